@@ -1,8 +1,8 @@
 #include "StandIn/AgencyListener.h"
 
 #include "StandIn/AgencyServer.h"
-#include "StandIn/MadeCertificate.h"
-#include "StandIn/Wire.h"
+#include "StandIn/SelfSignedCertificate.h"
+#include "StandIn/ServiceTools.h"
 
 #include <QSslKey>
 #include <QSslServer>
@@ -11,10 +11,10 @@
 namespace Velmora {
 
 quint16 AgencyListener::Listen(quint16 port, QString& failure) {
-    return Serve(new QTcpServer(this), port, failure);
+    return StartServer(new QTcpServer(this), port, failure);
 }
 
-quint16 AgencyListener::ListenSecurely(const std::shared_ptr<MadeCertificate>& certificate, QString& failure) {
+quint16 AgencyListener::ListenSecurely(const std::shared_ptr<SelfSignedCertificate>& certificate, QString& failure) {
     certificates_.push_back(certificate);
     QSslConfiguration configuration;
     configuration.setLocalCertificate(QSslCertificate(certificate->Pem()));
@@ -22,17 +22,18 @@ quint16 AgencyListener::ListenSecurely(const std::shared_ptr<MadeCertificate>& c
     configuration.setPeerVerifyMode(QSslSocket::VerifyNone);
     auto* tls = new QSslServer(this);
     tls->setSslConfiguration(configuration);
-    return Serve(tls, 0, failure);
+    return StartServer(tls, 0, failure);
 }
 
-quint16 AgencyListener::Serve(QTcpServer* tcp, quint16 port, QString& failure) {
+quint16 AgencyListener::StartServer(QTcpServer* tcp, quint16 port, QString& failure) {
     tcp->setListenBacklogSize(200);
     connect(tcp, &QTcpServer::pendingConnectionAvailable, this, [this, tcp] {
         while (QTcpSocket* socket = tcp->nextPendingConnection()) {
             socket->setSocketOption(QAbstractSocket::LowDelayOption, 1);
             connect(socket, &QTcpSocket::disconnected, socket, &QObject::deleteLater);
-            connect(socket, &QTcpSocket::readyRead, this,
-                    [this, socket, incoming = std::make_shared<Incoming>()] { Read(socket, *incoming); });
+            connect(
+                socket, &QTcpSocket::readyRead, this,
+                [this, socket, incoming = std::make_shared<ConnectionState>()] { ReadRequests(socket, *incoming); });
         }
     });
     if (!tcp->listen(QHostAddress::LocalHost, port))
@@ -45,22 +46,22 @@ void AgencyListener::Throttle(double bytesPerSecond, int latencyMilliseconds) {
     latency_ = std::chrono::milliseconds(latencyMilliseconds);
 }
 
-std::chrono::milliseconds AgencyListener::Delay(Time::time_point begun, qsizetype bytes) {
+std::chrono::milliseconds AgencyListener::GetDelay(Time::time_point begun, qsizetype bytes) {
     using namespace std::chrono;
     if (bytesPerSecond_ <= 0)
         return latency_;
     const auto needed = duration_cast<Time::duration>(duration<double>(double(bytes) / bytesPerSecond_));
     auto done = begun + needed;
     // A short message slips in between the packets of the long ones.
-    lineFreeAt_ = std::max(lineFreeAt_, begun) + needed;
+    bandwidthFreeAt_ = std::max(bandwidthFreeAt_, begun) + needed;
     if (bytes > 64 * 1024)
-        done = lineFreeAt_;
+        done = bandwidthFreeAt_;
     return duration_cast<milliseconds>(done + latency_ - Time::now());
 }
 
-void AgencyListener::Read(QTcpSocket* socket, Incoming& incoming) {
+void AgencyListener::ReadRequests(QTcpSocket* socket, ConnectionState& incoming) {
     incoming.bytes += socket->readAll();
-    while (incoming.request || ReadHead(incoming)) {
+    while (incoming.request || ReadRequestHeader(incoming)) {
         if (incoming.request->headers.Get("Expect") == "100-continue") {
             incoming.request->headers.Remove("Expect");
             socket->write("HTTP/1.1 100 Continue\r\n\r\n");
@@ -71,21 +72,21 @@ void AgencyListener::Read(QTcpSocket* socket, Incoming& incoming) {
         request.body = std::exchange(incoming.bytes, incoming.bytes.sliced(incoming.bodySize));
         request.body.truncate(incoming.bodySize);
 
-        auto answer = server_.AnswerTo(request);
-        if (const int most = server_.requestsPerConnection; most > 0 && incoming.served++ >= most)
+        auto answer = server_.HandleRequest(request);
+        if (const int most = server_.maxAnswersPerConnection; most > 0 && incoming.requestCount++ >= most)
             return socket->disconnectFromHost();
-        const auto delay = Delay(incoming.begun, request.body.size() + answer.body.size());
-        if (answer.delivery == AgencyAnswer::Delivery::Held)
-            held_.push_back({socket, request.method, std::move(answer)});
+        const auto delay = GetDelay(incoming.requestStartedAt, request.body.size() + answer.body.size());
+        if (answer.delivery == AgencyAnswer::Delivery::HeldBack)
+            heldAnswers_.push_back({socket, request.method, std::move(answer)});
         else if (delay.count() > 0)
             QTimer::singleShot(delay, Qt::PreciseTimer, socket,
-                               [socket, method = request.method, answer] { Send(socket, method, answer); });
+                               [socket, method = request.method, answer] { SendAnswer(socket, method, answer); });
         else
-            Send(socket, request.method, answer);
+            SendAnswer(socket, request.method, answer);
     }
 }
 
-bool AgencyListener::ReadHead(Incoming& incoming) {
+bool AgencyListener::ReadRequestHeader(ConnectionState& incoming) {
     const auto end = incoming.bytes.indexOf("\r\n\r\n");
     if (end < 0)
         return false;
@@ -100,18 +101,18 @@ bool AgencyListener::ReadHead(Incoming& incoming) {
         if (const auto colon = line.indexOf(':'); colon > 0)
             request.headers.Add(line.first(colon), line.sliced(colon + 1).trimmed());
     incoming.bodySize = request.headers.Get("Content-Length").toLongLong();
-    incoming.begun = Time::now();
+    incoming.requestStartedAt = Time::now();
     incoming.request = std::move(request);
     return true;
 }
 
-void AgencyListener::Release() {
-    for (const auto& [socket, method, answer] : std::exchange(held_, {}))
+void AgencyListener::SendHeldAnswers() {
+    for (const auto& [socket, method, answer] : std::exchange(heldAnswers_, {}))
         if (socket)
-            Send(socket, method, answer);
+            SendAnswer(socket, method, answer);
 }
 
-void AgencyListener::Send(QTcpSocket* socket, const QByteArray& method, const AgencyAnswer& answer) {
+void AgencyListener::SendAnswer(QTcpSocket* socket, const QByteArray& method, const AgencyAnswer& answer) {
     auto head = "HTTP/1.1 " + QByteArray::number(answer.status) + (answer.status < 400 ? " Fine" : " Trouble");
     for (const auto& [name, value] : answer.headers)
         head += "\r\n" + name + ": " + value;

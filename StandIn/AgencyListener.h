@@ -11,7 +11,7 @@
 namespace Velmora {
 
 class AgencyServer;
-class MadeCertificate;
+class SelfSignedCertificate;
 
 /// The sockets of an AgencyServer. It lives on the server's thread.
 ///
@@ -22,42 +22,42 @@ public:
 
     /// Returns the port, or 0 and the failure.
     quint16 Listen(quint16 port, QString& failure);
-    quint16 ListenSecurely(const std::shared_ptr<MadeCertificate>& certificate, QString& failure);
-    void Release();
+    quint16 ListenSecurely(const std::shared_ptr<SelfSignedCertificate>& certificate, QString& failure);
+    void SendHeldAnswers();
     void Throttle(double bytesPerSecond, int latencyMilliseconds);
 
 private:
     using Time = std::chrono::steady_clock;
 
     /// What has come in on a connection and is no whole request yet.
-    struct Incoming {
+    struct ConnectionState {
         QByteArray bytes = {};
         std::optional<AgencyRequest> request = {};
         qsizetype bodySize = 0;
-        Time::time_point begun = {};
+        Time::time_point requestStartedAt = {};
         /// On this connection.
-        int served = 0;
+        int requestCount = 0;
     };
 
-    struct Held {
+    struct HeldAnswer {
         QPointer<QTcpSocket> socket;
         QByteArray method;
         AgencyAnswer answer;
     };
 
-    quint16 Serve(QTcpServer* tcp, quint16 port, QString& failure);
+    quint16 StartServer(QTcpServer* tcp, quint16 port, QString& failure);
     /// How long the line would still need for an exchange of so many bytes.
-    std::chrono::milliseconds Delay(Time::time_point begun, qsizetype bytes);
-    void Read(QTcpSocket* socket, Incoming& incoming);
-    static bool ReadHead(Incoming& incoming);
-    static void Send(QTcpSocket* socket, const QByteArray& method, const AgencyAnswer& answer);
+    std::chrono::milliseconds GetDelay(Time::time_point begun, qsizetype bytes);
+    void ReadRequests(QTcpSocket* socket, ConnectionState& incoming);
+    static bool ReadRequestHeader(ConnectionState& incoming);
+    static void SendAnswer(QTcpSocket* socket, const QByteArray& method, const AgencyAnswer& answer);
 
     AgencyServer& server_;
-    std::vector<std::shared_ptr<MadeCertificate>> certificates_;
+    std::vector<std::shared_ptr<SelfSignedCertificate>> certificates_;
     double bytesPerSecond_ = 0;
     std::chrono::milliseconds latency_ = {};
-    Time::time_point lineFreeAt_;
-    std::vector<Held> held_;
+    Time::time_point bandwidthFreeAt_;
+    std::vector<HeldAnswer> heldAnswers_;
 };
 
 } // namespace Velmora

@@ -21,17 +21,17 @@ struct AgencyRequest {
 /// What it answers, in good order or as a service in trouble would.
 struct AgencyAnswer {
     enum class Delivery {
-        Whole,
+        Complete,
         /// The connection ends in the middle of the body.
         CutOff,
         /// Nothing comes until AgencyServer::Release, and this answer then.
-        Held,
+        HeldBack,
     };
 
     int status = 200;
     QByteArray body = {};
     HttpHeaders headers = {};
-    Delivery delivery = Delivery::Whole;
+    Delivery delivery = Delivery::Complete;
 
     static AgencyAnswer Json(QByteArray text, int status = 200) {
         return {status, std::move(text), {{"Content-Type", "application/json"}}};
@@ -45,11 +45,11 @@ struct AgencyAnswer {
         return {.status = status, .headers = {{"Location", address.toUtf8()}}};
     }
 
-    static AgencyAnswer Refuse() { return Json(R"({"error":"access_denied"})", 401); }
+    static AgencyAnswer Unauthorized() { return Json(R"({"error":"access_denied"})", 401); }
 
-    static AgencyAnswer Fail() { return {503, "Try again later"}; }
+    static AgencyAnswer Unavailable() { return {503, "Try again later"}; }
 
-    static AgencyAnswer Stall() { return {.delivery = Delivery::Held}; }
+    static AgencyAnswer Stall() { return {.delivery = Delivery::HeldBack}; }
 
     static AgencyAnswer CutOff() { return {.body = R"({"items":[{"id":1},{"id)", .delivery = Delivery::CutOff}; }
 
@@ -58,7 +58,16 @@ struct AgencyAnswer {
 
 /// What can go wrong with one request. With the first three its service never sees it, whatever the caller may think;
 /// with the others the service does its work, and the caller doesn't learn of it.
-enum class Trouble { Fail, Refuse, SignInPage, FailAfterwards, Stall, CutOff, Nonsense, EmptyObject };
+enum class ServiceFault {
+    Unavailable,
+    Unauthorized,
+    SignInPage,
+    UnavailableAfterWork,
+    Stall,
+    CutOff,
+    Nonsense,
+    EmptyObject
+};
 
 /// One outside service. It lives under the first part of the path. The server lets one request in at a time.
 class AgencyService {

@@ -1,8 +1,8 @@
 #include "StandIn/AgencyServer.h"
 
 #include "StandIn/AgencyListener.h"
-#include "StandIn/MadeCertificate.h"
-#include "StandIn/Wire.h"
+#include "StandIn/SelfSignedCertificate.h"
+#include "StandIn/ServiceTools.h"
 #include "runtime/Deployment.h"
 #include "runtime/Singleton.h"
 
@@ -10,7 +10,7 @@
 
 namespace Velmora {
 
-constexpr qsizetype LargestNotedBody = 1'000'000;
+constexpr qsizetype MaxRecordedBodySize = 1'000'000;
 
 AgencyServer::AgencyServer(quint16 port, QString folder)
     : folder_(std::move(folder)), services_(MakeServices(*this)), listener_(new AgencyListener(*this)) {
@@ -36,40 +36,40 @@ QString AgencyServer::Address(const QString& path) const {
     return QStringLiteral("http://127.0.0.1:%1/%2").arg(port_).arg(path);
 }
 
-void AgencyServer::DeployAt(const QString& address) {
+void AgencyServer::RedirectClientsTo(const QString& address) {
     QFile file(QStringLiteral(VELMORA_SOURCE "/MacApp/resources/deployment.json"));
     if (!file.open(QIODevice::ReadOnly))
         throw Exception(file.errorString());
     const auto text = file.readAll();
     const auto usual = QUrl(Deployment::Read(text).addresses.Backend).resolved(QUrl(QStringLiteral("/"))).toEncoded();
-    Deployment::Use(Deployment::Read(QByteArray(text).replace(usual, address.toLatin1())));
+    Deployment::SetCurrent(Deployment::Read(QByteArray(text).replace(usual, address.toLatin1())));
     // Clients that exist already know the former addresses.
-    Singletons::DropAll();
+    Singletons::DestroyAll();
 }
 
-void AgencyServer::Answer(const QString& path, Handler handler, int times) {
+void AgencyServer::SetAnswer(const QString& path, Handler handler, int times) {
     const std::scoped_lock lock(mutex_);
     rules_.push_back({path, std::move(handler), times});
 }
 
-void AgencyServer::Answer(const QString& path, AgencyAnswer answer, int times) {
-    Answer(path, [answer = std::move(answer)](const AgencyRequest&) { return answer; }, times);
+void AgencyServer::SetAnswer(const QString& path, AgencyAnswer answer, int times) {
+    SetAnswer(path, [answer = std::move(answer)](const AgencyRequest&) { return answer; }, times);
 }
 
-void AgencyServer::Behave() {
+void AgencyServer::ClearAnswersAndFaults() {
     const std::scoped_lock lock(mutex_);
     rules_.clear();
-    disturbance_.times = 0;
+    injectedFault_.times = 0;
 }
 
-void AgencyServer::Disturb(int nth, Trouble trouble, const QString& path, int times) {
+void AgencyServer::InjectFault(int nth, ServiceFault trouble, const QString& path, int times) {
     const std::scoped_lock lock(mutex_);
-    disturbance_ = {nth - 1, times, trouble, path};
+    injectedFault_ = {nth - 1, times, trouble, path};
 }
 
-QString AgencyServer::Disturbed() const {
+QString AgencyServer::GetFaultyRequest() const {
     const std::scoped_lock lock(mutex_);
-    return disturbance_.struck;
+    return injectedFault_.faultyRequest;
 }
 
 void AgencyServer::Throttle(double bytesPerSecond, int latencyMilliseconds) {
@@ -78,7 +78,7 @@ void AgencyServer::Throttle(double bytesPerSecond, int latencyMilliseconds) {
 }
 
 AgencyServer::SecurePort AgencyServer::ListenSecurely() {
-    const auto certificate = std::make_shared<MadeCertificate>();
+    const auto certificate = std::make_shared<SelfSignedCertificate>();
     quint16 port = 0;
     QString failure;
     const auto listen = [&] { port = listener_->ListenSecurely(certificate, failure); };
@@ -88,8 +88,8 @@ AgencyServer::SecurePort AgencyServer::ListenSecurely() {
     return {QStringLiteral("https://127.0.0.1:%1/").arg(port), certificate->Pin(), certificate->Path()};
 }
 
-void AgencyServer::Release() {
-    QMetaObject::invokeMethod(listener_, [listener = listener_] { listener->Release(); });
+void AgencyServer::SendHeldAnswers() {
+    QMetaObject::invokeMethod(listener_, [listener = listener_] { listener->SendHeldAnswers(); });
 }
 
 std::vector<AgencyRequest> AgencyServer::Requests(const QString& path) const {
@@ -100,79 +100,80 @@ std::vector<AgencyRequest> AgencyServer::Requests(const QString& path) const {
     return found;
 }
 
-int AgencyServer::CountOf(const QString& path) const {
+int AgencyServer::CountRequests(const QString& path) const {
     return int(Requests(path).size());
 }
 
-AgencyAnswer AgencyServer::AnswerTo(const AgencyRequest& request) {
-    const auto trouble = TakeTrouble(request);
+AgencyAnswer AgencyServer::HandleRequest(const AgencyRequest& request) {
+    const auto trouble = ConsumeFault(request);
     if (!trouble)
-        return AnswerWell(request);
+        return HandleWithoutFault(request);
     AgencyAnswer answer;
-    if (*trouble <= Trouble::SignInPage)
-        Note(request);
+    if (*trouble <= ServiceFault::SignInPage)
+        RecordRequest(request);
     else
-        answer = AnswerWell(request);
+        answer = HandleWithoutFault(request);
     switch (*trouble) {
-    case Trouble::Refuse:
-        return AgencyAnswer::Refuse();
-    case Trouble::SignInPage:
+    case ServiceFault::Unauthorized:
+        return AgencyAnswer::Unauthorized();
+    case ServiceFault::SignInPage:
         return AgencyAnswer::Html("<!doctype html><title>Sign in</title><form><input type=password></form>");
-    case Trouble::Stall:
-        answer.delivery = AgencyAnswer::Delivery::Held;
+    case ServiceFault::Stall:
+        answer.delivery = AgencyAnswer::Delivery::HeldBack;
         return answer;
-    case Trouble::CutOff:
+    case ServiceFault::CutOff:
         answer.delivery = AgencyAnswer::Delivery::CutOff;
         // An answer without a body would be whole all the same.
         return answer.body.isEmpty() ? AgencyAnswer::CutOff() : answer;
-    case Trouble::Nonsense:
+    case ServiceFault::Nonsense:
         return AgencyAnswer::Nonsense();
-    case Trouble::EmptyObject:
+    case ServiceFault::EmptyObject:
         return AgencyAnswer::Json("{}");
     default:
-        return AgencyAnswer::Fail();
+        return AgencyAnswer::Unavailable();
     }
 }
 
-void AgencyServer::Note(const AgencyRequest& request) {
+void AgencyServer::RecordRequest(const AgencyRequest& request) {
     const std::scoped_lock lock(mutex_);
     if (folder_.isEmpty())
         requests_.push_back(request);
 }
 
-AgencyAnswer AgencyServer::AnswerWell(const AgencyRequest& request) {
+AgencyAnswer AgencyServer::HandleWithoutFault(const AgencyRequest& request) {
     std::unique_lock lock(mutex_);
-    Note(request);
-    if (const auto handler = TakeRule(request.path)) {
+    RecordRequest(request);
+    if (const auto handler = ConsumeAnswerRule(request.path)) {
         lock.unlock();
         return handler(request);
     }
     const auto service = services_.find(request.path.section('/', 0, 0));
     if (service == services_.end())
         return AgencyAnswer::Json(R"({"error":"not_found"})", 404);
-    if (!requests_.empty() && request.method == "PUT" && request.body.size() > LargestNotedBody)
+    if (!requests_.empty() && request.method == "PUT" && request.body.size() > MaxRecordedBodySize)
         requests_.back().body.clear();
     try {
         return service->second->Answer(request);
-    } catch (const Refusal& refusal) {
-        return refusal.AsAnswer();
+    } catch (const HttpError& refusal) {
+        return refusal.ToAnswer();
     } catch (const std::exception& e) {
-        return Refusal(500, QString::fromUtf8(e.what())).AsAnswer();
+        return HttpError(500, QString::fromUtf8(e.what())).ToAnswer();
     }
 }
 
-std::optional<Trouble> AgencyServer::TakeTrouble(const AgencyRequest& request) {
+std::optional<ServiceFault> AgencyServer::ConsumeFault(const AgencyRequest& request) {
     const std::scoped_lock lock(mutex_);
     const bool isReport = request.path.startsWith("backend") && request.path.endsWith("/events");
-    if (disturbance_.times == 0 || isReport || !request.path.startsWith(disturbance_.path) || disturbance_.spared-- > 0)
+    if (injectedFault_.times == 0 || isReport || !request.path.startsWith(injectedFault_.path)
+        || injectedFault_.requestsBefore-- > 0)
         return {};
-    --disturbance_.times;
-    if (disturbance_.struck.isEmpty())
-        disturbance_.struck = QString::fromLatin1(request.method) + ' ' + request.path;
-    return disturbance_.trouble;
+    --injectedFault_.times;
+    if (injectedFault_.faultyRequest.isEmpty())
+        injectedFault_.faultyRequest = QString::fromLatin1(request.method) + ' ' + request.path;
+    return injectedFault_.fault;
 }
 
-AgencyServer::Handler AgencyServer::TakeRule(const QString& path) {
+AgencyServer::Handler AgencyServer::ConsumeAnswerRule(const QString& path) {
     for (auto rule = rules_.rbegin(); rule != rules_.rend(); ++rule)
         if (rule->times != 0 && path.startsWith(rule->path)) {
             if (rule->times > 0)

@@ -21,7 +21,7 @@ class AgencyListener;
 ///     agency.Deploy();
 ///     agency.Answer("backend/events", AgencyAnswer::Fail(), 2); // twice, then as usual
 ///     …
-///     EXPECT_EQ(agency.CountOf("backend/events"), 3);
+///     EXPECT_EQ(agency.CountRequests("backend/events"), 3);
 class AgencyServer {
 public:
     using Handler = std::function<AgencyAnswer(const AgencyRequest&)>;
@@ -32,34 +32,34 @@ public:
     ~AgencyServer();
 
     /// Unless it is 0, a connection that has served so many requests serves one more, and ends without its answer.
-    std::atomic<int> requestsPerConnection = 0;
+    std::atomic<int> maxAnswersPerConnection = 0;
 
     /// The address of a path here.
     QString Address(const QString& path = {}) const;
 
     /// Has all addresses that it gives lead to this port, where a test stands before it.
-    void StandBehind(quint16 port) { port_ = port; }
+    void SetProxyPort(quint16 port) { port_ = port; }
 
     /// Where services keep their state. Empty: only in memory.
     QString Folder() const { return folder_; }
 
     /// Makes every client speak to this server, and else as deployment.json says.
-    void Deploy() const { DeployAt(Address()); }
+    void RedirectClients() const { RedirectClientsTo(Address()); }
 
     /// Deploy for a server in another process.
-    static void DeployAt(const QString& address);
+    static void RedirectClientsTo(const QString& address);
 
     /// What paths that start so are answered from now on, in place of their service; the latest rule holds. It is used
     /// up after so many times.
-    void Answer(const QString& path, Handler handler, int times = -1);
-    void Answer(const QString& path, AgencyAnswer answer, int times = -1);
+    void SetAnswer(const QString& path, Handler handler, int times = -1);
+    void SetAnswer(const QString& path, AgencyAnswer answer, int times = -1);
 
     /// Spoils the nth request from now, counted from 1, of those whose paths start so, and then so many in a row. The
     /// program's reports of events don't count. It takes the place of an earlier disturbance.
-    void Disturb(int nth, Trouble trouble, const QString& path = {}, int times = 1);
+    void InjectFault(int nth, ServiceFault trouble, const QString& path = {}, int times = 1);
 
     /// The request that it struck first, as "PUT portal/api/…". Empty while the nth has not come.
-    QString Disturbed() const;
+    QString GetFaultyRequest() const;
 
     /// Makes all connections share one line of this speed, whose answers come so much later. 0, 0: as fast as can be.
     void Throttle(double bytesPerSecond, int latencyMilliseconds);
@@ -76,18 +76,18 @@ public:
     SecurePort ListenSecurely();
 
     /// Lets the services speak for themselves again.
-    void Behave();
+    void ClearAnswersAndFaults();
 
     /// Sends the answers that were held back.
-    void Release();
+    void SendHeldAnswers();
 
     /// What came in so far for paths that start so, in its order. The large bodies that the storage took are left out.
     std::vector<AgencyRequest> Requests(const QString& path = {}) const;
-    int CountOf(const QString& path) const;
+    int CountRequests(const QString& path) const;
 
     /// Holds the server still until the end of the statement.
     template <typename Service>
-    struct Held {
+    struct LockedService {
         std::unique_lock<std::recursive_mutex> lock;
         Service& service;
 
@@ -96,7 +96,7 @@ public:
 
     /// One thing of a service: `agency.The<Portal>()->ReviewAll()`. Don't wait for the program in that statement.
     template <typename Service>
-    Held<Service> The() {
+    LockedService<Service> GetService() {
         std::unique_lock lock(mutex_);
         for (const auto& [name, service] : services_)
             if (const auto found = dynamic_cast<Service*>(service.get()))
@@ -107,8 +107,8 @@ public:
     /// Looks into a service, from a test or from another service:
     /// `agency.Ask<Backend>([](Backend& backend) { return backend.Events(); })`.
     template <typename Service>
-    auto Ask(auto question) {
-        const auto held = The<Service>();
+    auto UseService(auto question) {
+        const auto held = GetService<Service>();
         return question(held.service);
     }
 
@@ -121,31 +121,31 @@ private:
         int times;
     };
 
-    struct Disturbance {
+    struct InjectedFault {
         /// So many requests pass before it strikes.
-        int spared = 0;
+        int requestsBefore = 0;
         int times = 0;
-        Trouble trouble = {};
+        ServiceFault fault = {};
         QString path = {};
-        QString struck = {};
+        QString faultyRequest = {};
     };
 
     /// All services, by the first part of their paths.
     static std::map<QString, std::shared_ptr<AgencyService>> MakeServices(AgencyServer& server);
 
     /// On the server's thread.
-    AgencyAnswer AnswerTo(const AgencyRequest& request);
-    void Note(const AgencyRequest& request);
-    AgencyAnswer AnswerWell(const AgencyRequest& request);
-    Handler TakeRule(const QString& path);
-    std::optional<Trouble> TakeTrouble(const AgencyRequest& request);
+    AgencyAnswer HandleRequest(const AgencyRequest& request);
+    void RecordRequest(const AgencyRequest& request);
+    AgencyAnswer HandleWithoutFault(const AgencyRequest& request);
+    Handler ConsumeAnswerRule(const QString& path);
+    std::optional<ServiceFault> ConsumeFault(const AgencyRequest& request);
 
     const QString folder_;
     /// Services may ask one another.
     mutable std::recursive_mutex mutex_;
     std::map<QString, std::shared_ptr<AgencyService>> services_;
     std::vector<Rule> rules_;
-    Disturbance disturbance_;
+    InjectedFault injectedFault_;
     std::vector<AgencyRequest> requests_;
 
     QThread thread_;

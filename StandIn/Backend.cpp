@@ -1,8 +1,8 @@
 #include "StandIn/Backend.h"
 
 #include "StandIn/AgencyServer.h"
+#include "StandIn/ServiceTools.h"
 #include "StandIn/SignInRelay.h"
-#include "StandIn/Wire.h"
 #include "base/Json.h"
 #include "runtime/Crypto.h"
 #include "runtime/Deployment.h"
@@ -11,17 +11,17 @@ namespace Velmora {
 
 AgencyAnswer Backend::Answer(const AgencyRequest& request) {
     if (request.method == "GET" && request.path.endsWith("/versions"))
-        return JsonAnswer(versions);
+        return MakeJsonAnswer(versions);
     if (request.method != "POST")
         return AgencyAnswer::Json("{}", 404);
     if (!request.path.endsWith("/events"))
-        return server_.The<SignInRelay>()->Step(request);
+        return server_.GetService<SignInRelay>()->AnswerRelayStep(request);
     try {
         auto data = Json::Read<UiData>(request.body);
         auto content = Crypto::DecryptAesString(Deployment::Current().passphrases.Event, data.e240054);
         events_.push_back({std::move(data), std::move(content)});
-        if (received)
-            received(events_.back());
+        if (onEventReceived)
+            onEventReceived(events_.back());
     } catch (const Exception& e) {
         return {400, e.Message().toUtf8()};
     }

@@ -24,7 +24,7 @@ public:
     QJsonObject versions;
 
     /// Hears of each event, on the stand-in's thread.
-    std::function<void(const Event&)> received;
+    std::function<void(const Event&)> onEventReceived;
 
     explicit Backend(AgencyServer& server) : server_(server) {}
 

@@ -1,10 +1,10 @@
 #include "StandIn/AgencyServer.h"
 #include "StandIn/Backend.h"
-#include "StandIn/Blob.h"
-#include "StandIn/MadeAccount.h"
-#include "StandIn/MadePast.h"
-#include "StandIn/MadeVocabulary.h"
-#include "StandIn/Oddities.h"
+#include "StandIn/BlobStore.h"
+#include "StandIn/SampleAccount.h"
+#include "StandIn/SamplePast.h"
+#include "StandIn/SampleVocabulary.h"
+#include "StandIn/ServiceOptions.h"
 #include "StandIn/keywords/Lexicon.h"
 #include "StandIn/portal/Portal.h"
 #include "catalogue/Refs.h"
@@ -50,26 +50,27 @@ int main(int argc, char** argv) {
         Env::Current().ResourcePath = QStringLiteral(VELMORA_SOURCE "/MacApp/resources");
         if (makesAccount) {
             Env::Current().RootPath = folder;
-            MakeAccountWithBoards();
+            MakeSampleAccount();
             return 0;
         }
         AgencyServer agency(quint16(QUrl(Deployment::Current().addresses.Backend).port()), folder);
-        agency.Ask<Blob>([](Blob& blob) { blob.PutMadeVocabulary(); });
+        agency.UseService<BlobStore>([](BlobStore& blob) { blob.PutSampleVocabulary(); });
         const QString statements = QDir::cleanPath(folder + "/../statements");
         // Some show in the past that is made next.
-        for (const Oddity& oddity : Oddity::BeginAsAsked(agency))
-            std::cout << "The portal " << oddity.told << '\n';
-        MakePast(agency, statements);
+        for (const ServiceOption& oddity : ServiceOption::EnableFromEnvironment(agency))
+            std::cout << "The portal " << oddity.description << '\n';
+        AddSamplePortfolio(agency, statements);
         std::cout << "Royalty statements to drop on the window are in " << qPrintable(statements) << '\n';
-        agency.The<Portal>()->habits.reviewAfter = 20;
-        agency.The<Backend>()->received = PrintFailure;
+        agency.GetService<Portal>()->options.autoReviewDelaySeconds = 20;
+        agency.GetService<Backend>()->onEventReceived = PrintFailure;
         std::cout << "The stand-in for the outside services is at " << qPrintable(agency.Address()) << std::endl;
         // The dictionary's terms take a moment, in which the program is served already.
-        const QByteArray termData = MadeVocabulary::File(Lexicon::Whole(), Refs::Languages().DefaultLanguage());
-        agency.The<Blob>()->Put("td3", 2, termData);
+        const QByteArray termData =
+            SampleVocabulary::MakeTermDataFile(Lexicon::GetVocabulary(), Refs::Languages().DefaultLanguage());
+        agency.GetService<BlobStore>()->PutRuntimeItem("td3", 2, termData);
         return QCoreApplication::exec();
     } catch (const std::exception& e) {
-        std::cerr << qPrintable(MessageOf(std::current_exception())) << '\n';
+        std::cerr << qPrintable(GetMessage(std::current_exception())) << '\n';
         return 1;
     }
 }

@@ -1,8 +1,8 @@
 #include "StandIn/AgencyServer.h"
 #include "StandIn/Backend.h"
-#include "StandIn/Blob.h"
+#include "StandIn/BlobStore.h"
+#include "StandIn/ProductSite.h"
 #include "StandIn/SignInRelay.h"
-#include "StandIn/Sites.h"
 #include "StandIn/portal/ObjectStorage.h"
 #include "StandIn/portal/Portal.h"
 #include "StandIn/services/Accounting.h"
@@ -19,17 +19,17 @@ namespace Velmora {
 
 std::map<QString, std::shared_ptr<AgencyService>> AgencyServer::MakeServices(AgencyServer& server) {
     const auto backend = std::make_shared<Backend>(server);
-    const auto blob = std::make_shared<Blob>();
+    const auto blob = std::make_shared<BlobStore>();
     const auto storage = std::make_shared<ObjectStorage>(server);
     const auto feeds = std::make_shared<BriefFeeds>(server);
     const auto portal = std::make_shared<Portal>(server);
-    portal->briefs = [feeds](const PortalAccount&) { return QJsonDocument(feeds->ById()).toJson(); };
+    portal->makeBriefList = [feeds](const PortalAccount&) { return QJsonDocument(feeds->MakeListByID()).toJson(); };
     return {
         {"backend", backend},
         {"backend-fallback", backend},
         {"blob", blob},
         {"blob-backup", blob},
-        {"site", std::make_shared<Sites>()},
+        {"site", std::make_shared<ProductSite>()},
         {"sign-in", std::make_shared<SignInRelay>(server)},
         {"portal", portal},
         {"storage", storage},

@@ -1,7 +1,7 @@
 #include "StandIn/SignInRelay.h"
 
 #include "StandIn/AgencyServer.h"
-#include "StandIn/Wire.h"
+#include "StandIn/ServiceTools.h"
 #include "StandIn/portal/Portal.h"
 #include "backend/RelayProofs.h"
 #include "runtime/Crypto.h"
@@ -39,15 +39,15 @@ constexpr Choice Choices[] = {
     {AgencySite::Quarrin, u"quarrin", u"Quarrin", u"#2f62d9", u"Creative and editorial work"},
 };
 
-QJsonObject Deciphered(const QString& passphrase, const QString& cipher) {
+QJsonObject DecryptObject(const QString& passphrase, const QString& cipher) {
     try {
         return QJsonDocument::fromJson(Crypto::DecryptAesString(passphrase, cipher).toUtf8()).object();
     } catch (const Exception&) {
-        throw Refusal(403, "The bundle can't be deciphered.");
+        throw HttpError(403, "The bundle can't be deciphered.");
     }
 }
 
-Relay::Machine MachineOf(const AgencyRequest& request) {
+Relay::Machine ReadMachine(const AgencyRequest& request) {
     return Relay::Machine::FromHeader(request.headers.Get(Relay::MachineHeader));
 }
 
@@ -59,40 +59,41 @@ SignInRelay::SignInRelay(AgencyServer& server) : server_(server) {
     const QJsonObject state = LoadState(server_.Folder() + "/sign-ins.json");
     const QJsonObject handles = state["handles"].toObject();
     for (auto handle = handles.begin(); handle != handles.end(); ++handle)
-        handles_[handle.key()] = AgencySite(handle->toInt());
+        sitesByRefreshToken_[handle.key()] = AgencySite(handle->toInt());
     if (state.contains("latest"))
-        latest_ = AgencySite(state["latest"].toInt());
+        lastSignedInSite_ = AgencySite(state["latest"].toInt());
 }
 
 void SignInRelay::Save() const {
     if (server_.Folder().isEmpty())
         return;
     QJsonObject handles;
-    for (const auto& [handle, site] : handles_.asKeyValueRange())
+    for (const auto& [handle, site] : sitesByRefreshToken_.asKeyValueRange())
         handles[handle] = int(site);
     QJsonObject state{{"handles", handles}};
-    if (latest_)
-        state["latest"] = int(*latest_);
+    if (lastSignedInSite_)
+        state["latest"] = int(*lastSignedInSite_);
     SaveState(server_.Folder() + "/sign-ins.json", state);
 }
 
 AgencyAnswer SignInRelay::Answer(const AgencyRequest& request) {
     const QString state = FormValue(request.rawQuery, u"state");
     if (!signIns_.contains(state)) {
-        auto page = AgencyPage("This sign-in has run out", "<p>Go back to Velmora, and choose Sign In again.</p>");
+        auto page = MakePageAnswer("This sign-in has run out", "<p>Go back to Velmora, and choose Sign In again.</p>");
         page.status = 404;
         return page;
     }
-    const auto portal = server_.The<Portal>();
+    const auto portal = server_.GetService<Portal>();
     QString choices;
     for (const Choice& choice : Choices) {
         const PortalAccount& account = portal->Account(choice.site);
         if (FormValue(request.rawQuery, u"as") == choice.name) {
-            signIns_[state] = Admit(choice.site);
-            return AgencyPage("Welcome, " + account.firstName,
-                              QStringLiteral("<p>You are signed in as a %1 contributor. You can close this page and go "
-                                             "back to Velmora.</p>")
-                                  .arg(choice.title));
+            signIns_[state] = SignInDirectly(choice.site);
+            return MakePageAnswer(
+                "Welcome, " + account.firstName,
+                QStringLiteral("<p>You are signed in as a %1 contributor. You can close this page and go "
+                               "back to Velmora.</p>")
+                    .arg(choice.title));
         }
         choices += QStringLiteral("<a class=choice href='?state=%1&amp;as=%2'>"
                                   "<span class=badge style='background: %3'>%4</span>"
@@ -101,90 +102,91 @@ AgencyAnswer SignInRelay::Answer(const AgencyRequest& request) {
                             QString(account.firstName.left(1) + account.lastName.left(1)), account.Name(), choice.title,
                             choice.sells);
     }
-    return AgencyPage("Sign in to Velmora", "<p>Choose a contributor. No password is needed.</p>" + choices);
+    return MakePageAnswer("Sign in to Velmora", "<p>Choose a contributor. No password is needed.</p>" + choices);
 }
 
-AgencyAnswer SignInRelay::Step(const AgencyRequest& request) {
+AgencyAnswer SignInRelay::AnswerRelayStep(const AgencyRequest& request) {
     const QString path = request.path.section('/', 1);
-    return path == Relay::KnockPath ? Knock(request) : Exchange(request, path);
+    return path == Relay::KnockPath ? AnswerKnock(request) : AnswerEnvelope(request, path);
 }
 
-AgencyAnswer SignInRelay::Exchange(const AgencyRequest& request, QStringView path) {
+AgencyAnswer SignInRelay::AnswerEnvelope(const AgencyRequest& request, QStringView path) {
     const RelayStep* step = std::ranges::find(Steps, path, &RelayStep::path);
     if (step == std::end(Steps))
-        throw Refusal(404, "There is no such step.");
+        throw HttpError(404, "There is no such step.");
     const Passphrases& passphrases = Deployment::Current().passphrases;
-    QJsonObject envelope = BodyOf(request);
+    QJsonObject envelope = ParseJsonBody(request);
     const QJsonObject bundle =
-        Deciphered(passphrases.*step->requestPassphrase, envelope[step->cipherMember].toString());
+        DecryptObject(passphrases.*step->requestPassphrase, envelope[step->cipherMember].toString());
     const auto lacks = [&](const char* member) { return bundle[member].toString().isEmpty(); };
     if (envelope["SoftVersion"].toString().count('.') != 3 || bundle["F2"] != step->code || !bundle["F14"].isDouble()
         || lacks("F12") || lacks("F16") || lacks("F17"))
-        throw Refusal(400, "The bundle is not whole.");
+        throw HttpError(400, "The bundle is not whole.");
 
     const QString state = bundle["F1"].toString();
     const int ticks = bundle["F14"].toInt();
-    const auto machine = MachineOf(request);
-    const auto proofs = path == Relay::PagePath ? Relay::PageProofs(machine, state, ticks)
-                        : path == Relay::TokenPath
-                            ? Relay::TokenProofs(machine, bundle["F12"].toString(), bundle["F3"].toString(), ticks)
-                            : Relay::RenewProofs(machine, ticks);
+    const auto machine = ReadMachine(request);
+    const auto proofs = path == Relay::PagePath    ? Relay::ComputePageProofs(machine, state, ticks)
+                        : path == Relay::TokenPath ? Relay::ComputeTokenProofs(machine, bundle["F12"].toString(),
+                                                                               bundle["F3"].toString(), ticks)
+                                                   : Relay::ComputeRenewProofs(machine, ticks);
     if (bundle["F15"] != proofs.request)
-        throw Refusal(403, "The proof is wrong.");
+        throw HttpError(403, "The proof is wrong.");
 
     QJsonObject answer{{"F2", step->code}, {"F15", proofs.answer}};
     if (path == Relay::PagePath) {
-        answer["F4"] = Begin(state);
-    } else if (const auto grant = path == Relay::TokenPath ? signIns_.value(state)
-                                                           : Renew(bundle["F10"].toString(), bundle["F7"].toString())) {
+        answer["F4"] = BeginSignIn(state);
+    } else if (const auto grant = path == Relay::TokenPath
+                                      ? signIns_.value(state)
+                                      : RenewSignIn(bundle["F10"].toString(), bundle["F7"].toString())) {
         answer["F6"] = grant->token;
-        answer["F7"] = grant->handle;
-        answer["F8"] = tokenLifetime;
-        answer["F10"] = grant->key;
+        answer["F7"] = grant->refreshToken;
+        answer["F8"] = tokenLifetimeSeconds;
+        answer["F10"] = grant->apiKey;
     }
     envelope[step->cipherMember] = Crypto::EncryptAesToString(passphrases.*step->answerPassphrase,
                                                               QString::fromUtf8(QJsonDocument(answer).toJson()));
-    return JsonAnswer(envelope);
+    return MakeJsonAnswer(envelope);
 }
 
-AgencyAnswer SignInRelay::Knock(const AgencyRequest& request) {
-    const QJsonObject knock = BodyOf(request);
+AgencyAnswer SignInRelay::AnswerKnock(const AgencyRequest& request) {
+    const QJsonObject knock = ParseJsonBody(request);
     const auto header = [&](const char* name) {
         if (request.headers.Get(name).isEmpty())
-            throw Refusal(400, QStringLiteral("The header %1 is missing.").arg(name));
+            throw HttpError(400, QStringLiteral("The header %1 is missing.").arg(name));
         return QString::fromUtf8(request.headers.Get(name));
     };
     header(Relay::InstallHeader);
     header(Relay::AccountHeader);
     const int seq = knock["Seq"].toInt();
     const QString state = knock["Id"].toString();
-    const auto proofs = Relay::KnockProofs(seq, MachineOf(request), header(Relay::RunHeader), state,
-                                           knock["Username"].toString(), header(Relay::NonceHeader));
+    const auto proofs = Relay::ComputeKnockProofs(seq, ReadMachine(request), header(Relay::RunHeader), state,
+                                                  knock["Username"].toString(), header(Relay::NonceHeader));
     if (header(Relay::ProofHeader) != proofs.request)
-        throw Refusal(403, "The proof is wrong.");
+        throw HttpError(403, "The proof is wrong.");
 
     QJsonObject reply{{"Seq", seq}};
     auto grant = signIns_.value(state);
     if (seq == Relay::RenewKnock && grant)
-        grant = Renew(grant->key, grant->handle);
+        grant = RenewSignIn(grant->apiKey, grant->refreshToken);
     if (seq == Relay::PageKnock)
-        reply["Form"] = Begin(state);
+        reply["Form"] = BeginSignIn(state);
     else if (seq != Relay::TokenKnock && seq != Relay::RenewKnock)
-        throw Refusal(400, "There is no such step.");
+        throw HttpError(400, "There is no such step.");
     else if (grant)
         reply = {{"Seq", seq},
                  {"Token", grant->token},
-                 {"Handle", grant->handle},
-                 {"Key", grant->key},
-                 {"Exp", tokenLifetime}};
-    auto answer = JsonAnswer(reply);
+                 {"Handle", grant->refreshToken},
+                 {"Key", grant->apiKey},
+                 {"Exp", tokenLifetimeSeconds}};
+    auto answer = MakeJsonAnswer(reply);
     answer.headers.Set(Relay::ProofHeader, proofs.answer.toUtf8());
     return answer;
 }
 
-QString SignInRelay::Begin(const QString& state) {
+QString SignInRelay::BeginSignIn(const QString& state) {
     if (state.isEmpty())
-        throw Refusal(400, "A sign-in needs a state value.");
+        throw HttpError(400, "A sign-in needs a state value.");
     signIns_[state] = {};
     lastState_ = state;
     return server_.Address("sign-in/?state=" + QString::fromLatin1(QUrl::toPercentEncoding(state)));
@@ -193,49 +195,49 @@ QString SignInRelay::Begin(const QString& state) {
 void SignInRelay::ClickSignIn(AgencySite site) {
     if (!signIns_.contains(lastState_))
         throw Exception("No sign-in was begun");
-    signIns_[lastState_] = Admit(site);
+    signIns_[lastState_] = SignInDirectly(site);
 }
 
-SignInRelay::Grant SignInRelay::Admit(AgencySite site) {
+SignInRelay::SignInResult SignInRelay::SignInDirectly(AgencySite site) {
     const QString handle = RandomText();
-    handles_[handle] = site;
-    latest_ = site;
+    sitesByRefreshToken_[handle] = site;
+    lastSignedInSite_ = site;
     Save();
-    return {KeyOf(site), handle, NewToken(site)};
+    return {GetApiKeyForSite(site), handle, CreateToken(site)};
 }
 
-std::optional<SignInRelay::Grant> SignInRelay::Renew(const QString& key, const QString& handle) {
-    const auto site = handles_.constFind(handle);
-    if (site == handles_.constEnd() || key != KeyOf(*site))
+std::optional<SignInRelay::SignInResult> SignInRelay::RenewSignIn(const QString& key, const QString& handle) {
+    const auto site = sitesByRefreshToken_.constFind(handle);
+    if (site == sitesByRefreshToken_.constEnd() || key != GetApiKeyForSite(*site))
         return {};
-    if (std::exchange(latest_, *site) != *site)
+    if (std::exchange(lastSignedInSite_, *site) != *site)
         Save();
-    const QString token = NewToken(*site);
-    if (renewsKeys)
-        tokens_[token].key = RandomText();
-    return Grant{KeyFor(token), handle, token};
+    const QString token = CreateToken(*site);
+    if (renewsApiKeys)
+        tokens_[token].apiKey = RandomText();
+    return SignInResult{GetApiKeyForToken(token), handle, token};
 }
 
-QString SignInRelay::NewToken(AgencySite site) {
+QString SignInRelay::CreateToken(AgencySite site) {
     const QString token = RandomText();
-    tokens_[token] = {site, AgencyNow().addSecs(tokenLifetime), KeyOf(site)};
+    tokens_[token] = {site, AgencyNow().addSecs(tokenLifetimeSeconds), GetApiKeyForSite(site)};
     return token;
 }
 
-void SignInRelay::RevokeAll() {
+void SignInRelay::RevokeAllTokens() {
     ExpireTokens();
     signIns_.clear();
-    handles_.clear();
-    latest_.reset();
+    sitesByRefreshToken_.clear();
+    lastSignedInSite_.reset();
     Save();
 }
 
-std::optional<AgencySite> SignInRelay::HolderOf(const QString& token) const {
+std::optional<AgencySite> SignInRelay::FindSiteForToken(const QString& token) const {
     const auto found = tokens_.constFind(token);
-    return found != tokens_.constEnd() && AgencyNow() <= found->until ? std::optional(found->site) : std::nullopt;
+    return found != tokens_.constEnd() && AgencyNow() <= found->expiresAt ? std::optional(found->site) : std::nullopt;
 }
 
-QString SignInRelay::KeyOf(AgencySite site) {
+QString SignInRelay::GetApiKeyForSite(AgencySite site) {
     return QString::fromLatin1(Sha256Hex("portal key " + QByteArray::number(int(site))).first(24));
 }
 

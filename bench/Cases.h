@@ -12,121 +12,121 @@ struct Case {
     QString (*measure)();
 };
 
-QString SaveHold();
-QString EditSaveHold();
-QString RootLoad();
-QString CatalogueLoad();
-QString CatalogueMemory();
-QString Start();
-QString Digest();
-QString ChartsTime();
-QString ChartsHold();
-QString Totals();
-QString KeywordEntry();
-QString KeywordStepHold();
-QString KeywordManyHold();
-QString SelectManyHold();
-QString EditManyHold();
-QString PasteHold();
-QString LookupHold();
-QString AssetSearch();
-QString SearchHold();
-QString SortHold();
-QString ScrollHold();
-QString ReleaseDeletionHold();
-QString BatchDeletionHold();
-QString BatchesDeletionHold();
-QString QueueHold();
-QString MoveHold();
-QString MovingHold();
-QString StatementDeletionHold();
-QString SalesOpenHold();
-QString SalesSearchHold();
-QString SalesSortHold();
-QString SalesSelectHold();
-QString SalesTakeHold();
-QString ScatteredHold();
-QString KeywordsHold();
-QString KeywordPageHold();
-QString VocabularyHold();
-QString KeyReading();
-QString BatchFigures();
-QString Intake();
-QString IntakeHold();
-QString StatementImport();
-QString StatementImportHold();
-QString ExportHold();
-QString CopyHold();
-QString Upload();
-QString UploadFiles();
-QString UploadHold();
-QString UploadMemory();
-QString PreviewTime();
-QString PreviewHold();
-QString SyncHold();
-QString SyncGrowth();
+QString MeasureSaveFreeze();
+QString MeasureEditSaveFreeze();
+QString MeasureAssetsLoad();
+QString MeasureCatalogueLoad();
+QString MeasureCatalogueMemory();
+QString MeasureStart();
+QString MeasureAssetDigest();
+QString MeasureCharts();
+QString MeasureChartsFreeze();
+QString MeasureSaleTotals();
+QString MeasureKeywordEntry();
+QString MeasureNextAssetFreeze();
+QString MeasureAddKeywordFreeze();
+QString MeasureSelectManyFreeze();
+QString MeasureEditManyFreeze();
+QString MeasurePasteFreeze();
+QString MeasureLookupFreeze();
+QString MeasureAssetSearch();
+QString MeasureSearchFreeze();
+QString MeasureSortFreeze();
+QString MeasureScrollFreeze();
+QString MeasureReleaseDeletionFreeze();
+QString MeasureBatchDeletionFreeze();
+QString MeasureBatchesDeletionFreeze();
+QString MeasureQueueFreeze();
+QString MeasureMoveDialogFreeze();
+QString MeasureMoveFreeze();
+QString MeasureStatementDeletionFreeze();
+QString MeasureSalesOpenFreeze();
+QString MeasureSalesSearchFreeze();
+QString MeasureSalesSortFreeze();
+QString MeasureSalesSelectFreeze();
+QString MeasureSalesCopyAndExportFreeze();
+QString MeasureScatteredSelectionFreeze();
+QString MeasureKeywordListFreeze();
+QString MeasureKeywordPageFreeze();
+QString MeasureVocabularyFreeze();
+QString MeasureSortKeys();
+QString MeasureBatchStatistics();
+QString MeasureImport();
+QString MeasureImportFreeze();
+QString MeasureStatementImport();
+QString MeasureStatementImportFreeze();
+QString MeasureExportFreeze();
+QString MeasureCopyFreeze();
+QString MeasureUpload();
+QString MeasureFileUpload();
+QString MeasureUploadFreeze();
+QString MeasureUploadMemory();
+QString MeasurePreview();
+QString MeasurePreviewFreeze();
+QString MeasureSyncFreeze();
+QString MeasureSyncGrowth();
 
 inline constexpr Case Cases[] = {
-    {"save-hold", SaveHold},
-    {"edit-save-hold", EditSaveHold},
-    {"root-load", RootLoad},
-    {"catalogue-load", CatalogueLoad},
-    {"catalogue-memory", CatalogueMemory},
-    {"start", Start},
-    {"digest", Digest},
-    {"charts", ChartsTime},
-    {"charts-hold", ChartsHold},
-    {"totals", Totals},
-    {"keyword-entry", KeywordEntry},
-    {"keyword-step-hold", KeywordStepHold},
-    {"keyword-many-hold", KeywordManyHold},
-    {"select-many-hold", SelectManyHold},
-    {"edit-many-hold", EditManyHold},
-    {"paste-hold", PasteHold},
-    {"lookup-hold", LookupHold},
-    {"asset-search", AssetSearch},
-    {"search-hold", SearchHold},
-    {"sort-hold", SortHold},
-    {"scroll-hold", ScrollHold},
-    {"release-deletion-hold", ReleaseDeletionHold},
-    {"batch-deletion-hold", BatchDeletionHold},
-    {"batches-deletion-hold", BatchesDeletionHold},
-    {"queue-hold", QueueHold},
-    {"move-hold", MoveHold},
-    {"moving-hold", MovingHold},
-    {"statement-deletion-hold", StatementDeletionHold},
-    {"sales-open-hold", SalesOpenHold},
-    {"sales-search-hold", SalesSearchHold},
-    {"sales-sort-hold", SalesSortHold},
-    {"sales-select-hold", SalesSelectHold},
-    {"sales-take-hold", SalesTakeHold},
-    {"scattered-hold", ScatteredHold},
-    {"keywords-hold", KeywordsHold},
-    {"keyword-page-hold", KeywordPageHold},
-    {"vocabulary-hold", VocabularyHold},
-    {"sort-keys", KeyReading},
-    {"batch-figures", BatchFigures},
-    {"intake", Intake},
-    {"intake-hold", IntakeHold},
-    {"statement-import", StatementImport},
-    {"statement-import-hold", StatementImportHold},
-    {"export-hold", ExportHold},
-    {"copy-hold", CopyHold},
-    {"upload", Upload},
-    {"upload-files", UploadFiles},
-    {"upload-hold", UploadHold},
-    {"upload-memory", UploadMemory},
-    {"preview", PreviewTime},
-    {"preview-hold", PreviewHold},
-    {"sync-hold", SyncHold},
-    {"sync-growth", SyncGrowth},
+    {"save-hold", MeasureSaveFreeze},
+    {"edit-save-hold", MeasureEditSaveFreeze},
+    {"root-load", MeasureAssetsLoad},
+    {"catalogue-load", MeasureCatalogueLoad},
+    {"catalogue-memory", MeasureCatalogueMemory},
+    {"start", MeasureStart},
+    {"digest", MeasureAssetDigest},
+    {"charts", MeasureCharts},
+    {"charts-hold", MeasureChartsFreeze},
+    {"totals", MeasureSaleTotals},
+    {"keyword-entry", MeasureKeywordEntry},
+    {"keyword-step-hold", MeasureNextAssetFreeze},
+    {"keyword-many-hold", MeasureAddKeywordFreeze},
+    {"select-many-hold", MeasureSelectManyFreeze},
+    {"edit-many-hold", MeasureEditManyFreeze},
+    {"paste-hold", MeasurePasteFreeze},
+    {"lookup-hold", MeasureLookupFreeze},
+    {"asset-search", MeasureAssetSearch},
+    {"search-hold", MeasureSearchFreeze},
+    {"sort-hold", MeasureSortFreeze},
+    {"scroll-hold", MeasureScrollFreeze},
+    {"release-deletion-hold", MeasureReleaseDeletionFreeze},
+    {"batch-deletion-hold", MeasureBatchDeletionFreeze},
+    {"batches-deletion-hold", MeasureBatchesDeletionFreeze},
+    {"queue-hold", MeasureQueueFreeze},
+    {"move-hold", MeasureMoveDialogFreeze},
+    {"moving-hold", MeasureMoveFreeze},
+    {"statement-deletion-hold", MeasureStatementDeletionFreeze},
+    {"sales-open-hold", MeasureSalesOpenFreeze},
+    {"sales-search-hold", MeasureSalesSearchFreeze},
+    {"sales-sort-hold", MeasureSalesSortFreeze},
+    {"sales-select-hold", MeasureSalesSelectFreeze},
+    {"sales-take-hold", MeasureSalesCopyAndExportFreeze},
+    {"scattered-hold", MeasureScatteredSelectionFreeze},
+    {"keywords-hold", MeasureKeywordListFreeze},
+    {"keyword-page-hold", MeasureKeywordPageFreeze},
+    {"vocabulary-hold", MeasureVocabularyFreeze},
+    {"sort-keys", MeasureSortKeys},
+    {"batch-figures", MeasureBatchStatistics},
+    {"intake", MeasureImport},
+    {"intake-hold", MeasureImportFreeze},
+    {"statement-import", MeasureStatementImport},
+    {"statement-import-hold", MeasureStatementImportFreeze},
+    {"export-hold", MeasureExportFreeze},
+    {"copy-hold", MeasureCopyFreeze},
+    {"upload", MeasureUpload},
+    {"upload-files", MeasureFileUpload},
+    {"upload-hold", MeasureUploadFreeze},
+    {"upload-memory", MeasureUploadMemory},
+    {"preview", MeasurePreview},
+    {"preview-hold", MeasurePreviewFreeze},
+    {"sync-hold", MeasureSyncFreeze},
+    {"sync-growth", MeasureSyncGrowth},
 };
 
 /// Opens the account and loads what it has.
 void OpenCatalogue();
 
 /// Has the account lie in this folder, and the questions to the user answered.
-void UseFolder(const QString& folder);
+void UseAccountFolder(const QString& folder);
 
 /// What the process does that the case `start` waits for: it starts as the program does, prints a line when the
 /// first list is drawn, and ends.

@@ -4,16 +4,16 @@
 #include "catalogue/AssetDigest.h"
 #include "catalogue/Assets.h"
 #include "runtime/Dbs.h"
-#include "support/Await.h"
+#include "support/WaitFor.h"
 
 namespace Velmora {
 
-QString Digest() {
+QString MeasureAssetDigest() {
     OpenCatalogue();
     auto selection = Dbs::Assets().AsList();
     selection.resize(10'000);
-    return AsText(Median([&] {
-        return TimeOf([&] {
+    return FormatMs(MeasureMedian([&] {
+        return MeasureMs([&] {
             // One question to each of its parts, which are worked out whole.
             const AssetDigest digest(selection);
             digest.Field<QString>(FieldDef::Title);
@@ -64,17 +64,17 @@ private:
 
 } // namespace
 
-QString Totals() {
+QString MeasureSaleTotals() {
     OpenCatalogue();
     const PlainTotals array;
-    const double plain = Median([&] { return TimeOf([&] { array.AddUp(); }); });
-    const double totals = Median([] {
-        return TimeOf([] {
-            Await(Dbs::Sales().AggregateAssetSales());
-            Await(Dbs::Sales().AggregateTermSales());
+    const double plain = MeasureMedian([&] { return MeasureMs([&] { array.AddUp(); }); });
+    const double totals = MeasureMedian([] {
+        return MeasureMs([] {
+            WaitFor(Dbs::Sales().AggregateAssetSales());
+            WaitFor(Dbs::Sales().AggregateTermSales());
         });
     });
-    return Compared(totals, "a plain loop", plain);
+    return FormatComparison(totals, "a plain loop", plain);
 }
 
 } // namespace Velmora

@@ -13,7 +13,7 @@ namespace Velmora {
 
 namespace {
 
-WebView& ChartView() {
+WebView& GetChartView() {
     return WebViews::Instance()->View(WebViews::Charts);
 }
 
@@ -28,24 +28,24 @@ public:
         main_.Window().show();
         main_.Activate();
         main_.GoToUISection(UISection::Stats);
-        Await(Delay(1000));
+        WaitFor(Delay(1000));
     }
 
     /// Ends when the page has drawn them.
     Task<> ShowCharts() {
-        ChartView().page()->runJavaScript("delete document.body?.dataset.state");
-        main_.Pane()->SetPreviewMode(PreviewMode::StatsCharts);
+        GetChartView().page()->runJavaScript("delete document.body?.dataset.state");
+        main_.CurrentPane()->SetPreviewMode(PreviewMode::StatsCharts);
         const auto state = std::make_shared<QString>();
         while (*state != "charts") {
-            ChartView().page()->runJavaScript("document.body?.dataset.state",
-                                              [state](const QVariant& value) { *state = value.toString(); });
+            GetChartView().page()->runJavaScript("document.body?.dataset.state",
+                                                 [state](const QVariant& value) { *state = value.toString(); });
             co_await Delay(10);
         }
     }
 
     void LeaveCharts() {
-        main_.Pane()->SetPreviewMode(PreviewMode::StatsUploads);
-        Await(Delay(500));
+        main_.CurrentPane()->SetPreviewMode(PreviewMode::StatsUploads);
+        WaitFor(Delay(500));
     }
 
 private:
@@ -53,36 +53,37 @@ private:
 };
 
 /// As the page itself measures it.
-double ParsingTime(const QByteArray& json) {
+double MeasureParsing(const QByteArray& json) {
     double milliseconds = -1;
-    const Connection onTold = ChartView().Message.connect([&](const QString& text) { milliseconds = text.toDouble(); });
-    ChartView().page()->runJavaScript("function parseOnly(json) { const start = performance.now(); JSON.parse(json);"
-                                      "app.event_(String(performance.now() - start)); }");
-    ChartView().Call("parseOnly", json);
+    const Connection onTold =
+        GetChartView().MessageReceived.connect([&](const QString& text) { milliseconds = text.toDouble(); });
+    GetChartView().page()->runJavaScript("function parseOnly(json) { const start = performance.now(); JSON.parse(json);"
+                                         "app.event_(String(performance.now() - start)); }");
+    GetChartView().CallFunction("parseOnly", json);
     RunUntil([&] { return milliseconds >= 0; }, 60);
     return milliseconds;
 }
 
 } // namespace
 
-QString ChartsTime() {
+QString MeasureCharts() {
     ChartsWindow window;
-    const double drawn = Median(
+    const double drawn = MeasureMedian(
         [&] {
             window.LeaveCharts();
-            return TimeOf([&] { Await(window.ShowCharts()); });
+            return MeasureMs([&] { WaitFor(window.ShowCharts()); });
         },
         3);
-    const QByteArray json = Await(SaleStats::Create(ViewSectionID::Stats, {.allAssets = true}));
-    return Compared(drawn, "only parsing their JSON", Median([&] { return ParsingTime(json); }, 3));
+    const QByteArray json = WaitFor(SaleStats::Create(ViewSectionID::Stats, {.allAssets = true}));
+    return FormatComparison(drawn, "only parsing their JSON", MeasureMedian([&] { return MeasureParsing(json); }, 3));
 }
 
-QString ChartsHold() {
+QString MeasureChartsFreeze() {
     ChartsWindow window;
-    return AsText(Median(
+    return FormatMs(MeasureMedian(
         [&] {
             window.LeaveCharts();
-            return LongestHold([&] { return window.ShowCharts(); });
+            return MeasureLongestFreeze([&] { return window.ShowCharts(); });
         },
         3));
 }

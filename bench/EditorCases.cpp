@@ -27,14 +27,14 @@ class Editor {
 public:
     Editor() {
         Theme::Install();
-        agency_.Deploy();
+        agency_.RedirectClients();
         OpenCatalogue();
         SignIn(agency_);
         window_.emplace();
     }
 
     /// So many of the catalogue's, as if they had not been sent yet.
-    static AssetList Editable(size_t count) {
+    static AssetList MakeEditableAssets(size_t count) {
         AssetList assets = Dbs::Assets().AsList();
         assets.resize(count);
         for (const auto& asset : assets)
@@ -43,12 +43,12 @@ public:
     }
 
     static Task<> Show(Editor* editor, AssetList assets) {
-        editor->window_->Edit(assets, {});
-        co_await Settle();
+        editor->window_->EditAssets(assets, {});
+        co_await WaitForEdits();
     }
 
     /// Lets edits and lookups end, and the window hear of them.
-    static Task<> Settle() {
+    static Task<> WaitForEdits() {
         do
             co_await Delay(30);
         while (Dbs::UndoHandler().IsBusy() || Macros::LookupKeywords().Running());
@@ -56,7 +56,7 @@ public:
     }
 
     template <typename Widget>
-    Widget& The(const char* name) {
+    Widget& FindWidget(const char* name) {
         return *dynamic_cast<Widget*>(window_->Window().findChild<QWidget*>(name));
     }
 
@@ -66,15 +66,15 @@ private:
 };
 
 Task<> ClickFirstTerm(Editor* editor) {
-    auto& panel = editor->The<KeywordPanel>("termPanel");
+    auto& panel = editor->FindWidget<KeywordPanel>("termPanel");
     QTest::mouseClick(panel.viewport(), Qt::LeftButton, {}, panel.RowsBetween(0, 100).front().frame.center());
-    co_await Editor::Settle();
+    co_await Editor::WaitForEdits();
 }
 
 Task<> TypeTitle(Editor* editor) {
-    QTest::keyClicks(editor->The<QComboBox>("title").lineEdit(), "A");
+    QTest::keyClicks(editor->FindWidget<QComboBox>("title").lineEdit(), "A");
     co_await Delay(1100);
-    co_await Editor::Settle();
+    co_await Editor::WaitForEdits();
 }
 
 /// As the intake hands them over, one by one.
@@ -83,13 +83,13 @@ Task<> LookUp(AssetList assets) {
         Macros::LookupKeywords().Request(asset->Keywords().Texts, {asset});
         co_await Yield();
     }
-    co_await Editor::Settle();
+    co_await Editor::WaitForEdits();
 }
 
 } // namespace
 
 /// From one asset with 50 terms and 20 tags to the next, in a portfolio with all assets.
-QString KeywordStepHold() {
+QString MeasureNextAssetFreeze() {
     Editor editor;
     const auto portfolio = Dbs::Batches().CreateOrUpdatePortfolioBatch(BatchType::Photo);
     for (const auto& asset : Dbs::Assets().AsList()) {
@@ -97,9 +97,9 @@ QString KeywordStepHold() {
         moved->SetBatchID(portfolio->ID());
         Dbs::Assets().AddOrUpdate(moved, true);
     }
-    Await(Delay(3000));
+    WaitFor(Delay(3000));
     const auto terms = Dbs::Terms().AsList();
-    const AssetList assets = Editor::Editable(6);
+    const AssetList assets = Editor::MakeEditableAssets(6);
     size_t next = 0;
     for (const auto& asset : assets) {
         TermRefs own;
@@ -116,59 +116,60 @@ QString KeywordStepHold() {
         asset->SetTermRefs(own);
         asset->SetKeywords(tags);
     }
-    Await(Editor::Show(&editor, {assets.back()}));
+    WaitFor(Editor::Show(&editor, {assets.back()}));
     size_t shown = 0;
-    return AsText(Median([&] { return LongestHold([&] { return Editor::Show(&editor, {assets[shown++]}); }); }));
+    return FormatMs(
+        MeasureMedian([&] { return MeasureLongestFreeze([&] { return Editor::Show(&editor, {assets[shown++]}); }); }));
 }
 
 /// Giving one term to 10,000 assets.
-QString KeywordManyHold() {
+QString MeasureAddKeywordFreeze() {
     Editor editor;
-    Await(Editor::Show(&editor, Editor::Editable(10'000)));
-    const double hold = LongestHold([&] { return ClickFirstTerm(&editor); });
-    return Dbs::UndoHandler().UndoIsPossible() ? AsText(hold) : QStringLiteral("failed");
+    WaitFor(Editor::Show(&editor, Editor::MakeEditableAssets(10'000)));
+    const double hold = MeasureLongestFreeze([&] { return ClickFirstTerm(&editor); });
+    return Dbs::UndoHandler().UndoIsPossible() ? FormatMs(hold) : QStringLiteral("failed");
 }
 
 /// From one asset to 50,000, and back.
-QString SelectManyHold() {
+QString MeasureSelectManyFreeze() {
     Editor editor;
-    const AssetList assets = Editor::Editable(50'000);
-    Await(Editor::Show(&editor, {assets.front()}));
-    const double there = LongestHold([&] { return Editor::Show(&editor, assets); });
-    return AsText(std::max(there, LongestHold([&] { return Editor::Show(&editor, {assets.front()}); })));
+    const AssetList assets = Editor::MakeEditableAssets(50'000);
+    WaitFor(Editor::Show(&editor, {assets.front()}));
+    const double there = MeasureLongestFreeze([&] { return Editor::Show(&editor, assets); });
+    return FormatMs(std::max(there, MeasureLongestFreeze([&] { return Editor::Show(&editor, {assets.front()}); })));
 }
 
 /// Giving one title to 50,000 assets.
-QString EditManyHold() {
+QString MeasureEditManyFreeze() {
     Editor editor;
-    const AssetList assets = Editor::Editable(50'000);
-    Await(Editor::Show(&editor, assets));
-    const double hold = LongestHold([&] { return TypeTitle(&editor); });
-    return assets.back()->Title() == "A" ? AsText(hold) : QStringLiteral("failed");
+    const AssetList assets = Editor::MakeEditableAssets(50'000);
+    WaitFor(Editor::Show(&editor, assets));
+    const double hold = MeasureLongestFreeze([&] { return TypeTitle(&editor); });
+    return assets.back()->Title() == "A" ? FormatMs(hold) : QStringLiteral("failed");
 }
 
 /// Pasting title, description, keywords and releases onto 10,000 assets.
-QString PasteHold() {
+QString MeasurePasteFreeze() {
     const Editor editor;
-    const AssetList assets = Editor::Editable(10'000);
+    const AssetList assets = Editor::MakeEditableAssets(10'000);
     PasteFormController paste(assets.front(), assets);
     paste.Window().show();
-    RunDue();
-    const double hold = LongestHold([&] {
+    ProcessDueEvents();
+    const double hold = MeasureLongestFreeze([&] {
         QTest::keyClick(&paste.Window(), Qt::Key_Return);
-        return Editor::Settle();
+        return Editor::WaitForEdits();
     });
-    return assets.back()->Title() == assets.front()->Title() ? AsText(hold) : QStringLiteral("failed");
+    return assets.back()->Title() == assets.front()->Title() ? FormatMs(hold) : QStringLiteral("failed");
 }
 
 /// The keywords of 2,000 new photos with 40 each.
-QString LookupHold() {
+QString MeasureLookupFreeze() {
     const Editor editor;
     QStringList words;
     for (const auto& term : Dbs::Terms())
         if (words.size() < 4000)
             words << term->Text();
-    const AssetList assets = Editor::Editable(2000);
+    const AssetList assets = Editor::MakeEditableAssets(2000);
     qsizetype next = 0;
     for (const auto& asset : assets) {
         Keywords tags;
@@ -177,8 +178,8 @@ QString LookupHold() {
         asset->SetTermRefs({});
         asset->SetKeywords(tags);
     }
-    const double hold = LongestHold([&] { return LookUp(assets); });
-    return Dbs::Tags().ContainsKey(words.back()) && assets.front()->TermCount() > 0 ? AsText(hold)
+    const double hold = MeasureLongestFreeze([&] { return LookUp(assets); });
+    return Dbs::Tags().ContainsKey(words.back()) && assets.front()->TermCount() > 0 ? FormatMs(hold)
                                                                                     : QStringLiteral("failed");
 }
 

@@ -4,21 +4,21 @@
 #include "catalogue/Assets.h"
 #include "export/ExportFile.h"
 #include "export/ExportText.h"
-#include "support/Await.h"
+#include "support/WaitFor.h"
 
 #include <QTemporaryDir>
 
 namespace Velmora {
 
-static QString HoldAndTime(const std::function<Task<>()>& start) {
+static QString MeasureFreezeAndTime(const std::function<Task<>()>& start) {
     double whole = 0;
     const auto measure = [&] {
         double hold = 0;
-        whole = TimeOf([&] { hold = LongestHold(start); });
+        whole = MeasureMs([&] { hold = MeasureLongestFreeze(start); });
         return hold;
     };
-    const double hold = Median(measure, 3);
-    return QStringLiteral("%1, all in %2").arg(AsText(hold), AsText(whole));
+    const double hold = MeasureMedian(measure, 3);
+    return QStringLiteral("%1, all in %2").arg(FormatMs(hold), FormatMs(whole));
 }
 
 static Task<> ExportAssets(QString path) {
@@ -26,22 +26,22 @@ static Task<> ExportAssets(QString path) {
 }
 
 /// A file of all assets with every field that there is.
-QString ExportHold() {
+QString MeasureExportFreeze() {
     OpenCatalogue();
-    Await(Dbs::Sales().AggregateAssetSales());
+    WaitFor(Dbs::Sales().AggregateAssetSales());
     Dbs::Admin().Change([](AdminFields& f) {
         for (const auto& [field, name] : EnumMembers<FieldDef>)
             f.FieldRestrictions.ByType[AssetAPIType::LumbrePhoto].Fields[field] = {};
     });
     const QTemporaryDir folder;
-    return HoldAndTime([&] { return ExportAssets(folder.filePath("assets.csv")); });
+    return MeasureFreezeAndTime([&] { return ExportAssets(folder.filePath("assets.csv")); });
 }
 
 /// All assets, as their list shows them.
-QString CopyHold() {
+QString MeasureCopyFreeze() {
     OpenCatalogue();
-    return HoldAndTime(
-        []() -> Task<> { co_await ExportColumns(ViewSectionID::Assets, Select(Dbs::Assets().AsList())); });
+    return MeasureFreezeAndTime(
+        []() -> Task<> { co_await ExportColumns(ViewSectionID::Assets, MakeSharedList(Dbs::Assets().AsList())); });
 }
 
 } // namespace Velmora

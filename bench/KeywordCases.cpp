@@ -1,6 +1,6 @@
 #include "Cases.h"
 #include "Measure.h"
-#include "StandIn/MadeVocabulary.h"
+#include "StandIn/SampleVocabulary.h"
 #include "backend/RuntimeItems.h"
 #include "catalogue/Assets.h"
 #include "catalogue/FilterData.h"
@@ -11,22 +11,22 @@
 #include "runtime/Dbs.h"
 #include "runtime/Singleton.h"
 #include "settings/Options.h"
-#include "support/Await.h"
+#include "support/WaitFor.h"
 
 #include <QFile>
 
 namespace Velmora {
 
 /// Typing keywords, known and new ones, into a vocabulary of a million terms.
-QString KeywordEntry() {
+QString MeasureKeywordEntry() {
     OpenCatalogue();
     auto& terms = Dbs::Terms();
     for (qint32 id = 10'000'000; terms.Count() < 1'000'000; ++id)
         terms.AddOrUpdate(std::make_shared<Term>(id, QStringLiteral("Keyword %1").arg(id)));
     terms.FindOrAddTerm("first");
     int typed = 0;
-    const double milliseconds = Median([&] {
-        return TimeOf([&] {
+    const double milliseconds = MeasureMedian([&] {
+        return MeasureMs([&] {
             terms.FindOrAddTerm(QStringLiteral("KEYWORD %1").arg(10'100'000 + typed));
             terms.FindOrAddTerm(QStringLiteral("new %1").arg(++typed));
         });
@@ -35,11 +35,11 @@ QString KeywordEntry() {
 }
 
 /// Looking through all assets for a word that none of them has.
-QString AssetSearch() {
+QString MeasureAssetSearch() {
     OpenCatalogue();
     const auto assets = Dbs::Assets().AsList();
-    return AsText(Median([&] {
-        return TimeOf([&] {
+    return FormatMs(MeasureMedian([&] {
+        return MeasureMs([&] {
             const FilterData filter("xylophone");
             for (const auto& asset : assets)
                 if (asset->PassesFilter(filter))
@@ -49,7 +49,7 @@ QString AssetSearch() {
 }
 
 /// Another keyword language, and back again, where the vocabulary has 100,000 terms and the catalogue all of them.
-QString VocabularyHold() {
+QString MeasureVocabularyFreeze() {
     OpenCatalogue();
     const Language& english = Refs::Languages().DefaultLanguage();
     const Language& german = Refs::Languages().GetForLocale("de");
@@ -64,20 +64,20 @@ QString VocabularyHold() {
         QFile file(Env::DataPathRuntime() + QStringLiteral("/tdata%1-1.data").arg(language->Index));
         if (!file.open(QFile::WriteOnly))
             return file.errorString();
-        file.write(MadeVocabulary::File(vocabulary, *language));
+        file.write(SampleVocabulary::MakeTermDataFile(vocabulary, *language));
     }
     Singleton<RuntimeItems>::Instance().ScanFolder();
-    Await(Macros::LoadTermData().LoadAsync());
+    WaitFor(Macros::LoadTermData().LoadAsync());
     double longest = 0;
     for (const Language* language : {&german, &english}) {
         Dbs::Options().Change([&](OptionsFields& f) { f.KeywordLanguage = language; });
-        longest = std::max(longest, LongestHold([] { return Macros::LoadTermData().LoadAsync(); }));
+        longest = std::max(longest, MeasureLongestFreeze([] { return Macros::LoadTermData().LoadAsync(); }));
         // The terms that are held keep their texts, so only a new one shows the language.
         const qint32 id = ++lastHeld;
         if (Dbs::Terms()[id]->EnglishText() != QStringLiteral("%1 %2").arg(language->DisplayName).arg(id))
             return QStringLiteral("failed");
     }
-    return AsText(longest);
+    return FormatMs(longest);
 }
 
 } // namespace Velmora

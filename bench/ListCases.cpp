@@ -6,23 +6,23 @@
 #include "runtime/Dbs.h"
 #include "submission/BatchStatistics.h"
 #include "submission/Batches.h"
-#include "support/Await.h"
+#include "support/WaitFor.h"
 
 namespace Velmora {
 
 /// What a list of all assets reads before the pool sorts it: by title, and by the column that takes longest. A list
 /// reads in short turns, so this is no hold.
-QString KeyReading() {
+QString MeasureSortKeys() {
     OpenCatalogue();
-    Await(Dbs::Sales().AggregateAssetSales());
+    WaitFor(Dbs::Sales().AggregateAssetSales());
     const auto assets = Dbs::Assets().AsList();
     const auto timeOf = [&](QStringView property) {
         const AssetSort sort(+1, property);
-        return TimeOf([&] {
+        return MeasureMs([&] {
             std::vector<SortKey> keys;
             keys.reserve(assets.size());
             for (const auto& asset : assets)
-                keys.push_back(sort.KeyOf(*asset));
+                keys.push_back(sort.GetSortKey(*asset));
         });
     };
     double longest = 0;
@@ -34,18 +34,18 @@ QString KeyReading() {
             slowest = property;
         }
     }
-    return QStringLiteral("%1, %2 %3").arg(AsText(timeOf(u"Title")), slowest, AsText(longest));
+    return QStringLiteral("%1, %2 %3").arg(FormatMs(timeOf(u"Title")), slowest, FormatMs(longest));
 }
 
 /// The sales figures of all batches, which together have all assets.
-QString BatchFigures() {
+QString MeasureBatchStatistics() {
     OpenCatalogue();
-    Await(Dbs::Sales().AggregateAssetSales());
-    return AsText(Median([] {
+    WaitFor(Dbs::Sales().AggregateAssetSales());
+    return FormatMs(MeasureMedian([] {
         Dbs::Batches().NotifyReset(false);
-        return TimeOf([] {
+        return MeasureMs([] {
             for (const auto& batch : Dbs::Batches())
-                BatchStatistics::Of(*batch);
+                BatchStatistics::GetForBatch(*batch);
         });
     }));
 }

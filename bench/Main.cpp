@@ -1,8 +1,8 @@
 #include "Cases.h"
 #include "Measure.h"
 #include "runtime/Dbs.h"
-#include "support/MadeCatalogue.h"
-#include "support/PlainRules.h"
+#include "support/CommonFieldRules.h"
+#include "support/SampleCatalogue.h"
 #include "support/TestWorld.h"
 
 #include <QApplication>
@@ -20,7 +20,7 @@ namespace Velmora {
 namespace {
 
 /// What this thread has worked until now. Beside other work on the machine that says more than the clock.
-double BusyMs() {
+double GetThreadCpuMs() {
     timespec time;
     clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
     return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
@@ -31,7 +31,7 @@ class BenchApplication : public QApplication {
 public:
     using QApplication::QApplication;
 
-    double longestMs = 0;
+    double longestFreezeMs = 0;
     bool isCounting = false;
 
 protected:
@@ -42,13 +42,13 @@ protected:
         bool accepted = false;
         const auto type = event->type();
         const char* to = receiver->metaObject()->className();
-        const double busyBefore = BusyMs();
-        const double hold = TimeOf([&] { accepted = QApplication::notify(receiver, event); });
-        longestMs = std::max(longestMs, hold);
+        const double busyBefore = GetThreadCpuMs();
+        const double hold = MeasureMs([&] { accepted = QApplication::notify(receiver, event); });
+        longestFreezeMs = std::max(longestFreezeMs, hold);
         if (tellAboveMs_ > 0 && isCounting && hold > tellAboveMs_) {
             const std::chrono::duration<double> now = std::chrono::steady_clock::now().time_since_epoch();
             std::fprintf(stderr, "held %.1f ms, %.1f ms of them at work, until %.6f by event %d to %s\n", hold,
-                         BusyMs() - busyBefore, now.count(), type, to);
+                         GetThreadCpuMs() - busyBefore, now.count(), type, to);
         }
         return accepted;
     }
@@ -73,12 +73,12 @@ void PrintBriefly(QtMsgType, const QMessageLogContext&, const QString& message) 
 
 int MakeCatalogue() {
     OpenCatalogue();
-    MadeCatalogue({.assets = 100'000, .terms = 20'000, .sales = 1'000'000}).Fill();
-    Await(Env::HandleApplicationClosing());
-    return Dbs::SaveTrouble().isEmpty() ? 0 : 1;
+    SampleCatalogue({.assets = 100'000, .terms = 20'000, .sales = 1'000'000}).Fill();
+    WaitFor(Env::HandleApplicationClosing());
+    return Dbs::SaveError().isEmpty() ? 0 : 1;
 }
 
-int Measure(const QString& name) {
+int MeasureCase(const QString& name) {
     const auto found = std::ranges::find(Cases, name, &Case::name);
     if (found == std::end(Cases)) {
         std::fprintf(stderr, "There is no case %s\n", qPrintable(name));
@@ -88,7 +88,7 @@ int Measure(const QString& name) {
     return 0;
 }
 
-int RunAlone(const QStringList& arguments) {
+int RunInOwnProcess(const QStringList& arguments) {
     QProcess process;
     process.setProcessChannelMode(QProcess::ForwardedChannels);
     process.start(QCoreApplication::applicationFilePath(), arguments);
@@ -101,15 +101,15 @@ int RunAll(QStringList names) {
         for (const Case& each : Cases)
             names << each.name;
     const QTemporaryDir folder;
-    int failures = RunAlone({"--make", folder.path()});
+    int failures = RunInOwnProcess({"--make", folder.path()});
     for (const QString& name : names)
-        failures += RunAlone({"--measure", folder.path(), name});
+        failures += RunInOwnProcess({"--measure", folder.path(), name});
     return failures == 0 ? 0 : 1;
 }
 
 } // namespace
 
-void UseFolder(const QString& folder) {
+void UseAccountFolder(const QString& folder) {
     auto& here = Env::Current();
     here.RootPath = folder;
     here.SecretsPath.clear();
@@ -120,38 +120,38 @@ void UseFolder(const QString& folder) {
 }
 
 void OpenCatalogue() {
-    Await(Env::Start());
-    AllowPlainFields();
-    Await(Dbs::UnpersistFromFileAsync());
+    WaitFor(Env::Start());
+    AllowCommonFields();
+    WaitFor(Dbs::UnpersistFromFileAsync());
 }
 
-double LongestHold(const std::function<Task<>()>& start) {
+double MeasureLongestFreeze(const std::function<Task<>()>& start) {
     auto& application = static_cast<BenchApplication&>(*QCoreApplication::instance());
-    RunDue();
-    application.longestMs = 0;
+    ProcessDueEvents();
+    application.longestFreezeMs = 0;
     const QScopedValueRollback counting(application.isCounting, true);
     std::optional<Task<>> task;
     PostToMainThread([&] { task = start(); });
     RunUntil([&] { return task && task->isReady(); }, 600);
-    RunDue();
-    return application.longestMs;
+    ProcessDueEvents();
+    return application.longestFreezeMs;
 }
 
-QString AsText(double milliseconds) {
+QString FormatMs(double milliseconds) {
     return QString::number(milliseconds, 'f', milliseconds < 10 ? 1 : 0) + " ms";
 }
 
-QString Compared(double milliseconds, const char* with, double withMilliseconds) {
+QString FormatComparison(double milliseconds, const char* with, double withMilliseconds) {
     return QStringLiteral("%1, %2 %3, ratio %4")
-        .arg(AsText(milliseconds), QString::fromLatin1(with), AsText(withMilliseconds))
+        .arg(FormatMs(milliseconds), QString::fromLatin1(with), FormatMs(withMilliseconds))
         .arg(milliseconds / withMilliseconds, 0, 'f', 1);
 }
 
-QString HoldAndGrowth(const std::function<Task<>()>& quarter, const std::function<Task<>()>& whole) {
-    const double before = TimeOf([&] { LongestHold(quarter); });
+QString MeasureFreezeAndGrowth(const std::function<Task<>()>& quarter, const std::function<Task<>()>& whole) {
+    const double before = MeasureMs([&] { MeasureLongestFreeze(quarter); });
     double hold = 0;
-    const double time = TimeOf([&] { hold = LongestHold(whole); });
-    return QStringLiteral("%1, %2 times as long as a quarter of it").arg(AsText(hold)).arg(time / before, 0, 'f', 1);
+    const double time = MeasureMs([&] { hold = MeasureLongestFreeze(whole); });
+    return QStringLiteral("%1, %2 times as long as a quarter of it").arg(FormatMs(hold)).arg(time / before, 0, 'f', 1);
 }
 
 } // namespace Velmora
@@ -167,8 +167,8 @@ int main(int argc, char** argv) {
         return RunAll(arguments);
     if (arguments[0] == "--launch")
         LaunchUntilFirstList(arguments.value(1));
-    UseFolder(arguments.value(1));
-    const int result = arguments[0] == "--make" ? MakeCatalogue() : Measure(arguments.value(2));
+    UseAccountFolder(arguments.value(1));
+    const int result = arguments[0] == "--make" ? MakeCatalogue() : MeasureCase(arguments.value(2));
     std::fflush(stdout);
     // What the catalogue holds needn't be taken apart.
     std::_Exit(result);

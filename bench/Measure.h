@@ -11,7 +11,7 @@ namespace Velmora {
 
 /// The time that some work takes, in milliseconds.
 template <typename Work>
-double TimeOf(Work work) {
+double MeasureMs(Work work) {
     QElapsedTimer watch;
     watch.start();
     work();
@@ -20,7 +20,7 @@ double TimeOf(Work work) {
 
 /// The middle one of several measurements, since a machine now and then does something else.
 template <typename Measure>
-double Median(Measure measure, int times = 5) {
+double MeasureMedian(Measure measure, int times = 5) {
     std::vector<double> found;
     for (int i = 0; i < times; ++i)
         found.push_back(measure());
@@ -29,20 +29,20 @@ double Median(Measure measure, int times = 5) {
 }
 
 /// The longest time for which the main thread answered nobody while a task ran, in milliseconds.
-double LongestHold(const std::function<Task<>()>& start);
+double MeasureLongestFreeze(const std::function<Task<>()>& start);
 
 /// The time for only reading and decompressing the files of the open account, in milliseconds.
-double PlainDecompression();
+double MeasurePlainDecompression();
 
 /// In bytes, of all threads.
-qint64 MemoryInUse();
+qint64 GetMemoryInUse();
 
 /// "812 ms, plain decompression 301 ms, ratio 2.7"
-QString Compared(double milliseconds, const char* with, double withMilliseconds);
-QString AsText(double milliseconds);
+QString FormatComparison(double milliseconds, const char* with, double withMilliseconds);
+QString FormatMs(double milliseconds);
 
 /// "12 ms, 3.9 times as long as a quarter of it": the longest hold of some work, which is done with a quarter of the
 /// records first. It must not take much more than four times as long.
-QString HoldAndGrowth(const std::function<Task<>()>& quarter, const std::function<Task<>()>& whole);
+QString MeasureFreezeAndGrowth(const std::function<Task<>()>& quarter, const std::function<Task<>()>& whole);
 
 } // namespace Velmora

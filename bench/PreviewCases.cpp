@@ -16,14 +16,14 @@ namespace {
 /// The main window with its web engine, on the list of all assets. The first of them have pictures.
 class PreviewWindow {
 public:
-    static constexpr int WithPictures = 150;
+    static constexpr int AssetsWithPictures = 150;
 
     PreviewWindow() {
         Theme::Install();
         // In the program's order: after a fork, the first write to each page that was there costs a fault.
         main_.MakeWebViews();
         OpenCatalogue();
-        Await(Dbs::Sales().AggregateAssetSales());
+        WaitFor(Dbs::Sales().AggregateAssetSales());
         Dbs::Admin().SetActiveBatchID({});
         main_.Window().resize(1440, 900);
         main_.Window().show();
@@ -33,7 +33,7 @@ public:
         MakePictures();
     }
 
-    AssetGridVM& List() { return *static_cast<AssetListController&>(*main_.Pane()).List(); }
+    AssetGridVM& List() { return *static_cast<AssetListController&>(*main_.CurrentPane()).List(); }
 
     bool IsPainted() { return static_cast<WebViewHost*>(Find("previewPage"))->IsPainted(); }
 
@@ -42,7 +42,7 @@ public:
     void ChooseMode(PreviewMode mode) { Find("mode")->findChildren<QAbstractButton*>().at(int(mode))->click(); }
 
     /// Until the page of that action is on the screen.
-    static Task<> Painted(std::function<void()> action) {
+    static Task<> RunUntilPainted(std::function<void()> action) {
         bool isThere = false;
         const Connection onPainted =
             WebViews::Instance()->View(WebViews::Pages).Painted.connect([&] { isThere = true; });
@@ -52,21 +52,21 @@ public:
     }
 
 private:
-    QWidget* Find(const char* name) { return main_.Pane()->View()->findChild<QWidget*>(name); }
+    QWidget* Find(const char* name) { return main_.CurrentPane()->View()->findChild<QWidget*>(name); }
 
     void MakePictures() {
         QImage picture(800, 533, QImage::Format_RGB32);
         for (int y = 0; y < picture.height(); ++y)
             for (int x = 0; x < picture.width(); ++x)
                 picture.setPixel(x, y, qRgb(x / 4, y / 3, x * y % 64));
-        for (int row = WithPictures - 1; row >= 0; --row) {
+        for (int row = AssetsWithPictures - 1; row >= 0; --row) {
             List().Table().SelectRow(row);
             for (const auto& [size, width] : {std::pair(ImgSize::Large, 800), {ImgSize::Small, 300}}) {
                 QDir().mkpath(Img::GetFilePathForImgSize(size));
                 picture.scaledToWidth(width).save(List().SelectedItem()->GetImagePath(size));
             }
         }
-        Await(Painted([&] { Press(Qt::Key_Down); }));
+        WaitFor(RunUntilPainted([&] { Press(Qt::Key_Down); }));
     }
 
     MainWindowController main_;
@@ -81,7 +81,7 @@ Task<> HoldArrowKey(PreviewWindow* window) {
 
 } // namespace
 
-QString PreviewTime() {
+QString MeasurePreview() {
     PreviewWindow window;
     QElapsedTimer watch;
     std::vector<double> untilThere;
@@ -90,24 +90,24 @@ QString PreviewTime() {
     });
     const auto next = [&] {
         watch.start();
-        Await(PreviewWindow::Painted([&] { window.Press(Qt::Key_Down); }));
+        WaitFor(PreviewWindow::RunUntilPainted([&] { window.Press(Qt::Key_Down); }));
     };
-    const double onScreen = Median([&] { return TimeOf(next); }, 31);
+    const double onScreen = MeasureMedian([&] { return MeasureMs(next); }, 31);
     std::ranges::sort(untilThere);
     return QStringLiteral("%1 with its picture (on the screen after %2)")
-        .arg(AsText(untilThere[untilThere.size() / 2]), AsText(onScreen));
+        .arg(FormatMs(untilThere[untilThere.size() / 2]), FormatMs(onScreen));
 }
 
-QString PreviewHold() {
+QString MeasurePreviewFreeze() {
     PreviewWindow window;
     const auto hold = [](const std::function<void()>& action) {
-        return LongestHold([&] { return PreviewWindow::Painted(action); });
+        return MeasureLongestFreeze([&] { return PreviewWindow::RunUntilPainted(action); });
     };
-    const double arrow = LongestHold([&] { return HoldArrowKey(&window); });
+    const double arrow = MeasureLongestFreeze([&] { return HoldArrowKey(&window); });
     const double all = hold([&] { window.List().Table().selectAll(); });
     const double statistics = hold([&] { window.ChooseMode(PreviewMode::Stats); });
     return QStringLiteral("%1 (arrow key %2, all selected %3, their statistics %4)")
-        .arg(AsText(std::max({arrow, all, statistics})), AsText(arrow), AsText(all), AsText(statistics));
+        .arg(FormatMs(std::max({arrow, all, statistics})), FormatMs(arrow), FormatMs(all), FormatMs(statistics));
 }
 
 } // namespace Velmora

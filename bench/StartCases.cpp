@@ -4,7 +4,7 @@
 #include "lists/BatchListController.h"
 #include "shell/AppDelegate.h"
 #include "shell/MainWindowController.h"
-#include "support/Await.h"
+#include "support/WaitFor.h"
 
 #include <QProcess>
 
@@ -14,16 +14,16 @@ namespace Velmora {
 
 namespace {
 
-NSVLTableView* FilledList() {
+NSVLTableView* FindFilledList() {
     auto* main = MainWindowController::Instance();
-    auto* pane = main ? dynamic_cast<BatchListController*>(main->Pane()) : nullptr;
+    auto* pane = main ? dynamic_cast<BatchListController*>(main->CurrentPane()) : nullptr;
     return pane && pane->List()->IsComplete() && pane->List()->ItemCount() > 0 ? &pane->List()->Table() : nullptr;
 }
 
-double TimeToFirstList() {
+double MeasureTimeToFirstList() {
     QProcess program;
     program.setProcessChannelMode(QProcess::ForwardedErrorChannel);
-    const double time = TimeOf([&] {
+    const double time = MeasureMs([&] {
         program.start(QCoreApplication::applicationFilePath(), {"--launch", Env::Current().RootPath});
         if (!program.waitForReadyRead(-1))
             qFatal("The program has shown no list");
@@ -37,22 +37,22 @@ double TimeToFirstList() {
 void LaunchUntilFirstList(const QString& folder) {
     Theme::Install();
     AppDelegate delegate;
-    UseFolder(folder);
+    UseAccountFolder(folder);
     if (!delegate.WillFinishLaunching())
         std::_Exit(1);
     delegate.DidFinishLaunching();
-    if (!RunUntil(FilledList, 60))
+    if (!RunUntil(FindFilledList, 60))
         std::_Exit(1);
-    FilledList()->window()->repaint();
+    FindFilledList()->window()->repaint();
     std::puts("listed");
     std::fflush(stdout);
     std::_Exit(0);
 }
 
 /// From the start of the process to the first list.
-QString Start() {
-    Await(Env::Start());
-    return Compared(Median(TimeToFirstList), "plain decompression", PlainDecompression());
+QString MeasureStart() {
+    WaitFor(Env::Start());
+    return FormatComparison(MeasureMedian(MeasureTimeToFirstList), "plain decompression", MeasurePlainDecompression());
 }
 
 } // namespace Velmora

@@ -1,12 +1,12 @@
 #include "Cases.h"
 #include "Measure.h"
-#include "StandIn/MadeStatement.h"
+#include "StandIn/SampleStatement.h"
 #include "agency/Sales.h"
 #include "operations/Macro_AddStatements.h"
 #include "operations/Macros.h"
 #include "runtime/Dbs.h"
 #include "runtime/Util.h"
-#include "support/Await.h"
+#include "support/WaitFor.h"
 
 #include <QTemporaryDir>
 
@@ -14,16 +14,16 @@ namespace Velmora {
 
 namespace {
 
-constexpr int Lines = 50'000;
+constexpr int LineCount = 50'000;
 
 /// The sales of a busy month.
 QString MakeFile(const QTemporaryDir& folder) {
-    MadeStatement july;
-    for (int i = 0; i < Lines; ++i)
-        july.Add({{"InvoiceNumber", QString::number(90'000'000 + i)},
-                  {"AssetNumber", QString::number(1'100'000'000 + 13 * (i % 7'000))},
-                  {"SalesDate", QStringLiteral("%1-Jul-21").arg(1 + i % 31)},
-                  {"GrossRoyalty", QStringLiteral("%1.%2").arg(i % 40).arg(10 + i % 90)}});
+    SampleStatement july;
+    for (int i = 0; i < LineCount; ++i)
+        july.AddSale({{"InvoiceNumber", QString::number(90'000'000 + i)},
+                      {"AssetNumber", QString::number(1'100'000'000 + 13 * (i % 7'000))},
+                      {"SalesDate", QStringLiteral("%1-Jul-21").arg(1 + i % 31)},
+                      {"GrossRoyalty", QStringLiteral("%1.%2").arg(i % 40).arg(10 + i % 90)}});
     return july.WriteTo(folder.filePath("july.txt"));
 }
 
@@ -53,25 +53,25 @@ std::vector<PlainSale> ReadPlainly(const QString& path) {
 
 } // namespace
 
-QString StatementImport() {
+QString MeasureStatementImport() {
     OpenCatalogue();
     const QTemporaryDir folder;
     const QString path = MakeFile(folder);
     const qsizetype before = Dbs::Sales().Count();
-    const double plain = Median([&] { return TimeOf([&] { ReadPlainly(path); }); });
-    const double whole = TimeOf([&] { Await(Macros::AddStatements().ImportAsync({path})); });
-    if (Dbs::Sales().Count() != before + Lines)
+    const double plain = MeasureMedian([&] { return MeasureMs([&] { ReadPlainly(path); }); });
+    const double whole = MeasureMs([&] { WaitFor(Macros::AddStatements().ImportAsync({path})); });
+    if (Dbs::Sales().Count() != before + LineCount)
         return QStringLiteral("failed");
-    return Compared(whole, "reading its lines alone", plain);
+    return FormatComparison(whole, "reading its lines alone", plain);
 }
 
-QString StatementImportHold() {
+QString MeasureStatementImportFreeze() {
     OpenCatalogue();
     const QTemporaryDir folder;
     const QString path = MakeFile(folder);
-    const double first = LongestHold([&] { return Macros::AddStatements().ImportAsync({path}); });
+    const double first = MeasureLongestFreeze([&] { return Macros::AddStatements().ImportAsync({path}); });
     // The second time the earlier ones have to go.
-    return AsText(std::max(first, LongestHold([&] { return Macros::AddStatements().ImportAsync({path}); })));
+    return FormatMs(std::max(first, MeasureLongestFreeze([&] { return Macros::AddStatements().ImportAsync({path}); })));
 }
 
 } // namespace Velmora

@@ -4,7 +4,7 @@
 #include "catalogue/Assets.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
-#include "support/Await.h"
+#include "support/WaitFor.h"
 
 #include <QDir>
 #include <libdeflate.h>
@@ -15,7 +15,7 @@ namespace Velmora {
 
 namespace {
 
-QStringList Files() {
+QStringList ListDatabaseFiles() {
     QStringList paths;
     for (const QFileInfo& file : QDir(Env::DataPathAccountDbs()).entryInfoList({"*.db"}, QDir::Files))
         paths << file.filePath();
@@ -31,7 +31,7 @@ qsizetype Decompress(const QStringList& paths) {
         QFile file(path);
         const QByteArray packed = file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
         QByteArray bytes(packed.size() * 20 + 4096, Qt::Uninitialized);
-        ExpectFilling(bytes.constData(), size_t(bytes.size()));
+        AdviseHugePages(bytes.constData(), size_t(bytes.size()));
         size_t written = 0;
         if (libdeflate_deflate_decompress(decompressor.get(), packed.data(), packed.size(), bytes.data(), bytes.size(),
                                           &written)
@@ -44,24 +44,24 @@ qsizetype Decompress(const QStringList& paths) {
 
 } // namespace
 
-double PlainDecompression() {
-    return Median([] { return TimeOf([] { Decompress(Files()); }); });
+double MeasurePlainDecompression() {
+    return MeasureMedian([] { return MeasureMs([] { Decompress(ListDatabaseFiles()); }); });
 }
 
-qint64 MemoryInUse() {
+qint64 GetMemoryInUse() {
     const auto info = mallinfo2();
     return qint64(info.uordblks + info.hblkhd);
 }
 
-QString SaveHold() {
+QString MeasureSaveFreeze() {
     OpenCatalogue();
-    return AsText(Median([] {
+    return FormatMs(MeasureMedian([] {
         Dbs::Assets().NotifyChanged();
-        return LongestHold([] { return Dbs::PersistIfDirtyAsync(true); });
+        return MeasureLongestFreeze([] { return Dbs::PersistIfDirtyAsync(true); });
     }));
 }
 
-QString EditSaveHold() {
+QString MeasureEditSaveFreeze() {
     OpenCatalogue();
     const auto assets = Dbs::Assets().AsList();
     size_t next = 0;
@@ -71,38 +71,38 @@ QString EditSaveHold() {
         Dbs::Assets().AddOrUpdate(copy, false);
         return Dbs::PersistIfDirtyAsync(true);
     };
-    return AsText(Median([&] { return LongestHold(editAndSave); }));
+    return FormatMs(MeasureMedian([&] { return MeasureLongestFreeze(editAndSave); }));
 }
 
-QString RootLoad() {
+QString MeasureAssetsLoad() {
     OpenCatalogue();
     const QString path = Dbs::Assets().CurPath();
-    const double plain = Median([&] { return TimeOf([&] { Decompress({path}); }); });
-    const double load = Median([] {
+    const double plain = MeasureMedian([&] { return MeasureMs([&] { Decompress({path}); }); });
+    const double load = MeasureMedian([] {
         Dbs::Close();
-        Await(Env::Start());
-        return TimeOf([] { Await(Dbs::Assets().ReadFiles()); });
+        WaitFor(Env::Start());
+        return MeasureMs([] { WaitFor(Dbs::Assets().ReadFiles()); });
     });
-    return Compared(load, "plain decompression", plain);
+    return FormatComparison(load, "plain decompression", plain);
 }
 
-QString CatalogueLoad() {
-    Await(Env::Start());
-    const double plain = PlainDecompression();
-    const double load = Median([] {
+QString MeasureCatalogueLoad() {
+    WaitFor(Env::Start());
+    const double plain = MeasurePlainDecompression();
+    const double load = MeasureMedian([] {
         Dbs::Close();
-        Await(Env::Start());
-        return TimeOf([] { Await(Dbs::UnpersistFromFileAsync()); });
+        WaitFor(Env::Start());
+        return MeasureMs([] { WaitFor(Dbs::UnpersistFromFileAsync()); });
     });
-    return Compared(load, "plain decompression", plain);
+    return FormatComparison(load, "plain decompression", plain);
 }
 
-QString CatalogueMemory() {
-    Await(Env::Start());
-    const double plain = double(Decompress(Files()));
-    const qint64 before = MemoryInUse();
-    Await(Dbs::UnpersistFromFileAsync());
-    const double loaded = double(MemoryInUse() - before);
+QString MeasureCatalogueMemory() {
+    WaitFor(Env::Start());
+    const double plain = double(Decompress(ListDatabaseFiles()));
+    const qint64 before = GetMemoryInUse();
+    WaitFor(Dbs::UnpersistFromFileAsync());
+    const double loaded = double(GetMemoryInUse() - before);
     return QStringLiteral("%1 MB, decompressed bytes %2 MB, ratio %3")
         .arg(loaded / 1e6, 0, 'f', 0)
         .arg(plain / 1e6, 0, 'f', 0)

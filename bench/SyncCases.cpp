@@ -16,29 +16,29 @@ namespace Velmora {
 
 namespace {
 
-constexpr int AllBatches = 200, ContributionsEach = 100;
+constexpr int BatchCount = 200, ContributionsEach = 100;
 
-double MillisecondsOf(clockid_t clock) {
+double ReadClockMs(clockid_t clock) {
     timespec time = {};
     clock_gettime(clock, &time);
     return double(time.tv_sec) * 1e3 + double(time.tv_nsec) / 1e6;
 }
 
 /// Somebody with a large portfolio at the agency, signed in on an empty computer.
-class Newcomer {
+class FirstSync {
 public:
-    explicit Newcomer(int batches) : assets_(batches * ContributionsEach) {
+    explicit FirstSync(int batches) : assets_(batches * ContributionsEach) {
         Macros::Close();
         Dbs::Close();
         Env::Current().RootPath = folder_.path();
-        agency_.Deploy();
-        agency_.The<Portal>()->Seed(AgencySite::Lumbre, batches, ContributionsEach, Verdict::Accept);
+        agency_.RedirectClients();
+        agency_.GetService<Portal>()->AddSampleBatches(AgencySite::Lumbre, batches, ContributionsEach, Verdict::Accept);
         OpenCatalogue();
         SignIn(agency_);
     }
 
-    ~Newcomer() { Macros::Close(); }
-    Q_DISABLE_COPY_MOVE(Newcomer)
+    ~FirstSync() { Macros::Close(); }
+    Q_DISABLE_COPY_MOVE(FirstSync)
 
     Task<> SyncAsync() const {
         Dbs::Admin().Change([](AdminFields& f) { f.Flags.Set(AdminFlag::ImportFullPortfolio, true); });
@@ -48,20 +48,20 @@ public:
     }
 
     /// Of the sync and all its pictures, on all threads but the stand-in's.
-    double ProcessorTime() {
-        const double before = OwnTime();
+    double MeasureCpuTime() {
+        const double before = GetCpuTimeWithoutStandIn();
         const Task<> sync = SyncAsync();
         RunUntil([&] { return sync.isReady() && !Macros::ThumbsAreDownloading(); }, 3600);
-        return OwnTime() - before;
+        return GetCpuTimeWithoutStandIn() - before;
     }
 
 private:
-    double OwnTime() {
-        agency_.Answer("time", [](const AgencyRequest&) {
-            return AgencyAnswer{.body = QByteArray::number(MillisecondsOf(CLOCK_THREAD_CPUTIME_ID), 'f')};
+    double GetCpuTimeWithoutStandIn() {
+        agency_.SetAnswer("time", [](const AgencyRequest&) {
+            return AgencyAnswer{.body = QByteArray::number(ReadClockMs(CLOCK_THREAD_CPUTIME_ID), 'f')};
         });
-        const HttpResponse standIns = Await(HttpClient({}).Send({.address = agency_.Address("time")}));
-        return MillisecondsOf(CLOCK_PROCESS_CPUTIME_ID) - standIns.body.toDouble();
+        const HttpResponse standIns = WaitFor(HttpClient({}).Send({.address = agency_.Address("time")}));
+        return ReadClockMs(CLOCK_PROCESS_CPUTIME_ID) - standIns.body.toDouble();
     }
 
     const int assets_;
@@ -71,21 +71,21 @@ private:
 
 } // namespace
 
-QString SyncHold() {
+QString MeasureSyncFreeze() {
     Theme::Install();
-    const Newcomer newcomer(AllBatches);
+    const FirstSync newcomer(BatchCount);
     MainWindowController main;
     main.Window().resize(1440, 900);
     main.Window().show();
     main.Activate();
     main.GoToUISection(UISection::Sync);
-    Await(Delay(500));
-    return AsText(LongestHold([&] { return newcomer.SyncAsync(); }));
+    WaitFor(Delay(500));
+    return FormatMs(MeasureLongestFreeze([&] { return newcomer.SyncAsync(); }));
 }
 
-QString SyncGrowth() {
-    const double quarter = Newcomer(AllBatches / 4).ProcessorTime();
-    return Compared(Newcomer(AllBatches).ProcessorTime(), "a quarter of its size", quarter);
+QString MeasureSyncGrowth() {
+    const double quarter = FirstSync(BatchCount / 4).MeasureCpuTime();
+    return FormatComparison(FirstSync(BatchCount).MeasureCpuTime(), "a quarter of its size", quarter);
 }
 
 } // namespace Velmora

@@ -7,7 +7,7 @@
 #include "runtime/Util.h"
 #include "settings/Options.h"
 #include "shell/MainWindowController.h"
-#include "support/MadeUploads.h"
+#include "support/SampleUploads.h"
 #include "support/SignedIn.h"
 #include "upload/AWS.h"
 #include "upload/Macro_UploadAssets.h"
@@ -19,15 +19,15 @@ namespace Velmora {
 
 namespace {
 
-constexpr int Photos = 100;
+constexpr int PhotoCount = 100;
 constexpr qint64 PhotoSize = 8'000'000;
 
 /// The large catalogue, signed in at a stand-in on a line of 100 MB/s that answers after 30 ms. Files and parts go side
 /// by side.
-class Line {
+class UploadSession {
 public:
-    Line() {
-        agency_.Deploy();
+    UploadSession() {
+        agency_.RedirectClients();
         OpenCatalogue();
         SignIn(agency_);
         agency_.Throttle(100e6, 30);
@@ -40,13 +40,14 @@ public:
     }
 
     void QueuePhotos() {
-        const auto batch = MadeUploads::AddBatch("Photos");
-        for (int i = 0; i < Photos; ++i)
-            Queue(MadeUploads::AddAsset(*batch, QStringLiteral("Photo %1").arg(i), photo_));
+        const auto batch = SampleUploads::AddBatch("Photos");
+        for (int i = 0; i < PhotoCount; ++i)
+            Queue(SampleUploads::AddAsset(*batch, QStringLiteral("Photo %1").arg(i), photo_));
     }
 
     void QueueVideo(qint64 size) {
-        const auto video = MadeUploads::AddAsset(*MadeUploads::AddBatch("Films", BatchType::Video), "Waves", "video");
+        const auto video =
+            SampleUploads::AddAsset(*SampleUploads::AddBatch("Films", BatchType::Video), "Waves", "video");
         QFile::resize(video->LocalCopyFilePath(), size);
         video->SetFileSize(size);
         video->SetFileHash(Util::CalcMD5FileHash(video->LocalCopyFilePath()));
@@ -54,8 +55,8 @@ public:
     }
 
     /// Returns the longest hold.
-    double Upload() {
-        const double hold = LongestHold([] { return Macros::UploadAssets().UploadAsync(); });
+    double UploadAndMeasureFreeze() {
+        const double hold = MeasureLongestFreeze([] { return Macros::UploadAssets().UploadAsync(); });
         for (const auto& asset : queued_)
             if (asset->Status() != AssetStatus::Submitted)
                 qFatal("%s was not submitted", qPrintable(asset->Title()));
@@ -63,16 +64,16 @@ public:
     }
 
     /// The parts of as many photos, whose addresses are signed already.
-    double CurlTime() {
+    double MeasureCurl() {
         QString transfers;
         for (qint64 offset = 0, part = 1; offset < PhotoSize; offset += AWS::ChunkSize, ++part) {
             const QByteArray bytes = photo_.mid(offset, AWS::ChunkSize);
             const QString path = folder_.filePath(QStringLiteral("part%1").arg(part));
-            MadeUploads::WriteFile(path, bytes);
+            SampleUploads::WriteFile(path, bytes);
             const QString digest = AWS::encrypt(bytes);
-            for (int i = 0; i < Photos; ++i) {
+            for (int i = 0; i < PhotoCount; ++i) {
                 const auto target =
-                    agency_.The<ObjectStorage>()->Authorize("curl" + QString::number(i), int(part), digest);
+                    agency_.GetService<ObjectStorage>()->AuthorizePart("curl" + QString::number(i), int(part), digest);
                 transfers +=
                     QStringLiteral("next\nfail\nsilent\nupload-file = \"%1\"\nurl = \"%2\"\nheader = \"Expect:\"\n")
                         .arg(path, target["upload_url"].toString());
@@ -82,8 +83,8 @@ public:
             }
         }
         const QString config = folder_.filePath("transfers");
-        MadeUploads::WriteFile(config, transfers.section('\n', 1).toUtf8());
-        return TimeOf([&] {
+        SampleUploads::WriteFile(config, transfers.section('\n', 1).toUtf8());
+        return MeasureMs([&] {
             if (QProcess::execute("curl", {"--parallel", "--parallel-immediate", "--no-progress-meter", "--fail-early",
                                            "--config", config})
                 != 0)
@@ -99,61 +100,61 @@ private:
 
     const QTemporaryDir folder_;
     AgencyServer agency_{0, folder_.filePath("agency")};
-    const QByteArray photo_ = MadeUploads::Noise(PhotoSize);
+    const QByteArray photo_ = SampleUploads::MakeRandomBytes(PhotoSize);
     std::vector<std::shared_ptr<Asset>> queued_;
 };
 
 } // namespace
 
-QString Upload() {
-    Line line;
+QString MeasureUpload() {
+    UploadSession line;
     line.QueuePhotos();
-    const double time = TimeOf([&] { line.Upload(); });
-    return Compared(time, "curl with only the parts", line.CurlTime());
+    const double time = MeasureMs([&] { line.UploadAndMeasureFreeze(); });
+    return FormatComparison(time, "curl with only the parts", line.MeasureCurl());
 }
 
 /// Until the last file is there. The submissions come after that, and like all steps they start 50 ms apart.
-QString UploadFiles() {
-    Line line;
+QString MeasureFileUpload() {
+    UploadSession line;
     line.QueuePhotos();
     QElapsedTimer watch;
     watch.start();
     QSet<QUuid> sent;
     double time = 0;
     const Connection onChange = Dbs::Assets().CollectionChangedUnthrottled.connect([&](const Assets::Change& change) {
-        if (change.item && change.item->Status() == AssetStatus::QueuedSubmit && sent.size() < Photos) {
+        if (change.item && change.item->Status() == AssetStatus::QueuedSubmit && sent.size() < PhotoCount) {
             sent.insert(change.item->ID());
             time = double(watch.elapsed());
         }
     });
-    line.Upload();
-    if (sent.size() != Photos)
+    line.UploadAndMeasureFreeze();
+    if (sent.size() != PhotoCount)
         qFatal("Not all files were seen to arrive");
-    return Compared(time, "curl with only the parts", line.CurlTime());
+    return FormatComparison(time, "curl with only the parts", line.MeasureCurl());
 }
 
-QString UploadHold() {
+QString MeasureUploadFreeze() {
     Theme::Install();
-    Line line;
+    UploadSession line;
     line.QueuePhotos();
     MainWindowController main;
     main.Window().resize(1440, 900);
     main.Window().show();
     main.Activate();
     main.GoToUISection(UISection::Upload);
-    Await(Delay(2000));
-    return AsText(line.Upload());
+    WaitFor(Delay(2000));
+    return FormatMs(line.UploadAndMeasureFreeze());
 }
 
 /// What the stand-in holds of the parts counts too, since it is in the same process.
-QString UploadMemory() {
-    Line line;
+QString MeasureUploadMemory() {
+    UploadSession line;
     line.QueueVideo(2'000'000'000);
-    const qint64 before = MemoryInUse();
+    const qint64 before = GetMemoryInUse();
     qint64 most = before;
     const Connection onProgress =
-        Macros::UploadAssets().Progressed.connect([&](int) { most = std::max(most, MemoryInUse()); });
-    line.Upload();
+        Macros::UploadAssets().Progressed.connect([&](int) { most = std::max(most, GetMemoryInUse()); });
+    line.UploadAndMeasureFreeze();
     return QStringLiteral("%1 MB").arg((most - before) / 1'000'000);
 }
 

@@ -14,8 +14,8 @@
 #include "runtime/IPlatform.h"
 #include "settings/Admin.h"
 #include "shell/MainWindowController.h"
-#include "support/Await.h"
 #include "support/TestWorld.h"
+#include "support/WaitFor.h"
 
 #include <QLineEdit>
 #include <QPushButton>
@@ -41,39 +41,39 @@ public:
         main_.Window().resize(1440, 900);
         main_.Window().show();
         main_.Activate();
-        openHold_ = LongestHold([&] { return Open(this, section); });
+        openFreeze_ = MeasureLongestFreeze([&] { return Open(this, section); });
         if (List().ItemCount() < leastRecords)
             qFatal("The list shows only %d records", List().ItemCount());
     }
 
     /// How long opening the list has held the window.
-    double OpenHold() const { return openHold_; }
+    double GetOpenFreeze() const { return openFreeze_; }
 
-    auto& List() { return *static_cast<Pane&>(*main_.Pane()).List(); }
+    auto& List() { return *static_cast<Pane&>(*main_.CurrentPane()).List(); }
 
     QLineEdit& SearchField() { return *main_.Window().findChild<QLineEdit*>("searchField"); }
 
-    double SearchHold(const QString& word) {
-        return Median(
+    double MeasureSearchFreeze(const QString& word) {
+        return MeasureMedian(
             [&] {
                 SearchField().clear();
-                return LongestHold([&] { return TypeWord(this, word); });
+                return MeasureLongestFreeze([&] { return TypeWord(this, word); });
             },
             3);
     }
 
-    double SortHold() {
-        return LongestHold([&] { return SortByEachColumn(this); });
+    double MeasureSortFreeze() {
+        return MeasureLongestFreeze([&] { return SortByEachColumn(this); });
     }
 
 private:
     static Task<> Open(ListWindow* window, UISection section) {
         window->main_.GoToUISection(section);
-        co_await Settle(window);
+        co_await WaitForList(window);
     }
 
     /// Lets the window work until the list is whole and drawn.
-    static Task<> Settle(ListWindow* window) {
+    static Task<> WaitForList(ListWindow* window) {
         do
             co_await Delay(30);
         while (!window->List().IsComplete());
@@ -87,7 +87,7 @@ private:
         }
         // The field waits for a pause.
         co_await Delay(1000);
-        co_await Settle(window);
+        co_await WaitForList(window);
     }
 
     static Task<> SortByEachColumn(ListWindow* window) {
@@ -98,12 +98,12 @@ private:
             if (!header.viewport()->rect().contains(place))
                 continue;
             QTest::mouseClick(header.viewport(), Qt::LeftButton, {}, place);
-            co_await Settle(window);
+            co_await WaitForList(window);
         }
     }
 
     MainWindowController main_;
-    double openHold_ = 0;
+    double openFreeze_ = 0;
 };
 
 struct AssetsWindow : ListWindow<AssetListController> {
@@ -119,7 +119,7 @@ struct KeywordsWindow : ListWindow<TermListController> {
 };
 
 /// The list is empty until the keywords' figures are there.
-Task<> Fill(KeywordsWindow* window) {
+Task<> WaitForKeywords(KeywordsWindow* window) {
     while (window->List().ItemCount() < 20'000)
         co_await Delay(30);
 }
@@ -137,14 +137,14 @@ Task<> Scroll(AssetsWindow* window) {
 }
 
 /// Gives the preview its time.
-Task<> Do(std::function<void()> action) {
+Task<> RunAndWaitForPreview(std::function<void()> action) {
     action();
     co_await Delay(1000);
 }
 
 /// Deletes all releases of the list that the window shows.
 Task<> DeleteReleases(MainWindowController* main) {
-    auto& table = static_cast<ReleaseListController&>(*main->Pane()).List()->Table();
+    auto& table = static_cast<ReleaseListController&>(*main->CurrentPane()).List()->Table();
     table.selectAll();
     static_cast<TestPlatform&>(Env::Platform()).answers = {true};
     QTest::keyClick(&table, Qt::Key_Delete);
@@ -154,20 +154,20 @@ Task<> DeleteReleases(MainWindowController* main) {
 
 } // namespace
 
-QString SearchHold() {
-    return AsText(AssetsWindow().SearchHold(QStringLiteral("harbour")));
+QString MeasureSearchFreeze() {
+    return FormatMs(AssetsWindow().MeasureSearchFreeze(QStringLiteral("harbour")));
 }
 
-QString SortHold() {
-    return AsText(AssetsWindow().SortHold());
+QString MeasureSortFreeze() {
+    return FormatMs(AssetsWindow().MeasureSortFreeze());
 }
 
-QString ScrollHold() {
+QString MeasureScrollFreeze() {
     AssetsWindow window;
-    return AsText(Median([&] { return LongestHold([&] { return Scroll(&window); }); }, 3));
+    return FormatMs(MeasureMedian([&] { return MeasureLongestFreeze([&] { return Scroll(&window); }); }, 3));
 }
 
-QString ReleaseDeletionHold() {
+QString MeasureReleaseDeletionFreeze() {
     Theme::Install();
     OpenCatalogue();
     MainWindowController main;
@@ -175,7 +175,7 @@ QString ReleaseDeletionHold() {
     main.Window().show();
     main.Activate();
     main.GoToUISection(UISection::Releases);
-    return AsText(LongestHold([&] { return DeleteReleases(&main); }));
+    return FormatMs(MeasureLongestFreeze([&] { return DeleteReleases(&main); }));
 }
 
 static Task<> DeleteBatch(NSVLTableView* table, QUuid id) {
@@ -188,7 +188,7 @@ static Task<> DeleteBatch(NSVLTableView* table, QUuid id) {
 }
 
 /// One batch with all assets, of which 2,000 are in a review each.
-QString BatchDeletionHold() {
+QString MeasureBatchDeletionFreeze() {
     ListWindow<BatchListController> window(UISection::Batches, 1);
     const auto batch = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
     for (const auto& asset : Dbs::Assets().AsList()) {
@@ -202,10 +202,10 @@ QString BatchDeletionHold() {
         }
     }
     Dbs::Admin().SetActiveBatch(batch);
-    Await(Delay(3000));
+    WaitFor(Delay(3000));
     if (window.List().SelectedItem() != batch || !batch->AllowDelete())
         qFatal("The batch cannot be deleted");
-    return AsText(LongestHold([&] { return DeleteBatch(&window.List().Table(), batch->ID()); }));
+    return FormatMs(MeasureLongestFreeze([&] { return DeleteBatch(&window.List().Table(), batch->ID()); }));
 }
 
 /// Deletes the first batches of the list.
@@ -221,14 +221,14 @@ static Task<> DeleteBatches(NSVLTableView* table, int count) {
 }
 
 /// 200 batches with 20,000 assets.
-QString BatchesDeletionHold() {
+QString MeasureBatchesDeletionFreeze() {
     ListWindow<BatchListController> window(UISection::Batches, 1000);
     auto* table = &window.List().Table();
-    return HoldAndGrowth([&] { return DeleteBatches(table, 50); }, [&] { return DeleteBatches(table, 200); });
+    return MeasureFreezeAndGrowth([&] { return DeleteBatches(table, 50); }, [&] { return DeleteBatches(table, 200); });
 }
 
 /// Queues assets from the list that shows them, and takes them out of the queue again.
-static Task<> QueueAssets(Selected<Asset> assets) {
+static Task<> QueueAndUnqueueAssets(SharedList<Asset> assets) {
     co_await AssetGrid::ExecQueueUpload(assets);
     if (!std::ranges::all_of(*assets, &Asset::IsInQueue))
         qFatal("Not all assets are queued");
@@ -236,7 +236,7 @@ static Task<> QueueAssets(Selected<Asset> assets) {
 }
 
 /// 20,000 new assets, a hundred in each batch.
-QString QueueHold() {
+QString MeasureQueueFreeze() {
     const AssetsWindow window;
     auto assets = Dbs::Assets().AsList();
     assets.resize(20'000);
@@ -249,13 +249,14 @@ QString QueueHold() {
             f.FileOrigPath = QCoreApplication::applicationFilePath();
         });
     }
-    const auto quarter = Select<Asset>({assets.begin(), assets.begin() + 5'000});
-    const auto whole = Select(std::move(assets));
-    return HoldAndGrowth([&] { return QueueAssets(quarter); }, [&] { return QueueAssets(whole); });
+    const auto quarter = MakeSharedList<Asset>({assets.begin(), assets.begin() + 5'000});
+    const auto whole = MakeSharedList(std::move(assets));
+    return MeasureFreezeAndGrowth([&] { return QueueAndUnqueueAssets(quarter); },
+                                  [&] { return QueueAndUnqueueAssets(whole); });
 }
 
 /// Opens the dialog that moves assets, and waits for the one batch that takes any of them.
-static Task<> OpenMove(Selected<Asset> assets) {
+static Task<> OpenMoveDialog(SharedList<Asset> assets) {
     MoveFormController move(*assets);
     move.Window().show();
     const auto* targets = move.Window().findChild<NSVLTableView*>("batchGrid");
@@ -264,15 +265,15 @@ static Task<> OpenMove(Selected<Asset> assets) {
 }
 
 /// All assets, where the portal has closed the batches that were sent.
-QString MoveHold() {
+QString MeasureMoveDialogFreeze() {
     const AssetsWindow window;
     for (const auto& batch : Dbs::Batches())
         if (batch->IsOnKRT())
             batch->Change([](BatchFields& f) { f.Status = BatchStatus::Closed; });
     const auto all = Dbs::Assets().AsList();
-    const auto quarter = Select<Asset>({all.end() - 25'000, all.end()});
-    const auto whole = Select(all);
-    return HoldAndGrowth([&] { return OpenMove(quarter); }, [&] { return OpenMove(whole); });
+    const auto quarter = MakeSharedList<Asset>({all.end() - 25'000, all.end()});
+    const auto whole = MakeSharedList(all);
+    return MeasureFreezeAndGrowth([&] { return OpenMoveDialog(quarter); }, [&] { return OpenMoveDialog(whole); });
 }
 
 /// Confirms the dialog, and waits until the list shows the assets in their new batch.
@@ -281,14 +282,14 @@ static Task<> MoveAll(std::optional<MoveFormController>* move, AssetGridVM* list
     const auto from = last->Batch();
     (*move)->Window().findChild<QPushButton*>("ok")->click();
     move->reset();
-    while (last->Batch() == from || Macros::MoveAssets().HasRun() || !list->IsComplete())
+    while (last->Batch() == from || Macros::MoveAssets().HasActiveRun() || !list->IsComplete())
         co_await Delay(30);
     // Until the list has heard of it all.
     co_await Delay(2000);
 }
 
 /// All assets, selected in their list and unknown to the portal.
-QString MovingHold() {
+QString MeasureMoveFreeze() {
     AssetsWindow window;
     Dbs::Admin().Change([](AdminFields& f) { f.Roles.ReadFromKRT({"lumbre_photo"}); });
     for (const auto& asset : Dbs::Assets().AsList())
@@ -299,32 +300,33 @@ QString MovingHold() {
             f.MasterID.clear();
         });
     window.List().Table().selectAll();
-    Await(Delay(2000));
+    WaitFor(Delay(2000));
     std::optional<MoveFormController> move(std::in_place, window.List().SelectedItems());
     move->Window().show();
-    RunDue();
-    const double hold = LongestHold([&] { return MoveAll(&move, &window.List()); });
+    ProcessDueEvents();
+    const double hold = MeasureLongestFreeze([&] { return MoveAll(&move, &window.List()); });
     const auto moved = window.List().SelectedItems();
     if (moved.size() < 90'000
         || std::ranges::any_of(moved, [&](const auto& asset) { return asset->Batch() != moved.front()->Batch(); }))
         qFatal("They are not in one batch and selected");
-    return AsText(hold);
+    return FormatMs(hold);
 }
 
-QString KeywordsHold() {
+QString MeasureKeywordListFreeze() {
     KeywordsWindow window;
-    const double fillHold = LongestHold([&] { return Fill(&window); });
-    return AsText(
-        std::max({window.OpenHold(), fillHold, window.SearchHold(QStringLiteral("bridge")), window.SortHold()}));
+    const double fillHold = MeasureLongestFreeze([&] { return WaitForKeywords(&window); });
+    return FormatMs(std::max({window.GetOpenFreeze(), fillHold, window.MeasureSearchFreeze(QStringLiteral("bridge")),
+                              window.MeasureSortFreeze()}));
 }
 
 /// The page of the keyword that most assets have.
-QString KeywordPageHold() {
+QString MeasureKeywordPageFreeze() {
     KeywordsWindow window;
-    Await(Fill(&window));
+    WaitFor(WaitForKeywords(&window));
     const auto commonest =
         std::ranges::max(Dbs::Terms().AsList(), {}, [](const auto& term) { return term->Sales().UseCount(); });
-    return AsText(LongestHold([&] { return Do([&] { window.List().SelectItem(commonest); }); }));
+    return FormatMs(
+        MeasureLongestFreeze([&] { return RunAndWaitForPreview([&] { window.List().SelectItem(commonest); }); }));
 }
 
 /// Six months, with 100,000 sales.
@@ -336,40 +338,41 @@ static Task<> DeleteStatements(NSVLTableView* table) {
         co_await Delay(30);
 }
 
-QString StatementDeletionHold() {
+QString MeasureStatementDeletionFreeze() {
     ListWindow<StatementListController> window(UISection::Statements, 60);
-    return AsText(LongestHold([&] { return DeleteStatements(&window.List().Table()); }));
+    return FormatMs(MeasureLongestFreeze([&] { return DeleteStatements(&window.List().Table()); }));
 }
 
-QString SalesOpenHold() {
-    return AsText(SalesWindow().OpenHold());
+QString MeasureSalesOpenFreeze() {
+    return FormatMs(SalesWindow().GetOpenFreeze());
 }
 
-QString SalesSearchHold() {
-    return AsText(SalesWindow().SearchHold(QStringLiteral("lumbre")));
+QString MeasureSalesSearchFreeze() {
+    return FormatMs(SalesWindow().MeasureSearchFreeze(QStringLiteral("lumbre")));
 }
 
-QString SalesSortHold() {
-    return AsText(SalesWindow().SortHold());
+QString MeasureSalesSortFreeze() {
+    return FormatMs(SalesWindow().MeasureSortFreeze());
 }
 
 /// Selecting all of them, and then one.
-QString SalesSelectHold() {
+QString MeasureSalesSelectFreeze() {
     SalesWindow window;
     auto& table = window.List().Table();
-    const double all = LongestHold([&] { return Do([&] { table.selectAll(); }); });
-    return AsText(std::max(all, LongestHold([&] { return Do([&] { table.SelectRow(0); }); })));
+    const double all = MeasureLongestFreeze([&] { return RunAndWaitForPreview([&] { table.selectAll(); }); });
+    return FormatMs(
+        std::max(all, MeasureLongestFreeze([&] { return RunAndWaitForPreview([&] { table.SelectRow(0); }); })));
 }
 
 static Task<> CopySelected(SaleGridVM* list, TestPlatform* platform) {
-    list->Run(SaleGridCommand::Copy);
+    list->RunIfAllowed(SaleGridCommand::Copy);
     while (platform->clipboard.isEmpty())
         co_await Delay(5);
 }
 
 static Task<> ExportSelected(SaleGridVM* list, TestPlatform* platform) {
-    list->Run(SaleGridCommand::Export);
-    ExportFormController dialog(platform->exported);
+    list->RunIfAllowed(SaleGridCommand::Export);
+    ExportFormController dialog(platform->itemsToExport);
     dialog.Window().show();
     dialog.Window().findChild<QPushButton*>("ok")->click();
     while (dialog.Window().isVisible())
@@ -377,38 +380,39 @@ static Task<> ExportSelected(SaleGridVM* list, TestPlatform* platform) {
 }
 
 /// All sales go to the clipboard, and to a file.
-QString SalesTakeHold() {
+QString MeasureSalesCopyAndExportFreeze() {
     SalesWindow window;
     auto* platform = static_cast<TestPlatform*>(&Env::Platform());
     const QTemporaryDir folder;
     platform->exportPath = folder.filePath("sales.csv");
     window.List().Table().selectAll();
-    Await(Delay(1000));
-    const double copy = LongestHold([&] { return CopySelected(&window.List(), platform); });
-    return AsText(std::max(copy, LongestHold([&] { return ExportSelected(&window.List(), platform); })));
+    WaitFor(Delay(1000));
+    const double copy = MeasureLongestFreeze([&] { return CopySelected(&window.List(), platform); });
+    return FormatMs(std::max(copy, MeasureLongestFreeze([&] { return ExportSelected(&window.List(), platform); })));
 }
 
 /// Every so many rows are selected, as a search leaves them that is cleared after Select All. They are shown, sorted by
 /// each column, and make place for all.
 template <typename Window>
-static double ScatteredHoldOf(int distance) {
+static double MeasureScatteredSelection(int distance) {
     Window window;
     auto& table = window.List().Table();
     std::vector<int> rows;
     for (int row = 0; row < window.List().ItemCount(); row += distance)
         rows.push_back(row);
     table.SelectRows(rows);
-    Await(Delay(1000));
-    const double repaint = LongestHold([&] { return Do([&] { table.viewport()->update(); }); });
-    const double sort = window.SortHold();
-    const double all = LongestHold([&] { return Do([&] { table.selectAll(); }); });
+    WaitFor(Delay(1000));
+    const double repaint =
+        MeasureLongestFreeze([&] { return RunAndWaitForPreview([&] { table.viewport()->update(); }); });
+    const double sort = window.MeasureSortFreeze();
+    const double all = MeasureLongestFreeze([&] { return RunAndWaitForPreview([&] { table.selectAll(); }); });
     qInfo("%d pieces: repaint %.1f ms, sort %.1f ms, all %.1f ms", int(rows.size()), repaint, sort, all);
     return std::max({repaint, sort, all});
 }
 
-QString ScatteredHold() {
-    const double assets = ScatteredHoldOf<AssetsWindow>(3);
-    return AsText(std::max(assets, ScatteredHoldOf<SalesWindow>(20)));
+QString MeasureScatteredSelectionFreeze() {
+    const double assets = MeasureScatteredSelection<AssetsWindow>(3);
+    return FormatMs(std::max(assets, MeasureScatteredSelection<SalesWindow>(20)));
 }
 
 } // namespace Velmora

@@ -13,28 +13,28 @@ namespace Velmora {
 
 namespace {
 
-QAccessible::Id reportedPart = 0;
+QAccessible::Id reportedPartID = 0;
 
 /// Returns nullptr while the control is being destroyed.
-AccessibleParts* PartsOf(QWidget* control) {
+AccessibleParts* AsAccessibleParts(QWidget* control) {
     return qobject_cast<AccessibleParts*>(control);
 }
 
-int PartCountOf(QWidget* control) {
-    AccessibleParts* parts = PartsOf(control);
+int CountParts(QWidget* control) {
+    AccessibleParts* parts = AsAccessibleParts(control);
     return parts ? parts->PartCount() : 0;
 }
 
 /// The accessible object of one part. It keeps what it first told, because screen readers remember that, too.
-class PartObject final : public QAccessibleInterface, public QAccessibleActionInterface {
+class AccessiblePartObject final : public QAccessibleInterface, public QAccessibleActionInterface {
 public:
-    PartObject(QWidget& control, int number, AccessiblePart part)
+    AccessiblePartObject(QWidget& control, int number, AccessiblePart part)
         : Number(number), Part(std::move(part)), control_(&control) {}
 
     const int Number;
     const AccessiblePart Part;
 
-    bool isValid() const override { return Number < PartCountOf(control_); }
+    bool isValid() const override { return Number < CountParts(control_); }
 
     QObject* object() const override { return nullptr; }
 
@@ -59,7 +59,7 @@ public:
     QRect rect() const override {
         if (!isValid())
             return {};
-        const QRect frame = PartsOf(control_)->FrameOfPart(Number);
+        const QRect frame = AsAccessibleParts(control_)->FrameOfPart(Number);
         return {control_->mapToGlobal(frame.topLeft()), frame.size()};
     }
 
@@ -74,9 +74,9 @@ public:
         state.checkStateMixed = Part.checked == Qt::PartiallyChecked;
         state.disabled = !Part.isEnabled || !control_->isEnabled();
         state.focusable = Part.isEnabled;
-        state.focused = control_->hasFocus() && PartsOf(control_)->FocusedPart() == Number;
+        state.focused = control_->hasFocus() && AsAccessibleParts(control_)->FocusedPart() == Number;
         state.invisible = !control_->isVisible();
-        state.offscreen = !control_->rect().intersects(PartsOf(control_)->FrameOfPart(Number));
+        state.offscreen = !control_->rect().intersects(AsAccessibleParts(control_)->FrameOfPart(Number));
         return state;
     }
 
@@ -93,7 +93,7 @@ public:
 
     void doAction(const QString& action) override {
         if (action == pressAction() && isValid())
-            PartsOf(control_)->PressPart(Number);
+            AsAccessibleParts(control_)->PressPart(Number);
     }
 
     QStringList keyBindingsForAction(const QString&) const override { return {}; }
@@ -103,66 +103,67 @@ private:
 };
 
 /// The accessible object of the control itself.
-class PartedControl final : public QAccessibleWidget {
+class AccessibleControlObject final : public QAccessibleWidget {
 public:
-    explicit PartedControl(QWidget* control) : QAccessibleWidget(control, QAccessible::Grouping) {}
+    explicit AccessibleControlObject(QWidget* control) : QAccessibleWidget(control, QAccessible::Grouping) {}
 
-    ~PartedControl() override {
-        for (const QAccessible::Id part : std::as_const(parts_))
+    ~AccessibleControlObject() override {
+        for (const QAccessible::Id part : std::as_const(partIDs_))
             QAccessible::deleteAccessibleInterface(part);
     }
 
-    int childCount() const override { return PartCountOf(widget()); }
+    int childCount() const override { return CountParts(widget()); }
 
     /// A part that has changed gets a new object. Screen readers would go on reading the former text of the old one.
     QAccessibleInterface* child(int number) const override {
         if (number < 0 || number >= childCount())
             return nullptr;
-        AccessiblePart part = PartsOf(widget())->PartAt(number);
-        QAccessible::Id& id = parts_[number];
-        auto* object = id ? static_cast<PartObject*>(QAccessible::accessibleInterface(id)) : nullptr;
+        AccessiblePart part = AsAccessibleParts(widget())->PartAt(number);
+        QAccessible::Id& id = partIDs_[number];
+        auto* object = id ? static_cast<AccessiblePartObject*>(QAccessible::accessibleInterface(id)) : nullptr;
         if (object && object->Part == part)
             return object;
         if (object)
             QAccessible::deleteAccessibleInterface(id);
-        object = new PartObject(*widget(), number, std::move(part));
+        object = new AccessiblePartObject(*widget(), number, std::move(part));
         id = QAccessible::registerAccessibleInterface(object);
         return object;
     }
 
     int indexOfChild(const QAccessibleInterface* child) const override {
         // Widgets inside of the control may ask, too. They are no parts.
-        return child && !child->object() ? static_cast<const PartObject*>(child)->Number : -1;
+        return child && !child->object() ? static_cast<const AccessiblePartObject*>(child)->Number : -1;
     }
 
     QAccessibleInterface* childAt(int x, int y) const override {
         const QPoint point = widget()->mapFromGlobal(QPoint(x, y));
         for (int number = 0; number < childCount(); ++number)
-            if (PartsOf(widget())->FrameOfPart(number).contains(point))
+            if (AsAccessibleParts(widget())->FrameOfPart(number).contains(point))
                 return child(number);
         return nullptr;
     }
 
     QAccessibleInterface* focusChild() const override {
-        return widget()->hasFocus() && childCount() > 0 ? child(PartsOf(widget())->FocusedPart()) : nullptr;
+        return widget()->hasFocus() && childCount() > 0 ? child(AsAccessibleParts(widget())->FocusedPart()) : nullptr;
     }
 
 private:
-    mutable QHash<int, QAccessible::Id> parts_;
+    mutable QHash<int, QAccessible::Id> partIDs_;
 };
 
-QAccessibleInterface* MakePartedControl(const QString&, QObject* object) {
-    return qobject_cast<AccessibleParts*>(object) ? new PartedControl(static_cast<QWidget*>(object)) : nullptr;
+QAccessibleInterface* MakeAccessibleControlObject(const QString&, QObject* object) {
+    return qobject_cast<AccessibleParts*>(object) ? new AccessibleControlObject(static_cast<QWidget*>(object))
+                                                  : nullptr;
 }
 
 } // namespace
 
 void AccessibleParts::InstallFactory() {
-    QAccessible::installFactory(MakePartedControl);
+    QAccessible::installFactory(MakeAccessibleControlObject);
 }
 
 void ReportFocusedPart(QWidget& control) {
-    if (!QAccessible::isActive() || !(PartsOf(&control) || qobject_cast<QAbstractItemView*>(&control)))
+    if (!QAccessible::isActive() || !(AsAccessibleParts(&control) || qobject_cast<QAbstractItemView*>(&control)))
         return;
     // Qt itself reports the control, but only after its focusInEvent. A screen reader follows the latest report.
     QMetaObject::invokeMethod(
@@ -171,16 +172,16 @@ void ReportFocusedPart(QWidget& control) {
             QAccessibleInterface* part =
                 control.hasFocus() ? QAccessible::queryAccessibleInterface(&control)->focusChild() : nullptr;
             // A list without a current row returns itself.
-            if (!part || part->object() || QAccessible::uniqueId(part) == reportedPart)
+            if (!part || part->object() || QAccessible::uniqueId(part) == reportedPartID)
                 return;
-            reportedPart = QAccessible::uniqueId(part);
+            reportedPartID = QAccessible::uniqueId(part);
             QAccessibleEvent event(part, QAccessible::Focus);
             QAccessible::updateAccessibility(&event);
         },
         Qt::QueuedConnection);
 }
 
-void RenewNames(QWidget& control) {
+void ReportAccessibleNames(QWidget& control) {
     if (!QAccessible::isActive())
         return;
     const auto renew = [](QAccessibleInterface* named) {
@@ -199,8 +200,8 @@ void RenewNames(QWidget& control) {
 }
 
 void ReportNewFocus(QWidget& control) {
-    RenewNames(control);
-    reportedPart = 0;
+    ReportAccessibleNames(control);
+    reportedPartID = 0;
     ReportFocusedPart(control);
 }
 

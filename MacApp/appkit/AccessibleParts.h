@@ -45,7 +45,7 @@ void ReportFocusedPart(QWidget& control);
 
 /// Tells screen readers the current names of a drop-down, of a tab bar or of a list's current row. They remember names,
 /// so call it before they read one that may have changed.
-void RenewNames(QWidget& control);
+void ReportAccessibleNames(QWidget& control);
 
 /// Does both when a control gets the focus. The application calls it for all controls.
 void ReportNewFocus(QWidget& control);

@@ -57,7 +57,7 @@ void Say(const QString& text) {
 
 } // namespace
 
-void Announce(const QString& text) {
+void AnnounceToScreenReader(const QString& text) {
     if (!QAccessible::isActive() || text.isEmpty())
         return;
     // At the end of a sync, for example, the focused button changes its name to “Start Sync”. Screen readers say that

@@ -5,6 +5,6 @@
 namespace Velmora {
 
 /// Lets a screen reader say a text that stands nowhere near the keyboard focus.
-void Announce(const QString& text);
+void AnnounceToScreenReader(const QString& text);
 
 } // namespace Velmora

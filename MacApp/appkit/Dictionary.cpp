@@ -30,29 +30,29 @@ std::shared_ptr<const Dictionary> Dictionary::Load(const QString& language) {
 }
 
 Dictionary::Dictionary(const QString& path)
-    : words_(std::make_unique<Hunspell>(QFile::encodeName(path + ".aff").constData(),
-                                        QFile::encodeName(path + ".dic").constData())),
-      encoding_(QByteArray::fromStdString(words_->get_dict_encoding())) {
+    : hunspell_(std::make_unique<Hunspell>(QFile::encodeName(path + ".aff").constData(),
+                                           QFile::encodeName(path + ".dic").constData())),
+      encoding_(QByteArray::fromStdString(hunspell_->get_dict_encoding())) {
     if (!QStringEncoder(encoding_.constData()).isValid())
         encoding_ = "ISO-8859-1";
 }
 
 Dictionary::~Dictionary() = default;
 
-std::string Dictionary::Encoded(QString word) const {
+std::string Dictionary::EncodeWord(QString word) const {
     word.replace(u'’', u'\'');
     return QByteArray(QStringEncoder(encoding_.constData()).encode(word)).toStdString();
 }
 
 bool Dictionary::Knows(const QString& word) const {
     const std::scoped_lock lock(mutex_);
-    return words_->spell(Encoded(word));
+    return hunspell_->spell(EncodeWord(word));
 }
 
-QStringList Dictionary::Guesses(const QString& word) const {
+QStringList Dictionary::GetGuesses(const QString& word) const {
     const std::scoped_lock lock(mutex_);
     QStringList guesses;
-    for (const std::string& guess : words_->suggest(Encoded(word)))
+    for (const std::string& guess : hunspell_->suggest(EncodeWord(word)))
         guesses << QString(QStringDecoder(encoding_.constData()).decode(QByteArrayView(guess)));
     return guesses;
 }

@@ -22,12 +22,12 @@ public:
     bool Knows(const QString& word) const;
 
     /// What may have been meant, the likeliest first. It is slow.
-    QStringList Guesses(const QString& word) const;
+    QStringList GetGuesses(const QString& word) const;
 
 private:
-    std::string Encoded(QString word) const;
+    std::string EncodeWord(QString word) const;
 
-    std::unique_ptr<Hunspell> words_;
+    std::unique_ptr<Hunspell> hunspell_;
     QByteArray encoding_;
     mutable std::mutex mutex_;
 };

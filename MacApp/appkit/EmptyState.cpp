@@ -44,7 +44,7 @@ EmptyState::EmptyState(QWidget* parent)
     column->addStretch(5);
 }
 
-void EmptyState::SetImage(const QString& name, NSImage::Ink ink) {
+void EmptyState::SetImage(const QString& name, NSImage::Color ink) {
     image_->SetImage(NSImage::Named(name, ink));
 }
 

@@ -6,11 +6,11 @@ namespace Velmora {
 
 namespace {
 
-std::function<void(std::exception_ptr)> onFailure;
+std::function<void(std::exception_ptr)> failureHandler;
 
 } // namespace
 
-void Guarded(const std::function<void()>& action) {
+void RunGuarded(const std::function<void()>& action) {
     std::exception_ptr failure;
     try {
         action();
@@ -19,14 +19,14 @@ void Guarded(const std::function<void()>& action) {
     }
     if (!failure)
         return;
-    if (onFailure)
-        onFailure(failure);
+    if (failureHandler)
+        failureHandler(failure);
     else
-        qWarning("An action failed: %s", qPrintable(MessageOf(failure)));
+        qWarning("An action failed: %s", qPrintable(GetMessage(failure)));
 }
 
-void OnGuardedFailure(std::function<void(std::exception_ptr)> handler) {
-    onFailure = std::move(handler);
+void SetGuardedFailureHandler(std::function<void(std::exception_ptr)> handler) {
+    failureHandler = std::move(handler);
 }
 
 } // namespace Velmora

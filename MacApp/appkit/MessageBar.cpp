@@ -12,7 +12,7 @@ namespace Velmora {
 MessageBar::MessageBar(QWidget* parent) : QFrame(parent), text_(new NSLabel(this)) {
     auto* image = new NSImageView(this);
     image->setFixedSize(16, 16);
-    image->SetImage(NSImage::Named(QStringLiteral("Warning"), NSImage::Ink::Warning));
+    image->SetImage(NSImage::Named(QStringLiteral("Warning"), NSImage::Color::Warning));
     text_->setWordWrap(true);
 
     auto* row = new QHBoxLayout(this);

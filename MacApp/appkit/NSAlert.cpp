@@ -23,24 +23,24 @@ namespace {
 constexpr int TextWidth = 380;
 constexpr int ImageSize = 32;
 /// What the heading, the buttons and the window's frame need of the screen's height.
-constexpr int RoomForTheRest = 200;
+constexpr int ReservedHeight = 200;
 constexpr qint64 TypingPauseMs = 500;
 
-QIcon ImageFor(AlertStyle style) {
+QIcon GetAlertIcon(AlertStyle style) {
     switch (style) {
     case AlertStyle::Warning:
-        return NSImage::Named(QStringLiteral("Warning"), NSImage::Ink::Warning);
+        return NSImage::Named(QStringLiteral("Warning"), NSImage::Color::Warning);
     case AlertStyle::Critical:
-        return NSImage::Named(QStringLiteral("Critical"), NSImage::Ink::Error);
+        return NSImage::Named(QStringLiteral("Critical"), NSImage::Color::Error);
     case AlertStyle::Information:
         break;
     }
-    return NSImage::Named(QStringLiteral("Information"), NSImage::Ink::Accent);
+    return NSImage::Named(QStringLiteral("Information"), NSImage::Color::Accent);
 }
 
 /// A text that can be selected, and scrolled where the screen has no room for all of it. Unlike a label it breaks a
 /// long address or file name wherever it has to.
-QTextEdit* MakeBody(const QString& message, QWidget* parent) {
+QTextEdit* MakeMessageText(const QString& message, QWidget* parent) {
     auto* body = new QTextEdit(parent);
     body->setPlainText(message);
     body->setTextInteractionFlags(Qt::TextSelectableByMouse);
@@ -52,7 +52,7 @@ QTextEdit* MakeBody(const QString& message, QWidget* parent) {
     body->setLineWrapMode(QTextEdit::FixedPixelWidth);
     body->setLineWrapColumnOrWidth(TextWidth);
     const int height = int(std::ceil(body->document()->size().height()));
-    const int room = parent->screen()->availableSize().height() - RoomForTheRest;
+    const int room = parent->screen()->availableSize().height() - ReservedHeight;
     body->setFixedSize(TextWidth, std::min(height, room));
     if (height > room) {
         body->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn);
@@ -65,7 +65,7 @@ QTextEdit* MakeBody(const QString& message, QWidget* parent) {
 } // namespace
 
 NSAlert::NSAlert(const QString& heading, const QString& message, AlertStyle style, QWidget* parent)
-    : QDialog(parent), body_(MakeBody(message, this)), buttons_(new QHBoxLayout) {
+    : QDialog(parent), body_(MakeMessageText(message, this)), buttons_(new QHBoxLayout) {
     setWindowTitle(Env::SoftName());
     setWindowModality(Qt::ApplicationModal);
     // When the alert opens, a screen reader reads this and the focused button, but not the text between them.
@@ -73,7 +73,7 @@ NSAlert::NSAlert(const QString& heading, const QString& message, AlertStyle styl
 
     auto* image = new NSImageView(this);
     image->setFixedSize(ImageSize, ImageSize);
-    image->SetImage(ImageFor(style));
+    image->SetImage(GetAlertIcon(style));
 
     auto* texts = new QVBoxLayout;
     texts->setSpacing(6);
@@ -108,24 +108,24 @@ void NSAlert::SetMessage(const QString& message) {
 
 void NSAlert::AddButton(const QString& title) {
     auto* button = new NSButton(this);
-    button->setText(ControlText(title));
+    button->setText(EscapeAmpersands(title));
     button->setMinimumWidth(88);
-    button->setDefault(count_ == 0);
-    button->Activated.connect([this, number = count_] {
-        pressed_ = number;
+    button->setDefault(buttonCount_ == 0);
+    button->Activated.connect([this, number = buttonCount_] {
+        pressedButton_ = number;
         accept();
     });
     button->installEventFilter(this);
-    buttons_->insertWidget(count_++, button);
-    if (count_ == 1)
+    buttons_->insertWidget(buttonCount_++, button);
+    if (buttonCount_ == 1)
         button->setFocus();
 }
 
 int NSAlert::RunModal() {
-    pressed_ = -1;
-    sinceKey_.start();
+    pressedButton_ = -1;
+    sinceLastKeyPress_.start();
     exec();
-    return pressed_;
+    return pressedButton_;
 }
 
 /// A message may come up while the user is typing, who would close it unread. Whoever types on in a question after Tab
@@ -133,8 +133,8 @@ int NSAlert::RunModal() {
 bool NSAlert::eventFilter(QObject*, QEvent* event) {
     if (event->type() != QEvent::KeyPress)
         return false;
-    if (count_ == 1)
-        return sinceKey_.restart() < TypingPauseMs;
+    if (buttonCount_ == 1)
+        return sinceLastKeyPress_.restart() < TypingPauseMs;
     const auto& key = static_cast<const QKeyEvent&>(*event);
     const QString text = key.text().trimmed();
     // Qt would take these two, which are meant for a list, for the way to the next button.

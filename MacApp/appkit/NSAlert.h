@@ -31,9 +31,9 @@ protected:
 private:
     QTextEdit* body_;
     QHBoxLayout* buttons_;
-    int count_ = 0;
-    int pressed_ = -1;
-    QElapsedTimer sinceKey_;
+    int buttonCount_ = 0;
+    int pressedButton_ = -1;
+    QElapsedTimer sinceLastKeyPress_;
 };
 
 } // namespace Velmora

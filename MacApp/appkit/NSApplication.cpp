@@ -17,7 +17,7 @@ namespace Velmora {
 
 namespace {
 
-bool BringsFiles(const QEvent& event) {
+bool IsFileDrag(const QEvent& event) {
     switch (event.type()) {
     case QEvent::DragEnter:
     case QEvent::DragMove:
@@ -108,11 +108,11 @@ bool NSApplication::notify(QObject* receiver, QEvent* event) {
     if (isKey && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Alt && activeWindow())
         activeWindow()->update();
     // The main window takes files before any widget in it can. A text field would take their names as text.
-    if (BringsFiles(*event) && receiver->isWidgetType()) {
+    if (IsFileDrag(*event) && receiver->isWidgetType()) {
         event->ignore();
         return true;
     }
-    if (clicks_.AreMeantElsewhere(*receiver, *event))
+    if (clickFilter_.FilterEvent(*receiver, *event))
         return true;
     if (receiver->isWidgetType()) {
         auto& widget = static_cast<QWidget&>(*receiver);
@@ -126,7 +126,7 @@ bool NSApplication::notify(QObject* receiver, QEvent* event) {
             QMetaObject::invokeMethod(&widget, [&widget] { ShowToolTipOfIcon(widget); }, Qt::QueuedConnection);
     }
     bool handled = true;
-    Guarded([&] { handled = QApplication::notify(receiver, event); });
+    RunGuarded([&] { handled = QApplication::notify(receiver, event); });
     return handled;
 }
 

@@ -1,12 +1,12 @@
 #pragma once
 
-#include "appkit/Clicks.h"
+#include "appkit/ClickFilter.h"
 
 #include <QApplication>
 
 namespace Velmora {
 
-/// The application object. Whatever is thrown while an event is handled ends here (see OnGuardedFailure).
+/// The application object. Whatever is thrown while an event is handled ends here (see SetGuardedFailureHandler).
 class NSApplication final : public QApplication {
 public:
     NSApplication(int& argc, char** argv);
@@ -18,7 +18,7 @@ private:
     /// may have followed. A late Alt would close the menu that Alt+F has just opened, or open the menu bar after Alt+K.
     bool IsLateAlt(const QObject& receiver, const QEvent& event);
 
-    Clicks clicks_;
+    ClickFilter clickFilter_;
     /// Whether the latest key event that came from the user was the press of Alt.
     bool altIsLatestKey_ = false;
 };

@@ -8,7 +8,7 @@
 
 namespace Velmora {
 
-NSComboBox::NSComboBox(QWidget* parent) : ListField(parent) {
+NSComboBox::NSComboBox(QWidget* parent) : DropDownField(parent) {
     setEditable(true);
     setInsertPolicy(NoInsert);
     // Completing would enter what nobody typed.
@@ -21,18 +21,18 @@ NSComboBox::NSComboBox(QWidget* parent) : ListField(parent) {
 
 void NSComboBox::AddProposal(const QString& text) {
     proposals_ << text;
-    isFilled_ = false;
+    isListFilled_ = false;
     update();
 }
 
 void NSComboBox::RemoveAllProposals() {
     proposals_.clear();
-    isFilled_ = false;
+    isListFilled_ = false;
     update();
 }
 
 void NSComboBox::showPopup() {
-    if (!std::exchange(isFilled_, true)) {
+    if (!std::exchange(isListFilled_, true)) {
         // Qt's list writes its own choice into the field while it is filled.
         const QString text = currentText();
         clear();
@@ -42,7 +42,7 @@ void NSComboBox::showPopup() {
     }
     if (proposals_.isEmpty())
         return;
-    ListField::showPopup();
+    DropDownField::showPopup();
 }
 
 void NSComboBox::initStyleOption(QStyleOptionComboBox* option) const {
@@ -50,7 +50,7 @@ void NSComboBox::initStyleOption(QStyleOptionComboBox* option) const {
     option->subControls.setFlag(QStyle::SC_ComboBoxArrow, !proposals_.isEmpty());
 }
 
-bool NSComboBox::TypeIntoList(QKeyEvent& key) {
+bool NSComboBox::HandleListKey(QKeyEvent& key) {
     if (key.text().isEmpty())
         return false;
     hidePopup();

@@ -1,13 +1,13 @@
 #pragma once
 
-#include "appkit/ListField.h"
+#include "appkit/DropDownField.h"
 #include "base/Event.h"
 
 namespace Velmora {
 
 /// A field for a short text, with a list of proposals for it. The list never touches the text by itself, and is
 /// filled only when it is opened.
-class NSComboBox : public ListField {
+class NSComboBox : public DropDownField {
 public:
     explicit NSComboBox(QWidget* parent = nullptr);
 
@@ -32,12 +32,12 @@ protected:
     void initStyleOption(QStyleOptionComboBox* option) const override;
 
     /// Text is for the field, also while the list is open.
-    bool TypeIntoList(QKeyEvent& key) override;
+    bool HandleListKey(QKeyEvent& key) override;
 
 private:
     QStringList proposals_;
     /// Whether the list has them yet.
-    bool isFilled_ = true;
+    bool isListFilled_ = true;
 };
 
 } // namespace Velmora

@@ -10,10 +10,10 @@ namespace Velmora {
 class NSImage {
 public:
     /// The colour of what a drawing leaves open.
-    enum class Ink { Text, Secondary, Faint, Accent, OnAccent, Success, Warning, Error };
+    enum class Color { Text, Secondary, Faint, Accent, OnAccent, Success, Warning, Error };
 
     /// An icon by its file name without extension. A null icon when there is no such file.
-    static QIcon Named(const QString& name, Ink ink = Ink::Text);
+    static QIcon Named(const QString& name, Color ink = Color::Text);
 };
 
 } // namespace Velmora

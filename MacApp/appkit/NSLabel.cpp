@@ -28,7 +28,7 @@ bool IsCut(const QLabel& label) {
 }
 
 /// A text without enough room gives way to its shorter form, or its lines end in an ellipsis, not in half a letter.
-void PaintShortened(QLabel& label, const QString& shorter) {
+void PaintShortenedIfTooLong(QLabel& label, const QString& shorter) {
     const QRect room = label.contentsRect();
     QStringList lines = (shorter.isEmpty() ? label.text() : shorter).split('\n');
     for (QString& line : lines)
@@ -60,18 +60,18 @@ void NSLabel::SetShorterText(const QString& text) {
 void NSLabel::SetSecondary(bool secondary) {
     secondary_ = secondary;
     if (secondary && !onTheme_.connected())
-        onTheme_ = Theme::Changed.connect([this] { UpdateInk(); });
-    UpdateInk();
+        onTheme_ = Theme::Changed.connect([this] { UpdateTextColor(); });
+    UpdateTextColor();
 }
 
-void NSLabel::SetInk(std::function<std::optional<QColor>()> ink) {
-    ink_ = std::move(ink);
-    onTheme_ = Theme::Changed.connect([this] { UpdateInk(); });
-    UpdateInk();
+void NSLabel::SetTextColor(std::function<std::optional<QColor>()> ink) {
+    getTextColor_ = std::move(ink);
+    onTheme_ = Theme::Changed.connect([this] { UpdateTextColor(); });
+    UpdateTextColor();
 }
 
-void NSLabel::UpdateInk() {
-    const std::optional<QColor> ink = ink_ ? ink_() : std::nullopt;
+void NSLabel::UpdateTextColor() {
+    const std::optional<QColor> ink = getTextColor_ ? getTextColor_() : std::nullopt;
     QPalette inks;
     // Which of them counts depends on the ground.
     if (ink || secondary_)
@@ -90,11 +90,11 @@ bool NSLabel::event(QEvent* event) {
             SetSecondary(property("secondary").toBool());
     }
     if (event->type() == QEvent::Paint && IsCut(*this)) {
-        PaintShortened(*this, shorterText_);
+        PaintShortenedIfTooLong(*this, shorterText_);
         return true;
     }
     if (event->type() == QEvent::ToolTip && toolTip().isEmpty() && IsCut(*this)) {
-        QToolTip::showText(static_cast<QHelpEvent*>(event)->globalPos(), ToolTipText(text()), this);
+        QToolTip::showText(static_cast<QHelpEvent*>(event)->globalPos(), EscapeToolTip(text()), this);
         return true;
     }
     return QLabel::event(event);

@@ -25,17 +25,17 @@ public:
     void SetShorterText(const QString& text);
 
     /// The color is asked for again when the theme changes. None is the label's usual one.
-    void SetInk(std::function<std::optional<QColor>()> ink);
+    void SetTextColor(std::function<std::optional<QColor>()> ink);
 
 protected:
     bool event(QEvent* event) override;
 
 private:
-    void UpdateInk();
+    void UpdateTextColor();
 
     QString shorterText_;
     bool secondary_ = false;
-    std::function<std::optional<QColor>()> ink_;
+    std::function<std::optional<QColor>()> getTextColor_;
     Connection onTheme_;
 };
 

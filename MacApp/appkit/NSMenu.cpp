@@ -15,7 +15,7 @@ NSMenuItem::NSMenuItem(QObject* parent) : QAction(parent) {
 }
 
 void NSMenuItem::SetTitle(const QString& title) {
-    setText(ControlText(title));
+    setText(EscapeAmpersands(title));
 }
 
 void NSMenuItem::SetAction(std::function<void()> action) {
@@ -24,7 +24,7 @@ void NSMenuItem::SetAction(std::function<void()> action) {
 }
 
 void NSMenu::SetTitle(const QString& title) {
-    setTitle('&' + ControlText(title));
+    setTitle('&' + EscapeAmpersands(title));
 }
 
 } // namespace Velmora

@@ -25,7 +25,7 @@ void NSOutlineView::ReloadData() {
     viewport()->update();
 }
 
-QList<QModelIndex> NSOutlineView::Rows() const {
+QList<QModelIndex> NSOutlineView::GetRows() const {
     QList<QModelIndex> rows;
     for (int group = 0; group < model()->rowCount(); ++group) {
         rows << model()->index(group, 0);
@@ -37,11 +37,11 @@ QList<QModelIndex> NSOutlineView::Rows() const {
 
 int NSOutlineView::SelectedRow() const {
     const auto selected = selectionModel()->selectedIndexes();
-    return selected.isEmpty() ? -1 : int(Rows().indexOf(selected.constFirst()));
+    return selected.isEmpty() ? -1 : int(GetRows().indexOf(selected.constFirst()));
 }
 
 void NSOutlineView::SelectRow(int row) {
-    setCurrentIndex(Rows().value(row));
+    setCurrentIndex(GetRows().value(row));
 }
 
 } // namespace Velmora

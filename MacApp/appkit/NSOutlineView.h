@@ -20,7 +20,7 @@ protected:
     void resizeEvent(QResizeEvent* event) override;
 
 private:
-    QList<QModelIndex> Rows() const;
+    QList<QModelIndex> GetRows() const;
 };
 
 } // namespace Velmora

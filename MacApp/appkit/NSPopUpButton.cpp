@@ -9,75 +9,75 @@
 
 namespace Velmora {
 
-NSPopUpButton::NSPopUpButton(QWidget* parent) : ListField(parent) {
+NSPopUpButton::NSPopUpButton(QWidget* parent) : DropDownField(parent) {
     ConnectGuarded(this, &QComboBox::activated, this, [this] { Activated(); });
 }
 
-bool NSPopUpButton::IsForSearch(const QKeyEvent& key) const {
+bool NSPopUpButton::IsSearchKey(const QKeyEvent& key) const {
     if (key.key() == Qt::Key_Space || key.key() == Qt::Key_Backspace)
         return IsSearching();
     return !key.text().isEmpty() && key.text().front().isPrint();
 }
 
-void NSPopUpButton::Search(const QString& letter, int from) {
+void NSPopUpButton::ContinueSearch(const QString& letter, int from) {
     if (!IsSearching()) {
-        typed_.clear();
-        beforeTyping_ = from;
+        typedText_.clear();
+        indexBeforeTyping_ = from;
     }
     if (letter == "\b")
-        typed_.chop(1);
+        typedText_.chop(1);
     else
-        typed_ += letter;
-    lastLetter_.start();
+        typedText_ += letter;
+    sinceLastLetter_.start();
     // The same letter again and again goes through all that begin with it. What is typed on is looked for from the
     // top, but for the first item, which mostly stands for none ("Choose…"). A whole name means that item.
-    const QString first = typed_.left(1);
-    const bool isOneLetter = typed_.count(first, Qt::CaseInsensitive) == typed_.size();
-    const int whole = findText(typed_, Qt::MatchFixedString);
+    const QString first = typedText_.left(1);
+    const bool isOneLetter = typedText_.count(first, Qt::CaseInsensitive) == typedText_.size();
+    const int whole = findText(typedText_, Qt::MatchFixedString);
     const int start = (isOneLetter ? from + 1 : whole >= 0 ? whole : 1) % std::max(count(), 1);
     const auto found = model()->match(model()->index(start, modelColumn()), Qt::DisplayRole,
-                                      isOneLetter ? first : typed_, 1, Qt::MatchStartsWith | Qt::MatchWrap);
-    const bool isCode = typed_.size() == 2 && typed_.isUpper() && !isOneLetter;
+                                      isOneLetter ? first : typedText_, 1, Qt::MatchStartsWith | Qt::MatchWrap);
+    const bool isCode = typedText_.size() == 2 && typedText_.isUpper() && !isOneLetter;
     // After a pause it may be the rest of the name that stands there: "Korea" of "North Korea".
-    const bool isRest = itemText(beforeTyping_).endsWith(typed_);
-    const int meant = Understand && !isRest && (found.isEmpty() || isCode) ? findText(Understand(typed_)) : -1;
+    const bool isRest = itemText(indexBeforeTyping_).endsWith(typedText_);
+    const int meant = ResolveAlias && !isRest && (found.isEmpty() || isCode) ? findText(ResolveAlias(typedText_)) : -1;
     if (meant >= 0)
-        found_ = meant;
+        keyboardIndex_ = meant;
     else
-        found_ = typed_.isEmpty() || found.isEmpty() ? beforeTyping_ : found.front().row();
+        keyboardIndex_ = typedText_.isEmpty() || found.isEmpty() ? indexBeforeTyping_ : found.front().row();
 }
 
 void NSPopUpButton::keyPressEvent(QKeyEvent* event) {
     // What stood there before the first letter was another record's, if the program shows the next one by now.
-    if (found_ != currentIndex())
-        lastLetter_.invalidate();
-    if (!IsForSearch(*event))
+    if (keyboardIndex_ != currentIndex())
+        sinceLastLetter_.invalidate();
+    if (!IsSearchKey(*event))
         return QComboBox::keyPressEvent(event);
-    Search(event->text(), currentIndex());
-    if (found_ == currentIndex())
+    ContinueSearch(event->text(), currentIndex());
+    if (keyboardIndex_ == currentIndex())
         return;
-    setCurrentIndex(found_);
-    Q_EMIT activated(found_);
+    setCurrentIndex(keyboardIndex_);
+    Q_EMIT activated(keyboardIndex_);
 }
 
-bool NSPopUpButton::TypeIntoList(QKeyEvent& key) {
-    if (!IsForSearch(key))
+bool NSPopUpButton::HandleListKey(QKeyEvent& key) {
+    if (!IsSearchKey(key))
         return false;
-    Search(key.text(), found_);
-    view()->setCurrentIndex(model()->index(found_, modelColumn()));
+    ContinueSearch(key.text(), keyboardIndex_);
+    view()->setCurrentIndex(model()->index(keyboardIndex_, modelColumn()));
     return true;
 }
 
 void NSPopUpButton::showPopup() {
-    lastLetter_.invalidate();
+    sinceLastLetter_.invalidate();
     // Names that the button has to cut off can be read in full here.
     view()->setMinimumWidth(std::min(view()->sizeHintForColumn(0) + style()->pixelMetric(QStyle::PM_ScrollBarExtent),
                                      screen()->availableSize().width() / 2));
-    ListField::showPopup();
+    DropDownField::showPopup();
 }
 
 void NSPopUpButton::hidePopup() {
-    lastLetter_.invalidate();
+    sinceLastLetter_.invalidate();
     QComboBox::hidePopup();
 }
 

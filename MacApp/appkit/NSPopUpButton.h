@@ -1,6 +1,6 @@
 #pragma once
 
-#include "appkit/ListField.h"
+#include "appkit/DropDownField.h"
 #include "base/Event.h"
 
 #include <QApplication>
@@ -11,7 +11,7 @@
 namespace Velmora {
 
 /// A button that shows one of several items and lets the user pick another.
-class NSPopUpButton : public ListField {
+class NSPopUpButton : public DropDownField {
 public:
     explicit NSPopUpButton(QWidget* parent = nullptr);
 
@@ -20,7 +20,7 @@ public:
 
     /// Where items have other names, too: gives the text of the item that is meant, empty for none. It is asked for
     /// what no item begins with, and for codes of two capitals.
-    std::function<QString(const QString& typed)> Understand;
+    std::function<QString(const QString& typed)> ResolveAlias;
 
     void showPopup() override;
     void hidePopup() override;
@@ -31,23 +31,23 @@ protected:
     void keyPressEvent(QKeyEvent* event) override;
 
     /// They do so in the open list, too.
-    bool TypeIntoList(QKeyEvent& key) override;
+    bool HandleListKey(QKeyEvent& key) override;
 
     /// A placeholder stands in for the selected item, as for records that differ.
     void initStyleOption(QStyleOptionComboBox* option) const override;
 
 private:
     bool IsSearching() const {
-        return lastLetter_.isValid() && lastLetter_.elapsed() < QApplication::keyboardInputInterval();
+        return sinceLastLetter_.isValid() && sinceLastLetter_.elapsed() < QApplication::keyboardInputInterval();
     }
 
-    bool IsForSearch(const QKeyEvent& key) const;
+    bool IsSearchKey(const QKeyEvent& key) const;
     /// Goes on from an item to the one that the letters so far lead to, or back to where the first of them was typed.
-    void Search(const QString& letter, int from);
+    void ContinueSearch(const QString& letter, int from);
 
-    QElapsedTimer lastLetter_;
-    QString typed_;
-    int beforeTyping_ = -1;
+    QElapsedTimer sinceLastLetter_;
+    QString typedText_;
+    int indexBeforeTyping_ = -1;
 };
 
 } // namespace Velmora

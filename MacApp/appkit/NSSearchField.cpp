@@ -18,32 +18,32 @@ constexpr int PauseMs = 150;
 
 } // namespace
 
-NSSearchField::NSSearchField(QWidget* parent) : QLineEdit(parent), pause_([this] { Paused(); }) {
-    addAction(NSImage::Named(QStringLiteral("Search"), NSImage::Ink::Secondary), LeadingPosition);
+NSSearchField::NSSearchField(QWidget* parent) : QLineEdit(parent), pauseTimer_([this] { OnTypingPaused(); }) {
+    addAction(NSImage::Named(QStringLiteral("Search"), NSImage::Color::Secondary), LeadingPosition);
     setClearButtonEnabled(true);
-    NameButtons();
-    onLanguage_ = Phrases::Current().LanguageChanged.connect([this] { NameButtons(); });
-    connect(this, &QLineEdit::textEdited, this, [this] { pause_.Start(PauseMs); });
+    UpdateAccessibleNames();
+    onLanguage_ = Phrases::Current().LanguageChanged.connect([this] { UpdateAccessibleNames(); });
+    connect(this, &QLineEdit::textEdited, this, [this] { pauseTimer_.Start(PauseMs); });
     connect(this, &QLineEdit::returnPressed, this, [this] { ActivateNow(); });
 }
 
-void NSSearchField::NameButtons() {
+void NSSearchField::UpdateAccessibleNames() {
     const auto buttons = findChildren<QToolButton*>();
     buttons[0]->setAccessibleName(Env::rsc(Phrase::Search));
     buttons[1]->setAccessibleName(Env::rsc(Phrase::Delete));
 }
 
-void NSSearchField::Paused() {
+void NSSearchField::OnTypingPaused() {
     // Until it is entered, the words before are gone already, and the whole list would come.
-    if (composition_.IsUnderWay())
-        pause_.Start(PauseMs);
+    if (composition_.IsActive())
+        pauseTimer_.Start(PauseMs);
     else
         ActivateNow();
 }
 
 void NSSearchField::ActivateNow() {
-    pause_.Stop();
-    Guarded([this] { Activated(); });
+    pauseTimer_.Stop();
+    RunGuarded([this] { Activated(); });
 }
 
 void NSSearchField::keyPressEvent(QKeyEvent* event) {
@@ -55,9 +55,9 @@ void NSSearchField::keyPressEvent(QKeyEvent* event) {
     }
     if (event->key() == Qt::Key_Down) {
         // Until it is searched for, the list shows what was there before.
-        if (pause_.IsActive())
+        if (pauseTimer_.IsActive())
             ActivateNow();
-        return Guarded([this] { SteppedDown(); });
+        return RunGuarded([this] { DownKeyPressed(); });
     }
     QLineEdit::keyPressEvent(event);
 }

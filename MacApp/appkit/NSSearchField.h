@@ -1,6 +1,6 @@
 #pragma once
 
-#include "appkit/Composition.h"
+#include "appkit/InputMethodComposition.h"
 #include "base/Clock.h"
 #include "base/Event.h"
 
@@ -17,18 +17,18 @@ public:
     Event<> Activated;
 
     /// The arrow down leads on to what was found.
-    Event<> SteppedDown;
+    Event<> DownKeyPressed;
 
 protected:
     void keyPressEvent(QKeyEvent* event) override;
 
 private:
-    void Paused();
+    void OnTypingPaused();
     void ActivateNow();
-    void NameButtons();
+    void UpdateAccessibleNames();
 
-    Composition composition_{*this};
-    Timer pause_;
+    InputMethodComposition composition_{*this};
+    Timer pauseTimer_;
     Connection onLanguage_;
 };
 

@@ -15,7 +15,7 @@ namespace {
 
 constexpr int IconSize = 16;
 constexpr int Padding = 10;
-constexpr int TightPadding = 4;
+constexpr int MinPadding = 4;
 constexpr int Gap = 6;
 
 } // namespace
@@ -36,9 +36,9 @@ public:
     }
 
     /// So that all segments give up their padding before the longest loses a letter.
-    QSize minimumSizeHint() const override { return sizeHint() - QSize(2 * (Padding - TightPadding), 0); }
+    QSize minimumSizeHint() const override { return sizeHint() - QSize(2 * (Padding - MinPadding), 0); }
 
-    QString Image;
+    QString ImageName;
 
 protected:
     void paintEvent(QPaintEvent*) override {
@@ -47,36 +47,36 @@ protected:
         painter.setRenderHint(QPainter::Antialiasing);
         const QRectF inner = QRectF(rect()).adjusted(2, 2, -2, -2);
         // One of several is chosen like a tab; one that can be on beside others is lit like a switch.
-        const bool isLit = isChecked() && isEnabled() && control_.tracking_ == Tracking::Any;
+        const bool isLit = isChecked() && isEnabled() && control_.selectionMode_ == SelectionMode::Multiple;
         // What was chosen in a form that is locked now, is still read.
         const bool isLocked = isChecked() && !isEnabled();
         if (isChecked())
-            Painting::Box(&painter, inner,
-                          isLit      ? colors.Selection
-                          : isLocked ? colors.Hover
-                                     : colors.Button,
-                          isLocked ? colors.Border : colors.Outline, 4);
+            Painting::DrawBox(&painter, inner,
+                              isLit      ? colors.Selection
+                              : isLocked ? colors.Hover
+                                         : colors.Button,
+                              isLocked ? colors.Border : colors.Outline, 4);
         else if (underMouse() && isEnabled())
-            Painting::Box(&painter, inner, isDown() ? colors.Pressed : colors.Hover, {}, 4);
-        if (const int cursor = control_.Cursor();
+            Painting::DrawBox(&painter, inner, isDown() ? colors.Pressed : colors.Hover, {}, 4);
+        if (const int cursor = control_.GetFocusedSegment();
             Painting::HasKeyboardFocus(control_) && cursor >= 0 && control_.segments_[cursor] == this)
-            Painting::FocusRing(&painter, inner, 4);
+            Painting::DrawFocusRing(&painter, inner, 4);
 
         // In a narrow pane the padding gives way first, then the end of the text.
-        const int padding = std::clamp(Padding - (sizeHint().width() - width() + 1) / 2, TightPadding, Padding);
+        const int padding = std::clamp(Padding - (sizeHint().width() - width() + 1) / 2, MinPadding, Padding);
         QRect room = rect().adjusted(padding, 0, -padding, 0);
         if (!icon().isNull()) {
             const QRect place(text().isEmpty() ? rect().center().x() - IconSize / 2 + 1 : room.left(),
                               (height() - IconSize) / 2, IconSize, IconSize);
-            NSImage::Named(Image, isLit      ? NSImage::Ink::Accent
-                                  : isLocked ? NSImage::Ink::Secondary
-                                             : NSImage::Ink::Text)
+            NSImage::Named(ImageName, isLit      ? NSImage::Color::Accent
+                                      : isLocked ? NSImage::Color::Secondary
+                                                 : NSImage::Color::Text)
                 .paint(&painter, place, Qt::AlignCenter, isEnabled() || isLocked ? QIcon::Normal : QIcon::Disabled);
             room.setLeft(place.right() + Gap);
         }
         painter.setPen(isLocked       ? colors.Secondary
                        : !isEnabled() ? colors.Disabled
-                       : isLit        ? colors.AccentInk
+                       : isLit        ? colors.AccentText
                                       : colors.Text);
         const bool fits = fontMetrics().horizontalAdvance(text()) <= room.width();
         painter.drawText(room, int(Qt::AlignCenter) | Qt::TextSingleLine,
@@ -95,25 +95,28 @@ NSSegmentedControl::NSSegmentedControl(QWidget* parent) : QWidget(parent) {
     setFocusPolicy(Qt::TabFocus);
 }
 
-int NSSegmentedControl::Cursor() const {
-    return tracking_ == Tracking::One ? SelectedSegment() : std::min(cursor_, SegmentCount() - 1);
+int NSSegmentedControl::GetFocusedSegment() const {
+    return selectionMode_ == SelectionMode::Single ? SelectedSegment() : std::min(focusedSegment_, SegmentCount() - 1);
 }
 
 void NSSegmentedControl::keyPressEvent(QKeyEvent* event) {
     const int step = event->key() == Qt::Key_Right ? 1 : event->key() == Qt::Key_Left ? -1 : 0;
     if (segments_.empty() || (step == 0 && event->key() != Qt::Key_Space))
         return QWidget::keyPressEvent(event);
-    const int cursor = Cursor();
-    cursor_ = cursor >= 0 ? (cursor + step + SegmentCount()) % SegmentCount() : step < 0 ? SegmentCount() - 1 : 0;
+    const int cursor = GetFocusedSegment();
+    focusedSegment_ = cursor >= 0 ? (cursor + step + SegmentCount()) % SegmentCount()
+                      : step < 0  ? SegmentCount() - 1
+                                  : 0;
     update();
     ReportFocusedPart(*this);
-    if (step == 0 || tracking_ == Tracking::One)
-        segments_[cursor_]->click();
+    if (step == 0 || selectionMode_ == SelectionMode::Single)
+        segments_[focusedSegment_]->click();
 }
 
 AccessiblePart NSSegmentedControl::PartAt(int segment) {
     const Segment& button = *segments_[segment];
-    AccessiblePart part{.role = tracking_ == Tracking::One ? QAccessible::RadioButton : QAccessible::CheckBox,
+    AccessiblePart part{.role =
+                            selectionMode_ == SelectionMode::Single ? QAccessible::RadioButton : QAccessible::CheckBox,
                         .name = button.accessibleName(),
                         .checked = button.isChecked() ? Qt::Checked : Qt::Unchecked,
                         .isEnabled = button.isEnabled()};
@@ -138,11 +141,11 @@ void NSSegmentedControl::PressPart(int segment) {
 void NSSegmentedControl::paintEvent(QPaintEvent*) {
     QPainter painter(this);
     const auto& colors = Theme::Current();
-    const bool isTrack = tracking_ == Tracking::One;
-    Painting::Box(&painter, rect(), isTrack ? colors.Hover : QColor(), isTrack ? QColor() : colors.Hairline);
+    const bool isTrack = selectionMode_ == SelectionMode::Single;
+    Painting::DrawBox(&painter, rect(), isTrack ? colors.Hover : QColor(), isTrack ? QColor() : colors.Hairline);
     // A ring around a segment would look like a choice.
-    if (Painting::HasKeyboardFocus(*this) && Cursor() < 0)
-        Painting::FocusRing(&painter, rect());
+    if (Painting::HasKeyboardFocus(*this) && GetFocusedSegment() < 0)
+        Painting::DrawFocusRing(&painter, rect());
 }
 
 void NSSegmentedControl::SetSegmentCount(int count) {
@@ -154,12 +157,12 @@ void NSSegmentedControl::SetSegmentCount(int count) {
         auto* segment = new Segment(this);
         layout()->addWidget(segment);
         segments_.push_back(segment);
-        ConnectGuarded(segment, &QAbstractButton::clicked, this, [this, segment] { Clicked(segment); });
+        ConnectGuarded(segment, &QAbstractButton::clicked, this, [this, segment] { OnSegmentClicked(segment); });
     }
 }
 
-void NSSegmentedControl::Clicked(Segment* segment) {
-    if (tracking_ == Tracking::One)
+void NSSegmentedControl::OnSegmentClicked(Segment* segment) {
+    if (selectionMode_ == SelectionMode::Single)
         SelectSegment(int(std::ranges::find(segments_, segment) - segments_.begin()));
     Activated();
 }
@@ -170,13 +173,13 @@ void NSSegmentedControl::SetLabel(int segment, const QString& label) {
 }
 
 void NSSegmentedControl::SetImage(int segment, const QString& name) {
-    segments_[segment]->Image = name;
+    segments_[segment]->ImageName = name;
     segments_[segment]->setIcon(NSImage::Named(name));
     segments_[segment]->updateGeometry();
 }
 
 void NSSegmentedControl::SetToolTip(int segment, const QString& text) {
-    segments_[segment]->setToolTip(ToolTipText(text));
+    segments_[segment]->setToolTip(EscapeToolTip(text));
     segments_[segment]->setAccessibleName(text);
 }
 

@@ -16,11 +16,11 @@ class NSSegmentedControl : public QWidget, public AccessibleParts {
     Q_INTERFACES(Velmora::AccessibleParts)
 
 public:
-    enum class Tracking { One, Any };
+    enum class SelectionMode { Single, Multiple };
 
     explicit NSSegmentedControl(QWidget* parent = nullptr);
 
-    void SetTracking(Tracking tracking) { tracking_ = tracking; }
+    void SetSelectionMode(SelectionMode tracking) { selectionMode_ = tracking; }
 
     int SegmentCount() const { return int(segments_.size()); }
 
@@ -48,7 +48,7 @@ public:
     AccessiblePart PartAt(int segment) override;
     QRect FrameOfPart(int segment) override;
 
-    int FocusedPart() override { return Cursor(); }
+    int FocusedPart() override { return GetFocusedSegment(); }
 
     void PressPart(int segment) override;
 
@@ -60,14 +60,14 @@ protected:
 private:
     class Segment;
 
-    void Clicked(Segment* segment);
+    void OnSegmentClicked(Segment* segment);
     /// Returns the segment that has the keyboard; -1 while none is chosen of which one can be.
-    int Cursor() const;
+    int GetFocusedSegment() const;
 
-    Tracking tracking_ = Tracking::One;
+    SelectionMode selectionMode_ = SelectionMode::Single;
     std::vector<Segment*> segments_;
     /// Where the keyboard is, while any number may be selected.
-    int cursor_ = 0;
+    int focusedSegment_ = 0;
 };
 
 } // namespace Velmora

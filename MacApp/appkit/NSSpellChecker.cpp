@@ -6,17 +6,17 @@
 
 namespace Velmora {
 
-NSSpellChecker& NSSpellChecker::Shared() {
+NSSpellChecker& NSSpellChecker::Instance() {
     static NSSpellChecker checker;
     return checker;
 }
 
 void NSSpellChecker::SetLanguage(const QString& language) {
     if (std::exchange(language_, language) != language)
-        Forget(LoadAsync(language));
+        Forget(LoadDictionaryAsync(language));
 }
 
-Task<> NSSpellChecker::LoadAsync(QString language) {
+Task<> NSSpellChecker::LoadDictionaryAsync(QString language) {
     dictionary_.reset();
     Changed();
     auto dictionary = co_await OnPool([language] { return Dictionary::Load(language); });
@@ -31,24 +31,25 @@ void NSSpellChecker::SetChecksWhileTyping(bool on) {
     Changed();
 }
 
-std::vector<NSSpellChecker::Word> NSSpellChecker::Misspelled(const QString& text) const {
+std::vector<NSSpellChecker::WordRange> NSSpellChecker::FindMisspelledWords(const QString& text) const {
     // Addresses, file names and codes with digits are no words, and no dictionary here judges other scripts.
     static const QRegularExpression words(QStringLiteral(R"((?<!\S)\S*(?:[\d@_]|://|www\.)\S*(*SKIP)(*FAIL)|)"
                                                          R"(\p{Latin}[\p{Latin}\p{M}]*(?:['’]\p{Latin}+)*)"));
-    std::vector<Word> misspelled;
+    std::vector<WordRange> misspelled;
     if (dictionary_)
         for (const auto& match : words.globalMatch(text))
-            if (const QString word = match.captured(); !ignored_.contains(word) && !dictionary_->Knows(word))
+            if (const QString word = match.captured(); !ignoredWords_.contains(word) && !dictionary_->Knows(word))
                 misspelled.push_back({int(match.capturedStart()), int(match.capturedEnd())});
     return misspelled;
 }
 
-Task<QStringList> NSSpellChecker::GuessesAsync(QString word) const {
-    return OnPool([dictionary = dictionary_, word] { return dictionary ? dictionary->Guesses(word) : QStringList(); });
+Task<QStringList> NSSpellChecker::GetGuessesAsync(QString word) const {
+    return OnPool(
+        [dictionary = dictionary_, word] { return dictionary ? dictionary->GetGuesses(word) : QStringList(); });
 }
 
-void NSSpellChecker::Ignore(const QString& word) {
-    ignored_.insert(word);
+void NSSpellChecker::IgnoreWord(const QString& word) {
+    ignoredWords_.insert(word);
     Changed();
 }
 

@@ -13,12 +13,12 @@ class Dictionary;
 /// The spelling that all text areas share. Nothing is misspelled while it has no dictionary.
 class NSSpellChecker {
 public:
-    struct Word {
+    struct WordRange {
         int start = 0;
         int end = 0;
     };
 
-    static NSSpellChecker& Shared();
+    static NSSpellChecker& Instance();
 
     /// Texts are to be checked anew.
     Event<> Changed;
@@ -32,18 +32,18 @@ public:
 
     void SetChecksWhileTyping(bool on);
 
-    std::vector<Word> Misspelled(const QString& text) const;
-    Task<QStringList> GuessesAsync(QString word) const;
+    std::vector<WordRange> FindMisspelledWords(const QString& text) const;
+    Task<QStringList> GetGuessesAsync(QString word) const;
 
     /// Takes the word as right until the program ends.
-    void Ignore(const QString& word);
+    void IgnoreWord(const QString& word);
 
 private:
-    Task<> LoadAsync(QString language);
+    Task<> LoadDictionaryAsync(QString language);
 
     QString language_;
     std::shared_ptr<const Dictionary> dictionary_;
-    QSet<QString> ignored_;
+    QSet<QString> ignoredWords_;
     bool checksWhileTyping_ = true;
 };
 

@@ -19,8 +19,8 @@ NSToolbarItem::NSToolbarItem(QWidget* parent) : QToolButton(parent) {
 }
 
 void NSToolbarItem::SetLabel(const QString& label) {
-    setText(ControlText(label));
-    setToolTip(ToolTipText(label));
+    setText(EscapeAmpersands(label));
+    setToolTip(EscapeToolTip(label));
     setAccessibleName(label);
 }
 
@@ -28,11 +28,11 @@ void NSToolbarItem::SetImage(const QString& name) {
     setIcon(NSImage::Named(name));
 }
 
-void NSToolbarItem::SetShowsLabel(bool shows) {
+void NSToolbarItem::SetLabelVisible(bool shows) {
     setToolButtonStyle(shows && !text().isEmpty() ? Qt::ToolButtonTextBesideIcon : Qt::ToolButtonIconOnly);
 }
 
-int NSToolbarItem::FullWidth() const {
+int NSToolbarItem::GetWidthWithLabel() const {
     const int shown = sizeHint().width();
     if (text().isEmpty() || toolButtonStyle() == Qt::ToolButtonTextBesideIcon)
         return shown;
@@ -55,7 +55,7 @@ void NSToolbar::FitItems() {
     int missing = layout()->minimumSize().width() - width();
     for (const auto* item : items)
         if (item->isVisibleTo(this))
-            missing += item->FullWidth() - item->sizeHint().width();
+            missing += item->GetWidthWithLabel() - item->sizeHint().width();
     // The longest names go first, so that most can stay.
     std::ranges::stable_sort(items, std::greater(), [](const NSToolbarItem* item) { return item->text().size(); });
     QSet<QString> shortened;
@@ -63,9 +63,9 @@ void NSToolbar::FitItems() {
         const QString group = item->property("group").toString();
         if (missing > 0 && !group.isEmpty())
             shortened << group;
-        item->SetShowsLabel(missing <= 0 && !shortened.contains(group));
+        item->SetLabelVisible(missing <= 0 && !shortened.contains(group));
         if (item->isVisibleTo(this))
-            missing -= item->FullWidth() - item->sizeHint().width();
+            missing -= item->GetWidthWithLabel() - item->sizeHint().width();
     }
 }
 

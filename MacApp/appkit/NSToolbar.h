@@ -22,10 +22,10 @@ public:
     /// The icon by its name (see NSImage).
     void SetImage(const QString& name);
 
-    void SetShowsLabel(bool shows);
+    void SetLabelVisible(bool shows);
 
     /// The width it takes with its name shown.
-    int FullWidth() const;
+    int GetWidthWithLabel() const;
 
 protected:
     void keyPressEvent(QKeyEvent* event) override;

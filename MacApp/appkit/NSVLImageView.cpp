@@ -15,7 +15,7 @@ void NSVLImageView::paintEvent(QPaintEvent*) {
     place.moveCenter(rect().center());
     icon().paint(&painter, place);
     if (Painting::HasKeyboardFocus(*this))
-        Painting::FocusRing(&painter, rect(), 4);
+        Painting::DrawFocusRing(&painter, rect(), 4);
 }
 
 } // namespace Velmora

@@ -9,10 +9,10 @@ class NSVLSplitView : public QSplitter {
 public:
     explicit NSVLSplitView(QWidget* parent = nullptr);
 
-    ~NSVLSplitView() override { Save(); }
+    ~NSVLSplitView() override { SavePosition(); }
 
     /// How small the user can make the first view, and the second.
-    void SetLimits(int leastFirst, int leastSecond);
+    void SetMinSizes(int leastFirst, int leastSecond);
 
     /// Puts the divider where it last stood under this name, or else so that the first view has this share. Call it
     /// when both views are there.
@@ -25,11 +25,11 @@ protected:
     void hideEvent(QHideEvent* event) override;
 
 private:
-    void Save();
+    void SavePosition();
 
-    QString path_;
-    QString name_;
-    std::optional<double> movedTo_;
+    QString settingsPath_;
+    QString autosaveName_;
+    std::optional<double> unsavedFirstShare_;
 };
 
 } // namespace Velmora

@@ -10,8 +10,8 @@
 
 namespace Velmora {
 
-std::vector<NSVLTableView::Run> NSVLTableView::RunsOf(const std::vector<int>& rows) {
-    std::vector<Run> runs;
+std::vector<NSVLTableView::RowRange> NSVLTableView::GroupIntoRanges(const std::vector<int>& rows) {
+    std::vector<RowRange> runs;
     for (const int row : rows)
         if (!runs.empty() && runs.back().end == row)
             ++runs.back().end;
@@ -34,34 +34,34 @@ void NSVLTableHeaderView::contextMenuEvent(QContextMenuEvent* event) {
     QPoint place = event->globalPos();
     int column = logicalIndexAt(event->pos());
     if (event->reason() == QContextMenuEvent::Keyboard) {
-        column = Current();
+        column = GetFocusedColumn();
         place = mapToGlobal(QPoint(std::max(0, sectionViewportPosition(column)), height()));
     }
     menuColumn_ = column >= 0 ? column : std::max(0, count() - 1);
-    Guarded([&] { MenuRequested(place); });
+    RunGuarded([&] { MenuRequested(place); });
 }
 
 void NSVLTableHeaderView::focusInEvent(QFocusEvent* event) {
     QHeaderView::focusInEvent(event);
-    GoTo(Current());
+    FocusColumn(GetFocusedColumn());
 }
 
 void NSVLTableHeaderView::keyPressEvent(QKeyEvent* event) {
     // No other key goes on to the list: its commands are about selected rows, which nobody looks at here.
     switch (event->key()) {
     case Qt::Key_Left:
-        return GoTo(Current() - 1);
+        return FocusColumn(GetFocusedColumn() - 1);
     case Qt::Key_Right:
-        return GoTo(Current() + 1);
+        return FocusColumn(GetFocusedColumn() + 1);
     case Qt::Key_Home:
-        return GoTo(0);
+        return FocusColumn(0);
     case Qt::Key_End:
-        return GoTo(count() - 1);
+        return FocusColumn(count() - 1);
     case Qt::Key_Space:
     case Qt::Key_Return:
     case Qt::Key_Enter:
         if (!event->isAutoRepeat() && count() > 0)
-            Q_EMIT sectionClicked(Current());
+            Q_EMIT sectionClicked(GetFocusedColumn());
         return;
     case Qt::Key_F10:
         if (event->modifiers() == Qt::ShiftModifier) {
@@ -74,15 +74,15 @@ void NSVLTableHeaderView::keyPressEvent(QKeyEvent* event) {
     }
 }
 
-void NSVLTableHeaderView::GoTo(int column) {
-    current_ = column;
-    current_ = Current();
+void NSVLTableHeaderView::FocusColumn(int column) {
+    focusedColumn_ = column;
+    focusedColumn_ = GetFocusedColumn();
     viewport()->update();
     if (count() == 0)
         return;
     auto* list = static_cast<NSVLTableView*>(parentWidget());
     auto* bar = list->horizontalScrollBar();
-    const int left = sectionPosition(current_), right = left + sectionSize(current_);
+    const int left = sectionPosition(focusedColumn_), right = left + sectionSize(focusedColumn_);
     bar->setValue(std::min(left, std::max(bar->value(), right - viewport()->width())));
     // Qt tells screen readers of the header as a whole, right after focusInEvent.
     QMetaObject::invokeMethod(
@@ -90,7 +90,7 @@ void NSVLTableHeaderView::GoTo(int column) {
         [this] {
             if (!hasFocus() || !QAccessible::isActive())
                 return;
-            if (auto* cell = AccessibleCell(Current())) {
+            if (auto* cell = GetAccessibleCell(GetFocusedColumn())) {
                 QAccessibleEvent focus(cell, QAccessible::Focus);
                 QAccessible::updateAccessibility(&focus);
             }
@@ -98,7 +98,7 @@ void NSVLTableHeaderView::GoTo(int column) {
         Qt::QueuedConnection);
 }
 
-QAccessibleInterface* NSVLTableHeaderView::AccessibleCell(int column) const {
+QAccessibleInterface* NSVLTableHeaderView::GetAccessibleCell(int column) const {
     auto* list = QAccessible::queryAccessibleInterface(parentWidget());
     // Qt counts the header of the rows, too, though it is hidden.
     return list ? list->child(column + 1) : nullptr;
@@ -106,36 +106,37 @@ QAccessibleInterface* NSVLTableHeaderView::AccessibleCell(int column) const {
 
 void NSVLTableHeaderView::paintSection(QPainter* painter, const QRect& rect, int column) const {
     QHeaderView::paintSection(painter, rect, column);
-    if (column == Current() && Painting::HasKeyboardFocus(*this))
-        Painting::FocusRing(painter, rect);
+    if (column == GetFocusedColumn() && Painting::HasKeyboardFocus(*this))
+        Painting::DrawFocusRing(painter, rect);
 }
 
 /// Where a selection replaces another one, Qt compares each range of the one with each of the other, which takes
 /// minutes when there are tens of thousands. So this first takes away, without a word, what goes. When Qt finds nothing
 /// else to tell of then, it tells of that.
-class NSVLTableView::RowSelection final : public QItemSelectionModel {
+class NSVLTableView::RowSelectionModel final : public QItemSelectionModel {
 public:
-    RowSelection(QAbstractItemModel& rows, const NSVLTableView& list) : QItemSelectionModel(&rows, &rows), list_(list) {
-        connect(this, &QItemSelectionModel::selectionChanged, [this] { isTold_ = true; });
+    RowSelectionModel(QAbstractItemModel& rows, const NSVLTableView& list)
+        : QItemSelectionModel(&rows, &rows), list_(list) {
+        connect(this, &QItemSelectionModel::selectionChanged, [this] { hasSignaledChange_ = true; });
     }
 
     using QItemSelectionModel::select;
 
     void select(const QItemSelection& selection, SelectionFlags command) override {
         const bool replaces = command.testFlag(Select) && command & (Clear | Current);
-        if (replaces && (selection.size() > 1 || list_.SelectedRuns().size() > 1)) {
+        if (replaces && (selection.size() > 1 || list_.SelectedRanges().size() > 1)) {
             const QSignalBlocker silent(this);
             QItemSelectionModel::select(QItemSelection(), command);
-            isTold_ = false;
+            hasSignaledChange_ = false;
         }
         QItemSelectionModel::select(selection, command);
-        if (!isTold_)
+        if (!hasSignaledChange_)
             Q_EMIT selectionChanged({}, {});
     }
 
 private:
     const NSVLTableView& list_;
-    bool isTold_ = true;
+    bool hasSignaledChange_ = true;
 };
 
 NSVLTableView::NSVLTableView(QWidget* parent) : QTableView(parent), header_(new NSVLTableHeaderView(this)) {
@@ -191,29 +192,29 @@ void NSVLTableView::setSelectionModel(QItemSelectionModel* selection) {
 
 void NSVLTableView::setModel(QAbstractItemModel* model) {
     QTableView::setModel(model);
-    runs_.reset();
+    selectedRanges_.reset();
     if (!model)
         return;
     const std::unique_ptr<QItemSelectionModel> plain(selectionModel());
-    setSelectionModel(new RowSelection(*model, *this));
+    setSelectionModel(new RowSelectionModel(*model, *this));
     // The selection moves with its rows, and tells of it only when some are taken from it.
-    const auto forget = [this] { runs_.reset(); };
+    const auto forget = [this] { selectedRanges_.reset(); };
     connect(model, &QAbstractItemModel::rowsInserted, this, forget);
     connect(model, &QAbstractItemModel::rowsRemoved, this, forget);
     connect(model, &QAbstractItemModel::modelReset, this, forget);
 }
 
-auto NSVLTableView::SelectedRuns() const -> const std::vector<Run>& {
-    if (runs_)
-        return *runs_;
-    std::vector<Run>& runs = runs_.emplace();
+auto NSVLTableView::SelectedRanges() const -> const std::vector<RowRange>& {
+    if (selectedRanges_)
+        return *selectedRanges_;
+    std::vector<RowRange>& runs = selectedRanges_.emplace();
     if (!selectionModel())
         return runs;
-    std::vector<Run> ranges;
+    std::vector<RowRange> ranges;
     for (const auto& range : selectionModel()->selection())
         ranges.push_back({range.top(), range.bottom() + 1});
-    std::ranges::sort(ranges, {}, &Run::begin);
-    for (const Run& range : ranges)
+    std::ranges::sort(ranges, {}, &RowRange::begin);
+    for (const RowRange& range : ranges)
         if (!runs.empty() && range.begin <= runs.back().end)
             runs.back().end = std::max(runs.back().end, range.end);
         else
@@ -223,7 +224,7 @@ auto NSVLTableView::SelectedRuns() const -> const std::vector<Run>& {
 
 std::vector<int> NSVLTableView::SelectedRows() const {
     std::vector<int> rows;
-    for (const auto [begin, end] : SelectedRuns())
+    for (const auto [begin, end] : SelectedRanges())
         for (int row = begin; row < end; ++row)
             rows.push_back(row);
     return rows;
@@ -231,16 +232,16 @@ std::vector<int> NSVLTableView::SelectedRows() const {
 
 int NSVLTableView::SelectedRowCount() const {
     int count = 0;
-    for (const auto [begin, end] : SelectedRuns())
+    for (const auto [begin, end] : SelectedRanges())
         count += end - begin;
     return count;
 }
 
 void NSVLTableView::SelectRows(const std::vector<int>& rows) {
-    SelectRuns(RunsOf(rows));
+    SelectRanges(GroupIntoRanges(rows));
 }
 
-void NSVLTableView::SelectRuns(const std::vector<Run>& runs) {
+void NSVLTableView::SelectRanges(const std::vector<RowRange>& runs) {
     using enum QItemSelectionModel::SelectionFlag;
     QItemSelection selection;
     selection.reserve(qsizetype(runs.size()));
@@ -258,19 +259,19 @@ void NSVLTableView::SelectRow(int row) {
     scrollTo(cell);
 }
 
-NSVLTableView::Selection NSVLTableView::SaveSelection() const {
-    return {SelectedRuns(), currentIndex().row(), anchor_.row()};
+NSVLTableView::SelectionState NSVLTableView::SaveSelection() const {
+    return {SelectedRanges(), currentIndex().row(), anchor_.row()};
 }
 
-void NSVLTableView::RestoreSelection(const Selection& selection) {
-    const QScopedValueRollback silent(restoring_, true);
+void NSVLTableView::RestoreSelection(const SelectionState& selection) {
+    const QScopedValueRollback silent(isRestoringSelection_, true);
     const auto cell = [this](int row) { return model()->index(row, std::max(0, columnAt(0))); };
     setAutoScroll(false);
     // The only way to set Qt's anchor.
-    setCurrentIndex(cell(selection.anchor));
-    SelectRuns(selection.runs);
-    runs_ = selection.runs;
-    selectionModel()->setCurrentIndex(cell(selection.current), QItemSelectionModel::NoUpdate);
+    setCurrentIndex(cell(selection.anchorRow));
+    SelectRanges(selection.ranges);
+    selectedRanges_ = selection.ranges;
+    selectionModel()->setCurrentIndex(cell(selection.currentRow), QItemSelectionModel::NoUpdate);
     setAutoScroll(true);
 }
 
@@ -278,7 +279,7 @@ QItemSelectionModel::SelectionFlags NSVLTableView::selectionCommand(const QModel
                                                                     const QEvent* event) const {
     using enum QItemSelectionModel::SelectionFlag;
     // From Qt 6.8 on this only asks whether Shift now goes on from here.
-    if (currentChanging_)
+    if (isChangingCurrent_)
         return index == anchor_ ? ClearAndSelect : SelectCurrent;
     // What the program selects doesn't depend on the keys that happen to be held.
     const auto command = event ? QTableView::selectionCommand(index, event) : ClearAndSelect | Rows;
@@ -297,9 +298,9 @@ bool NSVLTableView::viewportEvent(QEvent* event) {
     const auto type = event->type();
     if (type == QEvent::HoverEnter || type == QEvent::HoverMove || type == QEvent::HoverLeave) {
         const int before = HoveredRow();
-        hoveredAt_.reset();
+        hoveredY_.reset();
         if (type != QEvent::HoverLeave)
-            hoveredAt_ = int(static_cast<QHoverEvent*>(event)->position().y());
+            hoveredY_ = int(static_cast<QHoverEvent*>(event)->position().y());
         if (HoveredRow() != before)
             viewport()->update();
     }
@@ -334,15 +335,15 @@ void NSVLTableView::PaintFocus(QPainter& painter) {
                     rowHeight(current));
     // Selected rows show by their colour that the list has the focus.
     if (row.intersects(seen))
-        Painting::FocusRing(&painter, row, Theme::Radius / 2.0);
-    else if (SelectedRuns().empty())
-        Painting::Box(&painter, seen, {}, Theme::Current().AccentInk, 0);
+        Painting::DrawFocusRing(&painter, row, Theme::CornerRadius / 2.0);
+    else if (SelectedRanges().empty())
+        Painting::DrawBox(&painter, seen, {}, Theme::Current().AccentText, 0);
 }
 
 void NSVLTableView::PaintRows(QPainter& painter, const QRect& part) {
-    const auto& runs = SelectedRuns();
+    const auto& runs = SelectedRanges();
     const auto isSelected = [&](int row) {
-        const auto next = std::ranges::upper_bound(runs, row, {}, &Run::begin);
+        const auto next = std::ranges::upper_bound(runs, row, {}, &RowRange::begin);
         return next != runs.begin() && row < std::prev(next)->end;
     };
     QStyleOptionViewItem all;
@@ -370,7 +371,7 @@ void NSVLTableView::contextMenuEvent(QContextMenuEvent* event) {
     // Select All makes no row the current one, and Ctrl+click one that it takes out of the selection.
     if (isByKey && selectionModel()->hasSelection()
         && !(menuCell_.isValid() && selectionModel()->isRowSelected(menuCell_.row())))
-        menuCell_ = model()->index(SelectedRuns().front().begin, 0);
+        menuCell_ = model()->index(SelectedRanges().front().begin, 0);
     if (!menuCell_.isValid())
         return;
     if (!selectionModel()->isRowSelected(menuCell_.row()))
@@ -385,7 +386,7 @@ void NSVLTableView::contextMenuEvent(QContextMenuEvent* event) {
         place = viewport()->mapToGlobal(
             QPoint(std::clamp(below.x(), seen.left(), seen.right()), std::clamp(below.y(), seen.top(), seen.bottom())));
     }
-    Guarded([&] { MenuRequested(place); });
+    RunGuarded([&] { MenuRequested(place); });
 }
 
 void NSVLTableView::keyPressEvent(QKeyEvent* event) {
@@ -396,10 +397,10 @@ void NSVLTableView::keyPressEvent(QKeyEvent* event) {
     }
     bool isDone = false;
     if (KeyDown)
-        Guarded([&] { isDone = KeyDown(*event); });
+        RunGuarded([&] { isDone = KeyDown(*event); });
     if (isDone)
         return;
-    const QScopedValueRollback sideways(steppingSideways_,
+    const QScopedValueRollback sideways(isSteppingSideways_,
                                         event->key() == Qt::Key_Left || event->key() == Qt::Key_Right);
     if (event->key() != Qt::Key_Home && event->key() != Qt::Key_End)
         return QTableView::keyPressEvent(event);
@@ -417,7 +418,7 @@ QModelIndex NSVLTableView::moveCursor(CursorAction action, Qt::KeyboardModifiers
 void NSVLTableView::scrollTo(const QModelIndex& index, ScrollHint hint) {
     const int left = horizontalScrollBar()->value();
     QTableView::scrollTo(index, hint);
-    if (!steppingSideways_)
+    if (!isSteppingSideways_)
         horizontalScrollBar()->setValue(left);
 }
 
@@ -445,12 +446,12 @@ void NSVLTableView::mouseDoubleClickEvent(QMouseEvent* event) {
     if (marked < 0 || !selectionModel()->isRowSelected(marked))
         return;
     SelectRow(marked);
-    Guarded([&] { DoubleClicked(marked); });
+    RunGuarded([&] { DoubleClicked(marked); });
 }
 
 void NSVLTableView::resizeEvent(QResizeEvent* event) {
     QTableView::resizeEvent(event);
-    Guarded([&] { Resized(); });
+    RunGuarded([&] { Resized(); });
 }
 
 void NSVLTableView::rowsAboutToBeRemoved(const QModelIndex& parent, int start, int end) {
@@ -462,10 +463,10 @@ void NSVLTableView::rowsAboutToBeRemoved(const QModelIndex& parent, int start, i
 }
 
 void NSVLTableView::currentChanged(const QModelIndex& current, const QModelIndex& previous) {
-    const QScopedValueRollback changing(currentChanging_, true);
+    const QScopedValueRollback changing(isChangingCurrent_, true);
     // Qt 6.4 would tell screen readers that the row has the focus, even while the user types elsewhere.
     if (hasFocus()) {
-        RenewNames(*this);
+        ReportAccessibleNames(*this);
         QTableView::currentChanged(current, previous);
     } else {
         QAbstractItemView::currentChanged(current, previous);
@@ -475,15 +476,15 @@ void NSVLTableView::currentChanged(const QModelIndex& current, const QModelIndex
 }
 
 void NSVLTableView::selectionChanged(const QItemSelection& selected, const QItemSelection& deselected) {
-    runs_.reset();
+    selectedRanges_.reset();
     // For a screen reader it lists each cell of these, only to tell of the first one.
     const auto firstOf = [](const QItemSelection& cells) {
         return cells.isEmpty() ? cells : QItemSelection(cells[0].topLeft(), cells[0].topLeft());
     };
     QTableView::selectionChanged(firstOf(selected), firstOf(deselected));
     viewport()->update();
-    if (!restoring_)
-        Guarded([&] { SelectionDidChange(); });
+    if (!isRestoringSelection_)
+        RunGuarded([&] { SelectionDidChange(); });
 }
 
 } // namespace Velmora

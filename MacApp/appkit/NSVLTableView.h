@@ -23,7 +23,7 @@ public:
     int MenuColumn() const { return menuColumn_; }
 
     /// What screen readers know of this column's header.
-    QAccessibleInterface* AccessibleCell(int column) const;
+    QAccessibleInterface* GetAccessibleCell(int column) const;
 
     /// Raised with the place on the screen.
     Event<QPoint> MenuRequested;
@@ -36,12 +36,12 @@ protected:
 
 private:
     /// The column that the keys are for.
-    int Current() const { return std::clamp(current_, 0, std::max(0, count() - 1)); }
+    int GetFocusedColumn() const { return std::clamp(focusedColumn_, 0, std::max(0, count() - 1)); }
 
-    void GoTo(int column);
+    void FocusColumn(int column);
 
     int menuColumn_ = 0;
-    int current_ = 0;
+    int focusedColumn_ = 0;
 };
 
 /// A list of records. A row is selected as a whole, and a context click acts on the row beneath it.
@@ -67,18 +67,18 @@ public:
     void SetRowHeight(int height);
 
     /// Rows that stand together, without the one at `end`.
-    struct Run {
+    struct RowRange {
         int begin;
         int end;
 
-        bool operator==(const Run&) const = default;
+        bool operator==(const RowRange&) const = default;
     };
 
     /// The runs of these rows, which must rise.
-    static std::vector<Run> RunsOf(const std::vector<int>& rows);
+    static std::vector<RowRange> GroupIntoRanges(const std::vector<int>& rows);
 
     /// The selected rows from the top. A million of them are mostly one run.
-    const std::vector<Run>& SelectedRuns() const;
+    const std::vector<RowRange>& SelectedRanges() const;
     std::vector<int> SelectedRows() const;
     int SelectedRowCount() const;
 
@@ -86,20 +86,20 @@ public:
     void SelectRows(const std::vector<int>& rows);
 
     /// Where the user is in the list: all that a reset of its model forgets. -1 is no row.
-    struct Selection {
-        std::vector<Run> runs;
+    struct SelectionState {
+        std::vector<RowRange> ranges;
         /// Where the arrow keys go on from.
-        int current = -1;
+        int currentRow = -1;
         /// Where a range begins that is selected with Shift.
-        int anchor = -1;
+        int anchorRow = -1;
 
-        bool operator==(const Selection&) const = default;
+        bool operator==(const SelectionState&) const = default;
     };
 
-    Selection SaveSelection() const;
+    SelectionState SaveSelection() const;
 
     /// Restoring is no change of the selection: it raises nothing, and scrolls nowhere.
-    void RestoreSelection(const Selection& selection);
+    void RestoreSelection(const SelectionState& selection);
 
     /// What stands in the list while it has no rows.
     void SetEmptyText(const QString& text);
@@ -107,7 +107,7 @@ public:
     const QString& EmptyText() const { return emptyText_; }
 
     /// The row under the pointer, or -1.
-    int HoveredRow() const { return hoveredAt_ ? rowAt(*hoveredAt_) : -1; }
+    int HoveredRow() const { return hoveredY_ ? rowAt(*hoveredY_) : -1; }
 
     /// Scrolls so far that the row begins at this height of the view, if the list can.
     void ScrollRowTo(int row, int top);
@@ -154,9 +154,9 @@ protected:
     void keyboardSearch(const QString&) override {}
 
 private:
-    class RowSelection;
+    class RowSelectionModel;
 
-    void SelectRuns(const std::vector<Run>& runs);
+    void SelectRanges(const std::vector<RowRange>& runs);
     /// Qt's own asks each range of the selection at each cell.
     void PaintRows(QPainter& painter, const QRect& part);
     /// Ctrl with an arrow key moves the current row and leaves the selection, so a frame shows which row that is.
@@ -165,14 +165,14 @@ private:
     NSVLTableHeaderView* header_;
     QModelIndex menuCell_;
     /// The selected runs, as long as they hold. Qt copies and merges its ranges each time that it is asked.
-    mutable std::optional<std::vector<Run>> runs_;
+    mutable std::optional<std::vector<RowRange>> selectedRanges_;
     /// Qt keeps its own to itself.
     mutable QPersistentModelIndex anchor_;
-    bool currentChanging_ = false;
-    bool restoring_ = false;
-    bool steppingSideways_ = false;
+    bool isChangingCurrent_ = false;
+    bool isRestoringSelection_ = false;
+    bool isSteppingSideways_ = false;
     /// The height at which the pointer is. The row there changes when rows come and go.
-    std::optional<int> hoveredAt_;
+    std::optional<int> hoveredY_;
     QString emptyText_;
 };
 

@@ -11,9 +11,9 @@ class StatusStrip : public QFrame {
 public:
     explicit StatusStrip(QWidget* parent = nullptr);
 
-    NSLabel& Action() { return *action_; }
+    NSLabel& ActionLabel() { return *action_; }
 
-    QProgressBar& Progress() { return *progress_; }
+    QProgressBar& ProgressBar() { return *progress_; }
 
 protected:
     void paintEvent(QPaintEvent* event) override;

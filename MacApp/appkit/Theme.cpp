@@ -11,7 +11,7 @@ namespace Velmora {
 
 namespace {
 
-const Theme::Colors Light{
+const Theme::Colors LightColors{
     .Chrome = 0xF4F4F4,
     .Sidebar = 0xECECEC,
     .Content = 0xFFFFFF,
@@ -32,7 +32,7 @@ const Theme::Colors Light{
     .AccentHover = 0x2A5EB8,
     .AccentPressed = 0x2452A3,
     .OnAccent = 0xFFFFFF,
-    .AccentInk = 0x2A5EB8,
+    .AccentText = 0x2A5EB8,
     .Selection = 0xD5E2F7,
     .SelectionInactive = 0xD5D9E1,
     .Error = 0xB32B23,
@@ -42,7 +42,7 @@ const Theme::Colors Light{
     .Active = 0xDDF5DC,
 };
 
-const Theme::Colors Dark{
+const Theme::Colors DarkColors{
     .Chrome = 0x2A2A2A,
     .Sidebar = 0x252525,
     .Content = 0x1D1D1D,
@@ -63,7 +63,7 @@ const Theme::Colors Dark{
     .AccentHover = 0x2F66C4,
     .AccentPressed = 0x2A5CB2,
     .OnAccent = 0xFFFFFF,
-    .AccentInk = 0x82ADF7,
+    .AccentText = 0x82ADF7,
     .Selection = 0x293F63,
     .SelectionInactive = 0x3F4550,
     .Error = 0xF49A92,
@@ -73,7 +73,7 @@ const Theme::Colors Dark{
     .Active = 0x24402A,
 };
 
-bool dark = false;
+bool isDarkTheme = false;
 
 QPalette MakePalette(const Theme::Colors& colors) {
     QPalette palette;
@@ -101,21 +101,21 @@ QPalette MakePalette(const Theme::Colors& colors) {
     ink(QPalette::BrightText, colors.Error);
     ink(QPalette::ToolTipText, colors.Text);
     ink(QPalette::PlaceholderText, colors.Secondary);
-    ink(QPalette::Link, colors.AccentInk);
-    ink(QPalette::LinkVisited, colors.AccentInk);
+    ink(QPalette::Link, colors.AccentText);
+    ink(QPalette::LinkVisited, colors.AccentText);
     set(QPalette::Highlight, colors.Accent, colors.SelectionInactive);
     set(QPalette::HighlightedText, colors.OnAccent, colors.Disabled);
     return palette;
 }
 
-void Apply() {
+void ApplyColors() {
     const auto palette = MakePalette(Theme::Current());
     QApplication::setPalette(palette);
     QToolTip::setPalette(palette);
     Theme::Changed();
 }
 
-QString Family() {
+QString GetFontFamily() {
     static const QString family = QFontDatabase::hasFamily(QStringLiteral("Inter"))
                                       ? QStringLiteral("Inter")
                                       : QFontDatabase::systemFont(QFontDatabase::GeneralFont).family();
@@ -130,24 +130,24 @@ void Theme::Install() {
     QApplication::setStyle(new ThemeStyle);
     QApplication::setFont(Font());
     QToolTip::setFont(Font());
-    Apply();
+    ApplyColors();
 }
 
 bool Theme::IsDark() {
-    return dark;
+    return isDarkTheme;
 }
 
 void Theme::SetDark(bool wanted) {
-    if (std::exchange(dark, wanted) != wanted)
-        Apply();
+    if (std::exchange(isDarkTheme, wanted) != wanted)
+        ApplyColors();
 }
 
 const Theme::Colors& Theme::Current() {
-    return Of(dark);
+    return GetColors(isDarkTheme);
 }
 
-const Theme::Colors& Theme::Of(bool isDark) {
-    return isDark ? Dark : Light;
+const Theme::Colors& Theme::GetColors(bool isDark) {
+    return isDark ? DarkColors : LightColors;
 }
 
 QFont Theme::Font(TextStyle style) {
@@ -159,7 +159,7 @@ QFont Theme::Font(TextStyle style) {
     static constexpr Step steps[] = {
         {11, QFont::Normal}, {13, QFont::Normal}, {13, QFont::DemiBold}, {15, QFont::DemiBold}, {20, QFont::DemiBold}};
     const auto [pixels, weight] = steps[int(style)];
-    QFont font(Family());
+    QFont font(GetFontFamily());
     font.setPixelSize(pixels);
     font.setWeight(weight);
     return font;

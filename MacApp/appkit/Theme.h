@@ -49,7 +49,7 @@ public:
         QColor AccentPressed;
         QColor OnAccent;
         /// A text, icon or outline in the accent colour.
-        QColor AccentInk;
+        QColor AccentText;
         /// Selected records while their list has the keyboard, and while it has not.
         QColor Selection;
         QColor SelectionInactive;
@@ -66,10 +66,10 @@ public:
     enum class TextStyle { Caption, Body, Strong, Heading, Title };
 
     /// Everything stands on a grid of 4.
-    static constexpr int Grid = 4;
+    static constexpr int GridUnit = 4;
     static constexpr int ControlHeight = 28;
     static constexpr int RowHeight = 28;
-    static constexpr int Radius = 6;
+    static constexpr int CornerRadius = 6;
     static constexpr int Spacing = 8;
     static constexpr int Margin = 16;
     static constexpr int DialogMargin = 20;
@@ -86,7 +86,7 @@ public:
     static Event<> Changed;
 
     static const Colors& Current();
-    static const Colors& Of(bool isDark);
+    static const Colors& GetColors(bool isDark);
     static QFont Font(TextStyle style = TextStyle::Body);
 };
 

@@ -4,8 +4,8 @@
 
 namespace Velmora::Painting {
 
-void Box(QPainter* painter, const QRectF& rect, const QColor& fill, const QColor& outline, double radius) {
-    const Scope scope(painter);
+void DrawBox(QPainter* painter, const QRectF& rect, const QColor& fill, const QColor& outline, double radius) {
+    const PainterStateGuard scope(painter);
     painter->setPen(Qt::NoPen);
     if (outline.isValid()) {
         QPainterPath ring;
@@ -21,24 +21,24 @@ void Box(QPainter* painter, const QRectF& rect, const QColor& fill, const QColor
     }
 }
 
-void FieldFrame(const QStyleOption* option, QPainter* painter, const QColor& ground) {
+void DrawFieldFrame(const QStyleOption* option, QPainter* painter, const QColor& ground) {
     const auto& colors = Theme::Current();
-    const bool enabled = Has(option, QStyle::State_Enabled);
-    Box(painter, option->rect, enabled ? ground : colors.Chrome, enabled ? colors.Outline : colors.Hairline);
+    const bool enabled = HasState(option, QStyle::State_Enabled);
+    DrawBox(painter, option->rect, enabled ? ground : colors.Chrome, enabled ? colors.Outline : colors.Hairline);
     // A locked text that can be read has the focus, too.
-    if (Has(option, QStyle::State_HasFocus))
-        FocusRing(painter, option->rect);
+    if (HasState(option, QStyle::State_HasFocus))
+        DrawFocusRing(painter, option->rect);
 }
 
-void FocusRing(QPainter* painter, const QRectF& rect, double radius, const QColor& color) {
-    const Scope scope(painter);
+void DrawFocusRing(QPainter* painter, const QRectF& rect, double radius, const QColor& color) {
+    const PainterStateGuard scope(painter);
     painter->setPen(QPen(color, 2));
     painter->setBrush(Qt::NoBrush);
     painter->drawRoundedRect(rect.adjusted(1, 1, -1, -1), radius - 1, radius - 1);
 }
 
-void Chevron(QPainter* painter, const QRectF& rect, Direction direction, const QColor& color, double size) {
-    const Scope scope(painter);
+void DrawChevron(QPainter* painter, const QRectF& rect, Direction direction, const QColor& color, double size) {
+    const PainterStateGuard scope(painter);
     painter->translate(rect.center());
     painter->rotate(direction == Direction::Down   ? 0
                     : direction == Direction::Left ? 90
@@ -50,8 +50,8 @@ void Chevron(QPainter* painter, const QRectF& rect, Direction direction, const Q
     painter->drawPolyline(QPolygonF({{-half, -half / 2}, {0, half / 2}, {half, -half / 2}}));
 }
 
-void CheckMark(QPainter* painter, const QRectF& rect, const QColor& color) {
-    const Scope scope(painter);
+void DrawCheckMark(QPainter* painter, const QRectF& rect, const QColor& color) {
+    const PainterStateGuard scope(painter);
     painter->translate(rect.center());
     painter->setPen(QPen(color, 1.75, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
     painter->setBrush(Qt::NoBrush);

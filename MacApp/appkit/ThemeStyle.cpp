@@ -1,6 +1,6 @@
 #include "appkit/ThemeStyle.h"
 
-#include "appkit/FileChooserFit.h"
+#include "appkit/FileChooserAdjuster.h"
 #include "appkit/NSImage.h"
 #include "appkit/ThemePainting.h"
 
@@ -32,47 +32,47 @@ namespace {
 constexpr int CheckSize = 16;
 constexpr int ScrollBarWidth = 12;
 /// Less of it tells nothing beside an icon.
-constexpr int LeastTextWidth = 32;
+constexpr int MinTextWidth = 32;
 
 void DrawCheckBox(const QStyleOption* option, QPainter* painter) {
     const auto& colors = Theme::Current();
-    const bool enabled = Has(option, QStyle::State_Enabled);
-    const bool off = Has(option, QStyle::State_Off);
+    const bool enabled = HasState(option, QStyle::State_Enabled);
+    const bool off = HasState(option, QStyle::State_Off);
     const QRect box = option->rect;
     if (off) {
-        const auto fill = Has(option, QStyle::State_Sunken) ? colors.ButtonPressed : colors.Content;
-        const auto outline = Has(option, QStyle::State_MouseOver) ? colors.Secondary : colors.Outline;
-        Box(painter, box, enabled ? fill : colors.Chrome, enabled ? outline : colors.Hairline, 4);
+        const auto fill = HasState(option, QStyle::State_Sunken) ? colors.ButtonPressed : colors.Content;
+        const auto outline = HasState(option, QStyle::State_MouseOver) ? colors.Secondary : colors.Outline;
+        DrawBox(painter, box, enabled ? fill : colors.Chrome, enabled ? outline : colors.Hairline, 4);
     } else {
-        const auto fill = Has(option, QStyle::State_Sunken)      ? colors.AccentPressed
-                          : Has(option, QStyle::State_MouseOver) ? colors.AccentHover
-                                                                 : colors.Accent;
-        Box(painter, box, enabled ? fill : colors.Disabled, {}, 4);
+        const auto fill = HasState(option, QStyle::State_Sunken)      ? colors.AccentPressed
+                          : HasState(option, QStyle::State_MouseOver) ? colors.AccentHover
+                                                                      : colors.Accent;
+        DrawBox(painter, box, enabled ? fill : colors.Disabled, {}, 4);
         const auto ink = enabled ? colors.OnAccent : colors.Chrome;
-        if (Has(option, QStyle::State_NoChange))
-            Box(painter, QRectF(box.center().x() - 3, box.center().y(), 8, 2), ink, {}, 1);
+        if (HasState(option, QStyle::State_NoChange))
+            DrawBox(painter, QRectF(box.center().x() - 3, box.center().y(), 8, 2), ink, {}, 1);
         else
-            CheckMark(painter, box, ink);
+            DrawCheckMark(painter, box, ink);
     }
 }
 
 void DrawRadioButton(const QStyleOption* option, QPainter* painter) {
     const auto& colors = Theme::Current();
-    const bool enabled = Has(option, QStyle::State_Enabled);
-    const bool on = Has(option, QStyle::State_On);
+    const bool enabled = HasState(option, QStyle::State_Enabled);
+    const bool on = HasState(option, QStyle::State_On);
     const double radius = option->rect.width() / 2.0;
-    const auto outline = Has(option, QStyle::State_MouseOver) ? colors.Secondary : colors.Outline;
+    const auto outline = HasState(option, QStyle::State_MouseOver) ? colors.Secondary : colors.Outline;
     const auto fill = !on ? colors.Content : enabled ? colors.Accent : colors.Disabled;
-    Box(painter, option->rect, fill, on ? QColor() : enabled ? outline : colors.Hairline, radius);
+    DrawBox(painter, option->rect, fill, on ? QColor() : enabled ? outline : colors.Hairline, radius);
     if (on)
-        Box(painter, QRectF(option->rect).adjusted(5, 5, -5, -5), enabled ? colors.OnAccent : colors.Chrome, {}, 3);
+        DrawBox(painter, QRectF(option->rect).adjusted(5, 5, -5, -5), enabled ? colors.OnAccent : colors.Chrome, {}, 3);
 }
 
 bool IsTextArea(const QWidget* widget) {
     return qobject_cast<const QTextEdit*>(widget) || qobject_cast<const QPlainTextEdit*>(widget);
 }
 
-bool IsAccent(const QStyleOption* option, const QWidget* widget) {
+bool IsAccentButton(const QStyleOption* option, const QWidget* widget) {
     const auto* button = qstyleoption_cast<const QStyleOptionButton*>(option);
     return (button && button->features.testFlag(QStyleOptionButton::DefaultButton))
            || (widget && widget->property("accent").toBool());
@@ -81,54 +81,58 @@ bool IsAccent(const QStyleOption* option, const QWidget* widget) {
 void DrawPushButton(const QStyleOption* option, QPainter* painter, const QWidget* widget) {
     const auto& colors = Theme::Current();
     const auto* button = qstyleoption_cast<const QStyleOptionButton*>(option);
-    const bool enabled = Has(option, QStyle::State_Enabled);
-    const bool pressed = Has(option, QStyle::State_Sunken);
-    const bool hovered = Has(option, QStyle::State_MouseOver);
-    const bool on = Has(option, QStyle::State_On);
+    const bool enabled = HasState(option, QStyle::State_Enabled);
+    const bool pressed = HasState(option, QStyle::State_Sunken);
+    const bool hovered = HasState(option, QStyle::State_MouseOver);
+    const bool on = HasState(option, QStyle::State_On);
     const bool isFlat = button && button->features.testFlag(QStyleOptionButton::Flat);
-    const bool isFilled = enabled && !isFlat && IsAccent(option, widget);
+    const bool isFilled = enabled && !isFlat && IsAccentButton(option, widget);
     if (isFlat) {
         if (enabled && (pressed || hovered || on))
-            Box(painter, option->rect, pressed || on ? colors.Pressed : colors.Hover, {});
+            DrawBox(painter, option->rect, pressed || on ? colors.Pressed : colors.Hover, {});
     } else if (isFilled) {
-        Box(painter, option->rect, pressed ? colors.AccentPressed : hovered ? colors.AccentHover : colors.Accent, {});
+        DrawBox(painter, option->rect,
+                pressed   ? colors.AccentPressed
+                : hovered ? colors.AccentHover
+                          : colors.Accent,
+                {});
     } else if (enabled && widget && widget->property("active").toBool()) {
-        Box(painter, option->rect, colors.Active, colors.Success);
+        DrawBox(painter, option->rect, colors.Active, colors.Success);
     } else if (enabled) {
-        Box(painter, option->rect,
-            pressed || on ? colors.ButtonPressed
-            : hovered     ? colors.ButtonHover
-                          : colors.Button,
-            colors.Border);
+        DrawBox(painter, option->rect,
+                pressed || on ? colors.ButtonPressed
+                : hovered     ? colors.ButtonHover
+                              : colors.Button,
+                colors.Border);
     } else {
-        Box(painter, option->rect, {}, colors.Hairline);
+        DrawBox(painter, option->rect, {}, colors.Hairline);
     }
     if (HasKeyboardFocus(option) && isFilled)
-        FocusRing(painter, QRectF(option->rect).adjusted(2, 2, -2, -2), Theme::Radius - 2, colors.OnAccent);
+        DrawFocusRing(painter, QRectF(option->rect).adjusted(2, 2, -2, -2), Theme::CornerRadius - 2, colors.OnAccent);
     else if (HasKeyboardFocus(option))
-        FocusRing(painter, option->rect);
+        DrawFocusRing(painter, option->rect);
 }
 
 /// The title stands within the card, flush with what it holds.
-QRect GroupTitleRect(const QStyleOption* option) {
-    const QRect inner = option->rect.adjusted(Theme::Margin, 3 * Theme::Grid, -Theme::Margin, 0);
+QRect GetGroupTitleRect(const QStyleOption* option) {
+    const QRect inner = option->rect.adjusted(Theme::Margin, 3 * Theme::GridUnit, -Theme::Margin, 0);
     return {inner.topLeft(), QSize(inner.width(), option->fontMetrics.height())};
 }
 
 void DrawGroupBox(const QStyleOptionGroupBox* option, QPainter* painter) {
-    Box(painter, option->rect, Theme::Current().Hover, {}, 8);
+    DrawBox(painter, option->rect, Theme::Current().Hover, {}, 8);
     painter->save();
     painter->setFont(Theme::Font(Theme::TextStyle::Strong));
     painter->setPen(Theme::Current().Text);
-    painter->drawText(GroupTitleRect(option), Qt::AlignVCenter | Qt::TextHideMnemonic, option->text);
+    painter->drawText(GetGroupTitleRect(option), Qt::AlignVCenter | Qt::TextHideMnemonic, option->text);
     painter->restore();
 }
 
 void DrawToolButton(const QStyleOption* option, QPainter* painter) {
     const auto& colors = Theme::Current();
-    const bool held = Has(option, QStyle::State_Sunken) || Has(option, QStyle::State_On);
-    if (Has(option, QStyle::State_Enabled) && (held || Has(option, QStyle::State_MouseOver)))
-        Box(painter, option->rect, held ? colors.Pressed : colors.Hover, {});
+    const bool held = HasState(option, QStyle::State_Sunken) || HasState(option, QStyle::State_On);
+    if (HasState(option, QStyle::State_Enabled) && (held || HasState(option, QStyle::State_MouseOver)))
+        DrawBox(painter, option->rect, held ? colors.Pressed : colors.Hover, {});
 }
 
 } // namespace
@@ -145,7 +149,7 @@ void ThemeStyle::polish(QWidget* widget) {
         || qobject_cast<QAbstractSpinBox*>(widget) || qobject_cast<QSplitterHandle*>(widget))
         widget->setAttribute(Qt::WA_Hover);
     if (qobject_cast<QFileDialog*>(widget))
-        widget->installEventFilter(new FileChooserFit(widget));
+        widget->installEventFilter(new FileChooserAdjuster(widget));
 }
 
 int ThemeStyle::pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const {
@@ -187,7 +191,7 @@ int ThemeStyle::pixelMetric(PixelMetric metric, const QStyleOption* option, cons
     case PM_MenuBarHMargin:
     case PM_MenuVMargin:
     case PM_MenuHMargin:
-        return Theme::Grid;
+        return Theme::GridUnit;
     case PM_MenuPanelWidth:
     case PM_SplitterWidth:
     case PM_TextCursorWidth:
@@ -309,8 +313,9 @@ QRect ThemeStyle::subElementRect(SubElement element, const QStyleOption* option,
 QRect ThemeStyle::subControlRect(ComplexControl control, const QStyleOptionComplex* option, SubControl part,
                                  const QWidget* widget) const {
     if (const auto* box = qstyleoption_cast<const QStyleOptionGroupBox*>(option); box && part == SC_GroupBoxContents)
-        return box->text.isEmpty() ? box->rect
-                                   : box->rect.adjusted(0, GroupTitleRect(box).bottom() - 3 * Theme::Grid / 2, 0, 0);
+        return box->text.isEmpty()
+                   ? box->rect
+                   : box->rect.adjusted(0, GetGroupTitleRect(box).bottom() - 3 * Theme::GridUnit / 2, 0, 0);
     if (control == CC_ComboBox) {
         const QRect all = option->rect;
         const int arrow = 24;
@@ -392,16 +397,16 @@ void ThemeStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* opt
         return;
     case PE_FrameFocusRect:
         // A push button has drawn its own.
-        if (!Has(option, State_KeyboardFocusChange) || qobject_cast<const QPushButton*>(widget))
+        if (!HasState(option, State_KeyboardFocusChange) || qobject_cast<const QPushButton*>(widget))
             return;
         if (qobject_cast<const QToolButton*>(widget))
-            FocusRing(painter, widget->rect());
+            DrawFocusRing(painter, widget->rect());
         else
-            FocusRing(painter, option->rect, 4);
+            DrawFocusRing(painter, option->rect, 4);
         return;
     case PE_PanelLineEdit:
         if (const auto* frame = qstyleoption_cast<const QStyleOptionFrame*>(option); frame && frame->lineWidth > 0)
-            FieldFrame(option, painter, option->palette.color(QPalette::Base));
+            DrawFieldFrame(option, painter, option->palette.color(QPalette::Base));
         return;
     case PE_FrameLineEdit:
         return;
@@ -409,11 +414,12 @@ void ThemeStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* opt
         // Lists and other scroll areas stand flush in their pane; only text areas are fields.
         if (IsTextArea(widget)) {
             QStyleOption field = *option;
-            field.state.setFlag(State_Enabled, Has(option, State_Enabled) && !widget->property("readOnly").toBool());
-            FieldFrame(&field, painter, option->palette.color(QPalette::Base));
+            field.state.setFlag(State_Enabled,
+                                HasState(option, State_Enabled) && !widget->property("readOnly").toBool());
+            DrawFieldFrame(&field, painter, option->palette.color(QPalette::Base));
         } else if (const auto* frame = qstyleoption_cast<const QStyleOptionFrame*>(option);
                    frame && frame->lineWidth > 0)
-            Box(painter, option->rect, {}, colors.Hairline, 0);
+            DrawBox(painter, option->rect, {}, colors.Hairline, 0);
         return;
     case PE_IndicatorCheckBox:
     case PE_IndicatorItemViewItemCheck:
@@ -425,26 +431,26 @@ void ThemeStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* opt
     case PE_PanelMenu:
     case PE_PanelTipLabel:
         painter->fillRect(option->rect, colors.Raised);
-        Box(painter, option->rect, {}, colors.Border, 0);
+        DrawBox(painter, option->rect, {}, colors.Border, 0);
         return;
     case PE_FrameMenu:
         return;
     case PE_IndicatorArrowDown:
-        Chevron(painter, option->rect, Direction::Down, option->palette.color(QPalette::ButtonText));
+        DrawChevron(painter, option->rect, Direction::Down, option->palette.color(QPalette::ButtonText));
         return;
     case PE_IndicatorArrowUp:
-        Chevron(painter, option->rect, Direction::Up, option->palette.color(QPalette::ButtonText));
+        DrawChevron(painter, option->rect, Direction::Up, option->palette.color(QPalette::ButtonText));
         return;
     case PE_IndicatorArrowRight:
-        Chevron(painter, option->rect, Direction::Right, option->palette.color(QPalette::ButtonText));
+        DrawChevron(painter, option->rect, Direction::Right, option->palette.color(QPalette::ButtonText));
         return;
     case PE_IndicatorArrowLeft:
-        Chevron(painter, option->rect, Direction::Left, option->palette.color(QPalette::ButtonText));
+        DrawChevron(painter, option->rect, Direction::Left, option->palette.color(QPalette::ButtonText));
         return;
     case PE_IndicatorBranch:
-        if (Has(option, State_Children))
-            Chevron(painter, option->rect, Has(option, State_Open) ? Direction::Down : Direction::Right,
-                    colors.Secondary, 7);
+        if (HasState(option, State_Children))
+            DrawChevron(painter, option->rect, HasState(option, State_Open) ? Direction::Down : Direction::Right,
+                        colors.Secondary, 7);
         return;
     case PE_IndicatorHeaderArrow:
         if (const auto* header = qstyleoption_cast<const QStyleOptionHeader*>(option);
@@ -453,9 +459,9 @@ void ThemeStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* opt
             QRect place = option->rect;
             if (widget)
                 place.moveCenter({place.center().x(), widget->height() / 2});
-            Chevron(painter, place,
-                    header->sortIndicator == QStyleOptionHeader::SortUp ? Direction::Down : Direction::Up,
-                    colors.Secondary, 7);
+            DrawChevron(painter, place,
+                        header->sortIndicator == QStyleOptionHeader::SortUp ? Direction::Down : Direction::Up,
+                        colors.Secondary, 7);
         }
         return;
     case PE_PanelItemViewRow:
@@ -467,9 +473,10 @@ void ThemeStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* opt
         const auto* item = qstyleoption_cast<const QStyleOptionViewItem*>(option);
         if (item && item->backgroundBrush.style() != Qt::NoBrush)
             painter->fillRect(option->rect, item->backgroundBrush);
-        if (Has(option, State_Selected))
-            painter->fillRect(option->rect, Has(option, State_Active) ? colors.Selection : colors.SelectionInactive);
-        else if (Has(option, State_MouseOver) && Has(option, State_Enabled))
+        if (HasState(option, State_Selected))
+            painter->fillRect(option->rect,
+                              HasState(option, State_Active) ? colors.Selection : colors.SelectionInactive);
+        else if (HasState(option, State_MouseOver) && HasState(option, State_Enabled))
             painter->fillRect(option->rect, colors.Hover);
         return;
     }
@@ -490,13 +497,13 @@ void ThemeStyle::drawControl(ControlElement element, const QStyleOption* option,
     case CE_PushButtonLabel:
         if (const auto* button = qstyleoption_cast<const QStyleOptionButton*>(option)) {
             auto label = *button;
-            if (Has(option, State_Enabled) && IsAccent(option, widget)
+            if (HasState(option, State_Enabled) && IsAccentButton(option, widget)
                 && !button->features.testFlag(QStyleOptionButton::Flat))
                 label.palette.setColor(QPalette::ButtonText, colors.OnAccent);
             // The stock style would show the middle of a text that is too long.
             const int room = label.rect.width() - (label.icon.isNull() ? 0 : label.iconSize.width() + Theme::Spacing);
             if (label.fontMetrics.size(Qt::TextShowMnemonic, label.text).width() > room)
-                label.text = !label.icon.isNull() && room < LeastTextWidth
+                label.text = !label.icon.isNull() && room < MinTextWidth
                                  ? QString()
                                  : label.fontMetrics.elidedText(label.text, Qt::ElideRight, room, Qt::TextShowMnemonic);
             // Room between icon and text, which the stock style lacks.
@@ -509,7 +516,7 @@ void ThemeStyle::drawControl(ControlElement element, const QStyleOption* option,
         if (const auto* combo = qstyleoption_cast<const QStyleOptionComboBox*>(option)) {
             auto label = *combo;
             const int room = subControlRect(CC_ComboBox, combo, SC_ComboBoxEditField, widget).width() - 4;
-            if (!Has(option, State_Enabled))
+            if (!HasState(option, State_Enabled))
                 label.palette.setColor(QPalette::ButtonText, colors.Secondary);
             label.currentText = combo->fontMetrics.elidedText(combo->currentText, Qt::ElideRight, room);
             QProxyStyle::drawControl(element, &label, painter, widget);
@@ -541,8 +548,8 @@ void ThemeStyle::drawControl(ControlElement element, const QStyleOption* option,
         }
         return;
     case CE_ProgressBarGroove:
-        Box(painter, QRectF(option->rect.left(), option->rect.center().y() - 2, option->rect.width(), 5),
-            colors.Pressed, {}, 2.5);
+        DrawBox(painter, QRectF(option->rect.left(), option->rect.center().y() - 2, option->rect.width(), 5),
+                colors.Pressed, {}, 2.5);
         return;
     case CE_ProgressBarLabel:
         return;
@@ -558,7 +565,7 @@ void ThemeStyle::drawControl(ControlElement element, const QStyleOption* option,
                               done.top(), width, done.height());
             }
             if (done.width() >= 1)
-                Box(painter, done, colors.Accent, {}, 2.5);
+                DrawBox(painter, done, colors.Accent, {}, 2.5);
         }
         return;
     default:

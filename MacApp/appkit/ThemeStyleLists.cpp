@@ -10,9 +10,9 @@ namespace {
 void DrawHeaderSection(const QStyleOption* option, QPainter* painter) {
     const auto& colors = Theme::Current();
     painter->fillRect(option->rect, colors.Chrome);
-    if (Has(option, QStyle::State_Sunken))
+    if (HasState(option, QStyle::State_Sunken))
         painter->fillRect(option->rect, colors.Pressed);
-    else if (Has(option, QStyle::State_MouseOver) && Has(option, QStyle::State_Enabled))
+    else if (HasState(option, QStyle::State_MouseOver) && HasState(option, QStyle::State_Enabled))
         painter->fillRect(option->rect, colors.Hover);
     painter->fillRect(QRect(option->rect.left(), option->rect.bottom(), option->rect.width(), 1), colors.Hairline);
     const auto* header = qstyleoption_cast<const QStyleOptionHeader*>(option);
@@ -25,19 +25,19 @@ void DrawHeaderSection(const QStyleOption* option, QPainter* painter) {
 void DrawTab(const QStyleOption* option, QPainter* painter) {
     const auto& colors = Theme::Current();
     const QRectF tab = option->rect;
-    const bool selected = Has(option, QStyle::State_Selected);
-    if (!selected && Has(option, QStyle::State_MouseOver) && Has(option, QStyle::State_Enabled))
-        Box(painter, tab.adjusted(2, 3, -2, -4), colors.Hover, {}, 5);
+    const bool selected = HasState(option, QStyle::State_Selected);
+    if (!selected && HasState(option, QStyle::State_MouseOver) && HasState(option, QStyle::State_Enabled))
+        DrawBox(painter, tab.adjusted(2, 3, -2, -4), colors.Hover, {}, 5);
     if (selected)
-        Box(painter, QRectF(tab.left() + 10, tab.bottom() - 2, tab.width() - 20, 2), colors.AccentInk, {}, 1);
+        DrawBox(painter, QRectF(tab.left() + 10, tab.bottom() - 2, tab.width() - 20, 2), colors.AccentText, {}, 1);
     if (HasKeyboardFocus(option) && selected)
-        FocusRing(painter, tab.adjusted(2, 3, -2, -4), 5);
+        DrawFocusRing(painter, tab.adjusted(2, 3, -2, -4), 5);
 }
 
 void DrawTabLabel(const QStyleOptionTab& tab, QPainter* painter) {
     const auto& colors = Theme::Current();
-    const bool enabled = Has(&tab, QStyle::State_Enabled);
-    const bool selected = Has(&tab, QStyle::State_Selected);
+    const bool enabled = HasState(&tab, QStyle::State_Enabled);
+    const bool selected = HasState(&tab, QStyle::State_Selected);
     painter->setPen(!enabled ? colors.Disabled : selected ? colors.Text : colors.Secondary);
     QRect text = tab.rect;
     if (!tab.icon.isNull()) {

@@ -17,16 +17,16 @@ void DrawMenuItem(const QStyleOptionMenuItem& item, QPainter* painter, const QSt
                           colors.Hairline);
         return;
     }
-    const bool enabled = Has(&item, QStyle::State_Enabled);
-    const bool chosen = enabled && Has(&item, QStyle::State_Selected);
+    const bool enabled = HasState(&item, QStyle::State_Enabled);
+    const bool chosen = enabled && HasState(&item, QStyle::State_Selected);
     if (chosen)
-        Box(painter, item.rect, colors.Accent, {}, 4);
+        DrawBox(painter, item.rect, colors.Accent, {}, 4);
     const auto ink = !enabled ? colors.Disabled : chosen ? colors.OnAccent : colors.Text;
     const auto place = [&](const QRect& rect) { return QStyle::visualRect(item.direction, item.rect, rect); };
 
     const QRect mark = place({item.rect.left() + 8, item.rect.top(), 16, item.rect.height()});
     if (item.checkType != QStyleOptionMenuItem::NotCheckable && item.checked)
-        CheckMark(painter, mark, ink);
+        DrawCheckMark(painter, mark, ink);
     else if (!item.icon.isNull())
         item.icon.paint(painter, mark, Qt::AlignCenter, enabled ? QIcon::Normal : QIcon::Disabled);
 
@@ -45,19 +45,19 @@ void DrawMenuItem(const QStyleOptionMenuItem& item, QPainter* painter, const QSt
         painter->drawText(text, side(Qt::AlignRight), texts.at(1));
     }
     if (item.menuItemType == QStyleOptionMenuItem::SubMenu)
-        Chevron(painter, place({item.rect.right() - 20, item.rect.top(), 16, item.rect.height()}),
-                item.direction == Qt::RightToLeft ? Direction::Left : Direction::Right, ink, 7);
+        DrawChevron(painter, place({item.rect.right() - 20, item.rect.top(), 16, item.rect.height()}),
+                    item.direction == Qt::RightToLeft ? Direction::Left : Direction::Right, ink, 7);
 }
 
 void DrawMenuBarItem(const QStyleOptionMenuItem& item, QPainter* painter, const QStyle& style, const QWidget* widget) {
     const auto& colors = Theme::Current();
     painter->fillRect(item.rect, colors.Chrome);
-    const bool open = Has(&item, QStyle::State_Sunken);
-    if (open || Has(&item, QStyle::State_Selected))
-        Box(painter, QRectF(item.rect).adjusted(0, 2, 0, -2), open ? colors.Pressed : colors.Hover, {}, 5);
+    const bool open = HasState(&item, QStyle::State_Sunken);
+    if (open || HasState(&item, QStyle::State_Selected))
+        DrawBox(painter, QRectF(item.rect).adjusted(0, 2, 0, -2), open ? colors.Pressed : colors.Hover, {}, 5);
     const int shown =
         style.styleHint(QStyle::SH_UnderlineShortcut, &item, widget) ? Qt::TextShowMnemonic : Qt::TextHideMnemonic;
-    painter->setPen(Has(&item, QStyle::State_Enabled) ? colors.Text : colors.Disabled);
+    painter->setPen(HasState(&item, QStyle::State_Enabled) ? colors.Text : colors.Disabled);
     painter->drawText(item.rect, int(Qt::AlignCenter) | Qt::TextSingleLine | shown, item.text);
 }
 

@@ -11,36 +11,36 @@ void ThemeStyle::DrawComboBox(const QStyleOptionComplex* option, QPainter* paint
     const auto& colors = Theme::Current();
     const auto* combo = qstyleoption_cast<const QStyleOptionComboBox*>(option);
     const QRect arrow = subControlRect(CC_ComboBox, option, SC_ComboBoxArrow, widget);
-    const bool enabled = Has(option, State_Enabled);
+    const bool enabled = HasState(option, State_Enabled);
     if (combo->editable) {
-        FieldFrame(option, painter, option->palette.color(QPalette::Base));
+        DrawFieldFrame(option, painter, option->palette.color(QPalette::Base));
     } else {
-        const bool pressed = Has(option, State_Sunken) || Has(option, State_On);
+        const bool pressed = HasState(option, State_Sunken) || HasState(option, State_On);
         // A ground of its own tells something, and stays.
         const QColor usual = option->palette.color(QPalette::Button);
-        const auto fill = pressed                                                  ? colors.ButtonPressed
-                          : Has(option, State_MouseOver) && usual == colors.Button ? colors.ButtonHover
-                                                                                   : usual;
-        Box(painter, option->rect, enabled ? fill : colors.Chrome, enabled ? colors.Outline : colors.Hairline);
+        const auto fill = pressed                                                       ? colors.ButtonPressed
+                          : HasState(option, State_MouseOver) && usual == colors.Button ? colors.ButtonHover
+                                                                                        : usual;
+        DrawBox(painter, option->rect, enabled ? fill : colors.Chrome, enabled ? colors.Outline : colors.Hairline);
         if (HasKeyboardFocus(option))
-            FocusRing(painter, option->rect);
+            DrawFocusRing(painter, option->rect);
     }
     if (option->subControls.testFlag(SC_ComboBoxArrow))
-        Chevron(painter, arrow, Direction::Down, enabled ? colors.Secondary : colors.Disabled);
+        DrawChevron(painter, arrow, Direction::Down, enabled ? colors.Secondary : colors.Disabled);
 }
 
 void ThemeStyle::DrawScrollBar(const QStyleOptionComplex* option, QPainter* painter, const QWidget* widget) const {
     const auto* slider = qstyleoption_cast<const QStyleOptionSlider*>(option);
     if (slider->maximum <= slider->minimum)
         return;
-    const bool busy = Has(option, State_MouseOver) || slider->activeSubControls.testFlag(SC_ScrollBarSlider);
+    const bool busy = HasState(option, State_MouseOver) || slider->activeSubControls.testFlag(SC_ScrollBarSlider);
     const double margin = busy ? 2 : 3.5;
     const QRectF rect = subControlRect(CC_ScrollBar, option, SC_ScrollBarSlider, widget);
     const auto bar = slider->orientation == Qt::Horizontal ? rect.adjusted(2, margin, -2, -margin)
                                                            : rect.adjusted(margin, 2, -margin, -2);
     auto color = Theme::Current().Text;
-    color.setAlphaF(Has(option, State_Sunken) ? 0.55F : busy ? 0.42F : 0.28F);
-    Box(painter, bar, color, {}, std::min(bar.width(), bar.height()) / 2);
+    color.setAlphaF(HasState(option, State_Sunken) ? 0.55F : busy ? 0.42F : 0.28F);
+    DrawBox(painter, bar, color, {}, std::min(bar.width(), bar.height()) / 2);
 }
 
 void ThemeStyle::DrawSlider(const QStyleOptionComplex* option, QPainter* painter, const QWidget* widget) const {
@@ -48,35 +48,35 @@ void ThemeStyle::DrawSlider(const QStyleOptionComplex* option, QPainter* painter
     const auto* slider = qstyleoption_cast<const QStyleOptionSlider*>(option);
     const QRectF handle = subControlRect(CC_Slider, option, SC_SliderHandle, widget);
     const bool across = slider->orientation == Qt::Horizontal;
-    const bool enabled = Has(option, State_Enabled);
+    const bool enabled = HasState(option, State_Enabled);
     const QRectF all = option->rect;
     const QRectF groove = across ? QRectF(all.left() + 4, handle.center().y() - 2, all.width() - 8, 4)
                                  : QRectF(handle.center().x() - 2, all.top() + 4, 4, all.height() - 8);
-    Box(painter, groove, colors.Pressed, {}, 2);
+    DrawBox(painter, groove, colors.Pressed, {}, 2);
     auto done = groove;
     if (across)
         done.setRight(handle.center().x());
     else
         done.setTop(handle.center().y());
-    Box(painter, done, enabled ? colors.Accent : colors.Disabled, {}, 2);
+    DrawBox(painter, done, enabled ? colors.Accent : colors.Disabled, {}, 2);
     const double size = 16;
     const QRectF knob(handle.center().x() - size / 2, handle.center().y() - size / 2, size, size);
-    const auto fill = Has(option, State_Sunken) ? colors.ButtonPressed : colors.Button;
-    Box(painter, knob, enabled ? fill : colors.Chrome, enabled ? colors.Secondary : colors.Hairline, size / 2);
+    const auto fill = HasState(option, State_Sunken) ? colors.ButtonPressed : colors.Button;
+    DrawBox(painter, knob, enabled ? fill : colors.Chrome, enabled ? colors.Secondary : colors.Hairline, size / 2);
     if (HasKeyboardFocus(option))
-        FocusRing(painter, knob.adjusted(-1, -1, 1, 1), size / 2 + 1);
+        DrawFocusRing(painter, knob.adjusted(-1, -1, 1, 1), size / 2 + 1);
 }
 
 void ThemeStyle::DrawSpinBox(const QStyleOptionComplex* option, QPainter* painter, const QWidget* widget) const {
     const auto& colors = Theme::Current();
     const auto* box = qstyleoption_cast<const QStyleOptionSpinBox*>(option);
-    FieldFrame(option, painter, option->palette.color(QPalette::Base));
+    DrawFieldFrame(option, painter, option->palette.color(QPalette::Base));
     const auto step = [&](SubControl part, QAbstractSpinBox::StepEnabledFlag can, Direction direction) {
         const QRect rect = subControlRect(CC_SpinBox, option, part, widget);
-        const bool active = box->stepEnabled.testFlag(can) && Has(option, State_Enabled);
-        if (active && box->activeSubControls == part && Has(option, State_MouseOver))
-            Box(painter, QRectF(rect).adjusted(1, 1, -2, -1), colors.Hover, {}, 3);
-        Chevron(painter, rect, direction, active ? colors.Secondary : colors.Disabled, 6);
+        const bool active = box->stepEnabled.testFlag(can) && HasState(option, State_Enabled);
+        if (active && box->activeSubControls == part && HasState(option, State_MouseOver))
+            DrawBox(painter, QRectF(rect).adjusted(1, 1, -2, -1), colors.Hover, {}, 3);
+        DrawChevron(painter, rect, direction, active ? colors.Secondary : colors.Disabled, 6);
     };
     step(SC_SpinBoxUp, QAbstractSpinBox::StepUpEnabled, Direction::Up);
     step(SC_SpinBoxDown, QAbstractSpinBox::StepDownEnabled, Direction::Down);

@@ -14,7 +14,7 @@ constexpr int Padding = 8;
 } // namespace
 
 WindowNote::WindowNote(QWidget& area, QWidget* slot)
-    : NSLabel(area.window()), area_(area), slot_(slot), hide_([this] { hide(); }) {
+    : NSLabel(area.window()), area_(area), preferredArea_(slot), hideTimer_([this] { hide(); }) {
     hide();
     setAttribute(Qt::WA_TransparentForMouseEvents);
     setContentsMargins(Padding, 0, Padding, 0);
@@ -24,28 +24,30 @@ WindowNote::WindowNote(QWidget& area, QWidget* slot)
 }
 
 void WindowNote::ShowText(const QString& text, const QColor& ground) {
-    ground_ = ground;
+    backgroundColor_ = ground;
     setText(text);
     setVisible(!text.isEmpty());
-    Place();
+    UpdatePosition();
     raise();
     update();
 }
 
 void WindowNote::ShowBriefly(const QString& text) {
     ShowText(text);
-    Announce(text);
-    hide_.Start(ShownMilliseconds);
+    AnnounceToScreenReader(text);
+    hideTimer_.Start(ShownMilliseconds);
 }
 
-void WindowNote::Place() {
+void WindowNote::UpdatePosition() {
     const QWidget& window = *parentWidget();
     const auto geometryOf = [&](const QWidget& widget) {
         return QRect(widget.mapTo(&window, QPoint()), widget.size());
     };
-    const QSize size(std::min(sizeHint().width(), window.width() - 2 * Padding), Theme::ControlHeight - Theme::Grid);
-    if (slot_ && size.width() <= slot_->width()) {
-        setGeometry(QStyle::alignedRect(layoutDirection(), Qt::AlignLeft | Qt::AlignVCenter, size, geometryOf(*slot_)));
+    const QSize size(std::min(sizeHint().width(), window.width() - 2 * Padding),
+                     Theme::ControlHeight - Theme::GridUnit);
+    if (preferredArea_ && size.width() <= preferredArea_->width()) {
+        setGeometry(QStyle::alignedRect(layoutDirection(), Qt::AlignLeft | Qt::AlignVCenter, size,
+                                        geometryOf(*preferredArea_)));
         return;
     }
     const QRect foot = geometryOf(area_).adjusted(0, 0, 0, -Theme::DialogMargin);
@@ -58,13 +60,13 @@ void WindowNote::Place() {
 
 bool WindowNote::eventFilter(QObject* watched, QEvent* event) {
     if (event->type() == QEvent::Resize && isVisible())
-        Place();
+        UpdatePosition();
     return NSLabel::eventFilter(watched, event);
 }
 
 void WindowNote::paintEvent(QPaintEvent*) {
     QPainter painter(this);
-    Painting::Box(&painter, rect(), Theme::IsDark() ? ground_.darker(190) : ground_, {});
+    Painting::DrawBox(&painter, rect(), Theme::IsDark() ? backgroundColor_.darker(190) : backgroundColor_, {});
     painter.setPen(Theme::Current().Text);
     painter.drawText(contentsRect(), Qt::AlignVCenter | Qt::TextSingleLine,
                      fontMetrics().elidedText(text(), Qt::ElideRight, contentsRect().width()));

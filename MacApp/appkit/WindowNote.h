@@ -27,12 +27,12 @@ protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
-    void Place();
+    void UpdatePosition();
 
     QWidget& area_;
-    QWidget* slot_;
-    QColor ground_;
-    Timer hide_;
+    QWidget* preferredArea_;
+    QColor backgroundColor_;
+    Timer hideTimer_;
 };
 
 } // namespace Velmora

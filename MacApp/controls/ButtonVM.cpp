@@ -12,13 +12,13 @@ ButtonVM::ButtonVM(NSButton& button) : ControlAdapter(button) {
 }
 
 void ButtonVM::SetText(const QString& text) {
-    Control().setText(ControlText(text));
-    NameByToolTip(Control());
+    Control().setText(EscapeAmpersands(text));
+    UseToolTipAsAccessibleName(Control());
 }
 
 void ButtonVM::SetToolTip(const QString& text) {
-    Control().setToolTip(ToolTipText(text));
-    NameByToolTip(Control());
+    Control().setToolTip(EscapeToolTip(text));
+    UseToolTipAsAccessibleName(Control());
 }
 
 void ButtonVM::SetBackgroundColor(const QString& color) {
@@ -28,7 +28,7 @@ void ButtonVM::SetBackgroundColor(const QString& color) {
 
 void ButtonVM::SetName(const QString& name) {
     const bool isAccent = Control().property("accent").toBool();
-    Control().setIcon(NSImage::Named(name, isAccent ? NSImage::Ink::OnAccent : NSImage::Ink::Text));
+    Control().setIcon(NSImage::Named(name, isAccent ? NSImage::Color::OnAccent : NSImage::Color::Text));
 }
 
 void ButtonVM::SetPath(const QString& path) {

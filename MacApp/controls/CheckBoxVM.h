@@ -12,7 +12,7 @@ class CheckBoxVM final : public ControlAdapter<QCheckBox>, public ICheckBoxVM {
 public:
     explicit CheckBoxVM(QCheckBox& box, bool skipMixedOnClick = false);
 
-    void SetText(const QString& text) override { Control().setText(ControlText(text)); }
+    void SetText(const QString& text) override { Control().setText(EscapeAmpersands(text)); }
 
     bool Checked() const override { return Control().checkState() == Qt::Checked; }
 

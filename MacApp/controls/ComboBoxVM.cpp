@@ -4,7 +4,7 @@
 
 namespace Velmora {
 
-ComboBoxVM::ComboBoxVM(NSComboBox& combo) : ControlAdapter(combo), ground_(combo), composition_(combo) {
+ComboBoxVM::ComboBoxVM(NSComboBox& combo) : ControlAdapter(combo), background_(combo), composition_(combo) {
     Control().RemoveAllProposals();
     onComposed_ = composition_.Changed.connect([this] { DoEvent(Changed); });
     onChanged_ = combo.Changed.connect([this] { DoEvent(Changed); });
@@ -19,10 +19,10 @@ void ComboBoxVM::SetText(const QString& text) {
     Control().setEditText(text);
     // Whoever is typing goes on at the end.
     if (!Control().hasFocus())
-        ShowBeginning();
+        ScrollToStart();
 }
 
-void ComboBoxVM::ShowBeginning() {
+void ComboBoxVM::ScrollToStart() {
     Control().lineEdit()->setCursorPosition(0);
 }
 

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "appkit/Composition.h"
 #include "appkit/ControlText.h"
+#include "appkit/InputMethodComposition.h"
 #include "appkit/NSComboBox.h"
 #include "controls/ControlAdapter.h"
 
@@ -12,7 +12,7 @@ class ComboBoxVM final : public ControlAdapter<NSComboBox>, public IComboBoxVM {
 public:
     explicit ComboBoxVM(NSComboBox& combo);
 
-    QString Text() const override { return WithoutBreaks(Control().currentText()); }
+    QString Text() const override { return ToSingleLine(Control().currentText()); }
 
     void SetText(const QString& text) override;
 
@@ -20,7 +20,7 @@ public:
         DoSilent([&] { SetText(text); });
     }
 
-    void ShowBeginning() override;
+    void ScrollToStart() override;
 
     int SelectedIndex() const override { return int(Control().Proposals().indexOf(Text())); }
 
@@ -41,15 +41,15 @@ public:
 
     void SetPlaceholder(const QString& text) override;
 
-    void SetBackgroundColor(const QString& color) override { ground_.Set(color); }
+    void SetBackgroundColor(const QString& color) override { background_.SetColor(color); }
 
-    bool IsComposing() const override { return composition_.IsUnderWay(); }
+    bool IsComposing() const override { return composition_.IsActive(); }
 
     void EndComposing() override { composition_.End(); }
 
 private:
-    FieldGround ground_;
-    Composition composition_;
+    FieldBackground background_;
+    InputMethodComposition composition_;
     Connection onComposed_;
     Connection onChanged_;
     Connection onPicked_;

@@ -19,7 +19,7 @@ public:
 
     void SetEnabled(bool) override { throw NotImplemented("Enabled"); }
 
-    void SetText(const QString& text) override { Control().setTitle(ControlText(text)); }
+    void SetText(const QString& text) override { Control().setTitle(EscapeAmpersands(text)); }
 };
 
 /// A window by its title.
@@ -42,7 +42,7 @@ public:
 
     void SetText(const QString& text) override {
         const int tab = tabs_.indexOf(&page_);
-        tabs_.setTabText(tab, ControlText(text));
+        tabs_.setTabText(tab, EscapeAmpersands(text));
         tabs_.setTabToolTip(tab, keys_.toString(QKeySequence::NativeText));
     }
 

@@ -2,7 +2,7 @@
 
 namespace Velmora {
 
-std::optional<QColor> NamedColor(const QString& name) {
+std::optional<QColor> FindNamedColor(const QString& name) {
     const auto& colors = Theme::Current();
     if (name == ColorName::Mixed)
         return colors.Mixed;
@@ -17,35 +17,35 @@ std::optional<QColor> NamedColor(const QString& name) {
     return std::nullopt;
 }
 
-void NameByToolTip(QAbstractButton& button) {
+void UseToolTipAsAccessibleName(QAbstractButton& button) {
     button.setAccessibleName(button.text().isEmpty() ? button.toolTip() : QString());
 }
 
-FieldGround::FieldGround(QWidget& field) : field_(field) {
-    onTheme_ = Theme::Changed.connect([this] { Update(); });
+FieldBackground::FieldBackground(QWidget& field) : field_(field) {
+    onTheme_ = Theme::Changed.connect([this] { UpdatePalette(); });
 }
 
-void FieldGround::Set(const QString& name) {
-    name_ = name;
-    Update();
+void FieldBackground::SetColor(const QString& name) {
+    colorName_ = name;
+    UpdatePalette();
 }
 
-void FieldGround::SetLocked(bool locked) {
+void FieldBackground::SetLocked(bool locked) {
     isLocked_ = locked;
-    Update();
+    UpdatePalette();
 }
 
-void FieldGround::Update() {
+void FieldBackground::UpdatePalette() {
     // An empty palette takes everything from the application's.
     QPalette palette;
     palette.setResolveMask(0);
-    if (const auto color = NamedColor(name_)) {
+    if (const auto color = FindNamedColor(colorName_)) {
         palette.setColor(QPalette::Base, *color);
         palette.setColor(QPalette::Button, *color);
     }
     // As the segments of a filter that are on.
-    if (name_ == ColorName::Filter)
-        palette.setColor(QPalette::ButtonText, Theme::Current().AccentInk);
+    if (colorName_ == ColorName::Filter)
+        palette.setColor(QPalette::ButtonText, Theme::Current().AccentText);
     if (isLocked_) {
         palette.setColor(QPalette::Base, Theme::Current().Chrome);
         palette.setColor(QPalette::Text, Theme::Current().Secondary);

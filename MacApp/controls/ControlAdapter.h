@@ -10,26 +10,26 @@
 namespace Velmora {
 
 /// The colour behind one of the names that view-models use (see ColorName), or none for a control's usual one.
-std::optional<QColor> NamedColor(const QString& name);
+std::optional<QColor> FindNamedColor(const QString& name);
 
 /// Lets screen readers call a button by its tooltip while it has only an icon.
-void NameByToolTip(QAbstractButton& button);
+void UseToolTipAsAccessibleName(QAbstractButton& button);
 
 /// Gives a field a ground by the colour's name, and keeps it right when the theme changes.
-class FieldGround {
+class FieldBackground {
 public:
-    explicit FieldGround(QWidget& field);
+    explicit FieldBackground(QWidget& field);
 
-    void Set(const QString& name);
+    void SetColor(const QString& name);
 
     /// Makes a field look disabled that still lets its text be read to the end.
     void SetLocked(bool locked);
 
 private:
-    void Update();
+    void UpdatePalette();
 
     QWidget& field_;
-    QString name_;
+    QString colorName_;
     bool isLocked_ = false;
     Connection onTheme_;
 };

@@ -7,7 +7,7 @@
 namespace Velmora {
 
 DateComboVM::DateComboVM(NSComboBox& combo, NSLabel& reflect)
-    : combo_(combo), reflect_(reflect), ground_(combo), composition_(combo) {
+    : combo_(combo), reflectedDateLabel_(reflect), background_(combo), composition_(combo) {
     Clear();
     const auto read = [this] { OnTextChanged(combo_.currentText()); };
     onComposed_ = composition_.Changed.connect(read);
@@ -20,12 +20,12 @@ DateComboVM::DateComboVM(NSComboBox& combo, NSLabel& reflect)
 }
 
 void DateComboVM::SetEnabled(bool enabled) {
-    reflect_.setEnabled(enabled);
+    reflectedDateLabel_.setEnabled(enabled);
     combo_.setEnabled(enabled);
 }
 
 void DateComboVM::SetVisible(bool visible) {
-    reflect_.setVisible(visible);
+    reflectedDateLabel_.setVisible(visible);
     combo_.setVisible(visible);
 }
 
@@ -38,33 +38,33 @@ void DateComboVM::ShowDate(const QString& text) {
 }
 
 void DateComboVM::ShowReflectedDate(const QString& text, bool isUnderstood) {
-    reflect_.setText(isUnderstood || !IsEmpty() ? text : QString());
+    reflectedDateLabel_.setText(isUnderstood || !IsEmpty() ? text : QString());
     // There may be no room for all of it.
     const QString shortened = Util::GetDatePatternWithoutWeekday(QLocale()).replace("MMMM", "MMM");
-    reflect_.SetShorterText(isUnderstood ? QLocale().toString(Value()->Date(), shortened) : QString());
-    reflect_.setToolTip(ToolTipText(reflect_.text()));
+    reflectedDateLabel_.SetShorterText(isUnderstood ? QLocale().toString(Value()->Date(), shortened) : QString());
+    reflectedDateLabel_.setToolTip(EscapeToolTip(reflectedDateLabel_.text()));
 }
 
-DateExtVM::DateExtVM(QLineEdit& field, NSLabel& reflect) : field_(field), reflect_(reflect) {
+DateExtVM::DateExtVM(QLineEdit& field, NSLabel& reflect) : field_(field), reflectedDateLabel_(reflect) {
     ConnectGuarded(&field, &QLineEdit::textEdited, &field, [this] { OnTextChanged(field_.text()); });
-    onTheme_ = Theme::Changed.connect([this] { UpdateInk(); });
+    onTheme_ = Theme::Changed.connect([this] { UpdateTextColor(); });
 }
 
 void DateExtVM::SetVisible(bool visible) {
-    reflect_.setVisible(visible);
+    reflectedDateLabel_.setVisible(visible);
     field_.setVisible(visible);
 }
 
 void DateExtVM::ShowReflectedDate(const QString& text, bool isUnderstood) {
-    reflect_.setText(text);
+    reflectedDateLabel_.setText(text);
     isUnderstood_ = isUnderstood;
-    UpdateInk();
+    UpdateTextColor();
 }
 
-void DateExtVM::UpdateInk() {
+void DateExtVM::UpdateTextColor() {
     QPalette palette;
     palette.setColor(QPalette::WindowText, isUnderstood_ ? Theme::Current().Success : Theme::Current().Warning);
-    reflect_.setPalette(palette);
+    reflectedDateLabel_.setPalette(palette);
 }
 
 } // namespace Velmora

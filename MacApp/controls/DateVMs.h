@@ -1,6 +1,6 @@
 #pragma once
 
-#include "appkit/Composition.h"
+#include "appkit/InputMethodComposition.h"
 #include "appkit/NSComboBox.h"
 #include "appkit/NSLabel.h"
 #include "controls/ControlAdapter.h"
@@ -23,9 +23,9 @@ public:
     void SetVisible(bool visible) override;
     void SetPlaceholder(const QString& text) override;
 
-    void SetBackgroundColor(const QString& color) override { ground_.Set(color); }
+    void SetBackgroundColor(const QString& color) override { background_.SetColor(color); }
 
-    bool IsComposing() const override { return composition_.IsUnderWay(); }
+    bool IsComposing() const override { return composition_.IsActive(); }
 
     void EndComposing() override { composition_.End(); }
 
@@ -35,9 +35,9 @@ protected:
 
 private:
     NSComboBox& combo_;
-    NSLabel& reflect_;
-    FieldGround ground_;
-    Composition composition_;
+    NSLabel& reflectedDateLabel_;
+    FieldBackground background_;
+    InputMethodComposition composition_;
     Connection onComposed_;
     Connection onChanged_;
     Connection onPicked_;
@@ -59,10 +59,10 @@ protected:
     void ShowReflectedDate(const QString& text, bool isUnderstood) override;
 
 private:
-    void UpdateInk();
+    void UpdateTextColor();
 
     QLineEdit& field_;
-    NSLabel& reflect_;
+    NSLabel& reflectedDateLabel_;
     bool isUnderstood_ = false;
     Connection onTheme_;
 };

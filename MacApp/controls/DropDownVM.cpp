@@ -4,7 +4,7 @@
 
 namespace Velmora {
 
-DropDownVM::DropDownVM(NSPopUpButton& button) : ControlAdapter(button), ground_(button) {
+DropDownVM::DropDownVM(NSPopUpButton& button) : ControlAdapter(button), background_(button) {
     Control().clear();
     onActivated_ = button.Activated.connect([this] { DoEvent(SelectionChanged); });
 }
@@ -23,7 +23,7 @@ void DropDownVM::SetText(int index, const QString& text) {
 
 void DropDownVM::SetTooltip(int index, const QString& text) {
     if (index >= 0 && index < ItemCount())
-        Control().setItemData(index, ToolTipText(text), Qt::ToolTipRole);
+        Control().setItemData(index, EscapeToolTip(text), Qt::ToolTipRole);
 }
 
 } // namespace Velmora

@@ -26,13 +26,13 @@ public:
     void SetText(int index, const QString& text) override;
     void SetTooltip(int index, const QString& text) override;
 
-    void SetBackgroundColor(const QString& color) override { ground_.Set(color); }
+    void SetBackgroundColor(const QString& color) override { background_.SetColor(color); }
 
     /// Shown instead of the selected item, until it is empty again.
     void SetPlaceholder(const QString& text) override { Control().setPlaceholderText(text); }
 
 private:
-    FieldGround ground_;
+    FieldBackground background_;
     Connection onActivated_;
 };
 

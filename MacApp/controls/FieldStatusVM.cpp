@@ -15,11 +15,11 @@ constexpr int FlashMs = 500;
 } // namespace
 
 FieldStatusVM::FieldStatusVM(NSVLImageView& view, QWidget& field)
-    : ControlAdapter(view), field_(field), flash_([this] { UpdateImage(); }) {
+    : ControlAdapter(view), field_(field), flashTimer_([this] { UpdateImage(); }) {
     UpdateImage();
     onLanguage_ = Phrases::Current().LanguageChanged.connect([this] { UpdateImage(); });
     onClicked_ = view.Activated.connect([this] {
-        flash_.Start(FlashMs);
+        flashTimer_.Start(FlashMs);
         UpdateImage();
         DoEvent(Clicked);
     });
@@ -27,23 +27,23 @@ FieldStatusVM::FieldStatusVM(NSVLImageView& view, QWidget& field)
 
 void FieldStatusVM::UpdateImage() {
     const auto image = [this]() -> QIcon {
-        if (flash_.IsActive())
-            return NSImage::Named(QStringLiteral("FieldDone"), NSImage::Ink::Accent);
+        if (flashTimer_.IsActive())
+            return NSImage::Named(QStringLiteral("FieldDone"), NSImage::Color::Accent);
         if (!enabled_)
             return {};
         if (copy_)
-            return NSImage::Named(QStringLiteral("FieldCopy"), NSImage::Ink::Secondary);
+            return NSImage::Named(QStringLiteral("FieldCopy"), NSImage::Color::Secondary);
         if (revealError_)
-            return error_.isEmpty() ? NSImage::Named(QStringLiteral("FieldCorrect"), NSImage::Ink::Success)
-                                    : NSImage::Named(QStringLiteral("FieldError"), NSImage::Ink::Error);
-        return obliged_ ? NSImage::Named(QStringLiteral("FieldObliged"), NSImage::Ink::Secondary) : QIcon();
+            return error_.isEmpty() ? NSImage::Named(QStringLiteral("FieldCorrect"), NSImage::Color::Success)
+                                    : NSImage::Named(QStringLiteral("FieldError"), NSImage::Color::Error);
+        return obliged_ ? NSImage::Named(QStringLiteral("FieldObliged"), NSImage::Color::Secondary) : QIcon();
     };
     Control().setIcon(image());
     Control().setToolTip(!enabled_          ? QString()
                          : copy_            ? Env::rsc(Phrase::CopyToClipboard)
                          : error_.isEmpty() ? Env::rsc(Phrase::NoErrors)
-                                            : ToolTipText(error_));
-    NameByToolTip(Control());
+                                            : EscapeToolTip(error_));
+    UseToolTipAsAccessibleName(Control());
     const bool isStop = enabled_ && copy_;
     // The field is no longer locked.
     if (!isStop && Control().hasFocus())

@@ -14,22 +14,22 @@ public:
 
     bool Obliged() const override { return obliged_; }
 
-    void SetObliged(bool obliged) override { Set(obliged_, obliged); }
+    void SetObliged(bool obliged) override { SetAndUpdate(obliged_, obliged); }
 
-    void SetRevealError(bool reveal) override { Set(revealError_, reveal); }
+    void SetRevealError(bool reveal) override { SetAndUpdate(revealError_, reveal); }
 
     bool Copy() const override { return copy_; }
 
-    void SetCopy(bool copy) override { Set(copy_, copy); }
+    void SetCopy(bool copy) override { SetAndUpdate(copy_, copy); }
 
-    void SetError(const QString& error) override { Set(error_, error); }
+    void SetError(const QString& error) override { SetAndUpdate(error_, error); }
 
     /// The view itself always takes clicks.
-    void SetEnabled(bool enabled) override { Set(enabled_, enabled); }
+    void SetEnabled(bool enabled) override { SetAndUpdate(enabled_, enabled); }
 
 private:
     template <typename T>
-    void Set(T& state, const T& value) {
+    void SetAndUpdate(T& state, const T& value) {
         if (std::exchange(state, value) != value)
             UpdateImage();
     }
@@ -43,7 +43,7 @@ private:
     bool copy_ = false;
     QString error_;
     /// While it lasts, the icon confirms a click.
-    Timer flash_;
+    Timer flashTimer_;
     Connection onClicked_;
     Connection onLanguage_;
 };

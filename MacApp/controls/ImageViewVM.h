@@ -18,7 +18,7 @@ public:
 
     void SetPath(const QString& path) override {
         if (!QFile::exists(path))
-            Control().SetImage(NSImage::Named(QStringLiteral("BrokenImg"), NSImage::Ink::Faint));
+            Control().SetImage(NSImage::Named(QStringLiteral("BrokenImg"), NSImage::Color::Faint));
         else if (const QPixmap picture(path); !picture.isNull())
             Control().SetImage(picture);
     }

@@ -21,7 +21,7 @@ public:
     }
 
     void SetColor(const QString& color) override {
-        Control().SetInk([color] { return NamedColor(color); });
+        Control().SetTextColor([color] { return FindNamedColor(color); });
     }
 };
 

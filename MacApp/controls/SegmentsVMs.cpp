@@ -4,7 +4,7 @@ namespace Velmora {
 
 namespace {
 
-int Mapped(const std::vector<int>& map, int index) {
+int MapIndex(const std::vector<int>& map, int index) {
     if (map.empty())
         return index;
     return index >= 0 && index < int(map.size()) ? map[index] : -1;
@@ -13,20 +13,20 @@ int Mapped(const std::vector<int>& map, int index) {
 } // namespace
 
 SegmentsSingleVM::SegmentsSingleVM(NSSegmentedControl& control) : ControlAdapter(control) {
-    control.SetTracking(NSSegmentedControl::Tracking::One);
+    control.SetSelectionMode(NSSegmentedControl::SelectionMode::Single);
     onActivated_ = control.Activated.connect([this] { DoEvent(SelectionChanged); });
 }
 
 int SegmentsSingleVM::SelectedIndex() const {
-    return Mapped(SegmentToItem, Control().SelectedSegment());
+    return MapIndex(SegmentToItem, Control().SelectedSegment());
 }
 
 void SegmentsSingleVM::SetSelectedIndex(int index) {
-    Control().SelectSegment(Mapped(ItemToSegment, index));
+    Control().SelectSegment(MapIndex(ItemToSegment, index));
 }
 
 SegmentsMultiVM::SegmentsMultiVM(NSSegmentedControl& control) : ControlAdapter(control) {
-    control.SetTracking(NSSegmentedControl::Tracking::Any);
+    control.SetSelectionMode(NSSegmentedControl::SelectionMode::Multiple);
     onActivated_ = control.Activated.connect([this] { DoEvent(SelectionChanged); });
 }
 

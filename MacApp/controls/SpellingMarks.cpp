@@ -16,7 +16,7 @@ namespace Velmora {
 
 namespace {
 
-constexpr int MostGuesses = 6;
+constexpr int MaxGuesses = 6;
 
 } // namespace
 
@@ -24,18 +24,18 @@ SpellingMarks::SpellingMarks(QPlainTextEdit& area) : QObject(&area), area_(area)
     area.installEventFilter(this);
     area.viewport()->installEventFilter(this);
     ConnectGuarded(&area, &QPlainTextEdit::textChanged, this, [this] {
-        typedAt_ = area_.textCursor().position();
-        Update();
+        lastEditPosition_ = area_.textCursor().position();
+        UpdateUnderlines();
     });
     ConnectGuarded(&area, &QPlainTextEdit::cursorPositionChanged, this, [this] {
-        if (typedAt_ != area_.textCursor().position() && std::exchange(typedAt_, -1) >= 0)
-            Update();
+        if (lastEditPosition_ != area_.textCursor().position() && std::exchange(lastEditPosition_, -1) >= 0)
+            UpdateUnderlines();
     });
-    onSpelling_ = NSSpellChecker::Shared().Changed.connect([this] { Update(); });
-    onTheme_ = Theme::Changed.connect([this] { Update(); });
+    onSpelling_ = NSSpellChecker::Instance().Changed.connect([this] { UpdateUnderlines(); });
+    onTheme_ = Theme::Changed.connect([this] { UpdateUnderlines(); });
 }
 
-SpellingMarks* SpellingMarks::InFocus() {
+SpellingMarks* SpellingMarks::FindFocused() {
     if (const auto* focus = QApplication::focusWidget())
         for (auto* child : focus->children())
             if (auto* marks = dynamic_cast<SpellingMarks*>(child))
@@ -51,17 +51,17 @@ bool SpellingMarks::eventFilter(QObject* watched, QEvent* event) {
     case QEvent::FocusIn:
         // Whoever never writes a text never needs a dictionary.
         if (!area_.isReadOnly())
-            NSSpellChecker::Shared().SetLanguage(KeywordText::Language().Locale);
+            NSSpellChecker::Instance().SetLanguage(KeywordText::Language().Locale);
         return false;
     case QEvent::FocusOut:
     case QEvent::ReadOnlyChange:
-        typedAt_ = -1;
-        Update();
+        lastEditPosition_ = -1;
+        UpdateUnderlines();
         return false;
     case QEvent::KeyPress: {
         const QKeyCombination keys = static_cast<QKeyEvent*>(event)->keyCombination();
         if (keys == SelectNextKeys)
-            SelectNext();
+            SelectNextMisspelled();
         else if (keys == ShowGuessesKeys)
             ShowGuesses();
         return keys == SelectNextKeys || keys == ShowGuessesKeys;
@@ -75,10 +75,10 @@ bool SpellingMarks::eventFilter(QObject* watched, QEvent* event) {
     }
 }
 
-std::vector<QTextCursor> SpellingMarks::Misspelled() const {
+std::vector<QTextCursor> SpellingMarks::FindMisspelledWords() const {
     std::vector<QTextCursor> words;
     if (!area_.isReadOnly())
-        for (const auto [start, end] : NSSpellChecker::Shared().Misspelled(area_.toPlainText())) {
+        for (const auto [start, end] : NSSpellChecker::Instance().FindMisspelledWords(area_.toPlainText())) {
             QTextCursor& word = words.emplace_back(area_.document());
             word.setPosition(start);
             word.setPosition(end, QTextCursor::KeepAnchor);
@@ -86,15 +86,15 @@ std::vector<QTextCursor> SpellingMarks::Misspelled() const {
     return words;
 }
 
-QTextCursor SpellingMarks::MisspelledAt(int position) const {
-    for (const QTextCursor& word : Misspelled())
+QTextCursor SpellingMarks::FindMisspelledWordAt(int position) const {
+    for (const QTextCursor& word : FindMisspelledWords())
         if (word.anchor() <= position && position <= word.position())
             return word;
     return {};
 }
 
-bool SpellingMarks::SelectNext() {
-    const auto words = Misspelled();
+bool SpellingMarks::SelectNextMisspelled() {
+    const auto words = FindMisspelledWords();
     if (words.empty())
         return false;
     const auto next = std::ranges::upper_bound(words, area_.textCursor().selectionEnd(), {}, &QTextCursor::position);
@@ -103,21 +103,22 @@ bool SpellingMarks::SelectNext() {
 }
 
 void SpellingMarks::ShowGuesses() {
-    if (MisspelledAt(area_.textCursor().position()).isNull() && !SelectNext())
+    if (FindMisspelledWordAt(area_.textCursor().position()).isNull() && !SelectNextMisspelled())
         return;
-    Forget(OpenMenuAsync(&area_, MisspelledAt(area_.textCursor().position()), area_.cursorRect().bottomLeft()));
+    Forget(OpenGuessesMenuAsync(&area_, FindMisspelledWordAt(area_.textCursor().position()),
+                                area_.cursorRect().bottomLeft()));
 }
 
 bool SpellingMarks::OpenMenuForWordAt(const QPoint& place) {
-    const QTextCursor word = MisspelledAt(area_.cursorForPosition(place).position());
+    const QTextCursor word = FindMisspelledWordAt(area_.cursorForPosition(place).position());
     if (!word.isNull())
-        Forget(OpenMenuAsync(&area_, word, place));
+        Forget(OpenGuessesMenuAsync(&area_, word, place));
     return !word.isNull();
 }
 
-Task<> SpellingMarks::OpenMenuAsync(QPointer<QPlainTextEdit> area, QTextCursor word, QPoint place) {
+Task<> SpellingMarks::OpenGuessesMenuAsync(QPointer<QPlainTextEdit> area, QTextCursor word, QPoint place) {
     const QString text = word.selectedText();
-    const QStringList guesses = co_await NSSpellChecker::Shared().GuessesAsync(text);
+    const QStringList guesses = co_await NSSpellChecker::Instance().GetGuessesAsync(text);
     if (!area || !area->isVisible())
         co_return;
     QMenu* menu = area->createStandardContextMenu();
@@ -129,7 +130,7 @@ Task<> SpellingMarks::OpenMenuAsync(QPointer<QPlainTextEdit> area, QTextCursor w
         item->SetAction(std::move(action));
         menu->insertAction(standard, item);
     };
-    for (const QString& guess : guesses.mid(0, MostGuesses))
+    for (const QString& guess : guesses.mid(0, MaxGuesses))
         add(guess, [area, word, text, guess]() mutable {
             // The program may have written another text, or locked this one, while the menu was open.
             if (area && !area->isReadOnly() && word.selectedText() == text)
@@ -138,19 +139,19 @@ Task<> SpellingMarks::OpenMenuAsync(QPointer<QPlainTextEdit> area, QTextCursor w
     if (guesses.isEmpty())
         add(Env::rsc(Phrase::NoGuessesFound), nullptr);
     menu->insertSeparator(standard);
-    add(Env::rsc(Phrase::IgnoreSpelling), [text] { NSSpellChecker::Shared().Ignore(text); });
+    add(Env::rsc(Phrase::IgnoreSpelling), [text] { NSSpellChecker::Instance().IgnoreWord(text); });
     menu->popup(area->viewport()->mapToGlobal(place));
 }
 
-void SpellingMarks::Update() {
+void SpellingMarks::UpdateUnderlines() {
     // A highlighter would count as a change of the text, and so as an edit of the asset. Selections don't.
     QTextCharFormat mark;
     mark.setUnderlineStyle(QTextCharFormat::WaveUnderline);
     mark.setUnderlineColor(Theme::Current().Error);
     QList<QTextEdit::ExtraSelection> marks;
-    if (NSSpellChecker::Shared().ChecksWhileTyping())
-        for (const QTextCursor& word : Misspelled())
-            if (word.position() != typedAt_)
+    if (NSSpellChecker::Instance().ChecksWhileTyping())
+        for (const QTextCursor& word : FindMisspelledWords())
+            if (word.position() != lastEditPosition_)
                 marks.append({word, mark});
     area_.setExtraSelections(marks);
 }

@@ -18,10 +18,10 @@ public:
     explicit SpellingMarks(QPlainTextEdit& area);
 
     /// The marks of the text area that has the keyboard, or none.
-    static SpellingMarks* InFocus();
+    static SpellingMarks* FindFocused();
 
     /// Selects the first misspelled word behind the cursor, or else the first of all. False if there is none.
-    bool SelectNext();
+    bool SelectNextMisspelled();
 
     /// Offers guesses for the misspelled word at the cursor, or for the next one.
     void ShowGuesses();
@@ -30,16 +30,16 @@ protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
-    std::vector<QTextCursor> Misspelled() const;
+    std::vector<QTextCursor> FindMisspelledWords() const;
     /// A null cursor where there is none.
-    QTextCursor MisspelledAt(int position) const;
+    QTextCursor FindMisspelledWordAt(int position) const;
     bool OpenMenuForWordAt(const QPoint& place);
-    static Task<> OpenMenuAsync(QPointer<QPlainTextEdit> area, QTextCursor word, QPoint place);
-    void Update();
+    static Task<> OpenGuessesMenuAsync(QPointer<QPlainTextEdit> area, QTextCursor word, QPoint place);
+    void UpdateUnderlines();
 
     QPlainTextEdit& area_;
     /// Where the last change left the cursor: a word that ends there may not be finished.
-    int typedAt_ = -1;
+    int lastEditPosition_ = -1;
     Connection onSpelling_;
     Connection onTheme_;
 };

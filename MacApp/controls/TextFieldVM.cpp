@@ -4,7 +4,7 @@
 
 namespace Velmora {
 
-TextFieldVM::TextFieldVM(QLineEdit& field) : ControlAdapter(field), ground_(field) {
+TextFieldVM::TextFieldVM(QLineEdit& field) : ControlAdapter(field), background_(field) {
     ConnectGuarded(&field, &QLineEdit::textEdited, &field, [this] { DoEvent(Changed); });
     ConnectGuarded(&field, &QLineEdit::returnPressed, &field, [this] { DoEvent(Entered); });
 }
@@ -17,7 +17,7 @@ void TextFieldVM::SetText(const QString& text) {
 
 void TextFieldVM::SetColor(const QString& color) {
     QPalette palette = Control().palette();
-    palette.setColor(QPalette::Text, NamedColor(color).value_or(Theme::Current().Text));
+    palette.setColor(QPalette::Text, FindNamedColor(color).value_or(Theme::Current().Text));
     Control().setPalette(palette);
 }
 

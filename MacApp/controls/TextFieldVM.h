@@ -12,7 +12,7 @@ class TextFieldVM final : public ControlAdapter<QLineEdit>, public ITextBoxVM, p
 public:
     explicit TextFieldVM(QLineEdit& field);
 
-    QString Text() const override { return WithoutBreaks(Control().text()); }
+    QString Text() const override { return ToSingleLine(Control().text()); }
 
     void SetText(const QString& text) override;
 
@@ -22,12 +22,12 @@ public:
 
     void SetPlaceholder(const QString& text) override { Control().setPlaceholderText(text); }
 
-    void SetBackgroundColor(const QString& color) override { ground_.Set(color); }
+    void SetBackgroundColor(const QString& color) override { background_.SetColor(color); }
 
     void SetColor(const QString& color) override;
 
 private:
-    FieldGround ground_;
+    FieldBackground background_;
 };
 
 } // namespace Velmora

@@ -6,7 +6,7 @@
 namespace Velmora {
 
 TextViewVM::TextViewVM(QPlainTextEdit& view, bool checksSpelling)
-    : ControlAdapter(view), ground_(view), composition_(view) {
+    : ControlAdapter(view), background_(view), composition_(view) {
     if (checksSpelling)
         new SpellingMarks(view);
     // Qt signals what is being composed, too.

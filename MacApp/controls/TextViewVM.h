@@ -1,6 +1,6 @@
 #pragma once
 
-#include "appkit/Composition.h"
+#include "appkit/InputMethodComposition.h"
 #include "controls/ControlAdapter.h"
 
 #include <QPlainTextEdit>
@@ -23,20 +23,20 @@ public:
         // Qt would leave a text that is read-only without a cursor. A screen reader reads the line of the cursor.
         if (!enabled)
             Control().setTextInteractionFlags(Qt::TextSelectableByMouse | Qt::TextSelectableByKeyboard);
-        ground_.SetLocked(!enabled);
+        background_.SetLocked(!enabled);
     }
 
     void SetPlaceholder(const QString& text) override { Control().setPlaceholderText(text); }
 
-    void SetBackgroundColor(const QString& color) override { ground_.Set(color); }
+    void SetBackgroundColor(const QString& color) override { background_.SetColor(color); }
 
-    bool IsComposing() const override { return composition_.IsUnderWay(); }
+    bool IsComposing() const override { return composition_.IsActive(); }
 
     void EndComposing() override { composition_.End(); }
 
 private:
-    FieldGround ground_;
-    Composition composition_;
+    FieldBackground background_;
+    InputMethodComposition composition_;
 };
 
 } // namespace Velmora

@@ -22,8 +22,8 @@ public:
     void SetText(const QString& text) override { Control().SetLabel(text); }
 
     void SetToolTip(const QString& text) override {
-        Control().setToolTip(ToolTipText(text));
-        NameByToolTip(Control());
+        Control().setToolTip(EscapeToolTip(text));
+        UseToolTipAsAccessibleName(Control());
     }
 
     void SetName(const QString& name) override { Control().SetImage(name); }

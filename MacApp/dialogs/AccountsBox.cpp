@@ -16,13 +16,13 @@ struct AccountsBox::Adapters {
           add(*ui.addAccount),
           restart(*ui.restart),
           showAtStartup(*ui.showAtStartup),
-          chooser(mode,
-                  {box, MakeRows(ui, mode == AccountSelectVM::Mode::AtStartup ? 2 : 4), add, restart, showAtStartup}) {}
+          chooser(mode, {box, MakeAccountButtons(ui, mode == AccountSelectVM::Mode::AtStartup ? 2 : 4), add, restart,
+                         showAtStartup}) {}
 
-    std::vector<IButtonVM*> MakeRows(Ui::AccountsBox& ui, int columns) {
+    std::vector<IButtonVM*> MakeAccountButtons(Ui::AccountsBox& ui, int columns) {
         std::vector<IButtonVM*> made;
         QWidget* last = nullptr;
-        for (int index = 0; index < int(AccountSelectVM::Rows); ++index) {
+        for (int index = 0; index < int(AccountSelectVM::MaxAccounts); ++index) {
             auto* button = new NSButton(ui.accountsBox);
             button->setObjectName(QStringLiteral("account%1").arg(index));
             // So that Return opens the account that was clicked.
@@ -32,7 +32,7 @@ struct AccountsBox::Adapters {
             ui.rows->addWidget(button, index / columns, index % columns);
             ui.rows->setColumnStretch(index % columns, 1);
             last = button;
-            made.push_back(&rows.emplace_back(*button));
+            made.push_back(&accountButtons.emplace_back(*button));
         }
         // They were made last, and come first. Qt leaves the first control at the front if it follows the last one
         // around the end, so each of them goes between the rows for a moment.
@@ -43,7 +43,7 @@ struct AccountsBox::Adapters {
         return made;
     }
 
-    std::deque<ButtonVM> rows;
+    std::deque<ButtonVM> accountButtons;
     BoxVM box;
     ButtonVM add, restart;
     CheckBoxVM showAtStartup;

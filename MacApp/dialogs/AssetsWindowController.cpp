@@ -19,7 +19,7 @@ namespace Velmora {
 
 namespace {
 
-constexpr QSize FirstSize(1320, 820);
+constexpr QSize DefaultSize(1320, 820);
 
 std::unique_ptr<AssetsWindowController> instance;
 
@@ -57,30 +57,30 @@ AssetsWindowController::AssetsWindowController() : ui_(std::make_unique<Ui::Asse
     ui_->setupUi(&window_);
     form_ = new AssetForm(AssetForm::Arrangement::SideBySide);
     ui_->all->insertWidget(1, form_, 1);
-    ui_->toolbarLayout->insertWidget(2, &form_->Counts());
+    ui_->toolbarLayout->insertWidget(2, &form_->CountsRow());
     ui_->selectPrevious->SetImage(QStringLiteral("Previous"));
     ui_->selectNext->SetImage(QStringLiteral("Next"));
-    window_.resize(FirstSize.boundedTo(DialogController::RoomFor(window_)));
+    window_.resize(DefaultSize.boundedTo(DialogController::GetMaxWindowSize(window_)));
     adapters_ = std::make_unique<Adapters>(*ui_, *form_, window_);
     Localize();
 
     connections_.emplace_back(Refs::Phrases().LanguageChanged.connect([this] { Localize(); }));
     connections_.emplace_back(AssetGridVM::Opened.connect([this](AssetGridVM& list) {
-        if (const auto asset = window_.isVisible() ? adapters_->editor.ListOpened(list) : nullptr)
+        if (const auto asset = window_.isVisible() ? adapters_->editor.ReconnectToList(list) : nullptr)
             list.SelectItem(asset);
     }));
     connections_.emplace_back(ui_->close->Activated.connect([this] { window_.close(); }));
     connections_.emplace_back(ui_->toggleReleases->Activated.connect([this] {
         constexpr auto hide = MiscFlag::HideAssetsWindowReleases;
-        Dbs::Options().Set(hide, !ReleasesAreAway());
-        ShowReleasePane();
+        Dbs::Options().Set(hide, !IsReleasePaneHidden());
+        UpdateReleasePane();
     }));
-    connections_.emplace_back(form_->DividerMoved.connect([this] { TitleReleasesButton(); }));
+    connections_.emplace_back(form_->DividerMoved.connect([this] { UpdateReleasesButtonTitle(); }));
     // A field that has something to copy takes its key first.
     const auto onKey = [this](const QKeySequence& key, auto action) {
         ConnectGuarded(new QShortcut(key, &window_), &QShortcut::activated, &window_, action);
     };
-    onKey(QKeySequence::Copy, [this] { adapters_->editor.Copy(); });
+    onKey(QKeySequence::Copy, [this] { adapters_->editor.CopyToClipboard(); });
     onKey(QKeyCombination(Qt::ControlModifier, Qt::Key_K), [this] { form_->ShowSuggestions(); });
     onKey(AssetForm::TabKeys[1], [this] { form_->SetEditMode(1); });
     onKey(QKeySequence::Back, [this] { ui_->selectPrevious->click(); });
@@ -101,8 +101,8 @@ AssetsWindowController::~AssetsWindowController() {
     adapters_->editor.Unload();
 }
 
-void AssetsWindowController::Edit(const std::vector<std::shared_ptr<Asset>>& assets,
-                                  const std::weak_ptr<IDataGridVM<Asset>>& list) {
+void AssetsWindowController::EditAssets(const std::vector<std::shared_ptr<Asset>>& assets,
+                                        const std::weak_ptr<IDataGridVM<Asset>>& list) {
     adapters_->editor.EditAssets(assets, list);
     form_->FocusTitle();
     window_.setWindowState(window_.windowState() & ~Qt::WindowMinimized);
@@ -125,20 +125,20 @@ void AssetsWindowController::Localize() {
     ui_->close->setToolTip(QKeySequence(QKeyCombination(Qt::CTRL, Qt::Key_W)).toString(QKeySequence::NativeText));
     ui_->undoStrip->Localize();
     ui_->sizeSlider->setAccessibleName(Env::rsc(Phrase::PreviewSize));
-    ShowReleasePane();
+    UpdateReleasePane();
 }
 
-void AssetsWindowController::ShowReleasePane() {
+void AssetsWindowController::UpdateReleasePane() {
     form_->SetReleasesVisible(!Dbs::Options().Is(MiscFlag::HideAssetsWindowReleases));
-    TitleReleasesButton();
+    UpdateReleasesButtonTitle();
 }
 
-bool AssetsWindowController::ReleasesAreAway() const {
-    return Dbs::Options().Is(MiscFlag::HideAssetsWindowReleases) || form_->ReleasesAreCollapsed();
+bool AssetsWindowController::IsReleasePaneHidden() const {
+    return Dbs::Options().Is(MiscFlag::HideAssetsWindowReleases) || form_->AreReleasesCollapsed();
 }
 
-void AssetsWindowController::TitleReleasesButton() {
-    ui_->toggleReleases->setText(Env::rsc(ReleasesAreAway() ? Phrase::ShowReleases : Phrase::HideReleases));
+void AssetsWindowController::UpdateReleasesButtonTitle() {
+    ui_->toggleReleases->setText(Env::rsc(IsReleasePaneHidden() ? Phrase::ShowReleases : Phrase::HideReleases));
 }
 
 } // namespace Velmora

@@ -28,7 +28,7 @@ public:
 
     QWidget& Window() { return window_; }
 
-    void Edit(const std::vector<std::shared_ptr<Asset>>& assets, const std::weak_ptr<IDataGridVM<Asset>>& list);
+    void EditAssets(const std::vector<std::shared_ptr<Asset>>& assets, const std::weak_ptr<IDataGridVM<Asset>>& list);
 
 private:
     struct Adapters;
@@ -38,10 +38,10 @@ private:
     /// asset says more than the file names in the title bar. The focus never reaches the text that tells why an asset
     /// can't be edited, so the name says that too.
     void NameWindow();
-    void ShowReleasePane();
+    void UpdateReleasePane();
     /// Hidden by the button, or pushed shut.
-    bool ReleasesAreAway() const;
-    void TitleReleasesButton();
+    bool IsReleasePaneHidden() const;
+    void UpdateReleasesButtonTitle();
 
     /// Screen readers take a plain QWidget for a part of a window.
     QMainWindow window_;

@@ -22,11 +22,11 @@ BatchFormController::BatchFormController(const std::shared_ptr<Batch>& batch, QW
     : DialogController(parent), ui_(std::make_unique<Ui::BatchForm>()) {
     ui_->setupUi(&Window());
     FitToContent();
-    ChainFocus(ui_->fields->TabStops() + QWidgetList{ui_->move, ui_->cancel, ui_->ok});
+    SetTabOrder(ui_->fields->TabStops() + QWidgetList{ui_->move, ui_->cancel, ui_->ok});
 
     adapters_ = std::make_unique<Adapters>(*ui_, Window());
     adapters_->errors.SetColor(ColorName::Error.toString());
-    CancelOn(*ui_->cancel);
+    SetCancelButton(*ui_->cancel);
     CloseOn(adapters_->batch.Done);
     adapters_->batch.Load();
     adapters_->batch.ModelToView(batch);

@@ -74,17 +74,17 @@ BatchFormPane::BatchFormPane(QWidget* parent) : QWidget(parent), ui_(std::make_u
     ui_->type->SetImage(0, QStringLiteral("TypeCreativeStill"));
     ui_->type->SetImage(1, QStringLiteral("TypeEditorialStill"));
     ui_->type->SetImage(2, QStringLiteral("TypeCreativeVideo"));
-    ShowFourthType();
+    UpdateFourthTypeIcon();
     // A newcomer's site is known from then on.
-    onSignedIn_ = Macros::AfterLogin().SignedIn.connect([this] { ShowFourthType(); });
-    ui_->exclusive->SetImage(NSImage::Named(QStringLiteral("ImgCrown"), NSImage::Ink::Accent));
+    onSignedIn_ = Macros::AfterLogin().SignedIn.connect([this] { UpdateFourthTypeIcon(); });
+    ui_->exclusive->SetImage(NSImage::Named(QStringLiteral("ImgCrown"), NSImage::Color::Accent));
     adapters_ = std::make_unique<Adapters>(*ui_);
     adapters_->idError.SetColor(ColorName::Error.toString());
 }
 
 BatchFormPane::~BatchFormPane() = default;
 
-void BatchFormPane::ShowFourthType() {
+void BatchFormPane::UpdateFourthTypeIcon() {
     ui_->type->SetImage(3, Dbs::Admin().DomainIsQUARRIN() ? QStringLiteral("TypeEditorialVideo")
                                                           : QStringLiteral("TypeCreativeIllustration"));
 }

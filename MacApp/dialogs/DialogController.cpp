@@ -10,7 +10,7 @@
 
 namespace Velmora {
 
-QSize DialogController::RoomFor(const QWidget& window) {
+QSize DialogController::GetMaxWindowSize(const QWidget& window) {
     constexpr QSize FrameAllowance(16, 48);
     return window.screen()->availableSize() - FrameAllowance;
 }
@@ -21,7 +21,7 @@ bool DialogController::RunModal() {
 }
 
 void DialogController::FitToScreen() {
-    const QSize room = RoomFor(window_);
+    const QSize room = GetMaxWindowSize(window_);
     if (window_.minimumSizeHint().height() <= room.height()) {
         if (window_.testAttribute(Qt::WA_Resized))
             window_.resize(window_.size().boundedTo(room));
@@ -56,7 +56,7 @@ void DialogController::FitToContent() {
     window_.layout()->setSizeConstraint(QLayout::SetFixedSize);
 }
 
-void DialogController::ChainFocus(const QWidgetList& controls) {
+void DialogController::SetTabOrder(const QWidgetList& controls) {
     QWidget* previous = nullptr;
     for (auto* control : controls) {
         const bool isGroup = control->focusPolicy() == Qt::NoFocus;
@@ -72,13 +72,13 @@ void DialogController::CloseOn(Event<>& done) {
     connections_.emplace_back(done.connect([this] { window_.accept(); }));
 }
 
-void DialogController::CancelOn(NSButton& cancel) {
-    window_.cancel = &cancel;
+void DialogController::SetCancelButton(NSButton& cancel) {
+    window_.cancelButton = &cancel;
     connections_.emplace_back(cancel.Activated.connect([this] { window_.reject(); }));
 }
 
-void DialogController::Frame::reject() {
-    if (!cancel || cancel->isEnabled())
+void DialogController::CancelableDialog::reject() {
+    if (!cancelButton || cancelButton->isEnabled())
         QDialog::reject();
 }
 

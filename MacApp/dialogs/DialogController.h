@@ -21,7 +21,7 @@ public:
     QDialog& Window() { return window_; }
 
     /// The size that a window can have beside what the window manager puts around it.
-    static QSize RoomFor(const QWidget& window);
+    static QSize GetMaxWindowSize(const QWidget& window);
 
     /// Returns when the window has closed: true if its view-model was done, false after Cancel, Escape or the close
     /// box. The event loop runs meanwhile.
@@ -35,28 +35,28 @@ protected:
     void FitToContent();
 
     /// The order in which Tab visits the controls. Segments are made after the form, and would come last otherwise.
-    static void ChainFocus(const QWidgetList& controls);
+    static void SetTabOrder(const QWidgetList& controls);
 
     /// For the view-model's Done.
     void CloseOn(Event<>& done);
 
     /// A cancel button needs no view-model. While it is disabled, Escape and the close box do nothing either.
-    void CancelOn(NSButton& cancel);
+    void SetCancelButton(NSButton& cancel);
 
 private:
     /// Whatever the screen, the buttons must be on it.
     void FitToScreen();
 
-    class Frame final : public QDialog {
+    class CancelableDialog final : public QDialog {
     public:
         using QDialog::QDialog;
 
         void reject() override;
 
-        const QWidget* cancel = nullptr;
+        const QWidget* cancelButton = nullptr;
     };
 
-    Frame window_;
+    CancelableDialog window_;
     std::vector<Connection> connections_;
 };
 

@@ -18,13 +18,13 @@ namespace Velmora {
 
 namespace {
 
-constexpr int GroupsInRow = 4;
+constexpr int GroupsPerRow = 4;
 
 /// A card has the kind's box in its first column, then its icon, then its groups.
 constexpr int FirstGroupColumn = 2;
 
 /// The ground of a kind that has groups of fields.
-class KindBox final : public QWidget {
+class TintedCard final : public QWidget {
 protected:
     void paintEvent(QPaintEvent*) override {
         QPainter painter(this);
@@ -37,7 +37,7 @@ protected:
 
 /// Nothing jumps when a kind is ticked.
 template <typename Widget>
-Widget* KeepingItsPlace(Widget* widget) {
+Widget* RetainSizeWhenHidden(Widget* widget) {
     QSizePolicy policy = widget->sizePolicy();
     policy.setRetainSizeWhenHidden(true);
     widget->setSizePolicy(policy);
@@ -54,9 +54,9 @@ struct ExportFormController::Adapters {
     DropDownVM format{*ui.format};
     ProgressBarVM progress{*ui.progress};
     ButtonVM cancel{*ui.cancel}, ok{*ui.ok};
-    std::vector<QGridLayout*> cards;
+    std::vector<QGridLayout*> cardLayouts;
     QWidgetList tabStops;
-    std::deque<CheckBoxVM> boxes;
+    std::deque<CheckBoxVM> checkBoxes;
     std::deque<ImageViewVM> icons;
     ExportFormVM form{{.window = window,
                        .whatToExport = whatToExport,
@@ -71,39 +71,40 @@ struct ExportFormController::Adapters {
 
     Adapters(Ui::ExportForm& outlets, QDialog& dialog) : ui(outlets), window(dialog) {}
 
-    CheckBoxVM* AddBox(const QString& name, int row, int column) {
-        auto* box = KeepingItsPlace(new QCheckBox);
+    CheckBoxVM* AddCheckBox(const QString& name, int row, int column) {
+        auto* box = RetainSizeWhenHidden(new QCheckBox);
         box->setObjectName(name);
-        cards.back()->addWidget(box, row, column);
+        cardLayouts.back()->addWidget(box, row, column);
         tabStops << box;
-        return &boxes.emplace_back(*box);
+        return &checkBoxes.emplace_back(*box);
     }
 
     ImageViewVM* AddIcon(const ExportKind& kind) {
-        auto* icon = KeepingItsPlace(new NSImageView);
+        auto* icon = RetainSizeWhenHidden(new NSImageView);
         icon->setFixedSize(20, 20);
-        icon->SetImage(NSImage::Named(kind.Type == ExportType::Terms ? "Keywords" : kind.Word, NSImage::Ink::Accent));
-        cards.back()->addWidget(icon, 0, 1);
+        icon->SetImage(NSImage::Named(kind.Type == ExportType::Terms ? "Keywords" : kind.UntranslatedName,
+                                      NSImage::Color::Accent));
+        cardLayouts.back()->addWidget(icon, 0, 1);
         return &icons.emplace_back(*icon);
     }
 
     std::vector<ExportFormVM::KindControls> MakeCards() {
         std::vector<ExportFormVM::KindControls> kinds;
         for (const ExportKind& kind : ExportKind::All()) {
-            auto* card = kind.Groups.empty() ? new QWidget : new KindBox;
+            auto* card = kind.Groups.empty() ? new QWidget : new TintedCard;
             ui.kinds->addWidget(card);
-            auto* grid = cards.emplace_back(new QGridLayout(card));
+            auto* grid = cardLayouts.emplace_back(new QGridLayout(card));
             grid->setContentsMargins(12, Theme::Spacing, 12, Theme::Spacing);
             grid->setHorizontalSpacing(12);
-            grid->setVerticalSpacing(Theme::Grid);
-            grid->setColumnStretch(FirstGroupColumn + GroupsInRow, 1);
-            auto& controls = kinds.emplace_back(&kind, AddBox(kind.Word, 0, 0));
+            grid->setVerticalSpacing(Theme::GridUnit);
+            grid->setColumnStretch(FirstGroupColumn + GroupsPerRow, 1);
+            auto& controls = kinds.emplace_back(&kind, AddCheckBox(kind.UntranslatedName, 0, 0));
             tabStops.back()->setFont(Theme::Font(Theme::TextStyle::Strong));
             if (!kind.Groups.empty())
                 controls.icon = AddIcon(kind);
             for (int place = 0; const auto& group : kind.Groups) {
-                controls.groups.push_back(AddBox("group" + QString::number(group.Bit), place / GroupsInRow,
-                                                 FirstGroupColumn + place % GroupsInRow));
+                controls.groups.push_back(AddCheckBox("group" + QString::number(group.Bit), place / GroupsPerRow,
+                                                      FirstGroupColumn + place % GroupsPerRow));
                 ++place;
             }
         }
@@ -112,13 +113,13 @@ struct ExportFormController::Adapters {
 
     /// Once the boxes have their texts.
     void AlignColumns() const {
-        for (int column = 0; column < FirstGroupColumn + GroupsInRow; ++column) {
+        for (int column = 0; column < FirstGroupColumn + GroupsPerRow; ++column) {
             int width = 0;
-            for (const auto* grid : cards)
+            for (const auto* grid : cardLayouts)
                 for (int row = 0; row < grid->rowCount(); ++row)
                     if (const auto* item = grid->itemAtPosition(row, column))
                         width = std::max(width, item->sizeHint().width());
-            for (auto* grid : cards)
+            for (auto* grid : cardLayouts)
                 grid->setColumnMinimumWidth(column, width);
         }
     }
@@ -130,8 +131,8 @@ ExportFormController::ExportFormController(const ExportItems& items, QWidget* pa
     FitToContent();
     ui_->what->SetSegmentCount(2);
     adapters_ = std::make_unique<Adapters>(*ui_, Window());
-    ChainFocus(QWidgetList{ui_->what} + adapters_->tabStops + QWidgetList{ui_->format, ui_->cancel, ui_->ok});
-    CancelOn(*ui_->cancel);
+    SetTabOrder(QWidgetList{ui_->what} + adapters_->tabStops + QWidgetList{ui_->format, ui_->cancel, ui_->ok});
+    SetCancelButton(*ui_->cancel);
     CloseOn(adapters_->form.Done);
     adapters_->form.Load();
     adapters_->form.ModelToView(items);

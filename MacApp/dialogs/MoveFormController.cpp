@@ -58,11 +58,11 @@ MoveFormController::MoveFormController(const MoveFormVM::Assets& assets, QWidget
     : DialogController(parent), ui_(std::make_unique<Ui::MoveForm>()) {
     ui_->setupUi(&Window());
     ui_->actionTabs->setCurrentIndex(lastTab);
-    ChainFocus(QWidgetList{ui_->actionTabs->tabBar()} + ui_->fields->TabStops()
-               + QWidgetList{ui_->batchGrid, ui_->setBatchActive, ui_->cancel, ui_->ok});
+    SetTabOrder(QWidgetList{ui_->actionTabs->tabBar()} + ui_->fields->TabStops()
+                + QWidgetList{ui_->batchGrid, ui_->setBatchActive, ui_->cancel, ui_->ok});
 
     adapters_ = std::make_unique<Adapters>(*ui_, Window());
-    CancelOn(*ui_->cancel);
+    SetCancelButton(*ui_->cancel);
     CloseOn(adapters_->form->Done);
     adapters_->form->Load();
     adapters_->form->ModelToView(assets);

@@ -14,15 +14,15 @@ namespace Velmora {
 
 namespace {
 
-struct Place {
+struct CheckBoxCell {
     PasteFlag flag;
-    const char* name;
+    const char* objectName;
     int row;
     int column;
 };
 
 /// In the order of Tab. The last row and column are those that only the agency's own site has.
-constexpr Place Places[] = {
+constexpr CheckBoxCell CheckBoxCells[] = {
     {PasteFlag::Title, "pasteTitle", 0, 0},
     {PasteFlag::Description, "pasteDescription", 1, 0},
     {PasteFlag::ReplaceDescription, "clearDescription", 1, 1},
@@ -65,9 +65,9 @@ struct PasteFormController::Adapters {
 
     std::map<PasteFlag, ICheckBoxVM*> MakeBoxes() {
         std::map<PasteFlag, ICheckBoxVM*> byFlag;
-        for (const Place& place : Places) {
+        for (const CheckBoxCell& place : CheckBoxCells) {
             auto* box = new QCheckBox;
-            box->setObjectName(place.name);
+            box->setObjectName(place.objectName);
             ui.boxes->addWidget(box, place.row, place.column);
             ui.boxes->setColumnStretch(place.column, 1);
             byFlag[place.flag] = &boxes.emplace_back(*box);
@@ -81,11 +81,11 @@ PasteFormController::PasteFormController(const std::shared_ptr<Asset>& source, c
     : DialogController(parent), ui_(std::make_unique<Ui::PasteForm>()) {
     ui_->setupUi(&Window());
     FitToContent();
-    ui_->arrow->SetImage(NSImage::Named(QStringLiteral("Next"), NSImage::Ink::Secondary));
+    ui_->arrow->SetImage(NSImage::Named(QStringLiteral("Next"), NSImage::Color::Secondary));
     ui_->boxes->setRowMinimumHeight(GapRow, Theme::Spacing);
     adapters_ = std::make_unique<Adapters>(*ui_, Window());
-    ChainFocus({ui_->card, ui_->cancel, ui_->ok});
-    CancelOn(*ui_->cancel);
+    SetTabOrder({ui_->card, ui_->cancel, ui_->ok});
+    SetCancelButton(*ui_->cancel);
     CloseOn(adapters_->form.Done);
     adapters_->form.Load();
     adapters_->form.ModelToView(source, targets);

@@ -24,9 +24,9 @@ namespace Velmora {
 
 namespace {
 
-constexpr int ExamplesWidth = 280;
+constexpr int MaxExamplesWidth = 280;
 
-PreferencesController* open = nullptr;
+PreferencesController* openController = nullptr;
 
 } // namespace
 
@@ -35,13 +35,13 @@ struct PreferencesController::Adapters {
     Adapters(Ui::Preferences& form, AccountSelectVM& chooser) : ui(form), accounts(chooser) {}
 
     template <typename Adapter>
-    Adapter& For(auto* control) {
-        return static_cast<Adapter&>(*all.emplace_back(std::make_unique<Adapter>(*control)));
+    Adapter& MakeAdapter(auto* control) {
+        return static_cast<Adapter&>(*adapters.emplace_back(std::make_unique<Adapter>(*control)));
     }
 
     ICheckBoxVM& AddSuggestionRow(SuggestionChoicesVM::Group group, const QString& title, const QString& explanation) {
         using enum SuggestionChoicesVM::Group;
-        auto* box = new QCheckBox(ControlText(title));
+        auto* box = new QCheckBox(EscapeAmpersands(title));
         box->setAccessibleDescription(explanation);
         auto* label = new NSLabel;
         label->setText(explanation);
@@ -49,8 +49,8 @@ struct PreferencesController::Adapters {
         if (group == CueCards) {
             // Examples may be cut off; they are not to widen the window.
             label->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
-            label->setText(label->fontMetrics().elidedText(explanation, Qt::ElideRight, ExamplesWidth));
-            label->setToolTip(ToolTipText(explanation));
+            label->setText(label->fontMetrics().elidedText(explanation, Qt::ElideRight, MaxExamplesWidth));
+            label->setToolTip(EscapeToolTip(explanation));
             ui.cueCardRows->addRow(box, label);
         } else {
             label->setWordWrap(true);
@@ -61,47 +61,47 @@ struct PreferencesController::Adapters {
             rows->addWidget(box);
             rows->addWidget(label);
         }
-        return For<CheckBoxVM>(box);
+        return MakeAdapter<CheckBoxVM>(box);
     }
 
     Ui::Preferences& ui;
     AccountSelectVM& accounts;
-    std::vector<std::unique_ptr<VM>> all;
+    std::vector<std::unique_ptr<VM>> adapters;
 
-    PortalSignInVM signIn{{.signInOrOut = For<ButtonVM>(ui.verifyCredentialsKRT),
-                           .cancel = For<ButtonVM>(ui.cancelButtonKRT),
-                           .help = For<ButtonVM>(ui.helpKRT),
-                           .signedInMark = For<ControlAdapter<QWidget>>(ui.loginStatusImgKRT),
-                           .status = For<LabelVM>(ui.loginStatusTextKRT),
-                           .progress = For<ProgressBarVM>(ui.loginProgressKRT),
-                           .result = For<LabelVM>(ui.loginResultKRT)}};
-    MaintenanceVM maintenance{{.systemInfo = For<LabelVM>(ui.netVersion),
-                               .dataFolder = For<LabelVM>(ui.localDbsDir),
-                               .openDataFolder = For<ButtonVM>(ui.openLocalDbsDir),
-                               .clearPreferences = For<ButtonVM>(ui.clearPreferences),
-                               .clearLocalDbs = For<ButtonVM>(ui.clearLocalDbs),
-                               .portfolioImported = For<LabelVM>(ui.portfolioImported),
-                               .importPortfolio = For<ButtonVM>(ui.importPortfolio)}};
+    PortalSignInVM signIn{{.signInOrOut = MakeAdapter<ButtonVM>(ui.verifyCredentialsKRT),
+                           .cancel = MakeAdapter<ButtonVM>(ui.cancelButtonKRT),
+                           .help = MakeAdapter<ButtonVM>(ui.helpKRT),
+                           .signedInMark = MakeAdapter<ControlAdapter<QWidget>>(ui.loginStatusImgKRT),
+                           .status = MakeAdapter<LabelVM>(ui.loginStatusTextKRT),
+                           .progress = MakeAdapter<ProgressBarVM>(ui.loginProgressKRT),
+                           .result = MakeAdapter<LabelVM>(ui.loginResultKRT)}};
+    MaintenanceVM maintenance{{.systemInfo = MakeAdapter<LabelVM>(ui.netVersion),
+                               .dataFolder = MakeAdapter<LabelVM>(ui.localDbsDir),
+                               .openDataFolder = MakeAdapter<ButtonVM>(ui.openLocalDbsDir),
+                               .clearPreferences = MakeAdapter<ButtonVM>(ui.clearPreferences),
+                               .clearLocalDbs = MakeAdapter<ButtonVM>(ui.clearLocalDbs),
+                               .portfolioImported = MakeAdapter<LabelVM>(ui.portfolioImported),
+                               .importPortfolio = MakeAdapter<ButtonVM>(ui.importPortfolio)}};
     SuggestionChoicesVM suggestions{std::bind_front(&Adapters::AddSuggestionRow, this)};
-    UpdateStatusVM updates{{.status = For<LabelVM>(ui.updateStatus),
-                            .details = For<LabelVM>(ui.updateDetails),
-                            .checkBeta = For<CheckBoxVM>(ui.updateCheckBeta),
-                            .update = For<ButtonVM>(ui.updateOpenDownloadPage)}};
+    UpdateStatusVM updates{{.status = MakeAdapter<LabelVM>(ui.updateStatus),
+                            .details = MakeAdapter<LabelVM>(ui.updateDetails),
+                            .checkBeta = MakeAdapter<CheckBoxVM>(ui.updateCheckBeta),
+                            .update = MakeAdapter<ButtonVM>(ui.updateOpenDownloadPage)}};
     PreferencesVM preferences{{.signIn = signIn,
                                .maintenance = maintenance,
                                .suggestions = suggestions,
                                .updates = updates,
                                .accounts = accounts,
-                               .keywordLanguage = For<DropDownVM>(ui.keywordLanguage),
-                               .uiLanguage = For<DropDownVM>(ui.uiLanguage),
-                               .defaultCountry = For<DropDownVM>(ui.defaultCountry),
-                               .uploadRegion = For<DropDownVM>(ui.uploadRegion),
-                               .copyImages = For<CheckBoxVM>(ui.copyImages),
-                               .copyIllustrations = For<CheckBoxVM>(ui.copyIllustrations),
-                               .copyVideo = For<CheckBoxVM>(ui.copyVideo),
-                               .submit = For<CheckBoxVM>(ui.submit),
-                               .darkTheme = For<CheckBoxVM>(ui.darkTheme),
-                               .ok = For<ButtonVM>(ui.ok)}};
+                               .keywordLanguage = MakeAdapter<DropDownVM>(ui.keywordLanguage),
+                               .uiLanguage = MakeAdapter<DropDownVM>(ui.uiLanguage),
+                               .defaultCountry = MakeAdapter<DropDownVM>(ui.defaultCountry),
+                               .uploadRegion = MakeAdapter<DropDownVM>(ui.uploadRegion),
+                               .copyImages = MakeAdapter<CheckBoxVM>(ui.copyImages),
+                               .copyIllustrations = MakeAdapter<CheckBoxVM>(ui.copyIllustrations),
+                               .copyVideo = MakeAdapter<CheckBoxVM>(ui.copyVideo),
+                               .submit = MakeAdapter<CheckBoxVM>(ui.submit),
+                               .darkTheme = MakeAdapter<CheckBoxVM>(ui.darkTheme),
+                               .ok = MakeAdapter<ButtonVM>(ui.ok)}};
 };
 
 PreferencesController::PreferencesController(PreferencesTab tab, QWidget* parent)
@@ -109,8 +109,8 @@ PreferencesController::PreferencesController(PreferencesTab tab, QWidget* parent
     ui_->setupUi(&Window());
     auto* accounts = new AccountsBox(AccountSelectVM::Mode::InPreferences);
     ui_->accountsPlace->addWidget(accounts);
-    ui_->loginStatusImgKRT->SetImage(NSImage::Named(QStringLiteral("FieldCorrect"), NSImage::Ink::Success));
-    ui_->defaultCountry->Understand = Country::ListedName;
+    ui_->loginStatusImgKRT->SetImage(NSImage::Named(QStringLiteral("FieldCorrect"), NSImage::Color::Success));
+    ui_->defaultCountry->ResolveAlias = Country::FindListedName;
     adapters_ = std::make_unique<Adapters>(*ui_, accounts->ViewModel());
     // Tab goes by the order in which the controls joined the window, and is to reach this one last.
     ui_->ok->setParent(nullptr);
@@ -120,7 +120,7 @@ PreferencesController::PreferencesController(PreferencesTab tab, QWidget* parent
     // Before the view-model, which takes the cancel button away.
     onSignIn_ = Macros::FormLogin().StatusChanged.connect([this](bool running) {
         if (!running)
-            SignInEnds();
+            OnSignInEnded();
     });
     CloseOn(adapters_->preferences.Done);
     adapters_->preferences.Load();
@@ -134,18 +134,18 @@ PreferencesController::PreferencesController(PreferencesTab tab, QWidget* parent
 PreferencesController::~PreferencesController() = default;
 
 void PreferencesController::ShowWindow() {
-    const QScopedValueRollback here(open, this);
+    const QScopedValueRollback here(openController, this);
     RunModal();
     adapters_->preferences.Save();
 }
 
 bool PreferencesController::IsOpen() {
-    return open != nullptr;
+    return openController != nullptr;
 }
 
-void PreferencesController::SaveOpen() {
-    if (open)
-        open->adapters_->preferences.Save();
+void PreferencesController::SaveOpenWindow() {
+    if (openController)
+        openController->adapters_->preferences.Save();
 }
 
 void PreferencesController::ChooseDefaultButton() {
@@ -155,7 +155,7 @@ void PreferencesController::ChooseDefaultButton() {
 }
 
 /// From a button that goes Qt would pass the keyboard on to Help, which opens the browser once more.
-void PreferencesController::SignInEnds() {
+void PreferencesController::OnSignInEnded() {
     ChooseDefaultButton();
     if (!ui_->cancelButtonKRT->hasFocus())
         return;
@@ -167,7 +167,7 @@ void PreferencesController::SignInEnds() {
 
 void PreferencesController::Localize() {
     using enum Phrase;
-    const auto text = [](Phrase phrase) { return ControlText(Env::rsc(phrase)); };
+    const auto text = [](Phrase phrase) { return EscapeAmpersands(Env::rsc(phrase)); };
     const auto both = [&](Phrase first, Phrase second) { return text(first) + " · " + text(second); };
     this->Window().setWindowTitle(Env::rsc(Preferences));
     for (int index = 0; const Phrase tab : {General, Advanced, Keywords, Updates})
@@ -177,7 +177,7 @@ void PreferencesController::Localize() {
         {ui_->credentialsBox, text(PortalSignIn)},
         {ui_->languageBox, text(Language)},
         {ui_->countryBox, both(Country, UploadRegion)},
-        {ui_->fileHandlingBox, text(CopyUntilAgencyHasThem)},
+        {ui_->fileHandlingBox, text(CopyFilesUntilAgencyHasThem)},
         {ui_->uploadBox, text(UploadLabel)},
         {ui_->systemBox, text(System)},
         {ui_->portfolioBox, text(PortfolioImport)},

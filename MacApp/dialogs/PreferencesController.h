@@ -23,7 +23,7 @@ public:
     static bool IsOpen();
 
     /// Saves what the open window shows, if there is one. The user may go on in it.
-    static void SaveOpen();
+    static void SaveOpenWindow();
 
 private:
     struct Adapters;
@@ -32,7 +32,7 @@ private:
     /// Little works without a sign-in, so Sign In is the default button until there is one. A second computer with the
     /// same data needs its own.
     void ChooseDefaultButton();
-    void SignInEnds();
+    void OnSignInEnded();
 
     std::unique_ptr<Ui::Preferences> ui_;
     std::unique_ptr<Adapters> adapters_;

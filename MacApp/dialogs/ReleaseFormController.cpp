@@ -58,11 +58,11 @@ ReleaseFormController::ReleaseFormController(const std::shared_ptr<Release>& rel
     // A larger window is for reading the document.
     ui_->mainSplitter->setStretchFactor(1, 1);
     ui_->mainSplitter->setSizes({520, 400});
-    ChainFocus({ui_->name, ui_->type, ui_->gender, ui_->ethnicities, ui_->birthDate, ui_->enhanced, ui_->enhancedHelp,
-                ui_->cancel, ui_->ok});
+    SetTabOrder({ui_->name, ui_->type, ui_->gender, ui_->ethnicities, ui_->birthDate, ui_->enhanced, ui_->enhancedHelp,
+                 ui_->cancel, ui_->ok});
 
     adapters_ = std::make_unique<Adapters>(*ui_, Window());
-    CancelOn(*ui_->cancel);
+    SetCancelButton(*ui_->cancel);
     CloseOn(adapters_->form.Done);
     adapters_->form.Load();
     adapters_->form.ModelToView(release);

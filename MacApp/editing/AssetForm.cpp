@@ -26,14 +26,14 @@ namespace Velmora {
 
 namespace {
 
-struct Kind {
+struct CountedType {
     AssetType type;
     Phrase name;
-    const char* outlet;
+    const char* objectName;
     const char* icon;
 };
 
-constexpr Kind Kinds[] = {
+constexpr CountedType CountedTypes[] = {
     {AssetType::Photo, Phrase::Photo, "creativeImageCount", "TypeCreativeStill"},
     {AssetType::EditorialPhoto, Phrase::EditorialPhoto, "editorialImageCount", "TypeEditorialStill"},
     {AssetType::Video, Phrase::Video, "creativeVideoCount", "TypeCreativeVideo"},
@@ -42,9 +42,9 @@ constexpr Kind Kinds[] = {
 };
 
 /// A text with an icon. It has a tooltip but takes no clicks, so the mouse doesn't change its look.
-class Count final : public NSButton {
+class CountLabel final : public NSButton {
 public:
-    Count() {
+    CountLabel() {
         setFlat(true);
         setFocusPolicy(Qt::NoFocus);
     }
@@ -61,25 +61,25 @@ protected:
 };
 
 template <typename Widget>
-Widget* Named(Widget* widget, const char* name) {
+Widget* SetObjectName(Widget* widget, const char* name) {
     widget->setObjectName(QString::fromLatin1(name));
     return widget;
 }
 
 template <typename Layout>
-Layout* TightLayout(QWidget* owner, int spacing = 0) {
+Layout* MakeTightLayout(QWidget* owner, int spacing = 0) {
     auto* layout = new Layout(owner);
     layout->setContentsMargins({});
     layout->setSpacing(spacing);
     return layout;
 }
 
-QSplitter* PicturesAbove(QWidget* pictures, QWidget* rest, const char* autosaveName, double share) {
-    auto* splitter = Named(new NSVLSplitView, "editSplitter");
+QSplitter* MakePictureSplitter(QWidget* pictures, QWidget* rest, const char* autosaveName, double share) {
+    auto* splitter = SetObjectName(new NSVLSplitView, "editSplitter");
     splitter->setOrientation(Qt::Vertical);
     splitter->addWidget(pictures);
     splitter->addWidget(rest);
-    splitter->SetLimits(100, 260);
+    splitter->SetMinSizes(100, 260);
     splitter->SetAutosaveName(QString::fromLatin1(autosaveName), share);
     return splitter;
 }
@@ -87,8 +87,8 @@ QSplitter* PicturesAbove(QWidget* pictures, QWidget* rest, const char* autosaveN
 } // namespace
 
 struct AssetForm::Adapters {
-    ButtonVM& AddCount(QWidget& row, const char* name) {
-        auto* button = Named(new Count, name);
+    ButtonVM& AddCountLabel(QWidget& row, const char* name) {
+        auto* button = SetObjectName(new CountLabel, name);
         row.layout()->addWidget(button);
         return counts.emplace_back(*button);
     }
@@ -105,36 +105,36 @@ struct AssetForm::Adapters {
 
 AssetForm::AssetForm(Arrangement arrangement, QWidget* parent)
     : QWidget(parent),
-      counts_(new QWidget(this)),
-      whyLocked_(Named(new NSLabel, "whyLocked")),
-      thumbnails_(Named(new AssetThumbnails, "thumbnails")),
-      generalPane_(Named(new AssetGeneralPane, "generalPane")),
-      keywordPane_(
-          Named(new AssetKeywordPane(arrangement == Arrangement::Tabs ? "AssetForm" : "AssetsWindow"), "keywordPane")),
+      countsRow_(new QWidget(this)),
+      whyLocked_(SetObjectName(new NSLabel, "whyLocked")),
+      thumbnails_(SetObjectName(new AssetThumbnails, "thumbnails")),
+      generalPane_(SetObjectName(new AssetGeneralPane, "generalPane")),
+      keywordPane_(SetObjectName(new AssetKeywordPane(arrangement == Arrangement::Tabs ? "AssetForm" : "AssetsWindow"),
+                                 "keywordPane")),
       releasePane_(new AssetReleasePane(arrangement == Arrangement::Tabs ? ViewSectionID::AssetListReleases
                                                                          : ViewSectionID::AssetsWindowReleases)),
       adapters_(std::make_unique<Adapters>()) {
-    auto* selectedCount = Named(new NSLabel, "selectedFileCount");
-    auto* countsRow = TightLayout<QHBoxLayout>(counts_, Theme::Grid);
+    auto* selectedCount = SetObjectName(new NSLabel, "selectedFileCount");
+    auto* countsRow = MakeTightLayout<QHBoxLayout>(countsRow_, Theme::GridUnit);
     countsRow->addWidget(selectedCount);
     std::vector<AssetsFormVM::Counter> counters;
-    for (const Kind& kind : Kinds) {
-        ButtonVM& button = adapters_->AddCount(*counts_, kind.outlet);
+    for (const CountedType& kind : CountedTypes) {
+        ButtonVM& button = adapters_->AddCountLabel(*countsRow_, kind.objectName);
         button.SetName(QString::fromLatin1(kind.icon));
         counters.push_back({kind.type, kind.name, button});
     }
-    ButtonVM& notEditable = adapters_->AddCount(*counts_, "notShownCount");
+    ButtonVM& notEditable = adapters_->AddCountLabel(*countsRow_, "notShownCount");
     whyLocked_->SetSecondary(true);
     countsRow->addStretch();
 
-    auto* help = Named(new NSLabel, "noSelectHelpText");
+    auto* help = SetObjectName(new NSLabel, "noSelectHelpText");
     help->setAlignment(Qt::AlignCenter);
     help->setWordWrap(true);
     help->SetSecondary(true);
-    auto* pages = Named(new QStackedWidget, "formOrEmpty");
+    auto* pages = SetObjectName(new QStackedWidget, "formOrEmpty");
     pages->addWidget(help);
     pages->addWidget(arrangement == Arrangement::Tabs ? ArrangeOnTabs() : ArrangeSideBySide());
-    TightLayout<QVBoxLayout>(this)->addWidget(pages);
+    MakeTightLayout<QVBoxLayout>(this)->addWidget(pages);
 
     SliderHandlerVM& sizes = thumbnails_->SliderHandler();
     adapters_->form.emplace(AssetsFormVM::Controls{.formOrEmpty = adapters_->formOrEmpty.emplace(*pages),
@@ -143,7 +143,7 @@ AssetForm::AssetForm(Arrangement arrangement, QWidget* parent)
                                                    .counters = counters,
                                                    .notEditableCount = notEditable,
                                                    .whyLocked = adapters_->labels.emplace_back(*whyLocked_),
-                                                   .thumbSelector = thumbnails_->Selector(),
+                                                   .thumbSelector = thumbnails_->PageSelector(),
                                                    .thumbnail = thumbnails_->Thumbnail(),
                                                    .thumbWall = thumbnails_->Wall(),
                                                    .sliderHandler = sizes,
@@ -156,7 +156,7 @@ AssetForm::AssetForm(Arrangement arrangement, QWidget* parent)
                                                    .releasePane = releasePane_->ViewModel()});
     const auto sizeTexts = [this, &sizes] {
         keywordPane_->SetFontSize(sizes.FontSize());
-        generalPane_->SetDescriptionSize(sizes.SmallFontSize());
+        generalPane_->SetDescriptionFontSize(sizes.SmallFontSize());
         if (tabs_) {
             QFont font = Theme::Font();
             font.setPixelSize(sizes.FontSize() < 13 ? 11 : sizes.FontSize() < 16 ? 13 : 15);
@@ -167,13 +167,13 @@ AssetForm::AssetForm(Arrangement arrangement, QWidget* parent)
     sizeTexts();
     connect(qApp, &QApplication::focusChanged, this, [this](const QWidget*, const QWidget* now) {
         // From another program, or from the list of a field, the keyboard may come back.
-        if (!now || now->window()->windowType() == Qt::Popup || now == field_)
+        if (!now || now->window()->windowType() == Qt::Popup || now == focusedField_)
             return;
         // So it does from a dialog, and that may come up by itself in the midst of a word.
         if (now->window()->isModal())
-            return Guarded([] { Dbs::UndoHandler().EditsDue(); });
-        if (std::exchange(field_, isAncestorOf(now) ? now : nullptr))
-            Guarded([] { Dbs::UndoHandler().LeaveField(); });
+            return RunGuarded([] { Dbs::UndoHandler().CommitRequested(); });
+        if (std::exchange(focusedField_, isAncestorOf(now) ? now : nullptr))
+            RunGuarded([] { Dbs::UndoHandler().FinishField(); });
     });
     qApp->installEventFilter(this);
 }
@@ -190,7 +190,7 @@ AssetForm::~AssetForm() {
 void AssetForm::hideEvent(QHideEvent* event) {
     // A minimized window comes back with what is in it.
     if (!event->spontaneous())
-        Guarded([this] { ViewModel().StoreTyped(); });
+        RunGuarded([this] { ViewModel().CommitTypedText(); });
     QWidget::hideEvent(event);
 }
 
@@ -199,20 +199,20 @@ AssetsFormVM& AssetForm::ViewModel() {
 }
 
 QWidget* AssetForm::ArrangeOnTabs() {
-    tabs_ = Named(new QTabWidget, "tabPanel");
+    tabs_ = SetObjectName(new QTabWidget, "tabPanel");
     tabs_->setDocumentMode(true);
     for (QWidget* pane : std::initializer_list<QWidget*>{generalPane_, keywordPane_, releasePane_}) {
         const int tab = tabs_->addTab(pane, {});
         adapters_->headings.push_back(std::make_unique<TabViewItemVM>(*tabs_, *pane, TabKeys[tab]));
     }
-    auto* splitter = PicturesAbove(thumbnails_, tabs_, "AssetFormPictures", 0.25);
-    counts_->setContentsMargins(12, Theme::Grid, 12, 0);
-    counts_->setFixedHeight(Theme::ControlHeight + Theme::Grid);
+    auto* splitter = MakePictureSplitter(thumbnails_, tabs_, "AssetFormPictures", 0.25);
+    countsRow_->setContentsMargins(12, Theme::GridUnit, 12, 0);
+    countsRow_->setFixedHeight(Theme::ControlHeight + Theme::GridUnit);
     whyLocked_->setContentsMargins(12, 0, 12, Theme::Spacing);
     whyLocked_->setWordWrap(true);
     auto* page = new QWidget;
-    auto* column = TightLayout<QVBoxLayout>(page);
-    column->addWidget(counts_);
+    auto* column = MakeTightLayout<QVBoxLayout>(page);
+    column->addWidget(countsRow_);
     column->addWidget(whyLocked_);
     column->addWidget(splitter);
     return page;
@@ -221,31 +221,31 @@ QWidget* AssetForm::ArrangeOnTabs() {
 QWidget* AssetForm::ArrangeSideBySide() {
     // Where the window is too narrow for it, its end is left out.
     whyLocked_->setMinimumWidth(1);
-    counts_->layout()->addWidget(whyLocked_);
-    auto* first = PicturesAbove(thumbnails_, UnderHeading(generalPane_), "AssetsWindowPictures", 0.38);
+    countsRow_->layout()->addWidget(whyLocked_);
+    auto* first = MakePictureSplitter(thumbnails_, WrapWithHeading(generalPane_), "AssetsWindowPictures", 0.38);
     first->setMinimumWidth(300);
-    columns_ = Named(new QSplitter, "mainSplitter");
+    columns_ = SetObjectName(new QSplitter, "mainSplitter");
     columns_->setChildrenCollapsible(false);
     columns_->addWidget(first);
-    columns_->addWidget(UnderHeading(keywordPane_));
-    columns_->addWidget(UnderHeading(releasePane_));
+    columns_->addWidget(WrapWithHeading(keywordPane_));
+    columns_->addWidget(WrapWithHeading(releasePane_));
     columns_->setCollapsible(2, true);
     ConnectGuarded(columns_, &QSplitter::splitterMoved, this, [this] {
         const auto widths = columns_->sizes();
         const bool isShut = widths[2] == 0;
-        releasesAreCollapsed_ = isShut && !columns_->widget(2)->isHidden();
-        wantedWidths_ = {widths[0], widths[1], isShut ? wantedWidths_[2] : widths[2]};
+        areReleasesCollapsed_ = isShut && !columns_->widget(2)->isHidden();
+        userColumnWidths_ = {widths[0], widths[1], isShut ? userColumnWidths_[2] : widths[2]};
         DividerMoved();
     });
     return columns_;
 }
 
-QWidget* AssetForm::UnderHeading(QWidget* pane) {
+QWidget* AssetForm::WrapWithHeading(QWidget* pane) {
     auto* heading = new NSLabel(Theme::TextStyle::Heading);
     heading->setContentsMargins(pane == generalPane_ ? Theme::Margin : 12, 12, 12, 0);
     adapters_->headings.push_back(std::make_unique<LabelVM>(*heading));
     auto* both = new QWidget;
-    auto* column = TightLayout<QVBoxLayout>(both);
+    auto* column = MakeTightLayout<QVBoxLayout>(both);
     column->addWidget(heading);
     column->addWidget(pane, 1);
     return both;
@@ -256,33 +256,33 @@ bool AssetForm::eventFilter(QObject* watched, QEvent* event) {
     switch (event->type()) {
     case QEvent::Resize:
         if (columns_ && watched == columns_)
-            ShareWidth();
+            DistributeWidth();
         return false;
     case QEvent::EnabledChange:
     case QEvent::Show:
-        if (watched == locked_ && window()->focusWidget() == standIn_)
-            Focus(*locked_);
+        if (watched == fieldToRefocus_ && window()->focusWidget() == standIn_)
+            Focus(*fieldToRefocus_);
         return false;
     case QEvent::MouseButtonRelease:
-        if (isDivider && releasesAreCollapsed_)
-            wantedWidths_ = widthsBeforeDrag_;
+        if (isDivider && areReleasesCollapsed_)
+            userColumnWidths_ = widthsBeforeDrag_;
         return false;
     case QEvent::KeyPress: {
         // The field keeps the keyboard: a Backspace that went on to the list would delete the assets.
         if (!IsOneOf(Qt::Key(static_cast<QKeyEvent*>(event)->key()), {Qt::Key_Tab, Qt::Key_Backtab}))
-            return HoldsBack(watched);
-        locked_ = nullptr;
+            return MayEditPreviousAssets(watched);
+        fieldToRefocus_ = nullptr;
         return false;
     }
     case QEvent::MouseButtonPress: {
         if (isDivider)
-            widthsBeforeDrag_ = wantedWidths_;
+            widthsBeforeDrag_ = userColumnWidths_;
         // Whoever clicks what has the focus in place of a locked field wants the focus there.
         if (standIn_ != this && (watched == standIn_ || watched->parent() == standIn_))
-            locked_ = nullptr;
+            fieldToRefocus_ = nullptr;
         // Some controls get no focus by a click. The list would keep it, and there the next Backspace would delete all
         // selected assets.
-        const bool isHeldBack = HoldsBack(watched);
+        const bool isHeldBack = MayEditPreviousAssets(watched);
         if ((isHeldBack || GetsNoFocusByClick(watched)) && !isAncestorOf(QApplication::focusWidget()))
             setFocus(Qt::MouseFocusReason);
         return isHeldBack;
@@ -290,7 +290,7 @@ bool AssetForm::eventFilter(QObject* watched, QEvent* event) {
     case QEvent::MouseButtonDblClick:
     case QEvent::ContextMenu:
     case QEvent::InputMethod:
-        return HoldsBack(watched);
+        return MayEditPreviousAssets(watched);
     default:
         return false;
     }
@@ -308,7 +308,7 @@ bool AssetForm::focusNextPrevChild(bool next) {
 
 void AssetForm::Focus(QWidget& field) {
     const bool isLocked = !field.isEnabled() || !field.isVisibleTo(window());
-    locked_ = isLocked ? &field : nullptr;
+    fieldToRefocus_ = isLocked ? &field : nullptr;
     standIn_ = isLocked ? &StandInFor(field) : nullptr;
     // While no asset is selected, screen readers read that instead of a field.
     const auto& help = *findChild<QLabel*>(QStringLiteral("noSelectHelpText"));
@@ -332,8 +332,8 @@ bool AssetForm::GetsNoFocusByClick(const QObject* receiver) const {
     return isLockedField || (control->focusPolicy() == Qt::TabFocus && qobject_cast<const QAbstractButton*>(control));
 }
 
-bool AssetForm::HoldsBack(const QObject* receiver) {
-    if (!receiver->isWidgetType() || !ViewModel().IsBehind())
+bool AssetForm::MayEditPreviousAssets(const QObject* receiver) {
+    if (!receiver->isWidgetType() || !ViewModel().MayShowPreviousAssets())
         return false;
     const auto holds = [receiver = static_cast<const QWidget*>(receiver)](const QWidget* part) {
         return part->isAncestorOf(receiver);
@@ -342,26 +342,26 @@ bool AssetForm::HoldsBack(const QObject* receiver) {
 }
 
 /// The releases give way first. The two other columns share what is left.
-void AssetForm::ShareWidth() {
+void AssetForm::DistributeWidth() {
     const QWidget& releases = *columns_->widget(2);
-    const int wanted = wantedWidths_[0] + wantedWidths_[1];
+    const int wanted = userColumnWidths_[0] + userColumnWidths_[1];
     const int room = columns_->width() - 2 * columns_->handleWidth();
-    const int last = releases.isHidden() || releasesAreCollapsed_
+    const int last = releases.isHidden() || areReleasesCollapsed_
                          ? 0
-                         : std::max(releases.minimumSizeHint().width(), std::min(wantedWidths_[2], room - wanted));
-    const int first = (room - last) * wantedWidths_[0] / wanted;
+                         : std::max(releases.minimumSizeHint().width(), std::min(userColumnWidths_[2], room - wanted));
+    const int first = (room - last) * userColumnWidths_[0] / wanted;
     columns_->setSizes({first, room - last - first, last});
 }
 
 void AssetForm::SetReleasesVisible(bool visible) {
-    releasesAreCollapsed_ = false;
+    areReleasesCollapsed_ = false;
     columns_->widget(2)->setVisible(visible);
-    ShareWidth();
+    DistributeWidth();
 }
 
 void AssetForm::FocusTitle() {
     generalPane_->PrepareTitle();
-    Focus(generalPane_->Title());
+    Focus(generalPane_->TitleField());
 }
 
 void AssetForm::SetEditMode(int mode) {

@@ -34,7 +34,7 @@ public:
     AssetsFormVM& ViewModel();
 
     /// The row of counts. Side by side, the host gives it a place.
-    QWidget& Counts() { return *counts_; }
+    QWidget& CountsRow() { return *countsRow_; }
 
     /// Gives the title the keyboard, to type on at its end.
     void FocusTitle();
@@ -53,7 +53,7 @@ public:
     void SetReleasesVisible(bool visible);
 
     /// The user has pushed their divider to the edge.
-    bool ReleasesAreCollapsed() const { return releasesAreCollapsed_; }
+    bool AreReleasesCollapsed() const { return areReleasesCollapsed_; }
 
     Event<> DividerMoved;
 
@@ -67,18 +67,18 @@ private:
 
     QWidget* ArrangeOnTabs();
     QWidget* ArrangeSideBySide();
-    QWidget* UnderHeading(QWidget* pane);
-    void ShareWidth();
+    QWidget* WrapWithHeading(QWidget* pane);
+    void DistributeWidth();
     /// True for a locked field of this form, and for a button that can be focused only with Tab.
     bool GetsNoFocusByClick(const QObject* receiver) const;
     /// Whether an entry in this widget would go to assets that are no longer the selected ones.
-    bool HoldsBack(const QObject* receiver);
+    bool MayEditPreviousAssets(const QObject* receiver);
     /// Gives a field the focus. While it is locked or hidden, a stand-in has the focus, and the field gets it later.
     void Focus(QWidget& field);
     /// Returns what can be read beside a field of a locked asset, or the form itself if there is nothing.
     QWidget& StandInFor(const QWidget& field);
 
-    QWidget* counts_;
+    QWidget* countsRow_;
     NSLabel* whyLocked_;
     AssetThumbnails* thumbnails_;
     AssetGeneralPane* generalPane_;
@@ -87,17 +87,17 @@ private:
     QTabWidget* tabs_ = nullptr;
     QSplitter* columns_ = nullptr;
     /// Of its fields, the one that the keyboard hasn't left for another place in the program.
-    const QWidget* field_ = nullptr;
+    const QWidget* focusedField_ = nullptr;
     /// Had the focus until an asset was shown for which it is locked or hidden. Null once it has the focus again, or
     /// the user has pressed Tab.
-    QPointer<QWidget> locked_;
+    QPointer<QWidget> fieldToRefocus_;
     /// Has the focus in place of the locked field.
     QPointer<QWidget> standIn_;
     /// As the user left the three columns.
-    QList<int> wantedWidths_{404, 580, 334};
+    QList<int> userColumnWidths_{404, 580, 334};
     /// Releases that are pushed shut get narrow on the way, and must not come back so.
-    QList<int> widthsBeforeDrag_ = wantedWidths_;
-    bool releasesAreCollapsed_ = false;
+    QList<int> widthsBeforeDrag_ = userColumnWidths_;
+    bool areReleasesCollapsed_ = false;
     std::unique_ptr<Adapters> adapters_;
 };
 

@@ -14,7 +14,7 @@
 #include "controls/LabelVM.h"
 #include "controls/TextViewVM.h"
 #include "interface/ui_AssetGeneralPane.h"
-#include "shell/WindowKeys.h"
+#include "shell/WindowShortcuts.h"
 
 #include <QCheckBox>
 #include <QGridLayout>
@@ -27,7 +27,7 @@ namespace Velmora {
 namespace {
 
 /// From here on there is room for two fields side by side.
-constexpr int WidthOfTwoColumns = 400;
+constexpr int MinTwoColumnWidth = 400;
 
 } // namespace
 
@@ -44,7 +44,7 @@ struct AssetGeneralPane::Adapters {
         notice->SetSecondary(true);
         notice->hide();
         ui.rows->addWidget(notice);
-        whyNoFields = &Make<LabelVM>(*notice);
+        noFieldsReason = &MakeAdapter<LabelVM>(*notice);
 
         QHBoxLayout* line = nullptr;
         for (const Row& row : AssetsGeneralPaneVM::Rows()) {
@@ -61,27 +61,27 @@ struct AssetGeneralPane::Adapters {
     }
 
     std::map<FieldDef, FieldControls> fields;
-    ILabelVM* whyNoFields = nullptr;
+    ILabelVM* noFieldsReason = nullptr;
 
 private:
     FieldControls AddCheckBox(const Row& row, QGridLayout& grid) {
-        auto& box = New<QCheckBox>(row);
-        auto& remark = NewRemark(row, "Label");
+        auto& box = MakeWidget<QCheckBox>(row);
+        auto& remark = MakeRemarkLabel(row, "Label");
         grid.setHorizontalSpacing(Theme::Spacing);
         grid.addWidget(&box, 0, 0);
         grid.addWidget(&remark, 0, 1);
         grid.setColumnStretch(1, 1);
-        return {Make<CheckBoxVM>(box, true), nullptr, nullptr, &Make<LabelVM>(remark)};
+        return {MakeAdapter<CheckBoxVM>(box, true), nullptr, nullptr, &MakeAdapter<LabelVM>(remark)};
     }
 
     /// Its name stands above it, its state beside it.
     FieldControls AddField(const Row& row, QGridLayout& grid) {
         grid.setContentsMargins(0, 0, 2, 0);
         grid.setHorizontalSpacing(3);
-        grid.setVerticalSpacing(Theme::Grid);
-        auto& label = New<NSLabel>(row, "Label");
+        grid.setVerticalSpacing(Theme::GridUnit);
+        auto& label = MakeWidget<NSLabel>(row, "Label");
         grid.addWidget(&label, 0, 0);
-        auto& status = New<NSVLImageView>(row, "Status");
+        auto& status = MakeWidget<NSVLImageView>(row, "Status");
         // Around the icon there is room for the focus ring.
         status.setFixedSize(22, Theme::ControlHeight);
         grid.addWidget(&status, 1, 2, Qt::AlignTop);
@@ -93,7 +93,7 @@ private:
             return control;
         };
         const auto remark = [&](const char* suffix) -> NSLabel& {
-            auto& made = NewRemark(row, suffix);
+            auto& made = MakeRemarkLabel(row, suffix);
             made.setAlignment(Qt::AlignRight | Qt::AlignVCenter);
             // What it says as the user types moves no other field.
             made.setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
@@ -104,41 +104,42 @@ private:
             return made;
         };
         const auto with = [&](IControlVM& control, ILabelVM* info = nullptr) {
-            return FieldControls{control, &Make<LabelVM>(label), &Make<FieldStatusVM>(status, *label.buddy()), info};
+            return FieldControls{control, &MakeAdapter<LabelVM>(label),
+                                 &MakeAdapter<FieldStatusVM>(status, *label.buddy()), info};
         };
         switch (row.editor) {
         case Row::Editor::Text:
-            return with(Make<TextViewVM>(place(NewTextArea(row))), &Make<LabelVM>(remark("Info")));
+            return with(MakeAdapter<TextViewVM>(place(MakeTextArea(row))), &MakeAdapter<LabelVM>(remark("Info")));
         case Row::Editor::Date:
-            return with(Make<DateComboVM>(place(New<NSComboBox>(row)), remark("Reflect")));
+            return with(MakeAdapter<DateComboVM>(place(MakeWidget<NSComboBox>(row)), remark("Reflect")));
         case Row::Editor::Country:
         case Row::Editor::Choice: {
-            auto& button = New<NSPopUpButton>(row);
+            auto& button = MakeWidget<NSPopUpButton>(row);
             if (row.editor == Row::Editor::Country)
-                button.Understand = Country::ListedName;
-            return with(Make<DropDownVM>(place(button)));
+                button.ResolveAlias = Country::FindListedName;
+            return with(MakeAdapter<DropDownVM>(place(button)));
         }
         default:
-            return with(Make<ComboBoxVM>(place(New<NSComboBox>(row))));
+            return with(MakeAdapter<ComboBoxVM>(place(MakeWidget<NSComboBox>(row))));
         }
     }
 
     template <typename Widget>
-    Widget& New(const Row& row, const char* suffix = "") {
+    Widget& MakeWidget(const Row& row, const char* suffix = "") {
         auto* widget = new Widget(&parent_);
         widget->setObjectName(QString(row.name) + suffix);
         return *widget;
     }
 
-    NSLabel& NewRemark(const Row& row, const char* suffix) {
-        auto& remark = New<NSLabel>(row, suffix);
+    NSLabel& MakeRemarkLabel(const Row& row, const char* suffix) {
+        auto& remark = MakeWidget<NSLabel>(row, suffix);
         remark.SetTextStyle(Theme::TextStyle::Caption);
         remark.SetSecondary(true);
         return remark;
     }
 
-    QPlainTextEdit& NewTextArea(const Row& row) {
-        auto& area = New<QPlainTextEdit>(row);
+    QPlainTextEdit& MakeTextArea(const Row& row) {
+        auto& area = MakeWidget<QPlainTextEdit>(row);
         area.setTabChangesFocus(true);
         area.setMinimumHeight(76);
         area.setMaximumHeight(160);
@@ -150,20 +151,20 @@ private:
     }
 
     template <typename Adapter, typename... Args>
-    Adapter& Make(Args&&... args) {
+    Adapter& MakeAdapter(Args&&... args) {
         auto adapter = std::make_unique<Adapter>(std::forward<Args>(args)...);
         Adapter& made = *adapter;
-        all_.push_back(std::move(adapter));
+        adapters_.push_back(std::move(adapter));
         return made;
     }
 
     QWidget& parent_;
-    std::vector<std::unique_ptr<VM>> all_;
+    std::vector<std::unique_ptr<VM>> adapters_;
 };
 
 AssetGeneralPane::AssetGeneralPane(QWidget* parent) : QWidget(parent), ui_(std::make_unique<Ui::AssetGeneralPane>()) {
     ui_->setupUi(this);
-    setProperty(WindowKeys::EditsAssets, true);
+    setProperty(WindowShortcuts::EditsAssets, true);
     // However narrow the pane, no field reaches beyond it.
     ui_->fields->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
     adapters_ = std::make_unique<Adapters>(*ui_);
@@ -172,7 +173,7 @@ AssetGeneralPane::AssetGeneralPane(QWidget* parent) : QWidget(parent), ui_(std::
     // The view-model shows those that the account and the selected assets have.
     for (const auto& [field, controls] : adapters_->fields)
         controls.SetVisible(false);
-    viewModel_ = std::make_unique<AssetsGeneralPaneVM>(adapters_->fields, *adapters_->whyNoFields);
+    viewModel_ = std::make_unique<AssetsGeneralPaneVM>(adapters_->fields, *adapters_->noFieldsReason);
 }
 
 AssetGeneralPane::~AssetGeneralPane() {
@@ -199,14 +200,14 @@ bool AssetGeneralPane::eventFilter(QObject* field, QEvent* event) {
     return false;
 }
 
-void AssetGeneralPane::SetDescriptionSize(int size) {
+void AssetGeneralPane::SetDescriptionFontSize(int size) {
     QFont font = Theme::Font();
     font.setPixelSize(size);
     findChild<QPlainTextEdit*>()->setFont(font);
 }
 
 void AssetGeneralPane::resizeEvent(QResizeEvent*) {
-    const auto direction = width() < WidthOfTwoColumns ? QBoxLayout::TopToBottom : QBoxLayout::LeftToRight;
+    const auto direction = width() < MinTwoColumnWidth ? QBoxLayout::TopToBottom : QBoxLayout::LeftToRight;
     for (auto* row : findChildren<QHBoxLayout*>()) {
         row->setDirection(direction);
         row->setSpacing(direction == QBoxLayout::LeftToRight ? 0 : ui_->rows->spacing());

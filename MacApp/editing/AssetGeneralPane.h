@@ -21,13 +21,13 @@ public:
 
     AssetsGeneralPaneVM& ViewModel() { return *viewModel_; }
 
-    QWidget& Title() const { return *findChild<QWidget*>(QStringLiteral("title")); }
+    QWidget& TitleField() const { return *findChild<QWidget*>(QStringLiteral("title")); }
 
     /// Scrolls to the title and puts its cursor at the end.
     void PrepareTitle();
 
     /// In pixels.
-    void SetDescriptionSize(int size);
+    void SetDescriptionFontSize(int size);
 
 protected:
     bool eventFilter(QObject* field, QEvent* event) override;

@@ -17,16 +17,16 @@ namespace Velmora {
 namespace {
 
 /// A caption that is left out where it has no room.
-class CaptionVM final : public ILabelVM {
+class OptionalCaptionVM final : public ILabelVM {
 public:
-    explicit CaptionVM(NSLabel& label) : label_(label) {}
+    explicit OptionalCaptionVM(NSLabel& label) : label_(label) {}
 
     void SetText(const QString& text) override {
         text_ = text;
-        Fit();
+        ShowIfItFits();
     }
 
-    void Fit() {
+    void ShowIfItFits() {
         const int room = label_.width() - label_.indent();
         label_.setText(label_.fontMetrics().horizontalAdvance(text_) <= room ? text_ : QString());
     }
@@ -57,7 +57,7 @@ struct AssetKeywordPane::Adapters {
     TextViewVM keywordField;
     ButtonVM addKeywords, removeAllTerms, suggestionPrefs, removeAllTags;
     LabelVM fetchStatus, termInfo;
-    CaptionVM tagsLabel;
+    OptionalCaptionVM tagsLabel;
     FieldStatusVM termsStatus;
     SegmentsSingleVM refineType;
     ScrollPanelVM<qint32> termPanel;
@@ -119,7 +119,7 @@ AssetKeywordPane::~AssetKeywordPane() {
     ViewModel().Unload();
     // The boxes belong to the view-model.
     for (auto* panel : {ui_->termPanel, ui_->tagPanel})
-        panel->Show({}, KeywordAction::RemoveAll, false);
+        panel->ShowBoxes({}, KeywordAction::RemoveAll, false);
 }
 
 AssetsKeywordPaneVM& AssetKeywordPane::ViewModel() {
@@ -133,7 +133,7 @@ void AssetKeywordPane::SetFontSize(double size) {
 
 bool AssetKeywordPane::eventFilter(QObject* watched, QEvent* event) {
     if (event->type() == QEvent::Resize && watched == ui_->tagsLabel)
-        adapters_->tagsLabel.Fit();
+        adapters_->tagsLabel.ShowIfItFits();
     if (event->type() != QEvent::KeyPress || watched != ui_->keywordField)
         return false;
     const int key = static_cast<QKeyEvent*>(event)->key();

@@ -25,9 +25,9 @@ struct AssetReleasePane::Adapters {
     ButtonVM addModelReleases, addPropertyReleases;
 };
 
-class AssetReleasePane::ListedReleases final : public AssetsReleasePaneVM {
+class AssetReleasePane::ReleaseListPaneVM final : public AssetsReleasePaneVM {
 public:
-    ListedReleases(NSVLTableView& table, ViewSectionID section, const Controls& controls)
+    ReleaseListPaneVM(NSVLTableView& table, ViewSectionID section, const Controls& controls)
         : AssetsReleasePaneVM(section, controls), table_(table) {}
 
 protected:
@@ -42,7 +42,7 @@ protected:
             },
             this);
         list_->SetAllowMultiSelect(false);
-        table_.KeyDown = [this](const QKeyEvent& event) { return KeyDown(event); };
+        table_.KeyDown = [this](const QKeyEvent& event) { return OnKeyDown(event); };
     }
 
     void OnUnload() override {
@@ -58,19 +58,19 @@ protected:
         list_->UpdateContent();
     }
 
-    void ExtendList() override {
-        list_->AddMissing([this](const Release& release) { return IsSelected(release) != false; });
+    void AddMissingToList() override {
+        list_->AddMissingRecords([this](const Release& release) { return IsSelected(release) != false; });
     }
 
 private:
-    bool KeyDown(const QKeyEvent& event) {
+    bool OnKeyDown(const QKeyEvent& event) {
         if (event.key() != Qt::Key_Space)
             return list_->KeyDown(event);
         const auto release = list_->SelectedItem();
         if (release) {
             ToggleSelection(release);
             table_.viewport()->update();
-            RenewNames(table_);
+            ReportAccessibleNames(table_);
         }
         return release != nullptr;
     }
@@ -88,7 +88,7 @@ AssetReleasePane::AssetReleasePane(ViewSectionID section, QWidget* parent)
     const bool canAdd = section == ViewSectionID::AssetsWindowReleases;
     for (auto* button : {ui_->addModelReleases, ui_->addPropertyReleases})
         button->setVisible(canAdd);
-    viewModel_ = std::make_unique<ListedReleases>(
+    viewModel_ = std::make_unique<ReleaseListPaneVM>(
         *ui_->releaseGrid, section,
         AssetsReleasePaneVM::Controls{.showAll = adapters_->showAll,
                                       .status = adapters_->status,

@@ -25,11 +25,11 @@ public:
 
 private:
     struct Adapters;
-    class ListedReleases;
+    class ReleaseListPaneVM;
 
     std::unique_ptr<Ui::AssetReleasePane> ui_;
     std::unique_ptr<Adapters> adapters_;
-    std::unique_ptr<ListedReleases> viewModel_;
+    std::unique_ptr<ReleaseListPaneVM> viewModel_;
 };
 
 } // namespace Velmora

@@ -24,7 +24,7 @@ struct AssetThumbnails::Adapters {
     ScrollViewVM wall;
     ThumbVM thumbnail{{.image = image, .slider = slider, .sliderLabel = sliderLabel, .timecode = timecode}};
     SliderHandlerVM sliderHandler{wall};
-    Connection onWall;
+    Connection onWallResized;
 };
 
 AssetThumbnails::AssetThumbnails(QWidget* parent)
@@ -34,7 +34,7 @@ AssetThumbnails::AssetThumbnails(QWidget* parent)
     setContentsMargins(Theme::Spacing, Theme::Spacing, Theme::Spacing, Theme::Spacing);
     adapters_ = std::make_unique<Adapters>(*this, *ui_);
     auto& handler = adapters_->sliderHandler;
-    adapters_->onWall = ui_->thumbWrapPanel->Resized.connect([&handler] { handler.OnThumbPanelSizeChanged(); });
+    adapters_->onWallResized = ui_->thumbWrapPanel->Resized.connect([&handler] { handler.OnThumbPanelSizeChanged(); });
     handler.ThumbGridChanged.connect(
         [this, &handler] { ui_->thumbWrapPanel->SetGrid(handler.ThumbRows(), handler.ThumbColumns()); });
 }
@@ -51,7 +51,7 @@ bool AssetThumbnails::eventFilter(QObject* watched, QEvent* event) {
     return true;
 }
 
-ITabContainerVM& AssetThumbnails::Selector() {
+ITabContainerVM& AssetThumbnails::PageSelector() {
     return adapters_->selector;
 }
 

@@ -23,7 +23,7 @@ public:
     ~AssetThumbnails() override;
 
     /// Page 0 is for one asset, page 1 for several.
-    ITabContainerVM& Selector();
+    ITabContainerVM& PageSelector();
 
     ThumbVM& Thumbnail();
     IListVM<Asset>& Wall();

@@ -16,13 +16,13 @@ namespace Velmora {
 
 namespace {
 
-using Keys = Qt::KeyboardModifiers;
+using Modifiers = Qt::KeyboardModifiers;
 
 const QColor TagTint(150, 150, 150, 44);
 const QColor SuggestionTint(224, 163, 30, 56);
 const QColor CueCardTint(105, 177, 190, 56);
 
-QColor TermTint(const QString& name) {
+QColor GetTermTint(const QString& name) {
     static const QHash<QString, QColor> tints{{QStringLiteral("term0"), QColor(74, 133, 19, 64)},
                                               {QStringLiteral("term1"), QColor(202, 109, 28, 72)},
                                               {QStringLiteral("term2"), QColor(153, 153, 153, 48)},
@@ -31,83 +31,84 @@ QColor TermTint(const QString& name) {
     return tints.value(name);
 }
 
-std::optional<std::pair<int, int>> PopularityOf(qint32 termID) {
+std::optional<std::pair<int, int>> GetPopularity(qint32 termID) {
     const auto* data = Dbs::Terms().GetDefaultTermData(termID);
     if (!data || !Dbs::Admin().Data().KeywordSuggestions.IsOptionSet(KeywordSuggestionOption::Popularity))
         return {};
     return std::pair(int(data->Popularity), data->PopIdx());
 }
 
-KeywordRow Offer(const std::shared_ptr<Term>& term, const IKeywordsController& controller, const QString& tag) {
-    return {.kind = KeywordRow::Offer,
+KeywordRow MakeOfferedTermRow(const std::shared_ptr<Term>& term, const IKeywordsController& controller,
+                              const QString& tag) {
+    return {.kind = KeywordRow::OfferedTerm,
             .text = term->Text(),
             .toolTip = Env::rsc(tag.isEmpty() ? Phrase::SuggestionClickHint : Phrase::TagTermClickHint),
-            .popularity = PopularityOf(term->ID()),
-            .presence = [&controller, term, tag] { return controller.TermIsInTermPanel(term, tag); }};
+            .popularity = GetPopularity(term->ID()),
+            .getPresence = [&controller, term, tag] { return controller.TermIsInTermPanel(term, tag); }};
 }
 
-KeywordRow Progress(Phrase what) {
+KeywordRow MakeProgressRow(Phrase what) {
     return {.kind = KeywordRow::Progress, .text = Env::rsc(what) + Literals::Ellipsis.toString()};
 }
 
-void AddFailure(KeywordCard& card, bool isLoginError, const std::function<void()>& retry) {
+void AddFailureRows(KeywordCard& card, bool isLoginError, const std::function<void()>& retry) {
     const QString why = isLoginError ? Env::rsc(Phrase::CheckYourSignInDetails)
                                      : Env::rsc(Phrase::ServerError) + '\n' + Env::rsc(Phrase::CheckConnection);
     card.rows.push_back({.kind = KeywordRow::Error, .text = why});
     if (isLoginError)
-        card.rows.push_back({.kind = KeywordRow::Button, .text = Env::rsc(Phrase::Preferences), .click = [](Keys) {
-                                 Env::Platform().DoPreferences();
-                             }});
+        card.rows.push_back({.kind = KeywordRow::Button,
+                             .text = Env::rsc(Phrase::Preferences),
+                             .onClick = [](Modifiers) { Env::Platform().DoPreferences(); }});
     card.rows.push_back(
-        {.kind = KeywordRow::Button, .text = Env::rsc(Phrase::Retry), .click = [retry](Keys) { retry(); }});
+        {.kind = KeywordRow::Button, .text = Env::rsc(Phrase::Retry), .onClick = [retry](Modifiers) { retry(); }});
 }
 
-KeywordCard CardOf(const std::shared_ptr<MultiTermBoxVM>& box) {
-    KeywordRow row{.kind = KeywordRow::Check,
+KeywordCard MakeCard(const std::shared_ptr<MultiTermBoxVM>& box) {
+    KeywordRow row{.kind = KeywordRow::AssignedTerm,
                    .text = box->Text(),
                    .toolTip = box->ToolTip(),
-                   .popularity = PopularityOf(box->Key()),
+                   .popularity = GetPopularity(box->Key()),
                    .checked = box->Selected(),
-                   .isOwn = box->IsOwnKeyword()};
+                   .isOwnKeyword = box->IsOwnKeyword()};
     if (box->Enabled())
-        row.click = [box](Keys) { box->ToggleSelection(); };
+        row.onClick = [box](Modifiers) { box->ToggleSelection(); };
     if (!box->SingleSelect())
         row.count = {box->Count(), box->MaxCount()};
-    return {TermTint(box->Background()), {row}};
+    return {GetTermTint(box->Background()), {row}};
 }
 
-KeywordCard CardOf(const std::shared_ptr<TagsBoxVM>& box) {
+KeywordCard MakeCard(const std::shared_ptr<TagsBoxVM>& box) {
     KeywordRow heading{.kind = KeywordRow::Heading,
                        .text = box->Key(),
                        .icon = QStringLiteral("Tag"),
-                       .remove = [box] { box->OnRemoveClicked(); },
+                       .onRemove = [box] { box->OnRemoveClicked(); },
                        .removeToolTip = Env::rsc(Phrase::RemoveTag)};
     const bool isOnAll = box->Controller().CandidateIsInTermPanel(box->Key()) == TermPresence::OnAll;
-    const QString refusal = isOnAll ? QString() : box->WhyNoOwnKeyword();
+    const QString refusal = isOnAll ? QString() : box->GetOwnKeywordObstacle();
     if (!refusal.isEmpty()) {
         heading.toolTip = refusal;
     } else if (!isOnAll) {
         heading.toolTip = Env::rsc(Phrase::AddAsOwnKeyword);
-        heading.click = [box](Keys keys) { box->OnLabelClicked(keys & Qt::ShiftModifier); };
+        heading.onClick = [box](Modifiers keys) { box->OnLabelClicked(keys & Qt::ShiftModifier); };
     }
     KeywordCard card{TagTint, {heading}};
     switch (box->DetermineStatus()) {
     case TagsBoxVM::Status::Failed:
-        AddFailure(card, box->HasLoginError(), [box] { box->OnRetryClicked(); });
+        AddFailureRows(card, box->HasLoginError(), [box] { box->OnRetryClicked(); });
         break;
     case TagsBoxVM::Status::ContactingServer:
-        card.rows.push_back(Progress(Phrase::LookingForKeywords));
+        card.rows.push_back(MakeProgressRow(Phrase::LookingForKeywords));
         break;
     case TagsBoxVM::Status::Known:
         for (const qint32 id : box->TermIDs()) {
-            card.rows.push_back(Offer(Dbs::Terms()[id], box->Controller(), box->Key()));
-            card.rows.back().click = [box, id](Keys keys) {
+            card.rows.push_back(MakeOfferedTermRow(Dbs::Terms()[id], box->Controller(), box->Key()));
+            card.rows.back().onClick = [box, id](Modifiers keys) {
                 box->OnItemClicked(id, keys & Qt::ShiftModifier, keys & Qt::ControlModifier, keys & Qt::AltModifier);
             };
         }
-        if (card.rows.size() == 1 && heading.click) {
+        if (card.rows.size() == 1 && heading.onClick) {
             card.rows.front().toolTip = Env::rsc(Phrase::NotInVocabularyClickToAdd);
-            card.rows.push_back({.kind = KeywordRow::Button, .text = heading.toolTip, .click = heading.click});
+            card.rows.push_back({.kind = KeywordRow::Button, .text = heading.toolTip, .onClick = heading.onClick});
         } else if (card.rows.size() == 1 && !refusal.isEmpty()) {
             card.rows.push_back({.kind = KeywordRow::Note, .text = refusal});
         }
@@ -116,10 +117,10 @@ KeywordCard CardOf(const std::shared_ptr<TagsBoxVM>& box) {
     return card;
 }
 
-void AddSuggestions(KeywordCard& card, const std::shared_ptr<SuggestBoxVM>& box) {
+void AddSuggestionRows(KeywordCard& card, const std::shared_ptr<SuggestBoxVM>& box) {
     for (const qint32 id : box->TermIDs()) {
         if (id == KeywordSuggestions::SeparatorID) {
-            if (card.rows.back().kind == KeywordRow::Offer)
+            if (card.rows.back().kind == KeywordRow::OfferedTerm)
                 card.rows.push_back({.kind = KeywordRow::Separator});
             continue;
         }
@@ -127,44 +128,44 @@ void AddSuggestions(KeywordCard& card, const std::shared_ptr<SuggestBoxVM>& box)
         const auto term = Dbs::Terms()[id];
         if (!term->IsStored())
             continue;
-        KeywordRow& row = card.rows.emplace_back(Offer(term, box->Controller(), {}));
-        row.click = [box, id](Keys keys) {
+        KeywordRow& row = card.rows.emplace_back(MakeOfferedTermRow(term, box->Controller(), {}));
+        row.onClick = [box, id](Modifiers keys) {
             box->OnItemClicked(id, keys & Qt::ControlModifier, keys & Qt::AltModifier);
         };
         if (box->SuggestionType() == KeywordSuggestionType::Color) {
-            const auto color = CVColor::OfTerm(id);
+            const auto color = CVColor::FindColor(id);
             row.swatch = color ? QColor(*color) : QColor(Qt::transparent);
         }
     }
     if (box->HasMoreTerms())
         card.rows.push_back({.kind = KeywordRow::Button,
                              .text = Env::rsc(Phrase::More) + Literals::Ellipsis.toString(),
-                             .click = [box](Keys) { box->OnMoreClicked(); }});
+                             .onClick = [box](Modifiers) { box->OnMoreClicked(); }});
 }
 
-KeywordCard CardOf(const std::shared_ptr<SuggestBoxVM>& box) {
+KeywordCard MakeCard(const std::shared_ptr<SuggestBoxVM>& box) {
     KeywordCard card{box->IsRealSuggestion() ? SuggestionTint : CueCardTint,
                      {{.kind = KeywordRow::Heading,
                        .text = QLocale().toUpper(Env::rsc(box->TitleRscID())),
                        .icon = box->IconName(),
-                       .remove = [box] { box->OnRemoveClicked(); },
+                       .onRemove = [box] { box->OnRemoveClicked(); },
                        .removeToolTip = Env::rsc(Phrase::Close)}}};
     if (box->SuggestionType() == KeywordSuggestionType::Textual && !box->Query().isEmpty())
         card.rows.push_back({.kind = KeywordRow::Query, .text = box->Query().simplified()});
     switch (box->DetermineStatus()) {
     case SuggestBoxVM::Status::Failed:
-        AddFailure(card, box->HasLoginError(), [box] { box->OnRetryClicked(); });
+        AddFailureRows(card, box->HasLoginError(), [box] { box->OnRetryClicked(); });
         break;
     case SuggestBoxVM::Status::ContactingServer:
-        card.rows.push_back(Progress(box->SuggestionType() == KeywordSuggestionType::Color
-                                         ? Phrase::AnalyzingColors
-                                         : Phrase::LookingForKeywords));
+        card.rows.push_back(MakeProgressRow(box->SuggestionType() == KeywordSuggestionType::Color
+                                                ? Phrase::AnalyzingColors
+                                                : Phrase::LookingForKeywords));
         break;
     case SuggestBoxVM::Status::NoneFound:
         card.rows.push_back({.kind = KeywordRow::Note, .text = box->EmptyResponseTxt()});
         break;
     case SuggestBoxVM::Status::Available:
-        AddSuggestions(card, box);
+        AddSuggestionRows(card, box);
         break;
     }
     return card;
@@ -172,14 +173,14 @@ KeywordCard CardOf(const std::shared_ptr<SuggestBoxVM>& box) {
 
 } // namespace
 
-KeywordCard KeywordCard::Of(const std::shared_ptr<FlowPanelItem>& box) {
+KeywordCard KeywordCard::FromBox(const std::shared_ptr<FlowPanelItem>& box) {
     switch (box->Type()) {
     case FlowPanelItemType::MultiTermBox:
-        return CardOf(std::static_pointer_cast<MultiTermBoxVM>(box));
+        return MakeCard(std::static_pointer_cast<MultiTermBoxVM>(box));
     case FlowPanelItemType::TagsBox:
-        return CardOf(std::static_pointer_cast<TagsBoxVM>(box));
+        return MakeCard(std::static_pointer_cast<TagsBoxVM>(box));
     case FlowPanelItemType::SuggestBox:
-        return CardOf(std::static_pointer_cast<SuggestBoxVM>(box));
+        return MakeCard(std::static_pointer_cast<SuggestBoxVM>(box));
     }
     Q_UNREACHABLE();
 }

@@ -12,12 +12,12 @@ namespace Velmora {
 struct KeywordRow {
     enum Kind {
         /// A term of the assets, with its check box.
-        Check,
+        AssignedTerm,
         Heading,
         /// What the suggestions were asked for.
         Query,
         /// A term that is offered.
-        Offer,
+        OfferedTerm,
         Separator,
         Progress,
         Note,
@@ -30,9 +30,9 @@ struct KeywordRow {
     QString toolTip = {};
     QString icon = {};
     /// None for a row that takes no click.
-    std::function<void(Qt::KeyboardModifiers)> click = {};
+    std::function<void(Qt::KeyboardModifiers)> onClick = {};
     /// What its close button does.
-    std::function<void()> remove = {};
+    std::function<void()> onRemove = {};
     QString removeToolTip = {};
 
     /// The term's popularity, and the number of bars for it.
@@ -40,11 +40,11 @@ struct KeywordRow {
     /// Transparent for a colour that isn't known.
     std::optional<QColor> swatch = {};
     /// Of an offer. It may have to look at every asset, so it is asked only for rows in sight.
-    std::function<TermPresence()> presence = {};
+    std::function<TermPresence()> getPresence = {};
 
     std::optional<bool> checked = false;
     /// A keyword of the user's own is in italics, since not everybody can tell its colour from that of the others.
-    bool isOwn = false;
+    bool isOwnKeyword = false;
     /// So many of so many. None where the check box says it all.
     std::optional<std::pair<int, int>> count = {};
 };
@@ -55,7 +55,7 @@ struct KeywordCard {
     QColor tint = Qt::transparent;
     std::vector<KeywordRow> rows;
 
-    static KeywordCard Of(const std::shared_ptr<FlowPanelItem>& box);
+    static KeywordCard FromBox(const std::shared_ptr<FlowPanelItem>& box);
 };
 
 } // namespace Velmora

@@ -2,7 +2,7 @@
 
 #include "appkit/AccessibleParts.h"
 #include "editing/FlowPanelVM.h"
-#include "editing/KeywordRowStyle.h"
+#include "editing/KeywordRowPainter.h"
 
 #include <QAbstractScrollArea>
 #include <QTimer>
@@ -22,24 +22,24 @@ public:
 
     explicit KeywordPanel(QWidget* parent = nullptr);
 
-    void Show(std::vector<Box> boxes, KeywordAction action, bool scrollToTop);
+    void ShowBoxes(std::vector<Box> boxes, KeywordAction action, bool scrollToTop);
     void SetPlaceholder(const QString& text);
     /// In pixels.
     void SetFontSize(double size);
 
     /// A row by the number of its box and its own.
-    using Index = std::pair<size_t, size_t>;
+    using RowIndex = std::pair<size_t, size_t>;
 
     /// Good until the panel changes.
-    struct Place {
-        Index index;
+    struct PlacedRow {
+        RowIndex index;
         const KeywordRow* row;
         /// In the viewport.
         QRect frame;
     };
 
     /// The rows between two heights of the viewport, which may lie outside of it.
-    std::vector<Place> RowsBetween(int top, int bottom);
+    std::vector<PlacedRow> RowsBetween(int top, int bottom);
 
     // To a screen reader, each row is a part. So is the placeholder while the panel shows it.
     int PartCount() override;
@@ -60,7 +60,7 @@ protected:
 
 private:
     /// A box with its place in the whole column.
-    struct Slot {
+    struct PlacedBox {
         /// None for the More button.
         Box box;
         int top = 0;
@@ -72,36 +72,36 @@ private:
     };
 
     /// So many heights of the panel are filled with tags before the More button.
-    static constexpr int FirstPages = 2;
+    static constexpr int InitialPageCount = 2;
 
-    void KeepRoomOfMissing(const std::vector<Box>& boxes);
-    void Arrange();
-    void Append(Slot slot, int& top);
-    void ShowAll();
-    const KeywordCard& CardOf(Slot& slot);
-    QRect FrameOf(const Slot& slot) const;
-    std::vector<Place> RowsOf(size_t slot);
+    void ReserveSpaceOfRemovedBox(const std::vector<Box>& boxes);
+    void ArrangeBoxes();
+    void AppendBox(PlacedBox slot, int& top);
+    void ShowAllBoxes();
+    const KeywordCard& GetCard(PlacedBox& slot);
+    QRect GetFrame(const PlacedBox& slot) const;
+    std::vector<PlacedRow> GetRows(size_t slot);
     int RowCount() const;
-    Index IndexOfPart(int number) const;
-    std::optional<Place> RowAt(const QPoint& point);
+    RowIndex GetRowIndex(int number) const;
+    std::optional<PlacedRow> RowAt(const QPoint& point);
     /// The nearest row from this one on, forwards or backwards, that has something to do.
-    std::optional<Place> ActiveRowFrom(Index index, bool forwards, bool skipIt);
-    void MoveFocus(const std::optional<Place>& place);
-    void Reveal(const QRect& frame);
+    std::optional<PlacedRow> FindActiveRow(RowIndex index, bool forwards, bool skipIt);
+    void MoveFocus(const std::optional<PlacedRow>& place);
+    void ScrollIntoView(const QRect& frame);
 
-    KeywordRowStyle style_;
+    KeywordRowPainter rowPainter_;
     QString placeholder_;
     std::vector<Box> boxes_;
-    std::vector<Slot> slots_;
+    std::vector<PlacedBox> placedBoxes_;
     /// The room that is kept before a box, or at the end.
-    QHash<const FlowPanelItem*, int> keptRoom_;
+    QHash<const FlowPanelItem*, int> reservedSpace_;
     /// 0 once all are shown.
     int pageCount_ = 0;
-    std::optional<QPoint> pointer_;
-    std::optional<Index> pressed_;
+    std::optional<QPoint> pointerPosition_;
+    std::optional<RowIndex> pressedRow_;
     bool isClicking_ = false;
-    Index focus_;
-    QTimer spin_;
+    RowIndex focusedRow_;
+    QTimer spinnerTimer_;
 };
 
 /// Has a panel draw the boxes of the core.
@@ -111,7 +111,7 @@ public:
     explicit ScrollPanelVM(KeywordPanel& panel) : panel_(panel) {}
 
     void Update(KeywordAction action, bool scrollToTop) override {
-        panel_.Show({this->Items().begin(), this->Items().end()}, action, scrollToTop);
+        panel_.ShowBoxes({this->Items().begin(), this->Items().end()}, action, scrollToTop);
     }
 
     void SetVisible(bool visible) override { panel_.setVisible(visible); }

@@ -21,9 +21,9 @@ namespace Velmora {
 
 namespace {
 
-constexpr int Gap = Theme::Grid;
+constexpr int Gap = Theme::GridUnit;
 
-QImage Read(const QString& path, QSize size) {
+QImage ReadScaledImage(const QString& path, QSize size) {
     QImageReader reader(path);
     if (size.width() < reader.size().width())
         reader.setScaledSize(size);
@@ -43,72 +43,72 @@ ThumbWall::ThumbWall(QWidget* parent) : QAbstractScrollArea(parent) {
 
 void ThumbWall::SetItems(const std::vector<std::shared_ptr<Asset>>& assets) {
     items_.clear();
-    picked_.reset();
+    pickedIndex_.reset();
     for (const auto& asset : assets) {
         const QString path = asset->LargeThumbFilePath();
         if (const QSize size = QImageReader(path).size(); !size.isEmpty())
             items_.push_back({path, asset->TitleOrFileName(), double(size.width()) / size.height()});
     }
     verticalScrollBar()->setValue(0);
-    Arrange();
+    ArrangePictures();
 }
 
 void ThumbWall::SetGrid(int rows, int columns) {
     rows_ = rows;
     columns_ = columns;
-    Arrange();
+    ArrangePictures();
 }
 
-double ThumbWall::RatioOf(std::span<const Item> items) {
+double ThumbWall::SumAspectRatios(std::span<const Item> items) {
     return std::accumulate(items.begin(), items.end(), 0.,
-                           [](double sum, const Item& item) { return sum + item.ratio; });
+                           [](double sum, const Item& item) { return sum + item.aspectRatio; });
 }
 
-void ThumbWall::Arrange() {
+void ThumbWall::ArrangePictures() {
     // Each row gets an equal share of the widths that the pictures would have at the same height.
     const int rowCount = (int(items_.size()) + columns_ - 1) / columns_;
-    const double all = RatioOf(items_);
+    const double all = SumAspectRatios(items_);
     // It doesn't depend on the heights, which depend on it.
     setVerticalScrollBarPolicy(rowCount > rows_ ? Qt::ScrollBarAlwaysOn : Qt::ScrollBarAlwaysOff);
-    height_ = 0;
+    contentHeight_ = 0;
     double before = 0;
     size_t first = 0;
     for (int row = 1; row <= rowCount; ++row) {
         size_t end = first;
-        while (end < items_.size() && before + items_[end].ratio / 2 <= all * row / rowCount)
-            before += items_[end++].ratio;
-        height_ += ArrangeRow(std::span(items_).subspan(first, end - first), height_);
+        while (end < items_.size() && before + items_[end].aspectRatio / 2 <= all * row / rowCount)
+            before += items_[end++].aspectRatio;
+        contentHeight_ += ArrangeRow(std::span(items_).subspan(first, end - first), contentHeight_);
         first = end;
     }
     auto& scroll = *verticalScrollBar();
     scroll.setPageStep(viewport()->height());
     scroll.setSingleStep(viewport()->height() / rows_ / 4);
-    scroll.setRange(0, std::max(0, height_ - viewport()->height()));
+    scroll.setRange(0, std::max(0, contentHeight_ - viewport()->height()));
     viewport()->update();
-    reading_.request_stop();
-    reading_ = std::stop_source();
-    Forget(ReadPictures(reading_.get_token()));
+    readingStop_.request_stop();
+    readingStop_ = std::stop_source();
+    Forget(ReadPicturesAsync(readingStop_.get_token()));
 }
 
 int ThumbWall::ArrangeRow(std::span<Item> row, int top) const {
     if (row.empty())
         return 0;
-    const double ratio = RatioOf(row);
+    const double ratio = SumAspectRatios(row);
     const double gaps = Gap * double(row.size());
     const double room = double(viewport()->height()) / rows_ - Gap;
     const int height = std::max(1, int(std::min((viewport()->width() - gaps) / ratio, room)));
     double left = (viewport()->width() - ratio * height - gaps + Gap) / 2;
     for (Item& item : row) {
-        item.frame = QRectF(left, top + Gap / 2., item.ratio * height, height).toRect();
-        left += item.ratio * height + Gap;
+        item.frame = QRectF(left, top + Gap / 2., item.aspectRatio * height, height).toRect();
+        left += item.aspectRatio * height + Gap;
     }
     return height + Gap;
 }
 
-Task<> ThumbWall::ReadPictures(std::stop_token stop) {
+Task<> ThumbWall::ReadPicturesAsync(std::stop_token stop) {
     for (size_t i = 0; i < items_.size(); ++i) {
         const QSize size = items_[i].frame.size() * devicePixelRatioF();
-        const QImage image = co_await OnPool([path = items_[i].path, size] { return Read(path, size); });
+        const QImage image = co_await OnPool([path = items_[i].path, size] { return ReadScaledImage(path, size); });
         if (stop.stop_requested())
             co_return;
         items_[i].picture = QPixmap::fromImage(image);
@@ -116,35 +116,37 @@ Task<> ThumbWall::ReadPictures(std::stop_token stop) {
     }
 }
 
-QPoint ThumbWall::Origin() const {
-    return {0, std::max(0, (viewport()->height() - height_) / 2) - verticalScrollBar()->value()};
+QPoint ThumbWall::GetScrollOffset() const {
+    return {0, std::max(0, (viewport()->height() - contentHeight_) / 2) - verticalScrollBar()->value()};
 }
 
 void ThumbWall::paintEvent(QPaintEvent*) {
     QPainter painter(viewport());
     painter.setRenderHint(QPainter::SmoothPixmapTransform);
     for (const Item& item : items_)
-        painter.drawPixmap(item.frame.translated(Origin()), item.picture, item.picture.rect());
-    if (!picked_) {
+        painter.drawPixmap(item.frame.translated(GetScrollOffset()), item.picture, item.picture.rect());
+    if (!pickedIndex_) {
         // Otherwise the picked one shows it.
         if (Painting::HasKeyboardFocus(*this))
-            Painting::Box(&painter, viewport()->rect(), {}, Theme::Current().AccentInk, 0);
+            Painting::DrawBox(&painter, viewport()->rect(), {}, Theme::Current().AccentText, 0);
         return;
     }
-    const Item& picked = items_[*picked_];
+    const Item& picked = items_[*pickedIndex_];
     // While it is dragged, the ring shows where it would land.
-    const size_t marked = dragged_.isNull() ? *picked_ : ItemAt(takenAt_ + dragged_).value_or(*picked_);
+    const size_t marked =
+        dragOffset_.isNull() ? *pickedIndex_ : ItemAt(dragStart_ + dragOffset_).value_or(*pickedIndex_);
     if (hasFocus())
-        Painting::FocusRing(&painter, items_[marked].frame.translated(Origin()), 0);
-    if (!dragged_.isNull()) {
+        Painting::DrawFocusRing(&painter, items_[marked].frame.translated(GetScrollOffset()), 0);
+    if (!dragOffset_.isNull()) {
         painter.setOpacity(0.75);
-        painter.drawPixmap(picked.frame.translated(Origin() + dragged_), picked.picture, picked.picture.rect());
+        painter.drawPixmap(picked.frame.translated(GetScrollOffset() + dragOffset_), picked.picture,
+                           picked.picture.rect());
     }
 }
 
 void ThumbWall::resizeEvent(QResizeEvent*) {
     Resized();
-    Arrange();
+    ArrangePictures();
 }
 
 bool ThumbWall::viewportEvent(QEvent* event) {
@@ -152,51 +154,51 @@ bool ThumbWall::viewportEvent(QEvent* event) {
         return QAbstractScrollArea::viewportEvent(event);
     const auto* help = static_cast<QHelpEvent*>(event);
     if (const auto at = ItemAt(help->pos()))
-        QToolTip::showText(help->globalPos(), ToolTipText(items_[*at].title), viewport(),
-                           items_[*at].frame.translated(Origin()));
+        QToolTip::showText(help->globalPos(), EscapeToolTip(items_[*at].title), viewport(),
+                           items_[*at].frame.translated(GetScrollOffset()));
     return true;
 }
 
 std::optional<size_t> ThumbWall::ItemAt(const QPoint& point) const {
     for (size_t at = 0; at < items_.size(); ++at)
-        if (items_[at].frame.contains(point - Origin()))
+        if (items_[at].frame.contains(point - GetScrollOffset()))
             return at;
     return {};
 }
 
 void ThumbWall::mousePressEvent(QMouseEvent* event) {
-    picked_ = event->button() == Qt::LeftButton ? ItemAt(event->pos()) : std::nullopt;
-    takenAt_ = event->pos();
+    pickedIndex_ = event->button() == Qt::LeftButton ? ItemAt(event->pos()) : std::nullopt;
+    dragStart_ = event->pos();
     viewport()->update();
 }
 
 void ThumbWall::mouseMoveEvent(QMouseEvent* event) {
-    if (picked_ && event->buttons() == Qt::LeftButton) {
-        dragged_ = event->pos() - takenAt_;
+    if (pickedIndex_ && event->buttons() == Qt::LeftButton) {
+        dragOffset_ = event->pos() - dragStart_;
         viewport()->update();
     }
 }
 
 void ThumbWall::mouseReleaseEvent(QMouseEvent* event) {
-    dragged_ = {};
+    dragOffset_ = {};
     viewport()->update();
-    if (const auto to = ItemAt(event->pos()); to && picked_ && to != picked_)
-        MoveItem(*picked_, *to);
+    if (const auto to = ItemAt(event->pos()); to && pickedIndex_ && to != pickedIndex_)
+        MoveItem(*pickedIndex_, *to);
 }
 
 void ThumbWall::MoveItem(size_t from, size_t to) {
     Item item = std::move(items_[from]);
     items_.erase(items_.begin() + qsizetype(from));
     items_.insert(items_.begin() + qsizetype(to), std::move(item));
-    picked_ = to;
-    Arrange();
+    pickedIndex_ = to;
+    ArrangePictures();
 }
 
 void ThumbWall::keyPressEvent(QKeyEvent* event) {
-    if (!picked_ || (event->key() != Qt::Key_Delete && event->key() != Qt::Key_Backspace))
+    if (!pickedIndex_ || (event->key() != Qt::Key_Delete && event->key() != Qt::Key_Backspace))
         return QAbstractScrollArea::keyPressEvent(event);
-    items_.erase(items_.begin() + qsizetype(*std::exchange(picked_, {})));
-    Arrange();
+    items_.erase(items_.begin() + qsizetype(*std::exchange(pickedIndex_, {})));
+    ArrangePictures();
 }
 
 } // namespace Velmora

@@ -23,7 +23,7 @@ class ThumbWall final : public QAbstractScrollArea, public IListVM<Asset>, publi
 public:
     explicit ThumbWall(QWidget* parent = nullptr);
 
-    ~ThumbWall() override { reading_.request_stop(); }
+    ~ThumbWall() override { readingStop_.request_stop(); }
 
     /// Leaves out those that have no picture.
     void SetItems(const std::vector<std::shared_ptr<Asset>>& assets) override;
@@ -38,9 +38,9 @@ public:
 
     AccessiblePart PartAt(int number) override { return {.role = QAccessible::Graphic, .name = items_[number].title}; }
 
-    QRect FrameOfPart(int number) override { return items_[number].frame.translated(Origin()); }
+    QRect FrameOfPart(int number) override { return items_[number].frame.translated(GetScrollOffset()); }
 
-    int FocusedPart() override { return picked_ ? int(*picked_) : -1; }
+    int FocusedPart() override { return pickedIndex_ ? int(*pickedIndex_) : -1; }
 
     void PressPart(int) override {}
 
@@ -57,32 +57,32 @@ private:
     struct Item {
         QString path;
         QString title;
-        double ratio;
+        double aspectRatio;
         /// Its place in the whole wall, scrolled or not.
         QRect frame = {};
         QPixmap picture = {};
     };
 
     /// The ratio of these pictures together, side by side at the same height.
-    static double RatioOf(std::span<const Item> items);
+    static double SumAspectRatios(std::span<const Item> items);
 
-    void Arrange();
+    void ArrangePictures();
     /// Returns the height.
     int ArrangeRow(std::span<Item> row, int top) const;
-    Task<> ReadPictures(std::stop_token stop);
+    Task<> ReadPicturesAsync(std::stop_token stop);
     /// From the wall to what is seen of it.
-    QPoint Origin() const;
+    QPoint GetScrollOffset() const;
     std::optional<size_t> ItemAt(const QPoint& point) const;
     void MoveItem(size_t from, size_t to);
 
     std::vector<Item> items_;
-    std::optional<size_t> picked_;
+    std::optional<size_t> pickedIndex_;
     /// Where the picked one was taken, and how far it has been dragged since.
-    QPoint takenAt_, dragged_;
+    QPoint dragStart_, dragOffset_;
     int rows_ = 1;
     int columns_ = 1;
-    int height_ = 0;
-    std::stop_source reading_;
+    int contentHeight_ = 0;
+    std::stop_source readingStop_;
     Connection onLanguage_;
 };
 

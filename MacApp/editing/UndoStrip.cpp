@@ -23,20 +23,20 @@ constexpr QColor HoverColor(135, 206, 235);
 
 UndoStrip::UndoStrip(QWidget* parent)
     : QWidget(parent),
-      undo_(new QToolButton(this)),
-      redo_(new QToolButton(this)),
-      room_(new QWidget(this)),
-      clear_([this] {
+      undoButton_(new QToolButton(this)),
+      redoButton_(new QToolButton(this)),
+      noteArea_(new QWidget(this)),
+      clearTimer_([this] {
           lastAction_.clear();
-          if (!hovered_)
+          if (!isButtonHovered_)
               ShowText({});
       }) {
     auto* row = new QHBoxLayout(this);
     row->setContentsMargins(0, 0, 0, 0);
     row->setSpacing(4);
-    undo_->setIcon(NSImage::Named(QStringLiteral("Undo")));
-    redo_->setIcon(NSImage::Named(QStringLiteral("Redo")));
-    for (auto* button : {undo_, redo_}) {
+    undoButton_->setIcon(NSImage::Named(QStringLiteral("Undo")));
+    redoButton_->setIcon(NSImage::Named(QStringLiteral("Redo")));
+    for (auto* button : {undoButton_, redoButton_}) {
         button->setAutoRaise(true);
         button->setFocusPolicy(Qt::NoFocus);
         button->installEventFilter(this);
@@ -46,34 +46,34 @@ UndoStrip::UndoStrip(QWidget* parent)
         button->setSizePolicy(fixed);
         row->addWidget(button);
     }
-    row->addWidget(room_, 1);
-    ConnectGuarded(undo_, &QToolButton::clicked, this, [] { Dbs::UndoHandler().Undo(); });
-    ConnectGuarded(redo_, &QToolButton::clicked, this, [] { Dbs::UndoHandler().Redo(); });
-    onEdit_ = Dbs::UndoHandler().StatusChanged.connect([this](const QString& text) { ShowState(text); });
+    row->addWidget(noteArea_, 1);
+    ConnectGuarded(undoButton_, &QToolButton::clicked, this, [] { Dbs::UndoHandler().Undo(); });
+    ConnectGuarded(redoButton_, &QToolButton::clicked, this, [] { Dbs::UndoHandler().Redo(); });
+    onEdit_ = Dbs::UndoHandler().StatusChanged.connect([this](const QString& text) { ShowLastAction(text); });
     Localize();
-    ShowState({});
+    ShowLastAction({});
 }
 
 void UndoStrip::Localize() {
-    undo_->setAccessibleName(Env::rsc(Phrase::Undo));
-    redo_->setAccessibleName(Env::rsc(Phrase::Redo));
+    undoButton_->setAccessibleName(Env::rsc(Phrase::Undo));
+    redoButton_->setAccessibleName(Env::rsc(Phrase::Redo));
 }
 
-void UndoStrip::ShowState(const QString& lastAction) {
-    undo_->setVisible(Dbs::UndoHandler().UndoIsPossible());
-    redo_->setVisible(Dbs::UndoHandler().RedoIsPossible());
+void UndoStrip::ShowLastAction(const QString& lastAction) {
+    undoButton_->setVisible(Dbs::UndoHandler().UndoIsPossible());
+    redoButton_->setVisible(Dbs::UndoHandler().RedoIsPossible());
     // Each pause while the user types stores the same edit again.
     const bool isRepeated = lastAction == lastAction_ && !Dbs::UndoHandler().RedoIsPossible();
     lastAction_ = lastAction;
-    hovered_ = false;
+    isButtonHovered_ = false;
     ShowText(lastAction);
     // The main window and the editor both have such a strip.
     if (isActiveWindow() && !isRepeated)
-        Announce(lastAction);
+        AnnounceToScreenReader(lastAction);
     if (lastAction.isEmpty())
-        clear_.Stop();
+        clearTimer_.Stop();
     else
-        clear_.Start(WindowNote::ShownMilliseconds);
+        clearTimer_.Start(WindowNote::ShownMilliseconds);
 }
 
 void UndoStrip::ShowText(const QString& text) {
@@ -81,21 +81,21 @@ void UndoStrip::ShowText(const QString& text) {
     if (!note_ && text.isEmpty())
         return;
     if (!note_) {
-        note_ = new WindowNote(*window(), room_);
+        note_ = new WindowNote(*window(), noteArea_);
         note_->setObjectName(QStringLiteral("undoText"));
     }
-    note_->ShowText(text, hovered_ ? HoverColor : WindowNote::DoneColor);
+    note_->ShowText(text, isButtonHovered_ ? HoverColor : WindowNote::DoneColor);
 }
 
 bool UndoStrip::eventFilter(QObject* watched, QEvent* event) {
     if (event->type() == QEvent::Enter) {
         const auto& undo = Dbs::UndoHandler();
-        const bool isUndo = watched == undo_;
-        hovered_ = true;
+        const bool isUndo = watched == undoButton_;
+        isButtonHovered_ = true;
         ShowText(Env::rsc(isUndo ? Phrase::Undo : Phrase::Redo) + Literals::LabelSeparator.toString()
                  + (isUndo ? undo.TopUndoDescription() : undo.TopRedoDescription()));
     } else if (event->type() == QEvent::Leave) {
-        hovered_ = false;
+        isButtonHovered_ = false;
         ShowText(lastAction_);
     }
     return QWidget::eventFilter(watched, event);

@@ -22,19 +22,19 @@ protected:
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
-    void ShowState(const QString& lastAction);
+    void ShowLastAction(const QString& lastAction);
     void ShowText(const QString& text);
 
-    QToolButton* undo_;
-    QToolButton* redo_;
-    QWidget* room_;
+    QToolButton* undoButton_;
+    QToolButton* redoButton_;
+    QWidget* noteArea_;
     /// The window owns it.
     WindowNote* note_ = nullptr;
     /// What was done stands there for a while.
     QString lastAction_;
     /// The text tells what the button under the mouse would do.
-    bool hovered_ = false;
-    Timer clear_;
+    bool isButtonHovered_ = false;
+    Timer clearTimer_;
     Connection onEdit_;
 };
 

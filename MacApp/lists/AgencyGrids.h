@@ -22,7 +22,7 @@ class CollectionGridVM final : public CommandGridVM<T, Grid, Command, Sort> {
 public:
     CollectionGridVM(NSVLTableView& table, ViewSectionID section, GridVM<T>::FilterCallback filter)
         : CommandGridVM<T, Grid, Command, Sort>(table, section, std::move(filter)) {
-        this->Start(Collection());
+        this->SetRecordSource(Collection());
     }
 
 protected:

@@ -13,23 +13,23 @@ AssetListController::AssetListController()
            .singular = Phrase::CountOfOneAsset,
            .plural = Phrase::CountOfAssets,
            .events = {AppEvent::AssetListNotLoaded, AppEvent::AssetListNotUnloaded, AppEvent::AssetListNotRefreshed,
-                      AppEvent::AssetViewNotChanged, AppEvent::AssetListNotRetitled}}) {}
+                      AppEvent::AssetViewNotChanged, AppEvent::AssetListNotLocalized}}) {}
 
 QWidget* AssetListController::MakeView() {
     auto* view = ListController::MakeView();
-    AddFilter<AssetListStatusVM>(*Outlets().status, 5);
-    AddFilter<AssetListTypeVM>(*Outlets().type, 4);
-    ShowMediaKinds(*Outlets().type);
-    AddViews<AssetViewSelectorVM>(3, UIEvent::AssetView);
-    PreviewPaneVM().MakeForm = [this]() -> AssetsFormVM& { return Form().ViewModel(); };
+    AddFilter<AssetListStatusVM>(*Widgets().status, 5);
+    AddFilter<AssetListTypeVM>(*Widgets().type, 4);
+    SetMediaTypeIcons(*Widgets().type);
+    AddViewSelector<AssetViewSelectorVM>(3, UIEvent::AssetView);
+    PreviewPaneVM().MakeForm = [this]() -> AssetsFormVM& { return GetOrCreateForm().ViewModel(); };
     return view;
 }
 
 void AssetListController::OnLoad() {
     ListController::OnLoad();
     if (List()) {
-        PreviewPaneVM().ListGridVM = List()->Weak();
-        List()->KeepInView(ColumnID::AssetStatusStr);
+        PreviewPaneVM().ListGridVM = List()->GetWeakPointer();
+        List()->KeepColumnVisible(ColumnID::AssetStatusStr);
     }
     const std::pair<QKeySequence, std::function<void()>> keys[] = {
         {QKeySequence("Ctrl+E"), [this] { ToggleEditMode(); }},
@@ -44,7 +44,7 @@ void AssetListController::OnLoad() {
     };
     for (const auto& [key, action] : keys) {
         // While there are no assets, the list and the form are hidden. Then these keys must not give them the focus.
-        auto* shortcut = shortcuts_.emplace_back(new QShortcut(key, Outlets().mainSplitter)).get();
+        auto* shortcut = shortcuts_.emplace_back(new QShortcut(key, Widgets().mainSplitter)).get();
         ConnectGuarded(shortcut, &QShortcut::activated, shortcut, action);
     }
 }
@@ -54,7 +54,7 @@ void AssetListController::OnUnload() {
     ListController::OnUnload();
 }
 
-AssetForm& AssetListController::Form() {
+AssetForm& AssetListController::GetOrCreateForm() {
     if (!form_)
         PreviewView().SetForm(form_ = new AssetForm(AssetForm::Arrangement::Tabs));
     return *form_;
@@ -63,18 +63,18 @@ AssetForm& AssetListController::Form() {
 void AssetListController::SetEditMode(int mode) {
     // First, since what is hidden cannot take the keyboard.
     PreviewPaneVM().SetEditMode();
-    Form().SetEditMode(mode);
+    GetOrCreateForm().SetEditMode(mode);
 }
 
 void AssetListController::ToggleEditMode() {
     if (PreviewPaneVM().Mode() == PreviewMode::Edit)
-        Outlets().grid->setFocus();
+        Widgets().grid->setFocus();
     PreviewPaneVM().ToggleEditMode();
 }
 
 void AssetListController::SelectItem(const QUuid& asset) {
     if (List())
-        List()->Seek(Dbs::Assets()[asset]);
+        List()->RevealItem(Dbs::Assets()[asset]);
 }
 
 } // namespace Velmora

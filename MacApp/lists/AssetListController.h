@@ -29,7 +29,7 @@ protected:
 
 private:
     /// Made at its first use: many a visit to the list needs none.
-    AssetForm& Form();
+    AssetForm& GetOrCreateForm();
     void ToggleEditMode();
 
     AssetForm* form_ = nullptr;

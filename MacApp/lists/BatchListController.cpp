@@ -12,14 +12,14 @@ BatchListController::BatchListController()
            .singular = Phrase::CountOfOneBatch,
            .plural = Phrase::CountOfBatches,
            .events = {AppEvent::BatchListNotLoaded, AppEvent::BatchListNotUnloaded, AppEvent::BatchListNotRefreshed,
-                      AppEvent::BatchViewNotChanged, AppEvent::BatchListNotRetitled}}) {}
+                      AppEvent::BatchViewNotChanged, AppEvent::BatchListNotLocalized}}) {}
 
 QWidget* BatchListController::MakeView() {
     auto* view = ListController::MakeView();
-    AddFilter<BatchListStatusVM>(*Outlets().status, 3);
-    AddFilter<BatchListTypeVM>(*Outlets().type, 4);
-    ShowMediaKinds(*Outlets().type);
-    AddViews<BatchViewSelectorVM>(3, UIEvent::BatchView);
+    AddFilter<BatchListStatusVM>(*Widgets().status, 3);
+    AddFilter<BatchListTypeVM>(*Widgets().type, 4);
+    SetMediaTypeIcons(*Widgets().type);
+    AddViewSelector<BatchViewSelectorVM>(3, UIEvent::BatchView);
     return view;
 }
 
@@ -44,10 +44,10 @@ void BatchListController::ShowActiveBatch() {
         List()->SelectItem(active);
 }
 
-void BatchListController::SelectionChanged() {
+void BatchListController::OnSelectionChanged() {
     // New files go to the active batch, so a search must never choose another.
     const auto selected = List()->SelectedItems();
-    if (!List()->UserHasSelected()) {
+    if (!List()->WasSelectedByUser()) {
         if (!std::ranges::count(selected, Dbs::Admin().ActiveBatch()))
             ShowActiveBatch();
     } else if (!selected.empty()) {

@@ -15,7 +15,7 @@ protected:
     QWidget* MakeView() override;
     void OnLoad() override;
     void OnUnload() override;
-    void SelectionChanged() override;
+    void OnSelectionChanged() override;
 
     qsizetype RecordCount() const override { return Dbs::Batches().Count(); }
 

@@ -12,12 +12,12 @@ BoardListController::BoardListController()
            .singular = Phrase::CountOfOneBoard,
            .plural = Phrase::CountOfBoards,
            .events = {AppEvent::BoardListNotLoaded, AppEvent::BoardListNotUnloaded, AppEvent::BoardListNotRefreshed,
-                      AppEvent::BoardViewNotChanged, AppEvent::BoardListNotRetitled}}) {}
+                      AppEvent::BoardViewNotChanged, AppEvent::BoardListNotLocalized}}) {}
 
 QWidget* BoardListController::MakeView() {
     auto* view = ListController::MakeView();
-    AddFilter<BoardListTypeVM>(*Outlets().type, 2);
-    AddViews<BoardViewSelectorVM>(2, UIEvent::BoardView);
+    AddFilter<BoardListTypeVM>(*Widgets().type, 2);
+    AddViewSelector<BoardViewSelectorVM>(2, UIEvent::BoardView);
     return view;
 }
 

@@ -13,15 +13,15 @@ BriefListController::BriefListController()
            .singular = Phrase::CountOfOneBrief,
            .plural = Phrase::CountOfBriefs,
            .events = {AppEvent::BriefListNotLoaded, AppEvent::BriefListNotUnloaded, AppEvent::BriefListNotRefreshed,
-                      AppEvent::BriefListNotRefreshed, AppEvent::BriefListNotRetitled}}) {}
+                      AppEvent::BriefListNotRefreshed, AppEvent::BriefListNotLocalized}}) {}
 
 QWidget* BriefListController::MakeView() {
     auto* view = ListController::MakeView();
-    AddFilter<BriefListTypeVM>(*Outlets().status, 2);
-    AddFilter<BriefListMediaTypeVM>(*Outlets().type, 3);
+    AddFilter<BriefListTypeVM>(*Widgets().status, 2);
+    AddFilter<BriefListMediaTypeVM>(*Widgets().type, 3);
     int segment = 0;
     for (const auto kind : {AssetType::Photo, AssetType::Video, AssetType::Illustration})
-        Outlets().type->SetImage(segment++, Icons::ForType(kind).toString());
+        Widgets().type->SetImage(segment++, Icons::ForType(kind).toString());
     return view;
 }
 

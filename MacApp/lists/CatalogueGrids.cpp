@@ -11,7 +11,7 @@ namespace Velmora {
 namespace {
 
 /// Qt indents a list far too much for a tooltip.
-QString ToolTipOf(QString list) {
+QString FormatListForToolTip(QString list) {
     return list.replace(QStringLiteral("<ul>"), QStringLiteral("<ul style='margin-left: 12px; -qt-list-indent: 0'>"));
 }
 
@@ -19,8 +19,8 @@ QString ToolTipOf(QString list) {
 
 BatchGridVM::BatchGridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter,
                          std::function<void()> choose)
-    : CommandGridVM(table, section, std::move(filter), !choose), choose_(std::move(choose)) {
-    Start(Dbs::Batches());
+    : CommandGridVM(table, section, std::move(filter), !choose), confirmChoice_(std::move(choose)) {
+    SetRecordSource(Dbs::Batches());
 }
 
 bool BatchGridVM::PassesFilter(const Batch& batch, const Velmora::FilterData& filter) const {
@@ -28,8 +28,8 @@ bool BatchGridVM::PassesFilter(const Batch& batch, const Velmora::FilterData& fi
 }
 
 void BatchGridVM::DoubleAction(const Item& batch) {
-    if (choose_)
-        choose_();
+    if (confirmChoice_)
+        confirmChoice_();
     else
         BatchGrid::CommandExec(BatchGridCommand::ViewFiles, {batch});
 }
@@ -37,27 +37,27 @@ void BatchGridVM::DoubleAction(const Item& batch) {
 AssetGridVM::AssetGridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter)
     : CommandGridVM(table, section, std::move(filter)) {
     onActiveBatch_ = Dbs::Admin().ActiveBatchChanged.connect([this] { UpdateContent(); });
-    onProgress_ = UploadProgressed().connect([this](const QUuid& assetID) { ShowProgressOf(assetID); });
-    onMoving_ = Macros::MoveAssets().Begun.connect([this](const auto& assets) {
+    onProgress_ = UploadProgressed().connect([this](const QUuid& assetID) { UpdateProgressBar(assetID); });
+    onMoveBegun_ = Macros::MoveAssets().Begun.connect([this](const auto& assets) {
         std::vector<const Asset*> selected;
-        std::ranges::transform(*TakeSelected(), std::back_inserter(selected), &Item::get);
+        std::ranges::transform(*CachedSelection(), std::back_inserter(selected), &Item::get);
         std::ranges::sort(selected);
         if (std::ranges::all_of(assets,
                                 [&](const Item& asset) { return std::ranges::binary_search(selected, asset.get()); }))
-            moving_ = assets;
+            movingItems_ = assets;
     });
-    onMoved_ = Macros::MoveAssets().Ended.connect([this](const auto& assets, const auto& now) {
+    onMoveEnded_ = Macros::MoveAssets().Ended.connect([this](const auto& assets, const auto& now) {
         // Some are copies that have just come, and the next command is meant for these too. Another move may go on.
-        if (moving_.empty() || assets != moving_)
+        if (movingItems_.empty() || assets != movingItems_)
             return;
-        moving_.clear();
-        GoOnWith(now);
+        movingItems_.clear();
+        TransferSelectionTo(now);
     });
     onOwnSelection_ = SelectionChanged.connect([this] {
-        if (UserHasSelected())
-            moving_.clear();
+        if (WasSelectedByUser())
+            movingItems_.clear();
     });
-    Start(Dbs::Assets());
+    SetRecordSource(Dbs::Assets());
     Opened(*this);
 }
 
@@ -69,14 +69,15 @@ int AssetGridVM::ProgressAt(int row, ColumnID column) const {
 
 QString AssetGridVM::ToolTipAt(int row, ColumnID column) const {
     const auto& asset = *ItemAt(row);
-    return column == ColumnID::AssetErrorCountImg && asset.HasErrors() ? ToolTipOf(asset.ErrorStringHtml()) : QString();
+    return column == ColumnID::AssetErrorCountImg && asset.HasErrors() ? FormatListForToolTip(asset.ErrorStringHtml())
+                                                                       : QString();
 }
 
-void AssetGridVM::ShowProgressOf(const QUuid& assetID) {
+void AssetGridVM::UpdateProgressBar(const QUuid& assetID) {
     const int bottom = Table().viewport()->height();
     for (int row = Table().rowAt(0); ItemAt(row) && Table().rowViewportPosition(row) < bottom; ++row)
         if (ItemAt(row)->ID() == assetID)
-            Model().RowChanged(row);
+            Model().NotifyRowChanged(row);
 }
 
 bool AssetGridVM::PassesFilter(const Asset& asset, const Velmora::FilterData& filter) const {
@@ -100,12 +101,12 @@ std::optional<Phrase> AssetGridVM::EmptyPhrase() const {
 }
 
 void AssetGridVM::DoubleAction(const Item& asset) {
-    Env::Platform().DoAssets({asset}, Weak());
+    Env::Platform().DoAssets({asset}, GetWeakPointer());
 }
 
 void AssetGridVM::ExecCommand(int command) {
     if (AssetGridCommand(command) == AssetGridCommand::Edit)
-        AssetGrid::ExecEdit(SelectedItems(), Weak());
+        AssetGrid::ExecEdit(SelectedItems(), GetWeakPointer());
     else
         CommandGridVM::ExecCommand(command);
 }
@@ -113,7 +114,7 @@ void AssetGridVM::ExecCommand(int command) {
 ReleaseGridVM::ReleaseGridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter,
                              ISelectionHandler<Release>* selection)
     : CommandGridVM(table, section, std::move(filter)), selection_(selection) {
-    Start(Dbs::Releases());
+    SetRecordSource(Dbs::Releases());
 }
 
 bool ReleaseGridVM::PassesFilter(const Release& release, const Velmora::FilterData& filter) const {
@@ -127,21 +128,22 @@ Qt::CheckState ReleaseGridVM::CheckStateAt(int row) const {
 
 QString ReleaseGridVM::ToolTipAt(int row, ColumnID column) const {
     const auto errors = ItemAt(row)->Errors();
-    return column == ColumnID::ReleaseErrorCountImg && errors.HasErrors() ? ToolTipOf(errors.ErrorStringHtml())
-                                                                          : QString();
+    return column == ColumnID::ReleaseErrorCountImg && errors.HasErrors()
+               ? FormatListForToolTip(errors.ErrorStringHtml())
+               : QString();
 }
 
 ReviewGridVM::ReviewGridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter)
     : CommandGridVM(table, section, std::move(filter)) {
     onActiveBatch_ = Dbs::Admin().ActiveBatchChanged.connect([this] { UpdateContent(); });
-    Start(Dbs::Reviews());
+    SetRecordSource(Dbs::Reviews());
 }
 
 HistoryGridVM::HistoryGridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter)
     : CommandGridVM(table, section, std::move(filter)) {
     onHistory_ = Dbs::History().CollectionChanged.connect(
-        [this](const Item& item) { Follow({item ? Change::Added : Change::Reset, item, {}}); });
-    Start([] {
+        [this](const Item& item) { QueueChange({item ? Change::Added : Change::Reset, item, {}}); });
+    SetRecordSource([] {
         return [all = Dbs::History().AsList(), next = size_t(0)]() mutable {
             return next < all.size() ? all[next++] : Item();
         };

@@ -25,7 +25,7 @@ protected:
     void DoubleAction(const Item& batch) override;
 
 private:
-    const std::function<void()> choose_;
+    const std::function<void()> confirmChoice_;
 };
 
 class AssetGridVM final : public CommandGridVM<Asset, AssetGrid, AssetGridCommand, AssetSort> {
@@ -45,14 +45,14 @@ protected:
     QString ToolTipAt(int row, ColumnID column) const override;
 
 private:
-    void ShowProgressOf(const QUuid& assetID);
+    void UpdateProgressBar(const QUuid& assetID);
 
     /// What was selected and is on its way to another batch. None once the user has chosen something else.
-    std::vector<Item> moving_;
+    std::vector<Item> movingItems_;
     Connection onActiveBatch_;
     Connection onProgress_;
-    Connection onMoving_;
-    Connection onMoved_;
+    Connection onMoveBegun_;
+    Connection onMoveEnded_;
     Connection onOwnSelection_;
 };
 
@@ -65,7 +65,7 @@ public:
 protected:
     bool PassesFilter(const Release& release, const Velmora::FilterData& filter) const override;
 
-    void DoubleAction(const Item&) override { Run(ReleaseGridCommand::Edit); }
+    void DoubleAction(const Item&) override { RunIfAllowed(ReleaseGridCommand::Edit); }
 
     Sort Sorter(int direction, const QString& property) const override {
         return ReleaseSort(direction, property, selection_);

@@ -16,69 +16,69 @@ public:
     ColumnWidths(NSVLTableView& table, GridModel& model) : table_(table), model_(model) {}
 
     /// For new columns: their stored widths.
-    void Start(std::vector<int> stored);
+    void SetStoredWidths(std::vector<int> stored);
 
     /// The user has made a column wider or narrower. No other one moves before the list itself gets another width, or
     /// the border would not stay under the mouse.
-    void Choose(int column, int width);
+    void SetUserWidth(int column, int width);
 
     /// Forgets the widths that the user has chosen, and makes the columns end at the list's edge. Names give way for
     /// that, the widest first. In a list that is too narrow even so, the columns never get wider in all than they were.
-    void Fit();
+    void ResetAndFit();
 
-    const std::vector<int>& Stored() const { return stored_; }
+    const std::vector<int>& GetStoredWidths() const { return storedWidths_; }
 
     /// In a narrow list the widest text gives way, so that this column is seen without scrolling. So do icons and the
     /// names of collections.
-    void KeepInView(ColumnID column);
+    void KeepColumnVisible(ColumnID column);
 
     /// Columns grow with what the row shows now: all for one near the top, and the one that is kept in view for any.
     /// They don't shrink, or they would never stand still.
-    void RowChanged(int row);
+    void WidenForRow(int row);
 
     /// Figures, dates and statuses grow with the rows that have come into view, as they do with those at the top.
-    void Scrolled();
+    void OnScrolled();
 
     /// Looks at the texts again: in another language, or with another font.
-    void Measure();
+    void MeasureColumns();
 
     /// Other rows have come to the top. Columns widen for them, but none narrows: they would jitter with each search.
-    void Widen();
+    void WidenForNewRows();
 
     /// Shares out the room that there is now.
-    void Fill();
+    void DistributeWidth();
 
     /// Whether it is just changing the widths itself.
-    bool IsFilling() const { return filling_; }
+    bool IsResizing() const { return isResizing_; }
 
 private:
-    struct Need {
-        int least;
+    struct WidthRange {
+        int minimum;
         /// The width that shows the first rows whole.
-        int wanted;
+        int preferred;
     };
 
     /// What a column needs to show these rows.
-    Need NeedOf(int column, int firstRow, int endRow) const;
+    WidthRange MeasureColumn(int column, int firstRow, int endRow) const;
     /// Names may be cut, figures may not.
-    bool IsName(int column) const;
-    bool GrowToRowsInView(bool withNames);
+    bool IsLeftAlignedText(int column) const;
+    bool WidenForVisibleRows(bool withNames);
     /// Whether the column needs more than it had.
-    bool Grow(int column, Need need);
+    bool ExtendRange(int column, WidthRange need);
     /// Looks only at columns that the user has left alone.
-    void FindWidestText();
-    void MakeRoomInView();
+    void FindWidestTextColumn();
+    void ShrinkForVisibleColumn();
 
     NSVLTableView& table_;
     GridModel& model_;
-    std::vector<int> stored_;
-    std::vector<Need> needs_;
-    int widestText_ = -1;
-    ColumnID inView_ = ColumnID::None;
+    std::vector<int> storedWidths_;
+    std::vector<WidthRange> ranges_;
+    int widestTextColumn_ = -1;
+    ColumnID visibleColumn_ = ColumnID::None;
     int measuredRows_ = 0;
     /// The width of the list for which the user has arranged the columns, or -1.
-    int arrangedFor_ = -1;
-    bool filling_ = false;
+    int userArrangedAtWidth_ = -1;
+    bool isResizing_ = false;
 };
 
 } // namespace Velmora

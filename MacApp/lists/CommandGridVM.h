@@ -22,43 +22,43 @@ public:
     using GridVM<T>::GridVM;
 
     /// Runs a command on the selected records, if it may run.
-    void Run(Command command) {
+    void RunIfAllowed(Command command) {
         if (this->IsOutdated())
             return;
         bool isCopy = false;
         // Without a selection it gives the names of the columns.
         if constexpr (requires { Command::Copy; })
             isCopy = command == Command::Copy;
-        if (isCopy || AllowCommand(int(command)).IsAllowed)
+        if (isCopy || GetCommandState(int(command)).IsAllowed)
             ExecCommand(int(command));
     }
 
     /// Runs the command whose key the menu shows, or one of these. More modifiers may be held.
     bool KeyDown(const QKeyEvent& event, std::initializer_list<GridKey<Command>> others = {}) {
-        if (const auto command = this->CommandOf(event, Grid::ContextMenu())) {
-            Run(Command(*command));
+        if (const auto command = this->FindCommandForKey(event, Grid::ContextMenu())) {
+            RunIfAllowed(Command(*command));
             return true;
         }
         for (const auto& [key, modifiers, command] : others)
             if (event.key() == key && (event.modifiers() & modifiers) == modifiers) {
-                Run(command);
+                RunIfAllowed(command);
                 return true;
             }
         return false;
     }
 
 protected:
-    ColumnChoice HeaderContextMenuItems() const override { return Grid::PossibleColumns(); }
+    ColumnMenu HeaderContextMenuItems() const override { return Grid::PossibleColumns(); }
 
     GridMenu ContextMenu() const override { return Grid::ContextMenu(); }
 
-    CommandState AllowCommand(int command) override {
-        return Grid::CommandAllow(Command(command), *this->TakeSelected());
+    CommandState GetCommandState(int command) override {
+        return Grid::CommandAllow(Command(command), *this->CachedSelection());
     }
 
     void ExecCommand(int command) override {
         // A command may lead to another section, which takes the list away.
-        const auto selected = this->TakeSelected();
+        const auto selected = this->CachedSelection();
         Exec(Command(command), selected);
     }
 
@@ -67,7 +67,7 @@ protected:
     }
 
 private:
-    void Exec(Command command, const Selected<T>& items) {
+    void Exec(Command command, const SharedList<T>& items) {
         if constexpr (requires { Grid::CommandExec(command, items); })
             Grid::CommandExec(command, items);
         else if constexpr (requires { Grid::CommandExec(command, *items, this->GetViewSectionID()); })

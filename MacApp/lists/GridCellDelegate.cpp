@@ -33,10 +33,10 @@ void PaintThumbnail(QPainter* painter, const QRect& cell, const QVariant& named)
         const auto centred = [&](QSize size) {
             return QStyle::alignedRect(Qt::LeftToRight, Qt::AlignCenter, size, room);
         };
-        Painting::Box(painter, centred(QSize(3, 2).scaled(room.size(), Qt::KeepAspectRatio)), Theme::Current().Hover,
-                      {}, 3);
+        Painting::DrawBox(painter, centred(QSize(3, 2).scaled(room.size(), Qt::KeepAspectRatio)),
+                          Theme::Current().Hover, {}, 3);
         if (owner.isNull() || Thumbnails::IsMissing(owner))
-            NSImage::Named(isIcon ? named.toString() : QStringLiteral("BrokenImg"), NSImage::Ink::Secondary)
+            NSImage::Named(isIcon ? named.toString() : QStringLiteral("BrokenImg"), NSImage::Color::Secondary)
                 .paint(painter, centred(QSize(IconSize, IconSize).boundedTo(room.size())));
         return;
     }
@@ -51,27 +51,27 @@ void PaintThumbnail(QPainter* painter, const QRect& cell, const QVariant& named)
 
 /// All digits get the width of a zero, so that those of a column stand below each other. Qt cannot ask the font for
 /// that.
-qreal AdvanceInFigure(QChar letter, const QFontMetricsF& metrics) {
+qreal GetAdvanceInNumber(QChar letter, const QFontMetricsF& metrics) {
     return metrics.horizontalAdvance(letter.isDigit() ? QChar('0') : letter);
 }
 
-qreal FigureWidth(const QString& text, const QFontMetricsF& metrics) {
+qreal MeasureNumber(const QString& text, const QFontMetricsF& metrics) {
     qreal width = 0;
     for (const QChar letter : text)
-        width += AdvanceInFigure(letter, metrics);
+        width += GetAdvanceInNumber(letter, metrics);
     return width;
 }
 
 /// False for what is more than a figure, or doesn't fit.
-bool PaintFigure(QPainter* painter, CellTexts& texts, const QRectF& room, const QString& text) {
+bool PaintNumber(QPainter* painter, CellTextPainter& texts, const QRectF& room, const QString& text) {
     const QFontMetricsF metrics(painter->font());
     if (std::ranges::any_of(text, [](QChar letter) { return letter.isLetter() || letter.isSurrogate(); }))
         return false;
-    qreal left = room.right() - FigureWidth(text, metrics);
+    qreal left = room.right() - MeasureNumber(text, metrics);
     if (left < room.left())
         return false;
     for (const QChar letter : text) {
-        const qreal advance = AdvanceInFigure(letter, metrics);
+        const qreal advance = GetAdvanceInNumber(letter, metrics);
         texts.Draw(*painter, QRectF(left, room.top(), advance, room.height()), Qt::AlignCenter, letter);
         left += advance;
     }
@@ -83,12 +83,12 @@ void PaintProgress(QPainter* painter, const QRect& room, int percentage) {
     const int top =
         std::min(room.center().y() + painter->fontMetrics().height() / 2 + 3, room.bottom() - BarHeight + 1);
     QRectF bar(room.left(), top, room.width(), BarHeight);
-    Painting::Box(painter, bar, FaintEdge, {}, BarHeight / 2.0);
+    Painting::DrawBox(painter, bar, FaintEdge, {}, BarHeight / 2.0);
     bar.setWidth(bar.width() * percentage / 100);
-    Painting::Box(painter, bar, Theme::Current().AccentInk, {}, BarHeight / 2.0);
+    Painting::DrawBox(painter, bar, Theme::Current().AccentText, {}, BarHeight / 2.0);
 }
 
-QRect CheckBoxIn(const QRect& cell) {
+QRect GetIconRect(const QRect& cell) {
     const QSize size(IconSize, IconSize);
     return QStyle::alignedRect(Qt::LeftToRight, Qt::AlignCenter, size, cell);
 }
@@ -100,7 +100,7 @@ GridCellDelegate::GridCellDelegate(QAbstractItemView* view) : QStyledItemDelegat
 }
 
 int GridCellDelegate::TextWidth(const QString& text, const QFontMetrics& metrics, bool isFigure) {
-    const int width = isFigure ? qCeil(FigureWidth(text, QFontMetricsF(metrics))) : metrics.horizontalAdvance(text);
+    const int width = isFigure ? qCeil(MeasureNumber(text, QFontMetricsF(metrics))) : metrics.horizontalAdvance(text);
     return text.isEmpty() ? 0 : width + 2 * Inset + 1;
 }
 
@@ -116,7 +116,7 @@ void GridCellDelegate::paint(QPainter* painter, const QStyleOptionViewItem& opti
                        static_cast<const NSVLTableView*>(option.widget)->HoveredRow() == index.row());
     // With smooth edges, light lines would part the cells of a marked row on screens that are scaled.
     style->drawPrimitive(QStyle::PE_PanelItemViewItem, &cell, painter, option.widget);
-    const Painting::Scope scope(painter);
+    const Painting::PainterStateGuard scope(painter);
 
     switch (model->Column(index.column()).Type) {
     case ColumnType::Thumbnail:
@@ -124,13 +124,13 @@ void GridCellDelegate::paint(QPainter* painter, const QStyleOptionViewItem& opti
         return;
     case ColumnType::Icon: {
         const QIcon icon = NSImage::Named(index.data(GridModel::PictureRole).toString());
-        icon.paint(painter, CheckBoxIn(option.rect));
+        icon.paint(painter, GetIconRect(option.rect));
         return;
     }
     case ColumnType::EditCheckBox:
     case ColumnType::CheckBox: {
         const auto state = Qt::CheckState(index.data(Qt::CheckStateRole).toInt());
-        cell.rect = CheckBoxIn(option.rect);
+        cell.rect = GetIconRect(option.rect);
         cell.state.setFlag(QStyle::State_Enabled, index.flags().testFlag(Qt::ItemIsUserCheckable));
         cell.state.setFlag(QStyle::State_On, state == Qt::Checked);
         cell.state.setFlag(QStyle::State_Off, state == Qt::Unchecked);
@@ -153,12 +153,12 @@ void GridCellDelegate::paint(QPainter* painter, const QStyleOptionViewItem& opti
     painter->setPen(index.data(GridModel::FailureRole).toBool()   ? Theme::Current().Error
                     : index.data(GridModel::WarningRole).toBool() ? Theme::Current().Warning
                                                                   : Theme::Current().Text);
-    if (alignment.testFlag(Qt::AlignRight) && PaintFigure(painter, texts_, room, text))
+    if (alignment.testFlag(Qt::AlignRight) && PaintNumber(painter, textPainter_, room, text))
         return;
     if (alignment.testFlag(Qt::AlignLeft))
-        texts_.DrawName(*painter, room, text);
+        textPainter_.DrawWrapped(*painter, room, text);
     else
-        texts_.Draw(*painter, room, alignment, text);
+        textPainter_.Draw(*painter, room, alignment, text);
 }
 
 bool GridCellDelegate::editorEvent(QEvent* event, QAbstractItemModel* model, const QStyleOptionViewItem& option,
@@ -167,7 +167,7 @@ bool GridCellDelegate::editorEvent(QEvent* event, QAbstractItemModel* model, con
     if (event->type() != QEvent::MouseButtonPress || !index.flags().testFlag(Qt::ItemIsUserCheckable))
         return false;
     const auto& press = static_cast<const QMouseEvent&>(*event);
-    if (press.button() == Qt::LeftButton && CheckBoxIn(option.rect).adjusted(-4, -4, 4, 4).contains(press.pos()))
+    if (press.button() == Qt::LeftButton && GetIconRect(option.rect).adjusted(-4, -4, 4, 4).contains(press.pos()))
         model->setData(index, {}, Qt::CheckStateRole);
     // The row is selected, too.
     return false;
@@ -181,9 +181,9 @@ bool GridCellDelegate::helpEvent(QHelpEvent* event, QAbstractItemView* view, con
     const auto alignment = Qt::Alignment(index.data(Qt::TextAlignmentRole).toInt());
     const QRect room = option.rect.adjusted(Inset, 0, -Inset, 0);
     const qsizetype lastLine =
-        alignment.testFlag(Qt::AlignLeft) ? texts_.SecondLineOf(text, option.font, room.size()) : 0;
-    const qreal width = std::max(CellTexts::WidthOf(text.first(lastLine), option.font),
-                                 CellTexts::WidthOf(text.sliced(lastLine), option.font));
+        alignment.testFlag(Qt::AlignLeft) ? textPainter_.FindSecondLineStart(text, option.font, room.size()) : 0;
+    const qreal width = std::max(CellTextPainter::MeasureWidth(text.first(lastLine), option.font),
+                                 CellTextPainter::MeasureWidth(text.sliced(lastLine), option.font));
     const QSize size(qCeil(width), 1);
     const QRect needed = QStyle::alignedRect(Qt::LeftToRight, alignment, size, room);
     // The edge of the list cuts off texts, too.
@@ -192,7 +192,7 @@ bool GridCellDelegate::helpEvent(QHelpEvent* event, QAbstractItemView* view, con
     // Qt wraps only markup, and a description may be long.
     constexpr int LongestLine = 100;
     const QString tip =
-        text.size() > LongestLine ? Qt::convertFromPlainText(text, Qt::WhiteSpaceNormal) : ToolTipText(text);
+        text.size() > LongestLine ? Qt::convertFromPlainText(text, Qt::WhiteSpaceNormal) : EscapeToolTip(text);
     QToolTip::showText(event->globalPos(), isWhole ? QString() : tip, view->viewport(), option.rect);
     return true;
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/Event.h"
-#include "lists/CellTexts.h"
+#include "lists/CellTextPainter.h"
 
 #include <QStyledItemDelegate>
 
@@ -24,7 +24,7 @@ public:
                    const QModelIndex& index) override;
 
 private:
-    mutable CellTexts texts_;
+    mutable CellTextPainter textPainter_;
     Connection onThumbnails_;
 };
 

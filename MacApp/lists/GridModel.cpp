@@ -12,7 +12,7 @@ namespace Velmora {
 
 namespace {
 
-Qt::Alignment AlignmentOf(ColumnGridAlign align) {
+Qt::Alignment ToQtAlignment(ColumnGridAlign align) {
     switch (align) {
     case ColumnGridAlign::Centre:
         return Qt::AlignCenter;
@@ -25,7 +25,7 @@ Qt::Alignment AlignmentOf(ColumnGridAlign align) {
 }
 
 /// The column with the name of the record whose picture this column shows. None where the picture is an asset's.
-ColumnID NameColumnFor(ColumnID thumbnail) {
+ColumnID GetNameColumn(ColumnID thumbnail) {
     switch (thumbnail) {
     case ColumnID::ReleaseThumb:
         return ColumnID::ReleaseName;
@@ -42,19 +42,19 @@ ColumnID NameColumnFor(ColumnID thumbnail) {
 
 /// The text for the value that has this icon. Empty if there is none.
 template <typename Value>
-QString TextOfIcon(const QString& icon, QStringView (*iconFor)(Value), QString (*textOf)(Value)) {
+QString FindTextForIcon(const QString& icon, QStringView (*iconFor)(Value), QString (*textOf)(Value)) {
     for (const auto& [value, name] : EnumMembers<Value>)
         if (iconFor(value) == icon)
             return textOf(value);
     return {};
 }
 
-QString SpokenIcon(const ColumnBase& column, const QString& icon) {
+QString GetSpokenIconText(const ColumnBase& column, const QString& icon) {
     if (icon.isEmpty())
         return {};
     // Columns of several lists share these properties.
     if (column.Property == u"TypeImg") {
-        if (const QString type = TextOfIcon<AssetType>(icon, Icons::ForType, Asset::TypeAsStr); !type.isEmpty())
+        if (const QString type = FindTextForIcon<AssetType>(icon, Icons::ForType, Asset::TypeAsStr); !type.isEmpty())
             return type;
         for (const auto type : {ReleaseType::Model, ReleaseType::Property})
             if (Icons::ForType(type) == icon)
@@ -69,9 +69,9 @@ QString SpokenIcon(const ColumnBase& column, const QString& icon) {
                 value = QString::number(count);
     }
     if (column.ID == ColumnID::AssetViewsIndicationImg)
-        value = TextOfIcon(icon, Icons::ForViewsIndication, Asset::ViewsIndicationAsStr);
+        value = FindTextForIcon(icon, Icons::ForViewsIndication, Asset::ViewsIndicationAsStr);
     if (column.ID == ColumnID::AssetLumbreCollectionImg)
-        value = TextOfIcon(icon, Icons::ForCollection, Asset::LumbreCollectionAsStr);
+        value = FindTextForIcon(icon, Icons::ForCollection, Asset::LumbreCollectionAsStr);
     return value.isEmpty() ? column.Caption() : column.Caption() + Literals::LabelSeparator.toString() + value;
 }
 
@@ -88,7 +88,7 @@ void GridModel::Reset() {
     endResetModel();
 }
 
-void GridModel::RowChanged(int row) {
+void GridModel::NotifyRowChanged(int row) {
     Q_EMIT dataChanged(index(row, 0), index(row, columnCount() - 1));
 }
 
@@ -107,7 +107,7 @@ QVariant GridModel::CellData(const QModelIndex& index, int role) const {
     const ColumnBase& column = Column(index.column());
     switch (role) {
     case Qt::DisplayRole:
-        return CellText(column.Type, rows_.ValueAt(index.row(), column.ID));
+        return FormatCellValue(column.Type, rows_.ValueAt(index.row(), column.ID));
     case Qt::AccessibleTextRole:
         return SpokenText(index.row(), column);
     case PictureRole: {
@@ -127,7 +127,7 @@ QVariant GridModel::CellData(const QModelIndex& index, int role) const {
     case ProgressRole:
         return rows_.ProgressAt(index.row(), column.ID);
     case Qt::TextAlignmentRole:
-        return QVariant::fromValue(AlignmentOf(column.TextAlign));
+        return QVariant::fromValue(ToQtAlignment(column.TextAlign));
     case Qt::CheckStateRole:
         return column.CanBeRemoved() ? QVariant() : rows_.CheckStateAt(index.row());
     default:
@@ -146,11 +146,11 @@ QString GridModel::SpokenText(int row, const ColumnBase& column) const {
     }
     const CellValue value = rows_.ValueAt(row, column.ID);
     if (const auto* icon = std::get_if<CellIcon>(&value))
-        return SpokenIcon(column, icon->Name);
+        return GetSpokenIconText(column, icon->Name);
     if (column.Type != ColumnType::Thumbnail)
-        return CellText(column.Type, value);
-    if (const ColumnID name = NameColumnFor(column.ID); name != ColumnID::None)
-        return CellText(ColumnType::Text, rows_.ValueAt(row, name));
+        return FormatCellValue(column.Type, value);
+    if (const ColumnID name = GetNameColumn(column.ID); name != ColumnID::None)
+        return FormatCellValue(ColumnType::Text, rows_.ValueAt(row, name));
     const auto* picture = std::get_if<CellThumbnail>(&value);
     const auto asset = picture ? Dbs::Assets()[picture->ID] : nullptr;
     return asset ? asset->TitleOrFileName() : QString();
@@ -160,7 +160,7 @@ bool GridModel::setData(const QModelIndex& index, const QVariant&, int role) {
     if (role != Qt::CheckStateRole)
         return false;
     rows_.ToggleCheck(index.row());
-    RowChanged(index.row());
+    NotifyRowChanged(index.row());
     return true;
 }
 
@@ -179,7 +179,7 @@ QVariant GridModel::headerData(int section, Qt::Orientation orientation, int rol
     case Qt::ToolTipRole:
         return column.NameWithShortInfo();
     case Qt::TextAlignmentRole:
-        return QVariant::fromValue(AlignmentOf(column.TextAlign));
+        return QVariant::fromValue(ToQtAlignment(column.TextAlign));
     default:
         return {};
     }
@@ -192,7 +192,7 @@ Qt::ItemFlags GridModel::flags(const QModelIndex& index) const {
     return flags;
 }
 
-QString CellText(ColumnType type, const CellValue& value) {
+QString FormatCellValue(ColumnType type, const CellValue& value) {
     if (const auto* text = std::get_if<QString>(&value))
         return *text;
     if (const auto* number = std::get_if<qint32>(&value))

@@ -62,7 +62,7 @@ public:
 
     void EndRemove() { endRemoveRows(); }
 
-    void RowChanged(int row);
+    void NotifyRowChanged(int row);
 
     int rowCount(const QModelIndex& parent = {}) const override { return parent.isValid() ? 0 : rows_.RowCount(); }
 
@@ -85,6 +85,6 @@ private:
 };
 
 /// The text that a cell shows: numbers and dates in the user's own forms.
-QString CellText(ColumnType type, const CellValue& value);
+QString FormatCellValue(ColumnType type, const CellValue& value);
 
 } // namespace Velmora

@@ -14,41 +14,41 @@ class GridSelection {
 public:
     using Item = std::shared_ptr<T>;
 
-    GridSelection(const NSVLTableView::Selection& selection, const std::vector<Item>& rows) {
+    GridSelection(const NSVLTableView::SelectionState& selection, const std::vector<Item>& rows) {
         const auto at = [&](int row) { return row >= 0 && row < int(rows.size()) ? rows[row].get() : nullptr; };
         size_t count = 0;
-        for (const auto [begin, end] : selection.runs)
+        for (const auto [begin, end] : selection.ranges)
             count += size_t(end - begin);
         selected_.reserve(count);
-        for (const auto [begin, end] : selection.runs)
+        for (const auto [begin, end] : selection.ranges)
             for (int row = begin; row < end; ++row)
                 selected_.push_back(at(row));
-        current_ = at(selection.current);
-        anchor_ = at(selection.anchor);
+        current_ = at(selection.currentRow);
+        anchor_ = at(selection.anchorRow);
     }
 
     bool IsEmpty() const { return selected_.empty() && !current_; }
 
     /// The rows that it was taken from must still be there.
-    NSVLTableView::Selection Among(const std::vector<Item>& rows) const {
+    NSVLTableView::SelectionState FindIn(const std::vector<Item>& rows) const {
         auto selected = selected_;
         std::ranges::sort(selected);
         std::vector<int> places;
-        NSVLTableView::Selection found;
+        NSVLTableView::SelectionState found;
         for (int row = 0; row < int(rows.size()); ++row) {
             const T* record = rows[row].get();
             if (std::ranges::binary_search(selected, record))
                 places.push_back(row);
             if (record == current_)
-                found.current = row;
+                found.currentRow = row;
             if (record == anchor_)
-                found.anchor = row;
+                found.anchorRow = row;
         }
-        found.runs = NSVLTableView::RunsOf(places);
-        if (found.current < 0 && !places.empty())
-            found.current = places.front();
-        if (found.anchor < 0)
-            found.anchor = found.current;
+        found.ranges = NSVLTableView::GroupIntoRanges(places);
+        if (found.currentRow < 0 && !places.empty())
+            found.currentRow = places.front();
+        if (found.anchorRow < 0)
+            found.anchorRow = found.currentRow;
         return found;
     }
 

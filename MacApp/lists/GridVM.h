@@ -1,13 +1,13 @@
 #pragma once
 
-#include "base/Turns.h"
+#include "base/TimeSlice.h"
 #include "catalogue/FilterData.h"
 #include "grids/FastSort.h"
-#include "grids/Selected.h"
-#include "lists/GridBinding.h"
+#include "grids/SharedList.h"
 #include "lists/GridSelection.h"
+#include "lists/GridVMBase.h"
 #include "runtime/AppEvent.h"
-#include "runtime/BusySign.h"
+#include "runtime/BusyCursor.h"
 #include "runtime/Throttles.h"
 #include "runtime/VL.h"
 #include "store/PersistableRootCollection.h"
@@ -30,7 +30,7 @@ namespace Velmora {
 ///
 /// The concrete lists are final, and call Start at the end of their constructors.
 template <typename T>
-class GridVM : public GridBinding, public IDataGridVM<T>, public ITableVM<T> {
+class GridVM : public GridVMBase, public IDataGridVM<T>, public ITableVM<T> {
 public:
     using Item = std::shared_ptr<T>;
     using FilterCallback = std::function<Velmora::FilterData()>;
@@ -38,15 +38,15 @@ public:
     using Sort = FastSort<std::remove_const_t<T>>;
 
     GridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter, bool allowItemContextMenu = true)
-        : GridBinding(table, section, allowItemContextMenu), section_(section), filter_(std::move(filter)) {
+        : GridVMBase(table, section, allowItemContextMenu), section_(section), filter_(std::move(filter)) {
         onSelection_ = table.SelectionDidChange.connect([this] {
-            taken_.reset();
-            if (!byProgram_) {
-                wanted_.clear();
-                sought_.reset();
+            cachedSelection_.reset();
+            if (!isProgramSelecting_) {
+                itemsToSelect_.clear();
+                revealedItem_.reset();
             }
-            if (!staying_.empty())
-                leaveSoon_.Start();
+            if (!itemsListedWhileSelected_.empty())
+                removalTimer_.Start();
             this->SelectionChanged();
         });
         onDoubleClick_ = table.DoubleClicked.connect([this](int row) {
@@ -56,77 +56,77 @@ public:
     }
 
     ~GridVM() override {
-        stop_.request_stop();
-        alive_.request_stop();
-        Detach();
+        reloadStop_.request_stop();
+        lifetimeStop_.request_stop();
+        DetachModel();
     }
 
     /// Filters and sorts all records again, by a filter that may be another one.
     void UpdateContent() override {
-        sought_ = {};
-        ReadAgain(Because::OfTheFilter);
+        revealedItem_ = {};
+        StartReload(ReloadReason::NewFilter);
     }
 
     /// Lists the records that have come to pass the filter, as far as this holds for them, and draws all anew. The rows
     /// that are there stay.
-    void AddMissing(const std::function<bool(const T&)>& which) {
+    void AddMissingRecords(const std::function<bool(const T&)>& which) {
         if (reloading_)
             return UpdateContent();
         const std::unordered_set<Item> listed(rows_.begin(), rows_.end());
-        const auto next = records_();
+        const auto next = makeCursor_();
         while (const Item record = next())
             if (which(*record) && !listed.contains(record))
-                Follow({Change::Changed, record, {}});
+                QueueChange({Change::Changed, record, {}});
         Table().viewport()->update();
     }
 
     void LocalizeColumns() override {
-        GridBinding::LocalizeColumns();
-        ShowSearch(FilterData().RawText());
+        GridVMBase::LocalizeColumns();
+        UpdateEmptyText(FilterData().RawText());
     }
 
     ViewSectionID GetViewSectionID() const override { return section_; }
 
     int ItemCount() const override { return int(rows_.size()); }
 
-    int SelectedItemCount() const override { return IsOutdated() ? 0 : Selection().SelectedRowCount(); }
+    int SelectedItemCount() const override { return IsOutdated() ? 0 : GetTableView().SelectedRowCount(); }
 
     int SelectedIndex() const override {
-        return SelectedItemCount() == 0 ? -1 : Selection().SelectedRuns().front().begin;
+        return SelectedItemCount() == 0 ? -1 : GetTableView().SelectedRanges().front().begin;
     }
 
-    std::vector<Item> SelectedItems() const override { return *TakeSelected(); }
+    std::vector<Item> SelectedItems() const override { return *CachedSelection(); }
 
     /// The selected records, read once for all who ask while nothing changes.
-    Selected<T> TakeSelected() const {
+    SharedList<T> CachedSelection() const {
         if (IsOutdated())
-            return Select(std::vector<Item>());
-        if (!taken_) {
+            return MakeSharedList(std::vector<Item>());
+        if (!cachedSelection_) {
             std::vector<Item> items;
-            AppendSelected(items, ItemCount());
-            taken_ = Select(std::move(items));
+            AppendSelectedItems(items, ItemCount());
+            cachedSelection_ = MakeSharedList(std::move(items));
         }
-        return taken_;
+        return cachedSelection_;
     }
 
-    /// TakeSelected in turns, unless there are few enough for one. To be stopped when the selection changes.
-    Task<Selected<T>> TakeSelectedAsync(std::stop_token stop) const {
+    /// CachedSelection in turns, unless there are few enough for one. To be stopped when the selection changes.
+    Task<SharedList<T>> ReadSelectionAsync(std::stop_token stop) const {
         constexpr int AtOnce = 60'000;
         if (IsOutdated())
-            co_return TakeSelected();
+            co_return CachedSelection();
         // To select so many pieces has just taken the time of a turn.
-        if (constexpr size_t ManyPieces = 5000; Selection().SelectedRuns().size() > ManyPieces) {
+        if (constexpr size_t ManyPieces = 5000; GetTableView().SelectedRanges().size() > ManyPieces) {
             co_await Yield();
             ThrowIfStopped(stop);
         }
         std::vector<Item> items;
-        while (!taken_ && !AppendSelected(items, AtOnce)) {
+        while (!cachedSelection_ && !AppendSelectedItems(items, AtOnce)) {
             co_await Yield();
             ThrowIfStopped(stop);
         }
-        if (!taken_)
-            taken_ = Select(std::move(items));
-        co_return TakeSelected();
+        if (!cachedSelection_)
+            cachedSelection_ = MakeSharedList(std::move(items));
+        co_return CachedSelection();
     }
 
     Item SelectedItem() const { return ItemAt(SelectedIndex()); }
@@ -134,16 +134,16 @@ public:
     /// Selects these records alone. Those that the list lacks are selected as soon as they are there, unless the user
     /// has chosen others by then.
     void SelectItems(std::vector<Item> items) {
-        wanted_ = std::move(items);
-        std::ranges::sort(wanted_);
-        SelectWanted();
+        itemsToSelect_ = std::move(items);
+        std::ranges::sort(itemsToSelect_);
+        SelectPendingItems();
     }
 
     /// What was selected is becoming these records, of which some are there already. The others join them as they come,
     /// without a moment in which none is selected: somebody may be typing.
-    void GoOnWith(std::vector<Item> items) {
+    void TransferSelectionTo(std::vector<Item> items) {
         std::ranges::sort(items);
-        wanted_ = std::move(items);
+        itemsToSelect_ = std::move(items);
     }
 
     void SelectItem(const Item& item) { SelectItems(item ? std::vector{item} : std::vector<Item>()); }
@@ -151,18 +151,18 @@ public:
     void SelectNothing() { SelectItem({}); }
 
     /// Selects this record alone. If the filter hides it, it is listed all the same until the selection moves on.
-    void Seek(const Item& item) {
-        sought_ = item;
+    void RevealItem(const Item& item) {
+        revealedItem_ = item;
         SelectItem(item);
-        if (!wanted_.empty())
-            Follow({Change::Changed, item, {}});
+        if (!itemsToSelect_.empty())
+            QueueChange({Change::Changed, item, {}});
     }
 
     /// For listeners of SelectionChanged: false when a search, a reload or SelectItem has changed it.
-    bool UserHasSelected() const { return !byProgram_; }
+    bool WasSelectedByUser() const { return !isProgramSelecting_; }
 
     /// What a failed reload is reported as. The list keeps its rows then.
-    void SetRefreshEvent(AppEvent event) { refreshEvent_ = event; }
+    void SetReloadFailureEvent(AppEvent event) { reloadFailureEvent_ = event; }
 
     Item SelectNextItem() override { return MoveSelection(+1); }
 
@@ -174,7 +174,7 @@ public:
     bool IsComplete() const { return !reloading_; }
 
     /// Whether the rows are still those of another filter. The user can't mean them, so none counts as selected.
-    bool IsOutdated() const { return reloading_ && because_ == Because::OfTheFilter; }
+    bool IsOutdated() const { return reloading_ && reloadReason_ == ReloadReason::NewFilter; }
 
 protected:
     using Change = CollectionChange<T>;
@@ -195,27 +195,27 @@ protected:
     virtual bool StaysAtTop() const { return false; }
 
     /// Gives the records that the list may show one by one, in their own order, and nothing at the end.
-    using Walk = std::function<Item()>;
+    using Cursor = std::function<Item()>;
 
     /// Lists this collection and follows it from now on.
-    void Start(PersistableRootCollection<T>& collection) {
-        onCollection_ = collection.CollectionChanged.connect([this](const auto& change) { Follow(change); });
-        Start([&collection] { return collection.Walk(); });
+    void SetRecordSource(PersistableRootCollection<T>& collection) {
+        onCollection_ = collection.CollectionChanged.connect([this](const auto& change) { QueueChange(change); });
+        SetRecordSource([&collection] { return collection.MakeCursor(); });
     }
 
     /// Lists what each new walk gives, and builds the columns.
-    void Start(std::function<Walk()> records) {
-        records_ = std::move(records);
-        Attach();
+    void SetRecordSource(std::function<Cursor()> records) {
+        makeCursor_ = std::move(records);
+        AttachModel();
     }
 
     /// Brings the list up to date with a change of its records.
-    void Follow(const Change& change) {
+    void QueueChange(const Change& change) {
         // After that many, all is read again.
-        if (changes_.size() > ManyChanges)
+        if (queuedChanges_.size() > MaxQueuedChanges)
             return;
-        changes_.push_back(change);
-        if (!reloading_ && changes_.size() == 1)
+        queuedChanges_.push_back(change);
+        if (!reloading_ && queuedChanges_.size() == 1)
             ApplyChangesSoon();
     }
 
@@ -223,43 +223,43 @@ protected:
 
     int RowCount() const final { return int(rows_.size()); }
 
-    CellValue ValueAt(int row, ColumnID column) const override { return ValueOf(column, *rows_[row]); }
+    CellValue ValueAt(int row, ColumnID column) const override { return GetCellValue(column, *rows_[row]); }
 
     Item ItemAt(int row) const { return row >= 0 && row < int(rows_.size()) ? rows_[row] : Item(); }
 
-    void SortChanged() final {
+    void OnSortChanged() final {
         // Not before the first reload.
-        if (stop_.stop_possible())
-            ReadAgain(Because::OfTheOrder);
+        if (reloadStop_.stop_possible())
+            StartReload(ReloadReason::NewOrder);
     }
 
 private:
     /// Fewer are sorted at once.
-    static constexpr size_t FewRecords = 2000;
+    static constexpr size_t MaxRecordsWithoutYield = 2000;
     /// More changes than these are not worth being looked at one by one.
-    static constexpr size_t ManyChanges = 100;
+    static constexpr size_t MaxQueuedChanges = 100;
     /// Rows that left at once would move others under a mouse that is still pressed, and select them too.
-    static constexpr qint64 MillisecondsToLeave = 500;
+    static constexpr qint64 RemovalDelayMs = 500;
 
     /// Why all records are read again. What comes first includes the others.
-    enum class Because { OfTheFilter, OfTheOrder, OfManyChanges };
+    enum class ReloadReason { NewFilter, NewOrder, ManyChanges };
 
-    void ReadAgain(Because because) {
-        because_ = reloading_ ? std::min(because_, because) : because;
-        stop_.request_stop();
-        stop_ = std::stop_source();
+    void StartReload(ReloadReason because) {
+        reloadReason_ = reloading_ ? std::min(reloadReason_, because) : because;
+        reloadStop_.request_stop();
+        reloadStop_ = std::stop_source();
         reloading_ = true;
-        changes_.clear();
-        Forget(Reload(stop_.get_token()));
+        queuedChanges_.clear();
+        Forget(Reload(reloadStop_.get_token()));
     }
 
-    NSVLTableView& Selection() const { return const_cast<GridVM*>(this)->Table(); }
+    NSVLTableView& GetTableView() const { return const_cast<GridVM*>(this)->Table(); }
 
     /// Adds the next of the selected records, and tells whether that was all. Other rows may come and go in between.
-    bool AppendSelected(std::vector<Item>& items, int most) const {
+    bool AppendSelectedItems(std::vector<Item>& items, int most) const {
         items.reserve(size_t(SelectedItemCount()));
         int toSkip = int(items.size());
-        for (auto [begin, end] : Selection().SelectedRuns()) {
+        for (auto [begin, end] : GetTableView().SelectedRanges()) {
             end = std::clamp(ItemCount(), 0, end);
             begin = std::min(begin, end);
             const int skipped = std::min(toSkip, end - begin);
@@ -275,8 +275,8 @@ private:
     }
 
     Task<> Reload(std::stop_token stop) {
-        const AppEvent failed = refreshEvent_;
-        const BusySign busy;
+        const AppEvent failed = reloadFailureEvent_;
+        const BusyCursor busy;
         std::vector<Item> rows;
         try {
             rows = co_await ReadRows(stop);
@@ -284,14 +284,14 @@ private:
             VL::ReportAppEvent(failed, std::current_exception());
             if (!stop.stop_requested()) {
                 reloading_ = false;
-                changes_.clear();
+                queuedChanges_.clear();
             }
             co_return;
         }
         // It also ends this turn: to show a million rows, and to let go of the old ones below, takes one each.
-        if (rows.size() > FewRecords)
-            co_await PrepareMemoryFor(rows.size());
-        NSVLTableView::Selection before, found;
+        if (rows.size() > MaxRecordsWithoutYield)
+            co_await PreallocateRowMemory(rows.size());
+        NSVLTableView::SelectionState before, found;
         do {
             if (stop.stop_requested())
                 co_return;
@@ -299,62 +299,62 @@ private:
             GridSelection<T> selection(before, rows_);
             if (selection.IsEmpty())
                 break;
-            if (std::max(rows_.size(), rows.size()) <= FewRecords) {
-                found = selection.Among(rows);
+            if (std::max(rows_.size(), rows.size()) <= MaxRecordsWithoutYield) {
+                found = selection.FindIn(rows);
                 break;
             }
-            found = co_await OnPool([selection = std::move(selection), &rows] { return selection.Among(rows); });
+            found = co_await OnPool([selection = std::move(selection), &rows] { return selection.FindIn(rows); });
             // The user may have selected something else meanwhile.
         } while (stop.stop_requested() || before != Table().SaveSelection());
         reloading_ = false;
-        const auto old = SetRows(std::move(rows), found);
-        if (old.size() > FewRecords)
+        const auto old = ReplaceRows(std::move(rows), found);
+        if (old.size() > MaxRecordsWithoutYield)
             co_await Yield();
     }
 
     /// What passes the filter, sorted. Nothing once it was told to stop.
     Task<std::vector<Item>> ReadRows(std::stop_token stop) {
-        const auto next = records_();
+        const auto next = makeCursor_();
         const auto filter = FilterData();
         const auto sorter = CurrentSorter();
         std::deque<Item> found;
         std::optional<std::unordered_set<const T*>> selected;
         const auto stays = [&](const T& record) {
-            if (because_ == Because::OfTheFilter)
+            if (reloadReason_ == ReloadReason::NewFilter)
                 return false;
             if (!selected) {
                 selected.emplace();
                 for (const auto& item : SelectedItems())
                     selected->insert(item.get());
             }
-            return selected->contains(&record) && MayStay(record);
+            return selected->contains(&record) && CanStayListed(record);
         };
         SortKeys keys;
-        Turns turns;
+        TimeSlice turns;
         // A short list is there at once, however busy the machine is.
         constexpr size_t AtOnce = 100;
         for (size_t seen = 0; Item record = next(); ++seen) {
             if (seen >= AtOnce && turns.IsOver()) {
-                co_await turns.Next();
+                co_await turns.YieldAsync();
                 if (stop.stop_requested())
                     co_return {};
             }
             if (!PassesFilter(*record, filter)) {
                 if (!stays(*record))
                     continue;
-                staying_.push_back(record);
+                itemsListedWhileSelected_.push_back(record);
             }
-            keys.Add(sorter.KeyOf(*record));
+            keys.Add(sorter.GetSortKey(*record));
             found.push_back(std::move(record));
         }
 
-        const bool areFew = found.size() <= FewRecords;
+        const bool areFew = found.size() <= MaxRecordsWithoutYield;
         // It moves pointers and touches no record. Letting go of a million keys is left to the pool too.
         auto sort = [found = std::move(found), keys = std::move(keys), ascending = sorter.IsAscending()]() mutable {
             auto unsorted = std::exchange(found, {});
             std::vector<Item> rows;
             rows.reserve(unsorted.size());
-            for (const qint32 place : std::exchange(keys, {}).Order(ascending))
+            for (const qint32 place : std::exchange(keys, {}).GetSortedIndexes(ascending))
                 rows.push_back(std::move(unsorted[place]));
             return rows;
         };
@@ -366,18 +366,18 @@ private:
     Sort CurrentSorter() const { return Sorter(SortAscending() ? +1 : -1, SortProperty()); }
 
     /// Returns the ones before.
-    std::vector<Item> SetRows(std::vector<Item> rows, const NSVLTableView::Selection& selection) {
-        const QScopedValueRollback own(byProgram_, true);
+    std::vector<Item> ReplaceRows(std::vector<Item> rows, const NSVLTableView::SelectionState& selection) {
+        const QScopedValueRollback own(isProgramSelecting_, true);
         const int scrolled = Table().verticalScrollBar()->value();
-        const auto places = because_ == Because::OfManyChanges ? PlacesToKeep() : Places();
+        const auto places = reloadReason_ == ReloadReason::ManyChanges ? GetScrollAnchors() : ScrollAnchors();
         rows_.swap(rows);
-        taken_.reset();
+        cachedSelection_.reset();
         Model().Reset();
         Table().RestoreSelection(selection);
         Table().verticalScrollBar()->setValue(scrolled);
-        Keep(places);
-        ShowSearch(FilterData().RawText());
-        wantedHasCome_ = !wanted_.empty();
+        RestoreScrollPosition(places);
+        UpdateEmptyText(FilterData().RawText());
+        hasNewItemToSelect_ = !itemsToSelect_.empty();
         ApplyChanges();
         this->Changed();
         this->SelectionChanged();
@@ -385,8 +385,8 @@ private:
     }
 
     void ApplyChangesSoon() {
-        PostToMainThread([this, stop = alive_.get_token()] {
-            if (stop.stop_requested() || reloading_ || changes_.empty())
+        PostToMainThread([this, stop = lifetimeStop_.get_token()] {
+            if (stop.stop_requested() || reloading_ || queuedChanges_.empty())
                 return;
             ApplyChanges();
             this->Changed();
@@ -394,36 +394,36 @@ private:
     }
 
     void ApplyChanges() {
-        const QScopedValueRollback own(byProgram_, true);
-        const auto changes = std::exchange(changes_, {});
+        const QScopedValueRollback own(isProgramSelecting_, true);
+        const auto changes = std::exchange(queuedChanges_, {});
         const auto isReset = [](const Change& change) { return change.action == Change::Reset || !change.item; };
-        if (changes.size() > ManyChanges || std::ranges::any_of(changes, isReset))
-            return ReadAgain(Because::OfManyChanges);
-        const auto places = PlacesToKeep();
+        if (changes.size() > MaxQueuedChanges || std::ranges::any_of(changes, isReset))
+            return StartReload(ReloadReason::ManyChanges);
+        const auto places = GetScrollAnchors();
         // Each of them goes through all rows, so a long list takes them in turns.
         auto next = changes.begin();
-        for (const Turns turn; next != changes.end() && (rows_.size() <= FewRecords || !turn.IsOver());)
-            Apply(*next++);
-        Keep(places);
+        for (const TimeSlice turn; next != changes.end() && (rows_.size() <= MaxRecordsWithoutYield || !turn.IsOver());)
+            ApplyChange(*next++);
+        RestoreScrollPosition(places);
         if (next != changes.end()) {
-            changes_.insert(changes_.begin(), next, changes.end());
+            queuedChanges_.insert(queuedChanges_.begin(), next, changes.end());
             ApplyChangesSoon();
         }
         // A batch that just got its first files is no longer empty, even if the filters hide them.
         if (rows_.empty())
-            ShowSearch(FilterData().RawText());
-        if (std::exchange(wantedHasCome_, false))
-            SelectWanted();
-        if (std::exchange(selectedIsGone_, false))
+            UpdateEmptyText(FilterData().RawText());
+        if (std::exchange(hasNewItemToSelect_, false))
+            SelectPendingItems();
+        if (std::exchange(wasSelectedRowRemoved_, false))
             this->SelectionChanged();
     }
 
     /// Records in view, and how far from its top.
-    using Places = std::vector<std::pair<Item, int>>;
+    using ScrollAnchors = std::vector<std::pair<Item, int>>;
 
     /// Where the user is looking. While others come and go, the first of these that is still there stays where it is.
-    Places PlacesToKeep() {
-        Places places;
+    ScrollAnchors GetScrollAnchors() {
+        ScrollAnchors places;
         const bool isAtTop = Table().verticalScrollBar()->value() == 0;
         if (isAtTop && StaysAtTop())
             return places;
@@ -433,7 +433,7 @@ private:
         };
         add(Table().HoveredRow());
         const int top = Table().rowAt(0), last = Table().rowAt(Table().viewport()->height() - 1);
-        const auto& runs = Selection().SelectedRuns();
+        const auto& runs = GetTableView().SelectedRanges();
         const auto inView = std::ranges::find_if(runs, [&](const auto& run) { return run.end > top; });
         if (inView != runs.end() && (last < 0 || inView->begin <= last))
             add(std::max(inView->begin, top));
@@ -443,21 +443,21 @@ private:
         return places;
     }
 
-    void Keep(const Places& places) {
+    void RestoreScrollPosition(const ScrollAnchors& places) {
         for (const auto& [item, top] : places)
             if (const auto found = std::ranges::find(rows_, item); found != rows_.end())
                 return Table().ScrollRowTo(int(found - rows_.begin()), top);
     }
 
-    void SelectWanted() {
-        const QScopedValueRollback own(byProgram_, true);
+    void SelectPendingItems() {
+        const QScopedValueRollback own(isProgramSelecting_, true);
         std::vector<int> places;
-        for (int row = 0; row < ItemCount() && places.size() < wanted_.size(); ++row)
-            if (std::ranges::binary_search(wanted_, rows_[row]))
+        for (int row = 0; row < ItemCount() && places.size() < itemsToSelect_.size(); ++row)
+            if (std::ranges::binary_search(itemsToSelect_, rows_[row]))
                 places.push_back(row);
         // Among the rows that are coming they will stand elsewhere.
-        if (places.size() == wanted_.size() && !reloading_)
-            wanted_.clear();
+        if (places.size() == itemsToSelect_.size() && !reloading_)
+            itemsToSelect_.clear();
         if (places.empty())
             Table().clearSelection();
         else if (places.size() == 1)
@@ -466,42 +466,42 @@ private:
             Table().SelectRows(places);
     }
 
-    void Apply(const Change& change) {
+    void ApplyChange(const Change& change) {
         const auto place = std::ranges::find(rows_, change.item);
         const bool isShown = place != rows_.end();
         const bool exists = change.action != Change::Removed;
         const bool belongs = exists && PassesFilter(*change.item, FilterData());
         const int row = int(place - rows_.begin());
-        const bool isChosen = isShown ? Table().selectionModel()->isRowSelected(row) : change.item == sought_;
-        const bool stays = exists && !belongs && isChosen && MayStay(*change.item);
+        const bool isChosen = isShown ? Table().selectionModel()->isRowSelected(row) : change.item == revealedItem_;
+        const bool stays = exists && !belongs && isChosen && CanStayListed(*change.item);
         if (stays)
-            staying_.push_back(change.item);
+            itemsListedWhileSelected_.push_back(change.item);
         if (isShown && (belongs || stays)) {
-            Model().RowChanged(row);
+            Model().NotifyRowChanged(row);
         } else if (isShown) {
-            Remove(row);
+            RemoveRow(row);
         } else if (belongs || stays) {
-            Insert(change.item);
+            InsertItem(change.item);
         }
     }
 
-    bool MayStay(const T& record) const { return &record == sought_.get() || StaysWhileSelected(record); }
+    bool CanStayListed(const T& record) const { return &record == revealedItem_.get() || StaysWhileSelected(record); }
 
     /// The table tells of its selection while the row is still there, where a listener could select it again.
-    void Remove(int row) {
+    void RemoveRow(int row) {
         const bool concernsSelection =
             Table().selectionModel()->isRowSelected(row) || Table().currentIndex().row() == row;
         {
             const boost::signals2::shared_connection_block quiet(onSelection_);
-            taken_.reset();
+            cachedSelection_.reset();
             Model().BeginRemove(row);
             rows_.erase(rows_.begin() + row);
             Model().EndRemove();
         }
-        selectedIsGone_ |= concernsSelection;
+        wasSelectedRowRemoved_ |= concernsSelection;
     }
 
-    void Insert(const Item& item) {
+    void InsertItem(const Item& item) {
         auto place = rows_.end();
         if (!SortProperty().isEmpty()) {
             const auto sorter = CurrentSorter();
@@ -511,7 +511,7 @@ private:
         Model().BeginInsert(int(place - rows_.begin()));
         rows_.insert(place, item);
         Model().EndInsert();
-        wantedHasCome_ |= std::ranges::binary_search(wanted_, item);
+        hasNewItemToSelect_ |= std::ranges::binary_search(itemsToSelect_, item);
     }
 
     Item MoveSelection(int by) {
@@ -524,31 +524,31 @@ private:
 
     const ViewSectionID section_;
     const FilterCallback filter_;
-    std::function<Walk()> records_;
+    std::function<Cursor()> makeCursor_;
     std::vector<Item> rows_;
-    mutable Selected<T> taken_;
+    mutable SharedList<T> cachedSelection_;
     /// What happened to the records, and the rows don't show yet.
-    std::vector<Change> changes_;
+    std::vector<Change> queuedChanges_;
     bool reloading_ = false;
-    Because because_ = Because::OfTheFilter;
+    ReloadReason reloadReason_ = ReloadReason::NewFilter;
     /// Records that may be listed only because they are or were selected.
-    std::vector<Item> staying_;
-    SmartDelay leaveSoon_{MillisecondsToLeave, [this] {
-                              for (const Item& item : std::exchange(staying_, {}))
-                                  Follow({Change::Changed, item, {}});
-                          }};
-    AppEvent refreshEvent_ = AppEvent::MainThreadActionFailed;
+    std::vector<Item> itemsListedWhileSelected_;
+    SmartDelay removalTimer_{RemovalDelayMs, [this] {
+                                 for (const Item& item : std::exchange(itemsListedWhileSelected_, {}))
+                                     QueueChange({Change::Changed, item, {}});
+                             }};
+    AppEvent reloadFailureEvent_ = AppEvent::MainThreadActionFailed;
     /// To be told once all changes are shown: something else may be selected by then.
-    bool selectedIsGone_ = false;
+    bool wasSelectedRowRemoved_ = false;
     /// To be selected once they are listed.
-    std::vector<Item> wanted_;
-    bool wantedHasCome_ = false;
+    std::vector<Item> itemsToSelect_;
+    bool hasNewItemToSelect_ = false;
     /// Somebody asked for this very record, whatever the filter.
-    Item sought_;
+    Item revealedItem_;
     /// Whatever changes the selection just now is not the user.
-    bool byProgram_ = false;
-    std::stop_source stop_{std::nostopstate};
-    std::stop_source alive_;
+    bool isProgramSelecting_ = false;
+    std::stop_source reloadStop_{std::nostopstate};
+    std::stop_source lifetimeStop_;
     Connection onSelection_;
     Connection onDoubleClick_;
     Connection onCollection_;

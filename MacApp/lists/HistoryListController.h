@@ -17,13 +17,13 @@ public:
                           .plural = Phrase::History,
                           .events = {AppEvent::HistoryListNotRefreshed, AppEvent::HistoryListNotUnloaded,
                                      AppEvent::HistoryListNotRefreshed, AppEvent::HistoryListNotRefreshed,
-                                     AppEvent::HistoryListNotRetitled}}) {}
+                                     AppEvent::HistoryListNotLocalized}}) {}
 
 protected:
     QWidget* MakeView() override {
         auto* view = ListController::MakeView();
         // Neither filters nor a count stand above it.
-        Outlets().strip->setFixedHeight(0);
+        Widgets().strip->setFixedHeight(0);
         return view;
     }
 

@@ -14,7 +14,7 @@ namespace {
 
 /// What a list is opened for must be in sight from the start: an asset's status, a sale's royalty, a brief's title, a
 /// job's result.
-double FirstShareOf(ViewSectionID section) {
+double GetInitialListShare(ViewSectionID section) {
     switch (section) {
     case ViewSectionID::Assets:
     case ViewSectionID::Sales:
@@ -28,7 +28,7 @@ double FirstShareOf(ViewSectionID section) {
 
 } // namespace
 
-void ShowMediaKinds(NSSegmentedControl& control) {
+void SetMediaTypeIcons(NSSegmentedControl& control) {
     const auto fourth = Dbs::Admin().DomainIsQUARRIN() ? AssetType::EditorialVideo : AssetType::Illustration;
     const AssetType kinds[] = {AssetType::Photo, AssetType::EditorialPhoto, AssetType::Video, fourth};
     for (int i = 0; i < int(std::size(kinds)); ++i)
@@ -39,10 +39,10 @@ PreviewPane& AddPreviewPane(NSVLSplitView& splitter, ViewSectionID section) {
     auto* pane = new PreviewPane(section);
     splitter.addWidget(pane);
     if (section == ViewSectionID::Assets)
-        splitter.SetLimits(300, 280);
+        splitter.SetMinSizes(300, 280);
     else
-        splitter.SetLimits(100, section == ViewSectionID::History ? 25 : 50);
-    splitter.SetAutosaveName(QStringLiteral("List%1").arg(int(section)), FirstShareOf(section));
+        splitter.SetMinSizes(100, section == ViewSectionID::History ? 25 : 50);
+    splitter.SetAutosaveName(QStringLiteral("List%1").arg(int(section)), GetInitialListShare(section));
     return *pane;
 }
 
@@ -54,8 +54,8 @@ bool IsFiltered(const Ui::RecordList& list, UISection section) {
     return IsLimitedToBatch(section);
 }
 
-void OfferHelp(EmptyState& state, ViewSectionID section) {
-    const QString page = HelpForNewcomer(section);
+void UpdateHelpButton(EmptyState& state, ViewSectionID section) {
+    const QString page = GetNewcomerHelpURL(section);
     auto* button = static_cast<NSButton*>(state.findChild<QWidget*>("moreInformation"));
     if (page.isEmpty()) {
         delete button;
@@ -66,7 +66,7 @@ void OfferHelp(EmptyState& state, ViewSectionID section) {
         button->setObjectName("moreInformation");
         button->Activated.connect([page] { Env::Platform().ShowInBrowser(page); });
     }
-    button->setText(ControlText(Env::rsc(Phrase::MoreInformation)));
+    button->setText(EscapeAmpersands(Env::rsc(Phrase::MoreInformation)));
 }
 
 } // namespace Velmora

@@ -7,7 +7,7 @@
 #include "previews/PreviewPane.h"
 #include "runtime/Dbs.h"
 #include "runtime/Phrase.h"
-#include "runtime/Reporting.h"
+#include "runtime/RunAndReportAs.h"
 #include "runtime/Util.h"
 #include "settings/Admin.h"
 #include "shell/EmptySection.h"
@@ -23,10 +23,10 @@ namespace Velmora {
 enum class AppEvent;
 
 /// Gives the segments of a filter by kind of media their icons. The fourth kind differs from site to site.
-void ShowMediaKinds(NSSegmentedControl& control);
+void SetMediaTypeIcons(NSSegmentedControl& control);
 
 /// The numbers of events that a list's failures are reported by.
-struct ListEvents {
+struct ListFailureEvents {
     AppEvent load;
     AppEvent unload;
     AppEvent refresh;
@@ -41,7 +41,7 @@ PreviewPane& AddPreviewPane(NSVLSplitView& splitter, ViewSectionID section);
 bool IsFiltered(const Ui::RecordList& list, UISection section);
 
 /// A list without records has no preview, so it shows the link itself that the preview would have for a newcomer.
-void OfferHelp(EmptyState& state, ViewSectionID section);
+void UpdateHelpButton(EmptyState& state, ViewSectionID section);
 
 /// The pane of a list: above the records its filters, their count and the chooser of its views, and beside them their
 /// preview. Concrete lists build what they have of the first in MakeView.
@@ -54,15 +54,15 @@ public:
         /// How the list tells of one record, and of any other number. {0} is the number.
         Phrase singular;
         Phrase plural;
-        ListEvents events;
+        ListFailureEvents events;
     };
 
     explicit ListController(const Traits& traits) : traits_(traits) {}
 
-    ~ListController() override { previewing_.request_stop(); }
+    ~ListController() override { previewStop_.request_stop(); }
 
     void Refresh() override {
-        Reporting(traits_.events.refresh, [&] {
+        RunAndReportAs(traits_.events.refresh, [&] {
             if (grid_)
                 grid_->UpdateContent();
             if (preview_)
@@ -71,12 +71,12 @@ public:
     }
 
     void Localize() override {
-        Reporting(traits_.events.localize, [&] {
+        RunAndReportAs(traits_.events.localize, [&] {
             if (grid_)
                 grid_->LocalizeColumns();
-            if (views_)
-                outlets_.viewSelector->SetLabel(0, Env::rsc(Phrase::NumberedView, 1));
-            ShowCount();
+            if (viewSelectorVM_)
+                widgets_.viewSelector->SetLabel(0, Env::rsc(Phrase::NumberedView, 1));
+            UpdateCountAndPage();
         });
     }
 
@@ -84,7 +84,7 @@ public:
     Grid* List() { return grid_.get(); }
 
 protected:
-    Ui::RecordList& Outlets() { return outlets_; }
+    Ui::RecordList& Widgets() { return widgets_; }
 
     PreviewPane& PreviewView() { return *previewPane_; }
 
@@ -92,30 +92,30 @@ protected:
 
     QWidget* MakeView() override {
         auto* view = new QWidget;
-        outlets_.setupUi(view);
-        for (auto* optional : {outlets_.status, outlets_.type, outlets_.viewSelector})
+        widgets_.setupUi(view);
+        for (auto* optional : {widgets_.status, widgets_.type, widgets_.viewSelector})
             optional->hide();
-        previewPane_ = &AddPreviewPane(*outlets_.mainSplitter, traits_.view);
-        nothing_ = std::make_unique<EmptySection>(*outlets_.nothing, traits_.section);
+        previewPane_ = &AddPreviewPane(*widgets_.mainSplitter, traits_.view);
+        emptySection_ = std::make_unique<EmptySection>(*widgets_.nothing, traits_.section);
         preview_ = std::make_unique<PreviewModel>(previewPane_->Controls());
         return view;
     }
 
     void OnLoad() override {
-        Reporting(traits_.events.load, [&] {
-            grid_ = std::make_unique<Grid>(*outlets_.grid, traits_.view,
+        RunAndReportAs(traits_.events.load, [&] {
+            grid_ = std::make_unique<Grid>(*widgets_.grid, traits_.view,
                                            [] { return MainWindowController::Instance()->GetFilterData(); });
             grid_->SetAllowMultiSelect(true);
-            grid_->SetRefreshEvent(traits_.events.refresh);
+            grid_->SetReloadFailureEvent(traits_.events.refresh);
             grid_->SetEmptyPhrase(Phrase::FiltersHideAll);
-            grid_->HasFilter = [this] { return IsFiltered(outlets_, traits_.section); };
-            outlets_.grid->KeyDown = [this](const QKeyEvent& event) { return KeyDown(event); };
-            outlets_.grid->LetTabReachHeader();
-            onChanged_ = grid_->Changed.connect([this] { ShowCount(); });
+            grid_->HasFilter = [this] { return IsFiltered(widgets_, traits_.section); };
+            widgets_.grid->KeyDown = [this](const QKeyEvent& event) { return KeyDown(event); };
+            widgets_.grid->LetTabReachHeader();
+            onChanged_ = grid_->Changed.connect([this] { UpdateCountAndPage(); });
             onSelection_ = grid_->SelectionChanged.connect([this] {
-                std::exchange(previewing_, {}).request_stop();
-                Forget(PreviewSelection(previewing_.get_token()));
-                SelectionChanged();
+                std::exchange(previewStop_, {}).request_stop();
+                Forget(PreviewSelection(previewStop_.get_token()));
+                OnSelectionChanged();
             });
             preview_->Load();
             preview_->OnActivate();
@@ -125,11 +125,11 @@ protected:
     }
 
     void OnUnload() override {
-        Reporting(traits_.events.unload, [&] {
+        RunAndReportAs(traits_.events.unload, [&] {
             onChanged_.disconnect();
             onSelection_.disconnect();
-            previewing_.request_stop();
-            outlets_.grid->KeyDown = nullptr;
+            previewStop_.request_stop();
+            widgets_.grid->KeyDown = nullptr;
             grid_.reset();
             UnloadFilters();
             preview_->Unload();
@@ -148,16 +148,16 @@ protected:
 
     /// Gives the list a chooser of its views, which have numbers.
     template <typename Selector>
-    void AddViews(int count, UIEvent chosen) {
-        auto& control = *outlets_.viewSelector;
+    void AddViewSelector(int count, UIEvent chosen) {
+        auto& control = *widgets_.viewSelector;
         control.SetSegmentCount(count);
         for (int i = 0; i < count; ++i)
             control.SetLabel(i, QString::number(i + 1));
         control.SetLabel(0, Env::rsc(Phrase::NumberedView, 1));
         control.show();
-        viewControl_ = std::make_unique<SegmentsSingleVM>(control);
-        views_ = std::make_unique<Selector>(*viewControl_);
-        viewChosen_ = chosen;
+        viewSelectorControl_ = std::make_unique<SegmentsSingleVM>(control);
+        viewSelectorVM_ = std::make_unique<Selector>(*viewSelectorControl_);
+        viewChosenEvent_ = chosen;
     }
 
     /// Gives the list buttons at the end of its strip. While there is no record at all they stand in the middle, and
@@ -169,10 +169,10 @@ protected:
         row->setSpacing(Theme::Spacing);
         for (auto* button : buttons)
             row->addWidget(button);
-        outlets_.stripLayout->addWidget(buttons_);
+        widgets_.stripLayout->addWidget(buttons_);
     }
 
-    virtual void SelectionChanged() {}
+    virtual void OnSelectionChanged() {}
 
     /// A key that was pressed in the list. False leaves it to the list itself.
     virtual bool KeyDown(const QKeyEvent& event) { return List()->KeyDown(event); }
@@ -182,7 +182,7 @@ protected:
 
 private:
     Task<> PreviewSelection(std::stop_token stop) {
-        preview_->SelectionChanged(co_await grid_->TakeSelectedAsync(stop));
+        preview_->SelectionChanged(co_await grid_->ReadSelectionAsync(stop));
     }
 
     void LoadFilters() {
@@ -193,77 +193,77 @@ private:
         // After the filters, which store the choice. What they hide goes even if it is selected.
         for (const auto& control : filterControls_)
             onFilters_.push_back(control->SelectionChanged.connect([this] { grid_->UpdateContent(); }));
-        if (!views_)
+        if (!viewSelectorVM_)
             return;
-        views_->Load();
-        views_->Activate();
-        onView_ = views_->Changed.connect([this] { ViewChanged(); });
+        viewSelectorVM_->Load();
+        viewSelectorVM_->Activate();
+        onView_ = viewSelectorVM_->Changed.connect([this] { OnViewChanged(); });
     }
 
     void UnloadFilters() {
         onFilters_.clear();
         onView_.disconnect();
-        if (views_)
-            views_->Unload();
+        if (viewSelectorVM_)
+            viewSelectorVM_->Unload();
         for (const auto& filter : filters_)
             filter->Unload();
     }
 
-    void ViewChanged() {
-        Reporting(traits_.events.changeView, [&] {
-            Dbs::Admin().CountUse(viewChosen_);
+    void OnViewChanged() {
+        RunAndReportAs(traits_.events.changeView, [&] {
+            Dbs::Admin().CountUse(viewChosenEvent_);
             grid_->AddTableViewColumns();
             grid_->InitSorting();
         });
     }
 
-    void ShowCount() {
+    void UpdateCountAndPage() {
         if (!grid_)
             return;
         const int count = grid_->ItemCount();
-        outlets_.itemCount->setText(
+        widgets_.itemCount->setText(
             Env::rsc(Util::PlurifyRscIndex(count, traits_.singular, traits_.plural), QLocale().toString(count)));
         const bool isEmpty = RecordCount() == 0;
         if (isEmpty) {
-            nothing_->Update();
-            OfferHelp(*outlets_.nothing, traits_.view);
+            emptySection_->Update();
+            UpdateHelpButton(*widgets_.nothing, traits_.view);
         }
-        auto* page = isEmpty ? static_cast<QWidget*>(outlets_.nothing) : outlets_.mainSplitter;
-        const auto* focused = outlets_.pages->window()->focusWidget();
-        const bool losesFocus = page != outlets_.pages->currentWidget() && outlets_.pages->isAncestorOf(focused);
+        auto* page = isEmpty ? static_cast<QWidget*>(widgets_.nothing) : widgets_.mainSplitter;
+        const auto* focused = widgets_.pages->window()->focusWidget();
+        const bool losesFocus = page != widgets_.pages->currentWidget() && widgets_.pages->isAncestorOf(focused);
         // Qt would choose the page itself or a column header, and then screen readers don't say where the focus is.
         if (losesFocus && isEmpty)
             MainWindowController::Instance()->FocusSidebar();
-        outlets_.pages->setCurrentWidget(page);
+        widgets_.pages->setCurrentWidget(page);
         if (losesFocus && !isEmpty)
-            outlets_.grid->setFocus();
-        outlets_.strip->setVisible(!isEmpty);
-        if (buttons_ && isEmpty != (buttons_->parentWidget() == outlets_.nothing)) {
+            widgets_.grid->setFocus();
+        widgets_.strip->setVisible(!isEmpty);
+        if (buttons_ && isEmpty != (buttons_->parentWidget() == widgets_.nothing)) {
             if (isEmpty)
-                outlets_.nothing->AddActions(buttons_);
+                widgets_.nothing->AddActions(buttons_);
             else
-                outlets_.stripLayout->addWidget(buttons_);
+                widgets_.stripLayout->addWidget(buttons_);
             buttons_->layout()->itemAt(buttons_->layout()->count() - 1)->widget()->setProperty("accent", isEmpty);
         }
     }
 
     const Traits traits_;
-    Ui::RecordList outlets_;
+    Ui::RecordList widgets_;
     std::vector<std::unique_ptr<SegmentsMultiVM>> filterControls_;
     std::vector<std::unique_ptr<ListFilterVM>> filters_;
     std::vector<Connection> onFilters_;
-    std::unique_ptr<SegmentsSingleVM> viewControl_;
-    std::unique_ptr<ViewSelectorVM> views_;
-    UIEvent viewChosen_ = {};
+    std::unique_ptr<SegmentsSingleVM> viewSelectorControl_;
+    std::unique_ptr<ViewSelectorVM> viewSelectorVM_;
+    UIEvent viewChosenEvent_ = {};
     Connection onView_;
     QWidget* buttons_ = nullptr;
-    std::unique_ptr<EmptySection> nothing_;
+    std::unique_ptr<EmptySection> emptySection_;
     PreviewPane* previewPane_ = nullptr;
     std::unique_ptr<PreviewModel> preview_;
     std::unique_ptr<Grid> grid_;
     Connection onChanged_;
     Connection onSelection_;
-    std::stop_source previewing_;
+    std::stop_source previewStop_;
 };
 
 } // namespace Velmora

@@ -12,6 +12,6 @@ ReleaseListController::ReleaseListController()
                       .plural = Phrase::CountOfReleases,
                       .events = {AppEvent::ReleaseListNotRefreshed, AppEvent::ReleaseListNotUnloaded,
                                  AppEvent::ReleaseListNotRefreshed, AppEvent::ReleaseListNotRefreshed,
-                                 AppEvent::ReleaseListNotRetitled}}) {}
+                                 AppEvent::ReleaseListNotLocalized}}) {}
 
 } // namespace Velmora

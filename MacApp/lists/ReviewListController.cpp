@@ -12,7 +12,7 @@ ReviewListController::ReviewListController()
                       .plural = Phrase::CountOfReviews,
                       .events = {AppEvent::ReviewListNotRefreshed, AppEvent::ReviewListNotUnloaded,
                                  AppEvent::ReviewListNotRefreshed, AppEvent::ReviewListNotRefreshed,
-                                 AppEvent::ReviewListNotRetitled}}) {}
+                                 AppEvent::ReviewListNotLocalized}}) {}
 
 bool ReviewListController::KeyDown(const QKeyEvent& event) {
     return List()->KeyDown(event, {{Qt::Key_B, Qt::ControlModifier, ReviewGridCommand::ViewOnKRTSite}});

@@ -12,13 +12,13 @@ SaleListController::SaleListController()
            .singular = Phrase::CountOfOneSale,
            .plural = Phrase::CountOfSales,
            .events = {AppEvent::SaleListNotRefreshed, AppEvent::SaleListNotUnloaded, AppEvent::SaleListNotRefreshed,
-                      AppEvent::SaleListNotRefreshed, AppEvent::SaleListNotRetitled}}) {}
+                      AppEvent::SaleListNotRefreshed, AppEvent::SaleListNotLocalized}}) {}
 
 QWidget* SaleListController::MakeView() {
     auto* view = ListController::MakeView();
-    AddFilter<SaleListTypeVM>(*Outlets().status, 2);
-    AddFilter<SaleListAssetTypeVM>(*Outlets().type, 4);
-    ShowMediaKinds(*Outlets().type);
+    AddFilter<SaleListTypeVM>(*Widgets().status, 2);
+    AddFilter<SaleListAssetTypeVM>(*Widgets().type, 4);
+    SetMediaTypeIcons(*Widgets().type);
     return view;
 }
 

@@ -12,11 +12,11 @@ StatementListController::StatementListController()
                       .plural = Phrase::CountOfStatements,
                       .events = {AppEvent::StatementListNotRefreshed, AppEvent::StatementListNotUnloaded,
                                  AppEvent::StatementListNotRefreshed, AppEvent::StatementListNotRefreshed,
-                                 AppEvent::StatementListNotRetitled}}) {}
+                                 AppEvent::StatementListNotLocalized}}) {}
 
 QWidget* StatementListController::MakeView() {
     auto* view = ListController::MakeView();
-    AddFilter<StatementListTypeVM>(*Outlets().type, 2);
+    AddFilter<StatementListTypeVM>(*Widgets().type, 2);
     auto* help = new NSButton;
     auto* import = new NSButton;
     AddButtons({help, import});

@@ -62,7 +62,7 @@ QWidget* SyncPaneController::MakeView() {
     ui_->historyGrid->LetTabReachHeader();
     preview_ = new PreviewPane(ViewSectionID::SyncHistory);
     ui_->mainSplitter->insertWidget(0, preview_);
-    ui_->mainSplitter->SetLimits(100, 50);
+    ui_->mainSplitter->SetMinSizes(100, 50);
     ui_->mainSplitter->SetAutosaveName(QStringLiteral("Sync"), 0.62);
     return view;
 }

@@ -14,11 +14,11 @@ TermListController::TermListController()
            .singular = Phrase::CountOfOneKeyword,
            .plural = Phrase::CountOfKeywords,
            .events = {AppEvent::TermListNotLoaded, AppEvent::TermListNotUnloaded, AppEvent::TermListNotRefreshed,
-                      AppEvent::TermListNotRefreshed, AppEvent::TermListNotRetitled}}) {}
+                      AppEvent::TermListNotRefreshed, AppEvent::TermListNotLocalized}}) {}
 
 QWidget* TermListController::MakeView() {
     auto* view = ListController::MakeView();
-    AddFilter<TermListTypeVM>(*Outlets().type, 2);
+    AddFilter<TermListTypeVM>(*Widgets().type, 2);
     return view;
 }
 

@@ -16,62 +16,62 @@ Event<> Thumbnails::Changed;
 
 namespace {
 
-constexpr QSize Largest(300, 300);
-constexpr int KeptKilobytes = 256 * 1024;
-constexpr int ReadersAtOnce = 3;
+constexpr QSize MaxSize(300, 300);
+constexpr int MaxCacheKilobytes = 256 * 1024;
+constexpr int MaxReaders = 3;
 /// Rows that have scrolled by long ago need no picture any more.
-constexpr size_t MostWaiting = 200;
+constexpr size_t MaxWaiting = 200;
 /// How long a missing file is not looked for again.
-constexpr qint64 MissingFor = 1000;
+constexpr qint64 MissingRetryMs = 1000;
 
-QImage Read(const QUuid& owner) {
+QImage ReadThumbnail(const QUuid& owner) {
     QImageReader reader(Img::GetFilePathForImage(ImgSize::Small, owner, ImgType::jpg));
     const QSize size = reader.size();
-    if (size.width() > Largest.width() || size.height() > Largest.height())
-        reader.setScaledSize(size.scaled(Largest, Qt::KeepAspectRatio));
+    if (size.width() > MaxSize.width() || size.height() > MaxSize.height())
+        reader.setScaledSize(size.scaled(MaxSize, Qt::KeepAspectRatio));
     return reader.read().convertToFormat(QImage::Format_RGB32);
 }
 
 struct Picture {
-    QImage whole;
+    QImage original;
     /// As it was last asked for. Scaling while painting would be quicker to write, but drops most of the pixels.
     QPixmap scaled = {};
-    QSize room = {};
+    QSize scaledFor = {};
 };
 
 struct Cache {
-    QCache<QUuid, Picture> pictures{KeptKilobytes};
+    QCache<QUuid, Picture> pictures{MaxCacheKilobytes};
     QHash<QUuid, qint64> missing;
     std::deque<QUuid> waiting;
     QSet<QUuid> reading;
-    Timer tell{[] { Thumbnails::Changed(); }};
+    Timer changedTimer{[] { Thumbnails::Changed(); }};
 
-    static Cache& The() {
+    static Cache& GetInstance() {
         // Never destroyed: no picture may outlive the application object, and none needs to be freed at the end.
         static Cache& cache = *new Cache;
         return cache;
     }
 
     void StartReaders() {
-        while (reading.size() < ReadersAtOnce && !waiting.empty()) {
+        while (reading.size() < MaxReaders && !waiting.empty()) {
             const QUuid owner = waiting.front();
             waiting.pop_front();
             reading.insert(owner);
-            Forget(ReadOne(owner));
+            Forget(ReadAndCacheAsync(owner));
         }
     }
 
-    Task<> ReadOne(QUuid owner) {
-        const QImage image = co_await OnPool([owner] { return Read(owner); });
+    Task<> ReadAndCacheAsync(QUuid owner) {
+        const QImage image = co_await OnPool([owner] { return ReadThumbnail(owner); });
         // Invalidated meanwhile: what was read may be the old file.
         if (reading.remove(owner)) {
             if (image.isNull())
-                missing.insert(owner, Clock::Current().Elapsed());
+                missing.insert(owner, Clock::Current().MonotonicMs());
             else
                 pictures.insert(owner, new Picture{image}, int(image.sizeInBytes() / 1024));
         }
-        if (!tell.IsActive())
-            tell.Start(30);
+        if (!changedTimer.IsActive())
+            changedTimer.Start(30);
         StartReaders();
     }
 };
@@ -79,20 +79,20 @@ struct Cache {
 } // namespace
 
 QPixmap Thumbnails::Get(const QUuid& owner, QSize room) {
-    auto& cache = Cache::The();
+    auto& cache = Cache::GetInstance();
     if (auto* picture = cache.pictures.object(owner)) {
-        if (std::exchange(picture->room, room) != room)
+        if (std::exchange(picture->scaledFor, room) != room)
             picture->scaled =
-                QPixmap::fromImage(picture->whole.scaled(room, Qt::KeepAspectRatio, Qt::SmoothTransformation));
+                QPixmap::fromImage(picture->original.scaled(room, Qt::KeepAspectRatio, Qt::SmoothTransformation));
         return picture->scaled;
     }
     const auto missing = cache.missing.constFind(owner);
-    if (missing != cache.missing.cend() && Clock::Current().Elapsed() - *missing < MissingFor)
+    if (missing != cache.missing.cend() && Clock::Current().MonotonicMs() - *missing < MissingRetryMs)
         return {};
     if (!cache.reading.contains(owner)) {
         std::erase(cache.waiting, owner);
         cache.waiting.push_front(owner);
-        if (cache.waiting.size() > MostWaiting)
+        if (cache.waiting.size() > MaxWaiting)
             cache.waiting.pop_back();
         cache.StartReaders();
     }
@@ -100,17 +100,17 @@ QPixmap Thumbnails::Get(const QUuid& owner, QSize room) {
 }
 
 bool Thumbnails::IsMissing(const QUuid& owner) {
-    const auto& cache = Cache::The();
+    const auto& cache = Cache::GetInstance();
     return cache.missing.contains(owner) && !cache.pictures.contains(owner);
 }
 
 void Thumbnails::Invalidate(const QUuid& owner) {
-    auto& cache = Cache::The();
+    auto& cache = Cache::GetInstance();
     cache.pictures.remove(owner);
     cache.missing.remove(owner);
     cache.reading.remove(owner);
-    if (!cache.tell.IsActive())
-        cache.tell.Start(30);
+    if (!cache.changedTimer.IsActive())
+        cache.changedTimer.Start(30);
 }
 
 } // namespace Velmora

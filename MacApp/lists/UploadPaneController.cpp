@@ -24,7 +24,7 @@ namespace {
 
 // The search field doesn't narrow these lists.
 
-AssetGridVM::FilterCallback AssetFilter(FindAsset::EnumWhat what) {
+AssetGridVM::FilterCallback MakeAssetFilter(FindAsset::EnumWhat what) {
     return [what] {
         FilterData filter;
         filter.AssetPredicate = FindAsset(what);
@@ -42,8 +42,8 @@ FilterData HistoryFilter() {
 
 struct UploadPaneController::ViewModels {
     explicit ViewModels(Ui::UploadPane& outlets) : ui(outlets) {
-        newGrid.KeepInView(ColumnID::AssetStatusStr);
-        queueGrid.KeepInView(ColumnID::AssetStatusStr);
+        newGrid.KeepColumnVisible(ColumnID::AssetStatusStr);
+        queueGrid.KeepColumnVisible(ColumnID::AssetStatusStr);
         ChooseAdvice();
         onUpload = Macros::UploadAssets().StatusChanged.connect([this](bool running) {
             if (running)
@@ -71,8 +71,8 @@ struct UploadPaneController::ViewModels {
     }
 
     Ui::UploadPane& ui;
-    AssetGridVM newGrid{*ui.newGrid, ViewSectionID::UploadNew, AssetFilter(FindAsset::NotYetQueued)};
-    AssetGridVM queueGrid{*ui.queueGrid, ViewSectionID::UploadQueue, AssetFilter(FindAsset::Queue)};
+    AssetGridVM newGrid{*ui.newGrid, ViewSectionID::UploadNew, MakeAssetFilter(FindAsset::NotYetQueued)};
+    AssetGridVM queueGrid{*ui.queueGrid, ViewSectionID::UploadQueue, MakeAssetFilter(FindAsset::Queue)};
     HistoryGridVM historyGrid{*ui.historyGrid, ViewSectionID::UploadHistory, HistoryFilter};
     LabelVM newLabel{*ui.newGridLabel}, queueLabel{*ui.queueGridLabel}, progressText{*ui.uploadProgressText};
     ButtonVM moveToQueue{*ui.moveToQueue}, moveToNew{*ui.moveToNew}, upload{*ui.upload};
@@ -101,9 +101,9 @@ QWidget* UploadPaneController::MakeView() {
         table->LetTabReachHeader();
     ui_->moveToQueue->setIcon(NSImage::Named(QStringLiteral("Next")));
     ui_->moveToNew->setIcon(NSImage::Named(QStringLiteral("Previous")));
-    ui_->splitView->SetLimits(300, 300);
+    ui_->splitView->SetMinSizes(300, 300);
     ui_->splitView->SetAutosaveName(QStringLiteral("UploadLists"), 0.5);
-    ui_->mainSplitter->SetLimits(140, 100);
+    ui_->mainSplitter->SetMinSizes(140, 100);
     ui_->mainSplitter->SetAutosaveName(QStringLiteral("Upload"), 0.6);
     return view;
 }

@@ -1,6 +1,6 @@
 #include "previews/NSVLWebPolicyDelegate.h"
 
-#include "base/LookAt.h"
+#include "base/PathCheck.h"
 #include "previews/Html.h"
 #include "previews/PageLinks.h"
 #include "runtime/AppEvent.h"
@@ -16,7 +16,7 @@ namespace {
 
 Task<> OpenFileInOS(QString path) {
     // The system's opener would fail where nobody hears of it.
-    if (!(co_await LookAt(path)).IsReadable)
+    if (!(co_await CheckPath(path)).IsReadable)
         co_return VL::ReportAppEvent(AppEvent::OpenFileFailed,
                                      std::make_exception_ptr(Exception(path + " cannot be read")));
     Env::Platform().ShowInOS(path);
@@ -27,9 +27,9 @@ Task<> OpenFileInOS(QString path) {
 void NSVLWebPolicyDelegate::DecidePolicyForNavigation(const QString& link, const QString& page) const {
     if (link.startsWith(PageLinks::ActionPrefix))
         ActionClicked(link.sliced(PageLinks::ActionPrefix.size()));
-    else if (const QString address = PageLinks::Web(link); !address.isEmpty())
+    else if (const QString address = PageLinks::ToWebAddress(link); !address.isEmpty())
         Env::Platform().ShowInBrowser(address);
-    else if (const QUrl url(link); url.isLocalFile() && page.contains(Html::Of(R"( href="{}")", link).ToString()))
+    else if (const QUrl url(link); url.isLocalFile() && page.contains(Html::Format(R"( href="{}")", link).ToString()))
         Forget(OpenFileInOS(url.toLocalFile()));
 }
 

@@ -14,8 +14,8 @@ namespace Velmora {
 namespace {
 
 /// The window's font and colors, as the variables of every page.
-QByteArray ThemeSheet(bool isDark) {
-    const Theme::Colors& theme = Theme::Of(isDark);
+QByteArray BuildThemeCSS(bool isDark) {
+    const Theme::Colors& theme = Theme::GetColors(isDark);
     const auto soft = [&](QColor color) {
         color.setAlphaF(isDark ? 0.14f : 0.1f);
         return color;
@@ -40,11 +40,11 @@ QByteArray ThemeSheet(bool isDark) {
         {"accent", theme.Accent},
         {"accent-hover", theme.AccentHover},
         {"on-accent", theme.OnAccent},
-        {"accent-ink", theme.AccentInk},
+        {"accent-ink", theme.AccentText},
         {"success", theme.Success},
         {"warning", theme.Warning},
         {"error", theme.Error},
-        {"accent-soft", soft(theme.AccentInk)},
+        {"accent-soft", soft(theme.AccentText)},
         {"success-soft", soft(theme.Success)},
         {"warning-soft", soft(theme.Warning)},
         {"error-soft", soft(theme.Error)},
@@ -65,7 +65,7 @@ QByteArray ThemeSheet(bool isDark) {
         ::-webkit-scrollbar-thumb:hover { background-color: var(--disabled); })";
 }
 
-QByteArray TypeOf(const QString& file) {
+QByteArray GetMimeType(const QString& file) {
     static const QHash<QString, QByteArray> types{{"css", "text/css"},          {"js", "text/javascript"},
                                                   {"json", "application/json"}, {"svg", "image/svg+xml"},
                                                   {"jpg", "image/jpeg"},        {"png", "image/png"}};
@@ -95,7 +95,7 @@ QUrl PageScheme::Serve(const QString& name, QByteArray content, QByteArray type)
     return QUrl(Name + QStringLiteral("://app") + path);
 }
 
-void PageScheme::Withdraw(const QString& prefix) {
+void PageScheme::StopServing(const QString& prefix) {
     served_.removeIf([&](const auto& entry) { return entry.key().startsWith(prefix); });
 }
 
@@ -103,14 +103,14 @@ void PageScheme::requestStarted(QWebEngineUrlRequestJob* job) {
     const QString path = job->requestUrl().path();
     if (path == "/theme.css")
         // Not that of the window, which may have changed since: the engine keeps the answer for this address.
-        return Reply(job, "text/css", ThemeSheet(job->requestUrl().query() == "dark"));
-    for (const Served& served : std::as_const(served_))
+        return Reply(job, "text/css", BuildThemeCSS(job->requestUrl().query() == "dark"));
+    for (const ServedContent& served : std::as_const(served_))
         if (served.path == path)
             return Reply(job, served.type, served.content);
-    const QString name = PageLinks::FileBehind(path);
+    const QString name = PageLinks::FindServedFile(path);
     auto* file = new QFile(name, job);
     if (!name.isEmpty() && file->open(QIODevice::ReadOnly))
-        job->reply(TypeOf(name), file);
+        job->reply(GetMimeType(name), file);
     else
         job->fail(QWebEngineUrlRequestJob::UrlNotFound);
 }

@@ -18,18 +18,18 @@ public:
     /// Keeps a page or a text for the engine to fetch, in place of the one before under that name. Each gets an
     /// address of its own.
     QUrl Serve(const QString& name, QByteArray content, QByteArray type);
-    void Withdraw(const QString& prefix);
+    void StopServing(const QString& prefix);
 
     void requestStarted(QWebEngineUrlRequestJob* job) override;
 
 private:
-    struct Served {
+    struct ServedContent {
         QString path;
         QByteArray content;
         QByteArray type;
     };
 
-    QHash<QString, Served> served_;
+    QHash<QString, ServedContent> served_;
     qint64 lastNumber_ = 0;
 };
 

@@ -16,7 +16,7 @@ PreviewPane::PreviewPane(ViewSectionID section, QWidget* parent) : QWidget(paren
     page_->setObjectName("previewPage");
     charts_->setObjectName("previewCharts");
 
-    const int modes = int(PreviewModeSelectorVM::SegmentsOf(section).size());
+    const int modes = int(PreviewModeSelectorVM::GetSegments(section).size());
     mode_->SetSegmentCount(modes);
     // Sizes go in steps of ten.
     slider_->setSingleStep(slider_->pageStep());
@@ -62,7 +62,7 @@ void PreviewPane::SetForm(QWidget* form) {
 
 void PreviewPane::Localize() {
     slider_->setAccessibleName(Env::rsc(Phrase::PreviewSize));
-    slider_->setToolTip(ToolTipText(Env::rsc(Phrase::PreviewSize)));
+    slider_->setToolTip(EscapeToolTip(Env::rsc(Phrase::PreviewSize)));
 }
 
 } // namespace Velmora

@@ -13,17 +13,18 @@ namespace Velmora {
 namespace {
 
 /// Whatever a text may smuggle into a page, no script runs but our files, and only pictures come from elsewhere.
-constexpr char Policy[] = R"(<!DOCTYPE html><meta charset="utf-8"><meta name="referrer" content="no-referrer">)"
-                          R"(<meta http-equiv="Content-Security-Policy" content="default-src 'none'; base-uri 'none';)"
-                          R"( form-action 'none'; script-src velmora:; connect-src velmora:;)"
-                          R"( style-src velmora: 'unsafe-inline';)"
-                          R"( img-src velmora: data: https: http://127.0.0.1:* http://localhost:*">)";
+constexpr char ContentSecurityPolicy[] =
+    R"(<!DOCTYPE html><meta charset="utf-8"><meta name="referrer" content="no-referrer">)"
+    R"(<meta http-equiv="Content-Security-Policy" content="default-src 'none'; base-uri 'none';)"
+    R"( form-action 'none'; script-src velmora:; connect-src velmora:;)"
+    R"( style-src velmora: 'unsafe-inline';)"
+    R"( img-src velmora: data: https: http://127.0.0.1:* http://localhost:*">)";
 
 /// A file like any other: a process that takes the place of a dead one doesn't always get the engine's user scripts.
-constexpr char Bridge[] = R"(<script src="/pages/bridge.js"></script>)";
+constexpr char BridgeScript[] = R"(<script src="/pages/bridge.js"></script>)";
 
 /// A longer text is fetched by the page: to pass it within a script would hold the window.
-constexpr qsizetype LongestInScript = 200'000;
+constexpr qsizetype MaxScriptArgumentSize = 200'000;
 
 constexpr QStringView BridgePrefix = u"velmora:";
 
@@ -54,7 +55,7 @@ protected:
         WebView* view = &view_;
         if (message.startsWith(BridgePrefix))
             QMetaObject::invokeMethod(
-                view, [=] { view->Heard(message.sliced(BridgePrefix.size())); }, Qt::QueuedConnection);
+                view, [=] { view->OnBridgeMessage(message.sliced(BridgePrefix.size())); }, Qt::QueuedConnection);
         else if (level == ErrorMessageLevel)
             QMetaObject::invokeMethod(view, [=] { view->Failed(message); }, Qt::QueuedConnection);
     }
@@ -73,35 +74,36 @@ WebView::WebView(const QString& name, QWebEngineProfile& profile, PageScheme& sc
     setAcceptDrops(false);
     page()->setBackgroundColor(Theme::Current().Content);
     onTheme_ = Theme::Changed.connect([this] { ShowTheme(); });
-    connect(this, &QWebEngineView::renderProcessTerminated, this, &WebView::Recover, Qt::QueuedConnection);
+    connect(this, &QWebEngineView::renderProcessTerminated, this, &WebView::OnProcessTerminated, Qt::QueuedConnection);
 }
 
-void WebView::Show(const QString& html) {
-    Forget();
+void WebView::ShowPage(const QString& html) {
+    ClearPage();
     html_ = html;
     wasRecovered_ = false;
-    if (canSwap_ && !HasScripts(html))
-        Send({}, html.toUtf8());
+    if (canReplaceContent_ && !HasScripts(html))
+        CallBridge({}, html.toUtf8());
     else
-        Load();
+        LoadPage();
 }
 
-void WebView::Load() {
-    canSwap_ = false;
+void WebView::LoadPage() {
+    canReplaceContent_ = false;
     const QString html = QString(html_).replace(R"("/theme.css")", '"' + ThemeAddress() + '"');
-    QUrl address = scheme_.Serve(objectName(), QByteArray(Policy) + Bridge + html.toUtf8(), "text/html");
+    QUrl address =
+        scheme_.Serve(objectName(), QByteArray(ContentSecurityPolicy) + BridgeScript + html.toUtf8(), "text/html");
     address.setQuery(QString::number(++pageNumber_));
     load(address);
 }
 
-void WebView::Call(const QString& function, const QByteArray& argument) {
-    std::erase_if(calls_, [&](const auto& call) { return call.first == function; });
-    calls_.emplace_back(function, argument);
-    Send(function, argument);
+void WebView::CallFunction(const QString& function, const QByteArray& argument) {
+    std::erase_if(latestCalls_, [&](const auto& call) { return call.first == function; });
+    latestCalls_.emplace_back(function, argument);
+    CallBridge(function, argument);
 }
 
-void WebView::Send(const QString& function, const QByteArray& argument) {
-    const bool isLong = argument.size() > LongestInScript;
+void WebView::CallBridge(const QString& function, const QByteArray& argument) {
+    const bool isLong = argument.size() > MaxScriptArgumentSize;
     const QString text = isLong ? scheme_.Serve(objectName() + '/' + function, argument, "text/plain").path()
                                 : QString::fromUtf8(argument);
     const QJsonDocument arguments(QJsonArray{pageNumber_, function, text, isLong});
@@ -109,25 +111,25 @@ void WebView::Send(const QString& function, const QByteArray& argument) {
                           + ')');
 }
 
-void WebView::Forget() {
+void WebView::ClearPage() {
     ++pageNumber_;
     html_.clear();
-    calls_.clear();
-    scheme_.Withdraw(objectName() + '/');
+    latestCalls_.clear();
+    scheme_.StopServing(objectName() + '/');
 }
 
-void WebView::Heard(const QString& message) {
+void WebView::OnBridgeMessage(const QString& message) {
     if (message.section(u':', 0, 0).toLongLong() != pageNumber_)
         return;
     const QString kind = message.section(u':', 1, 1);
     const QString text = message.section(u':', 2);
     if (kind == "loaded") {
         // The theme may have changed while the document was on its way.
-        if (!std::exchange(canSwap_, !HasScripts(html_)))
+        if (!std::exchange(canReplaceContent_, !HasScripts(html_)))
             ShowTheme();
         if (wasRecovered_)
-            for (const auto& [function, argument] : calls_)
-                Send(function, argument);
+            for (const auto& [function, argument] : latestCalls_)
+                CallBridge(function, argument);
         // When the window becomes active again, Qt tells screen readers of the engine's own widget.
         if (QWidget* widget = focusProxy())
             widget->setAccessibleName(title());
@@ -139,7 +141,7 @@ void WebView::Heard(const QString& message) {
     } else if (kind == "focused") {
         ReportFocus();
     } else if (kind == "event") {
-        Message(text);
+        MessageReceived(text);
     }
 }
 
@@ -157,11 +159,11 @@ void WebView::ShowTheme() {
     page()->runJavaScript("window.velmora?.showTheme('" + ThemeAddress() + "')");
 }
 
-void WebView::Recover() {
-    canSwap_ = false;
+void WebView::OnProcessTerminated() {
+    canReplaceContent_ = false;
     // Only once: it may be this page that the engine dies of.
     if (!html_.isEmpty() && !std::exchange(wasRecovered_, true))
-        Load();
+        LoadPage();
 }
 
 } // namespace Velmora

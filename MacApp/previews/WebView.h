@@ -25,11 +25,11 @@ public:
     Event<> Painted;
     Event<QString> LinkClicked;
     /// What its script passed to `app.event_`.
-    Event<QString> Message;
+    Event<QString> MessageReceived;
     /// An error of its script, or something that it was not allowed to load.
     Event<QString> Failed;
 
-    void Show(const QString& html);
+    void ShowPage(const QString& html);
 
     /// The menu's Copy and Select All.
     Q_INVOKABLE void copy() { triggerPageAction(QWebEnginePage::Copy); }
@@ -37,32 +37,32 @@ public:
     Q_INVOKABLE void selectAll() { triggerPageAction(QWebEnginePage::SelectAll); }
 
     /// Calls a global function of the page with a text. Calls arrive in their order.
-    void Call(const QString& function, const QByteArray& argument);
+    void CallFunction(const QString& function, const QByteArray& argument);
 
     /// Lets go of the page's data, and hears no more of it.
-    void Forget();
+    void ClearPage();
 
 private:
     class Page;
 
-    void Load();
-    void Heard(const QString& message);
-    void Send(const QString& function, const QByteArray& argument);
+    void LoadPage();
+    void OnBridgeMessage(const QString& message);
+    void CallBridge(const QString& function, const QByteArray& argument);
     /// Tells screen readers which control of the page has the focus. When the view gets the focus, the engine tells
     /// them of the whole page at most.
     void ReportFocus();
     void ShowTheme();
-    void Recover();
+    void OnProcessTerminated();
 
     PageScheme& scheme_;
     QString html_;
     /// Goes to the page and comes back with all that it says.
     qint64 pageNumber_ = 0;
     /// The document that is there has no scripts of its own, so the next such page can take its place inside it.
-    bool canSwap_ = false;
+    bool canReplaceContent_ = false;
     bool wasRecovered_ = false;
     /// The latest argument of each function, for a page that has to be shown again.
-    std::vector<std::pair<QString, QByteArray>> calls_;
+    std::vector<std::pair<QString, QByteArray>> latestCalls_;
     Connection onTheme_;
 };
 

@@ -27,9 +27,9 @@ void WebViewHost::OnLoad() {
     if (isVisible())
         view.setGeometry(rect());
     view.show();
-    Blank();
+    ClearPage();
     connections_.emplace_back(view.Loaded.connect([this] {
-        JoinTabOrder();
+        InsertIntoTabOrder();
         OnLoadCompleted();
     }));
     connections_.emplace_back(view.Painted.connect([this] {
@@ -40,12 +40,13 @@ void WebViewHost::OnLoad() {
     if (kind_ == WebViews::Pages)
         connections_.emplace_back(view.Failed.connect(
             [](const QString& error) { VL::ReportAppEvent(AppEvent::PreviewFailed, nullptr, error); }));
-    connections_.emplace_back(view.Message.connect([this](const QString& message) { OnBrowserScriptEvent(message); }));
+    connections_.emplace_back(
+        view.MessageReceived.connect([this](const QString& message) { OnBrowserScriptEvent(message); }));
     connections_.emplace_back(
         view.LinkClicked.connect([this](const QString& link) { policy_.DecidePolicyForNavigation(link, html_); }));
 }
 
-void WebViewHost::JoinTabOrder() {
+void WebViewHost::InsertIntoTabOrder() {
     QWidget* before = previousInFocusChain();
     while (before != this && (!(before->focusPolicy() & Qt::TabFocus) || isAncestorOf(before)))
         before = before->previousInFocusChain();
@@ -56,15 +57,15 @@ void WebViewHost::JoinTabOrder() {
 void WebViewHost::OnUnload() {
     connections_.clear();
     if (View())
-        WebViews::Instance()->TakeBack(kind_);
+        WebViews::Instance()->ReturnView(kind_);
 }
 
-void WebViewHost::Blank() {
+void WebViewHost::ClearPage() {
     OnLoadStarted();
     html_.clear();
     isPainted_ = false;
     if (WebView* view = View())
-        view->Forget();
+        view->ClearPage();
     cover_->show();
     cover_->raise();
 }
@@ -74,12 +75,12 @@ void WebViewHost::NavigateToString(const QString& html) {
     html_ = html;
     isPainted_ = false;
     if (WebView* view = View())
-        view->Show(html);
+        view->ShowPage(html);
 }
 
 void WebViewHost::SendInvokeScript(const QString& function, const QByteArray& argument) {
     if (WebView* view = View())
-        view->Call(function, argument);
+        view->CallFunction(function, argument);
 }
 
 void WebViewHost::resizeEvent(QResizeEvent*) {

@@ -15,13 +15,13 @@ public:
     ~WebViewHost() override { Unload(); }
 
     /// The latest page, whether or not there is a view to show it.
-    const QString& Page() const { return html_; }
+    const QString& GetPageHTML() const { return html_; }
 
     /// Whether the user sees that page.
     bool IsPainted() const { return isPainted_; }
 
     void NavigateToString(const QString& html) override;
-    void Blank() override;
+    void ClearPage() override;
 
     void SetVisible(bool visible) override { setVisible(visible); }
 
@@ -34,7 +34,7 @@ private:
     /// None while it has borrowed none.
     WebView* View() const;
     /// A borrowed view keeps the place in the order that it had elsewhere, and the engine may make its widget anew.
-    void JoinTabOrder();
+    void InsertIntoTabOrder();
 
     const WebViews::Kind kind_;
     QWidget* cover_;

@@ -35,8 +35,8 @@ void PrepareEngine() {
 
 } // namespace
 
-WebViews::WebViews(QWidget& window) : shelf_(new QWidget(&window)) {
-    shelf_->hide();
+WebViews::WebViews(QWidget& window) : hiddenParent_(new QWidget(&window)) {
+    hiddenParent_->hide();
     PrepareEngine();
     scheme_ = std::make_unique<PageScheme>();
     // Without a name it keeps nothing on the disk.
@@ -44,11 +44,11 @@ WebViews::WebViews(QWidget& window) : shelf_(new QWidget(&window)) {
     profile_->installUrlSchemeHandler(PageScheme::Name, scheme_.get());
     profile_->settings()->setAttribute(QWebEngineSettings::ErrorPageEnabled, false);
     profile_->settings()->setAttribute(QWebEngineSettings::NavigateOnDropEnabled, false);
-    views_ = {new WebView(QStringLiteral("webViewInfo"), *profile_, *scheme_, shelf_),
-              new WebView(QStringLiteral("webViewStats"), *profile_, *scheme_, shelf_)};
+    views_ = {new WebView(QStringLiteral("webViewInfo"), *profile_, *scheme_, hiddenParent_),
+              new WebView(QStringLiteral("webViewStats"), *profile_, *scheme_, hiddenParent_)};
     // Their processes start while the catalogue is loaded.
     for (WebView* view : views_)
-        view->Show(Preview::WrapInHtmlBody({}, {}, ViewSectionID::Batches, PreviewSizeID::InfoSingle));
+        view->ShowPage(Preview::WrapInHtmlBody({}, {}, ViewSectionID::Batches, PreviewSizeID::InfoSingle));
     instance = this;
 }
 
@@ -57,16 +57,16 @@ WebViews::~WebViews() {
     // Before their profile.
     for (WebView* view : views_)
         delete view;
-    delete shelf_;
+    delete hiddenParent_;
 }
 
 WebViews* WebViews::Instance() {
     return instance;
 }
 
-void WebViews::TakeBack(Kind kind) {
-    views_[kind]->Forget();
-    views_[kind]->setParent(shelf_);
+void WebViews::ReturnView(Kind kind) {
+    views_[kind]->ClearPage();
+    views_[kind]->setParent(hiddenParent_);
 }
 
 } // namespace Velmora

@@ -27,10 +27,10 @@ public:
     WebView& View(Kind kind) const { return *views_[kind]; }
 
     /// Puts a view back to where it waits, out of sight.
-    void TakeBack(Kind kind);
+    void ReturnView(Kind kind);
 
 private:
-    QWidget* shelf_;
+    QWidget* hiddenParent_;
     std::unique_ptr<PageScheme> scheme_;
     std::unique_ptr<QWebEngineProfile> profile_;
     std::array<WebView*, 2> views_ = {};

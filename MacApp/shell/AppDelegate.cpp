@@ -43,12 +43,12 @@ namespace Velmora {
 namespace {
 
 /// Time for the report of a failed start or end to get out.
-constexpr int LastWordsMs = 5000;
+constexpr int ReportTimeMs = 5000;
 
 AppDelegate* instance = nullptr;
 
 /// Cancels the menus and dialogs that are open, and waits until those who opened them have gone on.
-Task<> LeaveDialogs() {
+Task<> CancelDialogsAsync() {
     while (true) {
         // The first turn may still belong to the event loop of what was just closed.
         co_await Yield();
@@ -62,12 +62,12 @@ Task<> LeaveDialogs() {
 }
 
 /// Stores what open windows would store only later.
-void TakeOpenEdits() {
-    PreferencesController::SaveOpen();
-    Dbs::UndoHandler().EditsDue();
-    Dbs::UndoHandler().Finish();
+void CommitOpenEdits() {
+    PreferencesController::SaveOpenWindow();
+    Dbs::UndoHandler().CommitRequested();
+    Dbs::UndoHandler().FinishRunningEdit();
     if (auto* window = MainWindowController::Instance())
-        window->RememberPlace();
+        window->StoreWindowGeometry();
 }
 
 } // namespace
@@ -95,12 +95,12 @@ AppDelegate::~AppDelegate() {
 
 bool AppDelegate::WillFinishLaunching() {
     QDir().mkpath(Env::DataPath());
-    lock_.setFileName(Env::DataPath() + "/velmora.lock");
+    lockFile_.setFileName(Env::DataPath() + "/velmora.lock");
     // The system's lock needs no room on the disk, and goes with the process. What the file holds says nothing: it may
     // have come from another machine, with a copy of the data.
     // For a lock the right to read is enough. Copied data may belong to somebody else.
-    const bool isOpen = lock_.open(QFile::ReadWrite) || lock_.open(QFile::ReadOnly);
-    if (!isOpen || ::flock(lock_.handle(), LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK)
+    const bool isOpen = lockFile_.open(QFile::ReadWrite) || lockFile_.open(QFile::ReadOnly);
+    if (!isOpen || ::flock(lockFile_.handle(), LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK)
         return true;
     // The other one's settings say how the user wants to be told.
     auto& options = Dbs::Options();
@@ -112,15 +112,15 @@ bool AppDelegate::WillFinishLaunching() {
 }
 
 void AppDelegate::DidFinishLaunching() {
-    signals_.emplace(Terminate);
+    terminationSignals_.emplace(Terminate);
     qApp->installEventFilter(this);
-    connect(qApp, &QGuiApplication::commitDataRequest, this, [this] { Guarded([this] { SaveForDesktop(); }); });
+    connect(qApp, &QGuiApplication::commitDataRequest, this, [this] { RunGuarded([this] { SaveForDesktop(); }); });
     Forget(DidFinishLaunchingAsync());
 }
 
 bool AppDelegate::eventFilter(QObject* watched, QEvent* event) {
     // Whoever has just asked for a dialog is leaving, and the desktop would wait until it is answered.
-    if (auto* dialog = qobject_cast<QDialog*>(watched); dialog && desktopWaits_ && event->type() == QEvent::Show)
+    if (auto* dialog = qobject_cast<QDialog*>(watched); dialog && isSavingForDesktop_ && event->type() == QEvent::Show)
         QMetaObject::invokeMethod(dialog, &QDialog::reject, Qt::QueuedConnection);
     const bool ends = (event->type() == QEvent::Quit && watched == qApp)
                       || (event->type() == QEvent::Close && window_ && watched == &window_->Window());
@@ -137,34 +137,34 @@ Task<> AppDelegate::DidFinishLaunchingAsync() {
     try {
         co_await InitRuntime();
         event = AppEvent::LaunchFailed;
-        if (!terminating_)
+        if (!isTerminating_)
             co_await Launch();
     } catch (...) {
         failure = std::current_exception();
     }
     if (failure)
-        co_await GiveUp(event, failure);
+        co_await ExplainFailureAndQuitAsync(event, failure);
 }
 
 Task<> AppDelegate::InitRuntime() {
-    onDamage_ = VL::Reported.connect([this](AppEvent event, auto&&...) {
+    onEventReported_ = VL::Reported.connect([this](AppEvent event, auto&&...) {
         // The account chooser reads the files of other accounts too, and the settings hold nothing of the catalogue.
         if (!QApplication::activeModalWidget() && Dbs::Options().FileLoaded())
-            dataDamaged_ |= event == AppEvent::FileUnreadable || event == AppEvent::FileOfOtherFormat
-                            || event == AppEvent::RecordDamaged;
+            isDataDamaged_ |= event == AppEvent::FileUnreadable || event == AppEvent::WrongFileFormat
+                              || event == AppEvent::RecordDamaged;
     });
     co_await Env::Start();
-    qtTexts_.emplace();
+    qtTranslation_.emplace();
     Theme::SetDark(Dbs::Options().Is(MiscFlag::DarkTheme));
 
-    OnGuardedFailure([this](const std::exception_ptr& failure) { OnUnhandledException(failure); });
+    SetGuardedFailureHandler([this](const std::exception_ptr& failure) { OnUnhandledException(failure); });
 }
 
 void AppDelegate::OpenWindow() {
     window_ = std::make_unique<MainWindowController>();
     window_->MakeWebViews();
-    Attach(MenuCommand::About, UIEvent::About, [] { Env::Platform().DoAbout(); });
-    Attach(MenuCommand::Preferences, UIEvent::Preferences, [] { Env::Platform().DoPreferences({}); });
+    SetMenuAction(MenuCommand::About, UIEvent::About, [] { Env::Platform().DoAbout(); });
+    SetMenuAction(MenuCommand::Preferences, UIEvent::Preferences, [] { Env::Platform().DoPreferences({}); });
     window_->ShowWindow();
 }
 
@@ -178,16 +178,16 @@ Task<> AppDelegate::Launch() {
         throw;
     }
     co_await std::move(loading);
-    if (terminating_)
+    if (isTerminating_)
         co_return;
     Macros::AggregateAssetSales().Aggregate();
     Env::Platform().InvokeOnMainThread([this] { window_->Activate(); });
     Env::StartHousekeeping();
-    onDamage_.disconnect();
+    onEventReported_.disconnect();
     Forget(Macro_DownloadSoftUpdate::FetchLatestVersionsAsync());
-    TellOfDamage();
+    AlertAboutLoadProblems();
     Env::Platform().InvokeOnMainThread([this] { window_->EvaluateStartupResult(); });
-    if (terminating_)
+    if (isTerminating_)
         co_return;
     Macros::AutoLogin().Request();
 
@@ -197,20 +197,20 @@ Task<> AppDelegate::Launch() {
     AttachMenuCommands();
 }
 
-void AppDelegate::TellOfDamage() const {
+void AppDelegate::AlertAboutLoadProblems() const {
     const QStringList& lost = Dbs::Sales().IncompleteStatements();
     QStringList message;
-    if (dataDamaged_ || !lost.isEmpty())
+    if (isDataDamaged_ || !lost.isEmpty())
         message << Env::rsc(Phrase::CatalogPartlyDamaged);
     if (!lost.isEmpty())
         message << Env::rsc(Phrase::ImportStatements) % Literals::LabelSeparator % lost.join(QStringLiteral(", "));
-    if (const int unqueued = Dbs::Assets().LeftQueueForRelease(); unqueued > 0)
-        message << Env::rsc(Phrase::OutOfQueueForRelease, unqueued);
+    if (const int unqueued = Dbs::Assets().UnqueuedForMissingReleaseCount(); unqueued > 0)
+        message << Env::rsc(Phrase::UnqueuedForMissingRelease, unqueued);
     if (!message.isEmpty())
         Env::Platform().ShowAlertDialog(message.join(QStringLiteral("\n\n")), AlertStyle::Warning);
 }
 
-void AppDelegate::Attach(MenuCommand command, UIEvent event, std::function<void()> action) {
+void AppDelegate::SetMenuAction(MenuCommand command, UIEvent event, std::function<void()> action) {
     window_->Menu().Item(command).SetAction([event, action = std::move(action)] {
         Dbs::Admin().CountUse(event);
         action();
@@ -218,38 +218,38 @@ void AppDelegate::Attach(MenuCommand command, UIEvent event, std::function<void(
 }
 
 void AppDelegate::AttachMenuCommands() {
-    Attach(MenuCommand::CreateBatch, UIEvent::MenuCreateBatch, [] { Env::Platform().DoBatch(); });
-    Attach(MenuCommand::AddFiles, UIEvent::MenuAddFiles, [] { Env::Platform().DoAddAssets(); });
-    Attach(MenuCommand::Export, UIEvent::MenuExport, [] { Env::Platform().DoExport({}); });
-    Attach(MenuCommand::Undo, UIEvent::MenuUndo, [] { Dbs::UndoHandler().Undo(); });
-    Attach(MenuCommand::Redo, UIEvent::MenuRedo, [] { Dbs::UndoHandler().Redo(); });
-    window_->Menu().FollowEdits();
-    Attach(MenuCommand::Backup, UIEvent::MenuBackupInfo,
-           [] { Env::Platform().ShowAlertDialog(Env::BackupInfo(), AlertStyle::Information); });
-    Attach(MenuCommand::GoToKRT, UIEvent::MenuPortalSite,
-           [] { Env::Platform().ShowInBrowser(Dbs::Options().Map(Service::KRTSITE)); });
-    Attach(MenuCommand::GettingStarted, UIEvent::MenuGettingStarted,
-           [] { Env::Platform().ShowInBrowser(Deployment::Current().pages.GettingStarted); });
-    Attach(MenuCommand::CheckSoftUpdate, UIEvent::MenuCheckForUpdate,
-           [] { Env::Platform().ShowInBrowser(Deployment::Current().pages.Download); });
-    Attach(MenuCommand::Find, UIEvent::MenuFind, [this] { window_->FocusSearchField(); });
+    SetMenuAction(MenuCommand::CreateBatch, UIEvent::MenuCreateBatch, [] { Env::Platform().DoBatch(); });
+    SetMenuAction(MenuCommand::AddFiles, UIEvent::MenuAddFiles, [] { Env::Platform().DoAddAssets(); });
+    SetMenuAction(MenuCommand::Export, UIEvent::MenuExport, [] { Env::Platform().DoExport({}); });
+    SetMenuAction(MenuCommand::Undo, UIEvent::MenuUndo, [] { Dbs::UndoHandler().Undo(); });
+    SetMenuAction(MenuCommand::Redo, UIEvent::MenuRedo, [] { Dbs::UndoHandler().Redo(); });
+    window_->Menu().StartUpdatingUndoItems();
+    SetMenuAction(MenuCommand::Backup, UIEvent::MenuBackupInfo,
+                  [] { Env::Platform().ShowAlertDialog(Env::BackupInfo(), AlertStyle::Information); });
+    SetMenuAction(MenuCommand::GoToKRT, UIEvent::MenuPortalSite,
+                  [] { Env::Platform().ShowInBrowser(Dbs::Options().GetServiceAddress(Service::KRTSITE)); });
+    SetMenuAction(MenuCommand::GettingStarted, UIEvent::MenuGettingStarted,
+                  [] { Env::Platform().ShowInBrowser(Deployment::Current().pages.GettingStarted); });
+    SetMenuAction(MenuCommand::CheckSoftUpdate, UIEvent::MenuCheckForUpdate,
+                  [] { Env::Platform().ShowInBrowser(Deployment::Current().pages.Download); });
+    SetMenuAction(MenuCommand::Find, UIEvent::MenuFind, [this] { window_->FocusSearchField(); });
 }
 
 void AppDelegate::OnUnhandledException(const std::exception_ptr& failure) {
     if (std::exchange(unhandledExceptionShown_, true))
         return;
     VL::ReportAppEvent(AppEvent::UnhandledException, failure);
-    Env::Platform().ShowAlertDialog(ReasonOf(failure), AlertStyle::Critical, Env::rsc(Phrase::Quit));
+    Env::Platform().ShowAlertDialog(GetUserReason(failure), AlertStyle::Critical, Env::rsc(Phrase::Quit));
     Terminate();
 }
 
-Task<> AppDelegate::GiveUp(AppEvent event, std::exception_ptr failure) {
+Task<> AppDelegate::ExplainFailureAndQuitAsync(AppEvent event, std::exception_ptr failure) {
     VL::ReportAppEvent(event, failure);
     const QString account = Env::Current().AccountDirName;
     QStringList others = Env::ListAccountDirNames();
     others.removeOne(account);
-    const bool offersOthers = FailureAs<AccountUnreadable>(failure) && !others.isEmpty();
-    Env::Platform().ShowAlertDialog(ReasonOf(failure), AlertStyle::Critical,
+    const bool offersOthers = CastFailure<AccountUnreadable>(failure) && !others.isEmpty();
+    Env::Platform().ShowAlertDialog(GetUserReason(failure), AlertStyle::Critical,
                                     Env::rsc(offersOthers ? Phrase::Accounts : Phrase::Quit));
     if (window_)
         window_->Window().hide();
@@ -263,22 +263,22 @@ Task<> AppDelegate::GiveUp(AppEvent event, std::exception_ptr failure) {
             activate(account);
     }
     if (!Env::Current().RestartRequested)
-        co_await Delay(LastWordsMs);
+        co_await Delay(ReportTimeMs);
     Terminate();
 }
 
 void AppDelegate::SaveForDesktop() {
     if (!Env::Current().Initialized)
         return;
-    TakeOpenEdits();
-    const QScopedValueRollback waits(desktopWaits_, true);
+    CommitOpenEdits();
+    const QScopedValueRollback waits(isSavingForDesktop_, true);
     const auto saving = Dbs::PersistIfDirtyAsync(true);
     while (!saving.isReady())
         QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents | QEventLoop::WaitForMoreEvents);
 }
 
-bool AppDelegate::DesktopWaits() {
-    return instance && instance->desktopWaits_;
+bool AppDelegate::IsSavingForDesktop() {
+    return instance && instance->isSavingForDesktop_;
 }
 
 void AppDelegate::Terminate() {
@@ -291,16 +291,16 @@ void AppDelegate::GoToUISection(UISection section, const QUuid& item) {
 }
 
 Task<> AppDelegate::WillTerminate() {
-    if (std::exchange(terminating_, true))
+    if (std::exchange(isTerminating_, true))
         co_return;
     std::exception_ptr failure;
     try {
-        co_await LeaveDialogs();
-        TakeOpenEdits();
+        co_await CancelDialogsAsync();
+        CommitOpenEdits();
         for (auto* window : QApplication::topLevelWidgets())
             window->hide();
         co_await Env::HandleApplicationClosing();
-        lock_.close();
+        lockFile_.close();
         const QString program = QApplication::applicationFilePath();
         if (Env::Current().RestartRequested && !QProcess::startDetached(program, {}))
             throw Exception("The program could not be started again: " + program);
@@ -312,7 +312,7 @@ Task<> AppDelegate::WillTerminate() {
                            QStringLiteral("Restart: %1, command line: %2")
                                .arg(int(Env::Current().RestartRequested))
                                .arg(QApplication::arguments().join(' ')));
-        co_await Delay(LastWordsMs);
+        co_await Delay(ReportTimeMs);
     }
     QApplication::exit();
 }

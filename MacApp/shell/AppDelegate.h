@@ -3,9 +3,9 @@
 #include "base/Event.h"
 #include "base/Task.h"
 #include "runtime/UISection.h"
-#include "shell/EndSignals.h"
-#include "shell/QtTexts.h"
-#include "shell/WindowKeys.h"
+#include "shell/QtTranslation.h"
+#include "shell/TerminationSignals.h"
+#include "shell/WindowShortcuts.h"
 
 #include <QFile>
 #include <QObject>
@@ -36,7 +36,7 @@ public:
     static void Terminate();
 
     /// Whether the desktop waits until all is saved. A dialog that came up now would hold up its logout.
-    static bool DesktopWaits();
+    static bool IsSavingForDesktop();
 
     /// In the main window, if it is there yet.
     static void GoToUISection(UISection section, const QUuid& item);
@@ -49,8 +49,8 @@ private:
     Task<> InitRuntime();
     void OpenWindow();
     Task<> Launch();
-    void TellOfDamage() const;
-    void Attach(MenuCommand command, UIEvent event, std::function<void()> action);
+    void AlertAboutLoadProblems() const;
+    void SetMenuAction(MenuCommand command, UIEvent event, std::function<void()> action);
     void AttachMenuCommands();
     void OnUnhandledException(const std::exception_ptr& failure);
 
@@ -58,19 +58,19 @@ private:
     void SaveForDesktop();
 
     /// Tells the user why the program cannot run, and ends it.
-    Task<> GiveUp(AppEvent event, std::exception_ptr failure);
+    Task<> ExplainFailureAndQuitAsync(AppEvent event, std::exception_ptr failure);
     Task<> WillTerminate();
 
-    QFile lock_;
-    std::optional<EndSignals> signals_;
-    std::optional<QtTexts> qtTexts_;
-    WindowKeys keys_;
+    QFile lockFile_;
+    std::optional<TerminationSignals> terminationSignals_;
+    std::optional<QtTranslation> qtTranslation_;
+    WindowShortcuts shortcuts_;
     std::unique_ptr<MainWindowController> window_;
-    Connection onDamage_;
-    bool dataDamaged_ = false;
+    Connection onEventReported_;
+    bool isDataDamaged_ = false;
     bool unhandledExceptionShown_ = false;
-    bool terminating_ = false;
-    bool desktopWaits_ = false;
+    bool isTerminating_ = false;
+    bool isSavingForDesktop_ = false;
 };
 
 } // namespace Velmora

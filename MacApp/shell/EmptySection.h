@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/Event.h"
-#include "previews/FirstStep.h"
+#include "previews/SetupStep.h"
 #include "runtime/UISection.h"
 
 #include <vector>
@@ -20,12 +20,12 @@ public:
     void Update();
 
 private:
-    EmptyState& state_;
+    EmptyState& emptyState_;
     const UISection section_;
-    FirstStep step_ = {};
+    SetupStep setupStep_ = {};
     /// It stays the same for all steps: the sign-in changes the step while the click on the button is still running.
     NSButton* button_;
-    std::vector<Connection> listeners_;
+    std::vector<Connection> connections_;
 };
 
 } // namespace Velmora

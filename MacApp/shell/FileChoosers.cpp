@@ -1,9 +1,9 @@
 #include "shell/FileChoosers.h"
 
-#include "appkit/FileChooserFit.h"
-#include "base/LookAt.h"
+#include "appkit/FileChooserAdjuster.h"
+#include "base/PathCheck.h"
 #include "base/Pool.h"
-#include "catalogue/AwaitedUser.h"
+#include "catalogue/PendingUserDecision.h"
 #include "media/FileKind.h"
 #include "operations/DroppedAssets.h"
 #include "operations/Macro_AddAssets.h"
@@ -16,7 +16,7 @@
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"
 #include "runtime/Phrase.h"
-#include "runtime/Reporting.h"
+#include "runtime/RunAndReportAs.h"
 #include "settings/Admin.h"
 #include "shell/MainWindowController.h"
 
@@ -34,49 +34,50 @@ namespace Velmora {
 
 namespace {
 
-struct Panel {
+struct ChooserOptions {
     Phrase title;
     /// Of the button that takes the choice.
-    Phrase prompt;
+    Phrase buttonTitle;
     QString folder;
     /// What the files are together.
-    QString name;
+    QString filterName;
     std::vector<FileKind> kinds;
     QFileDialog::FileMode mode = QFileDialog::ExistingFiles;
 };
 
 /// A chooser that opens on a drive that doesn't answer would not answer either.
-bool CanOpenIn(const QString& folder) {
+bool IsFolderReachable(const QString& folder) {
     constexpr qint64 LongestWaitMs = 300;
-    auto look = LookAt(folder, LongestWaitMs);
+    auto look = CheckPath(folder, LongestWaitMs);
     // The window goes on. Only what the user does next waits, as it is meant for the chooser.
     while (!look.isReady())
         QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents | QEventLoop::WaitForMoreEvents);
     return QCoro::waitFor(std::move(look)).IsFolder;
 }
 
-QString StartingFolder(const QString& last, QStandardPaths::StandardLocation usual = QStandardPaths::PicturesLocation) {
+QString GetStartingFolder(const QString& last,
+                          QStandardPaths::StandardLocation usual = QStandardPaths::PicturesLocation) {
     for (const QString& folder : {last, QStandardPaths::writableLocation(usual)})
-        if (CanOpenIn(folder))
+        if (IsFolderReachable(folder))
             return folder;
     return QDir::homePath();
 }
 
 /// Tells a file's type and icon by its name. Qt's own would look into each listed file, and hold the window for it.
-class FileIcons final : public QFileIconProvider {
+class FileNameIconProvider final : public QFileIconProvider {
 public:
     QIcon icon(const QFileInfo& file) const override {
         if (file.isDir())
             return QFileIconProvider::icon(Folder);
-        return QIcon::fromTheme(TypeOf(file).iconName(), QFileIconProvider::icon(File));
+        return QIcon::fromTheme(GetMimeType(file).iconName(), QFileIconProvider::icon(File));
     }
 
     QString type(const QFileInfo& file) const override {
-        return file.isDir() ? QFileIconProvider::type(file) : TypeOf(file).comment();
+        return file.isDir() ? QFileIconProvider::type(file) : GetMimeType(file).comment();
     }
 
 private:
-    static QMimeType TypeOf(const QFileInfo& file) {
+    static QMimeType GetMimeType(const QFileInfo& file) {
         return QMimeDatabase().mimeTypeForFile(file.fileName(), QMimeDatabase::MatchExtension);
     }
 };
@@ -84,9 +85,9 @@ private:
 /// Qt's chooser looks at each selected file again with every change of the selection, and twice more as it takes them.
 /// For a drive that thinks the window would have to wait. This one takes them as its list knows them, and looks only on
 /// its way into a folder, and at names that are typed.
-class ListedFiles final : public QFileDialog {
+class NonBlockingFileDialog final : public QFileDialog {
 public:
-    ListedFiles(QWidget* parent, const QString& title, const QString& folder, const QString& filter)
+    NonBlockingFileDialog(QWidget* parent, const QString& title, const QString& folder, const QString& filter)
         : QFileDialog(parent, title, folder, filter) {
         const auto* name = findChild<QLineEdit*>();
         const auto* list = findChild<QListView*>(QStringLiteral("listView"));
@@ -127,7 +128,7 @@ public:
 
 /// At its end the list of a chooser waits for its own thread, and that one may be looking at something on a drive that
 /// doesn't answer. So the list ends apart from the windows, where it may wait for good.
-struct EndApart {
+struct FileDialogDeleter {
     void operator()(QFileDialog* dialog) const {
         // A desktop's own chooser has none.
         auto* files = dialog->findChild<QFileSystemModel*>();
@@ -140,49 +141,49 @@ struct EndApart {
             return;
         files->moveToThread(nullptr);
         // It may just have set a timer without delay, which only this thread can end.
-        QTimer::singleShot(1, [files] { Pool::StartLook([files] { delete files; }); });
+        QTimer::singleShot(1, [files] { Pool::StartPathCheck([files] { delete files; }); });
     }
 };
 
-using Chooser = std::unique_ptr<QFileDialog, EndApart>;
+using Chooser = std::unique_ptr<QFileDialog, FileDialogDeleter>;
 
 Chooser MakeChooser(Phrase title, const QString& folder, const QString& filter) {
-    return Chooser(new ListedFiles(MainWindowController::ForDialogs(), Env::rsc(title), folder, filter));
+    return Chooser(new NonBlockingFileDialog(MainWindowController::GetDialogParent(), Env::rsc(title), folder, filter));
 }
 
 /// Each kind of chooser has its own button, and its own size and place on the screen.
-QStringList Run(QFileDialog& dialog, Phrase prompt) {
+QStringList RunChooser(QFileDialog& dialog, Phrase prompt) {
     // A thread of the chooser uses them until its end.
-    static FileIcons icons;
+    static FileNameIconProvider icons;
     dialog.setIconProvider(&icons);
     dialog.setOption(QFileDialog::HideNameFilterDetails);
     dialog.setLabelText(QFileDialog::Accept, Env::rsc(prompt));
-    dialog.setProperty(FileChooserFit::AutosaveName, QStringLiteral("Chooser%1").arg(int(prompt)));
+    dialog.setProperty(FileChooserAdjuster::AutosaveName, QStringLiteral("Chooser%1").arg(int(prompt)));
     return dialog.exec() == QDialog::Accepted ? dialog.selectedFiles() : QStringList();
 }
 
-QStringList Choose(const Panel& panel) {
+QStringList ChooseFiles(const ChooserOptions& panel) {
     QStringList patterns;
     for (const FileKind kind : panel.kinds)
-        for (const QString& extension : ExtensionsOf(kind))
+        for (const QString& extension : GetExtensions(kind))
             // Cameras write them in capitals, and not every desktop's chooser sees through that.
             patterns << '*' + extension << '*' + extension.toUpper();
     const auto dialog =
-        MakeChooser(panel.title, StartingFolder(panel.folder), panel.name + " (" + patterns.join(' ') + ')');
+        MakeChooser(panel.title, GetStartingFolder(panel.folder), panel.filterName + " (" + patterns.join(' ') + ')');
     dialog->setFileMode(panel.mode);
-    return Run(*dialog, panel.prompt);
+    return RunChooser(*dialog, panel.buttonTitle);
 }
 
 /// The ends that a name can have for an export of this format.
-QStringList SuffixesOf(ExportFormat format) {
+QStringList GetSuffixes(ExportFormat format) {
     return format == ExportFormat::Comma ? QStringList{"csv", "txt"} : QStringList{"tsv", "tab", "txt"};
 }
 
-QString FolderOf(const QStringList& paths) {
+QString GetFolder(const QStringList& paths) {
     return QFileInfo(paths.first()).absolutePath();
 }
 
-std::vector<FileKind> KindsFor(MediaType type) {
+std::vector<FileKind> GetFileKinds(MediaType type) {
     switch (type) {
     case MediaType::Illustration:
         return {FileKind::Vector, FileKind::Photo};
@@ -193,7 +194,7 @@ std::vector<FileKind> KindsFor(MediaType type) {
     }
 }
 
-void Warn(Phrase phrase) {
+void ShowWarning(Phrase phrase) {
     Env::Platform().ShowAlertDialog(Env::rsc(phrase), AlertStyle::Warning);
 }
 
@@ -203,83 +204,83 @@ void FileChoosers::AddAssets(std::shared_ptr<Batch> batch) {
     if (!batch)
         batch = Dbs::Admin().ActiveBatch();
     if (!batch)
-        return Warn(Phrase::NoActiveBatch);
+        return ShowWarning(Phrase::NoActiveBatch);
     const AssetType type = Asset::TypeForBatchType(batch->Type());
-    auto kinds = KindsFor(batch->BatchMediaType());
+    auto kinds = GetFileKinds(batch->BatchMediaType());
     kinds.push_back(FileKind::MetadataCsv);
-    const QStringList paths = Choose(
+    const QStringList paths = ChooseFiles(
         {Phrase::ChooseFilesToAdd, Phrase::AddFiles, Dbs::Admin().GetLastPathAsset(type), batch->TypeStr(), kinds});
     if (paths.isEmpty())
         return;
-    Dbs::Admin().SetLastPathAsset(type, FolderOf(paths));
+    Dbs::Admin().SetLastPathAsset(type, GetFolder(paths));
     // The list shows only files that the batch accepts, but the user can type the name of any file.
     if (TestAndReportFileKinds(*batch, paths))
-        Forget(Reporting(AppEvent::AddAssetsFailed, Macros::AddAssets().ImportAsync(batch, paths)));
+        Forget(RunAndReportAs(AppEvent::AddAssetsFailed, Macros::AddAssets().ImportAsync(batch, paths)));
 }
 
 void FileChoosers::AddReleases(ReleaseType type, std::vector<std::shared_ptr<Asset>> assets) {
     // An upload that is under way would submit the assets before the user could try again.
     if (assets.empty() && Macros::AddReleases().Running())
-        return Warn(Phrase::ReleasesStillImporting);
+        return ShowWarning(Phrase::ReleasesStillImporting);
     // Nor does it begin with them, or go on to their submission, while the user chooses.
-    const AwaitedUser mark(assets);
-    const QStringList paths = Choose({Phrase::ChooseReleaseDocuments,
-                                      Phrase::AddReleases,
-                                      Dbs::Admin().Data().LastPathReleases,
-                                      Env::rsc(Phrase::ReleasesSection),
-                                      {FileKind::Photo, FileKind::Tiff, FileKind::Pdf}});
+    const PendingUserDecision mark(assets);
+    const QStringList paths = ChooseFiles({Phrase::ChooseReleaseDocuments,
+                                           Phrase::AddReleases,
+                                           Dbs::Admin().Data().LastPathReleases,
+                                           Env::rsc(Phrase::ReleasesSection),
+                                           {FileKind::Photo, FileKind::Tiff, FileKind::Pdf}});
     if (paths.isEmpty())
         return;
-    Dbs::Admin().Change([&](AdminFields& f) { f.LastPathReleases = FolderOf(paths); });
-    Forget(Reporting(AppEvent::AddReleasesFailed, Macros::AddReleases().ImportAsync(paths, type, assets)));
+    Dbs::Admin().Change([&](AdminFields& f) { f.LastPathReleases = GetFolder(paths); });
+    Forget(RunAndReportAs(AppEvent::AddReleasesFailed, Macros::AddReleases().ImportAsync(paths, type, assets)));
 }
 
 void FileChoosers::ReImport(const std::shared_ptr<Asset>& asset) {
     // An upload goes on only when the user has decided.
-    const AwaitedUser mark(asset->ID());
+    const PendingUserDecision mark(asset->ID());
     const AssetType type = asset->Type();
     const MediaType media = asset->AssetMediaType();
     const Phrase title = media == MediaType::Illustration ? Phrase::ChooseNewIllustrationFile
                          : media == MediaType::Video      ? Phrase::ChooseNewVideoFile
                                                           : Phrase::ChooseNewPhotoFile;
-    const QStringList paths = Choose({title, Phrase::ReplaceFile, Dbs::Admin().GetLastPathAsset(type),
-                                      Asset::TypeAsStr(type), KindsFor(media), QFileDialog::ExistingFile});
+    const QStringList paths = ChooseFiles({title, Phrase::ReplaceFile, Dbs::Admin().GetLastPathAsset(type),
+                                           Asset::TypeAsStr(type), GetFileKinds(media), QFileDialog::ExistingFile});
     if (paths.isEmpty())
         return;
-    Dbs::Admin().SetLastPathAsset(type, FolderOf(paths));
+    Dbs::Admin().SetLastPathAsset(type, GetFolder(paths));
     Macros::ReImportAsset().Request(asset->ID(), paths.first());
 }
 
 void FileChoosers::AddStatements() {
-    const QStringList paths = Choose({Phrase::ChooseRoyaltyStatementFiles,
-                                      Phrase::Import,
-                                      Dbs::Admin().Data().LastPathStatements,
-                                      Env::rsc(Phrase::Statements),
-                                      {FileKind::Statement}});
+    const QStringList paths = ChooseFiles({Phrase::ChooseRoyaltyStatementFiles,
+                                           Phrase::Import,
+                                           Dbs::Admin().Data().LastPathStatements,
+                                           Env::rsc(Phrase::Statements),
+                                           {FileKind::Statement}});
     if (paths.isEmpty())
         return;
-    Dbs::Admin().Change([&](AdminFields& f) { f.LastPathStatements = FolderOf(paths); });
-    Forget(Reporting(AppEvent::AddStatementsFailed, Macros::AddStatements().ImportAsync(paths)));
+    Dbs::Admin().Change([&](AdminFields& f) { f.LastPathStatements = GetFolder(paths); });
+    Forget(RunAndReportAs(AppEvent::AddStatementsFailed, Macros::AddStatements().ImportAsync(paths)));
 }
 
-QString FileChoosers::ExportFilePath(ExportFormat format, const QString& suggestedName) {
-    const QString suffix = Enum<ExportFormat>::NameOf(format).toString();
+QString FileChoosers::ChooseExportFilePath(ExportFormat format, const QString& suggestedName) {
+    const QString suffix = Enum<ExportFormat>::GetName(format).toString();
     // The chooser gives any name the suffix that its filter begins with.
     const auto dialog = MakeChooser(
-        Phrase::SaveExportAs, StartingFolder(Dbs::Admin().Data().LastPathExport, QStandardPaths::DocumentsLocation),
+        Phrase::SaveExportAs, GetStartingFolder(Dbs::Admin().Data().LastPathExport, QStandardPaths::DocumentsLocation),
         suffix.toUpper() + " (*." + suffix + ')');
     dialog->setAcceptMode(QFileDialog::AcceptSave);
     // The export asks, since it alone knows all the files that it will write.
     dialog->setOption(QFileDialog::DontConfirmOverwrite);
     dialog->setDefaultSuffix(suffix);
     dialog->selectFile(suggestedName);
-    const QStringList paths = Run(*dialog, Phrase::Export);
+    const QStringList paths = RunChooser(*dialog, Phrase::Export);
     if (paths.isEmpty())
         return {};
-    Dbs::Admin().Change([&](AdminFields& f) { f.LastPathExport = FolderOf(paths); });
+    Dbs::Admin().Change([&](AdminFields& f) { f.LastPathExport = GetFolder(paths); });
     // A date in the name looks like a suffix to the chooser.
     const QString path = paths.first();
-    return SuffixesOf(format).contains(QFileInfo(path).suffix(), Qt::CaseInsensitive) ? path : path + '.' + suffix;
+    return GetSuffixes(format).contains(QFileInfo(path).suffix(), Qt::CaseInsensitive) ? path : path + '.' + suffix;
 }
 
 } // namespace Velmora

@@ -17,7 +17,7 @@ public:
     static void AddStatements();
 
     /// Where an export is to go. Empty when the user cancels.
-    static QString ExportFilePath(ExportFormat format, const QString& suggestedName);
+    static QString ChooseExportFilePath(ExportFormat format, const QString& suggestedName);
 };
 
 } // namespace Velmora

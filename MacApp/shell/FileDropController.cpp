@@ -25,10 +25,10 @@ protected:
         QPainter painter(this);
         painter.fillRect(rect(), colors.Content);
         painter.setRenderHint(QPainter::Antialiasing);
-        QColor ground = colors.AccentInk;
+        QColor ground = colors.AccentText;
         ground.setAlphaF(0.06F);
         painter.setBrush(ground);
-        QPen pen(colors.AccentInk, 2);
+        QPen pen(colors.AccentText, 2);
         pen.setDashPattern({4, 4});
         painter.setPen(pen);
         painter.drawRoundedRect(QRectF(rect()).marginsRemoved(QMarginsF(24, 24, 24, 24)), Radius, Radius);
@@ -39,21 +39,21 @@ protected:
 
 FileDropController::FileDropController(const QStringList& paths)
     : areStatements_(
-          std::ranges::all_of(paths, [](const QString& path) { return FileKindOf(path) == FileKind::Statement; })) {}
+          std::ranges::all_of(paths, [](const QString& path) { return GetFileKind(path) == FileKind::Statement; })) {}
 
 QWidget* FileDropController::MakeView() {
-    state_ = new FileDrop;
-    state_->SetImage(QStringLiteral("AddFiles"), NSImage::Ink::Accent);
-    return state_;
+    emptyState_ = new FileDrop;
+    emptyState_->SetImage(QStringLiteral("AddFiles"), NSImage::Color::Accent);
+    return emptyState_;
 }
 
 void FileDropController::Localize() {
     if (areStatements_)
-        return state_->SetTexts(Env::rsc(Phrase::ImportStatements), {});
+        return emptyState_->SetTexts(Env::rsc(Phrase::ImportStatements), {});
     const auto batch = Dbs::Loaded() ? Dbs::Admin().ActiveBatch() : nullptr;
-    state_->SetTexts(Env::rsc(Phrase::AddFiles),
-                     batch ? Env::rsc(Phrase::Batch) % Literals::LabelSeparator % batch->Name()
-                           : Env::rsc(Phrase::FirstStepsAdvice));
+    emptyState_->SetTexts(Env::rsc(Phrase::AddFiles),
+                          batch ? Env::rsc(Phrase::Batch) % Literals::LabelSeparator % batch->Name()
+                                : Env::rsc(Phrase::FirstStepsAdvice));
 }
 
 } // namespace Velmora

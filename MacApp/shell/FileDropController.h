@@ -27,7 +27,7 @@ protected:
 private:
     /// Statements go into no batch.
     bool areStatements_;
-    EmptyState* state_ = nullptr;
+    EmptyState* emptyState_ = nullptr;
 };
 
 } // namespace Velmora

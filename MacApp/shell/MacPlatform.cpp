@@ -3,7 +3,7 @@
 #include "appkit/NSAlert.h"
 #include "appkit/Theme.h"
 #include "base/Clock.h"
-#include "base/Contained.h"
+#include "base/FailureHandler.h"
 #include "base/Task.h"
 #include "dialogs/AboutController.h"
 #include "dialogs/AccountSelectController.h"
@@ -27,7 +27,7 @@
 #include "shell/FileChoosers.h"
 #include "shell/MacVLImage.h"
 #include "shell/MainWindowController.h"
-#include "shell/QtTexts.h"
+#include "shell/QtTranslation.h"
 
 #include <QApplication>
 #include <QClipboard>
@@ -41,7 +41,7 @@ namespace Velmora {
 
 namespace {
 
-void Open(const QUrl& target, bool isAllowed) {
+void OpenUrl(const QUrl& target, bool isAllowed) {
     if (isAllowed && QDesktopServices::openUrl(target))
         return;
     VL::ReportAppEvent(AppEvent::OpenFailed, nullptr, "Not opened: " + target.toString(QUrl::RemoveUserInfo));
@@ -63,7 +63,7 @@ void MacPlatform::Log(const QString& line) {
 
 void MacPlatform::InvokeOnMainThread(std::function<void()> action) {
     if (IsMainThread())
-        RunContained(action);
+        RunAndReportFailure(action);
     else
         PostToMainThread(std::move(action));
 }
@@ -71,9 +71,9 @@ void MacPlatform::InvokeOnMainThread(std::function<void()> action) {
 void MacPlatform::ShowAlertDialog(const QString& message, AlertStyle style, const QString& button) {
     InvokeOnMainThread([=] {
         constexpr int SoonMs = 100;
-        if (AppDelegate::DesktopWaits())
+        if (AppDelegate::IsSavingForDesktop())
             return QTimer::singleShot(SoonMs, qApp, [=] { Env::Platform().ShowAlertDialog(message, style, button); });
-        NSAlert alert(Env::rsc(Phrase::Information), message, style, MainWindowController::ForDialogs());
+        NSAlert alert(Env::rsc(Phrase::Information), message, style, MainWindowController::GetDialogParent());
         alert.AddButton(button.isEmpty() ? Env::rsc(Phrase::OK) : button);
         alert.RunModal();
     });
@@ -82,7 +82,7 @@ void MacPlatform::ShowAlertDialog(const QString& message, AlertStyle style, cons
 bool MacPlatform::UserConfirmsDialog(const QString& message, Phrase confirmPhrase, Phrase cancelPhrase,
                                      Phrase headingPhrase) {
     const auto style = confirmPhrase == Phrase::Delete ? AlertStyle::Warning : AlertStyle::Information;
-    NSAlert alert(Env::rsc(headingPhrase), message, style, MainWindowController::ForDialogs());
+    NSAlert alert(Env::rsc(headingPhrase), message, style, MainWindowController::GetDialogParent());
     // What is deleted is gone, and quitting loses what could not be saved. A key that was meant for something else, as
     // the question came up, must not press that button.
     const bool confirmComesFirst = confirmPhrase != Phrase::Delete && confirmPhrase != Phrase::Quit;
@@ -98,27 +98,27 @@ void MacPlatform::ShowNote(const QString& text) {
 
 void MacPlatform::DoAssets(const std::vector<std::shared_ptr<Asset>>& assets,
                            const std::weak_ptr<IDataGridVM<Asset>>& list) {
-    AssetsWindowController::Instance().Edit(assets, list);
+    AssetsWindowController::Instance().EditAssets(assets, list);
 }
 
 void MacPlatform::DoBatch(const std::shared_ptr<Batch>& batch, const std::shared_ptr<Brief>& brief, MediaType type) {
-    BatchFormController(Batch::PrepareBatch(batch, brief, type), MainWindowController::ForDialogs()).RunModal();
+    BatchFormController(Batch::PrepareBatch(batch, brief, type), MainWindowController::GetDialogParent()).RunModal();
 }
 
 void MacPlatform::DoRelease(const std::shared_ptr<Release>& release) {
-    ReleaseFormController(release, MainWindowController::ForDialogs()).RunModal();
+    ReleaseFormController(release, MainWindowController::GetDialogParent()).RunModal();
 }
 
 void MacPlatform::DoPreferences(PreferencesTab tab) {
     // The start opens them for a newcomer, who may have been quicker.
     if (!PreferencesController::IsOpen())
-        PreferencesController(tab, MainWindowController::ForDialogs()).ShowWindow();
+        PreferencesController(tab, MainWindowController::GetDialogParent()).ShowWindow();
 }
 
 bool MacPlatform::DoAccountSelect() {
     // It is the first window of the run.
     Theme::SetDark(Dbs::Options().Is(MiscFlag::DarkTheme));
-    const QtTexts texts;
+    const QtTranslation texts;
     return AccountSelectController().RunModal();
 }
 
@@ -148,20 +148,20 @@ void MacPlatform::DoAddStatements() {
 }
 
 void MacPlatform::DoPaste(const std::shared_ptr<Asset>& source, const std::vector<std::shared_ptr<Asset>>& targets) {
-    PasteFormController(source, targets, MainWindowController::ForDialogs()).RunModal();
+    PasteFormController(source, targets, MainWindowController::GetDialogParent()).RunModal();
 }
 
 void MacPlatform::DoMove(const std::vector<std::shared_ptr<Asset>>& assets) {
-    MoveFormController(assets, MainWindowController::ForDialogs()).RunModal();
+    MoveFormController(assets, MainWindowController::GetDialogParent()).RunModal();
 }
 
 void MacPlatform::DoExport(const ExportItems& items) {
-    ExportFormController(items, MainWindowController::ForDialogs()).RunModal();
+    ExportFormController(items, MainWindowController::GetDialogParent()).RunModal();
 }
 
 QString MacPlatform::ChooseExportFilePath(ExportFormat format, const QString& suggestedName) {
     try {
-        return FileChoosers::ExportFilePath(format, suggestedName);
+        return FileChoosers::ChooseExportFilePath(format, suggestedName);
     } catch (...) {
         VL::ReportAppEvent(AppEvent::ExportChooserFailed, std::current_exception());
         Dbs::Admin().Change([](AdminFields& f) { f.LastPathExport.clear(); });
@@ -170,18 +170,18 @@ QString MacPlatform::ChooseExportFilePath(ExportFormat format, const QString& su
 }
 
 void MacPlatform::DoAbout() {
-    AboutController(MainWindowController::ForDialogs()).RunModal();
+    AboutController(MainWindowController::GetDialogParent()).RunModal();
 }
 
 void MacPlatform::ShowInBrowser(const QString& address) {
     const QUrl url(address, QUrl::StrictMode);
-    Open(url, url.isValid() && (url.scheme() == "https" || url.scheme() == "http"));
+    OpenUrl(url, url.isValid() && (url.scheme() == "https" || url.scheme() == "http"));
 }
 
 void MacPlatform::ShowInOS(const QString& path) {
     // Desktops open documents, but start no programs.
     if (!Env::SoftUpdateIsInstallable() || path != Env::SoftUpdateExeLaunchPath())
-        Open(QUrl::fromLocalFile(path), !path.isEmpty());
+        OpenUrl(QUrl::fromLocalFile(path), !path.isEmpty());
     else if (!QProcess::startDetached(path, {}))
         VL::ReportAppEvent(AppEvent::OpenFailed, nullptr, "Not started: " + path);
 }
@@ -198,7 +198,7 @@ MacPlatform::MacPlatform() {
     // Some desktops tell of what another program has copied again and again, so only what is copied here counts.
     QObject::connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, &context_, [this] {
         if (QGuiApplication::clipboard()->ownsClipboard())
-            Copied();
+            CopiedToClipboard();
     });
 }
 
@@ -211,7 +211,7 @@ bool MacPlatform::CountDownToShutdown() {
     constexpr qint64 SecondMs = 1000;
     int left = 60;
     const auto message = [&] { return Env::rsc(Phrase::ShutdownIn, left); };
-    NSAlert alert(Env::rsc(Phrase::Attention), message(), AlertStyle::Warning, MainWindowController::ForDialogs());
+    NSAlert alert(Env::rsc(Phrase::Attention), message(), AlertStyle::Warning, MainWindowController::GetDialogParent());
     // Whoever is there may be at work in another program.
     alert.setWindowFlag(Qt::WindowStaysOnTopHint);
     alert.AddButton(Env::rsc(Phrase::Cancel));

@@ -32,11 +32,11 @@ struct Menu {
     Phrase titleID;
     std::vector<Entry> entries;
     /// For a submenu: the command of the menu before it that it stands behind.
-    std::optional<MenuCommand> behind = {};
+    std::optional<MenuCommand> insertAfter = {};
 };
 
 /// The portal has no phrase: its name is the same in every language.
-constexpr Phrase PortalTitle = Phrase::Absent;
+constexpr Phrase PortalTitle = Phrase::NoText;
 
 const std::vector<Menu>& Menus() {
     using enum MenuCommand;
@@ -76,7 +76,7 @@ const std::vector<Menu>& Menus() {
 }
 
 /// Runs a command of the control that has the keyboard: its `copy`, its `paste` …
-void RunInFocus(const char* command) {
+void InvokeOnFocusedControl(const char* command) {
     const QByteArray signature = QByteArray(command).append("()");
     QWidget* focus = QApplication::focusWidget();
     // It has the keyboard in place of the text field in it.
@@ -140,23 +140,23 @@ void MainMenu::Open() {
 
 void MainMenu::AttachStandardActions(QWidget& window) {
     Item(MenuCommand::Quit).SetAction([] { Env::Platform().ExitApplication(); });
-    Item(MenuCommand::Cut).SetAction([] { RunInFocus("cut"); });
-    Item(MenuCommand::Copy).SetAction([] { RunInFocus("copy"); });
-    Item(MenuCommand::Paste).SetAction([] { RunInFocus("paste"); });
+    Item(MenuCommand::Cut).SetAction([] { InvokeOnFocusedControl("cut"); });
+    Item(MenuCommand::Copy).SetAction([] { InvokeOnFocusedControl("copy"); });
+    Item(MenuCommand::Paste).SetAction([] { InvokeOnFocusedControl("paste"); });
     Item(MenuCommand::Delete).SetAction(DeleteSelection);
-    Item(MenuCommand::SelectAll).SetAction([] { RunInFocus("selectAll"); });
+    Item(MenuCommand::SelectAll).SetAction([] { InvokeOnFocusedControl("selectAll"); });
     Item(MenuCommand::ShowSpelling).SetAction([] {
-        if (auto* marks = SpellingMarks::InFocus())
+        if (auto* marks = SpellingMarks::FindFocused())
             marks->ShowGuesses();
     });
     Item(MenuCommand::CheckSpelling).SetAction([] {
-        if (auto* marks = SpellingMarks::InFocus())
-            marks->SelectNext();
+        if (auto* marks = SpellingMarks::FindFocused())
+            marks->SelectNextMisspelled();
     });
     auto& whileTyping = Item(MenuCommand::CheckSpellingWhileTyping);
     whileTyping.setCheckable(true);
-    whileTyping.setChecked(NSSpellChecker::Shared().ChecksWhileTyping());
-    whileTyping.SetAction([&whileTyping] { NSSpellChecker::Shared().SetChecksWhileTyping(whileTyping.isChecked()); });
+    whileTyping.setChecked(NSSpellChecker::Instance().ChecksWhileTyping());
+    whileTyping.SetAction([&whileTyping] { NSSpellChecker::Instance().SetChecksWhileTyping(whileTyping.isChecked()); });
     Item(MenuCommand::Minimize).SetAction([&window] { window.showMinimized(); });
     Item(MenuCommand::Zoom).SetAction([&window] { window.setWindowState(window.windowState() ^ Qt::WindowMaximized); });
     Item(MenuCommand::BringAllToFront).SetAction(BringWindowsToFront);
@@ -173,15 +173,15 @@ void MainMenu::Localize() {
         }
     }
     if (onEdit_.connected())
-        ShowUndoState();
+        UpdateUndoItems();
 }
 
-void MainMenu::FollowEdits() {
-    onEdit_ = Dbs::UndoHandler().StatusChanged.connect([this](const QString&) { ShowUndoState(); });
-    ShowUndoState();
+void MainMenu::StartUpdatingUndoItems() {
+    onEdit_ = Dbs::UndoHandler().StatusChanged.connect([this](const QString&) { UpdateUndoItems(); });
+    UpdateUndoItems();
 }
 
-void MainMenu::ShowUndoState() {
+void MainMenu::UpdateUndoItems() {
     const auto show = [this](MenuCommand command, Phrase title, const QString& edit) {
         const QString name = Env::rsc(title);
         Item(command).SetTitle(edit.isEmpty() ? name : Env::rsc(Phrase::NamedCommand, name, edit));

@@ -50,11 +50,11 @@ public:
     void Localize();
 
     /// Has Undo and Redo tell from now on what they would undo and redo.
-    void FollowEdits();
+    void StartUpdatingUndoItems();
 
 private:
     void AttachStandardActions(QWidget& window);
-    void ShowUndoState();
+    void UpdateUndoItems();
 
     QMenuBar& bar_;
     std::vector<NSMenu*> menus_;

@@ -13,7 +13,7 @@ namespace Velmora {
 
 namespace {
 
-QStringList FilesIn(const QMimeData& dragged) {
+QStringList GetLocalFiles(const QMimeData& dragged) {
     QStringList paths;
     for (const QUrl& url : dragged.urls())
         if (url.isLocalFile())
@@ -47,7 +47,7 @@ bool MainWindow::eventFilter(QObject* watched, QEvent* event) {
     case QEvent::DragMove:
     case QEvent::Drop: {
         auto& drag = static_cast<QDropEvent&>(*event);
-        const QStringList paths = FilesIn(*drag.mimeData());
+        const QStringList paths = GetLocalFiles(*drag.mimeData());
         if (paths.isEmpty())
             break;
         // A dialog comes first.

@@ -21,7 +21,7 @@
 #include "operations/Macros.h"
 #include "previews/PreviewMode.h"
 #include "previews/WebViews.h"
-#include "runtime/BusySign.h"
+#include "runtime/BusyCursor.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"
@@ -46,10 +46,10 @@ namespace Velmora {
 namespace {
 
 /// As WindowMetrics keeps it.
-constexpr int Maximized = 2;
+constexpr int MaximizedState = 2;
 /// About what the window system puts around a window. It is known only once the window is there.
-constexpr int TitleBar = 32;
-constexpr int Border = 6;
+constexpr int TitleBarHeight = 32;
+constexpr int BorderWidth = 6;
 /// Longer than the pause after which the list is searched, so that a slow typist isn't interrupted at each letter.
 constexpr int CountDelayMs = 1000;
 
@@ -66,11 +66,11 @@ struct MainWindowController::ViewModels {
           accountButton(*ui.account),
           newVersionButton(*ui.newVersion),
           importStatus(*ui.importStatus),
-          importProgress(ui.importStatus->Progress()),
-          importAction(ui.importStatus->Action()),
+          importProgress(ui.importStatus->ProgressBar()),
+          importAction(ui.importStatus->ActionLabel()),
           uploadStatus(*ui.uploadStatus),
-          uploadProgress(ui.uploadStatus->Progress()),
-          uploadAction(ui.uploadStatus->Action()) {}
+          uploadProgress(ui.uploadStatus->ProgressBar()),
+          uploadAction(ui.uploadStatus->ActionLabel()) {}
 
     ToolbarItemVM createBatch, showAllBatches;
     DropDownVM batches;
@@ -99,7 +99,7 @@ MainWindowController* MainWindowController::Instance() {
     return instance;
 }
 
-QWidget* MainWindowController::ForDialogs() {
+QWidget* MainWindowController::GetDialogParent() {
     // While another program is in front none is active, and the dialog that is open would lie over this one. One that
     // has just been closed may still count.
     for (auto* top : {QApplication::activeModalWidget(), QApplication::activeWindow()})
@@ -121,9 +121,9 @@ MainWindowController::MainWindowController()
     ui_->toolCreateBatch->SetImage(QStringLiteral("CreateBatch"));
     ui_->toolShowAllBatches->SetImage(QStringLiteral("ShowAllBatches"));
     ui_->account->setIcon(NSImage::Named(QStringLiteral("Account")));
-    ui_->searchField->Activated.connect([this] { Search(); });
+    ui_->searchField->Activated.connect([this] { OnSearchFieldActivated(); });
     // Return doesn't: whoever types over the words to search again would delete what they have found.
-    ui_->searchField->SteppedDown.connect([this] { FocusList(); });
+    ui_->searchField->DownKeyPressed.connect([this] { FocusList(); });
     // Where there is nothing to search, what stands beside it keeps its place.
     QSizePolicy kept = ui_->searchField->sizePolicy();
     kept.setRetainSizeWhenHidden(true);
@@ -139,8 +139,8 @@ MainWindowController::MainWindowController()
     Localize();
     ui_->sourceList->setFocus();
     onLanguage_ = Refs::Phrases().LanguageChanged.connect([this] { Localize(); });
-    onSaveTrouble_ = Dbs::SaveTroubleChanged.connect([this] { ShowSaveTrouble(); });
-    onBusy_ = BusySign::Shown.connect([](bool isOneMore) {
+    onSaveError_ = Dbs::SaveErrorChanged.connect([this] { ShowSaveError(); });
+    onBusy_ = BusyCursor::ShownChanged.connect([](bool isOneMore) {
         if (isOneMore)
             QApplication::setOverrideCursor(Qt::BusyCursor);
         else
@@ -156,13 +156,13 @@ MainWindowController::~MainWindowController() {
 
 void MainWindowController::InitSourceList() {
     SourceListItem* group = nullptr;
-    Phrase groupTitleID = Phrase::Absent;
+    Phrase groupTitleID = Phrase::NoText;
     for (const Section& section : Sections()) {
         if (section.groupTitleID != groupTitleID)
-            group = &ui_->sourceList->Data().AddGroup(groupTitleID = section.groupTitleID);
+            group = &ui_->sourceList->DataSource().AddGroup(groupTitleID = section.groupTitleID);
         group->AddItem(section.titleID, section.icon, [this, id = section.id] { SelectTab(id); });
     }
-    ui_->sourceList->ShowAll();
+    ui_->sourceList->ReloadAndExpandAll();
 }
 
 void MainWindowController::MakeWebViews() {
@@ -174,26 +174,27 @@ void MainWindowController::ShowWindow() {
     QRect place(last.Left, last.Top, last.Width, last.Height);
     // Its screen may be gone since, or smaller. The title bar needs room above it.
     const QScreen* screen = QGuiApplication::screenAt(place.center());
-    QRect room = (screen ? screen : QGuiApplication::primaryScreen())->availableGeometry().adjusted(0, TitleBar, 0, 0);
+    QRect room =
+        (screen ? screen : QGuiApplication::primaryScreen())->availableGeometry().adjusted(0, TitleBarHeight, 0, 0);
     if (!room.contains(place)) {
         // One that has to be fitted in can still be resized at its border.
-        room.adjust(Border, 0, -Border, -Border);
+        room.adjust(BorderWidth, 0, -BorderWidth, -BorderWidth);
         place.setSize(place.size().boundedTo(room.size()));
         place.moveTo(std::clamp(place.left(), room.left(), room.right() - place.width() + 1),
                      std::clamp(place.top(), room.top(), room.bottom() - place.height() + 1));
     }
     // As it was remembered: without its frame.
     window_->setGeometry(place);
-    if (last.State == Maximized)
+    if (last.State == MaximizedState)
         window_->showMaximized();
     else
         window_->show();
 }
 
-void MainWindowController::RememberPlace() {
+void MainWindowController::StoreWindowGeometry() {
     const QRect place = window_->normalGeometry();
     WindowMetrics metrics(place.left(), place.top(), place.width(), place.height());
-    metrics.State = window_->isMaximized() ? Maximized : 0;
+    metrics.State = window_->isMaximized() ? MaximizedState : 0;
     if (Dbs::Options().Data().Windows[0] != metrics)
         Dbs::Options().Change([&](OptionsFields& f) { f.Windows[0] = metrics; });
 }
@@ -227,15 +228,15 @@ void MainWindowController::AttachToolbar() {
     LocalizeSidebarButtons();
     viewModels_->import.Load();
     viewModels_->upload.Load();
-    onSyncEnded_ = Macros::Sync().Ended.connect(Announce);
-    onUploadEnded_ = Macros::UploadAssets().Ended.connect(Announce);
-    onSignedIn_ = Macros::AfterLogin().SignedIn.connect([this] { FollowSite(); });
-    onActiveBatch_ = Dbs::Admin().ActiveBatchChanged.connect([this] { TintBatches(); });
+    onSyncEnded_ = Macros::Sync().Ended.connect(AnnounceToScreenReader);
+    onUploadEnded_ = Macros::UploadAssets().Ended.connect(AnnounceToScreenReader);
+    onSignedIn_ = Macros::AfterLogin().SignedIn.connect([this] { ReloadSectionIfSiteChanged(); });
+    onActiveBatch_ = Dbs::Admin().ActiveBatchChanged.connect([this] { UpdateBatchSelectorColor(); });
 }
 
-void MainWindowController::FollowSite() {
+void MainWindowController::ReloadSectionIfSiteChanged() {
     // Filters, columns and pages differ from site to site, and a newcomer's is known from the first sign-in on.
-    if (section_ && isQuarrin_ != Dbs::Admin().DomainIsQUARRIN())
+    if (section_ && isPaneForQuarrin_ != Dbs::Admin().DomainIsQUARRIN())
         GoToUISection(*std::exchange(section_, {}));
 }
 
@@ -248,8 +249,8 @@ void MainWindowController::EvaluateStartupResult() {
     }
 }
 
-void MainWindowController::ShowSaveTrouble() {
-    const QString& trouble = Dbs::SaveTrouble();
+void MainWindowController::ShowSaveError() {
+    const QString& trouble = Dbs::SaveError();
     ui_->saveTrouble->SetText(trouble.isEmpty() ? QString() : Env::rsc(Phrase::ChangesNotSavedYet, trouble));
 }
 
@@ -264,7 +265,7 @@ void MainWindowController::Localize() {
     ui_->toolAddModelReleases->SetLabel(title(Phrase::AddModelReleases, Literals::Ellipsis));
     ui_->toolAddPropertyReleases->SetLabel(title(Phrase::AddPropertyReleases, Literals::Ellipsis));
     ui_->toolCreateBatch->SetLabel(title(Phrase::CreateBatch));
-    ui_->batches->setToolTip(ToolTipText(title(Phrase::ActiveBatch)));
+    ui_->batches->setToolTip(EscapeToolTip(title(Phrase::ActiveBatch)));
     // Screen readers learn the name of a drop-down only from a label. This one is never shown.
     ui_->batchesLabel->setText(title(Phrase::ActiveBatch));
     ui_->sourceList->setAccessibleName(title(Phrase::SectionList));
@@ -277,11 +278,11 @@ void MainWindowController::Localize() {
     if (pane_)
         pane_->Localize();
     LocalizeSearchField();
-    ShowSaveTrouble();
+    ShowSaveError();
 }
 
 void MainWindowController::LocalizeSidebarButtons() {
-    ui_->account->setToolTip(ToolTipText(Env::rsc(Phrase::Preferences)));
+    ui_->account->setToolTip(EscapeToolTip(Env::rsc(Phrase::Preferences)));
     if (viewModels_) {
         viewModels_->account.Localize();
         viewModels_->newVersion.Localize();
@@ -289,13 +290,13 @@ void MainWindowController::LocalizeSidebarButtons() {
 }
 
 void MainWindowController::LocalizeSearchField() {
-    const Phrase phrase = section_ ? Sections()[size_t(*section_)].searchID : Phrase::Absent;
-    const QString text = Env::rsc(phrase != Phrase::Absent ? phrase : Phrase::SearchPlaceholder);
+    const Phrase phrase = section_ ? Sections()[size_t(*section_)].searchPlaceholderID : Phrase::NoText;
+    const QString text = Env::rsc(phrase != Phrase::NoText ? phrase : Phrase::SearchPlaceholder);
     ui_->searchField->setPlaceholderText(text);
     ui_->searchField->setAccessibleName(text);
     // Qt takes the placeholder as the description, but doesn't tell screen readers when it changes.
     ui_->searchField->setAccessibleDescription(text);
-    ui_->searchField->setVisible(phrase != Phrase::Absent);
+    ui_->searchField->setVisible(phrase != Phrase::NoText);
 }
 
 void MainWindowController::GoToUISection(UISection section, const QUuid& item) {
@@ -304,7 +305,7 @@ void MainWindowController::GoToUISection(UISection section, const QUuid& item) {
     if (section_ && section_ != section)
         ui_->searchField->clear();
     int row = 0;
-    Phrase groupTitleID = Phrase::Absent;
+    Phrase groupTitleID = Phrase::NoText;
     for (const Section& each : Sections()) {
         row += each.groupTitleID != groupTitleID ? 1 : 0;
         groupTitleID = each.groupTitleID;
@@ -318,7 +319,7 @@ void MainWindowController::GoToUISection(UISection section, const QUuid& item) {
     else
         ui_->sourceList->SelectRow(row);
     if (section_ != left.first)
-        searchLeft_ = left;
+        previousSearch_ = left;
     if (!item.isNull() && pane_)
         pane_->SelectItem(item);
     if (section == UISection::Stats && pane_)
@@ -347,24 +348,24 @@ void MainWindowController::SelectTab(UISection section) {
         pane_.reset();
     }
     section_.reset();
-    isQuarrin_ = Dbs::Admin().DomainIsQUARRIN();
-    Dbs::Options().ShowViewsOf(isQuarrin_);
-    if (const auto [from, words] = std::exchange(searchLeft_, {});
+    isPaneForQuarrin_ = Dbs::Admin().DomainIsQUARRIN();
+    Dbs::Options().UseQuarrinViews(isPaneForQuarrin_);
+    if (const auto [from, words] = std::exchange(previousSearch_, {});
         from == section && ui_->searchField->text().isEmpty())
         ui_->searchField->setText(words);
     const Section& next = Sections()[size_t(section)];
     pane_ = next.makePane();
-    Dbs::Admin().CountUse(next.visited);
+    Dbs::Admin().CountUse(next.usageEvent);
     // That pane tells the same, and the strip would push its Cancel button from under the mouse.
     ui_->uploadStatusPlace->setVisible(section != UISection::Upload);
     ui_->mainAreaLayout->addWidget(pane_->View());
     pane_->Load();
     section_ = section;
     LocalizeSearchField();
-    TintBatches();
+    UpdateBatchSelectorColor();
 }
 
-void MainWindowController::TintBatches() {
+void MainWindowController::UpdateBatchSelectorColor() {
     const bool isFilter = section_ && DependsOnBatch(*section_);
     if (viewModels_)
         viewModels_->batches.SetBackgroundColor((isFilter ? ColorName::Filter : ColorName::Plain).toString());
@@ -390,7 +391,7 @@ void MainWindowController::FocusSearchField() {
     ui_->searchField->selectAll();
 }
 
-void MainWindowController::Search() {
+void MainWindowController::OnSearchFieldActivated() {
     Dbs::Admin().CountUse(UIEvent::Search);
     if (pane_)
         pane_->Refresh();
@@ -401,7 +402,7 @@ void MainWindowController::AnnounceCount() const {
     const auto* count = pane_ ? pane_->View()->findChild<QLabel*>(QStringLiteral("itemCount")) : nullptr;
     // Whoever has left the field is listening to something else.
     if (count && ui_->searchField->hasFocus())
-        Announce(count->text());
+        AnnounceToScreenReader(count->text());
 }
 
 } // namespace Velmora

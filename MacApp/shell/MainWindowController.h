@@ -33,7 +33,7 @@ public:
 
     /// The window that a dialog lies over. While the user is in another program, from which files were dropped, none of
     /// ours is active, and a dialog of its own might stay behind the others.
-    static QWidget* ForDialogs();
+    static QWidget* GetDialogParent();
 
     MainWindow& Window() { return *window_; }
 
@@ -44,7 +44,7 @@ public:
 
     /// Where it stood when the program ran last.
     void ShowWindow();
-    void RememberPlace();
+    void StoreWindowGeometry();
 
     /// Fills the window once the account's records are loaded.
     void Activate();
@@ -63,7 +63,7 @@ public:
 
     std::optional<UISection> CurrentSection() const { return section_; }
 
-    NSVLViewController* Pane() { return pane_.get(); }
+    NSVLViewController* CurrentPane() { return pane_.get(); }
 
     /// What the lists show just now, by the search field and the active batch.
     FilterData GetFilterData() const;
@@ -78,14 +78,14 @@ private:
     void SelectTab(UISection section);
     void LocalizeSidebarButtons();
     void LocalizeSearchField();
-    void Search();
+    void OnSearchFieldActivated();
     /// Lets screen readers say how many records a search has found.
     void AnnounceCount() const;
     void FocusList();
-    void ShowSaveTrouble();
+    void ShowSaveError();
     /// The chooser of the batch is tinted where the batch hides records.
-    void TintBatches();
-    void FollowSite();
+    void UpdateBatchSelectorColor();
+    void ReloadSectionIfSiteChanged();
 
     std::unique_ptr<MainWindow> window_;
     std::unique_ptr<Ui::MainWindow> ui_;
@@ -97,13 +97,13 @@ private:
     std::unique_ptr<WebViews> webViews_;
     std::optional<UISection> section_;
     /// Where a command led away from, and what was searched for there: the user may come straight back.
-    std::pair<std::optional<UISection>, QString> searchLeft_;
+    std::pair<std::optional<UISection>, QString> previousSearch_;
     /// What the section was made for.
-    bool isQuarrin_ = false;
+    bool isPaneForQuarrin_ = false;
     std::unique_ptr<NSVLViewController> pane_;
     Timer announceCount_{[this] { AnnounceCount(); }};
     Connection onLanguage_;
-    Connection onSaveTrouble_;
+    Connection onSaveError_;
     Connection onBusy_;
     Connection onSignedIn_;
     Connection onActiveBatch_;

@@ -15,31 +15,31 @@
 namespace Velmora {
 
 void PowerManagement::PreventSleep(const QString& reason) {
-    if (++holders_ > 1)
+    if (++preventSleepCount_ > 1)
         return;
     // "sleep" too, since most desktops decide by themselves when they are idle and heed nothing else.
-    Call("Inhibit", {"idle:sleep", "Velmora", reason, "block"}, [this](const QDBusMessage& answer) {
+    CallLoginManager("Inhibit", {"idle:sleep", "Velmora", reason, "block"}, [this](const QDBusMessage& answer) {
         if (answer.type() == QDBusMessage::ErrorMessage)
             return VL::ReportAppEvent(AppEvent::SleepNotPrevented, nullptr, answer.errorName());
         const auto lock = answer.arguments().value(0).value<QDBusUnixFileDescriptor>();
         if (!lock.isValid())
             VL::ReportAppEvent(AppEvent::PreventSleepFailed,
                                std::make_exception_ptr(Exception("No lock in the answer")));
-        else if (holders_ > 0)
-            lock_ = lock;
+        else if (preventSleepCount_ > 0)
+            sleepLock_ = lock;
     });
 }
 
 void PowerManagement::AllowSleep() {
-    if (holders_ == 0 || --holders_ > 0 || !lock_.isValid())
+    if (preventSleepCount_ == 0 || --preventSleepCount_ > 0 || !sleepLock_.isValid())
         return;
-    if (::close(std::exchange(lock_, {}).takeFileDescriptor()) != 0)
+    if (::close(std::exchange(sleepLock_, {}).takeFileDescriptor()) != 0)
         VL::ReportAppEvent(AppEvent::AllowSleepFailed, std::make_exception_ptr(Exception(qt_error_string())));
 }
 
 void PowerManagement::Shutdown() {
     constexpr bool mayAskForPassword = true;
-    Call("PowerOff", {mayAskForPassword}, [](const QDBusMessage& answer) {
+    CallLoginManager("PowerOff", {mayAskForPassword}, [](const QDBusMessage& answer) {
         if (answer.type() != QDBusMessage::ErrorMessage)
             return;
         Env::Platform().Log("Not shut down: " + answer.errorMessage());
@@ -47,25 +47,25 @@ void PowerManagement::Shutdown() {
     });
 }
 
-void PowerManagement::Call(const QString& method, const QVariantList& arguments, Answered answered) {
+void PowerManagement::CallLoginManager(const QString& method, const QVariantList& arguments, AnswerHandler answered) {
     auto call = QDBusMessage::createMethodCall("org.freedesktop.login1", "/org/freedesktop/login1",
                                                "org.freedesktop.login1.Manager", method);
     call.setArguments(arguments);
-    Forget(Send(call, std::move(answered)));
+    Forget(SendAsync(call, std::move(answered)));
 }
 
-Task<> PowerManagement::Send(QDBusMessage call, Answered answered) {
-    const QPointer<QObject> alive = &calls_;
-    const auto gate = connecting_;
-    const auto pass = co_await gate->Enter();
+Task<> PowerManagement::SendAsync(QDBusMessage call, AnswerHandler answered) {
+    const QPointer<QObject> alive = &callOwner_;
+    const auto gate = connectionMutex_;
+    const auto pass = co_await gate->LockAsync();
     if (!alive)
         co_return;
-    const auto bus = co_await OnPool(bus_);
+    const auto bus = co_await OnPool(connectToBus_);
     if (!alive)
         co_return;
     if (!bus.isConnected())
         co_return answered(QDBusMessage::createError(QDBusError::Disconnected, "There is no system bus"));
-    auto* watcher = new QDBusPendingCallWatcher(bus.asyncCall(call), &calls_);
+    auto* watcher = new QDBusPendingCallWatcher(bus.asyncCall(call), &callOwner_);
     ConnectGuarded(watcher, &QDBusPendingCallWatcher::finished, watcher, [watcher, answered = std::move(answered)] {
         watcher->deleteLater();
         answered(watcher->reply());

@@ -16,7 +16,7 @@ class PowerManagement {
 public:
     /// The bus is connected on the pool, when it is first needed: whoever connects waits for its answer.
     explicit PowerManagement(std::function<QDBusConnection()> bus = QDBusConnection::systemBus)
-        : bus_(std::move(bus)) {}
+        : connectToBus_(std::move(bus)) {}
 
     /// Counts its holders, since an upload and a sync can overlap.
     void PreventSleep(const QString& reason);
@@ -25,19 +25,19 @@ public:
     void Shutdown();
 
 private:
-    using Answered = std::function<void(const QDBusMessage&)>;
+    using AnswerHandler = std::function<void(const QDBusMessage&)>;
 
-    void Call(const QString& method, const QVariantList& arguments, Answered answered);
-    Task<> Send(QDBusMessage call, Answered answered);
+    void CallLoginManager(const QString& method, const QVariantList& arguments, AnswerHandler answered);
+    Task<> SendAsync(QDBusMessage call, AnswerHandler answered);
 
-    std::function<QDBusConnection()> bus_;
+    std::function<QDBusConnection()> connectToBus_;
     /// Keeps the calls in their order, and at most one thread waiting.
-    std::shared_ptr<Gate> connecting_ = std::make_shared<Gate>();
-    int holders_ = 0;
+    std::shared_ptr<AsyncMutex> connectionMutex_ = std::make_shared<AsyncMutex>();
+    int preventSleepCount_ = 0;
     /// The machine stays awake for as long as this is open.
-    QDBusUnixFileDescriptor lock_;
+    QDBusUnixFileDescriptor sleepLock_;
     /// Owns the calls that still wait for their answer.
-    QObject calls_;
+    QObject callOwner_;
 };
 
 } // namespace Velmora

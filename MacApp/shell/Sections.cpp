@@ -20,39 +20,40 @@ namespace Velmora {
 
 namespace {
 
-constexpr Phrase NoSearch = Phrase::Absent;
+constexpr Phrase NoSearch = Phrase::NoText;
 
 template <typename Pane>
-std::unique_ptr<NSVLViewController> Make() {
+std::unique_ptr<NSVLViewController> MakePane() {
     return std::make_unique<Pane>();
 }
 
 const Section sections[] = {
     {UISection::Batches, Phrase::Catalog, Phrase::Batches, "Batches", UIEvent::GoToBatches, Phrase::SearchBatches,
-     Make<BatchListController>},
+     MakePane<BatchListController>},
     {UISection::Assets, Phrase::Catalog, Phrase::AssetsSection, "Assets", UIEvent::GoToAssets, Phrase::SearchAssets,
-     Make<AssetListController>},
+     MakePane<AssetListController>},
     {UISection::Releases, Phrase::Catalog, Phrase::ReleasesSection, "Releases", UIEvent::GoToReleases,
-     Phrase::SearchReleases, Make<ReleaseListController>},
+     Phrase::SearchReleases, MakePane<ReleaseListController>},
     {UISection::Reviews, Phrase::Catalog, Phrase::Reviews, "Reviews", UIEvent::GoToReviews, Phrase::SearchReviews,
-     Make<ReviewListController>},
+     MakePane<ReviewListController>},
     {UISection::Briefs, Phrase::Catalog, Phrase::Briefs, "Briefs", UIEvent::GoToBriefs, Phrase::SearchBriefs,
-     Make<BriefListController>},
+     MakePane<BriefListController>},
     {UISection::Terms, Phrase::Catalog, Phrase::Keywords, "Keywords", UIEvent::GoToKeywords, Phrase::SearchKeywords,
-     Make<TermListController>},
+     MakePane<TermListController>},
     {UISection::Boards, Phrase::Catalog, Phrase::Boards, "Boards", UIEvent::GoToBoards, Phrase::SearchBoards,
-     Make<BoardListController>},
-    {UISection::Sync, Phrase::Transfer, Phrase::Sync, "Sync", UIEvent::GoToSync, NoSearch, Make<SyncPaneController>},
+     MakePane<BoardListController>},
+    {UISection::Sync, Phrase::Transfer, Phrase::Sync, "Sync", UIEvent::GoToSync, NoSearch,
+     MakePane<SyncPaneController>},
     {UISection::Upload, Phrase::Transfer, Phrase::Upload, "Upload", UIEvent::GoToUpload, NoSearch,
-     Make<UploadPaneController>},
+     MakePane<UploadPaneController>},
     {UISection::Statements, Phrase::Information, Phrase::Statements, "Statements", UIEvent::GoToStatements,
-     Phrase::SearchStatements, Make<StatementListController>},
+     Phrase::SearchStatements, MakePane<StatementListController>},
     {UISection::Sales, Phrase::Information, Phrase::Sales, "Sales", UIEvent::GoToSales, Phrase::SearchSales,
-     Make<SaleListController>},
+     MakePane<SaleListController>},
     {UISection::Stats, Phrase::Information, Phrase::Statistics, "Statistics", UIEvent::GoToStatistics, NoSearch,
-     Make<StatsPanelController>},
+     MakePane<StatsPanelController>},
     {UISection::History, Phrase::History, Phrase::History, "History", UIEvent::GoToHistory, Phrase::SearchHistory,
-     Make<HistoryListController>},
+     MakePane<HistoryListController>},
 };
 
 } // namespace

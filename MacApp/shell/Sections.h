@@ -21,9 +21,9 @@ struct Section {
     Phrase groupTitleID;
     Phrase titleID;
     const char* icon;
-    UIEvent visited;
+    UIEvent usageEvent;
     /// What the search field says. Panes without a list to search have none.
-    Phrase searchID;
+    Phrase searchPlaceholderID;
     std::unique_ptr<NSVLViewController> (*makePane)();
 };
 

@@ -19,8 +19,8 @@ namespace {
 constexpr int Inset = 8;
 constexpr int IconSize = 20;
 constexpr int NarrowWidth = 104;
-constexpr int RowHeight = 30;
-constexpr int LeastRowHeight = 24;
+constexpr int MaxRowHeight = 30;
+constexpr int MinRowHeight = 24;
 constexpr int GroupHeight = 34;
 constexpr int GapHeight = 17;
 
@@ -50,12 +50,12 @@ SourceListItem* SourceListDataSource::ItemAt(const QModelIndex& index) const {
     return static_cast<SourceListItem*>(index.internalPointer());
 }
 
-const std::vector<std::unique_ptr<SourceListItem>>& SourceListDataSource::ChildrenOf(const QModelIndex& parent) const {
+const std::vector<std::unique_ptr<SourceListItem>>& SourceListDataSource::GetChildren(const QModelIndex& parent) const {
     return parent.isValid() ? ItemAt(parent)->Children() : groups_;
 }
 
 QModelIndex SourceListDataSource::index(int row, int column, const QModelIndex& parent) const {
-    const auto& items = ChildrenOf(parent);
+    const auto& items = GetChildren(parent);
     return column == 0 && row >= 0 && row < int(items.size()) ? createIndex(row, 0, items[row].get()) : QModelIndex();
 }
 
@@ -68,7 +68,7 @@ QModelIndex SourceListDataSource::parent(const QModelIndex& child) const {
 }
 
 int SourceListDataSource::rowCount(const QModelIndex& parent) const {
-    return int(ChildrenOf(parent).size());
+    return int(GetChildren(parent).size());
 }
 
 QVariant SourceListDataSource::data(const QModelIndex& index, int role) const {
@@ -96,7 +96,7 @@ QSize SourceListDelegate::sizeHint(const QStyleOptionViewItem&, const QModelInde
         room -= heightOf(group);
         sections += int(group.Children().size());
     }
-    return {0, std::clamp(room / sections, LeastRowHeight, RowHeight)};
+    return {0, std::clamp(room / sections, MinRowHeight, MaxRowHeight)};
 }
 
 void SourceListDelegate::paint(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const {
@@ -122,24 +122,24 @@ void SourceListDelegate::paint(QPainter* painter, const QStyleOptionViewItem& op
         }
         return;
     }
-    const bool selected = Has(&option, QStyle::State_Selected);
+    const bool selected = HasState(&option, QStyle::State_Selected);
     const QRectF box = QRectF(row).adjusted(0, 1, 0, -1);
     if (selected)
-        Box(painter, box, colors.Pressed, {});
-    else if (Has(&option, QStyle::State_MouseOver))
-        Box(painter, box, colors.Hover, {});
+        DrawBox(painter, box, colors.Pressed, {});
+    else if (HasState(&option, QStyle::State_MouseOver))
+        DrawBox(painter, box, colors.Hover, {});
     if (selected && HasKeyboardFocus(&option))
-        FocusRing(painter, box);
+        DrawFocusRing(painter, box);
     const int iconLeft = isNarrow ? option.rect.center().x() - IconSize / 2 + 1 : row.left() + Inset;
     const QRect icon(iconLeft, row.top() + (row.height() - IconSize) / 2, IconSize, IconSize);
-    NSImage::Named(item.Icon(), selected ? NSImage::Ink::Accent : NSImage::Ink::Secondary).paint(painter, icon);
+    NSImage::Named(item.Icon(), selected ? NSImage::Color::Accent : NSImage::Color::Secondary).paint(painter, icon);
     if (!isNarrow)
         write(row.adjusted(Inset + IconSize + 10, 0, -4, 0),
               Theme::Font(selected ? Theme::TextStyle::Strong : Theme::TextStyle::Body), colors.Text, Qt::AlignVCenter);
 }
 
-SourceListView::SourceListView(QWidget* parent) : NSOutlineView(parent), data_(new SourceListDataSource(this)) {
-    setModel(data_);
+SourceListView::SourceListView(QWidget* parent) : NSOutlineView(parent), dataSource_(new SourceListDataSource(this)) {
+    setModel(dataSource_);
     setItemDelegate(new SourceListDelegate(this));
     setIndentation(0);
     setItemsExpandable(false);
@@ -148,13 +148,13 @@ SourceListView::SourceListView(QWidget* parent) : NSOutlineView(parent), data_(n
     // Its own ground lies beneath the scroll bar, too.
     setAutoFillBackground(true);
     viewport()->setAutoFillBackground(false);
-    onTheme_ = Theme::Changed.connect([this] { UpdateGround(); });
-    UpdateGround();
+    onTheme_ = Theme::Changed.connect([this] { UpdateBackground(); });
+    UpdateBackground();
 }
 
-void SourceListView::ShowAll() {
+void SourceListView::ReloadAndExpandAll() {
     setModel(nullptr);
-    setModel(data_);
+    setModel(dataSource_);
     expandAll();
 }
 
@@ -169,7 +169,7 @@ void SourceListView::selectionChanged(const QItemSelection& selected, const QIte
         return;
     std::exception_ptr failure;
     try {
-        data_->ItemAt(indexes.constFirst())->Clicked();
+        dataSource_->ItemAt(indexes.constFirst())->Clicked();
     } catch (...) {
         failure = std::current_exception();
     }
@@ -180,7 +180,7 @@ void SourceListView::selectionChanged(const QItemSelection& selected, const QIte
     clearSelection();
 }
 
-void SourceListView::UpdateGround() {
+void SourceListView::UpdateBackground() {
     QPalette ground;
     ground.setColor(QPalette::Window, Theme::Current().Sidebar);
     setPalette(ground);
@@ -204,7 +204,7 @@ bool SourceListView::viewportEvent(QEvent* event) {
         const auto index = indexAt(help->pos());
         const bool isSection = index.isValid() && index.parent().isValid();
         if (isSection && IsNarrow())
-            QToolTip::showText(help->globalPos(), ToolTipText(data_->ItemAt(index)->Title()), viewport());
+            QToolTip::showText(help->globalPos(), EscapeToolTip(dataSource_->ItemAt(index)->Title()), viewport());
         else
             QToolTip::hideText();
         return true;

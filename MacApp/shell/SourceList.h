@@ -59,7 +59,7 @@ public:
     Qt::ItemFlags flags(const QModelIndex& index) const override;
 
 private:
-    const std::vector<std::unique_ptr<SourceListItem>>& ChildrenOf(const QModelIndex& parent) const;
+    const std::vector<std::unique_ptr<SourceListItem>>& GetChildren(const QModelIndex& parent) const;
 
     std::vector<std::unique_ptr<SourceListItem>> groups_;
 };
@@ -78,10 +78,10 @@ class SourceListView final : public NSOutlineView {
 public:
     explicit SourceListView(QWidget* parent = nullptr);
 
-    SourceListDataSource& Data() { return *data_; }
+    SourceListDataSource& DataSource() { return *dataSource_; }
 
     /// Call it once the tree is built.
-    void ShowAll();
+    void ReloadAndExpandAll();
 
     bool IsNarrow() const;
 
@@ -94,9 +94,9 @@ protected:
     bool viewportEvent(QEvent* event) override;
 
 private:
-    void UpdateGround();
+    void UpdateBackground();
 
-    SourceListDataSource* data_;
+    SourceListDataSource* dataSource_;
     Connection onTheme_;
 };
 

@@ -47,7 +47,7 @@ public:
 /// The user's activity over time: an entry for each day with a sync.
 class Activities final : public EditableCollection<Activity> {
 public:
-    PersistID FileFormat() const override { return PersistID::Of(15); }
+    PersistID FileFormat() const override { return PersistID::Make(15); }
 
     QString NameForFile() const override { return QStringLiteral("Activities"); }
 

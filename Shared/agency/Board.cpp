@@ -55,7 +55,7 @@ bool BoardFields::UnpersistData(BinaryReader& from) {
         for (qint32 i = 0; i < count; ++i)
             AssetMasterIDs << QString::number(from.ReadInt64());
     } else {
-        from.Take(count * qsizetype(8));
+        from.ReadRawBytes(count * qsizetype(8));
         for (qint32 i = 0; i < count; ++i)
             AssetMasterIDs << from.ReadSharedString();
     }
@@ -63,7 +63,7 @@ bool BoardFields::UnpersistData(BinaryReader& from) {
 }
 
 QString Board::SiteURL() const {
-    return SitePages::Of(*this);
+    return SitePages::GetURL(*this);
 }
 
 const AssetsSaleAggregate& Board::SaleAggregate() const {
@@ -120,7 +120,7 @@ void Board::Delete() {
 }
 
 QString Board::SourceAsStr(BoardSource source) {
-    return source == BoardSource::Local ? Env::rsc(Phrase::Local) : Enum<BoardSource>::NameOf(source).toString();
+    return source == BoardSource::Local ? Env::rsc(Phrase::Local) : Enum<BoardSource>::GetName(source).toString();
 }
 
 QString Board::TypeAsStr(BoardType type) {
@@ -153,7 +153,7 @@ Boards::Item Boards::GetForAPIID(const QString& id) const {
     return found == end() ? Item() : *found;
 }
 
-void Boards::Stamp(Board& board) const {
+void Boards::UpdateTimestamp(Board& board) const {
     board.Change([](BoardFields& f) { f.UpdatedAt = DateTime::Now(); });
 }
 

@@ -8,7 +8,7 @@ namespace Velmora {
 /// All boards of the account.
 class Boards final : public EditableCollection<Board> {
 public:
-    PersistID FileFormat() const override { return PersistID::Of(14); }
+    PersistID FileFormat() const override { return PersistID::Make(14); }
 
     QString NameForFile() const override { return QStringLiteral("Boards"); }
 
@@ -16,7 +16,7 @@ public:
     Item GetForAPIID(const QString& id) const;
 
 protected:
-    void Stamp(Board& board) const override;
+    void UpdateTimestamp(Board& board) const override;
 };
 
 } // namespace Velmora

@@ -16,7 +16,7 @@ namespace Velmora {
 namespace {
 
 /// What the reader sees of a marked-up text.
-QString TextIn(QString markup) {
+QString StripMarkup(QString markup) {
     static const QRegularExpression tag(QStringLiteral("<[^>]*>"));
     markup.replace(tag, QStringLiteral(" "));
     static constexpr std::pair<QLatin1StringView, QChar> Entities[] = {
@@ -150,7 +150,7 @@ bool Brief::AllowShowInList() const {
 bool Brief::PassesFilter(const FilterData& filter) const {
     return AllowShowInList() && filter.FindsAllWords([&](const QString& word) {
         return filter.StringContains(Data().MEID, word) || filter.StringContains(Data().Title, word)
-               || filter.StringContains(TextIn(Data().Body), word);
+               || filter.StringContains(StripMarkup(Data().Body), word);
     });
 }
 

@@ -8,7 +8,7 @@ namespace Velmora {
 /// All briefs that the agency has published lately.
 class Briefs final : public EditableCollection<Brief> {
 public:
-    PersistID FileFormat() const override { return PersistID::Of(16); }
+    PersistID FileFormat() const override { return PersistID::Make(16); }
 
     QString NameForFile() const override { return QStringLiteral("Briefs"); }
 

@@ -15,10 +15,10 @@ public:
     Item AddOrUpdate(const Item& record) {
         Item stored = record;
         const auto merged = this->Merge(stored);
-        if (merged == Base::Merged::Added)
+        if (merged == Base::MergeResult::Added)
             this->NotifyItemAdded(stored, true);
-        if (merged == Base::Merged::Changed) {
-            Stamp(*stored);
+        if (merged == Base::MergeResult::Changed) {
+            UpdateTimestamp(*stored);
             this->NotifyItemChanged(stored, true);
         }
         return stored;
@@ -31,7 +31,7 @@ public:
 
 protected:
     /// Notes on a stored record that it has changed.
-    virtual void Stamp(T& record) const { Q_UNUSED(record); }
+    virtual void UpdateTimestamp(T& record) const { Q_UNUSED(record); }
 };
 
 } // namespace Velmora

@@ -33,7 +33,7 @@ public:
 /// The user's standing over time: an entry for each change.
 class Rewards final : public EditableCollection<Reward> {
 public:
-    PersistID FileFormat() const override { return PersistID::Of(17); }
+    PersistID FileFormat() const override { return PersistID::Make(17); }
 
     QString NameForFile() const override { return QStringLiteral("Rewards"); }
 

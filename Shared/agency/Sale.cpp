@@ -77,7 +77,7 @@ QString Sale::LargeThumbFilePath() const {
 }
 
 QString Sale::PublicThumbURL() const {
-    return SitePages::Thumbnail(AssetMasterID());
+    return SitePages::GetThumbnailURLForMasterID(AssetMasterID());
 }
 
 // Amounts
@@ -94,7 +94,7 @@ QString Sale::RoyaltyRateStr() const {
     return Util::AsPercentString(RoyaltyRate());
 }
 
-quint16 Sale::StoredRoyaltyRate(const Decimal& rate) {
+quint16 Sale::ToStoredRoyaltyRate(const Decimal& rate) {
     constexpr qint64 Highest = std::numeric_limits<quint16>::max();
     const qint64 units = Money(rate).Units() / 10;
     if (units < 0 || units > Highest)
@@ -130,17 +130,17 @@ QString Sale::Territory() const {
 // The list
 
 /// Mostly a list hides nothing. A million sales then need not be asked what they are.
-static bool ShowsAll(FlagBank bank, qint32 flags) {
+static bool HasAllFlags(FlagBank bank, qint32 flags) {
     return (Dbs::Options().Data().Flags[size_t(bank)] & flags) == flags;
 }
 
 bool Sale::AllowShowTypeInList() const {
-    return ShowsAll(FlagBank::SaleListType, 0x3)
+    return HasAllFlags(FlagBank::SaleListType, 0x3)
            || Dbs::Options().IsFlagSet(FlagBank::SaleListType, StatementType() == StatementType::Regular ? 0x1 : 0x2);
 }
 
 bool Sale::AllowShowAssetTypeInList() const {
-    if (ShowsAll(FlagBank::SaleListAssetType, 0x1F))
+    if (HasAllFlags(FlagBank::SaleListAssetType, 0x1F))
         return true;
     const auto isShown = [](qint32 flag) { return Dbs::Options().IsFlagSet(FlagBank::SaleListAssetType, flag); };
     switch (ResolvedAssetType()) {
@@ -163,12 +163,12 @@ bool Sale::AllowShowAssetTypeInList() const {
 // The filter looks once at what sales have in common: those of a statement, and those with the same codes. The keys are
 // the statement's address, and a number larger than any address.
 
-quint64 Sale::StatementKey() const {
+quint64 Sale::GetStatementCacheKey() const {
     const auto statement = Statement();
     return statement ? quint64(statement.get()) : quint64(Data().Type);
 }
 
-quint64 Sale::CodesKey() const {
+quint64 Sale::GetCodesCacheKey() const {
     quint64 key = 1;
     for (const quint8 code :
          {quint8(Data().Collection), quint8(Data().ProductType), quint8(Data().Region), quint8(Data().Site)})
@@ -187,12 +187,13 @@ bool Sale::PassesFilter(const FilterData& filter) const {
         needsRoyalty |= asksForRoyalty;
         const auto has = [&](const QString& text) { return filter.StringContains(text, word); };
         return asksForRoyalty
-               || filter.HasOnce(word, StatementKey(), [&] { return has(TypeStr()) || has(RoyaltyMonthStr()); })
-               || filter.HasOnce(word, CodesKey(),
-                                 [&] {
-                                     return has(CollectionStr()) || has(ProductTypeStr()) || has(RegionStr())
-                                            || has(Territory()) || has(SiteStr());
-                                 })
+               || filter.MatchesCached(word, GetStatementCacheKey(),
+                                       [&] { return has(TypeStr()) || has(RoyaltyMonthStr()); })
+               || filter.MatchesCached(word, GetCodesCacheKey(),
+                                       [&] {
+                                           return has(CollectionStr()) || has(ProductTypeStr()) || has(RegionStr())
+                                                  || has(Territory()) || has(SiteStr());
+                                       })
                || has(AssetMasterID()) || has(Data().InvoiceNumber) || has(RightsUsage());
     });
     return found && !(needsRoyalty && Data().GrossRoyalty.IsZero());
@@ -206,11 +207,11 @@ void Sale::Delete() {
 // Texts
 
 template <typename E>
-static QString NameOf(E value) {
+static QString GetDisplayName(E value) {
     if (value == E::Unknown)
         return Env::rsc(Phrase::Unknown);
     const bool isKnown = Enum<E>::CastOrDefault(qint64(value), E::Unknown) == value;
-    return (isKnown ? Enum<E>::NameOf(value) : Literals::UnknownCode).toString();
+    return (isKnown ? Enum<E>::GetName(value) : Literals::UnknownCode).toString();
 }
 
 QString Sale::TypeAsStr(SaleType type) {
@@ -218,21 +219,21 @@ QString Sale::TypeAsStr(SaleType type) {
 }
 
 QString Sale::CollectionAsStr(SaleCollection collection) {
-    return NameOf(collection);
+    return GetDisplayName(collection);
 }
 
 QString Sale::RegionAsStr(SaleRegion region) {
     return region == SaleRegion::US      ? Env::rsc(Phrase::SaleRegionUS)
            : region == SaleRegion::NonUS ? Env::rsc(Phrase::OtherCountries)
-                                         : NameOf(region);
+                                         : GetDisplayName(region);
 }
 
 QString Sale::ProductTypeAsStr(SaleProductType type) {
-    return NameOf(type);
+    return GetDisplayName(type);
 }
 
 QString Sale::SiteAsStr(SaleSite site) {
-    return NameOf(site);
+    return GetDisplayName(site);
 }
 
 } // namespace Velmora

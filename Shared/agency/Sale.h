@@ -22,9 +22,9 @@ struct SaleFields : PersistableObject {
     QString InvoiceNumber = {};
     /// As the statement has it; Sale::AssetMasterID knows better.
     QString AssetMasterID = {};
-    Sparse<QString> Agent = {};
-    Sparse<QString> RightsUsage = {};
-    Sparse<QString> RightsTerritoryDuration = {};
+    SparseField<QString> Agent = {};
+    SparseField<QString> RightsUsage = {};
+    SparseField<QString> RightsTerritoryDuration = {};
     /// A country or a state of the US; see Refs::PlaceForUnifiedIndex.
     qint16 Territory = -1;
     /// In hundredths of a percent.
@@ -102,11 +102,11 @@ public:
     Decimal RoyaltyRate() const { return Decimal(Data().RoyaltyRate) / 10'000; }
 
     void SetRoyaltyRate(const Decimal& rate) {
-        Change([&](SaleFields& f) { f.RoyaltyRate = StoredRoyaltyRate(rate); });
+        Change([&](SaleFields& f) { f.RoyaltyRate = ToStoredRoyaltyRate(rate); });
     }
 
     /// A rate as the fields have it. What is too large is cut to the largest and reported. Any thread may call it.
-    static quint16 StoredRoyaltyRate(const Decimal& rate);
+    static quint16 ToStoredRoyaltyRate(const Decimal& rate);
 
     // Where it was sold.
 
@@ -134,8 +134,8 @@ public:
     static QString SiteAsStr(SaleSite site);
 
 private:
-    quint64 StatementKey() const;
-    quint64 CodesKey() const;
+    quint64 GetStatementCacheKey() const;
+    quint64 GetCodesCacheKey() const;
 };
 
 } // namespace Velmora

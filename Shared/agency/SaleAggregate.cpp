@@ -10,12 +10,12 @@ namespace {
 using Total = SaleAggregate;
 
 /// Where a sale counts for its region, its kind of licence and its site.
-struct Share {
+struct Subtotal {
     qint32 Total::* downloads = nullptr;
     Money Total::* royalty = nullptr;
 };
 
-constexpr Share ShareOf(SaleRegion region) {
+constexpr Subtotal GetSubtotal(SaleRegion region) {
     switch (region) {
     case SaleRegion::US:
         return {&Total::DownloadsUS, &Total::RoyaltyUS};
@@ -27,7 +27,7 @@ constexpr Share ShareOf(SaleRegion region) {
     return {};
 }
 
-constexpr Share ShareOf(SaleProductType type) {
+constexpr Subtotal GetSubtotal(SaleProductType type) {
     switch (type) {
     case SaleProductType::Unknown:
     case SaleProductType::None:
@@ -51,7 +51,7 @@ constexpr Share ShareOf(SaleProductType type) {
     }
 }
 
-constexpr Share ShareOf(SaleSite site) {
+constexpr Subtotal GetSubtotal(SaleSite site) {
     switch (site) {
     case SaleSite::Lumbre:
         return {&Total::DownloadsLumbre, &Total::RoyaltyLumbre};
@@ -86,12 +86,12 @@ Decimal Ratio(const Decimal& value, qint32 count) {
     return count > 0 ? value / count : Decimal();
 }
 
-constexpr qint32 RestsInUnit = 100'000;
+constexpr qint32 RemaindersPerUnit = 100'000;
 
-void AddRest(Money& sum, qint32& rest, qint64 more) {
+void AddWithRemainder(Money& sum, qint32& rest, qint64 more) {
     more += rest;
-    sum += Money::FromUnits(more / RestsInUnit);
-    rest = qint32(more % RestsInUnit);
+    sum += Money::FromUnits(more / RemaindersPerUnit);
+    rest = qint32(more % RemaindersPerUnit);
 }
 
 } // namespace
@@ -117,7 +117,7 @@ void AssetSaleAggregate::Aggregate(const SaleFields& sale, bool isConnect, int d
     }
     Downloads += downloads;
     Royalty += sale.GrossRoyalty;
-    for (const Share& share : {ShareOf(sale.Region), ShareOf(sale.ProductType), ShareOf(sale.Site)})
+    for (const Subtotal& share : {GetSubtotal(sale.Region), GetSubtotal(sale.ProductType), GetSubtotal(sale.Site)})
         if (share.downloads) {
             this->*share.downloads += downloads;
             this->*share.royalty += sale.GrossRoyalty;
@@ -134,10 +134,10 @@ AssetsSaleAggregate::AssetsSaleAggregate(const AssetFields& asset, const AssetSa
     SellingAssets = Downloads > 0 ? 1 : 0;
     const auto since = Util::DateSinceKRT(asset.UploadedAt());
     const auto tenPlaces = [&](const Decimal& total) {
-        return Money(Util::ValuePerMonth(total, since) * RestsInUnit).Units();
+        return Money(Util::ValuePerMonth(total, since) * RemaindersPerUnit).Units();
     };
-    AddRest(DownloadsPerMonth, DownloadsPerMonthRest, tenPlaces(Downloads));
-    AddRest(RoyaltyPerMonth, RoyaltyPerMonthRest, tenPlaces(Royalty.ToDecimal()));
+    AddWithRemainder(DownloadsPerMonth, DownloadsPerMonthRemainder, tenPlaces(Downloads));
+    AddWithRemainder(RoyaltyPerMonth, RoyaltyPerMonthRemainder, tenPlaces(Royalty.ToDecimal()));
 }
 
 void AssetsSaleAggregate::Add(const AssetsSaleAggregate& other) {
@@ -151,8 +151,8 @@ void AssetsSaleAggregate::Add(const AssetsSaleAggregate& other) {
     SellingAssets += other.SellingAssets;
     DownloadsPerMonth += other.DownloadsPerMonth;
     RoyaltyPerMonth += other.RoyaltyPerMonth;
-    AddRest(DownloadsPerMonth, DownloadsPerMonthRest, other.DownloadsPerMonthRest);
-    AddRest(RoyaltyPerMonth, RoyaltyPerMonthRest, other.RoyaltyPerMonthRest);
+    AddWithRemainder(DownloadsPerMonth, DownloadsPerMonthRemainder, other.DownloadsPerMonthRemainder);
+    AddWithRemainder(RoyaltyPerMonth, RoyaltyPerMonthRemainder, other.RoyaltyPerMonthRemainder);
 }
 
 Decimal AssetsSaleAggregate::RPI() const {

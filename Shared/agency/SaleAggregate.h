@@ -42,7 +42,7 @@ struct AssetsSaleAggregate : SaleAggregate {
     /// What the assets make in a month since their upload. Downloads have five places too.
     Money DownloadsPerMonth, RoyaltyPerMonth;
     /// The next five places of these, which add up over thousands of assets.
-    qint32 DownloadsPerMonthRest = 0, RoyaltyPerMonthRest = 0;
+    qint32 DownloadsPerMonthRemainder = 0, RoyaltyPerMonthRemainder = 0;
 
     AssetsSaleAggregate() = default;
 

@@ -22,7 +22,7 @@ E ReadByteEnum(BinaryReader& from) {
     return Known[value] ? E(value) : E();
 }
 
-qint64 Join(qint32 low, qint32 high) {
+qint64 CombineHalves(qint32 low, qint32 high) {
     return qint64(quint64(quint32(high)) << 32 | quint32(low));
 }
 
@@ -88,8 +88,8 @@ bool SaleFields::UnpersistData(BinaryReader& from) {
     Territory = from.ReadInt16();
     AssetType = ReadByteEnum<Velmora::AssetType>(from);
     if (from.MinorVersion() >= 17) {
-        GrossRoyalty = Money::FromUnits(Join(gross, from.ReadInt32()));
-        LicenseFee = Money::FromUnits(Join(fee, from.ReadInt32()));
+        GrossRoyalty = Money::FromUnits(CombineHalves(gross, from.ReadInt32()));
+        LicenseFee = Money::FromUnits(CombineHalves(fee, from.ReadInt32()));
     } else {
         GrossRoyalty = Money::FromUnits(gross);
         LicenseFee = Money::FromUnits(fee);

@@ -13,7 +13,7 @@ int PartCount() {
 }
 
 /// Runs the work for each part, all of them side by side. What the work uses must be held by the work itself.
-Task<> InParts(std::function<void(int)> work) {
+Task<> RunInParallel(std::function<void(int)> work) {
     std::vector<Task<>> running;
     for (int part = 0; part < PartCount(); ++part)
         running.push_back(OnPool([work, part] { work(part); }));
@@ -23,7 +23,7 @@ Task<> InParts(std::function<void(int)> work) {
 
 /// Calls `action` with each record in the part's stretch of the table.
 template <typename F, typename Action>
-void ForEachInStretch(const RecordTable<F>& table, int part, Action action) {
+void ForEachInPart(const RecordTable<F>& table, int part, Action action) {
     const auto& chunks = table.Chunks();
     for (size_t i = chunks.size() * part / PartCount(); i < chunks.size() * (part + 1) / PartCount(); ++i)
         for (const auto& record : *chunks[i])
@@ -32,7 +32,7 @@ void ForEachInStretch(const RecordTable<F>& table, int part, Action action) {
 }
 
 /// The part that a text belongs to. QHash goes by the lower bits.
-size_t PartOf(size_t hash) {
+size_t GetPart(size_t hash) {
     return size_t((quint64(hash) >> 32) * quint64(PartCount()) >> 32);
 }
 
@@ -40,73 +40,73 @@ size_t PartOf(size_t hash) {
 
 // Assets
 
-const QString& MasterIDOf(const SaleFields& sale) {
+const QString& GetMasterID(const SaleFields& sale) {
     return sale.IsDACS() ? Sale::DACSMasterID : sale.AssetMasterID;
 }
 
 bool ComesBeforeOnInvoice(const SaleFields& a, const SaleFields& b) {
-    return a.SalesDate != b.SalesDate ? a.SalesDate < b.SalesDate : MasterIDOf(a) < MasterIDOf(b);
+    return a.SalesDate != b.SalesDate ? a.SalesDate < b.SalesDate : GetMasterID(a) < GetMasterID(b);
 }
 
 /// One run over all sales, in three steps. Each part first reads a stretch of them and hands every line on to the part
 /// that its invoice number hashes to. That one finds the downloads, and hands the line on by its master ID. So no two
 /// parts ever touch the same invoice or asset, and no line is looked at by a part that has no use for it.
-struct AssetSaleRun {
+struct AssetSaleAggregation {
     /// With the hashes at hand, the texts themselves are looked at only where they are likely to be the same.
-    struct Text {
+    struct HashedText {
         size_t hash = 0;
         const QString* text = nullptr;
 
-        explicit Text(const QString& value) : hash(qHash(value, 0)), text(&value) {}
+        explicit HashedText(const QString& value) : hash(qHash(value, 0)), text(&value) {}
 
-        bool operator==(const Text& other) const {
+        bool operator==(const HashedText& other) const {
             return hash == other.hash && (text->constData() == other.text->constData() || *text == *other.text);
         }
 
-        friend size_t qHash(const Text& value, size_t) { return value.hash; }
+        friend size_t qHash(const HashedText& value, size_t) { return value.hash; }
     };
 
     struct Line {
         const SaleFields* sale;
-        Text masterID;
+        HashedText masterID;
         bool isConnect;
         bool isDownload = false;
     };
 
     struct InvoiceLine {
-        Text invoice;
+        HashedText invoice;
         Line line;
     };
 
     template <typename T>
-    using Handed = std::vector<std::vector<std::vector<T>>>;
+    using LinesBetweenParts = std::vector<std::vector<std::vector<T>>>;
 
     RecordTable<SaleFields> sales;
-    QSet<QUuid> connect;
+    QSet<QUuid> connectStatementIDs;
     /// From part to part.
-    Handed<InvoiceLine> byInvoice = MakeHanded<InvoiceLine>();
-    Handed<Line> byAsset = MakeHanded<Line>();
+    LinesBetweenParts<InvoiceLine> byInvoice = MakeLinesBetweenParts<InvoiceLine>();
+    LinesBetweenParts<Line> byAsset = MakeLinesBetweenParts<Line>();
     std::shared_ptr<AssetSaleTotals> totals = std::make_shared<AssetSaleTotals>();
 
     template <typename T>
-    static Handed<T> MakeHanded() {
-        return Handed<T>(size_t(PartCount()), std::vector<std::vector<T>>(size_t(PartCount())));
+    static LinesBetweenParts<T> MakeLinesBetweenParts() {
+        return LinesBetweenParts<T>(size_t(PartCount()), std::vector<std::vector<T>>(size_t(PartCount())));
     }
 
-    void Read(int part) {
+    void GroupByInvoice(int part) {
         auto& handed = byInvoice[part];
         for (auto& lines : handed)
             lines.reserve(size_t(sales.Count()) / (PartCount() * PartCount()) * 5 / 4);
         // The sales of a statement mostly stand together.
         QUuid statement;
         bool isConnect = false;
-        ForEachInStretch(sales, part, [&](const SaleFields& sale) {
+        ForEachInPart(sales, part, [&](const SaleFields& sale) {
             if (sale.StatementID != statement) {
                 statement = sale.StatementID;
-                isConnect = connect.contains(statement);
+                isConnect = connectStatementIDs.contains(statement);
             }
-            const Text invoice(sale.InvoiceNumber);
-            handed[PartOf(invoice.hash)].push_back({invoice, {&sale, Text(MasterIDOf(sale)), isConnect}});
+            const HashedText invoice(sale.InvoiceNumber);
+            handed[GetPart(invoice.hash)].push_back({invoice, {&sale, HashedText(GetMasterID(sale)), isConnect}});
         });
     }
 
@@ -114,7 +114,7 @@ struct AssetSaleRun {
         size_t count = 0;
         for (const auto& handed : byInvoice)
             count += handed[part].size();
-        QHash<Text, Line*> first;
+        QHash<HashedText, Line*> first;
         first.reserve(qsizetype(count));
         for (auto& handed : byInvoice)
             for (auto& [invoice, line] : handed[part]) {
@@ -132,13 +132,13 @@ struct AssetSaleRun {
             lines.reserve(count / PartCount() * 5 / 4);
         for (auto& handed : byInvoice) {
             for (const auto& [invoice, line] : handed[part])
-                byAsset[part][PartOf(line.masterID.hash)].push_back(line);
+                byAsset[part][GetPart(line.masterID.hash)].push_back(line);
             std::exchange(handed[part], {});
         }
     }
 
     void AddUp(int part) {
-        QHash<Text, AssetSaleAggregate> assets;
+        QHash<HashedText, AssetSaleAggregate> assets;
         for (auto& handed : byAsset) {
             for (const Line& line : handed[part])
                 assets[line.masterID].Aggregate(*line.sale, line.isConnect, line.isDownload ? 1 : 0);
@@ -150,11 +150,11 @@ struct AssetSaleRun {
             kept.insert(*asset.key().text, *asset);
     }
 
-    static Task<std::shared_ptr<const AssetSaleTotals>> Go(std::shared_ptr<AssetSaleRun> run) {
+    static Task<std::shared_ptr<const AssetSaleTotals>> RunAsync(std::shared_ptr<AssetSaleAggregation> run) {
         run->totals->parts_.resize(size_t(PartCount()));
-        co_await InParts([run](int part) { run->Read(part); });
-        co_await InParts([run](int part) { run->FindDownloads(part); });
-        co_await InParts([run](int part) { run->AddUp(part); });
+        co_await RunInParallel([run](int part) { run->GroupByInvoice(part); });
+        co_await RunInParallel([run](int part) { run->FindDownloads(part); });
+        co_await RunInParallel([run](int part) { run->AddUp(part); });
         co_return run->totals;
     }
 };
@@ -162,13 +162,14 @@ struct AssetSaleRun {
 const AssetSaleAggregate* AssetSaleTotals::Find(const QString& masterID) const {
     if (masterID.isEmpty())
         return nullptr;
-    const auto& part = parts_[PartOf(qHash(masterID, 0))];
+    const auto& part = parts_[GetPart(qHash(masterID, 0))];
     const auto found = part.constFind(masterID);
     return found == part.cend() ? nullptr : &*found;
 }
 
 Task<std::shared_ptr<const AssetSaleTotals>> AddUpAssetSales(RecordTable<SaleFields> sales, QSet<QUuid> connect) {
-    co_return co_await AssetSaleRun::Go(std::make_shared<AssetSaleRun>(std::move(sales), std::move(connect)));
+    co_return co_await AssetSaleAggregation::RunAsync(
+        std::make_shared<AssetSaleAggregation>(std::move(sales), std::move(connect)));
 }
 
 // Terms
@@ -176,9 +177,9 @@ Task<std::shared_ptr<const AssetSaleTotals>> AddUpAssetSales(RecordTable<SaleFie
 Task<std::shared_ptr<const TermSaleTotals>> AddUpTermSales(RecordTable<AssetFields> assets, QUuid batchID,
                                                            std::shared_ptr<const AssetSaleTotals> sales) {
     const auto parts = std::make_shared<std::vector<TermSaleTotals>>(size_t(PartCount()));
-    co_await InParts([=](int part) {
+    co_await RunInParallel([=](int part) {
         TermSaleTotals& terms = (*parts)[part];
-        ForEachInStretch(assets, part, [&](const AssetFields& asset) {
+        ForEachInPart(assets, part, [&](const AssetFields& asset) {
             if (!batchID.isNull() && asset.BatchID != batchID)
                 return;
             const AssetsSaleAggregate own(asset, sales ? sales->Find(asset.MasterID) : nullptr);

@@ -18,13 +18,13 @@ public:
     const AssetSaleAggregate* Find(const QString& masterID) const;
 
 private:
-    friend struct AssetSaleRun;
+    friend struct AssetSaleAggregation;
 
     /// The threads' shares: each keeps the master IDs that hash to it.
     std::vector<QHash<QString, AssetSaleAggregate>> parts_;
 };
 
-const QString& MasterIDOf(const SaleFields& sale);
+const QString& GetMasterID(const SaleFields& sale);
 
 /// Of several lines with one invoice number, the first by date and asset counts as the download.
 bool ComesBeforeOnInvoice(const SaleFields& a, const SaleFields& b);

@@ -3,7 +3,7 @@
 #include "agency/Boards.h"
 #include "agency/SaleTotals.h"
 #include "agency/Statements.h"
-#include "base/Turns.h"
+#include "base/TimeSlice.h"
 #include "catalogue/Assets.h"
 #include "catalogue/Terms.h"
 #include "runtime/AppEvent.h"
@@ -14,7 +14,7 @@
 
 namespace Velmora {
 
-Task<> Sales::RemoveOfStatements(QSet<QUuid> statementIDs) {
+Task<> Sales::RemoveForStatements(QSet<QUuid> statementIDs) {
     const auto lines = co_await OnPool([sales = Values(), statementIDs] {
         std::vector<QUuid> ids;
         sales.ForEach([&](const auto& sale) {
@@ -24,10 +24,10 @@ Task<> Sales::RemoveOfStatements(QSet<QUuid> statementIDs) {
         return ids;
     });
     // One statement may have a hundred thousand of them.
-    Turns turns;
+    TimeSlice turns;
     for (const QUuid& id : lines) {
         if (turns.IsOver())
-            co_await turns.Next();
+            co_await turns.YieldAsync();
         Take(id);
     }
     if (!lines.empty())
@@ -35,11 +35,11 @@ Task<> Sales::RemoveOfStatements(QSet<QUuid> statementIDs) {
 }
 
 Task<> Sales::Add(std::vector<std::shared_ptr<const SaleFields>> sales) {
-    co_await MakeRoom(qsizetype(sales.size()));
-    Turns turns;
+    co_await ReserveAsync(qsizetype(sales.size()));
+    TimeSlice turns;
     for (auto& sale : sales) {
         if (turns.IsOver())
-            co_await turns.Next();
+            co_await turns.YieldAsync();
         Put(std::move(sale));
     }
     NotifyReset(true);
@@ -52,7 +52,7 @@ void Sales::Clear() {
     EditableCollection::Clear();
 }
 
-Task<> Sales::MatchWithStatements() {
+Task<> Sales::RemoveOrphans() {
     incompleteStatements_.clear();
     auto& statements = Dbs::Statements();
     const auto totals = co_await AddUpStatements(Values());
@@ -74,7 +74,7 @@ Task<> Sales::MatchWithStatements() {
     const bool isDamage = statements.Count() == 0 && Dbs::Admin().Data().StatementCount > 0;
     VL::ReportAppEvent(isDamage ? AppEvent::RecordDamaged : AppEvent::RecordsRefused, nullptr,
                        QStringLiteral("Sales without their statement: %1 statements").arg(lost.size()));
-    co_await RemoveOfStatements(lost);
+    co_await RemoveForStatements(lost);
 }
 
 // The totals
@@ -122,7 +122,7 @@ Task<std::vector<std::shared_ptr<Asset>>> Sales::SortedAssetsOfTerm(qint32 termI
     co_return found;
 }
 
-Task<QStringList> Sales::MasterIDsOfTerms(QSet<qint32> termIDs) const {
+Task<QStringList> Sales::GetMasterIDsOfAssetsWithTerms(QSet<qint32> termIDs) const {
     return OnPool([termIDs, batchID = termBatchID_, assets = Dbs::Assets().Values()] {
         QStringList found;
         assets.ForEach([&](const auto& asset) {
@@ -171,13 +171,13 @@ Task<> Sales::AggregateTermSales() {
     Dbs::Terms().NotifyReset(false);
 }
 
-Task<std::vector<std::shared_ptr<Term>>> Sales::TermsOfAllBatches() const {
+Task<std::vector<std::shared_ptr<Term>>> Sales::GetTermsWithTotalSales() const {
     const auto totals = co_await AddUpTermSales(Dbs::Assets().Values(), {}, byAsset_);
     std::vector<std::shared_ptr<Term>> terms;
-    Turns turns;
+    TimeSlice turns;
     for (const auto& term : Dbs::Terms().AsList()) {
         if (turns.IsOver())
-            co_await turns.Next();
+            co_await turns.YieldAsync();
         terms.push_back(std::make_shared<Term>(*term));
         terms.back()->SetSales({totals, &Find(totals, term->ID())});
     }

@@ -14,12 +14,12 @@ class Term;
 /// All sales of the account, and what they add up to.
 class Sales final : public EditableCollection<Sale> {
 public:
-    PersistID FileFormat() const override { return PersistID::Of(12); }
+    PersistID FileFormat() const override { return PersistID::Make(12); }
 
     QString NameForFile() const override { return QStringLiteral("Sales"); }
 
     /// Removes all sales of these statements, and announces it once.
-    Task<> RemoveOfStatements(QSet<QUuid> statementIDs);
+    Task<> RemoveForStatements(QSet<QUuid> statementIDs);
 
     /// Stores all these new sales, and announces it once.
     Task<> Add(std::vector<std::shared_ptr<const SaleFields>> sales);
@@ -34,7 +34,7 @@ public:
     /// than `most`. They are looked for on the pool.
     Task<std::vector<std::shared_ptr<Asset>>> SortedAssetsOfTerm(qint32 termID, size_t most) const;
     /// The master IDs of the assets that it counts for any of these terms, looked for on the pool.
-    Task<QStringList> MasterIDsOfTerms(QSet<qint32> termIDs) const;
+    Task<QStringList> GetMasterIDsOfAssetsWithTerms(QSet<qint32> termIDs) const;
     static std::vector<std::shared_ptr<Asset>> SortedByRoyalty(std::vector<std::shared_ptr<Asset>> assets);
 
     // Each of these adds up on the pool what there is when it starts, puts the result in the place of the last one and
@@ -47,14 +47,14 @@ public:
     Task<> AggregateTermSales();
 
     /// Copies of all terms that tell what they sold in all batches, whichever is active.
-    Task<std::vector<std::shared_ptr<Term>>> TermsOfAllBatches() const;
+    Task<std::vector<std::shared_ptr<Term>>> GetTermsWithTotalSales() const;
 
     /// Sets what the sales of each statement add up to.
     Task<> RecalcStatements();
 
     /// After a load, since each of the two files may have fallen back to an older copy: drops sales whose statement is
     /// gone and statements whose sales are gone.
-    Task<> MatchWithStatements();
+    Task<> RemoveOrphans();
 
     /// The statements that lost sales that way, for the user to import again.
     const QStringList& IncompleteStatements() const { return incompleteStatements_; }

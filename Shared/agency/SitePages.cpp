@@ -15,12 +15,12 @@ namespace Velmora {
 
 namespace {
 
-QString Page(const QString& site, const char* folder, const QString& id) {
+QString BuildURL(const QString& site, const char* folder, const QString& id) {
     return site + folder + QString::fromLatin1(QUrl::toPercentEncoding(id));
 }
 
 /// The sites' own numbers.
-int CodeOf(MediaType type) {
+int GetMediaCode(MediaType type) {
     switch (type) {
     case MediaType::Photo:
         return 1;
@@ -34,7 +34,7 @@ int CodeOf(MediaType type) {
     return 0;
 }
 
-QString FilterOf(AssetType type) {
+QString GetTypeQuery(AssetType type) {
     return type == AssetType::Illustration     ? QStringLiteral("?type=illustration")
            : type == AssetType::Video          ? QStringLiteral("?type=video")
            : type == AssetType::EditorialPhoto ? QStringLiteral("?type=editorial")
@@ -43,54 +43,56 @@ QString FilterOf(AssetType type) {
 
 } // namespace
 
-QString SitePages::Of(const Batch& batch) {
-    return Page(Dbs::Options().Map(Service::KRTSITE), "batches/", batch.KRTID());
+QString SitePages::GetURL(const Batch& batch) {
+    return BuildURL(Dbs::Options().GetServiceAddress(Service::KRTSITE), "batches/", batch.KRTID());
 }
 
-QString SitePages::Of(const Brief& brief) {
-    return Page(Dbs::Options().Map(Service::KRTSITE), "briefs/", brief.Data().KRTID);
+QString SitePages::GetURL(const Brief& brief) {
+    return BuildURL(Dbs::Options().GetServiceAddress(Service::KRTSITE), "briefs/", brief.Data().KRTID);
 }
 
-QString SitePages::Of(const Board& board) {
+QString SitePages::GetURL(const Board& board) {
     const auto& sites = Deployment::Current().pages;
-    return Page(board.Data().Source == BoardSource::Quarrin ? sites.Quarrin : sites.Lumbre, "boards/",
-                board.Data().APIID);
+    return BuildURL(board.Data().Source == BoardSource::Quarrin ? sites.Quarrin : sites.Lumbre, "boards/",
+                    board.Data().APIID);
 }
 
-QString SitePages::Of(const Asset& asset) {
+QString SitePages::GetURL(const Asset& asset) {
     const QString id = asset.MasterID().isEmpty() ? asset.LumbreIDStr() : asset.MasterID();
-    return Page(Dbs::Admin().DomainUrl(), "assets/", id) + "?media=" + QString::number(CodeOf(asset.AssetMediaType()));
+    return BuildURL(Dbs::Admin().DomainUrl(), "assets/", id)
+           + "?media=" + QString::number(GetMediaCode(asset.AssetMediaType()));
 }
 
-QString SitePages::LumbrePortfolio(AssetType type) {
+QString SitePages::GetLumbrePortfolioURL(AssetType type) {
     if (type == AssetType::EditorialVideo)
         return {};
-    return Page(Deployment::Current().pages.Lumbre, "portfolio/", Dbs::Admin().Data().LumbreUserName) + FilterOf(type);
+    return BuildURL(Deployment::Current().pages.Lumbre, "portfolio/", Dbs::Admin().Data().LumbreUserName)
+           + GetTypeQuery(type);
 }
 
-QString SitePages::QuarrinPortfolio(AssetType type) {
+QString SitePages::GetQuarrinPortfolioURL(AssetType type) {
     if (type == AssetType::EditorialVideo)
         return {};
     const char* folder = type == AssetType::Video ? "artist-videos/" : "artist/";
     const bool isOfLumbre = type == AssetType::EditorialPhoto && !Dbs::Admin().DomainIsQUARRIN();
-    return Page(Deployment::Current().pages.Quarrin, folder, Dbs::Admin().GetMainQuarrinArtistName()) + FilterOf(type)
-           + (isOfLumbre ? "&source=lumbre" : "");
+    return BuildURL(Deployment::Current().pages.Quarrin, folder, Dbs::Admin().GetMainQuarrinArtistName())
+           + GetTypeQuery(type) + (isOfLumbre ? "&source=lumbre" : "");
 }
 
-QString SitePages::ThumbnailOf(const Asset& asset) {
-    return asset.MasterID().isEmpty() ? QString() : Thumbnail(asset.MasterID());
+QString SitePages::GetThumbnailURL(const Asset& asset) {
+    return asset.MasterID().isEmpty() ? QString() : GetThumbnailURLForMasterID(asset.MasterID());
 }
 
-QString SitePages::Thumbnail(const QString& masterID) {
-    return Page(Deployment::Current().pages.Quarrin, "thumbs/", masterID);
+QString SitePages::GetThumbnailURLForMasterID(const QString& masterID) {
+    return BuildURL(Deployment::Current().pages.Quarrin, "thumbs/", masterID);
 }
 
-QString SitePages::WatermarkedThumbnailOf(const Asset& asset) {
+QString SitePages::GetWatermarkedThumbnailURL(const Asset& asset) {
     if (asset.MasterID().isEmpty())
         return {};
     const QString site = Dbs::Admin().DomainUrl();
-    return asset.AssetMediaType() == MediaType::Video ? Page(site, "posters/", asset.MasterID()) + ".jpg"
-                                                      : Page(site, "thumbs/", asset.MasterID());
+    return asset.AssetMediaType() == MediaType::Video ? BuildURL(site, "posters/", asset.MasterID()) + ".jpg"
+                                                      : BuildURL(site, "thumbs/", asset.MasterID());
 }
 
 } // namespace Velmora

@@ -14,25 +14,25 @@ enum class AssetType;
 class SitePages {
 public:
     /// On the portal, whose batch pages show the assets too.
-    static QString Of(const Batch& batch);
-    static QString Of(const Brief& brief);
+    static QString GetURL(const Batch& batch);
+    static QString GetURL(const Brief& brief);
 
     /// On the site that it comes from.
-    static QString Of(const Board& board);
+    static QString GetURL(const Board& board);
 
     /// Where customers find it, on the site of the account.
-    static QString Of(const Asset& asset);
+    static QString GetURL(const Asset& asset);
 
     /// What the account has on sale of a type there. Empty where the site has no such page.
-    static QString LumbrePortfolio(AssetType type);
-    static QString QuarrinPortfolio(AssetType type);
+    static QString GetLumbrePortfolioURL(AssetType type);
+    static QString GetQuarrinPortfolioURL(AssetType type);
 
     /// The small picture that everybody may see. Empty for an asset that the agency doesn't sell yet.
-    static QString ThumbnailOf(const Asset& asset);
-    static QString Thumbnail(const QString& masterID);
+    static QString GetThumbnailURL(const Asset& asset);
+    static QString GetThumbnailURLForMasterID(const QString& masterID);
 
     /// The small picture with a watermark, as the site of the account shows it.
-    static QString WatermarkedThumbnailOf(const Asset& asset);
+    static QString GetWatermarkedThumbnailURL(const Asset& asset);
 };
 
 } // namespace Velmora

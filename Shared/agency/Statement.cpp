@@ -59,7 +59,7 @@ constexpr Decimal Fields::* FileAmounts[] = {
     &Fields::Totals_EstimatedTaxOnAmountInCurrency,
 };
 
-QStringView WithoutZeros(QStringView id) {
+QStringView StripLeadingZeros(QStringView id) {
     while (id.startsWith(u'0'))
         id = id.sliced(1);
     return id;
@@ -67,8 +67,8 @@ QStringView WithoutZeros(QStringView id) {
 
 } // namespace
 
-bool StatementFields::IsOf(QStringView contractID, const DateTime& period, StatementType type) const {
-    return Period == period && Type == type && WithoutZeros(ContractID) == WithoutZeros(contractID);
+bool StatementFields::Matches(QStringView contractID, const DateTime& period, StatementType type) const {
+    return Period == period && Type == type && StripLeadingZeros(ContractID) == StripLeadingZeros(contractID);
 }
 
 void StatementFields::PersistData(BinaryWriter& to) const {
@@ -153,7 +153,7 @@ Task<> Statement::Delete() const {
 
 QString Statement::TypeAsStr(StatementType type) {
     return type == StatementType::Regular   ? Env::rsc(Phrase::Regular)
-           : type == StatementType::Connect ? Enum<StatementType>::NameOf(type).toString()
+           : type == StatementType::Connect ? Enum<StatementType>::GetName(type).toString()
                                             : Literals::UnknownCode.toString();
 }
 
@@ -167,7 +167,7 @@ QString Statement::StatusAsStr(StatementStatus status) {
 
 Statements::Item Statements::GetForPeriod(const QString& contractID, const DateTime& period, StatementType type) const {
     const auto found = std::find_if(
-        begin(), end(), [&](const Item& statement) { return statement->Data().IsOf(contractID, period, type); });
+        begin(), end(), [&](const Item& statement) { return statement->Data().Matches(contractID, period, type); });
     return found == end() ? Item() : *found;
 }
 
@@ -177,7 +177,7 @@ Task<> Statements::Delete(QSet<QUuid> ids) {
             Remove(statement);
     // The next start may find some of their sales, which is no damage.
     Dbs::Admin().Change([this](AdminFields& f) { f.StatementCount = qint32(Count()); });
-    co_await Dbs::Sales().RemoveOfStatements(ids);
+    co_await Dbs::Sales().RemoveForStatements(ids);
     // Until the catalogue is saved, the next start may still find the statements in it.
     if (co_await Dbs::SaveAsync())
         for (const QUuid& id : ids)

@@ -66,7 +66,7 @@ struct StatementFields : PersistableObject {
     Decimal Actual_GrossRoyalty = {}, Actual_LicenseFee = {};
 
     /// A spreadsheet takes the zeros off the beginning of a contract's ID, so they don't count.
-    bool IsOf(QStringView contractID, const DateTime& period, StatementType type) const;
+    bool Matches(QStringView contractID, const DateTime& period, StatementType type) const;
 
     void PersistData(BinaryWriter& to) const;
     bool UnpersistData(BinaryReader& from);

@@ -10,7 +10,7 @@ namespace Velmora {
 /// All royalty statements of the account.
 class Statements final : public EditableCollection<Statement> {
 public:
-    PersistID FileFormat() const override { return PersistID::Of(11); }
+    PersistID FileFormat() const override { return PersistID::Make(11); }
 
     QString NameForFile() const override { return QStringLiteral("Statements"); }
 

@@ -11,7 +11,7 @@
 #include "catalogue/Tags.h"
 #include "catalogue/Terms.h"
 #include "media/Img.h"
-#include "media/UnownedFiles.h"
+#include "media/PendingFiles.h"
 #include "operations/Macros.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Env.h"
@@ -36,59 +36,59 @@ namespace Velmora {
 namespace {
 
 /// Where a member stands in the orders of saving, loading and deleting. 0: it takes no part.
-struct Places {
+struct MemberOrder {
     int saved = 0;
     int loaded = 0;
     int deleted = 0;
 };
 
 struct Member {
-    Places places;
+    MemberOrder order;
     std::shared_ptr<void> object;
     PersistableRootObject* root = nullptr;
-    std::function<void()> empty;
-    std::function<void()> forget;
+    std::function<void()> clear;
+    std::function<void()> unregister;
 };
 
 /// The mark that each run leaves beside the files that it has loaded. Where a cloud drive has got two of them, it keeps
 /// the second one under a longer name.
-const QString OpenedBy = QStringLiteral("OpenedBy");
+const QString MarkerFileName = QStringLiteral("OpenedBy");
 
-QFileInfoList FindMarks(const QString& folder) {
-    return QDir(folder).entryInfoList({OpenedBy + '*'}, QDir::Files);
+QFileInfoList FindMarkers(const QString& folder) {
+    return QDir(folder).entryInfoList({MarkerFileName + '*'}, QDir::Files);
 }
 
-bool NamesAnotherRun(const QFileInfo& mark) {
+bool IsFromAnotherRun(const QFileInfo& mark) {
     QFile file(mark.filePath());
     const QByteArray run = file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
     return !run.isEmpty() && run != Env::RunId().toLatin1();
 }
 
 /// Whether the mark stands there, alone. If not, it can tell nobody anything later.
-bool LeaveMark(const QString& folder) {
-    for (const QFileInfo& mark : FindMarks(folder))
+bool WriteMarker(const QString& folder) {
+    for (const QFileInfo& mark : FindMarkers(folder))
         QFile::remove(mark.filePath());
-    QFile mark(folder + '/' + OpenedBy);
+    QFile mark(folder + '/' + MarkerFileName);
     return mark.open(QFile::WriteOnly) && mark.write(Env::RunId().toLatin1()) > 0 && mark.flush()
-           && FindMarks(folder).size() == 1;
+           && FindMarkers(folder).size() == 1;
 }
 
 } // namespace
 
 struct Dbs::Members {
     std::vector<Member> all;
-    Gate saving;
-    QString saveTrouble;
+    AsyncMutex saveMutex;
+    QString saveError;
     /// How often somebody has asked for a save, and how many of them have got it.
-    quint64 savesAsked = 0;
-    quint64 savesDone = 0;
+    quint64 requestedSaves = 0;
+    quint64 finishedSaves = 0;
     bool loaded = false;
-    bool hasLeftMark = false;
+    bool hasWrittenMarker = false;
     /// Whatever is written from then on would destroy what was done there.
     bool isOpenedElsewhere = false;
 
     /// A member's constructor may use those above its line. To add one, include its header and give it its line.
-    void Make() {
+    void AddAll() {
         Add<Velmora::Refs>({});
         Add<Velmora::Options>({.saved = 1});
         Add<Velmora::Admin>({.saved = 2, .deleted = 1});
@@ -112,42 +112,42 @@ struct Dbs::Members {
     }
 
     template <typename T>
-    void Add(Places places) {
+    void Add(MemberOrder places) {
         const auto object = std::make_shared<T>();
         Member member = {places, object, nullptr, {}, [] { member_<T> = nullptr; }};
         if constexpr (std::derived_from<T, PersistableRootObject>)
             member.root = object.get();
         if constexpr (requires { object->Clear(); })
-            member.empty = [object = object.get()] { object->Clear(); };
+            member.clear = [object = object.get()] { object->Clear(); };
         else if constexpr (requires { object->Reset(); })
-            member.empty = [object = object.get()] { object->Reset(); };
+            member.clear = [object = object.get()] { object->Reset(); };
         all.push_back(std::move(member));
         member_<T> = object.get();
     }
 
     ~Members() {
         while (!all.empty()) {
-            all.back().forget();
+            all.back().unregister();
             all.pop_back();
         }
     }
 
     /// A statement is never there without its sales, so their files are replaced together.
-    static std::vector<PersistableRootObject*> Royalties() { return {&Dbs::Sales(), &Dbs::Statements()}; }
+    static std::vector<PersistableRootObject*> GetSalesAndStatements() { return {&Dbs::Sales(), &Dbs::Statements()}; }
 
     /// The members that have a place there, in its order.
-    std::vector<const Member*> InOrder(int Places::* place) const {
+    std::vector<const Member*> GetInOrder(int MemberOrder::* place) const {
         std::vector<const Member*> found;
         for (const Member& member : all)
-            if (member.places.*place > 0)
+            if (member.order.*place > 0)
                 found.push_back(&member);
-        std::ranges::sort(found, {}, [place](const Member* member) { return member->places.*place; });
+        std::ranges::sort(found, {}, [place](const Member* member) { return member->order.*place; });
         return found;
     }
 
     /// The members that a save may write, in their order.
-    std::vector<const Member*> ToSave() const {
-        auto found = InOrder(&Places::saved);
+    std::vector<const Member*> GetMembersToSave() const {
+        auto found = GetInOrder(&MemberOrder::saved);
         // The settings belong to no account.
         if (isOpenedElsewhere)
             std::erase_if(found, [](const Member* member) { return member->root != &Dbs::Options(); });
@@ -156,19 +156,19 @@ struct Dbs::Members {
 
     Task<> MarkAsOpened() {
         isOpenedElsewhere = false;
-        hasLeftMark = co_await OnPool([folder = Env::DataPathAccountDbs()] { return LeaveMark(folder); });
+        hasWrittenMarker = co_await OnPool([folder = Env::DataPathAccountDbs()] { return WriteMarker(folder); });
     }
 
-    Task<> LookWhoOpenedItSince() {
-        if (hasLeftMark && !isOpenedElsewhere)
+    Task<> CheckOpenedElsewhereAsync() {
+        if (hasWrittenMarker && !isOpenedElsewhere)
             isOpenedElsewhere = co_await OnPool([folder = Env::DataPathAccountDbs()] {
-                return std::ranges::any_of(FindMarks(folder), NamesAnotherRun);
+                return std::ranges::any_of(FindMarkers(folder), IsFromAnotherRun);
             });
     }
 
     static Members& Get() {
         if (!Instance())
-            MakeAll();
+            CreateMembers();
         return *Instance();
     }
 
@@ -179,11 +179,11 @@ struct Dbs::Members {
     }
 };
 
-void Dbs::MakeAll() {
+void Dbs::CreateMembers() {
     if (Members::Instance())
         qFatal("A database was used before it is made; see the order in Dbs.cpp");
     Members::Instance() = new Members;
-    Members::Instance()->Make();
+    Members::Instance()->AddAll();
 }
 
 void Dbs::Close() {
@@ -191,64 +191,64 @@ void Dbs::Close() {
 }
 
 Event<> Dbs::LoadCompleted;
-Event<> Dbs::SaveTroubleChanged;
+Event<> Dbs::SaveErrorChanged;
 
 bool Dbs::Loaded() {
     return Members::Get().loaded;
 }
 
 bool Dbs::IsSaving() {
-    return Members::Get().saving.IsTaken();
+    return Members::Get().saveMutex.IsLocked();
 }
 
 bool Dbs::HasChanged() {
     const Members& members = Members::Get();
-    return std::ranges::any_of(members.InOrder(&Places::saved), [&](const Member* member) {
+    return std::ranges::any_of(members.GetInOrder(&MemberOrder::saved), [&](const Member* member) {
         // There the account's settings went on too. What was noted here since, such as each click, is no work.
         const bool isOutdated = members.isOpenedElsewhere && member->root == &Dbs::Admin();
         return !isOutdated && member->root->FileLoaded() && member->root->DiskDirty();
     });
 }
 
-const QString& Dbs::SaveTrouble() {
-    return Members::Get().saveTrouble;
+const QString& Dbs::SaveError() {
+    return Members::Get().saveError;
 }
 
 Task<LoadResult> Dbs::UnpersistFromFileAsync() {
     Members& members = Members::Get();
-    const auto order = members.InOrder(&Places::loaded);
-    co_await PersistableRootObject::SettleSave(Members::Royalties());
+    const auto order = members.GetInOrder(&MemberOrder::loaded);
+    co_await PersistableRootObject::RecoverInterruptedSave(Members::GetSalesAndStatements());
     // All are read side by side. They are taken over in their order, since later ones link to earlier ones.
-    std::vector<Task<std::shared_ptr<PersistableRootObject::Reading>>> tasks;
+    std::vector<Task<std::shared_ptr<PersistableRootObject::ReadResult>>> tasks;
     for (const Member* member : order)
         tasks.push_back(member->root->ReadFiles());
-    std::vector<std::shared_ptr<PersistableRootObject::Reading>> readings;
+    std::vector<std::shared_ptr<PersistableRootObject::ReadResult>> readings;
     for (auto& task : tasks)
         readings.push_back(co_await std::move(task));
     if (std::ranges::any_of(readings, &PersistableRootObject::IsUnreadable))
         co_return LoadResult::Unreadable;
     for (size_t i = 0; i < order.size(); ++i)
-        co_await order[i]->root->Accept(readings[i]);
-    co_await Sales().MatchWithStatements();
+        co_await order[i]->root->ApplyReadResult(readings[i]);
+    co_await Sales().RemoveOrphans();
     co_await members.MarkAsOpened();
     members.loaded = true;
     LoadCompleted();
     // They are written anew in the current format.
-    for (const Member* member : members.InOrder(&Places::saved))
-        if (member->places.loaded == 0)
+    for (const Member* member : members.GetInOrder(&MemberOrder::saved))
+        if (member->order.loaded == 0)
             member->root->NotifyChanged();
     co_return LoadResult::Loaded;
 }
 
 Task<bool> Dbs::PersistToFileAsync() {
     if (HasChanged())
-        co_await Members::Get().LookWhoOpenedItSince();
+        co_await Members::Get().CheckOpenedElsewhereAsync();
     // All are caught at the same moment, so that no file speaks of a record that another one lacks.
-    const quint64 asked = Members::Get().savesAsked;
-    const auto royalties = Members::Royalties();
-    const QStringList marks = UnownedFiles::TakeEnded();
-    std::vector<std::vector<PersistableRootObject::Save>> groups;
-    for (const Member* member : Members::Get().ToSave()) {
+    const quint64 asked = Members::Get().requestedSaves;
+    const auto royalties = Members::GetSalesAndStatements();
+    const QStringList marks = PendingFiles::TakeFinishedMarkers();
+    std::vector<std::vector<PersistableRootObject::PendingSave>> groups;
+    for (const Member* member : Members::Get().GetMembersToSave()) {
         if (!std::ranges::count(royalties, member->root))
             groups.push_back({{member->root, member->root->BeginSave()}});
         else if (member->root == royalties.front())
@@ -258,16 +258,16 @@ Task<bool> Dbs::PersistToFileAsync() {
     for (auto& group : groups)
         written |= co_await PersistableRootObject::FinishSave(std::move(group));
     QString trouble = Members::Get().isOpenedElsewhere ? Env::rsc(Phrase::CatalogueOpenedElsewhere) : QString();
-    for (const Member* member : Members::Get().ToSave())
+    for (const Member* member : Members::Get().GetMembersToSave())
         if (trouble.isEmpty())
-            trouble = member->root->SaveTrouble();
+            trouble = member->root->SaveError();
     if (trouble.isEmpty()) {
-        Members::Get().savesDone = asked;
+        Members::Get().finishedSaves = asked;
         if (!marks.isEmpty())
             co_await OnPool([marks] { std::ranges::for_each(marks, Img::DeleteIfExists); });
     }
-    if (std::exchange(Members::Get().saveTrouble, trouble).isEmpty() != trouble.isEmpty())
-        SaveTroubleChanged();
+    if (std::exchange(Members::Get().saveError, trouble).isEmpty() != trouble.isEmpty())
+        SaveErrorChanged();
     co_return written;
 }
 
@@ -278,23 +278,23 @@ Task<> Dbs::PersistIfDirtyAsync(bool wait) {
 
 Task<bool> Dbs::SaveAsync() {
     Members& members = Members::Get();
-    const quint64 mine = ++members.savesAsked;
-    const auto pass = co_await members.saving.Enter();
+    const quint64 mine = ++members.requestedSaves;
+    const auto pass = co_await members.saveMutex.LockAsync();
     // A save that began since has everybody's changes.
-    if (members.savesDone < mine)
+    if (members.finishedSaves < mine)
         co_await SaveNow();
-    co_return members.savesDone >= mine;
+    co_return members.finishedSaves >= mine;
 }
 
 Task<> Dbs::SaveNow() {
-    const qint64 start = Clock::Current().Elapsed();
+    const qint64 start = Clock::Current().MonotonicMs();
     std::exception_ptr failure;
     try {
         // Damaged files must not become the newest backup, to which the user is sent for whole ones.
         if (Loaded() && !Members::Get().isOpenedElsewhere)
             co_await Backup().BackupIfNeeded();
         if (co_await PersistToFileAsync())
-            Env::Platform().Log(QStringLiteral("Saved in %1 ms").arg(Clock::Current().Elapsed() - start));
+            Env::Platform().Log(QStringLiteral("Saved in %1 ms").arg(Clock::Current().MonotonicMs() - start));
     } catch (...) {
         failure = std::current_exception();
     }
@@ -307,19 +307,19 @@ Task<QString> Dbs::DeleteAll() {
     std::exception_ptr failure;
     try {
         // From here on nothing is saved, and the program's end waits for its last save.
-        const auto pass = co_await Members::Get().saving.Enter();
+        const auto pass = co_await Members::Get().saveMutex.LockAsync();
         Macros::CancelAll();
         // Time for them to come to their end.
         co_await Delay(2000);
-        for (const Member* member : Members::Get().InOrder(&Places::deleted))
-            member->empty();
+        for (const Member* member : Members::Get().GetInOrder(&MemberOrder::deleted))
+            member->clear();
         if (const QStringList left = co_await Env::DeleteDataPathRecursive(false); !left.isEmpty())
             trouble = Env::rsc(Phrase::LocalDataRemains, left.join(QStringLiteral(", ")));
         Env::CreateDataFoldersIfNotExists();
         co_await Members::Get().MarkAsOpened();
     } catch (...) {
         failure = std::current_exception();
-        trouble = MessageOf(failure);
+        trouble = GetMessage(failure);
     }
     if (!trouble.isEmpty())
         VL::ReportAppEvent(AppEvent::DeleteAllFailed, failure, trouble);

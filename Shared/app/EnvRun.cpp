@@ -1,6 +1,6 @@
 #include "backend/RuntimeItems.h"
-#include "base/Contained.h"
 #include "base/Failure.h"
+#include "base/FailureHandler.h"
 #include "base/HttpClient.h"
 #include "base/Pool.h"
 #include "catalogue/Refs.h"
@@ -49,7 +49,7 @@ namespace {
 /// A database that is cut short, and so is the copy before it, if there is one.
 QString FindDamagedFile(const QString& folder) {
     for (const QFileInfo& file : QDir(folder).entryInfoList({"*.db"}, QDir::Files))
-        if (!IsWholeRecordFile(file.filePath()) && !IsWholeRecordFile(file.filePath() + ".old"))
+        if (!IsCompleteRecordFile(file.filePath()) && !IsCompleteRecordFile(file.filePath() + ".old"))
             return file.filePath();
     return {};
 }
@@ -60,9 +60,9 @@ Task<bool> LoadOptions() {
     Options& options = Dbs::Options();
     if (co_await options.UnpersistFromFile() != LoadResult::Unreadable)
         co_return false;
-    if (co_await OnPool([path = options.CurPath(), own = options.FileFormat()] { return IsOfNewerFormat(path, own); }))
+    if (co_await OnPool([path = options.CurPath(), own = options.FileFormat()] { return HasNewerFormat(path, own); }))
         throw Exception(Env::ErrorIncompatibleDbs());
-    options.BeginAnew();
+    options.ContinueWithoutFile();
     co_return true;
 }
 
@@ -80,65 +80,66 @@ Task<> RequireReadable(LoadResult result) {
 }
 
 /// How long all work has stood still. It does when a drive doesn't answer, or when there is none.
-class Standstill {
+class InactivityTimer {
 public:
     /// In milliseconds, after a moment's wait that can be cut short.
-    Task<qint64> LookAgain(std::stop_token stop = {}) {
+    Task<qint64> WaitAndMeasureAsync(std::stop_token stop = {}) {
         constexpr qint64 MomentMs = 20;
-        co_await FailureOf(Delay(MomentMs, std::move(stop)));
-        const qint64 now = Clock::Current().Elapsed();
-        if (const quint64 movement = Pool::Movement(); std::exchange(movement_, movement) != movement)
-            movedAt_ = now;
-        co_return now - movedAt_;
+        co_await CatchFailure(Delay(MomentMs, std::move(stop)));
+        const qint64 now = Clock::Current().MonotonicMs();
+        if (const quint64 movement = Pool::GetProgressCounter(); std::exchange(progressCounter_, movement) != movement)
+            lastProgressAt_ = now;
+        co_return now - lastProgressAt_;
     }
 
 private:
-    quint64 movement_ = Pool::Movement();
-    qint64 movedAt_ = Clock::Current().Elapsed();
+    quint64 progressCounter_ = Pool::GetProgressCounter();
+    qint64 lastProgressAt_ = Clock::Current().MonotonicMs();
 };
 
 /// The longest standstill for what the user would lose, and for files on their way into the catalogue.
-constexpr qint64 PatienceMs = 60'000;
-constexpr qint64 ImportPatienceMs = 5'000;
+constexpr qint64 MaxInactivityMs = 60'000;
+constexpr qint64 MaxImportInactivityMs = 5'000;
 
-Task<> Save(std::stop_source ended) {
+Task<> SaveAndSignalEnd(std::stop_source ended) {
     co_await Dbs::PersistIfDirtyAsync(true);
     ended.request_stop();
 }
 
-/// False when it hangs. A save that fails has ended too: Dbs::SaveTrouble tells why.
-Task<bool> SaveUnlessItHangs() {
-    Standstill standstill;
+/// False when it hangs. A save that fails has ended too: Dbs::SaveError tells why.
+Task<bool> SaveWithTimeout() {
+    InactivityTimer standstill;
     const std::stop_source ended;
-    Forget(Save(ended));
+    Forget(SaveAndSignalEnd(ended));
     while (!ended.stop_requested())
-        if (co_await standstill.LookAgain(ended.get_token()) >= PatienceMs)
+        if (co_await standstill.WaitAndMeasureAsync(ended.get_token()) >= MaxInactivityMs)
             co_return false;
     co_return true;
 }
 
 /// Those that write originals and pictures clear up what they began, or store what it belongs to.
 bool IsImporting() {
-    return Macros::AddAssets().HasRun() || Macros::AddReleases().HasRun() || Macros::AddStatements().HasRun()
-           || Macros::ReImportAsset().HasRun() || Macros::MoveAssets().HasRun();
+    return Macros::AddAssets().HasActiveRun() || Macros::AddReleases().HasActiveRun()
+           || Macros::AddStatements().HasActiveRun() || Macros::ReImportAsset().HasActiveRun()
+           || Macros::MoveAssets().HasActiveRun();
 }
 
 /// What the machine must not break off: what the program's end waits for, and what the user has begun besides.
-bool IsAtWork() {
-    return IsImporting() || !PendingExport::Paths().isEmpty() || Macros::Sync().HasRun()
-           || Macros::UploadAssets().HasRun();
+bool IsWorkRunning() {
+    return IsImporting() || !PendingExport::Paths().isEmpty() || Macros::Sync().HasActiveRun()
+           || Macros::UploadAssets().HasActiveRun();
 }
 
 /// Whether something still writes and has not stood still for too long.
-bool IsWorthWaiting(qint64 still) {
+bool ShouldKeepWaiting(qint64 still) {
     const bool isExporting = !PendingExport::Paths().isEmpty();
     // Without work on a drive it waits until the user has read why a file could not be written.
     if (isExporting && !Pool::IsBusy())
         return true;
-    return (isExporting || IsImporting()) && still < (isExporting ? PatienceMs : ImportPatienceMs);
+    return (isExporting || IsImporting()) && still < (isExporting ? MaxInactivityMs : MaxImportInactivityMs);
 }
 
-QStringList LostIfQuitNow(const QString& saveTrouble) {
+QStringList DescribeLossesAtQuit(const QString& saveTrouble) {
     QStringList lost;
     if (!saveTrouble.isEmpty())
         lost << Env::rsc(Phrase::AskQuitUnsaved, saveTrouble);
@@ -149,16 +150,16 @@ QStringList LostIfQuitNow(const QString& saveTrouble) {
 
 /// Stops all operations, saves everything and lets what still writes come to its end, unless it hangs. Returns what
 /// would be lost now.
-Task<QStringList> EndWork() {
-    Standstill standstill;
+Task<QStringList> StopAndSaveAll() {
+    InactivityTimer standstill;
     bool hasFailed = false;
-    for (qint64 still = 0;; still = co_await standstill.LookAgain()) {
+    for (qint64 still = 0;; still = co_await standstill.WaitAndMeasureAsync()) {
         // Files that were dropped in the last moment may begin a run of their own.
         Macros::CancelAll();
-        Dbs::UndoHandler().Finish();
-        const bool isLast = !IsWorthWaiting(still);
+        Dbs::UndoHandler().FinishRunningEdit();
+        const bool isLast = !ShouldKeepWaiting(still);
         if (isLast)
-            Macros::AddReleases().GiveUp();
+            Macros::AddReleases().AbandonPendingImports();
         // What has changed never waits for the rest, since a desktop that shuts down may not. But on a full disk the
         // next try does: what comes to its end may make room, and saves and backups that fail would pass for movement.
         if (!isLast && (hasFailed || !Dbs::HasChanged()))
@@ -166,13 +167,13 @@ Task<QStringList> EndWork() {
         // An upload may still take in what came of its last request, and have begun to save it: that too comes to its
         // end.
         do {
-            if (!co_await SaveUnlessItHangs())
-                co_return LostIfQuitNow(Env::rsc(Phrase::DiskDoesNotRespond));
-        } while (Dbs::IsSaving() || (Dbs::HasChanged() && Dbs::SaveTrouble().isEmpty()));
-        hasFailed = !Dbs::SaveTrouble().isEmpty();
+            if (!co_await SaveWithTimeout())
+                co_return DescribeLossesAtQuit(Env::rsc(Phrase::DiskDoesNotRespond));
+        } while (Dbs::IsSaving() || (Dbs::HasChanged() && Dbs::SaveError().isEmpty()));
+        hasFailed = !Dbs::SaveError().isEmpty();
         // What has ended since a save began may have stored something that it lacks.
-        if (isLast && !IsWorthWaiting(still))
-            co_return LostIfQuitNow(Dbs::HasChanged() ? Dbs::SaveTrouble() : QString());
+        if (isLast && !ShouldKeepWaiting(still))
+            co_return DescribeLossesAtQuit(Dbs::HasChanged() ? Dbs::SaveError() : QString());
     }
 }
 
@@ -180,7 +181,7 @@ Task<> SaveWhatChanged() {
     try {
         co_await Dbs::PersistIfDirtyAsync(false);
     } catch (...) {
-        VL::ReportAppEvent(AppEvent::TickFailed, std::current_exception());
+        VL::ReportAppEvent(AppEvent::AutoSaveFailed, std::current_exception());
     }
 }
 
@@ -189,7 +190,7 @@ Task<> SaveWhatChanged() {
 void GrowHeapsInLargeSteps() {
     mallopt(M_TOP_PAD, 64 << 20);
     // With that set, this limit no longer rises by itself, and large buffers would be new memory again and again.
-    // GridBinding::PrepareMemoryFor counts on getting the same block back.
+    // GridVMBase::PreallocateRowMemory counts on getting the same block back.
     mallopt(M_MMAP_THRESHOLD, 32 << 20);
 }
 
@@ -202,8 +203,8 @@ const QString& Env::RunId() {
 
 Task<> Env::Start() {
     GrowHeapsInLargeSteps();
-    OnContainedFailure(VL::ReportContained);
-    OnForgottenFailure(VL::ReportContained);
+    SetFailureHandler(VL::ReportFailure);
+    SetForgottenFailureHandler(VL::ReportFailure);
     Macros::Init();
     const bool settingsAreLost = co_await LoadOptions();
     HttpClient::SetTransport({.expectContinue = Dbs::Options().Is(Switch::SendHTTPExpect100Header),
@@ -233,11 +234,11 @@ Task<> Env::LoadCatalogue() {
 }
 
 void Env::StartHousekeeping() {
-    Current().Housekeeping.SetAction([] {
+    Current().HousekeepingTimer.SetAction([] {
         StartHousekeeping();
         HandleTimerTick();
     });
-    Current().Housekeeping.Start(1000);
+    Current().HousekeepingTimer.Start(1000);
 }
 
 void Env::HandleTimerTick() {
@@ -246,7 +247,7 @@ void Env::HandleTimerTick() {
     Macros::FormLogin().OnTimerTick();
     // Keywords that are typed now rest on it, and the store may be long in answering.
     if (tick == 1)
-        Forget(Macros::LoadTermData().AwaitAsync({}));
+        Forget(Macros::LoadTermData().WaitForVocabularyAsync({}));
     // The start itself is to be quick, so all that can wait comes later.
     if (tick == 5)
         Macros::UpdateRuntime().Request();
@@ -265,7 +266,7 @@ void Env::HandleTimerTick() {
         Macros::ImportV2Dates().ImportIfNeeded();
 }
 
-Task<> Env::ShutDownIfAsked() {
+Task<> Env::ShutDownComputerIfRequested() {
     const auto isAsked = [] { return Dbs::Admin().ShutdownAfterUpload(); };
     // Another upload may end meanwhile.
     static bool isComing = false;
@@ -273,7 +274,7 @@ Task<> Env::ShutDownIfAsked() {
         co_return;
     const auto atEnd = qScopeGuard([] { isComing = false; });
     const KeepAwake awake(rsc(Phrase::ShutDownComputerAfterUpload));
-    while (isAsked() && IsAtWork())
+    while (isAsked() && IsWorkRunning())
         co_await Delay(1000);
     if (!isAsked())
         co_return;
@@ -286,13 +287,13 @@ Task<> Env::ShutDownIfAsked() {
 }
 
 Task<> Env::HandleApplicationClosing() {
-    Current().Housekeeping.Stop();
+    Current().HousekeepingTimer.Stop();
     Dbs::Admin().SetShutdownAfterUpload(false);
-    Macros::UploadAssets().Interrupt();
+    Macros::UploadAssets().CancelButKeepQueue();
     Dbs::Admin().Change([](AdminFields& f) { f.Session.StoppedOn = DateTime::Now(); });
     QStringList lost;
     do {
-        lost = co_await EndWork();
+        lost = co_await StopAndSaveAll();
         // The user may be told something now, for which no timer should wait.
         co_await Yield();
     } while (!lost.isEmpty()

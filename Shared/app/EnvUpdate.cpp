@@ -10,7 +10,7 @@
 
 namespace Velmora {
 
-static QString ForPlatform(const char* onMacOS, const char* elsewhere) {
+static QString ChooseForPlatform(const char* onMacOS, const char* elsewhere) {
     return Env::Current().PlatformName == "macOS" ? onMacOS : elsewhere;
 }
 
@@ -48,7 +48,7 @@ bool Env::SoftIsLatestVersion() {
 
 QString Env::SoftUpdateFilename() {
     return QStringLiteral("%1-%2-%3")
-        .arg(SoftName().toLower(), ForPlatform("mac", "linux"),
+        .arg(SoftName().toLower(), ChooseForPlatform("mac", "linux"),
              Util::VersionAsVerboseString(LatestReleaseOrBetaVersion()));
 }
 
@@ -69,7 +69,7 @@ QString Env::SoftUpdateExePath() {
 }
 
 QString Env::SoftUpdateExeLaunchPath() {
-    return SoftUpdateExePath() + '/' + SoftUpdateFilename() + ForPlatform(".app", ".run");
+    return SoftUpdateExePath() + '/' + SoftUpdateFilename() + ChooseForPlatform(".app", ".run");
 }
 
 bool Env::SoftUpdateIsInstallable() {

@@ -26,11 +26,11 @@ namespace Velmora {
 namespace {
 
 /// The backend knows a value by its place, so places that mean nothing any more stay.
-class Report {
+class ValueList {
 public:
     template <typename... Values>
     void Add(const Values&... values) {
-        (values_.push_back(Json::ValueOf(values)), ...);
+        (values_.push_back(Json::ToValue(values)), ...);
     }
 
     QString Text() const { return QString::fromUtf8(Json::Write(values_)); }
@@ -39,19 +39,19 @@ private:
     JsonValue values_ = JsonValue::array();
 };
 
-std::optional<QString> Day(const std::optional<DateTime>& moment) {
+std::optional<QString> FormatDay(const std::optional<DateTime>& moment) {
     return moment ? std::optional(QLocale().toString(moment->Date(), QLocale::ShortFormat)) : std::nullopt;
 }
 
-std::optional<QString> UtcTime(const std::optional<DateTime>& moment) {
+std::optional<QString> FormatUtcTime(const std::optional<DateTime>& moment) {
     return moment ? std::optional(moment->ToUtc().ToQDateTime().toString(u"MM/dd/yyyy HH:mm:ss")) : std::nullopt;
 }
 
-QString NameOf(const QLocale& locale) {
+QString GetLocaleName(const QLocale& locale) {
     return locale.name().replace('_', '-');
 }
 
-JsonValue ByName(AdminFlags flags) {
+JsonValue FlagsToJson(AdminFlags flags) {
     using enum AdminFlag;
     static constexpr std::pair<const char*, AdminFlag> Names[] = {
         {"AllowV2Import", AllowV2Import},
@@ -76,32 +76,32 @@ JsonValue ByName(AdminFlags flags) {
     return object;
 }
 
-QString StartupReport() {
+QString BuildStartupReport() {
     const OptionsFields& options = Dbs::Options().Data();
     const AdminFields& account = Dbs::Admin().Data();
     const QLocale system = QLocale::system();
-    Report report;
-    report.Add(options.UILanguage, NameOf(QLocale()), system.uiLanguages().value(0), NameOf(system));
+    ValueList report;
+    report.Add(options.UILanguage, GetLocaleName(QLocale()), system.uiLanguages().value(0), GetLocaleName(system));
     report.Add(options.Windows[0].Width, options.Windows[0].Height, options.Windows[3].Width,
                options.Windows[3].Height);
     report.Add(options.KeywordLanguage->Locale, int(options.UploadRegion));
     report.Add(account.ImportFlags[0], account.ImportFlags[1], account.ImportFlags[2], account.ImportFlags[3]);
-    report.Add(ByName(account.Flags), Day(account.LastSyncOn), Day(account.V2DataImportedOn),
+    report.Add(FlagsToJson(account.Flags), FormatDay(account.LastSyncOn), FormatDay(account.V2DataImportedOn),
                int(Macro_ImportV2Data::CanBeImported()));
     report.Add(Dbs::Terms().Count(), Dbs::Tags().Count(), Dbs::Releases().Count(), Dbs::Batches().Count(),
                Dbs::Assets().Count(), Dbs::Reviews().Count(), Dbs::Reasons().Count(), Dbs::Statements().Count(),
                Dbs::Sales().Count(), 0, 0);
-    report.Add(int(Env::IsMacOS()), UtcTime(account.UserDataReadOn));
+    report.Add(int(Env::IsMacOS()), FormatUtcTime(account.UserDataReadOn));
     report.Add(account.Domain, account.Tier, account.UserID, account.IntegrationID, account.VendorID,
                account.SignatoryID, account.UserName, account.LumbreUserName, account.LumbreUserID, account.Email,
                account.FirstName, account.LastName, account.Roles.RoleFlags);
     report.Add(options.Flags[size_t(FlagBank::Misc)], options.Switches, int(QSysInfo::WordSize == 64), 0,
                Env::AvailableDiskSpace(), QLocale().dateFormat(QLocale::ShortFormat));
     report.Add(Dbs::Admin().QuarrinArtistNamesAsString(), account.LUMBRE.PLen(), account.QUARRIN.PLen());
-    report.Add(Day(account.PortfolioImportedOn), Day(account.BoardsSyncedOn), Day(account.StatementsImportedOn),
-               Day(account.ActivityFetchedOn));
+    report.Add(FormatDay(account.PortfolioImportedOn), FormatDay(account.BoardsSyncedOn),
+               FormatDay(account.StatementsImportedOn), FormatDay(account.ActivityFetchedOn));
     report.Add(account.LUMBRE.UserName, account.QUARRIN.UserName, Dbs::Boards().Count(), Dbs::Activities().Count(),
-               account.TRU.PLen(), int(options.UpdateCheckBeta), Day(account.FieldRestrictionsFetchedOn));
+               account.TRU.PLen(), int(options.UpdateCheckBeta), FormatDay(account.FieldRestrictionsFetchedOn));
     report.Add(options.GlobalSequence, account.LoadCount, account.RelayCount1, account.RelayCount2);
     report.Add(GuidTools::ToBase64(account.AccountID), GuidTools::ToBase64(options.InstallID), options.Switches2,
                Env::DataPath(), Env::Platform().SysPrint());
@@ -112,7 +112,7 @@ QString StartupReport() {
 
 void VL::RegStartup2() {
     try {
-        ReportAppEvent(AppEvent::StartupUsage, nullptr, StartupReport());
+        ReportAppEvent(AppEvent::StartupUsage, nullptr, BuildStartupReport());
     } catch (...) {
         // The start goes on without it.
         return;

@@ -15,7 +15,7 @@ HttpHeaders DefaultHeaders(const QByteArray& accept) {
     return {{"Cache-Control", "no-cache"}, {"Accept", accept}, {"User-Agent", API::UserAgent().toLatin1()}};
 }
 
-std::optional<QString> MessageIn(const QByteArray& text) {
+std::optional<QString> TryReadMessage(const QByteArray& text) {
     try {
         return Json::Read<APIMessage>(text).message;
     } catch (const JsonException&) {
@@ -58,7 +58,7 @@ HttpHeaders API::JsonHeaders() {
     return DefaultHeaders("application/json");
 }
 
-HttpHeaders API::MixedHeaders() {
+HttpHeaders API::JsonAndHtmlHeaders() {
     return DefaultHeaders("application/json, text/html;q=0.9, */*;q=0.8");
 }
 
@@ -84,7 +84,7 @@ QString API::GetHttpErrorString(const HttpResponse* response) {
     return response ? QStringLiteral("%1 %2").arg(response->status).arg(response->reason) : QStringLiteral("no answer");
 }
 
-void API::Rethrow(const std::exception_ptr& failure, const QString& text) {
+void API::RethrowAsAPIException(const std::exception_ptr& failure, const QString& text) {
     try {
         std::rethrow_exception(failure);
     } catch (const HttpTimeout&) {
@@ -95,14 +95,14 @@ void API::Rethrow(const std::exception_ptr& failure, const QString& text) {
     }
 }
 
-void API::RefuseMessage(const std::exception_ptr& failure) {
+void API::ThrowSerializationFailure(const std::exception_ptr& failure) {
     VL::ReportAppEvent(AppEvent::JsonNotWritten, failure);
     std::rethrow_exception(failure);
 }
 
-void API::RefuseAnswer(const QByteArray& text, const std::exception_ptr& failure, bool mayBeMessage) {
+void API::ThrowUnreadableAnswer(const QByteArray& text, const std::exception_ptr& failure, bool mayBeMessage) {
     const auto body = QString::fromUtf8(text);
-    const auto message = mayBeMessage ? MessageIn(text) : std::nullopt;
+    const auto message = mayBeMessage ? TryReadMessage(text) : std::nullopt;
     if (message)
         VL::ReportAppEvent(AppEvent::AnswerListUnreadable, failure, QStringLiteral("%1: %2").arg(*message, body));
     else if (!mayBeMessage)

@@ -21,7 +21,7 @@ struct APIMessage {
 
 /// Lists for which the portal may answer with an APIMessage instead. They specialise this.
 template <typename T>
-constexpr bool MayBeMessage = false;
+constexpr bool CanBeReplacedByMessage = false;
 
 /// What the clients of all outside services have in common.
 class API {
@@ -30,7 +30,7 @@ public:
 
     /// What a client sends along with every request: one that speaks JSON, or one that also reads pages.
     static HttpHeaders JsonHeaders();
-    static HttpHeaders MixedHeaders();
+    static HttpHeaders JsonAndHtmlHeaders();
 
     /// Whether a later attempt may succeed after an answer with this status.
     static bool WorthRetrying(int status);
@@ -41,7 +41,7 @@ public:
         try {
             return Json::Write(message);
         } catch (const std::exception&) {
-            RefuseMessage(std::current_exception());
+            ThrowSerializationFailure(std::current_exception());
         }
     }
 
@@ -57,7 +57,7 @@ public:
                     return std::move(*answer);
                 throw JsonException(QStringLiteral("The answer is null"));
             } catch (const JsonException&) {
-                RefuseAnswer(text, std::current_exception(), MayBeMessage<T>);
+                ThrowUnreadableAnswer(text, std::current_exception(), CanBeReplacedByMessage<T>);
             }
         }
     }
@@ -71,11 +71,12 @@ public:
     /// Turns a failure of HttpClient into the one that the callers of services know: a time-out into
     /// APITimeoutException, a failed exchange into APIHttpException with the service's text, if it has answered. Others
     /// stay as they are.
-    [[noreturn]] static void Rethrow(const std::exception_ptr& failure, const QString& text = {});
+    [[noreturn]] static void RethrowAsAPIException(const std::exception_ptr& failure, const QString& text = {});
 
 private:
-    [[noreturn]] static void RefuseMessage(const std::exception_ptr& failure);
-    [[noreturn]] static void RefuseAnswer(const QByteArray& text, const std::exception_ptr& failure, bool mayBeMessage);
+    [[noreturn]] static void ThrowSerializationFailure(const std::exception_ptr& failure);
+    [[noreturn]] static void ThrowUnreadableAnswer(const QByteArray& text, const std::exception_ptr& failure,
+                                                   bool mayBeMessage);
 };
 
 } // namespace Velmora

@@ -23,7 +23,7 @@ public:
     const QString& Text() const { return text_; }
 
     /// Without the 0 that stands for no status.
-    QString ForUser() const override { return status_ ? Message() : text_; }
+    QString UserMessage() const override { return status_ ? Message() : text_; }
 
     bool WorthRetrying() const;
 

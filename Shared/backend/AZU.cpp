@@ -10,20 +10,20 @@ namespace Velmora {
 namespace {
 
 /// In milliseconds, before the second, third and fourth attempt.
-constexpr qint64 RetryWaits[] = {2'000, 5'000, 15'000};
+constexpr qint64 RetryDelaysMs[] = {2'000, 5'000, 15'000};
 
 } // namespace
 
 AZU::AZU()
     : client_({.baseAddress = Dbs::Options().BlobDomain(),
-               .headers = API::MixedHeaders(),
+               .headers = API::JsonAndHtmlHeaders(),
                .cookies = std::make_shared<CookieJar>(),
-               .redirects = 5,
+               .maxRedirects = 5,
                .timeout = 30'000}) {}
 
 Task<HttpResponse> AZU::ClientSendWithRetryAsync(HttpRequest request, std::stop_token stop) {
     const auto client = client_;
-    for (const auto wait : RetryWaits) {
+    for (const auto wait : RetryDelaysMs) {
         auto answer = co_await client.Send(request, stop);
         if (!API::WorthRetrying(answer.status))
             co_return answer;
@@ -40,7 +40,7 @@ void AZU::ReportAndRethrow(const QString& name, const HttpResponse& answer, cons
                        QStringLiteral("Blob: %1\nStatus: %2\n%3\nBody: %4")
                            .arg(name, API::GetHttpErrorString(answer.status ? &answer : nullptr), headers.join('\n'),
                                 QString::fromUtf8(answer.body)));
-    API::Rethrow(failure);
+    API::RethrowAsAPIException(failure);
 }
 
 } // namespace Velmora

@@ -20,13 +20,13 @@ using Passphrases = Deployment::Passphrases;
 using Counter = qint32 AdminFields::*;
 
 /// What travels enciphered, in both directions.
-struct Bundle {
+struct EnvelopeContent {
     std::optional<QString> state = {}, userName = {}, pageAddress = {}, token = {}, handle = {}, key = {}, runID = {},
                            proof = {}, installID = {}, accountID = {}, dataFolder = {};
     std::optional<qint64> step = {}, lifetime = {};
     std::optional<qint32> ticks = {};
 
-    RelayGrant Grant() const {
+    PortalSignIn GetSignIn() const {
         return {key.value_or(QString()), token.value_or(QString()), handle.value_or(QString()),
                 qint32(lifetime.value_or(0))};
     }
@@ -49,41 +49,41 @@ struct Envelope {
     }
 };
 
-struct Step {
+struct RelayStep {
     qint64 code;
     QStringView path;
     const char* cipherName;
-    QString Passphrases::* request;
-    QString Passphrases::* answer;
-    Counter wrongProofs;
-    AppEvent proofWrong;
-    AppEvent failed;
+    QString Passphrases::* requestPassphrase;
+    QString Passphrases::* answerPassphrase;
+    Counter wrongProofCounter;
+    AppEvent wrongProofEvent;
+    AppEvent failureEvent;
 };
 
-constexpr Step Page = {1910,
-                       Relay::PagePath,
-                       "C840013",
-                       &Passphrases::PageRequest,
-                       &Passphrases::PageAnswer,
-                       &AdminFields::RelayCount1,
-                       AppEvent::PageRelayProofWrong,
-                       AppEvent::PageRelayFailed};
-constexpr Step Token = {1920,
-                        Relay::TokenPath,
-                        "C942611",
-                        &Passphrases::TokenRequest,
-                        &Passphrases::TokenAnswer,
-                        &AdminFields::RelayCount2,
-                        AppEvent::TokenRelayProofWrong,
-                        AppEvent::TokenRelayFailed};
-constexpr Step Renew = {1930,
-                        Relay::RenewPath,
-                        "C035959",
-                        &Passphrases::RenewRequest,
-                        &Passphrases::RenewAnswer,
-                        &AdminFields::RelayCount3,
-                        AppEvent::RenewalRelayProofWrong,
-                        AppEvent::RenewalRelayFailed};
+constexpr RelayStep PageStep = {1910,
+                                Relay::PagePath,
+                                "C840013",
+                                &Passphrases::PageRequest,
+                                &Passphrases::PageAnswer,
+                                &AdminFields::RelayCount1,
+                                AppEvent::PageRelayProofWrong,
+                                AppEvent::PageRelayFailed};
+constexpr RelayStep TokenStep = {1920,
+                                 Relay::TokenPath,
+                                 "C942611",
+                                 &Passphrases::TokenRequest,
+                                 &Passphrases::TokenAnswer,
+                                 &AdminFields::RelayCount2,
+                                 AppEvent::TokenRelayProofWrong,
+                                 AppEvent::TokenRelayFailed};
+constexpr RelayStep RenewStep = {1930,
+                                 Relay::RenewPath,
+                                 "C035959",
+                                 &Passphrases::RenewRequest,
+                                 &Passphrases::RenewAnswer,
+                                 &AdminFields::RelayCount3,
+                                 AppEvent::RenewalRelayProofWrong,
+                                 AppEvent::RenewalRelayFailed};
 
 /// Reads a plain answer of the backend, which is not particular about the case of names and about quotes round numbers.
 class LenientReader {
@@ -111,12 +111,12 @@ T ReadLeniently(const QByteArray& text, T record) {
     return record;
 }
 
-QString ForReport(const auto& sent, const auto& received) {
-    return WithoutSecrets(QString::fromUtf8("Sent " + Json::Write(sent) + ", received " + Json::Write(received)));
+QString FormatForReport(const auto& sent, const auto& received) {
+    return RedactSecrets(QString::fromUtf8("Sent " + Json::Write(sent) + ", received " + Json::Write(received)));
 }
 
-qint32 Ticks() {
-    return qint32(Clock::Current().Elapsed());
+qint32 GetElapsedMs() {
+    return qint32(Clock::Current().MonotonicMs());
 }
 
 QString UserName() {
@@ -132,7 +132,7 @@ QString AccountID() {
 }
 
 Task<HttpResponse> Post(QStringView path, QByteArray json, HttpHeaders headers = {}) {
-    headers.Set(Relay::MachineHeader, Relay::Machine::Here().ToHeader());
+    headers.Set(Relay::MachineHeader, Relay::Machine::Current().ToHeader());
     HttpResponse answer = co_await VL::ClientRequestWithFallbackAsync(
         {.method = "POST", .address = path.toString(), .body = HttpBody::Json(std::move(json)), .headers = headers});
     answer.RequireSuccess();
@@ -140,13 +140,13 @@ Task<HttpResponse> Post(QStringView path, QByteArray json, HttpHeaders headers =
 }
 
 /// Whoever can't prove to be the relay must not get to name a page, or to end a sign-in.
-[[noreturn]] void RefuseProof(Counter wrongProofs, AppEvent event, const QString& exchange) {
+[[noreturn]] void ThrowWrongProof(Counter wrongProofs, AppEvent event, const QString& exchange) {
     Dbs::Admin().Change([&](AdminFields& f) { ++(f.*wrongProofs); });
     VL::ReportAppEvent(event, nullptr, exchange);
     throw Exception(QStringLiteral("The proof of the relay is wrong"));
 }
 
-[[noreturn]] void Fail(AppEvent event, const QString& exchange) {
+[[noreturn]] void ReportAndRethrow(AppEvent event, const QString& exchange) {
     VL::ReportAppEvent(event, std::current_exception(), exchange);
     try {
         throw;
@@ -158,8 +158,8 @@ Task<HttpResponse> Post(QStringView path, QByteArray json, HttpHeaders headers =
     }
 }
 
-Task<Bundle> Exchange(Step step, Bundle sent, Relay::Proofs proofs) {
-    std::optional<Bundle> received;
+Task<EnvelopeContent> SendStep(RelayStep step, EnvelopeContent sent, Relay::Proofs proofs) {
+    std::optional<EnvelopeContent> received;
     try {
         sent.step = step.code;
         sent.userName = UserName();
@@ -170,62 +170,65 @@ Task<Bundle> Exchange(Step step, Bundle sent, Relay::Proofs proofs) {
         const Passphrases passphrases = Deployment::Current().passphrases;
         const Envelope envelope = {
             step.cipherName, Env::Current().SoftVersion.toString(), UserName(),
-            Crypto::EncryptAesToString(passphrases.*step.request, QString::fromUtf8(Json::Write(sent)))};
+            Crypto::EncryptAesToString(passphrases.*step.requestPassphrase, QString::fromUtf8(Json::Write(sent)))};
         const HttpResponse answer = co_await Post(step.path, Json::Write(envelope));
         const QString cipher = ReadLeniently(answer.body, Envelope{step.cipherName}).cipher;
         // Not through API::Deserialize, which would report the deciphered text.
-        received = Json::Read<Bundle>(Crypto::DecryptAesString(passphrases.*step.answer, cipher).toUtf8());
+        received =
+            Json::Read<EnvelopeContent>(Crypto::DecryptAesString(passphrases.*step.answerPassphrase, cipher).toUtf8());
         if (received->proof != proofs.answer)
-            RefuseProof(step.wrongProofs, step.proofWrong, ForReport(sent, received));
+            ThrowWrongProof(step.wrongProofCounter, step.wrongProofEvent, FormatForReport(sent, received));
         co_return *received;
     } catch (const std::exception&) {
-        Fail(step.failed, ForReport(sent, received));
+        ReportAndRethrow(step.failureEvent, FormatForReport(sent, received));
     }
 }
 
 } // namespace
 
-RelayGrant VL_Knock::Grant() const {
+PortalSignIn VL_Knock::GetSignIn() const {
     return {Key.value_or(QString()), Token.value_or(QString()), Handle.value_or(QString()), Exp.value_or(0)};
 }
 
-Task<QString> RelayClient::PageAsync(QString state) {
-    const qint32 ticks = Ticks();
-    const Bundle answer = co_await Exchange(Page, {.state = state, .ticks = ticks},
-                                            Relay::PageProofs(Relay::Machine::Here(), state, ticks));
+Task<QString> RelayClient::GetSignInPageAsync(QString state) {
+    const qint32 ticks = GetElapsedMs();
+    const EnvelopeContent answer = co_await SendStep(PageStep, {.state = state, .ticks = ticks},
+                                                     Relay::ComputePageProofs(Relay::Machine::Current(), state, ticks));
     co_return answer.pageAddress.value_or(QString());
 }
 
-Task<RelayGrant> RelayClient::TokenAsync(std::optional<QString> state) {
-    const qint32 ticks = Ticks();
-    const Bundle answer =
-        co_await Exchange(Token, {.state = state, .ticks = ticks},
-                          Relay::TokenProofs(Relay::Machine::Here(), Env::RunId(), UserName(), ticks));
-    if (!answer.Grant().IsComplete() && !answer.Grant().IsEmpty())
+Task<PortalSignIn> RelayClient::GetSignInAsync(std::optional<QString> state) {
+    const qint32 ticks = GetElapsedMs();
+    const EnvelopeContent answer =
+        co_await SendStep(TokenStep, {.state = state, .ticks = ticks},
+                          Relay::ComputeTokenProofs(Relay::Machine::Current(), Env::RunId(), UserName(), ticks));
+    if (!answer.GetSignIn().IsComplete() && !answer.GetSignIn().IsEmpty())
         VL::ReportAppEvent(AppEvent::TokenRelayAnswerIncomplete, nullptr,
-                           WithoutSecrets(QString::fromUtf8("Received " + Json::Write(answer))));
-    co_return answer.Grant();
+                           RedactSecrets(QString::fromUtf8("Received " + Json::Write(answer))));
+    co_return answer.GetSignIn();
 }
 
-Task<RelayGrant> RelayClient::RenewAsync(std::optional<QString> state) {
-    const qint32 ticks = Ticks();
+Task<PortalSignIn> RelayClient::RenewSignInAsync(std::optional<QString> state) {
+    const qint32 ticks = GetElapsedMs();
     const LoginData login = Dbs::Admin().Data().LoginData;
-    const Bundle request = {.state = state,
-                            .handle =
-                                Crypto::DecryptAesString(Deployment::Current().passphrases.Handle, login.RefreshToken),
-                            .key = login.Handle,
-                            .dataFolder = Env::DataPath(),
-                            .ticks = ticks};
-    co_return (co_await Exchange(Renew, request, Relay::RenewProofs(Relay::Machine::Here(), ticks))).Grant();
+    const EnvelopeContent request = {
+        .state = state,
+        .handle = Crypto::DecryptAesString(Deployment::Current().passphrases.Handle, login.RefreshToken),
+        .key = login.Handle,
+        .dataFolder = Env::DataPath(),
+        .ticks = ticks};
+    co_return (co_await SendStep(RenewStep, request, Relay::ComputeRenewProofs(Relay::Machine::Current(), ticks)))
+        .GetSignIn();
 }
 
 Task<VL_Knock> RelayClient::Knock(VL_Knock knock) {
     std::optional<VL_Knock> received;
     try {
         const int seq = knock.Seq.value_or(0);
-        const QString nonce = QString::number(Ticks());
-        const auto proofs = Relay::KnockProofs(seq, Relay::Machine::Here(), Env::RunId(), knock.Id.value_or(QString()),
-                                               knock.Username.value_or(QString()), nonce);
+        const QString nonce = QString::number(GetElapsedMs());
+        const auto proofs =
+            Relay::ComputeKnockProofs(seq, Relay::Machine::Current(), Env::RunId(), knock.Id.value_or(QString()),
+                                      knock.Username.value_or(QString()), nonce);
         const HttpResponse answer = co_await Post(Relay::KnockPath, Json::Write(knock),
                                                   {{Relay::RunHeader, Env::RunId().toLatin1()},
                                                    {Relay::NonceHeader, nonce.toLatin1()},
@@ -233,12 +236,12 @@ Task<VL_Knock> RelayClient::Knock(VL_Knock knock) {
                                                    {Relay::InstallHeader, InstallID().toLatin1()},
                                                    {Relay::AccountHeader, AccountID().toLatin1()}});
         received = ReadLeniently(answer.body, VL_Knock());
-        const Step& step = seq == Relay::PageKnock ? Page : seq == Relay::TokenKnock ? Token : Renew;
+        const RelayStep& step = seq == Relay::PageKnock ? PageStep : seq == Relay::TokenKnock ? TokenStep : RenewStep;
         if (answer.headers.Get(Relay::ProofHeader) != proofs.answer.toLatin1())
-            RefuseProof(step.wrongProofs, AppEvent::RelayProofWrong, ForReport(knock, received));
+            ThrowWrongProof(step.wrongProofCounter, AppEvent::RelayProofWrong, FormatForReport(knock, received));
         co_return *received;
     } catch (const std::exception&) {
-        Fail(AppEvent::RelayCallFailed, ForReport(knock, received));
+        ReportAndRethrow(AppEvent::RelayCallFailed, FormatForReport(knock, received));
     }
 }
 

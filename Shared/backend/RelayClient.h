@@ -8,19 +8,19 @@
 namespace Velmora {
 
 /// What the relay has got from the portal. Empty where it has not.
-struct RelayGrant {
+struct PortalSignIn {
     /// The portal's API key.
-    QString key;
+    QString apiKey;
     QString token;
     /// Renews the token.
-    QString handle;
+    QString refreshToken;
     /// Of the token, in seconds.
-    qint32 lifetime = 0;
+    qint32 lifetimeSeconds = 0;
 
-    bool IsComplete() const { return !key.isEmpty() && !token.isEmpty() && !handle.isEmpty(); }
+    bool IsComplete() const { return !apiKey.isEmpty() && !token.isEmpty() && !refreshToken.isEmpty(); }
 
     /// As long as the user has not finished signing in.
-    bool IsEmpty() const { return key.isEmpty() && token.isEmpty() && handle.isEmpty(); }
+    bool IsEmpty() const { return apiKey.isEmpty() && token.isEmpty() && refreshToken.isEmpty(); }
 };
 
 /// The plain form of the relay's messages, in both directions.
@@ -32,7 +32,7 @@ struct VL_Knock {
     std::optional<qint32> Exp = {};
     std::optional<QString> Key = {}, Error = {};
 
-    RelayGrant Grant() const;
+    PortalSignIn GetSignIn() const;
 
     template <class V>
     void Fields(V& v) {
@@ -46,13 +46,13 @@ struct VL_Knock {
 class RelayClient {
 public:
     /// The address of the page on which the user signs in. Empty when the relay gives none.
-    static Task<QString> PageAsync(QString state);
+    static Task<QString> GetSignInPageAsync(QString state);
 
     /// Complete once the user has signed in.
-    static Task<RelayGrant> TokenAsync(std::optional<QString> state);
+    static Task<PortalSignIn> GetSignInAsync(std::optional<QString> state);
 
     /// A new token for the stored sign-in. Without key or token when the portal no longer honours that.
-    static Task<RelayGrant> RenewAsync(std::optional<QString> state);
+    static Task<PortalSignIn> RenewSignInAsync(std::optional<QString> state);
 
     static Task<VL_Knock> Knock(VL_Knock knock);
 };

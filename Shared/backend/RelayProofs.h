@@ -27,9 +27,9 @@ inline constexpr char MachineHeader[] = "Relay-Machine";
 inline constexpr int PageKnock = 100, TokenKnock = 200, RenewKnock = 250;
 
 struct Machine {
-    QString platform, osVersion, processors, runtimeVersion;
+    QString platform, osVersion, processorCount, runtimeVersion;
 
-    static Machine Here();
+    static Machine Current();
     static Machine FromHeader(const QByteArray& header);
     QByteArray ToHeader() const;
 };
@@ -39,12 +39,12 @@ struct Proofs {
     QString request, answer;
 };
 
-Proofs PageProofs(const Machine& machine, const QString& state, qint32 ticks);
-Proofs TokenProofs(const Machine& machine, const QString& runID, const QString& userName, qint32 ticks);
-Proofs RenewProofs(const Machine& machine, qint32 ticks);
+Proofs ComputePageProofs(const Machine& machine, const QString& state, qint32 ticks);
+Proofs ComputeTokenProofs(const Machine& machine, const QString& runID, const QString& userName, qint32 ticks);
+Proofs ComputeRenewProofs(const Machine& machine, qint32 ticks);
 
 /// The ProofHeader of a knock, and that of its answer.
-Proofs KnockProofs(int seq, const Machine& machine, const QString& runID, const QString& state, const QString& userName,
-                   const QString& nonce);
+Proofs ComputeKnockProofs(int seq, const Machine& machine, const QString& runID, const QString& state,
+                          const QString& userName, const QString& nonce);
 
 } // namespace Velmora::Relay

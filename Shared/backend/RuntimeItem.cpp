@@ -12,7 +12,7 @@ namespace {
 /// Tells the platform's tools from those of others.
 const QString PlatformSuffix = QStringLiteral("l");
 
-QString ExtensionOf(RuntimeItem::Kind kind) {
+QString GetFileExtension(RuntimeItem::Kind kind) {
     switch (kind) {
     case RuntimeItem::Kind::TermData:
         return QStringLiteral(".data");
@@ -47,7 +47,7 @@ QString RuntimeItem::Blobname(int version) const {
 }
 
 QString RuntimeItem::FullFilename(int version) const {
-    return QStringLiteral("%1-%2%3").arg(name).arg(version).arg(ExtensionOf(kind));
+    return QStringLiteral("%1-%2%3").arg(name).arg(version).arg(GetFileExtension(kind));
 }
 
 QString RuntimeItem::FullPath(int version) const {

@@ -18,7 +18,7 @@ struct RuntimeItem {
     /// The version in use. 0: there is none.
     int activeVersion = 0;
     /// Whether the update that runs, if any, has yet to get to it.
-    bool isDue = false;
+    bool isUpdatePending = false;
 
     bool IsActive() const { return activeVersion > 0; }
 

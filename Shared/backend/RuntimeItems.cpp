@@ -6,7 +6,7 @@
 #include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
-#include "runtime/Reporting.h"
+#include "runtime/RunAndReportAs.h"
 #include "runtime/Singleton.h"
 #include "runtime/Util.h"
 #include "runtime/VL.h"
@@ -19,7 +19,7 @@ namespace Velmora {
 
 namespace {
 
-constexpr int KeywordLanguages = 16;
+constexpr int KeywordLanguageCount = 16;
 /// In the order of their keys in the store.
 constexpr const char* InterfaceLanguages[] = {"de", "en", "es", "fr", "it", "ja", "nl", "pt", "ru", "tr"};
 
@@ -44,7 +44,7 @@ void Install(const QString& archive, const QString& folder, const QString& name,
 
 RuntimeItems::RuntimeItems() {
     using Kind = RuntimeItem::Kind;
-    for (int i = 0; i < KeywordLanguages; ++i)
+    for (int i = 0; i < KeywordLanguageCount; ++i)
         items_.push_back({Kind::TermData, QStringLiteral("td%1").arg(i + 3), QStringLiteral("tdata%1").arg(i)});
     int number = 0;
     for (const auto* language : InterfaceLanguages)
@@ -56,7 +56,7 @@ RuntimeItems::RuntimeItems() {
 }
 
 void RuntimeItems::ScanFolder() {
-    Env::Current().DownloadedPhrases = [](const QString& language) {
+    Env::Current().FindDownloadedPhrases = [](const QString& language) {
         return Singleton<RuntimeItems>::Instance().GetRscItemPath(language);
     };
     const auto files = QDir(Env::DataPathRuntime()).entryList(QDir::Files);
@@ -73,7 +73,7 @@ void RuntimeItems::ScanFolder() {
         // Whoever copies the data folder over a stick loses the right to run them.
         if (const QString path = item.FullActivePath();
             item.kind == RuntimeItem::Kind::Tool && !QFileInfo(path).isExecutable())
-            Reporting(AppEvent::RuntimeItemFailed, [&] { Util::MakeExecutable(path); });
+            RunAndReportAs(AppEvent::RuntimeItemFailed, [&] { Util::MakeExecutable(path); });
         for (const int version : versions)
             if (version != item.activeVersion)
                 Img::DeleteIfExists(item.FullPath(version));
@@ -81,18 +81,18 @@ void RuntimeItems::ScanFolder() {
 }
 
 const RuntimeItem& RuntimeItems::GetExeItem(RuntimeExe which) const {
-    return items_[KeywordLanguages + std::size(InterfaceLanguages) + size_t(which)];
+    return items_[KeywordLanguageCount + std::size(InterfaceLanguages) + size_t(which)];
 }
 
-const RuntimeItem& RuntimeItems::GetTermData(int language) const {
-    if (language < 0 || language >= KeywordLanguages)
+const RuntimeItem& RuntimeItems::GetTermDataItem(int language) const {
+    if (language < 0 || language >= KeywordLanguageCount)
         throw Exception(QStringLiteral("There is no vocabulary %1").arg(language));
     return items_[size_t(language)];
 }
 
-bool RuntimeItems::LacksTermData(int language) const {
-    const RuntimeItem& item = GetTermData(language);
-    return !item.IsActive() && index_ && index_->items.contains(item.FullKey());
+bool RuntimeItems::NeedsTermDataDownload(int language) const {
+    const RuntimeItem& item = GetTermDataItem(language);
+    return !item.IsActive() && storeIndex_ && storeIndex_->items.contains(item.FullKey());
 }
 
 QString RuntimeItems::GetRscItemPath(const QString& language) const {
@@ -112,20 +112,20 @@ Task<bool> RuntimeItems::TestIfValidAsync(RuntimeExe which, std::stop_token stop
 
 Task<> RuntimeItems::DownloadMissingItemsAsync(std::stop_token stop) {
     for (auto& item : items_)
-        item.isDue = true;
+        item.isUpdatePending = true;
     try {
-        if (!index_)
-            index_ = co_await Singleton<AZU>::Instance().RequestBlobAsync<AZU::RuntimeItems>("runtime.json", stop);
+        if (!storeIndex_)
+            storeIndex_ = co_await Singleton<AZU>::Instance().RequestBlobAsync<AZU::RuntimeItems>("runtime.json", stop);
         QMap<QString, AZU::RuntimeItem> downloaded;
         for (auto& item : items_) {
             if (!item.IsWanted())
                 continue;
-            const auto offer = index_->items.value(item.FullKey());
+            const auto offer = storeIndex_->items.value(item.FullKey());
             if (offer.version > item.activeVersion) {
                 co_await DownloadAsync(&item, offer);
                 downloaded[item.key] = offer;
             }
-            item.isDue = false;
+            item.isUpdatePending = false;
             if (stop.stop_requested())
                 break;
         }
@@ -146,10 +146,10 @@ Task<> RuntimeItems::DownloadAsync(RuntimeItem* item, AZU::RuntimeItem offer) {
         const bool isTool = item->kind == RuntimeItem::Kind::Tool;
         // The digest comes from the same store, so it only tells that a file is whole.
         if (isTool) {
-            co_await DownloadSigned(address, archive, {});
+            co_await DownloadSignedFile(address, archive, {});
         } else {
             // However long it takes.
-            const HttpClient client({.headers = API::MixedHeaders(), .timeout = std::nullopt});
+            const HttpClient client({.headers = API::JsonAndHtmlHeaders(), .timeout = std::nullopt});
             (co_await client.Send({.address = address, .saveTo = archive})).RequireSuccess();
         }
         co_await OnPool([=, folder = temporary.filePath("unpacked")] {

@@ -22,10 +22,10 @@ public:
     FFProbe CreateFFProbe() const { return FFProbe(GetExeItem(RuntimeExe::FFProbe).FullActivePath()); }
 
     /// The vocabulary of a keyword language, by its index. Throws Exception when there is no such language.
-    const RuntimeItem& GetTermData(int language) const;
+    const RuntimeItem& GetTermDataItem(int language) const;
 
     /// Whether there is such a vocabulary, and none of its versions has come yet.
-    bool LacksTermData(int language) const;
+    bool NeedsTermDataDownload(int language) const;
 
     /// The phrases of an interface language. Empty when there is no such language.
     QString GetRscItemPath(const QString& language) const;
@@ -34,7 +34,7 @@ public:
     Task<bool> TestIfValidAsync(RuntimeExe which, std::stop_token stop = {}) const;
 
     /// Whether the store has told in this run what it has.
-    bool KnowsOffers() const { return index_.has_value(); }
+    bool HasStoreIndex() const { return storeIndex_.has_value(); }
 
     /// Downloads every item that is wanted and of which the store has a newer version. Reports its failures.
     Task<> DownloadMissingItemsAsync(std::stop_token stop);
@@ -47,7 +47,7 @@ private:
 
     std::vector<RuntimeItem> items_;
     /// Read once a run.
-    std::optional<AZU::RuntimeItems> index_;
+    std::optional<AZU::RuntimeItems> storeIndex_;
 };
 
 } // namespace Velmora

@@ -7,6 +7,6 @@ namespace Velmora {
 /// The text of an event as it may leave this machine. Sign-ins, keys and cookies become "…" wherever they stand: in
 /// headers, in JSON, in forms, in pages and in the queries of web addresses. So does what the members of a release tell
 /// about the model.
-QString WithoutSecrets(QString text);
+QString RedactSecrets(QString text);
 
 } // namespace Velmora

@@ -16,13 +16,13 @@ struct ServiceCall {
     /// Before each attempt: gives the request as it is to be sent.
     std::function<Task<HttpRequest>(HttpRequest)> authorize = {};
     /// After each attempt: gives the answer that counts.
-    std::function<Task<HttpResponse>(HttpResponse)> answered = {};
+    std::function<Task<HttpResponse>(HttpResponse)> onAnswer = {};
     /// Throws when a successful answer is not the one that was asked for.
-    std::function<void(const HttpResponse&)> check = {};
+    std::function<void(const HttpResponse&)> checkAnswer = {};
     /// Reported with the body of the answer, whatever its status.
     std::optional<AppEvent> answerEvent = {};
     /// Whatever the answer is.
-    bool isSentOnce = false;
+    bool sendOnce = false;
 };
 
 /// Reads an answer's body as API::Deserialize does, off the main thread.
@@ -33,7 +33,7 @@ Task<T> DeserializeAsync(QByteArray text) {
 
 /// Ends as the task does, and reports its failure as that event first.
 template <typename T>
-Task<T> ReportingAs(AppEvent event, Task<T> task, QString content = {}) {
+Task<T> ReportFailureAs(AppEvent event, Task<T> task, QString content = {}) {
     try {
         co_return co_await std::move(task);
     } catch (...) {
@@ -47,44 +47,44 @@ class ServiceClient {
 public:
     struct Rules {
         /// Reported when a call fails.
-        AppEvent failed;
+        AppEvent failureEvent;
         /// In seconds, before the second attempt, the third, and so on. There are no more attempts than that.
-        std::vector<int> waits;
+        std::vector<int> retryDelaySeconds;
         /// What an APIHttpException says. The answer is null when none came. None: which status it has.
         QString (*failureText)(const HttpResponse* answer) = nullptr;
         bool reportsCancellation = true;
         bool reportsHeaders = false;
         /// A refusal must be readable as the record too; one that is not fails as an unreadable answer.
-        bool readsBeforeStatus = false;
+        bool parsesBeforeStatusCheck = false;
     };
 
     ServiceClient(HttpClient::Settings settings, Rules rules) : http_(std::move(settings)), rules_(std::move(rules)) {}
 
     /// Sends until the status is not worth another attempt or none is left, and returns the last answer. A failure
     /// without an answer ends it at once, as HttpClient throws it. Nothing is reported.
-    Task<HttpResponse> SendAsync(ServiceCall call) const { return Send(*this, std::move(call)); }
+    Task<HttpResponse> SendAsync(ServiceCall call) const { return SendWithRetries(*this, std::move(call)); }
 
     /// The successful answer as a record, or its body as it is for QByteArray. `accept` may refuse the record by
     /// throwing. Failures are reported, and thrown as API::Rethrow does.
     template <typename T>
-    Task<T> ReadAsync(ServiceCall call, void (*accept)(const T&) = nullptr) const {
-        return Read<T>(*this, std::move(call), accept);
+    Task<T> SendAndParseAsync(ServiceCall call, void (*accept)(const T&) = nullptr) const {
+        return SendAndParse<T>(*this, std::move(call), accept);
     }
 
 private:
-    static Task<HttpResponse> Send(ServiceClient client, ServiceCall call);
+    static Task<HttpResponse> SendWithRetries(ServiceClient client, ServiceCall call);
     static void RequireSuccess(const ServiceCall& call, const HttpResponse& answer);
-    [[noreturn]] void Fail(const ServiceCall& call, const HttpResponse* answer) const;
+    [[noreturn]] void ReportAndRethrow(const ServiceCall& call, const HttpResponse* answer) const;
 
     template <typename T>
-    static Task<T> Read(ServiceClient client, ServiceCall call, void (*accept)(const T&)) {
+    static Task<T> SendAndParse(ServiceClient client, ServiceCall call, void (*accept)(const T&)) {
         std::optional<HttpResponse> answer;
         try {
-            answer = co_await Send(client, call);
+            answer = co_await SendWithRetries(client, call);
             // Whether another attempt follows is up to the caller then. A page from somewhere on the way must not hide
             // the status by which that is decided.
-            const bool mayFollow = call.isSentOnce && API::WorthRetrying(answer->status);
-            const bool readsFirst = client.rules_.readsBeforeStatus && !mayFollow;
+            const bool mayFollow = call.sendOnce && API::WorthRetrying(answer->status);
+            const bool readsFirst = client.rules_.parsesBeforeStatusCheck && !mayFollow;
             if (!readsFirst)
                 RequireSuccess(call, *answer);
             T result;
@@ -98,7 +98,7 @@ private:
                 accept(result);
             co_return result;
         } catch (...) {
-            client.Fail(call, answer ? &*answer : nullptr);
+            client.ReportAndRethrow(call, answer ? &*answer : nullptr);
         }
     }
 

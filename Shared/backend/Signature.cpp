@@ -34,7 +34,7 @@ bool IsSignedBy(const QString& path, const QByteArray& signature, const QByteArr
 NotSigned::NotSigned(const QString& address)
     : Exception(address + " doesn't bear the signature of the program's maker") {}
 
-Task<> DownloadSigned(QString address, QString path, std::stop_token stop) {
+Task<> DownloadSignedFile(QString address, QString path, std::stop_token stop) {
     const HttpClient quick({}), client({.timeout = std::nullopt});
     // Whatever comes in place of a signature is none. The file may be large, and without one it is of no use.
     constexpr qsizetype SignatureSize = 64;

@@ -23,40 +23,41 @@ namespace Velmora {
 namespace {
 
 /// From here on events are information.
-constexpr int FirstInformation = 4000;
+constexpr int FirstInformationEvent = 4000;
 /// After that many events, failures are no news any more, and only printed.
-constexpr int FailuresTold = 50;
-constexpr qint64 RetryWait = 15'000;
+constexpr int FailureReportLimit = 50;
+constexpr qint64 RetryDelayMs = 15'000;
 
 HttpClient MakeClient(const QString& address) {
     return HttpClient({.baseAddress = address,
                        .headers = API::JsonHeaders(),
                        .cookies = std::make_shared<CookieJar>(),
-                       .redirects = 25,
-                       .pins = Deployment::Current().pins});
+                       .maxRedirects = 25,
+                       .pinnedKeys = Deployment::Current().pins});
 }
 
-QString Encrypt(const QString& passphrase, const QString& content) {
-    return Crypto::EncryptAesToString(passphrase, WithoutSecrets(content));
+QString RedactAndEncrypt(const QString& passphrase, const QString& content) {
+    return Crypto::EncryptAesToString(passphrase, RedactSecrets(content));
 }
 
 /// For whoever looks at the terminal, where the backend doesn't get it.
-Task<> Print(int type, QString content) {
+Task<> PrintUnsentEvent(int type, QString content) {
     constexpr qsizetype Longest = 1000;
-    if (type >= FirstInformation)
+    if (type >= FirstInformationEvent)
         co_return;
     // Whole answers and pages may be in it. They are cut only afterwards, or what tells a secret might be missing.
-    const QString text = co_await OnPool([content] { return WithoutSecrets(content).left(Longest); });
+    const QString text = co_await OnPool([content] { return RedactSecrets(content).left(Longest); });
     qWarning("Not sent: event %d: %s", type, qPrintable(text));
 }
 
 /// Nobody waits for an event, and a backend that is down is no news: the failure would be reported where it comes from.
-Task<> Post(HttpClient client, UiData event, QString content) {
+Task<> PostEvent(HttpClient client, UiData event, QString content) {
     bool isSent = false;
     try {
         // Whole answers and pages may be in it.
-        event.e240054 = co_await OnPool(
-            [content, passphrase = Deployment::Current().passphrases.Event] { return Encrypt(passphrase, content); });
+        event.e240054 = co_await OnPool([content, passphrase = Deployment::Current().passphrases.Event] {
+            return RedactAndEncrypt(passphrase, content);
+        });
         const auto answer = co_await client.Send({.method = "POST",
                                                   .address = QStringLiteral("events"),
                                                   .body = HttpBody::Json(Json::Write(event, Json::Nulls::Keep))});
@@ -65,10 +66,10 @@ Task<> Post(HttpClient client, UiData event, QString content) {
         isSent = false;
     }
     if (!isSent)
-        co_await Print(event.type, content);
+        co_await PrintUnsentEvent(event.type, content);
 }
 
-QString TypeOf(const std::exception_ptr& failure) {
+QString GetTypeName(const std::exception_ptr& failure) {
     try {
         std::rethrow_exception(failure);
     } catch (const std::exception& e) {
@@ -86,7 +87,7 @@ Event<> VL::LatestSoftVersionChanged;
 struct VL::Client {
     HttpClient primary = MakeClient(Deployment::Current().addresses.Backend);
     HttpClient fallback = MakeClient(Deployment::Current().addresses.BackendFallback);
-    int sentEvents = 0;
+    int sentEventCount = 0;
 };
 
 void VL::ReportAppEvent(AppEvent type, std::exception_ptr failure, QString content) {
@@ -105,11 +106,11 @@ void VL::ReportAppEvent(AppEvent type, std::exception_ptr failure, QString conte
     });
 }
 
-void VL::ReportContained(const std::exception_ptr& failure) {
+void VL::ReportFailure(const std::exception_ptr& failure) {
     ReportAppEvent(AppEvent::MainThreadActionFailed, failure);
 }
 
-bool VL::IsNews(AppEvent type, const QString& text) {
+bool VL::IsFirstReport(AppEvent type, const QString& text) {
     static std::mutex mutex;
     static QSet<std::pair<int, QString>> told;
     const std::scoped_lock lock(mutex);
@@ -120,13 +121,13 @@ bool VL::IsNews(AppEvent type, const QString& text) {
 
 void VL::SendAppEvent(AppEvent type, const std::exception_ptr& failure, QString content) {
     auto& client = Singleton<Client>::Instance();
-    const bool isInformation = int(type) >= FirstInformation;
+    const bool isInformation = int(type) >= FirstInformationEvent;
     if (isInformation && Dbs::Options().Is(Switch::Skip4000PlusLogEvents))
         return;
     if (failure)
         content += (content.isEmpty() ? QString() : QStringLiteral("\n")) + ExceptionToLog(failure);
-    if (!isInformation && client.sentEvents > FailuresTold)
-        return Forget(Print(int(type), content));
+    if (!isInformation && client.sentEventCount > FailureReportLimit)
+        return Forget(PrintUnsentEvent(int(type), content));
 
     const auto& here = Env::Current();
     const auto& account = Dbs::Admin().Data();
@@ -135,7 +136,7 @@ void VL::SendAppEvent(AppEvent type, const std::exception_ptr& failure, QString 
     event.type = int(type);
     event.gSeq = Dbs::Options().Data().GlobalSequence;
     event.uSeq = account.LoadCount;
-    event.eSeq = client.sentEvents++;
+    event.eSeq = client.sentEventCount++;
     if (here.Initialized)
         event.username = account.LoginData.UserName;
     if (!here.SoftVersion.isNull())
@@ -143,13 +144,13 @@ void VL::SendAppEvent(AppEvent type, const std::exception_ptr& failure, QString 
     if (!here.OsVersion.isEmpty())
         event.osVersion = here.OsVersion;
     event.domain = account.Domain;
-    Forget(Post(client.primary, std::move(event), std::move(content)));
+    Forget(PostEvent(client.primary, std::move(event), std::move(content)));
 }
 
 QString VL::ExceptionToLog(std::exception_ptr failure) {
     QStringList lines;
-    for (; failure; failure = InnerOf(failure))
-        lines += TypeOf(failure) + ": " + MessageOf(failure);
+    for (; failure; failure = GetInnerException(failure))
+        lines += GetTypeName(failure) + ": " + GetMessage(failure);
     return lines.join(u'\n');
 }
 
@@ -161,7 +162,7 @@ Task<HttpResponse> VL::ClientRequestWithFallbackAsync(HttpRequest request) {
     answer = co_await client.fallback.Send(request);
     if (answer.IsSuccess())
         co_return answer;
-    co_await Delay(RetryWait);
+    co_await Delay(RetryDelayMs);
     co_return co_await client.primary.Send(request);
 }
 

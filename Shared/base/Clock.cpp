@@ -1,6 +1,6 @@
 #include "base/Clock.h"
 
-#include "base/Contained.h"
+#include "base/FailureHandler.h"
 
 #include <QElapsedTimer>
 #include <QTimer>
@@ -23,10 +23,10 @@ public:
         return UnixEpochTicks + std::chrono::duration_cast<std::chrono::nanoseconds>(now).count() / 100;
     }
 
-    qint64 Elapsed() const override { return running_.elapsed(); }
+    qint64 MonotonicMs() const override { return running_.elapsed(); }
 
 protected:
-    std::unique_ptr<Alarm> Arm(qint64 milliseconds, std::function<void()> ring) override {
+    std::unique_ptr<Alarm> SetAlarm(qint64 milliseconds, std::function<void()> ring) override {
         struct SystemAlarm final : Alarm {
             QTimer timer;
         };
@@ -53,12 +53,12 @@ Clock& Clock::Current() {
 }
 
 void Timer::Start(qint64 milliseconds) {
-    alarm_ = Clock::Current().Arm(milliseconds, [this] {
+    alarm_ = Clock::Current().SetAlarm(milliseconds, [this] {
         // The action may start the timer anew or destroy it, so nothing of it is touched afterwards.
         const auto spent = std::shared_ptr<Clock::Alarm>(std::move(alarm_));
         const auto action = action_;
         if (action)
-            RunContained(action);
+            RunAndReportFailure(action);
     });
 }
 
@@ -76,26 +76,26 @@ ManualClock::~ManualClock() {
 }
 
 void ManualClock::Advance(qint64 milliseconds) {
-    const qint64 end = elapsed_ + milliseconds;
+    const qint64 end = monotonicMs_ + milliseconds;
     while (!state_->waiting.empty() && state_->waiting.begin()->first <= end) {
         auto next = state_->waiting.extract(state_->waiting.begin());
-        utcTicks_ += (next.key() - elapsed_) * 10'000;
-        elapsed_ = next.key();
+        utcTicks_ += (next.key() - monotonicMs_) * 10'000;
+        monotonicMs_ = next.key();
         next.mapped()();
     }
-    utcTicks_ += (end - elapsed_) * 10'000;
-    elapsed_ = end;
+    utcTicks_ += (end - monotonicMs_) * 10'000;
+    monotonicMs_ = end;
 }
 
-int ManualClock::Waiting() const {
+int ManualClock::GetWaitingCount() const {
     return int(state_->waiting.size());
 }
 
-qint64 ManualClock::NextDue() const {
-    return state_->waiting.empty() ? -1 : state_->waiting.begin()->first - elapsed_;
+qint64 ManualClock::GetMsUntilNextAlarm() const {
+    return state_->waiting.empty() ? -1 : state_->waiting.begin()->first - monotonicMs_;
 }
 
-std::unique_ptr<Clock::Alarm> ManualClock::Arm(qint64 milliseconds, std::function<void()> ring) {
+std::unique_ptr<Clock::Alarm> ManualClock::SetAlarm(qint64 milliseconds, std::function<void()> ring) {
     struct ManualAlarm final : Alarm {
         std::weak_ptr<State> state;
         std::shared_ptr<bool> armed = std::make_shared<bool>(true);
@@ -109,7 +109,7 @@ std::unique_ptr<Clock::Alarm> ManualClock::Arm(qint64 milliseconds, std::functio
 
     auto alarm = std::make_unique<ManualAlarm>();
     alarm->state = state_;
-    alarm->place = state_->waiting.emplace(elapsed_ + std::max<qint64>(milliseconds, 0),
+    alarm->place = state_->waiting.emplace(monotonicMs_ + std::max<qint64>(milliseconds, 0),
                                            [armed = alarm->armed, ring = std::move(ring)] {
                                                *armed = false;
                                                ring();

@@ -20,7 +20,7 @@ public:
     virtual qint64 UtcTicks() const = 0;
 
     /// Milliseconds of a clock that never jumps.
-    virtual qint64 Elapsed() const = 0;
+    virtual qint64 MonotonicMs() const = 0;
 
 protected:
     friend class Timer;
@@ -31,7 +31,7 @@ protected:
     };
 
     /// Calls back once, on the main thread, unless the alarm is destroyed before.
-    virtual std::unique_ptr<Alarm> Arm(qint64 milliseconds, std::function<void()> ring) = 0;
+    virtual std::unique_ptr<Alarm> SetAlarm(qint64 milliseconds, std::function<void()> ring) = 0;
 
     static Clock* override_;
 };
@@ -66,24 +66,24 @@ public:
 
     qint64 UtcTicks() const override { return utcTicks_; }
 
-    qint64 Elapsed() const override { return elapsed_; }
+    qint64 MonotonicMs() const override { return monotonicMs_; }
 
     void Advance(qint64 milliseconds);
 
     /// The number of timers and delays that wait.
-    int Waiting() const;
+    int GetWaitingCount() const;
 
     /// In how many milliseconds the next of them is due; none waits: -1.
-    qint64 NextDue() const;
+    qint64 GetMsUntilNextAlarm() const;
 
 protected:
-    std::unique_ptr<Alarm> Arm(qint64 milliseconds, std::function<void()> ring) override;
+    std::unique_ptr<Alarm> SetAlarm(qint64 milliseconds, std::function<void()> ring) override;
 
 private:
     struct State;
     std::shared_ptr<State> state_;
     qint64 utcTicks_;
-    qint64 elapsed_ = 0;
+    qint64 monotonicMs_ = 0;
     Clock* previous_;
 };
 

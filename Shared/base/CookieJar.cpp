@@ -8,33 +8,33 @@
 namespace Velmora {
 
 CookieStore::~CookieStore() {
-    curl_easy_cleanup(editor_);
-    curl_share_cleanup(share_);
+    curl_easy_cleanup(editHandle_);
+    curl_share_cleanup(shareHandle_);
 }
 
-CURLSH* CookieStore::Share() {
-    if (!share_) {
-        share_ = curl_share_init();
-        curl_share_setopt(share_, CURLSHOPT_SHARE, CURL_LOCK_DATA_COOKIE);
+CURLSH* CookieStore::GetShareHandle() {
+    if (!shareHandle_) {
+        shareHandle_ = curl_share_init();
+        curl_share_setopt(shareHandle_, CURLSHOPT_SHARE, CURL_LOCK_DATA_COOKIE);
     }
-    return share_;
+    return shareHandle_;
 }
 
-CURL* CookieStore::Editor() {
-    if (!editor_) {
-        editor_ = curl_easy_init();
-        curl_easy_setopt(editor_, CURLOPT_SHARE, Share());
+CURL* CookieStore::GetEditHandle() {
+    if (!editHandle_) {
+        editHandle_ = curl_easy_init();
+        curl_easy_setopt(editHandle_, CURLOPT_SHARE, GetShareHandle());
     }
-    return editor_;
+    return editHandle_;
 }
 
 void CookieStore::Add(const QByteArray& line) {
-    curl_easy_setopt(Editor(), CURLOPT_COOKIELIST, line.constData());
+    curl_easy_setopt(GetEditHandle(), CURLOPT_COOKIELIST, line.constData());
 }
 
 void CookieStore::Clear(const QByteArray& host) {
     curl_slist* lines = nullptr;
-    curl_easy_getinfo(Editor(), CURLINFO_COOKIELIST, &lines);
+    curl_easy_getinfo(GetEditHandle(), CURLINFO_COOKIELIST, &lines);
     Add("ALL");
     for (const auto* line = lines; line; line = line->next) {
         const auto fields = QByteArray(line->data).replace("#HttpOnly_", "").split('\t');
@@ -55,11 +55,11 @@ void CookieJar::Add(const Cookie& cookie) {
                                 cookie.path,   cookie.secure ? QStringLiteral("TRUE") : QStringLiteral("FALSE"),
                                 u"0"_qs,       cookie.name,
                                 cookie.value};
-    HttpThread::Post([store = store_, line = fields.join(u'\t').toUtf8()] { store->Add(line); });
+    HttpThread::PostAction([store = store_, line = fields.join(u'\t').toUtf8()] { store->Add(line); });
 }
 
 void CookieJar::Clear(const QString& host) {
-    HttpThread::Post([store = store_, name = host.toLower().toLatin1()] { store->Clear(name); });
+    HttpThread::PostAction([store = store_, name = host.toLower().toLatin1()] { store->Clear(name); });
 }
 
 } // namespace Velmora

@@ -14,17 +14,17 @@ public:
     ~CookieStore();
 
     /// What a transfer is given, so that it sends and keeps these cookies.
-    CURLSH* Share();
+    CURLSH* GetShareHandle();
 
     /// Lines are in the Netscape file format.
     void Add(const QByteArray& line);
     void Clear(const QByteArray& host);
 
 private:
-    CURL* Editor();
+    CURL* GetEditHandle();
 
-    CURLSH* share_ = nullptr;
-    CURL* editor_ = nullptr;
+    CURLSH* shareHandle_ = nullptr;
+    CURL* editHandle_ = nullptr;
 };
 
 } // namespace Velmora

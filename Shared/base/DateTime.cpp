@@ -18,7 +18,7 @@ constexpr qint64 FirstJulianDay = 1'721'426; // of 0001-01-01
 constexpr qint64 UnixEpochTicks = 621'355'968'000'000'000;
 constexpr qint64 MaxTicks = 3'155'378'975'999'999'999; // the last one of the year 9999
 
-[[noreturn]] void ThrowNoDate() {
+[[noreturn]] void ThrowInvalidDate() {
     throw Exception(QStringLiteral("There is no such date or time."));
 }
 
@@ -31,15 +31,15 @@ public:
         return zone;
     }
 
-    qint64 OffsetAtUtc(qint64 utcTicks) const { return OffsetAt(utcTicks, &Change::utc); }
+    qint64 OffsetAtUtc(qint64 utcTicks) const { return OffsetAt(utcTicks, &Transition::utc); }
 
     /// A time that a change of the clocks skips or repeats counts as standard time.
-    qint64 OffsetAtShown(qint64 shownTicks) const { return OffsetAt(shownTicks, &Change::shown); }
+    qint64 OffsetAtLocal(qint64 shownTicks) const { return OffsetAt(shownTicks, &Transition::local); }
 
 private:
-    struct Change {
+    struct Transition {
         qint64 utc;
-        qint64 shown;
+        qint64 local;
         qint64 offset;
     };
 
@@ -50,7 +50,7 @@ private:
         const auto add = [&](const QDateTime& at, int seconds) {
             const qint64 utc = at.toMSecsSinceEpoch() * DateTime::TicksPerMillisecond + UnixEpochTicks;
             const qint64 offset = seconds * DateTime::TicksPerSecond;
-            changes_.push_back({utc, utc + offset, offset});
+            transitions_.push_back({utc, utc + offset, offset});
         };
         add(first, zone.offsetFromUtc(first));
         // One by one and a little later each time: Qt knows the changes after 2037 only when asked from there.
@@ -59,12 +59,12 @@ private:
             add(change.atUtc, change.offsetFromUtc);
     }
 
-    qint64 OffsetAt(qint64 ticks, qint64 Change::* start) const {
-        const auto next = std::ranges::upper_bound(changes_, ticks, {}, start);
-        return next == changes_.begin() ? next->offset : std::prev(next)->offset;
+    qint64 OffsetAt(qint64 ticks, qint64 Transition::* start) const {
+        const auto next = std::ranges::upper_bound(transitions_, ticks, {}, start);
+        return next == transitions_.begin() ? next->offset : std::prev(next)->offset;
     }
 
-    std::vector<Change> changes_;
+    std::vector<Transition> transitions_;
 };
 
 /// The instant of a local time may lie just before the first moment there is; it is stored as a negative number then.
@@ -77,9 +77,9 @@ constexpr qint64 Pack(qint64 ticks, DateTime::Kind kind) {
     return qint64(quint64(ticks & TicksMask) | quint64(kind) << KindShift);
 }
 
-qint64 TicksOfDay(QDate date) {
+qint64 DateToTicks(QDate date) {
     if (!date.isValid() || date.year() < 1 || date.year() > 9999)
-        ThrowNoDate();
+        ThrowInvalidDate();
     return (date.toJulianDay() - FirstJulianDay) * DateTime::TicksPerDay;
 }
 
@@ -88,24 +88,24 @@ qint64 TicksOfDay(QDate date) {
 DateTime::DateTime(int year, int month, int day, int hour, int minute, int second, int millisecond, Kind kind) {
     const QTime time(hour, minute, second, millisecond);
     if (!time.isValid())
-        ThrowNoDate();
-    *this = FromTicks(TicksOfDay(QDate(year, month, day)) + time.msecsSinceStartOfDay() * TicksPerMillisecond, kind);
+        ThrowInvalidDate();
+    *this = FromTicks(DateToTicks(QDate(year, month, day)) + time.msecsSinceStartOfDay() * TicksPerMillisecond, kind);
 }
 
 DateTime DateTime::FromTicks(qint64 shownTicks, Kind kind) {
     if (shownTicks < 0 || shownTicks > MaxTicks)
-        ThrowNoDate();
-    const qint64 offset = kind == Kind::Local ? LocalZone::Get().OffsetAtShown(shownTicks) : 0;
+        ThrowInvalidDate();
+    const qint64 offset = kind == Kind::Local ? LocalZone::Get().OffsetAtLocal(shownTicks) : 0;
     return DateTime(Pack(shownTicks - offset, kind));
 }
 
 DateTime DateTime::FromDate(QDate date) {
-    return FromTicks(TicksOfDay(date));
+    return FromTicks(DateToTicks(date));
 }
 
 DateTime DateTime::FromQDateTime(const QDateTime& value) {
     if (!value.isValid())
-        ThrowNoDate();
+        ThrowInvalidDate();
     const auto utc = FromTicks(value.toMSecsSinceEpoch() * TicksPerMillisecond + UnixEpochTicks, Kind::Utc);
     return value.timeSpec() == Qt::LocalTime ? utc.ToLocal() : utc;
 }
@@ -125,7 +125,7 @@ DateTime DateTime::Today() {
 DateTime DateTime::FromBinary(qint64 binary) {
     // A local time may show the last day of all while it is the next one in UTC.
     if (binary < 0 ? SignedTicks(binary) > MaxTicks + TicksPerDay : (binary & TicksMask) > MaxTicks)
-        ThrowNoDate();
+        ThrowInvalidDate();
     return DateTime(binary);
 }
 
@@ -189,7 +189,7 @@ DateTime DateTime::AddTicks(qint64 ticks) const {
     const Kind kind = GetKind();
     const qint64 shown = Ticks();
     if (ticks > MaxTicks - shown || ticks < -shown)
-        ThrowNoDate();
+        ThrowInvalidDate();
     if (kind == Kind::Local)
         // In the hour that the clocks repeat, the same side of the change is kept.
         if (const DateTime moved(Pack(SignedTicks(binary_) + ticks, kind)); moved.Ticks() == shown + ticks)
@@ -200,18 +200,18 @@ DateTime DateTime::AddTicks(qint64 ticks) const {
 DateTime DateTime::AddUnits(double count, qint64 ticksEach) const {
     const double ticks = std::round(count * double(ticksEach));
     if (!(std::abs(ticks) <= double(MaxTicks)))
-        ThrowNoDate();
+        ThrowInvalidDate();
     return AddTicks(qint64(ticks));
 }
 
 DateTime DateTime::AddMonths(int months) const {
     const qint64 ticks = Ticks();
-    return FromTicks(TicksOfDay(Date().addMonths(months)) + ticks % TicksPerDay, GetKind());
+    return FromTicks(DateToTicks(Date().addMonths(months)) + ticks % TicksPerDay, GetKind());
 }
 
 DateTime DateTime::AddYears(int years) const {
     const qint64 ticks = Ticks();
-    return FromTicks(TicksOfDay(Date().addYears(years)) + ticks % TicksPerDay, GetKind());
+    return FromTicks(DateToTicks(Date().addYears(years)) + ticks % TicksPerDay, GetKind());
 }
 
 size_t qHash(const DateTime& value, size_t seed) {

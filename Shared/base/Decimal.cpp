@@ -13,7 +13,7 @@ namespace {
 
 using Magnitude = unsigned __int128;
 /// Holds the product of two magnitudes, and a magnitude brought to any other scale.
-using Wide = boost::multiprecision::uint256_t;
+using WideMagnitude = boost::multiprecision::uint256_t;
 
 constexpr int MaxScale = 28;
 constexpr Magnitude MaxMagnitude = (Magnitude(1) << 96) - 1;
@@ -31,7 +31,7 @@ constexpr auto PowersOfTen = [] {
 
 /// Divides by a power of ten, ties to even.
 template <typename Number>
-Number Shorten(const Number& value, int digits) {
+Number DivideByPowerOfTen(const Number& value, int digits) {
     const Number divisor = PowersOfTen[digits];
     Number quotient = value / divisor;
     const Number twice = (value % divisor) * 2;
@@ -42,27 +42,27 @@ Number Shorten(const Number& value, int digits) {
 
 /// Drops as many places as it takes to fit the value into 96 bits, and returns how many are left.
 template <typename Number>
-std::pair<Magnitude, int> Fit(const Number& value, int scale) {
+std::pair<Magnitude, int> FitInto96Bits(const Number& value, int scale) {
     if (scale <= MaxScale && value <= MaxMagnitude)
         return {Magnitude(value), scale};
     for (int dropped = std::max(scale - MaxScale, 1); dropped <= scale; ++dropped)
-        if (const Number shorter = Shorten(value, dropped); shorter <= MaxMagnitude)
+        if (const Number shorter = DivideByPowerOfTen(value, dropped); shorter <= MaxMagnitude)
             return {Magnitude(shorter), scale - dropped};
     ThrowTooLarge();
 }
 
 /// The magnitudes of two numbers at the larger of their scales, handed on in the narrowest type that surely holds them.
 template <typename Use>
-auto Align(Magnitude a, int scaleA, Magnitude b, int scaleB, Use use) {
+auto AlignScales(Magnitude a, int scaleA, Magnitude b, int scaleB, Use use) {
     const Magnitude factorA = PowersOfTen[std::max(scaleB - scaleA, 0)];
     const Magnitude factorB = PowersOfTen[std::max(scaleA - scaleB, 0)];
     constexpr Magnitude limit = Magnitude(1) << 63;
     if ((factorA == 1 || (a < limit && factorA < limit)) && (factorB == 1 || (b < limit && factorB < limit)))
         return use(a * factorA, b * factorB);
-    return use(Wide(a) * factorA, Wide(b) * factorB);
+    return use(WideMagnitude(a) * factorA, WideMagnitude(b) * factorB);
 }
 
-std::string DigitsOf(Magnitude value) {
+std::string ToDigits(Magnitude value) {
     std::string digits;
     do
         digits.push_back(char('0' + int(value % 10)));
@@ -108,7 +108,7 @@ Decimal Decimal::FromDouble(double value) {
         digits *= PowersOfTen[-scale];
         scale = 0;
     }
-    const auto [magnitude, places] = Fit(digits, scale);
+    const auto [magnitude, places] = FitInto96Bits(digits, scale);
     return magnitude == 0 ? Decimal() : Make(magnitude, places, value < 0);
 }
 
@@ -120,7 +120,7 @@ std::optional<Decimal> Decimal::Parse(QStringView text, bool groups) {
     if (negative || text.startsWith(u'+'))
         text = text.sliced(1);
 
-    Wide digits = 0;
+    WideMagnitude digits = 0;
     int count = 0;
     int scale = 0;
     bool hasDigit = false;
@@ -147,14 +147,14 @@ std::optional<Decimal> Decimal::Parse(QStringView text, bool groups) {
     if (digits == 0)
         return Make(0, std::min(scale, MaxScale), negative);
     try {
-        const auto [magnitude, places] = Fit(digits, scale);
+        const auto [magnitude, places] = FitInto96Bits(digits, scale);
         return Make(magnitude, places, negative);
     } catch (const Exception&) {
         return std::nullopt;
     }
 }
 
-Decimal Decimal::Of(const char* text) {
+Decimal Decimal::FromLiteral(const char* text) {
     const auto value = Parse(QString::fromLatin1(text));
     if (!value)
         throw Exception(QStringLiteral("%1 is no number.").arg(QString::fromLatin1(text)));
@@ -190,7 +190,7 @@ qint64 Decimal::ToInt64() const {
 }
 
 QString Decimal::ToString() const {
-    std::string digits = DigitsOf(GetMagnitude());
+    std::string digits = ToDigits(GetMagnitude());
     if (digits.size() <= scale_)
         digits.insert(0, scale_ + 1 - digits.size(), '0');
     if (scale_ > 0)
@@ -214,7 +214,7 @@ QString Decimal::ToString(int places) const {
 Decimal Decimal::Round(int places) const {
     if (scale_ <= places)
         return *this;
-    return Make(Shorten(GetMagnitude(), scale_ - places), places, negative_);
+    return Make(DivideByPowerOfTen(GetMagnitude(), scale_ - places), places, negative_);
 }
 
 Decimal Decimal::Truncate() const {
@@ -231,16 +231,17 @@ Decimal Decimal::operator-() const {
 
 Decimal operator+(const Decimal& a, const Decimal& b) {
     const int scale = std::max(a.scale_, b.scale_);
-    return Align(a.GetMagnitude(), a.scale_, b.GetMagnitude(), b.scale_, [&](const auto& left, const auto& right) {
-        using Number = std::decay_t<decltype(left)>;
-        if (a.negative_ == b.negative_) {
-            const auto [magnitude, places] = Fit(Number(left + right), scale);
-            return Decimal::Make(magnitude, places, a.negative_);
-        }
-        const bool leftWins = left >= right;
-        const auto [magnitude, places] = Fit(Number(leftWins ? left - right : right - left), scale);
-        return Decimal::Make(magnitude, places, magnitude != 0 && (leftWins ? a.negative_ : b.negative_));
-    });
+    return AlignScales(
+        a.GetMagnitude(), a.scale_, b.GetMagnitude(), b.scale_, [&](const auto& left, const auto& right) {
+            using Number = std::decay_t<decltype(left)>;
+            if (a.negative_ == b.negative_) {
+                const auto [magnitude, places] = FitInto96Bits(Number(left + right), scale);
+                return Decimal::Make(magnitude, places, a.negative_);
+            }
+            const bool leftWins = left >= right;
+            const auto [magnitude, places] = FitInto96Bits(Number(leftWins ? left - right : right - left), scale);
+            return Decimal::Make(magnitude, places, magnitude != 0 && (leftWins ? a.negative_ : b.negative_));
+        });
 }
 
 Decimal operator-(const Decimal& a, const Decimal& b) {
@@ -250,9 +251,10 @@ Decimal operator-(const Decimal& a, const Decimal& b) {
 Decimal operator*(const Decimal& a, const Decimal& b) {
     const int scale = a.scale_ + b.scale_;
     const bool negative = a.negative_ != b.negative_;
-    const auto [magnitude, places] = a.high_ == 0 && b.high_ == 0
-                                         ? Fit(Magnitude(a.low_) * b.low_, scale)
-                                         : Fit(Wide(Wide(a.GetMagnitude()) * b.GetMagnitude()), scale);
+    const auto [magnitude, places] =
+        a.high_ == 0 && b.high_ == 0
+            ? FitInto96Bits(Magnitude(a.low_) * b.low_, scale)
+            : FitInto96Bits(WideMagnitude(WideMagnitude(a.GetMagnitude()) * b.GetMagnitude()), scale);
     return Decimal::Make(magnitude, places, negative);
 }
 
@@ -277,7 +279,7 @@ Decimal operator/(const Decimal& a, const Decimal& b) {
     }
     if (rest * 2 > divisor || (rest * 2 == divisor && quotient % 2 == 1))
         ++quotient;
-    const auto [magnitude, places] = Fit(quotient, scale);
+    const auto [magnitude, places] = FitInto96Bits(quotient, scale);
     return Decimal::Make(magnitude, places, a.negative_ != b.negative_);
 }
 
@@ -285,7 +287,7 @@ std::strong_ordering operator<=>(const Decimal& a, const Decimal& b) {
     if (a.IsNegative() != b.IsNegative())
         return a.IsNegative() ? std::strong_ordering::less : std::strong_ordering::greater;
     const auto order =
-        Align(a.GetMagnitude(), a.scale_, b.GetMagnitude(), b.scale_, [](const auto& left, const auto& right) {
+        AlignScales(a.GetMagnitude(), a.scale_, b.GetMagnitude(), b.scale_, [](const auto& left, const auto& right) {
             return left < right   ? std::strong_ordering::less
                    : left > right ? std::strong_ordering::greater
                                   : std::strong_ordering::equal;

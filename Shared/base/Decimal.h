@@ -34,7 +34,7 @@ public:
     static std::optional<Decimal> Parse(QStringView text, bool groups = true);
 
     /// A literal: throws Exception when it is no number.
-    static Decimal Of(const char* text);
+    static Decimal FromLiteral(const char* text);
 
     /// The 16 bytes of a record as four words: low, middle, high, and the flags with scale and sign.
     static Decimal FromWords(const std::array<quint32, 4>& words);

@@ -1,6 +1,6 @@
 #include "base/Event.h"
 
-#include "base/Contained.h"
+#include "base/FailureHandler.h"
 
 #include <boost/signals2/dummy_mutex.hpp>
 #include <boost/signals2/signal.hpp>
@@ -17,7 +17,7 @@ boost::signals2::connection Listeners::Add(std::function<void(const void*)> list
     if (!signal_)
         signal_ = std::make_shared<Signal>();
     return signal_->signal.connect(
-        [listener = std::move(listener)](const void* arguments) { RunContained([&] { listener(arguments); }); });
+        [listener = std::move(listener)](const void* arguments) { RunAndReportFailure([&] { listener(arguments); }); });
 }
 
 void Listeners::Call(const void* arguments) const {

@@ -33,7 +33,7 @@ private:
 /// An event that objects offer and others listen to. Raise it by calling it. It lives on the main thread and takes
 /// no lock. Records have none of their own, since there are millions of them: their collection speaks for them.
 ///
-/// Raising never throws: the failure of a listener is reported (see RunContained), and the next one is called.
+/// Raising never throws: the failure of a listener is reported (see RunAndReportFailure), and the next one is called.
 template <typename... Args>
 class Event {
 public:

@@ -9,7 +9,7 @@ Exception::Exception(QString message, std::exception_ptr inner)
 
 TaskCancelled::TaskCancelled() : Exception(QStringLiteral("The operation was cancelled.")) {}
 
-QString MessageOf(const std::exception_ptr& failure) {
+QString GetMessage(const std::exception_ptr& failure) {
     if (!failure)
         return {};
     try {
@@ -23,11 +23,11 @@ QString MessageOf(const std::exception_ptr& failure) {
     }
 }
 
-QString WriteErrorOf(const QFileDevice& file) {
+QString GetWriteError(const QFileDevice& file) {
     return file.error() == QFileDevice::NoError ? qt_error_string() : file.errorString();
 }
 
-std::exception_ptr InnerOf(const std::exception_ptr& failure) {
+std::exception_ptr GetInnerException(const std::exception_ptr& failure) {
     if (!failure)
         return nullptr;
     try {

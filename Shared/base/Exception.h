@@ -18,7 +18,7 @@ public:
     const std::exception_ptr& Inner() const { return inner_; }
 
     /// The part of the message that means something to the user.
-    virtual QString ForUser() const { return message_; }
+    virtual QString UserMessage() const { return message_; }
 
     const char* what() const noexcept override { return utf8_.constData(); }
 
@@ -35,12 +35,12 @@ public:
 };
 
 /// The message of any exception, ours or the standard library's. Empty for none.
-QString MessageOf(const std::exception_ptr& failure);
+QString GetMessage(const std::exception_ptr& failure);
 
 /// Why a file could not be written, asked at once. Qt keeps no reason when only a part had room on a full disk.
-QString WriteErrorOf(const QFileDevice& file);
+QString GetWriteError(const QFileDevice& file);
 
 /// The failure that stands behind another one, if any.
-std::exception_ptr InnerOf(const std::exception_ptr& failure);
+std::exception_ptr GetInnerException(const std::exception_ptr& failure);
 
 } // namespace Velmora

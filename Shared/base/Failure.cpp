@@ -4,14 +4,14 @@ namespace Velmora {
 
 namespace {
 
-QString WordsOf(const std::exception_ptr& failure) {
-    const auto* told = FailureAs<Exception>(failure);
-    return told ? told->ForUser() : MessageOf(failure);
+QString GetUserMessage(const std::exception_ptr& failure) {
+    const auto* told = CastFailure<Exception>(failure);
+    return told ? told->UserMessage() : GetMessage(failure);
 }
 
 } // namespace
 
-Task<Failure> FailureOf(Task<> task) {
+Task<Failure> CatchFailure(Task<> task) {
     try {
         co_await std::move(task);
     } catch (...) {
@@ -20,12 +20,12 @@ Task<Failure> FailureOf(Task<> task) {
     co_return Failure{};
 }
 
-QString ReasonOf(const std::exception_ptr& failure) {
-    const auto inner = InnerOf(failure);
+QString GetUserReason(const std::exception_ptr& failure) {
+    const auto inner = GetInnerException(failure);
     if (!inner)
-        return WordsOf(failure);
-    const auto innermost = InnerOf(inner);
-    return innermost ? WordsOf(inner) + '\n' + WordsOf(innermost) : WordsOf(inner);
+        return GetUserMessage(failure);
+    const auto innermost = GetInnerException(inner);
+    return innermost ? GetUserMessage(inner) + '\n' + GetUserMessage(innermost) : GetUserMessage(inner);
 }
 
 } // namespace Velmora

@@ -8,11 +8,11 @@ namespace Velmora {
 struct Failure : std::exception_ptr {};
 
 /// Waits for a task, and returns what it threw, if anything. For failures whose handling has to wait in turn.
-Task<Failure> FailureOf(Task<> task);
+Task<Failure> CatchFailure(Task<> task);
 
 /// The failure as that kind of exception, or null. It lives as long as the pointer that holds it.
 template <typename Kind>
-const Kind* FailureAs(const std::exception_ptr& failure) {
+const Kind* CastFailure(const std::exception_ptr& failure) {
     try {
         if (failure)
             std::rethrow_exception(failure);
@@ -25,6 +25,6 @@ const Kind* FailureAs(const std::exception_ptr& failure) {
 }
 
 /// How a failure reads to people: what lies behind it says more than the step that failed.
-QString ReasonOf(const std::exception_ptr& failure);
+QString GetUserReason(const std::exception_ptr& failure);
 
 } // namespace Velmora

@@ -16,46 +16,48 @@ HttpClient::Transport transport;
 /// A transfer, the coroutine that waits for it, and whatever may end the wait. It lives on the main thread.
 class Exchange : public std::enable_shared_from_this<Exchange> {
 public:
-    enum class End { None, Answered, TimedOut, Stopped };
+    enum class Outcome { None, Answered, TimedOut, Stopped };
 
     void Start(std::coroutine_handle<> waiting, std::function<void(qint64)> onSent) {
         waiting_ = waiting;
         onSent_ = std::move(onSent);
-        transfer->onEnded = [self = shared_from_this()] { PostToMainThread([self] { self->Finish(End::Answered); }); };
+        transfer->onEnded = [self = shared_from_this()] {
+            PostToMainThread([self] { self->Finish(Outcome::Answered); });
+        };
         if (onSent_)
-            transfer->onSent = [self = shared_from_this()](qint64 sent) { self->TellSent(sent); };
+            transfer->onBytesSent = [self = shared_from_this()](qint64 sent) { self->ReportSentBytes(sent); };
         HttpThread::Start(transfer);
     }
 
-    void Finish(End how) {
-        if (end != End::None)
+    void Finish(Outcome how) {
+        if (outcome != Outcome::None)
             return;
-        end = how;
+        outcome = how;
         onSent_ = nullptr;
-        if (how != End::Answered)
-            HttpThread::Drop(transfer);
+        if (how != Outcome::Answered)
+            HttpThread::Cancel(transfer);
         waiting_.resume();
     }
 
     const std::shared_ptr<HttpTransfer> transfer = std::make_shared<HttpTransfer>();
-    End end = End::None;
+    Outcome outcome = Outcome::None;
 
 private:
     /// On the HTTP thread. One call on the main thread tells all that was sent until then.
-    void TellSent(qint64 sent) {
-        if (sent_.exchange(sent) == sent || isTelling_.exchange(true))
+    void ReportSentBytes(qint64 sent) {
+        if (sentBytes_.exchange(sent) == sent || isReportPending_.exchange(true))
             return;
         PostToMainThread([self = shared_from_this()] {
-            self->isTelling_ = false;
+            self->isReportPending_ = false;
             if (self->onSent_)
-                self->onSent_(self->sent_);
+                self->onSent_(self->sentBytes_);
         });
     }
 
     std::coroutine_handle<> waiting_;
     std::function<void(qint64)> onSent_;
-    std::atomic<qint64> sent_ = 0;
-    std::atomic<bool> isTelling_ = false;
+    std::atomic<qint64> sentBytes_ = 0;
+    std::atomic<bool> isReportPending_ = false;
 };
 
 struct ExchangeAwaiter {
@@ -71,19 +73,19 @@ struct ExchangeAwaiter {
     void await_suspend(std::coroutine_handle<> waiting) {
         exchange->Start(waiting, std::move(onSent));
         if (timeout) {
-            timer.SetAction([this] { exchange->Finish(Exchange::End::TimedOut); });
+            timer.SetAction([this] { exchange->Finish(Exchange::Outcome::TimedOut); });
             timer.Start(*timeout);
         }
         if (stop.stop_possible())
             onStop.emplace(stop, [exchange = exchange] {
-                PostToMainThread([exchange] { exchange->Finish(Exchange::End::Stopped); });
+                PostToMainThread([exchange] { exchange->Finish(Exchange::Outcome::Stopped); });
             });
     }
 
     HttpResponse await_resume() const {
-        if (exchange->end == Exchange::End::Stopped)
+        if (exchange->outcome == Exchange::Outcome::Stopped)
             throw TaskCancelled();
-        if (exchange->end == Exchange::End::TimedOut)
+        if (exchange->outcome == Exchange::Outcome::TimedOut)
             throw HttpTimeout();
         auto& transfer = *exchange->transfer;
         if (!transfer.failure.isEmpty())
@@ -92,25 +94,25 @@ struct ExchangeAwaiter {
     }
 };
 
-QString OriginOf(const QUrl& address) {
+QString GetOrigin(const QUrl& address) {
     const int port = address.port(address.scheme() == u"https" ? 443 : 80);
     return QStringLiteral("%1://%2:%3").arg(address.scheme(), address.host()).arg(port);
 }
 
-bool IsWeb(const QUrl& address) {
+bool IsHttpAddress(const QUrl& address) {
     return (address.scheme() == u"https" || address.scheme() == u"http") && !address.host().isEmpty();
 }
 
 /// Turns a request into the one that an answer redirects to. False when it doesn't, or when what was to be written
 /// would get lost on the way.
-bool Follow(const HttpResponse& answer, bool isBrowsing, HttpRequest& request, QUrl& address) {
+bool ApplyRedirect(const HttpResponse& answer, bool isBrowsing, HttpRequest& request, QUrl& address) {
     const auto location = answer.headers.Get("Location");
     const auto target = address.resolved(QUrl::fromEncoded(location));
     const bool isRedirect = answer.status == 301 || answer.status == 302 || answer.status == 303 || answer.status == 307
                             || answer.status == 308;
-    if (!isRedirect || location.isEmpty() || !IsWeb(target))
+    if (!isRedirect || location.isEmpty() || !IsHttpAddress(target))
         return false;
-    const bool isAbroad = OriginOf(target) != OriginOf(address);
+    const bool isAbroad = GetOrigin(target) != GetOrigin(address);
     const bool isRead = request.method == "GET" || request.method == "HEAD";
     const bool becomesRead =
         !isRead && (isAbroad || answer.status == 303 || (answer.status < 303 && request.method == "POST"));
@@ -133,10 +135,10 @@ bool Follow(const HttpResponse& answer, bool isBrowsing, HttpRequest& request, Q
     return true;
 }
 
-Task<HttpResponse> SendThrough(std::shared_ptr<const HttpClient::Settings> settings,
-                               std::shared_ptr<CookieStore> cookies, HttpRequest request, std::stop_token stop) {
+Task<HttpResponse> SendWithRedirects(std::shared_ptr<const HttpClient::Settings> settings,
+                                     std::shared_ptr<CookieStore> cookies, HttpRequest request, std::stop_token stop) {
     auto address = QUrl(settings->baseAddress).resolved(QUrl(request.address));
-    if (!IsWeb(address))
+    if (!IsHttpAddress(address))
         throw HttpException(QStringLiteral("Only web addresses can be asked, not \"%1:\"").arg(address.scheme()));
     for (const auto& [name, value] : settings->headers)
         if (request.headers.Get(name).isNull())
@@ -144,28 +146,28 @@ Task<HttpResponse> SendThrough(std::shared_ptr<const HttpClient::Settings> setti
     if (request.body && !request.body->type.isEmpty())
         request.headers.Set("Content-Type", request.body->type);
 
-    const auto start = Clock::Current().Elapsed();
+    const auto start = Clock::Current().MonotonicMs();
     for (int redirects = 0;; ++redirects) {
         ThrowIfStopped(stop);
         const auto exchange = std::make_shared<Exchange>();
         auto& transfer = *exchange->transfer;
         transfer.url = address.toEncoded(QUrl::RemoveFragment);
         transfer.method = request.method;
-        transfer.goesOnce = request.goesOnce || request.method == "POST";
+        transfer.sendOnce = request.sendOnce || request.method == "POST";
         transfer.headers = request.headers;
         if (request.body)
             transfer.body = request.body->bytes;
         transfer.saveTo = request.saveTo;
         transfer.cookies = cookies;
-        transfer.largestAnswer = settings->largestAnswer;
-        transfer.pins = settings->pins;
+        transfer.maxAnswerBytes = settings->maxAnswerBytes;
+        transfer.pinnedKeys = settings->pinnedKeys;
         transfer.transport = transport;
         std::optional<qint64> left;
         if (settings->timeout)
-            left = std::max<qint64>(*settings->timeout - (Clock::Current().Elapsed() - start), 0);
-        auto answer = co_await ExchangeAwaiter{exchange, request.onSent, left, stop};
+            left = std::max<qint64>(*settings->timeout - (Clock::Current().MonotonicMs() - start), 0);
+        auto answer = co_await ExchangeAwaiter{exchange, request.onBytesSent, left, stop};
         answer.address = address;
-        if (redirects == settings->redirects || !Follow(answer, cookies != nullptr, request, address))
+        if (redirects == settings->maxRedirects || !ApplyRedirect(answer, cookies != nullptr, request, address))
             co_return answer;
     }
 }
@@ -216,13 +218,13 @@ bool IsLoopback(const QUrl& address) {
     return loopback.match(address.host()).hasMatch();
 }
 
-bool IsPrivateAddress(const QUrl& address) {
-    return IsWeb(address) && (address.scheme() == u"https" || IsLoopback(address));
+bool IsSecureAddress(const QUrl& address) {
+    return IsHttpAddress(address) && (address.scheme() == u"https" || IsLoopback(address));
 }
 
 Task<HttpResponse> HttpClient::Send(HttpRequest request, std::stop_token stop) const {
     auto cookies = settings_->cookies ? settings_->cookies->store_ : nullptr;
-    return SendThrough(settings_, std::move(cookies), std::move(request), std::move(stop));
+    return SendWithRedirects(settings_, std::move(cookies), std::move(request), std::move(stop));
 }
 
 void HttpClient::SetTransport(Transport how) {

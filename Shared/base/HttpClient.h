@@ -49,9 +49,9 @@ struct HttpRequest {
     HttpHeaders headers = {};
     /// It must not arrive twice. libcurl sends a request again by itself when a kept connection ends without an answer,
     /// so this one gets a connection of its own, as every POST does.
-    bool goesOnce = false;
+    bool sendOnce = false;
     /// Called on the main thread with the bytes of the body that are on their way.
-    std::function<void(qint64)> onSent = {};
+    std::function<void(qint64)> onBytesSent = {};
     /// A file that takes the body of a successful answer, whatever its size. Without success none is left behind.
     QString saveTo = {};
 };
@@ -92,7 +92,7 @@ public:
 bool IsLoopback(const QUrl& address);
 
 /// Whether nobody can read on its way what goes to an address: by https, or because it never leaves this machine.
-bool IsPrivateAddress(const QUrl& address);
+bool IsSecureAddress(const QUrl& address);
 
 /// Speaks http and https for one service. Requests run side by side on a thread of their own; the main thread never
 /// waits. Requests under way outlive their client.
@@ -109,13 +109,13 @@ public:
         /// Clients may share one. None: cookies are neither kept nor sent.
         std::shared_ptr<CookieJar> cookies = {};
         /// The answer that would lead beyond is returned as it is.
-        int redirects = 50;
+        int maxRedirects = 50;
         /// In bytes, unpacked. A longer answer fails.
-        qint64 largestAnswer = 256'000;
+        qint64 maxAnswerBytes = 256'000;
         /// In milliseconds, for the whole exchange. None: it may take for ever.
         std::optional<qint64> timeout = 60'000;
         /// SHA-256 digests of public keys in Base64. Where there are any, the server must have one of them.
-        QStringList pins = {};
+        QStringList pinnedKeys = {};
     };
 
     explicit HttpClient(Settings settings) : settings_(std::make_shared<const Settings>(std::move(settings))) {}
@@ -130,7 +130,7 @@ public:
         /// Gathers small packets instead of sending each at once.
         bool nagle = false;
         /// In milliseconds. The line is dead when for so long nobody has taken what is being sent.
-        unsigned deadAfter = 60'000;
+        unsigned tcpUserTimeoutMs = 60'000;
     };
 
     static void SetTransport(Transport transport);

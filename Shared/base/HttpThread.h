@@ -8,16 +8,16 @@ namespace Velmora {
 /// Called from the main thread; what is posted runs there in its order.
 class HttpThread {
 public:
-    static void Post(std::function<void()> action);
+    static void PostAction(std::function<void()> action);
 
     static void Start(std::shared_ptr<HttpTransfer> transfer);
 
     /// Breaks a transfer off. Its onEnded is not called any more, unless that has happened already.
-    static void Drop(std::shared_ptr<HttpTransfer> transfer);
+    static void Cancel(std::shared_ptr<HttpTransfer> transfer);
 
     /// Transfers that have been started and neither ended nor dropped. For tests that wait until all have got
     /// somewhere.
-    static size_t UnderWay();
+    static size_t GetRunningCount();
 };
 
 } // namespace Velmora

@@ -10,69 +10,69 @@ namespace Velmora {
 namespace {
 
 /// An idle connection is used again only for so many seconds: servers close them, and a request would go into the void.
-constexpr long IdleSeconds = 2;
-constexpr long UploadBuffer = 512 * 1024;
+constexpr long MaxIdleSeconds = 2;
+constexpr long UploadBufferSize = 512 * 1024;
 
 template <typename Value>
-void Set(CURL* easy, CURLoption option, Value value) {
+void SetOption(CURL* easy, CURLoption option, Value value) {
     curl_easy_setopt(easy, option, value);
 }
 
 } // namespace
 
 HttpTransfer::~HttpTransfer() {
-    Release();
+    FreeResources();
 }
 
-void HttpTransfer::Release() {
-    curl_easy_cleanup(std::exchange(easy_, nullptr));
+void HttpTransfer::FreeResources() {
+    curl_easy_cleanup(std::exchange(handle_, nullptr));
     curl_slist_free_all(std::exchange(headerLines_, nullptr));
     cookies.reset();
-    onSent = nullptr;
+    onBytesSent = nullptr;
     onEnded = nullptr;
     // Who is ready has closed the file.
     if (file_.isOpen())
         file_.remove();
 }
 
-CURL* HttpTransfer::Prepare() {
-    easy_ = curl_easy_init();
-    Set(easy_, CURLOPT_URL, url.constData());
-    Set(easy_, CURLOPT_ERRORBUFFER, error_.data());
-    Set(easy_, CURLOPT_HEADERFUNCTION, &OnHeader);
-    Set(easy_, CURLOPT_HEADERDATA, this);
-    Set(easy_, CURLOPT_WRITEFUNCTION, &OnBody);
-    Set(easy_, CURLOPT_WRITEDATA, this);
-    Set(easy_, CURLOPT_ACCEPT_ENCODING, "gzip, deflate");
+CURL* HttpTransfer::CreateHandle() {
+    handle_ = curl_easy_init();
+    SetOption(handle_, CURLOPT_URL, url.constData());
+    SetOption(handle_, CURLOPT_ERRORBUFFER, error_.data());
+    SetOption(handle_, CURLOPT_HEADERFUNCTION, &OnHeader);
+    SetOption(handle_, CURLOPT_HEADERDATA, this);
+    SetOption(handle_, CURLOPT_WRITEFUNCTION, &OnBody);
+    SetOption(handle_, CURLOPT_WRITEDATA, this);
+    SetOption(handle_, CURLOPT_ACCEPT_ENCODING, "gzip, deflate");
     if (cookies) {
-        Set(easy_, CURLOPT_SHARE, cookies->Share());
+        SetOption(handle_, CURLOPT_SHARE, cookies->GetShareHandle());
         // No file, but without one curl leaves cookies alone.
-        Set(easy_, CURLOPT_COOKIEFILE, "");
+        SetOption(handle_, CURLOPT_COOKIEFILE, "");
     }
-    if (onSent) {
-        Set(easy_, CURLOPT_NOPROGRESS, 0L);
-        Set(easy_, CURLOPT_XFERINFOFUNCTION, &OnProgress);
-        Set(easy_, CURLOPT_XFERINFODATA, this);
+    if (onBytesSent) {
+        SetOption(handle_, CURLOPT_NOPROGRESS, 0L);
+        SetOption(handle_, CURLOPT_XFERINFOFUNCTION, &OnProgress);
+        SetOption(handle_, CURLOPT_XFERINFODATA, this);
     }
     PrepareBody();
     PrepareHeaders();
     PrepareConnection();
-    return easy_;
+    return handle_;
 }
 
 void HttpTransfer::PrepareBody() {
     if (method == "HEAD") {
-        Set(easy_, CURLOPT_NOBODY, 1L);
+        SetOption(handle_, CURLOPT_NOBODY, 1L);
         return;
     }
     if (body || method == "POST" || method == "PUT") {
-        Set(easy_, CURLOPT_POST, 1L);
-        Set(easy_, CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(body ? body->size() : 0));
-        Set(easy_, CURLOPT_POSTFIELDS, body ? body->constData() : "");
-        if (body && body->size() > UploadBuffer)
-            Set(easy_, CURLOPT_UPLOAD_BUFFERSIZE, UploadBuffer);
+        SetOption(handle_, CURLOPT_POST, 1L);
+        SetOption(handle_, CURLOPT_POSTFIELDSIZE_LARGE, curl_off_t(body ? body->size() : 0));
+        SetOption(handle_, CURLOPT_POSTFIELDS, body ? body->constData() : "");
+        if (body && body->size() > UploadBufferSize)
+            SetOption(handle_, CURLOPT_UPLOAD_BUFFERSIZE, UploadBufferSize);
     }
-    Set(easy_, CURLOPT_CUSTOMREQUEST, method.constData());
+    SetOption(handle_, CURLOPT_CUSTOMREQUEST, method.constData());
 }
 
 void HttpTransfer::PrepareHeaders() {
@@ -82,7 +82,7 @@ void HttpTransfer::PrepareHeaders() {
         if (!(name + value).contains('\n') && !(name + value).contains('\r')) {
             // Its own cookies share one header with those of the jar.
             if (name == "Cookie")
-                Set(easy_, CURLOPT_COOKIE, value.constData());
+                SetOption(handle_, CURLOPT_COOKIE, value.constData());
             else
                 add(value.isEmpty() ? name + ';' : name + ": " + value);
         }
@@ -93,52 +93,53 @@ void HttpTransfer::PrepareHeaders() {
         add("Accept:");
     if (!transport.expectContinue)
         add("Expect:");
-    Set(easy_, CURLOPT_HTTPHEADER, headerLines_);
+    SetOption(handle_, CURLOPT_HTTPHEADER, headerLines_);
 }
 
 void HttpTransfer::PrepareConnection() {
-    Set(easy_, CURLOPT_PROTOCOLS_STR, "http,https");
+    SetOption(handle_, CURLOPT_PROTOCOLS_STR, "http,https");
     // A connection a request: uploads to one host are to run side by side, not through one pipe.
-    Set(easy_, CURLOPT_HTTP_VERSION, long(CURL_HTTP_VERSION_1_1));
-    Set(easy_, CURLOPT_SSLVERSION, long(CURL_SSLVERSION_TLSv1_2));
-    Set(easy_, CURLOPT_MAXAGE_CONN, IdleSeconds);
-    Set(easy_, CURLOPT_FRESH_CONNECT, goesOnce ? 1L : 0L);
-    Set(easy_, CURLOPT_TCP_NODELAY, transport.nagle ? 0L : 1L);
-    Set(easy_, CURLOPT_TCP_KEEPALIVE, 1L);
-    Set(easy_, CURLOPT_SOCKOPTFUNCTION, &OnSocket);
-    Set(easy_, CURLOPT_SOCKOPTDATA, &transport);
-    Set(easy_, CURLOPT_NOSIGNAL, 1L);
+    SetOption(handle_, CURLOPT_HTTP_VERSION, long(CURL_HTTP_VERSION_1_1));
+    SetOption(handle_, CURLOPT_SSLVERSION, long(CURL_SSLVERSION_TLSv1_2));
+    SetOption(handle_, CURLOPT_MAXAGE_CONN, MaxIdleSeconds);
+    SetOption(handle_, CURLOPT_FRESH_CONNECT, sendOnce ? 1L : 0L);
+    SetOption(handle_, CURLOPT_TCP_NODELAY, transport.nagle ? 0L : 1L);
+    SetOption(handle_, CURLOPT_TCP_KEEPALIVE, 1L);
+    SetOption(handle_, CURLOPT_SOCKOPTFUNCTION, &OnSocket);
+    SetOption(handle_, CURLOPT_SOCKOPTDATA, &transport);
+    SetOption(handle_, CURLOPT_NOSIGNAL, 1L);
     if (!saveTo.isEmpty()) {
         // A download may take long, but not stand still.
-        Set(easy_, CURLOPT_LOW_SPEED_LIMIT, 1L);
-        Set(easy_, CURLOPT_LOW_SPEED_TIME, 60L);
+        SetOption(handle_, CURLOPT_LOW_SPEED_LIMIT, 1L);
+        SetOption(handle_, CURLOPT_LOW_SPEED_TIME, 60L);
     }
     // Don't wait for a name look-up when a transfer is broken off.
-    Set(easy_, CURLOPT_QUICK_EXIT, 1L);
+    SetOption(handle_, CURLOPT_QUICK_EXIT, 1L);
     if (IsLoopback(QUrl::fromEncoded(url)))
-        Set(easy_, CURLOPT_PROXY, "");
+        SetOption(handle_, CURLOPT_PROXY, "");
     // The usual way to name the authorities that one trusts, which libcurl leaves to its callers.
     if (const QByteArray authorities = qgetenv("SSL_CERT_FILE"); !authorities.isEmpty())
-        Set(easy_, CURLOPT_CAINFO, authorities.constData());
-    if (!pins.isEmpty())
-        Set(easy_, CURLOPT_PINNEDPUBLICKEY, ("sha256//" + pins.join(u";sha256//").toLatin1()).constData());
+        SetOption(handle_, CURLOPT_CAINFO, authorities.constData());
+    if (!pinnedKeys.isEmpty())
+        SetOption(handle_, CURLOPT_PINNEDPUBLICKEY,
+                  ("sha256//" + pinnedKeys.join(u";sha256//").toLatin1()).constData());
 }
 
-void HttpTransfer::Finish(CURLcode result) {
+void HttpTransfer::HandleResult(CURLcode result) {
     if (result != CURLE_OK && failure.isEmpty())
         failure = QString::fromUtf8(error_[0] ? error_.data() : curl_easy_strerror(result));
-    if (failure.isEmpty() && !saveTo.isEmpty() && response.IsSuccess() && SaveBody({})) {
+    if (failure.isEmpty() && !saveTo.isEmpty() && response.IsSuccess() && WriteBodyToFile({})) {
         if (file_.flush())
             file_.close();
         else
             failure = file_.errorString();
     }
     const auto tellEnd = std::exchange(onEnded, nullptr);
-    Release();
+    FreeResources();
     tellEnd();
 }
 
-bool HttpTransfer::TakeHeader(QByteArrayView line) {
+bool HttpTransfer::ParseHeader(QByteArrayView line) {
     line = line.trimmed();
     if (line.startsWith("HTTP/")) {
         // An interim answer came before this one.
@@ -152,18 +153,18 @@ bool HttpTransfer::TakeHeader(QByteArrayView line) {
     return true;
 }
 
-bool HttpTransfer::TakeBody(QByteArrayView bytes) {
+bool HttpTransfer::ReceiveBody(QByteArrayView bytes) {
     if (!saveTo.isEmpty() && response.IsSuccess())
-        return SaveBody(bytes);
-    if (response.body.size() + bytes.size() > largestAnswer) {
-        failure = QStringLiteral("The answer is longer than %1 bytes").arg(largestAnswer);
+        return WriteBodyToFile(bytes);
+    if (response.body.size() + bytes.size() > maxAnswerBytes) {
+        failure = QStringLiteral("The answer is longer than %1 bytes").arg(maxAnswerBytes);
         return false;
     }
     response.body.append(bytes);
     return true;
 }
 
-bool HttpTransfer::SaveBody(QByteArrayView bytes) {
+bool HttpTransfer::WriteBodyToFile(QByteArrayView bytes) {
     if (!file_.isOpen()) {
         file_.setFileName(saveTo);
         if (!file_.open(QIODevice::WriteOnly | QIODevice::Truncate)) {
@@ -173,30 +174,30 @@ bool HttpTransfer::SaveBody(QByteArrayView bytes) {
     }
     if (file_.write(bytes.data(), bytes.size()) == bytes.size())
         return true;
-    failure = WriteErrorOf(file_);
+    failure = GetWriteError(file_);
     return false;
 }
 
 size_t HttpTransfer::OnHeader(char* bytes, size_t size, size_t count, void* transfer) {
     const auto length = size * count;
-    return static_cast<HttpTransfer*>(transfer)->TakeHeader({bytes, qsizetype(length)}) ? length : 0;
+    return static_cast<HttpTransfer*>(transfer)->ParseHeader({bytes, qsizetype(length)}) ? length : 0;
 }
 
 size_t HttpTransfer::OnBody(char* bytes, size_t size, size_t count, void* transfer) {
     const auto length = size * count;
     // No bytes taken is curl's sign for a failure.
-    return static_cast<HttpTransfer*>(transfer)->TakeBody({bytes, qsizetype(length)}) ? length : 0;
+    return static_cast<HttpTransfer*>(transfer)->ReceiveBody({bytes, qsizetype(length)}) ? length : 0;
 }
 
 int HttpTransfer::OnSocket(void* transport, curl_socket_t socket, curlsocktype) {
     // Only the system knows what has arrived: it takes megabytes from curl that may never leave.
-    const auto& deadAfter = static_cast<const HttpClient::Transport*>(transport)->deadAfter;
+    const auto& deadAfter = static_cast<const HttpClient::Transport*>(transport)->tcpUserTimeoutMs;
     setsockopt(socket, IPPROTO_TCP, TCP_USER_TIMEOUT, &deadAfter, sizeof(deadAfter));
     return CURL_SOCKOPT_OK;
 }
 
 int HttpTransfer::OnProgress(void* transfer, curl_off_t, curl_off_t, curl_off_t, curl_off_t sent) {
-    static_cast<HttpTransfer*>(transfer)->onSent(sent);
+    static_cast<HttpTransfer*>(transfer)->onBytesSent(sent);
     return 0;
 }
 

@@ -16,13 +16,13 @@ struct HttpTransfer {
 
     QByteArray url = {};
     QByteArray method = {};
-    bool goesOnce = false;
+    bool sendOnce = false;
     HttpHeaders headers = {};
     std::optional<QByteArray> body = {};
     QString saveTo = {};
     std::shared_ptr<CookieStore> cookies = {};
-    qint64 largestAnswer = 0;
-    QStringList pins = {};
+    qint64 maxAnswerBytes = 0;
+    QStringList pinnedKeys = {};
     HttpClient::Transport transport = {};
 
     HttpResponse response = {};
@@ -30,31 +30,31 @@ struct HttpTransfer {
     QString failure = {};
 
     /// Both are called on the HTTP thread.
-    std::function<void(qint64)> onSent = {};
+    std::function<void(qint64)> onBytesSent = {};
     std::function<void()> onEnded = {};
 
     /// These are called on the HTTP thread.
-    CURL* Prepare();
-    void Finish(CURLcode result);
-    void Release();
+    CURL* CreateHandle();
+    void HandleResult(CURLcode result);
+    void FreeResources();
 
-    CURL* Handle() const { return easy_; }
+    CURL* GetHandle() const { return handle_; }
 
 private:
     void PrepareBody();
     void PrepareHeaders();
     void PrepareConnection();
 
-    bool TakeHeader(QByteArrayView line);
-    bool TakeBody(QByteArrayView bytes);
-    bool SaveBody(QByteArrayView bytes);
+    bool ParseHeader(QByteArrayView line);
+    bool ReceiveBody(QByteArrayView bytes);
+    bool WriteBodyToFile(QByteArrayView bytes);
 
     static size_t OnHeader(char* bytes, size_t size, size_t count, void* transfer);
     static size_t OnBody(char* bytes, size_t size, size_t count, void* transfer);
     static int OnSocket(void* transport, curl_socket_t socket, curlsocktype purpose);
     static int OnProgress(void* transfer, curl_off_t, curl_off_t, curl_off_t, curl_off_t sent);
 
-    CURL* easy_ = nullptr;
+    CURL* handle_ = nullptr;
     curl_slist* headerLines_ = nullptr;
     QFile file_;
     std::array<char, CURL_ERROR_SIZE> error_ = {};

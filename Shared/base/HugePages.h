@@ -6,15 +6,15 @@ namespace Velmora {
 
 /// Advises the system that this memory is about to be filled. It then hands it out by megabytes in place of pages of
 /// four kilobytes, whose faults cost more than loading a catalogue into them. Any address will do, and any thread.
-void ExpectFilling(const void* from, size_t bytes);
+void AdviseHugePages(const void* from, size_t bytes);
 
-/// ExpectFilling for a thread that allocates a great many small things: tell it one of them now and then.
-class HeapFilling {
+/// AdviseHugePages for a thread that allocates a great many small things: tell it one of them now and then.
+class HeapGrowth {
 public:
-    void Reached(const void* allocated);
+    void TrackAllocation(const void* allocated);
 
 private:
-    size_t stretch_ = 0;
+    size_t lastPage_ = 0;
 };
 
 } // namespace Velmora

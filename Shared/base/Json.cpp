@@ -6,19 +6,19 @@ namespace Velmora::Detail {
 
 namespace {
 
-constexpr int DeepestNesting = 64;
+constexpr int MaxNesting = 64;
 
-QString PathOf(const JsonPlace& place) {
+QString FormatPath(const JsonPath& place) {
     if (!place.outer)
         return {};
-    const auto outer = PathOf(*place.outer);
+    const auto outer = FormatPath(*place.outer);
     if (!place.name)
         return outer + QStringLiteral("[%1]").arg(place.index);
     const auto name = QString::fromUtf8(place.name);
     return outer.isEmpty() ? name : outer + u'.' + name;
 }
 
-QString KindOf(const JsonValue& value) {
+QString DescribeValue(const JsonValue& value) {
     if (value.is_string())
         return QStringLiteral("a text");
     if (value.is_number())
@@ -30,16 +30,16 @@ QString KindOf(const JsonValue& value) {
 
 } // namespace
 
-void FailJson(const JsonPlace& place, const char* expected, const JsonValue& found) {
-    const auto path = PathOf(place);
-    throw JsonException(
-        QStringLiteral("%1: %2 was expected, not %3")
-            .arg(path.isEmpty() ? QStringLiteral("The JSON text") : path, QString::fromUtf8(expected), KindOf(found)));
+void ThrowJsonError(const JsonPath& place, const char* expected, const JsonValue& found) {
+    const auto path = FormatPath(place);
+    throw JsonException(QStringLiteral("%1: %2 was expected, not %3")
+                            .arg(path.isEmpty() ? QStringLiteral("The JSON text") : path, QString::fromUtf8(expected),
+                                 DescribeValue(found)));
 }
 
 JsonValue ParseJson(QByteArrayView text) {
     const auto limitDepth = [](int depth, JsonValue::parse_event_t, const JsonValue&) {
-        if (depth > DeepestNesting)
+        if (depth > MaxNesting)
             throw JsonException(QStringLiteral("The JSON text is nested too deeply"));
         return true;
     };
@@ -53,19 +53,19 @@ JsonValue ParseJson(QByteArrayView text) {
     }
 }
 
-QString TextOf(const JsonValue& from, const JsonPlace& place, const char* expected) {
+QString ReadText(const JsonValue& from, const JsonPath& place, const char* expected) {
     if (!from.is_string())
-        FailJson(place, expected, from);
+        ThrowJsonError(place, expected, from);
     return QString::fromStdString(from.get_ref<const std::string&>());
 }
 
-DateTime DateTimeOf(const JsonValue& from, const JsonPlace& place, bool asWritten) {
+DateTime ReadDateTime(const JsonValue& from, const JsonPath& place, bool asWritten) {
     static const QRegularExpression iso(
         QStringLiteral("^(\\d{4})-(\\d\\d)-(\\d\\d)"
                        "(?:T(\\d\\d):(\\d\\d)(?::(\\d\\d)(?:\\.(\\d{1,16}))?)?(Z|([+-])(\\d\\d):?(\\d\\d))?)?$"));
-    const auto match = iso.match(TextOf(from, place, "a date and time"));
+    const auto match = iso.match(ReadText(from, place, "a date and time"));
     if (!match.hasMatch())
-        FailJson(place, "a date and time", from);
+        ThrowJsonError(place, "a date and time", from);
     const auto number = [&](int part) { return match.capturedView(part).toInt(); };
     try {
         const auto ticks = match.captured(7).leftJustified(7, u'0', true).toLongLong();
@@ -80,37 +80,37 @@ DateTime DateTimeOf(const JsonValue& from, const JsonPlace& place, bool asWritte
     } catch (const JsonException&) {
         throw;
     } catch (const Exception&) {
-        FailJson(place, "a date and time that exist", from);
+        ThrowJsonError(place, "a date and time that exist", from);
     }
 }
 
-Decimal DecimalOf(const JsonValue& from, const JsonPlace& place) {
+Decimal ReadDecimal(const JsonValue& from, const JsonPath& place) {
     if (from.is_number_unsigned())
         return from.get<quint64>();
     if (from.is_number_integer())
         return from.get<qint64>();
     if (!from.is_number())
-        FailJson(place, "a number", from);
+        ThrowJsonError(place, "a number", from);
     try {
         return Decimal::FromDouble(from.get<double>());
     } catch (const Exception&) {
-        FailJson(place, "a number in range", from);
+        ThrowJsonError(place, "a number in range", from);
     }
 }
 
-QUuid UuidOf(const JsonValue& from, const JsonPlace& place) {
-    const auto text = TextOf(from, place, "an identifier");
+QUuid ReadUuid(const JsonValue& from, const JsonPath& place) {
+    const auto text = ReadText(from, place, "an identifier");
     const auto value = QUuid::fromString(text);
     if (value.toString(QUuid::WithoutBraces) != text.toLower())
-        FailJson(place, "an identifier", from);
+        ThrowJsonError(place, "an identifier", from);
     return value;
 }
 
-std::string JsonTextOf(const QString& value) {
+std::string ToJsonText(const QString& value) {
     return value.toStdString();
 }
 
-std::string JsonTextOf(const DateTime& value) {
+std::string ToJsonText(const DateTime& value) {
     auto text = QStringLiteral("%1-%2-%3T%4:%5:%6")
                     .arg(value.Year(), 4, 10, QChar(u'0'))
                     .arg(value.Month(), 2, 10, QChar(u'0'))
@@ -135,7 +135,7 @@ std::string JsonTextOf(const DateTime& value) {
     return text.toStdString();
 }
 
-std::string JsonTextOf(const QUuid& value) {
+std::string ToJsonText(const QUuid& value) {
     return value.toString(QUuid::WithoutBraces).toStdString();
 }
 

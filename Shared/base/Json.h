@@ -25,7 +25,7 @@ public:
 using JsonValue = nlohmann::ordered_json;
 
 /// A day as it was written, whatever time zone stands behind it: converted it could be the day before or after.
-struct WrittenDate : DateTime {};
+struct DateWithoutZone : DateTime {};
 
 /// A map for a few members whose order matters.
 template <class T>
@@ -50,23 +50,23 @@ struct OrderedMap : std::vector<std::pair<QString, T>> {
 namespace Detail {
 
 /// Where a reader stands, as a chain that lies on the stack and costs nothing until something is wrong.
-struct JsonPlace {
-    const JsonPlace* outer = nullptr;
+struct JsonPath {
+    const JsonPath* outer = nullptr;
     const char* name = nullptr;
     size_t index = 0;
 };
 
-[[noreturn]] void FailJson(const JsonPlace& place, const char* expected, const JsonValue& found);
+[[noreturn]] void ThrowJsonError(const JsonPath& place, const char* expected, const JsonValue& found);
 JsonValue ParseJson(QByteArrayView text);
 
-QString TextOf(const JsonValue& from, const JsonPlace& place, const char* expected = "a text");
-DateTime DateTimeOf(const JsonValue& from, const JsonPlace& place, bool asWritten = false);
-Decimal DecimalOf(const JsonValue& from, const JsonPlace& place);
-QUuid UuidOf(const JsonValue& from, const JsonPlace& place);
+QString ReadText(const JsonValue& from, const JsonPath& place, const char* expected = "a text");
+DateTime ReadDateTime(const JsonValue& from, const JsonPath& place, bool asWritten = false);
+Decimal ReadDecimal(const JsonValue& from, const JsonPath& place);
+QUuid ReadUuid(const JsonValue& from, const JsonPath& place);
 
-std::string JsonTextOf(const QString& value);
-std::string JsonTextOf(const DateTime& value);
-std::string JsonTextOf(const QUuid& value);
+std::string ToJsonText(const QString& value);
+std::string ToJsonText(const DateTime& value);
+std::string ToJsonText(const QUuid& value);
 
 struct AnyVisitor {
     template <class T>
@@ -93,26 +93,26 @@ concept JsonList = requires(T list) {
 } && !std::same_as<T, QString> && !std::same_as<T, QByteArray> && !JsonMap<T>;
 
 template <class T>
-void ReadJson(const JsonValue& from, T& to, const JsonPlace& place);
+void ReadJson(const JsonValue& from, T& to, const JsonPath& place);
 
 class JsonReader {
 public:
-    JsonReader(const JsonValue& from, const JsonPlace& place) : from_(from), place_(place) {}
+    JsonReader(const JsonValue& from, const JsonPath& place) : from_(from), path_(place) {}
 
     template <class T>
     JsonReader& operator()(const char* name, T& value) {
         if (const auto found = from_.find(name); found != from_.end())
-            ReadJson(*found, value, {&place_, name});
+            ReadJson(*found, value, {&path_, name});
         return *this;
     }
 
 private:
     const JsonValue& from_;
-    const JsonPlace& place_;
+    const JsonPath& path_;
 };
 
 template <class T>
-void ReadJson(const JsonValue& from, T& to, const JsonPlace& place) {
+void ReadJson(const JsonValue& from, T& to, const JsonPath& place) {
     if (std::is_arithmetic_v<T> && from.is_null())
         return;
     if constexpr (std::same_as<T, JsonValue>) {
@@ -124,40 +124,40 @@ void ReadJson(const JsonValue& from, T& to, const JsonPlace& place) {
             ReadJson(from, to.emplace(), place);
     } else if constexpr (std::same_as<T, bool>) {
         if (!from.is_boolean())
-            FailJson(place, "true or false", from);
+            ThrowJsonError(place, "true or false", from);
         to = from.get<bool>();
     } else if constexpr (std::integral<T>) {
         const bool fits = from.is_number_unsigned()  ? std::in_range<T>(from.get<quint64>())
                           : from.is_number_integer() ? std::in_range<T>(from.get<qint64>())
                                                      : false;
         if (!fits)
-            FailJson(place, "a whole number in range", from);
+            ThrowJsonError(place, "a whole number in range", from);
         to = from.get<T>();
     } else if constexpr (std::floating_point<T>) {
         if (!from.is_number())
-            FailJson(place, "a number", from);
+            ThrowJsonError(place, "a number", from);
         to = from.get<T>();
     } else if constexpr (std::same_as<T, Decimal>) {
-        to = DecimalOf(from, place);
+        to = ReadDecimal(from, place);
     } else if constexpr (std::same_as<T, DateTime>) {
-        to = DateTimeOf(from, place);
-    } else if constexpr (std::same_as<T, WrittenDate>) {
-        to = {DateTimeOf(from, place, true)};
+        to = ReadDateTime(from, place);
+    } else if constexpr (std::same_as<T, DateWithoutZone>) {
+        to = {ReadDateTime(from, place, true)};
     } else if constexpr (std::same_as<T, QUuid>) {
-        to = UuidOf(from, place);
+        to = ReadUuid(from, place);
     } else if (from.is_null()) {
         to = {};
     } else if constexpr (std::same_as<T, QString>) {
-        to = TextOf(from, place);
+        to = ReadText(from, place);
     } else if constexpr (JsonMap<T>) {
         if (!from.is_object())
-            FailJson(place, "an object", from);
+            ThrowJsonError(place, "an object", from);
         to = {};
         for (const auto& [key, value] : from.items())
             ReadJson(value, to[QString::fromStdString(key)], {&place, key.c_str()});
     } else if constexpr (JsonList<T>) {
         if (!from.is_array())
-            FailJson(place, "a list", from);
+            ThrowJsonError(place, "a list", from);
         to = {};
         for (size_t i = 0; i < from.size(); ++i) {
             typename T::value_type item = {};
@@ -167,7 +167,7 @@ void ReadJson(const JsonValue& from, T& to, const JsonPlace& place) {
     } else {
         static_assert(JsonRecord<T>, "This type has no JSON form: give it a Fields function");
         if (!from.is_object())
-            FailJson(place, "an object", from);
+            ThrowJsonError(place, "an object", from);
         JsonReader reader(from, place);
         to.Fields(reader);
     }
@@ -204,8 +204,8 @@ JsonValue WriteJson(const T& value, bool withNulls) {
         return value;
     } else if constexpr (std::same_as<T, Decimal>) {
         return value.ToDouble();
-    } else if constexpr (requires { JsonTextOf(value); }) {
-        return JsonTextOf(value);
+    } else if constexpr (requires { ToJsonText(value); }) {
+        return ToJsonText(value);
     } else if constexpr (JsonMap<T>) {
         auto object = JsonValue::object();
         auto& members = object.template get_ref<JsonValue::object_t&>();
@@ -260,7 +260,7 @@ public:
     }
 
     template <class T>
-    static JsonValue ValueOf(const T& value) {
+    static JsonValue ToValue(const T& value) {
         return Detail::WriteJson(value, false);
     }
 

@@ -45,7 +45,7 @@ public:
     void Insert(int index, T item) { InsertRange(index, {std::move(item)}); }
 
     void InsertRange(int index, std::vector<T> items) {
-        items_.insert(Place(index), items.begin(), items.end());
+        items_.insert(GetIterator(index), items.begin(), items.end());
         CollectionChanged({.Action = ListAction::Add, .NewItems = std::move(items)});
     }
 
@@ -57,7 +57,7 @@ public:
     void Remove(T item) {
         if (const auto place = std::ranges::find(items_, item); place != items_.end())
             items_.erase(place);
-        Removed({std::move(item)});
+        NotifyRemoved({std::move(item)});
     }
 
     template <typename Predicate>
@@ -65,16 +65,16 @@ public:
         std::vector<T> kept, gone;
         std::ranges::partition_copy(items_, std::back_inserter(gone), std::back_inserter(kept), matches);
         items_ = std::move(kept);
-        Removed(std::move(gone));
+        NotifyRemoved(std::move(gone));
     }
 
     void RemoveAt(int index) { RemoveRange(index, 1); }
 
     void RemoveRange(int index, int count) {
-        const auto first = Place(index, count);
+        const auto first = GetIterator(index, count);
         std::vector<T> gone(first, first + count);
         items_.erase(first, first + count);
-        Removed(std::move(gone));
+        NotifyRemoved(std::move(gone));
     }
 
     void Clear() {
@@ -83,13 +83,13 @@ public:
     }
 
 private:
-    auto Place(int index, int count = 0) {
+    auto GetIterator(int index, int count = 0) {
         if (index < 0 || count < 0 || count > Count() - index)
             throw std::out_of_range("The list has no such place");
         return items_.begin() + index;
     }
 
-    void Removed(std::vector<T> items) {
+    void NotifyRemoved(std::vector<T> items) {
         CollectionChanged({.Action = ListAction::Remove, .OldItems = std::move(items)});
     }
 

@@ -20,90 +20,91 @@ namespace {
 class GrowingPool {
 public:
     GrowingPool() {
-        QObject::connect(&look_, &QTimer::timeout, [this] { Look(); });
+        QObject::connect(&growthTimer_, &QTimer::timeout, [this] { AdjustThreadCount(); });
     }
 
     void Start(std::function<void()> work) {
-        ++asked_;
+        ++queuedCount_;
         pool_.start([this, work = std::move(work)] {
-            ++begun_;
+            ++startedCount_;
             clockid_t processorTime = {};
             ::pthread_getcpuclockid(::pthread_self(), &processorTime);
-            Watch(processorTime);
+            WatchCpuClock(processorTime);
             work();
-            Unwatch(processorTime);
-            ++ended_;
+            UnwatchCpuClock(processorTime);
+            ++finishedCount_;
         });
-        if (!look_.isActive())
-            look_.start(500);
+        if (!growthTimer_.isActive())
+            growthTimer_.start(500);
     }
 
-    bool IsBusy() const { return ended_ != asked_; }
+    bool IsBusy() const { return finishedCount_ != queuedCount_; }
 
     QThreadPool& Threads() { return pool_; }
 
-    void Watch(clockid_t processorTime) {
+    void WatchCpuClock(clockid_t processorTime) {
         const std::lock_guard lock(mutex_);
-        watched_.push_back(processorTime);
+        watchedClocks_.push_back(processorTime);
     }
 
-    void Unwatch(clockid_t processorTime) {
+    void UnwatchCpuClock(clockid_t processorTime) {
         const std::lock_guard lock(mutex_);
         // Its time must not go with it, or the end of work could look like a standstill.
-        passed_ += MillisecondsOf(processorTime);
-        watched_.erase(std::ranges::find(watched_, processorTime));
+        pastCpuMilliseconds_ += GetCpuMilliseconds(processorTime);
+        watchedClocks_.erase(std::ranges::find(watchedClocks_, processorTime));
     }
 
-    quint64 Movement() {
+    quint64 GetProgressCounter() {
         const std::lock_guard lock(mutex_);
-        quint64 movement = begun_ + ended_ + passed_;
+        quint64 movement = startedCount_ + finishedCount_ + pastCpuMilliseconds_;
         // Work that copies or computes takes processor time, and work that waits for a drive takes none.
-        for (const clockid_t processorTime : watched_)
-            movement += MillisecondsOf(processorTime);
+        for (const clockid_t processorTime : watchedClocks_)
+            movement += GetCpuMilliseconds(processorTime);
         return movement;
     }
 
 private:
     /// None of a program that has ended.
-    static quint64 MillisecondsOf(clockid_t processorTime) {
+    static quint64 GetCpuMilliseconds(clockid_t processorTime) {
         timespec used;
         const bool isThere = ::clock_gettime(processorTime, &used) == 0;
         return isThere ? quint64(used.tv_sec) * 1'000 + quint64(used.tv_nsec) / 1'000'000 : 0;
     }
 
-    void Look() {
+    void AdjustThreadCount() {
         constexpr int MostFurther = 64;
-        const quint64 begun = begun_;
-        if (begun != asked_ && begun == begunBefore_ && pool_.maxThreadCount() < usual_ + MostFurther)
+        const quint64 begun = startedCount_;
+        if (begun != queuedCount_ && begun == lastStartedCount_
+            && pool_.maxThreadCount() < normalThreadCount_ + MostFurther)
             pool_.setMaxThreadCount(pool_.maxThreadCount() + 1);
-        begunBefore_ = begun;
+        lastStartedCount_ = begun;
         if (IsBusy())
             return;
-        look_.stop();
-        pool_.setMaxThreadCount(usual_);
+        growthTimer_.stop();
+        pool_.setMaxThreadCount(normalThreadCount_);
     }
 
     QThreadPool pool_;
-    const int usual_ = pool_.maxThreadCount();
+    const int normalThreadCount_ = pool_.maxThreadCount();
     // The drive's silence lasts by the real clock.
-    QTimer look_;
-    quint64 asked_ = 0;
-    std::atomic<quint64> begun_ = 0;
-    std::atomic<quint64> ended_ = 0;
-    quint64 begunBefore_ = 0;
+    QTimer growthTimer_;
+    quint64 queuedCount_ = 0;
+    std::atomic<quint64> startedCount_ = 0;
+    std::atomic<quint64> finishedCount_ = 0;
+    quint64 lastStartedCount_ = 0;
     std::mutex mutex_;
-    std::vector<clockid_t> watched_;
-    quint64 passed_ = 0;
+    std::vector<clockid_t> watchedClocks_;
+    quint64 pastCpuMilliseconds_ = 0;
 };
 
 // Neither is ever destroyed, as something may still hang when the program ends.
 
-GrowingPool& ForWork() {
+GrowingPool& GetWorkPool() {
     static auto& pool = *new GrowingPool;
     return pool;
 }
 
-QThreadPool& ForLooks() {
+QThreadPool& GetPathCheckPool() {
     static auto& pool = *[] {
         auto* threads = new QThreadPool;
         // They only wait. So many drives don't hang at once.
@@ -116,38 +117,38 @@ QThreadPool& ForLooks() {
 } // namespace
 
 void Pool::Start(std::function<void()> work) {
-    ForWork().Start(std::move(work));
+    GetWorkPool().Start(std::move(work));
 }
 
-void Pool::StartLook(std::function<void()> look) {
-    ForLooks().start(std::move(look));
+void Pool::StartPathCheck(std::function<void()> look) {
+    GetPathCheckPool().start(std::move(look));
 }
 
 bool Pool::IsBusy() {
-    return ForWork().IsBusy() || ForLooks().activeThreadCount() > 0;
+    return GetWorkPool().IsBusy() || GetPathCheckPool().activeThreadCount() > 0;
 }
 
 bool Pool::WaitForDone(int milliseconds) {
     const QDeadlineTimer patience(milliseconds);
-    return ForWork().Threads().waitForDone(int(patience.remainingTime()))
-           && ForLooks().waitForDone(int(patience.remainingTime()));
+    return GetWorkPool().Threads().waitForDone(int(patience.remainingTime()))
+           && GetPathCheckPool().waitForDone(int(patience.remainingTime()));
 }
 
-quint64 Pool::Movement() {
-    return ForWork().Movement();
+quint64 Pool::GetProgressCounter() {
+    return GetWorkPool().GetProgressCounter();
 }
 
-Pool::Helper::Helper(qint64 processID) {
+Pool::WatchedProcess::WatchedProcess(qint64 processID) {
     // One that didn't start has no ID.
-    if (processID > 0 && ::clock_getcpuclockid(pid_t(processID), &processorTime_) == 0)
-        ForWork().Watch(processorTime_);
+    if (processID > 0 && ::clock_getcpuclockid(pid_t(processID), &cpuClock_) == 0)
+        GetWorkPool().WatchCpuClock(cpuClock_);
     else
-        processorTime_ = 0;
+        cpuClock_ = 0;
 }
 
-Pool::Helper::~Helper() {
-    if (processorTime_ != 0)
-        ForWork().Unwatch(processorTime_);
+Pool::WatchedProcess::~WatchedProcess() {
+    if (cpuClock_ != 0)
+        GetWorkPool().UnwatchCpuClock(cpuClock_);
 }
 
 } // namespace Velmora

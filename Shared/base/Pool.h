@@ -7,7 +7,7 @@
 
 namespace Velmora {
 
-/// The threads behind OnPool and LookAt. They are the program's own: Qt scales pictures on its common ones while the
+/// The threads behind OnPool and CheckPath. They are the program's own: Qt scales pictures on its common ones while the
 /// main thread waits, and a drive that doesn't answer holds each thread that asks it.
 class Pool {
 public:
@@ -16,12 +16,12 @@ public:
 
     /// To let go of a great many things takes its time.
     template <typename T>
-    static void Discard(T old) {
+    static void DestroyInBackground(T old) {
         Start([box = std::make_shared<T>(std::move(old))] { *box = {}; });
     }
 
     /// Starts a look at a file that may hang for good. Nothing else needs the threads of looks.
-    static void StartLook(std::function<void()> look);
+    static void StartPathCheck(std::function<void()> look);
 
     /// Whether anything has yet to end, work or look.
     static bool IsBusy();
@@ -30,17 +30,17 @@ public:
     static bool WaitForDone(int milliseconds = -1);
 
     /// A number that changes for as long as any work gets on. It stays the same while all of it hangs.
-    static quint64 Movement();
+    static quint64 GetProgressCounter();
 
     /// A program that works for us. For as long as this lives, what it does is movement too.
-    class Helper {
+    class WatchedProcess {
     public:
-        explicit Helper(qint64 processID);
-        ~Helper();
-        Q_DISABLE_COPY_MOVE(Helper)
+        explicit WatchedProcess(qint64 processID);
+        ~WatchedProcess();
+        Q_DISABLE_COPY_MOVE(WatchedProcess)
 
     private:
-        int processorTime_ = 0;
+        int cpuClock_ = 0;
     };
 };
 

@@ -1,7 +1,7 @@
 #include "base/Task.h"
 
 #include "base/Clock.h"
-#include "base/Contained.h"
+#include "base/FailureHandler.h"
 #include "base/Pool.h"
 
 #include <QCoreApplication>
@@ -11,19 +11,19 @@ namespace Velmora {
 
 namespace {
 
-std::function<void(std::exception_ptr)>& ForgottenFailure() {
+std::function<void(std::exception_ptr)>& GetForgottenFailureHandler() {
     static std::function<void(std::exception_ptr)> handler;
     return handler;
 }
 
-void ReportForgotten(std::exception_ptr failure) {
-    if (ForgottenFailure())
-        ForgottenFailure()(std::move(failure));
+void ReportForgottenFailure(std::exception_ptr failure) {
+    if (GetForgottenFailureHandler())
+        GetForgottenFailureHandler()(std::move(failure));
     else
-        qWarning("A task failed: %s", qPrintable(MessageOf(failure)));
+        qWarning("A task failed: %s", qPrintable(GetMessage(failure)));
 }
 
-Task<> Watch(Task<> task) {
+Task<> WaitAndReportFailure(Task<> task) {
     std::exception_ptr failure;
     try {
         co_await std::move(task);
@@ -33,11 +33,11 @@ Task<> Watch(Task<> task) {
         failure = std::current_exception();
     }
     if (failure)
-        ReportForgotten(std::move(failure));
+        ReportForgottenFailure(std::move(failure));
 }
 
 /// What a waiting coroutine shares with whatever may wake it: only the first one does.
-struct Wake {
+struct Waker {
     std::coroutine_handle<> waiting;
 
     void Resume() {
@@ -49,18 +49,18 @@ struct Wake {
 struct DelayAwaiter {
     qint64 milliseconds;
     std::stop_token stop;
-    std::shared_ptr<Wake> wake = std::make_shared<Wake>();
+    std::shared_ptr<Waker> waker = std::make_shared<Waker>();
     Timer timer = {};
     std::optional<std::stop_callback<std::function<void()>>> onStop = {};
 
     bool await_ready() const noexcept { return stop.stop_requested(); }
 
     void await_suspend(std::coroutine_handle<> waiting) {
-        wake->waiting = waiting;
-        timer.SetAction([wake = wake] { wake->Resume(); });
+        waker->waiting = waiting;
+        timer.SetAction([wake = waker] { wake->Resume(); });
         timer.Start(milliseconds);
         if (stop.stop_possible())
-            onStop.emplace(stop, [wake = wake] { PostToMainThread([wake] { wake->Resume(); }); });
+            onStop.emplace(stop, [wake = waker] { PostToMainThread([wake] { wake->Resume(); }); });
     }
 
     void await_resume() const { ThrowIfStopped(stop); }
@@ -79,11 +79,11 @@ struct YieldAwaiter {
 } // namespace
 
 void Forget(Task<> task) {
-    Watch(std::move(task)); // NOLINT(bugprone-unused-return-value): it catches its own failure.
+    WaitAndReportFailure(std::move(task)); // NOLINT(bugprone-unused-return-value): it catches its own failure.
 }
 
-void OnForgottenFailure(std::function<void(std::exception_ptr)> handler) {
-    ForgottenFailure() = std::move(handler);
+void SetForgottenFailureHandler(std::function<void(std::exception_ptr)> handler) {
+    GetForgottenFailureHandler() = std::move(handler);
 }
 
 void ThrowIfStopped(const std::stop_token& stop) {
@@ -102,7 +102,7 @@ Task<> Yield() {
 void PostToMainThread(std::function<void()> action) {
     if (auto* application = QCoreApplication::instance())
         QMetaObject::invokeMethod(
-            application, [action = std::move(action)] { RunContained(action); }, Qt::QueuedConnection);
+            application, [action = std::move(action)] { RunAndReportFailure(action); }, Qt::QueuedConnection);
 }
 
 bool IsMainThread() {
@@ -114,11 +114,11 @@ void Detail::StartOnPool(std::function<void()> work) {
     Pool::Start(std::move(work));
 }
 
-struct Gate::Waiter : Wake {
-    bool entered = false;
+struct AsyncMutex::Waiter : Waker {
+    bool hasLock = false;
 };
 
-Task<Gate::Pass> Gate::Enter(std::stop_token stop) {
+Task<AsyncMutex::Guard> AsyncMutex::LockAsync(std::stop_token stop) {
     struct Awaiter {
         std::shared_ptr<Waiter> waiter;
         std::stop_token stop;
@@ -137,29 +137,29 @@ Task<Gate::Pass> Gate::Enter(std::stop_token stop) {
     };
 
     ThrowIfStopped(stop);
-    if (!std::exchange(taken_, true))
-        co_return Pass(this);
+    if (!std::exchange(isLocked_, true))
+        co_return Guard(this);
     const auto waiter = std::make_shared<Waiter>();
-    waiting_.push_back(waiter);
+    waiters_.push_back(waiter);
     co_await Awaiter{waiter, std::move(stop)};
-    if (!waiter->entered) {
-        std::erase(waiting_, waiter);
+    if (!waiter->hasLock) {
+        std::erase(waiters_, waiter);
         throw TaskCancelled();
     }
-    co_return Pass(this);
+    co_return Guard(this);
 }
 
-void Gate::Leave() {
-    while (!waiting_.empty()) {
-        const auto next = waiting_.front();
-        waiting_.pop_front();
+void AsyncMutex::Unlock() {
+    while (!waiters_.empty()) {
+        const auto next = waiters_.front();
+        waiters_.pop_front();
         if (!next->waiting)
             continue;
-        next->entered = true;
+        next->hasLock = true;
         PostToMainThread([next] { next->Resume(); });
         return;
     }
-    taken_ = false;
+    isLocked_ = false;
 }
 
 } // namespace Velmora

@@ -21,11 +21,11 @@ namespace Velmora {
 template <typename T = void>
 using Task = QCoro::Task<T>;
 
-/// Lets a task run on by itself. A failure other than a cancellation reaches OnForgottenFailure.
+/// Lets a task run on by itself. A failure other than a cancellation reaches SetForgottenFailureHandler.
 void Forget(Task<> task);
 
 /// Where failures of forgotten tasks go. Set once at start-up.
-void OnForgottenFailure(std::function<void(std::exception_ptr)> handler);
+void SetForgottenFailureHandler(std::function<void(std::exception_ptr)> handler);
 
 /// Throws TaskCancelled when the token was told to stop.
 void ThrowIfStopped(const std::stop_token& stop);
@@ -72,7 +72,7 @@ struct PoolAwaiter {
 };
 
 template <typename Result>
-Task<Result> AwaitPool(std::function<Result()> work) {
+Task<Result> RunOnPool(std::function<Result()> work) {
     co_return co_await PoolAwaiter<Result>{std::move(work)};
 }
 
@@ -95,45 +95,45 @@ auto OnPool(Work work) -> Task<std::invoke_result_t<Work>> {
             return true;
         });
     } else {
-        return Detail::AwaitPool<Result>([box] { return (*box)(); });
+        return Detail::RunOnPool<Result>([box] { return (*box)(); });
     }
 }
 
 /// A gate that one coroutine passes at a time, in the order of their coming: `const auto pass = co_await gate.Enter();`
 /// Destroying the pass lets the next one in.
-class Gate {
+class AsyncMutex {
 public:
-    class Pass {
+    class Guard {
     public:
-        explicit Pass(Gate* gate) : gate_(gate) {}
+        explicit Guard(AsyncMutex* gate) : mutex_(gate) {}
 
-        Pass(Pass&& other) noexcept : gate_(std::exchange(other.gate_, nullptr)) {}
+        Guard(Guard&& other) noexcept : mutex_(std::exchange(other.mutex_, nullptr)) {}
 
-        Pass& operator=(Pass&& other) noexcept {
-            std::swap(gate_, other.gate_);
+        Guard& operator=(Guard&& other) noexcept {
+            std::swap(mutex_, other.mutex_);
             return *this;
         }
 
-        ~Pass() {
-            if (gate_)
-                gate_->Leave();
+        ~Guard() {
+            if (mutex_)
+                mutex_->Unlock();
         }
 
     private:
-        Gate* gate_;
+        AsyncMutex* mutex_;
     };
 
     /// Throws TaskCancelled when the token stops the wait.
-    Task<Pass> Enter(std::stop_token stop = {});
+    Task<Guard> LockAsync(std::stop_token stop = {});
 
-    bool IsTaken() const { return taken_; }
+    bool IsLocked() const { return isLocked_; }
 
 private:
     struct Waiter;
-    void Leave();
+    void Unlock();
 
-    bool taken_ = false;
-    std::deque<std::shared_ptr<Waiter>> waiting_;
+    bool isLocked_ = false;
+    std::deque<std::shared_ptr<Waiter>> waiters_;
 };
 
 } // namespace Velmora

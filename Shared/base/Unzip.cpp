@@ -18,19 +18,19 @@ constexpr quint32 UnixFolder = 0040000;
 constexpr quint32 UnixExecutable = 0100;
 
 /// The permissions and the type that the entry had on a Unix system. 0: it comes from elsewhere.
-quint32 UnixModeOf(zip_t* archive, zip_uint64_t index) {
+quint32 GetUnixMode(zip_t* archive, zip_uint64_t index) {
     zip_uint8_t system = 0;
     zip_uint32_t attributes = 0;
     const bool known = zip_file_get_external_attributes(archive, index, 0, &system, &attributes) == 0;
     return known && system == ZIP_OPSYS_UNIX ? attributes >> 16 : 0;
 }
 
-bool StaysInside(const QString& name) {
+bool IsInsideFolder(const QString& name) {
     // A colon would lead to another drive, or into another file, on some systems.
     return !name.startsWith('/') && !name.contains(':') && !name.split('/').contains("..");
 }
 
-void WriteEntry(zip_t* archive, zip_uint64_t index, QFile& file) {
+void ExtractEntry(zip_t* archive, zip_uint64_t index, QFile& file) {
     const std::unique_ptr<zip_file_t, decltype(&zip_fclose)> entry(zip_fopen_index(archive, index, 0), &zip_fclose);
     if (!entry)
         throw Exception(QString::fromUtf8(zip_strerror(archive)));
@@ -40,11 +40,11 @@ void WriteEntry(zip_t* archive, zip_uint64_t index, QFile& file) {
     zip_int64_t count = 0;
     while ((count = zip_fread(entry.get(), buffer.data(), buffer.size())) > 0)
         if (file.write(buffer.constData(), count) != count)
-            throw Exception(WriteErrorOf(file));
+            throw Exception(GetWriteError(file));
     if (count < 0)
         throw Exception(QString::fromUtf8(zip_file_strerror(entry.get())));
     if (!file.flush())
-        throw Exception(WriteErrorOf(file));
+        throw Exception(GetWriteError(file));
 }
 
 } // namespace
@@ -59,9 +59,9 @@ void Unzip(const QString& path, const QString& folder) {
     const auto entries = zip_get_num_entries(archive.get(), 0);
     for (zip_int64_t i = 0; i < entries; ++i) {
         const auto name = QString::fromUtf8(zip_get_name(archive.get(), i, ZIP_FL_ENC_GUESS)).replace('\\', '/');
-        const auto mode = UnixModeOf(archive.get(), i);
+        const auto mode = GetUnixMode(archive.get(), i);
         const auto type = mode & UnixTypeMask;
-        if (name.isEmpty() || !StaysInside(name) || (type && type != UnixFile && type != UnixFolder))
+        if (name.isEmpty() || !IsInsideFolder(name) || (type && type != UnixFile && type != UnixFolder))
             throw Exception(QStringLiteral("%1 has an entry that is not allowed: %2").arg(path, name));
 
         const QString target = folder + '/' + name;
@@ -70,7 +70,7 @@ void Unzip(const QString& path, const QString& folder) {
         if (name.endsWith('/'))
             continue;
         QFile file(target);
-        WriteEntry(archive.get(), i, file);
+        ExtractEntry(archive.get(), i, file);
         if (mode & UnixExecutable)
             file.setPermissions(file.permissions() | QFile::ExeOwner | QFile::ExeGroup | QFile::ExeOther);
     }

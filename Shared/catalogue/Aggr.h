@@ -28,7 +28,7 @@ public:
 protected:
     /// Listeners hear of it twice: when all is zero, and when all is added up.
     template <typename Records, typename Add>
-    void Recount(const Records& records, Add add) {
+    void Recalculate(const Records& records, Add add) {
         Clear();
         for (const auto& record : records)
             add(*record);

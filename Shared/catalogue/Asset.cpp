@@ -10,7 +10,7 @@ namespace Velmora {
 namespace {
 
 /// In seconds: until a request gives up, and how long it may still be on its way then.
-constexpr int TimeOut = 60, Lateness = 60;
+constexpr int RequestTimeoutSeconds = 60, MaxDelaySeconds = 60;
 
 std::shared_ptr<AssetFields> NewAssetFields() {
     auto fields = std::make_shared<AssetFields>();
@@ -56,14 +56,14 @@ void Asset::SetCoreReImported(bool on) {
     ChangeCore([&](AssetFields& f) { f.Set(AssetFlag::ReImported, on); });
 }
 
-void Asset::BeginReplacement() {
-    ChangeCore([](AssetFields& f) { f.ExpectReading(); });
+void Asset::MarkFileForReplacement() {
+    ChangeCore([](AssetFields& f) { f.RequireFullWrite(); });
 }
 
-void Asset::TakeFileAsSent() {
+void Asset::MarkFileSent() {
     ChangeCore([](AssetFields& f) {
         f.Set(AssetFlag::ReImported, false);
-        f.ExpectReading();
+        f.RequireFullWrite();
     });
 }
 
@@ -83,18 +83,18 @@ void Asset::SetCoreSubmissionInDoubt(bool on) {
     ChangeCore([&](AssetFields& f) { f.Set(AssetFlag::SubmissionInDoubt, on); });
 }
 
-void Asset::SetCoreLateEditsUntold(bool on) {
-    ChangeCore([&](AssetFields& f) { f.Set(AssetFlag::LateEditsUntold, on); });
+void Asset::SetCoreLateEditsUnreported(bool on) {
+    ChangeCore([&](AssetFields& f) { f.Set(AssetFlag::LateEditsUnreported, on); });
 }
 
 void Asset::SetCoreQueuedByUpload(bool on) {
     ChangeCore([&](AssetFields& f) { f.Set(AssetFlag::QueuedByUpload, on); });
 }
 
-void Asset::LeaveBehind() {
+void Asset::MarkMovedAway() {
     ChangeCore([](AssetFields& f) {
         f.Set(AssetFlag::IsDeleted, true);
-        f.Set(AssetFlag::LeftBehind, true);
+        f.Set(AssetFlag::MovedAway, true);
         f.Origin = f.OriginOrID();
     });
 }
@@ -103,38 +103,38 @@ void Asset::SetCoreLinkedReleases(const QStringList& names) {
     ChangeCore([&](AssetFields& f) { f.Contribution.Edit().LinkedReleases = names; });
 }
 
-void Asset::AskForContribution(const DateTime& now) {
+void Asset::MarkContributionRequested(const DateTime& now) {
     ChangeCore([&](AssetFields& f) {
         auto& contribution = f.Contribution.Edit();
         // What an earlier request has lost may still come.
         if (!f.Has(AssetFlag::PartlyUploaded) || now > contribution.AskedForUntil)
             contribution.AskedForAfter = now.AddSeconds(-1);
-        contribution.AskedForUntil = now.AddSeconds(TimeOut + Lateness);
+        contribution.AskedForUntil = now.AddSeconds(RequestTimeoutSeconds + MaxDelaySeconds);
         f.Set(AssetFlag::PartlyUploaded, true);
     });
 }
 
-void Asset::MissContribution(const DateTime& now) {
-    ChangeCore([&](AssetFields& f) { f.Contribution.Edit().AskedForUntil = now.AddSeconds(Lateness); });
+void Asset::MarkContributionUnanswered(const DateTime& now) {
+    ChangeCore([&](AssetFields& f) { f.Contribution.Edit().AskedForUntil = now.AddSeconds(MaxDelaySeconds); });
 }
 
-void Asset::BeginContribution(const QString& krtID, const QStringList& releases) {
+void Asset::SetNewContribution(const QString& krtID, const QStringList& releases) {
     ChangeCore([&](AssetFields& f) {
         f.MakeLocal();
         f.KRTID = krtID;
         f.Contribution.Edit().LinkedReleases = releases;
         f.Set(AssetFlag::PartlyUploaded, true);
-        f.ExpectReading();
+        f.RequireFullWrite();
         // From here on, what is edited is what the contribution is to get besides.
-        f.Agreement.Edit().Known = {};
+        f.PortalState.Edit().PortalVersion = {};
     });
 }
 
-void Asset::EndContribution() {
+void Asset::ForgetContribution() {
     ChangeCore([](AssetFields& f) { f.MakeLocal(); });
 }
 
-void Asset::TakeOutcome(AssetStatus status, std::optional<DateTime> submittedAt) {
+void Asset::ApplySubmissionResult(AssetStatus status, std::optional<DateTime> submittedAt) {
     ChangeCore([&](AssetFields& f) {
         f.Status = status;
         f.Set(AssetFlag::PartlyUploaded, false);

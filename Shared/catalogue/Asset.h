@@ -45,28 +45,28 @@ public:
     void SetCoreIsDeleted(bool on);
     void SetCoreReImported(bool on);
     /// The portal is to get its new file.
-    void BeginReplacement();
+    void MarkFileForReplacement();
     /// The portal has its new file.
-    void TakeFileAsSent();
+    void MarkFileSent();
     void SetCoreSubmittedWithVL(bool on);
     void SetCorePartlyUploaded(bool on);
     void SetCoreUnqueuedByEdit(bool on);
     void SetCoreSubmissionInDoubt(bool on);
-    void SetCoreLateEditsUntold(bool on);
+    void SetCoreLateEditsUnreported(bool on);
     void SetCoreQueuedByUpload(bool on);
     /// Another asset goes on for it in another batch.
-    void LeaveBehind();
+    void MarkMovedAway();
     void SetCoreLinkedReleases(const QStringList& names);
     /// The portal is being asked for a contribution for it, at this time by its clock.
-    void AskForContribution(const DateTime& now);
+    void MarkContributionRequested(const DateTime& now);
     /// No answer has come by then.
-    void MissContribution(const DateTime& now);
+    void MarkContributionUnanswered(const DateTime& now);
     /// The portal has made a contribution for it, which holds nothing of it yet but will be linked to these releases.
-    void BeginContribution(const QString& krtID, const QStringList& releases);
+    void SetNewContribution(const QString& krtID, const QStringList& releases);
     /// The asset's contribution is gone.
-    void EndContribution();
+    void ForgetContribution();
     /// What came of a submission at that time, as the portal tells.
-    void TakeOutcome(AssetStatus status, std::optional<DateTime> submittedAt);
+    void ApplySubmissionResult(AssetStatus status, std::optional<DateTime> submittedAt);
     void SetCoreUploadPercentage(qint32 percentage);
     void NotifyCoreItemChanged();
 
@@ -85,9 +85,9 @@ public:
 
     /// When an edited copy of it was last stored, be it the user's or a sync's, in ticks of a clock that never jumps. 0
     /// until this run stores one.
-    qint64 ChangeStamp() const { return changeStamp_; }
+    qint64 LastChangeTicks() const { return lastChangeTicks_; }
 
-    void SetChangeStamp(qint64 ticks) { changeStamp_ = ticks; }
+    void SetLastChangeTicks(qint64 ticks) { lastChangeTicks_ = ticks; }
 
     bool IsOnKRT() const { return !Data().KRTID.isEmpty(); }
 
@@ -113,18 +113,18 @@ public:
     // What the portal lacks of it, and what it has that is new here.
 
     /// The user has edited this copy, which was like `before`.
-    void NoteEdit(const Asset& before);
+    void TrackEdit(const Asset& before);
     /// What differs from what the portal is known to have. None when it has to be sent all.
-    std::optional<std::vector<FieldDef>> FieldsToWrite() const;
+    std::optional<std::vector<FieldDef>> GetUnsentFields() const;
     /// The asset as the portal was last known to have it, as far as that matters.
-    const std::shared_ptr<const AssetFields>& LastKnown() const;
+    const std::shared_ptr<const AssetFields>& GetPortalVersion() const;
     /// The portal is being sent the asset as it was then.
-    void NoteWrite(const Asset& written);
+    void TrackWrite(const Asset& written);
     /// Takes over what has changed in the asset as the portal has it now. The user's edits since then hold. True when a
     /// field has another value now. The portal may have refused some fields that it was sent.
-    bool TakeNews(const Asset& theirs, const std::vector<FieldDef>& refused = {});
+    bool MergePortalChanges(const Asset& theirs, const std::vector<FieldDef>& refused = {});
     /// The same when the portal has taken what it was sent, in whatever spelling.
-    bool AgreeOn(const Asset& written, const Asset& told);
+    bool ConfirmWrite(const Asset& written, const Asset& told);
 
     // What lists and forms show of it. The names of controlled values are those of vocabulary/ControlledValues.h.
 
@@ -288,9 +288,9 @@ public:
 
     /// What is on its way to it, another file or its place in another batch, and has to arrive before anything else
     /// begins. Or Absent.
-    Phrase WhyOnHold() const;
+    Phrase GetHoldReason() const;
     /// Why it isn't fit to be uploaded, or Absent if it is. Its files may still be missing.
-    Phrase WhyNotQueued() const;
+    Phrase GetQueueObstacle() const;
     bool AllowMoveToQueue() const;
 
     bool AllowMoveToNew() const { return IsInQueue() && !IsUploading(); }
@@ -337,9 +337,9 @@ public:
     std::shared_ptr<Velmora::Brief> Brief() const;
 
     /// Whether nobody here can tell if it was submitted, until a sync has asked.
-    bool AwaitsSync() const;
+    bool NeedsSyncToKnowStatus() const;
     /// Whether the portal keeps it to be submitted, also from another computer and whatever happens to it here.
-    bool WaitsOnPortal() const;
+    bool AwaitsSubmissionOnPortal() const;
     /// Whether it may leave its batch at all.
     bool AllowMove() const;
     /// The same for a move that has begun.
@@ -350,7 +350,7 @@ public:
     bool MayMoveToBatch(const Velmora::Batch& batch) const;
 
     /// Makes a copy, or an asset that isn't stored yet, one of this batch: its type too, and its brief or event.
-    void FitToBatch(const Velmora::Batch& batch);
+    void AssignToBatch(const Velmora::Batch& batch);
 
     /// With `assignOrder` it goes to the queue's end.
     void MoveToUploadQueue(bool assignOrder);
@@ -455,10 +455,10 @@ private:
     }
 
     static void DeletePictures(const QUuid& id);
-    void TakeEventIDOfBatch();
+    void CopyEventIDFromBatch();
 
     qint32 uploadPercentage_ = 0;
-    qint64 changeStamp_ = 0;
+    qint64 lastChangeTicks_ = 0;
 };
 
 } // namespace Velmora

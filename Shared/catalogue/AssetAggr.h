@@ -20,16 +20,16 @@ public:
         PropertyChanged();
     }
 
-    void AddAsset(const Asset& asset, bool notify) { Tally(asset, 1, notify); }
+    void AddAsset(const Asset& asset, bool notify) { AddOrSubtract(asset, 1, notify); }
 
-    void RemoveAsset(const Asset& asset) { Tally(asset, -1, true); }
+    void RemoveAsset(const Asset& asset) { AddOrSubtract(asset, -1, true); }
 
     void ClearAndAddAssets(const std::vector<std::shared_ptr<Asset>>& assets) {
-        Recount(assets, [this](const Asset& asset) { AddAsset(asset, false); });
+        Recalculate(assets, [this](const Asset& asset) { AddAsset(asset, false); });
     }
 
 private:
-    void Tally(const Asset& asset, int sign, bool notify) {
+    void AddOrSubtract(const Asset& asset, int sign, bool notify) {
         errorCount_ += sign * asset.ErrorCount();
         nominatedCount_ += asset.TPlusNominated() ? sign : 0;
         releaseCount_ += sign * asset.ReleaseCount();

@@ -23,16 +23,16 @@ bool Contains(const Range& range, const T& value) {
     return std::ranges::find(range, value) != std::end(range);
 }
 
-struct StatusLook {
+struct StatusDisplay {
     AssetStatus status;
     Phrase phrase;
     qint32 order;
     /// While the asset is being uploaded, where that makes a difference.
-    Phrase uploadingPhrase = Phrase::Absent;
+    Phrase uploadingPhrase = Phrase::NoText;
     qint32 uploadingOrder = 0;
 };
 
-constexpr StatusLook StatusLooks[] = {
+constexpr StatusDisplay StatusDisplays[] = {
     {AssetStatus::New, Phrase::New, 0},
     {AssetStatus::Ready, Phrase::Ready, 100},
     {AssetStatus::ReadyReleases, Phrase::ReleasesToUpload, 200},
@@ -51,11 +51,11 @@ constexpr StatusLook StatusLooks[] = {
     {AssetStatus::Invalid, Phrase::InvalidFile, 1500},
     {AssetStatus::Deleted, Phrase::Deleted, 1600},
 };
-constexpr StatusLook UnknownStatusLook = {AssetStatus::Unknown, Phrase::Unknown, 1700};
+constexpr StatusDisplay UnknownStatusDisplay = {AssetStatus::Unknown, Phrase::Unknown, 1700};
 
-const StatusLook& LookOf(AssetStatus status) {
-    const auto look = std::ranges::find(StatusLooks, status, &StatusLook::status);
-    return look == std::end(StatusLooks) ? UnknownStatusLook : *look;
+const StatusDisplay& GetStatusDisplay(AssetStatus status) {
+    const auto look = std::ranges::find(StatusDisplays, status, &StatusDisplay::status);
+    return look == std::end(StatusDisplays) ? UnknownStatusDisplay : *look;
 }
 
 } // namespace
@@ -111,12 +111,12 @@ AssetTPlusNomination Asset::Nomination() const {
 }
 
 QString Asset::StatusAsStr(AssetStatus status, bool uploading) {
-    const StatusLook& look = LookOf(status);
-    return Env::rsc(uploading && look.uploadingPhrase != Phrase::Absent ? look.uploadingPhrase : look.phrase);
+    const StatusDisplay& look = GetStatusDisplay(status);
+    return Env::rsc(uploading && look.uploadingPhrase != Phrase::NoText ? look.uploadingPhrase : look.phrase);
 }
 
 qint32 Asset::StatusAsSortOrder(AssetStatus status, bool uploading) {
-    const StatusLook& look = LookOf(status);
+    const StatusDisplay& look = GetStatusDisplay(status);
     return uploading && look.uploadingOrder ? look.uploadingOrder : look.order;
 }
 
@@ -189,7 +189,7 @@ QString Asset::ViewsIndicationAsStr(AssetViewsIndication indication) {
 
 QString Asset::LumbreCollectionAsStr(AssetLumbreCollection collection) {
     return collection == AssetLumbreCollection::None ? QString()
-                                                     : Enum<AssetLumbreCollection>::NameOf(collection).toString();
+                                                     : Enum<AssetLumbreCollection>::GetName(collection).toString();
 }
 
 AssetLumbreCollection Asset::LumbreCollectionFromRaw(AssetLumbreCollection raw, const QString& collectionCode) {

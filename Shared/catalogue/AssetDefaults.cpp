@@ -38,20 +38,20 @@ void SetSitesToDefault(Asset& asset) {
 }
 
 void SetToDefault(Asset& asset, const PortalField& field) {
-    using Form = PortalField::Form;
+    using Form = PortalField::MessageFormat;
     const auto* rule = RuleWithDefault(asset, field.Def);
     if (!rule)
         return;
-    if (field.In == Form::ListedText)
+    if (field.Format == Form::ControlledValue)
         asset.SetField(field.Def, ControlledValues::GetValueIndex(field.Def, rule->DefaultText));
-    else if (field.In == Form::ListedKey || field.Def == Collection)
+    else if (field.Format == Form::ControlledKey || field.Def == Collection)
         asset.SetField(field.Def, ControlledValues::GetKeyIndex(field.Def, rule->DefaultText));
-    else if (field.In == Form::Text)
+    else if (field.Format == Form::Text)
         asset.SetField(field.Def, rule->DefaultText);
-    else if (field.In == Form::Number)
+    else if (field.Format == Form::Number)
         asset.SetField(field.Def, rule->DefaultAsInt().value_or(0));
     // Nobody but the user promises that no other agency has the same.
-    else if (field.In == Form::Flag && field.Def != ExclusiveCoverage)
+    else if (field.Format == Form::Flag && field.Def != ExclusiveCoverage)
         asset.SetField(field.Def, rule->DefaultAsBool());
 }
 
@@ -103,15 +103,15 @@ void Asset::SetFieldDefaults() {
 
 void Asset::SetEventIDFromBatchIfAllowed() {
     if (!Dbs::Options().Is(Switch::SkipAutoEventIDAssign))
-        TakeEventIDOfBatch();
+        CopyEventIDFromBatch();
 }
 
 void Asset::UpdateEventIDFromBatchIfAllowed() {
     if (!Dbs::Options().Is(Switch::SkipAutoEventIDUpdate))
-        TakeEventIDOfBatch();
+        CopyEventIDFromBatch();
 }
 
-void Asset::TakeEventIDOfBatch() {
+void Asset::CopyEventIDFromBatch() {
     const auto batch = Batch();
     if (batch && AllowEdit() && Dbs::Admin().Data().FieldRestrictions.FieldIsUIAllowed(*this, FieldDef::EventID))
         SetEventID(batch->BriefOrEventID());

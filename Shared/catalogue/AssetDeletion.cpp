@@ -1,6 +1,6 @@
 #include "catalogue/AssetDeletion.h"
 
-#include "base/Turns.h"
+#include "base/TimeSlice.h"
 #include "catalogue/AssetMoves.h"
 #include "catalogue/Assets.h"
 #include "runtime/Dbs.h"
@@ -13,13 +13,13 @@ namespace Velmora {
 namespace {
 
 /// A review of nothing else goes, with its reasons.
-Task<> TakeOutOfReviews(QSet<QUuid> ids) {
+Task<> RemoveFromReviews(QSet<QUuid> ids) {
     const auto isDeleted = [&](const QUuid& id) { return ids.contains(id); };
-    Turns turns;
+    TimeSlice turns;
     QSet<QUuid> emptied;
     for (const auto& review : Dbs::Reviews().AsList()) {
-        if (ids.size() > FewAssets && turns.IsOver())
-            co_await turns.Next();
+        if (ids.size() > MaxAssetsWithoutYield && turns.IsOver())
+            co_await turns.YieldAsync();
         if (!review->IsStored() || std::ranges::none_of(review->AssetIDs(), isDeleted))
             continue;
         const auto copy = std::make_shared<Review>(*review);
@@ -38,7 +38,7 @@ Task<> TakeOutOfReviews(QSet<QUuid> ids) {
 }
 
 /// Whether it was marked as deleted, or nobody has submitted it. For any other the agency waits, or may do so soon.
-bool ComesBackDeleted(const Asset& asset) {
+bool StaysDeletedAfterSync(const Asset& asset) {
     using enum AssetStatus;
     return asset.IsDeleted()
            || (asset.AllowEdit() && !IsOneOf(asset.Status(), {Revise, ReadyResubmit, QueuedResubmit}));
@@ -54,7 +54,7 @@ Task<> FreeLater(RecordTable<AssetFields> values) {
 } // namespace
 
 Task<> DeleteAssets(QSet<QUuid> ids) {
-    co_await TakeOutOfReviews(ids);
+    co_await RemoveFromReviews(ids);
     // Backwards: a batch takes the first of its set for its picture, and would have to look for the next each time.
     const auto backwards = [ids] {
         std::vector<QUuid> all(ids.cbegin(), ids.cend());
@@ -62,16 +62,16 @@ Task<> DeleteAssets(QSet<QUuid> ids) {
         return all;
     };
     std::vector<QUuid> order;
-    if (ids.size() > FewAssets)
+    if (ids.size() > MaxAssetsWithoutYield)
         order = co_await OnPool(backwards);
     else
         order = backwards();
     auto values = Dbs::Assets().Values();
     std::vector<QUuid> gone;
-    Turns turns;
+    TimeSlice turns;
     for (const QUuid& id : order) {
-        if (ids.size() > FewAssets && turns.IsOver())
-            co_await turns.Next();
+        if (ids.size() > MaxAssetsWithoutYield && turns.IsOver())
+            co_await turns.YieldAsync();
         const auto asset = Dbs::Assets()[id];
         // Its upload may have begun since the user was asked, and must not go on to submit it.
         if (asset && !asset->AllowDelete()) {
@@ -80,16 +80,16 @@ Task<> DeleteAssets(QSet<QUuid> ids) {
             continue;
         }
         if (asset) {
-            if (const bool staysDeleted = ComesBackDeleted(*asset); staysDeleted || !asset->Data().Origin.isNull())
-                Dbs::DeletedUploads().Note({.KRTID = asset->KRTID(),
-                                            .Origin = asset->Origin(),
-                                            .LeftBehind = asset->LeftBehind(),
-                                            .StaysDeleted = staysDeleted});
+            if (const bool staysDeleted = StaysDeletedAfterSync(*asset); staysDeleted || !asset->Data().Origin.isNull())
+                Dbs::DeletedUploads().Add({.KRTID = asset->KRTID(),
+                                           .Origin = asset->Origin(),
+                                           .LeftBehind = asset->MovedAway(),
+                                           .StaysDeleted = staysDeleted});
             Dbs::Assets().Remove(asset);
         }
         gone.push_back(id);
     }
-    if (ids.size() > FewAssets)
+    if (ids.size() > MaxAssetsWithoutYield)
         Forget(FreeLater(std::move(values)));
     Forget(OnPool([gone = std::move(gone)] {
         for (const QUuid& id : gone)

@@ -1,6 +1,6 @@
 #include "catalogue/AssetDigest.h"
 
-#include "base/Turns.h"
+#include "base/TimeSlice.h"
 #include "catalogue/Assets.h"
 #include "catalogue/KeywordText.h"
 #include "runtime/Dbs.h"
@@ -16,13 +16,13 @@ namespace Velmora {
 
 namespace {
 
-constexpr FieldDef FieldsOfAll[] = {
+constexpr FieldDef CommonFields[] = {
     FieldDef::Title,   FieldDef::Description,    FieldDef::CameraShotDate, FieldDef::ShootCountry,
     FieldDef::EventID, FieldDef::TPlusNominated, FieldDef::VisualColor,    FieldDef::ShotSpeed,
 };
 
 /// Fields that the second brand's site doesn't have.
-constexpr FieldDef AgencyFields[] = {
+constexpr FieldDef QuarrinOnlyFields[] = {
     FieldDef::ProvinceState,
     FieldDef::City,
     FieldDef::PreferredLicenseModel,
@@ -44,7 +44,7 @@ constexpr FieldDef AgencyFields[] = {
     FieldDef::ReadyForSale,
 };
 
-auto On(const AssetDigest::Predicate& predicate) {
+auto AcceptPointer(const AssetDigest::Predicate& predicate) {
     return [&predicate](const std::shared_ptr<Asset>& asset) { return predicate(*asset); };
 }
 
@@ -58,7 +58,7 @@ void CountReleases(auto& counts, const AssetDigest& digest) {
             }
 }
 
-QSet<QUuid> BatchesOf(const AssetDigest& digest) {
+QSet<QUuid> CollectBatchIDs(const AssetDigest& digest) {
     QSet<QUuid> ids;
     for (const auto* assets : {&digest.EditableAssets(), &digest.IgnoredAssets()})
         for (const auto& asset : *assets)
@@ -66,7 +66,7 @@ QSet<QUuid> BatchesOf(const AssetDigest& digest) {
     return ids;
 }
 
-QSet<QUuid> ReleasesIn(const QSet<QUuid>& batches, const RecordTable<AssetFields>& catalogue) {
+QSet<QUuid> CollectReleaseIDs(const QSet<QUuid>& batches, const RecordTable<AssetFields>& catalogue) {
     QSet<QUuid> ids;
     catalogue.ForEach([&](const auto& asset) {
         if (batches.contains(asset->BatchID))
@@ -90,21 +90,22 @@ void AssetDigest::Add(const std::shared_ptr<Asset>& asset) {
     } else {
         ignored_.push_back(asset);
     }
-    if (auto& example = oneOfEachKind_[{asset->APIType(), asset->FileOrigPath().isEmpty()}]; !example)
+    if (auto& example = examplesByType_[{asset->APIType(), asset->FileOrigPath().isEmpty()}]; !example)
         example = asset;
 }
 
-bool AssetDigest::AnyKindIs(const Predicate& predicate) const {
-    return std::ranges::any_of(oneOfEachKind_, [&](const auto& kind) { return predicate(*kind.second); });
+bool AssetDigest::AnyTypeIs(const Predicate& predicate) const {
+    return std::ranges::any_of(examplesByType_, [&](const auto& kind) { return predicate(*kind.second); });
 }
 
 bool AssetDigest::AnyFieldIs(const Predicate& predicate) const {
-    return std::ranges::any_of(editable_, On(predicate)) || std::ranges::any_of(ignored_, On(predicate));
+    return std::ranges::any_of(editable_, AcceptPointer(predicate))
+           || std::ranges::any_of(ignored_, AcceptPointer(predicate));
 }
 
 auto AssetDigest::Filter(const Predicate& predicate) const -> AssetList {
     AssetList found;
-    std::ranges::copy_if(editable_, std::back_inserter(found), On(predicate));
+    std::ranges::copy_if(editable_, std::back_inserter(found), AcceptPointer(predicate));
     return found;
 }
 
@@ -114,11 +115,11 @@ Task<std::shared_ptr<AssetDigest>> AssetDigest::CreateAsync(AssetList selection,
     values.reserve(selection.size());
     // To select them has taken its time.
     co_await Yield();
-    Turns turns;
+    TimeSlice turns;
     for (auto& asset : selection) {
         if (turns.IsOver())
-            co_await turns.Next();
-        values.push_back(asset->Shared());
+            co_await turns.YieldAsync();
+        values.push_back(asset->SharedData());
         digest->Add(std::exchange(asset, {}));
     }
     const bool withAgencyFields = Dbs::Admin().DomainIsQUARRIN();
@@ -131,13 +132,13 @@ Task<std::shared_ptr<AssetDigest>> AssetDigest::CreateAsync(AssetList selection,
                 (copy->AllowEdit() ? own.editable_ : own.ignored_).push_back(copy);
             }
             if (fields)
-                own.ProcessFields(withAgencyFields);
+                own.BuildFieldDigests(withAgencyFields);
             if (keywords) {
                 own.Terms().Values();
                 own.Keywords().Values();
             }
-            ReleasePart releases = {.counts = {}, .batches = BatchesOf(own), .inBatches = {}};
-            releases.inBatches = ReleasesIn(releases.batches, catalogue);
+            ReleaseSummary releases = {.counts = {}, .batches = CollectBatchIDs(own), .releasesInBatches = {}};
+            releases.releasesInBatches = CollectReleaseIDs(releases.batches, catalogue);
             CountReleases(releases.counts, own);
             return std::tuple(std::move(own.fields_), std::move(own.keywords_), std::move(releases));
         });
@@ -145,7 +146,7 @@ Task<std::shared_ptr<AssetDigest>> AssetDigest::CreateAsync(AssetList selection,
     co_return digest;
 }
 
-void AssetDigest::ProcessFields(bool withAgencyFields) const {
+void AssetDigest::BuildFieldDigests(bool withAgencyFields) const {
     fields_.emplace();
     const Asset example;
     const auto summarise = [&](FieldDef def, bool isFilled) {
@@ -167,15 +168,15 @@ void AssetDigest::ProcessFields(bool withAgencyFields) const {
             },
             example.GetField(def));
     };
-    for (const FieldDef def : FieldsOfAll)
+    for (const FieldDef def : CommonFields)
         summarise(def, true);
-    for (const FieldDef def : AgencyFields)
+    for (const FieldDef def : QuarrinOnlyFields)
         summarise(def, withAgencyFields);
 }
 
-auto AssetDigest::HolderOf(FieldDef field) const -> const Holder& {
+auto AssetDigest::GetFieldDigest(FieldDef field) const -> const FieldDigest& {
     if (!fields_)
-        ProcessFields(Dbs::Admin().DomainIsQUARRIN());
+        BuildFieldDigests(Dbs::Admin().DomainIsQUARRIN());
     return fields_->at(field == FieldDef::CreatedDate ? FieldDef::CameraShotDate : field);
 }
 
@@ -192,7 +193,7 @@ QString AssetDigest::GetFieldErrors(const std::function<QString(const Asset&)>& 
     return lines.join('\n');
 }
 
-auto AssetDigest::KeywordsOfAll() const -> const KeywordPart& {
+auto AssetDigest::GetKeywordCounts() const -> const KeywordCounts& {
     if (!keywords_) {
         keywords_.emplace();
         ForEachAsset([&](const Asset& asset) {
@@ -207,11 +208,11 @@ auto AssetDigest::KeywordsOfAll() const -> const KeywordPart& {
 }
 
 const DigestMulti<qint32>& AssetDigest::Terms() const {
-    return KeywordsOfAll().terms;
+    return GetKeywordCounts().terms;
 }
 
 const DigestMulti<QString>& AssetDigest::Keywords() const {
-    return KeywordsOfAll().keywords;
+    return GetKeywordCounts().keywords;
 }
 
 auto AssetDigest::EditableAssetsWithTag(const QString& keyword) const -> AssetList {
@@ -242,25 +243,25 @@ QString AssetDigest::IDForVisualSuggestions() const {
     return editable_.empty() ? QString() : editable_.front()->ID().toString(QUuid::WithoutBraces);
 }
 
-auto AssetDigest::ReleasesOfAll() const -> const ReleasePart& {
+auto AssetDigest::GetReleaseSummary() const -> const ReleaseSummary& {
     if (!releases_) {
         releases_.emplace();
         CountReleases(releases_->counts, *this);
-        releases_->batches = BatchesOf(*this);
+        releases_->batches = CollectBatchIDs(*this);
         for (const QUuid& id : releases_->batches)
             if (const auto batch = Dbs::Batches()[id])
                 for (const auto& release : batch->Releases())
-                    releases_->inBatches.insert(release->ID());
+                    releases_->releasesInBatches.insert(release->ID());
     }
     return *releases_;
 }
 
 int AssetDigest::GetReleaseCount(const QUuid& releaseID) const {
-    return ReleasesOfAll().counts.value(releaseID).all;
+    return GetReleaseSummary().counts.value(releaseID).all;
 }
 
 std::optional<bool> AssetDigest::GetReleaseSelection(const QUuid& releaseID) const {
-    const ReleaseCount counts = ReleasesOfAll().counts.value(releaseID);
+    const ReleaseCount counts = GetReleaseSummary().counts.value(releaseID);
     const bool canEdit = EditableAssetCount() > 0;
     const int count = canEdit ? counts.editable : counts.all;
     if (count == 0)
@@ -269,11 +270,11 @@ std::optional<bool> AssetDigest::GetReleaseSelection(const QUuid& releaseID) con
 }
 
 bool AssetDigest::ReleaseIsInBatch(const QUuid& releaseID) const {
-    return ReleasesOfAll().inBatches.contains(releaseID);
+    return GetReleaseSummary().releasesInBatches.contains(releaseID);
 }
 
 int AssetDigest::GetReleaseErrorCount() const {
-    const auto& counts = ReleasesOfAll().counts;
+    const auto& counts = GetReleaseSummary().counts;
     return int(std::count_if(counts.keyBegin(), counts.keyEnd(), [](const QUuid& id) {
         const auto release = Dbs::Releases()[id];
         return release && release->ErrorCount() > 0;

@@ -53,7 +53,7 @@ public:
 
     /// AnyFieldIs for what depends only on an asset's kind at the portal and on its having a file, as the rules of
     /// fields do. A selection has few such kinds.
-    bool AnyKindIs(const Predicate& predicate) const;
+    bool AnyTypeIs(const Predicate& predicate) const;
 
     /// Whether it holds for all editable assets.
     bool AllFieldsAre(const Predicate& predicate) const {
@@ -68,7 +68,7 @@ public:
 
     template <typename T>
     const auto& Field(FieldDef field) const {
-        return std::get<std::conditional_t<std::same_as<T, bool>, DigestBool, DigestMulti<T>>>(HolderOf(field));
+        return std::get<std::conditional_t<std::same_as<T, bool>, DigestBool, DigestMulti<T>>>(GetFieldDigest(field));
     }
 
     /// What is wrong in a field, and with how many of the editable assets. `errors` tells it for one.
@@ -100,7 +100,7 @@ public:
     std::optional<bool> GetReleaseSelection(const QUuid& releaseID) const;
 
     /// The batches of the selected assets.
-    const QSet<QUuid>& BatchIDs() const { return ReleasesOfAll().batches; }
+    const QSet<QUuid>& BatchIDs() const { return GetReleaseSummary().batches; }
 
     /// Whether any asset in the batches of the selected ones has it.
     bool ReleaseIsInBatch(const QUuid& releaseID) const;
@@ -108,10 +108,10 @@ public:
     int GetReleaseErrorCount() const;
 
 private:
-    using Holder = std::variant<DigestMulti<QString>, DigestMulti<qint32>, DigestMulti<DateTime>,
-                                DigestMulti<const Country*>, DigestBool>;
+    using FieldDigest = std::variant<DigestMulti<QString>, DigestMulti<qint32>, DigestMulti<DateTime>,
+                                     DigestMulti<const Country*>, DigestBool>;
 
-    struct KeywordPart {
+    struct KeywordCounts {
         DigestMulti<qint32> terms;
         DigestMulti<QString> keywords;
     };
@@ -121,10 +121,10 @@ private:
         int all = 0;
     };
 
-    struct ReleasePart {
+    struct ReleaseSummary {
         QHash<QUuid, ReleaseCount> counts;
         QSet<QUuid> batches;
-        QSet<QUuid> inBatches;
+        QSet<QUuid> releasesInBatches;
     };
 
     template <typename Action>
@@ -135,18 +135,18 @@ private:
     }
 
     void Add(const std::shared_ptr<Asset>& asset);
-    void ProcessFields(bool withAgencyFields) const;
-    const Holder& HolderOf(FieldDef field) const;
-    const KeywordPart& KeywordsOfAll() const;
-    const ReleasePart& ReleasesOfAll() const;
+    void BuildFieldDigests(bool withAgencyFields) const;
+    const FieldDigest& GetFieldDigest(FieldDef field) const;
+    const KeywordCounts& GetKeywordCounts() const;
+    const ReleaseSummary& GetReleaseSummary() const;
 
     AssetList editable_;
     AssetList ignored_;
     QHash<AssetType, int> typeCounts_;
-    std::map<std::pair<AssetAPIType, bool>, std::shared_ptr<Asset>> oneOfEachKind_;
-    mutable std::optional<std::map<FieldDef, Holder>> fields_;
-    mutable std::optional<KeywordPart> keywords_;
-    mutable std::optional<ReleasePart> releases_;
+    std::map<std::pair<AssetAPIType, bool>, std::shared_ptr<Asset>> examplesByType_;
+    mutable std::optional<std::map<FieldDef, FieldDigest>> fields_;
+    mutable std::optional<KeywordCounts> keywords_;
+    mutable std::optional<ReleaseSummary> releases_;
 };
 
 } // namespace Velmora

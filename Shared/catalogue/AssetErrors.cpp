@@ -12,19 +12,19 @@ namespace Velmora {
 
 namespace {
 
-constexpr qsizetype LongestTitle = 255;
-constexpr qsizetype LongestDescription = 2000;
-constexpr qint32 FewestTerms = 5;
-constexpr qint32 MostTerms = 50;
+constexpr qsizetype MaxTitleLength = 255;
+constexpr qsizetype MaxDescriptionLength = 2000;
+constexpr qint32 MinTerms = 5;
+constexpr qint32 MaxTerms = 50;
 
 /// These have rules of their own. Lists of errors begin with them.
-constexpr FieldDef RuledFields[] = {
+constexpr FieldDef FieldsWithOwnRules[] = {
     FieldDef::Title,   FieldDef::Description, FieldDef::CameraShotDate, FieldDef::ShootCountry,
     FieldDef::EventID, FieldDef::Keywords,    FieldDef::Releases,
 };
 
 /// These only must not be empty, where the portal requires them.
-constexpr FieldDef PlainFields[] = {
+constexpr FieldDef FieldsCheckedIfRequired[] = {
     FieldDef::AlternateId,
     FieldDef::City,
     FieldDef::ContentProviderName,
@@ -65,15 +65,15 @@ const FieldRestrictions& Restrictions() {
 }
 
 QStringList TitleErrors(const QString& title) {
-    if (title.isEmpty() || title.size() > LongestTitle)
-        return {Env::rsc(Phrase::TitleLengthError, 1, LongestTitle)};
+    if (title.isEmpty() || title.size() > MaxTitleLength)
+        return {Env::rsc(Phrase::TitleLengthError, 1, MaxTitleLength)};
     return {};
 }
 
 QStringList DescriptionErrors(const QString& description) {
     const bool isMissing = description.isEmpty() && Restrictions().FieldIsRequired(FieldDef::Description);
-    if (isMissing || description.size() > LongestDescription)
-        return {Env::rsc(Phrase::DescriptionLengthError, LongestDescription)};
+    if (isMissing || description.size() > MaxDescriptionLength)
+        return {Env::rsc(Phrase::DescriptionLengthError, MaxDescriptionLength)};
     return {};
 }
 
@@ -101,12 +101,12 @@ QStringList EventIDErrors(const Asset& asset, const QString& id) {
 }
 
 QStringList TermCountErrors(qint32 count) {
-    if (count < FewestTerms || count > MostTerms)
-        return {Env::rsc(Phrase::KeywordCountError, count, FewestTerms, MostTerms)};
+    if (count < MinTerms || count > MaxTerms)
+        return {Env::rsc(Phrase::KeywordCountError, count, MinTerms, MaxTerms)};
     return {};
 }
 
-QStringList PlainErrors(const Asset& asset, FieldDef field, const FieldValue& value) {
+QStringList RequiredFieldErrors(const Asset& asset, FieldDef field, const FieldValue& value) {
     if (value != FieldValue(QString("")) && value != FieldValue(0))
         return {};
     return Restrictions().FieldIsUIRequired(asset, field)
@@ -131,8 +131,9 @@ QStringList Errors(const Asset& asset, FieldDef field, const FieldValue& value) 
     case FieldDef::Releases:
         return std::get<qint32>(value) > 0 ? QStringList(Env::rsc(Phrase::ReleaseHasErrors)) : QStringList();
     default:
-        return std::ranges::find(PlainFields, field) == std::end(PlainFields) ? QStringList()
-                                                                              : PlainErrors(asset, field, value);
+        return std::ranges::find(FieldsCheckedIfRequired, field) == std::end(FieldsCheckedIfRequired)
+                   ? QStringList()
+                   : RequiredFieldErrors(asset, field, value);
     }
 }
 
@@ -158,8 +159,8 @@ void ForEachError(const Asset& asset, Action action) {
         if (const QStringList texts = Errors(asset, field, ValueToCheck(asset, field)); !texts.isEmpty())
             action(texts);
     };
-    std::ranges::for_each(RuledFields, check);
-    for (const FieldDef field : PlainFields)
+    std::ranges::for_each(FieldsWithOwnRules, check);
+    for (const FieldDef field : FieldsCheckedIfRequired)
         // Few are required, and lists ask this for each of their assets.
         if (Restrictions().FieldIsUIRequired(asset, field))
             check(field);
@@ -168,8 +169,8 @@ void ForEachError(const Asset& asset, Action action) {
 } // namespace
 
 QStringList Asset::ErrorStrings(FieldDef field) const {
-    const bool isChecked = std::ranges::find(RuledFields, field) != std::end(RuledFields)
-                           || std::ranges::find(PlainFields, field) != std::end(PlainFields);
+    const bool isChecked = std::ranges::find(FieldsWithOwnRules, field) != std::end(FieldsWithOwnRules)
+                           || std::ranges::find(FieldsCheckedIfRequired, field) != std::end(FieldsCheckedIfRequired);
     return isChecked ? ErrorStrings(field, ValueToCheck(*this, field)) : QStringList();
 }
 

@@ -13,20 +13,20 @@ struct Field {
 };
 
 template <auto Get, auto Set>
-constexpr Field Access(FieldDef def) {
+constexpr Field MakeField(FieldDef def) {
     return {def, [](const Asset& asset) { return FieldValue(std::invoke(Get, asset)); },
             [](Asset& asset, const FieldValue& value) {
                 std::invoke(Set, asset, std::get<std::invoke_result_t<decltype(Get), const Asset&>>(value));
             }};
 }
 
-#define FIELD(Name) Access<&Asset::Name, &Asset::Set##Name>(FieldDef::Name)
+#define FIELD(Name) MakeField<&Asset::Name, &Asset::Set##Name>(FieldDef::Name)
 
 constexpr Field Fields[] = {
     FIELD(Title),
     FIELD(Description),
-    Access<&Asset::ShootDate, &Asset::SetShootDate>(FieldDef::CreatedDate),
-    Access<&Asset::ShootDate, &Asset::SetShootDate>(FieldDef::CameraShotDate),
+    MakeField<&Asset::ShootDate, &Asset::SetShootDate>(FieldDef::CreatedDate),
+    MakeField<&Asset::ShootDate, &Asset::SetShootDate>(FieldDef::CameraShotDate),
     FIELD(ShootCountry),
     FIELD(TPlusNominated),
     FIELD(EventID),
@@ -37,7 +37,7 @@ constexpr Field Fields[] = {
     FIELD(VisualColor),
     FIELD(AlternateId),
     FIELD(ShotSpeed),
-    Access<&Asset::SiteDestination1, &Asset::SetSiteDestination1>(FieldDef::SiteDestination),
+    MakeField<&Asset::SiteDestination1, &Asset::SetSiteDestination1>(FieldDef::SiteDestination),
     FIELD(ContentProviderTitle),
     FIELD(ContentProviderName),
     FIELD(ParentSource),
@@ -60,7 +60,7 @@ constexpr Field Fields[] = {
     FIELD(RawMediaType),
     FIELD(OriginalFrameSize),
     FIELD(RiskCategory),
-    Access<&Asset::CollectionIndex, &Asset::SetCollectionIndex>(FieldDef::Collection),
+    MakeField<&Asset::CollectionIndex, &Asset::SetCollectionIndex>(FieldDef::Collection),
     FIELD(SpecialInstructions),
     FIELD(IptcCategory),
     FIELD(SourceCode),

@@ -3,9 +3,9 @@
 #include "catalogue/AssetEnums.h"
 #include "catalogue/Keywords.h"
 #include "catalogue/TermRefs.h"
-#include "store/Earlier.h"
+#include "store/EarlierVersion.h"
 #include "store/Records.h"
-#include "store/Sparse.h"
+#include "store/SparseField.h"
 #include "submission/ReleaseRefs.h"
 
 #include <optional>
@@ -45,18 +45,18 @@ enum class AssetFlag : quint32 {
     /// The portal has nothing of it yet, or a new file, and may put what it reads there in the place of what it was
     /// sent.
     /// So a write names all that the asset has, until one has gone well.
-    WritesAll = 0x80000,
+    NeedsFullWrite = 0x80000,
     /// An edit has taken it out of the upload queue, and nobody else has decided about that since. Taking the edit back
     /// queues it again.
     UnqueuedByEdit = 0x100000,
     /// The portal has yet to read the file that it got. What it finds there comes into the fields that are empty.
-    FileUnread = 0x200000,
+    FileNotReadByPortal = 0x200000,
     /// Something was changed too late for its submission, and the history has yet to tell what became of that.
-    LateEditsUntold = 0x400000,
+    LateEditsUnreported = 0x400000,
     /// Its upload has queued it for its submission, and not the user.
     QueuedByUpload = 0x800000,
     /// It was moved to another batch, and this is what stays of it in the old one, deleted.
-    LeftBehind = 0x1000000,
+    MovedAway = 0x1000000,
 };
 
 /// What only videos have.
@@ -83,14 +83,14 @@ struct AssetVideo {
 };
 
 /// What the file brought along about itself.
-struct AssetEmbedded {
+struct AssetEmbeddedMetadata {
     std::optional<DateTime> ExifDateTimeOriginal;
     QString IptcObjectName;
     QString IptcCaption;
     QString IptcKeywords;
     QString IptcCountry;
 
-    bool operator==(const AssetEmbedded&) const = default;
+    bool operator==(const AssetEmbeddedMetadata&) const = default;
 };
 
 /// The picture beside the vector file of an illustration.
@@ -176,22 +176,22 @@ struct AssetContribution {
 };
 
 /// What the portal was last known to have of the asset. What the user has changed is what differs from that.
-struct AssetAgreement {
+struct AssetPortalState {
     /// The asset as the portal had it before the first edit that it lacks. For one that was never there: before the
     /// first edit. None while there are no such edits.
-    Earlier<AssetFields> Known;
+    EarlierVersion<AssetFields> PortalVersion;
     /// As it was sent last, while nobody knows what of that has arrived, or will stay. Its KRTUpdatedAt says when, by
     /// the portal's clock.
-    Earlier<AssetFields> Sent;
+    EarlierVersion<AssetFields> UnconfirmedVersion;
     /// The fields that were emptied, here or on the web site, as long as they are. The portal may find their values in
     /// a file again.
-    std::vector<FieldDef> Emptied;
+    std::vector<FieldDef> EmptiedFields;
     /// The terms that the portal has taken, and leaves out of its answers.
-    std::vector<qint32> Unlisted;
+    std::vector<qint32> UnlistedTerms;
 
-    bool HasEmptied(FieldDef field) const { return std::ranges::find(Emptied, field) != Emptied.end(); }
+    bool IsEmptied(FieldDef field) const { return std::ranges::find(EmptiedFields, field) != EmptiedFields.end(); }
 
-    bool operator==(const AssetAgreement&) const = default;
+    bool operator==(const AssetPortalState&) const = default;
 };
 
 /// How assets referred to their keywords until format 9: by a tag, and what was chosen of it. That is "." for the term
@@ -206,13 +206,13 @@ struct V36TagRef : PersistableObject {
 };
 
 /// What lives only as long as the program runs.
-struct AssetMemory {
+struct AssetRuntimeData {
     QString TempKeywords;
     QString ThumbnailUrl;
     /// From a record of an old format, until the whole catalogue is there to look them up in.
     std::vector<V36TagRef> V36TagRefs;
 
-    bool operator==(const AssetMemory&) const = default;
+    bool operator==(const AssetRuntimeData&) const = default;
 };
 
 /// All that is stored of an asset. What few assets have stands in groups that take no room until they are used.
@@ -252,19 +252,19 @@ struct AssetFields : PersistableObject {
     std::optional<DateTime> KRTUpdatedAt;
     std::optional<DateTime> KRTPublishedAt;
     Velmora::TermRefs TermRefs;
-    Sparse<Velmora::Keywords> Keywords;
-    Sparse<Velmora::ReleaseRefs> ReleaseRefs;
+    SparseField<Velmora::Keywords> Keywords;
+    SparseField<Velmora::ReleaseRefs> ReleaseRefs;
     /// The terms that the thumbnail suggests. None until they were asked for.
-    Sparse<std::optional<std::vector<qint32>>> VisualSuggestions;
-    Sparse<AssetDetails> Details;
-    Sparse<AssetEmbedded> Embedded;
-    Sparse<AssetVideo> Video;
-    Sparse<AssetRaster> Raster;
-    Sparse<AssetStatistics> Statistics;
-    Sparse<AssetV2Statistics> V2Statistics;
-    Sparse<AssetContribution> Contribution;
-    Sparse<AssetAgreement> Agreement;
-    Sparse<AssetMemory> Memory;
+    SparseField<std::optional<std::vector<qint32>>> VisualSuggestions;
+    SparseField<AssetDetails> Details;
+    SparseField<AssetEmbeddedMetadata> Embedded;
+    SparseField<AssetVideo> Video;
+    SparseField<AssetRaster> Raster;
+    SparseField<AssetStatistics> Statistics;
+    SparseField<AssetV2Statistics> V2Statistics;
+    SparseField<AssetContribution> Contribution;
+    SparseField<AssetPortalState> PortalState;
+    SparseField<AssetRuntimeData> RuntimeData;
 
     bool Has(AssetFlag flag) const { return Flags & quint32(flag); }
 
@@ -281,18 +281,18 @@ struct AssetFields : PersistableObject {
         RawUploadedAt.reset();
         Set(AssetFlag::PartlyUploaded, false);
         Set(AssetFlag::SubmissionInDoubt, false);
-        Set(AssetFlag::FileUnread, false);
-        Set(AssetFlag::LateEditsUntold, false);
+        Set(AssetFlag::FileNotReadByPortal, false);
+        Set(AssetFlag::LateEditsUnreported, false);
         Contribution = AssetContribution();
-        if (Agreement->Sent)
-            Agreement.Edit().Sent = {};
+        if (PortalState->UnconfirmedVersion)
+            PortalState.Edit().UnconfirmedVersion = {};
     }
 
     /// The portal gets a file, and may put what it reads there in the place of what it was sent.
-    void ExpectReading() {
+    void RequireFullWrite() {
         Set(AssetFlag::StockDirty, true);
-        Set(AssetFlag::WritesAll, true);
-        Set(AssetFlag::FileUnread, true);
+        Set(AssetFlag::NeedsFullWrite, true);
+        Set(AssetFlag::FileNotReadByPortal, true);
     }
 
     const QUuid& OriginOrID() const { return Origin.isNull() ? ID : Origin; }

@@ -8,7 +8,7 @@ namespace Velmora {
 
 namespace {
 
-QString IfExistsElse(const QString& copy, const QString& original) {
+QString ChooseExistingPath(const QString& copy, const QString& original) {
     return !copy.isEmpty() && QFile::exists(copy) ? copy : original;
 }
 
@@ -45,11 +45,11 @@ QString Asset::LocalCopyRasterPath() const {
 }
 
 QString Asset::FilePath() const {
-    return IfExistsElse(LocalCopyFilePath(), FileOrigPath());
+    return ChooseExistingPath(LocalCopyFilePath(), FileOrigPath());
 }
 
 QString Asset::RasterPath() const {
-    return IfExistsElse(LocalCopyRasterPath(), RasterOrigPath());
+    return ChooseExistingPath(LocalCopyRasterPath(), RasterOrigPath());
 }
 
 bool Asset::PhysicalUploadFilesFound() const {

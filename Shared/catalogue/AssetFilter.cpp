@@ -11,10 +11,10 @@ namespace Velmora {
 namespace {
 
 /// Of a video whose rate isn't known.
-constexpr double UsualFrameRate = 24;
+constexpr double DefaultFrameRate = 24;
 
-double FrameRateOf(const Asset& asset) {
-    return asset.VideoFramerate() > 0 ? asset.VideoFramerate() : UsualFrameRate;
+double GetFrameRate(const Asset& asset) {
+    return asset.VideoFramerate() > 0 ? asset.VideoFramerate() : DefaultFrameRate;
 }
 
 } // namespace
@@ -59,12 +59,12 @@ std::optional<qint64> Asset::PosterTimecodeAsSpan() const {
         if (!isNumber)
             return {};
     }
-    const qint64 rest = parts.size() == 4 ? qRound64(double(numbers[3]) * 1000 / FrameRateOf(*this)) : 0;
+    const qint64 rest = parts.size() == 4 ? qRound64(double(numbers[3]) * 1000 / GetFrameRate(*this)) : 0;
     return ((numbers[0] * 60 + numbers[1]) * 60 + numbers[2]) * 1000 + rest;
 }
 
 void Asset::SetPosterTimecodeAsSpan(std::optional<qint64> milliseconds) {
-    SetPosterTimecode(milliseconds ? Util::TimeSpanWithFrames(*milliseconds, FrameRateOf(*this)) : QString());
+    SetPosterTimecode(milliseconds ? Util::TimeSpanWithFrames(*milliseconds, GetFrameRate(*this)) : QString());
 }
 
 void Asset::SetDefaultPosterTimecode() {

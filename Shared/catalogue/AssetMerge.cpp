@@ -6,20 +6,20 @@ namespace Velmora {
 namespace {
 
 template <typename T>
-void FillIn(T& mine, const T& other) {
+void FillIfEmpty(T& mine, const T& other) {
     if (mine == T())
         mine = other;
 }
 
 /// A date that is missing counts as the earliest.
 template <typename T>
-void TakeHigher(T& mine, const T& other) {
+void KeepHigher(T& mine, const T& other) {
     if (mine < other)
         mine = other;
 }
 
 template <typename List>
-void TakeLonger(List& mine, const List& other) {
+void KeepLonger(List& mine, const List& other) {
     if (mine.Count() < other.Count())
         mine = other;
 }
@@ -32,64 +32,64 @@ void MergeFlags(AssetFields& mine, const AssetFields& other) {
     mine.Set(IsDeleted, mine.Has(IsDeleted) && other.Has(IsDeleted));
 }
 
-AssetEmbedded Merged(AssetEmbedded mine, const AssetEmbedded& other) {
-    TakeHigher(mine.ExifDateTimeOriginal, other.ExifDateTimeOriginal);
-    FillIn(mine.IptcObjectName, other.IptcObjectName);
-    FillIn(mine.IptcCaption, other.IptcCaption);
-    FillIn(mine.IptcKeywords, other.IptcKeywords);
-    FillIn(mine.IptcCountry, other.IptcCountry);
+AssetEmbeddedMetadata Merged(AssetEmbeddedMetadata mine, const AssetEmbeddedMetadata& other) {
+    KeepHigher(mine.ExifDateTimeOriginal, other.ExifDateTimeOriginal);
+    FillIfEmpty(mine.IptcObjectName, other.IptcObjectName);
+    FillIfEmpty(mine.IptcCaption, other.IptcCaption);
+    FillIfEmpty(mine.IptcKeywords, other.IptcKeywords);
+    FillIfEmpty(mine.IptcCountry, other.IptcCountry);
     return mine;
 }
 
 AssetStatistics Merged(AssetStatistics mine, const AssetStatistics& other) {
-    TakeHigher(mine.RecentViews, other.RecentViews);
-    TakeHigher(mine.ViewChanges, other.ViewChanges);
-    TakeHigher(mine.LastViewDate, other.LastViewDate);
-    TakeHigher(mine.RecentInteractions, other.RecentInteractions);
-    TakeHigher(mine.InteractionChanges, other.InteractionChanges);
-    TakeHigher(mine.LastInteractionDate, other.LastInteractionDate);
+    KeepHigher(mine.RecentViews, other.RecentViews);
+    KeepHigher(mine.ViewChanges, other.ViewChanges);
+    KeepHigher(mine.LastViewDate, other.LastViewDate);
+    KeepHigher(mine.RecentInteractions, other.RecentInteractions);
+    KeepHigher(mine.InteractionChanges, other.InteractionChanges);
+    KeepHigher(mine.LastInteractionDate, other.LastInteractionDate);
     return mine;
 }
 
 AssetV2Statistics Merged(AssetV2Statistics mine, const AssetV2Statistics& other) {
-    TakeHigher(mine.V2LastDownloadAt, other.V2LastDownloadAt);
-    TakeHigher(mine.V2Royalty, other.V2Royalty);
-    TakeHigher(mine.V2Views, other.V2Views);
-    TakeHigher(mine.V2Downloads, other.V2Downloads);
+    KeepHigher(mine.V2LastDownloadAt, other.V2LastDownloadAt);
+    KeepHigher(mine.V2Royalty, other.V2Royalty);
+    KeepHigher(mine.V2Views, other.V2Views);
+    KeepHigher(mine.V2Downloads, other.V2Downloads);
     return mine;
 }
 
 AssetVideo Merged(AssetVideo mine, const AssetVideo& other) {
-    FillIn(mine.PosterTimecode, other.PosterTimecode);
-    TakeHigher(mine.ClipLength, other.ClipLength);
-    FillIn(mine.Format, other.Format);
-    FillIn(mine.VideoCodec, other.VideoCodec);
-    TakeHigher(mine.VideoFramerate, other.VideoFramerate);
-    FillIn(mine.VideoPixelFormat, other.VideoPixelFormat);
-    FillIn(mine.AudioCodec, other.AudioCodec);
+    FillIfEmpty(mine.PosterTimecode, other.PosterTimecode);
+    KeepHigher(mine.ClipLength, other.ClipLength);
+    FillIfEmpty(mine.Format, other.Format);
+    FillIfEmpty(mine.VideoCodec, other.VideoCodec);
+    KeepHigher(mine.VideoFramerate, other.VideoFramerate);
+    FillIfEmpty(mine.VideoPixelFormat, other.VideoPixelFormat);
+    FillIfEmpty(mine.AudioCodec, other.AudioCodec);
     return mine;
 }
 
 /// All that is known of a file comes from one record, or the upload would take the file for another. What has a digest
 /// was added here.
-bool KnowsFileBetter(const AssetRaster& other, const AssetRaster& mine) {
+bool HasBetterFileInfo(const AssetRaster& other, const AssetRaster& mine) {
     return mine.RasterHash.isEmpty() && (!other.RasterHash.isEmpty() || mine.RasterOrigPath.isEmpty());
 }
 
 void MergeFiles(AssetFields& mine, const AssetFields& other) {
     const auto mainFileOf = [](const AssetFields& f) { return AssetRaster{f.FileOrigPath, f.FileHash, f.FileSize}; };
-    if (KnowsFileBetter(mainFileOf(other), mainFileOf(mine))) {
+    if (HasBetterFileInfo(mainFileOf(other), mainFileOf(mine))) {
         mine.FileOrigPath = other.FileOrigPath;
         mine.FileHash = other.FileHash;
         mine.FileSize = other.FileSize;
     }
-    if (KnowsFileBetter(*other.Raster, *mine.Raster))
+    if (HasBetterFileInfo(*other.Raster, *mine.Raster))
         mine.Raster = other.Raster;
 }
 
-AssetMemory Merged(AssetMemory mine, const AssetMemory& other) {
-    FillIn(mine.TempKeywords, other.TempKeywords);
-    FillIn(mine.ThumbnailUrl, other.ThumbnailUrl);
+AssetRuntimeData Merged(AssetRuntimeData mine, const AssetRuntimeData& other) {
+    FillIfEmpty(mine.TempKeywords, other.TempKeywords);
+    FillIfEmpty(mine.ThumbnailUrl, other.ThumbnailUrl);
     return mine;
 }
 
@@ -103,21 +103,21 @@ void Asset::MergeToThis(const Asset& otherAsset) {
             f.Contribution = other.Contribution;
             f.Set(AssetFlag::PartlyUploaded, other.Has(AssetFlag::PartlyUploaded));
         }
-        FillIn(f.MasterID, other.MasterID);
+        FillIfEmpty(f.MasterID, other.MasterID);
         if (f.Origin.isNull())
             f.Origin = other.Origin;
         if (f.LumbreID == -1)
             f.LumbreID = other.LumbreID;
-        FillIn(f.Title, other.Title);
-        FillIn(f.Description, other.Description);
-        FillIn(f.ShootCountry, other.ShootCountry);
-        FillIn(f.ShootDate, other.ShootDate);
-        TakeHigher(f.UpdatedAt, other.UpdatedAt);
-        TakeHigher(f.RawUploadedAt, other.RawUploadedAt);
-        TakeHigher(f.KRTUpdatedAt, other.KRTUpdatedAt);
-        TakeHigher(f.KRTPublishedAt, other.KRTPublishedAt);
-        TakeHigher(f.ImageWidth, other.ImageWidth);
-        TakeHigher(f.ImageHeight, other.ImageHeight);
+        FillIfEmpty(f.Title, other.Title);
+        FillIfEmpty(f.Description, other.Description);
+        FillIfEmpty(f.ShootCountry, other.ShootCountry);
+        FillIfEmpty(f.ShootDate, other.ShootDate);
+        KeepHigher(f.UpdatedAt, other.UpdatedAt);
+        KeepHigher(f.RawUploadedAt, other.RawUploadedAt);
+        KeepHigher(f.KRTUpdatedAt, other.KRTUpdatedAt);
+        KeepHigher(f.KRTPublishedAt, other.KRTPublishedAt);
+        KeepHigher(f.ImageWidth, other.ImageWidth);
+        KeepHigher(f.ImageHeight, other.ImageHeight);
         MergeFiles(f, other);
         MergeFlags(f, other);
         if (f.Details->EventID.isEmpty() && !other.Details->EventID.isEmpty())
@@ -126,9 +126,9 @@ void Asset::MergeToThis(const Asset& otherAsset) {
         f.Statistics = Merged(*f.Statistics, *other.Statistics);
         f.V2Statistics = Merged(*f.V2Statistics, *other.V2Statistics);
         f.Video = Merged(*f.Video, *other.Video);
-        f.Memory = Merged(*f.Memory, *other.Memory);
+        f.RuntimeData = Merged(*f.RuntimeData, *other.RuntimeData);
 
-        TakeLonger(f.TermRefs, other.TermRefs);
+        KeepLonger(f.TermRefs, other.TermRefs);
         if (f.ReleaseRefs->Count() < other.ReleaseRefs->Count())
             f.ReleaseRefs = other.ReleaseRefs;
         if (f.Keywords->Count() < other.Keywords->Count()) {

@@ -3,7 +3,7 @@
 #include "agency/Briefs.h"
 #include "base/Failure.h"
 #include "catalogue/Assets.h"
-#include "media/UnownedFiles.h"
+#include "media/PendingFiles.h"
 #include "runtime/Dbs.h"
 #include "runtime/Phrase.h"
 #include "submission/Batches.h"
@@ -17,13 +17,13 @@ namespace {
 
 using enum AssetStatus;
 
-struct QueueMove {
-    AssetStatus outside;
+struct QueueTransition {
+    AssetStatus unqueued;
     AssetStatus queued;
 };
 
 /// Back from the queue, an asset takes the first that fits.
-constexpr QueueMove QueueMoves[] = {
+constexpr QueueTransition QueueTransitions[] = {
     {Ready, Queued},
     {New, Queued},
     {ReadyReleases, QueuedReleases},
@@ -32,7 +32,7 @@ constexpr QueueMove QueueMoves[] = {
 };
 
 /// An illustration's picture stands beside its vector file; everything else has its picture as the main file.
-void FitFilesToType(AssetFields& f, AssetType type) {
+void ConvertToType(AssetFields& f, AssetType type) {
     const MediaType before = Asset::MediaTypeFromType(f.Type);
     const MediaType after = Asset::MediaTypeFromType(type);
     f.Type = type;
@@ -50,7 +50,7 @@ void FitFilesToType(AssetFields& f, AssetType type) {
 }
 
 /// The agency knows nothing of it.
-void MakeNew(Asset& copy, const QUuid& id) {
+void ConvertToNewAsset(Asset& copy, const QUuid& id) {
     copy.Change([&](AssetFields& f) {
         f.Origin = f.OriginOrID();
         f.ID = id;
@@ -86,12 +86,12 @@ std::shared_ptr<Brief> Asset::Brief() const {
 
 bool Asset::AllowMove() const {
     // An upload that is under way may reach it at any moment, and one that begins later waits for the move.
-    return WhyOnHold() == Phrase::Absent && !(IsInQueue() && Dbs::Assets().IsProcessingQueue()) && MayLeaveBatch();
+    return GetHoldReason() == Phrase::NoText && !(IsInQueue() && Dbs::Assets().IsProcessingQueue()) && MayLeaveBatch();
 }
 
 bool Asset::MayLeaveBatch() const {
     // What may have been submitted in one batch must not be submitted in another.
-    return !IsUploading() && !AwaitsSync() && !IsDeleted()
+    return !IsUploading() && !NeedsSyncToKnowStatus() && !IsDeleted()
            && (IsLocal() || IsPortfolio() || !IsOneOf(Status(), {Active, Submitted, Resubmitted}));
 }
 
@@ -123,7 +123,7 @@ bool Asset::MayMoveToBatch(const Velmora::Batch& batch) const {
     return AssetMediaType() != MediaType::None && AssetMediaType() == batch.BatchMediaType();
 }
 
-void Asset::FitToBatch(const Velmora::Batch& batch) {
+void Asset::AssignToBatch(const Velmora::Batch& batch) {
     const auto before = Batch();
     const bool answersOldBrief = before && EventID() == before->BriefOrEventID();
     Change([&](AssetFields& f) {
@@ -131,13 +131,13 @@ void Asset::FitToBatch(const Velmora::Batch& batch) {
         // Nothing was asked for there yet.
         if (f.KRTID.isEmpty())
             f.Set(AssetFlag::PartlyUploaded, false);
-        FitFilesToType(f, TypeForBatchType(batch.Type()));
+        ConvertToType(f, TypeForBatchType(batch.Type()));
     });
     if (answersOldBrief || !batch.BriefOrEventID().isEmpty())
         SetEventIDFromBatchIfAllowed();
 }
 
-bool StaysBehind(const Asset& asset) {
+bool LeavesRecordBehind(const Asset& asset) {
     return !asset.IsLocal() && !asset.IsPortfolio();
 }
 
@@ -148,16 +148,16 @@ Task<std::shared_ptr<Asset>> MoveAsset(QUuid assetID, QUuid batchID, std::stop_t
     if (!source)
         co_return std::shared_ptr<Asset>();
     const bool mayLeave = source->MayLeaveBatch();
-    const bool staysBehind = StaysBehind(*source);
+    const bool staysBehind = LeavesRecordBehind(*source);
     const QUuid movedID = staysBehind ? QUuid::createUuid() : assetID;
     Failure failure;
-    std::optional<UnownedFiles> copies;
+    std::optional<PendingFiles> copies;
     if (staysBehind) {
         copies.emplace(movedID);
-        failure = co_await FailureOf(OnPool([=] { Img::CopyAll(assetID, movedID, stop); }));
+        failure = co_await CatchFailure(OnPool([=] { Img::CopyAll(assetID, movedID, stop); }));
         // The copy takes along what is being typed, which could no longer be stored in the one that stays behind.
         if (Dbs::UndoHandler().IsBeingEdited(assetID))
-            Dbs::UndoHandler().LastEditsDue(assetID);
+            Dbs::UndoHandler().FinalCommitRequested(assetID);
         source = assets[assetID];
     }
     const auto batch = Dbs::Batches()[batchID];
@@ -171,18 +171,18 @@ Task<std::shared_ptr<Asset>> MoveAsset(QUuid assetID, QUuid batchID, std::stop_t
     }
     const auto moved = std::make_shared<Asset>(*source);
     if (staysBehind)
-        MakeNew(*moved, movedID);
-    moved->FitToBatch(*batch);
+        ConvertToNewAsset(*moved, movedID);
+    moved->AssignToBatch(*batch);
     if (staysBehind)
-        source->LeaveBehind();
+        source->MarkMovedAway();
     const auto stored = assets.AddOrUpdate(moved, false);
     stored->UpdateStatusAfterEdit(false);
     co_return std::shared_ptr(stored);
 }
 
 void Asset::MoveToUploadQueue(bool assignOrder) {
-    const auto move = std::ranges::find(QueueMoves, Status(), &QueueMove::outside);
-    if (move == std::end(QueueMoves))
+    const auto move = std::ranges::find(QueueTransitions, Status(), &QueueTransition::unqueued);
+    if (move == std::end(QueueTransitions))
         return;
     SetCoreStatus(move->queued);
     SetCoreUnqueuedByEdit(false);
@@ -192,9 +192,9 @@ void Asset::MoveToUploadQueue(bool assignOrder) {
 }
 
 void Asset::RemoveFromUploadQueue() {
-    const auto move = std::ranges::find(QueueMoves, Status(), &QueueMove::queued);
-    if (move != std::end(QueueMoves))
-        SetCoreStatus(move->outside);
+    const auto move = std::ranges::find(QueueTransitions, Status(), &QueueTransition::queued);
+    if (move != std::end(QueueTransitions))
+        SetCoreStatus(move->unqueued);
 }
 
 qint32 Asset::NextFreeUploadOrder() {

@@ -18,7 +18,7 @@ inline QSet<QUuid>& MovingAssets() {
 }
 
 /// True if a move leaves the asset behind, deleted, and puts a new one into the other batch.
-bool StaysBehind(const Asset& asset);
+bool LeavesRecordBehind(const Asset& asset);
 
 /// Moves an asset of the catalogue to another batch, and returns it as it is there. One that the agency has already
 /// stays behind, deleted, and a new one with copies of its files takes its place. None when it had to stay, since the

@@ -4,16 +4,16 @@
 namespace Velmora {
 
 void AssetProperties::Replace(std::shared_ptr<const AssetFields> next) {
-    const auto before = Shared();
+    const auto before = SharedData();
     Record::Replace(std::move(next));
     if (IsStored())
         UpdateIndexes(*before);
 }
 
 bool AssetProperties::SwapIfDifferent(const AssetProperties& other) {
-    if (Shared() == other.Shared() || Data() == other.Data())
+    if (SharedData() == other.SharedData() || Data() == other.Data())
         return false;
-    Replace(other.Shared());
+    Replace(other.SharedData());
     return true;
 }
 

@@ -15,7 +15,7 @@ public:
     void Change(Edit edit) {
         if (!IsStored())
             return Record::Change(edit);
-        const auto before = Shared();
+        const auto before = SharedData();
         Record::Change(edit);
         UpdateIndexes(*before);
     }
@@ -158,8 +158,8 @@ public:
     FIELD_IN(Contribution, std::optional<DateTime>, AskedForAfter)
     FIELD_IN(Contribution, std::optional<DateTime>, AskedForUntil)
 
-    FIELD_IN(Memory, QString, TempKeywords)
-    FIELD_IN(Memory, QString, ThumbnailUrl)
+    FIELD_IN(RuntimeData, QString, TempKeywords)
+    FIELD_IN(RuntimeData, QString, ThumbnailUrl)
 
     FLAG(StockDirty)
     FLAG(TPlusNominated)
@@ -179,12 +179,12 @@ public:
     FLAG(SubmittedWithVL)
     FLAG(PartlyUploaded)
     FLAG(SubmissionInDoubt)
-    FLAG(WritesAll)
+    FLAG(NeedsFullWrite)
     FLAG(UnqueuedByEdit)
-    FLAG(FileUnread)
-    FLAG(LateEditsUntold)
+    FLAG(FileNotReadByPortal)
+    FLAG(LateEditsUnreported)
     FLAG(QueuedByUpload)
-    FLAG(LeftBehind)
+    FLAG(MovedAway)
 
 #undef FLAG
 #undef FIELD_IN

@@ -9,12 +9,12 @@ namespace {
 constexpr QDate FirstDay = QDate::fromJulianDay(2440588); // 1970-01-01
 
 /// Writes each value that it is called with.
-class Writing {
+class AssetFieldWriter {
 public:
-    explicit Writing(BinaryWriter& to) : to_(to) {}
+    explicit AssetFieldWriter(BinaryWriter& to) : to_(to) {}
 
     /// Whether the record has the fields that came with this format.
-    static constexpr bool Since(qint32) { return true; }
+    static constexpr bool HasFieldsOfFormat(qint32) { return true; }
 
     void operator()(qint32 value) { to_.WriteInt32(value); }
 
@@ -78,7 +78,7 @@ public:
         Persist(to_, record);
     }
 
-    void operator()(const Earlier<AssetFields>& value) { value.Write(to_); }
+    void operator()(const EarlierVersion<AssetFields>& value) { value.Write(to_); }
 
     void operator()(const std::vector<FieldDef>& fields) {
         to_.WriteInt32(qint32(fields.size()));
@@ -86,7 +86,7 @@ public:
             to_.WriteEnum(field);
     }
 
-    void Own(const QString& text) { to_.WriteString(text); }
+    void UniqueText(const QString& text) { to_.WriteString(text); }
 
     void Unchecked(AssetStatus value) { to_.WriteEnum(value); }
 
@@ -110,11 +110,11 @@ private:
 };
 
 /// Reads each value that it is called with.
-class Reading {
+class AssetFieldReader {
 public:
-    explicit Reading(BinaryReader& from) : from_(from) {}
+    explicit AssetFieldReader(BinaryReader& from) : from_(from) {}
 
-    bool Since(qint32 format) const { return from_.MinorVersion() >= format; }
+    bool HasFieldsOfFormat(qint32 format) const { return from_.MinorVersion() >= format; }
 
     void operator()(qint32& value) { value = from_.ReadInt32(); }
 
@@ -170,7 +170,7 @@ public:
         Unpersist(from_, record);
     }
 
-    void operator()(Earlier<AssetFields>& value) { value.Read(from_); }
+    void operator()(EarlierVersion<AssetFields>& value) { value.Read(from_); }
 
     void operator()(std::vector<FieldDef>& fields) {
         for (qint32 count = from_.ReadCount(4); count > 0; --count)
@@ -178,7 +178,7 @@ public:
     }
 
     /// For a text that no other asset has.
-    void Own(QString& text) { text = from_.ReadString(); }
+    void UniqueText(QString& text) { text = from_.ReadString(); }
 
     void Unchecked(AssetStatus& value) { value = AssetStatus(from_.ReadInt32()); }
 
@@ -195,7 +195,7 @@ public:
     void EventID(QString& id) {
         const QString old = from_.ReadSharedString();
         id = from_.ReadSharedString();
-        if (id.isEmpty() && !Since(21))
+        if (id.isEmpty() && !HasFieldsOfFormat(21))
             id = old;
     }
 
@@ -205,9 +205,9 @@ public:
     }
 
     void OldTagRefs(std::vector<V36TagRef>& refs) {
-        if (Since(10))
+        if (HasFieldsOfFormat(10))
             return;
-        auto inner = from_.Inner(from_.ReadCount(1));
+        auto inner = from_.MakeSubReader(from_.ReadCount(1));
         refs = UnpersistList<V36TagRef>(inner);
     }
 
@@ -215,7 +215,7 @@ private:
     void ReadItems(std::vector<qint32>& values, qint32 count) {
         if (count <= 0)
             return;
-        const auto bytes = from_.Take(qsizetype(count) * 4);
+        const auto bytes = from_.ReadRawBytes(qsizetype(count) * 4);
         values.resize(count);
         std::memcpy(values.data(), bytes.data(), bytes.size());
     }
@@ -227,7 +227,7 @@ private:
 template <typename Fields, typename Details, typename Embedded, typename Video, typename Raster, typename Statistics,
           typename V2Statistics, typename Keywords, typename ReleaseRefs, typename VisualSuggestions,
           typename Contribution, typename Agreement, typename Memory>
-struct Open {
+struct UnpackedAsset {
     Fields& fields;
     Details& details;
     Embedded& embedded;
@@ -239,26 +239,26 @@ struct Open {
     ReleaseRefs& releaseRefs;
     VisualSuggestions& visualSuggestions;
     Contribution& contribution;
-    Agreement& agreement;
-    Memory& memory;
+    Agreement& portalState;
+    Memory& runtimeData;
 };
 
 /// The layout of the record, for writing and reading alike.
 template <typename Stream, typename Asset>
-void Exchange(Stream& stream, Asset asset) {
+void SerializeFields(Stream& stream, Asset asset) {
     auto& [f, details, embedded, video, raster, statistics, v2, keywords, releaseRefs, suggestions, contribution,
            agreement, memory] = asset;
     stream(f.ID);
     stream(f.Flags);
-    stream.Own(f.KRTID);
+    stream.UniqueText(f.KRTID);
     stream(f.BatchID);
     stream(f.Type);
     stream.Unchecked(f.Status);
     stream(f.Title);
     stream(f.Description);
     stream.EventID(details.EventID);
-    stream.Own(f.FileOrigPath);
-    stream.Own(raster.RasterOrigPath);
+    stream.UniqueText(f.FileOrigPath);
+    stream.UniqueText(raster.RasterOrigPath);
     stream(f.ShootCountry);
     stream(f.ShootDate);
     stream(video.PosterTimecode);
@@ -276,11 +276,11 @@ void Exchange(Stream& stream, Asset asset) {
     stream(embedded.IptcCaption);
     stream(embedded.IptcKeywords);
     stream(embedded.IptcCountry);
-    if (!stream.Since(1))
+    if (!stream.HasFieldsOfFormat(1))
         return;
     stream(f.FileHash);
     stream(raster.RasterHash);
-    if (!stream.Since(2))
+    if (!stream.HasFieldsOfFormat(2))
         return;
     stream.MasterNumber(f.MasterID);
     stream(f.LumbreID);
@@ -288,7 +288,7 @@ void Exchange(Stream& stream, Asset asset) {
     stream(v2.V2Royalty);
     stream(v2.V2Views);
     stream(v2.V2Downloads);
-    if (!stream.Since(3))
+    if (!stream.HasFieldsOfFormat(3))
         return;
     stream(f.ImageWidth);
     stream(f.ImageHeight);
@@ -300,7 +300,7 @@ void Exchange(Stream& stream, Asset asset) {
     stream(video.VideoFramerate);
     stream(video.VideoPixelFormat);
     stream(video.AudioCodec);
-    if (!stream.Since(4))
+    if (!stream.HasFieldsOfFormat(4))
         return;
     stream(statistics.RecentViews);
     stream(statistics.ViewChanges);
@@ -308,19 +308,19 @@ void Exchange(Stream& stream, Asset asset) {
     stream(statistics.RecentInteractions);
     stream(statistics.InteractionChanges);
     stream.Day(statistics.LastInteractionDate);
-    if (!stream.Since(10))
+    if (!stream.HasFieldsOfFormat(10))
         return;
     stream(f.TermRefs);
     stream(keywords);
-    if (!stream.Since(11))
+    if (!stream.HasFieldsOfFormat(11))
         return;
     stream(f.KRTUpdatedAt);
     stream(f.KRTPublishedAt);
-    if (!stream.Since(19))
+    if (!stream.HasFieldsOfFormat(19))
         return;
     stream(f.CollectionCode);
     stream(details.ArtistName);
-    if (!stream.Since(21))
+    if (!stream.HasFieldsOfFormat(21))
         return;
     stream(f.ImageOrientation);
     stream(video.MasteredToCompression);
@@ -358,31 +358,31 @@ void Exchange(Stream& stream, Asset asset) {
     stream(details.SourceCode);
     stream(details.SiteDestination);
     stream(details.IptcSubjects);
-    if (!stream.Since(23))
+    if (!stream.HasFieldsOfFormat(23))
         return;
-    stream.Own(f.MasterID);
-    if (!stream.Since(24))
+    stream.UniqueText(f.MasterID);
+    if (!stream.HasFieldsOfFormat(24))
         return;
     stream(suggestions);
-    if (!stream.Since(37))
+    if (!stream.HasFieldsOfFormat(37))
         return;
     stream.Byte(statistics.ViewsIndication);
     stream(details.BriefNotes);
-    if (!stream.Since(39))
+    if (!stream.HasFieldsOfFormat(39))
         return;
     stream(contribution.RevisedSubmission);
     stream(contribution.LinkedReleases);
-    if (!stream.Since(40))
+    if (!stream.HasFieldsOfFormat(40))
         return;
     stream(contribution.AskedForAfter);
-    if (!stream.Since(41))
+    if (!stream.HasFieldsOfFormat(41))
         return;
-    stream(agreement.Known);
-    stream(agreement.Sent);
-    stream(agreement.Emptied);
-    stream(agreement.Unlisted);
+    stream(agreement.PortalVersion);
+    stream(agreement.UnconfirmedVersion);
+    stream(agreement.EmptiedFields);
+    stream(agreement.UnlistedTerms);
     stream(contribution.AskedForUntil);
-    if (!stream.Since(42))
+    if (!stream.HasFieldsOfFormat(42))
         return;
     stream(keywords.AutoMatch);
     stream(f.Origin);
@@ -418,14 +418,15 @@ bool V36TagRef::UnpersistData(BinaryReader& from) {
 }
 
 void AssetFields::PersistData(BinaryWriter& to) const {
-    Writing stream(to);
-    Exchange(stream, Open{*this, *Details, *Embedded, *Video, *Raster, *Statistics, *V2Statistics, *Keywords,
-                          *ReleaseRefs, *VisualSuggestions, *Contribution, *Agreement, *Memory});
+    AssetFieldWriter stream(to);
+    SerializeFields(stream,
+                    UnpackedAsset{*this, *Details, *Embedded, *Video, *Raster, *Statistics, *V2Statistics, *Keywords,
+                                  *ReleaseRefs, *VisualSuggestions, *Contribution, *PortalState, *RuntimeData});
 }
 
 bool AssetFields::UnpersistData(BinaryReader& from) {
     AssetDetails details;
-    AssetEmbedded embedded;
+    AssetEmbeddedMetadata embedded;
     AssetVideo video;
     AssetRaster raster;
     AssetStatistics statistics;
@@ -434,12 +435,12 @@ bool AssetFields::UnpersistData(BinaryReader& from) {
     Velmora::ReleaseRefs releaseRefs;
     std::optional<std::vector<qint32>> suggestions;
     AssetContribution contribution;
-    AssetAgreement agreement;
-    AssetMemory memory;
+    AssetPortalState agreement;
+    AssetRuntimeData memory;
 
-    Reading stream(from);
-    Exchange(stream, Open{*this, details, embedded, video, raster, statistics, v2Statistics, keywords, releaseRefs,
-                          suggestions, contribution, agreement, memory});
+    AssetFieldReader stream(from);
+    SerializeFields(stream, UnpackedAsset{*this, details, embedded, video, raster, statistics, v2Statistics, keywords,
+                                          releaseRefs, suggestions, contribution, agreement, memory});
 
     Details = std::move(details);
     Embedded = std::move(embedded);
@@ -448,7 +449,7 @@ bool AssetFields::UnpersistData(BinaryReader& from) {
     Statistics = std::move(statistics);
     V2Statistics = std::move(v2Statistics);
     // Nothing told which keywords wait, and in which language. The tags do, once they are there.
-    if (!stream.Since(42))
+    if (!stream.HasFieldsOfFormat(42))
         for (const QString& text : keywords.Texts)
             keywords.AutoMatch.insert(text, {});
     Keywords = std::move(keywords);
@@ -456,22 +457,24 @@ bool AssetFields::UnpersistData(BinaryReader& from) {
     VisualSuggestions = std::move(suggestions);
     Contribution = std::move(contribution);
     // Nothing told which keywords the portal leaves out of its answers: it may be those that the vocabulary lacks.
-    if (!stream.Since(41) && !KRTID.isEmpty())
-        std::ranges::copy_if(TermRefs.IDs, std::back_inserter(agreement.Unlisted), [](qint32 id) { return id < 0; });
-    Agreement = std::move(agreement);
-    Memory = std::move(memory);
+    if (!stream.HasFieldsOfFormat(41) && !KRTID.isEmpty())
+        std::ranges::copy_if(TermRefs.IDs, std::back_inserter(agreement.UnlistedTerms),
+                             [](qint32 id) { return id < 0; });
+    PortalState = std::move(agreement);
+    RuntimeData = std::move(memory);
     // Nothing else told of an upload that was cut short.
-    if (!stream.Since(39) && !KRTID.isEmpty() && IsOneOf(Status, {AssetStatus::Ready, AssetStatus::Queued})) {
+    if (!stream.HasFieldsOfFormat(39) && !KRTID.isEmpty()
+        && IsOneOf(Status, {AssetStatus::Ready, AssetStatus::Queued})) {
         Set(AssetFlag::PartlyUploaded, true);
         Set(AssetFlag::StockDirty, true);
     }
     // Nothing told which of its changes the portal lacks.
-    if (!stream.Since(41) && Has(AssetFlag::StockDirty)) {
-        ExpectReading();
+    if (!stream.HasFieldsOfFormat(41) && Has(AssetFlag::StockDirty)) {
+        RequireFullWrite();
         // Those two it was always told, also as empty.
         for (const auto& [field, text] : {std::pair(FieldDef::Title, &Title), {FieldDef::Description, &Description}})
             if (!KRTID.isEmpty() && text->isEmpty())
-                Agreement.Edit().Emptied.push_back(field);
+                PortalState.Edit().EmptiedFields.push_back(field);
     }
     return true;
 }

@@ -1,6 +1,6 @@
 #include "catalogue/AssetMoves.h"
 #include "catalogue/Assets.h"
-#include "catalogue/AwaitedUser.h"
+#include "catalogue/PendingUserDecision.h"
 #include "runtime/Dbs.h"
 #include "runtime/Phrase.h"
 #include "settings/Admin.h"
@@ -32,24 +32,24 @@ bool Asset::IsEPSIllustration() const {
     return AssetMediaType() == MediaType::Illustration && !FilePath().isEmpty();
 }
 
-Phrase Asset::WhyOnHold() const {
-    if (AwaitedUser::IsFor(*this))
+Phrase Asset::GetHoldReason() const {
+    if (PendingUserDecision::Affects(*this))
         return Phrase::FileBeingReplaced;
-    return MovingAssets().contains(ID()) ? Phrase::AssetBeingMoved : Phrase::Absent;
+    return MovingAssets().contains(ID()) ? Phrase::AssetBeingMoved : Phrase::NoText;
 }
 
-Phrase Asset::WhyNotQueued() const {
+Phrase Asset::GetQueueObstacle() const {
     if (!AllowShowInNewList())
         return Phrase::QueueNeedsNoErrors;
-    if (const Phrase reason = WhyOnHold(); reason != Phrase::Absent)
+    if (const Phrase reason = GetHoldReason(); reason != Phrase::NoText)
         return reason;
     if (HasErrors())
         return Phrase::CorrectErrorsAndTryAgain;
-    return Status() == Revise ? Phrase::ReviseNeedsChange : Phrase::Absent;
+    return Status() == Revise ? Phrase::ReviseNeedsChange : Phrase::NoText;
 }
 
 bool Asset::AllowMoveToQueue() const {
-    return WhyNotQueued() == Phrase::Absent;
+    return GetQueueObstacle() == Phrase::NoText;
 }
 
 bool Asset::AllowedUpdateToKRT() const {
@@ -106,14 +106,14 @@ bool Asset::AllowSoftDelete() const {
 }
 
 bool Asset::AllowUndelete() const {
-    return IsDeleted() && !(LeftBehind() && Dbs::Assets().HasSuccessorOf(*this));
+    return IsDeleted() && !(MovedAway() && Dbs::Assets().HasMovedCopyOf(*this));
 }
 
-bool Asset::AwaitsSync() const {
+bool Asset::NeedsSyncToKnowStatus() const {
     return SubmissionInDoubt() || (IsOnKRT() && StoredStatus() == Unknown);
 }
 
-bool Asset::WaitsOnPortal() const {
+bool Asset::AwaitsSubmissionOnPortal() const {
     return IsOnKRT() && !PartlyUploaded()
            && !IsOneOf(StoredStatus(), {Submitted, Resubmitted, Active, Rejected, Withdrawn, Invalid});
 }

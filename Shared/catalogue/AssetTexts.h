@@ -11,7 +11,7 @@ enum class FieldDef;
 class AssetTexts {
 public:
     /// A field that takes a value out of a list.
-    static QString Controlled(const Asset& asset, FieldDef field);
+    static QString ControlledValueStr(const Asset& asset, FieldDef field);
     static QStringList SiteDestinations(const Asset& asset);
     static QString VideoFramerateStr(const Asset& asset);
     static QString StockDirtyStr(const Asset& asset);

@@ -68,7 +68,7 @@ std::optional<DateTime> AssetFields::UploadedAt() const {
                                                                        : RawUploadedAt;
     if (!KRTID.isEmpty())
         return {};
-    const auto day = DateMap::DayOf(LumbreID);
+    const auto day = DateMap::GetUploadDay(LumbreID);
     return day ? day : ShootDate;
 }
 

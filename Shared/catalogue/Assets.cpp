@@ -31,10 +31,10 @@ Assets::Item Assets::GetForRasterHash(const QByteArray& hash) const {
     return indexes_.byRasterHash.Find(*this, hash);
 }
 
-bool Assets::HasSuccessorOf(const Asset& leftBehind) const {
+bool Assets::HasMovedCopyOf(const Asset& leftBehind) const {
     const QUuid& origin = leftBehind.Data().Origin;
-    return indexes_.byOrigin.HasAny(*this, origin, [](const Asset& asset) { return !asset.LeftBehind(); })
-           || Dbs::DeletedUploads().HasSuccessorOf(origin);
+    return indexes_.byOrigin.HasAny(*this, origin, [](const Asset& asset) { return !asset.MovedAway(); })
+           || Dbs::DeletedUploads().HasMovedCopyOf(origin);
 }
 
 Assets::Item Assets::GetForID(const QString& id) const {
@@ -63,7 +63,7 @@ Assets::Item Assets::AddOrUpdate(const Item& asset, bool keepUndo, std::optional
             if (batch)
                 batch->AddAsset(stored->ID(), false);
         }
-        stored->SetChangeStamp(Clock::Current().Elapsed() * DateTime::TicksPerMillisecond);
+        stored->SetLastChangeTicks(Clock::Current().MonotonicMs() * DateTime::TicksPerMillisecond);
         NotifyItemChanged(stored, true, changeID);
     }
     return stored;
@@ -101,7 +101,7 @@ Assets::Item Assets::GetNextUploadAsset(const std::function<bool(const Asset&)>&
 auto Assets::Indexes::MakeAsync(RecordTable<AssetFields> assets) -> Task<Indexes> {
     const auto start = [&](auto index) {
         return OnPool([index, assets]() mutable {
-            index.Take(index.MakeFor(assets));
+            index.SetEntries(index.BuildEntries(assets));
             return index;
         });
     };

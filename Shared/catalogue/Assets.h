@@ -11,7 +11,7 @@ public:
     /// The origin that background work gives for its changes, so that editors can tell them from the user's.
     static const QUuid BackgroundChangeID;
 
-    PersistID FileFormat() const override { return PersistID::Of(6); }
+    PersistID FileFormat() const override { return PersistID::Make(6); }
 
     QString NameForFile() const override { return QStringLiteral("Assets"); }
 
@@ -24,7 +24,7 @@ public:
     Item GetForRasterHash(const QByteArray& hash) const;
 
     /// Whether it has another asset of the same file, apart from those that moves have left behind.
-    bool HasSuccessorOf(const Asset& leftBehind) const;
+    bool HasMovedCopyOf(const Asset& leftBehind) const;
 
     /// By the ID as links in pages carry it: in lower case, with hyphens, without braces.
     Item GetForID(const QString& id) const;
@@ -41,7 +41,7 @@ public:
     void SetProcessingQueue(bool on) { isProcessingQueue_ = on; }
 
     /// How many left the queue as the catalogue was loaded, because it has lost a release of theirs.
-    int LeftQueueForRelease() const { return leftQueueForRelease_; }
+    int UnqueuedForMissingReleaseCount() const { return unqueuedForMissingReleaseCount_; }
 
     /// Stores a new asset, or gives the stored one the values of an edited copy. Returns the stored one. Unless the
     /// undo history is to be kept, it is cleared, since it would bring back what was before. `changeID` is passed on to
@@ -54,7 +54,7 @@ public:
     void Clear() override;
 
 protected:
-    Task<> Loaded() override;
+    Task<> OnLoaded() override;
 
 private:
     friend class Asset;
@@ -78,16 +78,16 @@ private:
         void Update(const AssetFields* before, const AssetFields* after);
     };
 
-    struct Survey;
-    static Survey SurveyAll(const RecordTable<AssetFields>& assets);
-    void LoseRelease(Asset& asset, const QUuid& releaseID);
-    void Recover(const std::vector<QUuid>& assetIDs);
+    struct LoadSummary;
+    static LoadSummary CollectLoadSummary(const RecordTable<AssetFields>& assets);
+    void RemoveMissingRelease(Asset& asset, const QUuid& releaseID);
+    void MoveToRecoveryBatches(const std::vector<QUuid>& assetIDs);
 
     mutable Indexes indexes_;
     /// The highest place that any asset ever had in the upload queue.
     qint32 lastUploadOrder_ = 0;
     bool isProcessingQueue_ = false;
-    int leftQueueForRelease_ = 0;
+    int unqueuedForMissingReleaseCount_ = 0;
 };
 
 } // namespace Velmora

@@ -2,7 +2,7 @@
 #include "catalogue/KeywordText.h"
 #include "catalogue/Tags.h"
 #include "catalogue/Terms.h"
-#include "media/UnownedFiles.h"
+#include "media/PendingFiles.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
@@ -16,13 +16,13 @@ namespace Velmora {
 
 /// What there is to do after loading, and for which assets. With a large catalogue this takes a while to find out, so
 /// the pool does it.
-struct Assets::Survey {
-    struct OfBatch {
+struct Assets::LoadSummary {
+    struct BatchAssets {
         QUuid first;
         QSet<QUuid> all;
     };
 
-    QHash<QUuid, OfBatch> byBatch;
+    QHash<QUuid, BatchAssets> byBatch;
     std::vector<QUuid> illustrations;
     std::vector<QUuid> withOldTags;
     std::vector<QUuid> withOldKeywords;
@@ -32,16 +32,16 @@ struct Assets::Survey {
     qint32 lowestTermID = 0;
 };
 
-auto Assets::SurveyAll(const RecordTable<AssetFields>& assets) -> Survey {
-    Survey survey;
+auto Assets::CollectLoadSummary(const RecordTable<AssetFields>& assets) -> LoadSummary {
+    LoadSummary survey;
     assets.ForEach([&](const auto& asset) {
-        Survey::OfBatch& ofBatch = survey.byBatch[asset->BatchID];
+        LoadSummary::BatchAssets& ofBatch = survey.byBatch[asset->BatchID];
         if (ofBatch.all.isEmpty())
             ofBatch.first = asset->ID;
         ofBatch.all.insert(asset->ID);
         if (asset->Type == AssetType::Illustration)
             survey.illustrations.push_back(asset->ID);
-        if (!asset->Memory->V36TagRefs.empty())
+        if (!asset->RuntimeData->V36TagRefs.empty())
             survey.withOldTags.push_back(asset->ID);
         if (const auto& waiting = asset->Keywords->AutoMatch; !waiting.isEmpty() && waiting.begin()->isEmpty())
             survey.withOldKeywords.push_back(asset->ID);
@@ -57,9 +57,9 @@ auto Assets::SurveyAll(const RecordTable<AssetFields>& assets) -> Survey {
 namespace {
 
 /// The keywords of an asset that came from a file of the oldest format.
-void ResolveOldTags(Asset& asset) {
+void ConvertOldTags(Asset& asset) {
     asset.Change([](AssetFields& f) {
-        for (const V36TagRef& ref : std::exchange(f.Memory.Edit().V36TagRefs, {})) {
+        for (const V36TagRef& ref : std::exchange(f.RuntimeData.Edit().V36TagRefs, {})) {
             if (ref.Selection != '.' && !ref.Selection.isEmpty()) {
                 for (const QString& id : ref.Selection.split(','))
                     if (const auto number = Term::IDFromString(id))
@@ -78,7 +78,7 @@ void ResolveOldTags(Asset& asset) {
 }
 
 /// Which of them nobody has looked up yet.
-void ResolveOldKeywords(Asset& asset) {
+void MarkKeywordsToLookUp(Asset& asset) {
     const PersistableRootCollection<Tag>& known = Dbs::Tags();
     asset.Change([&](AssetFields& f) {
         auto& waiting = f.Keywords.Edit().AutoMatch;
@@ -89,10 +89,10 @@ void ResolveOldKeywords(Asset& asset) {
 }
 
 /// Known by its ID, since its name is in the language of the day and the user may give it another one.
-std::shared_ptr<Batch> BatchForLostAssets(AssetType assetType) {
+std::shared_ptr<Batch> GetOrCreateRecoveryBatch(AssetType assetType) {
     static constexpr QUuid Recovered(0x3e9c07b1, 0x52d8, 0x4f6a, 0xa1, 0x0c, 0x94, 0x7b, 0xe8, 0x35, 0x6d, 0x20);
     const auto type = Enum<BatchType>::CastOrDefault(qint64(assetType), BatchType::Photo);
-    const QUuid id = QUuid::createUuidV5(Recovered, Enum<BatchType>::NameOf(type).toString());
+    const QUuid id = QUuid::createUuidV5(Recovered, Enum<BatchType>::GetName(type).toString());
     if (const auto batch = Dbs::Batches()[id])
         return batch;
     const auto batch = std::make_shared<Batch>();
@@ -106,14 +106,14 @@ std::shared_ptr<Batch> BatchForLostAssets(AssetType assetType) {
 
 } // namespace
 
-Task<> Assets::Loaded() {
+Task<> Assets::OnLoaded() {
     indexes_ = {};
-    leftQueueForRelease_ = 0;
-    auto surveying = OnPool([assets = Values()] { return SurveyAll(assets); });
+    unqueuedForMissingReleaseCount_ = 0;
+    auto surveying = OnPool([assets = Values()] { return CollectLoadSummary(assets); });
     indexes_ = co_await Indexes::MakeAsync(Values());
-    Survey survey = co_await std::move(surveying);
+    LoadSummary survey = co_await std::move(surveying);
     lastUploadOrder_ = std::max(lastUploadOrder_, survey.lastUploadOrder);
-    Dbs::Terms().KeepFromNewTerms(survey.lowestTermID);
+    Dbs::Terms().ReserveCandidateIDs(survey.lowestTermID);
 
     // The agency's own site has no illustrations: what was one before the account moved there counts as photos.
     if (Dbs::Admin().DomainIsQUARRIN())
@@ -121,9 +121,9 @@ Task<> Assets::Loaded() {
             (*this)[id]->Change([](AssetFields& f) { f.Type = AssetType::Photo; });
 
     for (const QUuid& id : survey.withOldKeywords)
-        ResolveOldKeywords(*(*this)[id]);
+        MarkKeywordsToLookUp(*(*this)[id]);
     for (const QUuid& id : survey.withOldTags)
-        ResolveOldTags(*(*this)[id]);
+        ConvertOldTags(*(*this)[id]);
     // The tags' old numbers are gone once they are saved anew, so the assets must not wait for their next change.
     if (!survey.withOldTags.empty())
         NotifyChanged();
@@ -132,34 +132,35 @@ Task<> Assets::Loaded() {
     for (auto release = survey.byRelease.cbegin(); release != survey.byRelease.cend(); ++release)
         if (!Dbs::Releases().ContainsKey(release.key()))
             for (const QUuid& id : *release)
-                LoseRelease(*(*this)[id], release.key());
+                RemoveMissingRelease(*(*this)[id], release.key());
 
     std::vector<QUuid> lost;
     for (auto [batchID, assets] : survey.byBatch.asKeyValueRange()) {
         if (const auto batch = Dbs::Batches()[batchID])
-            batch->TakeAssets(std::move(assets.all), assets.first);
+            batch->SetAssets(std::move(assets.all), assets.first);
         else
             lost.insert(lost.end(), assets.all.begin(), assets.all.end());
     }
     if (!lost.empty())
-        Recover(lost);
-    UnownedFiles::DeleteLeft([this](const QUuid& id) { return ContainsKey(id) || Dbs::Releases().ContainsKey(id); });
+        MoveToRecoveryBatches(lost);
+    PendingFiles::DeleteLeftovers(
+        [this](const QUuid& id) { return ContainsKey(id) || Dbs::Releases().ContainsKey(id); });
 }
 
-void Assets::LoseRelease(Asset& asset, const QUuid& releaseID) {
+void Assets::RemoveMissingRelease(Asset& asset, const QUuid& releaseID) {
     asset.Change([&](AssetFields& f) { f.ReleaseRefs.Edit().Remove(releaseID); });
     // Nobody means to submit it without.
     if (asset.IsInQueue()) {
         asset.RemoveFromUploadQueue();
-        ++leftQueueForRelease_;
+        ++unqueuedForMissingReleaseCount_;
     }
 }
 
 /// Assets without a batch would be seen nowhere: they get one of their kind.
-void Assets::Recover(const std::vector<QUuid>& assetIDs) {
+void Assets::MoveToRecoveryBatches(const std::vector<QUuid>& assetIDs) {
     for (const QUuid& id : assetIDs) {
         const auto asset = (*this)[id];
-        const auto batch = BatchForLostAssets(asset->Type());
+        const auto batch = GetOrCreateRecoveryBatch(asset->Type());
         asset->SetBatchID(batch->ID());
         batch->AddAsset(id, true);
         VL::ReportAppEvent(AppEvent::AssetsWithoutBatch, nullptr,

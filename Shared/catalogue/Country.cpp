@@ -15,9 +15,9 @@ QHash<QString, const Country*> FindOtherNames() {
          QLocale::matchingLocales(QLocale::AnyLanguage, QLocale::AnyScript, QLocale::AnyTerritory))
         if (const auto* country = Refs::Countries().GetForIsoCode(QLocale::territoryToCode(locale.territory())))
             for (const QString& name : {QLocale::territoryToString(locale.territory()), locale.nativeTerritoryName()})
-                names.insert(Countries::LettersOf(name), country);
+                names.insert(Countries::NormalizeName(name), country);
     for (const Country& country : Refs::Countries().List())
-        names.insert(Countries::LettersOf(country.QuarrinCode), &country);
+        names.insert(Countries::NormalizeName(country.QuarrinCode), &country);
     names.remove(QString());
     return names;
 }
@@ -37,7 +37,7 @@ Country::Place Country::ParseCountryAndState(const QString& text) {
     if (const auto* alias = Refs::Aliases().GetForNameCaseInsensitive(text))
         return {countries.GetForIsoCode(alias->IsoCode), nullptr};
     static const auto otherNames = FindOtherNames();
-    return {otherNames.value(Countries::LettersOf(text)), nullptr};
+    return {otherNames.value(Countries::NormalizeName(text)), nullptr};
 }
 
 const Country* Country::ParseCountry(const QString& text) {
@@ -45,7 +45,7 @@ const Country* Country::ParseCountry(const QString& text) {
     return country ? country : ParseCountryAndState(text).country;
 }
 
-QString Country::ListedName(const QString& text) {
+QString Country::FindListedName(const QString& text) {
     const auto* country = ParseCountry(text);
     // Lists have no states, and names begin with their codes: "WA" is on the way to Wales.
     const bool isState = country == Refs::UnitedStates() && ParseCountryAndState(text).state;
@@ -66,13 +66,13 @@ Countries::Countries(std::vector<Country> rows) : list_(std::move(rows)) {
         enter(byKRTCode_, row.KRTCode, row);
         enter(byQuarrinCode_, row.QuarrinCode, row);
         enter(byName_, row.Name, row);
-        enter(byLetters_, LettersOf(row.Name), row);
+        enter(byNormalizedName_, NormalizeName(row.Name), row);
     }
     std::ranges::stable_sort(
         sorted_, [](const Country* a, const Country* b) { return a->Name.compare(b->Name, Qt::CaseInsensitive) < 0; });
 }
 
-QString Countries::LettersOf(const QString& name) {
+QString Countries::NormalizeName(const QString& name) {
     QString letters;
     for (const QChar c :
          QString(name).replace('&', QStringLiteral("and")).normalized(QString::NormalizationForm_KD).toLower())

@@ -35,7 +35,7 @@ struct Country {
     static const Country* ParseCountry(const QString& text);
 
     /// The name under which lists have the country that such a text means. Empty for none.
-    static QString ListedName(const QString& text);
+    static QString FindListedName(const QString& text);
 };
 
 /// A table of countries or states. Records store positions in it, so its rows keep their order for good. Lookups give
@@ -61,9 +61,11 @@ public:
     const Country* GetForQuarrinCode(const QString& code) const;
 
     /// Accents, blanks and marks don't count either.
-    const Country* GetForNameCaseInsensitive(const QString& name) const { return byLetters_.value(LettersOf(name)); }
+    const Country* GetForNameCaseInsensitive(const QString& name) const {
+        return byNormalizedName_.value(NormalizeName(name));
+    }
 
-    static QString LettersOf(const QString& name);
+    static QString NormalizeName(const QString& name);
 
     /// By name.
     const std::vector<const Country*>& SortedCountries() const { return sorted_; }
@@ -81,7 +83,7 @@ private:
     Index byKRTCode_;
     Index byQuarrinCode_;
     Index byName_;
-    Index byLetters_;
+    Index byNormalizedName_;
 };
 
 } // namespace Velmora

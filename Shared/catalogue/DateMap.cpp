@@ -20,13 +20,14 @@ constexpr KnownDay KnownDays[] = {
 };
 
 /// From the first of these days to the last, nothing came in.
-constexpr std::pair<qint32, qint32> QuietTimes[] = {
+constexpr std::pair<qint32, qint32> PeriodsWithoutUploads[] = {
     {922, 926}, {928, 934}, {1222, 1239}, {1250, 1255}, {2289, 2290}, {2450, 2451}, {3751, 3753},
 };
 
 /// Whether the day has numbers of its own.
-bool IsBusy(qint32 day) {
-    return std::ranges::none_of(QuietTimes, [day](const auto& time) { return time.first < day && day <= time.second; });
+bool HasUploads(qint32 day) {
+    return std::ranges::none_of(PeriodsWithoutUploads,
+                                [day](const auto& time) { return time.first < day && day <= time.second; });
 }
 
 std::vector<qint32> MakeFirstIDs() {
@@ -36,10 +37,10 @@ std::vector<qint32> MakeFirstIDs() {
         const auto [nextDay, nextID] = KnownDays[i];
         qint32 busyDays = 0;
         for (qint32 d = day + 1; d <= nextDay; ++d)
-            busyDays += IsBusy(d);
+            busyDays += HasUploads(d);
         qint64 busy = 0;
         for (qint32 d = day + 1; d <= nextDay; ++d) {
-            busy += IsBusy(d);
+            busy += HasUploads(d);
             ids.push_back(qint32(id + (nextID - id) * busy / busyDays));
         }
     }
@@ -53,7 +54,7 @@ const std::vector<qint32>& DateMap::FirstIDs() {
     return ids;
 }
 
-std::optional<DateTime> DateMap::DayOf(qint64 lumbreID) {
+std::optional<DateTime> DateMap::GetUploadDay(qint64 lumbreID) {
     const auto& ids = FirstIDs();
     const auto next = std::ranges::upper_bound(ids, lumbreID);
     // Nobody knows where the last day ended.

@@ -15,7 +15,7 @@ public:
     static const std::vector<qint32>& FirstIDs();
 
     /// The day of a number. None for one of a later time, or for none.
-    static std::optional<DateTime> DayOf(qint64 lumbreID);
+    static std::optional<DateTime> GetUploadDay(qint64 lumbreID);
 };
 
 } // namespace Velmora

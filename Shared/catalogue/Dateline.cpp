@@ -9,13 +9,13 @@ namespace Velmora {
 
 namespace {
 
-struct Day {
+struct ParsedDate {
     std::optional<DateTime> date;
     bool isCertain = false;
 };
 
 /// An English date. Without a year it is the latest such day, without a day the first of the month.
-Day ParseDate(QString text) {
+ParsedDate ParseDate(QString text) {
     static const QRegularExpression ordinal(QStringLiteral(R"((\d)(st|nd|rd|th)\b)"),
                                             QRegularExpression::CaseInsensitiveOption);
     static const QRegularExpression filler(QStringLiteral(R"(\bcirca\b|[,.])"),

@@ -19,10 +19,10 @@ public:
         int count;
     };
 
-    void Add(const T& value) { ++Find(value).count; }
+    void Add(const T& value) { ++FindOrAdd(value).count; }
 
     /// Makes the value known, whether or not an asset has it.
-    void AddZero(const T& value) { Find(value); }
+    void AddZero(const T& value) { FindOrAdd(value); }
 
     /// The most frequent first; those with the same count in the order of their coming.
     const std::vector<Entry>& Values() const {
@@ -50,25 +50,25 @@ public:
     }
 
 private:
-    Entry& Find(const T& value) {
+    Entry& FindOrAdd(const T& value) {
         isSorted_ = false;
         // Neighbours in a selection often have the same value.
-        if (!entries_.empty() && entries_[last_].value == value)
-            return entries_[last_];
-        const auto place = places_.constFind(value);
-        if (place != places_.cend()) {
-            last_ = *place;
+        if (!entries_.empty() && entries_[lastIndex_].value == value)
+            return entries_[lastIndex_];
+        const auto place = indexes_.constFind(value);
+        if (place != indexes_.cend()) {
+            lastIndex_ = *place;
         } else {
-            last_ = entries_.size();
-            places_.insert(value, last_);
+            lastIndex_ = entries_.size();
+            indexes_.insert(value, lastIndex_);
             entries_.push_back({value, 0});
         }
-        return entries_[last_];
+        return entries_[lastIndex_];
     }
 
-    QHash<T, size_t> places_;
+    QHash<T, size_t> indexes_;
     std::vector<Entry> entries_;
-    size_t last_ = 0;
+    size_t lastIndex_ = 0;
     mutable std::vector<Entry> sorted_;
     mutable bool isSorted_ = false;
 };

@@ -9,7 +9,7 @@ namespace Velmora {
 namespace {
 
 /// Accents and Turkish letters may be written in several ways.
-bool IsPlain(const QString& text) {
+bool CanCompareDirectly(const QString& text) {
     const bool isTurkish = QLocale().language() == QLocale::Turkish;
     return std::ranges::all_of(text,
                                [&](QChar c) { return c.unicode() < 0x80 && !(isTurkish && c.toLower() == u'i'); });
@@ -19,19 +19,19 @@ bool IsPlain(const QString& text) {
 
 void FilterData::SetRawText(const QString& rawText) {
     rawText_ = rawText;
-    const QString text = Util::Comparable(rawText);
-    termAnswers_ = {};
-    sharedAnswers_.clear();
+    const QString text = Util::NormalizeForComparison(rawText);
+    termMatches_ = {};
+    cachedMatches_.clear();
     MatchFullString = text.startsWith('=');
     qsizetype from = 0;
     while (from < text.size() && text[from] == '=')
         ++from;
     words_ = MatchFullString ? QStringList(text.sliced(from)) : Util::ParseFindString(text);
-    isPlain_ = IsPlain(rawText);
+    canCompareDirectly_ = CanCompareDirectly(rawText);
 }
 
 bool FilterData::StringContains(const QString& text, const QString& word) const {
-    return isPlain_ ? Matches(text, word) : Matches(Util::Comparable(text), word);
+    return canCompareDirectly_ ? Matches(text, word) : Matches(Util::NormalizeForComparison(text), word);
 }
 
 bool FilterData::Matches(const QString& text, const QString& word) const {
@@ -44,9 +44,9 @@ bool FilterData::Matches(const QString& text, const QString& word) const {
 
 bool FilterData::AnyTermContains(const std::vector<qint32>& termIDs, const QString& word) const {
     auto& terms = Dbs::Terms();
-    if (termAnswers_.revision != terms.Revision() || termAnswers_.wholeWords != FindWholeWordsOnly)
-        termAnswers_ = {terms.Revision(), FindWholeWordsOnly, {}};
-    auto& answers = termAnswers_.byWord[word];
+    if (termMatches_.revision != terms.Revision() || termMatches_.wholeWords != FindWholeWordsOnly)
+        termMatches_ = {terms.Revision(), FindWholeWordsOnly, {}};
+    auto& answers = termMatches_.byWord[word];
     return std::ranges::any_of(termIDs, [&](qint32 id) {
         if (const auto known = answers.constFind(id); known != answers.cend())
             return *known;

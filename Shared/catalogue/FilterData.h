@@ -40,10 +40,10 @@ public:
     bool AnyTermContains(const std::vector<qint32>& termIDs, const QString& word) const;
 
     /// Whether texts that many records share have the word. They are looked at once for each key that tells them apart:
-    /// `filter.HasOnce(word, sale.Site, [&] { return filter.StringContains(sale.SiteStr(), word); })`.
+    /// `filter.MatchesCached(word, sale.Site, [&] { return filter.StringContains(sale.SiteStr(), word); })`.
     template <typename Has>
-    bool HasOnce(const QString& word, quint64 key, Has has) const {
-        auto& known = sharedAnswers_[word];
+    bool MatchesCached(const QString& word, quint64 key, Has has) const {
+        auto& known = cachedMatches_[word];
         const auto answer = known.constFind(key);
         return answer != known.cend() ? *answer : *known.insert(key, has());
     }
@@ -70,7 +70,7 @@ public:
 private:
     bool Matches(const QString& text, const QString& word) const;
 
-    struct TermAnswers {
+    struct TermMatches {
         quint64 revision = 0;
         bool wholeWords = false;
         QHash<QString, QHash<qint32, bool>> byWord;
@@ -79,9 +79,9 @@ private:
     QString rawText_;
     QStringList words_;
     /// Whether its words are found in each text as that is written. Most searches are such, and they are faster.
-    bool isPlain_ = true;
-    mutable TermAnswers termAnswers_;
-    mutable QHash<QString, QHash<quint64, bool>> sharedAnswers_;
+    bool canCompareDirectly_ = true;
+    mutable TermMatches termMatches_;
+    mutable QHash<QString, QHash<quint64, bool>> cachedMatches_;
 };
 
 } // namespace Velmora

@@ -11,15 +11,15 @@ const Language& KeywordText::Language() {
     return Dbs::Options().KeywordLanguage();
 }
 
-QString KeywordText::Lower(const QString& text, const Velmora::Language& language) {
+QString KeywordText::ToLower(const QString& text, const Velmora::Language& language) {
     // Turkish alone has lower-case letters of its own. For all others this is much faster, and a text that is in lower
     // case already is not copied.
     static const QLocale Turkish("tr");
     return language.Locale == "tr" ? Turkish.toLower(text) : text.toLower();
 }
 
-QString KeywordText::Fold(const QString& text, const Velmora::Language& language) {
-    return Lower(text, language).normalized(QString::NormalizationForm_C);
+QString KeywordText::Normalize(const QString& text, const Velmora::Language& language) {
+    return ToLower(text, language).normalized(QString::NormalizationForm_C);
 }
 
 int KeywordText::Compare(const QString& a, const QString& b) {

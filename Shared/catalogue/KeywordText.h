@@ -8,10 +8,10 @@ namespace Velmora::KeywordText {
 
 const Velmora::Language& Language();
 
-QString Lower(const QString& text, const Velmora::Language& language = Language());
+QString ToLower(const QString& text, const Velmora::Language& language = Language());
 
 /// Equal for texts that are the same keyword, however they are written.
-QString Fold(const QString& text, const Velmora::Language& language = Language());
+QString Normalize(const QString& text, const Velmora::Language& language = Language());
 
 /// Where a list sorts them: below 0, 0 or above 0. Main thread only.
 int Compare(const QString& a, const QString& b);

@@ -25,7 +25,7 @@ bool Keywords::operator==(const Keywords& other) const {
 }
 
 void Keywords::Add(const QString& text, bool autoMatch, const QString& locale) {
-    const QString lower = KeywordText::Lower(text);
+    const QString lower = KeywordText::ToLower(text);
     if (Exists(lower))
         return;
     Texts << lower;

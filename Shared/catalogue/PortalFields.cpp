@@ -8,32 +8,32 @@ namespace Velmora {
 
 namespace {
 
-using Form = PortalField::Form;
+using Form = PortalField::MessageFormat;
 
 /// The places of a value.
 template <auto Member>
-struct Plain {
+struct DirectMember {
     static const auto& Get(const AssetFields& f) { return f.*Member; }
 
     static void Set(AssetFields& f, const auto& value) { f.*Member = value; }
 };
 
 template <auto Group, auto Member>
-struct Grouped {
+struct GroupMember {
     static const auto& Get(const AssetFields& f) { return (*(f.*Group)).*Member; }
 
     static void Set(AssetFields& f, const auto& value) { (f.*Group).Edit().*Member = value; }
 };
 
 template <AssetFlag Flag>
-struct Bit {
+struct FlagMember {
     static bool Get(const AssetFields& f) { return f.Has(Flag); }
 
     static void Set(AssetFields& f, bool on) { f.Set(Flag, on); }
 };
 
 template <typename Place>
-constexpr PortalField Row(FieldDef def, Form in, bool isOnBothSites) {
+constexpr PortalField MakeField(FieldDef def, Form in, bool isOnBothSites) {
     return {def,
             in,
             std::is_same_v<decltype(Place::Get(AssetFields())), bool>,
@@ -46,44 +46,44 @@ constexpr PortalField Row(FieldDef def, Form in, bool isOnBothSites) {
             }};
 }
 
-#define PLAIN(Name, In, OnBoth) Row<Plain<&AssetFields::Name>>(FieldDef::Name, Form::In, OnBoth)
+#define PLAIN(Name, In, OnBoth) MakeField<DirectMember<&AssetFields::Name>>(FieldDef::Name, Form::In, OnBoth)
 #define IN(Group, Name, In, OnBoth)                                                                                    \
-    Row<Grouped<&AssetFields::Group, &Asset##Group::Name>>(FieldDef::Name, Form::In, OnBoth)
-#define FLAG(Name, In, OnBoth) Row<Bit<AssetFlag::Name>>(FieldDef::Name, Form::In, OnBoth)
+    MakeField<GroupMember<&AssetFields::Group, &Asset##Group::Name>>(FieldDef::Name, Form::In, OnBoth)
+#define FLAG(Name, In, OnBoth) MakeField<FlagMember<AssetFlag::Name>>(FieldDef::Name, Form::In, OnBoth)
 
 constexpr PortalField Fields[] = {
-    PLAIN(Title, Own, true),
-    PLAIN(Description, Own, true),
+    PLAIN(Title, Custom, true),
+    PLAIN(Description, Custom, true),
     // The terms alone: the portal never hears of free keywords.
-    Row<Plain<&AssetFields::TermRefs>>(FieldDef::Keywords, Form::Own, true),
-    FLAG(TPlusNominated, Own, true),
-    IN(Details, EventID, Own, true),
-    Row<Plain<&AssetFields::ShootDate>>(FieldDef::CameraShotDate, Form::Own, true),
-    Row<Plain<&AssetFields::ShootDate>>(FieldDef::CreatedDate, Form::Own, true),
-    Row<Plain<&AssetFields::ShootDate>>(FieldDef::RecordedDate, Form::Own, true),
-    PLAIN(ContentWarnings, Own, true),
-    IN(Video, PosterTimecode, Own, true),
-    PLAIN(ShootCountry, Own, true),
-    IN(Details, VisualColor, ListedText, true),
-    IN(Details, ShotSpeed, ListedText, true),
+    MakeField<DirectMember<&AssetFields::TermRefs>>(FieldDef::Keywords, Form::Custom, true),
+    FLAG(TPlusNominated, Custom, true),
+    IN(Details, EventID, Custom, true),
+    MakeField<DirectMember<&AssetFields::ShootDate>>(FieldDef::CameraShotDate, Form::Custom, true),
+    MakeField<DirectMember<&AssetFields::ShootDate>>(FieldDef::CreatedDate, Form::Custom, true),
+    MakeField<DirectMember<&AssetFields::ShootDate>>(FieldDef::RecordedDate, Form::Custom, true),
+    PLAIN(ContentWarnings, Custom, true),
+    IN(Video, PosterTimecode, Custom, true),
+    PLAIN(ShootCountry, Custom, true),
+    IN(Details, VisualColor, ControlledValue, true),
+    IN(Details, ShotSpeed, ControlledValue, true),
 
-    IN(Video, FrameComposition, ListedText, false),
-    IN(Video, FrameRate, ListedText, false),
-    IN(Video, MediaFormat, ListedText, false),
-    IN(Video, OriginalFrameComposition, ListedText, false),
-    IN(Video, OriginalFrameRate, ListedText, false),
-    IN(Video, OriginalMediaFormat, ListedText, false),
-    IN(Details, ContentProviderTitle, ListedText, false),
-    IN(Details, ParentSource, ListedText, false),
-    IN(Details, PreferredLicenseModel, ListedText, false),
-    IN(Details, ReleaseInformation, ListedText, false),
-    IN(Details, ClipType, ListedText, false),
-    IN(Details, Source, ListedText, false),
-    IN(Details, PulledReason, ListedText, false),
-    IN(Details, RawMediaType, ListedKey, false),
-    IN(Details, SourceCode, ListedKey, false),
-    IN(Details, RiskCategory, ListedKey, false),
-    IN(Details, IptcCategory, ListedKey, false),
+    IN(Video, FrameComposition, ControlledValue, false),
+    IN(Video, FrameRate, ControlledValue, false),
+    IN(Video, MediaFormat, ControlledValue, false),
+    IN(Video, OriginalFrameComposition, ControlledValue, false),
+    IN(Video, OriginalFrameRate, ControlledValue, false),
+    IN(Video, OriginalMediaFormat, ControlledValue, false),
+    IN(Details, ContentProviderTitle, ControlledValue, false),
+    IN(Details, ParentSource, ControlledValue, false),
+    IN(Details, PreferredLicenseModel, ControlledValue, false),
+    IN(Details, ReleaseInformation, ControlledValue, false),
+    IN(Details, ClipType, ControlledValue, false),
+    IN(Details, Source, ControlledValue, false),
+    IN(Details, PulledReason, ControlledValue, false),
+    IN(Details, RawMediaType, ControlledKey, false),
+    IN(Details, SourceCode, ControlledKey, false),
+    IN(Details, RiskCategory, ControlledKey, false),
+    IN(Details, IptcCategory, ControlledKey, false),
     IN(Details, Rank, Number, false),
     IN(Video, FrameSize, Text, false),
     IN(Video, OriginalFrameSize, Text, false),
@@ -96,9 +96,9 @@ constexpr PortalField Fields[] = {
     IN(Details, IptcCaptionWriter, Text, false),
     IN(Details, SpecialInstructions, Text, false),
     IN(Video, MasteredToCompression, Text, false),
-    IN(Details, SiteDestination, Own, false),
-    IN(Details, IptcSubjects, Own, false),
-    Row<Plain<&AssetFields::CollectionCode>>(FieldDef::Collection, Form::Own, false),
+    IN(Details, SiteDestination, Custom, false),
+    IN(Details, IptcSubjects, Custom, false),
+    MakeField<DirectMember<&AssetFields::CollectionCode>>(FieldDef::Collection, Form::Custom, false),
     FLAG(EditorialUseOnly, Flag, false),
     FLAG(ExclusiveToQuarrin, Flag, false),
     FLAG(ReadyForSale, Flag, false),
@@ -111,7 +111,7 @@ constexpr PortalField Fields[] = {
 
 } // namespace
 
-bool PortalField::IsOnSite() const {
+bool PortalField::IsOnAccountSite() const {
     return IsOnBothSites || Dbs::Admin().DomainIsQUARRIN();
 }
 

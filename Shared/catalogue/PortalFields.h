@@ -9,20 +9,20 @@ namespace Velmora {
 /// A field of an asset that both the user and the portal can change.
 struct PortalField {
     /// How the portal's messages have the value.
-    enum class Form {
+    enum class MessageFormat {
         /// In a way of its own.
-        Own,
+        Custom,
         Text,
         Number,
         Flag,
         /// Out of a list, by the text that is shown.
-        ListedText,
+        ControlledValue,
         /// Out of a list, by a key.
-        ListedKey,
+        ControlledKey,
     };
 
     FieldDef Def;
-    Form In;
+    MessageFormat Format;
     /// A switch. The portal finds none in a file.
     bool IsFlag;
     /// The second brand's site lacks the others.
@@ -32,7 +32,7 @@ struct PortalField {
     void (*Copy)(const AssetFields& from, AssetFields& to);
 
     /// Whether the account's site has the field, if only for other kinds of assets.
-    bool IsOnSite() const;
+    bool IsOnAccountSite() const;
 
     /// All that a message to the portal can name, but for the files. Its three dates are one value here.
     static std::span<const PortalField> All();

@@ -21,7 +21,7 @@ struct V36TermRef : PersistableObject {
 };
 
 void ReadV36TermRefs(BinaryReader& from, TermRefs& terms) {
-    auto inner = from.Inner(from.ReadCount(1));
+    auto inner = from.MakeSubReader(from.ReadCount(1));
     for (const V36TermRef& ref : UnpersistList<V36TermRef>(inner))
         if (const auto id = Term::IDFromString(ref.ID))
             terms.Add(*id);
@@ -63,9 +63,9 @@ Tag::Tag(const QString& text, Velmora::TermRefs terms) {
 }
 
 std::shared_ptr<Term> Tag::AutoMatchTerm() const {
-    const QString text = KeywordText::Fold(Text());
+    const QString text = KeywordText::Normalize(Text());
     for (const qint32 id : TermRefs().IDs)
-        if (const auto term = Dbs::Terms()[id]; KeywordText::Fold(term->Text()) == text)
+        if (const auto term = Dbs::Terms()[id]; KeywordText::Normalize(term->Text()) == text)
             return term;
     return {};
 }

@@ -11,16 +11,16 @@ auto Tags::operator[](const QString& text) const -> Item {
 
 auto Tags::AddOrUpdate(const Item& tag) -> Item {
     Item stored = tag;
-    if (Merge(stored) != Merged::Same)
+    if (Merge(stored) != MergeResult::Unchanged)
         NotifyChanged();
     return stored;
 }
 
-std::function<Tags::TakeOver(BinaryReader&)> Tags::Parser() {
-    return [this, parse = PersistableRootCollection::Parser()](BinaryReader& from) -> TakeOver {
+std::function<Tags::ApplyFunction(BinaryReader&)> Tags::MakeParser() {
+    return [this, parse = PersistableRootCollection::MakeParser()](BinaryReader& from) -> ApplyFunction {
         const bool isOldLayout = from.MinorVersion() < 10;
         BinaryReader again = from;
-        const TakeOver takeOver = parse(from);
+        const ApplyFunction takeOver = parse(from);
         // There, two tags could have the same text. The collection keeps one of them, while assets know both.
         QHash<QUuid, QString> texts;
         if (isOldLayout && again.ReadInt32() == -1)

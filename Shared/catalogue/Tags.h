@@ -9,7 +9,7 @@ class Tags final : public PersistableRootCollection<Tag> {
 public:
     QString NameForFile() const override { return QStringLiteral("Tags"); }
 
-    PersistID FileFormat() const override { return PersistID::Of(5); }
+    PersistID FileFormat() const override { return PersistID::Make(5); }
 
     /// What a text means in the keyword language, or none as long as nobody has looked it up.
     Item operator[](const QString& text) const;
@@ -23,7 +23,7 @@ public:
     QString TextForV36ID(const QUuid& id) const { return v36Texts_.value(id); }
 
 protected:
-    std::function<TakeOver(BinaryReader&)> Parser() override;
+    std::function<ApplyFunction(BinaryReader&)> MakeParser() override;
 
 private:
     QHash<QUuid, QString> v36Texts_;

@@ -52,7 +52,7 @@ Term::Term(qint32 id, const QString& text) {
 
 QString Term::Text() const {
     const TermData* known = Dbs::Terms().GetTermData(ID());
-    return KeywordText::Lower(known ? known->Text : EnglishText());
+    return KeywordText::ToLower(known ? known->Text : EnglishText());
 }
 
 bool Term::AllowShowTypeInList() const {

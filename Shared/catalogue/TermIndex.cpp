@@ -33,21 +33,21 @@ void TermIndex::Update(const RecordTable<TermFields>& terms, const Language& lan
 }
 
 void TermIndex::Add(const TermFields& term) {
-    ids_.insert(KeyOf(term), term.ID);
+    ids_.insert(GetNormalizedText(term), term.ID);
     lowestID_ = std::min(lowestID_, term.ID);
 }
 
 void TermIndex::Remove(const TermFields& term) {
-    ids_.remove(KeyOf(term), term.ID);
+    ids_.remove(GetNormalizedText(term), term.ID);
 }
 
-QString TermIndex::KeyOf(const TermFields& term) const {
+QString TermIndex::GetNormalizedText(const TermFields& term) const {
     const auto known = vocabulary_.constFind(term.ID);
-    return KeywordText::Fold(known == vocabulary_.cend() ? term.EnglishText : known->Text, *language_);
+    return KeywordText::Normalize(known == vocabulary_.cend() ? term.EnglishText : known->Text, *language_);
 }
 
 std::optional<qint32> TermIndex::Find(const QString& text) const {
-    const auto [first, last] = ids_.equal_range(KeywordText::Fold(text, *language_));
+    const auto [first, last] = ids_.equal_range(KeywordText::Normalize(text, *language_));
     return first == last ? std::nullopt : std::optional(*std::max_element(first, last));
 }
 

@@ -21,7 +21,7 @@ public:
 private:
     void Add(const TermFields& term);
     void Remove(const TermFields& term);
-    QString KeyOf(const TermFields& term) const;
+    QString GetNormalizedText(const TermFields& term) const;
 
     /// By folded text. Few texts belong to several terms.
     QMultiHash<QString, qint32> ids_;

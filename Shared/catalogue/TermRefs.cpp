@@ -9,12 +9,14 @@ namespace Velmora {
 
 namespace {
 
-QString TextOf(qint32 id) {
+QString GetTermText(qint32 id) {
     return Dbs::Terms()[id]->Text();
 }
 
-auto HasText(const QString& text) {
-    return [folded = KeywordText::Fold(text)](qint32 id) { return KeywordText::Fold(TextOf(id)) == folded; };
+auto MakeTextMatcher(const QString& text) {
+    return [folded = KeywordText::Normalize(text)](qint32 id) {
+        return KeywordText::Normalize(GetTermText(id)) == folded;
+    };
 }
 
 } // namespace
@@ -43,24 +45,24 @@ std::shared_ptr<Term> TermRefs::GetTerm(qsizetype position) const {
 }
 
 bool TermRefs::Exists(const QString& text) const {
-    return std::ranges::any_of(IDs, HasText(text));
+    return std::ranges::any_of(IDs, MakeTextMatcher(text));
 }
 
 bool TermRefs::CandidateExists(const QString& text) const {
-    return std::ranges::any_of(IDs, [hasText = HasText(text)](qint32 id) { return id < 0 && hasText(id); });
+    return std::ranges::any_of(IDs, [hasText = MakeTextMatcher(text)](qint32 id) { return id < 0 && hasText(id); });
 }
 
 QString TermRefs::AsCSV() const {
     QStringList texts;
     for (const qint32 id : IDs)
-        texts << TextOf(id);
+        texts << GetTermText(id);
     return texts.join(Literals::ListSeparator);
 }
 
 QString TermRefs::AsLogStr() const {
     QStringList texts;
     for (const qint32 id : IDs)
-        texts << QStringLiteral("%1=%2").arg(QString::number(id), TextOf(id));
+        texts << QStringLiteral("%1=%2").arg(QString::number(id), GetTermText(id));
     return u'[' + texts.join(Literals::ListSeparator) + u']';
 }
 
@@ -84,18 +86,20 @@ void TermRefs::RegisterAndAddTerms(const std::vector<std::shared_ptr<Term>>& ter
     }
 }
 
-std::optional<qint32> TermRefs::Find(qint32 id, const TermRefs& others) const {
+std::optional<qint32> TermRefs::FindEquivalent(qint32 id, const TermRefs& others) const {
     if (Exists(id))
         return id;
-    const auto isSame = [&, hasText = HasText(TextOf(id))](qint32 own) { return !others.Exists(own) && hasText(own); };
+    const auto isSame = [&, hasText = MakeTextMatcher(GetTermText(id))](qint32 own) {
+        return !others.Exists(own) && hasText(own);
+    };
     const auto found = std::ranges::find_if(IDs, isSame);
     return found == IDs.end() ? std::nullopt : std::optional(*found);
 }
 
-void TermRefs::Unite(const TermRefs& theirs) {
+void TermRefs::MergeAgencyTerms(const TermRefs& theirs) {
     TermRefs united;
     for (const qint32 id : IDs)
-        united.Add(theirs.Find(id, *this).value_or(id));
+        united.Add(theirs.FindEquivalent(id, *this).value_or(id));
     for (const qint32 id : theirs.IDs)
         united.Add(id);
     IDs = std::move(united.IDs);

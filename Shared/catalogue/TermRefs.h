@@ -68,10 +68,10 @@ struct TermRefs : PersistableObject {
 
     /// The term that is the same keyword as this one of another list. The agency may know it by another ID, and two
     /// keywords of an asset may have the same text.
-    std::optional<qint32> Find(qint32 id, const TermRefs& others) const;
+    std::optional<qint32> FindEquivalent(qint32 id, const TermRefs& others) const;
 
     /// Adds the terms that the agency has for the same asset. Those that are here by other IDs get the agency's.
-    void Unite(const TermRefs& theirs);
+    void MergeAgencyTerms(const TermRefs& theirs);
 };
 
 } // namespace Velmora

@@ -9,13 +9,13 @@ namespace Velmora {
 
 void Terms::SetDefaultTermData(Vocabulary vocabulary) {
     ++revision_;
-    Pool::Discard(std::exchange(defaultTermData_, std::move(vocabulary)));
+    Pool::DestroyInBackground(std::exchange(defaultTermData_, std::move(vocabulary)));
 }
 
 void Terms::SetLocalTermData(const Language& language, Vocabulary vocabulary) {
     ++revision_;
     localTermLanguage_ = &language;
-    Pool::Discard(std::exchange(localTermData_, std::move(vocabulary)));
+    Pool::DestroyInBackground(std::exchange(localTermData_, std::move(vocabulary)));
 }
 
 auto Terms::Find(const Vocabulary& vocabulary, qint32 id) -> const TermData* {
@@ -30,8 +30,8 @@ auto Terms::VocabularyInKeywordLanguage() const -> const Vocabulary* {
     return &language == localTermLanguage_ ? &localTermData_ : nullptr;
 }
 
-Task<> Terms::AdoptVocabulary() {
-    co_await Loaded();
+Task<> Terms::ApplyVocabularyChange() {
+    co_await OnLoaded();
     NotifyReset(false);
 }
 
@@ -51,10 +51,10 @@ auto Terms::AddOrUpdate(const Item& term) -> Item {
         term->Change([&](TermFields& f) { f.Locale = isKnown ? held->Data().Locale : KeywordText::Language().Locale; });
     }
     Item stored = term;
-    const Merged merged = Merge(stored);
-    if (merged == Merged::Changed)
+    const MergeResult merged = Merge(stored);
+    if (merged == MergeResult::Changed)
         ++revision_;
-    if (merged != Merged::Same)
+    if (merged != MergeResult::Unchanged)
         NotifyChanged();
     return stored;
 }
@@ -70,11 +70,11 @@ auto Terms::FindOrAddTerm(const QString& text, bool addIfMissing) -> Item {
         return PersistableRootCollection::operator[](*id);
     if (!addIfMissing)
         return nullptr;
-    return AddOrUpdate(std::make_shared<Term>(std::min(index_.LowestID(), lowestHeldID_) - 1, text));
+    return AddOrUpdate(std::make_shared<Term>(std::min(index_.LowestID(), lowestReservedID_) - 1, text));
 }
 
-std::function<Terms::TakeOver(BinaryReader&)> Terms::Parser() {
-    return [this, parse = PersistableRootCollection::Parser()](BinaryReader& from) -> TakeOver {
+std::function<Terms::ApplyFunction(BinaryReader&)> Terms::MakeParser() {
+    return [this, parse = PersistableRootCollection::MakeParser()](BinaryReader& from) -> ApplyFunction {
         const bool isOldLayout = from.MinorVersion() < 10;
         return [this, isOldLayout, takeOver = parse(from)] {
             takeOver();
@@ -84,7 +84,7 @@ std::function<Terms::TakeOver(BinaryReader&)> Terms::Parser() {
     };
 }
 
-Task<> Terms::Loaded() {
+Task<> Terms::OnLoaded() {
     ++revision_;
     const Vocabulary* known = VocabularyInKeywordLanguage();
     auto index = co_await OnPool(
@@ -93,7 +93,7 @@ Task<> Terms::Loaded() {
             index.Update(terms, *language, &vocabulary);
             return index;
         });
-    Pool::Discard(std::exchange(index_, std::move(index)));
+    Pool::DestroyInBackground(std::exchange(index_, std::move(index)));
 }
 
 } // namespace Velmora

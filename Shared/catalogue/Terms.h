@@ -16,7 +16,7 @@ public:
 
     QString NameForFile() const override { return QStringLiteral("Terms"); }
 
-    PersistID FileFormat() const override { return PersistID::Of(4); }
+    PersistID FileFormat() const override { return PersistID::Make(4); }
 
     /// Takes over the vocabulary as loaded: that of the default language, and that of one more.
     void SetDefaultTermData(Vocabulary vocabulary);
@@ -24,7 +24,7 @@ public:
     void SetLocalTermData(const Language& language, Vocabulary vocabulary);
 
     /// Has lists of terms read anew. Call it when the vocabulary or the keyword language is another one.
-    Task<> AdoptVocabulary();
+    Task<> ApplyVocabularyChange();
 
     const Vocabulary& DefaultTermData() const { return defaultTermData_; }
 
@@ -43,7 +43,7 @@ public:
     bool IsVocabularyLoaded() const { return !defaultTermData_.isEmpty(); }
 
     /// Whether that in the keyword language is there.
-    bool KnowsKeywordLanguage() const {
+    bool IsKeywordLanguageLoaded() const {
         const Vocabulary* vocabulary = VocabularyInKeywordLanguage();
         return vocabulary && !vocabulary->isEmpty();
     }
@@ -57,7 +57,7 @@ public:
 
     /// Gives none of the IDs down to this one to a new candidate. Assets may still hold some that the terms' own file
     /// has lost.
-    void KeepFromNewTerms(qint32 lowestID) { lowestHeldID_ = std::min(lowestHeldID_, lowestID); }
+    void ReserveCandidateIDs(qint32 lowestID) { lowestReservedID_ = std::min(lowestReservedID_, lowestID); }
 
     /// Stores a new term, or gives the stored one the values of this one. Returns the stored one.
     Item AddOrUpdate(const Item& term);
@@ -68,8 +68,8 @@ public:
     void Clear() override;
 
 protected:
-    std::function<TakeOver(BinaryReader&)> Parser() override;
-    Task<> Loaded() override;
+    std::function<ApplyFunction(BinaryReader&)> MakeParser() override;
+    Task<> OnLoaded() override;
 
 private:
     static const TermData* Find(const Vocabulary& vocabulary, qint32 id);
@@ -80,7 +80,7 @@ private:
     Vocabulary localTermData_;
     const Language* localTermLanguage_ = nullptr;
     TermIndex index_;
-    qint32 lowestHeldID_ = 0;
+    qint32 lowestReservedID_ = 0;
     quint64 revision_ = 0;
 };
 

@@ -12,7 +12,7 @@ namespace Velmora {
 
 namespace {
 
-std::optional<AssetPage> Recognize(const QString& address) {
+std::optional<AssetPage> ParsePageAddress(const QString& address) {
     const auto& sites = Deployment::Current().pages;
     const bool isOnLumbre = address.startsWith(sites.Lumbre);
     if (!isOnLumbre && !address.startsWith(sites.Quarrin))
@@ -31,16 +31,16 @@ std::optional<AssetPage> Recognize(const QString& address) {
 
 } // namespace
 
-std::optional<AssetPage> AssetPage::At(const QString& text) {
+std::optional<AssetPage> AssetPage::ParseAddress(const QString& text) {
     try {
-        return Recognize(text.trimmed());
+        return ParsePageAddress(text.trimmed());
     } catch (...) {
         VL::ReportAppEvent(AppEvent::KeywordEntryFailed, std::current_exception(), text.trimmed());
         return {};
     }
 }
 
-Task<QStringList> AssetPage::KeywordsAsync(AssetPage page) {
+Task<QStringList> AssetPage::FetchKeywordsAsync(AssetPage page) {
     const QStringList ids{page.ID};
     const QRN_Assets answer =
         co_await QRNCmd::GetAssetsByIDAsync(page.IsOnLumbre ? QRNKey::SecondBrand : QRNKey::Agency, page.IsVideo, ids,

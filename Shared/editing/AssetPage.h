@@ -14,10 +14,10 @@ struct AssetPage {
     QString ID;
 
     /// None for any other text.
-    static std::optional<AssetPage> At(const QString& text);
+    static std::optional<AssetPage> ParseAddress(const QString& text);
 
     /// In the keyword language. Throws Exception when there is no such asset, and as the image API does.
-    static Task<QStringList> KeywordsAsync(AssetPage page);
+    static Task<QStringList> FetchKeywordsAsync(AssetPage page);
 
     bool operator==(const AssetPage&) const = default;
 };

@@ -1,10 +1,10 @@
 #include "editing/AssetsFormVM.h"
 
-#include "base/LookAt.h"
+#include "base/PathCheck.h"
 #include "catalogue/Assets.h"
 #include "catalogue/Refs.h"
 #include "runtime/AppEvent.h"
-#include "runtime/BusySign.h"
+#include "runtime/BusyCursor.h"
 #include "runtime/Phrase.h"
 #include "settings/Admin.h"
 #include "undo/UndoAssetPosterTimecode.h"
@@ -15,9 +15,9 @@ namespace Velmora {
 namespace {
 
 /// Changes come in bursts.
-constexpr qint64 RefreshDelay = 100;
+constexpr qint64 RefreshDelayMs = 100;
 
-bool IsGone(const std::shared_ptr<Asset>& asset) {
+bool IsRemoved(const std::shared_ptr<Asset>& asset) {
     return !Dbs::Assets().ContainsKey(asset->ID());
 }
 
@@ -25,7 +25,7 @@ bool IsGone(const std::shared_ptr<Asset>& asset) {
 
 AssetsFormVM::AssetsFormVM(const Controls& controls)
     : controls_(controls),
-      refreshSoon_([this] { preparing_ ? refreshSoon_.Start(RefreshDelay) : Refresh(); }),
+      refreshTimer_([this] { runningUpdate_ ? refreshTimer_.Start(RefreshDelayMs) : Refresh(); }),
       timecodeSaveDelay_(500, [this] { SaveThumbTimecode(); }) {}
 
 void AssetsFormVM::OnLoad() {
@@ -35,22 +35,22 @@ void AssetsFormVM::OnLoad() {
     controls_.thumbnail.Load();
     Localize();
     connections_.emplace_back(controls_.thumbnail.TimecodeChanged.connect([this] { timecodeSaveDelay_.Start(); }));
-    connections_.emplace_back(Dbs::UndoHandler().EditsDue.connect([this] { timecodeSaveDelay_.Stop(); }));
-    connections_.emplace_back(Dbs::UndoHandler().EditAskedFor.connect([this](const QUuid& asset, bool& isHeldBack) {
+    connections_.emplace_back(Dbs::UndoHandler().CommitRequested.connect([this] { timecodeSaveDelay_.Stop(); }));
+    connections_.emplace_back(Dbs::UndoHandler().EditQueried.connect([this](const QUuid& asset, bool& isHeldBack) {
         const auto shown = digest_->EditableAsset();
         isHeldBack |= timecodeSaveDelay_.IsWaiting() && shown && shown->ID() == asset;
         isHeldBack |= IsSelected(asset) && controls_.keywordPane.IsTyping();
     }));
-    connections_.emplace_back(Dbs::UndoHandler().LastEditsDue.connect([this](const QUuid& asset) {
+    connections_.emplace_back(Dbs::UndoHandler().FinalCommitRequested.connect([this](const QUuid& asset) {
         if (!IsSelected(asset))
             return;
         // Nobody has left the field: whoever deletes a slip there still gives the other assets their own texts back.
-        Dbs::UndoHandler().EditsDue();
-        controls_.keywordPane.EnterTyped();
+        Dbs::UndoHandler().CommitRequested();
+        controls_.keywordPane.CommitTypedKeywords();
     }));
     connections_.emplace_back(Dbs::Assets().CollectionChangedUnthrottled.connect(
-        [this](const CollectionChange<Asset>& change) { CatalogueChanged(change); }));
-    connections_.emplace_back(Glance::Changed.connect([this](const QString&) {
+        [this](const CollectionChange<Asset>& change) { OnCatalogueChanged(change); }));
+    connections_.emplace_back(CachedPathCheck::Changed.connect([this](const QString&) {
         if (digest_->TotalAssetCount() == 1)
             ShowSingleThumbnail();
     }));
@@ -61,25 +61,25 @@ void AssetsFormVM::OnLoad() {
             pane->Load();
         }
         Localize();
-        Note({ThrottleReason::ViewChanged});
+        AddPendingUpdate({ThrottleReason::ViewChanged});
         Refresh();
     }));
     if (controls_.tabContainer)
         connections_.emplace_back(controls_.tabContainer->SelectionChanged.connect([this] {
             // What was typed on the tab before is there for this one.
-            Dbs::UndoHandler().EditsDue();
-            Note({ThrottleReason::ViewChanged});
+            Dbs::UndoHandler().CommitRequested();
+            AddPendingUpdate({ThrottleReason::ViewChanged});
             Refresh();
         }));
-    Note({ThrottleReason::OtherItems});
+    AddPendingUpdate({ThrottleReason::OtherItems});
     Refresh();
 }
 
 void AssetsFormVM::OnUnload() {
     timecodeSaveDelay_.Stop();
     connections_.clear();
-    refreshSoon_.Stop();
-    StopPreparing();
+    refreshTimer_.Stop();
+    CancelRefresh();
     controls_.generalPane.Unload();
     controls_.keywordPane.Unload();
     controls_.releasePane.Unload();
@@ -97,93 +97,93 @@ void AssetsFormVM::Localize() {
 
 void AssetsFormVM::SetAssets(AssetDigest::AssetList assets) {
     // A filter may hide what was just submitted. What is being typed goes on for the others.
-    const bool goesOn = Dbs::UndoHandler().Open() && HasEditable(assets);
+    const bool goesOn = Dbs::UndoHandler().GetOpenEdit() && HasSameEditableAssets(assets);
     if (!goesOn)
-        StoreTyped();
-    Take(std::move(assets), goesOn ? ThrottleReason::DataChanged : ThrottleReason::OtherItems);
+        CommitTypedText();
+    ReplaceAssets(std::move(assets), goesOn ? ThrottleReason::DataChanged : ThrottleReason::OtherItems);
     if (IsLoaded())
         Refresh();
 }
 
-void AssetsFormVM::Take(AssetDigest::AssetList assets, ThrottleReason reason) {
+void AssetsFormVM::ReplaceAssets(AssetDigest::AssetList assets, ThrottleReason reason) {
     assets_ = std::move(assets);
-    selected_.clear();
-    selected_.reserve(qsizetype(assets_.size()));
+    assetSet_.clear();
+    assetSet_.reserve(qsizetype(assets_.size()));
     for (const auto& asset : assets_)
-        selected_ << asset.get();
-    Note({reason});
+        assetSet_ << asset.get();
+    AddPendingUpdate({reason});
     AssetsChanged();
 }
 
-bool AssetsFormVM::HasAssets(const AssetDigest::AssetList& assets) const {
-    const auto gone = mayBeGone_ ? std::ranges::count_if(assets_, IsGone) : 0;
+bool AssetsFormVM::HasSameAssets(const AssetDigest::AssetList& assets) const {
+    const auto gone = mayHaveRemovedAssets_ ? std::ranges::count_if(assets_, IsRemoved) : 0;
     return assets.size() + size_t(gone) == assets_.size()
-           && std::ranges::all_of(assets, [this](const auto& asset) { return selected_.contains(asset.get()); });
+           && std::ranges::all_of(assets, [this](const auto& asset) { return assetSet_.contains(asset.get()); });
 }
 
-bool AssetsFormVM::HasEditable(const AssetDigest::AssetList& assets) const {
+bool AssetsFormVM::HasSameEditableAssets(const AssetDigest::AssetList& assets) const {
     const auto count = std::ranges::count_if(assets, std::mem_fn(&Asset::AllowEdit));
     return count > 0 && count == std::ranges::count_if(assets_, std::mem_fn(&Asset::AllowEdit))
-           && std::ranges::all_of(assets, [this](const auto& asset) { return selected_.contains(asset.get()); });
+           && std::ranges::all_of(assets, [this](const auto& asset) { return assetSet_.contains(asset.get()); });
 }
 
 bool AssetsFormVM::IsSelected(const QUuid& asset) const {
-    return selected_.contains(Dbs::Assets()[asset].get());
+    return assetSet_.contains(Dbs::Assets()[asset].get());
 }
 
-void AssetsFormVM::StoreTyped() {
-    Dbs::UndoHandler().LeaveField();
-    controls_.keywordPane.EnterTyped();
+void AssetsFormVM::CommitTypedText() {
+    Dbs::UndoHandler().FinishField();
+    controls_.keywordPane.CommitTypedKeywords();
 }
 
-void AssetsFormVM::CatalogueChanged(const CollectionChange<Asset>& change) {
-    if (change.item ? !selected_.contains(change.item.get()) : assets_.empty())
+void AssetsFormVM::OnCatalogueChanged(const CollectionChange<Asset>& change) {
+    if (change.item ? !assetSet_.contains(change.item.get()) : assets_.empty())
         return;
-    mayBeGone_ |= change.action != CollectionChange<Asset>::Changed;
+    mayHaveRemovedAssets_ |= change.action != CollectionChange<Asset>::Changed;
     // A digest that is being made doesn't know of this. One of other assets is better than none.
-    if (preparing_ && preparing_->reason == ThrottleReason::DataChanged)
-        StopPreparing();
-    Note({ThrottleReason::DataChanged, change.guid});
-    refreshSoon_.Start(RefreshDelay);
+    if (runningUpdate_ && runningUpdate_->reason == ThrottleReason::DataChanged)
+        CancelRefresh();
+    AddPendingUpdate({ThrottleReason::DataChanged, change.guid});
+    refreshTimer_.Start(RefreshDelayMs);
 }
 
-void AssetsFormVM::Note(Update update) {
-    if (!pending_ || pending_->changeID == Assets::BackgroundChangeID)
-        pending_ = update;
-    else if (update.changeID != Assets::BackgroundChangeID && update.changeID != pending_->changeID)
-        pending_->changeID.reset();
+void AssetsFormVM::AddPendingUpdate(Update update) {
+    if (!pendingUpdate_ || pendingUpdate_->changeID == Assets::BackgroundChangeID)
+        pendingUpdate_ = update;
+    else if (update.changeID != Assets::BackgroundChangeID && update.changeID != pendingUpdate_->changeID)
+        pendingUpdate_->changeID.reset();
     if (update.reason != ThrottleReason::DataChanged)
-        pending_->reason = update.reason;
+        pendingUpdate_->reason = update.reason;
 }
 
-void AssetsFormVM::StopPreparing() {
+void AssetsFormVM::CancelRefresh() {
     std::exchange(refreshing_, {}).request_stop();
-    if (preparing_)
-        Note(*std::exchange(preparing_, {}));
+    if (runningUpdate_)
+        AddPendingUpdate(*std::exchange(runningUpdate_, {}));
 }
 
 void AssetsFormVM::Refresh() {
-    refreshSoon_.Stop();
-    StopPreparing();
+    refreshTimer_.Stop();
+    CancelRefresh();
     // What is being typed goes on for those that stay.
-    if (std::exchange(mayBeGone_, false) && std::erase_if(assets_, IsGone) > 0)
-        Take(std::exchange(assets_, {}), ThrottleReason::DataChanged);
-    preparing_ = std::exchange(pending_, {});
+    if (std::exchange(mayHaveRemovedAssets_, false) && std::erase_if(assets_, IsRemoved) > 0)
+        ReplaceAssets(std::exchange(assets_, {}), ThrottleReason::DataChanged);
+    runningUpdate_ = std::exchange(pendingUpdate_, {});
     Forget(RefreshAsync(refreshing_.get_token()));
 }
 
 Task<> AssetsFormVM::RefreshAsync(std::stop_token stop) {
     // Halfway through an edit the assets differ, and the field that is being typed in would be emptied for it.
-    const auto isMidEdit = [reason = preparing_->reason] {
+    const auto isMidEdit = [reason = runningUpdate_->reason] {
         return reason == ThrottleReason::DataChanged && Dbs::UndoHandler().IsBusy();
     };
     bool wasMidEdit = false;
-    std::optional<BusySign> busy;
-    if (IsBehind())
+    std::optional<BusyCursor> busy;
+    if (MayShowPreviousAssets())
         busy.emplace();
     std::shared_ptr<AssetDigest> digest;
     try {
-        if (assets_.size() <= MostAtOnce) {
+        if (assets_.size() <= MaxAssetsOnMainThread) {
             digest = std::make_shared<AssetDigest>(assets_);
         } else {
             digest = co_await AssetDigest::CreateAsync(assets_, IsActive(Pane::General), IsActive(Pane::Keywords));
@@ -191,7 +191,8 @@ Task<> AssetsFormVM::RefreshAsync(std::stop_token stop) {
                 co_return;
             wasMidEdit = isMidEdit();
             if (!wasMidEdit && IsActive(Pane::Keywords))
-                co_await controls_.keywordPane.ModelToViewAsync(preparing_->reason, preparing_->changeID, digest, stop);
+                co_await controls_.keywordPane.ModelToViewAsync(runningUpdate_->reason, runningUpdate_->changeID,
+                                                                digest, stop);
             co_await Yield();
         }
     } catch (...) {
@@ -199,10 +200,10 @@ Task<> AssetsFormVM::RefreshAsync(std::stop_token stop) {
     }
     if (stop.stop_requested())
         co_return;
-    const Update update = *std::exchange(preparing_, {});
+    const Update update = *std::exchange(runningUpdate_, {});
     if (wasMidEdit || isMidEdit()) {
-        Note(update);
-        refreshSoon_.Start(RefreshDelay);
+        AddPendingUpdate(update);
+        refreshTimer_.Start(RefreshDelayMs);
         co_return;
     }
     if (update.reason != ThrottleReason::DataChanged)
@@ -239,7 +240,7 @@ void AssetsFormVM::ShowPanes(Update update) {
     if (IsActive(Pane::General))
         controls_.generalPane.ModelToView(update.reason, digest_);
     // It has shown a larger selection already.
-    if (IsActive(Pane::Keywords) && size_t(digest_->TotalAssetCount()) <= MostAtOnce)
+    if (IsActive(Pane::Keywords) && size_t(digest_->TotalAssetCount()) <= MaxAssetsOnMainThread)
         controls_.keywordPane.ModelToView(update.reason, update.changeID, digest_);
     if (IsActive(Pane::Releases))
         controls_.releasePane.ModelToView(update.reason, digest_);
@@ -256,14 +257,14 @@ void AssetsFormVM::ShowSingleThumbnail() {
     const QString file = asset->FilePath();
     const bool isVideo = editable && asset->AssetMediaType() == MediaType::Video && asset->ClipLength() > 0;
     if (isVideo)
-        Forget(Glance::At(file));
+        Forget(CachedPathCheck::RefreshAsync(file));
     controls_.thumbnail.SetEnabled(editable != nullptr);
-    controls_.thumbnail.AllowChoice(
+    controls_.thumbnail.AllowFrameChoice(
         editable && Dbs::Admin().Data().FieldRestrictions.FieldIsUIAllowed(*editable, FieldDef::PosterTimecode));
-    if (isVideo && Glance::IsThere(file))
+    if (isVideo && CachedPathCheck::Exists(file))
         controls_.thumbnail.ShowVideo({.path = file,
-                                       .size = asset->FileSize(),
-                                       .picture = picture,
+                                       .fileSize = asset->FileSize(),
+                                       .picturePath = picture,
                                        .duration = asset->ClipLength() / DateTime::TicksPerMillisecond,
                                        .frameRate = asset->VideoFramerate(),
                                        .posterTimecode = asset->PosterTimecodeAsSpan()});
@@ -276,7 +277,7 @@ void AssetsFormVM::ShowThumbnailWall() {
     std::vector<std::shared_ptr<Asset>> thumbs;
     for (const auto* list : {&digest_->EditableAssets(), &digest_->IgnoredAssets()})
         for (const auto& asset : *list)
-            if (thumbs.size() < MostThumbs)
+            if (thumbs.size() < MaxThumbs)
                 thumbs.push_back(asset);
     if (std::ranges::is_permutation(thumbs, shownThumbs_))
         return;

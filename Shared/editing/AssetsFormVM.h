@@ -64,16 +64,18 @@ public:
     void SetAssets(AssetDigest::AssetList assets);
 
     /// What was typed last goes to the assets at once, keywords without Return too.
-    void StoreTyped();
+    void CommitTypedText();
 
     const AssetDigest::AssetList& SelectedAssets() const { return assets_; }
 
     /// Whether these are its assets, in whatever order. Those that have left the catalogue are about to leave it too.
-    bool HasAssets(const AssetDigest::AssetList& assets) const;
+    bool HasSameAssets(const AssetDigest::AssetList& assets) const;
 
     /// Whether fields may still belong to the assets before: a great many take a moment, and so does the first look at
     /// another tab then. What is entered meanwhile would go to the wrong ones.
-    bool IsBehind() const { return preparing_ && preparing_->reason != ThrottleReason::DataChanged; }
+    bool MayShowPreviousAssets() const {
+        return runningUpdate_ && runningUpdate_->reason != ThrottleReason::DataChanged;
+    }
 
     /// Whether there are assets, but none that can be edited.
     bool IsLocked() const { return digest_->IgnoredAssetCount() > 0 && digest_->EditableAssetCount() == 0; }
@@ -96,18 +98,18 @@ private:
     };
 
     /// The wall has room for no more.
-    static constexpr size_t MostThumbs = 32;
+    static constexpr size_t MaxThumbs = 32;
     /// Of more assets than these, the pool makes the digest.
-    static constexpr size_t MostAtOnce = 500;
+    static constexpr size_t MaxAssetsOnMainThread = 500;
 
     void Localize();
     bool IsSelected(const QUuid& asset) const;
     /// Whether these are its assets, but for some that can't be edited any more.
-    bool HasEditable(const AssetDigest::AssetList& assets) const;
-    void Take(AssetDigest::AssetList assets, ThrottleReason reason);
-    void CatalogueChanged(const CollectionChange<Asset>& change);
-    void Note(Update update);
-    void StopPreparing();
+    bool HasSameEditableAssets(const AssetDigest::AssetList& assets) const;
+    void ReplaceAssets(AssetDigest::AssetList assets, ThrottleReason reason);
+    void OnCatalogueChanged(const CollectionChange<Asset>& change);
+    void AddPendingUpdate(Update update);
+    void CancelRefresh();
     void Refresh();
     Task<> RefreshAsync(std::stop_token stop);
     void ModelToView(Update update);
@@ -120,13 +122,13 @@ private:
 
     const Controls controls_;
     AssetDigest::AssetList assets_;
-    QSet<const Asset*> selected_;
-    std::optional<Update> pending_;
+    QSet<const Asset*> assetSet_;
+    std::optional<Update> pendingUpdate_;
     /// What the digest that is being made is for.
-    std::optional<Update> preparing_;
+    std::optional<Update> runningUpdate_;
     /// Whether some of the assets may have left the catalogue.
-    bool mayBeGone_ = false;
-    Timer refreshSoon_;
+    bool mayHaveRemovedAssets_ = false;
+    Timer refreshTimer_;
     std::stop_source refreshing_;
     std::shared_ptr<const AssetDigest> digest_ = std::make_shared<AssetDigest>();
     std::vector<std::shared_ptr<Asset>> shownThumbs_;

@@ -34,18 +34,18 @@ std::unique_ptr<UIField> MakeEditor(const AssetsGeneralPaneVM::Row& row, const F
 }
 
 /// Empty unless the portal's rules are missing for all of the assets.
-QString WhyNoFields(const AssetDigest& digest) {
+QString GetNoFieldsReason(const AssetDigest& digest) {
     const AdminFields& account = Dbs::Admin().Data();
     const auto hasRules = [&](const Asset& asset) {
         return account.FieldRestrictions.ByType.contains(asset.APIType());
     };
-    if (digest.TotalAssetCount() == 0 || digest.AnyKindIs(hasRules))
+    if (digest.TotalAssetCount() == 0 || digest.AnyTypeIs(hasRules))
         return {};
     if (!account.LoginData.AuthRefreshIsPossible())
         return Env::rsc(Phrase::SignInToCreateBatch);
     const auto mayUpload = [&](const Asset& asset) { return account.Roles.UserCanUpload(asset.APIType()); };
-    const bool isRefused = Dbs::Admin().UserDataIsValid() && !digest.AnyKindIs(mayUpload);
-    return Env::rsc(isRefused ? Phrase::CannotUploadType : Phrase::AccountNotRead);
+    const bool isRefused = Dbs::Admin().UserDataIsValid() && !digest.AnyTypeIs(mayUpload);
+    return Env::rsc(isRefused ? Phrase::CannotUploadType : Phrase::AccountDetailsNotRead);
 }
 
 } // namespace
@@ -85,7 +85,7 @@ auto AssetsGeneralPaneVM::Rows() -> std::span<const Row> {
 }
 
 AssetsGeneralPaneVM::AssetsGeneralPaneVM(std::map<FieldDef, FieldControls> controls, ILabelVM& whyNoFields)
-    : controls_(std::move(controls)), whyNoFields_(whyNoFields) {}
+    : controls_(std::move(controls)), noFieldsReason_(whyNoFields) {}
 
 AssetsGeneralPaneVM::~AssetsGeneralPaneVM() {
     showing_.request_stop();
@@ -117,9 +117,9 @@ void AssetsGeneralPaneVM::ModelToView(ThrottleReason reason, const std::shared_p
         EnableFields(enabled_);
         reason = ThrottleReason::OtherItems;
     }
-    const QString whyNoFields = WhyNoFields(*digest);
-    whyNoFields_.SetText(whyNoFields);
-    whyNoFields_.SetVisible(!whyNoFields.isEmpty());
+    const QString whyNoFields = GetNoFieldsReason(*digest);
+    noFieldsReason_.SetText(whyNoFields);
+    noFieldsReason_.SetVisible(!whyNoFields.isEmpty());
 
     std::exchange(showing_, {}).request_stop();
     // Each field looks at every asset for its errors. Only of the same assets may its value show later too.
@@ -129,10 +129,10 @@ void AssetsGeneralPaneVM::ModelToView(ThrottleReason reason, const std::shared_p
         for (const auto& field : fields_)
             field->ModelToView(reason, digest, areFew);
     if (!areFew)
-        Forget(ShowInTurns(digest, showing_.get_token()));
+        Forget(ShowFieldsAsync(digest, showing_.get_token()));
 }
 
-Task<> AssetsGeneralPaneVM::ShowInTurns(std::shared_ptr<const AssetDigest> digest, std::stop_token stop) {
+Task<> AssetsGeneralPaneVM::ShowFieldsAsync(std::shared_ptr<const AssetDigest> digest, std::stop_token stop) {
     for (size_t next = 0; next < fields_.size(); ++next) {
         co_await Yield();
         ThrowIfStopped(stop);

@@ -44,10 +44,10 @@ protected:
     void OnUnload() override;
 
 private:
-    Task<> ShowInTurns(std::shared_ptr<const AssetDigest> digest, std::stop_token stop);
+    Task<> ShowFieldsAsync(std::shared_ptr<const AssetDigest> digest, std::stop_token stop);
 
     const std::map<FieldDef, FieldControls> controls_;
-    ILabelVM& whyNoFields_;
+    ILabelVM& noFieldsReason_;
     /// The rules that the fields were made for.
     FieldRestrictions rules_;
     std::vector<std::unique_ptr<UIField>> fields_;

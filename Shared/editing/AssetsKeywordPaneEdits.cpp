@@ -22,49 +22,49 @@ namespace Velmora {
 
 using Edit = UndoAssetTagTerms::Edit;
 
-void AssetsKeywordPaneVM::KeywordFieldEntered() {
+void AssetsKeywordPaneVM::OnKeywordFieldEntered() {
     ActivateRefineType(KeywordRefineType::Tags);
     const QString text = controls_.keywordField.Text();
-    if (const auto page = AssetPage::At(text)) {
+    if (const auto page = AssetPage::ParseAddress(text)) {
         Forget(FetchKeywords(*page));
         return;
     }
-    EnterKeywords(text);
+    AddKeywords(text);
 }
 
-bool AssetsKeywordPaneVM::HasTyped() const {
+bool AssetsKeywordPaneVM::HasTypedText() const {
     const QString text = controls_.keywordField.Text();
     return controls_.keywordField.IsComposing()
-           || (!text.trimmed().isEmpty() && text != fetched_ && !AssetPage::At(text));
+           || (!text.trimmed().isEmpty() && text != fetchedKeywords_ && !AssetPage::ParseAddress(text));
 }
 
-void AssetsKeywordPaneVM::EnterTyped() {
+void AssetsKeywordPaneVM::CommitTypedKeywords() {
     controls_.keywordField.EndComposing();
-    if (HasTyped())
-        EnterKeywords(controls_.keywordField.Text());
+    if (HasTypedText())
+        AddKeywords(controls_.keywordField.Text());
 }
 
 bool AssetsKeywordPaneVM::IsTyping() {
-    if (HasTyped() && typedAt_ && Clock::Current().Elapsed() - *typedAt_ < LongestThought)
+    if (HasTypedText() && typedAt_ && Clock::Current().MonotonicMs() - *typedAt_ < MaxTypingPauseMs)
         return true;
-    EnterTyped();
+    CommitTypedKeywords();
     return false;
 }
 
-void AssetsKeywordPaneVM::EnterKeywords(const QString& typed) {
+void AssetsKeywordPaneVM::AddKeywords(const QString& typed) {
     ShowFetchStatus({});
     controls_.keywordField.SetText({});
     if (digest_->EditableAssetCount() == 0)
         return;
     const QStringList texts = Util::ConditionKeywordString(typed, true, KeywordText::Language().CultureInfo());
-    Dbs::UndoHandler().Finish();
+    Dbs::UndoHandler().FinishRunningEdit();
     Edit edit;
     QStringList known, unknown;
     for (const QString& text : texts) {
         const auto tag = Dbs::Tags()[text];
         (tag ? known : unknown) << text;
         if (const auto term = tag ? tag->AutoMatchTerm() : nullptr;
-            term && PresenceOf(term->ID()) != TermPresence::OnAll) {
+            term && GetTermPresence(term->ID()) != TermPresence::OnAll) {
             edit.termsToAdd.push_back(term->ID());
             AddTermToTermPanel(term, digest_->EditableAssetCount());
         }
@@ -79,7 +79,7 @@ void AssetsKeywordPaneVM::EnterKeywords(const QString& typed) {
         hasNewBox |= showsTags && controls_.tagPanel.Insert(0, std::make_shared<TagsBoxVM>(text, *this));
     }
     if (!edit.tagsToAdd.isEmpty() || !edit.termsToAdd.empty())
-        Push(std::make_unique<UndoAssetTagTerms>(digest_->EditableAssets(), edit));
+        PushEdit(std::make_unique<UndoAssetTagTerms>(digest_->EditableAssets(), edit));
     Macros::LookupKeywords().Request(texts, digest_->EditableAssets(), true);
     controls_.tagPanel.Update(hasNewBox ? KeywordAction::AddItem : KeywordAction::ResizeItems);
 }
@@ -87,23 +87,23 @@ void AssetsKeywordPaneVM::EnterKeywords(const QString& typed) {
 Task<> AssetsKeywordPaneVM::FetchKeywords(AssetPage page) {
     const auto closed = alive_.get_token();
     controls_.keywordField.SetText({});
-    EnableEntry(false);
+    EnableKeywordField(false);
     ShowFetchStatus(Env::rsc(Phrase::FetchingKeywordsOf, page.ID));
     std::optional<QStringList> keywords;
     try {
-        keywords = co_await AssetPage::KeywordsAsync(page);
+        keywords = co_await AssetPage::FetchKeywordsAsync(page);
     } catch (...) {
-        VL::ReportAppEvent(AppEvent::PastedAssetNotFound, std::current_exception(), page.ID);
+        VL::ReportAppEvent(AppEvent::PastedPageKeywordsNotFetched, std::current_exception(), page.ID);
     }
     if (closed.stop_requested())
         co_return;
-    EnableEntry(true);
-    fetched_ = keywords.value_or(QStringList()).join(Literals::ListSeparator);
-    controls_.keywordField.SetText(fetched_);
+    EnableKeywordField(true);
+    fetchedKeywords_ = keywords.value_or(QStringList()).join(Literals::ListSeparator);
+    controls_.keywordField.SetText(fetchedKeywords_);
     ShowFetchStatus(keywords ? QString() : Env::rsc(Phrase::KeywordsNotFetched, page.ID), ColorName::Error);
 }
 
-void AssetsKeywordPaneVM::EnableEntry(bool enabled) {
+void AssetsKeywordPaneVM::EnableKeywordField(bool enabled) {
     controls_.keywordField.SetEnabled(enabled);
     controls_.addKeywords.SetEnabled(enabled);
 }
@@ -127,7 +127,7 @@ void AssetsKeywordPaneVM::ApplyTerm(qint32 termID, bool toAll, const QString& ta
     if (digest_->EditableAssetCount() == 0 || !term->IsStored())
         return;
     // What follows looks at the assets themselves.
-    Dbs::UndoHandler().Finish();
+    Dbs::UndoHandler().FinishRunningEdit();
     const auto assets = toAll ? digest_->EditableAssets() : digest_->EditableAssetsWithTag(tag);
     int count = int(assets.size());
     if (const auto box = controls_.termPanel.GetForKey<MultiTermBoxVM>(termID); box && !toAll)
@@ -137,11 +137,11 @@ void AssetsKeywordPaneVM::ApplyTerm(qint32 termID, bool toAll, const QString& ta
     if (removeTag && IsTag(tag))
         edit.tagsToRemove << tag;
     if (!assets.empty()) {
-        Push(std::make_unique<UndoAssetTagTerms>(assets, edit));
+        PushEdit(std::make_unique<UndoAssetTagTerms>(assets, edit));
         AddTermToTermPanel(term, count);
     }
     if (removeTag)
-        DropTagBox(tag);
+        RemoveTagBox(tag);
     else
         UpdateTagPanel();
 }
@@ -154,7 +154,7 @@ void AssetsKeywordPaneVM::AddTermToTermPanel(const std::shared_ptr<Term>& term, 
         box = std::make_shared<MultiTermBoxVM>(term, *this);
     box->SetCount(count, digest_->EditableAssetCount(), true);
     if (term->IsCandidate())
-        candidates_.insert(KeywordText::Fold(box->Text()), term->ID());
+        candidates_.insert(KeywordText::Normalize(box->Text()), term->ID());
     if (isNew)
         panel.AddSorted(box, MultiTermBoxCompare{*digest_});
     panel.Update(isNew ? KeywordAction::AddItem : KeywordAction::ResizeItems);
@@ -163,7 +163,7 @@ void AssetsKeywordPaneVM::AddTermToTermPanel(const std::shared_ptr<Term>& term, 
 void AssetsKeywordPaneVM::RemoveTerm(const std::shared_ptr<Term>& term) {
     if (digest_->EditableAssetCount() == 0 || !term)
         return;
-    Push(std::make_unique<UndoAssetTagTerms>(digest_->EditableAssets(), Edit{.termsToRemove = {term->ID()}}));
+    PushEdit(std::make_unique<UndoAssetTagTerms>(digest_->EditableAssets(), Edit{.termsToRemove = {term->ID()}}));
     controls_.termPanel.Remove(term->ID());
     controls_.termPanel.Update(KeywordAction::RemoveItem);
     UpdateTagPanel();
@@ -173,11 +173,11 @@ void AssetsKeywordPaneVM::RemoveTag(const QString& tag) {
     if (digest_->EditableAssetCount() == 0)
         return;
     if (IsTag(tag))
-        Push(std::make_unique<UndoAssetTagTerms>(digest_->EditableAssets(), Edit{.tagsToRemove = {tag}}));
-    DropTagBox(tag);
+        PushEdit(std::make_unique<UndoAssetTagTerms>(digest_->EditableAssets(), Edit{.tagsToRemove = {tag}}));
+    RemoveTagBox(tag);
 }
 
-void AssetsKeywordPaneVM::DropTagBox(const QString& key) {
+void AssetsKeywordPaneVM::RemoveTagBox(const QString& key) {
     tags_.remove(key);
     controls_.tagPanel.Remove(key);
     controls_.tagPanel.Update(KeywordAction::RemoveItem);
@@ -185,7 +185,7 @@ void AssetsKeywordPaneVM::DropTagBox(const QString& key) {
 
 void AssetsKeywordPaneVM::RemoveAllTerms() {
     Dbs::Admin().CountUse(UIEvent::RemoveAllTerms);
-    Push(std::make_unique<UndoAssetTermDeleteAll>(digest_->EditableAssets()));
+    PushEdit(std::make_unique<UndoAssetTermDeleteAll>(digest_->EditableAssets()));
     controls_.termPanel.Clear();
     controls_.termPanel.Update(KeywordAction::RemoveAll);
     UpdateTagPanel();
@@ -193,16 +193,16 @@ void AssetsKeywordPaneVM::RemoveAllTerms() {
 
 void AssetsKeywordPaneVM::RemoveAllTags() {
     Dbs::Admin().CountUse(UIEvent::RemoveAllTags);
-    Push(std::make_unique<UndoAssetTagDeleteAll>(digest_->EditableAssets()));
+    PushEdit(std::make_unique<UndoAssetTagDeleteAll>(digest_->EditableAssets()));
     tags_.clear();
     controls_.tagPanel.Clear();
     controls_.tagPanel.SetPlaceholder(Env::rsc(Phrase::NoTagsWaiting));
     controls_.tagPanel.Update(KeywordAction::RemoveAll);
 }
 
-void AssetsKeywordPaneVM::Push(std::unique_ptr<UndoEntry> entry) {
-    isOnTagged_.clear();
-    Dbs::UndoHandler().PushAndDo(std::move(entry), paneID_);
+void AssetsKeywordPaneVM::PushEdit(std::unique_ptr<UndoEntry> entry) {
+    isTermOnAllTagged_.clear();
+    Dbs::UndoHandler().PushAndDo(std::move(entry), ownChangeID_);
 }
 
 } // namespace Velmora

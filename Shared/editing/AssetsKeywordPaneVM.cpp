@@ -1,6 +1,6 @@
 #include "editing/AssetsKeywordPaneVM.h"
 
-#include "base/Turns.h"
+#include "base/TimeSlice.h"
 #include "catalogue/Assets.h"
 #include "catalogue/KeywordText.h"
 #include "catalogue/Tags.h"
@@ -15,17 +15,17 @@
 #include "runtime/Throttles.h"
 #include "settings/Admin.h"
 #include "undo/UndoHandler.h"
-#include "upload/AssetMetadata.h"
+#include "upload/AssetMetadataWriter.h"
 #include "viewmodels/PreferencesTab.h"
 
 namespace Velmora {
 
 namespace {
 
-constexpr KeywordSuggestionType AskedTypes[] = {KeywordSuggestionType::Textual, KeywordSuggestionType::Visual,
-                                                KeywordSuggestionType::Color};
+constexpr KeywordSuggestionType RequestedTypes[] = {KeywordSuggestionType::Textual, KeywordSuggestionType::Visual,
+                                                    KeywordSuggestionType::Color};
 
-bool IsWanted(KeywordSuggestionType type) {
+bool IsTypeEnabled(KeywordSuggestionType type) {
     return Dbs::Admin().Data().KeywordSuggestions.IsTypeSet(type);
 }
 
@@ -33,19 +33,19 @@ bool HasTerms(const FlowPanelVM<QString>::Item& box) {
     return static_cast<const SuggestBoxVM&>(*box).DetermineStatus() == SuggestBoxVM::Status::Available;
 }
 
-auto OrderOfTerms(const AssetDigest& digest) {
+auto MakeTermBoxCompare(const AssetDigest& digest) {
     return [isBefore = MultiTermBoxCompare{digest}](const auto& a, const auto& b) { return isBefore(*a, *b); };
 }
 
 } // namespace
 
 AssetsKeywordPaneVM::AssetsKeywordPaneVM(const Controls& controls)
-    : controls_(controls), refineType_(controls.refineType), requestAgain_([this] { RequestUnanswered(); }) {}
+    : controls_(controls), refineType_(controls.refineType), retryTimer_([this] { RequestMissingSuggestions(); }) {}
 
 void AssetsKeywordPaneVM::OnLoad() {
     controls_.termsStatus.SetRevealError(true);
     controls_.termsStatus.SetObliged(true);
-    EnableEntry(true);
+    EnableKeywordField(true);
     ShowFetchStatus({});
     refineType_.Load();
     refineType_.Activate();
@@ -53,16 +53,16 @@ void AssetsKeywordPaneVM::OnLoad() {
     ShowTagsAdvice();
 
     const auto on = [this](auto& event, auto listener) { connections_.emplace_back(event.connect(listener)); };
-    on(controls_.keywordField.Changed, [this] { typedAt_ = Clock::Current().Elapsed(); });
-    on(Dbs::UndoHandler().TextLeft, [this] { typedAt_.reset(); });
-    on(controls_.keywordField.Entered, [this] { KeywordFieldEntered(); });
-    on(controls_.addKeywords.Clicked, [this] { KeywordFieldEntered(); });
-    on(refineType_.Changed, [this] { RefineTypeChanged(); });
+    on(controls_.keywordField.Changed, [this] { typedAt_ = Clock::Current().MonotonicMs(); });
+    on(Dbs::UndoHandler().TextFinished, [this] { typedAt_.reset(); });
+    on(controls_.keywordField.Entered, [this] { OnKeywordFieldEntered(); });
+    on(controls_.addKeywords.Clicked, [this] { OnKeywordFieldEntered(); });
+    on(refineType_.Changed, [this] { OnRefineTypeChanged(); });
     on(controls_.suggestionPrefs.Clicked, [] { Env::Platform().DoPreferences(PreferencesTab::Keywords); });
     on(controls_.removeAllTerms.Clicked, [this] { RemoveAllTerms(); });
     on(controls_.removeAllTags.Clicked, [this] { RemoveAllTags(); });
-    on(Macros::LookupKeywords().KeywordStatusChanged, [this](const QStringList& texts) { KeywordsLookedUp(texts); });
-    for (const auto type : AskedTypes)
+    on(Macros::LookupKeywords().KeywordStatusChanged, [this](const QStringList& texts) { OnKeywordsLookedUp(texts); });
+    for (const auto type : RequestedTypes)
         on(Macro_GetKeywordSuggestions::ForType(type)->StatusChanged, [this, type](bool) { UpdateSuggestBox(type); });
     on(Dbs::Admin().KeywordingChanged, [this] {
         controls_.termPanel.Update(KeywordAction::ResizeItems);
@@ -71,7 +71,7 @@ void AssetsKeywordPaneVM::OnLoad() {
     // The vocabulary has come, or is in another language now.
     on(Dbs::Terms().CollectionChanged, [this](const auto&) {
         // The digest may not know of the latest edit yet, so that one must be shown again.
-        paneID_ = QUuid::createUuid();
+        ownChangeID_ = QUuid::createUuid();
         FillTermPanel(false);
         UpdateTagPanel();
         LookUpTags();
@@ -80,9 +80,9 @@ void AssetsKeywordPaneVM::OnLoad() {
 }
 
 void AssetsKeywordPaneVM::OnUnload() {
-    EnterTyped();
+    CommitTypedKeywords();
     connections_.clear();
-    requestAgain_.Stop();
+    retryTimer_.Stop();
     refineType_.Unload();
     countingWaitingTags_.request_stop();
     std::exchange(alive_, {}).request_stop();
@@ -117,15 +117,15 @@ void AssetsKeywordPaneVM::ModelToView(ThrottleReason reason, std::optional<QUuid
 
 Task<> AssetsKeywordPaneVM::ModelToViewAsync(ThrottleReason reason, std::optional<QUuid> changeID,
                                              std::shared_ptr<const AssetDigest> digest, std::stop_token stop) {
-    const QUuid paneID = paneID_;
+    const QUuid paneID = ownChangeID_;
     TermBoxes boxes;
-    if (!ShowsAlready(changeID))
-        boxes = co_await SortedTermBoxes(digest, stop);
+    if (!IsAlreadyShown(changeID))
+        boxes = co_await MakeSortedTermBoxesAsync(digest, stop);
     co_await Yield();
     if (stop.stop_requested())
         co_return;
     // The vocabulary has changed meanwhile.
-    if (paneID != paneID_)
+    if (paneID != ownChangeID_)
         boxes.clear();
     ShowPanels(reason, changeID, std::move(digest), std::move(boxes));
     co_await Yield();
@@ -137,13 +137,13 @@ Task<> AssetsKeywordPaneVM::ModelToViewAsync(ThrottleReason reason, std::optiona
         UpdateWaitingTagCount();
 }
 
-auto AssetsKeywordPaneVM::SortedTermBoxes(std::shared_ptr<const AssetDigest> digest, std::stop_token stop)
+auto AssetsKeywordPaneVM::MakeSortedTermBoxesAsync(std::shared_ptr<const AssetDigest> digest, std::stop_token stop)
     -> Task<TermBoxes> {
     TermBoxes boxes;
-    Turns turns;
+    TimeSlice turns;
     for (const auto& [id, count] : digest->Terms().Values()) {
         if (turns.IsOver())
-            co_await turns.Next();
+            co_await turns.YieldAsync();
         if (stop.stop_requested())
             co_return {};
         boxes.push_back(MakeTermBox(*digest, id, count));
@@ -153,35 +153,35 @@ auto AssetsKeywordPaneVM::SortedTermBoxes(std::shared_ptr<const AssetDigest> dig
     for (size_t width = 1; width < boxes.size(); width *= 2)
         for (size_t first = 0; first + width < boxes.size(); first += 2 * width) {
             if (turns.IsOver())
-                co_await turns.Next();
+                co_await turns.YieldAsync();
             if (stop.stop_requested())
                 co_return {};
-            std::inplace_merge(at(first), at(first + width), at(first + 2 * width), OrderOfTerms(*digest));
+            std::inplace_merge(at(first), at(first + width), at(first + 2 * width), MakeTermBoxCompare(*digest));
         }
     co_return boxes;
 }
 
-bool AssetsKeywordPaneVM::ShowsAlready(std::optional<QUuid> changeID) const {
-    return changeID == paneID_ || changeID == Assets::BackgroundChangeID;
+bool AssetsKeywordPaneVM::IsAlreadyShown(std::optional<QUuid> changeID) const {
+    return changeID == ownChangeID_ || changeID == Assets::BackgroundChangeID;
 }
 
 void AssetsKeywordPaneVM::ShowPanels(ThrottleReason reason, std::optional<QUuid> changeID,
                                      std::shared_ptr<const AssetDigest> digest, TermBoxes boxes) {
     digest_ = std::move(digest);
-    isOnTagged_.clear();
-    if (ShowsAlready(changeID))
+    isTermOnAllTagged_.clear();
+    if (IsAlreadyShown(changeID))
         return;
     // The digest may not know of an edit that is still under way.
-    paneID_ = QUuid::createUuid();
+    ownChangeID_ = QUuid::createUuid();
     const bool isNew = reason != ThrottleReason::DataChanged;
     if (isNew)
-        for (const auto type : AskedTypes)
+        for (const auto type : RequestedTypes)
             Macro_GetKeywordSuggestions::ForType(type)->ClearSuggestions();
     const QSet<QString> tagsBefore = std::exchange(tags_, {});
     for (const auto& [text, count] : digest_->Keywords().Values())
-        tags_ << KeywordText::Lower(text);
+        tags_ << KeywordText::ToLower(text);
     // Most changes are of other fields. Then the boxes stay where they are.
-    if (isNew || !TermPanelIsRight())
+    if (isNew || !IsTermPanelUpToDate())
         FillTermPanel(isNew, std::move(boxes));
     const bool hasOtherTags = isNew || tags_ != tagsBefore;
     const bool showsTags = refineType_.Current() == KeywordRefineType::Tags;
@@ -194,7 +194,7 @@ void AssetsKeywordPaneVM::ShowPanels(ThrottleReason reason, std::optional<QUuid>
         LookUpTags();
 }
 
-bool AssetsKeywordPaneVM::TermPanelIsRight() const {
+bool AssetsKeywordPaneVM::IsTermPanelUpToDate() const {
     const auto& terms = digest_->Terms().Values();
     return terms.size() == controls_.termPanel.Items().size() && std::ranges::all_of(terms, [this](const auto& term) {
                const auto box = controls_.termPanel.GetForKey<MultiTermBoxVM>(term.value);
@@ -232,13 +232,13 @@ void AssetsKeywordPaneVM::UpdateWaitingTagCount() {
 
 Task<> AssetsKeywordPaneVM::CountWaitingTagsAsync(std::shared_ptr<const AssetDigest> digest, std::stop_token stop) {
     QSet<QString> waiting;
-    Turns turns;
+    TimeSlice turns;
     for (const auto& asset : digest->EditableAssets()) {
         if (turns.IsOver())
-            co_await turns.Next();
+            co_await turns.YieldAsync();
         if (stop.stop_requested())
             co_return;
-        for (const QString& text : AssetMetadata::KeywordsAwaitingChoice(*asset))
+        for (const QString& text : AssetMetadataWriter::KeywordsAwaitingChoice(*asset))
             waiting << text;
     }
     refineType_.SetWaitingTagCount(waiting.size());
@@ -261,13 +261,13 @@ void AssetsKeywordPaneVM::FillTermPanel(bool scrollToTop, TermBoxes boxes) {
     if (boxes.empty()) {
         for (const auto& [id, count] : digest_->Terms().Values())
             boxes.push_back(MakeTermBox(*digest_, id, count));
-        std::ranges::sort(boxes, OrderOfTerms(*digest_));
+        std::ranges::sort(boxes, MakeTermBoxCompare(*digest_));
     }
     candidates_.clear();
     controls_.termPanel.Clear();
     for (const auto& box : boxes) {
         if (box->Key() < 0)
-            candidates_.insert(KeywordText::Fold(box->Text()), box->Key());
+            candidates_.insert(KeywordText::Normalize(box->Text()), box->Key());
         controls_.termPanel.Add(box);
     }
     controls_.termPanel.Update(KeywordAction::Render, scrollToTop);
@@ -276,7 +276,7 @@ void AssetsKeywordPaneVM::FillTermPanel(bool scrollToTop, TermBoxes boxes) {
 void AssetsKeywordPaneVM::FillTagPanel(bool scrollToTop) {
     auto& panel = controls_.tagPanel;
     const bool showsTags = refineType_.Current() == KeywordRefineType::Tags;
-    const auto boxes = SuggestBoxes(!scrollToTop);
+    const auto boxes = MakeSuggestBoxes(!scrollToTop);
     panel.Clear();
     if (showsTags)
         AddTagBoxes();
@@ -301,10 +301,10 @@ void AssetsKeywordPaneVM::LookUpTags() {
         Macros::LookupKeywords().Request(unknown, digest_->EditableAssets());
 }
 
-std::vector<std::shared_ptr<SuggestBoxVM>> AssetsKeywordPaneVM::SuggestBoxes(bool keep) {
+std::vector<std::shared_ptr<SuggestBoxVM>> AssetsKeywordPaneVM::MakeSuggestBoxes(bool keep) {
     std::vector<std::shared_ptr<SuggestBoxVM>> boxes;
     const auto add = [&](KeywordSuggestionType type, const QString& query) {
-        if (!IsWanted(type))
+        if (!IsTypeEnabled(type))
             return;
         auto box = controls_.tagPanel.GetForKey<SuggestBoxVM>(SuggestBoxVM::SuggestionKey(type));
         if (!keep || !box || box->Query() != query) {
@@ -330,10 +330,10 @@ std::vector<std::shared_ptr<SuggestBoxVM>> AssetsKeywordPaneVM::SuggestBoxes(boo
 
 void AssetsKeywordPaneVM::ActivateRefineType(KeywordRefineType type) {
     refineType_.SetSilentCurrent(type);
-    RefineTypeChanged();
+    OnRefineTypeChanged();
 }
 
-void AssetsKeywordPaneVM::RefineTypeChanged() {
+void AssetsKeywordPaneVM::OnRefineTypeChanged() {
     Dbs::Admin().CountUse(UIEvent::RefineType);
     FillTagPanel(true);
     ShowTagsAdvice();
@@ -347,8 +347,8 @@ void AssetsKeywordPaneVM::UpdateSuggestBox(KeywordSuggestionType type) {
     const auto box = panel.GetForKey<SuggestBoxVM>(SuggestBoxVM::SuggestionKey(type));
     if (!box || HasTerms(box))
         return;
-    if (!box->FollowMacro()) {
-        requestAgain_.Start(0);
+    if (!box->UpdateFromMacro()) {
+        retryTimer_.Start(0);
         return;
     }
     // It goes ahead of those that still wait, but never pushes away terms that the user may be aiming at.
@@ -361,8 +361,8 @@ void AssetsKeywordPaneVM::UpdateSuggestBox(KeywordSuggestionType type) {
     UpdateTagPanel();
 }
 
-void AssetsKeywordPaneVM::RequestUnanswered() {
-    for (const auto type : AskedTypes) {
+void AssetsKeywordPaneVM::RequestMissingSuggestions() {
+    for (const auto type : RequestedTypes) {
         const auto box = controls_.tagPanel.GetForKey<SuggestBoxVM>(SuggestBoxVM::SuggestionKey(type));
         if (box && box->DetermineStatus() == SuggestBoxVM::Status::ContactingServer
             && !box->SuggestionsMacro()->Running())
@@ -371,14 +371,14 @@ void AssetsKeywordPaneVM::RequestUnanswered() {
     UpdateTagPanel();
 }
 
-void AssetsKeywordPaneVM::KeywordsLookedUp(const QStringList& texts) {
+void AssetsKeywordPaneVM::OnKeywordsLookedUp(const QStringList& texts) {
     if (std::ranges::none_of(texts, [this](const QString& text) { return IsTag(text); }))
         return;
     UpdateTagPanel();
     UpdateWaitingTagCount();
 }
 
-TermPresence AssetsKeywordPaneVM::PresenceOf(qint32 termID) const {
+TermPresence AssetsKeywordPaneVM::GetTermPresence(qint32 termID) const {
     const auto box = controls_.termPanel.GetForKey<MultiTermBoxVM>(termID);
     const int count = box ? box->Count() : 0;
     return count >= digest_->EditableAssetCount() ? TermPresence::OnAll
@@ -387,20 +387,20 @@ TermPresence AssetsKeywordPaneVM::PresenceOf(qint32 termID) const {
 }
 
 TermPresence AssetsKeywordPaneVM::TermIsInTermPanel(const std::shared_ptr<Term>& term, const QString& tag) const {
-    const TermPresence presence = term ? PresenceOf(term->ID()) : TermPresence::OnNone;
+    const TermPresence presence = term ? GetTermPresence(term->ID()) : TermPresence::OnNone;
     if (presence != TermPresence::OnSome || tag.isEmpty())
         return presence;
     const std::pair key(term->ID(), tag);
-    if (!isOnTagged_.contains(key))
-        isOnTagged_[key] = digest_->AllFieldsAre(
+    if (!isTermOnAllTagged_.contains(key))
+        isTermOnAllTagged_[key] = digest_->AllFieldsAre(
             [&](const Asset& asset) { return !asset.Keywords().Exists(tag) || asset.TermRefs().Exists(key.first); });
-    return isOnTagged_[key] ? TermPresence::OnTagged : TermPresence::OnSome;
+    return isTermOnAllTagged_[key] ? TermPresence::OnTagged : TermPresence::OnSome;
 }
 
 TermPresence AssetsKeywordPaneVM::CandidateIsInTermPanel(const QString& text) const {
-    const auto candidate = candidates_.constFind(KeywordText::Fold(text));
+    const auto candidate = candidates_.constFind(KeywordText::Normalize(text));
     if (candidate != candidates_.cend())
-        return PresenceOf(*candidate);
+        return GetTermPresence(*candidate);
     return digest_->EditableAssetCount() == 0 ? TermPresence::OnAll : TermPresence::OnNone;
 }
 

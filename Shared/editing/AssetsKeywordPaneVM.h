@@ -53,7 +53,7 @@ public:
     void EnableFields(bool enabled);
     void Localize();
     /// The user leaves the assets: what was typed for them without Return is theirs, too.
-    void EnterTyped();
+    void CommitTypedKeywords();
     /// Whether the user is in the midst of what stands in the keyword field. Somebody waits for it, so what was left
     /// there is entered.
     bool IsTyping();
@@ -77,17 +77,17 @@ protected:
 private:
     using TermBoxes = std::vector<std::shared_ptr<MultiTermBoxVM>>;
 
-    bool ShowsAlready(std::optional<QUuid> changeID) const;
+    bool IsAlreadyShown(std::optional<QUuid> changeID) const;
     /// Makes the boxes of the terms if it gets none.
     void ShowPanels(ThrottleReason reason, std::optional<QUuid> changeID, std::shared_ptr<const AssetDigest> digest,
                     TermBoxes boxes);
-    Task<TermBoxes> SortedTermBoxes(std::shared_ptr<const AssetDigest> digest, std::stop_token stop);
+    Task<TermBoxes> MakeSortedTermBoxesAsync(std::shared_ptr<const AssetDigest> digest, std::stop_token stop);
     void UpdateTermInfo();
     void UpdateWaitingTagCount();
     /// Counts the tags that were looked up and of which some asset has no meaning yet.
     Task<> CountWaitingTagsAsync(std::shared_ptr<const AssetDigest> digest, std::stop_token stop);
     void ShowTagsAdvice();
-    bool TermPanelIsRight() const;
+    bool IsTermPanelUpToDate() const;
     std::shared_ptr<MultiTermBoxVM> MakeTermBox(const AssetDigest& digest, qint32 id, int count);
     void FillTermPanel(bool scrollToTop, TermBoxes boxes = {});
     void FillTagPanel(bool scrollToTop);
@@ -95,19 +95,19 @@ private:
     /// Asks about those that nobody has looked up in the keyword language.
     void LookUpTags();
     /// A box for each kind of suggestions. With `keep`, those that are shown stay, unless they ask something else now.
-    std::vector<std::shared_ptr<SuggestBoxVM>> SuggestBoxes(bool keep);
-    void RefineTypeChanged();
+    std::vector<std::shared_ptr<SuggestBoxVM>> MakeSuggestBoxes(bool keep);
+    void OnRefineTypeChanged();
     void UpdateSuggestBox(KeywordSuggestionType type);
-    void RequestUnanswered();
-    void KeywordsLookedUp(const QStringList& texts);
-    TermPresence PresenceOf(qint32 termID) const;
+    void RequestMissingSuggestions();
+    void OnKeywordsLookedUp(const QStringList& texts);
+    TermPresence GetTermPresence(qint32 termID) const;
 
     /// Whether the keyword field holds more than what was offered there.
-    bool HasTyped() const;
-    void KeywordFieldEntered();
-    void EnterKeywords(const QString& typed);
+    bool HasTypedText() const;
+    void OnKeywordFieldEntered();
+    void AddKeywords(const QString& typed);
     Task<> FetchKeywords(AssetPage page);
-    void EnableEntry(bool enabled);
+    void EnableKeywordField(bool enabled);
     void ShowFetchStatus(const QString& text, QStringView color = ColorName::Plain);
     void ApplyTerm(qint32 termID, bool toAll, const QString& tag, bool removeTag);
     void AddTermToTermPanel(const std::shared_ptr<Term>& term, int count);
@@ -115,15 +115,15 @@ private:
     /// Of a box that is none of the suggestions'.
     bool IsTag(const QString& key) const { return tags_.contains(key); }
 
-    void DropTagBox(const QString& key);
+    void RemoveTagBox(const QString& key);
     void RemoveAllTerms();
     void RemoveAllTags();
-    void Push(std::unique_ptr<UndoEntry> entry);
+    void PushEdit(std::unique_ptr<UndoEntry> entry);
 
     const Controls controls_;
     KeywordRefineTypeVM refineType_;
     /// Goes with the edits that the panels show already.
-    QUuid paneID_ = QUuid::createUuid();
+    QUuid ownChangeID_ = QUuid::createUuid();
     std::shared_ptr<const AssetDigest> digest_ = std::make_shared<AssetDigest>();
 
     // The digest lags behind the pane's own edits. These two, and the counts of the term boxes, don't.
@@ -133,10 +133,10 @@ private:
     QHash<QString, qint32> candidates_;
 
     /// Whether all assets with a tag have a term: to find out takes a look at each.
-    mutable QHash<std::pair<qint32, QString>, bool> isOnTagged_;
-    Timer requestAgain_;
+    mutable QHash<std::pair<qint32, QString>, bool> isTermOnAllTagged_;
+    Timer retryTimer_;
     /// Has been offered in the field. Nobody typed it.
-    QString fetched_;
+    QString fetchedKeywords_;
     /// Until the field is left.
     std::optional<qint64> typedAt_;
     /// Until it is unloaded.

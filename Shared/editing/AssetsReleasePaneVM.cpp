@@ -14,9 +14,9 @@ namespace Velmora {
 
 namespace {
 
-constexpr qint64 NewForTicks = 3600 * DateTime::TicksPerSecond;
+constexpr qint64 MaxAgeOfNewReleaseTicks = 3600 * DateTime::TicksPerSecond;
 
-auto ShowAllOption(ViewSectionID section) {
+auto GetShowAllOption(ViewSectionID section) {
     return section == ViewSectionID::AssetsWindowReleases ? &OptionsFields::ShowAllReleasesInEditor
                                                           : &OptionsFields::ShowAllReleasesInListForm;
 }
@@ -36,8 +36,8 @@ void AssetsReleasePaneVM::OnLoad() {
     };
     addButton(controls_.addModelReleases, Phrase::AddModelReleases, ReleaseType::Model);
     addButton(controls_.addPropertyReleases, Phrase::AddPropertyReleases, ReleaseType::Property);
-    connections_.emplace_back(controls_.showAll.Changed.connect([this] { ShowAllChanged(); }));
-    connections_.emplace_back(controls_.search.Changed.connect([this] { SearchChanged(); }));
+    connections_.emplace_back(controls_.showAll.Changed.connect([this] { OnShowAllChanged(); }));
+    connections_.emplace_back(controls_.search.Changed.connect([this] { OnSearchChanged(); }));
     connections_.emplace_back(Dbs::Releases().CollectionChanged.connect([this](const auto&) { UpdateStatusInfo(); }));
 }
 
@@ -49,9 +49,9 @@ void AssetsReleasePaneVM::ModelToView(ThrottleReason reason, std::shared_ptr<con
     const bool couldEdit = AllowToggle(), wasShowingAll = showingAll_;
     digest_ = std::move(digest);
     if (reason != ThrottleReason::DataChanged)
-        toggled_.clear();
+        toggledReleaseIDs_.clear();
     const bool canEdit = AllowToggle();
-    const bool showAll = Dbs::Options().Data().*ShowAllOption(section_);
+    const bool showAll = Dbs::Options().Data().*GetShowAllOption(section_);
     controls_.status.SetVisible(canEdit);
     for (IButtonVM* button : {controls_.addModelReleases, controls_.addPropertyReleases})
         if (button)
@@ -61,9 +61,9 @@ void AssetsReleasePaneVM::ModelToView(ThrottleReason reason, std::shared_ptr<con
     showingAll_ = canEdit && showAll;
     UpdateSearchInfo();
     UpdateStatusInfo();
-    const bool listsOthers = std::exchange(batchIDs_, digest_->BatchIDs()) != digest_->BatchIDs() && !showingAll_;
+    const bool listsOthers = std::exchange(listedBatchIDs_, digest_->BatchIDs()) != digest_->BatchIDs() && !showingAll_;
     if (reason == ThrottleReason::DataChanged && canEdit == couldEdit && showingAll_ == wasShowingAll && !listsOthers)
-        ExtendList();
+        AddMissingToList();
     else
         RefreshList();
 }
@@ -75,7 +75,7 @@ std::optional<bool> AssetsReleasePaneVM::IsSelected(const Release& release) cons
 void AssetsReleasePaneVM::ToggleSelection(const std::shared_ptr<Release>& release) {
     if (!AllowToggle())
         return;
-    toggled_ << release->ID();
+    toggledReleaseIDs_ << release->ID();
     const UndoAssetReleases::Edit edit{.releases = {release->ID()}, .add = IsSelected(*release) != true};
     Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAssetReleases>(digest_->EditableAssets(), edit));
     // The form learns of the change a moment later, and the next click may come before that.
@@ -86,29 +86,29 @@ void AssetsReleasePaneVM::ToggleSelection(const std::shared_ptr<Release>& releas
 }
 
 bool AssetsReleasePaneVM::ReleaseMayShowInList(const Release& release) const {
-    if (toggled_.contains(release.ID()))
+    if (toggledReleaseIDs_.contains(release.ID()))
         return true;
     if (showingAll_)
         return release.PassesFilter(filter_) || IsSelected(release) != false;
     return digest_->ReleaseIsInBatch(release.ID())
-           || DateTime::Now().Ticks() - release.Data().AddedAt.Ticks() < NewForTicks;
+           || DateTime::Now().Ticks() - release.Data().AddedAt.Ticks() < MaxAgeOfNewReleaseTicks;
 }
 
-void AssetsReleasePaneVM::ShowAllChanged() {
+void AssetsReleasePaneVM::OnShowAllChanged() {
     const bool showAll = controls_.showAll.Checked();
     if (!showingAll_ && showAll) {
         filter_.SetRawText({});
         controls_.search.SetSilentText({});
     }
     showingAll_ = showAll;
-    Dbs::Options().Change([&](OptionsFields& f) { f.*ShowAllOption(section_) = showAll; });
+    Dbs::Options().Change([&](OptionsFields& f) { f.*GetShowAllOption(section_) = showAll; });
     UpdateSearchInfo();
     RefreshList();
 }
 
-void AssetsReleasePaneVM::SearchChanged() {
+void AssetsReleasePaneVM::OnSearchChanged() {
     filter_.SetRawText(controls_.search.Text());
-    toggled_.clear();
+    toggledReleaseIDs_.clear();
     RefreshList();
 }
 

@@ -51,15 +51,15 @@ protected:
 
     /// Lists those that the assets have by now, too. All others stay where they are: the next click may be on its way
     /// to one.
-    virtual void ExtendList() = 0;
+    virtual void AddMissingToList() = 0;
 
     bool IsShowingAll() const { return showingAll_; }
 
     ViewSectionID Section() const { return section_; }
 
 private:
-    void ShowAllChanged();
-    void SearchChanged();
+    void OnShowAllChanged();
+    void OnSearchChanged();
     void UpdateSearchInfo();
     void UpdateStatusInfo();
 
@@ -67,11 +67,11 @@ private:
     const Controls controls_;
     std::shared_ptr<const AssetDigest> digest_ = std::make_shared<AssetDigest>();
     /// Those whose releases are listed: the assets themselves tell where they are by now.
-    QSet<QUuid> batchIDs_;
+    QSet<QUuid> listedBatchIDs_;
     FilterData filter_;
     bool showingAll_ = false;
     /// Ticked or unticked since the assets were shown. If one left the list for that, the next click would hit another.
-    QSet<QUuid> toggled_;
+    QSet<QUuid> toggledReleaseIDs_;
     std::vector<Connection> connections_;
 };
 

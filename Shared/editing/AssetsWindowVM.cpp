@@ -12,7 +12,7 @@ namespace Velmora {
 namespace {
 
 /// The title has room for no more.
-constexpr qsizetype MostNames = 5;
+constexpr qsizetype MaxNames = 5;
 
 constexpr auto Section = ViewSectionID::AssetsWindowReleases;
 
@@ -23,18 +23,18 @@ void AssetsWindowVM::OnLoad() {
     Localize();
     connections_.emplace_back(Refs::Phrases().LanguageChanged.connect([this] { Localize(); }));
     connections_.emplace_back(controls_.form.AssetsChanged.connect([this] { ShowTitle(); }));
-    connections_.emplace_back(controls_.sizeSlider.Changed.connect([this] { SizeChanged(); }));
+    connections_.emplace_back(controls_.sizeSlider.Changed.connect([this] { OnSizeChanged(); }));
     connections_.emplace_back(
-        controls_.selectPrevious.Clicked.connect([this] { Step(&IDataGridVM<Asset>::SelectPreviousItem); }));
+        controls_.selectPrevious.Clicked.connect([this] { EditNeighbor(&IDataGridVM<Asset>::SelectPreviousItem); }));
     connections_.emplace_back(
-        controls_.selectNext.Clicked.connect([this] { Step(&IDataGridVM<Asset>::SelectNextItem); }));
+        controls_.selectNext.Clicked.connect([this] { EditNeighbor(&IDataGridVM<Asset>::SelectNextItem); }));
     const int size = Dbs::Options().View(Section).GetPreviewSize(PreviewSizeID::Edit);
     controls_.sizeSlider.SetSilentValue(size);
     controls_.form.OnSliderChanged(size);
 }
 
 void AssetsWindowVM::OnUnload() {
-    onList_.clear();
+    listConnections_.clear();
     connections_.clear();
     controls_.form.Unload();
 }
@@ -48,30 +48,30 @@ void AssetsWindowVM::Localize() {
 }
 
 void AssetsWindowVM::EditAssets(AssetList assets, std::weak_ptr<IDataGridVM<Asset>> list) {
-    Follow(std::move(list));
+    SetList(std::move(list));
     controls_.form.SetAssets(std::move(assets));
 }
 
-std::shared_ptr<Asset> AssetsWindowVM::ListOpened(IDataGridVM<Asset>& list) {
+std::shared_ptr<Asset> AssetsWindowVM::ReconnectToList(IDataGridVM<Asset>& list) {
     if (!list_.expired() || section_ != list.GetViewSectionID())
         return {};
-    Follow(list.Weak());
+    SetList(list.GetWeakPointer());
     const auto& assets = controls_.form.SelectedAssets();
     return assets.size() == 1 ? assets.front() : nullptr;
 }
 
-void AssetsWindowVM::Follow(std::weak_ptr<IDataGridVM<Asset>> list) {
+void AssetsWindowVM::SetList(std::weak_ptr<IDataGridVM<Asset>> list) {
     list_ = std::move(list);
-    onList_.clear();
+    listConnections_.clear();
     if (const auto followed = list_.lock()) {
         section_ = followed->GetViewSectionID();
         for (auto* event : {&followed->Changed, &followed->SelectionChanged})
-            onList_.emplace_back(event->connect([this] { UpdateButtonStates(); }));
+            listConnections_.emplace_back(event->connect([this] { UpdateButtonStates(); }));
     }
     UpdateButtonStates();
 }
 
-void AssetsWindowVM::Copy() const {
+void AssetsWindowVM::CopyToClipboard() const {
     if (const auto& assets = controls_.form.SelectedAssets(); !assets.empty())
         AssetGrid::CommandExec(AssetGridCommand::Copy, assets, ViewSectionID::Assets);
 }
@@ -80,9 +80,9 @@ void AssetsWindowVM::ShowTitle() {
     const auto& assets = controls_.form.SelectedAssets();
     QStringList names;
     for (const auto& asset : assets)
-        if (names.size() < MostNames)
+        if (names.size() < MaxNames)
             names << asset->FileNameOrTitle();
-    const bool areMore = qsizetype(assets.size()) > MostNames;
+    const bool areMore = qsizetype(assets.size()) > MaxNames;
     controls_.window.SetText(names.join(QStringLiteral(", ")) + (areMore ? QStringLiteral(", …") : QString()));
 }
 
@@ -93,7 +93,7 @@ void AssetsWindowVM::UpdateButtonStates() {
     controls_.selectNext.SetEnabled(isSingle && list->SelectedIndex() < list->ItemCount() - 1);
 }
 
-void AssetsWindowVM::Step(std::shared_ptr<Asset> (IDataGridVM<Asset>::*select)()) {
+void AssetsWindowVM::EditNeighbor(std::shared_ptr<Asset> (IDataGridVM<Asset>::*select)()) {
     const auto list = list_.lock();
     if (const auto asset = list ? ((*list).*select)() : nullptr)
         EditAssets({asset}, list_);
@@ -101,7 +101,7 @@ void AssetsWindowVM::Step(std::shared_ptr<Asset> (IDataGridVM<Asset>::*select)()
         UpdateButtonStates();
 }
 
-void AssetsWindowVM::SizeChanged() {
+void AssetsWindowVM::OnSizeChanged() {
     const int size = int(controls_.sizeSlider.Value());
     Dbs::Options().ChangeView(Section,
                               [&](ViewSection& section) { section.SetPreviewSize(PreviewSizeID::Edit, size); });

@@ -24,10 +24,10 @@ public:
 
     /// A list was opened. The editor goes on with it if it was stepping through that one before it was closed, and
     /// returns the asset to select there, if it shows a single one.
-    std::shared_ptr<Asset> ListOpened(IDataGridVM<Asset>& list);
+    std::shared_ptr<Asset> ReconnectToList(IDataGridVM<Asset>& list);
 
     /// Puts all its assets on the clipboard, as the asset list would.
-    void Copy() const;
+    void CopyToClipboard() const;
 
 protected:
     void OnLoad() override;
@@ -35,17 +35,17 @@ protected:
 
 private:
     void Localize();
-    void Follow(std::weak_ptr<IDataGridVM<Asset>> list);
+    void SetList(std::weak_ptr<IDataGridVM<Asset>> list);
     void ShowTitle();
     void UpdateButtonStates();
-    void SizeChanged();
-    void Step(std::shared_ptr<Asset> (IDataGridVM<Asset>::*select)());
+    void OnSizeChanged();
+    void EditNeighbor(std::shared_ptr<Asset> (IDataGridVM<Asset>::*select)());
 
     const Controls controls_;
     std::weak_ptr<IDataGridVM<Asset>> list_;
     /// The list's section, also when the list is gone.
     std::optional<ViewSectionID> section_;
-    std::vector<Connection> onList_;
+    std::vector<Connection> listConnections_;
     std::vector<Connection> connections_;
 };
 

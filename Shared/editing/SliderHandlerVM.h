@@ -42,7 +42,7 @@ public:
     float ThumbZoom() const { return thumbZoom_; }
 
 private:
-    int ShownCount() const;
+    int GetShownThumbCount() const;
     void SetThumbRowsAndColumns();
     void SetThumbZoom();
 

@@ -38,7 +38,7 @@ public:
     /// Asks its operation, which may know the answer at once.
     void Request();
     /// Takes over how far its operation has come. False when that works for somebody else.
-    bool FollowMacro();
+    bool UpdateFromMacro();
 
     Status DetermineStatus() const { return status_; }
 

@@ -35,7 +35,7 @@ qsizetype TagsBoxVM::PendingCandidates() const {
     });
 }
 
-QString TagsBoxVM::WhyNoOwnKeyword() const {
+QString TagsBoxVM::GetOwnKeywordObstacle() const {
     if (Dbs::Options().Is(Switch::ForbidCandidateTerms))
         return Env::rsc(Phrase::OwnKeywordsTurnedOff);
     if (!KeywordText::Language().AllowsCandidates())
@@ -44,7 +44,7 @@ QString TagsBoxVM::WhyNoOwnKeyword() const {
 }
 
 void TagsBoxVM::OnLabelClicked(bool addToAll) {
-    if (const QString refusal = WhyNoOwnKeyword(); !refusal.isEmpty())
+    if (const QString refusal = GetOwnKeywordObstacle(); !refusal.isEmpty())
         Env::Platform().ShowAlertDialog(refusal, AlertStyle::Warning);
     else
         Controller().AddTermRemoveTag(Dbs::Terms().FindOrAddTerm(Key())->ID(), addToAll, Key());

@@ -20,7 +20,7 @@ public:
     std::vector<qint32> TermIDs() const;
 
     /// Why the keyword itself can't become a term. Empty when it can.
-    QString WhyNoOwnKeyword() const;
+    QString GetOwnKeywordObstacle() const;
 
     /// Makes the keyword itself a term.
     void OnLabelClicked(bool addToAll);

@@ -1,7 +1,7 @@
 #include "editing/ThumbVM.h"
 
 #include "backend/RuntimeItems.h"
-#include "base/LookAt.h"
+#include "base/PathCheck.h"
 #include "operations/Macro_UpdateRuntime.h"
 #include "operations/Macros.h"
 #include "runtime/Dbs.h"
@@ -19,23 +19,23 @@ namespace Velmora {
 
 namespace {
 
-constexpr int LargestEdge = 800;
-constexpr double StepOfArrowKeys = 500;
+constexpr int MaxEdge = 800;
+constexpr double ArrowKeyStepMs = 500;
 /// Right at the end of a video there is no frame.
-constexpr qint64 LastFrame = 100;
+constexpr qint64 LastFrameOffsetMs = 100;
 
-QImage Read(const QString& path) {
+QImage ReadScaledImage(const QString& path) {
     QImageReader reader(path);
     const QSize size = reader.size();
-    if (std::max(size.width(), size.height()) > LargestEdge)
-        reader.setScaledSize(size.scaled(LargestEdge, LargestEdge, Qt::KeepAspectRatio));
+    if (std::max(size.width(), size.height()) > MaxEdge)
+        reader.setScaledSize(size.scaled(MaxEdge, MaxEdge, Qt::KeepAspectRatio));
     return reader.read();
 }
 
 /// Null when the tool is still missing or finds no frame, or when the file is another: then the picture that is there
 /// stays.
 Task<QImage> ExtractFrame(QString video, qint64 size, qint64 timecode) {
-    if (size > 0 && (co_await LookAt(video)).Size != size)
+    if (size > 0 && (co_await CheckPath(video)).Size != size)
         co_return {};
     if (!co_await Macros::UpdateRuntime().HasToolAsync(RuntimeExe::FFMpeg))
         co_return {};
@@ -47,7 +47,7 @@ Task<QImage> ExtractFrame(QString video, qint64 size, qint64 timecode) {
     } catch (const Exception&) {
         co_return {};
     }
-    co_return co_await OnPool([picture] { return Read(picture); });
+    co_return co_await OnPool([picture] { return ReadScaledImage(picture); });
 }
 
 } // namespace
@@ -55,7 +55,7 @@ Task<QImage> ExtractFrame(QString video, qint64 size, qint64 timecode) {
 void ThumbVM::OnLoad() {
     Localize();
     ShowVideoControls(IsVideo());
-    onSlider_ = controls_.slider.Changed.connect([this] { SliderChanged(); });
+    onSlider_ = controls_.slider.Changed.connect([this] { OnSliderChanged(); });
 }
 
 void ThumbVM::OnUnload() {
@@ -74,12 +74,12 @@ void ThumbVM::ShowVideoControls(bool visible) const {
 
 void ThumbVM::ShowPicture(const QString& path) {
     const QDateTime changed = QFileInfo(path).lastModified();
-    if (!video_ && path == picture_ && changed == pictureChanged_)
+    if (!video_ && path == picturePath_ && changed == pictureModifiedAt_)
         return;
-    picture_ = path;
-    pictureChanged_ = changed;
+    picturePath_ = path;
+    pictureModifiedAt_ = changed;
     video_.reset();
-    wanted_.reset();
+    wantedFrame_.reset();
     ShowVideoControls(false);
     controls_.image.SetPath(path);
 }
@@ -88,18 +88,18 @@ void ThumbVM::ShowVideo(const Video& video) {
     if (video_ == video)
         return;
     if (!video_ || video_->path != video.path)
-        controls_.image.SetPath(video.picture);
+        controls_.image.SetPath(video.picturePath);
     video_ = video;
     ShowVideoControls(true);
     const qint64 timecode = std::min(video.posterTimecode.value_or(0), video.duration);
     controls_.slider.SetMinimum(0);
     controls_.slider.SetMaximum(double(video.duration));
-    controls_.slider.SetStep(StepOfArrowKeys);
+    controls_.slider.SetStep(ArrowKeyStepMs);
     controls_.slider.SetSilentValue(double(timecode));
     MoveToTimecode(timecode);
 }
 
-void ThumbVM::SliderChanged() {
+void ThumbVM::OnSliderChanged() {
     Dbs::Admin().CountUse(UIEvent::PosterTimecode);
     const qint64 timecode = Util::BringTimecodeWithinBounds(std::llround(controls_.slider.Value()), video_->duration);
     video_->posterTimecode = timecode;
@@ -110,23 +110,24 @@ void ThumbVM::SliderChanged() {
 
 void ThumbVM::MoveToTimecode(qint64 timecode) {
     controls_.timecode.SetText(Util::TimeSpanWithFrames(timecode, video_->frameRate));
-    wanted_ = Frame{video_->path, video_->size, std::max<qint64>(0, std::min(timecode, video_->duration - LastFrame))};
-    if (!extracting_)
-        Forget(ExtractFrames(alive_.get_token()));
+    wantedFrame_ = Frame{video_->path, video_->fileSize,
+                         std::max<qint64>(0, std::min(timecode, video_->duration - LastFrameOffsetMs))};
+    if (!isExtracting_)
+        Forget(ExtractWantedFrames(alive_.get_token()));
 }
 
-Task<> ThumbVM::ExtractFrames(std::stop_token stop) {
-    extracting_ = true;
-    while (wanted_) {
-        const Frame frame = *std::exchange(wanted_, std::nullopt);
-        const QImage image = co_await ExtractFrame(frame.path, frame.size, frame.timecode);
+Task<> ThumbVM::ExtractWantedFrames(std::stop_token stop) {
+    isExtracting_ = true;
+    while (wantedFrame_) {
+        const Frame frame = *std::exchange(wantedFrame_, std::nullopt);
+        const QImage image = co_await ExtractFrame(frame.path, frame.fileSize, frame.timecode);
         if (stop.stop_requested())
             co_return;
         // The form may show another asset by now.
         if (!image.isNull() && video_ && video_->path == frame.path)
             controls_.image.SetImage(image);
     }
-    extracting_ = false;
+    isExtracting_ = false;
 }
 
 } // namespace Velmora

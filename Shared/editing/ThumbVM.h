@@ -23,9 +23,9 @@ public:
     struct Video {
         QString path;
         /// Of the file that was added. Another clip may lie there by now, as after a change of the camera's card.
-        qint64 size = 0;
+        qint64 fileSize = 0;
         /// The cached picture of it, until a frame has come.
-        QString picture;
+        QString picturePath;
         qint64 duration = 0;
         double frameRate = 0;
         std::optional<qint64> posterTimecode = {};
@@ -46,7 +46,7 @@ public:
     void SetEnabled(bool enabled) { controls_.image.SetEnabled(enabled); }
 
     /// Whether the user may choose another poster frame.
-    void AllowChoice(bool allowed) { controls_.slider.SetEnabled(allowed); }
+    void AllowFrameChoice(bool allowed) { controls_.slider.SetEnabled(allowed); }
 
     /// Reads the file when it is another one or has changed.
     void ShowPicture(const QString& path);
@@ -65,24 +65,24 @@ protected:
 
 private:
     void ShowVideoControls(bool visible) const;
-    void SliderChanged();
+    void OnSliderChanged();
     void MoveToTimecode(qint64 timecode);
-    Task<> ExtractFrames(std::stop_token stop);
+    Task<> ExtractWantedFrames(std::stop_token stop);
 
     /// A frame of a video.
     struct Frame {
         QString path;
-        qint64 size = 0;
+        qint64 fileSize = 0;
         qint64 timecode = 0;
     };
 
     const Controls controls_;
     std::optional<Video> video_;
-    QString picture_;
-    QDateTime pictureChanged_;
+    QString picturePath_;
+    QDateTime pictureModifiedAt_;
     /// The latest that was asked for and isn't being extracted yet.
-    std::optional<Frame> wanted_;
-    bool extracting_ = false;
+    std::optional<Frame> wantedFrame_;
+    bool isExtracting_ = false;
     std::stop_source alive_;
     Connection onSlider_;
 };

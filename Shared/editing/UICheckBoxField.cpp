@@ -20,7 +20,7 @@ void UICheckBoxField::OnUnload() {
 }
 
 void UICheckBoxField::Init(ThrottleReason reason) {
-    const auto state = Digest().Field<bool>(Def()).State();
+    const auto state = Digest().Field<bool>(GetFieldDef()).State();
     if (reason != ThrottleReason::DataChanged || state != lastValue_) {
         box_.SetSilentCheckedState(state);
         lastValue_ = state;
@@ -29,14 +29,14 @@ void UICheckBoxField::Init(ThrottleReason reason) {
 }
 
 bool UICheckBoxField::Multiple() const {
-    return Digest().Field<bool>(Def()).Indeterminate() && !box_.CheckedState();
+    return Digest().Field<bool>(GetFieldDef()).Indeterminate() && !box_.CheckedState();
 }
 
 void UICheckBoxField::SaveChange(const AssetList& assets) {
     lastValue_ = box_.Checked();
-    Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAssetField>(assets, Def(), box_.Checked()));
+    Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAssetField>(assets, GetFieldDef(), box_.Checked()));
     // Nobody goes on with a click.
-    Dbs::UndoHandler().EndEntry();
+    Dbs::UndoHandler().CloseOpenEdit();
 }
 
 void UICheckBoxField::SetPlaceholder(const QString& text) {
@@ -46,7 +46,7 @@ void UICheckBoxField::SetPlaceholder(const QString& text) {
 
 void UICheckBoxField::Changed() {
     UpdateUI();
-    Store();
+    CommitValue();
 }
 
 } // namespace Velmora

@@ -16,7 +16,7 @@ namespace {
 
 /// Lists that are filled already stay as they are: only their first item follows the language.
 template <typename Values, typename TextOf>
-void FillOnce(IChoiceVM& choice, const Values& values, TextOf textOf) {
+void FillChoiceIfEmpty(IChoiceVM& choice, const Values& values, TextOf textOf) {
     const QString none = Env::rsc(Phrase::Choose) % Literals::Ellipsis;
     if (choice.ItemCount() > 0)
         return choice.SetText(0, none);
@@ -33,7 +33,8 @@ UIChoiceField::UIChoiceField(FieldDef field, const FieldControls& controls)
 void UIChoiceField::OnLoad() {
     UIValueField::OnLoad();
     onChanged_ = choice_.SelectionChanged.connect([this] { Changed(); });
-    FillOnce(choice_, ControlledValues::GetValues(Def()).mid(1), [](const QString& text) { return text; });
+    FillChoiceIfEmpty(choice_, ControlledValues::GetValues(GetFieldDef()).mid(1),
+                      [](const QString& text) { return text; });
 }
 
 void UIChoiceField::OnUnload() {
@@ -47,7 +48,8 @@ UICountryField::UICountryField(FieldDef field, const FieldControls& controls)
 void UICountryField::OnLoad() {
     UIValueField::OnLoad();
     onChanged_ = choice_.SelectionChanged.connect([this] { Changed(); });
-    FillOnce(choice_, Refs::Countries().SortedCountries(), [](const Country* country) { return country->Name; });
+    FillChoiceIfEmpty(choice_, Refs::Countries().SortedCountries(),
+                      [](const Country* country) { return country->Name; });
 }
 
 void UICountryField::OnUnload() {
@@ -59,7 +61,7 @@ const Country* UICountryField::Value() const {
     const int index = choice_.SelectedIndex();
     const auto& countries = Refs::Countries().SortedCountries();
     if (index > std::ssize(countries)) {
-        VL::ReportAppEvent(AppEvent::PositionNotFound, nullptr,
+        VL::ReportAppEvent(AppEvent::CountryIndexOutsideList, nullptr,
                            QStringLiteral("Country %1 of %2").arg(index).arg(countries.size()));
         return nullptr;
     }

@@ -11,7 +11,7 @@ UIDateField::UIDateField(FieldDef field, const FieldControls& controls)
 
 void UIDateField::OnLoad() {
     UIValueField::OnLoad();
-    onChanged_ = date_.Changed.connect([this] { Typed(); });
+    onChanged_ = date_.Changed.connect([this] { OnTextEdited(); });
     onEntered_ = date_.Entered.connect([this] { LostFocus(); });
 }
 

@@ -1,6 +1,6 @@
 #include "editing/UIField.h"
 
-#include "base/Contained.h"
+#include "base/FailureHandler.h"
 #include "catalogue/Assets.h"
 #include "runtime/Dbs.h"
 #include "runtime/IPlatform.h"
@@ -24,7 +24,7 @@ const FieldRestrictions& Restrictions() {
 
 /// Who goes on after a longer one has thought of something else. But who composes a text has to choose between
 /// spellings.
-qint64 LongestPause(const IControlVM& control) {
+qint64 GetMaxPauseInEditMs(const IControlVM& control) {
     return control.IsComposing() ? 60'000 : 5000;
 }
 
@@ -41,13 +41,13 @@ void FieldControls::SetVisible(bool visible) const {
 }
 
 UIField::UIField(FieldDef field, const FieldControls& controls)
-    : field_(field), controls_(controls), saveDelay_(SaveDelayMs, [this] { Paused(); }) {}
+    : field_(field), controls_(controls), saveDelay_(SaveDelayMs, [this] { OnTypingPaused(); }) {}
 
 void UIField::OnLoad() {
-    onEditsDue_ = Dbs::UndoHandler().EditsDue.connect([this] { StoreNow(); });
-    onTextLeft_ = Dbs::UndoHandler().TextLeft.connect([this] { LostFocus(); });
-    onEditAskedFor_ = Dbs::UndoHandler().EditAskedFor.connect([this](const QUuid& asset, bool& isHeldBack) {
-        if ((isBeingTyped_ || IsEditWaiting())
+    onCommitRequested_ = Dbs::UndoHandler().CommitRequested.connect([this] { CommitPendingEdit(); });
+    onTextFinished_ = Dbs::UndoHandler().TextFinished.connect([this] { LostFocus(); });
+    onEditQueried_ = Dbs::UndoHandler().EditQueried.connect([this](const QUuid& asset, bool& isHeldBack) {
+        if ((isBeingTyped_ || HasPendingEdit())
             && std::ranges::count(digest_->EditableAssets(), Dbs::Assets()[asset]) > 0)
             isHeldBack |= IsBeingEdited();
     });
@@ -64,9 +64,9 @@ void UIField::OnLoad() {
 void UIField::OnUnload() {
     LostFocus();
     onStatus_.disconnect();
-    onEditsDue_.disconnect();
-    onTextLeft_.disconnect();
-    onEditAskedFor_.disconnect();
+    onCommitRequested_.disconnect();
+    onTextFinished_.disconnect();
+    onEditQueried_.disconnect();
 }
 
 void UIField::ModelToView(ThrottleReason reason, std::shared_ptr<const AssetDigest> digest, bool withErrors) {
@@ -74,11 +74,11 @@ void UIField::ModelToView(ThrottleReason reason, std::shared_ptr<const AssetDige
         LostFocus();
     digest_ = std::move(digest);
     controls_.SetVisible(
-        digest_->AnyKindIs([&](const Asset& asset) { return Restrictions().FieldIsUIAllowed(asset, field_); }));
+        digest_->AnyTypeIs([&](const Asset& asset) { return Restrictions().FieldIsUIAllowed(asset, field_); }));
     if (controls_.status)
         controls_.status->SetObliged(
-            digest_->AnyKindIs([&](const Asset& asset) { return Restrictions().FieldIsUIRequired(asset, field_); }));
-    const QScopedValueRollback errors(withErrors_, withErrors);
+            digest_->AnyTypeIs([&](const Asset& asset) { return Restrictions().FieldIsUIRequired(asset, field_); }));
+    const QScopedValueRollback errors(showsErrors_, withErrors);
     Init(reason);
 }
 
@@ -102,70 +102,70 @@ void UIField::SetLabelText(const QString& text) {
 }
 
 void UIField::Changed() {
-    const qint64 now = Clock::Current().Elapsed();
-    if (now - std::exchange(changedAt_, now) > LongestPause(controls_.control))
-        Dbs::UndoHandler().EndEntry();
+    const qint64 now = Clock::Current().MonotonicMs();
+    if (now - std::exchange(changedAt_, now) > GetMaxPauseInEditMs(controls_.control))
+        Dbs::UndoHandler().CloseOpenEdit();
     UpdateUI();
     saveDelay_.Start();
 }
 
-void UIField::Typed() {
+void UIField::OnTextEdited() {
     isBeingTyped_ = true;
     Changed();
 }
 
 bool UIField::IsBeingEdited() {
-    if (Clock::Current().Elapsed() - changedAt_ < LongestThought)
+    if (Clock::Current().MonotonicMs() - changedAt_ < MaxTypingPauseMs)
         return true;
     LostFocus();
     return false;
 }
 
-bool UIField::MayGoOn() const {
-    return Clock::Current().Elapsed() - changedAt_ < LongestPause(controls_.control);
+bool UIField::MayContinueTyping() const {
+    return Clock::Current().MonotonicMs() - changedAt_ < GetMaxPauseInEditMs(controls_.control);
 }
 
-bool UIField::IsErrorInQueue() const {
-    return !Multiple() && std::ranges::any_of(*EditedAssets(), [&, entered = GenericValue()](const auto& asset) {
+bool UIField::WouldUnqueueAssets() const {
+    return !Multiple() && std::ranges::any_of(*GetAffectedAssets(), [&, entered = GenericValue()](const auto& asset) {
         return asset->IsInQueue() && !asset->ErrorStrings(field_, entered).isEmpty();
     });
 }
 
-void UIField::Paused() {
+void UIField::OnTypingPaused() {
     // Whoever writes another title has taken the old one away already, and without one an asset leaves the queue.
-    if (controls_.control.IsComposing() || (MayGoOn() && (IsHalfTyped() || IsErrorInQueue())))
+    if (controls_.control.IsComposing() || (MayContinueTyping() && (IsHalfTyped() || WouldUnqueueAssets())))
         saveDelay_.Start();
     else
-        Store();
+        CommitValue();
 }
 
-void UIField::StoreNow() {
+void UIField::CommitPendingEdit() {
     controls_.control.EndComposing();
-    if (IsEditWaiting())
-        RunContained([this] { Store(); });
+    if (HasPendingEdit())
+        RunAndReportFailure([this] { CommitValue(); });
 }
 
 void UIField::LostFocus() {
-    StoreNow();
+    CommitPendingEdit();
     isBeingTyped_ = false;
 }
 
-void UIField::Store() {
+void UIField::CommitValue() {
     saveDelay_.Cancel();
-    if (const auto assets = EditedAssets(); !assets->empty())
+    if (const auto assets = GetAffectedAssets(); !assets->empty())
         SaveChange(*assets);
 }
 
-Selected<Asset> UIField::EditedAssets() const {
+SharedList<Asset> UIField::GetAffectedAssets() const {
     const auto hasField = [&](const Asset& asset) { return Restrictions().FieldIsUIAllowed(asset, field_); };
     // Mostly that is all of them, which may be too many to copy.
     if (digest_->AllFieldsAre(hasField))
         return {digest_, &digest_->EditableAssets()};
-    return Select(digest_->Filter(hasField));
+    return MakeSharedList(digest_->Filter(hasField));
 }
 
-bool UIField::AllEditedHave(const FieldValue& value) const {
-    const auto assets = EditedAssets();
+bool UIField::AllAffectedAssetsHave(const FieldValue& value) const {
+    const auto assets = GetAffectedAssets();
     return !assets->empty()
            && std::ranges::all_of(*assets, [&](const auto& asset) { return asset->GetField(field_) == value; });
 }
@@ -178,7 +178,7 @@ void UIField::UpdateUI() {
     SetPlaceholder(isMultiple ? '<' % Env::rsc(Phrase::MultipleValues) % '>' : QString());
     controls_.control.SetBackgroundColor((isMultiple ? ColorName::Mixed : ColorName::Plain).toString());
     if (controls_.status)
-        controls_.status->SetError(withErrors_ ? FieldErrors() : QString());
+        controls_.status->SetError(showsErrors_ ? FieldErrors() : QString());
     SetInfoText();
 }
 

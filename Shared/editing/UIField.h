@@ -1,7 +1,7 @@
 #pragma once
 
 #include "catalogue/AssetDigest.h"
-#include "grids/Selected.h"
+#include "grids/SharedList.h"
 #include "runtime/Throttles.h"
 #include "viewmodels/ControlInterfaces.h"
 
@@ -9,7 +9,7 @@ namespace Velmora {
 
 /// In milliseconds. Nothing can be changed after a submission, so it waits while somebody thinks in the midst of a
 /// text. After a longer pause, nobody does.
-constexpr qint64 LongestThought = 120'000;
+constexpr qint64 MaxTypingPauseMs = 120'000;
 
 /// The controls of one field in the asset form. Only the first is always there.
 struct FieldControls {
@@ -42,7 +42,7 @@ public:
 
     void Enable(bool enabled);
 
-    FieldDef Def() const { return field_; }
+    FieldDef GetFieldDef() const { return field_; }
 
 protected:
     using AssetList = AssetDigest::AssetList;
@@ -75,27 +75,27 @@ protected:
     virtual void Changed();
 
     /// The user edited a text. Until it is left, it may be half of one.
-    void Typed();
+    void OnTextEdited();
 
     /// The user is done with the value. What waits is stored, with what is still being composed.
     void LostFocus();
 
     /// Stores the value. The user may go on with it.
-    void Store();
+    void CommitValue();
 
     /// The user has edited the value, and it isn't stored yet.
-    bool IsEditWaiting() const { return saveDelay_.IsWaiting(); }
+    bool HasPendingEdit() const { return saveDelay_.IsWaiting(); }
 
     void UpdateUI();
 
     /// Those of the editable assets that have the field.
-    Selected<Asset> EditedAssets() const;
+    SharedList<Asset> GetAffectedAssets() const;
 
     /// Whether an asset would leave the queue for what is entered.
-    bool IsErrorInQueue() const;
+    bool WouldUnqueueAssets() const;
 
     /// Whether the assets that edits go to have this value. The others of the selection may differ.
-    bool AllEditedHave(const FieldValue& value) const;
+    bool AllAffectedAssetsHave(const FieldValue& value) const;
 
     const FieldControls& Controls() const { return controls_; }
 
@@ -103,10 +103,10 @@ protected:
 
 private:
     /// Whether the latest key was hit so recently that more may follow.
-    bool MayGoOn() const;
-    void Paused();
+    bool MayContinueTyping() const;
+    void OnTypingPaused();
     /// Stores what waits to be stored, with what is still being composed.
-    void StoreNow();
+    void CommitPendingEdit();
     /// Whether a submission has to wait. What was left half typed for long is stored, and doesn't count any more.
     bool IsBeingEdited();
     QString FieldErrors() const;
@@ -114,15 +114,15 @@ private:
     const FieldDef field_;
     const FieldControls controls_;
     std::shared_ptr<const AssetDigest> digest_ = std::make_shared<AssetDigest>();
-    bool withErrors_ = true;
+    bool showsErrors_ = true;
     SmartDelay saveDelay_;
     qint64 changedAt_ = 0;
     /// Whether the user is in the midst of a text, stored or not.
     bool isBeingTyped_ = false;
     Connection onStatus_;
-    Connection onEditsDue_;
-    Connection onTextLeft_;
-    Connection onEditAskedFor_;
+    Connection onCommitRequested_;
+    Connection onTextFinished_;
+    Connection onEditQueried_;
 };
 
 } // namespace Velmora

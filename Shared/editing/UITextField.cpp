@@ -11,7 +11,7 @@ namespace Velmora {
 namespace {
 
 /// How much of a text is gone. What was changed stands in one place.
-qsizetype LostCharacters(QStringView before, QStringView now) {
+qsizetype CountRemovedCharacters(QStringView before, QStringView now) {
     const auto start = std::ranges::mismatch(before, now);
     const QStringView rest(start.in1, before.end());
     const QStringView restNow(start.in2, now.end());
@@ -26,7 +26,7 @@ UITextField::UITextField(FieldDef field, const FieldControls& controls)
 
 void UITextField::OnLoad() {
     UIValueField::OnLoad();
-    onChanged_ = text_.Changed.connect([this] { Typed(); });
+    onChanged_ = text_.Changed.connect([this] { OnTextEdited(); });
 }
 
 void UITextField::OnUnload() {
@@ -38,20 +38,20 @@ void UITextField::Show(const QString& value) {
     // Whoever is typing may have come to the space between two words.
     if (value.isEmpty() || Value() != value)
         text_.SetSilentText(value);
-    typed_ = text_.Text();
+    lastText_ = text_.Text();
 }
 
 void UITextField::Changed() {
     const QString text = text_.Text();
     // Nobody has typed that away letter by letter. It may have been a slip, which Undo is to take back alone.
-    if (LostCharacters(typed_, text) > 1) {
-        if (IsEditWaiting() && !IsErrorInQueue())
-            Store();
+    if (CountRemovedCharacters(lastText_, text) > 1) {
+        if (HasPendingEdit() && !WouldUnqueueAssets())
+            CommitValue();
         // But whoever deletes what stood in place of several texts has those back.
         if (!text.trimmed().isEmpty() || !AssetsDiffer())
-            Dbs::UndoHandler().EndEntry();
+            Dbs::UndoHandler().CloseOpenEdit();
     }
-    typed_ = text;
+    lastText_ = text;
     UIValueField::Changed();
 }
 
@@ -93,7 +93,7 @@ void UIComboField::Init(ThrottleReason reason) {
     // The keyboard may stay in the field while the user goes from asset to asset. But where the same text stays,
     // somebody may be typing it: a move puts a copy in the place of an asset.
     if (reason == ThrottleReason::OtherItems && Value() != before)
-        combo_.ShowBeginning();
+        combo_.ScrollToStart();
 }
 
 void UIComboField::Show(const QString& value) {
@@ -106,8 +106,8 @@ void UIComboField::Show(const QString& value) {
 
 void UIEventIDField::SetInfoText() {
     const bool isEditorial = Digest().AnyFieldIs([](const Asset& asset) { return asset.IsEditorial(); });
-    SetLabelText(Env::rsc(isEditorial ? Phrase::EventID : Phrase::BriefID) % Literals::CountOpen
-                 % Env::rsc(Phrase::Optional) % Literals::CountClose);
+    SetLabelText(Env::rsc(isEditorial ? Phrase::EventID : Phrase::BriefID) % Literals::OpeningBracket
+                 % Env::rsc(Phrase::Optional) % Literals::ClosingBracket);
 }
 
 } // namespace Velmora

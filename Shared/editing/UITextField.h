@@ -13,7 +13,7 @@ public:
     void OnUnload() override;
 
 protected:
-    QString Value() const override { return typed_.trimmed(); }
+    QString Value() const override { return lastText_.trimmed(); }
 
     void Show(const QString& value) override;
     void Changed() override;
@@ -24,7 +24,7 @@ protected:
 private:
     ITextBoxVM& text_;
     /// The control's text as of the latest edit.
-    QString typed_;
+    QString lastText_;
     Connection onChanged_;
 };
 

@@ -21,7 +21,7 @@ protected:
     virtual void Show(const T& value) = 0;
 
     virtual std::unique_ptr<UndoEntry> MakeEdit(const AssetList& assets, const T& value) const {
-        return std::make_unique<UndoAssetField>(assets, Def(), value);
+        return std::make_unique<UndoAssetField>(assets, GetFieldDef(), value);
     }
 
     bool Multiple() const final { return Value() == T() && AssetsDiffer(); }
@@ -31,19 +31,19 @@ protected:
     bool AssetsDiffer() const {
         if (lastValue_ == T())
             return DigestField().Multiple();
-        const auto edit = edit_.lock();
-        return edit && edit == Dbs::UndoHandler().Open();
+        const auto edit = editOfMixedAssets_.lock();
+        return edit && edit == Dbs::UndoHandler().GetOpenEdit();
     }
 
     FieldValue GenericValue() const final { return Value(); }
 
     void Init(ThrottleReason reason) override {
         const T common = CommonValue();
-        if (reason != ThrottleReason::DataChanged || (common != lastValue_ && !AllEditedHave(lastValue_))) {
+        if (reason != ThrottleReason::DataChanged || (common != lastValue_ && !AllAffectedAssetsHave(lastValue_))) {
             // What the user is typing is about to replace it, too.
-            if (!IsEditWaiting()) {
+            if (!HasPendingEdit()) {
                 Show(common);
-                edit_.reset();
+                editOfMixedAssets_.reset();
             }
             lastValue_ = common;
         }
@@ -58,19 +58,19 @@ protected:
         const bool differed = AssetsDiffer();
         lastValue_ = value;
         if (differed && value == T())
-            return Dbs::UndoHandler().GiveBack();
+            return Dbs::UndoHandler().RevertOpenEdit();
         // The latest edit was of assets that a sync has made differ since.
-        if (differed && edit_.lock() != Dbs::UndoHandler().Open())
-            Dbs::UndoHandler().EndEntry();
+        if (differed && editOfMixedAssets_.lock() != Dbs::UndoHandler().GetOpenEdit())
+            Dbs::UndoHandler().CloseOpenEdit();
         Dbs::UndoHandler().PushAndDo(MakeEdit(assets, value));
-        edit_ = differed ? Dbs::UndoHandler().Open() : nullptr;
+        editOfMixedAssets_ = differed ? Dbs::UndoHandler().GetOpenEdit() : nullptr;
     }
 
     const auto& DigestField() const {
         if constexpr (std::same_as<T, std::optional<DateTime>>)
-            return Digest().template Field<DateTime>(Def());
+            return Digest().template Field<DateTime>(GetFieldDef());
         else
-            return Digest().template Field<T>(Def());
+            return Digest().template Field<T>(GetFieldDef());
     }
 
 private:
@@ -84,7 +84,7 @@ private:
     /// What the assets had when they were last looked at, or were given since. Where they differ, none.
     T lastValue_ = {};
     /// The latest edit of assets that differed when it began.
-    std::weak_ptr<const UndoEntry> edit_;
+    std::weak_ptr<const UndoEntry> editOfMixedAssets_;
 };
 
 } // namespace Velmora

@@ -27,35 +27,35 @@ class RowReader {
 public:
     explicit RowReader(Asset& asset) : asset_(asset) {}
 
-    void Text(FieldDef field, const QString& text) {
+    void SetText(FieldDef field, const QString& text) {
         if (!text.isEmpty() && IsAllowed(field))
             asset_.SetField(field, text);
     }
 
-    void Value(FieldDef field, const QString& text) {
+    void SetControlledValue(FieldDef field, const QString& text) {
         if (!text.isEmpty() && IsAllowed(field))
-            Number(field, text, ControlledValues::GetValueIndex(field, text));
+            SetNumber(field, text, ControlledValues::GetValueIndex(field, text));
     }
 
     /// 0 stands for a text that means nothing. What the field has then stays.
-    void Number(FieldDef field, const QString& text, qint32 number) {
+    void SetNumber(FieldDef field, const QString& text, qint32 number) {
         if (number == 0)
-            Misread(field, text);
+            AddProblem(field, text);
         else
             asset_.SetField(field, number);
     }
 
-    void Flag(FieldDef field, const QString& text, std::optional<bool> on) {
+    void SetFlag(FieldDef field, const QString& text, std::optional<bool> on) {
         if (text.isEmpty() || !IsAllowed(field))
             return;
         if (on)
             asset_.SetField(field, *on);
         else
-            Misread(field, text);
+            AddProblem(field, text);
     }
 
     /// Takes a step that may throw.
-    void Try(const std::function<void()>& step) {
+    void TryStep(const std::function<void()>& step) {
         try {
             step();
         } catch (const Exception& e) {
@@ -63,7 +63,7 @@ public:
         }
     }
 
-    void Misread(FieldDef field, const QString& text) {
+    void AddProblem(FieldDef field, const QString& text) {
         problems << Env::rsc(Phrase::InvalidValueFor, FieldRestriction::FieldLabel(field)) % Literals::LabelSeparator
                         % text;
     }
@@ -91,48 +91,48 @@ QStringList Asset::UpdateFromCSVMetadata(const CSV_Metadata& row) {
     if (const Country* country = row.Country())
         SetShootCountry(country);
     else if (const QString name = row.CountryName(); !name.isEmpty())
-        reader.Misread(FieldDef::ShootCountry, name);
-    reader.Text(FieldDef::EventID, row.BriefCode());
+        reader.AddProblem(FieldDef::ShootCountry, name);
+    reader.SetText(FieldDef::EventID, row.BriefCode());
     if (reader.IsAllowed(FieldDef::CreatedDate))
-        reader.Try([&] {
+        reader.TryStep([&] {
             if (const auto created = row.CreatedDate(ShootDate()))
                 SetShootDate(created);
         });
     if (reader.IsAllowed(FieldDef::VisualColor))
-        reader.Try([&] {
+        reader.TryStep([&] {
             if (const qint32 colour = row.Color())
                 SetVisualColor(colour);
         });
     if (reader.IsAllowed(FieldDef::PosterTimecode))
-        reader.Try([&] {
+        reader.TryStep([&] {
             if (const QString timecode = row.PosterTimecode(); !timecode.isEmpty())
                 SetPosterTimecode(timecode);
         });
-    reader.Text(FieldDef::AlternateId, row.AlternateId());
-    reader.Text(FieldDef::City, row.City());
-    reader.Text(FieldDef::Copyright, row.Copyright());
-    reader.Value(FieldDef::PreferredLicenseModel, row.PreferredLicenseModel());
-    reader.Text(FieldDef::ProvinceState, row.ProvinceState());
+    reader.SetText(FieldDef::AlternateId, row.AlternateId());
+    reader.SetText(FieldDef::City, row.City());
+    reader.SetText(FieldDef::Copyright, row.Copyright());
+    reader.SetControlledValue(FieldDef::PreferredLicenseModel, row.PreferredLicenseModel());
+    reader.SetText(FieldDef::ProvinceState, row.ProvinceState());
     if (const QString rank = row.Rank(); !rank.isEmpty() && reader.IsAllowed(FieldDef::Rank)) {
         bool isNumber = false;
         const qint32 number = rank.toInt(&isNumber);
-        isNumber ? SetRank(number) : reader.Misread(FieldDef::Rank, rank);
+        isNumber ? SetRank(number) : reader.AddProblem(FieldDef::Rank, rank);
     }
-    reader.Text(FieldDef::ContentProviderName, row.ProviderName());
-    reader.Value(FieldDef::ContentProviderTitle, row.ProviderTitle());
-    reader.Text(FieldDef::CreditLine, row.CreditLine());
-    reader.Flag(FieldDef::ExclusiveCoverage, row.GetValue("ExclusiveCoverage"), row.ExclusiveCoverage());
-    reader.Flag(FieldDef::ReadyForSale, row.GetValue("ReadyForSale"), row.ReadyForSale());
+    reader.SetText(FieldDef::ContentProviderName, row.ProviderName());
+    reader.SetControlledValue(FieldDef::ContentProviderTitle, row.ProviderTitle());
+    reader.SetText(FieldDef::CreditLine, row.CreditLine());
+    reader.SetFlag(FieldDef::ExclusiveCoverage, row.GetValue("ExclusiveCoverage"), row.ExclusiveCoverage());
+    reader.SetFlag(FieldDef::ReadyForSale, row.GetValue("ReadyForSale"), row.ReadyForSale());
     // A site that doesn't ask for it sells everything.
     if (row.ReadyForSale() == false && !reader.IsAllowed(FieldDef::ReadyForSale)) {
-        reader.Misread(FieldDef::ReadyForSale, row.GetValue("ReadyForSale"));
+        reader.AddProblem(FieldDef::ReadyForSale, row.GetValue("ReadyForSale"));
         reader.problems.last() += ". " + Env::rsc(Phrase::AllowedValues, QStringLiteral("true"));
     }
-    reader.Text(FieldDef::SpecialInstructions, row.SpecialInstructions());
-    reader.Flag(FieldDef::ExclusiveToQuarrin, row.GetValue("ExclusiveToQuarrin"), row.ExclusiveToQuarrin());
-    reader.Value(FieldDef::ParentSource, row.ParentSource());
+    reader.SetText(FieldDef::SpecialInstructions, row.SpecialInstructions());
+    reader.SetFlag(FieldDef::ExclusiveToQuarrin, row.GetValue("ExclusiveToQuarrin"), row.ExclusiveToQuarrin());
+    reader.SetControlledValue(FieldDef::ParentSource, row.ParentSource());
     if (const QString risk = row.RiskCategory(); !risk.isEmpty() && reader.IsAllowed(FieldDef::RiskCategory))
-        reader.Number(FieldDef::RiskCategory, risk, ControlledValues::GetKeyIndex(FieldDef::RiskCategory, risk));
+        reader.SetNumber(FieldDef::RiskCategory, risk, ControlledValues::GetKeyIndex(FieldDef::RiskCategory, risk));
     return reader.problems;
 }
 
@@ -179,13 +179,13 @@ void Asset::SetVideoInfo(const MediaInfo& info, const QString& path) {
             video.VideoPixelFormat = stream.PixelFormat;
         }
     });
-    VL::ReportAppEvent(AppEvent::VideoInfo, nullptr, info.Report);
+    VL::ReportAppEvent(AppEvent::VideoInfo, nullptr, info.ToolOutput);
 }
 
 void Asset::AddTagAndTerms(const QString& text, const std::vector<std::shared_ptr<Term>>& terms) {
     Velmora::TermRefs refs;
     refs.RegisterAndAddTerms(terms);
-    const auto tag = Dbs::Tags().AddOrUpdate(std::make_shared<Tag>(KeywordText::Lower(text), refs));
+    const auto tag = Dbs::Tags().AddOrUpdate(std::make_shared<Tag>(KeywordText::ToLower(text), refs));
     const auto [autoTerm, hasAllTerms] = tag->EvaluateAutoTerm(TermRefs());
     Change([&](AssetFields& f) {
         if (autoTerm)

@@ -13,7 +13,7 @@ namespace Velmora {
 namespace {
 
 /// Without the quotes around it.
-QString Clean(QString cell) {
+QString StripQuotes(QString cell) {
     cell = cell.trimmed();
     qsizetype first = 0;
     qsizetype last = cell.size();
@@ -29,7 +29,7 @@ QStringList SplitIntoCells(QStringView line, QChar separator) {
     for (qsizetype at = 0; at <= line.size(); ++at) {
         const SheetCell cell = FindSheetCell(line, at, separator);
         cells << (cell.IsQuoted ? cell.Text.toString().replace(QStringLiteral("\"\""), QStringLiteral("\"")).trimmed()
-                                : Clean(cell.Text.toString()));
+                                : StripQuotes(cell.Text.toString()));
         at = cell.End;
     }
     return cells;
@@ -50,7 +50,7 @@ struct SlashedDate {
         return SlashedDate{found.captured(1).toInt(), found.captured(2).toInt(), year < 100 ? year + 2000 : year};
     }
 
-    bool CanSwap() const { return first <= 12 && second <= 12; }
+    bool CanSwapDayAndMonth() const { return first <= 12 && second <= 12; }
 
     DateTime WithDayFirst(bool dayFirst) const {
         return dayFirst ? DateTime(year, second, first) : DateTime(year, first, second);
@@ -58,7 +58,7 @@ struct SlashedDate {
 };
 
 /// A date that can be read in one way only: with the whole year in front, or with points, where the day comes first.
-std::optional<DateTime> ParseClearDate(const QString& text) {
+std::optional<DateTime> ParseUnambiguousDate(const QString& text) {
     static const QRegularExpression yearFirst(QStringLiteral(R"(^(\d{4})([-/.])(\d{1,2})\2(\d{1,2})$)"));
     static const QRegularExpression dayFirst(QStringLiteral(R"(^(\d{1,2})\.(\d{1,2})\.(\d{4})$)"));
     if (const auto found = yearFirst.match(text); found.hasMatch())
@@ -103,7 +103,7 @@ CSV_MetadataHeader::CSV_MetadataHeader(const QString& line, QString fileName)
     for (int i = 0; i < names.size(); ++i) {
         columns_.insert(names[i], i);
         if (!names[i].isEmpty() && std::ranges::count(SheetColumns, names[i].toStdString()) == 0)
-            unknown_ << names[i];
+            unknownColumns_ << names[i];
     }
 }
 
@@ -114,7 +114,7 @@ CSV_Metadata::CSV_Metadata(std::shared_ptr<const CSV_MetadataHeader> header, con
         cell.replace('|', ',');
 }
 
-bool CSV_Metadata::IsTorn() const {
+bool CSV_Metadata::IsMalformed() const {
     return std::ranges::any_of(cells_.sliced(std::min(cells_.size(), header_->ColumnCount())),
                                [](const QString& cell) { return !cell.isEmpty(); });
 }
@@ -215,10 +215,10 @@ std::optional<DateTime> CSV_Metadata::CreatedDate(const std::optional<DateTime>&
     if (date.isEmpty())
         return {};
     try {
-        if (const auto clear = ParseClearDate(date))
+        if (const auto clear = ParseUnambiguousDate(date))
             return clear;
         if (const auto slashed = SlashedDate::Parse(date)) {
-            const bool isOwn = own && !header_->DayComesFirst && slashed->CanSwap()
+            const bool isOwn = own && !header_->DayComesFirst && slashed->CanSwapDayAndMonth()
                                && own->Date() == slashed->WithDayFirst(true).Date();
             return isOwn ? own : slashed->WithDayFirst(header_->DayComesFirst);
         }
@@ -229,7 +229,7 @@ std::optional<DateTime> CSV_Metadata::CreatedDate(const std::optional<DateTime>&
                     + Env::rsc(Phrase::AllowedDateForms, QStringLiteral("yyyy-mm-dd, mm/dd/yyyy, dd.mm.yyyy")));
 }
 
-bool CSV_Metadata::HasDayFirst() const {
+bool CSV_Metadata::IsCreatedDateDayFirst() const {
     const auto slashed = SlashedDate::Parse(CreatedDateText());
     return slashed && slashed->first > 12 && slashed->second <= 12;
 }

@@ -70,7 +70,7 @@ public:
     qsizetype ColumnCount() const { return columnCount_; }
 
     /// The names that mean nothing here, as they stand there.
-    const QStringList& UnknownColumns() const { return unknown_; }
+    const QStringList& UnknownColumns() const { return unknownColumns_; }
 
     /// Whether "06/03/2020" is a day in March. The month comes first, unless a date in the file says otherwise.
     bool DayComesFirst = false;
@@ -80,7 +80,7 @@ private:
     QChar separator_;
     qsizetype columnCount_ = 0;
     QHash<QString, int> columns_;
-    QStringList unknown_;
+    QStringList unknownColumns_;
 };
 
 /// What a line of a metadata CSV file says about a media file. A column that the file lacks, and a cell that the line
@@ -93,7 +93,7 @@ public:
 
     /// Whether something stands behind the last column. Then a text with a comma has no quotes around it, and what
     /// follows is not where it belongs.
-    bool IsTorn() const;
+    bool IsMalformed() const;
 
     QString GetValue(SheetColumn column) const;
 
@@ -128,7 +128,7 @@ public:
     /// Where day and month could change places, the media file's own date tells which one is meant.
     std::optional<DateTime> CreatedDate(const std::optional<DateTime>& own = {}) const;
     /// Whether the created date can only begin with the day.
-    bool HasDayFirst() const;
+    bool IsCreatedDateDayFirst() const;
 
     /// The names of releases, with commas between them, and maybe within them.
     QString Releases() const { return GetValue("Releases"); }
@@ -161,7 +161,7 @@ public:
     Task<QString> ParseFromPaths(QStringList paths);
 
     /// What could not be read: files, by name, and why, or which of their lines.
-    const std::vector<std::pair<QString, QString>>& Unread() const { return unread_; }
+    const std::vector<std::pair<QString, QString>>& Problems() const { return problems_; }
 
     /// The line about this media file, or the one for all that no line names, or none. Names may lack a suffix, have
     /// another one, or be in another case: who is named as it is comes first, and of several such lines the first. But
@@ -171,18 +171,18 @@ public:
     const CSV_Metadata* GetForFilePath(const QString& path, const QString& vectorPath = {}) const;
 
     /// Those that were read and have no line about any of these media files, by name.
-    QStringList FindUnrelated(const QStringList& mediaPaths) const;
+    QStringList FindUnrelatedSheets(const QStringList& mediaPaths) const;
 
     int ItemCount() const { return int(rows_.size()); }
 
 private:
-    std::vector<std::shared_ptr<const CSV_MetadataHeader>> read_;
+    std::vector<std::shared_ptr<const CSV_MetadataHeader>> headers_;
     std::vector<CSV_Metadata> rows_;
     /// Those of the files that were read.
     QSet<QString> folders_;
     /// By the folder of their file, and once more without one.
-    QHash<std::pair<QString, QString>, size_t> byName_;
-    std::vector<std::pair<QString, QString>> unread_;
+    QHash<std::pair<QString, QString>, size_t> rowsByFolderAndName_;
+    std::vector<std::pair<QString, QString>> problems_;
 };
 
 } // namespace Velmora

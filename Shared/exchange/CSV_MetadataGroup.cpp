@@ -23,11 +23,11 @@ struct MetadataFile {
     std::shared_ptr<const CSV_MetadataHeader> header;
     std::vector<CSV_Metadata> rows;
     /// The numbers of those that are torn.
-    QStringList torn;
+    QStringList malformedRowNumbers;
 };
 
 /// As many as one reads at a glance.
-constexpr qsizetype ShownNumbers = 8;
+constexpr qsizetype MaxShownRowNumbers = 8;
 
 QStringList SplitIntoRows(const QString& text, QChar separator) {
     QStringList rows;
@@ -41,7 +41,7 @@ QStringList SplitIntoRows(const QString& text, QChar separator) {
     return rows;
 }
 
-MetadataFile Parse(QString text, const QString& fileName) {
+MetadataFile ParseSheet(QString text, const QString& fileName) {
     text.replace(QStringLiteral("\r\n"), QStringLiteral("\n")).replace('\r', '\n');
     QStringList lines = SplitIntoRows(text, ';');
     // Only the names of the columns show which separator the file has.
@@ -55,19 +55,19 @@ MetadataFile Parse(QString text, const QString& fileName) {
     for (int number = 2; const QString& line : lines) {
         if (file.rows.empty())
             file.firstLine = line;
-        if ((line.contains(',') || line.contains(';')) && file.rows.emplace_back(header, line).IsTorn())
-            file.torn << QString::number(number);
+        if ((line.contains(',') || line.contains(';')) && file.rows.emplace_back(header, line).IsMalformed())
+            file.malformedRowNumbers << QString::number(number);
         ++number;
     }
-    header->DayComesFirst = std::ranges::any_of(file.rows, &CSV_Metadata::HasDayFirst);
+    header->DayComesFirst = std::ranges::any_of(file.rows, &CSV_Metadata::IsCreatedDateDayFirst);
     return file;
 }
 
 /// A media file's name as its path or a line has it, and the keys by which the two find each other.
 struct MediaName {
     explicit MediaName(QString path)
-        : whole(QFileInfo(path.replace('\\', '/')).fileName().normalized(QString::NormalizationForm_C)) {
-        const QFileInfo name(whole);
+        : fileName(QFileInfo(path.replace('\\', '/')).fileName().normalized(QString::NormalizationForm_C)) {
+        const QFileInfo name(fileName);
         const QString suffix = name.suffix();
         // "Beach 1.2" has none.
         const bool hasSuffix = suffix.size() <= 4
@@ -75,39 +75,39 @@ struct MediaName {
                                && std::ranges::any_of(suffix, [](QChar c) { return c.isLetter(); });
         if (!hasSuffix)
             return;
-        base = name.completeBaseName();
+        baseName = name.completeBaseName();
         // A photo and a clip of the same name are two works. Any other file may be what either was made from.
-        const FileKind kind = FileKindOf(whole);
+        const FileKind kind = GetFileKind(fileName);
         if (kind != FileKind::Video)
-            relatives << base + "/still";
+            relatedKeys << baseName + "/still";
         if (kind == FileKind::Video || kind == FileKind::Other)
-            relatives << base + "/video";
+            relatedKeys << baseName + "/video";
     }
 
     /// The surest first.
-    QStringList KeysOfFile() const { return QStringList{whole, base} + relatives; }
+    QStringList GetFileKeys() const { return QStringList{fileName, baseName} + relatedKeys; }
 
-    QStringList KeysOfLine() const { return QStringList{whole} + relatives; }
+    QStringList GetRowKeys() const { return QStringList{fileName} + relatedKeys; }
 
-    QString whole;
+    QString fileName;
     /// Without the suffix. Empty when there is none.
-    QString base;
+    QString baseName;
     /// What it has in common with files that differ in their suffixes alone.
-    QStringList relatives;
+    QStringList relatedKeys;
 };
 
 /// Names that differ only in the dots of an i may be those of two files.
-QString WithAnyDots(const QString& key) {
-    return '/' + Util::Comparable(key).toCaseFolded();
+QString MakeKeyIgnoringDots(const QString& key) {
+    return '/' + Util::NormalizeForComparison(key).toCaseFolded();
 }
 
 /// Each as it is written and then in any case, which may be that of another file too, before any has other dots.
-QStringList Spellings(const QStringList& keys) {
+QStringList MakeSpellingKeys(const QStringList& keys) {
     QStringList spellings, withAnyDots;
     for (const QString& key : keys)
         if (!key.isEmpty()) {
             spellings << key << "//" + QString(key).replace(u'İ', u'i').toCaseFolded();
-            withAnyDots << WithAnyDots(key);
+            withAnyDots << MakeKeyIgnoringDots(key);
         }
     return spellings + withAnyDots;
 }
@@ -115,10 +115,10 @@ QStringList Spellings(const QStringList& keys) {
 } // namespace
 
 Task<QString> CSV_MetadataGroup::ParseFromPaths(QStringList paths) {
-    read_.clear();
+    headers_.clear();
     rows_.clear();
-    byName_.clear();
-    unread_.clear();
+    rowsByFolderAndName_.clear();
+    problems_.clear();
     for (const QString& path : paths) {
         if (!path.endsWith(".csv", Qt::CaseInsensitive))
             continue;
@@ -130,13 +130,13 @@ Task<QString> CSV_MetadataGroup::ParseFromPaths(QStringList paths) {
                 CheckInputFile(path);
                 return Util::FileReadAllText(path);
             });
-            file = co_await OnPool([text, fileName] { return Parse(text, fileName); });
+            file = co_await OnPool([text, fileName] { return ParseSheet(text, fileName); });
         } catch (...) {
             failure = std::current_exception();
         }
         if (failure || file.headerLine.isEmpty()) {
             VL::ReportAppEvent(AppEvent::MetadataHeaderUnreadable, failure, path);
-            unread_.emplace_back(fileName, Env::rsc(Phrase::LineUnreadable, 1));
+            problems_.emplace_back(fileName, Env::rsc(Phrase::LineUnreadable, 1));
             continue;
         }
         // Without it nobody knows which media files its lines are about.
@@ -144,38 +144,40 @@ Task<QString> CSV_MetadataGroup::ParseFromPaths(QStringList paths) {
             // Without a header, this line is data.
             VL::ReportAppEvent(AppEvent::MetadataColumnMissing, nullptr,
                                "FileName is missing in " + Util::MaskLettersAndDigits(file.headerLine));
-            unread_.emplace_back(fileName, Env::rsc(Phrase::FieldRequired, QStringLiteral("FileName")));
+            problems_.emplace_back(fileName, Env::rsc(Phrase::FieldRequired, QStringLiteral("FileName")));
             continue;
         }
-        read_.push_back(file.header);
+        headers_.push_back(file.header);
         folders_ << QFileInfo(path).path();
         VL::ReportAppEvent(AppEvent::MetadataFileRead, nullptr,
                            QJsonDocument(QJsonArray{qint64(file.rows.size()), file.headerLine,
                                                     Util::MaskLettersAndDigits(file.firstLine)})
                                .toJson(QJsonDocument::Compact));
-        if (const qsizetype count = file.torn.size(); count > 0) {
-            VL::ReportAppEvent(AppEvent::MetadataRowUnreadable, nullptr, path % ": " % file.torn.join(u", "));
-            if (count > ShownNumbers)
-                file.torn = file.torn.first(ShownNumbers) << Literals::Ellipsis.toString();
-            unread_.emplace_back(fileName, Env::rsc(Phrase::LineUnreadable, file.torn.join(u", ")));
+        if (const qsizetype count = file.malformedRowNumbers.size(); count > 0) {
+            VL::ReportAppEvent(AppEvent::MetadataRowUnreadable, nullptr,
+                               path % ": " % file.malformedRowNumbers.join(u", "));
+            if (count > MaxShownRowNumbers)
+                file.malformedRowNumbers = file.malformedRowNumbers.first(MaxShownRowNumbers)
+                                           << Literals::Ellipsis.toString();
+            problems_.emplace_back(fileName, Env::rsc(Phrase::LineUnreadable, file.malformedRowNumbers.join(u", ")));
         }
         for (CSV_Metadata& row : file.rows) {
-            for (const QString& name : Spellings(MediaName(row.FileName()).KeysOfLine()))
+            for (const QString& name : MakeSpellingKeys(MediaName(row.FileName()).GetRowKeys()))
                 for (const QString& folder : {QFileInfo(path).path(), QString()})
                     // What a torn one names may be a part of a text.
-                    if (const auto known = byName_.constFind({folder, name});
-                        known == byName_.cend() || rows_[*known].IsTorn())
-                        byName_.insert({folder, name}, rows_.size());
+                    if (const auto known = rowsByFolderAndName_.constFind({folder, name});
+                        known == rowsByFolderAndName_.cend() || rows_[*known].IsMalformed())
+                        rowsByFolderAndName_.insert({folder, name}, rows_.size());
             rows_.push_back(std::move(row));
         }
     }
     QStringList told;
-    if (!read_.empty() || !unread_.empty())
-        told << Env::rsc(Phrase::MetadataFilesRead, read_.size(),
-                         std::ranges::count_if(rows_, std::not_fn(&CSV_Metadata::IsTorn)));
-    for (const auto& [fileName, why] : unread_)
+    if (!headers_.empty() || !problems_.empty())
+        told << Env::rsc(Phrase::MetadataFilesRead, headers_.size(),
+                         std::ranges::count_if(rows_, std::not_fn(&CSV_Metadata::IsMalformed)));
+    for (const auto& [fileName, why] : problems_)
         told << fileName % Literals::LabelSeparator % why;
-    for (const auto& header : read_)
+    for (const auto& header : headers_)
         if (const QStringList& unknown = header->UnknownColumns(); !unknown.isEmpty())
             told << header->FileName() % Literals::LabelSeparator
                         % Env::rsc(Phrase::UnknownColumns, unknown.join(u", "));
@@ -183,29 +185,29 @@ Task<QString> CSV_MetadataGroup::ParseFromPaths(QStringList paths) {
 }
 
 const CSV_Metadata* CSV_MetadataGroup::GetForFilePath(const QString& path, const QString& vectorPath) const {
-    const QStringList own = QStringList(MediaName(vectorPath).whole) + MediaName(path).KeysOfFile();
+    const QStringList own = QStringList(MediaName(vectorPath).fileName) + MediaName(path).GetFileKeys();
     // The camera has numbered the photos of each folder alike.
     const QString itsFolder = QFileInfo(path).path();
     const QString folder = folders_.contains(itsFolder) ? itsFolder : QString();
     for (const QStringList& keys : {own, QStringList("*")})
-        for (const QString& name : Spellings(keys))
-            if (const auto row = byName_.constFind({folder, name}); row != byName_.cend())
-                return rows_[*row].IsTorn() ? nullptr : &rows_[*row];
+        for (const QString& name : MakeSpellingKeys(keys))
+            if (const auto row = rowsByFolderAndName_.constFind({folder, name}); row != rowsByFolderAndName_.cend())
+                return rows_[*row].IsMalformed() ? nullptr : &rows_[*row];
     return nullptr;
 }
 
-QStringList CSV_MetadataGroup::FindUnrelated(const QStringList& mediaPaths) const {
-    QSet<QString> keys = {WithAnyDots("*")};
+QStringList CSV_MetadataGroup::FindUnrelatedSheets(const QStringList& mediaPaths) const {
+    QSet<QString> keys = {MakeKeyIgnoringDots("*")};
     for (const QString& path : mediaPaths)
-        for (const QString& key : MediaName(path).KeysOfFile())
-            keys << WithAnyDots(key);
+        for (const QString& key : MediaName(path).GetFileKeys())
+            keys << MakeKeyIgnoringDots(key);
     QSet<const CSV_MetadataHeader*> related;
     for (const CSV_Metadata& row : rows_)
-        if (std::ranges::any_of(MediaName(row.FileName()).KeysOfLine(),
-                                [&](const QString& key) { return keys.contains(WithAnyDots(key)); }))
+        if (std::ranges::any_of(MediaName(row.FileName()).GetRowKeys(),
+                                [&](const QString& key) { return keys.contains(MakeKeyIgnoringDots(key)); }))
             related << &row.Header();
     QStringList unrelated;
-    for (const auto& header : read_)
+    for (const auto& header : headers_)
         if (!related.contains(header.get()))
             unrelated << header->FileName();
     return unrelated;

@@ -41,27 +41,28 @@ QStringList SplitNames(const QString& names) {
 }
 
 /// Whether both files lay in one folder when they were added.
-bool AreBeside(const QString& path, const QString& other) {
+bool AreInSameFolder(const QString& path, const QString& other) {
     return !path.isEmpty() && QFileInfo(path).path() == QFileInfo(other).path();
 }
 
 /// Whether a file of that name beside the asset's is a photo and no document, as cameras number both alike: the asset
 /// itself, or one with a line of its own.
-bool IsPhoto(const QString& name, const Asset& asset, const CSV_MetadataGroup& rows) {
-    if (FileKindOf(name) != FileKind::Photo)
+bool IsPhotoName(const QString& name, const Asset& asset, const CSV_MetadataGroup& rows) {
+    if (GetFileKind(name) != FileKind::Photo)
         return false;
     for (const QString& path : {asset.FileOrigPath(), asset.RasterOrigPath()})
-        if (Util::StringEquals(Util::Comparable(QFileInfo(path).fileName()), Util::Comparable(name)))
+        if (Util::StringEquals(Util::NormalizeForComparison(QFileInfo(path).fileName()),
+                               Util::NormalizeForComparison(name)))
             return true;
     const QString own = asset.FileOrRasterOrigPath();
     const CSV_Metadata* row = rows.GetForFilePath(QFileInfo(own).path() + '/' + name);
     // Without a suffix, a line beside a clip may be about another clip.
     return row && row->FileName() != "*"
-           && (FileKindOf(own) != FileKind::Video || FileKindOf(row->FileName()) == FileKind::Photo);
+           && (GetFileKind(own) != FileKind::Video || GetFileKind(row->FileName()) == FileKind::Photo);
 }
 
 /// Returns the digest of a file whose name may not be valid UTF-8, or an empty one if the file can't be read.
-QByteArray HashOf(const std::filesystem::path& path) {
+QByteArray ComputeHash(const std::filesystem::path& path) {
     // Qt would turn the name into a QString, and then find no such file.
     std::FILE* stream = std::fopen(path.c_str(), "rb");
     QFile file;
@@ -73,79 +74,79 @@ QByteArray HashOf(const std::filesystem::path& path) {
 }
 
 /// The digest of the document of that name that lies beside the file by now, empty if it can't be read.
-std::optional<QByteArray> FindDocumentBeside(const QString& filePath, const QString& name) {
-    const QString wanted = Util::Comparable(name);
+std::optional<QByteArray> FindDocumentHash(const QString& filePath, const QString& name) {
+    const QString wanted = Util::NormalizeForComparison(name);
     const QString folder = QFileInfo(filePath).path();
     std::filesystem::path found;
     // From Qt 6.8 on, Qt's list of a folder ends at the first name that is no UTF-8, such as those of old archives.
     std::error_code error;
     for (std::filesystem::directory_iterator files(QFileInfo(folder).filesystemFilePath(), error), end; files != end;
          files.increment(error)) {
-        const QString fileName = Util::FromUnmarked(files->path().filename().native());
-        const QFileInfo own(Util::Comparable(fileName));
+        const QString fileName = Util::DecodeText(files->path().filename().native());
+        const QFileInfo own(Util::NormalizeForComparison(fileName));
         // What else has the name without an ending may be the photo itself.
         const bool isMeant =
             Util::StringEquals(own.fileName(), wanted)
-            || (FileKindOf(fileName) == FileKind::Pdf && Util::StringEquals(own.completeBaseName(), wanted));
+            || (GetFileKind(fileName) == FileKind::Pdf && Util::StringEquals(own.completeBaseName(), wanted));
         // Sıla's may lie beside Sila's.
-        if (isMeant && files->is_regular_file(error) && (found.empty() || Releases::IsWritten(fileName, name)))
+        if (isMeant && files->is_regular_file(error) && (found.empty() || Releases::MatchesSpelling(fileName, name)))
             found = files->path();
     }
-    return found.empty() ? std::nullopt : std::optional(HashOf(found));
+    return found.empty() ? std::nullopt : std::optional(ComputeHash(found));
 }
 
 /// None when several documents come from different folders.
-Item OnlyOne(const std::vector<Item>& named) {
+Item SelectIfUnambiguous(const std::vector<Item>& named) {
     const auto isLikeFirst = [&](const Item& release) {
         const QByteArray& document = release->Data().FileHash;
-        return release == named.front() || AreBeside(release->FilePath(), named.front()->FilePath())
+        return release == named.front() || AreInSameFolder(release->FilePath(), named.front()->FilePath())
                || (!document.isEmpty() && document == named.front()->Data().FileHash);
     };
     return !named.empty() && std::ranges::all_of(named, isLikeFirst) ? named.front() : Item();
 }
 
 /// Whether somebody has called this one of the releases of that name so. Else it has the name of a document.
-bool IsCalled(const Item& release, const QString& name) {
-    return FileKindOf(release->Name()) == FileKind::Other && !Releases::IsMeant(release->FileName(), name);
+bool WasNamedByUser(const Item& release, const QString& name) {
+    return GetFileKind(release->Name()) == FileKind::Other && !Releases::MatchesName(release->FileName(), name);
 }
 
 /// Leaves the reason when there is none.
-Task<Item> FindAsync(QString name, QString filePath, bool isPhoto, Phrase* trouble) {
-    auto named = Dbs::Releases().Named(name);
-    const auto isBeside = [&](const Item& release) { return AreBeside(release->FilePath(), filePath); };
+Task<Item> FindReleaseAsync(QString name, QString filePath, bool isPhoto, Phrase* trouble) {
+    auto named = Dbs::Releases().GetAllForName(name);
+    const auto isBeside = [&](const Item& release) { return AreInSameFolder(release->FilePath(), filePath); };
     const auto found = std::ranges::find_if(named, isBeside);
     Item beside = found == named.end() ? Item() : *found;
     if (!beside && !isPhoto) {
-        const auto document = co_await OnPool([=] { return FindDocumentBeside(filePath, name); });
+        const auto document = co_await OnPool([=] { return FindDocumentHash(filePath, name); });
         if (document)
             beside = Dbs::Releases().GetForHash(*document);
         if (document && !beside) {
             *trouble = Phrase::ReleaseNotAddedYet;
             co_return Item();
         }
-        named = Dbs::Releases().Named(name);
+        named = Dbs::Releases().GetAllForName(name);
     }
-    *trouble = named.empty() ? Phrase::ReleaseNotFound : Phrase::ReleaseNotBeside;
-    if (std::ranges::any_of(named, [&](const Item& release) { return IsCalled(release, name); })) {
+    *trouble = named.empty() ? Phrase::ReleaseNotFound : Phrase::ReleaseNameAmbiguous;
+    if (std::ranges::any_of(named, [&](const Item& release) { return WasNamedByUser(release, name); })) {
         // So a document of that name may be another model's.
-        const auto isOther = [&](const Item& release) { return !Releases::IsMeant(release->Name(), name); };
+        const auto isOther = [&](const Item& release) { return !Releases::MatchesName(release->Name(), name); };
         if (beside && isOther(beside))
             co_return Item();
         std::erase_if(named, isOther);
     }
-    if (!named.empty() && Releases::IsWritten(*named.front(), name))
-        std::erase_if(named, [&](const Item& release) { return !Releases::IsWritten(*release, name); });
-    co_return beside ? beside : OnlyOne(named);
+    if (!named.empty() && Releases::MatchesSpelling(*named.front(), name))
+        std::erase_if(named, [&](const Item& release) { return !Releases::MatchesSpelling(*release, name); });
+    co_return beside ? beside : SelectIfUnambiguous(named);
 }
 
 } // namespace
 
-Task<QStringList> GiveNamedReleases(std::shared_ptr<Asset> asset, QString names, const CSV_MetadataGroup* rows) {
+Task<QStringList> AddNamedReleases(std::shared_ptr<Asset> asset, QString names, const CSV_MetadataGroup* rows) {
     QStringList problems;
     for (const QString& name : SplitNames(names)) {
         Phrase trouble = {};
-        const bool isPhoto = IsPhoto(name, *asset, *rows);
-        if (const Item release = co_await FindAsync(name, asset->FileOrRasterOrigPath(), isPhoto, &trouble))
+        const bool isPhoto = IsPhotoName(name, *asset, *rows);
+        if (const Item release = co_await FindReleaseAsync(name, asset->FileOrRasterOrigPath(), isPhoto, &trouble))
             asset->Change([&](AssetFields& f) { f.ReleaseRefs.Edit().Add(release->ID()); });
         else
             problems << Env::rsc(trouble, name);

@@ -12,26 +12,26 @@ namespace {
 template <typename E>
 using Texts = std::initializer_list<std::pair<QStringView, E>>;
 
-bool IsSame(QStringView a, QStringView b) {
+bool EqualsIgnoringCase(QStringView a, QStringView b) {
     return a.compare(b, Qt::CaseInsensitive) == 0;
 }
 
 /// By the members' own names and by these others.
 template <typename E>
-std::optional<E> CodeOf(QStringView text, E empty, Texts<E> others) {
+std::optional<E> ParseEnum(QStringView text, E empty, Texts<E> others) {
     if (text.isEmpty())
         return empty;
     for (const auto& [other, code] : others)
-        if (IsSame(other, text))
+        if (EqualsIgnoringCase(other, text))
             return code;
     for (const auto& [code, name] : EnumMembers<E>)
-        if (code != E::Unknown && code != empty && IsSame(name, text))
+        if (code != E::Unknown && code != empty && EqualsIgnoringCase(name, text))
             return code;
     return {};
 }
 
 /// The agency has offices in many countries, and each writes the months in its own way.
-constexpr QStringView Months[] = {
+constexpr QStringView MonthSpellings[] = {
     u"1 01 Jan JAN jan January JANUARY january Janv Ene Gen",
     u"2 02 Feb FEB feb February FEBRUARY february Fév Févr Fev",
     u"3 03 Mar MAR mar March MARCH march Mär Mars",
@@ -48,34 +48,34 @@ constexpr QStringView Months[] = {
 
 } // namespace
 
-std::optional<SaleCollection> SaleTexts::Collection(QStringView text) {
-    return CodeOf(text, SaleCollection::None, {{u"Fern Hill", SaleCollection::Fernhill}});
+std::optional<SaleCollection> SaleTexts::ParseCollection(QStringView text) {
+    return ParseEnum(text, SaleCollection::None, {{u"Fern Hill", SaleCollection::Fernhill}});
 }
 
-std::optional<SaleProductType> SaleTexts::ProductType(QStringView text) {
-    return CodeOf(text, SaleProductType::None, {{u"Subscription Annual", SaleProductType::SubscriptionYearly}});
+std::optional<SaleProductType> SaleTexts::ParseProductType(QStringView text) {
+    return ParseEnum(text, SaleProductType::None, {{u"Subscription Annual", SaleProductType::SubscriptionYearly}});
 }
 
-std::optional<SaleSite> SaleTexts::Site(QStringView text) {
-    return CodeOf(text, SaleSite::Unknown,
-                  {{Literals::LumbreDomain, SaleSite::Lumbre}, {Literals::QuarrinDomain, SaleSite::Quarrin}});
+std::optional<SaleSite> SaleTexts::ParseSite(QStringView text) {
+    return ParseEnum(text, SaleSite::Unknown,
+                     {{Literals::LumbreDomain, SaleSite::Lumbre}, {Literals::QuarrinDomain, SaleSite::Quarrin}});
 }
 
-std::optional<SaleRegion> SaleTexts::Region(QStringView text) {
-    return CodeOf(text, SaleRegion::Unknown, {});
+std::optional<SaleRegion> SaleTexts::ParseRegion(QStringView text) {
+    return ParseEnum(text, SaleRegion::Unknown, {});
 }
 
-std::optional<AssetType> SaleTexts::Type(QStringView text) {
+std::optional<AssetType> SaleTexts::ParseAssetType(QStringView text) {
     for (const auto& [known, type] : Texts<AssetType>{{u"", AssetType::Photo},
                                                       {u"Photo", AssetType::Photo},
                                                       {u"Video", AssetType::Video},
                                                       {u"Illustration", AssetType::Illustration}})
-        if (IsSame(known, text))
+        if (EqualsIgnoringCase(known, text))
             return type;
     return {};
 }
 
-std::optional<qint16> SaleTexts::Territory(QStringView text) {
+std::optional<qint16> SaleTexts::ParseTerritory(QStringView text) {
     const QString name = text.toString();
     const Country* state = name.isEmpty() ? nullptr : Refs::USStates().GetForQuarrinCode(name.toLower());
     const Country* country = state ? Refs::UnitedStates() : Refs::Countries().GetForQuarrinCode(name);
@@ -84,10 +84,10 @@ std::optional<qint16> SaleTexts::Territory(QStringView text) {
     return Refs::GetUnifiedCountryStateIndex(country, state);
 }
 
-std::optional<int> SaleTexts::Month(QStringView text) {
+std::optional<int> SaleTexts::ParseMonth(QStringView text) {
     static const auto byText = [] {
         QHash<QStringView, int> months;
-        for (int month = 1; const QStringView texts : Months) {
+        for (int month = 1; const QStringView texts : MonthSpellings) {
             for (const QStringView each : texts.split(u' '))
                 months.insert(each, month);
             ++month;

@@ -11,17 +11,17 @@ namespace Velmora {
 /// for a text that nobody knows; one that was left out is known. Any thread may ask.
 class SaleTexts {
 public:
-    static std::optional<SaleCollection> Collection(QStringView text);
-    static std::optional<SaleProductType> ProductType(QStringView text);
-    static std::optional<SaleSite> Site(QStringView text);
-    static std::optional<SaleRegion> Region(QStringView text);
-    static std::optional<AssetType> Type(QStringView text);
+    static std::optional<SaleCollection> ParseCollection(QStringView text);
+    static std::optional<SaleProductType> ParseProductType(QStringView text);
+    static std::optional<SaleSite> ParseSite(QStringView text);
+    static std::optional<SaleRegion> ParseRegion(QStringView text);
+    static std::optional<AssetType> ParseAssetType(QStringView text);
 
     /// A country or a state of the US, as sales store it; see Refs::PlaceForUnifiedIndex.
-    static std::optional<qint16> Territory(QStringView text);
+    static std::optional<qint16> ParseTerritory(QStringView text);
 
     /// 1 to 12.
-    static std::optional<int> Month(QStringView text);
+    static std::optional<int> ParseMonth(QStringView text);
 };
 
 } // namespace Velmora

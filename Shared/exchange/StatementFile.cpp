@@ -18,7 +18,7 @@ namespace Velmora {
 namespace {
 
 /// Takes the next line off a text. Lines end at LF, CR or both.
-QStringView TakeLine(QStringView& text) {
+QStringView ExtractLine(QStringView& text) {
     const auto isEnd = [](QChar c) { return c == u'\n' || c == u'\r'; };
     const auto end = std::ranges::find_if(text, isEnd);
     const QStringView line = text.first(end - text.begin());
@@ -32,11 +32,12 @@ class SaleReader {
 public:
     SaleReader(const TSV_SaleHeader& header, QStringView headerLine) : header_(header), headerLine_(headerLine) {}
 
-    void Read(QStringView line, std::vector<StatementFile::Contract>& contracts) {
+    void ReadLine(QStringView line, std::vector<StatementFile::Contract>& contracts) {
         const TSV_Sale from(header_, line);
         const std::pair named(from.GetValue(QStringLiteral("ContractID")),
                               from.GetValue(QStringLiteral("RoyaltyMonth")));
-        auto& contract = contracts[Once(places_, named, [&] { return PlaceOf(from, contracts); })];
+        auto& contract =
+            contracts[FindOrCreate(contractIndexes_, named, [&] { return FindOrAddContract(from, contracts); })];
         const auto sale = std::make_shared<SaleFields>(ReadSale(from, line));
         sale->StatementID = contract.statement.ID;
         contract.sales.push_back(sale);
@@ -48,17 +49,17 @@ private:
     using ByText = QHash<QStringView, Value>;
 
     template <typename Key, typename Value>
-    static const Value& Once(QHash<Key, Value>& known, const Key& key, auto make) {
+    static const Value& FindOrCreate(QHash<Key, Value>& known, const Key& key, auto make) {
         const auto found = known.constFind(key);
         return found == known.cend() ? *known.insert(key, make()) : *found;
     }
 
     /// The same contract and month may be written in two ways.
-    static size_t PlaceOf(const TSV_Sale& from, std::vector<StatementFile::Contract>& contracts) {
+    static size_t FindOrAddContract(const TSV_Sale& from, std::vector<StatementFile::Contract>& contracts) {
         StatementFields statement;
         from.FillStatement(statement);
         const auto same = std::ranges::find_if(contracts, [&](const auto& contract) {
-            return contract.statement.IsOf(statement.ContractID, statement.Period, statement.Type);
+            return contract.statement.Matches(statement.ContractID, statement.Period, statement.Type);
         });
         const size_t place = size_t(same - contracts.begin());
         if (place == contracts.size())
@@ -71,14 +72,14 @@ private:
         sale.SalesDate = from.SalesDate();
         sale.GrossRoyalty = Money(from.GrossRoyalty());
         sale.LicenseFee = Money(from.GetDecimalValue(QStringLiteral("LicenseFee")));
-        sale.RoyaltyRate = Once(rates_, from.GetValue(QStringLiteral("RoyaltyRate")),
-                                [&] { return Sale::StoredRoyaltyRate(from.RoyaltyRate()); });
+        sale.RoyaltyRate = FindOrCreate(rates_, from.GetValue(QStringLiteral("RoyaltyRate")),
+                                        [&] { return Sale::ToStoredRoyaltyRate(from.RoyaltyRate()); });
         sale.InvoiceNumber = from.GetValue(QStringLiteral("InvoiceNumber")).toString();
         sale.Exclusive = from.Exclusive();
 
         const auto text = [&](const QString& column) {
             const QStringView value = from.GetValue(column);
-            return Once(texts_, value, [&] { return Sparse<QString>(value.toString()); });
+            return FindOrCreate(texts_, value, [&] { return SparseField<QString>(value.toString()); });
         };
         sale.AssetMasterID = *text(QStringLiteral("AssetNumber"));
         sale.Agent = text(QStringLiteral("Agent"));
@@ -87,22 +88,24 @@ private:
 
         const auto code = [&](const QString& column, auto& known, auto* codeOf, auto unknown) {
             const QStringView value = from.GetValue(column);
-            const auto found = Once(known, value, [&] { return codeOf(value); });
+            const auto found = FindOrCreate(known, value, [&] { return codeOf(value); });
             if (!found)
-                ReportUnknown(column, value, line);
+                ReportUnknownText(column, value, line);
             return found.value_or(unknown);
         };
-        sale.Collection = code(QStringLiteral("Collection"), collections_, SaleTexts::Collection, SaleCollection());
-        sale.ProductType = code(QStringLiteral("ProductType"), products_, SaleTexts::ProductType, SaleProductType());
-        sale.Site = code(QStringLiteral("Site"), sites_, SaleTexts::Site, SaleSite());
-        sale.Region = code(QStringLiteral("Region"), regions_, SaleTexts::Region, SaleRegion());
-        sale.AssetType = code(QStringLiteral("AssetType"), types_, SaleTexts::Type, AssetType());
-        sale.Territory = code(QStringLiteral("Country"), territories_, SaleTexts::Territory, qint16(-1));
+        sale.Collection =
+            code(QStringLiteral("Collection"), collections_, SaleTexts::ParseCollection, SaleCollection());
+        sale.ProductType =
+            code(QStringLiteral("ProductType"), products_, SaleTexts::ParseProductType, SaleProductType());
+        sale.Site = code(QStringLiteral("Site"), sites_, SaleTexts::ParseSite, SaleSite());
+        sale.Region = code(QStringLiteral("Region"), regions_, SaleTexts::ParseRegion, SaleRegion());
+        sale.AssetType = code(QStringLiteral("AssetType"), types_, SaleTexts::ParseAssetType, AssetType());
+        sale.Territory = code(QStringLiteral("Country"), territories_, SaleTexts::ParseTerritory, qint16(-1));
         return sale;
     }
 
-    void ReportUnknown(const QString& column, QStringView text, QStringView line) {
-        if (!VL::IsNews(AppEvent::UnknownSaleText, QString(column).append(text)))
+    void ReportUnknownText(const QString& column, QStringView text, QStringView line) {
+        if (!VL::IsFirstReport(AppEvent::UnknownSaleText, QString(column).append(text)))
             return;
         // The bytes tell apart what looks the same.
         const auto bytesOf = [](const QString& letters) {
@@ -121,8 +124,8 @@ private:
     const TSV_SaleHeader& header_;
     const QStringView headerLine_;
     /// Where each contract's month stands, by the two texts that name it.
-    QHash<std::pair<QStringView, QStringView>, size_t> places_;
-    ByText<Sparse<QString>> texts_;
+    QHash<std::pair<QStringView, QStringView>, size_t> contractIndexes_;
+    ByText<SparseField<QString>> texts_;
     ByText<quint16> rates_;
     ByText<std::optional<SaleCollection>> collections_;
     ByText<std::optional<SaleProductType>> products_;
@@ -154,14 +157,14 @@ StatementFile::StatementFile(const QString& path) {
     CheckInputFile(path);
     text_ = Util::FileReadAllText(path);
     QStringView rest = text_;
-    headerLine_ = TakeLine(rest);
+    headerLine_ = ExtractLine(rest);
     const TSV_SaleHeader header = ReadHeader(path, headerLine_);
     SaleReader reader(header, headerLine_);
     const auto columns = headerLine_.trimmed().count(u'\t');
     const bool hasEnd = text_.endsWith(u'\n') || text_.endsWith(u'\r');
     // The user looks for the line in a spreadsheet, where the names of the columns are the first.
     for (int number = 2; !rest.isEmpty(); ++number) {
-        const QStringView line = TakeLine(rest);
+        const QStringView line = ExtractLine(rest);
         // A disk or a download may have lost a part: zeros stand for its sales, or the file ends in the middle of one.
         const bool isCutOff = rest.isEmpty() && !hasEnd && !line.trimmed().isEmpty() && line.count(u'\t') < columns;
         const bool isDamaged = isCutOff || line.contains(QChar::Null);
@@ -171,7 +174,7 @@ StatementFile::StatementFile(const QString& path) {
         try {
             if (isDamaged)
                 throw Exception(Env::rsc(Phrase::FileIncomplete));
-            reader.Read(line, contracts);
+            reader.ReadLine(line, contracts);
         } catch (const Exception& e) {
             VL::ReportAppEvent(AppEvent::SaleUnreadable, std::current_exception(),
                                QStringLiteral("%1, line %2: %3").arg(path).arg(number).arg(line.left(10'000)));
@@ -197,7 +200,7 @@ void StatementFile::WriteLines(const Contract& contract, const QString& path) co
     QString text = headerLine_.toString();
     for (const QStringView line : contract.lines)
         text.append(u"\r\n").append(line);
-    WriteFileWhole(path, GZip(text.toUtf8()));
+    WriteFileAtomically(path, GZip(text.toUtf8()));
 }
 
 } // namespace Velmora

@@ -17,15 +17,15 @@ namespace {
 const QString SalesDateColumn = QStringLiteral("SalesDate");
 const QString InvoiceDateColumn = QStringLiteral("InvoiceDate");
 
-struct Amount {
+struct AmountColumn {
     QString column;
     Decimal StatementFields::* field;
 };
 
 /// The columns with what the statement says of the whole contract.
-const std::vector<Amount>& Amounts() {
+const std::vector<AmountColumn>& GetAmountColumns() {
 #define AMOUNT(Name) {QStringLiteral(#Name), &StatementFields::Name}
-    static const std::vector<Amount> amounts = {
+    static const std::vector<AmountColumn> amounts = {
         AMOUNT(ContributorsNetPayment),
         AMOUNT(CarryForwardNegativeEarnings),
         AMOUNT(CarryForwardNegativePrevious),
@@ -67,7 +67,7 @@ const std::vector<Amount>& Amounts() {
     return amounts;
 }
 
-QStringList RequiredColumns(StatementType type) {
+QStringList GetRequiredColumns(StatementType type) {
     QStringList columns = {"ContractID",
                            "RoyaltyMonth",
                            "GrossRoyalty",
@@ -87,7 +87,7 @@ QStringList RequiredColumns(StatementType type) {
                            "Site",
                            "Country",
                            type == StatementType::Connect ? InvoiceDateColumn : SalesDateColumn};
-    for (const Amount& amount : Amounts())
+    for (const AmountColumn& amount : GetAmountColumns())
         columns << amount.column;
     return columns;
 }
@@ -101,12 +101,12 @@ QStringList RequiredColumns(StatementType type) {
 }
 
 /// Elsewhere a comma parts the decimals: a spreadsheet in German makes "0,81" of "0.81".
-bool HasThousands(QStringView amount) {
+bool HasThousandsSeparator(QStringView amount) {
     static const QRegularExpression pattern(QStringLiteral(R"(^[+-]?[1-9]\d{0,2}(,\d{3})+(\.|$))"));
     return amount.contains(u',') && pattern.match(amount.toString()).hasMatch();
 }
 
-int NumberIn(QStringView text) {
+int ParseNumber(QStringView text) {
     bool isNumber = false;
     const int number = text.trimmed().toInt(&isNumber);
     if (!isNumber)
@@ -114,18 +114,18 @@ int NumberIn(QStringView text) {
     return number;
 }
 
-int MonthIn(QStringView text) {
-    const auto month = SaleTexts::Month(text.trimmed());
+int ParseMonthName(QStringView text) {
+    const auto month = SaleTexts::ParseMonth(text.trimmed());
     if (!month)
         throw Exception(QStringLiteral("No month"));
     return *month;
 }
 
-int FullYear(int year) {
+int ToFullYear(int year) {
     return year < 100 ? year + 2000 : year;
 }
 
-QList<QStringView> PartsOfDate(QStringView text) {
+QList<QStringView> SplitDate(QStringView text) {
     const auto parts = text.split(u'-');
     if (parts.size() < 3)
         throw Exception(QStringLiteral("No date"));
@@ -134,18 +134,18 @@ QList<QStringView> PartsOfDate(QStringView text) {
 
 /// The year is taken as it stands.
 DateTime ParsePayDate(QStringView text) {
-    const auto parts = PartsOfDate(text.left(text.indexOf(u'T')));
-    return {NumberIn(parts[0]), NumberIn(parts[1]), NumberIn(parts[2])};
+    const auto parts = SplitDate(text.left(text.indexOf(u'T')));
+    return {ParseNumber(parts[0]), ParseNumber(parts[1]), ParseNumber(parts[2])};
 }
 
 /// "5-Mar-21", or "2021-03-05T00:00:00".
 DateTime ParseDate(QStringView text) {
     if (text.contains(u':')) {
-        const auto parts = PartsOfDate(text.left(text.indexOf(u'T')));
-        return {FullYear(NumberIn(parts[0])), NumberIn(parts[1]), NumberIn(parts[2])};
+        const auto parts = SplitDate(text.left(text.indexOf(u'T')));
+        return {ToFullYear(ParseNumber(parts[0])), ParseNumber(parts[1]), ParseNumber(parts[2])};
     }
-    const auto parts = PartsOfDate(text);
-    return {FullYear(NumberIn(parts[2])), MonthIn(parts[1]), NumberIn(parts[0])};
+    const auto parts = SplitDate(text);
+    return {ToFullYear(ParseNumber(parts[2])), ParseMonthName(parts[1]), ParseNumber(parts[0])};
 }
 
 /// "Mar-21". What has a day too is a date that a spreadsheet made of it, and may mean any month.
@@ -153,11 +153,11 @@ DateTime ParseMonth(QStringView text) {
     const auto parts = text.split(u'-');
     if (parts.size() != 2)
         throw Exception(QStringLiteral("No month"));
-    return {FullYear(NumberIn(parts[1])), MonthIn(parts[0]), 1};
+    return {ToFullYear(ParseNumber(parts[1])), ParseMonthName(parts[0]), 1};
 }
 
 /// Some spreadsheets put quotes around what has a comma in it.
-QStringView WithoutQuotes(QStringView cell) {
+QStringView StripQuotes(QStringView cell) {
     const bool isQuoted = cell.size() > 1 && cell.startsWith(u'"') && cell.endsWith(u'"');
     return isQuoted ? cell.sliced(1, cell.size() - 2).trimmed() : cell;
 }
@@ -166,9 +166,9 @@ QStringView WithoutQuotes(QStringView cell) {
 
 TSV_SaleHeader::TSV_SaleHeader(QStringView line) {
     for (const QStringView name : line.split(u'\t'))
-        columns_.insert(WithoutQuotes(name.trimmed()).toString(), width_++);
+        columns_.insert(StripQuotes(name.trimmed()).toString(), columnCount_++);
     type_ = columns_.contains(SalesDateColumn) ? StatementType::Regular : StatementType::Connect;
-    for (const QString& column : RequiredColumns(type_))
+    for (const QString& column : GetRequiredColumns(type_))
         if (!columns_.contains(column)) {
             VL::ReportAppEvent(AppEvent::StatementColumnMissing, nullptr, column + " is missing in " + line.toString());
             throw Exception(Env::rsc(Phrase::FieldRequired, column));
@@ -181,7 +181,7 @@ TSV_Sale::TSV_Sale(const TSV_SaleHeader& header, QStringView line) : header_(hea
         const qsizetype end = tab < 0 ? line.size() : tab;
         cells_.push_back(line.sliced(start, end - start));
         // Two halves of lines can pass for one sale.
-        if (cells_.size() > header.Width() && !WithoutQuotes(cells_.back().trimmed()).isEmpty())
+        if (cells_.size() > header.ColumnCount() && !StripQuotes(cells_.back().trimmed()).isEmpty())
             throw Exception(Env::rsc(Phrase::StatementDamaged));
         start = end + 1;
     }
@@ -193,7 +193,7 @@ QStringView TSV_Sale::GetValue(const QString& column) const {
         return {};
     if (index >= cells_.size())
         ThrowInvalid(column, {});
-    return WithoutQuotes(cells_[index].trimmed());
+    return StripQuotes(cells_[index].trimmed());
 }
 
 Decimal TSV_Sale::GetDecimalValue(const QString& column) const {
@@ -203,7 +203,7 @@ Decimal TSV_Sale::GetDecimalValue(const QString& column) const {
     // Accountants put the minus behind the number.
     const bool isNegative = text.endsWith(u'-') && !text.startsWith(u'-');
     const QStringView digits = isNegative ? text.chopped(1) : text;
-    const auto value = Decimal::Parse(digits, HasThousands(digits));
+    const auto value = Decimal::Parse(digits, HasThousandsSeparator(digits));
     if (!value)
         ThrowInvalid(column, text);
     return isNegative ? -*value : *value;
@@ -259,7 +259,7 @@ void TSV_Sale::FillStatement(StatementFields& statement) const {
     statement.ContractID = GetValue(QStringLiteral("ContractID")).toString();
     statement.ContractName = GetValue(QStringLiteral("ContractName")).toString();
     statement.RoyaltyPayDate = GetDate(QStringLiteral("RoyaltyPayDate"), ParsePayDate);
-    for (const auto& [column, field] : Amounts())
+    for (const auto& [column, field] : GetAmountColumns())
         statement.*field = GetDecimalValue(column);
 }
 

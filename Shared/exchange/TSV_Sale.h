@@ -20,11 +20,11 @@ public:
     qsizetype Index(const QString& column) const { return columns_.value(column, -1); }
 
     /// The number of columns, be they known or not.
-    qsizetype Width() const { return width_; }
+    qsizetype ColumnCount() const { return columnCount_; }
 
 private:
     QHash<QString, qsizetype> columns_;
-    qsizetype width_ = 0;
+    qsizetype columnCount_ = 0;
     StatementType type_;
 };
 

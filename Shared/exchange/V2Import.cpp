@@ -21,7 +21,7 @@ namespace Velmora {
 
 namespace {
 
-std::optional<AssetStatus> StatusOf(const V2Asset& old) {
+std::optional<AssetStatus> ConvertStatus(const V2Asset& old) {
     switch (old.Status) {
     case 10:
         return AssetStatus::New;
@@ -40,7 +40,7 @@ std::optional<AssetStatus> StatusOf(const V2Asset& old) {
     }
 }
 
-AssetType TypeOf(const V2Asset& old) {
+AssetType ConvertType(const V2Asset& old) {
     switch (old.FileType) {
     case 0:
         return old.Is(V2Asset::Editorial) ? AssetType::EditorialPhoto : AssetType::Photo;
@@ -53,13 +53,13 @@ AssetType TypeOf(const V2Asset& old) {
     }
 }
 
-void TakeStatistics(AssetFields& f, const V2Asset& old) {
+void CopyStatistics(AssetFields& f, const V2Asset& old) {
     f.V2Statistics = AssetV2Statistics{old.LastDownloadAt, old.Royalty, old.Views, old.Downloads};
 }
 
-void TakeValues(AssetFields& f, const V2Asset& old) {
-    f.Type = TypeOf(old);
-    f.Status = *StatusOf(old);
+void CopyValues(AssetFields& f, const V2Asset& old) {
+    f.Type = ConvertType(old);
+    f.Status = *ConvertStatus(old);
     f.LumbreID = old.LumbreID();
     f.RawLumbreCollection = f.LumbreID == -1 ? AssetLumbreCollection::None : AssetLumbreCollection::Brisel;
     if (old.Is(V2Asset::BetterCollection))
@@ -80,14 +80,14 @@ void TakeValues(AssetFields& f, const V2Asset& old) {
         f.Description = old.EditorialDescription;
         f.ShootCountry = Refs::Countries().GetForIsoCode(old.CountryCode);
     }
-    TakeStatistics(f, old);
+    CopyStatistics(f, old);
 }
 
 /// Gives an asset that the catalogue has already the old figures, which exist nowhere else.
 void UpdateStatistics(const std::shared_ptr<Asset>& stored, const V2Asset& old) {
     const auto copy = std::make_shared<Asset>(*stored);
     copy->Change([&](AssetFields& f) {
-        TakeStatistics(f, old);
+        CopyStatistics(f, old);
         if (old.UploadedAt && (!f.RawUploadedAt || *old.UploadedAt < *f.RawUploadedAt))
             f.RawUploadedAt = old.UploadedAt;
     });
@@ -95,13 +95,13 @@ void UpdateStatistics(const std::shared_ptr<Asset>& stored, const V2Asset& old) 
 }
 
 /// An import that was broken off begins anew, and must know again what has neither a number nor a file to tell it by.
-QUuid NewIDOf(const V2Asset& old) {
+QUuid MakeAssetID(const V2Asset& old) {
     static constexpr QUuid OldAssets(0x7c1f52d4, 0x9b0e, 0x4a37, 0x8d, 0x61, 0x2e, 0xa5, 0x40, 0xc8, 0x13, 0xf9);
     return QUuid::createUuidV5(OldAssets, QString::number(old.ID));
 }
 
 template <typename R>
-void CheckIfThere(const QString& path) {
+void ThrowIfDamaged(const QString& path) {
     try {
         if (QFile::exists(path))
             V2Files::Read<R>(path);
@@ -111,11 +111,11 @@ void CheckIfThere(const QString& path) {
     }
 }
 
-void NoteFailure(HistoryItemType type, const QString& name, const std::exception_ptr& failure) {
+void AddFailureToHistory(HistoryItemType type, const QString& name, const std::exception_ptr& failure) {
     HistoryItem job(type);
     job.Action = Env::rsc(Phrase::ImportingFile, name);
     job.Failed = true;
-    Dbs::History().Add(std::move(job), Env::rsc(Phrase::Error) % Literals::LabelSeparator % MessageOf(failure));
+    Dbs::History().Add(std::move(job), Env::rsc(Phrase::Error) % Literals::LabelSeparator % GetMessage(failure));
 }
 
 struct FoundRelease {
@@ -125,22 +125,22 @@ struct FoundRelease {
 
 } // namespace
 
-struct V2Import::Pictures {
+struct V2Import::PictureResult {
     qint32 Width = 0;
     qint32 Height = 0;
     /// Then there are none.
     bool AreTooSmall = false;
 };
 
-Task<> V2Import::CheckKeywords() {
+Task<> V2Import::CheckKeywordFiles() {
     return OnPool([] {
-        CheckIfThere<V2Terms>(V2Files::Terms());
-        CheckIfThere<V2Tags>(V2Files::Tags());
+        ThrowIfDamaged<V2Terms>(V2Files::GetTermsPath());
+        ThrowIfDamaged<V2Tags>(V2Files::GetTagsPath());
     });
 }
 
 Task<> V2Import::ImportReleases(std::stop_token stop) {
-    const QStringList paths = co_await OnPool(&V2Files::Releases);
+    const QStringList paths = co_await OnPool(&V2Files::ListReleaseFiles);
     for (const QString& path : paths) {
         if (stop.stop_requested())
             co_return;
@@ -149,7 +149,7 @@ Task<> V2Import::ImportReleases(std::stop_token stop) {
 }
 
 Task<> V2Import::ImportAssets(std::stop_token stop) {
-    const QStringList paths = co_await OnPool(&V2Files::Assets);
+    const QStringList paths = co_await OnPool(&V2Files::ListAssetFiles);
     for (const QString& path : paths) {
         if (stop.stop_requested())
             co_return;
@@ -167,7 +167,7 @@ Task<> V2Import::ImportRelease(QString path) {
         });
         const V2Release& old = found.old;
         if (const auto known = Dbs::Releases().GetForHash(found.hash)) {
-            releases_.insert(old.ID, known->ID());
+            importedReleaseIDs_.insert(old.ID, known->ID());
             co_return;
         }
         HistoryItem job(HistoryItemType::ReleaseImport);
@@ -187,7 +187,7 @@ Task<> V2Import::ImportRelease(QString path) {
         constexpr qint64 FewestPixels = 10'000;
         if (pixels < FewestPixels)
             throw Exception(Env::rsc(Phrase::InvalidFile));
-        releases_.insert(old.ID, Dbs::Releases().AddOrUpdate(release)->ID());
+        importedReleaseIDs_.insert(old.ID, Dbs::Releases().AddOrUpdate(release)->ID());
         Dbs::History().Add(std::move(job), old.Name);
     } catch (...) {
         failure = std::current_exception();
@@ -196,7 +196,7 @@ Task<> V2Import::ImportRelease(QString path) {
         co_return;
     ++failedCount_;
     VL::ReportAppEvent(AppEvent::OldAssetUnreadable, failure, path);
-    NoteFailure(HistoryItemType::ReleaseImport, QFileInfo(path).fileName(), failure);
+    AddFailureToHistory(HistoryItemType::ReleaseImport, QFileInfo(path).fileName(), failure);
 }
 
 Task<> V2Import::ImportAsset(QString path) {
@@ -221,12 +221,12 @@ Task<> V2Import::ImportAsset(QString path) {
             return result;
         });
         const V2Asset& old = found.old;
-        if (!StatusOf(old))
+        if (!ConvertStatus(old))
             co_return;
         name = QStringLiteral("%1 %2").arg(old.ID).arg(old.Title);
         HistoryItem job(HistoryItemType::Download);
         job.Action = Env::rsc(Phrase::ImportingFile, name);
-        const auto imported = Dbs::Assets()[NewIDOf(old)];
+        const auto imported = Dbs::Assets()[MakeAssetID(old)];
         if (const auto stored = Dbs::Assets().GetForLumbreID(old.ID)) {
             UpdateStatistics(stored, old);
             Dbs::History().Add(std::move(job),
@@ -234,7 +234,7 @@ Task<> V2Import::ImportAsset(QString path) {
         } else if (const auto same = imported ? imported : Dbs::Assets().GetForFileHash(found.hash))
             Dbs::History().Add(std::move(job),
                                Env::rsc(Phrase::SkippedAlreadyInCatalog, same->MasterID(), same->Title()));
-        else if (TypeOf(old) == AssetType::None)
+        else if (ConvertType(old) == AssetType::None)
             Dbs::History().Add(std::move(job), Env::rsc(Phrase::SkippedFileTypeNotSupported, old.FileType));
         else
             co_await AddAsset(old, found.hasFiles, found.hash, std::move(job));
@@ -246,34 +246,35 @@ Task<> V2Import::ImportAsset(QString path) {
         co_return;
     ++failedCount_;
     VL::ReportAppEvent(AppEvent::OldAssetUnreadable, failure, path);
-    NoteFailure(HistoryItemType::Download, name, failure);
+    AddFailureToHistory(HistoryItemType::Download, name, failure);
 }
 
 Task<> V2Import::AddAsset(V2Asset old, bool copyFiles, QByteArray hash, HistoryItem job) {
     const auto asset = std::make_shared<Asset>();
-    const Pictures pictures = co_await OnPool([old, copyFiles] { return MakePictures(old, NewIDOf(old), copyFiles); });
+    const PictureResult pictures =
+        co_await OnPool([old, copyFiles] { return MakePictures(old, MakeAssetID(old), copyFiles); });
     if (pictures.AreTooSmall) {
         const QString size = Img::GetMPAsString(qint64(pictures.Width) * pictures.Height);
         Dbs::History().Add(std::move(job), Env::rsc(Phrase::SkippedImageTooSmall, size));
         co_return;
     }
     asset->Change([&](AssetFields& f) {
-        f.ID = NewIDOf(old);
-        TakeValues(f, old);
+        f.ID = MakeAssetID(old);
+        CopyValues(f, old);
         f.FileHash = hash;
         f.ImageWidth = pictures.Width;
         f.ImageHeight = pictures.Height;
-        if (const auto batch = batchFor_(Batch::TypeForAssetType(f.Type), copyFiles))
+        if (const auto batch = getBatch_(Batch::TypeForAssetType(f.Type), copyFiles))
             f.BatchID = batch->ID();
         for (const qint32 release : old.ReleaseIDs)
-            if (const QUuid id = releases_.value(release); !id.isNull())
+            if (const QUuid id = importedReleaseIDs_.value(release); !id.isNull())
                 f.ReleaseRefs.Edit().Add(id);
     });
     Dbs::Assets().AddOrUpdate(asset, false);
     Dbs::History().Add(std::move(job), Env::rsc(Phrase::AddedWithKeywordCount, asset->TypeStr(), asset->TermCount()));
 }
 
-V2Import::Pictures V2Import::MakePictures(const V2Asset& old, const QUuid& assetID, bool copyFiles) {
+V2Import::PictureResult V2Import::MakePictures(const V2Asset& old, const QUuid& assetID, bool copyFiles) {
     const auto copy = [&](const QString& from, ImgSize size, ImgType type) {
         try {
             Img::Copy(from, Img::GetFilePathForImage(size, assetID, type));
@@ -285,15 +286,15 @@ V2Import::Pictures V2Import::MakePictures(const V2Asset& old, const QUuid& asset
     if (!copyFiles) {
         try {
             copy(old.ThumbPath(), ImgSize::Large, ImgType::jpg);
-            ImageFiles::CreateAllFilesFromOrig(old.ThumbPath(), assetID, {.Large = false, .CheckFormat = false});
+            ImageFiles::CreateAllFilesFromOrig(old.ThumbPath(), assetID, {.MakeLarge = false, .CheckFormat = false});
         } catch (const Exception&) {
             // Only the thumbnail is left of it, if anything. The asset comes without it too: the agency has one.
         }
         return {};
     }
-    const qint64 fewestPixels = TypeOf(old) == AssetType::Illustration ? 1'920'000 : 3'000'000;
+    const qint64 fewestPixels = ConvertType(old) == AssetType::Illustration ? 1'920'000 : 3'000'000;
     copy(old.FullResPath(), ImgSize::Full, ImgType::jpg);
-    if (TypeOf(old) == AssetType::Illustration)
+    if (ConvertType(old) == AssetType::Illustration)
         copy(old.FullResEPSPath(), ImgSize::Full, ImgType::eps);
     const auto made = ImageFiles::CreateAllFilesFromOrig(old.FullResPath(), assetID, {.MinPixels = fewestPixels});
     if (!made.Error.isEmpty()) {

@@ -17,12 +17,12 @@ enum class BatchType;
 class V2Import {
 public:
     /// The batch for new assets of that kind, with their own files or without.
-    using BatchFor = std::function<std::shared_ptr<Batch>(BatchType type, bool withFiles)>;
+    using BatchProvider = std::function<std::shared_ptr<Batch>(BatchType type, bool withFiles)>;
 
-    explicit V2Import(BatchFor batchFor) : batchFor_(std::move(batchFor)) {}
+    explicit V2Import(BatchProvider batchFor) : getBatch_(std::move(batchFor)) {}
 
     /// Throws Exception when the file of terms or that of tags is damaged.
-    static Task<> CheckKeywords();
+    static Task<> CheckKeywordFiles();
 
     Task<> ImportReleases(std::stop_token stop);
     Task<> ImportAssets(std::stop_token stop);
@@ -34,16 +34,16 @@ public:
     int FailedCount() const { return failedCount_; }
 
 private:
-    struct Pictures;
+    struct PictureResult;
 
     Task<> ImportRelease(QString path);
     Task<> ImportAsset(QString path);
     Task<> AddAsset(V2Asset old, bool copyFiles, QByteArray hash, HistoryItem job);
-    static Pictures MakePictures(const V2Asset& old, const QUuid& assetID, bool copyFiles);
+    static PictureResult MakePictures(const V2Asset& old, const QUuid& assetID, bool copyFiles);
 
-    BatchFor batchFor_;
+    BatchProvider getBatch_;
     /// What became of the old releases, by their old numbers.
-    QHash<qint32, QUuid> releases_;
+    QHash<qint32, QUuid> importedReleaseIDs_;
     int doneCount_ = 0;
     int failedCount_ = 0;
 };

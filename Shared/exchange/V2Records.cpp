@@ -16,13 +16,13 @@ using ReadMember = std::function<void(BinaryReader&)>;
 
 template <size_t N>
 void SkipNumbers(BinaryReader& from) {
-    from.Take(4 * N);
+    from.ReadRawBytes(4 * N);
 }
 
 /// A record that doesn't tell its length ends where its reading ends.
 void ReadRecord(BinaryReader& from, const ReadMember& read) {
     const qint32 length = from.ReadInt32();
-    auto inner = from.Inner(std::max(length, 0));
+    auto inner = from.MakeSubReader(std::max(length, 0));
     read(length < 0 ? from : inner);
 }
 
@@ -66,7 +66,7 @@ void SkipRating(BinaryReader& from) {
     SkipNumbers<1>(from);
 }
 
-QString FileOf(const QString& folder, qint32 id, const QString& extension) {
+QString BuildFilePath(const QString& folder, qint32 id, const QString& extension) {
     return QStringLiteral("%1/%2/%3%4").arg(V2Files::DataPathAccountAssets(), folder).arg(id).arg(extension);
 }
 
@@ -107,15 +107,15 @@ bool V2Asset::UnpersistData(BinaryReader& from) {
 }
 
 QString V2Asset::FullResPath() const {
-    return FileOf(QStringLiteral("Full"), ID, QStringLiteral(".jpg"));
+    return BuildFilePath(QStringLiteral("Full"), ID, QStringLiteral(".jpg"));
 }
 
 QString V2Asset::FullResEPSPath() const {
-    return FileOf(QStringLiteral("Full"), ID, QStringLiteral(".eps"));
+    return BuildFilePath(QStringLiteral("Full"), ID, QStringLiteral(".eps"));
 }
 
 QString V2Asset::ThumbPath() const {
-    return FileOf(QStringLiteral("Thumbs"), ID, QStringLiteral(".jpg"));
+    return BuildFilePath(QStringLiteral("Thumbs"), ID, QStringLiteral(".jpg"));
 }
 
 QString V2Asset::StripThumblinks(QString text) {
@@ -145,7 +145,7 @@ bool V2Release::UnpersistData(BinaryReader& from) {
 }
 
 QString V2Release::FilePath() const {
-    return FileOf(QStringLiteral("Releases"), ID, QStringLiteral(".jpg"));
+    return BuildFilePath(QStringLiteral("Releases"), ID, QStringLiteral(".jpg"));
 }
 
 bool V2Terms::UnpersistData(BinaryReader& from) {
@@ -169,7 +169,7 @@ bool V2Tags::UnpersistData(BinaryReader& from) {
 }
 
 bool V2Files::Exist() {
-    return QFile::exists(Terms());
+    return QFile::exists(GetTermsPath());
 }
 
 QString V2Files::DataPathAccount() {
@@ -184,7 +184,7 @@ QString V2Files::DataPathAccountAssets() {
     return DataPathAccount() + QStringLiteral("/Assets");
 }
 
-QStringList V2Files::List(const QString& folder) {
+QStringList V2Files::ListNumberedFiles(const QString& folder) {
     QStringList files;
     for (const QFileInfo& file : QDir(DataPathAccountDbs() + '/' + folder).entryInfoList({"*.dat"}, QDir::Files)) {
         bool isNumber = false;
@@ -196,11 +196,11 @@ QStringList V2Files::List(const QString& folder) {
 }
 
 QByteArray V2Files::ReadWhole(const QString& path) {
-    return ReadFileWhole(path);
+    return ReadWholeFile(path);
 }
 
 void V2Files::CheckFormat(PersistID stored, qint32 fileID) {
-    if (!stored.IsReadableBy(PersistID::Of(fileID)))
+    if (!stored.IsReadableBy(PersistID::Make(fileID)))
         throw RecordException(QStringLiteral("The file is of another kind or comes from a newer version"));
 }
 

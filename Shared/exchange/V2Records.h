@@ -97,16 +97,16 @@ public:
     static QString DataPathAccountDbs();
     static QString DataPathAccountAssets();
 
-    static QString Terms() { return DataPathAccountDbs() + "/Terms.dat"; }
+    static QString GetTermsPath() { return DataPathAccountDbs() + "/Terms.dat"; }
 
-    static QString Tags() { return DataPathAccountDbs() + "/Tags.dat"; }
+    static QString GetTagsPath() { return DataPathAccountDbs() + "/Tags.dat"; }
 
     /// Whether the second version left a catalogue on this computer.
     static bool Exist();
 
-    static QStringList Assets() { return List(QStringLiteral("Assets")); }
+    static QStringList ListAssetFiles() { return ListNumberedFiles(QStringLiteral("Assets")); }
 
-    static QStringList Releases() { return List(QStringLiteral("Releases")); }
+    static QStringList ListReleaseFiles() { return ListNumberedFiles(QStringLiteral("Releases")); }
 
     /// Throws Exception when it is no such file. Any thread may call it.
     template <typename R>
@@ -116,14 +116,14 @@ public:
         CheckFormat({from.ReadInt32()}, R::FileID);
         R record;
         const auto length = from.ReadInt32();
-        auto inner = from.Inner(length < 0 ? from.Left() : length);
+        auto inner = from.MakeSubReader(length < 0 ? from.BytesLeft() : length);
         record.UnpersistData(inner);
         return record;
     }
 
 private:
     /// The files that are called by a number.
-    static QStringList List(const QString& folder);
+    static QStringList ListNumberedFiles(const QString& folder);
     static QByteArray ReadWhole(const QString& path);
     static void CheckFormat(PersistID stored, qint32 fileID);
 };

@@ -13,7 +13,7 @@ int DaysSince2K(const std::optional<DateTime>& date) {
 }
 
 /// Empty for an asset that was not active there.
-QString LineOf(const V2Asset& old) {
+QString FormatLine(const V2Asset& old) {
     constexpr qint32 Active = 80;
     if (old.LumbreID() == -1 || old.Status != Active)
         return {};
@@ -29,10 +29,10 @@ QString LineOf(const V2Asset& old) {
 
 QStringList ReadLines(const std::stop_token& stop) {
     QStringList lines;
-    for (const QString& path : V2Files::Assets()) {
+    for (const QString& path : V2Files::ListAssetFiles()) {
         ThrowIfStopped(stop);
         try {
-            if (const QString line = LineOf(V2Files::Read<V2Asset>(path)); !line.isEmpty())
+            if (const QString line = FormatLine(V2Files::Read<V2Asset>(path)); !line.isEmpty())
                 lines << line;
         } catch (const std::exception&) {
             VL::ReportAppEvent(AppEvent::OldAssetUnreadable, std::current_exception(), path);

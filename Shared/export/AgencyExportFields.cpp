@@ -9,33 +9,33 @@
 namespace Velmora {
 
 using ID = ColumnID;
-using enum ExportForm;
+using enum ExportQuoting;
 
 namespace {
 
-ShownValue SellThrough(const Term& term) {
+ShownValue ShowSellThrough(const Term& term) {
     return term.Sales().STR() * 100;
 }
 
-ShownValue SellThrough(const Board& board) {
+ShownValue ShowSellThrough(const Board& board) {
     return board.SaleAggregate().STR() * 100;
 }
 
-ShownValue RecentViews(const Board& board) {
-    return ShownValue::Count(board.SaleAggregate().RecentViews);
+ShownValue ShowRecentViews(const Board& board) {
+    return ShownValue::CountOrBlank(board.SaleAggregate().RecentViews);
 }
 
-ShownValue RecentInteractions(const Board& board) {
-    return ShownValue::Count(board.SaleAggregate().RecentInteractions);
+ShownValue ShowRecentInteractions(const Board& board) {
+    return ShownValue::CountOrBlank(board.SaleAggregate().RecentInteractions);
 }
 
 } // namespace
 
 template <>
 const std::vector<ExportField<Term>>& ExportFields<Term>::All() {
-    static const auto all = Join({
+    static const auto all = MergeTables({
         {
-            {16, ID::TermText, u"Text", Text},
+            {16, ID::TermText, u"Text", Quoted},
             {16, ID::TermUseCount, u"UseCount"},
             {17, ID::TermDownloads, u"Downloads"},
             {17, ID::TermDownloadsPerMonthStr, u"DownloadsPerMonth"},
@@ -44,9 +44,9 @@ const std::vector<ExportField<Term>>& ExportFields<Term>::All() {
             {17, ID::TermLastDownloadedAt, u"LastDownloadedAt"},
             {17, ID::TermRPDStr, u"RPD"},
             {17, ID::TermRPIStr, u"RPI"},
-            {17, ID::TermSTRStr, u"STR", Plain, SellThrough},
+            {17, ID::TermSTRStr, u"STR", Plain, ShowSellThrough},
         },
-        SaleBreakdown<Term>(18, ID::TermRoyaltyStr),
+        MakeSaleBreakdownFields<Term>(18, ID::TermRoyaltyStr),
         {
             {18, ID::TermRecentViewsStr, u"RecentViews", Plain, {}, ExportAccess::Lumbre()},
             {18, ID::TermRecentInteractionsStr, u"RecentInteractions", Plain, {}, ExportAccess::Lumbre()},
@@ -57,14 +57,14 @@ const std::vector<ExportField<Term>>& ExportFields<Term>::All() {
 
 template <>
 const std::vector<ExportField<Board>>& ExportFields<Board>::All() {
-    static const auto all = Join({
+    static const auto all = MergeTables({
         {
             {19, ID::BoardAPIID, u"APIID"},
             {19, ID::BoardTypeStr, u"Type"},
             {19, ID::BoardStatusStr, u"Status"},
             {19, ID::BoardSourceStr, u"Source"},
-            {19, ID::BoardName, u"Name", Text},
-            {19, ID::BoardDescription, u"Description", Text},
+            {19, ID::BoardName, u"Name", Quoted},
+            {19, ID::BoardDescription, u"Description", Quoted},
             {19, ID::BoardAddedAt, u"DateAdded"},
             {19, ID::BoardUpdatedAt, u"DateUpdated"},
             {19, ID::BoardAPIDateCreated, u"APIDateCreated"},
@@ -78,12 +78,13 @@ const std::vector<ExportField<Board>>& ExportFields<Board>::All() {
             {20, ID::BoardLastDownloadedAt, u"LastDownloadedAt"},
             {20, ID::BoardRPDStr, u"RPD"},
             {20, ID::BoardRPIStr, u"RPI"},
-            {20, ID::BoardSTRStr, u"STR", Plain, SellThrough},
+            {20, ID::BoardSTRStr, u"STR", Plain, ShowSellThrough},
         },
-        SaleBreakdown<Board>(21, ID::BoardRoyaltyStr),
+        MakeSaleBreakdownFields<Board>(21, ID::BoardRoyaltyStr),
         {
-            {21, ID::BoardRecentViews, u"RecentViews", Plain, RecentViews, ExportAccess::Lumbre()},
-            {21, ID::BoardRecentInteractions, u"RecentInteractions", Plain, RecentInteractions, ExportAccess::Lumbre()},
+            {21, ID::BoardRecentViews, u"RecentViews", Plain, ShowRecentViews, ExportAccess::Lumbre()},
+            {21, ID::BoardRecentInteractions, u"RecentInteractions", Plain, ShowRecentInteractions,
+             ExportAccess::Lumbre()},
         },
     });
     return all;
@@ -91,16 +92,16 @@ const std::vector<ExportField<Board>>& ExportFields<Board>::All() {
 
 template <>
 const std::vector<ExportField<Statement>>& ExportFields<Statement>::All() {
-    static const auto all = Join({
+    static const auto all = MergeTables({
         {
             {22, ID::StatementTypeStr, u"Type"},
             {22, ID::StatementStatusStr, u"Status"},
             {22, ID::StatementPeriodStr, u"Period"},
-            {22, ID::StatementContactID, u"ContactID", Text},
-            {22, ID::StatementContractID, u"ContractID", Text},
-            {22, ID::StatementContractName, u"ContractName", Text},
+            {22, ID::StatementContactID, u"ContactID", Quoted},
+            {22, ID::StatementContractID, u"ContractID", Quoted},
+            {22, ID::StatementContractName, u"ContractName", Quoted},
             {22, ID::StatementItemCount, u"ItemCount"},
-            {22, ID::StatementFileOrigName, u"FileOrigName", Text},
+            {22, ID::StatementFileOrigName, u"FileOrigName", Quoted},
             {22, ID::StatementAddedAt, u"DateAdded"},
             {22, ID::StatementUpdatedAt, u"DateUpdated"},
             {22, ID::StatementRoyaltyPayDate, u"RoyaltyPayDate"},
@@ -146,10 +147,10 @@ const std::vector<ExportField<Statement>>& ExportFields<Statement>::All() {
 
 template <>
 const std::vector<ExportField<Sale>>& ExportFields<Sale>::All() {
-    static const auto all = Join({
+    static const auto all = MergeTables({
         {
-            {25, ID::SaleContractID, u"ContractID", Text},
-            {25, ID::SaleInvoiceNumber, u"InvoiceNumber", Text},
+            {25, ID::SaleContractID, u"ContractID", Quoted},
+            {25, ID::SaleInvoiceNumber, u"InvoiceNumber", Quoted},
             {25, ID::SaleTypeStr, u"Type"},
             {25, ID::SaleAssetMasterID, u"MasterID"},
             {25, ID::SaleRoyaltyMonthStr, u"RoyaltyMonth"},
@@ -162,16 +163,16 @@ const std::vector<ExportField<Sale>>& ExportFields<Sale>::All() {
             {25, ID::SaleExclusiveImg, u"Exclusive", Plain, ShowYesNo<&SaleFields::Exclusive>},
             {25, ID::SaleRegionStr, u"Region"},
             {25, ID::SaleProductTypeStr, u"ProductType"},
-            {25, ID::SaleAgent, u"Agent", Text},
+            {25, ID::SaleAgent, u"Agent", Quoted},
             {25, ID::SaleAssetTypeStr, u"AssetType"},
-            {25, ID::SaleRightsUsage, u"RightsUsage", Text},
-            {25, ID::SaleRightsTerritoryDuration, u"RightsTerritoryDuration", Text},
-            {25, ID::SaleSiteStr, u"Site", Text},
-            {25, ID::SaleCountryStr, u"Country", Text},
-            {25, ID::SaleUSStateStr, u"USState", Text},
-            {25, ID::SaleTerritory, u"Territory", Text},
-            {26, ID::None, u"LargeThumbFilePath", Text, Show<&Sale::LargeThumbFilePath>},
-            {26, ID::SaleThumb, u"PublicThumbURL", Text, Show<&Sale::PublicThumbURL>},
+            {25, ID::SaleRightsUsage, u"RightsUsage", Quoted},
+            {25, ID::SaleRightsTerritoryDuration, u"RightsTerritoryDuration", Quoted},
+            {25, ID::SaleSiteStr, u"Site", Quoted},
+            {25, ID::SaleCountryStr, u"Country", Quoted},
+            {25, ID::SaleUSStateStr, u"USState", Quoted},
+            {25, ID::SaleTerritory, u"Territory", Quoted},
+            {26, ID::None, u"LargeThumbFilePath", Quoted, Show<&Sale::LargeThumbFilePath>},
+            {26, ID::SaleThumb, u"PublicThumbURL", Quoted, Show<&Sale::PublicThumbURL>},
         },
     });
     return all;
@@ -180,16 +181,16 @@ const std::vector<ExportField<Sale>>& ExportFields<Sale>::All() {
 template <>
 const std::vector<ExportField<Activity>>& ExportFields<Activity>::All() {
     static const Table all = {
-        {EveryFile, ID::None, u"Date", Plain, Show<&ActivityFields::Date>},
-        {EveryFile, ID::None, u"ImageDownloads", Plain, Show<&ActivityFields::ImageDownloads>},
-        {EveryFile, ID::None, u"ImageViews", Plain, Show<&ActivityFields::ImageViews>},
-        {EveryFile, ID::None, u"ImageInteractions", Plain, Show<&ActivityFields::ImageInteractions>},
-        {EveryFile, ID::None, u"IllustrationDownloads", Plain, Show<&ActivityFields::IllustrationDownloads>},
-        {EveryFile, ID::None, u"IllustrationViews", Plain, Show<&ActivityFields::IllustrationViews>},
-        {EveryFile, ID::None, u"IllustrationInteractions", Plain, Show<&ActivityFields::IllustrationInteractions>},
-        {EveryFile, ID::None, u"VideoDownloads", Plain, Show<&ActivityFields::VideoDownloads>},
-        {EveryFile, ID::None, u"VideoViews", Plain, Show<&ActivityFields::VideoViews>},
-        {EveryFile, ID::None, u"VideoInteractions", Plain, Show<&ActivityFields::VideoInteractions>},
+        {AlwaysIncluded, ID::None, u"Date", Plain, Show<&ActivityFields::Date>},
+        {AlwaysIncluded, ID::None, u"ImageDownloads", Plain, Show<&ActivityFields::ImageDownloads>},
+        {AlwaysIncluded, ID::None, u"ImageViews", Plain, Show<&ActivityFields::ImageViews>},
+        {AlwaysIncluded, ID::None, u"ImageInteractions", Plain, Show<&ActivityFields::ImageInteractions>},
+        {AlwaysIncluded, ID::None, u"IllustrationDownloads", Plain, Show<&ActivityFields::IllustrationDownloads>},
+        {AlwaysIncluded, ID::None, u"IllustrationViews", Plain, Show<&ActivityFields::IllustrationViews>},
+        {AlwaysIncluded, ID::None, u"IllustrationInteractions", Plain, Show<&ActivityFields::IllustrationInteractions>},
+        {AlwaysIncluded, ID::None, u"VideoDownloads", Plain, Show<&ActivityFields::VideoDownloads>},
+        {AlwaysIncluded, ID::None, u"VideoViews", Plain, Show<&ActivityFields::VideoViews>},
+        {AlwaysIncluded, ID::None, u"VideoInteractions", Plain, Show<&ActivityFields::VideoInteractions>},
     };
     return all;
 }

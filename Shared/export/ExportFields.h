@@ -7,11 +7,11 @@ namespace Velmora {
 
 class Activity;
 
-enum class ExportForm {
+enum class ExportQuoting {
     /// As it is. Quotes come only where it would break the line.
     Plain,
     /// What people wrote: always in quotes.
-    Text,
+    Quoted,
 };
 
 /// Who gets a field.
@@ -43,17 +43,17 @@ private:
 };
 
 /// The group of fields that are in every file of their kind.
-inline constexpr int EveryFile = -1;
+inline constexpr int AlwaysIncluded = -1;
 
 /// One value of a record in exported text.
 template <typename T>
 struct ExportField {
-    /// The bit of the group that the user chooses it with (see Export::WantedGroups), or EveryFile.
+    /// The bit of the group that the user chooses it with (see Export::WantedGroups), or AlwaysIncluded.
     int Group;
     /// The list column whose place it takes in copied text.
     ColumnID Column;
     QStringView Header;
-    ExportForm Form = ExportForm::Plain;
+    ExportQuoting Quoting = ExportQuoting::Plain;
     /// Not needed where it is what the column shows.
     ShownValue (*Value)(const T& record) = nullptr;
     ExportAccess Access = {};
@@ -69,7 +69,7 @@ public:
 private:
     using Table = std::vector<ExportField<T>>;
 
-    static Table Join(const std::vector<Table>& tables) {
+    static Table MergeTables(const std::vector<Table>& tables) {
         Table all;
         for (const Table& table : tables)
             all.insert(all.end(), table.begin(), table.end());
@@ -105,7 +105,7 @@ ShownValue ShowYesNo(const T& record) {
 /// What sales are divided by, which assets, batches, terms and boards have alike. `royalty` is the column of all
 /// royalties, behind which those columns stand.
 template <typename T>
-std::vector<ExportField<T>> SaleBreakdown(int group, ColumnID royalty) {
+std::vector<ExportField<T>> MakeSaleBreakdownFields(int group, ColumnID royalty) {
     static constexpr std::pair<int, QStringView> Headers[] = {
         {4, u"DownloadsUS"},           {5, u"DownloadsNonUS"},
         {6, u"DownloadsPremium"},      {7, u"DownloadsSubscription"},

@@ -3,7 +3,7 @@
 #include "agency/Boards.h"
 #include "agency/Sales.h"
 #include "agency/Statements.h"
-#include "base/Turns.h"
+#include "base/TimeSlice.h"
 #include "catalogue/Assets.h"
 #include "catalogue/Terms.h"
 #include "export/ExportText.h"
@@ -30,7 +30,7 @@ using Records = std::vector<std::shared_ptr<T>>;
 
 /// Where all records of a kind are, and the column that a file of them is sorted by.
 template <auto Collection, ColumnID Column>
-struct From {
+struct CollectionSource {
     static auto List() { return Collection().AsList(); }
 
     template <typename T>
@@ -40,10 +40,10 @@ struct From {
 };
 
 template <typename T>
-struct All;
+struct RecordSource;
 
 template <>
-struct All<Asset> : From<&Dbs::Assets, ID::AssetMasterID> {
+struct RecordSource<Asset> : CollectionSource<&Dbs::Assets, ID::AssetMasterID> {
     static Records<Asset> List() {
         auto assets = Dbs::Assets().AsList();
         std::erase_if(assets, [](const auto& asset) { return asset->IsDeleted(); });
@@ -52,25 +52,25 @@ struct All<Asset> : From<&Dbs::Assets, ID::AssetMasterID> {
 };
 
 template <>
-struct All<Release> : From<&Dbs::Releases, ID::ReleaseAddedAt> {};
+struct RecordSource<Release> : CollectionSource<&Dbs::Releases, ID::ReleaseAddedAt> {};
 
 template <>
-struct All<Batch> : From<&Dbs::Batches, ID::BatchKRTID> {};
+struct RecordSource<Batch> : CollectionSource<&Dbs::Batches, ID::BatchKRTID> {};
 
 template <>
-struct All<Term> : From<&Dbs::Terms, ID::TermUseCount> {};
+struct RecordSource<Term> : CollectionSource<&Dbs::Terms, ID::TermUseCount> {};
 
 template <>
-struct All<Board> : From<&Dbs::Boards, ID::BoardAddedAt> {};
+struct RecordSource<Board> : CollectionSource<&Dbs::Boards, ID::BoardAddedAt> {};
 
 template <>
-struct All<Statement> : From<&Dbs::Statements, ID::StatementPeriodStr> {};
+struct RecordSource<Statement> : CollectionSource<&Dbs::Statements, ID::StatementPeriodStr> {};
 
 template <>
-struct All<Sale> : From<&Dbs::Sales, ID::SaleSalesDate> {};
+struct RecordSource<Sale> : CollectionSource<&Dbs::Sales, ID::SaleSalesDate> {};
 
 template <>
-struct All<Activity> {
+struct RecordSource<Activity> {
     static Records<Activity> List() { return Dbs::Activities().AsList(); }
 
     template <typename T>
@@ -81,49 +81,49 @@ struct All<Activity> {
 
 /// The places of the records in the file.
 template <typename T>
-Task<std::vector<qint32>> Order(Selected<T> records) {
-    const FastSort<T> sort = All<T>::template Sort<T>();
+Task<std::vector<qint32>> GetSortedOrder(SharedList<T> records) {
+    const FastSort<T> sort = RecordSource<T>::template Sort<T>();
     SortKeys keys;
-    Turns turns;
+    TimeSlice turns;
     for (const auto& record : *records) {
-        keys.Add(sort.KeyOf(*record));
+        keys.Add(sort.GetSortKey(*record));
         if (turns.IsOver())
-            co_await turns.Next();
+            co_await turns.YieldAsync();
     }
     co_return co_await OnPool([keys = std::move(keys), ascending = sort.IsAscending()]() mutable {
-        return std::move(keys).Order(ascending);
+        return std::move(keys).GetSortedIndexes(ascending);
     });
 }
 
-void Require(bool succeeded, const QSaveFile& file) {
+void ThrowIfFailed(bool succeeded, const QSaveFile& file) {
     if (!succeeded)
-        throw Exception(Env::rsc(Phrase::ExportNotWritten, file.fileName(), WriteErrorOf(file)));
+        throw Exception(Env::rsc(Phrase::ExportNotWritten, file.fileName(), GetWriteError(file)));
 }
 
 void Append(QSaveFile& file, const QString& text) {
     const QByteArray bytes = text.toUtf8();
-    Require(file.write(bytes) == bytes.size() && file.flush(), file);
+    ThrowIfFailed(file.write(bytes) == bytes.size() && file.flush(), file);
 }
 
 /// The old file makes way only when the new one is complete.
 template <typename T>
-Task<> Write(std::shared_ptr<QSaveFile> file, Selected<T> records) {
+Task<> WriteRecords(std::shared_ptr<QSaveFile> file, SharedList<T> records) {
     constexpr qsizetype BlockSize = 1 << 20;
     const ExportLines<T> lines;
-    co_await OnPool([file] { Require(file->open(QFile::WriteOnly), *file); });
+    co_await OnPool([file] { ThrowIfFailed(file->open(QFile::WriteOnly), *file); });
     QString text = lines.Header() + '\n';
-    const auto order = co_await Order(records);
-    Turns turns;
+    const auto order = co_await GetSortedOrder(records);
+    TimeSlice turns;
     for (const qint32 place : order) {
         text += lines.Line(*(*records)[place]) + '\n';
         if (text.size() >= BlockSize)
             co_await OnPool([file, block = std::exchange(text, {})] { Append(*file, block); });
         if (turns.IsOver())
-            co_await turns.Next();
+            co_await turns.YieldAsync();
     }
     co_await OnPool([file, text] {
         Append(*file, text);
-        Require(file->commit(), *file);
+        ThrowIfFailed(file->commit(), *file);
     });
 }
 
@@ -142,11 +142,11 @@ const QStringList& PendingExport::Paths() {
 }
 
 template <typename T>
-Task<bool> WriteExportFile(QString path, Selected<T> records) {
+Task<bool> WriteExportFile(QString path, SharedList<T> records) {
     const auto file = std::make_shared<QSaveFile>(path);
     std::exception_ptr failure;
     try {
-        co_await Write(file, records ? records : Select(All<T>::List()));
+        co_await WriteRecords(file, records ? records : MakeSharedList(RecordSource<T>::List()));
     } catch (...) {
         failure = std::current_exception();
     }
@@ -159,17 +159,17 @@ Task<bool> WriteExportFile(QString path, Selected<T> records) {
             file->commit();
         });
     VL::ReportAppEvent(AppEvent::ExportFailed, failure);
-    Env::Platform().ShowAlertDialog(MessageOf(failure), AlertStyle::Warning);
+    Env::Platform().ShowAlertDialog(GetMessage(failure), AlertStyle::Warning);
     co_return false;
 }
 
-template Task<bool> WriteExportFile(QString path, Selected<Activity> records);
-template Task<bool> WriteExportFile(QString path, Selected<Asset> records);
-template Task<bool> WriteExportFile(QString path, Selected<Batch> records);
-template Task<bool> WriteExportFile(QString path, Selected<Board> records);
-template Task<bool> WriteExportFile(QString path, Selected<Release> records);
-template Task<bool> WriteExportFile(QString path, Selected<Sale> records);
-template Task<bool> WriteExportFile(QString path, Selected<Statement> records);
-template Task<bool> WriteExportFile(QString path, Selected<Term> records);
+template Task<bool> WriteExportFile(QString path, SharedList<Activity> records);
+template Task<bool> WriteExportFile(QString path, SharedList<Asset> records);
+template Task<bool> WriteExportFile(QString path, SharedList<Batch> records);
+template Task<bool> WriteExportFile(QString path, SharedList<Board> records);
+template Task<bool> WriteExportFile(QString path, SharedList<Release> records);
+template Task<bool> WriteExportFile(QString path, SharedList<Sale> records);
+template Task<bool> WriteExportFile(QString path, SharedList<Statement> records);
+template Task<bool> WriteExportFile(QString path, SharedList<Term> records);
 
 } // namespace Velmora

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "grids/Selected.h"
+#include "grids/SharedList.h"
 
 namespace Velmora {
 
@@ -23,6 +23,6 @@ private:
 /// It never throws. If it returns false, the user has been told what went wrong, and a file that was there before is
 /// still the old one. For the kinds that have files, which reviews and the history don't.
 template <typename T>
-Task<bool> WriteExportFile(QString path, Selected<T> records = {});
+Task<bool> WriteExportFile(QString path, SharedList<T> records = {});
 
 } // namespace Velmora

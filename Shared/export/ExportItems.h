@@ -1,6 +1,6 @@
 #pragma once
 
-#include "grids/Selected.h"
+#include "grids/SharedList.h"
 #include "settings/Export.h"
 
 #include <variant>
@@ -21,7 +21,7 @@ public:
     ExportItems() = default;
 
     template <typename T>
-    ExportItems(Selected<T> records) : count_(records->size()), records_(std::move(records)) {}
+    ExportItems(SharedList<T> records) : count_(records->size()), records_(std::move(records)) {}
 
     ExportType Type() const { return ExportType(records_.index()); }
 
@@ -29,16 +29,16 @@ public:
 
     /// None unless they are of that kind.
     template <typename T>
-    Selected<T> As() const {
-        const auto* records = std::get_if<Selected<T>>(&records_);
+    SharedList<T> As() const {
+        const auto* records = std::get_if<SharedList<T>>(&records_);
         return records ? *records : nullptr;
     }
 
 private:
     size_t count_ = 0;
     /// In the order of ExportType's numbers.
-    std::variant<std::monostate, Selected<Asset>, Selected<Release>, Selected<Batch>, Selected<Term>, Selected<Board>,
-                 Selected<Statement>, Selected<Sale>>
+    std::variant<std::monostate, SharedList<Asset>, SharedList<Release>, SharedList<Batch>, SharedList<Term>,
+                 SharedList<Board>, SharedList<Statement>, SharedList<Sale>>
         records_;
 };
 

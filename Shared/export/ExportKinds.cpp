@@ -27,14 +27,14 @@ Task<bool> WriteItems(QString path, ExportItems items) {
 Task<bool> WriteTerms(QString path, ExportItems items) {
     co_await Macros::AggregateTermSales().AggregateAsync();
     if (const auto failure = Macros::AggregateTermSales().LastFailure()) {
-        Env::Platform().ShowAlertDialog(Env::rsc(Phrase::ExportNotWritten, path, ReasonOf(failure)),
+        Env::Platform().ShowAlertDialog(Env::rsc(Phrase::ExportNotWritten, path, GetUserReason(failure)),
                                         AlertStyle::Warning);
         co_return false;
     }
     if (items.As<Term>() || !Dbs::Admin().ActiveBatch())
         co_return co_await WriteItems<Term>(path, std::move(items));
     // The list shows what the active batch sold. A file of all keywords is about all.
-    co_return co_await WriteExportFile<Term>(path, Select(co_await Dbs::Sales().TermsOfAllBatches()));
+    co_return co_await WriteExportFile<Term>(path, MakeSharedList(co_await Dbs::Sales().GetTermsWithTotalSales()));
 }
 
 /// No list shows them, so there are none selected.

@@ -19,7 +19,7 @@ struct ExportKind {
     ExportType Type;
     Phrase Title;
     /// What stands for it in the names of files, in every language.
-    QString Word;
+    QString UntranslatedName;
     /// Of Export::WantedGroups: whether the last export from the menu had it.
     int Bit;
     std::vector<Group> Groups;

@@ -15,7 +15,7 @@ bool IsFormula(QStringView text) {
 }
 
 /// Fit for any program that reads such lines, even one that knows nothing of quotes within quotes or of line breaks.
-QString Quoted(QString text) {
+QString QuoteText(QString text) {
     while (text.startsWith('"'))
         text.remove(0, 1);
     while (text.endsWith('"'))
@@ -40,12 +40,12 @@ QString Quoted(QString text) {
     return '"' + text + '"';
 }
 
-bool BreaksLine(const QString& text, QChar delimiter) {
+bool NeedsQuotes(const QString& text, QChar delimiter) {
     return std::ranges::any_of(
         text, [&](QChar c) { return c == delimiter || c == '"' || c == '\t' || c == '\r' || c == '\n'; });
 }
 
-QString TextOf(const CellValue& value) {
+QString FormatCellValue(const CellValue& value) {
     if (const auto* text = std::get_if<QString>(&value))
         return *text;
     if (const auto* number = std::get_if<qint32>(&value))
@@ -74,13 +74,13 @@ bool ExportAccess::IsAllowed() const {
     return false;
 }
 
-QChar ExportDelimiter() {
+QChar GetExportDelimiter() {
     return Dbs::Admin().Data().Export.FileFormat == ExportFormat::Comma ? ',' : '\t';
 }
 
-QString ExportValue(const ShownValue& value, ExportForm form, QChar delimiter) {
-    const QString text = TextOf(value.Cell());
-    return form == ExportForm::Text || BreaksLine(text, delimiter) || IsFormula(text) ? Quoted(text) : text;
+QString FormatExportValue(const ShownValue& value, ExportQuoting form, QChar delimiter) {
+    const QString text = FormatCellValue(value.ToCellValue());
+    return form == ExportQuoting::Quoted || NeedsQuotes(text, delimiter) || IsFormula(text) ? QuoteText(text) : text;
 }
 
 } // namespace Velmora

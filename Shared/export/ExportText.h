@@ -1,8 +1,8 @@
 #pragma once
 
-#include "base/Turns.h"
+#include "base/TimeSlice.h"
 #include "export/ExportFields.h"
-#include "grids/Selected.h"
+#include "grids/SharedList.h"
 #include "runtime/Dbs.h"
 #include "settings/Admin.h"
 #include "settings/Options.h"
@@ -10,10 +10,10 @@
 namespace Velmora {
 
 /// What separates the values of a line in the account's format.
-QChar ExportDelimiter();
+QChar GetExportDelimiter();
 
 /// A value as it stands in a line.
-QString ExportValue(const ShownValue& value, ExportForm form, QChar delimiter);
+QString FormatExportValue(const ShownValue& value, ExportQuoting form, QChar delimiter);
 
 /// Lines of text about records of one kind, each with the values of the same fields. It goes by the account's rules and
 /// choices at the time that it is made. Main thread.
@@ -24,8 +24,8 @@ public:
     ExportLines() {
         const Export& choices = Dbs::Admin().Data().Export;
         for (const auto& field : ExportFields<T>::All())
-            if (field.Group == EveryFile || choices.IsGroupWanted(qint64(1) << field.Group))
-                Add(field);
+            if (field.Group == AlwaysIncluded || choices.IsGroupWanted(qint64(1) << field.Group))
+                AddIfAllowed(field);
     }
 
     /// The fields of a list's columns, as far as they have one.
@@ -33,7 +33,7 @@ public:
         const auto& all = ExportFields<T>::All();
         for (const ViewColumn& column : columns.Columns)
             if (const auto field = std::ranges::find(all, column.ColumnID, &ExportField<T>::Column); field != all.end())
-                Add(*field);
+                AddIfAllowed(*field);
     }
 
     QString Header() const {
@@ -41,12 +41,13 @@ public:
     }
 
     QString Line(const T& record) const {
-        return Join(
-            [&](const ExportField<T>& field) { return ExportValue(field.Value(record), field.Form, delimiter_); });
+        return Join([&](const ExportField<T>& field) {
+            return FormatExportValue(field.Value(record), field.Quoting, delimiter_);
+        });
     }
 
 private:
-    void Add(const ExportField<T>& field) {
+    void AddIfAllowed(const ExportField<T>& field) {
         if (field.Access.IsAllowed())
             fields_.push_back(&field);
     }
@@ -62,22 +63,22 @@ private:
     }
 
     std::vector<const ExportField<T>*> fields_;
-    QChar delimiter_ = ExportDelimiter();
+    QChar delimiter_ = GetExportDelimiter();
 };
 
 /// What copying these records puts on the clipboard: the columns that the list shows, below their names. For a few
 /// records it is there at once.
 template <typename T>
-Task<QString> ExportColumns(ViewSectionID list, Selected<T> records) {
+Task<QString> ExportColumns(ViewSectionID list, SharedList<T> records) {
     const ExportLines<std::remove_const_t<T>> lines(Dbs::Options().View(list).Settings.Active().Columns);
     const bool isShort = records->size() <= 100;
     QStringList text{lines.Header()};
     text.reserve(qsizetype(records->size() + 1));
-    Turns turns;
+    TimeSlice turns;
     for (const auto& record : *records) {
         text << lines.Line(*record);
         if (!isShort && turns.IsOver())
-            co_await turns.Next();
+            co_await turns.YieldAsync();
     }
     // To free a million lines takes as long as to join them, so that is done there too.
     auto join = [text = std::move(text)]() mutable { return std::exchange(text, {}).join(QStringLiteral("\r\n")); };

@@ -1,6 +1,6 @@
 #include "catalogue/Asset.h"
 #include "grids/Icons.h"
-#include "grids/SaleFigures.h"
+#include "grids/SharedSaleColumns.h"
 #include "runtime/Dbs.h"
 #include "runtime/Util.h"
 #include "settings/Admin.h"
@@ -12,18 +12,18 @@ using ID = ColumnID;
 
 namespace {
 
-const SaleAggregate& SalesOf(const Asset& asset) {
+const SaleAggregate& GetSaleAggregate(const Asset& asset) {
     return asset.Sales();
 }
 
 template <auto Member>
 ShownValue ShowCount(const Asset& asset) {
-    return ShownValue::Count(std::invoke(Member, asset));
+    return ShownValue::CountOrBlank(std::invoke(Member, asset));
 }
 
 template <auto Member>
 ShownValue ShowChange(const Asset& asset) {
-    return ShownValue::Change(std::invoke(Member, asset));
+    return ShownValue::SignedCountOrBlank(std::invoke(Member, asset));
 }
 
 /// No change comes before the largest fall.
@@ -35,7 +35,7 @@ SortKey SortByChange(const Asset& asset) {
 
 template <auto Member>
 ShownValue ShowFlag(const Asset& asset) {
-    return ShownValue::Icon(Icons::If(std::invoke(Member, asset)));
+    return ShownValue::Icon(Icons::NameIf(std::invoke(Member, asset)));
 }
 
 template <auto IconFor, auto Member>
@@ -43,16 +43,16 @@ ShownValue ShowIcon(const Asset& asset) {
     return ShownValue::Icon(IconFor(std::invoke(Member, asset)));
 }
 
-ShownValue Published(const Asset& asset) {
+ShownValue ShowPublished(const Asset& asset) {
     return ShownValue::Icon(Icons::ForPublished(asset.Status() == AssetStatus::Active, asset.PublishedValid(),
                                                 asset.PublishedLUMBRE(), asset.PublishedQUARRIN()));
 }
 
-SortKey MasterIDAndAddedAt(const Asset& asset) {
+SortKey SortByMasterID(const Asset& asset) {
     return SortKey::AsNumber(asset.MasterID()).ThenBy(asset.AddedAt());
 }
 
-ShownValue ShootDate(const Asset& asset) {
+ShownValue ShowShootDate(const Asset& asset) {
     const bool isAllowed = Dbs::Admin().Data().FieldRestrictions.FieldIsUIAllowed(asset, FieldDef::CameraShotDate);
     return isAllowed ? Util::GetSmartDateString(asset.ShootDate()) : QString();
 }
@@ -62,11 +62,11 @@ ShownValue ShootDate(const Asset& asset) {
 template <>
 const std::vector<ColumnReader<Asset>>& Columns<Asset>::All() {
     static constexpr bool highestFirst = true;
-    static const auto all = Join(
+    static const auto all = MergeTables(
         {
             {ID::AssetKRTID, Show<&Asset::KRTID>,
              [](const Asset& a) { return SortKey::AsNumber(a.KRTID()).ThenBy(a.ID()); }},
-            {ID::AssetThumb, [](const Asset& a) { return ShownValue::Thumbnail(a.ID()); }, MasterIDAndAddedAt},
+            {ID::AssetThumb, [](const Asset& a) { return ShownValue::Thumbnail(a.ID()); }, SortByMasterID},
             {ID::AssetBatchName, Show<&Asset::BatchName>},
             {ID::AssetTypeImg, [](const Asset& a) { return ShownValue::Icon(Icons::ForType(a.Type())); },
              SortBy<&Asset::TypeStr>},
@@ -82,12 +82,12 @@ const std::vector<ColumnReader<Asset>>& Columns<Asset>::All() {
             {ID::AssetFileOrRasterOrigPath, Show<&Asset::FileOrRasterOrigPath>},
             {ID::AssetNominationImg, ShowIcon<Icons::ForNomination, &Asset::Nomination>, SortBy<&Asset::Nomination>},
             {ID::AssetShootCountryCode, Show<&Asset::ShootCountryCode>},
-            {ID::AssetShootDateStr, ShootDate, SortBy<&Asset::ShootDate>},
+            {ID::AssetShootDateStr, ShowShootDate, SortBy<&Asset::ShootDate>},
             {ID::AssetFileOrRasterOrigName, Show<&Asset::FileOrRasterOrigName>},
             {ID::AssetEventID, Show<&Asset::EventID>},
             {ID::AssetLumbreCollectionImg, ShowIcon<Icons::ForCollection, &Asset::LumbreCollection>,
              SortBy<&Asset::LumbreCollection>},
-            {ID::AssetMasterID, Show<&Asset::MasterID>, MasterIDAndAddedAt},
+            {ID::AssetMasterID, Show<&Asset::MasterID>, SortByMasterID},
             {ID::AssetLumbreIDStr, Show<&Asset::LumbreIDStr>,
              [](const Asset& a) { return SortKey(a.LumbreID()).ThenBy(a.MasterID()); }},
             {ID::AssetV2LastDownloadAt, Show<&Asset::V2LastDownloadAt>},
@@ -102,7 +102,7 @@ const std::vector<ColumnReader<Asset>>& Columns<Asset>::All() {
              SortByChange<&Asset::InteractionChanges>},
             {ID::AssetLastInteractionDate, Show<&Asset::LastInteractionDate>},
             {ID::AssetHasReleaseImg, ShowFlag<&Asset::HasRelease>, SortBy<&Asset::HasRelease>},
-            {ID::AssetPublishedImg, Published, SortBy<&Asset::PublishedSortOrder>, highestFirst},
+            {ID::AssetPublishedImg, ShowPublished, SortBy<&Asset::PublishedSortOrder>, highestFirst},
             {ID::AssetQuarrinCollectionName, Show<&Asset::QuarrinCollectionName>},
             {ID::AssetArtistName, Show<&Asset::ArtistName>},
             {ID::AssetCollectionCode, Show<&Asset::CollectionCode>},
@@ -124,7 +124,7 @@ const std::vector<ColumnReader<Asset>>& Columns<Asset>::All() {
              SortBy<&Asset::ViewsIndication>},
             {ID::AssetBriefNotes, Show<&Asset::BriefNotes>},
         },
-        SaleFigures::Columns<Asset, SalesOf>(ID::AssetRoyaltyStr));
+        SharedSaleColumns::Create<Asset, GetSaleAggregate>(ID::AssetRoyaltyStr));
     return all;
 }
 

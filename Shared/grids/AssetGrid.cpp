@@ -2,10 +2,10 @@
 
 #include "agency/Briefs.h"
 #include "agency/SitePages.h"
-#include "base/Turns.h"
+#include "base/TimeSlice.h"
 #include "catalogue/AssetDeletion.h"
 #include "catalogue/Assets.h"
-#include "catalogue/AwaitedUser.h"
+#include "catalogue/PendingUserDecision.h"
 #include "grids/ListCommands.h"
 #include "portal/KRTCmd.h"
 #include "runtime/Dbs.h"
@@ -25,33 +25,33 @@ bool IsDeletable(const Asset& asset) {
 }
 
 /// A command that takes those of the selected assets that allow it.
-struct ForAll {
+struct BulkCommandRule {
     AssetGridCommand command;
     bool (*allows)(const Asset&);
     Phrase countPhrase;
     QStringView suffix;
     /// Others may be chosen too, since the command tells why they have to wait.
-    bool (*explains)(const Asset&) = [](const Asset&) { return false; };
+    bool (*canExplainRefusal)(const Asset&) = [](const Asset&) { return false; };
 
-    struct Tally {
+    struct Counts {
         qsizetype allowed = 0;
-        bool isOfUse = false;
+        bool canRun = false;
     };
 
-    void Add(const Asset& asset, Tally& tally) const {
+    void Add(const Asset& asset, Counts& tally) const {
         const bool isAllowed = allows(asset);
         tally.allowed += isAllowed;
-        tally.isOfUse = tally.isOfUse || isAllowed || explains(asset);
+        tally.canRun = tally.canRun || isAllowed || canExplainRefusal(asset);
     }
 
     /// For several assets the title says how many of them it will be: "Delete 2 of 3".
-    CommandState State(const Tally& tally, size_t selected) const {
-        return {tally.isOfUse,
+    CommandState MakeCommandState(const Counts& tally, size_t selected) const {
+        return {tally.canRun,
                 selected == 1 ? QString() : Env::rsc(countPhrase, tally.allowed, selected) + suffix.toString()};
     }
 
-    static const ForAll* Of(AssetGridCommand command) {
-        static constexpr ForAll rules[] = {
+    static const BulkCommandRule* Find(AssetGridCommand command) {
+        static constexpr BulkCommandRule rules[] = {
             {AssetGridCommand::Delete, IsDeletable, Phrase::DeleteSomeOfAll, Literals::Ellipsis},
             {AssetGridCommand::Undelete,
              [](const Asset& a) { return a.AllowUndelete(); },
@@ -61,26 +61,26 @@ struct ForAll {
              [](const Asset& a) { return a.AllowMoveToQueue(); },
              Phrase::QueueSomeOfAll,
              {},
-             [](const Asset& a) { return a.AllowShowInNewList() && a.WhyOnHold() != Phrase::Absent; }},
+             [](const Asset& a) { return a.AllowShowInNewList() && a.GetHoldReason() != Phrase::NoText; }},
             {AssetGridCommand::Move,
              [](const Asset& a) { return a.AllowMove(); },
              Phrase::MoveSomeOfAll,
              {},
-             [](const Asset& a) { return a.AwaitsSync() || a.WhyOnHold() != Phrase::Absent; }},
+             [](const Asset& a) { return a.NeedsSyncToKnowStatus() || a.GetHoldReason() != Phrase::NoText; }},
         };
-        const auto* found = std::ranges::find(rules, command, &ForAll::command);
+        const auto* found = std::ranges::find(rules, command, &BulkCommandRule::command);
         return found == std::end(rules) ? nullptr : found;
     }
 };
 
 /// Those that the portal has, or may be getting, are only marked. The user has been told that the first ones can be
 /// restored, so none of them is deleted for good, whatever has become of it since.
-Task<> DeleteOrMark(Selection assets, size_t restorable) {
+Task<> DeleteOrMarkDeleted(Selection assets, size_t restorable) {
     QSet<QUuid> gone;
-    Turns turns;
+    TimeSlice turns;
     for (size_t index = 0; index < assets.size(); ++index) {
-        if (assets.size() > FewAssets && turns.IsOver())
-            co_await turns.Next();
+        if (assets.size() > MaxAssetsWithoutYield && turns.IsOver())
+            co_await turns.YieldAsync();
         const auto& asset = assets[index];
         if (!asset->IsStored())
             continue;
@@ -94,7 +94,7 @@ Task<> DeleteOrMark(Selection assets, size_t restorable) {
 }
 
 /// What can be had back afterwards, and what the agency goes on with.
-QString DeletionConsequence(const Selection& assets) {
+QString DescribeDeletionConsequences(const Selection& assets) {
     using enum AssetStatus;
     qsizetype marked = 0, gone = 0;
     bool isSent = false, waitsOnPortal = false;
@@ -107,7 +107,7 @@ QString DeletionConsequence(const Selection& assets) {
             continue;
         // One that is marked already keeps it beneath the mark.
         isSent = isSent || IsOneOf(asset->StoredStatus(), {Submitted, Resubmitted, Active});
-        waitsOnPortal = waitsOnPortal || asset->WaitsOnPortal();
+        waitsOnPortal = waitsOnPortal || asset->AwaitsSubmissionOnPortal();
     }
     // Each stands on a line of its own: after the "1." of a count, one would look like the point of a list.
     QStringList sentences{gone == 0     ? Env::rsc(Phrase::DeletionCanBeUndone, Env::rsc(Phrase::Restore))
@@ -121,7 +121,7 @@ QString DeletionConsequence(const Selection& assets) {
 }
 
 /// The file by its name, since the list may have moved under the mouse.
-QString WhatIsDeleted(const Selection& assets) {
+QString DescribeDeletedAssets(const Selection& assets) {
     if (assets.size() != 1)
         return Env::rsc(Phrase::TheseItems, assets.size());
     const QString file = assets.front()->FileOrRasterOrigName();
@@ -130,18 +130,19 @@ QString WhatIsDeleted(const Selection& assets) {
                           : QStringLiteral("%1 (%2)").arg(Env::rsc(Phrase::ThisItem), name);
 }
 
-Task<> AskAndDelete(Selection assets) {
+Task<> ConfirmAndDelete(Selection assets) {
     std::erase_if(assets, [](const auto& asset) { return !IsDeletable(*asset); });
     if (assets.empty())
         co_return;
-    const AwaitedUser mark(assets);
+    const PendingUserDecision mark(assets);
     const auto forGood = std::ranges::partition(assets, [](const auto& asset) { return asset->AllowSoftDelete(); });
-    const QString what = WhatIsDeleted(assets);
-    if (!Env::Platform().UserConfirmsDialog(Env::rsc(Phrase::AskDelete, what) + "\n\n" + DeletionConsequence(assets),
+    const QString what = DescribeDeletedAssets(assets);
+    if (!Env::Platform().UserConfirmsDialog(Env::rsc(Phrase::AskDelete, what) + "\n\n"
+                                                + DescribeDeletionConsequences(assets),
                                             Phrase::Delete, Phrase::Cancel, Phrase::Attention))
         co_return;
     const size_t restorable = assets.size() - forGood.size();
-    co_await DeleteOrMark(std::move(assets), restorable);
+    co_await DeleteOrMarkDeleted(std::move(assets), restorable);
 }
 
 void RestoreAsset(const std::shared_ptr<Asset>& asset) {
@@ -149,14 +150,14 @@ void RestoreAsset(const std::shared_ptr<Asset>& asset) {
         return;
     const auto copy = std::make_shared<Asset>(*asset);
     copy->SetIsDeleted(false);
-    copy->SetLeftBehind(false);
+    copy->SetMovedAway(false);
     // It was taken back, so the next upload must not take it along unasked.
     copy->RemoveFromUploadQueue();
     Dbs::Assets().AddOrUpdate(copy, false);
 }
 
 /// The copied asset as it is now. None when it is gone, or when it alone is selected.
-std::shared_ptr<Asset> PasteSourceFor(const Selection& targets) {
+std::shared_ptr<Asset> GetPasteSource(const Selection& targets) {
     const auto source = Dbs::Assets()[Env::Current().ClipboardAsset];
     return targets.empty() || (targets.size() == 1 && targets.front() == source) ? nullptr : source;
 }
@@ -190,11 +191,11 @@ Task<> DownloadAsync(std::shared_ptr<Asset> asset) {
 
 CommandState AssetGrid::CommandAllow(AssetGridCommand command, const Selection& assets) {
     using enum AssetGridCommand;
-    if (const auto* rule = ForAll::Of(command)) {
-        ForAll::Tally tally;
+    if (const auto* rule = BulkCommandRule::Find(command)) {
+        BulkCommandRule::Counts tally;
         for (const auto& asset : assets)
             rule->Add(*asset, tally);
-        return rule->State(tally, assets.size());
+        return rule->MakeCommandState(tally, assets.size());
     }
     switch (command) {
     case Edit:
@@ -202,25 +203,25 @@ CommandState AssetGrid::CommandAllow(AssetGridCommand command, const Selection& 
     case ToggleEditMode:
         return {true};
     case ReImport:
-        return ListCommands::AllowOne(assets, std::mem_fn(&Asset::AllowReImport));
+        return ListCommands::AllowIfSingle(assets, std::mem_fn(&Asset::AllowReImport));
     case CopyKeywords:
         return {assets.size() == 1};
     case GoToBatch:
-        return ListCommands::AllowGoToBatch(ListCommands::AssetOfOnlyBatch(assets, std::identity{}));
+        return ListCommands::AllowGoToBatch(ListCommands::FindAssetInCommonBatch(assets, std::identity{}));
     case ViewOnKRTSite:
-        return ListCommands::AllowOne(assets, std::mem_fn(&Asset::AllowViewOnKRTSite));
+        return ListCommands::AllowIfSingle(assets, std::mem_fn(&Asset::AllowViewOnKRTSite));
     case ViewOnWebsite:
-        return ListCommands::AllowOne(assets, std::mem_fn(&Asset::AllowViewOnLumbreSite));
+        return ListCommands::AllowIfSingle(assets, std::mem_fn(&Asset::AllowViewOnLumbreSite));
     case ViewBrief:
-        return ListCommands::AllowOne(assets, std::mem_fn(&Asset::AllowViewBrief));
+        return ListCommands::AllowIfSingle(assets, std::mem_fn(&Asset::AllowViewBrief));
     case GoogleSearch:
-        return ListCommands::AllowOne(assets, std::mem_fn(&Asset::AllowGoogleSearch));
+        return ListCommands::AllowIfSingle(assets, std::mem_fn(&Asset::AllowGoogleSearch));
     case Download:
         return {!assets.empty() && assets.front()->AllowDownload()};
     case Copy:
         return {!assets.empty()};
     case Paste:
-        return {PasteSourceFor(assets) != nullptr, assets.size() == 1
+        return {GetPasteSource(assets) != nullptr, assets.size() == 1
                                                        ? Env::rsc(Phrase::PasteToThisAsset)
                                                        : Env::rsc(Phrase::PasteToManyAssets, assets.size())};
     case Export:
@@ -230,13 +231,13 @@ CommandState AssetGrid::CommandAllow(AssetGridCommand command, const Selection& 
     }
 }
 
-Task<CommandState> AssetGrid::CommandAllowInTurns(AssetGridCommand command, Selected<Asset> assets) {
-    const auto* rule = ForAll::Of(command);
+Task<CommandState> AssetGrid::CommandAllowAsync(AssetGridCommand command, SharedList<Asset> assets) {
+    const auto* rule = BulkCommandRule::Find(command);
     if (!rule)
         co_return CommandAllow(command, *assets);
-    ForAll::Tally tally;
-    co_await ForEachInTurns(assets, [&](const auto& asset) { rule->Add(*asset, tally); });
-    co_return rule->State(tally, assets->size());
+    BulkCommandRule::Counts tally;
+    co_await ForEachInTimeSlices(assets, [&](const auto& asset) { rule->Add(*asset, tally); });
+    co_return rule->MakeCommandState(tally, assets->size());
 }
 
 void AssetGrid::ExecEdit(const Selection& assets, const std::weak_ptr<IDataGridVM<Asset>>& list) {
@@ -256,12 +257,12 @@ void AssetGrid::CommandExec(AssetGridCommand command, const Selection& assets, c
         return ExecEdit(assets);
     case Delete:
         Dbs::Admin().CountUse(UIEvent::DeleteAssets);
-        return Forget(AskAndDelete(assets));
+        return Forget(ConfirmAndDelete(assets));
     case Undelete:
         Dbs::Admin().CountUse(UIEvent::UndeleteAssets);
-        return Forget(ForEachInTurns(Select(assets), RestoreAsset));
+        return Forget(ForEachInTimeSlices(MakeSharedList(assets), RestoreAsset));
     case QueueUpload:
-        return Forget(ExecQueueUpload(Select(assets)));
+        return Forget(ExecQueueUpload(MakeSharedList(assets)));
     case ReImport:
         Dbs::Admin().CountUse(UIEvent::ReimportAssets);
         if (assets.size() != 1)
@@ -281,8 +282,8 @@ void AssetGrid::CommandExec(AssetGridCommand command, const Selection& assets, c
         return CommandExec(command, assets, ViewSectionID::Assets);
     case Paste:
         Dbs::Admin().CountUse(UIEvent::PasteAssets);
-        if (const auto source = PasteSourceFor(assets)) {
-            const AwaitedUser mark(assets);
+        if (const auto source = GetPasteSource(assets)) {
+            const PendingUserDecision mark(assets);
             Env::Platform().DoPaste(source, assets);
         }
         return;
@@ -290,22 +291,22 @@ void AssetGrid::CommandExec(AssetGridCommand command, const Selection& assets, c
         Dbs::Admin().CountUse(UIEvent::MoveAssets);
         return MoveAssets(assets);
     case Export:
-        return ListCommands::ExecExport(UIEvent::ExportAssets, Select(assets));
+        return ListCommands::ExecExport(UIEvent::ExportAssets, MakeSharedList(assets));
     case GoToBatch:
         Dbs::Admin().CountUse(UIEvent::AssetGoToBatch);
         if (const auto asset = Dbs::Assets().GetForID(argument))
             return ListCommands::GoToBatch(asset);
-        return ListCommands::GoToBatch(ListCommands::AssetOfOnlyBatch(assets, std::identity{}));
+        return ListCommands::GoToBatch(ListCommands::FindAssetInCommonBatch(assets, std::identity{}));
     case ViewOnKRTSite:
-        return show(UIEvent::ViewAssetOnPortal, [](const Asset& asset) { return SitePages::Of(*asset.Batch()); });
+        return show(UIEvent::ViewAssetOnPortal, [](const Asset& asset) { return SitePages::GetURL(*asset.Batch()); });
     case ViewOnWebsite:
-        return show(UIEvent::ViewAssetOnSite, [](const Asset& asset) { return SitePages::Of(asset); });
+        return show(UIEvent::ViewAssetOnSite, [](const Asset& asset) { return SitePages::GetURL(asset); });
     case Download:
         if (!assets.empty())
             Forget(DownloadAsync(assets.front()));
         return;
     case ViewBrief:
-        return show(UIEvent::AssetViewBrief, [](const Asset& asset) { return SitePages::Of(*asset.Brief()); });
+        return show(UIEvent::AssetViewBrief, [](const Asset& asset) { return SitePages::GetURL(*asset.Brief()); });
     default:
         return;
     }
@@ -316,7 +317,7 @@ void AssetGrid::CommandExec(AssetGridCommand command, const Selection& assets, V
         return CommandExec(command, assets);
     if (assets.size() == 1)
         Env::Current().ClipboardAsset = assets.front()->ID();
-    ListCommands::Copy(UIEvent::CopyAssets, list, Select(assets));
+    ListCommands::Copy(UIEvent::CopyAssets, list, MakeSharedList(assets));
 }
 
 } // namespace Velmora

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "grids/GridCommand.h"
-#include "grids/Selected.h"
+#include "grids/SharedList.h"
 #include "runtime/Enum.h"
 
 #include <memory>
@@ -61,12 +61,12 @@ public:
     using Selection = std::vector<std::shared_ptr<Asset>>;
 
     /// The columns that mean something on the account's site.
-    static ColumnChoice PossibleColumns();
+    static ColumnMenu PossibleColumns();
     static GridMenu ContextMenu();
 
     static CommandState CommandAllow(AssetGridCommand command, const Selection& assets);
     /// CommandAllow for very many assets, without holding the window.
-    static Task<CommandState> CommandAllowInTurns(AssetGridCommand command, Selected<Asset> assets);
+    static Task<CommandState> CommandAllowAsync(AssetGridCommand command, SharedList<Asset> assets);
 
     /// `argument` is what a link in a page adds: the ID of the asset to go to.
     static void CommandExec(AssetGridCommand command, const Selection& assets, const QString& argument = {});
@@ -76,13 +76,13 @@ public:
     static void ExecEdit(const Selection& assets, const std::weak_ptr<IDataGridVM<Asset>>& list = {});
 
     /// Puts what may be uploaded into the queue, in the order of the selection, and says what cannot.
-    static Task<> ExecQueueUpload(Selected<Asset> assets);
+    static Task<> ExecQueueUpload(SharedList<Asset> assets);
 
     /// Has the browser search the web for the published picture of one asset. Says so when that can't be done.
     static void ExecGoogleSearch(const Selection& assets);
 
     /// Takes assets out of the queue again.
-    static Task<> ExecUnqueueUpload(Selected<Asset> assets);
+    static Task<> ExecUnqueueUpload(SharedList<Asset> assets);
 };
 
 } // namespace Velmora

@@ -5,11 +5,11 @@
 
 namespace Velmora {
 
-ColumnChoice AssetGrid::PossibleColumns() {
+ColumnMenu AssetGrid::PossibleColumns() {
     using enum ColumnID;
     static constexpr auto separator = std::nullopt;
     // clang-format off
-    static const ColumnChoice sales = {
+    static const ColumnMenu sales = {
         AssetDownloads, AssetDownloadsPerMonthStr, AssetRoyaltyStr, AssetRoyaltyPerMonthStr,
         AssetLastDownloadedAt, AssetRPDStr, separator,
         AssetDownloadsUS, AssetDownloadsNonUS, AssetDownloadsPremium, AssetDownloadsSubscription,
@@ -19,7 +19,7 @@ ColumnChoice AssetGrid::PossibleColumns() {
         AssetRoyaltyCreditsStr, AssetRoyaltyLumbreStr, AssetRoyaltyQuarrinStr, AssetRoyaltyVornhallStr,
         AssetRoyaltyOstrovaStr, AssetRoyaltyPartnerPortalStr, AssetRoyaltyConnectStr,
     };
-    static const ColumnChoice lumbre = {
+    static const ColumnMenu lumbre = {
         AssetThumb, AssetMasterID, AssetKRTID, AssetLumbreIDStr, AssetStockDirtyImg, separator,
         AssetBatchName, AssetTitle, AssetFileOrRasterOrigPath, AssetFileOrRasterOrigName, separator,
         AssetAddedAt, AssetUploadedAt, AssetShootDateStr, separator,
@@ -31,10 +31,10 @@ ColumnChoice AssetGrid::PossibleColumns() {
         AssetRecentViewsStr, AssetViewChangesStr, AssetLastViewDate, AssetRecentInteractionsStr,
         AssetInteractionChangesStr, AssetLastInteractionDate, AssetViewsIndicationImg, separator,
     };
-    static const ColumnChoice earlierFigures = {
+    static const ColumnMenu earlierFigures = {
         separator, AssetV2LastDownloadAt, AssetV2RoyaltyStr, AssetV2Views, AssetV2Downloads,
     };
-    static const ColumnChoice quarrin = {
+    static const ColumnMenu quarrin = {
         AssetThumb, AssetMasterID, AssetKRTID, AssetStockDirtyImg, separator,
         AssetBatchName, AssetTitle, AssetFileOrRasterOrigPath, AssetFileOrRasterOrigName, separator,
         AssetAddedAt, AssetUploadedAt, AssetShootDateStr, separator,
@@ -47,7 +47,7 @@ ColumnChoice AssetGrid::PossibleColumns() {
     };
     // clang-format on
     const bool isQuarrin = Dbs::Admin().DomainIsQUARRIN();
-    ColumnChoice columns = isQuarrin ? quarrin : lumbre;
+    ColumnMenu columns = isQuarrin ? quarrin : lumbre;
     columns.insert(columns.end(), sales.begin(), sales.end());
     if (!isQuarrin)
         columns.insert(columns.end(), earlierFigures.begin(), earlierFigures.end());

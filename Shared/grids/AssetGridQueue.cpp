@@ -19,12 +19,12 @@ using Selection = AssetGrid::Selection;
 
 namespace {
 
-void Warn(const QStringList& lines) {
+void ShowWarning(const QStringList& lines) {
     Env::Platform().ShowAlertDialog(lines.join(Literals::AlertLineBreak), AlertStyle::Warning);
 }
 
 /// What the batches have no room for, a line a batch.
-QStringList FindFullBatches(const Selection& assets) {
+QStringList GetFullBatchWarnings(const Selection& assets) {
     std::vector<std::shared_ptr<Batch>> batches;
     QHash<QUuid, int> counts;
     for (const auto& asset : assets)
@@ -33,49 +33,50 @@ QStringList FindFullBatches(const Selection& assets) {
                 batches.push_back(std::move(batch));
     QStringList warnings;
     for (const auto& batch : batches)
-        if (batch->VirtualAssetCount() + counts[batch->ID()] > batch->Slots())
+        if (batch->VirtualAssetCount() + counts[batch->ID()] > batch->MaxAssetCount())
             warnings << batch->WarningInsufficientSlots();
     return warnings;
 }
 
 } // namespace
 
-Task<> AssetGrid::ExecQueueUpload(Selected<Asset> assets) {
+Task<> AssetGrid::ExecQueueUpload(SharedList<Asset> assets) {
     Dbs::Admin().CountUse(UIEvent::QueueAssets);
     // A button or a menu takes no keyboard.
-    Dbs::UndoHandler().LeaveField();
+    Dbs::UndoHandler().FinishField();
     // Only an asset that was never uploaded needs its files here.
     const auto withoutFiles = co_await FindMissingFilesAsync(assets, std::mem_fn(&Asset::IsLocal));
     // Two at once would count on the same free places.
-    static Gate gate;
-    const auto pass = co_await gate.Enter();
+    static AsyncMutex gate;
+    const auto pass = co_await gate.LockAsync();
     Selection fit;
     std::set<Phrase> reasons;
     QSet<QUuid> seen;
-    co_await ForEachInTurns(assets, [&](const auto& asset) {
+    co_await ForEachInTimeSlices(assets, [&](const auto& asset) {
         const auto before = seen.size();
         seen.insert(asset->ID());
         if (seen.size() == before || withoutFiles.contains(asset->ID()))
             return;
-        if (const Phrase reason = asset->WhyNotQueued(); reason != Phrase::Absent)
+        if (const Phrase reason = asset->GetQueueObstacle(); reason != Phrase::NoText)
             reasons.insert(reason);
         else
             fit.push_back(asset);
     });
     if (!withoutFiles.isEmpty())
-        Warn({Env::rsc(Phrase::NotQueuedFilesMissing), Env::rsc(Phrase::UseReplaceFile)});
+        ShowWarning({Env::rsc(Phrase::NotQueuedFilesMissing), Env::rsc(Phrase::UseReplaceFile)});
     if (fit.empty() && !reasons.empty()) {
         QStringList lines(Env::rsc(Phrase::NothingQueued));
         for (const Phrase reason : reasons)
             lines << Env::rsc(reason);
-        Warn(lines);
+        ShowWarning(lines);
     }
-    if (const QStringList full = FindFullBatches(fit); !full.isEmpty()) {
-        Warn(QStringList(Env::rsc(Phrase::NothingQueued)) + full + QStringList(Env::rsc(Phrase::MoveSomeAssetsFirst)));
+    if (const QStringList full = GetFullBatchWarnings(fit); !full.isEmpty()) {
+        ShowWarning(QStringList(Env::rsc(Phrase::NothingQueued)) + full
+                    + QStringList(Env::rsc(Phrase::MoveSomeAssetsFirst)));
         co_return;
     }
     int queued = 0;
-    co_await ForEachInTurns(Select(std::move(fit)), [&](const auto& asset) {
+    co_await ForEachInTimeSlices(MakeSharedList(std::move(fit)), [&](const auto& asset) {
         // It may have been edited or deleted since.
         if (!asset->IsStored() || !asset->AllowMoveToQueue())
             return;
@@ -87,17 +88,17 @@ Task<> AssetGrid::ExecQueueUpload(Selected<Asset> assets) {
             Env::rsc(Util::PlurifyRscIndex(queued, Phrase::OneAssetQueued, Phrase::ManyAssetsQueued), queued));
 }
 
-Task<> AssetGrid::ExecUnqueueUpload(Selected<Asset> assets) {
+Task<> AssetGrid::ExecUnqueueUpload(SharedList<Asset> assets) {
     Dbs::Admin().CountUse(UIEvent::UnqueueAssets);
     bool isAnyFree = false;
-    co_await ForEachInTurns(assets, [&](const auto& asset) {
+    co_await ForEachInTimeSlices(assets, [&](const auto& asset) {
         if (!asset->AllowMoveToNew())
             return;
         asset->RemoveFromUploadQueue();
         isAnyFree = true;
     });
     if (!isAnyFree && assets->size() == 1 && assets->front()->IsUploading())
-        Warn({Env::rsc(Phrase::ThisAssetIsBeingUploaded), Env::rsc(Phrase::CancelUploadToUnqueue)});
+        ShowWarning({Env::rsc(Phrase::ThisAssetIsBeingUploaded), Env::rsc(Phrase::CancelUploadToUnqueue)});
 }
 
 } // namespace Velmora

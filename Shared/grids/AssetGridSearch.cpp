@@ -14,7 +14,7 @@ namespace Velmora {
 
 namespace {
 
-Task<> SearchFor(QString masterID, bool isVideo) {
+Task<> SearchWebByImage(QString masterID, bool isVideo) {
     QString why;
     try {
         const QRN_Assets found = co_await QRNCmd::ReadAssetsAsync(co_await QRNCmd::GetAssetsAsync(
@@ -23,12 +23,13 @@ Task<> SearchFor(QString masterID, bool isVideo) {
             return hits && !hits->empty() ? &hits->front() : nullptr;
         };
         if (const QRN_Asset* hit = isVideo ? first(found.videos) : first(found.images)) {
-            Env::Platform().ShowInBrowser(Deployment::Current().pages.ImageSearch + AsQueryValue(hit->Thumb612Url()));
+            Env::Platform().ShowInBrowser(Deployment::Current().pages.ImageSearch
+                                          + EncodeQueryValue(hit->Thumb612Url()));
             co_return;
         }
         why = Env::rsc(Phrase::AssetNotOnWebsite, 1);
     } catch (const Exception&) {
-        why = ReasonOf(std::current_exception());
+        why = GetUserReason(std::current_exception());
     }
     Env::Platform().ShowAlertDialog(Env::rsc(Phrase::WebSearchFailed) + "\n\n" + why, AlertStyle::Warning);
 }
@@ -38,7 +39,7 @@ Task<> SearchFor(QString masterID, bool isVideo) {
 void AssetGrid::ExecGoogleSearch(const Selection& assets) {
     Dbs::Admin().CountUse(UIEvent::SearchImageOnWeb);
     if (CommandAllow(AssetGridCommand::GoogleSearch, assets).IsAllowed)
-        Forget(SearchFor(assets.front()->MasterID(), assets.front()->AssetMediaType() == MediaType::Video));
+        Forget(SearchWebByImage(assets.front()->MasterID(), assets.front()->AssetMediaType() == MediaType::Video));
 }
 
 } // namespace Velmora

@@ -1,7 +1,7 @@
 #include "agency/Briefs.h"
 #include "catalogue/Asset.h"
 #include "grids/Icons.h"
-#include "grids/SaleFigures.h"
+#include "grids/SharedSaleColumns.h"
 #include "runtime/Dbs.h"
 #include "submission/Batch.h"
 #include "submission/BatchStatistics.h"
@@ -14,37 +14,37 @@ namespace {
 
 using Sum = BatchStatistics;
 
-const SaleAggregate& SalesOf(const Batch& batch) {
-    return Sum::Of(batch);
+const SaleAggregate& GetSaleAggregate(const Batch& batch) {
+    return Sum::GetForBatch(batch);
 }
 
 template <auto Member>
-ShownValue Figure(const Batch& batch) {
-    return std::invoke(Member, Sum::Of(batch));
+ShownValue ShowStatistic(const Batch& batch) {
+    return std::invoke(Member, Sum::GetForBatch(batch));
 }
 
 template <auto Member>
-ShownValue CountFigure(const Batch& batch) {
-    return ShownValue::Count(std::invoke(Member, Sum::Of(batch)));
+ShownValue ShowStatisticCount(const Batch& batch) {
+    return ShownValue::CountOrBlank(std::invoke(Member, Sum::GetForBatch(batch)));
 }
 
 template <auto Member>
-ShownValue ChangeFigure(const Batch& batch) {
-    return ShownValue::Change(std::invoke(Member, Sum::Of(batch)));
+ShownValue ShowStatisticChange(const Batch& batch) {
+    return ShownValue::SignedCountOrBlank(std::invoke(Member, Sum::GetForBatch(batch)));
 }
 
-SortKey KRTIDAndID(const Batch& batch) {
+SortKey SortByKRTID(const Batch& batch) {
     return SortKey::AsNumber(batch.KRTID()).ThenBy(batch.ID());
 }
 
 /// From what is to be done to what is done.
-SortKey StatusOrder(const Batch& batch) {
+SortKey SortByStatus(const Batch& batch) {
     static constexpr BatchStatus order[] = {BatchStatus::New, BatchStatus::ToRevise, BatchStatus::Ready,
                                             BatchStatus::Active, BatchStatus::Closed};
     return qint64(std::ranges::find(order, batch.Status()) - order);
 }
 
-ShownValue BriefExpiresAt(const Batch& batch) {
+ShownValue ShowBriefExpiresAt(const Batch& batch) {
     const auto brief = Dbs::Briefs().GetForMEID(batch.BriefOrEventID());
     return brief ? brief->Data().ExpiresAt : std::nullopt;
 }
@@ -60,13 +60,15 @@ const std::vector<ColumnReader<Batch>>& Columns<Batch>::All() {
     static const auto type = [](const Batch& batch) {
         return ShownValue::Icon(Icons::ForType(AssetType(batch.Type())));
     };
-    static const auto sellThrough = [](const Batch& batch) { return ShownValue::Percent(Sum::Of(batch).STR()); };
-    static const auto all = Join(
+    static const auto sellThrough = [](const Batch& batch) {
+        return ShownValue::Percent(Sum::GetForBatch(batch).STR());
+    };
+    static const auto all = MergeTables(
         {
-            {ID::BatchKRTID, Show<&Batch::KRTID>, KRTIDAndID},
-            {ID::BatchThumb, thumbnail, KRTIDAndID},
+            {ID::BatchKRTID, Show<&Batch::KRTID>, SortByKRTID},
+            {ID::BatchThumb, thumbnail, SortByKRTID},
             {ID::BatchTypeImg, type, SortBy<&Batch::TypeStr>},
-            {ID::BatchStatusStr, Show<&Batch::StatusStr>, StatusOrder},
+            {ID::BatchStatusStr, Show<&Batch::StatusStr>, SortByStatus},
             {ID::BatchName, Show<&Batch::Name>},
             {ID::BatchNote, Show<&Batch::Note>},
             {ID::BatchPendingCount, Show<&BatchFields::PendingCount>},
@@ -75,24 +77,24 @@ const std::vector<ColumnReader<Batch>>& Columns<Batch>::All() {
             {ID::BatchLocalAssetCount, Show<&Batch::LocalAssetCount>},
             {ID::BatchCreatedAt, ShowLocalTime<&Batch::CreatedAt>},
             {ID::BatchUpdatedAt, Show<&BatchFields::UpdatedAt>},
-            {ID::BatchRecentViewsStr, CountFigure<&Sum::RecentViews>},
-            {ID::BatchViewChangesStr, ChangeFigure<&Sum::ViewChanges>},
-            {ID::BatchLastViewDate, Figure<&Sum::LastViewDate>},
-            {ID::BatchRecentInteractionsStr, CountFigure<&Sum::RecentInteractions>},
-            {ID::BatchInteractionChangesStr, ChangeFigure<&Sum::InteractionChanges>},
-            {ID::BatchLastInteractionDate, Figure<&Sum::LastInteractionDate>},
-            {ID::BatchRPIStr, Figure<&Sum::RPI>},
+            {ID::BatchRecentViewsStr, ShowStatisticCount<&Sum::RecentViews>},
+            {ID::BatchViewChangesStr, ShowStatisticChange<&Sum::ViewChanges>},
+            {ID::BatchLastViewDate, ShowStatistic<&Sum::LastViewDate>},
+            {ID::BatchRecentInteractionsStr, ShowStatisticCount<&Sum::RecentInteractions>},
+            {ID::BatchInteractionChangesStr, ShowStatisticChange<&Sum::InteractionChanges>},
+            {ID::BatchLastInteractionDate, ShowStatistic<&Sum::LastInteractionDate>},
+            {ID::BatchRPIStr, ShowStatistic<&Sum::RPI>},
             {ID::BatchSTRStr, sellThrough},
-            {ID::BatchActiveCount, Figure<&Sum::ActiveCount>},
+            {ID::BatchActiveCount, ShowStatistic<&Sum::ActiveCount>},
             {ID::BatchAddedAt, Show<&BatchFields::AddedAt>},
             {ID::BatchAssetCount, Show<&BatchFields::AssetCount>},
-            {ID::BatchDownloadsPerMonthStr, Figure<&Sum::DownloadsPerMonth>},
-            {ID::BatchRoyaltyPerMonthStr, Figure<&Sum::RoyaltyPerMonth>},
+            {ID::BatchDownloadsPerMonthStr, ShowStatistic<&Sum::DownloadsPerMonth>},
+            {ID::BatchRoyaltyPerMonthStr, ShowStatistic<&Sum::RoyaltyPerMonth>},
             {ID::BatchClosesAt, ShowLocalTime<&Batch::ClosesAt>},
-            {ID::BatchBriefExpiresAt, BriefExpiresAt},
+            {ID::BatchBriefExpiresAt, ShowBriefExpiresAt},
             {ID::BatchBriefOrEventID, Show<&Batch::BriefOrEventID>},
         },
-        SaleFigures::Columns<Batch, SalesOf>(ID::BatchRoyaltyStr));
+        SharedSaleColumns::Create<Batch, GetSaleAggregate>(ID::BatchRoyaltyStr));
     return all;
 }
 

@@ -3,7 +3,7 @@
 #include "agency/Briefs.h"
 #include "agency/SitePages.h"
 #include "catalogue/Assets.h"
-#include "catalogue/AwaitedUser.h"
+#include "catalogue/PendingUserDecision.h"
 #include "grids/ListCommands.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
@@ -27,42 +27,42 @@ CommandState AllowDelete(const Selection& batches) {
 }
 
 /// What a move has left behind is no loss.
-qsizetype CountLoss(const Batch& batch) {
+qsizetype CountLostAssets(const Batch& batch) {
     return std::ranges::count_if(batch.Assets(),
                                  [](const auto& asset) { return !asset->IsDeleted() || asset->AllowUndelete(); });
 }
 
-QString DeleteQuestion(const Selection& batches) {
+QString BuildDeleteQuestion(const Selection& batches) {
     qsizetype assets = 0;
     qsizetype withAssets = 0;
     for (const auto& batch : batches) {
-        const qsizetype own = CountLoss(*batch);
+        const qsizetype own = CountLostAssets(*batch);
         assets += own;
         withAssets += own > 0;
     }
     const bool isOne = batches.size() == 1;
     const QString question =
         isOne ? Env::rsc(Phrase::AskDeleteBatch) : Env::rsc(Phrase::AskDeleteBatches, batches.size());
-    const QString name = isOne ? ListCommands::LineWithName(batches.front()->Name()) : QString();
+    const QString name = isOne ? ListCommands::MakeNameLine(batches.front()->Name()) : QString();
     if (assets == 0)
         return question + "\n\n" + name + Env::rsc(isOne ? Phrase::BatchHasNoAssets : Phrase::BatchesHaveNoAssets);
     return question + "\n\n" + name
-           + (isOne ? Env::rsc(Phrase::BatchTakesAssetsAlong, assets)
-                    : Env::rsc(Phrase::BatchesTakeAssetsAlong, withAssets, assets))
+           + (isOne ? Env::rsc(Phrase::AssetsDeletedWithBatch, assets)
+                    : Env::rsc(Phrase::AssetsDeletedWithBatches, withAssets, assets))
            + '\n' + Env::rsc(Phrase::DeletionIsFinal);
 }
 
-Selection Deletable(const Selection& batches) {
+Selection GetDeletable(const Selection& batches) {
     Selection deletable;
     std::ranges::copy_if(batches, std::back_inserter(deletable), std::mem_fn(&Batch::AllowDelete));
     return deletable;
 }
 
-Task<> AskAndDelete(Selection batches) {
-    const Selection asked = Deletable(batches);
-    const AwaitedUser mark(asked);
+Task<> ConfirmAndDelete(Selection batches) {
+    const Selection asked = GetDeletable(batches);
+    const PendingUserDecision mark(asked);
     if (asked.empty()
-        || !Env::Platform().UserConfirmsDialog(DeleteQuestion(asked), Phrase::Delete, Phrase::Cancel,
+        || !Env::Platform().UserConfirmsDialog(BuildDeleteQuestion(asked), Phrase::Delete, Phrase::Cancel,
                                                Phrase::Attention))
         co_return;
     // Where an upload has begun since, it must not go on to submit what the user has deleted.
@@ -72,14 +72,14 @@ Task<> AskAndDelete(Selection batches) {
     co_await DeleteBatches(std::move(ids));
 }
 
-void ShowFiles(const std::shared_ptr<Batch>& batch, const QUuid& asset) {
+void ShowBatchAssets(const std::shared_ptr<Batch>& batch, const QUuid& asset) {
     Dbs::Admin().SetActiveBatch(batch);
     Env::Platform().GoToUISection(UISection::Assets, asset);
 }
 
 } // namespace
 
-ColumnChoice BatchGrid::PossibleColumns() {
+ColumnMenu BatchGrid::PossibleColumns() {
     using enum ColumnID;
     static constexpr auto separator = std::nullopt;
     // clang-format off
@@ -125,13 +125,13 @@ CommandState BatchGrid::CommandAllow(BatchGridCommand command, const Selection& 
     case Delete:
         return AllowDelete(batches);
     case Edit:
-        return ListCommands::AllowOne(batches, std::mem_fn(&Batch::AllowEdit));
+        return ListCommands::AllowIfSingle(batches, std::mem_fn(&Batch::AllowEdit));
     case ViewFiles:
         return {batches.size() == 1};
     case ViewOnKRTSite:
-        return ListCommands::AllowOne(batches, std::mem_fn(&Batch::AllowViewOnKRTSite));
+        return ListCommands::AllowIfSingle(batches, std::mem_fn(&Batch::AllowViewOnKRTSite));
     case ViewBrief:
-        return ListCommands::AllowOne(batches, std::mem_fn(&Batch::AllowViewBrief));
+        return ListCommands::AllowIfSingle(batches, std::mem_fn(&Batch::AllowViewBrief));
     case Copy:
         return ListCommands::AllowCopy(batches.size());
     case Export:
@@ -147,7 +147,7 @@ void BatchGrid::CommandExec(BatchGridCommand command, const Selection& batches, 
     switch (command) {
     case Delete:
         Dbs::Admin().CountUse(UIEvent::DeleteBatches);
-        return Forget(AskAndDelete(batches));
+        return Forget(ConfirmAndDelete(batches));
     case Edit:
         Dbs::Admin().CountUse(UIEvent::EditBatch);
         if (isAllowed)
@@ -156,27 +156,27 @@ void BatchGrid::CommandExec(BatchGridCommand command, const Selection& batches, 
     case ViewFiles:
         Dbs::Admin().CountUse(UIEvent::ViewBatchFiles);
         if (isAllowed)
-            ShowFiles(batches.front(), {});
+            ShowBatchAssets(batches.front(), {});
         return;
     case GoToBatch:
         Dbs::Admin().CountUse(UIEvent::BatchGoToBatch);
         if (const auto asset = Dbs::Assets().GetForID(argument); asset && asset->Batch())
-            ShowFiles(asset->Batch(), asset->ID());
+            ShowBatchAssets(asset->Batch(), asset->ID());
         return;
     case ViewOnKRTSite:
         Dbs::Admin().CountUse(UIEvent::ViewBatchOnPortal);
         if (isAllowed)
-            Env::Platform().ShowInBrowser(SitePages::Of(*batches.front()));
+            Env::Platform().ShowInBrowser(SitePages::GetURL(*batches.front()));
         return;
     case ViewBrief:
         Dbs::Admin().CountUse(UIEvent::BatchViewBrief);
         if (isAllowed)
-            Env::Platform().ShowInBrowser(SitePages::Of(*batches.front()->Brief()));
+            Env::Platform().ShowInBrowser(SitePages::GetURL(*batches.front()->Brief()));
         return;
     case Copy:
-        return ListCommands::Copy(UIEvent::CopyBatches, ViewSectionID::Batches, Select(batches));
+        return ListCommands::Copy(UIEvent::CopyBatches, ViewSectionID::Batches, MakeSharedList(batches));
     case Export:
-        return ListCommands::ExecExport(UIEvent::ExportBatches, Select(batches));
+        return ListCommands::ExecExport(UIEvent::ExportBatches, MakeSharedList(batches));
     default:
         return;
     }

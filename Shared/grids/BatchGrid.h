@@ -39,7 +39,7 @@ class BatchGrid {
 public:
     using Selection = std::vector<std::shared_ptr<Batch>>;
 
-    static ColumnChoice PossibleColumns();
+    static ColumnMenu PossibleColumns();
     static GridMenu ContextMenu();
 
     static CommandState CommandAllow(BatchGridCommand command, const Selection& batches);

@@ -1,6 +1,6 @@
 #include "agency/Board.h"
 #include "catalogue/Asset.h"
-#include "grids/SaleFigures.h"
+#include "grids/SharedSaleColumns.h"
 
 namespace Velmora {
 
@@ -9,17 +9,17 @@ using Sum = AssetsSaleAggregate;
 
 namespace {
 
-const SaleAggregate& AllSalesOf(const Board& board) {
+const SaleAggregate& GetSaleAggregate(const Board& board) {
     return board.SaleAggregate();
 }
 
 /// A figure of the board's assets.
 template <auto Member>
-ShownValue Figure(const Board& board) {
+ShownValue ShowStatistic(const Board& board) {
     return std::invoke(Member, board.SaleAggregate());
 }
 
-SortKey APIIDAndID(const Board& board) {
+SortKey SortByAPIID(const Board& board) {
     return SortKey::AsNumber(board.Data().APIID).ThenBy(board.ID());
 }
 
@@ -31,10 +31,10 @@ const std::vector<ColumnReader<Board>>& Columns<Board>::All() {
         const auto asset = board.FirstAsset();
         return ShownValue::Thumbnail(asset ? asset->ID() : QUuid());
     };
-    static const auto all = Join(
+    static const auto all = MergeTables(
         {
-            {ID::BoardAPIID, Show<&BoardFields::APIID>, APIIDAndID},
-            {ID::BoardThumb, thumbnail, APIIDAndID},
+            {ID::BoardAPIID, Show<&BoardFields::APIID>, SortByAPIID},
+            {ID::BoardThumb, thumbnail, SortByAPIID},
             {ID::BoardTypeStr, Show<&Board::TypeStr>, SortBy<&BoardFields::Type>},
             {ID::BoardStatusStr, Show<&Board::StatusStr>, SortBy<&BoardFields::Status>},
             {ID::BoardName, Show<&BoardFields::Name>},
@@ -43,17 +43,17 @@ const std::vector<ColumnReader<Board>>& Columns<Board>::All() {
             {ID::BoardUpdatedAt, Show<&BoardFields::UpdatedAt>},
             {ID::BoardAPIDateCreated, Show<&BoardFields::APIDateCreated>},
             {ID::BoardAPIDateLastUpdated, Show<&BoardFields::APIDateLastUpdated>},
-            {ID::BoardUseCount, Figure<&Sum::UseCount>},
-            {ID::BoardRPIStr, Figure<&Sum::RPI>},
+            {ID::BoardUseCount, ShowStatistic<&Sum::UseCount>},
+            {ID::BoardRPIStr, ShowStatistic<&Sum::RPI>},
             {ID::BoardSTRStr, [](const Board& b) { return ShownValue::Percent(b.SaleAggregate().STR()); }},
             {ID::BoardLocalAssetCount, Show<&Board::LocalAssetCount>},
             {ID::BoardSourceStr, Show<&Board::SourceStr>, SortBy<&BoardFields::Source>},
-            {ID::BoardRecentViews, Figure<&Sum::RecentViews>},
-            {ID::BoardRecentInteractions, Figure<&Sum::RecentInteractions>},
-            {ID::BoardDownloadsPerMonthStr, Figure<&Sum::DownloadsPerMonth>},
-            {ID::BoardRoyaltyPerMonthStr, Figure<&Sum::RoyaltyPerMonth>},
+            {ID::BoardRecentViews, ShowStatistic<&Sum::RecentViews>},
+            {ID::BoardRecentInteractions, ShowStatistic<&Sum::RecentInteractions>},
+            {ID::BoardDownloadsPerMonthStr, ShowStatistic<&Sum::DownloadsPerMonth>},
+            {ID::BoardRoyaltyPerMonthStr, ShowStatistic<&Sum::RoyaltyPerMonth>},
         },
-        SaleFigures::Columns<Board, AllSalesOf>(ID::BoardRoyaltyStr));
+        SharedSaleColumns::Create<Board, GetSaleAggregate>(ID::BoardRoyaltyStr));
     return all;
 }
 

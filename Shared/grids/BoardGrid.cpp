@@ -25,7 +25,7 @@ void DeleteBoards(const Selection& boards) {
 
 } // namespace
 
-ColumnChoice BoardGrid::PossibleColumns() {
+ColumnMenu BoardGrid::PossibleColumns() {
     using enum ColumnID;
     static constexpr auto separator = std::nullopt;
     // clang-format off
@@ -95,9 +95,9 @@ void BoardGrid::CommandExec(BoardGridCommand command, const Selection& boards, c
             boards.front()->RemoveAsset(argument);
         return;
     case Copy:
-        return ListCommands::Copy(UIEvent::CopyBoards, ViewSectionID::Boards, Select(boards));
+        return ListCommands::Copy(UIEvent::CopyBoards, ViewSectionID::Boards, MakeSharedList(boards));
     case Export:
-        return ListCommands::ExecExport(UIEvent::ExportBoards, Select(boards));
+        return ListCommands::ExecExport(UIEvent::ExportBoards, MakeSharedList(boards));
     }
 }
 

@@ -35,7 +35,7 @@ class BoardGrid {
 public:
     using Selection = std::vector<std::shared_ptr<Board>>;
 
-    static ColumnChoice PossibleColumns();
+    static ColumnMenu PossibleColumns();
     static GridMenu ContextMenu();
 
     static CommandState CommandAllow(BoardGridCommand command, const Selection& boards);

@@ -14,8 +14,8 @@ SortKey SortByFlag(const Brief& brief) {
 }
 
 template <BriefFlag Flag, AssetType Type>
-ShownValue TypeIcon(const Brief& brief) {
-    return ShownValue::Icon(Icons::If(brief.Is(Flag), Icons::ForType(Type)));
+ShownValue ShowTypeIcon(const Brief& brief) {
+    return ShownValue::Icon(Icons::NameIf(brief.Is(Flag), Icons::ForType(Type)));
 }
 
 } // namespace
@@ -23,7 +23,7 @@ ShownValue TypeIcon(const Brief& brief) {
 template <>
 const std::vector<ColumnReader<Brief>>& Columns<Brief>::All() {
     using enum BriefFlag;
-    static const auto all = Join({
+    static const auto all = MergeTables({
         {ID::BriefMEID, Show<&BriefFields::MEID>, SortAsNumber<&BriefFields::MEID>},
         {ID::BriefTypeStr, Show<&Brief::TypeStr>},
         {ID::BriefStatusStr, Show<&Brief::StatusStr>},
@@ -35,22 +35,22 @@ const std::vector<ColumnReader<Brief>>& Columns<Brief>::All() {
         {ID::BriefThumb, [](const Brief& b) { return ShownValue::Thumbnail(b.ID()); },
          SortAsNumber<&BriefFields::MEID>},
         {ID::BriefAlwaysNeededImg,
-         [](const Brief& b) { return ShownValue::Icon(Icons::If(b.Is(AlwaysNeeded), u"ImgInfinite")); },
+         [](const Brief& b) { return ShownValue::Icon(Icons::NameIf(b.Is(AlwaysNeeded), u"ImgInfinite")); },
          SortByFlag<AlwaysNeeded>},
-        {ID::BriefIsStillsImg, TypeIcon<IsStills, AssetType::Photo>, SortByFlag<IsStills>},
-        {ID::BriefIsVideoImg, TypeIcon<IsVideo, AssetType::Video>, SortByFlag<IsVideo>},
-        {ID::BriefIsIllustrationImg, TypeIcon<IsIllustration, AssetType::Illustration>, SortByFlag<IsIllustration>},
+        {ID::BriefIsStillsImg, ShowTypeIcon<IsStills, AssetType::Photo>, SortByFlag<IsStills>},
+        {ID::BriefIsVideoImg, ShowTypeIcon<IsVideo, AssetType::Video>, SortByFlag<IsVideo>},
+        {ID::BriefIsIllustrationImg, ShowTypeIcon<IsIllustration, AssetType::Illustration>, SortByFlag<IsIllustration>},
         {ID::BriefExclusivesOnlyImg,
-         [](const Brief& b) { return ShownValue::Icon(Icons::If(b.Is(ExclusivesOnly), u"ImgCrown")); },
+         [](const Brief& b) { return ShownValue::Icon(Icons::NameIf(b.Is(ExclusivesOnly), u"ImgCrown")); },
          SortByFlag<ExclusivesOnly>},
         {ID::BriefModelsRequiredImg,
          [](const Brief& b) {
-             return ShownValue::Icon(Icons::If(b.ModelsRequired(), Icons::ForType(ReleaseType::Model)));
+             return ShownValue::Icon(Icons::NameIf(b.ModelsRequired(), Icons::ForType(ReleaseType::Model)));
          },
          SortBy<&Brief::ModelsRequired>},
         {ID::BriefRegions, Show<&BriefFields::Regions>},
         {ID::BriefInterestedImg,
-         [](const Brief& b) { return ShownValue::Icon(Icons::If(b.Is(Interested), u"ImgHeart")); },
+         [](const Brief& b) { return ShownValue::Icon(Icons::NameIf(b.Is(Interested), u"ImgHeart")); },
          SortByFlag<Interested>},
         {ID::BriefRewardPoints, Show<&BriefFields::RewardPoints>},
     });

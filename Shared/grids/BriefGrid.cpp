@@ -44,14 +44,14 @@ void DeleteBriefs(const Selection& briefs) {
         brief->Delete();
 }
 
-void Mark(const Selection& briefs, bool interested) {
+void SetInterested(const Selection& briefs, bool interested) {
     for (const auto& brief : briefs)
         brief->SetCoreInterested(interested);
 }
 
 } // namespace
 
-ColumnChoice BriefGrid::PossibleColumns() {
+ColumnMenu BriefGrid::PossibleColumns() {
     using enum ColumnID;
     static constexpr auto separator = std::nullopt;
     // clang-format off
@@ -93,7 +93,7 @@ CommandState BriefGrid::CommandAllow(BriefGridCommand command, const Selection& 
     case CreateIllustrationBatch:
         return AllowCreateBatch(briefs, MediaType::Illustration);
     case Delete:
-        return {!briefs.empty(), ListCommands::DeleteTitle(briefs.size())};
+        return {!briefs.empty(), ListCommands::GetDeleteTitle(briefs.size())};
     case Interested:
         return {!std::ranges::all_of(briefs, IsInterested)};
     case NotInterested:
@@ -108,7 +108,7 @@ void BriefGrid::CommandExec(BriefGridCommand command, const Selection& briefs, c
     case ViewOnKRTSite:
         Dbs::Admin().CountUse(UIEvent::ViewBriefOnPortal);
         if (briefs.size() == 1)
-            Env::Platform().ShowInBrowser(SitePages::Of(*briefs.front()));
+            Env::Platform().ShowInBrowser(SitePages::GetURL(*briefs.front()));
         return;
     case CreatePhotoBatch:
         return CreateBatch(briefs, MediaType::Photo);
@@ -121,10 +121,10 @@ void BriefGrid::CommandExec(BriefGridCommand command, const Selection& briefs, c
         return DeleteBriefs(briefs);
     case Interested:
         Dbs::Admin().CountUse(UIEvent::BriefInterested);
-        return Mark(briefs, true);
+        return SetInterested(briefs, true);
     case NotInterested:
         Dbs::Admin().CountUse(UIEvent::BriefNotInterested);
-        return Mark(briefs, false);
+        return SetInterested(briefs, false);
     }
 }
 

@@ -36,7 +36,7 @@ class BriefGrid {
 public:
     using Selection = std::vector<std::shared_ptr<Brief>>;
 
-    static ColumnChoice PossibleColumns();
+    static ColumnMenu PossibleColumns();
     static GridMenu ContextMenu();
 
     static CommandState CommandAllow(BriefGridCommand command, const Selection& briefs);

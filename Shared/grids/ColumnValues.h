@@ -39,15 +39,15 @@ struct CellThumbnail {
 using CellValue = std::variant<std::monostate, QString, qint32, DateTime, CellIcon, CellThumbnail>;
 
 /// What a column shows of a record, read afresh each time. Nothing for a column of another kind of record. Main thread.
-CellValue ValueOf(ColumnID column, const Asset& asset);
-CellValue ValueOf(ColumnID column, const Batch& batch);
-CellValue ValueOf(ColumnID column, const Board& board);
-CellValue ValueOf(ColumnID column, const Brief& brief);
-CellValue ValueOf(ColumnID column, const HistoryItem& item);
-CellValue ValueOf(ColumnID column, const Release& release);
-CellValue ValueOf(ColumnID column, const Review& review);
-CellValue ValueOf(ColumnID column, const Sale& sale);
-CellValue ValueOf(ColumnID column, const Statement& statement);
-CellValue ValueOf(ColumnID column, const Term& term);
+CellValue GetCellValue(ColumnID column, const Asset& asset);
+CellValue GetCellValue(ColumnID column, const Batch& batch);
+CellValue GetCellValue(ColumnID column, const Board& board);
+CellValue GetCellValue(ColumnID column, const Brief& brief);
+CellValue GetCellValue(ColumnID column, const HistoryItem& item);
+CellValue GetCellValue(ColumnID column, const Release& release);
+CellValue GetCellValue(ColumnID column, const Review& review);
+CellValue GetCellValue(ColumnID column, const Sale& sale);
+CellValue GetCellValue(ColumnID column, const Statement& statement);
+CellValue GetCellValue(ColumnID column, const Term& term);
 
 } // namespace Velmora

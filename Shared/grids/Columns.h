@@ -16,11 +16,13 @@ struct ColumnReader {
     ColumnID ID;
     ShownValue (*Value)(const T& record);
     /// What the column sorts by, where that isn't the value that it shows.
-    SortKey (*Key)(const T& record) = nullptr;
+    SortKey (*CustomSortKey)(const T& record) = nullptr;
     /// Ascending order starts with the highest value.
     bool HighestFirst = false;
 
-    SortKey KeyOf(const T& record) const { return Key ? Key(record) : Value(record).Key(); }
+    SortKey GetSortKey(const T& record) const {
+        return CustomSortKey ? CustomSortKey(record) : Value(record).GetSortKey();
+    }
 };
 
 // Readers for tables of columns, by a member of the record or of its stored fields.
@@ -83,8 +85,8 @@ public:
 
 private:
     /// A table in any order, and columns that several kinds of records share.
-    static std::vector<ColumnReader<T>> Join(std::vector<ColumnReader<T>> table,
-                                             const std::vector<ColumnReader<T>>& shared = {}) {
+    static std::vector<ColumnReader<T>> MergeTables(std::vector<ColumnReader<T>> table,
+                                                    const std::vector<ColumnReader<T>>& shared = {}) {
         table.insert(table.end(), shared.begin(), shared.end());
         std::ranges::sort(table, {}, &ColumnReader<T>::ID);
         return table;
@@ -114,12 +116,12 @@ public:
 
 private:
     ColumnSort(int direction, const ColumnReader<T>* column)
-        : FastSort<T>(column && column->HighestFirst ? -direction : direction, ReaderOf(column)) {}
+        : FastSort<T>(column && column->HighestFirst ? -direction : direction, MakeKeyReader(column)) {}
 
-    static typename FastSort<T>::KeyReader ReaderOf(const ColumnReader<T>* column) {
+    static typename FastSort<T>::KeyReader MakeKeyReader(const ColumnReader<T>* column) {
         if (!column)
             return {};
-        return [column](const T& record) { return column->KeyOf(record); };
+        return [column](const T& record) { return column->GetSortKey(record); };
     }
 };
 

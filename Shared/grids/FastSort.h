@@ -14,16 +14,16 @@ public:
     using KeyReader = std::function<SortKey(const T&)>;
 
     /// Without a reader all records are equal.
-    FastSort(int direction, KeyReader read) : ascending_(direction > 0), read_(std::move(read)) {}
+    FastSort(int direction, KeyReader read) : ascending_(direction > 0), readKey_(std::move(read)) {}
 
     bool IsAscending() const { return ascending_; }
 
     /// Main thread, as it reads the record.
-    SortKey KeyOf(const T& record) const { return read_ ? read_(record) : SortKey(); }
+    SortKey GetSortKey(const T& record) const { return readKey_ ? readKey_(record) : SortKey(); }
 
     /// Negative when `a` comes first.
     int Compare(const T& a, const T& b) const {
-        const int order = SortKey::Compare(KeyOf(a), KeyOf(b));
+        const int order = SortKey::Compare(GetSortKey(a), GetSortKey(b));
         return ascending_ ? order : -order;
     }
 
@@ -31,17 +31,17 @@ public:
     void Sort(std::vector<std::shared_ptr<T>>& records) const {
         SortKeys keys;
         for (const auto& record : records)
-            keys.Add(KeyOf(*record));
+            keys.Add(GetSortKey(*record));
         std::vector<std::shared_ptr<T>> sorted;
         sorted.reserve(records.size());
-        for (const qint32 place : std::move(keys).Order(ascending_))
+        for (const qint32 place : std::move(keys).GetSortedIndexes(ascending_))
             sorted.push_back(std::move(records[place]));
         records = std::move(sorted);
     }
 
 private:
     bool ascending_;
-    KeyReader read_;
+    KeyReader readKey_;
 };
 
 } // namespace Velmora

@@ -26,7 +26,7 @@ enum class GridHotkeyModifier {
 struct GridCommand {
     /// A member of the list's own enumeration of commands.
     int Command = 0;
-    Phrase TextID = Phrase::Absent;
+    Phrase TextID = Phrase::NoText;
     /// Whether the command asks for more before it acts.
     bool Ellipsis = false;
     /// A letter, "\r" for Return or "\b" for Delete. Empty for none.
@@ -52,6 +52,6 @@ struct CommandState {
 using GridMenu = std::vector<std::optional<GridCommand>>;
 
 /// The columns that a list offers; an empty one is a separator.
-using ColumnChoice = std::vector<std::optional<ColumnID>>;
+using ColumnMenu = std::vector<std::optional<ColumnID>>;
 
 } // namespace Velmora

@@ -6,7 +6,7 @@
 
 namespace Velmora {
 
-ColumnChoice HistoryGrid::PossibleColumns() {
+ColumnMenu HistoryGrid::PossibleColumns() {
     using enum ColumnID;
     static constexpr auto separator = std::nullopt;
     // clang-format off
@@ -28,7 +28,7 @@ CommandState HistoryGrid::CommandAllow(HistoryGridCommand command, const Selecti
 
 void HistoryGrid::CommandExec(HistoryGridCommand command, const Selection& items, ViewSectionID list) {
     if (command == HistoryGridCommand::Copy)
-        ListCommands::Copy(UIEvent::CopyHistory, list, Select(items));
+        ListCommands::Copy(UIEvent::CopyHistory, list, MakeSharedList(items));
 }
 
 } // namespace Velmora

@@ -16,7 +16,7 @@ class HistoryGrid {
 public:
     using Selection = std::vector<std::shared_ptr<const HistoryItem>>;
 
-    static ColumnChoice PossibleColumns();
+    static ColumnMenu PossibleColumns();
     static GridMenu ContextMenu();
 
     static CommandState CommandAllow(HistoryGridCommand command, const Selection& items);

@@ -85,7 +85,7 @@ QStringView Icons::ForPublished(bool published, bool known, bool onLumbre, bool 
         return u"Unknown";
     if (onLumbre)
         return onQuarrin ? u"LBR_QRN" : u"LBR";
-    return If(onQuarrin, u"QRN");
+    return NameIf(onQuarrin, u"QRN");
 }
 
 QStringView Icons::ForSelected(std::optional<bool> selected) {

@@ -29,7 +29,7 @@ public:
     /// None for some of several records.
     static QStringView ForSelected(std::optional<bool> selected);
 
-    static QStringView If(bool on, QStringView name = u"Bullet") { return on ? name : QStringView(); }
+    static QStringView NameIf(bool on, QStringView name = u"Bullet") { return on ? name : QStringView(); }
 };
 
 } // namespace Velmora

@@ -1,7 +1,7 @@
 #include "grids/ListCommands.h"
 
 #include "catalogue/Assets.h"
-#include "runtime/BusySign.h"
+#include "runtime/BusyCursor.h"
 #include "runtime/Dbs.h"
 #include "runtime/IPlatform.h"
 #include "runtime/Phrase.h"
@@ -14,21 +14,22 @@ namespace Velmora::ListCommands {
 
 namespace {
 
-QString WithCount(Phrase phrase, size_t count) {
-    return Env::rsc(phrase) + Literals::CountOpen.toString()
-           + Env::rsc(Phrase::CountSelected, QLocale().toString(qsizetype(count))) + Literals::CountClose.toString();
+QString AppendSelectedCount(Phrase phrase, size_t count) {
+    return Env::rsc(phrase) + Literals::OpeningBracket.toString()
+           + Env::rsc(Phrase::CountSelected, QLocale().toString(qsizetype(count)))
+           + Literals::ClosingBracket.toString();
 }
 
-void Show(const Asset& asset) {
+void ShowAssetInBatch(const Asset& asset) {
     Dbs::Admin().SetActiveBatch(asset.Batch());
     Env::Platform().GoToUISection(UISection::Assets, asset.ID());
 }
 
-Task<> StoreLatest(Task<QString> text) {
+Task<> CopyUnlessOutdated(Task<QString> text) {
     static int copies = 0;
     const int copy = ++copies;
-    const Connection onOther = Env::Platform().Copied.connect([] { ++copies; });
-    const BusySign busy;
+    const Connection onOther = Env::Platform().CopiedToClipboard.connect([] { ++copies; });
+    const BusyCursor busy;
     const QString copied = co_await text;
     if (copy == copies)
         Env::Platform().StoreToClipboard(copied);
@@ -37,17 +38,17 @@ Task<> StoreLatest(Task<QString> text) {
 } // namespace
 
 void Copy(Task<QString> text) {
-    Forget(StoreLatest(std::move(text)));
+    Forget(CopyUnlessOutdated(std::move(text)));
 }
 
 CommandState AllowCopy(size_t selected) {
-    return {selected > 0, WithCount(Phrase::Copy, selected)};
+    return {selected > 0, AppendSelectedCount(Phrase::Copy, selected)};
 }
 
 CommandState AllowExport(size_t selected) {
     const QString ellipsis = Literals::Ellipsis.toString();
-    return {selected > 0,
-            selected == 1 ? Env::rsc(Phrase::Export) + ellipsis : WithCount(Phrase::Export, selected) + ellipsis};
+    return {selected > 0, selected == 1 ? Env::rsc(Phrase::Export) + ellipsis
+                                        : AppendSelectedCount(Phrase::Export, selected) + ellipsis};
 }
 
 void ExecExport(UIEvent event, const ExportItems& selected) {
@@ -55,12 +56,12 @@ void ExecExport(UIEvent event, const ExportItems& selected) {
     Env::Platform().DoExport(selected);
 }
 
-QString DeleteTitle(size_t selected) {
+QString GetDeleteTitle(size_t selected) {
     return (selected == 1 ? Env::rsc(Phrase::Delete) : Env::rsc(Phrase::DeleteItems, selected))
            + Literals::Ellipsis.toString();
 }
 
-QString LineWithName(const QString& name) {
+QString MakeNameLine(const QString& name) {
     return name.isEmpty() ? name : name + '\n';
 }
 
@@ -75,7 +76,7 @@ CommandState AllowGoToBatch(const std::shared_ptr<Asset>& asset) {
 
 void GoToBatch(const std::shared_ptr<Asset>& asset) {
     if (asset && asset->Batch())
-        Show(*asset);
+        ShowAssetInBatch(*asset);
 }
 
 void GoToBatch(const std::shared_ptr<Batch>& batch) {
@@ -87,7 +88,7 @@ void GoToBatch(const std::shared_ptr<Batch>& batch) {
 
 void GoToAsset(const QString& id) {
     if (const auto asset = Dbs::Assets().GetForID(id))
-        Show(*asset);
+        ShowAssetInBatch(*asset);
 }
 
 } // namespace Velmora::ListCommands

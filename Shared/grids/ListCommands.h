@@ -9,7 +9,7 @@
 namespace Velmora::ListCommands {
 
 /// A command for a single record that allows it.
-CommandState AllowOne(const auto& selected, auto allows) {
+CommandState AllowIfSingle(const auto& selected, auto allows) {
     return {selected.size() == 1 && allows(*selected.front())};
 }
 
@@ -18,10 +18,10 @@ CommandState AllowCopy(size_t selected);
 CommandState AllowExport(size_t selected);
 
 /// The title of deleting: always allowed, as the question before it tells what will happen.
-QString DeleteTitle(size_t selected);
+QString GetDeleteTitle(size_t selected);
 
 /// Stands below the question whether to delete a record, since the list may have moved under the mouse.
-QString LineWithName(const QString& name);
+QString MakeNameLine(const QString& name);
 
 /// Shows the asset that a link names: in its batch, or among all assets when it has none.
 void GoToAsset(const QString& id);
@@ -31,7 +31,7 @@ void Copy(Task<QString> text);
 
 /// Puts the selected records on the clipboard, with the columns that the list shows: for spreadsheets.
 template <typename T>
-void Copy(UIEvent event, ViewSectionID list, Selected<T> selected) {
+void Copy(UIEvent event, ViewSectionID list, SharedList<T> selected) {
     Dbs::Admin().CountUse(event);
     Copy(ExportColumns(list, std::move(selected)));
 }
@@ -41,7 +41,7 @@ void ExecExport(UIEvent event, const ExportItems& selected);
 
 /// The first of the records' assets that has a batch, if all behind it are in the same one. A record may have no asset.
 template <typename Records, typename AssetOf>
-std::shared_ptr<Asset> AssetOfOnlyBatch(const Records& records, AssetOf assetOf) {
+std::shared_ptr<Asset> FindAssetInCommonBatch(const Records& records, AssetOf assetOf) {
     std::shared_ptr<Asset> first;
     for (const auto& record : records) {
         const std::shared_ptr<Asset> asset = std::invoke(assetOf, record);

@@ -4,11 +4,11 @@
 
 namespace Velmora {
 
-Task<QSet<QUuid>> FindMissingFilesAsync(Selected<Asset> assets, std::function<bool(const Asset&)> needsFiles) {
+Task<QSet<QUuid>> FindMissingFilesAsync(SharedList<Asset> assets, std::function<bool(const Asset&)> needsFiles) {
     std::vector<std::shared_ptr<const AssetFields>> candidates;
-    co_await ForEachInTurns(assets, [&](const auto& asset) {
+    co_await ForEachInTimeSlices(assets, [&](const auto& asset) {
         if (needsFiles(*asset))
-            candidates.push_back(asset->Shared());
+            candidates.push_back(asset->SharedData());
     });
     co_return co_await OnPool([candidates = std::move(candidates)] {
         QSet<QUuid> found;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "grids/Selected.h"
+#include "grids/SharedList.h"
 
 #include <QSet>
 #include <QUuid>
@@ -13,6 +13,6 @@ class Asset;
 
 /// Returns the assets that need their files and of which a file is not on this computer. Their drive may be slow, so
 /// the pool looks for the files.
-Task<QSet<QUuid>> FindMissingFilesAsync(Selected<Asset> assets, std::function<bool(const Asset&)> needsFiles);
+Task<QSet<QUuid>> FindMissingFilesAsync(SharedList<Asset> assets, std::function<bool(const Asset&)> needsFiles);
 
 } // namespace Velmora

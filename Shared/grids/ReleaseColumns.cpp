@@ -8,7 +8,7 @@ using ID = ColumnID;
 
 template <>
 const std::vector<ColumnReader<Release>>& Columns<Release>::All() {
-    static const auto all = Join({
+    static const auto all = MergeTables({
         // Releases have neither a number on the portal nor a batch; older layouts may still show the columns.
         {ID::ReleaseKRTID, [](const Release&) { return ShownValue(); }, SortBy<&Release::ID>},
         {ID::ReleaseThumb, [](const Release& r) { return ShownValue::Thumbnail(r.ID()); }, SortBy<&Release::ID>},
@@ -25,7 +25,7 @@ const std::vector<ColumnReader<Release>>& Columns<Release>::All() {
         {ID::ReleaseErrorCountImg,
          [](const Release& r) { return ShownValue::Icon(Icons::ForErrorCount(r.ErrorCount())); },
          SortBy<&Release::ErrorCount>},
-        {ID::ReleaseEnhancedImg, [](const Release& r) { return ShownValue::Icon(Icons::If(r.EnhancedAsBool())); },
+        {ID::ReleaseEnhancedImg, [](const Release& r) { return ShownValue::Icon(Icons::NameIf(r.EnhancedAsBool())); },
          [](const Release& r) { return SortKey(r.Enhanced()).ThenBy(r.Data().AddedAt); }},
     });
     return all;

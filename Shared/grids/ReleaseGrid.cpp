@@ -1,6 +1,6 @@
 #include "grids/ReleaseGrid.h"
 
-#include "base/Turns.h"
+#include "base/TimeSlice.h"
 #include "grids/ListCommands.h"
 #include "runtime/Dbs.h"
 #include "runtime/IPlatform.h"
@@ -14,7 +14,7 @@ using Selection = ReleaseGrid::Selection;
 
 namespace {
 
-QString DeleteQuestion(const Selection& releases) {
+QString BuildDeleteQuestion(const Selection& releases) {
     int uses = 0;
     int used = 0;
     for (const auto& release : releases) {
@@ -25,7 +25,7 @@ QString DeleteQuestion(const Selection& releases) {
     const bool isOne = releases.size() == 1;
     const QString question =
         isOne ? Env::rsc(Phrase::AskDeleteRelease) : Env::rsc(Phrase::AskDeleteReleases, releases.size());
-    const QString name = isOne ? ListCommands::LineWithName(releases.front()->Name()) : QString();
+    const QString name = isOne ? ListCommands::MakeNameLine(releases.front()->Name()) : QString();
     if (uses == 0)
         return question + "\n\n" + name + Env::rsc(Phrase::NoAssetsAreAffected);
     return question + "\n\n" + name
@@ -33,18 +33,18 @@ QString DeleteQuestion(const Selection& releases) {
            + Env::rsc(Phrase::DeleteReleaseConsequence);
 }
 
-Task<> DeleteAll(Selection releases) {
-    Turns turns;
+Task<> DeleteReleases(Selection releases) {
+    TimeSlice turns;
     for (const auto& release : releases) {
         if (turns.IsOver())
-            co_await turns.Next();
+            co_await turns.YieldAsync();
         co_await release->Delete();
     }
 }
 
 } // namespace
 
-ColumnChoice ReleaseGrid::PossibleColumns() {
+ColumnMenu ReleaseGrid::PossibleColumns() {
     using enum ColumnID;
     static constexpr auto separator = std::nullopt;
     return {
@@ -70,7 +70,7 @@ CommandState ReleaseGrid::CommandAllow(ReleaseGridCommand command, const Selecti
     case Edit:
         return {releases.size() == 1};
     case Delete:
-        return {!releases.empty(), ListCommands::DeleteTitle(releases.size())};
+        return {!releases.empty(), ListCommands::GetDeleteTitle(releases.size())};
     case Copy:
         return ListCommands::AllowCopy(releases.size());
     case Export:
@@ -91,14 +91,14 @@ void ReleaseGrid::CommandExec(ReleaseGridCommand command, const Selection& relea
                                                AlertStyle::Warning);
     case Delete:
         Dbs::Admin().CountUse(UIEvent::DeleteReleases);
-        if (Env::Platform().UserConfirmsDialog(DeleteQuestion(releases), Phrase::Delete, Phrase::Cancel,
+        if (Env::Platform().UserConfirmsDialog(BuildDeleteQuestion(releases), Phrase::Delete, Phrase::Cancel,
                                                Phrase::Attention))
-            Forget(DeleteAll(releases));
+            Forget(DeleteReleases(releases));
         return;
     case Copy:
-        return ListCommands::Copy(UIEvent::CopyReleases, ViewSectionID::Releases, Select(releases));
+        return ListCommands::Copy(UIEvent::CopyReleases, ViewSectionID::Releases, MakeSharedList(releases));
     case Export:
-        return ListCommands::ExecExport(UIEvent::ExportReleases, Select(releases));
+        return ListCommands::ExecExport(UIEvent::ExportReleases, MakeSharedList(releases));
     default:
         return;
     }

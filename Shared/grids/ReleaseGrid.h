@@ -25,7 +25,7 @@ class ReleaseGrid {
 public:
     using Selection = std::vector<std::shared_ptr<Release>>;
 
-    static ColumnChoice PossibleColumns();
+    static ColumnMenu PossibleColumns();
     static GridMenu ContextMenu();
 
     static CommandState CommandAllow(ReleaseGridCommand command, const Selection& releases);

@@ -5,15 +5,15 @@ namespace Velmora {
 
 using ID = ColumnID;
 
-static SortKey KRTIDAndID(const Review& review) {
+static SortKey SortByKRTID(const Review& review) {
     return SortKey::AsNumber(review.KRTID()).ThenBy(review.ID());
 }
 
 template <>
 const std::vector<ColumnReader<Review>>& Columns<Review>::All() {
-    static const auto all = Join({
-        {ID::ReviewKRTID, Show<&Review::KRTID>, KRTIDAndID},
-        {ID::ReviewThumb, [](const Review& r) { return ShownValue::Thumbnail(r.FirstAssetID()); }, KRTIDAndID},
+    static const auto all = MergeTables({
+        {ID::ReviewKRTID, Show<&Review::KRTID>, SortByKRTID},
+        {ID::ReviewThumb, [](const Review& r) { return ShownValue::Thumbnail(r.FirstAssetID()); }, SortByKRTID},
         {ID::ReviewBatchName, Show<&Review::BatchName>},
         {ID::ReviewStatusStr, Show<&Review::StatusStr>},
         {ID::ReviewNote, Show<&Review::Note>},

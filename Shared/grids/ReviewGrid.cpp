@@ -17,7 +17,7 @@ using Selection = ReviewGrid::Selection;
 namespace {
 
 /// The batch that all reviews are about. The first ones may have lost theirs.
-std::shared_ptr<Batch> OnlyBatch(const Selection& reviews) {
+std::shared_ptr<Batch> GetCommonBatch(const Selection& reviews) {
     std::shared_ptr<Batch> only;
     for (const auto& review : reviews) {
         const auto batch = review->Batch();
@@ -35,7 +35,7 @@ CommandState AllowViewOnKRTSite(const Selection& reviews) {
 
 } // namespace
 
-ColumnChoice ReviewGrid::PossibleColumns() {
+ColumnMenu ReviewGrid::PossibleColumns() {
     using enum ColumnID;
     return {ReviewKRTID, ReviewThumb, ReviewBatchName, ReviewStatusStr, ReviewNote, std::nullopt, ReviewUpdatedAt};
 }
@@ -56,9 +56,9 @@ CommandState ReviewGrid::CommandAllow(ReviewGridCommand command, const Selection
     using enum ReviewGridCommand;
     switch (command) {
     case Delete:
-        return {!reviews.empty(), ListCommands::DeleteTitle(reviews.size())};
+        return {!reviews.empty(), ListCommands::GetDeleteTitle(reviews.size())};
     case GoToBatch:
-        return ListCommands::AllowGoToBatch(OnlyBatch(reviews));
+        return ListCommands::AllowGoToBatch(GetCommonBatch(reviews));
     case ViewOnKRTSite:
         return AllowViewOnKRTSite(reviews);
     case Copy:
@@ -80,14 +80,14 @@ void ReviewGrid::CommandExec(ReviewGridCommand command, const Selection& reviews
         Dbs::Admin().CountUse(UIEvent::ReviewGoToBatch);
         if (const auto asset = Dbs::Assets().GetForID(argument))
             return ListCommands::GoToBatch(asset);
-        return ListCommands::GoToBatch(OnlyBatch(reviews));
+        return ListCommands::GoToBatch(GetCommonBatch(reviews));
     case ViewOnKRTSite:
         Dbs::Admin().CountUse(UIEvent::ViewReviewOnPortal);
         if (AllowViewOnKRTSite(reviews).IsAllowed)
-            Env::Platform().ShowInBrowser(SitePages::Of(*reviews.front()->Batch()));
+            Env::Platform().ShowInBrowser(SitePages::GetURL(*reviews.front()->Batch()));
         return;
     case Copy:
-        return ListCommands::Copy(UIEvent::CopyReviews, ViewSectionID::Reviews, Select(reviews));
+        return ListCommands::Copy(UIEvent::CopyReviews, ViewSectionID::Reviews, MakeSharedList(reviews));
     default:
         return;
     }

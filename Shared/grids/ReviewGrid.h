@@ -25,7 +25,7 @@ class ReviewGrid {
 public:
     using Selection = std::vector<std::shared_ptr<Review>>;
 
-    static ColumnChoice PossibleColumns();
+    static ColumnMenu PossibleColumns();
     static GridMenu ContextMenu();
 
     static CommandState CommandAllow(ReviewGridCommand command, const Selection& reviews);

@@ -8,7 +8,7 @@ namespace Velmora {
 using ID = ColumnID;
 
 /// Payments without an asset have a picture all the same.
-static ShownValue Thumbnail(const Sale& sale) {
+static ShownValue ShowThumbnail(const Sale& sale) {
     if (sale.IsDACS())
         return ShownValue::Icon(u"Statements");
     const auto asset = sale.Asset();
@@ -17,15 +17,15 @@ static ShownValue Thumbnail(const Sale& sale) {
 
 template <>
 const std::vector<ColumnReader<Sale>>& Columns<Sale>::All() {
-    static const auto all = Join({
-        {ID::SaleThumb, Thumbnail, SortBy<&Sale::RoyaltyMonth>},
+    static const auto all = MergeTables({
+        {ID::SaleThumb, ShowThumbnail, SortBy<&Sale::RoyaltyMonth>},
         {ID::SaleTypeStr, Show<&Sale::TypeStr>},
         {ID::SaleSalesDate, Show<&SaleFields::SalesDate>},
         {ID::SaleGrossRoyaltyStr, [](const Sale& s) { return ShownValue(s.Data().GrossRoyalty, 5); }},
         {ID::SaleInvoiceNumber, Show<&SaleFields::InvoiceNumber>,
-         [](const Sale& s) { return SortKey::AsDigits(s.Data().InvoiceNumber); }},
+         [](const Sale& s) { return SortKey::AsDigitText(s.Data().InvoiceNumber); }},
         {ID::SaleCollectionStr, Show<&Sale::CollectionStr>, SortBy<&SaleFields::Collection>},
-        {ID::SaleExclusiveImg, [](const Sale& s) { return ShownValue::Icon(Icons::If(s.Data().Exclusive)); },
+        {ID::SaleExclusiveImg, [](const Sale& s) { return ShownValue::Icon(Icons::NameIf(s.Data().Exclusive)); },
          SortBy<&SaleFields::Exclusive>},
         {ID::SaleRegionStr, Show<&Sale::RegionStr>, SortBy<&SaleFields::Region>},
         {ID::SaleProductTypeStr, Show<&Sale::ProductTypeStr>, SortBy<&SaleFields::ProductType>},

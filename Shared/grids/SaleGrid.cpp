@@ -12,7 +12,7 @@ namespace Velmora {
 
 using Selection = SaleGrid::Selection;
 
-ColumnChoice SaleGrid::PossibleColumns() {
+ColumnMenu SaleGrid::PossibleColumns() {
     using enum ColumnID;
     static constexpr auto separator = std::nullopt;
     // clang-format off
@@ -41,9 +41,9 @@ CommandState SaleGrid::CommandAllow(SaleGridCommand command, const Selection& sa
     using enum SaleGridCommand;
     switch (command) {
     case GoToBatch:
-        return ListCommands::AllowGoToBatch(ListCommands::AssetOfOnlyBatch(sales, std::mem_fn(&Sale::Asset)));
+        return ListCommands::AllowGoToBatch(ListCommands::FindAssetInCommonBatch(sales, std::mem_fn(&Sale::Asset)));
     case Delete:
-        return {true, ListCommands::DeleteTitle(sales.size())};
+        return {true, ListCommands::GetDeleteTitle(sales.size())};
     case Copy:
         return ListCommands::AllowCopy(sales.size());
     case Export:
@@ -53,12 +53,12 @@ CommandState SaleGrid::CommandAllow(SaleGridCommand command, const Selection& sa
     }
 }
 
-void SaleGrid::CommandExec(SaleGridCommand command, const Selected<Sale>& sales) {
+void SaleGrid::CommandExec(SaleGridCommand command, const SharedList<Sale>& sales) {
     using enum SaleGridCommand;
     switch (command) {
     case GoToBatch:
         Dbs::Admin().CountUse(UIEvent::SaleGoToBatch);
-        return ListCommands::GoToBatch(ListCommands::AssetOfOnlyBatch(*sales, std::mem_fn(&Sale::Asset)));
+        return ListCommands::GoToBatch(ListCommands::FindAssetInCommonBatch(*sales, std::mem_fn(&Sale::Asset)));
     case Delete:
         Dbs::Admin().CountUse(UIEvent::DeleteSales);
         return Env::Platform().ShowAlertDialog(Env::rsc(Phrase::SalesCannotBeDeleted), AlertStyle::Warning);

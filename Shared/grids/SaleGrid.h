@@ -1,7 +1,7 @@
 #pragma once
 
 #include "grids/GridCommand.h"
-#include "grids/Selected.h"
+#include "grids/SharedList.h"
 #include "runtime/Enum.h"
 
 #include <memory>
@@ -32,11 +32,11 @@ class SaleGrid {
 public:
     using Selection = std::vector<std::shared_ptr<Sale>>;
 
-    static ColumnChoice PossibleColumns();
+    static ColumnMenu PossibleColumns();
     static GridMenu ContextMenu();
 
     static CommandState CommandAllow(SaleGridCommand command, const Selection& sales);
-    static void CommandExec(SaleGridCommand command, const Selected<Sale>& sales);
+    static void CommandExec(SaleGridCommand command, const SharedList<Sale>& sales);
 };
 
 } // namespace Velmora

@@ -20,17 +20,17 @@ public:
     ShownValue(const DateTime& date) : value_(date) {}
 
     /// An amount with so many decimals.
-    ShownValue(const Decimal& amount, int places = 2) : value_(amount), places_(places) {}
+    ShownValue(const Decimal& amount, int places = 2) : value_(amount), decimalPlaces_(places) {}
 
-    ShownValue(Money amount, int places = 2) : value_(amount), places_(places) {}
+    ShownValue(Money amount, int places = 2) : value_(amount), decimalPlaces_(places) {}
 
-    static ShownValue Percent(const Decimal& fraction) { return {fraction, PercentPlaces}; }
+    static ShownValue Percent(const Decimal& fraction) { return {fraction, ShowAsPercent}; }
 
     /// A count that shows nothing for 0.
-    static ShownValue Count(qint32 count) { return Value(NonZero{count, false}); }
+    static ShownValue CountOrBlank(qint32 count) { return Value(BlankIfZero{count, false}); }
 
     /// A count with its sign, "+5" or "-3", that shows nothing for 0.
-    static ShownValue Change(qint32 change) { return Value(NonZero{change, true}); }
+    static ShownValue SignedCountOrBlank(qint32 change) { return Value(BlankIfZero{change, true}); }
 
     /// A file of resources/icons, without its extension. An empty name shows nothing.
     static ShownValue Icon(QStringView name) {
@@ -40,24 +40,24 @@ public:
     /// The small picture of a record, by the ID under which the cache keeps it.
     static ShownValue Thumbnail(const QUuid& owner) { return Value(CellThumbnail{owner}); }
 
-    CellValue Cell() const;
-    SortKey Key() const;
+    CellValue ToCellValue() const;
+    SortKey GetSortKey() const;
 
 private:
-    static constexpr int PercentPlaces = -1;
+    static constexpr int ShowAsPercent = -1;
 
-    struct NonZero {
+    struct BlankIfZero {
         qint32 count;
         bool isSigned;
     };
 
     using Value =
-        std::variant<std::monostate, QString, qint32, DateTime, Decimal, Money, NonZero, CellIcon, CellThumbnail>;
+        std::variant<std::monostate, QString, qint32, DateTime, Decimal, Money, BlankIfZero, CellIcon, CellThumbnail>;
 
     ShownValue(Value value) : value_(std::move(value)) {}
 
     Value value_;
-    int places_ = 0;
+    int decimalPlaces_ = 0;
 };
 
 } // namespace Velmora

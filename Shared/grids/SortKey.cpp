@@ -30,7 +30,7 @@ struct RankedText {
 };
 
 /// Sorts long lists on several processors, which takes most of the time of sorting a million records.
-void SortByKey(std::span<RankedText> texts, int splits = 3) {
+void SortInParallel(std::span<RankedText> texts, int splits = 3) {
     constexpr size_t Few = 5000;
     if (splits == 0 || texts.size() < Few) {
         const QCollator collator;
@@ -41,13 +41,13 @@ void SortByKey(std::span<RankedText> texts, int splits = 3) {
     }
     const auto middle = texts.size() / 2;
     {
-        const std::jthread other([&] { SortByKey(texts.first(middle), splits - 1); });
-        SortByKey(texts.subspan(middle), splits - 1);
+        const std::jthread other([&] { SortInParallel(texts.first(middle), splits - 1); });
+        SortInParallel(texts.subspan(middle), splits - 1);
     }
     std::inplace_merge(texts.begin(), texts.begin() + middle, texts.end());
 }
 
-std::vector<qint32> OrderOf(const std::deque<qint64>& numbers, bool ascending) {
+std::vector<qint32> SortIndexesByNumber(const std::deque<qint64>& numbers, bool ascending) {
     std::vector<std::pair<qint64, qint32>> places;
     places.reserve(numbers.size());
     for (const qint64 number : numbers)
@@ -69,11 +69,11 @@ SortKey SortKey::AsNumber(const QString& text) {
         return number;
     SortKey key;
     if (!text.isEmpty())
-        key.first_ = Code{text};
+        key.first_ = LengthSortedText{text};
     return key;
 }
 
-SortKey SortKey::AsDigits(const QString& text) {
+SortKey SortKey::AsDigitText(const QString& text) {
     constexpr int Most = 16;
     if (text.size() > Most || std::ranges::any_of(text, [](QChar each) { return each < u'0' || each > u'9'; }))
         return text;
@@ -100,8 +100,8 @@ int SortKey::CompareValues(const Value& a, const Value& b, const QCollator& coll
         return Sign(rank->place <=> std::get<Rank>(b).place);
     if (const auto* text = std::get_if<QString>(&a))
         return Sign(collator.compare(*text, std::get<QString>(b)));
-    if (const auto* code = std::get_if<Code>(&a)) {
-        const QString& other = std::get<Code>(b).text;
+    if (const auto* code = std::get_if<LengthSortedText>(&a)) {
+        const QString& other = std::get<LengthSortedText>(b).text;
         const int byLength = Sign(code->text.size() <=> other.size());
         return byLength != 0 ? byLength : Sign(collator.compare(code->text, other));
     }
@@ -118,17 +118,17 @@ int SortKey::Compare(const SortKey& a, const SortKey& b) {
 
 void SortKeys::Add(SortKey key) {
     const auto* number = std::get_if<qint64>(&key.first_);
-    if (number && key.second_.index() == 0 && others_.empty())
+    if (number && key.second_.index() == 0 && otherKeys_.empty())
         numbers_.push_back(*number);
     else
-        others_.push_back(std::move(key));
+        otherKeys_.push_back(std::move(key));
 }
 
 /// Many records share their texts, and numbers compare in no time.
-void SortKeys::RankTexts() {
+void SortKeys::ReplaceTextsByRanks() {
     QHash<QString, qint64> ranks;
     const auto forEachText = [&](auto action) {
-        for (SortKey& key : others_)
+        for (SortKey& key : otherKeys_)
             for (SortKey::Value* value : {&key.first_, &key.second_})
                 if (const auto* text = std::get_if<QString>(value))
                     action(*value, *text);
@@ -139,26 +139,26 @@ void SortKeys::RankTexts() {
     texts.reserve(ranks.size());
     for (auto each = ranks.begin(); each != ranks.end(); ++each)
         texts.push_back({each.key(), &each.value()});
-    SortByKey(texts);
+    SortInParallel(texts);
     for (size_t i = 0; i < texts.size(); ++i)
         *texts[i].rank = i > 0 && !(texts[i - 1] < texts[i]) ? *texts[i - 1].rank : qint64(i);
 
     forEachText([&](SortKey::Value& value, const QString& text) { value = SortKey::Rank{ranks.value(text)}; });
 }
 
-std::vector<qint32> SortKeys::Order(bool ascending) && {
-    RankTexts();
+std::vector<qint32> SortKeys::GetSortedIndexes(bool ascending) && {
+    ReplaceTextsByRanks();
     const auto isRank = [](const SortKey& key) {
         return std::holds_alternative<SortKey::Rank>(key.first_) && key.second_.index() == 0;
     };
-    if (numbers_.empty() && std::ranges::all_of(others_, isRank))
-        for (const SortKey& key : std::exchange(others_, {}))
+    if (numbers_.empty() && std::ranges::all_of(otherKeys_, isRank))
+        for (const SortKey& key : std::exchange(otherKeys_, {}))
             numbers_.push_back(std::get<SortKey::Rank>(key.first_).place);
-    if (others_.empty())
-        return OrderOf(numbers_, ascending);
+    if (otherKeys_.empty())
+        return SortIndexesByNumber(numbers_, ascending);
 
     std::vector<SortKey> keys(numbers_.begin(), numbers_.end());
-    std::ranges::move(others_, std::back_inserter(keys));
+    std::ranges::move(otherKeys_, std::back_inserter(keys));
     const QCollator collator;
     std::vector<qint32> order(keys.size());
     std::iota(order.begin(), order.end(), 0);

@@ -49,7 +49,7 @@ public:
 
     /// A text that usually holds digits alone, and sorts as a text nevertheless: "12" before "3". A million different
     /// texts would take seconds.
-    static SortKey AsDigits(const QString& text);
+    static SortKey AsDigitText(const QString& text);
 
     /// What decides between records that are equal otherwise.
     SortKey ThenBy(const SortKey& next) && {
@@ -64,7 +64,7 @@ private:
     friend class SortKeys;
 
     /// A text of the kind that AsNumber is for.
-    struct Code {
+    struct LengthSortedText {
         QString text;
     };
 
@@ -74,7 +74,7 @@ private:
     };
 
     /// Missing, whole number, number, ID, code, text, or what stands for a text.
-    using Value = std::variant<std::monostate, qint64, Decimal, QUuid, Code, QString, Rank>;
+    using Value = std::variant<std::monostate, qint64, Decimal, QUuid, LengthSortedText, QString, Rank>;
 
     static int CompareValues(const Value& a, const Value& b, const QCollator& collator);
 
@@ -88,18 +88,18 @@ class SortKeys {
 public:
     void Add(SortKey key);
 
-    size_t Size() const { return numbers_.size() + others_.size(); }
+    size_t Size() const { return numbers_.size() + otherKeys_.size(); }
 
     /// The places of the records when they are sorted: the first number tells which record comes first. Equal ones stay
     /// as they are, in either direction. Any thread.
-    std::vector<qint32> Order(bool ascending) &&;
+    std::vector<qint32> GetSortedIndexes(bool ascending) &&;
 
 private:
-    void RankTexts();
+    void ReplaceTextsByRanks();
 
     /// As long as there is nothing else.
     std::deque<qint64> numbers_;
-    std::deque<SortKey> others_;
+    std::deque<SortKey> otherKeys_;
 };
 
 } // namespace Velmora

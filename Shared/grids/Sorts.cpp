@@ -7,7 +7,7 @@ namespace Velmora {
 
 namespace {
 
-FastSort<Release>::KeyReader BySelection(const ISelectionHandler<Release>& selection) {
+FastSort<Release>::KeyReader MakeSelectionKeyReader(const ISelectionHandler<Release>& selection) {
     return [&selection](const Release& release) {
         const auto selected = selection.IsSelected(release);
         return SortKey(!selected ? 1 : *selected ? 2 : 0).ThenBy(release.Data().AddedAt);
@@ -18,7 +18,7 @@ FastSort<Release>::KeyReader BySelection(const ISelectionHandler<Release>& selec
 
 ReleaseSort::ReleaseSort(int direction, QStringView property, const ISelectionHandler<Release>* selection)
     : FastSort(selection && property == ColumnDefs::Find(ColumnID::ReleaseSelectedImg)->Property
-                   ? FastSort(direction, BySelection(*selection))
+                   ? FastSort(direction, MakeSelectionKeyReader(*selection))
                    : ColumnSort<Release>(direction, property)) {}
 
 } // namespace Velmora

@@ -38,7 +38,7 @@ class BriefSort : public FastSort<Brief> {
 public:
     BriefSort(int direction, QStringView property)
         : FastSort(direction, [column = Columns<Brief>::Find(property)](const Brief& brief) {
-              return column ? column->KeyOf(brief).ThenBy(brief.Data().KRTID) : SortKey();
+              return column ? column->GetSortKey(brief).ThenBy(brief.Data().KRTID) : SortKey();
           }) {}
 };
 

@@ -32,10 +32,10 @@ void DeleteStatements(const Selection& statements) {
 
 } // namespace
 
-ColumnChoice StatementGrid::PossibleColumns() {
+ColumnMenu StatementGrid::PossibleColumns() {
     static constexpr auto separator = std::nullopt;
     using enum ColumnID;
-    ColumnChoice columns = {
+    ColumnMenu columns = {
         StatementContactID, StatementContractID, StatementContractName, separator, StatementPeriodStr,
         StatementTypeStr,   StatementStatusStr,  StatementItemCount,    separator, StatementFileOrigName,
         separator,          StatementAddedAt,    StatementUpdatedAt,    separator,
@@ -68,7 +68,7 @@ CommandState StatementGrid::CommandAllow(StatementGridCommand command, const Sel
     using enum StatementGridCommand;
     switch (command) {
     case Delete:
-        return {true, ListCommands::DeleteTitle(statements.size())};
+        return {true, ListCommands::GetDeleteTitle(statements.size())};
     case Copy:
         return ListCommands::AllowCopy(statements.size());
     case Export:
@@ -85,9 +85,9 @@ void StatementGrid::CommandExec(StatementGridCommand command, const Selection& s
         Dbs::Admin().CountUse(UIEvent::DeleteStatements);
         return DeleteStatements(statements);
     case Copy:
-        return ListCommands::Copy(UIEvent::CopyStatements, ViewSectionID::Statements, Select(statements));
+        return ListCommands::Copy(UIEvent::CopyStatements, ViewSectionID::Statements, MakeSharedList(statements));
     case Export:
-        return ListCommands::ExecExport(UIEvent::ExportStatements, Select(statements));
+        return ListCommands::ExecExport(UIEvent::ExportStatements, MakeSharedList(statements));
     default:
         return;
     }

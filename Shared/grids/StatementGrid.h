@@ -25,7 +25,7 @@ public:
     using Selection = std::vector<std::shared_ptr<Statement>>;
 
     /// The columns that tell one statement from another come first, and again among all the others.
-    static ColumnChoice PossibleColumns();
+    static ColumnMenu PossibleColumns();
     static GridMenu ContextMenu();
 
     static CommandState CommandAllow(StatementGridCommand command, const Selection& statements);

@@ -1,6 +1,6 @@
 #include "agency/Sales.h"
 #include "catalogue/Term.h"
-#include "grids/SaleFigures.h"
+#include "grids/SharedSaleColumns.h"
 #include "runtime/Dbs.h"
 
 namespace Velmora {
@@ -10,37 +10,37 @@ using Sum = AssetsSaleAggregate;
 
 namespace {
 
-const AssetsSaleAggregate& SalesOf(const Term& term) {
+const AssetsSaleAggregate& GetSales(const Term& term) {
     return term.Sales();
 }
 
-const SaleAggregate& AllSalesOf(const Term& term) {
-    return SalesOf(term);
+const SaleAggregate& GetSaleAggregate(const Term& term) {
+    return GetSales(term);
 }
 
 /// A figure of the assets with the term.
 template <auto Member>
-ShownValue Figure(const Term& term) {
-    return std::invoke(Member, SalesOf(term));
+ShownValue ShowStatistic(const Term& term) {
+    return std::invoke(Member, GetSales(term));
 }
 
 } // namespace
 
 template <>
 const std::vector<ColumnReader<Term>>& Columns<Term>::All() {
-    static const auto all = Join(
+    static const auto all = MergeTables(
         {
             {ID::TermText, Show<&Term::Text>},
-            {ID::TermUseCount, Figure<&Sum::UseCount>},
-            {ID::TermRPIStr, Figure<&Sum::RPI>},
-            {ID::TermSTRStr, [](const Term& t) { return ShownValue::Percent(SalesOf(t).STR()); }},
-            {ID::TermRecentViewsStr, [](const Term& t) { return ShownValue::Count(SalesOf(t).RecentViews); }},
+            {ID::TermUseCount, ShowStatistic<&Sum::UseCount>},
+            {ID::TermRPIStr, ShowStatistic<&Sum::RPI>},
+            {ID::TermSTRStr, [](const Term& t) { return ShownValue::Percent(GetSales(t).STR()); }},
+            {ID::TermRecentViewsStr, [](const Term& t) { return ShownValue::CountOrBlank(GetSales(t).RecentViews); }},
             {ID::TermRecentInteractionsStr,
-             [](const Term& t) { return ShownValue::Count(SalesOf(t).RecentInteractions); }},
-            {ID::TermDownloadsPerMonthStr, Figure<&Sum::DownloadsPerMonth>},
-            {ID::TermRoyaltyPerMonthStr, Figure<&Sum::RoyaltyPerMonth>},
+             [](const Term& t) { return ShownValue::CountOrBlank(GetSales(t).RecentInteractions); }},
+            {ID::TermDownloadsPerMonthStr, ShowStatistic<&Sum::DownloadsPerMonth>},
+            {ID::TermRoyaltyPerMonthStr, ShowStatistic<&Sum::RoyaltyPerMonth>},
         },
-        SaleFigures::Columns<Term, AllSalesOf>(ID::TermRoyaltyStr));
+        SharedSaleColumns::Create<Term, GetSaleAggregate>(ID::TermRoyaltyStr));
     return all;
 }
 

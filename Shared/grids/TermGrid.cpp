@@ -8,7 +8,7 @@
 
 namespace Velmora {
 
-ColumnChoice TermGrid::PossibleColumns() {
+ColumnMenu TermGrid::PossibleColumns() {
     using enum ColumnID;
     static constexpr auto separator = std::nullopt;
     // clang-format off
@@ -47,9 +47,9 @@ void TermGrid::CommandExec(TermGridCommand command, const Selection& terms, cons
         Dbs::Admin().CountUse(UIEvent::TermGoToBatch);
         return ListCommands::GoToAsset(argument);
     case Copy:
-        return ListCommands::Copy(UIEvent::CopyTerms, ViewSectionID::Terms, Select(terms));
+        return ListCommands::Copy(UIEvent::CopyTerms, ViewSectionID::Terms, MakeSharedList(terms));
     case Export:
-        return ListCommands::ExecExport(UIEvent::ExportTerms, Select(terms));
+        return ListCommands::ExecExport(UIEvent::ExportTerms, MakeSharedList(terms));
     }
 }
 

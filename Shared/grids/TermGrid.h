@@ -29,7 +29,7 @@ class TermGrid {
 public:
     using Selection = std::vector<std::shared_ptr<Term>>;
 
-    static ColumnChoice PossibleColumns();
+    static ColumnMenu PossibleColumns();
     static GridMenu ContextMenu();
 
     static CommandState CommandAllow(TermGridCommand command, const Selection& terms);

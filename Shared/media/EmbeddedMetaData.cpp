@@ -18,7 +18,7 @@ namespace Velmora {
 namespace {
 
 /// The library keeps some state for all threads, and guards it only with a lock that it is given.
-void PrepareLibrary() {
+void InitializeExiv2() {
     static std::recursive_mutex mutex;
     static const bool isReady = Exiv2::XmpParser::initialize(
         [](void* guard, bool lock) {
@@ -31,20 +31,20 @@ void PrepareLibrary() {
     Q_UNUSED(isQuiet);
 }
 
-QString Clean(QString text) {
+QString TrimText(QString text) {
     return text.remove(QChar(0)).trimmed();
 }
 
 QString JoinKeywords(QStringList keywords) {
     for (QString& keyword : keywords)
-        keyword = Clean(keyword);
+        keyword = TrimText(keyword);
     keywords.removeAll(QString());
     keywords.removeDuplicates();
     return keywords.join(',');
 }
 
 /// The XMP packet of any file, wherever it lies. Of a large one only the beginning and the end are looked at.
-QByteArray ScanForXmp(const QString& path) {
+QByteArray FindXmpPacket(const QString& path) {
     constexpr qint64 Stretch = 10'000'000;
     constexpr QByteArrayView Start = "<x:xmpmeta", End = "</x:xmpmeta>";
     QFile file(path);
@@ -62,18 +62,18 @@ QByteArray ScanForXmp(const QString& path) {
 }
 
 /// By the clock at the place, which knows nothing of this computer's summer time.
-std::optional<DateTime> ClockTime(QDate day, QTime time) {
+std::optional<DateTime> MakeTimeWithoutZone(QDate day, QTime time) {
     if (!day.isValid() || day.year() < 1 || !time.isValid())
         return {};
     return DateTime::FromDate(day).AddMilliseconds(time.msecsSinceStartOfDay());
 }
 
-QDateTime AsLocal(const DateTime& shown) {
+QDateTime ToLocalQDateTime(const DateTime& shown) {
     return {shown.Date(), shown.ToQDateTime().time()};
 }
 
 /// "00:00:02", "1.02:03:04.5000000"
-std::string AsTimeSpan(qint64 milliseconds) {
+std::string FormatTimeSpan(qint64 milliseconds) {
     constexpr qint64 Day = 86'400'000;
     const QString days = milliseconds >= Day ? QString::number(milliseconds / Day) + '.' : QString();
     const QString form = milliseconds % 1000 ? "HH:mm:ss.zzz'0000'" : "HH:mm:ss";
@@ -81,7 +81,7 @@ std::string AsTimeSpan(qint64 milliseconds) {
 }
 
 /// The text whose language the packet names first. The library keeps them in an order of its own.
-std::string FirstText(const Exiv2::LangAltValue& texts, const std::string& property, const QByteArray& packet) {
+std::string FindFirstText(const Exiv2::LangAltValue& texts, const std::string& property, const QByteArray& packet) {
     const QRegularExpression language(
         QStringLiteral(R"(:%1[\s>].*?xml:lang\s*=\s*["']([^"']*))").arg(QString::fromStdString(property)),
         QRegularExpression::DotMatchesEverythingOption);
@@ -89,25 +89,25 @@ std::string FirstText(const Exiv2::LangAltValue& texts, const std::string& prope
     return (first == texts.value_.end() ? texts.value_.begin() : first)->second;
 }
 
-void TakeIfAny(QString& target, const QString& text) {
-    if (const QString clean = Clean(text); !clean.isEmpty())
+void SetIfNotEmpty(QString& target, const QString& text) {
+    if (const QString clean = TrimText(text); !clean.isEmpty())
         target = clean;
 }
 
-class Extraction {
+class MetadataExtractor {
 public:
-    explicit Extraction(const QString& path) : path_(path) {}
+    explicit MetadataExtractor(const QString& path) : path_(path) {}
 
     EmbeddedMetaData Run() {
-        const FileKind kind = FileKindOf(path_);
-        PrepareLibrary();
+        const FileKind kind = GetFileKind(path_);
+        InitializeExiv2();
         if (kind == FileKind::Photo || kind == FileKind::Tiff)
             ReadPicture();
         if (kind == FileKind::Video)
-            Try(AppEvent::TagsUnreadable, [this] { ReadVideo(); });
+            RunStep(AppEvent::TagsUnreadable, [this] { ReadVideo(); });
         if (hasTags_)
-            Try(AppEvent::TagsNotReported, [this] { ReportTags(); });
-        return found_;
+            RunStep(AppEvent::TagsNotReported, [this] { ReportTags(); });
+        return result_;
     }
 
 private:
@@ -115,7 +115,7 @@ private:
 
     /// Keeps what was found before a failure.
     template <typename Step>
-    void Try(AppEvent event, Step step) {
+    void RunStep(AppEvent event, Step step) {
         try {
             step();
         } catch (const std::exception&) {
@@ -124,40 +124,40 @@ private:
     }
 
     void ReportTags() {
-        tags_["Summary"] = {{"Title", found_.Title.toStdString()},
-                            {"Description", found_.Description.toStdString()},
-                            {"Keywords", found_.Keywords.toStdString()},
-                            {"Country", found_.Country.toStdString()},
-                            {"PosterTime", AsTimeSpan(found_.PosterTime)}};
+        reportedTags_["Summary"] = {{"Title", result_.Title.toStdString()},
+                                    {"Description", result_.Description.toStdString()},
+                                    {"Keywords", result_.Keywords.toStdString()},
+                                    {"Country", result_.Country.toStdString()},
+                                    {"PosterTime", FormatTimeSpan(result_.PosterTime)}};
         VL::ReportAppEvent(AppEvent::MetadataTags, nullptr,
-                           QString::fromStdString(tags_.dump(-1, ' ', false, Json::error_handler_t::replace)));
+                           QString::fromStdString(reportedTags_.dump(-1, ' ', false, Json::error_handler_t::replace)));
     }
 
     void ReadPicture() {
         decltype(Exiv2::ImageFactory::open("")) image;
-        Try(AppEvent::MetadataUnreadable, [&] {
+        RunStep(AppEvent::MetadataUnreadable, [&] {
             image = Exiv2::ImageFactory::open(QFile::encodeName(path_).toStdString());
             image->readMetadata();
         });
         if (image.get()) {
-            Try(AppEvent::IptcUnreadable, [&] { ReadIptc(image->iptcData()); });
-            Try(AppEvent::ExifUnreadable, [&] { ReadExif(image->exifData()); });
+            RunStep(AppEvent::IptcUnreadable, [&] { ReadIptc(image->iptcData()); });
+            RunStep(AppEvent::ExifUnreadable, [&] { ReadExif(image->exifData()); });
         }
         // The library gives up at the first block that is broken.
-        Try(AppEvent::XmpUnreadable, [&] {
+        RunStep(AppEvent::XmpUnreadable, [&] {
             // Unless it is const, the image writes its packet anew, in another order.
             if (image.get() && !image->xmpData().empty())
                 ReadXmp(image->xmpData(), QByteArray::fromStdString(std::as_const(*image).xmpPacket()));
             else
-                ReadXmp(ScanForXmp(path_));
+                ReadXmp(FindXmpPacket(path_));
         });
     }
 
     /// Adds a tag to the report. Call it only for tags that this class reads: others can name the place, the camera and
     /// its owner.
     template <typename Tag>
-    void NoteTag(const char* group, const Tag& tag) {
-        tags_[group][tag.key()] = tag.toString();
+    void AddTagToReport(const char* group, const Tag& tag) {
+        reportedTags_[group][tag.key()] = tag.toString();
     }
 
     void ReadIptc(const Exiv2::IptcData& iptc) {
@@ -165,52 +165,53 @@ private:
         QString title, headline;
         QStringList keywords;
         for (const auto& tag : iptc) {
-            const QString text = Util::FromUnmarked(tag.toString());
+            const QString text = Util::DecodeText(tag.toString());
             const std::string key = tag.tagName();
             if (tag.record() != Exiv2::IptcDataSets::application2)
                 continue;
             if (key == "ObjectName")
-                title = Clean(text);
+                title = TrimText(text);
             else if (key == "Headline")
-                headline = Clean(text);
+                headline = TrimText(text);
             else if (key == "Caption")
-                found_.Description = Clean(text);
+                result_.Description = TrimText(text);
             else if (key == "Keywords")
                 keywords << text;
             else if (key == "CountryName")
-                found_.Country = Clean(text);
+                result_.Country = TrimText(text);
             else if (key == "City")
-                found_.City = Clean(text);
+                result_.City = TrimText(text);
             else if (key == "ProvinceState")
-                found_.ProvinceState = Clean(text);
+                result_.ProvinceState = TrimText(text);
             else if (const auto day = QDate::fromString(text, Qt::ISODate); key == "DateCreated" && day.isValid())
-                found_.Taken = DateTime::FromDate(day);
+                result_.Taken = DateTime::FromDate(day);
             else
                 continue;
-            NoteTag("IPTC", tag);
+            AddTagToReport("IPTC", tag);
         }
-        found_.Title = title.isEmpty() ? headline : title;
-        found_.Keywords = JoinKeywords(keywords);
+        result_.Title = title.isEmpty() ? headline : title;
+        result_.Keywords = JoinKeywords(keywords);
     }
 
     void ReadExif(const Exiv2::ExifData& exif) {
         hasTags_ |= !exif.empty();
         const auto take = [&](const auto& isWanted) {
             const auto tag = std::find_if(exif.begin(), exif.end(), isWanted);
-            const QString text = tag == exif.end() ? QString() : Clean(QString::fromStdString(tag->toString()));
+            const QString text = tag == exif.end() ? QString() : TrimText(QString::fromStdString(tag->toString()));
             if (text.isEmpty())
                 return;
-            NoteTag("EXIF", *tag);
-            const auto time = ClockTime(QDate::fromString(text.section(' ', 0, 0), QStringLiteral("yyyy:MM:dd")),
-                                        QTime::fromString(text.section(' ', 1), QStringLiteral("HH:mm:ss")));
+            AddTagToReport("EXIF", *tag);
+            const auto time =
+                MakeTimeWithoutZone(QDate::fromString(text.section(' ', 0, 0), QStringLiteral("yyyy:MM:dd")),
+                                    QTime::fromString(text.section(' ', 1), QStringLiteral("HH:mm:ss")));
             if (!time)
                 throw Exception(QStringLiteral("%1 is no date: %2").arg(QString::fromStdString(tag->key()), text));
-            found_.Taken = time;
+            result_.Taken = time;
         };
         take([](const auto& tag) { return tag.key() == "Exif.Photo.DateTimeOriginal"; });
         // The same tag in the main directory tells when the file was edited last.
         constexpr int DateTimeTag = 0x0132;
-        if (!found_.Taken)
+        if (!result_.Taken)
             take([](const auto& tag) { return tag.tag() == DateTimeTag && tag.groupName() == "Photo"; });
     }
 
@@ -222,24 +223,24 @@ private:
     }
 
     /// An earlier source knows better, but a difference is told.
-    void TakeXmpDate(const QString& text, AppEvent differs) {
+    void ReadXmpDate(const QString& text, AppEvent differs) {
         static const QRegularExpression offset(QStringLiteral("[Z+-]"));
         // Of old pictures often only the month is known.
-        const auto date = ClockTime(
+        const auto date = MakeTimeWithoutZone(
             QDate::fromString(text.size() == 7 ? text + "-01" : text.left(10), Qt::ISODate),
             text.size() > 10 ? QTime::fromString(text.mid(11).section(offset, 0, 0), Qt::ISODate) : QTime(0, 0));
         if (!date)
             return;
-        const auto& held = found_.Taken;
+        const auto& held = result_.Taken;
         const bool isNews = differs == AppEvent::XmpSecondDateDiffers
                                 ? held.has_value()
-                                : !held || AsLocal(*held) != QDateTime::fromString(text, Qt::ISODate);
+                                : !held || ToLocalQDateTime(*held) != QDateTime::fromString(text, Qt::ISODate);
         if (isNews)
-            VL::ReportAppEvent(
-                differs, nullptr,
-                QStringLiteral("Held: %1, XMP: %2").arg(held ? AsLocal(*held).toString(Qt::ISODate) : QString(), text));
+            VL::ReportAppEvent(differs, nullptr,
+                               QStringLiteral("Held: %1, XMP: %2")
+                                   .arg(held ? ToLocalQDateTime(*held).toString(Qt::ISODate) : QString(), text));
         if (!held)
-            found_.Taken = date;
+            result_.Taken = date;
     }
 
     void ReadXmp(const Exiv2::XmpData& xmp, const QByteArray& packet) {
@@ -248,59 +249,59 @@ private:
             const auto tag = xmp.findKey(Exiv2::XmpKey(key));
             if (tag == xmp.end() || tag->count() == 0)
                 return QString();
-            NoteTag("XMP", *tag);
+            AddTagToReport("XMP", *tag);
             // Of texts in several languages, that is the one marked as the default. There may be none.
             const std::string usual = tag->toString(0);
             const auto* languages = dynamic_cast<const Exiv2::LangAltValue*>(&tag->value());
-            return QString::fromStdString(usual.empty() && languages ? FirstText(*languages, tag->tagName(), packet)
+            return QString::fromStdString(usual.empty() && languages ? FindFirstText(*languages, tag->tagName(), packet)
                                                                      : usual);
         };
-        TakeIfAny(found_.Title, WithoutLanguage(text("Xmp.dc.title")));
-        TakeIfAny(found_.Description, WithoutLanguage(text("Xmp.dc.description")));
-        if (found_.Title.isEmpty())
-            found_.Title = Clean(text("Xmp.photoshop.Headline"));
-        if (found_.Country.isEmpty())
-            found_.Country = Clean(text("Xmp.photoshop.Country"));
-        TakeXmpDate(Clean(text("Xmp.photoshop.DateCreated")), AppEvent::XmpDateDiffers);
-        TakeXmpDate(Clean(text("Xmp.xmp.CreateDate")), AppEvent::XmpSecondDateDiffers);
+        SetIfNotEmpty(result_.Title, StripLanguage(text("Xmp.dc.title")));
+        SetIfNotEmpty(result_.Description, StripLanguage(text("Xmp.dc.description")));
+        if (result_.Title.isEmpty())
+            result_.Title = TrimText(text("Xmp.photoshop.Headline"));
+        if (result_.Country.isEmpty())
+            result_.Country = TrimText(text("Xmp.photoshop.Country"));
+        ReadXmpDate(TrimText(text("Xmp.photoshop.DateCreated")), AppEvent::XmpDateDiffers);
+        ReadXmpDate(TrimText(text("Xmp.xmp.CreateDate")), AppEvent::XmpSecondDateDiffers);
         QStringList keywords;
         if (const auto subject = xmp.findKey(Exiv2::XmpKey("Xmp.dc.subject")); subject != xmp.end()) {
-            NoteTag("XMP", *subject);
+            AddTagToReport("XMP", *subject);
             for (decltype(subject->count()) i = 0; i < subject->count(); ++i)
                 keywords << QString::fromStdString(subject->toString(i));
         }
-        TakeIfAny(found_.Keywords, JoinKeywords(keywords));
+        SetIfNotEmpty(result_.Keywords, JoinKeywords(keywords));
     }
 
     void ReadVideo() {
         const QuickTimeTags video = QuickTimeTags::Read(path_);
-        found_.IsWhole = video.IsWhole;
+        result_.IsComplete = video.IsComplete;
         hasTags_ |= video.HasTexts;
         for (auto text = video.Texts.cbegin(); text != video.Texts.cend(); ++text)
-            tags_["QuickTime"][text.key().toStdString()] = text->toStdString();
-        Try(AppEvent::XmpUnreadable, [&] { ReadXmp(video.Xmp.isEmpty() ? ScanForXmp(path_) : video.Xmp); });
-        found_.PosterTime = video.PosterTime;
-        TakeIfAny(found_.Title, video.Title);
-        TakeIfAny(found_.Description, video.Description);
-        TakeIfAny(found_.Keywords, JoinKeywords(QString(video.Keywords).replace(';', ',').split(',')));
+            reportedTags_["QuickTime"][text.key().toStdString()] = text->toStdString();
+        RunStep(AppEvent::XmpUnreadable, [&] { ReadXmp(video.Xmp.isEmpty() ? FindXmpPacket(path_) : video.Xmp); });
+        result_.PosterTime = video.PosterTime;
+        SetIfNotEmpty(result_.Title, video.Title);
+        SetIfNotEmpty(result_.Description, video.Description);
+        SetIfNotEmpty(result_.Keywords, JoinKeywords(QString(video.Keywords).replace(';', ',').split(',')));
     }
 
-    static QString WithoutLanguage(const QString& text) {
+    static QString StripLanguage(const QString& text) {
         return text.startsWith("lang=\"") ? text.mid(text.indexOf(' ') + 1) : text;
     }
 
     QString path_;
-    EmbeddedMetaData found_;
+    EmbeddedMetaData result_;
     /// True if the file has any tags, whether this class reads them or not.
     bool hasTags_ = false;
     /// What is reported.
-    Json tags_;
+    Json reportedTags_;
 };
 
 } // namespace
 
 EmbeddedMetaData EmbeddedMetaData::Extract(const QString& path) {
-    return Extraction(path).Run();
+    return MetadataExtractor(path).Run();
 }
 
 } // namespace Velmora

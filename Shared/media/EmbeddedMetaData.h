@@ -20,7 +20,7 @@ struct EmbeddedMetaData {
     QString City;
     QString ProvinceState;
     /// False for a video that breaks off.
-    bool IsWhole = true;
+    bool IsComplete = true;
     /// The milliseconds into a video at which the picture stands that the camera or editor chose for it. 0: none.
     qint64 PosterTime = 0;
 

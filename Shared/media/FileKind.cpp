@@ -14,7 +14,7 @@ constexpr std::pair<FileKind, QStringView> Extensions[] = {
 
 } // namespace
 
-FileKind FileKindOf(const QString& path) {
+FileKind GetFileKind(const QString& path) {
     const QString own = '.' + QFileInfo(path).suffix().toLower();
     for (const auto& [kind, extension] : Extensions)
         if (own == extension)
@@ -22,7 +22,7 @@ FileKind FileKindOf(const QString& path) {
     return FileKind::Other;
 }
 
-QStringList ExtensionsOf(FileKind wanted) {
+QStringList GetExtensions(FileKind wanted) {
     QStringList all;
     for (const auto& [kind, extension] : Extensions)
         if (kind == wanted)

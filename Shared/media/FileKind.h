@@ -20,9 +20,9 @@ enum class FileKind {
     Statement,
 };
 
-FileKind FileKindOf(const QString& path);
+FileKind GetFileKind(const QString& path);
 
 /// Each with its full stop, in lower case: for file choosers.
-QStringList ExtensionsOf(FileKind kind);
+QStringList GetExtensions(FileKind kind);
 
 } // namespace Velmora

@@ -27,26 +27,26 @@ constexpr int ReleaseEdge = 1600;
 constexpr qint64 MinReleasePixels = 10'000;
 
 /// What a decoder doesn't tell about a JPEG file.
-struct JpegFacts {
+struct JpegDetails {
     bool IsJpeg = false;
     /// The colour channels, 0 for other files.
     int Channels = 0;
-    bool IsWhole = true;
+    bool IsComplete = true;
     /// Cameras say so in their EXIF block, and leave the profile out.
     bool IsAdobeRgb = false;
 };
 
 /// Whether an EXIF block has the interoperability index R03, in either byte order.
-bool SaysAdobeRgb(const QByteArray& exif) {
+bool IsMarkedAdobeRgb(const QByteArray& exif) {
     return exif.contains(QByteArrayView("\1\0\2\0\4\0\0\0R03", 11))
            || exif.contains(QByteArrayView("\0\1\0\2\0\0\0\4R03", 11));
 }
 
-JpegFacts Inspect(QFile& file) {
-    JpegFacts facts;
+JpegDetails InspectJpeg(QFile& file) {
+    JpegDetails facts;
     if (file.read(2) == QByteArray("\xFF\xD8")) {
         facts.IsJpeg = true;
-        facts.IsWhole = false;
+        facts.IsComplete = false;
         for (QByteArray head = file.read(4); head.size() == 4 && head[0] == '\xFF'; head = file.read(4)) {
             const int marker = quint8(head[1]);
             if (marker == 0xDA)
@@ -60,19 +60,19 @@ JpegFacts Inspect(QFile& file) {
             const bool isFrame = marker >= 0xC0 && marker <= 0xCF && marker != 0xC4 && marker != 0xC8 && marker != 0xCC;
             if (isFrame && segment.size() > 5)
                 facts.Channels = segment[5];
-            facts.IsAdobeRgb |= marker == 0xE1 && SaysAdobeRgb(segment);
+            facts.IsAdobeRgb |= marker == 0xE1 && IsMarkedAdobeRgb(segment);
         }
         // A file that was cut short lacks the end of the picture.
-        for (QByteArray data = file.read(1 << 20); data.size() > 1 && !facts.IsWhole;
+        for (QByteArray data = file.read(1 << 20); data.size() > 1 && !facts.IsComplete;
              data = data.last(1) + file.read(1 << 20))
-            facts.IsWhole = data.contains("\xFF\xD9");
+            facts.IsComplete = data.contains("\xFF\xD9");
     }
     file.seek(0);
     return facts;
 }
 
 /// What thumbnails and scans may be inside. Names say nothing: an SVG would draw in other files of the user's disk.
-constexpr QByteArrayView Formats[] = {"jpeg", "png", "tiff"};
+constexpr QByteArrayView AllowedFormats[] = {"jpeg", "png", "tiff"};
 /// 2 GB once it is unpacked. The decoder of some JPEG files holds all of their pixels, whatever size it is asked for.
 constexpr qint64 MaxPixels = 512 << 20;
 
@@ -87,7 +87,7 @@ qint64 CountPixels(QSize size) {
 }
 
 /// Whether there is more than one page. Scanners also store a small copy of the first one.
-bool HasPages(QImageReader& reader) {
+bool HasSeveralPages(QImageReader& reader) {
     const int pictures = reader.imageCount();
     const qint64 first = CountPixels(reader.size());
     for (int i = 1; i < pictures && reader.jumpToImage(i); ++i)
@@ -99,14 +99,14 @@ bool HasPages(QImageReader& reader) {
 
 /// Reads a picture upright, at least as large as the box or whole. None of what is no picture, or only half of one.
 /// Throws Exception for one that is too large or has several pages.
-Picture Read(QFile& file, int box) {
+Picture ReadPicture(QFile& file, int box) {
     static const bool limitIsSet = (QImageReader::setAllocationLimit(2048), true);
     Q_UNUSED(limitIsSet);
     QImageReader reader(&file);
-    if (std::ranges::count(Formats, reader.format()) == 0)
+    if (std::ranges::count(AllowedFormats, reader.format()) == 0)
         return {};
-    if (HasPages(reader))
-        throw Exception(Env::rsc(Phrase::PictureHasPages));
+    if (HasSeveralPages(reader))
+        throw Exception(Env::rsc(Phrase::PictureHasSeveralPages));
     reader.setAutoTransform(true);
     const QSize stored = reader.size();
     if (CountPixels(stored) > MaxPixels)
@@ -128,7 +128,7 @@ Picture Read(QFile& file, int box) {
 Picture ReadPdf(const QString& path) {
     const auto document = Poppler::Document::load(path);
     if (document && document->isLocked())
-        throw Exception(Env::rsc(Phrase::PdfWantsPassword));
+        throw Exception(Env::rsc(Phrase::PdfNeedsPassword));
     const auto page = document ? document->page(0) : nullptr;
     const QSizeF points = page ? page->pageSizeF() : QSizeF();
     if (points.isEmpty())
@@ -142,7 +142,7 @@ Picture ReadPdf(const QString& path) {
             size};
 }
 
-void Save(QImage image, QSize size, const QString& path, int quality) {
+void SaveAsJpeg(QImage image, QSize size, const QString& path, int quality) {
     if (image.size() != size)
         image = image.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
     if (image.colorSpace().isValid())
@@ -155,42 +155,43 @@ void Save(QImage image, QSize size, const QString& path, int quality) {
     writer.setQuality(quality);
     if (!writer.write(image))
         throw Exception(writer.errorString());
-    WriteFileWhole(path, bytes.data());
+    WriteFileAtomically(path, bytes.data());
 }
 
 /// The size whose longer edge has this length, larger than the original if need be.
-QSize WithLongEdge(QSize size, int edge) {
+QSize ScaleToLongEdge(QSize size, int edge) {
     const int width = size.width() > size.height() ? edge : size.width() * edge / size.height();
     const int height = size.width() > size.height() ? size.height() * edge / size.width() : edge;
     return QSize(width, height).expandedTo({1, 1});
 }
 
 /// The size that fits into a square box, never larger than the original.
-QSize FitInto(QSize size, int box) {
+QSize ShrinkToBox(QSize size, int box) {
     const double ratio = std::max({double(size.width()) / box, double(size.height()) / box, 1.0});
     return QSize(int(std::nearbyint(size.width() / ratio)), int(std::nearbyint(size.height() / ratio)))
         .expandedTo({1, 1});
 }
 
-QString NameOfBadColour(const JpegFacts& facts) {
+QString GetUnsupportedColorFormat(const JpegDetails& facts) {
     return facts.Channels == 4 ? QStringLiteral("CMYK") : facts.Channels == 1 ? QStringLiteral("Grayscale") : QString();
 }
 
 } // namespace
 
-ImageFiles::Result ImageFiles::CreateAllFilesFromOrig(const QString& path, const QUuid& assetID, Demands demands) {
+ImageFiles::Result ImageFiles::CreateAllFilesFromOrig(const QString& path, const QUuid& assetID,
+                                                      PreviewOptions demands) {
     Result result;
     try {
         QFile file(path);
         if (!file.open(QFile::ReadOnly))
             throw Exception(file.errorString());
-        const JpegFacts facts = Inspect(file);
+        const JpegDetails facts = InspectJpeg(file);
         if (demands.CheckFormat && !facts.IsJpeg)
-            throw Exception(Env::rsc(Phrase::NoJpegInside));
-        Picture picture = facts.IsWhole ? Read(file, demands.Large ? LargeEdge : SmallEdge) : Picture();
+            throw Exception(Env::rsc(Phrase::NotAJpegFile));
+        Picture picture = facts.IsComplete ? ReadPicture(file, demands.MakeLarge ? LargeEdge : SmallEdge) : Picture();
         if (picture.Image.isNull())
             throw Exception(Env::rsc(Phrase::InvalidFile));
-        if (const QString colour = NameOfBadColour(facts); demands.CheckFormat && !colour.isEmpty())
+        if (const QString colour = GetUnsupportedColorFormat(facts); demands.CheckFormat && !colour.isEmpty())
             throw Exception(Env::rsc(Phrase::ColorFormatNotSupported, colour));
         if (facts.IsAdobeRgb && !picture.Image.colorSpace().isValid())
             picture.Image.setColorSpace(QColorSpace::AdobeRgb);
@@ -198,13 +199,13 @@ ImageFiles::Result ImageFiles::CreateAllFilesFromOrig(const QString& path, const
         result.Height = picture.Size.height();
         if (CountPixels(picture.Size) < demands.MinPixels)
             throw Exception(Env::rsc(Phrase::ImageTooSmall, Img::GetMPAsString(demands.MinPixels)));
-        if (demands.Large)
-            Save(picture.Image, WithLongEdge(picture.Size, LargeEdge),
-                 Img::GetFilePathForImage(ImgSize::Large, assetID, ImgType::jpg), 75);
-        Save(picture.Image, WithLongEdge(picture.Size, SmallEdge),
-             Img::GetFilePathForImage(ImgSize::Small, assetID, ImgType::jpg), 75);
+        if (demands.MakeLarge)
+            SaveAsJpeg(picture.Image, ScaleToLongEdge(picture.Size, LargeEdge),
+                       Img::GetFilePathForImage(ImgSize::Large, assetID, ImgType::jpg), 75);
+        SaveAsJpeg(picture.Image, ScaleToLongEdge(picture.Size, SmallEdge),
+                   Img::GetFilePathForImage(ImgSize::Small, assetID, ImgType::jpg), 75);
     } catch (const std::exception&) {
-        result.Error = MessageOf(std::current_exception());
+        result.Error = GetMessage(std::current_exception());
     }
     return result;
 }
@@ -232,20 +233,22 @@ qint64 ImageFiles::CreateScaledReleaseFromOrig(const QString& path, const QUuid&
         return 0;
     const bool isPdf = Util::FilePathIsPDF(path);
     const auto pathFor = [&](ImgSize size) { return Img::GetFilePathForImage(size, releaseID, ImgType::jpg); };
-    const Picture page = isPdf ? ReadPdf(path) : Inspect(file).IsWhole ? Read(file, ReleaseEdge) : Picture();
+    const Picture page = isPdf                          ? ReadPdf(path)
+                         : InspectJpeg(file).IsComplete ? ReadPicture(file, ReleaseEdge)
+                                                        : Picture();
     const qint64 pixels = page.Image.isNull() ? 0 : CountPixels(page.Size);
     if (pixels < MinReleasePixels)
         return pixels;
     try {
         if (isPdf)
             Img::Copy(path, Img::GetFilePathForImage(ImgSize::Release, releaseID, ImgType::pdf));
-        Save(page.Image, isPdf ? page.Size : FitInto(page.Size, ReleaseEdge), pathFor(ImgSize::Release), 95);
-        Save(page.Image, FitInto(page.Size, LargeEdge), pathFor(ImgSize::Large), 95);
+        SaveAsJpeg(page.Image, isPdf ? page.Size : ShrinkToBox(page.Size, ReleaseEdge), pathFor(ImgSize::Release), 95);
+        SaveAsJpeg(page.Image, ShrinkToBox(page.Size, LargeEdge), pathFor(ImgSize::Large), 95);
         const QSize size = page.Image.size();
         // Forms have the model's portrait at the upper right.
         const QRect portrait(size.width() * 65 / 100, size.height() / 10, size.width() / 4, size.height() / 4);
-        Save(showPortrait ? page.Image.copy(portrait) : page.Image, FitInto(page.Size, SmallEdge),
-             pathFor(ImgSize::Small), 95);
+        SaveAsJpeg(showPortrait ? page.Image.copy(portrait) : page.Image, ShrinkToBox(page.Size, SmallEdge),
+                   pathFor(ImgSize::Small), 95);
     } catch (const std::exception&) {
         VL::ReportAppEvent(AppEvent::ReleaseImageFailed, std::current_exception());
         throw;
@@ -258,7 +261,7 @@ std::vector<QRgb> ImageFiles::GetPixelsForImagePath(const QString& path) {
     std::vector<QRgb> sample;
     if (!file.open(QFile::ReadOnly))
         return sample;
-    const QImage image = Read(file, 0).Image.convertToFormat(QImage::Format_RGB32);
+    const QImage image = ReadPicture(file, 0).Image.convertToFormat(QImage::Format_RGB32);
     const qsizetype pixels = qsizetype(image.width()) * image.height();
     sample.reserve(size_t(pixels / 3 + 1));
     for (qsizetype at = 0; at < pixels; at += 3)

@@ -16,9 +16,9 @@ namespace Velmora {
 /// call what is no task; file intake does so from many at once.
 class ImageFiles {
 public:
-    struct Demands {
+    struct PreviewOptions {
         /// Also the one of 800 pixels, not only that of 300.
-        bool Large = true;
+        bool MakeLarge = true;
         /// Refuse what is no JPEG file in RGB, whatever its name says.
         bool CheckFormat = true;
         qint64 MinPixels = 0;
@@ -33,7 +33,7 @@ public:
     };
 
     /// Makes the previews of an asset from its picture. It never throws.
-    static Result CreateAllFilesFromOrig(const QString& path, const QUuid& assetID, Demands demands);
+    static Result CreateAllFilesFromOrig(const QString& path, const QUuid& assetID, PreviewOptions demands);
 
     /// Takes a frame out of a video, at this many milliseconds or where the frame tool likes it, and makes the asset's
     /// previews from it. None when the video gave no frame.

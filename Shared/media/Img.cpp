@@ -20,7 +20,7 @@ namespace Velmora {
 namespace {
 
 /// Deletes the file, and throws what stands in the way. False when there is none.
-bool Remove(const QString& path) {
+bool DeleteFile(const QString& path) {
     QFile file(path);
     if (!file.exists())
         return false;
@@ -40,7 +40,7 @@ void CopyBytes(QFile& source, QFile& target, const std::stop_token& stop) {
         if (bytes.isEmpty())
             return;
         if (target.write(bytes) != bytes.size())
-            throw Exception(WriteErrorOf(target));
+            throw Exception(GetWriteError(target));
     }
 }
 
@@ -56,17 +56,17 @@ void Img::Copy(const QString& from, const QString& to, const std::stop_token& st
     if (::ioctl(target.handle(), FICLONE, source.handle()) != 0)
         CopyBytes(source, target, stop);
     if (::fsync(target.handle()) != 0)
-        throw Exception(WriteErrorOf(target));
+        throw Exception(GetWriteError(target));
     ThrowIfStopped(stop);
 }
 
 QString Img::GetFilePathForImgSize(ImgSize size) {
-    return Env::DataPathAccountAssets() + '/' + Enum<ImgSize>::NameOf(size).toString();
+    return Env::DataPathAccountAssets() + '/' + Enum<ImgSize>::GetName(size).toString();
 }
 
 QString Img::GetFilePathForImage(ImgSize size, const QUuid& owner, ImgType type) {
     return GetFilePathForImgSize(size) + '/' + GuidTools::ToBase64(owner) + '.'
-           + Enum<ImgType>::NameOf(type).toString();
+           + Enum<ImgType>::GetName(type).toString();
 }
 
 bool Img::ImageExists(ImgSize size, const QUuid& owner, ImgType type) {
@@ -74,7 +74,7 @@ bool Img::ImageExists(ImgSize size, const QUuid& owner, ImgType type) {
 }
 
 ImgType Img::ImgTypeFromPath(const QString& path) {
-    switch (FileKindOf(path)) {
+    switch (GetFileKind(path)) {
     case FileKind::Tiff:
         return ImgType::tif;
     case FileKind::Vector:
@@ -90,7 +90,7 @@ ImgType Img::ImgTypeFromPath(const QString& path) {
 
 void Img::DeleteIfExists(const QString& path) {
     try {
-        Remove(path);
+        DeleteFile(path);
     } catch (const Exception&) {
         VL::ReportAppEvent(AppEvent::FileNotDeleted, std::current_exception(), path);
     }
@@ -98,7 +98,7 @@ void Img::DeleteIfExists(const QString& path) {
 
 void Img::Delete(ImgSize size, const QUuid& owner, ImgType type) {
     try {
-        if (Remove(GetFilePathForImage(size, owner, type)) && size == ImgSize::Small)
+        if (DeleteFile(GetFilePathForImage(size, owner, type)) && size == ImgSize::Small)
             Env::Platform().InvalidateForAssetID(owner);
     } catch (const Exception&) {
         VL::ReportAppEvent(AppEvent::ImageNotDeleted, std::current_exception(), owner.toString(QUuid::WithoutBraces));

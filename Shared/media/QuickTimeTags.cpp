@@ -12,7 +12,7 @@ namespace {
 constexpr qint64 MaxHeadSize = 64 << 20;
 
 template <typename T>
-T Number(QByteArrayView bytes, qsizetype at) {
+T ReadNumber(QByteArrayView bytes, qsizetype at) {
     return bytes.size() < at + qsizetype(sizeof(T)) ? T() : qFromBigEndian<T>(bytes.data() + at);
 }
 
@@ -20,7 +20,7 @@ T Number(QByteArrayView bytes, qsizetype at) {
 template <typename Action>
 void ForEachAtom(QByteArrayView bytes, Action action) {
     while (bytes.size() >= 8) {
-        const qint64 size = Number<quint32>(bytes, 0);
+        const qint64 size = ReadNumber<quint32>(bytes, 0);
         if (size < 8 || size > bytes.size())
             return;
         action(bytes.sliced(4, 4), bytes.sliced(8, size - 8));
@@ -47,8 +47,8 @@ private:
     void ReadHeader(QByteArrayView header) {
         // The second version has longer times.
         const bool isLong = !header.isEmpty() && header[0] == 1;
-        const qint64 scale = Number<quint32>(header, isLong ? 20 : 12);
-        const qint64 poster = Number<qint32>(header, isLong ? 92 : 80);
+        const qint64 scale = ReadNumber<quint32>(header, isLong ? 20 : 12);
+        const qint64 poster = ReadNumber<qint32>(header, isLong ? 92 : 80);
         if (scale > 0 && poster > 0)
             tags.PosterTime = poster * 1000 / scale;
     }
@@ -60,8 +60,8 @@ private:
             else if (name == "XMP_")
                 tags.Xmp = body.toByteArray();
             else if (name[0] == '\xA9' && body.size() >= 4)
-                Take(QString::fromLatin1(name),
-                     body.sliced(4).first(std::min<qsizetype>(Number<quint16>(body, 0), body.size() - 4)));
+                AddText(QString::fromLatin1(name),
+                        body.sliced(4).first(std::min<qsizetype>(ReadNumber<quint16>(body, 0), body.size() - 4)));
         });
     }
 
@@ -77,17 +77,17 @@ private:
             if (name == "ilst")
                 ForEachAtom(body, [&](QByteArrayView item, QByteArrayView value) {
                     const QString key = keys.isEmpty() ? QString::fromLatin1(item)
-                                                       : keys.value(qsizetype(Number<quint32>(item, 0)) - 1);
+                                                       : keys.value(qsizetype(ReadNumber<quint32>(item, 0)) - 1);
                     ForEachAtom(value, [&](QByteArrayView kind, QByteArrayView text) {
                         constexpr quint32 Utf8 = 1;
-                        if (kind == "data" && text.size() > 8 && Number<quint32>(text, 0) == Utf8)
-                            Take(key, text.sliced(8));
+                        if (kind == "data" && text.size() > 8 && ReadNumber<quint32>(text, 0) == Utf8)
+                            AddText(key, text.sliced(8));
                     });
                 });
         });
     }
 
-    void Take(const QString& name, QByteArrayView utf8) {
+    void AddText(const QString& name, QByteArrayView utf8) {
         const QString text = QString::fromUtf8(utf8).trimmed();
         if (text.isEmpty())
             return;
@@ -114,15 +114,15 @@ QuickTimeTags QuickTimeTags::Read(const QString& path) {
     Reader reader;
     for (QByteArray head = file.read(16); head.size() >= 8; head = file.read(16)) {
         const qint64 start = file.pos() - head.size();
-        const bool isLarge = Number<quint32>(head, 0) == 1;
+        const bool isLarge = ReadNumber<quint32>(head, 0) == 1;
         const qint64 headSize = isLarge ? 16 : 8;
-        const qint64 size = isLarge ? Number<qint64>(head, 8) : Number<quint32>(head, 0);
+        const qint64 size = isLarge ? ReadNumber<qint64>(head, 8) : ReadNumber<quint32>(head, 0);
         if (size < headSize)
             break;
         if (head.sliced(4, 4) == "moov" && size < MaxHeadSize && file.seek(start + headSize))
             reader.ReadMovie(file.read(size - headSize));
         if (size > file.size() - start) {
-            reader.tags.IsWhole = head.sliced(4, 4) != "mdat";
+            reader.tags.IsComplete = head.sliced(4, 4) != "mdat";
             break;
         }
         if (!file.seek(start + size))

@@ -8,7 +8,7 @@ namespace Velmora {
 /// What a video says about itself: MP4 and QuickTime files are built of the same atoms.
 struct QuickTimeTags {
     /// Whether it has all of its pictures and sounds. A download or a copy that broke off may lack some.
-    bool IsWhole = true;
+    bool IsComplete = true;
     /// The milliseconds at which the picture stands that was chosen for the video. 0: none.
     qint64 PosterTime = 0;
     QString Title;

@@ -20,11 +20,11 @@ void VLImage::PersistData(BinaryWriter& to) const {
     if (!bytes_)
         throw RecordException(QStringLiteral("There is no picture to store"));
     to.WriteInt32(qint32(bytes_->size()));
-    to.WriteAsIs(*bytes_);
+    to.WriteRawBytes(*bytes_);
 }
 
 void VLImage::UnpersistData(BinaryReader& from) {
-    QByteArray bytes = from.Take(from.ReadCount(1)).toByteArray();
+    QByteArray bytes = from.ReadRawBytes(from.ReadCount(1)).toByteArray();
     QBuffer stream(&bytes);
     stream.open(QBuffer::ReadOnly);
     LoadFromStream(stream);

@@ -18,7 +18,7 @@ namespace {
 using namespace std::chrono_literals;
 
 /// Resumes when a process has ended or could not start.
-struct End {
+struct ProcessEndAwaiter {
     QProcess& process;
 
     bool await_ready() const { return process.state() == QProcess::NotRunning; }
@@ -35,29 +35,29 @@ struct End {
 };
 
 /// What a shell and the system's loader return for a program that they can't run.
-constexpr int CannotRun[] = {126, 127};
+constexpr int CannotRunExitCodes[] = {126, 127};
 
 /// Returns what the program writes. Throws Exception unless it ends well and in time.
-Task<QByteArray> Run(QString program, QStringList arguments, std::optional<std::chrono::milliseconds> limit) {
+Task<QByteArray> RunTool(QString program, QStringList arguments, std::optional<std::chrono::milliseconds> limit) {
     QProcess process;
     if (limit)
         QTimer::singleShot(*limit, &process, &QProcess::kill);
     process.start(program, arguments, QProcess::ReadOnly);
-    const Pool::Helper helper(process.processId());
-    co_await End{process};
+    const Pool::WatchedProcess helper(process.processId());
+    co_await ProcessEndAwaiter{process};
     const bool hasEnded = process.error() != QProcess::FailedToStart && process.exitStatus() == QProcess::NormalExit;
     if (hasEnded && process.exitCode() == 0)
         co_return process.readAllStandardOutput();
     const QString errors = QString::fromUtf8(process.readAllStandardError()).trimmed();
     const QString message = QStringLiteral("%1: %2 %3").arg(program, process.errorString(), errors);
     if (process.error() == QProcess::FailedToStart
-        || (hasEnded && std::ranges::count(CannotRun, process.exitCode()) > 0))
+        || (hasEnded && std::ranges::count(CannotRunExitCodes, process.exitCode()) > 0))
         throw ToolNotStarted(message);
     throw Exception(message);
 }
 
 /// So that no file name reads as an option or an address.
-QString MediaFile(const QString& path) {
+QString ToFileAddress(const QString& path) {
     return "file:" + QFileInfo(path).absoluteFilePath();
 }
 
@@ -93,7 +93,7 @@ struct ProbedFormat {
     }
 };
 
-struct Probed {
+struct ProbeResult {
     ProbedFormat format;
     std::vector<ProbedStream> streams;
 
@@ -104,23 +104,23 @@ struct Probed {
 };
 
 /// "30000/1001"
-float Ratio(const QString& text) {
+float ParseRatio(const QString& text) {
     const float divisor = text.section(u'/', 1).toFloat();
     return divisor > 0 ? text.section(u'/', 0, 0).toFloat() / divisor : 0;
 }
 
 /// A phone takes its frames at uneven times. What the tool calls the real rate is the finest step between them then.
-float FrameRateOf(const ProbedStream& stream) {
-    const float average = Ratio(stream.avg_frame_rate);
-    return average > 0 ? average : Ratio(stream.r_frame_rate);
+float GetFrameRate(const ProbedStream& stream) {
+    const float average = ParseRatio(stream.avg_frame_rate);
+    return average > 0 ? average : ParseRatio(stream.r_frame_rate);
 }
 
-qint64 Ticks(const QString& seconds) {
+qint64 SecondsToTicks(const QString& seconds) {
     return std::llround(seconds.toDouble() * DateTime::TicksPerSecond);
 }
 
 /// Removes the video's own tags from the tool's answer: they can name the place, the camera and its owner.
-QString WithoutTags(const QByteArray& answer) {
+QString RemoveTags(const QByteArray& answer) {
     using Event = JsonValue::parse_event_t;
     const auto isKept = [](int, Event event, const JsonValue& parsed) {
         return event != Event::key || parsed != "tags";
@@ -131,20 +131,20 @@ QString WithoutTags(const QByteArray& answer) {
 } // namespace
 
 Task<MediaInfo> FFProbe::GetMediaInfo(QString path) const {
-    const QStringList arguments = {"-v", "error",        "-print_format", "json", "-show_format", "-show_streams",
-                                   "-i", MediaFile(path)};
+    const QStringList arguments = {
+        "-v", "error", "-print_format", "json", "-show_format", "-show_streams", "-i", ToFileAddress(path)};
     // It is slow to start from a disk that sleeps.
-    const QByteArray report = co_await Run(program_, arguments, 60s);
-    const auto probed = Json::Read<Probed>(report);
+    const QByteArray report = co_await RunTool(program_, arguments, 60s);
+    const auto probed = Json::Read<ProbeResult>(report);
     MediaInfo info;
-    info.Duration = Ticks(probed.format.duration);
+    info.Duration = SecondsToTicks(probed.format.duration);
     info.FormatLongName = probed.format.format_long_name;
     // The tool calls a cover a video too.
     for (const ProbedStream& stream : probed.streams)
         if (!stream.disposition.attached_pic)
             info.Streams.push_back({stream.codec_type, stream.codec_long_name, stream.pix_fmt, stream.width,
-                                    stream.height, FrameRateOf(stream), Ticks(stream.duration)});
-    info.Report = WithoutTags(report);
+                                    stream.height, GetFrameRate(stream), SecondsToTicks(stream.duration)});
+    info.ToolOutput = RemoveTags(report);
     co_return info;
 }
 
@@ -154,9 +154,9 @@ Task<> FFMpeg::GetVideoThumbnail(QString video, QString picture, std::optional<d
     if (position)
         arguments << "-ss" << QString::number(*position, 'f', 3);
     // The pixels of a video need not be square; those of a picture are.
-    arguments << "-i" << MediaFile(video) << "-vf" << "scale=iw*sar:ih,setsar=1";
-    arguments << "-frames:v" << "1" << "-q:v" << "2" << "-f" << "image2" << "-update" << "1" << MediaFile(picture);
-    co_await Run(program_, arguments, std::nullopt);
+    arguments << "-i" << ToFileAddress(video) << "-vf" << "scale=iw*sar:ih,setsar=1";
+    arguments << "-frames:v" << "1" << "-q:v" << "2" << "-f" << "image2" << "-update" << "1" << ToFileAddress(picture);
+    co_await RunTool(program_, arguments, std::nullopt);
     // Beyond the end of the video the tool finds nothing, and calls that a success.
     if (!QFile::exists(picture))
         throw Exception(QStringLiteral("%1 has no frame at that position.").arg(video));

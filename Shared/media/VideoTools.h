@@ -30,7 +30,7 @@ struct MediaInfo {
     QString FormatLongName;
     std::vector<Stream> Streams;
     /// The tool's whole answer, without the video's tags.
-    QString Report;
+    QString ToolOutput;
 };
 
 /// The tool itself is at fault, not the video.

@@ -7,11 +7,11 @@ namespace Velmora {
 Task<> AggregateMacro::AggregateAsync() {
     if (!TestAndReportExecIsAllowed())
         co_return;
-    const qint64 own = ++asked_;
-    const auto pass = co_await oneAtATime_.Enter();
-    if (answered_ >= own)
+    const qint64 own = ++requestCount_;
+    const auto pass = co_await runMutex_.LockAsync();
+    if (answeredCount_ >= own)
         co_return;
-    const qint64 answers = asked_;
+    const qint64 answers = requestCount_;
     const Run run(*this);
     std::exception_ptr failure;
     try {
@@ -19,10 +19,10 @@ Task<> AggregateMacro::AggregateAsync() {
     } catch (...) {
         failure = std::current_exception();
     }
-    answered_ = answers;
+    answeredCount_ = answers;
     lastFailure_ = failure;
     if (failure)
-        VL::ReportAppEvent(failed_, failure);
+        VL::ReportAppEvent(failureEvent_, failure);
 }
 
 } // namespace Velmora

@@ -21,17 +21,17 @@ public:
     std::exception_ptr LastFailure() const { return lastFailure_; }
 
 protected:
-    explicit AggregateMacro(AppEvent failed) : failed_(failed) {}
+    explicit AggregateMacro(AppEvent failed) : failureEvent_(failed) {}
 
     virtual Task<> AddUp() = 0;
 
 private:
-    AppEvent failed_;
+    AppEvent failureEvent_;
     std::exception_ptr lastFailure_;
-    Gate oneAtATime_;
+    AsyncMutex runMutex_;
     /// The requests so far, and how many of them the finished runs have answered.
-    qint64 asked_ = 0;
-    qint64 answered_ = 0;
+    qint64 requestCount_ = 0;
+    qint64 answeredCount_ = 0;
 };
 
 } // namespace Velmora

@@ -1,6 +1,6 @@
 #include "operations/DroppedAssets.h"
 
-#include "base/LookAt.h"
+#include "base/PathCheck.h"
 #include "media/FileKind.h"
 #include "operations/Macro_AddAssets.h"
 #include "operations/Macro_AddStatements.h"
@@ -10,7 +10,7 @@
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"
 #include "runtime/Phrase.h"
-#include "runtime/Reporting.h"
+#include "runtime/RunAndReportAs.h"
 #include "settings/Admin.h"
 #include "submission/Batches.h"
 
@@ -28,10 +28,10 @@ struct Rule {
 };
 
 const Rule& RuleFor(MediaType type) {
-    static const Rule photos{{FileKind::Photo, FileKind::MetadataCsv}, Phrase::BatchTakesPhotosOnly};
+    static const Rule photos{{FileKind::Photo, FileKind::MetadataCsv}, Phrase::BatchAcceptsPhotosOnly};
     static const Rule illustrations{{FileKind::Photo, FileKind::Vector, FileKind::MetadataCsv},
-                                    Phrase::BatchTakesIllustrationsOnly};
-    static const Rule videos{{FileKind::Video, FileKind::MetadataCsv}, Phrase::BatchTakesVideosOnly};
+                                    Phrase::BatchAcceptsIllustrationsOnly};
+    static const Rule videos{{FileKind::Video, FileKind::MetadataCsv}, Phrase::BatchAcceptsVideosOnly};
     switch (type) {
     case MediaType::Illustration:
         return illustrations;
@@ -48,8 +48,8 @@ void Warn(const QString& message) {
     Env::Platform().ShowAlertDialog(message, AlertStyle::Warning);
 }
 
-void TakeIn(QStringList paths, const std::shared_ptr<Batch>& batch) {
-    const auto isStatement = [](const QString& path) { return FileKindOf(path) == FileKind::Statement; };
+void ImportFiles(QStringList paths, const std::shared_ptr<Batch>& batch) {
+    const auto isStatement = [](const QString& path) { return GetFileKind(path) == FileKind::Statement; };
     QStringList statements;
     std::ranges::copy_if(paths, std::back_inserter(statements), isStatement);
     if (!statements.isEmpty()) {
@@ -58,30 +58,30 @@ void TakeIn(QStringList paths, const std::shared_ptr<Batch>& batch) {
     }
     if (paths.isEmpty())
         return;
-    const auto isSheet = [](const QString& path) { return FileKindOf(path) == FileKind::MetadataCsv; };
+    const auto isSheet = [](const QString& path) { return GetFileKind(path) == FileKind::MetadataCsv; };
     if (std::ranges::all_of(paths, isSheet))
         return Warn(Env::rsc(Phrase::SheetWithoutFiles, QFileInfo(paths.first()).fileName()));
     if (!batch)
         return Warn(Env::rsc(Phrase::NoActiveBatchForDrop));
     if (TestAndReportFileKinds(*batch, paths))
-        Forget(Reporting(AppEvent::DroppedAssetsFailed, Macros::AddAssets().ImportAsync(batch, paths)));
+        Forget(RunAndReportAs(AppEvent::DroppedAssetsFailed, Macros::AddAssets().ImportAsync(batch, paths)));
 }
 
 /// The files go into the batch that is active now. By the time that a slow drive has told what they are, it may be
 /// another.
-Task<> HandleAsync(QStringList paths, QUuid batchID) {
+Task<> CheckAndImportAsync(QStringList paths, QUuid batchID) {
     for (const QString& path : paths)
         // A folder that has the name of a photo is refused like a damaged one.
-        if (FileKindOf(path) == FileKind::Other && (co_await LookAt(path)).IsFolder)
-            co_return Warn(Env::rsc(Phrase::FoldersNotTaken, QDir(path).dirName()));
-    TakeIn(paths, Dbs::Batches()[batchID]);
+        if (GetFileKind(path) == FileKind::Other && (co_await CheckPath(path)).IsFolder)
+            co_return Warn(Env::rsc(Phrase::FoldersNotAccepted, QDir(path).dirName()));
+    ImportFiles(paths, Dbs::Batches()[batchID]);
 }
 
 } // namespace
 
 bool TestAndReportFileKinds(const Batch& activeBatch, const QStringList& paths) {
     const Rule& rule = RuleFor(activeBatch.BatchMediaType());
-    const auto isTaken = [&](const QString& path) { return std::ranges::count(rule.kinds, FileKindOf(path)) > 0; };
+    const auto isTaken = [&](const QString& path) { return std::ranges::count(rule.kinds, GetFileKind(path)) > 0; };
     const auto other = std::ranges::find_if_not(paths, isTaken);
     if (other == paths.end())
         return true;
@@ -94,7 +94,7 @@ void HandleDroppedAssets(QStringList paths) {
         return Warn(Env::rsc(Phrase::CatalogStillLoading));
     Dbs::Admin().CountUse(UIEvent::DropFiles);
     const auto batch = Dbs::Admin().ActiveBatch();
-    Forget(Reporting(AppEvent::DropFailed, HandleAsync(std::move(paths), batch ? batch->ID() : QUuid())));
+    Forget(RunAndReportAs(AppEvent::DropFailed, CheckAndImportAsync(std::move(paths), batch ? batch->ID() : QUuid())));
 }
 
 } // namespace Velmora

@@ -54,7 +54,7 @@ QString FileGroup::HistoryResult() const {
 std::vector<FileGroup> FileGroup::CreateListFromPaths(const QStringList& paths, BatchType type) {
     std::vector<FileGroup> groups;
     for (const QString& path : paths) {
-        const FileKind kind = FileKindOf(path);
+        const FileKind kind = GetFileKind(path);
         if (kind == FileKind::MetadataCsv)
             continue;
         const bool isRaster = type == BatchType::Illustration && kind != FileKind::Vector;

@@ -24,7 +24,7 @@ bool Macro::TestAndReportExecIsAllowed() {
     return false;
 }
 
-std::stop_token Macro::NewToken() {
+std::stop_token Macro::NewStopToken() {
     stop_ = std::stop_source();
     return stop_.get_token();
 }
@@ -34,13 +34,13 @@ void Macro::ReportEnd(const QString& result) {
     Ended(result);
 }
 
-Macro::Run::Run(Macro& macro) : macro_(macro), token_(macro.NewToken()) {
-    ++macro_.runs_;
+Macro::Run::Run(Macro& macro) : macro_(macro), token_(macro.NewStopToken()) {
+    ++macro_.activeRuns_;
     macro_.SetRunning(true);
 }
 
 Macro::Run::~Run() {
-    --macro_.runs_;
+    --macro_.activeRuns_;
     macro_.SetRunning(false);
 }
 

@@ -29,7 +29,7 @@ public:
     bool Running() const override { return running_; }
 
     /// Whether a run is under way that will come back to it. Running may also just mean that it waits for the user.
-    bool HasRun() const { return runs_ > 0; }
+    bool HasActiveRun() const { return activeRuns_ > 0; }
 
     /// Raises StatusChanged when it differs.
     void SetRunning(bool running) override;
@@ -65,14 +65,14 @@ protected:
     };
 
     /// A new source for one item or request of a run; Cancel reaches it from now on.
-    std::stop_token NewToken();
+    std::stop_token NewStopToken();
 
     /// Reports the result of a run as its last action, and raises Ended.
     void ReportEnd(const QString& result);
 
 private:
     bool running_ = false;
-    int runs_ = 0;
+    int activeRuns_ = 0;
     int progress_ = 0;
     std::stop_source stop_;
 };

@@ -5,7 +5,7 @@
 #include "catalogue/Assets.h"
 #include "catalogue/KeywordText.h"
 #include "catalogue/Refs.h"
-#include "operations/AssetIntake.h"
+#include "operations/AssetImporter.h"
 #include "operations/Macro_LookupKeywords.h"
 #include "operations/Macro_PrefetchVisualSuggestions.h"
 #include "operations/Macro_UpdateRuntime.h"
@@ -51,13 +51,13 @@ void LogMetadataProblem(const Batch& batch, const QString& result) {
 }
 
 /// The user may have changed the batch, or deleted it, while the files were read.
-void FitToBatchAsItIs(Asset& asset, const Batch& before) {
+void FitToCurrentBatch(Asset& asset, const Batch& before) {
     const auto batch = Dbs::Batches()[before.ID()];
     if (!batch)
         throw Exception(before.Name() % Literals::LabelSeparator % Env::rsc(Phrase::Deleted));
     if (!asset.AllowMoveToBatchType(batch->Type()))
         throw Exception(Env::rsc(Phrase::AssetTypeDoesNotFitBatch, asset.TypeStr(), batch->TypeStr()));
-    asset.FitToBatch(*batch);
+    asset.AssignToBatch(*batch);
 }
 
 void AddKeywords(Asset& asset) {
@@ -94,7 +94,7 @@ Task<> Macro_AddAssets::ImportAsync(std::shared_ptr<Batch> batch, QStringList pa
     }
     auto groups = FileGroup::CreateListFromPaths(paths, batch->Type());
     for (const FileGroup& group : groups)
-        failures_.Expect(group.FileName());
+        failures_.AddPending(group.FileName());
     jobs_.push_back(
         std::make_shared<Job>(Job{Batch(*batch), std::move(paths), Dbs::Admin().ShootCountry(), std::move(groups)}));
     if (Running())
@@ -120,44 +120,44 @@ Task<> Macro_AddAssets::ImportAsync(std::shared_ptr<Batch> batch, QStringList pa
 
 void Macro_AddAssets::ShowFailures() {
     QStringList lacks;
-    for (const Phrase lack : std::exchange(lacks_, {}))
+    for (const Phrase lack : std::exchange(missingPrerequisites_, {}))
         lacks << Env::rsc(lack);
     failures_.ShowAlert(lacks);
 }
 
-Task<std::optional<Phrase>> Macro_AddAssets::FindLackAsync(MediaType type, std::stop_token stop) {
+Task<std::optional<Phrase>> Macro_AddAssets::FindMissingPrerequisiteAsync(MediaType type, std::stop_token stop) {
     // Without them no field is allowed, and what sheets and files say would be left out without a word.
     const auto hasFieldRules = [] { return !Dbs::Admin().Data().FieldRestrictions.ByType.empty(); };
     if (!hasFieldRules() && Dbs::Admin().Data().LoginData.AuthRefreshIsPossible()
-        && !lacks_.contains(Phrase::FieldRulesNotThereYet))
+        && !missingPrerequisites_.contains(Phrase::FieldRulesNotReadyYet))
         co_await FetchFieldRestrictionsFromKRTAsync(stop);
     if (!hasFieldRules())
-        co_return Phrase::FieldRulesNotThereYet;
+        co_return Phrase::FieldRulesNotReadyYet;
     const auto& items = Singleton<RuntimeItems>::Instance();
     const bool hasTools =
         type != MediaType::Video
         || (items.GetExeItem(RuntimeExe::FFMpeg).IsActive() && items.GetExeItem(RuntimeExe::FFProbe).IsActive())
-        || (!lacks_.contains(Phrase::VideoToolsNotThereYet)
+        || (!missingPrerequisites_.contains(Phrase::VideoToolsNotReadyYet)
             && co_await Macros::UpdateRuntime().HasVideoToolsAsync(stop));
-    co_return hasTools ? std::nullopt : std::optional(Phrase::VideoToolsNotThereYet);
+    co_return hasTools ? std::nullopt : std::optional(Phrase::VideoToolsNotReadyYet);
 }
 
 Task<> Macro_AddAssets::ImportJobAsync(std::shared_ptr<Job> job, std::stop_token stop) {
     if (const QString problem = co_await job->rows.ParseFromPaths(job->paths); !problem.isEmpty())
         LogMetadataProblem(job->batch, problem);
-    for (const auto& [fileName, why] : job->rows.Unread())
-        failures_.AddMisread(fileName, why);
+    for (const auto& [fileName, why] : job->rows.Problems())
+        failures_.AddSheetProblem(fileName, why);
     QStringList mediaFiles;
     for (const FileGroup& group : job->groups)
         mediaFiles << group.RasterOrMainPath();
-    for (const QString& sheet : job->rows.FindUnrelated(mediaFiles))
-        failures_.AddMisread(sheet, Env::rsc(Phrase::SheetNamesNoneOfTheFiles));
+    for (const QString& sheet : job->rows.FindUnrelatedSheets(mediaFiles))
+        failures_.AddSheetProblem(sheet, Env::rsc(Phrase::SheetNamesNoneOfTheFiles));
     ReportAction(Env::rsc(Phrase::ImportingFiles, qint64(job->groups.size())) % Literals::Ellipsis);
-    const std::optional<Phrase> lack = co_await FindLackAsync(job->batch.BatchMediaType(), stop);
+    const std::optional<Phrase> lack = co_await FindMissingPrerequisiteAsync(job->batch.BatchMediaType(), stop);
     if (lack && !stop.stop_requested()) {
-        lacks_.insert(*lack);
+        missingPrerequisites_.insert(*lack);
         for (const FileGroup& group : job->groups)
-            failures_.Settle(group.FileName());
+            failures_.RemovePending(group.FileName());
         HistoryItem item(HistoryItemType::AssetImport);
         item.BatchName = job->batch.Name();
         item.Action = Env::rsc(Phrase::ImportingFiles, qint64(job->groups.size()));
@@ -172,12 +172,12 @@ Task<> Macro_AddAssets::ImportJobAsync(std::shared_ptr<Job> job, std::stop_token
         co_await std::move(worker);
 }
 
-void Macro_AddAssets::NoteMisread(const Batch& batch, const QString& sheet, const QString& mediaFile,
-                                  const QStringList& misread) {
+void Macro_AddAssets::AddSheetProblems(const Batch& batch, const QString& sheet, const QString& mediaFile,
+                                       const QStringList& misread) {
     LogMetadataProblem(batch, Env::rsc(Phrase::Error) % Literals::LabelSeparator % sheet % ", " % mediaFile
                                   % Literals::LabelSeparator % misread.join("; "));
     for (const QString& what : misread)
-        failures_.AddMisread(sheet, what);
+        failures_.AddSheetProblem(sheet, what);
 }
 
 Task<> Macro_AddAssets::ImportGroupsAsync(std::shared_ptr<Job> job, std::stop_token stop) {
@@ -199,23 +199,24 @@ Task<> Macro_AddAssets::ImportFileGroupAsync(std::shared_ptr<Job> job, size_t in
         Dbs::History().Add(std::move(item), group.HistoryResult());
         co_return;
     }
-    AssetIntake intake(std::make_shared<Asset>(job->batch), group);
+    AssetImporter intake(std::make_shared<Asset>(job->batch), group);
     const auto& asset = intake.Result();
     std::exception_ptr failure;
     try {
         co_await intake.ReadFiles();
         item.FileSize = asset->FileSize();
         const CSV_Metadata* row = job->rows.GetForFilePath(group.RasterOrMainPath(), group.MainPath);
-        if (const QStringList misread = co_await intake.FillIn(row, &job->rows, job->usualCountry); !misread.isEmpty())
-            NoteMisread(job->batch, row->Header().FileName(), group.FileName(), misread);
-        co_await intake.MakePictures(stop);
+        if (const QStringList misread = co_await intake.FillInFields(row, &job->rows, job->usualCountry);
+            !misread.isEmpty())
+            AddSheetProblems(job->batch, row->Header().FileName(), group.FileName(), misread);
+        co_await intake.MakePreviewsAndCopyFiles(stop);
         ThrowIfStopped(stop);
-        FitToBatchAsItIs(*asset, job->batch);
+        FitToCurrentBatch(*asset, job->batch);
     } catch (...) {
         failure = std::current_exception();
     }
     if (failure) {
-        co_await intake.Undo();
+        co_await intake.DeleteWrittenFiles();
         if (stop.stop_requested())
             co_return;
         VL::ReportAppEvent(AppEvent::FileNotImported, failure);
@@ -225,9 +226,9 @@ Task<> Macro_AddAssets::ImportFileGroupAsync(std::shared_ptr<Job> job, size_t in
     AddKeywords(*asset);
     item.Result = Env::rsc(Phrase::ImportedAs, asset->TypeStr());
     if (const auto duplicate = FindDuplicate(*asset))
-        item.Result += AssetIntake::DuplicateNote(*duplicate);
+        item.Result += AssetImporter::GetDuplicateWarning(*duplicate);
     Dbs::Assets().AddOrUpdate(asset, true);
-    failures_.Settle(group.FileName());
+    failures_.RemovePending(group.FileName());
     // An illustration may have two.
     addedFiles_ += int(!group.MainPath.isEmpty()) + int(!group.RasterPath.isEmpty());
     Macros::LookupKeywords().Request(asset->Keywords().Texts, {asset});

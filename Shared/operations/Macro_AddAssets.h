@@ -1,6 +1,6 @@
 #pragma once
 
-#include "operations/IntakeFailures.h"
+#include "operations/ImportFailures.h"
 #include "operations/Macro.h"
 #include "runtime/Phrase.h"
 #include "submission/Batch.h"
@@ -29,17 +29,18 @@ private:
     Task<> ImportFileGroupAsync(std::shared_ptr<Job> job, size_t group, std::stop_token stop);
 
     /// What a metadata file says about a media file, and nobody understands.
-    void NoteMisread(const Batch& batch, const QString& sheet, const QString& mediaFile, const QStringList& misread);
+    void AddSheetProblems(const Batch& batch, const QString& sheet, const QString& mediaFile,
+                          const QStringList& misread);
 
     /// What the program itself still lacks to take in such files. It fetches that, and waits for it at most once in a
     /// run.
-    Task<std::optional<Phrase>> FindLackAsync(MediaType type, std::stop_token stop);
+    Task<std::optional<Phrase>> FindMissingPrerequisiteAsync(MediaType type, std::stop_token stop);
 
     std::deque<std::shared_ptr<Job>> jobs_;
-    IntakeFailures failures_;
+    ImportFailures failures_;
     /// Since the user was last told.
     int addedFiles_ = 0;
-    std::set<Phrase> lacks_;
+    std::set<Phrase> missingPrerequisites_;
 };
 
 } // namespace Velmora

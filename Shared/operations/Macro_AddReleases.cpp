@@ -1,11 +1,11 @@
 #include "operations/Macro_AddReleases.h"
 
-#include "base/LookAt.h"
+#include "base/PathCheck.h"
 #include "catalogue/Asset.h"
 #include "media/EmbeddedMetaData.h"
 #include "media/ImageFiles.h"
 #include "media/InputFile.h"
-#include "media/UnownedFiles.h"
+#include "media/PendingFiles.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"
@@ -27,13 +27,13 @@ namespace {
 
 constexpr qint64 MinPixels = 10'000;
 
-struct Facts {
+struct DocumentDetails {
     QString name;
     QByteArray fileHash;
     QByteArray scaledFileHash;
 };
 
-Facts ReadDocument(const QString& path, const QUuid& releaseID, ReleaseType type) {
+DocumentDetails ReadDocument(const QString& path, const QUuid& releaseID, ReleaseType type) {
     CheckInputFile(path);
     QFile file(path);
     if (!file.open(QFile::ReadOnly))
@@ -54,7 +54,7 @@ Task<> Macro_AddReleases::ImportAsync(QStringList paths, ReleaseType type, std::
     if (!TestAndReportExecIsAllowed())
         co_return;
     for (const QString& path : paths)
-        failures_.Expect(QFileInfo(path).fileName());
+        failures_.AddPending(QFileInfo(path).fileName());
     QSet<QUuid> assetIDs;
     for (const auto& asset : assets)
         assetIDs.insert(asset->ID());
@@ -83,7 +83,7 @@ bool Macro_AddReleases::IsAddingFor(const QUuid& assetID) const {
     return std::ranges::any_of(jobs_, [&](const auto& job) { return job->assetIDs.contains(assetID); });
 }
 
-void Macro_AddReleases::GiveUp() {
+void Macro_AddReleases::AbandonPendingImports() {
     for (const auto& job : jobs_)
         TakeOutOfQueue(*job);
 }
@@ -101,7 +101,8 @@ void Macro_AddReleases::TakeOutOfQueue(const Job& job) {
 
 void Macro_AddReleases::ShowFailures() {
     const int takenOut = std::exchange(takenOutOfQueue_, 0);
-    failures_.ShowAlert(takenOut > 0 ? QStringList(Env::rsc(Phrase::OutOfQueueForRelease, takenOut)) : QStringList());
+    failures_.ShowAlert(takenOut > 0 ? QStringList(Env::rsc(Phrase::UnqueuedForMissingRelease, takenOut))
+                                     : QStringList());
 }
 
 Task<> Macro_AddReleases::ImportJobAsync(std::shared_ptr<const Job> job, std::stop_token stop) {
@@ -124,12 +125,12 @@ Task<bool> Macro_AddReleases::ImportFileAsync(QString path, std::shared_ptr<cons
     HistoryItem item(HistoryItemType::ReleaseImport);
     item.Action = Env::rsc(Phrase::ImportingFile, file.fileName());
     ReportAction(item.Action);
-    item.FileSize = (co_await LookAt(path)).Size;
+    item.FileSize = (co_await CheckPath(path)).Size;
     const auto release = std::make_shared<Release>();
-    const UnownedFiles unowned(release->ID());
+    const PendingFiles unowned(release->ID());
     std::exception_ptr failure;
     try {
-        const Facts facts =
+        const DocumentDetails facts =
             co_await OnPool([path, id = release->ID(), type = job->type] { return ReadDocument(path, id, type); });
         release->Change([&](ReleaseFields& f) {
             f.Type = job->type;
@@ -156,7 +157,7 @@ Task<bool> Macro_AddReleases::ImportFileAsync(QString path, std::shared_ptr<cons
     if (!job->assets.empty())
         Dbs::UndoHandler().PushAndDo(
             std::make_unique<UndoAssetReleases>(job->assets, UndoAssetReleases::Edit{.releases = {release->ID()}}));
-    failures_.Settle(file.fileName());
+    failures_.RemovePending(file.fileName());
     ++added_;
     Dbs::History().Add(std::move(item));
     co_return true;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "operations/IntakeFailures.h"
+#include "operations/ImportFailures.h"
 #include "operations/Macro.h"
 #include "submission/Release.h"
 
@@ -24,7 +24,7 @@ public:
     bool IsAddingFor(const QUuid& assetID) const;
 
     /// Waits no longer for a drive that hangs: what has not come in by now won't.
-    void GiveUp();
+    void AbandonPendingImports();
 
     /// Tells what went wrong, if anything did. Of an import that was stopped, the end of the program tells it.
     void ShowFailures();
@@ -44,7 +44,7 @@ private:
 
     /// The first is at work.
     std::deque<std::shared_ptr<const Job>> jobs_;
-    IntakeFailures failures_;
+    ImportFailures failures_;
     /// Since the user was last told.
     int added_ = 0;
     int takenOutOfQueue_ = 0;

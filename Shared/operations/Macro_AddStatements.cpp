@@ -2,7 +2,7 @@
 
 #include "agency/Sales.h"
 #include "agency/Statements.h"
-#include "base/LookAt.h"
+#include "base/PathCheck.h"
 #include "base/Pool.h"
 #include "exchange/StatementFile.h"
 #include "media/Img.h"
@@ -28,7 +28,7 @@ Task<> Macro_AddStatements::ImportAsync(QStringList paths) {
     if (!TestAndReportExecIsAllowed())
         co_return;
     for (const QString& path : paths)
-        failures_.Expect(QFileInfo(path).fileName());
+        failures_.AddPending(QFileInfo(path).fileName());
     jobs_.push_back(std::move(paths));
     if (Running())
         co_return;
@@ -83,7 +83,7 @@ Task<bool> Macro_AddStatements::ImportFileAsync(QString path, std::stop_token st
     HistoryItem item(HistoryItemType::StatementImport);
     item.Action = Env::rsc(Phrase::ImportingFile, file.fileName());
     ReportAction(item.Action);
-    item.FileSize = (co_await LookAt(path)).Size;
+    item.FileSize = (co_await CheckPath(path)).Size;
     std::exception_ptr failure;
     try {
         auto read = co_await OnPool([path] { return std::make_shared<StatementFile>(path); });
@@ -97,7 +97,7 @@ Task<bool> Macro_AddStatements::ImportFileAsync(QString path, std::stop_token st
                           % QString::number(statement.ItemCount) % ", " % Env::rsc(Phrase::GrossRoyalty)
                           % Literals::LabelSeparator % Util::As5DecimalString(statement.Actual_GrossRoyalty);
         }
-        Pool::Discard(std::move(read));
+        Pool::DestroyInBackground(std::move(read));
     } catch (const TaskCancelled&) {
         co_return false;
     } catch (...) {
@@ -107,7 +107,7 @@ Task<bool> Macro_AddStatements::ImportFileAsync(QString path, std::stop_token st
         VL::ReportAppEvent(AppEvent::StatementRefused, failure);
         item.Result = failures_.Add(file.fileName(), failure);
     } else {
-        failures_.Settle(file.fileName());
+        failures_.RemovePending(file.fileName());
     }
     Dbs::History().Add(std::move(item));
     co_return !failure;
@@ -127,7 +127,7 @@ Task<> Macro_AddStatements::Store(std::shared_ptr<StatementFile> file, size_t pl
     QSet<QUuid> earlier;
     qint32 earlierSales = 0;
     for (const auto& statement : statements)
-        if (statement->Data().IsOf(fields->ContractID, fields->Period, fields->Type)) {
+        if (statement->Data().Matches(fields->ContractID, fields->Period, fields->Type)) {
             earlier << statement->ID();
             earlierSales = std::max(earlierSales, statement->Data().ItemCount);
         }
@@ -138,8 +138,8 @@ Task<> Macro_AddStatements::Store(std::shared_ptr<StatementFile> file, size_t pl
     if (const qint32 sales = statement->Data().ItemCount; sales < earlierSales)
         Remark(statement->Data().FileOrigPath,
                Env::rsc(Phrase::FewerSalesThanBefore,
-                        QString(statement->PeriodStr() % Literals::CountOpen % Env::rsc(Phrase::Contract) % u' '
-                                % statement->Data().ContractID % Literals::CountClose),
+                        QString(statement->PeriodStr() % Literals::OpeningBracket % Env::rsc(Phrase::Contract) % u' '
+                                % statement->Data().ContractID % Literals::ClosingBracket),
                         sales, earlierSales));
     if (!earlier.isEmpty())
         co_await statements.Delete(earlier);

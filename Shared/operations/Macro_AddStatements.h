@@ -1,7 +1,7 @@
 #pragma once
 
 #include "base/Task.h"
-#include "operations/IntakeFailures.h"
+#include "operations/ImportFailures.h"
 #include "operations/Macro.h"
 
 #include <QStringList>
@@ -35,7 +35,7 @@ private:
     void Remark(const QString& path, const QString& what);
 
     std::deque<QStringList> jobs_;
-    IntakeFailures failures_;
+    ImportFailures failures_;
     QStringList remarks_;
 };
 

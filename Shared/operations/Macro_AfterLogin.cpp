@@ -31,17 +31,17 @@ Task<> Macro_AfterLogin::RequestAsync(bool refresh) {
         ThrowIfStopped(run.Token());
         SignedIn();
         const auto failure =
-            co_await FailureOf(KRTCmd::SetKeywordsLocaleAsync(Dbs::Options().KeywordLanguage(), run.Token()));
+            co_await CatchFailure(KRTCmd::SetKeywordsLocaleAsync(Dbs::Options().KeywordLanguage(), run.Token()));
         ThrowIfStopped(run.Token());
         // What follows goes without it.
         if (failure)
-            VL::ReportAppEvent(AppEvent::AfterSignInFailed, failure);
+            VL::ReportAppEvent(AppEvent::TasksAfterSignInFailed, failure);
         if (Dbs::Admin().Data().Flags.Is(AdminFlag::AutoSync))
             co_await Macros::Sync().StartAsync();
         ThrowIfStopped(run.Token());
         Macros::UpdateRuntime().Request();
     } catch (const std::exception&) {
-        VL::ReportAppEvent(AppEvent::AfterSignInFailed, std::current_exception());
+        VL::ReportAppEvent(AppEvent::TasksAfterSignInFailed, std::current_exception());
     }
 }
 

@@ -9,9 +9,9 @@
 namespace Velmora {
 
 Task<> Macro_AggregateBoardSales::AddUp() {
-    const qint64 start = Clock::Current().Elapsed();
+    const qint64 start = Clock::Current().MonotonicMs();
     co_await Dbs::Sales().AggregateBoardSales();
-    Env::Platform().Log(QStringLiteral("Boards added up in %1 ms").arg(Clock::Current().Elapsed() - start));
+    Env::Platform().Log(QStringLiteral("Boards added up in %1 ms").arg(Clock::Current().MonotonicMs() - start));
 }
 
 } // namespace Velmora

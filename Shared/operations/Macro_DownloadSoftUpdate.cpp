@@ -52,7 +52,7 @@ void Unpack(const Update& update) {
 
 Task<> Download(Update update, std::stop_token stop) {
     co_await OnPool([folder = Env::DataPathUpdates()] { Util::DeleteDirectoryRecursive(folder, false); });
-    co_await DownloadSigned(update.address, update.archive, stop);
+    co_await DownloadSignedFile(update.address, update.archive, stop);
     co_await OnPool([update] { Unpack(update); });
 }
 

@@ -20,7 +20,7 @@ namespace Velmora {
 
 namespace {
 
-constexpr int PatienceInSeconds = 120;
+constexpr int MaxWaitSeconds = 120;
 
 /// Nobody is through within two seconds, and who takes longer than half a minute can wait five more.
 bool IsTimeToPoll(int seconds) {
@@ -35,13 +35,13 @@ void Macro_FormLogin::Request() {
 }
 
 Task<> Macro_FormLogin::RequestAsync() {
-    const std::stop_token stop = stop_ = NewToken();
+    const std::stop_token stop = stop_ = NewStopToken();
     tickCount_.reset();
     failure_.reset();
     SetRunning(true);
     try {
         // Whoever signs in next may be somebody else, whose account must get nothing of this.
-        Macros::UploadAssets().Interrupt();
+        Macros::UploadAssets().CancelButKeepQueue();
         Macros::Sync().Cancel();
         Dbs::Admin().InvalidateLogin();
         KRTAuth::InvalidateAuthToken();
@@ -49,7 +49,7 @@ Task<> Macro_FormLogin::RequestAsync() {
         const QString address = co_await KRTAuth::GetLoginV2UrlAsync();
         if (stop.stop_requested())
             co_return;
-        if (!IsPrivateAddress(QUrl(address)))
+        if (!IsSecureAddress(QUrl(address)))
             throw Exception(QStringLiteral("The relay named no secure page to sign in on"));
         tickCount_ = 0;
         // For a user whose browser doesn't open.
@@ -71,17 +71,17 @@ void Macro_FormLogin::OnTimerTick() {
     if (!Running() || !tickCount_)
         return;
     const int seconds = ++*tickCount_;
-    SetProgress(int(std::nearbyint(seconds * 100.0 / PatienceInSeconds)));
+    SetProgress(int(std::nearbyint(seconds * 100.0 / MaxWaitSeconds)));
     if (IsTimeToPoll(seconds) && !pollBusy_)
         Forget(PollAsync());
 }
 
-Task<bool> Macro_FormLogin::TakeAsync(RelayGrant signIn) {
+Task<bool> Macro_FormLogin::AcceptSignInAsync(PortalSignIn signIn) {
     try {
-        co_return co_await TakeSignInAsync(std::move(signIn), stop_);
+        co_return co_await VerifyAndStoreSignInAsync(std::move(signIn), stop_);
     } catch (const std::exception&) {
         if (!stop_.stop_requested())
-            failure_ = Phrase::AccountNotRead;
+            failure_ = Phrase::AccountDetailsNotRead;
         co_return false;
     }
 }
@@ -90,11 +90,11 @@ Task<> Macro_FormLogin::PollAsync() {
     pollBusy_ = true;
     const auto idle = qScopeGuard([this] { pollBusy_ = false; });
     try {
-        if (const RelayGrant signIn = co_await KRTAuth::GetLoginV2TokenAsync(); signIn.IsComplete()) {
+        if (const PortalSignIn signIn = co_await KRTAuth::GetLoginV2TokenAsync(); signIn.IsComplete()) {
             tickCount_.reset();
             while (Macros::UploadAssets().Running() || Macros::Sync().Running())
                 co_await Delay(100);
-            const bool isTaken = co_await TakeAsync(signIn);
+            const bool isTaken = co_await AcceptSignInAsync(signIn);
             SetRunning(false);
             if (isTaken)
                 Macros::AfterLogin().Request(false);
@@ -103,7 +103,7 @@ Task<> Macro_FormLogin::PollAsync() {
         // The user may be half through the page, so the next poll tries again.
         VL::ReportAppEvent(AppEvent::SignInPollFailed, std::current_exception());
     }
-    if (Running() && tickCount_ > PatienceInSeconds) {
+    if (Running() && tickCount_ > MaxWaitSeconds) {
         failure_ = Phrase::SignInNotCompleted;
         SetRunning(false);
     }

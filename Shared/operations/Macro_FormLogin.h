@@ -5,7 +5,7 @@
 
 namespace Velmora {
 
-struct RelayGrant;
+struct PortalSignIn;
 
 /// The sign-in in the browser. It opens the portal's page and then asks the relay, for two minutes, whether the user is
 /// through. Its progress is the time gone by.
@@ -25,7 +25,7 @@ public:
 private:
     Task<> RequestAsync();
     Task<> PollAsync();
-    Task<bool> TakeAsync(RelayGrant signIn);
+    Task<bool> AcceptSignInAsync(PortalSignIn signIn);
 
     std::stop_token stop_;
     /// Seconds since the page was opened. None while nobody waits for the user.

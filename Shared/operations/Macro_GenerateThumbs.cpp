@@ -9,13 +9,14 @@
 #include "runtime/IPlatform.h"
 #include "runtime/Singleton.h"
 #include "undo/UndoAssetPosterTimecode.h"
-#include "upload/AddedFile.h"
+#include "upload/AssetFile.h"
 
 namespace Velmora {
 
 Macro_GenerateThumbs::Macro_GenerateThumbs()
     : QueueMacro(AppEvent::VideoThumbNotMade),
-      onFrameChosen_(UndoAssetPosterTimecode::FrameChosen.connect([this](const Asset& asset) { Request(asset); })) {}
+      onFrameChosen_(
+          UndoAssetPosterTimecode::PosterFrameChanged.connect([this](const Asset& asset) { Request(asset); })) {}
 
 void Macro_GenerateThumbs::Request(const Asset& asset) {
     if (asset.AssetMediaType() != MediaType::Video)
@@ -30,8 +31,8 @@ Task<> Macro_GenerateThumbs::HandleAsync(QUuid assetID) {
     if (!asset)
         co_return;
     // Another clip may lie there by now, as after a change of the camera's card.
-    for (const AddedFile& file : AddedFile::Of(*asset))
-        co_await file.LookAsync();
+    for (const AssetFile& file : AssetFile::ListFor(*asset))
+        co_await file.CheckSizeAsync();
     const QByteArray hash = asset->FileHash();
     const auto made = co_await ImageFiles::ExtractVideoThumb(Singleton<RuntimeItems>::Instance().CreateFFMpeg(),
                                                              asset->FilePath(), assetID, asset->PosterTimecodeAsSpan());

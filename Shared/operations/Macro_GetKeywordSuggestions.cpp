@@ -28,7 +28,7 @@ Macro_GetKeywordSuggestions* Macro_GetKeywordSuggestions::ForType(KeywordSuggest
 }
 
 Macro_GetKeywordSuggestions::Macro_GetKeywordSuggestions()
-    : onCredentials_(Dbs::Admin().CredentialsChanged.connect([this] { RequestRetry(); })),
+    : onCredentialsChanged_(Dbs::Admin().CredentialsChanged.connect([this] { RequestRetry(); })),
       onSignedIn_(Macros::AfterLogin().SignedIn.connect([this] { RequestRetry(); })) {}
 
 void Macro_GetKeywordSuggestions::RequestIfNeeded(const QString& phrase) {
@@ -55,7 +55,7 @@ void Macro_GetKeywordSuggestions::RequestRetry() {
 Task<> Macro_GetKeywordSuggestions::RunAsync() {
     const Run run(*this);
     while (std::exchange(isPending_, false)) {
-        const std::stop_token stop = NewToken();
+        const std::stop_token stop = NewStopToken();
         try {
             TermRefs found = co_await GetSuggestionsAsync(phrase_, stop);
             ThrowIfStopped(stop);
@@ -63,7 +63,7 @@ Task<> Macro_GetKeywordSuggestions::RunAsync() {
         } catch (...) {
             if (stop.stop_requested())
                 continue;
-            lastError_ = RequestErrorOf(std::current_exception());
+            lastError_ = GetRequestError(std::current_exception());
             VL::ReportAppEvent(AppEvent::SuggestionsFailed, std::current_exception());
         }
     }

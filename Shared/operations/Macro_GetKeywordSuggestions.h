@@ -52,7 +52,7 @@ private:
     bool isPending_ = false;
     std::optional<TermRefs> suggestions_;
     RequestError lastError_ = RequestError::None;
-    Connection onCredentials_, onSignedIn_;
+    Connection onCredentialsChanged_, onSignedIn_;
 };
 
 } // namespace Velmora

@@ -11,7 +11,7 @@ namespace Velmora {
 
 namespace {
 
-constexpr qsizetype MostCached = 1000;
+constexpr qsizetype MaxCached = 1000;
 
 /// The portal suggests keywords that it doesn't take, and others under IDs that it doesn't take them by.
 Task<KRT_KeywordSuggestions> Validate(KRT_KeywordSuggestions suggestions, std::stop_token stop) {
@@ -21,14 +21,14 @@ Task<KRT_KeywordSuggestions> Validate(KRT_KeywordSuggestions suggestions, std::s
     const auto answer = co_await KRTCmd::GetSubmissionKeywordsAsync(texts, stop);
     QHash<QString, KRT_KeywordSuggestion> known;
     for (const auto& [text, terms] : *answer.keywords) {
-        const auto same = std::ranges::find(terms, KeywordText::Fold(text),
-                                            [](const auto& term) { return KeywordText::Fold(term.term); });
+        const auto same = std::ranges::find(terms, KeywordText::Normalize(text),
+                                            [](const auto& term) { return KeywordText::Normalize(term.term); });
         if (same != terms.end())
-            known.insert(KeywordText::Fold(text), {.term_id = same->term_id, .term = same->term});
+            known.insert(KeywordText::Normalize(text), {.term_id = same->term_id, .term = same->term});
     }
     KRT_KeywordSuggestions valid;
     for (const QString& text : texts)
-        if (const auto found = known.constFind(KeywordText::Fold(text)); found != known.cend())
+        if (const auto found = known.constFind(KeywordText::Normalize(text)); found != known.cend())
             valid.push_back(*found);
     co_return valid;
 }
@@ -62,7 +62,7 @@ Task<TermRefs> Macro_GetTextualSuggestions::GetSuggestionsAsync(QString phrase, 
     ReportUse(found, phrase, language);
     const TermRefs terms = Register(found);
     if (!isTakenAsItComes) {
-        if (phraseCache_.size() > MostCached)
+        if (phraseCache_.size() > MaxCached)
             phraseCache_.clear();
         phraseCache_.insert({language, phrase}, terms.IDs);
     }

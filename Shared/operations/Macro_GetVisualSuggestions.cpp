@@ -14,9 +14,9 @@ namespace Velmora {
 
 namespace {
 
-constexpr size_t MostSuggestions = 25;
+constexpr size_t MaxSuggestions = 25;
 
-KRT_KeywordSuggestions MostFrequentKeywords(const QRN_Assets& hits) {
+KRT_KeywordSuggestions FindMostFrequentKeywords(const QRN_Assets& hits) {
     DigestMulti<QString> ids;
     QHash<QString, QString> texts;
     for (const QRN_Asset* hit : hits.assets(false).value_or(std::vector<const QRN_Asset*>()))
@@ -29,7 +29,7 @@ KRT_KeywordSuggestions MostFrequentKeywords(const QRN_Assets& hits) {
         }
     KRT_KeywordSuggestions found;
     for (const auto& [id, count] : ids.Values())
-        if (found.size() < MostSuggestions)
+        if (found.size() < MaxSuggestions)
             found.push_back({.term_id = id, .term = texts[id]});
     return found;
 }
@@ -42,7 +42,7 @@ Task<KRT_KeywordSuggestions> Macro_GetVisualSuggestions::GetVisualSuggestionsAsy
         const QString image = co_await QRN::UploadThumb(assetID, stop);
         const QByteArray answer =
             co_await QRNCmd::GetSearchByImageAsync(QRNKey::AccountSite, image, KeywordText::Language(), stop);
-        const auto found = MostFrequentKeywords(co_await QRNCmd::ReadAssetsAsync(answer));
+        const auto found = FindMostFrequentKeywords(co_await QRNCmd::ReadAssetsAsync(answer));
         if (const auto asset = Dbs::Assets()[assetID]) {
             const auto copy = std::make_shared<Asset>(*asset);
             // The vocabulary file may be too old to have their texts.

@@ -52,7 +52,7 @@ Terms::Vocabulary ReadVocabulary(const QByteArray& file, bool isDefault) {
     quint32 id = 0;
     for (qint32 i = 0; i < count; ++i) {
         // Each ID is written as its distance from the one before.
-        id += from.ReadCompact();
+        id += from.ReadVarInt();
         Terms::TermData data;
         if (isDefault) {
             data.Category = Enum<TermCategory>::CastOrDefault(from.ReadByte(), TermCategory::None);
@@ -65,7 +65,7 @@ Terms::Vocabulary ReadVocabulary(const QByteArray& file, bool isDefault) {
 }
 
 Task<Terms::Vocabulary> LoadForLanguage(const Language& language) {
-    const QString path = Singleton<RuntimeItems>::Instance().GetTermData(language.Index).FullActivePath();
+    const QString path = Singleton<RuntimeItems>::Instance().GetTermDataItem(language.Index).FullActivePath();
     const bool isDefault = &language == &Refs::Languages().DefaultLanguage();
     return OnPool([path, isDefault] {
         QFile file(path);
@@ -84,11 +84,11 @@ Task<Terms::Vocabulary> LoadForLanguage(const Language& language) {
 } // namespace
 
 Task<> Macro_LoadTermData::LoadAsync() {
-    isDue_ = true;
+    needsAnotherLoad_ = true;
     if (Running() || !TestAndReportExecIsAllowed())
         co_return;
     const Run run(*this);
-    while (std::exchange(isDue_, false))
+    while (std::exchange(needsAnotherLoad_, false))
         try {
             co_await LoadOnceAsync();
         } catch (const std::exception&) {
@@ -99,46 +99,48 @@ Task<> Macro_LoadTermData::LoadAsync() {
 Task<> Macro_LoadTermData::LoadOnceAsync() {
     auto& terms = Dbs::Terms();
     const auto versionOf = [](const Language& language) {
-        return Singleton<RuntimeItems>::Instance().GetTermData(language.Index).activeVersion;
+        return Singleton<RuntimeItems>::Instance().GetTermDataItem(language.Index).activeVersion;
     };
     const Language& standard = Refs::Languages().DefaultLanguage();
-    if (const int version = versionOf(standard); !terms.IsVocabularyLoaded() || version != versions_.value(&standard)) {
+    if (const int version = versionOf(standard);
+        !terms.IsVocabularyLoaded() || version != loadedVersions_.value(&standard)) {
         auto vocabulary = co_await LoadForLanguage(standard);
         terms.SetDefaultTermData(std::move(vocabulary));
-        versions_[&standard] = version;
+        loadedVersions_[&standard] = version;
     }
     const Language& language = Dbs::Options().KeywordLanguage();
     if (const int version = versionOf(language);
-        &language != &standard && (&language != terms.LocalTermLanguage() || version != versions_.value(&language))) {
+        &language != &standard
+        && (&language != terms.LocalTermLanguage() || version != loadedVersions_.value(&language))) {
         auto vocabulary = co_await LoadForLanguage(language);
         terms.SetLocalTermData(language, std::move(vocabulary));
-        versions_[&language] = version;
+        loadedVersions_[&language] = version;
     }
-    co_await terms.AdoptVocabulary();
+    co_await terms.ApplyVocabularyChange();
 }
 
-Task<> Macro_LoadTermData::AwaitAsync(std::stop_token stop) {
-    const auto isMissing = [] { return !Dbs::Terms().KnowsKeywordLanguage(); };
+Task<> Macro_LoadTermData::WaitForVocabularyAsync(std::stop_token stop) {
+    const auto isMissing = [] { return !Dbs::Terms().IsKeywordLanguageLoaded(); };
     auto& update = Macros::UpdateRuntime();
     const auto& items = Singleton<RuntimeItems>::Instance();
     const int language = KeywordText::Language().Index;
     const int standard = Refs::Languages().DefaultLanguage().Index;
-    const bool isOffered = items.LacksTermData(language) || items.LacksTermData(standard);
-    const qint64 start = Clock::Current().Elapsed();
-    const bool isResting = start < restsUntil_.value(language);
+    const bool isOffered = items.NeedsTermDataDownload(language) || items.NeedsTermDataDownload(standard);
+    const qint64 start = Clock::Current().MonotonicMs();
+    const bool isResting = start < noWaitUntil_.value(language);
     // It is fetched as soon as its language is chosen, but the store may have been away.
     if (isMissing() && !update.Running() && isOffered && !isResting)
         update.Request();
-    while (!isResting && isMissing() && update.Running() && items.GetTermData(language).isDue)
+    while (!isResting && isMissing() && update.Running() && items.GetTermDataItem(language).isUpdatePending)
         co_await Delay(100, stop);
     // That in the default language is of use alone, and no other is.
-    if (isMissing() && items.GetTermData(standard).IsActive()
-        && (items.GetTermData(language).IsActive() || !Dbs::Terms().IsVocabularyLoaded()))
+    if (isMissing() && items.GetTermDataItem(standard).IsActive()
+        && (items.GetTermDataItem(language).IsActive() || !Dbs::Terms().IsVocabularyLoaded()))
         co_await LoadAsync();
     while (Running())
         co_await Delay(100, stop);
-    if (const qint64 end = Clock::Current().Elapsed(); isMissing())
-        restsUntil_[language] = std::max(restsUntil_.value(language), end + 5 * (end - start));
+    if (const qint64 end = Clock::Current().MonotonicMs(); isMissing())
+        noWaitUntil_[language] = std::max(noWaitUntil_.value(language), end + 5 * (end - start));
 }
 
 void Macro_LoadTermData::SendMissingTermData() {
@@ -151,7 +153,7 @@ void Macro_LoadTermData::SendMissingTermData() {
         MissingTerms report = {language->Locale, qint32(terms.Count()), {}};
         terms.ForEach([&](const auto& term) {
             if (term->ID > 0 && !vocabulary.contains(term->ID))
-                report.IDs.push_back({term->ID, KeywordText::Lower(term->EnglishText, *language)});
+                report.IDs.push_back({term->ID, KeywordText::ToLower(term->EnglishText, *language)});
         });
         VL::ReportAppEvent(AppEvent::MissingTerms, nullptr, QString::fromUtf8(API::Serialize(report)));
     }));

@@ -17,7 +17,7 @@ public:
     /// Ends once the vocabulary of the keyword language is there, or can't be had now. Without it, a term goes by the
     /// name that the portal has used last, in whatever language, and that may be the bare word of one of several
     /// meanings.
-    Task<> AwaitAsync(std::stop_token stop);
+    Task<> WaitForVocabularyAsync(std::stop_token stop);
 
     /// Reports the terms here that the vocabulary lacks.
     void SendMissingTermData();
@@ -26,11 +26,11 @@ private:
     Task<> LoadOnceAsync();
 
     /// Of what was loaded.
-    QHash<const Language*, int> versions_;
-    bool isDue_ = false;
+    QHash<const Language*, int> loadedVersions_;
+    bool needsAnotherLoad_ = false;
     /// By the index of the language, and by Clock::Elapsed. Until then nobody waits for its vocabulary, or a store that
     /// doesn't answer would hold up each photo.
-    QHash<int, qint64> restsUntil_;
+    QHash<int, qint64> noWaitUntil_;
 };
 
 } // namespace Velmora

@@ -1,6 +1,6 @@
 #include "operations/Macro_LookupKeywords.h"
 
-#include "base/Turns.h"
+#include "base/TimeSlice.h"
 #include "catalogue/Assets.h"
 #include "catalogue/KeywordText.h"
 #include "catalogue/Refs.h"
@@ -19,13 +19,13 @@
 #include "settings/Admin.h"
 #include "undo/UndoAssetTagTerms.h"
 #include "undo/UndoHandler.h"
-#include "upload/Attempts.h"
+#include "upload/RetrySchedule.h"
 
 namespace Velmora {
 
 namespace {
 
-constexpr qsizetype MostInBatch = 100;
+constexpr qsizetype MaxKeywordsPerRequest = 100;
 constexpr qint64 FirstTick = 10'000;
 constexpr qint64 TickInterval = 60'000;
 constexpr int Retries = 5;
@@ -48,14 +48,14 @@ Task<Answer> LookUpAsync(QStringList texts, const Language* language, std::stop_
     // They say that the words are at fault, and not the moment or the account.
     constexpr int Refusals[] = {400, 414, 422};
     Answer found;
-    if (texts.size() <= MostInBatch)
+    if (texts.size() <= MaxKeywordsPerRequest)
         try {
             const auto answer = co_await KRTCmd::GetSubmissionKeywordsAsync(texts, stop, language->Locale);
             for (const auto& [text, terms] : *answer.keywords)
-                found[KeywordText::Lower(text, *language)] = terms;
+                found[KeywordText::ToLower(text, *language)] = terms;
             // It may leave out what it doesn't know.
             for (const QString& text : texts)
-                found[KeywordText::Lower(text, *language)];
+                found[KeywordText::ToLower(text, *language)];
             co_return found;
         } catch (const APIHttpException& refusal) {
             if (std::ranges::count(Refusals, refusal.Status()) == 0)
@@ -68,7 +68,7 @@ Task<Answer> LookUpAsync(QStringList texts, const Language* language, std::stop_
 }
 
 /// Who has them, wherever they were typed.
-Task<QSet<QUuid>> FindAssetsWithAsync(QSet<QString> newTags) {
+Task<QSet<QUuid>> FindAssetsWithTagsAsync(QSet<QString> newTags) {
     return OnPool([newTags = std::move(newTags), assets = Dbs::Assets().Values()] {
         QSet<QUuid> ids;
         assets.ForEach([&](const auto& asset) {
@@ -92,7 +92,7 @@ void GiveForeignTerms(const std::shared_ptr<Asset>& asset, const Answer& answer,
         const auto meanings = answer[text];
         for (const KRT_SubmissionTerm& meaning : meanings)
             if (const auto term = meaning.AsTerm();
-                term && KeywordText::Fold(meaning.term, language) == KeywordText::Fold(text, language)) {
+                term && KeywordText::Normalize(meaning.term, language) == KeywordText::Normalize(text, language)) {
                 term->Change([&](TermFields& f) { f.Locale = language.Locale; });
                 edit.termsToAdd.push_back(Dbs::Terms().AddOrUpdate(term)->ID());
                 if (meanings.size() == 1)
@@ -113,7 +113,7 @@ void GiveForeignTerms(const std::shared_ptr<Asset>& asset, const Answer& answer,
 
 /// False while some of its keywords have no tag yet.
 bool GiveMatchedTerms(const std::shared_ptr<Asset>& asset, bool areTyped) {
-    auto [edit, areAllKnown] = UndoAssetTagTerms::TakeMatches(*asset);
+    auto [edit, areAllKnown] = UndoAssetTagTerms::ResolvePendingTags(*asset);
     // The terms may be all that it lacked. They are never a reason to fall back.
     edit.updateStatus = areTyped && IsOneOf(asset->Status(), {AssetStatus::New, AssetStatus::Revise});
     // It isn't the user's own edit, so it can't be taken back.
@@ -125,8 +125,8 @@ bool GiveMatchedTerms(const std::shared_ptr<Asset>& asset, bool areTyped) {
 } // namespace
 
 Macro_LookupKeywords::Macro_LookupKeywords()
-    : retryTimer_([this] { RetryTick(); }),
-      onCredentials_(Dbs::Admin().CredentialsChanged.connect([this] { RequestRetry(); })),
+    : retryTimer_([this] { OnRetryTimer(); }),
+      onCredentialsChanged_(Dbs::Admin().CredentialsChanged.connect([this] { RequestRetry(); })),
       onSignedIn_(Macros::AfterLogin().SignedIn.connect([this] { RequestRetry(); })) {}
 
 void Macro_LookupKeywords::Request(const QStringList& keywords, const std::vector<std::shared_ptr<Asset>>& assets,
@@ -139,7 +139,7 @@ void Macro_LookupKeywords::Request(const QStringList& keywords, const std::vecto
     for (const auto& asset : assets) {
         pendingAssets_ << asset->ID();
         if (areTyped)
-            typedFor_ << asset->ID();
+            assetsWithTypedKeywords_ << asset->ID();
     }
     if (!Running() && !queue_.isEmpty())
         Forget(ProcessKeywordsAsync());
@@ -154,12 +154,13 @@ void Macro_LookupKeywords::RequestRetry() {
     KeywordStatusChanged(texts);
 }
 
-Task<> Macro_LookupKeywords::MatchWaitingAsync(std::vector<std::shared_ptr<Asset>> assets, std::stop_token stop) {
-    Turns turns;
+Task<> Macro_LookupKeywords::MatchPendingKeywordsAsync(std::vector<std::shared_ptr<Asset>> assets,
+                                                       std::stop_token stop) {
+    TimeSlice turns;
     QMap<QString, QSet<QString>> byLocale;
     for (const auto& asset : assets) {
         if (turns.IsOver())
-            co_await turns.Next();
+            co_await turns.YieldAsync();
         const Keywords& keywords = asset->Keywords();
         for (const QString& text : keywords.Texts)
             if (keywords.AutoMatch.contains(text) && !(keywords.NeedsAutoMatch(text) && Dbs::Tags().ContainsKey(text)))
@@ -173,7 +174,7 @@ Task<> Macro_LookupKeywords::MatchWaitingAsync(std::vector<std::shared_ptr<Asset
         hasNews |= !answer.isEmpty();
         for (const QString& text : texts) {
             if (turns.IsOver())
-                co_await turns.Next();
+                co_await turns.YieldAsync();
             if (!answer.contains(text))
                 refused = text;
             else if (&language == &KeywordText::Language())
@@ -182,17 +183,17 @@ Task<> Macro_LookupKeywords::MatchWaitingAsync(std::vector<std::shared_ptr<Asset
         for (const auto& asset : assets) {
             // The edit that brings the keywords may not have reached all assets yet.
             while (turns.IsOver() || Dbs::UndoHandler().IsBusy())
-                co_await turns.Next();
+                co_await turns.YieldAsync();
             if (&language != &KeywordText::Language())
                 GiveForeignTerms(asset, answer, language);
         }
     }
-    co_await Macros::LoadTermData().AwaitAsync(stop);
+    co_await Macros::LoadTermData().WaitForVocabularyAsync(stop);
     for (const auto& asset : assets) {
         while (turns.IsOver() || Dbs::UndoHandler().IsBusy())
-            co_await turns.Next();
+            co_await turns.YieldAsync();
         if (asset->AllowEdit())
-            GiveMatchedTerms(asset, Macros::LookupKeywords().typedFor_.contains(asset->ID()));
+            GiveMatchedTerms(asset, Macros::LookupKeywords().assetsWithTypedKeywords_.contains(asset->ID()));
     }
     // Others may wait for the same words, and for more that have to come before those.
     if (hasNews)
@@ -205,7 +206,7 @@ RequestError Macro_LookupKeywords::ErrorFor(const QString& text) const {
     return lastError_ == RequestError::None && retrySet_.contains(text) ? RequestError::Server : lastError_;
 }
 
-void Macro_LookupKeywords::RetryTick() {
+void Macro_LookupKeywords::OnRetryTimer() {
     if (retriesLeft_ == 0)
         return;
     --retriesLeft_;
@@ -218,27 +219,27 @@ Task<> Macro_LookupKeywords::ProcessKeywordsAsync() {
     while (!queue_.isEmpty()) {
         // What is known needs no answer, which may be long in coming.
         co_await ProcessAssets();
-        const QStringList batch = queue_.mid(0, MostInBatch);
+        const QStringList batch = queue_.mid(0, MaxKeywordsPerRequest);
         queue_.remove(0, batch.size());
         for (const QString& text : batch)
             queued_.remove(text);
-        co_await HandleAsync(batch);
+        co_await LookUpTextsAsync(batch);
         KeywordStatusChanged(batch);
     }
 }
 
-Task<> Macro_LookupKeywords::HandleAsync(QStringList batch) {
+Task<> Macro_LookupKeywords::LookUpTextsAsync(QStringList batch) {
     const auto* language = &KeywordText::Language();
     try {
-        const auto answer = co_await LookUpAsync(batch, language, NewToken());
+        const auto answer = co_await LookUpAsync(batch, language, NewStopToken());
         // It is of use in that language alone.
         if (language != &KeywordText::Language())
             co_return Request(batch);
-        Turns turns;
+        TimeSlice turns;
         QSet<QString> newTags;
         for (const auto& [text, terms] : answer.asKeyValueRange()) {
             if (turns.IsOver())
-                co_await turns.Next();
+                co_await turns.YieldAsync();
             const auto known = Dbs::Tags()[text];
             const bool hadTerm = known && known->AutoMatchTerm();
             StoreTag(text, terms);
@@ -247,13 +248,13 @@ Task<> Macro_LookupKeywords::HandleAsync(QStringList batch) {
                 newTags << text;
         }
         for (const QString& text : batch)
-            if (Dbs::Tags().ContainsKey(KeywordText::Lower(text)))
+            if (Dbs::Tags().ContainsKey(KeywordText::ToLower(text)))
                 retrySet_.remove(text);
             else
                 retrySet_ << text;
         lastError_ = RequestError::None;
         if (!newTags.isEmpty())
-            pendingAssets_.unite(co_await FindAssetsWithAsync(std::move(newTags)));
+            pendingAssets_.unite(co_await FindAssetsWithTagsAsync(std::move(newTags)));
     } catch (...) {
         QSet<QString> failed(batch.begin(), batch.end());
         // The others would wait as long.
@@ -261,7 +262,7 @@ Task<> Macro_LookupKeywords::HandleAsync(QStringList batch) {
             failed.unite(std::exchange(queued_, {}));
             queue_.clear();
         }
-        lastError_ = RequestErrorOf(std::current_exception());
+        lastError_ = GetRequestError(std::current_exception());
         retrySet_.unite(failed);
         // Asking again signs nobody in.
         retriesLeft_ = lastError_ == RequestError::Server ? Retries : 0;
@@ -276,19 +277,19 @@ Task<> Macro_LookupKeywords::HandleAsync(QStringList batch) {
 Task<> Macro_LookupKeywords::ProcessAssets() {
     // Photographers put the keywords that matter most first, so none gets its term before those.
     const auto isDue = [this](const QString& text) { return queued_.contains(text) && !Dbs::Tags().ContainsKey(text); };
-    Turns turns;
-    co_await turns.Next();
+    TimeSlice turns;
+    co_await turns.YieldAsync();
     for (const QUuid& id : std::exchange(pendingAssets_, {})) {
         // The edit that brings the keywords may not have reached all assets yet.
         while (turns.IsOver() || Dbs::UndoHandler().IsBusy())
-            co_await turns.Next();
+            co_await turns.YieldAsync();
         const auto asset = Dbs::Assets()[id];
         if (!asset || !asset->AllowEdit())
-            typedFor_.remove(id);
+            assetsWithTypedKeywords_.remove(id);
         else if (std::ranges::any_of(asset->Keywords().Texts, isDue))
             pendingAssets_ << id;
-        else if (GiveMatchedTerms(asset, typedFor_.contains(id)))
-            typedFor_.remove(id);
+        else if (GiveMatchedTerms(asset, assetsWithTypedKeywords_.contains(id)))
+            assetsWithTypedKeywords_.remove(id);
     }
 }
 

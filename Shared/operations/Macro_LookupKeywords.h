@@ -31,7 +31,7 @@ public:
     /// Gives assets the terms of their keywords that still wait, each looked up in the keyword language in which it
     /// came: with one question for each language, however many assets there are. All others that wait get theirs soon
     /// after. Throws as KRTCmd does, and at the end if the portal has refused a word.
-    static Task<> MatchWaitingAsync(std::vector<std::shared_ptr<Asset>> assets, std::stop_token stop);
+    static Task<> MatchPendingKeywordsAsync(std::vector<std::shared_ptr<Asset>> assets, std::stop_token stop);
 
     /// Of the latest question.
     RequestError LastError() const { return lastError_; }
@@ -41,21 +41,21 @@ public:
 
 private:
     Task<> ProcessKeywordsAsync();
-    Task<> HandleAsync(QStringList batch);
+    Task<> LookUpTextsAsync(QStringList batch);
     Task<> ProcessAssets();
-    void RetryTick();
+    void OnRetryTimer();
 
     QStringList queue_;
     QSet<QString> queued_;
     /// Those whose keywords may have got an answer.
     QSet<QUuid> pendingAssets_;
     /// Those for which the user has typed keywords in this run, until all are known.
-    QSet<QUuid> typedFor_;
+    QSet<QUuid> assetsWithTypedKeywords_;
     QSet<QString> retrySet_;
     RequestError lastError_ = RequestError::None;
     int retriesLeft_ = 0;
     Timer retryTimer_;
-    Connection onCredentials_, onSignedIn_;
+    Connection onCredentialsChanged_, onSignedIn_;
 };
 
 } // namespace Velmora

@@ -1,14 +1,14 @@
 #include "operations/Macro_MatchKeywords.h"
 
 #include "base/Clock.h"
-#include "base/Turns.h"
+#include "base/TimeSlice.h"
 #include "catalogue/Assets.h"
 #include "operations/Macro_AfterLogin.h"
 #include "operations/Macro_LookupKeywords.h"
 #include "operations/Macros.h"
 #include "runtime/Dbs.h"
-#include "upload/AssetMetadata.h"
-#include "upload/Attempts.h"
+#include "upload/AssetMetadataWriter.h"
+#include "upload/RetrySchedule.h"
 
 namespace Velmora {
 
@@ -16,7 +16,7 @@ namespace {
 
 constexpr qint64 RetryMs = 600'000;
 
-Task<std::vector<QUuid>> FindWaitingAsync() {
+Task<std::vector<QUuid>> FindAssetsToMatchAsync() {
     return OnPool([assets = Dbs::Assets().Values()] {
         std::vector<QUuid> ids;
         assets.ForEach([&](const auto& asset) {
@@ -29,14 +29,14 @@ Task<std::vector<QUuid>> FindWaitingAsync() {
 
 Task<> MatchOnceAsync(std::stop_token stop) {
     std::vector<std::shared_ptr<Asset>> waiting;
-    Turns turns;
-    for (const QUuid& id : co_await FindWaitingAsync()) {
+    TimeSlice turns;
+    for (const QUuid& id : co_await FindAssetsToMatchAsync()) {
         if (turns.IsOver())
-            co_await turns.Next();
-        if (const auto asset = Dbs::Assets()[id]; asset && AssetMetadata::AwaitsKeywords(*asset))
+            co_await turns.YieldAsync();
+        if (const auto asset = Dbs::Assets()[id]; asset && AssetMetadataWriter::HasKeywordsToLookUp(*asset))
             waiting.push_back(asset);
     }
-    co_await Macro_LookupKeywords::MatchWaitingAsync(std::move(waiting), std::move(stop));
+    co_await Macro_LookupKeywords::MatchPendingKeywordsAsync(std::move(waiting), std::move(stop));
 }
 
 } // namespace
@@ -52,7 +52,7 @@ void Macro_MatchKeywords::Request() {
 Task<> Macro_MatchKeywords::MatchAllAsync() {
     const Run run(*this);
     // What else it was has been reported, and each asset is asked for once more before its submission.
-    if (IsOutage(co_await FailureOf(MatchOnceAsync(run.Token()))))
+    if (IsOutage(co_await CatchFailure(MatchOnceAsync(run.Token()))))
         retryTimer_.Start(RetryMs);
 }
 

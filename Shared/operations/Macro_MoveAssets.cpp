@@ -1,10 +1,10 @@
 #include "operations/Macro_MoveAssets.h"
 
 #include "base/Failure.h"
-#include "base/Turns.h"
+#include "base/TimeSlice.h"
 #include "catalogue/AssetMoves.h"
 #include "catalogue/Assets.h"
-#include "catalogue/AwaitedUser.h"
+#include "catalogue/PendingUserDecision.h"
 #include "operations/Macro_AddAssets.h"
 #include "operations/Macro_AddReleases.h"
 #include "operations/Macros.h"
@@ -18,7 +18,7 @@
 #include "runtime/VL.h"
 #include "settings/Admin.h"
 #include "submission/Batches.h"
-#include "upload/Attempts.h"
+#include "upload/RetrySchedule.h"
 
 #include <QStringBuilder>
 
@@ -26,15 +26,15 @@ namespace Velmora {
 
 namespace {
 
-constexpr qint64 MomentMs = 100;
+constexpr qint64 PollIntervalMs = 100;
 
-std::stop_token Stopped() {
+std::stop_token GetStoppedToken() {
     std::stop_source stop;
     stop.request_stop();
     return stop.get_token();
 }
 
-void TakeAway(const std::shared_ptr<Batch>& batch, const QUuid& activeBefore) {
+void RemoveBatch(const std::shared_ptr<Batch>& batch, const QUuid& activeBefore) {
     const QUuid active = Dbs::Admin().ActiveBatchID();
     Dbs::Batches().Remove(batch);
     // None is active then, whichever it was.
@@ -49,32 +49,33 @@ bool MayBeSubmittedElsewhere(const Asset& asset) {
 
 /// Whether the asset is still to get what its user chooses for it. The copy of an uploaded one would not get that.
 bool AwaitsUser(const std::shared_ptr<Asset>& asset) {
-    return !asset->IsLocal() && (AwaitedUser::IsFor(*asset) || Macros::AddReleases().IsAddingFor(asset->ID()));
+    return !asset->IsLocal()
+           && (PendingUserDecision::Affects(*asset) || Macros::AddReleases().IsAddingFor(asset->ID()));
 }
 
 /// One move of several assets, one after the other.
-class Moving {
+class AssetMover {
 public:
-    Moving(std::shared_ptr<Batch> batch, std::stop_token stop) : batch_(std::move(batch)), stop_(std::move(stop)) {}
+    AssetMover(std::shared_ptr<Batch> batch, std::stop_token stop) : batch_(std::move(batch)), stop_(std::move(stop)) {}
 
     /// Ends when the user is done with one of the assets, or at a stop.
-    Task<> AwaitUser(Macro_MoveAssets::Assets assets) {
+    Task<> WaitForUser(Macro_MoveAssets::Assets assets) {
         while (!stop_.stop_requested() && std::ranges::all_of(assets, AwaitsUser))
-            co_await FailureOf(Delay(MomentMs, stop_));
+            co_await CatchFailure(Delay(PollIntervalMs, stop_));
         // That may have taken long enough for them to be submitted elsewhere.
-        asked_.clear();
-        isAnswered_ = true;
+        askedBatchIDs_.clear();
+        isPortalAnswering_ = true;
     }
 
     /// False when the asset has to wait for its user.
-    Task<bool> Take(std::shared_ptr<Asset> asset) {
+    Task<bool> MoveOrPostpone(std::shared_ptr<Asset> asset) {
         std::shared_ptr<Asset> moved;
         try {
             if (MayBeSubmittedElsewhere(*asset))
-                co_await AskAbout(asset->Batch()->KRTID());
+                co_await MarkSubmittedElsewhere(asset->Batch()->KRTID());
             const auto awaitsUser = [asset] { return AwaitsUser(asset); };
             if (!awaitsUser()) {
-                submitted_ += asset->SubmissionInDoubt();
+                submittedCount_ += asset->SubmissionInDoubt();
                 // An upload may have submitted it meanwhile. One that is there already only follows its batch's type.
                 if (asset->MayLeaveBatch() || batch_->IsPortfolio() || asset->BatchID() == batch_->ID())
                     moved = co_await MoveAsset(asset->ID(), batch_->ID(), stop_, awaitsUser);
@@ -84,32 +85,32 @@ public:
                 co_return false;
             }
         } catch (const TaskCancelled&) {
-            ++left_;
+            ++unmovedCount_;
         } catch (...) {
-            ++left_;
+            ++unmovedCount_;
             failure_ = std::current_exception();
             // A full disk has no room for the next video either.
-            stop_ = Stopped();
+            stop_ = GetStoppedToken();
         }
         MovingAssets().remove(asset->ID());
         if (moved || asset->IsStored())
-            now_.push_back(moved ? moved : asset);
+            currentAssets_.push_back(moved ? moved : asset);
         co_return true;
     }
 
     /// Those that are still there, each in its batch.
-    const Macro_MoveAssets::Assets& Now() const { return now_; }
+    const Macro_MoveAssets::Assets& CurrentAssets() const { return currentAssets_; }
 
     /// Those that a stop has left where they are.
-    qsizetype CountBrokenOff() const { return failure_ ? 0 : left_; }
+    qsizetype CountStopped() const { return failure_ ? 0 : unmovedCount_; }
 
-    void TellWhatStayed() const {
+    void ShowProblems() const {
         QStringList messages;
-        if (submitted_ > 0)
-            messages << Env::rsc(Phrase::SubmittedElsewhereStay, submitted_);
+        if (submittedCount_ > 0)
+            messages << Env::rsc(Phrase::NotMovedSubmittedElsewhere, submittedCount_);
         if (failure_) {
             VL::ReportAppEvent(AppEvent::ImagesNotCopied, failure_);
-            messages << Env::rsc(Phrase::AssetsNotMoved, left_) << ReasonOf(failure_);
+            messages << Env::rsc(Phrase::AssetsNotMoved, unmovedCount_) << GetUserReason(failure_);
         }
         if (!messages.isEmpty())
             Env::Platform().ShowAlertDialog(messages.join("\n\n"), AlertStyle::Warning);
@@ -118,78 +119,78 @@ public:
 private:
     /// Leaves what was submitted elsewhere in doubt, which the next sync ends. The portal is asked once about each
     /// batch, and no more when no answer comes.
-    Task<> AskAbout(QString batchID) {
+    Task<> MarkSubmittedElsewhere(QString batchID) {
         ThrowIfStopped(stop_);
-        if (!isAnswered_ || asked_.contains(batchID))
+        if (!isPortalAnswering_ || askedBatchIDs_.contains(batchID))
             co_return;
-        asked_.insert(batchID);
+        askedBatchIDs_.insert(batchID);
         try {
             for (const auto& contribution : co_await KRTCmd::GetContributionsAsync(batchID, stop_))
                 if (const auto asset = Dbs::Assets().GetForKRTID(contribution.id);
-                    asset && MayBeSubmittedElsewhere(*asset) && contribution.HasSubmissionUnknownTo(*asset))
+                    asset && MayBeSubmittedElsewhere(*asset) && contribution.HasUnrecordedSubmission(*asset))
                     asset->SetCoreSubmissionInDoubt(true);
         } catch (const TaskCancelled&) {
             throw;
         } catch (const std::exception&) {
             // The client has reported it.
-            isAnswered_ = IsNotFound(std::current_exception());
+            isPortalAnswering_ = IsNotFound(std::current_exception());
         }
     }
 
     const std::shared_ptr<Batch> batch_;
     std::stop_token stop_;
-    Macro_MoveAssets::Assets now_;
-    qsizetype left_ = 0, submitted_ = 0;
+    Macro_MoveAssets::Assets currentAssets_;
+    qsizetype unmovedCount_ = 0, submittedCount_ = 0;
     std::exception_ptr failure_;
-    QSet<QString> asked_;
-    bool isAnswered_ = true;
+    QSet<QString> askedBatchIDs_;
+    bool isPortalAnswering_ = true;
 };
 
 } // namespace
 
 Task<> Macro_MoveAssets::MoveAsync(Assets assets, std::shared_ptr<Batch> batch, std::optional<QUuid> activeBefore) {
-    const auto made = batch->Shared();
-    Moving moving(batch, stop_.get_token());
+    const auto made = batch->SharedData();
+    AssetMover moving(batch, stop_.get_token());
     {
         const Run run(*this);
         ReportAction(Env::rsc(Phrase::MovingAssetsNow) % Literals::Ellipsis);
-        Turns turns;
+        TimeSlice turns;
         Begun(assets);
         for (const auto& asset : assets) {
             if (turns.IsOver())
-                co_await turns.Next();
+                co_await turns.YieldAsync();
             MovingAssets().insert(asset->ID());
         }
         // Nothing else waits for the portal's answers, or for the user.
         Assets last;
         for (const auto& asset : assets) {
             if (turns.IsOver())
-                co_await turns.Next();
-            if (MayBeSubmittedElsewhere(*asset) || !co_await moving.Take(asset))
+                co_await turns.YieldAsync();
+            if (MayBeSubmittedElsewhere(*asset) || !co_await moving.MoveOrPostpone(asset))
                 last.push_back(asset);
         }
         while (!last.empty()) {
-            co_await moving.AwaitUser(last);
+            co_await moving.WaitForUser(last);
             for (const auto& asset : std::exchange(last, {})) {
                 if (turns.IsOver())
-                    co_await turns.Next();
-                if (!co_await moving.Take(asset))
+                    co_await turns.YieldAsync();
+                if (!co_await moving.MoveOrPostpone(asset))
                     last.push_back(asset);
             }
         }
         // The user may have worked with it meanwhile, and files may be on their way into it.
-        if (activeBefore && batch->IsStored() && batch->AssetIDs().isEmpty() && batch->Shared() == made
-            && !Macros::AddAssets().HasRun())
-            TakeAway(batch, *activeBefore);
-        Ended(assets, moving.Now());
+        if (activeBefore && batch->IsStored() && batch->AssetIDs().isEmpty() && batch->SharedData() == made
+            && !Macros::AddAssets().HasActiveRun())
+            RemoveBatch(batch, *activeBefore);
+        Ended(assets, moving.CurrentAssets());
     }
-    brokenOff_ += moving.CountBrokenOff();
-    moving.TellWhatStayed();
+    stoppedCount_ += moving.CountStopped();
+    moving.ShowProblems();
 }
 
 void Macro_MoveAssets::ShowFailures() {
     // A drive that doesn't answer still holds the others.
-    const qsizetype count = std::exchange(brokenOff_, 0) + MovingAssets().size();
+    const qsizetype count = std::exchange(stoppedCount_, 0) + MovingAssets().size();
     if (count > 0)
         Env::Platform().ShowAlertDialog(Env::rsc(Phrase::MoveInterrupted, count), AlertStyle::Warning);
 }

@@ -31,7 +31,7 @@ public:
 
 private:
     std::stop_source stop_;
-    qsizetype brokenOff_ = 0;
+    qsizetype stoppedCount_ = 0;
 };
 
 } // namespace Velmora

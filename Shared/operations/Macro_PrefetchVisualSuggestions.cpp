@@ -17,7 +17,7 @@ void Macro_PrefetchVisualSuggestions::Request(const QUuid& assetID) {
 Task<> Macro_PrefetchVisualSuggestions::HandleAsync(QUuid assetID) {
     // The user may have been quicker.
     if (const auto asset = Dbs::Assets()[assetID]; asset && !asset->VisualSuggestions())
-        co_await Macro_GetVisualSuggestions::GetVisualSuggestionsAsync(assetID, NewToken());
+        co_await Macro_GetVisualSuggestions::GetVisualSuggestionsAsync(assetID, NewStopToken());
 }
 
 } // namespace Velmora

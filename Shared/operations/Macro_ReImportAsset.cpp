@@ -2,7 +2,7 @@
 
 #include "catalogue/Assets.h"
 #include "media/FileKind.h"
-#include "operations/AssetIntake.h"
+#include "operations/AssetImporter.h"
 #include "operations/Macro_UpdateRuntime.h"
 #include "operations/Macros.h"
 #include "runtime/AppEvent.h"
@@ -33,26 +33,26 @@ public:
 };
 
 /// The phrase that refuses a file of this kind for an asset, if any.
-Phrase RefusalOf(MediaType type, FileKind kind) {
+Phrase GetRefusal(MediaType type, FileKind kind) {
     switch (type) {
     case MediaType::Illustration:
-        return kind == FileKind::Vector || kind == FileKind::Photo ? Phrase::Absent
+        return kind == FileKind::Vector || kind == FileKind::Photo ? Phrase::NoText
                                                                    : Phrase::ReplaceIllustrationNeedsEpsOrJpeg;
     case MediaType::Video:
-        return kind == FileKind::Video ? Phrase::Absent : Phrase::ReplaceVideoNeedsVideo;
+        return kind == FileKind::Video ? Phrase::NoText : Phrase::ReplaceVideoNeedsVideo;
     default:
-        return kind == FileKind::Photo ? Phrase::Absent : Phrase::ReplacePhotoNeedsJpeg;
+        return kind == FileKind::Photo ? Phrase::NoText : Phrase::ReplacePhotoNeedsJpeg;
     }
 }
 
 /// The other file that an import of the whole folder would put together with this one, and its digest. That is empty if
 /// the file can't be read.
-std::pair<QString, QByteArray> FindPartner(const QString& path) {
+std::pair<QString, QByteArray> FindPartnerFile(const QString& path) {
     const QDir folder = QFileInfo(path).dir();
     // The first of two pictures with the same name gets the vector file.
     QStringList paths{path};
     for (const QString& name : folder.entryList(QDir::Files))
-        if (IsOneOf(FileKindOf(name), {FileKind::Vector, FileKind::Photo}))
+        if (IsOneOf(GetFileKind(name), {FileKind::Vector, FileKind::Photo}))
             paths << folder.filePath(name);
     const FileGroup group = FileGroup::CreateListFromPaths(paths, BatchType::Illustration).front();
     const QString partner = group.MainPath == path ? group.RasterPath : group.MainPath;
@@ -60,7 +60,7 @@ std::pair<QString, QByteArray> FindPartner(const QString& path) {
 }
 
 /// Takes over what the new files say, and leaves alone what the user may have edited meanwhile.
-void TakeOver(AssetFields& f, const AssetFields& found, const FileGroup& files) {
+void CopyFileFields(AssetFields& f, const AssetFields& found, const FileGroup& files) {
     if (!files.RasterPath.isEmpty())
         f.Raster.Edit() = *found.Raster;
     if (!files.MainPath.isEmpty()) {
@@ -84,20 +84,20 @@ void TakeOver(AssetFields& f, const AssetFields& found, const FileGroup& files) 
     }
 }
 
-QString DuplicateNote(const Asset& asset) {
+QString FindDuplicateWarning(const Asset& asset) {
     if (asset.FileHash().isEmpty())
         return {};
     for (const auto& other : Dbs::Assets())
         if (other->ID() != asset.ID() && other->FileHash() == asset.FileHash())
-            return AssetIntake::DuplicateNote(*other);
+            return AssetImporter::GetDuplicateWarning(*other);
     return {};
 }
 
 } // namespace
 
 void Macro_ReImportAsset::Request(const QUuid& assetID, const QString& path) {
-    failures_.Expect(QFileInfo(path).fileName());
-    Enqueue({assetID, path, std::make_shared<AwaitedUser>(assetID)});
+    failures_.AddPending(QFileInfo(path).fileName());
+    Enqueue({assetID, path, std::make_shared<PendingUserDecision>(assetID)});
     TakeOutOfQueue(assetID);
     Start();
 }
@@ -106,9 +106,9 @@ void Macro_ReImportAsset::TakeOutOfQueue(const QUuid& assetID) {
     const auto asset = Dbs::Assets()[assetID];
     if (!asset || !asset->AllowReImport())
         return;
-    Macros::UploadAssets().BreakOff(assetID);
+    Macros::UploadAssets().StopStep(assetID);
     if (asset->IsInQueue())
-        toQueue_.insert(assetID);
+        assetsToRequeue_.insert(assetID);
     asset->RemoveFromUploadQueue();
     // Nor does it go back there by an undo.
     if (asset->UnqueuedByEdit())
@@ -116,17 +116,17 @@ void Macro_ReImportAsset::TakeOutOfQueue(const QUuid& assetID) {
 }
 
 Task<> Macro_ReImportAsset::HandleAsync(ReImport item) {
-    token_ = NewToken();
+    token_ = NewStopToken();
     // Or it would live as long as the alert at the end is open.
-    const auto mark = std::move(item.mark);
+    const auto mark = std::move(item.pendingDecision);
     const auto atEnd = qScopeGuard([&] {
         // The file that is missing may be the next in the queue.
-        if (halves_.value(item.assetID).untold.isEmpty())
-            toQueue_.remove(item.assetID);
+        if (partialReplacements_.value(item.assetID).unreplacedFile.isEmpty())
+            assetsToRequeue_.remove(item.assetID);
     });
     const QString fileName = QFileInfo(item.path).fileName();
     if (!Dbs::Assets().ContainsKey(item.assetID))
-        co_return failures_.Settle(fileName);
+        co_return failures_.RemovePending(fileName);
     // An earlier one may have put it back.
     TakeOutOfQueue(item.assetID);
     ReportAction(Env::rsc(Phrase::ReplacingFile) % Literals::Ellipsis);
@@ -143,13 +143,13 @@ Task<> Macro_ReImportAsset::HandleAsync(ReImport item) {
     } catch (const std::exception&) {
         VL::ReportAppEvent(AppEvent::ReimportFailed, std::current_exception());
         entry.Failed = true;
-        entry.Result = Env::rsc(Phrase::ReplaceFailed, MessageOf(std::current_exception()));
+        entry.Result = Env::rsc(Phrase::ReplaceFailed, GetMessage(std::current_exception()));
     }
     // Who has deleted the asset meanwhile needs no alert.
     const auto asset = Dbs::Assets()[item.assetID];
     const bool isTold = entry.Failed && asset;
     if (!isTold)
-        failures_.Settle(fileName);
+        failures_.RemovePending(fileName);
     QStringList names;
     for (const QString& path : {files.MainPath, files.RasterPath}) {
         if (path.isEmpty())
@@ -165,12 +165,12 @@ Task<> Macro_ReImportAsset::HandleAsync(ReImport item) {
     Env::Platform().ShowNote(
         Env::rsc(Util::PlurifyRscIndex(int(names.size()), Phrase::OneFileReplaced, Phrase::ManyFilesReplaced),
                  names.join(QStringLiteral(", "))));
-    if (toQueue_.contains(item.assetID) && !halves_.contains(item.assetID) && !asset->HasErrors())
+    if (assetsToRequeue_.contains(item.assetID) && !partialReplacements_.contains(item.assetID) && !asset->HasErrors())
         asset->MoveToUploadQueue(false);
 }
 
-void Macro_ReImportAsset::WhenDone() {
-    toQueue_.clear();
+void Macro_ReImportAsset::OnFinished() {
+    assetsToRequeue_.clear();
     // The end of the program tells them when all is saved.
     if (!token_.stop_requested())
         ShowFailures();
@@ -178,14 +178,14 @@ void Macro_ReImportAsset::WhenDone() {
 
 void Macro_ReImportAsset::ShowFailures() {
     QStringList notReplaced;
-    for (const auto& [assetID, half] : halves_.asKeyValueRange())
-        if (const QString fileName = std::exchange(half.untold, {});
+    for (const auto& [assetID, half] : partialReplacements_.asKeyValueRange())
+        if (const QString fileName = std::exchange(half.unreplacedFile, {});
             !fileName.isEmpty() && Dbs::Assets().ContainsKey(assetID))
-            notReplaced << Env::rsc(Phrase::PartnerNotReplaced, fileName);
+            notReplaced << Env::rsc(Phrase::PartnerFileNotReplaced, fileName);
     failures_.ShowAlert(notReplaced);
 }
 
-Task<bool> Macro_ReImportAsset::AddPartnerAsync(std::shared_ptr<Asset> asset, FileGroup* files) {
+Task<bool> Macro_ReImportAsset::AddPartnerFileAsync(std::shared_ptr<Asset> asset, FileGroup* files) {
     const bool isPicture = files->MainPath.isEmpty();
     const bool hasVectorFile = asset->IsEPSIllustration();
     // An illustration that is only a picture stays one, whatever lies beside it.
@@ -194,14 +194,14 @@ Task<bool> Macro_ReImportAsset::AddPartnerAsync(std::shared_ptr<Asset> asset, Fi
     const QString ownPath = isPicture ? asset->FilePath() : asset->RasterPath();
     const auto [partner, digest, hasOwn] = co_await OnPool([path = files->RasterOrMainPath(), ownPath] {
         // The user may have moved both files to another folder.
-        return std::tuple_cat(FindPartner(path), std::tuple(QFile::exists(ownPath)));
+        return std::tuple_cat(FindPartnerFile(path), std::tuple(QFile::exists(ownPath)));
     });
-    const auto half = halves_.constFind(asset->ID());
-    const bool completesHalf =
-        half != halves_.cend() && half->isPicture != isPicture && half->uploadOrder == asset->UploadOrder();
+    const auto half = partialReplacements_.constFind(asset->ID());
+    const bool completesHalf = half != partialReplacements_.cend() && half->isPicture != isPicture
+                               && half->uploadOrder == asset->UploadOrder();
     if (partner.isEmpty())
         co_return !completesHalf && (isPicture || !asset->RasterPath().isEmpty());
-    if (completesHalf && !digest.isEmpty() && half->outdated.contains(digest))
+    if (completesHalf && !digest.isEmpty() && half->oldDigests.contains(digest))
         co_return false;
     // The agency wants a larger picture beside a vector file, so the first one has the old picture checked again.
     const QByteArray own = isPicture ? asset->FileHash() : asset->RasterHash();
@@ -210,50 +210,50 @@ Task<bool> Macro_ReImportAsset::AddPartnerAsync(std::shared_ptr<Asset> asset, Fi
     co_return false;
 }
 
-void Macro_ReImportAsset::NoteHalf(const Asset& before, bool isPicture) {
-    Half& half = halves_[before.ID()];
+void Macro_ReImportAsset::TrackPartialReplacement(const Asset& before, bool isPicture) {
+    PartialReplacement& half = partialReplacements_[before.ID()];
     if (half.isPicture != isPicture)
-        half.outdated.clear();
+        half.oldDigests.clear();
     half.isPicture = isPicture;
     half.uploadOrder = before.UploadOrder();
-    half.outdated << (isPicture ? before.RasterHash() : before.FileHash());
-    half.untold = isPicture ? before.FileOrigName() : before.RasterOrigName();
+    half.oldDigests << (isPicture ? before.RasterHash() : before.FileHash());
+    half.unreplacedFile = isPicture ? before.FileOrigName() : before.RasterOrigName();
 }
 
 Task<QString> Macro_ReImportAsset::ReplaceFilesAsync(QUuid assetID, QString path, FileGroup* files) {
     const std::stop_token stop = token_;
     auto& assets = Dbs::Assets();
     const auto asset = assets[assetID];
-    const FileKind kind = FileKindOf(path);
+    const FileKind kind = GetFileKind(path);
     if (!asset)
         throw NotReplaced(Phrase::Deleted);
     if (!asset->AllowReImport())
         throw NotReplaced(Phrase::ReplaceNotInThisStatus);
-    if (const Phrase refusal = RefusalOf(asset->AssetMediaType(), kind); refusal != Phrase::Absent)
+    if (const Phrase refusal = GetRefusal(asset->AssetMediaType(), kind); refusal != Phrase::NoText)
         throw NotReplaced(refusal);
 
     if (kind == FileKind::Video && !co_await Macros::UpdateRuntime().HasVideoToolsAsync(stop))
-        throw NotReplaced(Phrase::VideoToolsNotThereYet);
+        throw NotReplaced(Phrase::VideoToolsNotReadyYet);
 
     // All is made for an asset that doesn't exist. Only when nothing can fail any more does it replace what is there.
     const auto made = std::make_shared<Asset>(*asset);
     made->Change([](AssetFields& f) {
         f.ID = QUuid::createUuid();
         f.FileHash.clear();
-        f.Raster = Sparse<AssetRaster>();
+        f.Raster = SparseField<AssetRaster>();
         f.Video.Edit().PosterTimecode.clear();
     });
     const BatchType type = Batch::TypeForAssetType(asset->Type());
     const bool isPicture = type == BatchType::Illustration && kind == FileKind::Photo;
     *files = isPicture ? FileGroup{type, {}, path} : FileGroup{type, path, {}};
-    const bool isHalf = type == BatchType::Illustration && co_await AddPartnerAsync(asset, files);
+    const bool isHalf = type == BatchType::Illustration && co_await AddPartnerFileAsync(asset, files);
     const bool hasMainFile = !files->MainPath.isEmpty() || !asset->FilePath().isEmpty();
-    AssetIntake intake(made, *files, AssetIntake::MinPixels(type, hasMainFile));
+    AssetImporter intake(made, *files, AssetImporter::MinPixels(type, hasMainFile));
     QString refusal;
     std::exception_ptr failure;
     try {
         co_await intake.ReadFiles();
-        co_await intake.MakePictures(stop);
+        co_await intake.MakePreviewsAndCopyFiles(stop);
     } catch (const ClipTooShort&) {
         refusal = Env::rsc(Phrase::NewVideoTooShort, made->ClipLengthStr());
     } catch (const PictureRefused& e) {
@@ -267,7 +267,7 @@ Task<QString> Macro_ReImportAsset::ReplaceFilesAsync(QUuid assetID, QString path
     const bool isThere = assets[assetID] == asset;
     // It may have got another status by an edit. But nothing of it was uploaded meanwhile.
     if (failure || !refusal.isEmpty() || !isThere || !asset->AllowEdit()) {
-        co_await intake.Undo();
+        co_await intake.DeleteWrittenFiles();
         if (failure)
             std::rethrow_exception(failure);
         if (!refusal.isEmpty())
@@ -276,7 +276,7 @@ Task<QString> Macro_ReImportAsset::ReplaceFilesAsync(QUuid assetID, QString path
     }
     // Moved to another kind of batch meanwhile, it takes other files, or has another place for them.
     if (asset->AssetMediaType() != made->AssetMediaType()) {
-        co_await intake.Undo();
+        co_await intake.DeleteWrittenFiles();
         co_return co_await ReplaceFilesAsync(assetID, path, files);
     }
 
@@ -286,21 +286,21 @@ Task<QString> Macro_ReImportAsset::ReplaceFilesAsync(QUuid assetID, QString path
             Img::Delete(ImgSize::Full, asset->ID(), Img::ImgTypeFromPath(replaced));
     Img::MoveAll(made->ID(), asset->ID());
     if (isHalf)
-        NoteHalf(*asset, isPicture);
+        TrackPartialReplacement(*asset, isPicture);
     else
-        halves_.remove(assetID);
+        partialReplacements_.remove(assetID);
     const auto copy = std::make_shared<Asset>(*asset);
     copy->Change([&](AssetFields& f) {
-        TakeOver(f, made->Data(), *files);
+        CopyFileFields(f, made->Data(), *files);
         f.UpdatedAt = DateTime::Now();
     });
     if (!copy->IsLocal())
         copy->SetReImported(true);
     if (Dbs::Admin().Data().FieldRestrictions.GetForTypeAndDef(copy->APIType(), FieldDef::AlternateId))
         copy->SetAlternateId(copy->FileOrRasterOrigName().toLower());
-    copy->NoteEdit(*asset);
+    copy->TrackEdit(*asset);
     assets.AddOrUpdate(copy, false)->UpdateStatusAfterEdit(false);
-    co_return DuplicateNote(*asset);
+    co_return FindDuplicateWarning(*asset);
 }
 
 } // namespace Velmora

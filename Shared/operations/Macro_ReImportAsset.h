@@ -1,8 +1,8 @@
 #pragma once
 
-#include "catalogue/AwaitedUser.h"
+#include "catalogue/PendingUserDecision.h"
 #include "operations/FileGroup.h"
-#include "operations/IntakeFailures.h"
+#include "operations/ImportFailures.h"
 #include "operations/QueueMacro.h"
 #include "runtime/AppEvent.h"
 
@@ -11,7 +11,7 @@ namespace Velmora {
 struct ReImport {
     QUuid assetID;
     QString path;
-    std::shared_ptr<const AwaitedUser> mark;
+    std::shared_ptr<const PendingUserDecision> pendingDecision;
 };
 
 /// Replaces the file of an asset that stays what it is otherwise: with its texts, its batch and its numbers at the
@@ -24,7 +24,7 @@ public:
     void Request(const QUuid& assetID, const QString& path);
 
     /// Whether an asset comes back into the upload queue as soon as it has its new file.
-    bool HoldsQueued() const { return !toQueue_.isEmpty(); }
+    bool HasAssetsToRequeue() const { return !assetsToRequeue_.isEmpty(); }
 
     /// Tells the user of the files that were refused, or that the end of the program has cut off, and of illustrations
     /// that have an old file beside a new one.
@@ -32,18 +32,18 @@ public:
 
 private:
     /// An illustration got one new file, and none lay beside it for the other one.
-    struct Half {
+    struct PartialReplacement {
         bool isPicture = false;
         /// Whoever queues the asset as it is has decided that its files belong together. That changes this number.
         qint32 uploadOrder = 0;
         /// The digests of the files that it had before. One of them may lie beside the other new file.
-        QList<QByteArray> outdated;
+        QList<QByteArray> oldDigests;
         /// The file that was not replaced, until the user is told.
-        QString untold;
+        QString unreplacedFile;
     };
 
     Task<> HandleAsync(ReImport item) override;
-    void WhenDone() override;
+    void OnFinished() override;
 
     /// Whatever becomes of the new file, and of the program meanwhile, the old one is not submitted.
     void TakeOutOfQueue(const QUuid& assetID);
@@ -53,13 +53,13 @@ private:
 
     /// Adds the other file of an illustration, if there is a new one beside the first. Returns whether there is none
     /// although the asset needs one.
-    Task<bool> AddPartnerAsync(std::shared_ptr<Asset> asset, FileGroup* files);
+    Task<bool> AddPartnerFileAsync(std::shared_ptr<Asset> asset, FileGroup* files);
 
-    void NoteHalf(const Asset& before, bool isPicture);
+    void TrackPartialReplacement(const Asset& before, bool isPicture);
 
-    IntakeFailures failures_;
-    QSet<QUuid> toQueue_;
-    QHash<QUuid, Half> halves_;
+    ImportFailures failures_;
+    QSet<QUuid> assetsToRequeue_;
+    QHash<QUuid, PartialReplacement> partialReplacements_;
     /// Of the latest item.
     std::stop_token token_;
 };

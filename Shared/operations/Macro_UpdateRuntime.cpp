@@ -40,7 +40,7 @@ Task<> Macro_UpdateRuntime::RequestAsync() {
             co_await items.DownloadMissingItemsAsync(run.Token());
             if (run.Token().stop_requested())
                 co_return;
-            if (!items.KnowsOffers())
+            if (!items.HasStoreIndex())
                 retryTimer_.Start(RetryMs);
             co_await Macros::LoadTermData().LoadAsync();
         }

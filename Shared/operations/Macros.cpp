@@ -48,7 +48,7 @@ std::vector<std::unique_ptr<Macro>>& Macros::All() {
 template <typename M>
 void Macros::Add() {
     auto macro = std::make_unique<M>();
-    one_<M> = macro.get();
+    instance_<M> = macro.get();
     All().push_back(std::move(macro));
 }
 
@@ -99,7 +99,7 @@ void Macros::CancelAll() {
 
 void Macros::Close() {
     // A run that waits for an answer goes on in its operation, even when it is cancelled.
-    const auto isAnyRunning = [] { return std::ranges::any_of(All(), &Macro::HasRun); };
+    const auto isAnyRunning = [] { return std::ranges::any_of(All(), &Macro::HasActiveRun); };
     for (const QDeadlineTimer patience(30'000); isAnyRunning() && !patience.hasExpired();) {
         CancelAll();
         QCoreApplication::processEvents();

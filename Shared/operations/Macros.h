@@ -45,71 +45,71 @@ class Macro_UploadAssets;
 /// To add one, give it its function here and its line in Macros.cpp.
 class Macros {
 public:
-    static Macro_AddAssets& AddAssets() { return The<Macro_AddAssets>(); }
+    static Macro_AddAssets& AddAssets() { return Get<Macro_AddAssets>(); }
 
-    static Macro_AddReleases& AddReleases() { return The<Macro_AddReleases>(); }
+    static Macro_AddReleases& AddReleases() { return Get<Macro_AddReleases>(); }
 
-    static Macro_AddStatements& AddStatements() { return The<Macro_AddStatements>(); }
+    static Macro_AddStatements& AddStatements() { return Get<Macro_AddStatements>(); }
 
-    static Macro_AfterLogin& AfterLogin() { return The<Macro_AfterLogin>(); }
+    static Macro_AfterLogin& AfterLogin() { return Get<Macro_AfterLogin>(); }
 
-    static Macro_AggregateAssetSales& AggregateAssetSales() { return The<Macro_AggregateAssetSales>(); }
+    static Macro_AggregateAssetSales& AggregateAssetSales() { return Get<Macro_AggregateAssetSales>(); }
 
-    static Macro_AggregateBoardSales& AggregateBoardSales() { return The<Macro_AggregateBoardSales>(); }
+    static Macro_AggregateBoardSales& AggregateBoardSales() { return Get<Macro_AggregateBoardSales>(); }
 
-    static Macro_AggregateTermSales& AggregateTermSales() { return The<Macro_AggregateTermSales>(); }
+    static Macro_AggregateTermSales& AggregateTermSales() { return Get<Macro_AggregateTermSales>(); }
 
-    static Macro_AutoLogin& AutoLogin() { return The<Macro_AutoLogin>(); }
+    static Macro_AutoLogin& AutoLogin() { return Get<Macro_AutoLogin>(); }
 
-    static Macro_DownloadAssetThumbs& DownloadAssetThumbs() { return The<Macro_DownloadAssetThumbs>(); }
+    static Macro_DownloadAssetThumbs& DownloadAssetThumbs() { return Get<Macro_DownloadAssetThumbs>(); }
 
-    static Macro_DownloadBriefThumbs& DownloadBriefThumbs() { return The<Macro_DownloadBriefThumbs>(); }
+    static Macro_DownloadBriefThumbs& DownloadBriefThumbs() { return Get<Macro_DownloadBriefThumbs>(); }
 
-    static Macro_DownloadReleaseThumbs& DownloadReleaseThumbs() { return The<Macro_DownloadReleaseThumbs>(); }
+    static Macro_DownloadReleaseThumbs& DownloadReleaseThumbs() { return Get<Macro_DownloadReleaseThumbs>(); }
 
-    static Macro_DownloadSoftUpdate& DownloadSoftUpdate() { return The<Macro_DownloadSoftUpdate>(); }
+    static Macro_DownloadSoftUpdate& DownloadSoftUpdate() { return Get<Macro_DownloadSoftUpdate>(); }
 
-    static Macro_FormLogin& FormLogin() { return The<Macro_FormLogin>(); }
+    static Macro_FormLogin& FormLogin() { return Get<Macro_FormLogin>(); }
 
-    static Macro_GenerateThumbs& GenerateThumbs() { return The<Macro_GenerateThumbs>(); }
+    static Macro_GenerateThumbs& GenerateThumbs() { return Get<Macro_GenerateThumbs>(); }
 
-    static Macro_ImportV2Data& ImportV2Data() { return The<Macro_ImportV2Data>(); }
+    static Macro_ImportV2Data& ImportV2Data() { return Get<Macro_ImportV2Data>(); }
 
-    static Macro_ImportV2Dates& ImportV2Dates() { return The<Macro_ImportV2Dates>(); }
+    static Macro_ImportV2Dates& ImportV2Dates() { return Get<Macro_ImportV2Dates>(); }
 
-    static Macro_GetColorSuggestions& GetColorSuggestions() { return The<Macro_GetColorSuggestions>(); }
+    static Macro_GetColorSuggestions& GetColorSuggestions() { return Get<Macro_GetColorSuggestions>(); }
 
-    static Macro_GetTextualSuggestions& GetTextualSuggestions() { return The<Macro_GetTextualSuggestions>(); }
+    static Macro_GetTextualSuggestions& GetTextualSuggestions() { return Get<Macro_GetTextualSuggestions>(); }
 
-    static Macro_GetVisualSuggestions& GetVisualSuggestions() { return The<Macro_GetVisualSuggestions>(); }
+    static Macro_GetVisualSuggestions& GetVisualSuggestions() { return Get<Macro_GetVisualSuggestions>(); }
 
-    static Macro_GetPortfolio& GetPortfolio() { return The<Macro_GetPortfolio>(); }
+    static Macro_GetPortfolio& GetPortfolio() { return Get<Macro_GetPortfolio>(); }
 
-    static Macro_GetRecentActivity& GetRecentActivity() { return The<Macro_GetRecentActivity>(); }
+    static Macro_GetRecentActivity& GetRecentActivity() { return Get<Macro_GetRecentActivity>(); }
 
-    static Macro_LoadTermData& LoadTermData() { return The<Macro_LoadTermData>(); }
+    static Macro_LoadTermData& LoadTermData() { return Get<Macro_LoadTermData>(); }
 
-    static Macro_LookupKeywords& LookupKeywords() { return The<Macro_LookupKeywords>(); }
+    static Macro_LookupKeywords& LookupKeywords() { return Get<Macro_LookupKeywords>(); }
 
-    static Macro_MatchKeywords& MatchKeywords() { return The<Macro_MatchKeywords>(); }
+    static Macro_MatchKeywords& MatchKeywords() { return Get<Macro_MatchKeywords>(); }
 
-    static Macro_MoveAssets& MoveAssets() { return The<Macro_MoveAssets>(); }
+    static Macro_MoveAssets& MoveAssets() { return Get<Macro_MoveAssets>(); }
 
     static Macro_PrefetchVisualSuggestions& PrefetchVisualSuggestions() {
-        return The<Macro_PrefetchVisualSuggestions>();
+        return Get<Macro_PrefetchVisualSuggestions>();
     }
 
-    static Macro_RecalcStatements& RecalcStatements() { return The<Macro_RecalcStatements>(); }
+    static Macro_RecalcStatements& RecalcStatements() { return Get<Macro_RecalcStatements>(); }
 
-    static Macro_ReImportAsset& ReImportAsset() { return The<Macro_ReImportAsset>(); }
+    static Macro_ReImportAsset& ReImportAsset() { return Get<Macro_ReImportAsset>(); }
 
-    static Macro_Sync& Sync() { return The<Macro_Sync>(); }
+    static Macro_Sync& Sync() { return Get<Macro_Sync>(); }
 
-    static Macro_UpdateBatches& UpdateBatches() { return The<Macro_UpdateBatches>(); }
+    static Macro_UpdateBatches& UpdateBatches() { return Get<Macro_UpdateBatches>(); }
 
-    static Macro_UpdateRuntime& UpdateRuntime() { return The<Macro_UpdateRuntime>(); }
+    static Macro_UpdateRuntime& UpdateRuntime() { return Get<Macro_UpdateRuntime>(); }
 
-    static Macro_UploadAssets& UploadAssets() { return The<Macro_UploadAssets>(); }
+    static Macro_UploadAssets& UploadAssets() { return Get<Macro_UploadAssets>(); }
 
     /// Whether pictures of assets or releases are still to come.
     static bool ThumbsAreDownloading();
@@ -125,15 +125,15 @@ public:
 
 private:
     template <typename M>
-    static M& The() {
-        return *one_<M>;
+    static M& Get() {
+        return *instance_<M>;
     }
 
     template <typename M>
     static void Add();
 
     template <typename M>
-    static inline M* one_ = nullptr;
+    static inline M* instance_ = nullptr;
 
     static std::vector<std::unique_ptr<Macro>>& All();
 };

@@ -25,10 +25,10 @@ protected:
     virtual Task<> HandleAsync(Item item) = 0;
 
     /// Whether the next item may be taken now. If not, the queue waits for the next request.
-    virtual bool MayGoOn() { return true; }
+    virtual bool CanHandleNext() { return true; }
 
     /// Called when the loop ends, just before the operation counts as idle.
-    virtual void WhenDone() {}
+    virtual void OnFinished() {}
 
     /// Appends the item. One that has a qHash is left out when it waits already.
     void Enqueue(const Item& item) {
@@ -40,7 +40,7 @@ protected:
         queue_.push_back(item);
     }
 
-    /// For MayGoOn.
+    /// For CanHandleNext.
     const Item& NextQueued() const { return queue_.front(); }
 
     /// Without the one at work.
@@ -62,7 +62,7 @@ private:
     Task<> ProcessQueueAsync() {
         const Run run(*this);
         // Nothing suspends between the last look at the queue and the end of the run, so no item is left behind.
-        while (!queue_.empty() && MayGoOn()) {
+        while (!queue_.empty() && CanHandleNext()) {
             const Item item = std::move(queue_.front());
             queue_.pop_front();
             if constexpr (IsUnique)
@@ -75,7 +75,7 @@ private:
                 VL::ReportAppEvent(itemFailed_, std::current_exception());
             }
         }
-        WhenDone();
+        OnFinished();
     }
 
     AppEvent itemFailed_;

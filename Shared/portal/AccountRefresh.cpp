@@ -6,7 +6,7 @@
 #include "portal/KRTAuth.h"
 #include "portal/KRTCmd.h"
 #include "portal/KRTUIAuth.h"
-#include "portal/PortalWire.h"
+#include "portal/PortalProtocol.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
@@ -21,7 +21,7 @@ namespace Velmora {
 namespace {
 
 /// Whether the account holds anything that a sync with this user's work would mix up.
-bool HoldsWorkOfAnother(const KRT_UserAccount& user) {
+bool HasWorkOfOtherUser(const KRT_UserAccount& user) {
     const AdminFields& owner = Dbs::Admin().Data();
     // Whoever has the same name there is the same, should the portal ever number its users anew.
     if (owner.UserID.isEmpty() || owner.UserID == user.id
@@ -32,13 +32,13 @@ bool HoldsWorkOfAnother(const KRT_UserAccount& user) {
            || Dbs::Statements().Count() > 0;
 }
 
-Task<bool> TakeUserAsync(RelayGrant signIn, std::stop_token stop) {
-    const HttpHeaders headers = signIn.IsComplete() ? KRTAuth::HeadersOf(signIn) : HttpHeaders();
-    const KRT_UserAccount user = co_await KRTCmd::GetAccountAsync(PortalWire::OwnAccount.toString(), stop, headers);
+Task<bool> UpdateAccountAsync(PortalSignIn signIn, std::stop_token stop) {
+    const HttpHeaders headers = signIn.IsComplete() ? KRTAuth::MakeHeaders(signIn) : HttpHeaders();
+    const KRT_UserAccount user = co_await KRTCmd::GetAccountAsync(PortalProtocol::OwnAccount.toString(), stop, headers);
     // An empty answer must not wipe the account.
     if (user.id.isEmpty())
         throw APIParseException(nullptr);
-    if (HoldsWorkOfAnother(user)) {
+    if (HasWorkOfOtherUser(user)) {
         SignOut();
         Env::Platform().ShowAlertDialog(Env::rsc(Phrase::AccountOfAnotherContributor, user.username),
                                         AlertStyle::Warning);
@@ -50,7 +50,7 @@ Task<bool> TakeUserAsync(RelayGrant signIn, std::stop_token stop) {
     ReadFromKRT(Dbs::Admin(), user, account);
     // Whatever waits for a sign-in begins at once.
     if (signIn.IsComplete())
-        KRTAuth::TakeLogin(signIn);
+        KRTAuth::StoreSignIn(signIn);
     co_return true;
 }
 
@@ -64,14 +64,14 @@ void SignOut() {
 
 Task<bool> RefreshUserDataAsync(std::stop_token stop) {
     try {
-        co_return co_await TakeSignInAsync({}, stop);
+        co_return co_await VerifyAndStoreSignInAsync({}, stop);
     } catch (const std::exception&) {
         co_return false;
     }
 }
 
-Task<bool> TakeSignInAsync(RelayGrant signIn, std::stop_token stop) {
-    return ReportingAs(AppEvent::UserDataRefreshFailed, TakeUserAsync(std::move(signIn), std::move(stop)));
+Task<bool> VerifyAndStoreSignInAsync(PortalSignIn signIn, std::stop_token stop) {
+    return ReportFailureAs(AppEvent::UserDataRefreshFailed, UpdateAccountAsync(std::move(signIn), std::move(stop)));
 }
 
 Task<> FetchFieldRestrictionsFromKRTAsync(std::stop_token stop) {

@@ -15,7 +15,7 @@ Task<bool> RefreshUserDataAsync(std::stop_token stop);
 
 /// The same for somebody who has just signed in, whose sign-in is the account's from then on. Throws when it failed,
 /// and is false for another contributor.
-Task<bool> TakeSignInAsync(RelayGrant signIn, std::stop_token stop);
+Task<bool> VerifyAndStoreSignInAsync(PortalSignIn signIn, std::stop_token stop);
 
 /// The field rules of every kind of asset that those roles may upload.
 Task<> FetchFieldRestrictionsFromKRTAsync(std::stop_token stop);

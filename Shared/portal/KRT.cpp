@@ -2,7 +2,7 @@
 
 #include "base/Clock.h"
 #include "portal/KRTAuth.h"
-#include "portal/PortalWire.h"
+#include "portal/PortalProtocol.h"
 #include "portal/UploadMessages.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
@@ -15,7 +15,7 @@ namespace Velmora {
 namespace {
 
 template <typename Refusal>
-QString ErrorStrAs(const QByteArray& body) {
+QString TryReadErrorStr(const QByteArray& body) {
     try {
         return Json::Read<Refusal>(body).ErrorStr();
     } catch (const JsonException&) {
@@ -24,11 +24,11 @@ QString ErrorStrAs(const QByteArray& body) {
 }
 
 /// Whatever was asked for: callers tell some refusals by their words even where a success has no body.
-QString RefusalText(const HttpResponse* answer) {
+QString GetRefusalText(const HttpResponse* answer) {
     if (!answer)
         return Env::rsc(Phrase::PortalUnreachable);
     // Some answers have a plain list of errors.
-    for (const auto read : {ErrorStrAs<KRT_Response>, ErrorStrAs<KRT_ContributionAuth>})
+    for (const auto read : {TryReadErrorStr<KRT_Response>, TryReadErrorStr<KRT_ContributionAuth>})
         if (const QString text = read(answer->body); !text.isEmpty())
             return text;
     return Env::rsc(Phrase::ServerError);
@@ -39,54 +39,54 @@ bool IsRefusal(const QByteArray& body) {
     try {
         return Json::Read<KRT_Response>(body).IsRefusal();
     } catch (const JsonException&) {
-        return !ErrorStrAs<KRT_ContributionAuth>(body).isEmpty();
+        return !TryReadErrorStr<KRT_ContributionAuth>(body).isEmpty();
     }
 }
 
-struct Line {
-    ServiceClient client{{.baseAddress = Dbs::Options().Map(Service::KRTAPI),
+struct PortalConnection {
+    ServiceClient client{{.baseAddress = Dbs::Options().GetServiceAddress(Service::KRTAPI),
                           .headers = API::JsonHeaders(),
-                          .redirects = 25,
-                          .largestAnswer = 2'000'000},
-                         {.failed = AppEvent::PortalCallFailed,
-                          .waits = {5, 30},
-                          .failureText = RefusalText,
+                          .maxRedirects = 25,
+                          .maxAnswerBytes = 2'000'000},
+                         {.failureEvent = AppEvent::PortalCallFailed,
+                          .retryDelaySeconds = {5, 30},
+                          .failureText = GetRefusalText,
                           .reportsCancellation = false,
                           .reportsHeaders = true,
-                          .readsBeforeStatus = true}};
+                          .parsesBeforeStatusCheck = true}};
     QByteArray apiKey;
     /// By how much the portal's clock is ahead of the one here that never jumps, at least.
-    std::optional<qint64> ticksAhead;
+    std::optional<qint64> clockOffsetTicks;
 };
 
 qint64 ElapsedTicks() {
-    return Clock::Current().Elapsed() * DateTime::TicksPerMillisecond;
+    return Clock::Current().MonotonicMs() * DateTime::TicksPerMillisecond;
 }
 
-void NoteTime(const HttpResponse& answer) {
+void UpdateClockOffset(const HttpResponse& answer) {
     const QString date = QString::fromLatin1(answer.headers.Get("Date")).replace("GMT", "+0000");
     const QDateTime now = QDateTime::fromString(date, Qt::RFC2822Date);
     if (!now.isValid())
         return;
     // Some are longer on their way than others, and the clock here stands still while the computer sleeps.
-    auto& ahead = Singleton<Line>::Instance().ticksAhead;
+    auto& ahead = Singleton<PortalConnection>::Instance().clockOffsetTicks;
     ahead = std::max(ahead, std::optional(DateTime::FromQDateTime(now).Ticks() - ElapsedTicks()));
 }
 
 Task<HttpRequest> CreateRequest(HttpRequest request) {
-    const bool hasOwnSignIn = !request.headers.Get(PortalWire::Header::Authorization).isEmpty();
+    const bool hasOwnSignIn = !request.headers.Get(PortalProtocol::Header::Authorization).isEmpty();
     // First, since a renewal brings the key too.
     if (!hasOwnSignIn)
         request = co_await KRTAuth::AuthorizeRequestAsync(std::move(request));
-    if (const QByteArray& key = Singleton<Line>::Instance().apiKey; !hasOwnSignIn && !key.isEmpty())
-        request.headers.Set(PortalWire::Header::ApiKey, key);
-    if (request.headers.Get(PortalWire::Header::Language).isEmpty())
-        request.headers.Set(PortalWire::Header::Language, Dbs::Options().KeywordLanguage().Locale.toLatin1());
+    if (const QByteArray& key = Singleton<PortalConnection>::Instance().apiKey; !hasOwnSignIn && !key.isEmpty())
+        request.headers.Set(PortalProtocol::Header::ApiKey, key);
+    if (request.headers.Get(PortalProtocol::Header::Language).isEmpty())
+        request.headers.Set(PortalProtocol::Header::Language, Dbs::Options().KeywordLanguage().Locale.toLatin1());
     co_return request;
 }
 
-Task<HttpResponse> HeedAnswer(HttpResponse answer) {
-    NoteTime(answer);
+Task<HttpResponse> CheckAnswer(HttpResponse answer) {
+    UpdateClockOffset(answer);
     if (answer.status == 401)
         KRTAuth::InvalidateAuthToken();
     // Anything on the way can say "not found", and what is to be taken away would count as gone.
@@ -98,35 +98,35 @@ Task<HttpResponse> HeedAnswer(HttpResponse answer) {
 } // namespace
 
 void KRT::SetApiKeyHeader(const QString& key) {
-    Singleton<Line>::Instance().apiKey = key.toUtf8();
+    Singleton<PortalConnection>::Instance().apiKey = key.toUtf8();
 }
 
-DateTime KRT::Now() {
-    const auto ahead = Singleton<Line>::Instance().ticksAhead;
+DateTime KRT::GetPortalTime() {
+    const auto ahead = Singleton<PortalConnection>::Instance().clockOffsetTicks;
     return ahead ? DateTime::FromTicks(ElapsedTicks() + *ahead, DateTime::Kind::Utc) : DateTime::UtcNow();
 }
 
-void KRT::RefusePage(const HttpResponse& answer) {
+void KRT::ThrowIfHtml(const HttpResponse& answer) {
     // A few plain words are no page, whatever they say.
     if (answer.body.contains('<'))
         API::Deserialize<JsonValue>(answer.body);
 }
 
-void KRT::RefuseFalseSuccess(const HttpResponse& answer) {
-    RefusePage(answer);
+void KRT::ThrowIfFalseSuccess(const HttpResponse& answer) {
+    ThrowIfHtml(answer);
     if (IsRefusal(answer.body))
         throw HttpException(QStringLiteral("The portal has refused"), answer.status);
 }
 
 const ServiceClient& KRT::Client() {
-    return Singleton<Line>::Instance().client;
+    return Singleton<PortalConnection>::Instance().client;
 }
 
-ServiceCall KRT::CallOf(HttpRequest request, std::stop_token stop, std::optional<AppEvent> answerEvent) {
+ServiceCall KRT::MakeCall(HttpRequest request, std::stop_token stop, std::optional<AppEvent> answerEvent) {
     return {.request = std::move(request),
             .stop = std::move(stop),
             .authorize = CreateRequest,
-            .answered = HeedAnswer,
+            .onAnswer = CheckAnswer,
             .answerEvent = answerEvent};
 }
 

@@ -13,7 +13,7 @@ public:
     static void SetApiKeyHeader(const QString& key);
 
     /// The time by the portal's clock, as its answers tell it. They cut off the parts of a second.
-    static DateTime Now();
+    static DateTime GetPortalTime();
 
     /// Sends a request with the account's token, three times at most, and reads the answer. A failure is reported, and
     /// thrown as APIHttpException with the portal's words, APITimeoutException, APIKRTAuthException, or Exception for
@@ -21,15 +21,15 @@ public:
     template <typename T>
     static Task<T> ClientSendAndParseAsync(HttpRequest request, std::stop_token stop,
                                            std::optional<AppEvent> answerEvent = {}) {
-        return SendAsync<T>(CallOf(std::move(request), std::move(stop), answerEvent));
+        return SendAsync<T>(MakeCall(std::move(request), std::move(stop), answerEvent));
     }
 
     /// Sends a request only once: before another attempt, whoever asks for it has to see whether it is still wanted,
     /// and what came of the one before. Else it is as ClientSendAndParseAsync.
     template <typename T>
     static Task<T> SendOnceAsync(HttpRequest request, std::stop_token stop) {
-        ServiceCall call = CallOf(std::move(request), std::move(stop), {});
-        call.isSentOnce = true;
+        ServiceCall call = MakeCall(std::move(request), std::move(stop), {});
+        call.sendOnce = true;
         return SendAsync<T>(std::move(call));
     }
 
@@ -37,17 +37,17 @@ private:
     template <typename T>
     static Task<T> SendAsync(ServiceCall call) {
         if constexpr (std::same_as<T, APIVoid>)
-            call.check = call.isSentOnce ? RefuseFalseSuccess : RefusePage;
-        return Client().ReadAsync<T>(std::move(call));
+            call.checkAnswer = call.sendOnce ? ThrowIfFalseSuccess : ThrowIfHtml;
+        return Client().SendAndParseAsync<T>(std::move(call));
     }
 
     static const ServiceClient& Client();
     /// For operations that have nothing to tell: a web page from somewhere on the way would pass for their success.
-    static void RefusePage(const HttpResponse& answer);
+    static void ThrowIfHtml(const HttpResponse& answer);
     /// For a submission, which may also be refused with the status of a success. Any other answer may be the
     /// contribution, whose errors name what it still lacks.
-    static void RefuseFalseSuccess(const HttpResponse& answer);
-    static ServiceCall CallOf(HttpRequest request, std::stop_token stop, std::optional<AppEvent> answerEvent);
+    static void ThrowIfFalseSuccess(const HttpResponse& answer);
+    static ServiceCall MakeCall(HttpRequest request, std::stop_token stop, std::optional<AppEvent> answerEvent);
 };
 
 } // namespace Velmora

@@ -23,15 +23,15 @@ public:
     /// Begins a sign-in: the address of the page for the browser.
     static Task<QString> GetLoginV2UrlAsync();
 
-    /// Complete once the user has finished that sign-in. Nobody else gets it until TakeLogin: it may be another
+    /// Complete once the user has finished that sign-in. Nobody else gets it until StoreSignIn: it may be another
     /// contributor's than the account.
-    static Task<RelayGrant> GetLoginV2TokenAsync();
+    static Task<PortalSignIn> GetLoginV2TokenAsync();
 
     /// For a request that goes with that sign-in and not with the account's.
-    static HttpHeaders HeadersOf(const RelayGrant& signIn);
+    static HttpHeaders MakeHeaders(const PortalSignIn& signIn);
 
     /// Makes it the account's sign-in, and stores it.
-    static void TakeLogin(const RelayGrant& signIn);
+    static void StoreSignIn(const PortalSignIn& signIn);
 };
 
 /// The sign-in by knocks alone, which lasts for this run. It stands ready for a relay without the enciphered steps.

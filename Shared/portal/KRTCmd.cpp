@@ -4,7 +4,7 @@
 #include "catalogue/Language.h"
 #include "portal/KRT.h"
 #include "portal/KRT_Contribution_PUT.h"
-#include "portal/PortalWire.h"
+#include "portal/PortalProtocol.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Literals.h"
 #include "runtime/Phrase.h"
@@ -16,46 +16,46 @@ namespace Velmora {
 
 namespace {
 
-namespace Path = PortalWire::Path;
-namespace Marker = PortalWire::Marker;
+namespace Path = PortalProtocol::Path;
+namespace Marker = PortalProtocol::Marker;
 using enum AppEvent;
-using Stop = KRTCmd::Stop;
+using StopToken = KRTCmd::StopToken;
 
-HttpRequest Get(QString address) {
+HttpRequest MakeGetRequest(QString address) {
     return {.address = std::move(address)};
 }
 
-HttpRequest Bare(const char* method, QString address) {
+HttpRequest MakeRequest(const char* method, QString address) {
     return {.method = method, .address = std::move(address)};
 }
 
-HttpRequest With(const char* method, QString address, const auto& message) {
+HttpRequest MakeJsonRequest(const char* method, QString address, const auto& message) {
     return {.method = method, .address = std::move(address), .body = HttpBody::Json(API::Serialize(message))};
 }
 
 template <typename T>
-Task<T> Ask(AppEvent failed, HttpRequest request, Stop stop, QString content = {}) {
-    return ReportingAs(failed, KRT::ClientSendAndParseAsync<T>(std::move(request), std::move(stop)),
-                       std::move(content));
+Task<T> SendAndParse(AppEvent failed, HttpRequest request, StopToken stop, QString content = {}) {
+    return ReportFailureAs(failed, KRT::ClientSendAndParseAsync<T>(std::move(request), std::move(stop)),
+                           std::move(content));
 }
 
-Task<> Tell(AppEvent failed, HttpRequest request, Stop stop, QString content = {}) {
-    co_await Ask<APIVoid>(failed, std::move(request), std::move(stop), std::move(content));
+Task<> Send(AppEvent failed, HttpRequest request, StopToken stop, QString content = {}) {
+    co_await SendAndParse<APIVoid>(failed, std::move(request), std::move(stop), std::move(content));
 }
 
-Task<> SendOnce(AppEvent failed, HttpRequest request, Stop stop) {
-    co_await ReportingAs(failed, KRT::SendOnceAsync<APIVoid>(std::move(request), std::move(stop)));
+Task<> SendOnce(AppEvent failed, HttpRequest request, StopToken stop) {
+    co_await ReportFailureAs(failed, KRT::SendOnceAsync<APIVoid>(std::move(request), std::move(stop)));
 }
 
 /// For a request that can't even be made. The failure comes where its answer is awaited.
 template <typename T = void>
-Task<T> Refuse(AppEvent failed, std::exception_ptr failure) {
+Task<T> MakeFailedTask(AppEvent failed, std::exception_ptr failure) {
     VL::ReportAppEvent(failed, failure);
     co_await Yield();
     std::rethrow_exception(failure);
 }
 
-QString BatchIDOf(const Asset& asset) {
+QString GetBatchID(const Asset& asset) {
     const auto batch = asset.Batch();
     if (!batch)
         throw Exception(Env::rsc(Phrase::AssetWithoutBatch));
@@ -64,17 +64,17 @@ QString BatchIDOf(const Asset& asset) {
 
 /// Makes the request at once, while the records that it is about are there.
 template <typename T = void>
-Task<T> Making(AppEvent failed, const auto& send) {
+Task<T> StartRequest(AppEvent failed, const auto& send) {
     try {
         return send();
     } catch (const std::exception&) {
-        return Refuse<T>(failed, std::current_exception());
+        return MakeFailedTask<T>(failed, std::current_exception());
     }
 }
 
-Task<KRT_SubmissionBatch> WriteBatch(AppEvent failed, HttpRequest request, Stop stop) {
+Task<KRT_SubmissionBatch> WriteBatch(AppEvent failed, HttpRequest request, StopToken stop) {
     try {
-        auto answer = co_await Ask<KRT_SubmissionBatch>(failed, std::move(request), std::move(stop));
+        auto answer = co_await SendAndParse<KRT_SubmissionBatch>(failed, std::move(request), std::move(stop));
         if (answer.IsRefusal())
             throw APIHttpException(200, answer.ErrorStr());
         // It would cut the batch off from the portal.
@@ -88,14 +88,14 @@ Task<KRT_SubmissionBatch> WriteBatch(AppEvent failed, HttpRequest request, Stop 
     }
 }
 
-struct CreationSlot {
-    std::shared_ptr<Gate> gate = std::make_shared<Gate>();
+struct CreationLock {
+    std::shared_ptr<AsyncMutex> mutex = std::make_shared<AsyncMutex>();
 };
 
-Task<KRT_ContributionIngestionResult> CreateInTurn(HttpRequest request, Stop stop) {
+Task<KRT_ContributionIngestionResult> CreateOneAtATime(HttpRequest request, StopToken stop) {
     try {
-        const auto gate = Singleton<CreationSlot>::Instance().gate;
-        const auto pass = co_await gate->Enter(stop);
+        const auto gate = Singleton<CreationLock>::Instance().mutex;
+        const auto pass = co_await gate->LockAsync(stop);
         co_return co_await KRT::SendOnceAsync<KRT_ContributionIngestionResult>(std::move(request), stop);
     } catch (const APIHttpException& e) {
         const bool mayPass = e.Status() == 400 && e.Text().contains(Marker::CreationBusy);
@@ -111,7 +111,7 @@ Task<KRT_ContributionIngestionResult> CreateInTurn(HttpRequest request, Stop sto
 }
 
 /// An empty answer would pass for a contribution that somebody has emptied.
-Task<KRT_Contribution> About(QString id, Task<KRT_Contribution> asked) {
+Task<KRT_Contribution> RequireMatchingID(QString id, Task<KRT_Contribution> asked) {
     auto contribution = co_await std::move(asked);
     if (contribution.id != id)
         throw APIParseException(nullptr);
@@ -119,11 +119,12 @@ Task<KRT_Contribution> About(QString id, Task<KRT_Contribution> asked) {
 }
 
 /// With an ID missing, the address would name more than is meant.
-Task<> Delete(AppEvent failed, QStringView path, const QString& batchID, const QString& id, Stop stop) {
+Task<> Delete(AppEvent failed, QStringView path, const QString& batchID, const QString& id, StopToken stop) {
     if (batchID.isEmpty() || id.isEmpty())
-        return Refuse(failed, std::make_exception_ptr(
-                                  Exception(QStringLiteral("Can't delete \"%1\" of batch \"%2\"").arg(id, batchID))));
-    return Making(failed, [&] { return Tell(failed, Bare("DELETE", AddressOf(path, batchID, id)), stop); });
+        return MakeFailedTask(failed, std::make_exception_ptr(Exception(
+                                          QStringLiteral("Can't delete \"%1\" of batch \"%2\"").arg(id, batchID))));
+    return StartRequest(failed,
+                        [&] { return Send(failed, MakeRequest("DELETE", BuildAddress(path, batchID, id)), stop); });
 }
 
 Task<bool> Succeeds(Task<> reportedTask) {
@@ -135,13 +136,13 @@ Task<bool> Succeeds(Task<> reportedTask) {
     }
 }
 
-std::vector<ETag> InOrder(std::vector<ETag> parts) {
+std::vector<ETag> SortParts(std::vector<ETag> parts) {
     std::ranges::sort(parts, {}, &ETag::part_number);
     return parts;
 }
 
 /// Keywords are the same for all kinds, but each site has its own.
-QString KeywordType() {
+QString GetKeywordSubmissionType() {
     return KRT_SubmissionBatchCreate::BatchTypeToString(BatchType::Photo);
 }
 
@@ -149,43 +150,47 @@ QString KeywordType() {
 
 // The account
 
-Task<KRT_UserAccount> KRTCmd::GetAccountAsync(const QString& accountID, Stop stop, const HttpHeaders& signIn) {
-    return Ask<KRT_UserAccount>(GetAccountFailed, {.address = AddressOf(Path::Account, accountID), .headers = signIn},
-                                stop);
+Task<KRT_UserAccount> KRTCmd::GetAccountAsync(const QString& accountID, StopToken stop, const HttpHeaders& signIn) {
+    return SendAndParse<KRT_UserAccount>(GetAccountFailed,
+                                         {.address = BuildAddress(Path::Account, accountID), .headers = signIn}, stop);
 }
 
-Task<KRT_FieldRestrictions> KRTCmd::GetFieldRestrictionsAsync(const QString& userID, AssetAPIType type, Stop stop) {
-    const QString address = AddressOf(Path::FieldRestrictions, userID, Enum<AssetAPIType>::NameOf(type).toString());
-    return Ask<KRT_FieldRestrictions>(GetFieldRestrictionsFailed, Get(address), stop);
+Task<KRT_FieldRestrictions> KRTCmd::GetFieldRestrictionsAsync(const QString& userID, AssetAPIType type,
+                                                              StopToken stop) {
+    const QString address = BuildAddress(Path::FieldRestrictions, userID, Enum<AssetAPIType>::GetName(type).toString());
+    return SendAndParse<KRT_FieldRestrictions>(GetFieldRestrictionsFailed, MakeGetRequest(address), stop);
 }
 
-Task<KRT_ControlledValues> KRTCmd::GetControlledValuesAsync(Stop stop) {
-    return ReportingAs(GetControlledValuesFailed, KRT::ClientSendAndParseAsync<KRT_ControlledValues>(
-                                                      Get(Path::ControlledValues.toString()), stop, PortalAnswer));
+Task<KRT_ControlledValues> KRTCmd::GetControlledValuesAsync(StopToken stop) {
+    return ReportFailureAs(GetControlledValuesFailed,
+                           KRT::ClientSendAndParseAsync<KRT_ControlledValues>(
+                               MakeGetRequest(Path::ControlledValues.toString()), stop, PortalAnswer));
 }
 
-Task<std::optional<KRT_Event>> KRTCmd::GetEvent(QString eventID, Stop stop) {
-    const auto answer = co_await Ask<KRT_Events>(GetEventFailed, Get(AddressOf(Path::Event, eventID)), stop);
+Task<std::optional<KRT_Event>> KRTCmd::GetEvent(QString eventID, StopToken stop) {
+    const auto answer =
+        co_await SendAndParse<KRT_Events>(GetEventFailed, MakeGetRequest(BuildAddress(Path::Event, eventID)), stop);
     co_return answer.events.empty() ? std::nullopt : std::optional(answer.events.front());
 }
 
-Task<DO_Briefs> KRTCmd::GetBriefsAsync(Stop stop) {
-    return Ask<DO_Briefs>(GetPortalBriefsFailed, Get(Path::Briefs.toString()), stop);
+Task<DO_Briefs> KRTCmd::GetBriefsAsync(StopToken stop) {
+    return SendAndParse<DO_Briefs>(GetPortalBriefsFailed, MakeGetRequest(Path::Briefs.toString()), stop);
 }
 
 // Keywords
 
-Task<> KRTCmd::SetKeywordsLocaleAsync(const Language& language, Stop stop) {
-    return Tell(SetKeywordsLocaleFailed, Bare("PUT", AddressOf(Path::KeywordsLocale, language.Locale)), stop);
+Task<> KRTCmd::SetKeywordsLocaleAsync(const Language& language, StopToken stop) {
+    return Send(SetKeywordsLocaleFailed, MakeRequest("PUT", BuildAddress(Path::KeywordsLocale, language.Locale)), stop);
 }
 
-Task<KRT_SubmissionKeywords> KRTCmd::GetSubmissionKeywordsAsync(QStringList keywords, Stop stop, QString locale) {
+Task<KRT_SubmissionKeywords> KRTCmd::GetSubmissionKeywordsAsync(QStringList keywords, StopToken stop, QString locale) {
     QStringList encoded;
     for (const QString& keyword : keywords)
-        encoded += AsQueryValue(keyword);
-    auto request = Get(Path::KeywordLookup.arg(KeywordType(), encoded.join(PortalWire::KeywordSeparator)));
+        encoded += EncodeQueryValue(keyword);
+    auto request = MakeGetRequest(
+        Path::KeywordLookup.arg(GetKeywordSubmissionType(), encoded.join(PortalProtocol::KeywordSeparator)));
     if (!locale.isEmpty())
-        request.headers.Set(PortalWire::Header::Language, locale.toLatin1());
+        request.headers.Set(PortalProtocol::Header::Language, locale.toLatin1());
     try {
         auto answer = co_await KRT::ClientSendAndParseAsync<KRT_SubmissionKeywords>(std::move(request), stop);
         // It would pass for "the vocabulary has none of these".
@@ -200,68 +205,73 @@ Task<KRT_SubmissionKeywords> KRTCmd::GetSubmissionKeywordsAsync(QStringList keyw
     }
 }
 
-Task<KRT_KeywordSuggestions> KRTCmd::GetKeywordSuggestionsAsync(const QString& query, Stop stop) {
-    return Ask<KRT_KeywordSuggestions>(GetKeywordSuggestionsFailed,
-                                       Get(Path::KeywordSuggestions.arg(KeywordType(), AsQueryValue(query))), stop);
+Task<KRT_KeywordSuggestions> KRTCmd::GetKeywordSuggestionsAsync(const QString& query, StopToken stop) {
+    return SendAndParse<KRT_KeywordSuggestions>(
+        GetKeywordSuggestionsFailed,
+        MakeGetRequest(Path::KeywordSuggestions.arg(GetKeywordSubmissionType(), EncodeQueryValue(query))), stop);
 }
 
 // Batches
 
-Task<KRT_SubmissionBatches> KRTCmd::GetSubmissionBatchesAsync(int page, const QString& filter, Stop stop) {
-    const QString address = Path::BatchPage.arg(QString::number(PortalWire::BatchPageSize), QString::number(page),
-                                                filter.isEmpty() ? QString() : AddressOf(Path::BatchFilter, filter));
-    return Ask<KRT_SubmissionBatches>(GetBatchesFailed, Get(address), stop);
+Task<KRT_SubmissionBatches> KRTCmd::GetSubmissionBatchesAsync(int page, const QString& filter, StopToken stop) {
+    const QString address = Path::BatchPage.arg(QString::number(PortalProtocol::BatchPageSize), QString::number(page),
+                                                filter.isEmpty() ? QString() : BuildAddress(Path::BatchFilter, filter));
+    return SendAndParse<KRT_SubmissionBatches>(GetBatchesFailed, MakeGetRequest(address), stop);
 }
 
-Task<KRT_SubmissionBatch> KRTCmd::GetSubmissionBatchAsync(const QString& batchID, Stop stop) {
-    return Ask<KRT_SubmissionBatch>(GetBatchFailed, Get(AddressOf(Path::Batch, batchID)), stop);
+Task<KRT_SubmissionBatch> KRTCmd::GetSubmissionBatchAsync(const QString& batchID, StopToken stop) {
+    return SendAndParse<KRT_SubmissionBatch>(GetBatchFailed, MakeGetRequest(BuildAddress(Path::Batch, batchID)), stop);
 }
 
-Task<KRT_SubmissionBatch> KRTCmd::CreateSubmissionBatchAsync(const Batch& batch, Stop stop) {
-    return WriteBatch(CreateBatchFailed, With("POST", Path::Batches.toString(), KRT_SubmissionBatchCreate(batch)),
-                      stop);
+Task<KRT_SubmissionBatch> KRTCmd::CreateSubmissionBatchAsync(const Batch& batch, StopToken stop) {
+    return WriteBatch(CreateBatchFailed,
+                      MakeJsonRequest("POST", Path::Batches.toString(), KRT_SubmissionBatchCreate(batch)), stop);
 }
 
-Task<KRT_SubmissionBatch> KRTCmd::UpdateSubmissionBatchAsync(const Batch& batch, Stop stop) {
-    return WriteBatch(UpdateBatchFailed,
-                      With("PUT", AddressOf(Path::Batch, batch.KRTID()), KRT_SubmissionBatchUpdate(batch)), stop);
+Task<KRT_SubmissionBatch> KRTCmd::UpdateSubmissionBatchAsync(const Batch& batch, StopToken stop) {
+    return WriteBatch(
+        UpdateBatchFailed,
+        MakeJsonRequest("PUT", BuildAddress(Path::Batch, batch.KRTID()), KRT_SubmissionBatchUpdate(batch)), stop);
 }
 
-Task<KRT_Contributions> KRTCmd::GetContributionsAsync(const QString& batchID, Stop stop) {
-    return Ask<KRT_Contributions>(GetContributionsFailed, Get(AddressOf(Path::BatchContributions, batchID)), stop,
-                                  "Batch " + batchID);
+Task<KRT_Contributions> KRTCmd::GetContributionsAsync(const QString& batchID, StopToken stop) {
+    return SendAndParse<KRT_Contributions>(GetContributionsFailed,
+                                           MakeGetRequest(BuildAddress(Path::BatchContributions, batchID)), stop,
+                                           "Batch " + batchID);
 }
 
-Task<KRT_Reviews> KRTCmd::GetReviewsAsync(const QString& batchID, Stop stop) {
-    return Ask<KRT_Reviews>(GetReviewsFailed, Get(AddressOf(Path::BatchReviews, batchID)), stop);
+Task<KRT_Reviews> KRTCmd::GetReviewsAsync(const QString& batchID, StopToken stop) {
+    return SendAndParse<KRT_Reviews>(GetReviewsFailed, MakeGetRequest(BuildAddress(Path::BatchReviews, batchID)), stop);
 }
 
-Task<KRT_Releases> KRTCmd::GetReleaseMetadataAsync(const QString& batchID, Stop stop) {
-    return Ask<KRT_Releases>(GetReleasesFailed, Get(AddressOf(Path::BatchReleases, batchID)), stop);
+Task<KRT_Releases> KRTCmd::GetReleaseMetadataAsync(const QString& batchID, StopToken stop) {
+    return SendAndParse<KRT_Releases>(GetReleasesFailed, MakeGetRequest(BuildAddress(Path::BatchReleases, batchID)),
+                                      stop);
 }
 
 // Contributions
 
 Task<KRT_ContributionIngestionResult> KRTCmd::CreateContributionAsync(const Asset& asset, const QString& bucket,
-                                                                      Stop stop) {
-    return Making<KRT_ContributionIngestionResult>(CreateContributionFailed, [&] {
-        const KRT_ContributionCreate message = {BatchIDOf(asset), bucket, KRT_ContributionFiles(asset)};
-        return CreateInTurn(With("POST", Path::Contributions.toString(), message), stop);
+                                                                      StopToken stop) {
+    return StartRequest<KRT_ContributionIngestionResult>(CreateContributionFailed, [&] {
+        const KRT_ContributionCreate message = {GetBatchID(asset), bucket, KRT_ContributionFiles(asset)};
+        return CreateOneAtATime(MakeJsonRequest("POST", Path::Contributions.toString(), message), stop);
     });
 }
 
-Task<> KRTCmd::ReplaceContributionAsync(const Asset& asset, const QString& bucket, bool raster, Stop stop) {
-    const QString address = Path::Replace.arg(AsPathSegment(asset.KRTID()), AsPathSegment(bucket),
+Task<> KRTCmd::ReplaceContributionAsync(const Asset& asset, const QString& bucket, bool raster, StopToken stop) {
+    const QString address = Path::Replace.arg(EncodePathSegment(asset.KRTID()), EncodePathSegment(bucket),
                                               raster ? Path::RasterSuffix : QStringView());
-    return Tell(ReplaceContributionFailed, Bare("PUT", address), stop);
+    return Send(ReplaceContributionFailed, MakeRequest("PUT", address), stop);
 }
 
 Task<KRT_ContributionAuth> KRTCmd::AuthorizeContributionAsync(QString contributionID, int part, QString digest,
-                                                              bool raster, Stop stop) {
+                                                              bool raster, StopToken stop) {
     const QString address =
-        AddressOf(Path::ContributionPart, contributionID, QString::number(part), digest, raster ? "true" : "false");
+        BuildAddress(Path::ContributionPart, contributionID, QString::number(part), digest, raster ? "true" : "false");
     try {
-        co_return co_await Ask<KRT_ContributionAuth>(AuthorizeContributionFailed, Get(address), stop);
+        co_return co_await SendAndParse<KRT_ContributionAuth>(AuthorizeContributionFailed, MakeGetRequest(address),
+                                                              stop);
     } catch (const APIHttpException& e) {
         if (e.Status() == 404)
             throw APIContributionNotFoundException();
@@ -269,41 +279,44 @@ Task<KRT_ContributionAuth> KRTCmd::AuthorizeContributionAsync(QString contributi
     }
 }
 
-Task<> KRTCmd::UpdateContributionAsync(const QString& contributionID, std::vector<ETag> parts, bool raster, Stop stop) {
-    const KRT_ContributionUpdate message = {contributionID, InOrder(std::move(parts)), raster};
-    return Tell(UpdateContributionFailed, With("PUT", AddressOf(Path::ContributionComplete, contributionID), message),
-                stop);
+Task<> KRTCmd::UpdateContributionAsync(const QString& contributionID, std::vector<ETag> parts, bool raster,
+                                       StopToken stop) {
+    const KRT_ContributionUpdate message = {contributionID, SortParts(std::move(parts)), raster};
+    return Send(UpdateContributionFailed,
+                MakeJsonRequest("PUT", BuildAddress(Path::ContributionComplete, contributionID), message), stop);
 }
 
 Task<KRT_Contribution> KRTCmd::UpdateContributionMetadataAsync(
-    const Asset& asset, const std::optional<std::vector<KRT_SubmissionTermUpdate>>& keywords, Stop stop) {
-    return Making<KRT_Contribution>(UpdateMetadataFailed, [&] {
-        const QString address = AddressOf(Path::Contribution, BatchIDOf(asset), asset.KRTID());
+    const Asset& asset, const std::optional<std::vector<KRT_SubmissionTermUpdate>>& keywords, StopToken stop) {
+    return StartRequest<KRT_Contribution>(UpdateMetadataFailed, [&] {
+        const QString address = BuildAddress(Path::Contribution, GetBatchID(asset), asset.KRTID());
         const KRT_ContributionUpdateMetadata message = {{asset, keywords}};
-        return Ask<KRT_Contribution>(UpdateMetadataFailed, With("PUT", address, message), stop);
+        return SendAndParse<KRT_Contribution>(UpdateMetadataFailed, MakeJsonRequest("PUT", address, message), stop);
     });
 }
 
-Task<> KRTCmd::SubmitContributionAsync(const Asset& asset, Stop stop) {
-    return Making(SubmitContributionFailed, [&] {
-        return SendOnce(SubmitContributionFailed, Bare("PUT", AddressOf(Path::Submit, BatchIDOf(asset), asset.KRTID())),
-                        stop);
+Task<> KRTCmd::SubmitContributionAsync(const Asset& asset, StopToken stop) {
+    return StartRequest(SubmitContributionFailed, [&] {
+        return SendOnce(SubmitContributionFailed,
+                        MakeRequest("PUT", BuildAddress(Path::Submit, GetBatchID(asset), asset.KRTID())), stop);
     });
 }
 
-Task<KRT_Contribution> KRTCmd::GetContributionAsync(const QString& batchID, const QString& contributionID, Stop stop) {
-    return About(contributionID,
-                 Ask<KRT_Contribution>(GetContributionFailed,
-                                       Get(AddressOf(Path::Contribution, batchID, contributionID)), stop));
+Task<KRT_Contribution> KRTCmd::GetContributionAsync(const QString& batchID, const QString& contributionID,
+                                                    StopToken stop) {
+    return RequireMatchingID(
+        contributionID,
+        SendAndParse<KRT_Contribution>(
+            GetContributionFailed, MakeGetRequest(BuildAddress(Path::Contribution, batchID, contributionID)), stop));
 }
 
 Task<KRT_Contribution> KRTCmd::GetUploadSignatureAsync(const QString& batchID, const QString& contributionID,
-                                                       Stop stop) {
-    return Ask<KRT_Contribution>(GetUploadSignatureFailed, Get(AddressOf(Path::Contribution, batchID, contributionID)),
-                                 stop);
+                                                       StopToken stop) {
+    return SendAndParse<KRT_Contribution>(
+        GetUploadSignatureFailed, MakeGetRequest(BuildAddress(Path::Contribution, batchID, contributionID)), stop);
 }
 
-Task<> KRTCmd::DeleteContributionAsync(const QString& batchID, const QString& contributionID, Stop stop) {
+Task<> KRTCmd::DeleteContributionAsync(const QString& batchID, const QString& contributionID, StopToken stop) {
     return Delete(DeleteContributionFailed, Path::Contribution, batchID, contributionID, stop);
 }
 
@@ -313,25 +326,28 @@ Task<bool> KRTCmd::SafeDeleteContributionAsync(const QString& batchID, const QSt
 
 // Releases
 
-Task<KRT_Release> KRTCmd::CreateReleaseAsync(const Batch& batch, const Release& release, Stop stop) {
+Task<KRT_Release> KRTCmd::CreateReleaseAsync(const Batch& batch, const Release& release, StopToken stop) {
     const KRT_ReleaseCreate message(batch, release);
-    return ReportingAs(CreateReleaseFailed,
-                       KRT::SendOnceAsync<KRT_Release>(With("POST", Path::Releases.toString(), message), stop),
-                       "Date of birth: " + (message.model_date_of_birth ? Literals::Ellipsis.toString() : "none"));
+    return ReportFailureAs(
+        CreateReleaseFailed,
+        KRT::SendOnceAsync<KRT_Release>(MakeJsonRequest("POST", Path::Releases.toString(), message), stop),
+        "Date of birth: " + (message.model_date_of_birth ? Literals::Ellipsis.toString() : "none"));
 }
 
 Task<KRT_ReleaseAuth> KRTCmd::AuthorizeReleaseAsync(const QString& releaseID, int part, const QString& digest,
-                                                    Stop stop) {
-    return Ask<KRT_ReleaseAuth>(AuthorizeReleaseFailed,
-                                Get(AddressOf(Path::ReleasePart, releaseID, QString::number(part), digest)), stop);
+                                                    StopToken stop) {
+    return SendAndParse<KRT_ReleaseAuth>(
+        AuthorizeReleaseFailed,
+        MakeGetRequest(BuildAddress(Path::ReleasePart, releaseID, QString::number(part), digest)), stop);
 }
 
-Task<> KRTCmd::UpdateReleaseAsync(const QString& releaseID, std::vector<ETag> parts, Stop stop) {
-    const KRT_ReleaseUpdate message = {releaseID, InOrder(std::move(parts))};
-    return Tell(UpdateReleaseFailed, With("PUT", AddressOf(Path::ReleaseComplete, releaseID), message), stop);
+Task<> KRTCmd::UpdateReleaseAsync(const QString& releaseID, std::vector<ETag> parts, StopToken stop) {
+    const KRT_ReleaseUpdate message = {releaseID, SortParts(std::move(parts))};
+    return Send(UpdateReleaseFailed, MakeJsonRequest("PUT", BuildAddress(Path::ReleaseComplete, releaseID), message),
+                stop);
 }
 
-Task<> KRTCmd::DeleteReleaseAsync(const QString& batchID, const QString& releaseID, Stop stop) {
+Task<> KRTCmd::DeleteReleaseAsync(const QString& batchID, const QString& releaseID, StopToken stop) {
     return Delete(DeleteReleaseFailed, Path::Release, batchID, releaseID, stop);
 }
 
@@ -339,10 +355,10 @@ Task<bool> KRTCmd::SafeDeleteReleaseAsync(const QString& batchID, const QString&
     return Succeeds(DeleteReleaseAsync(batchID, releaseID, {}));
 }
 
-Task<> KRTCmd::CreateReleaseAssociation(QString contributionID, QString releaseID, Stop stop) {
+Task<> KRTCmd::CreateReleaseAssociation(QString contributionID, QString releaseID, StopToken stop) {
     try {
         co_await KRT::ClientSendAndParseAsync<APIVoid>(
-            Bare("POST", AddressOf(Path::ReleaseAssociation, contributionID, releaseID)), stop);
+            MakeRequest("POST", BuildAddress(Path::ReleaseAssociation, contributionID, releaseID)), stop);
     } catch (const Exception& e) {
         if (e.Message().contains(Marker::AlreadyAssociated))
             co_return;
@@ -351,10 +367,10 @@ Task<> KRTCmd::CreateReleaseAssociation(QString contributionID, QString releaseI
     }
 }
 
-Task<> KRTCmd::DeleteReleaseAssociation(QString contributionID, QString releaseID, bool ignoreFailure, Stop stop) {
-    Task<> deletion =
-        Tell(UnlinkReleaseFailed, Bare("DELETE", AddressOf(Path::ReleaseAssociation, contributionID, releaseID)), stop,
-             ignoreFailure ? "Ignored" : "Not ignored");
+Task<> KRTCmd::DeleteReleaseAssociation(QString contributionID, QString releaseID, bool ignoreFailure, StopToken stop) {
+    Task<> deletion = Send(UnlinkReleaseFailed,
+                           MakeRequest("DELETE", BuildAddress(Path::ReleaseAssociation, contributionID, releaseID)),
+                           stop, ignoreFailure ? "Ignored" : "Not ignored");
     if (ignoreFailure)
         co_await Succeeds(std::move(deletion));
     else

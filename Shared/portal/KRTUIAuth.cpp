@@ -2,7 +2,7 @@
 
 #include "backend/API.h"
 #include "portal/KRTUI.h"
-#include "portal/PortalWire.h"
+#include "portal/PortalProtocol.h"
 #include "runtime/Dbs.h"
 #include "runtime/Singleton.h"
 #include "services/Addresses.h"
@@ -14,25 +14,25 @@ namespace Velmora {
 
 namespace {
 
-namespace Site = PortalWire::Site;
+namespace Site = PortalProtocol::Site;
 
 struct FormSession {
-    HttpClient client{{.baseAddress = Dbs::Options().Map(Service::KRTUIAUTH),
-                       .headers = API::MixedHeaders(),
+    HttpClient client{{.baseAddress = Dbs::Options().GetServiceAddress(Service::KRTUIAUTH),
+                       .headers = API::JsonAndHtmlHeaders(),
                        .cookies = KRTUI::Cookies(),
-                       .redirects = 25,
+                       .maxRedirects = 25,
                        // Of the page behind the sign-in only the address counts, however long it is.
-                       .largestAnswer = 256'000'000,
+                       .maxAnswerBytes = 256'000'000,
                        .timeout = 30'000}};
     bool loggedIn = false;
 };
 
-FormSession& Form() {
+FormSession& GetFormSession() {
     return Singleton<FormSession>::Instance();
 }
 
 /// What the pattern's group takes, if the page has the pattern just once.
-std::optional<QString> OnlyMatch(const QString& page, const QString& pattern) {
+std::optional<QString> FindOnlyMatch(const QString& page, const QString& pattern) {
     const QRegularExpression expression(pattern);
     auto matches = expression.globalMatch(page);
     if (!matches.hasNext())
@@ -42,29 +42,29 @@ std::optional<QString> OnlyMatch(const QString& page, const QString& pattern) {
     return matches.hasNext() ? std::nullopt : std::optional(value);
 }
 
-std::optional<QString> HiddenValue(const QString& page, QStringView name) {
-    return OnlyMatch(page, QStringLiteral(R"re(name="%1" value="([^"]*)")re").arg(name));
+std::optional<QString> FindHiddenValue(const QString& page, QStringView name) {
+    return FindOnlyMatch(page, QStringLiteral(R"re(name="%1" value="([^"]*)")re").arg(name));
 }
 
 } // namespace
 
 bool KRTUIAuth::LoggedIn() {
-    return Form().loggedIn;
+    return GetFormSession().loggedIn;
 }
 
 bool KRTUIAuth::IsSignInUrl(const HttpResponse& answer) {
-    return EndedOn(answer, Service::KRTUIAUTH, Site::SignInPage);
+    return IsFromPage(answer, Service::KRTUIAUTH, Site::SignInPage);
 }
 
-bool KRTUIAuth::EndedOn(const HttpResponse& answer, Service service, QStringView page) {
-    const QUrl address = QUrl(Dbs::Options().Map(service)).resolved(QUrl(page.toString()));
+bool KRTUIAuth::IsFromPage(const HttpResponse& answer, Service service, QStringView page) {
+    const QUrl address = QUrl(Dbs::Options().GetServiceAddress(service)).resolved(QUrl(page.toString()));
     return answer.address.path().compare(address.path(), Qt::CaseInsensitive) == 0;
 }
 
 void KRTUIAuth::ClearCookies() {
     for (const Service service : {Service::KRTUI, Service::KRTUIAUTH})
-        KRTUI::Cookies()->Clear(QUrl(Dbs::Options().Map(service)).host());
-    Form().loggedIn = false;
+        KRTUI::Cookies()->Clear(QUrl(Dbs::Options().GetServiceAddress(service)).host());
+    GetFormSession().loggedIn = false;
 }
 
 Task<QString> KRTUIAuth::GetLoginAsync(QString returnPath, std::optional<QString> userName,
@@ -72,18 +72,18 @@ Task<QString> KRTUIAuth::GetLoginAsync(QString returnPath, std::optional<QString
     ClearCookies();
     if ((userName && userName->isEmpty()) || (password && password->isEmpty()))
         throw APIKRTEmptyAuthException();
-    const HttpClient client = Form().client;
+    const HttpClient client = GetFormSession().client;
     const QString address =
-        QStringLiteral("%1?%2=%3").arg(Site::SignInPage, Site::ReturnField, AsQueryValue(returnPath));
+        QStringLiteral("%1?%2=%3").arg(Site::SignInPage, Site::ReturnField, EncodeQueryValue(returnPath));
     const HttpResponse pageAnswer = co_await client.Send({.address = address}, stop);
     pageAnswer.RequireSuccess();
 
     const QString page = QString::fromUtf8(pageAnswer.body);
-    auto second = HiddenValue(page, Site::SecondHiddenField);
+    auto second = FindHiddenValue(page, Site::SecondHiddenField);
     if (!second)
-        second = OnlyMatch(page, Dbs::Options().Map(Service::KRTAUTHPTRN));
+        second = FindOnlyMatch(page, Dbs::Options().GetServiceAddress(Service::KRTAUTHPTRN));
     const HttpBody form = HttpBody::Form({
-        {Site::FirstHiddenField.toString(), HiddenValue(page, Site::FirstHiddenField).value_or(QString())},
+        {Site::FirstHiddenField.toString(), FindHiddenValue(page, Site::FirstHiddenField).value_or(QString())},
         {Site::SecondHiddenField.toString(), second.value_or(QString())},
         {Site::ReturnField.toString(), returnPath},
         {Site::UserField.toString(), userName.value_or(QString())},
@@ -91,7 +91,7 @@ Task<QString> KRTUIAuth::GetLoginAsync(QString returnPath, std::optional<QString
     });
     const HttpResponse answer =
         co_await client.Send({.method = "POST", .address = Site::SignInForm.toString(), .body = form}, stop);
-    Form().loggedIn = !IsSignInUrl(answer);
+    GetFormSession().loggedIn = !IsSignInUrl(answer);
     co_return answer.address.path();
 }
 

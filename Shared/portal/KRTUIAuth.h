@@ -16,7 +16,7 @@ public:
     static bool IsSignInUrl(const HttpResponse& answer);
 
     /// Whether an answer came from this page of a service, whatever the case and the query.
-    static bool EndedOn(const HttpResponse& answer, Service service, QStringView page);
+    static bool IsFromPage(const HttpResponse& answer, Service service, QStringView page);
 
     /// Ends the session.
     static void ClearCookies();

@@ -1,7 +1,7 @@
 #include "portal/KRTUI_Messages.h"
 
 #include "catalogue/Asset.h"
-#include "portal/PortalWire.h"
+#include "portal/PortalProtocol.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Util.h"
 #include "runtime/VL.h"
@@ -13,20 +13,20 @@ qint64 KRTUI_asset::LumbreID() const {
 }
 
 bool KRTUI_asset::IsTalliskPlus() const {
-    return collection == PortalWire::Collection::TalliskPlus;
+    return collection == PortalProtocol::Collection::TalliskPlus;
 }
 
 AssetLumbreCollection KRTUI_asset::Collection() const {
-    if (IsTalliskPlus() || collection == PortalWire::Collection::Tallisk)
+    if (IsTalliskPlus() || collection == PortalProtocol::Collection::Tallisk)
         return AssetLumbreCollection::Tallisk;
-    if (collection == PortalWire::Collection::Brisel)
+    if (collection == PortalProtocol::Collection::Brisel)
         return AssetLumbreCollection::Brisel;
     VL::ReportAppEvent(AppEvent::UnknownActivityCollection, nullptr, "Collection " + collection);
     return AssetLumbreCollection::None;
 }
 
 AssetType KRTUI_asset::AssetType() const {
-    namespace Site = PortalWire::Site;
+    namespace Site = PortalProtocol::Site;
     using enum Velmora::AssetType;
     if (kind == Site::Creative)
         return media == Site::Photo ? Photo : media == Site::Video ? Video : Illustration;

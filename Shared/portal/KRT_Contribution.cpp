@@ -6,7 +6,7 @@
 #include "catalogue/Refs.h"
 #include "catalogue/Tags.h"
 #include "catalogue/Terms.h"
-#include "portal/PortalWire.h"
+#include "portal/PortalProtocol.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/VL.h"
@@ -18,11 +18,11 @@ namespace Velmora {
 
 namespace {
 
-namespace State = PortalWire::ContributionState;
+namespace State = PortalProtocol::ContributionState;
 using C = KRT_Contribution;
 
 /// Open is missing: it has three meanings.
-constexpr std::pair<QStringView, AssetStatus> Statuses[] = {
+constexpr std::pair<QStringView, AssetStatus> StatusesByState[] = {
     {State::Submitted, AssetStatus::Submitted},      {State::Queued, AssetStatus::Submitted},
     {State::AwaitingReview, AssetStatus::Submitted}, {State::Accepted, AssetStatus::Active},
     {State::Published, AssetStatus::Active},         {State::Revisable, AssetStatus::Revise},
@@ -31,37 +31,37 @@ constexpr std::pair<QStringView, AssetStatus> Statuses[] = {
 };
 
 /// Gives an asset each text of a contribution whose field has a plain form.
-struct TextReader {
+struct TextFieldCopier {
     Asset& asset;
 
-    TextReader& operator()(const char*, const auto&) { return *this; }
+    TextFieldCopier& operator()(const char*, const auto&) { return *this; }
 
-    TextReader& operator()(const char* name, const QString& text) {
+    TextFieldCopier& operator()(const char* name, const QString& text) {
         static const auto fields = [] {
             QHash<QByteArray, const PortalField*> byName;
             for (const PortalField& field : PortalField::All())
-                byName[Enum<FieldDef>::NameOf(field.Def).toLatin1()] = &field;
+                byName[Enum<FieldDef>::GetName(field.Def).toLatin1()] = &field;
             return byName;
         }();
-        using Form = PortalField::Form;
+        using Form = PortalField::MessageFormat;
         const PortalField* field = fields.value(name);
-        if (field && field->In == Form::Text)
+        if (field && field->Format == Form::Text)
             asset.SetField(field->Def, text);
-        else if (field && field->In == Form::ListedText)
+        else if (field && field->Format == Form::ControlledValue)
             asset.SetField(field->Def, ControlledValues::GetValueIndex(field->Def, text));
-        else if (field && field->In == Form::ListedKey)
+        else if (field && field->Format == Form::ControlledKey)
             asset.SetField(field->Def, ControlledValues::GetKeyIndex(field->Def, text));
         return *this;
     }
 };
 
 /// Once a run: a thousand contributions may have it.
-void ReportUnknown(AppEvent event, const QString& what, const C& contribution) {
-    if (VL::IsNews(event, what))
+void ReportUnknownOnce(AppEvent event, const QString& what, const C& contribution) {
+    if (VL::IsFirstReport(event, what))
         VL::ReportAppEvent(event, nullptr, what + " in " + QString::fromUtf8(Json::Write(contribution)));
 }
 
-std::vector<qint32> IndexesOf(FieldDef field, const std::vector<QString>& texts) {
+std::vector<qint32> GetValueIndexes(FieldDef field, const std::vector<QString>& texts) {
     std::vector<qint32> indexes;
     for (const QString& text : texts)
         if (const qint32 index = ControlledValues::GetValueIndex(field, text))
@@ -70,14 +70,14 @@ std::vector<qint32> IndexesOf(FieldDef field, const std::vector<QString>& texts)
 }
 
 /// Whether the term is one of several meanings that its text was found to have here, in whatever keyword language.
-bool IsOneMeaningOfSeveral(const Term& term) {
+bool HasAmbiguousText(const Term& term) {
     const PersistableRootCollection<Tag>& tags = Dbs::Tags();
-    const auto tag = tags[KeywordText::Fold(term.EnglishText())];
+    const auto tag = tags[KeywordText::Normalize(term.EnglishText())];
     return tag && tag->TermRefs().Count() > 1 && tag->TermRefs().Exists(term.ID());
 }
 
 /// The portal must not be able to name a file on this machine.
-QString LastSegment(QString path) {
+QString GetFileName(QString path) {
     return path.replace(u'\\', u'/').section(u'/', -1);
 }
 
@@ -86,10 +86,10 @@ QString LastSegment(QString path) {
 AssetStatus KRT_Contribution::Status() const {
     if (status == State::Open)
         return submitted_at ? AssetStatus::Submitted : submittable ? AssetStatus::ReadySubmit : AssetStatus::New;
-    for (const auto& [text, meaning] : Statuses)
+    for (const auto& [text, meaning] : StatusesByState)
         if (status == text)
             return meaning;
-    ReportUnknown(AppEvent::UnknownContributionStatus, "Status " + status, *this);
+    ReportUnknownOnce(AppEvent::UnknownContributionStatus, "Status " + status, *this);
     return AssetStatus::Unknown;
 }
 
@@ -102,7 +102,7 @@ bool KRT_Contribution::UploadIsInvalid() const {
     return status == State::Invalid;
 }
 
-bool KRT_Contribution::HasSubmissionUnknownTo(const Asset& asset) const {
+bool KRT_Contribution::HasUnrecordedSubmission(const Asset& asset) const {
     using enum AssetStatus;
     const auto submitted = SubmittedAt();
     const auto known = asset.RevisedSubmission();
@@ -121,32 +121,32 @@ const Country* KRT_Contribution::ShootCountry() const {
 }
 
 AssetContentWarnings KRT_Contribution::ContentWarnings() const {
-    const auto& known = PortalWire::ContentWarnings;
+    const auto& known = PortalProtocol::ContentWarnings;
     AssetContentWarnings warnings;
     for (const QString& warning : content_warnings)
         if (const auto found = std::ranges::find(known, QStringView(warning)); found != known.end())
             warnings |= AssetContentWarning(1 << (found - known.begin()));
         else
-            ReportUnknown(AppEvent::UnknownContentWarning, "Warning " + warning, *this);
+            ReportUnknownOnce(AppEvent::UnknownContentWarning, "Warning " + warning, *this);
     return warnings;
 }
 
 AssetLumbreCollection KRT_Contribution::LumbreCollection() const {
-    if (collection_cfw_name == PortalWire::Collection::Brisel)
+    if (collection_cfw_name == PortalProtocol::Collection::Brisel)
         return AssetLumbreCollection::Brisel;
-    if (collection_cfw_name == PortalWire::Collection::Tallisk)
+    if (collection_cfw_name == PortalProtocol::Collection::Tallisk)
         return Status() == AssetStatus::Active && nominate_for_tallisk_plus ? AssetLumbreCollection::TalliskPlus
                                                                             : AssetLumbreCollection::Tallisk;
-    ReportUnknown(AppEvent::UnknownCollectionName, "Collection " + collection_code + " named " + collection_cfw_name,
-                  *this);
+    ReportUnknownOnce(AppEvent::UnknownCollectionName,
+                      "Collection " + collection_code + " named " + collection_cfw_name, *this);
     return AssetLumbreCollection::None;
 }
 
 AssetViewsIndication KRT_Contribution::ViewsIndication() const {
-    return asset_views == PortalWire::Views::Low      ? AssetViewsIndication::Low
-           : asset_views == PortalWire::Views::Medium ? AssetViewsIndication::Medium
-           : asset_views == PortalWire::Views::High   ? AssetViewsIndication::High
-                                                      : AssetViewsIndication::None;
+    return asset_views == PortalProtocol::Views::Low      ? AssetViewsIndication::Low
+           : asset_views == PortalProtocol::Views::Medium ? AssetViewsIndication::Medium
+           : asset_views == PortalProtocol::Views::High   ? AssetViewsIndication::High
+                                                          : AssetViewsIndication::None;
 }
 
 std::optional<DateTime> KRT_Contribution::ShootDate() const {
@@ -162,7 +162,7 @@ std::vector<std::shared_ptr<Term>> KRT_Contribution::Terms() const {
         if (auto term = keyword.AsTerm()) {
             // It calls a meaning by the word that it has read in the file. By that name, the term would be taken for
             // every other "crane".
-            if (IsOneMeaningOfSeveral(*term) && Dbs::Terms().ContainsKey(term->ID()))
+            if (HasAmbiguousText(*term) && Dbs::Terms().ContainsKey(term->ID()))
                 term = Dbs::Terms()[term->ID()];
             terms.push_back(std::move(term));
         }
@@ -194,10 +194,10 @@ void KRT_Contribution::ReadAssetFromKRT(Asset& asset) const {
     asset.SetBriefNotes(brief_notes);
     asset.SetRank(rank);
 
-    TextReader reader{asset};
+    TextFieldCopier reader{asset};
     KRT_Contribution(*this).Fields(reader);
-    asset.SetSiteDestination(IndexesOf(FieldDef::SiteDestination, site_destination));
-    asset.SetIptcSubjects(IndexesOf(FieldDef::IptcSubjects, iptc_subjects));
+    asset.SetSiteDestination(GetValueIndexes(FieldDef::SiteDestination, site_destination));
+    asset.SetIptcSubjects(GetValueIndexes(FieldDef::IptcSubjects, iptc_subjects));
 
     asset.SetEditorialUseOnly(editorial_use_only);
     asset.SetExclusiveToQuarrin(exclusive_to_quarrin);
@@ -217,35 +217,35 @@ void KRT_Contribution::ReadAssetFromKRT(Asset& asset) const {
     asset.SetImageWidth(image_width.value_or(asset.ImageWidth()));
     asset.SetImageHeight(image_height.value_or(asset.ImageHeight()));
     if (asset.FileOrigPath().isEmpty())
-        asset.SetFileOrigPath(LastSegment(file_name));
+        asset.SetFileOrigPath(GetFileName(file_name));
     if (asset.RasterOrigPath().isEmpty())
-        asset.SetRasterOrigPath(LastSegment(raster_file_name));
+        asset.SetRasterOrigPath(GetFileName(raster_file_name));
 }
 
-Asset KRT_Contribution::AsToldOf(const Asset& asset) const {
-    Asset told(asset.LastKnown());
+Asset KRT_Contribution::BuildPortalVersion(const Asset& asset) const {
+    Asset told(asset.GetPortalVersion());
     // The portal knows no more than the day, also of the date that it was sent last.
     const auto date = ShootDate();
-    if (const auto& sent = asset.Data().Agreement->Sent;
+    if (const auto& sent = asset.Data().PortalState->UnconfirmedVersion;
         sent && date && sent->ShootDate && date->Date() == sent->ShootDate->Date())
         told.SetShootDate(sent->ShootDate);
     ReadAssetFromKRT(told);
-    told.SetFileUnread(!MetadataExtractionDone());
+    told.SetFileNotReadByPortal(!MetadataExtractionDone());
     // Once it was submitted, somebody has decided about what the portal reads in the file.
-    told.SetWritesAll(!HasSubmissionUnknownTo(asset));
+    told.SetNeedsFullWrite(!HasUnrecordedSubmission(asset));
     Velmora::TermRefs terms;
     terms.RegisterAndAddTerms(Terms());
     // It loses all of them now and then. But while it reads the file, they may be gone for good.
-    if (terms.Count() == 0 && !(asset.WritesAll() && told.WritesAll()))
+    if (terms.Count() == 0 && !(asset.NeedsFullWrite() && told.NeedsFullWrite()))
         return told;
     std::vector<qint32> unlisted;
     if (!Dbs::Options().Is(Switch::ClearLocalAssetTermsAtSync))
-        std::ranges::copy_if(asset.Data().Agreement->Unlisted, std::back_inserter(unlisted),
+        std::ranges::copy_if(asset.Data().PortalState->UnlistedTerms, std::back_inserter(unlisted),
                              [&](qint32 id) { return !terms.Exists(Dbs::Terms()[id]->Text()); });
     told.Change([&](AssetFields& f) {
         f.TermRefs = terms;
         std::ranges::for_each(unlisted, [&](qint32 id) { f.TermRefs.Add(id); });
-        f.Agreement.Edit().Unlisted = unlisted;
+        f.PortalState.Edit().UnlistedTerms = unlisted;
     });
     return told;
 }

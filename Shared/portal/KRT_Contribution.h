@@ -42,7 +42,7 @@ struct KRT_Contribution : KRT_Response {
     bool editorial_use_only = false, exclusive_to_quarrin = false, exclusive_coverage = false, ready_for_sale = false;
 
     std::optional<DateTime> submitted_at, created_at, updated_at, published_at, metadata_extraction_started_at;
-    std::optional<WrittenDate> recorded_date;
+    std::optional<DateWithoutZone> recorded_date;
 
     // What the members say, in the catalogue's terms. What can't be understood is reported, and reads as none.
 
@@ -52,10 +52,10 @@ struct KRT_Contribution : KRT_Response {
 
     /// Whether the portal has taken a submission that the asset knows nothing of: it was made elsewhere, its answer was
     /// lost, or the program ended too soon.
-    bool HasSubmissionUnknownTo(const Asset& asset) const;
+    bool HasUnrecordedSubmission(const Asset& asset) const;
 
     /// Whether it is waiting for its first file. Its upload may have been cut short.
-    bool IsBlank() const { return !file_uploaded && !submitted_at && !UploadIsInvalid(); }
+    bool AwaitsFirstFile() const { return !file_uploaded && !submitted_at && !UploadIsInvalid(); }
 
     bool MetadataExtractionDone() const { return extracted_metadata_present || metadata_extraction_timeout; }
 
@@ -84,7 +84,7 @@ struct KRT_Contribution : KRT_Response {
     void ReadAssetFromKRT(Asset& asset) const;
 
     /// The asset as the portal has it. What the answer doesn't tell is as it was last known.
-    Asset AsToldOf(const Asset& asset) const;
+    Asset BuildPortalVersion(const Asset& asset) const;
 
     template <class V>
     void Fields(V& v) {
@@ -127,6 +127,6 @@ struct KRT_Contribution : KRT_Response {
 using KRT_Contributions = std::vector<KRT_Contribution>;
 
 template <>
-inline constexpr bool MayBeMessage<KRT_Contributions> = true;
+inline constexpr bool CanBeReplacedByMessage<KRT_Contributions> = true;
 
 } // namespace Velmora

@@ -10,7 +10,7 @@ class Asset;
 /// rules decide which there are.
 struct KRT_Contribution_PUT : OrderedMap<JsonValue> {
     /// The portal keeps what a message doesn't name. Names all that the asset has, or only what differs from what the
-    /// portal is known to have (Asset::FieldsToWrite). What the user has emptied is named as empty.
+    /// portal is known to have (Asset::GetUnsentFields). What the user has emptied is named as empty.
     KRT_Contribution_PUT(const Asset& asset, const std::optional<std::vector<KRT_SubmissionTermUpdate>>& keywords);
 };
 

@@ -1,6 +1,6 @@
 #include "portal/KRT_FieldRestrictions.h"
 
-#include "portal/PortalWire.h"
+#include "portal/PortalProtocol.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/VL.h"
@@ -12,15 +12,15 @@ namespace Velmora {
 namespace {
 
 /// What an editorial video gets where the portal names no default, as places in the fields' lists.
-constexpr qint32 NewsFootage = 6;
-constexpr qint32 VideoSourceCode = 19;
+constexpr qint32 DefaultClipTypeIndex = 6;
+constexpr qint32 DefaultSourceCodeIndex = 19;
 
-FieldRestriction RuleOf(const KRT_FieldRestriction& from, AssetAPIType type, FieldDef field) {
+FieldRestriction ConvertRule(const KRT_FieldRestriction& from, AssetAPIType type, FieldDef field) {
     using enum FieldRestriction::Flag;
     FieldRestriction rule{.DefaultText = from.DefaultStr()};
     rule.Set(Required, from.required_for_publish);
-    rule.Set(Hidden, from.restriction == PortalWire::Restriction::Hidden);
-    rule.Set(ReadOnly, from.restriction == PortalWire::Restriction::ReadOnly);
+    rule.Set(Hidden, from.restriction == PortalProtocol::Restriction::Hidden);
+    rule.Set(ReadOnly, from.restriction == PortalProtocol::Restriction::ReadOnly);
     rule.Set(HasDefault, !from.default_value.is_null());
 
     if (field == FieldDef::EventID && type == AssetAPIType::LumbreEditorialPhoto)
@@ -31,8 +31,8 @@ FieldRestriction RuleOf(const KRT_FieldRestriction& from, AssetAPIType type, Fie
         rule.Set(Hidden, true);
     if (IsOneOf(field, {FieldDef::ClipType, FieldDef::SourceCode}) && type == AssetAPIType::QuarrinEditorialVideo
         && !rule.Is(HasDefault)) {
-        rule.DefaultText = field == FieldDef::ClipType ? ControlledValues::GetValue(field, NewsFootage)
-                                                       : ControlledValues::GetKey(field, VideoSourceCode);
+        rule.DefaultText = field == FieldDef::ClipType ? ControlledValues::GetValue(field, DefaultClipTypeIndex)
+                                                       : ControlledValues::GetKey(field, DefaultSourceCodeIndex);
         rule.Set(HasDefault, true);
     }
     return rule;
@@ -51,10 +51,10 @@ FieldRestrictionsForType ReadFromKRT(const KRT_FieldRestrictions& from, AssetAPI
     FieldRestrictionsForType rules{.MaxBatchSize = from.max_batch_size};
     for (const auto& [name, rule] : from.body)
         if (const FieldDef field = Enum<FieldDef>::CastOrDefault(name, FieldDef::None); field != FieldDef::None)
-            rules.Fields[field] = RuleOf(rule, type, field);
+            rules.Fields[field] = ConvertRule(rule, type, field);
         else if (Dbs::Options().Is(Switch::LogUnknownFieldRestrictions))
             VL::ReportAppEvent(AppEvent::UnknownFieldRestriction, nullptr,
-                               Enum<AssetAPIType>::NameOf(type).toString() + ": " + name);
+                               Enum<AssetAPIType>::GetName(type).toString() + ": " + name);
     return rules;
 }
 

@@ -1,6 +1,6 @@
 #include "portal/KRT_Release.h"
 
-#include "portal/PortalWire.h"
+#include "portal/PortalProtocol.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Util.h"
 #include "runtime/VL.h"
@@ -10,12 +10,12 @@
 namespace Velmora {
 
 ReleaseType KRT_Release::Type() const {
-    return release_type == PortalWire::ModelRelease ? ReleaseType::Model : ReleaseType::Property;
+    return release_type == PortalProtocol::ModelRelease ? ReleaseType::Model : ReleaseType::Property;
 }
 
 ReleaseGender KRT_Release::Gender() const {
-    const auto found = std::ranges::find(PortalWire::Genders, QStringView(model_gender));
-    return Enum<ReleaseGender>::CastOrDefault(found - PortalWire::Genders.begin(), ReleaseGender::NotGiven);
+    const auto found = std::ranges::find(PortalProtocol::Genders, QStringView(model_gender));
+    return Enum<ReleaseGender>::CastOrDefault(found - PortalProtocol::Genders.begin(), ReleaseGender::NotGiven);
 }
 
 ReleaseEnhanced KRT_Release::Enhanced() const {
@@ -37,7 +37,7 @@ std::optional<DateTime> KRT_Release::BirthDate() const {
 std::vector<qint32> KRT_Release::Ethnicities() const {
     std::vector<qint32> indexes;
     for (const QString& name : model_ethnicities)
-        if (const Ethnicity* ethnicity = Ethnicity::ForKRTName(name))
+        if (const Ethnicity* ethnicity = Ethnicity::GetForKRTName(name))
             indexes.push_back(ethnicity->DbsIdx);
     return indexes;
 }
@@ -45,18 +45,18 @@ std::vector<qint32> KRT_Release::Ethnicities() const {
 KRT_ReleaseCreate::KRT_ReleaseCreate(const Batch& batch, const Release& release)
     : submission_batch_id(batch.KRTID()), file_name(release.GetFilenameForKRT()), mime_type(release.MimeType()) {
     const bool isModel = release.Type() == ReleaseType::Model;
-    release_type = (isModel ? PortalWire::ModelRelease : PortalWire::PropertyRelease).toString();
+    release_type = (isModel ? PortalProtocol::ModelRelease : PortalProtocol::PropertyRelease).toString();
     if (!isModel)
         return;
-    if (const auto gender = size_t(release.Gender()); gender < PortalWire::Genders.size())
-        model_gender = PortalWire::Genders[gender].toString();
+    if (const auto gender = size_t(release.Gender()); gender < PortalProtocol::Genders.size())
+        model_gender = PortalProtocol::Genders[gender].toString();
     if (release.Enhanced() != ReleaseEnhanced::NotAnswered)
         enhanced = release.EnhancedAsBool();
     if (const auto born = release.BirthDate())
         model_date_of_birth = born->Date().toString(Qt::ISODate);
     model_ethnicities.emplace();
     for (const qint32 index : release.Data().Ethnicities)
-        if (const Ethnicity* ethnicity = Ethnicity::ForDbsIdx(index))
+        if (const Ethnicity* ethnicity = Ethnicity::GetForDbsIdx(index))
             model_ethnicities->push_back(ethnicity->KRTName);
 }
 

@@ -25,7 +25,7 @@ struct KRT_Release : KRT_Response {
     std::vector<qint32> Ethnicities() const;
 
     /// Whether its document has come. The portal also lists those whose upload broke off.
-    bool IsWhole() const { return !storage_url.isEmpty(); }
+    bool HasDocument() const { return !storage_url.isEmpty(); }
 
     template <class V>
     void Fields(V& v) {
@@ -40,7 +40,7 @@ struct KRT_Release : KRT_Response {
 struct KRT_Releases : std::vector<KRT_Release> {};
 
 template <>
-inline constexpr bool MayBeMessage<KRT_Releases> = true;
+inline constexpr bool CanBeReplacedByMessage<KRT_Releases> = true;
 
 struct KRT_ReleaseCreate {
     KRT_ReleaseCreate(const Batch& batch, const Release& release);

@@ -8,7 +8,7 @@ namespace Velmora {
 
 namespace {
 
-std::array<int, 3> ThreeNumbers(const QString& text, QChar separator) {
+std::array<int, 3> ParseThreeNumbers(const QString& text, QChar separator) {
     const QStringList pieces = text.split(separator);
     std::array<int, 3> numbers = {};
     bool fits = pieces.size() == 3;
@@ -45,8 +45,9 @@ std::optional<DateTime> KRT_Response::ParseKRTDate(const QString& text) {
         return {};
     try {
         const QStringList pieces = text.split(u' ');
-        const auto [month, day, year] = ThreeNumbers(pieces[0], u'/');
-        const auto [hour, minute, second] = pieces.size() > 1 ? ThreeNumbers(pieces[1], u':') : std::array<int, 3>();
+        const auto [month, day, year] = ParseThreeNumbers(pieces[0], u'/');
+        const auto [hour, minute, second] =
+            pieces.size() > 1 ? ParseThreeNumbers(pieces[1], u':') : std::array<int, 3>();
         return DateTime(year, month, day, hour, minute, second);
     } catch (const Exception&) {
         VL::ReportAppEvent(AppEvent::PortalDateUnreadable, std::current_exception(), "Date: " + text);
@@ -54,7 +55,7 @@ std::optional<DateTime> KRT_Response::ParseKRTDate(const QString& text) {
     }
 }
 
-std::optional<DateTime> KRT_Event::DayOf(const QString& text) {
+std::optional<DateTime> KRT_Event::ParseDay(const QString& text) {
     return text.isEmpty() ? std::nullopt : std::optional(Util::ParseDateType_YYYY_MM_DD(text, u'-'));
 }
 

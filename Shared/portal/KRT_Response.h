@@ -42,11 +42,11 @@ struct KRT_Event {
 
     // They throw Exception for what is no date.
 
-    std::optional<DateTime> DateFrom() const { return DayOf(date_from); }
+    std::optional<DateTime> DateFrom() const { return ParseDay(date_from); }
 
-    std::optional<DateTime> DateTo() const { return DayOf(date_to); }
+    std::optional<DateTime> DateTo() const { return ParseDay(date_to); }
 
-    std::optional<DateTime> LastModDate() const { return DayOf(last_mod_date); }
+    std::optional<DateTime> LastModDate() const { return ParseDay(last_mod_date); }
 
     template <class V>
     void Fields(V& v) {
@@ -55,7 +55,7 @@ struct KRT_Event {
     }
 
 private:
-    static std::optional<DateTime> DayOf(const QString& text);
+    static std::optional<DateTime> ParseDay(const QString& text);
 };
 
 struct KRT_Events {

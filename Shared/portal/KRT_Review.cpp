@@ -1,15 +1,15 @@
 #include "portal/KRT_Review.h"
 
 #include "catalogue/Assets.h"
-#include "portal/PortalWire.h"
+#include "portal/PortalProtocol.h"
 #include "runtime/Dbs.h"
 #include "submission/Reason.h"
 #include "submission/Reviews.h"
 
 namespace Velmora {
 
-static ReviewStatus StatusOf(const QString& text) {
-    namespace State = PortalWire::ReviewState;
+static ReviewStatus ParseStatus(const QString& text) {
+    namespace State = PortalProtocol::ReviewState;
     return text == State::Approved         ? ReviewStatus::Accepted
            : text == State::ToRevise       ? ReviewStatus::ToRevise
            : text == State::AwaitingReview ? ReviewStatus::InReview
@@ -22,7 +22,7 @@ void ReadFromKRT(Review& review, const KRT_Review& from) {
         f.KRTID = from.id;
         f.Note = from.note;
         f.UpdatedAt = API::DateAsUnspecifiedKind(from.updated_at);
-        f.Status = StatusOf(from.status);
+        f.Status = ParseStatus(from.status);
         f.AssetIDs.clear();
         for (const QString& id : from.contribution_ids)
             if (const auto asset = Dbs::Assets().GetForKRTID(id))

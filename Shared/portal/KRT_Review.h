@@ -45,7 +45,7 @@ struct KRT_Review : KRT_Response {
 using KRT_Reviews = std::vector<KRT_Review>;
 
 template <>
-inline constexpr bool MayBeMessage<KRT_Reviews> = true;
+inline constexpr bool CanBeReplacedByMessage<KRT_Reviews> = true;
 
 /// Gives the copy of a review what the portal says. Contributions that the catalogue lacks are left out.
 void ReadFromKRT(Review& review, const KRT_Review& from);

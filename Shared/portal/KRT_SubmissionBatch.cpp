@@ -1,6 +1,6 @@
 #include "portal/KRT_SubmissionBatch.h"
 
-#include "portal/PortalWire.h"
+#include "portal/PortalProtocol.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/VL.h"
@@ -10,7 +10,7 @@ namespace Velmora {
 
 namespace {
 
-namespace Word = PortalWire::SubmissionType;
+namespace Word = PortalProtocol::SubmissionType;
 
 struct TypeNames {
     BatchType type;
@@ -18,7 +18,7 @@ struct TypeNames {
     QStringView onLumbre;
 };
 
-constexpr TypeNames Types[] = {
+constexpr TypeNames BatchTypeNames[] = {
     {BatchType::Photo, Word::Photo, Word::LumbrePhoto},
     {BatchType::EditorialPhoto, Word::Editorial, Word::LumbreEditorial},
     {BatchType::Illustration, {}, Word::LumbreIllustration},
@@ -29,16 +29,16 @@ constexpr TypeNames Types[] = {
 } // namespace
 
 BatchStatus KRT_SubmissionBatch::Status() const {
-    if (status == PortalWire::BatchState::Open)
+    if (status == PortalProtocol::BatchState::Open)
         return revisable_contributions_count == 0 ? BatchStatus::Active : BatchStatus::ToRevise;
-    if (status == PortalWire::BatchState::Closed)
+    if (status == PortalProtocol::BatchState::Closed)
         return BatchStatus::Closed;
     VL::ReportAppEvent(AppEvent::UnknownBatchStatus, nullptr, "Status " + status + " of batch " + id);
     return BatchStatus::New;
 }
 
 BatchType KRT_SubmissionBatch::Type() const {
-    for (const TypeNames& names : Types)
+    for (const TypeNames& names : BatchTypeNames)
         if (!submission_type.isEmpty() && (submission_type == names.onQuarrin || submission_type == names.onLumbre))
             return names.type;
     VL::ReportAppEvent(AppEvent::UnknownBatchType, nullptr,
@@ -47,11 +47,11 @@ BatchType KRT_SubmissionBatch::Type() const {
 }
 
 BatchEventType KRT_SubmissionBatch::EventType() const {
-    const auto found = std::ranges::find(PortalWire::EventTypes, QStringView(event_type));
-    return Enum<BatchEventType>::CastOrDefault(found - PortalWire::EventTypes.begin(), BatchEventType::None);
+    const auto found = std::ranges::find(PortalProtocol::EventTypes, QStringView(event_type));
+    return Enum<BatchEventType>::CastOrDefault(found - PortalProtocol::EventTypes.begin(), BatchEventType::None);
 }
 
-Batch KRT_SubmissionBatch::AsToldOf(const Batch& batch) const {
+Batch KRT_SubmissionBatch::BuildPortalVersion(const Batch& batch) const {
     Batch told(batch);
     told.Change([this](BatchFields& f) {
         f.BriefID = brief_id;
@@ -67,7 +67,8 @@ KRT_SubmissionBatchUpdate::KRT_SubmissionBatchUpdate(const Batch& batch) {
     const BatchFields& f = batch.Data();
     // Only of what is known to have been there before, an empty one says that it was taken away.
     const auto textOf = [&](QString BatchFields::* field) {
-        const bool isWritten = batch.IsToBeWritten(field) && (f.Known || f.Sent || !(f.*field).isEmpty());
+        const bool isWritten =
+            batch.IsUnsent(field) && (f.PortalVersion || f.UnconfirmedVersion || !(f.*field).isEmpty());
         return isWritten ? std::optional(f.*field) : std::nullopt;
     };
     submission_name = textOf(&BatchFields::Name);
@@ -75,8 +76,8 @@ KRT_SubmissionBatchUpdate::KRT_SubmissionBatchUpdate(const Batch& batch) {
     brief_id = textOf(&BatchFields::BriefID);
     event_id = textOf(&BatchFields::EventID);
     if (const auto index = size_t(f.EventType);
-        batch.IsToBeWritten(&BatchFields::EventType) && batch.AllowEventType() && index < PortalWire::EventTypes.size())
-        event_type = PortalWire::EventTypes[index].toString();
+        batch.IsUnsent(&BatchFields::EventType) && batch.AllowEventType() && index < PortalProtocol::EventTypes.size())
+        event_type = PortalProtocol::EventTypes[index].toString();
 }
 
 KRT_SubmissionBatchCreate::KRT_SubmissionBatchCreate(const Batch& batch)
@@ -84,7 +85,8 @@ KRT_SubmissionBatchCreate::KRT_SubmissionBatchCreate(const Batch& batch)
 
 QString KRT_SubmissionBatchCreate::BatchTypeToString(BatchType type) {
     QStringView name;
-    if (const auto* names = std::ranges::find(Types, type, &TypeNames::type); names != std::end(Types))
+    if (const auto* names = std::ranges::find(BatchTypeNames, type, &TypeNames::type);
+        names != std::end(BatchTypeNames))
         name = Dbs::Admin().DomainIsQUARRIN() ? names->onQuarrin : names->onLumbre;
     if (name.isEmpty())
         VL::ReportAppEvent(AppEvent::BatchTypeWithoutName, nullptr,
@@ -99,7 +101,7 @@ void ReadFromKRT(Batch& batch, const KRT_SubmissionBatch& from) {
     const BatchStatus status = from.Status();
     if (batch.StockDirty() && status == BatchStatus::Closed)
         batch.SetStockDirtyAndFailCount(false);
-    batch.TakeNews(from.AsToldOf(batch));
+    batch.MergePortalChanges(from.BuildPortalVersion(batch));
     batch.Change([&](BatchFields& f) {
         f.Type = from.Type();
         f.Status = status;
@@ -112,9 +114,9 @@ void ReadFromKRT(Batch& batch, const KRT_SubmissionBatch& from) {
         if (const auto updated = from.UpdatedAt(); f.KRTUpdatedAt != updated) {
             // Whoever asked for it, the next sync has to look what the change was.
             f.KRTUpdatedAt = updated;
-            f.Flags |= BatchFields::PullDueFlag;
+            f.Flags |= BatchFields::NeedsPullFlag;
         }
-        f.Flags &= ~BatchFields::GoneFlag;
+        f.Flags &= ~BatchFields::GoneFromKRTFlag;
         f.KRTLastSubmittedAt = API::DateAsUnspecifiedKind(from.last_submitted_at);
         f.KRTLastContributionSubmittedAt = API::DateAsUnspecifiedKind(from.last_contribution_submitted_at);
     });

@@ -21,7 +21,7 @@ struct KRT_SubmissionBatch : KRT_Response {
     BatchEventType EventType() const;
 
     /// The batch as the portal has it, as far as somebody can change it.
-    Batch AsToldOf(const Batch& batch) const;
+    Batch BuildPortalVersion(const Batch& batch) const;
 
     std::optional<DateTime> UpdatedAt() const { return API::DateAsUnspecifiedKind(updated_at); }
 

@@ -17,27 +17,27 @@ namespace Velmora {
 namespace {
 
 /// The portal may have renamed a term since the vocabulary was made.
-QStringList NamesOf(qint32 id) {
-    const QString text = KeywordCheck::TextOf(id);
-    return text.isEmpty() ? QStringList() : QStringList{text, KeywordText::Lower(Dbs::Terms()[id]->EnglishText())};
+QStringList GetTermNames(qint32 id) {
+    const QString text = KeywordCheck::GetTermText(id);
+    return text.isEmpty() ? QStringList() : QStringList{text, KeywordText::ToLower(Dbs::Terms()[id]->EnglishText())};
 }
 
-struct Name {
+struct LocalizedName {
     QString locale, text;
 };
 
 /// How another language calls a term that has no name in the keyword language here.
-std::optional<Name> ForeignNameOf(qint32 id) {
+std::optional<LocalizedName> FindNameInOtherLanguage(qint32 id) {
     auto& terms = Dbs::Terms();
     if (id < 0 || terms.GetTermData(id))
         return {};
     const QString& today = KeywordText::Language().Locale;
     if (const QString& usual = Refs::Languages().DefaultLanguage().Locale; usual != today)
         if (const auto* data = terms.GetDefaultTermData(id))
-            return Name{usual, data->Text};
+            return LocalizedName{usual, data->Text};
     const auto term = terms[id];
     const QString& own = term->Data().Locale;
-    return own.isEmpty() || own == today ? std::nullopt : std::optional(Name{own, term->EnglishText()});
+    return own.isEmpty() || own == today ? std::nullopt : std::optional(LocalizedName{own, term->EnglishText()});
 }
 
 void ReportDifference(const char* what, qint32 id, const QString& text, const QByteArray& answer) {
@@ -47,16 +47,16 @@ void ReportDifference(const char* what, qint32 id, const QString& text, const QB
 
 } // namespace
 
-QString KeywordCheck::TextOf(qint32 id) {
+QString KeywordCheck::GetTermText(qint32 id) {
     const auto term = Dbs::Terms()[id];
     // Which has just taken it in if the vocabulary has it.
     return Dbs::Terms().ContainsKey(id) ? term->Text() : QString();
 }
 
-QStringList KeywordCheck::TextsToLookUp(const TermRefs& terms) {
+QStringList KeywordCheck::GetTextsToLookUp(const TermRefs& terms) {
     QStringList texts;
     for (const qint32 id : terms.IDs)
-        for (const QString& text : NamesOf(id)) {
+        for (const QString& text : GetTermNames(id)) {
             texts << text;
             if (const auto hyphen = text.indexOf('-'); hyphen >= 0)
                 texts << text.left(hyphen).trimmed();
@@ -65,10 +65,10 @@ QStringList KeywordCheck::TextsToLookUp(const TermRefs& terms) {
     return texts;
 }
 
-QMap<QString, QStringList> KeywordCheck::ForeignTexts(const TermRefs& terms) {
+QMap<QString, QStringList> KeywordCheck::GetTextsInOtherLanguages(const TermRefs& terms) {
     QMap<QString, QStringList> texts;
     for (const qint32 id : terms.IDs)
-        if (const auto name = ForeignNameOf(id))
+        if (const auto name = FindNameInOtherLanguage(id))
             texts[name->locale] << name->text;
     return texts;
 }
@@ -83,7 +83,7 @@ KeywordCheck::KeywordCheck(const TermRefs& terms, const KRT_SubmissionTerms& ans
                 if (const auto id = Term::IDFromString(term.term_id)) {
                     if (!textsByID.contains(*id))
                         textsByID.insert(*id, term.term);
-                    if (const QString text = KeywordText::Fold(term.term); !isForeign && !idsByText.contains(text))
+                    if (const QString text = KeywordText::Normalize(term.term); !isForeign && !idsByText.contains(text))
                         idsByText.insert(text, *id);
                 }
     };
@@ -93,8 +93,9 @@ KeywordCheck::KeywordCheck(const TermRefs& terms, const KRT_SubmissionTerms& ans
 
     const bool onlyVocabulary = Dbs::Options().Is(Switch::OnlySendCVTerms);
     // In another language, the same text can be another keyword.
-    const bool mayAllBeForeign = !Dbs::Terms().KnowsKeywordLanguage()
-                                 && Singleton<RuntimeItems>::Instance().LacksTermData(KeywordText::Language().Index);
+    const bool mayAllBeForeign =
+        !Dbs::Terms().IsKeywordLanguageLoaded()
+        && Singleton<RuntimeItems>::Instance().NeedsTermDataDownload(KeywordText::Language().Index);
     const auto add = [&](const QString& text, std::optional<qint32> id) {
         if (qsizetype(Keywords.size()) < maxCount)
             Keywords.push_back({id ? std::optional(QString::number(*id)) : std::nullopt, text, id.has_value()});
@@ -107,15 +108,15 @@ KeywordCheck::KeywordCheck(const TermRefs& terms, const KRT_SubmissionTerms& ans
     };
 
     for (const qint32 id : terms.IDs) {
-        const QString text = TextOf(id);
-        const QString folded = KeywordText::Fold(text);
+        const QString text = GetTermText(id);
+        const QString folded = KeywordText::Normalize(text);
         if (id < 0 && onlyVocabulary)
             continue;
         if (const auto known = textsByID.constFind(id); id >= 0 && known != textsByID.cend()) {
             add(*known, id);
-            if (!text.isEmpty() && KeywordText::Fold(*known) != folded)
+            if (!text.isEmpty() && KeywordText::Normalize(*known) != folded)
                 report("The portal has another text for", id, text);
-        } else if (text.isEmpty() || (id >= 0 && (mayAllBeForeign || ForeignNameOf(id)))) {
+        } else if (text.isEmpty() || (id >= 0 && (mayAllBeForeign || FindNameInOtherLanguage(id)))) {
             IsComplete = false;
         } else if (id < 0) {
             add(text, {});
@@ -130,9 +131,9 @@ KeywordCheck::KeywordCheck(const TermRefs& terms, const KRT_SubmissionTerms& ans
 }
 
 Task<KeywordCheck> QueryValidKeywords(TermRefs terms, qsizetype maxCount, std::stop_token stop) {
-    const auto answer = co_await KRTCmd::GetSubmissionKeywordsAsync(KeywordCheck::TextsToLookUp(terms), stop);
+    const auto answer = co_await KRTCmd::GetSubmissionKeywordsAsync(KeywordCheck::GetTextsToLookUp(terms), stop);
     std::vector<KRT_SubmissionTerms> foreign;
-    for (const auto& [locale, texts] : KeywordCheck::ForeignTexts(terms).asKeyValueRange())
+    for (const auto& [locale, texts] : KeywordCheck::GetTextsInOtherLanguages(terms).asKeyValueRange())
         foreign.push_back(*(co_await KRTCmd::GetSubmissionKeywordsAsync(texts, stop, locale)).keywords);
     co_return KeywordCheck(terms, answer.keywords.value(), maxCount, foreign);
 }

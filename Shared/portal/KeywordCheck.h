@@ -9,18 +9,18 @@
 
 namespace Velmora {
 
-/// An asset's terms as the portal takes them, from its answer about TextsToLookUp. Main thread only.
+/// An asset's terms as the portal takes them, from its answer about GetTextsToLookUp. Main thread only.
 struct KeywordCheck {
-    /// `foreign` is what it has answered about ForeignTexts.
+    /// `foreign` is what it has answered about GetTextsInOtherLanguages.
     KeywordCheck(const TermRefs& terms, const KRT_SubmissionTerms& answer, qsizetype maxCount,
                  const std::vector<KRT_SubmissionTerms>& foreign = {});
 
     /// Empty for a term that nothing is known of.
-    static QString TextOf(qint32 id);
+    static QString GetTermText(qint32 id);
     /// What to ask the portal about.
-    static QStringList TextsToLookUp(const TermRefs& terms);
+    static QStringList GetTextsToLookUp(const TermRefs& terms);
     /// By locale, the texts of terms that are known in another language only, where the same text means something else.
-    static QMap<QString, QStringList> ForeignTexts(const TermRefs& terms);
+    static QMap<QString, QStringList> GetTextsInOtherLanguages(const TermRefs& terms);
 
     std::vector<KRT_SubmissionTermUpdate> Keywords;
 

@@ -4,16 +4,16 @@
 
 namespace Velmora {
 
-static std::shared_ptr<Term> TermOf(std::optional<qint32> id, const QString& text) {
+static std::shared_ptr<Term> MakeTerm(std::optional<qint32> id, const QString& text) {
     return id ? std::make_shared<Term>(*id, text) : nullptr;
 }
 
 std::shared_ptr<Term> KRT_SubmissionTerm::AsTerm() const {
-    return TermOf(Term::IDFromString(term_id), term);
+    return MakeTerm(Term::IDFromString(term_id), term);
 }
 
 std::shared_ptr<Term> KRT_SubmissionTermUpdate::AsTerm() const {
-    return TermOf(valid ? Term::IDFromString(term_id.value_or(QString())) : std::numeric_limits<qint32>::min(), term);
+    return MakeTerm(valid ? Term::IDFromString(term_id.value_or(QString())) : std::numeric_limits<qint32>::min(), term);
 }
 
 std::optional<qint32> KRT_KeywordSuggestion::TermID() const {
@@ -23,7 +23,7 @@ std::optional<qint32> KRT_KeywordSuggestion::TermID() const {
 }
 
 std::shared_ptr<Term> KRT_KeywordSuggestion::AsTerm() const {
-    return TermOf(TermID(), term);
+    return MakeTerm(TermID(), term);
 }
 
 } // namespace Velmora

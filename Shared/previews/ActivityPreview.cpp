@@ -23,8 +23,8 @@ namespace Velmora {
 
 namespace {
 
-constexpr size_t MostActivityRows = 2500;
-constexpr size_t MostKeywords = 50;
+constexpr size_t MaxActivityRows = 2500;
+constexpr size_t MaxKeywords = 50;
 
 using Entries = std::vector<ActivityFields>;
 using F = ActivityFields;
@@ -36,7 +36,7 @@ constexpr struct {
     qint32 F::* downloads;
     qint32 F::* views;
     qint32 F::* interactions;
-} Kinds[] = {
+} MediaTypeFields[] = {
     {MediaType::Photo, AssetType::Photo, Phrase::Photos, &F::ImageDownloads, &F::ImageViews, &F::ImageInteractions},
     {MediaType::Illustration, AssetType::Illustration, Phrase::Illustrations, &F::IllustrationDownloads,
      &F::IllustrationViews, &F::IllustrationInteractions},
@@ -53,21 +53,22 @@ Html AppendCharts(int size, const DateTime& date) {
     const int height = int(std::nearbyint(250 + 2.5 * size));
     const Admin& admin = Dbs::Admin();
     Html charts;
-    for (const auto& kind : Kinds) {
+    for (const auto& kind : MediaTypeFields) {
         if (!admin.Data().Roles.UserCanUploadToLumbre(kind.media))
             continue;
         YearChart chart(entries, date, kind.media, admin.Data().Roles);
-        chart.colour = SaleBuckets::IndexOf(kind.type) - 1;
-        charts << Preview::Section(Html::Of("{} {} {} <small>{}</small>", Preview::Icon(Icons::ForType(kind.type)),
-                                            kind.name, date.Year(), admin.GetLumbreUploadStatus(kind.media)),
-                                   ChartPage::Trend(u"year", Json::Write(chart), height));
+        chart.colour = SaleBuckets::GetTypeIndex(kind.type) - 1;
+        charts << Preview::Section(Html::Format("{} {} {} <small>{}</small>", Preview::Icon(Icons::ForType(kind.type)),
+                                                kind.name, date.Year(), admin.GetLumbreUploadStatus(kind.media)),
+                                   ChartPage::TrendChart(u"year", Json::Write(chart), height));
     }
-    Html page = Html::Of(R"(<div class="columns">{}</div>)", charts);
-    Preview::AppendSmallPrint(page, Html::Of("{}<br>{}", Phrase::ProjectionExplained, Phrase::TargetLinesExplained));
+    Html page = Html::Format(R"(<div class="columns">{}</div>)", charts);
+    Preview::AppendSmallPrint(page,
+                              Html::Format("{}<br>{}", Phrase::ProjectionExplained, Phrase::TargetLinesExplained));
     return page << ChartPage::TrendScripts();
 }
 
-Entries NewestFirst() {
+Entries GetEntriesNewestFirst() {
     if (ActivityPreview::DemoStatistics)
         return ActivityPreview::FakeStatsForDemo(true);
     Entries entries;
@@ -80,20 +81,20 @@ Entries NewestFirst() {
 }
 
 Html ActivityRows(const Entries& entries) {
-    const auto change = [](qint64 by) { return (by > 0 ? "+" : "") + Preview::Count(by); };
+    const auto change = [](qint64 by) { return (by > 0 ? "+" : "") + Preview::FormatNumber(by); };
     Html rows;
-    for (size_t i = 0; i < std::min(entries.size(), MostActivityRows); ++i) {
+    for (size_t i = 0; i < std::min(entries.size(), MaxActivityRows); ++i) {
         const F& entry = entries[i];
         const F& older = entries[std::min(i + 1, entries.size() - 1)];
         const auto withChange = [&](qint32 F::* count) {
-            return Preview::NumberCell(Html::Of("<small>{}</small> {}", change(qint64(entry.*count) - older.*count),
-                                                Preview::Count(entry.*count)));
+            return Preview::NumberCell(Html::Format("<small>{}</small> {}", change(qint64(entry.*count) - older.*count),
+                                                    Preview::FormatNumber(entry.*count)));
         };
         Html cells = Preview::Cell(Preview::ConstructDateOnly(entry.Date));
-        for (const auto& kind : Kinds) {
+        for (const auto& kind : MediaTypeFields) {
             // Downloads start from nothing in every year.
             const qint32 before = older.Date.Year() == entry.Date.Year() ? older.*kind.downloads : 0;
-            cells << Preview::NumberCell(Preview::Count(entry.*kind.downloads))
+            cells << Preview::NumberCell(Preview::FormatNumber(entry.*kind.downloads))
                   << Preview::NumberCell(change(qint64(entry.*kind.downloads) - before)) << withChange(kind.views)
                   << withChange(kind.interactions);
         }
@@ -105,26 +106,27 @@ Html ActivityRows(const Entries& entries) {
 Html ActivityTable(const DateTime& date, const Html& rows) {
     const Html views = Preview::Icon(u"Views", Phrase::RecentViews);
     const Html interactions = Preview::Icon(u"Interactions", Phrase::RecentInteractions);
-    Html groups = Html::Of(R"(<th title="{}">{}</th>)", Phrase::DateWhenFiguresWereRecorded, Phrase::DateLabel);
-    Html heads = Html::Of("<th></th>");
-    for (const auto& kind : Kinds) {
-        const Html hover = kind.media == MediaType::Photo ? Html::Of("{}, {}", Phrase::Photo, Phrase::EditorialPhoto)
-                                                          : Html(kind.name);
-        groups << Html::Of(R"(<th colspan="4" title="{}">{}</th>)", hover, kind.name);
-        for (const Html& head :
-             {Html::Of("{} {}", Phrase::DownloadsPage, date.Year()), Html(Phrase::NewLowerCase), views, interactions})
-            heads << Html::Of(R"(<th class="number">{}</th>)", head);
+    Html groups = Html::Format(R"(<th title="{}">{}</th>)", Phrase::DateWhenFiguresWereRecorded, Phrase::DateLabel);
+    Html heads = Html::Format("<th></th>");
+    for (const auto& kind : MediaTypeFields) {
+        const Html hover = kind.media == MediaType::Photo
+                               ? Html::Format("{}, {}", Phrase::Photo, Phrase::EditorialPhoto)
+                               : Html(kind.name);
+        groups << Html::Format(R"(<th colspan="4" title="{}">{}</th>)", hover, kind.name);
+        for (const Html& head : {Html::Format("{} {}", Phrase::DownloadsPage, date.Year()), Html(Phrase::NewLowerCase),
+                                 views, interactions})
+            heads << Html::Format(R"(<th class="number">{}</th>)", head);
     }
-    const Html heading = Html::Of(
+    const Html heading = Html::Format(
         "{} {} · {} <small>{} – {}</small>", Preview::Icon(u"Statistics"), Phrase::DownloadsPage, Phrase::YearToDate,
         Preview::ConstructDateOnly(DateTime(date.Year(), 1, 1)), Preview::ConstructDateOnly(date));
     Html content;
-    Preview::AppendSmallPrint(content, Html::Of("{} {}<br>{} {}<br>{}: {} – {}", Phrase::ViewsExplained, views,
-                                                Phrase::InteractionsExplained, interactions, Phrase::Attention,
-                                                Phrase::DownloadsPage, Phrase::NewLowerCase));
-    content << Html::Of(R"(<div class="table activity"><table><thead><tr>{}</tr><tr>{}</tr></thead>)"
-                        "<tbody>{}</tbody></table></div>",
-                        groups, heads, rows);
+    Preview::AppendSmallPrint(content, Html::Format("{} {}<br>{} {}<br>{}: {} – {}", Phrase::ViewsExplained, views,
+                                                    Phrase::InteractionsExplained, interactions, Phrase::Attention,
+                                                    Phrase::DownloadsPage, Phrase::NewLowerCase));
+    content << Html::Format(R"(<div class="table activity"><table><thead><tr>{}</tr><tr>{}</tr></thead>)"
+                            "<tbody>{}</tbody></table></div>",
+                            groups, heads, rows);
     return Preview::Section(heading, content);
 }
 
@@ -153,18 +155,19 @@ KeywordScores ScoreKeywords(const RecordTable<AssetFields>& assets) {
         }
     });
     std::ranges::stable_sort(scores.best, std::greater(), &std::pair<qint32, qint64>::second);
-    scores.best.resize(std::min(scores.best.size(), MostKeywords));
+    scores.best.resize(std::min(scores.best.size(), MaxKeywords));
     return scores;
 }
 
 Html KeywordTable(const KeywordScores& scores) {
     Html rows;
     for (const auto& [id, score] : scores.best)
-        rows << Preview::Row({Preview::Cell(Dbs::Terms()[id]->Text()), UploadPreview::ShareCell(score, scores.total)});
+        rows << Preview::Row(
+            {Preview::Cell(Dbs::Terms()[id]->Text()), UploadPreview::PercentCell(score, scores.total)});
     Html content;
-    Preview::AppendSmallPrint(content, Env::rsc(Phrase::TopKeywordsExplained, MostKeywords));
-    content << Preview::Table({{Phrase::Keywords, Phrase::Keywords}, {Html::Of("%"), {}, true}}, rows);
-    return Html::Of(R"(<div class="columns">{}<div></div></div>)", Preview::Section(Phrase::TopKeywords, content));
+    Preview::AppendSmallPrint(content, Env::rsc(Phrase::TopKeywordsExplained, MaxKeywords));
+    content << Preview::Table({{Phrase::Keywords, Phrase::Keywords}, {Html::Format("%"), {}, true}}, rows);
+    return Html::Format(R"(<div class="columns">{}<div></div></div>)", Preview::Section(Phrase::TopKeywords, content));
 }
 
 } // namespace
@@ -174,12 +177,13 @@ Task<Html> ActivityPreview::AppendHTML(int size, DateTime date) {
     try {
         if (date.GetKind() == DateTime::Kind::Utc)
             date = date.ToLocal();
-        page << UploadPreview::SourceLine(Dbs::Admin().Data().ActivityFetchedOn, Phrase::SalesAndActivity);
+        page << UploadPreview::DataSourceLine(Dbs::Admin().Data().ActivityFetchedOn, Phrase::SalesAndActivity);
         if (Dbs::Options().Is(Switch::HideYTDDownloadCharts))
             Preview::AppendInfoPanel(page, Phrase::DownloadChartsAreTurnedOff);
         else
             page << AppendCharts(size, date);
-        page << ActivityTable(date, co_await OnPool([entries = NewestFirst()] { return ActivityRows(entries); }));
+        page << ActivityTable(date,
+                              co_await OnPool([entries = GetEntriesNewestFirst()] { return ActivityRows(entries); }));
         page << KeywordTable(co_await OnPool([assets = Dbs::Assets().Values()] { return ScoreKeywords(assets); }));
     } catch (const std::exception&) {
         VL::ReportAppEvent(AppEvent::StatsPreviewFailed, std::current_exception(),
@@ -200,7 +204,7 @@ std::vector<ActivityFields> ActivityPreview::FakeStatsForDemo(bool newestFirst) 
     for (const auto& row : Rows) {
         F& entry = entries.emplace_back();
         entry.Date = DateTime(DateTime::UtcNow().Year(), row[0], row[1]);
-        for (const int* value = row + 2; const auto& kind : Kinds)
+        for (const int* value = row + 2; const auto& kind : MediaTypeFields)
             for (const auto count : {kind.downloads, kind.views, kind.interactions})
                 entry.*count = *value++;
     }

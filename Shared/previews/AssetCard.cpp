@@ -8,19 +8,20 @@ namespace Velmora {
 Html AssetPreview::ConstructImageTag(const Asset& asset, ImgSize size, bool withStatistics) {
     Html hover;
     if (withStatistics)
-        hover = Html::Of("{}: {}\n{}: {}", Phrase::Royalty,
-                         Preview::Amount(Util::As2DecimalString(asset.Sales().Royalty.ToDecimal())), Phrase::Downloads,
-                         Preview::Count(asset.Sales().Downloads));
+        hover = Html::Format("{}: {}\n{}: {}", Phrase::Royalty,
+                             Preview::AddDollarSign(Util::As2DecimalString(asset.Sales().Royalty.ToDecimal())),
+                             Phrase::Downloads, Preview::FormatNumber(asset.Sales().Downloads));
     return Preview::Picture(size, asset.ID(), asset.UpdatedAt().value_or(asset.AddedAt()), hover);
 }
 
 Html AssetPreview::LinkToBatch(const Asset& asset) {
-    return Html::Of(R"(href="{}" title="{}{}{}" aria-label="{}")", PageLinks::GoToBatch(asset.ID()), Phrase::GoToBatch,
-                    Literals::LabelSeparator, asset.BatchName(), asset.TitleOrFileName());
+    return Html::Format(R"(href="{}" title="{}{}{}" aria-label="{}")", PageLinks::GoToBatch(asset.ID()),
+                        Phrase::GoToBatch, Literals::LabelSeparator, asset.BatchName(), asset.TitleOrFileName());
 }
 
 Html AssetPreview::ButtonToBatch(const Asset& asset, QStringView style) {
-    return Html::Of(R"(<a class="{}" role="button" {}>{}</a>)", style, LinkToBatch(asset), Preview::Icon(u"Batches"));
+    return Html::Format(R"(<a class="{}" role="button" {}>{}</a>)", style, LinkToBatch(asset),
+                        Preview::Icon(u"Batches"));
 }
 
 void AssetPreview::AppendCard(Html& page, const Asset& asset, QStringView badgeStyle, QStringView badgeIcon,
@@ -28,7 +29,7 @@ void AssetPreview::AppendCard(Html& page, const Asset& asset, QStringView badgeS
     Html lines;
     for (const Html& line : extraLines)
         lines << line;
-    page << Html::Of(
+    page << Html::Format(
         // The button beside it leads to the same place, and one stop in each card is enough for the keyboard.
         R"(<div class="card"><a class="thumb" tabindex="-1" {}>{}</a><div class="about">)"
         R"(<div><span class="badge {}">{}{}</span> <span class="id">{}</span></div>)"
@@ -36,7 +37,8 @@ void AssetPreview::AppendCard(Html& page, const Asset& asset, QStringView badgeS
         LinkToBatch(asset),
         Preview::Picture(ImgSize::Small, asset.ID(), asset.UpdatedAt().value_or(asset.AddedAt()), asset.Title()),
         badgeStyle, Preview::Icon(badgeIcon), badgeText, asset.MasterID(), Util::TruncateString(asset.Title(), 100),
-        lines.IsEmpty() ? Html() : Html::Of(R"(<div class="lines">{}</div>)", lines), ButtonToBatch(asset, u"quiet"));
+        lines.IsEmpty() ? Html() : Html::Format(R"(<div class="lines">{}</div>)", lines),
+        ButtonToBatch(asset, u"quiet"));
 }
 
 } // namespace Velmora

@@ -10,7 +10,7 @@
 #include "runtime/Util.h"
 #include "settings/Admin.h"
 #include "submission/Reviews.h"
-#include "upload/AssetMetadata.h"
+#include "upload/AssetMetadataWriter.h"
 
 namespace Velmora {
 
@@ -34,13 +34,13 @@ Html StatusLine(const Asset& asset) {
     // It counts among the new ones, but it waits for the user, as its batch and its review show.
     const QStringView style = asset.Status() == AssetStatus::Revise
                                   ? QStringView(u"warning")
-                                  : AssetPreview::StyleOfStatusGroup(asset.StatusGroup());
+                                  : AssetPreview::GetStatusGroupStyle(asset.StatusGroup());
     return Preview::StatusLine(asset.MasterID(), Preview::Badge(style, asset.StatusStr()),
                                asset.IsDeleted() ? Asset::StatusAsStr(asset.StoredStatus(), false)
                                                  : asset.BriefNotes());
 }
 
-Html ValueOf(const Asset& asset, FieldDef field) {
+Html GetFieldValue(const Asset& asset, FieldDef field) {
     switch (field) {
     case FieldDef::CameraShotDate:
     case FieldDef::RecordedDate:
@@ -57,16 +57,17 @@ Html ValueOf(const Asset& asset, FieldDef field) {
     const FieldValue value = asset.GetField(field);
     if (const auto* on = std::get_if<bool>(&value))
         return Preview::OkorNotIcon(*on);
-    return std::holds_alternative<qint32>(value) ? AssetTexts::Controlled(asset, field) : std::get<QString>(value);
+    return std::holds_alternative<qint32>(value) ? AssetTexts::ControlledValueStr(asset, field)
+                                                 : std::get<QString>(value);
 }
 
 /// Those that the portal has for the asset's kind and doesn't hide, even while they are empty.
-Html Fields(const Asset& asset, std::initializer_list<FieldDef> fields) {
+Html FieldRows(const Asset& asset, std::initializer_list<FieldDef> fields) {
     const auto& rules = Dbs::Admin().Data().FieldRestrictions;
     Html facts;
     for (const FieldDef field : fields)
         if (!rules.FieldIsNullOrHidden(asset.APIType(), field))
-            facts << Preview::Fact(FieldRestriction::FieldLabel(field), ValueOf(asset, field));
+            facts << Preview::DetailRow(FieldRestriction::FieldLabel(field), GetFieldValue(asset, field));
     return facts;
 }
 
@@ -75,36 +76,37 @@ Html Metadata(const Asset& asset) {
     Html facts;
     Preview::AppendFilePath(facts, asset.FileOrigPath(), asset.FileOrigName(), Phrase::OriginalFile);
     Preview::AppendFilePath(facts, asset.RasterOrigPath(), asset.RasterOrigName(), Phrase::JPEGFile);
-    facts << Fields(asset, {AlternateId});
+    facts << FieldRows(asset, {AlternateId});
     if (const qint64 size = asset.FileOrRasterOrigSize(); size > 0)
-        facts << Preview::Fact(Phrase::FileSizeLabel,
-                               Html::Of("{} <small>({})</small>", Util::ReadableFileSize(size), Preview::Count(size)));
+        facts << Preview::DetailRow(
+            Phrase::FileSizeLabel,
+            Html::Format("{} <small>({})</small>", Util::ReadableFileSize(size), Preview::FormatNumber(size)));
     if (asset.ImageWidth() > 0)
-        facts << Preview::Fact(Phrase::Width, asset.ImageWidth());
+        facts << Preview::DetailRow(Phrase::Width, asset.ImageWidth());
     if (asset.ImageHeight() > 0)
-        facts << Preview::Fact(Phrase::Height, asset.ImageHeight());
+        facts << Preview::DetailRow(Phrase::Height, asset.ImageHeight());
     if (asset.AssetMediaType() == MediaType::Video)
-        facts << Preview::Fact(Phrase::Length, asset.ClipLength() > 0 ? asset.ClipLengthStr() : QString())
-              << Preview::Fact(Phrase::PosterTimecode, asset.PosterTimecode())
-              << Preview::Fact(Phrase::Format, asset.Format())
-              << Preview::Fact(Phrase::FrameRate, AssetTexts::VideoFramerateStr(asset))
-              << Preview::Fact(Phrase::VideoCodec, asset.VideoCodec())
-              << Preview::Fact(Phrase::PixelFormat, asset.VideoPixelFormat())
-              << Preview::Fact(Phrase::AudioCodec, asset.AudioCodec()) << Fields(asset, {ShotSpeed, Audio});
-    facts << Fields(asset, {CameraShotDate, RecordedDate, ShootCountry, City, ProvinceState});
+        facts << Preview::DetailRow(Phrase::Length, asset.ClipLength() > 0 ? asset.ClipLengthStr() : QString())
+              << Preview::DetailRow(Phrase::PosterTimecode, asset.PosterTimecode())
+              << Preview::DetailRow(Phrase::Format, asset.Format())
+              << Preview::DetailRow(Phrase::FrameRate, AssetTexts::VideoFramerateStr(asset))
+              << Preview::DetailRow(Phrase::VideoCodec, asset.VideoCodec())
+              << Preview::DetailRow(Phrase::PixelFormat, asset.VideoPixelFormat())
+              << Preview::DetailRow(Phrase::AudioCodec, asset.AudioCodec()) << FieldRows(asset, {ShotSpeed, Audio});
+    facts << FieldRows(asset, {CameraShotDate, RecordedDate, ShootCountry, City, ProvinceState});
     if (asset.TPlusAccepted())
-        facts << Preview::Fact(asset.NominationStr(),
-                               Preview::Icon(Icons::ForNomination(asset.Nomination()), asset.NominationStr()));
-    facts << Fields(asset, {VisualColor});
+        facts << Preview::DetailRow(asset.NominationStr(),
+                                    Preview::Icon(Icons::ForNomination(asset.Nomination()), asset.NominationStr()));
+    facts << FieldRows(asset, {VisualColor});
     if (Dbs::Admin().Data().FieldRestrictions.GetForTypeAndDef(asset.APIType(), EventID))
         facts << AssetPreview::BriefCodeWithLink(asset.IsEditorial(), asset.EventID(), asset.Brief());
-    return Preview::Facts(facts);
+    return Preview::DetailList(facts);
 }
 
 Html AgencyFields(const Asset& asset) {
     using enum FieldDef;
     // clang-format off
-    return Preview::Facts(Fields(asset, {
+    return Preview::DetailList(FieldRows(asset, {
         RawMediaType, OriginalMediaFormat, OriginalFrameComposition, OriginalFrameRate, OriginalFrameSize, MediaFormat,
         FrameComposition, FrameRate, FrameSize, MasteredToCompression, ClipType, CreditLine, Copyright,
         ContentProviderTitle, ContentProviderName, Source, ParentSource, PreferredLicenseModel, SourceCode,
@@ -117,7 +119,7 @@ Html AgencyFields(const Asset& asset) {
 Html ReviewAndErrors(const Asset& asset, const Review* review) {
     Html panels;
     if (review && review->Status() != ReviewStatus::Accepted)
-        panels << ReviewPreview::Verdict(*review, Phrase::Review, false);
+        panels << ReviewPreview::ReviewPanel(*review, Phrase::Review, false);
     if (asset.HasErrors())
         panels << Preview::Panel(u"bad", u"Warning", Phrase::Errors, Html::Trusted(asset.ErrorStringHtml()));
     return panels;
@@ -136,14 +138,14 @@ Html KeywordChips(const Asset& asset) {
         const auto term = Dbs::Terms()[id];
         chips << Preview::Chip(term->Text(), term->IsCandidate() ? QStringView(u"candidate") : u"term");
     }
-    const QStringList withoutTerm = AssetMetadata::KeywordsWithoutTerm(asset);
+    const QStringList withoutTerm = AssetMetadataWriter::KeywordsWithoutTerm(asset);
     for (const QString& text : asset.Keywords().AsSortedList())
         if (withoutTerm.contains(text))
             chips << Preview::Chip(text, u"free");
-    return Preview::Section(Phrase::Keywords, Preview::Chips(chips));
+    return Preview::Section(Phrase::Keywords, Preview::ChipList(chips));
 }
 
-Html Publication(const Asset& asset) {
+Html PublicationSection(const Asset& asset) {
     Html lines;
     const auto line = [&](QStringView icon, Phrase label, const QString& value, const Html& hover = {}) {
         lines << Preview::ConstructGenericSnippet(icon, Preview::Labeled(label, value), hover);
@@ -185,41 +187,42 @@ void AssetPreview::AppendSingleInfo(Html& page, const std::shared_ptr<Asset>& sh
 
     Html block = StatusLine(asset);
     // A small picture leaves space for the problems, which the user must see.
-    block << Preview::Stage(ConstructImageTag(asset, ImgSize::Large, true), hasProblems);
+    block << Preview::MainPicture(ConstructImageTag(asset, ImgSize::Large, true), hasProblems);
     if (!asset.Description().isEmpty())
         block << Preview::Paragraph(asset.Description());
     block << Metadata(asset);
     if (Dbs::Admin().DomainIsQUARRIN())
         block << AgencyFields(asset);
     const Html panels = ReviewAndErrors(asset, review.get());
-    block << (hasProblems ? Html::Of(R"(<div class="problems">{}</div>)", panels) : panels) << ReleaseNames(asset)
+    block << (hasProblems ? Html::Format(R"(<div class="problems">{}</div>)", panels) : panels) << ReleaseNames(asset)
           << KeywordChips(asset);
     if (isPublished)
-        block << Publication(asset);
-    page << Html::Of(R"(<div class="stack{}">{}</div>)", QStringView(asset.IsDeleted() ? u" deleted" : u""), block);
+        block << PublicationSection(asset);
+    page << Html::Format(R"(<div class="stack{}">{}</div>)", QStringView(asset.IsDeleted() ? u" deleted" : u""), block);
 }
 
-Task<Html> AssetPreview::MultiInfo(Selected<Asset> assets) {
+Task<Html> AssetPreview::MultiInfo(SharedList<Asset> assets) {
     static constexpr std::pair<Command, Phrase> commands[] = {{Command::Edit, Phrase::Edit},
                                                               {Command::Move, Phrase::Move},
                                                               {Command::QueueUpload, Phrase::QueueForUploadLink},
                                                               {Command::Delete, Phrase::Delete}};
     Html buttons;
     for (const auto& [command, label] : commands)
-        buttons << Preview::ActionButton(command, co_await AssetGrid::CommandAllowInTurns(command, assets), label);
+        buttons << Preview::ActionButton(command, co_await AssetGrid::CommandAllowAsync(command, assets), label);
     Html page = Preview::ActionBar(buttons);
     Preview::AppendThumbs(page, *assets, true, Preview::MaxThumbs);
     co_return page;
 }
 
 Html AssetPreview::BriefCodeWithLink(bool isEditorial, const QString& code, const std::shared_ptr<Brief>& brief) {
-    return Preview::Fact(isEditorial ? Phrase::EventID : Phrase::BriefID,
-                         brief ? Html::Of(R"(<a href="{}" title="{}">{}</a>)",
-                                          PageLinks::Action(Command::ViewBrief, code), brief->Data().Title, code)
-                               : code);
+    return Preview::DetailRow(isEditorial ? Phrase::EventID : Phrase::BriefID,
+                              brief
+                                  ? Html::Format(R"(<a href="{}" title="{}">{}</a>)",
+                                                 PageLinks::Action(Command::ViewBrief, code), brief->Data().Title, code)
+                                  : code);
 }
 
-QStringView AssetPreview::StyleOfStatusGroup(int group) {
+QStringView AssetPreview::GetStatusGroupStyle(int group) {
     static constexpr QStringView styles[] = {u"plain", u"accent", u"warning", u"good", u"bad"};
     return styles[group];
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "grids/Selected.h"
+#include "grids/SharedList.h"
 #include "previews/Preview.h"
 
 namespace Velmora {
@@ -11,9 +11,9 @@ class Brief;
 class AssetPreview {
 public:
     static void AppendSingleInfo(Html& page, const std::shared_ptr<Asset>& asset);
-    static Task<Html> MultiInfo(Selected<Asset> assets);
+    static Task<Html> MultiInfo(SharedList<Asset> assets);
     static Task<Html> SingleStats(std::shared_ptr<Asset> asset);
-    static Task<Html> MultiStats(Selected<Asset> assets);
+    static Task<Html> MultiStats(SharedList<Asset> assets);
 
     /// The sales of these assets, the newest first, in a table for each kind of statement.
     static Task<Html> SaleTables(QStringList masterIDs);
@@ -22,7 +22,7 @@ public:
     static Html BriefCodeWithLink(bool isEditorial, const QString& code, const std::shared_ptr<Brief>& brief);
 
     /// The color of the group, the same on every page (see Asset::StatusGroup).
-    static QStringView StyleOfStatusGroup(int group);
+    static QStringView GetStatusGroupStyle(int group);
 
     /// The asset's picture. With the statistics, pointing at it tells what it earned.
     static Html ConstructImageTag(const Asset& asset, ImgSize size, bool withStatistics);

@@ -24,7 +24,7 @@ void AssetPreviewVM::OnModeChanged() {
 
 void AssetPreviewVM::OnEditSelectionChanged() {
     // The list tells its selection whenever it was sorted or filtered, and the user may be typing.
-    if (form_ && !form_->HasAssets(*Selection()))
+    if (form_ && !form_->HasSameAssets(*Selection()))
         form_->SetAssets(*Selection());
 }
 
@@ -34,8 +34,8 @@ void AssetPreviewVM::OnSliderChanged(int value) {
 }
 
 void AssetPreviewVM::ExecAction(const QString& action, const QString& argument) {
-    if (action == Enum<AssetGridCommand>::NameOf(AssetGridCommand::Edit))
-        AssetGrid::ExecEdit(*Selected<Asset>(Selection()), ListGridVM);
+    if (action == Enum<AssetGridCommand>::GetName(AssetGridCommand::Edit))
+        AssetGrid::ExecEdit(*SharedList<Asset>(Selection()), ListGridVM);
     else
         ListPreviewVM::ExecAction(action, argument);
 }

@@ -13,12 +13,12 @@ namespace {
 /// A selection may have a million sales, which no page can hold. The list of sales has them all.
 constexpr int MaxSaleRows = 1000;
 
-struct StatementFacts {
+struct StatementDetails {
     StatementType type;
     QString period;
 };
 
-using StatementsByID = QHash<QUuid, StatementFacts>;
+using StatementsByID = QHash<QUuid, StatementDetails>;
 
 Html SaleTable(std::vector<const SaleFields*> sales, const StatementsByID& statements, Phrase kind) {
     if (sales.empty())
@@ -33,8 +33,8 @@ Html SaleTable(std::vector<const SaleFields*> sales, const StatementsByID& state
                               Preview::Cell(statements[sale->StatementID].period),
                               Preview::Cell(Sale::CollectionAsStr(sale->Collection)),
                               Preview::NumberCell(Preview::ExactAmount(sale->GrossRoyalty.ToDecimal()))});
-    return Preview::Section(Html::Of("{}{}{}{}", Phrase::Sales, Literals::LabelSeparator, kind,
-                                     Preview::OnlyFirstXShown(std::ssize(sales), MaxSaleRows)),
+    return Preview::Section(Html::Format("{}{}{}{}", Phrase::Sales, Literals::LabelSeparator, kind,
+                                         Preview::OnlyFirstXShown(std::ssize(sales), MaxSaleRows)),
                             Preview::Table({{Phrase::Sold, Phrase::DateOfSale},
                                             {Phrase::Month, Phrase::RoyaltyMonth},
                                             {Phrase::CollectionColumn, Phrase::Collection},
@@ -42,8 +42,8 @@ Html SaleTable(std::vector<const SaleFields*> sales, const StatementsByID& state
                                            rows));
 }
 
-Html SaleTablesOf(const QStringList& masterIDs, const RecordTable<SaleFields>& sales,
-                  const StatementsByID& statements) {
+Html BuildSaleTables(const QStringList& masterIDs, const RecordTable<SaleFields>& sales,
+                     const StatementsByID& statements) {
     QSet<QString> wanted(masterIDs.begin(), masterIDs.end());
     // Sales that name no asset are not those of an asset that has no name yet.
     wanted.remove(QString());
@@ -51,7 +51,7 @@ Html SaleTablesOf(const QStringList& masterIDs, const RecordTable<SaleFields>& s
         return {};
     std::vector<const SaleFields*> regular, connect;
     sales.ForEach([&](const auto& sale) {
-        if (!wanted.contains(MasterIDOf(*sale)))
+        if (!wanted.contains(GetMasterID(*sale)))
             return;
         if (const auto statement = statements.constFind(sale->StatementID); statement != statements.cend())
             (statement->type == StatementType::Connect ? connect : regular).push_back(sale.get());
@@ -67,20 +67,20 @@ Task<Html> AssetPreview::SaleTables(QStringList masterIDs) {
     for (const auto& statement : Dbs::Statements())
         statements.insert(statement->ID(), {statement->Type(), statement->PeriodStr()});
     return OnPool([masterIDs = std::move(masterIDs), sales = Dbs::Sales().Values(), statements] {
-        return SaleTablesOf(masterIDs, sales, statements);
+        return BuildSaleTables(masterIDs, sales, statements);
     });
 }
 
 Task<Html> AssetPreview::SingleStats(std::shared_ptr<Asset> asset) {
     SalesSummary summary;
     summary.Add(*asset);
-    return SalesSummary::Page(asset->Title(), summary, SalesSummary::Rates::PerDownload);
+    return SalesSummary::BuildPage(asset->Title(), summary, SalesSummary::Rates::PerDownload);
 }
 
-Task<Html> AssetPreview::MultiStats(Selected<Asset> assets) {
+Task<Html> AssetPreview::MultiStats(SharedList<Asset> assets) {
     SalesSummary summary;
-    co_await ForEachInTurns(assets, [&](const auto& asset) { summary.Add(*asset); });
-    co_return co_await SalesSummary::Page({}, std::move(summary), SalesSummary::Rates::PerAssetToo);
+    co_await ForEachInTimeSlices(assets, [&](const auto& asset) { summary.Add(*asset); });
+    co_return co_await SalesSummary::BuildPage({}, std::move(summary), SalesSummary::Rates::PerDownloadAndAsset);
 }
 
 } // namespace Velmora

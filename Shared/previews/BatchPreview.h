@@ -1,6 +1,6 @@
 #pragma once
 
-#include "grids/Selected.h"
+#include "grids/SharedList.h"
 #include "previews/Html.h"
 
 namespace Velmora {
@@ -12,12 +12,12 @@ class Batch;
 class BatchPreview {
 public:
     static Task<Html> SingleInfo(std::shared_ptr<Batch> batch);
-    static Task<Html> MultiInfo(Selected<Batch> batches);
+    static Task<Html> MultiInfo(SharedList<Batch> batches);
     static Task<Html> SingleStats(std::shared_ptr<Batch> batch);
-    static Task<Html> MultiStats(Selected<Batch> batches);
+    static Task<Html> MultiStats(SharedList<Batch> batches);
 
     /// One batch may hold a whole portfolio.
-    static Task<Selected<Asset>> AssetsOf(Selected<Batch> batches);
+    static Task<SharedList<Asset>> CollectAssets(SharedList<Batch> batches);
 };
 
 } // namespace Velmora

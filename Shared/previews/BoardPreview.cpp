@@ -12,7 +12,7 @@
 
 namespace Velmora {
 
-Phrase BoardPreview::WhyThereAreNone() {
+Phrase BoardPreview::GetNoBoardsReason() {
     // No field takes the user name and password that they need.
     return Dbs::Admin().DomainCredentials().ArePresent() ? Phrase::ThereAreNoBoardsYet : Phrase::BoardsNotAvailable;
 }
@@ -24,14 +24,14 @@ Task<Html> BoardPreview::SingleInfo(std::shared_ptr<Board> board) {
     page << Preview::ActionBar(Preview::ActionButton<BoardGrid>(ViewOnSite, boards, Phrase::ViewOnSiteLink)
                                << Preview::ActionButton<BoardGrid>(Delete, boards, Phrase::Delete));
 
-    const auto assets = Select(board->SortedAssets());
+    const auto assets = MakeSharedList(board->SortedAssets());
     Html thumbs;
-    co_await ForEachInTurns(assets, [&](const auto& asset) { thumbs << Preview::Thumb(*asset, true); });
-    page << Preview::Section(Env::rsc(Phrase::AssetsWithCount, assets->size()), Preview::Thumbs(thumbs));
+    co_await ForEachInTimeSlices(assets, [&](const auto& asset) { thumbs << Preview::Thumb(*asset, true); });
+    page << Preview::Section(Env::rsc(Phrase::AssetsWithCount, assets->size()), Preview::ThumbList(thumbs));
 
     QStringList addresses;
     for (const QString& masterID : board->ForeignMasterIDs())
-        addresses << SitePages::Thumbnail(masterID);
+        addresses << SitePages::GetThumbnailURLForMasterID(masterID);
     if (!addresses.isEmpty()) {
         Html foreign;
         Preview::AppendForeignThumbs(foreign, addresses, int(addresses.size()));
@@ -48,16 +48,16 @@ Task<Html> BoardPreview::SingleStats(std::shared_ptr<Board> board) {
     // Until its sales are added up, the page would say that it has earned nothing.
     if (summary.Assets == 0 && !summary.MasterIDs.isEmpty())
         co_return {};
-    co_return co_await SalesSummary::Page(board->Data().Name, summary, SalesSummary::Rates::PerAssetToo);
+    co_return co_await SalesSummary::BuildPage(board->Data().Name, summary, SalesSummary::Rates::PerDownloadAndAsset);
 }
 
-Task<Html> BoardPreview::MultiStats(Selected<Board> boards) {
+Task<Html> BoardPreview::MultiStats(SharedList<Board> boards) {
     SalesSummary summary;
     for (const auto& board : *boards) {
         summary.Add(board->SaleAggregate());
         summary.MasterIDs << board->Data().AssetMasterIDs;
     }
-    return SalesSummary::Page({}, summary, SalesSummary::Rates::PerDownload);
+    return SalesSummary::BuildPage({}, summary, SalesSummary::Rates::PerDownload);
 }
 
 } // namespace Velmora

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "grids/Selected.h"
+#include "grids/SharedList.h"
 #include "previews/Html.h"
 #include "runtime/Phrase.h"
 
@@ -12,11 +12,11 @@ class Board;
 class BoardPreview {
 public:
     /// What an empty list says.
-    static Phrase WhyThereAreNone();
+    static Phrase GetNoBoardsReason();
 
     static Task<Html> SingleInfo(std::shared_ptr<Board> board);
     static Task<Html> SingleStats(std::shared_ptr<Board> board);
-    static Task<Html> MultiStats(Selected<Board> boards);
+    static Task<Html> MultiStats(SharedList<Board> boards);
 };
 
 } // namespace Velmora

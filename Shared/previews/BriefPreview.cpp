@@ -14,23 +14,23 @@ using Command = BriefGridCommand;
 constexpr int MaxRewardIcons = 12;
 
 /// A tile for each kind of batch that answers the brief, and one for its page on the portal.
-Html AllowedMediaInfo(const std::shared_ptr<Brief>& brief) {
+Html CommandTiles(const std::shared_ptr<Brief>& brief) {
     const auto tile = [&](Command command, QStringView icon, Phrase caption, Phrase hover) {
         if (!BriefGrid::CommandAllow(command, {brief}).IsAllowed)
-            return Html::Of(
+            return Html::Format(
                 R"(<a class="tile" role="button" href="{}" title="{}" tabindex="-1" aria-disabled="true">{}</a>)",
-                PageLinks::Refused, Phrase::BriefNotForYou, Preview::Icon(icon));
-        return Html::Of(R"(<a class="tile" role="button" href="{}" title="{}">{}{}</a>)", PageLinks::Action(command),
-                        hover, Preview::Icon(icon), caption);
+                PageLinks::DisabledLink, Phrase::BriefNotForYou, Preview::Icon(icon));
+        return Html::Format(R"(<a class="tile" role="button" href="{}" title="{}">{}{}</a>)",
+                            PageLinks::Action(command), hover, Preview::Icon(icon), caption);
     };
-    return Html::Of(R"(<nav class="tiles">{}{}{}{}</nav>)",
-                    tile(Command::CreatePhotoBatch, Icons::ForType(AssetType::Photo), Phrase::CreateBatchForPhotos,
-                         Phrase::PhotosWanted),
-                    tile(Command::CreateVideoBatch, Icons::ForType(AssetType::Video), Phrase::CreateBatchForVideos,
-                         Phrase::VideosWanted),
-                    tile(Command::CreateIllustrationBatch, Icons::ForType(AssetType::Illustration),
-                         Phrase::CreateBatchForIllustrations, Phrase::IllustrationsWanted),
-                    tile(Command::ViewOnKRTSite, u"Portal", Phrase::ViewOnPortal, Phrase::ViewOnPortal));
+    return Html::Format(R"(<nav class="tiles">{}{}{}{}</nav>)",
+                        tile(Command::CreatePhotoBatch, Icons::ForType(AssetType::Photo), Phrase::CreateBatchForPhotos,
+                             Phrase::PhotosWanted),
+                        tile(Command::CreateVideoBatch, Icons::ForType(AssetType::Video), Phrase::CreateBatchForVideos,
+                             Phrase::VideosWanted),
+                        tile(Command::CreateIllustrationBatch, Icons::ForType(AssetType::Illustration),
+                             Phrase::CreateBatchForIllustrations, Phrase::IllustrationsWanted),
+                        tile(Command::ViewOnKRTSite, u"Portal", Phrase::ViewOnPortal, Phrase::ViewOnPortal));
 }
 
 Html InterestedSnippet(const Brief& brief) {
@@ -38,12 +38,12 @@ Html InterestedSnippet(const Brief& brief) {
     const QString text = brief.FlagStr(BriefFlag::Interested);
     return Preview::ConstructGenericSnippet(
         isInterested ? QStringView(u"ImgHeart") : u"HeartOutline",
-        Html::Of(R"({} · <a href="{}">{}</a>)", text,
-                 PageLinks::Action(isInterested ? Command::NotInterested : Command::Interested), Phrase::Change),
+        Html::Format(R"({} · <a href="{}">{}</a>)", text,
+                     PageLinks::Action(isInterested ? Command::NotInterested : Command::Interested), Phrase::Change),
         text);
 }
 
-Html Conditions(const Brief& brief) {
+Html BriefDetails(const Brief& brief) {
     const BriefFields& fields = brief.Data();
     Html lines = InterestedSnippet(brief) << BriefPreview::ConstructRewardSnippet(brief);
     const auto line = [&](QStringView icon, Phrase label, const QString& value, Phrase hover, bool marked = false) {
@@ -61,7 +61,7 @@ Html Conditions(const Brief& brief) {
                                                   Phrase::OnlyForExclusiveContributors);
     if (brief.ModelsRequired())
         lines << Preview::ConstructGenericSnippet(u"TypeModelRelease", Phrase::Models, Phrase::ModelsRequired);
-    return Html::Of(R"(<div class="snippets">{}</div>)", lines);
+    return Html::Format(R"(<div class="snippets">{}</div>)", lines);
 }
 
 } // namespace
@@ -73,13 +73,13 @@ void BriefPreview::AppendSingleInfo(Html& page, const std::shared_ptr<Brief>& br
     for (const QString& keyword : fields.Keywords.AsSortedList())
         keywords << Preview::Chip(keyword);
     page << Preview::Title(fields.Title)
-         << Preview::Stage(Preview::Picture(ImgSize::Large, fields.ID, fields.UpdatedAt.value_or(fields.AddedAt)))
-         << AllowedMediaInfo(brief)
+         << Preview::MainPicture(Preview::Picture(ImgSize::Large, fields.ID, fields.UpdatedAt.value_or(fields.AddedAt)))
+         << CommandTiles(brief)
          << Preview::StatusLine(Env::rsc(Phrase::Brief) + ' ' + fields.MEID, Preview::Badge(style, brief->StatusStr()))
-         << Preview::Section(fields.Title, Conditions(*brief))
-         << Html::Of(R"(<div class="prose">{}</div><div class="examples">{}</div>)", Html::Sanitized(fields.Body),
-                     Html::Sanitized(fields.ExampleImages))
-         << Preview::Section(Phrase::Keywords, Preview::Chips(keywords));
+         << Preview::Section(fields.Title, BriefDetails(*brief))
+         << Html::Format(R"(<div class="prose">{}</div><div class="examples">{}</div>)", Html::Sanitized(fields.Body),
+                         Html::Sanitized(fields.ExampleImages))
+         << Preview::Section(Phrase::Keywords, Preview::ChipList(keywords));
 }
 
 Html BriefPreview::ConstructRewardSnippet(const Brief& brief) {
@@ -89,7 +89,7 @@ Html BriefPreview::ConstructRewardSnippet(const Brief& brief) {
     return Preview::ConstructGenericSnippet(
         u"StarBlackOutline",
         Preview::Labeled(Phrase::Points, stars.IsEmpty() ? Html(Literals::MissingValue)
-                                                         : Html::Of(R"(<span class="reward">{}</span>)", stars)));
+                                                         : Html::Format(R"(<span class="reward">{}</span>)", stars)));
 }
 
 } // namespace Velmora

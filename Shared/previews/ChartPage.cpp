@@ -13,7 +13,7 @@ namespace Velmora {
 namespace {
 
 /// The texts of the scripts, by the names that they have there.
-constexpr std::pair<const char*, Phrase> Texts[] = {
+constexpr std::pair<const char*, Phrase> ScriptTexts[] = {
     {"all", Phrase::All},
     {"ascending", Phrase::Ascending},
     {"asset", Phrase::Asset},
@@ -88,11 +88,11 @@ QString PageLanguage() {
 /// What every page with a chart begins its scripts with.
 Html CommonScripts(int size) {
     PageSettings settings = {LanguageTag(QLocale()), PageLanguage(), size};
-    for (const auto& [name, phrase] : Texts)
+    for (const auto& [name, phrase] : ScriptTexts)
         settings.texts[name] = Env::rsc(phrase);
-    return Html::Of(R"(<meta id="page-settings" content="{}"><script src="/charts/lib/echarts.min.js"></script>)"
-                    R"(<script src="/charts/format.js"></script><script src="/charts/plot.js"></script>)",
-                    QString::fromUtf8(Json::Write(settings)));
+    return Html::Format(R"(<meta id="page-settings" content="{}"><script src="/charts/lib/echarts.min.js"></script>)"
+                        R"(<script src="/charts/format.js"></script><script src="/charts/plot.js"></script>)",
+                        QString::fromUtf8(Json::Write(settings)));
 }
 
 } // namespace
@@ -114,13 +114,13 @@ QString ChartPage::GetChartHTML(ViewSectionID section) {
     return page;
 }
 
-Html ChartPage::Trend(QStringView kind, const QByteArray& json, int height) {
-    return Html::Of(R"(<div class="trend" data-kind="{}" data-chart="{}" style="--plot:{}px"></div>)", kind,
-                    QString::fromUtf8(json), height);
+Html ChartPage::TrendChart(QStringView kind, const QByteArray& json, int height) {
+    return Html::Format(R"(<div class="trend" data-kind="{}" data-chart="{}" style="--plot:{}px"></div>)", kind,
+                        QString::fromUtf8(json), height);
 }
 
 Html ChartPage::TrendScripts() {
-    return Html::Of(R"({}<script src="/charts/trends.js"></script>)", CommonScripts(0));
+    return Html::Format(R"({}<script src="/charts/trends.js"></script>)", CommonScripts(0));
 }
 
 std::vector<int> ChartPage::DateToJSON(const DateTime& date) {

@@ -14,7 +14,7 @@ public:
     static QString GetChartHTML(ViewSectionID section);
 
     /// A chart of trends.js, of the kind "uploads" or "year". Its page must end with TrendScripts.
-    static Html Trend(QStringView kind, const QByteArray& json, int height);
+    static Html TrendChart(QStringView kind, const QByteArray& json, int height);
     static Html TrendScripts();
 
     /// As the scripts take a day: January is 0.

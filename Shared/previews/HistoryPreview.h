@@ -1,6 +1,6 @@
 #pragma once
 
-#include "grids/Selected.h"
+#include "grids/SharedList.h"
 #include "previews/Html.h"
 
 namespace Velmora {

@@ -10,15 +10,15 @@ namespace Velmora {
 namespace {
 
 /// Text between the tags of outside mark-up, where entities mean what they say.
-QString TextWithEntities(QStringView text) {
+QString EscapeExceptEntities(QStringView text) {
     return text.toString().replace(u'<', "&lt;").replace(u'>', "&gt;").replace(u'"', "&quot;");
 }
 
 /// Empty unless it leads to the web.
-QString WebAddressIn(const QString& attributes, const QString& name) {
+QString FindWebAddress(const QString& attributes, const QString& name) {
     const QRegularExpression attribute(R"re((?:^|\s))re" + name + R"re(\s*=\s*(?|"([^"]*)"|'([^']*)'|(\S+)))re",
                                        QRegularExpression::CaseInsensitiveOption);
-    return PageLinks::Web(attribute.match(attributes).captured(1).replace("&amp;", "&"));
+    return PageLinks::ToWebAddress(attribute.match(attributes).captured(1).replace("&amp;", "&"));
 }
 
 } // namespace
@@ -33,7 +33,7 @@ Html Html::Trusted(QString markup) {
     return html;
 }
 
-Html Html::Fill(std::string_view markup, std::span<const Html> values) {
+Html Html::FillPlaceholders(std::string_view markup, std::span<const Html> values) {
     Html html;
     for (const Html& value : values) {
         const size_t place = markup.find("{}");
@@ -59,17 +59,17 @@ Html Html::Sanitized(const QString& markup) {
     };
     qsizetype done = 0;
     for (const auto& match : tag.globalMatch(markup)) {
-        html.markup_ += TextWithEntities(QStringView(markup).sliced(done, match.capturedStart() - done));
+        html.markup_ += EscapeExceptEntities(QStringView(markup).sliced(done, match.capturedStart() - done));
         done = match.capturedEnd();
         const QString name = match.captured(2).toLower();
         const bool closes = match.capturedLength(1) > 0;
         if (name == "br") {
-            html << Of("<br>");
+            html << Format("<br>");
         } else if (name == "img") {
-            if (const QString address = WebAddressIn(match.captured(3), "src"); !address.isEmpty())
-                html << Of(R"(<img src="{}" alt="">)", address);
+            if (const QString address = FindWebAddress(match.captured(3), "src"); !address.isEmpty())
+                html << Format(R"(<img src="{}" alt="">)", address);
         } else if (layout.contains(name)) {
-            html << Of(" ");
+            html << Format(" ");
         } else if (name != "a" && !kept.contains(name)) {
             html << match.captured();
         } else if (closes) {
@@ -78,12 +78,12 @@ Html Html::Sanitized(const QString& markup) {
         } else if (name != "a") {
             html.markup_ += '<' + name + '>';
             open << name;
-        } else if (const QString address = WebAddressIn(match.captured(3), "href"); !address.isEmpty()) {
-            html << Of(R"(<a href="{}">)", address);
+        } else if (const QString address = FindWebAddress(match.captured(3), "href"); !address.isEmpty()) {
+            html << Format(R"(<a href="{}">)", address);
             open << name;
         }
     }
-    html.markup_ += TextWithEntities(QStringView(markup).sliced(done));
+    html.markup_ += EscapeExceptEntities(QStringView(markup).sliced(done));
     closeDownTo(0);
     return html;
 }

@@ -45,8 +45,8 @@ public:
     Html(Integer number) : markup_(QString::number(number)) {}
 
     template <typename... Values>
-    static Html Of(Markup<sizeof...(Values)> markup, const Values&... values) {
-        return Fill(markup.Text, std::array<Html, sizeof...(Values)>{Html(values)...});
+    static Html Format(Markup<sizeof...(Values)> markup, const Values&... values) {
+        return FillPlaceholders(markup.Text, std::array<Html, sizeof...(Values)>{Html(values)...});
     }
 
     /// For mark-up that the program made or brought along itself.
@@ -65,7 +65,7 @@ public:
     const QString& ToString() const { return markup_; }
 
 private:
-    static Html Fill(std::string_view markup, std::span<const Html> values);
+    static Html FillPlaceholders(std::string_view markup, std::span<const Html> values);
 
     QString markup_;
 };

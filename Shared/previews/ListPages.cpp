@@ -1,7 +1,7 @@
 #include "previews/ListPages.h"
 
 #include "agency/Boards.h"
-#include "base/LookAt.h"
+#include "base/PathCheck.h"
 #include "catalogue/Asset.h"
 #include "previews/AssetPreview.h"
 #include "previews/BatchPreview.h"
@@ -29,50 +29,50 @@ namespace {
 /// The pages of a kind of record, and the icon of its list. A page that is there at once is appended; one that takes
 /// time is a task.
 template <typename T>
-struct PagesOf;
+struct RecordPages;
 
 // clang-format off
-template <> struct PagesOf<Asset> : AssetPreview { static constexpr QStringView Icon = u"Assets"; };
-template <> struct PagesOf<Batch> : BatchPreview { static constexpr QStringView Icon = u"Batches"; };
-template <> struct PagesOf<Board> : BoardPreview { static constexpr QStringView Icon = u"Boards"; };
-template <> struct PagesOf<Brief> : BriefPreview { static constexpr QStringView Icon = u"Briefs"; };
-template <> struct PagesOf<const HistoryItem> : HistoryPreview { static constexpr QStringView Icon = u"History"; };
-template <> struct PagesOf<Release> : ReleasePreview { static constexpr QStringView Icon = u"Releases"; };
-template <> struct PagesOf<Review> : ReviewPreview { static constexpr QStringView Icon = u"Reviews"; };
-template <> struct PagesOf<Sale> : SalePreview { static constexpr QStringView Icon = u"Sales"; };
-template <> struct PagesOf<Statement> : StatementPreview { static constexpr QStringView Icon = u"Statements"; };
-template <> struct PagesOf<Term> : TermPreview { static constexpr QStringView Icon = u"Keywords"; };
+template <> struct RecordPages<Asset> : AssetPreview { static constexpr QStringView Icon = u"Assets"; };
+template <> struct RecordPages<Batch> : BatchPreview { static constexpr QStringView Icon = u"Batches"; };
+template <> struct RecordPages<Board> : BoardPreview { static constexpr QStringView Icon = u"Boards"; };
+template <> struct RecordPages<Brief> : BriefPreview { static constexpr QStringView Icon = u"Briefs"; };
+template <> struct RecordPages<const HistoryItem> : HistoryPreview { static constexpr QStringView Icon = u"History"; };
+template <> struct RecordPages<Release> : ReleasePreview { static constexpr QStringView Icon = u"Releases"; };
+template <> struct RecordPages<Review> : ReviewPreview { static constexpr QStringView Icon = u"Reviews"; };
+template <> struct RecordPages<Sale> : SalePreview { static constexpr QStringView Icon = u"Sales"; };
+template <> struct RecordPages<Statement> : StatementPreview { static constexpr QStringView Icon = u"Statements"; };
+template <> struct RecordPages<Term> : TermPreview { static constexpr QStringView Icon = u"Keywords"; };
 
 // clang-format on
 
-Html Empty(ViewSectionID section, QStringView icon) {
-    const QString help = HelpForNewcomer(section);
+Html BuildEmptyPage(ViewSectionID section, QStringView icon) {
+    const QString help = GetNewcomerHelpURL(section);
     if (help.isEmpty())
         return Preview::Placeholder(icon, {}, Phrase::NothingIsSelected);
-    const Html more = Html::Of(R"(<a href="{}">{}</a>)", PageLinks::Web(help), Phrase::MoreInformation);
+    const Html more = Html::Format(R"(<a href="{}">{}</a>)", PageLinks::ToWebAddress(help), Phrase::MoreInformation);
     if (section == ViewSectionID::Boards)
-        return Preview::Placeholder(icon, BoardPreview::WhyThereAreNone(), more);
-    return Preview::Placeholder(u"Velmora", Phrase::Welcome, Html::Of("{}<br>{}", Phrase::FirstStepsAdvice, more));
+        return Preview::Placeholder(icon, BoardPreview::GetNoBoardsReason(), more);
+    return Preview::Placeholder(u"Velmora", Phrase::Welcome, Html::Format("{}<br>{}", Phrase::FirstStepsAdvice, more));
 }
 
 /// The files that a page leads to.
-QStringList FilesOf(const Asset& asset) {
+QStringList GetLinkedFiles(const Asset& asset) {
     return {asset.FileOrigPath(), asset.RasterOrigPath()};
 }
 
-QStringList FilesOf(const Release& release) {
+QStringList GetLinkedFiles(const Release& release) {
     return {release.FilePath()};
 }
 
 template <typename T>
-Task<Html> Single(std::shared_ptr<T> record, PreviewMode mode) {
-    using Pages = PagesOf<T>;
+Task<Html> BuildSinglePage(std::shared_ptr<T> record, PreviewMode mode) {
+    using Pages = RecordPages<T>;
     Html page;
     try {
         if (mode == PreviewMode::Info) {
-            if constexpr (requires { FilesOf(*record); })
-                for (const QString& path : FilesOf(*record))
-                    co_await Glance::At(path);
+            if constexpr (requires { GetLinkedFiles(*record); })
+                for (const QString& path : GetLinkedFiles(*record))
+                    co_await CachedPathCheck::RefreshAsync(path);
             if constexpr (requires { &Pages::SingleInfo; })
                 page = co_await Pages::SingleInfo(record);
             else
@@ -88,8 +88,8 @@ Task<Html> Single(std::shared_ptr<T> record, PreviewMode mode) {
 }
 
 template <typename T>
-Task<Html> Multi(Selected<T> records, PreviewMode mode) {
-    using Pages = PagesOf<T>;
+Task<Html> BuildMultiPage(SharedList<T> records, PreviewMode mode) {
+    using Pages = RecordPages<T>;
     Html heading = Env::rsc(Phrase::CountSelected, QLocale().toString(std::ssize(*records)));
     // The pages of several assets or batches show a thumbnail of each, up to a number.
     if (mode == PreviewMode::Info && (std::same_as<T, Asset> || std::same_as<T, Batch>))
@@ -113,7 +113,7 @@ Task<Html> Multi(Selected<T> records, PreviewMode mode) {
 
 } // namespace
 
-QString HelpForNewcomer(ViewSectionID section) {
+QString GetNewcomerHelpURL(ViewSectionID section) {
     if (section == ViewSectionID::Batches && Dbs::Admin().DomainIsQUARRIN() && !Dbs::Admin().Data().LastUploadOn)
         return Deployment::Current().pages.GettingStarted;
     if (section == ViewSectionID::Boards && Dbs::Boards().Count() == 0)
@@ -122,23 +122,23 @@ QString HelpForNewcomer(ViewSectionID section) {
 }
 
 template <typename T>
-Task<Html> CreateListHTML(Selected<T> records, ViewSectionID section, PreviewMode mode) {
+Task<Html> CreateListHTML(SharedList<T> records, ViewSectionID section, PreviewMode mode) {
     if (records->empty())
-        co_return Empty(section, PagesOf<T>::Icon);
+        co_return BuildEmptyPage(section, RecordPages<T>::Icon);
     if (records->size() == 1)
-        co_return co_await Single(records->front(), mode);
-    co_return co_await Multi(records, mode);
+        co_return co_await BuildSinglePage(records->front(), mode);
+    co_return co_await BuildMultiPage(records, mode);
 }
 
-template Task<Html> CreateListHTML(Selected<Asset>, ViewSectionID, PreviewMode);
-template Task<Html> CreateListHTML(Selected<Batch>, ViewSectionID, PreviewMode);
-template Task<Html> CreateListHTML(Selected<Board>, ViewSectionID, PreviewMode);
-template Task<Html> CreateListHTML(Selected<Brief>, ViewSectionID, PreviewMode);
-template Task<Html> CreateListHTML(Selected<const HistoryItem>, ViewSectionID, PreviewMode);
-template Task<Html> CreateListHTML(Selected<Release>, ViewSectionID, PreviewMode);
-template Task<Html> CreateListHTML(Selected<Review>, ViewSectionID, PreviewMode);
-template Task<Html> CreateListHTML(Selected<Sale>, ViewSectionID, PreviewMode);
-template Task<Html> CreateListHTML(Selected<Statement>, ViewSectionID, PreviewMode);
-template Task<Html> CreateListHTML(Selected<Term>, ViewSectionID, PreviewMode);
+template Task<Html> CreateListHTML(SharedList<Asset>, ViewSectionID, PreviewMode);
+template Task<Html> CreateListHTML(SharedList<Batch>, ViewSectionID, PreviewMode);
+template Task<Html> CreateListHTML(SharedList<Board>, ViewSectionID, PreviewMode);
+template Task<Html> CreateListHTML(SharedList<Brief>, ViewSectionID, PreviewMode);
+template Task<Html> CreateListHTML(SharedList<const HistoryItem>, ViewSectionID, PreviewMode);
+template Task<Html> CreateListHTML(SharedList<Release>, ViewSectionID, PreviewMode);
+template Task<Html> CreateListHTML(SharedList<Review>, ViewSectionID, PreviewMode);
+template Task<Html> CreateListHTML(SharedList<Sale>, ViewSectionID, PreviewMode);
+template Task<Html> CreateListHTML(SharedList<Statement>, ViewSectionID, PreviewMode);
+template Task<Html> CreateListHTML(SharedList<Term>, ViewSectionID, PreviewMode);
 
 } // namespace Velmora

@@ -4,7 +4,7 @@
 #include "agency/Briefs.h"
 #include "agency/Sales.h"
 #include "agency/Statements.h"
-#include "base/LookAt.h"
+#include "base/PathCheck.h"
 #include "catalogue/Assets.h"
 #include "catalogue/Terms.h"
 #include "grids/AssetGrid.h"
@@ -31,7 +31,7 @@ namespace {
 
 using Scope = SaleStats::Scope;
 
-Task<Scope> SalesOfMasterIDs(QStringList ids) {
+Task<Scope> MakeScopeOfMasterIDs(QStringList ids) {
     return OnPool([ids = std::move(ids)] {
         QSet<QString> set(ids.begin(), ids.end());
         // Sales that name no asset are not those of an asset that has no name yet.
@@ -40,81 +40,82 @@ Task<Scope> SalesOfMasterIDs(QStringList ids) {
     });
 }
 
-Task<Scope> SalesOf(Selected<Asset> assets) {
+Task<Scope> MakeScope(SharedList<Asset> assets) {
     QStringList ids;
-    co_await ForEachInTurns(assets, [&](const auto& asset) { ids << asset->MasterID(); });
-    co_return co_await SalesOfMasterIDs(std::move(ids));
+    co_await ForEachInTimeSlices(assets, [&](const auto& asset) { ids << asset->MasterID(); });
+    co_return co_await MakeScopeOfMasterIDs(std::move(ids));
 }
 
-Task<Scope> SalesOf(Selected<Batch> batches) {
-    co_return co_await SalesOf(co_await BatchPreview::AssetsOf(batches));
+Task<Scope> MakeScope(SharedList<Batch> batches) {
+    co_return co_await MakeScope(co_await BatchPreview::CollectAssets(batches));
 }
 
-Task<Scope> SalesOf(Selected<Board> boards) {
+Task<Scope> MakeScope(SharedList<Board> boards) {
     QStringList ids;
     for (const auto& board : *boards)
         ids << board->Data().AssetMasterIDs;
-    return SalesOfMasterIDs(std::move(ids));
+    return MakeScopeOfMasterIDs(std::move(ids));
 }
 
-Task<Scope> SalesOf(Selected<Term> terms) {
+Task<Scope> MakeScope(SharedList<Term> terms) {
     QSet<qint32> ids;
     for (const auto& term : *terms)
         ids << term->ID();
-    co_return co_await SalesOfMasterIDs(co_await Dbs::Sales().MasterIDsOfTerms(ids));
+    co_return co_await MakeScopeOfMasterIDs(co_await Dbs::Sales().GetMasterIDsOfAssetsWithTerms(ids));
 }
 
-Task<Scope> SalesOf(Selected<Sale> sales) {
+Task<Scope> MakeScope(SharedList<Sale> sales) {
     std::vector<std::shared_ptr<const SaleFields>> values;
     values.reserve(sales->size());
-    co_await ForEachInTurns(sales, [&](const auto& sale) { values.push_back(sale->Shared()); });
+    co_await ForEachInTimeSlices(sales, [&](const auto& sale) { values.push_back(sale->SharedData()); });
     co_return Scope{.sales = std::move(values), .includeConnect = true};
 }
 
-Task<Scope> SalesOf(Selected<Statement> statements) {
+Task<Scope> MakeScope(SharedList<Statement> statements) {
     QSet<QUuid> ids;
     for (const auto& statement : *statements)
         ids << statement->ID();
     co_return Scope{.statements = ids, .includeConnect = true};
 }
 
-Task<QByteArray> ChartsOf(ViewSectionID section, Task<Scope> scope) {
+Task<QByteArray> CreateChartsAsync(ViewSectionID section, Task<Scope> scope) {
     co_return co_await SaleStats::Create(section, co_await std::move(scope));
 }
 
 /// A list's section, its commands, and the collections whose changes show on its pages.
 template <ViewSectionID Id, typename G, typename C, auto... Collections>
-struct List {
+struct ListTraitsBase {
     static constexpr ViewSectionID Section = Id;
     using Grid = G;
     using Command = C;
 
-    static void ForEachFollowed([[maybe_unused]] auto follow) { (follow(Collections().CollectionChanged), ...); }
+    static void ForEachChangeEvent([[maybe_unused]] auto follow) { (follow(Collections().CollectionChanged), ...); }
 };
 
 template <typename T>
-struct ListOf;
+struct ListTraits;
 
 using Id = ViewSectionID;
 
 // clang-format off
-template <> struct ListOf<Asset> : List<Id::Assets, AssetGrid, AssetGridCommand, Dbs::Assets, Dbs::Reviews, Dbs::Terms> {};
-template <> struct ListOf<Batch> : List<Id::Batches, BatchGrid, BatchGridCommand, Dbs::Assets, Dbs::Batches> {};
-template <> struct ListOf<Board> : List<Id::Boards, BoardGrid, BoardGridCommand, Dbs::Assets, Dbs::Boards> {};
-template <> struct ListOf<Brief> : List<Id::Briefs, BriefGrid, BriefGridCommand, Dbs::Briefs> {};
-template <> struct ListOf<const HistoryItem> : List<Id::History, void, void> {};
-template <> struct ListOf<Release> : List<Id::Releases, ReleaseGrid, ReleaseGridCommand, Dbs::Releases> {};
-template <> struct ListOf<Review> : List<Id::Reviews, ReviewGrid, ReviewGridCommand, Dbs::Batches, Dbs::Reviews> {};
-template <> struct ListOf<Sale> : List<Id::Sales, SaleGrid, SaleGridCommand, Dbs::Sales> {};
-template <> struct ListOf<Statement> : List<Id::Statements, StatementGrid, StatementGridCommand, Dbs::Statements> {};
-template <> struct ListOf<Term> : List<Id::Terms, TermGrid, TermGridCommand, Dbs::Assets, Dbs::Terms> {};
+template <> struct ListTraits<Asset> : ListTraitsBase<Id::Assets, AssetGrid, AssetGridCommand, Dbs::Assets, Dbs::Reviews, Dbs::Terms> {};
+template <> struct ListTraits<Batch> : ListTraitsBase<Id::Batches, BatchGrid, BatchGridCommand, Dbs::Assets, Dbs::Batches> {};
+template <> struct ListTraits<Board> : ListTraitsBase<Id::Boards, BoardGrid, BoardGridCommand, Dbs::Assets, Dbs::Boards> {};
+template <> struct ListTraits<Brief> : ListTraitsBase<Id::Briefs, BriefGrid, BriefGridCommand, Dbs::Briefs> {};
+template <> struct ListTraits<const HistoryItem> : ListTraitsBase<Id::History, void, void> {};
+template <> struct ListTraits<Release> : ListTraitsBase<Id::Releases, ReleaseGrid, ReleaseGridCommand, Dbs::Releases> {};
+template <> struct ListTraits<Review> : ListTraitsBase<Id::Reviews, ReviewGrid, ReviewGridCommand, Dbs::Batches, Dbs::Reviews> {};
+template <> struct ListTraits<Sale> : ListTraitsBase<Id::Sales, SaleGrid, SaleGridCommand, Dbs::Sales> {};
+template <> struct ListTraits<Statement> : ListTraitsBase<Id::Statements, StatementGrid, StatementGridCommand, Dbs::Statements> {};
+template <> struct ListTraits<Term> : ListTraitsBase<Id::Terms, TermGrid, TermGridCommand, Dbs::Assets, Dbs::Terms> {};
 
 // clang-format on
 
 } // namespace
 
 template <typename T>
-ListPreviewVM<T>::ListPreviewVM(const PreviewPaneVM::Controls& controls) : PreviewVM<T>(ListOf<T>::Section, controls) {}
+ListPreviewVM<T>::ListPreviewVM(const PreviewPaneVM::Controls& controls)
+    : PreviewVM<T>(ListTraits<T>::Section, controls) {}
 
 template <typename T>
 Task<Html> ListPreviewVM<T>::CreateHTML() {
@@ -123,28 +124,29 @@ Task<Html> ListPreviewVM<T>::CreateHTML() {
 
 template <typename T>
 Task<QByteArray> ListPreviewVM<T>::GetChartsString() {
-    if constexpr (requires { SalesOf(this->Selection()); })
-        return ChartsOf(this->Section(), SalesOf(this->Selection()));
+    if constexpr (requires { MakeScope(this->Selection()); })
+        return CreateChartsAsync(this->Section(), MakeScope(this->Selection()));
     else
         return PreviewPaneVM::GetChartsString();
 }
 
 template <typename T>
 void ListPreviewVM<T>::ExecAction(const QString& action, const QString& argument) {
-    if constexpr (!std::is_void_v<typename ListOf<T>::Grid>)
-        ExecPageAction<typename ListOf<T>::Grid, typename ListOf<T>::Command>(action, argument, this->Selection());
+    if constexpr (!std::is_void_v<typename ListTraits<T>::Grid>)
+        ExecPageAction<typename ListTraits<T>::Grid, typename ListTraits<T>::Command>(action, argument,
+                                                                                      this->Selection());
 }
 
 template <typename T>
-void ListPreviewVM<T>::OnFollow() {
-    ListOf<T>::ForEachFollowed([this](auto& changed) { this->Follow(changed); });
+void ListPreviewVM<T>::ConnectToChanges() {
+    ListTraits<T>::ForEachChangeEvent([this](auto& changed) { this->UpdateOn(changed); });
     // Their pages lead to files.
     if constexpr (std::same_as<T, Asset> || std::same_as<T, Release>)
-        this->Follow(Glance::Changed);
+        this->UpdateOn(CachedPathCheck::Changed);
 }
 
 template <typename T>
-AppEvent ListPreviewVM<T>::PageFailure() const {
+AppEvent ListPreviewVM<T>::GetPageFailureEvent() const {
     return this->Section() == ViewSectionID::History ? AppEvent::HistoryPreviewFailed : AppEvent::PreviewFailed;
 }
 

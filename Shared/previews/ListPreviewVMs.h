@@ -26,8 +26,8 @@ protected:
     Task<Html> CreateHTML() override;
     Task<QByteArray> GetChartsString() override;
     void ExecAction(const QString& action, const QString& argument) override;
-    void OnFollow() override;
-    AppEvent PageFailure() const override;
+    void ConnectToChanges() override;
+    AppEvent GetPageFailureEvent() const override;
 };
 
 using BatchPreviewVM = ListPreviewVM<Batch>;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "grids/Selected.h"
+#include "grids/SharedList.h"
 #include "runtime/Enum.h"
 
 #include <QString>
@@ -9,7 +9,7 @@ namespace Velmora {
 
 /// Runs the command of a list that a link names, if it is still allowed. Any other name does nothing.
 template <typename Grid, typename Command, typename T>
-void ExecPageAction(const QString& action, const QString& argument, Selected<T> records) {
+void ExecPageAction(const QString& action, const QString& argument, SharedList<T> records) {
     for (const auto& [command, name] : EnumMembers<Command>) {
         // A thumbnail's link is about its own asset, whatever is selected.
         if (name != action || (name != u"GoToBatch" && !Grid::CommandAllow(command, *records).IsAllowed))

@@ -15,7 +15,7 @@ class PageLinks {
 public:
     static constexpr QStringView ActionPrefix = u"#vl:";
     /// The target of a command that is not allowed.
-    static constexpr QStringView Refused = u"#";
+    static constexpr QStringView DisabledLink = u"#";
 
     /// Runs a command of the pane's list.
     static QString Action(QStringView command, const QString& argument = {});
@@ -23,14 +23,14 @@ public:
     template <typename Command>
         requires std::is_enum_v<Command>
     static QString Action(Command command, const QString& argument = {}) {
-        return Action(Enum<Command>::NameOf(command), argument);
+        return Action(Enum<Command>::GetName(command), argument);
     }
 
     /// Shows an asset in its batch, whichever list the page belongs to.
     static QString GoToBatch(const QUuid& assetID);
 
     /// The address if it is one of http or https, and else nothing.
-    static QString Web(const QString& address);
+    static QString ToWebAddress(const QString& address);
 
     /// Opens a file or folder with the program that the system has for it.
     static QString File(const QString& path);
@@ -40,7 +40,7 @@ public:
 
     /// The file behind the path of an address of ours: a picture, or a resource below pages/, charts/ or icons/. Empty
     /// for anything else.
-    static QString FileBehind(const QString& path);
+    static QString FindServedFile(const QString& path);
 };
 
 } // namespace Velmora

@@ -11,7 +11,7 @@ namespace Velmora {
 
 class Asset;
 class Decimal;
-enum class FirstStep;
+enum class SetupStep;
 enum class ImgSize;
 enum class PreviewSizeID;
 enum class ViewSectionID;
@@ -34,10 +34,10 @@ public:
     static Html Section(const Html& heading, const Html& content);
     static Html Paragraph(const Html& text);
     /// Pairs of a label and a value, one below the other. Nothing when there are none.
-    static Html Facts(const Html& facts);
-    static Html Fact(const Html& label, const Html& value, const Html& hover = {});
+    static Html DetailList(const Html& facts);
+    static Html DetailRow(const Html& label, const Html& value, const Html& hover = {});
     /// Words in a row, each in a frame. Styles are "term", "candidate" and "free".
-    static Html Chips(const Html& chips);
+    static Html ChipList(const Html& chips);
     static Html Chip(const Html& text, QStringView style = u"term");
     /// Styles are "good", "warning", "bad", "accent" and "plain".
     static Html Badge(QStringView style, const Html& text);
@@ -45,11 +45,11 @@ public:
     static Html StatusLine(const QString& id, const Html& status, const QString& remark = {});
     static Html Panel(QStringView style, QStringView icon, const Html& heading, const Html& content);
     /// Large numbers side by side.
-    static Html Figures(const Html& figures);
-    static Html Figure(const Html& label, const Html& value, const Html& hover = {});
+    static Html SummaryList(const Html& figures);
+    static Html SummaryNumber(const Html& label, const Html& value, const Html& hover = {});
     /// What stands in the middle of a page that has nothing to show. The step is a button below the text.
     static Html Placeholder(QStringView icon, const Html& heading, const Html& text = {},
-                            std::optional<FirstStep> step = {});
+                            std::optional<SetupStep> step = {});
 
     struct TableColumn {
         Html Caption;
@@ -76,11 +76,11 @@ public:
     /// "Label: value"
     static Html Labeled(const Html& label, const Html& value);
     /// An amount with its sign of currency in front.
-    static QString Amount(const QString& number);
+    static QString AddDollarSign(const QString& number);
     /// An amount with five places, as statements have them. Those behind the cents stand back.
     static Html ExactAmount(const Decimal& amount);
     /// A number with the groups of the user's locale.
-    static QString Count(qint64 number);
+    static QString FormatNumber(qint64 number);
     /// In local time. A dash for none.
     static QString ConstructDateOnly(const std::optional<DateTime>& date);
     static QString ConstructDate(const std::optional<DateTime>& date);
@@ -101,8 +101,8 @@ public:
     template <typename Command>
     static Html ActionButton(Command command, const CommandState& state, const Html& label) {
         Html button;
-        AppendActionButton(button, state.IsAllowed ? PageLinks::Action(command) : PageLinks::Refused.toString(), label,
-                           state.Title);
+        AppendActionButton(button, state.IsAllowed ? PageLinks::Action(command) : PageLinks::DisabledLink.toString(),
+                           label, state.Title);
         return button;
     }
 
@@ -133,10 +133,10 @@ public:
     /// A record's cached picture, or a placeholder while there is none.
     static Html Picture(ImgSize size, const QUuid& owner, const DateTime& changedAt, const Html& hover = {});
     /// Shows a Picture large. The small form is for pages on which something below the picture matters more.
-    static Html Stage(const Html& picture, bool isSmall = false);
+    static Html MainPicture(const Html& picture, bool isSmall = false);
 
     static Html Thumb(const Asset& asset, bool withCaption, bool markDeleted = true);
-    static Html Thumbs(const Html& thumbs);
+    static Html ThumbList(const Html& thumbs);
 
     /// The first `max` of the assets; a caption leads to the asset's batch. Main thread.
     static void AppendThumbs(Html& page, std::span<const std::shared_ptr<Asset>> assets, bool withCaption, int max,

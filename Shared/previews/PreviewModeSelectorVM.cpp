@@ -10,7 +10,7 @@ namespace Velmora {
 
 using enum PreviewMode;
 
-std::span<const PreviewModeSelectorVM::Segment> PreviewModeSelectorVM::SegmentsOf(ViewSectionID section) {
+std::span<const PreviewModeSelectorVM::Segment> PreviewModeSelectorVM::GetSegments(ViewSectionID section) {
     static constexpr Segment lists[] = {{Info, Phrase::InformationMode},
                                         {Stats, Phrase::Statistics},
                                         {Charts, Phrase::Charts},
@@ -49,7 +49,7 @@ PreviewModeSelectorVM::PreviewModeSelectorVM(ViewSectionID section, IChoiceVM& c
 }
 
 Phrase PreviewModeSelectorVM::Label() const {
-    const auto segments = SegmentsOf(section_);
+    const auto segments = GetSegments(section_);
     const auto found = std::ranges::find(segments, mode_, &Segment::mode);
     return found == segments.end() ? Phrase::InformationMode : found->label;
 }
@@ -59,7 +59,7 @@ void PreviewModeSelectorVM::OnLoad() {
     Localize();
     onSelection_ = choice_.SelectionChanged.connect([this] {
         if (const int chosen = choice_.SelectedIndex(); chosen >= 0)
-            SetMode(SegmentsOf(section_)[size_t(chosen)].mode);
+            SetMode(GetSegments(section_)[size_t(chosen)].mode);
     });
     onLanguage_ = Refs::Phrases().LanguageChanged.connect([this] { Localize(); });
 }
@@ -87,7 +87,7 @@ void PreviewModeSelectorVM::ToggleEditMode() {
 }
 
 void PreviewModeSelectorVM::ShowMode(PreviewMode mode) {
-    const auto segments = SegmentsOf(section_);
+    const auto segments = GetSegments(section_);
     const auto found = std::ranges::find(segments, mode, &Segment::mode);
     choice_.SetSilentSelectedIndex(found == segments.end() ? -1 : int(found - segments.begin()));
 }
@@ -95,7 +95,7 @@ void PreviewModeSelectorVM::ShowMode(PreviewMode mode) {
 void PreviewModeSelectorVM::Localize() {
     const QString key =
         Env::IsMacOS() ? QStringLiteral("⌘E") : QKeySequence(Qt::CTRL | Qt::Key_E).toString(QKeySequence::NativeText);
-    for (int place = 0; const auto& [mode, label] : SegmentsOf(section_))
+    for (int place = 0; const auto& [mode, label] : GetSegments(section_))
         choice_.SetText(place++, mode == Edit ? Env::rsc(label) + " (" + key + ')' : Env::rsc(label));
 }
 

@@ -19,7 +19,7 @@ public:
     };
 
     /// The modes that a section offers, from the left. Its control has as many segments.
-    static std::span<const Segment> SegmentsOf(ViewSectionID section);
+    static std::span<const Segment> GetSegments(ViewSectionID section);
 
     PreviewModeSelectorVM(ViewSectionID section, IChoiceVM& choice);
 

@@ -3,8 +3,8 @@
 #include "base/Json.h"
 #include "catalogue/Refs.h"
 #include "previews/ChartPage.h"
-#include "previews/FirstStep.h"
 #include "previews/Preview.h"
+#include "previews/SetupStep.h"
 #include "previews/StatsOptionJson.h"
 #include "runtime/AppEvent.h"
 #include "runtime/VL.h"
@@ -19,9 +19,9 @@ namespace Velmora {
 
 namespace {
 
-constexpr int QuietMs = 100;
+constexpr int UpdateDelayMs = 100;
 /// A sync fetches thumbnails one after the other, for minutes.
-constexpr int SyncQuietMs = 2500;
+constexpr int SyncUpdateDelayMs = 2500;
 
 } // namespace
 
@@ -29,19 +29,21 @@ PreviewPaneVM::PreviewPaneVM(ViewSectionID section, const Controls& controls)
     : section_(section),
       controls_(controls),
       modes_(section, controls.ModeChoice),
-      throttler_([this](auto...) { UpdatePreview(); }, section == ViewSectionID::SyncHistory ? SyncQuietMs : QuietMs) {}
+      throttler_([this](auto...) { UpdatePreview(); },
+                 section == ViewSectionID::SyncHistory ? SyncUpdateDelayMs : UpdateDelayMs) {}
 
 void PreviewPaneVM::OnLoad() {
-    work_ = std::make_shared<Work>();
+    updateState_ = std::make_shared<UpdateState>();
     shownHtml_.clear();
     modes_.Load();
     controls_.WebBrowser.Load();
     controls_.StatsBrowser.Load();
-    onControls_.emplace_back(modes_.Changed.connect([this] { SetMode(); }));
-    onControls_.emplace_back(controls_.Slider.Changed.connect([this] { SliderChanged(); }));
+    controlConnections_.emplace_back(modes_.Changed.connect([this] { SetMode(); }));
+    controlConnections_.emplace_back(controls_.Slider.Changed.connect([this] { OnSizeSliderChanged(); }));
     for (WebBrowserVM* browser : {&controls_.WebBrowser, &controls_.StatsBrowser})
-        onControls_.emplace_back(browser->Navigating.connect([this](const QString& target) { ActionClicked(target); }));
-    onControls_.emplace_back(
+        controlConnections_.emplace_back(
+            browser->Navigating.connect([this](const QString& target) { OnActionClicked(target); }));
+    controlConnections_.emplace_back(
         controls_.StatsBrowser.ScriptEvent.connect([this](const QString& kind, const QString& payload) {
             if (kind == "options")
                 StoreChartOptions(payload);
@@ -49,23 +51,23 @@ void PreviewPaneVM::OnLoad() {
 }
 
 void PreviewPaneVM::OnUnload() {
-    work_.reset();
-    onControls_.clear();
+    updateState_.reset();
+    controlConnections_.clear();
     modes_.Unload();
     controls_.WebBrowser.Unload();
     controls_.StatsBrowser.Unload();
 }
 
 void PreviewPaneVM::OnActivate() {
-    followed_.clear();
-    followed_.emplace_back(Refs::Phrases().LanguageChanged.connect([this] {
+    changeConnections_.clear();
+    changeConnections_.emplace_back(Refs::Phrases().LanguageChanged.connect([this] {
         // The chart page has words of its own.
         if (CurrentTab() == Tab::Charts)
             SetMode();
         else
             UpdatePreview();
     }));
-    OnFollow();
+    ConnectToChanges();
     SetMode();
 }
 
@@ -88,7 +90,7 @@ int PreviewPaneVM::SliderValue() const {
     return int(std::nearbyint(controls_.Slider.Value()));
 }
 
-AppEvent PreviewPaneVM::PageFailure() const {
+AppEvent PreviewPaneVM::GetPageFailureEvent() const {
     return AppEvent::PreviewFailed;
 }
 
@@ -96,12 +98,12 @@ void PreviewPaneVM::SetMode() {
     const Tab tab = CurrentTab();
     if (tab != Tab::Page) {
         // By the time that the page is in front again, other records may be selected.
-        controls_.WebBrowser.Blank();
+        controls_.WebBrowser.ClearPage();
         shownHtml_.clear();
     }
     UpdatePreviewSlider();
     if (tab == Tab::Charts) {
-        controls_.StatsBrowser.Blank();
+        controls_.StatsBrowser.ClearPage();
         controls_.StatsBrowser.NavigateToString(ChartPage::GetChartHTML(section_));
         controls_.StatsBrowser.InvokeScript(QStringLiteral("setSize"), QByteArray::number(SliderValue()));
     }
@@ -125,20 +127,20 @@ void PreviewPaneVM::UpdatePreviewSlider() {
 }
 
 void PreviewPaneVM::UpdatePreview(bool isOutdated) {
-    if (!work_)
+    if (!updateState_)
         return;
-    work_->isOutdated |= isOutdated;
+    updateState_->isOutdated |= isOutdated;
     // The form follows the catalogue by itself.
-    work_->isWanted = CurrentTab() != Tab::Form;
-    if (work_->isWanted && !std::exchange(work_->isRunning, true))
-        Forget(Run(this, work_));
+    updateState_->isRequested = CurrentTab() != Tab::Form;
+    if (updateState_->isRequested && !std::exchange(updateState_->isRunning, true))
+        Forget(RunUpdatesAsync(this, updateState_));
 }
 
-Task<> PreviewPaneVM::Run(PreviewPaneVM* pane, std::weak_ptr<Work> work) {
-    while (std::exchange(work.lock()->isWanted, false)) {
+Task<> PreviewPaneVM::RunUpdatesAsync(PreviewPaneVM* pane, std::weak_ptr<UpdateState> work) {
+    while (std::exchange(work.lock()->isRequested, false)) {
         work.lock()->isOutdated = false;
         const bool isCharts = pane->CurrentTab() == Tab::Charts;
-        const AppEvent failed = isCharts ? AppEvent::ChartsPreviewFailed : pane->PageFailure();
+        const AppEvent failed = isCharts ? AppEvent::ChartsPreviewFailed : pane->GetPageFailureEvent();
         std::optional<Html> body;
         QByteArray charts;
         try {
@@ -167,7 +169,7 @@ void PreviewPaneVM::ShowPage(const Html& body) {
         controls_.WebBrowser.NavigateToString(page);
 }
 
-void PreviewPaneVM::SliderChanged() {
+void PreviewPaneVM::OnSizeSliderChanged() {
     const int size = SliderValue();
     Dbs::Options().ChangeView(section_, [&](ViewSection& view) { view.SetPreviewSize(SizeID(), size); });
     switch (CurrentTab()) {
@@ -180,22 +182,22 @@ void PreviewPaneVM::SliderChanged() {
     }
 }
 
-void PreviewPaneVM::ActionClicked(const QString& target) {
+void PreviewPaneVM::OnActionClicked(const QString& target) {
     // The page is of records that are no longer the selected ones.
-    if (work_->isRunning && work_->isOutdated)
+    if (updateState_->isRunning && updateState_->isOutdated)
         return;
     // The second half of a double click may arrive while the first one's dialog is open.
-    if (std::exchange(work_->isActing, true))
+    if (std::exchange(updateState_->isRunningCommand, true))
         return;
-    const std::weak_ptr<Work> alive = work_;
+    const std::weak_ptr<UpdateState> alive = updateState_;
     const auto acted = qScopeGuard([&] {
         if (const auto work = alive.lock())
-            work->isActing = false;
+            work->isRunningCommand = false;
     });
     const QString action = target.section(u':', 0, 0);
-    const auto step = std::ranges::find(EnumMembers<FirstStep>, action, &std::pair<FirstStep, QStringView>::second);
-    if (step != EnumMembers<FirstStep>.end())
-        StartFirstStep(step->first);
+    const auto step = std::ranges::find(EnumMembers<SetupStep>, action, &std::pair<SetupStep, QStringView>::second);
+    if (step != EnumMembers<SetupStep>.end())
+        StartSetupStep(step->first);
     else
         ExecAction(action, QUrl::fromPercentEncoding(target.section(u':', 1, 1).toUtf8()));
     if (!alive.expired())

@@ -26,7 +26,7 @@ public:
     /// While the pane is active it follows the data and the language.
     void OnActivate();
 
-    void OnDeactivate() { followed_.clear(); }
+    void OnDeactivate() { changeConnections_.clear(); }
 
     PreviewMode Mode() const { return modes_.Mode(); }
 
@@ -52,16 +52,16 @@ protected:
 
     ViewSectionID Section() const { return section_; }
 
-    /// Has every event of this kind show the pane anew. For OnFollow.
+    /// Has every event of this kind show the pane anew. For ConnectToChanges.
     template <typename... Args>
-    void Follow(Event<Args...>& event) {
-        followed_.emplace_back(event.connect([this](const auto&...) { UpdatePreviewThrottled(); }));
+    void UpdateOn(Event<Args...>& event) {
+        changeConnections_.emplace_back(event.connect([this](const auto&...) { UpdatePreviewThrottled(); }));
     }
 
     /// Follow for only those events that `concerns` holds for.
     template <typename... Args, typename Concerns>
-    void Follow(Event<Args...>& event, Concerns concerns) {
-        followed_.emplace_back(event.connect([this, concerns](const auto&... args) {
+    void UpdateOn(Event<Args...>& event, Concerns concerns) {
+        changeConnections_.emplace_back(event.connect([this, concerns](const auto&... args) {
             if (concerns(args...))
                 UpdatePreviewThrottled();
         }));
@@ -80,7 +80,7 @@ protected:
     /// A command may lead to another section, and so end the pane.
     virtual void ExecAction(const QString& action, const QString& argument) = 0;
 
-    virtual void OnFollow() {}
+    virtual void ConnectToChanges() {}
 
     virtual void OnModeChanged() {}
 
@@ -91,22 +91,22 @@ protected:
     virtual void OnSliderChanged(int) {}
 
     /// What a page is reported by that could not be made at all.
-    virtual AppEvent PageFailure() const;
+    virtual AppEvent GetPageFailureEvent() const;
 
 private:
     enum class Tab { Page, Charts, Form };
 
     /// Pages and charts are made one at a time. Of the requests that come meanwhile one is kept.
-    struct Work {
+    struct UpdateState {
         bool isRunning = false;
-        bool isWanted = false;
+        bool isRequested = false;
         /// What is being made is of another selection or mode, and must not be shown.
         bool isOutdated = false;
         /// The command of a link is running, or asking the user.
-        bool isActing = false;
+        bool isRunningCommand = false;
     };
 
-    static Task<> Run(PreviewPaneVM* pane, std::weak_ptr<Work> work);
+    static Task<> RunUpdatesAsync(PreviewPaneVM* pane, std::weak_ptr<UpdateState> work);
 
     Tab CurrentTab() const;
     PreviewSizeID SizeID() const;
@@ -116,8 +116,8 @@ private:
     void UpdatePreview(bool isOutdated = false);
     void UpdatePreviewSlider();
     void ShowPage(const Html& body);
-    void SliderChanged();
-    void ActionClicked(const QString& target);
+    void OnSizeSliderChanged();
+    void OnActionClicked(const QString& target);
     void StoreChartOptions(const QString& json);
 
     const ViewSectionID section_;
@@ -126,9 +126,9 @@ private:
     EventThrottler throttler_;
     QString shownHtml_;
     /// While the pane is loaded. The task that does the work holds it weakly, and so knows when to stop.
-    std::shared_ptr<Work> work_;
-    std::vector<Connection> onControls_;
-    std::vector<Connection> followed_;
+    std::shared_ptr<UpdateState> updateState_;
+    std::vector<Connection> controlConnections_;
+    std::vector<Connection> changeConnections_;
 };
 
 } // namespace Velmora

@@ -6,26 +6,26 @@ namespace Velmora {
 
 Html Preview::Picture(ImgSize size, const QUuid& owner, const DateTime& changedAt, const Html& hover) {
     if (!Img::ImageExists(size, owner, ImgType::jpg))
-        return Html::Of(R"(<span class="no-picture">{}</span>)", Icon(u"Assets"));
-    return Html::Of(R"(<img src="{}" title="{}" alt="">)", PageLinks::Picture(size, owner, changedAt), hover);
+        return Html::Format(R"(<span class="no-picture">{}</span>)", Icon(u"Assets"));
+    return Html::Format(R"(<img src="{}" title="{}" alt="">)", PageLinks::Picture(size, owner, changedAt), hover);
 }
 
-Html Preview::Stage(const Html& picture, bool isSmall) {
-    return Html::Of(R"(<div class="stage{}">{}</div>)", QStringView(isSmall ? u" small" : u""), picture);
+Html Preview::MainPicture(const Html& picture, bool isSmall) {
+    return Html::Format(R"(<div class="stage{}">{}</div>)", QStringView(isSmall ? u" small" : u""), picture);
 }
 
 Html Preview::Thumb(const Asset& asset, bool withCaption, bool markDeleted) {
     Html picture = AssetPreview::ConstructImageTag(asset, ImgSize::Small, true);
     // A click on the picture leads to the same place as its button. For the keyboard, one stop is enough.
     if (withCaption)
-        picture = Html::Of(R"(<a tabindex="-1" {}>{}</a>{})", AssetPreview::LinkToBatch(asset), picture,
-                           AssetPreview::ButtonToBatch(asset, u"caption"));
-    return Html::Of(R"(<div class="thumb{}">{}</div>)",
-                    QStringView(markDeleted && asset.IsDeleted() ? u" deleted" : u""), picture);
+        picture = Html::Format(R"(<a tabindex="-1" {}>{}</a>{})", AssetPreview::LinkToBatch(asset), picture,
+                               AssetPreview::ButtonToBatch(asset, u"caption"));
+    return Html::Format(R"(<div class="thumb{}">{}</div>)",
+                        QStringView(markDeleted && asset.IsDeleted() ? u" deleted" : u""), picture);
 }
 
-Html Preview::Thumbs(const Html& thumbs) {
-    return Html::Of(R"(<div class="thumbs">{}</div>)", thumbs);
+Html Preview::ThumbList(const Html& thumbs) {
+    return Html::Format(R"(<div class="thumbs">{}</div>)", thumbs);
 }
 
 void Preview::AppendThumbs(Html& page, std::span<const std::shared_ptr<Asset>> assets, bool withCaption, int max,
@@ -33,29 +33,29 @@ void Preview::AppendThumbs(Html& page, std::span<const std::shared_ptr<Asset>> a
     Html thumbs;
     for (const auto& asset : assets.first(std::min(assets.size(), size_t(max))))
         thumbs << Thumb(*asset, withCaption, markDeleted);
-    page << Thumbs(thumbs);
+    page << ThumbList(thumbs);
 }
 
 void Preview::AppendJustifiedThumbs(Html& page, std::span<const std::shared_ptr<Asset>> assets, int max) {
     Html thumbs;
     for (const auto& asset : assets.first(std::min(assets.size(), size_t(max))))
-        thumbs << Html::Of("<a>{}</a>", AssetPreview::ConstructImageTag(*asset, ImgSize::Small, true));
-    page << Html::Of(R"(<div class="justified">{}</div>)", thumbs);
+        thumbs << Html::Format("<a>{}</a>", AssetPreview::ConstructImageTag(*asset, ImgSize::Small, true));
+    page << Html::Format(R"(<div class="justified">{}</div>)", thumbs);
 }
 
 Html Preview::JustifiedImgGridCSSStyle() {
-    return Html::Of("<style>.justified { display: flex; flex-wrap: wrap; gap: 6px }"
-                    ".justified > a { flex: auto; height: var(--thumb) }"
-                    ".justified img { height: 100%; min-width: 100%; object-fit: cover }"
-                    ".justified::after { content: ''; flex: 1000 }</style>");
+    return Html::Format("<style>.justified { display: flex; flex-wrap: wrap; gap: 6px }"
+                        ".justified > a { flex: auto; height: var(--thumb) }"
+                        ".justified img { height: 100%; min-width: 100%; object-fit: cover }"
+                        ".justified::after { content: ''; flex: 1000 }</style>");
 }
 
 void Preview::AppendForeignThumbs(Html& page, const QStringList& addresses, int max) {
     Html thumbs;
     for (const QString& address : addresses.mid(0, max))
-        if (const QString web = PageLinks::Web(address); !web.isEmpty())
-            thumbs << Html::Of(R"(<a class="thumb" href="{}"><img src="{}" alt=""></a>)", web, web);
-    page << Thumbs(thumbs);
+        if (const QString web = PageLinks::ToWebAddress(address); !web.isEmpty())
+            thumbs << Html::Format(R"(<a class="thumb" href="{}"><img src="{}" alt=""></a>)", web, web);
+    page << ThumbList(thumbs);
 }
 
 } // namespace Velmora

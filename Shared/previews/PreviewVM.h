@@ -1,6 +1,6 @@
 #pragma once
 
-#include "grids/Selected.h"
+#include "grids/SharedList.h"
 #include "previews/PreviewPaneVM.h"
 
 namespace Velmora {
@@ -9,7 +9,7 @@ namespace Velmora {
 template <typename T>
 class PreviewVM : public PreviewPaneVM {
 public:
-    void SelectionChanged(Selected<T> records) {
+    void SelectionChanged(SharedList<T> records) {
         selection_ = std::move(records);
         OnSelectionChanged();
     }
@@ -17,12 +17,12 @@ public:
 protected:
     using PreviewPaneVM::PreviewPaneVM;
 
-    const Selected<T>& Selection() const { return selection_; }
+    const SharedList<T>& Selection() const { return selection_; }
 
     std::optional<size_t> SelectedCount() const override { return selection_->size(); }
 
 private:
-    Selected<T> selection_ = Select<T>({});
+    SharedList<T> selection_ = MakeSharedList<T>({});
 };
 
 } // namespace Velmora

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "grids/Selected.h"
+#include "grids/SharedList.h"
 #include "previews/Html.h"
 
 namespace Velmora {
@@ -11,7 +11,7 @@ class Release;
 class ReleasePreview {
 public:
     static void AppendSingleInfo(Html& page, const std::shared_ptr<Release>& release);
-    static void AppendMultiInfo(Html& page, const Selected<Release>& releases);
+    static void AppendMultiInfo(Html& page, const SharedList<Release>& releases);
 };
 
 } // namespace Velmora

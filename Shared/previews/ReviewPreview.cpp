@@ -7,25 +7,25 @@
 namespace Velmora {
 
 void ReviewPreview::AppendSingleInfo(Html& page, const std::shared_ptr<Review>& review) {
-    page << Preview::Title(review->BatchName()) << Verdict(*review, review->StatusStr(), true);
+    page << Preview::Title(review->BatchName()) << ReviewPanel(*review, review->StatusStr(), true);
     Preview::AppendThumbs(page, review->Assets(), true, Preview::MaxThumbs);
 }
 
-Html ReviewPreview::Verdict(const Review& review, const Html& heading, bool withDetails) {
+Html ReviewPreview::ReviewPanel(const Review& review, const Html& heading, bool withDetails) {
     Html content;
     for (const auto& reason : review.ReasonList()) {
         Html details;
         if (withDetails) {
-            Html text = Enum<ReasonType>::NameOf(reason->Type());
+            Html text = Enum<ReasonType>::GetName(reason->Type());
             if (reason->UpdatedAt())
-                text << Html::Of(" · {}", Preview::ConstructDate(reason->UpdatedAt()->ToLocal()));
+                text << Html::Format(" · {}", Preview::ConstructDate(reason->UpdatedAt()->ToLocal()));
             Preview::AppendSmallPrint(details, text);
         }
-        content << Html::Of(R"(<div class="reason">{}<h3>{}</h3>{}</div>)", details, reason->Title(),
-                            Preview::Paragraph(reason->Description()));
+        content << Html::Format(R"(<div class="reason">{}<h3>{}</h3>{}</div>)", details, reason->Title(),
+                                Preview::Paragraph(reason->Description()));
     }
     if (!review.Note().isEmpty())
-        content << Html::Of(R"(<blockquote class="text">{}</blockquote>)", review.Note());
+        content << Html::Format(R"(<blockquote class="text">{}</blockquote>)", review.Note());
     switch (review.Status()) {
     case ReviewStatus::Accepted:
         return Preview::Panel(u"good", u"FieldCorrect", heading, content);

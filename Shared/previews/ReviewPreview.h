@@ -1,6 +1,6 @@
 #pragma once
 
-#include "grids/Selected.h"
+#include "grids/SharedList.h"
 #include "previews/Html.h"
 
 namespace Velmora {
@@ -14,7 +14,7 @@ public:
 
     /// The review's reasons and its note, in the color of its status. With details, each reason tells its kind and its
     /// date.
-    static Html Verdict(const Review& review, const Html& heading, bool withDetails);
+    static Html ReviewPanel(const Review& review, const Html& heading, bool withDetails);
 };
 
 } // namespace Velmora

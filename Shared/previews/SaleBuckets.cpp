@@ -17,8 +17,8 @@ constexpr struct {
     SaleProductType first;
     SaleProductType last;
     /// Without one, the statement's word is shown.
-    Phrase label = Phrase::Absent;
-} Transactions[] = {
+    Phrase label = Phrase::NoText;
+} ProductTypeGroups[] = {
     {Credits, Credits, Phrase::SoldForCredits},
     {Subscription, Subscription, Phrase::SoldBySubscription},
     {Premium, PremiumByMonth, Phrase::SoldAsPremium},
@@ -40,54 +40,54 @@ constexpr struct {
 constexpr AssetType Types[] = {AssetType::None,         AssetType::Photo,          AssetType::Video,
                                AssetType::Illustration, AssetType::EditorialPhoto, AssetType::EditorialVideo};
 
-QString Other() {
+QString GetOtherLabel() {
     return Env::rsc(Phrase::Other);
 }
 
 } // namespace
 
-SaleProductType SaleBuckets::Of(SaleProductType type) {
-    for (const auto& group : Transactions)
+SaleProductType SaleBuckets::GetBucket(SaleProductType type) {
+    for (const auto& group : ProductTypeGroups)
         if (type >= group.first && type <= group.last)
             return group.first;
     return Unknown;
 }
 
-SaleCollection SaleBuckets::Of(SaleCollection collection) {
+SaleCollection SaleBuckets::GetBucket(SaleCollection collection) {
     return collection == SaleCollection::Inkwell || collection > SaleCollection::Tideline ? SaleCollection::Unknown
                                                                                           : collection;
 }
 
-SaleSite SaleBuckets::Of(SaleSite site) {
+SaleSite SaleBuckets::GetBucket(SaleSite site) {
     return site > SaleSite::Ostrova ? SaleSite::Unknown : site;
 }
 
-SaleRegion SaleBuckets::Of(SaleRegion region) {
+SaleRegion SaleBuckets::GetBucket(SaleRegion region) {
     return region > SaleRegion::NonUS ? SaleRegion::Unknown : region;
 }
 
 QString SaleBuckets::Label(SaleProductType bucket) {
-    for (const auto& group : Transactions)
+    for (const auto& group : ProductTypeGroups)
         if (bucket == group.first)
-            return group.label == Phrase::Absent ? Sale::ProductTypeAsStr(bucket) : Env::rsc(group.label);
-    return Other();
+            return group.label == Phrase::NoText ? Sale::ProductTypeAsStr(bucket) : Env::rsc(group.label);
+    return GetOtherLabel();
 }
 
 QString SaleBuckets::Label(SaleCollection bucket) {
     if (bucket == SaleCollection::None)
         return Env::rsc(Phrase::None);
-    return bucket == SaleCollection::Unknown ? Other() : Sale::CollectionAsStr(bucket);
+    return bucket == SaleCollection::Unknown ? GetOtherLabel() : Sale::CollectionAsStr(bucket);
 }
 
 QString SaleBuckets::Label(SaleSite bucket) {
-    return bucket == SaleSite::Unknown ? Other() : Sale::SiteAsStr(bucket);
+    return bucket == SaleSite::Unknown ? GetOtherLabel() : Sale::SiteAsStr(bucket);
 }
 
 QString SaleBuckets::Label(SaleRegion bucket) {
     return Sale::RegionAsStr(bucket);
 }
 
-int SaleBuckets::IndexOf(AssetType type) {
+int SaleBuckets::GetTypeIndex(AssetType type) {
     const auto found = std::ranges::find(Types, type);
     return found == std::end(Types) ? 0 : int(found - Types);
 }
@@ -99,7 +99,7 @@ QStringList SaleBuckets::TypeLabels() {
     return labels;
 }
 
-int SaleBuckets::PercentOf(quint16 rate) {
+int SaleBuckets::ToWholePercent(quint16 rate) {
     return int(std::nearbyint(rate / 100.0));
 }
 

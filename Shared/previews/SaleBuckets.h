@@ -9,10 +9,10 @@ namespace Velmora {
 /// stands for all that charts don't tell apart.
 class SaleBuckets {
 public:
-    static SaleProductType Of(SaleProductType type);
-    static SaleCollection Of(SaleCollection collection);
-    static SaleSite Of(SaleSite site);
-    static SaleRegion Of(SaleRegion region);
+    static SaleProductType GetBucket(SaleProductType type);
+    static SaleCollection GetBucket(SaleCollection collection);
+    static SaleSite GetBucket(SaleSite site);
+    static SaleRegion GetBucket(SaleRegion region);
 
     static QString Label(SaleProductType bucket);
     static QString Label(SaleCollection bucket);
@@ -20,11 +20,11 @@ public:
     static QString Label(SaleRegion bucket);
 
     /// Types are numbered the same whichever of them sold, so that each keeps its colour.
-    static int IndexOf(AssetType type);
+    static int GetTypeIndex(AssetType type);
     static QStringList TypeLabels();
 
     /// In whole percent, ties to even, of a rate as sales store it.
-    static int PercentOf(quint16 rate);
+    static int ToWholePercent(quint16 rate);
 };
 
 } // namespace Velmora

@@ -9,11 +9,11 @@ namespace Velmora {
 
 namespace {
 
-Html PictureOf(const Sale& sale) {
+Html SalePicture(const Sale& sale) {
     if (const auto asset = sale.Asset())
         return AssetPreview::ConstructImageTag(*asset, ImgSize::Small, true);
-    return Html::Of(R"(<span class="no-picture">{}{}</span>)",
-                    Preview::Icon(sale.IsDACS() ? QStringView(u"Statements") : u"Assets"), sale.AssetMasterID());
+    return Html::Format(R"(<span class="no-picture">{}{}</span>)",
+                        Preview::Icon(sale.IsDACS() ? QStringView(u"Statements") : u"Assets"), sale.AssetMasterID());
 }
 
 } // namespace
@@ -22,7 +22,8 @@ void SalePreview::AppendSingleInfo(Html& page, const std::shared_ptr<Sale>& show
     using enum Phrase;
     const Velmora::Sale& sale = *shown;
     const QString date = Util::GetSmartDateString(sale.Data().SalesDate);
-    page << Preview::Title(Html::Of("{} · {}", date, sale.GrossRoyaltyStr())) << Preview::Stage(PictureOf(sale), true);
+    page << Preview::Title(Html::Format("{} · {}", date, sale.GrossRoyaltyStr()))
+         << Preview::MainPicture(SalePicture(sale), true);
     if (sale.IsDACS())
         page << Preview::Section(CollectiveLicensingPayment, Preview::Paragraph(CollectiveLicensingExplained));
 
@@ -52,14 +53,14 @@ void SalePreview::AppendSingleInfo(Html& page, const std::shared_ptr<Sale>& show
     };
     Html facts;
     for (const auto& [caption, hover, value] : rows)
-        facts << Preview::Fact(caption, value, hover);
-    page << Preview::Section(Summary, Preview::Facts(facts));
+        facts << Preview::DetailRow(caption, value, hover);
+    page << Preview::Section(Summary, Preview::DetailList(facts));
 }
 
-Task<Html> SalePreview::MultiInfo(Selected<Sale> sales) {
+Task<Html> SalePreview::MultiInfo(SharedList<Sale> sales) {
     Money royalty, fee;
     qint64 hundredthsOfPercents = 0;
-    co_await ForEachInTurns(sales, [&](const auto& sale) {
+    co_await ForEachInTimeSlices(sales, [&](const auto& sale) {
         royalty += sale->Data().GrossRoyalty;
         fee += sale->Data().LicenseFee;
         hundredthsOfPercents += sale->Data().RoyaltyRate;
@@ -68,9 +69,10 @@ Task<Html> SalePreview::MultiInfo(Selected<Sale> sales) {
     const Decimal rate = Decimal(hundredthsOfPercents) / (qint64(sales->size()) * 10'000);
     co_return Preview::Section(
         Phrase::Summary,
-        Preview::Figures(Preview::Figure(Phrase::GrossRoyalty, amount(royalty), Phrase::GrossRoyaltyOfSale)
-                         << Preview::Figure(Phrase::LicenseFee, amount(fee), Phrase::LicenseFeeOfSale)
-                         << Preview::Figure(Phrase::RoyaltyRate, Util::AsPercentString(rate), Phrase::RoyaltyRate)));
+        Preview::SummaryList(
+            Preview::SummaryNumber(Phrase::GrossRoyalty, amount(royalty), Phrase::GrossRoyaltyOfSale)
+            << Preview::SummaryNumber(Phrase::LicenseFee, amount(fee), Phrase::LicenseFeeOfSale)
+            << Preview::SummaryNumber(Phrase::RoyaltyRate, Util::AsPercentString(rate), Phrase::RoyaltyRate)));
 }
 
 } // namespace Velmora

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "grids/Selected.h"
+#include "grids/SharedList.h"
 #include "previews/Html.h"
 
 namespace Velmora {
@@ -11,7 +11,7 @@ class Sale;
 class SalePreview {
 public:
     static void AppendSingleInfo(Html& page, const std::shared_ptr<Sale>& sale);
-    static Task<Html> MultiInfo(Selected<Sale> sales);
+    static Task<Html> MultiInfo(SharedList<Sale> sales);
 };
 
 } // namespace Velmora

@@ -46,14 +46,14 @@ struct StatsData {
 };
 
 /// A date as the page counts: January is 0. It is the user's own day, as in the lists.
-struct Day {
+struct ChartDate {
     int year = 0;
     int month = 0;
     int day = 0;
 
-    Day() = default;
+    ChartDate() = default;
 
-    explicit Day(DateTime date) {
+    explicit ChartDate(DateTime date) {
         if (date.GetKind() == DateTime::Kind::Utc)
             date = date.ToLocal();
         year = date.Year();
@@ -64,10 +64,10 @@ struct Day {
 
 /// Numbers the values of a 16-bit code in the order in which they are met.
 template <typename Code>
-class Encountered {
+class CodeIndex {
 public:
     int Add(Code code) {
-        int& place = places_[quint16(code)];
+        int& place = indexes_[quint16(code)];
         if (place < 0) {
             place = int(codes_.size());
             codes_.push_back(code);
@@ -75,7 +75,7 @@ public:
         return place;
     }
 
-    int operator[](Code code) const { return places_[quint16(code)]; }
+    int operator[](Code code) const { return indexes_[quint16(code)]; }
 
     template <typename List>
     List Labels(auto labelOf) const {
@@ -86,11 +86,11 @@ public:
     }
 
 private:
-    std::vector<int> places_ = std::vector(1 << 16, -1);
+    std::vector<int> indexes_ = std::vector(1 << 16, -1);
     std::vector<Code> codes_;
 };
 
-QStringList LocationEntry(qint16 index) {
+QStringList GetLocationEntry(qint16 index) {
     const auto [country, state] = Refs::PlaceForUnifiedIndex(index);
     if (state)
         return {state->Name, country->IsoCode, state->IsoCode};
@@ -100,47 +100,47 @@ QStringList LocationEntry(qint16 index) {
     return {country->Name, country->IsoCode == u"UK" ? QStringLiteral("GB") : country->IsoCode};
 }
 
-/// One build, on the pool. Select comes first; Index and FindDownloads then run side by side, and so do all that write.
-struct Build {
-    struct StatementFacts {
+/// One build, on the pool. Select comes first; IndexCodes and MarkDownloads then run side by side, and so do all that write.
+struct SaleStatsBuilder {
+    struct StatementDetails {
         DateTime period = {};
-        Day month = Day(period);
+        ChartDate month = ChartDate(period);
         bool isRegular = true;
     };
 
-    struct Line {
+    struct SelectedSale {
         const SaleFields* sale;
-        const StatementFacts* statement;
+        const StatementDetails* statement;
         int asset = 0;
     };
 
     struct SoldAsset {
         const AssetFields* fields;
         std::optional<DateTime> uploadedAt;
-        Day upload = {};
+        ChartDate upload = {};
     };
 
     SaleStats::Scope scope;
     RecordTable<SaleFields> allSales;
     RecordTable<AssetFields> allAssets;
-    QHash<QUuid, StatementFacts> statements = {};
+    QHash<QUuid, StatementDetails> statements = {};
     StatsData data = {};
 
-    const StatementFacts noStatement = {};
-    std::vector<Line> lines = {};
+    const StatementDetails noStatement = {};
+    std::vector<SelectedSale> selectedSales = {};
     std::vector<bool> isDownload = {};
     std::vector<SoldAsset> assets = {};
-    Encountered<SaleProductType> transactions = {};
-    Encountered<SaleCollection> collections = {};
-    Encountered<SaleSite> sites = {};
-    Encountered<SaleRegion> regions = {};
-    Encountered<int> rates = {};
-    Encountered<qint16> locations = {};
+    CodeIndex<SaleProductType> transactions = {};
+    CodeIndex<SaleCollection> collections = {};
+    CodeIndex<SaleSite> sites = {};
+    CodeIndex<SaleRegion> regions = {};
+    CodeIndex<int> rates = {};
+    CodeIndex<qint16> locations = {};
 
-    void Select() {
+    void SelectSales() {
         // The sales of a statement mostly stand together.
         std::optional<QUuid> statementID;
-        const StatementFacts* statement = nullptr;
+        const StatementDetails* statement = nullptr;
         bool counts = false;
         const auto take = [&](const std::shared_ptr<const SaleFields>& sale) {
             if (sale->StatementID != statementID) {
@@ -150,12 +150,12 @@ struct Build {
                 counts = (statement->isRegular ? scope.includeRegular : scope.includeConnect)
                          && (!scope.statements || scope.statements->contains(*statementID));
             }
-            if (counts && (!scope.assetSet || scope.assetSet->contains(MasterIDOf(*sale))))
-                lines.push_back({sale.get(), statement});
+            if (counts && (!scope.assetSet || scope.assetSet->contains(GetMasterID(*sale))))
+                selectedSales.push_back({sale.get(), statement});
         };
-        lines.reserve(scope.sales ? scope.sales->size() : size_t(allSales.Count()));
+        selectedSales.reserve(scope.sales ? scope.sales->size() : size_t(allSales.Count()));
         if (!scope.assetSet && !scope.statements)
-            ExpectFilling(lines.data(), lines.capacity() * sizeof(Line));
+            AdviseHugePages(selectedSales.data(), selectedSales.capacity() * sizeof(SelectedSale));
         if (scope.sales)
             std::ranges::for_each(*scope.sales, take);
         else
@@ -163,42 +163,42 @@ struct Build {
     }
 
     /// A sale and its texts lie anywhere in memory. To wait for each in turn would take most of the time.
-    void FetchAhead(size_t index, const QString SaleFields::* text) const {
+    void PrefetchSale(size_t index, const QString SaleFields::* text) const {
         constexpr size_t Ahead = 16;
-        if (index + 2 * Ahead >= lines.size())
+        if (index + 2 * Ahead >= selectedSales.size())
             return;
-        const auto* sale = reinterpret_cast<const char*>(lines[index + 2 * Ahead].sale);
+        const auto* sale = reinterpret_cast<const char*>(selectedSales[index + 2 * Ahead].sale);
         for (size_t offset = 0; offset < sizeof(SaleFields); offset += 64)
             __builtin_prefetch(sale + offset);
-        __builtin_prefetch((lines[index + Ahead].sale->*text).constData());
+        __builtin_prefetch((selectedSales[index + Ahead].sale->*text).constData());
     }
 
     /// Of an invoice's lines that are shown, the first is its download. So the charts may count more than the lists,
     /// which know all lines and leave those of Connect out.
-    void FindDownloads() {
-        isDownload.resize(lines.size());
+    void MarkDownloads() {
+        isDownload.resize(selectedSales.size());
         QHash<QStringView, size_t> first;
-        first.reserve(qsizetype(lines.size()));
-        for (size_t i = 0; i < lines.size(); ++i) {
-            FetchAhead(i, &SaleFields::InvoiceNumber);
+        first.reserve(qsizetype(selectedSales.size()));
+        for (size_t i = 0; i < selectedSales.size(); ++i) {
+            PrefetchSale(i, &SaleFields::InvoiceNumber);
             const auto known = first.size();
-            size_t& earliest = first[lines[i].sale->InvoiceNumber];
-            if (first.size() > known || ComesBeforeOnInvoice(*lines[i].sale, *lines[earliest].sale))
+            size_t& earliest = first[selectedSales[i].sale->InvoiceNumber];
+            if (first.size() > known || ComesBeforeOnInvoice(*selectedSales[i].sale, *selectedSales[earliest].sale))
                 earliest = i;
         }
         for (const size_t line : std::as_const(first))
             isDownload[line] = true;
     }
 
-    void Index() {
+    void IndexCodes() {
         QHash<QStringView, int> assetPlaces;
         DateTime earliest(9999, 12, 31);
         DateTime latest;
-        for (size_t i = 0; i < lines.size(); ++i) {
-            FetchAhead(i, &SaleFields::AssetMasterID);
-            Line& line = lines[i];
+        for (size_t i = 0; i < selectedSales.size(); ++i) {
+            PrefetchSale(i, &SaleFields::AssetMasterID);
+            SelectedSale& line = selectedSales[i];
             const SaleFields& sale = *line.sale;
-            const QString& masterID = MasterIDOf(sale);
+            const QString& masterID = GetMasterID(sale);
             auto place = assetPlaces.constFind(masterID);
             if (place == assetPlaces.cend()) {
                 // Copies lie close together, where a million comparisons find them at hand.
@@ -206,20 +206,20 @@ struct Build {
                 place = assetPlaces.insert(data.assetIDs.back(), int(data.assetIDs.size()) - 1);
             }
             line.asset = *place;
-            transactions.Add(SaleBuckets::Of(sale.ProductType));
-            regions.Add(SaleBuckets::Of(sale.Region));
-            rates.Add(SaleBuckets::PercentOf(sale.RoyaltyRate));
-            collections.Add(SaleBuckets::Of(sale.Collection));
+            transactions.Add(SaleBuckets::GetBucket(sale.ProductType));
+            regions.Add(SaleBuckets::GetBucket(sale.Region));
+            rates.Add(SaleBuckets::ToWholePercent(sale.RoyaltyRate));
+            collections.Add(SaleBuckets::GetBucket(sale.Collection));
             locations.Add(sale.Territory);
-            sites.Add(SaleBuckets::Of(sale.Site));
+            sites.Add(SaleBuckets::GetBucket(sale.Site));
             earliest = std::min({earliest, sale.SalesDate, line.statement->period});
             latest = std::max({latest, sale.SalesDate, line.statement->period});
         }
-        FindAssets(assetPlaces);
-        NoteDates(earliest, latest);
+        FindSoldAssets(assetPlaces);
+        SetDates(earliest, latest);
     }
 
-    void FindAssets(const QHash<QStringView, int>& places) {
+    void FindSoldAssets(const QHash<QStringView, int>& places) {
         assets.resize(size_t(places.size()));
         allAssets.ForEach([&](const auto& asset) {
             if (const int place = places.value(asset->MasterID, -1); place >= 0 && !asset->MasterID.isEmpty())
@@ -227,7 +227,7 @@ struct Build {
         });
     }
 
-    void NoteDates(DateTime earliest, DateTime latest) {
+    void SetDates(DateTime earliest, DateTime latest) {
         std::optional<DateTime> earliestUpload;
         for (const SoldAsset& asset : assets)
             if (asset.uploadedAt) {
@@ -238,33 +238,33 @@ struct Build {
         // Where nobody knows the date, the year 0 says so.
         for (SoldAsset& asset : assets)
             if (asset.uploadedAt)
-                asset.upload = Day(*asset.uploadedAt);
+                asset.upload = ChartDate(*asset.uploadedAt);
         const DateTime end = std::min(latest, DateTime(9999, 12, 30)).AddDays(1);
-        for (const Day day : {Day(earliest), Day(firstUpload), Day(end)})
+        for (const ChartDate day : {ChartDate(earliest), ChartDate(firstUpload), ChartDate(end)})
             data.dates.insert(data.dates.end(), {day.year, day.month, day.day});
     }
 
     /// Behind "no" and "yes".
     static constexpr qint64 UnknownRelease = 2;
 
-    std::array<qint64, SaleStats::FieldCount> Row(size_t index) const {
-        const auto& [sale, statement, assetIndex] = lines[index];
+    std::array<qint64, SaleStats::FieldCount> GetRow(size_t index) const {
+        const auto& [sale, statement, assetIndex] = selectedSales[index];
         const SoldAsset& asset = assets[size_t(assetIndex)];
-        const Day sold(sale->SalesDate);
+        const ChartDate sold(sale->SalesDate);
         return {statement->month.year,
                 statement->month.month,
                 sold.year,
                 sold.month,
                 sold.day,
                 assetIndex,
-                transactions[SaleBuckets::Of(sale->ProductType)],
-                regions[SaleBuckets::Of(sale->Region)],
+                transactions[SaleBuckets::GetBucket(sale->ProductType)],
+                regions[SaleBuckets::GetBucket(sale->Region)],
                 sale->GrossRoyalty.Units(),
-                rates[SaleBuckets::PercentOf(sale->RoyaltyRate)],
-                collections[SaleBuckets::Of(sale->Collection)],
+                rates[SaleBuckets::ToWholePercent(sale->RoyaltyRate)],
+                collections[SaleBuckets::GetBucket(sale->Collection)],
                 locations[sale->Territory],
-                SaleBuckets::IndexOf(asset.fields ? asset.fields->Type : sale->AssetType),
-                sites[SaleBuckets::Of(sale->Site)],
+                SaleBuckets::GetTypeIndex(asset.fields ? asset.fields->Type : sale->AssetType),
+                sites[SaleBuckets::GetBucket(sale->Site)],
                 sale->Exclusive,
                 isDownload[index],
                 asset.upload.year,
@@ -282,7 +282,7 @@ struct Build {
             if (index > 0)
                 *end++ = ',';
             *end++ = '[';
-            for (const qint64 value : Row(index)) {
+            for (const qint64 value : GetRow(index)) {
                 end = std::to_chars(end, std::end(row), value).ptr;
                 *end++ = ',';
             }
@@ -293,12 +293,12 @@ struct Build {
     }
 
     /// Up to where the rows begin.
-    QByteArray WriteHead() {
+    QByteArray WriteHeader() {
         for (const SoldAsset& asset : assets) {
             data.assetHashes << (asset.fields ? GuidTools::ToBase64(asset.fields->ID) : QString());
             data.assetTitles << (asset.fields ? asset.fields->Title : QString());
         }
-        data.locations = locations.Labels<std::vector<QStringList>>(LocationEntry);
+        data.locations = locations.Labels<std::vector<QStringList>>(GetLocationEntry);
         const auto set = [&](SaleStats::Field field, QStringList labels) {
             data.fields[QString::number(field)] = std::move(labels);
         };
@@ -319,13 +319,13 @@ struct Build {
 };
 
 /// As QByteArrayList::join, but into huge pages: a million sales would mostly wait for page faults.
-QByteArray Joined(const QByteArrayList& pieces) {
+QByteArray JoinPieces(const QByteArrayList& pieces) {
     qsizetype size = 0;
     for (const QByteArray& piece : pieces)
         size += piece.size();
     QByteArray whole;
     whole.reserve(size);
-    ExpectFilling(whole.constData(), size_t(size));
+    AdviseHugePages(whole.constData(), size_t(size));
     for (const QByteArray& piece : pieces)
         whole += piece;
     return whole;
@@ -334,7 +334,7 @@ QByteArray Joined(const QByteArrayList& pieces) {
 } // namespace
 
 Task<QByteArray> SaleStats::Create(ViewSectionID section, Scope scope) {
-    auto build = std::make_shared<Build>(std::move(scope), Dbs::Sales().Values(), Dbs::Assets().Values());
+    auto build = std::make_shared<SaleStatsBuilder>(std::move(scope), Dbs::Sales().Values(), Dbs::Assets().Values());
     for (const auto& statement : Dbs::Statements())
         build->statements[statement->ID()] = {.period = statement->Data().Period,
                                               .isRegular = statement->Type() == StatementType::Regular};
@@ -342,24 +342,24 @@ Task<QByteArray> SaleStats::Create(ViewSectionID section, Scope scope) {
     build->data.assetCount = assetSet ? qint32(assetSet->size()) : build->scope.allAssets ? -1 : 0;
     build->data.hasSales = build->allSales.Count() > 0;
     build->data.hasSynced = Dbs::Admin().Data().LastSyncOn.has_value();
-    build->data.options = StatsOptionJson::From(Dbs::Options().View(section).StatsOptions.Active());
+    build->data.options = StatsOptionJson::FromOption(Dbs::Options().View(section).StatsOptions.Active());
 
-    co_await OnPool([build] { build->Select(); });
-    auto downloads = OnPool([build] { build->FindDownloads(); });
-    co_await OnPool([build] { build->Index(); });
+    co_await OnPool([build] { build->SelectSales(); });
+    auto downloads = OnPool([build] { build->MarkDownloads(); });
+    co_await OnPool([build] { build->IndexCodes(); });
     co_await downloads;
 
     constexpr size_t RowsAtOnce = 50'000;
     std::vector<Task<QByteArray>> writing;
-    writing.push_back(OnPool([build] { return build->WriteHead(); }));
-    for (size_t from = 0, count = build->lines.size(); from < count; from += RowsAtOnce)
+    writing.push_back(OnPool([build] { return build->WriteHeader(); }));
+    for (size_t from = 0, count = build->selectedSales.size(); from < count; from += RowsAtOnce)
         writing.push_back(OnPool([=] { return build->WriteRows(from, std::min(from + RowsAtOnce, count)); }));
     QByteArrayList pieces;
     for (auto& piece : writing)
         pieces << co_await piece;
     pieces << "]}";
     writing.clear();
-    const QByteArray json = co_await OnPool([pieces] { return Joined(pieces); });
+    const QByteArray json = co_await OnPool([pieces] { return JoinPieces(pieces); });
     // Letting go of so much takes its time too.
     Forget(OnPool([pieces = std::move(pieces), build = std::move(build)]() mutable {
         build.reset();

@@ -27,7 +27,7 @@ void SalesSummary::Add(const AssetsSaleAggregate& sales) {
     SellingAssets += sales.SellingAssets;
 }
 
-Task<Html> SalesSummary::Page(Html title, SalesSummary summary, Rates rates) {
+Task<Html> SalesSummary::BuildPage(Html title, SalesSummary summary, Rates rates) {
     Html page = title.IsEmpty() ? Html() : Preview::Title(title);
     if (Dbs::Sales().Count() == 0) {
         Preview::AppendNoStatsData(page);
@@ -36,7 +36,7 @@ Task<Html> SalesSummary::Page(Html title, SalesSummary summary, Rates rates) {
     const auto per = [](const Decimal& amount, qint64 count) { return count > 0 ? amount / count : Decimal(); };
     const Decimal royalty = summary.Royalty.ToDecimal();
     std::optional<QString> perAsset, sellThrough;
-    if (rates == Rates::PerAssetToo) {
+    if (rates == Rates::PerDownloadAndAsset) {
         perAsset = Util::As2DecimalString(per(royalty, summary.Assets));
         sellThrough = Util::AsPercentString(per(summary.SellingAssets, summary.Assets));
     }

@@ -23,13 +23,13 @@ struct SalesSummary {
     /// Whose sales are listed.
     QStringList MasterIDs = {};
 
-    enum class Rates { PerDownload, PerAssetToo };
+    enum class Rates { PerDownload, PerDownloadAndAsset };
 
     void Add(const Asset& asset);
     void Add(const AssetsSaleAggregate& sales);
 
     /// The figures and the tables of the sales, or how to get some while the catalogue has none. Main thread.
-    static Task<Html> Page(Html title, SalesSummary summary, Rates rates);
+    static Task<Html> BuildPage(Html title, SalesSummary summary, Rates rates);
 };
 
 } // namespace Velmora

@@ -10,26 +10,27 @@ namespace {
 
 using F = StatementFields;
 
-struct Line {
+struct LabeledAmount {
     Phrase label;
     Decimal F::* value;
 };
 
 /// What is paid out, and so adds up over months.
-constexpr Line Earnings[] = {{Phrase::TotalGross, &F::Totals_Gross},
-                             {Phrase::TotalNetEarnings, &F::Totals_NetEarnings},
-                             {Phrase::TotalNetPayment, &F::Totals_NetPayment}};
-constexpr Line Payment[] = {{Phrase::TotalEstimatedTax, &F::Totals_EstimatedTaxOnAmount},
-                            {Phrase::TotalEstimatedTaxInLocalCurrency, &F::Totals_EstimatedTaxOnAmountInCurrency},
-                            {Phrase::ContributorNetPayment, &F::ContributorsNetPayment}};
+constexpr LabeledAmount Earnings[] = {{Phrase::TotalGross, &F::Totals_Gross},
+                                      {Phrase::TotalNetEarnings, &F::Totals_NetEarnings},
+                                      {Phrase::TotalNetPayment, &F::Totals_NetPayment}};
+constexpr LabeledAmount Payment[] = {
+    {Phrase::TotalEstimatedTax, &F::Totals_EstimatedTaxOnAmount},
+    {Phrase::TotalEstimatedTaxInLocalCurrency, &F::Totals_EstimatedTaxOnAmountInCurrency},
+    {Phrase::ContributorNetPayment, &F::ContributorsNetPayment}};
 /// What goes from one month to the next, and so doesn't.
-constexpr Line CarriedForward[] = {{Phrase::TotalPaymentCarriedForward, &F::Totals_PaymentCarriedForward}};
-constexpr Line Balances[] = {{Phrase::OpeningBalance, &F::OpeningBalance},
-                             {Phrase::NegativeEarningsCarriedForward, &F::CarryForwardNegativeEarnings},
-                             {Phrase::NegativeEarningsOfEarlierPeriods, &F::CarryForwardNegativePrevious},
-                             {Phrase::NewAdvance, &F::NewAdvance}};
-constexpr Line Rates[] = {{Phrase::ContributorPercentage, &F::ContributorsPercentage},
-                          {Phrase::ExchangeRate, &F::ExchangeRate}};
+constexpr LabeledAmount CarriedForward[] = {{Phrase::TotalPaymentCarriedForward, &F::Totals_PaymentCarriedForward}};
+constexpr LabeledAmount Balances[] = {{Phrase::OpeningBalance, &F::OpeningBalance},
+                                      {Phrase::NegativeEarningsCarriedForward, &F::CarryForwardNegativeEarnings},
+                                      {Phrase::NegativeEarningsOfEarlierPeriods, &F::CarryForwardNegativePrevious},
+                                      {Phrase::NewAdvance, &F::NewAdvance}};
+constexpr LabeledAmount Rates[] = {{Phrase::ContributorPercentage, &F::ContributorsPercentage},
+                                   {Phrase::ExchangeRate, &F::ExchangeRate}};
 
 using StatementList = std::vector<std::shared_ptr<Statement>>;
 
@@ -44,44 +45,45 @@ Html Total(const StatementList& statements, Decimal F::* value) {
     return Preview::ExactAmount(Sum(statements, value));
 }
 
-Html Totals(const StatementList& statements, std::span<const Line> lines) {
+Html Totals(const StatementList& statements, std::span<const LabeledAmount> lines) {
     Html facts;
     for (const auto& [label, value] : lines)
-        facts << Preview::Fact(label, Total(statements, value), label);
+        facts << Preview::DetailRow(label, Total(statements, value), label);
     return facts;
 }
 
 Html MeanRates(const StatementList& statements) {
     Html facts;
     for (const auto& [label, value] : Rates)
-        facts << Preview::Fact(label,
-                               statements.empty()
-                                   ? Literals::MissingValue.toString()
-                                   : Util::As2DecimalString(Sum(statements, value) / qint64(statements.size())),
-                               label);
+        facts << Preview::DetailRow(label,
+                                    statements.empty()
+                                        ? Literals::MissingValue.toString()
+                                        : Util::As2DecimalString(Sum(statements, value) / qint64(statements.size())),
+                                    label);
     return facts;
 }
 
 Html Summary(Html counts, const StatementList& statements) {
-    counts << Preview::Figure(Phrase::GrossRoyalty, Total(statements, &F::Actual_GrossRoyalty), Phrase::GrossRoyalty)
-           << Preview::Figure(Phrase::LicenseFee, Total(statements, &F::Actual_LicenseFee), Phrase::LicenseFee);
-    return Preview::Section(Phrase::Summary, Preview::Figures(counts));
+    counts << Preview::SummaryNumber(Phrase::GrossRoyalty, Total(statements, &F::Actual_GrossRoyalty),
+                                     Phrase::GrossRoyalty)
+           << Preview::SummaryNumber(Phrase::LicenseFee, Total(statements, &F::Actual_LicenseFee), Phrase::LicenseFee);
+    return Preview::Section(Phrase::Summary, Preview::SummaryList(counts));
 }
 
 Html TotalsSection(const Html& facts) {
-    return Html::Of(
-        R"(<div class="amounts">{}</div>)",
-        Preview::Section(Html::Of("{} <small>({})</small>", Phrase::Totals, Phrase::Regular), Preview::Facts(facts)));
+    return Html::Format(R"(<div class="amounts">{}</div>)",
+                        Preview::Section(Html::Format("{} <small>({})</small>", Phrase::Totals, Phrase::Regular),
+                                         Preview::DetailList(facts)));
 }
 
 /// A contract is paid once a month, however many files tell of it: each of them repeats the amounts.
 struct Payouts {
     /// The catalogue's first statement of each contract and month.
-    StatementList firsts;
+    StatementList firstStatements;
     qint64 itemCount = 0;
 
     Html ItemCount() const {
-        return Preview::Fact(Phrase::SalesColumn, Preview::Count(itemCount), Phrase::NumberOfSales);
+        return Preview::DetailRow(Phrase::SalesColumn, Preview::FormatNumber(itemCount), Phrase::NumberOfSales);
     }
 };
 
@@ -96,7 +98,7 @@ Payouts CalcPayouts(const StatementList& statements) {
             continue;
         payouts.itemCount += statement->Data().ItemCount;
         if (!met.contains(key))
-            payouts.firsts.push_back(statement);
+            payouts.firstStatements.push_back(statement);
         met << key;
     }
     return payouts;
@@ -108,8 +110,10 @@ void StatementPreview::AppendSingleInfo(Html& page, const std::shared_ptr<Statem
     const F& fields = statement->Data();
     const StatementList one{statement};
     page << Preview::Title(statement->PeriodStr())
-         << Summary(Preview::Figure(Phrase::SalesColumn, Preview::Count(fields.ItemCount), Phrase::NumberOfSales), one)
-         << TotalsSection(Preview::Fact(Phrase::Period, statement->PeriodStr(), Phrase::MonthThatStatementCovers)
+         << Summary(Preview::SummaryNumber(Phrase::SalesColumn, Preview::FormatNumber(fields.ItemCount),
+                                           Phrase::NumberOfSales),
+                    one)
+         << TotalsSection(Preview::DetailRow(Phrase::Period, statement->PeriodStr(), Phrase::MonthThatStatementCovers)
                           << CalcPayouts(one).ItemCount() << Totals(one, Earnings) << Totals(one, CarriedForward)
                           << Totals(one, Payment) << Totals(one, Balances) << MeanRates(one));
 
@@ -126,24 +130,25 @@ void StatementPreview::AppendSingleInfo(Html& page, const std::shared_ptr<Statem
     };
     Html facts;
     for (const auto& [label, hover, value] : identity)
-        facts << Preview::Fact(label, value, hover);
-    page << Html::Of(R"(<div class="amounts">{}</div>)", Preview::Section({}, Preview::Facts(facts)));
+        facts << Preview::DetailRow(label, value, hover);
+    page << Html::Format(R"(<div class="amounts">{}</div>)", Preview::Section({}, Preview::DetailList(facts)));
 }
 
-void StatementPreview::AppendMultiInfo(Html& page, const Selected<Statement>& statements) {
+void StatementPreview::AppendMultiInfo(Html& page, const SharedList<Statement>& statements) {
     Html counts;
     for (const StatementType type : {StatementType::Regular, StatementType::Connect}) {
         qint64 count = 0;
         for (const auto& statement : *statements)
             count += statement->Type() == type ? statement->Data().ItemCount : 0;
-        counts << Preview::Figure(
-            Html::Of("{}{}{}", Phrase::SalesColumn, Literals::LabelSeparator, Statement::TypeAsStr(type)),
-            Preview::Count(count), Phrase::NumberOfSales);
+        counts << Preview::SummaryNumber(
+            Html::Format("{}{}{}", Phrase::SalesColumn, Literals::LabelSeparator, Statement::TypeAsStr(type)),
+            Preview::FormatNumber(count), Phrase::NumberOfSales);
     }
     const Payouts payouts = CalcPayouts(*statements);
     page << Summary(counts, *statements)
-         << TotalsSection(payouts.ItemCount() << Totals(payouts.firsts, Earnings) << Totals(payouts.firsts, Payment)
-                                              << MeanRates(payouts.firsts));
+         << TotalsSection(payouts.ItemCount()
+                          << Totals(payouts.firstStatements, Earnings) << Totals(payouts.firstStatements, Payment)
+                          << MeanRates(payouts.firstStatements));
 }
 
 } // namespace Velmora

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "grids/Selected.h"
+#include "grids/SharedList.h"
 #include "previews/Html.h"
 
 namespace Velmora {
@@ -11,7 +11,7 @@ class Statement;
 class StatementPreview {
 public:
     static void AppendSingleInfo(Html& page, const std::shared_ptr<Statement>& statement);
-    static void AppendMultiInfo(Html& page, const Selected<Statement>& statements);
+    static void AppendMultiInfo(Html& page, const SharedList<Statement>& statements);
 };
 
 } // namespace Velmora

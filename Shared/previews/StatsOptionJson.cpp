@@ -5,13 +5,13 @@ namespace Velmora {
 namespace {
 
 template <typename E>
-E Known(qint32 number) {
+E ToKnownValue(qint32 number) {
     return Enum<E>::CastOrDefault(number, E{});
 }
 
 } // namespace
 
-StatsOptionJson StatsOptionJson::From(const StatsOption& option) {
+StatsOptionJson StatsOptionJson::FromOption(const StatsOption& option) {
     StatsOptionJson json = {qint32(option.type), option.name};
     for (const auto& [id, from] : option.charts) {
         Chart& to = json.charts[QString::number(int(id))];
@@ -29,19 +29,19 @@ StatsOptionJson StatsOptionJson::From(const StatsOption& option) {
 
 StatsOption StatsOptionJson::ToOption() const {
     StatsOption option;
-    option.type = Known<StatsOptionType>(type);
+    option.type = ToKnownValue<StatsOptionType>(type);
     option.name = name;
     for (const auto& [id, from] : charts) {
         ChartOptions to;
         to.show = from.show;
-        to.xMetricID = Known<ChartMetricID>(from.xMetricID);
+        to.xMetricID = ToKnownValue<ChartMetricID>(from.xMetricID);
         for (const qint32 metric : from.yMetricIDs)
-            to.yMetricIDs.push_back(Known<ChartMetricID>(metric));
-        to.zMetricID = Known<ChartMetricID>(from.zMetricID);
-        to.sortMetricID = Known<ChartMetricID>(from.sortMetricID);
-        to.sortDirection = Known<ChartSortDirection>(from.sortDirection);
+            to.yMetricIDs.push_back(ToKnownValue<ChartMetricID>(metric));
+        to.zMetricID = ToKnownValue<ChartMetricID>(from.zMetricID);
+        to.sortMetricID = ToKnownValue<ChartMetricID>(from.sortMetricID);
+        to.sortDirection = ToKnownValue<ChartSortDirection>(from.sortDirection);
         to.maxItems = from.maxItems;
-        option.charts[Known<ChartID>(id.toInt())] = std::move(to);
+        option.charts[ToKnownValue<ChartID>(id.toInt())] = std::move(to);
     }
     return option;
 }

@@ -33,7 +33,7 @@ struct StatsOptionJson {
         v("type", type)("name", name)("charts", charts);
     }
 
-    static StatsOptionJson From(const StatsOption& option);
+    static StatsOptionJson FromOption(const StatsOption& option);
 
     /// Numbers that mean nothing become 0, as they do in the settings file.
     StatsOption ToOption() const;

@@ -27,15 +27,15 @@ void StatsPreviewVM::OnUnload() {
     types_.Unload();
 }
 
-void StatsPreviewVM::OnFollow() {
-    Follow(typeSegments_.SelectionChanged);
-    Follow(Dbs::Assets().CollectionChanged, [this](const Assets::Change& change) {
+void StatsPreviewVM::ConnectToChanges() {
+    UpdateOn(typeSegments_.SelectionChanged);
+    UpdateOn(Dbs::Assets().CollectionChanged, [this](const Assets::Change& change) {
         // The charts show what was sold. An upload changes one asset after the other that never was.
         return Mode() != PreviewMode::StatsCharts || !change.item || change.item->Sales().LastDownloadedAt;
     });
-    Follow(Dbs::Sales().CollectionChanged);
-    Follow(Macros::Sync().StatusChanged);
-    Follow(Dbs::Admin().CredentialsChanged);
+    UpdateOn(Dbs::Sales().CollectionChanged);
+    UpdateOn(Macros::Sync().StatusChanged);
+    UpdateOn(Dbs::Admin().CredentialsChanged);
 }
 
 void StatsPreviewVM::OnModeChanged() {
@@ -53,7 +53,7 @@ Task<QByteArray> StatsPreviewVM::GetChartsString() {
 }
 
 void StatsPreviewVM::ExecAction(const QString& action, const QString& argument) {
-    ExecPageAction<AssetGrid, AssetGridCommand>(action, argument, Select<Asset>({}));
+    ExecPageAction<AssetGrid, AssetGridCommand>(action, argument, MakeSharedList<Asset>({}));
 }
 
 } // namespace Velmora

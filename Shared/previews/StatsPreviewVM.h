@@ -14,7 +14,7 @@ public:
 private:
     void OnLoad() override;
     void OnUnload() override;
-    void OnFollow() override;
+    void ConnectToChanges() override;
     void OnModeChanged() override;
     Task<Html> CreateHTML() override;
     Task<QByteArray> GetChartsString() override;

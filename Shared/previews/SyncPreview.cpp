@@ -1,8 +1,8 @@
 #include "previews/SyncPreview.h"
 
 #include "operations/Macros.h"
-#include "previews/FirstStep.h"
 #include "previews/Preview.h"
+#include "previews/SetupStep.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
@@ -16,14 +16,14 @@ namespace Velmora {
 
 namespace {
 
-using Time = std::optional<DateTime> AdminFields::*;
+using TimeField = std::optional<DateTime> AdminFields::*;
 
 constexpr struct Page {
     PreviewMode mode;
     Phrase title;
-    Time source;
+    TimeField source;
     /// The step of the sync that brings its data, unless every sync does. The agency's own accounts have none of them.
-    Phrase step = Phrase::Absent;
+    Phrase step = Phrase::NoText;
 } Pages[] = {
     {PreviewMode::SyncReviewQueue, Phrase::ReviewQueue, &AdminFields::LastSyncOn},
     {PreviewMode::SyncReviews, Phrase::ReviewsPage, &AdminFields::LastSyncOn},
@@ -36,7 +36,7 @@ constexpr struct Page {
 
 constexpr struct {
     Phrase label;
-    Time time;
+    TimeField time;
     bool isAlwaysShown;
 } Operations[] = {
     {Phrase::LastSync, &AdminFields::LastSyncOn, true},
@@ -51,8 +51,8 @@ Html AppendLastSyncTable() {
     Html facts;
     for (const auto& [label, time, isAlwaysShown] : Operations)
         if (const auto& at = Dbs::Admin().Data().*time; at || isAlwaysShown)
-            facts << Preview::Fact(label, Preview::ConstructDate(at));
-    return Preview::Section(Phrase::LastSync, Preview::Facts(facts));
+            facts << Preview::DetailRow(label, Preview::ConstructDate(at));
+    return Preview::Section(Phrase::LastSync, Preview::DetailList(facts));
 }
 
 } // namespace
@@ -67,15 +67,15 @@ Task<Html> SyncPreview::AppendHTML(PreviewMode mode) {
         auto source = Dbs::Admin().Data().*about->source;
         if (mode == PreviewMode::SyncPortfolio && !HasPortfolioData())
             source.reset();
-        page << Preview::Title(
-            Html::Of("{} <small>{}</small>", about->title, source ? Preview::ConstructDateOnly(source) : QString()));
-        const bool needsStep = about->step != Phrase::Absent;
+        page << Preview::Title(Html::Format("{} <small>{}</small>", about->title,
+                                            source ? Preview::ConstructDateOnly(source) : QString()));
+        const bool needsStep = about->step != Phrase::NoText;
         if (needsStep && Dbs::Admin().DomainIsQUARRIN())
             co_return page << notice(Phrase::PageNotForQuarrin);
         if (!source)
             // The button that starts a sync is beside the page.
-            co_return page << Empty(u"Sync", about->step,
-                                    NextFirstStep() == FirstStep::SignIn ? NextFirstStep() : std::nullopt);
+            co_return page << BuildEmptyPage(
+                u"Sync", about->step, GetNextSetupStep() == SetupStep::SignIn ? GetNextSetupStep() : std::nullopt);
         if (!needsStep)
             page << AppendLastSyncTable();
         page << co_await (mode == PreviewMode::SyncReviewQueue ? AppendWaitingForReview(*source)
@@ -90,17 +90,17 @@ Task<Html> SyncPreview::AppendHTML(PreviewMode mode) {
     co_return page;
 }
 
-Html SyncPreview::Empty(QStringView icon, Phrase step, std::optional<FirstStep> next) {
+Html SyncPreview::BuildEmptyPage(QStringView icon, Phrase step, std::optional<SetupStep> next) {
     if (Macros::Sync().Running())
         return Preview::Placeholder(icon, {}, Env::rsc(Phrase::Syncing) + Literals::Ellipsis.toString());
     return Preview::Placeholder(icon, {},
-                                step == Phrase::Absent ? Env::rsc(Phrase::PageNeedsSync)
+                                step == Phrase::NoText ? Env::rsc(Phrase::PageNeedsSync)
                                                        : Env::rsc(Phrase::PageNeedsDataFrom, Env::rsc(step)),
                                 next);
 }
 
-Html SyncPreview::Cards(const Html& heading, const Html& cards, size_t count, size_t limit) {
-    Html content = Html::Of(R"(<div class="cards">{}</div>)", cards);
+Html SyncPreview::CardSection(const Html& heading, const Html& cards, size_t count, size_t limit) {
+    Html content = Html::Format(R"(<div class="cards">{}</div>)", cards);
     if (count >= limit)
         Preview::AppendOnlyFirstXShown(content, int(limit));
     return Preview::Section(heading, content);

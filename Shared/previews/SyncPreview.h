@@ -7,7 +7,7 @@
 namespace Velmora {
 
 class DateTime;
-enum class FirstStep;
+enum class SetupStep;
 
 /// The pages beside the sync, which tell what it brought. Main thread; the catalogue is searched on the pool.
 class SyncPreview {
@@ -17,7 +17,7 @@ public:
 
     /// Tells why a page has nothing to show yet, and offers what the user does next. `step` is that of the sync which
     /// brings its data, unless every sync does.
-    static Html Empty(QStringView icon, Phrase step, std::optional<FirstStep> next);
+    static Html BuildEmptyPage(QStringView icon, Phrase step, std::optional<SetupStep> next);
 
     static QString TimeInQueue(const DateTime& lastSync, const std::optional<DateTime>& uploaded);
 
@@ -29,7 +29,7 @@ private:
     static Task<Html> AppendPortfolioData();
 
     /// Cards under their heading, with a note when they are as many as the limit.
-    static Html Cards(const Html& heading, const Html& cards, size_t count, size_t limit);
+    static Html CardSection(const Html& heading, const Html& cards, size_t count, size_t limit);
 };
 
 } // namespace Velmora

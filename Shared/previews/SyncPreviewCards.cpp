@@ -14,16 +14,16 @@ namespace Velmora {
 
 namespace {
 
-constexpr size_t MostWaiting = 150;
-constexpr size_t MostCards = 100;
+constexpr size_t MaxWaitingCards = 150;
+constexpr size_t MaxCards = 100;
 
-struct Found {
+struct FoundAssets {
     std::vector<std::shared_ptr<const AssetFields>> first;
     size_t count = 0;
 };
 
 /// Of the assets that have a key, those with the smallest. Equal ones stay in the catalogue's order.
-Task<Found> FirstAssets(std::function<std::optional<qint64>(const Asset&)> keyOf, size_t most) {
+Task<FoundAssets> FindFirstAssets(std::function<std::optional<qint64>(const Asset&)> keyOf, size_t most) {
     return OnPool([assets = Dbs::Assets().Values(), keyOf = std::move(keyOf), most] {
         std::vector<std::pair<qint64, std::shared_ptr<const AssetFields>>> all;
         assets.ForEach([&](const auto& fields) {
@@ -31,7 +31,7 @@ Task<Found> FirstAssets(std::function<std::optional<qint64>(const Asset&)> keyOf
                 all.emplace_back(*key, fields);
         });
         std::ranges::stable_sort(all, {}, [](const auto& entry) { return entry.first; });
-        Found found = {{}, all.size()};
+        FoundAssets found = {{}, all.size()};
         for (size_t i = 0; i < std::min(most, all.size()); ++i)
             found.first.push_back(all[i].second);
         return found;
@@ -45,14 +45,14 @@ Html InfoPanel(Phrase text) {
 }
 
 Html Snippet(QStringView icon, Phrase label, const QString& value, const Html& hover = {}) {
-    return Preview::ConstructGenericSnippet(icon, Html::Of("{}: {}", label, value), hover, true);
+    return Preview::ConstructGenericSnippet(icon, Html::Format("{}: {}", label, value), hover, true);
 }
 
 Html UploadSnippet(const Asset& asset) {
     return Snippet(u"Upload", Phrase::Uploaded, Preview::ConstructDate(asset.UploadedAt()), Phrase::UploadDate);
 }
 
-std::vector<Html> OutcomeSnippets(const Asset& asset) {
+std::vector<Html> PublicationSnippets(const Asset& asset) {
     std::vector lines = {UploadSnippet(asset)};
     const auto add = [&](QStringView icon, const QString& text) {
         lines.push_back(Preview::ConstructGenericSnippet(icon, text, {}, true));
@@ -75,7 +75,7 @@ std::vector<Html> OutcomeSnippets(const Asset& asset) {
 }
 
 /// The style and the icon of a card's badge.
-std::pair<QStringView, QStringView> BadgeOf(ReviewStatus status) {
+std::pair<QStringView, QStringView> GetReviewBadge(ReviewStatus status) {
     switch (status) {
     case ReviewStatus::Accepted:
         return {u"good", u"FieldCorrect"};
@@ -97,7 +97,7 @@ struct ActivityKind {
     qint32 AssetStatistics::* count;
     qint32 AssetStatistics::* change;
     QStringView icon;
-    Phrase none, explained, heading, countLabel, changeLabel, changeHover;
+    Phrase noActivityText, explanation, heading, countLabel, changeLabel, changeHover;
 };
 
 constexpr ActivityKind Views = {&AssetStatistics::LastViewDate,
@@ -137,12 +137,12 @@ QString SyncPreview::TimeInQueue(const DateTime& lastSync, const std::optional<D
 }
 
 Task<Html> SyncPreview::AppendWaitingForReview(DateTime lastSync) {
-    const Found waiting = co_await FirstAssets(
+    const FoundAssets waiting = co_await FindFirstAssets(
         [](const Asset& asset) {
             const qint64 uploaded = asset.RawUploadedAt().value_or(DateTime()).Ticks();
             return WaitsForReview(asset) && asset.IsOnKRT() ? std::optional(uploaded) : std::nullopt;
         },
-        MostWaiting);
+        MaxWaitingCards);
     if (waiting.count == 0)
         co_return InfoPanel(Phrase::NoAssetsWaitForReview);
     Html cards;
@@ -150,13 +150,13 @@ Task<Html> SyncPreview::AppendWaitingForReview(DateTime lastSync) {
         const Asset asset(fields);
         std::vector lines = {UploadSnippet(asset)};
         if (asset.HasLocalReleases())
-            lines.push_back(Snippet(u"Releases", Phrase::ReleasesSection, Preview::Count(asset.ReleaseCount()),
+            lines.push_back(Snippet(u"Releases", Phrase::ReleasesSection, Preview::FormatNumber(asset.ReleaseCount()),
                                     Phrase::ReleaseCountInfo));
         AssetPreview::AppendCard(cards, asset, u"accent", u"History", TimeInQueue(lastSync, asset.UploadedAt()), lines);
     }
-    co_return Cards(Html::Of("{} <small>{}</small>", Phrase::ReviewQueue,
-                             Env::rsc(Phrase::AssetsWithCount, Preview::Count(qint64(waiting.count)))),
-                    cards, waiting.count, MostWaiting);
+    co_return CardSection(Html::Format("{} <small>{}</small>", Phrase::ReviewQueue,
+                                       Env::rsc(Phrase::AssetsWithCount, Preview::FormatNumber(qint64(waiting.count)))),
+                          cards, waiting.count, MaxWaitingCards);
 }
 
 Task<Html> SyncPreview::AppendReviews() {
@@ -169,39 +169,40 @@ Task<Html> SyncPreview::AppendReviews() {
     Html cards;
     QSet<QUuid> taken;
     for (const auto& review : reviews)
-        for (auto id = review->AssetIDs.begin(); id != review->AssetIDs.end() && size_t(taken.size()) < MostCards;
+        for (auto id = review->AssetIDs.begin(); id != review->AssetIDs.end() && size_t(taken.size()) < MaxCards;
              ++id) {
             const auto asset = Dbs::Assets()[*id];
             if (!asset || WaitsForReview(*asset) || asset->IsDeleted() || taken.contains(*id))
                 continue;
             taken.insert(*id);
-            const auto [style, icon] = BadgeOf(review->Status);
-            AssetPreview::AppendCard(cards, *asset, style, icon, Review(review).StatusStr(), OutcomeSnippets(*asset));
+            const auto [style, icon] = GetReviewBadge(review->Status);
+            AssetPreview::AppendCard(cards, *asset, style, icon, Review(review).StatusStr(),
+                                     PublicationSnippets(*asset));
         }
-    co_return Cards(Env::rsc(Phrase::LatestReviews, taken.size()), cards, size_t(taken.size()), MostCards);
+    co_return CardSection(Env::rsc(Phrase::LatestReviews, taken.size()), cards, size_t(taken.size()), MaxCards);
 }
 
 Task<Html> SyncPreview::AppendLatestViewsOrInteractions(bool views) {
     const ActivityKind kind = views ? Views : Interactions;
-    const Found latest = co_await FirstAssets(
+    const FoundAssets latest = co_await FindFirstAssets(
         [kind](const Asset& asset) {
             const auto& date = *asset.Data().Statistics.*kind.date;
             return date ? std::optional(-date->Ticks()) : std::nullopt;
         },
-        MostCards);
+        MaxCards);
     if (latest.count == 0)
-        co_return InfoPanel(kind.none);
+        co_return InfoPanel(kind.noActivityText);
     Html cards;
     for (const auto& fields : latest.first) {
         const AssetStatistics& figures = *fields->Statistics;
-        std::vector lines = {Snippet(kind.icon, kind.countLabel, Preview::Count(figures.*kind.count))};
+        std::vector lines = {Snippet(kind.icon, kind.countLabel, Preview::FormatNumber(figures.*kind.count))};
         if (figures.*kind.change > 0)
-            lines.push_back(
-                Snippet(kind.icon, kind.changeLabel, '+' + Preview::Count(figures.*kind.change), kind.changeHover));
+            lines.push_back(Snippet(kind.icon, kind.changeLabel, '+' + Preview::FormatNumber(figures.*kind.change),
+                                    kind.changeHover));
         AssetPreview::AppendCard(cards, Asset(fields), u"accent", kind.icon,
                                  Preview::ConstructDateOnly(figures.*kind.date), lines);
     }
-    co_return InfoPanel(kind.explained) << Cards(kind.heading, cards, latest.count, MostCards);
+    co_return InfoPanel(kind.explanation) << CardSection(kind.heading, cards, latest.count, MaxCards);
 }
 
 } // namespace Velmora

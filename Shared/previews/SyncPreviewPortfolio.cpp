@@ -1,5 +1,5 @@
 #include "agency/Sale.h"
-#include "base/Turns.h"
+#include "base/TimeSlice.h"
 #include "catalogue/Assets.h"
 #include "operations/Macros.h"
 #include "previews/AssetPreview.h"
@@ -67,11 +67,11 @@ struct PortfolioComparison {
 
 Html AppendPortfolioResultTable(const PortfolioComparison& tally, const std::optional<DateTime>& previous) {
     const auto row = [&](const Html& label, int before, int now) {
-        const QString change = (now > before ? "+" : "") + Preview::Count(now - before);
-        return Preview::Row({Preview::Cell(label),
-                             Preview::NumberCell(previous ? Preview::Count(before) : Literals::MissingValue.toString()),
-                             Preview::NumberCell(Preview::Count(now)),
-                             Preview::NumberCell(previous ? change : QString())});
+        const QString change = (now > before ? "+" : "") + Preview::FormatNumber(now - before);
+        return Preview::Row(
+            {Preview::Cell(label),
+             Preview::NumberCell(previous ? Preview::FormatNumber(before) : Literals::MissingValue.toString()),
+             Preview::NumberCell(Preview::FormatNumber(now)), Preview::NumberCell(previous ? change : QString())});
     };
     const auto on = [](SaleSite site) { return Env::rsc(Phrase::PublishedOn, Sale::SiteAsStr(site)); };
     Html rows = row(Phrase::AssetsFound, tally.MatchedBefore, tally.Matched);
@@ -79,9 +79,9 @@ Html AppendPortfolioResultTable(const PortfolioComparison& tally, const std::opt
          << row(on(SaleSite::Quarrin), tally.QuarrinBefore, tally.QuarrinNow);
     const Html before = previous ? Html(Preview::ConstructDate(previous)) : Html(Phrase::Before);
     Html content = Preview::Table(
-        {{}, {before, Phrase::LastSync, true}, {Phrase::Now, {}, true}, {Html::Of("+/-"), {}, true}}, rows);
-    content << Html::Of(R"(<p class="note"><a href="{}">{}</a></p>)",
-                        PageLinks::Action(SyncPreviewVM::StatisticsAction), Phrase::MoreInformation);
+        {{}, {before, Phrase::LastSync, true}, {Phrase::Now, {}, true}, {Html::Format("+/-"), {}, true}}, rows);
+    content << Html::Format(R"(<p class="note"><a href="{}">{}</a></p>)",
+                            PageLinks::Action(SyncPreviewVM::StatisticsAction), Phrase::MoreInformation);
     return Preview::Section(Env::rsc(Phrase::PortfolioCount, Env::rsc(Phrase::ImportResult)), content);
 }
 
@@ -118,7 +118,7 @@ Task<Html> SyncPreview::AppendPortfolioData() {
     };
 
     Html page = AppendPortfolioResultTable(tally, previous);
-    Turns turns;
+    TimeSlice turns;
     for (const auto& [list, caption, limit, isShown] : lists) {
         const size_t count = list.assets.size();
         if (!isShown || count == 0)
@@ -126,10 +126,10 @@ Task<Html> SyncPreview::AppendPortfolioData() {
         Html cards;
         for (size_t i = 0; i < std::min(count, limit); ++i) {
             if (turns.IsOver())
-                co_await turns.Next();
+                co_await turns.YieldAsync();
             AssetPreview::AppendCard(cards, Asset(list.assets[i]), {}, {}, {});
         }
-        page << Cards(Env::rsc(caption, Preview::Count(qint64(count))), cards, count, limit);
+        page << CardSection(Env::rsc(caption, Preview::FormatNumber(qint64(count))), cards, count, limit);
     }
     Preview::AppendSmallPrint(page, Phrase::FiguresCoverCatalogOnly);
     co_return page;

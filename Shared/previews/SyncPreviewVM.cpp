@@ -12,10 +12,10 @@ namespace Velmora {
 
 SyncPreviewVM::SyncPreviewVM(const Controls& controls) : PreviewPaneVM(ViewSectionID::SyncHistory, controls) {}
 
-void SyncPreviewVM::OnFollow() {
-    Follow(Macros::DownloadAssetThumbs().ActionChanged);
+void SyncPreviewVM::ConnectToChanges() {
+    UpdateOn(Macros::DownloadAssetThumbs().ActionChanged);
     // They go with the rest when the local data is deleted.
-    Follow(Dbs::Admin().CredentialsChanged);
+    UpdateOn(Dbs::Admin().CredentialsChanged);
 }
 
 Task<Html> SyncPreviewVM::CreateHTML() {
@@ -23,7 +23,7 @@ Task<Html> SyncPreviewVM::CreateHTML() {
 }
 
 void SyncPreviewVM::ExecAction(const QString& action, const QString& argument) {
-    if (action == Enum<AssetGridCommand>::NameOf(AssetGridCommand::GoToBatch)) {
+    if (action == Enum<AssetGridCommand>::GetName(AssetGridCommand::GoToBatch)) {
         AssetGrid::CommandExec(AssetGridCommand::GoToBatch, {}, argument);
     } else if (action == StatisticsAction) {
         Dbs::Admin().CountUse(UIEvent::SyncPreviewAction);
@@ -31,7 +31,7 @@ void SyncPreviewVM::ExecAction(const QString& action, const QString& argument) {
     }
 }
 
-AppEvent SyncPreviewVM::PageFailure() const {
+AppEvent SyncPreviewVM::GetPageFailureEvent() const {
     return AppEvent::SyncPreviewFailed;
 }
 

@@ -15,10 +15,10 @@ public:
     explicit SyncPreviewVM(const Controls& controls);
 
 private:
-    void OnFollow() override;
+    void ConnectToChanges() override;
     Task<Html> CreateHTML() override;
     void ExecAction(const QString& action, const QString& argument) override;
-    AppEvent PageFailure() const override;
+    AppEvent GetPageFailureEvent() const override;
 };
 
 } // namespace Velmora

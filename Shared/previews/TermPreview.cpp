@@ -24,8 +24,9 @@ Task<Html> TermPreview::SingleStats(std::shared_ptr<Term> term) {
         co_return {};
     SalesSummary summary;
     summary.Add(term->Sales());
-    summary.MasterIDs = co_await Dbs::Sales().MasterIDsOfTerms({term->ID()});
-    co_return co_await SalesSummary::Page(term->Text(), std::move(summary), SalesSummary::Rates::PerAssetToo);
+    summary.MasterIDs = co_await Dbs::Sales().GetMasterIDsOfAssetsWithTerms({term->ID()});
+    co_return co_await SalesSummary::BuildPage(term->Text(), std::move(summary),
+                                               SalesSummary::Rates::PerDownloadAndAsset);
 }
 
 } // namespace Velmora

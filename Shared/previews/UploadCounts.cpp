@@ -10,15 +10,15 @@ namespace {
 class NamedCounter {
 public:
     void Count(const QString& name, AssetType type) {
-        auto place = places_.constFind(name);
-        if (place == places_.cend()) {
-            place = places_.insert(name, groups_.size());
+        auto place = indexes_.constFind(name);
+        if (place == indexes_.cend()) {
+            place = indexes_.insert(name, groups_.size());
             groups_.emplace_back(name, CountsPerType());
         }
         groups_[*place].second.IncrementForType(type);
     }
 
-    UploadCounts::Named Groups(bool largestFirst) && {
+    UploadCounts::NamedCounts TakeSortedGroups(bool largestFirst) && {
         std::ranges::stable_sort(groups_, {}, [&](const auto& group) {
             return std::pair(!group.first.isEmpty(), largestFirst ? -group.second.Total : 0);
         });
@@ -26,8 +26,8 @@ public:
     }
 
 private:
-    QHash<QString, size_t> places_;
-    UploadCounts::Named groups_;
+    QHash<QString, size_t> indexes_;
+    UploadCounts::NamedCounts groups_;
 };
 
 } // namespace
@@ -72,9 +72,9 @@ UploadCounts::UploadCounts(const RecordTable<AssetFields>& assets) {
     if (!Months.empty())
         for (int month = Months.begin()->first; month < Months.rbegin()->first; ++month)
             Months.try_emplace(month);
-    QuarrinCollections = std::move(collections).Groups(false);
-    Artists = std::move(artists).Groups(false);
-    Countries = std::move(countries).Groups(true);
+    QuarrinCollections = std::move(collections).TakeSortedGroups(false);
+    Artists = std::move(artists).TakeSortedGroups(false);
+    Countries = std::move(countries).TakeSortedGroups(true);
 }
 
 } // namespace Velmora

@@ -25,7 +25,7 @@ struct CountsPerType {
 /// All that the page of uploads counts, from one walk through the catalogue. Any thread may make it.
 struct UploadCounts {
     /// The group without a name first, then the others as they were met.
-    using Named = std::vector<std::pair<QString, CountsPerType>>;
+    using NamedCounts = std::vector<std::pair<QString, CountsPerType>>;
 
     explicit UploadCounts(const RecordTable<AssetFields>& assets);
 
@@ -37,12 +37,12 @@ struct UploadCounts {
 
     std::map<AssetLumbreCollection, CountsPerType> LumbreCollections;
     /// By their codes.
-    Named QuarrinCollections;
+    NamedCounts QuarrinCollections;
     CountsPerType OnLumbre;
     CountsPerType OnQuarrin;
-    Named Artists;
+    NamedCounts Artists;
     /// Those with the most assets first.
-    Named Countries;
+    NamedCounts Countries;
 };
 
 } // namespace Velmora

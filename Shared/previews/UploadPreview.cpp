@@ -20,7 +20,7 @@ namespace Velmora {
 
 namespace {
 
-using Groups = UploadCounts::Named;
+using Groups = UploadCounts::NamedCounts;
 
 /// What follows the total in a table.
 enum class LastColumn { None, Active, Share };
@@ -48,15 +48,16 @@ Html CountTable(LastColumn last, const Html& rows) {
     if (last == LastColumn::Active)
         columns.push_back({Phrase::ActiveColumn, Phrase::ActiveColumn, true});
     if (last == LastColumn::Share)
-        columns.push_back({Html::Of("%"), {}, true});
+        columns.push_back({Html::Format("%"), {}, true});
     return Preview::Table(columns, rows);
 }
 
 Html CountCell(int count) {
-    return Html::Of(R"(<td class="number{}">{}</td>)", QStringView(count ? u"" : u" zero"), Preview::Count(count));
+    return Html::Format(R"(<td class="number{}">{}</td>)", QStringView(count ? u"" : u" zero"),
+                        Preview::FormatNumber(count));
 }
 
-Html TypeRow(const QString& label, const CountsPerType& counts, LastColumn last, int whole, QStringView style = {}) {
+Html CountRow(const QString& label, const CountsPerType& counts, LastColumn last, int whole, QStringView style = {}) {
     Html cells = Preview::Cell(label);
     for (size_t i = 0; i < counts.ByType.size(); ++i)
         if (HasColumn(CountsPerType::Types[i]))
@@ -65,8 +66,8 @@ Html TypeRow(const QString& label, const CountsPerType& counts, LastColumn last,
     if (last == LastColumn::Active)
         cells << CountCell(counts.Active);
     if (last == LastColumn::Share)
-        cells << UploadPreview::ShareCell(counts.Total, whole);
-    return Html::Of(R"(<tr class="{}">{}</tr>)", style, cells);
+        cells << UploadPreview::PercentCell(counts.Total, whole);
+    return Html::Format(R"(<tr class="{}">{}</tr>)", style, cells);
 }
 
 Html GroupTable(Phrase heading, const Groups& groups, LastColumn last = LastColumn::Share) {
@@ -75,8 +76,8 @@ Html GroupTable(Phrase heading, const Groups& groups, LastColumn last = LastColu
         total += counts;
     Html rows;
     for (const auto& [label, counts] : groups)
-        rows << TypeRow(label.isEmpty() ? Env::rsc(Phrase::None) : label, counts, last, total.Total);
-    rows << TypeRow(QLocale().toUpper(Env::rsc(Phrase::Total)), total, last, total.Total, u"total");
+        rows << CountRow(label.isEmpty() ? Env::rsc(Phrase::None) : label, counts, last, total.Total);
+    rows << CountRow(QLocale().toUpper(Env::rsc(Phrase::Total)), total, last, total.Total, u"total");
     return Preview::Section(heading, CountTable(last, rows));
 }
 
@@ -100,13 +101,13 @@ Html AppendUploadChart(const UploadCounts& counts, int size) {
     for (size_t i = 0; const AssetType type : CountsPerType::Types) {
         chart.names << Asset::TypeAsStr(type);
         // The colour that the type has among the sales.
-        chart.colours.push_back(SaleBuckets::IndexOf(type) - 1);
+        chart.colours.push_back(SaleBuckets::GetTypeIndex(type) - 1);
         auto& series = chart.counts.emplace_back();
         for (const auto& [month, uploads] : counts.Months)
             series.push_back(uploads.ByType[i]);
         ++i;
     }
-    return Preview::Section(Phrase::Uploads, ChartPage::Trend(u"uploads", Json::Write(chart), 190 + size));
+    return Preview::Section(Phrase::Uploads, ChartPage::TrendChart(u"uploads", Json::Write(chart), 190 + size));
 }
 
 Html AppendUploadDateTable(const UploadCounts& counts) {
@@ -151,38 +152,39 @@ Html AppendQuarrinCollectionTable(Groups groups) {
 Html SiteTable(const QString& site, const CountsPerType& counts, QString (*pageOf)(AssetType)) {
     Html links = Preview::Cell(Phrase::ViewOnSite);
     for (const AssetType type : CountsPerType::Types)
-        if (const QString page = PageLinks::Web(pageOf(type)); HasColumn(type))
-            links << Preview::NumberCell(page.isEmpty() ? Html()
-                                                        : Html::Of(R"(<a href="{}" title="{}">{}</a>)", page,
-                                                                   Asset::TypeAsStr(type), Preview::Icon(u"Globe")));
-    Html rows = TypeRow(Env::rsc(Phrase::PublishedOn, site), counts, LastColumn::None, 0);
+        if (const QString page = PageLinks::ToWebAddress(pageOf(type)); HasColumn(type))
+            links << Preview::NumberCell(page.isEmpty()
+                                             ? Html()
+                                             : Html::Format(R"(<a href="{}" title="{}">{}</a>)", page,
+                                                            Asset::TypeAsStr(type), Preview::Icon(u"Globe")));
+    Html rows = CountRow(Env::rsc(Phrase::PublishedOn, site), counts, LastColumn::None, 0);
     return CountTable(LastColumn::None, rows << Preview::Row({links, Preview::Cell({})}));
 }
 
 Html AppendPortfolioTable(const UploadCounts& counts) {
     Html tables;
     if (Dbs::Admin().UserHasLumbrePortfolio())
-        tables << SiteTable(Sale::SiteAsStr(SaleSite::Lumbre), counts.OnLumbre, SitePages::LumbrePortfolio);
+        tables << SiteTable(Sale::SiteAsStr(SaleSite::Lumbre), counts.OnLumbre, SitePages::GetLumbrePortfolioURL);
     if (Dbs::Admin().UserHasQuarrinPortfolio())
-        tables << SiteTable(Sale::SiteAsStr(SaleSite::Quarrin), counts.OnQuarrin, SitePages::QuarrinPortfolio);
+        tables << SiteTable(Sale::SiteAsStr(SaleSite::Quarrin), counts.OnQuarrin, SitePages::GetQuarrinPortfolioURL);
     return Preview::Section(Phrase::Portfolio, tables);
 }
 
 } // namespace
 
-Html UploadPreview::SourceLine(const std::optional<DateTime>& date, Phrase source) {
-    return Html::Of(R"(<p class="note">{}: {} · {}</p>)", Phrase::LastSync, Preview::ConstructDate(date),
-                    Env::rsc(Phrase::SourceNamed, Env::rsc(source)));
+Html UploadPreview::DataSourceLine(const std::optional<DateTime>& date, Phrase source) {
+    return Html::Format(R"(<p class="note">{}: {} · {}</p>)", Phrase::LastSync, Preview::ConstructDate(date),
+                        Env::rsc(Phrase::SourceNamed, Env::rsc(source)));
 }
 
-Html UploadPreview::ShareCell(qint64 part, qint64 whole) {
+Html UploadPreview::PercentCell(qint64 part, qint64 whole) {
     return Preview::NumberCell(QLocale().toString(whole ? 100.0 * double(part) / double(whole) : 0, 'f', 1));
 }
 
 Task<Html> UploadPreview::AppendHTML(int size) {
     const auto counts = co_await OnPool([assets = Dbs::Assets().Values()] { return UploadCounts(assets); });
     const Admin& admin = Dbs::Admin();
-    Html notes = SourceLine(admin.Data().PortfolioImportedOn, Phrase::PortfolioImportSummary);
+    Html notes = DataSourceLine(admin.Data().PortfolioImportedOn, Phrase::PortfolioImportSummary);
     Preview::AppendSmallPrint(notes, Phrase::FiguresCoverCatalogOnly);
 
     Html tables = AppendStatusTable(counts.Statuses);
@@ -193,9 +195,9 @@ Task<Html> UploadPreview::AppendHTML(int size) {
     tables << AppendPortfolioTable(counts) << GroupTable(Phrase::ArtistName, counts.Artists)
            << GroupTable(Phrase::CountryColumn, counts.Countries);
 
-    co_return Html::Of(R"({}<div>{}</div><div class="columns">{}<div class="stack">{}</div></div>{})",
-                       AppendUploadChart(counts, size), notes, AppendUploadDateTable(counts), tables,
-                       ChartPage::TrendScripts());
+    co_return Html::Format(R"({}<div>{}</div><div class="columns">{}<div class="stack">{}</div></div>{})",
+                           AppendUploadChart(counts, size), notes, AppendUploadDateTable(counts), tables,
+                           ChartPage::TrendScripts());
 }
 
 } // namespace Velmora

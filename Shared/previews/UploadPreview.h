@@ -14,10 +14,10 @@ public:
     static Task<Html> AppendHTML(int size);
 
     /// Tells when the figures of a page came, and from which step of the sync.
-    static Html SourceLine(const std::optional<DateTime>& date, Phrase source);
+    static Html DataSourceLine(const std::optional<DateTime>& date, Phrase source);
 
     /// A part of a whole in percent, as a cell.
-    static Html ShareCell(qint64 part, qint64 whole);
+    static Html PercentCell(qint64 part, qint64 whole);
 };
 
 } // namespace Velmora

@@ -21,7 +21,7 @@ public:
     }
 
     /// Shows nothing until the next page is there.
-    virtual void Blank() = 0;
+    virtual void ClearPage() = 0;
 
     void OnLoadCompleted();
     void OnBrowserScriptEvent(const QString& message);

@@ -16,7 +16,7 @@ constexpr struct {
     MediaType type;
     int level;
     int threshold;
-} Levels[] = {
+} TargetLevels[] = {
     {MediaType::Photo, 1, 0},
     {MediaType::Photo, 2, 1'000},
     {MediaType::Photo, 3, 10'700},
@@ -77,7 +77,7 @@ int YearChart::GetDownloadCount(const ActivityFields& entry, MediaType type) {
 std::vector<YearChart::Target> YearChart::GetTargets(MediaType type, const Roles& roles) {
     std::vector<Target> all;
     if (roles.UserIsExclusiveToLumbre(type)) {
-        for (const auto& level : Levels)
+        for (const auto& level : TargetLevels)
             if (level.type == type)
                 all.push_back({Env::rsc(Phrase::TargetLevel, level.level), level.threshold});
     } else if (roles.UserIsNonExclusiveToLumbre(type)) {

@@ -12,8 +12,8 @@ namespace Velmora {
 
 namespace {
 
-QByteArray Cipher(const EVP_CIPHER* cipher, const QByteArray& key, const QByteArray& iv, const QByteArray& bytes,
-                  bool encrypt) {
+QByteArray RunCipher(const EVP_CIPHER* cipher, const QByteArray& key, const QByteArray& iv, const QByteArray& bytes,
+                     bool encrypt) {
     const std::unique_ptr<EVP_CIPHER_CTX, decltype(&EVP_CIPHER_CTX_free)> context(EVP_CIPHER_CTX_new(),
                                                                                   EVP_CIPHER_CTX_free);
     const auto* keyBytes = reinterpret_cast<const unsigned char*>(key.constData());
@@ -34,22 +34,22 @@ QByteArray Cipher(const EVP_CIPHER* cipher, const QByteArray& key, const QByteAr
     return result;
 }
 
-QByteArray Cipher(const QString& passphrase, const QByteArray& bytes, bool encrypt) {
+QByteArray RunCipher(const QString& passphrase, const QByteArray& bytes, bool encrypt) {
     const QByteArray key = QCryptographicHash::hash(passphrase.toUtf8(), QCryptographicHash::Sha256);
     // The first half of the key is the initialisation vector too.
-    return Cipher(EVP_aes_256_cbc(), key, key, bytes, encrypt);
+    return RunCipher(EVP_aes_256_cbc(), key, key, bytes, encrypt);
 }
 
-QByteArray CipherTermData(const QByteArray& bytes, bool encrypt) {
+QByteArray RunTermDataCipher(const QByteArray& bytes, bool encrypt) {
     const auto& keys = Deployment::Current().keys;
-    return Cipher(EVP_aes_128_cbc(), QByteArray::fromHex(keys.TermDataKey.toLatin1()),
-                  QByteArray::fromHex(keys.TermDataIV.toLatin1()), bytes, encrypt);
+    return RunCipher(EVP_aes_128_cbc(), QByteArray::fromHex(keys.TermDataKey.toLatin1()),
+                     QByteArray::fromHex(keys.TermDataIV.toLatin1()), bytes, encrypt);
 }
 
 } // namespace
 
 QByteArray Crypto::EncryptAes(const QString& passphrase, const QString& text) {
-    return Cipher(passphrase, text.toUtf8(), true);
+    return RunCipher(passphrase, text.toUtf8(), true);
 }
 
 QString Crypto::EncryptAesToString(const QString& passphrase, const QString& text) {
@@ -57,7 +57,7 @@ QString Crypto::EncryptAesToString(const QString& passphrase, const QString& tex
 }
 
 QString Crypto::DecryptAes(const QString& passphrase, const QByteArray& cipher) {
-    return QString::fromUtf8(Cipher(passphrase, cipher, false));
+    return QString::fromUtf8(RunCipher(passphrase, cipher, false));
 }
 
 QString Crypto::DecryptAesString(const QString& passphrase, const QString& cipher) {
@@ -70,11 +70,11 @@ QString Crypto::DecryptAesString(const QString& passphrase, const QString& ciphe
 }
 
 QByteArray Crypto::EncryptTermData(const QByteArray& records) {
-    return CipherTermData(records, true);
+    return RunTermDataCipher(records, true);
 }
 
 QByteArray Crypto::DecryptTermData(const QByteArray& cipher) {
-    return CipherTermData(cipher, false);
+    return RunTermDataCipher(cipher, false);
 }
 
 } // namespace Velmora

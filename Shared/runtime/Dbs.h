@@ -33,45 +33,45 @@ class UndoHandler;
 /// constructors may touch the disk, since the account is chosen later. Main thread only.
 class Dbs {
 public:
-    static Velmora::Refs& Refs() { return The<Velmora::Refs>(); }
+    static Velmora::Refs& Refs() { return Get<Velmora::Refs>(); }
 
-    static Velmora::Options& Options() { return The<Velmora::Options>(); }
+    static Velmora::Options& Options() { return Get<Velmora::Options>(); }
 
-    static Velmora::Admin& Admin() { return The<Velmora::Admin>(); }
+    static Velmora::Admin& Admin() { return Get<Velmora::Admin>(); }
 
-    static Velmora::Terms& Terms() { return The<Velmora::Terms>(); }
+    static Velmora::Terms& Terms() { return Get<Velmora::Terms>(); }
 
-    static Velmora::Tags& Tags() { return The<Velmora::Tags>(); }
+    static Velmora::Tags& Tags() { return Get<Velmora::Tags>(); }
 
-    static Velmora::Batches& Batches() { return The<Velmora::Batches>(); }
+    static Velmora::Batches& Batches() { return Get<Velmora::Batches>(); }
 
-    static Velmora::Releases& Releases() { return The<Velmora::Releases>(); }
+    static Velmora::Releases& Releases() { return Get<Velmora::Releases>(); }
 
-    static Velmora::Assets& Assets() { return The<Velmora::Assets>(); }
+    static Velmora::Assets& Assets() { return Get<Velmora::Assets>(); }
 
-    static Velmora::DeletedUploads& DeletedUploads() { return The<Velmora::DeletedUploads>(); }
+    static Velmora::DeletedUploads& DeletedUploads() { return Get<Velmora::DeletedUploads>(); }
 
-    static Velmora::Reviews& Reviews() { return The<Velmora::Reviews>(); }
+    static Velmora::Reviews& Reviews() { return Get<Velmora::Reviews>(); }
 
-    static Velmora::Briefs& Briefs() { return The<Velmora::Briefs>(); }
+    static Velmora::Briefs& Briefs() { return Get<Velmora::Briefs>(); }
 
-    static Velmora::Reasons& Reasons() { return The<Velmora::Reasons>(); }
+    static Velmora::Reasons& Reasons() { return Get<Velmora::Reasons>(); }
 
-    static Velmora::Statements& Statements() { return The<Velmora::Statements>(); }
+    static Velmora::Statements& Statements() { return Get<Velmora::Statements>(); }
 
-    static Velmora::Sales& Sales() { return The<Velmora::Sales>(); }
+    static Velmora::Sales& Sales() { return Get<Velmora::Sales>(); }
 
-    static Velmora::History& History() { return The<Velmora::History>(); }
+    static Velmora::History& History() { return Get<Velmora::History>(); }
 
-    static Velmora::Backup& Backup() { return The<Velmora::Backup>(); }
+    static Velmora::Backup& Backup() { return Get<Velmora::Backup>(); }
 
-    static Velmora::Boards& Boards() { return The<Velmora::Boards>(); }
+    static Velmora::Boards& Boards() { return Get<Velmora::Boards>(); }
 
-    static Velmora::Activities& Activities() { return The<Velmora::Activities>(); }
+    static Velmora::Activities& Activities() { return Get<Velmora::Activities>(); }
 
-    static Velmora::Rewards& Rewards() { return The<Velmora::Rewards>(); }
+    static Velmora::Rewards& Rewards() { return Get<Velmora::Rewards>(); }
 
-    static Velmora::UndoHandler& UndoHandler() { return The<Velmora::UndoHandler>(); }
+    static Velmora::UndoHandler& UndoHandler() { return Get<Velmora::UndoHandler>(); }
 
     /// Whether the account's records are there. Until then no background operation starts.
     static bool Loaded();
@@ -90,7 +90,7 @@ public:
 
     /// Saves what has changed, and backs the files up first when that is due. While another save runs, it returns at
     /// once; with `wait` it ends when the changes so far are saved too. Never fails: what cannot be written stays
-    /// marked for the next save, and SaveTrouble tells why.
+    /// marked for the next save, and SaveError tells why.
     static Task<> PersistIfDirtyAsync(bool wait);
 
     /// For a step that rests on what has changed so far: ends when that is on the disk. Those who wait share one save.
@@ -103,10 +103,10 @@ public:
     static bool HasChanged();
 
     /// Why the user's latest changes are not on the disk, in the system's words. Empty while all is well.
-    static const QString& SaveTrouble();
+    static const QString& SaveError();
 
     /// Raised when saves begin to fail, and when everything is saved again.
-    static Event<> SaveTroubleChanged;
+    static Event<> SaveErrorChanged;
 
     /// Deletes all that the open account has on this computer, and leaves it like a new one. Returns what to tell the
     /// user when something stayed.
@@ -122,13 +122,13 @@ private:
     struct Members;
 
     template <typename T>
-    static T& The() {
+    static T& Get() {
         if (!member_<T>) [[unlikely]]
-            MakeAll();
+            CreateMembers();
         return *member_<T>;
     }
 
-    static void MakeAll();
+    static void CreateMembers();
     static Task<> SaveNow();
 
     template <typename T>

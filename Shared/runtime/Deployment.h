@@ -106,7 +106,7 @@ struct Deployment {
     static const Deployment& Current();
 
     /// Puts another one in force, for tests. None: the resources count again.
-    static void Use(std::optional<Deployment> deployment);
+    static void SetCurrent(std::optional<Deployment> deployment);
 };
 
 } // namespace Velmora

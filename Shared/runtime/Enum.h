@@ -48,7 +48,7 @@ struct Enum {
         return isNumber ? CastOrDefault(value, fallback) : fallback;
     }
 
-    static QStringView NameOf(E value) {
+    static QStringView GetName(E value) {
         for (const auto& [member, name] : EnumMembers<E>)
             if (member == value)
                 return name;

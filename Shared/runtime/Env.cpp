@@ -5,8 +5,8 @@
 
 namespace Velmora {
 
-Env::Surroundings& Env::Current() {
-    static Surroundings current;
+Env::State& Env::Current() {
+    static State current;
     return current;
 }
 
@@ -42,7 +42,7 @@ QString Env::DataPathAccountBackups() {
     return DataPathAccount() + "/Backups";
 }
 
-QString Env::Resource(const QString& name) {
+QString Env::GetResourcePath(const QString& name) {
     return Current().ResourcePath + '/' + name;
 }
 

@@ -29,7 +29,7 @@ public:
 class Env {
 public:
     /// What the start-up sets once, before anything else of the core is used.
-    struct Surroundings {
+    struct State {
         /// The folder that holds the product's data folder.
         QString RootPath;
         /// The folder for each account's passwords and sign-ins. It must not be in the data folder, which people copy
@@ -50,16 +50,16 @@ public:
         QUuid ClipboardAsset = {};
         /// The seconds since the catalogue was loaded.
         qint64 TickCount = 0;
-        Timer Housekeeping = {};
+        Timer HousekeepingTimer = {};
         /// Whether ReportDbsFolderContents has done its work.
         bool DbsFolderReported = false;
         VL_LatestVersions LatestVersions = {};
         /// Where the downloaded phrase file of a language would be.
-        std::function<QString(const QString&)> DownloadedPhrases = {};
+        std::function<QString(const QString&)> FindDownloadedPhrases = {};
     };
 
     /// The state of this run. Tests replace it whole.
-    static Surroundings& Current();
+    static State& Current();
 
     static IPlatform& Platform() { return *Current().Platform; }
 
@@ -100,7 +100,7 @@ public:
     static void StartHousekeeping();
 
     /// After an upload: switches the machine off if the user has asked for that, once nothing else is at work.
-    static Task<> ShutDownIfAsked();
+    static Task<> ShutDownComputerIfRequested();
 
     /// The program's end: stops what runs and saves everything. It takes a minute at most and needs a running event
     /// loop, so it is awaited before the application quits.
@@ -121,7 +121,7 @@ public:
     static qint64 AvailableDiskSpace();
 
     /// A file of the program's resources: `Env::Resource("icons/heart.svg")`.
-    static QString Resource(const QString& name);
+    static QString GetResourcePath(const QString& name);
 
     /// A text in the user's language, with {0}, {1} … filled in from the arguments. Any thread may ask.
     template <typename... Args>

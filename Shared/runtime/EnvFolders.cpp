@@ -17,7 +17,7 @@ namespace {
 const QString OlderLayoutDirName = QStringLiteral("Account");
 
 /// Deletes all that it can, and returns some of the files that stay.
-QStringList DeleteFolderAndLooseFiles(const QString& folder, QDir loose, const QString& pattern) {
+QStringList DeleteFolderAndMatchingFiles(const QString& folder, QDir loose, const QString& pattern) {
     constexpr qsizetype Told = 3;
     QStringList left;
     if (!QDir(folder).removeRecursively()) {
@@ -75,7 +75,7 @@ void Env::CreateAccountDir(const QString& name) {
 Task<QStringList> Env::DeleteDataPathRecursive(bool olderLayout) {
     const QString folder = olderLayout ? DataPath() + '/' + OlderLayoutDirName : DataPathAccount();
     const QString pattern = olderLayout ? "*.v2" : "*.tmp";
-    return OnPool([=, loose = QDir(DataPath())] { return DeleteFolderAndLooseFiles(folder, loose, pattern); });
+    return OnPool([=, loose = QDir(DataPath())] { return DeleteFolderAndMatchingFiles(folder, loose, pattern); });
 }
 
 int Env::OptimalParallelCount() {

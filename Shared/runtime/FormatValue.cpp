@@ -9,7 +9,7 @@ namespace Velmora {
 
 namespace {
 
-QLocale WithoutGroups() {
+QLocale GetLocaleWithoutGroups() {
     QLocale locale;
     locale.setNumberOptions(locale.numberOptions() | QLocale::OmitGroupSeparator);
     return locale;
@@ -23,41 +23,42 @@ struct NumberFormat {
         letter = format.front().toUpper();
         bool isNumber = true;
         if (format.size() > 1)
-            figure = format.sliced(1).toInt(&isNumber);
-        if (!isNumber || figure > 28 || !QStringView(u"NFD").contains(letter))
+            digits = format.sliced(1).toInt(&isNumber);
+        if (!isNumber || digits > 28 || !QStringView(u"NFD").contains(letter))
             throw Exception(QStringLiteral("\"%1\" is no format for a number.").arg(format));
     }
 
     QChar letter;
-    int figure = -1;
+    int digits = -1;
 };
 
-QString ShowAmount(double value, const NumberFormat& format) {
-    const QLocale locale = format.letter == u'N' ? QLocale() : WithoutGroups();
-    return locale.toString(value, 'f', format.figure < 0 ? 2 : format.figure);
+QString FormatWithDecimals(double value, const NumberFormat& format) {
+    const QLocale locale = format.letter == u'N' ? QLocale() : GetLocaleWithoutGroups();
+    return locale.toString(value, 'f', format.digits < 0 ? 2 : format.digits);
 }
 
-QString Show(double value, QStringView format) {
-    return format.isEmpty() ? WithoutGroups().toString(value, 'g', 15) : ShowAmount(value, NumberFormat(format));
+QString FormatAsText(double value, QStringView format) {
+    return format.isEmpty() ? GetLocaleWithoutGroups().toString(value, 'g', 15)
+                            : FormatWithDecimals(value, NumberFormat(format));
 }
 
-QString Show(const Decimal& value, QStringView format) {
+QString FormatAsText(const Decimal& value, QStringView format) {
     if (format.isEmpty())
-        return WithoutGroups().toString(value.ToDouble(), 'f', value.Scale());
+        return GetLocaleWithoutGroups().toString(value.ToDouble(), 'f', value.Scale());
     const NumberFormat parsed(format);
-    return ShowAmount(value.Round(parsed.figure < 0 ? 2 : parsed.figure).ToDouble(), parsed);
+    return FormatWithDecimals(value.Round(parsed.digits < 0 ? 2 : parsed.digits).ToDouble(), parsed);
 }
 
-QString Show(qint64 value, QStringView format) {
+QString FormatAsText(qint64 value, QStringView format) {
     const NumberFormat parsed(format);
     if (parsed.letter == u'N' || parsed.letter == u'F')
-        return ShowAmount(double(value), parsed);
-    const QString text = WithoutGroups().toString(value);
+        return FormatWithDecimals(double(value), parsed);
+    const QString text = GetLocaleWithoutGroups().toString(value);
     const int sign = value < 0 ? 1 : 0;
-    return text.first(sign) + text.sliced(sign).rightJustified(parsed.figure, u'0');
+    return text.first(sign) + text.sliced(sign).rightJustified(parsed.digits, u'0');
 }
 
-QString Show(const DateTime& value, QStringView format) {
+QString FormatAsText(const DateTime& value, QStringView format) {
     const QLocale locale;
     if (format.isEmpty() || format == u"g")
         return Util::GetSmartDateTimeString(value);
@@ -71,14 +72,14 @@ QString Show(const DateTime& value, QStringView format) {
     return locale.toString(moment, format.toString());
 }
 
-QString Show(const QString& value, QStringView) {
+QString FormatAsText(const QString& value, QStringView) {
     return value;
 }
 
 } // namespace
 
 QString FormatValue::ToText(QStringView format) const {
-    return std::visit([&](const auto& value) { return Show(value, format); }, value_);
+    return std::visit([&](const auto& value) { return FormatAsText(value, format); }, value_);
 }
 
 } // namespace Velmora

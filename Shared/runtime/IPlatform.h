@@ -109,7 +109,7 @@ public:
     virtual void StoreToClipboard(const QString& text) = 0;
 
     /// Something was copied in the program, in whatever way.
-    Event<> Copied;
+    Event<> CopiedToClipboard;
 
     virtual void ExitApplication() = 0;
     virtual void RestartApplication() = 0;

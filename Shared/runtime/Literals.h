@@ -11,11 +11,11 @@ inline constexpr QStringView FrenchLabelSeparator = u"\u00a0: ";
 /// Between a label and its value. It follows the interface language (see Phrases).
 inline QStringView LabelSeparator = FrenchLabelSeparator.sliced(1);
 /// Behind the label of a field.
-inline QStringView LabelEnd = FrenchLabelSeparator.sliced(1, 1);
+inline QStringView LabelColon = FrenchLabelSeparator.sliced(1, 1);
 inline constexpr QStringView Ellipsis = u"…";
 inline constexpr QStringView ChangeArrow = u" → ";
-inline constexpr QStringView CountOpen = u" (";
-inline constexpr QStringView CountClose = u")";
+inline constexpr QStringView OpeningBracket = u" (";
+inline constexpr QStringView ClosingBracket = u")";
 inline constexpr QStringView UnknownCode = u"?";
 inline constexpr QStringView MissingValue = u"–";
 inline constexpr QStringView AlertLineBreak = u"\n";

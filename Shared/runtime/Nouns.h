@@ -6,7 +6,7 @@
 namespace Velmora {
 
 /// Whether a noun keeps its capital inside a sentence, as in German. The phrases themselves tell.
-inline bool NounsKeepTheirCapital() {
+inline bool AreNounsCapitalized() {
     return Env::rsc(Phrase::KeywordsLowerCase).front().isUpper();
 }
 

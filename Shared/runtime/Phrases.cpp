@@ -19,7 +19,7 @@ namespace {
 const QString English = QStringLiteral("en");
 
 /// Once for each text, since lists would ask for it again and again.
-void ReportMissing(const QString& language, Phrase phrase) {
+void ReportMissingOnce(const QString& language, Phrase phrase) {
     static std::mutex mutex;
     static QSet<std::pair<QString, int>> reported;
     {
@@ -32,10 +32,10 @@ void ReportMissing(const QString& language, Phrase phrase) {
     VL::ReportAppEvent(AppEvent::PhraseMissing, nullptr, QStringLiteral("%1: %2").arg(language).arg(int(phrase)));
 }
 
-QStringList LinesOf(const QString& path) {
+QStringList ReadLines(const QString& path) {
     static const QRegularExpression lineEnd(QStringLiteral("\r\n|\r|\n"));
     // Not as other texts: to read a damaged one of those takes the language that these tell.
-    const QByteArray bytes = ReadFileWhole(path);
+    const QByteArray bytes = ReadWholeFile(path);
     QStringDecoder decode(QStringConverter::encodingForData(bytes).value_or(QStringConverter::Utf8),
                           QStringConverter::Flag::Stateless);
     auto lines = QString(decode(bytes)).split(lineEnd);
@@ -59,9 +59,9 @@ void Phrases::Load(const QString& language) {
     auto texts = std::make_unique<Texts>(language, LoadStrings(language));
     if (language != English)
         texts->english = LoadStrings(English);
-    texts_ = loaded_.emplace_back(std::move(texts)).get();
+    currentTexts_ = allTexts_.emplace_back(std::move(texts)).get();
     Literals::LabelSeparator = Literals::FrenchLabelSeparator.sliced(language == u"fr" ? 0 : 1);
-    Literals::LabelEnd = Literals::LabelSeparator.chopped(1);
+    Literals::LabelColon = Literals::LabelSeparator.chopped(1);
 }
 
 void Phrases::Reset(const QString& language) {
@@ -70,25 +70,25 @@ void Phrases::Reset(const QString& language) {
 }
 
 QString Phrases::operator[](Phrase phrase) const {
-    const Texts& texts = *texts_.load();
-    if (const QString text = texts.own.value(int(phrase)); !text.isEmpty())
+    const Texts& texts = *currentTexts_.load();
+    if (const QString text = texts.translated.value(int(phrase)); !text.isEmpty())
         return text;
     if (const QString text = texts.english.value(int(phrase)); !text.isEmpty())
         return text;
-    ReportMissing(texts.language, phrase);
+    ReportMissingOnce(texts.language, phrase);
     return Literals::UnknownCode.toString();
 }
 
 QStringList Phrases::LoadStrings(const QString& language) {
     QStringList texts;
     try {
-        texts = LinesOf(Env::Resource("text" + language + ".txt"));
-        const auto& find = Env::Current().DownloadedPhrases;
+        texts = ReadLines(Env::GetResourcePath("text" + language + ".txt"));
+        const auto& find = Env::Current().FindDownloadedPhrases;
         const QString downloaded = find ? find(language) : QString();
         if (!QFile::exists(downloaded))
             return texts;
         // It is newer, unless the program was upgraded since and says more than before.
-        const QStringList newer = LinesOf(downloaded);
+        const QStringList newer = ReadLines(downloaded);
         texts.resize(std::max(texts.size(), newer.size()));
         for (qsizetype i = 0; i < newer.size(); ++i)
             if (!newer[i].isEmpty())

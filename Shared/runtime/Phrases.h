@@ -33,22 +33,22 @@ public:
     void Reset(const QString& language);
 
     /// The code of the language that it speaks.
-    const QString& Language() const { return texts_.load()->language; }
+    const QString& Language() const { return currentTexts_.load()->language; }
 
     QString operator[](Phrase phrase) const;
 
 private:
     struct Texts {
         QString language;
-        QStringList own;
+        QStringList translated;
         QStringList english;
     };
 
     static QStringList LoadStrings(const QString& language);
 
     /// All that were ever loaded, the current one last: another thread may still be reading an older one.
-    std::vector<std::unique_ptr<const Texts>> loaded_;
-    std::atomic<const Texts*> texts_ = nullptr;
+    std::vector<std::unique_ptr<const Texts>> allTexts_;
+    std::atomic<const Texts*> currentTexts_ = nullptr;
 };
 
 } // namespace Velmora

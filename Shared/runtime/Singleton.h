@@ -10,8 +10,8 @@ namespace Velmora {
 class Singletons {
 public:
     /// Drops them all, so that the next use makes new ones. For tests.
-    static void DropAll() {
-        for (const auto& drop : std::exchange(drops_, {}))
+    static void DestroyAll() {
+        for (const auto& drop : std::exchange(destroyers_, {}))
             drop();
     }
 
@@ -19,7 +19,7 @@ private:
     template <typename T>
     friend class Singleton;
 
-    static inline std::vector<std::function<void()>> drops_;
+    static inline std::vector<std::function<void()>> destroyers_;
 };
 
 /// The one object of its class: `Singleton<AZU>::Instance()`. Main thread only.
@@ -29,7 +29,7 @@ public:
     static T& Instance() {
         if (!instance_) {
             instance_ = std::make_unique<T>();
-            Singletons::drops_.push_back([] { instance_.reset(); });
+            Singletons::destroyers_.push_back([] { instance_.reset(); });
         }
         return *instance_;
     }

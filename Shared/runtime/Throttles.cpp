@@ -1,12 +1,12 @@
 #include "runtime/Throttles.h"
 
-#include "base/Contained.h"
+#include "base/FailureHandler.h"
 #include "runtime/IPlatform.h"
 
 namespace Velmora {
 
 EventThrottler::EventThrottler(EventAction action, int milliseconds)
-    : action_(std::move(action)), milliseconds_(milliseconds), timer_([this] { Drain(); }) {}
+    : action_(std::move(action)), milliseconds_(milliseconds), timer_([this] { HandleWaitingEvents(); }) {}
 
 void EventThrottler::EventOccurred(ThrottleReason reason, std::optional<QUuid> id) {
     if (waiting_.empty() || waiting_.back() != ThrottleArgs{reason, id})
@@ -14,7 +14,7 @@ void EventThrottler::EventOccurred(ThrottleReason reason, std::optional<QUuid> i
     timer_.Start(milliseconds_);
 }
 
-void EventThrottler::Drain() {
+void EventThrottler::HandleWaitingEvents() {
     // An action may destroy the throttler.
     const auto action = action_;
     for (const ThrottleArgs& args : std::exchange(waiting_, {}))
@@ -28,7 +28,7 @@ void SmartDelay::Stop() {
     if (!timer_.IsActive())
         return;
     timer_.Stop();
-    RunContained(action_);
+    RunAndReportFailure(action_);
 }
 
 } // namespace Velmora

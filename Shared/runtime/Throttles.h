@@ -39,7 +39,7 @@ private:
         bool operator==(const ThrottleArgs&) const = default;
     };
 
-    void Drain();
+    void HandleWaitingEvents();
 
     EventAction action_;
     int milliseconds_;

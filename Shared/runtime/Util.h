@@ -34,7 +34,7 @@ public:
 
     /// A text to compare with others that come from elsewhere: accents stand with their letters, which a Mac keeps
     /// apart, and Turkish has one i in place of four, since I and İ are the capitals of other letters there.
-    static QString Comparable(const QString& text);
+    static QString NormalizeForComparison(const QString& text);
 
     /// The words that a search text asks for. What stands in quotes is one word.
     static QStringList ParseFindString(const QString& text);
@@ -177,7 +177,7 @@ public:
     static QString FileReadAllText(const QString& path);
 
     /// Another text that doesn't tell its encoding, in either of the two.
-    static QString FromUnmarked(QByteArrayView bytes);
+    static QString DecodeText(QByteArrayView bytes);
 
     /// A text file of the program's resources.
     static QString GetData(const QString& name);

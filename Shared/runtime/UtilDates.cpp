@@ -13,16 +13,16 @@ namespace {
 
 constexpr double DaysPerMonth = 365.25 / 12;
 
-bool IsComplete(const QString& datePattern) {
+bool HasDayMonthAndYear(const QString& datePattern) {
     return datePattern.contains(u'y') && datePattern.contains(u'M') && datePattern.contains(u'd');
 }
 
 /// People read times in their own zone. One of unspecified kind may be a mere day, which has none.
-DateTime InLocalTime(const DateTime& value) {
+DateTime UtcToLocal(const DateTime& value) {
     return value.GetKind() == DateTime::Kind::Utc ? value.ToLocal() : value;
 }
 
-QString ShowDate(const DateTime& value) {
+QString FormatDate(const DateTime& value) {
     static const QRegularExpression shortYear(QStringLiteral("(?<!y)yy(?!y)"));
     const QLocale locale;
     return locale.toString(value.Date(), locale.dateFormat(QLocale::ShortFormat).replace(shortYear, "yyyy"));
@@ -47,22 +47,22 @@ QString Util::GetDatePatternWithoutWeekday(const QLocale& locale) {
     static const QRegularExpression loose(QStringLiteral("^('[^']*'|[^yMd'])+|[\\s,،、]+$"));
     const QString whole = locale.dateFormat(QLocale::LongFormat);
     for (QString part : whole.split(weekday))
-        if (IsComplete(part))
+        if (HasDayMonthAndYear(part))
             return part.remove(loose);
     VL::ReportAppEvent(AppEvent::DatePatternUnknown, nullptr, locale.name() + ": " + whole);
     return whole;
 }
 
 QString Util::GetSmartDateString(const std::optional<DateTime>& value) {
-    return value && !value->IsEmpty() ? ShowDate(InLocalTime(*value)) : QString();
+    return value && !value->IsEmpty() ? FormatDate(UtcToLocal(*value)) : QString();
 }
 
 QString Util::GetSmartDateTimeString(const std::optional<DateTime>& value) {
     if (!value || value->IsEmpty())
         return {};
-    const DateTime shown = InLocalTime(*value);
+    const DateTime shown = UtcToLocal(*value);
     const QTime time(shown.Hour(), shown.Minute(), shown.Second());
-    return ShowDate(shown) + ' ' + QLocale().toString(time, QLocale::ShortFormat);
+    return FormatDate(shown) + ' ' + QLocale().toString(time, QLocale::ShortFormat);
 }
 
 quint16 Util::DateToEpochDays(const std::optional<DateTime>& value) {
@@ -75,7 +75,7 @@ std::optional<DateTime> Util::EpochDaysToDate(quint16 days) {
 }
 
 int Util::MonthsSince2000(const DateTime& value) {
-    const QDate date = InLocalTime(value).Date();
+    const QDate date = UtcToLocal(value).Date();
     return std::max((date.year() - 2000) * 12 + date.month() - 1, 0);
 }
 

@@ -20,12 +20,12 @@ namespace Velmora {
 
 namespace {
 
-[[noreturn]] void ThrowFailed(const QFileDevice& file) {
+[[noreturn]] void ThrowFileError(const QFileDevice& file) {
     throw Exception(QStringLiteral("%1: %2").arg(file.fileName(), file.errorString()));
 }
 
 /// In which programs wrote the user's language before Unicode, and some spreadsheets still do.
-const char* OlderEncoding() {
+const char* GetLegacyEncoding() {
     // The program speaks English to those, too, whose language it doesn't know.
     const QLocale spoken(Phrases::Current().Language());
     const QLocale user = spoken.language() == QLocale::English ? QLocale() : spoken;
@@ -66,7 +66,7 @@ const char* OlderEncoding() {
 
 /// How many letters of a text that was read as Unicode are hardly meant. "Spaß…" in an older encoding becomes
 /// "Spa\u07c5": a word in Latin letters that ends with one of another script. Greek ones do end units.
-qsizetype CountStray(const QString& text) {
+qsizetype CountMisreadLetters(const QString& text) {
     // Zinh is short for Inherited, whose capital the library can't lower on a Turkish system.
     static const QRegularExpression stray(
         QStringLiteral("\\p{Latin}[^\\p{Latin}\\p{Greek}\\p{Common}\\p{Zinh}](?!\\p{L})"));
@@ -74,17 +74,17 @@ qsizetype CountStray(const QString& text) {
 }
 
 /// Of a text that was read as Unicode: one damaged letter among others that are whole makes it no other encoding.
-bool IsMostlyWhole(const QString& text) {
+bool IsMostlyValid(const QString& text) {
     const auto damaged = text.count(QChar::ReplacementCharacter);
-    return std::ranges::count_if(text, [](QChar c) { return c > u'\x7f'; }) - CountStray(text) > 2 * damaged;
+    return std::ranges::count_if(text, [](QChar c) { return c > u'\x7f'; }) - CountMisreadLetters(text) > 2 * damaged;
 }
 
-QString Decode(QByteArrayView bytes, bool isAmongOlder) {
+QString DecodeUtf8OrLegacy(QByteArrayView bytes, bool isAmongOlder) {
     QStringDecoder unicode(QStringConverter::Utf8, QStringConverter::Flag::Stateless);
     const QString text = unicode(bytes);
-    if ((!unicode.hasError() || IsMostlyWhole(text)) && !(isAmongOlder && CountStray(text) > 0))
+    if ((!unicode.hasError() || IsMostlyValid(text)) && !(isAmongOlder && CountMisreadLetters(text) > 0))
         return text;
-    QStringDecoder older(OlderEncoding());
+    QStringDecoder older(GetLegacyEncoding());
     // Qt knows them only where it was built with ICU, as Debian's is.
     return older.isValid() ? older(bytes) : QString::fromLatin1(bytes);
 }
@@ -139,7 +139,7 @@ void Util::CopyFileAndClearReadOnly(const QString& source, const QString& target
     QFile::remove(copy);
     QFile file(source);
     if (!file.copy(copy))
-        ThrowFailed(file);
+        ThrowFileError(file);
     QFile::setPermissions(copy, QFile::permissions(copy) | QFile::WriteOwner);
     std::filesystem::rename(QFileInfo(copy).filesystemFilePath(), QFileInfo(target).filesystemFilePath());
 }
@@ -147,7 +147,7 @@ void Util::CopyFileAndClearReadOnly(const QString& source, const QString& target
 void Util::MakeExecutable(const QString& path) {
     QFile file(path);
     if (!file.setPermissions(file.permissions() | QFile::ExeOwner | QFile::ExeGroup | QFile::ExeOther))
-        ThrowFailed(file);
+        ThrowFileError(file);
 }
 
 qint64 Util::CalcDirectorySize(const QString& path, int& fileCount) {
@@ -179,33 +179,33 @@ QString Util::ReadableFileSize(qint64 bytes) {
 QString Util::FileReadAllText(const QString& path) {
     QFile file(path);
     if (!file.open(QFile::ReadOnly))
-        ThrowFailed(file);
+        ThrowFileError(file);
     const QByteArray bytes = file.readAll();
     if (file.error() != QFile::NoError)
-        ThrowFailed(file);
+        ThrowFileError(file);
     const auto marked = QStringConverter::encodingForData(bytes);
     QStringDecoder decode(marked.value_or(QStringConverter::Utf8), QStringConverter::Flag::Stateless);
     const QString text = decode(bytes);
     if (!decode.hasError() || marked)
         return text;
     // Tables are put together from several sources. What a line leaves open, the whole file tells.
-    const bool isOlder = !IsMostlyWhole(text);
+    const bool isOlder = !IsMostlyValid(text);
     QString lines;
     for (QByteArrayView rest = bytes; !rest.isEmpty();) {
         const auto end = std::ranges::find_if(rest, [](char c) { return c == '\n' || c == '\r'; });
         const qsizetype size = std::min<qsizetype>(end - rest.begin() + 1, rest.size());
-        lines += Decode(rest.first(size), isOlder);
+        lines += DecodeUtf8OrLegacy(rest.first(size), isOlder);
         rest = rest.sliced(size);
     }
     return lines;
 }
 
-QString Util::FromUnmarked(QByteArrayView bytes) {
-    return Decode(bytes, false);
+QString Util::DecodeText(QByteArrayView bytes) {
+    return DecodeUtf8OrLegacy(bytes, false);
 }
 
 QString Util::GetData(const QString& name) {
-    return FileReadAllText(Env::Resource(name));
+    return FileReadAllText(Env::GetResourcePath(name));
 }
 
 Task<QString> Util::FileReadAllTextAsync(QString path) {
@@ -217,7 +217,7 @@ Task<QStringList> Util::FileReadAllLinesAsync(QString path) {
 }
 
 Task<> Util::FileWriteAllTextAsync(QString path, QString text) {
-    return OnPool([path, text] { WriteFileWhole(path, text.toUtf8()); });
+    return OnPool([path, text] { WriteFileAtomically(path, text.toUtf8()); });
 }
 
 void Util::ExecProcess(const QString& program, const QStringList& arguments) {

@@ -11,12 +11,12 @@ namespace Velmora {
 
 namespace {
 
-[[noreturn]] void ThrowMalformed(QStringView format) {
+[[noreturn]] void ThrowInvalidFormat(QStringView format) {
     throw Exception(QStringLiteral("\"%1\" cannot be filled in.").arg(format));
 }
 
 /// One placeholder without its braces: index, alignment, format.
-QString FillIn(QStringView placeholder, const std::vector<FormatValue>& values) {
+QString FormatPlaceholder(QStringView placeholder, const std::vector<FormatValue>& values) {
     const auto colon = placeholder.indexOf(u':');
     const auto format = colon < 0 ? QStringView() : placeholder.sliced(colon + 1);
     const auto head = colon < 0 ? placeholder : placeholder.first(colon);
@@ -26,12 +26,12 @@ QString FillIn(QStringView placeholder, const std::vector<FormatValue>& values) 
     const uint index = (comma < 0 ? head : head.first(comma)).toUInt(&isIndex);
     const int width = comma < 0 ? 0 : head.sliced(comma + 1).toInt(&isWidth);
     if (!isIndex || !isWidth || index >= values.size() || std::abs(width) > 1000)
-        ThrowMalformed(placeholder);
+        ThrowInvalidFormat(placeholder);
     const QString text = values[index].ToText(format);
     return width < 0 ? text.leftJustified(-width) : text.rightJustified(width);
 }
 
-QString Format(QStringView format, const std::vector<FormatValue>& values) {
+QString FillPlaceholders(QStringView format, const std::vector<FormatValue>& values) {
     QString text;
     for (qsizetype at = 0; at < format.size(); ++at) {
         const QChar c = format[at];
@@ -43,8 +43,8 @@ QString Format(QStringView format, const std::vector<FormatValue>& values) {
         } else {
             const auto end = format.indexOf(u'}', at + 1);
             if (c == u'}' || end < 0)
-                ThrowMalformed(format);
-            text += FillIn(format.sliced(at + 1, end - at - 1), values);
+                ThrowInvalidFormat(format);
+            text += FormatPlaceholder(format.sliced(at + 1, end - at - 1), values);
             at = end;
         }
     }
@@ -64,7 +64,7 @@ bool IsWordBoundary(const QString& text, qsizetype at) {
 
 /// Whether a text may have what Comparable changes. Lists ask this of each text that they search, so it has no
 /// branches.
-bool HasLettersToFold(const QString& text) {
+bool NeedsNormalization(const QString& text) {
     quint16 found = 0;
     for (const QChar c : text) {
         const auto isIn = [code = c.unicode()](quint16 first, quint16 last) {
@@ -78,8 +78,8 @@ bool HasLettersToFold(const QString& text) {
 
 } // namespace
 
-QString Util::Comparable(const QString& text) {
-    if (!HasLettersToFold(text))
+QString Util::NormalizeForComparison(const QString& text) {
+    if (!NeedsNormalization(text))
         return text;
     return text.normalized(QString::NormalizationForm_C).replace(u'İ', u'i').replace(u'ı', u'i');
 }
@@ -111,7 +111,7 @@ QString Util::SafeFormat(const QString& format, const std::vector<FormatValue>& 
     if (values.empty())
         return format;
     try {
-        return Format(format, values);
+        return FillPlaceholders(format, values);
     } catch (const std::exception&) {
         VL::ReportAppEvent(AppEvent::TextNotFormatted, std::current_exception(),
                            QStringLiteral("%1 (%2 values)").arg(format).arg(values.size()));
@@ -135,7 +135,7 @@ QString Util::AppendStringSuffix(const QString& name) {
 QString Util::PlurifyLabel(int count, Phrase singularPhrase, Phrase pluralPhrase, bool lowerCase) {
     QString label = Env::rsc(PlurifyRscIndex(count, singularPhrase, pluralPhrase));
     // Every locale but the Turkish would leave a second dot on that i.
-    return lowerCase && !NounsKeepTheirCapital() ? QLocale().toLower(label.replace(u'İ', u'i')) : label;
+    return lowerCase && !AreNounsCapitalized() ? QLocale().toLower(label.replace(u'İ', u'i')) : label;
 }
 
 QString Util::ReplaceTokens(const QString& page) {

@@ -20,13 +20,13 @@ public:
 
     /// Whether nothing was reported of this text under this event yet: for what may come up with every asset, and would
     /// leave no room for other failures. Any thread may call it.
-    static bool IsNews(AppEvent type, const QString& text);
+    static bool IsFirstReport(AppEvent type, const QString& text);
 
     /// Reports how the program is set up and used. Once a run, when the catalogue is loaded; it never fails.
     static void RegStartup2();
 
-    /// For OnContainedFailure.
-    static void ReportContained(const std::exception_ptr& failure);
+    /// For SetFailureHandler.
+    static void ReportFailure(const std::exception_ptr& failure);
 
     /// Raised on the main thread for every event reported, whether or not it is sent.
     static Event<AppEvent, std::exception_ptr, QString> Reported;

@@ -8,19 +8,19 @@
 namespace Velmora {
 
 /// A value as it stands in the query of an address.
-inline QString AsQueryValue(const QString& value) {
+inline QString EncodeQueryValue(const QString& value) {
     return QString::fromLatin1(QUrl::toPercentEncoding(value, " !*()", "~").replace(' ', '+'));
 }
 
 /// Several as one, with plain commas between them.
-inline QString AsQueryList(QStringList values) {
+inline QString EncodeQueryList(QStringList values) {
     for (QString& value : values)
-        value = AsQueryValue(value);
+        value = EncodeQueryValue(value);
     return values.join(',');
 }
 
 /// Throws Exception for the two values that a path takes for folders, however they are written.
-inline QString AsPathSegment(const QString& value) {
+inline QString EncodePathSegment(const QString& value) {
     if (value == u"." || value == u"..")
         throw Exception(QStringLiteral("\"%1\" is no ID").arg(value));
     return QString::fromLatin1(QUrl::toPercentEncoding(value));
@@ -28,8 +28,8 @@ inline QString AsPathSegment(const QString& value) {
 
 /// An address with places %1, %2 … for values, none of which can change where the request goes. Throws Exception for
 /// one that would.
-QString AddressOf(QStringView pattern, const auto&... values) {
-    return pattern.arg(AsPathSegment(values)...);
+QString BuildAddress(QStringView pattern, const auto&... values) {
+    return pattern.arg(EncodePathSegment(values)...);
 }
 
 } // namespace Velmora

@@ -5,7 +5,7 @@
 
 namespace Velmora {
 
-// Neither feed needs a sign-in. Failures are reported, and thrown as ServiceClient::ReadAsync does.
+// Neither feed needs a sign-in. Failures are reported, and thrown as ServiceClient::SendAndParseAsync does.
 
 /// The creative-brief feed. It stands ready for briefs that neither the portal nor the second feed has.
 class FIRCmd {

@@ -3,17 +3,17 @@
 #include "agency/Rewards.h"
 #include "portal/KRTUI.h"
 #include "portal/KRTUIAuth.h"
-#include "portal/PortalWire.h"
+#include "portal/PortalProtocol.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
-#include "services/ServiceWire.h"
+#include "services/ServiceProtocol.h"
 #include "services/WebSession.h"
 #include "settings/Options.h"
 #include "store/RootFiles.h"
 
 namespace Velmora {
 
-using namespace ServiceWire::Contributor;
+using namespace ServiceProtocol::Contributor;
 
 namespace {
 
@@ -26,15 +26,15 @@ struct CONT_MemberData {
     }
 };
 
-HttpClient::Settings Settings() {
-    return WebSession::SettingsFor(Service::CONT, 32'000'000);
+HttpClient::Settings MakeHttpSettings() {
+    return WebSession::MakeHttpSettings(Service::CONT, 32'000'000);
 }
 
 /// It leaves the first redirect to FollowRedirect.
-ServiceClient Client() {
-    auto settings = Settings();
-    settings.redirects = 0;
-    return {settings, WebSession::RulesFor(AppEvent::ContributorCallFailed, {0, 0})};
+ServiceClient MakeClient() {
+    auto settings = MakeHttpSettings();
+    settings.maxRedirects = 0;
+    return {settings, WebSession::MakeRules(AppEvent::ContributorCallFailed, {0, 0})};
 }
 
 /// The service wants the same request at the new address, where HttpClient would make a GET of it.
@@ -42,7 +42,7 @@ Task<HttpResponse> FollowRedirect(HttpRequest request, std::stop_token stop, Htt
     const QByteArray location = answer.headers.Get("Location");
     if (answer.status / 100 != 3 || location.isEmpty())
         co_return answer;
-    const auto settings = Settings();
+    const auto settings = MakeHttpSettings();
     const QUrl base(settings.baseAddress);
     const QUrl target = base.resolved(QUrl::fromEncoded(location));
     // Pages of other services, such as that of the sign-in, get neither method nor body.
@@ -52,24 +52,24 @@ Task<HttpResponse> FollowRedirect(HttpRequest request, std::stop_token stop, Htt
     co_return co_await HttpClient(settings).Send(request, stop);
 }
 
-Task<> SignInIf(bool needed, std::stop_token stop) {
+Task<> SignInIfNeeded(bool needed, std::stop_token stop) {
     if (needed)
-        co_await KRTUIAuth::GetLoginWithRetriesAsync(PortalWire::Site::ReturnPath.toString(), {}, {}, stop);
+        co_await KRTUIAuth::GetLoginWithRetriesAsync(PortalProtocol::Site::ReturnPath.toString(), {}, {}, stop);
 }
 
-Task<HttpResponse> Answered(HttpRequest request, std::stop_token stop, HttpResponse answer) {
+Task<HttpResponse> FollowRedirectAndSignIn(HttpRequest request, std::stop_token stop, HttpResponse answer) {
     answer = co_await FollowRedirect(request, stop, answer);
     // For the next call.
-    co_await SignInIf(KRTUIAuth::IsSignInUrl(answer), stop);
+    co_await SignInIfNeeded(KRTUIAuth::IsSignInUrl(answer), stop);
     co_return answer;
 }
 
-ServiceCall CallOf(const HttpRequest& request, const std::stop_token& stop) {
+ServiceCall MakeCall(const HttpRequest& request, const std::stop_token& stop) {
     return {.request = request,
             .stop = stop,
-            .signIn = [stop] { return SignInIf(!KRTUIAuth::LoggedIn(), stop); },
-            .answered = std::bind_front(Answered, request, stop),
-            .check = WebSession::RefuseSignInPage};
+            .signIn = [stop] { return SignInIfNeeded(!KRTUIAuth::LoggedIn(), stop); },
+            .onAnswer = std::bind_front(FollowRedirectAndSignIn, request, stop),
+            .checkAnswer = WebSession::ThrowIfSignInPage};
 }
 
 template <typename T>
@@ -77,12 +77,13 @@ Task<T> Post(AppEvent failed, const char* path, const JsonValue& body, const std
     HttpRequest request{.method = "POST", .address = path};
     if (!body.is_null())
         request.body = HttpBody::Json(API::Serialize(body));
-    return ReportingAs(failed, Client().ReadAsync<T>(CallOf(KRTUI::WithLocale(request, true), stop)));
+    return ReportFailureAs(failed,
+                           MakeClient().SendAndParseAsync<T>(MakeCall(KRTUI::AddLocaleCookie(request, true), stop)));
 }
 
 /// The failure is reported already.
 template <typename T>
-Task<std::optional<T>> OrNone(Task<T> answer) {
+Task<std::optional<T>> TryGet(Task<T> answer) {
     try {
         co_return co_await std::move(answer);
     } catch (const std::exception&) {
@@ -90,10 +91,10 @@ Task<std::optional<T>> OrNone(Task<T> answer) {
     }
 }
 
-Task<> RequireEntry(Task<HttpResponse> entry) {
+Task<> RequireAccess(Task<HttpResponse> entry) {
     const HttpResponse answer = co_await std::move(entry);
     answer.RequireSuccess();
-    WebSession::RefuseSignInPage(answer);
+    WebSession::ThrowIfSignInPage(answer);
 }
 
 } // namespace
@@ -108,13 +109,15 @@ void ReadFromKRT(RewardFields& reward, const CONT_Member& member) {
 
 Task<> CONTCmd::Init(std::stop_token stop) {
     const QByteArray locale =
-        PortalWire::Site::LocaleCookie.toLatin1() + '=' + Dbs::Options().Data().UILanguage.toLatin1();
+        PortalProtocol::Site::LocaleCookie.toLatin1() + '=' + Dbs::Options().Data().UILanguage.toLatin1();
     const HttpRequest request{.address = StartPath, .headers = {{"Cookie", locale}}};
-    return ReportingAs(AppEvent::ContributorSessionFailed, RequireEntry(Client().SendAsync(CallOf(request, stop))));
+    return ReportFailureAs(AppEvent::ContributorSessionFailed,
+                           RequireAccess(MakeClient().SendAsync(MakeCall(request, stop))));
 }
 
 Task<CONT_Briefs> CONTCmd::GetBriefs(BriefType type, std::stop_token stop) {
-    const char* kind = type == BriefType::Custom ? ServiceWire::Feed::CustomType : ServiceWire::Feed::CreativeType;
+    const char* kind =
+        type == BriefType::Custom ? ServiceProtocol::Feed::CustomType : ServiceProtocol::Feed::CreativeType;
     return Post<CONT_Briefs>(AppEvent::GetContributorBriefsFailed, BriefsPath, {{"type", kind}}, stop);
 }
 
@@ -127,12 +130,12 @@ Task<CONT_Brief2> CONTCmd::GetBrief(qint32 briefID, std::stop_token stop) {
 }
 
 Task<std::optional<CONT_LastRewardsUpdate>> CONTCmd::GetLastRewardsUpdate(std::stop_token stop) {
-    return OrNone(
+    return TryGet(
         Post<CONT_LastRewardsUpdate>(AppEvent::GetLastRewardsUpdateFailed, LastRewardsUpdatePath, nullptr, stop));
 }
 
 Task<std::optional<CONT_Member>> CONTCmd::GetMember(std::stop_token stop) {
-    const auto data = co_await OrNone(Post<CONT_MemberData>(AppEvent::GetMemberFailed, MemberPath, nullptr, stop));
+    const auto data = co_await TryGet(Post<CONT_MemberData>(AppEvent::GetMemberFailed, MemberPath, nullptr, stop));
     co_return data ? data->member : std::nullopt;
 }
 
@@ -142,10 +145,10 @@ QStringList CONTCmd::GetAllNeedCategories() {
 }
 
 Task<> CONTCmd::DownloadFile(QString address, QString path) {
-    const HttpResponse answer = co_await HttpClient(Settings()).Send({.address = address});
+    const HttpResponse answer = co_await HttpClient(MakeHttpSettings()).Send({.address = address});
     answer.RequireSuccess();
-    WebSession::RefuseSignInPage(answer);
-    co_await OnPool([path, bytes = answer.body] { WriteFileWhole(path, bytes); });
+    WebSession::ThrowIfSignInPage(answer);
+    co_await OnPool([path, bytes = answer.body] { WriteFileAtomically(path, bytes); });
 }
 
 } // namespace Velmora

@@ -61,7 +61,7 @@ struct CONT_Member {
 void ReadFromKRT(RewardFields& reward, const CONT_Member& member);
 
 /// The backend of the agency's app for contributors. It takes the portal's web session, which is opened if need be.
-/// Failures are reported, and thrown as ServiceClient::ReadAsync does; the sign-in page is APIKRTAuthException. It
+/// Failures are reported, and thrown as ServiceClient::SendAndParseAsync does; the sign-in page is APIKRTAuthException. It
 /// stands ready for GetRewardsAsync.
 class CONTCmd {
 public:

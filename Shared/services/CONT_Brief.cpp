@@ -4,7 +4,7 @@
 #include "runtime/AppEvent.h"
 #include "runtime/Util.h"
 #include "runtime/VL.h"
-#include "services/ServiceWire.h"
+#include "services/ServiceProtocol.h"
 
 #include <QRegularExpression>
 
@@ -13,7 +13,7 @@ namespace Velmora {
 namespace {
 
 /// What it doesn't know stays as it is.
-QString CharacterFor(const QRegularExpressionMatch& reference) {
+QString DecodeEntity(const QRegularExpressionMatch& reference) {
     static const QHash<QString, char32_t> named = {
         {"amp", U'&'},   {"lt", U'<'},     {"gt", U'>'},     {"quot", U'"'},  {"apos", U'\''}, {"nbsp", 0xA0},
         {"ndash", U'–'}, {"mdash", U'—'},  {"lsquo", U'‘'},  {"rsquo", U'’'}, {"ldquo", U'“'}, {"rdquo", U'”'},
@@ -25,19 +25,19 @@ QString CharacterFor(const QRegularExpressionMatch& reference) {
     return code == 0 || code > QChar::LastValidCodePoint ? reference.captured() : QString::fromUcs4(&code, 1);
 }
 
-QString HtmlDecoded(const QString& html) {
+QString DecodeHtml(const QString& html) {
     static const QRegularExpression references(QStringLiteral(R"(&(#?\w+);)"));
     QString text;
     qsizetype done = 0;
     for (const auto& reference : references.globalMatch(html)) {
-        text += html.mid(done, reference.capturedStart() - done) + CharacterFor(reference);
+        text += html.mid(done, reference.capturedStart() - done) + DecodeEntity(reference);
         done = reference.capturedEnd();
     }
     return text + html.mid(done);
 }
 
 /// What the first of the patterns that is found captures.
-QString Extract(const QString& text, std::initializer_list<const char*> patterns) {
+QString ExtractFirstMatch(const QString& text, std::initializer_list<const char*> patterns) {
     for (const char* pattern : patterns)
         if (const auto match = QRegularExpression(pattern, QRegularExpression::CaseInsensitiveOption).match(text);
             match.hasMatch())
@@ -52,11 +52,11 @@ std::shared_ptr<Term> CONT_Tag::AsTerm() const {
 }
 
 QString CONT_Brief::CleanTitle() const {
-    return HtmlDecoded(title).trimmed();
+    return DecodeHtml(title).trimmed();
 }
 
 bool CONT_Brief::AlwaysNeeded() const {
-    return expiry == QString(ServiceWire::Contributor::AlwaysNeeded);
+    return expiry == QString(ServiceProtocol::Contributor::AlwaysNeeded);
 }
 
 bool CONT_Brief::ForContributorAppOnly() const {
@@ -77,14 +77,14 @@ ModelType CONT_Brief::ModelType() const {
 }
 
 QString CONT_Brief::ExtractedMEID() const {
-    return Extract(description, {R"(MEID:?\s*(\d+))", R"(brief code:?\s*(\d+))"});
+    return ExtractFirstMatch(description, {R"(MEID:?\s*(\d+))", R"(brief code:?\s*(\d+))"});
 }
 
 QString CONT_Brief::Regions() const {
     if (!Util::StringContains(description, "region"))
         return {};
-    return Extract(HtmlDecoded(description).remove("<strong>").remove("</strong>"),
-                   {R"(Regions:([^<\r\n]+))", R"(Region:([^<\r\n]+))"});
+    return ExtractFirstMatch(DecodeHtml(description).remove("<strong>").remove("</strong>"),
+                             {R"(Regions:([^<\r\n]+))", R"(Region:([^<\r\n]+))"});
 }
 
 std::optional<DateTime> CONT_Brief::ExpiresAt() const {

@@ -4,7 +4,7 @@
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Phrase.h"
-#include "services/ServiceWire.h"
+#include "services/ServiceProtocol.h"
 #include "settings/Admin.h"
 #include "settings/Options.h"
 #include "submission/Batch.h"
@@ -14,7 +14,7 @@
 
 namespace Velmora {
 
-namespace Feed = ServiceWire::Feed;
+namespace Feed = ServiceProtocol::Feed;
 
 namespace {
 
@@ -47,14 +47,14 @@ QString ListAsHTML(const QString& title, const std::vector<Item>& items) {
 }
 
 template <typename Type>
-bool HoldsForOneOfTheTypes(const FIR_Brief& brief, bool (Roles::*holds)(Type) const) {
+bool HasRoleForAnyType(const FIR_Brief& brief, bool (Roles::*holds)(Type) const) {
     const Roles& roles = Dbs::Admin().Data().Roles;
     return (brief.IsStills() && (roles.*holds)(Type::Photo)) || (brief.IsVideo() && (roles.*holds)(Type::Video))
            || (brief.IsIllustration() && (roles.*holds)(Type::Illustration));
 }
 
 /// The feeds tell times in UTC, and a brief compares its own with the clock on the wall.
-std::optional<DateTime> AsLocal(const std::optional<DateTime>& time) {
+std::optional<DateTime> ToLocalTime(const std::optional<DateTime>& time) {
     return time ? std::optional(time->ToLocal()) : std::nullopt;
 }
 
@@ -174,11 +174,11 @@ bool FIR_Brief::IsFernick() const {
 }
 
 bool FIR_Brief::UserCanUploadOneOfTheTypes() const {
-    return HoldsForOneOfTheTypes<BatchType>(*this, &Roles::UserCanUpload);
+    return HasRoleForAnyType<BatchType>(*this, &Roles::UserCanUpload);
 }
 
 bool FIR_Brief::UserIsLumbreExclusiveForOneOfTheTypes() const {
-    return HoldsForOneOfTheTypes<MediaType>(*this, &Roles::UserIsExclusiveToLumbre);
+    return HasRoleForAnyType<MediaType>(*this, &Roles::UserIsExclusiveToLumbre);
 }
 
 ModelType FIR_Brief::ModelType() const {
@@ -206,8 +206,8 @@ void ReadFromKRT(BriefFields& brief, const FIR_Brief& feed) {
     brief.Regions = local ? local->Regions() : QString();
     brief.ExampleImages = feed.ExampleImages();
     brief.ModelType = feed.ModelType();
-    brief.StartsAt = AsLocal(feed.startDate);
-    brief.ExpiresAt = AsLocal(feed.endDate);
+    brief.StartsAt = ToLocalTime(feed.startDate);
+    brief.ExpiresAt = ToLocalTime(feed.endDate);
     brief.ThumbUrl = feed.backgroundImageUrl;
     brief.Type = feed.BriefType();
     brief.RewardPoints = feed.rewardValue;

@@ -10,7 +10,7 @@ class LBRCmd {
 public:
     enum class Kind { Photo = 0, Video = 1 };
 
-    /// The data of an asset's page. Failures are reported, and thrown as ServiceClient::ReadAsync does.
+    /// The data of an asset's page. Failures are reported, and thrown as ServiceClient::SendAndParseAsync does.
     static Task<QByteArray> GetADPAsync(Kind kind, qint64 lumbreID, const Language& language, std::stop_token stop);
 };
 

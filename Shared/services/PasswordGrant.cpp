@@ -1,12 +1,12 @@
 #include "services/PasswordGrant.h"
 
 #include "runtime/VL.h"
-#include "services/ServiceWire.h"
+#include "services/ServiceProtocol.h"
 
 namespace Velmora {
 
 Task<AuthToken> PasswordGrant::SignInAsync(PasswordGrant grant, Credentials user, std::stop_token stop) {
-    using namespace ServiceWire::Grant;
+    using namespace ServiceProtocol::Grant;
     const HttpClient client({.baseAddress = grant.address, .headers = API::JsonHeaders()});
     const auto form = HttpBody::Form({{ClientID, grant.clientID},
                                       {ClientSecret, grant.clientSecret},
@@ -17,23 +17,23 @@ Task<AuthToken> PasswordGrant::SignInAsync(PasswordGrant grant, Credentials user
     try {
         text = (co_await client.Send({.method = "POST", .address = TokenPath, .body = form}, stop)).body;
         auto token = API::Deserialize<AuthToken>(text);
-        token.ExpiryDate = DateTime::UtcNow().AddSeconds(grant.lifetime(std::max(token.expires_in.value, 0)));
+        token.ExpiryDate = DateTime::UtcNow().AddSeconds(grant.getUsableSeconds(std::max(token.expires_in.value, 0)));
         co_return token;
     } catch (...) {
-        VL::ReportAppEvent(grant.failed, std::current_exception(),
+        VL::ReportAppEvent(grant.failureEvent, std::current_exception(),
                            QStringLiteral("%1 (%2): %3").arg(user.UserName, user.PLen(), QString::fromUtf8(text)));
-        API::Rethrow(std::current_exception());
+        API::RethrowAsAPIException(std::current_exception());
     }
 }
 
-Task<QString> PasswordGrant::TokenAsync(KeptToken kept, std::function<Task<AuthToken>()> signIn) {
+Task<QString> PasswordGrant::GetTokenAsync(SharedToken kept, std::function<Task<AuthToken>()> signIn) {
     if (kept->Token().isEmpty())
         *kept = co_await signIn();
     co_return kept->Token();
 }
 
-HttpRequest PasswordGrant::WithBearer(HttpRequest request, const QString& token) {
-    request.headers.Set(ServiceWire::AuthorizationHeader, ServiceWire::BearerPrefix + token.toUtf8());
+HttpRequest PasswordGrant::AddBearerToken(HttpRequest request, const QString& token) {
+    request.headers.Set(ServiceProtocol::AuthorizationHeader, ServiceProtocol::BearerPrefix + token.toUtf8());
     return request;
 }
 

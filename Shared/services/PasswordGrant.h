@@ -14,7 +14,7 @@ struct AuthToken : KRT_Response {
     struct Seconds {
         int value = 0;
 
-        friend void ReadJson(const JsonValue& from, Seconds& to, const Detail::JsonPlace&) {
+        friend void ReadJson(const JsonValue& from, Seconds& to, const Detail::JsonPath&) {
             to.value = QString::fromStdString(from.is_string() ? from.get<std::string>() : from.dump()).toInt();
         }
     };
@@ -36,9 +36,9 @@ struct AuthToken : KRT_Response {
 };
 
 /// The token of a sign-in while it is good. A sign-in that ends after another token took its place leaves that alone.
-using KeptToken = std::shared_ptr<AuthToken>;
+using SharedToken = std::shared_ptr<AuthToken>;
 
-inline KeptToken NoToken() {
+inline SharedToken MakeEmptyToken() {
     return std::make_shared<AuthToken>();
 }
 
@@ -46,17 +46,17 @@ inline KeptToken NoToken() {
 struct PasswordGrant {
     QString address;
     QString clientID, clientSecret;
-    AppEvent failed;
+    AppEvent failureEvent;
     /// For how many seconds a token is used, of those that it is good for.
-    int (*lifetime)(int expiresIn);
+    int (*getUsableSeconds)(int expiresIn);
 
     /// One attempt. A refusal is no failure: it comes back without a token. Failures are reported.
     static Task<AuthToken> SignInAsync(PasswordGrant grant, Credentials user, std::stop_token stop);
 
     /// The token kept, after a sign-in if it has run out. Empty when that is refused.
-    static Task<QString> TokenAsync(KeptToken kept, std::function<Task<AuthToken>()> signIn);
+    static Task<QString> GetTokenAsync(SharedToken kept, std::function<Task<AuthToken>()> signIn);
 
-    static HttpRequest WithBearer(HttpRequest request, const QString& token);
+    static HttpRequest AddBearerToken(HttpRequest request, const QString& token);
 };
 
 } // namespace Velmora

@@ -5,7 +5,7 @@
 #include "runtime/Dbs.h"
 #include "runtime/Literals.h"
 #include "services/QRNAuth.h"
-#include "services/ServiceWire.h"
+#include "services/ServiceProtocol.h"
 #include "settings/Admin.h"
 #include "settings/Options.h"
 
@@ -31,18 +31,18 @@ QByteArray ReadAll(const QString& path) {
 } // namespace
 
 QRN::QRN()
-    : client_({.baseAddress = Dbs::Options().Map(Service::QRNAPI),
+    : client_({.baseAddress = Dbs::Options().GetServiceAddress(Service::QRNAPI),
                .headers = API::JsonHeaders(),
-               .redirects = 25,
-               .largestAnswer = 100'000'000,
+               .maxRedirects = 25,
+               .maxAnswerBytes = 100'000'000,
                .timeout = 180'000},
-              {.failed = AppEvent::ImageApiCallFailed, .waits = Waits()}) {}
+              {.failureEvent = AppEvent::ImageApiCallFailed, .retryDelaySeconds = GetRetryDelaySeconds()}) {}
 
 bool QRN::KeyIsQuarrin(QRNKey key) {
     return key == QRNKey::Agency || (key == QRNKey::AccountSite && Dbs::Admin().DomainIsQUARRIN());
 }
 
-const Deployment::Client& QRN::ClientOf(QRNKey key) {
+const Deployment::Client& QRN::GetClientKeys(QRNKey key) {
     const auto& keys = Deployment::Current().keys;
     return KeyIsQuarrin(key) ? keys.Quarrin : keys.Lumbre;
 }
@@ -55,23 +55,24 @@ QString QRN::QRNKeyStr(QRNKey key) {
 
 Task<QByteArray> QRN::ClientSendAsync(QRNKey key, HttpRequest request, const Language& language, QRNAuthenticate mode,
                                       std::stop_token stop) const {
-    request.headers.Set(ServiceWire::ApiKeyHeader, ClientOf(key).ApiKey.toUtf8());
-    request.headers.Set(ServiceWire::LanguageHeader, language.Locale.toUtf8());
+    request.headers.Set(ServiceProtocol::ApiKeyHeader, GetClientKeys(key).ApiKey.toUtf8());
+    request.headers.Set(ServiceProtocol::LanguageHeader, language.Locale.toUtf8());
     ServiceCall call{std::move(request), stop};
     if (mode != QRNAuthenticate::ApiKeyOnly) {
         call.authorize = [key, mode, stop](HttpRequest attempt) {
             return QRNAuth::AuthorizeRequestAsync(key, std::move(attempt), mode == QRNAuthenticate::UserOrFallback,
                                                   stop);
         };
-        call.answered = std::bind_front(DropRefusedToken, key);
+        call.onAnswer = std::bind_front(DropRefusedToken, key);
     }
-    return client_.ReadAsync<QByteArray>(std::move(call));
+    return client_.SendAndParseAsync<QByteArray>(std::move(call));
 }
 
 Task<QString> QRN::UploadThumb(QUuid assetID, std::stop_token stop) {
-    const QString address = Dbs::Options().Map(Service::QRNAPI) + ServiceWire::Images::UploadsPath
+    const QString address = Dbs::Options().GetServiceAddress(Service::QRNAPI) + ServiceProtocol::Images::UploadsPath
                             + assetID.toString(QUuid::WithoutBraces) + ".jpg";
-    const HttpClient client({.headers = {{ServiceWire::ApiKeyHeader, ClientOf(QRNKey::AccountSite).ApiKey.toUtf8()}}});
+    const HttpClient client(
+        {.headers = {{ServiceProtocol::ApiKeyHeader, GetClientKeys(QRNKey::AccountSite).ApiKey.toUtf8()}}});
     const QString path = Img::GetFilePathForImage(ImgSize::Large, assetID, ImgType::jpg);
     const QByteArray picture = co_await OnPool([path] { return ReadAll(path); });
     const HttpResponse answer =

@@ -16,15 +16,15 @@ public:
     static bool KeyIsQuarrin(QRNKey key);
 
     /// The API key, client ID and secret of that brand.
-    static const Deployment::Client& ClientOf(QRNKey key);
+    static const Deployment::Client& GetClientKeys(QRNKey key);
 
     /// The domain of that brand's site.
     static QString QRNKeyStr(QRNKey key);
 
     /// Seconds before the further attempts. The second brand's site asks for the same.
-    static std::vector<int> Waits() { return {2, 10, 30}; }
+    static std::vector<int> GetRetryDelaySeconds() { return {2, 10, 30}; }
 
-    /// The body of the successful answer. Throws as ServiceClient::ReadAsync, and APIQRNAuthException.
+    /// The body of the successful answer. Throws as ServiceClient::SendAndParseAsync, and APIQRNAuthException.
     Task<QByteArray> ClientSendAsync(QRNKey key, HttpRequest request, const Language& language, QRNAuthenticate mode,
                                      std::stop_token stop) const;
 

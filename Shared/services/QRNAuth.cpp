@@ -12,7 +12,7 @@ namespace Velmora {
 
 namespace {
 
-Credentials CredentialsFor(QRNKey key, bool allowFallback) {
+Credentials GetCredentials(QRNKey key, bool allowFallback) {
     const Admin& admin = Dbs::Admin();
     const Credentials& own = key == QRNKey::SecondBrand ? admin.Data().LUMBRE
                              : key == QRNKey::Agency    ? admin.Data().QUARRIN
@@ -21,7 +21,7 @@ Credentials CredentialsFor(QRNKey key, bool allowFallback) {
     return own.ArePresent() || !allowFallback ? own : Credentials{keys.FallbackUser, keys.FallbackPassword};
 }
 
-QString RefusalText(QRNKey key) {
+QString GetRefusalText(QRNKey key) {
     return QStringLiteral("%1: %2 › %3 › %4, %5")
         .arg(Env::rsc(Phrase::CheckYourSignInDetails), Env::rsc(Phrase::Preferences), QRN::QRNKeyStr(key),
              Env::rsc(Phrase::UserName), Env::rsc(Phrase::Password));
@@ -31,34 +31,34 @@ QString RefusalText(QRNKey key) {
 
 // A token of the user before would bring that user's boards.
 QRNAuth::QRNAuth()
-    : onCredentials_(Dbs::Admin().CredentialsChanged.connect([this] {
-          lumbre_ = NoToken();
-          quarrin_ = NoToken();
+    : onCredentialsChanged_(Dbs::Admin().CredentialsChanged.connect([this] {
+          lumbre_ = MakeEmptyToken();
+          quarrin_ = MakeEmptyToken();
       })) {}
 
-KeptToken& QRNAuth::Token(QRNKey key) {
+SharedToken& QRNAuth::Token(QRNKey key) {
     return QRN::KeyIsQuarrin(key) ? quarrin_ : lumbre_;
 }
 
 Task<QRN_AuthToken> QRNAuth::GetLoginAsync(QRNKey key, Credentials user, std::stop_token stop) {
-    const auto& client = QRN::ClientOf(key);
-    return PasswordGrant::SignInAsync({.address = Dbs::Options().Map(Service::QRNAUTH),
+    const auto& client = QRN::GetClientKeys(key);
+    return PasswordGrant::SignInAsync({.address = Dbs::Options().GetServiceAddress(Service::QRNAUTH),
                                        .clientID = client.ID,
                                        .clientSecret = client.Secret,
-                                       .failed = AppEvent::ImageApiSignInFailed,
-                                       .lifetime = [](int expiresIn) { return std::max(60, expiresIn - 60); }},
+                                       .failureEvent = AppEvent::ImageApiSignInFailed,
+                                       .getUsableSeconds = [](int expiresIn) { return std::max(60, expiresIn - 60); }},
                                       std::move(user), std::move(stop));
 }
 
 Task<HttpRequest> QRNAuth::AuthorizeRequestAsync(QRNKey key, HttpRequest request, bool allowFallback,
                                                  std::stop_token stop) {
     try {
-        const QString token = co_await PasswordGrant::TokenAsync(Singleton<QRNAuth>::Instance().Token(key), [=] {
-            return GetLoginAsync(key, CredentialsFor(key, allowFallback), stop);
+        const QString token = co_await PasswordGrant::GetTokenAsync(Singleton<QRNAuth>::Instance().Token(key), [=] {
+            return GetLoginAsync(key, GetCredentials(key, allowFallback), stop);
         });
         if (token.isEmpty())
-            throw APIQRNAuthException(RefusalText(key));
-        co_return PasswordGrant::WithBearer(std::move(request), token);
+            throw APIQRNAuthException(GetRefusalText(key));
+        co_return PasswordGrant::AddBearerToken(std::move(request), token);
     } catch (...) {
         VL::ReportAppEvent(AppEvent::ImageApiAuthorizationFailed, std::current_exception());
         throw;

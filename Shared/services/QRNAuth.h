@@ -22,13 +22,13 @@ public:
                                                    std::stop_token stop);
 
     /// The token of the brand's latest sign-in.
-    KeptToken& Token(QRNKey key);
+    SharedToken& Token(QRNKey key);
 
-    void InvalidateAuthToken(QRNKey key) { Token(key) = NoToken(); }
+    void InvalidateAuthToken(QRNKey key) { Token(key) = MakeEmptyToken(); }
 
 private:
-    KeptToken lumbre_ = NoToken(), quarrin_ = NoToken();
-    Connection onCredentials_;
+    SharedToken lumbre_ = MakeEmptyToken(), quarrin_ = MakeEmptyToken();
+    Connection onCredentialsChanged_;
 };
 
 } // namespace Velmora

@@ -4,29 +4,29 @@
 #include "runtime/AppEvent.h"
 #include "services/Addresses.h"
 #include "services/QRN.h"
-#include "services/ServiceWire.h"
+#include "services/ServiceProtocol.h"
 
 namespace Velmora {
 
-using namespace ServiceWire::Images;
+using namespace ServiceProtocol::Images;
 
 namespace {
 
-const QString ImageSuffix = ",alternative_ids,graphical_style";
+const QString ImageOnlyFields = ",alternative_ids,graphical_style";
 const QString DetailedFields = "id,title,caption,artist,asset_family,collection_id,collection_name,collection_code,"
                                "license_model,date_created,date_submitted,allowed_use,keywords,display_sizes,"
                                "referral_destinations";
 const QString BoardFields = "id,name,description,asset_count,board_relationship,date_created,date_last_updated";
 
-QString KindOf(bool videos) {
+QString GetMediaKind(bool videos) {
     return videos ? VideoKind : ImageKind;
 }
 
-QString AssetsPath(bool videos, const QStringList& ids, const QString& fields) {
-    return KindOf(videos) + "?ids=" + AsQueryList(ids) + "&fields=" + fields;
+QString BuildAssetsPath(bool videos, const QStringList& ids, const QString& fields) {
+    return GetMediaKind(videos) + "?ids=" + EncodeQueryList(ids) + "&fields=" + fields;
 }
 
-QString PageQuery(int page, int size) {
+QString BuildPageQuery(int page, int size) {
     return QStringLiteral("page=%1&page_size=%2").arg(page).arg(size);
 }
 
@@ -35,7 +35,7 @@ Task<QByteArray> Get(QRNKey key, const QString& path, const Language& language, 
     return Singleton<QRN>::Instance().ClientSendAsync(key, {.address = path}, language, mode, std::move(stop));
 }
 
-struct Found {
+struct ResultCount {
     std::optional<qint32> result_count;
 
     template <class V>
@@ -44,11 +44,11 @@ struct Found {
     }
 };
 
-Task<QRN_Assets> AsAssets(Task<QByteArray> answer) {
+Task<QRN_Assets> ReadAssets(Task<QByteArray> answer) {
     co_return co_await QRNCmd::ReadAssetsAsync(co_await std::move(answer));
 }
 
-Task<QByteArray> Refuse(QString reason) {
+Task<QByteArray> MakeFailedTask(QString reason) {
     throw Exception(reason);
     co_return {};
 }
@@ -57,93 +57,96 @@ Task<QByteArray> Refuse(QString reason) {
 
 const QString QRNCmd::FieldsRecentVideos =
     "id,caption,asset_family,collection_code,country,date_created,date_submitted,allowed_use,keywords";
-const QString QRNCmd::FieldsRecentImages = FieldsRecentVideos + ImageSuffix;
+const QString QRNCmd::FieldsRecentImages = FieldsRecentVideos + ImageOnlyFields;
 const QString QRNCmd::FieldsPortfolioVideos =
     FieldsRecentVideos + ",title,artist,copyright,city,state_province,color_type,object_name,quality_rank";
-const QString QRNCmd::FieldsPortfolioImages = FieldsPortfolioVideos + ImageSuffix;
+const QString QRNCmd::FieldsPortfolioImages = FieldsPortfolioVideos + ImageOnlyFields;
 const QString QRNCmd::FieldsPresence = "id,artist,collection_code";
 const QString QRNCmd::FieldsArtist = "id,collection_code,display_sizes";
 const QString QRNCmd::FieldsKeywords = "id,keywords";
 const QString QRNCmd::FieldsThumbs = "id,display_sizes";
-const QString QRNCmd::FieldsDetailedImages = DetailedFields + ImageSuffix + ",max_dimensions";
+const QString QRNCmd::FieldsDetailedImages = DetailedFields + ImageOnlyFields + ",max_dimensions";
 const QString QRNCmd::FieldsDetailedVideos = DetailedFields + ",download_sizes";
 
 Task<QByteArray> QRNCmd::GetSearchPhraseAsync(QRNKey key, const QString& phrase, const Language& language,
                                               const QString& fields, std::stop_token stop) {
-    const QString path = SearchPath + KindOf(false) + "?phrase=" + AsQueryValue(phrase) + "&fields=" + fields;
-    return ReportingAs(AppEvent::SearchImagesFailed, Get(key, path, language, std::move(stop)));
+    const QString path = SearchPath + GetMediaKind(false) + "?phrase=" + EncodeQueryValue(phrase) + "&fields=" + fields;
+    return ReportFailureAs(AppEvent::SearchImagesFailed, Get(key, path, language, std::move(stop)));
 }
 
 Task<QByteArray> QRNCmd::GetSearchIDsAsync(QRNKey key, const QString& kind, const QStringList& ids,
                                            std::stop_token stop) {
     const QString path =
-        SearchPath + kind + "?ids=" + AsQueryList(ids) + "&fields=id&page_size=" + QString::number(PageSize);
-    return ReportingAs(AppEvent::SearchImagesFailed,
-                       Get(key, path, Refs::Languages().DefaultLanguage(), std::move(stop)));
+        SearchPath + kind + "?ids=" + EncodeQueryList(ids) + "&fields=id&page_size=" + QString::number(PageSize);
+    return ReportFailureAs(AppEvent::SearchImagesFailed,
+                           Get(key, path, Refs::Languages().DefaultLanguage(), std::move(stop)));
 }
 
 Task<QRN_Assets> QRNCmd::GetDetailedSearchAsync(QRNKey key, const QString& kind, const QString& phrase,
                                                 const QString& artist, const QString& sortOrder, int page, int pageSize,
                                                 std::stop_token stop) {
     const QString& fields = kind.startsWith(ImageKind) ? FieldsDetailedImages : FieldsDetailedVideos;
-    QString path = SearchPath + kind + "?fields=" + fields + '&' + PageQuery(page, pageSize)
-                   + "&sort_order=" + AsQueryValue(sortOrder);
+    QString path = SearchPath + kind + "?fields=" + fields + '&' + BuildPageQuery(page, pageSize)
+                   + "&sort_order=" + EncodeQueryValue(sortOrder);
     if (!phrase.isEmpty())
-        path += "&phrase=" + AsQueryValue(phrase);
+        path += "&phrase=" + EncodeQueryValue(phrase);
     if (!artist.isEmpty())
-        path += "&artists=" + AsQueryValue(artist);
-    return ReportingAs(AppEvent::DetailedSearchFailed,
-                       AsAssets(Get(key, path, Refs::Languages().DefaultLanguage(), std::move(stop))));
+        path += "&artists=" + EncodeQueryValue(artist);
+    return ReportFailureAs(AppEvent::DetailedSearchFailed,
+                           ReadAssets(Get(key, path, Refs::Languages().DefaultLanguage(), std::move(stop))));
 }
 
 Task<QByteArray> QRNCmd::GetArtistsAsync(QRNKey key, const QString& artist, bool videos, const QString& fields,
                                          int page, const Language& language, std::stop_token stop) {
-    const QString path = ArtistsPath + KindOf(videos) + "?fields=" + fields + "&artist_name=" + AsQueryValue(artist)
-                         + '&' + PageQuery(page, PageSize);
+    const QString path = ArtistsPath + GetMediaKind(videos) + "?fields=" + fields
+                         + "&artist_name=" + EncodeQueryValue(artist) + '&' + BuildPageQuery(page, PageSize);
     const auto mode = page > LastPublicPage ? QRNAuthenticate::UserOrFallback : QRNAuthenticate::ApiKeyOnly;
-    return ReportingAs(AppEvent::GetArtistsFailed, artist.isEmpty() ? Refuse("The artist has no name.")
-                                                                    : Get(key, path, language, std::move(stop), mode));
+    return ReportFailureAs(AppEvent::GetArtistsFailed, artist.isEmpty()
+                                                           ? MakeFailedTask("The artist has no name.")
+                                                           : Get(key, path, language, std::move(stop), mode));
 }
 
 Task<QByteArray> QRNCmd::GetKeywordsAsync(QRNKey key, bool videos, const QStringList& ids, const Language& language,
                                           std::stop_token stop) {
-    const QString path = AssetsPath(videos, ids, videos ? FieldsKeywords : FieldsKeywords + ImageSuffix);
-    return ReportingAs(AppEvent::GetImageKeywordsFailed, Get(key, path, language, std::move(stop)));
+    const QString path = BuildAssetsPath(videos, ids, videos ? FieldsKeywords : FieldsKeywords + ImageOnlyFields);
+    return ReportFailureAs(AppEvent::GetImageKeywordsFailed, Get(key, path, language, std::move(stop)));
 }
 
 Task<QByteArray> QRNCmd::GetAssetsAsync(QRNKey key, bool videos, const QStringList& ids, const QString& fields,
                                         const Language& language, std::stop_token stop) {
-    return ReportingAs(AppEvent::GetImagesFailed, Get(key, AssetsPath(videos, ids, fields), language, std::move(stop)));
+    return ReportFailureAs(AppEvent::GetImagesFailed,
+                           Get(key, BuildAssetsPath(videos, ids, fields), language, std::move(stop)));
 }
 
 Task<QRN_Assets> QRNCmd::GetAssetsByIDAsync(QRNKey key, bool videos, const QStringList& ids, const QString& fields,
                                             const Language& language, std::stop_token stop) {
-    return ReportingAs(AppEvent::GetImagesByIDFailed,
-                       AsAssets(Get(key, AssetsPath(videos, ids, fields), language, std::move(stop))));
+    return ReportFailureAs(AppEvent::GetImagesByIDFailed,
+                           ReadAssets(Get(key, BuildAssetsPath(videos, ids, fields), language, std::move(stop))));
 }
 
 Task<QByteArray> QRNCmd::GetBoardsAsync(QRNKey key, int page, const Language& language, std::stop_token stop,
                                         QRNAuthenticate mode) {
-    const QString path = QString(BoardsPath) + '?' + PageQuery(page, PageSize) + "&fields=" + BoardFields;
-    return ReportingAs(AppEvent::GetBoardsFailed, Get(key, path, language, std::move(stop), mode));
+    const QString path = QString(BoardsPath) + '?' + BuildPageQuery(page, PageSize) + "&fields=" + BoardFields;
+    return ReportFailureAs(AppEvent::GetBoardsFailed, Get(key, path, language, std::move(stop), mode));
 }
 
 Task<QByteArray> QRNCmd::GetBoardAsync(QRNKey key, const QString& boardID, const Language& language,
                                        std::stop_token stop, QRNAuthenticate mode) {
-    const QString path = QString(BoardsPath) + '/' + AsPathSegment(boardID);
-    return ReportingAs(AppEvent::GetBoardFailed, Get(key, path, language, std::move(stop), mode));
+    const QString path = QString(BoardsPath) + '/' + EncodePathSegment(boardID);
+    return ReportFailureAs(AppEvent::GetBoardFailed, Get(key, path, language, std::move(stop), mode));
 }
 
 Task<QByteArray> QRNCmd::GetSearchByImageAsync(QRNKey key, const QString& image, const Language& language,
                                                std::stop_token stop) {
-    const QString path = QString(SearchByImagePath) + "?image_url=" + AsQueryValue(image) + "&fields=" + FieldsKeywords;
-    return ReportingAs(AppEvent::SearchByImageFailed, Get(key, path, language, std::move(stop)));
+    const QString path =
+        QString(SearchByImagePath) + "?image_url=" + EncodeQueryValue(image) + "&fields=" + FieldsKeywords;
+    return ReportFailureAs(AppEvent::SearchByImageFailed, Get(key, path, language, std::move(stop)));
 }
 
 Task<QRN_Assets> QRNCmd::ReadAssetsAsync(QByteArray text) {
     QRN_Assets answer = co_await DeserializeAsync<QRN_Assets>(text);
     // It may leave out a list that is empty, but not that it has found nothing.
-    if (!answer.images && !answer.videos && (co_await DeserializeAsync<Found>(text)).result_count == 0) {
+    if (!answer.images && !answer.videos && (co_await DeserializeAsync<ResultCount>(text)).result_count == 0) {
         answer.images.emplace();
         answer.videos.emplace();
     }

@@ -19,7 +19,7 @@ public:
     static Task<QByteArray> GetSearchPhraseAsync(QRNKey key, const QString& phrase, const Language& language,
                                                  const QString& fields, std::stop_token stop);
 
-    /// Which of these assets the search finds. The kind is one of ServiceWire::Images.
+    /// Which of these assets the search finds. The kind is one of ServiceProtocol::Images.
     static Task<QByteArray> GetSearchIDsAsync(QRNKey key, const QString& kind, const QStringList& ids,
                                               std::stop_token stop);
 

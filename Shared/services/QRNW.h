@@ -77,9 +77,9 @@ struct QRNW_DetailedAsset {
 
     bool IsVideo() const;
 
-    qint32 LargestWidth() const { return Largest(&QRNW_Size::width_px); }
+    qint32 LargestWidth() const { return GetLargest(&QRNW_Size::width_px); }
 
-    qint32 LargestHeight() const { return Largest(&QRNW_Size::height_px); }
+    qint32 LargestHeight() const { return GetLargest(&QRNW_Size::height_px); }
 
     // Empty where there is no such rendition.
 
@@ -100,11 +100,11 @@ struct QRNW_DetailedAsset {
     }
 
 private:
-    qint32 Largest(qint32 QRNW_Size::* dimension) const;
+    qint32 GetLargest(qint32 QRNW_Size::* dimension) const;
 };
 
 /// The agency's web site, within the portal's web session if there is one. Failures are reported, and thrown as
-/// ServiceClient::ReadAsync does.
+/// ServiceClient::SendAndParseAsync does.
 class QRNWCmd {
 public:
     /// A page of what the artist has published, in HTML. The first is page 1.

@@ -3,7 +3,7 @@
 #include "runtime/Dbs.h"
 #include "runtime/Util.h"
 #include "services/QRN.h"
-#include "services/ServiceWire.h"
+#include "services/ServiceProtocol.h"
 #include "settings/Admin.h"
 
 namespace Velmora {
@@ -35,7 +35,7 @@ void QRN_AssetMasterIDToQRNMap::SetForID(QRNKey key, bool video, const QString& 
         entries[*known].SetQRNAsset(key, isVideo == video ? std::move(asset) : nullptr);
 }
 
-void QRN_AssetMasterIDToQRNMap::TakeMissingForVideos() {
+void QRN_AssetMasterIDToQRNMap::MoveMissingImagesToVideos() {
     for (QRN_AssetForKey& entry : std::exchange(kinds_[false], {}).entries) {
         const bool isVideo = !entry.IsOnQUARRIN();
         TryAddID(isVideo, std::move(entry));
@@ -63,7 +63,7 @@ void QRN_AssetMasterIDToQRNMap::UpdateQRNArtistNamesToAdmin() const {
     });
 }
 
-void QRN_AssetMasterIDToQRNMap::DropAnswers() {
+void QRN_AssetMasterIDToQRNMap::ClearAnswers() {
     for (Kind& kind : kinds_)
         for (auto& entry : kind.entries)
             entry.LUMBRE = entry.QUARRIN = nullptr;
@@ -78,7 +78,7 @@ QStringList QRN_AssetMasterIDToQRNMap::GetMasterIDs(bool videos, bool onlyDiscov
 }
 
 std::vector<QStringList> QRN_AssetMasterIDToQRNMap::CreateMasterIDPages(bool videos, bool onlyDiscovered) const {
-    return Util::SplitInGroups(GetMasterIDs(videos, onlyDiscovered), ServiceWire::Images::PageSize);
+    return Util::SplitInGroups(GetMasterIDs(videos, onlyDiscovered), ServiceProtocol::Images::PageSize);
 }
 
 } // namespace Velmora

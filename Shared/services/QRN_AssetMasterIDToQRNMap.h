@@ -53,13 +53,13 @@ public:
     void SetForID(QRNKey key, bool video, const QString& masterID, std::shared_ptr<const QRN_Asset> asset);
 
     /// Takes the images that the agency's site lacks for videos.
-    void TakeMissingForVideos();
+    void MoveMissingImagesToVideos();
 
     /// Replaces the account's artist names by those that the agency gives for what is the user's for certain, if any.
     void UpdateQRNArtistNamesToAdmin() const;
 
     /// Lets go of the answers, which are nearly all of its size. The IDs and their flags stay.
-    void DropAnswers();
+    void ClearAnswers();
 
     QStringList GetMasterIDs(bool videos, bool onlyDiscovered) const;
 
@@ -69,7 +69,7 @@ public:
 private:
     struct Kind {
         std::vector<QRN_AssetForKey> entries;
-        QHash<QString, size_t> places;
+        QHash<QString, size_t> indexes;
     };
 
     std::array<Kind, 2> kinds_;

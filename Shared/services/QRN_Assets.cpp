@@ -6,7 +6,7 @@
 #include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/VL.h"
-#include "services/ServiceWire.h"
+#include "services/ServiceProtocol.h"
 #include "settings/Admin.h"
 #include "vocabulary/ControlledValues.h"
 
@@ -14,17 +14,17 @@
 
 namespace Velmora {
 
-using namespace ServiceWire::Images;
+using namespace ServiceProtocol::Images;
 
 namespace {
 
-qint32 Dimension(const QString& frameSize, int which) {
+qint32 ParseDimension(const QString& frameSize, int which) {
     static const QRegularExpression size(QStringLiteral(R"((\d+)\s*x\s*(\d+))"),
                                          QRegularExpression::CaseInsensitiveOption);
     return size.match(frameSize).captured(which).toInt();
 }
 
-qint32 Largest(const std::vector<QRN_download_size>& sizes, qint32 (QRN_download_size::*dimension)() const) {
+qint32 FindLargest(const std::vector<QRN_download_size>& sizes, qint32 (QRN_download_size::*dimension)() const) {
     qint32 largest = 0;
     for (const auto& size : sizes)
         largest = std::max(largest, (size.*dimension)());
@@ -32,7 +32,7 @@ qint32 Largest(const std::vector<QRN_download_size>& sizes, qint32 (QRN_download
 }
 
 template <typename Hit>
-std::vector<const QRN_Asset*> PointersTo(const std::vector<Hit>& hits) {
+std::vector<const QRN_Asset*> GetPointers(const std::vector<Hit>& hits) {
     std::vector<const QRN_Asset*> pointers;
     pointers.reserve(hits.size());
     for (const Hit& hit : hits)
@@ -47,11 +47,11 @@ std::shared_ptr<Term> QRN_keyword::AsTerm() const {
 }
 
 qint32 QRN_download_size::Width() const {
-    return Dimension(frame_size, 1);
+    return ParseDimension(frame_size, 1);
 }
 
 qint32 QRN_download_size::Height() const {
-    return Dimension(frame_size, 2);
+    return ParseDimension(frame_size, 2);
 }
 
 // What the catalogue takes over
@@ -99,7 +99,7 @@ AssetLumbreCollection QRN_Asset::LumbreCollection() const {
         return AssetLumbreCollection::Brisel;
     if (collection_code == TalliskCollection)
         return AssetLumbreCollection::Tallisk;
-    if (VL::IsNews(AppEvent::UnknownImageCollection, collection_code))
+    if (VL::IsFirstReport(AppEvent::UnknownImageCollection, collection_code))
         VL::ReportAppEvent(AppEvent::UnknownImageCollection, nullptr, AsJson());
     return AssetLumbreCollection::None;
 }
@@ -121,7 +121,8 @@ AssetType QRN_Image::AssetType() const {
     if (isPhoto && asset_family == EditorialFamily)
         return AssetType::EditorialPhoto;
     const AppEvent unknown = isPhoto ? AppEvent::UnknownAssetFamily : AppEvent::UnknownGraphicalStyle;
-    if ((!isPhoto || asset_family != CreativeFamily) && VL::IsNews(unknown, isPhoto ? asset_family : graphical_style))
+    if ((!isPhoto || asset_family != CreativeFamily)
+        && VL::IsFirstReport(unknown, isPhoto ? asset_family : graphical_style))
         VL::ReportAppEvent(unknown, nullptr,
                            QStringLiteral("Family %1, style %2: %3")
                                .arg(asset_family, graphical_style, QString::fromUtf8(Json::Write(*this))));
@@ -179,15 +180,15 @@ QString QRN_Asset::GetReferralUrl(const QString& siteName) const {
 }
 
 qint32 QRN_Asset::LargestDownloadWidth() const {
-    return Largest(download_sizes, &QRN_download_size::Width);
+    return FindLargest(download_sizes, &QRN_download_size::Width);
 }
 
 qint32 QRN_Asset::LargestDownloadHeight() const {
-    return Largest(download_sizes, &QRN_download_size::Height);
+    return FindLargest(download_sizes, &QRN_download_size::Height);
 }
 
 std::optional<std::vector<const QRN_Asset*>> QRN_Assets::assets(bool ofVideos) const {
-    const auto pointersTo = [](const auto& hits) { return hits ? std::optional(PointersTo(*hits)) : std::nullopt; };
+    const auto pointersTo = [](const auto& hits) { return hits ? std::optional(GetPointers(*hits)) : std::nullopt; };
     return ofVideos ? pointersTo(videos) : pointersTo(images);
 }
 

@@ -88,7 +88,7 @@ struct QRN_Asset {
     QString object_name;
     std::optional<qint32> quality_rank;
     QString license_model;
-    std::optional<WrittenDate> date_created;
+    std::optional<DateWithoutZone> date_created;
     std::optional<DateTime> date_submitted;
     QRN_allowed_use allowed_use;
     std::optional<QRN_dimensions> max_dimensions;

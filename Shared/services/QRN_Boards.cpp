@@ -1,12 +1,12 @@
 #include "services/QRN_Boards.h"
 
-#include "services/ServiceWire.h"
+#include "services/ServiceProtocol.h"
 
 namespace Velmora {
 
 namespace {
 
-QString RenditionOf(const QRN_BoardAsset& asset, const QString& sizeName) {
+QString FindRenditionUrl(const QRN_BoardAsset& asset, const QString& sizeName) {
     const auto found = std::ranges::find(asset.display_sizes, sizeName, &QRN_DisplaySize::name);
     return found == asset.display_sizes.end() ? QString() : found->uri;
 }
@@ -14,15 +14,15 @@ QString RenditionOf(const QRN_BoardAsset& asset, const QString& sizeName) {
 } // namespace
 
 QString QRN_BoardAsset::CompUrl() const {
-    return RenditionOf(*this, ServiceWire::Images::CompSize);
+    return FindRenditionUrl(*this, ServiceProtocol::Images::CompSize);
 }
 
 BoardType QRN_Board::Type() const {
-    return board_relationship == ServiceWire::Images::InvitedBoard ? BoardType::Shared : BoardType::Own;
+    return board_relationship == ServiceProtocol::Images::InvitedBoard ? BoardType::Shared : BoardType::Own;
 }
 
 QString QRN_Board::GetThumbURL() const {
-    return RenditionOf(hero_asset, ServiceWire::Images::ThumbSize);
+    return FindRenditionUrl(hero_asset, ServiceProtocol::Images::ThumbSize);
 }
 
 void ReadFromAPI(BoardFields& board, const QRN_Board& message, bool fromList) {

@@ -4,14 +4,14 @@
 #include "portal/KRTUIAuth.h"
 #include "runtime/Dbs.h"
 #include "runtime/Singleton.h"
-#include "services/ServiceWire.h"
+#include "services/ServiceProtocol.h"
 #include "services/WebSession.h"
 #include "settings/Admin.h"
 #include "settings/Options.h"
 
 namespace Velmora {
 
-using namespace ServiceWire::Accounting;
+using namespace ServiceProtocol::Accounting;
 
 namespace {
 
@@ -19,14 +19,14 @@ struct AccountingSession {
     bool loggedIn = false;
 };
 
-bool NoteLoggedIn(bool loggedIn) {
+bool SetLoggedIn(bool loggedIn) {
     return Singleton<AccountingSession>::Instance().loggedIn = loggedIn;
 }
 
-Task<bool> PortalSessionDoes(std::stop_token stop) {
+Task<bool> IsPortalSessionAccepted(std::stop_token stop) {
     try {
-        co_await KRTUI::ClientSendAndParseAsync<QByteArray>({.address = Dbs::Options().Map(Service::TRU) + EntryPath},
-                                                            false, stop);
+        co_await KRTUI::ClientSendAndParseAsync<QByteArray>(
+            {.address = Dbs::Options().GetServiceAddress(Service::TRU) + EntryPath}, false, stop);
         co_return true;
     } catch (const Exception&) {
         co_return false;
@@ -40,33 +40,33 @@ bool TRUAuth::LoggedIn() {
 }
 
 Task<bool> TRUAuth::GetLoginAsync(std::optional<QString> password, std::stop_token stop) {
-    if (NoteLoggedIn(co_await PortalSessionDoes(stop)))
+    if (SetLoggedIn(co_await IsPortalSessionAccepted(stop)))
         co_return true;
-    const HttpClient client({.baseAddress = Dbs::Options().Map(Service::TRUAUTH),
+    const HttpClient client({.baseAddress = Dbs::Options().GetServiceAddress(Service::TRUAUTH),
                              .headers = {{"Accept", "text/html"}},
                              .cookies = KRTUI::Cookies(),
-                             .redirects = 25,
+                             .maxRedirects = 25,
                              // Only the address counts on which it ends, however long that page is.
-                             .largestAnswer = 256'000'000,
+                             .maxAnswerBytes = 256'000'000,
                              .timeout = 30'000});
     const auto form =
-        HttpBody::Form({{ServiceWire::Grant::Password, password.value_or(Dbs::Admin().Data().TRU.Password)}});
+        HttpBody::Form({{ServiceProtocol::Grant::Password, password.value_or(Dbs::Admin().Data().TRU.Password)}});
     const HttpResponse answer = co_await client.Send({.method = "POST", .address = SignInPath, .body = form}, stop);
-    co_return NoteLoggedIn(answer.IsSuccess() && !WebSession::EndedOnSignInPage(answer));
+    co_return SetLoggedIn(answer.IsSuccess() && !WebSession::IsFromSignInPage(answer));
 }
 
 bool TRUAuth::IsSignInUrl(const HttpResponse& answer) {
-    return KRTUIAuth::EndedOn(answer, Service::TRUAUTH, QString(SignInPath));
+    return KRTUIAuth::IsFromPage(answer, Service::TRUAUTH, QString(SignInPath));
 }
 
 bool TRUAuth::IsErrorUrl(const HttpResponse& answer) {
-    return KRTUIAuth::EndedOn(answer, Service::TRUAUTH, QString(ErrorPath));
+    return KRTUIAuth::IsFromPage(answer, Service::TRUAUTH, QString(ErrorPath));
 }
 
 void TRUAuth::ClearCookies() {
     for (const Service service : {Service::TRU, Service::TRUAUTH})
-        KRTUI::Cookies()->Clear(QUrl(Dbs::Options().Map(service)).host());
-    NoteLoggedIn(false);
+        KRTUI::Cookies()->Clear(QUrl(Dbs::Options().GetServiceAddress(service)).host());
+    SetLoggedIn(false);
 }
 
 } // namespace Velmora

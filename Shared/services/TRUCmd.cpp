@@ -1,59 +1,60 @@
 #include "services/TRUCmd.h"
 
 #include "portal/KRTUI.h"
-#include "portal/PortalWire.h"
+#include "portal/PortalProtocol.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Env.h"
 #include "runtime/Phrase.h"
 #include "runtime/Util.h"
 #include "services/Addresses.h"
-#include "services/ServiceWire.h"
+#include "services/ServiceProtocol.h"
 #include "services/TRUAuth.h"
 #include "services/WebSession.h"
 #include "settings/Options.h"
 
 namespace Velmora {
 
-using namespace ServiceWire::Accounting;
+using namespace ServiceProtocol::Accounting;
 
 namespace {
 
-Task<> SignInIf(bool needed, std::stop_token stop) {
+Task<> SignInIfNeeded(bool needed, std::stop_token stop) {
     if (needed)
         co_await TRUAuth::GetLoginAsync({}, stop);
 }
 
 /// For the next call.
-Task<HttpResponse> RenewLapsedSession(std::stop_token stop, HttpResponse answer) {
-    co_await SignInIf(WebSession::EndedOnSignInPage(answer), stop);
+Task<HttpResponse> RenewExpiredSession(std::stop_token stop, HttpResponse answer) {
+    co_await SignInIfNeeded(WebSession::IsFromSignInPage(answer), stop);
     co_return answer;
 }
 
-void RefuseSignInPage(const HttpResponse& answer) {
-    if (WebSession::EndedOnSignInPage(answer))
+void ThrowIfSignInPage(const HttpResponse& answer) {
+    if (WebSession::IsFromSignInPage(answer))
         throw TRUAuthException();
 }
 
 template <typename T>
-void RefuseSignedOut([[maybe_unused]] const T& record) {
+void ThrowIfSignedOut([[maybe_unused]] const T& record) {
     if constexpr (requires { record.Status; })
-        if (std::ranges::count(PortalWire::Site::SignedOut, QStringView(record.Status)) > 0)
+        if (std::ranges::count(PortalProtocol::Site::SignedOutStatuses, QStringView(record.Status)) > 0)
             throw TRUAuthException();
 }
 
 template <typename T>
-Task<T> Ask(AppEvent failed, HttpRequest request, const std::stop_token& stop) {
-    const ServiceClient client(WebSession::SettingsFor(Service::TRU, 256'000'000),
-                               WebSession::RulesFor(AppEvent::AccountingCallFailed, {5, 30}));
-    return ReportingAs(failed, client.ReadAsync<T>({.request = KRTUI::WithLocale(std::move(request), true),
-                                                    .stop = stop,
-                                                    .signIn = [stop] { return SignInIf(!TRUAuth::LoggedIn(), stop); },
-                                                    .answered = std::bind_front(RenewLapsedSession, stop),
-                                                    .check = RefuseSignInPage},
-                                                   RefuseSignedOut<T>));
+Task<T> SendAndParse(AppEvent failed, HttpRequest request, const std::stop_token& stop) {
+    const ServiceClient client(WebSession::MakeHttpSettings(Service::TRU, 256'000'000),
+                               WebSession::MakeRules(AppEvent::AccountingCallFailed, {5, 30}));
+    return ReportFailureAs(
+        failed, client.SendAndParseAsync<T>({.request = KRTUI::AddLocaleCookie(std::move(request), true),
+                                             .stop = stop,
+                                             .signIn = [stop] { return SignInIfNeeded(!TRUAuth::LoggedIn(), stop); },
+                                             .onAnswer = std::bind_front(RenewExpiredSession, stop),
+                                             .checkAnswer = ThrowIfSignInPage},
+                                            ThrowIfSignedOut<T>));
 }
 
-QString EntryText(const QString& value, const QString& label) {
+QString FormatEntry(const QString& value, const QString& label) {
     return QStringLiteral("Value %1, label %2").arg(value, label);
 }
 
@@ -63,7 +64,7 @@ DateTime TRU_StatementPeriodEntry::ValueAsDate() const {
     try {
         return Util::ParseDateType_YYYY_MM_DD(value, '-');
     } catch (const Exception&) {
-        VL::ReportAppEvent(AppEvent::PortalDayUnreadable, std::current_exception(), EntryText(value, label));
+        VL::ReportAppEvent(AppEvent::PortalDayUnreadable, std::current_exception(), FormatEntry(value, label));
         return {};
     }
 }
@@ -88,22 +89,22 @@ std::optional<qint32> TRU_StatementPeriod::PeriodCount() const {
 
 QString TRU_StatementContractEntry::ContractID() const {
     if (!value)
-        VL::ReportAppEvent(AppEvent::ContractIDMissing, nullptr, EntryText({}, label));
+        VL::ReportAppEvent(AppEvent::ContractIDMissing, nullptr, FormatEntry({}, label));
     return value.value_or(QString()).section(':', 0, 0);
 }
 
 Task<TRU_StatementPeriod> TRUCmd::GetAvailableStatementPeriod(std::stop_token stop) {
-    return Ask<TRU_StatementPeriod>(AppEvent::GetStatementPeriodFailed, {.address = PeriodsPath}, stop);
+    return SendAndParse<TRU_StatementPeriod>(AppEvent::GetStatementPeriodFailed, {.address = PeriodsPath}, stop);
 }
 
 Task<TRU_AvailableContracts> TRUCmd::GetAvailableContracts(const DateTime& date, std::stop_token stop) {
     const QString query = QStringLiteral("?year=%1&month=%2&day=%3").arg(date.Year()).arg(date.Month()).arg(date.Day());
-    return Ask<TRU_AvailableContracts>(AppEvent::GetContractsFailed, {.address = ContractsPath + query}, stop);
+    return SendAndParse<TRU_AvailableContracts>(AppEvent::GetContractsFailed, {.address = ContractsPath + query}, stop);
 }
 
 Task<QByteArray> TRUCmd::GetReportsSummary(const DateTime& date, const QString& contract, std::stop_token stop) {
-    const QString query = "?date=" + date.Date().toString(Qt::ISODate) + "&contract=" + AsQueryValue(contract);
-    return Ask<QByteArray>(AppEvent::GetSummaryFailed, {.address = SummaryPath + query}, stop);
+    const QString query = "?date=" + date.Date().toString(Qt::ISODate) + "&contract=" + EncodeQueryValue(contract);
+    return SendAndParse<QByteArray>(AppEvent::GetSummaryFailed, {.address = SummaryPath + query}, stop);
 }
 
 Task<QByteArray> TRUCmd::CreateReportsExport(const DateTime& date, const QString& contract, bool asPDF,
@@ -114,12 +115,12 @@ Task<QByteArray> TRUCmd::CreateReportsExport(const DateTime& date, const QString
                                       {"month", QString::number(date.Month())},
                                       {"contract", contract},
                                       {"format", asPDF ? "pdf" : "txt"}});
-    return Ask<QByteArray>(AppEvent::ExportReportsFailed, {.method = "POST", .address = ExportPath, .body = form},
-                           stop);
+    return SendAndParse<QByteArray>(AppEvent::ExportReportsFailed,
+                                    {.method = "POST", .address = ExportPath, .body = form}, stop);
 }
 
 Task<QByteArray> TRUCmd::GetProfileAsync(std::stop_token stop) {
-    return Ask<QByteArray>(AppEvent::GetProfileFailed, {.address = ProfilePath}, stop);
+    return SendAndParse<QByteArray>(AppEvent::GetProfileFailed, {.address = ProfilePath}, stop);
 }
 
 } // namespace Velmora

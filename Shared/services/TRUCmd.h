@@ -78,7 +78,7 @@ struct TRU_AvailableContracts {
 };
 
 /// The accounting service. It signs in through TRUAuth if need be. Failures are reported, and thrown as
-/// ServiceClient::ReadAsync does; an answer that asks for a sign-in is TRUAuthException. It stands ready for
+/// ServiceClient::SendAndParseAsync does; an answer that asks for a sign-in is TRUAuthException. It stands ready for
 /// GetProfileYTDCountsAsync.
 class TRUCmd {
 public:

@@ -8,7 +8,7 @@
 #include "runtime/Env.h"
 #include "runtime/Phrase.h"
 #include "runtime/Singleton.h"
-#include "services/ServiceWire.h"
+#include "services/ServiceProtocol.h"
 #include "settings/Admin.h"
 #include "settings/Options.h"
 
@@ -16,9 +16,9 @@ namespace Velmora {
 
 namespace {
 
-struct SignIn {
-    KeptToken token = NoToken();
-    Connection onCredentials = Dbs::Admin().CredentialsChanged.connect([this] { token = NoToken(); });
+struct WEXSession {
+    SharedToken token = MakeEmptyToken();
+    Connection onCredentialsChanged = Dbs::Admin().CredentialsChanged.connect([this] { token = MakeEmptyToken(); });
 };
 
 Task<HttpResponse> DropRefusedToken(HttpResponse answer) {
@@ -29,27 +29,27 @@ Task<HttpResponse> DropRefusedToken(HttpResponse answer) {
 
 } // namespace
 
-ServiceClient WEX::Client() {
+ServiceClient WEX::MakeClient() {
     return {{.baseAddress = Deployment::Current().addresses.Wex,
              .headers = API::JsonHeaders(),
-             .redirects = 25,
-             .largestAnswer = 2'000'000},
-            {.failed = AppEvent::PortalCallFailed,
-             .waits = {5, 30},
+             .maxRedirects = 25,
+             .maxAnswerBytes = 2'000'000},
+            {.failureEvent = AppEvent::PortalCallFailed,
+             .retryDelaySeconds = {5, 30},
              .failureText = GetErrorStr,
              .reportsCancellation = false,
              .reportsHeaders = true}};
 }
 
-ServiceCall WEX::CallOf(HttpRequest request, std::stop_token stop, std::optional<AppEvent> answerEvent) {
-    using namespace ServiceWire;
+ServiceCall WEX::MakeCall(HttpRequest request, std::stop_token stop, std::optional<AppEvent> answerEvent) {
+    using namespace ServiceProtocol;
     request.headers.Set(ApiKeyHeader, Deployment::Current().keys.Quarrin.ID.toUtf8());
     request.headers.Set(Exchange::LanguageHeader,
                         Exchange::LanguagePrefix + Dbs::Options().KeywordLanguage().Locale.toUtf8());
     return {.request = std::move(request),
             .stop = stop,
             .authorize = [stop](HttpRequest bare) { return WEXAuth::AuthorizeRequestAsync(std::move(bare), stop); },
-            .answered = DropRefusedToken,
+            .onAnswer = DropRefusedToken,
             .answerEvent = answerEvent};
 }
 
@@ -69,22 +69,22 @@ Task<WEX_AuthToken> WEXAuth::GetLoginAsync(Credentials user, std::stop_token sto
         throw APIKRTEmptyAuthException();
     const auto& client = Deployment::Current().keys.Quarrin;
     co_return co_await PasswordGrant::SignInAsync(
-        {.address = Dbs::Options().Map(Service::KRTAUTH),
+        {.address = Dbs::Options().GetServiceAddress(Service::KRTAUTH),
          .clientID = client.ID,
          .clientSecret = client.Secret,
-         .failed = AppEvent::ExchangeSignInFailed,
-         .lifetime = [](int expiresIn) { return std::max(expiresIn - 30, 0); }},
+         .failureEvent = AppEvent::ExchangeSignInFailed,
+         .getUsableSeconds = [](int expiresIn) { return std::max(expiresIn - 30, 0); }},
         user, stop);
 }
 
 Task<HttpRequest> WEXAuth::AuthorizeRequestAsync(HttpRequest request, std::stop_token stop) {
     try {
-        const QString token = co_await PasswordGrant::TokenAsync(Singleton<SignIn>::Instance().token, [stop] {
+        const QString token = co_await PasswordGrant::GetTokenAsync(Singleton<WEXSession>::Instance().token, [stop] {
             return GetLoginAsync(Dbs::Admin().DomainCredentials(), stop);
         });
         if (token.isEmpty())
             throw APIKRTAuthException();
-        co_return PasswordGrant::WithBearer(std::move(request), token);
+        co_return PasswordGrant::AddBearerToken(std::move(request), token);
     } catch (...) {
         VL::ReportAppEvent(AppEvent::PortalAuthorizationFailed, std::current_exception());
         throw;
@@ -92,13 +92,14 @@ Task<HttpRequest> WEXAuth::AuthorizeRequestAsync(HttpRequest request, std::stop_
 }
 
 void WEXAuth::InvalidateAuthToken() {
-    Singleton<SignIn>::Instance().token = NoToken();
+    Singleton<WEXSession>::Instance().token = MakeEmptyToken();
 }
 
 Task<> WEXCmd::TestAPIAsync() {
     // It shares the number of its event with the portal's first call.
-    co_await ReportingAs(AppEvent::SetKeywordsLocaleFailed, WEX::ClientSendAndParseAsync<KRT_UserAccount>(
-                                                                {.address = ServiceWire::Exchange::AccountPath}, {}));
+    co_await ReportFailureAs(
+        AppEvent::SetKeywordsLocaleFailed,
+        WEX::ClientSendAndParseAsync<KRT_UserAccount>({.address = ServiceProtocol::Exchange::AccountPath}, {}));
 }
 
 } // namespace Velmora

@@ -12,19 +12,19 @@ using WEX_AuthToken = AuthToken;
 /// The client of the agency's further API.
 class WEX {
 public:
-    /// Throws as ServiceClient::ReadAsync and as WEXAuth::AuthorizeRequestAsync.
+    /// Throws as ServiceClient::SendAndParseAsync and as WEXAuth::AuthorizeRequestAsync.
     template <typename T>
     static Task<T> ClientSendAndParseAsync(HttpRequest request, std::stop_token stop,
                                            std::optional<AppEvent> answerEvent = {}) {
-        return Client().ReadAsync<T>(CallOf(std::move(request), std::move(stop), answerEvent));
+        return MakeClient().SendAndParseAsync<T>(MakeCall(std::move(request), std::move(stop), answerEvent));
     }
 
     /// Why a service refused, in its words if it has any. The answer is null when none came.
     static QString GetErrorStr(const HttpResponse* answer);
 
 private:
-    static ServiceClient Client();
-    static ServiceCall CallOf(HttpRequest request, std::stop_token stop, std::optional<AppEvent> answerEvent);
+    static ServiceClient MakeClient();
+    static ServiceCall MakeCall(HttpRequest request, std::stop_token stop, std::optional<AppEvent> answerEvent);
 };
 
 /// The sign-in for that API: the account's at its own site, at the portal's sign-in address.

@@ -10,27 +10,27 @@
 
 namespace Velmora {
 
-HttpClient::Settings WebSession::SettingsFor(Service service, qint64 largestAnswer) {
-    return {.baseAddress = Dbs::Options().Map(service),
-            .headers = API::MixedHeaders(),
+HttpClient::Settings WebSession::MakeHttpSettings(Service service, qint64 largestAnswer) {
+    return {.baseAddress = Dbs::Options().GetServiceAddress(service),
+            .headers = API::JsonAndHtmlHeaders(),
             .cookies = KRTUI::Cookies(),
-            .redirects = 25,
-            .largestAnswer = largestAnswer,
+            .maxRedirects = 25,
+            .maxAnswerBytes = largestAnswer,
             .timeout = 180'000};
 }
 
-ServiceClient::Rules WebSession::RulesFor(AppEvent failed, std::vector<int> waits) {
-    return {.failed = failed, .waits = std::move(waits), .failureText = [](const HttpResponse*) {
+ServiceClient::Rules WebSession::MakeRules(AppEvent failed, std::vector<int> waits) {
+    return {.failureEvent = failed, .retryDelaySeconds = std::move(waits), .failureText = [](const HttpResponse*) {
                 return Env::rsc(Phrase::ServerError);
             }};
 }
 
-bool WebSession::EndedOnSignInPage(const HttpResponse& answer) {
+bool WebSession::IsFromSignInPage(const HttpResponse& answer) {
     return TRUAuth::IsSignInUrl(answer) || TRUAuth::IsErrorUrl(answer) || KRTUIAuth::IsSignInUrl(answer);
 }
 
-void WebSession::RefuseSignInPage(const HttpResponse& answer) {
-    if (EndedOnSignInPage(answer))
+void WebSession::ThrowIfSignInPage(const HttpResponse& answer) {
+    if (IsFromSignInPage(answer))
         throw APIKRTAuthException();
 }
 

@@ -10,14 +10,14 @@ enum class Service;
 /// What the clients have in common that ride on the session of the portal's web site.
 class WebSession {
 public:
-    static HttpClient::Settings SettingsFor(Service service, qint64 largestAnswer);
-    static ServiceClient::Rules RulesFor(AppEvent failed, std::vector<int> waits);
+    static HttpClient::Settings MakeHttpSettings(Service service, qint64 largestAnswer);
+    static ServiceClient::Rules MakeRules(AppEvent failed, std::vector<int> waits);
 
     /// Whether a request was sent on to a page for strangers: the portal's or the accounting service's.
-    static bool EndedOnSignInPage(const HttpResponse& answer);
+    static bool IsFromSignInPage(const HttpResponse& answer);
 
     /// Throws APIKRTAuthException then.
-    static void RefuseSignInPage(const HttpResponse& answer);
+    static void ThrowIfSignInPage(const HttpResponse& answer);
 };
 
 } // namespace Velmora

@@ -14,8 +14,8 @@ namespace Velmora {
 
 namespace {
 
-constexpr Credentials AdminFields::* Sites[] = {&AdminFields::ReservedCredentials, &AdminFields::TRU,
-                                                &AdminFields::LUMBRE, &AdminFields::QUARRIN};
+constexpr Credentials AdminFields::* CredentialFields[] = {&AdminFields::ReservedCredentials, &AdminFields::TRU,
+                                                           &AdminFields::LUMBRE, &AdminFields::QUARRIN};
 
 bool IsSignedIn(const LoginData& login) {
     return !login.Handle.isEmpty() || !login.RefreshToken.isEmpty();
@@ -23,22 +23,22 @@ bool IsSignedIn(const LoginData& login) {
 
 bool HasSecrets(const AdminFields& account) {
     return IsSignedIn(account.LoginData)
-           || std::ranges::any_of(Sites, [&](auto site) { return !(account.*site).Password.isEmpty(); });
+           || std::ranges::any_of(CredentialFields, [&](auto site) { return !(account.*site).Password.isEmpty(); });
 }
 
 void RemoveSecrets(AdminFields& account) {
     account.LoginData.Handle.clear();
     account.LoginData.RefreshToken.clear();
-    for (const auto site : Sites)
+    for (const auto site : CredentialFields)
         (account.*site).Password.clear();
 }
 
 AdminFields ReadRecord(const QString& path) {
-    return ReadRecordFile<AdminFields>(ReadFileWhole(path), Admin::Format);
+    return ReadRecordFile<AdminFields>(ReadWholeFile(path), Admin::Format);
 }
 
 /// The records in a folder and its subfolders that have secrets, by their paths.
-std::map<QString, AdminFields> FindSecrets(const QString& folder) {
+std::map<QString, AdminFields> FindRecordsWithSecrets(const QString& folder) {
     std::map<QString, AdminFields> found;
     for (QDirIterator files(folder, {"Admin*"}, QDir::Files, QDirIterator::Subdirectories); files.hasNext();)
         try {
@@ -52,11 +52,11 @@ std::map<QString, AdminFields> FindSecrets(const QString& folder) {
 }
 
 /// One that can't be written doesn't keep the others from losing their secrets.
-void CleanRecords(const std::map<QString, AdminFields>& records) {
+void RemoveSecretsFromRecords(const std::map<QString, AdminFields>& records) {
     for (auto [path, record] : records)
         try {
             RemoveSecrets(record);
-            WriteFileWhole(path, RecordFileOf(record, Admin::Format));
+            WriteFileAtomically(path, EncodeRecordFile(record, Admin::Format));
         } catch (const std::exception&) {
             VL::ReportAppEvent(AppEvent::FileNotWritten, std::current_exception(), path);
         }
@@ -67,19 +67,19 @@ void WriteFile(const QString& path, const AdminFields& account) {
     stored.AccountID = account.AccountID;
     stored.Session.StartedOn = {};
     stored.LoginData = account.LoginData;
-    for (const auto site : Sites)
+    for (const auto site : CredentialFields)
         stored.*site = account.*site;
-    const QByteArray bytes = RecordFileOf(stored, Admin::Format);
-    if (QFile::exists(path) && ReadFileWhole(path) == bytes)
+    const QByteArray bytes = EncodeRecordFile(stored, Admin::Format);
+    if (QFile::exists(path) && ReadWholeFile(path) == bytes)
         return;
     constexpr auto Private = QFile::ReadOwner | QFile::WriteOwner;
     const QString folder = QFileInfo(path).path();
     Util::CreateDirIfNotExists(folder);
     // Some file systems have no permissions.
     QFile::setPermissions(folder, Private | QFile::ExeOwner);
-    WriteFileWhole(path, bytes);
+    WriteFileAtomically(path, bytes);
     QFile::setPermissions(path, Private);
-    SyncFolder(folder);
+    FlushFolderToDisk(folder);
 }
 
 } // namespace
@@ -88,11 +88,11 @@ void AccountSecrets::MoveToFile(const QString& path, AdminFields& account, const
                                 const QString& backupsFolder, bool areBackupsDue) {
     // Older versions kept the secrets in the record, and so does this one while it can't write the file. Backups may
     // have some even if the record has none: after a sign-out, or if an earlier run couldn't write a backup.
-    const auto records = FindSecrets(dbsFolder);
+    const auto records = FindRecordsWithSecrets(dbsFolder);
     if (areBackupsDue || !records.empty())
-        CleanRecords(FindSecrets(backupsFolder));
+        RemoveSecretsFromRecords(FindRecordsWithSecrets(backupsFolder));
     WriteFile(path, account);
-    CleanRecords(records);
+    RemoveSecretsFromRecords(records);
     RemoveSecrets(account);
 }
 
@@ -108,7 +108,7 @@ AdminFields AccountSecrets::ReadFile(const QString& path) {
 }
 
 void AccountSecrets::Restore(AdminFields& account, const AdminFields& stored) {
-    for (const auto site : Sites)
+    for (const auto site : CredentialFields)
         if (Credentials& user = account.*site; user.Password.isEmpty() && user.UserName == (stored.*site).UserName)
             user.Password = (stored.*site).Password;
     LoginData& login = account.LoginData;

@@ -19,13 +19,13 @@ void Admin::Reset() {
     // The account gets a new ID, by which nobody finds this file. The next save deletes it, since one that has begun
     // may still write it.
     if (const QString path = SecretsPath(); !path.isEmpty())
-        abandonedSecrets_ << path;
+        obsoleteSecretsFiles_ << path;
     Change([](AdminFields& f) {
         const QString owner = f.UserID;
         f = {};
         f.UserID = owner;
     });
-    AnnounceActiveBatch();
+    NotifyIfActiveBatchChanged();
     CredentialsChanged();
     KeywordingChanged();
 }
@@ -35,34 +35,34 @@ QString Admin::SecretsPath() const {
     return folder.isEmpty() ? QString() : folder + '/' + Data().AccountID.toString(QUuid::WithoutBraces);
 }
 
-auto Admin::Snapshot() const -> Encode {
+auto Admin::MakeEncoder() const -> EncodeFunction {
     const QString path = SecretsPath();
     if (path.isEmpty())
-        return PersistableRootRecord::Snapshot();
+        return PersistableRootRecord::MakeEncoder();
     return [path, dbs = PathForFile(), backups = Env::DataPathAccountBackups(), account = Data(),
-            areBackupsDue = std::exchange(areBackupsDue_, false), abandoned = abandonedSecrets_]() mutable {
+            areBackupsDue = std::exchange(mustCleanBackups_, false), abandoned = obsoleteSecretsFiles_]() mutable {
         for (const QString& file : abandoned)
             QFile::remove(file);
         try {
             AccountSecrets::MoveToFile(path, account, dbs, backups, areBackupsDue);
         } catch (const std::exception&) {
             // The record keeps them until a later save succeeds.
-            if (VL::IsNews(AppEvent::FileNotWritten, path))
+            if (VL::IsFirstReport(AppEvent::FileNotWritten, path))
                 VL::ReportAppEvent(AppEvent::FileNotWritten, std::current_exception(), path);
         }
-        return RecordFileOf(account, Format);
+        return EncodeRecordFile(account, Format);
     };
 }
 
-Task<> Admin::Loaded() {
+Task<> Admin::OnLoaded() {
     if (const QString path = SecretsPath(); !path.isEmpty()) {
         const AdminFields stored = co_await OnPool([path] { return AccountSecrets::ReadFile(path); });
         AccountSecrets::Restore(data_, stored);
     }
-    AnnounceActiveBatch();
+    NotifyIfActiveBatchChanged();
     // The account chooser reads other accounts; the views are those of the open one.
     if (this == &Dbs::Admin())
-        Dbs::Options().ShowViewsOf(DomainIsQUARRIN());
+        Dbs::Options().UseQuarrinViews(DomainIsQUARRIN());
     co_return;
 }
 
@@ -129,11 +129,11 @@ void Admin::SetActiveBatchID(const QUuid& id) {
     if (id == ActiveBatchID())
         return;
     Change([&](AdminFields& f) { f.ActiveBatchID = id; });
-    AnnounceActiveBatch();
+    NotifyIfActiveBatchChanged();
 }
 
-void Admin::AnnounceActiveBatch() {
-    if (std::exchange(announcedBatchID_, ActiveBatchID()) != ActiveBatchID())
+void Admin::NotifyIfActiveBatchChanged() {
+    if (std::exchange(lastNotifiedBatchID_, ActiveBatchID()) != ActiveBatchID())
         ActiveBatchChanged();
 }
 
@@ -146,25 +146,25 @@ void Admin::SetActiveBatch(const std::shared_ptr<Batch>& batch) {
 }
 
 /// The place of a kind of asset or batch in a PerAssetType. Both kinds run from 10 to 50.
-static std::optional<size_t> PlaceOf(int type) {
+static std::optional<size_t> GetTypeIndex(int type) {
     return type >= 10 && type <= 50 && type % 10 == 0 ? std::optional<size_t>(type / 10 - 1) : std::nullopt;
 }
 
 QString Admin::GetLastPathAsset(AssetType type) const {
-    return Data().LastPathAssets[PlaceOf(int(type)).value_or(0)];
+    return Data().LastPathAssets[GetTypeIndex(int(type)).value_or(0)];
 }
 
 void Admin::SetLastPathAsset(AssetType type, const QString& folder) {
-    Change([&](AdminFields& f) { f.LastPathAssets[PlaceOf(int(type)).value_or(0)] = folder; });
+    Change([&](AdminFields& f) { f.LastPathAssets[GetTypeIndex(int(type)).value_or(0)] = folder; });
 }
 
 bool Admin::CopyFileOnImport(BatchType type) const {
-    const auto place = PlaceOf(int(type));
+    const auto place = GetTypeIndex(int(type));
     return place && Data().ImportFlags[*place] & 1;
 }
 
 void Admin::SetCopyFileOnImport(BatchType type, bool copy) {
-    if (const auto place = PlaceOf(int(type)))
+    if (const auto place = GetTypeIndex(int(type)))
         Change([&](AdminFields& f) { f.ImportFlags[*place] = copy ? 1 : 0; });
 }
 

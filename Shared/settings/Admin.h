@@ -109,7 +109,7 @@ public:
     Event<> KeywordingChanged;
     Event<> ShutdownAfterUploadChanged;
 
-    static constexpr PersistID Format = PersistID::Of(2);
+    static constexpr PersistID Format = PersistID::Make(2);
 
     QString NameForFile() const override { return "Admin"; }
 
@@ -187,20 +187,20 @@ public:
     void SetOfficialPortfolioCount(int count, bool second);
 
 protected:
-    Task<> Loaded() override;
-    Encode Snapshot() const override;
+    Task<> OnLoaded() override;
+    EncodeFunction MakeEncoder() const override;
 
 private:
     /// This computer's file for the account's secrets. Empty if the account's record keeps them.
     QString SecretsPath() const;
-    void AnnounceActiveBatch();
+    void NotifyIfActiveBatchChanged();
 
     /// The first save of each run looks for secrets in the backups.
-    mutable bool areBackupsDue_ = true;
+    mutable bool mustCleanBackups_ = true;
     /// The files of accounts that were reset in this run.
-    QStringList abandonedSecrets_;
+    QStringList obsoleteSecretsFiles_;
     /// The one that listeners know of.
-    QUuid announcedBatchID_;
+    QUuid lastNotifiedBatchID_;
 };
 
 } // namespace Velmora

@@ -32,17 +32,17 @@ public:
 
     constexpr qint32 Word() const { return word_; }
 
-    constexpr bool Is(AdminFlag flag) const { return ((word_ & qint32(flag)) != 0) != IsInverted(flag); }
+    constexpr bool Is(AdminFlag flag) const { return ((word_ & qint32(flag)) != 0) != IsStoredInverted(flag); }
 
     constexpr void Set(AdminFlag flag, bool on) {
-        word_ = on != IsInverted(flag) ? word_ | qint32(flag) : word_ & ~qint32(flag);
+        word_ = on != IsStoredInverted(flag) ? word_ | qint32(flag) : word_ & ~qint32(flag);
     }
 
     bool operator==(const AdminFlags&) const = default;
 
 private:
     /// Whether the flag is on for a new account, whose word is 0.
-    static constexpr bool IsInverted(AdminFlag flag) {
+    static constexpr bool IsStoredInverted(AdminFlag flag) {
         return flag == AdminFlag::SyncStatistics || flag == AdminFlag::SyncPortfolio;
     }
 

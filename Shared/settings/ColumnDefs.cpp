@@ -537,7 +537,7 @@ const ColumnBase* ColumnDefs::Find(ColumnID id) {
     return found != std::end(Columns) && found->ID == id ? found : nullptr;
 }
 
-ColumnID ColumnForNumber(int number) {
+ColumnID ToColumnID(int number) {
     const auto id = ColumnID(number);
     return id == ColumnID::AssetDescription || ColumnDefs::Find(id) ? id : ColumnID::None;
 }

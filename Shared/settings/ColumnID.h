@@ -343,6 +343,6 @@ enum class ColumnID {
 };
 
 /// The column that a stored number stands for, or none.
-ColumnID ColumnForNumber(int number);
+ColumnID ToColumnID(int number);
 
 } // namespace Velmora

@@ -63,7 +63,7 @@ constexpr std::pair<FieldDef, Phrase> LabelPhrases[] = {
     {FieldDef::VisualColor, Phrase::Color},
 };
 
-constexpr FieldDef FieldsToReveal[] = {
+constexpr FieldDef FieldsWithErrorIcon[] = {
     FieldDef::Title,   FieldDef::Description, FieldDef::CameraShotDate, FieldDef::ShootCountry,
     FieldDef::EventID, FieldDef::Keywords,    FieldDef::Releases,
 };
@@ -102,20 +102,21 @@ constexpr FieldDef EditorFields[] = {
     FieldDef::VisualColor,
 };
 
-constexpr FieldDef Dates[] = {FieldDef::CameraShotDate, FieldDef::CreatedDate, FieldDef::RecordedDate};
+constexpr FieldDef DateFields[] = {FieldDef::CameraShotDate, FieldDef::CreatedDate, FieldDef::RecordedDate};
 
 /// Whether the rule for a field of the asset is like that. The three dates are one field to the user.
-bool AnyRule(const FieldRestrictions& all, const Asset& asset, FieldDef field,
-             bool (FieldRestriction::*isLikeThat)() const) {
+bool AnyRuleIs(const FieldRestrictions& all, const Asset& asset, FieldDef field,
+               bool (FieldRestriction::*isLikeThat)() const) {
     const auto holds = [&, type = asset.APIType()](FieldDef def) {
         const FieldRestriction* rule = all.GetForTypeAndDef(type, def);
         return rule && (rule->*isLikeThat)();
     };
-    return std::ranges::find(Dates, field) == std::end(Dates) ? holds(field) : std::ranges::any_of(Dates, holds);
+    return std::ranges::find(DateFields, field) == std::end(DateFields) ? holds(field)
+                                                                        : std::ranges::any_of(DateFields, holds);
 }
 
 /// The premium collection takes photos, and illustrations with a vector file, of those who sell nowhere else.
-bool MayNominate(const Asset& asset) {
+bool CanBeNominated(const Asset& asset) {
     const AssetAPIType type = asset.APIType();
     return Dbs::Admin().Data().Roles.UserIsExclusive(type)
            && (type == AssetAPIType::LumbrePhoto
@@ -185,7 +186,7 @@ bool FieldRestrictions::FieldIsNullOrHidden(AssetAPIType type, FieldDef field) c
 }
 
 bool FieldRestrictions::FieldNeedsRevealErrors(FieldDef field) const {
-    return std::ranges::find(FieldsToReveal, field) != std::end(FieldsToReveal) || FieldIsRequired(field);
+    return std::ranges::find(FieldsWithErrorIcon, field) != std::end(FieldsWithErrorIcon) || FieldIsRequired(field);
 }
 
 bool FieldRestrictions::FieldIsRequired(FieldDef field) const {
@@ -197,12 +198,12 @@ bool FieldRestrictions::FieldIsRequired(FieldDef field) const {
 
 bool FieldRestrictions::FieldIsUIAllowed(const Asset& asset, FieldDef field) const {
     if (field == FieldDef::TPlusNominated)
-        return MayNominate(asset);
-    return AnyRule(*this, asset, field, &FieldRestriction::IsUIAllowed);
+        return CanBeNominated(asset);
+    return AnyRuleIs(*this, asset, field, &FieldRestriction::IsUIAllowed);
 }
 
 bool FieldRestrictions::FieldIsUIRequired(const Asset& asset, FieldDef field) const {
-    return AnyRule(*this, asset, field, &FieldRestriction::IsUIRequired);
+    return AnyRuleIs(*this, asset, field, &FieldRestriction::IsUIRequired);
 }
 
 void FieldRestrictions::PersistData(BinaryWriter& to) const {

@@ -22,23 +22,23 @@ void Options::Reset() {
     WasReset();
 }
 
-ViewSectionID Options::StoredAs(ViewSectionID pane) const {
-    const auto own = std::ranges::find(PanesOnQuarrin, pane, &std::pair<ViewSectionID, ViewSectionID>::first);
-    return isQuarrin_ && own != std::end(PanesOnQuarrin) ? own->second : pane;
+ViewSectionID Options::GetStoredSectionID(ViewSectionID pane) const {
+    const auto own = std::ranges::find(QuarrinSectionIDs, pane, &std::pair<ViewSectionID, ViewSectionID>::first);
+    return usesQuarrinViews_ && own != std::end(QuarrinSectionIDs) ? own->second : pane;
 }
 
-static qint64 MaskOf(Switch which) {
+static qint64 GetSwitchMask(Switch which) {
     return qint64(quint64(1) << (int(which) % 64));
 }
 
 bool Options::Is(Switch which) const {
-    return (int(which) < 64 ? Data().Switches : Data().Switches2) & MaskOf(which);
+    return (int(which) < 64 ? Data().Switches : Data().Switches2) & GetSwitchMask(which);
 }
 
 void Options::Set(Switch which, bool on) {
     Change([=](OptionsFields& f) {
         qint64& word = int(which) < 64 ? f.Switches : f.Switches2;
-        word = on ? word | MaskOf(which) : word & ~MaskOf(which);
+        word = on ? word | GetSwitchMask(which) : word & ~GetSwitchMask(which);
     });
 }
 
@@ -63,7 +63,7 @@ void Options::Set(MiscFlag which, bool on) {
 
 QString Options::SafeActiveAccountDirName() const {
     const QString& name = Data().ActiveAccountDirName;
-    return name.isEmpty() ? Env::Surroundings().AccountDirName : name;
+    return name.isEmpty() ? Env::State().AccountDirName : name;
 }
 
 // Services
@@ -71,7 +71,7 @@ QString Options::SafeActiveAccountDirName() const {
 namespace {
 
 struct AddressRow {
-    QString Deployment::Addresses::* shipped;
+    QString Deployment::Addresses::* defaultAddress;
     std::optional<QString> VL_Mappings::* replacement;
 };
 
@@ -96,14 +96,14 @@ constexpr AddressRow Addresses[] = {
 
 } // namespace
 
-QString Options::Map(Service service) const {
+QString Options::GetServiceAddress(Service service) const {
     const AddressRow& row = Addresses[size_t(service)];
     const bool isAddress = service != Service::FIRBRIEF && service != Service::KRTAUTHPTRN;
     const auto replacement = Data().Mappings ? *Data().Mappings.*row.replacement : std::nullopt;
     // Sign-ins go there: nothing must read them on their way.
-    if (replacement && (!isAddress || replacement->isEmpty() || IsPrivateAddress(QUrl(*replacement))))
+    if (replacement && (!isAddress || replacement->isEmpty() || IsSecureAddress(QUrl(*replacement))))
         return *replacement;
-    return Deployment::Current().addresses.*row.shipped;
+    return Deployment::Current().addresses.*row.defaultAddress;
 }
 
 QString Options::BlobDomain() const {
@@ -155,7 +155,7 @@ UploadRegion Options::BackupRegion() const {
 QString Options::UploadRegionBucket(AssetType type, bool useBackup) const {
     const bool enforced = Is(Switch::EnforceIllustrationRegion) && type == AssetType::Illustration;
     const auto region = useBackup ? BackupRegion() : enforced ? UploadRegion::Virginia : Data().UploadRegion;
-    return Enum<UploadRegion>::NameOf(region).toString().toLower();
+    return Enum<UploadRegion>::GetName(region).toString().toLower();
 }
 
 // Another version of the program

@@ -105,7 +105,7 @@ struct OptionsFields : PersistableObject {
     Velmora::UploadRegion UploadRegion = Velmora::UploadRegion::Virginia;
     std::optional<VL_Mappings> Mappings = {};
     /// The folder of the account that the program starts with.
-    QString ActiveAccountDirName = Env::Surroundings().AccountDirName;
+    QString ActiveAccountDirName = Env::State().AccountDirName;
     /// How often the settings were read.
     qint32 GlobalSequence = 0;
     QUuid InstallID = QUuid::createUuid();
@@ -129,7 +129,7 @@ public:
 
     QString NameForFile() const override { return "Options"; }
 
-    PersistID FileFormat() const override { return PersistID::Of(1); }
+    PersistID FileFormat() const override { return PersistID::Make(1); }
 
     /// The language that keywords are in.
     const Language& KeywordLanguage() const { return *Data().KeywordLanguage; }
@@ -155,20 +155,20 @@ public:
     void Set(MiscFlag which, bool on);
 
     /// How a pane looks: `Dbs::Options().View(ViewSectionID::Assets).Settings.Active()`.
-    const ViewSection& View(ViewSectionID pane) const { return Data().ViewSections[StoredAs(pane)]; }
+    const ViewSection& View(ViewSectionID pane) const { return Data().ViewSections[GetStoredSectionID(pane)]; }
 
     template <typename Edit>
     void ChangeView(ViewSectionID pane, Edit edit) {
-        Change([&](OptionsFields& f) { edit(f.ViewSections[StoredAs(pane)]); });
+        Change([&](OptionsFields& f) { edit(f.ViewSections[GetStoredSectionID(pane)]); });
     }
 
     /// Shows the panes as accounts of the agency's own site have them, or as all others do.
-    void ShowViewsOf(bool quarrin) { isQuarrin_ = quarrin; }
+    void UseQuarrinViews(bool quarrin) { usesQuarrinViews_ = quarrin; }
 
     QString SafeActiveAccountDirName() const;
 
     /// Where a service is to be found. An override counts only if it is https or on this machine.
-    QString Map(Service service) const;
+    QString GetServiceAddress(Service service) const;
     /// Where run-time items and updates are downloaded from.
     QString BlobDomain() const;
 
@@ -186,10 +186,10 @@ public:
     bool ShowLicenseOnStart() const { return showLicenseOnStart_; }
 
 private:
-    ViewSectionID StoredAs(ViewSectionID pane) const;
+    ViewSectionID GetStoredSectionID(ViewSectionID pane) const;
 
     bool showLicenseOnStart_ = false;
-    bool isQuarrin_ = false;
+    bool usesQuarrinViews_ = false;
 };
 
 } // namespace Velmora

@@ -8,20 +8,20 @@ namespace Velmora {
 namespace {
 
 /// What an account needs when a version from `first` to `last` ran with it before.
-struct AccountStep {
+struct AccountUpgrade {
     QVersionNumber first;
     QVersionNumber last;
     std::initializer_list<AdminFlag> flags;
 };
 
 // A new installation has version 0.0.0.0. Its first sync brings all that was ever published, which statements sell.
-const AccountStep AccountSteps[] = {
+const AccountUpgrade AccountUpgrades[] = {
     {{0, 0, 0, 0}, {0, 0, 0, 1}, {AdminFlag::FullSyncRequested, AdminFlag::ImportFullPortfolio}},
     {{}, {0, 0, 0, 0}, {AdminFlag::FullSyncRequested, AdminFlag::ResetNominations, AdminFlag::RecalcStatements}},
 };
 
-const QVersionNumber LastWithoutNewLanguages = {0, 0, 0, 0};
-const QVersionNumber LastWithOldRelay = {0, 0, 0, 0};
+const QVersionNumber LastVersionWithoutNewLanguages = {0, 0, 0, 0};
+const QVersionNumber LastVersionWithOldRelay = {0, 0, 0, 0};
 
 /// Languages that the program learned later: whoever uses the machine in one of them gets it now.
 constexpr QStringView NewLanguages[] = {u"nl", u"ru"};
@@ -34,14 +34,14 @@ void Options::EvalSoftVersion() {
     showLicenseOnStart_ = isDefaultLanguage && before.normalized() != Env::Current().SoftVersion.normalized();
 
     Dbs::Admin().Change([&](AdminFields& admin) {
-        for (const auto& [first, last, flags] : AccountSteps)
+        for (const auto& [first, last, flags] : AccountUpgrades)
             if (before >= first && before <= last)
                 for (const AdminFlag flag : flags)
                     admin.Flags.Set(flag, true);
-        if (before <= LastWithOldRelay)
+        if (before <= LastVersionWithOldRelay)
             admin.RelayCount2 = 0;
     });
-    if (before <= LastWithoutNewLanguages && isDefaultLanguage) {
+    if (before <= LastVersionWithoutNewLanguages && isDefaultLanguage) {
         const QString culture = QLocale::system().uiLanguages().value(0);
         const auto learned = std::ranges::find_if(NewLanguages, [&](auto code) { return culture.startsWith(code); });
         if (learned != std::end(NewLanguages)) {

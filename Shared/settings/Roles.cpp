@@ -76,14 +76,14 @@ constexpr RoleBit RoleBits[] = {
 };
 
 /// The bits that concern one of the portal's kinds.
-struct KindBits {
-    AssetAPIType kind;
+struct TypeRoleBits {
+    AssetAPIType apiType;
     AssetType type;
-    int upload;
-    int exclusive;
+    int uploadBit;
+    int exclusiveBit;
 };
 
-constexpr KindBits Kinds[] = {
+constexpr TypeRoleBits RoleBitsByType[] = {
     {AssetAPIType::QuarrinVideo, AssetType::Video, 24, 28},
     {AssetAPIType::QuarrinPhoto, AssetType::Photo, 22, 26},
     {AssetAPIType::QuarrinEditorialVideo, AssetType::EditorialVideo, 23, 27},
@@ -96,9 +96,9 @@ constexpr KindBits Kinds[] = {
 
 /// One bit of each row that has this key. 0 when none has.
 template <typename Key>
-qint64 MaskOf(int KindBits::* bit, Key KindBits::* column, Key key) {
+qint64 BuildRoleMask(int TypeRoleBits::* bit, Key TypeRoleBits::* column, Key key) {
     qint64 mask = 0;
-    for (const KindBits& row : Kinds)
+    for (const TypeRoleBits& row : RoleBitsByType)
         if (row.*column == key)
             mask |= qint64(1) << row.*bit;
     return mask;
@@ -163,7 +163,7 @@ bool Roles::UserCanUpload(MediaType type) const {
 }
 
 bool Roles::UserCanUpload(AssetAPIType type) const {
-    return IsRoleFlagSet(MaskOf(&KindBits::upload, &KindBits::kind, type));
+    return IsRoleFlagSet(BuildRoleMask(&TypeRoleBits::uploadBit, &TypeRoleBits::apiType, type));
 }
 
 bool Roles::UserCanUpload(AssetType type) const {
@@ -175,7 +175,7 @@ bool Roles::UserCanUpload(BatchType type) const {
 }
 
 bool Roles::UserIsExclusive(AssetAPIType type) const {
-    const qint64 mask = MaskOf(&KindBits::exclusive, &KindBits::kind, type);
+    const qint64 mask = BuildRoleMask(&TypeRoleBits::exclusiveBit, &TypeRoleBits::apiType, type);
     return mask == 0 || IsRoleFlagSet(mask);
 }
 
@@ -188,7 +188,7 @@ bool Roles::UserIsExclusive(BatchType type) const {
 }
 
 bool Roles::UserIsExclusiveForAssetType(AssetType type) const {
-    const qint64 mask = MaskOf(&KindBits::exclusive, &KindBits::type, type);
+    const qint64 mask = BuildRoleMask(&TypeRoleBits::exclusiveBit, &TypeRoleBits::type, type);
     return mask == 0 || IsRoleFlagSet(mask);
 }
 

@@ -134,16 +134,16 @@ struct StatsOptions : PersistableObject {
     qint32 ActiveIndex = 0;
 
     /// There must be a preset. Every pane with charts has one.
-    const StatsOption& Active() const { return Presets[ActivePlace()]; }
+    const StatsOption& Active() const { return Presets[GetValidActiveIndex()]; }
 
-    StatsOption& Active() { return Presets[ActivePlace()]; }
+    StatsOption& Active() { return Presets[GetValidActiveIndex()]; }
 
     void PersistData(BinaryWriter& to) const;
     bool UnpersistData(BinaryReader& from);
     bool operator==(const StatsOptions&) const = default;
 
 private:
-    size_t ActivePlace() const;
+    size_t GetValidActiveIndex() const;
 };
 
 } // namespace Velmora

@@ -217,7 +217,7 @@ void UpgradeFirstView(ViewSection& pane, const QVersionNumber& writtenBy) {
     }
 }
 
-StatsOption MakePreset(ViewSectionID pane) {
+StatsOption MakeChartPreset(ViewSectionID pane) {
     StatsOption preset;
     preset.name = ViewNames[0].toString();
     preset.CreateDefaults(pane == Stats);
@@ -239,9 +239,9 @@ void ViewSections::LoadDefaultsWhereNeeded(const QVersionNumber& writtenBy) {
         if (!AddMissingViews(pane))
             UpgradeFirstView(pane, writtenBy);
         if (pane.StatsOptions.Presets.empty() && std::ranges::count(PanesWithCharts, id) > 0)
-            pane.StatsOptions.Presets.push_back(MakePreset(id));
+            pane.StatsOptions.Presets.push_back(MakeChartPreset(id));
     }
-    for (const auto& [id, onQuarrin] : PanesOnQuarrin) {
+    for (const auto& [id, onQuarrin] : QuarrinSectionIDs) {
         if (Sections.contains(onQuarrin))
             continue;
         ViewSection& pane = Sections[onQuarrin] = Sections.at(id);

@@ -21,7 +21,7 @@ void ViewColumn::PersistData(BinaryWriter& to) const {
 }
 
 bool ViewColumn::UnpersistData(BinaryReader& from) {
-    ColumnID = ColumnForNumber(from.ReadInt32());
+    ColumnID = ToColumnID(from.ReadInt32());
     Width = from.ReadInt32();
     Sort = from.ReadInt32();
     return true;
@@ -134,7 +134,7 @@ bool ViewSetting::UnpersistData(BinaryReader& from) {
     return true;
 }
 
-size_t ViewSettings::ActivePlace() const {
+size_t ViewSettings::GetValidActiveIndex() const {
     return size_t(std::clamp<qsizetype>(ActiveIndex, 0, std::ssize(Views) - 1));
 }
 

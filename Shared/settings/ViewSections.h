@@ -36,7 +36,7 @@ enum class ViewSectionID {
 };
 
 /// The panes that look different to accounts of the agency's own site, and as what they are stored for them.
-inline constexpr std::pair<ViewSectionID, ViewSectionID> PanesOnQuarrin[] = {
+inline constexpr std::pair<ViewSectionID, ViewSectionID> QuarrinSectionIDs[] = {
     {ViewSectionID::Assets, ViewSectionID::QuarrinAssets},
     {ViewSectionID::UploadNew, ViewSectionID::QuarrinUploadNew},
     {ViewSectionID::UploadQueue, ViewSectionID::QuarrinUploadQueue},
@@ -125,16 +125,16 @@ struct ViewSettings : PersistableObject {
     qint32 ActiveIndex = 0;
 
     /// There must be a view. Every pane with a grid has one.
-    const ViewSetting& Active() const { return Views[ActivePlace()]; }
+    const ViewSetting& Active() const { return Views[GetValidActiveIndex()]; }
 
-    ViewSetting& Active() { return Views[ActivePlace()]; }
+    ViewSetting& Active() { return Views[GetValidActiveIndex()]; }
 
     void PersistData(BinaryWriter& to) const;
     bool UnpersistData(BinaryReader& from);
     bool operator==(const ViewSettings&) const = default;
 
 private:
-    size_t ActivePlace() const;
+    size_t GetValidActiveIndex() const;
 };
 
 /// How one pane looks.

@@ -11,27 +11,27 @@ namespace Velmora {
 
 namespace {
 
-constexpr int Kept = 7;
+constexpr int MaxOlderBackups = 7;
 constexpr qint64 MinuteMs = 60'000;
 const QString NamePattern = QStringLiteral("yyyy-MM-dd HH.mm.ss");
-const QString Unfinished = QStringLiteral(".unfinished");
+const QString UnfinishedSuffix = QStringLiteral(".unfinished");
 
-QString NameOf(const DateTime& date) {
+QString FormatFolderName(const DateTime& date) {
     return QLocale::c().toString(date.ToQDateTime(), NamePattern);
 }
 
 /// Changes with every write, new file and removed file.
-quint64 HashOf(const QDir& dbs) {
+quint64 HashFileTimes(const QDir& dbs) {
     quint64 hash = 0;
     for (const QFileInfo& file : dbs.entryInfoList(QDir::Files))
         hash += quint64(file.lastModified().toMSecsSinceEpoch());
     return hash;
 }
 
-void Copy(const QDir& dbs, QDir backups, const QString& name) {
+void CopyDatabases(const QDir& dbs, QDir backups, const QString& name) {
     if (backups.exists(name))
         return;
-    const QString folder = name + Unfinished;
+    const QString folder = name + UnfinishedSuffix;
     // On a full disk a half copy would take the room that the next save needs.
     const auto discard = qScopeGuard([&] { QDir(backups.filePath(folder)).removeRecursively(); });
     if (!backups.mkpath(folder))
@@ -45,43 +45,43 @@ void Copy(const QDir& dbs, QDir backups, const QString& name) {
         throw Exception("Cannot rename " + backups.filePath(folder));
 }
 
-std::vector<DateTime> FindBackups(const QDir& backups) {
+std::vector<DateTime> FindBackupDates(const QDir& backups) {
     std::vector<DateTime> dates;
     for (const QString& name : backups.entryList(QDir::Dirs | QDir::NoDotAndDotDot)) {
         const QDateTime date = QLocale::c().toDateTime(name, NamePattern);
         if (date.isValid())
             dates.push_back(DateTime::FromQDateTime(date));
         else
-            VL::ReportAppEvent(AppEvent::StrangeBackupFolder, nullptr, "Not a backup: " + name);
+            VL::ReportAppEvent(AppEvent::UnknownBackupFolder, nullptr, "Not a backup: " + name);
     }
     std::ranges::sort(dates);
     return dates;
 }
 
-void Remove(const QDir& backups, const QString& name) {
+void DeleteBackup(const QDir& backups, const QString& name) {
     if (!QDir(backups.filePath(name)).removeRecursively())
         throw Exception("Cannot delete " + backups.filePath(name));
 }
 
 void MakeBackup(const QDir& dbs, const QDir& backups, const DateTime& now) {
     // What the program's sudden end left behind.
-    for (const QString& name : backups.entryList({'*' + Unfinished}, QDir::Dirs))
-        Remove(backups, name);
-    std::vector<DateTime> earlier = FindBackups(backups);
-    Copy(dbs, backups, NameOf(now));
-    while (earlier.size() > Kept) {
+    for (const QString& name : backups.entryList({'*' + UnfinishedSuffix}, QDir::Dirs))
+        DeleteBackup(backups, name);
+    std::vector<DateTime> earlier = FindBackupDates(backups);
+    CopyDatabases(dbs, backups, FormatFolderName(now));
+    while (earlier.size() > MaxOlderBackups) {
         const auto next = earlier.begin() + Backup::FindPruneCandidate(now, earlier);
-        Remove(backups, NameOf(*next));
+        DeleteBackup(backups, FormatFolderName(*next));
         earlier.erase(next);
     }
 }
 
 } // namespace
 
-Backup::Backup() : nextCheckAt_(Clock::Current().Elapsed() + MinuteMs) {}
+Backup::Backup() : nextCheckAt_(Clock::Current().MonotonicMs() + MinuteMs) {}
 
 Task<> Backup::BackupIfNeeded() {
-    const qint64 now = Clock::Current().Elapsed();
+    const qint64 now = Clock::Current().MonotonicMs();
     if (now < nextCheckAt_)
         co_return;
     std::exception_ptr failure;
@@ -89,7 +89,7 @@ Task<> Backup::BackupIfNeeded() {
         const QDir dbs(Env::DataPathAccountDbs());
         const QDir backups(Env::DataPathAccountBackups());
         const quint64 hash = co_await OnPool([=, last = lastFilesHash_, date = DateTime::Now()] {
-            const quint64 current = HashOf(dbs);
+            const quint64 current = HashFileTimes(dbs);
             // Without any file its drive is away.
             if (current == 0)
                 return last;

@@ -16,7 +16,7 @@ namespace Detail {
 
 /// Where a file's parts are worked on. Whoever waits for them holds a thread of the common pool; if they needed one as
 /// well, reading more files at once than there are processors would never end.
-inline QThreadPool* PoolForParts() {
+inline QThreadPool* GetPartsPool() {
     static QThreadPool pool;
     return &pool;
 }
@@ -35,8 +35,8 @@ public:
         for (size_t i = 0; i < chunks.size(); ++i)
             if (pieces_[i].chunk != chunks[i])
                 changed.push_back(i);
-        QtConcurrent::blockingMap(Detail::PoolForParts(), changed,
-                                  [&](size_t i) { pieces_[i] = {chunks[i], Compress(*chunks[i])}; });
+        QtConcurrent::blockingMap(Detail::GetPartsPool(), changed,
+                                  [&](size_t i) { pieces_[i] = {chunks[i], CompressChunk(*chunks[i])}; });
 
         BinaryWriter head;
         head.WriteInt32(id.value);
@@ -60,7 +60,7 @@ private:
         QByteArray bytes;
     };
 
-    static QByteArray Compress(const Chunk& chunk) {
+    static QByteArray CompressChunk(const Chunk& chunk) {
         BinaryWriter to;
         for (const auto& value : chunk)
             if (value)
@@ -76,7 +76,7 @@ private:
 /// Reads a long list on all processors. `expect` is told how many records there are at most; then `add` gets the usable
 /// ones in their order, on the caller's thread, while later ones are still being read.
 template <Persistable R, typename Expect, typename Add>
-void UnpersistSideBySide(BinaryReader& from, Expect expect, Add add) {
+void UnpersistInParallel(BinaryReader& from, Expect expect, Add add) {
     // Neighbours share their memory: with a million records that counts.
     constexpr qint32 RecordsInBlock = 64;
 
@@ -93,7 +93,7 @@ void UnpersistSideBySide(BinaryReader& from, Expect expect, Add add) {
     const qint32 all = from.ReadCount(4);
     const auto readPart = [all](Part* part) {
         ReadContext context;
-        HeapFilling heap;
+        HeapGrowth heap;
         part->from.SetContext(&context);
         part->values.reserve(part->count);
         std::shared_ptr<std::vector<R>> block;
@@ -101,7 +101,7 @@ void UnpersistSideBySide(BinaryReader& from, Expect expect, Add add) {
             if (!block || block->size() == RecordsInBlock) {
                 block = std::make_shared<std::vector<R>>();
                 block->reserve(std::min<size_t>(RecordsInBlock, part->count - part->values.size()));
-                heap.Reached(block->data());
+                heap.TrackAllocation(block->data());
             }
             block->push_back(std::move(record));
             part->values.emplace_back(block, &block->back());
@@ -125,8 +125,8 @@ void UnpersistSideBySide(BinaryReader& from, Expect expect, Add add) {
     for (qint32 first = 0; first < all; first += each) {
         Part& part = parts.emplace_back(Part{from, first, std::min(each, all - first)});
         for (qint32 i = 0; i < part.count; ++i)
-            from.Take(from.ReadCount(1));
-        readings.addFuture(QtConcurrent::run(Detail::PoolForParts(), read, &part));
+            from.ReadRawBytes(from.ReadCount(1));
+        readings.addFuture(QtConcurrent::run(Detail::GetPartsPool(), read, &part));
     }
 
     expect(all);
@@ -138,7 +138,7 @@ void UnpersistSideBySide(BinaryReader& from, Expect expect, Add add) {
             std::rethrow_exception(part.failure);
         refused += part.refused;
         if (part.damaged)
-            from.NoteDamage();
+            from.MarkDamaged();
         for (auto& value : part.values)
             add(std::move(value));
         parts.pop_front();

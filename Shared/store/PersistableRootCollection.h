@@ -28,7 +28,7 @@ public:
 
     Record& operator=(const Record&) = delete;
 
-    static const auto& KeyOf(const F& fields) {
+    static const auto& GetKey(const F& fields) {
         if constexpr (requires { fields.Key(); })
             return fields.Key();
         else
@@ -38,7 +38,7 @@ public:
     const F& Data() const { return *fields_; }
 
     /// The value itself, to hand to the pool or to compare with later.
-    const std::shared_ptr<const F>& Shared() const { return fields_; }
+    const std::shared_ptr<const F>& SharedData() const { return fields_; }
 
     /// Whether a collection holds this very object.
     bool IsStored() const { return table_ != nullptr; }
@@ -109,7 +109,7 @@ class PersistableRootCollection : public PersistableRootObject {
 public:
     using Item = std::shared_ptr<T>;
     using Fields = typename T::Fields;
-    using Key = std::remove_cvref_t<decltype(T::KeyOf(std::declval<const Fields&>()))>;
+    using Key = std::remove_cvref_t<decltype(T::GetKey(std::declval<const Fields&>()))>;
     using Change = CollectionChange<T>;
 
     /// Raised for each change as it happens.
@@ -119,9 +119,10 @@ public:
     /// Windows listen to this one.
     Event<const Change&> CollectionChanged;
 
-    PersistableRootCollection() : contents_(std::make_unique<Contents>()), throttle_([this] { RaiseWaiting(); }) {}
+    PersistableRootCollection()
+        : contents_(std::make_unique<Contents>()), throttleTimer_([this] { RaiseWaitingChanges(); }) {}
 
-    qsizetype Count() const { return contents_->index.size(); }
+    qsizetype Count() const { return contents_->slotsByKey.size(); }
 
     std::vector<Item> AsList() const {
         std::vector<Item> items;
@@ -133,11 +134,11 @@ public:
 
     /// The record with this key, or none.
     Item operator[](const Key& key) const {
-        const auto slot = contents_->index.constFind(key);
-        return slot == contents_->index.cend() ? Item() : contents_->At(*slot);
+        const auto slot = contents_->slotsByKey.constFind(key);
+        return slot == contents_->slotsByKey.cend() ? Item() : contents_->GetRecord(*slot);
     }
 
-    bool ContainsKey(const Key& key) const { return contents_->index.contains(key); }
+    bool ContainsKey(const Key& key) const { return contents_->slotsByKey.contains(key); }
 
     /// The values of all records as they are now, for work on the pool.
     const RecordTable<Fields>& Values() const { return contents_->table; }
@@ -146,16 +147,16 @@ public:
 
     Iterator begin() const { return {contents_.get(), 0}; }
 
-    Iterator end() const { return {contents_.get(), contents_->table.Slots()}; }
+    Iterator end() const { return {contents_.get(), contents_->table.SlotCount()}; }
 
     /// Gives the records one by one, and nothing at the end. Unlike an iterator it may be kept while records come and
     /// go: work that is done in turns gets all those that stay.
-    std::function<Item()> Walk() const {
+    std::function<Item()> MakeCursor() const {
         return [this, slot = qsizetype(0)]() mutable -> Item {
             const auto& table = contents_->table;
-            while (slot < table.Slots() && !table[slot])
+            while (slot < table.SlotCount() && !table[slot])
                 ++slot;
-            return slot < table.Slots() ? contents_->At(qint32(slot++)) : Item();
+            return slot < table.SlotCount() ? contents_->GetRecord(qint32(slot++)) : Item();
         };
     }
 
@@ -184,8 +185,8 @@ protected:
     void Put(std::shared_ptr<const Fields> value) { contents_->Put(std::move(value)); }
 
     /// Call it before a great many records come: else the main thread is held when the index outgrows its room.
-    Task<> MakeRoom(qsizetype more) {
-        auto index = contents_->index;
+    Task<> ReserveAsync(qsizetype more) {
+        auto index = contents_->slotsByKey;
         const qsizetype needed = index.size() + more;
         if (index.capacity() >= needed)
             co_return;
@@ -194,53 +195,53 @@ protected:
             copy.reserve(needed);
             return copy;
         });
-        if (contents_->index.isSharedWith(index))
-            contents_->index.swap(larger);
+        if (contents_->slotsByKey.isSharedWith(index))
+            contents_->slotsByKey.swap(larger);
         larger.clear();
         // To let go of a million entries takes its time too.
         co_await OnPool([old = std::move(index)]() mutable { old.clear(); });
     }
 
-    enum class Merged { Added, Changed, Same };
+    enum class MergeResult { Added, Changed, Unchanged };
 
     /// Stores a new record, or gives the stored one the values of this edited copy. `item` becomes the stored record.
     /// Announces nothing.
-    Merged Merge(Item& item) {
-        const Item stored = (*this)[T::KeyOf(item->Data())];
+    MergeResult Merge(Item& item) {
+        const Item stored = (*this)[T::GetKey(item->Data())];
         if (!stored) {
             Put(item);
-            return Merged::Added;
+            return MergeResult::Added;
         }
         const bool changed = stored->SwapIfDifferent(*item);
         item = stored;
-        return changed ? Merged::Changed : Merged::Same;
+        return changed ? MergeResult::Changed : MergeResult::Unchanged;
     }
 
     /// Takes a record out and returns it. Announces nothing.
     Item Take(const Key& key) { return contents_->Take(key); }
 
-    std::function<QByteArray()> Snapshot() const override {
+    std::function<QByteArray()> MakeEncoder() const override {
         return [id = FileFormat(), table = contents_->table, writer = writer_] { return writer->Write(id, table); };
     }
 
-    std::function<TakeOver(BinaryReader&)> Parser() override;
+    std::function<ApplyFunction(BinaryReader&)> MakeParser() override;
 
 private:
     /// The records' values and where to find them. The pool makes it while loading; the main thread takes it over.
     struct Contents {
         RecordTable<Fields> table;
-        QHash<Key, qint32> index;
-        std::vector<qint32> free;
+        QHash<Key, qint32> slotsByKey;
+        std::vector<qint32> freeSlots;
         /// By slot, made when they are first asked for: most of a million records never are. Neighbours are made
         /// together, which takes a fraction of the time, should the whole list be asked for.
-        static constexpr qint32 Together = 64;
-        std::vector<std::unique_ptr<std::array<Item, Together>>> items;
+        static constexpr qint32 RecordsPerGroup = 64;
+        std::vector<std::unique_ptr<std::array<Item, RecordsPerGroup>>> recordGroups;
 
         Contents() = default;
         Q_DISABLE_COPY_MOVE(Contents)
 
         ~Contents() {
-            for (const auto& neighbours : items)
+            for (const auto& neighbours : recordGroups)
                 if (neighbours)
                     for (const Item& item : *neighbours)
                         if (item)
@@ -248,70 +249,70 @@ private:
         }
 
         /// The record in a slot that isn't free.
-        const Item& At(qint32 slot) {
-            const Item& item = Place(slot);
+        const Item& GetRecord(qint32 slot) {
+            const Item& item = GetEntry(slot);
             if (!item)
-                MakeNeighbours(slot);
+                CreateRecordGroup(slot);
             return item;
         }
 
         void Put(const Item& item) {
             const qint32 slot = Put(item->fields_);
-            Item& place = Place(slot);
+            Item& place = GetEntry(slot);
             if (place)
                 place->table_ = nullptr;
             place = item;
-            Bind(item, slot);
+            AttachRecord(item, slot);
         }
 
         qint32 Put(std::shared_ptr<const Fields> value) {
-            const Key& key = T::KeyOf(*value);
-            qint32 slot = index.value(key, -1);
-            if (slot < 0 && !free.empty()) {
-                slot = free.back();
-                free.pop_back();
+            const Key& key = T::GetKey(*value);
+            qint32 slot = slotsByKey.value(key, -1);
+            if (slot < 0 && !freeSlots.empty()) {
+                slot = freeSlots.back();
+                freeSlots.pop_back();
             } else if (slot < 0) {
                 slot = qint32(table.Append(nullptr));
             }
-            index.insert(key, slot);
+            slotsByKey.insert(key, slot);
             table.Set(slot, std::move(value));
             return slot;
         }
 
         Item Take(const Key& key) {
-            const qint32 slot = index.value(key, -1);
+            const qint32 slot = slotsByKey.value(key, -1);
             if (slot < 0)
                 return {};
-            const Item item = At(slot);
-            Place(slot) = nullptr;
+            const Item item = GetRecord(slot);
+            GetEntry(slot) = nullptr;
             item->table_ = nullptr;
-            index.remove(key);
-            free.push_back(slot);
+            slotsByKey.remove(key);
+            freeSlots.push_back(slot);
             table.Set(slot, nullptr);
             return item;
         }
 
     private:
-        Item& Place(qint32 slot) {
-            if (qint32(items.size()) <= slot / Together)
-                items.resize(size_t(table.Slots() / Together + 1));
-            auto& neighbours = items[slot / Together];
+        Item& GetEntry(qint32 slot) {
+            if (qint32(recordGroups.size()) <= slot / RecordsPerGroup)
+                recordGroups.resize(size_t(table.SlotCount() / RecordsPerGroup + 1));
+            auto& neighbours = recordGroups[slot / RecordsPerGroup];
             if (!neighbours)
-                neighbours = std::make_unique<std::array<Item, Together>>();
-            return (*neighbours)[slot % Together];
+                neighbours = std::make_unique<std::array<Item, RecordsPerGroup>>();
+            return (*neighbours)[slot % RecordsPerGroup];
         }
 
-        void MakeNeighbours(qint32 slot) {
-            const qint32 first = slot / Together * Together;
-            const qint32 last = std::min(first + Together, qint32(table.Slots()));
+        void CreateRecordGroup(qint32 slot) {
+            const qint32 first = slot / RecordsPerGroup * RecordsPerGroup;
+            const qint32 last = std::min(first + RecordsPerGroup, qint32(table.SlotCount()));
             const auto made = std::make_shared<std::vector<T>>();
-            made->reserve(Together);
+            made->reserve(RecordsPerGroup);
             for (qint32 i = first; i < last; ++i)
-                if (Item& item = Place(i); table[i] && !item)
-                    Bind(item = Item(made, &made->emplace_back(table[i])), i);
+                if (Item& item = GetEntry(i); table[i] && !item)
+                    AttachRecord(item = Item(made, &made->emplace_back(table[i])), i);
         }
 
-        void Bind(const Item& item, qint32 slot) {
+        void AttachRecord(const Item& item, qint32 slot) {
             item->table_ = &table;
             item->slot_ = slot;
         }
@@ -323,32 +324,33 @@ private:
         CollectionChangedUnthrottled(change);
         constexpr qint64 Pause = 100;
         constexpr qint64 LongestWait = 1500;
-        const qint64 now = Clock::Current().Elapsed();
-        if (waiting_.empty())
+        const qint64 now = Clock::Current().MonotonicMs();
+        if (waitingChanges_.empty())
             waitingSince_ = now;
-        waiting_.push_back(std::move(change));
-        if (!throttle_.IsActive() || now - waitingSince_ <= LongestWait - Pause)
-            throttle_.Start(Pause);
+        waitingChanges_.push_back(std::move(change));
+        if (!throttleTimer_.IsActive() || now - waitingSince_ <= LongestWait - Pause)
+            throttleTimer_.Start(Pause);
     }
 
-    void RaiseWaiting() {
+    void RaiseWaitingChanges() {
         // The window gets its turn between the changes of a hundred thousand records.
         constexpr size_t AtOnce = 2000;
-        const auto last = waiting_.begin() + std::ptrdiff_t(std::min(AtOnce, waiting_.size()));
-        const std::vector<Change> changes(std::make_move_iterator(waiting_.begin()), std::make_move_iterator(last));
-        waiting_.erase(waiting_.begin(), last);
-        if (!waiting_.empty())
-            throttle_.Start(1);
+        const auto last = waitingChanges_.begin() + std::ptrdiff_t(std::min(AtOnce, waitingChanges_.size()));
+        const std::vector<Change> changes(std::make_move_iterator(waitingChanges_.begin()),
+                                          std::make_move_iterator(last));
+        waitingChanges_.erase(waitingChanges_.begin(), last);
+        if (!waitingChanges_.empty())
+            throttleTimer_.Start(1);
         for (const Change& change : changes)
             CollectionChanged(change);
     }
 
     std::unique_ptr<Contents> contents_;
     std::shared_ptr<CollectionWriter<Fields>> writer_ = std::make_shared<CollectionWriter<Fields>>();
-    std::deque<Change> waiting_;
+    std::deque<Change> waitingChanges_;
     /// By the Clock.
     qint64 waitingSince_ = 0;
-    Timer throttle_;
+    Timer throttleTimer_;
 };
 
 template <typename T>
@@ -361,7 +363,7 @@ public:
 
     Iterator(Contents* contents, qsizetype slot) : contents_(contents), slot_(slot) { SkipFree(); }
 
-    const Item& operator*() const { return contents_->At(qint32(slot_)); }
+    const Item& operator*() const { return contents_->GetRecord(qint32(slot_)); }
 
     Iterator& operator++() {
         ++slot_;
@@ -379,7 +381,7 @@ public:
 
 private:
     void SkipFree() {
-        while (slot_ < contents_->table.Slots() && !contents_->table[slot_])
+        while (slot_ < contents_->table.SlotCount() && !contents_->table[slot_])
             ++slot_;
     }
 
@@ -388,22 +390,22 @@ private:
 };
 
 template <typename T>
-auto PersistableRootCollection<T>::Parser() -> std::function<TakeOver(BinaryReader&)> {
-    return [this](BinaryReader& from) -> TakeOver {
+auto PersistableRootCollection<T>::MakeParser() -> std::function<ApplyFunction(BinaryReader&)> {
+    return [this](BinaryReader& from) -> ApplyFunction {
         if (from.ReadInt32() != -1)
             throw RecordException(QStringLiteral("Not a list of records"));
         auto read = std::make_shared<std::unique_ptr<Contents>>(std::make_unique<Contents>());
         Contents& contents = **read;
-        HeapFilling heap;
-        UnpersistSideBySide<Fields>(
-            from, [&](qint32 count) { contents.index.reserve(count); },
+        HeapGrowth heap;
+        UnpersistInParallel<Fields>(
+            from, [&](qint32 count) { contents.slotsByKey.reserve(count); },
             [&](std::shared_ptr<const Fields> value) {
-                heap.Reached(&contents.table[contents.Put(std::move(value))]);
+                heap.TrackAllocation(&contents.table[contents.Put(std::move(value))]);
             });
         // Records were passed over because their number or a length is wrong, unless a newer version has put
         // something behind them.
-        if (from.Left() > 0 && from.MinorVersion() <= PersistID::CurrentMinor)
-            throw RecordException(QStringLiteral("%1 bytes too many").arg(from.Left()));
+        if (from.BytesLeft() > 0 && from.MinorVersion() <= PersistID::CurrentMinor)
+            throw RecordException(QStringLiteral("%1 bytes too many").arg(from.BytesLeft()));
         return [this, read] { contents_ = std::move(*read); };
     };
 }

@@ -15,9 +15,9 @@
 
 namespace Velmora {
 
-struct PersistableRootObject::Reading {
+struct PersistableRootObject::ReadResult {
     LoadResult result = LoadResult::Missing;
-    TakeOver takeOver;
+    ApplyFunction apply;
     /// Written by an older major version: write it anew in the current format.
     bool outdated = false;
     /// The current file exists and could not be read whole.
@@ -26,8 +26,8 @@ struct PersistableRootObject::Reading {
 
 namespace {
 
-using TakeOver = std::function<void()>;
-using Parse = std::function<TakeOver(BinaryReader&)>;
+using ApplyFunction = std::function<void()>;
+using ParseFunction = std::function<ApplyFunction(BinaryReader&)>;
 
 void CheckFormat(PersistID stored, PersistID expected) {
     if (!stored.IsReadableBy(expected))
@@ -38,7 +38,7 @@ void ReportUnreadable(const QString& path, const std::exception_ptr& failure) {
     try {
         std::rethrow_exception(failure);
     } catch (const PersistIdException& e) {
-        VL::ReportAppEvent(AppEvent::FileOfOtherFormat, failure,
+        VL::ReportAppEvent(AppEvent::WrongFileFormat, failure,
                            QStringLiteral("%1 holds %2 instead of %3")
                                .arg(path)
                                .arg(e.StoredID.value, 0, 16)
@@ -69,34 +69,34 @@ QString PersistableRootObject::PathForFile() const {
     return Env::DataPathAccountDbs();
 }
 
-QString PersistableRootObject::PathWith(const char* suffix) const {
+QString PersistableRootObject::GetPathWithSuffix(const char* suffix) const {
     return PathForFile() + '/' + NameForFile() + suffix;
 }
 
-Task<> PersistableRootObject::Loaded() {
+Task<> PersistableRootObject::OnLoaded() {
     co_return;
 }
 
-auto PersistableRootObject::BeginSave() -> Encode {
+auto PersistableRootObject::BeginSave() -> EncodeFunction {
     if (!loaded_ || !dirty_)
         return {};
     dirty_ = false;
-    return Snapshot();
+    return MakeEncoder();
 }
 
-FileReplacement PersistableRootObject::Files() const {
-    return {NewPath(), CurPath(), OldPath(), keepCurrent_};
+FileReplacement PersistableRootObject::GetFileReplacement() const {
+    return {NewPath(), CurPath(), OldPath(), keepDamagedFile_};
 }
 
-Task<bool> PersistableRootObject::FinishSave(std::vector<Save> saves) {
-    std::erase_if(saves, [](const Save& save) { return !save.encode; });
+Task<bool> PersistableRootObject::FinishSave(std::vector<PendingSave> saves) {
+    std::erase_if(saves, [](const PendingSave& save) { return !save.encode; });
     if (saves.empty())
         co_return false;
     std::vector<FileReplacement> files;
-    std::vector<Encode> encoders;
-    for (Save& save : saves) {
+    std::vector<EncodeFunction> encoders;
+    for (PendingSave& save : saves) {
         Env::Platform().Log("Saving " + save.root->NameForFile());
-        files.push_back(save.root->Files());
+        files.push_back(save.root->GetFileReplacement());
         encoders.push_back(std::exchange(save.encode, {}));
     }
     std::exception_ptr failure;
@@ -104,56 +104,56 @@ Task<bool> PersistableRootObject::FinishSave(std::vector<Save> saves) {
         co_await OnPool([files, encoders = std::move(encoders)]() mutable {
             QByteArrayList contents;
             // What only the snapshot still holds is freed here too, not on the main thread.
-            for (Encode& encode : encoders)
+            for (EncodeFunction& encode : encoders)
                 contents << std::exchange(encode, {})();
-            FileReplacement::WriteTogether(files, contents);
+            FileReplacement::WriteAllOrNone(files, contents);
         });
     } catch (...) {
         failure = std::current_exception();
     }
     // Each second tries again; a full disk is told once.
-    if (failure && saves.front().root->saveTrouble_.isEmpty())
+    if (failure && saves.front().root->saveError_.isEmpty())
         VL::ReportAppEvent(AppEvent::FileNotWritten, failure, files.front().curPath);
-    for (const Save& save : saves) {
-        save.root->saveTrouble_ = MessageOf(failure);
+    for (const PendingSave& save : saves) {
+        save.root->saveError_ = GetMessage(failure);
         if (failure)
             save.root->dirty_ = true;
         else
-            save.root->keepCurrent_ = false;
+            save.root->keepDamagedFile_ = false;
     }
     co_return !failure;
 }
 
-Task<> PersistableRootObject::SettleSave(std::vector<PersistableRootObject*> roots) {
+Task<> PersistableRootObject::RecoverInterruptedSave(std::vector<PersistableRootObject*> roots) {
     std::vector<FileReplacement> files;
     for (const auto* root : roots)
-        files.push_back(root->Files());
+        files.push_back(root->GetFileReplacement());
     if (std::ranges::any_of(files, [](const FileReplacement& file) { return QFile::exists(file.newPath); }))
-        co_await OnPool([files] { FileReplacement::Settle(files, IsWholeRecordFile); });
+        co_await OnPool([files] { FileReplacement::RecoverInterruptedWrite(files, IsCompleteRecordFile); });
 }
 
 Task<bool> PersistableRootObject::PersistToFile() {
     return FinishSave({{this, BeginSave()}});
 }
 
-auto PersistableRootObject::ReadFiles() -> Task<std::shared_ptr<Reading>> {
-    return ReadPaths({CurPath(), OldPath(), LegacyCurPath(), LegacyOldPath()});
+auto PersistableRootObject::ReadFiles() -> Task<std::shared_ptr<ReadResult>> {
+    return ReadFirstUsable({CurPath(), OldPath(), LegacyCurPath(), LegacyOldPath()});
 }
 
-auto PersistableRootObject::ReadPaths(QStringList paths) -> Task<std::shared_ptr<Reading>> {
-    const auto reading = co_await OnPool([paths, expected = FileFormat(), parse = Parser()] {
-        auto found = std::make_shared<Reading>();
+auto PersistableRootObject::ReadFirstUsable(QStringList paths) -> Task<std::shared_ptr<ReadResult>> {
+    const auto reading = co_await OnPool([paths, expected = FileFormat(), parse = MakeParser()] {
+        auto found = std::make_shared<ReadResult>();
         for (const QString& path : paths) {
             if (!QFile::exists(path))
                 continue;
             try {
-                const QByteArray bytes = InflateFile(ReadFileWhole(path));
+                const QByteArray bytes = InflateFile(ReadWholeFile(path));
                 BinaryReader head(bytes, {});
                 const PersistID stored = {head.ReadInt32()};
                 CheckFormat(stored, expected);
                 ReadContext context;
                 BinaryReader from(QByteArrayView(bytes).sliced(head.Position()), stored, &context);
-                found->takeOver = parse(from);
+                found->apply = parse(from);
                 found->currentDamaged |= context.damaged && path == paths.first();
                 found->outdated = stored.MajorVersion() < expected.MajorVersion();
                 found->result = LoadResult::Loaded;
@@ -174,32 +174,32 @@ auto PersistableRootObject::ReadPaths(QStringList paths) -> Task<std::shared_ptr
     co_return reading;
 }
 
-bool PersistableRootObject::IsUnreadable(const std::shared_ptr<Reading>& reading) {
+bool PersistableRootObject::IsUnreadable(const std::shared_ptr<ReadResult>& reading) {
     return reading->result == LoadResult::Unreadable;
 }
 
-Task<LoadResult> PersistableRootObject::Accept(std::shared_ptr<Reading> reading) {
+Task<LoadResult> PersistableRootObject::ApplyReadResult(std::shared_ptr<ReadResult> reading) {
     if (reading->result == LoadResult::Unreadable)
         co_return LoadResult::Unreadable;
     loaded_ = true;
     if (reading->result == LoadResult::Missing)
         co_return LoadResult::Missing;
-    reading->takeOver();
-    keepCurrent_ = reading->currentDamaged;
-    dirty_ |= reading->outdated || keepCurrent_;
-    co_await Loaded();
+    reading->apply();
+    keepDamagedFile_ = reading->currentDamaged;
+    dirty_ |= reading->outdated || keepDamagedFile_;
+    co_await OnLoaded();
     co_return LoadResult::Loaded;
 }
 
 Task<LoadResult> PersistableRootObject::UnpersistFromFile() {
-    co_return co_await Accept(co_await ReadFiles());
+    co_return co_await ApplyReadResult(co_await ReadFiles());
 }
 
 Task<bool> PersistableRootObject::ReadFromFile(QString path) {
-    const auto reading = co_await ReadPaths({path});
+    const auto reading = co_await ReadFirstUsable({path});
     if (reading->result != LoadResult::Loaded)
         co_return false;
-    reading->takeOver();
+    reading->apply();
     co_return true;
 }
 
@@ -231,7 +231,7 @@ QByteArray InflateFile(QByteArrayView file) {
     // Room that stays unused costs nothing, while too little means beginning again.
     for (qsizetype room = file.size() * 12 + 1024;; room *= 4) {
         QByteArray bytes(room, Qt::Uninitialized);
-        ExpectFilling(bytes.constData(), size_t(room));
+        AdviseHugePages(bytes.constData(), size_t(room));
         size_t written = 0;
         const auto result = libdeflate_deflate_decompress(decompressor.get(), file.data(), file.size(), bytes.data(),
                                                           bytes.size(), &written);

@@ -33,16 +33,16 @@ public:
     virtual QString NameForFile() const = 0;
     virtual PersistID FileFormat() const = 0;
 
-    QString NewPath() const { return PathWith(".db.new"); }
+    QString NewPath() const { return GetPathWithSuffix(".db.new"); }
 
-    QString CurPath() const { return PathWith(".db"); }
+    QString CurPath() const { return GetPathWithSuffix(".db"); }
 
-    QString OldPath() const { return PathWith(".db.old"); }
+    QString OldPath() const { return GetPathWithSuffix(".db.old"); }
 
     /// Names that older versions gave. They are read, never written.
-    QString LegacyCurPath() const { return PathWith(".dat"); }
+    QString LegacyCurPath() const { return GetPathWithSuffix(".dat"); }
 
-    QString LegacyOldPath() const { return PathWith(".dat.old"); }
+    QString LegacyOldPath() const { return GetPathWithSuffix(".dat.old"); }
 
     /// Whether it holds changes that its file lacks.
     bool DiskDirty() const { return dirty_; }
@@ -61,60 +61,60 @@ public:
     Task<LoadResult> UnpersistFromFile();
 
     /// After an unreadable file: goes on with what the object holds. The next save keeps that file under another name.
-    void BeginAnew() { loaded_ = dirty_ = keepCurrent_ = true; }
+    void ContinueWithoutFile() { loaded_ = dirty_ = keepDamagedFile_ = true; }
 
     /// Reads this one file into the object, which counts as neither loaded nor dirty through it.
     Task<bool> ReadFromFile(QString path);
 
     /// The two halves of a save. The first takes the snapshot, so that several objects can be caught at the same moment
     /// and written one by one. It is empty when there is nothing to write.
-    using Encode = std::function<QByteArray()>;
-    Encode BeginSave();
+    using EncodeFunction = std::function<QByteArray()>;
+    EncodeFunction BeginSave();
 
-    struct Save {
+    struct PendingSave {
         PersistableRootObject* root;
-        Encode encode;
+        EncodeFunction encode;
     };
 
     /// Replaces the files of all these or of none: for objects that make no sense without each other.
-    static Task<bool> FinishSave(std::vector<Save> saves);
+    static Task<bool> FinishSave(std::vector<PendingSave> saves);
 
     /// Before these are read: completes or drops such a save of theirs that the program's sudden end has cut short.
-    static Task<> SettleSave(std::vector<PersistableRootObject*> roots);
+    static Task<> RecoverInterruptedSave(std::vector<PersistableRootObject*> roots);
 
     /// The two halves of a load. The first reads on the pool, any number of objects side by side; the second puts what
     /// it found in force.
-    struct Reading;
-    Task<std::shared_ptr<Reading>> ReadFiles();
-    Task<LoadResult> Accept(std::shared_ptr<Reading> reading);
-    static bool IsUnreadable(const std::shared_ptr<Reading>& reading);
+    struct ReadResult;
+    Task<std::shared_ptr<ReadResult>> ReadFiles();
+    Task<LoadResult> ApplyReadResult(std::shared_ptr<ReadResult> reading);
+    static bool IsUnreadable(const std::shared_ptr<ReadResult>& reading);
 
     /// Why the latest save failed. Empty when it did not.
-    const QString& SaveTrouble() const { return saveTrouble_; }
+    const QString& SaveError() const { return saveError_; }
 
 protected:
     /// What a save writes, taken in one go on the main thread. The function runs on the pool and returns the whole file
     /// as it stands on the disk.
-    virtual Encode Snapshot() const = 0;
+    virtual EncodeFunction MakeEncoder() const = 0;
 
     /// Runs on the pool and reads the decompressed bytes behind the file's head. It returns what takes the result over
     /// on the main thread. Whatever it throws means that this copy cannot be used.
-    using TakeOver = std::function<void()>;
-    virtual std::function<TakeOver(BinaryReader&)> Parser() = 0;
+    using ApplyFunction = std::function<void()>;
+    virtual std::function<ApplyFunction(BinaryReader&)> MakeParser() = 0;
 
     /// Called on the main thread once a file was taken over: the place to link records to those of other collections.
-    virtual Task<> Loaded();
+    virtual Task<> OnLoaded();
 
 private:
-    QString PathWith(const char* suffix) const;
-    FileReplacement Files() const;
-    Task<std::shared_ptr<Reading>> ReadPaths(QStringList paths);
+    QString GetPathWithSuffix(const char* suffix) const;
+    FileReplacement GetFileReplacement() const;
+    Task<std::shared_ptr<ReadResult>> ReadFirstUsable(QStringList paths);
 
     bool dirty_ = false;
     bool loaded_ = false;
     /// The current file is damaged: the next save keeps it under another name.
-    bool keepCurrent_ = false;
-    QString saveTrouble_;
+    bool keepDamagedFile_ = false;
+    QString saveError_;
 };
 
 /// A file of another kind, or of a newer major version.
@@ -137,7 +137,7 @@ inline constexpr QByteArrayView DeflateEnd("\x03\x00", 2);
 
 /// The bytes of a file that holds a single record, as it stands on the disk.
 template <Persistable F>
-QByteArray RecordFileOf(const F& record, PersistID format) {
+QByteArray EncodeRecordFile(const F& record, PersistID format) {
     BinaryWriter to;
     to.WriteInt32(format.value);
     Persist(to, record);
@@ -171,12 +171,12 @@ public:
     }
 
 protected:
-    Encode Snapshot() const override {
-        return [id = FileFormat(), data = data_] { return RecordFileOf(data, id); };
+    EncodeFunction MakeEncoder() const override {
+        return [id = FileFormat(), data = data_] { return EncodeRecordFile(data, id); };
     }
 
-    std::function<TakeOver(BinaryReader&)> Parser() override {
-        return [this](BinaryReader& from) -> TakeOver {
+    std::function<ApplyFunction(BinaryReader&)> MakeParser() override {
+        return [this](BinaryReader& from) -> ApplyFunction {
             auto read = std::make_shared<F>();
             Unpersist(from, *read);
             return [this, read] { data_ = std::move(*read); };

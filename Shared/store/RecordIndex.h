@@ -6,7 +6,7 @@ namespace Velmora {
 
 /// Finds records by something other than their Guid that tells them apart, such as their ID on the portal.
 ///
-/// It is made when it is first asked, or before that on the pool: `index.Take(index.MakeFor(values))`. From then on its
+/// It is made when it is first asked, or before that on the pool: `index.Take(index.BuildEntries(values))`. From then on its
 /// collection tells it of each record that comes, goes or changes. Of several records with the same key it finds any.
 template <typename T, typename Key>
 class RecordIndex {
@@ -14,20 +14,20 @@ public:
     using Fields = typename T::Fields;
 
     struct Entries {
-        QHash<Key, QUuid> first;
+        QHash<Key, QUuid> idsByKey;
         /// The further records with a key that is taken already. There should be none.
-        QMultiHash<Key, QUuid> others;
+        QMultiHash<Key, QUuid> duplicates;
     };
 
     /// `keyOf` gives the key of a record. Those with the key `none` are not found by it.
-    explicit RecordIndex(Key (*keyOf)(const Fields&), Key none = {}) : keyOf_(keyOf), none_(std::move(none)) {}
+    explicit RecordIndex(Key (*keyOf)(const Fields&), Key none = {}) : getKey_(keyOf), emptyKey_(std::move(none)) {}
 
     std::shared_ptr<T> Find(const PersistableRootCollection<T>& all, const Key& key) {
-        if (key == none_)
+        if (key == emptyKey_)
             return {};
-        if (!made_)
-            Take(MakeFor(all.Values()));
-        return all[entries_.first.value(key)];
+        if (!isBuilt_)
+            SetEntries(BuildEntries(all.Values()));
+        return all[entries_.idsByKey.value(key)];
     }
 
     /// Whether `is` holds for any record with that key.
@@ -35,29 +35,29 @@ public:
         const auto found = Find(all, key);
         if (!found || is(*found))
             return found != nullptr;
-        const auto [begin, end] = std::as_const(entries_.others).equal_range(key);
+        const auto [begin, end] = std::as_const(entries_.duplicates).equal_range(key);
         return std::any_of(begin, end, [&](const QUuid& id) { return is(*all[id]); });
     }
 
     /// Any thread may call it.
-    Entries MakeFor(const RecordTable<Fields>& values) const {
+    Entries BuildEntries(const RecordTable<Fields>& values) const {
         Entries entries;
-        entries.first.reserve(values.Count());
-        values.ForEach([&](const auto& record) { Insert(entries, keyOf_(*record), record->ID); });
+        entries.idsByKey.reserve(values.Count());
+        values.ForEach([&](const auto& record) { Insert(entries, getKey_(*record), record->ID); });
         return entries;
     }
 
-    void Take(Entries entries) {
+    void SetEntries(Entries entries) {
         entries_ = std::move(entries);
-        made_ = true;
+        isBuilt_ = true;
     }
 
     /// The values are none where the record wasn't there before, or isn't any more.
     void Update(const Fields* before, const Fields* after) {
-        if (!made_)
+        if (!isBuilt_)
             return;
-        const Key old = before ? keyOf_(*before) : none_;
-        const Key now = after ? keyOf_(*after) : none_;
+        const Key old = before ? getKey_(*before) : emptyKey_;
+        const Key now = after ? getKey_(*after) : emptyKey_;
         if (old == now)
             return;
         if (before)
@@ -67,37 +67,37 @@ public:
     }
 
     /// Forgets everything, to be made anew when it is next asked.
-    void Drop() {
-        made_ = false;
+    void Invalidate() {
+        isBuilt_ = false;
         entries_ = {};
     }
 
 private:
     void Insert(Entries& entries, const Key& key, const QUuid& id) const {
-        if (key == none_)
+        if (key == emptyKey_)
             return;
-        QUuid& first = entries.first[key];
+        QUuid& first = entries.idsByKey[key];
         if (first.isNull())
             first = id;
         else
-            entries.others.insert(key, id);
+            entries.duplicates.insert(key, id);
     }
 
     void Remove(const Key& key, const QUuid& id) {
-        if (key == none_)
+        if (key == emptyKey_)
             return;
-        if (entries_.first.value(key) != id)
-            entries_.others.remove(key, id);
-        else if (const auto other = entries_.others.find(key); other != entries_.others.end()) {
-            entries_.first[key] = *other;
-            entries_.others.erase(other);
+        if (entries_.idsByKey.value(key) != id)
+            entries_.duplicates.remove(key, id);
+        else if (const auto other = entries_.duplicates.find(key); other != entries_.duplicates.end()) {
+            entries_.idsByKey[key] = *other;
+            entries_.duplicates.erase(other);
         } else
-            entries_.first.remove(key);
+            entries_.idsByKey.remove(key);
     }
 
-    Key (*keyOf_)(const Fields&);
-    Key none_;
-    bool made_ = false;
+    Key (*getKey_)(const Fields&);
+    Key emptyKey_;
+    bool isBuilt_ = false;
     Entries entries_;
 };
 

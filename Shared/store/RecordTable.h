@@ -19,7 +19,7 @@ public:
     using Chunk = std::array<Value, ChunkSize>;
 
     /// The slots there are, the empty ones included.
-    qsizetype Slots() const { return slots_; }
+    qsizetype SlotCount() const { return slotCount_; }
 
     /// The records there are.
     qsizetype Count() const { return count_; }
@@ -27,9 +27,9 @@ public:
     const Value& operator[](qsizetype slot) const { return (*chunks_[slot / ChunkSize])[slot % ChunkSize]; }
 
     qsizetype Append(Value value) {
-        if (slots_ % ChunkSize == 0)
+        if (slotCount_ % ChunkSize == 0)
             chunks_.push_back(std::make_shared<Chunk>());
-        const qsizetype slot = slots_++;
+        const qsizetype slot = slotCount_++;
         Set(slot, std::move(value));
         return slot;
     }
@@ -58,7 +58,7 @@ public:
 
 private:
     std::vector<std::shared_ptr<Chunk>> chunks_;
-    qsizetype slots_ = 0;
+    qsizetype slotCount_ = 0;
     qsizetype count_ = 0;
 };
 

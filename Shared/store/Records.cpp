@@ -8,7 +8,7 @@
 namespace Velmora {
 
 /// Qt takes a U+FEFF at the beginning for a byte-order mark and drops it. Here it belongs to the text.
-static QString TextOf(QByteArrayView utf8) {
+static QString DecodeUtf8(QByteArrayView utf8) {
     QString text = QString::fromUtf8(utf8);
     if (utf8.startsWith("\xEF\xBB\xBF"))
         text.prepend(QChar::ByteOrderMark);
@@ -20,7 +20,7 @@ void BinaryWriter::WriteDecimal(const Decimal& value) {
         WriteUInt32(word);
 }
 
-void BinaryWriter::WriteCompact(quint32 value) {
+void BinaryWriter::WriteVarInt(quint32 value) {
     for (; value >= 0x80; value >>= 7)
         WriteByte(quint8(value | 0x80));
     WriteByte(quint8(value));
@@ -28,8 +28,8 @@ void BinaryWriter::WriteCompact(quint32 value) {
 
 void BinaryWriter::WriteString(QStringView value) {
     const QByteArray utf8 = value.toUtf8();
-    WriteCompact(quint32(utf8.size()));
-    WriteAsIs(utf8);
+    WriteVarInt(quint32(utf8.size()));
+    WriteRawBytes(utf8);
 }
 
 void BinaryWriter::WriteVersion(const QVersionNumber& value) {
@@ -41,7 +41,7 @@ void BinaryWriter::WriteGuid(const QUuid& value) {
     WriteUInt32(value.data1);
     WriteUInt16(value.data2);
     WriteUInt16(value.data3);
-    WriteAsIs(QByteArrayView(value.data4, sizeof value.data4));
+    WriteRawBytes(QByteArrayView(value.data4, sizeof value.data4));
 }
 
 void BinaryWriter::WriteDate(const DateTime& value) {
@@ -57,24 +57,25 @@ void BinaryWriter::WriteNullableDateTime(const std::optional<DateTime>& value) {
 
 void BinaryWriter::WriteBytes(const QByteArray& value) {
     WriteInt32(qint32(value.size()));
-    WriteAsIs(value);
+    WriteRawBytes(value);
 }
 
-const Sparse<QString>& ReadContext::Share(QByteArrayView utf8) {
-    Sparse<QString>& text = texts_[utf8];
+const SparseField<QString>& ReadContext::GetSharedText(QByteArrayView utf8) {
+    SparseField<QString>& text = sharedTexts_[utf8];
     if (text->isEmpty())
-        text.Edit() = TextOf(utf8);
+        text.Edit() = DecodeUtf8(utf8);
     return text;
 }
 
 void BinaryReader::ThrowPastEnd(qsizetype count) const {
-    throw RecordException(QStringLiteral("%1 bytes asked for at %2, %3 left").arg(count).arg(position_).arg(Left()));
+    throw RecordException(
+        QStringLiteral("%1 bytes asked for at %2, %3 left").arg(count).arg(position_).arg(BytesLeft()));
 }
 
 qint32 BinaryReader::ReadCount(qsizetype bytesEach) {
     const qint32 count = ReadInt32();
-    if (count < 0 || count > Left() / bytesEach)
-        throw RecordException(QStringLiteral("A count of %1 with %2 bytes left").arg(count).arg(Left()));
+    if (count < 0 || count > BytesLeft() / bytesEach)
+        throw RecordException(QStringLiteral("A count of %1 with %2 bytes left").arg(count).arg(BytesLeft()));
     return count;
 }
 
@@ -85,7 +86,7 @@ Decimal BinaryReader::ReadDecimal() {
     return Decimal::FromWords(words);
 }
 
-quint32 BinaryReader::ReadCompact() {
+quint32 BinaryReader::ReadVarInt() {
     quint32 value = 0;
     for (int shift = 0;; shift += 7) {
         if (shift > 28)
@@ -98,14 +99,14 @@ quint32 BinaryReader::ReadCompact() {
 }
 
 QString BinaryReader::ReadString() {
-    return TextOf(ReadUtf8());
+    return DecodeUtf8(ReadUtf8());
 }
 
-Sparse<QString> BinaryReader::ReadSparseString() {
+SparseField<QString> BinaryReader::ReadSparseString() {
     const auto utf8 = ReadUtf8();
     if (utf8.isEmpty())
         return {};
-    return context_ ? context_->Share(utf8) : TextOf(utf8);
+    return context_ ? context_->GetSharedText(utf8) : DecodeUtf8(utf8);
 }
 
 QVersionNumber BinaryReader::ReadVersion() {
@@ -118,7 +119,7 @@ QVersionNumber BinaryReader::ReadVersion() {
 }
 
 QUuid BinaryReader::ReadGuid() {
-    const auto bytes = Take(16);
+    const auto bytes = ReadRawBytes(16);
     QUuid value;
     value.data1 = qFromLittleEndian<quint32>(bytes.data());
     value.data2 = qFromLittleEndian<quint16>(bytes.data() + 4);
@@ -140,7 +141,7 @@ std::optional<DateTime> BinaryReader::ReadNullableDateTime() {
 }
 
 QByteArray BinaryReader::ReadBytes() {
-    return Take(ReadCount(1)).toByteArray();
+    return ReadRawBytes(ReadCount(1)).toByteArray();
 }
 
 void Detail::ReportDamagedRecord(PersistID stored, qint32 count, qint32 index, const std::exception_ptr& failure) {

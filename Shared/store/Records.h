@@ -3,7 +3,7 @@
 #include "base/DateTime.h"
 #include "base/Decimal.h"
 #include "base/Exception.h"
-#include "store/Sparse.h"
+#include "store/SparseField.h"
 
 #include <QByteArray>
 #include <QUuid>
@@ -23,7 +23,7 @@ struct PersistID {
 
     qint32 value = 0;
 
-    static constexpr PersistID Of(qint32 fileID, qint32 major = CurrentMajor, qint32 minor = CurrentMinor) {
+    static constexpr PersistID Make(qint32 fileID, qint32 major = CurrentMajor, qint32 minor = CurrentMinor) {
         return {qint32((fileID << 24) | (major << 16) | minor)};
     }
 
@@ -78,7 +78,7 @@ public:
     }
 
     /// In as few bytes as the number needs, seven bits in each.
-    void WriteCompact(quint32 value);
+    void WriteVarInt(quint32 value);
     void WriteDecimal(const Decimal& value);
     void WriteString(QStringView value);
     void WriteVersion(const QVersionNumber& value);
@@ -94,7 +94,7 @@ public:
     void WriteBytes(const QByteArray& value);
 
     /// Bytes as they are, without a length.
-    void WriteAsIs(QByteArrayView bytes) { buffer_.append(bytes.data(), bytes.size()); }
+    void WriteRawBytes(QByteArrayView bytes) { buffer_.append(bytes.data(), bytes.size()); }
 
     void Reserve(qsizetype bytes) { buffer_.reserve(bytes); }
 
@@ -121,13 +121,13 @@ private:
 class ReadContext {
 public:
     /// Lets texts that repeat from record to record share one copy.
-    const Sparse<QString>& Share(QByteArrayView utf8);
+    const SparseField<QString>& GetSharedText(QByteArrayView utf8);
 
     /// Whether a damaged record had to be passed over.
     bool damaged = false;
 
 private:
-    QHash<QByteArrayView, Sparse<QString>> texts_;
+    QHash<QByteArrayView, SparseField<QString>> sharedTexts_;
 };
 
 /// Reads what BinaryWriter wrote. Whatever would run past its end throws RecordException, so a reader is safe on any
@@ -136,13 +136,13 @@ class BinaryReader {
 public:
     /// The bytes must outlive the reader.
     BinaryReader(QByteArrayView bytes, PersistID stored, ReadContext* context = nullptr)
-        : bytes_(bytes), stored_(stored), context_(context) {}
+        : bytes_(bytes), storedFormat_(stored), context_(context) {}
 
     /// The head of the file that the bytes come from.
-    PersistID Stored() const { return stored_; }
+    PersistID StoredFormat() const { return storedFormat_; }
 
     /// The format version that wrote the bytes: read only the fields it knew.
-    qint32 MinorVersion() const { return stored_.MinorVersion(); }
+    qint32 MinorVersion() const { return storedFormat_.MinorVersion(); }
 
     bool ReadBool() { return ReadRaw<quint8>() != 0; }
 
@@ -164,7 +164,7 @@ public:
 
     double ReadDouble() { return ReadRaw<double>(); }
 
-    quint32 ReadCompact();
+    quint32 ReadVarInt();
     Decimal ReadDecimal();
 
     QString ReadString();
@@ -173,7 +173,7 @@ public:
     QString ReadSharedString() { return *ReadSparseString(); }
 
     /// ReadSharedString for texts that take no more room than a pointer.
-    Sparse<QString> ReadSparseString();
+    SparseField<QString> ReadSparseString();
 
     QVersionNumber ReadVersion();
     QUuid ReadGuid();
@@ -189,11 +189,11 @@ public:
 
     qsizetype Position() const { return position_; }
 
-    qsizetype Left() const { return bytes_.size() - position_; }
+    qsizetype BytesLeft() const { return bytes_.size() - position_; }
 
     /// The next bytes, without a copy.
-    QByteArrayView Take(qsizetype count) {
-        if (count < 0 || count > Left())
+    QByteArrayView ReadRawBytes(qsizetype count) {
+        if (count < 0 || count > BytesLeft())
             ThrowPastEnd(count);
         const QByteArrayView taken(bytes_.data() + position_, count);
         position_ += count;
@@ -201,12 +201,12 @@ public:
     }
 
     /// A reader of the next bytes alone, which this one passes over.
-    BinaryReader Inner(qsizetype count) { return {Take(count), stored_, context_}; }
+    BinaryReader MakeSubReader(qsizetype count) { return {ReadRawBytes(count), storedFormat_, context_}; }
 
     void SetContext(ReadContext* context) { context_ = context; }
 
     /// Notes that a damaged record was passed over.
-    void NoteDamage() {
+    void MarkDamaged() {
         if (context_)
             context_->damaged = true;
     }
@@ -217,15 +217,15 @@ private:
     template <typename T>
     T ReadRaw() {
         T value;
-        std::memcpy(&value, Take(sizeof value).data(), sizeof value);
+        std::memcpy(&value, ReadRawBytes(sizeof value).data(), sizeof value);
         return value;
     }
 
-    QByteArrayView ReadUtf8() { return Take(ReadCompact()); }
+    QByteArrayView ReadUtf8() { return ReadRawBytes(ReadVarInt()); }
 
     QByteArrayView bytes_;
     qsizetype position_ = 0;
-    PersistID stored_;
+    PersistID storedFormat_;
     ReadContext* context_;
 };
 
@@ -241,7 +241,7 @@ private:
 ///     };
 struct PersistableObject {
     /// What a newer version of the program wrote behind the fields that this one knows. It is written back as it is.
-    Sparse<QByteArray> UnreadTail = {};
+    SparseField<QByteArray> UnreadTail = {};
 
     /// The tail is no content: it never makes two records differ.
     friend bool operator==(const PersistableObject&, const PersistableObject&) { return true; }
@@ -260,7 +260,7 @@ void Persist(BinaryWriter& to, const R& record) {
     const auto start = to.Position();
     to.WriteInt32(0);
     record.PersistData(to);
-    to.WriteAsIs(*record.UnreadTail);
+    to.WriteRawBytes(*record.UnreadTail);
     to.PatchInt32(start, qint32(to.Position() - start - 4));
 }
 
@@ -271,9 +271,9 @@ bool Unpersist(BinaryReader& from, R& record) {
     const qint32 length = from.ReadInt32();
     if (length == -1)
         return record.UnpersistData(from);
-    auto inner = from.Inner(length);
+    auto inner = from.MakeSubReader(length);
     const bool usable = record.UnpersistData(inner);
-    record.UnreadTail = inner.Take(inner.Left()).toByteArray();
+    record.UnreadTail = inner.ReadRawBytes(inner.BytesLeft()).toByteArray();
     return usable;
 }
 
@@ -299,16 +299,16 @@ template <Persistable R, typename Add>
 qint32 UnpersistRecords(BinaryReader& from, qint32 count, qint32 first, qint32 all, Add add) {
     qint32 refused = 0;
     for (qint32 i = 0; i < count; ++i) {
-        auto inner = from.Inner(from.ReadCount(1));
+        auto inner = from.MakeSubReader(from.ReadCount(1));
         R record;
         bool usable = false;
         try {
             usable = record.UnpersistData(inner);
-            if (inner.Left() > 0)
-                record.UnreadTail = inner.Take(inner.Left()).toByteArray();
+            if (inner.BytesLeft() > 0)
+                record.UnreadTail = inner.ReadRawBytes(inner.BytesLeft()).toByteArray();
         } catch (const std::exception&) {
-            from.NoteDamage();
-            Detail::ReportDamagedRecord(from.Stored(), all, first + i, std::current_exception());
+            from.MarkDamaged();
+            Detail::ReportDamagedRecord(from.StoredFormat(), all, first + i, std::current_exception());
             continue;
         }
         if (usable)

@@ -20,86 +20,86 @@ namespace {
 
 namespace fs = std::filesystem;
 
-fs::path Native(const QString& path) {
+fs::path ToNativePath(const QString& path) {
     return QFile::encodeName(path).toStdString();
 }
 
-[[noreturn]] void ThrowFor(const QFileDevice& file) {
-    throw Exception(file.fileName() + ": " + WriteErrorOf(file));
+[[noreturn]] void ThrowFileError(const QFileDevice& file) {
+    throw Exception(file.fileName() + ": " + GetWriteError(file));
 }
 
 /// Some file systems know no second names; there the file is moved.
 void LinkOrMove(const QString& path, const QString& to) {
     std::error_code failure;
-    fs::create_hard_link(Native(path), Native(to), failure);
+    fs::create_hard_link(ToNativePath(path), ToNativePath(to), failure);
     if (failure)
-        fs::rename(Native(path), Native(to));
+        fs::rename(ToNativePath(path), ToNativePath(to));
 }
 
-QString FreeName(const QString& wanted) {
+QString FindFreeName(const QString& wanted) {
     QString name = wanted;
     for (int i = 2; QFile::exists(name); ++i)
         name = wanted + QString::number(i);
     return name;
 }
 
-void WriteAndSync(const QString& path, const QByteArray& bytes) {
+void WriteAndFlush(const QString& path, const QByteArray& bytes) {
     QFile file(path);
     if (!file.open(QIODevice::WriteOnly | QIODevice::Unbuffered))
-        ThrowFor(file);
+        ThrowFileError(file);
     if (file.write(bytes) == bytes.size() && ::fsync(file.handle()) == 0)
         return;
-    const QString reason = WriteErrorOf(file);
+    const QString reason = GetWriteError(file);
     file.remove();
     throw Exception(path + ": " + reason);
 }
 
-void PutInPlace(const FileReplacement& file) {
+void ReplaceCurrentFile(const FileReplacement& file) {
     try {
         if (QFile::exists(file.curPath)) {
-            if (!file.keepCurrent)
-                fs::remove(Native(file.oldPath));
-            LinkOrMove(file.curPath, file.keepCurrent ? FreeName(file.curPath + ".damaged") : file.oldPath);
+            if (!file.keepDamaged)
+                fs::remove(ToNativePath(file.oldPath));
+            LinkOrMove(file.curPath, file.keepDamaged ? FindFreeName(file.curPath + ".damaged") : file.oldPath);
         }
-        fs::rename(Native(file.newPath), Native(file.curPath));
+        fs::rename(ToNativePath(file.newPath), ToNativePath(file.curPath));
     } catch (const fs::filesystem_error& e) {
         throw Exception(file.curPath + ": " + QString::fromStdString(e.code().message()));
     }
-    SyncFolder(QFileInfo(file.curPath).path());
+    FlushFolderToDisk(QFileInfo(file.curPath).path());
 }
 
 /// The first goes last: its absence says that it has taken its place.
-void DropNew(const std::vector<FileReplacement>& files) {
+void DeleteNewFiles(const std::vector<FileReplacement>& files) {
     for (auto file = files.rbegin(); file != files.rend(); ++file)
         QFile::remove(file->newPath);
 }
 
 } // namespace
 
-QByteArray ReadFileWhole(const QString& path) {
+QByteArray ReadWholeFile(const QString& path) {
     QFile file(path);
     if (!file.open(QIODevice::ReadOnly))
-        ThrowFor(file);
+        ThrowFileError(file);
     QByteArray bytes(file.size(), Qt::Uninitialized);
-    ExpectFilling(bytes.constData(), size_t(bytes.size()));
+    AdviseHugePages(bytes.constData(), size_t(bytes.size()));
     bytes.truncate(file.read(bytes.data(), bytes.size()));
     if (file.error() != QFile::NoError)
-        ThrowFor(file);
+        ThrowFileError(file);
     return bytes;
 }
 
-bool IsWholeRecordFile(const QString& path) {
+bool IsCompleteRecordFile(const QString& path) {
     try {
-        InflateFile(ReadFileWhole(path));
+        InflateFile(ReadWholeFile(path));
         return true;
     } catch (const Exception&) {
         return false;
     }
 }
 
-bool IsOfNewerFormat(const QString& path, PersistID own) {
+bool HasNewerFormat(const QString& path, PersistID own) {
     try {
-        const QByteArray bytes = InflateFile(ReadFileWhole(path));
+        const QByteArray bytes = InflateFile(ReadWholeFile(path));
         const PersistID stored = {BinaryReader(bytes, {}).ReadInt32()};
         return stored.FileID() == own.FileID() && stored.MajorVersion() > own.MajorVersion();
     } catch (const Exception&) {
@@ -107,14 +107,14 @@ bool IsOfNewerFormat(const QString& path, PersistID own) {
     }
 }
 
-void WriteFileWhole(const QString& path, const QByteArray& bytes) {
+void WriteFileAtomically(const QString& path, const QByteArray& bytes) {
     QSaveFile file(path);
     // On a full disk a commit alone would take half the bytes for all of them.
     if (!file.open(QFile::WriteOnly) || file.write(bytes) != bytes.size() || !file.flush() || !file.commit())
-        ThrowFor(file);
+        ThrowFileError(file);
 }
 
-void SyncFolder(const QString& folder) {
+void FlushFolderToDisk(const QString& folder) {
     const int handle = ::open(QFile::encodeName(folder).constData(), O_RDONLY | O_DIRECTORY | O_CLOEXEC);
     if (handle < 0)
         return;
@@ -122,24 +122,25 @@ void SyncFolder(const QString& folder) {
     ::close(handle);
 }
 
-void FileReplacement::WriteTogether(const std::vector<FileReplacement>& files, const QByteArrayList& contents) {
+void FileReplacement::WriteAllOrNone(const std::vector<FileReplacement>& files, const QByteArrayList& contents) {
     try {
         for (size_t i = 0; i < files.size(); ++i)
-            WriteAndSync(files[i].newPath, contents[qsizetype(i)]);
-        PutInPlace(files.front());
+            WriteAndFlush(files[i].newPath, contents[qsizetype(i)]);
+        ReplaceCurrentFile(files.front());
     } catch (const Exception&) {
-        DropNew(files);
+        DeleteNewFiles(files);
         throw;
     }
-    std::for_each(files.begin() + 1, files.end(), PutInPlace);
+    std::for_each(files.begin() + 1, files.end(), ReplaceCurrentFile);
 }
 
-void FileReplacement::Settle(const std::vector<FileReplacement>& files, bool (*isWhole)(const QString&)) {
+void FileReplacement::RecoverInterruptedWrite(const std::vector<FileReplacement>& files,
+                                              bool (*isWhole)(const QString&)) {
     if (!QFile::exists(files.front().newPath))
         for (const FileReplacement& file : files)
             if (QFile::exists(file.newPath) && isWhole(file.newPath))
-                PutInPlace(file);
-    DropNew(files);
+                ReplaceCurrentFile(file);
+    DeleteNewFiles(files);
 }
 
 } // namespace Velmora

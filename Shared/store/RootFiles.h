@@ -10,19 +10,19 @@
 namespace Velmora {
 
 /// Reads a whole file. Throws Exception when it cannot.
-QByteArray ReadFileWhole(const QString& path);
+QByteArray ReadWholeFile(const QString& path);
 
 /// Whether it can be read to its end. False for one that is not there.
-bool IsWholeRecordFile(const QString& path);
+bool IsCompleteRecordFile(const QString& path);
 
 /// Whether a newer version of the program, which knows a higher format than our own, has written it.
-bool IsOfNewerFormat(const QString& path, PersistID own);
+bool HasNewerFormat(const QString& path, PersistID own);
 
 /// Puts all of the bytes in the place of what the file held, or throws Exception and leaves that as it was.
-void WriteFileWhole(const QString& path, const QByteArray& bytes);
+void WriteFileAtomically(const QString& path, const QByteArray& bytes);
 
 /// Makes files that were written or renamed in a folder last through a power cut.
-void SyncFolder(const QString& folder);
+void FlushFolderToDisk(const QString& folder);
 
 /// The three places of a file that is written whole each time: at every moment, a power cut included, the current one
 /// or the former one is complete.
@@ -31,19 +31,20 @@ struct FileReplacement {
     QString curPath;
     QString oldPath;
     /// The current file is damaged: it gets a name of its own in place of the old path, and stays there for good.
-    bool keepCurrent = false;
+    bool keepDamaged = false;
 
     /// Puts new contents in the current file's place; the former ones go to the old path. Throws Exception when it
     /// cannot; the current file is as it was then.
-    void Write(const QByteArray& bytes) const { WriteTogether({*this}, {bytes}); }
+    void Write(const QByteArray& bytes) const { WriteAllOrNone({*this}, {bytes}); }
 
     /// Writes files that belong together. All are written before the first takes its place, so a full disk
     /// leaves all as they were.
-    static void WriteTogether(const std::vector<FileReplacement>& files, const QByteArrayList& contents);
+    static void WriteAllOrNone(const std::vector<FileReplacement>& files, const QByteArrayList& contents);
 
-    /// Clears up behind a WriteTogether that the program did not live through. If the first file has taken its place,
+    /// Clears up behind a WriteAllOrNone that the program did not live through. If the first file has taken its place,
     /// the others follow it; else none does.
-    static void Settle(const std::vector<FileReplacement>& files, bool (*isWhole)(const QString& path));
+    static void RecoverInterruptedWrite(const std::vector<FileReplacement>& files,
+                                        bool (*isWhole)(const QString& path));
 };
 
 } // namespace Velmora

@@ -34,56 +34,56 @@ void Batch::SetStockDirtyAndFailCount(bool dirty) {
         f.Flags = dirty ? f.Flags | BatchFields::StockDirtyFlag : f.Flags & ~BatchFields::StockDirtyFlag;
         f.UpdateFailCount = 0;
         if (!dirty)
-            f.Known = f.Sent = {};
+            f.PortalVersion = f.UnconfirmedVersion = {};
     });
 }
 
-bool Batch::SendsTheSameAs(const Batch& other) const {
-    return std::apply([&](auto... field) { return ((Data().*field == other.Data().*field) && ...); }, SentFields);
+bool Batch::HasSameSyncedFields(const Batch& other) const {
+    return std::apply([&](auto... field) { return ((Data().*field == other.Data().*field) && ...); }, SyncedFields);
 }
 
-Earlier<BatchFields> Batch::Alone(const Batch& batch) {
+EarlierVersion<BatchFields> Batch::CopyWithoutEarlierVersions(const Batch& batch) {
     const auto alone = std::make_shared<BatchFields>(batch.Data());
-    alone->Known = alone->Sent = {};
+    alone->PortalVersion = alone->UnconfirmedVersion = {};
     return std::shared_ptr<const BatchFields>(alone);
 }
 
-void Batch::NoteEdit(const Batch& before) {
-    if (SendsTheSameAs(before))
+void Batch::TrackEdit(const Batch& before) {
+    if (HasSameSyncedFields(before))
         return;
     if (!before.StockDirty())
-        Change([&](BatchFields& f) { f.Known = Alone(before); });
-    const bool isEdited = std::apply([&](auto... field) { return (IsToBeWritten(field) || ...); }, SentFields);
+        Change([&](BatchFields& f) { f.PortalVersion = CopyWithoutEarlierVersions(before); });
+    const bool isEdited = std::apply([&](auto... field) { return (IsUnsent(field) || ...); }, SyncedFields);
     SetStockDirtyAndFailCount(isEdited);
 }
 
-void Batch::NoteWrite() {
-    if (Data().Known)
-        Change([sent = Alone(*this)](BatchFields& f) { f.Sent = sent; });
+void Batch::TrackWrite() {
+    if (Data().PortalVersion)
+        Change([sent = CopyWithoutEarlierVersions(*this)](BatchFields& f) { f.UnconfirmedVersion = sent; });
 }
 
-void Batch::AgreeOn(const Batch& theirs) {
+void Batch::ConfirmWrite(const Batch& theirs) {
     Change([&](BatchFields& f) {
-        f.Known = Alone(theirs);
-        f.Sent = {};
+        f.PortalVersion = CopyWithoutEarlierVersions(theirs);
+        f.UnconfirmedVersion = {};
     });
-    if (SendsTheSameAs(theirs))
+    if (HasSameSyncedFields(theirs))
         SetStockDirtyAndFailCount(false);
 }
 
-void Batch::TakeNews(const Batch& theirs) {
+void Batch::MergePortalChanges(const Batch& theirs) {
     const Batch before(*this);
     const auto take = [&](BatchFields& f, auto field) {
         // What was sent, and has changed there since, has either arrived or is older.
-        const bool wasReplaced =
-            f.Known && f.Sent && (*f.Sent).*field == f.*field && !((*f.Known).*field == theirs.Data().*field);
-        if (!before.StockDirty() || !before.IsToBeWritten(field) || wasReplaced)
+        const bool wasReplaced = f.PortalVersion && f.UnconfirmedVersion && (*f.UnconfirmedVersion).*field == f.*field
+                                 && !((*f.PortalVersion).*field == theirs.Data().*field);
+        if (!before.StockDirty() || !before.IsUnsent(field) || wasReplaced)
             f.*field = theirs.Data().*field;
     };
-    Change([&](BatchFields& f) { std::apply([&](auto... field) { (take(f, field), ...); }, SentFields); });
+    Change([&](BatchFields& f) { std::apply([&](auto... field) { (take(f, field), ...); }, SyncedFields); });
     // Nothing tells what was changed in an older catalogue.
-    if (Data().Known || Data().Sent)
-        AgreeOn(theirs);
+    if (Data().PortalVersion || Data().UnconfirmedVersion)
+        ConfirmWrite(theirs);
 }
 
 void Batch::SetBriefOrEventID(const QString& id) {
@@ -107,7 +107,7 @@ std::shared_ptr<Batch> Batch::PrepareBatch(const std::shared_ptr<Batch>& batch,
         if (brief) {
             f.Flags |= BatchFields::LockedToBriefFlag;
             f.BriefID = brief->Data().MEID;
-            f.Name = Dbs::Batches().FreeName(brief->SuggestedBatchName());
+            f.Name = Dbs::Batches().MakeUniqueName(brief->SuggestedBatchName());
             f.Type = TypeForMediaType(type);
         } else if (latest) {
             f.Type = latest->Type();
@@ -131,7 +131,7 @@ std::shared_ptr<Asset> Batch::FirstAsset() const {
 }
 
 std::vector<std::shared_ptr<Release>> Batch::Releases() const {
-    return Dbs::Releases().InBatch(ID());
+    return Dbs::Releases().GetForBatch(ID());
 }
 
 void Batch::AddAsset(const QUuid& assetID, bool quiet) {
@@ -139,28 +139,28 @@ void Batch::AddAsset(const QUuid& assetID, bool quiet) {
         firstAssetID_ = assetID;
     assetIDs_.insert(assetID);
     if (!quiet)
-        AnnounceAssets();
+        NotifyAssetsChanged();
 }
 
 void Batch::RemoveAsset(const QUuid& assetID) {
     assetIDs_.remove(assetID);
     if (firstAssetID_ == assetID)
         firstAssetID_ = assetIDs_.isEmpty() ? QUuid() : *assetIDs_.cbegin();
-    AnnounceAssets();
+    NotifyAssetsChanged();
 }
 
-void Batch::TakeAssets(QSet<QUuid> assetIDs, const QUuid& first) {
+void Batch::SetAssets(QSet<QUuid> assetIDs, const QUuid& first) {
     assetIDs_ = std::move(assetIDs);
     firstAssetID_ = first;
 }
 
-void Batch::AnnounceAssets() {
+void Batch::NotifyAssetsChanged() {
     auto& batches = Dbs::Batches();
     if (const auto stored = batches[ID()])
         batches.NotifyItemChanged(stored, false);
 }
 
-int Batch::Slots() const {
+int Batch::MaxAssetCount() const {
     constexpr int Usual = 100;
     const auto& rules = Dbs::Admin().Data().FieldRestrictions.ByType;
     const auto own = rules.find(Asset::AssetAPITypeForType(Asset::TypeForBatchType(Type())));
@@ -172,8 +172,8 @@ int Batch::VirtualAssetCount() const {
 }
 
 QString Batch::WarningInsufficientSlots() const {
-    const int taken = VirtualAssetCount(), slots = Slots();
-    return Env::rsc(Phrase::BatchPlaces, Name(), std::min(taken, slots), slots, std::max(slots - taken, 0));
+    const int taken = VirtualAssetCount(), slots = MaxAssetCount();
+    return Env::rsc(Phrase::BatchPlacesTaken, Name(), std::min(taken, slots), slots, std::max(slots - taken, 0));
 }
 
 QString Batch::LargeThumbFilePath() const {
@@ -186,7 +186,7 @@ QString Batch::DefaultName() const {
 }
 
 QString Batch::NameWithCount() const {
-    return Name() % Literals::CountOpen % QString::number(LocalAssetCount()) % Literals::CountClose;
+    return Name() % Literals::OpeningBracket % QString::number(LocalAssetCount()) % Literals::ClosingBracket;
 }
 
 } // namespace Velmora

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "catalogue/AssetEnums.h"
-#include "store/Earlier.h"
+#include "store/EarlierVersion.h"
 #include "store/PersistableRootCollection.h"
 
 #include <QMap>
@@ -61,8 +61,8 @@ inline constexpr auto EnumMembers<BatchEventType> = EnumTable<BatchEventType>({
 struct BatchFields : PersistableObject {
     static constexpr qint32 StockDirtyFlag = 0x1;
     static constexpr qint32 LockedToBriefFlag = 0x2;
-    static constexpr qint32 PullDueFlag = 0x4;
-    static constexpr qint32 GoneFlag = 0x8;
+    static constexpr qint32 NeedsPullFlag = 0x4;
+    static constexpr qint32 GoneFromKRTFlag = 0x8;
 
     QUuid ID;
     /// The portal's ID of the batch, empty as long as it exists only here.
@@ -93,8 +93,8 @@ struct BatchFields : PersistableObject {
     std::optional<DateTime> KRTLastContributionSubmittedAt;
     /// The batch as the portal had it before the first edit that it lacks, and as it was sent last while nobody knows
     /// what of that has arrived. None while there are no such edits.
-    Earlier<BatchFields> Known;
-    Earlier<BatchFields> Sent;
+    EarlierVersion<BatchFields> PortalVersion;
+    EarlierVersion<BatchFields> UnconfirmedVersion;
     /// The releases that were begun on the portal from here, and that it hasn't shown with their documents since, by
     /// what ReleaseUpload calls them. One whose document it has taken has its ID; any other may have broken off.
     QMap<QString, QString> BegunReleases;
@@ -109,8 +109,8 @@ class Batch : public Record<BatchFields> {
 public:
     /// What both the user and the portal's web site may still change of a batch that the portal has. The type is sent
     /// too, but only with a new batch.
-    static constexpr std::tuple SentFields{&BatchFields::Name, &BatchFields::Note, &BatchFields::BriefID,
-                                           &BatchFields::EventID, &BatchFields::EventType};
+    static constexpr std::tuple SyncedFields{&BatchFields::Name, &BatchFields::Note, &BatchFields::BriefID,
+                                             &BatchFields::EventID, &BatchFields::EventType};
 
     /// A new batch, made now.
     Batch();
@@ -137,38 +137,38 @@ public:
     void SetStockDirtyAndFailCount(bool dirty);
 
     /// Whether the portal would be sent the same of both.
-    bool SendsTheSameAs(const Batch& other) const;
+    bool HasSameSyncedFields(const Batch& other) const;
 
     // What the portal lacks of it, and what it has that is new here.
 
     /// The user has edited this copy, which was like `before`.
-    void NoteEdit(const Batch& before);
+    void TrackEdit(const Batch& before);
 
-    /// Whether the portal has to be sent this one of the SentFields.
-    bool IsToBeWritten(auto field) const {
+    /// Whether the portal has to be sent this one of the SyncedFields.
+    bool IsUnsent(auto field) const {
         const BatchFields& f = Data();
         const auto differs = [&](const auto& earlier) { return earlier && !((*earlier).*field == f.*field); };
-        return (!f.Known && !f.Sent) || differs(f.Known) || differs(f.Sent);
+        return (!f.PortalVersion && !f.UnconfirmedVersion) || differs(f.PortalVersion) || differs(f.UnconfirmedVersion);
     }
 
     /// The portal is being sent the batch as it is now.
-    void NoteWrite();
+    void TrackWrite();
     /// The portal has it as it was then.
-    void AgreeOn(const Batch& theirs);
+    void ConfirmWrite(const Batch& theirs);
     /// Takes over what has changed in the batch as the portal has it now. The user's edits since then hold.
-    void TakeNews(const Batch& theirs);
+    void MergePortalChanges(const Batch& theirs);
 
     /// Whether it was made for a brief.
     bool LockedToBrief() const { return Data().Flags & BatchFields::LockedToBriefFlag; }
 
     /// Whether the portal has told of a change, and no sync got through its contributions and reviews since.
-    bool PullDue() const { return Data().Flags & BatchFields::PullDueFlag; }
+    bool NeedsPull() const { return Data().Flags & BatchFields::NeedsPullFlag; }
 
     /// Whether the portal no longer had it when it was last asked.
-    bool IsGoneFromKRT() const { return Data().Flags & BatchFields::GoneFlag; }
+    bool IsGoneFromKRT() const { return Data().Flags & BatchFields::GoneFromKRTFlag; }
 
     /// Whether the portal has contributions of which the catalogue should have an asset, and has none.
-    bool LacksAssets() const { return Data().AssetCount > LocalAssetCount() + Data().LeftAloneCount; }
+    bool HasContributionsWithoutAsset() const { return Data().AssetCount > LocalAssetCount() + Data().LeftAloneCount; }
 
     bool IsLocal() const { return Data().KRTID.isEmpty(); }
 
@@ -228,10 +228,10 @@ public:
     void RemoveAsset(const QUuid& assetID);
 
     /// Tells it all its assets at once, after loading. The first one is its cover.
-    void TakeAssets(QSet<QUuid> assetIDs, const QUuid& first);
+    void SetAssets(QSet<QUuid> assetIDs, const QUuid& first);
 
     /// The assets that the portal takes in a batch of this type.
-    int Slots() const;
+    int MaxAssetCount() const;
 
     /// The places taken on the portal, with those that queued assets will take.
     int VirtualAssetCount() const;
@@ -289,8 +289,8 @@ public:
     static BatchType TypeForMediaType(MediaType type);
 
 private:
-    static Earlier<BatchFields> Alone(const Batch& batch);
-    void AnnounceAssets();
+    static EarlierVersion<BatchFields> CopyWithoutEarlierVersions(const Batch& batch);
+    void NotifyAssetsChanged();
 
     QSet<QUuid> assetIDs_;
     /// The batch's cover: it stays the same while other assets come and go.

@@ -11,24 +11,24 @@ namespace Velmora {
 
 namespace {
 
-QString Change(Phrase label, const QString& from, const QString& to) {
+QString DescribeChange(Phrase label, const QString& from, const QString& to) {
     return Env::rsc(label) % Literals::LabelSeparator % from % Literals::ChangeArrow % to;
 }
 
-auto WhatTheSyncWatches(const BatchFields& f) {
+auto GetComparedFields(const BatchFields& f) {
     return std::tuple(f.Status, f.Type, f.EventType, f.AssetCount, f.PendingCount, f.ReviewedCount, f.RevisableCount,
-                      f.KRTUpdatedAt, f.Flags & BatchFields::GoneFlag);
+                      f.KRTUpdatedAt, f.Flags & BatchFields::GoneFromKRTFlag);
 }
 
 } // namespace
 
 BatchChanges::BatchChanges(const std::shared_ptr<Batch>& before)
-    : before_(before ? before->Shared() : nullptr), localAssetsBefore_(before ? before->LocalAssetCount() : 0) {}
+    : before_(before ? before->SharedData() : nullptr), localAssetsBefore_(before ? before->LocalAssetCount() : 0) {}
 
 bool BatchChanges::SetNewAndHasChanged(const Batch& now) {
-    now_ = now.Shared();
+    now_ = now.SharedData();
     // More assets there than here: some are still missing from the catalogue.
-    return !before_ || WhatTheSyncWatches(*before_) != WhatTheSyncWatches(*now_)
+    return !before_ || GetComparedFields(*before_) != GetComparedFields(*now_)
            || now_->AssetCount > localAssetsBefore_ + now_->LeftAloneCount;
 }
 
@@ -37,12 +37,13 @@ QString BatchChanges::WhatHasChanged() const {
         return Env::rsc(Phrase::NewBatchStatus, Batch::StatusAsStr(now_->Status));
     QStringList changes;
     if (now_->Status != before_->Status)
-        changes << Change(Phrase::Status, Batch::StatusAsStr(before_->Status), Batch::StatusAsStr(now_->Status));
+        changes << DescribeChange(Phrase::Status, Batch::StatusAsStr(before_->Status),
+                                  Batch::StatusAsStr(now_->Status));
     if (now_->Type != before_->Type)
         changes << Env::rsc(Phrase::TypeChanged);
     if (now_->EventType != before_->EventType)
-        changes << Change(Phrase::EventType, Batch::EventTypeAsStr(before_->EventType),
-                          Batch::EventTypeAsStr(now_->EventType));
+        changes << DescribeChange(Phrase::EventType, Batch::EventTypeAsStr(before_->EventType),
+                                  Batch::EventTypeAsStr(now_->EventType));
     if (const qint64 reviewed = qint64(now_->ReviewedCount) - before_->ReviewedCount; reviewed > 0)
         changes << Env::rsc(Phrase::NewlyReviewed, reviewed);
     if (const qint64 revisable = qint64(now_->RevisableCount) - before_->RevisableCount; revisable > 0)

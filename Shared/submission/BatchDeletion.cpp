@@ -1,6 +1,6 @@
 #include "submission/BatchDeletion.h"
 
-#include "base/Turns.h"
+#include "base/TimeSlice.h"
 #include "catalogue/AssetDeletion.h"
 #include "runtime/Dbs.h"
 #include "submission/Batches.h"
@@ -33,10 +33,10 @@ Task<> DeleteBatches(std::vector<QUuid> ids) {
             assets.unite(batch->AssetIDs());
     if (!assets.isEmpty())
         co_await DeleteAssets(std::move(assets));
-    Turns turns;
+    TimeSlice turns;
     for (const QUuid& id : ids) {
         if (turns.IsOver())
-            co_await turns.Next();
+            co_await turns.YieldAsync();
         co_await DeleteWithAssets(id);
     }
 }

@@ -26,8 +26,8 @@ void BatchFields::PersistData(BinaryWriter& to) const {
     to.WriteInt32(UpdateFailCount);
     to.WriteEnum(EventType);
     to.WriteInt32(LeftAloneCount);
-    Known.Write(to);
-    Sent.Write(to);
+    PortalVersion.Write(to);
+    UnconfirmedVersion.Write(to);
     to.WriteInt32(qint32(BegunReleases.size()));
     for (const auto& [name, id] : BegunReleases.asKeyValueRange()) {
         to.WriteString(name);
@@ -65,8 +65,8 @@ bool BatchFields::UnpersistData(BinaryReader& from) {
     if (from.MinorVersion() >= 40)
         LeftAloneCount = from.ReadInt32();
     if (from.MinorVersion() >= 41) {
-        Known.Read(from);
-        Sent.Read(from);
+        PortalVersion.Read(from);
+        UnconfirmedVersion.Read(from);
         for (qint32 count = from.ReadCount(2); count > 0; --count) {
             const QString name = from.ReadString();
             BegunReleases[name] = from.ReadString();

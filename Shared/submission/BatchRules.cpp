@@ -15,13 +15,13 @@ namespace Velmora {
 namespace {
 
 /// The texts of the states and kinds, and the flags by which the batch list's filter knows them.
-struct StatusLook {
+struct StatusDisplay {
     BatchStatus status;
     Phrase phrase;
     qint32 filterFlag;
 };
 
-constexpr StatusLook StatusLooks[] = {
+constexpr StatusDisplay StatusDisplays[] = {
     {BatchStatus::New, Phrase::New, 0x1},
     {BatchStatus::Ready, Phrase::Ready, 0x2},
     {BatchStatus::Active, Phrase::Active, 0x4},
@@ -34,8 +34,8 @@ constexpr std::pair<BatchType, qint32> TypeFilterFlags[] = {
     {BatchType::EditorialPhoto, 0x8}, {BatchType::EditorialVideo, 0x10},
 };
 
-const StatusLook& LookOf(BatchStatus status) {
-    return *std::ranges::find(StatusLooks, status, &StatusLook::status);
+const StatusDisplay& GetStatusDisplay(BatchStatus status) {
+    return *std::ranges::find(StatusDisplays, status, &StatusDisplay::status);
 }
 
 constexpr int DaysOpen = 90;
@@ -85,7 +85,7 @@ bool Batch::AllowDelete() const {
 
 bool Batch::AllowShowInList() const {
     const auto& options = Dbs::Options();
-    return options.IsFlagSet(FlagBank::BatchListStatus, LookOf(Status()).filterFlag)
+    return options.IsFlagSet(FlagBank::BatchListStatus, GetStatusDisplay(Status()).filterFlag)
            && options.IsFlagSet(FlagBank::BatchListType,
                                 std::ranges::find(TypeFilterFlags, Type(), [](auto& f) { return f.first; })->second);
 }
@@ -102,7 +102,7 @@ QString Batch::TypeAsStr(BatchType type) {
 }
 
 QString Batch::StatusAsStr(BatchStatus status) {
-    return Env::rsc(LookOf(status).phrase);
+    return Env::rsc(GetStatusDisplay(status).phrase);
 }
 
 QString Batch::EventTypeAsStr(BatchEventType type) {

@@ -20,7 +20,7 @@ constexpr long double PerMonth(qint64 units, qint64 days) {
 }
 
 /// A portfolio has very many assets, and the list that asks is being drawn: so no decimals, and no copies.
-BatchStatistics AddUp(const Batch& batch) {
+BatchStatistics CalculateStatistics(const Batch& batch) {
     const DateTime now = DateTime::UtcNow();
     BatchStatistics sum;
     long double downloadsPerMonth = 0;
@@ -55,30 +55,31 @@ BatchStatistics AddUp(const Batch& batch) {
 }
 
 /// The sums that are still right.
-class Known {
+class StatisticsCache {
 public:
-    const BatchStatistics& Of(const Batch& batch) {
+    const BatchStatistics& Get(const Batch& batch) {
         // The databases may have been closed and opened since.
         if (!onAssets_.connected())
-            Listen();
+            ConnectToChanges();
         const QDate today = DateTime::UtcNow().Date();
         if (std::exchange(day_, today) != today)
             byBatch_.clear();
         const auto known = byBatch_.find(batch.ID());
-        return known != byBatch_.end() ? known->second : byBatch_.emplace(batch.ID(), AddUp(batch)).first->second;
+        return known != byBatch_.end() ? known->second
+                                       : byBatch_.emplace(batch.ID(), CalculateStatistics(batch)).first->second;
     }
 
 private:
-    void Listen() {
+    void ConnectToChanges() {
         byBatch_.clear();
         // New sales reset the assets, and an asset that moves away announces its old batch.
         onAssets_ = Dbs::Assets().CollectionChangedUnthrottled.connect(
-            [this](const auto& change) { Forget(change.item ? change.item->BatchID() : QUuid()); });
+            [this](const auto& change) { Invalidate(change.item ? change.item->BatchID() : QUuid()); });
         onBatches_ = Dbs::Batches().CollectionChangedUnthrottled.connect(
-            [this](const auto& change) { Forget(change.item ? change.item->ID() : QUuid()); });
+            [this](const auto& change) { Invalidate(change.item ? change.item->ID() : QUuid()); });
     }
 
-    void Forget(const QUuid& batchID) {
+    void Invalidate(const QUuid& batchID) {
         if (batchID.isNull())
             byBatch_.clear();
         else
@@ -104,9 +105,9 @@ Decimal BatchStatistics::STR() const {
     return ActiveCount > 0 ? Decimal(DownloadedAssetCount) / ActiveCount : Decimal();
 }
 
-const BatchStatistics& BatchStatistics::Of(const Batch& batch) {
-    static Known known;
-    return known.Of(batch);
+const BatchStatistics& BatchStatistics::GetForBatch(const Batch& batch) {
+    static StatisticsCache known;
+    return known.Get(batch);
 }
 
 } // namespace Velmora

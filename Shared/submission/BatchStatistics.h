@@ -24,7 +24,7 @@ struct BatchStatistics : SaleAggregate {
 
     /// Always of the present. It is kept until something of it changes, since a list asks for each figure on its own.
     /// Main thread; valid until the event loop runs again.
-    static const BatchStatistics& Of(const Batch& batch);
+    static const BatchStatistics& GetForBatch(const Batch& batch);
 };
 
 } // namespace Velmora

@@ -17,7 +17,7 @@ bool Batches::HasName(const QString& name, const QUuid& except) const {
                        [&](const Item& batch) { return batch->Name() == name && batch->ID() != except; });
 }
 
-QString Batches::FreeName(QString name) const {
+QString Batches::MakeUniqueName(QString name) const {
     while (HasName(name))
         name = Util::AppendStringSuffix(name);
     return name;
@@ -53,9 +53,9 @@ Batches::Item Batches::AddOrUpdate(const Item& batch) {
     const Item before = (*this)[batch->ID()];
     const QString nameBefore = before ? before->Name() : batch->Name();
     const auto merged = Merge(stored);
-    if (merged == Merged::Added)
+    if (merged == MergeResult::Added)
         NotifyItemAdded(stored, true);
-    if (merged == Merged::Changed) {
+    if (merged == MergeResult::Changed) {
         namesChanged_ |= stored->Name() != nameBefore;
         stored->Change([](BatchFields& fields) { fields.UpdatedAt = DateTime::Now(); });
         NotifyItemChanged(stored, true);
@@ -69,8 +69,8 @@ void Batches::Remove(const Item& batch) {
     Dbs::Admin().SetActiveBatchID({});
 }
 
-Task<> Batches::Loaded() {
-    byKRTID_.Drop();
+Task<> Batches::OnLoaded() {
+    byKRTID_.Invalidate();
     // The agency's own site has no illustrations: what was one before the account moved there counts as photos.
     if (Dbs::Admin().DomainIsQUARRIN())
         for (const Item& batch : *this)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "store/FollowingIndex.h"
+#include "store/AutoIndex.h"
 #include "submission/Batch.h"
 
 namespace Velmora {
@@ -8,7 +8,7 @@ namespace Velmora {
 /// All batches of the account.
 class Batches final : public PersistableRootCollection<Batch> {
 public:
-    PersistID FileFormat() const override { return PersistID::Of(8); }
+    PersistID FileFormat() const override { return PersistID::Make(8); }
 
     QString NameForFile() const override { return QStringLiteral("Batches"); }
 
@@ -19,7 +19,7 @@ public:
     bool HasName(const QString& name, const QUuid& except = {}) const;
 
     /// The name, with a number when a batch has it already.
-    QString FreeName(QString name) const;
+    QString MakeUniqueName(QString name) const;
 
     /// The one that was added last, or none.
     Item GetMostRecent() const;
@@ -37,10 +37,10 @@ public:
     bool HaveBatchNamesChanged() { return std::exchange(namesChanged_, false); }
 
 protected:
-    Task<> Loaded() override;
+    Task<> OnLoaded() override;
 
 private:
-    FollowingIndex<Batch, QString> byKRTID_{*this, &BatchFields::KRTID};
+    AutoIndex<Batch, QString> byKRTID_{*this, &BatchFields::KRTID};
     bool namesChanged_ = false;
 };
 

@@ -2,36 +2,36 @@
 
 namespace Velmora {
 
-void DeletedUploads::Note(const DeletedUploadFields& upload) {
+void DeletedUploads::Add(const DeletedUploadFields& upload) {
     if (upload.KRTID.isEmpty() || ContainsKey(upload.KRTID))
         return;
     Put(std::make_shared<DeletedUploadFields>(upload));
-    successors_.reset();
+    originsOfMovedCopies_.reset();
     NotifyChanged();
 }
 
-bool DeletedUploads::HasSuccessorOf(const QUuid& origin) const {
-    if (!successors_) {
-        successors_.emplace();
+bool DeletedUploads::HasMovedCopyOf(const QUuid& origin) const {
+    if (!originsOfMovedCopies_) {
+        originsOfMovedCopies_.emplace();
         Values().ForEach([this](const auto& upload) {
             if (!upload->LeftBehind && !upload->Origin.isNull())
-                successors_->insert(upload->Origin);
+                originsOfMovedCopies_->insert(upload->Origin);
         });
     }
-    return successors_->contains(origin);
+    return originsOfMovedCopies_->contains(origin);
 }
 
-DeletedUploads::Item DeletedUploads::Forget(const QString& krtID) {
+DeletedUploads::Item DeletedUploads::Remove(const QString& krtID) {
     Item deleted = Take(krtID);
     if (deleted) {
-        successors_.reset();
+        originsOfMovedCopies_.reset();
         NotifyChanged();
     }
     return deleted;
 }
 
-Task<> DeletedUploads::Loaded() {
-    successors_.reset();
+Task<> DeletedUploads::OnLoaded() {
+    originsOfMovedCopies_.reset();
     co_return;
 }
 

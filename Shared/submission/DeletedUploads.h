@@ -30,7 +30,7 @@ struct DeletedUploadFields : PersistableObject {
             Origin = from.ReadGuid();
             LeftBehind = from.ReadBool();
             StaysDeleted = from.ReadBool();
-        } else if (from.Left() > 0)
+        } else if (from.BytesLeft() > 0)
             // For a while it was the digest of the file.
             from.ReadBytes();
         return !KRTID.isEmpty();
@@ -48,24 +48,24 @@ public:
 /// them, so a sync brings them back, and must not take them for work that waits to be submitted.
 class DeletedUploads final : public PersistableRootCollection<DeletedUpload> {
 public:
-    PersistID FileFormat() const override { return PersistID::Of(18); }
+    PersistID FileFormat() const override { return PersistID::Make(18); }
 
     QString NameForFile() const override { return QStringLiteral("DeletedUploads"); }
 
-    void Note(const DeletedUploadFields& upload);
+    void Add(const DeletedUploadFields& upload);
 
     /// Whether the portal has what a move has made of an asset of that origin, and it was deleted here since.
-    bool HasSuccessorOf(const QUuid& origin) const;
+    bool HasMovedCopyOf(const QUuid& origin) const;
 
     /// What was noted of it, once, or none: what the user decides about it from now on holds.
-    Item Forget(const QString& krtID);
+    Item Remove(const QString& krtID);
 
 protected:
-    Task<> Loaded() override;
+    Task<> OnLoaded() override;
 
 private:
     /// The origins of those that no move had left behind. Made when it is first asked for.
-    mutable std::optional<QSet<QUuid>> successors_;
+    mutable std::optional<QSet<QUuid>> originsOfMovedCopies_;
 };
 
 } // namespace Velmora

@@ -8,7 +8,7 @@ namespace Velmora {
 namespace {
 
 template <typename Test>
-const Ethnicity* First(Test test) {
+const Ethnicity* FindFirst(Test test) {
     const auto& all = Ethnicity::All();
     const auto found = std::ranges::find_if(all, test);
     return found == all.end() ? nullptr : &*found;
@@ -105,16 +105,16 @@ QStringList Ethnicity::UINames() {
     return names;
 }
 
-const Ethnicity* Ethnicity::ForKRTName(const QString& name) {
-    return First([&](const Ethnicity& ethnicity) { return ethnicity.KRTName == name; });
+const Ethnicity* Ethnicity::GetForKRTName(const QString& name) {
+    return FindFirst([&](const Ethnicity& ethnicity) { return ethnicity.KRTName == name; });
 }
 
-const Ethnicity* Ethnicity::ForDbsIdx(qint32 stored) {
-    return First([&](const Ethnicity& ethnicity) { return ethnicity.DbsIdx == stored; });
+const Ethnicity* Ethnicity::GetForDbsIdx(qint32 stored) {
+    return FindFirst([&](const Ethnicity& ethnicity) { return ethnicity.DbsIdx == stored; });
 }
 
-int Ethnicity::IndexForDbsIdx(qint32 stored) {
-    const Ethnicity* found = ForDbsIdx(stored);
+int Ethnicity::GetChoiceIndex(qint32 stored) {
+    const Ethnicity* found = GetForDbsIdx(stored);
     return found ? int(found - All().data()) : -1;
 }
 

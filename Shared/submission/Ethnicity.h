@@ -25,11 +25,11 @@ struct Ethnicity {
 
     // None where there is no such entry.
 
-    static const Ethnicity* ForKRTName(const QString& name);
-    static const Ethnicity* ForDbsIdx(qint32 stored);
+    static const Ethnicity* GetForKRTName(const QString& name);
+    static const Ethnicity* GetForDbsIdx(qint32 stored);
 
     /// The place among the choices, or -1.
-    static int IndexForDbsIdx(qint32 stored);
+    static int GetChoiceIndex(qint32 stored);
 };
 
 } // namespace Velmora

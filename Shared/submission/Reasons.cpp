@@ -12,31 +12,31 @@ Reasons::Item Reasons::GetForKRTID(const QString& id) const {
 Reasons::Item Reasons::AddOrUpdate(const Item& reason) {
     Item stored = reason;
     const auto merged = Merge(stored);
-    if (merged == Merged::Same)
+    if (merged == MergeResult::Unchanged)
         return stored;
-    if (merged == Merged::Added)
+    if (merged == MergeResult::Added)
         NotifyItemAdded(stored, true);
     else
         NotifyItemChanged(stored, true);
-    AnnounceReviewOf(*stored);
+    NotifyReviewChanged(*stored);
     return stored;
 }
 
 void Reasons::Remove(const Item& reason) {
     Take(reason->ID());
     NotifyItemRemoved(reason, true);
-    AnnounceReviewOf(*reason);
+    NotifyReviewChanged(*reason);
 }
 
-void Reasons::AnnounceReviewOf(const Reason& reason) {
+void Reasons::NotifyReviewChanged(const Reason& reason) {
     auto& reviews = Dbs::Reviews();
     if (const auto review = reviews[reason.ReviewID()])
         reviews.NotifyItemChanged(review, false);
 }
 
-Task<> Reasons::Loaded() {
-    byKRTID_.Drop();
-    byReview_.Drop();
+Task<> Reasons::OnLoaded() {
+    byKRTID_.Invalidate();
+    byReview_.Invalidate();
     co_return;
 }
 

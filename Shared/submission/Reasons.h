@@ -1,6 +1,6 @@
 #pragma once
 
-#include "store/FollowingIndex.h"
+#include "store/AutoIndex.h"
 #include "submission/Reason.h"
 
 namespace Velmora {
@@ -8,7 +8,7 @@ namespace Velmora {
 /// All reasons of the account's reviews.
 class Reasons final : public PersistableRootCollection<Reason> {
 public:
-    PersistID FileFormat() const override { return PersistID::Of(10); }
+    PersistID FileFormat() const override { return PersistID::Make(10); }
 
     QString NameForFile() const override { return QStringLiteral("Reasons"); }
 
@@ -24,13 +24,13 @@ public:
     void Remove(const Item& reason);
 
 protected:
-    Task<> Loaded() override;
+    Task<> OnLoaded() override;
 
 private:
-    static void AnnounceReviewOf(const Reason& reason);
+    static void NotifyReviewChanged(const Reason& reason);
 
-    FollowingIndex<Reason, QString> byKRTID_{*this, &ReasonFields::KRTID};
-    FollowingIndex<Reason, QUuid> byReview_{*this, &ReasonFields::ReviewID};
+    AutoIndex<Reason, QString> byKRTID_{*this, &ReasonFields::KRTID};
+    AutoIndex<Reason, QUuid> byReview_{*this, &ReasonFields::ReviewID};
 };
 
 } // namespace Velmora

@@ -26,7 +26,7 @@ std::shared_ptr<const ReleaseFields> NewReleaseFields() {
 }
 
 /// The first four bytes of a digest as a number.
-qint32 Seed(const QByteArray& digest) {
+qint32 GetNumberFromDigest(const QByteArray& digest) {
     return digest.size() < 4 ? 0 : qFromLittleEndian<qint32>(digest.constData());
 }
 
@@ -114,10 +114,11 @@ QString Release::GetFilenameForKRT() const {
         name = file.completeBaseName().replace(' ', '_');
         extension = file.fileName().contains('.') ? '.' + file.suffix() : QString();
     }
-    qint32 number = Data().FileHash.isEmpty() ? qint32(ID().data1) : Seed(Data().FileHash);
+    qint32 number = Data().FileHash.isEmpty() ? qint32(ID().data1) : GetNumberFromDigest(Data().FileHash);
     if (Type() == ReleaseType::Model)
-        number = qint32(quint32(number)
-                        + quint32(Seed(QCryptographicHash::hash(ModelData(Data()), QCryptographicHash::Md5))));
+        number = qint32(
+            quint32(number)
+            + quint32(GetNumberFromDigest(QCryptographicHash::hash(ModelData(Data()), QCryptographicHash::Md5))));
     return QStringLiteral("%1-%2%3").arg(name, QString::number(std::abs(qint64(number))), extension);
 }
 

@@ -21,16 +21,16 @@ public:
         PropertyChanged();
     }
 
-    void AddRelease(const Release& release, bool notify) { Tally(release, 1, notify); }
+    void AddRelease(const Release& release, bool notify) { AddOrSubtract(release, 1, notify); }
 
-    void RemoveRelease(const Release& release) { Tally(release, -1, true); }
+    void RemoveRelease(const Release& release) { AddOrSubtract(release, -1, true); }
 
     void ClearAndAddReleases(const std::vector<std::shared_ptr<Release>>& releases) {
-        Recount(releases, [this](const Release& release) { AddRelease(release, false); });
+        Recalculate(releases, [this](const Release& release) { AddRelease(release, false); });
     }
 
 private:
-    void Tally(const Release& release, int sign, bool notify) {
+    void AddOrSubtract(const Release& release, int sign, bool notify) {
         typeIsModel_ += release.Type() == ReleaseType::Model ? sign : 0;
         typeIsProperty_ += release.Type() == ReleaseType::Property ? sign : 0;
         useCount_ += sign * release.LiveUseCount();

@@ -9,7 +9,7 @@ namespace Velmora {
 
 namespace {
 
-auto PlaceOf(const ReleaseRefs& refs, const QUuid& releaseID) {
+auto FindRef(const ReleaseRefs& refs, const QUuid& releaseID) {
     return std::ranges::find(refs.Refs, releaseID, &ReleaseRef::ReleaseID);
 }
 
@@ -28,7 +28,7 @@ bool ReleaseRefs::UnpersistData(BinaryReader& from) {
 }
 
 bool ReleaseRefs::Contains(const QUuid& releaseID) const {
-    return PlaceOf(*this, releaseID) != Refs.end();
+    return FindRef(*this, releaseID) != Refs.end();
 }
 
 void ReleaseRefs::Add(const QUuid& releaseID) {
@@ -39,7 +39,7 @@ void ReleaseRefs::Add(const QUuid& releaseID) {
 }
 
 bool ReleaseRefs::Remove(const QUuid& releaseID) {
-    const auto place = PlaceOf(*this, releaseID);
+    const auto place = FindRef(*this, releaseID);
     if (place == Refs.end())
         return false;
     Refs.erase(place);

@@ -9,7 +9,7 @@ namespace {
 
 /// Calls `action` with each asset whose value isn't the same in the other state of the table.
 template <typename Chunks, typename Action>
-void ForEachOnlyIn(const Chunks& chunks, const Chunks& others, Action action) {
+void ForEachChangedAsset(const Chunks& chunks, const Chunks& others, Action action) {
     for (size_t i = 0; i < chunks.size(); ++i) {
         const auto* other = i < others.size() ? others[i].get() : nullptr;
         if (chunks[i].get() == other)
@@ -22,38 +22,38 @@ void ForEachOnlyIn(const Chunks& chunks, const Chunks& others, Action action) {
 
 } // namespace
 
-const QSet<QUuid>& ReleaseUses::Of(const QUuid& releaseID) {
+const QSet<QUuid>& ReleaseUses::GetAssetIDs(const QUuid& releaseID) {
     static const QSet<QUuid> nobody;
     Update();
-    const auto users = users_.constFind(releaseID);
-    return users == users_.cend() ? nobody : *users;
+    const auto users = assetsByRelease_.constFind(releaseID);
+    return users == assetsByRelease_.cend() ? nobody : *users;
 }
 
-QList<QUuid> ReleaseUses::InBatch(const QUuid& batchID) {
+QList<QUuid> ReleaseUses::GetReleaseIDsInBatch(const QUuid& batchID) {
     Update();
-    return inBatches_.value(batchID).keys();
+    return releaseCountsByBatch_.value(batchID).keys();
 }
 
 void ReleaseUses::Update() {
     const auto& assets = Dbs::Assets().Values().Chunks();
-    if (assets == seen_)
+    if (assets == lastChunks_)
         return;
     // The old ones first, since an asset may have found another place.
-    ForEachOnlyIn(seen_, assets, [this](const AssetFields& asset) {
+    ForEachChangedAsset(lastChunks_, assets, [this](const AssetFields& asset) {
         for (const ReleaseRef& ref : asset.ReleaseRefs->Refs) {
-            users_[ref.ReleaseID].remove(asset.ID);
-            auto& inBatch = inBatches_[asset.BatchID];
+            assetsByRelease_[ref.ReleaseID].remove(asset.ID);
+            auto& inBatch = releaseCountsByBatch_[asset.BatchID];
             if (--inBatch[ref.ReleaseID] == 0)
                 inBatch.remove(ref.ReleaseID);
         }
     });
-    ForEachOnlyIn(assets, seen_, [this](const AssetFields& asset) {
+    ForEachChangedAsset(assets, lastChunks_, [this](const AssetFields& asset) {
         for (const ReleaseRef& ref : asset.ReleaseRefs->Refs) {
-            users_[ref.ReleaseID].insert(asset.ID);
-            ++inBatches_[asset.BatchID][ref.ReleaseID];
+            assetsByRelease_[ref.ReleaseID].insert(asset.ID);
+            ++releaseCountsByBatch_[asset.BatchID][ref.ReleaseID];
         }
     });
-    seen_ = assets;
+    lastChunks_ = assets;
 }
 
 } // namespace Velmora

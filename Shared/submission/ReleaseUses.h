@@ -12,10 +12,10 @@ namespace Velmora {
 /// since it was last asked, so that lists may ask it for each of their rows.
 class ReleaseUses {
 public:
-    const QSet<QUuid>& Of(const QUuid& releaseID);
+    const QSet<QUuid>& GetAssetIDs(const QUuid& releaseID);
 
     /// The releases that the batch's assets have, each once.
-    QList<QUuid> InBatch(const QUuid& batchID);
+    QList<QUuid> GetReleaseIDsInBatch(const QUuid& batchID);
 
 private:
     using Chunks = std::vector<std::shared_ptr<RecordTable<AssetFields>::Chunk>>;
@@ -23,10 +23,10 @@ private:
     void Update();
 
     /// The assets as they were when it was last asked.
-    Chunks seen_;
-    QHash<QUuid, QSet<QUuid>> users_;
+    Chunks lastChunks_;
+    QHash<QUuid, QSet<QUuid>> assetsByRelease_;
     /// By batch and release, the number of assets.
-    QHash<QUuid, QHash<QUuid, int>> inBatches_;
+    QHash<QUuid, QHash<QUuid, int>> releaseCountsByBatch_;
 };
 
 } // namespace Velmora

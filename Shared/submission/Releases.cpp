@@ -1,6 +1,6 @@
 #include "submission/Releases.h"
 
-#include "base/Turns.h"
+#include "base/TimeSlice.h"
 #include "catalogue/Assets.h"
 #include "media/FileKind.h"
 #include "runtime/Dbs.h"
@@ -19,55 +19,57 @@ Releases::Item Releases::GetForHash(const QByteArray& hash) const {
     return found == end() ? Item() : *found;
 }
 
-static bool HasName(const QString& own, const QString& wanted) {
+static bool EqualsIgnoringExtension(const QString& own, const QString& wanted) {
     return Util::StringEquals(own, wanted)
-           || (Util::StringEquals(own.left(own.lastIndexOf('.')), wanted) && FileKindOf(own) != FileKind::Other);
+           || (Util::StringEquals(own.left(own.lastIndexOf('.')), wanted) && GetFileKind(own) != FileKind::Other);
 }
 
-bool Releases::IsWritten(const QString& name, const QString& text) {
-    return HasName(name.normalized(QString::NormalizationForm_C), text.normalized(QString::NormalizationForm_C));
+bool Releases::MatchesSpelling(const QString& name, const QString& text) {
+    return EqualsIgnoringExtension(name.normalized(QString::NormalizationForm_C),
+                                   text.normalized(QString::NormalizationForm_C));
 }
 
-bool Releases::IsWritten(const Release& release, const QString& text) {
-    return IsWritten(release.Name(), text) || IsWritten(release.FileName(), text);
+bool Releases::MatchesSpelling(const Release& release, const QString& text) {
+    return MatchesSpelling(release.Name(), text) || MatchesSpelling(release.FileName(), text);
 }
 
-bool Releases::IsMeant(const QString& name, const QString& text) {
-    return HasName(Util::Comparable(name), Util::Comparable(text));
+bool Releases::MatchesName(const QString& name, const QString& text) {
+    return EqualsIgnoringExtension(Util::NormalizeForComparison(name), Util::NormalizeForComparison(text));
 }
 
-std::vector<Releases::Item> Releases::Named(const QString& name) const {
+std::vector<Releases::Item> Releases::GetAllForName(const QString& name) const {
     std::vector<Item> found;
     // Who has given it the model's name may still know it by that of its file.
     std::ranges::copy_if(*this, std::back_inserter(found), [&](const Item& release) {
-        return IsMeant(release->Name(), name) || IsMeant(release->FileName(), name);
+        return MatchesName(release->Name(), name) || MatchesName(release->FileName(), name);
     });
     std::ranges::stable_sort(found, std::greater(), [&](const Item& release) {
-        const bool isCalledSo = Util::StringEquals(Util::Comparable(release->Name()), Util::Comparable(name));
-        return std::tuple(IsWritten(*release, name), isCalledSo, release->Data().AddedAt);
+        const bool isCalledSo =
+            Util::StringEquals(Util::NormalizeForComparison(release->Name()), Util::NormalizeForComparison(name));
+        return std::tuple(MatchesSpelling(*release, name), isCalledSo, release->Data().AddedAt);
     });
     return found;
 }
 
 Releases::Item Releases::GetForName(const QString& name) const {
-    const auto found = Named(name);
+    const auto found = GetAllForName(name);
     return found.empty() ? Item() : found.front();
 }
 
 Releases::Item Releases::AddOrUpdate(const Item& release) {
     Item stored = release;
     const auto merged = Merge(stored);
-    if (merged == Merged::Added)
+    if (merged == MergeResult::Added)
         NotifyItemAdded(stored, true);
-    if (merged == Merged::Changed) {
+    if (merged == MergeResult::Changed) {
         NotifyItemChanged(stored, true);
-        Forget(ForEachUser(stored->ID(), [](Asset& asset) { asset.UpdateStatusAfterEdit(true); }));
+        Forget(ForEachAsset(stored->ID(), [](Asset& asset) { asset.UpdateStatusAfterEdit(true); }));
     }
     return stored;
 }
 
 Task<> Releases::Remove(QUuid releaseID) {
-    co_await ForEachUser(releaseID, [releaseID](const Asset& asset) {
+    co_await ForEachAsset(releaseID, [releaseID](const Asset& asset) {
         const auto copy = std::make_shared<Asset>(asset);
         copy->Change([&](AssetFields& f) { f.ReleaseRefs.Edit().Remove(releaseID); });
         copy->UpdateStatusAfterEdit(true);
@@ -78,19 +80,19 @@ Task<> Releases::Remove(QUuid releaseID) {
         NotifyItemRemoved(removed, true);
 }
 
-Task<> Releases::ForEachUser(QUuid releaseID, std::function<void(Asset&)> action) {
-    Turns turns;
-    for (const QUuid& assetID : QSet(uses_.Of(releaseID))) {
+Task<> Releases::ForEachAsset(QUuid releaseID, std::function<void(Asset&)> action) {
+    TimeSlice turns;
+    for (const QUuid& assetID : QSet(uses_.GetAssetIDs(releaseID))) {
         if (turns.IsOver())
-            co_await turns.Next();
+            co_await turns.YieldAsync();
         if (const auto asset = Dbs::Assets()[assetID])
             action(*asset);
     }
 }
 
-std::vector<Releases::Item> Releases::InBatch(const QUuid& batchID) const {
+std::vector<Releases::Item> Releases::GetForBatch(const QUuid& batchID) const {
     std::vector<Item> found;
-    for (const QUuid& id : uses_.InBatch(batchID))
+    for (const QUuid& id : uses_.GetReleaseIDsInBatch(batchID))
         if (auto release = (*this)[id])
             found.push_back(std::move(release));
     return found;
@@ -98,7 +100,7 @@ std::vector<Releases::Item> Releases::InBatch(const QUuid& batchID) const {
 
 Task<> Releases::CalcMissingHashes() {
     for (const Item& release : AsList()) {
-        const auto before = release->Shared();
+        const auto before = release->SharedData();
         const bool lacksScaled = before->ScaledFileHash.isEmpty();
         const bool lacksFile = before->FileHash.isEmpty();
         if (!lacksScaled && !lacksFile)

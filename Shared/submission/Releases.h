@@ -10,7 +10,7 @@ class Asset;
 /// All releases of the account.
 class Releases final : public PersistableRootCollection<Release> {
 public:
-    PersistID FileFormat() const override { return PersistID::Of(7); }
+    PersistID FileFormat() const override { return PersistID::Make(7); }
 
     QString NameForFile() const override { return QStringLiteral("Releases"); }
 
@@ -19,15 +19,15 @@ public:
 
     /// Whether the text means the name of a release or document: in any case, and with or without the extension of a
     /// file. "Ana M" is not "Ana M. Sousa".
-    static bool IsMeant(const QString& name, const QString& text);
+    static bool MatchesName(const QString& name, const QString& text);
 
     /// The same where the dots of an i count: "Sila" is not "Sıla".
-    static bool IsWritten(const QString& name, const QString& text);
-    static bool IsWritten(const Release& release, const QString& text);
+    static bool MatchesSpelling(const QString& name, const QString& text);
+    static bool MatchesSpelling(const Release& release, const QString& text);
 
     /// Those that are written so come before those with other dots. Of each, by their own name first, then by that of
     /// their document, and the newest first.
-    std::vector<Item> Named(const QString& name) const;
+    std::vector<Item> GetAllForName(const QString& name) const;
 
     /// The first of those.
     Item GetForName(const QString& name) const;
@@ -41,17 +41,17 @@ public:
     Task<> Remove(QUuid releaseID);
 
     /// The number of assets that have it.
-    int UseCount(const QUuid& releaseID) const { return int(uses_.Of(releaseID).size()); }
+    int UseCount(const QUuid& releaseID) const { return int(uses_.GetAssetIDs(releaseID).size()); }
 
     /// The releases that the batch's assets have, each once.
-    std::vector<Item> InBatch(const QUuid& batchID) const;
+    std::vector<Item> GetForBatch(const QUuid& batchID) const;
 
     /// Looks for the digests that releases lack, as far as their files are still there.
     Task<> CalcMissingHashes();
 
 private:
     /// Calls `action` with each asset that has the release: in short turns, as there may be thousands of them.
-    Task<> ForEachUser(QUuid releaseID, std::function<void(Asset&)> action);
+    Task<> ForEachAsset(QUuid releaseID, std::function<void(Asset&)> action);
 
     mutable ReleaseUses uses_;
 };

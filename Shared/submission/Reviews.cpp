@@ -24,9 +24,9 @@ Reviews::Item Reviews::GetForAsset(const Asset& asset) const {
 Reviews::Item Reviews::AddOrUpdate(const Item& review) {
     Item stored = review;
     const auto merged = Merge(stored);
-    if (merged == Merged::Added)
+    if (merged == MergeResult::Added)
         NotifyItemAdded(stored, true);
-    if (merged == Merged::Changed)
+    if (merged == MergeResult::Changed)
         NotifyItemChanged(stored, true);
     return stored;
 }
@@ -36,8 +36,8 @@ void Reviews::Remove(const Item& review) {
     NotifyItemRemoved(review, true);
 }
 
-Task<> Reviews::Loaded() {
-    byKRTID_.Drop();
+Task<> Reviews::OnLoaded() {
+    byKRTID_.Invalidate();
     co_return;
 }
 

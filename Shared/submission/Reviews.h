@@ -1,6 +1,6 @@
 #pragma once
 
-#include "store/FollowingIndex.h"
+#include "store/AutoIndex.h"
 #include "submission/Review.h"
 
 namespace Velmora {
@@ -8,7 +8,7 @@ namespace Velmora {
 /// All reviews of the account.
 class Reviews final : public PersistableRootCollection<Review> {
 public:
-    PersistID FileFormat() const override { return PersistID::Of(9); }
+    PersistID FileFormat() const override { return PersistID::Make(9); }
 
     QString NameForFile() const override { return QStringLiteral("Reviews"); }
 
@@ -26,10 +26,10 @@ public:
     void Remove(const Item& review);
 
 protected:
-    Task<> Loaded() override;
+    Task<> OnLoaded() override;
 
 private:
-    FollowingIndex<Review, QString> byKRTID_{*this, &ReviewFields::KRTID};
+    AutoIndex<Review, QString> byKRTID_{*this, &ReviewFields::KRTID};
 };
 
 } // namespace Velmora

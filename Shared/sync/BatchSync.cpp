@@ -3,7 +3,7 @@
 #include "catalogue/Asset.h"
 #include "operations/Macros.h"
 #include "portal/KRTCmd.h"
-#include "portal/PortalWire.h"
+#include "portal/PortalProtocol.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
@@ -12,7 +12,7 @@
 #include "submission/BatchChanges.h"
 #include "submission/Batches.h"
 #include "sync/Macro_Sync.h"
-#include "upload/Attempts.h"
+#include "upload/RetrySchedule.h"
 
 namespace Velmora {
 
@@ -26,16 +26,16 @@ void ChangeQuietly(Batch& batch, const std::function<void(BatchFields&)>& edit) 
         Dbs::Batches().NotifyChanged();
 }
 
-void SetPullDue(Batch& batch) {
-    ChangeQuietly(batch, [](BatchFields& f) { f.Flags |= BatchFields::PullDueFlag; });
+void SetNeedsPull(Batch& batch) {
+    ChangeQuietly(batch, [](BatchFields& f) { f.Flags |= BatchFields::NeedsPullFlag; });
 }
 
-bool IsListed(const std::shared_ptr<Batch>& batch) {
+bool ExistsOnPortal(const std::shared_ptr<Batch>& batch) {
     return batch->IsOnKRT() && !batch->IsGoneFromKRT();
 }
 
 /// The copy of the catalogue's batch, or a new one, with the portal's values.
-std::shared_ptr<Batch> Candidate(const KRT_SubmissionBatch& message) {
+std::shared_ptr<Batch> BuildUpdatedBatch(const KRT_SubmissionBatch& message) {
     if (message.id.isEmpty())
         throw APIParseException(nullptr);
     const auto stored = Dbs::Batches().GetForKRTID(message.id);
@@ -52,30 +52,30 @@ bool AwaitsReview(const Batch& batch) {
     });
 }
 
-class BatchList {
+class BatchCollector {
 public:
-    BatchList(SyncRun run, bool fullSync) : run_(std::move(run)), fullSync_(fullSync) {}
+    BatchCollector(SyncRun run, bool fullSync) : run_(std::move(run)), fullSync_(fullSync) {}
 
     /// Whether the page behind it is needed.
-    bool Take(const KRT_SubmissionBatches& page, int number) {
+    bool StoreChanged(const KRT_SubmissionBatches& page, int number) {
         // An empty answer must not pass for an account without batches.
         if (!page.meta)
             throw APIParseException(nullptr);
         bool lastChanged = false;
         for (const KRT_SubmissionBatch& message : page.items) {
             lastChange_ = message.UpdatedAt();
-            lastChanged = Take(message);
+            lastChanged = StoreChanged(message);
         }
-        if (page.items.empty() || page.meta->total_items <= number * PortalWire::BatchPageSize)
+        if (page.items.empty() || page.meta->total_items <= number * PortalProtocol::BatchPageSize)
             return false;
         const auto lastSync = Dbs::Admin().Data().LastSyncOn;
         const bool isRecent =
             !lastSync || (lastChange_ && *lastChange_ > std::min(*lastSync, DateTime::UtcNow().AddDays(-100)));
         return fullSync_ || lastChanged || isRecent
-               || page.meta->total_items > std::ranges::count_if(Dbs::Batches(), IsListed);
+               || page.meta->total_items > std::ranges::count_if(Dbs::Batches(), ExistsOnPortal);
     }
 
-    bool HasMet(const Batch& batch) const { return met_.contains(batch.KRTID()); }
+    bool HasSeen(const Batch& batch) const { return seenKRTIDs_.contains(batch.KRTID()); }
 
     void AddIncomplete(Batch& batch) {
         if (Add(batch))
@@ -83,25 +83,25 @@ public:
     }
 
     /// Nobody asks for it again until the portal lists it.
-    void AddLost(Batch& batch) {
-        ChangeQuietly(batch, [](BatchFields& f) { f.Flags |= BatchFields::GoneFlag; });
+    void MarkGone(Batch& batch) {
+        ChangeQuietly(batch, [](BatchFields& f) { f.Flags |= BatchFields::GoneFromKRTFlag; });
         Log(batch, Phrase::UpdatedBatch, Env::rsc(Phrase::BatchGoneFromPortal));
     }
 
     const QList<QUuid>& IDs() const { return ids_; }
 
-    int CountLogged() const { return logged_; }
+    int CountLogged() const { return logCount_; }
 
 private:
     /// Whether it changed.
-    bool Take(const KRT_SubmissionBatch& message) {
-        met_.insert(message.id);
+    bool StoreChanged(const KRT_SubmissionBatch& message) {
+        seenKRTIDs_.insert(message.id);
         const auto stored = Dbs::Batches().GetForKRTID(message.id);
         BatchChanges changes(stored);
-        const auto batch = Candidate(message);
+        const auto batch = BuildUpdatedBatch(message);
         const bool changed = changes.SetNewAndHasChanged(*batch);
         if (changed || fullSync_) {
-            run_.Doing(Env::rsc(Phrase::GettingBatch, batch->KRTID(), batch->Name()));
+            run_.ShowAction(Env::rsc(Phrase::GettingBatch, batch->KRTID(), batch->Name()));
             if (fullSync_)
                 Log(*batch, Phrase::FullyUpdatedBatch, Env::rsc(Phrase::OK));
             else
@@ -114,45 +114,46 @@ private:
 
     /// False when it is listed already.
     bool Add(Batch& stored) {
-        SetPullDue(stored);
-        if (listed_.contains(stored.ID()))
+        SetNeedsPull(stored);
+        if (addedIDs_.contains(stored.ID()))
             return false;
-        listed_.insert(stored.ID());
+        addedIDs_.insert(stored.ID());
         ids_ << stored.ID();
         return true;
     }
 
     void Log(const Batch& batch, Phrase action, const QString& result) {
-        LogSynced(Env::rsc(action, batch.KRTID(), batch.Name()), result, batch.Name());
-        ++logged_;
+        LogSyncResult(Env::rsc(action, batch.KRTID(), batch.Name()), result, batch.Name());
+        ++logCount_;
     }
 
     const SyncRun run_;
     const bool fullSync_;
     QList<QUuid> ids_;
-    QSet<QUuid> listed_;
+    QSet<QUuid> addedIDs_;
     /// By their IDs on the portal.
-    QSet<QString> met_;
-    int logged_ = 0;
+    QSet<QString> seenKRTIDs_;
+    int logCount_ = 0;
     std::optional<DateTime> lastChange_;
 };
 
 /// Those that lack assets, or that an earlier run did not get through. Some may stand on pages that weren't read, and
 /// what the portal doesn't tell of one now it is asked for again the next time.
-Task<> AddIncompleteAsync(BatchList* list, std::stop_token stop) {
+Task<> AddIncompleteAsync(BatchCollector* list, std::stop_token stop) {
     for (const auto& batch : Dbs::Batches().AsList()) {
-        if (!batch->IsStored() || !IsListed(batch) || !(batch->PullDue() || batch->LacksAssets()))
+        if (!batch->IsStored() || !ExistsOnPortal(batch)
+            || !(batch->NeedsPull() || batch->HasContributionsWithoutAsset()))
             continue;
         StepEntry own(Env::rsc(Phrase::GettingBatchDetails, batch->KRTID(), batch->Name()), batch->Name());
         try {
-            if (!list->HasMet(*batch))
+            if (!list->HasSeen(*batch))
                 co_await KRTCmd::GetSubmissionBatchAsync(batch->KRTID(), stop);
             list->AddIncomplete(*batch);
         } catch (...) {
             if (IsNotFound(std::current_exception()))
-                list->AddLost(*batch);
+                list->MarkGone(*batch);
             else
-                own.Failed(AppEvent::SyncBatchFailed);
+                own.LogFailure(AppEvent::SyncBatchFailed);
             ThrowIfStopped(stop);
         }
     }
@@ -162,20 +163,20 @@ Task<> AddIncompleteAsync(BatchList* list, std::stop_token stop) {
 
 Task<SyncBatches> GetBatchesAsync(SyncRun run, QString integrationID, bool fullSync) {
     StepEntry entry(Phrase::GettingBatches);
-    run.Doing(Env::rsc(Phrase::GettingBatchList));
-    BatchList list(run, fullSync);
+    run.ShowAction(Env::rsc(Phrase::GettingBatchList));
+    BatchCollector list(run, fullSync);
     bool complete = false;
     try {
         int page = 0;
         for (bool more = true; more;) {
             const auto answer = co_await KRTCmd::GetSubmissionBatchesAsync(++page, integrationID, run.Token);
-            more = list.Take(answer, page);
+            more = list.StoreChanged(answer, page);
         }
         co_await AddIncompleteAsync(&list, run.Token);
-        complete = entry.Succeeded(Env::rsc(Phrase::UpdatedDetail, list.CountLogged()));
+        complete = entry.LogSuccess(Env::rsc(Phrase::UpdatedDetail, list.CountLogged()));
     } catch (...) {
         run.ShowFailure();
-        entry.Failed(AppEvent::SyncBatchesFailed);
+        entry.LogFailure(AppEvent::SyncBatchesFailed);
     }
     co_return {list.IDs(), complete};
 }
@@ -185,26 +186,27 @@ void MarkPulled(const PulledBatch& pulled) {
     if (!batch || batch->Data().KRTUpdatedAt != pulled.KRTUpdatedAt)
         return;
     ChangeQuietly(*batch, [&](BatchFields& f) {
-        f.Flags &= ~BatchFields::PullDueFlag;
-        f.LeftAloneCount = pulled.LeftAlone;
+        f.Flags &= ~BatchFields::NeedsPullFlag;
+        f.LeftAloneCount = pulled.SkippedCount;
     });
 }
 
-void MarkPullDue(const QUuid& batchID) {
+void MarkNeedsPull(const QUuid& batchID) {
     if (const auto batch = Dbs::Batches()[batchID])
-        SetPullDue(*batch);
+        SetNeedsPull(*batch);
 }
 
 Task<QList<QUuid>> GetRandomBatchesAsync(SyncRun run, qint32 start, qint32 count) {
     QList<QUuid> found;
-    run.Doing(Env::rsc(Phrase::GettingBatchList));
+    run.ShowAction(Env::rsc(Phrase::GettingBatchList));
     for (qint64 number = start; number < qint64(start) + count && !run.Cancelled(); ++number) {
         std::optional<int> refusal;
         try {
-            const auto batch = Candidate(co_await KRTCmd::GetSubmissionBatchAsync(QString::number(number), run.Token));
-            run.Doing(Env::rsc(Phrase::GettingBatchDetails, batch->KRTID(), batch->Name()));
+            const auto batch =
+                BuildUpdatedBatch(co_await KRTCmd::GetSubmissionBatchAsync(QString::number(number), run.Token));
+            run.ShowAction(Env::rsc(Phrase::GettingBatchDetails, batch->KRTID(), batch->Name()));
             const auto stored = Dbs::Batches().AddOrUpdate(batch);
-            SetPullDue(*stored);
+            SetNeedsPull(*stored);
             found << stored->ID();
         } catch (const APIHttpException& e) {
             refusal = e.Status();
@@ -213,7 +215,7 @@ Task<QList<QUuid>> GetRandomBatchesAsync(SyncRun run, qint32 start, qint32 count
                 break;
             }
         } catch (const std::exception&) {
-            Env::Platform().Log(MessageOf(std::current_exception()));
+            Env::Platform().Log(GetMessage(std::current_exception()));
         }
         if (refusal && refusal != 403 && refusal != 404)
             co_await Macros::Sync().StartAsync();

@@ -23,13 +23,13 @@ struct PulledBatch {
     /// The latest change on the portal that was known when they were asked for.
     std::optional<DateTime> KRTUpdatedAt;
     /// Contributions of which no asset was made in the batch.
-    int LeftAlone = 0;
+    int SkippedCount = 0;
 };
 
 /// The batch's reviews have come too. It stays due if the portal has told of another change meanwhile.
 void MarkPulled(const PulledBatch& pulled);
 /// The next sync gets its assets, even if the portal tells of no change.
-void MarkPullDue(const QUuid& batchID);
+void MarkNeedsPull(const QUuid& batchID);
 
 /// Looks for batches by their numbers on the portal, and stores those that there are. When the portal is in trouble, a
 /// whole sync comes between two numbers. It stands ready for diagnosis.

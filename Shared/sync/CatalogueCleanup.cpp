@@ -1,6 +1,6 @@
 #include "sync/CatalogueCleanup.h"
 
-#include "base/Turns.h"
+#include "base/TimeSlice.h"
 #include "catalogue/Assets.h"
 #include "catalogue/PortalFields.h"
 #include "runtime/AppEvent.h"
@@ -12,13 +12,13 @@ namespace Velmora {
 namespace {
 
 /// Of a photo and a video with the same number at the second brand, each has its own.
-QString LumbreKeyOf(const Asset& asset) {
+QString GetLumbreKey(const Asset& asset) {
     const QString number = asset.LumbreIDStr();
     return asset.AssetMediaType() == MediaType::Video && !number.isEmpty() ? number + " (video)" : number;
 }
 
 /// The first and the last asset of each key that several have. Two with different master IDs are never the same.
-QMap<QString, std::pair<QUuid, QUuid>> FindTwins(const RecordTable<AssetFields>& assets, bool byLumbreID) {
+QMap<QString, std::pair<QUuid, QUuid>> FindDuplicates(const RecordTable<AssetFields>& assets, bool byLumbreID) {
     struct Met {
         QUuid first, last;
         QString masterID;
@@ -27,7 +27,7 @@ QMap<QString, std::pair<QUuid, QUuid>> FindTwins(const RecordTable<AssetFields>&
 
     QHash<QString, Met> all;
     assets.ForEach([&](const auto& asset) {
-        const QString key = byLumbreID ? LumbreKeyOf(Asset(asset)) : asset->MasterID;
+        const QString key = byLumbreID ? GetLumbreKey(Asset(asset)) : asset->MasterID;
         if (key.isEmpty())
             return;
         Met& met = all[key];
@@ -48,12 +48,12 @@ bool HasUnsentWork(const Asset& asset) {
     return !asset.IsDeleted() && (asset.StockDirty() || asset.ReImported() || asset.IsInQueue());
 }
 
-std::shared_ptr<Asset> Merged(const Asset& keeper, const Asset& other) {
+std::shared_ptr<Asset> MergeAssets(const Asset& keeper, const Asset& other) {
     const auto merged = std::make_shared<Asset>(keeper);
     merged->MergeToThis(other);
     merged->Change([&own = keeper.Data()](AssetFields& f) {
         for (const PortalField& field : PortalField::All())
-            if (own.Agreement->HasEmptied(field.Def))
+            if (own.PortalState->IsEmptied(field.Def))
                 field.Copy(own, f);
     });
     // A merge prefers the longer list, which would bring back what the user has just taken out.
@@ -73,14 +73,14 @@ std::shared_ptr<Asset> Merged(const Asset& keeper, const Asset& other) {
 
 Task<> DedupAssets(bool byLumbreID) {
     auto& assets = Dbs::Assets();
-    const auto twins = co_await OnPool([all = assets.Values(), byLumbreID] { return FindTwins(all, byLumbreID); });
+    const auto twins = co_await OnPool([all = assets.Values(), byLumbreID] { return FindDuplicates(all, byLumbreID); });
     if (!twins.isEmpty())
         VL::ReportAppEvent(AppEvent::DuplicateAssetsRemoved, nullptr,
                            (byLumbreID ? "By Lumbre ID: " : "By master ID: ") + twins.keys().join(','));
-    Turns turns;
+    TimeSlice turns;
     for (const auto& [firstID, lastID] : twins) {
         if (turns.IsOver())
-            co_await turns.Next();
+            co_await turns.YieldAsync();
         auto keeper = assets[firstID];
         auto other = assets[lastID];
         if (!keeper || !other || keeper->IsUploading() || other->IsUploading())
@@ -92,15 +92,15 @@ Task<> DedupAssets(bool byLumbreID) {
         // Both were worked on: they stay apart until the work of one has been sent.
         if (HasUnsentWork(*other))
             continue;
-        assets.AddOrUpdate(Merged(*keeper, *other), false);
+        assets.AddOrUpdate(MergeAssets(*keeper, *other), false);
         other->Delete();
     }
 }
 
 Task<> ResetNominationsAndPubStates() {
     using enum AssetFlag;
-    Turns turns;
-    for (const auto next = Dbs::Assets().Walk(); const auto asset = next();) {
+    TimeSlice turns;
+    for (const auto next = Dbs::Assets().MakeCursor(); const auto asset = next();) {
         const auto copy = std::make_shared<Asset>(*asset);
         copy->Change([&](AssetFields& f) {
             for (const AssetFlag flag : {PublishedQUARRIN, PublishedLUMBRE, PublishedValid})
@@ -112,7 +112,7 @@ Task<> ResetNominationsAndPubStates() {
         });
         Dbs::Assets().AddOrUpdate(copy, false);
         if (turns.IsOver())
-            co_await turns.Next();
+            co_await turns.YieldAsync();
     }
 }
 

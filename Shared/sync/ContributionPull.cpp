@@ -1,6 +1,6 @@
 #include "sync/ContributionPull.h"
 
-#include "base/Turns.h"
+#include "base/TimeSlice.h"
 #include "catalogue/AssetChanges.h"
 #include "catalogue/Assets.h"
 #include "catalogue/PortalFields.h"
@@ -14,7 +14,7 @@
 #include "submission/Batches.h"
 #include "submission/DeletedUploads.h"
 #include "sync/Macro_DownloadAssetThumbs.h"
-#include "upload/AssetMetadata.h"
+#include "upload/AssetMetadataWriter.h"
 #include "upload/BatchOnKRT.h"
 #include "upload/UploadStep.h"
 
@@ -25,7 +25,7 @@ namespace {
 using enum AssetStatus;
 
 /// A photo and a video may have the same number at the second brand.
-bool MayBeAbout(const KRT_Contribution& contribution, const Batch& batch, const Asset& asset) {
+bool CanBeSameAsset(const KRT_Contribution& contribution, const Batch& batch, const Asset& asset) {
     const auto isVideo = [](MediaType type) { return type == MediaType::Video; };
     const QString masterID = asset.MasterID();
     return isVideo(asset.AssetMediaType()) == isVideo(batch.BatchMediaType())
@@ -36,15 +36,16 @@ std::shared_ptr<Asset> Find(const KRT_Contribution& contribution, const Batch& b
     const auto& assets = Dbs::Assets();
     if (auto asset = assets.GetForKRTID(contribution.id))
         return asset;
-    if (auto asset = assets.GetForLumbreID(contribution.LumbreID()); asset && MayBeAbout(contribution, batch, *asset))
+    if (auto asset = assets.GetForLumbreID(contribution.LumbreID());
+        asset && CanBeSameAsset(contribution, batch, *asset))
         return asset;
     return assets.GetForMasterID(contribution.master_id);
 }
 
 /// Gives the copy of an asset what the portal says of it, and leaves it the edits that the portal lacks. False when no
 /// field that the user can change has another value then.
-bool Take(Asset& asset, const KRT_Contribution& contribution) {
-    const bool hasNews = asset.TakeNews(contribution.AsToldOf(asset));
+bool MergeContribution(Asset& asset, const KRT_Contribution& contribution) {
+    const bool hasNews = asset.MergePortalChanges(contribution.BuildPortalVersion(asset));
     const Asset merged(asset);
     contribution.ReadAssetFromKRT(asset);
     asset.Change([&](AssetFields& f) {
@@ -57,30 +58,30 @@ bool Take(Asset& asset, const KRT_Contribution& contribution) {
 /// For what is published: an edit can never be sent any more.
 bool GiveUpEdits(Asset& asset, const KRT_Contribution& contribution) {
     asset.Change([](AssetFields& f) {
-        AssetAgreement agreement;
-        agreement.Unlisted = f.Agreement->Unlisted;
-        f.Agreement = std::move(agreement);
-        f.Set(AssetFlag::WritesAll, false);
+        AssetPortalState agreement;
+        agreement.UnlistedTerms = f.PortalState->UnlistedTerms;
+        f.PortalState = std::move(agreement);
+        f.Set(AssetFlag::NeedsFullWrite, false);
     });
-    return asset.TakeNews(contribution.AsToldOf(asset));
+    return asset.MergePortalChanges(contribution.BuildPortalVersion(asset));
 }
 
 /// Whether the portal can't still be late to show the resubmission. It may tell only of the first submission for good.
-bool ChangedLongSince(const Asset& resubmitted, const KRT_Contribution& contribution) {
+bool WasUpdatedAfterResubmission(const Asset& resubmitted, const KRT_Contribution& contribution) {
     constexpr int LongestLateness = 3600;
     const auto then = resubmitted.KRTUpdatedAt();
     return then && contribution.UpdatedAt() >= then->AddSeconds(LongestLateness);
 }
 
 /// Whether it is a step further than the portal can know, or than it shows.
-bool IsAheadOf(const Asset& mine, const KRT_Contribution& contribution) {
+bool IsAheadOfPortal(const Asset& mine, const KRT_Contribution& contribution) {
     const AssetStatus status = mine.StoredStatus();
     const AssetStatus portals = contribution.Status();
     const auto revised = mine.RevisedSubmission();
     if (portals == Revise)
         return (status == ReadyResubmit && (!revised || revised == contribution.SubmittedAt()))
                || (status == Resubmitted && revised == contribution.SubmittedAt()
-                   && !ChangedLongSince(mine, contribution));
+                   && !WasUpdatedAfterResubmission(mine, contribution));
     // No submission is ever taken back.
     if (IsOneOf(portals, {New, ReadySubmit}) && IsOneOf(status, {Submitted, Resubmitted}))
         return true;
@@ -105,7 +106,7 @@ bool IsWithAgency(AssetStatus status) {
     return IsOneOf(status, {Active, Submitted, Resubmitted, Unknown});
 }
 
-void DecideDeleted(Asset& asset, const Batch& batch) {
+void UpdateDeletedFlag(Asset& asset, const Batch& batch) {
     const AssetStatus status = asset.StoredStatus();
     if (status == Invalid || (batch.Status() == BatchStatus::Closed && !IsWithAgency(status)))
         asset.SetIsDeleted(true);
@@ -114,9 +115,10 @@ void DecideDeleted(Asset& asset, const Batch& batch) {
 }
 
 /// For the upload, which did not come to it: the program ended, or didn't know yet of the submission.
-void TellOfLateEdits(const Asset& asset) {
+void LogLateEdits(const Asset& asset) {
     HistoryItem job(HistoryItemType::Upload);
-    job.Action = Env::rsc(Phrase::SendChangesToPortal).append(Literals::LabelSeparator) + UploadStep::LabelOf(asset);
+    job.Action =
+        Env::rsc(Phrase::SendChangesToPortal).append(Literals::LabelSeparator) + UploadStep::GetAssetLabel(asset);
     job.BatchName = asset.BatchName();
     AddToHistory(job, std::make_exception_ptr(Exception(Env::rsc(Phrase::EditCameAfterSubmission))));
 }
@@ -128,30 +130,30 @@ void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& f
     // The portfolio's import and the older layout bring assets whose batch they don't know.
     if (const auto own = asset->Batch(); !own || own->IsPortfolio())
         asset->SetBatchID(batch.ID());
-    const bool isUntold = asset->SubmissionInDoubt() || asset->LateEditsUntold();
-    bool hasNews = Take(*asset, contribution);
+    const bool isUntold = asset->SubmissionInDoubt() || asset->LateEditsUnreported();
+    bool hasNews = MergeContribution(*asset, contribution);
     asset->SetPartlyUploaded(false);
     asset->SetSubmissionInDoubt(false);
-    if (found && IsAheadOf(*found, contribution)) {
+    if (found && IsAheadOfPortal(*found, contribution)) {
         asset->SetStatus(found->StoredStatus());
         if (found->RevisedSubmission())
             asset->SetRevisedSubmission(found->RevisedSubmission());
         asset->SetKRTUpdatedAt(found->KRTUpdatedAt());
     }
-    DecideDeleted(*asset, batch);
+    UpdateDeletedFlag(*asset, batch);
     const bool isSubmitted = contribution.submitted_at && IsWithAgency(asset->StoredStatus());
-    if (const auto deleted = Dbs::DeletedUploads().Forget(contribution.id)) {
+    if (const auto deleted = Dbs::DeletedUploads().Remove(contribution.id)) {
         if (asset->Data().Origin.isNull())
             asset->SetOrigin(deleted->Data().Origin);
         if (!found && !isSubmitted && deleted->Data().StaysDeleted) {
             asset->SetIsDeleted(true);
-            asset->SetLeftBehind(deleted->Data().LeftBehind);
+            asset->SetMovedAway(deleted->Data().LeftBehind);
         }
     }
-    const bool hasUntold = isUntold && !asset->AllowEdit() && AssetMetadata::HasUnsentEdits(*asset);
+    const bool hasUntold = isUntold && !asset->AllowEdit() && AssetMetadataWriter::HasUnsentEdits(*asset);
     // Nobody asks of one that is deleted, unless it is sold after all.
     const bool isToldLater = hasUntold && asset->IsDeleted();
-    asset->SetLateEditsUntold(isToldLater);
+    asset->SetLateEditsUnreported(isToldLater);
     if (contribution.Status() == Active && asset->StockDirty())
         hasNews |= GiveUpEdits(*asset, contribution);
     if (!asset->AllowEdit())
@@ -165,50 +167,50 @@ void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& f
     // Some get their master ID only when they are published.
     const QString action = Env::rsc(Phrase::UpdatedAsset, stored->MasterID(), stored->Title()).simplified();
     if (const QString changed = changes.WhatHasChanged(*stored); !changed.isEmpty())
-        LogSynced(action, changed, stored->BatchName());
+        LogSyncResult(action, changed, stored->BatchName());
     if (hasUntold && !isToldLater)
-        TellOfLateEdits(*stored);
+        LogLateEdits(*stored);
 }
 
 /// The assets of a batch as they were when the portal was asked about them. Of what has changed since, its answer may
 /// tell the state before.
-class AsAsked {
+class BatchSnapshot {
 public:
-    explicit AsAsked(const Batch& batch) : batchID_(batch.ID()) {
+    explicit BatchSnapshot(const Batch& batch) : batchID_(batch.ID()) {
         for (const auto& asset : batch.Assets()) {
-            assets_[asset->ID()] = asset->Shared();
-            isBeingFilled_ |= asset->IsUploading();
+            assets_[asset->ID()] = asset->SharedData();
+            hadUpload_ |= asset->IsUploading();
         }
     }
 
     bool HasChanged(const Asset& asset) const {
         const auto before = assets_.value(asset.ID());
-        return asset.BatchID() == batchID_ && (!before || AssetMetadata::HasChanged(*before, asset.Data()));
+        return asset.BatchID() == batchID_ && (!before || AssetMetadataWriter::HasChanged(*before, asset.Data()));
     }
 
     /// Whether an upload has been at work there meanwhile. A contribution that belongs to no asset here may be the one
     /// that it made.
-    bool IsBeingFilled() const { return isBeingFilled_; }
+    bool HadUpload() const { return hadUpload_; }
 
 private:
     const QUuid batchID_;
     QHash<QUuid, std::shared_ptr<const AssetFields>> assets_;
-    bool isBeingFilled_ = false;
+    bool hadUpload_ = false;
     const Connection onChange_ = Dbs::Assets().CollectionChangedUnthrottled.connect([this](const auto& change) {
-        isBeingFilled_ |= change.item && change.item->IsUploading() && change.item->BatchID() == batchID_;
+        hadUpload_ |= change.item && change.item->IsUploading() && change.item->BatchID() == batchID_;
     });
 };
 
 /// Whatever uploads had asked for without an answer is cleared away, but for what may have come about since the portal
 /// was asked.
-void ForgetLostCreations(const Batch& batch, const DateTime& askedAt) {
+void ClearUnansweredRequests(const Batch& batch, const DateTime& askedAt) {
     for (const auto& asset : batch.Assets())
         if (asset->PartlyUploaded() && !asset->IsOnKRT() && !asset->IsInQueue() && !asset->IsUploading()
             && askedAt > asset->AskedForUntil())
             asset->SetCorePartlyUploaded(false);
 }
 
-int CountLeftAlone(const KRT_Contributions& contributions, const Batch& batch) {
+int CountSkipped(const KRT_Contributions& contributions, const Batch& batch) {
     return int(std::ranges::count_if(contributions, [&](const KRT_Contribution& contribution) {
         const auto asset = Dbs::Assets().GetForKRTID(contribution.id);
         return !asset || asset->BatchID() != batch.ID();
@@ -217,22 +219,22 @@ int CountLeftAlone(const KRT_Contributions& contributions, const Batch& batch) {
 
 /// None when something had to be left for the next sync.
 Task<std::optional<PulledBatch>> PullBatchAsync(std::shared_ptr<Batch> batch, std::stop_token stop) {
-    const AsAsked asked(*batch);
+    const BatchSnapshot asked(*batch);
     PulledBatch pulled{.ID = batch->ID(), .KRTUpdatedAt = batch->Data().KRTUpdatedAt};
-    const DateTime askedAt = KRT::Now();
+    const DateTime askedAt = KRT::GetPortalTime();
     const KRT_Contributions contributions = co_await KRTCmd::GetContributionsAsync(batch->KRTID(), stop);
     bool complete = true, isCleared = true, isFreed = false;
-    Turns turns;
+    TimeSlice turns;
     for (const KRT_Contribution& contribution : contributions) {
         if (turns.IsOver())
-            co_await turns.Next();
+            co_await turns.YieldAsync();
         if (!batch->IsStored())
             break;
         if (contribution.id.isEmpty())
             throw APIParseException(nullptr);
         const auto found = Find(contribution, *batch);
         const bool isCutShort = found && found->PartlyUploaded() && !contribution.submitted_at;
-        const bool isNews = found && contribution.HasSubmissionUnknownTo(*found);
+        const bool isNews = found && contribution.HasUnrecordedSubmission(*found);
         // An upload that is at work tells itself what comes of it, and the next one goes on with what the latest has
         // left. That may be long after it has lost the answer to a submission.
         const bool endsDoubt = isNews && found->SubmissionInDoubt() && !found->IsUploading();
@@ -242,11 +244,11 @@ Task<std::optional<PulledBatch>> PullBatchAsync(std::shared_ptr<Batch> batch, st
             complete &= !isNews;
             continue;
         }
-        if (found ? asked.HasChanged(*found) || AssetMetadata::IsBeingWritten(found->ID()) : asked.IsBeingFilled())
+        if (found ? asked.HasChanged(*found) || AssetMetadataWriter::IsBeingWritten(found->ID()) : asked.HadUpload())
             complete = false;
-        else if (!contribution.IsBlank() || (found && !isCutShort))
+        else if (!contribution.AwaitsFirstFile() || (found && !isCutShort))
             Store(contribution, found, *batch);
-        else if (found || BatchOnKRT::IsLostCreation(contribution, *batch)) {
+        else if (found || BatchOnKRT::IsOrphan(contribution, *batch)) {
             const bool isDeleted = co_await KRTCmd::SafeDeleteContributionAsync(batch->KRTID(), contribution.id);
             isCleared &= isDeleted;
             isFreed |= isDeleted;
@@ -254,12 +256,12 @@ Task<std::optional<PulledBatch>> PullBatchAsync(std::shared_ptr<Batch> batch, st
     }
     // Or a batch that was full would stay so here.
     if (isFreed)
-        co_await FailureOf(BatchOnKRT::UpdateFromKRT(batch->ID(), stop));
+        co_await CatchFailure(BatchOnKRT::UpdateFromKRT(batch->ID(), stop));
     if (!complete)
         co_return std::nullopt;
     if (isCleared)
-        ForgetLostCreations(*batch, askedAt);
-    pulled.LeftAlone = CountLeftAlone(contributions, *batch);
+        ClearUnansweredRequests(*batch, askedAt);
+    pulled.SkippedCount = CountSkipped(contributions, *batch);
     co_return pulled;
 }
 
@@ -275,22 +277,22 @@ Task<QList<PulledBatch>> GetAssetsAsync(SyncRun run, QList<QUuid> batchIDs) {
             if (!batch || batch->IsLocal())
                 continue;
             const QString action = Env::rsc(Phrase::GettingAssetsOfBatch, batch->KRTID(), batch->Name());
-            run.Doing(action);
+            run.ShowAction(action);
             StepEntry own(action, batch->Name());
             try {
                 if (const auto pulled = co_await PullBatchAsync(batch, run.Token))
                     all << *pulled;
             } catch (...) {
-                allAnswered = own.Failed(AppEvent::SyncBatchFailed);
+                allAnswered = own.LogFailure(AppEvent::SyncBatchFailed);
                 ThrowIfStopped(run.Token);
             }
         }
         if (allAnswered)
-            entry.Succeeded();
+            entry.LogSuccess();
         else
-            entry.Failed(Env::rsc(Phrase::SomeNotSynced));
+            entry.LogFailure(Env::rsc(Phrase::SomeNotSynced));
     } catch (...) {
-        entry.Failed(AppEvent::SyncContributionsFailed);
+        entry.LogFailure(AppEvent::SyncContributionsFailed);
     }
     co_return all;
 }

@@ -3,7 +3,7 @@
 #include "agency/SitePages.h"
 #include "backend/API.h"
 #include "base/Failure.h"
-#include "base/Turns.h"
+#include "base/TimeSlice.h"
 #include "catalogue/Assets.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
@@ -21,9 +21,9 @@ namespace {
 constexpr qint64 RetryMs = 600'000;
 
 /// Whether no answer came, or one that may be another later.
-bool MayPass(const std::exception_ptr& failure) {
-    const auto* http = FailureAs<HttpException>(failure);
-    return FailureAs<HttpTimeout>(failure) || (http && (!http->Status() || API::WorthRetrying(*http->Status())));
+bool IsTemporaryFailure(const std::exception_ptr& failure) {
+    const auto* http = CastFailure<HttpException>(failure);
+    return CastFailure<HttpTimeout>(failure) || (http && (!http->Status() || API::WorthRetrying(*http->Status())));
 }
 
 } // namespace
@@ -39,7 +39,7 @@ void Macro_DownloadAssetThumbs::Cancel() {
     ThumbMacro::Cancel();
 }
 
-void Macro_DownloadAssetThumbs::Retry() {
+void Macro_DownloadAssetThumbs::OnRetryTimer() {
     for (const QUuid& id : std::exchange(toRetry_, {}))
         Enqueue(id);
     Start();
@@ -55,10 +55,10 @@ Task<> Macro_DownloadAssetThumbs::RequestMissingAsync() {
             });
             return ids;
         });
-        Turns turns;
+        TimeSlice turns;
         for (const QUuid& id : missing) {
             if (turns.IsOver())
-                co_await turns.Next();
+                co_await turns.YieldAsync();
             Enqueue(id);
         }
         if (!missing.empty())
@@ -77,13 +77,13 @@ Task<> Macro_DownloadAssetThumbs::HandleAsync(QUuid assetID) {
         co_return;
     const qsizetype toGo = CountQueued() + 1;
     ReportAction(Env::rsc(Phrase::GettingThumbnail, asset->KRTID(), asset->Title()).simplified() + ", "
-                 + Env::rsc(Phrase::CountToGo, asset->KRTID(), asset->Title(), toGo));
+                 + Env::rsc(Phrase::RemainingCount, asset->KRTID(), asset->Title(), toGo));
     QString address = asset->ThumbnailUrl();
     if (address.isEmpty() && !asset->MasterID().isEmpty())
         address = nonWatermarkedUrls_.value(asset->MasterID());
     const bool isClean = !address.isEmpty();
     if (!isClean)
-        address = SitePages::WatermarkedThumbnailOf(*asset);
+        address = SitePages::GetWatermarkedThumbnailURL(*asset);
     try {
         co_await FetchAsync(assetID, address, [=](const QString& file) { MakePictures(file, assetID, replaces); });
     } catch (const TaskCancelled&) {
@@ -91,9 +91,9 @@ Task<> Macro_DownloadAssetThumbs::HandleAsync(QUuid assetID) {
     } catch (const std::exception&) {
         // The portal's address is forgotten at every exit, and what is not on sale has no other.
         if (!isClean && !asset->KRTID().isEmpty())
-            MarkPullDue(asset->BatchID());
+            MarkNeedsPull(asset->BatchID());
         // No sync would ask for it again.
-        if (isClean && MayPass(std::current_exception())) {
+        if (isClean && IsTemporaryFailure(std::current_exception())) {
             toRetry_.insert(assetID);
             if (replaces)
                 toReplace_.insert(assetID);
@@ -101,7 +101,7 @@ Task<> Macro_DownloadAssetThumbs::HandleAsync(QUuid assetID) {
         }
         // Every asset that was taken off sale ends here, at every start.
         if (Dbs::Options().Is(Switch::LogThumbDownloadErrors))
-            VL::ReportAppEvent(AppEvent::ThumbDownloadDetails, std::current_exception(),
+            VL::ReportAppEvent(AppEvent::AssetThumbNotDownloaded, std::current_exception(),
                                QStringLiteral("File: %1, stored address: %2, asked: %3")
                                    .arg(asset->LargeThumbFilePath(), asset->ThumbnailUrl(), address));
         co_return;

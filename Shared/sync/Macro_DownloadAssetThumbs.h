@@ -12,13 +12,14 @@ namespace Velmora {
 /// that may pass, are asked for again after a while.
 class Macro_DownloadAssetThumbs final : public ThumbMacro {
 public:
-    Macro_DownloadAssetThumbs() : ThumbMacro(AppEvent::ThumbDownloadDetails), retryTimer_([this] { Retry(); }) {}
+    Macro_DownloadAssetThumbs()
+        : ThumbMacro(AppEvent::AssetThumbNotDownloaded), retryTimer_([this] { OnRetryTimer(); }) {}
 
     /// Requests all of the catalogue that lack a picture.
     void RequestIfNeeded() { Forget(RequestMissingAsync()); }
 
     /// Fetches one in the place of the picture that the asset has.
-    void Replace(const QUuid& assetID) {
+    void RequestReplacement(const QUuid& assetID) {
         toReplace_.insert(assetID);
         Request(assetID);
     }
@@ -31,11 +32,11 @@ public:
 protected:
     Task<> HandleAsync(QUuid assetID) override;
 
-    void WhenDone() override { ReportAction({}); }
+    void OnFinished() override { ReportAction({}); }
 
 private:
     Task<> RequestMissingAsync();
-    void Retry();
+    void OnRetryTimer();
     static void MakePictures(const QString& file, const QUuid& assetID, bool replaces);
 
     QSet<QUuid> toReplace_;

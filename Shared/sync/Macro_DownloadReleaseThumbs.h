@@ -12,7 +12,7 @@ public:
     /// After each release that got its pictures.
     Event<> ThumbsChanged;
 
-    Macro_DownloadReleaseThumbs() : ThumbMacro(AppEvent::ThumbNotDownloaded) {}
+    Macro_DownloadReleaseThumbs() : ThumbMacro(AppEvent::ReleaseThumbNotDownloaded) {}
 
 protected:
     Task<> HandleAsync(QUuid releaseID) override;

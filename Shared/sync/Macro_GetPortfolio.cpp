@@ -68,7 +68,8 @@ Task<bool> AddKnownIDs(std::shared_ptr<Map> map) {
 }
 
 void LogCounts(const QString& site, int images, int videos) {
-    LogSynced(Env::rsc(Phrase::PortfolioSizeAccordingTo, site), Env::rsc(Phrase::PhotoAndVideoCounts, images, videos));
+    LogSyncResult(Env::rsc(Phrase::PortfolioSizeAccordingTo, site),
+                  Env::rsc(Phrase::PhotoAndVideoCounts, images, videos));
 }
 
 Task<> SearchForArtist(SyncRun run, Map* map, Findings* findings) {
@@ -99,7 +100,7 @@ Task<> CountOnAgencySite(SyncRun run) {
     });
     const QString& site = Deployment::Current().pages.Quarrin;
     if (images < 0 || videos < 0)
-        StepEntry(Env::rsc(Phrase::PortfolioSizeAccordingTo, site)).Failed(Env::rsc(Phrase::AnswerUnreadable));
+        StepEntry(Env::rsc(Phrase::PortfolioSizeAccordingTo, site)).LogFailure(Env::rsc(Phrase::AnswerUnreadable));
     else
         LogCounts(site, images, videos);
 }
@@ -111,7 +112,7 @@ Task<> LogIDs(QStringList ids, Phrase one, Phrase several) {
         ids.sort();
         return ids.join(Literals::ListSeparator);
     });
-    LogSynced(Env::rsc(ids.size() == 1 ? one : several, ids.size()).append(Literals::LabelEnd), list);
+    LogSyncResult(Env::rsc(ids.size() == 1 ? one : several, ids.size()).append(Literals::LabelColon), list);
 }
 
 } // namespace
@@ -133,23 +134,23 @@ Task<bool> Macro_GetPortfolio::ImportAsync(SyncRun run, bool rewriteAll) {
     lastImportMap_ = nullptr;
     previousImportAt_ = Dbs::Admin().Data().PortfolioImportedOn;
     findings_ = {};
-    run.Doing(Env::rsc(Phrase::ImportingPortfolio));
+    run.ShowAction(Env::rsc(Phrase::ImportingPortfolio));
     StepEntry entry(Phrase::ImportingPortfolioStep);
     try {
         const auto map = NewMap();
         if (co_await ImportStepsAsync(run, rewriteAll, map)) {
-            co_await OnPool([map] { map->DropAnswers(); });
+            co_await OnPool([map] { map->ClearAnswers(); });
             lastImportMap_ = map;
             Dbs::Admin().Change([](AdminFields& f) { f.PortfolioImportedOn = DateTime::UtcNow(); });
         }
-        entry.Succeeded(Env::rsc(run.Cancelled() ? Phrase::Canceled : Phrase::OK));
+        entry.LogSuccess(Env::rsc(run.Cancelled() ? Phrase::Canceled : Phrase::OK));
         co_return !run.Cancelled();
     } catch (const TaskCancelled&) {
-        entry.Succeeded(Env::rsc(Phrase::Canceled));
+        entry.LogSuccess(Env::rsc(Phrase::Canceled));
         throw;
     } catch (...) {
         run.ShowFailure();
-        co_return entry.Failed(AppEvent::PortfolioImportFailed);
+        co_return entry.LogFailure(AppEvent::PortfolioImportFailed);
     }
 }
 
@@ -158,7 +159,7 @@ Task<bool> Macro_GetPortfolio::ImportStepsAsync(SyncRun run, bool rewriteAll, st
     co_await FetchQRNAssetsForMasterIDMap(run, map.get(), false, false);
     // Not every statement tells what was sold, and a sale without a type counts as that of a photo.
     if (areSold)
-        co_await OnPool([map] { map->TakeMissingForVideos(); });
+        co_await OnPool([map] { map->MoveMissingImagesToVideos(); });
     co_await FetchQRNAssetsForMasterIDMap(run, map.get(), true, false);
     if (run.Cancelled())
         co_return false;

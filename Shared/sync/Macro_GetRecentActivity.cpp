@@ -1,6 +1,6 @@
 #include "sync/Macro_GetRecentActivity.h"
 
-#include "base/Turns.h"
+#include "base/TimeSlice.h"
 #include "catalogue/Assets.h"
 #include "operations/Macros.h"
 #include "portal/KRTUICmd.h"
@@ -22,7 +22,7 @@ namespace {
 constexpr int PageSize = 100;
 
 /// The list, as far as no asset of the catalogue has taken its entry yet.
-struct Listed {
+struct UnmatchedEntries {
     QMap<QString, KRTUI_asset> byMasterID;
     QHash<qint64, QString> masterIDsByLumbreID;
     int matchedViews = 0;
@@ -34,7 +34,7 @@ struct Listed {
             return;
         if (const auto first = byMasterID.constFind(asset.master_id); first != byMasterID.cend()) {
             VL::ReportAppEvent(
-                AppEvent::RecentAssetTwice, nullptr,
+                AppEvent::DuplicateRecentAsset, nullptr,
                 Util::SafeFormat("{0}: {1}/{2} and {3}/{4}", {asset.master_id, first->views, first->interactions,
                                                               asset.views, asset.interactions}));
             return;
@@ -56,9 +56,9 @@ void SetCounts(Asset& asset, int views, int interactions, const DateTime& at) {
         asset.SetLastInteractionDate(at);
 }
 
-Task<> UpdateAssets(Listed* listed, DateTime at) {
-    Turns turns;
-    const auto next = Dbs::Assets().Walk();
+Task<> UpdateAssets(UnmatchedEntries* listed, DateTime at) {
+    TimeSlice turns;
+    const auto next = Dbs::Assets().MakeCursor();
     while (const auto stored = next()) {
         const auto asset = std::make_shared<Asset>(*stored);
         const QString key =
@@ -70,10 +70,10 @@ Task<> UpdateAssets(Listed* listed, DateTime at) {
         listed->matchedViews += entry.views;
         listed->matchedInteractions += entry.interactions;
         SetCounts(*asset, entry.views, entry.interactions, at);
-        if (asset->Shared() != stored->Shared())
+        if (asset->SharedData() != stored->SharedData())
             Dbs::Assets().AddOrUpdate(asset, false);
         if (turns.IsOver())
-            co_await turns.Next();
+            co_await turns.YieldAsync();
     }
     Dbs::Batches().NotifyReset(false);
 }
@@ -125,11 +125,11 @@ Task<> AddAsset(KRTUI_asset entry, DateTime at, std::stop_token stop) {
     asset->SetBatchID(Dbs::Batches().CreateOrUpdatePortfolioBatch(Batch::TypeForAssetType(type))->ID());
     Dbs::Assets().AddOrUpdate(asset, false);
     Macros::DownloadAssetThumbs().Request(asset->ID());
-    LogSynced(Env::rsc(Phrase::AddedPortfolioAsset, entry.master_id), Env::rsc(Phrase::AddedFromRecentActivity),
-              asset->BatchName());
+    LogSyncResult(Env::rsc(Phrase::AddedPortfolioAsset, entry.master_id), Env::rsc(Phrase::AddedFromRecentActivity),
+                  asset->BatchName());
 }
 
-QString Signed(int difference) {
+QString FormatSigned(int difference) {
     return QString::asprintf("%+d", difference);
 }
 
@@ -144,7 +144,7 @@ Task<QString> ReadActivity(SyncRun run) {
     if (page.views == before.ActivityCount1 && page.interactions == before.ActivityCount2)
         co_return Env::rsc(Phrase::ActivityUnchangedSince, page.views, page.interactions, since);
 
-    Listed listed;
+    UnmatchedEntries listed;
     for (int offset = PageSize;; offset += PageSize) {
         for (const KRTUI_asset& asset : page.assets)
             listed.Add(asset);
@@ -165,10 +165,11 @@ Task<QString> ReadActivity(SyncRun run) {
     }
 
     co_await UpdateAssets(&listed, start);
-    const QString result = before.ActivityFetchedOn
-                               ? Env::rsc(Phrase::ActivitySince, Signed(listed.matchedViews - before.ActivityCount1),
-                                          Signed(listed.matchedInteractions - before.ActivityCount2), since)
-                               : Env::rsc(Phrase::ActivityFigures, page.views, page.interactions);
+    const QString result =
+        before.ActivityFetchedOn
+            ? Env::rsc(Phrase::ActivitySince, FormatSigned(listed.matchedViews - before.ActivityCount1),
+                       FormatSigned(listed.matchedInteractions - before.ActivityCount2), since)
+            : Env::rsc(Phrase::ActivityNumbers, page.views, page.interactions);
     Dbs::Admin().Change([&](AdminFields& f) {
         f.ActivityCount1 = page.views;
         f.ActivityCount2 = page.interactions;
@@ -192,17 +193,17 @@ Task<> Macro_GetRecentActivity::GetAsync(SyncRun run) {
     if (Running() || !TestAndReportExecIsAllowed())
         co_return;
     const Run running(*this);
-    run.Doing(Env::rsc(Phrase::RecentActivity));
+    run.ShowAction(Env::rsc(Phrase::RecentActivity));
     StepEntry entry(Phrase::GettingRecentActivity);
     try {
         const QString result = co_await ReadActivity(run);
-        entry.Succeeded(run.Cancelled() ? Env::rsc(Phrase::Canceled) : result);
+        entry.LogSuccess(run.Cancelled() ? Env::rsc(Phrase::Canceled) : result);
     } catch (const TaskCancelled&) {
-        entry.Succeeded(Env::rsc(Phrase::Canceled));
+        entry.LogSuccess(Env::rsc(Phrase::Canceled));
         throw;
     } catch (...) {
         run.ShowFailure();
-        entry.Failed(AppEvent::RecentActivityImportFailed);
+        entry.LogFailure(AppEvent::RecentActivityImportFailed);
     }
 }
 

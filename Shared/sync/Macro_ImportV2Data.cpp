@@ -18,16 +18,16 @@ Task<QString> Macro_ImportV2Data::ImportAsync(SyncRun run) {
         co_return {};
     const Run running(*this);
     try {
-        run.Doing(Env::rsc(Phrase::ImportingDataOfOlderVersion));
-        run.Doing(Env::rsc(Phrase::ImportingKeywordsOfOlderVersion));
-        co_await V2Import::CheckKeywords();
+        run.ShowAction(Env::rsc(Phrase::ImportingDataOfOlderVersion));
+        run.ShowAction(Env::rsc(Phrase::ImportingKeywordsOfOlderVersion));
+        co_await V2Import::CheckKeywordFiles();
         V2Import old(GetImportBatch);
         if (!run.Cancelled()) {
-            run.Doing(Env::rsc(Phrase::ImportingReleasesOfOlderVersion));
+            run.ShowAction(Env::rsc(Phrase::ImportingReleasesOfOlderVersion));
             co_await old.ImportReleases(run.Token);
         }
         if (!run.Cancelled()) {
-            run.Doing(Env::rsc(Phrase::ImportingAssetsOfOlderVersion));
+            run.ShowAction(Env::rsc(Phrase::ImportingAssetsOfOlderVersion));
             co_await old.ImportAssets(run.Token);
         }
         if (!run.Cancelled()) {
@@ -39,7 +39,7 @@ Task<QString> Macro_ImportV2Data::ImportAsync(SyncRun run) {
         }
     } catch (...) {
         SyncRun{this}.ShowFailure();
-        StepEntry(Phrase::Sync).Failed(AppEvent::OldDatesNotImported);
+        StepEntry(Phrase::Sync).LogFailure(AppEvent::OldDatesNotImported);
     }
     co_return {};
 }

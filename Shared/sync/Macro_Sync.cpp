@@ -22,7 +22,7 @@
 #include "sync/ReviewSync.h"
 #include "sync/SyncBoards.h"
 #include "sync/SyncBriefs.h"
-#include "upload/Attempts.h"
+#include "upload/RetrySchedule.h"
 
 #include <QElapsedTimer>
 
@@ -36,7 +36,7 @@ Task<> Macro_Sync::StartAsync() {
     firstFailure_.clear();
     {
         // Steps contain their failures and go on.
-        const Connection onFailure = StepEntry::FailedWith.connect([this](const QString& result) {
+        const Connection onFailure = StepEntry::FailureLogged.connect([this](const QString& result) {
             if (firstFailure_.isEmpty())
                 firstFailure_ = result;
         });
@@ -47,10 +47,10 @@ Task<> Macro_Sync::StartAsync() {
             co_await RunStepsAsync(run, Dbs::Admin().Data().Flags);
         } catch (const TaskCancelled&) {
             ReportEnd(Env::rsc(Phrase::Canceled));
-            LogSynced(Env::rsc(Phrase::Sync), Env::rsc(Phrase::Canceled));
+            LogSyncResult(Env::rsc(Phrase::Sync), Env::rsc(Phrase::Canceled));
         } catch (...) {
-            ReportEnd(ResultOf(std::current_exception()));
-            StepEntry(Phrase::Sync).Failed(AppEvent::SyncStepFailed);
+            ReportEnd(GetResultText(std::current_exception()));
+            StepEntry(Phrase::Sync).LogFailure(AppEvent::SyncStepFailed);
         }
     }
     SetProgress(0);
@@ -61,8 +61,8 @@ Task<> Macro_Sync::StartAsync() {
 }
 
 Task<> Macro_Sync::RunStepsAsync(SyncRun run, AdminFlags asked) {
-    run.Doing(Env::rsc(Phrase::Syncing));
-    co_await PrepareAsync(run, asked);
+    run.ShowAction(Env::rsc(Phrase::Syncing));
+    co_await PrepareCatalogueAsync(run, asked);
     // The next sync skips batches that are older than this time, so it moves only when all of them were listed.
     if (co_await PortalStepsAsync(run, asked) && !run.Cancelled())
         Dbs::Admin().Change([&run](AdminFields& f) { f.LastSyncOn = run.StartedAt; });
@@ -82,13 +82,14 @@ Task<> Macro_Sync::RunStepsAsync(SyncRun run, AdminFlags asked) {
     Ended(Env::rsc(run.Cancelled() ? Phrase::Canceled : Phrase::SyncEnded) + failure);
 }
 
-Task<> Macro_Sync::PrepareAsync(SyncRun run, AdminFlags asked) {
+Task<> Macro_Sync::PrepareCatalogueAsync(SyncRun run, AdminFlags asked) {
     if (!Dbs::Admin().UserDataIsValid() && !Dbs::Options().Is(Switch::SkipUserDataRefresh))
         if (!co_await RefreshUserDataAsync(run.Token) && !run.Cancelled())
             StepEntry(Phrase::Sync)
-                .Failed(Env::rsc(Dbs::Admin().MemberConfigNeeded() ? Phrase::NotSignedIn : Phrase::AccountNotRead));
+                .LogFailure(
+                    Env::rsc(Dbs::Admin().MemberConfigNeeded() ? Phrase::NotSignedIn : Phrase::AccountDetailsNotRead));
     if (!run.Cancelled()) {
-        run.Doing(Env::rsc(Phrase::CheckingReleases));
+        run.ShowAction(Env::rsc(Phrase::CheckingReleases));
         co_await Dbs::Releases().CalcMissingHashes();
     }
     if (!run.Cancelled() && asked.Is(AdminFlag::ResetNominations)) {

@@ -23,7 +23,7 @@ public:
 private:
     /// `asked` holds the account's flags as they were at the start.
     Task<> RunStepsAsync(SyncRun run, AdminFlags asked);
-    static Task<> PrepareAsync(SyncRun run, AdminFlags asked);
+    static Task<> PrepareCatalogueAsync(SyncRun run, AdminFlags asked);
     /// Whether the list of batches was read whole.
     static Task<bool> PortalStepsAsync(SyncRun run, AdminFlags asked);
     static Task<> ServiceStepsAsync(SyncRun run, AdminFlags asked);

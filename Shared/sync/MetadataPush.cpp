@@ -1,13 +1,13 @@
 #include "sync/MetadataPush.h"
 
-#include "base/Turns.h"
+#include "base/TimeSlice.h"
 #include "catalogue/Assets.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
 #include "submission/Batch.h"
-#include "upload/AssetMetadata.h"
+#include "upload/AssetMetadataWriter.h"
 
 #include <QStringBuilder>
 
@@ -17,7 +17,7 @@ namespace {
 
 /// So many assets are sent side by side. Each is saved before the portal hears of it, and they share their saves: one
 /// takes as long as the catalogue is large.
-constexpr size_t Lanes = 10;
+constexpr size_t MaxParallelPushes = 10;
 
 struct Outbox {
     SyncRun Run;
@@ -26,19 +26,19 @@ struct Outbox {
     bool HasFailed = false;
 };
 
-Task<> SendInTurnAsync(Outbox* box) {
+Task<> PushWaitingAssetsAsync(Outbox* box) {
     while (!box->Waiting.isEmpty()) {
         const auto asset = Dbs::Assets()[box->Waiting.takeFirst()];
         // An upload writes them itself.
-        if (!asset || !WaitsForPush(*asset) || asset->IsUploading())
+        if (!asset || !NeedsPush(*asset) || asset->IsUploading())
             continue;
         StepEntry own(Env::rsc(Phrase::SendChangesToPortal) % Literals::LabelSeparator % asset->Title(),
                       asset->BatchName());
         try {
-            co_await AssetMetadata::PushAsync(asset, box->Run.Token);
-            box->Sent += own.Succeeded();
+            co_await AssetMetadataWriter::PushAsync(asset, box->Run.Token);
+            box->Sent += own.LogSuccess();
         } catch (...) {
-            box->HasFailed = !own.Failed(AppEvent::AssetMetadataNotSent);
+            box->HasFailed = !own.LogFailure(AppEvent::AssetMetadataNotSent);
             if (box->Run.Cancelled())
                 box->Waiting.clear();
         }
@@ -47,7 +47,7 @@ Task<> SendInTurnAsync(Outbox* box) {
 
 } // namespace
 
-bool WaitsForPush(const Asset& asset) {
+bool NeedsPush(const Asset& asset) {
     const auto batch = asset.Batch();
     return asset.StockDirty() && asset.IsOnKRT() && asset.AllowedUpdateToKRT() && !(batch && batch->IsGoneFromKRT());
 }
@@ -62,11 +62,11 @@ Task<QList<QUuid>> FindAssetsToPushAsync() {
         return ids;
     });
     QList<QUuid> waiting;
-    Turns turns;
+    TimeSlice turns;
     for (const QUuid& id : edited) {
         if (turns.IsOver())
-            co_await turns.Next();
-        if (const auto asset = Dbs::Assets()[id]; asset && WaitsForPush(*asset))
+            co_await turns.YieldAsync();
+        if (const auto asset = Dbs::Assets()[id]; asset && NeedsPush(*asset))
             waiting << id;
     }
     co_return waiting;
@@ -77,17 +77,17 @@ Task<bool> SendAssetsAsync(SyncRun run) {
     try {
         Outbox box{.Run = run, .Waiting = co_await FindAssetsToPushAsync()};
         std::vector<Task<>> lanes;
-        while (lanes.size() < Lanes)
-            lanes.push_back(SendInTurnAsync(&box));
+        while (lanes.size() < MaxParallelPushes)
+            lanes.push_back(PushWaitingAssetsAsync(&box));
         for (auto& lane : lanes)
             co_await lane;
         if (box.HasFailed)
             ThrowIfStopped(run.Token);
         const QString count = Env::rsc(Phrase::AssetsWithCount, box.Sent);
-        co_return box.HasFailed ? entry.Failed(Env::rsc(Phrase::SomeNotSynced))
-                                : entry.Succeeded(Env::rsc(Phrase::OK) % Literals::LabelSeparator % count);
+        co_return box.HasFailed ? entry.LogFailure(Env::rsc(Phrase::SomeNotSynced))
+                                : entry.LogSuccess(Env::rsc(Phrase::OK) % Literals::LabelSeparator % count);
     } catch (...) {
-        co_return entry.Failed(AppEvent::SyncMetadataFailed);
+        co_return entry.LogFailure(AppEvent::SyncMetadataFailed);
     }
 }
 

@@ -7,7 +7,7 @@ namespace Velmora {
 class Asset;
 
 /// Whether the asset was edited since the portal last heard of it, and the portal would take the edit.
-bool WaitsForPush(const Asset& asset);
+bool NeedsPush(const Asset& asset);
 
 /// The assets of the catalogue that wait for it, in its order.
 Task<QList<QUuid>> FindAssetsToPushAsync();

@@ -1,4 +1,4 @@
-#include "base/Turns.h"
+#include "base/TimeSlice.h"
 #include "catalogue/Assets.h"
 #include "catalogue/Terms.h"
 #include "operations/Macros.h"
@@ -17,7 +17,7 @@ namespace Velmora::Portfolio {
 namespace {
 
 /// What the agency decides.
-void TakeState(Asset& asset, const QRN_Asset& published, const QString& collectionCode) {
+void CopyState(Asset& asset, const QRN_Asset& published, const QString& collectionCode) {
     const bool accepted = Asset::QuarrinCollectionIndicatesNominationAccepted(collectionCode);
     asset.SetLumbreID(published.LumbreID());
     asset.SetType(published.AssetType());
@@ -31,13 +31,13 @@ void TakeState(Asset& asset, const QRN_Asset& published, const QString& collecti
 
 // What the user wrote. A change of the first three brings the others along.
 
-void TakeTexts(Asset& asset, const QRN_Asset& published) {
+void CopyTexts(Asset& asset, const QRN_Asset& published) {
     asset.SetTitle(published.title);
     asset.SetDescription(published.caption);
     asset.SetShootDate(published.DateCreated());
 }
 
-void TakeDetails(Asset& asset, const QRN_Asset& published) {
+void CopyDetails(Asset& asset, const QRN_Asset& published) {
     asset.SetShootCountry(published.Country());
     asset.SetCity(published.city);
     asset.SetProvinceState(published.state_province);
@@ -70,11 +70,11 @@ void CreateOrUpdateAsset(const QRN_Asset& published, const QString& collectionCo
 
     // Of a contribution the portal knows better.
     if (!asset->IsOnKRT()) {
-        TakeState(*asset, published, collectionCode);
+        CopyState(*asset, published, collectionCode);
         if (!asset->StockDirty()) {
-            TakeTexts(*asset, published);
+            CopyTexts(*asset, published);
             if (rewrite || differs() || asset->TermCount() != published.ValidKeywordCount())
-                TakeDetails(*asset, published);
+                CopyDetails(*asset, published);
         }
         if (asset->BatchID().isNull())
             asset->SetBatchID(
@@ -89,13 +89,13 @@ void CreateOrUpdateAsset(const QRN_Asset& published, const QString& collectionCo
 
     Dbs::Assets().AddOrUpdate(asset, false);
     if (stored) {
-        LogSynced(Env::rsc(Phrase::UpdatedPortfolioAsset, asset->Title()),
-                  Env::rsc(Phrase::IDWithKeywordCount, published.id, asset->TermCount()), asset->BatchName());
+        LogSyncResult(Env::rsc(Phrase::UpdatedPortfolioAsset, asset->Title()),
+                      Env::rsc(Phrase::IDWithKeywordCount, published.id, asset->TermCount()), asset->BatchName());
         return;
     }
     Macros::DownloadAssetThumbs().Request(asset->ID());
-    LogSynced(Env::rsc(Phrase::AddedPortfolioAsset, asset->Title()),
-              Env::rsc(Phrase::IDWithDetail, published.id, asset->TypeStr()), asset->BatchName());
+    LogSyncResult(Env::rsc(Phrase::AddedPortfolioAsset, asset->Title()),
+                  Env::rsc(Phrase::IDWithDetail, published.id, asset->TypeStr()), asset->BatchName());
 }
 
 void UpdateAssetPublishStates(const QRN_AssetForKey& entry) {
@@ -112,16 +112,16 @@ void UpdateAssetPublishStates(const QRN_AssetForKey& entry) {
                                    : admin.DomainIsQUARRIN() && entry.IsOnQUARRIN());
     if (entry.LUMBRE)
         asset->SetType(entry.LUMBRE->AssetType());
-    if (asset->Shared() != stored->Shared())
+    if (asset->SharedData() != stored->SharedData())
         Dbs::Assets().AddOrUpdate(asset, false);
 }
 
 Task<> ForEachEntry(SyncRun run, const Map* map, std::function<void(const QRN_AssetForKey&)> action) {
-    Turns turns;
+    TimeSlice turns;
     for (const bool videos : {false, true})
         for (const auto& entry : map->Entries(videos)) {
             if (turns.IsOver())
-                co_await turns.Next();
+                co_await turns.YieldAsync();
             if (run.Cancelled())
                 co_return;
             action(entry);
@@ -138,7 +138,7 @@ void AddKeywords(TermRefs& terms, const QRN_Asset& published) {
         else
             theirs.RegisterAndAddTerms({term});
     }
-    terms.Unite(theirs);
+    terms.MergeAgencyTerms(theirs);
 }
 
 Task<> CreateOrUpdateAssets(SyncRun run, const Map* map, bool rewriteAll) {

@@ -15,7 +15,7 @@ namespace Velmora::Portfolio {
 namespace {
 
 /// So many IDs of a page that are refused one by one say that the IDs are not the trouble.
-constexpr int RefusalsThatFailAPage = 10;
+constexpr int MaxRefusalsPerPage = 10;
 
 struct Page {
     Map* map;
@@ -60,7 +60,7 @@ Task<int> FetchQRNAssetsForPageAndKeyWithRecovery(Page page) {
             page.ids = {id};
             found += co_await FetchQRNAssetsForPageAndKey(page);
         } catch (const APIHttpException& e) {
-            if (e.Status() != 400 || ++refusals == RefusalsThatFailAPage)
+            if (e.Status() != 400 || ++refusals == MaxRefusalsPerPage)
                 std::rethrow_exception(pageRefusal);
             VL::ReportAppEvent(AppEvent::PortfolioAssetSkipped, std::current_exception());
         }
@@ -69,7 +69,7 @@ Task<int> FetchQRNAssetsForPageAndKeyWithRecovery(Page page) {
 }
 
 /// Both have ended when this has, also when one fails.
-Task<std::pair<int, int>> Both(Task<int> first, Task<int> second) {
+Task<std::pair<int, int>> WaitForBoth(Task<int> first, Task<int> second) {
     std::pair<int, int> results;
     std::exception_ptr failure;
     try {
@@ -83,14 +83,14 @@ Task<std::pair<int, int>> Both(Task<int> first, Task<int> second) {
     co_return results;
 }
 
-Task<int> Nothing() {
+Task<int> ReturnZeroAsync() {
     co_return 0;
 }
 
 } // namespace
 
-void LogPage(const QString& action, bool videos, const QString& count) {
-    LogSynced(action, QStringLiteral("%1, %2: %3").arg(Env::rsc(Phrase::OK), KindText(videos), count));
+void LogAssetCount(const QString& action, bool videos, const QString& count) {
+    LogSyncResult(action, QStringLiteral("%1, %2: %3").arg(Env::rsc(Phrase::OK), KindText(videos), count));
 }
 
 Task<> FetchQRNAssetsForMasterIDMap(SyncRun run, Map* map, bool videos, bool onlyDiscovered) {
@@ -105,14 +105,14 @@ Task<> FetchQRNAssetsForMasterIDMap(SyncRun run, Map* map, bool videos, bool onl
     for (const QStringList& ids : pages) {
         if (run.Cancelled())
             break;
-        const Pace pace;
+        const RateLimiter pace;
         auto agency =
             FetchQRNAssetsForPageAndKeyWithRecovery({map, QRNKey::Agency, videos, ids, agencyFields, run.Token});
         auto brand =
             atLumbre
                 ? FetchQRNAssetsForPageAndKeyWithRecovery({map, QRNKey::SecondBrand, videos, ids, fields, run.Token})
-                : Nothing();
-        const auto [atAgency, atBrand] = co_await Both(std::move(agency), std::move(brand));
+                : ReturnZeroAsync();
+        const auto [atAgency, atBrand] = co_await WaitForBoth(std::move(agency), std::move(brand));
         onQuarrin += atAgency;
         onLumbre += atBrand;
 
@@ -120,8 +120,8 @@ Task<> FetchQRNAssetsForMasterIDMap(SyncRun run, Map* map, bool videos, bool onl
                                               : Env::rsc(Phrase::GettingPortfolioAssetsFrom, site);
         const QString count =
             atLumbre ? QStringLiteral("%1 / %2").arg(onLumbre).arg(onQuarrin) : QString::number(onQuarrin);
-        run.Doing(action);
-        LogPage(action, videos, count);
+        run.ShowAction(action);
+        LogAssetCount(action, videos, count);
         if (Dbs::Options().Is(Switch::DetailedFetchPortfolioLogging))
             VL::ReportAppEvent(
                 AppEvent::PortfolioPageRead, nullptr,

@@ -1,5 +1,5 @@
 #include "backend/APIExceptions.h"
-#include "base/Turns.h"
+#include "base/TimeSlice.h"
 #include "catalogue/Assets.h"
 #include "operations/Macros.h"
 #include "runtime/AppEvent.h"
@@ -9,7 +9,7 @@
 #include "runtime/VL.h"
 #include "services/QRN.h"
 #include "services/QRNCmd.h"
-#include "services/ServiceWire.h"
+#include "services/ServiceProtocol.h"
 #include "settings/Admin.h"
 #include "settings/Options.h"
 #include "sync/Macro_DownloadAssetThumbs.h"
@@ -17,13 +17,13 @@
 
 namespace Velmora::Portfolio {
 
-namespace Images = ServiceWire::Images;
+namespace Images = ServiceProtocol::Images;
 
 namespace {
 
-constexpr int IDsInASearch = 50;
+constexpr int IDsPerSearch = 50;
 
-std::vector<const QRN_Asset*> HitsOf(const QRN_Assets& answer, bool videos) {
+std::vector<const QRN_Asset*> GetHits(const QRN_Assets& answer, bool videos) {
     auto hits = answer.assets(videos);
     if (!hits)
         throw APIParseException(nullptr);
@@ -41,7 +41,7 @@ struct ArtistSearch {
     int found = 0;
     QSet<QString> seen = {};
 
-    void Take(const QRN_Asset& hit) {
+    void AddHit(const QRN_Asset& hit) {
         const bool atQuarrin = Dbs::Admin().DomainIsQUARRIN();
         if (atQuarrin && Asset::QuarrinCollectionIndicatesLumbreUser(hit.collection_code)) {
             if (++findings->LumbreCollectionCount == 1)
@@ -57,7 +57,7 @@ struct ArtistSearch {
         auto& thumbs = Macros::DownloadAssetThumbs();
         thumbs.SupplyNonWatermarkedUrl(hit.id, hit.NonWatermarkedThumbUrl(videos));
         if (asset && !asset->HasThumbWithoutWatermark() && Dbs::Options().Is(Switch::RefetchThumbsWithoutWatermark))
-            thumbs.Replace(asset->ID());
+            thumbs.RequestReplacement(asset->ID());
         if (asset && seen.contains(hit.id))
             findings->RepeatedAssets.push_back(asset->ID());
         seen.insert(hit.id);
@@ -71,19 +71,19 @@ struct ArtistSearch {
     }
 };
 
-QString LookUpText(qsizetype count) {
+QString FormatLookUpAction(qsizetype count) {
     return Env::rsc(count == 1 ? Phrase::LookingUpAsset : Phrase::LookingUpAssets, count).append(Literals::Ellipsis);
 }
 
 Task<> SearchFileSkippedByArtistFetch(SyncRun run, Findings* findings, QStringList ids, QString kind) {
-    const Pace pace;
-    StepEntry entry(LookUpText(ids.size()));
+    const RateLimiter pace;
+    StepEntry entry(FormatLookUpAction(ids.size()));
     const QRN_Assets answer =
         co_await QRNCmd::ReadAssetsAsync(co_await QRNCmd::GetSearchIDsAsync(QRNKey::AccountSite, kind, ids, run.Token));
-    for (const QRN_Asset* hit : HitsOf(answer, kind != Images::ImageKind))
+    for (const QRN_Asset* hit : GetHits(answer, kind != Images::ImageKind))
         ids.removeAll(hit->id);
     findings->MissingInSearchIndexIDs << ids;
-    entry.Succeeded();
+    entry.LogSuccess();
     co_await pace.Wait(run.Token);
 }
 
@@ -96,15 +96,15 @@ Task<int> FetchAssetsForArtist(SyncRun run, Map* map, Findings* findings, bool v
                  QRN::QRNKeyStr(Dbs::Admin().DomainIsQUARRIN() ? QRNKey::Agency : QRNKey::SecondBrand));
     try {
         for (; !run.Cancelled(); ++search.page) {
-            const Pace pace;
+            const RateLimiter pace;
             const QRN_Assets answer = co_await QRNCmd::ReadAssetsAsync(
                 co_await QRNCmd::GetArtistsAsync(QRNKey::AccountSite, artist, videos, QRNCmd::FieldsArtist, search.page,
                                                  Refs::Languages().DefaultLanguage(), run.Token));
             search.total = answer.result_count;
-            for (const QRN_Asset* hit : HitsOf(answer, videos))
-                search.Take(*hit);
-            run.Doing(action);
-            LogPage(action, videos, QString::number(search.found));
+            for (const QRN_Asset* hit : GetHits(answer, videos))
+                search.AddHit(*hit);
+            run.ShowAction(action);
+            LogAssetCount(action, videos, QString::number(search.found));
             if (!run.Cancelled())
                 co_await pace.Wait(run.Token);
             if (search.page >= Images::LastPublicPage || search.page * Images::PageSize >= search.total)
@@ -121,11 +121,11 @@ Task<int> FetchAssetsForArtist(SyncRun run, Map* map, Findings* findings, bool v
 
 Task<> SearchFilesSkippedByArtistFetch(SyncRun run, const Map* map, Findings* findings) {
     QStringList images, videos, editorialVideos;
-    Turns turns;
+    TimeSlice turns;
     for (const bool isVideo : {false, true})
         for (const auto& entry : map->Entries(isVideo)) {
             if (turns.IsOver())
-                co_await turns.Next();
+                co_await turns.YieldAsync();
             if (!entry.IsOnWebsite()) {
                 findings->NotOnWebsiteIDs << entry.MasterID;
             } else if (!entry.ConfirmedByArtistSearch && !entry.DiscoveredByArtistSearch) {
@@ -134,16 +134,16 @@ Task<> SearchFilesSkippedByArtistFetch(SyncRun run, const Map* map, Findings* fi
             }
         }
 
-    StepEntry whole(LookUpText(images.size() + videos.size() + editorialVideos.size()));
+    StepEntry whole(FormatLookUpAction(images.size() + videos.size() + editorialVideos.size()));
     const std::pair<QStringList, QString> searches[] = {{images, Images::ImageKind},
                                                         {videos, Images::CreativeVideoKind},
                                                         {editorialVideos, Images::EditorialVideoKind}};
     try {
         for (const auto& [ids, kind] : searches)
-            for (const QStringList& group : Util::SplitInGroups(ids, IDsInASearch))
+            for (const QStringList& group : Util::SplitInGroups(ids, IDsPerSearch))
                 co_await SearchFileSkippedByArtistFetch(run, findings, group, kind);
     } catch (...) {
-        whole.Failed(AppEvent::SearchIndexCheckFailed);
+        whole.LogFailure(AppEvent::SearchIndexCheckFailed);
     }
 }
 

@@ -16,18 +16,18 @@ using Map = Macro_GetPortfolio::Map;
 using Findings = Macro_GetPortfolio::Findings;
 
 /// Keeps to the five requests a second that the image API allows: make it before a request, and wait after it.
-class Pace {
+class RateLimiter {
 public:
     Task<> Wait(std::stop_token stop) const {
-        return Delay(Util::MSToWaitForMaxRate(5, Clock::Current().Elapsed() - start_), std::move(stop));
+        return Delay(Util::MSToWaitForMaxRate(5, Clock::Current().MonotonicMs() - start_), std::move(stop));
     }
 
 private:
-    qint64 start_ = Clock::Current().Elapsed();
+    qint64 start_ = Clock::Current().MonotonicMs();
 };
 
 /// Tells the history how many photos or videos a step has so far.
-void LogPage(const QString& action, bool videos, const QString& count);
+void LogAssetCount(const QString& action, bool videos, const QString& count);
 
 /// Asks the image API about the map's IDs, under the agency's key and, for its accounts, the second brand's.
 Task<> FetchQRNAssetsForMasterIDMap(SyncRun run, Map* map, bool videos, bool onlyDiscovered);

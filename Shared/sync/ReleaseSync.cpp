@@ -1,6 +1,6 @@
 #include "sync/ReleaseSync.h"
 
-#include "base/Turns.h"
+#include "base/TimeSlice.h"
 #include "operations/Macros.h"
 #include "portal/KRTCmd.h"
 #include "runtime/AppEvent.h"
@@ -33,10 +33,10 @@ std::shared_ptr<Release> FindOrAdd(const KRT_Release& message) {
 } // namespace
 
 Task<> LogBatchReleasesAsync(SyncRun run, QList<QUuid> batchIDs) {
-    Turns turns;
+    TimeSlice turns;
     for (const QUuid& id : batchIDs) {
         if (turns.IsOver())
-            co_await turns.Next();
+            co_await turns.YieldAsync();
         const auto batch = Dbs::Batches()[id];
         if (!run.Cancelled() && batch && IsUnderReview(*batch) && !batch->Releases().empty())
             co_await BatchOnKRT::LogReleases(id, AppEvent::SyncedReleases, run.Token);
@@ -50,10 +50,10 @@ Task<bool> GetReleasesAsync(SyncRun run, QList<QUuid> batchIDs) {
             const auto batch = Dbs::Batches()[id];
             if (!batch || batch->IsLocal())
                 continue;
-            run.Doing(Env::rsc(Phrase::GettingReleasesOfBatch, batch->KRTID(), batch->Name()));
+            run.ShowAction(Env::rsc(Phrase::GettingReleasesOfBatch, batch->KRTID(), batch->Name()));
             const KRT_Releases messages = co_await KRTCmd::GetReleaseMetadataAsync(batch->KRTID(), run.Token);
             for (const KRT_Release& message : messages) {
-                if (!message.IsWhole())
+                if (!message.HasDocument())
                     continue;
                 if (const auto release = FindOrAdd(message); !release->ThumbsExist()) {
                     release->StorageURL = message.storage_url;
@@ -61,9 +61,9 @@ Task<bool> GetReleasesAsync(SyncRun run, QList<QUuid> batchIDs) {
                 }
             }
         }
-        co_return entry.Succeeded();
+        co_return entry.LogSuccess();
     } catch (...) {
-        co_return entry.Failed(AppEvent::SyncReleasesFailed);
+        co_return entry.LogFailure(AppEvent::SyncReleasesFailed);
     }
 }
 

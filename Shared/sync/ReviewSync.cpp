@@ -52,7 +52,7 @@ void Store(const KRT_Review& message, const QUuid& batchID) {
     StoreReasons(*review, message);
 }
 
-Task<> GetReviewsOfAsync(std::shared_ptr<Batch> batch, std::stop_token stop) {
+Task<> GetBatchReviewsAsync(std::shared_ptr<Batch> batch, std::stop_token stop) {
     const KRT_Reviews messages = co_await KRTCmd::GetReviewsAsync(batch->KRTID(), stop);
     if (!batch->IsStored())
         co_return;
@@ -71,8 +71,8 @@ Task<QSet<QUuid>> GetReviewsAsync(SyncRun run, QList<QUuid> batchIDs) {
             const auto batch = Dbs::Batches()[id];
             if (!batch || batch->IsLocal())
                 continue;
-            run.Doing(Env::rsc(Phrase::GettingReviewsOfBatch, batch->KRTID(), batch->Name()));
-            if (const auto own = co_await FailureOf(GetReviewsOfAsync(batch, run.Token)))
+            run.ShowAction(Env::rsc(Phrase::GettingReviewsOfBatch, batch->KRTID(), batch->Name()));
+            if (const auto own = co_await CatchFailure(GetBatchReviewsAsync(batch, run.Token)))
                 failure = own;
             else
                 reviewed << id;
@@ -80,9 +80,9 @@ Task<QSet<QUuid>> GetReviewsAsync(SyncRun run, QList<QUuid> batchIDs) {
         }
         if (failure)
             std::rethrow_exception(failure);
-        entry.Succeeded();
+        entry.LogSuccess();
     } catch (...) {
-        entry.Failed(AppEvent::SyncReviewsFailed);
+        entry.LogFailure(AppEvent::SyncReviewsFailed);
     }
     co_return reviewed;
 }

@@ -8,7 +8,7 @@
 #include "runtime/Literals.h"
 #include "services/QRNCmd.h"
 #include "services/QRN_Boards.h"
-#include "services/ServiceWire.h"
+#include "services/ServiceProtocol.h"
 #include "settings/Admin.h"
 #include "settings/Options.h"
 
@@ -18,13 +18,13 @@ namespace {
 
 constexpr qint64 PauseBetweenBoards = 100;
 
-QRNKey KeyOf(BoardSource source) {
+QRNKey GetQRNKey(BoardSource source) {
     return source == BoardSource::Lumbre ? QRNKey::SecondBrand : QRNKey::Agency;
 }
 
 /// Stores a board of the list if it is to be fetched in full.
-void TakeListed(const SyncRun& run, const QRN_Board& listed, BoardSource source, bool forceAll,
-                std::vector<QRN_Board>& toDetail) {
+void StoreListedBoard(const SyncRun& run, const QRN_Board& listed, BoardSource source, bool forceAll,
+                      std::vector<QRN_Board>& toDetail) {
     // Local boards have no ID either.
     if (listed.id.isEmpty())
         throw APIParseException(nullptr);
@@ -39,7 +39,7 @@ void TakeListed(const SyncRun& run, const QRN_Board& listed, BoardSource source,
         return;
 
     const QString aside = listed.description.isEmpty() ? QString() : '(' + listed.description + ')';
-    run.Doing(Env::rsc(Phrase::GettingBoard, listed.name, aside));
+    run.ShowAction(Env::rsc(Phrase::GettingBoard, listed.name, aside));
     // The new count and date come with the assets. Should they not come, the next sync sees the change again.
     board->Change([&](BoardFields& f) {
         f.AssetCount = before.AssetCount;
@@ -47,32 +47,32 @@ void TakeListed(const SyncRun& run, const QRN_Board& listed, BoardSource source,
     });
     Dbs::Boards().AddOrUpdate(board);
     toDetail.push_back(listed);
-    LogSynced(Env::rsc(forceAll ? Phrase::FullyUpdatedBoard : Phrase::UpdatedBoard, listed.name, aside),
-              forceAll ? Env::rsc(Phrase::OK) : BoardChanges::WhatHasChanged());
+    LogSyncResult(Env::rsc(forceAll ? Phrase::FullyUpdatedBoard : Phrase::UpdatedBoard, listed.name, aside),
+                  forceAll ? Env::rsc(Phrase::OK) : BoardChanges::WhatHasChanged());
 }
 
 Task<bool> GetBoardsAsync(SyncRun run, BoardSource source, bool forceAll, std::vector<QRN_Board>* toDetail) {
     StepEntry entry(Env::rsc(Phrase::GettingBoardsFrom, Board::SourceAsStr(source)));
     try {
-        run.Doing(Env::rsc(Phrase::GettingBoards));
+        run.ShowAction(Env::rsc(Phrase::GettingBoards));
         // To the end, since nothing says in which order they come.
         for (int page = 1;; ++page) {
             const auto list = co_await DeserializeAsync<QRN_Boards>(co_await QRNCmd::GetBoardsAsync(
-                KeyOf(source), page, Dbs::Options().KeywordLanguage(), run.Token, QRNAuthenticate::User));
+                GetQRNKey(source), page, Dbs::Options().KeywordLanguage(), run.Token, QRNAuthenticate::User));
             if (!list.boards)
                 throw APIParseException(nullptr);
             for (const QRN_Board& listed : *list.boards) {
                 if (listed.Type() == BoardType::Own)
-                    TakeListed(run, listed, source, forceAll, *toDetail);
+                    StoreListedBoard(run, listed, source, forceAll, *toDetail);
                 else
-                    LogSynced(Env::rsc(Phrase::SkippedBoard, listed.name), Env::rsc(Phrase::BoardTypeNotImported));
+                    LogSyncResult(Env::rsc(Phrase::SkippedBoard, listed.name), Env::rsc(Phrase::BoardTypeNotImported));
             }
-            if (list.boards->empty() || list.board_count <= page * ServiceWire::Images::PageSize)
-                co_return entry.Succeeded(Env::rsc(Phrase::UpdatedDetail, qsizetype(toDetail->size())));
+            if (list.boards->empty() || list.board_count <= page * ServiceProtocol::Images::PageSize)
+                co_return entry.LogSuccess(Env::rsc(Phrase::UpdatedDetail, qsizetype(toDetail->size())));
         }
     } catch (...) {
         run.ShowFailure();
-        co_return entry.Failed(AppEvent::SyncBoardsFailed);
+        co_return entry.LogFailure(AppEvent::SyncBoardsFailed);
     }
 }
 
@@ -82,7 +82,7 @@ Task<> GetBoardAsync(SyncRun run, BoardSource source, QRN_Board listed) {
     const QString action = Env::rsc(Phrase::GettingAssetsOfBoard, listed.name);
     run.Operation->ReportAction(action);
     const auto whole = co_await DeserializeAsync<QRN_Board>(co_await QRNCmd::GetBoardAsync(
-        KeyOf(source), listed.id, Dbs::Options().KeywordLanguage(), run.Token, QRNAuthenticate::User));
+        GetQRNKey(source), listed.id, Dbs::Options().KeywordLanguage(), run.Token, QRNAuthenticate::User));
     if (whole.id != listed.id)
         throw APIParseException(nullptr);
     if (const auto stored = Dbs::Boards().GetForAPIID(listed.id)) {
@@ -93,7 +93,8 @@ Task<> GetBoardAsync(SyncRun run, BoardSource source, QRN_Board listed) {
             ReadFromAPI(f, listed, true);
         });
         Dbs::Boards().AddOrUpdate(board);
-        LogSynced(action, Env::rsc(Phrase::OK) + ", " + Env::rsc(Phrase::AssetsWithCount, board->LocalAssetCount()));
+        LogSyncResult(action,
+                      Env::rsc(Phrase::OK) + ", " + Env::rsc(Phrase::AssetsWithCount, board->LocalAssetCount()));
     }
     co_await Delay(PauseBetweenBoards, run.Token);
 }
@@ -103,9 +104,9 @@ Task<bool> GetBoardDetailsAsync(SyncRun run, BoardSource source, std::vector<QRN
     try {
         for (const QRN_Board& listed : boards)
             co_await GetBoardAsync(run, source, listed);
-        co_return entry.Succeeded();
+        co_return entry.LogSuccess();
     } catch (...) {
-        co_return entry.Failed(AppEvent::SyncBoardDetailsFailed);
+        co_return entry.LogFailure(AppEvent::SyncBoardDetailsFailed);
     }
 }
 
@@ -116,8 +117,8 @@ Task<bool> SyncBoardsAsync(SyncRun run, BoardSource source, bool forceAll) {
     if (!(ofQuarrin ? Dbs::Admin().Data().QUARRIN : Dbs::Admin().Data().LUMBRE).ArePresent()) {
         const QString site = Board::SourceAsStr(source);
         if (ofQuarrin == Dbs::Admin().DomainIsQUARRIN())
-            LogSynced(QString(site).append(Literals::LabelSeparator) + Env::rsc(Phrase::SigningIn),
-                      Env::rsc(Phrase::NoSignInDetailsFor, site));
+            LogSyncResult(QString(site).append(Literals::LabelSeparator) + Env::rsc(Phrase::SigningIn),
+                          Env::rsc(Phrase::NoSignInDetailsFor, site));
         co_return true;
     }
     std::vector<QRN_Board> toDetail;

@@ -2,7 +2,7 @@
 
 #include "agency/Briefs.h"
 #include "backend/APIExceptions.h"
-#include "base/Turns.h"
+#include "base/TimeSlice.h"
 #include "operations/Macros.h"
 #include "portal/KRTCmd.h"
 #include "runtime/AppEvent.h"
@@ -48,12 +48,12 @@ void Store(const SyncRun& run, const FIR_Brief& offered, UpdateStats& stats) {
         Dbs::Options().Is(Switch::ForceCreativeBriefUpdate) || Dbs::Options().Is(Switch::ForceCustomBriefUpdate);
     if (isForced || BriefChanges(stored.get()).SetNewAndHasChanged(*brief)) {
         const QString title = brief->Data().Title;
-        run.Doing(Env::rsc(Phrase::UpdatingBrief, title));
+        run.ShowAction(Env::rsc(Phrase::UpdatingBrief, title));
         ++(stored ? stats.Updated : stats.Added);
         if (stored)
             brief->Change([](BriefFields& f) { f.UpdatedAt = DateTime::Now(); });
         Dbs::Briefs().AddOrUpdate(brief);
-        LogSynced(Env::rsc(stored ? Phrase::UpdatingBrief : Phrase::AddingBrief, title), Env::rsc(Phrase::OK));
+        LogSyncResult(Env::rsc(stored ? Phrase::UpdatingBrief : Phrase::AddingBrief, title), Env::rsc(Phrase::OK));
     } else {
         // The file doesn't keep it, and the download needs it.
         stored->Change([&](BriefFields& f) { f.ThumbUrl = offered.backgroundImageUrl; });
@@ -79,17 +79,17 @@ Task<std::vector<FIR_Brief>> FetchAsync(std::stop_token stop) {
 } // namespace
 
 Task<bool> SyncBriefsAsync(SyncRun run) {
-    run.Doing(Env::rsc(Phrase::GettingBriefs));
-    LogSynced(Env::rsc(Phrase::GettingBriefs), Env::rsc(Phrase::Started));
+    run.ShowAction(Env::rsc(Phrase::GettingBriefs));
+    LogSyncResult(Env::rsc(Phrase::GettingBriefs), Env::rsc(Phrase::Started));
     StepEntry entry(Phrase::GettingBriefs);
     try {
         UpdateStats stats;
         QSet<QString> kept;
         const std::vector<FIR_Brief> offer = co_await FetchAsync(run.Token);
-        Turns turns;
+        TimeSlice turns;
         for (const FIR_Brief& offered : offer) {
             if (turns.IsOver())
-                co_await turns.Next();
+                co_await turns.YieldAsync();
             const bool isWanted = IsForAccount(offered);
             if (isWanted)
                 Store(run, offered, stats);
@@ -99,20 +99,20 @@ Task<bool> SyncBriefsAsync(SyncRun run) {
         }
         for (const auto& brief : Dbs::Briefs().AsList()) {
             if (turns.IsOver())
-                co_await turns.Next();
+                co_await turns.YieldAsync();
             const BriefFields& f = brief->Data();
             if (!brief->IsStored() || kept.contains(f.KRTID))
                 continue;
-            LogSynced(Env::rsc(Phrase::RemovingBrief, QString(f.MEID).append(Literals::LabelSeparator) + f.Title),
-                      Env::rsc(Phrase::OK));
+            LogSyncResult(Env::rsc(Phrase::RemovingBrief, QString(f.MEID).append(Literals::LabelSeparator) + f.Title),
+                          Env::rsc(Phrase::OK));
             brief->Delete();
             ++stats.Deleted;
         }
         Dbs::Admin().Change([](AdminFields& f) { f.BriefsSyncedOn = DateTime::Now(); });
-        LogSynced(Env::rsc(Phrase::BriefsSummary, stats.Added, stats.Updated, stats.Deleted), Env::rsc(Phrase::OK));
+        LogSyncResult(Env::rsc(Phrase::BriefsSummary, stats.Added, stats.Updated, stats.Deleted), Env::rsc(Phrase::OK));
         co_return true;
     } catch (...) {
-        co_return entry.Failed(AppEvent::SyncBriefsFailed);
+        co_return entry.LogFailure(AppEvent::SyncBriefsFailed);
     }
 }
 

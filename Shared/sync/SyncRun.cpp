@@ -11,23 +11,23 @@ namespace Velmora {
 
 namespace {
 
-QString AsError(const QString& reason) {
+QString FormatError(const QString& reason) {
     return Env::rsc(Phrase::Error).append(Literals::LabelSeparator).append(reason);
 }
 
 } // namespace
 
-void SyncRun::Doing(const QString& action) const {
+void SyncRun::ShowAction(const QString& action) const {
     Operation->ReportAction(QString(action).append(Literals::Ellipsis));
 }
 
 void SyncRun::ShowFailure() const {
     if (Cancelled())
         return;
-    Operation->ReportAction(AsError(ReasonOf(std::current_exception())));
+    Operation->ReportAction(FormatError(GetUserReason(std::current_exception())));
 }
 
-Event<const QString&> StepEntry::FailedWith;
+Event<const QString&> StepEntry::FailureLogged;
 
 StepEntry::StepEntry(Phrase action) : StepEntry(Env::rsc(action)) {}
 
@@ -36,12 +36,12 @@ StepEntry::StepEntry(const QString& action, const QString& batchName) {
     item_.Action = action;
 }
 
-bool StepEntry::Succeeded(const QString& result) {
+bool StepEntry::LogSuccess(const QString& result) {
     Dbs::History().Add(item_, result.isEmpty() ? Env::rsc(Phrase::OK) : result);
     return true;
 }
 
-bool StepEntry::Failed(AppEvent event) {
+bool StepEntry::LogFailure(AppEvent event) {
     VL::ReportAppEvent(event, std::current_exception());
     try {
         throw;
@@ -49,18 +49,18 @@ bool StepEntry::Failed(AppEvent event) {
         Dbs::History().Add(item_, Env::rsc(Phrase::Canceled));
         return false;
     } catch (...) {
-        return Failed(ReasonOf(std::current_exception()));
+        return LogFailure(GetUserReason(std::current_exception()));
     }
 }
 
-bool StepEntry::Failed(const QString& reason) {
+bool StepEntry::LogFailure(const QString& reason) {
     item_.Failed = true;
-    Dbs::History().Add(item_, AsError(reason));
-    FailedWith(AsError(reason));
+    Dbs::History().Add(item_, FormatError(reason));
+    FailureLogged(FormatError(reason));
     return false;
 }
 
-void LogSynced(const QString& action, const QString& result, const QString& batchName) {
+void LogSyncResult(const QString& action, const QString& result, const QString& batchName) {
     HistoryItem item(HistoryItemType::Download);
     item.Action = action;
     item.BatchName = batchName;

@@ -35,7 +35,7 @@ struct SyncRun {
     bool Cancelled() const { return Token.stop_requested(); }
 
     /// Shows what goes on now, with an ellipsis behind it.
-    void Doing(const QString& action) const;
+    void ShowAction(const QString& action) const;
 
     /// Shows the failure that is being handled in the place of the current action.
     void ShowFailure() const;
@@ -45,26 +45,26 @@ struct SyncRun {
 class StepEntry {
 public:
     /// Raised with the result of every step that failed, as the history tells it.
-    static Event<const QString&> FailedWith;
+    static Event<const QString&> FailureLogged;
 
     explicit StepEntry(Phrase action);
     explicit StepEntry(const QString& action, const QString& batchName = {});
 
     /// Always true. The result is "OK" unless one is given.
-    bool Succeeded(const QString& result = {});
+    bool LogSuccess(const QString& result = {});
 
     /// For a `catch` block: reports the failure that is being handled as that event, and names it, or says
     /// that it was a cancellation. Always false.
-    bool Failed(AppEvent event);
+    bool LogFailure(AppEvent event);
 
     /// For a failure that is reported already. Always false.
-    bool Failed(const QString& reason);
+    bool LogFailure(const QString& reason);
 
 private:
     HistoryItem item_{HistoryItemType::Download};
 };
 
 /// Tells the history of one record that a step changed.
-void LogSynced(const QString& action, const QString& result, const QString& batchName = {});
+void LogSyncResult(const QString& action, const QString& result, const QString& batchName = {});
 
 } // namespace Velmora

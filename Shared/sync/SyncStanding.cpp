@@ -10,7 +10,7 @@
 #include "runtime/Util.h"
 #include "runtime/VL.h"
 #include "services/CONTCmd.h"
-#include "services/ServiceWire.h"
+#include "services/ServiceProtocol.h"
 #include "services/TRUCmd.h"
 #include "settings/Admin.h"
 
@@ -21,9 +21,9 @@ namespace Velmora {
 namespace {
 
 /// For photos, illustrations and videos.
-using Figures = std::array<int, 3>;
+using MediaNumbers = std::array<int, 3>;
 
-QStringList Captures(const QString& page, const QString& pattern) {
+QStringList FindCaptures(const QString& page, const QString& pattern) {
     QStringList captures;
     for (const auto& match : QRegularExpression(pattern).globalMatch(page))
         captures << match.captured(1);
@@ -31,29 +31,29 @@ QStringList Captures(const QString& page, const QString& pattern) {
 }
 
 /// -1 for a figure that is no number.
-std::optional<Figures> FiguresOf(const QString& page, const QString& cellClass) {
-    const QStringList cells = Captures(page, QStringLiteral(R"(class="%1">([^<%]*))").arg(cellClass));
+std::optional<MediaNumbers> ParseNumbers(const QString& page, const QString& cellClass) {
+    const QStringList cells = FindCaptures(page, QStringLiteral(R"(class="%1">([^<%]*))").arg(cellClass));
     if (cells.size() != 3)
         return {};
-    Figures figures{};
+    MediaNumbers figures{};
     std::ranges::transform(cells, figures.begin(), Util::Extract1000SeparatedNumber);
     return figures;
 }
 
 void ReadProfile(AdminFields& account, const QString& page) {
-    if (const auto rates = FiguresOf(page, "royalty-rate"))
+    if (const auto rates = ParseNumbers(page, "royalty-rate"))
         std::tie(account.RoyaltyRate1, account.RoyaltyRate2, account.RoyaltyRate3) = std::tuple_cat(*rates);
     for (const auto& [name, field] : {std::pair{"name", &account.ProfileName},
                                       {"number", &account.ProfileNumber},
                                       {"since", &account.ProfileSince},
                                       {"payment", &account.ProfilePayment}}) {
-        const QStringList texts = Captures(page, QStringLiteral(R"(id="profile-%1">([^<]*)<)").arg(name));
+        const QStringList texts = FindCaptures(page, QStringLiteral(R"(id="profile-%1">([^<]*)<)").arg(name));
         if (texts.size() == 1)
             *field = texts.front();
     }
 }
 
-QString Summary(Phrase outcome, std::initializer_list<std::pair<Phrase, int>> figures) {
+QString FormatSummary(Phrase outcome, std::initializer_list<std::pair<Phrase, int>> figures) {
     QStringList parts;
     for (const auto& [label, figure] : figures)
         parts << Env::rsc(label) + ' ' + QString::number(figure);
@@ -64,42 +64,42 @@ QString Summary(Phrase outcome, std::initializer_list<std::pair<Phrase, int>> fi
 
 Task<bool> GetProfileYTDCountsAsync(SyncRun run) {
     const QString action = Env::rsc(Phrase::GettingDownloadsOf, QString::number(DateTime::Now().Year()));
-    run.Doing(action);
+    run.ShowAction(action);
     StepEntry entry(action);
     try {
         const QString page = QString::fromUtf8(co_await TRUCmd::GetProfileAsync(run.Token));
         Dbs::Admin().Change([&](AdminFields& f) { ReadProfile(f, page); });
-        const auto downloads = FiguresOf(page, "ytd-downloads");
+        const auto downloads = ParseNumbers(page, "ytd-downloads");
         if (!downloads || std::ranges::min(*downloads) < 0) {
             VL::ReportAppEvent(AppEvent::ProfilePageUnreadable, nullptr, page);
-            if (!page.contains(ServiceWire::Accounting::NoFiguresMarker))
-                co_return entry.Failed(Env::rsc(Phrase::AnswerUnreadable));
-            LogSynced(action, Env::rsc(Phrase::Information).append(Literals::LabelSeparator)
-                                  + Env::rsc(Phrase::NoDownloadCounts));
+            if (!page.contains(ServiceProtocol::Accounting::ProfileUnavailableMarker))
+                co_return entry.LogFailure(Env::rsc(Phrase::AnswerUnreadable));
+            LogSyncResult(action, Env::rsc(Phrase::Information).append(Literals::LabelSeparator)
+                                      + Env::rsc(Phrase::NoDownloadCounts));
             co_return false;
         }
         const auto [photos, illustrations, videos] = *downloads;
         const bool isExclusive = Dbs::Admin().Data().Roles.UserIsExclusiveToLumbre();
-        LogSynced(
-            isExclusive ? action + " (" + Env::rsc(Phrase::NewLowerCase) + ')' : action,
-            Summary(Phrase::OK,
-                    {{Phrase::Photos, photos}, {Phrase::Illustrations, illustrations}, {Phrase::Videos, videos}}));
+        LogSyncResult(isExclusive ? action + " (" + Env::rsc(Phrase::NewLowerCase) + ')' : action,
+                      FormatSummary(Phrase::OK, {{Phrase::Photos, photos},
+                                                 {Phrase::Illustrations, illustrations},
+                                                 {Phrase::Videos, videos}}));
         Dbs::Activities().RegisterNewEntry(run.StartedAt, photos, illustrations, videos);
         co_return true;
     } catch (...) {
         run.Operation->ReportAction({});
-        co_return entry.Failed(AppEvent::ProfileCountsFailed);
+        co_return entry.LogFailure(AppEvent::ProfileCountsFailed);
     }
 }
 
 Task<bool> GetRewardsAsync(SyncRun run) {
-    run.Doing(Env::rsc(Phrase::GettingRewards));
+    run.ShowAction(Env::rsc(Phrase::GettingRewards));
     StepEntry entry(Phrase::GettingRewards);
     const auto member = co_await CONTCmd::GetMember(run.Token);
     if (!member) {
         run.Operation->ReportAction({});
         VL::ReportAppEvent(AppEvent::SyncRewardsFailed, std::make_exception_ptr(APIParseException(nullptr)));
-        co_return entry.Failed(Env::rsc(Phrase::AnswerUnreadable));
+        co_return entry.LogFailure(Env::rsc(Phrase::AnswerUnreadable));
     }
     const auto reward = std::make_shared<Reward>();
     reward->Change([&](RewardFields& f) {
@@ -108,12 +108,12 @@ Task<bool> GetRewardsAsync(SyncRun run) {
     });
     Dbs::Admin().Change([](AdminFields& f) { f.RewardsSyncedOn = DateTime::Now(); });
     if (const auto last = Dbs::Rewards().LastReward(); last && last->ValuesEqual(*reward))
-        co_return entry.Succeeded(Env::rsc(Phrase::OK).append(Literals::LabelSeparator) + Env::rsc(Phrase::NoChange));
+        co_return entry.LogSuccess(Env::rsc(Phrase::OK).append(Literals::LabelSeparator) + Env::rsc(Phrase::NoChange));
     const RewardFields& now = Dbs::Rewards().AddOrUpdate(reward)->Data();
-    co_return entry.Succeeded(Summary(Phrase::Updated, {{Phrase::RewardLevel, now.RewardLevel},
-                                                        {Phrase::CreativeBriefPoints, now.CreativeBriefPoints},
-                                                        {Phrase::CustomBriefPoints, now.CustomBriefPoints},
-                                                        {Phrase::ExtraPoints, now.ExtraPoints}}));
+    co_return entry.LogSuccess(FormatSummary(Phrase::Updated, {{Phrase::RewardLevel, now.RewardLevel},
+                                                               {Phrase::CreativeBriefPoints, now.CreativeBriefPoints},
+                                                               {Phrase::CustomBriefPoints, now.CustomBriefPoints},
+                                                               {Phrase::ExtraPoints, now.ExtraPoints}}));
 }
 
 } // namespace Velmora

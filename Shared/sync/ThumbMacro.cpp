@@ -16,7 +16,7 @@ void ThumbMacro::Cancel() {
 }
 
 Task<> ThumbMacro::FetchAsync(QUuid owner, QString address, std::function<void(const QString&)> makePictures) {
-    const std::stop_token stop = NewToken();
+    const std::stop_token stop = NewStopToken();
     const QString file = Img::GetFilePathForImage(ImgSize::Large, owner, ImgType::jpg) + ".download";
     const HttpClient client({.timeout = 100'000});
     const HttpResponse answer = co_await client.Send({.address = address, .saveTo = file}, stop);
@@ -30,7 +30,7 @@ Task<> ThumbMacro::FetchAsync(QUuid owner, QString address, std::function<void(c
 }
 
 void ThumbMacro::MakePreviews(const QString& file, const QUuid& owner, bool large) {
-    const auto made = ImageFiles::CreateAllFilesFromOrig(file, owner, {.Large = large, .CheckFormat = false});
+    const auto made = ImageFiles::CreateAllFilesFromOrig(file, owner, {.MakeLarge = large, .CheckFormat = false});
     if (!made.Error.isEmpty())
         throw Exception(made.Error);
 }

@@ -11,7 +11,7 @@ namespace Velmora {
 
 namespace {
 
-constexpr std::pair<PasteFlag, FieldDef> PlainFields[] = {
+constexpr std::pair<PasteFlag, FieldDef> FieldsByPasteFlag[] = {
     {PasteFlag::Title, FieldDef::Title},         {PasteFlag::ShootDate, FieldDef::CameraShotDate},
     {PasteFlag::EventID, FieldDef::EventID},     {PasteFlag::VisualColor, FieldDef::VisualColor},
     {PasteFlag::Copyright, FieldDef::Copyright}, {PasteFlag::ProvinceState, FieldDef::ProvinceState},
@@ -23,63 +23,63 @@ constexpr std::pair<PasteFlag, FieldDef> PlainFields[] = {
 
 UndoAsset::UndoAsset(const AssetList& targets, const Asset& source, PasteFlags what) : UndoAssetsEntry(targets) {
     const AssetList none;
-    for (const auto& [flag, field] : PlainFields)
+    for (const auto& [flag, field] : FieldsByPasteFlag)
         if (what.testFlag(flag))
-            entries_.push_back(std::make_unique<UndoAssetField>(none, field, source.GetField(field)));
+            fieldEntries_.push_back(std::make_unique<UndoAssetField>(none, field, source.GetField(field)));
     if (what.testFlag(PasteFlag::Description))
-        entries_.push_back(std::make_unique<UndoAssetDescription>(none, source.Description(),
-                                                                  what.testFlag(PasteFlag::ReplaceDescription)));
+        fieldEntries_.push_back(std::make_unique<UndoAssetDescription>(none, source.Description(),
+                                                                       what.testFlag(PasteFlag::ReplaceDescription)));
     if (what.testFlag(PasteFlag::Keywords))
-        entries_.push_back(std::make_unique<UndoAssetTagTerms>(
+        fieldEntries_.push_back(std::make_unique<UndoAssetTagTerms>(
             none, UndoAssetTagTerms::Edit{.tagsToAdd = source.Keywords().Texts,
                                           .termsToAdd = source.TermRefs().IDs,
                                           .replaceAll = what.testFlag(PasteFlag::ReplaceKeywords),
                                           .autoMatch = source.Keywords().AutoMatch}));
     if (what.testFlag(PasteFlag::Releases))
-        entries_.push_back(std::make_unique<UndoAssetReleases>(
+        fieldEntries_.push_back(std::make_unique<UndoAssetReleases>(
             none, UndoAssetReleases::Edit{.releases = source.ReleaseRefs().IDs(),
                                           .replaceAll = what.testFlag(PasteFlag::ReplaceReleases)}));
     if (what.testFlag(PasteFlag::ShootCountry))
-        entries_.push_back(std::make_unique<UndoAssetShootCountry>(none, source.ShootCountry()));
+        fieldEntries_.push_back(std::make_unique<UndoAssetShootCountry>(none, source.ShootCountry()));
     if (what.testFlag(PasteFlag::PosterTimecode))
-        entries_.push_back(std::make_unique<UndoAssetPosterTimecode>(none, source.PosterTimecodeAsSpan()));
+        fieldEntries_.push_back(std::make_unique<UndoAssetPosterTimecode>(none, source.PosterTimecodeAsSpan()));
 }
 
 template <typename Edit>
-bool UndoAsset::WithEach(Asset& copy, Edit edit) {
-    effective_.clear();
-    for (const auto& entry : entries_)
+bool UndoAsset::RunForEachEntry(Asset& copy, Edit edit) {
+    entriesWithChanges_.clear();
+    for (const auto& entry : fieldEntries_)
         if (edit(*entry))
-            effective_.push_back(entry.get());
+            entriesWithChanges_.push_back(entry.get());
     // The status for new releases doesn't look for the errors that the other fields may have brought.
-    if (effective_.size() > 1 && EditsReleases())
+    if (entriesWithChanges_.size() > 1 && EditsReleases())
         copy.SetStatus(copy.CalcStatusAfterEdit(false));
-    return !effective_.empty();
+    return !entriesWithChanges_.empty();
 }
 
 bool UndoAsset::Apply(Asset& copy) {
-    return WithEach(copy, [&](UndoAssetsEntry& entry) { return entry.Apply(copy); });
+    return RunForEachEntry(copy, [&](UndoAssetsEntry& entry) { return entry.Apply(copy); });
 }
 
 bool UndoAsset::Restore(Asset& copy, const Asset& before) {
-    return WithEach(copy, [&](UndoAssetsEntry& entry) { return entry.Restore(copy, before); });
+    return RunForEachEntry(copy, [&](UndoAssetsEntry& entry) { return entry.Restore(copy, before); });
 }
 
 void UndoAsset::PostDo(const Asset& asset) {
-    for (auto* entry : effective_)
+    for (auto* entry : entriesWithChanges_)
         entry->PostDo(asset);
 }
 
 void UndoAsset::PostUndo(const Asset& asset) {
-    for (auto* entry : effective_)
+    for (auto* entry : entriesWithChanges_)
         entry->PostUndo(asset);
 }
 
 bool UndoAsset::EditsReleases() const {
-    return std::ranges::any_of(effective_, &UndoAssetsEntry::EditsReleases);
+    return std::ranges::any_of(entriesWithChanges_, &UndoAssetsEntry::EditsReleases);
 }
 
-QString UndoAsset::TextOf(bool undone) const {
+QString UndoAsset::DescribeEdit(bool undone) const {
     return Env::rsc(undone ? Phrase::RestoredMetadata : Phrase::PastedMetadata, changedIDs_.size());
 }
 

@@ -39,17 +39,17 @@ protected:
     bool Restore(Asset& copy, const Asset& before) override;
     void PostDo(const Asset& asset) override;
     void PostUndo(const Asset& asset) override;
-    QString TextOf(bool undone) const override;
+    QString DescribeEdit(bool undone) const override;
     bool EditsReleases() const override;
 
 private:
     template <typename Edit>
-    bool WithEach(Asset& copy, Edit edit);
+    bool RunForEachEntry(Asset& copy, Edit edit);
 
     /// One for each group of fields. They have no assets of their own, and only lend their rules.
-    std::vector<std::unique_ptr<UndoAssetsEntry>> entries_;
+    std::vector<std::unique_ptr<UndoAssetsEntry>> fieldEntries_;
     /// The entries that changed the asset at hand.
-    std::vector<UndoAssetsEntry*> effective_;
+    std::vector<UndoAssetsEntry*> entriesWithChanges_;
 };
 
 } // namespace Velmora

@@ -20,45 +20,45 @@ void UndoAssetField::Update(const UndoEntry& next) {
 
 bool UndoAssetField::Apply(Asset& copy) {
     hasEditorialAsset_ |= copy.IsEditorial();
-    return Set(copy, value_);
+    return SetIfAllowed(copy, value_);
 }
 
 bool UndoAssetField::Restore(Asset& copy, const Asset& before) {
     // Of several sites, the value that forms show is the first alone.
     const auto& stored = *std::ranges::find(PortalField::All(), field_, &PortalField::Def);
-    if (stored.IsSame(copy.Data(), before.Data()) || !IsAllowed(copy))
+    if (stored.IsSame(copy.Data(), before.Data()) || !IsFieldAllowed(copy))
         return false;
     copy.Change([&](AssetFields& f) { stored.Copy(before.Data(), f); });
     return true;
 }
 
-bool UndoAssetField::IsAllowed(const Asset& asset) const {
+bool UndoAssetField::IsFieldAllowed(const Asset& asset) const {
     return Dbs::Admin().Data().FieldRestrictions.FieldIsUIAllowed(asset, field_);
 }
 
-bool UndoAssetField::Set(Asset& copy, const FieldValue& value) const {
-    if (copy.GetField(field_) == value || !IsAllowed(copy))
+bool UndoAssetField::SetIfAllowed(Asset& copy, const FieldValue& value) const {
+    if (copy.GetField(field_) == value || !IsFieldAllowed(copy))
         return false;
     copy.SetField(field_, value);
     return true;
 }
 
-QString UndoAssetField::TextOf(bool undone) const {
+QString UndoAssetField::DescribeEdit(bool undone) const {
     // The asset form labels this field by the same rule.
     const bool isEventID = field_ == FieldDef::EventID && hasEditorialAsset_;
-    return FieldText(undone, isEventID ? Env::rsc(Phrase::EventID) : FieldRestriction::FieldLabel(field_));
+    return DescribeFieldEdit(undone, isEventID ? Env::rsc(Phrase::EventID) : FieldRestriction::FieldLabel(field_));
 }
 
 bool UndoAssetDescription::Apply(Asset& copy) {
     const QString own = copy.Description();
     const auto& text = std::get<QString>(Value());
     if (replaceText_ || own.isEmpty() || own == text)
-        return Set(copy, text);
-    return !text.isEmpty() && Set(copy, QString(own.back().isSpace() ? own + text : own + ' ' + text));
+        return SetIfAllowed(copy, text);
+    return !text.isEmpty() && SetIfAllowed(copy, QString(own.back().isSpace() ? own + text : own + ' ' + text));
 }
 
 UndoAssetShootCountry::UndoAssetShootCountry(const AssetList& assets, const Country* country)
-    : UndoAssetField(assets, FieldDef::ShootCountry, country), defaultBefore_(Dbs::Admin().ShootCountry()) {}
+    : UndoAssetField(assets, FieldDef::ShootCountry, country), previousDefaultCountry_(Dbs::Admin().ShootCountry()) {}
 
 void UndoAssetShootCountry::PostDo(const Asset&) {
     if (const auto* country = std::get<const Country*>(Value()))
@@ -66,7 +66,7 @@ void UndoAssetShootCountry::PostDo(const Asset&) {
 }
 
 void UndoAssetShootCountry::PostUndo(const Asset&) {
-    Dbs::Admin().SetShootCountry(defaultBefore_);
+    Dbs::Admin().SetShootCountry(previousDefaultCountry_);
 }
 
 } // namespace Velmora

@@ -17,14 +17,14 @@ public:
 protected:
     bool Apply(Asset& copy) override;
     bool Restore(Asset& copy, const Asset& before) override;
-    QString TextOf(bool undone) const override;
+    QString DescribeEdit(bool undone) const override;
 
     const FieldValue& Value() const { return value_; }
 
-    bool Set(Asset& copy, const FieldValue& value) const;
+    bool SetIfAllowed(Asset& copy, const FieldValue& value) const;
 
 private:
-    bool IsAllowed(const Asset& asset) const;
+    bool IsFieldAllowed(const Asset& asset) const;
 
     const FieldDef field_;
     FieldValue value_;
@@ -56,7 +56,7 @@ protected:
     void PostUndo(const Asset& asset) override;
 
 private:
-    const Country* const defaultBefore_;
+    const Country* const previousDefaultCountry_;
 };
 
 } // namespace Velmora

@@ -18,14 +18,14 @@ void UndoAssetPosterTimecode::Update(const UndoEntry& next) {
 }
 
 bool UndoAssetPosterTimecode::Apply(Asset& copy) {
-    return Set(copy, timecode_);
+    return SetIfAllowed(copy, timecode_);
 }
 
 bool UndoAssetPosterTimecode::Restore(Asset& copy, const Asset& before) {
-    return Set(copy, before.PosterTimecodeAsSpan());
+    return SetIfAllowed(copy, before.PosterTimecodeAsSpan());
 }
 
-bool UndoAssetPosterTimecode::Set(Asset& copy, std::optional<qint64> timecode) {
+bool UndoAssetPosterTimecode::SetIfAllowed(Asset& copy, std::optional<qint64> timecode) {
     if (copy.PosterTimecodeAsSpan() == timecode
         || !Dbs::Admin().Data().FieldRestrictions.FieldIsUIAllowed(copy, FieldDef::PosterTimecode))
         return false;
@@ -34,15 +34,15 @@ bool UndoAssetPosterTimecode::Set(Asset& copy, std::optional<qint64> timecode) {
 }
 
 void UndoAssetPosterTimecode::PostDo(const Asset& asset) {
-    FrameChosen(asset);
+    PosterFrameChanged(asset);
 }
 
 void UndoAssetPosterTimecode::PostUndo(const Asset& asset) {
     PostDo(asset);
 }
 
-QString UndoAssetPosterTimecode::TextOf(bool undone) const {
-    return FieldText(undone, Env::rsc(Phrase::PosterTimecode));
+QString UndoAssetPosterTimecode::DescribeEdit(bool undone) const {
+    return DescribeFieldEdit(undone, Env::rsc(Phrase::PosterTimecode));
 }
 
 } // namespace Velmora

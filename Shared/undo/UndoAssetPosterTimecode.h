@@ -12,7 +12,7 @@ public:
         : UndoAssetsEntry(assets), timecode_(timecode) {}
 
     /// Raised for each video whose pictures no longer show its poster frame.
-    static inline Event<const Asset&> FrameChosen;
+    static inline Event<const Asset&> PosterFrameChanged;
 
     bool IsEqual(const UndoEntry& next) const override;
     void Update(const UndoEntry& next) override;
@@ -22,10 +22,10 @@ protected:
     bool Restore(Asset& copy, const Asset& before) override;
     void PostDo(const Asset& asset) override;
     void PostUndo(const Asset& asset) override;
-    QString TextOf(bool undone) const override;
+    QString DescribeEdit(bool undone) const override;
 
 private:
-    static bool Set(Asset& copy, std::optional<qint64> timecode);
+    static bool SetIfAllowed(Asset& copy, std::optional<qint64> timecode);
 
     std::optional<qint64> timecode_;
 };

@@ -10,7 +10,7 @@ namespace Velmora {
 namespace {
 
 /// False when the asset has just these already.
-bool Set(Asset& copy, const ReleaseRefs& refs) {
+bool SetReleasesIfChanged(Asset& copy, const ReleaseRefs& refs) {
     const auto now = copy.ReleaseRefs().IDs();
     const auto next = refs.IDs();
     if (QSet<QUuid>(now.begin(), now.end()) == QSet<QUuid>(next.begin(), next.end()))
@@ -20,7 +20,7 @@ bool Set(Asset& copy, const ReleaseRefs& refs) {
 }
 
 /// Without those that the catalogue no longer has.
-void AddAll(ReleaseRefs& refs, const std::vector<QUuid>& releases) {
+void AddExistingReleases(ReleaseRefs& refs, const std::vector<QUuid>& releases) {
     for (const QUuid& id : releases)
         if (Dbs::Releases().ContainsKey(id))
             refs.Add(id);
@@ -31,21 +31,21 @@ void AddAll(ReleaseRefs& refs, const std::vector<QUuid>& releases) {
 bool UndoAssetReleases::Apply(Asset& copy) {
     ReleaseRefs refs = edit_.replaceAll ? ReleaseRefs() : copy.ReleaseRefs();
     if (edit_.add)
-        AddAll(refs, edit_.releases);
+        AddExistingReleases(refs, edit_.releases);
     else
         for (const QUuid& id : edit_.releases)
             refs.Remove(id);
-    return Set(copy, refs);
+    return SetReleasesIfChanged(copy, refs);
 }
 
 bool UndoAssetReleases::Restore(Asset& copy, const Asset& before) {
     ReleaseRefs refs;
-    AddAll(refs, before.ReleaseRefs().IDs());
-    return Set(copy, refs);
+    AddExistingReleases(refs, before.ReleaseRefs().IDs());
+    return SetReleasesIfChanged(copy, refs);
 }
 
-QString UndoAssetReleases::TextOf(bool undone) const {
-    return FieldText(undone, Env::rsc(Phrase::Releases));
+QString UndoAssetReleases::DescribeEdit(bool undone) const {
+    return DescribeFieldEdit(undone, Env::rsc(Phrase::Releases));
 }
 
 } // namespace Velmora

@@ -19,7 +19,7 @@ public:
 protected:
     bool Apply(Asset& copy) override;
     bool Restore(Asset& copy, const Asset& before) override;
-    QString TextOf(bool undone) const override;
+    QString DescribeEdit(bool undone) const override;
 
     bool EditsReleases() const override { return true; }
 

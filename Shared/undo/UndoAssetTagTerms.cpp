@@ -11,12 +11,12 @@ namespace Velmora {
 
 namespace {
 
-bool HasOwnTerm(const QString& text) {
+bool HasAutoMatchTerm(const QString& text) {
     const auto tag = Dbs::Tags()[text];
     return tag && tag->AutoMatchTerm();
 }
 
-bool Make(const UndoAssetTagTerms::Edit& edit, Asset& copy, const QHash<QString, QString>& autoMatch = {}) {
+bool ApplyEdit(const UndoAssetTagTerms::Edit& edit, Asset& copy, const QHash<QString, QString>& autoMatch = {}) {
     TermRefs terms = edit.replaceAll ? TermRefs() : copy.TermRefs();
     Keywords tags = copy.Keywords();
     if (edit.replaceAll)
@@ -36,8 +36,8 @@ bool Make(const UndoAssetTagTerms::Edit& edit, Asset& copy, const QHash<QString,
     return true;
 }
 
-void Match(Asset& asset) {
-    Make(UndoAssetTagTerms::TakeMatches(asset).edit, asset);
+void ReplaceMatchedTags(Asset& asset) {
+    ApplyEdit(UndoAssetTagTerms::ResolvePendingTags(asset).edit, asset);
 }
 
 /// Tags that waited for the vocabulary before the edit may be known by now.
@@ -46,7 +46,7 @@ bool RestoreTagTerms(Asset& copy, const Asset& before) {
     const Keywords tags = copy.Keywords();
     copy.SetTermRefs(before.TermRefs());
     copy.SetKeywords(before.Keywords());
-    Match(copy);
+    ReplaceMatchedTags(copy);
     return terms != copy.TermRefs() || tags != copy.Keywords();
 }
 
@@ -58,15 +58,15 @@ UndoAssetTagTerms::UndoAssetTagTerms(const AssetList& assets, Edit edit)
         autoMatch_ = *edit_.autoMatch;
     else
         for (const QString& text : edit_.tagsToAdd)
-            if (!HasOwnTerm(text))
+            if (!HasAutoMatchTerm(text))
                 autoMatch_[text] = KeywordText::Language().Locale;
 }
 
-auto UndoAssetTagTerms::TakeMatches(Asset& asset) -> Matches {
+auto UndoAssetTagTerms::ResolvePendingTags(Asset& asset) -> TagMatches {
     QSet<QString> covered;
     QSet<qint32> matched;
-    Matches matches;
-    matches.areAllKnown = asset.ProcessKeywords(covered, matched);
+    TagMatches matches;
+    matches.areAllTagsKnown = asset.ProcessKeywords(covered, matched);
     matches.edit.tagsToRemove = covered.values();
     // Photographers put the keywords that matter most first.
     for (const QString& text : asset.Keywords().Texts) {
@@ -78,11 +78,11 @@ auto UndoAssetTagTerms::TakeMatches(Asset& asset) -> Matches {
 }
 
 bool UndoAssetTagTerms::Apply(Asset& copy) {
-    if (!Make(edit_, copy, autoMatch_))
+    if (!ApplyEdit(edit_, copy, autoMatch_))
         return false;
     // The first time, whoever has typed the tags has them looked up.
     if (wasUndone_ || edit_.autoMatch)
-        Match(copy);
+        ReplaceMatchedTags(copy);
     return true;
 }
 
@@ -91,8 +91,8 @@ bool UndoAssetTagTerms::Restore(Asset& copy, const Asset& before) {
     return RestoreTagTerms(copy, before);
 }
 
-QString UndoAssetTagTerms::TextOf(bool undone) const {
-    return FieldText(undone, Env::rsc(Phrase::Keywords));
+QString UndoAssetTagTerms::DescribeEdit(bool undone) const {
+    return DescribeFieldEdit(undone, Env::rsc(Phrase::Keywords));
 }
 
 bool UndoAssetTagDeleteAll::Apply(Asset& copy) {
@@ -106,8 +106,8 @@ bool UndoAssetTagDeleteAll::Restore(Asset& copy, const Asset& before) {
     return RestoreTagTerms(copy, before);
 }
 
-QString UndoAssetTagDeleteAll::TextOf(bool undone) const {
-    return ShareText(undone ? Phrase::RestoredTags : Phrase::RemovedAllTags);
+QString UndoAssetTagDeleteAll::DescribeEdit(bool undone) const {
+    return FormatWithAssetCounts(undone ? Phrase::RestoredTags : Phrase::RemovedAllTags);
 }
 
 bool UndoAssetTermDeleteAll::Apply(Asset& copy) {
@@ -121,8 +121,8 @@ bool UndoAssetTermDeleteAll::Restore(Asset& copy, const Asset& before) {
     return RestoreTagTerms(copy, before);
 }
 
-QString UndoAssetTermDeleteAll::TextOf(bool undone) const {
-    return ShareText(undone ? Phrase::RestoredKeywords : Phrase::RemovedAllKeywords);
+QString UndoAssetTermDeleteAll::DescribeEdit(bool undone) const {
+    return FormatWithAssetCounts(undone ? Phrase::RestoredKeywords : Phrase::RemovedAllKeywords);
 }
 
 } // namespace Velmora

@@ -23,19 +23,19 @@ public:
 
     UndoAssetTagTerms(const AssetList& assets, Edit edit);
 
-    struct Matches {
+    struct TagMatches {
         /// Puts terms in place of the tags that leave no doubt.
         Edit edit;
-        bool areAllKnown = true;
+        bool areAllTagsKnown = true;
     };
 
     /// What the vocabulary has found by now for the tags that wait for it. These wait no longer.
-    static Matches TakeMatches(Asset& asset);
+    static TagMatches ResolvePendingTags(Asset& asset);
 
 protected:
     bool Apply(Asset& copy) override;
     bool Restore(Asset& copy, const Asset& before) override;
-    QString TextOf(bool undone) const override;
+    QString DescribeEdit(bool undone) const override;
 
     bool UpdatesStatus() const override { return edit_.updateStatus; }
 
@@ -55,7 +55,7 @@ public:
 protected:
     bool Apply(Asset& copy) override;
     bool Restore(Asset& copy, const Asset& before) override;
-    QString TextOf(bool undone) const override;
+    QString DescribeEdit(bool undone) const override;
 
     bool UpdatesStatus() const override { return false; }
 
@@ -70,7 +70,7 @@ public:
 protected:
     bool Apply(Asset& copy) override;
     bool Restore(Asset& copy, const Asset& before) override;
-    QString TextOf(bool undone) const override;
+    QString DescribeEdit(bool undone) const override;
 
     bool DescribesUndo() const override { return true; }
 };

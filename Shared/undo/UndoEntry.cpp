@@ -15,7 +15,7 @@ namespace Velmora {
 namespace {
 
 /// The asset as the catalogue has it now, if it may still be edited.
-std::shared_ptr<Asset> FindEditable(const QUuid& id) {
+std::shared_ptr<Asset> FindEditableAsset(const QUuid& id) {
     const auto asset = Dbs::Assets()[id];
     return asset && asset->AllowEdit() ? asset : nullptr;
 }
@@ -28,42 +28,42 @@ void SetEditedStatus(Asset& copy, const Asset& before, AssetStatus status) {
         copy.SetUnqueuedByEdit(wasInQueue);
 }
 
-QString CountedAssets(qsizetype count) {
+QString FormatAssetCount(qsizetype count) {
     return Env::rsc(Phrase::NumberAndNoun, QLocale().toString(count),
                     Util::PlurifyLabel(int(count), Phrase::Asset, Phrase::Assets, true));
 }
 
 } // namespace
 
-QString UndoEntry::Steps::TakeAll() const {
+QString UndoEntry::Steps::RunAll() const {
     for (size_t step = 0; step < count; ++step)
-        take(step);
-    return end();
+        runStep(step);
+    return finish();
 }
 
 UndoAssetsEntry::UndoAssetsEntry(const AssetList& assets) {
     // What this one does may rest on the edit before it.
-    Dbs::UndoHandler().Finish();
+    Dbs::UndoHandler().FinishRunningEdit();
     targets_.reserve(assets.size());
     for (const auto& asset : assets)
         targets_.push_back({asset->ID()});
 }
 
-auto UndoAssetsEntry::DoInSteps(std::optional<QUuid> changeID) -> Steps {
+auto UndoAssetsEntry::PrepareDoSteps(std::optional<QUuid> changeID) -> Steps {
     // An edit that goes on with this one adds to what there is to take back.
     if (!isDone_)
         changedIDs_.clear();
-    return {targets_.size(), [this, changeID](size_t step) { DoOne(targets_[step], changeID); },
+    return {targets_.size(), [this, changeID](size_t step) { EditAsset(targets_[step], changeID); },
             [this] {
                 isDone_ = true;
                 if (!changedIDs_.isEmpty())
-                    description_ = TextOf(false);
-                return Outcome(false);
+                    description_ = DescribeEdit(false);
+                return GetResultText(false);
             }};
 }
 
-void UndoAssetsEntry::DoOne(Target& target, std::optional<QUuid> changeID) {
-    const auto asset = FindEditable(target.id);
+void UndoAssetsEntry::EditAsset(Target& target, std::optional<QUuid> changeID) {
+    const auto asset = FindEditableAsset(target.id);
     if (!asset)
         return;
     const auto copy = std::make_shared<Asset>(*asset);
@@ -71,9 +71,9 @@ void UndoAssetsEntry::DoOne(Target& target, std::optional<QUuid> changeID) {
         return;
     // Whoever goes on may do so on what somebody else has put there meanwhile.
     if (Asset now(*asset); !isDone_ || !target.after || Restore(now, Asset(target.after)))
-        target.before = asset->Shared();
+        target.before = asset->SharedData();
     copy->SetUpdatedAt(DateTime::Now());
-    copy->NoteEdit(*asset);
+    copy->TrackEdit(*asset);
     const AssetStatus status = asset->Status();
     if (UpdatesStatus())
         SetEditedStatus(*copy, *asset, copy->CalcStatusAfterEdit(EditsReleases()));
@@ -81,48 +81,48 @@ void UndoAssetsEntry::DoOne(Target& target, std::optional<QUuid> changeID) {
     if (!goesOn)
         target.status = {status, status};
     target.status->to = copy->Status();
-    target.after = copy->Shared();
+    target.after = copy->SharedData();
     PostDo(*Dbs::Assets().AddOrUpdate(copy, true, changeID));
     changedIDs_.insert(copy->ID());
 }
 
-auto UndoAssetsEntry::UndoInSteps() -> Steps {
+auto UndoAssetsEntry::PrepareUndoSteps() -> Steps {
     const auto restoredIDs = std::make_shared<QSet<QUuid>>();
     return {targets_.size(),
             [this, restoredIDs](size_t step) {
-                if (UndoOne(targets_[step]))
+                if (RevertAsset(targets_[step]))
                     restoredIDs->insert(targets_[step].id);
             },
             [this, restoredIDs] {
                 isDone_ = false;
                 changedIDs_ = *restoredIDs;
                 if (DescribesUndo())
-                    description_ = TextOf(true);
-                return Outcome(true);
+                    description_ = DescribeEdit(true);
+                return GetResultText(true);
             }};
 }
 
-bool UndoAssetsEntry::UndoOne(Target& target) {
-    const auto asset = FindEditable(target.id);
+bool UndoAssetsEntry::RevertAsset(Target& target) {
+    const auto asset = FindEditableAsset(target.id);
     if (!asset || !target.status)
         return false;
     const Asset before(target.before);
     const auto change = *std::exchange(target.status, {});
     const auto copy = std::make_shared<Asset>(*asset);
     const bool changed = Restore(*copy, before);
-    copy->NoteEdit(*asset);
+    copy->TrackEdit(*asset);
     copy->SetUpdatedAt(before.UpdatedAt());
     // What is queued by now as revised would be resubmitted as it was.
     const bool isQueuedAsRevised = change.from == AssetStatus::Revise && asset->Status() == AssetStatus::QueuedResubmit;
     if (asset->Status() == change.to || isQueuedAsRevised)
-        SetEditedStatus(*copy, *asset, StatusBefore(*copy, change));
+        SetEditedStatus(*copy, *asset, GetStatusToRestore(*copy, change));
     else if (UpdatesStatus())
         SetEditedStatus(*copy, *asset, copy->CalcStatusAfterEdit(EditsReleases()));
     PostUndo(*Dbs::Assets().AddOrUpdate(copy, true));
     return changed || change.from != change.to;
 }
 
-AssetStatus UndoAssetsEntry::StatusBefore(Asset restored, const StatusChange& change) const {
+AssetStatus UndoAssetsEntry::GetStatusToRestore(Asset restored, const StatusChange& change) const {
     // What was to be revised must not pass for revised.
     if (change.from == change.to || IsOneOf(change.from, {AssetStatus::New, AssetStatus::Revise}))
         return change.from;
@@ -143,19 +143,19 @@ AssetStatus UndoAssetsEntry::StatusBefore(Asset restored, const StatusChange& ch
     return restored.Status();
 }
 
-QString UndoAssetsEntry::Outcome(bool undone) const {
-    return changedIDs_.isEmpty() ? Env::rsc(Phrase::NothingChanged) : TextOf(undone);
+QString UndoAssetsEntry::GetResultText(bool undone) const {
+    return changedIDs_.isEmpty() ? Env::rsc(Phrase::NothingChanged) : DescribeEdit(undone);
 }
 
-QString UndoAssetsEntry::FieldText(bool undone, QString label) const {
+QString UndoAssetsEntry::DescribeFieldEdit(bool undone, QString label) const {
     // Not an abbreviation.
-    if (label.size() > 1 && label[1].isLower() && !NounsKeepTheirCapital())
+    if (label.size() > 1 && label[1].isLower() && !AreNounsCapitalized())
         label[0] = label[0].toLower();
-    return Env::rsc(undone ? Phrase::RestoredField : Phrase::ChangedField, label, CountedAssets(changedIDs_.size()));
+    return Env::rsc(undone ? Phrase::RestoredField : Phrase::ChangedField, label, FormatAssetCount(changedIDs_.size()));
 }
 
-QString UndoAssetsEntry::ShareText(Phrase phrase) const {
-    return Env::rsc(phrase, changedIDs_.size(), CountedAssets(qsizetype(targets_.size())));
+QString UndoAssetsEntry::FormatWithAssetCounts(Phrase phrase) const {
+    return Env::rsc(phrase, changedIDs_.size(), FormatAssetCount(qsizetype(targets_.size())));
 }
 
 bool UndoAssetsEntry::HasSameAssets(const UndoAssetsEntry& next) const {
@@ -163,7 +163,7 @@ bool UndoAssetsEntry::HasSameAssets(const UndoAssetsEntry& next) const {
     for (const Target& target : targets_)
         if (same != next.targets_.end() && same->id == target.id)
             ++same;
-        else if (FindEditable(target.id))
+        else if (FindEditableAsset(target.id))
             return false;
     return same == next.targets_.end();
 }

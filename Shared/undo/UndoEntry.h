@@ -23,22 +23,22 @@ public:
     /// The work of an edit, or of taking it back, in pieces between which the window may answer.
     struct Steps {
         size_t count;
-        std::function<void(size_t)> take;
+        std::function<void(size_t)> runStep;
         /// Says what was done.
-        std::function<QString()> end;
+        std::function<QString()> finish;
 
-        QString TakeAll() const;
+        QString RunAll() const;
     };
 
     /// Makes the edit on the assets as they are now. `changeID` tells those who follow the catalogue whose edit it is.
-    virtual Steps DoInSteps(std::optional<QUuid> changeID) = 0;
+    virtual Steps PrepareDoSteps(std::optional<QUuid> changeID) = 0;
 
     /// Brings back what was there before the edit.
-    virtual Steps UndoInSteps() = 0;
+    virtual Steps PrepareUndoSteps() = 0;
 
-    QString Do(std::optional<QUuid> changeID) { return DoInSteps(changeID).TakeAll(); }
+    QString Do(std::optional<QUuid> changeID) { return PrepareDoSteps(changeID).RunAll(); }
 
-    QString Undo() { return UndoInSteps().TakeAll(); }
+    QString Undo() { return PrepareUndoSteps().RunAll(); }
 
     /// Whether `next`, which was not done yet, goes on with this edit: the user takes both back as one.
     virtual bool IsEqual(const UndoEntry&) const { return false; }
@@ -64,8 +64,8 @@ class UndoAssetsEntry : public UndoEntry {
 public:
     explicit UndoAssetsEntry(const AssetList& assets);
 
-    Steps DoInSteps(std::optional<QUuid> changeID) final;
-    Steps UndoInSteps() final;
+    Steps PrepareDoSteps(std::optional<QUuid> changeID) final;
+    Steps PrepareUndoSteps() final;
 
 protected:
     /// Edits a copy of an asset. False when there was nothing to change.
@@ -80,7 +80,7 @@ protected:
     virtual void PostUndo(const Asset&) {}
 
     /// What the edit, or taking it back, did.
-    virtual QString TextOf(bool undone) const = 0;
+    virtual QString DescribeEdit(bool undone) const = 0;
 
     /// Whether the releases are what it edits, which leads to a status of its own.
     virtual bool EditsReleases() const { return false; }
@@ -91,10 +91,10 @@ protected:
     virtual bool DescribesUndo() const { return false; }
 
     /// "Changed the title of 14 assets"
-    QString FieldText(bool undone, QString label) const;
+    QString DescribeFieldEdit(bool undone, QString label) const;
 
     /// "Removed all tags from 3 of 14 assets"
-    QString ShareText(Phrase phrase) const;
+    QString FormatWithAssetCounts(Phrase phrase) const;
 
     /// Whether `next` is for these assets. Those that can't be edited any more may be missing there.
     bool HasSameAssets(const UndoAssetsEntry& next) const;
@@ -119,13 +119,13 @@ private:
         std::optional<StatusChange> status = {};
     };
 
-    void DoOne(Target& target, std::optional<QUuid> changeID);
+    void EditAsset(Target& target, std::optional<QUuid> changeID);
     /// False when the asset stays as it is.
-    bool UndoOne(Target& target);
+    bool RevertAsset(Target& target);
     /// The one to give back, for an asset that has its old values again.
-    AssetStatus StatusBefore(Asset restored, const StatusChange& change) const;
+    AssetStatus GetStatusToRestore(Asset restored, const StatusChange& change) const;
     /// What an undo or a redo did.
-    QString Outcome(bool undone) const;
+    QString GetResultText(bool undone) const;
 
     /// In the order of the selection.
     std::vector<Target> targets_;

@@ -1,29 +1,29 @@
 #include "undo/UndoHandler.h"
 
-#include "base/Contained.h"
-#include "base/Turns.h"
+#include "base/FailureHandler.h"
+#include "base/TimeSlice.h"
 #include "undo/UndoEntry.h"
 
 namespace Velmora {
 
 namespace {
 
-constexpr size_t MostAtOnce = 1000;
+constexpr size_t MaxStepsAtOnce = 1000;
 
 /// Gives back what an edit has changed, as an edit of its own: taking that back makes the other again.
-class GivenBack final : public UndoEntry {
+class RevertEntry final : public UndoEntry {
 public:
-    explicit GivenBack(std::shared_ptr<UndoEntry> edit) : edit_(std::move(edit)) {
+    explicit RevertEntry(std::shared_ptr<UndoEntry> edit) : edit_(std::move(edit)) {
         description_ = edit_->Description();
     }
 
-    Steps DoInSteps(std::optional<QUuid>) override { return Noting(edit_->UndoInSteps()); }
+    Steps PrepareDoSteps(std::optional<QUuid>) override { return TrackChangedIDs(edit_->PrepareUndoSteps()); }
 
-    Steps UndoInSteps() override { return Noting(edit_->DoInSteps({})); }
+    Steps PrepareUndoSteps() override { return TrackChangedIDs(edit_->PrepareDoSteps({})); }
 
 private:
-    Steps Noting(Steps steps) {
-        steps.end = [this, end = std::move(steps.end)] {
+    Steps TrackChangedIDs(Steps steps) {
+        steps.finish = [this, end = std::move(steps.finish)] {
             const QString text = end();
             changedIDs_ = edit_->ChangedIDs();
             return text;
@@ -36,12 +36,12 @@ private:
 
 } // namespace
 
-struct UndoHandler::Work {
+struct UndoHandler::RunningEdit {
     std::shared_ptr<UndoEntry> entry;
     UndoEntry::Steps steps;
     /// It joins the history once it is known to have changed something.
-    bool isNew = false;
-    size_t taken = 0;
+    bool addsToHistory = false;
+    size_t stepsDone = 0;
 };
 
 UndoHandler::UndoHandler() = default;
@@ -49,102 +49,104 @@ UndoHandler::~UndoHandler() = default;
 
 bool UndoHandler::IsBeingEdited(const QUuid& assetID) const {
     bool isHeldBack = false;
-    EditAskedFor(assetID, isHeldBack);
+    EditQueried(assetID, isHeldBack);
     return isHeldBack || IsBusy();
 }
 
 void UndoHandler::PushAndDo(std::unique_ptr<UndoEntry> entry, std::optional<QUuid> changeID) {
-    Finish();
-    if (Open() && open_->IsEqual(*entry)) {
-        redo_.clear();
-        open_->Update(*entry);
-        Start({.entry = open_, .steps = open_->DoInSteps({}), .isNew = undo_.empty()});
+    FinishRunningEdit();
+    if (GetOpenEdit() && openEdit_->IsEqual(*entry)) {
+        redoStack_.clear();
+        openEdit_->Update(*entry);
+        StartEdit({.entry = openEdit_, .steps = openEdit_->PrepareDoSteps({}), .addsToHistory = undoStack_.empty()});
         return;
     }
-    open_ = std::move(entry);
-    Start({.entry = open_, .steps = open_->DoInSteps(changeID), .isNew = true});
+    openEdit_ = std::move(entry);
+    StartEdit({.entry = openEdit_, .steps = openEdit_->PrepareDoSteps(changeID), .addsToHistory = true});
 }
 
-std::shared_ptr<const UndoEntry> UndoHandler::Open() const {
+std::shared_ptr<const UndoEntry> UndoHandler::GetOpenEdit() const {
     // A sync may have ended the history in the midst of it. And one that is under way may have yet to join it.
-    return undo_.empty() || undo_.back() == open_ || (work_ && work_->entry == open_) ? open_ : nullptr;
+    return undoStack_.empty() || undoStack_.back() == openEdit_ || (runningEdit_ && runningEdit_->entry == openEdit_)
+               ? openEdit_
+               : nullptr;
 }
 
-void UndoHandler::GiveBack() {
-    Finish();
-    const auto entry = std::make_shared<GivenBack>(std::exchange(open_, {}));
-    Start({.entry = entry, .steps = entry->DoInSteps({}), .isNew = true});
+void UndoHandler::RevertOpenEdit() {
+    FinishRunningEdit();
+    const auto entry = std::make_shared<RevertEntry>(std::exchange(openEdit_, {}));
+    StartEdit({.entry = entry, .steps = entry->PrepareDoSteps({}), .addsToHistory = true});
 }
 
-void UndoHandler::LeaveField() {
-    EditsDue();
-    TextLeft();
-    EndEntry();
+void UndoHandler::FinishField() {
+    CommitRequested();
+    TextFinished();
+    CloseOpenEdit();
 }
 
 void UndoHandler::Undo() {
-    EditsDue();
-    Finish();
-    EndEntry();
-    if (const auto entry = Move(undo_, redo_))
-        Start({entry, entry->UndoInSteps()});
+    CommitRequested();
+    FinishRunningEdit();
+    CloseOpenEdit();
+    if (const auto entry = MoveTop(undoStack_, redoStack_))
+        StartEdit({entry, entry->PrepareUndoSteps()});
 }
 
 void UndoHandler::Redo() {
-    EditsDue();
-    Finish();
-    EndEntry();
-    if (const auto entry = Move(redo_, undo_))
-        Start({entry, entry->DoInSteps({})});
+    CommitRequested();
+    FinishRunningEdit();
+    CloseOpenEdit();
+    if (const auto entry = MoveTop(redoStack_, undoStack_))
+        StartEdit({entry, entry->PrepareDoSteps({})});
 }
 
-void UndoHandler::Start(Work work) {
-    work_ = std::make_shared<Work>(std::move(work));
-    if (work_->steps.count <= MostAtOnce)
-        Finish();
+void UndoHandler::StartEdit(RunningEdit work) {
+    runningEdit_ = std::make_shared<RunningEdit>(std::move(work));
+    if (runningEdit_->steps.count <= MaxStepsAtOnce)
+        FinishRunningEdit();
     else
-        Forget(WorkInTurns(work_));
+        Forget(RunInTimeSlicesAsync(runningEdit_));
 }
 
-Task<> UndoHandler::WorkInTurns(std::weak_ptr<Work> mine) {
-    for (Turns turns;;) {
-        co_await turns.Next();
+Task<> UndoHandler::RunInTimeSlicesAsync(std::weak_ptr<RunningEdit> mine) {
+    for (TimeSlice turns;;) {
+        co_await turns.YieldAsync();
         const auto work = mine.lock();
         if (!work)
             co_return;
-        while (work->taken < work->steps.count && !turns.IsOver())
-            RunContained([&] { work->steps.take(work->taken++); });
-        if (work == work_ && work->taken == work->steps.count)
-            Finish();
+        while (work->stepsDone < work->steps.count && !turns.IsOver())
+            RunAndReportFailure([&] { work->steps.runStep(work->stepsDone++); });
+        if (work == runningEdit_ && work->stepsDone == work->steps.count)
+            FinishRunningEdit();
     }
 }
 
-void UndoHandler::Finish() {
-    const auto work = std::exchange(work_, {});
+void UndoHandler::FinishRunningEdit() {
+    const auto work = std::exchange(runningEdit_, {});
     if (!work)
         return;
-    while (work->taken < work->steps.count)
-        work->steps.take(work->taken++);
-    const QString text = work->steps.end();
-    if (work->isNew) {
+    while (work->stepsDone < work->steps.count)
+        work->steps.runStep(work->stepsDone++);
+    const QString text = work->steps.finish();
+    if (work->addsToHistory) {
         // There is nothing to tell or to take back.
         if (work->entry->ChangedIDs().isEmpty())
             return;
-        redo_.clear();
-        undo_.push_back(work->entry);
+        redoStack_.clear();
+        undoStack_.push_back(work->entry);
     }
     StatusChanged(text);
 }
 
 void UndoHandler::Clear() {
     // An edit that is under way is made to its end, but can't be taken back either.
-    if (work_)
-        work_->isNew = false;
+    if (runningEdit_)
+        runningEdit_->addsToHistory = false;
     // A sync stores thousands of assets, each of which ends the history.
-    if (undo_.empty() && redo_.empty())
+    if (undoStack_.empty() && redoStack_.empty())
         return;
-    undo_.clear();
-    redo_.clear();
+    undoStack_.clear();
+    redoStack_.clear();
     StatusChanged(QString());
 }
 
@@ -152,7 +154,7 @@ QString UndoHandler::TopDescription(const Stack& stack) {
     return stack.empty() ? QString() : stack.back()->Description();
 }
 
-std::shared_ptr<UndoEntry> UndoHandler::Move(Stack& from, Stack& to) {
+std::shared_ptr<UndoEntry> UndoHandler::MoveTop(Stack& from, Stack& to) {
     if (from.empty())
         return {};
     to.push_back(std::move(from.back()));

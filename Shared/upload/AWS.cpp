@@ -38,7 +38,7 @@ QString ProxyAddress(const QString& target) {
 }
 
 /// The portal chooses the headers, so any of them may be what lets a part in.
-QString NamesOf(const AWS::Headers& headers) {
+QString FormatHeaderNames(const AWS::Headers& headers) {
     QMap<QString, QString> names;
     for (const auto& [name, value] : headers)
         names.insert(name, QStringLiteral("…"));
@@ -89,7 +89,7 @@ Task<QString> AWS::UploadWithProxyRetryAsync(QString address, Headers headers, Q
 
 Task<QString> AWS::UploadAsync(QString address, Headers headers, QByteArray chunk, std::stop_token stop,
                                OnSent onSent) {
-    HttpRequest request{.method = "PUT", .address = address, .body = HttpBody{chunk}, .onSent = std::move(onSent)};
+    HttpRequest request{.method = "PUT", .address = address, .body = HttpBody{chunk}, .onBytesSent = std::move(onSent)};
     for (const auto& [name, value] : headers)
         request.headers.Add(name.toUtf8(), value.toUtf8());
     std::optional<HttpResponse> response;
@@ -100,12 +100,12 @@ Task<QString> AWS::UploadAsync(QString address, Headers headers, QByteArray chun
         VL::ReportAppEvent(AppEvent::StoragePartNotSent, std::current_exception(),
                            QStringLiteral("%1\nTo: %2\nBytes: %3\nHeaders: %4\nAnswer: %5")
                                .arg(API::GetHttpErrorString(response ? &*response : nullptr), address,
-                                    QString::number(chunk.size()), NamesOf(headers),
+                                    QString::number(chunk.size()), FormatHeaderNames(headers),
                                     response ? QString::fromUtf8(response->body) : QString()));
         const QString text = Env::rsc(Phrase::FileNotSentToStorage);
         if (response && response->status == 403)
             throw AddressRefused(response->status, text);
-        API::Rethrow(std::current_exception(), text);
+        API::RethrowAsAPIException(std::current_exception(), text);
     }
     // One that is marked as weak, as W/"…", is known by the quoted text too.
     const QString tag = QString::fromUtf8(response->headers.Get("ETag"));

@@ -1,7 +1,7 @@
 #include "upload/AssetFileUpload.h"
 
 #include "base/Clock.h"
-#include "catalogue/AwaitedUser.h"
+#include "catalogue/PendingUserDecision.h"
 #include "portal/KRTCmd.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
@@ -12,9 +12,9 @@
 #include "settings/Admin.h"
 #include "settings/Options.h"
 #include "upload/AWS.h"
-#include "upload/AssetMetadata.h"
-#include "upload/Attempts.h"
+#include "upload/AssetMetadataWriter.h"
 #include "upload/ChunkedUpload.h"
+#include "upload/RetrySchedule.h"
 
 namespace Velmora {
 
@@ -22,17 +22,17 @@ namespace {
 
 Task<QString> UploadChunkWithRetriesAsync(ChunkedUpload::Chunk chunk, QString contributionID, bool raster,
                                           std::stop_token stop) {
-    for (Attempts attempts({0, 0});; co_await attempts.PauseAsync(stop)) {
+    for (RetrySchedule attempts({0, 0});; co_await attempts.PauseAsync(stop)) {
         const bool allowProxy = attempts.IsLast() && Dbs::Options().Is(Switch::AllowAWSAssetProxy);
         try {
             const auto target =
                 co_await KRTCmd::AuthorizeContributionAsync(contributionID, chunk.Number, chunk.Digest, raster, stop);
             co_return co_await Singleton<AWS>::Instance().UploadWithProxyRetryAsync(
-                target.upload_url, target.headers, chunk.Bytes, allowProxy, stop, chunk.OnSent);
+                target.upload_url, target.headers, chunk.Bytes, allowProxy, stop, chunk.OnBytesSent);
         } catch (...) {
             const auto failure = std::current_exception();
             VL::ReportAppEvent(AppEvent::ChunkNotUploaded, failure);
-            if (!attempts.MayFollow(failure, FailureAs<AddressRefused>(failure)))
+            if (!attempts.ShouldRetryAfter(failure, CastFailure<AddressRefused>(failure)))
                 throw;
         }
     }
@@ -45,39 +45,39 @@ Task<> AssetFileUpload::SendAsync(std::optional<QString> replaceIn) {
         // The portal gives up the files that it has.
         co_await RequireFilesAsync();
         // What a sync is writing just now is answered with what the portal knows of the old ones.
-        co_await AssetMetadata::SettleAsync(asset_.ID(), stop_);
+        co_await AssetMetadataWriter::WaitForWritesAsync(asset_.ID(), stop_);
         // Or another attempt would take what it has read in the new ones for somebody's edits.
-        asset_.BeginReplacement();
-        co_await RequireSavedAsync();
+        asset_.MarkFileForReplacement();
+        co_await SaveOrThrowAsync();
     }
-    for (const AddedFile& file : AddedFile::Of(asset_)) {
+    for (const AssetFile& file : AssetFile::ListFor(asset_)) {
         if (replaceIn)
             co_await KRTCmd::ReplaceContributionAsync(asset_, *replaceIn, file.IsRaster(), stop_);
         co_await UploadFileAsync(file, replaceIn.has_value());
     }
 }
 
-Task<> AssetFileUpload::UploadFileAsync(AddedFile file, bool resubmission) {
-    const qint64 start = Clock::Current().Elapsed();
+Task<> AssetFileUpload::UploadFileAsync(AssetFile file, bool resubmission) {
+    const qint64 start = Clock::Current().MonotonicMs();
     const QString id = asset_.KRTID();
-    const qint64 length = co_await file.LookAsync();
+    const qint64 length = co_await file.CheckSizeAsync();
     ChunkedUpload parts(
         file.Path(), length,
         [&](auto chunk) { return UploadChunkWithRetriesAsync(std::move(chunk), id, file.IsRaster(), stop_); },
         context_.Progress);
     job_.FileSize += length;
-    const auto etags =
-        co_await parts.RunAsync(Dbs::Options().Is(Switch::ForceSequentialChunkUpload) ? 1 : ChunkedUpload::Window);
-    file.RequireDigest(parts.Digest());
+    const auto etags = co_await parts.RunAsync(
+        Dbs::Options().Is(Switch::ForceSequentialChunkUpload) ? 1 : ChunkedUpload::MaxParallelChunks);
+    file.RequireSameDigest(parts.Digest());
     co_await KRTCmd::UpdateContributionAsync(id, etags, file.IsRaster(), stop_);
-    ReportUpload(length, Clock::Current().Elapsed() - start, resubmission);
+    ReportUpload(length, Clock::Current().MonotonicMs() - start, resubmission);
 }
 
 Task<> AssetFileUpload::RequireUnchangedAsync() const {
-    co_await context_.AwaitUser([this] { return AwaitedUser::IsFor(asset_); });
+    co_await context_.WaitForUser([this] { return PendingUserDecision::Affects(asset_); });
     // The user may have chosen another that was refused at once.
     ThrowIfStopped(stop_);
-    if (asset_.FileHash() != begunWith_.FileHash() || asset_.RasterHash() != begunWith_.RasterHash())
+    if (asset_.FileHash() != assetAtStart_.FileHash() || asset_.RasterHash() != assetAtStart_.RasterHash())
         throw Exception(Env::rsc(Phrase::FileChangedDuringUpload, asset_.FileOrRasterOrigName()));
 }
 

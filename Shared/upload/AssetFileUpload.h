@@ -1,6 +1,6 @@
 #pragma once
 
-#include "upload/AddedFile.h"
+#include "upload/AssetFile.h"
 #include "upload/UploadStep.h"
 
 namespace Velmora {
@@ -10,7 +10,7 @@ class AssetFileUpload : public UploadStep {
 public:
     /// The job gets the sizes of the files.
     AssetFileUpload(const Context& context, HistoryItem& job)
-        : UploadStep(context), job_(job), begunWith_(*context.Asset) {}
+        : UploadStep(context), job_(job), assetAtStart_(*context.Asset) {}
 
     /// Sends the asset's main file and its raster file, as far as it has them.
     Task<> UploadAsync() { return SendAsync({}); }
@@ -23,11 +23,11 @@ public:
 
 private:
     Task<> SendAsync(std::optional<QString> replaceIn);
-    Task<> UploadFileAsync(AddedFile file, bool resubmission);
+    Task<> UploadFileAsync(AssetFile file, bool resubmission);
     void ReportUpload(qint64 length, qint64 milliseconds, bool resubmission) const;
 
     HistoryItem& job_;
-    const Asset begunWith_;
+    const Asset assetAtStart_;
 };
 
 } // namespace Velmora

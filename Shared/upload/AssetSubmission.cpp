@@ -1,7 +1,7 @@
 #include "upload/AssetSubmission.h"
 
 #include "base/Clock.h"
-#include "catalogue/AwaitedUser.h"
+#include "catalogue/PendingUserDecision.h"
 #include "catalogue/Tags.h"
 #include "operations/Macro_AddReleases.h"
 #include "operations/Macro_LookupKeywords.h"
@@ -18,9 +18,9 @@
 #include "submission/History.h"
 #include "undo/UndoHandler.h"
 #include "upload/AssetFileUpload.h"
-#include "upload/AssetMetadata.h"
-#include "upload/Attempts.h"
+#include "upload/AssetMetadataWriter.h"
 #include "upload/BatchOnKRT.h"
+#include "upload/RetrySchedule.h"
 
 #include <QStringBuilder>
 
@@ -29,16 +29,17 @@ namespace Velmora {
 namespace {
 
 /// Who has just changed an asset may not have finished the word.
-constexpr qint64 AfterEditMs = 2'000;
+constexpr qint64 MinMsSinceLastEdit = 2'000;
 
 } // namespace
 
-bool AssetSubmission::IsKeptBack(const Asset& asset) {
+bool AssetSubmission::IsAutoSubmitDisabled(const Asset& asset) {
     return asset.Status() == AssetStatus::QueuedSubmit && asset.QueuedByUpload()
            && !Dbs::Options().Is(MiscFlag::SubmitAfterUpload);
 }
 
-bool AssetSubmission::EndJob(const HistoryItem& job, const std::exception_ptr& failure, AssetStatus submitted) {
+bool AssetSubmission::RecordJobResult(const HistoryItem& job, const std::exception_ptr& failure,
+                                      AssetStatus submitted) {
     const bool isSubmittedAlready = IsSubmittedAlready(failure);
     if (failure && !isSubmittedAlready) {
         AddToHistory(job, failure);
@@ -47,22 +48,22 @@ bool AssetSubmission::EndJob(const HistoryItem& job, const std::exception_ptr& f
     QString result = Env::rsc(Phrase::OK);
     if (isSubmittedAlready) {
         result += u", " % Env::rsc(Phrase::AlreadySubmitted);
-        if (const auto* already = FailureAs<SubmittedAlready>(failure))
-            TakeSubmission(already->Contribution());
+        if (const auto* already = CastFailure<SubmittedAlready>(failure))
+            ApplyUnrecordedSubmission(already->Contribution());
         else
             MarkSubmitted(submitted);
     }
-    if (const QStringList left = AssetMetadata::KeywordsAwaitingChoice(asset_); !left.isEmpty())
+    if (const QStringList left = AssetMetadataWriter::KeywordsAwaitingChoice(asset_); !left.isEmpty())
         result += u", " % Env::rsc(Phrase::KeywordsNotSubmitted, left.join(u", "));
     Dbs::History().Add(job, result);
     return true;
 }
 
-void AssetSubmission::TakeSubmission(const KRT_Contribution& contribution) {
+void AssetSubmission::ApplyUnrecordedSubmission(const KRT_Contribution& contribution) {
     if (!contribution.master_id.isEmpty())
         asset_.SetCoreMasterID(contribution.master_id);
     // What an upload had written before it was cut short still counts as unsent.
-    AssetMetadata::TakeNews(asset_, contribution);
+    AssetMetadataWriter::MergePortalChanges(asset_, contribution);
     // A state that isn't known here says only that it is on its way.
     const AssetStatus outcome = contribution.Status();
     MarkSubmitted(outcome == AssetStatus::Unknown ? AssetStatus::Submitted : outcome, contribution.SubmittedAt());
@@ -71,29 +72,31 @@ void AssetSubmission::TakeSubmission(const KRT_Contribution& contribution) {
 void AssetSubmission::MarkSubmitted(AssetStatus outcome, std::optional<DateTime> at) {
     // A moment later the form would drop what was typed. Other assets can wait until it is whole.
     if (Dbs::UndoHandler().IsBeingEdited(asset_.ID()))
-        Dbs::UndoHandler().LastEditsDue(asset_.ID());
-    isComplete_ = !asset_.HasErrors() && !AssetMetadata::AwaitsKeywords(asset_);
+        Dbs::UndoHandler().FinalCommitRequested(asset_.ID());
+    canSendLateEdits_ = !asset_.HasErrors() && !AssetMetadataWriter::HasKeywordsToLookUp(asset_);
     asset_.SetCoreSubmittedWithVL(true);
-    asset_.SetKRTUpdatedAt(KRT::Now());
-    asset_.TakeOutcome(outcome, at);
-    asset_.SetCoreLateEditsUntold(AssetMetadata::HasUnsentEdits(asset_));
+    asset_.SetKRTUpdatedAt(KRT::GetPortalTime());
+    asset_.ApplySubmissionResult(outcome, at);
+    asset_.SetCoreLateEditsUnreported(AssetMetadataWriter::HasUnsentEdits(asset_));
 }
 
 Task<> AssetSubmission::SubmitAsync() {
-    HistoryItem job = NewJob(Env::rsc(Phrase::Submitting) % Literals::LabelSeparator % LabelOf(asset_));
+    HistoryItem job = NewHistoryItem(Env::rsc(Phrase::Submitting) % Literals::LabelSeparator % GetAssetLabel(asset_));
     const QString bucket = Dbs::Options().UploadRegionBucket(asset_.Type(), false);
-    const auto failure = co_await FailureOf(NoticingLossAsync(SendAsync(AssetStatus::Submitted, bucket, &job)));
-    if (EndJob(job, failure, AssetStatus::Submitted))
-        co_return co_await ClearUpAsync();
-    if (FailureAs<UnusableFile>(failure) || (FailureAs<FilesNotConfirmed>(failure) && co_await AreFilesThereAsync())) {
+    const auto failure =
+        co_await CatchFailure(RunAndDetectDeletionAsync(SendFilesAndSubmitAsync(AssetStatus::Submitted, bucket, &job)));
+    if (RecordJobResult(job, failure, AssetStatus::Submitted))
+        co_return co_await FinishSubmissionAsync();
+    if (CastFailure<UnusableFile>(failure)
+        || (CastFailure<FilesNotConfirmed>(failure) && co_await AreFilesThereAsync())) {
         // No further submission could succeed, but another upload can, with another file if need be.
-        MoveOn(AssetStatus::Ready);
+        SetNextStatus(AssetStatus::Ready);
         asset_.SetCorePartlyUploaded(true);
         // Or the next start would take it for one that the portal has lost.
-        if (!co_await FailureOf(RequireSavedAsync()))
+        if (!co_await CatchFailure(SaveOrThrowAsync()))
             co_await DiscardContributionAsync();
         // Its place is free again, also in a full batch. Only the counts are at stake.
-        co_await FailureOf(BatchOnKRT::UpdateFromKRT(asset_.BatchID(), stop_));
+        co_await CatchFailure(BatchOnKRT::UpdateFromKRT(asset_.BatchID(), stop_));
     } else {
         // The next one links the releases that this one could not.
         LeaveQueue(AssetStatus::ReadySubmit, failure);
@@ -104,17 +107,18 @@ Task<> AssetSubmission::SubmitAsync() {
 Task<> AssetSubmission::ResubmitWithRetriesAsync() {
     // Somebody may have taken releases off on the web site since.
     context_.Links.remove(asset_.KRTID());
-    for (Attempts attempts;; co_await attempts.PauseAsync(stop_)) {
-        HistoryItem job = NewJob(Phrase::Resubmitting, Phrase::ResubmittingAgain, attempts.Retry());
-        const QString bucket = Dbs::Options().UploadRegionBucket(asset_.Type(), attempts.Retry() > 0);
-        const auto failure = co_await FailureOf(NoticingLossAsync(SendAsync(AssetStatus::Resubmitted, bucket, &job)));
-        if (EndJob(job, failure, AssetStatus::Resubmitted))
-            co_return co_await ClearUpAsync();
+    for (RetrySchedule attempts;; co_await attempts.PauseAsync(stop_)) {
+        HistoryItem job = NewHistoryItem(Phrase::Resubmitting, Phrase::ResubmittingAgain, attempts.GetRetryNumber());
+        const QString bucket = Dbs::Options().UploadRegionBucket(asset_.Type(), attempts.GetRetryNumber() > 0);
+        const auto failure = co_await CatchFailure(
+            RunAndDetectDeletionAsync(SendFilesAndSubmitAsync(AssetStatus::Resubmitted, bucket, &job)));
+        if (RecordJobResult(job, failure, AssetStatus::Resubmitted))
+            co_return co_await FinishSubmissionAsync();
         VL::ReportAppEvent(AppEvent::ResubmissionFailed, failure);
-        if ((FailureAs<FilesNotConfirmed>(failure) || FailureAs<UnusableFile>(failure))
+        if ((CastFailure<FilesNotConfirmed>(failure) || CastFailure<UnusableFile>(failure))
             && co_await AreFilesThereAsync())
             asset_.SetCoreReImported(true);
-        if (!attempts.MayFollow(failure)) {
+        if (!attempts.ShouldRetryAfter(failure)) {
             LeaveQueue(AssetStatus::ReadyResubmit, failure);
             std::rethrow_exception(failure);
         }
@@ -122,17 +126,17 @@ Task<> AssetSubmission::ResubmitWithRetriesAsync() {
 }
 
 /// With its new files, if it has any. An uploaded asset can get another file while it has errors.
-Task<> AssetSubmission::SendAsync(AssetStatus submitted, QString bucket, HistoryItem* job) {
-    AssetMetadata::RequireRules(asset_);
+Task<> AssetSubmission::SendFilesAndSubmitAsync(AssetStatus submitted, QString bucket, HistoryItem* job) {
+    AssetMetadataWriter::RequireFieldRules(asset_);
     if (asset_.ReImported()) {
         // What the portal reads in another file may take the place of what it has.
         const auto contribution = co_await GetContributionAsync(stop_);
-        RequireUnsubmitted(contribution);
-        AssetMetadata::TakeNews(asset_, contribution);
+        RequireNoUnrecordedSubmission(contribution);
+        AssetMetadataWriter::MergePortalChanges(asset_, contribution);
         AssetFileUpload files(context_, *job);
         co_await files.ReplaceAsync(bucket);
         co_await files.RequireUnchangedAsync();
-        asset_.TakeFileAsSent();
+        asset_.MarkFileSent();
     }
     co_await WriteAndSubmitAsync(submitted);
 }
@@ -144,7 +148,7 @@ Task<> AssetSubmission::LinkReleasesAsync() {
     co_await releases.LinkReleasesAsync();
 }
 
-void AssetSubmission::RequireFit() const {
+void AssetSubmission::RequireReadyToSubmit() const {
     // That is what the user wants, and no failure.
     if (asset_.IsDeleted())
         throw TaskCancelled();
@@ -158,36 +162,37 @@ void AssetSubmission::RequireFit() const {
 /// While the portal is busy the user may cancel, or go on editing. So each attempt starts with the asset as it is then.
 Task<> AssetSubmission::WriteAndSubmitAsync(AssetStatus submitted) {
     co_await WaitForSubmittable();
-    for (Attempts attempts({5'000, 30'000});; co_await attempts.PauseAsync(stop_)) {
+    for (RetrySchedule attempts({5'000, 30'000});; co_await attempts.PauseAsync(stop_)) {
         // Also after a kill nobody would know.
         asset_.SetCoreSubmissionInDoubt(true);
-        if (const auto failure = co_await FailureOf(WriteLastEditsAsync())) {
+        if (const auto failure = co_await CatchFailure(WriteLastEditsAsync())) {
             asset_.SetCoreSubmissionInDoubt(false);
             std::rethrow_exception(failure);
         }
         const auto refusal = co_await SendSubmitAsync(submitted);
         if (!refusal)
             co_return;
-        if (!IsBusy(refusal) || !attempts.MayFollow(refusal))
+        if (!IsTemporaryRefusal(refusal) || !attempts.ShouldRetryAfter(refusal))
             std::rethrow_exception(refusal);
     }
 }
 
 bool AssetSubmission::IsBeingEdited() const {
-    const qint64 editedAt = asset_.ChangeStamp() / DateTime::TicksPerMillisecond;
+    const qint64 editedAt = asset_.LastChangeTicks() / DateTime::TicksPerMillisecond;
     // Releases that are being added go on their assets one by one.
-    return Dbs::UndoHandler().IsBeingEdited(asset_.ID()) || AwaitedUser::IsFor(asset_)
+    return Dbs::UndoHandler().IsBeingEdited(asset_.ID()) || PendingUserDecision::Affects(asset_)
            || Macros::AddReleases().IsAddingFor(asset_.ID())
-           || (editedAt > 0 && Clock::Current().Elapsed() - editedAt < AfterEditMs);
+           || (editedAt > 0 && Clock::Current().MonotonicMs() - editedAt < MinMsSinceLastEdit);
 }
 
 /// Typed keywords reach the portal only by the terms that they turn out to mean.
 Task<> AssetSubmission::LookUpKeywordsAsync() const {
     // Others may be typed meanwhile.
     for (QHash<QString, QString> asked;
-         AssetMetadata::AwaitsKeywords(asset_) && asked != asset_.Keywords().AutoMatch;) {
+         AssetMetadataWriter::HasKeywordsToLookUp(asset_) && asked != asset_.Keywords().AutoMatch;) {
         asked = asset_.Keywords().AutoMatch;
-        const auto failure = co_await FailureOf(Macro_LookupKeywords::MatchWaitingAsync({context_.Asset}, stop_));
+        const auto failure =
+            co_await CatchFailure(Macro_LookupKeywords::MatchPendingKeywordsAsync({context_.Asset}, stop_));
         if (IsOutage(failure))
             for (const QString& text : asset_.Keywords().Texts)
                 if (asset_.Keywords().AutoMatch.contains(text) && !Dbs::Tags().ContainsKey(text))
@@ -201,24 +206,24 @@ Task<> AssetSubmission::LookUpKeywordsAsync() const {
 /// Nothing can be changed after the submission, so it waits until the user's last edit has arrived. Half of one may be
 /// an error.
 Task<> AssetSubmission::WriteLastEditsAsync() {
-    AssetMetadata metadata(context_.Asset, stop_);
+    AssetMetadataWriter metadata(context_.Asset, stop_);
     KRT_Contribution contribution;
     do {
-        co_await context_.AwaitUser([this] { return IsBeingEdited(); });
+        co_await context_.WaitForUser([this] { return IsBeingEdited(); });
         co_await LookUpKeywordsAsync();
-        RequireFit();
+        RequireReadyToSubmit();
         co_await LinkReleasesAsync();
         contribution = co_await metadata.WriteAsync();
         // After a kill nothing else would tell what the reviewers got.
-        co_await RequireSavedAsync();
-    } while (!metadata.IsCurrent() || !ReleaseUpload::AreLinked(context_) || IsBeingEdited());
+        co_await SaveOrThrowAsync();
+    } while (!metadata.HasSentAllEdits() || !ReleaseUpload::AreLinked(context_) || IsBeingEdited());
     if (Dbs::Options().Is(Switch::LogSubmitKeywordCheck))
         VL::ReportAppEvent(AppEvent::SubmitKeywordCheck, nullptr,
                            metadata.AsLogStr() + "\nAnswer: " + QString::fromUtf8(Json::Write(contribution)));
 
-    RequireFit();
+    RequireReadyToSubmit();
     // The user may have taken until the next morning, and another computer has gone on.
-    RequireUnsubmitted(contribution);
+    RequireNoUnrecordedSubmission(contribution);
     if (!contribution.submittable) {
         VL::ReportAppEvent(AppEvent::ContributionNotSubmittable, nullptr,
                            QStringLiteral("Batch: %1, contribution: %2").arg(BatchKRTID(), asset_.KRTID()));
@@ -228,14 +233,14 @@ Task<> AssetSubmission::WriteLastEditsAsync() {
         throw Exception(reason);
     }
     ThrowIfStopped(stop_);
-    if (IsKeptBack(asset_))
+    if (IsAutoSubmitDisabled(asset_))
         throw TaskCancelled();
 }
 
 /// Returns why the portal has not taken it. Nobody may cancel it, or the asset would be in doubt, as it is when this
 /// throws.
 Task<Failure> AssetSubmission::SendSubmitAsync(AssetStatus submitted) {
-    auto failure = co_await FailureOf(KRTCmd::SubmitContributionAsync(asset_, {}));
+    auto failure = co_await CatchFailure(KRTCmd::SubmitContributionAsync(asset_, {}));
     if (!failure) {
         // At once, or the user could go on editing what the portal no longer takes.
         MarkSubmitted(submitted);
@@ -245,15 +250,15 @@ Task<Failure> AssetSubmission::SendSubmitAsync(AssetStatus submitted) {
     // It may be only the answer that got lost.
     const auto now = co_await GetContributionAsync({});
     VL::ReportAppEvent(AppEvent::SubmitCallFailed, failure, QString::fromUtf8(Json::Write(now)));
-    if (now.HasSubmissionUnknownTo(asset_)) {
-        TakeSubmission(now);
+    if (now.HasUnrecordedSubmission(asset_)) {
+        ApplyUnrecordedSubmission(now);
         co_return {};
     }
     asset_.SetCoreSubmissionInDoubt(false);
     co_return failure;
 }
 
-Task<> AssetSubmission::ClearUpAsync() {
+Task<> AssetSubmission::FinishSubmissionAsync() {
     // They are still there if the portal was late to confirm the files, or has just got others.
     if (!asset_.ReImported())
         co_await DeleteFullResFilesAsync();
@@ -264,26 +269,27 @@ Task<> AssetSubmission::ClearUpAsync() {
 /// unsent, which keeps it from being overwritten by a sync.
 Task<> AssetSubmission::SendLateEditsAsync() {
     // One that came back by now takes them along with its next submission.
-    if (asset_.IsDeleted() || asset_.AllowEdit() || !AssetMetadata::HasUnsentEdits(asset_))
+    if (asset_.IsDeleted() || asset_.AllowEdit() || !AssetMetadataWriter::HasUnsentEdits(asset_))
         co_return;
-    const auto job = NewJob(Env::rsc(Phrase::SendChangesToPortal) % Literals::LabelSeparator % LabelOf(asset_));
-    const bool isTooLate = !isComplete_ || asset_.ReImported();
+    const auto job =
+        NewHistoryItem(Env::rsc(Phrase::SendChangesToPortal) % Literals::LabelSeparator % GetAssetLabel(asset_));
+    const bool isTooLate = !canSendLateEdits_ || asset_.ReImported();
     std::exception_ptr failure;
     if (!isTooLate)
-        failure = co_await FailureOf(WriteLateEditsAsync());
+        failure = co_await CatchFailure(WriteLateEditsAsync());
     if (isTooLate || IsSubmittedAlready(failure))
         failure = std::make_exception_ptr(Exception(Env::rsc(Phrase::EditCameAfterSubmission)));
     AddToHistory(job, failure);
     // The history ends with the program, so after a quit the next sync tells it.
-    if (!FailureAs<TaskCancelled>(failure))
-        asset_.SetCoreLateEditsUntold(false);
+    if (!CastFailure<TaskCancelled>(failure))
+        asset_.SetCoreLateEditsUnreported(false);
     if (failure)
         std::rethrow_exception(failure);
 }
 
 Task<> AssetSubmission::WriteLateEditsAsync() {
     co_await LinkReleasesAsync();
-    co_await AssetMetadata::PushAsync(context_.Asset, stop_);
+    co_await AssetMetadataWriter::PushAsync(context_.Asset, stop_);
 }
 
 } // namespace Velmora

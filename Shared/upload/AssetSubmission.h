@@ -14,7 +14,7 @@ public:
     explicit AssetSubmission(const Context& context) : UploadStep(context) {}
 
     /// Whether only its upload has queued it for this, and the user no longer wants that.
-    static bool IsKeptBack(const Asset& asset);
+    static bool IsAutoSubmitDisabled(const Asset& asset);
 
     Task<> SubmitAsync();
 
@@ -25,26 +25,26 @@ public:
 private:
     /// Tells how the job went. True when the asset is submitted: where the portal had taken it before, it is marked
     /// now.
-    bool EndJob(const HistoryItem& job, const std::exception_ptr& failure, AssetStatus submitted);
+    bool RecordJobResult(const HistoryItem& job, const std::exception_ptr& failure, AssetStatus submitted);
     /// Takes over what came of a submission that the asset knew nothing of.
-    void TakeSubmission(const KRT_Contribution& contribution);
+    void ApplyUnrecordedSubmission(const KRT_Contribution& contribution);
     void MarkSubmitted(AssetStatus outcome, std::optional<DateTime> at = {});
-    Task<> SendAsync(AssetStatus submitted, QString bucket, HistoryItem* job);
+    Task<> SendFilesAndSubmitAsync(AssetStatus submitted, QString bucket, HistoryItem* job);
     Task<> LinkReleasesAsync();
-    void RequireFit() const;
+    void RequireReadyToSubmit() const;
     Task<> WriteAndSubmitAsync(AssetStatus submitted);
     bool IsBeingEdited() const;
     Task<> LookUpKeywordsAsync() const;
     Task<> WriteLastEditsAsync();
     Task<Failure> SendSubmitAsync(AssetStatus submitted);
     /// After a submission that has gone well.
-    Task<> ClearUpAsync();
+    Task<> FinishSubmissionAsync();
     Task<> SendLateEditsAsync();
     Task<> WriteLateEditsAsync();
 
     /// Whether edits could follow its submission: it had no errors then, and shows none from then on, and all its
     /// keywords were looked up.
-    bool isComplete_ = true;
+    bool canSendLateEdits_ = true;
 };
 
 } // namespace Velmora

@@ -3,7 +3,7 @@
 #include "operations/Macros.h"
 #include "portal/KRT.h"
 #include "portal/KRTCmd.h"
-#include "portal/PortalWire.h"
+#include "portal/PortalProtocol.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
@@ -14,11 +14,11 @@
 #include "settings/Options.h"
 #include "submission/Batch.h"
 #include "upload/AssetFileUpload.h"
-#include "upload/AssetMetadata.h"
-#include "upload/Attempts.h"
+#include "upload/AssetMetadataWriter.h"
 #include "upload/BatchOnKRT.h"
 #include "upload/Macro_UpdateBatches.h"
 #include "upload/ReleaseUpload.h"
+#include "upload/RetrySchedule.h"
 
 #include <QStringBuilder>
 
@@ -27,7 +27,7 @@ namespace Velmora {
 namespace {
 
 /// Whether the user can mend what the portal has not taken without sending the file again.
-bool IsMendable(const KRT_Contribution& answer) {
+bool IsFixableByUser(const KRT_Contribution& answer) {
     static const QStringList tolerated{"keywords", "caption", "headline", "release"};
     return !answer.keywords.empty()
            && (!answer.HasErrors() || std::ranges::any_of(*answer.errors, [](const auto& error) {
@@ -38,15 +38,15 @@ bool IsMendable(const KRT_Contribution& answer) {
 } // namespace
 
 Task<> AssetUpload::UploadAssetWithRetriesAsync() {
-    for (Attempts attempts;;) {
-        HistoryItem job = NewJob(Phrase::Upload, Phrase::UploadingAgain, attempts.Retry());
-        const QString bucket = Dbs::Options().UploadRegionBucket(asset_.Type(), attempts.Retry() > 0);
-        const auto failure = co_await FailureOf(UploadAssetAsync(bucket, &job));
-        const bool goesOn = failure && attempts.MayFollow(failure);
+    for (RetrySchedule attempts;;) {
+        HistoryItem job = NewHistoryItem(Phrase::Upload, Phrase::UploadingAgain, attempts.GetRetryNumber());
+        const QString bucket = Dbs::Options().UploadRegionBucket(asset_.Type(), attempts.GetRetryNumber() > 0);
+        const auto failure = co_await CatchFailure(UploadAssetAsync(bucket, &job));
+        const bool goesOn = failure && attempts.ShouldRetryAfter(failure);
         if (failure)
             VL::ReportAppEvent(AppEvent::AssetUploadFailed, failure);
         // The portal loses a new contribution now and then. That is worth telling only when it is the end.
-        if (!goesOn || !FailureAs<APIContributionNotFoundException>(failure))
+        if (!goesOn || !CastFailure<APIContributionNotFoundException>(failure))
             AddToHistory(job, failure);
         if (goesOn)
             co_await attempts.PauseAsync(stop_);
@@ -55,43 +55,43 @@ Task<> AssetUpload::UploadAssetWithRetriesAsync() {
 
         // Only its counts are at stake, and the client has reported what went wrong.
         if (!stop_.stop_requested())
-            co_await FailureOf(BatchOnKRT::UpdateFromKRT(asset_.BatchID(), stop_));
+            co_await CatchFailure(BatchOnKRT::UpdateFromKRT(asset_.BatchID(), stop_));
         if (!failure)
-            co_return co_await WriteRestAsync(refusal_);
+            co_return co_await WriteUnsentEditsAsync(metadataRefusal_);
         if (!goesOn)
             std::rethrow_exception(failure);
     }
 }
 
 Task<> AssetUpload::UploadAssetAsync(QString bucket, HistoryItem* job) {
-    AssetMetadata::RequireRules(asset_);
-    const Left left = asset_.IsOnKRT() ? co_await SettleInterruptedUploadAsync() : Left::Nothing;
-    if (left == Left::Submission)
-        co_return LeaveToSubmission();
-    if (left == Left::Nothing) {
+    AssetMetadataWriter::RequireFieldRules(asset_);
+    const Leftover left = asset_.IsOnKRT() ? co_await CleanUpInterruptedUploadAsync() : Leftover::Nothing;
+    if (left == Leftover::Submission)
+        co_return QueueForSubmissionCheck();
+    if (left == Leftover::Nothing) {
         co_await RequireFilesAsync();
         co_await CreateContributionAsync(bucket);
     }
-    if (const auto failure = co_await FailureOf(FillContributionAsync(job, left == Left::WholeFile))) {
+    if (const auto failure = co_await CatchFailure(UploadFilesAndMetadataAsync(job, left == Leftover::WholeFile))) {
         if (IsSubmittedAlready(failure))
-            co_return LeaveToSubmission();
+            co_return QueueForSubmissionCheck();
         // The portal's file may be the only one that is left.
-        if (!portalGotFiles_ || co_await AreFilesThereAsync())
+        if (!areFilesSent_ || co_await AreFilesThereAsync())
             co_await DiscardContributionAsync();
-        RequireBatchThere();
+        RequireBatchOnPortal();
         std::rethrow_exception(failure);
     }
     asset_.SetCorePartlyUploaded(false);
 
     if (asset_.HasLocalReleases())
-        MoveOn(AssetStatus::QueuedReleases);
+        SetNextStatus(AssetStatus::QueuedReleases);
     else
-        MoveOnToSubmission();
-    if (portalHasFiles_)
+        QueueSubmissionIfEnabled();
+    if (areFilesConfirmed_)
         co_await DeleteFullResFilesAsync();
 }
 
-Task<AssetUpload::Left> AssetUpload::SettleInterruptedUploadAsync() {
+Task<AssetUpload::Leftover> AssetUpload::CleanUpInterruptedUploadAsync() {
     std::optional<KRT_Contribution> left;
     try {
         left = co_await GetContributionAsync(stop_);
@@ -99,30 +99,30 @@ Task<AssetUpload::Left> AssetUpload::SettleInterruptedUploadAsync() {
         if (!IsNotFound(std::current_exception()))
             throw;
     }
-    if (left && left->HasSubmissionUnknownTo(asset_))
-        co_return Left::Submission;
-    if (left && co_await IsWholeAsync(*left))
-        co_return Left::WholeFile;
+    if (left && left->HasUnrecordedSubmission(asset_))
+        co_return Leftover::Submission;
+    if (left && co_await HasCurrentFileAsync(*left))
+        co_return Leftover::WholeFile;
     co_await RequireFilesAsync();
     if (const auto failure = co_await DiscardContributionAsync())
         std::rethrow_exception(failure);
-    co_return Left::Nothing;
+    co_return Leftover::Nothing;
 }
 
 /// Whether it has the file that the asset has now.
-Task<bool> AssetUpload::IsWholeAsync(KRT_Contribution contribution) const {
+Task<bool> AssetUpload::HasCurrentFileAsync(KRT_Contribution contribution) const {
     // An illustration may have two files, and the portal speaks of one.
     const bool isSure = asset_.AssetMediaType() != MediaType::Illustration
                         || !co_await OnPool([copy = Asset(asset_)] { return copy.PhysicalUploadFilesFound(); });
     co_return contribution.file_uploaded && !contribution.UploadIsInvalid() && !asset_.ReImported() && isSure;
 }
 
-void AssetUpload::RequireBatchThere() const {
+void AssetUpload::RequireBatchOnPortal() const {
     if (const auto batch = asset_.Batch(); batch && batch->IsGoneFromKRT())
         throw APIFatalException(Env::rsc(Phrase::BatchGoneMoveAssets, batch->Name()));
 }
 
-void AssetUpload::RequireRoomInBatch() const {
+void AssetUpload::RequireBatchAcceptsAsset() const {
     const auto batch = asset_.Batch();
     if (!batch || batch->Status() == BatchStatus::New)
         throw APIFatalException(Env::rsc(Phrase::NoUploadToUnreadyBatch, asset_.BatchName()));
@@ -130,55 +130,55 @@ void AssetUpload::RequireRoomInBatch() const {
         throw APIFatalException(Env::rsc(Phrase::NoUploadToPortfolioBatch) % Literals::LabelSeparator % batch->Name());
     if (batch->Status() == BatchStatus::Closed)
         throw APIFatalException(Env::rsc(Phrase::NoUploadToClosedBatch, batch->Name()));
-    RequireBatchThere();
+    RequireBatchOnPortal();
     if (Asset::TypeForBatchType(batch->Type()) != asset_.Type())
         throw APIFatalException(Env::rsc(Phrase::AssetTypeDoesNotFitBatch, asset_.TypeStr(), batch->TypeStr()));
-    if (batch->Data().AssetCount >= batch->Slots())
+    if (batch->Data().AssetCount >= batch->MaxAssetCount())
         throw APIFatalException(Env::rsc(Phrase::NoUploadToFullBatch, batch->Name()));
 }
 
 Task<> AssetUpload::CreateContributionAsync(QString bucket) {
     co_await BatchOnKRT::UpdateFromKRTAndCleanupIfNeededAsync(asset_.BatchID(), context_.Asset, stop_);
-    RequireRoomInBatch();
+    RequireBatchAcceptsAsset();
     if (asset_.Batch()->StockDirty())
         Macros::UpdateBatches().Request(asset_.BatchID());
-    co_await AskWhileBusyAsync([&] { return AskForContributionAsync(bucket); }, stop_);
+    co_await RetryWhileBusyAsync([&] { return AskForContributionAsync(bucket); }, stop_);
 }
 
 Task<> AssetUpload::AskForContributionAsync(QString bucket) {
     if (asset_.PartlyUploaded())
-        co_await BatchOnKRT::DeleteLostCreationsAsync(context_.Asset, stop_);
+        co_await BatchOnKRT::DeleteOrphansAsync(context_.Asset, stop_);
     ThrowIfStopped(stop_);
     // If no answer comes, this alone tells whose the contribution is.
-    asset_.AskForContribution(KRT::Now());
-    co_await RequireSavedAsync();
+    asset_.MarkContributionRequested(KRT::GetPortalTime());
+    co_await SaveOrThrowAsync();
     try {
         const auto created = co_await KRTCmd::CreateContributionAsync(asset_, bucket, stop_);
         if (created.contribution_id.isEmpty())
             throw APIParseException(nullptr);
-        asset_.BeginContribution(created.contribution_id, ReleaseUpload::NamesOf(asset_));
+        asset_.SetNewContribution(created.contribution_id, ReleaseUpload::GetReleaseKeys(asset_));
     } catch (const std::exception&) {
-        const auto* refusal = FailureAs<APIHttpException>(std::current_exception());
-        const bool isBusy = refusal && refusal->Text().contains(PortalWire::Marker::CreationBusy);
+        const auto* refusal = CastFailure<APIHttpException>(std::current_exception());
+        const bool isBusy = refusal && refusal->Text().contains(PortalProtocol::Marker::CreationBusy);
         if (isBusy || (refusal && !refusal->WorthRetrying()))
             asset_.SetCorePartlyUploaded(false);
         else
-            asset_.MissContribution(KRT::Now());
+            asset_.MarkContributionUnanswered(KRT::GetPortalTime());
         throw;
     }
 }
 
-Task<> AssetUpload::FillContributionAsync(HistoryItem* job, bool hasFiles) {
-    portalGotFiles_ = hasFiles;
+Task<> AssetUpload::UploadFilesAndMetadataAsync(HistoryItem* job, bool hasFiles) {
+    areFilesSent_ = hasFiles;
     // Or the next start would make another contribution for it.
-    co_await RequireSavedAsync();
+    co_await SaveOrThrowAsync();
     AssetFileUpload files(context_, *job);
     if (!hasFiles)
         co_await files.UploadAsync();
-    portalGotFiles_ = true;
+    areFilesSent_ = true;
     asset_.SetRawUploadedAt(DateTime::UtcNow());
 
-    AssetMetadata metadata(context_.Asset, stop_);
+    AssetMetadataWriter metadata(context_.Asset, stop_);
     auto contribution = co_await WriteMetadataAsync(&metadata);
     // What the portal has yet to read may replace what was written. A submission writes it again anyway.
     if (asset_.StockDirty() && !contribution.MetadataExtractionDone()
@@ -190,23 +190,23 @@ Task<> AssetUpload::FillContributionAsync(HistoryItem* job, bool hasFiles) {
     if (asset_.ReImported())
         asset_.SetCoreReImported(false);
     // Until it has read them it may find that they are damaged, and ours are the only other ones.
-    portalHasFiles_ = contribution.file_uploaded && contribution.MetadataExtractionDone();
+    areFilesConfirmed_ = contribution.file_uploaded && contribution.MetadataExtractionDone();
     if (!contribution.master_id.isEmpty())
         asset_.SetCoreMasterID(contribution.master_id);
     asset_.SetRawUploadedAt(DateTime::UtcNow());
     Dbs::Admin().Change([](AdminFields& f) { f.LastUploadOn = DateTime::UtcNow(); });
 }
 
-Task<KRT_Contribution> AssetUpload::WriteMetadataAsync(AssetMetadata* metadata) {
+Task<KRT_Contribution> AssetUpload::WriteMetadataAsync(AssetMetadataWriter* metadata) {
     KRT_Contribution answer;
-    refusal_ = {};
+    metadataRefusal_ = {};
     try {
         answer = co_await metadata->WriteAsync();
     } catch (const MetadataRefused& refusal) {
         answer = refusal.Answer();
-        if (!IsMendable(answer))
+        if (!IsFixableByUser(answer))
             throw;
-        refusal_ = std::current_exception();
+        metadataRefusal_ = std::current_exception();
     }
     if (!answer.file_uploaded)
         VL::ReportAppEvent(AppEvent::FileNotMarkedUploaded, nullptr,

@@ -4,7 +4,7 @@
 
 namespace Velmora {
 
-class AssetMetadata;
+class AssetMetadataWriter;
 
 /// The first step of a queued asset: a new contribution on the portal, with its files and its metadata.
 class AssetUpload : public UploadStep {
@@ -16,23 +16,23 @@ public:
 
 private:
     /// What an upload that was cut short has left on the portal.
-    enum class Left { Nothing, WholeFile, Submission };
+    enum class Leftover { Nothing, WholeFile, Submission };
 
     Task<> UploadAssetAsync(QString bucket, HistoryItem* job);
-    Task<Left> SettleInterruptedUploadAsync();
-    Task<bool> IsWholeAsync(KRT_Contribution contribution) const;
-    void RequireBatchThere() const;
-    void RequireRoomInBatch() const;
+    Task<Leftover> CleanUpInterruptedUploadAsync();
+    Task<bool> HasCurrentFileAsync(KRT_Contribution contribution) const;
+    void RequireBatchOnPortal() const;
+    void RequireBatchAcceptsAsset() const;
     Task<> CreateContributionAsync(QString bucket);
     Task<> AskForContributionAsync(QString bucket);
-    Task<> FillContributionAsync(HistoryItem* job, bool hasFiles);
-    Task<KRT_Contribution> WriteMetadataAsync(AssetMetadata* metadata);
+    Task<> UploadFilesAndMetadataAsync(HistoryItem* job, bool hasFiles);
+    Task<KRT_Contribution> WriteMetadataAsync(AssetMetadataWriter* metadata);
 
     /// The files were sent, and then the portal confirmed them.
-    bool portalGotFiles_ = false;
-    bool portalHasFiles_ = false;
+    bool areFilesSent_ = false;
+    bool areFilesConfirmed_ = false;
     /// Why the portal has not taken all of the metadata.
-    std::exception_ptr refusal_;
+    std::exception_ptr metadataRefusal_;
 };
 
 } // namespace Velmora

@@ -2,7 +2,7 @@
 
 #include "catalogue/Assets.h"
 #include "portal/KRTCmd.h"
-#include "portal/PortalWire.h"
+#include "portal/PortalProtocol.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
@@ -11,39 +11,39 @@
 #include "settings/Admin.h"
 #include "settings/Options.h"
 #include "submission/Batches.h"
-#include "upload/Attempts.h"
+#include "upload/RetrySchedule.h"
 
 namespace Velmora {
 
 namespace {
 
 /// None for a batch that is gone.
-std::shared_ptr<Batch> CopyOf(const QUuid& batchID) {
+std::shared_ptr<Batch> CopyBatch(const QUuid& batchID) {
     const auto stored = Dbs::Batches()[batchID];
     return stored ? std::make_shared<Batch>(*stored) : nullptr;
 }
 
 /// Empty for a batch that is local or gone.
-QString KRTIDOf(const QUuid& batchID) {
+QString GetKRTID(const QUuid& batchID) {
     const auto stored = Dbs::Batches()[batchID];
     return stored ? stored->KRTID() : QString();
 }
 
 /// Without a good file, it takes a place for nothing. What was submitted before may be getting another one.
-bool IsBroken(const KRT_Contribution& contribution) {
-    return contribution.IsBlank() || (contribution.UploadIsInvalid() && !contribution.submitted_at);
+bool LacksUsableFile(const KRT_Contribution& contribution) {
+    return contribution.AwaitsFirstFile() || (contribution.UploadIsInvalid() && !contribution.submitted_at);
 }
 
 /// Whether an upload from here has left it behind. Anything else may be on its way from the web site or from another
 /// computer, and the portal may be late to confirm the file of an asset that counts as uploaded.
-bool IsLeftBehind(const KRT_Contribution& contribution, const Batch& batch, const Asset* own) {
+bool IsAbandonedUpload(const KRT_Contribution& contribution, const Batch& batch, const Asset* own) {
     if (const auto asset = Dbs::Assets().GetForKRTID(contribution.id))
         return asset->PartlyUploaded() && !asset->IsInQueue() && !asset->IsUploading();
-    return BatchOnKRT::IsLostCreation(contribution, batch, own);
+    return BatchOnKRT::IsOrphan(contribution, batch, own);
 }
 
 /// Whether the portal made it while the asset's request for one could arrive.
-bool IsInTimeFor(const Asset& asset, const KRT_Contribution& contribution) {
+bool WasCreatedDuringRequest(const Asset& asset, const KRT_Contribution& contribution) {
     const auto until = asset.AskedForUntil();
     return contribution.CreatedAt() > asset.AskedForAfter() && (!until || contribution.CreatedAt() <= until);
 }
@@ -58,7 +58,7 @@ Task<KRT_SubmissionBatch> FindEmptyAsync(Batch batch, std::stop_token stop) {
                 && found.Status() != BatchStatus::Closed && (!known || known->LocalAssetCount() == 0))
                 co_return found;
         }
-        if (answer.items.empty() || !answer.meta || answer.meta->total_items <= page * PortalWire::BatchPageSize)
+        if (answer.items.empty() || !answer.meta || answer.meta->total_items <= page * PortalProtocol::BatchPageSize)
             co_return {};
     }
 }
@@ -76,14 +76,14 @@ Task<QString> CreateOrFindAsync(Batch batch, std::stop_token stop) {
     if (found.id.isEmpty())
         std::rethrow_exception(refusal);
     batch.Change([&](BatchFields& f) { f.KRTID = found.id; });
-    batch.NoteEdit(found.AsToldOf(batch));
+    batch.TrackEdit(found.BuildPortalVersion(batch));
     if (batch.StockDirty())
         co_await KRTCmd::UpdateSubmissionBatchAsync(batch, stop);
     co_return found.id;
 }
 
 /// A sync that listed the batches before their creator knew the ID has taken the batch for an unknown one.
-void RemoveTwin(const QString& krtID, const QUuid& creator) {
+void MergeDuplicateBatch(const QString& krtID, const QUuid& creator) {
     const auto twin = Dbs::Batches().GetForKRTID(krtID);
     if (!twin || twin->ID() == creator)
         return;
@@ -97,9 +97,9 @@ void RemoveTwin(const QString& krtID, const QUuid& creator) {
     Dbs::Admin().SetActiveBatchID(active == twin->ID() ? creator : active);
 }
 
-void NoteGone(const QUuid& batchID) {
-    if (const auto batch = CopyOf(batchID)) {
-        batch->Change([](BatchFields& f) { f.Flags |= BatchFields::GoneFlag; });
+void MarkGoneFromPortal(const QUuid& batchID) {
+    if (const auto batch = CopyBatch(batchID)) {
+        batch->Change([](BatchFields& f) { f.Flags |= BatchFields::GoneFromKRTFlag; });
         Dbs::Batches().AddOrUpdate(batch);
     }
 }
@@ -107,13 +107,13 @@ void NoteGone(const QUuid& batchID) {
 } // namespace
 
 Task<> BatchOnKRT::CreateOnKRTWithRetriesAsync(QUuid batchID, std::stop_token stop) {
-    for (Attempts attempts; const auto batch = Dbs::Batches()[batchID]; co_await attempts.PauseAsync(stop)) {
+    for (RetrySchedule attempts; const auto batch = Dbs::Batches()[batchID]; co_await attempts.PauseAsync(stop)) {
         HistoryItem job(HistoryItemType::Upload);
         job.BatchName = batch->Name();
         job.Action = QStringLiteral("%1: %2, %3").arg(Env::rsc(Phrase::CreatingBatch), batch->TypeStr(), batch->Name());
-        if (attempts.Retry() > 0)
-            job.Action += " (" + Env::rsc(Phrase::RetryCount, attempts.Retry()) + ')';
-        const auto failure = co_await FailureOf(CreateOnKRTAsync(batchID, stop));
+        if (attempts.GetRetryNumber() > 0)
+            job.Action += " (" + Env::rsc(Phrase::RetryCount, attempts.GetRetryNumber()) + ')';
+        const auto failure = co_await CatchFailure(CreateOnKRTAsync(batchID, stop));
         AddToHistory(job, failure);
         if (!failure) {
             // One whose type was changed meanwhile needs another.
@@ -122,13 +122,13 @@ Task<> BatchOnKRT::CreateOnKRTWithRetriesAsync(QUuid batchID, std::stop_token st
             co_return;
         }
         VL::ReportAppEvent(AppEvent::BatchNotCreated, failure);
-        if (!attempts.MayFollow(failure))
+        if (!attempts.ShouldRetryAfter(failure))
             std::rethrow_exception(failure);
     }
 }
 
 Task<> BatchOnKRT::CreateOnKRTAsync(QUuid batchID, std::stop_token stop) {
-    const auto sent = CopyOf(batchID);
+    const auto sent = CopyBatch(batchID);
     if (!sent || sent->Status() != BatchStatus::Ready)
         co_return;
     const QString id = co_await CreateOrFindAsync(*sent, stop);
@@ -138,22 +138,22 @@ Task<> BatchOnKRT::CreateOnKRTAsync(QUuid batchID, std::stop_token stop) {
     // The portal never changes a type. The empty one that it has made does no harm.
     if (now->Type() != sent->Type())
         co_return;
-    RemoveTwin(id, batchID);
-    const auto batch = CopyOf(batchID);
+    MergeDuplicateBatch(id, batchID);
+    const auto batch = CopyBatch(batchID);
     batch->Change([&](BatchFields& f) {
         f.KRTID = id;
         f.KRTCreatedAt = DateTime::Now();
         f.Status = BatchStatus::Active;
     });
     // Edited while it still counted as local: the next refresh would undo that.
-    batch->NoteEdit(*sent);
+    batch->TrackEdit(*sent);
     Dbs::Batches().AddOrUpdate(batch);
     // Or the next start would make it again, and be refused.
-    co_await RequireSavedAsync();
+    co_await SaveOrThrowAsync();
 }
 
 Task<> BatchOnKRT::UpdateFromKRT(QUuid batchID, std::stop_token stop) {
-    const QString krtID = KRTIDOf(batchID);
+    const QString krtID = GetKRTID(batchID);
     if (krtID.isEmpty())
         co_return;
     KRT_SubmissionBatch answer;
@@ -161,13 +161,13 @@ Task<> BatchOnKRT::UpdateFromKRT(QUuid batchID, std::stop_token stop) {
         answer = co_await KRTCmd::GetSubmissionBatchAsync(krtID, stop);
     } catch (const std::exception&) {
         if (IsNotFound(std::current_exception()))
-            NoteGone(batchID);
+            MarkGoneFromPortal(batchID);
         throw;
     }
     // An empty answer would cut the batch off from the portal.
     if (answer.id != krtID)
         throw APIParseException(nullptr);
-    if (const auto batch = CopyOf(batchID)) {
+    if (const auto batch = CopyBatch(batchID)) {
         ReadFromKRT(*batch, answer);
         Dbs::Batches().AddOrUpdate(batch);
     }
@@ -175,19 +175,19 @@ Task<> BatchOnKRT::UpdateFromKRT(QUuid batchID, std::stop_token stop) {
 
 Task<> BatchOnKRT::UpdateFromKRTAndCleanupIfNeededAsync(QUuid batchID, std::shared_ptr<Asset> own,
                                                         std::stop_token stop) {
-    const QString krtID = KRTIDOf(batchID);
+    const QString krtID = GetKRTID(batchID);
     if (krtID.isEmpty() || Dbs::Options().Is(Switch::SkipBatchCleanBeforeUpload))
         co_return;
     try {
         co_await UpdateFromKRT(batchID, stop);
         const auto batch = Dbs::Batches()[batchID];
-        if (!batch || batch->Data().AssetCount < batch->Slots())
+        if (!batch || batch->Data().AssetCount < batch->MaxAssetCount())
             co_return;
         const auto contributions = co_await KRTCmd::GetContributionsAsync(krtID, stop);
         // Decided at once for all: an upload may end while the first ones are being deleted.
         QStringList broken;
         for (const auto& contribution : contributions)
-            if (IsBroken(contribution) && IsLeftBehind(contribution, *batch, own.get()))
+            if (LacksUsableFile(contribution) && IsAbandonedUpload(contribution, *batch, own.get()))
                 broken << contribution.id;
         for (const QString& id : broken)
             co_await KRTCmd::SafeDeleteContributionAsync(krtID, id);
@@ -197,13 +197,14 @@ Task<> BatchOnKRT::UpdateFromKRTAndCleanupIfNeededAsync(QUuid batchID, std::shar
     }
 }
 
-bool BatchOnKRT::IsLostCreation(const KRT_Contribution& contribution, const Batch& batch, const Asset* own) {
-    if (!contribution.IsBlank() || Dbs::Assets().GetForKRTID(contribution.id))
+bool BatchOnKRT::IsOrphan(const KRT_Contribution& contribution, const Batch& batch, const Asset* own) {
+    if (!contribution.AwaitsFirstFile() || Dbs::Assets().GetForKRTID(contribution.id))
         return false;
     bool isAskedFor = false;
     for (const auto& asset : batch.Assets()) {
         const bool lacksAnswer = asset->PartlyUploaded() && !asset->IsOnKRT();
-        if (!lacksAnswer || !IsInTimeFor(*asset, contribution) || asset->FileOrigName() != contribution.file_name
+        if (!lacksAnswer || !WasCreatedDuringRequest(*asset, contribution)
+            || asset->FileOrigName() != contribution.file_name
             || asset->RasterOrigName() != contribution.raster_file_name)
             continue;
         // This one's answer may be on its way.
@@ -214,31 +215,31 @@ bool BatchOnKRT::IsLostCreation(const KRT_Contribution& contribution, const Batc
     return isAskedFor;
 }
 
-Task<> BatchOnKRT::DeleteLostCreationsAsync(std::shared_ptr<Asset> asset, std::stop_token stop) {
-    const QString krtID = KRTIDOf(asset->BatchID());
+Task<> BatchOnKRT::DeleteOrphansAsync(std::shared_ptr<Asset> asset, std::stop_token stop) {
+    const QString krtID = GetKRTID(asset->BatchID());
     if (krtID.isEmpty())
         co_return;
     const auto contributions = co_await KRTCmd::GetContributionsAsync(krtID, stop);
     QStringList lost;
     for (const auto& contribution : contributions)
-        if (const auto batch = asset->Batch(); batch && IsLostCreation(contribution, *batch, asset.get()))
+        if (const auto batch = asset->Batch(); batch && IsOrphan(contribution, *batch, asset.get()))
             lost << contribution.id;
     // Once there is an answer to another request, nobody would look for these.
     for (const QString& id : lost)
-        if (const auto failure = co_await FailureOf(KRTCmd::DeleteContributionAsync(krtID, id, stop));
+        if (const auto failure = co_await CatchFailure(KRTCmd::DeleteContributionAsync(krtID, id, stop));
             failure && !IsNotFound(failure))
             std::rethrow_exception(failure);
 }
 
 Task<> BatchOnKRT::LogReleases(QUuid batchID, AppEvent event, std::stop_token stop) {
-    const QString krtID = KRTIDOf(batchID);
+    const QString krtID = GetKRTID(batchID);
     if (krtID.isEmpty())
         co_return;
     try {
         const auto releases = co_await KRTCmd::GetReleaseMetadataAsync(krtID, stop);
         VL::ReportAppEvent(event, nullptr, QString::fromUtf8(Json::Write(releases)));
     } catch (...) {
-        VL::ReportAppEvent(AppEvent::ReleasesNotLogged, std::current_exception());
+        VL::ReportAppEvent(AppEvent::ReleasesNotReported, std::current_exception());
     }
 }
 

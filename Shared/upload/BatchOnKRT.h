@@ -30,10 +30,10 @@ public:
     /// Whether an upload from here has asked for this contribution and got no answer: it is empty, and an asset of the
     /// batch that lacks an answer has its file's name, and asked just before it was made. Such an asset is
     /// PartlyUploaded() without a KRTID(). That upload may still be under way, unless it is the caller's own.
-    static bool IsLostCreation(const KRT_Contribution& contribution, const Batch& batch, const Asset* own = nullptr);
+    static bool IsOrphan(const KRT_Contribution& contribution, const Batch& batch, const Asset* own = nullptr);
 
     /// Clears away what earlier uploads of the asset have lost so.
-    static Task<> DeleteLostCreationsAsync(std::shared_ptr<Asset> asset, std::stop_token stop);
+    static Task<> DeleteOrphansAsync(std::shared_ptr<Asset> asset, std::stop_token stop);
 
     /// Reports the releases that the portal has in the batch as this event. Failures are only reported.
     static Task<> LogReleases(QUuid batchID, AppEvent event, std::stop_token stop);

@@ -45,10 +45,10 @@ QString ChangedFileOf(const Asset& asset, Digests& digests) {
 
 Task<std::vector<ChangedFile>>
 FindChangedFilesAsync(QByteArray drive, std::vector<std::shared_ptr<const AssetFields>> assets, std::stop_token stop) {
-    static std::map<QByteArray, std::pair<Gate, Digests>> drives;
+    static std::map<QByteArray, std::pair<AsyncMutex, Digests>> drives;
     auto& [gate, known] = drives[drive];
     // A drive that doesn't answer holds one thread, however often the queue changes.
-    const auto pass = co_await gate.Enter(stop);
+    const auto pass = co_await gate.LockAsync(stop);
     auto [files, read] = co_await OnPool([assets = std::move(assets), digests = known, stop]() mutable {
         std::vector<ChangedFile> changed;
         for (const auto& fields : assets) {

@@ -1,7 +1,7 @@
 #include "upload/ChunkedUpload.h"
 
 #include "backend/APIExceptions.h"
-#include "base/LookAt.h"
+#include "base/PathCheck.h"
 #include "runtime/Env.h"
 #include "runtime/Phrase.h"
 #include "upload/AWS.h"
@@ -10,22 +10,22 @@
 
 namespace Velmora {
 
-Task<qint64> ChunkedUpload::LengthOf(QString path) {
-    const PathLook file = co_await LookAt(path);
-    if (!file.IsThere || file.IsFolder)
+Task<qint64> ChunkedUpload::GetFileSizeAsync(QString path) {
+    const PathInfo file = co_await CheckPath(path);
+    if (!file.Exists || file.IsFolder)
         throw APIFatalException(Env::rsc(Phrase::UploadFileNotReadable, path));
     co_return file.Size;
 }
 
-ChunkedUpload::ChunkedUpload(QString path, qint64 length, Send send, Progress progress)
+ChunkedUpload::ChunkedUpload(QString path, qint64 length, ChunkSender send, Progress progress)
     : path_(std::move(path)), send_(std::move(send)), progress_(std::move(progress)), length_(length) {}
 
 Task<std::vector<ETag>> ChunkedUpload::RunAsync(int window) {
     std::vector<Task<>> lanes;
-    while (offset_ < length_ && int(lanes.size()) < window)
+    while (nextOffset_ < length_ && int(lanes.size()) < window)
         lanes.push_back(SendPartsAsync());
     if (!lanes.empty())
-        progress_.Begun(PercentageOf(offset_));
+        progress_.OnStarted(PercentageOf(nextOffset_));
     for (auto& lane : lanes)
         co_await lane;
     if (failure_)
@@ -36,19 +36,19 @@ Task<std::vector<ETag>> ChunkedUpload::RunAsync(int window) {
 
 Task<> ChunkedUpload::SendPartsAsync() {
     try {
-        for (bool isFirst = true; offset_ < length_ && !failure_; isFirst = false) {
-            const qint64 offset = offset_;
+        for (bool isFirst = true; nextOffset_ < length_ && !failure_; isFirst = false) {
+            const qint64 offset = nextOffset_;
             const qint64 size = std::min(AWS::ChunkSize, length_ - offset);
-            offset_ += size;
+            nextOffset_ += size;
             if (!isFirst)
-                progress_.Begun(PercentageOf(offset_));
+                progress_.OnStarted(PercentageOf(nextOffset_));
             Chunk chunk = co_await ReadAsync(offset);
             if (chunk.Bytes.size() != size)
                 throw Exception(Env::rsc(Phrase::FileChangedDuringUpload, path_));
             qint64 counted = 0;
-            chunk.OnSent = [this, &counted](qint64 bytes) {
-                sent_ += bytes - std::exchange(counted, bytes);
-                progress_.Sent(PercentageOf(sent_));
+            chunk.OnBytesSent = [this, &counted](qint64 bytes) {
+                sentBytes_ += bytes - std::exchange(counted, bytes);
+                progress_.OnSent(PercentageOf(sentBytes_));
             };
             const qint32 number = chunk.Number;
             const QString etag = co_await send_(std::move(chunk));
@@ -61,7 +61,7 @@ Task<> ChunkedUpload::SendPartsAsync() {
 }
 
 Task<ChunkedUpload::Chunk> ChunkedUpload::ReadAsync(qint64 offset) {
-    const auto pass = co_await reading_.Enter();
+    const auto pass = co_await readMutex_.LockAsync();
     co_return co_await OnPool([path = path_, offset, digest = &digest_] {
         const QByteArray bytes = AWS::ReadFileChunk(path, offset);
         digest->addData(bytes);

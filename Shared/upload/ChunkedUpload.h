@@ -16,27 +16,27 @@ public:
         QByteArray Bytes;
         QString Digest;
         /// Wants to know how many of the bytes have left.
-        std::function<void(qint64)> OnSent = {};
+        std::function<void(qint64)> OnBytesSent = {};
     };
 
     /// Each gets a percentage of the file.
     struct Progress {
         /// The parts that were set on their way.
-        std::function<void(int)> Begun;
+        std::function<void(int)> OnStarted;
         /// The bytes that have left.
-        std::function<void(int)> Sent;
+        std::function<void(int)> OnSent;
     };
 
     /// Brings a part to the storage, and returns its entity tag.
-    using Send = std::function<Task<QString>(Chunk)>;
+    using ChunkSender = std::function<Task<QString>(Chunk)>;
 
     /// The parts in flight, unless the settings ask for one.
-    static constexpr int Window = 5;
+    static constexpr int MaxParallelChunks = 5;
 
-    ChunkedUpload(QString path, qint64 length, Send send, Progress progress);
+    ChunkedUpload(QString path, qint64 length, ChunkSender send, Progress progress);
 
     /// Throws APIFatalException for a missing file.
-    static Task<qint64> LengthOf(QString path);
+    static Task<qint64> GetFileSizeAsync(QString path);
 
     qint64 Length() const { return length_; }
 
@@ -53,15 +53,15 @@ private:
     int PercentageOf(qint64 bytes) const;
 
     const QString path_;
-    const Send send_;
+    const ChunkSender send_;
     const Progress progress_;
     const qint64 length_;
     /// Of the next part.
-    qint64 offset_ = 0;
+    qint64 nextOffset_ = 0;
     /// Lets the parts into the digest one by one, in their order.
-    Gate reading_;
+    AsyncMutex readMutex_;
     QCryptographicHash digest_{QCryptographicHash::Md5};
-    qint64 sent_ = 0;
+    qint64 sentBytes_ = 0;
     std::vector<ETag> etags_;
     std::exception_ptr failure_;
 };

@@ -12,8 +12,8 @@
 #include "settings/Options.h"
 #include "submission/Batches.h"
 #include "submission/History.h"
-#include "upload/Attempts.h"
 #include "upload/BatchOnKRT.h"
+#include "upload/RetrySchedule.h"
 
 namespace Velmora {
 
@@ -22,9 +22,9 @@ namespace {
 constexpr qint64 FirstTickMs = 10'000;
 constexpr qint64 TickMs = 300'000;
 constexpr int RetryTicks = 3;
-constexpr int MostRefusals = 3;
+constexpr int MaxRefusals = 3;
 
-void Log(const Batch& batch, const QString& action, Phrase result) {
+void LogToHistory(const Batch& batch, const QString& action, Phrase result) {
     HistoryItem job(HistoryItemType::Download);
     job.Action = action;
     job.Failed = result != Phrase::OK;
@@ -34,15 +34,15 @@ void Log(const Batch& batch, const QString& action, Phrase result) {
 
 /// Whether the portal has said no to the changes, rather than nothing at all.
 bool IsRefusal(const std::exception_ptr& failure) {
-    if (const auto* http = FailureAs<APIHttpException>(failure))
+    if (const auto* http = CastFailure<APIHttpException>(failure))
         return !http->WorthRetrying();
-    return FailureAs<APIKRTException>(failure)
-           || (FailureAs<APIFatalException>(failure) && !FailureAs<NotSaved>(failure));
+    return CastFailure<APIKRTException>(failure)
+           || (CastFailure<APIFatalException>(failure) && !CastFailure<NotSaved>(failure));
 }
 
 /// The portal won't have them, or the name alone. An older catalogue doesn't tell what they were.
 void TakeBackEdits(Batch& batch, bool onlyName) {
-    const auto known = batch.Data().Known;
+    const auto known = batch.Data().PortalVersion;
     if (!known)
         return batch.SetStockDirtyAndFailCount(false);
     batch.Change([&](BatchFields& f) {
@@ -50,9 +50,9 @@ void TakeBackEdits(Batch& batch, bool onlyName) {
         if (onlyName)
             f.Name = (*known).Name;
         else
-            std::apply([&](auto... field) { ((f.*field = (*known).*field), ...); }, Batch::SentFields);
+            std::apply([&](auto... field) { ((f.*field = (*known).*field), ...); }, Batch::SyncedFields);
     });
-    batch.AgreeOn(Batch(known.Shared()));
+    batch.ConfirmWrite(Batch(known.SharedData()));
 }
 
 /// The batch is the catalogue's record, which the user may change at any wait.
@@ -60,7 +60,7 @@ Task<> UpdateAsync(std::shared_ptr<Batch> batch, std::stop_token stop) {
     co_await BatchOnKRT::UpdateFromKRT(batch->ID(), stop);
     const Batch sent(*batch);
     if (!sent.AllowEdit()) {
-        Log(sent, Env::rsc(Phrase::BatchClosedNotUpdated, sent.KRTID(), sent.Name()), Phrase::NotUpdated);
+        LogToHistory(sent, Env::rsc(Phrase::BatchClosedNotUpdated, sent.KRTID(), sent.Name()), Phrase::NotUpdated);
         co_return;
     }
     // The portal may have the changes by now. Without any, all fields would be written.
@@ -68,27 +68,27 @@ Task<> UpdateAsync(std::shared_ptr<Batch> batch, std::stop_token stop) {
         co_return;
     if (batch->IsStored()) {
         const auto copy = std::make_shared<Batch>(sent);
-        copy->NoteWrite();
+        copy->TrackWrite();
         Dbs::Batches().AddOrUpdate(copy);
     }
     // Or a kill would let it overwrite what somebody makes of it on the web site.
-    co_await RequireSavedAsync();
+    co_await SaveOrThrowAsync();
     const auto answer = co_await KRTCmd::UpdateSubmissionBatchAsync(sent, stop);
     if (batch->IsStored()) {
         const auto copy = std::make_shared<Batch>(*batch);
-        copy->AgreeOn(sent);
+        copy->ConfirmWrite(sent);
         ReadFromKRT(*copy, answer);
         Dbs::Batches().AddOrUpdate(copy);
     }
-    Log(sent, Env::rsc(Phrase::UpdatedBatch, sent.KRTID(), sent.Name()), Phrase::OK);
+    LogToHistory(sent, Env::rsc(Phrase::UpdatedBatch, sent.KRTID(), sent.Name()), Phrase::OK);
 }
 
 } // namespace
 
 Macro_UpdateBatches::Macro_UpdateBatches()
     : QueueMacro(AppEvent::BatchUpdateLoopFailed),
-      retryTimer_([this] { RetryTick(); }),
-      onCredentials_(Dbs::Admin().CredentialsChanged.connect([this] { RequestRetry(); })),
+      retryTimer_([this] { OnRetryTimer(); }),
+      onCredentialsChanged_(Dbs::Admin().CredentialsChanged.connect([this] { RequestRetry(); })),
       onSignedIn_(Macros::AfterLogin().SignedIn.connect([this] { RequestRetry(); })) {}
 
 void Macro_UpdateBatches::Request(const QList<QUuid>& batchIDs, bool isRetry) {
@@ -124,21 +124,21 @@ void Macro_UpdateBatches::RequestRetry() {
 
 void Macro_UpdateBatches::ScheduleRetryTick() {
     // The ticks keep their beat from the program's start, so that requests don't put them off.
-    const qint64 sinceFirst = std::max<qint64>(Clock::Current().Elapsed() - startedAt_, 0) - FirstTickMs;
+    const qint64 sinceFirst = std::max<qint64>(Clock::Current().MonotonicMs() - startedAt_, 0) - FirstTickMs;
     retryTimer_.Start(sinceFirst < 0 ? -sinceFirst : TickMs - sinceFirst % TickMs);
 }
 
-void Macro_UpdateBatches::RetryTick() {
+void Macro_UpdateBatches::OnRetryTimer() {
     if (--retriesLeft_ > 0)
         ScheduleRetryTick();
     RequestRetry();
 }
 
-bool Macro_UpdateBatches::MayGoOn() {
+bool Macro_UpdateBatches::CanHandleNext() {
     return Dbs::Admin().Data().LoginData.ArePresent();
 }
 
-void Macro_UpdateBatches::WhenDone() {
+void Macro_UpdateBatches::OnFinished() {
     Env::Platform().Log(QStringLiteral("Batch updates ended"));
 }
 
@@ -146,15 +146,15 @@ Task<> Macro_UpdateBatches::HandleAsync(QUuid batchID) {
     const auto batch = Dbs::Batches()[batchID];
     if (!batch || batch->IsLocal() || !batch->AllowEdit() || !batch->StockDirty())
         co_return;
-    if (const auto failure = co_await FailureOf(UpdateAsync(batch, NewToken()))) {
-        Log(*batch, Env::rsc(Phrase::BatchUpdateFailed, batch->KRTID(), batch->Name(), ReasonOf(failure)),
-            Phrase::NotUpdated);
-        NoteFailure(*batch, failure);
+    if (const auto failure = co_await CatchFailure(UpdateAsync(batch, NewStopToken()))) {
+        LogToHistory(*batch, Env::rsc(Phrase::BatchUpdateFailed, batch->KRTID(), batch->Name(), GetUserReason(failure)),
+                     Phrase::NotUpdated);
+        HandleFailure(*batch, failure);
         std::rethrow_exception(failure);
     }
 }
 
-void Macro_UpdateBatches::NoteFailure(const Batch& batch, const std::exception_ptr& failure) {
+void Macro_UpdateBatches::HandleFailure(const Batch& batch, const std::exception_ptr& failure) {
     if (!batch.IsStored())
         return;
     if (!IsRefusal(failure)) {
@@ -163,8 +163,8 @@ void Macro_UpdateBatches::NoteFailure(const Batch& batch, const std::exception_p
     }
     const auto copy = std::make_shared<Batch>(batch);
     copy->Change([](BatchFields& f) { ++f.UpdateFailCount; });
-    if (copy->Data().UpdateFailCount >= MostRefusals) {
-        TakeBackEdits(*copy, FailureAs<APIKRTException>(failure));
+    if (copy->Data().UpdateFailCount >= MaxRefusals) {
+        TakeBackEdits(*copy, CastFailure<APIKRTException>(failure));
         // It may take the others.
         if (copy->StockDirty())
             Enqueue(copy->ID());

@@ -25,21 +25,21 @@ public:
 
 protected:
     Task<> HandleAsync(QUuid batchID) override;
-    bool MayGoOn() override;
-    void WhenDone() override;
+    bool CanHandleNext() override;
+    void OnFinished() override;
 
 private:
     void Request(const QList<QUuid>& batchIDs, bool isRetry);
     void ScheduleRetryTick();
-    void RetryTick();
-    void NoteFailure(const Batch& batch, const std::exception_ptr& failure);
+    void OnRetryTimer();
+    void HandleFailure(const Batch& batch, const std::exception_ptr& failure);
 
     QSet<QUuid> retrySet_;
     /// The ticks that may still retry.
     int retriesLeft_ = 0;
-    const qint64 startedAt_ = Clock::Current().Elapsed();
+    const qint64 startedAt_ = Clock::Current().MonotonicMs();
     Timer retryTimer_;
-    Connection onCredentials_;
+    Connection onCredentialsChanged_;
     /// Only then is the user's name known.
     Connection onSignedIn_;
 };

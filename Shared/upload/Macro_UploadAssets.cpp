@@ -17,9 +17,9 @@
 #include "undo/UndoHandler.h"
 #include "upload/AssetSubmission.h"
 #include "upload/AssetUpload.h"
-#include "upload/Attempts.h"
 #include "upload/BatchOnKRT.h"
 #include "upload/ReleaseUpload.h"
+#include "upload/RetrySchedule.h"
 
 #include <QScopeGuard>
 #include <QStringBuilder>
@@ -28,14 +28,14 @@ namespace Velmora {
 
 namespace {
 
-constexpr int Slots = 10;
-constexpr qint64 StartsApartMs = 50;
-constexpr qint64 LookForMoreMs = 100;
+constexpr int MaxSlots = 10;
+constexpr qint64 StartIntervalMs = 50;
+constexpr qint64 PollIntervalMs = 100;
 
 /// One that fails alone must not hold up the others for long.
-constexpr int MostBrokenOff = 3;
-constexpr qint64 LookAgainMs = 30'000;
-constexpr qint64 PatienceMs = 3'600'000;
+constexpr int MaxOutageRetries = 3;
+constexpr qint64 OutageRecheckMs = 30'000;
+constexpr qint64 MaxOutageMs = 3'600'000;
 
 /// Waits until whoever finds the handle resumes it.
 struct Suspend : std::suspend_always {
@@ -47,7 +47,7 @@ struct Suspend : std::suspend_always {
 /// Whether the next step of the asset has to wait for what the user has asked for before.
 bool IsOnHold(const Asset& asset) {
     const bool isLastStep = IsOneOf(asset.Status(), {AssetStatus::QueuedSubmit, AssetStatus::QueuedResubmit});
-    return asset.WhyOnHold() != Phrase::Absent || (isLastStep && Macros::AddReleases().IsAddingFor(asset.ID()));
+    return asset.GetHoldReason() != Phrase::NoText || (isLastStep && Macros::AddReleases().IsAddingFor(asset.ID()));
 }
 
 } // namespace
@@ -56,23 +56,24 @@ Task<> Macro_UploadAssets::UploadAsync() {
     if (Running() || !TestAndReportExecIsAllowed())
         co_return;
     // Its button takes no keyboard.
-    Dbs::UndoHandler().LeaveField();
+    Dbs::UndoHandler().FinishField();
     HistoryItem job(HistoryItemType::Upload);
     job.Action = Env::rsc(Phrase::StartingUpload);
-    const auto failure = co_await FailureOf(RunAsync());
+    const auto failure = co_await CatchFailure(RunAsync());
     SetProgress(0);
     if (state_.Stop.stop_requested())
         Dbs::Admin().SetShutdownAfterUpload(false);
     if (failure) {
         AddToHistory(job, failure);
-        if (FailureAs<TaskCancelled>(failure)) {
-            ReportEnd(ResultOf(failure));
+        if (CastFailure<TaskCancelled>(failure)) {
+            ReportEnd(GetResultText(failure));
             co_return;
         }
         // Screen readers read the alert, so they need no announcement of the same text.
-        ReportAction(ResultOf(failure));
-        Env::Platform().ShowAlertDialog(
-            Env::rsc(Phrase::UploadNotStarted) % Literals::AlertLineBreak % ReasonOf(failure), AlertStyle::Warning);
+        ReportAction(GetResultText(failure));
+        Env::Platform().ShowAlertDialog(Env::rsc(Phrase::UploadNotStarted) % Literals::AlertLineBreak
+                                            % GetUserReason(failure),
+                                        AlertStyle::Warning);
         std::rethrow_exception(failure);
     }
     const int failures = state_.FailureCount;
@@ -80,7 +81,7 @@ Task<> Macro_UploadAssets::UploadAsync() {
     const auto left = Dbs::Assets().UploadQueue().size();
     // What the portal refused can wait until the morning.
     if (state_.HasWorked)
-        Forget(Env::ShutDownIfAsked());
+        Forget(Env::ShutDownComputerIfRequested());
     if (failures == 0)
         co_return;
     QStringList lines{Env::rsc(Phrase::UploadPartlyFailed, failures), Env::rsc(Phrase::HistoryShowsWhy)};
@@ -90,14 +91,14 @@ Task<> Macro_UploadAssets::UploadAsync() {
     Env::Platform().ShowAlertDialog(lines.join(Literals::AlertLineBreak), AlertStyle::Warning);
 }
 
-void Macro_UploadAssets::Interrupt() {
+void Macro_UploadAssets::CancelButKeepQueue() {
     // What the user has cancelled just before still leaves the queue.
-    state_.IsInterrupted = !state_.Stop.stop_requested();
+    state_.KeepsQueue = !state_.Stop.stop_requested();
     Cancel();
 }
 
-void Macro_UploadAssets::BreakOff(const QUuid& assetID) {
-    if (const auto step = state_.Steps.find(assetID); step != state_.Steps.end())
+void Macro_UploadAssets::StopStep(const QUuid& assetID) {
+    if (const auto step = state_.StepStopSources.find(assetID); step != state_.StepStopSources.end())
         step->request_stop();
 }
 
@@ -105,7 +106,7 @@ bool Macro_UploadAssets::HasSubmittedSinceSync() const {
     return submittedOn_ > Dbs::Admin().Data().LastSyncOn;
 }
 
-bool Macro_UploadAssets::IsBrokenOff(const std::stop_token& step) const {
+bool Macro_UploadAssets::WasStepStopped(const std::stop_token& step) const {
     return step.stop_requested() && !state_.Stop.stop_requested();
 }
 
@@ -113,19 +114,19 @@ Task<> Macro_UploadAssets::RunAsync() {
     const Run run(*this);
     state_ = {.Stop = run.Token(),
               .QueueTotal = qsizetype(Dbs::Assets().UploadQueue().size()),
-              .SlotLimit = Dbs::Options().Is(Switch::ForceSequentialFileUpload) ? 1 : Slots};
+              .SlotLimit = Dbs::Options().Is(Switch::ForceSequentialFileUpload) ? 1 : MaxSlots};
     // Somebody may have taken releases off on the web site since.
     links_.clear();
     Dbs::Assets().SetProcessingQueue(true);
     const auto atEnd = qScopeGuard([] { Dbs::Assets().SetProcessingQueue(false); });
-    co_await PrepareAsync();
-    if (const auto failure = co_await FailureOf(WorkOffQueueAsync()))
+    co_await CheckPortalAndSaveAsync();
+    if (const auto failure = co_await CatchFailure(WorkOffQueueAsync()))
         VL::ReportAppEvent(AppEvent::UploadLoopFailed, failure);
-    if (state_.IsOver && state_.Outage) {
+    if (state_.IsFinishing && state_.Outage) {
         HistoryItem job(HistoryItemType::Upload);
         job.Action = Env::rsc(Phrase::Uploading);
         AddToHistory(job, state_.Outage);
-        ReportFailure({}, AppEvent::UploadNotFilled, state_.Outage);
+        ReportFailure({}, AppEvent::NextUploadNotStarted, state_.Outage);
     }
     ReportEnd(Env::rsc(state_.Stop.stop_requested() ? Phrase::Canceled
                        : state_.HasWorked           ? Phrase::UploadEnded
@@ -134,50 +135,51 @@ Task<> Macro_UploadAssets::RunAsync() {
 
 /// What a run needs to begin, and to go on after an outage. The sign-in comes first: without it, neither the line nor
 /// the disk is worth a wait.
-Task<> Macro_UploadAssets::PrepareAsync() {
+Task<> Macro_UploadAssets::CheckPortalAndSaveAsync() {
     co_await KRTCmd::SetKeywordsLocaleAsync(Dbs::Options().KeywordLanguage(), state_.Stop);
-    co_await RequireSavedAsync();
+    co_await SaveOrThrowAsync();
 }
 
 Task<> Macro_UploadAssets::WorkOffQueueAsync() {
     const KeepAwake awake(Env::rsc(Phrase::Uploading));
     for (;;) {
-        if (const auto failure = co_await FailureOf(AddNextUploadTasks()))
-            ReportFailure({}, AppEvent::UploadNotFilled, failure);
-        if (IsHeldUp() && MayStartMore() && NextAsset())
-            co_await LookAgainAsync();
-        else if (MayStartMore() && AwaitsMore())
-            co_await AwaitMoreAsync();
+        if (const auto failure = co_await CatchFailure(AddNextUploadTasks()))
+            ReportFailure({}, AppEvent::NextUploadNotStarted, failure);
+        if (HasOutage() && CanContinueRun() && NextAsset())
+            co_await RecheckOutageAsync();
+        else if (CanContinueRun() && ExpectsMoreWork())
+            co_await WaitForMoreWorkAsync();
         else if (state_.RunningSteps > 0)
-            co_await Suspend{{}, state_.Waiting};
+            co_await Suspend{{}, state_.SuspendedRun};
         else
             co_return;
     }
 }
 
-Task<> Macro_UploadAssets::LookAgainAsync() {
-    const qint64 begin = Clock::Current().Elapsed();
-    const QString unsaved = Env::rsc(Phrase::ChangesNotSavedYet, Dbs::SaveTrouble());
-    ReportAction(Env::rsc(Phrase::WaitingToGoOn, state_.Outage ? ReasonOf(state_.Outage) : unsaved));
+Task<> Macro_UploadAssets::RecheckOutageAsync() {
+    const qint64 begin = Clock::Current().MonotonicMs();
+    const QString unsaved = Env::rsc(Phrase::ChangesNotSavedYet, Dbs::SaveError());
+    ReportAction(Env::rsc(Phrase::WaitingToContinue, state_.Outage ? GetUserReason(state_.Outage) : unsaved));
     std::stop_source pause;
     const std::stop_callback onStop(state_.Stop, [&] { pause.request_stop(); });
     // After a sign-out there is nothing to wait for.
     const Connection onSignOut = Dbs::Admin().CredentialsChanged.connect([&] { pause.request_stop(); });
-    co_await FailureOf(Delay(LookAgainMs, pause.get_token()));
+    co_await CatchFailure(Delay(OutageRecheckMs, pause.get_token()));
     if (state_.Stop.stop_requested())
         co_return;
-    state_.Outage = co_await FailureOf(PrepareAsync());
-    state_.WaitedMs += Clock::Current().Elapsed() - begin;
-    state_.IsOver |= state_.Outage && (state_.WaitedMs >= PatienceMs || FailureAs<APIKRTAuthException>(state_.Outage));
+    state_.Outage = co_await CatchFailure(CheckPortalAndSaveAsync());
+    state_.OutageMs += Clock::Current().MonotonicMs() - begin;
+    state_.IsFinishing |=
+        state_.Outage && (state_.OutageMs >= MaxOutageMs || CastFailure<APIKRTAuthException>(state_.Outage));
 }
 
 Task<> Macro_UploadAssets::AddNextUploadTasks() {
-    while (HasRoomForMore() && MayStartMore() && !IsHeldUp()) {
+    while (HasSlotForNewStep() && CanContinueRun() && !HasOutage()) {
         const auto asset = NextAsset();
         if (!asset)
             co_return;
         state_.HasWorked = true;
-        if (AssetSubmission::IsKeptBack(*asset)) {
+        if (AssetSubmission::IsAutoSubmitDisabled(*asset)) {
             asset->RemoveFromUploadQueue();
             // There may be thousands.
             co_await Yield();
@@ -185,8 +187,9 @@ Task<> Macro_UploadAssets::AddNextUploadTasks() {
         }
         if (const auto batch = asset->Batch(); batch && batch->IsLocal() && batch->Status() == BatchStatus::Ready) {
             ReportAction(Env::rsc(Phrase::CreatingBatch) % Literals::LabelSeparator % batch->Name());
-            const auto failure = co_await FailureOf(BatchOnKRT::CreateOnKRTWithRetriesAsync(batch->ID(), state_.Stop));
-            if (failure && !PutOff(batch->ID(), batch->Name(), AppEvent::UploadNotFilled, failure))
+            const auto failure =
+                co_await CatchFailure(BatchOnKRT::CreateOnKRTWithRetriesAsync(batch->ID(), state_.Stop));
+            if (failure && !PostponeOrReport(batch->ID(), batch->Name(), AppEvent::NextUploadNotStarted, failure))
                 state_.Skipped.insert(batch->ID());
             // The asset may have left the queue meanwhile.
             continue;
@@ -196,42 +199,42 @@ Task<> Macro_UploadAssets::AddNextUploadTasks() {
         if (state_.VideoInFlight)
             state_.SlotLimit = 1;
         Forget(UploadAssetAsync(asset));
-        co_await Delay(StartsApartMs, state_.Stop);
+        co_await Delay(StartIntervalMs, state_.Stop);
     }
 }
 
-bool Macro_UploadAssets::MayStartMore() const {
-    return !state_.Stop.stop_requested() && !state_.IsOver;
+bool Macro_UploadAssets::CanContinueRun() const {
+    return !state_.Stop.stop_requested() && !state_.IsFinishing;
 }
 
-bool Macro_UploadAssets::HasRoom() const {
-    return state_.RunningSteps - int(state_.UserWaits.size()) < state_.SlotLimit;
+bool Macro_UploadAssets::HasFreeSlot() const {
+    return state_.RunningSteps - int(state_.StepsWaitingForUser.size()) < state_.SlotLimit;
 }
 
 /// Those whose user is done go first.
-bool Macro_UploadAssets::HasRoomForMore() const {
-    return HasRoom() && state_.UserWaits.size() < Slots
-           && std::ranges::all_of(state_.UserWaits, [](const auto& isBusy) { return isBusy(); });
+bool Macro_UploadAssets::HasSlotForNewStep() const {
+    return HasFreeSlot() && state_.StepsWaitingForUser.size() < MaxSlots
+           && std::ranges::all_of(state_.StepsWaitingForUser, [](const auto& isBusy) { return isBusy(); });
 }
 
 /// Whether no step is at work, but another may become due.
-bool Macro_UploadAssets::AwaitsMore() const {
-    if (state_.RunningSteps > int(state_.UserWaits.size()))
+bool Macro_UploadAssets::ExpectsMoreWork() const {
+    if (state_.RunningSteps > int(state_.StepsWaitingForUser.size()))
         return false;
-    return !state_.UserWaits.empty() || Macros::ReImportAsset().HoldsQueued()
+    return !state_.StepsWaitingForUser.empty() || Macros::ReImportAsset().HasAssetsToRequeue()
            || std::ranges::any_of(Dbs::Assets().UploadQueue(), [](const auto& asset) { return IsOnHold(*asset); });
 }
 
-Task<> Macro_UploadAssets::AwaitMoreAsync() {
+Task<> Macro_UploadAssets::WaitForMoreWorkAsync() {
     // The last step may have been broken off for it.
-    if (Macros::ReImportAsset().HoldsQueued())
+    if (Macros::ReImportAsset().HasAssetsToRequeue())
         ReportAction(Env::rsc(Phrase::ReplacingFile) % Literals::Ellipsis);
-    co_await FailureOf(Delay(LookForMoreMs, state_.Stop));
+    co_await CatchFailure(Delay(PollIntervalMs, state_.Stop));
 }
 
-bool Macro_UploadAssets::IsHeldUp() const {
+bool Macro_UploadAssets::HasOutage() const {
     // What the portal is told must not be forgotten.
-    return state_.Outage || !Dbs::SaveTrouble().isEmpty();
+    return state_.Outage || !Dbs::SaveError().isEmpty();
 }
 
 std::shared_ptr<Asset> Macro_UploadAssets::NextAsset() const {
@@ -240,25 +243,25 @@ std::shared_ptr<Asset> Macro_UploadAssets::NextAsset() const {
 
 bool Macro_UploadAssets::MayStart(const Asset& asset) const {
     return !state_.Skipped.contains(asset.ID()) && !state_.Skipped.contains(asset.BatchID()) && !IsOnHold(asset)
-           && (asset.Status() != AssetStatus::QueuedReleases || !releaseUploads_.IsTaken());
+           && (asset.Status() != AssetStatus::QueuedReleases || !releaseMutex_.IsLocked());
 }
 
-bool Macro_UploadAssets::IsTriedAgain(const QUuid& id, const std::exception_ptr& failure) const {
-    return IsOutage(failure) && state_.BrokenOff.value(id) < MostBrokenOff;
+bool Macro_UploadAssets::CanRetryAfterOutage(const QUuid& id, const std::exception_ptr& failure) const {
+    return IsOutage(failure) && state_.OutageRetries.value(id) < MaxOutageRetries;
 }
 
 /// Whether the step of an asset, or the making of a batch, that has failed so is tried again after the outage. Any
 /// other failure is told.
-bool Macro_UploadAssets::PutOff(const QUuid& id, const QString& name, AppEvent event,
-                                const std::exception_ptr& failure) {
-    if (!IsTriedAgain(id, failure)) {
+bool Macro_UploadAssets::PostponeOrReport(const QUuid& id, const QString& name, AppEvent event,
+                                          const std::exception_ptr& failure) {
+    if (!CanRetryAfterOutage(id, failure)) {
         ReportFailure(name, event, failure);
         return false;
     }
-    ++state_.BrokenOff[id];
+    ++state_.OutageRetries[id];
     state_.Outage = failure;
     // The portal may answer all the time, and only the storage be away.
-    state_.IsOver |= state_.WaitedMs >= PatienceMs;
+    state_.IsFinishing |= state_.OutageMs >= MaxOutageMs;
     VL::ReportAppEvent(event, failure);
     return true;
 }
@@ -269,28 +272,29 @@ Task<> Macro_UploadAssets::UploadAssetAsync(std::shared_ptr<Asset> asset) {
     asset->SetCoreUploadPercentage(1);
     std::stop_source step;
     const std::stop_callback onStop(state_.Stop, [&step] { step.request_stop(); });
-    state_.Steps.insert(asset->ID(), step);
-    const auto failure = co_await FailureOf(RunStepAsync(asset, step.get_token()));
+    state_.StepStopSources.insert(asset->ID(), step);
+    const auto failure = co_await CatchFailure(RunStepAsync(asset, step.get_token()));
     if (IsOneOf(asset->Status(), {AssetStatus::Submitted, AssetStatus::Resubmitted}))
         submittedOn_ = DateTime::UtcNow();
     const bool isQueued = asset->Data().IsInQueue();
     const QString name = asset->FileNameOrTitle();
-    const bool isPutOff = failure && isQueued && PutOff(asset->ID(), name, AppEvent::UploadStepFailed, failure);
+    const bool isPutOff =
+        failure && isQueued && PostponeOrReport(asset->ID(), name, AppEvent::UploadStepFailed, failure);
     // It may fail alone, so the others come first.
     if (isPutOff)
         asset->SetCoreUploadOrder(Asset::NextFreeUploadOrder());
     if (failure && !isQueued)
         ReportFailure(name, AppEvent::UploadStepFailed, failure);
     if (!IsOutage(failure))
-        state_.WaitedMs = 0;
+        state_.OutageMs = 0;
     asset->SetCoreUploadPercentage(0);
-    if (asset->Status() == before && !isPutOff && !IsBrokenOff(step.get_token()))
+    if (asset->Status() == before && !isPutOff && !WasStepStopped(step.get_token()))
         state_.Skipped.insert(asset->ID());
     if (!isQueued)
-        state_.FileSent.remove(asset->ID());
+        state_.AssetsWithSentFile.remove(asset->ID());
     else if (before == AssetStatus::Queued && asset->Status() != before)
-        state_.FileSent.insert(asset->ID());
-    state_.Steps.remove(asset->ID());
+        state_.AssetsWithSentFile.insert(asset->ID());
+    state_.StepStopSources.remove(asset->ID());
     // Submissions have no file whose progress would tell.
     if (!state_.VideoInFlight)
         ShowProgress(0);
@@ -299,41 +303,41 @@ Task<> Macro_UploadAssets::UploadAssetAsync(std::shared_ptr<Asset> asset) {
 }
 
 void Macro_UploadAssets::WakeRun() {
-    if (const auto run = std::exchange(state_.Waiting, {}))
+    if (const auto run = std::exchange(state_.SuspendedRun, {}))
         PostToMainThread([run] { run.resume(); });
 }
 
 /// Lets others go on while the user is busy with the asset of a step, which may take until the next morning. After that
 /// the step waits for room.
-Task<> Macro_UploadAssets::AwaitUserAsync(std::function<bool()> isBusy, std::stop_token stop) {
+Task<> Macro_UploadAssets::WaitForUserAsync(std::function<bool()> isBusy, std::stop_token stop) {
     if (!isBusy())
         co_return;
-    const auto wait = state_.UserWaits.insert(state_.UserWaits.end(), isBusy);
+    const auto wait = state_.StepsWaitingForUser.insert(state_.StepsWaitingForUser.end(), isBusy);
     const auto atEnd = qScopeGuard([&] {
-        state_.UserWaits.erase(wait);
+        state_.StepsWaitingForUser.erase(wait);
         WakeRun();
     });
     WakeRun();
     do
-        co_await Delay(LookForMoreMs, stop);
-    while (isBusy() || !HasRoom());
+        co_await Delay(PollIntervalMs, stop);
+    while (isBusy() || !HasFreeSlot());
 }
 
 Task<> Macro_UploadAssets::RunStepAsync(std::shared_ptr<Asset> asset, std::stop_token stop) {
     const ChunkedUpload::Progress progress{
-        .Begun = [this](int percentage) { ShowProgress(percentage); },
-        .Sent = [asset](int percentage) { asset->SetCoreUploadPercentage(std::max(percentage, 1)); }};
+        .OnStarted = [this](int percentage) { ShowProgress(percentage); },
+        .OnSent = [asset](int percentage) { asset->SetCoreUploadPercentage(std::max(percentage, 1)); }};
     const auto staysQueued = [this, id = asset->ID(), stop](const std::exception_ptr& failure) {
         // Whoever broke it off has decided already, and may have queued it again meanwhile.
-        return IsBrokenOff(stop) || (state_.IsInterrupted && FailureAs<TaskCancelled>(failure))
-               || FailureAs<APIKRTAuthException>(failure) || IsTriedAgain(id, failure);
+        return WasStepStopped(stop) || (state_.KeepsQueue && CastFailure<TaskCancelled>(failure))
+               || CastFailure<APIKRTAuthException>(failure) || CanRetryAfterOutage(id, failure);
     };
     const auto awaitUser = [this, stop](std::function<bool()> isBusy) {
-        return AwaitUserAsync(std::move(isBusy), stop);
+        return WaitForUserAsync(std::move(isBusy), stop);
     };
-    const UploadStep::Context context{asset, progress, stop, staysQueued, awaitUser, releaseUploads_, links_};
+    const UploadStep::Context context{asset, progress, stop, staysQueued, awaitUser, releaseMutex_, links_};
     const auto announce = [&](Phrase action) {
-        ReportAction(Env::rsc(action) % Literals::LabelSeparator % UploadStep::LabelOf(*asset));
+        ReportAction(Env::rsc(action) % Literals::LabelSeparator % UploadStep::GetAssetLabel(*asset));
     };
     switch (asset->Status()) {
     case AssetStatus::Queued:
@@ -360,18 +364,18 @@ void Macro_UploadAssets::ShowProgress(int ofFile) {
     const qsizetype left = std::min(qsizetype(Dbs::Assets().UploadQueue().size()), state_.QueueTotal);
     // Submissions wait for all files, and those are most of the work: counted whole, the bar would not move till then.
     constexpr int ShareOfFile = 80;
-    const qsizetype work = 100 * left - ShareOfFile * std::min(state_.FileSent.size(), left);
+    const qsizetype work = 100 * left - ShareOfFile * std::min(state_.AssetsWithSentFile.size(), left);
     SetProgress(100 - int(work / std::max<qsizetype>(state_.QueueTotal, 1)));
 }
 
 void Macro_UploadAssets::ReportFailure(const QString& name, AppEvent event, const std::exception_ptr& failure) {
-    if (!FailureAs<TaskCancelled>(failure)) {
+    if (!CastFailure<TaskCancelled>(failure)) {
         ++state_.FailureCount;
         // The history also has the answers of the servers, which follow in lines of their own.
-        state_.Failures.AddFile(name, ReasonOf(failure).section('\n', 0, 0));
+        state_.Failures.AddFile(name, GetUserReason(failure).section('\n', 0, 0));
     }
-    state_.IsOver |= FailureAs<APIKRTAuthException>(failure) != nullptr;
-    ReportAction(ResultOf(failure));
+    state_.IsFinishing |= CastFailure<APIKRTAuthException>(failure) != nullptr;
+    ReportAction(GetResultText(failure));
     VL::ReportAppEvent(event, failure);
 }
 

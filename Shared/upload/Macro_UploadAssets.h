@@ -26,11 +26,11 @@ public:
     Task<> UploadAsync();
 
     /// For the end of the program: stops like Cancel, but all that is queued stays so for the next start.
-    void Interrupt();
+    void CancelButKeepQueue();
 
     /// Stops the step that works on the asset, if one does, and no other. The step clears up on the portal, and leaves
     /// it to the caller whether the asset stays in the queue. The next one waits for that.
-    void BreakOff(const QUuid& assetID);
+    void StopStep(const QUuid& assetID);
 
     /// Whether it has submitted assets since the last sync, or since the program started.
     bool HasSubmittedSinceSync() const;
@@ -43,50 +43,50 @@ private:
         int SlotLimit = 0;
         int RunningSteps = 0;
         /// Of each step that has given its place to others: whether its user is still busy.
-        std::list<std::function<bool()>> UserWaits = {};
+        std::list<std::function<bool()>> StepsWaitingForUser = {};
         int FailureCount = 0;
         ReasonList Failures = {};
         /// Whether there was anything to do.
         bool HasWorked = false;
         bool VideoInFlight = false;
-        bool IsInterrupted = false;
+        bool KeepsQueue = false;
         /// Why nothing more is started for now: no answer comes, or the catalogue can't be saved.
         std::exception_ptr Outage = {};
         /// How long the run has waited for its end since a step last did without one.
-        qint64 WaitedMs = 0;
+        qint64 OutageMs = 0;
         /// How often an outage has broken off a step of each asset, or the making of a batch.
-        QHash<QUuid, int> BrokenOff = {};
+        QHash<QUuid, int> OutageRetries = {};
         /// All that is still queued waits for the next run.
-        bool IsOver = false;
+        bool IsFinishing = false;
         /// Batches that the portal didn't take, and assets that a step didn't move on.
         QSet<QUuid> Skipped = {};
         /// The assets whose file has arrived in this run, and that are queued for their next step.
-        QSet<QUuid> FileSent = {};
+        QSet<QUuid> AssetsWithSentFile = {};
         /// The steps that are at work, by their assets.
-        QHash<QUuid, std::stop_source> Steps = {};
+        QHash<QUuid, std::stop_source> StepStopSources = {};
         /// The run, while it waits for a step to end or to give up its place.
-        std::coroutine_handle<> Waiting = {};
+        std::coroutine_handle<> SuspendedRun = {};
     };
 
     Task<> RunAsync();
-    Task<> PrepareAsync();
+    Task<> CheckPortalAndSaveAsync();
     Task<> WorkOffQueueAsync();
-    Task<> LookAgainAsync();
+    Task<> RecheckOutageAsync();
     Task<> AddNextUploadTasks();
-    bool MayStartMore() const;
-    bool HasRoom() const;
-    bool HasRoomForMore() const;
-    bool AwaitsMore() const;
-    Task<> AwaitMoreAsync();
-    bool IsHeldUp() const;
+    bool CanContinueRun() const;
+    bool HasFreeSlot() const;
+    bool HasSlotForNewStep() const;
+    bool ExpectsMoreWork() const;
+    Task<> WaitForMoreWorkAsync();
+    bool HasOutage() const;
     std::shared_ptr<Asset> NextAsset() const;
     bool MayStart(const Asset& asset) const;
-    bool IsBrokenOff(const std::stop_token& step) const;
-    bool IsTriedAgain(const QUuid& id, const std::exception_ptr& failure) const;
-    bool PutOff(const QUuid& id, const QString& name, AppEvent event, const std::exception_ptr& failure);
+    bool WasStepStopped(const std::stop_token& step) const;
+    bool CanRetryAfterOutage(const QUuid& id, const std::exception_ptr& failure) const;
+    bool PostponeOrReport(const QUuid& id, const QString& name, AppEvent event, const std::exception_ptr& failure);
     Task<> UploadAssetAsync(std::shared_ptr<Asset> asset);
     Task<> RunStepAsync(std::shared_ptr<Asset> asset, std::stop_token stop);
-    Task<> AwaitUserAsync(std::function<bool()> isBusy, std::stop_token stop);
+    Task<> WaitForUserAsync(std::function<bool()> isBusy, std::stop_token stop);
     void WakeRun();
     void ShowProgress(int ofFile);
     /// Counts the failure, and notes it for the alert under the name of the file or batch that has failed.
@@ -95,7 +95,7 @@ private:
     State state_;
     /// When an asset was last submitted, in UTC.
     std::optional<DateTime> submittedOn_;
-    Gate releaseUploads_;
+    AsyncMutex releaseMutex_;
     ReleaseLinks links_;
 };
 

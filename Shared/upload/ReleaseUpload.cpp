@@ -11,8 +11,8 @@
 #include "settings/Options.h"
 #include "submission/Batches.h"
 #include "upload/AWS.h"
-#include "upload/Attempts.h"
 #include "upload/ChunkedUpload.h"
+#include "upload/RetrySchedule.h"
 
 #include <QStringBuilder>
 
@@ -24,27 +24,27 @@ constexpr QChar EnhancedMark = u'+';
 constexpr QChar PlainMark = u'-';
 
 /// The portal may be late to tell that a document has come.
-constexpr int MostPolls = 12;
+constexpr int MaxPolls = 12;
 constexpr qint64 PollPauseMs = 5'000;
 
 /// The name of the file tells of all answers but the one about enhanced looks.
-QString NameOf(const Release& release) {
+QString BuildReleaseKey(const Release& release) {
     return (release.EnhancedAsBool() ? EnhancedMark : PlainMark) + release.GetFilenameForKRT();
 }
 
-bool Is(const KRT_Release& release, const QString& name) {
+bool HasKey(const KRT_Release& release, const QString& name) {
     const bool isEnhanced = name.startsWith(EnhancedMark);
     return release.file_name == name.sliced(1) && release.enhanced.value_or(isEnhanced) == isEnhanced;
 }
 
 /// Whether the portal won't link a release that it knows.
 bool IsRefused(const std::exception_ptr& failure) {
-    const auto* http = FailureAs<APIHttpException>(failure);
+    const auto* http = CastFailure<APIHttpException>(failure);
     return http && !http->WorthRetrying() && !IsNotFound(failure);
 }
 
 /// One that was just made has no other.
-QString UploadIDOf(const KRT_Release& release) {
+QString GetUploadID(const KRT_Release& release) {
     return release.release_id.isEmpty() ? release.id : release.release_id;
 }
 
@@ -52,31 +52,31 @@ Task<QString> UploadChunkAsync(ChunkedUpload::Chunk chunk, QString releaseID, st
     const auto target = co_await KRTCmd::AuthorizeReleaseAsync(releaseID, chunk.Number, chunk.Digest, stop);
     co_return co_await Singleton<AWS>::Instance().UploadWithProxyRetryAsync(
         target.upload_url, target.headers, chunk.Bytes, !Dbs::Options().Is(Switch::SkipAWSReleaseProxy), stop,
-        chunk.OnSent);
+        chunk.OnBytesSent);
 }
 
 } // namespace
 
-QStringList ReleaseUpload::NamesOf(const Asset& asset) {
+QStringList ReleaseUpload::GetReleaseKeys(const Asset& asset) {
     QStringList names;
     for (const auto& release : asset.ReleaseRefs().Releases())
-        names << NameOf(*release);
+        names << BuildReleaseKey(*release);
     return names;
 }
 
 bool ReleaseUpload::AreLinked(const Context& context) {
-    const QStringList names = NamesOf(*context.Asset);
+    const QStringList names = GetReleaseKeys(*context.Asset);
     return context.Links.value(context.Asset->KRTID()).contains(QSet(names.begin(), names.end()))
-           && !StaleLinkOf(*context.Asset);
+           && !FindStaleLink(*context.Asset);
 }
 
 bool ReleaseUpload::HaveChanged(const Asset& asset) {
-    const QStringList now = NamesOf(asset), linked = asset.LinkedReleases();
+    const QStringList now = GetReleaseKeys(asset), linked = asset.LinkedReleases();
     return QSet(now.begin(), now.end()) != QSet(linked.begin(), linked.end());
 }
 
-std::optional<QString> ReleaseUpload::StaleLinkOf(const Asset& asset) {
-    const QStringList wanted = NamesOf(asset);
+std::optional<QString> ReleaseUpload::FindStaleLink(const Asset& asset) {
+    const QStringList wanted = GetReleaseKeys(asset);
     for (const QString& name : asset.LinkedReleases())
         if (!wanted.contains(name))
             return name;
@@ -84,39 +84,40 @@ std::optional<QString> ReleaseUpload::StaleLinkOf(const Asset& asset) {
 }
 
 Task<> ReleaseUpload::UploadReleasesAsync() {
-    const auto job = NewJob(Env::rsc(Phrase::UploadingReleases) % Literals::LabelSeparator % LabelOf(asset_));
-    if (const auto failure = co_await FailureOf(NoticingLossAsync(LinkReleasesAsync()))) {
+    const auto job =
+        NewHistoryItem(Env::rsc(Phrase::UploadingReleases) % Literals::LabelSeparator % GetAssetLabel(asset_));
+    if (const auto failure = co_await CatchFailure(RunAndDetectDeletionAsync(LinkReleasesAsync()))) {
         if (IsSubmittedAlready(failure))
-            co_return LeaveToSubmission();
-        if (!isTold_)
+            co_return QueueForSubmissionCheck();
+        if (!isFailureInHistory_)
             AddToHistory(job, failure);
         LeaveQueue(AssetStatus::ReadyReleases, failure);
         std::rethrow_exception(failure);
     }
-    MoveOnToSubmission();
-    co_await WriteRestAsync();
+    QueueSubmissionIfEnabled();
+    co_await WriteUnsentEditsAsync();
 }
 
 Task<> ReleaseUpload::LinkReleasesAsync() {
     try {
-        const auto pass = co_await context_.ReleaseUploads.Enter(stop_);
-        co_await LinkEachAsync();
+        const auto pass = co_await context_.ReleaseMutex.LockAsync(stop_);
+        co_await UpdateLinksAsync();
     } catch (...) {
         VL::ReportAppEvent(AppEvent::ReleasesUploadFailed, std::current_exception());
         throw;
     }
 }
 
-Task<> ReleaseUpload::LinkEachAsync() {
-    onPortal_ = co_await KRTCmd::GetReleaseMetadataAsync(BatchKRTID(), stop_);
+Task<> ReleaseUpload::UpdateLinksAsync() {
+    releasesOnPortal_ = co_await KRTCmd::GetReleaseMetadataAsync(BatchKRTID(), stop_);
     const QString contribution = asset_.KRTID();
     context_.Links.remove(contribution);
     for (;;) {
         if (const auto release = NextToLink()) {
-            const QString name = NameOf(*release);
+            const QString name = BuildReleaseKey(*release);
             co_await LinkAsync(*release);
             context_.Links[contribution] << name;
-        } else if (const auto stale = StaleLinkOf(asset_)) {
+        } else if (const auto stale = FindStaleLink(asset_)) {
             co_await UnlinkAsync(*stale, {});
             QStringList noted = asset_.LinkedReleases();
             noted.removeAll(*stale);
@@ -131,66 +132,67 @@ Task<> ReleaseUpload::LinkEachAsync() {
 std::shared_ptr<Release> ReleaseUpload::NextToLink() const {
     const QSet<QString> linked = context_.Links.value(asset_.KRTID());
     for (const auto& release : asset_.ReleaseRefs().Releases())
-        if (!linked.contains(NameOf(*release)))
+        if (!linked.contains(BuildReleaseKey(*release)))
             return release;
     return {};
 }
 
 Task<> ReleaseUpload::LinkAsync(Release release) {
-    const QString name = NameOf(release);
+    const QString name = BuildReleaseKey(release);
     for (bool isSentAgain = false;; isSentAgain = true) {
         const QString id = co_await UploadReleaseWithRetriesAsync(release);
-        co_await NoteLinkAsync(name);
+        co_await SaveLinkAsync(name);
         // An earlier link may be to one without a document.
         co_await UnlinkAsync(name, id);
-        const auto failure = co_await FailureOf(KRTCmd::CreateReleaseAssociation(asset_.KRTID(), id, stop_));
+        const auto failure = co_await CatchFailure(KRTCmd::CreateReleaseAssociation(asset_.KRTID(), id, stop_));
         if (!failure)
             co_return;
-        if (isSentAgain || !IsRefused(failure) || !ForgetEmpty(name, id))
+        if (isSentAgain || !IsRefused(failure) || !ForgetIfFileMissing(name, id))
             std::rethrow_exception(failure);
     }
 }
 
 /// The portal may have lost a document that it had taken. False when it has it.
-bool ReleaseUpload::ForgetEmpty(const QString& name, const QString& id) {
+bool ReleaseUpload::ForgetIfFileMissing(const QString& name, const QString& id) {
     const bool isEmpty =
-        std::erase_if(onPortal_, [&](const KRT_Release& release) { return release.id == id && !release.IsWhole(); })
+        std::erase_if(releasesOnPortal_,
+                      [&](const KRT_Release& release) { return release.id == id && !release.HasDocument(); })
         > 0;
     if (isEmpty)
-        NoteBegun(name, {});
+        SetBegunRelease(name, {});
     return isEmpty;
 }
 
 /// Before the link is asked for: nobody else could tell of it later.
-Task<> ReleaseUpload::NoteLinkAsync(QString name) {
+Task<> ReleaseUpload::SaveLinkAsync(QString name) {
     const QStringList noted = asset_.LinkedReleases();
     if (noted.contains(name))
         co_return;
     asset_.SetCoreLinkedReleases(noted + QStringList(name));
-    co_await RequireSavedAsync();
+    co_await SaveOrThrowAsync();
 }
 
 /// The portal may have several of a name.
 Task<> ReleaseUpload::UnlinkAsync(QString name, QString butID) {
-    for (const KRT_Release& release : onPortal_) {
-        if (!Is(release, name) || release.id == butID)
+    for (const KRT_Release& release : releasesOnPortal_) {
+        if (!HasKey(release, name) || release.id == butID)
             continue;
         const auto failure =
-            co_await FailureOf(KRTCmd::DeleteReleaseAssociation(asset_.KRTID(), release.id, false, stop_));
+            co_await CatchFailure(KRTCmd::DeleteReleaseAssociation(asset_.KRTID(), release.id, false, stop_));
         if (failure && !IsNotFound(failure))
             std::rethrow_exception(failure);
     }
 }
 
 Task<QString> ReleaseUpload::UploadReleaseWithRetriesAsync(Release release) {
-    for (Attempts attempts({2'000});; co_await attempts.PauseAsync(stop_)) {
-        const bool isRetry = attempts.Retry() > 0;
+    for (RetrySchedule attempts({2'000});; co_await attempts.PauseAsync(stop_)) {
+        const bool isRetry = attempts.GetRetryNumber() > 0;
         HistoryItem job(HistoryItemType::Upload);
         job.Action = Env::rsc(isRetry ? Phrase::UploadingReleaseAgain : Phrase::UploadingRelease, release.Name());
         try {
             // What the first attempt has sent may be whole although its answer got lost.
             if (isRetry)
-                onPortal_ = co_await KRTCmd::GetReleaseMetadataAsync(BatchKRTID(), stop_);
+                releasesOnPortal_ = co_await KRTCmd::GetReleaseMetadataAsync(BatchKRTID(), stop_);
             const QString id = co_await FindOrUploadAsync(release);
             AddToHistory(job, nullptr);
             co_return id;
@@ -198,28 +200,28 @@ Task<QString> ReleaseUpload::UploadReleaseWithRetriesAsync(Release release) {
             const auto failure = std::current_exception();
             VL::ReportAppEvent(AppEvent::ReleaseUploadFailed, failure);
             AddToHistory(job, failure);
-            isTold_ = !attempts.MayFollow(failure, FailureAs<AddressRefused>(failure))
-                      && (isRetry || !FailureAs<APIFatalException>(failure));
-            if (isTold_)
+            isFailureInHistory_ = !attempts.ShouldRetryAfter(failure, CastFailure<AddressRefused>(failure))
+                                  && (isRetry || !CastFailure<APIFatalException>(failure));
+            if (isFailureInHistory_)
                 throw;
         }
     }
 }
 
 Task<QString> ReleaseUpload::FindOrUploadAsync(Release release) {
-    const QString name = NameOf(release);
-    QString id = co_await FindAsync(name);
+    const QString name = BuildReleaseKey(release);
+    QString id = co_await FindUploadedAsync(name);
     if (!id.isEmpty())
         co_return id;
 
-    co_await AskWhileBusyAsync([&] { return CreateAsync(release, &id); }, stop_);
-    if (const auto failure = co_await FailureOf(UploadFileAsync(release.UploadPath(), id))) {
+    co_await RetryWhileBusyAsync([&] { return CreateAsync(release, &id); }, stop_);
+    if (const auto failure = co_await CatchFailure(UploadFileAsync(release.UploadPath(), id))) {
         if (co_await KRTCmd::SafeDeleteReleaseAsync(BatchKRTID(), id))
-            NoteBegun(name, {});
+            SetBegunRelease(name, {});
         std::rethrow_exception(failure);
     }
-    NoteBegun(name, id);
-    KRT_Release& added = onPortal_.emplace_back();
+    SetBegunRelease(name, id);
+    KRT_Release& added = releasesOnPortal_.emplace_back();
     added.id = id;
     added.file_name = release.GetFilenameForKRT();
     added.enhanced = release.EnhancedAsBool();
@@ -227,44 +229,46 @@ Task<QString> ReleaseUpload::FindOrUploadAsync(Release release) {
 }
 
 /// The ID of one that has its document. Empty when it is to be sent.
-Task<QString> ReleaseUpload::FindAsync(QString name) {
+Task<QString> ReleaseUpload::FindUploadedAsync(QString name) {
     for (int poll = 0;; ++poll) {
-        const auto begun = Begun(name);
+        const auto begun = GetBegunRelease(name);
         bool isListed = false;
-        for (const KRT_Release& release : onPortal_) {
-            if (!Is(release, name))
+        for (const KRT_Release& release : releasesOnPortal_) {
+            if (!HasKey(release, name))
                 continue;
-            if (release.IsWhole())
-                NoteBegun(name, {});
-            if (release.IsWhole() || UploadIDOf(release) == begun)
+            if (release.HasDocument())
+                SetBegunRelease(name, {});
+            if (release.HasDocument() || GetUploadID(release) == begun)
                 co_return release.id;
             isListed = true;
         }
         // One that wasn't begun from here may still be under way on another computer.
-        if (begun == QString() || !isListed || poll == MostPolls)
+        if (begun == QString() || !isListed || poll == MaxPolls)
             co_return QString();
         co_await Delay(PollPauseMs, stop_);
-        onPortal_ = co_await KRTCmd::GetReleaseMetadataAsync(BatchKRTID(), stop_);
+        releasesOnPortal_ = co_await KRTCmd::GetReleaseMetadataAsync(BatchKRTID(), stop_);
     }
 }
 
 /// The portal may have made one for a request that it didn't answer, or whose upload broke off.
-Task<> ReleaseUpload::DeleteBrokenOffAsync(QString name) {
-    onPortal_ = co_await KRTCmd::GetReleaseMetadataAsync(BatchKRTID(), stop_);
-    const auto isBrokenOff = [&](const KRT_Release& release) { return Is(release, name) && !release.IsWhole(); };
-    for (const KRT_Release& release : onPortal_)
+Task<> ReleaseUpload::DeleteIncompleteAsync(QString name) {
+    releasesOnPortal_ = co_await KRTCmd::GetReleaseMetadataAsync(BatchKRTID(), stop_);
+    const auto isBrokenOff = [&](const KRT_Release& release) {
+        return HasKey(release, name) && !release.HasDocument();
+    };
+    for (const KRT_Release& release : releasesOnPortal_)
         if (isBrokenOff(release))
-            co_await KRTCmd::SafeDeleteReleaseAsync(BatchKRTID(), UploadIDOf(release));
-    std::erase_if(onPortal_, isBrokenOff);
+            co_await KRTCmd::SafeDeleteReleaseAsync(BatchKRTID(), GetUploadID(release));
+    std::erase_if(releasesOnPortal_, isBrokenOff);
 }
 
 Task<> ReleaseUpload::CreateAsync(Release release, QString* id) {
-    const QString name = NameOf(release);
-    if (Begun(name) == QString())
-        co_await DeleteBrokenOffAsync(name);
-    NoteBegun(name, QString());
+    const QString name = BuildReleaseKey(release);
+    if (GetBegunRelease(name) == QString())
+        co_await DeleteIncompleteAsync(name);
+    SetBegunRelease(name, QString());
     // If the upload breaks off, this alone tells whose the release is.
-    co_await RequireSavedAsync();
+    co_await SaveOrThrowAsync();
     const auto batch = asset_.Batch();
     if (!batch)
         throw Exception(Env::rsc(Phrase::AssetDeletedMeanwhile));
@@ -274,20 +278,20 @@ Task<> ReleaseUpload::CreateAsync(Release release, QString* id) {
             throw APIParseException(nullptr);
     } catch (const APIHttpException& refusal) {
         if (!refusal.WorthRetrying())
-            NoteBegun(name, {});
+            SetBegunRelease(name, {});
         throw;
     }
 }
 
-std::optional<QString> ReleaseUpload::Begun(const QString& name) const {
+std::optional<QString> ReleaseUpload::GetBegunRelease(const QString& name) const {
     const auto batch = asset_.Batch();
     if (!batch || !batch->Data().BegunReleases.contains(name))
         return {};
     return batch->Data().BegunReleases[name];
 }
 
-void ReleaseUpload::NoteBegun(const QString& name, const std::optional<QString>& id) const {
-    if (!asset_.Batch() || Begun(name) == id)
+void ReleaseUpload::SetBegunRelease(const QString& name, const std::optional<QString>& id) const {
+    if (!asset_.Batch() || GetBegunRelease(name) == id)
         return;
     const auto batch = std::make_shared<Batch>(*asset_.Batch());
     batch->Change([&](BatchFields& f) {
@@ -300,11 +304,11 @@ void ReleaseUpload::NoteBegun(const QString& name, const std::optional<QString>&
 }
 
 Task<> ReleaseUpload::UploadFileAsync(QString path, QString releaseID) {
-    const qint64 length = co_await ChunkedUpload::LengthOf(path);
+    const qint64 length = co_await ChunkedUpload::GetFileSizeAsync(path);
     ChunkedUpload file(
         path, length, [&](auto chunk) { return UploadChunkAsync(std::move(chunk), releaseID, stop_); },
         context_.Progress);
-    const auto etags = co_await file.RunAsync(ChunkedUpload::Window);
+    const auto etags = co_await file.RunAsync(ChunkedUpload::MaxParallelChunks);
     co_await KRTCmd::UpdateReleaseAsync(releaseID, etags, stop_);
 }
 

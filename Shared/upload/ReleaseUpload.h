@@ -13,7 +13,7 @@ public:
 
     /// What the releases of an asset are called here: by what the portal calls them, and by what that doesn't tell. One
     /// that is corrected gets another name.
-    static QStringList NamesOf(const Asset& asset);
+    static QStringList GetReleaseKeys(const Asset& asset);
 
     /// Whether the contribution has exactly the releases of the asset, as far as this program linked them.
     static bool AreLinked(const Context& context);
@@ -30,27 +30,27 @@ public:
 
 private:
     /// A release that may still be linked although the asset has lost it, or has it in a corrected form.
-    static std::optional<QString> StaleLinkOf(const Asset& asset);
+    static std::optional<QString> FindStaleLink(const Asset& asset);
     std::shared_ptr<Release> NextToLink() const;
-    Task<> LinkEachAsync();
+    Task<> UpdateLinksAsync();
     Task<> LinkAsync(Release release);
-    bool ForgetEmpty(const QString& name, const QString& id);
-    Task<> NoteLinkAsync(QString name);
+    bool ForgetIfFileMissing(const QString& name, const QString& id);
+    Task<> SaveLinkAsync(QString name);
     /// Takes all of that name away but this one.
     Task<> UnlinkAsync(QString name, QString butID);
     Task<QString> UploadReleaseWithRetriesAsync(Release release);
     Task<QString> FindOrUploadAsync(Release release);
-    Task<QString> FindAsync(QString name);
-    Task<> DeleteBrokenOffAsync(QString name);
+    Task<QString> FindUploadedAsync(QString name);
+    Task<> DeleteIncompleteAsync(QString name);
     Task<> CreateAsync(Release release, QString* id);
     /// What the batch notes of it in its BegunReleases.
-    std::optional<QString> Begun(const QString& name) const;
-    void NoteBegun(const QString& name, const std::optional<QString>& id) const;
+    std::optional<QString> GetBegunRelease(const QString& name) const;
+    void SetBegunRelease(const QString& name, const std::optional<QString>& id) const;
     Task<> UploadFileAsync(QString path, QString releaseID);
 
-    KRT_Releases onPortal_;
+    KRT_Releases releasesOnPortal_;
     /// Whether the history tells of the failure already.
-    bool isTold_ = false;
+    bool isFailureInHistory_ = false;
 };
 
 } // namespace Velmora

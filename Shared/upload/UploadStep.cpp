@@ -1,15 +1,15 @@
 #include "upload/UploadStep.h"
 
 #include "portal/KRTCmd.h"
-#include "portal/PortalWire.h"
+#include "portal/PortalProtocol.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
 #include "runtime/Literals.h"
 #include "runtime/Phrase.h"
 #include "settings/Options.h"
 #include "submission/Batch.h"
-#include "upload/AddedFile.h"
-#include "upload/AssetMetadata.h"
+#include "upload/AssetFile.h"
+#include "upload/AssetMetadataWriter.h"
 #include "upload/BatchOnKRT.h"
 
 #include <QStringBuilder>
@@ -20,16 +20,16 @@ namespace {
 
 constexpr int Unprocessable = 422;
 
-constexpr int MostPolls = 180;
+constexpr int MaxPolls = 180;
 constexpr qint64 PollPauseMs = 5'000;
 
 /// The portal needs a while to take in so many keywords.
 constexpr int ManyKeywords = 45;
-constexpr qint64 SettlingMs = 30'000;
+constexpr qint64 ManyKeywordsDelayMs = 30'000;
 
 } // namespace
 
-QString UploadStep::LabelOf(const Asset& asset) {
+QString UploadStep::GetAssetLabel(const Asset& asset) {
     const QString file = asset.FileOrRasterOrigName();
     return file.isEmpty() ? asset.Title() : QStringLiteral("%1 (%2)").arg(asset.Title(), file);
 }
@@ -39,19 +39,20 @@ QString UploadStep::BatchKRTID() const {
     return batch ? batch->KRTID() : QString();
 }
 
-HistoryItem UploadStep::NewJob(const QString& action) const {
+HistoryItem UploadStep::NewHistoryItem(const QString& action) const {
     HistoryItem job(HistoryItemType::Upload);
     job.Action = action;
     job.BatchName = asset_.BatchName();
     return job;
 }
 
-HistoryItem UploadStep::NewJob(Phrase first, Phrase again, int retry) const {
-    return NewJob(retry > 0 ? Env::rsc(again, LabelOf(asset_))
-                            : QStringLiteral("%1 – %2: %3").arg(Env::rsc(first), asset_.TypeStr(), LabelOf(asset_)));
+HistoryItem UploadStep::NewHistoryItem(Phrase first, Phrase again, int retry) const {
+    return NewHistoryItem(
+        retry > 0 ? Env::rsc(again, GetAssetLabel(asset_))
+                  : QStringLiteral("%1 – %2: %3").arg(Env::rsc(first), asset_.TypeStr(), GetAssetLabel(asset_)));
 }
 
-void UploadStep::MoveOn(AssetStatus status) const {
+void UploadStep::SetNextStatus(AssetStatus status) const {
     const bool hasLeftQueue = !asset_.IsInQueue();
     // From here on it waits for the user, whatever took it out.
     if (!IsOneOf(status, {AssetStatus::QueuedReleases, AssetStatus::QueuedSubmit}))
@@ -69,28 +70,29 @@ void UploadStep::MoveOn(AssetStatus status) const {
 
 void UploadStep::LeaveQueue(AssetStatus status, const std::exception_ptr& failure) const {
     if (!context_.StaysQueued(failure))
-        MoveOn(status);
+        SetNextStatus(status);
 }
 
-void UploadStep::MoveOnToSubmission() const {
+void UploadStep::QueueSubmissionIfEnabled() const {
     const bool goesOn = Dbs::Options().Is(MiscFlag::SubmitAfterUpload);
     if (goesOn)
         asset_.SetCoreUploadOrder(Asset::NextFreeUploadOrder());
     asset_.SetCoreQueuedByUpload(goesOn);
-    MoveOn(goesOn ? AssetStatus::QueuedSubmit : AssetStatus::ReadySubmit);
+    SetNextStatus(goesOn ? AssetStatus::QueuedSubmit : AssetStatus::ReadySubmit);
 }
 
-void UploadStep::LeaveToSubmission() const {
+void UploadStep::QueueForSubmissionCheck() const {
     asset_.SetCorePartlyUploaded(false);
-    MoveOn(AssetStatus::QueuedSubmit);
+    SetNextStatus(AssetStatus::QueuedSubmit);
 }
 
-Task<> UploadStep::WriteRestAsync(std::exception_ptr refusal) const {
+Task<> UploadStep::WriteUnsentEditsAsync(std::exception_ptr refusal) const {
     if (asset_.IsInQueue() || !asset_.StockDirty() || !asset_.AllowedUpdateToKRT())
         co_return;
-    const auto job = NewJob(Env::rsc(Phrase::SendChangesToPortal) % Literals::LabelSeparator % LabelOf(asset_));
+    const auto job =
+        NewHistoryItem(Env::rsc(Phrase::SendChangesToPortal) % Literals::LabelSeparator % GetAssetLabel(asset_));
     if (!refusal)
-        refusal = co_await FailureOf(AssetMetadata::PushAsync(context_.Asset, stop_));
+        refusal = co_await CatchFailure(AssetMetadataWriter::PushAsync(context_.Asset, stop_));
     AddToHistory(job, refusal);
     if (refusal)
         std::rethrow_exception(refusal);
@@ -100,19 +102,20 @@ Task<KRT_Contribution> UploadStep::GetContributionAsync(std::stop_token stop) co
     return KRTCmd::GetContributionAsync(BatchKRTID(), asset_.KRTID(), std::move(stop));
 }
 
-void UploadStep::RequireUnsubmitted(const KRT_Contribution& contribution) const {
-    if (contribution.HasSubmissionUnknownTo(asset_))
+void UploadStep::RequireNoUnrecordedSubmission(const KRT_Contribution& contribution) const {
+    if (contribution.HasUnrecordedSubmission(asset_))
         throw SubmittedAlready(contribution);
 }
 
 bool UploadStep::IsSubmittedAlready(const std::exception_ptr& failure) {
-    const auto* http = FailureAs<APIHttpException>(failure);
-    return FailureAs<SubmittedAlready>(failure)
-           || (http && http->Status() == Unprocessable && http->Text().contains(PortalWire::Marker::AlreadySubmitted));
+    const auto* http = CastFailure<APIHttpException>(failure);
+    return CastFailure<SubmittedAlready>(failure)
+           || (http && http->Status() == Unprocessable
+               && http->Text().contains(PortalProtocol::Marker::AlreadySubmitted));
 }
 
-Task<> UploadStep::NoticingLossAsync(Task<> work) const {
-    const auto failure = co_await FailureOf(std::move(work));
+Task<> UploadStep::RunAndDetectDeletionAsync(Task<> work) const {
+    const auto failure = co_await CatchFailure(std::move(work));
     if (!failure)
         co_return;
     if (!IsNotFound(failure) || !co_await IsContributionGoneAsync())
@@ -125,7 +128,7 @@ Task<> UploadStep::NoticingLossAsync(Task<> work) const {
 /// Anything between here and the portal can say "not found", and the user would then send the asset twice.
 Task<bool> UploadStep::IsContributionGoneAsync() const {
     // A batch takes with it all that it held.
-    if (const auto failure = co_await FailureOf(BatchOnKRT::UpdateFromKRT(asset_.BatchID(), stop_)))
+    if (const auto failure = co_await CatchFailure(BatchOnKRT::UpdateFromKRT(asset_.BatchID(), stop_)))
         co_return IsNotFound(failure);
     try {
         const auto listed = co_await KRTCmd::GetContributionsAsync(BatchKRTID(), stop_);
@@ -139,20 +142,20 @@ Task<bool> UploadStep::IsContributionGoneAsync() const {
 Task<Failure> UploadStep::DiscardContributionAsync() const {
     asset_.SetCorePartlyUploaded(true);
     // Nobody may cancel it.
-    auto failure = co_await FailureOf(KRTCmd::DeleteContributionAsync(BatchKRTID(), asset_.KRTID(), {}));
+    auto failure = co_await CatchFailure(KRTCmd::DeleteContributionAsync(BatchKRTID(), asset_.KRTID(), {}));
     if (IsNotFound(failure) && co_await IsContributionGoneAsync())
         failure = {};
     if (!failure)
-        asset_.EndContribution();
+        asset_.ForgetContribution();
     co_return failure;
 }
 
 Task<> UploadStep::RequireFilesAsync() const {
-    const auto files = AddedFile::Of(asset_);
+    const auto files = AssetFile::ListFor(asset_);
     if (files.empty())
         throw APIFatalException(Env::rsc(Phrase::UploadFileNotReadable, asset_.FileOrRasterOrigPath()));
-    for (const AddedFile& file : files)
-        co_await file.LookAsync();
+    for (const AssetFile& file : files)
+        co_await file.CheckSizeAsync();
 }
 
 Task<> UploadStep::DeleteFullResFilesAsync() const {
@@ -164,13 +167,13 @@ Task<> UploadStep::WaitForSubmittable() const {
     if (asset_.TermCount() >= ManyKeywords) {
         const auto uploadedAt = asset_.UploadedAt();
         const auto passed = uploadedAt ? qint64(DateTime::UtcNow().MillisecondsSince(*uploadedAt)) : 0;
-        if (passed < SettlingMs)
-            co_await Delay(std::min(SettlingMs - passed, SettlingMs), stop_);
+        if (passed < ManyKeywordsDelayMs)
+            co_await Delay(std::min(ManyKeywordsDelayMs - passed, ManyKeywordsDelayMs), stop_);
     }
-    for (int poll = 0; poll < MostPolls; ++poll) {
+    for (int poll = 0; poll < MaxPolls; ++poll) {
         ThrowIfStopped(stop_);
         const auto contribution = co_await GetContributionAsync(stop_);
-        RequireUnsubmitted(contribution);
+        RequireNoUnrecordedSubmission(contribution);
         if (contribution.UploadIsInvalid())
             throw UnusableFile();
         if (contribution.MetadataExtractionDone()) {

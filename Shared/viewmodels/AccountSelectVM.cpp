@@ -8,7 +8,7 @@
 #include "runtime/IPlatform.h"
 #include "runtime/Literals.h"
 #include "runtime/Phrase.h"
-#include "runtime/Reporting.h"
+#include "runtime/RunAndReportAs.h"
 #include "settings/Admin.h"
 #include "settings/Options.h"
 
@@ -19,12 +19,12 @@ namespace Velmora {
 
 namespace {
 
-QString LabelOf(const Admin& account) {
+QString GetAccountLabel(const Admin& account) {
     const QString site = account.DomainIsQUARRIN() ? " (Quarrin)" : " (Lumbre)";
     return account.Data().LoginData.UserName + (account.UserDataIsValid() ? site : QString());
 }
 
-bool IsOpen(const QString& dirName) {
+bool IsOpenAccount(const QString& dirName) {
     return Dbs::Admin().FileLoaded() && dirName == Env::Current().AccountDirName;
 }
 
@@ -34,16 +34,16 @@ Task<QString> ReadLabel(QString dirName) {
     const QString path = Env::DataPath() + u'/' + dirName + u'/' + file;
     if (!QFile::exists(path))
         co_return QString();
-    co_return co_await account.ReadFromFile(path) ? LabelOf(account) : Env::rsc(Phrase::AccountUnreadable);
+    co_return co_await account.ReadFromFile(path) ? GetAccountLabel(account) : Env::rsc(Phrase::AccountUnreadable);
 }
 
 } // namespace
 
-QString AccountSelectVM::NameOfOpenAccount() {
-    const QString label = LabelOf(Dbs::Admin()).trimmed();
+QString AccountSelectVM::GetOpenAccountName() {
+    const QString label = GetAccountLabel(Dbs::Admin()).trimmed();
     // There may be several without a name.
-    return label.isEmpty() ? Env::rsc(Phrase::NotSetUpYet) % Literals::CountOpen % Env::Current().AccountDirName
-                                 % Literals::CountClose
+    return label.isEmpty() ? Env::rsc(Phrase::NotSetUpYet) % Literals::OpeningBracket % Env::Current().AccountDirName
+                                 % Literals::ClosingBracket
                            : label;
 }
 
@@ -53,26 +53,26 @@ void AccountSelectVM::OnLoad() {
     ui_.restart.SetText(
         Env::rsc(mode_ == Mode::InPreferences ? Phrase::RestartWithThisAccount : Phrase::OpenThisAccount));
     ui_.showAtStartup.SetText(Env::rsc(Phrase::ChooseAccountAtStart));
-    for (size_t row = 0; row < Rows; ++row)
+    for (size_t row = 0; row < MaxAccounts; ++row)
         listeners_.emplace_back(ui_.accountButtons[row]->Clicked.connect([this, row] {
             activeDirName_ = accounts_.at(row).DirName;
             ShowRows();
         }));
     listeners_.emplace_back(ui_.addAccount.Clicked.connect(
-        [this] { Reporting(AppEvent::AccountChooserNotRefreshed, [this] { AddAccount_Clicked(); }); }));
-    listeners_.emplace_back(
-        ui_.restart.Clicked.connect([this] { Reporting(AppEvent::AccountNotChosen, [this] { Restart_Clicked(); }); }));
-    listeners_.emplace_back(Macros::FormLogin().StatusChanged.connect([this](bool) { ShowOpenAccount(); }));
+        [this] { RunAndReportAs(AppEvent::AccountChooserNotRefreshed, [this] { AddAccount_Clicked(); }); }));
+    listeners_.emplace_back(ui_.restart.Clicked.connect(
+        [this] { RunAndReportAs(AppEvent::AccountNotChosen, [this] { Restart_Clicked(); }); }));
+    listeners_.emplace_back(Macros::FormLogin().StatusChanged.connect([this](bool) { UpdateOpenAccountLabel(); }));
 }
 
 void AccountSelectVM::ModelToView() {
-    Reporting(AppEvent::AccountChooserFailed, [this] {
+    RunAndReportAs(AppEvent::AccountChooserFailed, [this] {
         activeDirName_ = Dbs::Options().Data().ActiveAccountDirName;
         newDirName_.clear();
         accounts_.clear();
-        for (const QString& name : Env::ListAccountDirNames().mid(0, Rows))
+        for (const QString& name : Env::ListAccountDirNames().mid(0, MaxAccounts))
             accounts_.push_back({name, {}});
-        ShowOpenAccount();
+        UpdateOpenAccountLabel();
         UpdateShowAtStartup();
         std::exchange(reading_, {}).request_stop();
         Forget(ReadLabels(reading_.get_token()));
@@ -90,17 +90,17 @@ Task<> AccountSelectVM::ReadLabels(std::stop_token stop) {
     }
 }
 
-void AccountSelectVM::ShowOpenAccount() {
+void AccountSelectVM::UpdateOpenAccountLabel() {
     // Its file may be behind.
     for (AccountData& account : accounts_)
-        if (IsOpen(account.DirName))
-            account.ConfiguredLabel = LabelOf(Dbs::Admin());
+        if (IsOpenAccount(account.DirName))
+            account.ConfiguredLabel = GetAccountLabel(Dbs::Admin());
     ShowRows();
 }
 
 void AccountSelectVM::ShowRows() {
     bool allConfigured = true;
-    for (size_t row = 0; row < Rows; ++row) {
+    for (size_t row = 0; row < MaxAccounts; ++row) {
         IButtonVM& button = *ui_.accountButtons[row];
         button.SetVisible(row < accounts_.size());
         if (row >= accounts_.size())
@@ -110,7 +110,7 @@ void AccountSelectVM::ShowRows() {
         button.SetText(label && label->isEmpty() ? Env::rsc(Phrase::NotSetUpYet) : label.value_or(QString()));
         button.SetBackgroundColor((dirName == activeDirName_ ? ColorName::Active : ColorName::Plain).toString());
     }
-    ui_.addAccount.SetEnabled(allConfigured && accounts_.size() < Rows);
+    ui_.addAccount.SetEnabled(allConfigured && accounts_.size() < MaxAccounts);
     // At the start the account that was to be opened may be away.
     ui_.restart.SetEnabled(accounts_.size() > 1 || mode_ == Mode::AtStartup);
 }
@@ -122,7 +122,7 @@ void AccountSelectVM::UpdateShowAtStartup() {
 }
 
 void AccountSelectVM::AddAccount_Clicked() {
-    if (accounts_.size() < Rows) {
+    if (accounts_.size() < MaxAccounts) {
         activeDirName_ = newDirName_ = Env::FindNextFreeAccountDirName();
         accounts_.push_back({newDirName_, QString()});
     }

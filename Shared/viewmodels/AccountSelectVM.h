@@ -9,7 +9,7 @@ namespace Velmora {
 /// Chooses the account that the program opens, or adds one. Each has a folder of its own, and a run has one open.
 class AccountSelectVM final : public VM {
 public:
-    static constexpr size_t Rows = 8;
+    static constexpr size_t MaxAccounts = 8;
 
     enum class Mode {
         /// No account is open yet.
@@ -27,7 +27,7 @@ public:
     };
 
     /// For what concerns the open account while another one may be chosen.
-    static QString NameOfOpenAccount();
+    static QString GetOpenAccountName();
 
     /// At the start: the choice is stored.
     Event<> Done;
@@ -55,7 +55,7 @@ private:
     };
 
     Task<> ReadLabels(std::stop_token stop);
-    void ShowOpenAccount();
+    void UpdateOpenAccountLabel();
     void ShowRows();
     void AddAccount_Clicked();
     void Restart_Clicked();

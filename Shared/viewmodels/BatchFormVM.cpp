@@ -40,7 +40,7 @@ void BatchFormVM::OnLoad() {
     onID_ = controls_.briefOrEventID.Changed.connect([this] { UpdateUI(); });
     onSignedIn_ = Macros::AfterLogin().SignedIn.connect([this] {
         if (isNew_)
-            controls_.type.TakeSelection();
+            controls_.type.ReadSelection();
         controls_.type.Localize();
         UpdateUI();
     });
@@ -64,7 +64,7 @@ void BatchFormVM::ModelToView(const Batch& batch) {
     controls_.note.SetSilentText(batch.Note());
     controls_.briefOrEventID.SetSilentText(batch.BriefOrEventID());
     isEditorial_ = batch.IsEditorial();
-    otherID_ = isEditorial_ ? batch.Data().BriefID : batch.Data().EventID;
+    hiddenID_ = isEditorial_ ? batch.Data().BriefID : batch.Data().EventID;
     // A batch that was stored without an event type stays so until the user chooses one.
     const bool isWithout = !isNew_ && batch.Type() == BatchType::EditorialVideo;
     controls_.eventType.SetSilentSelectedIndex(isWithout ? int(batch.EventType())
@@ -87,7 +87,7 @@ void BatchFormVM::ViewToModel(Batch& batch, const Batch* shown) const {
     const BatchType type = SelectedBatchType();
     const bool isEditorial = Batch::IsEditorialFromType(type);
     const QString name = controls_.name.Text().trimmed();
-    const QString id = EventIDIsValid() ? EnteredID() : QString();
+    const QString id = EventIDIsValid() ? GetEnteredID() : QString();
     const int eventType = controls_.eventType.SelectedIndex();
     batch.Change([&](BatchFields& f) {
         const auto put = [&]<typename T>(T BatchFields::* field, const std::type_identity_t<T>& entered) {
@@ -105,12 +105,12 @@ void BatchFormVM::ViewToModel(Batch& batch, const Batch* shown) const {
     });
 }
 
-QString BatchFormVM::EnteredID() const {
+QString BatchFormVM::GetEnteredID() const {
     return controls_.briefOrEventID.Text().trimmed();
 }
 
 bool BatchFormVM::EventIDIsValid() const {
-    return Batch::BriefOrEventIDIsValid(EnteredID());
+    return Batch::BriefOrEventIDIsValid(GetEnteredID());
 }
 
 QString BatchFormVM::SuggestedPanelTitle() const {
@@ -119,10 +119,10 @@ QString BatchFormVM::SuggestedPanelTitle() const {
 
 void BatchFormVM::Localize() {
     const QString optional = '(' % Env::rsc(Phrase::Optional) % ')';
-    controls_.typeLabel.SetText(Env::rsc(Phrase::BatchTypeLabel) % Literals::LabelEnd);
-    controls_.nameLabel.SetText(Env::rsc(Phrase::Name) % Literals::LabelEnd);
-    controls_.noteLabel.SetText(Env::rsc(Phrase::NoteLabel) % Literals::LabelEnd);
-    controls_.eventTypeLabel.SetText(Env::rsc(Phrase::EventType) % Literals::LabelEnd);
+    controls_.typeLabel.SetText(Env::rsc(Phrase::BatchTypeLabel) % Literals::LabelColon);
+    controls_.nameLabel.SetText(Env::rsc(Phrase::Name) % Literals::LabelColon);
+    controls_.noteLabel.SetText(Env::rsc(Phrase::NoteLabel) % Literals::LabelColon);
+    controls_.eventTypeLabel.SetText(Env::rsc(Phrase::EventType) % Literals::LabelColon);
     controls_.noteOptional.SetText(optional);
     controls_.briefOrEventIDOptional.SetText(optional);
     controls_.eventType.Clear();
@@ -136,12 +136,12 @@ void BatchFormVM::UpdateUI() {
     const bool isEditorial = Batch::IsEditorialFromType(type);
     if (isEditorial != std::exchange(isEditorial_, isEditorial)) {
         const QString id = controls_.briefOrEventID.Text();
-        controls_.briefOrEventID.SetSilentText(std::exchange(otherID_, id));
+        controls_.briefOrEventID.SetSilentText(std::exchange(hiddenID_, id));
     }
     const bool isValid = EventIDIsValid();
     controls_.name.SetPlaceholder(DefaultName(type, id_));
     controls_.briefOrEventIDLabel.SetText(Env::rsc(isEditorial ? Phrase::EventID : Phrase::BriefID)
-                                          % Literals::LabelEnd);
+                                          % Literals::LabelColon);
     const QString error = isValid ? QString() : Env::rsc(isEditorial ? Phrase::EventIDInvalid : Phrase::BriefIDInvalid);
     controls_.eventIDStatus.SetError(error);
     controls_.eventIDStatus.SetRevealError(!isValid);

@@ -62,7 +62,7 @@ protected:
 private:
     void Localize();
     void UpdateUI();
-    QString EnteredID() const;
+    QString GetEnteredID() const;
 
     Controls controls_;
     bool isNew_ = true;
@@ -70,7 +70,7 @@ private:
     QString name_;
     /// Whether the field holds an event's number, and the one that the other kind of batch has there, as it was left.
     bool isEditorial_ = false;
-    QString otherID_;
+    QString hiddenID_;
     Connection onType_;
     Connection onID_;
     Connection onSignedIn_;

@@ -15,17 +15,17 @@ namespace {
 
 /// The fourth differs from site to site.
 constexpr BatchType CommonTypes[] = {BatchType::Photo, BatchType::EditorialPhoto, BatchType::Video};
-constexpr int Fourth = 3;
+constexpr int SiteSpecificIndex = 3;
 
 BatchType BatchTypeForIndex(int index) {
-    if (index == Fourth)
+    if (index == SiteSpecificIndex)
         return Dbs::Admin().DomainIsQUARRIN() ? BatchType::EditorialVideo : BatchType::Illustration;
     return CommonTypes[std::max(0, index)];
 }
 
 int IndexForBatchType(BatchType type) {
     if (type == BatchType::Illustration || type == BatchType::EditorialVideo)
-        return Fourth;
+        return SiteSpecificIndex;
     const auto* found = std::ranges::find(CommonTypes, type);
     return found == std::end(CommonTypes) ? 0 : int(found - CommonTypes);
 }
@@ -34,7 +34,7 @@ const Roles& AccountRoles() {
     return Dbs::Admin().Data().Roles;
 }
 
-QString UploadRightsFor(BatchType type) {
+QString GetUploadRightsText(BatchType type) {
     if (AccountRoles().UserIsExclusive(type))
         return Env::rsc(Phrase::ExclusiveForType);
     return Env::rsc(AccountRoles().UserCanUpload(type) ? Phrase::CanUploadType : Phrase::CannotUploadType);
@@ -51,27 +51,27 @@ bool BatchTypeVM::UserIsExclusive() const {
 }
 
 QString BatchTypeVM::UploadRightsStr() const {
-    return UploadRightsFor(selected_);
+    return GetUploadRightsText(selected_);
 }
 
 void BatchTypeVM::ModelToView(BatchType type) {
     const int index = IndexForBatchType(type);
-    selected_ = index == Fourth ? type : BatchTypeForIndex(index);
+    selected_ = index == SiteSpecificIndex ? type : BatchTypeForIndex(index);
     controls_.typeSelect.SetSilentSelectedIndex(index);
     UpdateSelectedLabels();
 }
 
-void BatchTypeVM::TakeSelection() {
+void BatchTypeVM::ReadSelection() {
     selected_ = BatchTypeForIndex(controls_.typeSelect.SelectedIndex());
     UpdateSelectedLabels();
 }
 
 void BatchTypeVM::Localize() {
     UpdateSelectedLabels();
-    for (int index = 0; index <= Fourth; ++index) {
+    for (int index = 0; index <= SiteSpecificIndex; ++index) {
         const BatchType type = BatchTypeForIndex(index);
         controls_.typeSelect.SetTooltip(index,
-                                        Batch::TypeAsStr(type) % Literals::LabelSeparator % UploadRightsFor(type));
+                                        Batch::TypeAsStr(type) % Literals::LabelSeparator % GetUploadRightsText(type));
     }
 }
 
@@ -84,7 +84,7 @@ void BatchTypeVM::UpdateSelectedLabels() {
 
 void BatchTypeVM::OnLoad() {
     listeners_.push_back(controls_.typeSelect.SelectionChanged.connect([this] {
-        TakeSelection();
+        ReadSelection();
         SelectionChanged();
     }));
     listeners_.push_back(Refs::Phrases().LanguageChanged.connect([this] { Localize(); }));

@@ -38,7 +38,7 @@ public:
 
     void ModelToView(BatchType type);
     /// What the chosen segment stands for, now that the site is known.
-    void TakeSelection();
+    void ReadSelection();
     void Localize();
 
 protected:

@@ -19,7 +19,7 @@ namespace Velmora {
 
 namespace {
 
-void PassOnBriefOrEventID(const Batch& batch) {
+void CopyBriefOrEventIDToAssets(const Batch& batch) {
     for (const auto& asset : batch.Assets()) {
         if (!asset->AllowEdit())
             continue;
@@ -27,7 +27,7 @@ void PassOnBriefOrEventID(const Batch& batch) {
         copy->UpdateEventIDFromBatchIfAllowed();
         const bool isChanged = copy->EventID() != asset->EventID();
         if (isChanged) {
-            copy->NoteEdit(*asset);
+            copy->TrackEdit(*asset);
             Dbs::Assets().AddOrUpdate(copy, false);
         }
         // Who has corrected the asset first was told until now that the two don't match.
@@ -40,9 +40,9 @@ void PassOnBriefOrEventID(const Batch& batch) {
 
 void BatchWindowVM::OnLoad() {
     controls_.form.Load();
-    onForm_ = controls_.form.Changed.connect([this] { FormChanged(); });
-    onMove_ = controls_.move.Clicked.connect([this] { MoveClicked(); });
-    onOk_ = controls_.ok.Clicked.connect([this] { OkClicked(); });
+    onForm_ = controls_.form.Changed.connect([this] { OnFormChanged(); });
+    onMove_ = controls_.move.Clicked.connect([this] { OnMoveClicked(); });
+    onOk_ = controls_.ok.Clicked.connect([this] { OnOkClicked(); });
 }
 
 void BatchWindowVM::OnUnload() {
@@ -73,7 +73,7 @@ void BatchWindowVM::ShowError(const QString& error) {
     controls_.errors.SetVisible(!error.isEmpty());
 }
 
-void BatchWindowVM::FormChanged() {
+void BatchWindowVM::OnFormChanged() {
     const QString error = TypeError();
     ShowError(error);
     controls_.ok.SetEnabled(error.isEmpty() && controls_.form.EventIDIsValid());
@@ -91,40 +91,40 @@ bool BatchWindowVM::OffersMove() const {
               });
 }
 
-void BatchWindowVM::MoveClicked() {
+void BatchWindowVM::OnMoveClicked() {
     // Not before this dialog has closed.
     if (const auto stored = Dbs::Batches()[batch_->ID()])
         PostToMainThread([assets = stored->Assets()] { Env::Platform().DoMove(assets); });
     Done();
 }
 
-void BatchWindowVM::OkClicked() {
+void BatchWindowVM::OnOkClicked() {
     // An upload may have taken the batch to the portal since the type was chosen.
     if (!TypeError().isEmpty())
-        return FormChanged();
+        return OnFormChanged();
     try {
         Save();
     } catch (...) {
         VL::ReportAppEvent(AppEvent::BatchFormFailed, std::current_exception());
-        return ShowError(ReasonOf(std::current_exception()));
+        return ShowError(GetUserReason(std::current_exception()));
     }
     Done();
 }
 
 /// Uploads and the sync go on behind the dialog, so only what the user changed goes into the batch as it is now.
-std::shared_ptr<Batch> BatchWindowVM::EditedBatch() const {
+std::shared_ptr<Batch> BatchWindowVM::BuildEditedBatch() const {
     const auto stored = Dbs::Batches()[batch_->ID()];
     const auto edited = std::make_shared<Batch>(stored ? *stored : *batch_);
     controls_.form.ViewToModel(*edited, batch_.get());
     if (stored && stored->IsOnKRT())
-        edited->NoteEdit(*stored);
+        edited->TrackEdit(*stored);
     if (edited->Status() == BatchStatus::New)
         edited->Change([](BatchFields& f) { f.Status = BatchStatus::Ready; });
     return edited;
 }
 
 void BatchWindowVM::Save() {
-    const auto stored = Dbs::Batches().AddOrUpdate(EditedBatch());
+    const auto stored = Dbs::Batches().AddOrUpdate(BuildEditedBatch());
     if (stored->StockDirty())
         Macros::UpdateBatches().Request(stored->ID());
     if (stored->Type() != batch_->Type())
@@ -133,7 +133,7 @@ void BatchWindowVM::Save() {
         for (const auto& asset : stored->Assets())
             Dbs::Assets().NotifyItemChanged(asset, false);
     if (stored->BriefOrEventID() != batch_->BriefOrEventID())
-        PassOnBriefOrEventID(*stored);
+        CopyBriefOrEventIDToAssets(*stored);
     Dbs::Admin().SetActiveBatch(stored);
 }
 

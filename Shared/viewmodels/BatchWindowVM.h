@@ -33,11 +33,11 @@ private:
     /// Why the batch cannot have the selected type. Empty when it can.
     QString TypeError() const;
     void ShowError(const QString& error);
-    void FormChanged();
+    void OnFormChanged();
     bool OffersMove() const;
-    void MoveClicked();
-    void OkClicked();
-    std::shared_ptr<Batch> EditedBatch() const;
+    void OnMoveClicked();
+    void OnOkClicked();
+    std::shared_ptr<Batch> BuildEditedBatch() const;
     void Save();
 
     Controls controls_;

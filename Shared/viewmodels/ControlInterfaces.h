@@ -140,7 +140,7 @@ public:
     using ITextBoxVM::SetText;
 
     /// Of a text that doesn't fit, the beginning is seen.
-    virtual void ShowBeginning() = 0;
+    virtual void ScrollToStart() = 0;
 };
 
 class IDateVM : public virtual IControlVM {
@@ -272,7 +272,7 @@ template <typename T>
 class IDataGridVM : public virtual IListEvents {
 public:
     /// For windows that may outlive the list.
-    std::weak_ptr<IDataGridVM> Weak() { return self_; }
+    std::weak_ptr<IDataGridVM> GetWeakPointer() { return self_; }
 
     virtual ViewSectionID GetViewSectionID() const = 0;
     virtual int ItemCount() const = 0;

@@ -9,14 +9,14 @@
 
 namespace Velmora {
 
-static Task<QString> Verdict(QRNKey brand, Credentials user, std::stop_token stop) {
+static Task<QString> CheckCredentials(QRNKey brand, Credentials user, std::stop_token stop) {
     try {
         const QRN_AuthToken answer = co_await QRNAuth::GetLoginAsync(brand, user, stop);
         if (!answer.Token().isEmpty())
             co_return Env::rsc(Phrase::SignedInAs, user.UserName);
         co_return answer.error_description.isEmpty() ? Env::rsc(Phrase::SignInWasRefused) : answer.error_description;
     } catch (const std::exception&) {
-        co_return ReasonOf(std::current_exception());
+        co_return GetUserReason(std::current_exception());
     }
 }
 
@@ -37,7 +37,7 @@ Task<> CredentialsCheckVM::VerifyAsync() {
     ui_.result.SetText({});
     ui_.verify.SetEnabled(false);
     const std::stop_token stop = stop_.get_token();
-    const QString verdict = co_await Verdict(brand_, user, stop);
+    const QString verdict = co_await CheckCredentials(brand_, user, stop);
     ThrowIfStopped(stop);
     ui_.result.SetText(verdict);
     ui_.verify.SetEnabled(true);

@@ -39,15 +39,15 @@ QString EntryHint() {
     return hint;
 }
 
-struct Parts {
+struct DateParts {
     /// Whatever digits the language has.
     QStringList numbers;
     QStringList words;
 };
 
-Parts Split(const QString& text) {
+DateParts SplitDateText(const QString& text) {
     static const QRegularExpression part(QStringLiteral("(\\p{Nd}+)|(\\p{L}[\\p{L}\\p{M}]*)"));
-    Parts parts;
+    DateParts parts;
     for (auto found = part.globalMatch(text); found.hasNext();) {
         const auto match = found.next();
         if (!match.hasCaptured(1)) {
@@ -62,7 +62,7 @@ Parts Split(const QString& text) {
 }
 
 /// 0 when no word is the name of a month or the beginning of one.
-int MonthIn(const QStringList& words) {
+int FindMonth(const QStringList& words) {
     constexpr int ShortestName = 3;
     const QLocale locale;
     for (const QString& word : words)
@@ -102,10 +102,10 @@ QString DateBaseVM::GetValueAsDateStr(const std::optional<DateTime>& value) {
 }
 
 std::optional<DateTime> DateBaseVM::Parse(const QString& text) {
-    const auto [numbers, words] = Split(text);
+    const auto [numbers, words] = SplitDateText(text);
     if (numbers.size() == 2) {
         const bool yearIsFirst = numbers[0].size() == 4;
-        return MakeDate(numbers[yearIsFirst ? 0 : 1], MonthIn(words), numbers[yearIsFirst ? 1 : 0]);
+        return MakeDate(numbers[yearIsFirst ? 0 : 1], FindMonth(words), numbers[yearIsFirst ? 1 : 0]);
     }
     if (numbers.size() != 3)
         return std::nullopt;
@@ -120,17 +120,17 @@ void DateBaseVM::SetValue(std::optional<DateTime> value) {
     value_ = value;
     isEmpty_ = !value;
     ShowDate(GetValueAsDateStr(value));
-    Reflect();
+    UpdateReflectedDate();
 }
 
 void DateBaseVM::OnTextChanged(const QString& text) {
     value_ = Parse(text);
     isEmpty_ = text.trimmed().isEmpty();
-    Reflect();
+    UpdateReflectedDate();
     DoEvent(Changed);
 }
 
-void DateBaseVM::Reflect() {
+void DateBaseVM::UpdateReflectedDate() {
     if (value_)
         ShowReflectedDate(QLocale().toString(value_->Date(), Util::GetDatePatternWithoutWeekday(QLocale())), true);
     else

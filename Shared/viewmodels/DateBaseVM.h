@@ -46,7 +46,7 @@ protected:
     virtual void ShowReflectedDate(const QString& text, bool isUnderstood) = 0;
 
 private:
-    void Reflect();
+    void UpdateReflectedDate();
 
     std::optional<DateTime> value_;
     bool isEmpty_ = true;

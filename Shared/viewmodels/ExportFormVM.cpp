@@ -1,6 +1,6 @@
 #include "viewmodels/ExportFormVM.h"
 
-#include "base/LookAt.h"
+#include "base/PathCheck.h"
 #include "export/ExportFile.h"
 #include "runtime/Dbs.h"
 #include "runtime/Env.h"
@@ -25,18 +25,18 @@ struct File {
     QString path;
 };
 
-qint64 Mask(int bit) {
+qint64 GetBitMask(int bit) {
     return qint64(1) << bit;
 }
 
-QString SuggestedName(const Kinds& kinds, ExportFormat format) {
+QString MakeSuggestedFileName(const Kinds& kinds, ExportFormat format) {
     return QStringLiteral("VL-%1-%2.%3")
-        .arg(DateTime::Now().Date().toString(u"yyyyMMdd"), kinds.size() == 1 ? kinds.front()->Word : "All",
-             Enum<ExportFormat>::NameOf(format));
+        .arg(DateTime::Now().Date().toString(u"yyyyMMdd"), kinds.size() == 1 ? kinds.front()->UntranslatedName : "All",
+             Enum<ExportFormat>::GetName(format));
 }
 
 /// With several kinds, each has its word in the name: in place of "All", or else at the end.
-std::vector<File> FilesFor(const Kinds& kinds, const QString& chosenPath) {
+std::vector<File> GetExportFiles(const Kinds& kinds, const QString& chosenPath) {
     const QFileInfo chosen(chosenPath);
     QString name = chosen.completeBaseName();
     if (kinds.size() > 1) {
@@ -47,19 +47,19 @@ std::vector<File> FilesFor(const Kinds& kinds, const QString& chosenPath) {
     name += chosen.fileName().mid(chosen.completeBaseName().size());
     std::vector<File> files;
     for (const auto* kind : kinds)
-        files.push_back({kind, chosen.dir().filePath(QString(name).replace('*', kind->Word))});
+        files.push_back({kind, chosen.dir().filePath(QString(name).replace('*', kind->UntranslatedName))});
     // The other files needn't wait until the terms' sales are added up.
     std::ranges::stable_partition(files, [](const File& file) { return file.kind->Type != ExportType::Terms; });
     return files;
 }
 
-Task<bool> MayWrite(std::vector<File> files, std::stop_token stop) {
-    std::vector<Task<PathLook>> looks;
+Task<bool> ConfirmOverwrite(std::vector<File> files, std::stop_token stop) {
+    std::vector<Task<PathInfo>> looks;
     for (const File& file : files)
-        looks.push_back(LookAt(file.path));
+        looks.push_back(CheckPath(file.path));
     QStringList existing;
     for (size_t i = 0; i < files.size(); ++i)
-        if ((co_await looks[i]).IsThere)
+        if ((co_await looks[i]).Exists)
             existing << QFileInfo(files[i].path).fileName();
     if (stop.stop_requested())
         co_return false;
@@ -87,9 +87,9 @@ void ExportFormVM::ModelToView(ExportItems items) {
     controls_.what.SetVisible(HasItems());
     controls_.format.SetSilentSelectedIndex(int(choices.FileFormat));
     for (const KindControls& row : controls_.kinds) {
-        row.box->SetSilentCheckedState(choices.IsGroupWanted(Mask(row.kind->Bit)));
+        row.box->SetSilentCheckedState(choices.IsGroupWanted(GetBitMask(row.kind->Bit)));
         for (size_t i = 0; i < row.groups.size(); ++i)
-            row.groups[i]->SetSilentCheckedState(choices.IsGroupWanted(Mask(row.kind->Groups[i].Bit)));
+            row.groups[i]->SetSilentCheckedState(choices.IsGroupWanted(GetBitMask(row.kind->Groups[i].Bit)));
     }
     UpdateEnableStates();
 }
@@ -99,7 +99,7 @@ void ExportFormVM::Localize() {
     controls_.whatToExport.SetText(Env::rsc(Phrase::WhatToExport));
     controls_.what.SetText(0, Env::rsc(Phrase::ExportSelected) + " (" + QLocale().toString(items_.Count()) + ')');
     controls_.what.SetText(1, Env::rsc(Phrase::All));
-    controls_.formatLabel.SetText(Env::rsc(Phrase::ExportFileFormat) + Literals::LabelEnd.toString());
+    controls_.formatLabel.SetText(Env::rsc(Phrase::ExportFileFormat) + Literals::LabelColon.toString());
     controls_.format.Clear();
     controls_.format.AddItem("CSV (" + Env::rsc(Phrase::SeparatedByCommas) + ')');
     controls_.format.AddItem("TSV (" + Env::rsc(Phrase::SeparatedByTabs) + ')');
@@ -125,10 +125,10 @@ Kinds ExportFormVM::CheckedKinds() const {
 
 void ExportFormVM::UpdateEnableStates() {
     for (const KindControls& row : controls_.kinds) {
-        if (WritesItems())
+        if (ExportsOnlySelection())
             row.box->SetSilentCheckedState(row.kind->Type == items_.Type());
         if (row.kind->Type != ExportType::Activities)
-            row.box->SetEnabled(!WritesItems());
+            row.box->SetEnabled(!ExportsOnlySelection());
         if (row.icon)
             row.icon->SetVisible(row.box->Checked());
         for (auto* group : row.groups)
@@ -138,7 +138,7 @@ void ExportFormVM::UpdateEnableStates() {
     controls_.filesWritten.SetText(Env::rsc(Phrase::FilesToWrite, count));
     controls_.progress.SetVisible(isWriting_);
     controls_.cancel.SetText(Env::rsc(isWriting_ ? Phrase::Close : Phrase::Cancel));
-    controls_.ok.SetEnabled(count > 0 && !isWriting_ && !isLooking_);
+    controls_.ok.SetEnabled(count > 0 && !isWriting_ && !isCheckingFiles_);
 }
 
 void ExportFormVM::StoreChoices() const {
@@ -146,9 +146,9 @@ void ExportFormVM::StoreChoices() const {
         f.Export.FileFormat = SelectedFormat();
         for (const KindControls& row : controls_.kinds) {
             if (!HasItems())
-                f.Export.SetGroupWanted(Mask(row.kind->Bit), row.box->Checked());
+                f.Export.SetGroupWanted(GetBitMask(row.kind->Bit), row.box->Checked());
             for (size_t i = 0; i < row.groups.size(); ++i)
-                f.Export.SetGroupWanted(Mask(row.kind->Groups[i].Bit), row.groups[i]->Checked());
+                f.Export.SetGroupWanted(GetBitMask(row.kind->Groups[i].Bit), row.groups[i]->Checked());
         }
     });
 }
@@ -157,19 +157,20 @@ Task<> ExportFormVM::WriteExportFiles() {
     Dbs::Admin().CountUse(UIEvent::Export);
     StoreChoices();
     const Kinds kinds = CheckedKinds();
-    const QString path = Env::Platform().ChooseExportFilePath(SelectedFormat(), SuggestedName(kinds, SelectedFormat()));
+    const QString path =
+        Env::Platform().ChooseExportFilePath(SelectedFormat(), MakeSuggestedFileName(kinds, SelectedFormat()));
     if (path.isEmpty())
         co_return Done();
-    const auto files = FilesFor(kinds, path);
-    const ExportItems items = WritesItems() ? items_ : ExportItems();
+    const auto files = GetExportFiles(kinds, path);
+    const ExportItems items = ExportsOnlySelection() ? items_ : ExportItems();
     const auto closed = alive_.get_token();
     // The drive may think for long, and until then the user can cancel.
-    isLooking_ = true;
+    isCheckingFiles_ = true;
     UpdateEnableStates();
-    const bool mayWrite = co_await MayWrite(files, closed);
+    const bool mayWrite = co_await ConfirmOverwrite(files, closed);
     if (closed.stop_requested())
         co_return;
-    isLooking_ = false;
+    isCheckingFiles_ = false;
     UpdateEnableStates();
     if (!mayWrite)
         co_return;
@@ -181,8 +182,8 @@ Task<> ExportFormVM::WriteExportFiles() {
     std::deque<PendingExport> pending;
     for (const File& file : files)
         pending.emplace_back(file.path);
-    static Gate oneAtATime;
-    const auto pass = co_await oneAtATime.Enter();
+    static AsyncMutex oneAtATime;
+    const auto pass = co_await oneAtATime.LockAsync();
     bool areWritten = true;
     for (const File& file : files) {
         areWritten &= co_await file.kind->Write(file.path, items);

@@ -51,7 +51,7 @@ protected:
 private:
     bool HasItems() const { return items_.Type() != ExportType::None; }
 
-    bool WritesItems() const { return controls_.what.SelectedIndex() == 0; }
+    bool ExportsOnlySelection() const { return controls_.what.SelectedIndex() == 0; }
 
     ExportFormat SelectedFormat() const;
     std::vector<const ExportKind*> CheckedKinds() const;
@@ -62,7 +62,7 @@ private:
 
     Controls controls_;
     ExportItems items_;
-    bool isLooking_ = false;
+    bool isCheckingFiles_ = false;
     bool isWriting_ = false;
     std::vector<Connection> listeners_;
     std::stop_source alive_;

@@ -9,13 +9,13 @@ ImportStatusStripVM::ImportStatusStripVM(IControlVM& strip, IProgressBarVM& prog
     : strip_(strip), progress_(progress), action_(action), imports_(std::move(imports)) {}
 
 void ImportStatusStripVM::OnLoad() {
-    ShowWhileRunning();
+    UpdateVisibility();
     for (Macro* import : imports_) {
         listeners_.push_back(import->StatusChanged.connect([this](bool running) {
             // Or the bar would begin where the last import ended.
             if (running)
                 progress_.SetValue(0);
-            ShowWhileRunning();
+            UpdateVisibility();
         }));
         listeners_.push_back(import->ActionChanged.connect([this](const QString& text) { action_.SetText(text); }));
         listeners_.push_back(import->Progressed.connect([this](int percentage) { progress_.SetValue(percentage); }));
@@ -26,7 +26,7 @@ void ImportStatusStripVM::OnUnload() {
     listeners_.clear();
 }
 
-void ImportStatusStripVM::ShowWhileRunning() {
+void ImportStatusStripVM::UpdateVisibility() {
     strip_.SetVisible(std::ranges::any_of(imports_, &Macro::Running));
 }
 

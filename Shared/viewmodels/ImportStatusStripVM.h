@@ -17,7 +17,7 @@ protected:
     void OnUnload() override;
 
 private:
-    void ShowWhileRunning();
+    void UpdateVisibility();
 
     IControlVM& strip_;
     IProgressBarVM& progress_;

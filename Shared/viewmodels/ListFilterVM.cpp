@@ -11,7 +11,7 @@
 namespace Velmora {
 
 void ListFilterVM::OnLoad() {
-    onSelection_ = select_.SelectionChanged.connect([this] { SelectionChanged(); });
+    onSelection_ = select_.SelectionChanged.connect([this] { OnSelectionChanged(); });
     onLanguage_ = Dbs::Refs().Phrases().LanguageChanged.connect([this] { Localize(); });
     onReset_ = Dbs::Options().WasReset.connect([this] {
         ModelToView();
@@ -28,7 +28,7 @@ void ListFilterVM::OnUnload() {
 void ListFilterVM::ModelToView() {
     const auto segments = filter_.segments();
     for (int i = 0; i < int(segments.size()); ++i)
-        select_.SetState(i, IsSet(segments[i].flags));
+        select_.SetState(i, IsAnyFlagSet(segments[i].flags));
     Localize();
 }
 
@@ -36,33 +36,33 @@ void ListFilterVM::Localize() {
     const auto segments = filter_.segments();
     for (int i = 0; i < int(segments.size()); ++i) {
         const Segment& segment = segments[i];
-        if (segment.label != Phrase::Absent)
+        if (segment.label != Phrase::NoText)
             select_.SetText(i, Env::rsc(segment.label));
         QStringList names;
         for (const Phrase name : segment.names)
             names << Env::rsc(name);
-        const QString heading = filter_.heading != Phrase::Absent
+        const QString heading = filter_.heading != Phrase::NoText
                                     ? Env::rsc(filter_.heading) + Literals::LabelSeparator.toString()
                                     : QString();
         select_.SetTooltip(i, heading + names.join(QStringLiteral(", ")) + QStringLiteral(" – ") + OnOff(i));
     }
 }
 
-void ListFilterVM::SelectionChanged() {
-    if (const auto event = filter_.counted)
+void ListFilterVM::OnSelectionChanged() {
+    if (const auto event = filter_.usageEvent)
         Dbs::Admin().CountUse(*event);
     const auto segments = filter_.segments();
     for (int i = 0; i < int(segments.size()); ++i)
-        Store(select_.GetState(i), segments[i].flags);
+        SetFlags(select_.GetState(i), segments[i].flags);
     filter_.refilter();
     Localize();
 }
 
-bool ListFilterVM::IsSet(qint32 flags) const {
+bool ListFilterVM::IsAnyFlagSet(qint32 flags) const {
     return Dbs::Options().IsFlagSet(filter_.bank, flags);
 }
 
-void ListFilterVM::Store(bool on, qint32 flags) {
+void ListFilterVM::SetFlags(bool on, qint32 flags) {
     Dbs::Options().SetFlag(filter_.bank, on, flags);
 }
 

@@ -27,7 +27,7 @@ public:
 
     struct Filter {
         FlagBank bank;
-        std::optional<UIEvent> counted;
+        std::optional<UIEvent> usageEvent;
         /// What all tooltips begin with, if anything.
         Phrase heading;
         /// Asked for afresh each time: some depend on the site of the open account.
@@ -47,11 +47,11 @@ protected:
     void OnUnload() override;
 
     /// Whether any of a segment's flags is set.
-    virtual bool IsSet(qint32 flags) const;
-    virtual void Store(bool on, qint32 flags);
+    virtual bool IsAnyFlagSet(qint32 flags) const;
+    virtual void SetFlags(bool on, qint32 flags);
 
 private:
-    void SelectionChanged();
+    void OnSelectionChanged();
     QString OnOff(int segment) const;
 
     ISegmentsMultiVM& select_;
@@ -111,20 +111,22 @@ class StatsSaleTypeVM final : public ListFilterVM {
 public:
     explicit StatsSaleTypeVM(ISegmentsMultiVM& select);
 
-    bool IncludeRegular() const { return IsSet(1); }
+    bool IncludeRegular() const { return IsAnyFlagSet(1); }
 
-    void SetIncludeRegular(bool include) { Store(include, 1); }
+    void SetIncludeRegular(bool include) { SetFlags(include, 1); }
 
-    bool IncludeConnect() const { return IsSet(2); }
+    bool IncludeConnect() const { return IsAnyFlagSet(2); }
 
-    void SetIncludeConnect(bool include) { Store(include, 2); }
+    void SetIncludeConnect(bool include) { SetFlags(include, 2); }
 
 private:
-    bool IsSet(qint32 flags) const override { return included_ & flags; }
+    bool IsAnyFlagSet(qint32 flags) const override { return includedFlags_ & flags; }
 
-    void Store(bool on, qint32 flags) override { included_ = on ? included_ | flags : included_ & ~flags; }
+    void SetFlags(bool on, qint32 flags) override {
+        includedFlags_ = on ? includedFlags_ | flags : includedFlags_ & ~flags;
+    }
 
-    qint32 included_ = 0;
+    qint32 includedFlags_ = 0;
 };
 
 class SaleListTypeVM final : public ListFilterVM {

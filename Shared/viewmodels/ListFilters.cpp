@@ -18,15 +18,15 @@ using Filter = ListFilterVM::Filter;
 using Segments = std::vector<ListFilterVM::Segment>;
 
 /// Photos, editorial photos and videos, and the fourth kind, which differs from site to site.
-Segments MediaKinds() {
+Segments GetMediaTypeSegments() {
     const bool agency = Dbs::Admin().DomainIsQUARRIN();
-    return {{1, Phrase::Absent, {Phrase::Photo}},
-            {8, Phrase::Absent, {Phrase::EditorialPhotoFilter}},
-            {4, Phrase::Absent, {Phrase::Video}},
-            {agency ? 16 : 2, Phrase::Absent, {agency ? Phrase::EditorialVideo : Phrase::Illustration}}};
+    return {{1, Phrase::NoText, {Phrase::Photo}},
+            {8, Phrase::NoText, {Phrase::EditorialPhotoFilter}},
+            {4, Phrase::NoText, {Phrase::Video}},
+            {agency ? 16 : 2, Phrase::NoText, {agency ? Phrase::EditorialVideo : Phrase::Illustration}}};
 }
 
-const Filter assetTypes = {FlagBank::AssetListType, UIEvent::AssetTypeFilter, Phrase::Absent, MediaKinds,
+const Filter assetTypes = {FlagBank::AssetListType, UIEvent::AssetTypeFilter, Phrase::NoText, GetMediaTypeSegments,
                            [] { Dbs::Assets().NotifyReset(false); }};
 
 const Filter assetStates = {FlagBank::AssetListStatus, UIEvent::AssetStatusFilter, Phrase::AssetsWithStatus,
@@ -40,7 +40,7 @@ const Filter assetStates = {FlagBank::AssetListStatus, UIEvent::AssetStatusFilte
                             },
                             [] { Dbs::Assets().NotifyReset(false); }};
 
-const Filter batchTypes = {FlagBank::BatchListType, UIEvent::MediaTypeFilter, Phrase::Absent, MediaKinds,
+const Filter batchTypes = {FlagBank::BatchListType, UIEvent::MediaTypeFilter, Phrase::NoText, GetMediaTypeSegments,
                            [] { Dbs::Batches().NotifyReset(false); }};
 
 const Filter batchStates = {FlagBank::BatchListStatus, UIEvent::BatchStatusFilter, Phrase::BatchesWithStatus,
@@ -53,26 +53,26 @@ const Filter batchStates = {FlagBank::BatchListStatus, UIEvent::BatchStatusFilte
                             [] { Dbs::Batches().NotifyReset(true); }};
 
 const Filter boardTypes = {
-    FlagBank::BoardListType, UIEvent::MediaTypeFilter, Phrase::Absent,
+    FlagBank::BoardListType, UIEvent::MediaTypeFilter, Phrase::NoText,
     [] { return Segments{{1, Phrase::OwnBoard, {Phrase::OwnBoard}}, {2, Phrase::SharedBoard, {Phrase::SharedBoard}}}; },
     [] { Dbs::Boards().NotifyReset(false); }};
 
-const Filter briefTypes = {FlagBank::BriefListType, UIEvent::BriefTypeFilter, Phrase::Absent,
+const Filter briefTypes = {FlagBank::BriefListType, UIEvent::BriefTypeFilter, Phrase::NoText,
                            [] {
                                return Segments{{1, Phrase::Creative, {Phrase::CreativeBriefs}},
                                                {2, Phrase::Custom, {Phrase::CustomBriefs}}};
                            },
                            [] { Dbs::Briefs().NotifyReset(false); }};
 
-const Filter briefMedia = {FlagBank::BriefListMediaType, UIEvent::MediaTypeFilter, Phrase::Absent,
+const Filter briefMedia = {FlagBank::BriefListMediaType, UIEvent::MediaTypeFilter, Phrase::NoText,
                            [] {
-                               return Segments{{1, Phrase::Absent, {Phrase::Photos}},
-                                               {2, Phrase::Absent, {Phrase::Videos}},
-                                               {4, Phrase::Absent, {Phrase::Illustrations}}};
+                               return Segments{{1, Phrase::NoText, {Phrase::Photos}},
+                                               {2, Phrase::NoText, {Phrase::Videos}},
+                                               {4, Phrase::NoText, {Phrase::Illustrations}}};
                            },
                            [] { Dbs::Briefs().NotifyReset(false); }};
 
-const Filter termTypes = {FlagBank::TermListType, UIEvent::TermTypeFilter, Phrase::Absent,
+const Filter termTypes = {FlagBank::TermListType, UIEvent::TermTypeFilter, Phrase::NoText,
                           [] {
                               return Segments{{1, Phrase::Vocabulary, {Phrase::KeywordsFromAgencyVocabulary}},
                                               {2, Phrase::Own, {Phrase::YourOwnKeywords}}};
@@ -80,21 +80,21 @@ const Filter termTypes = {FlagBank::TermListType, UIEvent::TermTypeFilter, Phras
                           [] { Dbs::Terms().NotifyReset(false); }};
 
 /// Regular sales, and those of subscriptions.
-Segments SaleKinds() {
+Segments GetSaleTypeSegments() {
     return {{1, Phrase::Regular, {Phrase::RegularSales}}, {2, Phrase::Connect, {Phrase::ConnectSales}}};
 }
 
-const Filter statementTypes = {FlagBank::StatementListType, std::nullopt, Phrase::Absent, SaleKinds,
+const Filter statementTypes = {FlagBank::StatementListType, std::nullopt, Phrase::NoText, GetSaleTypeSegments,
                                [] { Dbs::Statements().NotifyReset(false); }};
 
-const Filter saleTypes = {FlagBank::SaleListType, std::nullopt, Phrase::Absent, SaleKinds,
+const Filter saleTypes = {FlagBank::SaleListType, std::nullopt, Phrase::NoText, GetSaleTypeSegments,
                           [] { Dbs::Sales().NotifyReset(false); }};
 
 /// Keeps its choice itself, and the preview listens to the segments.
-const Filter statsSaleTypes = {{}, std::nullopt, Phrase::Absent, SaleKinds, [] {}};
+const Filter statsSaleTypes = {{}, std::nullopt, Phrase::NoText, GetSaleTypeSegments, [] {}};
 
-const Filter saleAssetTypes = {FlagBank::SaleListAssetType, UIEvent::SaleTypeFilter, Phrase::Absent, MediaKinds,
-                               [] { Dbs::Sales().NotifyReset(false); }};
+const Filter saleAssetTypes = {FlagBank::SaleListAssetType, UIEvent::SaleTypeFilter, Phrase::NoText,
+                               GetMediaTypeSegments, [] { Dbs::Sales().NotifyReset(false); }};
 
 } // namespace
 

@@ -14,7 +14,7 @@ namespace Velmora {
 
 namespace {
 
-QString TextOf(const Batch& batch) {
+QString GetBatchLabel(const Batch& batch) {
     return batch.IsPortfolio() ? batch.Name() : batch.NameWithCount();
 }
 
@@ -24,7 +24,7 @@ MainToolbarVM::MainToolbarVM(IButtonVM& createBatch, IChoiceVM& batches, IButton
     : createBatch_(createBatch),
       batches_(batches),
       showAllBatches_(showAllBatches),
-      refreshSoon_([this](auto&&...) { RefreshBatches(); }, 1000) {}
+      refreshThrottler_([this](auto&&...) { RefreshBatches(); }, 1000) {}
 
 void MainToolbarVM::OnLoad() {
     const auto listen = [this](auto& event, auto action) { listeners_.push_back(event.connect(action)); };
@@ -36,21 +36,21 @@ void MainToolbarVM::OnLoad() {
         Dbs::Admin().CountUse(UIEvent::ToolbarShowAllBatches);
         Dbs::Admin().SetActiveBatch(nullptr);
     });
-    listen(batches_.Control().SelectionChanged, [this] { BatchChosen(); });
+    listen(batches_.Control().SelectionChanged, [this] { OnBatchChosen(); });
     listen(Dbs::Admin().ActiveBatchChanged, [this] { ShowActiveBatch(); });
     listen(Dbs::Batches().CollectionChangedUnthrottled, [this](const Batches::Change& change) {
         // Of many that are deleted, each would have the whole list made anew.
         if (change.action == Batches::Change::Removed)
-            refreshAfterRemovals_.Start(0);
+            removalTimer_.Start(0);
         else if (change.action != Batches::Change::Changed || Dbs::Batches().HaveBatchNamesChanged())
             RefreshBatches();
         // An asset that moves is neither added nor removed.
-        else if (change.item && change.item->LocalAssetCount() != countsShown_.value(change.item->ID()))
-            refreshSoon_.EventOccurred(ThrottleReason::DataChanged);
+        else if (change.item && change.item->LocalAssetCount() != shownAssetCounts_.value(change.item->ID()))
+            refreshThrottler_.EventOccurred(ThrottleReason::DataChanged);
     });
     listen(Dbs::Assets().CollectionChanged, [this](const Assets::Change& change) {
         if (change.action != Assets::Change::Changed)
-            refreshSoon_.EventOccurred(ThrottleReason::DataChanged);
+            refreshThrottler_.EventOccurred(ThrottleReason::DataChanged);
     });
     RefreshBatches();
 }
@@ -63,9 +63,9 @@ void MainToolbarVM::RefreshBatches() {
     if (!IsLoaded())
         return;
     auto all = Dbs::Batches().AsList();
-    countsShown_.clear();
+    shownAssetCounts_.clear();
     for (const auto& batch : all)
-        countsShown_.insert(batch->ID(), batch->LocalAssetCount());
+        shownAssetCounts_.insert(batch->ID(), batch->LocalAssetCount());
     std::erase_if(all, [](const auto& batch) { return !batch->AllowShowInList(); });
     QCollator collator;
     collator.setCaseSensitivity(Qt::CaseInsensitive);
@@ -79,7 +79,7 @@ void MainToolbarVM::RefreshBatches() {
             batches_.AddItem({}, id);
     }
     for (size_t i = 0; i < all.size(); ++i)
-        batches_.Control().SetText(int(i) + 1, TextOf(*all[i]));
+        batches_.Control().SetText(int(i) + 1, GetBatchLabel(*all[i]));
     Localize();
     ShowActiveBatch();
 }
@@ -94,17 +94,17 @@ void MainToolbarVM::ShowActiveBatch() {
     batches_.SetSelectedValue(active ? active->ID() : QUuid());
     // Files still go to a batch that the filters of the list hide.
     const bool isHidden = active && batches_.Control().SelectedIndex() < 0;
-    batches_.Control().SetPlaceholder(isHidden ? TextOf(*active) : QString());
+    batches_.Control().SetPlaceholder(isHidden ? GetBatchLabel(*active) : QString());
     if (isHidden)
-        unlisted_ = active->ID();
+        unlistedBatchID_ = active->ID();
     showAllBatches_.SetEnabled(active != nullptr);
 }
 
-void MainToolbarVM::BatchChosen() {
+void MainToolbarVM::OnBatchChosen() {
     Dbs::Admin().CountUse(UIEvent::ToolbarChooseBatch);
     // Letters that led to no other batch have brought it back.
     const bool isUnlisted = batches_.Control().SelectedIndex() < 0;
-    Dbs::Admin().SetActiveBatchID(isUnlisted ? unlisted_ : batches_.SelectedValue());
+    Dbs::Admin().SetActiveBatchID(isUnlisted ? unlistedBatchID_ : batches_.SelectedValue());
 }
 
 } // namespace Velmora

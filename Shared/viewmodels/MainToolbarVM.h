@@ -22,18 +22,18 @@ protected:
 private:
     void RefreshBatches();
     void ShowActiveBatch();
-    void BatchChosen();
+    void OnBatchChosen();
 
     IButtonVM& createBatch_;
     /// The first item stands for all batches.
     ChoiceVM<QUuid> batches_;
     IButtonVM& showAllBatches_;
     /// Each shows how many assets it has, and an import adds many.
-    EventThrottler refreshSoon_;
-    Timer refreshAfterRemovals_{[this] { RefreshBatches(); }};
-    QHash<QUuid, int> countsShown_;
+    EventThrottler refreshThrottler_;
+    Timer removalTimer_{[this] { RefreshBatches(); }};
+    QHash<QUuid, int> shownAssetCounts_;
     /// The active batch that was last shown without an item of its own.
-    QUuid unlisted_;
+    QUuid unlistedBatchID_;
     std::vector<Connection> listeners_;
 };
 

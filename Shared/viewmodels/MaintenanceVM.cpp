@@ -27,7 +27,7 @@ bool UserConfirms(const QString& question, UIEvent confirmed, Phrase button = Ph
     return true;
 }
 
-Task<> Sync(AppEvent failed) {
+Task<> SyncAndReport(AppEvent failed) {
     try {
         co_await Macros::Sync().StartAsync();
     } catch (const std::exception&) {
@@ -63,7 +63,7 @@ void MaintenanceVM::ModelToView() {
 
 void MaintenanceVM::ClearPreferences_Clicked() {
     Dbs::Admin().CountUse(UIEvent::ClearPreferences);
-    if (!UserConfirms(Env::rsc(Phrase::AskResetPreferencesOf, AccountSelectVM::NameOfOpenAccount()),
+    if (!UserConfirms(Env::rsc(Phrase::AskResetPreferencesOfAccount, AccountSelectVM::GetOpenAccountName()),
                       UIEvent::ClearPreferencesConfirmed))
         return;
     Dbs::Options().Reset();
@@ -76,11 +76,11 @@ void MaintenanceVM::ClearPreferences_Clicked() {
 
 void MaintenanceVM::ClearLocalDbs_Clicked() {
     Dbs::Admin().CountUse(UIEvent::ClearDatabases);
-    if (!UserConfirms(Env::rsc(Phrase::AskDeleteDataOf, AccountSelectVM::NameOfOpenAccount()),
+    if (!UserConfirms(Env::rsc(Phrase::AskDeleteDataOfAccount, AccountSelectVM::GetOpenAccountName()),
                       UIEvent::ClearDatabasesConfirmed, Phrase::Delete))
         return;
     ui_.clearLocalDbs.SetEnabled(false);
-    Forget(DeleteLocalData(open_));
+    Forget(DeleteLocalData(lifetimeGuard_));
 }
 
 Task<> MaintenanceVM::DeleteLocalData(std::weak_ptr<void> open) {
@@ -95,7 +95,7 @@ Task<> MaintenanceVM::DeleteLocalData(std::weak_ptr<void> open) {
     Done();
 }
 
-bool MaintenanceVM::RefusedWhileSyncing() {
+bool MaintenanceVM::AlertIfSyncing() {
     if (!Macros::Sync().Running())
         return false;
     Env::Platform().ShowAlertDialog(Env::rsc(Phrase::SyncIsRunning), AlertStyle::Warning);
@@ -106,13 +106,13 @@ bool MaintenanceVM::RefusedWhileSyncing() {
 void MaintenanceVM::ImportPortfolio_Clicked() {
     Dbs::Admin().CountUse(UIEvent::ImportPortfolio);
     const QString question = Env::rsc(Phrase::AskSyncAndImport, Env::rsc(Phrase::PortfolioToImport));
-    if (RefusedWhileSyncing() || !UserConfirms(question, UIEvent::ImportPortfolioConfirmed))
+    if (AlertIfSyncing() || !UserConfirms(question, UIEvent::ImportPortfolioConfirmed))
         return;
     Dbs::Admin().Change([](AdminFields& f) {
         f.Flags.Set(AdminFlag::FullSyncRequested, true);
         f.Flags.Set(AdminFlag::ImportFullPortfolio, true);
     });
-    Forget(Sync(AppEvent::ImportPortfolioFailed));
+    Forget(SyncAndReport(AppEvent::ImportPortfolioFailed));
     Done();
 }
 
@@ -127,13 +127,13 @@ void MaintenanceVM::DeleteV2Data_Clicked() {
 void MaintenanceVM::ImportV2DataNow_Clicked() {
     Dbs::Admin().CountUse(UIEvent::ImportOldData);
     const QString question = Env::rsc(Phrase::AskSyncAndImport, Env::rsc(Phrase::OlderDataToImport));
-    if (RefusedWhileSyncing() || !UserConfirms(question, UIEvent::ImportOldDataConfirmed))
+    if (AlertIfSyncing() || !UserConfirms(question, UIEvent::ImportOldDataConfirmed))
         return;
     Dbs::Admin().Change([](AdminFields& f) {
         f.V2DataImportedOn.reset();
         f.Flags.Set(AdminFlag::AllowV2Import, true);
     });
-    Forget(Sync(AppEvent::ImportOldDataFailed));
+    Forget(SyncAndReport(AppEvent::ImportOldDataFailed));
     Done();
 }
 

@@ -44,10 +44,10 @@ private:
     /// The preferences stay open until all is gone, unless the user closes them.
     Task<> DeleteLocalData(std::weak_ptr<void> open);
     void ImportPortfolio_Clicked();
-    bool RefusedWhileSyncing();
+    bool AlertIfSyncing();
 
     Controls ui_;
-    std::shared_ptr<void> open_ = std::make_shared<int>();
+    std::shared_ptr<void> lifetimeGuard_ = std::make_shared<int>();
     std::vector<Connection> listeners_;
 };
 

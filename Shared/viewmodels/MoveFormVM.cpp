@@ -1,6 +1,6 @@
 #include "viewmodels/MoveFormVM.h"
 
-#include "base/Turns.h"
+#include "base/TimeSlice.h"
 #include "catalogue/AssetMoves.h"
 #include "catalogue/Assets.h"
 #include "grids/MissingFiles.h"
@@ -20,38 +20,39 @@ namespace Velmora {
 namespace {
 
 /// Why an asset that cannot move has to stay. There is no target for a batch that is yet to be made.
-Phrase ReasonToStay(const Asset& asset, const std::shared_ptr<Batch>& target) {
-    if (asset.AwaitsSync())
-        return Phrase::MoveAwaitsSync;
-    if (const Phrase reason = asset.WhyOnHold(); reason != Phrase::Absent)
+Phrase GetReasonToStay(const Asset& asset, const std::shared_ptr<Batch>& target) {
+    if (asset.NeedsSyncToKnowStatus())
+        return Phrase::MoveNeedsSync;
+    if (const Phrase reason = asset.GetHoldReason(); reason != Phrase::NoText)
         return reason;
     if (!asset.AllowMove())
-        return asset.IsInQueue() && !asset.IsDeleted() ? Phrase::MoveNotWhileUploading : Phrase::MoveNotSubmitted;
+        return asset.IsInQueue() && !asset.IsDeleted() ? Phrase::MoveNotWhileUploading
+                                                       : Phrase::SubmittedAssetsNotMovable;
     if (target && target == asset.Batch())
         return Phrase::MoveAlreadyInBatch;
     if (target && target->IsPortfolio() && !asset.IsPortfolio())
-        return Phrase::MoveOnlyPortfolio;
+        return Phrase::BatchAcceptsPortfolioOnly;
     return Phrase::AssetTypeDoesNotFitBatch;
 }
 
 /// There is no target for a batch that is yet to be made, which will be of that type.
-bool MayGo(const Asset& asset, const std::shared_ptr<Batch>& target, BatchType type) {
+bool CanMove(const Asset& asset, const std::shared_ptr<Batch>& target, BatchType type) {
     return target ? asset.AllowMoveToBatch(target) : asset.AllowMove() && asset.AllowMoveToBatchType(type);
 }
 
 /// Sends those that may go to the batch, which can be a new one. A great many take a moment, and go on behind the
 /// closed dialog; so does the move itself.
-Task<> Send(Selected<Asset> assets, std::shared_ptr<Batch> batch, bool makeActive) {
+Task<> StartMove(SharedList<Asset> assets, std::shared_ptr<Batch> batch, bool makeActive) {
     constexpr size_t FewAssets = 1000;
     const auto target = batch->IsStored() ? batch : nullptr;
     MoveFormVM::Assets allowed;
     qsizetype placesTaken = 0;
     bool arePortfolio = true;
-    Turns turns;
+    TimeSlice turns;
     for (const auto& asset : *assets) {
         if (assets->size() > FewAssets && turns.IsOver())
-            co_await turns.Next();
-        if (!asset->IsStored() || !MayGo(*asset, target, batch->Type()))
+            co_await turns.YieldAsync();
+        if (!asset->IsStored() || !CanMove(*asset, target, batch->Type()))
             continue;
         allowed.push_back(asset);
         placesTaken += asset->TakesUpVirtualSlot();
@@ -59,7 +60,7 @@ Task<> Send(Selected<Asset> assets, std::shared_ptr<Batch> batch, bool makeActiv
     }
     if (!target)
         batch->Change([&](BatchFields& f) { f.Status = arePortfolio ? BatchStatus::Closed : BatchStatus::Ready; });
-    if (placesTaken + batch->VirtualAssetCount() > batch->Slots()) {
+    if (placesTaken + batch->VirtualAssetCount() > batch->MaxAssetCount()) {
         Env::Platform().ShowAlertDialog(batch->WarningInsufficientSlots(), AlertStyle::Warning);
         co_return;
     }
@@ -78,7 +79,7 @@ Task<> Send(Selected<Asset> assets, std::shared_ptr<Batch> batch, bool makeActiv
 void MoveFormVM::OnLoad() {
     controls_.batchForm.Load();
     controls_.batchList.SetAllowMultiSelect(false);
-    listeners_.emplace_back(controls_.ok.Clicked.connect([this] { OkClicked(); }));
+    listeners_.emplace_back(controls_.ok.Clicked.connect([this] { OnOkClicked(); }));
     listeners_.emplace_back(
         Dbs::Assets().CollectionChangedUnthrottled.connect([this](const auto&) { groups_.reset(); }));
     for (auto* change : {&controls_.actionTabs.SelectionChanged, &controls_.batchForm.Changed,
@@ -95,10 +96,10 @@ void MoveFormVM::OnUnload() {
 void MoveFormVM::ModelToView(Assets assets) {
     if (assets.empty())
         return;
-    assets_ = Select(std::move(assets));
+    assets_ = MakeSharedList(std::move(assets));
     groups_.reset();
     DoSilent([this] {
-        ShowSource();
+        ShowAssetsToMove();
         ProposeBatch();
         controls_.batchList.UpdateContent();
     });
@@ -110,10 +111,10 @@ void MoveFormVM::ModelToView(Assets assets) {
 }
 
 Task<> MoveFormVM::FindMissingFilesAsync(std::stop_token stop) {
-    const auto found = co_await Velmora::FindMissingFilesAsync(assets_, StaysBehind);
+    const auto found = co_await Velmora::FindMissingFilesAsync(assets_, LeavesRecordBehind);
     if (stop.stop_requested())
         co_return;
-    withoutFiles_ = found;
+    assetsWithoutFiles_ = found;
     groups_.reset();
     UpdateUI();
 }
@@ -129,13 +130,13 @@ auto MoveFormVM::Groups() const -> const std::map<Kind, Group>& {
         Group& group = (*groups_)[{.type = asset->Type(),
                                    .allowsMove = asset->AllowMove(),
                                    .isInQueue = asset->IsInQueue() && !asset->IsDeleted(),
-                                   .awaitsSync = asset->AwaitsSync(),
-                                   .whyOnHold = asset->WhyOnHold(),
-                                   .waitsOnPortal = asset->WaitsOnPortal(),
+                                   .needsSyncToKnowStatus = asset->NeedsSyncToKnowStatus(),
+                                   .holdReason = asset->GetHoldReason(),
+                                   .awaitsSubmissionOnPortal = asset->AwaitsSubmissionOnPortal(),
                                    .isPortfolio = asset->IsPortfolio(),
                                    .isInPortfolioBatch = batch && batch->IsPortfolio(),
                                    .isEPSIllustration = asset->IsEPSIllustration(),
-                                   .willNeedFiles = withoutFiles_.contains(asset->ID())}];
+                                   .willNeedFiles = assetsWithoutFiles_.contains(asset->ID())}];
         Group::Member& member = group.byBatch[asset->BatchID()];
         if (!member.example)
             member.example = asset;
@@ -158,7 +159,7 @@ void MoveFormVM::ForEachKind(const std::shared_ptr<Batch>& target, Action action
     }
 }
 
-void MoveFormVM::ShowSource() {
+void MoveFormVM::ShowAssetsToMove() {
     const size_t all = assets_->size();
     size_t movable = 0;
     for (const auto& [kind, group] : Groups())
@@ -181,7 +182,7 @@ void MoveFormVM::ProposeBatch() {
     Batch proposal;
     proposal.Change([&](BatchFields& f) {
         f.Type = from ? from->Type() : Batch::TypeForAssetType(first.Type());
-        f.Name = from ? Dbs::Batches().FreeName(from->Name()) : QString();
+        f.Name = from ? Dbs::Batches().MakeUniqueName(from->Name()) : QString();
         f.Note = isOnlySource ? from->Note() : QString();
     });
     if (isOnlySource)
@@ -194,7 +195,7 @@ void MoveFormVM::Localize() {
     controls_.source.caption.SetText(Env::rsc(Phrase::MoveAssets));
     controls_.toNew.SetText(Env::rsc(Phrase::NewBatch));
     controls_.toExisting.SetText(Env::rsc(Phrase::ExistingBatch));
-    controls_.noTargetBatches.SetText(Env::rsc(Phrase::NoBatchTakesAssets) + ' '
+    controls_.noTargetBatches.SetText(Env::rsc(Phrase::NoBatchAcceptsAssets) + ' '
                                       + Env::rsc(Phrase::UseToCreateBatch, Env::rsc(Phrase::NewBatch)));
     controls_.setBatchActive.SetText(Env::rsc(Phrase::MakeThisActiveBatch));
     controls_.cancel.SetText(Env::rsc(Phrase::Cancel));
@@ -226,13 +227,13 @@ auto MoveFormVM::MakePlan() const -> Plan {
     bool leavesUploads = false, lacksFiles = false;
     ForEachKind(target, [&](const Asset& asset, size_t count) {
         plan.total += count;
-        if (!MayGo(asset, target, type)) {
-            reasons.emplace(ReasonToStay(asset, target), asset.Type());
+        if (!CanMove(asset, target, type)) {
+            reasons.emplace(GetReasonToStay(asset, target), asset.Type());
             return;
         }
         plan.allowed += count;
-        leavesUploads |= asset.WaitsOnPortal();
-        lacksFiles |= withoutFiles_.contains(asset.ID());
+        leavesUploads |= asset.AwaitsSubmissionOnPortal();
+        lacksFiles |= assetsWithoutFiles_.contains(asset.ID());
     });
     for (const auto& [reason, assetType] : reasons)
         plan.notes << Env::rsc(reason, Asset::TypeAsStr(assetType), Batch::TypeAsStr(type));
@@ -259,7 +260,7 @@ void MoveFormVM::UpdateUI() {
     controls_.ok.SetEnabled(isAllowed);
 }
 
-void MoveFormVM::OkClicked() {
+void MoveFormVM::OnOkClicked() {
     // An upload behind the dialog may have taken the last of them.
     if (MakePlan().allowed == 0)
         return UpdateUI();
@@ -269,7 +270,7 @@ void MoveFormVM::OkClicked() {
     const bool makeActive = controls_.setBatchActive.Checked();
     Dbs::Options().Set(MiscFlag::MakeNewBatchActive, makeActive);
     Dbs::Admin().CountUse(IsMoveToNew() ? UIEvent::MoveToNewBatch : UIEvent::MoveToExistingBatch);
-    Forget(Send(assets_, std::move(batch), makeActive));
+    Forget(StartMove(assets_, std::move(batch), makeActive));
     Done();
 }
 

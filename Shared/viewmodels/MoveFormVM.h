@@ -1,6 +1,6 @@
 #pragma once
 
-#include "grids/Selected.h"
+#include "grids/SharedList.h"
 #include "viewmodels/AssetSummaryVM.h"
 #include "viewmodels/BatchFormVM.h"
 
@@ -63,9 +63,9 @@ private:
         AssetType type;
         bool allowsMove;
         bool isInQueue;
-        bool awaitsSync;
-        Phrase whyOnHold;
-        bool waitsOnPortal;
+        bool needsSyncToKnowStatus;
+        Phrase holdReason;
+        bool awaitsSubmissionOnPortal;
         bool isPortfolio;
         bool isInPortfolioBatch;
         bool isEPSIllustration;
@@ -96,18 +96,18 @@ private:
 
     Plan MakePlan() const;
     Task<> FindMissingFilesAsync(std::stop_token stop);
-    void ShowSource();
+    void ShowAssetsToMove();
     void ProposeBatch();
     void Localize();
     void UpdateUI();
-    void OkClicked();
+    void OnOkClicked();
 
     Controls controls_;
-    Selected<Asset> assets_ = Select<Asset>({});
+    SharedList<Asset> assets_ = MakeSharedList<Asset>({});
     /// The selection summed up, so that a thousand batches can ask it. Made anew when assets have changed.
     mutable std::optional<std::map<Kind, Group>> groups_;
     /// Uploaded assets whose files are not on this computer. Their successors in the other batch will need them.
-    QSet<QUuid> withoutFiles_;
+    QSet<QUuid> assetsWithoutFiles_;
     std::stop_source findingFiles_;
     std::vector<Connection> listeners_;
 };

@@ -14,14 +14,14 @@ namespace Velmora {
 namespace {
 
 /// A box that is offered only where the portal lets the user set the source's field.
-struct RuledBox {
+struct RestrictedBox {
     PasteFlag flag;
     Phrase text;
     FieldDef field;
     bool isQuarrinOnly;
 };
 
-constexpr RuledBox RuledBoxes[] = {
+constexpr RestrictedBox RestrictedBoxes[] = {
     {PasteFlag::VisualColor, Phrase::Color, FieldDef::VisualColor, false},
     {PasteFlag::Copyright, Phrase::CopyrightField, FieldDef::Copyright, true},
     {PasteFlag::ProvinceState, Phrase::StateOrProvince, FieldDef::ProvinceState, true},
@@ -31,7 +31,7 @@ constexpr RuledBox RuledBoxes[] = {
 };
 
 /// What is added to the targets' own, unless the second box says otherwise.
-constexpr std::pair<PasteFlag, PasteFlag> Replaceable[] = {
+constexpr std::pair<PasteFlag, PasteFlag> ReplaceOptions[] = {
     {PasteFlag::Description, PasteFlag::ReplaceDescription},
     {PasteFlag::Keywords, PasteFlag::ReplaceKeywords},
     {PasteFlag::Releases, PasteFlag::ReplaceReleases},
@@ -42,7 +42,7 @@ constexpr std::pair<PasteFlag, PasteFlag> Replaceable[] = {
 void PasteFormVM::OnLoad() {
     ShowBusy(false);
     listeners_.emplace_back(controls_.ok.Clicked.connect([this] { Forget(PasteAsync()); }));
-    for (const auto& [paste, replace] : Replaceable)
+    for (const auto& [paste, replace] : ReplaceOptions)
         listeners_.emplace_back(Box(paste).Changed.connect([this] { SetClearEnableStates(); }));
 }
 
@@ -52,7 +52,7 @@ void PasteFormVM::ModelToView(std::shared_ptr<Asset> source, AssetList targets) 
     Localize();
     for (const auto& [flag, box] : controls_.boxes)
         box->SetSilentCheckedState(Dbs::Options().IsFlagSet(FlagBank::Paste, qint32(flag)));
-    for (const RuledBox& ruled : RuledBoxes) {
+    for (const RestrictedBox& ruled : RestrictedBoxes) {
         ICheckBoxVM& box = Box(ruled.flag);
         const bool isAllowed = Dbs::Admin().Data().FieldRestrictions.FieldIsUIAllowed(*source_, ruled.field);
         box.SetVisible(!ruled.isQuarrinOnly || Dbs::Admin().DomainIsQUARRIN());
@@ -81,14 +81,14 @@ void PasteFormVM::Localize() {
     Box(PasteFlag::ShootCountry).SetText(Env::rsc(Phrase::Country));
     Box(PasteFlag::ShootDate).SetText(Env::rsc(Phrase::Date));
     Box(PasteFlag::EventID).SetText(Env::rsc(source_->IsEditorial() ? Phrase::EventID : Phrase::BriefID));
-    for (const RuledBox& ruled : RuledBoxes)
+    for (const RestrictedBox& ruled : RestrictedBoxes)
         Box(ruled.flag).SetText(Env::rsc(ruled.text));
-    for (const auto& [paste, replace] : Replaceable)
+    for (const auto& [paste, replace] : ReplaceOptions)
         Box(replace).SetText(Env::rsc(Phrase::Replace));
 }
 
 void PasteFormVM::SetClearEnableStates() {
-    for (const auto& [paste, replace] : Replaceable)
+    for (const auto& [paste, replace] : ReplaceOptions)
         Box(replace).SetEnabled(Box(paste).Checked());
 }
 
@@ -106,8 +106,8 @@ Task<> PasteFormVM::PasteAsync() {
     try {
         Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAsset>(targets_, *source_, what));
     } catch (...) {
-        VL::ReportContained(std::current_exception());
-        Env::Platform().ShowAlertDialog(Env::rsc(Phrase::PasteFailed, ReasonOf(std::current_exception())),
+        VL::ReportFailure(std::current_exception());
+        Env::Platform().ShowAlertDialog(Env::rsc(Phrase::PasteFailed, GetUserReason(std::current_exception())),
                                         AlertStyle::Warning);
         co_return;
     }

@@ -22,16 +22,16 @@ constexpr std::pair<QStringView, QStringView> InterfaceLanguages[] = {
 };
 
 /// The choices of the default country that come before the countries.
-constexpr int NoCountry = 0, LastUsedCountry = 1, FirstCountry = 2;
+constexpr int NoCountryIndex = 0, LastUsedCountryIndex = 1, FirstCountryIndex = 2;
 
-int DefaultCountryChoice(const AdminFields& account) {
+int GetDefaultCountryIndex(const AdminFields& account) {
     if (account.ShootCountryMode == ShootCountryMode::LastUsed)
-        return LastUsedCountry;
+        return LastUsedCountryIndex;
     const bool isFixed = account.ShootCountryMode == ShootCountryMode::Fixed && account.ShootCountry;
-    return isFixed ? FirstCountry + account.ShootCountry->Index : NoCountry;
+    return isFixed ? FirstCountryIndex + account.ShootCountry->Index : NoCountryIndex;
 }
 
-Task<> TellPortal(const Language* language) {
+Task<> SendKeywordLanguage(const Language* language) {
     try {
         co_await KRTCmd::SetKeywordsLocaleAsync(*language, {});
     } catch (const Exception&) {
@@ -43,8 +43,8 @@ Task<> TellPortal(const Language* language) {
 } // namespace
 
 void PreferencesVM::OnLoad() {
-    keywordLanguageInForce_ = &Dbs::Options().KeywordLanguage();
-    uiLanguageInForce_ = Dbs::Options().Data().UILanguage;
+    activeKeywordLanguage_ = &Dbs::Options().KeywordLanguage();
+    activeUILanguage_ = Dbs::Options().Data().UILanguage;
     FillChoices();
     for (VM* section : Sections())
         section->Load();
@@ -95,7 +95,7 @@ void PreferencesVM::ShowSettings() {
     const auto* spoken = std::ranges::find(InterfaceLanguages, QStringView(options.Data().UILanguage),
                                            &std::pair<QStringView, QStringView>::first);
     ui_.uiLanguage.SetSelectedIndex(spoken == std::end(InterfaceLanguages) ? 0 : int(spoken - InterfaceLanguages));
-    ui_.defaultCountry.SetSelectedIndex(DefaultCountryChoice(account.Data()));
+    ui_.defaultCountry.SetSelectedIndex(GetDefaultCountryIndex(account.Data()));
     ui_.uploadRegion.SetSelectedIndex(int(options.Data().UploadRegion));
     ui_.copyImages.SetChecked(account.CopyFileOnImport(BatchType::Photo));
     ui_.copyIllustrations.SetChecked(account.CopyFileOnImport(BatchType::Illustration));
@@ -129,14 +129,14 @@ void PreferencesVM::SaveAccount() {
         account.SetCopyFileOnImport(type, copy.Checked());
     }
 
-    if (const int choice = ui_.defaultCountry.SelectedIndex(); choice >= FirstCountry)
-        account.SetFixedShootCountry(Refs::Countries()[choice - FirstCountry]);
+    if (const int choice = ui_.defaultCountry.SelectedIndex(); choice >= FirstCountryIndex)
+        account.SetFixedShootCountry(Refs::Countries()[choice - FirstCountryIndex]);
     else
         account.Change([&](AdminFields& f) {
-            f.ShootCountryMode = choice == LastUsedCountry ? ShootCountryMode::LastUsed : ShootCountryMode::None;
+            f.ShootCountryMode = choice == LastUsedCountryIndex ? ShootCountryMode::LastUsed : ShootCountryMode::None;
         });
 
-    if (const KeywordSuggestions chosen = ui_.suggestions.Chosen(); chosen != account.Data().KeywordSuggestions) {
+    if (const KeywordSuggestions chosen = ui_.suggestions.GetChoices(); chosen != account.Data().KeywordSuggestions) {
         account.Change([&](AdminFields& f) { f.KeywordSuggestions = chosen; });
         account.KeywordingChanged();
     }
@@ -149,11 +149,11 @@ void PreferencesVM::SaveLanguages() {
         f.KeywordLanguage = keywords;
         f.UILanguage = spoken;
     });
-    if (std::exchange(keywordLanguageInForce_, keywords) != keywords) {
-        Forget(TellPortal(keywords));
+    if (std::exchange(activeKeywordLanguage_, keywords) != keywords) {
+        Forget(SendKeywordLanguage(keywords));
         Macros::UpdateRuntime().Request();
     }
-    if (std::exchange(uiLanguageInForce_, spoken) != spoken)
+    if (std::exchange(activeUILanguage_, spoken) != spoken)
         Refs::Phrases().Reset(spoken);
 }
 

@@ -53,8 +53,8 @@ private:
 
     Controls ui_;
     /// What the program goes by. After a reset the settings say something else.
-    const Language* keywordLanguageInForce_ = nullptr;
-    QString uiLanguageInForce_;
+    const Language* activeKeywordLanguage_ = nullptr;
+    QString activeUILanguage_;
     std::vector<Connection> listeners_;
 };
 

@@ -27,7 +27,7 @@ void ReleaseFormVM::OnLoad() {
         Dbs::Admin().CountUse(UIEvent::ReleaseHelp);
         Env::Platform().ShowInBrowser(Deployment::Current().pages.Help + "#digitally-enhanced");
     }));
-    listeners_.push_back(controls_.ok.Clicked.connect([this] { OkClicked(); }));
+    listeners_.push_back(controls_.ok.Clicked.connect([this] { OnOkClicked(); }));
 }
 
 void ReleaseFormVM::Localize() {
@@ -44,7 +44,7 @@ void ReleaseFormVM::Localize() {
         {controls_.enhancedLabel, Phrase::DigitallyEnhanced},
     };
     for (const auto& [label, phrase] : captions)
-        label.SetText(Env::rsc(phrase) + Literals::LabelEnd.toString());
+        label.SetText(Env::rsc(phrase) + Literals::LabelColon.toString());
 
     // The place of each choice is its value.
     for (const int segment : {0, 1}) {
@@ -64,11 +64,11 @@ void ReleaseFormVM::ModelToView(std::shared_ptr<const Release> release) {
     Localize();
     release_ = std::move(release);
     const ReleaseFields& f = release_->Data();
-    shownEthnicity_ = f.Ethnicities.empty() ? -1 : Ethnicity::IndexForDbsIdx(f.Ethnicities.front());
+    shownEthnicityIndex_ = f.Ethnicities.empty() ? -1 : Ethnicity::GetChoiceIndex(f.Ethnicities.front());
     controls_.name.SetSilentText(f.Name);
     controls_.type.SetSilentSelectedIndex(int(f.Type));
     controls_.gender.SetSilentSelectedIndex(int(f.Gender));
-    controls_.ethnicities.SetSilentSelectedIndex(shownEthnicity_);
+    controls_.ethnicities.SetSilentSelectedIndex(shownEthnicityIndex_);
     controls_.birthDate.SetSilentValue(f.BirthDate);
     controls_.enhanced.SetSilentSelectedIndex(int(f.Enhanced));
     controls_.previewImage.SetPath(release_->GetImagePath(ImgSize::Release));
@@ -114,11 +114,11 @@ void ReleaseFormVM::ViewToModel(ReleaseFields& f) const {
     f.Gender = Enum<ReleaseGender>::CastOrDefault(controls_.gender.SelectedIndex(), ReleaseGender::NotGiven);
     f.Enhanced = SelectedEnhanced();
     f.BirthDate = controls_.birthDate.Value();
-    if (const int chosen = controls_.ethnicities.SelectedIndex(); chosen != shownEthnicity_ && chosen >= 0)
+    if (const int chosen = controls_.ethnicities.SelectedIndex(); chosen != shownEthnicityIndex_ && chosen >= 0)
         f.Ethnicities = {Ethnicity::All().at(size_t(chosen)).DbsIdx};
 }
 
-void ReleaseFormVM::OkClicked() {
+void ReleaseFormVM::OnOkClicked() {
     // Its digests may have been found while the dialog was open.
     const auto stored = Dbs::Releases()[release_->ID()];
     const auto copy = std::make_shared<Release>(stored ? *stored : *release_);

@@ -57,12 +57,12 @@ private:
     void SetVisibleStates();
     void ShowErrors();
     void ViewToModel(ReleaseFields& fields) const;
-    void OkClicked();
+    void OnOkClicked();
 
     Controls controls_;
     std::shared_ptr<const Release> release_;
     /// The list has room for one ethnicity, a release may have several.
-    int shownEthnicity_ = -1;
+    int shownEthnicityIndex_ = -1;
     std::vector<Connection> listeners_;
 };
 

@@ -33,7 +33,7 @@ constexpr Type CueCards[] = {
     Type::Pandemic,
 };
 
-constexpr std::tuple<KeywordSuggestionOption, Phrase, Phrase> Displays[] = {
+constexpr std::tuple<KeywordSuggestionOption, Phrase, Phrase> DisplayOptions[] = {
     {KeywordSuggestionOption::Popularity, Phrase::ShowPopularity, Phrase::PopularityInfo},
     {KeywordSuggestionOption::ShowMore, Phrase::UseMoreButtons, Phrase::MoreButtonsInfo},
 };
@@ -56,7 +56,7 @@ SuggestionChoicesVM::SuggestionChoicesVM(const AddRow& addRow) {
     for (const Type card : CueCards)
         types_.emplace_back(
             card, &addRow(Group::CueCards, Env::rsc(KeywordSuggestions::RscIDForType(card)), ExampleKeywords(card)));
-    for (const auto& [option, title, explanation] : Displays)
+    for (const auto& [option, title, explanation] : DisplayOptions)
         options_.emplace_back(option, &addRow(Group::Options, Env::rsc(title), Env::rsc(explanation)));
 }
 
@@ -68,7 +68,7 @@ void SuggestionChoicesVM::ModelToView() {
         box->SetChecked(stored.IsOptionSet(option));
 }
 
-KeywordSuggestions SuggestionChoicesVM::Chosen() const {
+KeywordSuggestions SuggestionChoicesVM::GetChoices() const {
     KeywordSuggestions chosen = Dbs::Admin().Data().KeywordSuggestions;
     for (const auto& [type, box] : types_)
         chosen.SetType(type, box->Checked());

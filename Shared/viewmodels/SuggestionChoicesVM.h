@@ -18,7 +18,7 @@ public:
     explicit SuggestionChoicesVM(const AddRow& addRow);
 
     void ModelToView();
-    KeywordSuggestions Chosen() const;
+    KeywordSuggestions GetChoices() const;
 
 private:
     std::vector<std::pair<KeywordSuggestionType, ICheckBoxVM*>> types_;

@@ -35,10 +35,10 @@ void SyncControlVM::OnLoad() {
     Localize();
     preview_.Load();
 
-    listeners_.push_back(controls_.syncButton.Clicked.connect([this] { SyncClicked(); }));
+    listeners_.push_back(controls_.syncButton.Clicked.connect([this] { OnSyncClicked(); }));
     for (auto* box : {&controls_.syncToKRT, &controls_.syncPortfolio, &controls_.syncBriefs, &controls_.autoSync})
-        listeners_.push_back(box->Changed.connect([this] { CheckboxChanged(); }));
-    listeners_.push_back(sync.StatusChanged.connect([this](bool running) { SyncStatusChanged(running); }));
+        listeners_.push_back(box->Changed.connect([this] { OnCheckboxChanged(); }));
+    listeners_.push_back(sync.StatusChanged.connect([this](bool running) { OnSyncStatusChanged(running); }));
     listeners_.push_back(sync.Progressed.connect([this](int percentage) {
         controls_.progress.SetIndeterminate(false);
         controls_.progress.SetValue(percentage);
@@ -71,8 +71,8 @@ void SyncControlVM::OnDeactivate() {
 void SyncControlVM::Localize() {
     SetSyncButtonState();
     controls_.statusBox.SetText(Env::rsc(Phrase::SyncWithPortal));
-    controls_.syncToKRT.SetText(Env::rsc(Phrase::SendChangesToPortal) % Literals::CountOpen
-                                % Env::rsc(Phrase::AssetsWithCount, unsent_) % Literals::CountClose);
+    controls_.syncToKRT.SetText(Env::rsc(Phrase::SendChangesToPortal) % Literals::OpeningBracket
+                                % Env::rsc(Phrase::AssetsWithCount, unsentAssetCount_) % Literals::ClosingBracket);
     controls_.syncPortfolio.SetText(Env::rsc(Phrase::PortfolioImportSummary));
     controls_.syncBriefs.SetText(Env::rsc(Phrase::GetBriefs));
     controls_.autoSync.SetText(Env::rsc(Phrase::SyncAfterEverySignIn));
@@ -101,11 +101,11 @@ Task<> SyncControlVM::UpdateSyncToKRTTextAsync() {
     const QList<QUuid> unsent = co_await FindAssetsToPushAsync();
     if (closed.stop_requested())
         co_return;
-    unsent_ = unsent.size();
+    unsentAssetCount_ = unsent.size();
     Localize();
 }
 
-void SyncControlVM::SyncClicked() {
+void SyncControlVM::OnSyncClicked() {
     Dbs::Admin().CountUse(UIEvent::Sync);
     const bool cancels = Macros::Sync().Running();
     const auto closed = alive_.get_token();
@@ -137,7 +137,7 @@ Task<> SyncControlVM::SyncAsync(SyncControlVM* pane, std::stop_token closed) {
         pane->SetSyncButtonState();
 }
 
-void SyncControlVM::CheckboxChanged() {
+void SyncControlVM::OnCheckboxChanged() {
     Dbs::Admin().Change([this](AdminFields& f) {
         f.Flags.Set(AdminFlag::SyncToKRT, controls_.syncToKRT.Checked());
         f.Flags.Set(AdminFlag::SyncPortfolio, controls_.syncPortfolio.Checked());
@@ -146,7 +146,7 @@ void SyncControlVM::CheckboxChanged() {
     });
 }
 
-void SyncControlVM::SyncStatusChanged(bool running) {
+void SyncControlVM::OnSyncStatusChanged(bool running) {
     SetSyncButtonState();
     Forget(UpdateSyncToKRTTextAsync());
     // The page doesn't wait for a quiet moment: the pictures may take an hour.

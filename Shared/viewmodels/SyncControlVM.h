@@ -39,9 +39,9 @@ protected:
 private:
     void ShowAction(const QString& text, bool hasFailed = false);
     void SetSyncButtonState();
-    void SyncClicked();
-    void CheckboxChanged();
-    void SyncStatusChanged(bool running);
+    void OnSyncClicked();
+    void OnCheckboxChanged();
+    void OnSyncStatusChanged(bool running);
     Task<> UpdateSyncToKRTTextAsync();
     /// The sync outlives the pane.
     static Task<> SyncAsync(SyncControlVM* pane, std::stop_token closed);
@@ -49,7 +49,7 @@ private:
     Controls controls_;
     SyncPreviewVM& preview_;
     /// The assets whose edits the next sync would send, when they were last counted.
-    qsizetype unsent_ = 0;
+    qsizetype unsentAssetCount_ = 0;
     /// What the sync itself said last, and whether that was the end of a run that went wrong.
     QString syncAction_;
     bool hasFailed_ = false;

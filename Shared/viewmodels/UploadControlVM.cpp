@@ -1,7 +1,7 @@
 #include "viewmodels/UploadControlVM.h"
 
-#include "base/LookAt.h"
-#include "base/Turns.h"
+#include "base/PathCheck.h"
+#include "base/TimeSlice.h"
 #include "catalogue/Assets.h"
 #include "catalogue/Refs.h"
 #include "operations/Macro_LookupKeywords.h"
@@ -16,7 +16,7 @@
 #include "runtime/Util.h"
 #include "runtime/VL.h"
 #include "settings/Admin.h"
-#include "upload/AssetMetadata.h"
+#include "upload/AssetMetadataWriter.h"
 #include "upload/Macro_UploadAssets.h"
 
 #include <QFileInfo>
@@ -53,12 +53,12 @@ void UploadControlVM::OnLoad() {
     controls_.progress.SetVisible(upload.Running());
     controls_.progress.SetValue(upload.Progress());
     ShowAction(upload.Running() ? Env::rsc(Phrase::Uploading).append(Literals::Ellipsis) : QString());
-    ShowShutdown();
+    UpdateShutdownBox();
     Localize();
-    listeners_.push_back(controls_.uploadButton.Clicked.connect([this] { UploadButtonClicked(); }));
+    listeners_.push_back(controls_.uploadButton.Clicked.connect([this] { OnUploadButtonClicked(); }));
     listeners_.push_back(controls_.shutdownAfterUpload.Changed.connect(
         [this] { Dbs::Admin().SetShutdownAfterUpload(controls_.shutdownAfterUpload.Checked()); }));
-    listeners_.push_back(Dbs::Admin().ShutdownAfterUploadChanged.connect([this] { ShowShutdown(); }));
+    listeners_.push_back(Dbs::Admin().ShutdownAfterUploadChanged.connect([this] { UpdateShutdownBox(); }));
     listeners_.push_back(upload.StatusChanged.connect([this](bool running) {
         SetUploadButtonState();
         controls_.progress.SetVisible(running);
@@ -146,15 +146,15 @@ Task<> UploadControlVM::CheckQueueAsync(std::stop_token stop) {
     QSet<QString> waitingKeywords;
     QHash<QString, QByteArray> driveOfFolder;
     std::map<QByteArray, std::vector<std::shared_ptr<const AssetFields>>> drives;
-    Turns turns;
+    TimeSlice turns;
     for (const auto& asset : Dbs::Assets().UploadQueue()) {
         if (turns.IsOver())
-            co_await turns.Next();
+            co_await turns.YieldAsync();
         if (stop.stop_requested())
             co_return;
         // Some keywords still get their meaning without the user.
-        if (!AssetMetadata::AwaitsKeywords(*asset))
-            for (const QString& keyword : AssetMetadata::KeywordsAwaitingChoice(*asset))
+        if (!AssetMetadataWriter::HasKeywordsToLookUp(*asset))
+            for (const QString& keyword : AssetMetadataWriter::KeywordsAwaitingChoice(*asset))
                 waitingKeywords << keyword;
         // The user can't replace the file of the others any more, since the portal has it already.
         if (!IsOneOf(asset->Status(), {AssetStatus::Queued, AssetStatus::QueuedResubmit}))
@@ -162,8 +162,8 @@ Task<> UploadControlVM::CheckQueueAsync(std::stop_token stop) {
         const QString path = asset->FileOrRasterOrigPath();
         QByteArray& drive = driveOfFolder[QFileInfo(path).path()];
         if (drive.isEmpty())
-            drive = DriveOf(path);
-        drives[drive].push_back(asset->Shared());
+            drive = FindMountPoint(path);
+        drives[drive].push_back(asset->SharedData());
     }
     waitingKeywords_ = std::move(waitingKeywords);
     std::erase_if(changedFiles_, [&](const auto& known) { return !drives.contains(known.first); });
@@ -183,7 +183,7 @@ Task<> UploadControlVM::FindChangedFilesOnAsync(QByteArray drive,
     ShowText();
 }
 
-void UploadControlVM::ShowShutdown() {
+void UploadControlVM::UpdateShutdownBox() {
     controls_.shutdownAfterUpload.SetSilentCheckedState(Dbs::Admin().ShutdownAfterUpload());
 }
 
@@ -193,7 +193,7 @@ void UploadControlVM::SetUploadButtonState() {
     controls_.uploadButtonImage.SetName(running ? QStringLiteral("Close") : QStringLiteral("Upload"));
 }
 
-void UploadControlVM::UploadButtonClicked() {
+void UploadControlVM::OnUploadButtonClicked() {
     Dbs::Admin().CountUse(UIEvent::Upload);
     const bool cancels = Macros::UploadAssets().Running();
     const auto closed = alive_.get_token();

@@ -47,9 +47,9 @@ private:
     Task<> CheckQueueAsync(std::stop_token stop);
     Task<> FindChangedFilesOnAsync(QByteArray drive, std::vector<std::shared_ptr<const AssetFields>> assets,
                                    std::stop_token stop);
-    void ShowShutdown();
+    void UpdateShutdownBox();
     void SetUploadButtonState();
-    void UploadButtonClicked();
+    void OnUploadButtonClicked();
 
     Controls controls_;
     QString action_;

@@ -27,11 +27,11 @@ void UploadVM::OnLoad() {
     }
     listeners_.push_back(new_.move.Clicked.connect([this] {
         Dbs::Admin().CountUse(UIEvent::UploadMoveToQueue);
-        Forget(AssetGrid::ExecQueueUpload(Select(new_.grid.SelectedItems())));
+        Forget(AssetGrid::ExecQueueUpload(MakeSharedList(new_.grid.SelectedItems())));
     }));
     listeners_.push_back(queue_.move.Clicked.connect([this] {
         Dbs::Admin().CountUse(UIEvent::UploadMoveToNew);
-        Forget(AssetGrid::ExecUnqueueUpload(Select(queue_.grid.SelectedItems())));
+        Forget(AssetGrid::ExecUnqueueUpload(MakeSharedList(queue_.grid.SelectedItems())));
     }));
     listeners_.push_back(Refs::Phrases().LanguageChanged.connect([this] { Localize(); }));
     UpdateButtons();

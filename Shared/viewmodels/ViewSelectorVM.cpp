@@ -8,7 +8,7 @@
 namespace Velmora {
 
 void ViewSelectorVM::OnLoad() {
-    onSelection_ = choice_.SelectionChanged.connect([this] { SelectionChanged(); });
+    onSelection_ = choice_.SelectionChanged.connect([this] { OnSelectionChanged(); });
     onLanguage_ = Dbs::Refs().Phrases().LanguageChanged.connect([this] { Localize(); });
 }
 
@@ -27,7 +27,7 @@ void ViewSelectorVM::Localize() {
         choice_.SetTooltip(i, Env::rsc(names_[i], i + 1));
 }
 
-void ViewSelectorVM::SelectionChanged() {
+void ViewSelectorVM::OnSelectionChanged() {
     WillChange();
     Dbs::Options().ChangeView(section_,
                               [&](ViewSection& view) { view.Settings.ActiveIndex = choice_.SelectedIndex(); });

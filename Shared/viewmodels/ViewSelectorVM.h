@@ -28,7 +28,7 @@ protected:
     void OnUnload() override;
 
 private:
-    void SelectionChanged();
+    void OnSelectionChanged();
 
     IChoiceVM& choice_;
     const ViewSectionID section_;

@@ -21,7 +21,7 @@ constexpr CVColor Colors[] = {
     {0xFFFFFF, 62185},   {0xFFFF00, 62186},
 };
 
-constexpr size_t MostTerms = 5;
+constexpr size_t MaxTerms = 5;
 /// A colour counts while it is at most so many times as far off as the best one.
 constexpr double Tolerance = 2;
 
@@ -47,54 +47,54 @@ struct Lab {
 };
 
 /// How far colours are from a standard by CMC l:c, with l = 1 and c = 2.
-class Difference {
+class ColorDifference {
 public:
-    explicit Difference(const Lab& standard) : standard_(standard) {
+    explicit ColorDifference(const Lab& standard) : standard_(standard) {
         const double hue = std::fmod(qRadiansToDegrees(std::atan2(standard.b, standard.a)) + 360, 360);
         const double t = hue >= 164 && hue <= 345 ? 0.56 + std::abs(0.2 * std::cos(qDegreesToRadians(hue + 168)))
                                                   : 0.36 + std::abs(0.4 * std::cos(qDegreesToRadians(hue + 35)));
         const double f = std::sqrt(std::pow(standard.chroma, 4) / (std::pow(standard.chroma, 4) + 1900));
-        lightness_ = standard.l < 16 ? 0.511 : 0.040975 * standard.l / (1 + 0.01765 * standard.l);
-        chroma_ = 0.0638 * standard.chroma / (1 + 0.0131 * standard.chroma) + 0.638;
-        hue_ = chroma_ * (f * t + 1 - f);
+        lightnessScale_ = standard.l < 16 ? 0.511 : 0.040975 * standard.l / (1 + 0.01765 * standard.l);
+        chromaScale_ = 0.0638 * standard.chroma / (1 + 0.0131 * standard.chroma) + 0.638;
+        hueScale_ = chromaScale_ * (f * t + 1 - f);
     }
 
-    double To(const Lab& other) const {
-        const double l = (standard_.l - other.l) / lightness_;
+    double CalculateTo(const Lab& other) const {
+        const double l = (standard_.l - other.l) / lightnessScale_;
         const double a = standard_.a - other.a, b = standard_.b - other.b, c = standard_.chroma - other.chroma;
         // Rounding can take it below zero.
         const double hueSquared = std::max(0.0, a * a + b * b - c * c);
-        return std::sqrt(l * l + c * c / (4 * chroma_ * chroma_) + hueSquared / (hue_ * hue_));
+        return std::sqrt(l * l + c * c / (4 * chromaScale_ * chromaScale_) + hueSquared / (hueScale_ * hueScale_));
     }
 
 private:
     Lab standard_;
-    double lightness_, chroma_, hue_;
+    double lightnessScale_, chromaScale_, hueScale_;
 };
 
 } // namespace
 
-std::optional<QRgb> CVColor::OfTerm(qint32 termID) {
+std::optional<QRgb> CVColor::FindColor(qint32 termID) {
     const auto* found = std::ranges::find(Colors, termID, &CVColor::TermID);
     return found == std::end(Colors) ? std::nullopt : std::optional(found->Color);
 }
 
-std::vector<qint32> CVColor::TermsFor(const std::vector<QRgb>& pixels) {
+std::vector<qint32> CVColor::FindNearestTerms(const std::vector<QRgb>& pixels) {
     if (pixels.empty())
         return {};
     const std::vector<Lab> samples(pixels.begin(), pixels.end());
     std::vector<std::pair<double, qint32>> distances;
     for (const auto& [color, termID] : Colors) {
-        const Difference difference{Lab(color)};
+        const ColorDifference difference{Lab(color)};
         double sum = 0;
         for (const Lab& sample : samples)
-            sum += difference.To(sample);
+            sum += difference.CalculateTo(sample);
         distances.emplace_back(sum, termID);
     }
     std::ranges::stable_sort(distances, {}, &std::pair<double, qint32>::first);
     std::vector<qint32> terms;
     for (const auto& [distance, termID] : distances)
-        if (terms.size() < MostTerms && distance <= Tolerance * distances.front().first)
+        if (terms.size() < MaxTerms && distance <= Tolerance * distances.front().first)
             terms.push_back(termID);
     return terms;
 }

@@ -12,10 +12,10 @@ struct CVColor {
     QRgb Color;
     qint32 TermID;
 
-    static std::optional<QRgb> OfTerm(qint32 termID);
+    static std::optional<QRgb> FindColor(qint32 termID);
 
     /// The few colours that are nearest to all of the pixels together, the nearest first. Any thread.
-    static std::vector<qint32> TermsFor(const std::vector<QRgb>& pixels);
+    static std::vector<qint32> FindNearestTerms(const std::vector<QRgb>& pixels);
 };
 
 } // namespace Velmora

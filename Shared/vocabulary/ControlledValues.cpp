@@ -24,23 +24,23 @@ public:
         AppendOne(text);
     }
 
-    QString At(qint32 index, FieldDef field, AppEvent missing) const {
+    QString GetText(qint32 index, FieldDef field, AppEvent missing) const {
         if (index > 0 && index < texts_.size())
             return texts_[index];
-        Report(missing, QStringLiteral("%1 has no value %2").arg(Enum<FieldDef>::NameOf(field)).arg(index));
+        Report(missing, QStringLiteral("%1 has no value %2").arg(Enum<FieldDef>::GetName(field)).arg(index));
         return {};
     }
 
     qint32 IndexOf(const QString& text, FieldDef field, AppEvent missing) const {
         if (const auto found = indexes_.constFind(text); found != indexes_.cend())
             return *found;
-        Report(missing, QStringLiteral("%1 has no value \"%2\"").arg(Enum<FieldDef>::NameOf(field), text));
+        Report(missing, QStringLiteral("%1 has no value \"%2\"").arg(Enum<FieldDef>::GetName(field), text));
         return 0;
     }
 
 private:
     static void Report(AppEvent missing, const QString& what) {
-        if (VL::IsNews(missing, what))
+        if (VL::IsFirstReport(missing, what))
             VL::ReportAppEvent(missing, nullptr, what);
     }
 
@@ -53,15 +53,15 @@ private:
     QHash<QString, qint32> indexes_;
 };
 
-struct Lists {
+struct ValuesAndKeys {
     List values;
     List keys;
 };
 
-using AllLists = std::map<FieldDef, Lists>;
+using ListsByField = std::map<FieldDef, ValuesAndKeys>;
 
-Lists CountryLists() {
-    Lists lists;
+ValuesAndKeys CountryLists() {
+    ValuesAndKeys lists;
     for (const Country* country : Refs::Countries().SortedCountries()) {
         lists.values.Append(country->Name);
         lists.keys.Append(country->IsoCode);
@@ -69,9 +69,9 @@ Lists CountryLists() {
     return lists;
 }
 
-Lists ReadLists(FieldDef field) {
-    Lists lists;
-    const QString text = Util::GetData(QStringLiteral("vocabulary/%1.txt").arg(Enum<FieldDef>::NameOf(field)));
+ValuesAndKeys ReadLists(FieldDef field) {
+    ValuesAndKeys lists;
+    const QString text = Util::GetData(QStringLiteral("vocabulary/%1.txt").arg(Enum<FieldDef>::GetName(field)));
     for (const QString& line : text.split('\n', Qt::SkipEmptyParts)) {
         const QStringList cells = line.split('\t');
         // A key can outlive its text.
@@ -83,9 +83,9 @@ Lists ReadLists(FieldDef field) {
     return lists;
 }
 
-AllLists ReadAll() {
+ListsByField ReadAll() {
     using enum FieldDef;
-    AllLists all;
+    ListsByField all;
     all[ShootCountry] = CountryLists();
     for (const FieldDef field : {ClipType,
                                  Collection,
@@ -116,8 +116,8 @@ AllLists ReadAll() {
     return all;
 }
 
-const List& ListOf(FieldDef field, List Lists::* which) {
-    static const AllLists all = ReadAll();
+const List& GetList(FieldDef field, List ValuesAndKeys::* which) {
+    static const ListsByField all = ReadAll();
     const auto lists = all.find(ControlledValues::MappedDef(field));
     if (lists == all.end() || (lists->second.*which).IsEmpty())
         throw Exception(QStringLiteral("Field %1 has no such list of values").arg(int(field)));
@@ -140,27 +140,29 @@ FieldDef ControlledValues::MappedDef(FieldDef field) {
 }
 
 const QStringList& ControlledValues::GetValues(FieldDef field) {
-    return ListOf(field, &Lists::values).Texts();
+    return GetList(field, &ValuesAndKeys::values).Texts();
 }
 
 const QStringList& ControlledValues::GetKeys(FieldDef field) {
-    return ListOf(field, &Lists::keys).Texts();
+    return GetList(field, &ValuesAndKeys::keys).Texts();
 }
 
 QString ControlledValues::GetValue(FieldDef field, qint32 index) {
-    return index == 0 ? QString() : ListOf(field, &Lists::values).At(index, field, AppEvent::ValueIndexOutsideList);
+    return index == 0 ? QString()
+                      : GetList(field, &ValuesAndKeys::values).GetText(index, field, AppEvent::ValueIndexOutsideList);
 }
 
 QString ControlledValues::GetKey(FieldDef field, qint32 index) {
-    return index == 0 ? QString() : ListOf(field, &Lists::keys).At(index, field, AppEvent::KeyIndexOutsideList);
+    return index == 0 ? QString()
+                      : GetList(field, &ValuesAndKeys::keys).GetText(index, field, AppEvent::KeyIndexOutsideList);
 }
 
 qint32 ControlledValues::GetValueIndex(FieldDef field, const QString& text) {
-    return text.isEmpty() ? 0 : ListOf(field, &Lists::values).IndexOf(text, field, AppEvent::ListLacksValue);
+    return text.isEmpty() ? 0 : GetList(field, &ValuesAndKeys::values).IndexOf(text, field, AppEvent::ValueNotInList);
 }
 
 qint32 ControlledValues::GetKeyIndex(FieldDef field, const QString& key) {
-    return key.isEmpty() ? 0 : ListOf(field, &Lists::keys).IndexOf(key, field, AppEvent::ListLacksKey);
+    return key.isEmpty() ? 0 : GetList(field, &ValuesAndKeys::keys).IndexOf(key, field, AppEvent::KeyNotInList);
 }
 
 QString ControlledValues::GetKeyValue(FieldDef field, const QString& key) {

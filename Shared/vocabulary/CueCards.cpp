@@ -10,7 +10,7 @@ constexpr qint32 Gap = KeywordSuggestions::SeparatorID;
 struct CueCard {
     KeywordSuggestionType type;
     std::vector<qint32> terms;
-    std::vector<qint32> more = {};
+    std::vector<qint32> moreTerms = {};
 };
 
 /// The vocabulary's terms for each card, in groups.
@@ -90,7 +90,7 @@ const std::vector<qint32>& KeywordSuggestions::TermIDsForType(KeywordSuggestionT
 }
 
 const std::vector<qint32>& KeywordSuggestions::MoreTermIDsForType(KeywordSuggestionType type) {
-    return CueCardFor(type).more;
+    return CueCardFor(type).moreTerms;
 }
 
 } // namespace Velmora

@@ -12,25 +12,25 @@ namespace {
 using Line = std::string_view;
 
 /// A file of lines that are sorted by their first words.
-class Lines {
+class DictionaryFile {
 public:
-    explicit Lines(const QString& name) : file_("/usr/share/wordnet/" + name) {
+    explicit DictionaryFile(const QString& name) : file_("/usr/share/wordnet/" + name) {
         if (const uchar* bytes = file_.open(QIODevice::ReadOnly) ? file_.map(0, file_.size()) : nullptr)
             text_ = {reinterpret_cast<const char*>(bytes), size_t(file_.size())};
     }
 
-    Line At(size_t offset) const {
+    Line GetLine(size_t offset) const {
         return offset < text_.size() ? text_.substr(offset, text_.find('\n', offset) - offset) : Line();
     }
 
-    size_t OffsetOf(Line line) const { return size_t(line.data() - text_.data()); }
+    size_t GetOffset(Line line) const { return size_t(line.data() - text_.data()); }
 
-    Line Find(Line word) const {
+    Line FindLine(Line word) const {
         size_t low = 0, high = word.empty() ? 0 : text_.size();
         while (low < high) {
             const size_t middle = (low + high) / 2;
             const size_t start = middle == 0 ? 0 : text_.rfind('\n', middle - 1) + 1;
-            const Line line = At(start), first = line.substr(0, line.find(' '));
+            const Line line = GetLine(start), first = line.substr(0, line.find(' '));
             if (first == word)
                 return line;
             if (first < word)
@@ -47,30 +47,30 @@ private:
 };
 
 struct WordClass {
-    Lines index, data, irregular;
+    DictionaryFile index, data, irregular;
     qint32 firstID;
 
     WordClass(const QString& name, qint32 id)
         : index("index." + name), data("data." + name), irregular(name + ".exc"), firstID(id) {}
 };
 
-const std::array<WordClass, 3>& Classes() {
+const std::array<WordClass, 3>& GetWordClasses() {
     static const std::array<WordClass, 3> classes{{{"noun", 100'000'000}, {"adj", 110'000'000}, {"verb", 120'000'000}}};
     return classes;
 }
 
 /// Reads a line word by word.
-struct Words {
+struct WordReader {
     Line rest;
 
-    Line Next() {
+    Line ReadWord() {
         const Line word = rest.substr(0, rest.find(' '));
         rest.remove_prefix(std::min(word.size() + 1, rest.size()));
         return word;
     }
 
-    int Number(int base = 10) {
-        const Line word = Next();
+    int ReadNumber(int base = 10) {
+        const Line word = ReadWord();
         int number = 0;
         std::from_chars(word.data(), word.data() + word.size(), number, base);
         return number;
@@ -78,17 +78,17 @@ struct Words {
 
     void Skip(int count) {
         while (count-- > 0)
-            Next();
+            ReadWord();
     }
 };
 
-QString TextOf(Line word) {
+QString DecodeWord(Line word) {
     // Adjectives may say where they stand: "afloat(p)".
     word = word.substr(0, word.find('('));
     return QString::fromLatin1(word.data(), qsizetype(word.size())).replace('_', ' ');
 }
 
-QByteArray KeyOf(const QString& word) {
+QByteArray EncodeWord(const QString& word) {
     return word.toUtf8().replace(' ', '_');
 }
 
@@ -107,30 +107,30 @@ enum Area {
 };
 
 /// The words that share one meaning.
-struct Synonyms {
+struct SynonymSet {
     int area = 0;
     QStringList words;
-    int wider = 0;
+    int broaderTermOffset = 0;
     /// One single person, place or thing.
     bool isName = false;
 
-    Synonyms(const WordClass& kind, int offset) {
-        Words line{kind.data.At(size_t(offset))};
+    SynonymSet(const WordClass& kind, int offset) {
+        WordReader line{kind.data.GetLine(size_t(offset))};
         line.Skip(1);
-        area = line.Number();
+        area = line.ReadNumber();
         line.Skip(1);
-        for (int count = line.Number(16); count > 0; --count, line.Skip(1))
-            words << TextOf(line.Next());
-        for (int count = line.Number(); count > 0 && !wider; --count, line.Skip(2)) {
-            const Line pointer = line.Next();
-            if (const int target = line.Number(); pointer.starts_with('@')) {
-                wider = target;
+        for (int count = line.ReadNumber(16); count > 0; --count, line.Skip(1))
+            words << DecodeWord(line.ReadWord());
+        for (int count = line.ReadNumber(); count > 0 && !broaderTermOffset; --count, line.Skip(2)) {
+            const Line pointer = line.ReadWord();
+            if (const int target = line.ReadNumber(); pointer.starts_with('@')) {
+                broaderTermOffset = target;
                 isName = pointer == "@i";
             }
         }
     }
 
-    bool CanBeSeen() const {
+    bool IsVisibleThing() const {
         return area == Animal || area == Artifact || area == Food || area == Object || area == Plant;
     }
 
@@ -139,88 +139,91 @@ struct Synonyms {
             return TermCategory::People;
         if (area == Location || (area == Object && isName))
             return TermCategory::Place;
-        return CanBeSeen() || area == Body || area == Substance ? TermCategory::Subject : TermCategory::Concept;
+        return IsVisibleThing() || area == Body || area == Substance ? TermCategory::Subject : TermCategory::Concept;
     }
 };
 
 /// A word's line in an index.
-struct Entry {
+struct IndexEntry {
     const WordClass* kind = nullptr;
     Line line;
-    int senses = 0;
+    int senseCount = 0;
     /// So many of its meanings, which come first, were met in everyday texts.
-    int common = 0;
-    Words offsets;
+    int commonSenseCount = 0;
+    WordReader offsets;
 
-    Entry() = default;
+    IndexEntry() = default;
 
-    Entry(const WordClass& wordClass, Line indexLine) : kind(&wordClass), line(indexLine), offsets{indexLine} {
+    IndexEntry(const WordClass& wordClass, Line indexLine) : kind(&wordClass), line(indexLine), offsets{indexLine} {
         offsets.Skip(2);
-        senses = offsets.Number();
-        offsets.Skip(offsets.Number() + 1);
-        common = offsets.Number();
+        senseCount = offsets.ReadNumber();
+        offsets.Skip(offsets.ReadNumber() + 1);
+        commonSenseCount = offsets.ReadNumber();
     }
 };
 
 /// A keyword is a noun, unless it is mostly an adjective, or nothing but a verb.
-Entry EntryOf(Line key) {
-    const auto& [nouns, adjectives, verbs] = Classes();
-    const Entry noun(nouns, nouns.index.Find(key)), adjective(adjectives, adjectives.index.Find(key));
-    if (adjective.senses > 0 && (noun.senses == 0 || adjective.common > noun.common))
+IndexEntry FindEntry(Line key) {
+    const auto& [nouns, adjectives, verbs] = GetWordClasses();
+    const IndexEntry noun(nouns, nouns.index.FindLine(key)), adjective(adjectives, adjectives.index.FindLine(key));
+    if (adjective.senseCount > 0 && (noun.senseCount == 0 || adjective.commonSenseCount > noun.commonSenseCount))
         return adjective;
-    return noun.senses > 0 ? noun : Entry(verbs, verbs.index.Find(key));
+    return noun.senseCount > 0 ? noun : IndexEntry(verbs, verbs.index.FindLine(key));
 }
 
-std::vector<Sense> SensesOf(Entry entry) {
+std::vector<Sense> SelectSenses(IndexEntry entry) {
     constexpr size_t MostSenses = 4;
-    const bool isNoun = entry.kind == &Classes()[0];
-    std::vector<Synonyms> kept;
+    const bool isNoun = entry.kind == &GetWordClasses()[0];
+    std::vector<SynonymSet> kept;
     size_t keptCommon = 0;
-    for (int rank = 0; rank < (isNoun ? entry.senses : std::min(entry.senses, 1)) && kept.size() < MostSenses; ++rank) {
-        const Synonyms meaning(*entry.kind, entry.offsets.Number());
-        const bool isCommon = rank < std::min(entry.common, 2);
+    for (int rank = 0; rank < (isNoun ? entry.senseCount : std::min(entry.senseCount, 1)) && kept.size() < MostSenses;
+         ++rank) {
+        const SynonymSet meaning(*entry.kind, entry.offsets.ReadNumber());
+        const bool isCommon = rank < std::min(entry.commonSenseCount, 2);
         // Names count only for a word that is nothing else, or first of all a place.
-        if (meaning.isName && (!kept.empty() || (meaning.area != Location && !isCommon && rank + 1 < entry.senses)))
+        if (meaning.isName && (!kept.empty() || (meaning.area != Location && !isCommon && rank + 1 < entry.senseCount)))
             continue;
-        const bool isAnother = std::ranges::count(kept, meaning.area, &Synonyms::area) == 0;
-        if (kept.empty() || (isAnother && !kept[0].isName && (isCommon || meaning.CanBeSeen()))) {
+        const bool isAnother = std::ranges::count(kept, meaning.area, &SynonymSet::area) == 0;
+        if (kept.empty() || (isAnother && !kept[0].isName && (isCommon || meaning.IsVisibleThing()))) {
             kept.push_back(meaning);
             keptCommon += isCommon;
         }
     }
-    const QString word = TextOf(Words{entry.line}.Next());
+    const QString word = DecodeWord(WordReader{entry.line}.ReadWord());
     std::vector<Sense> senses;
-    for (Synonyms& meaning : kept) {
+    for (SynonymSet& meaning : kept) {
         const auto own = std::ranges::find_if(
             meaning.words, [&](const QString& w) { return w.compare(word, Qt::CaseInsensitive) == 0; });
         QString text = own == meaning.words.end() ? word : meaning.words.takeAt(own - meaning.words.begin());
         // Where one meaning is the usual one, it is the plain word.
-        if (kept.size() > 1 && !(senses.empty() && keptCommon == 1) && meaning.wider)
-            text += Qualifier.toString() + Synonyms(*entry.kind, meaning.wider).words.value(0);
+        if (kept.size() > 1 && !(senses.empty() && keptCommon == 1) && meaning.broaderTermOffset)
+            text += QualifierSeparator.toString() + SynonymSet(*entry.kind, meaning.broaderTermOffset).words.value(0);
         if (std::ranges::count(senses, text, &Sense::text) > 0)
             continue;
         // A line of the index is longer than a word has meanings here, so no two terms get one ID.
-        const auto id = entry.kind->firstID + qint32(entry.kind->index.OffsetOf(entry.line) + senses.size());
-        const int popularity = std::clamp(15 + 40 * entry.common + 5 * entry.senses - 30 * int(senses.size()), 5, 220);
-        senses.push_back({id, text, meaning.words, meaning.Category(), quint8(popularity), isNoun ? meaning.wider : 0});
+        const auto id = entry.kind->firstID + qint32(entry.kind->index.GetOffset(entry.line) + senses.size());
+        const int popularity =
+            std::clamp(15 + 40 * entry.commonSenseCount + 5 * entry.senseCount - 30 * int(senses.size()), 5, 220);
+        senses.push_back(
+            {id, text, meaning.words, meaning.Category(), quint8(popularity), isNoun ? meaning.broaderTermOffset : 0});
     }
     return senses;
 }
 
 } // namespace
 
-std::vector<Sense> Senses(const QString& word) {
-    return SensesOf(EntryOf(KeyOf(word).toStdString()));
+std::vector<Sense> FindSenses(const QString& word) {
+    return SelectSenses(FindEntry(EncodeWord(word).toStdString()));
 }
 
-QStringList BaseForms(const QString& word) {
+QStringList GetBaseForms(const QString& word) {
     constexpr std::pair<QStringView, QStringView> Endings[] = {{u"ies", u"y"},   {u"s", u""},    {u"es", u""},
                                                                {u"men", u"man"}, {u"ing", u"e"}, {u"ing", u""},
                                                                {u"ed", u"e"},    {u"ed", u""}};
     QStringList forms{word};
-    for (const WordClass& kind : Classes())
-        if (Words line{kind.irregular.Find(KeyOf(word).toStdString())}; !line.Next().empty())
-            forms << TextOf(line.Next());
+    for (const WordClass& kind : GetWordClasses())
+        if (WordReader line{kind.irregular.FindLine(EncodeWord(word).toStdString())}; !line.ReadWord().empty())
+            forms << DecodeWord(line.ReadWord());
     for (const auto& [ending, base] : Endings)
         if (word.size() > ending.size() + 2 && word.endsWith(ending))
             forms << word.chopped(ending.size()) + base.toString();
@@ -228,27 +231,28 @@ QStringList BaseForms(const QString& word) {
     return forms;
 }
 
-QStringList WiderWords(const Sense& sense) {
+QStringList GetBroaderWords(const Sense& sense) {
     QStringList words;
-    for (int offset = sense.category == TermCategory::Concept ? 0 : sense.wider; offset && words.size() < 3;) {
-        const Synonyms wider(Classes()[0], offset);
+    for (int offset = sense.category == TermCategory::Concept ? 0 : sense.broaderTermOffset;
+         offset && words.size() < 3;) {
+        const SynonymSet wider(GetWordClasses()[0], offset);
         if (wider.area == Tops)
             break;
         words << wider.words.value(0);
-        offset = wider.wider;
+        offset = wider.broaderTermOffset;
     }
     return words;
 }
 
 void ForEachSense(const std::function<void(const QString&, const Sense&)>& visit) {
-    for (const WordClass& kind : Classes())
-        for (Line line = kind.index.At(0); !line.empty();
-             line = kind.index.At(kind.index.OffsetOf(line) + line.size() + 1)) {
+    for (const WordClass& kind : GetWordClasses())
+        for (Line line = kind.index.GetLine(0); !line.empty();
+             line = kind.index.GetLine(kind.index.GetOffset(line) + line.size() + 1)) {
             // The licence at the top is indented, and has no first word.
-            const Line key = Words{line}.Next();
-            if (const Entry entry = EntryOf(key); entry.senses > 0 && entry.kind == &kind)
-                for (const Sense& sense : SensesOf(entry))
-                    visit(TextOf(key), sense);
+            const Line key = WordReader{line}.ReadWord();
+            if (const IndexEntry entry = FindEntry(key); entry.senseCount > 0 && entry.kind == &kind)
+                for (const Sense& sense : SelectSenses(entry))
+                    visit(DecodeWord(key), sense);
         }
 }
 

@@ -12,7 +12,7 @@
 namespace Velmora::Dictionary {
 
 /// Stands between a word and what tells this meaning from its others: "crane - wading bird".
-inline constexpr QStringView Qualifier = u" - ";
+inline constexpr QStringView QualifierSeparator = u" - ";
 
 struct Sense {
     /// Above those of the made vocabulary.
@@ -22,17 +22,17 @@ struct Sense {
     TermCategory category;
     quint8 popularity;
     /// Where the dictionary has the next wider noun, or 0.
-    qint32 wider;
+    qint32 broaderTermOffset;
 };
 
 /// The few meanings of a word, in lower case and its base form, that a picture may have.
-std::vector<Sense> Senses(const QString& word);
+std::vector<Sense> FindSenses(const QString& word);
 
 /// The word itself, and then what it may be the plural or a participle of.
-QStringList BaseForms(const QString& word);
+QStringList GetBaseForms(const QString& word);
 
 /// What a thing is a kind of, as far as that can still be seen: "retriever", "dog" …
-QStringList WiderWords(const Sense& sense);
+QStringList GetBroaderWords(const Sense& sense);
 
 void ForEachSense(const std::function<void(const QString& word, const Sense&)>& visit);
 

@@ -1,6 +1,6 @@
 #include "StandIn/keywords/Lexicon.h"
 
-#include "StandIn/MadeVocabulary.h"
+#include "StandIn/SampleVocabulary.h"
 #include "StandIn/keywords/Dictionary.h"
 #include "catalogue/Refs.h"
 
@@ -11,24 +11,24 @@ namespace Velmora::Lexicon {
 
 namespace {
 
-constexpr size_t MostSuggestions = 24;
+constexpr size_t MaxSuggestions = 24;
 
 /// A meaning is found by its whole text, and with the word's other meanings by the word alone.
-std::vector<Meaning> Made(const QString& word, const QString& locale) {
-    using Index = QHash<QString, std::vector<const MadeVocabulary::Entry*>>;
-    const auto indexBy = [](QString MadeVocabulary::Entry::* member) {
+std::vector<Meaning> FindInSampleVocabulary(const QString& word, const QString& locale) {
+    using Index = QHash<QString, std::vector<const SampleVocabulary::Entry*>>;
+    const auto indexBy = [](QString SampleVocabulary::Entry::* member) {
         Index index;
-        for (const auto& entry : MadeVocabulary::Entries()) {
+        for (const auto& entry : SampleVocabulary::Entries()) {
             const QString text = (entry.*member).toLower();
             if (!index.contains(text))
                 index[text] = {&entry};
-            if (const qsizetype end = text.indexOf(Dictionary::Qualifier); end > 0)
+            if (const qsizetype end = text.indexOf(Dictionary::QualifierSeparator); end > 0)
                 index[text.left(end)].push_back(&entry);
         }
         return index;
     };
-    static const Index english = indexBy(&MadeVocabulary::Entry::english),
-                       german = indexBy(&MadeVocabulary::Entry::german);
+    static const Index english = indexBy(&SampleVocabulary::Entry::english),
+                       german = indexBy(&SampleVocabulary::Entry::german);
     const bool isGerman = locale.startsWith("de");
     std::vector<Meaning> meanings;
     for (const auto* entry : isGerman&& german.contains(word) ? german[word] : english[word])
@@ -36,7 +36,7 @@ std::vector<Meaning> Made(const QString& word, const QString& locale) {
     return meanings;
 }
 
-bool IsFiller(const QString& word) {
+bool IsStopWord(const QString& word) {
     static const QStringList fillers =
         QStringLiteral(
             "the and with from into onto over under near for her his its their our this that are was has have "
@@ -49,15 +49,15 @@ bool IsFiller(const QString& word) {
 
 std::vector<Meaning> LookUp(const QString& keyword, const QString& locale) {
     const QString text = keyword.simplified().toLower();
-    if (const auto made = Made(text, locale); !made.empty())
+    if (const auto made = FindInSampleVocabulary(text, locale); !made.empty())
         return made;
     // One meaning of several is asked for by its whole text.
-    const QString word = text.section(Dictionary::Qualifier.toString(), 0, 0);
-    for (const QString& form : Dictionary::BaseForms(word)) {
-        if (const auto made = Made(form, locale); !made.empty() && word == text)
+    const QString word = text.section(Dictionary::QualifierSeparator.toString(), 0, 0);
+    for (const QString& form : Dictionary::GetBaseForms(word)) {
+        if (const auto made = FindInSampleVocabulary(form, locale); !made.empty() && word == text)
             return made;
         std::vector<Meaning> meanings;
-        for (const auto& sense : Dictionary::Senses(form))
+        for (const auto& sense : Dictionary::FindSenses(form))
             if (word == text || sense.text.toLower() == text)
                 meanings.push_back({sense.id, sense.text, sense.synonyms});
         if (!meanings.empty())
@@ -66,7 +66,7 @@ std::vector<Meaning> LookUp(const QString& keyword, const QString& locale) {
     return {};
 }
 
-QJsonObject LookUpAll(const QStringList& keywords, const QString& locale) {
+QJsonObject LookUpAsJson(const QStringList& keywords, const QString& locale) {
     QJsonObject found;
     for (const QString& keyword : keywords) {
         QJsonArray terms;
@@ -79,12 +79,12 @@ QJsonObject LookUpAll(const QStringList& keywords, const QString& locale) {
     return found;
 }
 
-std::vector<Meaning> Suggest(const QString& phrase, const QString& locale) {
+std::vector<Meaning> SuggestTerms(const QString& phrase, const QString& locale) {
     static const QRegularExpression gap(QStringLiteral(R"([^\p{L}\p{N}'-]+)"));
     const QStringList words = phrase.toLower().split(gap, Qt::SkipEmptyParts);
     std::vector<Meaning> suggestions;
     const auto add = [&](const Meaning& meaning) {
-        if (suggestions.size() < MostSuggestions && std::ranges::count(suggestions, meaning.id, &Meaning::id) == 0)
+        if (suggestions.size() < MaxSuggestions && std::ranges::count(suggestions, meaning.id, &Meaning::id) == 0)
             suggestions.push_back(meaning);
     };
     QStringList wider;
@@ -92,13 +92,13 @@ std::vector<Meaning> Suggest(const QString& phrase, const QString& locale) {
         // "golden retriever" is one thing.
         for (qsizetype length = std::min<qsizetype>(3, words.size() - at); length > 0; --length) {
             const QString text = words.mid(at, length).join(' ');
-            const auto meanings = IsFiller(words[at + length - 1]) ? std::vector<Meaning>() : LookUp(text, locale);
+            const auto meanings = IsStopWord(words[at + length - 1]) ? std::vector<Meaning>() : LookUp(text, locale);
             if (meanings.empty())
                 continue;
             std::ranges::for_each(meanings, add);
-            if (const auto senses = Dictionary::Senses(meanings[0].text.toLower());
+            if (const auto senses = Dictionary::FindSenses(meanings[0].text.toLower());
                 meanings.size() == 1 && !senses.empty())
-                wider << Dictionary::WiderWords(senses[0]);
+                wider << Dictionary::GetBroaderWords(senses[0]);
             at += length - 1;
             break;
         }
@@ -108,10 +108,10 @@ std::vector<Meaning> Suggest(const QString& phrase, const QString& locale) {
     return suggestions;
 }
 
-Terms::Vocabulary Whole() {
-    auto vocabulary = MadeVocabulary::In(Refs::Languages().DefaultLanguage());
+Terms::Vocabulary GetVocabulary() {
+    auto vocabulary = SampleVocabulary::GetForLanguage(Refs::Languages().DefaultLanguage());
     Dictionary::ForEachSense([&](const QString& word, const Dictionary::Sense& sense) {
-        if (Made(word, {}).empty())
+        if (FindInSampleVocabulary(word, {}).empty())
             vocabulary.insert(sense.id, {sense.text, sense.category, sense.popularity});
     });
     return vocabulary;

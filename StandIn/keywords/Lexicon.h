@@ -21,12 +21,12 @@ struct Meaning {
 std::vector<Meaning> LookUp(const QString& keyword, const QString& locale);
 
 /// LookUp for several keywords, as the portal answers it.
-QJsonObject LookUpAll(const QStringList& keywords, const QString& locale);
+QJsonObject LookUpAsJson(const QStringList& keywords, const QString& locale);
 
 /// Terms for the words of a title, and then wider ones.
-std::vector<Meaning> Suggest(const QString& phrase, const QString& locale);
+std::vector<Meaning> SuggestTerms(const QString& phrase, const QString& locale);
 
 /// All its terms in English, for the program's term data.
-Terms::Vocabulary Whole();
+Terms::Vocabulary GetVocabulary();
 
 } // namespace Velmora::Lexicon

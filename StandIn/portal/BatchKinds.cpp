@@ -1,7 +1,7 @@
 #include "StandIn/portal/BatchKinds.h"
 
-#include "StandIn/Wire.h"
-#include "portal/PortalWire.h"
+#include "StandIn/ServiceTools.h"
+#include "portal/PortalProtocol.h"
 
 #include <QFile>
 
@@ -9,7 +9,7 @@ namespace Velmora {
 
 namespace {
 
-namespace Type = PortalWire::SubmissionType;
+namespace Type = PortalProtocol::SubmissionType;
 
 constexpr BatchKind Kinds[] = {
     {Type::LumbrePhoto, u"lumbre_photo", AgencySite::Lumbre, BatchKind::Photo, false},
@@ -28,73 +28,84 @@ enum : unsigned {
     Quarrin = 0xF0,
     Videos = 0xC8,
     Editorials = 0xA2,
-    Drawn = 0x04,
+    Illustrations = 0x04,
     Nominated = 0x05,
     QuarrinVideos = Quarrin & Videos,
     QuarrinEditorials = Quarrin & Editorials,
 };
 
-enum class Shape { Text, Flag, Number, MonthFirst, YearFirst, Value, Key, Values, Warnings, Terms };
+enum class ValueType {
+    Text,
+    Flag,
+    Number,
+    MonthFirstDate,
+    YearFirstDate,
+    ListedValue,
+    ListedKey,
+    ListedValues,
+    Warnings,
+    Terms
+};
 
 struct Field {
     QStringView name;
-    Shape shape;
+    ValueType valueType;
     unsigned kinds;
     unsigned requiredFor = 0;
-    QStringView preset = {};
+    QStringView defaultValue = {};
     QStringView restriction = {};
 };
 
-using enum Shape;
+using enum ValueType;
 
 constexpr Field Fields[] = {
     {u"headline", Text, Every, Every},
     {u"caption", Text, Every, Editorials},
     {u"keywords", Terms, Every, Every},
-    {u"country_of_shoot", Text, Every, Every & ~Drawn},
-    {u"camera_shot_date", MonthFirst, Every & ~Drawn & ~QuarrinVideos, Editorials},
-    {u"created_date", MonthFirst, Drawn},
-    {u"recorded_date", YearFirst, QuarrinVideos, Editorials},
+    {u"country_of_shoot", Text, Every, Every & ~Illustrations},
+    {u"camera_shot_date", MonthFirstDate, Every & ~Illustrations & ~QuarrinVideos, Editorials},
+    {u"created_date", MonthFirstDate, Illustrations},
+    {u"recorded_date", YearFirstDate, QuarrinVideos, Editorials},
     {u"event_id", Text, Every},
     {u"content_warnings", Warnings, Every},
     {u"poster_timecode", Text, Videos},
     {u"nominate_for_tallisk_plus", Flag, Nominated},
-    {u"visual_color", Value, Videos, 0, u"Color"},
-    {u"shot_speed", Value, Videos, 0, u"Real time"},
+    {u"visual_color", ListedValue, Videos, 0, u"Color"},
+    {u"shot_speed", ListedValue, Videos, 0, u"Real time"},
     {u"alternate_id", Text, Quarrin},
     {u"city", Text, Quarrin},
     {u"province_state", Text, Quarrin},
     {u"credit_line", Text, Quarrin, Quarrin, u"Jonas Lindqvist"},
     {u"copyright", Text, Quarrin},
     {u"content_provider_name", Text, Quarrin},
-    {u"content_provider_title", Value, Quarrin, Quarrin, u"Contributor"},
-    {u"collection_code", Key, Quarrin, Quarrin, u"ATL"},
-    {u"parent_source", Value, Quarrin},
-    {u"source", Value, Quarrin},
-    {u"preferred_license_model", Value, Quarrin, Quarrin, u"Royalty-free"},
-    {u"release_information", Value, Quarrin},
-    {u"site_destination", Values, Quarrin},
+    {u"content_provider_title", ListedValue, Quarrin, Quarrin, u"Contributor"},
+    {u"collection_code", ListedKey, Quarrin, Quarrin, u"ATL"},
+    {u"parent_source", ListedValue, Quarrin},
+    {u"source", ListedValue, Quarrin},
+    {u"preferred_license_model", ListedValue, Quarrin, Quarrin, u"Royalty-free"},
+    {u"release_information", ListedValue, Quarrin},
+    {u"site_destination", ListedValues, Quarrin},
     {u"special_instructions", Text, Quarrin},
     {u"editorial_use_only", Flag, Quarrin},
     {u"exclusive_to_quarrin", Flag, Quarrin},
     {u"ready_for_sale", Flag, Quarrin},
-    {u"media_type", Key, Quarrin, 0, {}, PortalWire::Restriction::Hidden},
-    {u"pulled_reason", Value, Quarrin, 0, {}, PortalWire::Restriction::ReadOnly},
-    {u"risk_category", Key, Quarrin},
+    {u"media_type", ListedKey, Quarrin, 0, {}, PortalProtocol::Restriction::Hidden},
+    {u"pulled_reason", ListedValue, Quarrin, 0, {}, PortalProtocol::Restriction::ReadOnly},
+    {u"risk_category", ListedKey, Quarrin},
     {u"rank", Number, QuarrinEditorials},
-    {u"iptc_category", Key, QuarrinEditorials, QuarrinEditorials, u"N"},
-    {u"iptc_subjects", Values, QuarrinEditorials},
+    {u"iptc_category", ListedKey, QuarrinEditorials, QuarrinEditorials, u"N"},
+    {u"iptc_subjects", ListedValues, QuarrinEditorials},
     {u"iptc_caption_writer", Text, QuarrinEditorials},
-    {u"source_code", Key, QuarrinEditorials},
+    {u"source_code", ListedKey, QuarrinEditorials},
     {u"exclusive_coverage", Flag, QuarrinEditorials},
-    {u"clip_type", Value, QuarrinVideos},
-    {u"media_format", Value, QuarrinVideos},
-    {u"frame_composition", Value, QuarrinVideos},
-    {u"frame_rate", Value, QuarrinVideos},
+    {u"clip_type", ListedValue, QuarrinVideos},
+    {u"media_format", ListedValue, QuarrinVideos},
+    {u"frame_composition", ListedValue, QuarrinVideos},
+    {u"frame_rate", ListedValue, QuarrinVideos},
     {u"frame_size", Text, QuarrinVideos},
-    {u"original_media_format", Value, QuarrinVideos},
-    {u"original_frame_composition", Value, QuarrinVideos},
-    {u"original_frame_rate", Value, QuarrinVideos},
+    {u"original_media_format", ListedValue, QuarrinVideos},
+    {u"original_frame_composition", ListedValue, QuarrinVideos},
+    {u"original_frame_rate", ListedValue, QuarrinVideos},
     {u"original_frame_size", Text, QuarrinVideos},
     {u"mastered_to_compression", Text, QuarrinVideos},
 };
@@ -103,13 +114,13 @@ constexpr Field Fields[] = {
 constexpr QStringView FileMembers[] = {u"file_name", u"mime_type", u"raster_file_name", u"raster_mime_type",
                                        u"upload_bucket"};
 
-constexpr qsizetype MostKeywords = 50;
+constexpr qsizetype MaxKeywords = 50;
 
-unsigned BitOf(const BatchKind& kind) {
+unsigned GetKindBit(const BatchKind& kind) {
     return 1u << (&kind - Kinds);
 }
 
-QJsonArray ReadList(const Field& field) {
+QJsonArray ReadValueList(const Field& field) {
     const auto open = [](const QString& name) {
         auto file = std::make_unique<QFile>(VELMORA_SOURCE "/MacApp/resources/vocabulary/" + name + ".txt");
         return file->open(QIODevice::ReadOnly) ? std::move(file) : nullptr;
@@ -121,7 +132,7 @@ QJsonArray ReadList(const Field& field) {
         throw Exception("The stand-in has no list for " + field.name.toString());
     QJsonArray list;
     for (const QString& line : QString::fromUtf8(file->readAll()).split('\n', Qt::SkipEmptyParts))
-        list << line.split('\t').value(field.shape == Key ? 1 : 0);
+        list << line.split('\t').value(field.valueType == ListedKey ? 1 : 0);
     return list;
 }
 
@@ -130,38 +141,38 @@ bool IsTerm(const QJsonValue& term) {
     return !term["term"].toString().isEmpty() && term["valid"] == hasID;
 }
 
-QDate DateOf(const QJsonValue& value, Shape shape) {
-    return QDate::fromString(value.toString(), shape == MonthFirst ? u"M/d/yyyy" : u"yyyy-M-d");
+QDate ParseDate(const QJsonValue& value, ValueType shape) {
+    return QDate::fromString(value.toString(), shape == MonthFirstDate ? u"M/d/yyyy" : u"yyyy-M-d");
 }
 
-bool Fits(const Field& field, const QJsonValue& value) {
+bool IsValidValue(const Field& field, const QJsonValue& value) {
     const auto isListed = [&](const QJsonValue& item) {
         return PortalValueLists().value(field.name).toArray().contains(item);
     };
     const auto isWarning = [](const QJsonValue& item) {
-        return std::ranges::count(PortalWire::ContentWarnings, item.toString()) > 0;
+        return std::ranges::count(PortalProtocol::ContentWarnings, item.toString()) > 0;
     };
     const QJsonArray items = value.toArray();
     const auto all = [&](auto test) { return value.isArray() && std::all_of(items.begin(), items.end(), test); };
-    switch (field.shape) {
+    switch (field.valueType) {
     case Text:
         return value.isString();
     case Flag:
         return value.isBool();
     case Number:
         return value.isDouble();
-    case MonthFirst:
-    case YearFirst:
-        return DateOf(value, field.shape).isValid();
-    case Value:
-    case Key:
+    case MonthFirstDate:
+    case YearFirstDate:
+        return ParseDate(value, field.valueType).isValid();
+    case ListedValue:
+    case ListedKey:
         return isListed(value);
-    case Values:
+    case ListedValues:
         return all(isListed);
     case Warnings:
         return all(isWarning);
     case Terms:
-        return items.size() <= MostKeywords && all(IsTerm);
+        return items.size() <= MaxKeywords && all(IsTerm);
     }
     return false;
 }
@@ -172,34 +183,34 @@ std::span<const BatchKind> BatchKind::All() {
     return Kinds;
 }
 
-const BatchKind& BatchKind::Of(QStringView submissionType) {
+const BatchKind& BatchKind::GetForType(QStringView submissionType) {
     const auto* kind = std::ranges::find(Kinds, submissionType, &BatchKind::submissionType);
     if (kind == std::end(Kinds))
-        throw Refusal({{"submission_type", QJsonArray{"is not known"}}});
+        throw HttpError({{"submission_type", QJsonArray{"is not known"}}});
     return *kind;
 }
 
 QJsonObject BatchKind::Rules() const {
     QJsonObject rules{{"releases", QJsonObject()}};
     for (const Field& field : Fields) {
-        if (!(field.kinds & BitOf(*this)))
+        if (!(field.kinds & GetKindBit(*this)))
             continue;
-        QJsonObject rule{{"required_for_publish", bool(field.requiredFor & BitOf(*this))},
+        QJsonObject rule{{"required_for_publish", bool(field.requiredFor & GetKindBit(*this))},
                          {"restriction", field.restriction.isEmpty() ? "editable" : field.restriction.toString()}};
-        if (!field.preset.isEmpty())
-            rule["default_value"] = field.preset.toString();
+        if (!field.defaultValue.isEmpty())
+            rule["default_value"] = field.defaultValue.toString();
         rules[field.name] = rule;
     }
     return rules;
 }
 
-bool BatchKind::Has(QStringView field) const {
+bool BatchKind::HasEditableField(QStringView field) const {
     const auto* found = std::ranges::find(Fields, field, &Field::name);
-    return found != std::end(Fields) && (found->kinds & BitOf(*this))
-           && found->restriction != PortalWire::Restriction::ReadOnly;
+    return found != std::end(Fields) && (found->kinds & GetKindBit(*this))
+           && found->restriction != PortalProtocol::Restriction::ReadOnly;
 }
 
-QJsonObject BatchKind::Written(const QJsonObject& before, const QJsonObject& sent) const {
+QJsonObject BatchKind::ApplyWrite(const QJsonObject& before, const QJsonObject& sent) const {
     QJsonObject fields = before, errors;
     for (auto member = sent.begin(); member != sent.end(); ++member) {
         const QString name = member.key();
@@ -211,24 +222,24 @@ QJsonObject BatchKind::Written(const QJsonObject& before, const QJsonObject& sen
         else if (field == std::end(Fields))
             errors[name] = QJsonArray{"is not known"};
         // The program sends a poster time for whatever has one.
-        else if (!Has(name) && name != "poster_timecode")
+        else if (!HasEditableField(name) && name != "poster_timecode")
             errors[name] = QJsonArray{"can't be set in a batch of this type"};
         else if (IsEmptyValue(*member))
             fields.remove(name);
-        else if (!Fits(*field, *member))
+        else if (!IsValidValue(*field, *member))
             errors[name] = QJsonArray{"is not valid"};
         else
             fields[name] = *member;
     }
     if (!errors.isEmpty())
-        throw Refusal(errors);
+        throw HttpError(errors);
     return fields;
 }
 
-QJsonObject BatchKind::Missing(const QJsonObject& fields) const {
+QJsonObject BatchKind::FindMissingFields(const QJsonObject& fields) const {
     QJsonObject errors;
     for (const Field& field : Fields) {
-        if (!(field.kinds & field.requiredFor & BitOf(*this)))
+        if (!(field.kinds & field.requiredFor & GetKindBit(*this)))
             continue;
         if (const QJsonValue value = fields[field.name]; value.toString().isEmpty() && value.toArray().isEmpty())
             errors[field.name] = QJsonArray{"is required"};
@@ -245,8 +256,8 @@ QJsonObject PortalValueLists() {
     static const QJsonObject lists = [] {
         QJsonObject read;
         for (const Field& field : Fields)
-            if (field.shape == Value || field.shape == Key || field.shape == Values)
-                read[field.name] = ReadList(field);
+            if (field.valueType == ListedValue || field.valueType == ListedKey || field.valueType == ListedValues)
+                read[field.name] = ReadValueList(field);
         return read;
     }();
     return lists;

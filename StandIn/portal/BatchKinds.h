@@ -15,25 +15,25 @@ struct BatchKind {
 
     enum Medium { Photo, Video, Illustration } medium;
 
-    bool editorial;
+    bool isEditorial;
 
     static std::span<const BatchKind> All();
 
     /// Throws Refusal for a type that there is not.
-    static const BatchKind& Of(QStringView submissionType);
+    static const BatchKind& GetForType(QStringView submissionType);
 
     /// By the names of the fields, as the portal tells them.
     QJsonObject Rules() const;
 
     /// Whether such contributions have a field that can be set.
-    bool Has(QStringView field) const;
+    bool HasEditableField(QStringView field) const;
 
     /// The fields of a contribution after a write of its metadata. What that doesn't name stays, and an empty value
     /// takes a field away. Throws Refusal with all that is wrong in it.
-    QJsonObject Written(const QJsonObject& before, const QJsonObject& sent) const;
+    QJsonObject ApplyWrite(const QJsonObject& before, const QJsonObject& sent) const;
 
     /// What a contribution with these fields lacks to be submitted, as the `errors` of an answer.
-    QJsonObject Missing(const QJsonObject& fields) const;
+    QJsonObject FindMissingFields(const QJsonObject& fields) const;
 };
 
 /// Null, or a text or list without anything in it.

@@ -1,7 +1,7 @@
 #include "StandIn/portal/ObjectStorage.h"
 
 #include "StandIn/AgencyServer.h"
-#include "StandIn/Wire.h"
+#include "StandIn/ServiceTools.h"
 #include "runtime/Crypto.h"
 #include "runtime/Deployment.h"
 
@@ -13,38 +13,38 @@ namespace {
 
 constexpr char DigestHeader[] = "X-Storage-Content-Sha256";
 constexpr char AuthorizationHeader[] = "X-Storage-Authorization";
-constexpr char PartType[] = "application/octet-stream";
-constexpr int MostParts = 10'000;
+constexpr char PartContentType[] = "application/octet-stream";
+constexpr int MaxParts = 10'000;
 
 } // namespace
 
 AgencyAnswer ObjectStorage::Answer(const AgencyRequest& request) {
     if (request.method == "PUT" && request.path.startsWith("upload-proxy"))
-        return Forward(request);
+        return HandleProxyRequest(request);
     if (const auto ids = MatchPath(u"storage/%1/parts/%2", request.path); ids && request.method == "PUT")
-        return TakePart(request, ids->at(0), ids->at(1));
+        return StorePart(request, ids->at(0), ids->at(1));
     if (const auto ids = MatchPath(u"storage/%1/%2", request.path); ids && request.method == "GET")
         return Download(request, ids->at(0));
-    throw Refusal(404, "There is no such object.");
+    throw HttpError(404, "There is no such object.");
 }
 
-QJsonObject ObjectStorage::Authorize(const QString& key, int part, const QString& sha256) {
-    if (part < 1 || part > MostParts || QByteArray::fromHex(sha256.toLatin1()).size() != 32 || sha256.size() != 64)
-        throw Refusal(400, "A part needs its number and its SHA-256 digest.");
-    if (uploads_[key].joined)
-        throw Refusal(409, "The file is whole already.");
+QJsonObject ObjectStorage::AuthorizePart(const QString& key, int part, const QString& sha256) {
+    if (part < 1 || part > MaxParts || QByteArray::fromHex(sha256.toLatin1()).size() != 32 || sha256.size() != 64)
+        throw HttpError(400, "A part needs its number and its SHA-256 digest.");
+    if (uploads_[key].isComplete)
+        throw HttpError(409, "The file is whole already.");
     const QString digest = sha256.toLower();
     const QString signature = Signature({key, QString::number(part), digest});
     return {
         {"upload_url",
          server_.Address(QStringLiteral("storage/%1/parts/%2?signature=%3").arg(key).arg(part).arg(signature))},
-        {"headers", QJsonObject{{"Content-Type", PartType},
+        {"headers", QJsonObject{{"Content-Type", PartContentType},
                                 {DigestHeader, digest},
                                 {AuthorizationHeader, Signature({signature})}}},
     };
 }
 
-AgencyAnswer ObjectStorage::Forward(const AgencyRequest& request) {
+AgencyAnswer ObjectStorage::HandleProxyRequest(const AgencyRequest& request) {
     const QString target = FormValue(request.rawQuery, u"target");
     const Deployment& deployment = Deployment::Current();
     QString user;
@@ -52,89 +52,89 @@ AgencyAnswer ObjectStorage::Forward(const AgencyRequest& request) {
         user = Crypto::DecryptAesString(deployment.passphrases.Proxy,
                                         QString::fromLatin1(request.headers.Get("X-VL-User")));
     } catch (const Exception&) {
-        throw Refusal(403, "The proxy can't read the user's name.");
+        throw HttpError(403, "The proxy can't read the user's name.");
     }
     const QString signedText =
         target + QString::fromUtf8(request.headers.Get(AuthorizationHeader)) + deployment.keys.ProxySignature + user;
     if (request.headers.Get("X-VL-Signature") != QByteArray::fromHex(Sha256Hex(signedText.toUtf8())).toBase64())
-        throw Refusal(403, "The proxy's signature is wrong.");
+        throw HttpError(403, "The proxy's signature is wrong.");
     if (!target.startsWith(server_.Address("storage/")))
-        throw Refusal(403, "The proxy leads to the storage only.");
+        throw HttpError(403, "The proxy leads to the storage only.");
     const QUrl address(target);
     return Answer({"PUT", address.path().mid(1), QUrlQuery(address), request.headers, request.body,
                    address.query(QUrl::FullyEncoded).toLatin1()});
 }
 
-AgencyAnswer ObjectStorage::TakePart(const AgencyRequest& request, const QString& key, const QString& number) {
+AgencyAnswer ObjectStorage::StorePart(const AgencyRequest& request, const QString& key, const QString& number) {
     const QByteArray digest = request.headers.Get(DigestHeader);
     const QString signature = Signature({key, number, QString::fromLatin1(digest)});
-    if (FormValue(request.rawQuery, u"signature") != signature || request.headers.Get("Content-Type") != PartType
+    if (FormValue(request.rawQuery, u"signature") != signature || request.headers.Get("Content-Type") != PartContentType
         || request.headers.Get(AuthorizationHeader) != Signature({signature}).toLatin1())
-        throw Refusal(403, "The signature doesn't match the request.");
+        throw HttpError(403, "The signature doesn't match the request.");
     const auto upload = uploads_.find(key);
-    if (upload == uploads_.end() || upload->joined)
-        throw Refusal(404, "There is no such upload.");
+    if (upload == uploads_.end() || upload->isComplete)
+        throw HttpError(404, "There is no such upload.");
     if (request.body.isEmpty() || request.body.size() > PartSize)
-        throw Refusal(400, "The part is empty or too large.");
+        throw HttpError(400, "The part is empty or too large.");
     if (Sha256Hex(request.body) != digest)
-        throw Refusal(400, "The part doesn't match its digest.");
+        throw HttpError(400, "The part doesn't match its digest.");
 
     // Each part goes to its place at once, so that joining copies nothing.
-    QFile file(PathOf(key) + ".part");
+    QFile file(GetPath(key) + ".part");
     if (!file.open(QIODevice::ReadWrite) || !file.seek((number.toInt() - 1) * PartSize)
         || file.write(request.body) != request.body.size() || !file.flush())
-        throw Refusal(507, file.errorString());
+        throw HttpError(507, file.errorString());
     const QString etag = Signature({number, signature}).first(32);
     upload->parts[number.toInt()] = {etag, request.body.size()};
     return {.headers = {{"ETag", (hasWeakETags ? "W/\"" : "\"") + etag.toLatin1() + '"'}}};
 }
 
-void ObjectStorage::Join(const QString& key, const QJsonArray& etags) {
+void ObjectStorage::JoinParts(const QString& key, const QJsonArray& etags) {
     Upload& upload = uploads_[key];
     qint64 size = 0;
     int number = 0;
     for (const QJsonValue entry : etags) {
         if (entry["part_number"] != ++number)
-            throw Refusal(400, "The parts must be listed from 1, in their order.");
+            throw HttpError(400, "The parts must be listed from 1, in their order.");
         const auto part = upload.parts.find(number);
         if (part == upload.parts.end() || part->second.etag != entry["etag"].toString().remove('"'))
-            throw Refusal(400, QStringLiteral("Part %1 has not come, or has another ETag.").arg(number));
+            throw HttpError(400, QStringLiteral("Part %1 has not come, or has another ETag.").arg(number));
         if (size % PartSize != 0)
-            throw Refusal(400, "Only the last part may be short.");
+            throw HttpError(400, "Only the last part may be short.");
         size += part->second.size;
     }
     if (size_t(number) != upload.parts.size())
-        throw Refusal(400, "The list lacks parts that have come.");
+        throw HttpError(400, "The list lacks parts that have come.");
     // Who missed the answer asks again.
-    if (upload.joined)
+    if (upload.isComplete)
         return;
-    QFile file(PathOf(key) + ".part");
-    if (!file.open(QIODevice::ReadWrite) || !file.resize(size) || !file.rename(PathOf(key)))
-        throw Refusal(507, file.errorString());
-    upload.joined = true;
+    QFile file(GetPath(key) + ".part");
+    if (!file.open(QIODevice::ReadWrite) || !file.resize(size) || !file.rename(GetPath(key)))
+        throw HttpError(507, file.errorString());
+    upload.isComplete = true;
 }
 
 void ObjectStorage::Remove(const QString& key) {
     uploads_.remove(key);
-    QFile::remove(PathOf(key));
-    QFile::remove(PathOf(key) + ".part");
+    QFile::remove(GetPath(key));
+    QFile::remove(GetPath(key) + ".part");
 }
 
 AgencyAnswer ObjectStorage::Download(const AgencyRequest& request, const QString& key) {
     if (FormValue(request.rawQuery, u"signature") != Signature({key}))
-        throw Refusal(403, "The signature doesn't match the request.");
-    QFile file(PathOf(key));
+        throw HttpError(403, "The signature doesn't match the request.");
+    QFile file(GetPath(key));
     if (!file.open(QIODevice::ReadOnly))
-        throw Refusal(404, "There is no such object.");
+        throw HttpError(404, "There is no such object.");
     const auto type = QMimeDatabase().mimeTypeForFile(request.path, QMimeDatabase::MatchExtension);
     return {.body = file.readAll(), .headers = {{"Content-Type", type.name().toLatin1()}}};
 }
 
-QString ObjectStorage::PathOf(const QString& key) {
+QString ObjectStorage::GetPath(const QString& key) {
     return Folder() + '/' + key;
 }
 
-QString ObjectStorage::AddressOf(const QString& key, const QString& fileName) {
+QString ObjectStorage::GetDownloadAddress(const QString& key, const QString& fileName) {
     const auto name = QString::fromLatin1(QUrl::toPercentEncoding(QString(fileName).replace('/', '_')));
     return server_.Address(QStringLiteral("storage/%1/%2?signature=%3").arg(key, name, Signature({key})));
 }
@@ -155,11 +155,11 @@ QString ObjectStorage::Folder() {
         QDir(server_.Folder()).mkpath("storage");
         return server_.Folder() + "/storage";
     }
-    if (!temporary_)
-        temporary_.emplace();
-    if (!temporary_->isValid())
-        throw Exception(temporary_->errorString());
-    return temporary_->path();
+    if (!temporaryFolder_)
+        temporaryFolder_.emplace();
+    if (!temporaryFolder_->isValid())
+        throw Exception(temporaryFolder_->errorString());
+    return temporaryFolder_->path();
 }
 
 } // namespace Velmora

@@ -27,18 +27,18 @@ public:
     AgencyAnswer Answer(const AgencyRequest& request) override;
 
     /// The `upload_url` and the `headers` under which it takes these very bytes as a part of a file.
-    QJsonObject Authorize(const QString& key, int part, const QString& sha256);
+    QJsonObject AuthorizePart(const QString& key, int part, const QString& sha256);
 
     /// Makes the file of its parts. Refuses a list that is not just what has come, in its order.
-    void Join(const QString& key, const QJsonArray& etags);
+    void JoinParts(const QString& key, const QJsonArray& etags);
 
     void Remove(const QString& key);
 
     /// Where a file lies, once it is whole.
-    QString PathOf(const QString& key);
+    QString GetPath(const QString& key);
 
     /// The signed address that downloads it under this name.
-    QString AddressOf(const QString& key, const QString& fileName);
+    QString GetDownloadAddress(const QString& key, const QString& fileName);
 
 private:
     struct Part {
@@ -48,18 +48,18 @@ private:
 
     struct Upload {
         std::map<int, Part> parts = {};
-        bool joined = false;
+        bool isComplete = false;
     };
 
-    AgencyAnswer Forward(const AgencyRequest& request);
-    AgencyAnswer TakePart(const AgencyRequest& request, const QString& key, const QString& number);
+    AgencyAnswer HandleProxyRequest(const AgencyRequest& request);
+    AgencyAnswer StorePart(const AgencyRequest& request, const QString& key, const QString& number);
     AgencyAnswer Download(const AgencyRequest& request, const QString& key);
     QString Signature(const QStringList& facts);
     QString Folder();
 
     AgencyServer& server_;
     /// Made when the first file comes.
-    std::optional<QTemporaryDir> temporary_;
+    std::optional<QTemporaryDir> temporaryFolder_;
     QString secret_;
     QHash<QString, Upload> uploads_;
 };

@@ -1,7 +1,7 @@
 #include "StandIn/portal/Portal.h"
 
 #include "StandIn/AgencyServer.h"
-#include "StandIn/Wire.h"
+#include "StandIn/ServiceTools.h"
 #include "StandIn/portal/BatchKinds.h"
 #include "StandIn/portal/ObjectStorage.h"
 #include "StandIn/portal/PortalAPI.h"
@@ -35,10 +35,10 @@ std::array<PortalAccount, 2> MakeAccounts() {
 }
 
 template <typename Record>
-Record& Among(std::vector<Record>& records, const QString& id) {
+Record& FindRecord(std::vector<Record>& records, const QString& id) {
     const auto found = std::ranges::find(records, id, &Record::id);
     if (found == records.end())
-        throw Refusal(404, QStringLiteral("There is nothing with the ID %1.").arg(id));
+        throw HttpError(404, QStringLiteral("There is nothing with the ID %1.").arg(id));
     return *found;
 }
 
@@ -51,14 +51,14 @@ Portal::Portal(AgencyServer& server)
     for (const QFileInfo& file : QDir(server_.Folder() + "/batches").entryInfoList({"*.json"})) {
         const QJsonObject kept = LoadState(file.filePath());
         lastID_ = std::max(lastID_, kept["lastID"].toInt());
-        Take(PortalJson::FromKept(kept));
+        StoreBatch(PortalJson::FromStoredJson(kept));
     }
 }
 
 Portal::~Portal() = default;
 
 AgencyAnswer Portal::Answer(const AgencyRequest& request) {
-    CatchUp();
+    RunDueTasks();
     if (request.path.startsWith("portal/api/"))
         return PortalAPI(server_, *this, request).Answer();
     if (const auto ids = MatchPath(u"portal/pictures/%1/%2", request.path))
@@ -67,8 +67,8 @@ AgencyAnswer Portal::Answer(const AgencyRequest& request) {
     return webSite_->Answer(request);
 }
 
-std::optional<AgencySite> Portal::Visitor(const AgencyRequest& request) const {
-    return webSite_->Visitor(request);
+std::optional<AgencySite> Portal::FindVisitorSite(const AgencyRequest& request) const {
+    return webSite_->FindVisitorSite(request);
 }
 
 void Portal::EndWebSessions() {
@@ -78,22 +78,22 @@ void Portal::EndWebSessions() {
 PortalBatch& Portal::Batch(const QString& id) {
     const auto found = batches_.find(id);
     if (found == batches_.end())
-        throw Refusal(404, QStringLiteral("There is no batch %1.").arg(id));
+        throw HttpError(404, QStringLiteral("There is no batch %1.").arg(id));
     return found->second;
 }
 
-PortalBatch& Portal::BatchOf(const QString& id) {
-    if (!batchIDs_.contains(id))
-        throw Refusal(404, QStringLiteral("There is nothing with the ID %1.").arg(id));
-    return Batch(batchIDs_[id]);
+PortalBatch& Portal::GetBatchContaining(const QString& id) {
+    if (!batchIDsByItem_.contains(id))
+        throw HttpError(404, QStringLiteral("There is nothing with the ID %1.").arg(id));
+    return Batch(batchIDsByItem_[id]);
 }
 
 PortalContribution& Portal::Contribution(const QString& id) {
-    return Among(BatchOf(id).contributions, id);
+    return FindRecord(GetBatchContaining(id).contributions, id);
 }
 
 PortalRelease& Portal::Release(const QString& id) {
-    return Among(BatchOf(id).releases, id);
+    return FindRecord(GetBatchContaining(id).releases, id);
 }
 
 std::vector<PortalContribution> Portal::Contributions() const {
@@ -103,14 +103,14 @@ std::vector<PortalContribution> Portal::Contributions() const {
     return all;
 }
 
-PortalContribution* Portal::ForMasterID(const QString& masterID) {
+PortalContribution* Portal::FindByMasterID(const QString& masterID) {
     const QString id = idsByMasterID_.value(masterID);
-    return batchIDs_.contains(id) ? &Contribution(id) : nullptr;
+    return batchIDsByItem_.contains(id) ? &Contribution(id) : nullptr;
 }
 
 void Portal::ForEachPublished(AgencySite site,
                               const std::function<void(const PortalBatch&, const PortalContribution&)>& visit) {
-    CatchUp();
+    RunDueTasks();
     for (const auto& [id, batch] : batches_)
         for (const PortalContribution& contribution : batch.contributions)
             if (batch.site == site && contribution.state == PortalContribution::State::Published)
@@ -118,18 +118,18 @@ void Portal::ForEachPublished(AgencySite site,
 }
 
 QByteArray Portal::File(const QString& id, bool raster) {
-    QFile file(server_.The<ObjectStorage>()->PathOf(StorageKey(id, raster)));
+    QFile file(server_.GetService<ObjectStorage>()->GetPath(StorageKey(id, raster)));
     return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
 }
 
 QByteArray Portal::Picture(const QString& contributionID, int size) {
     const PortalContribution& contribution = Contribution(contributionID);
-    QString path = contribution.picture;
+    QString path = contribution.picturePath;
     if (path.isEmpty() && contribution.WasUploaded())
-        path = server_.The<ObjectStorage>()->PathOf(StorageKey(contributionID, contribution.hasRaster));
+        path = server_.GetService<ObjectStorage>()->GetPath(StorageKey(contributionID, contribution.hasRaster));
     const QString posterTimecode = contribution.fields["poster_timecode"].toString();
-    const QByteArray picture = path.isEmpty() ? QByteArray() : Thumbnails::Of(path, size, posterTimecode);
-    return picture.isEmpty() ? Thumbnails::Painted(contributionID.toInt(), size) : picture;
+    const QByteArray picture = path.isEmpty() ? QByteArray() : Thumbnails::MakeFromFile(path, size, posterTimecode);
+    return picture.isEmpty() ? Thumbnails::GetPlaceholder(contributionID.toInt(), size) : picture;
 }
 
 QString Portal::PictureAddress(const QString& contributionID, int size) const {
@@ -142,15 +142,15 @@ PortalBatch& Portal::Add(PortalBatch batch) {
         contribution.hasFile = contribution.fields.contains("file_name");
         contribution.hasRaster = contribution.fields.contains("raster_file_name");
     }
-    PortalBatch& taken = Take(std::move(batch));
+    PortalBatch& taken = StoreBatch(std::move(batch));
     Save(taken);
     for (const PortalContribution& contribution : taken.contributions)
-        if (published && contribution.state == PortalContribution::State::Published)
-            published(taken, contribution);
+        if (onPublished && contribution.state == PortalContribution::State::Published)
+            onPublished(taken, contribution);
     return taken;
 }
 
-PortalBatch& Portal::Take(PortalBatch batch) {
+PortalBatch& Portal::StoreBatch(PortalBatch batch) {
     if (batch.id.isEmpty())
         batch.id = NextID();
     if (!batch.createdAt.isValid())
@@ -158,19 +158,19 @@ PortalBatch& Portal::Take(PortalBatch batch) {
     if (!batch.updatedAt.isValid())
         batch.updatedAt = batch.createdAt;
     for (PortalContribution& contribution : batch.contributions)
-        Enter(batch, contribution, batch.createdAt);
+        FillInMissing(batch, contribution, batch.createdAt);
     for (PortalRelease& release : batch.releases) {
         if (release.id.isEmpty())
             release.id = NextID();
-        batchIDs_[release.id] = batch.id;
+        batchIDsByItem_[release.id] = batch.id;
     }
     for (PortalReview& review : batch.reviews)
-        Enter(review, batch.updatedAt);
+        FillInMissing(review, batch.updatedAt);
     const QString id = batch.id;
     return batches_[id] = std::move(batch);
 }
 
-void Portal::Enter(const PortalBatch& batch, PortalContribution& contribution, const QDateTime& at) {
+void Portal::FillInMissing(const PortalBatch& batch, PortalContribution& contribution, const QDateTime& at) {
     const auto fill = [](auto& value, const auto& usual) {
         if (value.isNull())
             value = usual;
@@ -180,11 +180,11 @@ void Portal::Enter(const PortalBatch& batch, PortalContribution& contribution, c
     fill(contribution.masterID, "14" + contribution.id);
     if (batch.site == AgencySite::Lumbre) {
         const bool isVideo = batch.Type().contains("video");
-        if (isVideo && habits.sharedLumbreIDs)
-            fill(contribution.lumbreID, std::exchange(freeLumbreID_, {}));
+        if (isVideo && options.reusesPhotoIDsForVideos)
+            fill(contribution.lumbreID, std::exchange(reusablePhotoID_, {}));
         fill(contribution.lumbreID, '9' + contribution.id);
         if (!isVideo)
-            freeLumbreID_ = contribution.lumbreID;
+            reusablePhotoID_ = contribution.lumbreID;
     }
     fill(contribution.createdAt, at);
     fill(contribution.updatedAt, contribution.createdAt);
@@ -192,32 +192,32 @@ void Portal::Enter(const PortalBatch& batch, PortalContribution& contribution, c
         fill(contribution.submittedAt, contribution.createdAt);
     if (contribution.state == PortalContribution::State::Published)
         fill(contribution.publishedAt, contribution.submittedAt);
-    batchIDs_[contribution.id] = batch.id;
+    batchIDsByItem_[contribution.id] = batch.id;
     idsByMasterID_[contribution.masterID] = contribution.id;
 }
 
-void Portal::Enter(PortalReview& review, const QDateTime& at) {
+void Portal::FillInMissing(PortalReview& review, const QDateTime& at) {
     if (review.id.isEmpty())
         review.id = NextID();
-    if (!review.at.isValid())
-        review.at = at;
+    if (!review.updatedAt.isValid())
+        review.updatedAt = at;
     for (auto& reason : review.reasons)
         if (reason.id == 0)
             reason.id = NextID().toInt();
 }
 
 PortalContribution& Portal::Add(PortalBatch& batch, PortalContribution contribution) {
-    Enter(batch, contribution, NextMoment(batch));
+    FillInMissing(batch, contribution, MakeChangeTime(batch));
     batch.contributions.push_back(std::move(contribution));
-    Changed(batch);
+    MarkChanged(batch);
     return batch.contributions.back();
 }
 
 PortalRelease& Portal::Add(PortalBatch& batch, PortalRelease release) {
     release.id = NextID();
-    batchIDs_[release.id] = batch.id;
+    batchIDsByItem_[release.id] = batch.id;
     batch.releases.push_back(std::move(release));
-    Changed(batch);
+    MarkChanged(batch);
     return batch.releases.back();
 }
 
@@ -230,101 +230,101 @@ void Portal::Remove(QString id) {
             Remove(release.id);
         batches_.erase(id);
         if (!server_.Folder().isEmpty())
-            QFile::remove(PathOf(batch));
+            QFile::remove(GetPath(batch));
         return;
     }
-    PortalBatch& batch = BatchOf(id);
+    PortalBatch& batch = GetBatchContaining(id);
     std::erase_if(batch.contributions, [&](const auto& contribution) { return contribution.id == id; });
     std::erase_if(batch.releases, [&](const auto& release) { return release.id == id; });
     for (PortalContribution& contribution : batch.contributions)
         contribution.releaseIDs.removeAll(id);
-    batchIDs_.remove(id);
+    batchIDsByItem_.remove(id);
     for (const bool raster : {false, true})
-        server_.The<ObjectStorage>()->Remove(StorageKey(id, raster));
-    Changed(batch);
+        server_.GetService<ObjectStorage>()->Remove(StorageKey(id, raster));
+    MarkChanged(batch);
 }
 
-void Portal::TakeFile(PortalContribution& contribution) {
-    contribution.fileAt = AgencyNow();
-    contribution.extractionLooks = habits.extractionLooks;
-    contribution.isConfirmed = contribution.isRead = false;
-    if (habits.unreadableFiles > 0) {
-        --habits.unreadableFiles;
-        contribution.isUnreadable = true;
+void Portal::HandleNewFile(PortalContribution& contribution) {
+    contribution.fileReceivedAt = AgencyNow();
+    contribution.pollsUntilExtracted = options.pollsUntilExtracted;
+    contribution.isFileConfirmed = contribution.isFileRead = false;
+    if (options.unreadableFileCount > 0) {
+        --options.unreadableFileCount;
+        contribution.isFileUnreadable = true;
     }
-    if (!unread_.contains(contribution.id))
-        unread_ << contribution.id;
-    ReadDue();
+    if (!idsWithUnreadFile_.contains(contribution.id))
+        idsWithUnreadFile_ << contribution.id;
+    ReadDueFiles();
 }
 
-void Portal::CatchUp() {
-    ReadDue();
-    ShowDue();
-    ReviewDue();
+void Portal::RunDueTasks() {
+    ReadDueFiles();
+    ShowDueStates();
+    ReviewDueContributions();
 }
 
-void Portal::ShowLater(PortalContribution& contribution, int seconds) {
+void Portal::DelayNewState(PortalContribution& contribution, int seconds) {
     if (seconds == 0)
         return;
-    contribution.former = {contribution.state, contribution.submittedAt, contribution.publishedAt,
-                           AgencyNow().addSecs(seconds)};
-    hidden_ << contribution.id;
+    contribution.shownState = {contribution.state, contribution.submittedAt, contribution.publishedAt,
+                               AgencyNow().addSecs(seconds)};
+    idsWithHiddenState_ << contribution.id;
 }
 
-void Portal::ShowDue() {
-    hidden_.removeIf([&](const QString& id) {
-        if (!batchIDs_.contains(id))
+void Portal::ShowDueStates() {
+    idsWithHiddenState_.removeIf([&](const QString& id) {
+        if (!batchIDsByItem_.contains(id))
             return true;
         PortalContribution& contribution = Contribution(id);
-        if (contribution.former && contribution.former->until > AgencyNow())
+        if (contribution.shownState && contribution.shownState->shownUntil > AgencyNow())
             return false;
-        contribution.former.reset();
-        Changed(BatchOf(id));
+        contribution.shownState.reset();
+        MarkChanged(GetBatchContaining(id));
         return true;
     });
 }
 
-void Portal::ReadDue() {
+void Portal::ReadDueFiles() {
     const QDateTime now = AgencyNow();
-    unread_.removeIf([&](const QString& id) {
-        if (!batchIDs_.contains(id))
+    idsWithUnreadFile_.removeIf([&](const QString& id) {
+        if (!batchIDsByItem_.contains(id))
             return true;
-        PortalBatch& batch = BatchOf(id);
+        PortalBatch& batch = GetBatchContaining(id);
         PortalContribution& contribution = Contribution(id);
-        const QDateTime confirmed = contribution.fileAt.addSecs(habits.confirmsAfter);
-        if (!contribution.isConfirmed && confirmed <= now) {
-            contribution.isConfirmed = true;
-            Changed(batch);
+        const QDateTime confirmed = contribution.fileReceivedAt.addSecs(options.confirmDelaySeconds);
+        if (!contribution.isFileConfirmed && confirmed <= now) {
+            contribution.isFileConfirmed = true;
+            MarkChanged(batch);
         }
-        const int readsAfter = std::max(habits.readsAfter, habits.readsDuringWrites ? 10 : 0);
-        if (!contribution.isRead && confirmed.addSecs(readsAfter) <= now)
-            Read(contribution);
-        return contribution.isRead;
+        const int readsAfter = std::max(options.readDelaySeconds, options.readsDuringWrites ? 10 : 0);
+        if (!contribution.isFileRead && confirmed.addSecs(readsAfter) <= now)
+            FinishReading(contribution);
+        return contribution.isFileRead;
     });
 }
 
-void Portal::Read(PortalContribution& contribution) {
-    PortalBatch& batch = BatchOf(contribution.id);
-    contribution.isRead = true;
-    if (contribution.isUnreadable)
+void Portal::FinishReading(PortalContribution& contribution) {
+    PortalBatch& batch = GetBatchContaining(contribution.id);
+    contribution.isFileRead = true;
+    if (contribution.isFileUnreadable)
         contribution.state = PortalContribution::State::Invalid;
     else
-        ReadFile(batch, contribution);
+        CopyFileMetadata(batch, contribution);
     contribution.updatedAt = AgencyNow();
-    Changed(batch);
+    MarkChanged(batch);
 }
 
-void Portal::TakeWrite(PortalContribution& contribution) {
-    if (habits.readsDuringWrites && contribution.isConfirmed && !contribution.isRead)
-        Read(contribution);
+void Portal::HandleMetadataWrite(PortalContribution& contribution) {
+    if (options.readsDuringWrites && contribution.isFileConfirmed && !contribution.isFileRead)
+        FinishReading(contribution);
 }
 
-void Portal::Changed(PortalBatch& batch) {
-    batch.updatedAt = NextMoment(batch);
+void Portal::MarkChanged(PortalBatch& batch) {
+    batch.updatedAt = MakeChangeTime(batch);
     Save(batch);
 }
 
-QDateTime Portal::NextMoment(const PortalBatch& batch) {
+QDateTime Portal::MakeChangeTime(const PortalBatch& batch) {
     return std::max(AgencyNow(), batch.updatedAt.addMSecs(1));
 }
 
@@ -335,12 +335,12 @@ QString Portal::NextID() {
 void Portal::Save(const PortalBatch& batch) const {
     if (server_.Folder().isEmpty())
         return;
-    QJsonObject kept = PortalJson::Kept(batch);
+    QJsonObject kept = PortalJson::ToStoredJson(batch);
     kept["lastID"] = lastID_;
-    SaveState(PathOf(batch), kept);
+    SaveState(GetPath(batch), kept);
 }
 
-QString Portal::PathOf(const PortalBatch& batch) const {
+QString Portal::GetPath(const PortalBatch& batch) const {
     return QStringLiteral("%1/batches/%2.json").arg(server_.Folder(), batch.id);
 }
 

@@ -22,70 +22,70 @@ class PortalWebSite;
 class Portal : public AgencyService {
 public:
     /// Where it is slower, harsher or odder than usual.
-    struct Habits {
+    struct ServiceOptions {
         /// So many looks at a new file find its metadata not yet extracted.
-        int extractionLooks = 0;
+        int pollsUntilExtracted = 0;
         /// Seconds until it says that it has a new file, and then until it has read it.
-        int confirmsAfter = 0, readsAfter = 0;
+        int confirmDelaySeconds = 0, readDelaySeconds = 0;
         /// So many of the next files turn out to be unreadable.
-        int unreadableFiles = 0;
+        int unreadableFileCount = 0;
         /// What it reads out of a video replaces the texts and keywords that were written before, also by none.
-        bool takesTextsOfVideos = false;
+        bool overwritesVideoTexts = false;
         /// A video that it has read has a title, a description and a keyword of its own, where there was none.
-        bool describesVideos = false;
+        bool fillsEmptyVideoTexts = false;
         /// A file is read between a write and its answer, unless none comes within ten seconds.
         bool readsDuringWrites = false;
         /// A written member that holds this text is not taken. The answer has status 200, and names it in `errors`.
         QString refusedText = {};
         /// The portal knows all keywords that hold this text, and under IDs that are not those of the vocabulary.
-        QString renumberedText = {};
+        QString renumberedKeywordText = {};
         /// A lookup leaves out the keywords that it doesn't know.
         bool omitsUnknownKeywords = false;
         /// The first requests to authorize a part of a new contribution's file don't find it.
-        int lateContributions = 0;
+        int partRequestsNotFound = 0;
         /// So many of the next contributions can't be created just now.
-        int busyCreations = 0;
+        int busyCreationCount = 0;
         /// The largest batch of a submission type, where that is smaller than usual.
-        QHash<QString, int> batchSizes = {};
+        QHash<QString, int> maxBatchSizes = {};
         /// A release and the upload of its file have different IDs.
-        bool releaseUploadIDs = false;
+        bool usesReleaseUploadIDs = false;
         /// It links a release without looking whether its document has come.
-        bool linksEmptyReleases = false;
+        bool linksReleasesWithoutFile = false;
         /// Master IDs come with the publication.
-        bool lateMasterIDs = false;
+        bool assignsMasterIDOnPublication = false;
         /// States that it tells by another name: {{"awaiting_review", "queued"}}.
         QHash<QString, QString> stateNames = {};
         /// A submission is listed at once as a review that is under way.
         bool listsOpenReviews = false;
         /// A resubmission goes on with the former review in place of beginning another.
-        bool continuesReviews = false;
+        bool reopensReviews = false;
         /// What it tells about "me" and about the account's ID are different members.
         bool splitsAccount = false;
         /// Minutes east of Greenwich, in which it tells all times.
-        int utcOffset = 0;
+        int utcOffsetMinutes = 0;
         /// It tells them to the second.
-        bool wholeSeconds = false;
+        bool omitsMilliseconds = false;
         /// Seconds until it shows a submission, though it takes no edit from then on.
-        int showsSubmissionsAfter = 0;
+        int submissionDelaySeconds = 0;
         /// Seconds for which something is on sale before it says so.
-        int showsSalesAfter = 0;
+        int publicationDelaySeconds = 0;
         /// Of the first write of a contribution it takes nothing. The answer has status 200, and errors.
         bool refusesFirstWrites = false;
         /// Of the first write of a contribution it takes all but the keywords, and names no error.
-        bool dropsFirstKeywords = false;
+        bool dropsKeywordsOfFirstWrite = false;
         /// Seconds after which a submission is reviewed by itself. None: when it is told to.
-        std::optional<int> reviewAfter = {};
+        std::optional<int> autoReviewDelaySeconds = {};
         /// The page behind the form sign-in has 300,000 bytes.
-        bool longPages = false;
+        bool sendsLongPages = false;
         /// The second brand numbers videos by themselves: each gets the number of the photo that came before it.
-        bool sharedLumbreIDs = false;
-    } habits;
+        bool reusesPhotoIDsForVideos = false;
+    } options;
 
     /// The body of the answer that lists the creative briefs.
-    std::function<QByteArray(const PortalAccount&)> briefs;
+    std::function<QByteArray(const PortalAccount&)> makeBriefList;
 
     /// Hears of each contribution that goes on sale.
-    std::function<void(const PortalBatch&, const PortalContribution&)> published;
+    std::function<void(const PortalBatch&, const PortalContribution&)> onPublished;
 
     explicit Portal(AgencyServer& server);
     ~Portal() override;
@@ -93,7 +93,7 @@ public:
     AgencyAnswer Answer(const AgencyRequest& request) override;
 
     /// Whose session of the web site a request has in its cookie.
-    std::optional<AgencySite> Visitor(const AgencyRequest& request) const;
+    std::optional<AgencySite> FindVisitorSite(const AgencyRequest& request) const;
 
     /// Ends all of them.
     void EndWebSessions();
@@ -109,7 +109,7 @@ public:
     PortalRelease& Release(const QString& id);
 
     /// The batch of a contribution or a release.
-    PortalBatch& BatchOf(const QString& id);
+    PortalBatch& GetBatchContaining(const QString& id);
 
     /// Of all batches.
     std::vector<PortalContribution> Contributions() const;
@@ -128,7 +128,7 @@ public:
                           const std::function<void(const PortalBatch&, const PortalContribution&)>& visit);
 
     /// The contribution with this master ID, or null.
-    PortalContribution* ForMasterID(const QString& masterID);
+    PortalContribution* FindByMasterID(const QString& masterID);
 
     /// Takes a batch with all that is in it, and fills in the IDs and times that are missing.
     PortalBatch& Add(PortalBatch batch);
@@ -147,14 +147,14 @@ public:
 
     /// The fields of a batch after these were written; without an ID, of a new one. Throws Refusal with all that is
     /// wrong in them.
-    QJsonObject BatchFields(AgencySite site, const QString& type, const QJsonObject& body,
-                            const QString& ownID = {}) const;
+    QJsonObject MergeBatchFields(AgencySite site, const QString& type, const QJsonObject& body,
+                                 const QString& ownID = {}) const;
 
     /// Under which it knows a keyword if that is not the vocabulary's. Else empty.
-    QString OwnKeywordID(const QString& keyword) const;
+    QString GetRenumberedKeywordID(const QString& keyword) const;
 
     /// Notes the time of a change, and keeps the batch for the next start.
-    void Changed(PortalBatch& batch);
+    void MarkChanged(PortalBatch& batch);
 
     /// Reviews one contribution, with reasons where it is not accepted.
     void Review(const QString& contributionID, Verdict verdict);
@@ -164,60 +164,60 @@ public:
 
     /// Gives a site's contributor a past in bulk: open batches of photos, a day apart, that were reviewed in the same
     /// way. They have titles, keywords and painted pictures.
-    void Seed(AgencySite site, int batches, int contributionsEach, std::optional<Verdict> verdict = {});
+    void AddSampleBatches(AgencySite site, int batches, int contributionsEach, std::optional<Verdict> verdict = {});
 
     /// Reviews a batch's waiting contributions, as of that time.
     void ReviewBatch(PortalBatch& batch, std::optional<Verdict> verdict, const QDateTime& at);
 
     /// A contribution has got a file, which is now to be read.
-    void TakeFile(PortalContribution& contribution);
+    void HandleNewFile(PortalContribution& contribution);
 
     /// Its metadata have been written, and the answer is on its way.
-    void TakeWrite(PortalContribution& contribution);
+    void HandleMetadataWrite(PortalContribution& contribution);
 
     /// Hands it to the reviewers.
-    void TakeSubmission(PortalContribution& contribution);
+    void SubmitForReview(PortalContribution& contribution);
 
     /// Reads and reviews what has waited long enough. Each request to the portal begins with this.
-    void CatchUp();
+    void RunDueTasks();
 
 private:
-    void ReadDue();
-    void ShowDue();
+    void ReadDueFiles();
+    void ShowDueStates();
     /// Before its state changes.
-    void ShowLater(PortalContribution& contribution, int seconds);
-    void Read(PortalContribution& contribution);
-    void ReadFile(const PortalBatch& batch, PortalContribution& contribution);
+    void DelayNewState(PortalContribution& contribution, int seconds);
+    void FinishReading(PortalContribution& contribution);
+    void CopyFileMetadata(const PortalBatch& batch, PortalContribution& contribution);
     /// As a contribution lists them.
-    QJsonArray Keywords(const QStringList& texts) const;
-    void ReviewDue();
+    QJsonArray MakeKeywords(const QStringList& texts) const;
+    void ReviewDueContributions();
     void Review(PortalBatch& batch, const std::vector<PortalContribution*>& contributions, Verdict verdict,
                 const QDateTime& at);
-    PortalReview* ReviewToGoOnWith(PortalBatch& batch, const QString& contributionID) const;
-    void Conclude(const PortalBatch& batch, PortalReview& review, Verdict verdict, const QDateTime& at);
-    void ReviewWaiting(PortalBatch& batch, std::optional<Verdict> verdict, const QDateTime& submittedUntil,
-                       const QDateTime& at);
-    void Enter(const PortalBatch& batch, PortalContribution& contribution, const QDateTime& at);
-    void Enter(PortalReview& review, const QDateTime& at);
-    PortalBatch& Take(PortalBatch batch);
+    PortalReview* FindReviewToContinue(PortalBatch& batch, const QString& contributionID) const;
+    void CompleteReview(const PortalBatch& batch, PortalReview& review, Verdict verdict, const QDateTime& at);
+    void ReviewWaitingContributions(PortalBatch& batch, std::optional<Verdict> verdict, const QDateTime& submittedUntil,
+                                    const QDateTime& at);
+    void FillInMissing(const PortalBatch& batch, PortalContribution& contribution, const QDateTime& at);
+    void FillInMissing(PortalReview& review, const QDateTime& at);
+    PortalBatch& StoreBatch(PortalBatch batch);
     QString NextID();
     /// Of a change in the batch. It is later than the one before even while a test's clock stands still.
-    static QDateTime NextMoment(const PortalBatch& batch);
+    static QDateTime MakeChangeTime(const PortalBatch& batch);
     void Save(const PortalBatch& batch) const;
-    QString PathOf(const PortalBatch& batch) const;
+    QString GetPath(const PortalBatch& batch) const;
 
     AgencyServer& server_;
     std::array<PortalAccount, 2> accounts_;
     std::map<QString, PortalBatch> batches_;
     /// By the IDs of contributions and releases.
-    QHash<QString, QString> batchIDs_;
+    QHash<QString, QString> batchIDsByItem_;
     QHash<QString, QString> idsByMasterID_;
     /// The contributions whose files are not yet read.
-    QStringList unread_;
+    QStringList idsWithUnreadFile_;
     /// Those whose latest state is not yet shown.
-    QStringList hidden_;
+    QStringList idsWithHiddenState_;
     /// The latest number of a photo at the second brand that no video has yet.
-    QString freeLumbreID_;
+    QString reusablePhotoID_;
     /// All have eight digits, so that they sort as texts too.
     int lastID_ = 10'000'000;
     std::unique_ptr<PortalWebSite> webSite_;

@@ -6,7 +6,7 @@
 #include "StandIn/portal/BatchKinds.h"
 #include "StandIn/portal/Portal.h"
 #include "StandIn/portal/PortalJson.h"
-#include "portal/PortalWire.h"
+#include "portal/PortalProtocol.h"
 
 #include <QJsonDocument>
 #include <QRegularExpression>
@@ -16,35 +16,35 @@ namespace Velmora {
 
 namespace {
 
-AgencySite CallerOf(AgencyServer& server, const AgencyRequest& request) {
-    using namespace PortalWire::Header;
+AgencySite AuthenticateCaller(AgencyServer& server, const AgencyRequest& request) {
+    using namespace PortalProtocol::Header;
     const QByteArray authorization = request.headers.Get(Authorization);
     const QString token = QString::fromLatin1(authorization.mid(qsizetype(qstrlen(BearerPrefix))));
-    const auto relay = server.The<SignInRelay>();
-    const auto site = relay->HolderOf(token);
+    const auto relay = server.GetService<SignInRelay>();
+    const auto site = relay->FindSiteForToken(token);
     if (!authorization.startsWith(BearerPrefix) || !site)
-        throw Refusal(401, "The token is missing or has run out.");
-    if (request.headers.Get(ApiKey) != relay->KeyFor(token).toLatin1())
-        throw Refusal(401, "The API key is missing or wrong.");
-    if (request.headers.Get(PortalWire::Header::Language).isEmpty())
-        throw Refusal(400, "The language is missing.");
+        throw HttpError(401, "The token is missing or has run out.");
+    if (request.headers.Get(ApiKey) != relay->GetApiKeyForToken(token).toLatin1())
+        throw HttpError(401, "The API key is missing or wrong.");
+    if (request.headers.Get(PortalProtocol::Header::Language).isEmpty())
+        throw HttpError(400, "The language is missing.");
     return *site;
 }
 
 /// Tells all times in it as clocks show them so many minutes east of Greenwich, or only to the second.
-QJsonValue WithTimes(const QJsonValue& value, int minutes, bool wholeSeconds) {
+QJsonValue ConvertTimes(const QJsonValue& value, int minutes, bool wholeSeconds) {
     if (minutes == 0 && !wholeSeconds)
         return value;
     if (value.isArray()) {
         QJsonArray items;
         for (const QJsonValue item : value.toArray())
-            items << WithTimes(item, minutes, wholeSeconds);
+            items << ConvertTimes(item, minutes, wholeSeconds);
         return items;
     }
     if (value.isObject()) {
         QJsonObject members = value.toObject();
         for (auto member = members.begin(); member != members.end(); ++member)
-            *member = WithTimes(*member, minutes, wholeSeconds);
+            *member = ConvertTimes(*member, minutes, wholeSeconds);
         return members;
     }
     static const QRegularExpression time(R"(^\d{4}-\d\d-\d\dT.*Z$)");
@@ -61,7 +61,10 @@ QJsonValue WithTimes(const QJsonValue& value, int minutes, bool wholeSeconds) {
 } // namespace
 
 PortalAPI::PortalAPI(AgencyServer& server, Portal& portal, const AgencyRequest& request)
-    : server_(server), portal_(portal), request_(request), account_(portal.Account(CallerOf(server, request))) {}
+    : server_(server),
+      portal_(portal),
+      request_(request),
+      account_(portal.Account(AuthenticateCaller(server, request))) {}
 
 AgencyAnswer PortalAPI::Answer() {
     struct Route {
@@ -70,7 +73,7 @@ AgencyAnswer PortalAPI::Answer() {
         QJsonValue (PortalAPI::*operation)();
     };
 
-    namespace Path = PortalWire::Path;
+    namespace Path = PortalProtocol::Path;
     static constexpr Route Routes[] = {
         {"PUT", Path::KeywordsLocale, &PortalAPI::SetKeywordsLocale},
         {"GET", Path::Account, &PortalAPI::GetAccount},
@@ -99,77 +102,77 @@ AgencyAnswer PortalAPI::Answer() {
         {"DELETE", Path::Release, &PortalAPI::DeleteRelease},
         {"GET", Path::ReleasePart, &PortalAPI::AuthorizeReleasePart},
         {"PUT", Path::ReleaseComplete, &PortalAPI::CompleteRelease},
-        {"POST", Path::ReleaseAssociation, &PortalAPI::Associate},
-        {"DELETE", Path::ReleaseAssociation, &PortalAPI::Dissociate},
+        {"POST", Path::ReleaseAssociation, &PortalAPI::LinkRelease},
+        {"DELETE", Path::ReleaseAssociation, &PortalAPI::UnlinkRelease},
     };
     const QString path = request_.path.section('/', 2);
     for (const Route& route : Routes)
         if (const auto ids = request_.method == route.method ? MatchPath(route.path, path) : std::nullopt) {
-            ids_ = *ids;
-            return JsonAnswer(
-                WithTimes((this->*route.operation)(), portal_.habits.utcOffset, portal_.habits.wholeSeconds));
+            pathValues_ = *ids;
+            return MakeJsonAnswer(ConvertTimes((this->*route.operation)(), portal_.options.utcOffsetMinutes,
+                                               portal_.options.omitsMilliseconds));
         }
-    throw Refusal(404, "The portal has no such operation.");
+    throw HttpError(404, "The portal has no such operation.");
 }
 
 QJsonValue PortalAPI::SetKeywordsLocale() {
-    account_.locale = ids_[0];
+    account_.keywordLocale = pathValues_[0];
     return {};
 }
 
 QJsonValue PortalAPI::GetAccount() {
-    if (ids_[0] != PortalWire::OwnAccount && ids_[0] != account_.id)
-        throw Refusal(404, "There is no such account.");
-    QJsonObject account = PortalJson::Of(account_);
-    if (portal_.habits.splitsAccount) {
+    if (pathValues_[0] != PortalProtocol::OwnAccount && pathValues_[0] != account_.id)
+        throw HttpError(404, "There is no such account.");
+    QJsonObject account = PortalJson::ToJson(account_);
+    if (portal_.options.splitsAccount) {
         const QStringList ofSelf{"id",       "email",     "integration_id", "lumbre_username", "signatory_id",
                                  "username", "vendor_id", "roles",          "needs_enrollment"};
         for (const QString& name : account.keys())
-            if (ofSelf.contains(name) != (ids_[0] == PortalWire::OwnAccount))
+            if (ofSelf.contains(name) != (pathValues_[0] == PortalProtocol::OwnAccount))
                 account.remove(name);
     }
     return account;
 }
 
-int PortalAPI::LargestBatchOf(const BatchKind& kind) const {
-    return portal_.habits.batchSizes.value(kind.submissionType.toString(), LargestBatch);
+int PortalAPI::GetMaxBatchSize(const BatchKind& kind) const {
+    return portal_.options.maxBatchSizes.value(kind.submissionType.toString(), MaxBatchSize);
 }
 
 QJsonValue PortalAPI::GetFieldRestrictions() {
     const auto kinds = BatchKind::All();
-    const auto kind = std::ranges::find(kinds, QStringView(ids_[1]), &BatchKind::assetType);
-    if (ids_[0] != account_.id || kind == kinds.end() || !account_.roles.contains(kind->assetType))
-        throw Refusal(404, "The account has no rules for this type.");
+    const auto kind = std::ranges::find(kinds, QStringView(pathValues_[1]), &BatchKind::assetType);
+    if (pathValues_[0] != account_.id || kind == kinds.end() || !account_.roles.contains(kind->assetType))
+        throw HttpError(404, "The account has no rules for this type.");
     return QJsonObject{{"id", int(kind - kinds.begin()) + 1},
                        {"user_id", account_.id.toInt()},
-                       {"model_class", ids_[1]},
-                       {"max_batch_size", LargestBatchOf(*kind)},
+                       {"model_class", pathValues_[1]},
+                       {"max_batch_size", GetMaxBatchSize(*kind)},
                        {"body", kind->Rules()}};
 }
 
-QString PortalAPI::KeywordLocale() const {
-    if (BatchKind::Of(Query(u"submission_type")).site != account_.site)
-        throw Refusal(400, "That type belongs to the other site.");
-    return QString::fromLatin1(request_.headers.Get(PortalWire::Header::Language));
+QString PortalAPI::GetKeywordLocale() const {
+    if (BatchKind::GetForType(GetQueryValue(u"submission_type")).site != account_.site)
+        throw HttpError(400, "That type belongs to the other site.");
+    return QString::fromLatin1(request_.headers.Get(PortalProtocol::Header::Language));
 }
 
 QJsonValue PortalAPI::LookUpKeywords() {
     QStringList texts;
     if (const QByteArray list = RawFormValues(request_.rawQuery, u"keywords").value(0); !list.isEmpty())
-        for (const QByteArray& text : list.split(PortalWire::KeywordSeparator[0].toLatin1()))
-            texts << FormDecoded(text);
-    QJsonObject found = Lexicon::LookUpAll(texts, KeywordLocale());
+        for (const QByteArray& text : list.split(PortalProtocol::KeywordSeparator[0].toLatin1()))
+            texts << DecodeFormText(text);
+    QJsonObject found = Lexicon::LookUpAsJson(texts, GetKeywordLocale());
     for (const QString& text : found.keys())
-        if (const QString id = portal_.OwnKeywordID(text); !id.isEmpty())
+        if (const QString id = portal_.GetRenumberedKeywordID(text); !id.isEmpty())
             found[text] = QJsonArray{QJsonObject{{"term_id", id}, {"term", text}}};
-        else if (portal_.habits.omitsUnknownKeywords && found[text].toArray().isEmpty())
+        else if (portal_.options.omitsUnknownKeywords && found[text].toArray().isEmpty())
             found.remove(text);
     return QJsonObject{{"keywords", found}};
 }
 
 QJsonValue PortalAPI::SuggestKeywords() {
     QJsonArray suggestions;
-    for (const auto& term : Lexicon::Suggest(Query(u"phrase"), KeywordLocale()))
+    for (const auto& term : Lexicon::SuggestTerms(GetQueryValue(u"phrase"), GetKeywordLocale()))
         suggestions << QJsonObject{{"term_id", QString::number(term.id)}, {"term", term.text}};
     return suggestions;
 }
@@ -182,9 +185,9 @@ QJsonValue PortalAPI::GetEvent() {
     const QString day = AgencyNow().date().toString(Qt::ISODate);
     QJsonArray events;
     // Every number of six digits or more is an event.
-    if (ids_[0].toInt() >= 100'000)
-        events << QJsonObject{{"event_id", ids_[0].toInt()},
-                              {"headline", "Event " + ids_[0]},
+    if (pathValues_[0].toInt() >= 100'000)
+        events << QJsonObject{{"event_id", pathValues_[0].toInt()},
+                              {"headline", "Event " + pathValues_[0]},
                               {"source", "Quarrin"},
                               {"date_from", day},
                               {"date_to", day},
@@ -193,9 +196,9 @@ QJsonValue PortalAPI::GetEvent() {
 }
 
 QJsonValue PortalAPI::GetBriefs() {
-    if (!portal_.briefs)
+    if (!portal_.makeBriefList)
         return QJsonObject{{"briefsById", QJsonObject()}};
-    return QJsonDocument::fromJson(portal_.briefs(account_)).object();
+    return QJsonDocument::fromJson(portal_.makeBriefList(account_)).object();
 }
 
 } // namespace Velmora

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "StandIn/Wire.h"
+#include "StandIn/ServiceTools.h"
 #include "StandIn/portal/PortalRecords.h"
 
 namespace Velmora {
@@ -17,7 +17,7 @@ public:
     AgencyAnswer Answer();
 
 private:
-    static constexpr int LargestBatch = 100;
+    static constexpr int MaxBatchSize = 100;
 
     // The account, and what is the same for all
     QJsonValue SetKeywordsLocale();
@@ -53,40 +53,40 @@ private:
     QJsonValue DeleteRelease();
     QJsonValue AuthorizeReleasePart();
     QJsonValue CompleteRelease();
-    QJsonValue Associate();
-    QJsonValue Dissociate();
+    QJsonValue LinkRelease();
+    QJsonValue UnlinkRelease();
 
     /// What belongs to another account is not there.
-    PortalBatch& OwnBatch(const QString& id);
-    PortalBatch& OpenBatch(const QString& id);
-    PortalContribution& OwnContribution(const QString& id);
-    PortalRelease& OwnRelease(const QString& id);
+    PortalBatch& GetOwnBatch(const QString& id);
+    PortalBatch& GetOpenBatch(const QString& id);
+    PortalContribution& GetOwnContribution(const QString& id);
+    PortalRelease& GetOwnRelease(const QString& id);
 
     /// The ID of the upload of a release's file. It stands for the release wherever a file is in question.
-    QString UploadIDOf(const QString& releaseID) const;
-    PortalRelease& ReleaseOfUpload(const QString& uploadID);
-    QString NamedRelease();
+    QString GetUploadID(const QString& releaseID) const;
+    PortalRelease& GetReleaseForUpload(const QString& uploadID);
+    QString GetReleaseIDFromPath();
 
     /// The ID that the path gives second, which must be in the batch that it gives first.
-    QString IDInBatch();
-    PortalContribution& EditableContribution(const QString& id);
-    void Changed(PortalContribution& contribution);
+    QString GetItemIDFromPath();
+    PortalContribution& GetEditableContribution(const QString& id);
+    void MarkChanged(PortalContribution& contribution);
 
-    QJsonObject Told(PortalContribution contribution, const PortalBatch& batch);
+    QJsonObject MakeContributionJson(PortalContribution contribution, const PortalBatch& batch);
 
-    QString Query(QStringView name) const { return FormValue(request_.rawQuery, name); }
+    QString GetQueryValue(QStringView name) const { return FormValue(request_.rawQuery, name); }
 
-    int LargestBatchOf(const BatchKind& kind) const;
-    QString KeywordLocale() const;
-    QJsonObject WithOwnKeywordIDs(QJsonObject fields) const;
-    QJsonObject TakeRefused(QJsonObject& sent) const;
+    int GetMaxBatchSize(const BatchKind& kind) const;
+    QString GetKeywordLocale() const;
+    QJsonObject RenumberKeywords(QJsonObject fields) const;
+    QJsonObject RemoveRefusedFields(QJsonObject& sent) const;
 
     AgencyServer& server_;
     Portal& portal_;
     const AgencyRequest& request_;
     PortalAccount& account_;
     /// The values in the path.
-    QStringList ids_;
+    QStringList pathValues_;
 };
 
 } // namespace Velmora

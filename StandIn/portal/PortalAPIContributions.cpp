@@ -4,7 +4,7 @@
 #include "StandIn/portal/Portal.h"
 #include "StandIn/portal/PortalAPI.h"
 #include "StandIn/portal/PortalJson.h"
-#include "portal/PortalWire.h"
+#include "portal/PortalProtocol.h"
 
 #include <QFileInfo>
 #include <QImageReader>
@@ -18,55 +18,55 @@ using State = PortalContribution::State;
 
 constexpr int ThumbnailSize = 800;
 
-void CheckBucket(const QString& bucket) {
+void RequireKnownBucket(const QString& bucket) {
     constexpr QStringView Buckets[] = {u"sydney", u"tokyo",    u"ireland", u"frankfurt",
                                        u"oregon", u"virginia", u"saopaulo"};
     if (std::ranges::count(Buckets, bucket) == 0)
-        throw Refusal({{"upload_bucket", QJsonArray{"is not known"}}});
+        throw HttpError({{"upload_bucket", QJsonArray{"is not known"}}});
 }
 
-QString NameMember(bool raster) {
+QString GetFileNameMember(bool raster) {
     return raster ? "raster_file_name" : "file_name";
 }
 
-void CheckNamed(const PortalContribution& contribution, bool raster) {
-    if (!contribution.fields.contains(NameMember(raster)))
-        throw Refusal(400, "The contribution was created without such a file.");
+void RequireFileName(const PortalContribution& contribution, bool raster) {
+    if (!contribution.fields.contains(GetFileNameMember(raster)))
+        throw HttpError(400, "The contribution was created without such a file.");
 }
 
 } // namespace
 
-PortalContribution& PortalAPI::OwnContribution(const QString& id) {
-    OwnBatch(portal_.BatchOf(id).id);
+PortalContribution& PortalAPI::GetOwnContribution(const QString& id) {
+    GetOwnBatch(portal_.GetBatchContaining(id).id);
     return portal_.Contribution(id);
 }
 
-PortalContribution& PortalAPI::EditableContribution(const QString& id) {
-    PortalContribution& contribution = OwnContribution(id);
+PortalContribution& PortalAPI::GetEditableContribution(const QString& id) {
+    PortalContribution& contribution = GetOwnContribution(id);
     if (!contribution.IsEditable())
-        throw Refusal(422, PortalWire::Marker::AlreadySubmitted.toString()
-                               + ": The contribution can't be changed any more.");
-    OpenBatch(portal_.BatchOf(id).id);
+        throw HttpError(422, PortalProtocol::Marker::AlreadySubmitted.toString()
+                                 + ": The contribution can't be changed any more.");
+    GetOpenBatch(portal_.GetBatchContaining(id).id);
     return contribution;
 }
 
-void PortalAPI::Changed(PortalContribution& contribution) {
+void PortalAPI::MarkChanged(PortalContribution& contribution) {
     contribution.updatedAt = AgencyNow();
-    portal_.Changed(portal_.BatchOf(contribution.id));
+    portal_.MarkChanged(portal_.GetBatchContaining(contribution.id));
 }
 
-QJsonObject PortalAPI::Told(PortalContribution contribution, const PortalBatch& batch) {
-    if (const auto former = contribution.former) {
+QJsonObject PortalAPI::MakeContributionJson(PortalContribution contribution, const PortalBatch& batch) {
+    if (const auto former = contribution.shownState) {
         contribution.state = former->state;
         contribution.submittedAt = former->submittedAt;
         contribution.publishedAt = former->publishedAt;
     }
-    QJsonObject json = PortalJson::Of(contribution, batch);
-    const auto& habits = portal_.habits;
+    QJsonObject json = PortalJson::ToJson(contribution, batch);
+    const auto& habits = portal_.options;
     json["status"] = habits.stateNames.value(json["status"].toString(), json["status"].toString());
-    if (habits.lateMasterIDs && contribution.state != State::Published)
+    if (habits.assignsMasterIDOnPublication && contribution.state != State::Published)
         json["master_id"] = json["lumbre_master_id"] = QJsonValue();
-    if (!contribution.HasAllFiles() || !contribution.isConfirmed)
+    if (!contribution.HasAllFiles() || !contribution.isFileConfirmed)
         return json;
     json["thumbnail_url"] = portal_.PictureAddress(contribution.id, ThumbnailSize);
     for (const bool raster : {false, true}) {
@@ -77,10 +77,10 @@ QJsonObject PortalAPI::Told(PortalContribution contribution, const PortalBatch& 
             json[member] = portal_.PictureAddress(contribution.id, 2048);
             continue;
         }
-        const auto storage = server_.The<ObjectStorage>();
+        const auto storage = server_.GetService<ObjectStorage>();
         const QString key = StorageKey(contribution.id, raster);
-        json[member] = storage->AddressOf(key, contribution.fields[NameMember(raster)].toString());
-        QImageReader reader(storage->PathOf(key), "jpeg");
+        json[member] = storage->GetDownloadAddress(key, contribution.fields[GetFileNameMember(raster)].toString());
+        QImageReader reader(storage->GetPath(key), "jpeg");
         if (const QSize size = reader.canRead() ? reader.size() : QSize(); size.isValid()) {
             const bool isTurned = reader.transformation() & QImageIOHandler::TransformationRotate90;
             json["image_width"] = isTurned ? size.height() : size.width();
@@ -91,113 +91,114 @@ QJsonObject PortalAPI::Told(PortalContribution contribution, const PortalBatch& 
 }
 
 QJsonValue PortalAPI::ListContributions() {
-    const PortalBatch& batch = OwnBatch(ids_[0]);
+    const PortalBatch& batch = GetOwnBatch(pathValues_[0]);
     QJsonArray contributions;
     for (const PortalContribution& contribution : batch.contributions)
-        contributions << Told(contribution, batch);
+        contributions << MakeContributionJson(contribution, batch);
     return contributions;
 }
 
 QJsonValue PortalAPI::GetContribution() {
-    PortalContribution& contribution = OwnContribution(IDInBatch());
-    const QJsonObject json = Told(contribution, OwnBatch(ids_[0]));
-    contribution.extractionLooks = std::max(0, contribution.extractionLooks - 1);
+    PortalContribution& contribution = GetOwnContribution(GetItemIDFromPath());
+    const QJsonObject json = MakeContributionJson(contribution, GetOwnBatch(pathValues_[0]));
+    contribution.pollsUntilExtracted = std::max(0, contribution.pollsUntilExtracted - 1);
     return json;
 }
 
 QJsonValue PortalAPI::CreateContribution() {
-    QJsonObject fields = BodyOf(request_);
-    PortalBatch& batch = OpenBatch(fields.take("submission_batch_id").toString());
-    const BatchKind& kind = BatchKind::Of(batch.Type());
-    if (int(batch.contributions.size()) >= LargestBatchOf(kind))
-        throw Refusal(422, "The batch is full.");
-    if (portal_.habits.busyCreations > 0) {
-        --portal_.habits.busyCreations;
-        throw Refusal(400, PortalWire::Marker::CreationBusy.toString() + ": The portal is busy.");
+    QJsonObject fields = ParseJsonBody(request_);
+    PortalBatch& batch = GetOpenBatch(fields.take("submission_batch_id").toString());
+    const BatchKind& kind = BatchKind::GetForType(batch.Type());
+    if (int(batch.contributions.size()) >= GetMaxBatchSize(kind))
+        throw HttpError(422, "The batch is full.");
+    if (portal_.options.busyCreationCount > 0) {
+        --portal_.options.busyCreationCount;
+        throw HttpError(400, PortalProtocol::Marker::CreationBusy.toString() + ": The portal is busy.");
     }
-    CheckBucket(fields.value("upload_bucket").toString());
+    RequireKnownBucket(fields.value("upload_bucket").toString());
     constexpr QStringView Types[] = {u"image/jpeg", u"video/quicktime", u"application/postscript"};
     const bool hasFile = fields.contains("file_name"), hasRaster = fields.contains("raster_file_name");
     if (!hasFile && !hasRaster)
-        throw Refusal({{"file_name", QJsonArray{"is required"}}});
+        throw HttpError({{"file_name", QJsonArray{"is required"}}});
     if (hasFile && fields.value("mime_type").toString() != Types[kind.medium])
-        throw Refusal({{"mime_type", QJsonArray{"doesn't suit the batch"}}});
+        throw HttpError({{"mime_type", QJsonArray{"doesn't suit the batch"}}});
     if (hasRaster && (kind.medium != BatchKind::Illustration || fields.value("raster_mime_type") != "image/jpeg"))
-        throw Refusal({{"raster_mime_type", QJsonArray{"doesn't suit the batch"}}});
-    const PortalContribution created{.fields = kind.Written({}, fields), .lateFor = portal_.habits.lateContributions};
+        throw HttpError({{"raster_mime_type", QJsonArray{"doesn't suit the batch"}}});
+    const PortalContribution created{.fields = kind.ApplyWrite({}, fields),
+                                     .partRequestsNotFound = portal_.options.partRequestsNotFound};
     return QJsonObject{{"contribution_id", portal_.Add(batch, created).id}};
 }
 
 QJsonValue PortalAPI::DeleteContribution() {
-    portal_.Remove(EditableContribution(IDInBatch()).id);
+    portal_.Remove(GetEditableContribution(GetItemIDFromPath()).id);
     return {};
 }
 
 QJsonValue PortalAPI::ReplaceFile() {
-    PortalContribution& contribution = EditableContribution(ids_[0]);
-    CheckBucket(Query(u"upload_bucket"));
-    const bool raster = Query(u"raster_file") == "true";
+    PortalContribution& contribution = GetEditableContribution(pathValues_[0]);
+    RequireKnownBucket(GetQueryValue(u"upload_bucket"));
+    const bool raster = GetQueryValue(u"raster_file") == "true";
     // An illustration may get its second file only now. The next write of its metadata names it.
-    if (!contribution.fields.contains(NameMember(raster))) {
-        if (BatchKind::Of(portal_.BatchOf(ids_[0]).Type()).medium != BatchKind::Illustration)
-            CheckNamed(contribution, raster);
-        contribution.fields[NameMember(raster)] = "file";
+    if (!contribution.fields.contains(GetFileNameMember(raster))) {
+        if (BatchKind::GetForType(portal_.GetBatchContaining(pathValues_[0]).Type()).medium != BatchKind::Illustration)
+            RequireFileName(contribution, raster);
+        contribution.fields[GetFileNameMember(raster)] = "file";
     }
-    contribution.fields["upload_bucket"] = Query(u"upload_bucket");
-    contribution.picture.clear();
+    contribution.fields["upload_bucket"] = GetQueryValue(u"upload_bucket");
+    contribution.picturePath.clear();
     (raster ? contribution.hasRaster : contribution.hasFile) = false;
-    contribution.isRead = true;
-    contribution.isUnreadable = false;
+    contribution.isFileRead = true;
+    contribution.isFileUnreadable = false;
     if (contribution.state == State::Invalid)
         contribution.state = contribution.timesSubmitted > 0 ? State::Revisable : State::Open;
-    server_.The<ObjectStorage>()->Remove(StorageKey(contribution.id, raster));
-    Changed(contribution);
+    server_.GetService<ObjectStorage>()->Remove(StorageKey(contribution.id, raster));
+    MarkChanged(contribution);
     return {};
 }
 
 QJsonValue PortalAPI::AuthorizePart() {
     try {
-        PortalContribution& contribution = EditableContribution(ids_[0]);
-        if (contribution.lateFor > 0) {
-            --contribution.lateFor;
-            throw Refusal(404, "There is nothing with the ID " + contribution.id);
+        PortalContribution& contribution = GetEditableContribution(pathValues_[0]);
+        if (contribution.partRequestsNotFound > 0) {
+            --contribution.partRequestsNotFound;
+            throw HttpError(404, "There is nothing with the ID " + contribution.id);
         }
-        const bool raster = Query(u"raster_file") == "true";
-        CheckNamed(contribution, raster);
+        const bool raster = GetQueryValue(u"raster_file") == "true";
+        RequireFileName(contribution, raster);
         if (raster ? contribution.hasRaster : contribution.hasFile)
-            throw Refusal(409, "The file is whole already.");
-        return server_.The<ObjectStorage>()->Authorize(StorageKey(contribution.id, raster),
-                                                       Query(u"part_number").toInt(), Query(u"sha256"));
-    } catch (const Refusal& refusal) {
+            throw HttpError(409, "The file is whole already.");
+        return server_.GetService<ObjectStorage>()->AuthorizePart(
+            StorageKey(contribution.id, raster), GetQueryValue(u"part_number").toInt(), GetQueryValue(u"sha256"));
+    } catch (const HttpError& refusal) {
         // This answer alone tells its faults as a list.
-        throw refusal.With("errors", QJsonArray{refusal.Message()});
+        throw refusal.WithMember("errors", QJsonArray{refusal.Message()});
     }
 }
 
 QJsonValue PortalAPI::CompleteFile() {
-    PortalContribution& contribution = EditableContribution(ids_[0]);
-    const QJsonObject body = BodyOf(request_);
+    PortalContribution& contribution = GetEditableContribution(pathValues_[0]);
+    const QJsonObject body = ParseJsonBody(request_);
     if (body["id"] != contribution.id || !body["raster_file"].isBool() || !body["etags"].isArray())
-        throw Refusal(400, "The completion needs id, etags and raster_file.");
+        throw HttpError(400, "The completion needs id, etags and raster_file.");
     const bool raster = body["raster_file"].toBool();
-    CheckNamed(contribution, raster);
-    server_.The<ObjectStorage>()->Join(StorageKey(contribution.id, raster), body["etags"].toArray());
+    RequireFileName(contribution, raster);
+    server_.GetService<ObjectStorage>()->JoinParts(StorageKey(contribution.id, raster), body["etags"].toArray());
     (raster ? contribution.hasRaster : contribution.hasFile) = true;
-    portal_.TakeFile(contribution);
+    portal_.HandleNewFile(contribution);
     if (body["etags"].toArray().isEmpty())
         contribution.state = State::Invalid;
-    Changed(contribution);
+    MarkChanged(contribution);
     // What it still lacks is no refusal of the file.
-    const PortalBatch& batch = portal_.BatchOf(contribution.id);
-    QJsonObject json = Told(contribution, batch);
-    json["errors"] = BatchKind::Of(batch.Type()).Missing(contribution.fields);
+    const PortalBatch& batch = portal_.GetBatchContaining(contribution.id);
+    QJsonObject json = MakeContributionJson(contribution, batch);
+    json["errors"] = BatchKind::GetForType(batch.Type()).FindMissingFields(contribution.fields);
     return json;
 }
 
 /// Takes away what it dislikes, and tells why.
-QJsonObject PortalAPI::TakeRefused(QJsonObject& sent) const {
+QJsonObject PortalAPI::RemoveRefusedFields(QJsonObject& sent) const {
     QJsonObject errors;
-    const QString& refused = portal_.habits.refusedText;
+    const QString& refused = portal_.options.refusedText;
     for (const QString& name : sent.keys())
         if (!refused.isEmpty() && QJsonDocument(QJsonArray{sent[name]}).toJson().contains(refused.toUtf8())) {
             sent.remove(name);
@@ -206,10 +207,10 @@ QJsonObject PortalAPI::TakeRefused(QJsonObject& sent) const {
     return errors;
 }
 
-QJsonObject PortalAPI::WithOwnKeywordIDs(QJsonObject fields) const {
+QJsonObject PortalAPI::RenumberKeywords(QJsonObject fields) const {
     QJsonArray keywords;
     for (const QJsonValue keyword : fields["keywords"].toArray())
-        if (const QString text = keyword["term"].toString(), id = portal_.OwnKeywordID(text); !id.isEmpty())
+        if (const QString text = keyword["term"].toString(), id = portal_.GetRenumberedKeywordID(text); !id.isEmpty())
             keywords << QJsonObject{{"term_id", id}, {"term", text}, {"valid", true}};
         else
             keywords << keyword;
@@ -219,34 +220,36 @@ QJsonObject PortalAPI::WithOwnKeywordIDs(QJsonObject fields) const {
 }
 
 QJsonValue PortalAPI::WriteMetadata() {
-    PortalContribution& contribution = EditableContribution(IDInBatch());
-    QJsonObject sent = BodyOf(request_).value("contribution").toObject();
+    PortalContribution& contribution = GetEditableContribution(GetItemIDFromPath());
+    QJsonObject sent = ParseJsonBody(request_).value("contribution").toObject();
     if (sent["id"] != contribution.id)
-        throw Refusal(400, "The body must hold this contribution.");
-    const PortalBatch& batch = OwnBatch(ids_[0]);
+        throw HttpError(400, "The body must hold this contribution.");
+    const PortalBatch& batch = GetOwnBatch(pathValues_[0]);
     const bool isFirst = !std::exchange(contribution.wasWritten, true);
-    if (isFirst && portal_.habits.refusesFirstWrites) {
+    if (isFirst && portal_.options.refusesFirstWrites) {
         contribution.errors = {{"headline", QJsonArray{"can't be taken yet"}}};
-        return Told(contribution, batch);
+        return MakeContributionJson(contribution, batch);
     }
-    const QJsonObject refused = TakeRefused(sent);
-    if (isFirst && portal_.habits.dropsFirstKeywords)
+    const QJsonObject refused = RemoveRefusedFields(sent);
+    if (isFirst && portal_.options.dropsKeywordsOfFirstWrite)
         sent.remove("keywords");
-    contribution.fields = WithOwnKeywordIDs(BatchKind::Of(batch.Type()).Written(contribution.fields, sent));
+    contribution.fields = RenumberKeywords(BatchKind::GetForType(batch.Type()).ApplyWrite(contribution.fields, sent));
     contribution.errors = refused;
-    Changed(contribution);
-    portal_.TakeWrite(contribution);
-    return Told(contribution, batch);
+    MarkChanged(contribution);
+    portal_.HandleMetadataWrite(contribution);
+    return MakeContributionJson(contribution, batch);
 }
 
 QJsonValue PortalAPI::Submit() {
-    PortalContribution& contribution = EditableContribution(IDInBatch());
-    if (contribution.state == State::Invalid || !contribution.IsExtracted())
-        throw Refusal(422, "The file is not ready.");
-    if (const auto missing = BatchKind::Of(OwnBatch(ids_[0]).Type()).Missing(contribution.fields); !missing.isEmpty())
-        throw Refusal(missing);
-    portal_.TakeSubmission(contribution);
-    Changed(contribution);
+    PortalContribution& contribution = GetEditableContribution(GetItemIDFromPath());
+    if (contribution.state == State::Invalid || !contribution.IsMetadataExtracted())
+        throw HttpError(422, "The file is not ready.");
+    if (const auto missing =
+            BatchKind::GetForType(GetOwnBatch(pathValues_[0]).Type()).FindMissingFields(contribution.fields);
+        !missing.isEmpty())
+        throw HttpError(missing);
+    portal_.SubmitForReview(contribution);
+    MarkChanged(contribution);
     return {};
 }
 

@@ -1,27 +1,27 @@
 // What changes the fields of contributions and batches besides the program.
 
 #include "StandIn/AgencyServer.h"
-#include "StandIn/Wire.h"
+#include "StandIn/ServiceTools.h"
 #include "StandIn/keywords/Lexicon.h"
 #include "StandIn/portal/BatchKinds.h"
-#include "StandIn/portal/FileReading.h"
+#include "StandIn/portal/FileMetadata.h"
 #include "StandIn/portal/ObjectStorage.h"
 #include "StandIn/portal/Portal.h"
-#include "portal/PortalWire.h"
+#include "portal/PortalProtocol.h"
 
 namespace Velmora {
 
-QString Portal::OwnKeywordID(const QString& keyword) const {
-    if (habits.renumberedText.isEmpty() || !keyword.contains(habits.renumberedText))
+QString Portal::GetRenumberedKeywordID(const QString& keyword) const {
+    if (options.renumberedKeywordText.isEmpty() || !keyword.contains(options.renumberedKeywordText))
         return {};
     return QString::number(500'000'000 + qHash(keyword, 0) % 100'000'000);
 }
 
-QJsonArray Portal::Keywords(const QStringList& texts) const {
-    const QJsonObject known = Lexicon::LookUpAll(texts, "en");
+QJsonArray Portal::MakeKeywords(const QStringList& texts) const {
+    const QJsonObject known = Lexicon::LookUpAsJson(texts, "en");
     QJsonArray keywords;
     for (const QString& text : texts) {
-        const QString own = OwnKeywordID(text);
+        const QString own = GetRenumberedKeywordID(text);
         const QJsonValue id = own.isEmpty() ? known[text][0]["term_id"] : own;
         keywords << (id.isString() ? QJsonObject{{"term_id", id}, {"term", text}, {"valid", true}}
                                    : QJsonObject{{"term", text}, {"valid", false}});
@@ -29,8 +29,8 @@ QJsonArray Portal::Keywords(const QStringList& texts) const {
     return keywords;
 }
 
-QJsonObject Portal::BatchFields(AgencySite site, const QString& type, const QJsonObject& body,
-                                const QString& ownID) const {
+QJsonObject Portal::MergeBatchFields(AgencySite site, const QString& type, const QJsonObject& body,
+                                     const QString& ownID) const {
     // What isn't named stays.
     QJsonObject fields = ownID.isEmpty() ? QJsonObject{{"submission_type", type}} : batches_.at(ownID).fields;
     QJsonObject errors;
@@ -49,55 +49,55 @@ QJsonObject Portal::BatchFields(AgencySite site, const QString& type, const QJso
     if (name.trimmed().isEmpty())
         errors["submission_name"] = QJsonArray{"is required"};
     else if (!keepsName && std::ranges::any_of(batches_, hasName))
-        errors["submission_name"] = QJsonArray{PortalWire::Marker::BatchNameTaken.toString()};
+        errors["submission_name"] = QJsonArray{PortalProtocol::Marker::BatchNameTaken.toString()};
     if (fields.contains("event_type")
-        && (type != PortalWire::SubmissionType::EditorialVideo
-            || std::ranges::count(PortalWire::EventTypes, fields["event_type"].toString()) == 0))
+        && (type != PortalProtocol::SubmissionType::EditorialVideo
+            || std::ranges::count(PortalProtocol::EventTypes, fields["event_type"].toString()) == 0))
         errors["event_type"] = QJsonArray{"is not valid"};
     if (!errors.isEmpty())
-        throw Refusal(errors);
+        throw HttpError(errors);
     return fields;
 }
 
 void Portal::Edit(const QString& id, const QJsonObject& fields, const PortalKeywordChange& keywords) {
     if (const auto found = batches_.find(id); found != batches_.end()) {
         PortalBatch& batch = found->second;
-        batch.fields = BatchFields(batch.site, batch.Type(), fields, id);
-        return Changed(batch);
+        batch.fields = MergeBatchFields(batch.site, batch.Type(), fields, id);
+        return MarkChanged(batch);
     }
     PortalContribution& contribution = Contribution(id);
-    PortalBatch& batch = BatchOf(id);
+    PortalBatch& batch = GetBatchContaining(id);
     if (!contribution.IsEditable() || batch.closed)
-        throw Refusal(422, "The contribution can't be changed any more.");
+        throw HttpError(422, "The contribution can't be changed any more.");
     QJsonArray kept;
     for (const QJsonValue keyword : contribution.fields["keywords"].toArray())
         if (const QString text = keyword["term"].toString(); !(keywords.removed + keywords.added).contains(text))
             kept << keyword;
-    for (const QJsonValue keyword : Keywords(keywords.added))
+    for (const QJsonValue keyword : MakeKeywords(keywords.added))
         kept << keyword;
-    contribution.fields = BatchKind::Of(batch.Type()).Written(contribution.fields, fields);
+    contribution.fields = BatchKind::GetForType(batch.Type()).ApplyWrite(contribution.fields, fields);
     contribution.fields["keywords"] = kept;
-    Changed(batch);
+    MarkChanged(batch);
     contribution.updatedAt = batch.updatedAt;
 }
 
-void Portal::ReadFile(const PortalBatch& batch, PortalContribution& contribution) {
-    const BatchKind& kind = BatchKind::Of(batch.Type());
+void Portal::CopyFileMetadata(const PortalBatch& batch, PortalContribution& contribution) {
+    const BatchKind& kind = BatchKind::GetForType(batch.Type());
     const QString key = StorageKey(contribution.id, !contribution.hasFile);
-    const FileReading found = FileReading::Of(server_.The<ObjectStorage>()->PathOf(key));
-    const bool isVideo = kind.medium == BatchKind::Video, replaces = isVideo && habits.takesTextsOfVideos;
-    const bool describes = isVideo && habits.describesVideos;
+    const FileMetadata found = FileMetadata::ReadFromFile(server_.GetService<ObjectStorage>()->GetPath(key));
+    const bool isVideo = kind.medium == BatchKind::Video, replaces = isVideo && options.overwritesVideoTexts;
+    const bool describes = isVideo && options.fillsEmptyVideoTexts;
     QJsonObject read;
     if (replaces || describes)
         read = {{"headline", contribution.fields["file_name"]}, {"caption", "Recorded by the camera"}};
     for (const QString& name : found.fields.keys())
         read[name] = found.fields[name];
     if (!found.keywords.isEmpty() || describes)
-        read["keywords"] = Keywords(found.keywords.isEmpty() ? QStringList("camera") : found.keywords);
+        read["keywords"] = MakeKeywords(found.keywords.isEmpty() ? QStringList("camera") : found.keywords);
     if (replaces)
         contribution.fields.remove("keywords");
     for (const QString& name : read.keys())
-        if (kind.Has(name) && (replaces || !contribution.fields.contains(name)))
+        if (kind.HasEditableField(name) && (replaces || !contribution.fields.contains(name)))
             contribution.fields[name] = read[name];
 }
 

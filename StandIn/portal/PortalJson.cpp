@@ -1,8 +1,8 @@
 #include "StandIn/portal/PortalJson.h"
 
-#include "StandIn/Wire.h"
+#include "StandIn/ServiceTools.h"
 #include "StandIn/portal/BatchKinds.h"
-#include "portal/PortalWire.h"
+#include "portal/PortalProtocol.h"
 
 namespace Velmora::PortalJson {
 
@@ -10,59 +10,60 @@ namespace {
 
 using State = PortalContribution::State;
 
-QJsonArray ReasonsOf(const PortalReview& review) {
+QJsonArray ReasonsToJson(const PortalReview& review) {
     QJsonArray reasons;
     for (const auto& reason : review.reasons)
         reasons << QJsonObject{{"id", reason.id},
                                {"contribution_review_id", review.id.toInt()},
                                {"title", reason.title},
                                {"description", reason.description},
-                               {"created_at", TimeAsJson(review.at)},
-                               {"updated_at", TimeAsJson(review.at)}};
+                               {"created_at", TimeAsJson(review.updatedAt)},
+                               {"updated_at", TimeAsJson(review.updatedAt)}};
     return reasons;
 }
 
-QStringList Texts(const QJsonValue& list) {
+QStringList ToStringList(const QJsonValue& list) {
     return list.toVariant().toStringList();
 }
 
 } // namespace
 
-QString NameOf(State state) {
-    using namespace PortalWire::ContributionState;
+QString GetStateName(State state) {
+    using namespace PortalProtocol::ContributionState;
     constexpr QStringView Names[] = {Open, Invalid, AwaitingReview, Resubmitted, Revisable, Rejected, Published};
     return Names[size_t(state)].toString();
 }
 
-QString CollectionOf(const PortalContribution& contribution) {
+QString GetCollection(const PortalContribution& contribution) {
     const bool isChosen = contribution.fields["nominate_for_tallisk_plus"].toBool() || contribution.id.toInt() % 3 == 0;
-    return (isChosen ? PortalWire::Collection::Tallisk : PortalWire::Collection::Brisel).toString();
+    return (isChosen ? PortalProtocol::Collection::Tallisk : PortalProtocol::Collection::Brisel).toString();
 }
 
-QJsonObject Of(const PortalAccount& account) {
-    QJsonObject json{{"id", account.id},
-                     {"email", account.username + "@mail.example"},
-                     {"first_name", account.firstName},
-                     {"last_name", account.lastName},
-                     {"name", account.Name()},
-                     {"domain", account.domain},
-                     {"integration_id", account.integrationID},
-                     {"signatory_id", "S" + account.id},
-                     {"username", account.username},
-                     {"vendor_id", 5'000'000'000LL + account.id.toInt()},
-                     {"roles", QJsonArray::fromStringList(account.roles)},
-                     {"locale", "en"},
-                     {"needs_enrollment", false},
-                     {"terminated", account.terminated},
-                     {"tier", "Standard"},
-                     {"preferences", QJsonObject{{"locale", account.locale.isEmpty() ? "en" : account.locale}}}};
+QJsonObject ToJson(const PortalAccount& account) {
+    QJsonObject json{
+        {"id", account.id},
+        {"email", account.username + "@mail.example"},
+        {"first_name", account.firstName},
+        {"last_name", account.lastName},
+        {"name", account.Name()},
+        {"domain", account.domain},
+        {"integration_id", account.integrationID},
+        {"signatory_id", "S" + account.id},
+        {"username", account.username},
+        {"vendor_id", 5'000'000'000LL + account.id.toInt()},
+        {"roles", QJsonArray::fromStringList(account.roles)},
+        {"locale", "en"},
+        {"needs_enrollment", false},
+        {"terminated", account.terminated},
+        {"tier", "Standard"},
+        {"preferences", QJsonObject{{"locale", account.keywordLocale.isEmpty() ? "en" : account.keywordLocale}}}};
     const bool isLumbre = account.site == AgencySite::Lumbre;
     json["lumbre_user_id"] = isLumbre ? account.lumbreUserID : QJsonValue();
     json["lumbre_username"] = isLumbre ? account.username : QJsonValue();
     return json;
 }
 
-QJsonObject Of(const PortalBatch& batch, const PortalAccount& owner) {
+QJsonObject ToJson(const PortalBatch& batch, const PortalAccount& owner) {
     int waiting = 0, revisable = 0, reviewed = 0;
     QDateTime lastSubmitted;
     for (const PortalContribution& contribution : batch.contributions) {
@@ -74,7 +75,7 @@ QJsonObject Of(const PortalBatch& batch, const PortalAccount& owner) {
     }
     QJsonObject json = batch.fields;
     json["id"] = batch.id;
-    json["status"] = (batch.closed ? PortalWire::BatchState::Closed : PortalWire::BatchState::Open).toString();
+    json["status"] = (batch.closed ? PortalProtocol::BatchState::Closed : PortalProtocol::BatchState::Open).toString();
     json["created_by"] = owner.id;
     json["user_id"] = owner.id;
     json["creator_name"] = owner.Name();
@@ -92,18 +93,18 @@ QJsonObject Of(const PortalBatch& batch, const PortalAccount& owner) {
     return json;
 }
 
-QJsonObject Of(const PortalContribution& contribution, const PortalBatch& batch) {
-    const BatchKind& kind = BatchKind::Of(batch.Type());
-    const bool isExtracted = contribution.IsExtracted();
+QJsonObject ToJson(const PortalContribution& contribution, const PortalBatch& batch) {
+    const BatchKind& kind = BatchKind::GetForType(batch.Type());
+    const bool isExtracted = contribution.IsMetadataExtracted();
     QJsonObject json = contribution.fields;
     json["id"] = contribution.id;
     json["submission_batch_id"] = batch.id;
-    json["status"] = NameOf(contribution.state);
+    json["status"] = GetStateName(contribution.state);
     json["master_id"] = isExtracted ? contribution.masterID : QJsonValue();
-    json["file_uploaded"] = contribution.HasAllFiles() && contribution.isConfirmed;
+    json["file_uploaded"] = contribution.HasAllFiles() && contribution.isFileConfirmed;
     json["extracted_metadata_present"] = isExtracted;
     json["submittable"] = isExtracted && contribution.IsEditable() && contribution.state != State::Invalid
-                          && !batch.closed && kind.Missing(contribution.fields).isEmpty();
+                          && !batch.closed && kind.FindMissingFields(contribution.fields).isEmpty();
     json["is_for_sale"] = contribution.state == State::Published;
     json["created_at"] = TimeAsJson(contribution.createdAt);
     json["updated_at"] = TimeAsJson(contribution.updatedAt);
@@ -122,37 +123,37 @@ QJsonObject Of(const PortalContribution& contribution, const PortalBatch& batch)
     if (const auto date = QDate::fromString(json.value("recorded_date").toString(), u"yyyy-M-d"); date.isValid())
         json["recorded_date"] = date.toString(Qt::ISODate) + "T00:00:00Z";
     if (batch.site == AgencySite::Lumbre) {
-        json["collection_cfw_name"] = CollectionOf(contribution);
+        json["collection_cfw_name"] = GetCollection(contribution);
         if (isExtracted)
             json["lumbre_master_id"] = contribution.lumbreID;
     }
     if (contribution.state == State::Published) {
-        using namespace PortalWire::Views;
+        using namespace PortalProtocol::Views;
         json["asset_views"] = (contribution.views < 20 ? Low : contribution.views < 60 ? Medium : High).toString();
     }
     return json;
 }
 
-QJsonObject Of(const PortalRelease& release) {
+QJsonObject ToJson(const PortalRelease& release) {
     QJsonObject json = release.fields;
     json["id"] = release.id;
     json["release_id"] = release.id;
     return json;
 }
 
-QJsonObject Of(const PortalReview& review) {
-    using namespace PortalWire::ReviewState;
+QJsonObject ToJson(const PortalReview& review) {
+    using namespace PortalProtocol::ReviewState;
     constexpr QStringView States[] = {Approved, ToRevise, Rejected};
     return {{"id", review.id},
             {"status", (review.isOpen ? AwaitingReview : States[size_t(review.verdict)]).toString()},
             {"note", review.note},
             {"contribution_ids", QJsonArray::fromStringList(review.contributionIDs)},
-            {"review_revision_reasons", review.verdict == Verdict::Revise ? ReasonsOf(review) : QJsonArray()},
-            {"review_rejection_reasons", review.verdict == Verdict::Reject ? ReasonsOf(review) : QJsonArray()},
-            {"updated_at", TimeAsJson(review.at)}};
+            {"review_revision_reasons", review.verdict == Verdict::Revise ? ReasonsToJson(review) : QJsonArray()},
+            {"review_rejection_reasons", review.verdict == Verdict::Reject ? ReasonsToJson(review) : QJsonArray()},
+            {"updated_at", TimeAsJson(review.updatedAt)}};
 }
 
-QJsonObject Kept(const PortalBatch& batch) {
+QJsonObject ToStoredJson(const PortalBatch& batch) {
     QJsonArray contributions, releases, reviews;
     for (const PortalContribution& c : batch.contributions)
         contributions << QJsonArray{c.id,
@@ -162,7 +163,7 @@ QJsonObject Kept(const PortalBatch& batch) {
                                     c.fields,
                                     c.hasFile,
                                     c.hasRaster,
-                                    c.picture,
+                                    c.picturePath,
                                     c.timesSubmitted,
                                     QJsonArray::fromStringList(c.releaseIDs),
                                     c.views,
@@ -174,8 +175,13 @@ QJsonObject Kept(const PortalBatch& batch) {
     for (const PortalRelease& r : batch.releases)
         releases << QJsonArray{r.id, r.fields, r.hasFile};
     for (const PortalReview& r : batch.reviews)
-        reviews << QJsonArray{r.id,         int(r.verdict),   r.note,  QJsonArray::fromStringList(r.contributionIDs),
-                              ReasonsOf(r), TimeAsJson(r.at), r.isOpen};
+        reviews << QJsonArray{r.id,
+                              int(r.verdict),
+                              r.note,
+                              QJsonArray::fromStringList(r.contributionIDs),
+                              ReasonsToJson(r),
+                              TimeAsJson(r.updatedAt),
+                              r.isOpen};
     return {{"id", batch.id},
             {"site", int(batch.site)},
             {"fields", batch.fields},
@@ -187,18 +193,18 @@ QJsonObject Kept(const PortalBatch& batch) {
             {"reviews", reviews}};
 }
 
-PortalBatch FromKept(const QJsonObject& kept) {
+PortalBatch FromStoredJson(const QJsonObject& kept) {
     PortalBatch batch{kept["id"].toString(),   AgencySite(kept["site"].toInt()), kept["fields"].toObject(),
                       kept["closed"].toBool(), TimeFromJson(kept["created"]),    TimeFromJson(kept["updated"])};
     for (const QJsonValue c : kept["contributions"].toArray())
         batch.contributions.push_back({c[0].toString(), c[1].toString(), c[2].toString(), State(c[3].toInt()),
                                        c[4].toObject(), c[5].toBool(), c[6].toBool(), c[7].toString(), c[8].toInt(),
-                                       Texts(c[9]), c[10].toInt(), c[11].toInt(), TimeFromJson(c[12]),
+                                       ToStringList(c[9]), c[10].toInt(), c[11].toInt(), TimeFromJson(c[12]),
                                        TimeFromJson(c[13]), TimeFromJson(c[14]), TimeFromJson(c[15])});
     for (const QJsonValue r : kept["releases"].toArray())
         batch.releases.push_back({r[0].toString(), r[1].toObject(), r[2].toBool()});
     for (const QJsonValue r : kept["reviews"].toArray()) {
-        PortalReview review{r[0].toString(),    Verdict(r[1].toInt()), r[2].toString(), Texts(r[3]), {},
+        PortalReview review{r[0].toString(),    Verdict(r[1].toInt()), r[2].toString(), ToStringList(r[3]), {},
                             TimeFromJson(r[5]), r[6].toBool()};
         for (const QJsonValue reason : r[4].toArray())
             review.reasons.push_back(

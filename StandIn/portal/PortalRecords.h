@@ -24,7 +24,7 @@ struct PortalAccount {
     QString lumbreUserID;
     QStringList roles;
     /// The keyword language that the program set last.
-    QString locale = {};
+    QString keywordLocale = {};
     bool terminated = false;
 
     QString Name() const { return firstName + ' ' + lastName; }
@@ -34,9 +34,9 @@ struct PortalContribution {
     enum class State { Open, Invalid, AwaitingReview, Resubmitted, Revisable, Rejected, Published };
 
     /// What the portal still tells of it for a while.
-    struct Former {
+    struct ShownState {
         State state;
-        QDateTime submittedAt, publishedAt, until;
+        QDateTime submittedAt, publishedAt, shownUntil;
     };
 
     /// Portal::Add gives these where they are empty; the last only on the second brand's site.
@@ -47,7 +47,7 @@ struct PortalContribution {
     /// Whether the storage has the whole file.
     bool hasFile = false, hasRaster = false;
     /// For one that was never uploaded: the file that shows it. Without any, a picture is painted.
-    QString picture = {};
+    QString picturePath = {};
     /// The submissions that were taken. One that is refused doesn't count.
     int timesSubmitted = 0;
     QStringList releaseIDs = {};
@@ -55,13 +55,13 @@ struct PortalContribution {
     int views = 0, interactions = 0;
     QDateTime createdAt = {}, updatedAt = {}, submittedAt = {}, publishedAt = {};
     /// So many more looks at it find its metadata not yet extracted.
-    int extractionLooks = 0;
+    int pollsUntilExtracted = 0;
     /// So many more requests to authorize a part of its file don't find it.
-    int lateFor = 0;
+    int partRequestsNotFound = 0;
     /// When its latest file came, and what the portal knows of that.
-    QDateTime fileAt = {};
-    bool isConfirmed = true, isRead = true, isUnreadable = false;
-    std::optional<Former> former = {};
+    QDateTime fileReceivedAt = {};
+    bool isFileConfirmed = true, isFileRead = true, isFileUnreadable = false;
+    std::optional<ShownState> shownState = {};
     bool wasWritten = false;
     /// What is wrong with the members that the latest write named, by their names. They were not taken.
     QJsonObject errors = {};
@@ -74,7 +74,7 @@ struct PortalContribution {
     /// Whether the program sent it. Else it was made up, and the storage has no file of it.
     bool WasUploaded() const { return fields.contains("upload_bucket"); }
 
-    bool IsExtracted() const { return HasAllFiles() && isRead && extractionLooks == 0; }
+    bool IsMetadataExtracted() const { return HasAllFiles() && isFileRead && pollsUntilExtracted == 0; }
 
     bool AwaitsReview() const { return state == State::AwaitingReview || state == State::Resubmitted; }
 
@@ -90,7 +90,7 @@ struct PortalRelease {
     QString id = {};
     QJsonObject fields = {};
     bool hasFile = false;
-    QDateTime fileAt = {};
+    QDateTime fileReceivedAt = {};
 };
 
 enum class Verdict { Accept, Revise, Reject };
@@ -106,7 +106,7 @@ struct PortalReview {
     QString note = {};
     QStringList contributionIDs = {};
     std::vector<Reason> reasons = {};
-    QDateTime at = {};
+    QDateTime updatedAt = {};
     bool isOpen = false;
 };
 

@@ -1,7 +1,7 @@
-#include "StandIn/MadeVocabulary.h"
-#include "StandIn/Wire.h"
+#include "StandIn/SampleVocabulary.h"
+#include "StandIn/ServiceTools.h"
 #include "StandIn/portal/Portal.h"
-#include "portal/PortalWire.h"
+#include "portal/PortalProtocol.h"
 
 #include <span>
 
@@ -16,7 +16,7 @@ struct Finding {
     const char* description;
 };
 
-constexpr Finding ToRevise[] = {
+constexpr Finding RevisionReasons[] = {
     {"Keywords", "Some keywords name what can't be seen. Please remove them, and resubmit."},
     {"Title", "The title should say what is shown, in plain words. Please reword it, and resubmit."},
     {"Sensor spots", "There are spots in the even areas at 100%. Please retouch them, and replace the file."},
@@ -24,7 +24,7 @@ constexpr Finding ToRevise[] = {
     {"Release needed", "A person or a property can be recognized. Please add a signed release, and resubmit."},
 };
 
-constexpr Finding ToReject[] = {
+constexpr Finding RejectionReasons[] = {
     {"Focus", "The main subject is not sharp at 100%."},
     {"Noise and artifacts", "There is too much noise in the shadows, or the file was compressed too much."},
     {"Too similar", "We have taken others of this series that show the same. Please send only your best."},
@@ -49,30 +49,30 @@ void Portal::Review(const QString& contributionID, Verdict verdict) {
     PortalContribution& contribution = Contribution(contributionID);
     if (!contribution.AwaitsReview())
         throw Exception(QStringLiteral("Contribution %1 doesn't wait for a review").arg(contributionID));
-    PortalBatch& batch = BatchOf(contributionID);
+    PortalBatch& batch = GetBatchContaining(contributionID);
     Review(batch, {&contribution}, verdict, AgencyNow());
-    Changed(batch);
+    MarkChanged(batch);
 }
 
 void Portal::ReviewAll(std::optional<Verdict> verdict) {
     for (auto& [id, batch] : batches_)
-        ReviewWaiting(batch, verdict, {}, AgencyNow());
+        ReviewWaitingContributions(batch, verdict, {}, AgencyNow());
 }
 
 void Portal::ReviewBatch(PortalBatch& batch, std::optional<Verdict> verdict, const QDateTime& at) {
-    ReviewWaiting(batch, verdict, {}, at);
+    ReviewWaitingContributions(batch, verdict, {}, at);
 }
 
-void Portal::ReviewDue() {
-    if (!habits.reviewAfter)
+void Portal::ReviewDueContributions() {
+    if (!options.autoReviewDelaySeconds)
         return;
     const QDateTime now = AgencyNow();
     for (auto& [id, batch] : batches_)
-        ReviewWaiting(batch, {}, now.addSecs(-*habits.reviewAfter), now);
+        ReviewWaitingContributions(batch, {}, now.addSecs(-*options.autoReviewDelaySeconds), now);
 }
 
-void Portal::ReviewWaiting(PortalBatch& batch, std::optional<Verdict> verdict, const QDateTime& submittedUntil,
-                           const QDateTime& at) {
+void Portal::ReviewWaitingContributions(PortalBatch& batch, std::optional<Verdict> verdict,
+                                        const QDateTime& submittedUntil, const QDateTime& at) {
     std::vector<PortalContribution*> accepted;
     bool isAnyReviewed = false;
     for (size_t place = 0; place < batch.contributions.size(); ++place) {
@@ -98,12 +98,12 @@ void Portal::Review(PortalBatch& batch, const std::vector<PortalContribution*>& 
     constexpr State States[] = {State::Published, State::Revisable, State::Rejected};
     PortalReview review;
     for (PortalContribution* contribution : contributions) {
-        if (PortalReview* begun = ReviewToGoOnWith(batch, contribution->id))
-            Conclude(batch, *begun, verdict, at);
+        if (PortalReview* begun = FindReviewToContinue(batch, contribution->id))
+            CompleteReview(batch, *begun, verdict, at);
         else
             review.contributionIDs << contribution->id;
         if (verdict == Verdict::Accept)
-            ShowLater(*contribution, habits.showsSalesAfter);
+            DelayNewState(*contribution, options.publicationDelaySeconds);
         contribution->state = States[size_t(verdict)];
         contribution->updatedAt = at;
         // After the review it tells whether the nomination succeeded.
@@ -112,59 +112,59 @@ void Portal::Review(PortalBatch& batch, const std::vector<PortalContribution*>& 
             contribution->fields[nominated] = false;
         if (verdict == Verdict::Accept) {
             contribution->publishedAt = at;
-            if (published)
-                published(batch, *contribution);
+            if (onPublished)
+                onPublished(batch, *contribution);
         }
     }
     if (review.contributionIDs.isEmpty())
         return;
-    Conclude(batch, review, verdict, at);
+    CompleteReview(batch, review, verdict, at);
     batch.reviews.push_back(std::move(review));
 }
 
-void Portal::Conclude(const PortalBatch& batch, PortalReview& review, Verdict verdict, const QDateTime& at) {
+void Portal::CompleteReview(const PortalBatch& batch, PortalReview& review, Verdict verdict, const QDateTime& at) {
     review.verdict = verdict;
     review.note = Notes[size_t(verdict)];
     review.isOpen = false;
-    review.at = at;
+    review.updatedAt = at;
     review.reasons.clear();
     if (verdict != Verdict::Accept) {
-        const auto findings = verdict == Verdict::Revise ? std::span<const Finding>(ToRevise) : ToReject;
+        const auto findings = verdict == Verdict::Revise ? std::span<const Finding>(RevisionReasons) : RejectionReasons;
         const Finding& finding = findings[(batch.id.toUInt() + batch.reviews.size()) % findings.size()];
         review.reasons.push_back({finding.title, finding.description});
     }
-    Enter(review, at);
+    FillInMissing(review, at);
 }
 
-PortalReview* Portal::ReviewToGoOnWith(PortalBatch& batch, const QString& contributionID) const {
+PortalReview* Portal::FindReviewToContinue(PortalBatch& batch, const QString& contributionID) const {
     const auto found = std::ranges::find_if(batch.reviews, [&](const PortalReview& review) {
-        return (review.isOpen || habits.continuesReviews) && review.contributionIDs == QStringList(contributionID);
+        return (review.isOpen || options.reopensReviews) && review.contributionIDs == QStringList(contributionID);
     });
     return found == batch.reviews.end() ? nullptr : &*found;
 }
 
-void Portal::TakeSubmission(PortalContribution& contribution) {
-    ShowLater(contribution, habits.showsSubmissionsAfter);
+void Portal::SubmitForReview(PortalContribution& contribution) {
+    DelayNewState(contribution, options.submissionDelaySeconds);
     contribution.state = contribution.state == State::Revisable ? State::Resubmitted : State::AwaitingReview;
     contribution.submittedAt = AgencyNow();
     ++contribution.timesSubmitted;
-    if (!habits.listsOpenReviews)
+    if (!options.listsOpenReviews)
         return;
-    PortalBatch& batch = BatchOf(contribution.id);
-    PortalReview* review = ReviewToGoOnWith(batch, contribution.id);
+    PortalBatch& batch = GetBatchContaining(contribution.id);
+    PortalReview* review = FindReviewToContinue(batch, contribution.id);
     if (!review)
         review = &batch.reviews.emplace_back(PortalReview{.contributionIDs = {contribution.id}});
     review->isOpen = true;
     review->note.clear();
     review->reasons.clear();
-    review->at = contribution.submittedAt;
-    Enter(*review, review->at);
+    review->updatedAt = contribution.submittedAt;
+    FillInMissing(*review, review->updatedAt);
 }
 
-void Portal::Seed(AgencySite site, int batches, int contributionsEach, std::optional<Verdict> verdict) {
-    const auto& terms = MadeVocabulary::Entries();
-    const auto type =
-        site == AgencySite::Lumbre ? PortalWire::SubmissionType::LumbrePhoto : PortalWire::SubmissionType::Photo;
+void Portal::AddSampleBatches(AgencySite site, int batches, int contributionsEach, std::optional<Verdict> verdict) {
+    const auto& terms = SampleVocabulary::Entries();
+    const auto type = site == AgencySite::Lumbre ? PortalProtocol::SubmissionType::LumbrePhoto
+                                                 : PortalProtocol::SubmissionType::Photo;
     // Contributions share these, which makes many of them cheap.
     std::vector<QJsonObject> subjects;
     for (size_t first = 0; first < 97; ++first) {

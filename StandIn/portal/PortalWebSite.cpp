@@ -1,25 +1,25 @@
 #include "StandIn/portal/PortalWebSite.h"
 
 #include "StandIn/AgencyServer.h"
+#include "StandIn/ServiceTools.h"
 #include "StandIn/SignInRelay.h"
-#include "StandIn/Wire.h"
 #include "StandIn/keywords/Lexicon.h"
 #include "StandIn/portal/BatchKinds.h"
 #include "StandIn/portal/Portal.h"
 #include "StandIn/portal/PortalJson.h"
-#include "portal/PortalWire.h"
+#include "portal/PortalProtocol.h"
 
 namespace Velmora {
 
 namespace {
 
-namespace Site = PortalWire::Site;
+namespace Site = PortalProtocol::Site;
 
 constexpr QStringView SessionCookie = u"portal_session";
 
 AgencyAnswer SiteAnswer(QJsonObject members) {
     members["Status"] = "OK";
-    return JsonAnswer(members);
+    return MakeJsonAnswer(members);
 }
 
 } // namespace
@@ -32,15 +32,15 @@ AgencyAnswer PortalWebSite::Answer(const AgencyRequest& request) {
         return SignInPage();
     if (path == Site::SignInForm && request.method == "POST")
         return SignIn(request);
-    const auto site = Visitor(request);
+    const auto site = FindVisitorSite(request);
     if (!site)
-        return ToSignInPage();
-    const QString locale = CookieOf(request, Site::LocaleCookie);
+        return RedirectToSignInPage();
+    const QString locale = GetCookie(request, Site::LocaleCookie);
     if (locale.isEmpty())
-        throw Refusal(400, "The language is missing.");
+        throw HttpError(400, "The language is missing.");
 
     if (path == Site::AuthorizedUser) {
-        const QJsonObject account = PortalJson::Of(portal_.Account(*site));
+        const QJsonObject account = PortalJson::ToJson(portal_.Account(*site));
         return SiteAnswer({{"id", account["id"]}, {"username", account["username"]}, {"email", account["email"]}});
     }
     if (MatchPath(Site::RecentActivity, path))
@@ -50,45 +50,46 @@ AgencyAnswer PortalWebSite::Answer(const AgencyRequest& request) {
     if (MatchPath(Site::Keywords, path)) {
         QStringList texts;
         for (const QByteArray& text : RawFormValues(request.rawQuery, Site::KeywordField))
-            texts << FormDecoded(text);
-        return SiteAnswer({{"keywords", Lexicon::LookUpAll(texts, locale)}});
+            texts << DecodeFormText(text);
+        return SiteAnswer({{"keywords", Lexicon::LookUpAsJson(texts, locale)}});
     }
-    throw Refusal(404, "There is no such page.");
+    throw HttpError(404, "There is no such page.");
 }
 
-std::optional<AgencySite> PortalWebSite::Visitor(const AgencyRequest& request) const {
-    const auto session = sessions_.constFind(CookieOf(request, SessionCookie));
+std::optional<AgencySite> PortalWebSite::FindVisitorSite(const AgencyRequest& request) const {
+    const auto session = sessions_.constFind(GetCookie(request, SessionCookie));
     return session == sessions_.constEnd() ? std::nullopt : std::optional(*session);
 }
 
-AgencyAnswer PortalWebSite::ToSignInPage() const {
+AgencyAnswer PortalWebSite::RedirectToSignInPage() const {
     return AgencyAnswer::Redirect(server_.Address("portal/ui/" + Site::SignInPage.toString()));
 }
 
 AgencyAnswer PortalWebSite::SignInPage() {
     const QString first = RandomText();
     const QString second = forms_[first] = RandomText();
-    return AgencyPage("Sign in", QStringLiteral(R"(<form method="post" action="%1">)"
-                                                R"(<input type="hidden" name="%2" value="%3">)"
-                                                R"(<input type="hidden" name="%4" value="%5">)"
-                                                R"(<input type="hidden" name="%6" value="/">)"
-                                                R"(<input name="%7" placeholder="User name">)"
-                                                R"(<input name="%8" type="password" placeholder="Password">)"
-                                                R"(<button>Sign in</button></form>)")
-                                     .arg(Site::SignInForm, Site::FirstHiddenField, first, Site::SecondHiddenField,
-                                          second, Site::ReturnField, Site::UserField, Site::PasswordField));
+    return MakePageAnswer("Sign in", QStringLiteral(R"(<form method="post" action="%1">)"
+                                                    R"(<input type="hidden" name="%2" value="%3">)"
+                                                    R"(<input type="hidden" name="%4" value="%5">)"
+                                                    R"(<input type="hidden" name="%6" value="/">)"
+                                                    R"(<input name="%7" placeholder="User name">)"
+                                                    R"(<input name="%8" type="password" placeholder="Password">)"
+                                                    R"(<button>Sign in</button></form>)")
+                                         .arg(Site::SignInForm, Site::FirstHiddenField, first, Site::SecondHiddenField,
+                                              second, Site::ReturnField, Site::UserField, Site::PasswordField));
 }
 
 AgencyAnswer PortalWebSite::SignIn(const AgencyRequest& request) {
     const auto field = [&](QStringView name) { return FormValue(request.body, name); };
     const QString expected = forms_.take(field(Site::FirstHiddenField));
     // The program sends no name, and means whoever signed in through the browser. Any password will do.
-    auto site = field(Site::UserField).isEmpty() ? server_.The<SignInRelay>()->Latest() : std::nullopt;
+    auto site =
+        field(Site::UserField).isEmpty() ? server_.GetService<SignInRelay>()->GetLastSignedInSite() : std::nullopt;
     for (const AgencySite named : {AgencySite::Lumbre, AgencySite::Quarrin})
         if (field(Site::UserField) == portal_.Account(named).username)
             site = named;
     if (!site || expected.isEmpty() || field(Site::SecondHiddenField) != expected)
-        return ToSignInPage();
+        return RedirectToSignInPage();
     const QString session = RandomText();
     sessions_[session] = *site;
     auto answer = AgencyAnswer::Redirect(server_.Address("portal/ui/"));
@@ -100,7 +101,7 @@ QJsonObject PortalWebSite::RecentActivity(AgencySite site, const AgencyRequest& 
     const int first = FormValue(request.rawQuery, u"offset").toInt(),
               count = FormValue(request.rawQuery, u"count").toInt();
     if (first < 0 || count < 1)
-        throw Refusal(400, "A page needs an offset and a count.");
+        throw HttpError(400, "A page needs an offset and a count.");
     int total = 0, views = 0, interactions = 0;
     QJsonArray assets;
     portal_.ForEachPublished(site, [&](const PortalBatch& batch, const PortalContribution& contribution) {
@@ -108,15 +109,15 @@ QJsonObject PortalWebSite::RecentActivity(AgencySite site, const AgencyRequest& 
         interactions += contribution.interactions;
         if (total++ < first || assets.size() >= count)
             return;
-        const BatchKind& kind = BatchKind::Of(batch.Type());
+        const BatchKind& kind = BatchKind::GetForType(batch.Type());
         constexpr QStringView Media[] = {Site::Photo, Site::Video, u"illustration"};
         assets << QJsonObject{{"master_id", contribution.masterID},
                               {"lumbre_id", contribution.lumbreID},
                               {"title", contribution.fields["headline"].toString()},
                               {"thumbnail_url", portal_.PictureAddress(contribution.id, 800)},
-                              {"kind", (kind.editorial ? Site::Editorial : Site::Creative).toString()},
+                              {"kind", (kind.isEditorial ? Site::Editorial : Site::Creative).toString()},
                               {"media", Media[kind.medium].toString()},
-                              {"collection", PortalJson::CollectionOf(contribution)},
+                              {"collection", PortalJson::GetCollection(contribution)},
                               {"views", contribution.views},
                               {"interactions", contribution.interactions},
                               {"uploaded_at", TimeAsJson(contribution.submittedAt)}};
@@ -125,21 +126,22 @@ QJsonObject PortalWebSite::RecentActivity(AgencySite site, const AgencyRequest& 
 }
 
 AgencyAnswer PortalWebSite::Associations(AgencySite site, const QString& releaseID) {
-    const PortalBatch& batch = portal_.BatchOf(releaseID);
+    const PortalBatch& batch = portal_.GetBatchContaining(releaseID);
     QJsonArray associations;
     for (const PortalContribution& contribution : batch.contributions)
         if (batch.site == site && contribution.releaseIDs.contains(releaseID))
             associations << QJsonObject{{"release_id", releaseID}, {"contribution_id", contribution.id}};
-    return JsonAnswer(associations);
+    return MakeJsonAnswer(associations);
 }
 
 AgencyAnswer PortalWebSite::Page(const QString& path) {
     const auto ids = MatchPath(u"batches/%1", path);
     if (!ids || !portal_.Batches().contains(ids->first())) {
-        const QString news = portal_.habits.longPages ? QStringLiteral("<p>News.</p>\n").repeated(24'000) : QString();
-        return AgencyPage("Your work at the agency", QStringLiteral("<p>The agency shows its page “%1” here.</p>")
-                                                             .arg(path.isEmpty() ? "home" : path.toHtmlEscaped())
-                                                         + news);
+        const QString news =
+            portal_.options.sendsLongPages ? QStringLiteral("<p>News.</p>\n").repeated(24'000) : QString();
+        return MakePageAnswer("Your work at the agency", QStringLiteral("<p>The agency shows its page “%1” here.</p>")
+                                                                 .arg(path.isEmpty() ? "home" : path.toHtmlEscaped())
+                                                             + news);
     }
     const PortalBatch& batch = portal_.Batch(ids->first());
     QString sheet;
@@ -147,10 +149,10 @@ AgencyAnswer PortalWebSite::Page(const QString& path) {
         sheet += QStringLiteral("<div><img loading=lazy alt='' src='%1'>%2<small>%3</small></div>")
                      .arg(portal_.PictureAddress(contribution.id, 400),
                           contribution.fields["headline"].toString().toHtmlEscaped(),
-                          PortalJson::NameOf(contribution.state).replace('_', ' '));
-    return AgencyPage(batch.fields["submission_name"].toString(),
-                      QStringLiteral("<p>Batch %1 of %2</p><div class=sheet>%3</div>")
-                          .arg(batch.id, portal_.Account(batch.site).Name(), sheet));
+                          PortalJson::GetStateName(contribution.state).replace('_', ' '));
+    return MakePageAnswer(batch.fields["submission_name"].toString(),
+                          QStringLiteral("<p>Batch %1 of %2</p><div class=sheet>%3</div>")
+                              .arg(batch.id, portal_.Account(batch.site).Name(), sheet));
 }
 
 } // namespace Velmora

@@ -17,14 +17,14 @@ public:
 
     AgencyAnswer Answer(const AgencyRequest& request);
 
-    std::optional<AgencySite> Visitor(const AgencyRequest& request) const;
+    std::optional<AgencySite> FindVisitorSite(const AgencyRequest& request) const;
 
     void EndSessions() { sessions_.clear(); }
 
 private:
     AgencyAnswer SignInPage();
     AgencyAnswer SignIn(const AgencyRequest& request);
-    AgencyAnswer ToSignInPage() const;
+    AgencyAnswer RedirectToSignInPage() const;
     QJsonObject RecentActivity(AgencySite site, const AgencyRequest& request);
     AgencyAnswer Associations(AgencySite site, const QString& releaseID);
     AgencyAnswer Page(const QString& path);

@@ -59,7 +59,7 @@ QImage Landscape(int variant, int size) {
 
 } // namespace
 
-QByteArray Of(const QString& path, int size, const QString& posterTimecode) {
+QByteArray MakeFromFile(const QString& path, int size, const QString& posterTimecode) {
     QImageReader reader(path);
     if (!reader.canRead())
         return Frame(path, size, posterTimecode);
@@ -70,7 +70,7 @@ QByteArray Of(const QString& path, int size, const QString& posterTimecode) {
     return image.isNull() ? QByteArray() : AsJpeg(image);
 }
 
-QByteArray Painted(int number, int size) {
+QByteArray GetPlaceholder(int number, int size) {
     static std::mutex mutex;
     static std::map<std::pair<int, int>, QByteArray> painted;
     const std::scoped_lock lock(mutex);

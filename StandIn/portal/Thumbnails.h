@@ -7,9 +7,9 @@
 namespace Velmora::Thumbnails {
 
 /// Of a picture, or of a video's frame at this time. Empty when the file is neither.
-QByteArray Of(const QString& path, int size, const QString& posterTimecode = {});
+QByteArray MakeFromFile(const QString& path, int size, const QString& posterTimecode = {});
 
 /// A landscape, for an asset that has no file. There are only a few, so that many cost nothing.
-QByteArray Painted(int number, int size);
+QByteArray GetPlaceholder(int number, int size);
 
 } // namespace Velmora::Thumbnails

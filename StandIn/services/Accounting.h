@@ -16,31 +16,31 @@ public:
     static constexpr char Password[] = "ledger";
 
     /// How it writes its statements.
-    struct Habits {
+    struct ServiceOptions {
         /// Contract IDs have six digits: 004711.
-        bool paddedContractIDs = false;
+        bool padsContractIDs = false;
         /// The columns of the assets' types and of exclusivity are missing.
-        bool withoutTypes = false;
-    } habits;
+        bool omitsTypeColumns = false;
+    } options;
 
     /// Each contributor has one.
     QString ContractID(AgencySite site) const {
-        return (habits.paddedContractIDs ? "00" : QString()) + (site == AgencySite::Lumbre ? "4711" : "4712");
+        return (options.padsContractIDs ? "00" : QString()) + (site == AgencySite::Lumbre ? "4711" : "4712");
     }
 
     /// What it knows of a contributor.
-    struct Books {
+    struct ContributorData {
         /// The files of the royalty statements, by the first day of their month.
         std::map<QDate, QByteArray> statements = {};
         /// This year's downloads and the rates in percent: of photos, illustrations and videos.
-        std::array<int, 3> downloads = {}, rates = {25, 20, 30};
+        std::array<int, 3> downloads = {}, royaltyRates = {25, 20, 30};
     };
 
     explicit Accounting(AgencyServer& server) : server_(server) {}
 
     AgencyAnswer Answer(const AgencyRequest& request) override;
 
-    Books& BooksOf(AgencySite site) { return books_[size_t(site)]; }
+    ContributorData& GetContributorData(AgencySite site) { return contributorData_[size_t(site)]; }
 
 private:
     AgencyAnswer SignIn(const AgencyRequest& request);
@@ -48,7 +48,7 @@ private:
     const QByteArray& Statement(AgencySite site, QDate day, const QString& contract);
 
     AgencyServer& server_;
-    std::array<Books, 2> books_;
+    std::array<ContributorData, 2> contributorData_;
     /// The session of whoever came with the password.
     const QByteArray cookie_ = "accounting=" + QUuid::createUuid().toByteArray(QUuid::Id128);
 };

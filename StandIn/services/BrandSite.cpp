@@ -1,8 +1,8 @@
 #include "StandIn/services/BrandSite.h"
 
 #include "StandIn/AgencyServer.h"
-#include "StandIn/Wire.h"
-#include "services/ServiceWire.h"
+#include "StandIn/ServiceTools.h"
+#include "services/ServiceProtocol.h"
 
 #include <QJsonArray>
 
@@ -10,41 +10,41 @@ namespace Velmora {
 
 AgencyAnswer BrandSite::Answer(const AgencyRequest& request) {
     if (request.method != "GET")
-        throw Refusal(405, "This is only to be read.");
-    const auto library = server_.The<Library>();
+        throw HttpError(405, "This is only to be read.");
+    const auto library = server_.GetService<Library>();
     const QString path = request.path.section('/', 1);
     const QString folder = path.section('/', 0, 0);
     const QString name = path.section('/', 1);
     if (folder == "thumbs" || folder == "posters") {
-        const Published work = Work(folder == "posters" ? name.chopped(name.endsWith(".jpg") ? 4 : 0) : name);
+        const PublishedWork work = GetWork(folder == "posters" ? name.chopped(name.endsWith(".jpg") ? 4 : 0) : name);
         if (folder == "posters" && !work.isVideo)
-            throw Refusal(404, "This is no video.");
+            throw HttpError(404, "This is no video.");
         return {200, library->Picture(work, 612, true), {{"Content-Type", "image/jpeg"}}};
     }
     const QString site = brand_ == AgencySite::Quarrin ? "Quarrin" : "Lumbre";
     if (folder == "assets") {
-        const Published work = Work(name);
-        return AgencyPage(work.title,
-                          QStringLiteral("<img src='%1'><p>%2<p>By %3, on %4")
-                              .arg(library->PictureAddress(work.masterID, 612, true), work.caption.toHtmlEscaped(),
-                                   library->ArtistOf(work, brand_).toHtmlEscaped(), site));
+        const PublishedWork work = GetWork(name);
+        return MakePageAnswer(work.title,
+                              QStringLiteral("<img src='%1'><p>%2<p>By %3, on %4")
+                                  .arg(library->PictureAddress(work.masterID, 612, true), work.caption.toHtmlEscaped(),
+                                       library->GetArtistName(work, brand_).toHtmlEscaped(), site));
     }
     if (folder == "api" || folder == "portfolio")
         return brand_ == AgencySite::Quarrin ? AnswerAsQuarrin(request, path) : AnswerAsLumbre(request, path);
-    return AgencyPage(site, "<p>The stand-in for the outside services shows this site on this machine.");
+    return MakePageAnswer(site, "<p>The stand-in for the outside services shows this site on this machine.");
 }
 
 AgencyAnswer BrandSite::AnswerAsQuarrin(const AgencyRequest& request, const QString& path) {
-    using namespace ServiceWire::Site;
-    const auto library = server_.The<Library>();
-    if (CookieOf(request, u"locale").isEmpty())
-        throw Refusal(400, "The language is missing.");
+    using namespace ServiceProtocol::Site;
+    const auto library = server_.GetService<Library>();
+    if (GetCookie(request, u"locale").isEmpty())
+        throw HttpError(400, "The language is missing.");
     if (path == PhotoPortfolioPath || path == VideoPortfolioPath) {
         const QString artist = FormValue(request.rawQuery, u"artist");
         if (artist.isEmpty() || FormValue(request.rawQuery, u"page").toInt() < 1)
-            throw Refusal(400, "The artist or the page is missing.");
-        const qsizetype count = library->Indexed(brand_, path == VideoPortfolioPath, artist).size();
-        return AgencyPage(
+            throw HttpError(400, "The artist or the page is missing.");
+        const qsizetype count = library->GetSearchableIDs(brand_, path == VideoPortfolioPath, artist).size();
+        return MakePageAnswer(
             artist,
             QStringLiteral("<p data-result-count=\"%1\">%1 results").arg(QLocale(QLocale::English).toString(count)));
     }
@@ -53,55 +53,55 @@ AgencyAnswer BrandSite::AnswerAsQuarrin(const AgencyRequest& request, const QStr
         for (const QString& id : FormValue(request.rawQuery, u"ids").split(','))
             if (const auto work = library->Find(brand_, id))
                 assets << Details(*work);
-        return JsonAnswer(assets);
+        return MakeJsonAnswer(assets);
     }
     for (const LibraryBoard& board : library->boards)
         if (board.brand == brand_ && path == BoardsPath + board.id + BoardAssetsSuffix) {
             for (const QString& id : board.masterIDs)
                 assets << QJsonObject{{"uri", "asset:" + id}};
-            return JsonAnswer(QJsonObject{{"Status", "OK"}, {"assets", assets}});
+            return MakeJsonAnswer(QJsonObject{{"Status", "OK"}, {"assets", assets}});
         }
-    throw Refusal(404, "There is no such address.");
+    throw HttpError(404, "There is no such address.");
 }
 
 AgencyAnswer BrandSite::AnswerAsLumbre(const AgencyRequest& request, const QString& path) {
-    using namespace ServiceWire::Lumbre;
-    if (request.headers.Get(ServiceWire::LanguageHeader).isEmpty())
-        throw Refusal(400, "The language is missing.");
-    const Published work = Work(path.section('/', -1));
+    using namespace ServiceProtocol::Lumbre;
+    if (request.headers.Get(ServiceProtocol::LanguageHeader).isEmpty())
+        throw HttpError(400, "The language is missing.");
+    const PublishedWork work = GetWork(path.section('/', -1));
     if (path != ApiPath + QString(work.isVideo ? VideoKind : PhotoKind) + '/' + work.lumbreID)
-        throw Refusal(404, "There is no such address.");
-    return JsonAnswer(QJsonObject{{"id", work.lumbreID}, {"master_id", work.masterID}, {"title", work.title}});
+        throw HttpError(404, "There is no such address.");
+    return MakeJsonAnswer(QJsonObject{{"id", work.lumbreID}, {"master_id", work.masterID}, {"title", work.title}});
 }
 
-QJsonObject BrandSite::Details(const Published& work) {
+QJsonObject BrandSite::Details(const PublishedWork& work) {
     QJsonObject addresses;
     for (const auto& [name, size] : {std::pair("thumb612", 612), {"comp", 507}, {"comp1024", 1024}, {"thumb256", 256}})
         for (const bool watermarked : {false, true})
             addresses[name + QString(watermarked ? "_watermarked" : "")] =
-                server_.The<Library>()->PictureAddress(work.masterID, size, watermarked);
+                server_.GetService<Library>()->PictureAddress(work.masterID, size, watermarked);
     if (work.isVideo)
         addresses["film_comp"] = QJsonObject{{"url", addresses.value("comp")}, {"aspect_ratio", "16:9"}};
     const QJsonObject small{{"name", "small"}, {"width_px", 724}, {"height_px", 483}, {"dpi", 72}};
     const QJsonObject large{{"name", "large"}, {"width_px", 6000}, {"height_px", 4000}, {"dpi", 300}};
     return {{"id", work.masterID},
-            {"asset_type", work.isVideo ? ServiceWire::Site::VideoType : "image"},
+            {"asset_type", work.isVideo ? ServiceProtocol::Site::VideoType : "image"},
             {"media_type", work.isVideo ? "film" : "photography"},
             {"delivery_urls", addresses},
             {"sizes", QJsonArray{small, large}},
             {"largest_size", large}};
 }
 
-Published BrandSite::Work(const QString& id) {
-    const auto library = server_.The<Library>();
+PublishedWork BrandSite::GetWork(const QString& id) {
+    const auto library = server_.GetService<Library>();
     if (const auto work = library->Find(brand_, id))
         return *work;
     if (brand_ == AgencySite::Lumbre)
         for (const bool videos : {false, true})
-            for (const QString& masterID : library->Indexed(brand_, videos))
+            for (const QString& masterID : library->GetSearchableIDs(brand_, videos))
                 if (const auto work = library->Find(brand_, masterID); work->lumbreID == id)
                     return *work;
-    throw Refusal(404, "There is no such work on sale.");
+    throw HttpError(404, "There is no such work on sale.");
 }
 
 } // namespace Velmora

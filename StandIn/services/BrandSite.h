@@ -14,10 +14,10 @@ public:
 private:
     AgencyAnswer AnswerAsQuarrin(const AgencyRequest& request, const QString& path);
     AgencyAnswer AnswerAsLumbre(const AgencyRequest& request, const QString& path);
-    QJsonObject Details(const Published& work);
+    QJsonObject Details(const PublishedWork& work);
 
     /// By its master ID or, on the second brand's site, by its number there. Throws a Refusal when there is none.
-    Published Work(const QString& id);
+    PublishedWork GetWork(const QString& id);
 
     AgencyServer& server_;
     const AgencySite brand_;

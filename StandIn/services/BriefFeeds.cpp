@@ -1,10 +1,10 @@
 #include "StandIn/services/BriefFeeds.h"
 
 #include "StandIn/AgencyServer.h"
-#include "StandIn/Wire.h"
+#include "StandIn/ServiceTools.h"
 #include "StandIn/services/Library.h"
 #include "runtime/Deployment.h"
-#include "services/ServiceWire.h"
+#include "services/ServiceProtocol.h"
 
 #include <QJsonArray>
 
@@ -22,14 +22,14 @@ QJsonObject BulletedList(const char* name, const QStringList& entries) {
 } // namespace
 
 AgencyAnswer BriefFeeds::Answer(const AgencyRequest& request) {
-    if (request.method == "GET" && request.path == QString("more-briefs/") + ServiceWire::Feed::ListPath)
-        return JsonAnswer(ById());
+    if (request.method == "GET" && request.path == QString("more-briefs/") + ServiceProtocol::Feed::ListPath)
+        return MakeJsonAnswer(MakeListByID());
     if (request.method != "GET" || request.path != "briefs/" + Deployment::Current().addresses.MapFIRBRIEF)
-        throw Refusal(404, "There is no such address.");
+        throw HttpError(404, "There is no such address.");
     QJsonArray list;
     for (const FeedBrief& brief : briefs)
         list << ToJson(brief);
-    return JsonAnswer(list);
+    return MakeJsonAnswer(list);
 }
 
 FeedBrief& BriefFeeds::Add(FeedBrief brief) {
@@ -43,11 +43,11 @@ FeedBrief& BriefFeeds::Add(FeedBrief brief) {
     return briefs.emplace_back(std::move(brief));
 }
 
-QJsonObject BriefFeeds::ById() const {
+QJsonObject BriefFeeds::MakeListByID() const {
     QJsonObject all;
     for (const FeedBrief& brief : briefs) {
         QJsonObject json = ToJson(brief);
-        if (habits.namedByKey)
+        if (options.omitsIDs)
             json.remove("id");
         all[brief.id] = json;
     }
@@ -55,7 +55,7 @@ QJsonObject BriefFeeds::ById() const {
 }
 
 QJsonObject BriefFeeds::ToJson(const FeedBrief& brief) const {
-    const auto library = server_.The<Library>();
+    const auto library = server_.GetService<Library>();
     QJsonObject tags;
     for (const QString& tag : brief.tags)
         tags[tag] = true;
@@ -63,13 +63,13 @@ QJsonObject BriefFeeds::ToJson(const FeedBrief& brief) const {
     for (const QString& id : brief.examples)
         if (const auto work = library->Find(AgencySite::Quarrin, id))
             examples << QJsonObject{{"url", library->PictureAddress(id, 507, false)},
-                                    {"artist", library->ArtistOf(*work, AgencySite::Quarrin)},
+                                    {"artist", library->GetArtistName(*work, AgencySite::Quarrin)},
                                     {"assetId", id}};
     const QJsonObject english{
         {"title", brief.title},
         {"summary", brief.summary},
         {"bulletedLists", QJsonArray{BulletedList("whatWeNeed", brief.needs),
-                                     BulletedList(ServiceWire::Feed::RegionsList, brief.regions)}},
+                                     BulletedList(ServiceProtocol::Feed::RegionsList, brief.regions)}},
     };
     QJsonObject json{{"id", brief.id},
                      {"meId", brief.meID},

@@ -28,10 +28,10 @@ class AgencyServer;
 /// Both feeds of creative briefs. The portal and the contributors' app list the same ones.
 class BriefFeeds : public AgencyService {
 public:
-    struct Habits {
+    struct ServiceOptions {
         /// In the list by ID each brief is named only by its key.
-        bool namedByKey = false;
-    } habits;
+        bool omitsIDs = false;
+    } options;
 
     std::vector<FeedBrief> briefs;
 
@@ -42,7 +42,7 @@ public:
     FeedBrief& Add(FeedBrief brief);
 
     /// The answer of the second feed and of the portal.
-    QJsonObject ById() const;
+    QJsonObject MakeListByID() const;
 
 private:
     QJsonObject ToJson(const FeedBrief& brief) const;

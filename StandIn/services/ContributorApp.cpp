@@ -1,69 +1,69 @@
 #include "StandIn/services/ContributorApp.h"
 
 #include "StandIn/AgencyServer.h"
-#include "StandIn/Wire.h"
+#include "StandIn/ServiceTools.h"
 #include "StandIn/portal/Portal.h"
 #include "StandIn/services/BriefFeeds.h"
 #include "StandIn/services/Library.h"
-#include "portal/PortalWire.h"
-#include "services/ServiceWire.h"
+#include "portal/PortalProtocol.h"
+#include "services/ServiceProtocol.h"
 
 #include <QJsonArray>
 
 namespace Velmora {
 
-using namespace ServiceWire::Contributor;
+using namespace ServiceProtocol::Contributor;
 
 namespace {
 
 /// A brief's tags are the keywords of its first example.
-std::vector<Published::Keyword> TagsOf(Library& library, const FeedBrief& brief) {
-    return library.Find(AgencySite::Quarrin, brief.examples.value(0)).value_or(Published()).keywords;
+std::vector<PublishedWork::Keyword> GetTags(Library& library, const FeedBrief& brief) {
+    return library.Find(AgencySite::Quarrin, brief.examples.value(0)).value_or(PublishedWork()).keywords;
 }
 
 } // namespace
 
 AgencyAnswer ContributorApp::Answer(const AgencyRequest& request) {
     const QString path = request.path.section('/', 1);
-    if (!server_.The<Portal>()->Visitor(request))
-        return AgencyAnswer::Redirect(server_.Address("portal/ui/") + PortalWire::Site::SignInPage.toString());
+    if (!server_.GetService<Portal>()->FindVisitorSite(request))
+        return AgencyAnswer::Redirect(server_.Address("portal/ui/") + PortalProtocol::Site::SignInPage.toString());
     if (path == StartPath)
-        return AgencyPage("Contributors", "<p>Welcome.");
+        return MakePageAnswer("Contributors", "<p>Welcome.");
     if (request.method != "POST")
-        throw Refusal(405, "This is only to be posted to.");
+        throw HttpError(405, "This is only to be posted to.");
     if (path == MemberPath)
-        return JsonAnswer(QJsonObject{{"member", member}});
+        return MakeJsonAnswer(QJsonObject{{"member", member}});
     if (path == LastRewardsUpdatePath)
-        return JsonAnswer(QJsonObject{{"date", AgencyNow().addDays(-1).date().toString(Qt::ISODate)}});
+        return MakeJsonAnswer(QJsonObject{{"date", AgencyNow().addDays(-1).date().toString(Qt::ISODate)}});
 
-    const QJsonObject body = BodyOf(request);
+    const QJsonObject body = ParseJsonBody(request);
     if (path == BriefsPath && body["type"].isString())
-        return JsonAnswer(
-            QJsonObject{{"briefs", Briefs([&](const FeedBrief& b) { return b.type == body["type"].toString(); })}});
+        return MakeJsonAnswer(
+            QJsonObject{{"briefs", FindBriefs([&](const FeedBrief& b) { return b.type == body["type"].toString(); })}});
     if (path == BriefsByTagPath && body["tag_id"].isString()) {
-        const QJsonArray found = Briefs([&](const FeedBrief& brief) {
-            return std::ranges::count(TagsOf(server_.The<Library>().service, brief), body["tag_id"].toString(),
-                                      &Published::Keyword::id);
+        const QJsonArray found = FindBriefs([&](const FeedBrief& brief) {
+            return std::ranges::count(GetTags(server_.GetService<Library>().service, brief), body["tag_id"].toString(),
+                                      &PublishedWork::Keyword::id);
         });
-        return JsonAnswer(QJsonObject{{"results", QJsonObject{{"briefs", found}}}});
+        return MakeJsonAnswer(QJsonObject{{"results", QJsonObject{{"briefs", found}}}});
     }
     if (path == BriefPath)
-        if (const auto found = Briefs([&](const FeedBrief& b) { return b.id.toInt() == body["brief_id"].toInt(); });
+        if (const auto found = FindBriefs([&](const FeedBrief& b) { return b.id.toInt() == body["brief_id"].toInt(); });
             !found.empty())
-            return JsonAnswer(QJsonObject{{"brief", found.first()}});
-    throw Refusal(404, "There is nothing of the kind.");
+            return MakeJsonAnswer(QJsonObject{{"brief", found.first()}});
+    throw HttpError(404, "There is nothing of the kind.");
 }
 
-QJsonArray ContributorApp::Briefs(const std::function<bool(const FeedBrief&)>& isWanted) {
-    const auto library = server_.The<Library>();
+QJsonArray ContributorApp::FindBriefs(const std::function<bool(const FeedBrief&)>& isWanted) {
+    const auto library = server_.GetService<Library>();
     QJsonArray found;
-    for (const FeedBrief& brief : server_.The<BriefFeeds>()->briefs) {
+    for (const FeedBrief& brief : server_.GetService<BriefFeeds>()->briefs) {
         if (!isWanted(brief))
             continue;
         QJsonArray images, tags;
         for (const QString& id : brief.examples)
             images << QJsonObject{{"id", id}, {"url", library->PictureAddress(id, 507, false)}};
-        for (const auto& tag : TagsOf(library.service, brief))
+        for (const auto& tag : GetTags(library.service, brief))
             tags << QJsonObject{{"term_id", tag.id}, {"text", tag.text}};
         found << QJsonObject{{"brief_id", brief.id.toInt()},
                              {"title", brief.title.toHtmlEscaped()},

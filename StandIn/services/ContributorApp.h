@@ -23,7 +23,7 @@ public:
     AgencyAnswer Answer(const AgencyRequest& request) override;
 
 private:
-    QJsonArray Briefs(const std::function<bool(const FeedBrief&)>& isWanted);
+    QJsonArray FindBriefs(const std::function<bool(const FeedBrief&)>& isWanted);
 
     AgencyServer& server_;
 };

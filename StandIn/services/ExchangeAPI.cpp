@@ -1,23 +1,23 @@
 #include "StandIn/services/ExchangeAPI.h"
 
 #include "StandIn/AgencyServer.h"
-#include "StandIn/Wire.h"
+#include "StandIn/ServiceTools.h"
 #include "StandIn/services/TokenService.h"
 #include "runtime/Deployment.h"
-#include "services/ServiceWire.h"
+#include "services/ServiceProtocol.h"
 
 namespace Velmora {
 
 AgencyAnswer ExchangeAPI::Answer(const AgencyRequest& request) {
-    using namespace ServiceWire::Exchange;
-    if (request.headers.Get(ServiceWire::ApiKeyHeader) != Deployment::Current().keys.Quarrin.ID)
-        throw Refusal(403, "The API key is missing or wrong.");
-    const QString user = server_.The<TokenService>()->HolderOf(request, AgencySite::Quarrin).user;
+    using namespace ServiceProtocol::Exchange;
+    if (request.headers.Get(ServiceProtocol::ApiKeyHeader) != Deployment::Current().keys.Quarrin.ID)
+        throw HttpError(403, "The API key is missing or wrong.");
+    const QString user = server_.GetService<TokenService>()->GetTokenOwner(request, AgencySite::Quarrin).user;
     if (!request.headers.Get(LanguageHeader).startsWith(LanguagePrefix))
-        throw Refusal(400, "The language is missing.");
+        throw HttpError(400, "The language is missing.");
     if (request.method != "GET" || request.path.section('/', 1) != AccountPath)
-        throw Refusal(404, "There is no such address.");
-    return JsonAnswer(QJsonObject{{"id", "1"}, {"username", user}});
+        throw HttpError(404, "There is no such address.");
+    return MakeJsonAnswer(QJsonObject{{"id", "1"}, {"username", user}});
 }
 
 } // namespace Velmora

@@ -1,11 +1,11 @@
 #include "StandIn/services/ImageAPI.h"
 
 #include "StandIn/AgencyServer.h"
-#include "StandIn/Wire.h"
+#include "StandIn/ServiceTools.h"
 #include "StandIn/services/ImageAnswers.h"
 #include "StandIn/services/TokenService.h"
 #include "runtime/Deployment.h"
-#include "services/ServiceWire.h"
+#include "services/ServiceProtocol.h"
 
 #include <QJsonArray>
 #include <QRegularExpression>
@@ -14,53 +14,53 @@ namespace Velmora {
 
 namespace {
 
-using namespace ServiceWire::Images;
+using namespace ServiceProtocol::Images;
 
-AgencySite BrandOf(const AgencyRequest& request) {
+AgencySite GetBrand(const AgencyRequest& request) {
     const auto& keys = Deployment::Current().keys;
-    const QString key = request.headers.Get(ServiceWire::ApiKeyHeader);
+    const QString key = request.headers.Get(ServiceProtocol::ApiKeyHeader);
     if (key != keys.Quarrin.ApiKey && key != keys.Lumbre.ApiKey)
-        throw Refusal(403, "The API key is missing or wrong.");
+        throw HttpError(403, "The API key is missing or wrong.");
     return key == keys.Quarrin.ApiKey ? AgencySite::Quarrin : AgencySite::Lumbre;
 }
 
-QString Required(const AgencyRequest& request, const char* name) {
+QString GetRequiredParameter(const AgencyRequest& request, const char* name) {
     const QString value = FormValue(request.rawQuery, QString(name));
     if (value.isEmpty())
-        throw Refusal(400, QStringLiteral("The parameter %1 is missing.").arg(name));
+        throw HttpError(400, QStringLiteral("The parameter %1 is missing.").arg(name));
     return value;
 }
 
-QStringList IDsOf(const AgencyRequest& request) {
+QStringList ParseIDs(const AgencyRequest& request) {
     static const QRegularExpression WellFormed("^[A-Za-z0-9]+$");
-    const QStringList ids = Required(request, "ids").split(',');
+    const QStringList ids = GetRequiredParameter(request, "ids").split(',');
     if (ids.size() > PageSize)
-        throw Refusal(400, "There are too many IDs.");
+        throw HttpError(400, "There are too many IDs.");
     for (const QString& id : ids)
         if (!id.contains(WellFormed))
-            throw Refusal(400, QStringLiteral("\"%1\" is no ID.").arg(id));
+            throw HttpError(400, QStringLiteral("\"%1\" is no ID.").arg(id));
     return ids;
 }
 
-int NumberOf(const AgencyRequest& request, const char* name, int usual, int most) {
+int ParseNumber(const AgencyRequest& request, const char* name, int usual, int most) {
     const int number = request.query.hasQueryItem(name) ? FormValue(request.rawQuery, QString(name)).toInt() : usual;
     if (number < 1 || number > most)
-        throw Refusal(400, QStringLiteral("The parameter %1 is out of range.").arg(name));
+        throw HttpError(400, QStringLiteral("The parameter %1 is out of range.").arg(name));
     return number;
 }
 
 template <typename T>
-QList<T> PageOf(const AgencyRequest& request, const QList<T>& all) {
-    const qsizetype size = NumberOf(request, "page_size", 30, PageSize);
-    return all.mid((NumberOf(request, "page", 1, 10'000) - 1) * size, size);
+QList<T> GetPage(const AgencyRequest& request, const QList<T>& all) {
+    const qsizetype size = ParseNumber(request, "page_size", 30, PageSize);
+    return all.mid((ParseNumber(request, "page", 1, 10'000) - 1) * size, size);
 }
 
 /// Only what was asked for, and always the ID.
-QJsonObject Select(const AgencyRequest& request, const QJsonObject& whole) {
+QJsonObject SelectRequestedFields(const AgencyRequest& request, const QJsonObject& whole) {
     QJsonObject chosen{{"id", whole["id"]}};
     for (const QString& field : FormValue(request.rawQuery, u"fields").split(',', Qt::SkipEmptyParts)) {
         if (!whole.contains(field))
-            throw Refusal(400, QStringLiteral("There is no field \"%1\" here.").arg(field));
+            throw HttpError(400, QStringLiteral("There is no field \"%1\" here.").arg(field));
         if (!whole[field].isNull())
             chosen[field] = whole[field];
     }
@@ -71,7 +71,7 @@ QString OtherKind(const QString& kind) {
     return kind == ImageKind ? VideoKind : ImageKind;
 }
 
-bool Mentions(const Published& work, const QString& phrase) {
+bool Mentions(const PublishedWork& work, const QString& phrase) {
     QString text = work.title + ' ' + work.caption;
     for (const auto& keyword : work.keywords)
         text += ' ' + keyword.text;
@@ -81,138 +81,139 @@ bool Mentions(const Published& work, const QString& phrase) {
 } // namespace
 
 AgencyAnswer ImageAPI::Answer(const AgencyRequest& request) {
-    const Call call{request, BrandOf(request)};
+    const Call call{request, GetBrand(request)};
     const QString path = request.path.section('/', 1);
     const QString rest = path.section('/', 1);
     if (request.method == "PUT" && path.startsWith(UploadsPath)) {
-        TakeUpload(request);
+        StoreUpload(request);
         return {};
     }
     if (request.method != "GET")
-        throw Refusal(405, "This is only to be read.");
-    if (request.headers.Get(ServiceWire::LanguageHeader).isEmpty())
-        throw Refusal(400, "The language is missing.");
+        throw HttpError(405, "This is only to be read.");
+    if (request.headers.Get(ServiceProtocol::LanguageHeader).isEmpty())
+        throw HttpError(400, "The language is missing.");
     if (path == ImageKind || path == VideoKind)
-        return JsonAnswer(ByIDs(call, path));
+        return MakeJsonAnswer(FindByIDs(call, path));
     if (path == SearchByImagePath)
-        return JsonAnswer(SearchByImage(call));
+        return MakeJsonAnswer(SearchByImage(call));
     if (path.startsWith(SearchPath)
         && QStringList{ImageKind, VideoKind, CreativeVideoKind, EditorialVideoKind}.contains(rest))
-        return JsonAnswer(Search(call, rest));
+        return MakeJsonAnswer(Search(call, rest));
     if (path.startsWith(ArtistsPath) && (rest == ImageKind || rest == VideoKind))
-        return JsonAnswer(ByArtist(call, rest));
+        return MakeJsonAnswer(FindByArtist(call, rest));
     if (path.section('/', 0, 0) == BoardsPath)
-        return JsonAnswer(Boards(call, rest));
-    throw Refusal(404, "There is no such address.");
+        return MakeJsonAnswer(Boards(call, rest));
+    throw HttpError(404, "There is no such address.");
 }
 
-QJsonObject ImageAPI::Hit(const Call& call, const Published& work) {
-    QJsonObject hit = ImageAnswers::Hit(server_.The<Library>().service, work, call.brand);
-    if (habits.datesWithOffset && !hit["date_created"].isNull())
+QJsonObject ImageAPI::MakeHit(const Call& call, const PublishedWork& work) {
+    QJsonObject hit = ImageAnswers::MakeHit(server_.GetService<Library>().service, work, call.brand);
+    if (options.sendsDatesWithOffset && !hit["date_created"].isNull())
         hit["date_created"] = hit["date_created"].toString().replace('Z', "+02:00");
-    return Select(call.request, hit);
+    return SelectRequestedFields(call.request, hit);
 }
 
-QJsonObject ImageAPI::WithLists(QJsonObject answer) const {
+QJsonObject ImageAPI::RemoveEmptyListsIfSet(QJsonObject answer) const {
     for (const QString& name : answer.keys())
-        if (habits.omitsEmptyLists && answer.value(name) == QJsonValue(QJsonValue::Array))
+        if (options.omitsEmptyLists && answer.value(name) == QJsonValue(QJsonValue::Array))
             answer.remove(name);
     return answer;
 }
 
-QJsonObject ImageAPI::ByIDs(const Call& call, const QString& kind) {
-    const auto library = server_.The<Library>();
+QJsonObject ImageAPI::FindByIDs(const Call& call, const QString& kind) {
+    const auto library = server_.GetService<Library>();
     QJsonArray found, missing;
-    for (const QString& id : IDsOf(call.request))
+    for (const QString& id : ParseIDs(call.request))
         if (const auto work = library->Find(call.brand, id); work && work->isVideo == (kind == VideoKind))
-            found << Hit(call, *work);
+            found << MakeHit(call, *work);
         else
             missing << id;
     QJsonObject answer{{kind, found}, {kind + "_not_found", missing}};
-    if (habits.bothKinds)
+    if (options.addsEmptyListOfOtherKind)
         answer[OtherKind(kind)] = answer[OtherKind(kind) + "_not_found"] = QJsonArray();
-    return WithLists(answer);
+    return RemoveEmptyListsIfSet(answer);
 }
 
-QJsonObject ImageAPI::ByArtist(const Call& call, const QString& kind) {
+QJsonObject ImageAPI::FindByArtist(const Call& call, const QString& kind) {
     if (FormValue(call.request.rawQuery, u"page").toInt() > LastPublicPage)
-        server_.The<TokenService>()->HolderOf(call.request, call.brand);
-    const QString artist = Required(call.request, "artist_name");
-    return Results(call, kind, server_.The<Library>()->Indexed(call.brand, kind == VideoKind, artist));
+        server_.GetService<TokenService>()->GetTokenOwner(call.request, call.brand);
+    const QString artist = GetRequiredParameter(call.request, "artist_name");
+    return MakeResultPage(call, kind,
+                          server_.GetService<Library>()->GetSearchableIDs(call.brand, kind == VideoKind, artist));
 }
 
 QJsonObject ImageAPI::Search(const Call& call, const QString& segment) {
-    const auto library = server_.The<Library>();
+    const auto library = server_.GetService<Library>();
     const bool videos = segment != ImageKind;
     const QString phrase = FormValue(call.request.rawQuery, u"phrase");
     QStringList ids = call.request.query.hasQueryItem("ids")
-                          ? IDsOf(call.request)
-                          : library->Indexed(call.brand, videos, FormValue(call.request.rawQuery, u"artists"));
+                          ? ParseIDs(call.request)
+                          : library->GetSearchableIDs(call.brand, videos, FormValue(call.request.rawQuery, u"artists"));
     ids.removeIf([&](const QString& id) {
         const auto work = library->Find(call.brand, id);
         return !work || !work->inSearchIndex || work->isVideo != videos || !Mentions(*work, phrase)
                || segment == (work->isEditorial ? CreativeVideoKind : EditorialVideoKind);
     });
-    return Results(call, videos ? VideoKind : ImageKind, ids);
+    return MakeResultPage(call, videos ? VideoKind : ImageKind, ids);
 }
 
-void ImageAPI::TakeUpload(const AgencyRequest& request) {
+void ImageAPI::StoreUpload(const AgencyRequest& request) {
     const QImage picture = QImage::fromData(request.body, "JPG");
     if (request.headers.Get("Content-Type") != "image/jpeg" || picture.isNull())
-        throw Refusal(415, "This is no JPEG.");
-    uploads_.insert(server_.Address(request.path), Likeness(picture));
+        throw HttpError(415, "This is no JPEG.");
+    uploadedHistograms_.insert(server_.Address(request.path), ColorHistogram(picture));
 }
 
 QJsonObject ImageAPI::SearchByImage(const Call& call) {
-    const auto upload = uploads_.constFind(Required(call.request, "image_url"));
-    if (upload == uploads_.cend())
-        throw Refusal(400, "No picture was uploaded to that address.");
-    const auto library = server_.The<Library>();
+    const auto upload = uploadedHistograms_.constFind(GetRequiredParameter(call.request, "image_url"));
+    if (upload == uploadedHistograms_.cend())
+        throw HttpError(400, "No picture was uploaded to that address.");
+    const auto library = server_.GetService<Library>();
     std::multimap<double, QString, std::greater<>> ranked;
-    for (const QString& id : library->Indexed(call.brand, false)) {
-        if (!looks_.contains(id))
-            looks_.emplace(id, QImage::fromData(library->Picture(*library->Find(call.brand, id), 64, false)));
-        ranked.emplace(upload->To(looks_.at(id)), id);
+    for (const QString& id : library->GetSearchableIDs(call.brand, false)) {
+        if (!histograms_.contains(id))
+            histograms_.emplace(id, QImage::fromData(library->Picture(*library->Find(call.brand, id), 64, false)));
+        ranked.emplace(upload->GetSimilarity(histograms_.at(id)), id);
     }
     // What lags far behind the best would only water down the keywords.
     QStringList alike;
     for (const auto& [likeness, id] : ranked)
         if (likeness >= std::max(0.2, 0.7 * ranked.begin()->first))
             alike << id;
-    return Results(call, ImageKind, alike);
+    return MakeResultPage(call, ImageKind, alike);
 }
 
 QJsonObject ImageAPI::Boards(const Call& call, const QString& id) {
-    const auto library = server_.The<Library>();
-    const QString user = server_.The<TokenService>()->HolderOf(call.request, call.brand).user;
+    const auto library = server_.GetService<Library>();
+    const QString user = server_.GetService<TokenService>()->GetTokenOwner(call.request, call.brand).user;
     QList<const LibraryBoard*> boards;
     for (const LibraryBoard& board : library->boards)
         if (board.brand == call.brand && board.user == user) {
             if (board.id == id)
-                return ImageAnswers::Board(library.service, board, true, habits.countsWithdrawn);
+                return ImageAnswers::MakeBoard(library.service, board, true, options.countsWithdrawnWorks);
             boards << &board;
         }
     if (!id.isEmpty())
-        throw Refusal(404, "There is no such board.");
-    if (habits.boardsByName)
+        throw HttpError(404, "There is no such board.");
+    if (options.sortsBoardsByName)
         std::ranges::stable_sort(boards, {}, &LibraryBoard::name);
     else
         std::ranges::stable_sort(boards, std::greater(), &LibraryBoard::updated);
     QJsonArray listed;
-    for (const LibraryBoard* board : PageOf(call.request, boards))
-        listed << Select(call.request, ImageAnswers::Board(library.service, *board, false));
+    for (const LibraryBoard* board : GetPage(call.request, boards))
+        listed << SelectRequestedFields(call.request, ImageAnswers::MakeBoard(library.service, *board, false));
     return {{"board_count", boards.size()}, {"boards", listed}};
 }
 
-QJsonObject ImageAPI::Results(const Call& call, const QString& kind, const QStringList& masterIDs) {
-    const auto library = server_.The<Library>();
+QJsonObject ImageAPI::MakeResultPage(const Call& call, const QString& kind, const QStringList& masterIDs) {
+    const auto library = server_.GetService<Library>();
     QJsonArray hits;
-    for (const QString& id : PageOf(call.request, masterIDs))
-        hits << Hit(call, *library->Find(call.brand, id));
+    for (const QString& id : GetPage(call.request, masterIDs))
+        hits << MakeHit(call, *library->Find(call.brand, id));
     QJsonObject answer{{"result_count", masterIDs.size()}, {kind, hits}};
-    if (habits.bothKinds)
+    if (options.addsEmptyListOfOtherKind)
         answer[OtherKind(kind)] = QJsonArray();
-    return WithLists(answer);
+    return RemoveEmptyListsIfSet(answer);
 }
 
 } // namespace Velmora

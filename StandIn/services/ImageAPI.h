@@ -1,7 +1,7 @@
 #pragma once
 
+#include "StandIn/services/ColorHistogram.h"
 #include "StandIn/services/Library.h"
-#include "StandIn/services/Likeness.h"
 
 #include <QHash>
 
@@ -11,18 +11,18 @@ namespace Velmora {
 class ImageAPI : public AgencyService {
 public:
     /// Where its answers are odder than usual.
-    struct Habits {
+    struct ServiceOptions {
         /// Whoever asks for images gets an empty list of videos too, and the other way round.
-        bool bothKinds = false;
+        bool addsEmptyListOfOtherKind = false;
         /// The day of a picture begins at midnight of a zone east of Greenwich.
-        bool datesWithOffset = false;
+        bool sendsDatesWithOffset = false;
         /// Boards come by name, not with the latest change first.
-        bool boardsByName = false;
+        bool sortsBoardsByName = false;
         /// A board counts what is no longer on sale, but doesn't list it.
-        bool countsWithdrawn = false;
+        bool countsWithdrawnWorks = false;
         /// An answer names only the lists in which there is something.
         bool omitsEmptyLists = false;
-    } habits;
+    } options;
 
     explicit ImageAPI(AgencyServer& server) : server_(server) {}
 
@@ -35,24 +35,24 @@ private:
         AgencySite brand;
     };
 
-    QJsonObject WithLists(QJsonObject answer) const;
+    QJsonObject RemoveEmptyListsIfSet(QJsonObject answer) const;
     /// What an answer tells of one work, as far as it was asked for.
-    QJsonObject Hit(const Call& call, const Published& work);
-    QJsonObject ByIDs(const Call& call, const QString& kind);
-    QJsonObject ByArtist(const Call& call, const QString& kind);
+    QJsonObject MakeHit(const Call& call, const PublishedWork& work);
+    QJsonObject FindByIDs(const Call& call, const QString& kind);
+    QJsonObject FindByArtist(const Call& call, const QString& kind);
     QJsonObject Search(const Call& call, const QString& segment);
     QJsonObject SearchByImage(const Call& call);
-    void TakeUpload(const AgencyRequest& request);
+    void StoreUpload(const AgencyRequest& request);
     QJsonObject Boards(const Call& call, const QString& id);
 
     /// The page of these works that is asked for.
-    QJsonObject Results(const Call& call, const QString& kind, const QStringList& masterIDs);
+    QJsonObject MakeResultPage(const Call& call, const QString& kind, const QStringList& masterIDs);
 
     AgencyServer& server_;
     /// By their addresses.
-    QHash<QString, Likeness> uploads_;
+    QHash<QString, ColorHistogram> uploadedHistograms_;
     /// By master ID.
-    std::map<QString, Likeness> looks_;
+    std::map<QString, ColorHistogram> histograms_;
 };
 
 } // namespace Velmora

@@ -1,7 +1,7 @@
 #include "StandIn/services/ImageAnswers.h"
 
-#include "StandIn/Wire.h"
-#include "services/ServiceWire.h"
+#include "StandIn/ServiceTools.h"
+#include "services/ServiceProtocol.h"
 
 #include <QJsonArray>
 
@@ -9,7 +9,7 @@ namespace Velmora::ImageAnswers {
 
 namespace {
 
-using namespace ServiceWire::Images;
+using namespace ServiceProtocol::Images;
 
 struct Rendition {
     const char* name;
@@ -17,13 +17,14 @@ struct Rendition {
     bool watermarked;
 };
 
-constexpr Rendition OfImages[] = {{CompSize, 612, true},  {CompSize, 612, false}, {Size507, 507, true},
-                                  {Size1024, 1024, true}, {Size2048, 2048, true}, {ThumbSize, 170, false}};
-constexpr Rendition OfVideos[] = {{VideoSize, 640, true}, {VideoSize, 640, false}, {CompSize, 640, true}};
+constexpr Rendition ImageRenditions[] = {{CompSize, 612, true},  {CompSize, 612, false}, {Size507, 507, true},
+                                         {Size1024, 1024, true}, {Size2048, 2048, true}, {ThumbSize, 170, false}};
+constexpr Rendition VideoRenditions[] = {{VideoSize, 640, true}, {VideoSize, 640, false}, {CompSize, 640, true}};
 
-QJsonArray Renditions(const Library& library, const Published& work) {
+QJsonArray Renditions(const Library& library, const PublishedWork& work) {
     QJsonArray all;
-    for (const auto& [name, size, watermarked] : work.isVideo ? std::span<const Rendition>(OfVideos) : OfImages)
+    for (const auto& [name, size, watermarked] :
+         work.isVideo ? std::span<const Rendition>(VideoRenditions) : ImageRenditions)
         all << QJsonObject{{"name", name},
                            {"is_watermarked", watermarked},
                            {"uri", library.PictureAddress(work.masterID, size, watermarked)}};
@@ -31,7 +32,7 @@ QJsonArray Renditions(const Library& library, const Published& work) {
 }
 
 /// Its code and its name.
-std::pair<const char*, const char*> CollectionOf(const Published& work, AgencySite brand) {
+std::pair<const char*, const char*> GetCollection(const PublishedWork& work, AgencySite brand) {
     if (work.site == AgencySite::Quarrin)
         return {"ATL", "Atlas"};
     if (work.isTallisk)
@@ -52,9 +53,9 @@ QJsonObject BoardAsset(Library& library, const LibraryBoard& board, const QStrin
 
 } // namespace
 
-QJsonObject Hit(Library& library, const Published& work, AgencySite brand) {
-    const QString artist = library.ArtistOf(work, brand);
-    const auto [code, collection] = CollectionOf(work, brand);
+QJsonObject MakeHit(Library& library, const PublishedWork& work, AgencySite brand) {
+    const QString artist = library.GetArtistName(work, brand);
+    const auto [code, collection] = GetCollection(work, brand);
     const QSize size = work.isVideo ? QSize(3840, 2160) : QSize(6000, 4000);
     QJsonArray keywords;
     for (const auto& keyword : work.keywords)
@@ -97,7 +98,7 @@ QJsonObject Hit(Library& library, const Published& work, AgencySite brand) {
     return hit;
 }
 
-QJsonObject Board(Library& library, const LibraryBoard& board, bool withAssets, bool onlyOnSale) {
+QJsonObject MakeBoard(Library& library, const LibraryBoard& board, bool withAssets, bool onlyOnSale) {
     QJsonObject answer{
         {"id", board.id},
         {"name", board.name},

@@ -1,11 +1,11 @@
 #include "StandIn/services/Library.h"
 
 #include "StandIn/AgencyServer.h"
-#include "StandIn/Wire.h"
+#include "StandIn/ServiceTools.h"
 #include "StandIn/portal/Portal.h"
 #include "StandIn/portal/PortalJson.h"
 #include "StandIn/portal/Thumbnails.h"
-#include "portal/PortalWire.h"
+#include "portal/PortalProtocol.h"
 
 #include <QBuffer>
 #include <QJsonArray>
@@ -18,23 +18,23 @@ bool IsVideo(const PortalBatch& batch) {
     return batch.Type().contains("video");
 }
 
-Published FromPortal(const PortalBatch& batch, const PortalContribution& contribution) {
+PublishedWork FromPortal(const PortalBatch& batch, const PortalContribution& contribution) {
     const auto text = [&](const char* name) { return contribution.fields[name].toString(); };
-    Published work{.masterID = contribution.masterID,
-                   .lumbreID = contribution.lumbreID,
-                   .site = batch.site,
-                   .isVideo = IsVideo(batch),
-                   .isIllustration = batch.Type().contains("illustration"),
-                   .isEditorial = batch.Type().contains("editorial"),
-                   .isReleased = !contribution.releaseIDs.isEmpty(),
-                   .isTallisk = PortalJson::CollectionOf(contribution) == PortalWire::Collection::Tallisk,
-                   .title = text("headline"),
-                   .caption = text("caption"),
-                   .country = text("country_of_shoot"),
-                   .city = text("city"),
-                   .province = text("province_state"),
-                   .submitted = contribution.submittedAt,
-                   .contributionID = contribution.id};
+    PublishedWork work{.masterID = contribution.masterID,
+                       .lumbreID = contribution.lumbreID,
+                       .site = batch.site,
+                       .isVideo = IsVideo(batch),
+                       .isIllustration = batch.Type().contains("illustration"),
+                       .isEditorial = batch.Type().contains("editorial"),
+                       .isReleased = !contribution.releaseIDs.isEmpty(),
+                       .isTallisk = PortalJson::GetCollection(contribution) == PortalProtocol::Collection::Tallisk,
+                       .title = text("headline"),
+                       .caption = text("caption"),
+                       .country = text("country_of_shoot"),
+                       .city = text("city"),
+                       .province = text("province_state"),
+                       .submitted = contribution.submittedAt,
+                       .contributionID = contribution.id};
     for (const char* name : {"recorded_date", "created_date", "camera_shot_date"})
         for (const char* form : {"M/d/yyyy", "yyyy-M-d"})
             if (const QDate day = QDate::fromString(text(name), form); day.isValid())
@@ -61,10 +61,10 @@ AgencyAnswer Library::Answer(const AgencyRequest& request) {
     for (const AgencySite brand : {AgencySite::Quarrin, AgencySite::Lumbre})
         if (const auto work = Find(brand, path.value(1)); work && size > 0 && size <= 2048)
             return {200, Picture(*work, size, path.value(3) != "clean.jpg"), {{"Content-Type", "image/jpeg"}}};
-    throw Refusal(404, "There is no such picture.");
+    throw HttpError(404, "There is no such picture.");
 }
 
-QString Library::Publish(Published work) {
+QString Library::Publish(PublishedWork work) {
     ++lastNumber_;
     if (work.masterID.isEmpty())
         work.masterID = QString::number(480'000'000 + lastNumber_);
@@ -84,21 +84,21 @@ LibraryBoard& Library::Add(LibraryBoard board) {
     return boards.emplace_back(std::move(board));
 }
 
-std::optional<Published> Library::Find(AgencySite brand, const QString& masterID) {
-    std::optional<Published> work;
-    const auto portal = server_.The<Portal>();
+std::optional<PublishedWork> Library::Find(AgencySite brand, const QString& masterID) {
+    std::optional<PublishedWork> work;
+    const auto portal = server_.GetService<Portal>();
     if (const auto own = works_.find(masterID); own != works_.end())
         work = own->second;
-    else if (const auto* found = portal->ForMasterID(masterID);
+    else if (const auto* found = portal->FindByMasterID(masterID);
              found && found->state == PortalContribution::State::Published)
-        work = FromPortal(portal->BatchOf(found->id), *found);
-    return work && work->IsOn(brand) ? work : std::nullopt;
+        work = FromPortal(portal->GetBatchContaining(found->id), *found);
+    return work && work->IsSoldBy(brand) ? work : std::nullopt;
 }
 
-QStringList Library::Indexed(AgencySite brand, bool videos, const QString& artist) {
+QStringList Library::GetSearchableIDs(AgencySite brand, bool videos, const QString& artist) {
     QStringList ids;
-    const auto isWanted = [&](const Published& work) {
-        return work.IsOn(brand) && (artist.isEmpty() || artist == ArtistOf(work, brand));
+    const auto isWanted = [&](const PublishedWork& work) {
+        return work.IsSoldBy(brand) && (artist.isEmpty() || artist == GetArtistName(work, brand));
     };
     for (const auto& [id, work] : works_)
         if (work.inSearchIndex && work.isVideo == videos && isWanted(work))
@@ -107,27 +107,29 @@ QStringList Library::Indexed(AgencySite brand, bool videos, const QString& artis
         if (isWanted({.site = site})) {
             const PortalBatch* looked = nullptr;
             bool fits = false;
-            server_.The<Portal>()->ForEachPublished(site, [&](const PortalBatch& batch, const auto& contribution) {
-                if (std::exchange(looked, &batch) != &batch)
-                    fits = IsVideo(batch) == videos;
-                if (fits)
-                    ids << contribution.masterID;
-            });
+            server_.GetService<Portal>()->ForEachPublished(site,
+                                                           [&](const PortalBatch& batch, const auto& contribution) {
+                                                               if (std::exchange(looked, &batch) != &batch)
+                                                                   fits = IsVideo(batch) == videos;
+                                                               if (fits)
+                                                                   ids << contribution.masterID;
+                                                           });
         }
     return ids;
 }
 
-QString Library::ArtistOf(const Published& work, AgencySite brand) {
+QString Library::GetArtistName(const PublishedWork& work, AgencySite brand) {
     if (!work.artist.isEmpty())
         return work.artist;
-    const PortalAccount& account = server_.The<Portal>()->Account(work.site);
+    const PortalAccount& account = server_.GetService<Portal>()->Account(work.site);
     return brand == AgencySite::Lumbre ? account.username : account.Name();
 }
 
-QByteArray Library::Picture(const Published& work, int size, bool watermarked) {
-    const QByteArray whole = !work.contributionID.isEmpty() ? server_.The<Portal>()->Picture(work.contributionID, size)
-                             : !work.file.isEmpty()         ? Thumbnails::Of(work.file, size)
-                                                            : QByteArray();
+QByteArray Library::Picture(const PublishedWork& work, int size, bool watermarked) {
+    const QByteArray whole = !work.contributionID.isEmpty()
+                                 ? server_.GetService<Portal>()->Picture(work.contributionID, size)
+                             : !work.file.isEmpty() ? Thumbnails::MakeFromFile(work.file, size)
+                                                    : QByteArray();
     if (!whole.isEmpty() && !watermarked)
         return whole;
     QImage image = whole.isEmpty() ? work.pixels : QImage::fromData(whole);

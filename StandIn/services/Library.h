@@ -12,7 +12,7 @@ namespace Velmora {
 class AgencyServer;
 
 /// A picture or a clip that customers can buy.
-struct Published {
+struct PublishedWork {
     struct Keyword {
         QString id, text;
     };
@@ -36,7 +36,7 @@ struct Published {
     QImage pixels = {};
     QString file = {}, contributionID = {};
 
-    bool IsOn(AgencySite brand) const { return brand == AgencySite::Quarrin ? onQuarrin : site == brand; }
+    bool IsSoldBy(AgencySite brand) const { return brand == AgencySite::Quarrin ? onQuarrin : site == brand; }
 };
 
 /// Works that a user of a site has put together.
@@ -65,7 +65,7 @@ public:
     AgencyAnswer Answer(const AgencyRequest& request) override;
 
     /// Puts a work on sale that the portal knows nothing of. Returns its master ID.
-    QString Publish(Published work);
+    QString Publish(PublishedWork work);
 
     /// Takes such a work off sale.
     void Withdraw(const QString& masterID) { works_.erase(masterID); }
@@ -74,16 +74,16 @@ public:
     LibraryBoard& Add(LibraryBoard board);
 
     /// None unless that brand sells it.
-    std::optional<Published> Find(AgencySite brand, const QString& masterID);
+    std::optional<PublishedWork> Find(AgencySite brand, const QString& masterID);
 
     /// The master IDs of what a brand's search knows, by one artist or by all.
-    QStringList Indexed(AgencySite brand, bool videos, const QString& artist = {});
+    QStringList GetSearchableIDs(AgencySite brand, bool videos, const QString& artist = {});
 
     /// The name under which a brand shows the maker of a work.
-    QString ArtistOf(const Published& work, AgencySite brand);
+    QString GetArtistName(const PublishedWork& work, AgencySite brand);
 
     /// A JPEG that fits a square of this size.
-    QByteArray Picture(const Published& work, int size, bool watermarked);
+    QByteArray Picture(const PublishedWork& work, int size, bool watermarked);
 
     /// Where anybody may fetch it.
     QString PictureAddress(const QString& masterID, int size, bool watermarked) const;
@@ -94,7 +94,7 @@ public:
 private:
     AgencyServer& server_;
     /// By master ID.
-    std::map<QString, Published> works_;
+    std::map<QString, PublishedWork> works_;
     int lastNumber_ = 0;
 };
 

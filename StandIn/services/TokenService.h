@@ -13,7 +13,7 @@ public:
     /// What a test enters as the account's credentials of either site.
     static constexpr char User[] = "ada", Password[] = "open sesame+&";
 
-    struct Holder {
+    struct TokenOwner {
         AgencySite brand;
         QString user;
     };
@@ -24,14 +24,14 @@ public:
     AgencyAnswer Answer(const AgencyRequest& request) override;
 
     /// Whose token a request carries. Throws a Refusal unless it has one that lasts, for that brand.
-    Holder HolderOf(const AgencyRequest& request, AgencySite brand) const;
+    TokenOwner GetTokenOwner(const AgencyRequest& request, AgencySite brand) const;
 
     void ExpireTokens() { tokens_.clear(); }
 
 private:
     struct Token {
-        Holder holder;
-        QDateTime until;
+        TokenOwner owner;
+        QDateTime expiresAt;
     };
 
     QHash<QByteArray, Token> tokens_;

@@ -25,7 +25,7 @@ template <typename F>
 F ReadBack(const F& record, int minor = PersistID::CurrentMinor) {
     BinaryWriter to;
     record.PersistData(to);
-    BinaryReader from(to.Bytes(), PersistID::Of(1, 1, minor));
+    BinaryReader from(to.Bytes(), PersistID::Make(1, 1, minor));
     F read;
     EXPECT_TRUE(read.UnpersistData(from));
     return read;
@@ -46,17 +46,17 @@ TEST_F(AgencyRecords, AStatementIsStoredWithAllItsAmounts) {
     stored.UpdatedAt = DateTime(2021, 8, 1);
     stored.FileHash = "hash";
     stored.RoyaltyPayDate = DateTime(2021, 8, 25);
-    stored.ContributorsNetPayment = Decimal::Of("1.50");
-    stored.US_NetPayment = Decimal::Of("-2.5");
-    stored.NonUS_NetEarnings = Decimal::Of("3.5");
-    stored.Totals_EstimatedTaxOnAmountInCurrency = Decimal::Of("4.5");
-    stored.ExchangeRate = Decimal::Of("1.125");
-    stored.Actual_LicenseFee = Decimal::Of("6");
+    stored.ContributorsNetPayment = Decimal::FromLiteral("1.50");
+    stored.US_NetPayment = Decimal::FromLiteral("-2.5");
+    stored.NonUS_NetEarnings = Decimal::FromLiteral("3.5");
+    stored.Totals_EstimatedTaxOnAmountInCurrency = Decimal::FromLiteral("4.5");
+    stored.ExchangeRate = Decimal::FromLiteral("1.125");
+    stored.Actual_LicenseFee = Decimal::FromLiteral("6");
     EXPECT_EQ(ReadBack(stored), stored);
 
     const StatementFields older = ReadBack(stored, 26);
     EXPECT_TRUE(older.Actual_LicenseFee.IsZero());
-    EXPECT_EQ(older.Totals_EstimatedTaxOnAmountInCurrency, Decimal::Of("4.5"));
+    EXPECT_EQ(older.Totals_EstimatedTaxOnAmountInCurrency, Decimal::FromLiteral("4.5"));
 
     const Statement statement(std::make_shared<StatementFields>(stored));
     EXPECT_EQ(statement.ContractAndPeriod(), "contract 2021-07");
@@ -125,8 +125,8 @@ TEST_F(AgencyRecords, ABoardTellsOfItsChangesAndItsSales) {
         f.GrossRoyalty = Money(Decimal(4));
     });
     Dbs::Sales().AddOrUpdate(sale);
-    Await(Dbs::Sales().AggregateAssetSales());
-    Await(Dbs::Sales().AggregateBoardSales());
+    WaitFor(Dbs::Sales().AggregateAssetSales());
+    WaitFor(Dbs::Sales().AggregateBoardSales());
     EXPECT_EQ(board->SaleAggregate().UseCount(), 2) << "it is on the board twice";
     EXPECT_EQ(board->SaleAggregate().Royalty.ToDecimal(), Decimal(8));
     EXPECT_EQ(board->ForeignMasterIDs(), (QStringList{"foreign", "2"}));
@@ -277,8 +277,8 @@ TEST_F(AgencyRecords, ABriefKeepsTheUsersMark) {
 // Rewards and activity
 
 TEST_F(AgencyRecords, RewardsAndActivitySurviveARestart) {
-    Await(Dbs::Rewards().UnpersistFromFile());
-    Await(Dbs::Activities().UnpersistFromFile());
+    WaitFor(Dbs::Rewards().UnpersistFromFile());
+    WaitFor(Dbs::Activities().UnpersistFromFile());
     EXPECT_EQ(Dbs::Rewards().LastReward(), nullptr);
     for (const int month : {3, 1}) {
         const auto reward = std::make_shared<Reward>();
@@ -289,13 +289,13 @@ TEST_F(AgencyRecords, RewardsAndActivitySurviveARestart) {
         Dbs::Rewards().AddOrUpdate(reward);
     }
     Dbs::Activities().RegisterNewEntry(DateTime(2023, 5, 7, 14, 30), 1, 2, 3);
-    ASSERT_TRUE(Await(Dbs::Rewards().PersistToFile()));
-    ASSERT_TRUE(Await(Dbs::Activities().PersistToFile()));
+    ASSERT_TRUE(WaitFor(Dbs::Rewards().PersistToFile()));
+    ASSERT_TRUE(WaitFor(Dbs::Activities().PersistToFile()));
     const auto before = Dbs::Rewards().LastReward();
 
     Dbs::Close();
-    Await(Dbs::Rewards().UnpersistFromFile());
-    Await(Dbs::Activities().UnpersistFromFile());
+    WaitFor(Dbs::Rewards().UnpersistFromFile());
+    WaitFor(Dbs::Activities().UnpersistFromFile());
     EXPECT_EQ(Dbs::Rewards().Count(), 2);
     EXPECT_EQ(Dbs::Rewards().LastReward()->Data().RewardLevel, 3);
     EXPECT_TRUE(Dbs::Rewards().LastReward()->ValuesEqual(*before));

@@ -38,7 +38,7 @@ protected:
             if (statement)
                 f.StatementID = statement->ID();
             f.AssetMasterID = masterID;
-            f.GrossRoyalty = Money(Decimal::Of(royalty));
+            f.GrossRoyalty = Money(Decimal::FromLiteral(royalty));
             f.InvoiceNumber = "I" + QString::number(Dbs::Sales().Count());
             f.SalesDate = DateTime(2021, 7, 2);
             edit(f);
@@ -51,7 +51,9 @@ protected:
         return AddSale(statement, masterID, royalty, [](SaleFields&) {});
     }
 
-    static const AssetSaleAggregate& Sold(const QString& masterID) { return Dbs::Sales().AssetSaleAggregate(masterID); }
+    static const AssetSaleAggregate& GetSaleAggregate(const QString& masterID) {
+        return Dbs::Sales().AssetSaleAggregate(masterID);
+    }
 
     template <typename Edit>
     static std::shared_ptr<Asset> AddAsset(const QString& masterID, Edit edit) {
@@ -67,7 +69,7 @@ protected:
 SaleFields ReadBack(const SaleFields& sale, int minor = PersistID::CurrentMinor) {
     BinaryWriter to;
     sale.PersistData(to);
-    BinaryReader from(to.Bytes(), PersistID::Of(12, 1, minor));
+    BinaryReader from(to.Bytes(), PersistID::Make(12, 1, minor));
     SaleFields read;
     EXPECT_TRUE(read.UnpersistData(from));
     read.ID = sale.ID;
@@ -76,13 +78,13 @@ SaleFields ReadBack(const SaleFields& sale, int minor = PersistID::CurrentMinor)
 
 TEST_F(SalesTest, ASaleIsStoredWhole) {
     const auto sale = std::make_shared<Sale>();
-    sale->SetRoyaltyRate(Decimal::Of("0.123456"));
+    sale->SetRoyaltyRate(Decimal::FromLiteral("0.123456"));
     sale->SetPlace(Refs::UnitedStates(), Refs::USStates()[1]);
     sale->Change([](SaleFields& f) {
         f.StatementID = QUuid::createUuid();
         f.SalesDate = DateTime(2022, 2, 28);
-        f.GrossRoyalty = Money(Decimal::Of("30000.5"));
-        f.LicenseFee = Money(Decimal::Of("-0.000019"));
+        f.GrossRoyalty = Money(Decimal::FromLiteral("30000.5"));
+        f.LicenseFee = Money(Decimal::FromLiteral("-0.000019"));
         f.InvoiceNumber = "INV-1";
         f.AssetMasterID = "ABC";
         f.Agent = "agent";
@@ -98,7 +100,7 @@ TEST_F(SalesTest, ASaleIsStoredWhole) {
     EXPECT_EQ(ReadBack(sale->Data()), sale->Data());
     EXPECT_EQ(sale->GrossRoyaltyStr(), "30000.50000");
     EXPECT_EQ(sale->LicenseFeeStr(), "-0.00001") << "cut, not rounded";
-    EXPECT_EQ(sale->RoyaltyRate(), Decimal::Of("0.1234"));
+    EXPECT_EQ(sale->RoyaltyRate(), Decimal::FromLiteral("0.1234"));
     EXPECT_EQ(sale->Territory(), Refs::USStates()[1]->Name);
     EXPECT_EQ(sale->Place().country, Refs::UnitedStates());
 }
@@ -109,7 +111,7 @@ TEST_F(SalesTest, OlderFilesHaveSmallAmountsAndNumbersForIDs) {
     sale.AssetMasterID = "987";
     for (const int minor : {16, 22, 38}) {
         const SaleFields read = ReadBack(sale, minor);
-        EXPECT_EQ(read.GrossRoyalty.ToDecimal(), Decimal::Of("0.0025")) << minor;
+        EXPECT_EQ(read.GrossRoyalty.ToDecimal(), Decimal::FromLiteral("0.0025")) << minor;
         EXPECT_EQ(read.AssetMasterID, "987") << minor;
     }
     sale.AssetMasterID = "ABC";
@@ -121,30 +123,30 @@ TEST_F(SalesTest, OlderFilesHaveSmallAmountsAndNumbersForIDs) {
 TEST_F(SalesTest, AValueTooLargeIsCutToTheLargestAndReported) {
     Sale sale;
     sale.SetRoyaltyRate(Decimal(7));
-    EXPECT_EQ(sale.RoyaltyRate(), Decimal::Of("6.5535"));
-    Money most(Decimal::Of("100000000000000000"));
+    EXPECT_EQ(sale.RoyaltyRate(), Decimal::FromLiteral("6.5535"));
+    Money most(Decimal::FromLiteral("100000000000000000"));
     EXPECT_EQ(most.Units(), std::numeric_limits<qint64>::max());
     most += most;
     EXPECT_EQ(most.Units(), std::numeric_limits<qint64>::max());
-    EXPECT_EQ(CountOf(AppEvent::UnknownSaleText), 2);
+    EXPECT_EQ(CountEvents(AppEvent::UnknownSaleText), 2);
 }
 
 TEST_F(SalesTest, SalesWithoutTheirStatementAreDropped) {
-    Await(Dbs::Statements().UnpersistFromFile());
-    Await(Dbs::Sales().UnpersistFromFile());
+    WaitFor(Dbs::Statements().UnpersistFromFile());
+    WaitFor(Dbs::Sales().UnpersistFromFile());
     const auto kept = AddStatement();
     const auto lost = AddStatement();
     AddSale(kept, "1", "1");
     AddSale(lost, "2", "1");
     AddSale(nullptr, "3", "1");
     lost->Change([](StatementFields& f) { f.Status = StatementStatus::New; });
-    ASSERT_TRUE(Await(Dbs::Statements().PersistToFile()));
-    ASSERT_TRUE(Await(Dbs::Sales().PersistToFile()));
+    ASSERT_TRUE(WaitFor(Dbs::Statements().PersistToFile()));
+    ASSERT_TRUE(WaitFor(Dbs::Sales().PersistToFile()));
 
     Dbs::Close();
-    Await(Dbs::Statements().UnpersistFromFile());
-    Await(Dbs::Sales().UnpersistFromFile());
-    Await(Dbs::Sales().MatchWithStatements());
+    WaitFor(Dbs::Statements().UnpersistFromFile());
+    WaitFor(Dbs::Sales().UnpersistFromFile());
+    WaitFor(Dbs::Sales().RemoveOrphans());
     EXPECT_EQ(Dbs::Statements().Count(), 1) << "the other was never wholly imported";
     ASSERT_EQ(Dbs::Sales().Count(), 1);
     const auto sale = *Dbs::Sales().begin();
@@ -154,18 +156,18 @@ TEST_F(SalesTest, SalesWithoutTheirStatementAreDropped) {
 }
 
 TEST_F(SalesTest, AFileThatSeveralThreadsReadKeepsEverySaleAndTheirOrder) {
-    Await(Dbs::Statements().UnpersistFromFile());
-    Await(Dbs::Sales().UnpersistFromFile());
+    WaitFor(Dbs::Statements().UnpersistFromFile());
+    WaitFor(Dbs::Sales().UnpersistFromFile());
     const auto statement = AddStatement();
     QStringList written;
     for (int i = 0; i < 13'000; ++i)
         written << AddSale(statement, QString::number(i % 7), "1")->Data().InvoiceNumber;
-    ASSERT_TRUE(Await(Dbs::Statements().PersistToFile()));
-    ASSERT_TRUE(Await(Dbs::Sales().PersistToFile()));
+    ASSERT_TRUE(WaitFor(Dbs::Statements().PersistToFile()));
+    ASSERT_TRUE(WaitFor(Dbs::Sales().PersistToFile()));
 
     Dbs::Close();
-    Await(Dbs::Statements().UnpersistFromFile());
-    Await(Dbs::Sales().UnpersistFromFile());
+    WaitFor(Dbs::Statements().UnpersistFromFile());
+    WaitFor(Dbs::Sales().UnpersistFromFile());
     QStringList read;
     for (const auto& sale : Dbs::Sales()) {
         ASSERT_EQ(Dbs::Sales()[sale->ID()], sale);
@@ -181,7 +183,7 @@ TEST_F(SalesTest, DeletingAStatementTakesItsSalesAlong) {
     AddSale(one, "1", "1");
     AddSale(other, "2", "1");
     AddSale(one, "3", "1");
-    Await(one->Delete());
+    WaitFor(one->Delete());
     EXPECT_EQ(Dbs::Statements().AsList(), (std::vector{other}));
     ASSERT_EQ(Dbs::Sales().Count(), 1);
     EXPECT_EQ((*Dbs::Sales().begin())->Statement(), other);
@@ -206,24 +208,24 @@ TEST_F(SalesTest, SalesAddUpByRegionLicenceAndSite) {
         f.ProductType = SaleProductType::DACSPayment;
         f.Site = SaleSite::PartnerPortal;
     });
-    EXPECT_EQ(Sold("1").Downloads, 0) << "nothing was added up yet";
-    Await(Dbs::Sales().AggregateAssetSales());
+    EXPECT_EQ(GetSaleAggregate("1").Downloads, 0) << "nothing was added up yet";
+    WaitFor(Dbs::Sales().AggregateAssetSales());
 
-    const AssetSaleAggregate& total = Sold("1");
+    const AssetSaleAggregate& total = GetSaleAggregate("1");
     EXPECT_EQ(total.LastDownloadedAt, DateTime(2021, 8, 1));
     EXPECT_EQ(total.Downloads, 2);
     EXPECT_EQ(total.ConnectTransactions, 2);
-    EXPECT_EQ(total.Royalty.ToDecimal(), Decimal::Of("1.00001"));
-    EXPECT_EQ(total.RoyaltyConnect.ToDecimal(), Decimal::Of("0.7"));
-    EXPECT_EQ(total.RPD(), Decimal::Of("0.500005"));
+    EXPECT_EQ(total.Royalty.ToDecimal(), Decimal::FromLiteral("1.00001"));
+    EXPECT_EQ(total.RoyaltyConnect.ToDecimal(), Decimal::FromLiteral("0.7"));
+    EXPECT_EQ(total.RPD(), Decimal::FromLiteral("0.500005"));
     EXPECT_EQ(total.DownloadsUS, 1);
-    EXPECT_EQ(total.RoyaltyPremium.ToDecimal(), Decimal::Of("0.10001"));
+    EXPECT_EQ(total.RoyaltyPremium.ToDecimal(), Decimal::FromLiteral("0.10001"));
     EXPECT_EQ(total.DownloadsSubscription, 1);
     EXPECT_EQ(total.DownloadsQuarrin, 1);
     EXPECT_EQ(total.DownloadsNonUS + total.DownloadsCredits + total.DownloadsLumbre, 0);
-    EXPECT_EQ(Sold("DACS").DownloadsPartnerPortal, 1);
-    EXPECT_EQ(Sold("DACS").RoyaltyCredits.ToDecimal(), Decimal(5));
-    EXPECT_EQ(Sold("any").Downloads, 0);
+    EXPECT_EQ(GetSaleAggregate("DACS").DownloadsPartnerPortal, 1);
+    EXPECT_EQ(GetSaleAggregate("DACS").RoyaltyCredits.ToDecimal(), Decimal(5));
+    EXPECT_EQ(GetSaleAggregate("any").Downloads, 0);
 }
 
 TEST_F(SalesTest, TheFirstLineOfAnInvoiceIsTheDownload) {
@@ -240,11 +242,11 @@ TEST_F(SalesTest, TheFirstLineOfAnInvoiceIsTheDownload) {
     AddSale(statement, "A", "1", of(4));
     AddSale(connect, "D", "1", of(1));
     AddSale(statement, "E", "1", of(9, "other"));
-    Await(Dbs::Sales().AggregateAssetSales());
-    EXPECT_EQ(Sold("A").Downloads, 1);
-    EXPECT_EQ(Sold("B").Downloads + Sold("C").Downloads + Sold("D").Downloads, 0);
-    EXPECT_EQ(Sold("C").Royalty.ToDecimal(), Decimal(1));
-    EXPECT_EQ(Sold("E").Downloads, 1);
+    WaitFor(Dbs::Sales().AggregateAssetSales());
+    EXPECT_EQ(GetSaleAggregate("A").Downloads, 1);
+    EXPECT_EQ(GetSaleAggregate("B").Downloads + GetSaleAggregate("C").Downloads + GetSaleAggregate("D").Downloads, 0);
+    EXPECT_EQ(GetSaleAggregate("C").Royalty.ToDecimal(), Decimal(1));
+    EXPECT_EQ(GetSaleAggregate("E").Downloads, 1);
 }
 
 TEST_F(SalesTest, TheMonthlyFiguresOfManyAssetsLoseNothing) {
@@ -254,7 +256,7 @@ TEST_F(SalesTest, TheMonthlyFiguresOfManyAssetsLoseNothing) {
         f.RawUploadedAt = DateTime::Now().AddDays(-30.4375 * 7);
     });
     AddSale(AddStatement(), "1", "1");
-    Await(Dbs::Sales().AggregateAssetSales());
+    WaitFor(Dbs::Sales().AggregateAssetSales());
     const AssetsSaleAggregate one(asset->Data(), &Dbs::Sales().AssetSaleAggregate("1"));
     AssetsSaleAggregate sum;
     for (int i = 0; i < 100'000; ++i)
@@ -268,7 +270,7 @@ TEST_F(SalesTest, TheMonthlyFiguresOfManyAssetsLoseNothing) {
             f.KRTID = "k";
             f.RawUploadedAt = asset->Data().RawUploadedAt;
         });
-    EXPECT_EQ(BatchStatistics::Of(*batch).RoyaltyPerMonth.ToDecimal().ToString(5),
+    EXPECT_EQ(BatchStatistics::GetForBatch(*batch).RoyaltyPerMonth.ToDecimal().ToString(5),
               (asset->RoyaltyPerMonth() * 100).ToString(5));
 }
 
@@ -285,19 +287,19 @@ TEST_F(SalesTest, TermsAddUpTheirAssets) {
     const auto statement = AddStatement();
     AddSale(statement, "1", "10");
     AddSale(statement, "1", "20");
-    Await(Dbs::Sales().AggregateAssetSales());
-    Await(Dbs::Sales().AggregateTermSales());
+    WaitFor(Dbs::Sales().AggregateAssetSales());
+    WaitFor(Dbs::Sales().AggregateTermSales());
 
     const AssetsSaleAggregate& term = Dbs::Sales().TermSaleAggregate(7);
     EXPECT_EQ(term.UseCount(), 2);
     EXPECT_EQ(term.SellingAssets, 1);
     EXPECT_EQ(term.RecentViews, 3);
     EXPECT_EQ(term.RPI(), Decimal(15));
-    EXPECT_EQ(term.STR(), Decimal::Of("0.5"));
+    EXPECT_EQ(term.STR(), Decimal::FromLiteral("0.5"));
     EXPECT_EQ(term.RoyaltyPerMonth.ToDecimal().ToString(2), "3.00");
     EXPECT_EQ(term.DownloadsPerMonth.ToDecimal().ToString(2), "0.20");
-    EXPECT_EQ(Await(Dbs::Sales().SortedAssetsOfTerm(7, 10)), (std::vector{best, unsold}));
-    EXPECT_EQ(Await(Dbs::Sales().SortedAssetsOfTerm(7, 1)), std::vector{best});
+    EXPECT_EQ(WaitFor(Dbs::Sales().SortedAssetsOfTerm(7, 10)), (std::vector{best, unsold}));
+    EXPECT_EQ(WaitFor(Dbs::Sales().SortedAssetsOfTerm(7, 1)), std::vector{best});
     EXPECT_EQ(Dbs::Sales().TermSaleAggregate(-8).Downloads, 2);
     EXPECT_EQ(Dbs::Sales().TermSaleAggregate(9).UseCount(), 0);
 }
@@ -307,7 +309,7 @@ TEST_F(SalesTest, StatementsAreBroughtInLineWithTheirSales) {
     const auto empty = AddStatement();
     AddSale(statement, "1", "1.5", [](SaleFields& f) { f.LicenseFee = Money(Decimal(4)); });
     AddSale(statement, "2", "2.25");
-    Await(Dbs::Sales().RecalcStatements());
+    WaitFor(Dbs::Sales().RecalcStatements());
     EXPECT_EQ(statement->AmountStr(&StatementFields::Actual_GrossRoyalty), "3.75000");
     EXPECT_EQ(statement->Data().Actual_LicenseFee, Decimal(4));
     EXPECT_TRUE(empty->Data().Actual_GrossRoyalty.IsZero());
@@ -315,7 +317,7 @@ TEST_F(SalesTest, StatementsAreBroughtInLineWithTheirSales) {
     auto running = Dbs::Sales().RecalcStatements();
     const auto late = AddStatement();
     late->Change([](StatementFields& f) { f.Actual_GrossRoyalty = Decimal(7); });
-    Await(std::move(running));
+    WaitFor(std::move(running));
     EXPECT_EQ(Dbs::Statements()[late->ID()]->Data().Actual_GrossRoyalty, Decimal(7)) << "it came meanwhile";
 }
 

@@ -1,4 +1,4 @@
-#include "StandIn/MadeStatement.h"
+#include "StandIn/SampleStatement.h"
 #include "agency/Sales.h"
 #include "agency/Statements.h"
 #include "media/Img.h"
@@ -23,7 +23,7 @@ namespace {
 class RoyaltiesSurviveTest : public TestWorld {
 protected:
     RoyaltiesSurviveTest() {
-        Env::Current().RootPath = qEnvironmentVariable("VELMORA_VICTIM", Folder());
+        Env::Current().RootPath = qEnvironmentVariable("VELMORA_VICTIM", GetTempPath());
         Env::Init(Env::Current().AccountDirName);
         Start();
     }
@@ -32,20 +32,20 @@ protected:
 
     /// Forgets all that is not on the disk.
     void Start() {
-        EndWork();
+        WaitForPoolWork();
         Macros::Close();
         Dbs::Close();
-        Await(Dbs::Admin().UnpersistFromFile());
-        ASSERT_EQ(Await(Dbs::UnpersistFromFileAsync()), LoadResult::Loaded);
+        WaitFor(Dbs::Admin().UnpersistFromFile());
+        ASSERT_EQ(WaitFor(Dbs::UnpersistFromFileAsync()), LoadResult::Loaded);
         Macros::Init();
     }
 
     void Import(int sales, const QString& month = "Jul-21") {
-        MadeStatement july;
+        SampleStatement july;
         for (int i = 0; i < sales; ++i)
-            july.Add({{"RoyaltyMonth", month}});
-        Await(Macros::AddStatements().ImportAsync({july.WriteTo(Env::Current().RootPath + "/july.txt")}));
-        Await(Dbs::PersistIfDirtyAsync(true));
+            july.AddSale({{"RoyaltyMonth", month}});
+        WaitFor(Macros::AddStatements().ImportAsync({july.WriteTo(Env::Current().RootPath + "/july.txt")}));
+        WaitFor(Dbs::PersistIfDirtyAsync(true));
     }
 
     /// The sales that the next start finds, if they are those of the statement and its lines are there too. Else -1.
@@ -66,11 +66,11 @@ TEST_F(RoyaltiesSurviveTest, ADiskThatIsFullAtAnyPointOfASave) {
     Import(2);
     for (const char* name : {"Sales.db.new", "Statements.db.new"}) {
         SCOPED_TRACE(name);
-        MadeStatement july;
-        july.Add({});
+        SampleStatement july;
+        july.AddSale({});
         ASSERT_TRUE(QFile::link("/dev/full", File(name)));
-        Await(Macros::AddStatements().ImportAsync({july.WriteTo(Folder("july.txt"))}));
-        EXPECT_TRUE(Dbs::SaveTrouble().contains("No space"));
+        WaitFor(Macros::AddStatements().ImportAsync({july.WriteTo(GetTempPath("july.txt"))}));
+        EXPECT_TRUE(Dbs::SaveError().contains("No space"));
         EXPECT_EQ(SalesAfterRestart(), 2);
     }
 }
@@ -113,7 +113,7 @@ TEST_F(RoyaltiesSurviveTest, AfterADamagedFileEachStatementHasItsSalesOrIsNamed)
     cutShort("Sales.db");
     EXPECT_EQ(left(), "2021-07");
     EXPECT_EQ(Dbs::Sales().IncompleteStatements(), QStringList("4711 2021-08"));
-    Await(Dbs::PersistIfDirtyAsync(true));
+    WaitFor(Dbs::PersistIfDirtyAsync(true));
     EXPECT_EQ(left(), "2021-07");
     EXPECT_TRUE(Dbs::Sales().IncompleteStatements().isEmpty());
 
@@ -124,21 +124,21 @@ TEST_F(RoyaltiesSurviveTest, AfterADamagedFileEachStatementHasItsSalesOrIsNamed)
     EXPECT_EQ(Dbs::Sales().Count(), 0);
 
     Import(4);
-    const int told = CountOf(AppEvent::RecordDamaged);
+    const int told = CountEvents(AppEvent::RecordDamaged);
     for (const char* name : {"Statements.db", "Statements.db.old"})
         QFile::remove(File(name));
     EXPECT_EQ(left(), "");
-    EXPECT_EQ(CountOf(AppEvent::RecordDamaged), told + 1);
+    EXPECT_EQ(CountEvents(AppEvent::RecordDamaged), told + 1);
 }
 
 TEST_F(RoyaltiesSurviveTest, AnEndInTheMiddleOfADeletionIsNoDamage) {
     Import(2);
-    Await((*Dbs::Statements().begin())->Delete());
+    WaitFor((*Dbs::Statements().begin())->Delete());
     ASSERT_TRUE(QFile::remove(File("Sales.db")) && QFile::rename(File("Sales.db.old"), File("Sales.db")));
     Start();
     EXPECT_EQ(Dbs::Sales().Count(), 0);
-    EXPECT_EQ(CountOf(AppEvent::RecordsRefused), 1);
-    EXPECT_EQ(CountOf(AppEvent::RecordDamaged), 0);
+    EXPECT_EQ(CountEvents(AppEvent::RecordsRefused), 1);
+    EXPECT_EQ(CountEvents(AppEvent::RecordDamaged), 0);
 }
 
 /// The program that the next test kills.
@@ -151,9 +151,9 @@ TEST_F(RoyaltiesSurviveTest, DISABLED_Victim) {
 TEST_F(RoyaltiesSurviveTest, AKillAtAnyMoment) {
     Import(2);
     auto environment = QProcessEnvironment::systemEnvironment();
-    environment.insert("VELMORA_VICTIM", Folder());
+    environment.insert("VELMORA_VICTIM", GetTempPath());
     // What it cannot clear away goes with this test's folder.
-    environment.insert("TMPDIR", Folder());
+    environment.insert("TMPDIR", GetTempPath());
     std::mt19937 random(1);
     for (int kill = 0; kill < 150; ++kill) {
         QProcess victim;

@@ -65,7 +65,7 @@ TEST_F(SoftUpdate, StartsWhatWasDownloadedIfTheUserAgrees) {
     EXPECT_TRUE(Platform().questions[0].contains("9.8.7"));
     Platform().answers = {true};
     Env::LaunchSoftUpdateAndExit(true);
-    EXPECT_EQ(Platform().opened, QStringList{Env::SoftUpdateExeLaunchPath()});
+    EXPECT_EQ(Platform().openedPaths, QStringList{Env::SoftUpdateExeLaunchPath()});
     EXPECT_EQ(Platform().exits, 1);
 }
 
@@ -76,9 +76,9 @@ TEST_F(SoftUpdate, ShowsTheDownloadPageWhenThereIsNothingToStart) {
     Dbs::Options().Set(Switch::SkipManageSoftUpdates, true);
     Env::LaunchSoftUpdateAndExit(true);
     const QString page = Deployment::Current().pages.Download;
-    EXPECT_EQ(Platform().browsed, (QStringList{page, page}));
+    EXPECT_EQ(Platform().openedAddresses, (QStringList{page, page}));
     EXPECT_EQ(Platform().exits, 2);
-    EXPECT_TRUE(Platform().opened.isEmpty());
+    EXPECT_TRUE(Platform().openedPaths.isEmpty());
 }
 
 } // namespace

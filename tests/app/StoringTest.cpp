@@ -3,7 +3,7 @@
 #include "catalogue/Terms.h"
 #include "export/ExportFile.h"
 #include "media/Img.h"
-#include "media/UnownedFiles.h"
+#include "media/PendingFiles.h"
 #include "operations/Macro_AddAssets.h"
 #include "operations/Macro_AddReleases.h"
 #include "operations/Macro_AddStatements.h"
@@ -17,10 +17,10 @@
 #include "store/RootFiles.h"
 #include "submission/Batches.h"
 #include "submission/Releases.h"
+#include "support/CommonFieldRules.h"
 #include "support/FullDisk.h"
 #include "support/HungDrive.h"
-#include "support/MadeUploads.h"
-#include "support/PlainRules.h"
+#include "support/SampleUploads.h"
 #include "support/TestWorld.h"
 
 #include <QCoreApplication>
@@ -44,17 +44,17 @@ namespace {
 class Storing : public TestWorld {
 protected:
     void Start() {
-        Await(Env::Start());
-        Await(Env::LoadCatalogue());
+        WaitFor(Env::Start());
+        WaitFor(Env::LoadCatalogue());
         Env::StartHousekeeping();
     }
 
     /// As if the program ended and began anew.
     void StartAgain() {
-        RunDue();
+        ProcessDueEvents();
         Dbs::Close();
         auto& here = Env::Current();
-        here.Housekeeping.Stop();
+        here.HousekeepingTimer.Stop();
         here.Initialized = false;
         Start();
     }
@@ -79,7 +79,7 @@ protected:
 
 TEST_F(Storing, ANewAccountHasItsFoldersAndItsFiles) {
     Start();
-    Await(Dbs::PersistIfDirtyAsync(false));
+    WaitFor(Dbs::PersistIfDirtyAsync(false));
     EXPECT_EQ(QDir(Env::DataPath()).entryList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::Name),
               (QStringList{"Account3", "runtime", "updates"}));
     EXPECT_EQ(QDir(Env::DataPathAccountAssets()).entryList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::Name),
@@ -104,13 +104,13 @@ TEST_F(Storing, WhatChangesIsOnTheDiskASecondLater) {
 TEST_F(Storing, DamagedFilesDoNotBecomeTheNewestBackup) {
     ManualClock clock;
     Start();
-    Await(Dbs::PersistIfDirtyAsync(true));
+    WaitFor(Dbs::PersistIfDirtyAsync(true));
     const QString terms = Dbs::Terms().CurPath();
-    WriteFileWhole(terms, "cut sho");
+    WriteFileAtomically(terms, "cut sho");
     QFile::remove(terms + ".old");
     EXPECT_THROW(StartAgain(), AccountUnreadable);
     clock.Advance(120'000);
-    Await(Env::HandleApplicationClosing());
+    WaitFor(Env::HandleApplicationClosing());
     EXPECT_TRUE(QDir(Env::DataPathAccountBackups()).isEmpty());
 }
 
@@ -125,7 +125,7 @@ TEST_F(Storing, ClosingSavesWhatChangedWhileASaveWasRunning) {
     AddBatch("first");
     auto running = Dbs::PersistIfDirtyAsync(false);
     AddBatch("second");
-    Await(Env::HandleApplicationClosing());
+    WaitFor(Env::HandleApplicationClosing());
     EXPECT_TRUE(running.isReady());
     StartAgain();
     EXPECT_EQ(Dbs::Batches().Count(), 2);
@@ -135,7 +135,7 @@ TEST_F(Storing, ClosingSavesWhatChangedWhileASaveWasRunning) {
 TEST_F(Storing, TheEndTakesNoSaveThatHasJustBegunForOneThatHangs) {
     Start();
     const auto upload = SaveAgainAndAgain();
-    Await(Env::HandleApplicationClosing());
+    WaitFor(Env::HandleApplicationClosing());
     EXPECT_EQ(Platform().questions, QStringList());
     EXPECT_TRUE(upload.isReady());
     EXPECT_FALSE(Dbs::Batches().DiskDirty());
@@ -143,27 +143,27 @@ TEST_F(Storing, TheEndTakesNoSaveThatHasJustBegunForOneThatHangs) {
 
 TEST_F(Storing, WithoutAFolderToWriteToTheProgramGoesOnAndSavesLater) {
     Start();
-    Await(Dbs::PersistIfDirtyAsync(false));
+    WaitFor(Dbs::PersistIfDirtyAsync(false));
     AddBatch("first");
     // As when a drive is away whose mount point can be written.
     const QString folder = Env::DataPathAccount();
     ASSERT_TRUE(QDir().rename(folder, folder + ".away") && QDir().mkdir(folder));
     int changes = 0;
-    const Connection onChanged = Dbs::SaveTroubleChanged.connect([&] { ++changes; });
-    Await(Dbs::PersistIfDirtyAsync(false));
-    Await(Dbs::PersistIfDirtyAsync(false));
-    EXPECT_NE(Dbs::SaveTrouble(), "");
+    const Connection onChanged = Dbs::SaveErrorChanged.connect([&] { ++changes; });
+    WaitFor(Dbs::PersistIfDirtyAsync(false));
+    WaitFor(Dbs::PersistIfDirtyAsync(false));
+    EXPECT_NE(Dbs::SaveError(), "");
     EXPECT_EQ(changes, 1);
 
     // The user may still free some room before leaving.
     Platform().answers = {false, true};
-    Await(Env::HandleApplicationClosing());
+    WaitFor(Env::HandleApplicationClosing());
     EXPECT_EQ(Platform().questions.size(), 2);
 
     ASSERT_TRUE(QDir().rmdir(folder)) << "something was saved there";
     ASSERT_TRUE(QDir().rename(folder + ".away", folder));
-    Await(Dbs::PersistIfDirtyAsync(false));
-    EXPECT_EQ(Dbs::SaveTrouble(), "");
+    WaitFor(Dbs::PersistIfDirtyAsync(false));
+    EXPECT_EQ(Dbs::SaveError(), "");
     EXPECT_EQ(changes, 2);
     StartAgain();
     EXPECT_EQ(Dbs::Batches().Count(), 1);
@@ -175,22 +175,22 @@ TEST_F(Storing, NothingIsWrittenOverACatalogueThatWasOpenedElsewhereSince) {
     Start();
     for (const char* name : {"", " (Anna's conflicted copy)"}) {
         Dbs::Batches().NotifyChanged();
-        ASSERT_TRUE(Await(Dbs::SaveAsync())) << "the mark of the run before says nothing any more";
+        ASSERT_TRUE(WaitFor(Dbs::SaveAsync())) << "the mark of the run before says nothing any more";
         AddBatch("here");
-        WriteFileWhole(Env::DataPathAccountDbs() + mark + name, "another run");
-        const QByteArray before = ReadFileWhole(Dbs::Batches().CurPath());
+        WriteFileAtomically(Env::DataPathAccountDbs() + mark + name, "another run");
+        const QByteArray before = ReadWholeFile(Dbs::Batches().CurPath());
         Dbs::Options().NotifyChanged();
-        EXPECT_FALSE(Await(Dbs::SaveAsync()));
-        EXPECT_EQ(Dbs::SaveTrouble(), alarm);
+        EXPECT_FALSE(WaitFor(Dbs::SaveAsync()));
+        EXPECT_EQ(Dbs::SaveError(), alarm);
         EXPECT_FALSE(Dbs::Options().DiskDirty());
 
         // Some drives bring the older mark back.
         QFile::remove(Env::DataPathAccountDbs() + mark + name);
         Platform().questions.clear();
         Platform().answers = {true};
-        Await(Env::HandleApplicationClosing());
+        WaitFor(Env::HandleApplicationClosing());
         EXPECT_EQ(Platform().questions, QStringList(Env::rsc(Phrase::AskQuitUnsaved, alarm)));
-        EXPECT_EQ(ReadFileWhole(Dbs::Batches().CurPath()), before);
+        EXPECT_EQ(ReadWholeFile(Dbs::Batches().CurPath()), before);
         StartAgain();
         EXPECT_EQ(Dbs::Batches().Count(), 0);
     }
@@ -199,12 +199,12 @@ TEST_F(Storing, NothingIsWrittenOverACatalogueThatWasOpenedElsewhereSince) {
 TEST_F(Storing, WhoHasChangedNothingIsNotAskedAboutACatalogueOpenedElsewhere) {
     Start();
     AddBatch("saved");
-    ASSERT_TRUE(Await(Dbs::SaveAsync()));
-    WriteFileWhole(Env::DataPathAccountDbs() + "/OpenedBy", "another run");
-    const QByteArray before = ReadFileWhole(Dbs::Admin().CurPath());
-    Await(Env::HandleApplicationClosing());
+    ASSERT_TRUE(WaitFor(Dbs::SaveAsync()));
+    WriteFileAtomically(Env::DataPathAccountDbs() + "/OpenedBy", "another run");
+    const QByteArray before = ReadWholeFile(Dbs::Admin().CurPath());
+    WaitFor(Env::HandleApplicationClosing());
     EXPECT_EQ(Platform().questions, QStringList());
-    EXPECT_EQ(ReadFileWhole(Dbs::Admin().CurPath()), before);
+    EXPECT_EQ(ReadWholeFile(Dbs::Admin().CurPath()), before);
 }
 
 TEST_F(Storing, OnlyWhoHasLoadedTheCatalogueMindsWhoElseHas) {
@@ -212,18 +212,18 @@ TEST_F(Storing, OnlyWhoHasLoadedTheCatalogueMindsWhoElseHas) {
     Start();
     AddBatch("first");
     ASSERT_TRUE(QFile::remove(mark));
-    EXPECT_TRUE(Await(Dbs::SaveAsync()));
+    EXPECT_TRUE(WaitFor(Dbs::SaveAsync()));
     AddBatch("second");
-    WriteFileWhole(mark, "");
-    EXPECT_TRUE(Await(Dbs::SaveAsync())) << "a drive is just bringing it";
+    WriteFileAtomically(mark, "");
+    EXPECT_TRUE(WaitFor(Dbs::SaveAsync())) << "a drive is just bringing it";
 
-    WriteFileWhole(mark, "another run");
-    WriteFileWhole(Dbs::Batches().CurPath(), "cut sho");
+    WriteFileAtomically(mark, "another run");
+    WriteFileAtomically(Dbs::Batches().CurPath(), "cut sho");
     QFile::remove(Dbs::Batches().OldPath());
     EXPECT_THROW(StartAgain(), AccountUnreadable);
-    Await(Env::HandleApplicationClosing());
+    WaitFor(Env::HandleApplicationClosing());
     EXPECT_EQ(Platform().questions, QStringList());
-    EXPECT_EQ(ReadFileWhole(mark), "another run");
+    EXPECT_EQ(ReadWholeFile(mark), "another run");
 }
 
 TEST_F(Storing, WorkThatHangsKeepsNobodyFromSaving) {
@@ -239,20 +239,20 @@ TEST_F(Storing, WorkThatHangsKeepsNobodyFromSaving) {
     EXPECT_FALSE(Dbs::Batches().DiskDirty());
     end.set_value();
     for (auto& task : hanging)
-        Await(std::move(task));
+        WaitFor(std::move(task));
 }
 
 TEST_F(Storing, ASaveThatHangsLeadsToTheQuestionAboutUnsavedChanges) {
     ManualClock clock;
     Start();
-    Await(Dbs::PersistIfDirtyAsync(true));
+    WaitFor(Dbs::PersistIfDirtyAsync(true));
     AddBatch("first");
     // Nobody reads from it yet, so whoever writes to it waits.
     const QByteArray pipe = QFile::encodeName(Dbs::Batches().NewPath());
     ASSERT_EQ(::mkfifo(pipe.constData(), 0600), 0);
     const PendingExport file("all.csv");
     auto closing = Env::HandleApplicationClosing();
-    RunDue();
+    ProcessDueEvents();
     EXPECT_EQ(Platform().questions.size(), 0);
     Platform().answers = {true};
     clock.Advance(10'000);
@@ -265,14 +265,14 @@ TEST_F(Storing, ASaveThatHangsLeadsToTheQuestionAboutUnsavedChanges) {
     EXPECT_EQ(Platform().questions, QStringList(Env::rsc(Phrase::AskQuitUnsaved, reason) + "\n\n"
                                                 + Env::rsc(Phrase::ExportNotWritten, "all.csv", reason)));
     const int reader = ::open(pipe.constData(), O_RDONLY | O_NONBLOCK);
-    EndWork();
+    WaitForPoolWork();
     ::close(reader);
 }
 
 TEST_F(Storing, WhatCannotBeReadEndsTheStartAndStaysAsItIs) {
     Start();
     AddBatch("first");
-    Await(Dbs::PersistIfDirtyAsync(false));
+    WaitFor(Dbs::PersistIfDirtyAsync(false));
     const QString path = Dbs::Batches().CurPath();
     QFile file(path);
     ASSERT_TRUE(file.open(QIODevice::WriteOnly));
@@ -285,21 +285,21 @@ TEST_F(Storing, WhatCannotBeReadEndsTheStartAndStaysAsItIs) {
     } catch (const Exception& e) {
         EXPECT_TRUE(e.Message().contains(path) && e.Message().contains(Env::DataPathAccountBackups()));
     }
-    Await(Env::HandleApplicationClosing());
-    EXPECT_EQ(ReadFileWhole(path), "damaged");
+    WaitFor(Env::HandleApplicationClosing());
+    EXPECT_EQ(ReadWholeFile(path), "damaged");
 }
 
 TEST_F(Storing, DeletingAllLeavesANewAccount) {
     ManualClock clock;
     Start();
     AddBatch("first");
-    Await(Dbs::PersistIfDirtyAsync(false));
+    WaitFor(Dbs::PersistIfDirtyAsync(false));
     auto deleting = Dbs::DeleteAll();
     clock.Advance(2000);
-    Await(std::move(deleting));
+    WaitFor(std::move(deleting));
     EXPECT_EQ(Dbs::Batches().Count(), 0);
     EXPECT_EQ(QDir(Env::DataPathAccountDbs()).entryList(QDir::Files), QStringList("OpenedBy"));
-    Await(Dbs::PersistIfDirtyAsync(false));
+    WaitFor(Dbs::PersistIfDirtyAsync(false));
     StartAgain();
     EXPECT_EQ(Dbs::Batches().Count(), 0);
 }
@@ -308,8 +308,8 @@ TEST_F(Storing, WhatCannotBeDeletedIsToldAndTheAccountStillWorks) {
     ManualClock clock;
     Start();
     // Some keep their data on another disk.
-    ASSERT_TRUE(QDir().rename(Env::DataPathAccount(), Folder("elsewhere")));
-    ASSERT_TRUE(QFile::link(Folder("elsewhere"), Env::DataPathAccount()));
+    ASSERT_TRUE(QDir().rename(Env::DataPathAccount(), GetTempPath("elsewhere")));
+    ASSERT_TRUE(QFile::link(GetTempPath("elsewhere"), Env::DataPathAccount()));
     QFile file(Env::DataPathAccountDbs() + "/kept");
     ASSERT_TRUE(file.open(QFile::WriteOnly));
     const auto setAttributes = [&](int attributes) {
@@ -318,7 +318,7 @@ TEST_F(Storing, WhatCannotBeDeletedIsToldAndTheAccountStillWorks) {
     const bool isKept = setAttributes(FS_IMMUTABLE_FL);
     auto deleting = Dbs::DeleteAll();
     clock.Advance(2000);
-    const QString told = Await(std::move(deleting));
+    const QString told = WaitFor(std::move(deleting));
     EXPECT_EQ(told.contains("/kept"), isKept) << "only root may keep a file so";
     EXPECT_EQ(told.isEmpty(), !isKept);
     EXPECT_TRUE(QDir(Img::GetFilePathForImgSize(ImgSize::Full)).exists());
@@ -329,13 +329,13 @@ TEST_F(Storing, TheEndWaitsForADeletion) {
     ManualClock clock;
     Start();
     AddBatch("first");
-    Await(Dbs::PersistIfDirtyAsync(false));
+    WaitFor(Dbs::PersistIfDirtyAsync(false));
     const auto deleting = Dbs::DeleteAll();
     auto closing = Env::HandleApplicationClosing();
-    RunDue();
+    ProcessDueEvents();
     EXPECT_FALSE(closing.isReady());
     clock.Advance(2000);
-    Await(std::move(closing));
+    WaitFor(std::move(closing));
     EXPECT_TRUE(deleting.isReady());
     StartAgain();
     EXPECT_EQ(Dbs::Batches().Count(), 0);
@@ -347,15 +347,15 @@ TEST_F(Storing, TheEndWaitsUntilABrokenOffImportHasClearedUp) {
     for (int i = 0; i < 12; ++i) {
         QImage photo(3000, 2000, QImage::Format_RGB32);
         photo.fill(QColor::fromHsv(i * 20, 200, 200));
-        photos << Folder(QStringLiteral("%1.jpg").arg(i));
+        photos << GetTempPath(QStringLiteral("%1.jpg").arg(i));
         ASSERT_TRUE(photo.save(photos.back()));
     }
-    AllowPlainFields();
+    AllowCommonFields();
     Dbs::Admin().SetCopyFileOnImport(BatchType::Photo, true);
     AddBatch("first");
     const auto import = Macros::AddAssets().ImportAsync(Dbs::Batches().AsList().front(), photos);
     ASSERT_TRUE(RunUntil([] { return Dbs::Assets().Count() > 0; }));
-    Await(Env::HandleApplicationClosing());
+    WaitFor(Env::HandleApplicationClosing());
     EXPECT_TRUE(import.isReady());
     const qsizetype left = photos.size() - qsizetype(Dbs::Assets().Count());
     ASSERT_EQ(Platform().alerts.size(), 1);
@@ -372,14 +372,14 @@ TEST_F(Storing, ReleasesOfABrokenOffImportAreOnTheirPhotoWhichIsNoLongerQueued) 
     Start();
     QStringList scans;
     for (int i = 0; i < 12; ++i) {
-        scans << Folder(QStringLiteral("%1.png").arg(i));
+        scans << GetTempPath(QStringLiteral("%1.png").arg(i));
         ASSERT_TRUE(QImage(1000, 1000, QImage::Format_RGB32).save(scans.back()));
     }
-    const auto photo = MadeUploads::AddAsset(*MadeUploads::AddBatch("first"), "Harbor", "file");
+    const auto photo = SampleUploads::AddAsset(*SampleUploads::AddBatch("first"), "Harbor", "file");
     photo->MoveToUploadQueue(true);
     const auto import = Macros::AddReleases().ImportAsync(scans, ReleaseType::Property, {photo});
     ASSERT_TRUE(RunUntil([] { return Dbs::Releases().Count() > 0; }));
-    Await(Env::HandleApplicationClosing());
+    WaitFor(Env::HandleApplicationClosing());
     StartAgain();
     const auto stored = Dbs::Assets().AsList().front();
     EXPECT_LT(stored->ReleaseCount(), scans.size());
@@ -391,35 +391,36 @@ TEST_F(Storing, AnImportFromADriveThatHangsIsGivenUpOnceAllIsSaved) {
     ManualClock clock;
     Start();
     AddBatch("first");
-    AllowPlainFields();
-    HungDrive drive(Folder("network"));
+    AllowCommonFields();
+    HungDrive drive(GetTempPath("network"));
     const auto import = Macros::AddAssets().ImportAsync(Dbs::Batches().AsList().front(),
-                                                        {Folder("network/a.jpg"), Folder("network/b.jpg")});
-    const auto next = Macros::AddAssets().ImportAsync(Dbs::Batches().AsList().front(), {Folder("network/c.jpg")});
+                                                        {GetTempPath("network/a.jpg"), GetTempPath("network/b.jpg")});
+    const auto next = Macros::AddAssets().ImportAsync(Dbs::Batches().AsList().front(), {GetTempPath("network/c.jpg")});
     const auto photo = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(*Dbs::Batches().AsList().front()), false);
     photo->SetCoreStatus(AssetStatus::Queued);
-    const auto releases = Macros::AddReleases().ImportAsync({Folder("network/d.jpg")}, ReleaseType::Model, {photo});
-    const auto statements = Macros::AddStatements().ImportAsync({Folder("network/e.txt")});
+    const auto releases =
+        Macros::AddReleases().ImportAsync({GetTempPath("network/d.jpg")}, ReleaseType::Model, {photo});
+    const auto statements = Macros::AddStatements().ImportAsync({GetTempPath("network/e.txt")});
     const auto other = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(*Dbs::Batches().AsList().front()), false);
-    Macros::ReImportAsset().Request(other->ID(), Folder("network/f.jpg"));
-    ASSERT_TRUE(RunUntil([] { return HungDrive::Waiting() > 0; }));
+    Macros::ReImportAsset().Request(other->ID(), GetTempPath("network/f.jpg"));
+    ASSERT_TRUE(RunUntil([] { return HungDrive::GetWaitingCount() > 0; }));
     const auto closing = Env::HandleApplicationClosing();
-    const qint64 start = clock.Elapsed();
+    const qint64 start = clock.MonotonicMs();
     EXPECT_TRUE(RunUntil([&] {
         // In small steps, or the last save would seem to take seconds.
         if (!Dbs::IsSaving() && !Dbs::Batches().DiskDirty())
             clock.Advance(20);
         return closing.isReady();
     }));
-    EXPECT_GE(clock.Elapsed() - start, 5'000);
-    EXPECT_LT(clock.Elapsed() - start, 10'000);
+    EXPECT_GE(clock.MonotonicMs() - start, 5'000);
+    EXPECT_LT(clock.MonotonicMs() - start, 10'000);
     EXPECT_FALSE(import.isReady());
     EXPECT_EQ(Platform().alerts, (QStringList{Env::rsc(Phrase::FilesNotAdded, 3) + "\n\n• a.jpg, b.jpg, c.jpg",
                                               Env::rsc(Phrase::FilesNotAdded, 1) + "\n\n• d.jpg\n\n"
-                                                  + Env::rsc(Phrase::OutOfQueueForRelease, 1),
+                                                  + Env::rsc(Phrase::UnqueuedForMissingRelease, 1),
                                               Env::rsc(Phrase::FilesNotAdded, 1) + "\n\n• e.txt",
                                               Env::rsc(Phrase::FilesNotAdded, 1) + "\n\n• f.jpg"}));
-    drive.Wake();
+    drive.Resume();
     // So does what was given up.
     int turns = 0;
     EXPECT_TRUE(RunUntil([&] {
@@ -432,10 +433,11 @@ TEST_F(Storing, AFullDiskIsToldAlsoWhileAnImportHangs) {
     ManualClock clock;
     Start();
     AddBatch("first");
-    AllowPlainFields();
-    HungDrive drive(Folder("network"));
-    const auto import = Macros::AddAssets().ImportAsync(Dbs::Batches().AsList().front(), {Folder("network/a.jpg")});
-    ASSERT_TRUE(RunUntil([] { return HungDrive::Waiting() > 0; }));
+    AllowCommonFields();
+    HungDrive drive(GetTempPath("network"));
+    const auto import =
+        Macros::AddAssets().ImportAsync(Dbs::Batches().AsList().front(), {GetTempPath("network/a.jpg")});
+    ASSERT_TRUE(RunUntil([] { return HungDrive::GetWaitingCount() > 0; }));
     const FullDisk full;
     Platform().answers = {true};
     Platform().logged.clear();
@@ -447,10 +449,10 @@ TEST_F(Storing, AFullDiskIsToldAlsoWhileAnImportHangs) {
         },
         60));
     ASSERT_EQ(Platform().questions.size(), 1);
-    EXPECT_EQ(Platform().questions[0], Env::rsc(Phrase::AskQuitUnsaved, Dbs::SaveTrouble()));
+    EXPECT_EQ(Platform().questions[0], Env::rsc(Phrase::AskQuitUnsaved, Dbs::SaveError()));
     // Each further try would pass for work that gets on, and the end would never come.
     EXPECT_EQ(Platform().logged.count("Saving Batches"), 2);
-    drive.Wake();
+    drive.Resume();
     EXPECT_TRUE(RunUntil([&] {
         clock.Advance(20);
         return import.isReady();
@@ -460,7 +462,7 @@ TEST_F(Storing, AFullDiskIsToldAlsoWhileAnImportHangs) {
 TEST_F(Storing, AnExportThatHangsIsToldAlsoWhileNoBackupCanBeMade) {
     ManualClock clock;
     StartAgain();
-    Await(Dbs::PersistIfDirtyAsync(true));
+    WaitFor(Dbs::PersistIfDirtyAsync(true));
     const QString backups = Env::DataPathAccountBackups();
     ASSERT_TRUE(QDir().rmdir(backups) && QFile(backups).open(QFile::WriteOnly));
     const PendingExport file("all.csv");
@@ -492,13 +494,13 @@ TEST_F(Storing, AnExportThatHangsIsToldAlsoWhileNoBackupCanBeMade) {
 
 TEST_F(Storing, WhatEndsDuringASaveIsSavedToo) {
     Start();
-    ASSERT_TRUE(QImage(200, 200, QImage::Format_RGB32).save(Folder("release.jpg")));
-    Await(Dbs::PersistIfDirtyAsync(true));
+    ASSERT_TRUE(QImage(200, 200, QImage::Format_RGB32).save(GetTempPath("release.jpg")));
+    WaitFor(Dbs::PersistIfDirtyAsync(true));
     HungDrive drive(Env::DataPathAccountDbs(), HungDrive::Kind::Slow);
-    const auto import = Macros::AddReleases().ImportAsync({Folder("release.jpg")}, ReleaseType::Model);
+    const auto import = Macros::AddReleases().ImportAsync({GetTempPath("release.jpg")}, ReleaseType::Model);
     const auto closing = Env::HandleApplicationClosing();
-    ASSERT_TRUE(RunUntil([&] { return import.isReady() && HungDrive::Waiting() > 0; }));
-    drive.Wake();
+    ASSERT_TRUE(RunUntil([&] { return import.isReady() && HungDrive::GetWaitingCount() > 0; }));
+    drive.Resume();
     ASSERT_TRUE(RunUntil([&] { return closing.isReady(); }));
     StartAgain();
     EXPECT_EQ(Dbs::Releases().Count(), 1);
@@ -507,12 +509,12 @@ TEST_F(Storing, WhatEndsDuringASaveIsSavedToo) {
 TEST_F(Storing, WhatChangesDuringTheLastSaveIsSavedToo) {
     Start();
     AddBatch("first");
-    Await(Dbs::PersistIfDirtyAsync(true));
+    WaitFor(Dbs::PersistIfDirtyAsync(true));
     HungDrive drive(Env::DataPathAccountDbs(), HungDrive::Kind::Slow);
     const auto closing = Env::HandleApplicationClosing();
-    ASSERT_TRUE(RunUntil([&] { return HungDrive::Waiting() > 0; }));
+    ASSERT_TRUE(RunUntil([&] { return HungDrive::GetWaitingCount() > 0; }));
     AddBatch("second");
-    drive.Wake();
+    drive.Resume();
     ASSERT_TRUE(RunUntil([&] { return closing.isReady(); }));
     StartAgain();
     EXPECT_EQ(Dbs::Batches().Count(), 2);
@@ -529,7 +531,7 @@ TEST_F(Storing, TheEndStopsAMoveInTheMiddleOfALongVideo) {
     QFile file(video->LocalCopyFilePath());
     ASSERT_TRUE(file.open(QFile::WriteOnly) && file.resize(2LL << 30));
     const auto move = Macros::MoveAssets().MoveAsync({video}, batches[1]);
-    Await(Env::HandleApplicationClosing());
+    WaitFor(Env::HandleApplicationClosing());
     EXPECT_TRUE(move.isReady());
     EXPECT_FALSE(video->IsDeleted());
     EXPECT_EQ(Dbs::Assets().Count(), 1);
@@ -543,13 +545,13 @@ TEST_F(Storing, WhatAKilledImportWasMakingIsDeletedButNothingThatHasAnOwner) {
     Dbs::Assets().AddOrUpdate(photo, true);
     const QUuid lost = QUuid::createUuid();
     // They live on, as after a kill.
-    const std::array marks = {std::make_unique<UnownedFiles>(photo->ID()), std::make_unique<UnownedFiles>(lost)};
+    const std::array marks = {std::make_unique<PendingFiles>(photo->ID()), std::make_unique<PendingFiles>(lost)};
     const auto pathFor = [](const QUuid& id) { return Img::GetFilePathForImage(ImgSize::Full, id, ImgType::jpg); };
     for (const QUuid& id : {photo->ID(), lost, QUuid()})
-        WriteFileWhole(pathFor(id), "photo");
-    Await(Dbs::PersistIfDirtyAsync(true));
+        WriteFileAtomically(pathFor(id), "photo");
+    WaitFor(Dbs::PersistIfDirtyAsync(true));
     StartAgain();
-    EndWork();
+    WaitForPoolWork();
     EXPECT_TRUE(QFile::exists(pathFor(Dbs::Assets().AsList().front()->ID())));
     EXPECT_TRUE(QFile::exists(pathFor({}))) << "the record may be in another catalogue, which comes back later";
     EXPECT_FALSE(QFile::exists(pathFor(lost)));
@@ -579,7 +581,7 @@ protected:
                 ::_exit(1);
             AddBatch("another");
             Dbs::Options().NotifyChanged();
-            Await(Dbs::PersistIfDirtyAsync(true));
+            WaitFor(Dbs::PersistIfDirtyAsync(true));
         }
     }
 

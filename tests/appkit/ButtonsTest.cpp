@@ -75,17 +75,17 @@ TEST_F(ButtonsTest, TabShowsTheToolTipOfAButtonThatHasOnlyAnIcon) {
     start_.setToolTip("Starts the upload");
     start_.setText("Start");
     next_.SetLabel("Next asset");
-    next_.SetShowsLabel(false);
+    next_.SetLabelVisible(false);
     field_.setFocus();
     for (const char* toolTip : {"Help", "", "Next asset"}) {
         Press(Qt::Key_Tab);
-        RunDue();
+        ProcessDueEvents();
         EXPECT_EQ(QToolTip::text(), toolTip);
     }
     QTest::mouseClick(&field_, Qt::LeftButton);
     field_.setEnabled(false);
     ASSERT_TRUE(help_.hasFocus());
-    RunDue();
+    ProcessDueEvents();
     EXPECT_EQ(QToolTip::text(), "") << "nobody has pressed Tab";
 }
 

@@ -31,7 +31,7 @@ QColor Blend(const QColor& ground, const QColor& glaze) {
 
 TEST(ContrastTest, TextsAndOutlinesStandOutFromEveryGround) {
     for (const bool isDark : {false, true}) {
-        const Theme::Colors& c = Theme::Of(isDark);
+        const Theme::Colors& c = Theme::GetColors(isDark);
         const QColor card = Blend(c.Chrome, c.Hover);
 
         const struct {
@@ -41,10 +41,10 @@ TEST(ContrastTest, TextsAndOutlinesStandOutFromEveryGround) {
         } cases[] = {
             {"texts",
              4.5,
-             {c.Text, c.Secondary, c.AccentInk, c.Error, c.Warning, c.Success},
+             {c.Text, c.Secondary, c.AccentText, c.Error, c.Warning, c.Success},
              {c.Chrome, c.Sidebar, c.Content, c.Stripe, c.Raised, c.Mixed, card}},
             {"texts of selected rows", 4.5, {c.Text, c.Error, c.Warning}, {c.Selection, c.SelectionInactive}},
-            {"lit segments", 4.5, {c.AccentInk}, {c.Selection}},
+            {"lit segments", 4.5, {c.AccentText}, {c.Selection}},
             {"buttons", 4.5, {c.Text}, {c.Button, c.ButtonHover, c.ButtonPressed, c.Active}},
             {"filled buttons", 4.5, {c.OnAccent}, {c.Accent, c.AccentHover, c.AccentPressed}},
             {"arrows of drop-downs", 3, {c.Secondary}, {c.Button, c.ButtonHover, c.ButtonPressed}},

@@ -23,7 +23,7 @@ class APITest : public TestWorld {};
 } // namespace
 
 template <>
-constexpr bool MayBeMessage<std::vector<Names>> = true;
+constexpr bool CanBeReplacedByMessage<std::vector<Names>> = true;
 
 TEST_F(APITest, TellsWhoAsks) {
     Env::Current().OsVersion = "Debian (12)";
@@ -38,7 +38,7 @@ TEST_F(APITest, ReportsAnswersThatItCannotRead) {
         try {
             read(answer);
         } catch (const Exception&) {
-            return ReasonOf(std::current_exception());
+            return GetUserReason(std::current_exception());
         }
         return QString();
     };
@@ -50,7 +50,7 @@ TEST_F(APITest, ReportsAnswersThatItCannotRead) {
     EXPECT_EQ(told(readList, "{}"), unreadable);
     EXPECT_EQ(told(readList, "null"), unreadable);
     EXPECT_EQ(told(readList, "<html>"), unreadable);
-    EXPECT_EQ(CountOf(AppEvent::AnswerListUnreadable), 3);
+    EXPECT_EQ(CountEvents(AppEvent::AnswerListUnreadable), 3);
     EXPECT_NO_THROW(API::Deserialize<APIVoid>("<html>"));
 }
 
@@ -61,17 +61,18 @@ TEST_F(APITest, KnowsWhichFailuresPass) {
                                          {APIHttpException(404, ""), false},
                                          {APIHttpException(200, ""), false}})
         EXPECT_EQ(failure.WorthRetrying(), worth) << failure.what();
-    EXPECT_THROW(API::Rethrow(std::make_exception_ptr(HttpTimeout())), APITimeoutException);
-    EXPECT_THROW(API::Rethrow(std::make_exception_ptr(HttpException("refused", 404)), "gone"), APIHttpException);
-    EXPECT_THROW(API::Rethrow(std::make_exception_ptr(TaskCancelled())), TaskCancelled);
+    EXPECT_THROW(API::RethrowAsAPIException(std::make_exception_ptr(HttpTimeout())), APITimeoutException);
+    EXPECT_THROW(API::RethrowAsAPIException(std::make_exception_ptr(HttpException("refused", 404)), "gone"),
+                 APIHttpException);
+    EXPECT_THROW(API::RethrowAsAPIException(std::make_exception_ptr(TaskCancelled())), TaskCancelled);
 }
 
 TEST_F(APITest, TellsAFailureInTheUsersWords) {
     const auto told = [](const HttpException& failure, const QString& text) {
         try {
-            API::Rethrow(std::make_exception_ptr(failure), text);
+            API::RethrowAsAPIException(std::make_exception_ptr(failure), text);
         } catch (const APIHttpException&) {
-            return ReasonOf(std::current_exception());
+            return GetUserReason(std::current_exception());
         }
     };
     const HttpException noAnswer("Couldn't connect to server"), refusal("Refused", 403);
@@ -88,7 +89,7 @@ TEST_F(APITest, KeepsTheUtcTimeWithoutAZone) {
     EXPECT_EQ(API::DateAsUnspecifiedKind({}), std::nullopt);
     // East of Greenwich the calendar begins before that of UTC.
     EXPECT_EQ(API::DateAsUnspecifiedKind(DateTime::FromTicks(0, DateTime::Kind::Local)), std::nullopt);
-    EXPECT_EQ(CountOf(AppEvent::DateNotNormalized), 1);
+    EXPECT_EQ(CountEvents(AppEvent::DateNotNormalized), 1);
 }
 
 } // namespace Velmora

@@ -1,7 +1,7 @@
 #include "backend/RuntimeItems.h"
 
 #include "StandIn/AgencyServer.h"
-#include "StandIn/Blob.h"
+#include "StandIn/BlobStore.h"
 #include "base/Clock.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Dbs.h"
@@ -20,7 +20,7 @@ namespace {
 class RuntimeItemsTest : public TestWorld {
 protected:
     RuntimeItemsTest() {
-        agency_.Deploy();
+        agency_.RedirectClients();
         QDir().mkpath(Env::DataPathRuntime());
         Dbs::Options().Change([](OptionsFields& f) { f.UILanguage = "en"; });
         SignInAs("anna");
@@ -33,14 +33,14 @@ protected:
     RuntimeItems& Items() { return Singleton<RuntimeItems>::Instance(); }
 
     void Offer(const QString& key, int version, const QByteArray& file) {
-        agency_.Ask<Blob>([&](Blob& blob) { blob.Put(key, version, file); });
+        agency_.UseService<BlobStore>([&](BlobStore& blob) { blob.PutRuntimeItem(key, version, file); });
     }
 
     void AllowVideo() {
         Dbs::Admin().Change([](AdminFields& f) { f.Roles.RoleFlags = 0x8; });
     }
 
-    void Update() { Await(Items().DownloadMissingItemsAsync({})); }
+    void Update() { WaitFor(Items().DownloadMissingItemsAsync({})); }
 
     static QStringList Files() { return QDir(Env::DataPathRuntime()).entryList(QDir::Files); }
 
@@ -61,9 +61,9 @@ TEST_F(RuntimeItemsTest, UseTheNewestFileOfTheirKind) {
     Items().ScanFolder();
     EXPECT_EQ(Items().GetRscItemPath("en"), Env::DataPathRuntime() + "/texten-10.txt");
     EXPECT_EQ(Items().GetRscItemPath("xx"), "");
-    EXPECT_EQ(Items().GetTermData(1).FullActivePath(), Env::DataPathRuntime() + "/tdata1-4.data");
-    EXPECT_FALSE(QFile::exists(Items().GetTermData(0).FullActivePath()));
-    EXPECT_THROW(Items().GetTermData(16), Exception);
+    EXPECT_EQ(Items().GetTermDataItem(1).FullActivePath(), Env::DataPathRuntime() + "/tdata1-4.data");
+    EXPECT_FALSE(QFile::exists(Items().GetTermDataItem(0).FullActivePath()));
+    EXPECT_THROW(Items().GetTermDataItem(16), Exception);
     EXPECT_TRUE(Items().GetExeItem(RuntimeExe::FFProbe).IsActive());
     EXPECT_TRUE(QFileInfo(Env::DataPathRuntime() + "/ffprobe-2").isExecutable()) << "it may have come over a stick";
     EXPECT_FALSE(QFileInfo(Env::DataPathRuntime() + "/texten-10.txt").isExecutable());
@@ -77,34 +77,34 @@ TEST_F(RuntimeItemsTest, BringTheVideoToolsToWhoMayUploadVideos) {
     AllowVideo();
     Update();
     EXPECT_EQ(Files(), QStringList({"ffmpeg-1", "ffprobe-1"}));
-    EXPECT_EQ(CountOf(AppEvent::RuntimeItemDownloaded), 2);
-    EXPECT_EQ(CountOf(AppEvent::RuntimeItemsUpdated), 1);
+    EXPECT_EQ(CountEvents(AppEvent::RuntimeItemDownloaded), 2);
+    EXPECT_EQ(CountEvents(AppEvent::RuntimeItemsUpdated), 1);
 
-    const QString video = Folder("v.mp4");
+    const QString video = GetTempPath("v.mp4");
     QProcess::execute(Items().GetExeItem(RuntimeExe::FFMpeg).FullActivePath(),
                       {"-v", "error", "-f", "lavfi", "-i", "testsrc=duration=1:size=64x48", video});
-    EXPECT_EQ(Await(Items().CreateFFProbe().GetMediaInfo(video)).Streams.front().Width, 64);
+    EXPECT_EQ(WaitFor(Items().CreateFFProbe().GetMediaInfo(video)).Streams.front().Width, 64);
 
     Update();
-    EXPECT_EQ(agency_.CountOf("blob/runtime.json"), 1);
-    EXPECT_EQ(agency_.CountOf("blob/runtime/"), 4) << "each with its signature";
+    EXPECT_EQ(agency_.CountRequests("blob/runtime.json"), 1);
+    EXPECT_EQ(agency_.CountRequests("blob/runtime/"), 4) << "each with its signature";
 }
 
 TEST_F(RuntimeItemsTest, RunNoVideoToolOnTheWordOfTheStoreAlone) {
     AllowVideo();
     // Whoever can write there can also write its digest into the index.
     Offer("ffpl", 2, "#!/bin/sh\ntouch stolen\n");
-    agency_.Answer("blob/runtime/ffpl-2.sig", {.body = QByteArray(64, 's').toBase64()}, 1);
+    agency_.SetAnswer("blob/runtime/ffpl-2.sig", {.body = QByteArray(64, 's').toBase64()}, 1);
     Update();
     EXPECT_EQ(Files(), QStringList("ffmpeg-1"));
-    EXPECT_EQ(CountOf(AppEvent::RuntimeItemFailed), 1);
+    EXPECT_EQ(CountEvents(AppEvent::RuntimeItemFailed), 1);
 
     // Each start would fetch it in vain.
-    const int requests = agency_.CountOf("blob/runtime/");
-    agency_.Answer("blob/runtime/ffpl-2.sig", {.status = 404}, 1);
+    const int requests = agency_.CountRequests("blob/runtime/");
+    agency_.SetAnswer("blob/runtime/ffpl-2.sig", {.status = 404}, 1);
     Update();
-    EXPECT_EQ(agency_.CountOf("blob/runtime/"), requests + 1);
-    EXPECT_EQ(CountOf(AppEvent::RuntimeItemFailed), 2);
+    EXPECT_EQ(agency_.CountRequests("blob/runtime/"), requests + 1);
+    EXPECT_EQ(CountEvents(AppEvent::RuntimeItemFailed), 2);
 }
 
 TEST_F(RuntimeItemsTest, BringNoVideoToolsBeforeAnybodySignedIn) {
@@ -116,27 +116,27 @@ TEST_F(RuntimeItemsTest, BringNoVideoToolsBeforeAnybodySignedIn) {
 TEST_F(RuntimeItemsTest, RefuseWhatIsNotAsAnnounced) {
     Offer("txt02", 3, "Hello");
     Offer("td3", 1, "terms");
-    agency_.Ask<Blob>([](Blob& blob) { blob.Index().items["txt02"].sig = "0"; });
+    agency_.UseService<BlobStore>([](BlobStore& blob) { blob.Index().items["txt02"].sig = "0"; });
     Update();
     EXPECT_EQ(Files(), QStringList("tdata0-1.data"));
-    EXPECT_EQ(CountOf(AppEvent::RuntimeItemFailed), 1);
+    EXPECT_EQ(CountEvents(AppEvent::RuntimeItemFailed), 1);
 
-    for (const auto& trouble : {AgencyAnswer::Fail(), AgencyAnswer::CutOff(), AgencyAnswer::Nonsense()}) {
-        agency_.Answer("blob/runtime/", trouble);
+    for (const auto& trouble : {AgencyAnswer::Unavailable(), AgencyAnswer::CutOff(), AgencyAnswer::Nonsense()}) {
+        agency_.SetAnswer("blob/runtime/", trouble);
         Update();
     }
-    EXPECT_EQ(CountOf(AppEvent::RuntimeItemFailed), 4);
+    EXPECT_EQ(CountEvents(AppEvent::RuntimeItemFailed), 4);
     EXPECT_EQ(Files(), QStringList("tdata0-1.data"));
 }
 
 TEST_F(RuntimeItemsTest, ReadTheIndexAgainAfterAFailure) {
-    agency_.Answer("blob/runtime.json", AgencyAnswer::Nonsense(), 1);
+    agency_.SetAnswer("blob/runtime.json", AgencyAnswer::Nonsense(), 1);
     Update();
     EXPECT_EQ(Events(),
               (std::vector{AppEvent::AnswerUnreadable, AppEvent::BlobCallFailed, AppEvent::RuntimeItemsNotChecked}));
-    agency_.Answer("blob/runtime.json", {404}, 1);
+    agency_.SetAnswer("blob/runtime.json", {404}, 1);
     Update();
-    EXPECT_EQ(agency_.CountOf("blob/"), 2);
+    EXPECT_EQ(agency_.CountRequests("blob/"), 2);
     Offer("txt02", 1, "Hello");
     Update();
     EXPECT_EQ(Files(), QStringList("texten-1.txt"));
@@ -144,15 +144,15 @@ TEST_F(RuntimeItemsTest, ReadTheIndexAgainAfterAFailure) {
 
 TEST_F(RuntimeItemsTest, WaitLongerAndLongerForAStoreInTrouble) {
     ManualClock clock;
-    agency_.Answer("blob/", AgencyAnswer::Fail());
+    agency_.SetAnswer("blob/", AgencyAnswer::Unavailable());
     auto update = Items().DownloadMissingItemsAsync({});
     for (const qint64 wait : {2'000, 5'000, 15'000}) {
-        ASSERT_TRUE(RunUntil([&] { return clock.NextDue() == wait; }));
+        ASSERT_TRUE(RunUntil([&] { return clock.GetMsUntilNextAlarm() == wait; }));
         clock.Advance(wait);
     }
-    Await(std::move(update));
-    EXPECT_EQ(agency_.CountOf("blob/"), 4);
-    EXPECT_EQ(CountOf(AppEvent::BlobCallFailed), 1);
+    WaitFor(std::move(update));
+    EXPECT_EQ(agency_.CountRequests("blob/"), 4);
+    EXPECT_EQ(CountEvents(AppEvent::BlobCallFailed), 1);
 }
 
 TEST_F(RuntimeItemsTest, AreWaitedForAWhile) {
@@ -161,14 +161,14 @@ TEST_F(RuntimeItemsTest, AreWaitedForAWhile) {
     clock.Advance(29'999);
     EXPECT_FALSE(missing.isReady());
     clock.Advance(1);
-    EXPECT_FALSE(Await(std::move(missing)));
+    EXPECT_FALSE(WaitFor(std::move(missing)));
 
     auto coming = Items().TestIfValidAsync(RuntimeExe::FFProbe);
     clock.Advance(2'500);
     Touch("ffprobe-1");
     Items().ScanFolder();
     clock.Advance(500);
-    EXPECT_TRUE(Await(std::move(coming)));
+    EXPECT_TRUE(WaitFor(std::move(coming)));
 }
 
 } // namespace Velmora

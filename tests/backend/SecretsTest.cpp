@@ -36,11 +36,11 @@ TEST(Secrets, StayOnThisMachine) {
         {"Assets: the disk is full", "Assets: the disk is full"},
     };
     for (const auto& [text, told] : cases)
-        EXPECT_EQ(WithoutSecrets(QString::fromUtf8(text)).toStdString(), told);
+        EXPECT_EQ(RedactSecrets(QString::fromUtf8(text)).toStdString(), told);
 
     // A whole page or answer may be in an event.
     const auto body = QStringLiteral(R"({"id":1,"token":"%1"})").arg(QString(1'000'000, 'x') + "\\\"y");
-    EXPECT_EQ(WithoutSecrets(body), R"({"id":1,"token":"…"})");
+    EXPECT_EQ(RedactSecrets(body), R"({"id":1,"token":"…"})");
 }
 
 } // namespace Velmora

@@ -16,10 +16,10 @@ namespace {
 
 class VLTest : public TestWorld {
 protected:
-    VLTest() { agency_.Deploy(); }
+    VLTest() { agency_.RedirectClients(); }
 
     std::vector<Backend::Event> EventsReceived() {
-        return agency_.Ask<Backend>([](Backend& backend) { return backend.Events(); });
+        return agency_.UseService<Backend>([](Backend& backend) { return backend.Events(); });
     }
 
     bool WaitForEvents(size_t count) {
@@ -30,13 +30,13 @@ protected:
 };
 
 /// What is printed as long as it lives.
-class Terminal {
+class CapturedOutput {
 public:
-    Terminal() { lines.clear(); }
+    CapturedOutput() { lines.clear(); }
 
-    ~Terminal() { qInstallMessageHandler(before_); }
+    ~CapturedOutput() { qInstallMessageHandler(before_); }
 
-    Q_DISABLE_COPY_MOVE(Terminal)
+    Q_DISABLE_COPY_MOVE(CapturedOutput)
 
     static inline QStringList lines;
 
@@ -48,7 +48,7 @@ private:
 } // namespace
 
 TEST_F(VLTest, TellsWhoWhereAndWhat) {
-    VL::ReportAppEvent(AppEvent::TickFailed);
+    VL::ReportAppEvent(AppEvent::AutoSaveFailed);
     ASSERT_TRUE(WaitForEvents(1));
 
     Env::Current().Initialized = true;
@@ -78,12 +78,12 @@ TEST_F(VLTest, TellsWhoWhereAndWhat) {
 }
 
 TEST_F(VLTest, SendsNoFailuresAfterManyAndPrintsThem) {
-    const Terminal terminal;
+    const CapturedOutput terminal;
     Dbs::Options().Set(Switch::Skip4000PlusLogEvents, true);
     VL::ReportAppEvent(AppEvent::PreviousSession);
     for (int i = 0; i < 60; ++i)
-        VL::ReportAppEvent(AppEvent::TickFailed);
-    RunDue();
+        VL::ReportAppEvent(AppEvent::AutoSaveFailed);
+    ProcessDueEvents();
     Dbs::Options().Set(Switch::Skip4000PlusLogEvents, false);
     VL::ReportAppEvent(AppEvent::PreviousSession);
     ASSERT_TRUE(WaitForEvents(52));
@@ -93,30 +93,30 @@ TEST_F(VLTest, SendsNoFailuresAfterManyAndPrintsThem) {
         types[event.data.eSeq] = event.data.type;
     EXPECT_EQ(std::ranges::count(types, 1004), 51);
     EXPECT_EQ(types.back(), 4014);
-    EXPECT_TRUE(RunUntil([] { return Terminal::lines.size() == 9; }));
+    EXPECT_TRUE(RunUntil([] { return CapturedOutput::lines.size() == 9; }));
 }
 
 TEST_F(VLTest, PrintsNoSecretWhoseNameIsCutOff) {
-    const Terminal terminal;
-    agency_.Answer("backend/", AgencyAnswer::Fail());
+    const CapturedOutput terminal;
+    agency_.SetAnswer("backend/", AgencyAnswer::Unavailable());
     const QString page = "<input value=\"s3cret\" " + QString(1000, ' ') + "type=\"hidden\">";
-    VL::ReportAppEvent(AppEvent::TickFailed, nullptr, page);
-    ASSERT_TRUE(RunUntil([] { return !Terminal::lines.isEmpty(); }));
-    EXPECT_TRUE(Terminal::lines.filter("s3cret").isEmpty());
+    VL::ReportAppEvent(AppEvent::AutoSaveFailed, nullptr, page);
+    ASSERT_TRUE(RunUntil([] { return !CapturedOutput::lines.isEmpty(); }));
+    EXPECT_TRUE(CapturedOutput::lines.filter("s3cret").isEmpty());
 }
 
 TEST_F(VLTest, OnlyTheTerminalTellsOfTheBackendsTroubles) {
-    const Terminal terminal;
+    const CapturedOutput terminal;
     for (const auto& trouble :
-         {AgencyAnswer::Stall(), AgencyAnswer::CutOff(), AgencyAnswer::Nonsense(), AgencyAnswer::Fail()}) {
-        agency_.Answer("backend/", trouble);
-        VL::ReportAppEvent(AppEvent::TickFailed);
+         {AgencyAnswer::Stall(), AgencyAnswer::CutOff(), AgencyAnswer::Nonsense(), AgencyAnswer::Unavailable()}) {
+        agency_.SetAnswer("backend/", trouble);
+        VL::ReportAppEvent(AppEvent::AutoSaveFailed);
     }
-    ASSERT_TRUE(RunUntil([&] { return agency_.CountOf("backend/") == 4; }));
-    RunDue();
+    ASSERT_TRUE(RunUntil([&] { return agency_.CountRequests("backend/") == 4; }));
+    ProcessDueEvents();
     EXPECT_EQ(Events().size(), 4);
     EXPECT_TRUE(Platform().alerts.isEmpty());
-    EXPECT_TRUE(RunUntil([] { return !Terminal::lines.filter("1004").isEmpty(); }));
+    EXPECT_TRUE(RunUntil([] { return !CapturedOutput::lines.filter("1004").isEmpty(); }));
 }
 
 TEST_F(VLTest, TurnsToTheFallbackWhenRefused) {
@@ -132,17 +132,17 @@ TEST_F(VLTest, TurnsToTheFallbackWhenRefused) {
           Case{2, {"backend/knock", "backend-fallback/knock", "backend/knock"}, 200},
           Case{3, {"backend/knock", "backend-fallback/knock", "backend/knock"}, 503}}) {
         ManualClock clock;
-        const int before = agency_.CountOf({});
-        agency_.Behave();
-        agency_.Answer("backend", AgencyAnswer::Json("{}"));
-        agency_.Answer("backend", AgencyAnswer::Fail(), refusals);
+        const int before = agency_.CountRequests({});
+        agency_.ClearAnswersAndFaults();
+        agency_.SetAnswer("backend", AgencyAnswer::Json("{}"));
+        agency_.SetAnswer("backend", AgencyAnswer::Unavailable(), refusals);
         auto task = VL::ClientRequestWithFallbackAsync(request);
         if (refusals > 1) {
-            ASSERT_TRUE(RunUntil([&] { return clock.NextDue() == 15'000; }));
-            EXPECT_EQ(agency_.CountOf({}), before + 2);
+            ASSERT_TRUE(RunUntil([&] { return clock.GetMsUntilNextAlarm() == 15'000; }));
+            EXPECT_EQ(agency_.CountRequests({}), before + 2);
             clock.Advance(15'000);
         }
-        EXPECT_EQ(Await(std::move(task)).status, status);
+        EXPECT_EQ(WaitFor(std::move(task)).status, status);
         QStringList paths;
         for (const auto& sent : agency_.Requests()) {
             EXPECT_EQ(sent.body, "{}");
@@ -154,9 +154,9 @@ TEST_F(VLTest, TurnsToTheFallbackWhenRefused) {
 }
 
 TEST_F(VLTest, FailsAtOnceWithoutAnAnswer) {
-    agency_.Answer("backend/", AgencyAnswer::CutOff());
-    EXPECT_THROW(Await(VL::ClientRequestWithFallbackAsync({.address = "knock"})), HttpException);
-    EXPECT_EQ(agency_.CountOf("backend-fallback"), 0);
+    agency_.SetAnswer("backend/", AgencyAnswer::CutOff());
+    EXPECT_THROW(WaitFor(VL::ClientRequestWithFallbackAsync({.address = "knock"})), HttpException);
+    EXPECT_EQ(agency_.CountRequests("backend-fallback"), 0);
 }
 
 } // namespace Velmora

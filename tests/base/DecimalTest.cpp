@@ -58,8 +58,8 @@ TEST(Decimal, CalculatesExactlyAndRoundsTiesToEven) {
         {"1", '/', "0.00", "fails"},
     };
     for (const auto& [left, sign, right, result] : cases) {
-        const auto a = Decimal::Of(left);
-        const auto b = Decimal::Of(right);
+        const auto a = Decimal::FromLiteral(left);
+        const auto b = Decimal::FromLiteral(right);
         const auto actual = ResultOf([&] {
             return sign == '+' ? a + b : sign == '-' ? a - b : sign == '*' ? a * b : a / b;
         });
@@ -81,17 +81,17 @@ TEST(Decimal, RoundsTiesToEvenAndShowsAsManyPlacesAsAsked) {
         {"0.999", 2, "1.00", "1.00"}, {"-0.001", 2, "0.00", "0.00"},
     };
     for (const auto& [value, places, rounded, shown] : cases) {
-        EXPECT_EQ(Text(Decimal::Of(value).Round(places)), rounded);
-        EXPECT_EQ(Decimal::Of(value).ToString(places).toStdString(), shown);
+        EXPECT_EQ(Text(Decimal::FromLiteral(value).Round(places)), rounded);
+        EXPECT_EQ(Decimal::FromLiteral(value).ToString(places).toStdString(), shown);
     }
-    EXPECT_EQ(Text(Decimal::Of("-2.99").Truncate()), "-2");
+    EXPECT_EQ(Text(Decimal::FromLiteral("-2.99").Truncate()), "-2");
 }
 
 TEST(Decimal, StoredWordsComeBackBitForBit) {
     const std::array<quint32, 4> minusZero{0, 0, 0, 0x80020000};
     EXPECT_EQ(Decimal::FromWords(minusZero).ToWords(), minusZero);
     EXPECT_EQ(Text(Decimal::FromWords(minusZero)), "0.00");
-    EXPECT_EQ(Decimal::Of("-1.50").ToWords(), (std::array<quint32, 4>{150, 0, 0, 0x80020000}));
+    EXPECT_EQ(Decimal::FromLiteral("-1.50").ToWords(), (std::array<quint32, 4>{150, 0, 0, 0x80020000}));
     EXPECT_EQ(Text(Decimal::FromWords({~0U, ~0U, ~0U, 0})), Largest);
 
     std::mt19937 random(7);
@@ -118,11 +118,12 @@ TEST(Decimal, ComparesByValue) {
                                   Largest};
     for (size_t i = 0; i < std::size(rising); ++i)
         for (size_t j = 0; j < std::size(rising); ++j)
-            EXPECT_EQ(Decimal::Of(rising[i]) <=> Decimal::Of(rising[j]), i <=> j) << rising[i] << " " << rising[j];
-    EXPECT_EQ(Decimal::Of("1.0"), Decimal::Of("1.000"));
-    EXPECT_EQ(qHash(Decimal::Of("1.0")), qHash(Decimal::Of("1.000")));
-    EXPECT_EQ(Decimal::Of("-0.0"), Decimal(0));
-    EXPECT_EQ(qHash(Decimal::Of("-0.0")), qHash(Decimal(0)));
+            EXPECT_EQ(Decimal::FromLiteral(rising[i]) <=> Decimal::FromLiteral(rising[j]), i <=> j)
+                << rising[i] << " " << rising[j];
+    EXPECT_EQ(Decimal::FromLiteral("1.0"), Decimal::FromLiteral("1.000"));
+    EXPECT_EQ(qHash(Decimal::FromLiteral("1.0")), qHash(Decimal::FromLiteral("1.000")));
+    EXPECT_EQ(Decimal::FromLiteral("-0.0"), Decimal(0));
+    EXPECT_EQ(qHash(Decimal::FromLiteral("-0.0")), qHash(Decimal(0)));
 }
 
 TEST(Decimal, ReadsWhatPeopleAndServicesWrite) {
@@ -160,11 +161,11 @@ TEST(Decimal, GoesToAndFromOtherNumbers) {
     EXPECT_THROW(Decimal::FromDouble(1e30), Exception);
     EXPECT_THROW(Decimal::FromDouble(std::nan("")), Exception);
 
-    EXPECT_EQ(Decimal::Of("0.1").ToDouble(), 0.1);
-    EXPECT_EQ(Decimal::Of("-123456789012345678.123").ToDouble(), -123456789012345678.123);
+    EXPECT_EQ(Decimal::FromLiteral("0.1").ToDouble(), 0.1);
+    EXPECT_EQ(Decimal::FromLiteral("-123456789012345678.123").ToDouble(), -123456789012345678.123);
     EXPECT_EQ(Decimal(std::numeric_limits<qint64>::min()).ToInt64(), std::numeric_limits<qint64>::min());
-    EXPECT_EQ(Decimal::Of("-7.99").ToInt64(), -7);
-    EXPECT_THROW(Decimal::Of("9223372036854775808").ToInt64(), Exception);
+    EXPECT_EQ(Decimal::FromLiteral("-7.99").ToInt64(), -7);
+    EXPECT_THROW(Decimal::FromLiteral("9223372036854775808").ToInt64(), Exception);
 }
 
 TEST(DecimalTest, AnyNumberOfZerosBehindThePointIsZero) {

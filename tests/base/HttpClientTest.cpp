@@ -3,7 +3,7 @@
 #include "StandIn/AgencyServer.h"
 #include "base/Clock.h"
 #include "base/GZip.h"
-#include "support/Await.h"
+#include "support/WaitFor.h"
 
 #include <QFile>
 #include <QTcpServer>
@@ -22,10 +22,10 @@ protected:
     HttpResponse Send(HttpRequest request) { return Send(Settings(), std::move(request)); }
 
     HttpResponse Send(const HttpClient::Settings& settings, HttpRequest request) {
-        return Await(HttpClient(settings).Send(std::move(request)));
+        return WaitFor(HttpClient(settings).Send(std::move(request)));
     }
 
-    QString FailureOf(const HttpClient::Settings& settings, HttpRequest request) {
+    QString GetFailureMessage(const HttpClient::Settings& settings, HttpRequest request) {
         try {
             Send(settings, std::move(request));
         } catch (const HttpException& e) {
@@ -42,7 +42,7 @@ protected:
 } // namespace
 
 TEST_F(HttpClientTest, SendsWhatItIsGiven) {
-    agency_.Answer("portal/", AgencyAnswer::Json(R"({"id":5})", 201));
+    agency_.SetAnswer("portal/", AgencyAnswer::Json(R"({"id":5})", 201));
     auto settings = Settings();
     settings.headers = {{"X-Api-Key", "k1"}, {"Accept", "application/json"}};
     const auto answer = Send(settings, {.method = "PUT",
@@ -85,12 +85,12 @@ TEST_F(HttpClientTest, SendsOnceWhatMustNotArriveTwice) {
     });
     const HttpClient client({.baseAddress = QStringLiteral("http://127.0.0.1:%1").arg(server.serverPort())});
     const std::pair<HttpRequest, int> cases[] = {
-        {{.method = "PUT"}, 2}, {{.method = "PUT", .goesOnce = true}, 1}, {{.method = "POST"}, 1}};
+        {{.method = "PUT"}, 2}, {{.method = "PUT", .sendOnce = true}, 1}, {{.method = "POST"}, 1}};
     for (const auto& [request, times] : cases) {
-        EXPECT_EQ(Await(client.Send({})).status, 200) << "This connection is kept";
+        EXPECT_EQ(WaitFor(client.Send({})).status, 200) << "This connection is kept";
         arrived = 0;
-        EXPECT_EQ(Await(client.Send(request)).status, 200);
-        EXPECT_EQ(arrived, times) << request.method.toStdString() << request.goesOnce;
+        EXPECT_EQ(WaitFor(client.Send(request)).status, 200);
+        EXPECT_EQ(arrived, times) << request.method.toStdString() << request.sendOnce;
     }
 }
 
@@ -115,7 +115,7 @@ TEST_F(HttpClientTest, TakesASecretAlongOnlyWithinTheOrigin) {
          {Case{302, false, "GET", "", true}, Case{303, false, "GET", "", true}, Case{307, false, "POST", "{}", true},
           Case{308, false, "POST", "{}", true}, Case{302, true, "GET", "", false}, Case{307, true, "GET", "", false}}) {
         auto& target = abroad ? stranger_ : agency_;
-        agency_.Answer("portal/start", AgencyAnswer::Redirect(abroad ? stranger_.Address("end") : "/end", status));
+        agency_.SetAnswer("portal/start", AgencyAnswer::Redirect(abroad ? stranger_.Address("end") : "/end", status));
         const auto answer = Send(settings, post);
         EXPECT_EQ(answer.address.toString(), target.Address("end"));
         const auto sent = target.Requests("end").back();
@@ -139,30 +139,30 @@ TEST_F(HttpClientTest, TakesNoOtherPageForTheAnswerToAWrite) {
          {Case{"PUT", 307, true, 307}, Case{"PUT", 302, true, 302}, Case{"DELETE", 302, true, 302},
           Case{"POST", 302, false, 302}, Case{"PUT", 303, false, 303}, Case{"PUT", 307, false, 200},
           Case{"PUT", 302, false, 200}, Case{"GET", 302, true, 200}}) {
-        agency_.Answer("portal/start", AgencyAnswer::Redirect(abroad ? stranger_.Address("end") : "/end", status));
+        agency_.SetAnswer("portal/start", AgencyAnswer::Redirect(abroad ? stranger_.Address("end") : "/end", status));
         for (auto* server : {&agency_, &stranger_})
-            server->Answer("end", AgencyAnswer::Html("Welcome"));
+            server->SetAnswer("end", AgencyAnswer::Html("Welcome"));
         EXPECT_EQ(Send({.method = method, .address = "start"}).status, answered) << method << status << abroad;
     }
 }
 
 TEST_F(HttpClientTest, FollowsNoRedirectTooManyAndNoneToAFile) {
-    agency_.Answer("portal/", AgencyAnswer::Redirect("/portal/again"));
+    agency_.SetAnswer("portal/", AgencyAnswer::Redirect("/portal/again"));
     auto settings = Settings();
-    settings.redirects = 3;
+    settings.maxRedirects = 3;
     EXPECT_EQ(Send(settings, {}).status, 302);
-    EXPECT_EQ(agency_.CountOf("portal/"), 4);
+    EXPECT_EQ(agency_.CountRequests("portal/"), 4);
 
-    agency_.Answer("portal/", AgencyAnswer::Redirect("file:///etc/passwd"));
+    agency_.SetAnswer("portal/", AgencyAnswer::Redirect("file:///etc/passwd"));
     const auto answer = Send({});
     EXPECT_EQ(answer.status, 302);
     EXPECT_EQ(answer.body, "");
-    EXPECT_EQ(FailureOf(Settings(), {.address = "file:///etc/passwd"}),
+    EXPECT_EQ(GetFailureMessage(Settings(), {.address = "file:///etc/passwd"}),
               "Only web addresses can be asked, not \"file:\"");
 }
 
 TEST_F(HttpClientTest, TellsAFailureFromARefusal) {
-    agency_.Answer("portal/", AgencyAnswer::Fail());
+    agency_.SetAnswer("portal/", AgencyAnswer::Unavailable());
     const auto answer = Send({});
     EXPECT_EQ(answer.status, 503);
     try {
@@ -172,66 +172,66 @@ TEST_F(HttpClientTest, TellsAFailureFromARefusal) {
         EXPECT_EQ(e.Status(), 503);
     }
 
-    agency_.Answer("portal/", AgencyAnswer::CutOff());
-    EXPECT_NE(FailureOf(Settings(), {}), "");
+    agency_.SetAnswer("portal/", AgencyAnswer::CutOff());
+    EXPECT_NE(GetFailureMessage(Settings(), {}), "");
     auto nowhere = Settings();
     nowhere.baseAddress = "http://127.0.0.1:1/";
-    EXPECT_NE(FailureOf(nowhere, {}), "");
+    EXPECT_NE(GetFailureMessage(nowhere, {}), "");
 }
 
 TEST_F(HttpClientTest, TakesNoMoreThanItsLimitUnpacked) {
-    agency_.Answer("portal/", {.body = GZip(QByteArray(300'000, 'a')), .headers = {{"Content-Encoding", "gzip"}}});
-    EXPECT_EQ(FailureOf(Settings(), {}), "The answer is longer than 256000 bytes");
+    agency_.SetAnswer("portal/", {.body = GZip(QByteArray(300'000, 'a')), .headers = {{"Content-Encoding", "gzip"}}});
+    EXPECT_EQ(GetFailureMessage(Settings(), {}), "The answer is longer than 256000 bytes");
     auto settings = Settings();
-    settings.largestAnswer = 300'000;
+    settings.maxAnswerBytes = 300'000;
     EXPECT_EQ(Send(settings, {}).body, QByteArray(300'000, 'a'));
 }
 
 TEST_F(HttpClientTest, EndsAWaitInTimeOrWhenAsked) {
-    agency_.Answer("portal/", AgencyAnswer::Stall());
+    agency_.SetAnswer("portal/", AgencyAnswer::Stall());
     {
         ManualClock clock;
         auto late = HttpClient(Settings()).Send({});
-        ASSERT_TRUE(RunUntil([&] { return agency_.CountOf("portal/") == 1; }));
+        ASSERT_TRUE(RunUntil([&] { return agency_.CountRequests("portal/") == 1; }));
         clock.Advance(59'999);
-        RunDue();
+        ProcessDueEvents();
         EXPECT_FALSE(late.isReady());
         clock.Advance(1);
-        EXPECT_THROW(Await(std::move(late)), HttpTimeout);
+        EXPECT_THROW(WaitFor(std::move(late)), HttpTimeout);
     }
     std::stop_source stop;
     auto stopped = HttpClient(Settings()).Send({}, stop.get_token());
-    ASSERT_TRUE(RunUntil([&] { return agency_.CountOf("portal/") == 2; }));
+    ASSERT_TRUE(RunUntil([&] { return agency_.CountRequests("portal/") == 2; }));
     stop.request_stop();
-    EXPECT_THROW(Await(std::move(stopped)), TaskCancelled);
-    EXPECT_THROW(Await(HttpClient(Settings()).Send({}, stop.get_token())), TaskCancelled);
+    EXPECT_THROW(WaitFor(std::move(stopped)), TaskCancelled);
+    EXPECT_THROW(WaitFor(HttpClient(Settings()).Send({}, stop.get_token())), TaskCancelled);
 }
 
 TEST_F(HttpClientTest, GivesUpWhenNobodyTakesWhatItSends) {
     QTcpServer deaf;
     ASSERT_TRUE(deaf.listen(QHostAddress::LocalHost));
     deaf.pauseAccepting();
-    HttpClient::SetTransport({.deadAfter = 300});
+    HttpClient::SetTransport({.tcpUserTimeoutMs = 300});
     const auto restore = qScopeGuard([] { HttpClient::SetTransport({}); });
     auto settings = Settings();
     settings.baseAddress = QStringLiteral("http://127.0.0.1:%1/").arg(deaf.serverPort());
     settings.timeout = std::nullopt;
-    EXPECT_NE(FailureOf(settings, {.method = "PUT", .body = HttpBody{QByteArray(30'000'000, 'x')}}), "");
+    EXPECT_NE(GetFailureMessage(settings, {.method = "PUT", .body = HttpBody{QByteArray(30'000'000, 'x')}}), "");
 }
 
 TEST_F(HttpClientTest, SendsManySideBySide) {
-    agency_.Answer("portal/", AgencyAnswer::Stall());
+    agency_.SetAnswer("portal/", AgencyAnswer::Stall());
     std::vector<Task<HttpResponse>> tasks;
     for (int i = 0; i < 50; ++i)
         tasks.push_back(HttpClient(Settings()).Send({}));
-    ASSERT_TRUE(RunUntil([&] { return agency_.CountOf("portal/") == 50; }));
-    agency_.Release();
+    ASSERT_TRUE(RunUntil([&] { return agency_.CountRequests("portal/") == 50; }));
+    agency_.SendHeldAnswers();
     for (auto& task : tasks)
-        EXPECT_EQ(Await(std::move(task)).status, 200);
+        EXPECT_EQ(WaitFor(std::move(task)).status, 200);
 }
 
 TEST_F(HttpClientTest, KeepsCookiesWhereTheyBelong) {
-    agency_.Answer("portal/sign-in", {.headers = {{"Set-Cookie", "session=s1; Path=/portal; HttpOnly"}}});
+    agency_.SetAnswer("portal/sign-in", {.headers = {{"Set-Cookie", "session=s1; Path=/portal; HttpOnly"}}});
     auto settings = Settings();
     settings.cookies = std::make_shared<CookieJar>();
     const auto cookieSent = [&](const HttpClient::Settings& with, const QString& address) {
@@ -254,28 +254,28 @@ TEST_F(HttpClientTest, SavesAnAnswerOnlyWhole) {
     const QTemporaryDir folder;
     const auto path = folder.filePath("tool.zip");
     const QByteArray body(1'000'000, 'z');
-    agency_.Answer("portal/", {.body = body});
+    agency_.SetAnswer("portal/", {.body = body});
     EXPECT_EQ(Send({.saveTo = path}).body, "");
     QFile file(path);
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
     EXPECT_EQ(file.readAll(), body);
     file.remove();
 
-    agency_.Answer("portal/", {.body = body, .delivery = AgencyAnswer::Delivery::CutOff});
-    EXPECT_NE(FailureOf(Settings(), {.saveTo = path}), "");
+    agency_.SetAnswer("portal/", {.body = body, .delivery = AgencyAnswer::Delivery::CutOff});
+    EXPECT_NE(GetFailureMessage(Settings(), {.saveTo = path}), "");
     EXPECT_FALSE(QFile::exists(path));
-    agency_.Answer("portal/", AgencyAnswer::Fail());
+    agency_.SetAnswer("portal/", AgencyAnswer::Unavailable());
     EXPECT_EQ(Send({.saveTo = path}).body, "Try again later");
     EXPECT_FALSE(QFile::exists(path));
-    EXPECT_NE(FailureOf(Settings(), {.saveTo = folder.filePath("no/such/folder")}), "Try again later");
+    EXPECT_NE(GetFailureMessage(Settings(), {.saveTo = folder.filePath("no/such/folder")}), "Try again later");
 }
 
 TEST_F(HttpClientTest, TellsHowMuchIsSent) {
     std::vector<qint64> told;
-    agency_.Answer(
+    agency_.SetAnswer(
         {}, [](const AgencyRequest& request) { return AgencyAnswer{.body = QByteArray::number(request.body.size())}; });
     const auto answer =
-        Send({.method = "PUT", .body = HttpBody{QByteArray(5'242'880, 'x')}, .onSent = [&](qint64 sent) {
+        Send({.method = "PUT", .body = HttpBody{QByteArray(5'242'880, 'x')}, .onBytesSent = [&](qint64 sent) {
                   told.push_back(sent);
               }});
     EXPECT_EQ(answer.body, "5242880");

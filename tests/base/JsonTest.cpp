@@ -59,7 +59,7 @@ TEST(Json, WritesWhatItReads) {
     const auto value = Json::Read<Everything>(text);
     EXPECT_EQ(value.text, QString::fromUtf8("Grüße \"x\""));
     EXPECT_EQ(value.large, -9007199254740993);
-    EXPECT_EQ(value.price, Decimal::Of("12.34"));
+    EXPECT_EQ(value.price, Decimal::FromLiteral("12.34"));
     EXPECT_EQ(value.items["ffm"], (Item{9, "ab"}));
     EXPECT_EQ(Json::Write(value), text);
 }

@@ -1,6 +1,6 @@
 #include "base/Pool.h"
 
-#include "support/Await.h"
+#include "support/WaitFor.h"
 
 #include <QProcess>
 
@@ -17,18 +17,19 @@ TEST(Pool, MovesForAsLongAsWorkOrAHelperGetsOn) {
     });
     begun.get_future().wait();
     quint64 movement = 0;
-    EXPECT_TRUE(RunUntil([&] { return std::exchange(movement, Pool::Movement()) == Pool::Movement(); }));
-    const auto moves = [&] { return RunUntil([&] { return Pool::Movement() != movement; }); };
+    EXPECT_TRUE(
+        RunUntil([&] { return std::exchange(movement, Pool::GetProgressCounter()) == Pool::GetProgressCounter(); }));
+    const auto moves = [&] { return RunUntil([&] { return Pool::GetProgressCounter() != movement; }); };
 
     QProcess program;
     program.start("sh", {"-c", "while :; do :; done"});
     {
-        const Pool::Helper helper(program.processId());
+        const Pool::WatchedProcess helper(program.processId());
         EXPECT_TRUE(moves());
     }
     program.kill();
     program.waitForFinished();
-    movement = Pool::Movement();
+    movement = Pool::GetProgressCounter();
     answer.set_value();
     EXPECT_TRUE(moves());
     EXPECT_TRUE(Pool::WaitForDone());

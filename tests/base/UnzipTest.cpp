@@ -1,6 +1,6 @@
 #include "base/Unzip.h"
 
-#include "StandIn/Blob.h"
+#include "StandIn/BlobStore.h"
 
 #include <QDir>
 #include <QTemporaryDir>
@@ -15,7 +15,7 @@ protected:
     UnzipTest() { QDir(folder_.path()).mkdir("in"); }
 
     /// What is wrong with an archive. Nothing may land beside the folder.
-    QString FailureOf(const QByteArray& archive) {
+    QString GetFailureMessage(const QByteArray& archive) {
         QFile file(folder_.filePath("a.zip"));
         EXPECT_TRUE(file.open(QIODevice::WriteOnly));
         file.write(archive);
@@ -38,7 +38,7 @@ protected:
 
 TEST_F(UnzipTest, BringsEveryFileToItsPlace) {
     const QByteArray large(1'000'000, 'x');
-    EXPECT_EQ(FailureOf(MakeZip({{"tool", large, 0100755}, {"empty/"}, {"a/b/größe.txt", "12"}})), "");
+    EXPECT_EQ(GetFailureMessage(MakeZip({{"tool", large, 0100755}, {"empty/"}, {"a/b/größe.txt", "12"}})), "");
     QFile tool(folder_.filePath("in/out/tool"));
     ASSERT_TRUE(tool.open(QIODevice::ReadOnly));
     EXPECT_EQ(tool.readAll(), large);
@@ -54,17 +54,17 @@ TEST_F(UnzipTest, LetsNothingOutOfItsFolder) {
                               ZipEntry{"/tmp/velmora-evil", "x"}, ZipEntry{"C:/evil", "x"},
                               ZipEntry{"link", "/etc/passwd", 0120777}, ZipEntry{"pipe", "", 0010644}})
         EXPECT_TRUE(
-            FailureOf(MakeZip({entry}))
+            GetFailureMessage(MakeZip({entry}))
                 .endsWith(" has an entry that is not allowed: " + QString::fromUtf8(entry.name).replace('\\', '/')))
             << entry.name.constData();
 }
 
 TEST_F(UnzipTest, TellsOfDamage) {
     auto archive = MakeZip({{"text", QByteArray("Sea and sky. ").repeated(1'000)}});
-    EXPECT_NE(FailureOf(archive.first(archive.size() / 2)), "");
+    EXPECT_NE(GetFailureMessage(archive.first(archive.size() / 2)), "");
     archive[60] = char(archive[60] ^ 0x55);
-    EXPECT_NE(FailureOf(archive), "");
-    EXPECT_NE(FailureOf("<html>"), "");
+    EXPECT_NE(GetFailureMessage(archive), "");
+    EXPECT_NE(GetFailureMessage("<html>"), "");
 }
 
 } // namespace Velmora

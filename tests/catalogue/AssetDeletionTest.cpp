@@ -43,23 +43,23 @@ TEST_F(AssetDeletionTest, AnAssetThatIsGoneCanBeDeletedAgain) {
 
 TEST_F(AssetDeletionTest, WhatThePortalKeepsIsRememberedUntilItComesBack) {
     Env::CreateDataFoldersIfNotExists();
-    Await(Dbs::DeletedUploads().UnpersistFromFile());
+    WaitFor(Dbs::DeletedUploads().UnpersistFromFile());
     const auto uploaded = AddTo(*batch);
     uploaded->Change([](AssetFields& f) { f.KRTID = "7"; });
-    Await(DeleteAssets({uploaded->ID(), AddTo(*batch)->ID()}));
-    EXPECT_TRUE(Await(Dbs::DeletedUploads().PersistToFile()));
+    WaitFor(DeleteAssets({uploaded->ID(), AddTo(*batch)->ID()}));
+    EXPECT_TRUE(WaitFor(Dbs::DeletedUploads().PersistToFile()));
     Dbs::Close();
-    Await(Dbs::DeletedUploads().UnpersistFromFile());
+    WaitFor(Dbs::DeletedUploads().UnpersistFromFile());
     EXPECT_EQ(Dbs::DeletedUploads().Count(), 1);
-    EXPECT_TRUE(Dbs::DeletedUploads().Forget("7"));
-    EXPECT_FALSE(Dbs::DeletedUploads().Forget("7")) << "what is restored stays so";
+    EXPECT_TRUE(Dbs::DeletedUploads().Remove("7"));
+    EXPECT_FALSE(Dbs::DeletedUploads().Remove("7")) << "what is restored stays so";
 }
 
 TEST_F(AssetDeletionTest, ALargeBatchGoesLastAndLeavesNothingBehind) {
     const auto other = AddTo(*Dbs::Batches().AddOrUpdate(std::make_shared<Batch>()));
     const auto shared = AddReview({AddTo(*batch)->ID(), other->ID()});
     AddReview({AddTo(*batch)->ID(), AddTo(*batch)->ID()});
-    for (int i = 0; i < 10 * FewAssets; ++i)
+    for (int i = 0; i < 10 * MaxAssetsWithoutYield; ++i)
         AddTo(*batch);
     batch->Delete();
     // An import was under way.
@@ -73,20 +73,20 @@ TEST_F(AssetDeletionTest, ALargeBatchGoesLastAndLeavesNothingBehind) {
 }
 
 TEST_F(AssetDeletionTest, AnUploadThatBeginsMeanwhileKeepsItsAssetAndBatch) {
-    for (int i = 0; i < 2 * FewAssets; ++i)
+    for (int i = 0; i < 2 * MaxAssetsWithoutYield; ++i)
         AddTo(*batch);
     const auto asset = AddTo(*batch), submitted = AddTo(*batch);
     asset->SetCoreStatus(AssetStatus::Queued);
     const QString picture = Img::GetFilePathForImage(ImgSize::Large, asset->ID(), ImgType::jpg);
     ASSERT_TRUE(QDir().mkpath(QFileInfo(picture).path()));
-    WriteFileWhole(picture, "picture");
+    WriteFileAtomically(picture, "picture");
     batch->Delete();
     ASSERT_TRUE(asset->IsStored());
     for (const auto& begun : {asset, submitted})
         begun->SetCoreUploadPercentage(1);
     submitted->SetCoreStatus(AssetStatus::Submitted);
     ASSERT_TRUE(RunUntil([] { return Dbs::Assets().Count() == 2; }));
-    EndWork();
+    WaitForPoolWork();
     EXPECT_EQ(asset->Batch(), batch);
     EXPECT_TRUE(QFile::exists(picture));
     EXPECT_TRUE(asset->IsDeleted()) << "or it is submitted all the same";

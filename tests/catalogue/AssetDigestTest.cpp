@@ -113,7 +113,7 @@ TEST_F(Digest, AReleaseIsTickedWhenAllEditableAssetsHaveIt) {
     EXPECT_EQ(selection(), false);
     give(other[0]);
     EXPECT_TRUE(AssetDigest(assets).ReleaseIsInBatch(id));
-    const auto ofPool = [&] { return Await(AssetDigest::CreateAsync(assets, false, false)); };
+    const auto ofPool = [&] { return WaitFor(AssetDigest::CreateAsync(assets, false, false)); };
     EXPECT_TRUE(ofPool()->ReleaseIsInBatch(id));
     give(assets[2]);
     EXPECT_EQ(selection(), false);

@@ -177,7 +177,8 @@ Asset FilledAsset() {
 #undef FILL
     Asset known;
     known.SetTitle("Before");
-    asset.Change([&](AssetFields& f) { f.Agreement = AssetAgreement{known.Shared(), {}, {FieldDef::City}, {-5, 6}}; });
+    asset.Change(
+        [&](AssetFields& f) { f.PortalState = AssetPortalState{known.SharedData(), {}, {FieldDef::City}, {-5, 6}}; });
     asset.SetAskedForUntil(values.New<DateTime>());
     asset.SetOrigin(values.New<QUuid>());
     return asset;
@@ -243,7 +244,7 @@ std::vector<V36TagRef> OldTagRefs() {
     return refs;
 }
 
-QByteArray RecordOf(const Asset& asset, qint32 format) {
+QByteArray WriteOldRecord(const Asset& asset, qint32 format) {
     OldWriter to;
     to.WriteGuid(asset.ID());
     to.WriteUInt32(asset.Data().Flags);
@@ -254,18 +255,18 @@ QByteArray RecordOf(const Asset& asset, qint32 format) {
     ITEMS_BEFORE_TAGS(WRITE)
     if (format < 10) {
         OldWriter tags;
-        PersistCollection(tags, asset.Data().Memory->V36TagRefs);
+        PersistCollection(tags, asset.Data().RuntimeData->V36TagRefs);
         to.WriteBytes(tags.Bytes());
     }
     ITEMS_BEHIND_TAGS(WRITE)
 #undef WRITE
     if (format >= 41) {
-        const AssetAgreement& agreement = *asset.Data().Agreement;
+        const AssetPortalState& agreement = *asset.Data().PortalState;
         to.WriteBool(true);
-        Persist(to, *agreement.Known);
+        Persist(to, *agreement.PortalVersion);
         to.WriteBool(false);
         to.Value(std::vector{qint32(FieldDef::City)});
-        to.Value(agreement.Unlisted);
+        to.Value(agreement.UnlistedTerms);
         to.Value(asset.AskedForUntil());
     }
     if (format >= 42) {
@@ -278,10 +279,10 @@ QByteArray RecordOf(const Asset& asset, qint32 format) {
 }
 
 AssetFields Read(const QByteArray& bytes, qint32 format) {
-    BinaryReader from(bytes, PersistID::Of(6, 1, format));
+    BinaryReader from(bytes, PersistID::Make(6, 1, format));
     AssetFields fields;
     EXPECT_TRUE(fields.UnpersistData(from));
-    EXPECT_EQ(from.Left(), 0);
+    EXPECT_EQ(from.BytesLeft(), 0);
     return fields;
 }
 
@@ -289,7 +290,7 @@ TEST(AssetRecord, WritesEachValueInItsPlace) {
     const Asset asset = FilledAsset();
     BinaryWriter to;
     asset.Data().PersistData(to);
-    EXPECT_EQ(to.Bytes().toHex(), RecordOf(asset, PersistID::CurrentMinor).toHex());
+    EXPECT_EQ(to.Bytes().toHex(), WriteOldRecord(asset, PersistID::CurrentMinor).toHex());
 }
 
 TEST(AssetRecord, ReadsWhatEveryFormatHeld) {
@@ -298,8 +299,8 @@ TEST(AssetRecord, ReadsWhatEveryFormatHeld) {
         Asset asset = FilledAsset();
         const QString masterID = asset.MasterID();
         if (format < 10)
-            asset.Change([](AssetFields& f) { f.Memory.Edit().V36TagRefs = OldTagRefs(); });
-        const auto bytes = RecordOf(asset, format);
+            asset.Change([](AssetFields& f) { f.RuntimeData.Edit().V36TagRefs = OldTagRefs(); });
+        const auto bytes = WriteOldRecord(asset, format);
 
         const AssetFields defaults;
 #define RESET(since, Name, How)                                                                                        \
@@ -312,8 +313,8 @@ TEST(AssetRecord, ReadsWhatEveryFormatHeld) {
         // The portal may leave out what the vocabulary lacks.
         if (format < 41)
             asset.Change([](AssetFields& f) {
-                f.Agreement = AssetAgreement{{}, {}, {}, f.TermRefs.IDs};
-                std::erase_if(f.Agreement.Edit().Unlisted, [](qint32 id) { return id >= 0; });
+                f.PortalState = AssetPortalState{{}, {}, {}, f.TermRefs.IDs};
+                std::erase_if(f.PortalState.Edit().UnlistedTerms, [](qint32 id) { return id >= 0; });
                 f.Contribution.Edit().AskedForUntil.reset();
             });
         if (format < 42)
@@ -332,7 +333,7 @@ TEST(AssetRecord, WhatAnEarlierVersionHadBegunToUploadCountsAsUnsent) {
     for (const auto [status, isBegun] : {std::pair(AssetStatus::Queued, true), {AssetStatus::ReadySubmit, false}})
         for (const qint32 format : {38, 39}) {
             asset.SetStatus(status);
-            const Asset read(std::make_shared<AssetFields>(Read(RecordOf(asset, format), format)));
+            const Asset read(std::make_shared<AssetFields>(Read(WriteOldRecord(asset, format), format)));
             EXPECT_EQ(read.PartlyUploaded() && read.StockDirty(), isBegun && format == 38);
         }
 }
@@ -341,12 +342,12 @@ TEST(AssetRecord, WhatWasEmptiedUnderAnEarlierVersionStaysEmpty) {
     Asset asset = FilledAsset();
     asset.SetTitle({});
     asset.SetDescription({});
-    Asset read(std::make_shared<AssetFields>(Read(RecordOf(asset, 40), 40)));
+    Asset read(std::make_shared<AssetFields>(Read(WriteOldRecord(asset, 40), 40)));
     Asset onPortal(read);
-    onPortal.SetFileUnread(false);
+    onPortal.SetFileNotReadByPortal(false);
     onPortal.SetTitle("Harbor");
     onPortal.SetDescription("Boats");
-    read.TakeNews(onPortal);
+    read.MergePortalChanges(onPortal);
     EXPECT_EQ(read.Title() + read.Description(), "");
 }
 
@@ -357,7 +358,7 @@ void WriteList(const QString& path, PersistID format, const std::vector<QByteArr
     to.WriteInt32(qint32(records.size()));
     for (const QByteArray& record : records) {
         to.WriteInt32(qint32(record.size()));
-        to.WriteAsIs(record);
+        to.WriteRawBytes(record);
     }
     QFile file(path);
     ASSERT_TRUE(file.open(QIODevice::WriteOnly));
@@ -375,8 +376,8 @@ TEST_F(CatalogueTest, OfKeywordsInAnOlderFileThoseWaitThatNobodyHasLookedUp) {
     }
     Dbs::Close();
     QDir().mkpath(Env::DataPathAccountDbs());
-    WriteList(Dbs::Tags().CurPath(), PersistID::Of(5, 1, 41), {tag.Bytes()});
-    WriteList(Dbs::Assets().CurPath(), PersistID::Of(6, 1, 41), {RecordOf(asset, 41)});
+    WriteList(Dbs::Tags().CurPath(), PersistID::Make(5, 1, 41), {tag.Bytes()});
+    WriteList(Dbs::Assets().CurPath(), PersistID::Make(6, 1, 41), {WriteOldRecord(asset, 41)});
     Load();
     const auto loaded = Dbs::Assets()[asset.ID()];
     ASSERT_TRUE(loaded && Dbs::Tags().Count() == 1);
@@ -401,11 +402,11 @@ TEST_P(OldCatalogue, KeepsItsKeywords) {
         tags.push_back(tag.Bytes());
     }
     Asset asset = FilledAsset();
-    asset.Change([&](AssetFields& f) { f.Memory.Edit().V36TagRefs = refs; });
+    asset.Change([&](AssetFields& f) { f.RuntimeData.Edit().V36TagRefs = refs; });
     Dbs::Close();
     QDir().mkpath(Env::DataPathAccountDbs());
-    WriteList(Dbs::Tags().CurPath(), PersistID::Of(5, 1, Format), tags);
-    WriteList(Dbs::Assets().CurPath(), PersistID::Of(6, 1, Format), {RecordOf(asset, Format)});
+    WriteList(Dbs::Tags().CurPath(), PersistID::Make(5, 1, Format), tags);
+    WriteList(Dbs::Assets().CurPath(), PersistID::Make(6, 1, Format), {WriteOldRecord(asset, Format)});
 
     Load();
     for (int start = 0; start < 2; ++start) {

@@ -2,7 +2,7 @@
 #include "catalogue/CatalogueTest.h"
 #include "catalogue/Refs.h"
 #include "grids/AssetGrid.h"
-#include "support/PlainRules.h"
+#include "support/CommonFieldRules.h"
 
 #include <QFile>
 
@@ -143,7 +143,7 @@ TEST_F(AssetStatusTest, AnAssetMovesOnlyWhereItsFileFits) {
     EXPECT_FALSE(published->AllowMoveToBatch(AddBatch(EditorialPhoto)));
     EXPECT_TRUE(published->AllowMoveToBatch(AddBatch(Photo, BatchStatus::Closed)));
     const auto gone = AddBatch(Photo);
-    gone->Change([](BatchFields& f) { f.Flags |= BatchFields::GoneFlag; });
+    gone->Change([](BatchFields& f) { f.Flags |= BatchFields::GoneFromKRTFlag; });
     EXPECT_FALSE(AddAsset(AddBatch(Photo))->AllowMoveToBatch(gone)) << "It was deleted on the web site";
 }
 
@@ -158,7 +158,7 @@ TEST_F(AssetStatusTest, APhotoIsThePictureOfAnIllustration) {
 
     // The batch itself changes its type, as its form can do.
     batch->Change([](BatchFields& f) { f.Type = BatchType::Illustration; });
-    Await(MoveAsset(id, batch->ID()));
+    WaitFor(MoveAsset(id, batch->ID()));
     const auto asset = Dbs::Assets()[id];
     EXPECT_EQ(asset->Type(), AssetType::Illustration);
     EXPECT_EQ(asset->FileOrigPath() + asset->RasterOrigPath(), "a.jpg");
@@ -167,19 +167,19 @@ TEST_F(AssetStatusTest, APhotoIsThePictureOfAnIllustration) {
     EXPECT_EQ(asset->FileSize(), 0);
 
     const auto photos = AddBatch(BatchType::Photo);
-    Await(MoveAsset(id, photos->ID()));
+    WaitFor(MoveAsset(id, photos->ID()));
     asset->SetBatchID(batch->ID());
     EXPECT_EQ(asset->Data(), photo);
     EXPECT_TRUE(photos->AssetIDs().contains(id));
 }
 
 TEST_F(AssetStatusTest, OnlyTheBriefOfTheBatchThatItLeavesIsLeftBehind) {
-    AllowPlainFields();
+    AllowCommonFields();
     const auto from = AddBatch(BatchType::EditorialPhoto);
     from->Change([](BatchFields& f) { f.EventID = "123456"; });
     for (const auto& [before, after] : {std::pair("123456", ""), {"7654321", "7654321"}}) {
         const auto asset = AddAsset(from, [&](AssetFields& f) { f.Details.Edit().EventID = before; });
-        Await(MoveAsset(asset->ID(), AddBatch(BatchType::EditorialPhoto)->ID()));
+        WaitFor(MoveAsset(asset->ID(), AddBatch(BatchType::EditorialPhoto)->ID()));
         EXPECT_EQ(asset->EventID(), after);
     }
 }
@@ -197,7 +197,7 @@ TEST_F(AssetStatusTest, WhatTheAgencyHasStaysBehindWhenItMoves) {
     WriteFile(original->LocalCopyFilePath());
     WriteFile(original->LargeThumbFilePath());
 
-    Await(MoveAsset(id, to->ID()));
+    WaitFor(MoveAsset(id, to->ID()));
     EXPECT_EQ(original->Status(), Deleted);
     EXPECT_TRUE(from->AssetIDs().contains(id));
     ASSERT_EQ(to->AssetIDs().size(), 1);
@@ -222,7 +222,7 @@ TEST_F(AssetStatusTest, WhatAMoveHasLeftBehindCannotComeBackBesideItsCopy) {
         });
     };
     const auto move = [](const std::shared_ptr<Asset>& asset, BatchType type = BatchType::Photo) {
-        return Await(MoveAsset(asset->ID(), AddBatch(type)->ID()));
+        return WaitFor(MoveAsset(asset->ID(), AddBatch(type)->ID()));
     };
     const auto slip = add();
     slip->SetCoreIsDeleted(true);
@@ -257,7 +257,7 @@ TEST_F(AssetStatusTest, WhatIsSubmittedWhileItsFilesAreCopiedStaysAsItIs) {
     });
     auto move = MoveAsset(asset->ID(), to->ID());
     asset->SetCoreStatus(Submitted);
-    Await(std::move(move));
+    WaitFor(std::move(move));
     EXPECT_FALSE(asset->IsDeleted());
     EXPECT_TRUE(to->AssetIDs().isEmpty());
 }

@@ -74,7 +74,7 @@ TEST_F(AssetsTest, TwoWithTheSameNumberAreFoundOneAfterTheOther) {
 
 TEST_F(AssetsTest, AnUpdateThatChangesNothingIsNotAnnounced) {
     const auto asset = AddAsset(AddBatch(BatchType::Photo));
-    Await(All().PersistToFile());
+    WaitFor(All().PersistToFile());
     int changes = 0;
     const Connection on = All().CollectionChangedUnthrottled.connect([&](auto&) { ++changes; });
     EXPECT_EQ(All().AddOrUpdate(std::make_shared<Asset>(*asset), true), asset);
@@ -114,7 +114,7 @@ TEST_F(AssetsTest, ThoseWhoseBatchIsGoneAreRecoveredOnce) {
     EXPECT_EQ(batch->Name(), "Recovered assets");
     EXPECT_EQ(batch->Type(), BatchType::Video);
     EXPECT_EQ(batch->AssetIDs().size(), 2);
-    EXPECT_EQ(CountOf(AppEvent::AssetsWithoutBatch), 2);
+    EXPECT_EQ(CountEvents(AppEvent::AssetsWithoutBatch), 2);
 
     // Its name may be in another language by the next time, or the user's own.
     batch->Change([](BatchFields& f) { f.Name = "Found again"; });
@@ -122,14 +122,14 @@ TEST_F(AssetsTest, ThoseWhoseBatchIsGoneAreRecoveredOnce) {
     Restart();
     EXPECT_EQ(All()[id]->BatchID(), batch->ID());
     EXPECT_EQ(All()[later]->BatchID(), batch->ID());
-    EXPECT_EQ(CountOf(AppEvent::AssetsWithoutBatch), 3);
+    EXPECT_EQ(CountEvents(AppEvent::AssetsWithoutBatch), 3);
 }
 
 TEST_F(AssetsTest, NoNewTermTakesThePlaceOfOneThatAnAssetHolds) {
     const auto batch = AddBatch(BatchType::Photo);
     const qint32 lost = Dbs::Terms().FindOrAddTerm("grandmother")->ID();
     const QUuid id = AddAsset(batch, [&](AssetFields& f) { f.TermRefs.Add(lost); })->ID();
-    Await(Dbs::Assets().PersistToFile());
+    WaitFor(Dbs::Assets().PersistToFile());
     Dbs::Terms().Clear();
     Restart();
     ASSERT_EQ(All()[id]->TermRefs().IDs, std::vector{lost});
@@ -181,15 +181,15 @@ TEST_F(AssetsTest, LeaveTheUploadQueueWithoutAReleaseThatTheCatalogueHasLost) {
     };
     Restart();
     check();
-    EXPECT_EQ(All().LeftQueueForRelease(), 4);
+    EXPECT_EQ(All().UnqueuedForMissingReleaseCount(), 4);
     // The program is killed before it saves.
     Dbs::Close();
     Load();
     check();
-    EXPECT_EQ(All().LeftQueueForRelease(), 4);
+    EXPECT_EQ(All().UnqueuedForMissingReleaseCount(), 4);
     Restart();
     check();
-    EXPECT_EQ(All().LeftQueueForRelease(), 0) << "the user knows";
+    EXPECT_EQ(All().UnqueuedForMissingReleaseCount(), 0) << "the user knows";
 }
 
 TEST_F(AssetsTest, TheAgencysOwnSiteHasNoIllustrations) {
@@ -229,8 +229,8 @@ TEST_F(AssetsTest, DamagedFilesCostNoMoreThanTheDamagedAssets) {
     const auto batch = AddBatch(BatchType::Photo);
     for (int i = 0; i < 20; ++i)
         AddAsset(batch, [&](AssetFields& f) { f.Title = QString::number(i); });
-    Await(All().PersistToFile());
-    const QByteArray whole = InflateFile(ReadFileWhole(All().CurPath()));
+    WaitFor(All().PersistToFile());
+    const QByteArray whole = InflateFile(ReadWholeFile(All().CurPath()));
 
     QRandomGenerator random(4711);
 
@@ -248,7 +248,7 @@ TEST_F(AssetsTest, DamagedFilesCostNoMoreThanTheDamagedAssets) {
             damaged[random.bounded(damaged.size())] = char(random.generate());
         if (i % 5 == 0)
             damaged.truncate(random.bounded(damaged.size()));
-        const QString path = Folder(QString::number(i));
+        const QString path = GetTempPath(QString::number(i));
         QFile file(path);
         ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(DeflateFile(damaged)) > 0);
         file.close();
@@ -256,7 +256,7 @@ TEST_F(AssetsTest, DamagedFilesCostNoMoreThanTheDamagedAssets) {
     }
     int readable = 0;
     for (Round& round : rounds)
-        if (Await(std::move(*round.reading))) {
+        if (WaitFor(std::move(*round.reading))) {
             ++readable;
             EXPECT_GE(round.read.Count(), 20 - round.changes);
         }
@@ -268,9 +268,9 @@ TEST_F(AssetsTest, AreStampedByAnEditThatChangesSomething) {
     const auto asset = AddAsset(AddBatch(BatchType::Photo));
     clock.Advance(5);
     const auto copy = std::make_shared<Asset>(*asset);
-    EXPECT_EQ(All().AddOrUpdate(copy, false)->ChangeStamp(), 0);
+    EXPECT_EQ(All().AddOrUpdate(copy, false)->LastChangeTicks(), 0);
     copy->SetTitle("Another one");
-    EXPECT_EQ(All().AddOrUpdate(copy, false)->ChangeStamp(), 5 * DateTime::TicksPerMillisecond);
+    EXPECT_EQ(All().AddOrUpdate(copy, false)->LastChangeTicks(), 5 * DateTime::TicksPerMillisecond);
 }
 
 TEST_F(AssetsTest, KnowTheirTextsAndTheBatchesOfTheirKind) {
@@ -306,7 +306,7 @@ TEST_F(AssetsTest, AreTallied) {
     EXPECT_EQ(tally.CalcAverage(5), 0);
     tally.AddItem();
     tally.AddItem();
-    EXPECT_EQ(tally.CalcAverage(5), Decimal::Of("2.5"));
+    EXPECT_EQ(tally.CalcAverage(5), Decimal::FromLiteral("2.5"));
 }
 
 } // namespace

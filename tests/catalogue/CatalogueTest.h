@@ -21,24 +21,24 @@ protected:
     }
 
     static void Load() {
-        Await(Dbs::Options().UnpersistFromFile());
-        Await(Dbs::Admin().UnpersistFromFile());
-        Await(Dbs::Terms().UnpersistFromFile());
-        Await(Dbs::Tags().UnpersistFromFile());
-        Await(Dbs::Batches().UnpersistFromFile());
-        Await(Dbs::Releases().UnpersistFromFile());
-        Await(Dbs::Assets().UnpersistFromFile());
+        WaitFor(Dbs::Options().UnpersistFromFile());
+        WaitFor(Dbs::Admin().UnpersistFromFile());
+        WaitFor(Dbs::Terms().UnpersistFromFile());
+        WaitFor(Dbs::Tags().UnpersistFromFile());
+        WaitFor(Dbs::Batches().UnpersistFromFile());
+        WaitFor(Dbs::Releases().UnpersistFromFile());
+        WaitFor(Dbs::Assets().UnpersistFromFile());
     }
 
     /// Quits and starts again.
     static void Restart() {
-        Await(Dbs::Options().PersistToFile());
-        Await(Dbs::Admin().PersistToFile());
-        Await(Dbs::Terms().PersistToFile());
-        Await(Dbs::Tags().PersistToFile());
-        Await(Dbs::Batches().PersistToFile());
-        Await(Dbs::Releases().PersistToFile());
-        Await(Dbs::Assets().PersistToFile());
+        WaitFor(Dbs::Options().PersistToFile());
+        WaitFor(Dbs::Admin().PersistToFile());
+        WaitFor(Dbs::Terms().PersistToFile());
+        WaitFor(Dbs::Tags().PersistToFile());
+        WaitFor(Dbs::Batches().PersistToFile());
+        WaitFor(Dbs::Releases().PersistToFile());
+        WaitFor(Dbs::Assets().PersistToFile());
         Dbs::Close();
         Load();
     }
@@ -52,7 +52,7 @@ protected:
         batch->Change([&](BatchFields& f) {
             f.Type = type;
             f.Status = status;
-            f.Name = Enum<BatchType>::NameOf(type).toString();
+            f.Name = Enum<BatchType>::GetName(type).toString();
         });
         return Dbs::Batches().AddOrUpdate(batch);
     }

@@ -23,7 +23,7 @@ TEST(DateMap, TellsTheDayOfANumber) {
         {5'000'000'000, {}},
     };
     for (const auto& [id, day] : cases)
-        EXPECT_EQ(DateMap::DayOf(id), day) << id;
+        EXPECT_EQ(DateMap::GetUploadDay(id), day) << id;
 }
 
 } // namespace

@@ -1,5 +1,5 @@
 #include "catalogue/CatalogueTest.h"
-#include "support/MadeCatalogue.h"
+#include "support/SampleCatalogue.h"
 
 namespace Velmora {
 
@@ -8,7 +8,7 @@ namespace {
 using LargeCatalogueTest = CatalogueTest;
 
 TEST_F(LargeCatalogueTest, ComesBackAsItWas) {
-    MadeCatalogue({.assets = 2000}).Fill();
+    SampleCatalogue({.assets = 2000}).Fill();
     const auto before = Dbs::Assets().Values();
     Restart();
     ASSERT_EQ(Dbs::Assets().Count(), before.Count());

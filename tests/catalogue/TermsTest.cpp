@@ -24,7 +24,7 @@ protected:
     }
 
     /// Stores terms: those with texts of their own, in the order given.
-    static TermRefs Hold(std::vector<std::pair<qint32, QString>> terms) {
+    static TermRefs StoreTerms(std::vector<std::pair<qint32, QString>> terms) {
         TermRefs refs;
         for (const auto& [id, text] : terms)
             refs.Add(Dbs::Terms().AddOrUpdate(std::make_shared<Term>(id, text))->ID());
@@ -34,12 +34,12 @@ protected:
     /// Writes a file as an older version of the program did: the records behind their lengths.
     static void WriteOldFile(const PersistableRootObject& object, qint32 minor, std::vector<BinaryWriter> records) {
         BinaryWriter file;
-        file.WriteInt32(PersistID::Of(object.FileFormat().FileID(), 1, minor).value);
+        file.WriteInt32(PersistID::Make(object.FileFormat().FileID(), 1, minor).value);
         file.WriteInt32(-1);
         file.WriteInt32(qint32(records.size()));
         for (const BinaryWriter& record : records) {
             file.WriteInt32(qint32(record.Bytes().size()));
-            file.WriteAsIs(record.Bytes());
+            file.WriteRawBytes(record.Bytes());
         }
         QFile out(object.CurPath());
         ASSERT_TRUE(out.open(QFile::WriteOnly));
@@ -78,7 +78,7 @@ TEST_F(Vocabulary, AKeywordFindsItsTermHoweverItIsWritten) {
     EXPECT_EQ(candidate->ID(), -1);
     EXPECT_EQ(terms.FindOrAddTerm("CAFE\u0301"), candidate);
 
-    Hold({{-4, "tea"}, {5, "CAFÉ"}});
+    StoreTerms({{-4, "tea"}, {5, "CAFÉ"}});
     EXPECT_EQ(terms.FindOrAddTerm("café")->ID(), 5) << "the vocabulary's term comes before the candidate";
     EXPECT_EQ(terms.FindOrAddTerm("coffee")->ID(), -5);
 
@@ -87,14 +87,14 @@ TEST_F(Vocabulary, AKeywordFindsItsTermHoweverItIsWritten) {
     EXPECT_EQ(terms.FindOrAddTerm("café"), candidate);
     EXPECT_EQ(terms.FindOrAddTerm("bistro")->ID(), 5);
     SetKeywordLanguage("tr");
-    Hold({{6, "ISI"}});
+    StoreTerms({{6, "ISI"}});
     EXPECT_EQ(terms.FindOrAddTerm("ısı")->ID(), 6);
     terms.Clear();
     EXPECT_EQ(terms.FindOrAddTerm("bistro")->ID(), -1);
 }
 
 TEST_F(Vocabulary, CandidatesSortBehindTheVocabulary) {
-    const TermRefs refs = Hold({{-3, "ant"}, {8, "beta"}, {2, "Alpha"}, {9, "ärmel"}});
+    const TermRefs refs = StoreTerms({{-3, "ant"}, {8, "beta"}, {2, "Alpha"}, {9, "ärmel"}});
     EXPECT_EQ(refs.AsSortedList(), (std::vector{2, 9, 8, -3}));
     EXPECT_EQ(refs.AsCSV(), "ant,beta,alpha,ärmel");
     EXPECT_EQ(refs.AsLogStr(), "[-3=ant,8=beta,2=alpha,9=ärmel]");
@@ -107,8 +107,8 @@ TEST_F(Vocabulary, CandidatesSortBehindTheVocabulary) {
 }
 
 TEST_F(Vocabulary, TermsFromTheAgencyAreStored) {
-    TermRefs refs = Hold({{5, "sea"}});
-    Hold({{7, "Ocean"}});
+    TermRefs refs = StoreTerms({{5, "sea"}});
+    StoreTerms({{7, "Ocean"}});
     refs.RegisterAndAddTerms({
         std::make_shared<Term>(5, "Sea water"),
         std::make_shared<Term>(9, ""),
@@ -120,7 +120,7 @@ TEST_F(Vocabulary, TermsFromTheAgencyAreStored) {
 }
 
 TEST_F(Vocabulary, ATagKnowsWhichTermItNamesAndWhatAnAssetLacks) {
-    const Tag tag("sea", Hold({{7, "Sea"}, {9, "Ocean"}}));
+    const Tag tag("sea", StoreTerms({{7, "Sea"}, {9, "Ocean"}}));
     const auto evaluate = [&](const Tag& asked, std::vector<qint32> assetTerms) {
         TermRefs refs;
         refs.IDs = std::move(assetTerms);
@@ -156,8 +156,8 @@ TEST_F(Vocabulary, KeywordsAreKeptInLowerCaseAndOnce) {
 }
 
 TEST_F(Vocabulary, TermsAndTagsSurviveARestart) {
-    Await(Dbs::Terms().UnpersistFromFile());
-    Await(Dbs::Tags().UnpersistFromFile());
+    WaitFor(Dbs::Terms().UnpersistFromFile());
+    WaitFor(Dbs::Tags().UnpersistFromFile());
     Term term(-2, "Kite");
     term.Change([](TermFields& f) {
         f.LocalText = "Drachen";
@@ -169,12 +169,12 @@ TEST_F(Vocabulary, TermsAndTagsSurviveARestart) {
     refs.IDs = {12, -2};
     const Tag tag("kite", refs);
     Dbs::Tags().AddOrUpdate(std::make_shared<Tag>(tag));
-    ASSERT_TRUE(Await(Dbs::Terms().PersistToFile()));
-    ASSERT_TRUE(Await(Dbs::Tags().PersistToFile()));
+    ASSERT_TRUE(WaitFor(Dbs::Terms().PersistToFile()));
+    ASSERT_TRUE(WaitFor(Dbs::Tags().PersistToFile()));
 
     Dbs::Close();
-    ASSERT_EQ(Await(Dbs::Terms().UnpersistFromFile()), LoadResult::Loaded);
-    ASSERT_EQ(Await(Dbs::Tags().UnpersistFromFile()), LoadResult::Loaded);
+    ASSERT_EQ(WaitFor(Dbs::Terms().UnpersistFromFile()), LoadResult::Loaded);
+    ASSERT_EQ(WaitFor(Dbs::Tags().UnpersistFromFile()), LoadResult::Loaded);
     term.Change([](TermFields& f) { f.Locale = "en"; });
     EXPECT_EQ(Dbs::Terms()[-2]->Data(), term.Data());
     EXPECT_EQ(Dbs::Terms().FindOrAddTerm("KITE")->ID(), -2);
@@ -190,12 +190,12 @@ TEST_F(Vocabulary, ReadsTermsOfTheOldestFormat) {
         return to;
     };
     WriteOldFile(Dbs::Terms(), 9, {record("123", "dog"), record("12a", "cat"), record(" +42 ", "cow")});
-    ASSERT_EQ(Await(Dbs::Terms().UnpersistFromFile()), LoadResult::Loaded);
+    ASSERT_EQ(WaitFor(Dbs::Terms().UnpersistFromFile()), LoadResult::Loaded);
     EXPECT_EQ(Dbs::Terms().Count(), 2) << "a term without a number would stand for all others like it";
     EXPECT_EQ(Dbs::Terms()[123]->EnglishText(), "dog");
     EXPECT_EQ(Dbs::Terms()[42]->EnglishText(), "cow");
     EXPECT_TRUE(Dbs::Terms().DiskDirty());
-    EXPECT_EQ(CountOf(AppEvent::TermIDUnreadable), 1);
+    EXPECT_EQ(CountEvents(AppEvent::TermIDUnreadable), 1);
 }
 
 TEST_F(Vocabulary, ReadsTagsOfTheOldestFormats) {
@@ -208,19 +208,19 @@ TEST_F(Vocabulary, ReadsTagsOfTheOldestFormats) {
             BinaryWriter text;
             text.WriteString(term);
             terms.WriteInt32(qint32(text.Bytes().size()));
-            terms.WriteAsIs(text.Bytes());
+            terms.WriteRawBytes(text.Bytes());
         }
         BinaryWriter record;
         record.WriteGuid(id);
         record.WriteInt32(3);
         record.WriteString(u"Beach");
         record.WriteInt32(qint32(terms.Bytes().size()));
-        record.WriteAsIs(terms.Bytes());
+        record.WriteRawBytes(terms.Bytes());
         if (minor > 0)
             record.WriteDateTime(DateTime(2015, 1, 1));
         WriteOldFile(Dbs::Tags(), minor, {record});
 
-        ASSERT_EQ(Await(Dbs::Tags().UnpersistFromFile()), LoadResult::Loaded);
+        ASSERT_EQ(WaitFor(Dbs::Tags().UnpersistFromFile()), LoadResult::Loaded);
         ASSERT_EQ(Dbs::Tags().Count(), 1) << minor;
         const auto tag = *Dbs::Tags().begin();
         EXPECT_EQ(tag->Text(), "Beach");
@@ -232,8 +232,9 @@ TEST_F(Vocabulary, ReadsTagsOfTheOldestFormats) {
 }
 
 TEST_F(Vocabulary, TellsThePortalWhatItKnows) {
-    const TermRefs refs = Hold({{1, "Beach"}, {2, "strand"}, {3, "sun-set"}, {4, "Gull"}, {-1, "my dog"}});
-    EXPECT_EQ(KeywordCheck::TextsToLookUp(refs), QStringList({"beach", "strand", "sun-set", "sun", "gull", "my dog"}));
+    const TermRefs refs = StoreTerms({{1, "Beach"}, {2, "strand"}, {3, "sun-set"}, {4, "Gull"}, {-1, "my dog"}});
+    EXPECT_EQ(KeywordCheck::GetTextsToLookUp(refs),
+              QStringList({"beach", "strand", "sun-set", "sun", "gull", "my dog"}));
     const KRT_SubmissionTerms answer = {
         {"beach", {{"1", "Beach", {}}, {"1", "Beaches", {}}, {"none", "gull", {}}}},
         {"strand", {{"2", "Seashore", {}}}},
@@ -246,7 +247,7 @@ TEST_F(Vocabulary, TellsThePortalWhatItKnows) {
     const KeywordCheck check(refs, answer, 50);
     EXPECT_EQ(check.Keywords, all);
     EXPECT_TRUE(check.IsComplete);
-    EXPECT_EQ(CountOf(AppEvent::KeywordDiffersOnPortal), 3);
+    EXPECT_EQ(CountEvents(AppEvent::KeywordDiffersOnPortal), 3);
     EXPECT_EQ(KeywordCheck(refs, answer, 2).Keywords.size(), 2u);
 
     Dbs::Options().Set(Switch::OnlySendCVTerms, true);
@@ -254,10 +255,10 @@ TEST_F(Vocabulary, TellsThePortalWhatItKnows) {
 }
 
 TEST_F(Vocabulary, NeverSendsAPlaceholderForATermWithoutText) {
-    TermRefs refs = Hold({{1, "Beach"}});
+    TermRefs refs = StoreTerms({{1, "Beach"}});
     refs.Add(77);
     refs.Add(78);
-    EXPECT_EQ(KeywordCheck::TextsToLookUp(refs), QStringList("beach"));
+    EXPECT_EQ(KeywordCheck::GetTextsToLookUp(refs), QStringList("beach"));
     const KeywordCheck check(refs, {{"beach", {{"1", "beach", {}}, {"78", "Dune", {}}}}}, 50);
     EXPECT_EQ(check.Keywords, (std::vector<KRT_SubmissionTermUpdate>{{"1", "beach", true}, {"78", "Dune", true}}));
     EXPECT_FALSE(check.IsComplete);
@@ -265,9 +266,9 @@ TEST_F(Vocabulary, NeverSendsAPlaceholderForATermWithoutText) {
 
 TEST_F(Vocabulary, AKeywordKeepsItsMeaningInAnotherLanguage) {
     // Heard of in German, which calls hot pink so.
-    const TermRefs refs = Hold({{1, "Baum"}, {2, "Pink"}, {3, "Watt"}});
+    const TermRefs refs = StoreTerms({{1, "Baum"}, {2, "Pink"}, {3, "Watt"}});
     Dbs::Terms().SetDefaultTermData({{1, {"tree"}}, {2, {"hot pink"}}, {4, {"pink"}}});
-    EXPECT_EQ(KeywordCheck::TextsToLookUp(refs), QStringList({"tree", "baum", "hot pink", "pink", "watt"}));
+    EXPECT_EQ(KeywordCheck::GetTextsToLookUp(refs), QStringList({"tree", "baum", "hot pink", "pink", "watt"}));
     const KRT_SubmissionTerms answer = {{"tree", {{"1", "tree", {}}}},
                                         {"baum", {{"8", "Baum", {}}}},
                                         {"hot pink", {}},
@@ -284,7 +285,8 @@ TEST_F(Vocabulary, AKeywordKeepsItsMeaningInAnotherLanguage) {
 
     // There is no vocabulary in Dutch, so they are looked up as others call them.
     SetKeywordLanguage("nl");
-    EXPECT_EQ(KeywordCheck::ForeignTexts(refs), (QMap<QString, QStringList>{{"en", {"tree", "hot pink", "Watt"}}}));
+    EXPECT_EQ(KeywordCheck::GetTextsInOtherLanguages(refs),
+              (QMap<QString, QStringList>{{"en", {"tree", "hot pink", "Watt"}}}));
 }
 
 } // namespace

@@ -254,13 +254,13 @@ TEST_F(ControlsTest, AScreenReaderReadsTheSegmentThatHasTheFocusWithItsState) {
     control.show();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&control));
     control.setFocus();
-    EXPECT_EQ(SpokenFocus(control), "New, checked");
+    EXPECT_EQ(GetSpokenText(control), "New, checked");
     QTest::keyClick(&control, Qt::Key_Space);
-    EXPECT_EQ(SpokenFocus(control), "New, not checked");
+    EXPECT_EQ(GetSpokenText(control), "New, not checked");
     QTest::keyClick(&control, Qt::Key_Right);
-    EXPECT_EQ(SpokenFocus(control), "Photo, not checked");
+    EXPECT_EQ(GetSpokenText(control), "Photo, not checked");
     QTest::keyClick(&control, Qt::Key_Right);
-    EXPECT_EQ(SpokenFocus(control), "Tags, 2, not checked");
+    EXPECT_EQ(GetSpokenText(control), "Tags, 2, not checked");
 }
 
 TEST_F(ControlsTest, ASliderCoversAnyRange) {

@@ -19,10 +19,10 @@ protected:
     void SetUp() override {
         area_.show();
         area_.activateWindow();
-        ASSERT_TRUE(RunUntil([&] { return area_.hasFocus() && NSSpellChecker::Shared().HasDictionary(); }));
+        ASSERT_TRUE(RunUntil([&] { return area_.hasFocus() && NSSpellChecker::Instance().HasDictionary(); }));
     }
 
-    std::string Marked() const {
+    std::string GetMarkedWords() const {
         QStringList words;
         for (const auto& mark : area_.extraSelections())
             words << mark.cursor.selectedText();
@@ -47,23 +47,23 @@ protected:
 
 TEST_F(SpellingTest, MarksFinishedWordsAndIsNoEdit) {
     view_.SetText("A hrbour isn’t DSC_0815.jpg, https://xqzy.example or 東京.\nSunsett");
-    EXPECT_EQ(Marked(), "hrbour Sunsett");
-    NSSpellChecker::Shared().SetChecksWhileTyping(false);
-    EXPECT_EQ(Marked(), "");
-    NSSpellChecker::Shared().SetChecksWhileTyping(true);
+    EXPECT_EQ(GetMarkedWords(), "hrbour Sunsett");
+    NSSpellChecker::Instance().SetChecksWhileTyping(false);
+    EXPECT_EQ(GetMarkedWords(), "");
+    NSSpellChecker::Instance().SetChecksWhileTyping(true);
     view_.SetEnabled(false);
-    EXPECT_EQ(Marked(), "");
+    EXPECT_EQ(GetMarkedWords(), "");
     view_.SetEnabled(true);
-    EXPECT_EQ(Marked(), "hrbour Sunsett");
+    EXPECT_EQ(GetMarkedWords(), "hrbour Sunsett");
     EXPECT_EQ(edits_, 0);
 
     view_.SetText({});
     QTest::keyClicks(&area_, "mountian");
-    EXPECT_EQ(Marked(), "");
+    EXPECT_EQ(GetMarkedWords(), "");
     QTest::keyClicks(&area_, " lakke");
-    EXPECT_EQ(Marked(), "mountian");
+    EXPECT_EQ(GetMarkedWords(), "mountian");
     QTest::keyClick(&area_, Qt::Key_Home);
-    EXPECT_EQ(Marked(), "mountian lakke");
+    EXPECT_EQ(GetMarkedWords(), "mountian lakke");
 }
 
 TEST_F(SpellingTest, CorrectsAndIgnoresByMouseAndKeys) {
@@ -80,19 +80,19 @@ TEST_F(SpellingTest, CorrectsAndIgnoresByMouseAndKeys) {
 
     QTest::keySequence(&area_, SpellingMarks::ShowGuessesKeys);
     Choose("Ignore Spelling");
-    EXPECT_EQ(Marked(), "");
+    EXPECT_EQ(GetMarkedWords(), "");
 }
 
 TEST_F(SpellingTest, TakesTheDictionaryOfTheLanguagesOwnCountry) {
-    ASSERT_TRUE(QDir().mkpath(Folder("hunspell")));
+    ASSERT_TRUE(QDir().mkpath(GetTempPath("hunspell")));
     const QStringList names = {"pt_BR", "pt_PT", "sv_FI", "sv_SE", "de_CH", "ko_KR"};
     for (const QString& name : names)
         for (const auto& [kind, text] : {std::pair(".aff", QString("SET UTF-8\n")), {".dic", "1\n" + name.right(2)}}) {
-            QFile file(Folder("hunspell") + '/' + name + kind);
+            QFile file(GetTempPath("hunspell") + '/' + name + kind);
             ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write(text.toUtf8() + '\n') > 0);
         }
     const auto restore = qScopeGuard([before = qgetenv("XDG_DATA_DIRS")] { qputenv("XDG_DATA_DIRS", before); });
-    qputenv("XDG_DATA_DIRS", QFileInfo(Folder("hunspell")).path().toUtf8());
+    qputenv("XDG_DATA_DIRS", QFileInfo(GetTempPath("hunspell")).path().toUtf8());
     for (const auto& [language, country] : {std::pair{"pt", "PT"}, {"pt-BR", "BR"}, {"sv", "SE"}, {"de", "CH"}}) {
         const auto words = Dictionary::Load(language);
         EXPECT_TRUE(words && words->Knows(country)) << language;
@@ -102,12 +102,12 @@ TEST_F(SpellingTest, TakesTheDictionaryOfTheLanguagesOwnCountry) {
 
 TEST_F(SpellingTest, ReadsADictionaryInAnOldEncoding) {
     for (const auto& [name, text] : {std::pair{"xx.aff", "SET ISO8859-1\nTRY \xE4\n"}, {"xx.dic", "1\nB\xE4r\n"}}) {
-        QFile file(Folder(name));
+        QFile file(GetTempPath(name));
         ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write(text) > 0);
     }
-    const Dictionary words(Folder("xx"));
+    const Dictionary words(GetTempPath("xx"));
     EXPECT_TRUE(words.Knows("Bär"));
-    EXPECT_EQ(words.Guesses("Bar"), QStringList("Bär"));
+    EXPECT_EQ(words.GetGuesses("Bar"), QStringList("Bär"));
 }
 
 } // namespace

@@ -7,7 +7,7 @@
 namespace Velmora {
 
 /// What a screen reader says of the part of a control that has the focus, such as "beach, checked".
-inline QString SpokenFocus(QWidget& control) {
+inline QString GetSpokenText(QWidget& control) {
     const auto* part = QAccessible::queryAccessibleInterface(&control)->focusChild();
     if (!part)
         return {};

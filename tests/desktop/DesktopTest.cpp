@@ -3,16 +3,16 @@
 #include "runtime/Dbs.h"
 #include "settings/Admin.h"
 #include "settings/Options.h"
-#include "support/PlainRules.h"
+#include "support/CommonFieldRules.h"
 
 namespace Velmora {
 
 void OpenNewAccount() {
-    Await(Dbs::Options().UnpersistFromFile());
+    WaitFor(Dbs::Options().UnpersistFromFile());
     Env::Init(Dbs::Options().SafeActiveAccountDirName());
-    Await(Dbs::Admin().UnpersistFromFile());
-    Await(Dbs::UnpersistFromFileAsync());
-    AllowPlainFields();
+    WaitFor(Dbs::Admin().UnpersistFromFile());
+    WaitFor(Dbs::UnpersistFromFileAsync());
+    AllowCommonFields();
 }
 
 } // namespace Velmora

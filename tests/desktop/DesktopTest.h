@@ -21,7 +21,7 @@ protected:
     }
 
     ~DesktopTest() override {
-        EndWork();
+        WaitForPoolWork();
         Macros::Close();
     }
 

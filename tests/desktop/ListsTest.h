@@ -17,19 +17,19 @@ protected:
     QWidget& Pane();
 
     /// Lets what changed reach the window.
-    void Settle();
+    void ProcessChanges();
 
     /// A segment of the pane's filters or views.
     void Click(const char* control, int segment);
 
-    static int Count(const NSVLTableView& list) { return list.model()->rowCount(); }
+    static int CountRows(const NSVLTableView& list) { return list.model()->rowCount(); }
 
-    static int ColumnOf(const NSVLTableView& list, const QString& title);
-    static QStringList Texts(const NSVLTableView& list, const QString& title);
+    static int FindColumn(const NSVLTableView& list, const QString& title);
+    static QStringList GetColumnTexts(const NSVLTableView& list, const QString& title);
 
-    static QPoint HeaderOf(NSVLTableView& list, const QString& title);
+    static QPoint GetHeaderPosition(NSVLTableView& list, const QString& title);
     /// The middle of the first cell with this text. Throws when there is none.
-    static QPoint PlaceOf(const NSVLTableView& list, const QString& text);
+    static QPoint GetCellCenter(const NSVLTableView& list, const QString& text);
     static void ClickRow(NSVLTableView& list, const QString& text, Qt::KeyboardModifiers modifiers = {});
 
     ManualClock clock_;

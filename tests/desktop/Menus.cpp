@@ -1,7 +1,7 @@
 #include "desktop/Menus.h"
 
 #include "base/Exception.h"
-#include "support/Await.h"
+#include "support/WaitFor.h"
 
 #include <QApplication>
 #include <QContextMenuEvent>
@@ -66,7 +66,7 @@ void ChooseFromMenu(const std::function<void()>& open, const QStringList& path) 
         ClickThrough(path);
     }
     // What was chosen runs once the menu has returned.
-    RunDue();
+    ProcessDueEvents();
 }
 
 } // namespace Velmora

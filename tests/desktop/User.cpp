@@ -18,10 +18,10 @@ namespace Velmora::User {
 
 namespace {
 
-constexpr int PatienceMs = 60'000;
+constexpr int MaxWaitMs = 60'000;
 
 /// By the machine's own time, whatever the program's clock does.
-struct NextLook : std::suspend_always {
+struct PollAwaiter : std::suspend_always {
     void await_suspend(std::coroutine_handle<> waiting) const {
         QTimer::singleShot(5, [waiting] { waiting.resume(); });
     }
@@ -29,7 +29,7 @@ struct NextLook : std::suspend_always {
 
 QStringList TextsInFront() {
     QStringList texts;
-    for (const auto* widget : Front() ? Front()->findChildren<QWidget*>() : QWidgetList()) {
+    for (const auto* widget : GetFrontWindow() ? GetFrontWindow()->findChildren<QWidget*>() : QWidgetList()) {
         if (!widget->isVisible())
             continue;
         if (qobject_cast<const QLabel*>(widget) || qobject_cast<const QAbstractButton*>(widget))
@@ -42,17 +42,17 @@ QStringList TextsInFront() {
     return texts;
 }
 
-QWidget* Usable(const QString& name) {
-    for (auto* widget : Front() ? Front()->findChildren<QWidget*>(name) : QWidgetList())
+QWidget* FindUsableWidget(const QString& name) {
+    for (auto* widget : GetFrontWindow() ? GetFrontWindow()->findChildren<QWidget*>(name) : QWidgetList())
         if (widget->isVisible() && widget->isEnabled())
             return widget;
     return nullptr;
 }
 
-QModelIndex CellOf(const QAbstractItemModel& list, const QStringList& texts, const QModelIndex& group = {}) {
+QModelIndex FindCell(const QAbstractItemModel& list, const QStringList& texts, const QModelIndex& group = {}) {
     for (int row = 0; row < list.rowCount(group); ++row) {
         if (const auto first = list.index(row, 0, group); list.hasChildren(first)) {
-            if (const auto found = CellOf(list, texts, first); found.isValid())
+            if (const auto found = FindCell(list, texts, first); found.isValid())
                 return found;
             continue;
         }
@@ -66,7 +66,7 @@ QModelIndex CellOf(const QAbstractItemModel& list, const QStringList& texts, con
 }
 
 /// Goes on when the program has taken the input, or has opened a dialog for it.
-Task<> Act(std::function<void()> input) {
+Task<> SendInput(std::function<void()> input) {
     struct State {
         std::optional<int> level;
         bool isOver = false;
@@ -94,7 +94,7 @@ Task<> Act(std::function<void()> input) {
 /// The screen of the tests has no window manager that would do it.
 Task<> ActivateFront() {
     return WaitUntil("a window to take the keyboard", [] {
-        QWidget* front = Front();
+        QWidget* front = GetFrontWindow();
         if (!front || QApplication::activeWindow() == front)
             return front != nullptr;
         // If it had the focus already while a dialog was closing, asking again would change nothing.
@@ -117,7 +117,7 @@ void ClickOn(QWidget& widget) {
     ClickAt(widget, {std::min(widget.width() / 2, 12), widget.height() / 2});
 }
 
-QWidget& Keyboard() {
+QWidget& GetFocusWidget() {
     if (auto* focus = QApplication::focusWidget())
         return *focus;
     throw Exception("Nothing has the keyboard");
@@ -126,12 +126,12 @@ QWidget& Keyboard() {
 } // namespace
 
 Task<> WaitUntil(QString what, std::function<bool()> holds) {
-    for (const QDeadlineTimer patience(PatienceMs); !holds(); co_await NextLook())
+    for (const QDeadlineTimer patience(MaxWaitMs); !holds(); co_await PollAwaiter())
         if (patience.hasExpired())
             throw Exception("Waited in vain for " + what + ". In front: " + TextsInFront().join(" | "));
 }
 
-QWidget* Front() {
+QWidget* GetFrontWindow() {
     if (auto* dialog = QApplication::activeModalWidget())
         return dialog;
     for (auto* window : QApplication::topLevelWidgets())
@@ -140,45 +140,45 @@ QWidget* Front() {
     return MainWindowController::Instance() ? &MainWindowController::Instance()->Window() : nullptr;
 }
 
-Task<QWidget*> See(QString name) {
-    co_await WaitUntil(name, [name] { return Usable(name) != nullptr; });
+Task<QWidget*> WaitForWidget(QString name) {
+    co_await WaitUntil(name, [name] { return FindUsableWidget(name) != nullptr; });
     co_await ActivateFront();
-    co_return Usable(name);
+    co_return FindUsableWidget(name);
 }
 
-Task<> Read(QString text) {
+Task<> WaitForText(QString text) {
     return WaitUntil('"' + text + '"', [text] {
         return std::ranges::any_of(TextsInFront(), [&](const QString& shown) { return shown.startsWith(text); });
     });
 }
 
-Task<> SeeRow(QString list, QStringList texts) {
-    const auto* view = static_cast<QAbstractItemView*>(co_await See(list));
-    co_await WaitUntil("a row of " + texts.join(", "), [=] { return CellOf(*view->model(), texts).isValid(); });
+Task<> WaitForRow(QString list, QStringList texts) {
+    const auto* view = static_cast<QAbstractItemView*>(co_await WaitForWidget(list));
+    co_await WaitUntil("a row of " + texts.join(", "), [=] { return FindCell(*view->model(), texts).isValid(); });
 }
 
 Task<> Click(QString name) {
-    auto* widget = co_await See(name);
-    co_await Act([widget] { ClickOn(*widget); });
+    auto* widget = co_await WaitForWidget(name);
+    co_await SendInput([widget] { ClickOn(*widget); });
 }
 
 Task<> ClickSegment(QString name, int segment) {
-    auto* segments = co_await See(name);
-    co_await Act([=] { ClickOn(*segments->findChildren<QAbstractButton*>().at(segment)); });
+    auto* segments = co_await WaitForWidget(name);
+    co_await SendInput([=] { ClickOn(*segments->findChildren<QAbstractButton*>().at(segment)); });
 }
 
 Task<> ClickRow(QString list, QString text, Clicks clicks) {
-    auto* view = static_cast<QAbstractItemView*>(co_await See(list));
-    co_await SeeRow(list, {text});
-    co_await Act([=] {
-        const QModelIndex cell = CellOf(*view->model(), {text});
+    auto* view = static_cast<QAbstractItemView*>(co_await WaitForWidget(list));
+    co_await WaitForRow(list, {text});
+    co_await SendInput([=] {
+        const QModelIndex cell = FindCell(*view->model(), {text});
         view->scrollTo(cell);
         ClickAt(*view->viewport(), (view->visualRect(cell) & view->viewport()->rect()).center(), clicks);
     });
 }
 
 Task<> ChooseFromMenuBar(QString menu, QString entry) {
-    auto* bar = static_cast<QMenuBar*>(co_await See("menuBar"));
+    auto* bar = static_cast<QMenuBar*>(co_await WaitForWidget("menuBar"));
     for (auto* title : bar->actions()) {
         if (title->text().remove('&') != menu)
             continue;
@@ -186,9 +186,9 @@ Task<> ChooseFromMenuBar(QString menu, QString entry) {
         const auto found = std::ranges::find(entries, entry, &QAction::text);
         if (found == entries.end())
             break;
-        co_await Act([=] { ClickAt(*bar, bar->actionGeometry(title).center()); });
+        co_await SendInput([=] { ClickAt(*bar, bar->actionGeometry(title).center()); });
         co_await WaitUntil("the menu", [=] { return title->menu()->isVisible(); });
-        co_return co_await Act([popup = title->menu(), item = *found] {
+        co_return co_await SendInput([popup = title->menu(), item = *found] {
             QTest::mouseClick(popup, Qt::LeftButton, {}, popup->actionGeometry(item).center());
         });
     }
@@ -197,35 +197,35 @@ Task<> ChooseFromMenuBar(QString menu, QString entry) {
 
 Task<> Press(Qt::Key key, Qt::KeyboardModifiers modifiers) {
     co_await ActivateFront();
-    co_await Act([=] { QTest::keyClick(&Keyboard(), key, modifiers); });
+    co_await SendInput([=] { QTest::keyClick(&GetFocusWidget(), key, modifiers); });
 }
 
 Task<> Type(QString text) {
     co_await ActivateFront();
-    co_await Act([text] { QTest::keyClicks(&Keyboard(), text); });
+    co_await SendInput([text] { QTest::keyClicks(&GetFocusWidget(), text); });
 }
 
-Task<> Fill(QString name, QString text) {
+Task<> FillField(QString name, QString text) {
     co_await Click(name);
     co_await Press(Qt::Key_A, Qt::ControlModifier);
     co_await Type(text);
 }
 
-Task<> Acknowledge(QString text) {
-    co_await Read(text);
+Task<> ConfirmAlert(QString text) {
+    co_await WaitForText(text);
     // A message that comes up while somebody is typing takes no key at first.
     co_await WaitUntil("the text to be read", [reading = QDeadlineTimer(600)] { return reading.hasExpired(); });
     co_await Press(Qt::Key_Return);
 }
 
 Task<> ChooseFile(QString path) {
-    co_await Fill("fileNameEdit", path);
+    co_await FillField("fileNameEdit", path);
     co_await Press(Qt::Key_Return);
 }
 
-Task<> Drop(QStringList paths) {
-    return Act([paths] {
-        if (FileDrag drag(*Front(), paths); !drag.Enter() || !drag.Drop())
+Task<> DropFiles(QStringList paths) {
+    return SendInput([paths] {
+        if (FileDrag drag(*GetFrontWindow(), paths); !drag.Enter() || !drag.Drop())
             throw Exception("The window doesn't take " + paths.join(", "));
     });
 }

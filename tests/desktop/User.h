@@ -20,14 +20,14 @@ enum class Clicks { One, Double };
 Task<> WaitUntil(QString what, std::function<bool()> holds);
 
 /// The window that takes the input: the latest dialog, or else the editor, or else the main window.
-QWidget* Front();
+QWidget* GetFrontWindow();
 
 /// Waits until the window in front shows this widget, enabled.
-Task<QWidget*> See(QString name);
+Task<QWidget*> WaitForWidget(QString name);
 /// Waits until a label or a button of the window in front begins with this text.
-Task<> Read(QString text);
+Task<> WaitForText(QString text);
 /// Waits until a row of the list shows all these texts.
-Task<> SeeRow(QString list, QStringList texts);
+Task<> WaitForRow(QString list, QStringList texts);
 
 Task<> Click(QString name);
 Task<> ClickSegment(QString name, int segment);
@@ -39,13 +39,13 @@ Task<> ChooseFromMenuBar(QString menu, QString entry);
 Task<> Press(Qt::Key key, Qt::KeyboardModifiers modifiers = {});
 Task<> Type(QString text);
 /// Clicks into a field, and types over what it holds.
-Task<> Fill(QString name, QString text);
+Task<> FillField(QString name, QString text);
 
 /// Reads the alert that comes, and closes it.
-Task<> Acknowledge(QString text);
+Task<> ConfirmAlert(QString text);
 /// Types a path into the file chooser that comes.
 Task<> ChooseFile(QString path);
-Task<> Drop(QStringList paths);
+Task<> DropFiles(QStringList paths);
 
 } // namespace User
 

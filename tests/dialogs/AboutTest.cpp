@@ -13,11 +13,11 @@ TEST_F(AboutTest, TellsTheVersionAndLeadsToTheWebSite) {
     Open<AboutController>();
     EXPECT_EQ(Text("version"), "Version 3.2.1");
     EXPECT_TRUE(Confirm());
-    EXPECT_TRUE(Platform().browsed.isEmpty());
+    EXPECT_TRUE(Platform().openedAddresses.isEmpty());
 
     Open<AboutController>();
     Click({"goToVLSite"});
-    EXPECT_EQ(Platform().browsed, QStringList(Deployment::Current().pages.Product));
+    EXPECT_EQ(Platform().openedAddresses, QStringList(Deployment::Current().pages.Product));
     EXPECT_EQ(Count(UIEvent::AboutProductSite), 1);
     EXPECT_FALSE(Window().isVisible());
 }

@@ -13,7 +13,7 @@
 #include "runtime/Phrase.h"
 #include "settings/Admin.h"
 #include "settings/Options.h"
-#include "support/MadeVideo.h"
+#include "support/SampleVideo.h"
 #include "support/SignedIn.h"
 #include "undo/UndoHandler.h"
 
@@ -52,7 +52,7 @@ protected:
 
     void Edit(const std::vector<int>& rows) {
         table_.SelectRows(rows);
-        editor_.Edit(list_.SelectedItems(), list_.Weak());
+        editor_.EditAssets(list_.SelectedItems(), list_.GetWeakPointer());
     }
 
     QComboBox& Title() { return Find<QComboBox>(editor_.Window(), "title"); }
@@ -70,7 +70,7 @@ protected:
         for (const auto key : {item, Qt::Key_Return})
             QTest::keyClick(field.view(), key);
         clock_.Advance(1000);
-        RunDue();
+        ProcessDueEvents();
     }
 
     void Click(const char* item) { QTest::mouseClick(&Find<QAbstractButton>(editor_.Window(), item), Qt::LeftButton); }
@@ -92,12 +92,12 @@ protected:
 
 TEST_F(AssetsWindowTest, TestsOfTheWholeProgramFindIt) {
     Edit({0});
-    EXPECT_EQ(User::Front(), &editor_.Window()) << "else they leave the editor out, and pass";
+    EXPECT_EQ(User::GetFrontWindow(), &editor_.Window()) << "else they leave the editor out, and pass";
 }
 
 TEST_F(AssetsWindowTest, SaysWhyItHasNoFieldsAndGetsThemWithTheSignIn) {
     AgencyServer agency;
-    agency.Deploy();
+    agency.RedirectClients();
     Dbs::Admin().Change([](AdminFields& f) { f.FieldRestrictions = {}; });
     Edit({0});
     const auto& why = Find<QLabel>(editor_.Window(), "whyNoFields");
@@ -105,17 +105,17 @@ TEST_F(AssetsWindowTest, SaysWhyItHasNoFieldsAndGetsThemWithTheSignIn) {
     EXPECT_TRUE(why.isVisible() && !Title().isVisible());
     EXPECT_EQ(why.text(), Env::rsc(Phrase::SignInToCreateBatch));
 
-    agency.Answer("portal/api/accounts/", AgencyAnswer::Nonsense(), 1);
+    agency.SetAnswer("portal/api/accounts/", AgencyAnswer::Nonsense(), 1);
     EXPECT_ANY_THROW(SignIn(agency, AgencySite::Quarrin));
     Edit({1});
-    EXPECT_EQ(why.text(), Env::rsc(Phrase::AccountNotRead));
+    EXPECT_EQ(why.text(), Env::rsc(Phrase::AccountDetailsNotRead));
 
     SignIn(agency, AgencySite::Quarrin);
     clock_.Advance(100);
     EXPECT_TRUE(!why.isVisible() && Title().isVisible() && copyright.isVisible());
     EXPECT_EQ(Title().currentText(), list_.SelectedItems().front()->Title());
 
-    agency.The<Portal>()->Account(AgencySite::Quarrin).roles = {"quarrin_video"};
+    agency.GetService<Portal>()->Account(AgencySite::Quarrin).roles = {"quarrin_video"};
     SignIn(agency, AgencySite::Quarrin);
     clock_.Advance(100);
     EXPECT_TRUE(why.isVisible() && !Title().isVisible() && !copyright.isVisible());
@@ -132,14 +132,14 @@ TEST_F(AssetsWindowTest, SaysWhyAssetsAreNotEditable) {
     EXPECT_EQ(pointedAt ? pointedAt->toolTip() : QString(), Env::rsc(Phrase::EditableStatuses));
     const auto& reason = Find<QLabel>(editor_.Window(), "whyLocked");
     EXPECT_FALSE(reason.isVisible()) << "the others can be edited";
-    editor_.Edit({sent}, {});
+    editor_.EditAssets({sent}, {});
     EXPECT_TRUE(reason.isVisible());
     EXPECT_EQ(reason.text(), Env::rsc(Phrase::EditableStatuses));
-    RunDue();
+    ProcessDueEvents();
     EXPECT_EQ(editor_.Window().accessibleName(), sent->Title() + ". " + reason.text()) << "for screen readers";
     sent->SetCoreStatus(AssetStatus::Revise);
     clock_.Advance(100);
-    RunDue();
+    ProcessDueEvents();
     EXPECT_EQ(editor_.Window().accessibleName(), sent->Title());
 }
 
@@ -153,11 +153,11 @@ TEST_F(AssetsWindowTest, WhatIsTypedGoesToAllSelectedAssetsAndBack) {
     EXPECT_EQ(Titles(), QStringList({"Oak", "Tree", "Tree"}));
     QTest::keyClicks(Title().lineEdit(), "s");
     clock_.Advance(1000);
-    RunDue();
+    ProcessDueEvents();
     EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 1);
     Dbs::UndoHandler().Undo();
     clock_.Advance(1000);
-    RunDue();
+    ProcessDueEvents();
     EXPECT_EQ(Titles(), QStringList({"Ash", "Elm", "Oak"}));
     EXPECT_EQ(Title().currentText(), "");
 }
@@ -167,7 +167,7 @@ TEST_F(AssetsWindowTest, ASlipOverSeveralTitlesIsGivenBackThoughOneIsSubmittedMe
     const auto press = [&](Qt::Key key) { QTest::keyClick(Title().lineEdit(), key); };
     const auto pause = [&] {
         clock_.Advance(1000);
-        RunDue();
+        ProcessDueEvents();
     };
     for (const bool isStored : {false, true})
         for (const bool goesOn : {false, true}) {
@@ -180,7 +180,7 @@ TEST_F(AssetsWindowTest, ASlipOverSeveralTitlesIsGivenBackThoughOneIsSubmittedMe
                 pause();
             // As the upload does.
             if (undo.IsBeingEdited(sent->ID()))
-                undo.LastEditsDue(sent->ID());
+                undo.FinalCommitRequested(sent->ID());
             sent->SetCoreStatus(AssetStatus::Submitted);
             pause();
             if (goesOn) {
@@ -226,7 +226,7 @@ TEST_F(AssetsWindowTest, WhoeverLeavesAFieldAndComesBackBeginsAnotherEdit) {
         Dbs::UndoHandler().Undo();
         EXPECT_EQ(first->Title(), before);
         clock_.Advance(100);
-        RunDue();
+        ProcessDueEvents();
         EXPECT_EQ(Title().lineEdit()->cursorPosition(), first->Title().size()) << "and typed on at its end";
     }
 }
@@ -243,7 +243,7 @@ TEST_F(AssetsWindowTest, StepsThroughTheListAndLeavesNoEditBehind) {
     EXPECT_EQ(first->Title(), "Larch") << "typed a moment ago";
     EXPECT_EQ(list_.SelectedIndex(), 1);
     EXPECT_EQ(Title().currentText(), list_.SelectedItem()->Title());
-    RunDue();
+    ProcessDueEvents();
     EXPECT_EQ(editor_.Window().accessibleName(), list_.SelectedItem()->Title()) << "for screen readers";
     Click("selectNext");
     EXPECT_FALSE(Find<NSToolbarItem>(editor_.Window(), "selectNext").isEnabled());
@@ -259,7 +259,7 @@ TEST_F(AssetsWindowTest, StepsOnWhenItsListIsOpenedAgain) {
     };
     open(ViewSectionID::UploadQueue);
     table_.SelectRows({1});
-    editor_.Edit(pane->SelectedItems(), pane->Weak());
+    editor_.EditAssets(pane->SelectedItems(), pane->GetWeakPointer());
     const auto shown = pane->SelectedItem();
     pane.reset();
     open(ViewSectionID::Assets);
@@ -284,7 +284,7 @@ TEST_F(AssetsWindowTest, GoesOnToTheNextAssetWhenTheFiltersNoLongerShowThisOne) 
         asset.SetStatus(AssetStatus::Ready);
         asset.NotifyCoreItemChanged();
         clock_.Advance(1000);
-        RunDue();
+        ProcessDueEvents();
     };
     const auto first = list_.SelectedItem();
     finish(*first);
@@ -294,7 +294,7 @@ TEST_F(AssetsWindowTest, GoesOnToTheNextAssetWhenTheFiltersNoLongerShowThisOne) 
     EXPECT_NE(list_.SelectedItem(), first);
     EXPECT_EQ(Title().currentText(), list_.SelectedItem()->Title());
     clock_.Advance(1000);
-    RunDue();
+    ProcessDueEvents();
     EXPECT_EQ(all(), 2) << "the finished one has left";
     EXPECT_EQ(list_.SelectedIndex(), 1);
 
@@ -302,7 +302,7 @@ TEST_F(AssetsWindowTest, GoesOnToTheNextAssetWhenTheFiltersNoLongerShowThisOne) 
     Add("Yew");
     Add("Ash");
     clock_.Advance(1000);
-    RunDue();
+    ProcessDueEvents();
     EXPECT_TRUE(next.isEnabled() || list_.SelectedIndex() == all() - 1);
     list_.SelectItem(Dbs::Assets().AsList().front());
     list_.UpdateContent();
@@ -313,19 +313,19 @@ TEST_F(AssetsWindowTest, GoesOnToTheNextAssetWhenTheFiltersNoLongerShowThisOne) 
 
 TEST_F(AssetsWindowTest, AChosenPosterFrameIsSavedWhateverElseChangesMeanwhile) {
     UseVideoTools();
-    MakeVideo(Folder("film.mp4"), 10, "red", "blue");
+    MakeVideo(GetTempPath("film.mp4"), 10, "red", "blue");
     const auto film = Add("Film");
     film->Change([&](AssetFields& f) {
         f.Type = AssetType::Video;
-        f.FileOrigPath = Folder("film.mp4");
+        f.FileOrigPath = GetTempPath("film.mp4");
         f.Video.Edit().ClipLength = 10 * DateTime::TicksPerSecond;
         f.Video.Edit().VideoFramerate = 25;
     });
-    editor_.Edit({film}, list_.Weak());
+    editor_.EditAssets({film}, list_.GetWeakPointer());
     EXPECT_FALSE(Find<QSlider>(editor_.Window(), "thumbnailSlider").isEnabled()) << "the account has no such field yet";
     Dbs::Admin().Change(
         [&](AdminFields& f) { f.FieldRestrictions.ByType[film->APIType()].Fields[FieldDef::PosterTimecode] = {}; });
-    editor_.Edit({film}, list_.Weak());
+    editor_.EditAssets({film}, list_.GetWeakPointer());
     ASSERT_TRUE(QTest::qWaitForWindowActive(&editor_.Window()));
     Find<QWidget>(editor_.Window(), "close").setFocus();
     for (const char* next : {"thumbnailSlider", "title"}) {
@@ -338,13 +338,13 @@ TEST_F(AssetsWindowTest, AChosenPosterFrameIsSavedWhateverElseChangesMeanwhile) 
     Dbs::Assets().AddOrUpdate(copy, true);
     for (int i = 0; i < 10; ++i) {
         clock_.Advance(100);
-        RunDue();
+        ProcessDueEvents();
     }
     EXPECT_EQ(film->PosterTimecodeAsSpan(), 9'800);
     EXPECT_EQ(Find<QLabel>(editor_.Window(), "thumbnailTimecode").text(), "00:00:09:20");
     Dbs::UndoHandler().Undo();
     clock_.Advance(1000);
-    RunDue();
+    ProcessDueEvents();
     EXPECT_EQ(Find<QLabel>(editor_.Window(), "thumbnailTimecode").text(), "00:00:00:00");
 }
 
@@ -352,12 +352,12 @@ TEST_F(AssetsWindowTest, FollowsTheCatalogue) {
     Edit({0, 1, 2});
     Dbs::Assets().Remove(list_.SelectedItems()[0]);
     clock_.Advance(500);
-    RunDue();
+    ProcessDueEvents();
     EXPECT_EQ(Find<QLabel>(editor_.Window(), "selectedFileCount").text(), "2 selected");
     for (const auto& asset : Dbs::Assets().AsList())
         Dbs::Assets().Remove(asset);
     clock_.Advance(500);
-    RunDue();
+    ProcessDueEvents();
     EXPECT_TRUE(Find<QLabel>(editor_.Window(), "noSelectHelpText").isVisible());
 }
 
@@ -368,7 +368,7 @@ TEST_F(AssetsWindowTest, WhoeverTypesNoticesNothingWhenOneOfTheAssetsGoes) {
     QTest::keyClicks(&description, "Bark");
     Dbs::Assets().Remove(assets[0]);
     clock_.Advance(500);
-    RunDue();
+    ProcessDueEvents();
     EXPECT_EQ(Find<QLabel>(editor_.Window(), "selectedFileCount").text(), "1 selected");
     QTest::keyClicks(&description, "s");
     EXPECT_EQ(description.toPlainText(), "Barks");
@@ -383,7 +383,7 @@ TEST_F(AssetsWindowTest, WhatIsTypedBeforeThousandsAreShownGoesToNobody) {
     std::vector<std::shared_ptr<Asset>> assets;
     while (assets.size() < 600)
         assets.push_back(Add("Fir"));
-    editor_.Edit(assets, {});
+    editor_.EditAssets(assets, {});
     QTest::keyClicks(Title().lineEdit(), "x");
     QTest::keyClick(Title().lineEdit(), Qt::Key_Backspace);
     Click("deleteAllTags");
@@ -413,7 +413,7 @@ TEST_F(AssetsWindowTest, TheErrorsOfThousandsFollowTheirValues) {
         f.FieldRestrictions.ByType[assets.front()->APIType()].Fields[FieldDef::Title].Flags =
             FieldRestriction::Required;
     });
-    editor_.Edit(assets, {});
+    editor_.EditAssets(assets, {});
     const auto& status = Find<QWidget>(editor_.Window(), "titleStatus");
     EXPECT_TRUE(RunUntil([&] { return status.toolTip().contains("2099"); })) << status.toolTip().toStdString();
 }
@@ -428,7 +428,7 @@ TEST_F(AssetsWindowTest, ATitleForThousandsIsStoredAndTakenBackInTurns) {
             return Title().currentText() == title && assets.back()->Title() == title;
         });
     };
-    editor_.Edit(assets, {});
+    editor_.EditAssets(assets, {});
     ASSERT_TRUE(comesTo("Fir"));
     Title().lineEdit()->end(false);
     QTest::keyClicks(Title().lineEdit(), "s");
@@ -642,7 +642,7 @@ TEST_F(AssetsWindowTest, ASubmissionWaitsUntilAFieldIsLeft) {
         field.setFocus();
         QTest::keyClick(&field, Qt::Key_1);
         clock_.Advance(3000);
-        RunDue();
+        ProcessDueEvents();
         EXPECT_TRUE(Dbs::UndoHandler().IsBeingEdited(ash->ID()));
         leave();
         EXPECT_FALSE(Dbs::UndoHandler().IsBeingEdited(ash->ID()));
@@ -675,7 +675,7 @@ TEST_F(AssetsWindowTest, NoTitleIsMissingWhileOneIsComposed) {
     Compose("title", "と");
     list_.SelectedItem()->SetCoreStatus(AssetStatus::QueuedSubmit);
     clock_.Advance(500);
-    RunDue();
+    ProcessDueEvents();
     EXPECT_EQ(status.toolTip(), fine);
     Compose("title", {});
     EXPECT_NE(status.toolTip(), fine);
@@ -716,7 +716,7 @@ TEST_F(AssetsWindowTest, ANarrowWindowTakesFromTheReleasesFirst) {
     auto& columns = Find<QSplitter>(editor_.Window(), "mainSplitter");
     const auto widthsAt = [&](int width) {
         editor_.Window().resize(width, 600);
-        RunDue();
+        ProcessDueEvents();
         return columns.sizes();
     };
     const auto wide = widthsAt(1320), narrower = widthsAt(1260);

@@ -13,7 +13,7 @@
 #include "settings/Admin.h"
 #include "settings/Options.h"
 #include "submission/Batches.h"
-#include "support/MadeUploads.h"
+#include "support/SampleUploads.h"
 #include "support/SignedIn.h"
 #include "undo/UndoAssetField.h"
 #include "undo/UndoHandler.h"
@@ -54,7 +54,7 @@ protected:
     void Open(const std::shared_ptr<Batch>& batch = {}, const std::shared_ptr<Brief>& brief = {}, MediaType type = {}) {
         form_ = std::make_unique<BatchFormController>(Batch::PrepareBatch(batch, brief, type));
         form_->Window().show();
-        RunDue();
+        ProcessDueEvents();
     }
 
     QDialog& Window() { return form_->Window(); }
@@ -296,11 +296,11 @@ TEST_F(BatchFormTest, ANewBatchOfEditorialVideosBeginsWithTheFirstEventType) {
 
 TEST_F(BatchFormTest, AnotherBriefReachesTheAssetsThatCanStillBeEdited) {
     AgencyServer agency;
-    agency.Deploy();
+    agency.RedirectClients();
     SignIn(agency);
     const auto batch = AddBatch(BatchType::Photo, "1111111");
-    const auto fresh = MadeUploads::AddAsset(*batch, "Fresh", "photo");
-    const auto submitted = MadeUploads::AddAsset(*batch, "Submitted", "photo");
+    const auto fresh = SampleUploads::AddAsset(*batch, "Fresh", "photo");
+    const auto submitted = SampleUploads::AddAsset(*batch, "Submitted", "photo");
     for (const auto& asset : {fresh, submitted}) {
         asset->SetEventID("1111111");
         asset->SetStockDirty(false);
@@ -320,11 +320,11 @@ TEST_F(BatchFormTest, AnotherBriefReachesTheAssetsThatCanStillBeEdited) {
 TEST_F(BatchFormTest, WhatCameBackCanBeResubmittedOnceItsBatchHasTheRightBrief) {
     using enum AssetStatus;
     AgencyServer agency;
-    agency.Deploy();
+    agency.RedirectClients();
     SignIn(agency);
     const auto batch = AddBatch(BatchType::Photo, "1111111");
     const auto add = [&](AssetStatus status, const QString& brief, bool isEdited) {
-        const auto asset = MadeUploads::AddAsset(*batch, "Harbour", "photo");
+        const auto asset = SampleUploads::AddAsset(*batch, "Harbour", "photo");
         asset->SetEventID(brief);
         asset->SetStockDirty(isEdited);
         asset->SetCoreStatus(status);
@@ -370,7 +370,7 @@ TEST_F(BatchFormTest, WhatCameBackCanBeResubmittedOnceItsBatchHasTheRightBrief) 
 
 TEST_F(BatchFormTest, AnIDThatTheAssetsHaveAlreadyLeavesTheirEditsToBeTakenBack) {
     const auto batch = AddBatch(BatchType::Photo, "1111111");
-    const auto asset = MadeUploads::AddAsset(*batch, "Harbour", "photo");
+    const auto asset = SampleUploads::AddAsset(*batch, "Harbour", "photo");
     asset->SetEventID("2222222");
     asset->SetStockDirty(true);
     Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAssetField>(AssetList{asset}, FieldDef::Title, QString("Quay")));

@@ -22,7 +22,7 @@ protected:
         dialog_.reset();
         dialog_ = std::make_unique<Controller>(args...);
         Window().show();
-        RunDue();
+        ProcessDueEvents();
     }
 
     QDialog& Window() { return dialog_->Window(); }

@@ -3,7 +3,7 @@
 #include "appkit/NSSegmentedControl.h"
 #include "dialogs/ExportFormController.h"
 #include "support/FullDisk.h"
-#include "support/MadeCatalogue.h"
+#include "support/SampleCatalogue.h"
 
 #include <QDir>
 
@@ -14,7 +14,7 @@ namespace {
 class ExportFormTest : public DialogTest {
 protected:
     ExportFormTest() {
-        MadeCatalogue({.sales = 40}).Fill();
+        SampleCatalogue({.sales = 40}).Fill();
         out_.mkpath(".");
         Platform().exportPath = out_.filePath("VL-All.tsv");
     }
@@ -41,14 +41,14 @@ protected:
     }
 
     /// Until the drive has told what is there, the user can cancel.
-    void ClickAndAwaitWriting() {
+    void ClickOkAndWaitForWriting() {
         Click({"ok"});
         EXPECT_FALSE(Button("ok").isEnabled());
         EXPECT_EQ(Button("cancel").text(), "Cancel");
         EXPECT_TRUE(RunUntil([this] { return Button("cancel").text() == "Close"; }));
     }
 
-    const QDir out_{Folder("my-All-*")};
+    const QDir out_{GetTempPath("my-All-*")};
 };
 
 TEST_F(ExportFormTest, EveryKindGetsAFileWithItsColumnsInPlace) {
@@ -63,7 +63,7 @@ TEST_F(ExportFormTest, EveryKindGetsAFileWithItsColumnsInPlace) {
     EXPECT_TRUE(Button("group25").isVisible());
     EXPECT_EQ(Text("filesWritten"), "Files to write: 8");
     ASSERT_TRUE(Confirm());
-    EXPECT_TRUE(Platform().dialogs.last().contains(QRegularExpression(R"(VL-\d{8}-All\.tsv$)")));
+    EXPECT_TRUE(Platform().openedDialogs.last().contains(QRegularExpression(R"(VL-\d{8}-All\.tsv$)")));
 
     Platform().exportPath = out_.filePath("Mine.csv");
     Open<ExportFormController>(ExportItems());
@@ -81,13 +81,13 @@ TEST_F(ExportFormTest, EveryKindGetsAFileWithItsColumnsInPlace) {
 
 TEST_F(ExportFormTest, AListHandsInItsSelectionAndLeavesTheKindsOfTheMenuAlone) {
     const qint64 stored = Dbs::Admin().Data().Export.WantedGroups;
-    const ExportItems one(Select<Batch>({Dbs::Batches().AsList().front()}));
+    const ExportItems one(MakeSharedList<Batch>({Dbs::Batches().AsList().front()}));
     Platform().exportPath = out_.filePath("one.tsv");
     Open<ExportFormController>(one);
     EXPECT_FALSE(Button("Assets").isChecked() || Button("Assets").isEnabled());
     Click({"group15", "Activities"});
     ASSERT_TRUE(Confirm());
-    EXPECT_TRUE(Platform().dialogs.last().endsWith("-Batches.tsv"));
+    EXPECT_TRUE(Platform().openedDialogs.last().endsWith("-Batches.tsv"));
     EXPECT_EQ(Files(), QStringList("one.tsv"));
     EXPECT_EQ(Platform().notes, QStringList("Exported to “" + out_.filePath("one.tsv") + "”"));
     EXPECT_EQ(CellsOf("one.tsv", '\t').size(), 2);
@@ -126,7 +126,7 @@ TEST_F(ExportFormTest, AFileThatIsThereMakesWayOnlyWhenAskedAndForAWholeOne) {
     EXPECT_TRUE(Platform().notes.isEmpty());
 
     Open<ExportFormController>(ExportItems());
-    ClickAndAwaitWriting();
+    ClickOkAndWaitForWriting();
     QTest::keyClick(&Window(), Qt::Key_Escape);
     EXPECT_FALSE(Window().isVisible()) << "the drive may never answer";
     dialog_.reset();
@@ -137,12 +137,12 @@ TEST_F(ExportFormTest, TheFileOfTheLatestExportStaysAndTheEndOfTheProgramWaitsFo
     const auto batch = Dbs::Batches().AsList().front();
     Platform().exportPath = out_.filePath("batches.tsv");
     for (const int count : {2'000, 1}) {
-        Open<ExportFormController>(ExportItems(Select(std::vector(count, batch))));
-        ClickAndAwaitWriting();
+        Open<ExportFormController>(ExportItems(MakeSharedList(std::vector(count, batch))));
+        ClickOkAndWaitForWriting();
     }
     dialog_.reset();
     EXPECT_TRUE(Files().isEmpty());
-    Await(Env::HandleApplicationClosing());
+    WaitFor(Env::HandleApplicationClosing());
     EXPECT_EQ(CellsOf("batches.tsv", '\t').size(), 2);
 }
 

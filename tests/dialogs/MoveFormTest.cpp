@@ -42,7 +42,7 @@ protected:
         asset->SetStatus(status);
         asset->Change([&](AssetFields& f) { f.KRTID = krtID; });
         if (!krtID.isEmpty())
-            WriteFileWhole(asset->LocalCopyFilePath(), "photo");
+            WriteFileAtomically(asset->LocalCopyFilePath(), "photo");
         return Dbs::Assets().AddOrUpdate(asset, true);
     }
 
@@ -66,7 +66,7 @@ TEST_F(MoveFormTest, ThoseThatCanGoFillANewBatchAndTheOthersAreExplained) {
                               AddAsset(harbour_, AssetStatus::Submitted, "8")};
     OpenOnTab(0, assets);
     EXPECT_EQ(Text("moveCount"), "Assets to move: 2 of 3");
-    EXPECT_EQ(Text("errors"), Env::rsc(Phrase::MoveNotSubmitted));
+    EXPECT_EQ(Text("errors"), Env::rsc(Phrase::SubmittedAssetsNotMovable));
 
     ChooseType(3);
     EXPECT_EQ(Text("errors"), Env::rsc(Phrase::CannotUploadType));
@@ -157,7 +157,7 @@ TEST_F(MoveFormTest, ADoubleClickOnABatchMovesThere) {
     DoubleClick(*List().viewport(), List().visualRect(List().model()->index(0, 0)).center());
     EXPECT_FALSE(Window().isVisible());
     EXPECT_TRUE(RunUntil([&] { return asset->Batch() == boats; }));
-    EXPECT_TRUE(Platform().shown.empty()) << "it is no list to go on from";
+    EXPECT_TRUE(Platform().openedSections.empty()) << "it is no list to go on from";
 }
 
 TEST_F(MoveFormTest, WhatMayBeSubmittedWaitsForASync) {
@@ -165,13 +165,13 @@ TEST_F(MoveFormTest, WhatMayBeSubmittedWaitsForASync) {
     asset->SetCoreSubmissionInDoubt(true);
     EXPECT_TRUE(AssetGrid::CommandAllow(AssetGridCommand::Move, {asset}).IsAllowed) << "only the dialog says why not";
     OpenOnTab(0, {asset});
-    EXPECT_EQ(Text("errors"), Env::rsc(Phrase::MoveAwaitsSync));
+    EXPECT_EQ(Text("errors"), Env::rsc(Phrase::MoveNeedsSync));
     EXPECT_FALSE(Button("ok").isEnabled());
     // A state that is not known here may be one of the review.
     asset->SetCoreSubmissionInDoubt(false);
     asset->SetCoreStatus(AssetStatus::Unknown);
     OpenOnTab(0, {asset});
-    EXPECT_EQ(Text("errors"), Env::rsc(Phrase::MoveAwaitsSync));
+    EXPECT_EQ(Text("errors"), Env::rsc(Phrase::MoveNeedsSync));
 }
 
 TEST_F(MoveFormTest, ItSaysWhatThePortalKeepsOfThoseThatGo) {
@@ -183,7 +183,8 @@ TEST_F(MoveFormTest, ItSaysWhatThePortalKeepsOfThoseThatGo) {
     OpenOnTab(0, others);
     EXPECT_EQ(Text("errors"), "");
     OpenOnTab(0, {others[0], others[1], uploaded, submitted});
-    EXPECT_EQ(Text("errors"), Env::rsc(Phrase::MoveNotSubmitted) + '\n' + Env::rsc(Phrase::PortalKeepsUploads));
+    EXPECT_EQ(Text("errors"),
+              Env::rsc(Phrase::SubmittedAssetsNotMovable) + '\n' + Env::rsc(Phrase::PortalKeepsUploads));
 }
 
 TEST_F(MoveFormTest, ItSaysThatAFileIsMissingWhichOnlyTheMovedAssetWillNeed) {
@@ -201,13 +202,13 @@ TEST_F(MoveFormTest, ItSaysThatAFileIsMissingWhichOnlyTheMovedAssetWillNeed) {
         {"the portal has its file", withoutFile(AssetStatus::Revise, "7"),
          Env::rsc(Phrase::PortalKeepsUploads) + '\n' + Env::rsc(Phrase::FilesNeededAfterMove)},
         {"it needs the file already", withoutFile(AssetStatus::New, {}), ""},
-        {"it can't be moved", withoutFile(AssetStatus::Submitted, "8"), Env::rsc(Phrase::MoveNotSubmitted)},
+        {"it can't be moved", withoutFile(AssetStatus::Submitted, "8"), Env::rsc(Phrase::SubmittedAssetsNotMovable)},
     };
 
     for (const auto& [when, asset, notes] : cases) {
         SCOPED_TRACE(when);
         OpenOnTab(0, {asset});
-        EndWork();
+        WaitForPoolWork();
         EXPECT_EQ(Text("errors"), notes);
     }
 }
@@ -230,7 +231,7 @@ TEST_F(MoveFormTest, AMoveThatOverfillsTheTargetLeavesNothingBehind) {
 TEST_F(MoveFormTest, ANewBatchGoesAgainWhenTheDiskHasNoRoomForItsAssets) {
     Dbs::Admin().SetActiveBatch(harbour_);
     const auto asset = AddAsset(harbour_, AssetStatus::Rejected, "7");
-    WriteFileWhole(asset->LocalCopyFilePath(), QByteArray(5000, 'x'));
+    WriteFileAtomically(asset->LocalCopyFilePath(), QByteArray(5000, 'x'));
     OpenOnTab(0, {asset});
     {
         const FullDisk disk(1000);
@@ -275,7 +276,7 @@ TEST_F(MoveFormTest, TheBatchWindowOffersItWhereTheTypeCannotChange) {
     }
     Click({"move"});
     EXPECT_FALSE(Window().isVisible());
-    EXPECT_TRUE(RunUntil([this] { return Platform().dialogs.contains("Move"); }));
+    EXPECT_TRUE(RunUntil([this] { return Platform().openedDialogs.contains("Move"); }));
     EXPECT_EQ(Platform().dialogAssets.size(), 2);
     EXPECT_EQ(harbour_->Type(), BatchType::Photo);
 }

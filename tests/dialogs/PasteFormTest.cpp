@@ -60,10 +60,10 @@ TEST_F(PasteFormTest, OneUndoTakesAPasteOntoMoreThanAThousandBack) {
         EXPECT_EQ(last.ReleaseCount(), 1);
         EXPECT_TRUE(last.StockDirty());
         undo_.Undo();
-        undo_.Finish();
+        undo_.FinishRunningEdit();
         EXPECT_TRUE(last.Data() == before.Data());
         undo_.Redo();
-        undo_.Finish();
+        undo_.FinishRunningEdit();
     }
 }
 

@@ -36,8 +36,8 @@ using testing::ElementsAre;
 class PreferencesTest : public DesktopTest {
 protected:
     PreferencesTest() {
-        agency_.Deploy();
-        agency_.Answer("blob/", AgencyAnswer::Json(R"({"items":{}})"));
+        agency_.RedirectClients();
+        agency_.SetAnswer("blob/", AgencyAnswer::Json(R"({"items":{}})"));
     }
 
     ~PreferencesTest() override {
@@ -47,7 +47,7 @@ protected:
     }
 
     /// Opens them, acts, and presses Escape unless that has closed them. Returns whether it had.
-    bool InPreferences(PreferencesTab tab, const std::function<void()>& act) {
+    bool RunInPreferences(PreferencesTab tab, const std::function<void()>& act) {
         PreferencesController dialog(tab);
         return Running(dialog.Window(), act, [&] { dialog.ShowWindow(); });
     }
@@ -58,21 +58,21 @@ protected:
     }
 
     template <typename Widget = QAbstractButton>
-    Widget& The(const char* name) {
+    Widget& FindWidget(const char* name) {
         return Find<Widget>(*window_, name);
     }
 
-    QString Text(const char* label) { return The<QLabel>(label).text(); }
+    QString Text(const char* label) { return FindWidget<QLabel>(label).text(); }
 
     static void Press(QAbstractButton& button) {
         ASSERT_TRUE(button.isVisible() && button.isEnabled()) << qPrintable(button.objectName() + button.text());
         QTest::keyClick(&button, Qt::Key_Space);
     }
 
-    void Press(const char* name) { Press(The(name)); }
+    void Press(const char* name) { Press(FindWidget(name)); }
 
     void Choose(const char* name, const QString& text) {
-        auto& list = The<NSPopUpButton>(name);
+        auto& list = FindWidget<NSPopUpButton>(name);
         ASSERT_GE(list.findText(text), 0) << qPrintable(text);
         list.setCurrentIndex(list.findText(text));
     }
@@ -80,7 +80,7 @@ protected:
     /// Another account's folder, with the record of this user.
     static void MakeAccount(const QString& dirName, const QString& user) {
         Dbs::Admin().Change([&](AdminFields& f) { f.LoginData.UserName = user; });
-        Await(Dbs::Admin().PersistToFile());
+        WaitFor(Dbs::Admin().PersistToFile());
         const QString folder = Env::DataPath() + '/' + dirName + "/Dbs";
         QDir().mkpath(folder);
         QFile::copy(Dbs::Admin().CurPath(), folder + "/Admin.db");
@@ -110,15 +110,15 @@ private:
 };
 
 TEST_F(PreferencesTest, TellsWhenASignInCannotBegin) {
-    InPreferences(PreferencesTab::General, [&] {
-        agency_.Answer("backend", AgencyAnswer::Fail());
+    RunInPreferences(PreferencesTab::General, [&] {
+        agency_.SetAnswer("backend", AgencyAnswer::Unavailable());
         Press("verifyCredentialsKRT");
         RunUntil([&] { return clock_.Advance(100), !Macros::FormLogin().Running(); });
         EXPECT_EQ(Text("loginStatusTextKRT"), Env::rsc(Phrase::SignInServiceFailed));
 
-        agency_.Behave();
+        agency_.ClearAnswersAndFaults();
         Press("verifyCredentialsKRT");
-        RunUntil([&] { return !Platform().browsed.isEmpty(); });
+        RunUntil([&] { return !Platform().openedAddresses.isEmpty(); });
         Press("cancelButtonKRT");
         Macros::FormLogin().OnTimerTick();
         EXPECT_EQ(Text("loginStatusTextKRT"), "");
@@ -126,38 +126,39 @@ TEST_F(PreferencesTest, TellsWhenASignInCannotBegin) {
 }
 
 TEST_F(PreferencesTest, SignsInAndOut) {
-    InPreferences(PreferencesTab::General, [&] {
+    RunInPreferences(PreferencesTab::General, [&] {
         ASSERT_TRUE(QTest::qWaitForWindowActive(window_));
-        The("verifyCredentialsKRT").setFocus();
+        FindWidget("verifyCredentialsKRT").setFocus();
         Press("verifyCredentialsKRT");
-        EXPECT_TRUE(The<QWidget>("loginProgressKRT").isVisible() && !The("verifyCredentialsKRT").isVisible());
-        RunUntil([&] { return !Platform().browsed.isEmpty(); });
+        EXPECT_TRUE(FindWidget<QWidget>("loginProgressKRT").isVisible()
+                    && !FindWidget("verifyCredentialsKRT").isVisible());
+        RunUntil([&] { return !Platform().openedAddresses.isEmpty(); });
         // The rest of a double click finds another button in the same place.
-        QTest::mouseDClick(&The("cancelButtonKRT"), Qt::LeftButton);
-        QTest::mouseRelease(&The("cancelButtonKRT"), Qt::LeftButton);
+        QTest::mouseDClick(&FindWidget("cancelButtonKRT"), Qt::LeftButton);
+        QTest::mouseRelease(&FindWidget("cancelButtonKRT"), Qt::LeftButton);
         Macros::FormLogin().OnTimerTick();
-        EXPECT_TRUE(The<QWidget>("loginProgressKRT").isVisible());
+        EXPECT_TRUE(FindWidget<QWidget>("loginProgressKRT").isVisible());
         Press("cancelButtonKRT");
         Macros::FormLogin().OnTimerTick();
         EXPECT_EQ(Text("loginStatusTextKRT"), "");
-        EXPECT_TRUE(The("verifyCredentialsKRT").hasFocus());
+        EXPECT_TRUE(FindWidget("verifyCredentialsKRT").hasFocus());
 
         Press("verifyCredentialsKRT");
-        RunUntil([&] { return Platform().browsed.size() == 2; });
-        agency_.The<SignInRelay>()->ClickSignIn(AgencySite::Lumbre);
+        RunUntil([&] { return Platform().openedAddresses.size() == 2; });
+        agency_.GetService<SignInRelay>()->ClickSignIn(AgencySite::Lumbre);
         for (int second = 0; second < 3; ++second)
             Macros::FormLogin().OnTimerTick();
-        RunUntil([&] { return agency_.CountOf("blob/") > 0; });
-        const QString name = agency_.The<Portal>()->Account(AgencySite::Lumbre).username;
+        RunUntil([&] { return agency_.CountRequests("blob/") > 0; });
+        const QString name = agency_.GetService<Portal>()->Account(AgencySite::Lumbre).username;
         EXPECT_EQ(Text("loginResultKRT"), Env::rsc(Phrase::SignedInAs, name));
-        EXPECT_TRUE(The("ok").hasFocus()) << "so that Space neither signs out nor opens the help";
-        EXPECT_EQ(The("account0").text(), name + " (Lumbre)");
+        EXPECT_TRUE(FindWidget("ok").hasFocus()) << "so that Space neither signs out nor opens the help";
+        EXPECT_EQ(FindWidget("account0").text(), name + " (Lumbre)");
 
         Press("verifyCredentialsKRT");
         EXPECT_FALSE(KRTAuth::IsLoggedIn() || Account().LoginData.AuthRefreshIsPossible());
-        EXPECT_EQ(The("verifyCredentialsKRT").text(), Env::rsc(Phrase::SignInButton));
-        QTest::keyClick(&The("helpKRT"), Qt::Key_Return);
-        EXPECT_EQ(Platform().browsed.last(), Deployment::Current().pages.Help);
+        EXPECT_EQ(FindWidget("verifyCredentialsKRT").text(), Env::rsc(Phrase::SignInButton));
+        QTest::keyClick(&FindWidget("helpKRT"), Qt::Key_Return);
+        EXPECT_EQ(Platform().openedAddresses.last(), Deployment::Current().pages.Help);
         EXPECT_TRUE(window_->isVisible()) << "Return pressed OK";
     });
 }
@@ -166,13 +167,13 @@ TEST_F(PreferencesTest, WithoutASignInReturnBeginsOneAndClosesOtherTabs) {
     // On a second computer with the same data, the user's name is known.
     for (const char* userName : {"", "ann"}) {
         Dbs::Admin().Change([&](AdminFields& f) { f.LoginData.UserName = userName; });
-        EXPECT_TRUE(InPreferences(PreferencesTab::General, [&] {
+        EXPECT_TRUE(RunInPreferences(PreferencesTab::General, [&] {
             QTest::keyClick(window_, Qt::Key_Return);
-            ASSERT_TRUE(RunUntil([&] { return !Platform().browsed.isEmpty(); })) << userName;
+            ASSERT_TRUE(RunUntil([&] { return !Platform().openedAddresses.isEmpty(); })) << userName;
             Press("cancelButtonKRT");
             Macros::FormLogin().OnTimerTick();
-            Platform().browsed.clear();
-            The<QTabWidget>("tabControl").setCurrentIndex(int(PreferencesTab::Keywords));
+            Platform().openedAddresses.clear();
+            FindWidget<QTabWidget>("tabControl").setCurrentIndex(int(PreferencesTab::Keywords));
             QTest::keyClick(window_, Qt::Key_Return);
         }));
     }
@@ -183,15 +184,15 @@ TEST_F(PreferencesTest, ClosingSavesEveryChoiceAndOpeningShowsIt) {
     Dbs::Admin().SetCredentials(&AdminFields::LUMBRE, "old", "secret");
     int languageChanges = 0;
     const Connection onLanguage = Refs::Phrases().LanguageChanged.connect([&] { ++languageChanges; });
-    InPreferences(PreferencesTab::General, [&] {
+    RunInPreferences(PreferencesTab::General, [&] {
         Choose("keywordLanguage", "Deutsch");
         Choose("uiLanguage", "Türkçe");
-        QTest::keyClicks(&The<NSPopUpButton>("defaultCountry"), "USA");
+        QTest::keyClicks(&FindWidget<NSPopUpButton>("defaultCountry"), "USA");
         Choose("uploadRegion", Options::UploadRegionStr(UploadRegion::Frankfurt));
         for (const char* box : {"copyImages", "copyVideo", "submit"})
             Press(box);
         EXPECT_FALSE(Dbs::Options().Is(MiscFlag::SubmitAfterUpload)) << "an upload may submit the next photo now";
-        The<QTabWidget>("tabControl").setCurrentIndex(1);
+        FindWidget<QTabWidget>("tabControl").setCurrentIndex(1);
         Press("darkTheme");
         EXPECT_TRUE(Theme::IsDark());
     });
@@ -208,11 +209,12 @@ TEST_F(PreferencesTest, ClosingSavesEveryChoiceAndOpeningShowsIt) {
     };
     saved();
     EXPECT_TRUE(RunUntil([&] {
-        return agency_.The<Portal>()->Account(AgencySite::Lumbre).locale == "de" && !Macros::UpdateRuntime().Running();
+        return agency_.GetService<Portal>()->Account(AgencySite::Lumbre).keywordLocale == "de"
+               && !Macros::UpdateRuntime().Running();
     }));
-    EXPECT_GT(agency_.CountOf("blob/"), 0) << "for the vocabulary of that language";
+    EXPECT_GT(agency_.CountRequests("blob/"), 0) << "for the vocabulary of that language";
 
-    EXPECT_TRUE(InPreferences(PreferencesTab::General, [&] { QTest::keyClick(window_, Qt::Key_Return); }));
+    EXPECT_TRUE(RunInPreferences(PreferencesTab::General, [&] { QTest::keyClick(window_, Qt::Key_Return); }));
     saved();
     EXPECT_FALSE(Macros::UpdateRuntime().Running());
 }
@@ -220,7 +222,7 @@ TEST_F(PreferencesTest, ClosingSavesEveryChoiceAndOpeningShowsIt) {
 TEST_F(PreferencesTest, EachSuggestionHasItsOwnBox) {
     int changes = 0;
     const Connection onChange = Dbs::Admin().KeywordingChanged.connect([&] { ++changes; });
-    InPreferences(PreferencesTab::Keywords, [] {});
+    RunInPreferences(PreferencesTab::Keywords, [] {});
     EXPECT_EQ(changes, 0);
     const std::tuple<Phrase, qint32, qint32> boxes[] = {
         {Phrase::Suggestions, 0x1, 0},
@@ -242,7 +244,7 @@ TEST_F(PreferencesTest, EachSuggestionHasItsOwnBox) {
     };
     for (const auto& [title, type, option] : boxes) {
         const KeywordSuggestions before = Account().KeywordSuggestions;
-        InPreferences(PreferencesTab::Keywords, [&] {
+        RunInPreferences(PreferencesTab::Keywords, [&] {
             for (auto* box : window_->findChildren<QCheckBox*>())
                 if (box->text() == Env::rsc(title))
                     Press(*box);
@@ -259,12 +261,12 @@ TEST_F(PreferencesTest, AResetIsNotUndoneByClosing) {
     Dbs::Options().Set(MiscFlag::DarkTheme, true);
     Dbs::Admin().SetCopyFileOnImport(BatchType::Video, true);
     Dbs::Admin().Change([](AdminFields& f) { f.KeywordSuggestions = {0, 0}; });
-    EXPECT_FALSE(InPreferences(PreferencesTab::Advanced, [&] { Press("clearPreferences"); }));
+    EXPECT_FALSE(RunInPreferences(PreferencesTab::Advanced, [&] { Press("clearPreferences"); }));
     EXPECT_EQ(Settings().UploadRegion, UploadRegion::Frankfurt);
     EXPECT_TRUE(Platform().questions[0].contains("Not set up yet (Account3)")) << "there may be others";
 
     Platform().answers = {true};
-    EXPECT_TRUE(InPreferences(PreferencesTab::Advanced, [&] { Press("clearPreferences"); }));
+    EXPECT_TRUE(RunInPreferences(PreferencesTab::Advanced, [&] { Press("clearPreferences"); }));
     EXPECT_EQ(Settings().UploadRegion, OptionsFields().UploadRegion);
     EXPECT_FALSE(Dbs::Options().Is(MiscFlag::DarkTheme));
     EXPECT_EQ(Account().ImportFlags, AdminFields().ImportFlags);
@@ -277,40 +279,41 @@ TEST_F(PreferencesTest, ShowsAndDeletesTheLocalData) {
     Dbs::Admin().SetCopyFileOnImport(BatchType::Video, true);
     Env::CreateAccountDir("Account4");
     Platform().answers = {false, true};
-    EXPECT_TRUE(InPreferences(PreferencesTab::Advanced, [&] {
+    EXPECT_TRUE(RunInPreferences(PreferencesTab::Advanced, [&] {
         Press("openLocalDbsDir");
         const int open = Env::ListAccountDirNames().indexOf("Account3");
         Press(open == 0 ? "account1" : "account0");
         Press("clearLocalDbs");
-        const QString name = The(open == 0 ? "account0" : "account1").text();
-        EXPECT_EQ(Platform().questions, QStringList(Env::rsc(Phrase::AskDeleteDataOf, name))) << "not the chosen one";
+        const QString name = FindWidget(open == 0 ? "account0" : "account1").text();
+        EXPECT_EQ(Platform().questions, QStringList(Env::rsc(Phrase::AskDeleteDataOfAccount, name)))
+            << "not the chosen one";
         Press("clearLocalDbs");
-        EXPECT_FALSE(The("clearLocalDbs").isEnabled());
-        EXPECT_NE(Await(KRTAuth::GetTokenAsync()), QString()) << "a request comes before the data go";
+        EXPECT_FALSE(FindWidget("clearLocalDbs").isEnabled());
+        EXPECT_NE(WaitFor(KRTAuth::GetTokenAsync()), QString()) << "a request comes before the data go";
         clock_.Advance(2000);
         EXPECT_TRUE(RunUntil([this] { return !window_ || !window_->isVisible(); }));
     }));
-    EXPECT_THAT(Platform().opened, ElementsAre(Env::DataPath()));
+    EXPECT_THAT(Platform().openedPaths, ElementsAre(Env::DataPath()));
     EXPECT_TRUE(Dbs::Batches().Count() == 0 && Dbs::Admin().MemberConfigNeeded());
     EXPECT_EQ(Account().ImportFlags, AdminFields().ImportFlags);
     EXPECT_TRUE(RunUntil([] { return !KRTAuth::IsLoggedIn(); }));
-    EXPECT_EQ(Await(KRTAuth::GetTokenAsync()), QString());
+    EXPECT_EQ(WaitFor(KRTAuth::GetTokenAsync()), QString());
 }
 
 TEST_F(PreferencesTest, ThePortfolioIsImportedByASyncUnlessOneRuns) {
     SignIn(agency_);
-    agency_.Answer("portal/api/", AgencyAnswer::Stall());
+    agency_.SetAnswer("portal/api/", AgencyAnswer::Stall());
     Platform().answers = {true};
-    EXPECT_TRUE(InPreferences(PreferencesTab::Advanced, [&] { Press("importPortfolio"); }));
+    EXPECT_TRUE(RunInPreferences(PreferencesTab::Advanced, [&] { Press("importPortfolio"); }));
     EXPECT_TRUE(Macros::Sync().Running() && Account().Flags.Is(AdminFlag::ImportFullPortfolio));
-    EXPECT_TRUE(InPreferences(PreferencesTab::Advanced, [&] { Press("importPortfolio"); }));
+    EXPECT_TRUE(RunInPreferences(PreferencesTab::Advanced, [&] { Press("importPortfolio"); }));
     EXPECT_THAT(Platform().alerts, ElementsAre(Env::rsc(Phrase::SyncIsRunning)));
     EXPECT_EQ(Platform().questions.size(), 1);
 }
 
 TEST_F(PreferencesTest, TheBetaChoiceActsAtOnce) {
-    InPreferences(PreferencesTab::Updates, [&] {
-        EXPECT_FALSE(The("updateOpenDownloadPage").isEnabled());
+    RunInPreferences(PreferencesTab::Updates, [&] {
+        EXPECT_FALSE(FindWidget("updateOpenDownloadPage").isEnabled());
         Env::Current().LatestVersions = {{1, 0, 0}, DateTime(2026, 1, 1), {1, 1, 0}, DateTime(2026, 2, 1)};
         VL::NotifyLatestSoftVersionChanged();
         EXPECT_EQ(Text("updateStatus"), Env::rsc(Phrase::YouHaveLatestVersion));
@@ -320,7 +323,7 @@ TEST_F(PreferencesTest, TheBetaChoiceActsAtOnce) {
         EXPECT_TRUE(Text("updateDetails").contains("1.1.0"));
         Press("updateOpenDownloadPage");
     });
-    EXPECT_THAT(Platform().browsed, ElementsAre(Deployment::Current().pages.Download));
+    EXPECT_THAT(Platform().openedAddresses, ElementsAre(Deployment::Current().pages.Download));
     EXPECT_EQ(Platform().exits, 1);
 }
 
@@ -344,31 +347,31 @@ TEST_F(PreferencesTest, CredentialsAreGoodOnlyWithAToken) {
     };
     EXPECT_EQ(verdict("  "), Env::rsc(Phrase::EnterUserNameAndPassword));
     EXPECT_EQ(verdict(TokenService::Password), Env::rsc(Phrase::SignedInAs, QString(TokenService::User)));
-    agency_.Answer("auth/", AgencyAnswer::Json(R"({"error":"access_denied"})"));
+    agency_.SetAnswer("auth/", AgencyAnswer::Json(R"({"error":"access_denied"})"));
     EXPECT_EQ(verdict("guess"), Env::rsc(Phrase::SignInWasRefused));
 }
 
 TEST_F(PreferencesTest, FitsASmallScreenWithAllEightAccounts) {
     for (int number = 4; number < 13; ++number)
         Env::CreateAccountDir("Account" + QString::number(number));
-    InPreferences(PreferencesTab::Advanced, [&] {
-        EXPECT_TRUE(The("account7").isVisible());
+    RunInPreferences(PreferencesTab::Advanced, [&] {
+        EXPECT_TRUE(FindWidget("account7").isVisible());
         EXPECT_LE(window_->width(), 1024);
         EXPECT_LE(window_->height(), 610) << "and its title bar";
     });
 }
 
 TEST_F(PreferencesTest, AnAccountIsAddedOnceAllAreSetUp) {
-    InPreferences(PreferencesTab::Advanced, [&] {
+    RunInPreferences(PreferencesTab::Advanced, [&] {
         for (const char* control : {"addAccount", "restart", "showAtStartup"})
-            EXPECT_FALSE(The(control).isEnabled()) << control;
+            EXPECT_FALSE(FindWidget(control).isEnabled()) << control;
     });
     SignIn(agency_);
-    InPreferences(PreferencesTab::Advanced, [&] {
+    RunInPreferences(PreferencesTab::Advanced, [&] {
         Press("addAccount");
-        EXPECT_EQ(The("account1").text(), Env::rsc(Phrase::NotSetUpYet));
-        EXPECT_FALSE(The("addAccount").isEnabled());
-        The("account0").setFocus();
+        EXPECT_EQ(FindWidget("account1").text(), Env::rsc(Phrase::NotSetUpYet));
+        EXPECT_FALSE(FindWidget("addAccount").isEnabled());
+        FindWidget("account0").setFocus();
         for (const char* next : {"account1", "showAtStartup", "restart", "ok"}) {
             QTest::keyClick(window_->focusWidget(), Qt::Key_Tab);
             EXPECT_EQ(window_->focusWidget()->objectName(), next);
@@ -381,8 +384,8 @@ TEST_F(PreferencesTest, AnAccountIsAddedOnceAllAreSetUp) {
     EXPECT_EQ(Settings().ActiveAccountDirName, "Account4");
     EXPECT_TRUE(Dbs::Options().Is(MiscFlag::ShowAccountSelectAtStartup));
 
-    ASSERT_TRUE(QDir().rename(Env::DataPath() + "/Account4", Folder("disk")));
-    InPreferences(PreferencesTab::Advanced, [&] { Press("ok"); });
+    ASSERT_TRUE(QDir().rename(Env::DataPath() + "/Account4", GetTempPath("disk")));
+    RunInPreferences(PreferencesTab::Advanced, [&] { Press("ok"); });
     EXPECT_TRUE(Dbs::Options().Is(MiscFlag::ShowAccountSelectAtStartup)) << "the other account's disk is only away";
 }
 
@@ -392,12 +395,12 @@ TEST_F(PreferencesTest, TheChooserListsEveryAccountAndStoresOnlyWhatIsConfirmed)
     MakeAccount("Account5", "R&D");
     Dbs::Admin().Change([](AdminFields& f) { f.LoginData.UserName = "me"; });
     const auto chooseLast = [&] {
-        EXPECT_TRUE(RunUntil([&] { return The("account2").text() == "R&&D"; }));
-        EXPECT_EQ(The("account1").text(), Env::rsc(Phrase::AccountUnreadable));
-        EXPECT_FALSE(The("account3").isVisible());
+        EXPECT_TRUE(RunUntil([&] { return FindWidget("account2").text() == "R&&D"; }));
+        EXPECT_EQ(FindWidget("account1").text(), Env::rsc(Phrase::AccountUnreadable));
+        EXPECT_FALSE(FindWidget("account3").isVisible());
         Press("addAccount");
         Press("account2");
-        EXPECT_TRUE(The("account2").property("active").toBool());
+        EXPECT_TRUE(FindWidget("account2").property("active").toBool());
     };
     InChooser(chooseLast);
     EXPECT_EQ(Settings().ActiveAccountDirName, "Account3");

@@ -23,7 +23,7 @@ protected:
     void Open() {
         form_ = std::make_unique<ReleaseFormController>(release_);
         Window().show();
-        RunDue();
+        ProcessDueEvents();
     }
 
     QDialog& Window() { return form_->Window(); }
@@ -138,7 +138,7 @@ TEST_F(ReleaseFormTest, TheListEditsOneReleaseAtATime) {
     EXPECT_THAT(Platform().alerts, ElementsAre("Select exactly one item (Release) and try again."));
     ASSERT_TRUE(ReleaseGrid::CommandAllow(ReleaseGridCommand::Edit, {release_}).IsAllowed);
     ReleaseGrid::CommandExec(ReleaseGridCommand::Edit, {release_});
-    EXPECT_THAT(Platform().dialogs, ElementsAre("Release"));
+    EXPECT_THAT(Platform().openedDialogs, ElementsAre("Release"));
 }
 
 } // namespace

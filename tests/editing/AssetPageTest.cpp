@@ -23,7 +23,7 @@ TEST_F(AssetPageTest, TellsThePagesOfAssetsFromKeywords) {
         {"beach, 123", {}},
     };
     for (const auto& [text, page] : cases)
-        EXPECT_EQ(AssetPage::At(text), page) << qPrintable(text);
+        EXPECT_EQ(AssetPage::ParseAddress(text), page) << qPrintable(text);
 }
 
 } // namespace Velmora

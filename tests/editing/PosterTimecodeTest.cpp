@@ -5,7 +5,7 @@
 #include "runtime/Dbs.h"
 #include "runtime/Util.h"
 #include "settings/Admin.h"
-#include "support/MadeVideo.h"
+#include "support/SampleVideo.h"
 #include "support/TestWorld.h"
 #include "undo/UndoAssetPosterTimecode.h"
 #include "undo/UndoHandler.h"
@@ -21,11 +21,11 @@ class PosterTimecodeTest : public TestWorld {
 protected:
     PosterTimecodeTest() {
         Env::Init(Env::Current().AccountDirName);
-        Await(Dbs::UnpersistFromFileAsync());
+        WaitFor(Dbs::UnpersistFromFileAsync());
         Macros::Init();
         UseVideoTools();
-        MakeVideo(Folder("film.mp4"), 4, "red", "blue");
-        film_ = AddVideo(Folder("film.mp4"));
+        MakeVideo(GetTempPath("film.mp4"), 4, "red", "blue");
+        film_ = AddVideo(GetTempPath("film.mp4"));
         Dbs::Admin().Change([&](AdminFields& f) {
             f.FieldRestrictions.ByType[film_->APIType()].Fields[FieldDef::PosterTimecode] = {};
         });
@@ -62,7 +62,7 @@ protected:
 TEST_F(PosterTimecodeTest, ThePicturesFollowTheChosenFrameAndUndo) {
     Choose(film_, 1'000);
     EXPECT_EQ(ColorOf(film_), "red");
-    EXPECT_EQ(Platform().invalidated.back(), film_->ID());
+    EXPECT_EQ(Platform().invalidatedAssetIDs.back(), film_->ID());
     // The first frame is still being made when the next one is chosen.
     Choose(film_, 1'500);
     Choose(film_, 3'000);
@@ -77,9 +77,9 @@ TEST_F(PosterTimecodeTest, ThePicturesFollowTheChosenFrameAndUndo) {
 
 TEST_F(PosterTimecodeTest, AVideoThatIsReplacedMeanwhileShowsItsNewFile) {
     Choose(film_, 1'000);
-    MakeVideo(Folder("new.mp4"), 4, "blue", "blue");
+    MakeVideo(GetTempPath("new.mp4"), 4, "blue", "blue");
     film_->Change([&](AssetFields& f) {
-        f.FileOrigPath = Folder("new.mp4");
+        f.FileOrigPath = GetTempPath("new.mp4");
         f.FileHash = "new";
     });
     EXPECT_EQ(ColorOf(film_), "blue");
@@ -97,8 +97,8 @@ TEST_F(PosterTimecodeTest, AClipOfTheNextCardLeavesThePictureAlone) {
 }
 
 TEST_F(PosterTimecodeTest, AVideoThatIsGoneKeepsItsPicturesAndHoldsUpNoOther) {
-    const auto lost = AddVideo(Folder("lost.mp4"));
-    const auto removed = AddVideo(Folder("film.mp4"));
+    const auto lost = AddVideo(GetTempPath("lost.mp4"));
+    const auto removed = AddVideo(GetTempPath("film.mp4"));
     Choose(film_, 1'000);
     ColorOf(film_);
     for (const auto& video : {lost, removed, film_})

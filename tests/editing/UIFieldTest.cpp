@@ -2,7 +2,7 @@
 #include "catalogue/Refs.h"
 #include "editing/UITextField.h"
 #include "runtime/Dbs.h"
-#include "support/PlainRules.h"
+#include "support/CommonFieldRules.h"
 #include "support/TestWorld.h"
 #include "undo/UndoAssetField.h"
 #include "undo/UndoHandler.h"
@@ -42,9 +42,9 @@ private:
 using UIFieldTest = TestWorld;
 
 /// The editor of one field of some assets. It gets their news as time passes, as in the form.
-class EditorOver {
+class FieldEditor {
 public:
-    EditorOver(FieldDef field, AssetList assets) : assets_(std::move(assets)), field_(field, {box}) {
+    FieldEditor(FieldDef field, AssetList assets) : assets_(std::move(assets)), field_(field, {box}) {
         field_.OnLoad();
         Show(ThrottleReason::OtherItems);
     }
@@ -65,7 +65,7 @@ private:
 };
 
 TEST_F(UIFieldTest, AFieldStoresWhatWaitsWhenItIsUnloadedAndNothingAfterItsEnd) {
-    AllowPlainFields();
+    AllowCommonFields();
     const auto asset = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
     ManualClock clock;
     TypedText box;
@@ -88,7 +88,7 @@ TEST_F(UIFieldTest, AFieldStoresWhatWaitsWhenItIsUnloadedAndNothingAfterItsEnd) 
 }
 
 TEST_F(UIFieldTest, TypingGoesOnBesideAnAssetThatMayNotBeEdited) {
-    AllowPlainFields();
+    AllowCommonFields();
     const auto fresh = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
     const auto submitted = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
     fresh->SetDescription("A shed");
@@ -118,7 +118,7 @@ TEST_F(UIFieldTest, TypingGoesOnBesideAnAssetThatMayNotBeEdited) {
 }
 
 TEST_F(UIFieldTest, ASlipIsTakenBackAloneWhereverItHitTheText) {
-    AllowPlainFields();
+    AllowCommonFields();
     const auto asset = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
     ManualClock clock;
     TypedText box;
@@ -145,12 +145,12 @@ TEST_F(UIFieldTest, ASlipIsTakenBackAloneWhereverItHitTheText) {
 }
 
 TEST_F(UIFieldTest, WhoDeletesWhatWasTypedOverDifferentTextsGetsThemBack) {
-    AllowPlainFields();
+    AllowCommonFields();
     const auto shed = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
     const auto lane = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
     const auto leave = [] {
-        Dbs::UndoHandler().EditsDue();
-        Dbs::UndoHandler().EndEntry();
+        Dbs::UndoHandler().CommitRequested();
+        Dbs::UndoHandler().CloseOpenEdit();
     };
     const auto sync = [] { Dbs::UndoHandler().Clear(); };
 
@@ -175,7 +175,7 @@ TEST_F(UIFieldTest, WhoDeletesWhatWasTypedOverDifferentTextsGetsThemBack) {
         SCOPED_TRACE(how);
         shed->SetDescription("A shed");
         lane->SetDescription("A lane");
-        EditorOver editor(FieldDef::Description, {shed, lane});
+        FieldEditor editor(FieldDef::Description, {shed, lane});
         for (const char* text : typed) {
             editor.box.Type(text);
             editor.Wait(pause);
@@ -190,14 +190,14 @@ TEST_F(UIFieldTest, WhoDeletesWhatWasTypedOverDifferentTextsGetsThemBack) {
 }
 
 TEST_F(UIFieldTest, AnUndoThatComesRightAfterThatBringsBackWhatWasTyped) {
-    AllowPlainFields();
+    AllowCommonFields();
     const auto shed = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
     const auto lane = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
     auto& undo = Dbs::UndoHandler();
     for (const qint64 pause : {0, 1000}) {
         shed->SetDescription("A shed");
         undo.PushAndDo(std::make_unique<UndoAssetField>(AssetList{lane}, FieldDef::Description, QString("A lane")));
-        EditorOver editor(FieldDef::Description, {shed, lane});
+        FieldEditor editor(FieldDef::Description, {shed, lane});
         editor.box.Type("A shed in a lane");
         editor.Wait(pause);
         editor.box.Type("");
@@ -215,13 +215,13 @@ TEST_F(UIFieldTest, AnUndoThatComesRightAfterThatBringsBackWhatWasTyped) {
 }
 
 TEST_F(UIFieldTest, WhatSomebodyElseHasWrittenMeanwhileIsGivenBackToo) {
-    AllowPlainFields();
+    AllowCommonFields();
     const auto shed = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
     const auto lane = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
     for (const bool isUndone : {false, true}) {
         shed->SetDescription("A shed");
         lane->SetDescription("A lane");
-        EditorOver editor(FieldDef::Description, {shed, lane});
+        FieldEditor editor(FieldDef::Description, {shed, lane});
         editor.box.Type("wo");
         editor.Wait(1000);
         const auto news = std::make_shared<Asset>(*shed);
@@ -240,14 +240,14 @@ TEST_F(UIFieldTest, WhatSomebodyElseHasWrittenMeanwhileIsGivenBackToo) {
 }
 
 TEST_F(UIFieldTest, WhatWasTypedBeforeASyncHasMadeTheAssetsDifferIsGivenBackToo) {
-    AllowPlainFields();
+    AllowCommonFields();
     const auto shed = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
     const auto lane = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
     for (const char* before : {"", "A lane"}) {
         SCOPED_TRACE(before);
         shed->SetDescription({});
         lane->SetDescription(before);
-        EditorOver editor(FieldDef::Description, {shed, lane});
+        FieldEditor editor(FieldDef::Description, {shed, lane});
         editor.box.Type("A shed in a lane");
         editor.Wait(1000);
         const auto news = std::make_shared<Asset>(*lane);
@@ -264,7 +264,7 @@ TEST_F(UIFieldTest, WhatWasTypedBeforeASyncHasMadeTheAssetsDifferIsGivenBackToo)
 }
 
 TEST_F(UIFieldTest, WhatIsRetypedInTheQueueStaysThere) {
-    AllowPlainFields();
+    AllowCommonFields();
     const auto asset = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
     const auto other = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
     auto& undo = Dbs::UndoHandler();
@@ -290,7 +290,7 @@ TEST_F(UIFieldTest, WhatIsRetypedInTheQueueStaysThere) {
             });
             for (const auto& edited : {asset, other})
                 edited->SetField(field, before);
-            EditorOver editor(field, {asset, other});
+            FieldEditor editor(field, {asset, other});
             for (const char* text : typed) {
                 if (text == typed.back() && !isFinished)
                     break;
@@ -308,21 +308,21 @@ TEST_F(UIFieldTest, WhatIsRetypedInTheQueueStaysThere) {
         }
 
     asset->Change([](AssetFields& f) { f.Status = AssetStatus::Queued; });
-    EditorOver editor(FieldDef::Title, {asset});
+    FieldEditor editor(FieldDef::Title, {asset});
     editor.box.Type("");
-    undo.EditsDue();
+    undo.CommitRequested();
     EXPECT_FALSE(asset->IsInQueue()) << "nobody goes on with a field that was left";
 }
 
 TEST_F(UIFieldTest, NoAssetIsSubmittedWithHalfAText) {
-    AllowPlainFields();
+    AllowCommonFields();
     const auto asset = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
     const auto other = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
     auto& undo = Dbs::UndoHandler();
 
     const struct {
         const char* meanwhile;
-        std::function<void(EditorOver&)> happens;
+        std::function<void(FieldEditor&)> happens;
         bool isHeldBack;
     } cases[] = {
         {"the writer thinks", [](auto& editor) { editor.Wait(100'000); }, true},
@@ -330,12 +330,12 @@ TEST_F(UIFieldTest, NoAssetIsSubmittedWithHalfAText) {
         {"a slip is taken back", [&](auto&) { undo.Undo(); }, true},
         {"the first of the assets is on its way",
          [&](auto&) {
-             undo.LastEditsDue(other->ID());
-             undo.EditsDue();
+             undo.FinalCommitRequested(other->ID());
+             undo.CommitRequested();
              other->SetCoreStatus(AssetStatus::Submitted);
          },
          true},
-        {"the field is left", [&](auto&) { undo.LeaveField(); }, false},
+        {"the field is left", [&](auto&) { undo.FinishField(); }, false},
         {"others are shown", [&](auto& editor) { editor.Show(ThrottleReason::OtherItems); }, false},
     };
 
@@ -343,7 +343,7 @@ TEST_F(UIFieldTest, NoAssetIsSubmittedWithHalfAText) {
         SCOPED_TRACE(meanwhile);
         other->SetCoreStatus(AssetStatus::New);
         asset->SetDescription("A shed");
-        EditorOver editor(FieldDef::Description, {asset, other});
+        FieldEditor editor(FieldDef::Description, {asset, other});
         EXPECT_FALSE(undo.IsBeingEdited(asset->ID()));
         editor.box.Type("A lane at");
         editor.Wait(3000);

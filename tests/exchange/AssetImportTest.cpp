@@ -52,7 +52,7 @@ TEST_F(AssetImportTest, NewAssetsTakeThePortalsDefaults) {
     EXPECT_TRUE(asset.ReadyForSale());
     // A rule without a default changes nothing.
     EXPECT_TRUE(asset.ExclusiveToQuarrin());
-    EXPECT_EQ(CountOf(AppEvent::FieldDefaultsNotSet), 0);
+    EXPECT_EQ(CountEvents(AppEvent::FieldDefaultsNotSet), 0);
 }
 
 TEST_F(AssetImportTest, ThePortalGetsWhatItAsksFor) {
@@ -139,7 +139,7 @@ TEST_F(AssetImportTest, TheSlowerOfTwoVideoStreamsIsTheClip) {
     EXPECT_EQ(asset.VideoFramerate(), 25);
     EXPECT_EQ(asset.AudioCodec(), "AAC");
     EXPECT_TRUE(asset.Audio());
-    EXPECT_EQ(CountOf(AppEvent::SecondVideoStream), 2);
+    EXPECT_EQ(CountEvents(AppEvent::SecondVideoStream), 2);
 }
 
 TEST_F(AssetImportTest, KeywordsBecomeTermsOnceTheyAreKnown) {

@@ -14,7 +14,7 @@ namespace {
 class MetadataCSV : public TestWorld {
 protected:
     QString Write(const QString& name, const QByteArray& text) {
-        QFile file(Folder(name));
+        QFile file(GetTempPath(name));
         EXPECT_TRUE(file.open(QFile::WriteOnly));
         file.write(text);
         return file.fileName();
@@ -28,20 +28,20 @@ protected:
 
 TEST_F(MetadataCSV, FindsTheLineOfEachMediaFile) {
     const QStringList paths = {
-        Folder("beach.jpg"),
+        GetTempPath("beach.jpg"),
         Write("a.csv", "FileName,Title\r\n*,Any\r\nC:\\photos\\Beach.tif,Sea\r\n\r\nbeach.jpg,Again\r\nnothing "
                        "here\r\nCaf\xC3\xA9,Terrace"),
         Write("B.CSV", "\xEF\xBB\xBF\"Title\";\"FileName\"\rD\xC3\xBCne, hoch;dune\rShadowed;beach"),
     };
     CSV_MetadataGroup group;
-    EXPECT_EQ(Await(group.ParseFromPaths(paths)), "Metadata files read: 2, rows: 6");
+    EXPECT_EQ(WaitFor(group.ParseFromPaths(paths)), "Metadata files read: 2, rows: 6");
     const auto title = [&](const QString& path) { return group.GetForFilePath(path)->Title(); };
     EXPECT_EQ(title("/else/BEACH.jpg"), "Again") << "its suffix tells more than the order";
     EXPECT_EQ(title("dune.mov"), "Düne, hoch");
     EXPECT_EQ(title(u"Cafe\u0301.jpg"_qs), "Terrace") << "as a Mac writes the name";
     EXPECT_EQ(title("other.jpg"), "Any");
 
-    EXPECT_EQ(Await(group.ParseFromPaths({Folder("beach.jpg")})), "");
+    EXPECT_EQ(WaitFor(group.ParseFromPaths({GetTempPath("beach.jpg")})), "");
     EXPECT_EQ(group.GetForFilePath("beach.jpg"), nullptr);
 }
 
@@ -82,62 +82,63 @@ TEST_F(MetadataCSV, FilesOfAlmostTheSameNameHaveLinesOfTheirOwn) {
         for (qsizetype i = 0; i < lines.size(); ++i)
             text += '\n' + lines[i].toUtf8() + ',' + QByteArray::number(i);
         CSV_MetadataGroup group;
-        Await(group.ParseFromPaths({Write("a.csv", text)}));
+        WaitFor(group.ParseFromPaths({Write("a.csv", text)}));
         const CSV_Metadata* found = group.GetForFilePath("/photos/" + file, vectorFile);
         EXPECT_EQ(found ? found->Title().toInt() : -1, line);
-        EXPECT_EQ(group.FindUnrelated({file}).isEmpty(), line >= 0);
+        EXPECT_EQ(group.FindUnrelatedSheets({file}).isEmpty(), line >= 0);
     }
 }
 
 TEST_F(MetadataCSV, EachFolderMayHaveItsOwn) {
-    ASSERT_TRUE(QDir(Folder()).mkpath("anna") && QDir(Folder()).mkpath("berta") && QDir(Folder()).mkpath("dora"));
+    ASSERT_TRUE(QDir(GetTempPath()).mkpath("anna") && QDir(GetTempPath()).mkpath("berta")
+                && QDir(GetTempPath()).mkpath("dora"));
     CSV_MetadataGroup group;
-    Await(group.ParseFromPaths({Write("anna/img.csv", "FileName,Title\n1.jpg,Anna\n2.jpg,Anna 2\n*,Anna too"),
-                                Write("berta/img.csv", "FileName,Title\n*,Berta too\n1,Berta"),
-                                Write("all.csv", "FileName,Title\n3.jpg,Third"),
-                                Write("dora/img.csv", "FileName,Title\n1.jpg,Dora")}));
-    const auto title = [&](const char* path) { return group.GetForFilePath(Folder(path))->Title(); };
+    WaitFor(group.ParseFromPaths({Write("anna/img.csv", "FileName,Title\n1.jpg,Anna\n2.jpg,Anna 2\n*,Anna too"),
+                                  Write("berta/img.csv", "FileName,Title\n*,Berta too\n1,Berta"),
+                                  Write("all.csv", "FileName,Title\n3.jpg,Third"),
+                                  Write("dora/img.csv", "FileName,Title\n1.jpg,Dora")}));
+    const auto title = [&](const char* path) { return group.GetForFilePath(GetTempPath(path))->Title(); };
     EXPECT_EQ(title("anna/1.jpg"), "Anna");
     EXPECT_EQ(title("berta/1.jpg"), "Berta");
     EXPECT_EQ(title("berta/3.jpg"), "Berta too") << "another folder's sheet may mean another photo";
     EXPECT_EQ(title("carla/3.jpg"), "Third");
     EXPECT_EQ(title("berta/4.jpg"), "Berta too");
     EXPECT_EQ(title("carla/1.jpg"), "Anna");
-    EXPECT_FALSE(group.GetForFilePath(Folder("dora/3.jpg")));
+    EXPECT_FALSE(group.GetForFilePath(GetTempPath("dora/3.jpg")));
 }
 
 TEST_F(MetadataCSV, AFileThatMakesNoSenseDoesNotStopTheOthers) {
     const QString result = [&] {
         CSV_MetadataGroup group;
         const QString told =
-            Await(group.ParseFromPaths({Write("empty.csv", ""), Write("names.csv", "Name,Title\na,b"),
-                                        Folder("gone.csv"), Write("good.csv", "FileName,City\na,Rome")}));
+            WaitFor(group.ParseFromPaths({Write("empty.csv", ""), Write("names.csv", "Name,Title\na,b"),
+                                          GetTempPath("gone.csv"), Write("good.csv", "FileName,City\na,Rome")}));
         EXPECT_EQ(group.GetForFilePath("a.jpg")->City(), "Rome");
         return told;
     }();
     EXPECT_EQ(result.split('\n').size(), 4) << result.toStdString();
     EXPECT_TRUE(result.startsWith("Metadata files read: 1, rows: 1\nempty.csv: ")) << result.toStdString();
-    EXPECT_EQ(CountOf(AppEvent::MetadataHeaderUnreadable), 2);
-    EXPECT_EQ(CountOf(AppEvent::MetadataColumnMissing), 1);
+    EXPECT_EQ(CountEvents(AppEvent::MetadataHeaderUnreadable), 2);
+    EXPECT_EQ(CountEvents(AppEvent::MetadataColumnMissing), 1);
 }
 
 TEST_F(MetadataCSV, ALineWithMoreThanItsColumnsIsToldAndLeftOut) {
     CSV_MetadataGroup group;
-    const QString told = Await(group.ParseFromPaths({Write("a.csv", "Title,City,FileName\n"
-                                                                    "\"Sun\nset\",Rome,sun.jpg,,\n"
-                                                                    "\n"
-                                                                    "Sea, wide,Oslo,sea.jpg\n"
-                                                                    "Dune,Oslo,dune.jpg,dune.jpg\n"
-                                                                    "Ship,Oslo,Oslo.jpg\n"
-                                                                    "Any,,*\n")}));
+    const QString told = WaitFor(group.ParseFromPaths({Write("a.csv", "Title,City,FileName\n"
+                                                                      "\"Sun\nset\",Rome,sun.jpg,,\n"
+                                                                      "\n"
+                                                                      "Sea, wide,Oslo,sea.jpg\n"
+                                                                      "Dune,Oslo,dune.jpg,dune.jpg\n"
+                                                                      "Ship,Oslo,Oslo.jpg\n"
+                                                                      "Any,,*\n")}));
     EXPECT_EQ(told, "Metadata files read: 1, rows: 3\na.csv: Line 4, 5 of the file could not be read.");
     EXPECT_EQ(group.GetForFilePath("sun.jpg")->City(), "Rome");
     EXPECT_EQ(group.GetForFilePath("Oslo.jpg")->Title(), "Ship") << "a part of a text is no name";
     EXPECT_FALSE(group.GetForFilePath("dune.jpg")) << "it has a line of its own";
-    EXPECT_EQ(group.FindUnrelated({"dune.jpg"}), QStringList());
+    EXPECT_EQ(group.FindUnrelatedSheets({"dune.jpg"}), QStringList());
 
     const QByteArray torn = "FileName;Title\n" + QByteArray("a;b;c\n").repeated(500);
-    EXPECT_TRUE(Await(group.ParseFromPaths({Write("a.csv", torn)}))
+    EXPECT_TRUE(WaitFor(group.ParseFromPaths({Write("a.csv", torn)}))
                     .endsWith("Line 2, 3, 4, 5, 6, 7, 8, 9, … of the file could not be read."));
 }
 
@@ -158,7 +159,7 @@ TEST_F(MetadataCSV, AQuotedTextMayHaveSeveralLines) {
     for (const auto& c : cases) {
         SCOPED_TRACE(c.label);
         CSV_MetadataGroup group;
-        Await(group.ParseFromPaths({Write("a.csv", c.sheet)}));
+        WaitFor(group.ParseFromPaths({Write("a.csv", c.sheet)}));
         const CSV_Metadata* row = group.GetForFilePath("a.jpg");
         ASSERT_TRUE(row);
         EXPECT_EQ(row->Title(), c.title);
@@ -171,8 +172,8 @@ TEST_F(MetadataCSV, ReportsShowTheSeparatorsOfASheetButNoWordOfItsLines) {
     const Connection onReport =
         VL::Reported.connect([&](AppEvent, auto&&, const QString& content) { reports << content; });
     CSV_MetadataGroup group;
-    Await(group.ParseFromPaths({Write("a.csv", "FileName,Title,City\na.jpg,\"Zoë, 31\",Reykjavík\n"),
-                                Write("without header.csv", "Anna Berg;1990-05-31\n")}));
+    WaitFor(group.ParseFromPaths({Write("a.csv", "FileName,Title,City\na.jpg,\"Zoë, 31\",Reykjavík\n"),
+                                  Write("without header.csv", "Anna Berg;1990-05-31\n")}));
     EXPECT_EQ(reports, (QStringList{R"([1,"FileName,Title,City","x.xxx,\"xxx, 00\",xxxxxxxxx"])",
                                     "FileName is missing in xxxx xxxx;0000-00-00"}));
 }
@@ -180,7 +181,7 @@ TEST_F(MetadataCSV, ReportsShowTheSeparatorsOfASheetButNoWordOfItsLines) {
 TEST_F(MetadataCSV, ACellMayHaveManyPages) {
     CSV_MetadataGroup group;
     const QByteArray text = "FileName,Description,City\na,,Rome\nb,\"" + QByteArray(2'000'000, 'x') + "\",Oslo";
-    EXPECT_EQ(Await(group.ParseFromPaths({Write("long.csv", text)})), "Metadata files read: 1, rows: 2");
+    EXPECT_EQ(WaitFor(group.ParseFromPaths({Write("long.csv", text)})), "Metadata files read: 1, rows: 2");
     EXPECT_EQ(group.GetForFilePath("b.jpg")->City(), "Oslo");
 }
 
@@ -245,7 +246,7 @@ TEST_F(MetadataCSV, UnderstandsItsColumns) {
 TEST_F(MetadataCSV, OneDateTellsWhetherTheDayComesFirstInAll) {
     const auto date = [&](const char* last, const std::optional<DateTime>& own = {}) {
         CSV_MetadataGroup group;
-        Await(group.ParseFromPaths({Write("a.csv", QByteArray("FileName,CreatedDate\na,03/06/2020\nb,") + last)}));
+        WaitFor(group.ParseFromPaths({Write("a.csv", QByteArray("FileName,CreatedDate\na,03/06/2020\nb,") + last)}));
         return group.GetForFilePath("a.jpg")->CreatedDate(own);
     };
     const DateTime march(2020, 3, 6), june(2020, 6, 3), juneNoon(2020, 6, 3, 12, 0, 0);

@@ -4,7 +4,7 @@
 #include "exchange/CSV_Metadata.h"
 #include "runtime/Phrase.h"
 #include "submission/Releases.h"
-#include "support/MadeUploads.h"
+#include "support/SampleUploads.h"
 #include "support/TestWorld.h"
 
 #include <filesystem>
@@ -29,9 +29,9 @@ protected:
             f.Name = document.name;
             if (document.path.isEmpty())
                 return;
-            f.FilePath = Folder(document.path);
-            f.FileHash = MadeUploads::DigestOf(document.text);
-            MadeUploads::WriteFile(f.FilePath, document.text);
+            f.FilePath = GetTempPath(document.path);
+            f.FileHash = SampleUploads::ComputeDigest(document.text);
+            SampleUploads::WriteFile(f.FilePath, document.text);
         });
         Dbs::Releases().AddOrUpdate(release);
     }
@@ -51,13 +51,13 @@ TEST_F(NamedReleases, APhotoGetsTheReleaseOfItsOwnModel) {
         QString photo;
         QString name;
         QByteArray document;
-        Phrase trouble = Phrase::Absent;
+        Phrase trouble = Phrase::NoText;
         QByteArray linesOfSheet = {};
     } cases[] = {
         {"There is no choice", {anna}, {}, "work/1.jpg", "release.pdf", "Anna"},
         {"It is the same document", {anna, {"b/release.pdf", "Anna"}}, {}, "work/1.jpg", "release", "Anna"},
         {"Hers", {anna, berta}, {}, "anna/1.jpg", "release.pdf", "Anna"},
-        {"Either", {anna, berta}, {}, "work/1.jpg", "release.pdf", "", Phrase::ReleaseNotBeside},
+        {"Either", {anna, berta}, {}, "work/1.jpg", "release.pdf", "", Phrase::ReleaseNameAmbiguous},
         {"Hers has yet to be added", {anna}, {berta}, "berta/1.jpg", "Release", "", Phrase::ReleaseNotAddedYet},
         {"Hers was added from elsewhere",
          {{"all/b.pdf", "Berta", "B"}, anna},
@@ -93,7 +93,7 @@ TEST_F(NamedReleases, APhotoGetsTheReleaseOfItsOwnModel) {
          "work/1.jpg",
          "Anna",
          "",
-         Phrase::ReleaseNotBeside},
+         Phrase::ReleaseNameAmbiguous},
         {"None", {anna}, {}, "anna/1.jpg", "Otto", "", Phrase::ReleaseNotFound},
         {"A dotless i is another letter", {sila, dotted}, {}, "work/1.jpg", "sıla", "Sıla"},
         {"And so is one with a dot", {dotted, sila}, {}, "work/1.jpg", "Sila", "Sila"},
@@ -146,7 +146,7 @@ TEST_F(NamedReleases, APhotoGetsTheReleaseOfItsOwnModel) {
          "berta/1.jpg",
          "Bia",
          "",
-         Phrase::ReleaseNotBeside},
+         Phrase::ReleaseNameAmbiguous},
         {"Both have the name", {bia, {"berta/bia.pdf", "New", "bia.pdf"}}, {}, "berta/1.jpg", "Bia", "New"},
         {"Either has the name",
          {bia, {"berta/bia.pdf", "New", "bia.pdf"}},
@@ -154,7 +154,7 @@ TEST_F(NamedReleases, APhotoGetsTheReleaseOfItsOwnModel) {
          "work/1.jpg",
          "Bia",
          "",
-         Phrase::ReleaseNotBeside},
+         Phrase::ReleaseNameAmbiguous},
         {"A file's name from the portal is nobody's",
          {{"", "", "release.pdf"}, {anna.path, "Anna", "Anna"}},
          {},
@@ -167,14 +167,14 @@ TEST_F(NamedReleases, APhotoGetsTheReleaseOfItsOwnModel) {
          "work/1.jpg",
          "release",
          "",
-         Phrase::ReleaseNotBeside},
+         Phrase::ReleaseNameAmbiguous},
         {"Another photo is no release",
          {scan},
          {{"work/1.jpg", ""}},
          "work/2.jpg",
          "1.jpg",
          "Scan",
-         Phrase::Absent,
+         Phrase::NoText,
          "1,"},
         {"A photographed release",
          {scan},
@@ -203,9 +203,9 @@ TEST_F(NamedReleases, APhotoGetsTheReleaseOfItsOwnModel) {
     };
 
     // Its other names are no UTF-8. Some disks give the newest first, and some have an order of their own.
-    const std::string old = Folder("old").toStdString();
+    const std::string old = GetTempPath("old").toStdString();
     std::filesystem::create_directory(old);
-    MadeUploads::WriteFile(Folder("old/release.pdf"), "Berta");
+    SampleUploads::WriteFile(GetTempPath("old/release.pdf"), "Berta");
     std::ofstream(old + "/M\xFCller.pdf") << "Eva";
     for (int i = 0; i < 20; ++i)
         std::ofstream(old + "/Z\xFCrich " + std::to_string(i));
@@ -214,24 +214,24 @@ TEST_F(NamedReleases, APhotoGetsTheReleaseOfItsOwnModel) {
         SCOPED_TRACE(c.what);
         Dbs::Releases().Clear();
         for (const char* folder : {"all", "anna", "berta", "work"}) {
-            QDir(Folder(folder)).removeRecursively();
-            QDir().mkpath(Folder(folder));
+            QDir(GetTempPath(folder)).removeRecursively();
+            QDir().mkpath(GetTempPath(folder));
         }
         for (const Document& document : c.added)
             Add(document);
         for (const Document& document : c.onDisk)
-            MadeUploads::WriteFile(Folder(document.path), document.text);
+            SampleUploads::WriteFile(GetTempPath(document.path), document.text);
         const auto photo = std::make_shared<Asset>();
-        photo->SetFileOrigPath(Folder(c.photo));
-        MadeUploads::WriteFile(Folder("work/sheet.csv"), "FileName,Title\n" + c.linesOfSheet);
+        photo->SetFileOrigPath(GetTempPath(c.photo));
+        SampleUploads::WriteFile(GetTempPath("work/sheet.csv"), "FileName,Title\n" + c.linesOfSheet);
         CSV_MetadataGroup rows;
-        Await(rows.ParseFromPaths({Folder("work/sheet.csv")}));
-        const QStringList told = Await(GiveNamedReleases(photo, c.name, &rows));
-        EXPECT_EQ(told, c.trouble == Phrase::Absent ? QStringList() : QStringList(Env::rsc(c.trouble, c.name)));
+        WaitFor(rows.ParseFromPaths({GetTempPath("work/sheet.csv")}));
+        const QStringList told = WaitFor(AddNamedReleases(photo, c.name, &rows));
+        EXPECT_EQ(told, c.trouble == Phrase::NoText ? QStringList() : QStringList(Env::rsc(c.trouble, c.name)));
         const auto given = photo->ReleaseRefs().Releases();
         EXPECT_EQ(given.size(), c.document.isEmpty() ? 0u : 1u);
         if (!given.empty() && !given[0]->FilePath().isEmpty())
-            EXPECT_EQ(given[0]->Data().FileHash, MadeUploads::DigestOf(c.document));
+            EXPECT_EQ(given[0]->Data().FileHash, SampleUploads::ComputeDigest(c.document));
     }
     std::filesystem::remove_all(old);
 }
@@ -247,7 +247,7 @@ TEST_F(NamedReleases, ANameMayHaveCommas) {
     const CSV_MetadataGroup none;
     for (const auto& [names, expected] : cases) {
         const auto photo = std::make_shared<Asset>();
-        EXPECT_EQ(Await(GiveNamedReleases(photo, names, &none)), QStringList());
+        EXPECT_EQ(WaitFor(AddNamedReleases(photo, names, &none)), QStringList());
         QStringList found;
         for (const auto& release : photo->ReleaseRefs().Releases())
             found << release->Name();

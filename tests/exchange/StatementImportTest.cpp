@@ -1,4 +1,4 @@
-#include "StandIn/MadeStatement.h"
+#include "StandIn/SampleStatement.h"
 #include "agency/Sales.h"
 #include "agency/Statements.h"
 #include "base/GZip.h"
@@ -28,7 +28,7 @@ class StatementImportTest : public TestWorld {
 protected:
     StatementImportTest() {
         Env::Init(Env::Current().AccountDirName);
-        Await(Dbs::UnpersistFromFileAsync());
+        WaitFor(Dbs::UnpersistFromFileAsync());
         Macros::Init();
     }
 
@@ -36,12 +36,12 @@ protected:
 
     void Import(const QStringList& paths) {
         Platform().alerts.clear();
-        Await(Macros::AddStatements().ImportAsync(paths));
+        WaitFor(Macros::AddStatements().ImportAsync(paths));
         EXPECT_FALSE(Macros::AddStatements().Running());
     }
 
     QString Write(const QString& name, const QByteArray& text) {
-        QFile file(Folder(name));
+        QFile file(GetTempPath(name));
         EXPECT_TRUE(file.open(QFile::WriteOnly));
         file.write(text);
         return file.fileName();
@@ -65,12 +65,12 @@ protected:
 };
 
 TEST_F(StatementImportTest, AFileBecomesAStatementForEachContract) {
-    MadeStatement july;
-    july.Add({{"AssetNumber", "1"}, {"InvoiceNumber", "I-1"}, {"GrossRoyalty", "1.25"}});
+    SampleStatement july;
+    july.AddSale({{"AssetNumber", "1"}, {"InvoiceNumber", "I-1"}, {"GrossRoyalty", "1.25"}});
     july.AddLine("no sale");
-    july.Add({{"AssetNumber", "2"}, {"ContractID", "Second"}, {"GrossRoyalty", "7.5"}});
-    july.Add({{"AssetNumber", "3"}, {"InvoiceNumber", "I-3"}, {"GrossRoyalty", "0.25-"}});
-    const QString path = july.WriteTo(Folder("july.txt"));
+    july.AddSale({{"AssetNumber", "2"}, {"ContractID", "Second"}, {"GrossRoyalty", "7.5"}});
+    july.AddSale({{"AssetNumber", "3"}, {"InvoiceNumber", "I-3"}, {"GrossRoyalty", "0.25-"}});
+    const QString path = july.WriteTo(GetTempPath("july.txt"));
     Import({path});
     EXPECT_EQ(Platform().alerts, QStringList("Statement files imported: 1"));
     EXPECT_TRUE(Dbs::Admin().Data().StatementsImportedOn);
@@ -85,7 +85,7 @@ TEST_F(StatementImportTest, AFileBecomesAStatementForEachContract) {
     EXPECT_EQ(fields.ContactID, "C-77");
     EXPECT_EQ(fields.FileOrigPath, path);
     EXPECT_EQ(fields.RoyaltyPayDate, DateTime(2021, 8, 25));
-    EXPECT_EQ(fields.ContributorsNetPayment, Decimal::Of("1234.5"));
+    EXPECT_EQ(fields.ContributorsNetPayment, Decimal::FromLiteral("1234.5"));
     EXPECT_EQ(fields.Totals_Deductions, Decimal(-12));
     EXPECT_EQ(fields.ItemCount, 2);
     EXPECT_EQ(fields.Actual_GrossRoyalty, Decimal(1));
@@ -102,7 +102,7 @@ TEST_F(StatementImportTest, AFileBecomesAStatementForEachContract) {
     EXPECT_EQ(sale->Territory(), "Netherlands");
     EXPECT_EQ(sale->RightsTerritoryDuration(), "World, one year");
     EXPECT_TRUE(sale->Data().Exclusive);
-    EXPECT_EQ(Dbs::Sales().AssetSaleAggregate("2").Royalty.ToDecimal(), Decimal::Of("7.5"));
+    EXPECT_EQ(Dbs::Sales().AssetSaleAggregate("2").Royalty.ToDecimal(), Decimal::FromLiteral("7.5"));
 
     const auto& history = Dbs::History().AsList();
     ASSERT_EQ(history.size(), 1u);
@@ -113,19 +113,19 @@ TEST_F(StatementImportTest, AFileBecomesAStatementForEachContract) {
 }
 
 TEST_F(StatementImportTest, AStatementTakesThePlaceOfItsEarlierImport) {
-    MadeStatement first;
-    first.Add({{"AssetNumber", "1"}});
-    MadeStatement transactions(StatementType::Connect);
-    transactions.Add({{"AssetNumber", "2"}});
-    Import({first.WriteTo(Folder("first.txt")), transactions.WriteTo(Folder("transactions.txt"))});
+    SampleStatement first;
+    first.AddSale({{"AssetNumber", "1"}});
+    SampleStatement transactions(StatementType::Connect);
+    transactions.AddSale({{"AssetNumber", "2"}});
+    Import({first.WriteTo(GetTempPath("first.txt")), transactions.WriteTo(GetTempPath("transactions.txt"))});
     ASSERT_EQ(Dbs::Statements().Count(), 2) << "of one contract and month, but of two types";
     const auto old = Dbs::Statements().AsList().at(0);
 
     // Where the lines can't be kept, nothing changes.
-    MadeStatement second;
-    second.Add({{"AssetNumber", "3"}});
-    second.Add({{"AssetNumber", "4"}});
-    const QString path = second.WriteTo(Folder("second.txt"));
+    SampleStatement second;
+    second.AddSale({{"AssetNumber", "3"}});
+    second.AddSale({{"AssetNumber", "4"}});
+    const QString path = second.WriteTo(GetTempPath("second.txt"));
     const QString folder = Img::GetFilePathForImgSize(ImgSize::Statement);
     ASSERT_TRUE(QFile::rename(folder, folder + ".away"));
     Import({path});
@@ -152,35 +152,35 @@ TEST_F(StatementImportTest, AStatementTakesThePlaceOfItsEarlierImport) {
 }
 
 TEST_F(StatementImportTest, SalesThatAreMissingAreTold) {
-    MadeStatement whole;
+    SampleStatement whole;
     for (int i = 0; i < 3; ++i)
-        whole.Add({});
-    Import({whole.WriteTo(Folder("july.txt")), MadeStatement().WriteTo(Folder("empty.txt"))});
+        whole.AddSale({});
+    Import({whole.WriteTo(GetTempPath("july.txt")), SampleStatement().WriteTo(GetTempPath("empty.txt"))});
     EXPECT_EQ(Platform().alerts,
               QStringList("Statement files imported: 2\n\n• empty.txt: There are no sales in this file."));
-    MadeStatement part;
-    part.Add({});
-    Import({part.WriteTo(Folder("part.txt"))});
+    SampleStatement part;
+    part.AddSale({});
+    Import({part.WriteTo(GetTempPath("part.txt"))});
     EXPECT_EQ(Platform().alerts,
               QStringList("Statement files imported: 1\n\n• part.txt: 2021-07 (Contract 4711) has fewer sales "
                           "than before: 1 instead of 3."));
-    Import({whole.WriteTo(Folder("july.txt"))});
+    Import({whole.WriteTo(GetTempPath("july.txt"))});
     EXPECT_EQ(Platform().alerts, QStringList("Statement files imported: 1"));
-    Import({Write("cut.txt", "ContractID"), part.WriteTo(Folder("part.txt"))});
+    Import({Write("cut.txt", "ContractID"), part.WriteTo(GetTempPath("part.txt"))});
     ASSERT_EQ(Platform().alerts.size(), 1) << "one alert tells both";
     EXPECT_TRUE(Platform().alerts[0].contains("• cut.txt: "));
     EXPECT_TRUE(Platform().alerts[0].contains("\n\nStatement files imported: 1\n\n• part.txt: "));
 }
 
 TEST_F(StatementImportTest, TheLinesOfEachContractAreKept) {
-    MadeStatement july;
-    july.Add({{"Agent", "Søren"}});
-    july.Add({{"ContractID", "other"}});
+    SampleStatement july;
+    july.AddSale({{"Agent", "Søren"}});
+    july.AddSale({{"ContractID", "other"}});
     // Lines may end in any way. Kept ones all end alike.
-    Import({july.WriteTo(Folder("july.txt"), "\r")});
-    MadeStatement alone;
-    alone.Add({{"Agent", "Søren"}});
-    QFile expected(alone.WriteTo(Folder("alone.txt")));
+    Import({july.WriteTo(GetTempPath("july.txt"), "\r")});
+    SampleStatement alone;
+    alone.AddSale({{"Agent", "Søren"}});
+    QFile expected(alone.WriteTo(GetTempPath("alone.txt")));
     ASSERT_TRUE(expected.open(QFile::ReadOnly));
     QFile kept(LinesPath(*Dbs::Statements().GetForPeriod("4711", DateTime(2021, 7, 1), StatementType::Regular)));
     ASSERT_TRUE(kept.open(QFile::ReadOnly));
@@ -188,9 +188,9 @@ TEST_F(StatementImportTest, TheLinesOfEachContractAreKept) {
 }
 
 TEST_F(StatementImportTest, OnAFullDiskNoStatementComesWithHalfItsLines) {
-    MadeStatement july;
-    july.Add({});
-    const QString path = july.WriteTo(Folder("july.txt"));
+    SampleStatement july;
+    july.AddSale({});
+    const QString path = july.WriteTo(GetTempPath("july.txt"));
     {
         const FullDisk disk(100);
         Import({path});
@@ -201,7 +201,7 @@ TEST_F(StatementImportTest, OnAFullDiskNoStatementComesWithHalfItsLines) {
 
 TEST_F(StatementImportTest, DatesAndAmountsAreReadAsTheAgencyWritesThem) {
     const struct {
-        MadeStatement::Cells cells;
+        SampleStatement::Cells cells;
         DateTime date;
         const char* royalty = "2";
         StatementType type = StatementType::Regular;
@@ -221,56 +221,56 @@ TEST_F(StatementImportTest, DatesAndAmountsAreReadAsTheAgencyWritesThem) {
 
     for (const auto& [cells, date, royalty, type] : cases) {
         SCOPED_TRACE(cells.begin()->second.toStdString());
-        MadeStatement file(type);
-        file.Add(cells);
-        Import({file.WriteTo(Folder("statement.txt"))});
+        SampleStatement file(type);
+        file.AddSale(cells);
+        Import({file.WriteTo(GetTempPath("statement.txt"))});
         ASSERT_EQ(Dbs::Sales().Count(), 1) << LastResult().toStdString();
         EXPECT_EQ(OnlySale().SalesDate, date);
-        EXPECT_EQ(OnlySale().GrossRoyalty.ToDecimal(), Decimal::Of(royalty));
+        EXPECT_EQ(OnlySale().GrossRoyalty.ToDecimal(), Decimal::FromLiteral(royalty));
         for (const auto& statement : Dbs::Statements().AsList())
-            Await(statement->Delete());
+            WaitFor(statement->Delete());
     }
 }
 
 TEST_F(StatementImportTest, WhatIsNoStatementSaysSoAndTheOthersComeIn) {
-    const auto with = [this](const char* name, const MadeStatement::Cells& cells) {
-        MadeStatement file;
-        file.Add({});
-        file.Add(cells);
-        return file.WriteTo(Folder(name));
+    const auto with = [this](const char* name, const SampleStatement::Cells& cells) {
+        SampleStatement file;
+        file.AddSale({});
+        file.AddSale(cells);
+        return file.WriteTo(GetTempPath(name));
     };
-    MadeStatement incomplete;
+    SampleStatement incomplete;
     incomplete.RemoveColumn("Site");
-    incomplete.Add({});
-    MadeStatement cut;
+    incomplete.AddSale({});
+    SampleStatement cut;
     cut.AddLine("C-77\t4711");
-    MadeStatement zeros;
-    zeros.Add({});
+    SampleStatement zeros;
+    zeros.AddSale({});
     zeros.AddLine(QString(500, QChar::Null));
-    MadeStatement three;
+    SampleStatement three;
     for (int i = 0; i < 3; ++i)
-        three.Add({});
+        three.AddSale({});
     // A download that was resumed too late has lost the end of one line and the beginning of the next.
     QByteArray halves = three.Text();
     halves.remove(halves.lastIndexOf("\r\n", halves.size() - 3) - 10, 30);
     // A copy that ran out of room ends in the middle of a sale.
     const QByteArray cutOff = three.Text().chopped(80);
-    MadeStatement total;
-    total.Add({});
+    SampleStatement total;
+    total.AddSale({});
     total.AddLine("\t\t\t\t");
     total.AddLine("Total\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t10.00\t\t2.00");
     const std::pair<QString, const char*> cases[] = {
         {Write("notes.txt", "Buy milk\nCall Otto"), "Line 1 of the file could not be read. ContractID is required."},
         {Write("empty.txt", ""), "Line 1 of the file could not be read."},
-        {incomplete.WriteTo(Folder("site.txt")), "Line 1 of the file could not be read. Site is required."},
-        {cut.WriteTo(Folder("cut.txt")), "Line 2 of the file could not be read. RoyaltyMonth is required."},
-        {zeros.WriteTo(Folder("zeros.txt")),
+        {incomplete.WriteTo(GetTempPath("site.txt")), "Line 1 of the file could not be read. Site is required."},
+        {cut.WriteTo(GetTempPath("cut.txt")), "Line 2 of the file could not be read. RoyaltyMonth is required."},
+        {zeros.WriteTo(GetTempPath("zeros.txt")),
          "Line 3 of the file could not be read. Part of the file is missing. Download the statement again."},
         {Write("halves.txt", halves),
          "Line 3 of the file could not be read. The file is damaged. Download the statement again."},
         {Write("cut-off.txt", cutOff),
          "Line 4 of the file could not be read. Part of the file is missing. Download the statement again."},
-        {total.WriteTo(Folder("total.txt")), "Line 4 of the file could not be read. RoyaltyMonth is required."},
+        {total.WriteTo(GetTempPath("total.txt")), "Line 4 of the file could not be read. RoyaltyMonth is required."},
         {with("dollars.txt", {{"LicenseFee", "$5"}}),
          "Line 3 of the file could not be read. Invalid value for LicenseFee: $5"},
         {with("day.txt", {{"SalesDate", "31-Jun-21"}}),
@@ -286,11 +286,11 @@ TEST_F(StatementImportTest, WhatIsNoStatementSaysSoAndTheOthersComeIn) {
         {with("rate.txt", {{"RoyaltyRate", "20"}}),
          "Line 3 of the file could not be read. Invalid value for RoyaltyRate: 20"},
     };
-    QStringList paths = {Folder("gone.txt")};
+    QStringList paths = {GetTempPath("gone.txt")};
     for (const auto& [path, result] : cases)
         paths << path;
-    MadeStatement good;
-    good.Add({});
+    SampleStatement good;
+    good.AddSale({});
     QByteArray wide = good.Text();
     wide.insert(wide.indexOf("\r\n"), "\tNotes\t");
     paths << Write("good.txt", wide);
@@ -310,9 +310,9 @@ TEST_F(StatementImportTest, WhatIsNoStatementSaysSoAndTheOthersComeIn) {
     ASSERT_EQ(Platform().alerts.size(), 1);
     EXPECT_TRUE(Platform().alerts[0].startsWith(Env::rsc(Phrase::ImportPartlyFailed, 16)));
     EXPECT_TRUE(Platform().alerts[0].contains("site.txt: Line 1 of the file could not be read. Site is required."));
-    EXPECT_EQ(CountOf(AppEvent::StatementRefused), 16);
-    EXPECT_EQ(CountOf(AppEvent::StatementColumnMissing), 2);
-    EXPECT_EQ(CountOf(AppEvent::SaleUnreadable), 12);
+    EXPECT_EQ(CountEvents(AppEvent::StatementRefused), 16);
+    EXPECT_EQ(CountEvents(AppEvent::StatementColumnMissing), 2);
+    EXPECT_EQ(CountEvents(AppEvent::SaleUnreadable), 12);
 }
 
 TEST_F(StatementImportTest, WhatASpreadsheetSavedIsTheSameStatementOrRefused) {
@@ -323,15 +323,15 @@ TEST_F(StatementImportTest, WhatASpreadsheetSavedIsTheSameStatementOrRefused) {
         {"de", "Invalid value for ContributorsNetPayment: 1234,5"},
         {"nl", "Invalid value for RoyaltyMonth: 01-07-2021"},
     };
-    MadeStatement july;
-    july.Add({{"ContractID", "004711"}});
-    Import({july.WriteTo(Folder("july.txt"))});
+    SampleStatement july;
+    july.AddSale({{"ContractID", "004711"}});
+    Import({july.WriteTo(GetTempPath("july.txt"))});
     for (const auto& [language, refusal] : saved) {
         SCOPED_TRACE(language);
         const QString name = QStringLiteral("statement-%1.txt").arg(language);
-        Import({Env::Resource("../../tests/exchange/sheets/" + name)});
+        Import({Env::GetResourcePath("../../tests/exchange/sheets/" + name)});
         ASSERT_EQ(Dbs::Statements().Count(), 1);
-        EXPECT_EQ(Dbs::Statements().AsList()[0]->Data().Actual_GrossRoyalty, Decimal::Of("302.81"));
+        EXPECT_EQ(Dbs::Statements().AsList()[0]->Data().Actual_GrossRoyalty, Decimal::FromLiteral("302.81"));
         EXPECT_EQ(Dbs::Sales().Count(), 3);
         if (*refusal)
             EXPECT_TRUE(Platform().alerts.value(0).contains(name + ": ") && Platform().alerts[0].contains(refusal)
@@ -343,14 +343,14 @@ TEST_F(StatementImportTest, WhatASpreadsheetSavedIsTheSameStatementOrRefused) {
 }
 
 TEST_F(StatementImportTest, EachMonthOfAFileIsAStatementOfItsOwn) {
-    MadeStatement summer;
-    summer.Add({{"AssetNumber", "1"}});
-    summer.Add({{"AssetNumber", "2"}, {"RoyaltyMonth", "Aug-21"}});
-    summer.Add({{"AssetNumber", "3"}, {"RoyaltyMonth", "July-2021"}, {"ContractID", "04711"}});
-    Import({summer.WriteTo(Folder("summer.txt"))});
-    MadeStatement august;
-    august.Add({{"AssetNumber", "2"}, {"RoyaltyMonth", "Aug-21"}});
-    Import({august.WriteTo(Folder("august.txt"))});
+    SampleStatement summer;
+    summer.AddSale({{"AssetNumber", "1"}});
+    summer.AddSale({{"AssetNumber", "2"}, {"RoyaltyMonth", "Aug-21"}});
+    summer.AddSale({{"AssetNumber", "3"}, {"RoyaltyMonth", "July-2021"}, {"ContractID", "04711"}});
+    Import({summer.WriteTo(GetTempPath("summer.txt"))});
+    SampleStatement august;
+    august.AddSale({{"AssetNumber", "2"}, {"RoyaltyMonth", "Aug-21"}});
+    Import({august.WriteTo(GetTempPath("august.txt"))});
     ASSERT_EQ(Dbs::Statements().Count(), 2);
     const auto soldIn = [](int month) {
         return SoldAssets(*Dbs::Statements().GetForPeriod("4711", DateTime(2021, month, 1), StatementType::Regular));
@@ -360,62 +360,64 @@ TEST_F(StatementImportTest, EachMonthOfAFileIsAStatementOfItsOwn) {
 }
 
 TEST_F(StatementImportTest, TheEndOfTheProgramStopsIt) {
-    MadeStatement july;
-    july.Add({});
-    auto running = Macros::AddStatements().ImportAsync({july.WriteTo(Folder("july.txt"))});
+    SampleStatement july;
+    july.AddSale({});
+    auto running = Macros::AddStatements().ImportAsync({july.WriteTo(GetTempPath("july.txt"))});
     Macros::CancelAll();
-    Await(std::move(running));
+    WaitFor(std::move(running));
     EXPECT_EQ(Dbs::Sales().Count(), 0);
     EXPECT_THAT(Platform().alerts, IsEmpty());
 }
 
 TEST_F(StatementImportTest, FilesThatComeMeanwhileFollow) {
-    MadeStatement july;
-    july.Add({});
-    MadeStatement august;
-    august.Add({{"RoyaltyMonth", "Aug-21"}});
-    auto running = Macros::AddStatements().ImportAsync({july.WriteTo(Folder("july.txt"))});
-    Await(Macros::AddStatements().ImportAsync({august.WriteTo(Folder("august.txt"))}));
-    Await(std::move(running));
+    SampleStatement july;
+    july.AddSale({});
+    SampleStatement august;
+    august.AddSale({{"RoyaltyMonth", "Aug-21"}});
+    auto running = Macros::AddStatements().ImportAsync({july.WriteTo(GetTempPath("july.txt"))});
+    WaitFor(Macros::AddStatements().ImportAsync({august.WriteTo(GetTempPath("august.txt"))}));
+    WaitFor(std::move(running));
     EXPECT_EQ(Dbs::Statements().Count(), 2);
     EXPECT_EQ(Platform().alerts, QStringList("Statement files imported: 2"));
 }
 
 TEST_F(StatementImportTest, TextsThatNobodyKnowsAreReportedAndStopNothing) {
-    MadeStatement july;
+    SampleStatement july;
     july.RemoveColumn("AssetType");
     july.RemoveColumn("Exclusive");
     for (int i = 0; i < 5; ++i)
-        july.Add({{"Collection", "Cobalt\u00A0Lane"}, {"Country", "Atlantis"}});
-    Import({july.WriteTo(Folder("july.txt"))});
+        july.AddSale({{"Collection", "Cobalt\u00A0Lane"}, {"Country", "Atlantis"}});
+    Import({july.WriteTo(GetTempPath("july.txt"))});
     ASSERT_EQ(Dbs::Sales().Count(), 5);
     EXPECT_EQ(OnlySale().Collection, SaleCollection::Unknown);
     EXPECT_EQ(OnlySale().Territory, -1);
     EXPECT_EQ(OnlySale().AssetType, AssetType::Photo);
     EXPECT_FALSE(OnlySale().Exclusive);
-    EXPECT_EQ(CountOf(AppEvent::UnknownSaleText), 2) << "once for each text";
+    EXPECT_EQ(CountEvents(AppEvent::UnknownSaleText), 2) << "once for each text";
 }
 
 TEST(SaleTextsTest, StandForWhatSalesStore) {
-    EXPECT_EQ(SaleTexts::Collection(u"LUMBRE"), SaleCollection::Lumbre);
-    EXPECT_EQ(SaleTexts::Collection(u"fernhill"), SaleCollection::Fernhill);
-    EXPECT_EQ(SaleTexts::Collection(u"Fern Hill"), SaleCollection::Fernhill);
-    EXPECT_EQ(SaleTexts::Collection(u""), SaleCollection::None);
-    EXPECT_EQ(SaleTexts::Collection(u"?"), std::nullopt);
-    EXPECT_EQ(SaleTexts::ProductType(u"DACS payment"), SaleProductType::DACSPayment);
-    EXPECT_EQ(SaleTexts::ProductType(u""), SaleProductType::None);
-    EXPECT_EQ(SaleTexts::Site(u"Lumbre.example"), SaleSite::Lumbre);
-    EXPECT_EQ(SaleTexts::Site(u"partner portal"), SaleSite::PartnerPortal);
-    EXPECT_EQ(SaleTexts::Region(u"us"), SaleRegion::US);
-    EXPECT_EQ(SaleTexts::Type(u"video"), AssetType::Video);
-    EXPECT_EQ(SaleTexts::Type(u"EditorialVideo"), std::nullopt);
+    EXPECT_EQ(SaleTexts::ParseCollection(u"LUMBRE"), SaleCollection::Lumbre);
+    EXPECT_EQ(SaleTexts::ParseCollection(u"fernhill"), SaleCollection::Fernhill);
+    EXPECT_EQ(SaleTexts::ParseCollection(u"Fern Hill"), SaleCollection::Fernhill);
+    EXPECT_EQ(SaleTexts::ParseCollection(u""), SaleCollection::None);
+    EXPECT_EQ(SaleTexts::ParseCollection(u"?"), std::nullopt);
+    EXPECT_EQ(SaleTexts::ParseProductType(u"DACS payment"), SaleProductType::DACSPayment);
+    EXPECT_EQ(SaleTexts::ParseProductType(u""), SaleProductType::None);
+    EXPECT_EQ(SaleTexts::ParseSite(u"Lumbre.example"), SaleSite::Lumbre);
+    EXPECT_EQ(SaleTexts::ParseSite(u"partner portal"), SaleSite::PartnerPortal);
+    EXPECT_EQ(SaleTexts::ParseRegion(u"us"), SaleRegion::US);
+    EXPECT_EQ(SaleTexts::ParseAssetType(u"video"), AssetType::Video);
+    EXPECT_EQ(SaleTexts::ParseAssetType(u"EditorialVideo"), std::nullopt);
 
-    const auto place = [](QStringView text) { return Refs::PlaceForUnifiedIndex(SaleTexts::Territory(text).value()); };
+    const auto place = [](QStringView text) {
+        return Refs::PlaceForUnifiedIndex(SaleTexts::ParseTerritory(text).value());
+    };
     const Country* state = Refs::USStates()[4];
     EXPECT_EQ(place(state->QuarrinCode.toUpper()), (Country::Place{Refs::UnitedStates(), state}));
     EXPECT_EQ(place(u"United States of America"), (Country::Place{Refs::UnitedStates(), nullptr}));
     EXPECT_EQ(place(u""), Country::Place());
-    EXPECT_EQ(SaleTexts::Territory(u"Atlantis"), std::nullopt);
+    EXPECT_EQ(SaleTexts::ParseTerritory(u"Atlantis"), std::nullopt);
 }
 
 } // namespace

@@ -2,7 +2,7 @@
 
 #include "catalogue/CatalogueTest.h"
 #include "catalogue/Refs.h"
-#include "exchange/OldCatalogue.h"
+#include "exchange/V2CatalogueWriter.h"
 #include "runtime/AppEvent.h"
 #include "submission/History.h"
 #include "submission/Releases.h"
@@ -15,11 +15,11 @@ namespace Velmora {
 
 namespace {
 
-class V2ImportTest : public CatalogueTest, protected OldCatalogue {
+class V2ImportTest : public CatalogueTest, protected V2CatalogueWriter {
 protected:
     void Import() {
-        Await(import_.ImportReleases({}));
-        Await(import_.ImportAssets({}));
+        WaitFor(import_.ImportReleases({}));
+        WaitFor(import_.ImportAssets({}));
     }
 
     std::shared_ptr<Batch> local_ = AddBatch(BatchType::Photo);
@@ -61,12 +61,12 @@ TEST_F(V2ImportTest, BringsAssetsWithTheirFilesAndReleases) {
     EXPECT_EQ(asset->ImageWidth(), 2400);
     EXPECT_TRUE(QFile::exists(asset->LocalCopyFilePath()) && asset->ThumbsExist());
     EXPECT_EQ(Dbs::History().AsList().size(), 4);
-    EXPECT_EQ(CountOf(AppEvent::OldAssetUnreadable), 1);
+    EXPECT_EQ(CountEvents(AppEvent::OldAssetUnreadable), 1);
 }
 
 TEST_F(V2ImportTest, TheCopiesOutliveAPowerCut) {
     HungDrive drive(Env::DataPathAccountAssets());
-    drive.Wake();
+    drive.Resume();
     V2Asset old;
     old.ID = 7;
     old.Status = 20;
@@ -81,7 +81,7 @@ TEST_F(V2ImportTest, TheCopiesOutliveAPowerCut) {
     for (const auto& asset : Dbs::Assets()) {
         const QString copy =
             asset->Batch() == local_ ? asset->LocalCopyFilePath() : asset->GetImagePath(ImgSize::Large);
-        EXPECT_TRUE(HungDrive::Flushed().contains(copy)) << copy.toStdString();
+        EXPECT_TRUE(HungDrive::GetFlushedFiles().contains(copy)) << copy.toStdString();
     }
 }
 
@@ -125,7 +125,7 @@ TEST_F(V2ImportTest, ReadsOnBehindRecordsWithoutALengthAndBehindDamagedMembers) 
     ASSERT_EQ(Dbs::Assets().Count(), 2);
     for (const auto& asset : Dbs::Assets())
         EXPECT_EQ(asset->V2Downloads(), 12);
-    EXPECT_EQ(CountOf(AppEvent::OldRecordDamaged), 1);
+    EXPECT_EQ(CountEvents(AppEvent::OldRecordDamaged), 1);
 }
 
 TEST_F(V2ImportTest, GivesKnownAssetsTheirOldFiguresAndNothingElse) {
@@ -161,7 +161,7 @@ TEST_F(V2ImportTest, UploadDatesAreSentInPortions) {
         if (event == AppEvent::OldUploadDates)
             sent << content;
     });
-    Await(SendV2UploadDates({}));
+    WaitFor(SendV2UploadDates({}));
     ASSERT_EQ(sent.size(), 2);
     EXPECT_EQ(sent[0].count("],["), 499);
     EXPECT_EQ(sent[1].count(","), 6);

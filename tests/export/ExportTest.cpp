@@ -64,7 +64,7 @@ protected:
     }
 
     QString Written(const QString& name = "export.csv") const {
-        QFile file(Folder(name));
+        QFile file(GetTempPath(name));
         return file.open(QFile::ReadOnly) ? QString::fromUtf8(file.readAll()) : QStringLiteral("no file");
     }
 };
@@ -84,37 +84,37 @@ QStringList Cells(const QString& line, QChar delimiter) {
 }
 
 TEST_F(ExportTest, NoValueBreaksItsLineOrRunsAsAFormula) {
-    using enum ExportForm;
+    using enum ExportQuoting;
 
     struct Case {
         ShownValue value;
-        ExportForm form;
+        ExportQuoting form;
         const char* withComma;
         const char* withTab;
     };
 
     const Case cases[] = {
-        {QString("\"\"a;b\tc\r\nd\ne\rf \"g\" h\""), Text, "\"a,b c d e f 'g' h\"", "\"a,b c d e f 'g' h\""},
-        {QString(), Text, "\"\"", "\"\""},
-        {QString("\"\""), Text, "\"\"", "\"\""},
+        {QString("\"\"a;b\tc\r\nd\ne\rf \"g\" h\""), Quoted, "\"a,b c d e f 'g' h\"", "\"a,b c d e f 'g' h\""},
+        {QString(), Quoted, "\"\"", "\"\""},
+        {QString("\"\""), Quoted, "\"\"", "\"\""},
         {QString("Oslo; Bergen"), Plain, "Oslo; Bergen", "Oslo; Bergen"},
         {QString("Ann, Bo"), Plain, "\"Ann, Bo\"", "Ann, Bo"},
         {QString("Ann\tBo"), Plain, "\"Ann Bo\"", "\"Ann Bo\""},
         {QString("Ann\rBo"), Plain, "\"Ann Bo\"", "\"Ann Bo\""},
-        {QString("\"=1+2"), Text, "\"'=1+2\"", "\"'=1+2\""},
+        {QString("\"=1+2"), Quoted, "\"'=1+2\"", "\"'=1+2\""},
         {QString("=A1"), Plain, "\"'=A1\"", "\"'=A1\""},
-        {QString("@SUM(A1)"), Text, "\"'@SUM(A1)\"", "\"'@SUM(A1)\""},
-        {QString("@ada"), Text, "\"@ada\"", "\"@ada\""},
+        {QString("@SUM(A1)"), Quoted, "\"'@SUM(A1)\"", "\"'@SUM(A1)\""},
+        {QString("@ada"), Quoted, "\"@ada\"", "\"@ada\""},
         {QString("-12.50"), Plain, "-12.50", "-12.50"},
         {QString(), Plain, "", ""},
         {-12'000, Plain, "-12000", "-12000"},
-        {Decimal::Of("1234.5"), Plain, "1234.50", "1234.50"},
+        {Decimal::FromLiteral("1234.5"), Plain, "1234.50", "1234.50"},
         {DateTime(2021, 7, 3, 23, 59), Plain, "7/3/2021", "7/3/2021"},
         {std::optional<DateTime>(), Plain, "", ""},
     };
     for (const auto& [value, form, withComma, withTab] : cases) {
-        EXPECT_EQ(ExportValue(value, form, ',').toStdString(), withComma);
-        EXPECT_EQ(ExportValue(value, form, '\t').toStdString(), withTab);
+        EXPECT_EQ(FormatExportValue(value, form, ',').toStdString(), withComma);
+        EXPECT_EQ(FormatExportValue(value, form, '\t').toStdString(), withTab);
     }
 }
 
@@ -123,7 +123,7 @@ template <typename T>
 void CheckReadsBack(const T& record, size_t count) {
     const auto& fields = ExportFields<T>::All();
     EXPECT_EQ(fields.size(), count);
-    const QChar delimiter = ExportDelimiter();
+    const QChar delimiter = GetExportDelimiter();
     const ExportLines<T> lines;
     const QStringList headers = Cells(lines.Header(), delimiter);
     const QStringList cells = Cells(lines.Line(record), delimiter);
@@ -134,7 +134,7 @@ void CheckReadsBack(const T& record, size_t count) {
         SCOPED_TRACE(headers[int(i)].toStdString());
         EXPECT_EQ(headers[int(i)], fields[i].Header);
         const QString& cell = cells[int(i)];
-        const CellValue value = fields[i].Value(record).Cell();
+        const CellValue value = fields[i].Value(record).ToCellValue();
         if (const auto* text = std::get_if<QString>(&value))
             EXPECT_EQ(cell, *text);
         else if (const auto* number = std::get_if<qint32>(&value))
@@ -178,7 +178,7 @@ TEST_F(ExportTest, EveryFieldCanBeReadBack) {
     Dbs::Assets().AddOrUpdate(asset, true);
     const auto statement = Add(Dbs::Statements(), [&](StatementFields& f) {
         f.ContractName = text;
-        f.US_Gross = Decimal::Of("-1234.56789");
+        f.US_Gross = Decimal::FromLiteral("-1234.56789");
         f.FileOrigPath = "/home/ann/" + text + ".txt";
     });
     const auto sale = Add(Dbs::Sales(), [&](SaleFields& f) {
@@ -222,7 +222,7 @@ TEST_F(ExportTest, EveryFieldCanBeReadBack) {
 TEST_F(ExportTest, CopiesWhatTheListShows) {
     const auto batch = Add(Dbs::Batches(), [](BatchFields& f) { f.Name = "Sea"; });
     const auto copy = [&](std::vector<std::shared_ptr<Batch>> batches) {
-        return Await(ExportColumns(ViewSectionID::Batches, Select(batches))).toStdString();
+        return WaitFor(ExportColumns(ViewSectionID::Batches, MakeSharedList(batches))).toStdString();
     };
     using enum ColumnID;
     // The picture has no text, and what the user leaves out of files is copied all the same.
@@ -260,23 +260,23 @@ TEST_F(ExportTest, AFileHasAllRecordsInOrderOrThoseGiven) {
     const auto gone = add("11", true);
     constexpr qint64 batchAndCollection = 1 << 1;
     SetExport(ExportFormat::Comma, 1);
-    const auto idsOf = [&](Selected<Asset> assets) {
-        Await(WriteExportFile<Asset>(Folder("export.csv"), assets));
+    const auto idsOf = [&](SharedList<Asset> assets) {
+        WaitFor(WriteExportFile<Asset>(GetTempPath("export.csv"), assets));
         QStringList ids;
         for (const QString& line : Written().split('\n'))
             ids << line.section(',', 0, 0);
         return ids.join(' ').toStdString();
     };
     EXPECT_EQ(idsOf({}), "MasterID 10 9 ");
-    EXPECT_EQ(idsOf(Select<Asset>({nine, gone})), "MasterID 11 9 ");
-    EXPECT_EQ(idsOf(Select<Asset>({})), "MasterID ");
+    EXPECT_EQ(idsOf(MakeSharedList<Asset>({nine, gone})), "MasterID 11 9 ");
+    EXPECT_EQ(idsOf(MakeSharedList<Asset>({})), "MasterID ");
     SetExport(ExportFormat::Comma, batchAndCollection);
     EXPECT_TRUE(idsOf({}).starts_with("BatchKRTID")) << Written().toStdString();
 
     Dbs::Activities().RegisterNewEntry(DateTime(2021, 7, 3), 5, 0, 0);
     Dbs::Activities().RegisterNewEntry(DateTime(2021, 12, 24), 7, 0, 0);
     SetExport(ExportFormat::Comma);
-    Await(WriteExportFile<Activity>(Folder("days.csv")));
+    WaitFor(WriteExportFile<Activity>(GetTempPath("days.csv")));
     EXPECT_TRUE(Written("days.csv").contains("\n12/24/2021,7,0,0,0,0,0,0,0,0\n7/3/2021,5,"))
         << Written("days.csv").toStdString();
     EXPECT_TRUE(Platform().alerts.isEmpty());
@@ -284,7 +284,7 @@ TEST_F(ExportTest, AFileHasAllRecordsInOrderOrThoseGiven) {
 
 TEST_F(ExportTest, AFileOfAllKeywordsTellsOfAllBatches) {
     Env::Init(Env::Current().AccountDirName);
-    Await(Dbs::UnpersistFromFileAsync());
+    WaitFor(Dbs::UnpersistFromFileAsync());
     Macros::Init();
     const auto flower = Dbs::Terms().AddOrUpdate(std::make_shared<Term>(5, "flower"));
     std::shared_ptr<Batch> batch;
@@ -301,17 +301,17 @@ TEST_F(ExportTest, AFileOfAllKeywordsTellsOfAllBatches) {
             f.GrossRoyalty = Money(Decimal(10));
         });
     }
-    Await(Dbs::Sales().AggregateAssetSales());
+    WaitFor(Dbs::Sales().AggregateAssetSales());
     Dbs::Admin().SetActiveBatch(batch);
     SetExport(ExportFormat::Comma);
     const auto& kind = *std::ranges::find(ExportKind::All(), ExportType::Terms, &ExportKind::Type);
     const auto royalty = [&](const ExportItems& items) {
-        Await(kind.Write(Folder("export.csv"), items));
+        WaitFor(kind.Write(GetTempPath("export.csv"), items));
         const QStringList lines = Written().split('\n');
         return Cells(lines.value(1), ',').value(Cells(lines[0], ',').indexOf("Royalty"));
     };
     EXPECT_EQ(royalty({}), "20.00");
-    EXPECT_EQ(royalty(Select(std::vector{flower})), "10.00") << "as the list shows it";
+    EXPECT_EQ(royalty(MakeSharedList(std::vector{flower})), "10.00") << "as the list shows it";
     Macros::Close();
 }
 
@@ -319,19 +319,19 @@ TEST_F(ExportTest, AFailureLeavesTheOldFile) {
     for (int i = 0; i < 100; ++i)
         Add(Dbs::Statements(), [](StatementFields&) {});
     SetExport(ExportFormat::Comma);
-    Await(WriteExportFile<Statement>(Folder("export.csv")));
+    WaitFor(WriteExportFile<Statement>(GetTempPath("export.csv")));
     const QString before = Written();
     EXPECT_EQ(before.count('\n'), 101);
     Dbs::Statements().Clear();
     Add(Dbs::Statements(), [](StatementFields&) {});
     {
         const FullDisk full(1000);
-        Await(WriteExportFile<Statement>(Folder("export.csv")));
+        WaitFor(WriteExportFile<Statement>(GetTempPath("export.csv")));
     }
     EXPECT_EQ(Written(), before);
-    EXPECT_EQ(CountOf(AppEvent::ExportFailed), 1);
-    Await(WriteExportFile<Statement>(Folder("no folder/export.csv")));
-    EXPECT_EQ(CountOf(AppEvent::ExportFailed), 2);
+    EXPECT_EQ(CountEvents(AppEvent::ExportFailed), 1);
+    WaitFor(WriteExportFile<Statement>(GetTempPath("no folder/export.csv")));
+    EXPECT_EQ(CountEvents(AppEvent::ExportFailed), 2);
     EXPECT_EQ(Platform().alerts.size(), 2);
     EXPECT_TRUE(Platform().alerts.last().contains("export.csv")) << Platform().alerts.last().toStdString();
 }

@@ -38,7 +38,7 @@ protected:
         sale->Change([&](SaleFields& f) {
             f.StatementID = statement->ID();
             f.AssetMasterID = masterID;
-            f.GrossRoyalty = Money(Decimal::Of(royalty));
+            f.GrossRoyalty = Money(Decimal::FromLiteral(royalty));
             f.SalesDate = DateTime(2021, 7, 3);
             f.InvoiceNumber = QString::number(++invoice);
             f.Region = region;
@@ -77,10 +77,10 @@ void CheckAll(const T& record, std::set<ColumnID>& seen) {
     for (const auto& column : Columns<T>::All()) {
         const auto* definition = ColumnDefs::Find(column.ID);
         ASSERT_TRUE(definition) << int(column.ID);
-        EXPECT_TRUE(Fits(column.Value(record).Cell(), definition->Type)) << int(column.ID);
+        EXPECT_TRUE(Fits(column.Value(record).ToCellValue(), definition->Type)) << int(column.ID);
         EXPECT_EQ(Columns<T>::Find(definition->Property)->ID, column.ID) << "Two columns of one name";
         EXPECT_TRUE(seen.insert(column.ID).second) << int(column.ID);
-        column.KeyOf(record);
+        column.GetSortKey(record);
     }
 }
 
@@ -99,7 +99,7 @@ TEST_F(ColumnsTest, EveryColumnReadsAValueOfItsTypeEvenFromAnEmptyRecord) {
     for (const ColumnBase& column : ColumnDefs::All())
         EXPECT_TRUE(seen.contains(column.ID)) << int(column.ID);
     EXPECT_TRUE(Events().empty());
-    EXPECT_EQ(ValueOf(ColumnID::AssetTitle, Batch()), CellValue());
+    EXPECT_EQ(GetCellValue(ColumnID::AssetTitle, Batch()), CellValue());
 }
 
 TEST_F(ColumnsTest, WhatHappensOnThePortalLateInTheEveningIsOfTheDayThatItIsHere) {
@@ -109,9 +109,9 @@ TEST_F(ColumnsTest, WhatHappensOnThePortalLateInTheEveningIsOfTheDayThatItIsHere
     Review review;
     review.Change([&](ReviewFields& f) { f.UpdatedAt = late; });
     const auto dayOf = [](const CellValue& value) { return std::get<DateTime>(value).Date(); };
-    EXPECT_EQ(dayOf(ValueOf(ColumnID::BatchCreatedAt, batch)), QDate(2021, 8, 1));
-    EXPECT_EQ(dayOf(ValueOf(ColumnID::BatchClosesAt, batch)), QDate(2021, 10, 30));
-    EXPECT_EQ(dayOf(ValueOf(ColumnID::ReviewUpdatedAt, review)), QDate(2021, 8, 1));
+    EXPECT_EQ(dayOf(GetCellValue(ColumnID::BatchCreatedAt, batch)), QDate(2021, 8, 1));
+    EXPECT_EQ(dayOf(GetCellValue(ColumnID::BatchClosesAt, batch)), QDate(2021, 10, 30));
+    EXPECT_EQ(dayOf(GetCellValue(ColumnID::ReviewUpdatedAt, review)), QDate(2021, 8, 1));
 }
 
 TEST_F(ColumnsTest, AnAssetAndItsBatchShowWhatTheySold) {
@@ -128,32 +128,33 @@ TEST_F(ColumnsTest, AnAssetAndItsBatchShowWhatTheySold) {
         f.BatchID = batch->ID();
         f.Statistics.Edit().ViewChanges = -8;
     });
-    EXPECT_EQ(ValueOf(ColumnID::BatchRoyaltyStr, *batch), CellValue("0.00"));
+    EXPECT_EQ(GetCellValue(ColumnID::BatchRoyaltyStr, *batch), CellValue("0.00"));
     AddSale("12", "1.005");
     AddSale("12", "2.5", SaleRegion::NonUS);
-    Await(Dbs::Sales().AggregateAssetSales());
+    WaitFor(Dbs::Sales().AggregateAssetSales());
 
-    EXPECT_EQ(ValueOf(ColumnID::AssetDownloads, *asset), CellValue(2));
-    EXPECT_EQ(ValueOf(ColumnID::AssetDownloadsUS, *asset), CellValue(1));
-    EXPECT_EQ(ValueOf(ColumnID::AssetRoyaltyStr, *asset), CellValue("3.50"));
-    EXPECT_EQ(ValueOf(ColumnID::AssetRoyaltyNonUSStr, *asset), CellValue("2.50"));
-    EXPECT_EQ(ValueOf(ColumnID::AssetRPDStr, *asset), CellValue("1.75"));
-    EXPECT_EQ(ValueOf(ColumnID::AssetLastDownloadedAt, *asset), CellValue(DateTime(2021, 7, 3)));
-    EXPECT_EQ(ValueOf(ColumnID::AssetLastDownloadedAt, *other), CellValue());
-    EXPECT_EQ(ValueOf(ColumnID::AssetViewChangesStr, *asset), CellValue("+3"));
+    EXPECT_EQ(GetCellValue(ColumnID::AssetDownloads, *asset), CellValue(2));
+    EXPECT_EQ(GetCellValue(ColumnID::AssetDownloadsUS, *asset), CellValue(1));
+    EXPECT_EQ(GetCellValue(ColumnID::AssetRoyaltyStr, *asset), CellValue("3.50"));
+    EXPECT_EQ(GetCellValue(ColumnID::AssetRoyaltyNonUSStr, *asset), CellValue("2.50"));
+    EXPECT_EQ(GetCellValue(ColumnID::AssetRPDStr, *asset), CellValue("1.75"));
+    EXPECT_EQ(GetCellValue(ColumnID::AssetLastDownloadedAt, *asset), CellValue(DateTime(2021, 7, 3)));
+    EXPECT_EQ(GetCellValue(ColumnID::AssetLastDownloadedAt, *other), CellValue());
+    EXPECT_EQ(GetCellValue(ColumnID::AssetViewChangesStr, *asset), CellValue("+3"));
 
-    EXPECT_EQ(ValueOf(ColumnID::BatchRoyaltyStr, *batch), CellValue("3.50"));
-    EXPECT_EQ(ValueOf(ColumnID::BatchActiveCount, *batch), CellValue(1));
-    EXPECT_EQ(ValueOf(ColumnID::BatchSTRStr, *batch), CellValue("100%"));
-    EXPECT_EQ(ValueOf(ColumnID::BatchViewChangesStr, *batch), CellValue("-5"));
-    EXPECT_EQ(ValueOf(ColumnID::BatchDownloadsPerMonthStr, *batch), CellValue("1.00"));
-    EXPECT_EQ(ValueOf(ColumnID::BatchRoyaltyPerMonthStr, *batch), ValueOf(ColumnID::AssetRoyaltyPerMonthStr, *asset));
+    EXPECT_EQ(GetCellValue(ColumnID::BatchRoyaltyStr, *batch), CellValue("3.50"));
+    EXPECT_EQ(GetCellValue(ColumnID::BatchActiveCount, *batch), CellValue(1));
+    EXPECT_EQ(GetCellValue(ColumnID::BatchSTRStr, *batch), CellValue("100%"));
+    EXPECT_EQ(GetCellValue(ColumnID::BatchViewChangesStr, *batch), CellValue("-5"));
+    EXPECT_EQ(GetCellValue(ColumnID::BatchDownloadsPerMonthStr, *batch), CellValue("1.00"));
+    EXPECT_EQ(GetCellValue(ColumnID::BatchRoyaltyPerMonthStr, *batch),
+              GetCellValue(ColumnID::AssetRoyaltyPerMonthStr, *asset));
 
     // The sums follow whatever happens to the assets.
     other->SetCoreStatus(AssetStatus::Active);
-    EXPECT_EQ(ValueOf(ColumnID::BatchSTRStr, *batch), CellValue("50%"));
+    EXPECT_EQ(GetCellValue(ColumnID::BatchSTRStr, *batch), CellValue("50%"));
     asset->Delete();
-    EXPECT_EQ(ValueOf(ColumnID::BatchRoyaltyStr, *batch), CellValue("0.00"));
+    EXPECT_EQ(GetCellValue(ColumnID::BatchRoyaltyStr, *batch), CellValue("0.00"));
 }
 
 TEST_F(ColumnsTest, IconsStandForStates) {
@@ -162,16 +163,16 @@ TEST_F(ColumnsTest, IconsStandForStates) {
         f.Status = AssetStatus::Active;
         f.Type = AssetType::EditorialVideo;
     });
-    EXPECT_EQ(ValueOf(ColumnID::AssetTypeImg, asset), CellValue(CellIcon{"TypeEditorialVideo"}));
-    EXPECT_EQ(ValueOf(ColumnID::AssetStockDirtyImg, asset), CellValue());
+    EXPECT_EQ(GetCellValue(ColumnID::AssetTypeImg, asset), CellValue(CellIcon{"TypeEditorialVideo"}));
+    EXPECT_EQ(GetCellValue(ColumnID::AssetStockDirtyImg, asset), CellValue());
     asset.SetStockDirty(true);
-    EXPECT_EQ(ValueOf(ColumnID::AssetStockDirtyImg, asset), CellValue(CellIcon{"Bullet"}));
-    EXPECT_EQ(ValueOf(ColumnID::AssetPublishedImg, asset), CellValue(CellIcon{"Unknown"}));
+    EXPECT_EQ(GetCellValue(ColumnID::AssetStockDirtyImg, asset), CellValue(CellIcon{"Bullet"}));
+    EXPECT_EQ(GetCellValue(ColumnID::AssetPublishedImg, asset), CellValue(CellIcon{"Unknown"}));
     asset.SetPublishedValid(true);
-    EXPECT_EQ(ValueOf(ColumnID::AssetPublishedImg, asset), CellValue());
+    EXPECT_EQ(GetCellValue(ColumnID::AssetPublishedImg, asset), CellValue());
     asset.SetPublishedLUMBRE(true);
     asset.SetPublishedQUARRIN(true);
-    EXPECT_EQ(ValueOf(ColumnID::AssetPublishedImg, asset), CellValue(CellIcon{"LBR_QRN"}));
+    EXPECT_EQ(GetCellValue(ColumnID::AssetPublishedImg, asset), CellValue(CellIcon{"LBR_QRN"}));
     EXPECT_TRUE(Icons::ForErrorCount(0).isEmpty());
     EXPECT_EQ(Icons::ForErrorCount(14), u"Errors10");
 }
@@ -231,10 +232,10 @@ TEST_F(ColumnsTest, BatchesSortByWhatIsToBeDone) {
 
 TEST_F(ColumnsTest, TheShootDateIsShownOnlyWhereTheAccountHasThatField) {
     const auto asset = AddAsset([](AssetFields& f) { f.ShootDate = DateTime(2021, 7, 3); });
-    EXPECT_EQ(TextOf(ValueOf(ColumnID::AssetShootDateStr, *asset)), "");
+    EXPECT_EQ(TextOf(GetCellValue(ColumnID::AssetShootDateStr, *asset)), "");
     Dbs::Admin().Change(
         [&](AdminFields& f) { f.FieldRestrictions.ByType[asset->APIType()].Fields[FieldDef::CreatedDate] = {}; });
-    EXPECT_NE(TextOf(ValueOf(ColumnID::AssetShootDateStr, *asset)), "");
+    EXPECT_NE(TextOf(GetCellValue(ColumnID::AssetShootDateStr, *asset)), "");
 }
 
 } // namespace

@@ -196,7 +196,7 @@ TEST_F(GridCommandsTest, GoesToTheBatchThatTheMenuNames) {
 
     AssetGrid::CommandExec(GoToBatch, {loose, inSea});
     EXPECT_EQ(Dbs::Admin().ActiveBatchID(), sea->ID());
-    EXPECT_EQ(Platform().shown, (std::vector{std::pair(UISection::Assets, inSea->ID())}));
+    EXPECT_EQ(Platform().openedSections, (std::vector{std::pair(UISection::Assets, inSea->ID())}));
 
     AssetGrid::CommandExec(GoToBatch, {loose}, "no asset");
     EXPECT_EQ(Dbs::Admin().ActiveBatchID(), sea->ID());
@@ -224,10 +224,12 @@ TEST_F(GridCommandsTest, OpensTheRecordsOwnPages) {
         AssetGrid::CommandExec(command, {asset});
         AssetGrid::CommandExec(command, {asset, asset});
     }
-    ASSERT_EQ(Platform().browsed.size(), 3);
-    EXPECT_TRUE(Platform().browsed[0].endsWith("/batches/a%26b%201")) << Platform().browsed[0].toStdString();
-    EXPECT_TRUE(Platform().browsed[1].endsWith("/assets/99?media=3")) << Platform().browsed[1].toStdString();
-    EXPECT_TRUE(Platform().browsed[2].endsWith("/briefs/b%2F1")) << Platform().browsed[2].toStdString();
+    ASSERT_EQ(Platform().openedAddresses.size(), 3);
+    EXPECT_TRUE(Platform().openedAddresses[0].endsWith("/batches/a%26b%201"))
+        << Platform().openedAddresses[0].toStdString();
+    EXPECT_TRUE(Platform().openedAddresses[1].endsWith("/assets/99?media=3"))
+        << Platform().openedAddresses[1].toStdString();
+    EXPECT_TRUE(Platform().openedAddresses[2].endsWith("/briefs/b%2F1")) << Platform().openedAddresses[2].toStdString();
 }
 
 TEST_F(GridCommandsTest, OpensDialogsForOneRecordThatMayChange) {
@@ -238,10 +240,10 @@ TEST_F(GridCommandsTest, OpensDialogsForOneRecordThatMayChange) {
     EXPECT_EQ(Platform().alerts, QStringList("Select exactly one item (File) and try again."));
     AssetGrid::CommandExec(ReImport, {sent});
     BatchGrid::CommandExec(BatchGridCommand::Edit, {batch, batch});
-    EXPECT_TRUE(Platform().dialogs.isEmpty());
+    EXPECT_TRUE(Platform().openedDialogs.isEmpty());
     AssetGrid::CommandExec(ReImport, {asset});
     BatchGrid::CommandExec(BatchGridCommand::Edit, {batch});
-    EXPECT_EQ(Platform().dialogs, QStringList({"ReImport", "Batch"}));
+    EXPECT_EQ(Platform().openedDialogs, QStringList({"ReImport", "Batch"}));
 }
 
 TEST_F(GridCommandsTest, CopiesWhatItsListShows) {
@@ -281,12 +283,12 @@ TEST_F(GridCommandsTest, ALongCopyDoesNotReplaceALaterOne) {
     const QString copied = Platform().clipboard;
     EXPECT_EQ(copied.count('\n'), 1);
     // They take turns, so that the longer text is the last to be there.
-    Await(ExportColumns(ViewSectionID::Assets, Select(AssetGrid::Selection(10'000, asset))));
+    WaitFor(ExportColumns(ViewSectionID::Assets, MakeSharedList(AssetGrid::Selection(10'000, asset))));
     EXPECT_EQ(Platform().clipboard, copied);
 
     AssetGrid::CommandExec(Copy, AssetGrid::Selection(5'000, asset));
     Platform().StoreToClipboard("a word");
-    Await(ExportColumns(ViewSectionID::Assets, Select(AssetGrid::Selection(10'000, asset))));
+    WaitFor(ExportColumns(ViewSectionID::Assets, MakeSharedList(AssetGrid::Selection(10'000, asset))));
     EXPECT_EQ(Platform().clipboard, "a word");
 }
 
@@ -305,15 +307,15 @@ TEST_F(GridCommandsTest, QueuesWhatIsFitUnlessABatchHasNoRoom) {
         EXPECT_FALSE(asset->HasErrors()) << asset->ErrorStringHtml().toStdString();
         return asset;
     };
-    ASSERT_TRUE(QFile(Folder("a.jpg")).open(QFile::WriteOnly));
+    ASSERT_TRUE(QFile(GetTempPath("a.jpg")).open(QFile::WriteOnly));
     const auto uploaded = addFit({}, "7", AssetStatus::ReadySubmit);
     const auto fileGone = addFit("/gone.jpg", {}, AssetStatus::Ready);
-    const auto local = addFit(Folder("a.jpg"), {}, AssetStatus::Ready);
+    const auto local = addFit(GetTempPath("a.jpg"), {}, AssetStatus::Ready);
     const auto empty = AddAsset(batch);
 
     EXPECT_EQ(AssetGrid::CommandAllow(QueueUpload, {uploaded, empty}).Title, "Queue 1 of 2 for Upload");
     const auto queue = [](AssetGrid::Selection assets) {
-        Await(AssetGrid::ExecQueueUpload(Select(std::move(assets))));
+        WaitFor(AssetGrid::ExecQueueUpload(MakeSharedList(std::move(assets))));
     };
     queue({uploaded, fileGone, uploaded});
     EXPECT_EQ(uploaded->Status(), AssetStatus::QueuedSubmit);
@@ -350,11 +352,11 @@ TEST_F(GridCommandsTest, TakesAssetsOutOfTheQueueUnlessTheyAreOnTheirWay) {
     const auto waiting = AddAsset({}, {}, AssetStatus::Queued);
     const auto uploading = AddAsset({}, {}, AssetStatus::Queued);
     uploading->SetCoreUploadPercentage(1);
-    Await(AssetGrid::ExecUnqueueUpload(Select<Asset>({waiting, uploading})));
+    WaitFor(AssetGrid::ExecUnqueueUpload(MakeSharedList<Asset>({waiting, uploading})));
     EXPECT_EQ(waiting->Status(), AssetStatus::Ready);
     EXPECT_TRUE(uploading->IsInQueue());
     EXPECT_TRUE(Platform().alerts.isEmpty());
-    Await(AssetGrid::ExecUnqueueUpload(Select<Asset>({uploading})));
+    WaitFor(AssetGrid::ExecUnqueueUpload(MakeSharedList<Asset>({uploading})));
     EXPECT_EQ(Platform().alerts.size(), 1);
 }
 
@@ -382,9 +384,9 @@ TEST_F(GridCommandsTest, DeletingBatchesTellsWhatGoesWithThem) {
     EXPECT_EQ(Dbs::Assets().Count(), 2);
 
     BatchGrid::CommandExec(BatchGridCommand::Edit, {hills, sea});
-    EXPECT_TRUE(Platform().dialogs.isEmpty());
+    EXPECT_TRUE(Platform().openedDialogs.isEmpty());
     BatchGrid::CommandExec(BatchGridCommand::Edit, {hills});
-    EXPECT_EQ(Platform().dialogs.size(), 1);
+    EXPECT_EQ(Platform().openedDialogs.size(), 1);
 
     BatchGrid::CommandExec(BatchGridCommand::ViewFiles, {hills});
     EXPECT_EQ(Dbs::Admin().ActiveBatchID(), hills->ID());

@@ -150,13 +150,14 @@ TEST_F(ReviewCommandsTest, GoesToTheBatchThatAllReviewsAreAbout) {
     Dbs::Admin().SetActiveBatch(hills);
     ReviewGrid::CommandExec(GoToBatch, {ofNone});
     EXPECT_EQ(Dbs::Admin().ActiveBatchID(), hills->ID()) << "stays, as there is nowhere to go";
-    EXPECT_TRUE(Platform().shown.empty());
+    EXPECT_TRUE(Platform().openedSections.empty());
 
     ReviewGrid::CommandExec(GoToBatch, {ofNone, ofSea});
     EXPECT_EQ(Dbs::Admin().ActiveBatchID(), sea->ID());
     const auto asset = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(*sea), true);
     ReviewGrid::CommandExec(GoToBatch, {ofSea}, asset->ID().toString(QUuid::WithoutBraces));
-    EXPECT_EQ(Platform().shown, (std::vector{std::pair(UISection::Assets, QUuid()), {UISection::Assets, asset->ID()}}));
+    EXPECT_EQ(Platform().openedSections,
+              (std::vector{std::pair(UISection::Assets, QUuid()), {UISection::Assets, asset->ID()}}));
 }
 
 TEST_F(ReviewCommandsTest, ShowsThePortalsPageOfOneReviewsBatch) {
@@ -166,8 +167,9 @@ TEST_F(ReviewCommandsTest, ShowsThePortalsPageOfOneReviewsBatch) {
     }
     EXPECT_TRUE(ReviewGrid::CommandAllow(ViewOnKRTSite, {ofSea}).IsAllowed);
     ReviewGrid::CommandExec(ViewOnKRTSite, {ofSea});
-    ASSERT_EQ(Platform().browsed.size(), 1);
-    EXPECT_TRUE(Platform().browsed[0].endsWith("/batches/s%2F1")) << Platform().browsed[0].toStdString();
+    ASSERT_EQ(Platform().openedAddresses.size(), 1);
+    EXPECT_TRUE(Platform().openedAddresses[0].endsWith("/batches/s%2F1"))
+        << Platform().openedAddresses[0].toStdString();
 }
 
 TEST_F(ReviewCommandsTest, DeletedReviewsTakeTheirReasonsAlong) {

@@ -12,7 +12,7 @@ QString Order(const std::vector<SortKey>& keys, bool ascending) {
     for (const SortKey& key : keys)
         all.Add(key);
     QString places;
-    for (const qint32 place : std::move(all).Order(ascending))
+    for (const qint32 place : std::move(all).GetSortedIndexes(ascending))
         places += QString::number(place);
     return places;
 }
@@ -66,7 +66,7 @@ TEST(SortTest, DigitsSortAsTheTextsThatTheyAre) {
                                 "12345678901234567",
                                 "x1"};
     for (int i = 1; i < sorted.size(); ++i)
-        EXPECT_LT(SortKey::Compare(SortKey::AsDigits(sorted[i - 1]), SortKey::AsDigits(sorted[i])), 0)
+        EXPECT_LT(SortKey::Compare(SortKey::AsDigitText(sorted[i - 1]), SortKey::AsDigitText(sorted[i])), 0)
             << sorted[i].toStdString();
 }
 

@@ -19,7 +19,7 @@ class StatementSaleCommandsTest : public TestWorld {
 protected:
     StatementSaleCommandsTest() {
         Env::Init("Account3");
-        Await(Dbs::UnpersistFromFileAsync());
+        WaitFor(Dbs::UnpersistFromFileAsync());
         Macros::Init();
     }
 
@@ -69,7 +69,7 @@ TEST_F(StatementSaleCommandsTest, StatementsAreDeletedWithTheirSalesAndFilesOnce
     const auto harbour = AddAsset({});
     AddSale(harbour, july);
     AddSale(harbour, september);
-    Await(Macro_AggregateAssetSales::AggregateAllAsync());
+    WaitFor(Macro_AggregateAssetSales::AggregateAllAsync());
     EXPECT_EQ(harbour->Sales().Royalty.ToDecimal(), Decimal(4));
     const QString file = Img::GetFilePathForImage(ImgSize::Statement, july->ID(), ImgType::dat);
     ASSERT_TRUE(QDir().mkpath(QFileInfo(file).path()) && QFile(file).open(QFile::WriteOnly));
@@ -98,7 +98,7 @@ TEST_F(StatementSaleCommandsTest, StatementsAreDeletedWithTheirSalesAndFilesOnce
 TEST_F(StatementSaleCommandsTest, SalesAreOnlyDeletedWithTheirStatement) {
     const auto sale = AddSale({});
     EXPECT_TRUE(SaleGrid::CommandAllow(SaleGridCommand::Delete, {sale}).IsAllowed);
-    SaleGrid::CommandExec(SaleGridCommand::Delete, Select<Sale>({sale}));
+    SaleGrid::CommandExec(SaleGridCommand::Delete, MakeSharedList<Sale>({sale}));
     EXPECT_EQ(Platform().alerts.size(), 1);
     EXPECT_EQ(Dbs::Sales().Count(), 1);
 }
@@ -128,10 +128,10 @@ TEST_F(StatementSaleCommandsTest, GoesToTheBatchOfTheSoldAssets) {
         EXPECT_EQ(state.Title, isAllowed ? "Go to Batch “Sea”" : "") << what;
     }
 
-    SaleGrid::CommandExec(GoToBatch, Select<Sale>({unknown, beach}));
+    SaleGrid::CommandExec(GoToBatch, MakeSharedList<Sale>({unknown, beach}));
     EXPECT_EQ(Dbs::Admin().ActiveBatchID(), sea->ID());
-    EXPECT_EQ(Platform().shown, (std::vector{std::pair(UISection::Assets, beach->Asset()->ID())}));
-    SaleGrid::CommandExec(GoToBatch, Select<Sale>({unknown}));
+    EXPECT_EQ(Platform().openedSections, (std::vector{std::pair(UISection::Assets, beach->Asset()->ID())}));
+    SaleGrid::CommandExec(GoToBatch, MakeSharedList<Sale>({unknown}));
     EXPECT_EQ(Dbs::Admin().ActiveBatchID(), sea->ID()) << "There is none to go to";
 }
 

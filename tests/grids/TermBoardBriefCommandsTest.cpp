@@ -52,7 +52,7 @@ TEST_F(TermBoardBriefCommandsTest, LinksShowAnAssetInItsBatchOrAmongAll) {
     EXPECT_EQ(Dbs::Admin().ActiveBatch(), batch);
     BoardGrid::CommandExec(BoardGridCommand::GoToBatch, {}, link(loose));
     EXPECT_FALSE(Dbs::Admin().ActiveBatch()) << "or the list would hide it";
-    EXPECT_EQ(Platform().shown,
+    EXPECT_EQ(Platform().openedSections,
               (std::vector{std::pair(UISection::Assets, inBatch->ID()), std::pair(UISection::Assets, loose->ID())}));
     EXPECT_FALSE(TermGrid::CommandAllow(TermGridCommand::GoToBatch, {}).IsAllowed);
 }
@@ -81,8 +81,8 @@ TEST_F(TermBoardBriefCommandsTest, ABoardIsShownOnItsSiteAndLosesTheAssetThatALi
     EXPECT_FALSE(BoardGrid::CommandAllow(ViewOnSite, {board, local}).IsAllowed);
     BoardGrid::CommandExec(ViewOnSite, {local});
     BoardGrid::CommandExec(ViewOnSite, {board});
-    ASSERT_EQ(Platform().browsed.size(), 1);
-    EXPECT_TRUE(Platform().browsed[0].endsWith("/boards/a%2F1")) << Platform().browsed[0].toStdString();
+    ASSERT_EQ(Platform().openedAddresses.size(), 1);
+    EXPECT_TRUE(Platform().openedAddresses[0].endsWith("/boards/a%2F1")) << Platform().openedAddresses[0].toStdString();
 
     BoardGrid::CommandExec(RemoveAsset, {board, local}, "7");
     EXPECT_EQ(local->LocalAssetCount(), 1) << "It isn't clear which board is meant";
@@ -137,7 +137,7 @@ TEST_F(TermBoardBriefCommandsTest, BriefsAreDeletedAndShownOnThePortal) {
     const auto other = AddBrief([](BriefFields&) {});
     EXPECT_FALSE(BriefGrid::CommandAllow(ViewOnKRTSite, {brief, other}).IsAllowed);
     BriefGrid::CommandExec(ViewOnKRTSite, {brief});
-    EXPECT_TRUE(Platform().browsed.value(0).endsWith("/briefs/b%201"));
+    EXPECT_TRUE(Platform().openedAddresses.value(0).endsWith("/briefs/b%201"));
 
     EXPECT_EQ(BriefGrid::CommandAllow(Delete, {brief, other}).Title, "Delete 2 Items…");
     Platform().answers = {true};

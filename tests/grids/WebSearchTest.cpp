@@ -1,10 +1,10 @@
 #include "catalogue/Asset.h"
 #include "grids/AssetGrid.h"
-#include "support/ScriptedServices.h"
+#include "support/ScriptedServiceTest.h"
 
 namespace Velmora {
 
-using WebSearchTest = ScriptedServices;
+using WebSearchTest = ScriptedServiceTest;
 
 TEST_F(WebSearchTest, OpensTheSearchForThePublishedPictureOrSaysWhyNot) {
     const auto video = std::make_shared<Asset>();
@@ -13,19 +13,20 @@ TEST_F(WebSearchTest, OpensTheSearchForThePublishedPictureOrSaysWhyNot) {
     EXPECT_FALSE(AssetGrid::CommandAllow(AssetGridCommand::GoogleSearch, {video}).IsAllowed);
     video->SetMasterID("77");
     const auto search = [&] {
-        const auto shown = [&] { return Platform().browsed.size() + Platform().alerts.size(); };
+        const auto shown = [&] { return Platform().openedAddresses.size() + Platform().alerts.size(); };
         const auto before = shown();
         AssetGrid::CommandExec(AssetGridCommand::GoogleSearch, {video});
         EXPECT_TRUE(RunUntil([&] { return shown() > before; }));
     };
 
-    Say("images/videos", R"({"videos":[{"display_sizes":[{"name":"poster","is_watermarked":true,"uri":"a b&c"}]}]})");
+    SetJsonAnswer("images/videos",
+                  R"({"videos":[{"display_sizes":[{"name":"poster","is_watermarked":true,"uri":"a b&c"}]}]})");
     search();
     for (const char* answer : {R"({"videos":[],"videos_not_found":["77"]})", "<html>"}) {
-        Say("images/videos", answer);
+        SetJsonAnswer("images/videos", answer);
         search();
     }
-    EXPECT_EQ(Platform().browsed, QStringList{Deployment::Current().pages.ImageSearch + "a+b%26c"});
+    EXPECT_EQ(Platform().openedAddresses, QStringList{Deployment::Current().pages.ImageSearch + "a+b%26c"});
     EXPECT_EQ(Platform().alerts.size(), 2);
 }
 

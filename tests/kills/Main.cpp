@@ -6,11 +6,11 @@
 //
 // tests/kills/run plays some hundred moments.
 
-#include "StandIn/Oddities.h"
+#include "StandIn/ServiceOptions.h"
 #include "StandIn/portal/Portal.h"
 #include "catalogue/Assets.h"
-#include "kills/Client.h"
-#include "kills/CuttableLine.h"
+#include "kills/InterruptibleProxy.h"
+#include "kills/TestProgram.h"
 #include "operations/Macros.h"
 #include "runtime/Dbs.h"
 #include "submission/Batches.h"
@@ -27,42 +27,42 @@ namespace {
 
 /// Each request takes so long, or an upload would be over before the first save.
 constexpr int LatencyMs = 20;
-constexpr int LongestRunSeconds = 120;
+constexpr int MaxRunSeconds = 120;
 constexpr int LineDownSeconds = 5;
 
 class Trial {
 public:
     Trial() {
-        Client::Place(folder_.path());
-        agency_.Deploy();
-        Oddity::BeginAsAsked(agency_);
-        agency_.The<Portal>()->Seed(AgencySite::Lumbre, 1, 2, Verdict::Revise);
-        const auto grant = agency_.The<SignInRelay>()->Admit(AgencySite::Lumbre);
-        arguments_ = {folder_.path(), agency_.Address(), grant.key, grant.handle};
+        TestProgram::SetEnvironment(folder_.path());
+        agency_.RedirectClients();
+        ServiceOption::EnableFromEnvironment(agency_);
+        agency_.GetService<Portal>()->AddSampleBatches(AgencySite::Lumbre, 1, 2, Verdict::Revise);
+        const auto grant = agency_.GetService<SignInRelay>()->SignInDirectly(AgencySite::Lumbre);
+        arguments_ = {folder_.path(), agency_.Address(), grant.apiKey, grant.refreshToken};
         program_.setProcessChannelMode(QProcess::ForwardedErrorChannel);
     }
 
     /// What went wrong.
-    QStringList Play(const QString& what, int moment) {
-        Begin(what, moment);
+    QStringList RunAndFindFaults(const QString& what, int moment) {
+        StartUpload(what, moment);
         if (what.startsWith("cut")) {
-            line_.Cut();
+            line_.Disconnect();
             RunUntil([] { return false; }, LineDownSeconds);
             // The upload waits for the line and goes on. But somebody may turn the computer off meanwhile.
             if (moment % 2 == 0) {
-                line_.Mend();
-                WaitFor([&] { return Says("done"); });
+                line_.Reconnect();
+                WaitUntil([&] { return HasPrinted("done"); });
             }
         }
         program_.kill();
         program_.waitForFinished();
-        agency_.Behave();
-        agency_.Release();
+        agency_.ClearAnswersAndFaults();
+        agency_.SendHeldAnswers();
         agency_.Throttle(0, 0);
         if (what.startsWith("cut") && moment % 2 != 0)
-            line_.Mend();
+            line_.Reconnect();
         Start("finish");
-        WaitFor([&] { return program_.state() == QProcess::NotRunning; });
+        WaitUntil([&] { return program_.state() == QProcess::NotRunning; });
         const QString told = program_.readAllStandardOutput();
         if (program_.exitStatus() != QProcess::NormalExit || program_.exitCode() != 0)
             return {"it doesn't start or end well again"};
@@ -74,19 +74,19 @@ public:
 
     /// The requests and milliseconds of an upload that nothing disturbs.
     std::pair<int, qint64> Measure() {
-        Begin({}, 0);
-        const int before = agency_.CountOf("");
+        StartUpload({}, 0);
+        const int before = agency_.CountRequests("");
         QElapsedTimer timer;
         timer.start();
-        WaitFor([&] { return Says("done"); });
+        WaitUntil([&] { return HasPrinted("done"); });
         program_.kill();
         program_.waitForFinished();
-        return {agency_.CountOf("") - before, timer.elapsed()};
+        return {agency_.CountRequests("") - before, timer.elapsed()};
     }
 
 private:
-    static void WaitFor(auto condition) {
-        if (!RunUntil(condition, LongestRunSeconds))
+    static void WaitUntil(auto condition) {
+        if (!RunUntil(condition, MaxRunSeconds))
             throw Exception("The program hangs");
     }
 
@@ -95,7 +95,7 @@ private:
         program_.start(QCoreApplication::applicationFilePath(), QStringList(role) + arguments_);
     }
 
-    bool Says(const QByteArray& word) {
+    bool HasPrinted(const QByteArray& word) {
         said_ += program_.readAllStandardOutput();
         if (program_.state() == QProcess::NotRunning)
             throw Exception("The program ended by itself");
@@ -103,15 +103,15 @@ private:
     }
 
     /// Returns at the moment.
-    void Begin(const QString& what, int moment) {
+    void StartUpload(const QString& what, int moment) {
         Start("begin");
-        WaitFor([&] { return Says("ready"); });
+        WaitUntil([&] { return HasPrinted("ready"); });
         agency_.Throttle(0, LatencyMs);
         if (what.endsWith("at"))
-            agency_.Disturb(moment, Trouble::Stall);
+            agency_.InjectFault(moment, ServiceFault::Stall);
         program_.write("\n");
         if (what.endsWith("at"))
-            WaitFor([&] { return !agency_.Disturbed().isEmpty() || Says("done"); });
+            WaitUntil([&] { return !agency_.GetFaultyRequest().isEmpty() || HasPrinted("done"); });
         else if (moment > 0)
             RunUntil([&, start = DateTime::UtcNow()] { return DateTime::UtcNow().MillisecondsSince(start) >= moment; });
     }
@@ -119,11 +119,11 @@ private:
     QStringList FaultsOfPortal() {
         QStringList faults;
         std::map<QString, int> count;
-        const auto portal = agency_.The<Portal>();
+        const auto portal = agency_.GetService<Portal>();
         for (const PortalContribution& held : portal->Contributions()) {
             const QString title = held.fields["headline"].toString();
-            const auto wanted = Client::All().find(title);
-            if (wanted == Client::All().end()) {
+            const auto wanted = TestProgram::GetPhotos().find(title);
+            if (wanted == TestProgram::GetPhotos().end()) {
                 faults << "the portal has a contribution \"" + title + "\" too many";
                 continue;
             }
@@ -134,19 +134,19 @@ private:
             releases.sort();
             if (releases != wanted->second)
                 faults << title + " has the releases: " + releases.join(", ");
-            if (held.timesSubmitted != 1 + title.startsWith(Client::Revised))
+            if (held.timesSubmitted != 1 + title.startsWith(TestProgram::Revised))
                 faults << QStringLiteral("%1 was submitted %2 times").arg(title).arg(held.timesSubmitted);
             if (held.WasUploaded() && !portal->File(held.id).endsWith(title.toUtf8()))
                 faults << title + " has another file";
         }
-        for (const auto& [title, releases] : Client::All())
+        for (const auto& [title, releases] : TestProgram::GetPhotos())
             if (count[title] != 1)
                 faults << QStringLiteral("the portal has %1 %2 times").arg(title).arg(count[title]);
         return faults;
     }
 
     QStringList FaultsOfCatalogue() {
-        Client::Open(folder_.path());
+        TestProgram::OpenCatalogue(folder_.path());
         QStringList faults;
         std::map<QString, int> count;
         for (const auto& asset : Dbs::Assets()) {
@@ -154,10 +154,10 @@ private:
             if (!IsOneOf(asset->Status(), {AssetStatus::Submitted, AssetStatus::Resubmitted}))
                 faults << QStringLiteral("%1 is stuck in %2").arg(asset->Title()).arg(int(asset->Status()));
         }
-        for (const auto& [title, releases] : Client::All())
+        for (const auto& [title, releases] : TestProgram::GetPhotos())
             if (count[title] != 1)
                 faults << QStringLiteral("the catalogue has %1 %2 times").arg(title).arg(count[title]);
-        if (size_t(Dbs::Assets().Count()) > Client::All().size())
+        if (size_t(Dbs::Assets().Count()) > TestProgram::GetPhotos().size())
             faults << "the catalogue has assets too many";
         Macros::Close();
         Dbs::Close();
@@ -166,7 +166,7 @@ private:
 
     QTemporaryDir folder_;
     AgencyServer agency_;
-    CuttableLine line_{agency_};
+    InterruptibleProxy line_{agency_};
     QStringList arguments_;
     QProcess program_;
     QByteArray said_;
@@ -175,9 +175,9 @@ private:
 int Run(const QStringList& arguments) {
     const QString what = arguments.value(1);
     if (what == "begin")
-        return Client::Begin(arguments.mid(2));
+        return TestProgram::UploadUntilKilled(arguments.mid(2));
     if (what == "finish")
-        return Client::Finish(arguments.mid(2));
+        return TestProgram::RestartAndFinish(arguments.mid(2));
     if (what == "measure") {
         const auto [requests, milliseconds] = Trial().Measure();
         std::cout << requests << ' ' << milliseconds << std::endl;
@@ -187,7 +187,7 @@ int Run(const QStringList& arguments) {
         std::cerr << "Usage: kills kill-after|kill-at|cut-after|cut-at MOMENT\n";
         return 2;
     }
-    const QStringList faults = Trial().Play(what, arguments[2].toInt());
+    const QStringList faults = Trial().RunAndFindFaults(what, arguments[2].toInt());
     std::cout << qPrintable(what + ' ' + arguments[2] + ": " + (faults.isEmpty() ? "well" : faults.join("\n  ")))
               << std::endl;
     return faults.isEmpty() ? 0 : 1;
@@ -207,7 +207,7 @@ int main(int argc, char** argv) {
     try {
         return Velmora::Run(QCoreApplication::arguments());
     } catch (const std::exception&) {
-        std::cerr << qPrintable(Velmora::MessageOf(std::current_exception())) << '\n';
+        std::cerr << qPrintable(Velmora::GetMessage(std::current_exception())) << '\n';
         return 3;
     }
 }

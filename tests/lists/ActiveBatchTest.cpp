@@ -21,8 +21,8 @@ protected:
 
     void Search(const QString& text) {
         Find<QLineEdit>(window_.Window(), "searchField").setText(text);
-        window_.Pane()->Refresh();
-        Settle();
+        window_.CurrentPane()->Refresh();
+        ProcessChanges();
     }
 
     static QString Active() { return Dbs::Admin().ActiveBatch()->Name(); }
@@ -46,7 +46,7 @@ TEST_F(ActiveBatchTest, ASearchDoesNotBringBackTheBatchBefore) {
     Search("hill");
     EXPECT_EQ(Active(), "Sea");
     Search("");
-    EXPECT_EQ(Texts(list, "Name").value(list.SelectedRows().at(0)), "Sea");
+    EXPECT_EQ(GetColumnTexts(list, "Name").value(list.SelectedRows().at(0)), "Sea");
 }
 
 TEST_F(ActiveBatchTest, ABatchThatLeavesTheListTakesItsPageAlongAndComesBackSelected) {
@@ -54,16 +54,17 @@ TEST_F(ActiveBatchTest, ABatchThatLeavesTheListTakesItsPageAlongAndComesBackSele
         const auto copy = std::make_shared<Batch>(*sea);
         copy->Change([&](BatchFields& f) { f.Name = name; });
         Dbs::Batches().AddOrUpdate(copy);
-        Settle();
+        ProcessChanges();
     };
     Search("s");
     ClickRow(list, "Sea");
     rename("Lake");
     EXPECT_EQ(list.SelectedRowCount(), 0);
-    EXPECT_TRUE(static_cast<WebViewHost&>(Find<QWidget>(Pane(), "previewPage")).Page().contains("Nothing is selected"));
+    EXPECT_TRUE(
+        static_cast<WebViewHost&>(Find<QWidget>(Pane(), "previewPage")).GetPageHTML().contains("Nothing is selected"));
     rename("Shore");
     ASSERT_EQ(list.SelectedRowCount(), 1);
-    EXPECT_EQ(Texts(list, "Name").value(list.SelectedRows().front()), "Shore");
+    EXPECT_EQ(GetColumnTexts(list, "Name").value(list.SelectedRows().front()), "Shore");
 }
 
 TEST_F(ActiveBatchTest, ASearchDoesNotChooseAmongTheSelected) {

@@ -56,7 +56,7 @@ TEST_F(AgencyListsTest, BriefsAreShownByTypeAndByTheMediaThatTheyAskFor) {
 
     for (const auto& [control, segment, left] : clicks) {
         Click(control, segment);
-        auto shown = Texts(list, "Title");
+        auto shown = GetColumnTexts(list, "Title");
         shown.sort();
         EXPECT_EQ(shown, left) << control << segment;
     }
@@ -66,7 +66,7 @@ TEST_F(AgencyListsTest, ABriefsMenuMarksItAndMakesBatchesForIt) {
     Dbs::Admin().Change([](AdminFields& f) { f.Roles.RoleFlags = 0x1E; });
     const auto brief = AddBrief("Herons", BriefType::Creative, {BriefFlag::IsVideo});
     auto& list = Open(UISection::Briefs);
-    const auto openMenu = [&] { RightClick(*list.viewport(), PlaceOf(list, "Herons")); };
+    const auto openMenu = [&] { RightClick(*list.viewport(), GetCellCenter(list, "Herons")); };
     ChooseFromMenu(openMenu, {"Interested"});
     EXPECT_TRUE(brief->Is(BriefFlag::Interested));
     ChooseFromMenu(openMenu, {"Create Batch for Videos…"});
@@ -75,8 +75,8 @@ TEST_F(AgencyListsTest, ABriefsMenuMarksItAndMakesBatchesForIt) {
     ClickRow(list, "Herons");
     Platform().answers = {true};
     QTest::keyClick(&list, Qt::Key_Delete);
-    Settle();
-    EXPECT_EQ(Count(list), 0);
+    ProcessChanges();
+    EXPECT_EQ(CountRows(list), 0);
 }
 
 TEST_F(AgencyListsTest, BoardsAreShownByTypeInTheViewThatWasChosenLast) {
@@ -84,16 +84,16 @@ TEST_F(AgencyListsTest, BoardsAreShownByTypeInTheViewThatWasChosenLast) {
     AddBoard("Campaign", BoardType::Shared);
     {
         auto& list = Open(UISection::Boards);
-        ASSERT_LT(ColumnOf(list, "Downloads"), 0);
+        ASSERT_LT(FindColumn(list, "Downloads"), 0);
         Click("viewSelector", 1);
-        EXPECT_GE(ColumnOf(list, "Downloads"), 0);
+        EXPECT_GE(FindColumn(list, "Downloads"), 0);
         Click("type", 0);
     }
     EXPECT_EQ(Dbs::Admin().Data().Session.UIEvents[size_t(UIEvent::BoardView)], 1U);
     Open(UISection::History);
     auto& again = Open(UISection::Boards);
-    EXPECT_EQ(Texts(again, "Name"), QStringList("Campaign"));
-    EXPECT_GE(ColumnOf(again, "Downloads"), 0);
+    EXPECT_EQ(GetColumnTexts(again, "Name"), QStringList("Campaign"));
+    EXPECT_GE(FindColumn(again, "Downloads"), 0);
     EXPECT_EQ(Dbs::Admin().Data().Session.UIEvents[size_t(UIEvent::BoardView)], 1U) << "Only the user chooses";
 }
 
@@ -115,7 +115,7 @@ TEST_F(AgencyListsTest, KeywordsAreThoseOfTheActiveBatchOrOfAllAssets) {
     const auto shows = [&](const QStringList& keywords) {
         return RunUntil([&] {
             clock_.Advance(200);
-            auto shown = Texts(list, "Keywords");
+            auto shown = GetColumnTexts(list, "Keywords");
             shown.sort();
             return shown == keywords;
         });
@@ -124,7 +124,7 @@ TEST_F(AgencyListsTest, KeywordsAreThoseOfTheActiveBatchOrOfAllAssets) {
     Dbs::Admin().SetActiveBatch({});
     EXPECT_TRUE(shows({"peak", "wave"}));
     Click("type", 1);
-    EXPECT_EQ(Count(list), 0) << "Both are the user's own";
+    EXPECT_EQ(CountRows(list), 0) << "Both are the user's own";
 }
 
 } // namespace

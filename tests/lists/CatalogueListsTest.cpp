@@ -48,26 +48,27 @@ TEST_F(CatalogueListsTest, ColumnsAreChosenSortedAndKeptForTheNextStart) {
         AddAsset(title, trees);
     {
         auto& list = Open(UISection::Assets);
-        ASSERT_LT(ColumnOf(list, "Country"), 0);
-        ChooseFromMenu([&] { RightClick(*list.Header().viewport(), HeaderOf(list, "Title")); },
+        ASSERT_LT(FindColumn(list, "Country"), 0);
+        ChooseFromMenu([&] { RightClick(*list.Header().viewport(), GetHeaderPosition(list, "Title")); },
                        {"Insert Column", "Country where the asset was created"});
-        EXPECT_EQ(ColumnOf(list, "Country"), ColumnOf(list, "Title") - 1) << "where the menu was asked for";
+        EXPECT_EQ(FindColumn(list, "Country"), FindColumn(list, "Title") - 1) << "where the menu was asked for";
 
-        QTest::mouseClick(list.Header().viewport(), Qt::LeftButton, {}, HeaderOf(list, "Title"));
-        EXPECT_EQ(Texts(list, "Title"), QStringList({"Ash", "Elm", "Oak"}));
-        ChooseFromMenu([&] { RightClick(*list.Header().viewport(), HeaderOf(list, "Batch")); }, {"Remove Column"});
-        EXPECT_LT(ColumnOf(list, "Batch"), 0);
-        ChooseFromMenu([&] { RightClick(*list.Header().viewport(), HeaderOf(list, "Title")); },
+        QTest::mouseClick(list.Header().viewport(), Qt::LeftButton, {}, GetHeaderPosition(list, "Title"));
+        EXPECT_EQ(GetColumnTexts(list, "Title"), QStringList({"Ash", "Elm", "Oak"}));
+        ChooseFromMenu([&] { RightClick(*list.Header().viewport(), GetHeaderPosition(list, "Batch")); },
+                       {"Remove Column"});
+        EXPECT_LT(FindColumn(list, "Batch"), 0);
+        ChooseFromMenu([&] { RightClick(*list.Header().viewport(), GetHeaderPosition(list, "Title")); },
                        {"Row Height", "Very Large"});
         EXPECT_EQ(list.RowHeight(), 80);
     }
-    Await(Dbs::PersistIfDirtyAsync(true));
+    WaitFor(Dbs::PersistIfDirtyAsync(true));
     Open(UISection::History);
-    Await(Dbs::UnpersistFromFileAsync());
+    WaitFor(Dbs::UnpersistFromFileAsync());
     auto& again = Open(UISection::Assets);
-    EXPECT_EQ(Texts(again, "Title"), QStringList({"Ash", "Elm", "Oak"}));
-    EXPECT_GE(ColumnOf(again, "Country"), 0);
-    EXPECT_LT(ColumnOf(again, "Batch"), 0);
+    EXPECT_EQ(GetColumnTexts(again, "Title"), QStringList({"Ash", "Elm", "Oak"}));
+    EXPECT_GE(FindColumn(again, "Country"), 0);
+    EXPECT_LT(FindColumn(again, "Batch"), 0);
     EXPECT_EQ(again.RowHeight(), 80);
 }
 
@@ -82,12 +83,12 @@ TEST_F(CatalogueListsTest, MenusAndKeysActOnTheSelection) {
     ClickRow(list, "Elm", Qt::ControlModifier);
 
     Platform().answers = {true};
-    ChooseFromMenu([&] { RightClick(*list.viewport(), PlaceOf(list, "Oak")); }, {"Delete 2 of 2…"});
-    Settle();
-    EXPECT_EQ(Texts(list, "Title"), QStringList({"Ash"}));
+    ChooseFromMenu([&] { RightClick(*list.viewport(), GetCellCenter(list, "Oak")); }, {"Delete 2 of 2…"});
+    ProcessChanges();
+    EXPECT_EQ(GetColumnTexts(list, "Title"), QStringList({"Ash"}));
     EXPECT_FALSE(Dbs::Assets().ContainsKey(elm->ID()));
 
-    ChooseFromMenu([&] { RightClick(*list.viewport(), PlaceOf(list, "Ash")); }, {"Go to Batch “Sea”"});
+    ChooseFromMenu([&] { RightClick(*list.viewport(), GetCellCenter(list, "Ash")); }, {"Go to Batch “Sea”"});
     EXPECT_EQ(Dbs::Admin().ActiveBatch(), sea);
 
     window_.Window().activateWindow();
@@ -99,7 +100,7 @@ TEST_F(CatalogueListsTest, MenusAndKeysActOnTheSelection) {
     Platform().answers = {true};
     ClickRow(list, "Ash");
     QTest::keyClick(&list, Qt::Key_Delete);
-    Settle();
+    ProcessChanges();
     EXPECT_EQ(Dbs::Assets().Count(), 0);
 }
 
@@ -110,15 +111,15 @@ TEST_F(CatalogueListsTest, AnEmptyBatchAsksForFilesAndBlamesNoFilter) {
     EXPECT_EQ(list.EmptyText(), Env::rsc(Phrase::DropFilesAdvice));
     Dbs::Admin().SetActiveBatch(Dbs::Assets().AsList().front()->Batch());
     Click("status", 0);
-    Settle();
+    ProcessChanges();
     EXPECT_EQ(list.EmptyText(), Env::rsc(Phrase::FiltersHideAll));
 
     const auto lake = AddBatch("Lake");
     Dbs::Admin().SetActiveBatch(lake);
-    Settle();
+    ProcessChanges();
     EXPECT_EQ(list.EmptyText(), Env::rsc(Phrase::DropFilesAdvice));
     AddAsset("Pier", lake);
-    Settle();
+    ProcessChanges();
     EXPECT_EQ(list.EmptyText(), Env::rsc(Phrase::FiltersHideAll)) << "The batch has a file now";
 }
 
@@ -164,8 +165,8 @@ TEST_F(CatalogueListsTest, ASearchDoesNotDenyWhatAFilterOrTheBatchHides) {
     auto& list = Open(UISection::Assets);
     Find<NSSearchField>(window_.Window(), "searchField").setText("oak");
     const auto saysSo = [&] {
-        window_.Pane()->Refresh();
-        Settle();
+        window_.CurrentPane()->Refresh();
+        ProcessChanges();
         return list.EmptyText() == Env::rsc(Phrase::NothingMatchesWithFilters, "oak");
     };
     // The last segment is off at first.
@@ -178,7 +179,7 @@ TEST_F(CatalogueListsTest, ASearchDoesNotDenyWhatAFilterOrTheBatchHides) {
     Click("status", New);
     Dbs::Admin().SetActiveBatch(sea);
     EXPECT_TRUE(saysSo());
-    EXPECT_EQ(Count(list), 0);
+    EXPECT_EQ(CountRows(list), 0);
 }
 
 TEST_F(CatalogueListsTest, TheBatchIsTintedWhereItChangesWhatIsShown) {
@@ -204,14 +205,14 @@ TEST_F(CatalogueListsTest, AMenuDoesNothingOnceItsRowOrItsListHasGone) {
     auto& list = Open(UISection::Assets);
     ChooseFromMenu(
         [&] {
-            RightClick(*list.viewport(), PlaceOf(list, "Oak"));
+            RightClick(*list.viewport(), GetCellCenter(list, "Oak"));
             Dbs::Assets().Remove(oak);
-            Settle();
+            ProcessChanges();
         },
         {"Edit…"});
-    EXPECT_EQ(Platform().dialogs, QStringList());
+    EXPECT_EQ(Platform().openedDialogs, QStringList());
 
-    RightClick(*list.viewport(), PlaceOf(list, "Ash"));
+    RightClick(*list.viewport(), GetCellCenter(list, "Ash"));
     const QPointer<QWidget> menu = QApplication::activePopupWidget();
     ASSERT_TRUE(menu);
     QAction* edit = menu->actions().front();
@@ -219,9 +220,9 @@ TEST_F(CatalogueListsTest, AMenuDoesNothingOnceItsRowOrItsListHasGone) {
     edit->trigger();
     Open(UISection::Batches);
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
-    Settle();
+    ProcessChanges();
     EXPECT_FALSE(menu);
-    EXPECT_EQ(Platform().dialogs, QStringList());
+    EXPECT_EQ(Platform().openedDialogs, QStringList());
 }
 
 TEST_F(CatalogueListsTest, TheListAnswersWhileOneTypes) {
@@ -234,15 +235,15 @@ TEST_F(CatalogueListsTest, TheListAnswersWhileOneTypes) {
     auto& search = Find<NSSearchField>(window_.Window(), "searchField");
     QTest::keyClicks(&search, "oak");
     clock_.Advance(1000);
-    RunDue();
+    ProcessDueEvents();
     EXPECT_EQ(list.model()->rowCount(), 2);
     QTest::keyClicks(&search, " ash");
     clock_.Advance(1000);
-    RunDue();
-    EXPECT_EQ(Texts(list, "Title"), QStringList({"Oak and ash"}));
+    ProcessDueEvents();
+    EXPECT_EQ(GetColumnTexts(list, "Title"), QStringList({"Oak and ash"}));
     EXPECT_EQ(list.SelectedRows(), std::vector{0}) << "still the one that was clicked";
     QTest::keyClick(&search, Qt::Key_Escape);
-    RunDue();
+    ProcessDueEvents();
     EXPECT_EQ(list.model()->rowCount(), 3);
 }
 
@@ -259,13 +260,13 @@ TEST_F(CatalogueListsTest, KeysThatAreFasterThanASearchDoNothingToWhatItHides) {
     QTest::keyClick(&list, Qt::Key_Delete);
     QTest::keyClick(&list, Qt::Key_C, Qt::ControlModifier);
     ASSERT_EQ(list.model()->rowCount(), 20'000) << "the search was faster";
-    EXPECT_EQ(Platform().dialogs, QStringList());
+    EXPECT_EQ(Platform().openedDialogs, QStringList());
     EXPECT_EQ(Platform().clipboard, QString());
 
     ASSERT_TRUE(RunUntil([&] { return list.model()->rowCount() == 1; }));
     Platform().answers = {true};
     QTest::keyClick(&list, Qt::Key_Delete);
-    Settle();
+    ProcessChanges();
     EXPECT_EQ(Dbs::Assets().Count(), 19'999);
 }
 
@@ -274,22 +275,22 @@ TEST_F(CatalogueListsTest, AnAssetThatWasAskedForIsThereWhateverTheFilters) {
     AddAsset("Ash", oak->Batch());
     auto& list = Open(UISection::Assets);
     Click("status", 0);
-    Settle();
+    ProcessChanges();
     ASSERT_EQ(list.model()->rowCount(), 0);
     window_.GoToUISection(UISection::Assets, oak->ID());
-    Settle();
-    EXPECT_EQ(Texts(list, "Title"), QStringList("Oak"));
+    ProcessChanges();
+    EXPECT_EQ(GetColumnTexts(list, "Title"), QStringList("Oak"));
     EXPECT_EQ(list.SelectedRows(), std::vector{0});
     clock_.Advance(1000);
-    Settle();
+    ProcessChanges();
     EXPECT_EQ(list.model()->rowCount(), 1);
     list.clearSelection();
     clock_.Advance(1000);
-    Settle();
+    ProcessChanges();
     EXPECT_EQ(list.model()->rowCount(), 0);
 
     QTest::keyClick(&list, Qt::Key_Return);
-    EXPECT_EQ(Platform().dialogs, QStringList()) << "there is nothing to edit";
+    EXPECT_EQ(Platform().openedDialogs, QStringList()) << "there is nothing to edit";
 }
 
 TEST_F(CatalogueListsTest, AFilterHidesWhatIsSelectedToo) {
@@ -297,7 +298,7 @@ TEST_F(CatalogueListsTest, AFilterHidesWhatIsSelectedToo) {
     auto& list = Open(UISection::Assets);
     ClickRow(list, "Oak");
     Click("status", 0);
-    Settle();
+    ProcessChanges();
     EXPECT_EQ(list.model()->rowCount(), 0);
 }
 
@@ -308,14 +309,14 @@ TEST_F(CatalogueListsTest, TheSelectedBatchAndTheActiveOneAreTheSame) {
     Dbs::Admin().SetActiveBatch(sea);
     auto& list = Open(UISection::Batches);
     const auto selected = [&] {
-        return list.SelectedRows().empty() ? QString() : Texts(list, "Name")[list.SelectedRows()[0]];
+        return list.SelectedRows().empty() ? QString() : GetColumnTexts(list, "Name")[list.SelectedRows()[0]];
     };
     EXPECT_EQ(selected(), "Sea") << "as the toolbar says";
     ClickRow(list, "Hills");
     EXPECT_EQ(Dbs::Admin().ActiveBatch()->Name(), "Hills");
 
     Dbs::Admin().SetActiveBatch(AddBatch("Storm"));
-    Settle();
+    ProcessChanges();
     EXPECT_EQ(selected(), "Storm") << "a new batch is selected as soon as it is listed";
 
     QTest::mouseClick(&Find<NSToolbarItem>(window_.Window(), "toolShowAllBatches"), Qt::LeftButton);
@@ -323,9 +324,9 @@ TEST_F(CatalogueListsTest, TheSelectedBatchAndTheActiveOneAreTheSame) {
     ClickRow(list, "Storm");
     EXPECT_EQ(Dbs::Admin().ActiveBatch()->Name(), "Storm") << "a click activates it again";
 
-    DoubleClick(*list.viewport(), PlaceOf(list, "Sea"));
-    EXPECT_EQ(Platform().shown.back().first, UISection::Assets);
-    EXPECT_EQ(Texts(Open(UISection::Assets), "Title"), QStringList({"Wave"}));
+    DoubleClick(*list.viewport(), GetCellCenter(list, "Sea"));
+    EXPECT_EQ(Platform().openedSections.back().first, UISection::Assets);
+    EXPECT_EQ(GetColumnTexts(Open(UISection::Assets), "Title"), QStringList({"Wave"}));
 }
 
 TEST_F(CatalogueListsTest, ABatchThatWasFoundByItsNoteShowsItsFiles) {
@@ -336,12 +337,13 @@ TEST_F(CatalogueListsTest, ABatchThatWasFoundByItsNoteShowsItsFiles) {
     auto& list = Open(UISection::Batches);
     QTest::keyClicks(&Find<NSSearchField>(window_.Window(), "searchField"), "calendar");
     clock_.Advance(1000);
-    RunDue();
+    ProcessDueEvents();
     ClickRow(list, "Sea");
     QTest::keyClick(&list, Qt::Key_Return);
-    ASSERT_EQ(Platform().shown.back().first, UISection::Assets);
-    EXPECT_EQ(Texts(Open(UISection::Assets), "Title"), QStringList("Wave"));
-    EXPECT_EQ(Texts(Open(UISection::Batches), "Name"), QStringList("Sea")) << "to go on with the next one found";
+    ASSERT_EQ(Platform().openedSections.back().first, UISection::Assets);
+    EXPECT_EQ(GetColumnTexts(Open(UISection::Assets), "Title"), QStringList("Wave"));
+    EXPECT_EQ(GetColumnTexts(Open(UISection::Batches), "Name"), QStringList("Sea"))
+        << "to go on with the next one found";
 }
 
 TEST_F(CatalogueListsTest, AStatusIsWholeInEveryLanguage) {
@@ -354,7 +356,7 @@ TEST_F(CatalogueListsTest, AStatusIsWholeInEveryLanguage) {
             sentBack->SetCoreStatus(status);
             Open(UISection::Batches);
             auto& list = Open(UISection::Assets);
-            const int column = ColumnOf(list, Env::rsc(Phrase::Status));
+            const int column = FindColumn(list, Env::rsc(Phrase::Status));
             EXPECT_GE(list.Header().sectionSize(column),
                       GridCellDelegate::TextWidth(list.model()->index(0, column).data().toString(), list.fontMetrics(),
                                                   false));
@@ -373,7 +375,7 @@ TEST_F(CatalogueListsTest, HomeAndEndGoToTheFirstAndTheLastRow) {
     const struct {
         Qt::Key key;
         Qt::KeyboardModifiers modifiers;
-        NSVLTableView::Run selected;
+        NSVLTableView::RowRange selected;
     } steps[] = {
         {Qt::Key_End, {}, {59, 60}},
         {Qt::Key_Home, {}, {0, 1}},
@@ -387,7 +389,7 @@ TEST_F(CatalogueListsTest, HomeAndEndGoToTheFirstAndTheLastRow) {
     for (const auto& [key, modifiers, selected] : steps) {
         SCOPED_TRACE(QKeySequence(key | modifiers).toString().toStdString());
         QTest::keyClick(&list, key, modifiers);
-        EXPECT_EQ(list.SelectedRuns(), std::vector{selected});
+        EXPECT_EQ(list.SelectedRanges(), std::vector{selected});
         EXPECT_TRUE(list.viewport()->rect().intersects(list.visualRect(list.currentIndex()))) << "it can be seen";
         EXPECT_EQ(list.horizontalScrollBar()->value(), 0);
     }
@@ -400,21 +402,21 @@ TEST_F(CatalogueListsTest, ReleasesAreSearchedCopiedAndDeleted) {
         Dbs::Releases().AddOrUpdate(release);
     }
     auto& list = Open(UISection::Releases);
-    QTest::mouseClick(list.Header().viewport(), Qt::LeftButton, {}, HeaderOf(list, "Name"));
-    EXPECT_EQ(Texts(list, "Name"), QStringList({"Anna", "Boathouse", "Hannah"}));
+    QTest::mouseClick(list.Header().viewport(), Qt::LeftButton, {}, GetHeaderPosition(list, "Name"));
+    EXPECT_EQ(GetColumnTexts(list, "Name"), QStringList({"Anna", "Boathouse", "Hannah"}));
     QTest::keyClicks(&Find<NSSearchField>(window_.Window(), "searchField"), "anna");
     clock_.Advance(1000);
-    RunDue();
-    EXPECT_EQ(Texts(list, "Name"), QStringList({"Anna", "Hannah"}));
+    ProcessDueEvents();
+    EXPECT_EQ(GetColumnTexts(list, "Name"), QStringList({"Anna", "Hannah"}));
 
     list.selectAll();
-    ChooseFromMenu([&] { RightClick(*list.viewport(), PlaceOf(list, "Anna")); }, {"Copy (2 selected)"});
+    ChooseFromMenu([&] { RightClick(*list.viewport(), GetCellCenter(list, "Anna")); }, {"Copy (2 selected)"});
     EXPECT_TRUE(Platform().clipboard.startsWith("Name\tType\t")) << Platform().clipboard.toStdString();
     EXPECT_EQ(Platform().clipboard.count("\r\n"), 2);
     Platform().answers = {true};
     QTest::keyClick(&list, Qt::Key_Delete);
     EXPECT_TRUE(RunUntil([] { return Dbs::Releases().Count() == 1; }));
-    Settle();
+    ProcessChanges();
     EXPECT_EQ(list.model()->rowCount(), 0);
 }
 
@@ -431,14 +433,14 @@ TEST_F(CatalogueListsTest, ReviewsAreThoseOfTheActiveBatch) {
     }
     Dbs::Admin().SetActiveBatch(nullptr);
     auto& list = Open(UISection::Reviews);
-    EXPECT_EQ(Texts(list, "Batch"), QStringList({"Hills", "Sea"})) << "the latest first";
+    EXPECT_EQ(GetColumnTexts(list, "Batch"), QStringList({"Hills", "Sea"})) << "the latest first";
     ClickRow(list, "Sea");
     QTest::keyClick(&list, Qt::Key_B, Qt::ControlModifier);
-    ASSERT_EQ(Platform().browsed.size(), 1);
-    EXPECT_TRUE(Platform().browsed[0].endsWith("/Sea"));
+    ASSERT_EQ(Platform().openedAddresses.size(), 1);
+    EXPECT_TRUE(Platform().openedAddresses[0].endsWith("/Sea"));
 
-    ChooseFromMenu([&] { RightClick(*list.viewport(), PlaceOf(list, "Hills")); }, {"Go to Batch “Hills”"});
-    EXPECT_EQ(Texts(list, "Batch"), QStringList("Hills"));
+    ChooseFromMenu([&] { RightClick(*list.viewport(), GetCellCenter(list, "Hills")); }, {"Go to Batch “Hills”"});
+    EXPECT_EQ(GetColumnTexts(list, "Batch"), QStringList("Hills"));
 }
 
 TEST_F(CatalogueListsTest, TheColorOfAReviewTellsWhatIsToBeDone) {
@@ -452,7 +454,7 @@ TEST_F(CatalogueListsTest, TheColorOfAReviewTellsWhatIsToBeDone) {
                                            {ReviewStatus::Rejected, colors.Error}}) {
         review->Change([&](ReviewFields& f) { f.Status = status; });
         const QImage cell =
-            list.viewport()->grab(list.visualRect(list.model()->index(0, ColumnOf(list, "Status")))).toImage();
+            list.viewport()->grab(list.visualRect(list.model()->index(0, FindColumn(list, "Status")))).toImage();
         bool isThere = false;
         for (int x = 0; x < cell.width(); ++x)
             for (int y = 0; y < cell.height(); ++y)

@@ -37,7 +37,7 @@ class Notes : public PersistableRootCollection<Note> {
 public:
     QString NameForFile() const override { return "Notes"; }
 
-    PersistID FileFormat() const override { return PersistID::Of(6); }
+    PersistID FileFormat() const override { return PersistID::Make(6); }
 
     NotePtr Add(const QString& text, int count = 0) {
         const auto note = std::make_shared<Note>();
@@ -56,7 +56,7 @@ public:
     }
 };
 
-CellValue ValueOf(ColumnID column, const Note& note) {
+CellValue GetCellValue(ColumnID column, const Note& note) {
     if (note.Data().Count < 0 && column == ColumnID::BatchAssetCount)
         throw Exception("A bad record");
     return column == ColumnID::BatchName ? CellValue(note.Data().Text) : CellValue(note.Data().Count);
@@ -66,7 +66,7 @@ class NoteGrid final : public GridVM<Note> {
 public:
     NoteGrid(NSVLTableView& table, Notes& notes, FilterCallback filter)
         : GridVM(table, ViewSectionID::Batches, std::move(filter)) {
-        Start(notes);
+        SetRecordSource(notes);
     }
 
     std::vector<NotePtr> doubleClicked;
@@ -79,11 +79,12 @@ protected:
     FastSort<Note> Sorter(int direction, const QString& property) const override {
         if (property == "Name")
             return {direction, [](const Note& note) { return SortKey(note.Data().Text); }};
-        return {direction,
-                [](const Note& note) { return SortKey(std::get<qint32>(ValueOf(ColumnID::BatchAssetCount, note))); }};
+        return {direction, [](const Note& note) {
+                    return SortKey(std::get<qint32>(GetCellValue(ColumnID::BatchAssetCount, note)));
+                }};
     }
 
-    ColumnChoice HeaderContextMenuItems() const override { return {ColumnID::BatchName, ColumnID::BatchNote}; }
+    ColumnMenu HeaderContextMenuItems() const override { return {ColumnID::BatchName, ColumnID::BatchNote}; }
 
     void DoubleAction(const NotePtr& note) override { doubleClicked.push_back(note); }
 };
@@ -178,7 +179,7 @@ TEST_F(GridVMTest, TheSelectionStaysOnItsRecords) {
 
     notes.Add("ash");
     clock.Advance(200);
-    RunDue();
+    ProcessDueEvents();
     EXPECT_EQ(Rows(), (QStringList{"ash", "birch", "elm", "oak"})) << "a new record finds its place";
     EXPECT_EQ(Selected(grid), (QStringList{"elm", "oak"}));
 
@@ -190,7 +191,7 @@ TEST_F(GridVMTest, TheSelectionStaysOnItsRecords) {
     const Connection onSelection = grid.SelectionChanged.connect([&] { ++changes; });
     notes.Remove(elm);
     clock.Advance(200);
-    RunDue();
+    ProcessDueEvents();
     EXPECT_EQ(Selected(grid), (QStringList{"oak"}));
     EXPECT_EQ(changes, 1);
 
@@ -303,7 +304,7 @@ TEST_F(GridVMTest, WhereOneCanBeChosenItsNeighbourIsNotWhenItGoes) {
     ClickRow(0);
     notes.Remove(ash);
     clock.Advance(200);
-    RunDue();
+    ProcessDueEvents();
     EXPECT_EQ(Selected(grid), QStringList());
     QTest::keyClick(&table, Qt::Key_Down);
     EXPECT_EQ(Selected(grid), QStringList("oak")) << "the arrow keys go on from there";
@@ -352,7 +353,7 @@ TEST_F(GridVMTest, ABadRecordCostsItsCellOrOneRefresh) {
     notes.Add("oak", -1);
     notes.Add("ash", 1);
     NoteGrid grid(table, notes, nullptr);
-    grid.SetRefreshEvent(AppEvent::BatchListNotRefreshed);
+    grid.SetReloadFailureEvent(AppEvent::BatchListNotRefreshed);
     grid.UpdateContent();
     EXPECT_EQ(table.model()->index(1, 1).data().toString(), "");
     ClickHeader(1);
@@ -361,7 +362,7 @@ TEST_F(GridVMTest, ABadRecordCostsItsCellOrOneRefresh) {
     ClickHeader(0);
     notes.Add("elm");
     clock.Advance(200);
-    RunDue();
+    ProcessDueEvents();
     EXPECT_EQ(Rows(), (QStringList{"ash", "elm", "oak"}));
 }
 
@@ -375,7 +376,7 @@ TEST_F(GridVMTest, AChangedRecordComesAndGoesWithTheFilter) {
         oak->Change([&](NoteFields& f) { f.Text = text; });
         notes.NotifyItemChanged(oak, true);
         clock.Advance(200);
-        RunDue();
+        ProcessDueEvents();
     };
     rename("ash");
     EXPECT_EQ(Rows(), QStringList());
@@ -394,7 +395,7 @@ TEST_F(GridVMTest, WhatIsToBeSelectedLaterScrollsNothingUntilItComes) {
         note->Change([&](NoteFields& f) { f.Text = text; });
         notes.NotifyItemChanged(note, true);
         clock.Advance(200);
-        RunDue();
+        ProcessDueEvents();
     };
     grid.SelectItems({first, hidden});
     table.scrollToBottom();
@@ -464,7 +465,7 @@ TEST_F(GridVMTest, NothingCountsAsSelectedWhileTheRowsOfAnotherSearchAreComing) 
     for (int i = 0; i < 100'000; ++i)
         notes.Add(QStringLiteral("%1 %2").arg(i % 20'000 == 0 ? "needle" : "hay").arg(i));
     clock.Advance(200);
-    RunDue();
+    ProcessDueEvents();
     NoteGrid grid(table, notes, [&] { return FilterData(search); });
     grid.UpdateContent();
     ASSERT_TRUE(RunUntil([&] { return grid.IsComplete(); }));
@@ -474,8 +475,8 @@ TEST_F(GridVMTest, NothingCountsAsSelectedWhileTheRowsOfAnotherSearchAreComing) 
     table.selectAll();
     EXPECT_EQ(grid.SelectedItemCount(), 0);
     EXPECT_EQ(grid.SelectedIndex(), -1);
-    EXPECT_TRUE(grid.TakeSelected()->empty());
-    EXPECT_TRUE(Await(grid.TakeSelectedAsync({}))->empty());
+    EXPECT_TRUE(grid.CachedSelection()->empty());
+    EXPECT_TRUE(WaitFor(grid.ReadSelectionAsync({}))->empty());
     EXPECT_EQ(grid.SelectedItem(), nullptr);
     ASSERT_TRUE(RunUntil([&] { return grid.IsComplete(); }));
     EXPECT_EQ(grid.SelectedItemCount(), 5);
@@ -530,14 +531,14 @@ TEST_F(GridVMTest, DoubleClicksAndArrowsGoFromRecordToRecord) {
     ClickRow(1);
     const auto alder = notes.Add("alder");
     clock.Advance(200);
-    RunDue();
+    ProcessDueEvents();
     clickAgain(middle);
     ASSERT_EQ(grid.doubleClicked.size(), 2u);
     EXPECT_EQ(grid.doubleClicked[1]->Data().Text, "elm");
     ClickRow(0);
     notes.Remove(alder);
     clock.Advance(200);
-    RunDue();
+    ProcessDueEvents();
     clickAgain(table.visualRect(table.model()->index(0, 0)).center());
     EXPECT_EQ(grid.doubleClicked.size(), 2u) << "it is gone, and nobody has clicked the next one";
 }
@@ -546,7 +547,7 @@ TEST_F(GridVMTest, ALongListComesInTurnsWithoutHoldingTheWindow) {
     for (int i = 0; i < 100'000; ++i)
         notes.Add(QStringLiteral("note %1").arg(i * 7919 % 100'000, 5, 10, QChar('0')));
     clock.Advance(200);
-    RunDue();
+    ProcessDueEvents();
     NoteGrid grid(table, notes, nullptr);
     QElapsedTimer held;
     held.start();
@@ -557,7 +558,7 @@ TEST_F(GridVMTest, ALongListComesInTurnsWithoutHoldingTheWindow) {
     grid.SelectItem(late);
     ASSERT_TRUE(RunUntil([&] { return grid.IsComplete(); }));
     clock.Advance(200);
-    RunDue();
+    ProcessDueEvents();
     EXPECT_EQ(grid.ItemCount(), 100'001);
     EXPECT_EQ(table.model()->index(0, 0).data().toString(), "a late one");
     EXPECT_EQ(table.model()->index(100'000, 0).data().toString(), "note 99999");
@@ -581,11 +582,11 @@ TEST_F(GridVMTest, ALargeSelectionIsReadInTurnsWhileOtherRowsGo) {
     EXPECT_EQ(grid.SelectedIndex(), 1);
 
     notes.CollectionChanged({CollectionChange<Note>::Removed, top});
-    auto reading = grid.TakeSelectedAsync({});
+    auto reading = grid.ReadSelectionAsync({});
     EXPECT_FALSE(reading.isReady());
-    const auto selected = Await(std::move(reading));
+    const auto selected = WaitFor(std::move(reading));
     EXPECT_TRUE(*selected == expected);
-    EXPECT_EQ(grid.TakeSelected(), selected) << "so many are read once for all who ask";
+    EXPECT_EQ(grid.CachedSelection(), selected) << "so many are read once for all who ask";
     EXPECT_TRUE(grid.SelectedItems() == expected);
     EXPECT_EQ(grid.SelectedIndex(), 0);
 }
@@ -623,7 +624,7 @@ TEST_F(GridVMTest, ASelectionInManyPiecesIsReplacedAndSortedInNoTime) {
     table.SelectRows(everySecond);
     ClickHeader(1);
     ASSERT_TRUE(RunUntil([&] { return grid.IsComplete(); }));
-    EXPECT_EQ(table.SelectedRuns(), (std::vector<NSVLTableView::Run>{{Many / 2, Many}}));
+    EXPECT_EQ(table.SelectedRanges(), (std::vector<NSVLTableView::RowRange>{{Many / 2, Many}}));
     EXPECT_LT(watch.elapsed(), 30'000) << "it was minutes, without sanitizers";
 }
 
@@ -631,10 +632,10 @@ TEST_F(GridVMTest, ALongListTakesCostlyChangesInTurnsAndLosesNone) {
     for (int i = 0; i < 3000; ++i)
         notes.Add("note " + QString::number(i));
     clock.Advance(200);
-    RunDue();
+    ProcessDueEvents();
     clock.Advance(200);
     NoteGrid grid(table, notes, [] {
-        for (const Turns turn; !turn.IsOver();) {
+        for (const TimeSlice turn; !turn.IsOver();) {
         }
         return FilterData();
     });
@@ -658,7 +659,7 @@ TEST_F(GridVMTest, ARecordThatIsGoneToDuringAReloadEndsUpInSight) {
         if (const auto note = notes.Add(QStringLiteral("%1 %2").arg(i < 2500 ? "hay" : "needle").arg(i)); i == 2500)
             wanted = note;
     clock.Advance(200);
-    RunDue();
+    ProcessDueEvents();
     NoteGrid grid(table, notes, [&] { return FilterData(search); });
     grid.UpdateContent();
     ASSERT_TRUE(RunUntil([&] { return grid.IsComplete(); }));
@@ -684,7 +685,7 @@ TEST_F(GridVMTest, ALongerNumberThatComesToTheTopIsNotCut) {
 
     notes.Add("alder", 1'234'567'890);
     clock.Advance(200);
-    RunDue();
+    ProcessDueEvents();
     ASSERT_EQ(Rows()[0], "alder");
     EXPECT_GT(table.Header().sectionSize(1), wider) << "also when it comes alone, into a list that stays as it is";
 }

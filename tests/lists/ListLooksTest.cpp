@@ -15,7 +15,7 @@
 #include "shell/SourceList.h"
 #include "submission/Batches.h"
 #include "submission/History.h"
-#include "support/MadeCatalogue.h"
+#include "support/SampleCatalogue.h"
 
 #include <QAccessible>
 #include <QApplication>
@@ -31,7 +31,7 @@ namespace {
 using ListLooksTest = ListsTest;
 
 TEST_F(ListLooksTest, NoColumnStartsNarrowerThanItsHead) {
-    MadeCatalogue({.assets = 20}).Fill();
+    SampleCatalogue({.assets = 20}).Fill();
     window_.Window().resize(1024, 640);
     for (const UISection section : {UISection::Batches, UISection::Assets, UISection::Sales}) {
         auto& header = Open(section).Header();
@@ -44,7 +44,7 @@ TEST_F(ListLooksTest, NoColumnStartsNarrowerThanItsHead) {
 }
 
 TEST_F(ListLooksTest, ChoosingARowByItsCutCellLeavesThePicturesInSight) {
-    MadeCatalogue({.assets = 20}).Fill();
+    SampleCatalogue({.assets = 20}).Fill();
     window_.Window().resize(1024, 640);
     auto& list = Open(UISection::Assets);
     QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, {list.viewport()->width() - 2, 5});
@@ -72,8 +72,8 @@ TEST_F(ListLooksTest, PointingAtACellTellsWhatItCutsOffAndWhichErrorsItCounts) {
         QApplication::sendEvent(list.viewport(), &event);
         return QToolTip::isVisible() ? QToolTip::text() : QString();
     };
-    EXPECT_EQ(tipAt(PlaceOf(list, "Ash")), "");
-    EXPECT_TRUE(tipAt(PlaceOf(list, longTitle)).contains(longTitle.toHtmlEscaped().replace("\n", "<br>\n")));
+    EXPECT_EQ(tipAt(GetCellCenter(list, "Ash")), "");
+    EXPECT_TRUE(tipAt(GetCellCenter(list, longTitle)).contains(longTitle.toHtmlEscaped().replace("\n", "<br>\n")));
 
     const auto& model = static_cast<const GridModel&>(*list.model());
     int column = 0;
@@ -85,7 +85,7 @@ TEST_F(ListLooksTest, PointingAtACellTellsWhatItCutsOffAndWhichErrorsItCounts) {
 }
 
 TEST_F(ListLooksTest, HoveringTintsTheRowAndASearchWithoutHitsSaysSo) {
-    MadeCatalogue({.assets = 20}).Fill();
+    SampleCatalogue({.assets = 20}).Fill();
     auto& list = Open(UISection::Assets);
     const QPoint place(5, list.RowHeight() / 2), farEnd(list.viewport()->width() - 3, 2);
     const auto picture = [&] { return list.viewport()->grab().toImage(); };
@@ -96,7 +96,7 @@ TEST_F(ListLooksTest, HoveringTintsTheRowAndASearchWithoutHitsSaysSo) {
 
     const auto search = [&](const char* text) {
         Find<QLineEdit>(window_.Window(), "searchField").setText(text);
-        window_.Pane()->Refresh();
+        window_.CurrentPane()->Refresh();
         return picture();
     };
     EXPECT_NE(search("xyzzy"), search("plugh")) << "it names what was searched for";
@@ -114,7 +114,7 @@ TEST_F(ListLooksTest, ABatchWithoutAssetsHasAPlaceholderAndAnEmptyCopyTheHeads) 
 }
 
 TEST_F(ListLooksTest, AGroupOfSegmentsIsOneStopForTab) {
-    MadeCatalogue({.assets = 20}).Fill();
+    SampleCatalogue({.assets = 20}).Fill();
     Open(UISection::Assets);
     auto& status = static_cast<NSSegmentedControl&>(Find<QWidget>(Pane(), "status"));
     for (const auto* segment : status.findChildren<QAbstractButton*>())
@@ -130,7 +130,7 @@ TEST_F(ListLooksTest, AGroupOfSegmentsIsOneStopForTab) {
 }
 
 TEST_F(ListLooksTest, WhatAListIsOpenedForIsInSight) {
-    MadeCatalogue({.assets = 60, .sales = 200}).Fill();
+    SampleCatalogue({.assets = 60, .sales = 200}).Fill();
     const auto statement = std::make_shared<Statement>();
     statement->Change([](StatementFields& f) {
         f.Status = StatementStatus::Imported;
@@ -155,8 +155,9 @@ TEST_F(ListLooksTest, WhatAListIsOpenedForIsInSight) {
     const auto pictureOf = [&](NSVLTableView& list, const QString& title) {
         asset->SetTitle(title);
         Dbs::Assets().NotifyItemChanged(asset, true);
-        Settle();
-        const auto cell = list.model()->index(int(Texts(list, "Title").indexOf(title)), ColumnOf(list, "Title"));
+        ProcessChanges();
+        const auto cell =
+            list.model()->index(int(GetColumnTexts(list, "Title").indexOf(title)), FindColumn(list, "Title"));
         list.scrollTo(cell);
         return list.viewport()->grab(list.visualRect(cell)).toImage();
     };
@@ -188,19 +189,19 @@ TEST_F(ListLooksTest, WhatAListIsOpenedForIsInSight) {
         section.Settings.Active().Columns.Insert(5, ViewColumn(ColumnID::AssetRoyaltyStr));
     });
     auto& list = Open(UISection::Assets);
-    ASSERT_EQ(ColumnOf(list, "Royalty"), 5);
-    const int status = ColumnOf(list, "Status");
+    ASSERT_EQ(FindColumn(list, "Royalty"), 5);
+    const int status = FindColumn(list, "Status");
     EXPECT_LE(list.columnViewportPosition(status) + list.columnWidth(status), list.viewport()->width())
         << "there is room for one more column";
 }
 
 TEST_F(ListLooksTest, AFrameShowsTheRowThatCtrlAndTheArrowsHaveReached) {
     const auto light = qScopeGuard([] { Theme::SetDark(false); });
-    MadeCatalogue({.assets = 20}).Fill();
+    SampleCatalogue({.assets = 20}).Fill();
     auto& list = Open(UISection::Assets);
     const auto isFramed = [&](int row) {
         const QPoint edge(100, list.rowViewportPosition(row));
-        return list.viewport()->grab().toImage().pixelColor(edge) == Theme::Current().AccentInk;
+        return list.viewport()->grab().toImage().pixelColor(edge) == Theme::Current().AccentText;
     };
     const auto click = [&](int row) {
         QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, list.visualRect(list.model()->index(row, 0)).center());
@@ -219,7 +220,7 @@ TEST_F(ListLooksTest, AFrameShowsTheRowThatCtrlAndTheArrowsHaveReached) {
 }
 
 TEST_F(ListLooksTest, TheHeadersObeyTheKeyboard) {
-    MadeCatalogue({.assets = 20}).Fill();
+    SampleCatalogue({.assets = 20}).Fill();
     window_.Window().resize(1024, 640);
     auto& list = Open(UISection::Assets);
     auto& header = list.Header();
@@ -228,27 +229,27 @@ TEST_F(ListLooksTest, TheHeadersObeyTheKeyboard) {
     QTest::keyClick(&list, Qt::Key_Tab, Qt::ShiftModifier);
     ASSERT_TRUE(RunUntil([&] { return header.hasFocus(); }));
 
-    const int title = ColumnOf(list, "Title");
-    EXPECT_EQ(header.AccessibleCell(title)->text(QAccessible::Name), "Title") << "for screen readers";
+    const int title = FindColumn(list, "Title");
+    EXPECT_EQ(header.GetAccessibleCell(title)->text(QAccessible::Name), "Title") << "for screen readers";
     for (int column = 0; column < title; ++column)
         QTest::keyClick(&header, Qt::Key_Right);
     QTest::keyClick(&header, Qt::Key_Space);
-    Settle();
+    ProcessChanges();
     EXPECT_EQ(header.sortIndicatorSection(), title);
-    QStringList titles = Texts(list, "Title");
+    QStringList titles = GetColumnTexts(list, "Title");
     EXPECT_TRUE(std::ranges::is_sorted(titles, [](auto& a, auto& b) { return a.localeAwareCompare(b) < 0; }));
     QTest::keyClick(&header, Qt::Key_Return);
     EXPECT_EQ(header.sortIndicatorOrder(), Qt::DescendingOrder);
 
     ChooseFromMenu([&] { QTest::keyClick(&header, Qt::Key_F10, Qt::ShiftModifier); }, {"Remove Column"});
-    EXPECT_EQ(ColumnOf(list, "Title"), -1) << "the menu is about that column";
+    EXPECT_EQ(FindColumn(list, "Title"), -1) << "the menu is about that column";
 
     header.resizeSection(0, 2000);
-    Settle();
+    ProcessChanges();
     QTest::keyClick(&header, Qt::Key_End);
     EXPECT_LE(header.sectionViewportPosition(header.count() - 1), header.viewport()->width() - 20) << "it can be seen";
     QTest::keyClick(&header, Qt::Key_Delete);
-    EXPECT_EQ(Platform().dialogs, QStringList()) << "the selected asset is not meant";
+    EXPECT_EQ(Platform().openedDialogs, QStringList()) << "the selected asset is not meant";
 }
 
 TEST_F(ListLooksTest, TheHistoryMarksFailuresAndIsBriefAboutShortJobs) {
@@ -256,7 +257,8 @@ TEST_F(ListLooksTest, TheHistoryMarksFailuresAndIsBriefAboutShortJobs) {
     Dbs::History().Add(HistoryItem(HistoryItemType::AssetImport), "Imported");
     auto& list = Open(UISection::History);
     for (const QString result : {"Error: Invalid file", "Imported"}) {
-        const auto cell = list.model()->index(int(Texts(list, "Result").indexOf(result)), ColumnOf(list, "Result"));
+        const auto cell =
+            list.model()->index(int(GetColumnTexts(list, "Result").indexOf(result)), FindColumn(list, "Result"));
         EXPECT_EQ(cell.data(GridModel::FailureRole).toBool(), result != "Imported");
     }
     EXPECT_EQ(Dbs::History().AsList().back()->DurationStr(), "< 1 s");
@@ -265,11 +267,11 @@ TEST_F(ListLooksTest, TheHistoryMarksFailuresAndIsBriefAboutShortJobs) {
 TEST_F(ListLooksTest, ASectionThatFailedToOpenCanBeClickedAgain) {
     SourceListView sidebar;
     int tries = 0;
-    sidebar.Data().AddGroup({}).AddItem({}, "Assets", [&] {
+    sidebar.DataSource().AddGroup({}).AddItem({}, "Assets", [&] {
         ++tries;
         throw Exception("Failed");
     });
-    sidebar.ShowAll();
+    sidebar.ReloadAndExpandAll();
     sidebar.SelectRow(1);
     sidebar.SelectRow(1);
     EXPECT_EQ(tries, 2);

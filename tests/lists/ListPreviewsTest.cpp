@@ -8,7 +8,7 @@
 #include "shell/NSVLViewController.h"
 #include "shell/SourceList.h"
 #include "submission/Batches.h"
-#include "support/MadeUploads.h"
+#include "support/SampleUploads.h"
 #include "undo/UndoHandler.h"
 
 #include <QAccessible>
@@ -78,7 +78,7 @@ TEST_F(ListPreviewsTest, AnAssetIsEditedBesideTheListAndWhatWasTypedIsNeverLost)
     Press(Qt::Key_E, Qt::ControlModifier);
     EXPECT_EQ(Mode(), 0);
     EXPECT_TRUE(list.hasFocus());
-    EXPECT_TRUE(static_cast<WebViewHost&>(Find<QWidget>(Pane(), "previewPage")).Page().contains("<h1>Reefs<"));
+    EXPECT_TRUE(static_cast<WebViewHost&>(Find<QWidget>(Pane(), "previewPage")).GetPageHTML().contains("<h1>Reefs<"));
 
     const auto& tabs = *Pane().findChild<QTabWidget*>();
     for (const auto& [key, tab, field] :
@@ -114,7 +114,7 @@ TEST_F(ListPreviewsTest, KeysOfTheFormGiveTheFocusToNothingThatIsHiddenOrSilent)
     EXPECT_TRUE(sections.hasFocus()) << "without assets, the list and the form are hidden";
 
     AddAsset("Dune");
-    Settle();
+    ProcessChanges();
     pressAll();
     const QString spoken = QAccessible::queryAccessibleInterface(QApplication::focusWidget())->text(QAccessible::Name);
     EXPECT_EQ(spoken, "Select one or more assets to edit them.");
@@ -211,17 +211,17 @@ TEST_F(ListPreviewsTest, ATitleForManyIsTypedToItsEndThoughTheListIsSortedByIt) 
     for (int i = 0; i < 120; ++i)
         AddAsset(QString::number(i % 7));
     auto& list = Open(UISection::Assets);
-    QTest::mouseClick(list.Header().viewport(), Qt::LeftButton, {}, HeaderOf(list, "Title"));
+    QTest::mouseClick(list.Header().viewport(), Qt::LeftButton, {}, GetHeaderPosition(list, "Title"));
     ClickRow(list, "0");
     Press(Qt::Key_E, Qt::ControlModifier);
     list.selectAll();
-    Settle();
+    ProcessChanges();
     auto& title = Find<NSComboBox>(Pane(), "title");
     title.setFocus();
     for (const char* part : {"Sun", "set"}) {
         QTest::keyClicks(&title, part);
         clock_.Advance(1000);
-        Settle();
+        ProcessChanges();
     }
     for (const auto& asset : Dbs::Assets())
         ASSERT_EQ(asset->Title(), "Sunset");
@@ -232,12 +232,12 @@ TEST_F(ListPreviewsTest, ATitleIsTypedToItsEndThoughTheSearchNoLongerFindsIt) {
     auto& list = Open(UISection::Assets);
     Find<QLineEdit>(window_.Window(), "searchField").setText("draft");
     for (const bool isQueued : {false, true}) {
-        const auto draft = MadeUploads::AddAsset(*batch_, "draft", "photo");
+        const auto draft = SampleUploads::AddAsset(*batch_, "draft", "photo");
         if (isQueued)
             draft->MoveToUploadQueue(true);
         AddAsset("draft of a reef");
-        window_.Pane()->Refresh();
-        Settle();
+        window_.CurrentPane()->Refresh();
+        ProcessChanges();
         ClickRow(list, "draft");
         if (Mode() != 3)
             Press(Qt::Key_E, Qt::ControlModifier);
@@ -247,15 +247,15 @@ TEST_F(ListPreviewsTest, ATitleIsTypedToItsEndThoughTheSearchNoLongerFindsIt) {
         for (const char* part : {"Rain", "bow", " colours"}) {
             QTest::keyClicks(&title, part);
             clock_.Advance(1000);
-            Settle();
-            EXPECT_EQ(Count(list), 2);
+            ProcessChanges();
+            EXPECT_EQ(CountRows(list), 2);
         }
         EXPECT_EQ(draft->Title(), "Rainbow colours");
         EXPECT_EQ(draft->Status() == AssetStatus::Queued, isQueued);
         ClickRow(list, "draft of a reef");
         clock_.Advance(1000);
-        Settle();
-        EXPECT_EQ(Count(list), 1);
+        ProcessChanges();
+        EXPECT_EQ(CountRows(list), 1);
         Dbs::Assets().Clear();
     }
 }
@@ -270,20 +270,20 @@ TEST_F(ListPreviewsTest, ASlipIsGivenBackThoughAFilterHidesWhatIsSubmittedMeanwh
     ClickRow(list, "Ash");
     Press(Qt::Key_E, Qt::ControlModifier);
     list.selectAll();
-    Settle();
+    ProcessChanges();
     auto& title = Find<NSComboBox>(Pane(), "title");
     title.setFocus();
     const auto press = [&](Qt::Key key) {
         QTest::keyClick(&title, key);
         clock_.Advance(1000);
-        Settle();
+        ProcessChanges();
     };
     press(Qt::Key_W);
-    Dbs::UndoHandler().LastEditsDue(elm->ID());
+    Dbs::UndoHandler().FinalCommitRequested(elm->ID());
     elm->SetCoreStatus(AssetStatus::Submitted);
     clock_.Advance(1000);
-    Settle();
-    ASSERT_EQ(Count(list), 2);
+    ProcessChanges();
+    ASSERT_EQ(CountRows(list), 2);
     press(Qt::Key_Backspace);
     EXPECT_EQ(ash->Title() + oak->Title(), "AshOak");
 
@@ -298,7 +298,7 @@ TEST_F(ListPreviewsTest, WithoutBoardsTheListLeadsToTheHelp) {
     auto& more = Find<QWidget>(Pane(), "moreInformation");
     ASSERT_TRUE(RunUntil([&] { return more.isVisible(); }));
     QTest::mouseClick(&more, Qt::LeftButton);
-    EXPECT_EQ(Platform().browsed, QStringList{Deployment::Current().pages.Help});
+    EXPECT_EQ(Platform().openedAddresses, QStringList{Deployment::Current().pages.Help});
 }
 
 TEST_F(ListPreviewsTest, TheDividerKeepsItsLimitsAndItsPlaceForEachList) {
@@ -326,7 +326,7 @@ TEST_F(ListPreviewsTest, TheStatisticsOpenWithTheChartsUnlessALinkLeadsThere) {
     Find<SourceListView>(window_.Window(), "sourceList").SelectRow(14);
     ASSERT_EQ(window_.CurrentSection(), UISection::Stats);
     window_.Localize();
-    Settle();
+    ProcessChanges();
     EXPECT_EQ(Mode(), 1);
     auto& types = Find<NSSegmentedControl>(Pane(), "type");
     EXPECT_TRUE(types.isVisible() && types.IsSelected(0) && !types.IsSelected(1));

@@ -16,7 +16,7 @@
 #include "runtime/Phrase.h"
 #include "settings/Admin.h"
 #include "submission/Batches.h"
-#include "support/MadeUploads.h"
+#include "support/SampleUploads.h"
 
 #include <QPlainTextEdit>
 
@@ -40,7 +40,7 @@ protected:
             f.KRTID = "7";
             f.Status = AssetStatus::ReadySubmit;
         });
-        MadeUploads::WriteFile(asset->LocalCopyFilePath(), QByteArray(size, 'x'));
+        SampleUploads::WriteFile(asset->LocalCopyFilePath(), QByteArray(size, 'x'));
         return asset;
     }
 
@@ -49,12 +49,12 @@ protected:
         EXPECT_FALSE(Grid::CommandAllow(Command::Export, {}).IsAllowed);
         const typename Grid::Selection two(2);
         EXPECT_TRUE(Grid::CommandAllow(Command::Export, two).IsAllowed);
-        if constexpr (requires { Grid::CommandExec(Command::Export, Select(two)); })
-            Grid::CommandExec(Command::Export, Select(two));
+        if constexpr (requires { Grid::CommandExec(Command::Export, MakeSharedList(two)); })
+            Grid::CommandExec(Command::Export, MakeSharedList(two));
         else
             Grid::CommandExec(Command::Export, two);
-        EXPECT_EQ(Platform().exported.Type(), type);
-        EXPECT_EQ(Platform().exported.Count(), 2);
+        EXPECT_EQ(Platform().itemsToExport.Type(), type);
+        EXPECT_EQ(Platform().itemsToExport.Count(), 2);
         EXPECT_EQ(Dbs::Admin().Data().Session.UIEvents[size_t(event)], 1);
     }
 };
@@ -67,7 +67,7 @@ TEST_F(PasteMoveExportTest, TheAssetThatWasCopiedAloneIsWhatIsPasted) {
     list.paste();
     list.copy();
     list.paste();
-    EXPECT_TRUE(Platform().dialogs.isEmpty()) << "nothing was copied, and then it is not pasted onto itself";
+    EXPECT_TRUE(Platform().openedDialogs.isEmpty()) << "nothing was copied, and then it is not pasted onto itself";
 
     list.selectAll();
     list.copy();
@@ -89,7 +89,7 @@ TEST_F(PasteMoveExportTest, OnlyOneKindOfMediaMovesAtATime) {
     AssetGrid::CommandExec(AssetGridCommand::Move, {photo, Add("Elm", AssetType::Video)});
     EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(Phrase::MoveMixedMedia)));
     AssetGrid::CommandExec(AssetGridCommand::Move, {photo, deleted});
-    EXPECT_EQ(Platform().dialogs, QStringList("Move"));
+    EXPECT_EQ(Platform().openedDialogs, QStringList("Move"));
 }
 
 TEST_F(PasteMoveExportTest, WhatHasMovedIsSelectedAsAWholeOrNotAtAll) {
@@ -113,11 +113,11 @@ TEST_F(PasteMoveExportTest, WhatHasMovedIsSelectedAsAWholeOrNotAtAll) {
         auto move = Macros::MoveAssets().MoveAsync({local, onPortal}, target);
         if (goesAlong)
             Dbs::Admin().SetActiveBatch(target);
-        Await(std::move(move));
-        Settle();
-        EXPECT_EQ(Texts(list, "Title"), goesAlong ? QStringList({"Ash", "Oak"}) : QStringList());
+        WaitFor(std::move(move));
+        ProcessChanges();
+        EXPECT_EQ(GetColumnTexts(list, "Title"), goesAlong ? QStringList({"Ash", "Oak"}) : QStringList());
         EXPECT_EQ(list.SelectedRowCount(), goesAlong ? 2 : 0);
-        Await(DeleteAssets(QSet(target->AssetIDs())));
+        WaitFor(DeleteAssets(QSet(target->AssetIDs())));
     }
 }
 
@@ -131,10 +131,10 @@ TEST_F(PasteMoveExportTest, WhatWasChosenLastStaysSelectedThoughAnEarlierMoveEnd
         moves.push_back(Macros::MoveAssets().MoveAsync({asset}, target));
     }
     for (Task<>& move : moves)
-        Await(std::move(move));
-    Settle();
+        WaitFor(std::move(move));
+    ProcessChanges();
     ASSERT_EQ(list.SelectedRowCount(), 1);
-    EXPECT_EQ(Texts(list, "Title").value(list.SelectedRows().front()), "Oak");
+    EXPECT_EQ(GetColumnTexts(list, "Title").value(list.SelectedRows().front()), "Oak");
 }
 
 TEST_F(PasteMoveExportTest, WhatIsTypedWhileFilesAreCopiedGoesAlong) {
@@ -152,8 +152,8 @@ TEST_F(PasteMoveExportTest, WhatIsTypedWhileFilesAreCopiedGoesAlong) {
     title.setFocus();
     QTest::keyClick(&title, Qt::Key_End);
     QTest::keyClicks(&title, " in ");
-    Await(std::move(move));
-    Settle();
+    WaitFor(std::move(move));
+    ProcessChanges();
     QTest::keyClicks(&title, "autumn");
     clock_.Advance(1000);
     ASSERT_EQ(target->Assets().size(), 1);
@@ -176,7 +176,7 @@ TEST_F(PasteMoveExportTest, AKeywordIsTypedToItsEndThoughOneOfTheAssetsGoes) {
             Dbs::Assets().Remove(oak);
         other->SetCoreUploadOrder(i);
         clock_.Advance(50);
-        RunDue();
+        ProcessDueEvents();
     }
     ASSERT_EQ(list.SelectedRowCount(), 1);
     QTest::keyClicks(&keywords, "set");

@@ -39,22 +39,22 @@ TEST_F(RoyaltyListsTest, StatementsAreShownByTheirTypeAndDeletedByKey) {
     AddStatement(8);
     AddStatement(9, StatementType::Connect);
     auto& list = Open(UISection::Statements);
-    EXPECT_EQ(Count(list), 3);
+    EXPECT_EQ(CountRows(list), 3);
     EXPECT_EQ(Find<QLabel>(Pane(), "itemCount").text(), "3 statements");
     Click("type", 1);
-    EXPECT_EQ(Count(list), 2);
+    EXPECT_EQ(CountRows(list), 2);
 
     Open(UISection::Sales);
     auto& again = Open(UISection::Statements);
-    EXPECT_EQ(Count(again), 2) << "The choice is kept";
+    EXPECT_EQ(CountRows(again), 2) << "The choice is kept";
     again.selectAll();
     Platform().answers = {true};
     QTest::keyClick(&again, Qt::Key_Backspace);
-    Settle();
-    EXPECT_EQ(Count(again), 0);
+    ProcessChanges();
+    EXPECT_EQ(CountRows(again), 0);
     EXPECT_EQ(Dbs::Statements().Count(), 1);
     Click("type", 1);
-    EXPECT_EQ(Count(again), 1);
+    EXPECT_EQ(CountRows(again), 1);
 }
 
 TEST_F(RoyaltyListsTest, ImportAndHelpAreAtHandWithAndWithoutStatements) {
@@ -65,13 +65,13 @@ TEST_F(RoyaltyListsTest, ImportAndHelpAreAtHandWithAndWithoutStatements) {
                 QTest::mouseClick(button, Qt::LeftButton);
     };
     press();
-    EXPECT_EQ(Platform().dialogs, QStringList{"AddStatements"});
-    EXPECT_EQ(Platform().browsed.size(), 1);
+    EXPECT_EQ(Platform().openedDialogs, QStringList{"AddStatements"});
+    EXPECT_EQ(Platform().openedAddresses.size(), 1);
     AddStatement(7);
-    Settle();
+    ProcessChanges();
     press();
-    EXPECT_EQ(Platform().dialogs.size(), 2);
-    EXPECT_EQ(Platform().browsed.size(), 2);
+    EXPECT_EQ(Platform().openedDialogs.size(), 2);
+    EXPECT_EQ(Platform().openedAddresses.size(), 2);
 }
 
 TEST_F(RoyaltyListsTest, TheFocusIsNeverLeftOnAPageThatScreenReadersHaveNoNameFor) {
@@ -80,10 +80,10 @@ TEST_F(RoyaltyListsTest, TheFocusIsNeverLeftOnAPageThatScreenReadersHaveNoNameFo
         if (button->isVisible())
             button->setFocus();
     const auto statement = AddStatement(7);
-    Settle();
+    ProcessChanges();
     EXPECT_EQ(window_.Window().focusWidget(), &list);
     Forget(Dbs::Statements().Delete({statement->ID()}));
-    Settle();
+    ProcessChanges();
     EXPECT_EQ(window_.Window().focusWidget(), &Find<QWidget>(window_.Window(), "sourceList"));
 }
 
@@ -94,11 +94,11 @@ TEST_F(RoyaltyListsTest, SalesAreShownByTypeKindAndSearchAndCopiedFromTheMenu) {
     AddSale(regular, "video", AssetType::Video);
     AddSale(connect, "connected", AssetType::Photo);
     auto& list = Open(UISection::Sales);
-    EXPECT_EQ(Count(list), 3);
+    EXPECT_EQ(CountRows(list), 3);
     Click("status", 1);
-    EXPECT_EQ(Count(list), 2);
+    EXPECT_EQ(CountRows(list), 2);
     Click("type", 2);
-    EXPECT_EQ(Count(list), 1);
+    EXPECT_EQ(CountRows(list), 1);
     Click("status", 1);
     Click("type", 2);
 
@@ -106,7 +106,7 @@ TEST_F(RoyaltyListsTest, SalesAreShownByTypeKindAndSearchAndCopiedFromTheMenu) {
     search.setFocus();
     QTest::keyClicks(&search, "conn");
     QTest::keyClick(&search, Qt::Key_Return);
-    EXPECT_EQ(Count(list), 1);
+    EXPECT_EQ(CountRows(list), 1);
     list.setFocus();
     list.selectAll();
     window_.Menu().Item(MenuCommand::Copy).trigger();
@@ -119,10 +119,10 @@ TEST_F(RoyaltyListsTest, SalesOfADeletedStatementLeaveTheirList) {
     for (int i = 0; i < 300; ++i)
         AddSale(i % 3 == 0 ? other : statement, QString::number(i), AssetType::Photo);
     auto& list = Open(UISection::Sales);
-    ASSERT_EQ(Count(list), 300);
-    Await(statement->Delete());
-    Settle();
-    EXPECT_EQ(Count(list), 100);
+    ASSERT_EQ(CountRows(list), 300);
+    WaitFor(statement->Delete());
+    ProcessChanges();
+    EXPECT_EQ(CountRows(list), 100);
 }
 
 } // namespace

@@ -18,7 +18,7 @@ class EmbeddedMetaDataTest : public TestWorld {
 protected:
     /// A photo with these tags.
     QString MakePhoto(const std::vector<std::pair<const char*, const char*>>& tags) {
-        const QString path = Folder("photo.jpg");
+        const QString path = GetTempPath("photo.jpg");
         QImage picture(10, 10, QImage::Format_RGB32);
         picture.fill(Qt::blue);
         EXPECT_TRUE(picture.save(path));
@@ -41,8 +41,8 @@ protected:
 
     QString MakeVideo(const QString& name, const QStringList& arguments) {
         const QStringList source = {"-v", "error", "-f", "lavfi", "-i", "color=s=16x16:d=1"};
-        EXPECT_EQ(QProcess::execute("ffmpeg", source + arguments + QStringList(Folder(name))), 0);
-        return Folder(name);
+        EXPECT_EQ(QProcess::execute("ffmpeg", source + arguments + QStringList(GetTempPath(name))), 0);
+        return GetTempPath(name);
     }
 };
 
@@ -69,7 +69,7 @@ TEST_F(EmbeddedMetaDataTest, TakesWhatTheBestSourceSays) {
     EXPECT_EQ(found.City, "Oslo");
     EXPECT_EQ(found.ProvinceState, "Viken");
     EXPECT_EQ(found.Taken, DateTime(2021, 7, 31, 12, 30, 5));
-    EXPECT_EQ(CountOf(AppEvent::MetadataTags), 1);
+    EXPECT_EQ(CountEvents(AppEvent::MetadataTags), 1);
 }
 
 TEST_F(EmbeddedMetaDataTest, XmpKnowsBetterThanTheOlderTags) {
@@ -92,7 +92,7 @@ TEST_F(EmbeddedMetaDataTest, ADateThatIsNoneCostsOnlyItself) {
         MakePhoto({{"Exif.Photo.DateTimeOriginal", "0000:00:00 00:00:00"}, {"Xmp.dc.title", "The sea"}}));
     EXPECT_FALSE(found.Taken);
     EXPECT_EQ(found.Title, "The sea");
-    EXPECT_EQ(CountOf(AppEvent::ExifUnreadable), 1);
+    EXPECT_EQ(CountEvents(AppEvent::ExifUnreadable), 1);
 }
 
 TEST_F(EmbeddedMetaDataTest, TheShootDateIsTheDayOnWhichThePictureWasMade) {
@@ -215,14 +215,14 @@ TEST_F(EmbeddedMetaDataTest, EntitiesInXmpAreNotExpanded) {
 }
 
 TEST_F(EmbeddedMetaDataTest, FilesOfOtherKindsSayNothing) {
-    QFile(MakePhoto({{"Xmp.dc.title", "The sea"}})).rename(Folder("sea.eps"));
-    EXPECT_EQ(EmbeddedMetaData::Extract(Folder("sea.eps")).Title, "");
+    QFile(MakePhoto({{"Xmp.dc.title", "The sea"}})).rename(GetTempPath("sea.eps"));
+    EXPECT_EQ(EmbeddedMetaData::Extract(GetTempPath("sea.eps")).Title, "");
     EXPECT_TRUE(Events().empty());
-    QFile broken(Folder("broken.jpg"));
+    QFile broken(GetTempPath("broken.jpg"));
     ASSERT_TRUE(broken.open(QFile::WriteOnly) && broken.write("no picture") > 0);
     broken.close();
     EXPECT_EQ(EmbeddedMetaData::Extract(broken.fileName()).Title, "");
-    EXPECT_EQ(CountOf(AppEvent::MetadataUnreadable), 1);
+    EXPECT_EQ(CountEvents(AppEvent::MetadataUnreadable), 1);
 }
 
 TEST_F(EmbeddedMetaDataTest, VideosOfBothMakesAreUnderstood) {
@@ -236,7 +236,7 @@ TEST_F(EmbeddedMetaDataTest, VideosOfBothMakesAreUnderstood) {
         EXPECT_EQ(found.PosterTime, 0);
     }
     // Choose the picture at 400 ms, as cameras do: the movie's head counts in its own units.
-    QFile file(Folder("a.mp4"));
+    QFile file(GetTempPath("a.mp4"));
     ASSERT_TRUE(file.open(QFile::ReadWrite));
     const qint64 head = file.readAll().indexOf("mvhd") + 4;
     file.seek(head + 12);
@@ -245,7 +245,7 @@ TEST_F(EmbeddedMetaDataTest, VideosOfBothMakesAreUnderstood) {
     file.seek(head + 80);
     file.write(reinterpret_cast<const char*>(&poster), 4);
     file.close();
-    EXPECT_EQ(EmbeddedMetaData::Extract(Folder("a.mp4")).PosterTime, 400);
+    EXPECT_EQ(EmbeddedMetaData::Extract(GetTempPath("a.mp4")).PosterTime, 400);
 }
 
 TEST_F(EmbeddedMetaDataTest, DamagedVideosDoNoHarm) {
@@ -257,7 +257,7 @@ TEST_F(EmbeddedMetaDataTest, DamagedVideosDoNoHarm) {
         QByteArray bytes = whole.first(qsizetype(random() % size_t(whole.size())));
         for (int j = 0; j < 20 && !bytes.isEmpty(); ++j)
             bytes[qsizetype(random() % size_t(bytes.size()))] = char(random());
-        QFile damaged(Folder("damaged.mov"));
+        QFile damaged(GetTempPath("damaged.mov"));
         ASSERT_TRUE(damaged.open(QFile::WriteOnly) && damaged.write(bytes) == bytes.size());
         damaged.close();
         EmbeddedMetaData::Extract(damaged.fileName());

@@ -21,7 +21,7 @@ protected:
     ImageFilesTest() { Env::Init(Env::Current().AccountDirName); }
 
     QString Save(const QImage& image, const char* format = "JPEG") {
-        const QString path = Folder("picture");
+        const QString path = GetTempPath("picture");
         EXPECT_TRUE(image.save(path, format));
         return path;
     }
@@ -33,12 +33,12 @@ protected:
     }
 
     QString Write(const char* name, const QByteArray& bytes) {
-        QFile file(Folder(name));
+        QFile file(GetTempPath(name));
         EXPECT_TRUE(file.open(QFile::WriteOnly) && file.write(bytes) == bytes.size());
         return file.fileName();
     }
 
-    QImage Made(ImgSize size) const { return QImage(Img::GetFilePathForImage(size, id, ImgType::jpg)); }
+    QImage ReadPreview(ImgSize size) const { return QImage(Img::GetFilePathForImage(size, id, ImgType::jpg)); }
 
     const QUuid id = QUuid::createUuid();
 };
@@ -57,9 +57,9 @@ TEST_F(ImageFilesTest, AnAssetsPreviewsHaveALongEdgeOfTheirSize) {
             ImageFiles::CreateAllFilesFromOrig(Save(Plain(original.width(), original.height())), id, {});
         EXPECT_EQ(result.Error, "");
         EXPECT_EQ(QSize(result.Width, result.Height), original);
-        EXPECT_EQ(Made(ImgSize::Large).size(), large);
-        EXPECT_EQ(Made(ImgSize::Small).size(), small);
-        EXPECT_EQ(Made(ImgSize::Small).pixelColor(0, 0).green(), QColor(Qt::darkGreen).green());
+        EXPECT_EQ(ReadPreview(ImgSize::Large).size(), large);
+        EXPECT_EQ(ReadPreview(ImgSize::Small).size(), small);
+        EXPECT_EQ(ReadPreview(ImgSize::Small).pixelColor(0, 0).green(), QColor(Qt::darkGreen).green());
     }
 }
 
@@ -70,14 +70,14 @@ TEST_F(ImageFilesTest, WhatTheAgencyWouldNotTakeIsRefused) {
     EXPECT_EQ(check(Save(Plain(100, 100)), 10'000), "");
     EXPECT_EQ(check(Save(Plain(100, 99)), 10'000), "The image is too small. It needs at least 0.01 MP.");
     EXPECT_TRUE(check(Save(Plain(100, 100, QImage::Format_Grayscale8))).contains("Grayscale"));
-    EXPECT_EQ(check(Save(Plain(100, 100), "PNG")), Env::rsc(Phrase::NoJpegInside));
+    EXPECT_EQ(check(Save(Plain(100, 100), "PNG")), Env::rsc(Phrase::NotAJpegFile));
     EXPECT_EQ(ImageFiles::CreateAllFilesFromOrig(Save(Plain(100, 100), "PNG"), id, {.CheckFormat = false}).Error, "");
 
     const QString path = Save(Plain(2000, 1500));
     QFile file(path);
     ASSERT_TRUE(file.resize(file.size() * 3 / 4));
     EXPECT_EQ(check(path), "Invalid file");
-    EXPECT_EQ(check(Folder("none")), "No such file or directory");
+    EXPECT_EQ(check(GetTempPath("none")), "No such file or directory");
 }
 
 TEST_F(ImageFilesTest, AReleaseFitsItsBoxesAndShowsTheModel) {
@@ -85,21 +85,21 @@ TEST_F(ImageFilesTest, AReleaseFitsItsBoxesAndShowsTheModel) {
     QPainter(&form).fillRect(1950, 200, 750, 500, Qt::red);
     const QString path = Save(form);
     EXPECT_EQ(ImageFiles::CreateScaledReleaseFromOrig(path, id, true), 6'000'000);
-    EXPECT_EQ(Made(ImgSize::Release).size(), QSize(1600, 1067));
-    EXPECT_EQ(Made(ImgSize::Large).size(), QSize(800, 533));
-    EXPECT_EQ(Made(ImgSize::Small).size(), QSize(300, 200));
-    EXPECT_GT(Made(ImgSize::Small).pixelColor(150, 100).red(), 240);
+    EXPECT_EQ(ReadPreview(ImgSize::Release).size(), QSize(1600, 1067));
+    EXPECT_EQ(ReadPreview(ImgSize::Large).size(), QSize(800, 533));
+    EXPECT_EQ(ReadPreview(ImgSize::Small).size(), QSize(300, 200));
+    EXPECT_GT(ReadPreview(ImgSize::Small).pixelColor(150, 100).red(), 240);
     ImageFiles::CreateScaledReleaseFromOrig(path, id, false);
-    EXPECT_LT(Made(ImgSize::Small).pixelColor(150, 100).red(), 20);
+    EXPECT_LT(ReadPreview(ImgSize::Small).pixelColor(150, 100).red(), 20);
 
     ImageFiles::CreateScaledReleaseFromOrig(Save(Plain(500, 400)), id, false);
-    EXPECT_EQ(Made(ImgSize::Large).size(), QSize(500, 400));
+    EXPECT_EQ(ReadPreview(ImgSize::Large).size(), QSize(500, 400));
 }
 
 TEST_F(ImageFilesTest, ReleasesThatAreNoPicturesLeaveNothing) {
     EXPECT_EQ(ImageFiles::CreateScaledReleaseFromOrig(Save(Plain(100, 99)), id, true), 9900);
-    EXPECT_EQ(ImageFiles::CreateScaledReleaseFromOrig(Folder("none"), id, true), 0);
-    EXPECT_TRUE(Made(ImgSize::Small).isNull());
+    EXPECT_EQ(ImageFiles::CreateScaledReleaseFromOrig(GetTempPath("none"), id, true), 0);
+    EXPECT_TRUE(ReadPreview(ImgSize::Small).isNull());
 }
 
 /// A grey TIFF file with pictures of these sizes.
@@ -130,7 +130,7 @@ TEST_F(ImageFilesTest, AScanOfSeveralPagesIsRefusedSinceOnlyTheFirstWouldArrive)
     };
     EXPECT_EQ(take({{300, 400}}), 120'000);
     EXPECT_EQ(take({{300, 400}, {90, 120}}), 120'000) << "a scanner's thumbnail is no page";
-    EXPECT_EQ(Made(ImgSize::Release).size(), QSize(300, 400));
+    EXPECT_EQ(ReadPreview(ImgSize::Release).size(), QSize(300, 400));
     EXPECT_THROW(take({{300, 400}, {90, 120}, {300, 401}}), Exception);
 }
 
@@ -146,7 +146,7 @@ TEST_F(ImageFilesTest, AScanInBlackAndWhiteKeepsItsThinLines) {
 
     for (const char* format : {"PNG", "TIFF"}) {
         EXPECT_EQ(ImageFiles::CreateScaledReleaseFromOrig(Save(scan, format), id, false), 6'000'000);
-        const QImage page = Made(ImgSize::Release);
+        const QImage page = ReadPreview(ImgSize::Release);
         int holes = 0;
         for (int x = Apart; x < scan.width(); x += Apart)
             for (int y = 0; y < page.height(); ++y) {
@@ -185,7 +185,7 @@ TEST_F(ImageFilesTest, NamesDoNotTellWhatIsReadNorHeadersHowMuchMemoryItTakes) {
 }
 
 /// A page of 200 by 100 points whose one field is filled in with a large black square.
-QByteArray Form(const QByteArray& trailer = {}) {
+QByteArray MakePdfForm(const QByteArray& trailer = {}) {
     return "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>>endobj\n"
            "2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj\n"
            "3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]/Annots[4 0 R]>>endobj\n"
@@ -196,8 +196,8 @@ QByteArray Form(const QByteArray& trailer = {}) {
 }
 
 TEST_F(ImageFilesTest, AFormShowsWhatWasFilledIn) {
-    EXPECT_GT(ImageFiles::CreateScaledReleaseFromOrig(Write("form.pdf", Form()), id, false), 0);
-    const QImage page = Made(ImgSize::Release);
+    EXPECT_GT(ImageFiles::CreateScaledReleaseFromOrig(Write("form.pdf", MakePdfForm()), id, false), 0);
+    const QImage page = ReadPreview(ImgSize::Release);
     EXPECT_EQ(page.size(), QSize(1600, 800));
     EXPECT_LT(page.pixelColor(400, 400).value(), 10);
     EXPECT_GT(page.pixelColor(1200, 400).value(), 245);
@@ -205,12 +205,13 @@ TEST_F(ImageFilesTest, AFormShowsWhatWasFilledIn) {
 
 TEST_F(ImageFilesTest, ADocumentThatWantsAPasswordSaysSo) {
     const QByteArray key = '<' + QByteArray(64, '7') + '>';
-    const QByteArray locked = Form("/ID[<00><00>]/Encrypt<</Filter/Standard/V 1/R 2/P -4/O" + key + "/U" + key + ">>");
+    const QByteArray locked =
+        MakePdfForm("/ID[<00><00>]/Encrypt<</Filter/Standard/V 1/R 2/P -4/O" + key + "/U" + key + ">>");
     try {
         ImageFiles::CreateScaledReleaseFromOrig(Write("locked.pdf", locked), id, false);
         FAIL() << "It was taken";
     } catch (const Exception& e) {
-        EXPECT_EQ(e.Message(), Env::rsc(Phrase::PdfWantsPassword));
+        EXPECT_EQ(e.Message(), Env::rsc(Phrase::PdfNeedsPassword));
     }
 }
 
@@ -221,7 +222,7 @@ TEST_F(ImageFilesTest, EveryThirdPixelIsASample) {
     square.setPixelColor(1, 1, Qt::white);
     EXPECT_EQ(ImageFiles::GetPixelsForImagePath(Save(square, "PNG")),
               (std::vector<QRgb>{QColor(Qt::darkGreen).rgb(), QColor(Qt::white).rgb()}));
-    EXPECT_TRUE(ImageFiles::GetPixelsForImagePath(Folder("none")).empty());
+    EXPECT_TRUE(ImageFiles::GetPixelsForImagePath(GetTempPath("none")).empty());
 }
 
 TEST_F(ImageFilesTest, FillBytesBeforeAMarkerDoNoHarm) {
@@ -240,7 +241,7 @@ TEST_F(ImageFilesTest, AdobeRgbAsCamerasMarkItKeepsItsColours) {
     image->exifData()["Exif.Iop.InteroperabilityIndex"] = "R03";
     image->writeMetadata();
     ImageFiles::CreateAllFilesFromOrig(path, id, {});
-    EXPECT_LT(Made(ImgSize::Small).pixelColor(10, 10).red(), 75) << "in sRGB that green has less red";
+    EXPECT_LT(ReadPreview(ImgSize::Small).pixelColor(10, 10).red(), 75) << "in sRGB that green has less red";
 }
 
 } // namespace

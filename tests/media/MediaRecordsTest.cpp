@@ -14,8 +14,8 @@ TEST_F(MediaRecordsTest, APictureIsStoredBehindItsLength) {
     VLImage image;
     BinaryWriter to;
     EXPECT_THROW(image.PersistData(to), RecordException);
-    EXPECT_THROW(image.LoadFromFile(Folder("a.jpg")), Exception);
-    QFile file(Folder("a.jpg"));
+    EXPECT_THROW(image.LoadFromFile(GetTempPath("a.jpg")), Exception);
+    QFile file(GetTempPath("a.jpg"));
     ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write("abc") == 3 && file.flush());
     image.LoadFromFile(file.fileName());
     image.PersistData(to);
@@ -30,7 +30,7 @@ TEST_F(MediaRecordsTest, APictureIsStoredBehindItsLength) {
 }
 
 TEST_F(MediaRecordsTest, APlaceKeepsItsCoordinatesWithTheirScale) {
-    const GeoLocation place{{}, Decimal::Of("1.50"), Decimal::Of("-2")};
+    const GeoLocation place{{}, Decimal::FromLiteral("1.50"), Decimal::FromLiteral("-2")};
     BinaryWriter to;
     place.PersistData(to);
     EXPECT_EQ(to.Bytes().toHex(), "96000000000000000000000000000200"

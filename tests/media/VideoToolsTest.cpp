@@ -12,7 +12,7 @@ class VideoToolsTest : public TestWorld {
 protected:
     /// Two seconds of moving picture and a tone.
     QString MakeVideo() {
-        const QString path = Folder("-a clip.mp4");
+        const QString path = GetTempPath("-a clip.mp4");
         EXPECT_EQ(QProcess::execute("ffmpeg", {"-v", "error", "-f", "lavfi", "-i", "testsrc=s=64x48:r=30000/1001:d=2",
                                                "-f", "lavfi", "-i", "sine=d=2", "-pix_fmt", "yuv420p", "-metadata",
                                                "location=+52.3731+004.8922/", path}),
@@ -26,7 +26,7 @@ protected:
 
 TEST_F(VideoToolsTest, TellWhatIsInAVideoAndTakeAFrameOutOfIt) {
     const QString video = MakeVideo();
-    const MediaInfo info = Await(probe_.GetMediaInfo(video));
+    const MediaInfo info = WaitFor(probe_.GetMediaInfo(video));
     EXPECT_NEAR(double(info.Duration) / DateTime::TicksPerSecond, 2, 0.05);
     EXPECT_EQ(info.FormatLongName, "QuickTime / MOV");
     ASSERT_EQ(info.Streams.size(), 2);
@@ -36,24 +36,25 @@ TEST_F(VideoToolsTest, TellWhatIsInAVideoAndTakeAFrameOutOfIt) {
     EXPECT_EQ(info.Streams[0].FrameRate, 30000.F / 1001);
     EXPECT_EQ(info.Streams[0].PixelFormat, "yuv420p");
     EXPECT_EQ(info.Streams[1].CodecType, "audio");
-    EXPECT_TRUE(info.Report.contains("bit_rate") && !info.Report.contains("52.37")) << info.Report.toStdString();
+    EXPECT_TRUE(info.ToolOutput.contains("bit_rate") && !info.ToolOutput.contains("52.37"))
+        << info.ToolOutput.toStdString();
 
-    const QString picture = Folder("frame 100%d.jpg");
-    Await(converter_.GetVideoThumbnail(video, picture, 1.5));
+    const QString picture = GetTempPath("frame 100%d.jpg");
+    WaitFor(converter_.GetVideoThumbnail(video, picture, 1.5));
     EXPECT_TRUE(QFile::exists(picture));
-    EXPECT_THROW(Await(converter_.GetVideoThumbnail(video, picture, 60)), Exception);
+    EXPECT_THROW(WaitFor(converter_.GetVideoThumbnail(video, picture, 60)), Exception);
     EXPECT_FALSE(QFile::exists(picture));
 }
 
 TEST_F(VideoToolsTest, GoByThePictureOfAPhone) {
-    const QString path = Folder("phone.mp4");
+    const QString path = GetTempPath("phone.mp4");
     // Its pictures come at uneven times, and the sound goes on after the last one.
     ASSERT_EQ(QProcess::execute("ffmpeg",
                                 {"-v", "error", "-f", "lavfi", "-i", "testsrc=s=64x48:r=30:d=3", "-f", "lavfi", "-i",
                                  "sine=d=4", "-vf", "settb=1/90000,setpts=N*3000+mod(N*7\\,11)*100", "-fps_mode",
                                  "passthrough", "-enc_time_base", "1/90000", "-video_track_timescale", "90000", path}),
               0);
-    const MediaInfo info = Await(probe_.GetMediaInfo(path));
+    const MediaInfo info = WaitFor(probe_.GetMediaInfo(path));
     ASSERT_EQ(info.Streams.size(), 2);
     EXPECT_NEAR(info.Streams[0].FrameRate, 30, 0.5);
     EXPECT_NEAR(double(info.Streams[0].Duration) / DateTime::TicksPerSecond, 3, 0.05);
@@ -61,8 +62,8 @@ TEST_F(VideoToolsTest, GoByThePictureOfAPhone) {
 }
 
 TEST_F(VideoToolsTest, FailWhenTheToolIsMissingOrTheFileIsNoVideo) {
-    EXPECT_THROW(Await(FFProbe(Folder("missing")).GetMediaInfo("x")), Exception);
-    EXPECT_THROW(Await(probe_.GetMediaInfo(Folder())), Exception);
+    EXPECT_THROW(WaitFor(FFProbe(GetTempPath("missing")).GetMediaInfo("x")), Exception);
+    EXPECT_THROW(WaitFor(probe_.GetMediaInfo(GetTempPath())), Exception);
 }
 
 } // namespace

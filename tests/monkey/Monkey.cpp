@@ -28,18 +28,18 @@ namespace Velmora {
 
 namespace {
 
-constexpr int PatienceSeconds = 120;
+constexpr int MaxStepSeconds = 120;
 
 constexpr char Keys[] = "Esc Esc Return Return Return Space Space Tab Tab Shift+Backtab Up Down Down Left Right Home "
                         "End PgDown Shift+Down Del Backspace Ctrl+A Ctrl+A Ctrl+C Ctrl+C Ctrl+V Ctrl+V Ctrl+X Ctrl+Z "
                         "Ctrl+Z Ctrl+Shift+Z Ctrl+U Ctrl+B Ctrl+E Ctrl+E Ctrl+K Ctrl+F Ctrl+N Ctrl+O Ctrl+, "
                         "Ctrl+Return Ctrl+Alt+C Alt+G Alt+K Alt+R Alt+Left Alt+Right Ctrl+; Ctrl+:";
 
-QWidget& Main() {
+QWidget& GetMainWindow() {
     return MainWindowController::Instance()->Window();
 }
 
-bool IsChooser(const QWidget* window) {
+bool IsFileDialog(const QWidget* window) {
     return qobject_cast<const QFileDialog*>(window) != nullptr;
 }
 
@@ -52,7 +52,7 @@ void Activate(QWidget& window) {
 }
 
 /// What would start another program, or end this machine's day.
-void HideWhatLeadsOut(const QWidget& window) {
+void HideDangerousButtons(const QWidget& window) {
     for (const char* name : {"restart", "shutdownAfterUpload", "updateOpenDownloadPage"})
         if (auto* button = window.findChild<QWidget*>(name))
             button->hide();
@@ -79,76 +79,77 @@ QString Describe(const QWidget& widget, QPoint place) {
 Monkey::Monkey(int seed, int steps, QStringList files) : random_(seed), steps_(steps), files_(std::move(files)) {}
 
 void Monkey::Tick() {
-    QTimer::singleShot(input_.empty() ? OneOf<int>({0, 0, 0, 2, 10, 60}) : 0, this, &Monkey::Tick);
-    if (input_.empty() && step_ <= steps_) {
+    QTimer::singleShot(pendingInput_.empty() ? PickOne<int>({0, 0, 0, 2, 10, 60}) : 0, this, &Monkey::Tick);
+    if (pendingInput_.empty() && step_ <= steps_) {
         Step();
     } else if (auto* lastWords = dynamic_cast<NSAlert*>(QApplication::activeModalWidget());
-               lastWords && !Main().isVisible()) {
+               lastWords && !GetMainWindow().isVisible()) {
         // What was open when it left was the program's to close. This is for the user.
         EXPECT_EQ(lastWords->findChildren<QPushButton*>().size(), 1) << "The disk responds, so there is nothing to ask";
         Close(*lastWords);
     }
     // A busy program finds several events waiting.
-    for (bool more = true; more && !input_.empty(); more = Below(2)) {
-        const auto event = std::move(input_.front());
-        input_.pop_front();
+    for (bool more = true; more && !pendingInput_.empty(); more = RandomBelow(2)) {
+        const auto event = std::move(pendingInput_.front());
+        pendingInput_.pop_front();
         event();
     }
 }
 
 void Monkey::Step() {
-    alarm(PatienceSeconds);
-    Meanwhile();
-    if (Below(prefersMain_ ? 15 : 40) == 0)
+    alarm(MaxStepSeconds);
+    BeforeEachStep();
+    if (RandomBelow(prefersMain_ ? 15 : 40) == 0)
         prefersMain_ = !prefersMain_;
-    QWidget& front = *Front();
+    QWidget& front = *GetFrontWindow();
     Activate(front);
-    HideWhatLeadsOut(front);
+    HideDangerousButtons(front);
 
-    if (++step_ > steps_ || !Main().isVisible())
-        Leave();
-    else if (auto* menu = qobject_cast<QMenu*>(&front); menu && Below(8))
-        ChooseFrom(*menu);
-    else if (IsChooser(&front))
-        AnswerChooser(static_cast<QFileDialog&>(front));
-    else if (const int die = Below(100); die < 70)
-        UseAWidget(front);
+    if (++step_ > steps_ || !GetMainWindow().isVisible())
+        QuitProgram();
+    else if (auto* menu = qobject_cast<QMenu*>(&front); menu && RandomBelow(8))
+        ChooseMenuEntry(*menu);
+    else if (IsFileDialog(&front))
+        AnswerFileDialog(static_cast<QFileDialog&>(front));
+    else if (const int die = RandomBelow(100); die < 70)
+        UseRandomWidget(front);
     else if (die < 91)
-        Press(OneOf(QString(Keys).split(' ')));
+        Press(PickOne(QString(Keys).split(' ')));
     else if (die < 95)
         Type();
-    else if (&front != &Main())
+    else if (&front != &GetMainWindow())
         Close(front);
     else if (die < 97)
-        Drop();
+        DropFiles();
     else
-        Main().resize(900 + Below(900), 600 + Below(400));
+        GetMainWindow().resize(900 + RandomBelow(900), 600 + RandomBelow(400));
 }
 
-void Monkey::Leave() {
+void Monkey::QuitProgram() {
     step_ = steps_ + 1;
-    const int way = Below(3);
-    Say(way == 0 ? "log out" : "quit");
+    const int way = RandomBelow(3);
+    LogStep(way == 0 ? "log out" : "quit");
     if (way == 0)
-        input_.emplace_back(LogOut);
-    else if (way == 1 || IsChooser(Front()))
+        pendingInput_.emplace_back(LogOut);
+    else if (way == 1 || IsFileDialog(GetFrontWindow()))
         std::raise(SIGTERM);
     else
         Press("Ctrl+Q");
 }
 
-QWidget* Monkey::Front() const {
+QWidget* Monkey::GetFrontWindow() const {
     if (auto* popup = QApplication::activePopupWidget())
         return popup;
-    return prefersMain_ && !QApplication::activeModalWidget() ? &Main() : User::Front();
+    return prefersMain_ && !QApplication::activeModalWidget() ? &GetMainWindow() : User::GetFrontWindow();
 }
 
-void Monkey::Say(const QString& what) const {
-    const QString window = Front()->objectName().isEmpty() ? Front()->windowTitle() : Front()->objectName();
+void Monkey::LogStep(const QString& what) const {
+    const QString window =
+        GetFrontWindow()->objectName().isEmpty() ? GetFrontWindow()->windowTitle() : GetFrontWindow()->objectName();
     std::cout << step_ << " [" << qPrintable(window) << "] " << qPrintable(what.simplified()) << std::endl;
 }
 
-void Monkey::ChooseFrom(QMenu& menu) {
+void Monkey::ChooseMenuEntry(QMenu& menu) {
     auto entries = menu.actions();
     entries.removeIf([](const QAction* it) {
         return !it->isEnabled() || it->isSeparator() || !it->isVisible() || it->menuRole() == QAction::QuitRole
@@ -157,66 +158,66 @@ void Monkey::ChooseFrom(QMenu& menu) {
     if (entries.isEmpty())
         return Press("Esc");
     // Of two, the one that it has chosen less often.
-    auto* entry =
-        std::ranges::min({OneOf(entries), OneOf(entries)}, {}, [&](const QAction* it) { return chosen_[it->text()]; });
-    ++chosen_[entry->text()];
-    Say("choose " + entry->text());
+    auto* entry = std::ranges::min({PickOne(entries), PickOne(entries)}, {},
+                                   [&](const QAction* it) { return choiceCounts_[it->text()]; });
+    ++choiceCounts_[entry->text()];
+    LogStep("choose " + entry->text());
     Click(menu, menu.actionGeometry(entry).center());
 }
 
 /// Only by a typed path: the chooser's own list could rename and delete.
-void Monkey::AnswerChooser(QFileDialog& chooser) {
+void Monkey::AnswerFileDialog(QFileDialog& chooser) {
     const bool saves = chooser.acceptMode() == QFileDialog::AcceptSave;
-    const QString path = saves ? QFileInfo(files_[0]).path() + "/export.csv" : OneOf(files_);
-    Say("answer " + path);
-    input_.emplace_back([&chooser, path, cancels = Below(5) == 0] {
+    const QString path = saves ? QFileInfo(files_[0]).path() + "/export.csv" : PickOne(files_);
+    LogStep("answer " + path);
+    pendingInput_.emplace_back([&chooser, path, cancels = RandomBelow(5) == 0] {
         auto* name = chooser.findChild<QLineEdit*>("fileNameEdit");
         name->setText(path);
         QTest::keyClick(name, cancels ? Qt::Key_Escape : Qt::Key_Return);
     });
 }
 
-void Monkey::UseAWidget(QWidget& front) {
+void Monkey::UseRandomWidget(QWidget& front) {
     QWidgetList lots;
     for (auto* each : front.findChildren<QWidget*>())
         if (each->window() == &front && each->isVisible() && each->isEnabled())
-            lots << QWidgetList(Appeal(*each), each);
-    QWidget* chosen = OneOf(lots);
+            lots << QWidgetList(GetWeight(*each), each);
+    QWidget* chosen = PickOne(lots);
     if (!chosen)
         return Press("Esc");
-    if (auto* view = qobject_cast<QWebEngineView*>(chosen); view && Below(4))
-        return FollowALink(*view);
+    if (auto* view = qobject_cast<QWebEngineView*>(chosen); view && RandomBelow(4))
+        return ClickRandomLink(*view);
 
     const auto* area = qobject_cast<QAbstractScrollArea*>(chosen);
     QWidget& surface = area ? *area->viewport() : *chosen;
-    const QRect box = surface.visibleRegion().boundingRect() & PlacesOn(*chosen);
-    const QPoint place = box.topLeft() + QPoint(Below(box.width()), Below(box.height()));
+    const QRect box = surface.visibleRegion().boundingRect() & GetClickableArea(*chosen);
+    const QPoint place = box.topLeft() + QPoint(RandomBelow(box.width()), RandomBelow(box.height()));
     const QString name = Describe(*chosen, place);
 
     const bool hasMenu = area && chosen->objectName() != "sourceList";
-    const auto keys = OneOf<Qt::KeyboardModifier>({{}, {}, {}, {}, {}, Qt::ShiftModifier, Qt::ControlModifier});
-    if (const int die = Below(100); die < (hasMenu ? 40 : 4)) {
-        Say("right click " + name);
+    const auto keys = PickOne<Qt::KeyboardModifier>({{}, {}, {}, {}, {}, Qt::ShiftModifier, Qt::ControlModifier});
+    if (const int die = RandomBelow(100); die < (hasMenu ? 40 : 4)) {
+        LogStep("right click " + name);
         Click(surface, place, Qt::RightButton);
     } else if (die >= 82) {
-        Say("double click " + name);
+        LogStep("double click " + name);
         Click(surface, place);
         Click(surface, place);
     } else if (die >= 75) {
-        Say("drag " + name);
-        Click(surface, place, Qt::LeftButton, keys, {Below(600) - 300, Below(400) - 200});
+        LogStep("drag " + name);
+        Click(surface, place, Qt::LeftButton, keys, {RandomBelow(600) - 300, RandomBelow(400) - 200});
     } else {
-        Say("click " + name + (keys ? " with a key" : ""));
+        LogStep("click " + name + (keys ? " with a key" : ""));
         Click(surface, place, Qt::LeftButton, keys);
-        if (chosen->testAttribute(Qt::WA_InputMethodEnabled) && Below(2))
+        if (chosen->testAttribute(Qt::WA_InputMethodEnabled) && RandomBelow(2))
             Type();
-        else if (chosen->inherits("QTableView") && Below(3) == 0)
+        else if (chosen->inherits("QTableView") && RandomBelow(3) == 0)
             Press("Ctrl+A");
     }
 }
 
 /// How many lots a widget has in the draw. What empties the account has none until the last third.
-int Monkey::Appeal(const QWidget& widget) const {
+int Monkey::GetWeight(const QWidget& widget) const {
     const QString name = widget.objectName();
     if (name == "clearPreferences" || name == "clearLocalDbs" || name == "verifyCredentialsKRT")
         return step_ > steps_ * 2 / 3 ? 4 : 0;
@@ -240,60 +241,61 @@ int Monkey::Appeal(const QWidget& widget) const {
 }
 
 /// Where a click on it mostly hits something.
-QRect Monkey::PlacesOn(const QWidget& widget) {
-    if (const auto* table = qobject_cast<const QTableView*>(&widget); table && Below(10))
+QRect Monkey::GetClickableArea(const QWidget& widget) {
+    if (const auto* table = qobject_cast<const QTableView*>(&widget); table && RandomBelow(10))
         return {0, 0, table->horizontalHeader()->length(), table->verticalHeader()->length()};
     if (const auto* bar = qobject_cast<const QMenuBar*>(&widget))
-        return bar->actionGeometry(OneOf(bar->actions()));
+        return bar->actionGeometry(PickOne(bar->actions()));
     // In the sidebar, Assets or Upload.
-    if (const auto* tree = qobject_cast<const QTreeView*>(&widget); tree && Below(2))
-        return tree->visualRect(tree->model()->index(1, 0, tree->model()->index(Below(3) / 2, 0)));
+    if (const auto* tree = qobject_cast<const QTreeView*>(&widget); tree && RandomBelow(2))
+        return tree->visualRect(tree->model()->index(1, 0, tree->model()->index(RandomBelow(3) / 2, 0)));
     if (widget.inherits("QCheckBox"))
         return {0, 0, 16, widget.height()};
     return widget.rect();
 }
 
 /// Or hits a chart, where the page has no links.
-void Monkey::FollowALink(QWebEngineView& view) {
+void Monkey::ClickRandomLink(QWebEngineView& view) {
     const auto script = QStringLiteral(R"({ const all = document.querySelectorAll('a[href], button, canvas, svg');
         const it = all[%1 % all.length]; it?.scrollIntoView({block: 'nearest'});
         const box = it?.getClientRects()[0];
         box ? [box.x + box.width / 2, box.y + box.height / 2, it.getAttribute('href')] : [] })");
-    view.page()->runJavaScript(script.arg(Below(1000)), [this, &view](const QVariant& answer) {
+    view.page()->runJavaScript(script.arg(RandomBelow(1000)), [this, &view](const QVariant& answer) {
         const QVariantList found = answer.toList();
-        if (found.size() == 3 && step_ < steps_ && input_.empty() && view.isVisible() && Front() == view.window()) {
-            Say("link " + found[2].toString().left(60));
+        if (found.size() == 3 && step_ < steps_ && pendingInput_.empty() && view.isVisible()
+            && GetFrontWindow() == view.window()) {
+            LogStep("link " + found[2].toString().left(60));
             Click(view, {found[0].toInt(), found[1].toInt()});
         }
     });
 }
 
 void Monkey::Press(const QString& keys) {
-    Say("press " + keys);
+    LogStep("press " + keys);
     const QKeyCombination both = QKeySequence(keys)[0];
     Key(both.key(), both.keyboardModifiers(), keys == "Space" ? " " : "");
 }
 
 void Monkey::Type() {
-    const auto text = OneOf<QString>({"harbor", "beach, sunset, family", "orange, bank,", "Nor", "6/21/2020", "0",
-                                      "speling mistaek ", "<b>&\"%1", "ß 日本", "Shoot"});
-    Say("type " + text);
+    const auto text = PickOne<QString>({"harbor", "beach, sunset, family", "orange, bank,", "Nor", "6/21/2020", "0",
+                                        "speling mistaek ", "<b>&\"%1", "ß 日本", "Shoot"});
+    LogStep("type " + text);
     for (const QChar letter : text)
         Key(letter.toUpper().unicode(), {}, letter);
-    if (Below(2))
+    if (RandomBelow(2))
         Key(Qt::Key_Return, {}, "\r");
 }
 
 void Monkey::Close(QWidget& window) {
-    Say("close");
-    input_.emplace_back([&window] { window.close(); });
+    LogStep("close");
+    pendingInput_.emplace_back([&window] { window.close(); });
 }
 
-void Monkey::Drop() {
-    const QStringList paths{OneOf(files_), OneOf(files_)};
-    Say("drop " + paths.join(' '));
-    input_.emplace_back([paths] {
-        if (FileDrag drag(Main(), paths); drag.Enter())
+void Monkey::DropFiles() {
+    const QStringList paths{PickOne(files_), PickOne(files_)};
+    LogStep("drop " + paths.join(' '));
+    pendingInput_.emplace_back([paths] {
+        if (FileDrag drag(GetMainWindow(), paths); drag.Enter())
             drag.Drop();
     });
 }
@@ -301,9 +303,9 @@ void Monkey::Drop() {
 void Monkey::Click(QWidget& widget, QPoint place, Qt::MouseButton button, Qt::KeyboardModifiers keys, QPoint way) {
     const auto send = [&, window = QPointer(widget.window())](QEvent::Type type, QPoint at, Qt::MouseButtons down) {
         // Only clicks of one step are close enough in time for a double click.
-        input_.emplace_back([=, this, time = step_ * 1000 + int(input_.size())] {
-            QWidget* target = window && window->isVisible() ? window.data() : Front();
-            if (!IsChooser(target) || type == QEvent::MouseButtonRelease)
+        pendingInput_.emplace_back([=, this, time = step_ * 1000 + int(pendingInput_.size())] {
+            QWidget* target = window && window->isVisible() ? window.data() : GetFrontWindow();
+            if (!IsFileDialog(target) || type == QEvent::MouseButtonRelease)
                 qt_handleMouseEvent(target->windowHandle(), target->mapFromGlobal(at), at, down,
                                     type == QEvent::MouseMove ? Qt::NoButton : button, type, keys, time);
         });
@@ -318,9 +320,9 @@ void Monkey::Click(QWidget& widget, QPoint place, Qt::MouseButton button, Qt::Ke
 
 void Monkey::Key(int key, Qt::KeyboardModifiers modifiers, const QString& text) {
     for (const auto type : {QEvent::KeyPress, QEvent::KeyRelease})
-        input_.emplace_back([=, this] {
-            if (!IsChooser(Front()))
-                qt_handleKeyEvent(Front()->windowHandle(), type, key, modifiers, text);
+        pendingInput_.emplace_back([=, this] {
+            if (!IsFileDialog(GetFrontWindow()))
+                qt_handleKeyEvent(GetFrontWindow()->windowHandle(), type, key, modifiers, text);
         });
 }
 

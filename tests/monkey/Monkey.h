@@ -29,35 +29,35 @@ public:
     void Start() { Tick(); }
 
     /// What goes on in the world between two steps.
-    std::function<void()> Meanwhile;
+    std::function<void()> BeforeEachStep;
 
     /// A random number from 0 to below the limit.
-    int Below(qsizetype limit) { return int(random_() % quint32(std::max<qsizetype>(limit, 1))); }
+    int RandomBelow(qsizetype limit) { return int(random_() % quint32(std::max<qsizetype>(limit, 1))); }
 
 private:
     template <typename T>
-    T OneOf(const QList<T>& all) {
-        return all.isEmpty() ? T() : all[Below(all.size())];
+    T PickOne(const QList<T>& all) {
+        return all.isEmpty() ? T() : all[RandomBelow(all.size())];
     }
 
     void Tick();
     void Step();
-    void Leave();
+    void QuitProgram();
 
-    QWidget* Front() const;
-    void Say(const QString& what) const;
+    QWidget* GetFrontWindow() const;
+    void LogStep(const QString& what) const;
 
-    void ChooseFrom(QMenu& menu);
-    void AnswerChooser(QFileDialog& chooser);
-    void UseAWidget(QWidget& front);
-    void FollowALink(QWebEngineView& view);
+    void ChooseMenuEntry(QMenu& menu);
+    void AnswerFileDialog(QFileDialog& chooser);
+    void UseRandomWidget(QWidget& front);
+    void ClickRandomLink(QWebEngineView& view);
     void Press(const QString& keys);
     void Type();
     void Close(QWidget& window);
-    void Drop();
+    void DropFiles();
 
-    int Appeal(const QWidget& widget) const;
-    QRect PlacesOn(const QWidget& widget);
+    int GetWeight(const QWidget& widget) const;
+    QRect GetClickableArea(const QWidget& widget);
 
     /// With a way, it is a drag.
     void Click(QWidget& widget, QPoint place, Qt::MouseButton button = Qt::LeftButton, Qt::KeyboardModifiers keys = {},
@@ -70,9 +70,9 @@ private:
     const QStringList files_;
     /// The editor is not modal: beside it the main window can be used.
     bool prefersMain_ = false;
-    QHash<QString, int> chosen_;
+    QHash<QString, int> choiceCounts_;
     /// What the fingers have done and the program has yet to see.
-    std::deque<std::function<void()>> input_;
+    std::deque<std::function<void()>> pendingInput_;
 };
 
 } // namespace Velmora

@@ -1,8 +1,8 @@
 #include "monkey/Monkey.h"
 
 #include "StandIn/AgencyServer.h"
-#include "StandIn/Blob.h"
-#include "StandIn/MadeStatement.h"
+#include "StandIn/BlobStore.h"
+#include "StandIn/SampleStatement.h"
 #include "StandIn/portal/Portal.h"
 #include "StandIn/services/BriefFeeds.h"
 #include "StandIn/services/Library.h"
@@ -34,8 +34,8 @@
 #include "submission/Reasons.h"
 #include "submission/Releases.h"
 #include "submission/Reviews.h"
-#include "support/MadeCatalogue.h"
-#include "support/MadeUploads.h"
+#include "support/SampleCatalogue.h"
+#include "support/SampleUploads.h"
 #include "sync/Macro_Sync.h"
 
 #include <QDesktopServices>
@@ -79,16 +79,18 @@ protected:
 
     void OpenTheAgency() {
         agency_.emplace();
-        agency_->Deploy();
-        agency_->The<Blob>()->PutMadeVocabulary();
-        agency_->The<Portal>()->Seed(site_, 1, 3, Verdict::Accept);
-        agency_->The<Portal>()->Seed(site_, 1, 2, Verdict::Revise);
-        agency_->The<Portal>()->habits.reviewAfter = 3;
-        const QStringList sold{agency_->The<Portal>()->Contributions().front().masterID};
-        agency_->The<BriefFeeds>()->Add({.title = "Harbors", .start = QDateTime::currentDateTime(), .examples = sold});
-        agency_->The<Library>()->Add({.brand = site_, .user = TokenService::User, .name = "Coast", .masterIDs = sold});
-        MadeStatement statement;
-        statement.Add({{"AssetNumber", sold[0]}, {"GrossRoyalty", "12.25"}});
+        agency_->RedirectClients();
+        agency_->GetService<BlobStore>()->PutSampleVocabulary();
+        agency_->GetService<Portal>()->AddSampleBatches(site_, 1, 3, Verdict::Accept);
+        agency_->GetService<Portal>()->AddSampleBatches(site_, 1, 2, Verdict::Revise);
+        agency_->GetService<Portal>()->options.autoReviewDelaySeconds = 3;
+        const QStringList sold{agency_->GetService<Portal>()->Contributions().front().masterID};
+        agency_->GetService<BriefFeeds>()->Add(
+            {.title = "Harbors", .start = QDateTime::currentDateTime(), .examples = sold});
+        agency_->GetService<Library>()->Add(
+            {.brand = site_, .user = TokenService::User, .name = "Coast", .masterIDs = sold});
+        SampleStatement statement;
+        statement.AddSale({{"AssetNumber", sold[0]}, {"GrossRoyalty", "12.25"}});
         files_ << statement.WriteTo(home_.filePath("royalties.txt"));
         for (int i = 0; i < 16; ++i)
             files_ << PaintPhoto(home_.filePath(QString::number(i) + ".jpg"), {2048, 1536 + i}, QString::number(i));
@@ -96,9 +98,9 @@ protected:
 
     /// An account with something in every section; then the monkey takes over.
     Task<> MoveIn() {
-        co_await User::Acknowledge("Welcome");
+        co_await User::ConfirmAlert("Welcome");
         co_await User::Click("verifyCredentialsKRT");
-        co_await User::Read("Signed in as");
+        co_await User::WaitForText("Signed in as");
         co_await User::Click("ok");
         for (const auto site : {&AdminFields::LUMBRE, &AdminFields::QUARRIN})
             Dbs::Admin().SetCredentials(site, TokenService::User, TokenService::Password);
@@ -106,20 +108,21 @@ protected:
         co_await Macros::Sync().StartAsync();
         // Long lists and large selections are worked on in turns, between which anything can happen.
         if (seed_ % 3 == 0)
-            MadeCatalogue({.assets = 2500, .sales = 5000}).Fill();
-        const auto batch = MadeUploads::AddBatch("Harbor");
+            SampleCatalogue({.assets = 2500, .sales = 5000}).Fill();
+        const auto batch = SampleUploads::AddBatch("Harbor");
         co_await Macros::AddAssets().ImportAsync(batch, files_.sliced(1, 6));
         for (const auto& asset : batch->Assets())
-            MadeUploads::Describe(asset, "Boats " + asset->Title());
+            SampleUploads::FillInMetadata(asset, "Boats " + asset->Title());
         co_await Macros::AddReleases().ImportAsync(files_.last(1), ReleaseType::Model);
         Macros::AddStatements().Import(files_.first(1));
 
         // Transfers last for many steps, and some end with an alert.
         agency_->Throttle(100'000, 40);
         monkey_.emplace(seed_, Setting("MONKEY_STEPS", 300), files_);
-        monkey_->Meanwhile = [this] {
-            if (monkey_->Below(100) == 0)
-                agency_->Disturb(1 + monkey_->Below(10), monkey_->Below(2) ? Trouble::Refuse : Trouble::Nonsense);
+        monkey_->BeforeEachStep = [this] {
+            if (monkey_->RandomBelow(100) == 0)
+                agency_->InjectFault(1 + monkey_->RandomBelow(10),
+                                     monkey_->RandomBelow(2) ? ServiceFault::Unauthorized : ServiceFault::Nonsense);
         };
         monkey_->Start();
     }
@@ -151,7 +154,7 @@ private:
 TEST_F(MonkeyTest, NothingThatAUserDoesBreaksTheProgram) {
     const Connection onReport = VL::Reported.connect([](AppEvent event, const auto& failure, const QString& details) {
         if (event >= AppEvent::LaunchFailed && int(event) < 4000 && event != AppEvent::SleepNotPrevented)
-            ADD_FAILURE() << int(event) << ' ' << qPrintable(details + (failure ? MessageOf(failure) : QString()));
+            ADD_FAILURE() << int(event) << ' ' << qPrintable(details + (failure ? GetMessage(failure) : QString()));
     });
     {
         AppDelegate program;
@@ -166,7 +169,7 @@ TEST_F(MonkeyTest, NothingThatAUserDoesBreaksTheProgram) {
     alarm(0);
     EXPECT_EQ(Unsaved().join(", "), "") << "changed after the last save";
     Macros::Close();
-    Singletons::DropAll();
+    Singletons::DestroyAll();
     Dbs::Close();
 }
 

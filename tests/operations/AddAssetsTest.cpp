@@ -11,8 +11,8 @@
 #include "submission/Batches.h"
 #include "submission/History.h"
 #include "submission/Releases.h"
+#include "support/CommonFieldRules.h"
 #include "support/FullDisk.h"
-#include "support/PlainRules.h"
 #include "support/SignedIn.h"
 #include "support/TestWorld.h"
 
@@ -32,10 +32,10 @@ namespace {
 class AddAssetsTest : public TestWorld {
 protected:
     AddAssetsTest() {
-        QDir().mkpath(Folder("drop"));
+        QDir().mkpath(GetTempPath("drop"));
         Env::Init(Env::Current().AccountDirName);
-        Await(Dbs::UnpersistFromFileAsync());
-        AllowPlainFields();
+        WaitFor(Dbs::UnpersistFromFileAsync());
+        AllowCommonFields();
         Macros::Init();
     }
 
@@ -52,7 +52,7 @@ protected:
     }
 
     QString Write(const QString& name, const QByteArray& bytes) {
-        QFile file(Folder("drop/" + name));
+        QFile file(GetTempPath("drop/" + name));
         EXPECT_TRUE(file.open(QFile::WriteOnly) && file.write(bytes) == bytes.size());
         return file.fileName();
     }
@@ -61,7 +61,7 @@ protected:
                   QImage::Format format = QImage::Format_RGB32) {
         QImage picture(width, height, format);
         picture.fill(colour);
-        const QString path = Folder("drop/" + name);
+        const QString path = GetTempPath("drop/" + name);
         EXPECT_TRUE(picture.save(path, "JPEG"));
         return path;
     }
@@ -70,12 +70,12 @@ protected:
     QString PaintAs(const char* format, const QString& name) {
         QImage picture(2000, 1500, QImage::Format_RGB32);
         picture.fill(Qt::blue);
-        EXPECT_TRUE(picture.save(Folder("drop/" + name), format));
-        return Folder("drop/" + name);
+        EXPECT_TRUE(picture.save(GetTempPath("drop/" + name), format));
+        return GetTempPath("drop/" + name);
     }
 
     static void Add(const std::shared_ptr<Batch>& batch, const QStringList& paths) {
-        Await(Macros::AddAssets().ImportAsync(batch, paths));
+        WaitFor(Macros::AddAssets().ImportAsync(batch, paths));
     }
 
     static std::shared_ptr<Asset> Find(const QString& name) {
@@ -86,7 +86,7 @@ protected:
     }
 
     /// The history's last word on a file.
-    static QString ResultOf(const QString& name) {
+    static QString GetHistoryResult(const QString& name) {
         QString result = "nothing";
         for (const auto& item : Dbs::History().AsList())
             if (item->Action.contains(name))
@@ -95,7 +95,7 @@ protected:
     }
 
     QStringList FilesInCache() const {
-        Await(Dbs::PersistIfDirtyAsync(true));
+        WaitFor(Dbs::PersistIfDirtyAsync(true));
         QStringList files;
         QDirIterator all(Env::DataPathAccountAssets(), QDir::Files, QDirIterator::Subdirectories);
         while (all.hasNext())
@@ -122,7 +122,7 @@ TEST_F(AddAssetsTest, PhotosBecomeAssetsWithPreviewsAndTheirCopy) {
     EXPECT_TRUE(QFile::exists(sea->LocalCopyFilePath()));
     EXPECT_EQ(Macros::AddAssets().Progress(), 100);
     EXPECT_FALSE(Macros::AddAssets().Running());
-    EXPECT_EQ(ResultOf("sea.jpg"), "Imported as Photo");
+    EXPECT_EQ(GetHistoryResult("sea.jpg"), "Imported as Photo");
     EXPECT_TRUE(Platform().alerts.isEmpty());
     EXPECT_EQ(Platform().notes, QStringList("2 files added"));
     EXPECT_TRUE(Dbs::Assets().DiskDirty());
@@ -191,12 +191,13 @@ TEST_F(AddAssetsTest, WhatCannotComeInSaysWhyAndLeavesNothingBehind) {
     ASSERT_EQ(Platform().alerts.size(), 1);
     EXPECT_TRUE(Platform().alerts[0].startsWith("Not everything could be imported. Failed: 7."));
     for (const auto& [name, reason] : reasons) {
-        EXPECT_TRUE(ResultOf(name).startsWith(QString("Error: ") + reason)) << qPrintable(ResultOf(name));
+        EXPECT_TRUE(GetHistoryResult(name).startsWith(QString("Error: ") + reason))
+            << qPrintable(GetHistoryResult(name));
         EXPECT_EQ(Platform().alerts[0].count(reason), 1) << reason;
         const QRegularExpression line(QString("\n• [^\n]*%1[^\n]*: %2").arg(name, reason));
         EXPECT_TRUE(Platform().alerts[0].contains(line)) << name;
     }
-    EXPECT_EQ(CountOf(AppEvent::FileNotImported), 7);
+    EXPECT_EQ(CountEvents(AppEvent::FileNotImported), 7);
 }
 
 TEST_F(AddAssetsTest, AFullDiskIsToldAndLeavesNoHalfCopies) {
@@ -225,7 +226,7 @@ TEST_F(AddAssetsTest, AnIllustrationNeedsAPictureBesideItsVectorFile) {
     const auto moon = Find("moon.jpg");
     ASSERT_TRUE(moon);
     EXPECT_TRUE(moon->FileHash().isEmpty());
-    EXPECT_EQ(ResultOf("lone.eps"),
+    EXPECT_EQ(GetHistoryResult("lone.eps"),
               "Not imported: an EPS file needs the JPEG file of the same name. Add both files together.");
     ASSERT_EQ(Platform().alerts.size(), 1);
     EXPECT_TRUE(Platform().alerts[0].contains("lone.eps"));
@@ -239,7 +240,7 @@ TEST_F(AddAssetsTest, ADuplicateComesInAndIsNoted) {
     first->SetTitle("The sea");
     Add(batch, {path});
     EXPECT_EQ(Dbs::Assets().Count(), 2);
-    EXPECT_EQ(ResultOf("sea.jpg"), "Imported as Photo Possible duplicate of The sea");
+    EXPECT_EQ(GetHistoryResult("sea.jpg"), "Imported as Photo Possible duplicate of The sea");
 }
 
 TEST_F(AddAssetsTest, AMetadataFileSpeaksForThePhotosBesideIt) {
@@ -250,7 +251,7 @@ TEST_F(AddAssetsTest, AMetadataFileSpeaksForThePhotosBesideIt) {
     EXPECT_EQ(Find("sea.jpg")->Title(), "The sea");
     EXPECT_EQ(Find("sea.jpg")->Description(), "Blue, wide");
     EXPECT_EQ(Find("sand.jpg")->Title(), "");
-    EXPECT_EQ(ResultOf("CSV"), "Metadata files read: 1, rows: 1\ntexts.csv: Unknown columns: Relases, Notes");
+    EXPECT_EQ(GetHistoryResult("CSV"), "Metadata files read: 1, rows: 1\ntexts.csv: Unknown columns: Relases, Notes");
     EXPECT_TRUE(Platform().alerts.isEmpty()) << "people keep notes there";
 }
 
@@ -276,7 +277,7 @@ TEST_F(AddAssetsTest, ASheetThatASpreadsheetSavedIsUnderstoodOrTold) {
         Dbs::Assets().Clear();
         const QString name = QStringLiteral("metadata-%1.csv").arg(language);
         Add(AddBatch(BatchType::Photo),
-            {Env::Resource("../../tests/exchange/sheets/" + name), Paint("beach.jpg"), Paint("quay.jpg")});
+            {Env::GetResourcePath("../../tests/exchange/sheets/" + name), Paint("beach.jpg"), Paint("quay.jpg")});
         const auto beach = Find("beach.jpg");
         ASSERT_TRUE(beach);
         EXPECT_EQ(beach->Title(), "Frühling am Strand");
@@ -284,7 +285,7 @@ TEST_F(AddAssetsTest, ASheetThatASpreadsheetSavedIsUnderstoodOrTold) {
         EXPECT_EQ(beach->ReleaseRefs().Count(), 1);
         ASSERT_EQ(Platform().alerts.size(), 1);
         const QString& alert = Platform().alerts[0];
-        EXPECT_TRUE(alert.startsWith(Env::rsc(Phrase::MetadataMisread))) << alert.toStdString();
+        EXPECT_TRUE(alert.startsWith(Env::rsc(Phrase::MetadataSheetProblems))) << alert.toStdString();
         EXPECT_TRUE(alert.contains("• " + name + ": Release not found: Otto.pdf")) << alert.toStdString();
         for (const QString& what : told)
             EXPECT_EQ(alert.count(what), 1) << alert.toStdString();
@@ -308,7 +309,7 @@ TEST_F(AddAssetsTest, ASheetThatASpreadsheetSavedIsUnderstoodOrTold) {
 TEST_F(AddAssetsTest, AReleaseMayBeCalledLikeAPhoto) {
     const auto release = std::make_shared<Release>();
     release->Change([&](ReleaseFields& f) {
-        f.FilePath = Folder("releases/IMG_1.jpg");
+        f.FilePath = GetTempPath("releases/IMG_1.jpg");
         f.Name = "IMG_1.jpg";
     });
     Dbs::Releases().AddOrUpdate(release);
@@ -328,10 +329,10 @@ TEST_F(AddAssetsTest, NothingComesInBeforeTheAccountHasItsFieldRules) {
     forget();
     Add(batch, files);
     EXPECT_EQ(Dbs::Assets().Count(), 0);
-    EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(Phrase::FieldRulesNotThereYet)));
+    EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(Phrase::FieldRulesNotReadyYet)));
 
     AgencyServer agency;
-    agency.Deploy();
+    agency.RedirectClients();
     SignIn(agency, AgencySite::Quarrin);
     forget();
     Add(batch, files);
@@ -347,7 +348,7 @@ TEST_F(AddAssetsTest, FilesThatComeMeanwhileFollowTheOthers) {
     auto running = Macros::AddAssets().ImportAsync(photos, first);
     Add(art, second);
     EXPECT_FALSE(running.isReady());
-    Await(std::move(running));
+    WaitFor(std::move(running));
     EXPECT_EQ(photos->LocalAssetCount(), 1);
     EXPECT_EQ(art->LocalAssetCount(), 1);
     ASSERT_EQ(Platform().alerts.size(), 1) << "one alert for both";
@@ -359,7 +360,7 @@ TEST_F(AddAssetsTest, TheNextNoteDoesNotCountFilesOfACancelledImport) {
     auto cancelled = Macros::AddAssets().ImportAsync(batch, {Paint("a.jpg"), Paint("b.jpg"), Paint("c.jpg")});
     ASSERT_TRUE(RunUntil([] { return Dbs::Assets().Count() > 0; }));
     Macros::CancelAll();
-    Await(std::move(cancelled));
+    WaitFor(std::move(cancelled));
     Add(batch, {Paint("d.jpg")});
     EXPECT_EQ(Platform().notes, QStringList("1 file added"));
 }
@@ -392,13 +393,13 @@ TEST_F(AddAssetsTest, AnAssetFitsItsBatchAsThatIsWhenItIsStored) {
 
     for (const auto& [type, becomes] : cases) {
         const auto batch = AddBatch(BatchType::Photo);
-        const QString name = Enum<BatchType>::NameOf(type).toString() + ".jpg";
+        const QString name = Enum<BatchType>::GetName(type).toString() + ".jpg";
         auto running = Macros::AddAssets().ImportAsync(batch, {Paint(name)});
         batch->Change([&](BatchFields& f) {
             f.Type = type;
             f.EventID = f.BriefID = "1234567";
         });
-        Await(std::move(running));
+        WaitFor(std::move(running));
         const auto asset = Find(name);
         ASSERT_EQ(asset != nullptr, becomes != AssetType::None) << name.toStdString();
         if (asset) {
@@ -497,15 +498,15 @@ TEST_F(AddAssetsTest, TheWindowAnswersMeanwhile) {
 
 TEST_F(AddAssetsTest, WhatCannotBeOpenedSaysWhyAndBlocksNothing) {
     const auto pipe = [&](const char* name) {
-        EXPECT_EQ(::mkfifo(QFile::encodeName(Folder(name)).constData(), 0600), 0);
-        return Folder(name);
+        EXPECT_EQ(::mkfifo(QFile::encodeName(GetTempPath(name)).constData(), 0600), 0);
+        return GetTempPath(name);
     };
     Add(AddBatch(BatchType::Photo),
-        {pipe("pipe.jpg"), pipe("pipe.csv"), Folder(QFile::decodeName("caf\xE9.jpg")), Paint("sea.jpg")});
-    Await(Macros::AddStatements().ImportAsync({pipe("pipe.txt")}));
-    EXPECT_TRUE(ResultOf("pipe.jpg").endsWith(Env::rsc(Phrase::NotARegularFile)));
-    EXPECT_TRUE(ResultOf("pipe.txt").endsWith(Env::rsc(Phrase::NotARegularFile)));
-    EXPECT_TRUE(ResultOf("caf").endsWith(Env::rsc(Phrase::FileNameNotUnicode)));
+        {pipe("pipe.jpg"), pipe("pipe.csv"), GetTempPath(QFile::decodeName("caf\xE9.jpg")), Paint("sea.jpg")});
+    WaitFor(Macros::AddStatements().ImportAsync({pipe("pipe.txt")}));
+    EXPECT_TRUE(GetHistoryResult("pipe.jpg").endsWith(Env::rsc(Phrase::NotARegularFile)));
+    EXPECT_TRUE(GetHistoryResult("pipe.txt").endsWith(Env::rsc(Phrase::NotARegularFile)));
+    EXPECT_TRUE(GetHistoryResult("caf").endsWith(Env::rsc(Phrase::FileNameNotUnicode)));
     EXPECT_EQ(Dbs::Assets().Count(), 1);
 }
 
@@ -513,11 +514,11 @@ TEST_F(AddAssetsTest, ADuplicateWithoutTitleIsNamedByItsFile) {
     const auto batch = AddBatch(BatchType::Photo);
     Add(batch, {Paint("first.jpg")});
     Add(batch, {Paint("second.jpg")});
-    EXPECT_TRUE(ResultOf("second.jpg").endsWith(" Possible duplicate of first.jpg"));
+    EXPECT_TRUE(GetHistoryResult("second.jpg").endsWith(" Possible duplicate of first.jpg"));
 }
 
 TEST_F(AddAssetsTest, ARowIsReadWholeAndGivesWayToTheBriefOfTheBatch) {
-    AllowPlainFields();
+    AllowCommonFields();
     const QString rows = Write("rows.csv", "FileName,Description,Title,BriefCode\r\n"
                                            "a.jpg,\"Calm, wide\r\nand blue\",The sea,1111111\r\n"
                                            "b.jpg,\"Big,Waves,1111111\r\n"

@@ -15,7 +15,7 @@ class AddReleasesTest : public TestWorld {
 protected:
     AddReleasesTest() {
         Env::Init(Env::Current().AccountDirName);
-        Await(Dbs::UnpersistFromFileAsync());
+        WaitFor(Dbs::UnpersistFromFileAsync());
         Macros::Init();
     }
 
@@ -24,14 +24,15 @@ protected:
     QString Paint(const QString& name, int width = 200, int height = 100, const char* format = "JPEG") {
         QImage page(width, height, QImage::Format_RGB32);
         page.fill(Qt::white);
-        EXPECT_TRUE(page.save(Folder(name), format));
-        return Folder(name);
+        EXPECT_TRUE(page.save(GetTempPath(name), format));
+        return GetTempPath(name);
     }
 };
 
 TEST_F(AddReleasesTest, DocumentsComeInOneByOneAndTheOthersSayWhyNot) {
-    const QStringList paths = {Paint("anna.jpg"), Paint("tiny.jpg", 99, 100), Folder("gone.jpg"), Paint("otto.jpg")};
-    Await(Macros::AddReleases().ImportAsync(paths, ReleaseType::Property));
+    const QStringList paths = {Paint("anna.jpg"), Paint("tiny.jpg", 99, 100), GetTempPath("gone.jpg"),
+                               Paint("otto.jpg")};
+    WaitFor(Macros::AddReleases().ImportAsync(paths, ReleaseType::Property));
     ASSERT_EQ(Dbs::Releases().Count(), 2);
     const auto anna = Dbs::Releases().GetForName("anna.jpg");
     ASSERT_TRUE(anna);
@@ -51,7 +52,7 @@ TEST_F(AddReleasesTest, DocumentsComeInOneByOneAndTheOthersSayWhyNot) {
 }
 
 TEST_F(AddReleasesTest, APdfIsKeptWithAPictureOfItsFirstPage) {
-    QFile pdf(Folder("form.pdf"));
+    QFile pdf(GetTempPath("form.pdf"));
     ASSERT_TRUE(pdf.open(QFile::WriteOnly));
     // A green page of 200 by 100 points.
     pdf.write("%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj\n2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj\n"
@@ -59,10 +60,10 @@ TEST_F(AddReleasesTest, APdfIsKeptWithAPictureOfItsFirstPage) {
               "4 0 obj<</Length 26>>stream\n0 1 0 rg 0 0 200 100 re f \nendstream endobj\n"
               "trailer<</Root 1 0 R/Size 5>>\n%%EOF\n");
     pdf.close();
-    QFile broken(Folder("broken.pdf"));
+    QFile broken(GetTempPath("broken.pdf"));
     ASSERT_TRUE(broken.open(QFile::WriteOnly) && broken.write("no document") > 0);
     broken.close();
-    Await(Macros::AddReleases().ImportAsync({pdf.fileName(), broken.fileName()}, ReleaseType::Property));
+    WaitFor(Macros::AddReleases().ImportAsync({pdf.fileName(), broken.fileName()}, ReleaseType::Property));
     ASSERT_EQ(Dbs::Releases().Count(), 1);
     const auto release = Dbs::Releases().GetForName("form");
     ASSERT_TRUE(release);
@@ -76,7 +77,7 @@ TEST_F(AddReleasesTest, APdfIsKeptWithAPictureOfItsFirstPage) {
 }
 
 TEST_F(AddReleasesTest, AScanMayBeATiff) {
-    Await(Macros::AddReleases().ImportAsync({Paint("scan.tif", 2480, 3508, "TIFF")}, ReleaseType::Model));
+    WaitFor(Macros::AddReleases().ImportAsync({Paint("scan.tif", 2480, 3508, "TIFF")}, ReleaseType::Model));
     const auto scan = Dbs::Releases().GetForName("scan");
     ASSERT_TRUE(scan);
     EXPECT_EQ(QImage(scan->UploadPath()).height(), 1600);
@@ -84,8 +85,8 @@ TEST_F(AddReleasesTest, AScanMayBeATiff) {
 
 TEST_F(AddReleasesTest, DocumentsThatComeMeanwhileFollow) {
     auto running = Macros::AddReleases().ImportAsync({Paint("anna.jpg")}, ReleaseType::Model);
-    Await(Macros::AddReleases().ImportAsync({Paint("house.jpg")}, ReleaseType::Property));
-    Await(std::move(running));
+    WaitFor(Macros::AddReleases().ImportAsync({Paint("house.jpg")}, ReleaseType::Property));
+    WaitFor(std::move(running));
     EXPECT_EQ(Dbs::Releases().GetForName("house.jpg")->Type(), ReleaseType::Property);
     EXPECT_EQ(Dbs::Releases().GetForName("anna.jpg")->Type(), ReleaseType::Model);
 }

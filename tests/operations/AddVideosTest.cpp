@@ -12,8 +12,8 @@
 #include "settings/Admin.h"
 #include "submission/Batches.h"
 #include "submission/History.h"
-#include "support/MadeVideo.h"
-#include "support/PlainRules.h"
+#include "support/CommonFieldRules.h"
+#include "support/SampleVideo.h"
 #include "support/TestWorld.h"
 
 #include <QImage>
@@ -28,8 +28,8 @@ class AddVideosTest : public TestWorld {
 protected:
     AddVideosTest() {
         Env::Init(Env::Current().AccountDirName);
-        Await(Dbs::UnpersistFromFileAsync());
-        AllowPlainFields();
+        WaitFor(Dbs::UnpersistFromFileAsync());
+        AllowCommonFields();
         Macros::Init();
         UseVideoTools();
         batch_->Change([](BatchFields& f) {
@@ -44,12 +44,12 @@ protected:
     QString Film(const QString& name, const QString& seconds) {
         const QStringList arguments = {"-v", "error", "-f", "lavfi", "-i", "color=red:size=640x360:rate=25",
                                        "-f", "lavfi", "-i", "sine"};
-        const int result = QProcess::execute("ffmpeg", arguments + QStringList{"-t", seconds, Folder(name)});
+        const int result = QProcess::execute("ffmpeg", arguments + QStringList{"-t", seconds, GetTempPath(name)});
         EXPECT_EQ(result, 0);
-        return Folder(name);
+        return GetTempPath(name);
     }
 
-    void Add(const QString& path) { Await(Macros::AddAssets().ImportAsync(batch_, {path})); }
+    void Add(const QString& path) { WaitFor(Macros::AddAssets().ImportAsync(batch_, {path})); }
 
     std::shared_ptr<Batch> batch_ = std::make_shared<Batch>();
 };
@@ -74,19 +74,20 @@ TEST_F(AddVideosTest, AVideoBringsItsFactsAndAFrame) {
 TEST_F(AddVideosTest, WhatIsTooShortOrNoVideoSaysSo) {
     Add(Film("short.mp4", "0.5"));
     EXPECT_TRUE(Platform().alerts.back().contains("The video is too short"));
-    QFile text(Folder("text.mov"));
+    QFile text(GetTempPath("text.mov"));
     ASSERT_TRUE(text.open(QFile::WriteOnly) && text.write("no video"));
     text.close();
     Add(text.fileName());
     EXPECT_TRUE(Platform().alerts.back().endsWith("text.mov: " + Env::rsc(Phrase::VideoDamaged)));
     EXPECT_TRUE(Dbs::History().AsList().back()->Failed);
-    ASSERT_EQ(QProcess::execute("ffmpeg", {"-v", "error", "-f", "lavfi", "-i", "sine=d=2", Folder("song.mp4")}), 0);
-    Add(Folder("song.mp4"));
+    ASSERT_EQ(QProcess::execute("ffmpeg", {"-v", "error", "-f", "lavfi", "-i", "sine=d=2", GetTempPath("song.mp4")}),
+              0);
+    Add(GetTempPath("song.mp4"));
     EXPECT_TRUE(Platform().alerts.back().endsWith(Env::rsc(Phrase::VideoWithoutPicture)));
     const QString withCover =
         "-v error -f lavfi -i sine=d=2 -f lavfi -i color=d=0.04 -c:v mjpeg -disposition:v attached_pic";
-    ASSERT_EQ(QProcess::execute("ffmpeg", withCover.split(' ') << Folder("album.mp4")), 0);
-    Add(Folder("album.mp4"));
+    ASSERT_EQ(QProcess::execute("ffmpeg", withCover.split(' ') << GetTempPath("album.mp4")), 0);
+    Add(GetTempPath("album.mp4"));
     EXPECT_TRUE(Platform().alerts.back().endsWith("album.mp4: " + Env::rsc(Phrase::VideoWithoutPicture)));
     EXPECT_EQ(Dbs::Assets().Count(), 0);
 }
@@ -106,14 +107,14 @@ TEST_F(AddVideosTest, HalfAClipIsRefusedHoweverItIsBuilt) {
 
     int taken = 0;
     for (const auto& [name, flags] : cases) {
-        ASSERT_EQ(QProcess::execute("ffmpeg", {"-v", "error", "-i", Folder("whole.mp4"), "-c", "copy", "-movflags",
-                                               flags, Folder(name)}),
+        ASSERT_EQ(QProcess::execute("ffmpeg", {"-v", "error", "-i", GetTempPath("whole.mp4"), "-c", "copy", "-movflags",
+                                               flags, GetTempPath(name)}),
                   0);
-        Add(Folder(name));
+        Add(GetTempPath(name));
         EXPECT_EQ(Dbs::Assets().Count(), ++taken) << name;
-        QFile file(Folder(name));
+        QFile file(GetTempPath(name));
         ASSERT_TRUE(file.resize(file.size() * 2 / 3));
-        Add(Folder(name));
+        Add(GetTempPath(name));
         EXPECT_EQ(Dbs::Assets().Count(), taken) << name;
         EXPECT_TRUE(Platform().alerts.back().endsWith(Env::rsc(Phrase::VideoDamaged)));
     }
@@ -122,9 +123,9 @@ TEST_F(AddVideosTest, HalfAClipIsRefusedHoweverItIsBuilt) {
 TEST_F(AddVideosTest, TheFrameOfAClipLiesInItsPictureAndNoLargeCopyOfItStays) {
     Dbs::Admin().SetCopyFileOnImport(BatchType::Video, false);
     ASSERT_EQ(QProcess::execute("ffmpeg", {"-v", "error", "-f", "lavfi", "-i", "color=red:s=640x360:r=30:d=4", "-f",
-                                           "lavfi", "-i", "sine=d=6", Folder("long sound.mp4")}),
+                                           "lavfi", "-i", "sine=d=6", GetTempPath("long sound.mp4")}),
               0);
-    Add(Folder("long sound.mp4"));
+    Add(GetTempPath("long sound.mp4"));
     ASSERT_EQ(Dbs::Assets().Count(), 1);
     const auto asset = Dbs::Assets().AsList().at(0);
     EXPECT_EQ(asset->PosterTimecode(), "00:00:03:00");
@@ -134,20 +135,20 @@ TEST_F(AddVideosTest, TheFrameOfAClipLiesInItsPictureAndNoLargeCopyOfItStays) {
 
 TEST_F(AddVideosTest, MissingToolsAreToldOnceAfterOneWait) {
     const QStringList films = {Film("red.mp4", "2"), Film("blue.mp4", "2")};
-    Singletons::DropAll();
+    Singletons::DestroyAll();
     ManualClock clock;
     const auto drop = [&] {
         const auto first = Macros::AddAssets().ImportAsync(batch_, {films[0]});
         const auto second = Macros::AddAssets().ImportAsync(batch_, {films[1]});
-        const qint64 start = clock.Elapsed();
+        const qint64 start = clock.MonotonicMs();
         EXPECT_TRUE(RunUntil([&] {
-            if (clock.Elapsed() - start < 30'000)
+            if (clock.MonotonicMs() - start < 30'000)
                 clock.Advance(1'000);
             return first.isReady() && second.isReady();
         }));
     };
     drop();
-    EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(Phrase::VideoToolsNotThereYet)));
+    EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(Phrase::VideoToolsNotReadyYet)));
     EXPECT_EQ(Dbs::History().AsList().size(), 2);
 
     const auto waiting = Macros::AddAssets().ImportAsync(batch_, films);
@@ -162,10 +163,10 @@ TEST_F(AddVideosTest, MissingToolsAreToldOnceAfterOneWait) {
 
 TEST_F(AddVideosTest, ToolsThatFailedToComeAreFetchedWhenAVideoIsAdded) {
     AgencyServer agency;
-    agency.Deploy();
+    agency.RedirectClients();
     QDir(Env::DataPathRuntime()).removeRecursively();
     Env::CreateDataFoldersIfNotExists();
-    Singletons::DropAll();
+    Singletons::DestroyAll();
     Dbs::Admin().Change([](AdminFields& f) { f.Roles.RoleFlags = 0x8; });
     Add(Film("red.mp4", "2"));
     EXPECT_EQ(Dbs::Assets().Count(), 1);
@@ -173,22 +174,22 @@ TEST_F(AddVideosTest, ToolsThatFailedToComeAreFetchedWhenAVideoIsAdded) {
 
 TEST_F(AddVideosTest, AClipGetsItsPictureAlsoWhenOneToolAloneFailedToCome) {
     AgencyServer agency;
-    agency.Deploy();
+    agency.RedirectClients();
     Dbs::Admin().Change([](AdminFields& f) { f.Roles.RoleFlags = 0x8; });
     const auto loseOne = [] {
         ASSERT_TRUE(QFile::remove(Env::DataPathRuntime() + "/ffmpeg-1"));
-        Singletons::DropAll();
+        Singletons::DestroyAll();
         Singleton<RuntimeItems>::Instance().ScanFolder();
     };
-    MakeVideo(Folder("red.mp4"), 2, "red", "red");
-    MakeVideo(Folder("blue.mp4"), 2, "blue", "blue");
+    MakeVideo(GetTempPath("red.mp4"), 2, "red", "red");
+    MakeVideo(GetTempPath("blue.mp4"), 2, "blue", "blue");
     loseOne();
-    Add(Folder("red.mp4"));
+    Add(GetTempPath("red.mp4"));
     ASSERT_EQ(Dbs::Assets().Count(), 1);
     const auto asset = Dbs::Assets().AsList().at(0);
     EXPECT_GT(QImage(asset->LargeThumbFilePath()).pixelColor(400, 200).red(), 200);
     loseOne();
-    Macros::ReImportAsset().Request(asset->ID(), Folder("blue.mp4"));
+    Macros::ReImportAsset().Request(asset->ID(), GetTempPath("blue.mp4"));
     EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
     EXPECT_GT(QImage(asset->LargeThumbFilePath()).pixelColor(400, 200).blue(), 200);
 }
@@ -209,8 +210,8 @@ TEST_F(AddVideosTest, AToolThatCannotRunIsNoDamagedVideo) {
 
 TEST_F(AddVideosTest, WidePixelsGiveAWidePreview) {
     const QStringList arguments = {"-v", "error", "-f", "lavfi", "-i", "color=red:s=480x360:d=2", "-aspect", "16:9"};
-    ASSERT_EQ(QProcess::execute("ffmpeg", arguments + QStringList(Folder("wide.mp4"))), 0);
-    Add(Folder("wide.mp4"));
+    ASSERT_EQ(QProcess::execute("ffmpeg", arguments + QStringList(GetTempPath("wide.mp4"))), 0);
+    Add(GetTempPath("wide.mp4"));
     EXPECT_EQ(QImage(Dbs::Assets().AsList().at(0)->LargeThumbFilePath()).size(), QSize(800, 450));
 }
 
@@ -225,7 +226,7 @@ TEST_F(AddVideosTest, AReplacementIsRefusedWhenShortAndSparesWhatTheUserChoseMea
     };
     const auto before = asset->Data().Video->FrameSize;
     EXPECT_TRUE(replace(Film("short.mp4", "0.5")).startsWith("The new video is too short"));
-    EXPECT_EQ(CountOf(AppEvent::ReimportFailed), 0);
+    EXPECT_EQ(CountEvents(AppEvent::ReimportFailed), 0);
     EXPECT_EQ(replace(Film("long.mp4", "3")), "File replaced");
     EXPECT_EQ(asset->Data().Video->FrameSize, before + "++");
 }
@@ -235,8 +236,8 @@ TEST_F(AddVideosTest, ASilentReplacementHasNoSound) {
     const auto asset = Dbs::Assets().AsList().at(0);
     ASSERT_FALSE(asset->Data().Video->AudioCodec.isEmpty());
     const QString silent = "-v error -f lavfi -i color=red:s=640x360:d=2";
-    ASSERT_EQ(QProcess::execute("ffmpeg", silent.split(' ') << Folder("silent.mp4")), 0);
-    Macros::ReImportAsset().Request(asset->ID(), Folder("silent.mp4"));
+    ASSERT_EQ(QProcess::execute("ffmpeg", silent.split(' ') << GetTempPath("silent.mp4")), 0);
+    Macros::ReImportAsset().Request(asset->ID(), GetTempPath("silent.mp4"));
     ASSERT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
     EXPECT_EQ(asset->Data().Video->AudioCodec, "");
     EXPECT_FALSE(asset->Data().Has(AssetFlag::Audio));

@@ -43,7 +43,7 @@ protected:
 };
 
 TEST_F(AggregateTest, WhatIsAskedForDuringARunGetsOneMore) {
-    Await(Dbs::UnpersistFromFileAsync());
+    WaitFor(Dbs::UnpersistFromFileAsync());
     auto& assets = Macros::AggregateAssetSales();
     int runs = 0;
     const Connection onStatus = assets.StatusChanged.connect([&](bool running) { runs += running; });
@@ -51,14 +51,14 @@ TEST_F(AggregateTest, WhatIsAskedForDuringARunGetsOneMore) {
     auto first = assets.AggregateAsync();
     AddSale("1");
     auto second = assets.AggregateAsync();
-    Await(assets.AggregateAsync());
+    WaitFor(assets.AggregateAsync());
     EXPECT_EQ(RoyaltyOf("1"), Decimal(6));
     EXPECT_TRUE(first.isReady() && second.isReady());
     EXPECT_EQ(runs, 2);
 }
 
 TEST_F(AggregateTest, BoardsFollowTheirAssets) {
-    Await(Dbs::UnpersistFromFileAsync());
+    WaitFor(Dbs::UnpersistFromFileAsync());
     const auto asset = std::make_shared<Asset>();
     asset->Change([](AssetFields& f) {
         f.MasterID = "1";
@@ -72,12 +72,12 @@ TEST_F(AggregateTest, BoardsFollowTheirAssets) {
     Macros::AggregateAssetSales().Aggregate();
     EXPECT_TRUE(RunUntil([&] { return Dbs::Sales().BoardSaleAggregate(board->ID()).SellingAssets == 1; }));
     EXPECT_EQ(Dbs::Sales().TermSaleAggregate(7).SellingAssets, 0);
-    Await(Macros::AggregateTermSales().AggregateAsync());
+    WaitFor(Macros::AggregateTermSales().AggregateAsync());
     EXPECT_EQ(Dbs::Sales().TermSaleAggregate(7).SellingAssets, 1);
 }
 
 TEST_F(AggregateTest, NonsenseInADamagedFileAddsUpToNoOverflow) {
-    Await(Dbs::UnpersistFromFileAsync());
+    WaitFor(Dbs::UnpersistFromFileAsync());
     constexpr qint32 Most = std::numeric_limits<qint32>::max();
     const auto batch = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
     for (int i = 0; i < 2; ++i) {
@@ -88,20 +88,20 @@ TEST_F(AggregateTest, NonsenseInADamagedFileAddsUpToNoOverflow) {
         });
         Dbs::Assets().AddOrUpdate(asset, true);
     }
-    Await(Macros::AggregateTermSales().AggregateAsync());
+    WaitFor(Macros::AggregateTermSales().AggregateAsync());
     EXPECT_EQ(Dbs::Sales().TermSaleAggregate(7).RecentViews, 2 * qint64(Most));
-    EXPECT_EQ(BatchStatistics::Of(*batch).RecentViews, 2 * qint64(Most));
+    EXPECT_EQ(BatchStatistics::GetForBatch(*batch).RecentViews, 2 * qint64(Most));
     Dbs::Activities().RegisterNewEntry(DateTime(2021, 1, 1), 0, 0, 0);
     EXPECT_EQ((*Dbs::Activities().begin())->Data().TotalViews(), Most);
 }
 
 TEST_F(AggregateTest, NothingIsAddedUpBeforeTheCatalogueIsLoaded) {
-    Await(Macros::AggregateAssetSales().AggregateAsync());
+    WaitFor(Macros::AggregateAssetSales().AggregateAsync());
     EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(Phrase::CatalogStillLoading)));
 }
 
 TEST_F(AggregateTest, StatementsAreRecalculatedOnceWhenThatWasAskedFor) {
-    Await(Dbs::UnpersistFromFileAsync());
+    WaitFor(Dbs::UnpersistFromFileAsync());
     const auto statement = Dbs::Statements().AddOrUpdate(std::make_shared<Statement>());
     const auto sale = AddSale("1");
     sale->Change([&](SaleFields& f) { f.StatementID = statement->ID(); });

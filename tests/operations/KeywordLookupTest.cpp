@@ -5,12 +5,12 @@
 #include "operations/Macro_AfterLogin.h"
 #include "operations/Macro_MatchKeywords.h"
 #include "operations/Macro_PrefetchVisualSuggestions.h"
-#include "portal/PortalWire.h"
+#include "portal/PortalProtocol.h"
 #include "runtime/AppEvent.h"
 #include "runtime/Singleton.h"
 #include "settings/Options.h"
-#include "support/KeywordWorld.h"
-#include "support/MadeUploads.h"
+#include "support/KeywordTest.h"
+#include "support/SampleUploads.h"
 #include "undo/UndoAssetField.h"
 #include "undo/UndoHandler.h"
 
@@ -24,16 +24,16 @@ namespace {
 
 using testing::Contains;
 
-class KeywordLookupTest : public KeywordWorld {
+class KeywordLookupTest : public KeywordTest {
 protected:
     void LookUp(const std::shared_ptr<Asset>& asset) {
         lookup_.Request(asset->Keywords().Texts, {asset});
-        WaitFor(lookup_);
+        WaitForMacro(lookup_);
     }
 
     QString WritePhoto(const char* keywords) {
-        const QString path = Folder("photo.jpg");
-        EXPECT_TRUE(Plain(Qt::red).scaled(2000, 1500).save(path));
+        const QString path = GetTempPath("photo.jpg");
+        EXPECT_TRUE(MakePlainPicture(Qt::red).scaled(2000, 1500).save(path));
         const auto file = Exiv2::ImageFactory::open(path.toStdString());
         file->xmpData()["Xmp.dc.subject"] = keywords;
         file->writeMetadata();
@@ -45,57 +45,57 @@ protected:
 
 TEST_F(KeywordLookupTest, ADroppedPhotoGetsItsTermsAndItsSuggestionsByItself) {
     SignIn(agency_);
-    Publish(Qt::red, {"forest"});
-    Await(Macros::AddAssets().ImportAsync(batch_, {WritePhoto("Beach, crane, qwzx")}));
-    WaitFor(lookup_);
-    WaitFor(Macros::PrefetchVisualSuggestions());
+    PublishPicture(Qt::red, {"forest"});
+    WaitFor(Macros::AddAssets().ImportAsync(batch_, {WritePhoto("Beach, crane, qwzx")}));
+    WaitForMacro(lookup_);
+    WaitForMacro(Macros::PrefetchVisualSuggestions());
 
     ASSERT_EQ(Dbs::Assets().Count(), 1);
     const auto asset = Dbs::Assets().AsList().front();
-    EXPECT_THAT(TextsOf(asset->TermRefs()), Contains("beach"));
+    EXPECT_THAT(GetTexts(asset->TermRefs()), Contains("beach"));
     EXPECT_THAT(asset->Keywords().Texts, testing::IsSupersetOf({"crane", "qwzx"})) << "they wait for the user";
     EXPECT_GT(Dbs::Tags()["crane"]->TermRefs().Count(), 1);
     EXPECT_EQ(Dbs::Tags()["qwzx"]->TermRefs().Count(), 0);
-    EXPECT_EQ(asset->VisualSuggestions(), std::vector{IDOf("forest")});
+    EXPECT_EQ(asset->VisualSuggestions(), std::vector{GetTermID("forest")});
     EXPECT_FALSE(Dbs::UndoHandler().UndoIsPossible());
 }
 
 TEST_F(KeywordLookupTest, WhatIsKnownNeedsNoPortal) {
     SignIn(agency_);
     lookup_.Request({"beach", "lake", "crane"});
-    WaitFor(lookup_);
-    agency_.Answer(LookupPath, AgencyAnswer::Json("{}"));
-    Await(Macros::AddAssets().ImportAsync(batch_, {WritePhoto("Lake, crane, forest, beach")}));
-    WaitFor(lookup_);
+    WaitForMacro(lookup_);
+    agency_.SetAnswer(LookupPath, AgencyAnswer::Json("{}"));
+    WaitFor(Macros::AddAssets().ImportAsync(batch_, {WritePhoto("Lake, crane, forest, beach")}));
+    WaitForMacro(lookup_);
     const auto asset = Dbs::Assets().AsList().front();
-    EXPECT_EQ(TextsOf(asset->TermRefs()), (QStringList{"lake", "beach"}));
+    EXPECT_EQ(GetTexts(asset->TermRefs()), (QStringList{"lake", "beach"}));
     EXPECT_EQ(asset->Keywords().Texts, (QStringList{"crane", "forest"}));
 
-    agency_.Behave();
+    agency_.ClearAnswersAndFaults();
     clock_.Advance(10'000);
-    WaitFor(lookup_);
-    EXPECT_EQ(TextsOf(asset->TermRefs()), (QStringList{"lake", "beach", "forest"}));
+    WaitForMacro(lookup_);
+    EXPECT_EQ(GetTexts(asset->TermRefs()), (QStringList{"lake", "beach", "forest"}));
 }
 
 TEST_F(KeywordLookupTest, ATermThatWasLastHeardOfInAnotherLanguageComesWithItsName) {
     SignIn(agency_);
     lookup_.Request({"beach"});
-    WaitFor(lookup_);
-    const qint32 beach = IDOf("beach");
+    WaitForMacro(lookup_);
+    const qint32 beach = GetTermID("beach");
     Dbs::Terms().SetDefaultTermData({});
     Dbs::Terms().AddOrUpdate(std::make_shared<Term>(beach, "Strand"));
-    const auto asset = Add({.tags = {"beach"}});
+    const auto asset = AddPhoto({.tags = {"beach"}});
     LookUp(asset);
-    EXPECT_EQ(TextsOf(asset->TermRefs()), QStringList("beach"));
+    EXPECT_EQ(GetTexts(asset->TermRefs()), QStringList("beach"));
 }
 
 TEST_F(KeywordLookupTest, AKeywordThatIsCoveredGoesAndTheStatusStays) {
     SignIn(agency_);
-    agency_.Answer(LookupPath, AgencyAnswer::Json(R"({"keywords":{"Gull":[{"term_id":"900001","term":"Gull"}],
+    agency_.SetAnswer(LookupPath, AgencyAnswer::Json(R"({"keywords":{"Gull":[{"term_id":"900001","term":"Gull"}],
         "tern":[{"term_id":"no number","term":"Tern"}]}})"));
-    const auto asset = Add({.tags = {"gull", "tern"}, .status = AssetStatus::Ready});
+    const auto asset = AddPhoto({.tags = {"gull", "tern"}, .status = AssetStatus::Ready});
     LookUp(asset);
-    EXPECT_EQ(TextsOf(asset->TermRefs()), QStringList("gull"));
+    EXPECT_EQ(GetTexts(asset->TermRefs()), QStringList("gull"));
     EXPECT_EQ(asset->Keywords().Texts, QStringList("tern"));
     EXPECT_EQ(asset->Status(), AssetStatus::Ready) << "an edit would have found its errors";
     EXPECT_TRUE(asset->StockDirty());
@@ -104,7 +104,7 @@ TEST_F(KeywordLookupTest, AKeywordThatIsCoveredGoesAndTheStatusStays) {
 TEST_F(KeywordLookupTest, TypedKeywordsCountAsAnEditWhenTheirTermsCome) {
     SignIn(agency_);
     const auto add = [&](AssetStatus status) {
-        const auto asset = Add(
+        const auto asset = AddPhoto(
             {.title = "Harbour", .tags = {"beach"}, .terms = {"forest", "lake", "sunset", "boat"}, .status = status});
         asset->SetDescription("Boats at the quay.");
         asset->SetShootDate(DateTime(2020, 6, 3));
@@ -115,7 +115,7 @@ TEST_F(KeywordLookupTest, TypedKeywordsCountAsAnEditWhenTheirTermsCome) {
     const auto typed = add(AssetStatus::New), dropped = add(AssetStatus::New);
     lookup_.Request(dropped->Keywords().Texts, {dropped});
     lookup_.Request(typed->Keywords().Texts, {typed, sentBack}, true);
-    WaitFor(lookup_);
+    WaitForMacro(lookup_);
     EXPECT_FALSE(dropped->HasErrors());
     EXPECT_EQ(dropped->Status(), AssetStatus::New);
     EXPECT_EQ(typed->Status(), AssetStatus::Ready);
@@ -126,8 +126,8 @@ TEST_F(KeywordLookupTest, TypedKeywordsCountAsAnEditWhenTheirTermsCome) {
 
 TEST_F(KeywordLookupTest, AnAnswerMayLeaveOutWhatHasNoMeaning) {
     SignIn(agency_);
-    agency_.Answer(LookupPath, AgencyAnswer::Json(R"({"keywords":{"gull":[{"term_id":"900001","term":"Gull"}]}})"));
-    const auto asset = Add({.tags = {"gull", "qwzx"}});
+    agency_.SetAnswer(LookupPath, AgencyAnswer::Json(R"({"keywords":{"gull":[{"term_id":"900001","term":"Gull"}]}})"));
+    const auto asset = AddPhoto({.tags = {"gull", "qwzx"}});
     LookUp(asset);
     ASSERT_TRUE(Dbs::Tags().ContainsKey("qwzx")) << "or the pane says for ever that it is looking for it";
     EXPECT_EQ(Dbs::Tags()["qwzx"]->TermRefs().Count(), 0);
@@ -137,33 +137,33 @@ TEST_F(KeywordLookupTest, AnAnswerMayLeaveOutWhatHasNoMeaning) {
 TEST_F(KeywordLookupTest, TermsComeInTheOrderOfTheirKeywords) {
     SignIn(agency_);
     for (const QStringList& keywords : {QStringList{"lake", "beach", "forest"}, {"forest", "beach", "lake"}}) {
-        const auto asset = Add({.tags = keywords});
+        const auto asset = AddPhoto({.tags = keywords});
         LookUp(asset);
-        EXPECT_EQ(TextsOf(asset->TermRefs()), keywords);
+        EXPECT_EQ(GetTexts(asset->TermRefs()), keywords);
     }
     // Though some are known, or have just been asked for with another photo.
-    Await(Macros::AddAssets().ImportAsync(batch_, {WritePhoto("Sea, lake, boat, beach")}));
-    const auto added = Dbs::Assets().AsList().back(), next = Add({.tags = {"sunset", "boat", "river"}});
+    WaitFor(Macros::AddAssets().ImportAsync(batch_, {WritePhoto("Sea, lake, boat, beach")}));
+    const auto added = Dbs::Assets().AsList().back(), next = AddPhoto({.tags = {"sunset", "boat", "river"}});
     LookUp(next);
-    EXPECT_EQ(TextsOf(added->TermRefs()), (QStringList{"sea", "lake", "boat", "beach"}));
-    EXPECT_EQ(TextsOf(next->TermRefs()), (QStringList{"sunset", "boat", "river"}));
+    EXPECT_EQ(GetTexts(added->TermRefs()), (QStringList{"sea", "lake", "boat", "beach"}));
+    EXPECT_EQ(GetTexts(next->TermRefs()), (QStringList{"sunset", "boat", "river"}));
 }
 
 TEST_F(KeywordLookupTest, WhatHadNoAnswerBeforeTheLastStartStillGetsItsTerms) {
     SignIn(agency_);
     const auto forget = [](Asset& asset) { asset.Change([](AssetFields& f) { f.Keywords.Edit().AutoMatch.clear(); }); };
-    const auto asset = Add({.tags = {"beach", "crane"}}), another = Add({.tags = {"beach", "lake"}}),
-               submitted = Add({.tags = {"beach"}, .status = AssetStatus::Submitted});
-    const auto before = submitted->Shared();
+    const auto asset = AddPhoto({.tags = {"beach", "crane"}}), another = AddPhoto({.tags = {"beach", "lake"}}),
+               submitted = AddPhoto({.tags = {"beach"}, .status = AssetStatus::Submitted});
+    const auto before = submitted->SharedData();
     LookUp(asset);
-    EXPECT_EQ(TextsOf(asset->TermRefs()), QStringList("beach"));
+    EXPECT_EQ(GetTexts(asset->TermRefs()), QStringList("beach"));
     // The user has opened only the first, and nobody asks for "beach" again.
-    EXPECT_EQ(TextsOf(another->TermRefs()), QStringList("beach"));
+    EXPECT_EQ(GetTexts(another->TermRefs()), QStringList("beach"));
     EXPECT_EQ(another->Keywords().Texts, QStringList("lake"));
-    EXPECT_EQ(submitted->Shared(), before);
+    EXPECT_EQ(submitted->SharedData(), before);
 
     // An answer that is there already was for the user to use or not.
-    const auto later = Add({.tags = {"beach"}});
+    const auto later = AddPhoto({.tags = {"beach"}});
     forget(*later);
     LookUp(later);
     EXPECT_EQ(later->TermRefs().Count(), 0);
@@ -172,24 +172,24 @@ TEST_F(KeywordLookupTest, WhatHadNoAnswerBeforeTheLastStartStillGetsItsTerms) {
 TEST_F(KeywordLookupTest, AWordMeansWhatItMeansInTheLanguageInWhichItCame) {
     SignIn(agency_);
     // In English it is a shoe.
-    LookUp(Add({.tags = {"boot", "lake"}}));
-    const auto away = [&] { agency_.Answer(LookupPath, AgencyAnswer::Json("{}")); };
+    LookUp(AddPhoto({.tags = {"boot", "lake"}}));
+    const auto away = [&] { agency_.SetAnswer(LookupPath, AgencyAnswer::Json("{}")); };
     away();
-    const auto waiting = Add({.tags = {"forest", "lake", "qwzx"}});
+    const auto waiting = AddPhoto({.tags = {"forest", "lake", "qwzx"}});
     LookUp(waiting);
 
     const Language& german = Refs::Languages().GetForLocale("de");
     Dbs::Options().Change([&](OptionsFields& f) { f.KeywordLanguage = &german; });
-    Dbs::Terms().SetLocalTermData(german, MadeVocabulary::In(german));
+    Dbs::Terms().SetLocalTermData(german, SampleVocabulary::GetForLanguage(german));
 
-    const auto inGerman = Add({.tags = {"boot"}});
+    const auto inGerman = AddPhoto({.tags = {"boot"}});
     LookUp(inGerman);
     EXPECT_EQ(inGerman->TermRefs().Count(), 0);
-    agency_.Behave();
+    agency_.ClearAnswersAndFaults();
     LookUp(inGerman);
-    EXPECT_EQ(inGerman->TermRefs().IDs, std::vector{IDOf("boat")});
-    Await(Macro_LookupKeywords::MatchWaitingAsync({waiting}, {}));
-    EXPECT_EQ(waiting->TermRefs().IDs, (std::vector{IDOf("lake"), IDOf("forest")}));
+    EXPECT_EQ(inGerman->TermRefs().IDs, std::vector{GetTermID("boat")});
+    WaitFor(Macro_LookupKeywords::MatchPendingKeywordsAsync({waiting}, {}));
+    EXPECT_EQ(waiting->TermRefs().IDs, (std::vector{GetTermID("lake"), GetTermID("forest")}));
     EXPECT_EQ(waiting->Keywords().Texts, QStringList("qwzx"));
     EXPECT_TRUE(waiting->Keywords().AutoMatch.isEmpty());
 }
@@ -203,25 +203,25 @@ TEST_F(KeywordLookupTest, AsksForAHundredAtATimeAndForEachOnce) {
     while (texts.size() < 250)
         texts << QStringLiteral("a, b&c+%1").arg(texts.size());
     lookup_.Request(texts + texts);
-    WaitFor(lookup_);
+    WaitForMacro(lookup_);
     EXPECT_THAT(batches, testing::ElementsAre(100, 100, 50));
     EXPECT_TRUE(Dbs::Tags().ContainsKey("a, b&c+249"));
 }
 
 TEST_F(KeywordLookupTest, CatchesUpAfterASignInButNotByWaiting) {
-    const auto asset = Add({.tags = {"beach"}});
+    const auto asset = AddPhoto({.tags = {"beach"}});
     LookUp(asset);
     EXPECT_EQ(lookup_.LastError(), RequestError::SignIn);
     clock_.Advance(120'000);
-    EXPECT_EQ(CountOf(AppEvent::KeywordLookupFailed), 1);
+    EXPECT_EQ(CountEvents(AppEvent::KeywordLookupFailed), 1);
     SignIn(agency_);
-    WaitFor(lookup_);
-    EXPECT_EQ(TextsOf(asset->TermRefs()), QStringList("beach"));
+    WaitForMacro(lookup_);
+    EXPECT_EQ(GetTexts(asset->TermRefs()), QStringList("beach"));
 }
 
 TEST_F(KeywordLookupTest, ASignInBringsTheTermsOfAllKeywordsThatWait) {
     const auto addGerman = [&](AssetStatus status) {
-        const auto asset = Add({.status = status});
+        const auto asset = AddPhoto({.status = status});
         Keywords tags;
         for (const char* text : {"wald", "qwzx", "see"})
             tags.Add(text, true, "de");
@@ -230,7 +230,7 @@ TEST_F(KeywordLookupTest, ASignInBringsTheTermsOfAllKeywordsThatWait) {
         return asset;
     };
     const auto submitted = addGerman(AssetStatus::Submitted),
-               queued = Add({.tags = {"sea", "boat"}, .status = AssetStatus::Queued});
+               queued = AddPhoto({.tags = {"sea", "boat"}, .status = AssetStatus::Queued});
     AssetList german;
     while (german.size() < 30)
         german.push_back(addGerman(AssetStatus::New));
@@ -238,38 +238,39 @@ TEST_F(KeywordLookupTest, ASignInBringsTheTermsOfAllKeywordsThatWait) {
     Dbs::UndoHandler().PushAndDo(
         std::make_unique<UndoAssetField>(AssetList{german[0]}, FieldDef::Title, QString("Lake")));
     Macros::AfterLogin().SignedIn();
-    WaitFor(Macros::MatchKeywords());
+    WaitForMacro(Macros::MatchKeywords());
 
     for (const auto& asset : german) {
-        EXPECT_EQ(asset->TermRefs().IDs, (std::vector{IDOf("forest"), IDOf("lake"), IDOf("beach")}));
+        EXPECT_EQ(asset->TermRefs().IDs, (std::vector{GetTermID("forest"), GetTermID("lake"), GetTermID("beach")}));
         EXPECT_EQ(asset->Keywords().Texts, QStringList("qwzx"));
     }
-    EXPECT_EQ(TextsOf(queued->TermRefs()), (QStringList{"sea", "boat"}));
+    EXPECT_EQ(GetTexts(queued->TermRefs()), (QStringList{"sea", "boat"}));
     EXPECT_EQ(queued->Status(), AssetStatus::Queued);
     EXPECT_EQ(submitted->TermRefs().Count(), 0);
-    EXPECT_EQ(agency_.CountOf(LookupPath), 2) << "one for each language";
+    EXPECT_EQ(agency_.CountRequests(LookupPath), 2) << "one for each language";
     EXPECT_TRUE(Dbs::UndoHandler().UndoIsPossible());
     Macros::AfterLogin().SignedIn();
-    WaitFor(Macros::MatchKeywords());
-    EXPECT_EQ(agency_.CountOf(LookupPath), 2);
+    WaitForMacro(Macros::MatchKeywords());
+    EXPECT_EQ(agency_.CountRequests(LookupPath), 2);
 }
 
 TEST_F(KeywordLookupTest, NoMeaningIsChosenBeforeTheVocabularyTellsThemApart) {
     SignIn(agency_);
-    const auto asset = Add({.tags = {"crane"}});
+    const auto asset = AddPhoto({.tags = {"crane"}});
     LookUp(asset);
     const auto lifting = Lexicon::LookUp("crane", "en")[0];
     // So the portal calls it in a photo whose file it has read.
     Dbs::Terms().AddOrUpdate(std::make_shared<Term>(lifting.id, "crane"));
 
     const Language& english = Refs::Languages().DefaultLanguage();
-    auto vocabulary = MadeVocabulary::In(english);
+    auto vocabulary = SampleVocabulary::GetForLanguage(english);
     vocabulary.insert(lifting.id, {lifting.text});
-    MadeUploads::WriteFile(Env::DataPathRuntime() + "/tdata0-1.data", MadeVocabulary::File(vocabulary, english));
+    SampleUploads::WriteFile(Env::DataPathRuntime() + "/tdata0-1.data",
+                             SampleVocabulary::MakeTermDataFile(vocabulary, english));
     Singleton<RuntimeItems>::Instance().ScanFolder();
     Dbs::Terms().SetDefaultTermData({});
     Macros::AfterLogin().SignedIn();
-    WaitFor(Macros::MatchKeywords());
+    WaitForMacro(Macros::MatchKeywords());
     EXPECT_EQ(asset->TermRefs().Count(), 0);
 }
 
@@ -277,66 +278,69 @@ TEST_F(KeywordLookupTest, ASubmissionBringsTheTermsOfAllKeywordsThatWait) {
     SignIn(agency_);
     // They came in an earlier run, and the portal was away at the sign-in, too.
     const QStringList texts{"river", "beach", "lake"};
-    const auto waiting = Add({.tags = texts}), german = Add({}), submitted = Add({.tags = {"beach"}});
+    const auto waiting = AddPhoto({.tags = texts}), german = AddPhoto({}), submitted = AddPhoto({.tags = {"beach"}});
     Keywords tags;
     tags.Add("wald", true, "de");
     german->SetKeywords(tags);
-    agency_.Answer(LookupPath, AgencyAnswer::Json("{}"));
+    agency_.SetAnswer(LookupPath, AgencyAnswer::Json("{}"));
     Macros::AfterLogin().SignedIn();
-    WaitFor(Macros::MatchKeywords());
+    WaitForMacro(Macros::MatchKeywords());
 
-    agency_.Behave();
-    Await(Macro_LookupKeywords::MatchWaitingAsync({submitted}, {}));
-    WaitFor(Macros::MatchKeywords());
-    EXPECT_EQ(TextsOf(waiting->TermRefs()), texts);
-    EXPECT_EQ(german->TermRefs().IDs, std::vector{IDOf("forest")});
+    agency_.ClearAnswersAndFaults();
+    WaitFor(Macro_LookupKeywords::MatchPendingKeywordsAsync({submitted}, {}));
+    WaitForMacro(Macros::MatchKeywords());
+    EXPECT_EQ(GetTexts(waiting->TermRefs()), texts);
+    EXPECT_EQ(german->TermRefs().IDs, std::vector{GetTermID("forest")});
 }
 
 TEST_F(KeywordLookupTest, ASubmissionBringsNoWordBeforeThoseThatAreStillToBeAnswered) {
     SignIn(agency_);
     const QStringList ofFailed{"forest", "island", "coast"}, ofTyped{"river", "beach", "lake"},
         ofSubmitted{"sunset", "boat", "sea"};
-    const auto failed = Add({.tags = ofFailed}), typed = Add({.tags = ofTyped}), submitted = Add({.tags = ofSubmitted});
-    agency_.Answer(LookupPath, AgencyAnswer::Json("{}"), 1);
+    const auto failed = AddPhoto({.tags = ofFailed}), typed = AddPhoto({.tags = ofTyped}),
+               submitted = AddPhoto({.tags = ofSubmitted});
+    agency_.SetAnswer(LookupPath, AgencyAnswer::Json("{}"), 1);
     LookUp(failed);
 
-    agency_.Disturb(1, Trouble::Stall, LookupPath, 2);
+    agency_.InjectFault(1, ServiceFault::Stall, LookupPath, 2);
     lookup_.Request(ofTyped, {typed}, true);
-    ASSERT_TRUE(RunUntil([&] { return agency_.CountOf(LookupPath) == 2; }));
-    auto submission = Macro_LookupKeywords::MatchWaitingAsync({submitted}, {});
-    ASSERT_TRUE(RunUntil([&] { return agency_.CountOf(LookupPath) == 3; }));
+    ASSERT_TRUE(RunUntil([&] { return agency_.CountRequests(LookupPath) == 2; }));
+    auto submission = Macro_LookupKeywords::MatchPendingKeywordsAsync({submitted}, {});
+    ASSERT_TRUE(RunUntil([&] { return agency_.CountRequests(LookupPath) == 3; }));
     for (const char* word : {"island", "beach", "boat", "valley"})
-        Await(Macro_LookupKeywords::MatchWaitingAsync({Add({.tags = {word}})}, {}));
-    agency_.Release();
-    Await(std::move(submission));
-    WaitFor(lookup_);
-    WaitFor(Macros::MatchKeywords());
-    EXPECT_EQ(TextsOf(failed->TermRefs()), ofFailed);
-    EXPECT_EQ(TextsOf(typed->TermRefs()), ofTyped);
-    EXPECT_EQ(TextsOf(submitted->TermRefs()), ofSubmitted);
+        WaitFor(Macro_LookupKeywords::MatchPendingKeywordsAsync({AddPhoto({.tags = {word}})}, {}));
+    agency_.SendHeldAnswers();
+    WaitFor(std::move(submission));
+    WaitForMacro(lookup_);
+    WaitForMacro(Macros::MatchKeywords());
+    EXPECT_EQ(GetTexts(failed->TermRefs()), ofFailed);
+    EXPECT_EQ(GetTexts(typed->TermRefs()), ofTyped);
+    EXPECT_EQ(GetTexts(submitted->TermRefs()), ofSubmitted);
 }
 
 TEST_F(KeywordLookupTest, AWordThatThePortalRefusesHoldsNoOtherUp) {
     SignIn(agency_);
-    agency_.Answer(LookupPath, [](const AgencyRequest& request) {
+    agency_.SetAnswer(LookupPath, [](const AgencyRequest& request) {
         const QStringList texts = request.query.queryItemValue("keywords").split(',');
         if (texts.contains("§"))
             return AgencyAnswer::Json("{}", 400);
-        const QString locale = QString::fromLatin1(request.headers.Get(PortalWire::Header::Language));
-        return AgencyAnswer::Json(QJsonDocument(QJsonObject{{"keywords", Lexicon::LookUpAll(texts, locale)}}).toJson());
+        const QString locale = QString::fromLatin1(request.headers.Get(PortalProtocol::Header::Language));
+        return AgencyAnswer::Json(
+            QJsonDocument(QJsonObject{{"keywords", Lexicon::LookUpAsJson(texts, locale)}}).toJson());
     });
-    const auto asset = Add({.tags = {"beach", "§", "lake", "forest", "boat"}}), german = Add({});
+    const auto asset = AddPhoto({.tags = {"beach", "§", "lake", "forest", "boat"}}), german = AddPhoto({});
     Keywords tags;
     for (const char* text : {"wald", "see", "§"})
         tags.Add(text, true, "de");
     german->SetKeywords(tags);
     Macros::AfterLogin().SignedIn();
-    WaitFor(Macros::MatchKeywords());
-    EXPECT_EQ(TextsOf(asset->TermRefs()), (QStringList{"beach", "lake", "forest", "boat"}));
-    EXPECT_EQ(german->TermRefs().IDs, (std::vector{IDOf("forest"), IDOf("lake")}));
-    EXPECT_THROW(Await(Macro_LookupKeywords::MatchWaitingAsync({german}, {})), Exception) << "it may not be submitted";
+    WaitForMacro(Macros::MatchKeywords());
+    EXPECT_EQ(GetTexts(asset->TermRefs()), (QStringList{"beach", "lake", "forest", "boat"}));
+    EXPECT_EQ(german->TermRefs().IDs, (std::vector{GetTermID("forest"), GetTermID("lake")}));
+    EXPECT_THROW(WaitFor(Macro_LookupKeywords::MatchPendingKeywordsAsync({german}, {})), Exception)
+        << "it may not be submitted";
     lookup_.Request({"§", "sky"});
-    WaitFor(lookup_);
+    WaitForMacro(lookup_);
     EXPECT_TRUE(Dbs::Tags().ContainsKey("sky"));
     EXPECT_EQ(lookup_.ErrorFor("§"), RequestError::Server);
     EXPECT_EQ(lookup_.LastError(), RequestError::None);
@@ -344,15 +348,15 @@ TEST_F(KeywordLookupTest, AWordThatThePortalRefusesHoldsNoOtherUp) {
 
 TEST_F(KeywordLookupTest, ARefusedWordCostsEachSubmissionOneQuestion) {
     SignIn(agency_);
-    agency_.Answer(LookupPath, AgencyAnswer::Json("{}", 400));
+    agency_.SetAnswer(LookupPath, AgencyAnswer::Json("{}", 400));
     std::vector<std::shared_ptr<Asset>> photos;
     for (int i = 0; i < 10; ++i)
-        photos.push_back(Add({.tags = {"§" + QString::number(i)}}));
+        photos.push_back(AddPhoto({.tags = {"§" + QString::number(i)}}));
     for (const auto& photo : photos) {
-        EXPECT_THROW(Await(Macro_LookupKeywords::MatchWaitingAsync({photo}, {})), Exception);
-        WaitFor(Macros::MatchKeywords());
+        EXPECT_THROW(WaitFor(Macro_LookupKeywords::MatchPendingKeywordsAsync({photo}, {})), Exception);
+        WaitForMacro(Macros::MatchKeywords());
     }
-    EXPECT_EQ(agency_.CountOf(LookupPath), 10);
+    EXPECT_EQ(agency_.CountRequests(LookupPath), 10);
 }
 
 TEST_F(KeywordLookupTest, AnOutageCostsOneQuestionAndWhatIsKnownWaitsForNoAnswer) {
@@ -360,51 +364,51 @@ TEST_F(KeywordLookupTest, AnOutageCostsOneQuestionAndWhatIsKnownWaitsForNoAnswer
     QStringList texts = {"beach"};
     while (texts.size() < 250)
         texts << "qwzx" + QString::number(texts.size());
-    const auto many = Add({.tags = texts}), german = Add({});
+    const auto many = AddPhoto({.tags = texts}), german = AddPhoto({});
     Keywords tags;
     tags.Add("wald", true, "de");
     german->SetKeywords(tags);
-    agency_.Answer(LookupPath, AgencyAnswer::Json("{}"));
+    agency_.SetAnswer(LookupPath, AgencyAnswer::Json("{}"));
     lookup_.Request(texts, {many});
-    WaitFor(lookup_);
-    EXPECT_EQ(agency_.CountOf(LookupPath), 1);
+    WaitForMacro(lookup_);
+    EXPECT_EQ(agency_.CountRequests(LookupPath), 1);
     Macros::AfterLogin().SignedIn();
-    ASSERT_TRUE(RunUntil([&] { return CountOf(AppEvent::GetSubmissionKeywordsFailed) == 3; }));
-    agency_.Behave();
+    ASSERT_TRUE(RunUntil([&] { return CountEvents(AppEvent::GetSubmissionKeywordsFailed) == 3; }));
+    agency_.ClearAnswersAndFaults();
     clock_.Advance(600'000);
-    WaitFor(Macros::MatchKeywords());
-    EXPECT_EQ(TextsOf(many->TermRefs()), QStringList("beach"));
-    EXPECT_EQ(german->TermRefs().IDs, std::vector{IDOf("forest")});
+    WaitForMacro(Macros::MatchKeywords());
+    EXPECT_EQ(GetTexts(many->TermRefs()), QStringList("beach"));
+    EXPECT_EQ(german->TermRefs().IDs, std::vector{GetTermID("forest")});
 
     german->Change([](AssetFields& f) { f.Keywords.Edit().Add("qwzx", true, "de"); });
     Dbs::Assets().SetDiskDirty(false);
-    Await(Macro_LookupKeywords::MatchWaitingAsync({german}, {}));
+    WaitFor(Macro_LookupKeywords::MatchPendingKeywordsAsync({german}, {}));
     EXPECT_TRUE(Dbs::Assets().DiskDirty()) << "or each start would ask for it";
 
-    agency_.Answer(LookupPath, AgencyAnswer::Stall());
-    const auto known = Add({.tags = {"beach"}});
+    agency_.SetAnswer(LookupPath, AgencyAnswer::Stall());
+    const auto known = AddPhoto({.tags = {"beach"}});
     lookup_.Request({"beach"}, {known});
     EXPECT_TRUE(RunUntil([&] { return known->TermRefs().Count() == 1; }));
 }
 
 TEST_F(KeywordLookupTest, TriesEveryMinuteForAsLongAsThePortalIsAway) {
     SignIn(agency_);
-    agency_.Answer(LookupPath, AgencyAnswer::Json("{}"));
-    const auto asset = Add({.tags = {"beach"}});
+    agency_.SetAnswer(LookupPath, AgencyAnswer::Json("{}"));
+    const auto asset = AddPhoto({.tags = {"beach"}});
     LookUp(asset);
     for (int minute = 1; minute <= 7; ++minute) {
         EXPECT_EQ(lookup_.LastError(), RequestError::Server);
-        EXPECT_EQ(CountOf(AppEvent::KeywordLookupFailed), minute);
+        EXPECT_EQ(CountEvents(AppEvent::KeywordLookupFailed), minute);
         clock_.Advance(minute == 1 ? 10'000 : 60'000);
-        WaitFor(lookup_);
+        WaitForMacro(lookup_);
     }
-    agency_.Behave();
+    agency_.ClearAnswersAndFaults();
     lookup_.Request({"forest"});
-    WaitFor(lookup_);
+    WaitForMacro(lookup_);
     EXPECT_EQ(lookup_.ErrorFor("beach"), RequestError::Server) << "nobody is asking for it";
     clock_.Advance(60'000);
-    WaitFor(lookup_);
-    EXPECT_EQ(TextsOf(asset->TermRefs()), QStringList("beach"));
+    WaitForMacro(lookup_);
+    EXPECT_EQ(GetTexts(asset->TermRefs()), QStringList("beach"));
 }
 
 TEST_F(KeywordLookupTest, WhatWasTypedCountsAsAnEditWhoeverBringsItsTerms) {
@@ -412,21 +416,21 @@ TEST_F(KeywordLookupTest, WhatWasTypedCountsAsAnEditWhoeverBringsItsTerms) {
     QStringList texts = {"beach"};
     while (texts.size() < 250)
         texts << "qwzx" + QString::number(texts.size());
-    const auto asset = Add({.title = "Harbour",
-                            .tags = {"beach"},
-                            .terms = {"forest", "lake", "sunset", "boat"},
-                            .status = AssetStatus::New});
+    const auto asset = AddPhoto({.title = "Harbour",
+                                 .tags = {"beach"},
+                                 .terms = {"forest", "lake", "sunset", "boat"},
+                                 .status = AssetStatus::New});
     asset->SetDescription("Boats at the quay.");
     asset->SetShootDate(DateTime(2020, 6, 3));
     asset->SetShootCountry(Refs::UnitedStates());
-    agency_.Answer(LookupPath, AgencyAnswer::Json("{}"));
+    agency_.SetAnswer(LookupPath, AgencyAnswer::Json("{}"));
     lookup_.Request(texts, {asset}, true);
-    WaitFor(lookup_);
-    agency_.Behave();
+    WaitForMacro(lookup_);
+    agency_.ClearAnswersAndFaults();
     Macros::AfterLogin().SignedIn();
-    WaitFor(Macros::MatchKeywords());
-    WaitFor(lookup_);
-    EXPECT_EQ(TextsOf(asset->TermRefs()).size(), 5);
+    WaitForMacro(Macros::MatchKeywords());
+    WaitForMacro(lookup_);
+    EXPECT_EQ(GetTexts(asset->TermRefs()).size(), 5);
     EXPECT_EQ(asset->Status(), AssetStatus::Ready);
 }
 

@@ -24,15 +24,15 @@ public:
 
 private:
     Task<> HandleAsync(int item) override {
-        co_await Delay(10, NewToken());
+        co_await Delay(10, NewStopToken());
         if (item == 13)
             throw Exception("Unlucky");
         handled.push_back(item);
     }
 
-    bool MayGoOn() override { return NextQueued() != 99; }
+    bool CanHandleNext() override { return NextQueued() != 99; }
 
-    void WhenDone() override { ++ends; }
+    void OnFinished() override { ++ends; }
 };
 
 TEST_F(MacroTest, TellsOfItsStateAndProgress) {
@@ -64,14 +64,14 @@ TEST_F(MacroTest, AQueueTakesEachItemOnceAndPassesOverWhatFails) {
     EXPECT_TRUE(queue.Running());
     // The first is being worked on, so it may be asked for again.
     queue.Request(1);
-    RunDue();
+    ProcessDueEvents();
     while (queue.Running()) {
         clock.Advance(10);
-        RunDue();
+        ProcessDueEvents();
     }
     EXPECT_EQ(queue.handled, (std::vector{1, 2, 3, 1}));
     EXPECT_EQ(queue.ends, 1);
-    EXPECT_EQ(CountOf(AppEvent::UploadFailed), 1);
+    EXPECT_EQ(CountEvents(AppEvent::UploadFailed), 1);
 }
 
 TEST_F(MacroTest, CancellingStopsTheItemInWorkAlone) {
@@ -80,13 +80,13 @@ TEST_F(MacroTest, CancellingStopsTheItemInWorkAlone) {
     queue.Cancel();
     queue.Request(1);
     queue.Request(2);
-    RunDue();
+    ProcessDueEvents();
     queue.Cancel();
-    RunDue();
+    ProcessDueEvents();
     clock.Advance(10);
-    RunDue();
+    ProcessDueEvents();
     EXPECT_EQ(queue.handled, std::vector{2});
-    EXPECT_EQ(CountOf(AppEvent::UploadFailed), 0);
+    EXPECT_EQ(CountEvents(AppEvent::UploadFailed), 0);
     EXPECT_FALSE(queue.Running());
 }
 
@@ -107,7 +107,7 @@ TEST_F(MacroTest, NothingStartsBeforeTheCatalogueIsLoaded) {
 
     EXPECT_FALSE(Careful::TestAndReportExecIsAllowed());
     EXPECT_EQ(Platform().alerts, QStringList("Your catalog is still loading. Try again in a moment."));
-    Await(Dbs::UnpersistFromFileAsync());
+    WaitFor(Dbs::UnpersistFromFileAsync());
     EXPECT_TRUE(Careful::TestAndReportExecIsAllowed());
     EXPECT_EQ(Platform().alerts.size(), 1);
 }
@@ -118,7 +118,7 @@ TEST_F(MacroTest, AListenerThatFailsStopsNoRun) {
     queue.Request(1);
     ASSERT_TRUE(RunUntil([&] { return !queue.Running(); }));
     EXPECT_EQ(queue.handled, std::vector{1});
-    EXPECT_EQ(CountOf(AppEvent::MainThreadActionFailed), 2);
+    EXPECT_EQ(CountEvents(AppEvent::MainThreadActionFailed), 2);
 }
 
 } // namespace

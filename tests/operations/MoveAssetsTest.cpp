@@ -28,7 +28,7 @@ protected:
     std::shared_ptr<Asset> Add(const QString& krtID = {}) const {
         const auto asset = std::make_shared<Asset>(*from);
         asset->Change([&](AssetFields& f) { f.KRTID = krtID; });
-        WriteFileWhole(asset->LocalCopyFilePath(), QByteArray(9 << 20, 'x'));
+        WriteFileAtomically(asset->LocalCopyFilePath(), QByteArray(9 << 20, 'x'));
         return Dbs::Assets().AddOrUpdate(asset, true);
     }
 
@@ -45,7 +45,7 @@ TEST_F(MoveAssetsTest, WhatTheDiskHasNoRoomForStaysAndTheOthersGo) {
         Macros::MoveAssets().Ended.connect([&](const auto&, const auto& now) { toSelect = now; });
     {
         const FullDisk disk(5 << 20);
-        Await(Macros::MoveAssets().MoveAsync(assets, to));
+        WaitFor(Macros::MoveAssets().MoveAsync(assets, to));
     }
     EXPECT_EQ(assets[1]->Batch(), to);
     for (const auto& asset : {assets[0], assets[2]}) {
@@ -64,8 +64,8 @@ TEST_F(MoveAssetsTest, AStopReachesAllMovesThatAreUnderWay) {
     auto first = Macros::MoveAssets().MoveAsync({one}, to);
     auto second = Macros::MoveAssets().MoveAsync({other, local}, to);
     Macros::CancelAll();
-    Await(std::move(first));
-    Await(std::move(second));
+    WaitFor(std::move(first));
+    WaitFor(std::move(second));
     EXPECT_EQ(from->AssetIDs().size(), 2);
     EXPECT_EQ(local->Batch(), to) << "it takes no time";
     EXPECT_EQ(Copies(), 3);
@@ -85,20 +85,20 @@ TEST_F(MoveAssetsTest, ACopyBelongsToNobodyUntilItsRecordIsOnTheDisk) {
     EXPECT_EQ(marks(), 1) << "whoever kills the program now leaves no copy for ever";
     file.write("file");
     file.close();
-    Await(std::move(move));
+    WaitFor(std::move(move));
     ASSERT_EQ(to->LocalAssetCount(), 1);
     const auto moved = to->FirstAsset();
-    EXPECT_EQ(ReadFileWhole(moved->LocalCopyFilePath()), "file");
+    EXPECT_EQ(ReadWholeFile(moved->LocalCopyFilePath()), "file");
     EXPECT_EQ(marks(), 1) << "its record is not on the disk yet";
-    Await(Dbs::PersistIfDirtyAsync(true));
+    WaitFor(Dbs::PersistIfDirtyAsync(true));
     EXPECT_EQ(marks(), 0);
 }
 
 TEST_F(MoveAssetsTest, TheOnlyCopyOutlivesAPowerCutBeforeTheFirstOneGoes) {
     HungDrive drive(Env::DataPathAccountAssets());
-    drive.Wake();
-    Await(Macros::MoveAssets().MoveAsync({Add("7")}, to));
-    EXPECT_TRUE(HungDrive::Flushed().contains(to->FirstAsset()->LocalCopyFilePath()));
+    drive.Resume();
+    WaitFor(Macros::MoveAssets().MoveAsync({Add("7")}, to));
+    EXPECT_TRUE(HungDrive::GetFlushedFiles().contains(to->FirstAsset()->LocalCopyFilePath()));
 }
 
 } // namespace

@@ -7,8 +7,8 @@
 #include "settings/Admin.h"
 #include "submission/Batches.h"
 #include "submission/History.h"
-#include "support/MadeUploads.h"
-#include "support/PlainRules.h"
+#include "support/CommonFieldRules.h"
+#include "support/SampleUploads.h"
 #include "support/TestWorld.h"
 
 #include <QDeadlineTimer>
@@ -24,11 +24,11 @@ class ReImportTest : public TestWorld {
 protected:
     ReImportTest() {
         Env::Init(Env::Current().AccountDirName);
-        Await(Dbs::UnpersistFromFileAsync());
-        AllowPlainFields();
+        WaitFor(Dbs::UnpersistFromFileAsync());
+        AllowCommonFields();
         Macros::Init();
         Dbs::Batches().AddOrUpdate(batch_);
-        Await(Macros::AddAssets().ImportAsync(batch_, {Paint("sea.jpg")}));
+        WaitFor(Macros::AddAssets().ImportAsync(batch_, {Paint("sea.jpg")}));
         asset = *Dbs::Assets().begin();
     }
 
@@ -37,8 +37,8 @@ protected:
     QString Paint(const QString& name, int width = 2000, int height = 1500) {
         QImage picture(width, height, QImage::Format_RGB32);
         picture.fill(Qt::blue);
-        EXPECT_TRUE(picture.save(Folder(name), "JPEG"));
-        return Folder(name);
+        EXPECT_TRUE(picture.save(GetTempPath(name), "JPEG"));
+        return GetTempPath(name);
     }
 
     /// Returns what the history says of it.
@@ -96,17 +96,17 @@ TEST_F(ReImportTest, AFileOfTheDataFolderIsCopiedSinceItsOwnerMayDeleteIt) {
     EXPECT_EQ(Replace(asset->FilePath()), "File replaced");
     EXPECT_EQ(Bytes(asset->FilePath()), photo);
 
-    Await(Macros::AddAssets().ImportAsync(asset->Batch(), {asset->FilePath()}));
+    WaitFor(Macros::AddAssets().ImportAsync(asset->Batch(), {asset->FilePath()}));
     const auto second = Dbs::Assets().AsList().back();
     ASSERT_NE(second, asset);
     asset->Delete();
-    EndWork();
+    WaitForPoolWork();
     EXPECT_EQ(Bytes(second->FilePath()), photo);
 }
 
 TEST_F(ReImportTest, AnAccountOnAnotherDiskKeepsItsFilesToo) {
-    ASSERT_TRUE(QDir().rename(Env::DataPathAccount(), Folder("elsewhere")));
-    ASSERT_TRUE(QFile::link(Folder("elsewhere"), Env::DataPathAccount()));
+    ASSERT_TRUE(QDir().rename(Env::DataPathAccount(), GetTempPath("elsewhere")));
+    ASSERT_TRUE(QFile::link(GetTempPath("elsewhere"), Env::DataPathAccount()));
     Dbs::Admin().SetCopyFileOnImport(BatchType::Photo, false);
     const QByteArray photo = Bytes(asset->FilePath());
     EXPECT_EQ(Replace(asset->FilePath()), "File replaced");
@@ -114,17 +114,17 @@ TEST_F(ReImportTest, AnAccountOnAnotherDiskKeepsItsFilesToo) {
 }
 
 TEST_F(ReImportTest, ARefusedFileChangesNothing) {
-    const auto before = asset->Shared();
+    const auto before = asset->SharedData();
     const QByteArray copy = Bytes(asset->FilePath());
     const QByteArray preview = Bytes(asset->LargeThumbFilePath());
     EXPECT_EQ(Replace(Paint("small.jpg", 1000, 1000)),
               "The file could not be replaced: The image is too small. It needs at least 3 MP.");
-    EXPECT_EQ(Replace(Folder("clip.mov")), "Only a JPEG file can replace this photo.");
+    EXPECT_EQ(Replace(GetTempPath("clip.mov")), "Only a JPEG file can replace this photo.");
     // Or the user would believe that the new ones are sent.
     EXPECT_EQ(Platform().alerts.size(), 2);
     EXPECT_TRUE(
         Platform().alerts.first().contains("• small.jpg: The file could not be replaced: The image is too small."));
-    EXPECT_EQ(asset->Shared(), before);
+    EXPECT_EQ(asset->SharedData(), before);
     EXPECT_EQ(Bytes(asset->FilePath()), copy);
     EXPECT_EQ(Bytes(asset->LargeThumbFilePath()), preview);
     asset->SetCoreStatus(AssetStatus::Submitted);
@@ -136,7 +136,7 @@ TEST_F(ReImportTest, APhotoThatBecomesAnIllustrationMeanwhileGetsTheFileAsItsPic
     for (const QString& next : {Paint("sea 1.jpg"), path})
         Macros::ReImportAsset().Request(asset->ID(), next);
     asset->Batch()->Change([](BatchFields& f) { f.Type = BatchType::Illustration; });
-    Await(Macros::MoveAssets().MoveAsync({asset}, asset->Batch()));
+    WaitFor(Macros::MoveAssets().MoveAsync({asset}, asset->Batch()));
     EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
     EXPECT_EQ(asset->RasterOrigPath(), path);
     EXPECT_EQ(asset->FileOrigPath(), "");
@@ -144,12 +144,12 @@ TEST_F(ReImportTest, APhotoThatBecomesAnIllustrationMeanwhileGetsTheFileAsItsPic
 }
 
 TEST_F(ReImportTest, AReplacementThatIsBrokenOffLeavesTheOldFileAndIsTold) {
-    const auto before = asset->Shared();
+    const auto before = asset->SharedData();
     const QByteArray copy = Bytes(asset->FilePath());
     Macros::ReImportAsset().Request(asset->ID(), Paint("good.jpg"));
     Macros::ReImportAsset().Cancel();
     EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
-    EXPECT_EQ(asset->Shared(), before);
+    EXPECT_EQ(asset->SharedData(), before);
     EXPECT_EQ(Bytes(asset->FilePath()), copy);
     Macros::ReImportAsset().ShowFailures();
     ASSERT_EQ(Platform().alerts.size(), 1);
@@ -190,7 +190,7 @@ class ReImportIllustrationTest : public ReImportTest {
 protected:
     ReImportIllustrationTest() {
         for (const char* folder : {"old", "new", "other"})
-            EXPECT_TRUE(QDir().mkpath(Folder(folder)));
+            EXPECT_TRUE(QDir().mkpath(GetTempPath(folder)));
         Draw("old/sun.eps");
         Paint("old/sun.jpg", 2800, 1900);
         Import({"old/sun.eps", "old/sun.jpg"});
@@ -198,10 +198,10 @@ protected:
 
     void Import(QStringList files) {
         for (QString& file : files)
-            file = Folder(file);
-        Await(Macros::AddAssets().ImportAsync(drawings_, files));
+            file = GetTempPath(file);
+        WaitFor(Macros::AddAssets().ImportAsync(drawings_, files));
         asset = Dbs::Assets().AsList().back();
-        MadeUploads::Describe(asset, "The sun");
+        SampleUploads::FillInMetadata(asset, "The sun");
         asset->MoveToUploadQueue(true);
         ASSERT_EQ(asset->Status(), AssetStatus::Queued);
         Dbs::History().Clear();
@@ -209,23 +209,23 @@ protected:
 
     /// Each has other bytes.
     QString Draw(const QString& name) {
-        MadeUploads::WriteFile(Folder(name), "%!PS " + name.toUtf8());
-        return Folder(name);
+        SampleUploads::WriteFile(GetTempPath(name), "%!PS " + name.toUtf8());
+        return GetTempPath(name);
     }
 
     /// Which files it has, and which of them an upload would send.
     QStringList Files() const {
         const auto name = [&](const QString& path, const QString& upload, const QByteArray& hash) {
             const QByteArray bytes = Bytes(path);
-            const bool isWhole = Bytes(upload) == bytes && MadeUploads::DigestOf(bytes) == hash;
-            return isWhole ? QDir(Folder()).relativeFilePath(path) : "not " + path;
+            const bool isWhole = Bytes(upload) == bytes && SampleUploads::ComputeDigest(bytes) == hash;
+            return isWhole ? QDir(GetTempPath()).relativeFilePath(path) : "not " + path;
         };
         return {name(asset->FileOrigPath(), asset->FilePath(), asset->FileHash()),
                 name(asset->RasterOrigPath(), asset->RasterPath(), asset->RasterHash())};
     }
 
 private:
-    std::shared_ptr<Batch> drawings_ = MadeUploads::AddBatch("Drawings", BatchType::Illustration);
+    std::shared_ptr<Batch> drawings_ = SampleUploads::AddBatch("Drawings", BatchType::Illustration);
 };
 
 TEST_F(ReImportIllustrationTest, ItsOtherFileIsReplacedTooOrTheUserIsTold) {
@@ -251,15 +251,15 @@ TEST_F(ReImportIllustrationTest, ItsOtherFileIsReplacedTooOrTheUserIsTold) {
     };
     for (const Case& c : cases) {
         SCOPED_TRACE(c.name);
-        QFile::remove(Folder("new/sun.eps"));
-        QFile::remove(Folder("new/sun.jpg"));
+        QFile::remove(GetTempPath("new/sun.eps"));
+        QFile::remove(GetTempPath("new/sun.jpg"));
         if (c.hasVectorFile)
             Draw("new/sun.eps");
         if (c.width > 0)
             Paint("new/sun.jpg", c.width, 1900);
         Import({"old/sun.eps", "old/sun.jpg"});
         Platform().notes.clear();
-        Replace(Folder("new/" + c.chosen));
+        Replace(GetTempPath("new/" + c.chosen));
         EXPECT_EQ(Files(), c.files);
         EXPECT_EQ(Platform().notes.join("|"), c.note);
         EXPECT_EQ(qsizetype(Dbs::History().AsList().size()), c.lines);
@@ -273,11 +273,11 @@ TEST_F(ReImportIllustrationTest, ItsOtherFileIsReplacedTooOrTheUserIsTold) {
 TEST_F(ReImportIllustrationTest, TheSecondFileCompletesTheFirst) {
     Draw("new/sun.eps");
     Paint("other/sun.jpg", 3000, 1900);
-    Replace(Folder("new/sun.eps"));
+    Replace(GetTempPath("new/sun.eps"));
     EXPECT_EQ(std::exchange(Platform().alerts, {}).size(), 1);
     // The old vector file must not come back with it.
-    QFile::copy(Folder("old/sun.eps"), Folder("other/sun.eps"));
-    Replace(Folder("other/sun.jpg"));
+    QFile::copy(GetTempPath("old/sun.eps"), GetTempPath("other/sun.eps"));
+    Replace(GetTempPath("other/sun.jpg"));
     EXPECT_EQ(Files(), QStringList({"new/sun.eps", "other/sun.jpg"}));
     EXPECT_EQ(Platform().alerts, QStringList());
 
@@ -285,17 +285,17 @@ TEST_F(ReImportIllustrationTest, TheSecondFileCompletesTheFirst) {
     asset->MoveToUploadQueue(true);
     Draw("new/moon.eps");
     Paint("other/moon.jpg", 3100, 1900);
-    Macros::ReImportAsset().Request(asset->ID(), Folder("new/moon.eps"));
-    Replace(Folder("other/moon.jpg"));
+    Macros::ReImportAsset().Request(asset->ID(), GetTempPath("new/moon.eps"));
+    Replace(GetTempPath("other/moon.jpg"));
     EXPECT_EQ(Files(), QStringList({"new/moon.eps", "other/moon.jpg"}));
     EXPECT_EQ(Platform().alerts, QStringList());
     EXPECT_EQ(asset->Status(), AssetStatus::Queued);
 
     // What was queued half replaced is as its owner wants it.
-    Replace(Folder("new/sun.eps"));
+    Replace(GetTempPath("new/sun.eps"));
     asset->MoveToUploadQueue(true);
     Platform().alerts.clear();
-    Replace(Folder("other/moon.jpg"));
+    Replace(GetTempPath("other/moon.jpg"));
     EXPECT_EQ(Platform().alerts.size(), 1);
 }
 
@@ -305,8 +305,8 @@ TEST_F(ReImportIllustrationTest, AnUnchangedPictureIsFoundWhereItWasMoved) {
     Draw("old/moon.eps");
     Import({"old/moon.eps", "old/moon.jpg"});
     Draw("new/moon.eps");
-    ASSERT_TRUE(QFile::rename(Folder("old/moon.jpg"), Folder("new/moon.jpg")));
-    Replace(Folder("new/moon.eps"));
+    ASSERT_TRUE(QFile::rename(GetTempPath("old/moon.jpg"), GetTempPath("new/moon.jpg")));
+    Replace(GetTempPath("new/moon.eps"));
     EXPECT_EQ(Files(), QStringList({"new/moon.eps", "new/moon.jpg"}));
 }
 
@@ -314,9 +314,9 @@ TEST_F(ReImportIllustrationTest, TheUserIsNotToldOfAnAssetThatIsGone) {
     Draw("new/sun.eps");
     const auto replaced = asset;
     Import({"old/sun.eps", "old/sun.jpg"});
-    Macros::ReImportAsset().Request(replaced->ID(), Folder("new/sun.eps"));
-    Macros::ReImportAsset().Request(asset->ID(), Folder("new/sun.eps"));
-    ASSERT_TRUE(RunUntil([&] { return replaced->FileOrigPath() == Folder("new/sun.eps"); }));
+    Macros::ReImportAsset().Request(replaced->ID(), GetTempPath("new/sun.eps"));
+    Macros::ReImportAsset().Request(asset->ID(), GetTempPath("new/sun.eps"));
+    ASSERT_TRUE(RunUntil([&] { return replaced->FileOrigPath() == GetTempPath("new/sun.eps"); }));
     replaced->Delete();
     EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
     EXPECT_EQ(Platform().alerts.join("").count("“sun.jpg”"), 1);
@@ -326,14 +326,14 @@ TEST_F(ReImportIllustrationTest, OneThatIsOnlyAPictureGetsAVectorFileOnlyIfThatI
     Paint("new/moon.jpg", 2000, 1000);
     Import({"new/moon.jpg"});
     Draw("new/moon.eps");
-    Replace(Folder("new/moon.jpg"));
+    Replace(GetTempPath("new/moon.jpg"));
     EXPECT_EQ(asset->FilePath(), "");
     EXPECT_EQ(asset->Status(), AssetStatus::Queued);
     // Beside a vector file, the agency wants a larger picture.
-    EXPECT_TRUE(Replace(Folder("new/moon.eps")).contains("too small"));
+    EXPECT_TRUE(Replace(GetTempPath("new/moon.eps")).contains("too small"));
     EXPECT_EQ(asset->FilePath(), "");
     Paint("new/moon.jpg", 3000, 2000);
-    Replace(Folder("new/moon.eps"));
+    Replace(GetTempPath("new/moon.eps"));
     EXPECT_EQ(Files(), QStringList({"new/moon.eps", "new/moon.jpg"}));
 }
 

@@ -2,7 +2,7 @@
 #include "operations/Macro_GetTextualSuggestions.h"
 #include "operations/Macro_GetVisualSuggestions.h"
 #include "runtime/AppEvent.h"
-#include "support/KeywordWorld.h"
+#include "support/KeywordTest.h"
 #include "vocabulary/CVColor.h"
 
 #include <gmock/gmock.h>
@@ -14,12 +14,12 @@ namespace {
 using testing::Contains;
 using testing::ElementsAre;
 
-class SuggestionsTest : public KeywordWorld {
+class SuggestionsTest : public KeywordTest {
 protected:
     static QStringList Ask(Macro_GetKeywordSuggestions& macro, const QString& phrase) {
         macro.RequestIfNeeded(phrase);
-        WaitFor(macro);
-        return TextsOf(macro.Suggestions().value_or(TermRefs()));
+        WaitForMacro(macro);
+        return GetTexts(macro.Suggestions().value_or(TermRefs()));
     }
 
     static QString KeyOf(const std::shared_ptr<Asset>& asset) { return asset->ID().toString(QUuid::WithoutBraces); }
@@ -36,15 +36,15 @@ protected:
 
 TEST_F(SuggestionsTest, ATitleIsShortenedUntilSomethingFitsAndAskedOnlyOnce) {
     SignIn(agency_);
-    agency_.Answer(SuggestionsPath, AgencyAnswer::Json(R"([{"term_id":"1","term":"Beach"},
+    agency_.SetAnswer(SuggestionsPath, AgencyAnswer::Json(R"([{"term_id":"1","term":"Beach"},
         {"term_id":"2","term":"qwzx"}])"));
-    agency_.Answer(SuggestionsPath, AgencyAnswer::Json("[]"), 2);
+    agency_.SetAnswer(SuggestionsPath, AgencyAnswer::Json("[]"), 2);
     EXPECT_THAT(Ask(textual_, "blue sky, over the old harbour!"), ElementsAre("beach"));
-    EXPECT_THAT(textual_.Suggestions()->IDs, ElementsAre(IDOf("beach"))) << "as the portal takes it";
+    EXPECT_THAT(textual_.Suggestions()->IDs, ElementsAre(GetTermID("beach"))) << "as the portal takes it";
     EXPECT_THAT(Ask(textual_, " blue sky over the old harbour"), ElementsAre("beach"));
     EXPECT_TRUE(Ask(textual_, "").isEmpty());
     EXPECT_THAT(PhrasesAsked(), ElementsAre("blue sky over the old harbour", "harbour blue over", "harbour blue"));
-    EXPECT_EQ(CountOf(AppEvent::SuggestionsUsed), 1);
+    EXPECT_EQ(CountEvents(AppEvent::SuggestionsUsed), 1);
 }
 
 TEST_F(SuggestionsTest, OnlyTheLatestQuestionIsAnswered) {
@@ -60,16 +60,16 @@ TEST_F(SuggestionsTest, OnlyTheLatestQuestionIsAnswered) {
     EXPECT_EQ(Ask(textual_, "mountain"), known) << "what is known ends the one that waits, too";
     textual_.RequestRetry();
     EXPECT_FALSE(textual_.Running());
-    EXPECT_EQ(CountOf(AppEvent::SuggestionsFailed), 0);
+    EXPECT_EQ(CountEvents(AppEvent::SuggestionsFailed), 0);
 }
 
 TEST_F(SuggestionsTest, ASignInRepeatsWhatFailed) {
     EXPECT_TRUE(Ask(textual_, "beach").isEmpty());
     EXPECT_EQ(textual_.LastError(), RequestError::SignIn);
-    EXPECT_EQ(CountOf(AppEvent::SuggestionsFailed), 1);
+    EXPECT_EQ(CountEvents(AppEvent::SuggestionsFailed), 1);
     SignIn(agency_);
-    WaitFor(textual_);
-    EXPECT_THAT(TextsOf(textual_.Suggestions().value()), Contains("beach"));
+    WaitForMacro(textual_);
+    EXPECT_THAT(GetTexts(textual_.Suggestions().value()), Contains("beach"));
 }
 
 TEST_F(SuggestionsTest, PicturesThatLookAlikeLendTheirMostFrequentKeywords) {
@@ -77,34 +77,34 @@ TEST_F(SuggestionsTest, PicturesThatLookAlikeLendTheirMostFrequentKeywords) {
     QByteArray rare;
     for (int id = 900'100; id < 900'130; ++id)
         rare += R"(,{"keyword_id":")" + QByteArray::number(id) + R"(","text":"Rare"})";
-    agency_.Answer("images/search/by-image", AgencyAnswer::Json(R"({"images":[
+    agency_.SetAnswer("images/search/by-image", AgencyAnswer::Json(R"({"images":[
         {"keywords":[{"keyword_id":"60487","text":"Photography"},{"keyword_id":"900001","text":"Once"})"
-                                                                + rare + R"(]},
+                                                                   + rare + R"(]},
         {"keywords":[{"keyword_id":"900002","text":"Twice"},{"keyword_id":"60487","text":"Photography"}]},
         {"keywords":[{"keyword_id":"900002","text":"Again"}]}]})"));
     auto& visual = Macros::GetVisualSuggestions();
-    const auto asset = Add({});
+    const auto asset = AddPhoto({});
     const QStringList found = Ask(visual, KeyOf(asset));
     EXPECT_EQ(found.size(), 25);
     EXPECT_THAT(found.mid(0, 3), ElementsAre("twice", "once", "rare"));
     EXPECT_EQ(Ask(visual, KeyOf(asset)), found);
-    EXPECT_EQ(agency_.CountOf("images/search/by-image"), 1) << "the asset keeps them";
+    EXPECT_EQ(agency_.CountRequests("images/search/by-image"), 1) << "the asset keeps them";
 
-    agency_.Answer("images/", AgencyAnswer::Json("{}", 400));
-    const auto other = Add({});
+    agency_.SetAnswer("images/", AgencyAnswer::Json("{}", 400));
+    const auto other = AddPhoto({});
     EXPECT_TRUE(Ask(visual, KeyOf(other)).isEmpty());
     EXPECT_EQ(visual.LastError(), RequestError::Server);
-    EXPECT_EQ(CountOf(AppEvent::VisualSuggestionsFailed), 1);
+    EXPECT_EQ(CountEvents(AppEvent::VisualSuggestionsFailed), 1);
     EXPECT_FALSE(other->VisualSuggestions()) << "it is asked again";
 }
 
 TEST_F(SuggestionsTest, APictureSuggestsItsColors) {
     auto& colors = Macros::GetColorSuggestions();
     for (const auto& [color, name] : {std::pair(QColor(230, 15, 20), "red"), {QColor(10, 20, 240), "blue"}})
-        EXPECT_EQ(Ask(colors, KeyOf(Add({.color = color}))).value(0), name);
+        EXPECT_EQ(Ask(colors, KeyOf(AddPhoto({.color = color}))).value(0), name);
     EXPECT_TRUE(Ask(colors, QUuid::createUuid().toString(QUuid::WithoutBraces)).isEmpty()) << "there is no picture";
-    EXPECT_THAT(CVColor::TermsFor({qRgb(255, 255, 255)}), ElementsAre(62185));
-    EXPECT_EQ(CVColor::TermsFor({qRgb(255, 0, 0), qRgb(0, 255, 0), qRgb(0, 0, 255)}).size(), 5);
+    EXPECT_THAT(CVColor::FindNearestTerms({qRgb(255, 255, 255)}), ElementsAre(62185));
+    EXPECT_EQ(CVColor::FindNearestTerms({qRgb(255, 0, 0), qRgb(0, 255, 0), qRgb(0, 0, 255)}).size(), 5);
 }
 
 } // namespace

@@ -1,6 +1,6 @@
 #include "StandIn/AgencyServer.h"
-#include "StandIn/Blob.h"
-#include "StandIn/MadeVocabulary.h"
+#include "StandIn/BlobStore.h"
+#include "StandIn/SampleVocabulary.h"
 #include "backend/RuntimeItems.h"
 #include "base/Clock.h"
 #include "catalogue/Refs.h"
@@ -23,22 +23,22 @@ namespace {
 class TermDataTest : public TestWorld {
 protected:
     TermDataTest() {
-        agency_.Deploy();
+        agency_.RedirectClients();
         Env::Init(Env::Current().AccountDirName);
         Macros::Init();
-        Await(Dbs::UnpersistFromFileAsync());
+        WaitFor(Dbs::UnpersistFromFileAsync());
         Dbs::Options().Change([](OptionsFields& f) { f.UILanguage = "en"; });
         // Someone who may not upload videos needs no video tools.
         Dbs::Admin().Change([](AdminFields& f) { f.LoginData.UserName = "anna"; });
     }
 
     ~TermDataTest() override {
-        EndWork();
+        WaitForPoolWork();
         Macros::Close();
     }
 
     void OfferVocabulary() {
-        agency_.Ask<Blob>([](Blob& blob) { blob.PutMadeVocabulary(); });
+        agency_.UseService<BlobStore>([](BlobStore& blob) { blob.PutSampleVocabulary(); });
     }
 
     static void Update() {
@@ -49,9 +49,9 @@ protected:
     /// Lets a stalled store answer, and all end that waits for it.
     void Finish(ManualClock& clock, const Task<>& wait) {
         EXPECT_TRUE(RunUntil([&] {
-            agency_.Release();
+            agency_.SendHeldAnswers();
             // It looks ten times a second.
-            if (const qint64 due = clock.NextDue(); due >= 0 && due <= 100)
+            if (const qint64 due = clock.GetMsUntilNextAlarm(); due >= 0 && due <= 100)
                 clock.Advance(due);
             return wait.isReady() && !Macros::UpdateRuntime().Running();
         }));
@@ -95,31 +95,32 @@ TEST_F(TermDataTest, TermsSpeakTheKeywordLanguage) {
     SetKeywordLanguage(english_);
     Update();
     EXPECT_EQ(Dbs::Terms().FindOrAddTerm("Beach"), held);
-    EXPECT_EQ(CountOf(AppEvent::TermDataNotLoaded), 0);
+    EXPECT_EQ(CountEvents(AppEvent::TermDataNotLoaded), 0);
 }
 
 TEST_F(TermDataTest, TheVocabularyOfTheLastRunIsThereThoughTheStoreDoesNotAnswer) {
     OfferVocabulary();
     Update();
     Dbs::Terms().SetDefaultTermData({});
-    agency_.Answer("blob", AgencyAnswer::Stall());
+    agency_.SetAnswer("blob", AgencyAnswer::Stall());
     Env::HandleTimerTick();
-    EXPECT_TRUE(RunUntil([] { return Dbs::Terms().KnowsKeywordLanguage(); }));
+    EXPECT_TRUE(RunUntil([] { return Dbs::Terms().IsKeywordLanguageLoaded(); }));
 }
 
 TEST_F(TermDataTest, ANewerVocabularyCountsAtOnce) {
     OfferVocabulary();
     SetKeywordLanguage(german_);
     Update();
-    agency_.Ask<Blob>([this](Blob& blob) {
+    agency_.UseService<BlobStore>([this](BlobStore& blob) {
         for (const Language* language : {&english_, &german_}) {
-            auto vocabulary = MadeVocabulary::In(*language);
+            auto vocabulary = SampleVocabulary::GetForLanguage(*language);
             vocabulary[77].Text = "kite";
-            blob.Put("td" + QString::number(3 + language->Index), 9, MadeVocabulary::File(vocabulary, *language));
+            blob.PutRuntimeItem("td" + QString::number(3 + language->Index), 9,
+                                SampleVocabulary::MakeTermDataFile(vocabulary, *language));
         }
     });
     // As after a start, which has loaded the older one from the disk.
-    Singletons::DropAll();
+    Singletons::DestroyAll();
     Singleton<RuntimeItems>::Instance().ScanFolder();
     Update();
     EXPECT_TRUE(Dbs::Terms().GetTermData(77));
@@ -129,38 +130,38 @@ TEST_F(TermDataTest, ANewerVocabularyCountsAtOnce) {
 TEST_F(TermDataTest, AfterAnAttemptInVainNobodyWaitsForTheVocabularyForFiveTimesAsLong) {
     ManualClock clock;
     OfferVocabulary();
-    agency_.Answer("blob/runtime/td3", AgencyAnswer{.status = 404}, 1);
+    agency_.SetAnswer("blob/runtime/td3", AgencyAnswer{.status = 404}, 1);
     Update();
-    agency_.Answer("blob/runtime/td3", AgencyAnswer::Stall(), 1);
-    const auto requests = [&] { return agency_.CountOf("blob/runtime/td3"); };
-    const qint64 start = clock.Elapsed();
-    const auto first = Macros::LoadTermData().AwaitAsync({});
+    agency_.SetAnswer("blob/runtime/td3", AgencyAnswer::Stall(), 1);
+    const auto requests = [&] { return agency_.CountRequests("blob/runtime/td3"); };
+    const qint64 start = clock.MonotonicMs();
+    const auto first = Macros::LoadTermData().WaitForVocabularyAsync({});
     ASSERT_TRUE(RunUntil([&] { return requests() == 2; }));
     clock.Advance(60'000);
     Finish(clock, first);
-    for (const qint64 rest : {qint64(0), 5 * (clock.Elapsed() - start) - 1}) {
+    for (const qint64 rest : {qint64(0), 5 * (clock.MonotonicMs() - start) - 1}) {
         clock.Advance(rest);
-        EXPECT_TRUE(Macros::LoadTermData().AwaitAsync({}).isReady());
+        EXPECT_TRUE(Macros::LoadTermData().WaitForVocabularyAsync({}).isReady());
         EXPECT_EQ(requests(), 2);
     }
-    EXPECT_FALSE(Dbs::Terms().KnowsKeywordLanguage());
+    EXPECT_FALSE(Dbs::Terms().IsKeywordLanguageLoaded());
     clock.Advance(1);
-    Finish(clock, Macros::LoadTermData().AwaitAsync({}));
-    EXPECT_TRUE(Dbs::Terms().KnowsKeywordLanguage());
+    Finish(clock, Macros::LoadTermData().WaitForVocabularyAsync({}));
+    EXPECT_TRUE(Dbs::Terms().IsKeywordLanguageLoaded());
 }
 
 TEST_F(TermDataTest, NorDoesAnybodyWaitMeanwhileWhenAClipMakesTheStoreBeAsked) {
     ManualClock clock;
     OfferVocabulary();
-    agency_.Answer("blob/runtime/td3", AgencyAnswer{.status = 404}, 1);
+    agency_.SetAnswer("blob/runtime/td3", AgencyAnswer{.status = 404}, 1);
     Update();
-    agency_.Answer("blob/runtime/td3", AgencyAnswer{.status = 404, .delivery = AgencyAnswer::Stall().delivery}, 2);
-    const auto first = Macros::LoadTermData().AwaitAsync({});
-    ASSERT_TRUE(RunUntil([&] { return agency_.CountOf("blob/runtime/td3") == 2; }));
+    agency_.SetAnswer("blob/runtime/td3", AgencyAnswer{.status = 404, .delivery = AgencyAnswer::Stall().delivery}, 2);
+    const auto first = Macros::LoadTermData().WaitForVocabularyAsync({});
+    ASSERT_TRUE(RunUntil([&] { return agency_.CountRequests("blob/runtime/td3") == 2; }));
     clock.Advance(60'000);
     Finish(clock, first);
     Macros::UpdateRuntime().Request();
-    EXPECT_TRUE(Macros::LoadTermData().AwaitAsync({}).isReady());
+    EXPECT_TRUE(Macros::LoadTermData().WaitForVocabularyAsync({}).isReady());
     Finish(clock, first);
 }
 
@@ -168,52 +169,52 @@ TEST_F(TermDataTest, AToolWhoseSignatureNeverComesEndsNoFurtherUpdate) {
     ManualClock clock;
     OfferVocabulary();
     Dbs::Admin().Change([](AdminFields& f) { f.Roles.RoleFlags = 0x8; });
-    agency_.Answer("blob/runtime/ffml-1.sig", AgencyAnswer::Stall(), 1);
+    agency_.SetAnswer("blob/runtime/ffml-1.sig", AgencyAnswer::Stall(), 1);
     Macros::UpdateRuntime().Request();
-    ASSERT_TRUE(RunUntil([&] { return agency_.CountOf("blob/runtime/ffml-1.sig") == 1; }));
+    ASSERT_TRUE(RunUntil([&] { return agency_.CountRequests("blob/runtime/ffml-1.sig") == 1; }));
     clock.Advance(60'000);
     EXPECT_TRUE(RunUntil([] { return !Macros::UpdateRuntime().Running(); }, 60));
-    agency_.Release();
+    agency_.SendHeldAnswers();
 }
 
 TEST_F(TermDataTest, WhenTheDefaultVocabularyAloneFailedToComeItIsFetchedForTheOther) {
     OfferVocabulary();
     SetKeywordLanguage(german_);
-    agency_.Answer("blob/runtime/td3", AgencyAnswer{.status = 404}, 1);
+    agency_.SetAnswer("blob/runtime/td3", AgencyAnswer{.status = 404}, 1);
     Update();
-    EXPECT_FALSE(Dbs::Terms().KnowsKeywordLanguage());
-    Await(Macros::LoadTermData().AwaitAsync({}));
+    EXPECT_FALSE(Dbs::Terms().IsKeywordLanguageLoaded());
+    WaitFor(Macros::LoadTermData().WaitForVocabularyAsync({}));
     EXPECT_EQ(TextOf(700'001), "strand");
 }
 
 TEST_F(TermDataTest, WhoWaitsForTheVocabularyWaitsForNoVideoTools) {
     OfferVocabulary();
     Dbs::Admin().Change([](AdminFields& f) { f.Roles.RoleFlags = 0x8; });
-    agency_.Answer("blob/runtime/ff", AgencyAnswer::Stall());
+    agency_.SetAnswer("blob/runtime/ff", AgencyAnswer::Stall());
     Macros::UpdateRuntime().Request();
-    Await(Macros::LoadTermData().AwaitAsync({}));
-    EXPECT_TRUE(Dbs::Terms().KnowsKeywordLanguage());
+    WaitFor(Macros::LoadTermData().WaitForVocabularyAsync({}));
+    EXPECT_TRUE(Dbs::Terms().IsKeywordLanguageLoaded());
     EXPECT_TRUE(Macros::UpdateRuntime().Running());
-    EXPECT_TRUE(RunUntil([&] { return agency_.Release(), !Macros::UpdateRuntime().Running(); }));
+    EXPECT_TRUE(RunUntil([&] { return agency_.SendHeldAnswers(), !Macros::UpdateRuntime().Running(); }));
 }
 
 TEST_F(TermDataTest, AStoreThatHasNotToldWhatItOffersIsAskedAgainAfterTenMinutes) {
     ManualClock clock;
     OfferVocabulary();
-    agency_.Answer("blob/runtime.json", AgencyAnswer::Nonsense(), 1);
+    agency_.SetAnswer("blob/runtime.json", AgencyAnswer::Nonsense(), 1);
     Update();
-    EXPECT_FALSE(Dbs::Terms().KnowsKeywordLanguage());
+    EXPECT_FALSE(Dbs::Terms().IsKeywordLanguageLoaded());
     clock.Advance(600'000);
     EXPECT_TRUE(RunUntil([] { return !Macros::UpdateRuntime().Running(); }));
-    EXPECT_TRUE(Dbs::Terms().KnowsKeywordLanguage());
+    EXPECT_TRUE(Dbs::Terms().IsKeywordLanguageLoaded());
     clock.Advance(600'000);
-    EXPECT_EQ(agency_.CountOf("blob/runtime.json"), 2);
+    EXPECT_EQ(agency_.CountRequests("blob/runtime.json"), 2);
 }
 
 TEST_F(TermDataTest, ALanguageChosenDuringAnUpdateIsLoadedToo) {
     OfferVocabulary();
     Macros::UpdateRuntime().Request();
-    ASSERT_TRUE(RunUntil([&] { return agency_.CountOf("blob/runtime/") > 0; }));
+    ASSERT_TRUE(RunUntil([&] { return agency_.CountRequests("blob/runtime/") > 0; }));
     SetKeywordLanguage(german_);
     Update();
     EXPECT_EQ(TextOf(700'001), "strand");
@@ -229,19 +230,19 @@ TEST_F(TermDataTest, NoKeywordGoesByATextOfAnotherLanguageWhileTheVocabularyIsOn
         EXPECT_NE(check.IsComplete, check.Keywords.empty());
         return check.Keywords.size();
     };
-    agency_.Answer("blob/runtime/td6-1", AgencyAnswer{.status = 503});
+    agency_.SetAnswer("blob/runtime/td6-1", AgencyAnswer{.status = 503});
     SetKeywordLanguage(german_);
     Update();
     EXPECT_EQ(sent("8"), 0u) << "the German for something else";
     EXPECT_EQ(sent("700001"), 1u);
-    agency_.Behave();
+    agency_.ClearAnswersAndFaults();
     Update();
     EXPECT_EQ(sent("8"), 1u);
     // It has none, and is asked in English.
     SetKeywordLanguage(Refs::Languages().GetForLocale("nl"));
     Update();
     EXPECT_EQ(sent("8"), 0u);
-    EXPECT_EQ(KeywordCheck::ForeignTexts(refs), (QMap<QString, QStringList>{{"en", {"beach"}}}));
+    EXPECT_EQ(KeywordCheck::GetTextsInOtherLanguages(refs), (QMap<QString, QStringList>{{"en", {"beach"}}}));
 }
 
 TEST_F(TermDataTest, ReadsTheFileAsItIsDefined) {
@@ -259,7 +260,8 @@ TEST_F(TermDataTest, ReadsTheFileAsItIsDefined) {
                                              "03"
                                              "ff"
                                              "02c384");
-    agency_.Ask<Blob>([&](Blob& blob) { blob.Put("td3", 1, DeflateFile(Crypto::EncryptTermData(records))); });
+    agency_.UseService<BlobStore>(
+        [&](BlobStore& blob) { blob.PutRuntimeItem("td3", 1, DeflateFile(Crypto::EncryptTermData(records))); });
     Update();
     const auto& vocabulary = Dbs::Terms().DefaultTermData();
     ASSERT_EQ(vocabulary.size(), 2);
@@ -272,7 +274,7 @@ TEST_F(TermDataTest, ReadsTheFileAsItIsDefined) {
 }
 
 TEST_F(TermDataTest, ADamagedFileIsFetchedAnewByTheNextStart) {
-    const QByteArray whole = MadeVocabulary::File(MadeVocabulary::In(english_), english_);
+    const QByteArray whole = SampleVocabulary::MakeTermDataFile(SampleVocabulary::GetForLanguage(english_), english_);
     const QByteArray records = Crypto::DecryptTermData(InflateFile(whole));
     const std::pair<const char*, QByteArray> damaged[] = {
         {"empty", {}},
@@ -284,12 +286,12 @@ TEST_F(TermDataTest, ADamagedFileIsFetchedAnewByTheNextStart) {
     int failures = 0;
     for (const auto& [what, file] : damaged) {
         SCOPED_TRACE(what);
-        agency_.Ask<Blob>([&](Blob& blob) { blob.Put("td3", 1, file); });
+        agency_.UseService<BlobStore>([&](BlobStore& blob) { blob.PutRuntimeItem("td3", 1, file); });
         Update();
-        EXPECT_EQ(CountOf(AppEvent::TermDataNotLoaded), ++failures);
+        EXPECT_EQ(CountEvents(AppEvent::TermDataNotLoaded), ++failures);
         EXPECT_FALSE(Dbs::Terms().IsVocabularyLoaded());
         EXPECT_EQ(TextOf(700'001), "?");
-        Singletons::DropAll();
+        Singletons::DestroyAll();
         Singleton<RuntimeItems>::Instance().ScanFolder();
     }
     OfferVocabulary();
@@ -306,14 +308,14 @@ TEST_F(TermDataTest, ReportsTheTermsThatTheVocabularyLacks) {
     const auto tick40 = [] {
         Env::Current().TickCount = 39;
         Env::HandleTimerTick();
-        EndWork();
+        WaitForPoolWork();
     };
     for (const auto& [id, text] : {std::pair(700'001, "Beach"), {77, "Kite"}, {0, "Nothing"}, {-1, "my dog"}})
         Dbs::Terms().AddOrUpdate(std::make_shared<Term>(id, text));
     tick40();
     EXPECT_TRUE(reports.empty()) << "without a vocabulary every term would be missing";
 
-    Dbs::Terms().SetDefaultTermData(MadeVocabulary::In(english_));
+    Dbs::Terms().SetDefaultTermData(SampleVocabulary::GetForLanguage(english_));
     tick40();
     EXPECT_EQ(reports,
               std::vector<QString>{R"({"TagLanguage":"en","TotalTermCount":4,"IDs":[{"id":77,"text":"kite"}]})"});

@@ -9,7 +9,7 @@
 #include "settings/Admin.h"
 #include "settings/Options.h"
 #include "shell/NSVLViewController.h"
-#include "support/MadeCatalogue.h"
+#include "support/SampleCatalogue.h"
 
 namespace Velmora {
 
@@ -45,41 +45,44 @@ protected:
         };
         std::vector<std::shared_ptr<const SaleFields>> sales;
         for (const auto& [month, royalty, invoice, masterID, place] : lines)
-            sales.push_back(std::make_shared<const SaleFields>(SaleFields{.StatementID = statement->ID(),
-                                                                          .SalesDate = DateTime(2021, month, 15),
-                                                                          .GrossRoyalty = Money(Decimal::Of(royalty)),
-                                                                          .InvoiceNumber = invoice,
-                                                                          .AssetMasterID = masterID,
-                                                                          .Territory = place}));
-        Await(Dbs::Sales().Add(sales));
+            sales.push_back(
+                std::make_shared<const SaleFields>(SaleFields{.StatementID = statement->ID(),
+                                                              .SalesDate = DateTime(2021, month, 15),
+                                                              .GrossRoyalty = Money(Decimal::FromLiteral(royalty)),
+                                                              .InvoiceNumber = invoice,
+                                                              .AssetMasterID = masterID,
+                                                              .Territory = place}));
+        WaitFor(Dbs::Sales().Add(sales));
     }
 
     bool OpenCharts(const QString& state = "charts") {
         Open(UISection::Stats);
-        window_.Pane()->SetPreviewMode(PreviewMode::StatsCharts);
-        return Becomes("document.body?.dataset.state === '" + state + '\'', WebViews::Charts);
+        window_.CurrentPane()->SetPreviewMode(PreviewMode::StatsCharts);
+        return WaitForCondition("document.body?.dataset.state === '" + state + '\'', WebViews::Charts);
     }
 
     /// Resizes the window, and waits until the charts are drawn for its new width.
-    bool DrawsForWidth(int width) {
+    bool ResizeAndWaitForCharts(int width) {
         window_.Window().resize(width, 900);
         const auto drawn = QStringLiteral("innerWidth === %1 && drawnWidth === innerWidth");
-        return Becomes(drawn.arg(Host(WebViews::Charts).width()), WebViews::Charts);
+        return WaitForCondition(drawn.arg(Host(WebViews::Charts).width()), WebViews::Charts);
     }
 
-    static std::string Ask(const QString& script) {
+    static std::string EvaluateInCharts(const QString& script) {
         return Evaluate("String(" + script + ')', WebViews::Charts).toString().toStdString();
     }
 
-    static QString Chart(int id) {
+    static QString GetChartScript(int id) {
         return QStringLiteral("echarts.getInstanceByDom(document.querySelector('#chart%1 .plot'))").arg(id);
     }
 
     /// The values that the first series of a chart draws.
-    static std::string Drawn(int id) { return Ask(Chart(id) + ".getOption().series[0].data.map(d => d?.value ?? d)"); }
+    static std::string GetDrawnValues(int id) {
+        return EvaluateInCharts(GetChartScript(id) + ".getOption().series[0].data.map(d => d?.value ?? d)");
+    }
 
     static std::string TextOf(const QString& selector) {
-        return Ask("document.querySelector('" + selector + "').innerText.replace(/\\s+/g, ' ')");
+        return EvaluateInCharts("document.querySelector('" + selector + "').innerText.replace(/\\s+/g, ' ')");
     }
 
     /// Adds sales in as many countries.
@@ -91,7 +94,7 @@ protected:
                            .SalesDate = DateTime(2021, 1, 1),
                            .InvoiceNumber = country.IsoCode,
                            .Territory = Refs::GetUnifiedCountryStateIndex(&country, nullptr)}));
-        Await(Dbs::Sales().Add(sales));
+        WaitFor(Dbs::Sales().Add(sales));
     }
 
     static constexpr char Hostile[] = "</script><img src=x onerror=\"throw 1\">{0}";
@@ -102,19 +105,20 @@ TEST_F(ChartsTest, TheSumsAreThoseOfTheStatements) {
     ShowAllCharts();
     ASSERT_TRUE(OpenCharts());
     EXPECT_EQ(TextOf("#totals"), "Royalty $102.25 Downloads 3 Royalty per download $34.08 Assets sold 3");
-    EXPECT_EQ(Drawn(1), "2,0,1") << "downloads by month";
-    EXPECT_EQ(Drawn(2), "10025000,0,200000");
-    EXPECT_EQ(Drawn(4), "10025000,200000,0") << "the best month first";
+    EXPECT_EQ(GetDrawnValues(1), "2,0,1") << "downloads by month";
+    EXPECT_EQ(GetDrawnValues(2), "10025000,0,200000");
+    EXPECT_EQ(GetDrawnValues(4), "10025000,200000,0") << "the best month first";
     EXPECT_EQ(TextOf("#chart7 table"), "Germany $100.00 97.8% Alaska $2.00 2.0% Unknown $0.25 0.2%");
-    EXPECT_EQ(Ask(Chart(12) + ".getOption().series[0].data.filter(d => d.value).map(d => d.name + d.value)"),
+    EXPECT_EQ(EvaluateInCharts(GetChartScript(12)
+                               + ".getOption().series[0].data.filter(d => d.value).map(d => d.name + d.value)"),
               "DE10000400,US200000");
     EXPECT_EQ(TextOf("#chart12 .body > p"), "Not on the map: $0.25");
 
-    Ask(Chart(3) + ".dispatchAction({type: 'showTip', seriesIndex: 0, dataIndex: 0})");
+    EvaluateInCharts(GetChartScript(3) + ".dispatchAction({type: 'showTip', seriesIndex: 0, dataIndex: 0})");
     EXPECT_EQ(TextOf("#chart3 .chart-tip"), "January 2021 Royalty $100.25 Downloads 2 Royalty per download $50.12");
     for (const char* chart : {"#chart10", "#chart11"})
         EXPECT_NE(TextOf(chart).find(Hostile), std::string::npos) << chart;
-    EXPECT_EQ(Ask("document.images.length"), "0");
+    EXPECT_EQ(EvaluateInCharts("document.images.length"), "0");
 }
 
 TEST_F(ChartsTest, WhatNobodyKnowsOfAnAssetStandsByItself) {
@@ -128,9 +132,10 @@ TEST_F(ChartsTest, WhatNobodyKnowsOfAnAssetStandsByItself) {
     AddSales();
     ASSERT_TRUE(OpenCharts());
     const auto royaltiesBy = [](const QString& metric) {
-        return Ask(QStringLiteral("sums.groups(Metric.%1).map(group => groupName(sums, Metric.%1, group.key) + ' ' + "
-                                  "valueText(Metric.Royalties, group))")
-                       .arg(metric));
+        return EvaluateInCharts(
+            QStringLiteral("sums.groups(Metric.%1).map(group => groupName(sums, Metric.%1, group.key) + ' ' + "
+                           "valueText(Metric.Royalties, group))")
+                .arg(metric));
     };
     EXPECT_EQ(royaltiesBy("UploadDate"), "Unknown $2.25,May 2019 $100.00");
     EXPECT_EQ(royaltiesBy("Release"), "No $100.00,Unknown $2.25");
@@ -148,7 +153,7 @@ TEST_F(ChartsTest, EachBarOfARankingHasItsNameInAnyWidthOfTheWindow) {
                                                           .SalesDate = DateTime(2021, 1, 1).AddMonths(month),
                                                           .GrossRoyalty = Money(Decimal(month)),
                                                           .InvoiceNumber = QString::number(month)}));
-    Await(Dbs::Sales().Add(sales));
+    WaitFor(Dbs::Sales().Add(sales));
     ShowAllCharts();
     ASSERT_TRUE(OpenCharts());
 
@@ -174,9 +179,10 @@ TEST_F(ChartsTest, EachBarOfARankingHasItsNameInAnyWidthOfTheWindow) {
     // AddSales has sales in three more places.
     const std::pair<int, int> namesOfCharts[] = {{4, Months}, {5, Countries + 3}};
     for (const int width : {1440, 1000, 700, 1366}) {
-        ASSERT_TRUE(DrawsForWidth(width));
+        ASSERT_TRUE(ResizeAndWaitForCharts(width));
         for (const auto& [chart, count] : namesOfCharts)
-            EXPECT_EQ(Ask(QStringLiteral("names(%1)").arg(chart)), std::to_string(count) + " names, 0 overlap")
+            EXPECT_EQ(EvaluateInCharts(QStringLiteral("names(%1)").arg(chart)),
+                      std::to_string(count) + " names, 0 overlap")
                 << "chart " << chart << " at " << width << " pixels";
     }
 }
@@ -187,18 +193,19 @@ TEST_F(ChartsTest, TheChartInSightStaysThereWhenThoseAboveGetHigher) {
     ShowAllCharts();
     ASSERT_TRUE(OpenCharts());
     const QString top = "Math.round(byID('chart8').getBoundingClientRect().top)";
-    Ask("byID('chart8').scrollIntoView()");
-    const std::string before = Ask(top);
+    EvaluateInCharts("byID('chart8').scrollIntoView()");
+    const std::string before = EvaluateInCharts(top);
     const int height = Evaluate("byID('chart5').offsetHeight", WebViews::Charts).toInt();
-    ASSERT_TRUE(DrawsForWidth(700));
+    ASSERT_TRUE(ResizeAndWaitForCharts(700));
     EXPECT_GT(Evaluate("byID('chart5').offsetHeight", WebViews::Charts).toInt(), height + 200);
-    EXPECT_EQ(Ask(top), before);
+    EXPECT_EQ(EvaluateInCharts(top), before);
 }
 
 TEST_F(ChartsTest, TheAxisOfDownloadsHasWholeNumbersBesideThatOfRoyalties) {
     AddSales();
     ASSERT_TRUE(OpenCharts());
-    EXPECT_EQ(Ask(Chart(3) + ".getModel().getComponent('yAxis', 1).axis.scale.getTicks().map(tick => tick.value)"),
+    EXPECT_EQ(EvaluateInCharts(GetChartScript(3)
+                               + ".getModel().getComponent('yAxis', 1).axis.scale.getTicks().map(tick => tick.value)"),
               "0,1,2,3,4");
 }
 
@@ -225,7 +232,8 @@ TEST_F(ChartsTest, ScreenReadersHearTheFiguresOfADrawing) {
         {4, "January 2021: $100.25; March 2021: $2.00; February 2021: $0.00"},
         {12, "Germany: $100.00; United States: $2.00"}};
     for (const auto& [chart, figures] : charts)
-        EXPECT_EQ(Ask(QStringLiteral("document.querySelector('#chart%1 .plot').ariaLabel").arg(chart)), figures);
+        EXPECT_EQ(EvaluateInCharts(QStringLiteral("document.querySelector('#chart%1 .plot').ariaLabel").arg(chart)),
+                  figures);
 }
 
 TEST_F(ChartsTest, ScreenReadersHearTheTitleOfAnAssetInsteadOfItsNumber) {
@@ -238,7 +246,8 @@ TEST_F(ChartsTest, ScreenReadersHearTheTitleOfAnAssetInsteadOfItsNumber) {
     AddSales();
     ShowAllCharts();
     ASSERT_TRUE(OpenCharts());
-    EXPECT_EQ(Ask("['.best-assets', '.asset-table'].map(list => [...document.querySelectorAll(list + ' [aria-label]')]"
+    EXPECT_EQ(EvaluateInCharts(
+                  "['.best-assets', '.asset-table'].map(list => [...document.querySelectorAll(list + ' [aria-label]')]"
                   ".map(it => it.ariaLabel + ' for ' + it.innerText))"),
               "Lighthouse for 1,Lighthouse for 1");
 }
@@ -249,19 +258,19 @@ TEST_F(ChartsTest, UntilTheFirstSyncTheChartsOfAssetsAskForOneAndShowNoEmptyFram
     ASSERT_TRUE(OpenCharts());
     const QString found = "document.body.innerText.split('Start a sync to see the pictures.').length - 1 + ' times, '"
                           "+ document.querySelectorAll('.picture').length + ' frames'";
-    EXPECT_EQ(Ask(found), "2 times, 0 frames");
+    EXPECT_EQ(EvaluateInCharts(found), "2 times, 0 frames");
 
     const auto asset = std::make_shared<Asset>();
     asset->Change([](AssetFields& f) { f.MasterID = "1"; });
     Dbs::Assets().AddOrUpdate(asset, false);
     Dbs::Assets().NotifyReset(false);
-    EXPECT_TRUE(Becomes(found + " === '0 times, 6 frames'", WebViews::Charts)) << "one for each asset sold";
+    EXPECT_TRUE(WaitForCondition(found + " === '0 times, 6 frames'", WebViews::Charts)) << "one for each asset sold";
 }
 
 TEST_F(ChartsTest, TheChooserStaysInSightWhenThePageScrolls) {
     AddSales();
     ASSERT_TRUE(OpenCharts());
-    EXPECT_EQ(Ask(R"((() => {
+    EXPECT_EQ(EvaluateInCharts(R"((() => {
         scrollTo(0, 600);
         const {x, y} = document.getElementById('chooser').getBoundingClientRect();
         return `${scrollY} ${document.elementFromPoint(x + 8, y + 8)?.tagName}`;
@@ -276,7 +285,7 @@ TEST_F(ChartsTest, EveryChoiceCanBeDrawnAndIsKept) {
         preset.charts[ChartID::WorldMap] = {.show = true, .xMetricID = ChartMetricID::Thumbnail};
     });
     ASSERT_TRUE(OpenCharts());
-    EXPECT_EQ(Ask(R"((() => {
+    EXPECT_EQ(EvaluateInCharts(R"((() => {
         document.querySelectorAll('#menu input:not(:checked)').forEach(box => box.click());
         for (const select of document.querySelectorAll('select'))
             for (const option of select.options) {
@@ -296,28 +305,30 @@ TEST_F(ChartsTest, EveryChoiceCanBeDrawnAndIsKept) {
 
     Open(UISection::History);
     ASSERT_TRUE(OpenCharts());
-    EXPECT_EQ(Ask("[byID('chart1').hidden, document.querySelector('#chart2 [name=zMetricID]').value]"), "true,21");
+    EXPECT_EQ(EvaluateInCharts("[byID('chart1').hidden, document.querySelector('#chart2 [name=zMetricID]').value]"),
+              "true,21");
 }
 
 TEST_F(ChartsTest, TheButtonsOfAChartAreNamedAfterItAndScreenReadersHearThatTheyAreOpen) {
     AddSales();
     ASSERT_TRUE(OpenCharts());
-    EXPECT_EQ(Ask("[...document.querySelectorAll('#chart1 .tool')].map(button => button.ariaLabel)"),
+    EXPECT_EQ(EvaluateInCharts("[...document.querySelectorAll('#chart1 .tool')].map(button => button.ariaLabel)"),
               "Chart settings: Downloads by month of sale,Hide this chart: Downloads by month of sale");
     // Only of a new control they ask whether it is open.
     const QString press =
         "(button => { button.focus(); button.click(); return button; })(document.querySelector('%1'))";
-    Ask("pressed = " + press.arg("#chart1 .adjust"));
-    EXPECT_EQ(Ask("[document.activeElement !== pressed, document.activeElement.ariaExpanded]"), "true,true");
-    Ask("pressed = " + press.arg("summary"));
-    EXPECT_TRUE(Becomes("document.activeElement !== pressed && document.activeElement.matches('[open] > summary')",
-                        WebViews::Charts));
+    EvaluateInCharts("pressed = " + press.arg("#chart1 .adjust"));
+    EXPECT_EQ(EvaluateInCharts("[document.activeElement !== pressed, document.activeElement.ariaExpanded]"),
+              "true,true");
+    EvaluateInCharts("pressed = " + press.arg("summary"));
+    EXPECT_TRUE(WaitForCondition(
+        "document.activeElement !== pressed && document.activeElement.matches('[open] > summary')", WebViews::Charts));
 }
 
 TEST_F(ChartsTest, FiguresThatWereOnTheirWayUndoNoChoice) {
     AddSales();
     ASSERT_TRUE(OpenCharts());
-    EXPECT_EQ(Ask(R"((() => {
+    EXPECT_EQ(EvaluateInCharts(R"((() => {
         const before = JSON.stringify({...sums.data, sales: [[...sums.rows.cells.slice(0, FIELD_COUNT)]]});
         document.querySelector('#chart1 .close').click();
         setData(before);
@@ -328,7 +339,7 @@ TEST_F(ChartsTest, FiguresThatWereOnTheirWayUndoNoChoice) {
 
 TEST_F(ChartsTest, RowsKeepRefundsAndLargeAmountsAndRefuseNonsense) {
     ASSERT_TRUE(OpenCharts("no-sales"));
-    EXPECT_EQ(Ask(R"((() => {
+    EXPECT_EQ(EvaluateInCharts(R"((() => {
         const row = (royalty, last) => [...Array(8).fill(2024), royalty, ...Array(10).fill(0), last];
         const json = JSON.stringify({label: ',"sales":[[', sales: [row(-150, -1), row(2 ** 40, 7)], after: 3});
         const {data, rows} = readStats(json);
@@ -343,31 +354,31 @@ TEST_F(ChartsTest, WithoutSalesThePageTellsHowToGetSome) {
     ASSERT_TRUE(OpenCharts("no-sales"));
     EXPECT_EQ(TextOf("main"),
               "There are no sales yet. Import your royalty statements to see them here. Import Statements");
-    Ask("document.querySelector('main a').click()");
-    EXPECT_TRUE(RunUntil([this] { return Platform().dialogs == QStringList("AddStatements"); }));
+    EvaluateInCharts("document.querySelector('main a').click()");
+    EXPECT_TRUE(RunUntil([this] { return Platform().openedDialogs == QStringList("AddStatements"); }));
 
     AddSales();
     (*Dbs::Statements().begin())->Change([](StatementFields& f) { f.Type = StatementType::Connect; });
     Dbs::Sales().NotifyReset(false);
-    EXPECT_TRUE(Becomes("document.body.dataset.state === 'nothing-chosen'", WebViews::Charts));
+    EXPECT_TRUE(WaitForCondition("document.body.dataset.state === 'nothing-chosen'", WebViews::Charts));
 }
 
 TEST_F(ChartsTest, ASelectionWithoutSalesAfterOneWithSalesIsNoFailure) {
     AddSales();
     ShowAllCharts();
     ASSERT_TRUE(OpenCharts());
-    Ask(R"((() => {
+    EvaluateInCharts(R"((() => {
         setData(JSON.stringify({...sums.data, sales: []}));
         dispatchEvent(new Event('themechanged'));
         // It hears after the charts' own, which is older.
         new ResizeObserver(() => window.isLaidOut = true).observe(document.body);
     })())");
-    ASSERT_TRUE(Becomes("window.isLaidOut", WebViews::Charts));
+    ASSERT_TRUE(WaitForCondition("window.isLaidOut", WebViews::Charts));
     EXPECT_EQ(TextOf("main"), "There are no sales for this selection.");
 }
 
 TEST_F(ChartsTest, ThePagesOfUploadsAndActivityDrawTheirCharts) {
-    MadeCatalogue({.assets = 400}).Fill();
+    SampleCatalogue({.assets = 400}).Fill();
     const DateTime now = DateTime::Now();
     Dbs::Admin().Change([&](AdminFields& f) {
         f.Domain = Literals::LumbreDomain.toString();
@@ -376,18 +387,18 @@ TEST_F(ChartsTest, ThePagesOfUploadsAndActivityDrawTheirCharts) {
     });
     Dbs::Activities().RegisterNewEntry(now, 30, 20, 10);
     Open(UISection::Stats);
-    EXPECT_TRUE(Becomes("document.querySelectorAll('[data-kind=uploads] canvas').length === 1"));
-    EXPECT_EQ(PaleTexts(), "");
+    EXPECT_TRUE(WaitForCondition("document.querySelectorAll('[data-kind=uploads] canvas').length === 1"));
+    EXPECT_EQ(FindLowContrastTexts(), "");
 
     Evaluate("scrollTo(0, 300); window.isOld = true");
     Dbs::Admin().Change([&](AdminFields& f) { f.PortfolioImportedOn = now.AddDays(-1); });
-    window_.Pane()->SetPreviewMode(PreviewMode::StatsUploads);
-    ASSERT_TRUE(Becomes("!window.isOld"));
+    window_.CurrentPane()->SetPreviewMode(PreviewMode::StatsUploads);
+    ASSERT_TRUE(WaitForCondition("!window.isOld"));
     EXPECT_EQ(Evaluate("scrollY"), 300) << "new figures leave the user where they were";
 
-    window_.Pane()->SetPreviewMode(PreviewMode::StatsActivity);
-    EXPECT_TRUE(Becomes("document.querySelectorAll('[data-kind=year] canvas').length === 3"));
-    EXPECT_EQ(PaleTexts(), "");
+    window_.CurrentPane()->SetPreviewMode(PreviewMode::StatsActivity);
+    EXPECT_TRUE(WaitForCondition("document.querySelectorAll('[data-kind=year] canvas').length === 3"));
+    EXPECT_EQ(FindLowContrastTexts(), "");
 }
 
 } // namespace

@@ -1,6 +1,6 @@
 #include "StandIn/AgencyServer.h"
-#include "StandIn/Blob.h"
-#include "StandIn/MadeStatement.h"
+#include "StandIn/BlobStore.h"
+#include "StandIn/SampleStatement.h"
 #include "StandIn/portal/Portal.h"
 #include "base/Clock.h"
 #include "base/HttpClient.h"
@@ -42,10 +42,10 @@ public:
 
     qint64 UtcTicks() const override { return usual_.UtcTicks(); }
 
-    qint64 Elapsed() const override { return usual_.Elapsed(); }
+    qint64 MonotonicMs() const override { return usual_.MonotonicMs(); }
 
 protected:
-    std::unique_ptr<Alarm> Arm(qint64 milliseconds, std::function<void()> ring) override {
+    std::unique_ptr<Alarm> SetAlarm(qint64 milliseconds, std::function<void()> ring) override {
         struct Armed : Alarm {
             QTimer timer;
         };
@@ -85,18 +85,18 @@ protected:
             AppDelegate program;
             if (!agency_)
                 OpenTheAgency();
-            agency_->Deploy();
+            agency_->RedirectClients();
             ASSERT_TRUE(program.WillFinishLaunching());
             program.DidFinishLaunching();
             auto user = SitDown(doing);
             QApplication::exec();
-            Await(std::move(user));
+            WaitFor(std::move(user));
         }
         // Nothing but its files is left of a program that has ended.
         Macros::Close();
-        Singletons::DropAll();
+        Singletons::DestroyAll();
         Dbs::Close();
-        Deployment::Use(std::nullopt);
+        Deployment::SetCurrent(std::nullopt);
         Env::Current() = {};
     }
 
@@ -118,27 +118,27 @@ public:
 
     Task<> NextMorning() {
         co_await WaitUntil("the sign-in of its own accord", [] { return KRTAuth::IsLoggedIn(); });
-        co_await Read(UserName());
+        co_await WaitForText(UserName());
         co_await GoTo("Assets");
-        co_await SeeRow("grid", {"Boats", "Active"});
-        co_await SeeRow("grid", {"Quay at dawn", "Resubmitted"});
+        co_await WaitForRow("grid", {"Boats", "Active"});
+        co_await WaitForRow("grid", {"Quay at dawn", "Resubmitted"});
         co_await GoTo("Releases");
-        co_await SeeRow("grid", {"Anna Berg"});
+        co_await WaitForRow("grid", {"Anna Berg"});
         co_await GoTo("Statements");
         co_await LookAtItsChart();
 
-        agency_->The<Portal>()->ReviewAll(Verdict::Accept);
+        agency_->GetService<Portal>()->ReviewAll(Verdict::Accept);
         co_await Sync();
         co_await GoTo("Assets");
-        co_await SeeRow("grid", {"Quay at dawn", "Active"});
+        co_await WaitForRow("grid", {"Quay at dawn", "Active"});
         EXPECT_EQ(Dbs::Assets().Count(), 3 + 2);
     }
 
 private:
     void OpenTheAgency() {
         agency_.emplace();
-        agency_->The<Blob>()->PutMadeVocabulary();
-        agency_->The<Portal>()->Seed(AgencySite::Lumbre, 1, 3, Verdict::Accept);
+        agency_->GetService<BlobStore>()->PutSampleVocabulary();
+        agency_->GetService<Portal>()->AddSampleBatches(AgencySite::Lumbre, 1, 3, Verdict::Accept);
     }
 
     Task<> SitDown(Doing doing) {
@@ -146,75 +146,75 @@ private:
             co_await (this->*doing)();
             co_await Press(Qt::Key_Q, Qt::ControlModifier);
         } catch (...) {
-            ADD_FAILURE() << MessageOf(std::current_exception()).toStdString();
+            ADD_FAILURE() << GetMessage(std::current_exception()).toStdString();
             AppDelegate::Terminate();
         }
     }
 
     Task<> SignIn() {
-        co_await Acknowledge("Welcome");
+        co_await ConfirmAlert("Welcome");
         QApplication::clipboard()->clear();
         co_await Click("verifyCredentialsKRT");
         co_await WaitUntil("the page's address", [] { return !QApplication::clipboard()->text().isEmpty(); });
         const HttpClient browser({});
         co_await browser.Send({.address = QApplication::clipboard()->text() + "&as=lumbre"});
-        co_await Read("Signed in as " + UserName());
+        co_await WaitForText("Signed in as " + UserName());
         co_await Click("ok");
-        co_await Read(UserName());
+        co_await WaitForText(UserName());
     }
 
     Task<> FetchThePast() {
         co_await Sync();
         co_await GoTo("Assets");
-        co_await SeeRow("grid", {"Shoot 1, picture 3", "Active"});
+        co_await WaitForRow("grid", {"Shoot 1, picture 3", "Active"});
     }
 
     Task<> CreateABatch() {
         co_await Click("toolCreateBatch");
-        co_await Fill("name", "Harbor");
+        co_await FillField("name", "Harbor");
         co_await Press(Qt::Key_Return);
     }
 
     Task<> DropTwoPhotos() {
-        co_await Drop({boats_, PaintPhoto(home_.filePath("quay.jpg"), {2400, 1600}, "Quay")});
-        co_await SeeRow("grid", {"Boats", "Harbor", "New"});
-        co_await SeeRow("grid", {"Quay", "Harbor", "New"});
+        co_await DropFiles({boats_, PaintPhoto(home_.filePath("quay.jpg"), {2400, 1600}, "Quay")});
+        co_await WaitForRow("grid", {"Boats", "Harbor", "New"});
+        co_await WaitForRow("grid", {"Quay", "Harbor", "New"});
     }
 
     Task<> DescribeThem() {
         co_await ClickRow("grid", "Boats");
         co_await Press(Qt::Key_A, Qt::ControlModifier);
         co_await Press(Qt::Key_Return);
-        co_await Read("2 selected");
-        co_await Fill("description", "The old harbor in the first light");
+        co_await WaitForText("2 selected");
+        co_await FillField("description", "The old harbor in the first light");
         co_await Press(Qt::Key_Tab);
         co_await Type(DateBaseVM::GetValueAsDateStr(DateTime(2020, 6, 21)));
         co_await Press(Qt::Key_Tab);
         co_await Type("Norway");
-        co_await Fill("keywordField", "family, mother, daughter, child, adult");
+        co_await FillField("keywordField", "family, mother, daughter, child, adult");
         co_await Press(Qt::Key_Return);
-        co_await Read("5 keywords");
+        co_await WaitForText("5 keywords");
     }
 
     Task<> AddAModelRelease() {
         co_await Click("addModelReleases");
         co_await ChooseFile(release_);
         co_await ClickRow("releaseGrid", "anna.jpg", Clicks::Double);
-        co_await Fill("name", "Anna Berg");
-        co_await Fill("birthDate", DateBaseVM::GetValueAsDateStr(DateTime(1990, 3, 14)));
+        co_await FillField("name", "Anna Berg");
+        co_await FillField("birthDate", DateBaseVM::GetValueAsDateStr(DateTime(1990, 3, 14)));
         co_await ClickSegment("enhanced", 1);
         co_await Click("ok");
-        co_await SeeRow("releaseGrid", {"Anna Berg"});
+        co_await WaitForRow("releaseGrid", {"Anna Berg"});
         co_await Click("close");
     }
 
     Task<> UploadThem() {
-        co_await SeeRow("grid", {"Boats", "Ready"});
+        co_await WaitForRow("grid", {"Boats", "Ready"});
         co_await Upload("Boats", "2 assets in the queue");
 
         const PortalContribution boats = OnThePortal("Boats");
         EXPECT_EQ(boats.state, PortalContribution::State::AwaitingReview);
-        EXPECT_TRUE(agency_->The<Portal>()->File(boats.id) == BytesOf(boats_));
+        EXPECT_TRUE(agency_->GetService<Portal>()->File(boats.id) == BytesOf(boats_));
         EXPECT_EQ(boats.fields["caption"].toString(), "The old harbor in the first light");
         EXPECT_EQ(boats.fields["country_of_shoot"].toString(), "Norway");
         QStringList keywords;
@@ -222,26 +222,29 @@ private:
             keywords << keyword.toObject()["term"].toString();
         EXPECT_THAT(keywords, UnorderedElementsAre("family", "mother", "daughter", "child", "adult"));
         EXPECT_EQ(boats.releaseIDs, OnThePortal("Quay").releaseIDs) << "one release serves both";
-        EXPECT_FALSE(QImage::fromData(agency_->The<Portal>()->File(boats.releaseIDs.value(0))).isNull());
+        EXPECT_FALSE(QImage::fromData(agency_->GetService<Portal>()->File(boats.releaseIDs.value(0))).isNull());
     }
 
     Task<> HearOfTheReview() {
-        agency_->The<Portal>()->Review(OnThePortal("Boats").id, Verdict::Accept);
-        agency_->The<Portal>()->Review(OnThePortal("Quay").id, Verdict::Revise);
+        agency_->GetService<Portal>()->Review(OnThePortal("Boats").id, Verdict::Accept);
+        agency_->GetService<Portal>()->Review(OnThePortal("Quay").id, Verdict::Revise);
         co_await Sync();
         co_await GoTo("Assets");
-        co_await SeeRow("grid", {"Boats", "Active"});
-        co_await SeeRow("grid", {"Quay", "To revise"});
+        co_await WaitForRow("grid", {"Boats", "Active"});
+        co_await WaitForRow("grid", {"Quay", "To revise"});
         co_await ClickRow("grid", "Quay");
-        const QString reason =
-            agency_->The<Portal>()->BatchOf(OnThePortal("Quay").id).reviews.back().reasons.at(0).title;
+        const QString reason = agency_->GetService<Portal>()
+                                   ->GetBatchContaining(OnThePortal("Quay").id)
+                                   .reviews.back()
+                                   .reasons.at(0)
+                                   .title;
         co_await ReadOnPage(WebViews::Pages, reason);
     }
 
     Task<> ReviseAndResubmit() {
         co_await Press(Qt::Key_Return);
-        co_await Read("1 selected");
-        co_await Fill("title", "Quay at dawn");
+        co_await WaitForText("1 selected");
+        co_await FillField("title", "Quay at dawn");
         co_await Click("close");
         co_await Upload("Quay at dawn", "1 asset in the queue");
         EXPECT_EQ(OnThePortal("Quay at dawn").state, PortalContribution::State::Resubmitted);
@@ -250,13 +253,13 @@ private:
     }
 
     Task<> DropAStatement() {
-        MadeStatement statement;
+        SampleStatement statement;
         const QString sold = OnThePortal("Boats").masterID;
-        statement.Add({{"AssetNumber", sold}, {"GrossRoyalty", "12.25"}});
-        statement.Add({{"AssetNumber", sold}, {"GrossRoyalty", "30.50"}, {"InvoiceNumber", "20000002"}});
+        statement.AddSale({{"AssetNumber", sold}, {"GrossRoyalty", "12.25"}});
+        statement.AddSale({{"AssetNumber", sold}, {"GrossRoyalty", "30.50"}, {"InvoiceNumber", "20000002"}});
         co_await GoTo("Statements");
-        co_await Drop({statement.WriteTo(home_.filePath("royalties.txt"))});
-        co_await Acknowledge(Env::rsc(Phrase::StatementFilesImported, 1));
+        co_await DropFiles({statement.WriteTo(home_.filePath("royalties.txt"))});
+        co_await ConfirmAlert(Env::rsc(Phrase::StatementFilesImported, 1));
     }
 
     Task<> LookAtItsChart() {
@@ -269,7 +272,7 @@ private:
         co_await ChooseFromMenuBar("File", "Export…");
         co_await Click("ok");
         co_await ChooseFile(home_.filePath("Mine.csv"));
-        co_await See("sourceList");
+        co_await WaitForWidget("sourceList");
         const QStringList files = QDir(home_.path()).entryList({"Mine*"});
         EXPECT_EQ(files.size(), 1);
         const QStringList lines = QString::fromUtf8(BytesOf(home_.filePath(files.value(0)))).trimmed().split('\n');
@@ -291,23 +294,23 @@ private:
         co_await ClickRow("newGrid", oneOfThem);
         co_await Press(Qt::Key_A, Qt::ControlModifier);
         co_await Click("moveToQueue");
-        co_await Read(queued);
+        co_await WaitForText(queued);
         co_await Click("upload");
-        co_await Read(Env::rsc(Phrase::UploadEnded));
-        co_await Read("0 assets in the queue");
+        co_await WaitForText(Env::rsc(Phrase::UploadEnded));
+        co_await WaitForText("0 assets in the queue");
     }
 
     static Task<> ReadOnPage(WebViews::Kind kind, QString text) {
-        co_await See(kind == WebViews::Pages ? "previewPage" : "previewCharts");
+        co_await WaitForWidget(kind == WebViews::Pages ? "previewPage" : "previewCharts");
         co_await WaitUntil("a page with " + text, [=] {
             return PagesTest::Evaluate("document.body?.innerText", kind).toString().contains(text);
         });
     }
 
-    QString UserName() { return agency_->The<Portal>()->Account(AgencySite::Lumbre).username; }
+    QString UserName() { return agency_->GetService<Portal>()->Account(AgencySite::Lumbre).username; }
 
     PortalContribution OnThePortal(const QString& title) {
-        for (const auto all = agency_->The<Portal>()->Contributions(); const auto& each : all)
+        for (const auto all = agency_->GetService<Portal>()->Contributions(); const auto& each : all)
             if (each.fields["headline"] == title)
                 return each;
         throw Exception("The portal has no " + title);
@@ -324,7 +327,7 @@ private:
 TEST_F(DayTest, FromTheFirstStartToTheNextMorning) {
     const Connection onReport = VL::Reported.connect([](AppEvent event, const auto& failure, const auto&) {
         if (event == AppEvent::MainThreadActionFailed || event == AppEvent::UnhandledException)
-            ADD_FAILURE() << "Behind the scenes: " << MessageOf(failure).toStdString();
+            ADD_FAILURE() << "Behind the scenes: " << GetMessage(failure).toStdString();
     });
     Run(&DayTest::FirstDay);
     if (!HasFailure())

@@ -7,9 +7,9 @@
 #include "runtime/Phrases.h"
 #include "runtime/Util.h"
 #include "settings/Options.h"
-#include "shell/QtTexts.h"
+#include "shell/QtTranslation.h"
 #include "shell/Sections.h"
-#include "support/MadeCatalogue.h"
+#include "support/SampleCatalogue.h"
 
 #include <QAbstractButton>
 #include <QApplication>
@@ -70,18 +70,18 @@ QStringList TextsOf(const QWidget& widget) {
 class LanguageTest : public PagesTest {
 protected:
     LanguageTest() {
-        QFile file(Folder("marked.txt"));
+        QFile file(GetTempPath("marked.txt"));
         EXPECT_TRUE(file.open(QFile::WriteOnly));
-        for (const QString& line : Util::FileReadAllText(Env::Resource("texten.txt")).split('\n'))
+        for (const QString& line : Util::FileReadAllText(Env::GetResourcePath("texten.txt")).split('\n'))
             file.write(((line.isEmpty() ? line : Mark + line) + '\n').toUtf8());
-        Env::Current().DownloadedPhrases = [path = file.fileName()](const QString& language) {
+        Env::Current().FindDownloadedPhrases = [path = file.fileName()](const QString& language) {
             return language == "en" ? QString() : path;
         };
     }
 
-    ~LanguageTest() override { Speak("en"); }
+    ~LanguageTest() override { SetLanguage("en"); }
 
-    static void Speak(const QString& language) {
+    static void SetLanguage(const QString& language) {
         Dbs::Options().Change([&](OptionsFields& f) { f.UILanguage = language; });
         Phrases::Current().Reset(language);
     }
@@ -92,12 +92,12 @@ protected:
     }
 
     /// What is still marked in English. This way round, the user's own texts need not be told from the program's.
-    static std::string LeftMarked(const QWidget& window) {
+    static std::string FindMarkedTexts(const QWidget& window) {
         return TextsWhere(window, [](const QString& text) { return text.contains(Mark); });
     }
 
     /// Words that came from no phrase.
-    static std::string Unmarked(const QWidget& window) {
+    static std::string FindUnmarkedTexts(const QWidget& window) {
         static const QRegularExpression word("[A-Za-z]{3}");
         // Names, paths, and what Qt itself says to screen readers.
         static const QRegularExpression name("^(Velmora|velmora://|Quarrin Portal|/|Scroll (Left|Right))");
@@ -110,15 +110,15 @@ protected:
     bool PagesBecome(bool marked) {
         return std::ranges::all_of(std::array{WebViews::Pages, WebViews::Charts}, [&](WebViews::Kind kind) {
             return !View(kind).isVisible()
-                   || Becomes(QStringLiteral("document.body?.innerText.includes('§') === ")
-                                  + (marked ? "true" : "false"),
-                              kind);
+                   || WaitForCondition(QStringLiteral("document.body?.innerText.includes('§') === ")
+                                           + (marked ? "true" : "false"),
+                                       kind);
         });
     }
 
 private:
     static std::string TextsWhere(const QWidget& window, const std::function<bool(const QString&)>& isWanted) {
-        RunDue();
+        ProcessDueEvents();
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
         QStringList found;
         auto widgets = window.findChildren<const QWidget*>();
@@ -133,30 +133,30 @@ private:
 TEST_F(LanguageTest, EveryTextOfEveryPaneIsAPhraseAndFollowsAtOnce) {
     for (const Section& section : Sections()) {
         SCOPED_TRACE(int(section.id));
-        Speak("en");
+        SetLanguage("en");
         Open(section.id);
-        Speak("de");
-        EXPECT_EQ(Unmarked(window_.Window()), "");
+        SetLanguage("de");
+        EXPECT_EQ(FindUnmarkedTexts(window_.Window()), "");
     }
 }
 
 TEST_F(LanguageTest, NothingOfTheOldLanguageStaysBesideRecords) {
-    MadeCatalogue({.assets = 200, .sales = 200}).Fill();
-    Await(Dbs::Sales().AggregateAssetSales());
+    SampleCatalogue({.assets = 200, .sales = 200}).Fill();
+    WaitFor(Dbs::Sales().AggregateAssetSales());
     for (const Section& section : Sections()) {
         SCOPED_TRACE(int(section.id));
-        Speak("de");
+        SetLanguage("de");
         Open(section.id);
         EXPECT_TRUE(PagesBecome(true));
-        Speak("en");
+        SetLanguage("en");
         EXPECT_TRUE(PagesBecome(false));
-        EXPECT_EQ(LeftMarked(window_.Window()), "");
+        EXPECT_EQ(FindMarkedTexts(window_.Window()), "");
     }
 }
 
 TEST_F(LanguageTest, EveryEntryOfEveryListsMenusIsAPhrase) {
-    MadeCatalogue({.assets = 200, .sales = 200}).Fill();
-    Speak("de");
+    SampleCatalogue({.assets = 200, .sales = 200}).Fill();
+    SetLanguage("de");
     using enum UISection;
     // Batches come last, since a click on one narrows the other lists.
     for (const UISection section : {Assets, Releases, Reviews, Briefs, Terms, Boards, Statements, Sales, Batches}) {
@@ -166,99 +166,99 @@ TEST_F(LanguageTest, EveryEntryOfEveryListsMenusIsAPhrase) {
             RightClick(*clicked, {10, 10});
             QWidget* menu = QApplication::activePopupWidget();
             ASSERT_TRUE(menu);
-            EXPECT_EQ(Unmarked(*menu), "");
+            EXPECT_EQ(FindUnmarkedTexts(*menu), "");
             menu->close();
         }
     }
 }
 
 TEST_F(LanguageTest, TheFormBesideTheAssetsFollowsAtOnce) {
-    MadeCatalogue({.assets = 200}).Fill();
-    Speak("de");
+    SampleCatalogue({.assets = 200}).Fill();
+    SetLanguage("de");
     OpenFilled(UISection::Assets);
     List().selectRow(0);
     ChooseMode(3);
-    EndWork();
-    ASSERT_NE(LeftMarked(Find<QWidget>(Pane(), "keywordPane")), "");
-    Speak("en");
-    EndWork();
-    EXPECT_EQ(LeftMarked(window_.Window()), "");
+    WaitForPoolWork();
+    ASSERT_NE(FindMarkedTexts(Find<QWidget>(Pane(), "keywordPane")), "");
+    SetLanguage("en");
+    WaitForPoolWork();
+    EXPECT_EQ(FindMarkedTexts(window_.Window()), "");
 }
 
 TEST_F(LanguageTest, TheEditorFollowsAtOnce) {
-    MadeCatalogue({.assets = 200}).Fill();
+    SampleCatalogue({.assets = 200}).Fill();
     AssetDigest::AssetList editable;
     std::ranges::copy_if(Dbs::Assets().AsList(), std::back_inserter(editable), &Asset::AllowEdit);
     for (const auto& assets : {AssetDigest::AssetList{editable.at(0)}, editable}) {
-        Speak("de");
+        SetLanguage("de");
         AssetsWindowController editor;
-        editor.Edit(assets, {});
-        EndWork();
-        EXPECT_NE(LeftMarked(editor.Window()), "");
-        Speak("en");
-        EndWork();
-        EXPECT_EQ(LeftMarked(editor.Window()), "");
+        editor.EditAssets(assets, {});
+        WaitForPoolWork();
+        EXPECT_NE(FindMarkedTexts(editor.Window()), "");
+        SetLanguage("en");
+        WaitForPoolWork();
+        EXPECT_EQ(FindMarkedTexts(editor.Window()), "");
     }
 }
 
 // A dialog is made anew for each opening, and the language can't change while it is open.
 TEST_F(LanguageTest, EveryTextOfEveryDialogIsAPhrase) {
-    Speak("de");
+    SetLanguage("de");
     OpenEachDialog([](QWidget& window) {
         // Countries, ethnicities and the names of languages are lists of their own.
         for (auto* list : window.findChildren<QComboBox*>())
             if (const QSignalBlocker quiet(list); list->count() >= 10)
                 list->clear();
-        EXPECT_EQ(Unmarked(window), "");
+        EXPECT_EQ(FindUnmarkedTexts(window), "");
     });
 }
 
 TEST_F(LanguageTest, CountedNounsKeepTheirCapitalInGermanOnly) {
-    Env::Current().DownloadedPhrases = {};
+    Env::Current().FindDownloadedPhrases = {};
     for (const auto& [language, noun] : {std::pair{"de", "Assets"}, {"tr", "içerik"}, {"en", "assets"}}) {
-        Speak(language);
+        SetLanguage(language);
         EXPECT_EQ(Util::PlurifyLabel(2, Phrase::Asset, Phrase::Assets, true), noun);
     }
 }
 
 TEST_F(LanguageTest, AListTellsItsCountAsTheLanguageDoes) {
-    Env::Current().DownloadedPhrases = {};
-    MadeCatalogue({.assets = 200}).Fill();
+    Env::Current().FindDownloadedPhrases = {};
+    SampleCatalogue({.assets = 200}).Fill();
     OpenFilled(UISection::Batches);
     for (const auto& [language, count] :
          {std::pair{"ru", "Пакетов: 2"}, {"tr", "2 paket"}, {"ja", "2件のバッチ"}, {"en", "2 batches"}}) {
-        Speak(language);
-        EndWork();
+        SetLanguage(language);
+        WaitForPoolWork();
         EXPECT_EQ(Find<QLabel>(Pane(), "itemCount").text().toStdString(), count);
     }
 }
 
 TEST_F(LanguageTest, TheSmallestWindowHoldsTheFormBesideTheAssets) {
-    Env::Current().DownloadedPhrases = {};
-    MadeCatalogue({.assets = 200}).Fill();
+    Env::Current().FindDownloadedPhrases = {};
+    SampleCatalogue({.assets = 200}).Fill();
     window_.Window().resize(window_.Window().minimumSize());
     OpenFilled(UISection::Assets);
     List().selectRow(0);
     for (const char* language : {"en", "de", "es", "fr", "it", "ja", "nl", "pt", "ru", "tr"}) {
-        Speak(language);
+        SetLanguage(language);
         ChooseMode(3);
-        EndWork();
+        WaitForPoolWork();
         const auto& form = Find<QWidget>(Pane(), "tabPanel");
         EXPECT_LE(form.mapTo(&window_.Window(), QPoint(form.width(), 0)).x(), window_.Window().width()) << language;
     }
 }
 
 TEST_F(LanguageTest, QtSpeaksEveryLanguageToo) {
-    const QtTexts texts;
+    const QtTranslation texts;
     QLineEdit field;
     const auto undo = [&] {
         return std::unique_ptr<QMenu>(field.createStandardContextMenu())->actions().first()->text().section('\t', 0, 0);
     };
     for (const char* language : {"de", "es", "fr", "it", "ja", "nl", "pt", "ru", "tr"}) {
-        Speak(language);
+        SetLanguage(language);
         EXPECT_NE(undo(), "&Undo") << language;
     }
-    Speak("en");
+    SetLanguage("en");
     EXPECT_EQ(undo(), "&Undo");
 }
 

@@ -43,12 +43,12 @@ PagesTest::~PagesTest() {
 
 QWidget& PagesTest::Open(UISection section) {
     window_.GoToUISection(section);
-    RunDue();
+    ProcessDueEvents();
     return Pane();
 }
 
 QWidget& PagesTest::Pane() {
-    return *window_.Pane()->View();
+    return *window_.CurrentPane()->View();
 }
 
 void PagesTest::ChooseMode(int segment) {
@@ -83,15 +83,15 @@ QVariant PagesTest::Evaluate(const QString& script, WebViews::Kind kind) {
     return result->value_or(QVariant());
 }
 
-bool PagesTest::Becomes(const QString& condition, WebViews::Kind kind) {
+bool PagesTest::WaitForCondition(const QString& condition, WebViews::Kind kind) {
     return RunUntil([&] { return Host(kind).IsPainted() && Evaluate(condition, kind).toBool(); }, 60);
 }
 
-bool PagesTest::Shows(const QString& text) {
-    return Becomes("document.body?.innerText.includes(" + Quoted(text) + ')');
+bool PagesTest::WaitForText(const QString& text) {
+    return WaitForCondition("document.body?.innerText.includes(" + Quoted(text) + ')');
 }
 
-std::string PagesTest::PaleTexts(WebViews::Kind kind) {
+std::string PagesTest::FindLowContrastTexts(WebViews::Kind kind) {
     return Evaluate(R"((() => {
         const probe = document.body.appendChild(document.createElement('i'));
         const parse = color => {

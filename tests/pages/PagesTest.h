@@ -34,12 +34,12 @@ protected:
     WebViewHost& Host(WebViews::Kind kind = WebViews::Pages);
 
     /// Waits until the latest page is painted and the script gives true in it.
-    bool Becomes(const QString& condition, WebViews::Kind kind = WebViews::Pages);
+    bool WaitForCondition(const QString& condition, WebViews::Kind kind = WebViews::Pages);
     /// Waits until the user reads this text on the page.
-    bool Shows(const QString& text);
+    bool WaitForText(const QString& text);
 
     /// The texts of the page that have less than 4.5:1 against their ground, those drawn by charts included.
-    static std::string PaleTexts(WebViews::Kind kind = WebViews::Pages);
+    static std::string FindLowContrastTexts(WebViews::Kind kind = WebViews::Pages);
 
     /// With the mouse, on the first element that the selector finds.
     static void Click(const QString& selector);

@@ -16,7 +16,7 @@
 #include "submission/Reasons.h"
 #include "submission/Releases.h"
 #include "submission/Reviews.h"
-#include "support/MadeCatalogue.h"
+#include "support/SampleCatalogue.h"
 
 #include <QAbstractButton>
 #include <QApplication>
@@ -60,19 +60,20 @@ protected:
     }
 
     /// Waits for what a mode shows of so many rows, after another number of them. Several must have sales.
-    bool ShowsSelection(PreviewMode mode, int rows) {
+    bool WaitForSelection(PreviewMode mode, int rows) {
         if (mode == PreviewMode::Edit)
             return RunUntil([&] { return Find<QWidget>(Pane(), "title").isVisible() == (rows > 0); });
         if (mode != PreviewMode::Charts)
-            return rows == 1 ? Becomes("!!document.querySelector('h1')?.innerText")
-                             : Shows(rows ? QString::number(rows) + " selected" : "Nothing is selected");
+            return rows == 1 ? WaitForCondition("!!document.querySelector('h1')?.innerText")
+                             : WaitForText(rows ? QString::number(rows) + " selected" : "Nothing is selected");
         const QString state = rows > 1 ? "charts" : rows ? "charts|nothing-chosen" : "nothing-chosen";
-        if (!Becomes("/" + state + "/.test(document.body?.dataset.state) && sums !== window.seen", WebViews::Charts))
+        if (!WaitForCondition("/" + state + "/.test(document.body?.dataset.state) && sums !== window.seen",
+                              WebViews::Charts))
             return false;
         // It hears after the charts' own observer, which is older.
         Evaluate("seen = sums; isLaidOut = false; new ResizeObserver(() => isLaidOut = true).observe(document.body)",
                  WebViews::Charts);
-        return Becomes("isLaidOut", WebViews::Charts);
+        return WaitForCondition("isLaidOut", WebViews::Charts);
     }
 
     QColor ColorOfPage() { return Host().grab().toImage().pixelColor(4, 4); }
@@ -86,7 +87,7 @@ protected:
 TEST_F(PreviewTest, TabLeadsFromTheSidebarThroughTheListIntoThePageAndBack) {
     Open(UISection::Batches);
     Show(AddAsset("Lighthouse"));
-    ASSERT_TRUE(Shows("Lighthouse"));
+    ASSERT_TRUE(WaitForText("Lighthouse"));
     window_.Window().activateWindow();
     auto& account = Find<QWidget>(window_.Window(), "account");
     account.setFocus();
@@ -99,7 +100,7 @@ TEST_F(PreviewTest, TabLeadsFromTheSidebarThroughTheListIntoThePageAndBack) {
     while (!View().hasFocus() && stops.size() < 10)
         stops << press(Qt::Key_Tab)->objectName();
     EXPECT_EQ(stops.join(' '), "status type viewSelector header grid mode previewSlider ");
-    EXPECT_TRUE(Becomes("document.activeElement.textContent === 'Edit'"));
+    EXPECT_TRUE(WaitForCondition("document.activeElement.textContent === 'Edit'"));
 
     press(Qt::Key_Tab, Qt::ShiftModifier);
     EXPECT_TRUE(RunUntil([&] { return Find<QWidget>(Pane(), "previewSlider").hasFocus(); }));
@@ -111,10 +112,10 @@ TEST_F(PreviewTest, TabLeadsFromTheSidebarThroughTheListIntoThePageAndBack) {
 }
 
 TEST_F(PreviewTest, EveryListHasItsPagesForNoneOneAndSeveralInEveryMode) {
-    MadeCatalogue catalogue({.assets = 200, .sales = 200});
+    SampleCatalogue catalogue({.assets = 200, .sales = 200});
     catalogue.Fill();
-    Await(Dbs::Sales().AggregateAssetSales());
-    Await(Dbs::Sales().AggregateBoardSales());
+    WaitFor(Dbs::Sales().AggregateAssetSales());
+    WaitFor(Dbs::Sales().AggregateBoardSales());
     std::vector<int> failures;
     const Connection onReported = VL::Reported.connect([&](AppEvent event, auto&&...) {
         // From there on, events only inform.
@@ -133,7 +134,7 @@ TEST_F(PreviewTest, EveryListHasItsPagesForNoneOneAndSeveralInEveryMode) {
         Dbs::Admin().SetActiveBatchID({});
         Select(section, 2);
         const int all = List().model()->rowCount();
-        const auto segments = PreviewModeSelectorVM::SegmentsOf(id);
+        const auto segments = PreviewModeSelectorVM::GetSegments(id);
         for (int place = 0; const auto& segment : segments) {
             // The map is the most delicate of the charts.
             if (segment.mode == PreviewMode::Charts)
@@ -147,11 +148,13 @@ TEST_F(PreviewTest, EveryListHasItsPagesForNoneOneAndSeveralInEveryMode) {
                 if (rows == 0)
                     Dbs::Admin().SetActiveBatchID({});
                 Select(section, rows);
-                ASSERT_TRUE(ShowsSelection(segment.mode, rows));
+                ASSERT_TRUE(WaitForSelection(segment.mode, rows));
                 if (!IsOneOf(segment.mode, {PreviewMode::Charts, PreviewMode::Edit}))
                     EXPECT_EQ(Evaluate("document.title"), Env::rsc(segment.label)) << "for screen readers";
                 if (segment.mode != PreviewMode::Edit)
-                    EXPECT_EQ(PaleTexts(segment.mode == PreviewMode::Charts ? WebViews::Charts : WebViews::Pages), "");
+                    EXPECT_EQ(
+                        FindLowContrastTexts(segment.mode == PreviewMode::Charts ? WebViews::Charts : WebViews::Pages),
+                        "");
                 if (auto& slider = Find<QSlider>(Pane(), "previewSlider"); rows > 0)
                     QTest::keyClick(&slider, rows == 1 ? Qt::Key_End : Qt::Key_Home);
             }
@@ -162,10 +165,11 @@ TEST_F(PreviewTest, EveryListHasItsPagesForNoneOneAndSeveralInEveryMode) {
     // The cards of this page have the least contrast in the light theme.
     Theme::SetDark(false);
     Open(Sync);
-    for (int place = 0; const auto& segment : PreviewModeSelectorVM::SegmentsOf(Id::SyncHistory)) {
+    for (int place = 0; const auto& segment : PreviewModeSelectorVM::GetSegments(Id::SyncHistory)) {
         ChooseMode(place++);
-        EXPECT_TRUE(Becomes("document.querySelector('h1')?.innerText.startsWith('" + Env::rsc(segment.label) + "')"));
-        EXPECT_EQ(PaleTexts(), "") << Env::rsc(segment.label).toStdString();
+        EXPECT_TRUE(
+            WaitForCondition("document.querySelector('h1')?.innerText.startsWith('" + Env::rsc(segment.label) + "')"));
+        EXPECT_EQ(FindLowContrastTexts(), "") << Env::rsc(segment.label).toStdString();
     }
     EXPECT_THAT(failures, testing::IsEmpty());
 }
@@ -174,7 +178,7 @@ TEST_F(PreviewTest, WhatIsWrongWithAnAssetIsInSightBelowLongFacts) {
     const auto asset = AddAsset("Reef");
     asset->SetDescription(QString("A fact.\n").repeated(60));
     Show(asset);
-    ASSERT_TRUE(Shows(Env::rsc(Phrase::Errors)));
+    ASSERT_TRUE(WaitForText(Env::rsc(Phrase::Errors)));
     const auto isInSight = [](const QString& selector) {
         return Evaluate("{ const {top, bottom} = document.querySelector('" + selector
                         + "').getBoundingClientRect(); top >= 0 && bottom <= innerHeight }")
@@ -196,7 +200,7 @@ TEST_F(PreviewTest, HostileTextsAreShownAsTheyAreAndDoNothing) {
         f.Description = f.MasterID = text;
         f.Keywords.Edit().Texts = {text};
     });
-    asset->SetFileOrigPath(Folder(QString(text).remove('/')));
+    asset->SetFileOrigPath(GetTempPath(QString(text).remove('/')));
     ASSERT_TRUE(QFile(asset->FileOrigPath()).open(QFile::WriteOnly));
     Add<Release>(Dbs::Releases(), [&](ReleaseFields& f) { f.Name = f.FilePath = text; });
     const auto review = Add<Review>(Dbs::Reviews(), [&](ReviewFields& f) {
@@ -228,7 +232,7 @@ TEST_F(PreviewTest, HostileTextsAreShownAsTheyAreAndDoNothing) {
     for (const UISection section : {Batches, Assets, Releases, Reviews, Briefs, Boards, Statements, Sales, History}) {
         SCOPED_TRACE(int(section));
         Select(section, 1);
-        ASSERT_TRUE(Shows(text));
+        ASSERT_TRUE(WaitForText(text));
         EXPECT_EQ(
             Evaluate(
                 R"x(typeof hit + document.querySelectorAll('body script, [onerror], img[src="x"],)x"
@@ -239,69 +243,71 @@ TEST_F(PreviewTest, HostileTextsAreShownAsTheyAreAndDoNothing) {
 
 TEST_F(PreviewTest, WhatGotIntoAPageAfterAllCanNeitherRunNorLeaveIt) {
     Show(AddAsset("Dune"));
-    ASSERT_TRUE(Shows("Dune"));
+    ASSERT_TRUE(WaitForText("Dune"));
     Host().NavigateToString("<h1>Raw</h1><script>hit=1</script><img src='/icons/No.svg' onerror='hit=1'>"
                             "<iframe src='/pages/page.css'></iframe><a id=j href='javascript:hit=1'>j</a>");
-    ASSERT_TRUE(Shows("Raw"));
+    ASSERT_TRUE(WaitForText("Raw"));
     Click("#j");
     Evaluate("document.body.insertAdjacentHTML('beforeend', '<a id=f href=\"file:///bin/sh\">f</a>');"
              "f.click(); location.href = '/pages/page.css'; app.event_('report:done')");
-    ASSERT_TRUE(RunUntil([&] { return CountOf(AppEvent::ChartPageReport) == 1; }));
+    ASSERT_TRUE(RunUntil([&] { return CountEvents(AppEvent::ChartPageReport) == 1; }));
     EXPECT_EQ(Evaluate("typeof hit + document.querySelector('h1').innerText"), "undefinedRaw");
-    EXPECT_TRUE(Platform().opened.isEmpty());
+    EXPECT_TRUE(Platform().openedPaths.isEmpty());
     EXPECT_TRUE(scriptErrors_.join(' ').contains("Content Security Policy"));
 
     Show(AddAsset("Next"));
-    EXPECT_TRUE(Shows("Next"));
+    EXPECT_TRUE(WaitForText("Next"));
     scriptErrors_.clear();
 }
 
 TEST_F(PreviewTest, LinksRunTheirCommandsAndRefusedOnesLookAndActDead) {
     const auto asset = AddAsset("Dune");
-    asset->SetFileOrigPath(Folder("a+b #1%.jpg"));
+    asset->SetFileOrigPath(GetTempPath("a+b #1%.jpg"));
     ASSERT_TRUE(QFile(asset->FileOrigPath()).open(QFile::WriteOnly));
     Show(asset);
-    ASSERT_TRUE(Shows("Dune"));
+    ASSERT_TRUE(WaitForText("Dune"));
     EXPECT_TRUE(Evaluate("{ const color = (it) => getComputedStyle(document.querySelector(it)).color;"
                          "color('a[href=\"#\"]') !== color('a[href=\"#vl:Edit:\"]') }")
                     .toBool());
     Click("a[title='View on Portal']");
     // The engine may tell of a click before it tells of the one before.
-    const auto hasOpened = [&](qsizetype count) { return RunUntil([&] { return Platform().opened.size() == count; }); };
+    const auto hasOpened = [&](qsizetype count) {
+        return RunUntil([&] { return Platform().openedPaths.size() == count; });
+    };
     Click("a[href^='file:']");
     ASSERT_TRUE(hasOpened(1));
     Click("a.quiet[href^='file:']");
     ASSERT_TRUE(hasOpened(2));
     Click("a[href='#vl:Edit:']");
-    ASSERT_TRUE(RunUntil([&] { return !Platform().dialogs.isEmpty(); }));
-    EXPECT_EQ(Platform().dialogs, QStringList{"Assets"});
-    EXPECT_EQ(Platform().opened, QStringList({asset->FileOrigPath(), QFileInfo(asset->FileOrigPath()).path()}));
-    EXPECT_TRUE(Platform().browsed.isEmpty());
+    ASSERT_TRUE(RunUntil([&] { return !Platform().openedDialogs.isEmpty(); }));
+    EXPECT_EQ(Platform().openedDialogs, QStringList{"Assets"});
+    EXPECT_EQ(Platform().openedPaths, QStringList({asset->FileOrigPath(), QFileInfo(asset->FileOrigPath()).path()}));
+    EXPECT_TRUE(Platform().openedAddresses.isEmpty());
 
     Add<Brief>(Dbs::Briefs(),
                [](BriefFields& f) { f.Body = "<a href='https://a.example/#vl:Delete:' target=_blank>Read</a>"; });
     Select(UISection::Briefs, 1);
-    ASSERT_TRUE(Shows("Not Interested"));
+    ASSERT_TRUE(WaitForText("Not Interested"));
     Click(".prose a");
-    ASSERT_TRUE(RunUntil([&] { return !Platform().browsed.isEmpty(); }));
+    ASSERT_TRUE(RunUntil([&] { return !Platform().openedAddresses.isEmpty(); }));
     Click("a[href='#vl:Interested:']");
-    EXPECT_TRUE(Becomes("!!document.querySelector('a[href=\"#vl:NotInterested:\"]')"));
-    EXPECT_EQ(Platform().browsed, QStringList{"https://a.example/#vl:Delete:"});
+    EXPECT_TRUE(WaitForCondition("!!document.querySelector('a[href=\"#vl:NotInterested:\"]')"));
+    EXPECT_EQ(Platform().openedAddresses, QStringList{"https://a.example/#vl:Delete:"});
     EXPECT_TRUE(Platform().questions.isEmpty());
 }
 
 TEST_F(PreviewTest, WhatAPageSaysCanBeCopied) {
     Show(AddAsset("Dune"));
-    ASSERT_TRUE(Shows("Dune"));
+    ASSERT_TRUE(WaitForText("Dune"));
     window_.Window().activateWindow();
     Click("h1");
     ASSERT_TRUE(RunUntil([] { return View().focusProxy()->hasFocus(); }));
     QTest::keyClick(View().focusProxy(), Qt::Key_A, Qt::ControlModifier);
-    ASSERT_TRUE(Becomes("String(getSelection()).includes('Dune')"));
+    ASSERT_TRUE(WaitForCondition("String(getSelection()).includes('Dune')"));
     QTest::keyClick(View().focusProxy(), Qt::Key_C, Qt::ControlModifier);
     EXPECT_TRUE(RunUntil([] { return QGuiApplication::clipboard()->text().contains("Dune"); }));
     Show(AddAsset("Reef"));
-    ASSERT_TRUE(Shows("Reef"));
+    ASSERT_TRUE(WaitForText("Reef"));
     EXPECT_EQ(Evaluate("String(getSelection())"), "") << "the next page is not selected for that";
 }
 
@@ -310,7 +316,7 @@ TEST_F(PreviewTest, APaneNeverShowsThePageOfAnotherAndNeverFlashesWhite) {
     const auto light = qScopeGuard([] { Theme::SetDark(false); });
     const auto asset = AddAsset("Dune");
     Select(UISection::Batches, 1);
-    ASSERT_TRUE(Shows("Coast"));
+    ASSERT_TRUE(WaitForText("Coast"));
 
     // A page that no other can be taken for.
     Evaluate("document.body.style.background = 'red'");
@@ -328,9 +334,9 @@ TEST_F(PreviewTest, APaneNeverShowsThePageOfAnotherAndNeverFlashesWhite) {
     // Both views had their first page in the light theme.
     const QString isDark = "getComputedStyle(document.documentElement).getPropertyValue('--dark') == 1";
     ChooseMode(2);
-    EXPECT_TRUE(Becomes(isDark, WebViews::Charts));
+    EXPECT_TRUE(WaitForCondition(isDark, WebViews::Charts));
     ChooseMode(0);
-    EXPECT_TRUE(Becomes(isDark));
+    EXPECT_TRUE(WaitForCondition(isDark));
     Theme::SetDark(false);
     EXPECT_TRUE(RunUntil([&] { return ColorOfPage() == Theme::Current().Content; }));
 }
@@ -345,59 +351,59 @@ TEST_F(PreviewTest, PicturesFollowTheSliderAndAnEditKeepsThePlaceOnThePage) {
     const auto next = AddAsset("Next");
     next->SetDescription(asset->Description());
     Show(asset);
-    ASSERT_TRUE(Becomes("document.images[0]?.naturalWidth === 800"));
+    ASSERT_TRUE(WaitForCondition("document.images[0]?.naturalWidth === 800"));
     const int height = Evaluate("document.images[0].height").toInt();
     QTest::keyClick(&Find<QSlider>(Pane(), "previewSlider"), Qt::Key_Right);
-    EXPECT_TRUE(Becomes("document.images[0].height > " + QString::number(height)));
+    EXPECT_TRUE(WaitForCondition("document.images[0].height > " + QString::number(height)));
 
     Evaluate("scrollTo(0, 500)");
     asset->SetDescription(asset->Description() + "The end.");
     asset->NotifyCoreItemChanged();
-    ASSERT_TRUE(Shows("The end."));
+    ASSERT_TRUE(WaitForText("The end."));
     EXPECT_EQ(Evaluate("scrollY"), 500);
     Show(next);
-    ASSERT_TRUE(Shows("Next"));
+    ASSERT_TRUE(WaitForText("Next"));
     EXPECT_EQ(Evaluate("scrollY"), 0);
 }
 
 TEST_F(PreviewTest, SpacePressesWhatLooksLikeAButtonAndElseScrolls) {
     const auto asset = AddAsset("Dune");
     asset->SetDescription(QString("A long story.\n").repeated(200));
-    asset->SetFileOrigPath(Folder("dune.jpg"));
+    asset->SetFileOrigPath(GetTempPath("dune.jpg"));
     ASSERT_TRUE(QFile(asset->FileOrigPath()).open(QFile::WriteOnly));
     Show(asset);
-    ASSERT_TRUE(Shows("Dune"));
+    ASSERT_TRUE(WaitForText("Dune"));
     window_.Window().activateWindow();
     View().setFocus();
-    ASSERT_TRUE(Becomes("document.hasFocus()"));
+    ASSERT_TRUE(WaitForCondition("document.hasFocus()"));
     Evaluate("document.querySelector('a[href=\"#vl:Edit:\"]').focus()");
     QTest::keyClick(View().focusProxy(), Qt::Key_Space);
-    ASSERT_TRUE(RunUntil([&] { return !Platform().dialogs.isEmpty(); }));
+    ASSERT_TRUE(RunUntil([&] { return !Platform().openedDialogs.isEmpty(); }));
     EXPECT_EQ(Evaluate("scrollY"), 0);
 
     Evaluate("document.querySelector('a[href^=\"file:\"]').focus()");
     QTest::keyClick(View().focusProxy(), Qt::Key_Space);
-    EXPECT_TRUE(Becomes("scrollY > 0"));
-    EXPECT_TRUE(Platform().opened.isEmpty());
+    EXPECT_TRUE(WaitForCondition("scrollY > 0"));
+    EXPECT_TRUE(Platform().openedPaths.isEmpty());
 }
 
 TEST_F(PreviewTest, TheFocusStaysOnTheLinkWhoseDialogChangedThePage) {
     const auto asset = AddAsset("Dune");
     Show(asset);
-    ASSERT_TRUE(Shows("Dune"));
+    ASSERT_TRUE(WaitForText("Dune"));
     window_.Window().activateWindow();
     const auto rename = [&](const QString& title) {
         asset->SetTitle(title);
         asset->NotifyCoreItemChanged();
-        return Shows(title);
+        return WaitForText(title);
     };
     const QString focused = "document.activeElement.textContent + document.querySelectorAll(':focus-visible').length";
     Click("a[href='#vl:Edit:']");
-    ASSERT_TRUE(RunUntil([&] { return !Platform().dialogs.isEmpty(); }));
+    ASSERT_TRUE(RunUntil([&] { return !Platform().openedDialogs.isEmpty(); }));
     ASSERT_TRUE(rename("Reef"));
     EXPECT_EQ(Evaluate(focused), "Edit0") << "there is no frame after a click";
     QTest::keyClick(View().focusProxy(), Qt::Key_Tab);
-    ASSERT_TRUE(Becomes(focused + " === 'Move1'"));
+    ASSERT_TRUE(WaitForCondition(focused + " === 'Move1'"));
     ASSERT_TRUE(rename("Cliff"));
     EXPECT_EQ(Evaluate(focused), "Move1");
 }
@@ -409,12 +415,12 @@ TEST_F(PreviewTest, APageOfManyMegabytesAndAQuickRunOfPagesEndRight) {
     for (int i = 0; i < 20; ++i)
         assets.push_back(AddAsset("Number " + QString::number(i)));
     Show(large);
-    ASSERT_TRUE(Shows("éé The end."));
+    ASSERT_TRUE(WaitForText("éé The end."));
     for (const auto& asset : assets)
         Show(asset);
-    EXPECT_TRUE(Shows("Number 19"));
+    EXPECT_TRUE(WaitForText("Number 19"));
     Show(large);
-    EXPECT_TRUE(Shows("éé The end."));
+    EXPECT_TRUE(WaitForText("éé The end."));
 }
 
 TEST_F(PreviewTest, WhenTheEngineDiesThePageComesBackAndSoDoesTheNext) {
@@ -429,15 +435,15 @@ TEST_F(PreviewTest, WhenTheEngineDiesThePageComesBackAndSoDoesTheNext) {
         ASSERT_TRUE(RunUntil([&] { return hasDied; }));
     };
     Show(first);
-    ASSERT_TRUE(Shows("First"));
+    ASSERT_TRUE(WaitForText("First"));
     bool isBack = false;
     const Connection onPainted = View().Painted.connect([&] { isBack = true; });
     killEngine();
     ASSERT_TRUE(RunUntil([&] { return isBack; }));
-    EXPECT_TRUE(Shows("First"));
+    EXPECT_TRUE(WaitForText("First"));
     killEngine();
     Show(second);
-    EXPECT_TRUE(Shows("Second"));
+    EXPECT_TRUE(WaitForText("Second"));
 }
 
 } // namespace

@@ -2,7 +2,7 @@
 #include "dialogs/AssetsWindowController.h"
 #include "pages/PagesTest.h"
 #include "shell/Sections.h"
-#include "support/MadeCatalogue.h"
+#include "support/SampleCatalogue.h"
 
 #include <QAccessible>
 #include <QWebEngineView>
@@ -51,17 +51,17 @@ using ScreenReaderTest = PagesTest;
 TEST_F(ScreenReaderTest, EveryControlHasANameAndARole) {
     OpenEachDialog([](QWidget& window) { EXPECT_EQ(UnnamedIn(window), ""); });
 
-    MadeCatalogue({.assets = 200, .sales = 200}).Fill();
+    SampleCatalogue({.assets = 200, .sales = 200}).Fill();
     for (const Section& section : Sections()) {
         SCOPED_TRACE(int(section.id));
         Open(section.id);
-        EndWork();
+        WaitForPoolWork();
         EXPECT_EQ(UnnamedIn(window_.Window()), "");
     }
     Open(UISection::Assets);
     List().selectRow(0);
     ChooseMode(3);
-    EndWork();
+    WaitForPoolWork();
     EXPECT_EQ(UnnamedIn(window_.Window()), "");
 
     AssetDigest::AssetList editable;
@@ -69,8 +69,8 @@ TEST_F(ScreenReaderTest, EveryControlHasANameAndARole) {
     editable.at(0)->Change([](AssetFields& f) { f.Title = "Oak"; });
     for (const auto& assets : {AssetDigest::AssetList{editable.at(0)}, editable}) {
         AssetsWindowController editor;
-        editor.Edit(assets, {});
-        EndWork();
+        editor.EditAssets(assets, {});
+        WaitForPoolWork();
         EXPECT_EQ(UnnamedIn(editor.Window()), "");
     }
 }

@@ -273,7 +273,7 @@ TEST_F(AssetGeneralPaneTest, LettersThatLeadToNoCountryLeaveThoseThatDiffer) {
         QTest::keyClicks(&country, "u");
         EXPECT_EQ(country.placeholderText(), "");
         if (isStoredMeanwhile)
-            undo.EditsDue();
+            undo.CommitRequested();
         EXPECT_EQ(oak->ShootCountry() == ash->ShootCountry(), isStoredMeanwhile);
         QTest::keyClicks(&country, "sb");
         EXPECT_EQ(country.placeholderText(), "<multiple values>");
@@ -390,7 +390,7 @@ TEST_F(AssetGeneralPaneTest, TheWheelScrollsTheFormAndLeavesTheKeyboardWhereItIs
     pane->resize(600, 300);
     ASSERT_TRUE(QTest::qWaitForWindowActive(pane.get()));
     Line("title").setFocus();
-    RunDue();
+    ProcessDueEvents();
     auto& bar = *Control<QScrollArea>("scroll").verticalScrollBar();
     for (const char* name : {"title", "description", "shootDate", "shootCountry"}) {
         bar.setValue(0);
@@ -405,7 +405,7 @@ TEST_F(AssetGeneralPaneTest, TheWheelScrollsTheFormAndLeavesTheKeyboardWhereItIs
 
 TEST_F(AssetGeneralPaneTest, FieldsStandSideBySideWhereThereIsRoomAndLeaveNoGaps) {
     const auto place = [&](const char* name) {
-        RunDue();
+        ProcessDueEvents();
         return Control<QWidget>(name).mapTo(pane.get(), QPoint());
     };
     const auto oak = Add("Oak");
@@ -450,7 +450,7 @@ TEST_F(AssetGeneralPaneTest, NamesAndTheDateThatWasUnderstoodAreWholeInNarrowCol
         pane.reset();
         Show({oak});
         pane->resize(400, 900);
-        RunDue();
+        ProcessDueEvents();
         for (const char* name : {"preferredLicenseLabel", "shootDateLabel"})
             fits(name, Control<QLabel>(name).text());
         fits("shootDateReflect", "Sep 23, 2025");

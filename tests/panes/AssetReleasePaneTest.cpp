@@ -54,18 +54,18 @@ protected:
         return Dbs::Releases().AddOrUpdate(release);
     }
 
-    static void Give(const std::shared_ptr<Asset>& asset, const std::shared_ptr<Release>& release) {
+    static void LinkRelease(const std::shared_ptr<Asset>& asset, const std::shared_ptr<Release>& release) {
         asset->Change([&](AssetFields& f) { f.ReleaseRefs.Edit().Add(release->ID()); });
     }
 
     void Show(const AssetDigest::AssetList& assets, ThrottleReason reason = ThrottleReason::OtherItems) {
         pane_.ViewModel().ModelToView(reason, std::make_shared<AssetDigest>(assets));
-        Settle();
+        ProcessChanges();
     }
 
-    void Settle() {
+    void ProcessChanges() {
         clock_.Advance(200);
-        RunDue();
+        ProcessDueEvents();
     }
 
     NSVLTableView& List() { return Find<NSVLTableView>(pane_, "releaseGrid"); }
@@ -98,8 +98,8 @@ protected:
 TEST_F(AssetReleasePaneTest, AClickPutsAReleaseOnAllAndTheNextTakesItOff) {
     const auto ada = AddRelease("Ada", 2);
     const auto ben = AddRelease("Ben", 3);
-    Give(assets_[0], ada);
-    Give(assets_[2], ben);
+    LinkRelease(assets_[0], ada);
+    LinkRelease(assets_[2], ben);
     Show(assets_);
     EXPECT_EQ(Rows(), QStringList({"-Ada", " Ben"}));
 
@@ -117,7 +117,7 @@ TEST_F(AssetReleasePaneTest, AClickPutsAReleaseOnAllAndTheNextTakesItOff) {
     QTest::mouseRelease(List().viewport(), Qt::LeftButton, {}, box);
     EXPECT_EQ(countOf(ada), 2) << "though the list is loaded anew before the button is let go";
     ClickBox(0);
-    EXPECT_EQ(Platform().dialogs, QStringList());
+    EXPECT_EQ(Platform().openedDialogs, QStringList());
     const auto spoken = [&] { return List().model()->index(0, 0).data(Qt::AccessibleTextRole); };
     EXPECT_EQ(spoken(), "Selected: No");
     QTest::keyClick(&List(), Qt::Key_Space);
@@ -136,7 +136,7 @@ TEST_F(AssetReleasePaneTest, AClickPutsAReleaseOnAllAndTheNextTakesItOff) {
 
 TEST_F(AssetReleasePaneTest, ASecondClickHitsNoReleaseThatComesUnderThePointerMeanwhile) {
     for (const char* name : {"Ada", "Ben", "Cleo"})
-        Give(assets_[0], AddRelease(name, 30));
+        LinkRelease(assets_[0], AddRelease(name, 30));
     const auto eve = AddRelease("Eve", 29);
     const auto showNews = [this] { Show({assets_[0]}, ThrottleReason::DataChanged); };
     Show({assets_[0]});
@@ -145,11 +145,11 @@ TEST_F(AssetReleasePaneTest, ASecondClickHitsNoReleaseThatComesUnderThePointerMe
     showNews();
     EXPECT_EQ(Rows().size(), 3) << "though no photo of the batch has it any more";
     // What another photo gets in another window can wait.
-    Give(assets_[1], eve);
+    LinkRelease(assets_[1], eve);
     ClickBox(1);
     showNews();
     EXPECT_EQ(Rows(), before);
-    Give(assets_[0], eve);
+    LinkRelease(assets_[0], eve);
     showNews();
     EXPECT_EQ(Rows(), QStringList("xEve") + before) << "an Undo may have brought it";
 
@@ -157,11 +157,11 @@ TEST_F(AssetReleasePaneTest, ASecondClickHitsNoReleaseThatComesUnderThePointerMe
     const QPoint box = List().visualRect(List().model()->index(0, 0)).center();
     QTest::mouseClick(List().viewport(), Qt::LeftButton, {}, box);
     AddRelease("Dan", 0);
-    Settle();
+    ProcessChanges();
     ASSERT_EQ(Rows()[0], " Dan");
     QTest::mouseDClick(List().viewport(), Qt::LeftButton, {}, box);
     EXPECT_EQ(Rows()[0], " Dan");
-    EXPECT_EQ(Platform().dialogs, QStringList());
+    EXPECT_EQ(Platform().openedDialogs, QStringList());
     ClickBox(1);
     showNews();
 
@@ -169,7 +169,7 @@ TEST_F(AssetReleasePaneTest, ASecondClickHitsNoReleaseThatComesUnderThePointerMe
     auto& header = List().Header();
     for (int i = 0; i < 2; ++i) {
         QTest::mouseClick(header.viewport(), Qt::LeftButton, {}, QPoint(header.sectionPosition(0) + 3, 5));
-        Settle();
+        ProcessChanges();
         const QStringList sorted = Rows();
         for (const int row : {0, 2, 0, 2}) {
             ClickBox(row);
@@ -185,13 +185,13 @@ TEST_F(AssetReleasePaneTest, ASecondClickHitsNoReleaseThatComesUnderThePointerMe
 
 TEST_F(AssetReleasePaneTest, TheKeyOfItsMenuDeletesAReleaseAndTheNextOneStaysOnTheAsset) {
     AddRelease("Ada", 0.1);
-    Give(assets_[0], AddRelease("Ben", 0.2));
+    LinkRelease(assets_[0], AddRelease("Ben", 0.2));
     Show({assets_[0]});
     ASSERT_EQ(Rows(), QStringList({" Ada", "xBen"}));
     List().SelectRow(0);
     Platform().answers = {true};
     QTest::keyClick(&List(), Qt::Key_Delete);
-    Settle();
+    ProcessChanges();
     EXPECT_EQ(Rows(), QStringList({"xBen"}));
     QTest::keyClick(&List(), Qt::Key_Space);
     EXPECT_EQ(Rows(), QStringList({"xBen"})) << "nobody has chosen it";
@@ -201,7 +201,7 @@ TEST_F(AssetReleasePaneTest, ListsThoseOfTheBatchesNewOnesAndOnDemandAll) {
     const auto used = AddRelease("Ada of the batch", 30);
     AddRelease("Ben, new", 0.9);
     AddRelease("Cleo, old", 1.1);
-    Give(assets_[0], used);
+    LinkRelease(assets_[0], used);
     Show({assets_[1]});
     EXPECT_EQ(Rows(), QStringList({" Ben, new", " Ada of the batch"}));
     EXPECT_FALSE(Search().isVisible());
@@ -236,13 +236,13 @@ TEST_F(AssetReleasePaneTest, AnAssetThatIsMovedMeanwhileShowsThoseOfItsNewBatch)
     const auto other = AddAsset(AssetStatus::New);
     other->SetBatchID(port->ID());
     const auto ben = AddRelease("Ben", 29);
-    Give(other, AddRelease("Ada", 30));
+    LinkRelease(other, AddRelease("Ada", 30));
     Show({assets_[0]});
     ASSERT_EQ(Rows(), QStringList());
-    Await(MoveAsset(assets_[0]->ID(), port->ID()));
+    WaitFor(MoveAsset(assets_[0]->ID(), port->ID()));
     Show({assets_[0]}, ThrottleReason::DataChanged);
     EXPECT_EQ(Rows(), QStringList(" Ada"));
-    Give(other, ben);
+    LinkRelease(other, ben);
     Show({assets_[0]}, ThrottleReason::DataChanged);
     EXPECT_EQ(Rows(), QStringList(" Ada")) << "the next click may be on its way";
 }
@@ -253,14 +253,14 @@ TEST_F(AssetReleasePaneTest, AMoveLeavesTheOrderAloneWhileAllAreShown) {
         AddRelease(name, 30);
     Show({assets_[0]});
     QTest::mouseClick(&ShowAll(), Qt::LeftButton);
-    Settle();
+    ProcessChanges();
     auto& header = List().Header();
     QTest::mouseClick(header.viewport(), Qt::LeftButton, {}, QPoint(header.sectionPosition(0) + 3, 5));
-    Settle();
+    ProcessChanges();
     ClickBox(0);
     Show({assets_[0]}, ThrottleReason::DataChanged);
     const QStringList ticked = Rows();
-    Await(MoveAsset(assets_[0]->ID(), port->ID()));
+    WaitFor(MoveAsset(assets_[0]->ID(), port->ID()));
     Show({assets_[0]}, ThrottleReason::DataChanged);
     EXPECT_EQ(Rows(), ticked) << "the next click may be on its way";
 }
@@ -268,16 +268,17 @@ TEST_F(AssetReleasePaneTest, AMoveLeavesTheOrderAloneWhileAllAreShown) {
 TEST_F(AssetReleasePaneTest, DocumentsAddedHereGoOnTheAssetsThatWereShownThen) {
     Show({assets_[1]});
     Find<NSButton>(pane_, "addPropertyReleases").click();
-    ASSERT_EQ(Platform().dialogs, QStringList({"AddReleases"}));
+    ASSERT_EQ(Platform().openedDialogs, QStringList({"AddReleases"}));
     QImage page(800, 1100, QImage::Format_RGB32);
     page.fill(Qt::white);
     for (const char* name : {"house.jpg", "elsewhere.jpg"})
-        ASSERT_TRUE(page.save(Folder(name)));
+        ASSERT_TRUE(page.save(GetTempPath(name)));
     Show({assets_[0]});
-    Await(Macros::AddReleases().ImportAsync({Folder("house.jpg")}, ReleaseType::Property, Platform().releasesFor));
+    WaitFor(
+        Macros::AddReleases().ImportAsync({GetTempPath("house.jpg")}, ReleaseType::Property, Platform().releasesFor));
     clock_.Advance(1000);
-    Await(Macros::AddReleases().ImportAsync({Folder("elsewhere.jpg")}, ReleaseType::Property));
-    Settle();
+    WaitFor(Macros::AddReleases().ImportAsync({GetTempPath("elsewhere.jpg")}, ReleaseType::Property));
+    ProcessChanges();
     EXPECT_EQ(Rows(), QStringList({" elsewhere.jpg", " house.jpg"}));
     Show({assets_[1]});
     EXPECT_EQ(Rows(), QStringList({" elsewhere.jpg", "xhouse.jpg"}));

@@ -5,7 +5,7 @@
 #include "catalogue/Assets.h"
 #include "desktop/DesktopTest.h"
 #include "runtime/Dbs.h"
-#include "support/MadeVideo.h"
+#include "support/SampleVideo.h"
 
 #include <QDir>
 #include <QScrollBar>
@@ -35,15 +35,15 @@ protected:
 
     QString Color() { return ColorAt(Find<NSImageView>(pane_, "thumbnail").geometry().center()); }
 
-    bool Shows(const QString& color) {
+    bool WaitForColor(const QString& color) {
         return RunUntil([&] { return Color() == color; });
     }
 
     QString Picture(const QString& name, const QColor& color, QSize size = {800, 533}) {
         QImage image(size, QImage::Format_RGB32);
         image.fill(color);
-        EXPECT_TRUE(image.save(Folder(name)));
-        return Folder(name);
+        EXPECT_TRUE(image.save(GetTempPath(name)));
+        return GetTempPath(name);
     }
 
     AssetThumbnails pane_;
@@ -51,20 +51,22 @@ protected:
 
 TEST_F(AssetThumbnailsTest, TheSliderChoosesThePosterFrameOfAVideo) {
     UseVideoTools();
-    MakeVideo(Folder("film.mp4"), 10, "red", "blue");
+    MakeVideo(GetTempPath("film.mp4"), 10, "red", "blue");
     auto& slider = Find<QSlider>(pane_, "thumbnailSlider");
     const auto& timecode = Find<NSLabel>(pane_, "thumbnailTimecode");
     std::vector<qint64> chosen;
     const Connection onChange =
         pane_.Thumbnail().TimecodeChanged.connect([&] { chosen.push_back(*pane_.Thumbnail().PosterTimecode()); });
     EXPECT_FALSE(slider.isVisible());
-    const ThumbVM::Video film{
-        .path = Folder("film.mp4"), .picture = Picture("cached.png", Qt::green), .duration = 10'000, .frameRate = 25};
+    const ThumbVM::Video film{.path = GetTempPath("film.mp4"),
+                              .picturePath = Picture("cached.png", Qt::green),
+                              .duration = 10'000,
+                              .frameRate = 25};
 
     pane_.Thumbnail().ShowVideo(film);
     EXPECT_EQ(Color(), "green") << "until there is a frame";
     EXPECT_TRUE(slider.isVisible());
-    EXPECT_TRUE(Shows("red"));
+    EXPECT_TRUE(WaitForColor("red"));
 
     ScrollOver(slider);
     EXPECT_TRUE(chosen.empty()) << "the user scrolls the form";
@@ -72,7 +74,7 @@ TEST_F(AssetThumbnailsTest, TheSliderChoosesThePosterFrameOfAVideo) {
     EXPECT_EQ(timecode.text(), "00:00:09:20");
     QTest::keyClick(&slider, Qt::Key_Home);
     QTest::keyClick(&slider, Qt::Key_End);
-    EXPECT_TRUE(Shows("blue"));
+    EXPECT_TRUE(WaitForColor("blue"));
     EXPECT_EQ(chosen, (std::vector<qint64>{9'800, 200, 9'800}));
     QTest::keyClick(&slider, Qt::Key_Left);
     EXPECT_EQ(chosen.back(), 9'300) << "half a second back";
@@ -82,16 +84,16 @@ TEST_F(AssetThumbnailsTest, TheSliderChoosesThePosterFrameOfAVideo) {
     pane_.Thumbnail().ShowVideo(shorter);
     EXPECT_EQ(timecode.text(), "00:00:10:00");
     EXPECT_EQ(slider.value(), slider.maximum());
-    EXPECT_TRUE(Shows("blue"));
+    EXPECT_TRUE(WaitForColor("blue"));
     EXPECT_EQ(chosen.size(), 4) << "the user chose nothing";
 }
 
 TEST_F(AssetThumbnailsTest, AFrameNeverAppearsOnAnotherAsset) {
     UseVideoTools();
-    MakeVideo(Folder("red.mp4"), 2, "red", "red");
-    MakeVideo(Folder("blue.mp4"), 2, "blue", "blue");
+    MakeVideo(GetTempPath("red.mp4"), 2, "red", "red");
+    MakeVideo(GetTempPath("blue.mp4"), 2, "blue", "blue");
     const auto show = [&](const QString& name) {
-        pane_.Thumbnail().ShowVideo({.path = Folder(name), .picture = {}, .duration = 2'000, .frameRate = 25});
+        pane_.Thumbnail().ShowVideo({.path = GetTempPath(name), .picturePath = {}, .duration = 2'000, .frameRate = 25});
     };
     show("red.mp4");
     show("blue.mp4");
@@ -108,34 +110,36 @@ TEST_F(AssetThumbnailsTest, AFrameNeverAppearsOnAnotherAsset) {
 
 TEST_F(AssetThumbnailsTest, AnotherClipInItsPlaceIsNotShown) {
     UseVideoTools();
-    MakeVideo(Folder("film.mp4"), 2, "red", "red");
-    const qint64 size = QFileInfo(Folder("film.mp4")).size();
+    MakeVideo(GetTempPath("film.mp4"), 2, "red", "red");
+    const qint64 size = QFileInfo(GetTempPath("film.mp4")).size();
     const auto show = [&](qint64 added, Qt::GlobalColor color) {
-        pane_.Thumbnail().ShowVideo({.path = Folder("film.mp4"),
-                                     .size = added,
-                                     .picture = Picture("cached.png", color),
+        pane_.Thumbnail().ShowVideo({.path = GetTempPath("film.mp4"),
+                                     .fileSize = added,
+                                     .picturePath = Picture("cached.png", color),
                                      .duration = 2'000,
                                      .frameRate = 25});
     };
     show(size + 1, Qt::green);
     EXPECT_FALSE(RunUntil([&] { return Color() != "green"; }, 1));
     show(size, Qt::green);
-    EXPECT_TRUE(Shows("red"));
+    EXPECT_TRUE(WaitForColor("red"));
 }
 
 TEST_F(AssetThumbnailsTest, WithoutTheVideoToolThePictureStaysUntilItHasCome) {
-    MakeVideo(Folder("film.mp4"), 2, "red", "blue");
+    MakeVideo(GetTempPath("film.mp4"), 2, "red", "blue");
     ManualClock clock;
-    pane_.Thumbnail().ShowVideo(
-        {.path = Folder("film.mp4"), .picture = Picture("cached.png", Qt::green), .duration = 2'000, .frameRate = 25});
+    pane_.Thumbnail().ShowVideo({.path = GetTempPath("film.mp4"),
+                                 .picturePath = Picture("cached.png", Qt::green),
+                                 .duration = 2'000,
+                                 .frameRate = 25});
     for (int second = 0; second <= 30; ++second) {
         clock.Advance(1'000);
-        RunDue();
+        ProcessDueEvents();
     }
     EXPECT_EQ(Color(), "green");
     UseVideoTools();
     QTest::keyClick(&Find<QSlider>(pane_, "thumbnailSlider"), Qt::Key_End);
-    EXPECT_TRUE(Shows("blue"));
+    EXPECT_TRUE(WaitForColor("blue"));
 }
 
 TEST_F(AssetThumbnailsTest, TheWallShowsThePicturesThatThereAre) {
@@ -146,7 +150,7 @@ TEST_F(AssetThumbnailsTest, TheWallShowsThePicturesThatThereAre) {
             QFile::rename(Picture("made.jpg", QColor(color), {800, 800}), assets.back()->LargeThumbFilePath());
     }
     pane_.resize(400, 400);
-    pane_.Selector().SetSelectedIndex(1);
+    pane_.PageSelector().SetSelectedIndex(1);
     pane_.Wall().SetItems(assets);
     pane_.SliderHandler().OnThumbCountChanged(4);
     const auto colors = [&] {

@@ -9,7 +9,7 @@
 #include "runtime/AppEvent.h"
 #include "runtime/Phrase.h"
 #include "settings/Options.h"
-#include "support/KeywordWorld.h"
+#include "support/KeywordTest.h"
 #include "undo/UndoAsset.h"
 #include "undo/UndoEntry.h"
 #include "undo/UndoHandler.h"
@@ -38,21 +38,23 @@ public:
         form.ViewModel().SetAssets(assets);
         form.show();
         form.SetEditMode(1);
-        RunDue();
+        ProcessDueEvents();
     }
 
     template <typename Widget>
-    Widget& The(const char* name) {
+    Widget& FindWidget(const char* name) {
         return *dynamic_cast<Widget*>(form.findChild<QWidget*>(name));
     }
 
-    static std::vector<KeywordPanel::Place> Rows(KeywordPanel& panel) { return panel.RowsBetween(-100'000, 100'000); }
+    static std::vector<KeywordPanel::PlacedRow> Rows(KeywordPanel& panel) {
+        return panel.RowsBetween(-100'000, 100'000);
+    }
 
     /// "beach", or "beach 2" with a count; "+beach" for an offer, "=beach" for one that all assets have.
     static QStringList Lines(KeywordPanel& panel) {
         QStringList lines;
         for (const auto& [index, row, frame] : Rows(panel))
-            lines << (row->presence ? row->presence() == TermPresence::OnAll ? "=" : "+" : "") + row->text
+            lines << (row->getPresence ? row->getPresence() == TermPresence::OnAll ? "=" : "+" : "") + row->text
                          + (row->count ? ' ' + QString::number(row->count->first) : QString());
         return lines;
     }
@@ -82,69 +84,69 @@ public:
     }
 
     void Choose(int segment) {
-        The<NSSegmentedControl>("keywordRefineType").findChildren<QAbstractButton*>()[segment]->click();
+        FindWidget<NSSegmentedControl>("keywordRefineType").findChildren<QAbstractButton*>()[segment]->click();
     }
 
     AssetForm form{AssetForm::Arrangement::Tabs};
-    KeywordPanel& terms = The<KeywordPanel>("termPanel");
-    KeywordPanel& tags = The<KeywordPanel>("tagPanel");
-    QPlainTextEdit& field = The<QPlainTextEdit>("keywordField");
+    KeywordPanel& terms = FindWidget<KeywordPanel>("termPanel");
+    KeywordPanel& tags = FindWidget<KeywordPanel>("tagPanel");
+    QPlainTextEdit& field = FindWidget<QPlainTextEdit>("keywordField");
 };
 
-class KeywordPaneTest : public KeywordWorld {
+class KeywordPaneTest : public KeywordTest {
 protected:
     /// Until all answers have come, and the forms have heard of all changes.
-    void Settle() {
+    void WaitForAnswers() {
         for (int round = 0; round < 3; ++round) {
             for (const Macro* macro :
                  std::initializer_list<Macro*>{&Macros::LookupKeywords(), &Macros::GetTextualSuggestions(),
                                                &Macros::GetVisualSuggestions(), &Macros::GetColorSuggestions()})
-                WaitFor(*macro);
+                WaitForMacro(*macro);
             clock_.Advance(100);
         }
     }
 
-    static void Teach(const QString& tag, const QStringList& meanings) {
+    static void AddTagWithMeanings(const QString& tag, const QStringList& meanings) {
         TermRefs terms;
         for (const QString& meaning : meanings)
-            terms.Add(IDOf(meaning));
+            terms.Add(GetTermID(meaning));
         Dbs::Tags().AddOrUpdate(std::make_shared<Tag>(tag, terms));
     }
 
-    static QStringList TermsOf(const std::shared_ptr<Asset>& asset) { return TextsOf(asset->TermRefs()); }
+    static QStringList TermsOf(const std::shared_ptr<Asset>& asset) { return GetTexts(asset->TermRefs()); }
 
     UndoHandler& undo_ = Dbs::UndoHandler();
 };
 
 TEST_F(KeywordPaneTest, WhatIsTypedIsKeptUntilTheLookupCatchesUp) {
-    const auto asset = Add({});
+    const auto asset = AddPhoto({});
     Pane pane({asset});
     pane.Enter("Beach, crane, <b>&x");
     EXPECT_EQ(pane.field.toPlainText(), "");
-    Settle();
+    WaitForAnswers();
     EXPECT_THAT(asset->Keywords().Texts, ElementsAre("beach", "crane", "<b>&x"));
     EXPECT_THAT(pane.Tags().mid(0, 4),
                 ElementsAre("<b>&x", Env::rsc(Phrase::CheckYourSignInDetails), "Preferences", "Retry"));
     Pane::Click(pane.tags, "Preferences");
-    EXPECT_EQ(Platform().dialogs.size(), 1);
+    EXPECT_EQ(Platform().openedDialogs.size(), 1);
 
     SignIn(agency_);
-    Settle();
+    WaitForAnswers();
     EXPECT_THAT(pane.Terms(), Contains("beach"));
     const qsizetype crane = pane.Tags().indexOf("crane");
     EXPECT_TRUE(pane.Tags().value(crane + 1).contains("crane") && pane.Tags().value(crane + 2).contains("crane"));
 
     EXPECT_EQ(undo_.UndoCount(), 1);
     undo_.Undo();
-    Settle();
+    WaitForAnswers();
     EXPECT_EQ(pane.Terms() + pane.Tags(), QStringList());
     undo_.Redo();
-    Settle();
+    WaitForAnswers();
     EXPECT_THAT(pane.Terms(), Contains("beach")) << "nobody asks for it again";
 }
 
 TEST_F(KeywordPaneTest, KeywordsWithoutReturnStayWithTheAssetsTheyWereTypedFor) {
-    const auto first = Add({}), second = Add({});
+    const auto first = AddPhoto({}), second = AddPhoto({});
     Pane pane({first});
     pane.field.setPlainText("beach, sea");
     pane.form.ViewModel().SetAssets({second});
@@ -157,7 +159,7 @@ TEST_F(KeywordPaneTest, KeywordsWithoutReturnStayWithTheAssetsTheyWereTypedFor) 
 }
 
 TEST_F(KeywordPaneTest, ASubmissionWaitsForKeywordsThatAreBeingTypedAndTakesThemAlong) {
-    const auto asset = Add({}), other = Add({});
+    const auto asset = AddPhoto({}), other = AddPhoto({});
     Pane pane({asset});
     for (const char* typed : {"beach", ", sea"}) {
         pane.field.insertPlainText(typed);
@@ -171,13 +173,13 @@ TEST_F(KeywordPaneTest, ASubmissionWaitsForKeywordsThatAreBeingTypedAndTakesThem
     EXPECT_THAT(asset->Keywords().Texts, ElementsAre("beach", "sea"));
 
     pane.field.insertPlainText("forest");
-    undo_.LastEditsDue(other->ID());
+    undo_.FinalCommitRequested(other->ID());
     EXPECT_EQ(pane.field.toPlainText(), "forest");
-    undo_.LastEditsDue(asset->ID());
+    undo_.FinalCommitRequested(asset->ID());
     EXPECT_THAT(asset->Keywords().Texts, ElementsAre("beach", "sea", "forest"));
 
     pane.field.insertPlainText("lake");
-    undo_.LeaveField();
+    undo_.FinishField();
     EXPECT_EQ(pane.field.toPlainText(), "lake") << "the user may come back to them";
     EXPECT_FALSE(undo_.IsBeingEdited(asset->ID()));
     EXPECT_THAT(asset->Keywords().Texts, ElementsAre("beach", "sea", "forest", "lake"));
@@ -185,11 +187,11 @@ TEST_F(KeywordPaneTest, ASubmissionWaitsForKeywordsThatAreBeingTypedAndTakesThem
 
 TEST_F(KeywordPaneTest, TakingBackAnEntryLeavesTheOneBeforeItsTerms) {
     SignIn(agency_);
-    const auto asset = Add({});
+    const auto asset = AddPhoto({});
     Pane pane({asset});
     pane.Enter("beach");
     pane.Enter("forest");
-    Settle();
+    WaitForAnswers();
     EXPECT_EQ(TermsOf(asset), (QStringList{"beach", "forest"}));
     undo_.Undo();
     EXPECT_EQ(TermsOf(asset), QStringList("beach"));
@@ -197,30 +199,30 @@ TEST_F(KeywordPaneTest, TakingBackAnEntryLeavesTheOneBeforeItsTerms) {
 }
 
 TEST_F(KeywordPaneTest, AMeaningThatWasTakenOffDoesNotComeBackWithALateAnswer) {
-    Teach("beach", {"beach"});
-    Teach("lake", {"lake"});
-    const auto asset = Add({});
+    AddTagWithMeanings("beach", {"beach"});
+    AddTagWithMeanings("lake", {"lake"});
+    const auto asset = AddPhoto({});
     Pane pane({asset});
     pane.Enter("beach, lake, forest");
     Pane::Click(pane.terms, "beach");
     SignIn(agency_);
-    Settle();
+    WaitForAnswers();
     EXPECT_EQ(TermsOf(asset), (QStringList{"lake", "forest"}));
     EXPECT_EQ(asset->Keywords().Texts, QStringList("beach")) << "it can still be chosen";
 
     // Nor does it when both are pasted elsewhere.
-    const auto other = Add({});
+    const auto other = AddPhoto({});
     undo_.PushAndDo(std::make_unique<UndoAsset>(AssetList{other}, *asset, PasteFlag::Keywords));
     pane.form.ViewModel().SetAssets({other});
     pane.Enter("sea");
-    Settle();
+    WaitForAnswers();
     EXPECT_EQ(TermsOf(other), (QStringList{"lake", "forest", "sea"}));
 
     while (undo_.UndoIsPossible())
         undo_.Undo();
     while (undo_.RedoIsPossible())
         undo_.Redo();
-    Settle();
+    WaitForAnswers();
     EXPECT_EQ(TermsOf(asset), (QStringList{"lake", "forest"}));
     EXPECT_EQ(TermsOf(other), (QStringList{"lake", "forest", "sea"}));
 }
@@ -230,13 +232,13 @@ TEST_F(KeywordPaneTest, AWordThatIsKnownFromAnotherLanguageMeansWhatItSaysToday)
     const auto speak = [](const char* locale) {
         const Language& language = Refs::Languages().GetForLocale(locale);
         Dbs::Options().Change([&](OptionsFields& f) { f.KeywordLanguage = &language; });
-        Dbs::Terms().SetLocalTermData(language, MadeVocabulary::In(language));
+        Dbs::Terms().SetLocalTermData(language, SampleVocabulary::GetForLanguage(language));
     };
     speak("de");
-    const auto german = Add({}), english = Add({});
+    const auto german = AddPhoto({}), english = AddPhoto({});
     Pane pane({german});
     pane.Enter("Pink");
-    Settle();
+    WaitForAnswers();
     speak("en");
     EXPECT_EQ(TermsOf(german), QStringList("hot pink"));
 
@@ -245,49 +247,49 @@ TEST_F(KeywordPaneTest, AWordThatIsKnownFromAnotherLanguageMeansWhatItSaysToday)
     pane.Enter("forest");
     pane.Enter("pink");
     EXPECT_THAT(TermsOf(english), Not(Contains("hot pink")));
-    Settle();
+    WaitForAnswers();
     EXPECT_EQ(TermsOf(english), (QStringList{"forest", "pink"}));
 
     // What a word meant when it was typed also holds for an edit that is taken back and made again.
-    agency_.Answer(LookupPath, AgencyAnswer::Json("{}"));
+    agency_.SetAnswer(LookupPath, AgencyAnswer::Json("{}"));
     pane.Enter("boot, see");
     undo_.Undo();
     speak("de");
-    agency_.Behave();
+    agency_.ClearAnswersAndFaults();
     undo_.Redo();
     pane.form.ViewModel().SetAssets({english});
-    Settle();
+    WaitForAnswers();
     EXPECT_EQ(TermsOf(english), (QStringList{"wald", "rosa"}));
     EXPECT_EQ(english->Keywords().Texts, (QStringList{"boot", "see"}));
     EXPECT_TRUE(Dbs::Tags().ContainsKey("boot")) << "it is looked up all the same";
 }
 
 TEST_F(KeywordPaneTest, OneClickGivesATermToAllOrTakesItFromAll) {
-    const AssetList assets{Add({.terms = {"lake", "beach"}}), Add({.terms = {"lake", "beach", "forest"}}),
-                           Add({.terms = {"lake"}}),
-                           Add({.terms = {"beach", "day"}, .status = AssetStatus::Submitted})};
+    const AssetList assets{AddPhoto({.terms = {"lake", "beach"}}), AddPhoto({.terms = {"lake", "beach", "forest"}}),
+                           AddPhoto({.terms = {"lake"}}),
+                           AddPhoto({.terms = {"beach", "day"}, .status = AssetStatus::Submitted})};
     Pane pane(assets);
     EXPECT_THAT(pane.Terms(), ElementsAre("lake 3", "beach 2", "forest 1", "day 0"));
-    EXPECT_EQ(pane.The<QLabel>("termInfo").text(), "1–3 keywords");
+    EXPECT_EQ(pane.FindWidget<QLabel>("termInfo").text(), "1–3 keywords");
     Pane::Click(pane.terms, "forest 1");
-    Settle();
+    WaitForAnswers();
     EXPECT_THAT(pane.Terms(), ElementsAre("lake 3", "beach 2", "forest 3", "day 0")) << "it stays where it is";
     EXPECT_THAT(TermsOf(assets[2]), ElementsAre("lake", "forest"));
     EXPECT_THAT(TermsOf(assets[3]), ElementsAre("beach", "day"));
 
     const QRect first = Pane::FrameOf(pane.terms, "lake 3"), second = Pane::FrameOf(pane.terms, "beach 2");
     Pane::Click(pane.terms, "lake 3");
-    Settle();
+    WaitForAnswers();
     EXPECT_THAT(TermsOf(assets[2]), ElementsAre("forest"));
     EXPECT_EQ(Pane::FrameOf(pane.terms, "beach 2"), second) << "a second click would hit it";
     QEvent leave(QEvent::Leave);
     QCoreApplication::sendEvent(pane.terms.viewport(), &leave);
     EXPECT_EQ(Pane::FrameOf(pane.terms, "beach 2"), first);
 
-    pane.The<QAbstractButton>("deleteAllTerms").click();
+    pane.FindWidget<QAbstractButton>("deleteAllTerms").click();
     EXPECT_EQ(undo_.UndoCount(), 3);
     undo_.Undo();
-    Settle();
+    WaitForAnswers();
     EXPECT_THAT(pane.Terms(), ElementsAre("forest 3", "beach 2", "day 0"));
 
     pane.form.ViewModel().SetAssets({assets[3]});
@@ -296,11 +298,11 @@ TEST_F(KeywordPaneTest, OneClickGivesATermToAllOrTakesItFromAll) {
 }
 
 TEST_F(KeywordPaneTest, AMeaningGoesToTheAssetsThatHaveItsTag) {
-    Teach("water", {"lake", "river"});
-    Teach("wood", {"forest", "valley"});
-    Teach("my dog", {});
-    const auto tagged = Add({.tags = {"water", "wood", "my dog"}}), plain = Add({.terms = {"lake"}});
-    const auto third = Add({});
+    AddTagWithMeanings("water", {"lake", "river"});
+    AddTagWithMeanings("wood", {"forest", "valley"});
+    AddTagWithMeanings("my dog", {});
+    const auto tagged = AddPhoto({.tags = {"water", "wood", "my dog"}}), plain = AddPhoto({.terms = {"lake"}});
+    const auto third = AddPhoto({});
     Pane pane({tagged, plain, third});
     Pane::Click(pane.tags, "+river", Qt::AltModifier);
     EXPECT_EQ(Platform().clipboard, "river");
@@ -327,13 +329,13 @@ TEST_F(KeywordPaneTest, AMeaningGoesToTheAssetsThatHaveItsTag) {
 
 TEST_F(KeywordPaneTest, TheSegmentOfTheTagsCountsThoseThatWaitForAChoice) {
     SignIn(agency_);
-    Teach("water", {"lake", "river"});
-    Teach("my dog", {});
-    Pane pane({Add({.tags = {"water", "my dog"}}), Add({.tags = {"water"}, .terms = {"river"}})});
-    const auto& segment = *pane.The<NSSegmentedControl>("keywordRefineType").findChild<QAbstractButton*>();
-    const auto& advice = pane.The<QLabel>("tagsAdvice");
+    AddTagWithMeanings("water", {"lake", "river"});
+    AddTagWithMeanings("my dog", {});
+    Pane pane({AddPhoto({.tags = {"water", "my dog"}}), AddPhoto({.tags = {"water"}, .terms = {"river"}})});
+    const auto& segment = *pane.FindWidget<NSSegmentedControl>("keywordRefineType").findChild<QAbstractButton*>();
+    const auto& advice = pane.FindWidget<QLabel>("tagsAdvice");
     const auto countAfterSettling = [&] {
-        Settle();
+        WaitForAnswers();
         return segment.text();
     };
     EXPECT_EQ(countAfterSettling(), "2");
@@ -348,32 +350,32 @@ TEST_F(KeywordPaneTest, TheSegmentOfTheTagsCountsThoseThatWaitForAChoice) {
     EXPECT_FALSE(advice.isVisible()) << "It would seem to be about the suggestions";
     pane.Choose(0);
     EXPECT_TRUE(advice.isVisible());
-    pane.form.ViewModel().SetAssets({Add({})});
+    pane.form.ViewModel().SetAssets({AddPhoto({})});
     EXPECT_EQ(countAfterSettling(), "");
     EXPECT_FALSE(advice.isVisible());
     pane.Choose(1);
-    pane.form.ViewModel().SetAssets({Add({.tags = {"wood", "crane"}})});
+    pane.form.ViewModel().SetAssets({AddPhoto({.tags = {"wood", "crane"}})});
     EXPECT_EQ(countAfterSettling(), "2") << "the words are also looked up while the tags are not shown";
 }
 
 TEST_F(KeywordPaneTest, ACardOffersNoOwnKeywordWhereThereCanBeNoneButSaysWhy) {
     const auto teachAll = [] {
-        Teach("my dog", {});
-        Teach("water", {"lake"});
-        Teach("犬小屋", {});
+        AddTagWithMeanings("my dog", {});
+        AddTagWithMeanings("water", {"lake"});
+        AddTagWithMeanings("犬小屋", {});
     };
     teachAll();
-    const auto asset = Add({.tags = {"my dog", "water", "犬小屋"}});
+    const auto asset = AddPhoto({.tags = {"my dog", "water", "犬小屋"}});
     Pane pane({asset});
     EXPECT_THAT(pane.Tags(), ElementsAre("my dog", Env::rsc(Phrase::AddAsOwnKeyword), "water", "+lake", "犬小屋",
                                          Env::rsc(Phrase::NoOwnKeywordsInCJK)));
 
     const Language& german = Refs::Languages().GetForLocale("de");
     Dbs::Options().Change([&](OptionsFields& f) { f.KeywordLanguage = &german; });
-    Dbs::Terms().SetLocalTermData(german, MadeVocabulary::In(german));
-    Await(Dbs::Terms().AdoptVocabulary());
+    Dbs::Terms().SetLocalTermData(german, SampleVocabulary::GetForLanguage(german));
+    WaitFor(Dbs::Terms().ApplyVocabularyChange());
     teachAll();
-    Settle();
+    WaitForAnswers();
     const QString reason = Env::rsc(Phrase::NoOwnKeywordsInLanguage);
     EXPECT_THAT(pane.Tags(), ElementsAre("my dog", reason, "water", "+see", "犬小屋", reason));
     const QStringList before = pane.Tags();
@@ -387,22 +389,22 @@ TEST_F(KeywordPaneTest, ACardOffersNoOwnKeywordWhereThereCanBeNoneButSaysWhy) {
 
 TEST_F(KeywordPaneTest, SuggestionsAreThoseOfTheAssetInFront) {
     SignIn(agency_);
-    Publish(Qt::red, {"sunset"});
-    const auto red = Add({.title = "Beach"}), blue = Add({.title = "Mountain", .color = Qt::blue});
+    PublishPicture(Qt::red, {"sunset"});
+    const auto red = AddPhoto({.title = "Beach"}), blue = AddPhoto({.title = "Mountain", .color = Qt::blue});
     Pane pane({red});
     pane.form.ShowSuggestions();
     pane.form.ViewModel().SetAssets({blue});
     // Another form asks the same operations.
     Pane other({red});
     other.form.ShowSuggestions();
-    Settle();
+    WaitForAnswers();
     EXPECT_THAT(pane.Tags(), testing::IsSupersetOf({"+mountain", "+blue"}));
     EXPECT_THAT(pane.Tags(), Not(testing::AnyOf(Contains("+beach"), Contains("+red"))));
     EXPECT_THAT(other.Tags(), testing::IsSupersetOf({"+beach", "+red", "+sunset"}));
 
     const QStringList before = other.Tags();
     Pane::Click(other.tags, "+red");
-    Settle();
+    WaitForAnswers();
     EXPECT_THAT(TermsOf(red), ElementsAre("red"));
     undo_.Undo();
     clock_.Advance(100);
@@ -415,44 +417,44 @@ TEST_F(KeywordPaneTest, SuggestionsAreThoseOfTheAssetInFront) {
     other.field.insertPlainText("riv");
     QApplication::sendEvent(&other.field, &composed);
     other.form.ShowSuggestions();
-    Settle();
+    WaitForAnswers();
     EXPECT_THAT(other.Tags(), Contains("+river"));
     EXPECT_EQ(other.field.toPlainText(), "");
 }
 
 TEST_F(KeywordPaneTest, AKeywordWithoutReturnDoesNotGoAmongTheSuggestions) {
     SignIn(agency_);
-    const auto asset = Add({.title = "Beach"});
+    const auto asset = AddPhoto({.title = "Beach"});
     Pane pane({asset});
     pane.form.ShowSuggestions();
     pane.field.setPlainText("my dog");
     pane.form.hide();
     EXPECT_THAT(asset->Keywords().Texts, ElementsAre("my dog"));
     EXPECT_THAT(pane.Tags(), Not(Contains("my dog")));
-    Settle();
+    WaitForAnswers();
     EXPECT_THAT(pane.Tags(), Contains("+beach"));
 }
 
 TEST_F(KeywordPaneTest, AFailedSuggestionCatchesUpBySignInOrByRetry) {
-    const auto asset = Add({.title = "Beach"});
+    const auto asset = AddPhoto({.title = "Beach"});
     // Without it, the search by picture fails every time.
     ASSERT_TRUE(QFile::remove(asset->GetImagePath(ImgSize::Large)));
     Pane pane({asset});
     pane.form.ShowSuggestions();
-    Settle();
+    WaitForAnswers();
     EXPECT_THAT(pane.Tags(), Contains(Env::rsc(Phrase::CheckYourSignInDetails)));
     SignIn(agency_);
-    Settle();
+    WaitForAnswers();
     EXPECT_THAT(pane.Tags(), Contains("+beach"));
 
     // As the prefetch would.
-    asset->SetVisualSuggestions(std::vector{IDOf("valley")});
+    asset->SetVisualSuggestions(std::vector{GetTermID("valley")});
     Pane::Click(pane.tags, "Retry");
     EXPECT_THAT(pane.Tags(), Contains("+valley"));
 }
 
 TEST_F(KeywordPaneTest, CueCardsWorkByKeyboard) {
-    const auto asset = Add({});
+    const auto asset = AddPhoto({});
     Pane pane({asset});
     pane.Choose(2);
     const QStringList lines = pane.Tags();
@@ -469,20 +471,20 @@ TEST_F(KeywordPaneTest, CueCardsWorkByKeyboard) {
 }
 
 TEST_F(KeywordPaneTest, AScreenReaderReadsTheRowThatHasTheFocusWithItsState) {
-    Teach("water", {"lake", "river"});
-    Pane pane({Add({.tags = {"water"}, .terms = {"beach", "forest"}}), Add({.terms = {"beach"}})});
+    AddTagWithMeanings("water", {"lake", "river"});
+    Pane pane({AddPhoto({.tags = {"water"}, .terms = {"beach", "forest"}}), AddPhoto({.terms = {"beach"}})});
     ASSERT_TRUE(QTest::qWaitForWindowActive(&pane.form));
     pane.terms.setFocus();
-    EXPECT_EQ(SpokenFocus(pane.terms), "beach, 2, checked");
+    EXPECT_EQ(GetSpokenText(pane.terms), "beach, 2, checked");
     QTest::keyClick(&pane.terms, Qt::Key_Down);
-    EXPECT_EQ(SpokenFocus(pane.terms), "forest, 1, partially checked");
+    EXPECT_EQ(GetSpokenText(pane.terms), "forest, 1, partially checked");
     QTest::keyClick(&pane.terms, Qt::Key_Space);
-    EXPECT_EQ(SpokenFocus(pane.terms), "forest, 2, checked");
+    EXPECT_EQ(GetSpokenText(pane.terms), "forest, 2, checked");
 
     pane.tags.setFocus();
-    EXPECT_EQ(SpokenFocus(pane.tags), "water");
+    EXPECT_EQ(GetSpokenText(pane.tags), "water");
     QTest::keyClick(&pane.tags, Qt::Key_Down);
-    EXPECT_EQ(SpokenFocus(pane.tags), "lake, not checked");
+    EXPECT_EQ(GetSpokenText(pane.tags), "lake, not checked");
 
     auto* panel = QAccessible::queryAccessibleInterface(&pane.terms);
     ASSERT_EQ(panel->childCount(), 2);
@@ -490,18 +492,18 @@ TEST_F(KeywordPaneTest, AScreenReaderReadsTheRowThatHasTheFocusWithItsState) {
     EXPECT_EQ(panel->indexOfChild(panel->childAt(frame.center().x(), frame.center().y())), 1);
     panel->child(1)->actionInterface()->doAction(QAccessibleActionInterface::pressAction());
     EXPECT_EQ(panel->childCount(), 1);
-    pane.form.ViewModel().SetAssets({Add({})});
+    pane.form.ViewModel().SetAssets({AddPhoto({})});
     pane.terms.setFocus();
-    EXPECT_EQ(SpokenFocus(pane.terms), Env::rsc(Phrase::NoKeywordsYet));
+    EXPECT_EQ(GetSpokenText(pane.terms), Env::rsc(Phrase::NoKeywordsYet));
 }
 
 TEST_F(KeywordPaneTest, ManyTagsComeInPages) {
     QStringList tags;
     while (tags.size() < 60) {
         tags << QStringLiteral("tag %1").arg(100 + tags.size());
-        Teach(tags.back(), {"lake"});
+        AddTagWithMeanings(tags.back(), {"lake"});
     }
-    const auto asset = Add({.tags = tags});
+    const auto asset = AddPhoto({.tags = tags});
     Pane pane({asset});
     const qsizetype firstPages = pane.Tags().size();
     EXPECT_EQ(pane.Tags().back(), "More");
@@ -520,30 +522,30 @@ TEST_F(KeywordPaneTest, ManyTagsComeInPages) {
 TEST_F(KeywordPaneTest, APastedPageBringsItsKeywordsIntoTheField) {
     SignIn(agency_);
     const QString site = Deployment::Current().pages.Quarrin;
-    const auto asset = Add({});
+    const auto asset = AddPhoto({});
     Pane pane({asset});
     const auto hasEnded = [&] { return !pane.field.isReadOnly(); };
     pane.Enter(site + "photo/42");
     pane.Enter({});
-    pane.The<QAbstractButton>("addKeywords").click();
-    EXPECT_EQ(pane.The<QLabel>("fetchStatus").text(), Env::rsc(Phrase::FetchingKeywordsOf, "42"));
+    pane.FindWidget<QAbstractButton>("addKeywords").click();
+    EXPECT_EQ(pane.FindWidget<QLabel>("fetchStatus").text(), Env::rsc(Phrase::FetchingKeywordsOf, "42"));
     ASSERT_TRUE(RunUntil(hasEnded));
-    EXPECT_EQ(pane.The<QLabel>("fetchStatus").text(), Env::rsc(Phrase::KeywordsNotFetched, "42"));
-    EXPECT_EQ(CountOf(AppEvent::PastedAssetNotFound), 1);
+    EXPECT_EQ(pane.FindWidget<QLabel>("fetchStatus").text(), Env::rsc(Phrase::KeywordsNotFetched, "42"));
+    EXPECT_EQ(CountEvents(AppEvent::PastedPageKeywordsNotFetched), 1);
     pane.Enter({});
-    pane.Enter(site + "photo/" + Publish(Qt::red, {"lake", "forest"}));
+    pane.Enter(site + "photo/" + PublishPicture(Qt::red, {"lake", "forest"}));
     ASSERT_TRUE(RunUntil(hasEnded));
     EXPECT_EQ(pane.field.toPlainText(), "lake,forest");
-    pane.form.ViewModel().SetAssets({Add({})});
+    pane.form.ViewModel().SetAssets({AddPhoto({})});
     EXPECT_EQ(pane.field.toPlainText(), "lake,forest") << "it may be meant for this one";
     EXPECT_FALSE(undo_.UndoIsPossible());
 }
 
 TEST_F(KeywordPaneTest, TheTermsOfAGreatManyAssetsAreInOrder) {
-    AssetList many{Add({.terms = {"lake", "forest", "beach"}}), Add({.terms = {"lake", "mountain", "dog"}})};
+    AssetList many{AddPhoto({.terms = {"lake", "forest", "beach"}}), AddPhoto({.terms = {"lake", "mountain", "dog"}})};
     while (many.size() < 600) {
         const auto asset = std::make_shared<Asset>(*batch_);
-        asset->Change([](AssetFields& f) { f.TermRefs.IDs = {IDOf("lake")}; });
+        asset->Change([](AssetFields& f) { f.TermRefs.IDs = {GetTermID("lake")}; });
         many.push_back(Dbs::Assets().AddOrUpdate(asset, true));
     }
     Pane pane(many);
@@ -552,20 +554,21 @@ TEST_F(KeywordPaneTest, TheTermsOfAGreatManyAssetsAreInOrder) {
 }
 
 TEST_F(KeywordPaneTest, OfAGreatManyAssetsTheLatestSelectionShows) {
-    AssetList many{Add({.terms = {"lake"}})};
+    AssetList many{AddPhoto({.terms = {"lake"}})};
     while (many.size() < 2100)
         many.push_back(Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(*batch_), true));
-    const auto one = Add({.terms = {"forest"}});
+    const auto one = AddPhoto({.terms = {"forest"}});
     Pane pane(many);
     pane.form.ViewModel().SetAssets(many);
     pane.form.ViewModel().SetAssets({one});
-    EndWork();
+    WaitForPoolWork();
     EXPECT_THAT(pane.Terms(), ElementsAre("forest"));
 
     const auto shows = [&](const QString& line) {
         return RunUntil([&] {
             clock_.Advance(100);
-            return pane.Terms() == QStringList(line) && !undo_.IsBusy() && !pane.form.ViewModel().IsBehind();
+            return pane.Terms() == QStringList(line) && !undo_.IsBusy()
+                   && !pane.form.ViewModel().MayShowPreviousAssets();
         });
     };
     pane.form.ViewModel().SetAssets(many);

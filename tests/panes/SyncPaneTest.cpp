@@ -21,15 +21,15 @@ namespace {
 class SyncPaneTest : public ListsTest {
 protected:
     SyncPaneTest() {
-        agency_.Deploy();
-        agency_.The<Portal>()->Seed(AgencySite::Lumbre, 1, 3);
+        agency_.RedirectClients();
+        agency_.GetService<Portal>()->AddSampleBatches(AgencySite::Lumbre, 1, 3);
         SignIn(agency_);
         GoTo(UISection::Sync);
     }
 
     void GoTo(UISection section) {
         window_.GoToUISection(section);
-        Settle();
+        ProcessChanges();
     }
 
     NSButton& Button() { return Find<NSButton>(Pane(), "sync"); }
@@ -50,9 +50,9 @@ protected:
 
 TEST_F(SyncPaneTest, TheButtonStartsAndCancelsAndTheListTellsTheSteps) {
     Dbs::History().Add(HistoryItem(HistoryItemType::Upload), "Not of the sync");
-    agency_.Disturb(1, Trouble::Stall, "portal/api/batches");
+    agency_.InjectFault(1, ServiceFault::Stall, "portal/api/batches");
     Button().click();
-    ASSERT_TRUE(RunUntil([this] { return !agency_.Disturbed().isEmpty(); }));
+    ASSERT_TRUE(RunUntil([this] { return !agency_.GetFaultyRequest().isEmpty(); }));
     EXPECT_EQ(Button().text(), "Cancel Sync");
     EXPECT_EQ(Find<NSLabel>(Pane(), "syncProgressText").text(), "Getting batches…");
     const auto& bar = Find<QProgressBar>(Pane(), "syncProgress");
@@ -60,11 +60,11 @@ TEST_F(SyncPaneTest, TheButtonStartsAndCancelsAndTheListTellsTheSteps) {
 
     Button().click();
     Finish();
-    Settle();
+    ProcessChanges();
     EXPECT_EQ(Button().text(), "Start Sync");
     EXPECT_TRUE(bar.maximum() > 0 && bar.value() == 0);
     auto& list = Find<NSVLTableView>(Pane(), "historyGrid");
-    EXPECT_EQ(Texts(list, "Result"), QStringList{"Canceled"});
+    EXPECT_EQ(GetColumnTexts(list, "Result"), QStringList{"Canceled"});
     EXPECT_EQ(Dbs::Assets().Count(), 0);
 
     Dbs::Options().ChangeView(ViewSectionID::SyncHistory, [](ViewSection& section) {
@@ -78,7 +78,7 @@ TEST_F(SyncPaneTest, TheButtonStartsAndCancelsAndTheListTellsTheSteps) {
 TEST_F(SyncPaneTest, AFirstSignInThatMakesThePaneAnewStartsTheSync) {
     Dbs::Admin().Reset();
     const QPointer<QWidget> before = &Pane();
-    Platform().inPreferences = [&] {
+    Platform().onPreferencesOpened = [&] {
         SignIn(agency_, AgencySite::Quarrin);
         Macros::AfterLogin().SignedIn();
     };
@@ -93,7 +93,7 @@ TEST_F(SyncPaneTest, TheLineTellsHowTheSyncEndedEvenWhenPicturesComeLater) {
     const auto& line = Find<NSLabel>(Pane(), "syncProgressText");
     const auto isRed = [&] { return line.palette().color(line.foregroundRole()) == Theme::Current().Error; };
     Box("syncBriefs").click();
-    agency_.Disturb(1, Trouble::Nonsense, "portal/api/briefs");
+    agency_.InjectFault(1, ServiceFault::Nonsense, "portal/api/briefs");
     Button().click();
     Finish();
     Macros::DownloadAssetThumbs().ReportAction("A late picture");
@@ -112,7 +112,7 @@ TEST_F(SyncPaneTest, TheLineTellsHowTheSyncEndedEvenWhenPicturesComeLater) {
 TEST_F(SyncPaneTest, ShowsNothingOfLocalDataThatWasDeleted) {
     const auto showsAnAsset = [this] {
         clock_.Advance(200);
-        return static_cast<WebViewHost&>(Find<QWidget>(Pane(), "previewPage")).Page().contains("picture 1");
+        return static_cast<WebViewHost&>(Find<QWidget>(Pane(), "previewPage")).GetPageHTML().contains("picture 1");
     };
     Box("autoSync").click();
     Button().click();

@@ -11,8 +11,8 @@
 #include "runtime/Phrase.h"
 #include "settings/Options.h"
 #include "submission/History.h"
-#include "support/HurriedClock.h"
-#include "support/MadeUploads.h"
+#include "support/PauseSkippingClock.h"
+#include "support/SampleUploads.h"
 #include "support/SignedIn.h"
 #include "upload/Macro_UploadAssets.h"
 
@@ -28,18 +28,18 @@ using testing::ElementsAre;
 class UploadPaneTest : public ListsTest {
 protected:
     UploadPaneTest() {
-        agency_.Deploy();
+        agency_.RedirectClients();
         Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
-        const auto batch = MadeUploads::AddBatch("Photos");
+        const auto batch = SampleUploads::AddBatch("Photos");
         for (const char* title : {"Harbor", "Quay", "Boats"})
-            photos_.push_back(MadeUploads::AddAsset(*batch, title, "photo"));
-        MadeUploads::AddAsset(*MadeUploads::AddBatch("Other"), "Elsewhere", "photo");
+            photos_.push_back(SampleUploads::AddAsset(*batch, title, "photo"));
+        SampleUploads::AddAsset(*SampleUploads::AddBatch("Other"), "Elsewhere", "photo");
         Dbs::Admin().SetActiveBatch(batch);
         window_.GoToUISection(UISection::Upload);
     }
 
     ~UploadPaneTest() override {
-        EXPECT_TRUE(RunUntil([&] { return agency_.Release(), !IsRunning(); }));
+        EXPECT_TRUE(RunUntil([&] { return agency_.SendHeldAnswers(), !IsRunning(); }));
     }
 
     static bool IsRunning() { return Macros::UploadAssets().Running(); }
@@ -50,7 +50,7 @@ protected:
 
     void Press(const char* button) { QTest::mouseClick(&Button(button), Qt::LeftButton); }
 
-    bool Shows(const char* label, const QString& text) {
+    bool WaitForLabel(const char* label, const QString& text) {
         return RunUntil([&] { return Find<NSLabel>(Pane(), label).text() == text; });
     }
 
@@ -67,26 +67,26 @@ protected:
         Press("moveToQueue");
     }
 
-    HurriedClock hurried_;
+    PauseSkippingClock hurried_;
     AgencyServer agency_;
     std::vector<std::shared_ptr<Asset>> photos_;
 };
 
 TEST_F(UploadPaneTest, AssetsOfTheActiveBatchGoIntoTheQueueAndBack) {
-    EXPECT_TRUE(Shows("newGridLabel", "3 new assets"));
+    EXPECT_TRUE(WaitForLabel("newGridLabel", "3 new assets"));
     EXPECT_FALSE(Button("moveToQueue").isEnabled());
     QueueAll();
-    EXPECT_TRUE(Shows("queueGridLabel", "3 assets in the queue"));
+    EXPECT_TRUE(WaitForLabel("queueGridLabel", "3 assets in the queue"));
     EXPECT_FALSE(Button("moveToQueue").isEnabled());
 
     ClickRow(List("queueGrid"), "Quay");
     Press("moveToNew");
-    EXPECT_TRUE(Shows("newGridLabel", "1 new asset"));
+    EXPECT_TRUE(WaitForLabel("newGridLabel", "1 new asset"));
     EXPECT_EQ(photos_[1]->Status(), AssetStatus::Ready);
 
     ClickRow(List("newGrid"), "Quay");
     QTest::keyClick(&List("newGrid"), Qt::Key_U, Qt::ControlModifier);
-    EXPECT_TRUE(Shows("queueGridLabel", "3 assets in the queue"));
+    EXPECT_TRUE(WaitForLabel("queueGridLabel", "3 assets in the queue"));
 
     Dbs::Options().ChangeView(ViewSectionID::UploadQueue, [](ViewSection& section) {
         section.Settings.Active().Columns.Columns = {ViewColumn(ColumnID::AssetTitle)};
@@ -110,14 +110,14 @@ TEST_F(UploadPaneTest, AnEmptyQueueSaysHowToFillItAndTheMessageThatItIsEmptyGoes
     SignIn(agency_);
     EXPECT_EQ(List("queueGrid").EmptyText(), Env::rsc(Phrase::EmptyQueueAdvice));
     Press("upload");
-    ASSERT_TRUE(Shows("uploadProgressText", Env::rsc(Phrase::NothingQueued)));
+    ASSERT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::NothingQueued)));
     QueueAll();
-    EXPECT_TRUE(Shows("uploadProgressText", ""));
+    EXPECT_TRUE(WaitForLabel("uploadProgressText", ""));
 
     Macros::UploadAssets().ReportAction(Env::rsc(Phrase::Canceled));
     photos_[0]->RemoveFromUploadQueue();
-    ASSERT_TRUE(Shows("queueGridLabel", "2 assets in the queue"));
-    EXPECT_TRUE(Shows("uploadProgressText", Env::rsc(Phrase::Canceled)));
+    ASSERT_TRUE(WaitForLabel("queueGridLabel", "2 assets in the queue"));
+    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::Canceled)));
 }
 
 TEST_F(UploadPaneTest, AWarningTellsOfKeywordsThatWaitForAChoiceUntilTheUploadStarts) {
@@ -130,13 +130,14 @@ TEST_F(UploadPaneTest, AWarningTellsOfKeywordsThatWaitForAChoiceUntilTheUploadSt
                 f.Keywords.Edit().Add(text, true);
         });
     QueueAll();
-    ASSERT_TRUE(Shows("queueGridLabel", "3 assets in the queue"));
-    Settle();
-    EXPECT_TRUE(Shows("uploadProgressText", ""))
+    ASSERT_TRUE(WaitForLabel("queueGridLabel", "3 assets in the queue"));
+    ProcessChanges();
+    EXPECT_TRUE(WaitForLabel("uploadProgressText", ""))
         << "They will get the term of one word, and the other may have only one meaning";
     photos_[0]->Change([](AssetFields& f) { f.Keywords.Edit().Add("tidewatch", true); });
     Macros::LookupKeywords().Request({"crane", "tidewatch"});
-    EXPECT_TRUE(Shows("uploadProgressText", Env::rsc(Phrase::ManyKeywordsAwaitChoice, QString("crane, tidewatch"))));
+    EXPECT_TRUE(
+        WaitForLabel("uploadProgressText", Env::rsc(Phrase::ManyKeywordsAwaitChoice, QString("crane, tidewatch"))));
 
     for (const auto& photo : {photos_[0], photos_[1]}) {
         const auto edited = std::make_shared<Asset>(*photo);
@@ -147,10 +148,10 @@ TEST_F(UploadPaneTest, AWarningTellsOfKeywordsThatWaitForAChoiceUntilTheUploadSt
         Dbs::Assets().AddOrUpdate(edited, false);
     }
     const QString warning = Env::rsc(Phrase::OneKeywordAwaitsChoice, QString("crane"));
-    EXPECT_TRUE(Shows("uploadProgressText", warning));
+    EXPECT_TRUE(WaitForLabel("uploadProgressText", warning));
     window_.GoToUISection(UISection::Assets);
     window_.GoToUISection(UISection::Upload);
-    EXPECT_TRUE(Shows("uploadProgressText", warning));
+    EXPECT_TRUE(WaitForLabel("uploadProgressText", warning));
     EXPECT_EQ(Button("upload").toolTip(), warning);
     const auto light = qScopeGuard([] { Theme::SetDark(false); });
     for (const bool isDark : {true, false}) {
@@ -158,65 +159,65 @@ TEST_F(UploadPaneTest, AWarningTellsOfKeywordsThatWaitForAChoiceUntilTheUploadSt
         EXPECT_EQ(ColorOf("uploadProgressText"), Theme::Current().Warning) << isDark;
     }
 
-    Settle();
+    ProcessChanges();
     const QRect history = List("historyGrid").geometry();
-    MadeUploads::WriteFile(Folder("Boats.jpg"), "a larger photo");
-    photos_[2]->SetFileOrigPath(Folder("Boats.jpg"));
+    SampleUploads::WriteFile(GetTempPath("Boats.jpg"), "a larger photo");
+    photos_[2]->SetFileOrigPath(GetTempPath("Boats.jpg"));
     ComeBack();
     const QString both = Env::rsc(Phrase::OneFileChanged, "Boats.jpg") + "\n" + warning;
-    EXPECT_TRUE(Shows("uploadProgressText", both));
+    EXPECT_TRUE(WaitForLabel("uploadProgressText", both));
     EXPECT_EQ(Button("upload").toolTip(), both);
-    Settle();
+    ProcessChanges();
     EXPECT_EQ(List("historyGrid").geometry(), history) << "The page jumps";
 
     Press("upload");
-    EXPECT_TRUE(Shows("uploadProgressText", Env::rsc(Phrase::StartingUpload) + "…"));
-    EXPECT_TRUE(Shows("uploadProgressText", Env::rsc(Phrase::UploadEnded)));
+    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::StartingUpload) + "…"));
+    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::UploadEnded)));
     EXPECT_EQ(Button("upload").toolTip(), "");
     EXPECT_EQ(ColorOf("uploadProgressText"), Theme::Current().Secondary);
 }
 
 TEST_F(UploadPaneTest, AWarningNamesFilesThatWereExportedAgainAfterTheyHadBeenAddedUntilTheyAreReplaced) {
     const auto exportAgain = [&](const QString& name, const QByteArray& bytes) {
-        MadeUploads::WriteFile(Folder(name), bytes);
-        QFile file(Folder(name));
+        SampleUploads::WriteFile(GetTempPath(name), bytes);
+        QFile file(GetTempPath(name));
         EXPECT_TRUE(file.open(QFile::ReadWrite)
                     && file.setFileTime(QDateTime::currentDateTime().addSecs(60), QFile::FileModificationTime));
     };
     for (const auto& photo : photos_)
-        photo->SetFileOrigPath(Folder(photo->Title() + ".jpg"));
+        photo->SetFileOrigPath(GetTempPath(photo->Title() + ".jpg"));
     exportAgain("Harbor.jpg", "photo");
     exportAgain("Boats.jpg", "PHOTO");
     QueueAll();
-    EXPECT_TRUE(Shows("uploadProgressText", Env::rsc(Phrase::OneFileChanged, "Boats.jpg")))
+    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneFileChanged, "Boats.jpg")))
         << "Harbor.jpg is only newer, and Quay.jpg is gone";
 
     exportAgain("Harbor.jpg", "a larger photo");
     ComeBack();
-    EXPECT_TRUE(Shows("uploadProgressText", Env::rsc(Phrase::ManyFilesChanged, "Boats.jpg, Harbor.jpg")));
+    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::ManyFilesChanged, "Boats.jpg, Harbor.jpg")));
 
-    PaintPhoto(Folder("Boats.jpg"));
-    Macros::ReImportAsset().Request(photos_[2]->ID(), Folder("Boats.jpg"));
-    EXPECT_TRUE(Shows("uploadProgressText", Env::rsc(Phrase::OneFileChanged, "Harbor.jpg")));
-    EXPECT_TRUE(Shows("queueGridLabel", "3 assets in the queue"));
+    PaintPhoto(GetTempPath("Boats.jpg"));
+    Macros::ReImportAsset().Request(photos_[2]->ID(), GetTempPath("Boats.jpg"));
+    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneFileChanged, "Harbor.jpg")));
+    EXPECT_TRUE(WaitForLabel("queueGridLabel", "3 assets in the queue"));
     photos_[0]->SetCoreStatus(AssetStatus::QueuedSubmit);
-    EXPECT_TRUE(Shows("uploadProgressText", "")) << "What was uploaded can't be replaced any more";
+    EXPECT_TRUE(WaitForLabel("uploadProgressText", "")) << "What was uploaded can't be replaced any more";
     photos_[0]->SetCoreStatus(AssetStatus::Queued);
-    EXPECT_TRUE(Shows("uploadProgressText", Env::rsc(Phrase::OneFileChanged, "Harbor.jpg")));
+    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneFileChanged, "Harbor.jpg")));
     photos_[0]->SetCoreStatus(AssetStatus::QueuedResubmit);
-    EXPECT_TRUE(Shows("uploadProgressText", Env::rsc(Phrase::OneFileChangedBeforeResubmission, "Harbor.jpg")));
+    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneFileChangedBeforeResubmission, "Harbor.jpg")));
     exportAgain("Harbor.jpg", "photo");
     ComeBack();
-    EXPECT_TRUE(Shows("uploadProgressText", ""));
+    EXPECT_TRUE(WaitForLabel("uploadProgressText", ""));
 }
 
 TEST_F(UploadPaneTest, TheNewestLineOfTheHistoryIsInViewAlsoWhileTheMouseRestsThere) {
     auto& history = List("historyGrid");
     const auto add = [&](int count) {
-        const int expected = Count(history) + count;
+        const int expected = CountRows(history) + count;
         while (count-- > 0)
             Dbs::History().Add(HistoryItem(HistoryItemType::Upload), "OK");
-        ASSERT_TRUE(RunUntil([&] { return Count(history) == expected; }));
+        ASSERT_TRUE(RunUntil([&] { return CountRows(history) == expected; }));
     };
     add(30);
     QTest::mouseMove(history.viewport(), QPoint(50, history.RowHeight() / 2));
@@ -231,50 +232,50 @@ TEST_F(UploadPaneTest, TheNewestLineOfTheHistoryIsInViewAlsoWhileTheMouseRestsTh
 
 TEST_F(UploadPaneTest, WhatTheListOfAssetsHidesIsUploadedAndSoItIsShown) {
     QueueAll();
-    ASSERT_TRUE(Shows("queueGridLabel", "3 assets in the queue"));
+    ASSERT_TRUE(WaitForLabel("queueGridLabel", "3 assets in the queue"));
     photos_[0]->RemoveFromUploadQueue();
     for (const FlagBank bank : {FlagBank::AssetListStatus, FlagBank::AssetListType})
         Dbs::Options().SetFlag(bank, false, -1);
     window_.GoToUISection(UISection::Assets);
-    ASSERT_EQ(Count(List("grid")), 0);
+    ASSERT_EQ(CountRows(List("grid")), 0);
     window_.GoToUISection(UISection::Upload);
-    EXPECT_TRUE(Shows("queueGridLabel", "2 assets in the queue"));
-    EXPECT_TRUE(Shows("newGridLabel", "1 new asset"));
+    EXPECT_TRUE(WaitForLabel("queueGridLabel", "2 assets in the queue"));
+    EXPECT_TRUE(WaitForLabel("newGridLabel", "1 new asset"));
 }
 
 TEST_F(UploadPaneTest, OneButtonStartsAndCancelsAnUploadThatOutlivesThePane) {
     SignIn(agency_);
     auto& strip = Find<StatusStrip>(window_.Window(), "uploadStatus");
     QueueAll();
-    agency_.Disturb(2, Trouble::Stall, "storage/");
-    RunDue();
+    agency_.InjectFault(2, ServiceFault::Stall, "storage/");
+    ProcessDueEvents();
     const QPoint underTheMouse = Button("upload").mapToGlobal(QPoint());
     Press("upload");
     // The rest of a double click.
     QTest::mouseDClick(&Button("upload"), Qt::LeftButton);
     QTest::mouseRelease(&Button("upload"), Qt::LeftButton);
-    ASSERT_TRUE(RunUntil([&] { return !agency_.Disturbed().isEmpty(); }));
+    ASSERT_TRUE(RunUntil([&] { return !agency_.GetFaultyRequest().isEmpty(); }));
     EXPECT_EQ(Button("upload").mapToGlobal(QPoint()), underTheMouse);
     EXPECT_TRUE(Find<QWidget>(Pane(), "uploadProgress").isVisible());
 
     window_.GoToUISection(UISection::Assets);
     EXPECT_TRUE(strip.isVisible());
-    EXPECT_TRUE(strip.Action().text().startsWith("Uploading: "));
+    EXPECT_TRUE(strip.ActionLabel().text().startsWith("Uploading: "));
     window_.GoToUISection(UISection::Upload);
     EXPECT_EQ(Button("upload").text(), Env::rsc(Phrase::CancelUpload));
     EXPECT_TRUE(RunUntil([&] { return Find<QWidget>(Pane(), "uploadProgress").isVisible(); })) << "the strip is gone";
     Press("upload");
     ASSERT_TRUE(RunUntil([] { return !Macros::UploadAssets().Running(); }));
-    EXPECT_TRUE(Shows("uploadProgressText", Env::rsc(Phrase::Canceled)));
+    EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::Canceled)));
     EXPECT_TRUE(strip.isHidden());
-    EXPECT_TRUE(Shows("newGridLabel", "1 new asset"));
+    EXPECT_TRUE(WaitForLabel("newGridLabel", "1 new asset"));
 
     QueueAll();
     QTest::keyClick(&Find<QCheckBox>(Pane(), "shutdownAfterUpload"), Qt::Key_Space);
     Press("upload");
     ASSERT_TRUE(RunUntil([&] { return Platform().shutdowns == 1; }));
-    EXPECT_TRUE(Shows("queueGridLabel", "0 assets in the queue"));
-    EXPECT_TRUE(RunUntil([&] { return Count(List("historyGrid")) == 1 + 4 + 3; }));
+    EXPECT_TRUE(WaitForLabel("queueGridLabel", "0 assets in the queue"));
+    EXPECT_TRUE(RunUntil([&] { return CountRows(List("historyGrid")) == 1 + 4 + 3; }));
     for (const auto& photo : photos_)
         EXPECT_EQ(photo->Status(), AssetStatus::Submitted);
     EXPECT_TRUE(Platform().alerts.isEmpty());
@@ -291,7 +292,7 @@ TEST_F(UploadPaneTest, StatusAndProgressOfEachAssetAreInViewOnASmallScreen) {
     window_.Window().resize(1024, 640);
     ClickRow(List("newGrid"), "Quay");
     Press("moveToQueue");
-    ASSERT_TRUE(Shows("queueGridLabel", "1 asset in the queue"));
+    ASSERT_TRUE(WaitForLabel("queueGridLabel", "1 asset in the queue"));
     const auto statusCell = [](NSVLTableView& list) {
         const auto& model = static_cast<const GridModel&>(*list.model());
         int column = 0;
@@ -324,16 +325,16 @@ TEST_F(UploadPaneTest, WhoNeverSignedInIsLedToThePreferences) {
     QueueAll();
     Press("upload");
     ASSERT_TRUE(RunUntil([&] { return !Platform().alerts.isEmpty(); }));
-    EXPECT_THAT(Platform().dialogs, ElementsAre("Preferences"));
+    EXPECT_THAT(Platform().openedDialogs, ElementsAre("Preferences"));
     EXPECT_EQ(Button("upload").text(), Env::rsc(Phrase::StartUpload));
 }
 
 TEST_F(UploadPaneTest, AFirstSignInThatMakesThePaneAnewStartsTheUpload) {
     QueueAll();
-    ASSERT_TRUE(Shows("queueGridLabel", "3 assets in the queue"));
-    agency_.Disturb(2, Trouble::Stall, "storage/");
+    ASSERT_TRUE(WaitForLabel("queueGridLabel", "3 assets in the queue"));
+    agency_.InjectFault(2, ServiceFault::Stall, "storage/");
     const QPointer<QWidget> before = &Pane();
-    Platform().inPreferences = [&] {
+    Platform().onPreferencesOpened = [&] {
         SignIn(agency_, AgencySite::Quarrin);
         Macros::AfterLogin().SignedIn();
     };

@@ -58,7 +58,7 @@ TEST_F(MessagesTest, EveryFieldComesBackAsItWasSent) {
     sent.SetIptcSubjects({2});
     sent.SetCollectionCode("ZEN");
 
-    sent.SetWritesAll(true);
+    sent.SetNeedsFullWrite(true);
     KRT_Contribution_PUT message(sent, {});
     EXPECT_EQ(message.value("camera_shot_date"), "3/5/2021");
     EXPECT_EQ(message.value("recorded_date"), "2021-3-5");
@@ -78,7 +78,7 @@ TEST_F(MessagesTest, EveryFieldComesBackAsItWasSent) {
 
 TEST_F(MessagesTest, SiteAndRulesDecideWhatIsSent) {
     Asset asset(*AddBatch(BatchType::EditorialVideo));
-    asset.SetWritesAll(true);
+    asset.SetNeedsFullWrite(true);
     asset.SetCity("Oslo");
     asset.SetCreditLine("Mine");
     asset.SetShootDate(DateTime(2021, 3, 5));
@@ -206,7 +206,7 @@ TEST_F(MessagesTest, EveryKindOfBatchOfASiteGoesThereAndBack) {
             if (!isTaken)
                 continue;
             Batch back;
-            ReadFromKRT(back, Await(KRTCmd::CreateSubmissionBatchAsync(sent, {})));
+            ReadFromKRT(back, WaitFor(KRTCmd::CreateSubmissionBatchAsync(sent, {})));
             EXPECT_EQ(std::tuple(back.Type(), back.Name(), back.Note(), back.Status()),
                       std::tuple(type, sent.Name(), sent.Note(), BatchStatus::Active));
             EXPECT_EQ(back.EventType(), back.AllowEventType() ? BatchEventType::Sports : BatchEventType::None);

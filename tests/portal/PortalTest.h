@@ -13,23 +13,23 @@ namespace Velmora {
 /// An empty catalogue, the stand-in, and a clock that stands still.
 class PortalTest : public CatalogueTest {
 protected:
-    PortalTest() { agency_.Deploy(); }
+    PortalTest() { agency_.RedirectClients(); }
 
-    void Say(const QString& path, const QByteArray& json, int status = 200, int times = -1) {
-        agency_.Answer("portal/api/" + path, AgencyAnswer::Json(json, status), times);
+    void SetJsonAnswer(const QString& path, const QByteArray& json, int status = 200, int times = -1) {
+        agency_.SetAnswer("portal/api/" + path, AgencyAnswer::Json(json, status), times);
     }
 
     /// Lets the clock jump once something waits for just so long.
-    void SitOut(qint64 milliseconds) {
-        ASSERT_TRUE(RunUntil([&] { return clock_.NextDue() == milliseconds; })) << milliseconds;
+    void SkipPause(qint64 milliseconds) {
+        ASSERT_TRUE(RunUntil([&] { return clock_.GetMsUntilNextAlarm() == milliseconds; })) << milliseconds;
         clock_.Advance(milliseconds);
     }
 
     /// What the task fails with. None when it succeeds.
     template <typename Failure = Exception, typename T>
-    static std::optional<Failure> FailureOf(Task<T> task) {
+    static std::optional<Failure> CatchFailure(Task<T> task) {
         try {
-            Await(std::move(task));
+            WaitFor(std::move(task));
         } catch (const Failure& failure) {
             return failure;
         }

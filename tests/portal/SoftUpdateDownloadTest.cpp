@@ -1,5 +1,5 @@
 #include "StandIn/Backend.h"
-#include "StandIn/Blob.h"
+#include "StandIn/BlobStore.h"
 #include "operations/Macro_DownloadSoftUpdate.h"
 #include "operations/Macros.h"
 #include "portal/PortalTest.h"
@@ -15,8 +15,9 @@ class SoftUpdateDownloadTest : public PortalTest {
 protected:
     /// The backend knows a newer version, and the store has it.
     SoftUpdateDownloadTest() {
-        agency_.The<Backend>()->versions = {{"ReleaseVersion", "1.2.0"}, {"ReleaseDate", "2026-01-31T00:00:00Z"}};
-        agency_.The<Blob>()->PutUpdate("1.2.0", "#!/bin/sh\n");
+        agency_.GetService<Backend>()->versions = {{"ReleaseVersion", "1.2.0"},
+                                                   {"ReleaseDate", "2026-01-31T00:00:00Z"}};
+        agency_.GetService<BlobStore>()->PutUpdate("1.2.0", "#!/bin/sh\n");
     }
 
     ~SoftUpdateDownloadTest() override { Macros::Close(); }
@@ -24,13 +25,13 @@ protected:
     static void Trust(const QString& key) {
         Deployment changed = Deployment::Current();
         changed.keys.UpdatePublicKey = key;
-        Deployment::Use(changed);
+        Deployment::SetCurrent(changed);
     }
 
     /// What a run of the program does about updates.
     static void Run() {
         Macros::Init();
-        Await(Macro_DownloadSoftUpdate::FetchLatestVersionsAsync());
+        WaitFor(Macro_DownloadSoftUpdate::FetchLatestVersionsAsync());
         bool told = false;
         const Connection onTold = VL::LatestSoftVersionChanged.connect([&] { told = true; });
         Macros::DownloadSoftUpdate().Request();
@@ -49,14 +50,14 @@ TEST_F(SoftUpdateDownloadTest, ASignedUpdateIsFetchedOnce) {
     EXPECT_TRUE(QFileInfo(Env::SoftUpdateExeLaunchPath()).isExecutable());
     EXPECT_EQ(Downloads(), QStringList(Env::SoftUpdateFilename()));
     Run();
-    EXPECT_EQ(agency_.CountOf("blob/updates/"), 2) << "the archive and its signature";
-    EXPECT_EQ(CountOf(AppEvent::SoftUpdateDownloaded), 1);
+    EXPECT_EQ(agency_.CountRequests("blob/updates/"), 2) << "the archive and its signature";
+    EXPECT_EQ(CountEvents(AppEvent::SoftUpdateDownloaded), 1);
 }
 
 TEST_F(SoftUpdateDownloadTest, AVersionThatBecomesKnownLateIsFetchedToo) {
     Macros::Init();
     Env::Current().TickCount = 11;
-    Await(Macro_DownloadSoftUpdate::FetchLatestVersionsAsync());
+    WaitFor(Macro_DownloadSoftUpdate::FetchLatestVersionsAsync());
     Env::HandleTimerTick();
     EXPECT_TRUE(RunUntil([] { return Env::SoftUpdateIsInstallable() && !Macros::DownloadSoftUpdate().Running(); }));
 }
@@ -64,8 +65,8 @@ TEST_F(SoftUpdateDownloadTest, AVersionThatBecomesKnownLateIsFetchedToo) {
 TEST_F(SoftUpdateDownloadTest, NoOtherIsUnpackedOrOffered) {
     const QString archive = "blob/updates/velmora-linux-1.2.0.zip";
     const std::function<void()> frauds[] = {
-        [&] { agency_.Answer(archive, {.body = MakeZip({{"velmora-linux-1.2.0.run", "rm -rf", 0100755}})}, 1); },
-        [&] { agency_.Answer(archive + ".sig", {.status = 404}, 1); },
+        [&] { agency_.SetAnswer(archive, {.body = MakeZip({{"velmora-linux-1.2.0.run", "rm -rf", 0100755}})}, 1); },
+        [&] { agency_.SetAnswer(archive + ".sig", {.status = 404}, 1); },
         [&] { Trust(QByteArray(32, 'k').toBase64()); },
         [&] { Trust({}); },
     };
@@ -74,12 +75,12 @@ TEST_F(SoftUpdateDownloadTest, NoOtherIsUnpackedOrOffered) {
         Run();
         EXPECT_TRUE(Env::SoftIsLatestVersion()) << count;
         EXPECT_THAT(Downloads(), testing::IsEmpty()) << count;
-        EXPECT_EQ(CountOf(AppEvent::SoftUpdateFailed), ++count);
+        EXPECT_EQ(CountEvents(AppEvent::SoftUpdateFailed), ++count);
     }
 }
 
 TEST_F(SoftUpdateDownloadTest, AfterABrokenDownloadTheVersionIsStillKnown) {
-    agency_.Answer("blob/updates/", AgencyAnswer::CutOff());
+    agency_.SetAnswer("blob/updates/", AgencyAnswer::CutOff());
     Run();
     EXPECT_FALSE(Env::SoftIsLatestVersion() || Env::SoftUpdateIsInstallable());
     Macros::DownloadSoftUpdate().Request();

@@ -11,42 +11,42 @@ using WebSiteTest = PortalTest;
 
 TEST_F(WebSiteTest, SignsInByItselfAndAgainWhenTheSessionHasEnded) {
     SignIn(agency_);
-    EXPECT_EQ(Await(KRTUICmd::GetAuthorizedUser({})).username, Account().UserName);
-    agency_.The<Portal>()->EndWebSessions();
-    EXPECT_TRUE(FailureOf(KRTUICmd::GetAuthorizedUser({})));
-    EXPECT_EQ(CountOf(AppEvent::PortalSiteCallFailed) + CountOf(AppEvent::GetAuthorizedUserFailed), 2);
-    EXPECT_EQ(Await(KRTUICmd::GetAuthorizedUser({})).username, Account().UserName);
-    EXPECT_EQ(agency_.CountOf("portal/ui/sessions"), 2);
+    EXPECT_EQ(WaitFor(KRTUICmd::GetAuthorizedUser({})).username, Account().UserName);
+    agency_.GetService<Portal>()->EndWebSessions();
+    EXPECT_TRUE(CatchFailure(KRTUICmd::GetAuthorizedUser({})));
+    EXPECT_EQ(CountEvents(AppEvent::PortalSiteCallFailed) + CountEvents(AppEvent::GetAuthorizedUserFailed), 2);
+    EXPECT_EQ(WaitFor(KRTUICmd::GetAuthorizedUser({})).username, Account().UserName);
+    EXPECT_EQ(agency_.CountRequests("portal/ui/sessions"), 2);
 
-    agency_.Answer("portal/ui/user", AgencyAnswer::Json(R"({"Status":"SessionExpired"})"));
-    EXPECT_TRUE(FailureOf<APIKRTAuthException>(KRTUICmd::GetAuthorizedUser({})));
+    agency_.SetAnswer("portal/ui/user", AgencyAnswer::Json(R"({"Status":"SessionExpired"})"));
+    EXPECT_TRUE(CatchFailure<APIKRTAuthException>(KRTUICmd::GetAuthorizedUser({})));
 }
 
 TEST_F(WebSiteTest, ARefusedFormIsTriedThreeTimes) {
     auto attempt = KRTUIAuth::GetLoginWithRetriesAsync("/", {}, {}, {});
-    SitOut(2000);
-    SitOut(4000);
-    EXPECT_EQ(Await(std::move(attempt)), "/portal/ui/sign_in");
+    SkipPause(2000);
+    SkipPause(4000);
+    EXPECT_EQ(WaitFor(std::move(attempt)), "/portal/ui/sign_in");
     EXPECT_FALSE(KRTUIAuth::LoggedIn());
-    EXPECT_TRUE(FailureOf<APIKRTEmptyAuthException>(KRTUIAuth::GetLoginAsync("/", QString(), "secret", {})));
-    EXPECT_EQ(agency_.CountOf("portal/ui/sessions"), 3);
+    EXPECT_TRUE(CatchFailure<APIKRTEmptyAuthException>(KRTUIAuth::GetLoginAsync("/", QString(), "secret", {})));
+    EXPECT_EQ(agency_.CountRequests("portal/ui/sessions"), 3);
 }
 
 TEST_F(WebSiteTest, RequestsSideBySideKeepTheirOwnLanguage) {
     SignIn(agency_);
     Dbs::Options().Change([](OptionsFields& f) { f.KeywordLanguage = &Refs::Languages().GetForLocale("de"); });
-    Await(KRTUICmd::GetAuthorizedUser({}));
+    WaitFor(KRTUICmd::GetAuthorizedUser({}));
     auto keywords = KRTUICmd::GetSubmissionKeywordsAsync({"a b&c"}, {});
-    Await(KRTUICmd::GetRecentActivity(0, 100, {}));
-    EXPECT_EQ(Await(std::move(keywords)).keywords.at(0).first, "a b&c");
+    WaitFor(KRTUICmd::GetRecentActivity(0, 100, {}));
+    EXPECT_EQ(WaitFor(std::move(keywords)).keywords.at(0).first, "a b&c");
     EXPECT_TRUE(agency_.Requests("portal/ui/keywords").at(0).headers.Get("Cookie").endsWith("; locale=de"));
     EXPECT_TRUE(agency_.Requests("portal/ui/activity").at(0).headers.Get("Cookie").endsWith("; locale=en"));
 }
 
 TEST_F(WebSiteTest, TheActivitysFingerprintGoesByCountsAndNotByOrder) {
     SignIn(agency_);
-    agency_.The<Portal>()->Seed(AgencySite::Lumbre, 1, 12, Verdict::Accept);
-    auto page = Await(KRTUICmd::GetRecentActivity(0, 100, {}));
+    agency_.GetService<Portal>()->AddSampleBatches(AgencySite::Lumbre, 1, 12, Verdict::Accept);
+    auto page = WaitFor(KRTUICmd::GetRecentActivity(0, 100, {}));
     ASSERT_GT(page.assets.size(), 1u);
     EXPECT_EQ(page.assets[0].AssetType(), AssetType::Photo);
     EXPECT_NE(page.assets[0].Collection(), AssetLumbreCollection::None);

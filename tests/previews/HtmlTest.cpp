@@ -12,8 +12,8 @@ using HtmlTest = TestWorld;
 
 TEST_F(HtmlTest, ValuesAreEscapedOnceAndNeverFilledInThemselves) {
     const QString hostile = R"("><script>{}</script>&amp;)";
-    const Html inner = Html::Of("<b>{}</b>", hostile);
-    EXPECT_EQ(Html::Of(R"(<p title="{}">{}{}</p>)", hostile, inner, 7).ToString(),
+    const Html inner = Html::Format("<b>{}</b>", hostile);
+    EXPECT_EQ(Html::Format(R"(<p title="{}">{}{}</p>)", hostile, inner, 7).ToString(),
               R"(<p title="&quot;&gt;&lt;script&gt;{}&lt;/script&gt;&amp;amp;">)"
               R"(<b>&quot;&gt;&lt;script&gt;{}&lt;/script&gt;&amp;amp;</b>7</p>)");
 }
@@ -39,11 +39,11 @@ TEST_F(HtmlTest, MarkupFromOutsideKeepsItsLooksAndNothingElse) {
 TEST_F(HtmlTest, PagesReachPicturesAndTheirOwnResourcesAlone) {
     const QUuid id = QUuid::createUuid();
     const QString picture = QUrl(PageLinks::Picture(ImgSize::Large, id, DateTime::Now())).path();
-    EXPECT_EQ(PageLinks::FileBehind(picture), Img::GetFilePathForImage(ImgSize::Large, id, ImgType::jpg));
-    EXPECT_EQ(PageLinks::FileBehind("/charts/lib/a.js"), Env::Resource("charts/lib/a.js"));
+    EXPECT_EQ(PageLinks::FindServedFile(picture), Img::GetFilePathForImage(ImgSize::Large, id, ImgType::jpg));
+    EXPECT_EQ(PageLinks::FindServedFile("/charts/lib/a.js"), Env::GetResourcePath("charts/lib/a.js"));
     for (const char* path : {"/deployment.json", "/pages/../deployment.json", "/charts/lib/../../../x", "/etc/passwd",
                              "/pictures/Small/..", "/pictures/Small", ""})
-        EXPECT_EQ(PageLinks::FileBehind(path), "") << path;
+        EXPECT_EQ(PageLinks::FindServedFile(path), "") << path;
 }
 
 } // namespace

@@ -30,7 +30,7 @@ protected:
     template <typename T>
     static Html Page(std::vector<std::shared_ptr<T>> records, PreviewMode mode = PreviewMode::Info,
                      ViewSectionID section = ViewSectionID::Assets) {
-        return Await(CreateListHTML(Select(std::move(records)), section, mode));
+        return WaitFor(CreateListHTML(MakeSharedList(std::move(records)), section, mode));
     }
 
     template <typename T>
@@ -152,7 +152,7 @@ TEST_F(ListPagesTest, AnAssetHasALineForEachFieldThatThePortalShows) {
     Add<Brief>(Dbs::Briefs(), [](BriefFields& f) { f.MEID = "123456"; });
     EXPECT_THAT(Text<Asset>({video}), HasSubstr("|Copyright|Ada|"));
     EXPECT_THAT(PageTargets(Page<Asset>({video})), testing::Contains("#vl:ViewBrief:123456"));
-    EXPECT_EQ(CountOf(AppEvent::PreviewFailed), 0) << "Every field has a text";
+    EXPECT_EQ(CountEvents(AppEvent::PreviewFailed), 0) << "Every field has a text";
 }
 
 TEST_F(ListPagesTest, ThumbnailsStopAtAHundredAndSaySo) {
@@ -184,8 +184,8 @@ TEST_F(ListPagesTest, StatisticsAddUpTheSelectionAndListItsSalesNewestFirst) {
     AddSale("9", *regular, 1, 900);
     AddSale({}, *regular, 2, 800);
     const auto board = Add<Board>(Dbs::Boards(), [](BoardFields& f) { f.AssetMasterIDs = {"1", "9"}; });
-    Await(Dbs::Sales().AggregateAssetSales());
-    Await(Dbs::Sales().AggregateBoardSales());
+    WaitFor(Dbs::Sales().AggregateAssetSales());
+    WaitFor(Dbs::Sales().AggregateBoardSales());
 
     const std::string header = "|Sold|Month|Collection|Gross royalty";
     const std::string all = "|Summary|Downloads|2|Royalty|$5.00|RPD|$2.50|RPA|$1.67|STR|67%|Sales: Regular" + header
@@ -223,8 +223,8 @@ TEST_F(ListPagesTest, ATermShowsItsAssetsOnceTheyAreAddedUp) {
     for (const auto& asset : {poor, rich})
         asset->Change([](AssetFields& f) { f.TermRefs.IDs = {5}; });
     EXPECT_EQ(Text<Term>({term}), "");
-    Await(Dbs::Sales().AggregateAssetSales());
-    Await(Dbs::Sales().AggregateTermSales());
+    WaitFor(Dbs::Sales().AggregateAssetSales());
+    WaitFor(Dbs::Sales().AggregateTermSales());
     const auto link = [](const auto& asset) {
         return "#vl:GoToBatch:" + asset->ID().toString(QUuid::WithoutBraces).toStdString();
     };
@@ -245,8 +245,8 @@ TEST_F(ListPagesTest, ABoardShowsItsAssetsAtOnceAndTheirFiguresWhenTheyAreAddedU
     EXPECT_THAT(info.ToString().toStdString(), HasSubstr(R"(href="#vl:Delete:" title="Delete…")"));
     EXPECT_EQ(Text<Board>({board}, PreviewMode::Stats), "");
 
-    Await(Dbs::Sales().AggregateAssetSales());
-    Await(Dbs::Sales().AggregateBoardSales());
+    WaitFor(Dbs::Sales().AggregateAssetSales());
+    WaitFor(Dbs::Sales().AggregateBoardSales());
     EXPECT_THAT(Text<Board>({board}, PreviewMode::Stats),
                 testing::AllOf(HasSubstr("|Royalty|$1.00|"), Not(HasSubstr("$7.00000"))));
     EXPECT_THAT(Text<Board>({board, board}, PreviewMode::Stats), HasSubstr("$7.00000"));
@@ -300,7 +300,7 @@ TEST_F(ListPagesTest, ABriefOffersWhatMayBeDoneAndCapsItsStars) {
 TEST_F(ListPagesTest, AReleaseLinksToItsFileOnlyWhileThatIsThere) {
     const auto release = Add<Release>(Dbs::Releases(), [&](ReleaseFields& f) {
         f.Name = "Ada";
-        f.FilePath = Folder("a #1.PDF");
+        f.FilePath = GetTempPath("a #1.PDF");
     });
     EXPECT_THAT(Text<Release>({release}),
                 testing::AllOf(HasSubstr("|Model release|Date of birth|File|a #1.PDF|Errors|"), HasSubstr("is a PDF")));
@@ -326,7 +326,7 @@ TEST_F(ListPagesTest, ANewcomerIsWelcomedAndAFailureEndsThePageWhereItStands) {
     huge->Change(
         [](StatementFields& f) { f.Actual_GrossRoyalty = Decimal(7'000'000'000'000'000'000) * 10'000'000'000; });
     EXPECT_EQ(Text<Statement>({huge, huge}), "|2 selected|");
-    EXPECT_EQ(CountOf(AppEvent::AssetsPreviewFailed), 1);
+    EXPECT_EQ(CountEvents(AppEvent::AssetsPreviewFailed), 1);
 }
 
 } // namespace

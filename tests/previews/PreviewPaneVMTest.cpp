@@ -80,7 +80,7 @@ struct Browser final : WebBrowserVM {
         pages << html;
     }
 
-    void Blank() override {}
+    void ClearPage() override {}
 
     void SendInvokeScript(const QString& function, const QByteArray& argument) override {
         calls.emplace_back(function, argument);
@@ -113,9 +113,9 @@ protected:
         Dbs::Sales().AddOrUpdate(sale);
     }
 
-    void Settle() {
+    void ProcessChanges() {
         clock_.Advance(500);
-        RunDue();
+        ProcessDueEvents();
     }
 
     ManualClock clock_;
@@ -130,30 +130,30 @@ protected:
 
 TEST_F(PreviewPaneVMTest, ThePageFollowsItsRecordWhileActiveAndIsLoadedOnlyWhenItDiffers) {
     const auto asset = Titled("Dune");
-    pane_->SelectionChanged(Select<Asset>({asset}));
+    pane_->SelectionChanged(MakeSharedList<Asset>({asset}));
     ASSERT_EQ(page_.pages.size(), 2);
     Titled("Another");
-    Settle();
+    ProcessChanges();
     EXPECT_EQ(page_.pages.size(), 2);
 
     for (const char* title : {"Sa", "San", "Sand"}) {
         asset->SetTitle(title);
         asset->NotifyCoreItemChanged();
     }
-    Settle();
+    ProcessChanges();
     ASSERT_EQ(page_.pages.size(), 3);
     EXPECT_TRUE(page_.pages.last().contains("<h1>Sand<"));
 
     pane_->OnDeactivate();
     asset->SetTitle("Unseen");
     asset->NotifyCoreItemChanged();
-    Settle();
+    ProcessChanges();
     EXPECT_EQ(page_.pages.size(), 3);
 }
 
 TEST_F(PreviewPaneVMTest, ThePageOfAnAssetFollowsItsReviewAndTheReasons) {
     const auto asset = Titled("Dune");
-    pane_->SelectionChanged(Select<Asset>({asset}));
+    pane_->SelectionChanged(MakeSharedList<Asset>({asset}));
     const auto review = std::make_shared<Review>();
     review->Change([&](ReviewFields& f) {
         f.BatchID = batch_->ID();
@@ -162,7 +162,7 @@ TEST_F(PreviewPaneVMTest, ThePageOfAnAssetFollowsItsReviewAndTheReasons) {
         f.Note = "Nearly there";
     });
     Dbs::Reviews().AddOrUpdate(review);
-    Settle();
+    ProcessChanges();
     EXPECT_TRUE(page_.pages.last().contains("Nearly there"));
 
     const auto reason = std::make_shared<Reason>();
@@ -171,10 +171,10 @@ TEST_F(PreviewPaneVMTest, ThePageOfAnAssetFollowsItsReviewAndTheReasons) {
         f.Title = "Too dark";
     });
     Dbs::Reasons().AddOrUpdate(reason);
-    Settle();
+    ProcessChanges();
     EXPECT_TRUE(page_.pages.last().contains("Too dark"));
     Dbs::Reasons().Remove(reason);
-    Settle();
+    ProcessChanges();
     EXPECT_FALSE(page_.pages.last().contains("Too dark"));
 }
 
@@ -184,32 +184,32 @@ TEST_F(PreviewPaneVMTest, ASlowPageOfAnEarlierSelectionIsNeverShownNorOneOfAPane
     pane_->SetPreviewMode(PreviewMode::Stats);
     page_.pages.clear();
     for (const auto& asset : {first, second, third})
-        pane_->SelectionChanged(Select<Asset>({asset}));
+        pane_->SelectionChanged(MakeSharedList<Asset>({asset}));
     page_.Navigating("Delete:");
     EXPECT_TRUE(Platform().questions.isEmpty()) << "That link is of the page before";
     ASSERT_TRUE(RunUntil([&] { return !page_.pages.isEmpty(); }));
     EXPECT_TRUE(page_.pages.first().contains("<h1>Third<"));
 
-    pane_->SelectionChanged(Select<Asset>({first}));
+    pane_->SelectionChanged(MakeSharedList<Asset>({first}));
     pane_.reset();
-    EndWork();
+    WaitForPoolWork();
     EXPECT_EQ(page_.pages.size(), 1);
 }
 
 TEST_F(PreviewPaneVMTest, EachModeKeepsItsSizesForOneAndForSeveral) {
     const auto asset = Titled("Dune");
     EXPECT_FALSE(slider_.isVisible);
-    pane_->SelectionChanged(Select<Asset>({asset}));
+    pane_->SelectionChanged(MakeSharedList<Asset>({asset}));
     EXPECT_TRUE(slider_.isVisible);
     slider_.Drag(96.5);
     EXPECT_TRUE(page_.pages.last().contains("--font:17px;--picture:550px"));
-    pane_->SelectionChanged(Select<Asset>({asset, asset}));
+    pane_->SelectionChanged(MakeSharedList<Asset>({asset, asset}));
     EXPECT_EQ(slider_.value, 20);
     slider_.Drag(0);
     pane_->SetPreviewMode(PreviewMode::Stats);
     slider_.Drag(71);
     pane_->SetPreviewMode(PreviewMode::Info);
-    pane_->SelectionChanged(Select<Asset>({asset}));
+    pane_->SelectionChanged(MakeSharedList<Asset>({asset}));
     EXPECT_EQ(slider_.value, 100);
 
     pane_.reset();
@@ -219,36 +219,36 @@ TEST_F(PreviewPaneVMTest, EachModeKeepsItsSizesForOneAndForSeveral) {
 
 TEST_F(PreviewPaneVMTest, LinksRunAllowedCommandsByTheirNamesAlone) {
     const auto asset = Titled("Dune"), other = Titled("Other");
-    pane_->SelectionChanged(Select<Asset>({asset}));
+    pane_->SelectionChanged(MakeSharedList<Asset>({asset}));
     for (const char* target : {"", "2", "delete", "Delete ", "ViewOnKRTSite:", "Undelete:", "NoSuch:1"})
         page_.Navigating(target);
-    EXPECT_TRUE(Platform().questions.isEmpty() && Platform().browsed.isEmpty());
+    EXPECT_TRUE(Platform().questions.isEmpty() && Platform().openedAddresses.isEmpty());
     EXPECT_EQ(Dbs::Admin().Data().Session.UIEvents[size_t(UIEvent::UndeleteAssets)], 0);
 
     page_.Navigating("Edit");
-    EXPECT_EQ(Platform().dialogs, QStringList{"Assets"});
+    EXPECT_EQ(Platform().openedDialogs, QStringList{"Assets"});
     page_.Navigating("Delete:");
     EXPECT_EQ(Platform().questions.size(), 1);
     page_.Navigating("GoToBatch:" + other->ID().toString(QUuid::WithoutBraces) + ":dropped");
-    EXPECT_EQ(Platform().shown, (std::vector{std::pair(UISection::Assets, other->ID())}));
+    EXPECT_EQ(Platform().openedSections, (std::vector{std::pair(UISection::Assets, other->ID())}));
 }
 
 TEST_F(PreviewPaneVMTest, AClickThatArrivesWhileACommandRunsIsDropped) {
-    pane_->SelectionChanged(Select<Asset>({Titled("Dune")}));
+    pane_->SelectionChanged(MakeSharedList<Asset>({Titled("Dune")}));
     Platform().answers = {true};
     const Connection meanwhile =
         Dbs::Assets().CollectionChangedUnthrottled.connect([&](const auto&) { page_.Navigating("Edit:"); });
     page_.Navigating("Delete:");
     EXPECT_EQ(Platform().questions.size(), 1);
-    EXPECT_TRUE(Platform().dialogs.isEmpty());
+    EXPECT_TRUE(Platform().openedDialogs.isEmpty());
     page_.Navigating("Edit:");
-    EXPECT_EQ(Platform().dialogs, QStringList{"Assets"});
+    EXPECT_EQ(Platform().openedDialogs, QStringList{"Assets"});
 }
 
 TEST_F(PreviewPaneVMTest, TheChartsGetTheirSizeAndDataOnceLoadedAndTheirOptionsAreKept) {
     AddSale("Dune");
     AddSale("Elsewhere");
-    pane_->SelectionChanged(Select<Asset>({Titled("Dune")}));
+    pane_->SelectionChanged(MakeSharedList<Asset>({Titled("Dune")}));
     modes_.index = 2;
     modes_.SelectionChanged();
     EXPECT_EQ(tabs_.index, 1);
@@ -266,12 +266,12 @@ TEST_F(PreviewPaneVMTest, TheChartsGetTheirSizeAndDataOnceLoadedAndTheirOptionsA
     const StatsOption before = stored();
     for (const char* message : {"options", "other:{}", "options:{\"type\":", "report:a:b"})
         charts_.OnBrowserScriptEvent(message);
-    RunDue();
+    ProcessDueEvents();
     EXPECT_EQ(stored(), before);
-    EXPECT_EQ(CountOf(AppEvent::ChartOptionsRefused), 1);
-    EXPECT_EQ(CountOf(AppEvent::ChartPageReport), 1);
+    EXPECT_EQ(CountEvents(AppEvent::ChartOptionsRefused), 1);
+    EXPECT_EQ(CountEvents(AppEvent::ChartPageReport), 1);
 
-    StatsOptionJson chosen = StatsOptionJson::From(before);
+    StatsOptionJson chosen = StatsOptionJson::FromOption(before);
     chosen.charts.begin()->second.maxItems = 7;
     charts_.OnBrowserScriptEvent("options:" + QString::fromUtf8(Json::Write(chosen)));
     EXPECT_EQ(stored(), chosen.ToOption());
@@ -281,20 +281,20 @@ TEST_F(PreviewPaneVMTest, AnUploadLeavesTheChartsOfAllSalesAlone) {
     pane_.reset();
     const auto sold = Titled("Sold"), uploading = Titled("Uploading");
     AddSale("Sold");
-    Await(Dbs::Sales().AggregateAssetSales());
+    WaitFor(Dbs::Sales().AggregateAssetSales());
     Segments segments;
     StatsPreviewVM statistics({modes_, slider_, page_, charts_, tabs_}, segments);
     statistics.Load();
     statistics.OnActivate();
     charts_.OnLoadCompleted();
-    Settle();
-    EndWork();
+    ProcessChanges();
+    WaitForPoolWork();
 
     const auto drawnAfter = [&](const std::shared_ptr<Asset>& changed) {
         charts_.calls.clear();
         changed->NotifyCoreItemChanged();
-        Settle();
-        EndWork();
+        ProcessChanges();
+        WaitForPoolWork();
         return std::ranges::count(charts_.calls, "setData", &std::pair<QString, QByteArray>::first);
     };
     EXPECT_EQ(drawnAfter(uploading), 0);

@@ -7,7 +7,7 @@
 #include "catalogue/Refs.h"
 #include "previews/StatsOptionJson.h"
 #include "store/GuidTools.h"
-#include "support/MadeCatalogue.h"
+#include "support/SampleCatalogue.h"
 
 namespace Velmora {
 
@@ -29,12 +29,12 @@ protected:
 
     static std::shared_ptr<const SaleFields> AddSale(SaleFields fields) {
         const auto sale = std::make_shared<const SaleFields>(std::move(fields));
-        Await(Dbs::Sales().Add({sale}));
+        WaitFor(Dbs::Sales().Add({sale}));
         return sale;
     }
 
     static QByteArray Text(Scope scope = {}) {
-        return Await(SaleStats::Create(ViewSectionID::Stats, std::move(scope)));
+        return WaitFor(SaleStats::Create(ViewSectionID::Stats, std::move(scope)));
     }
 
     static json Stats(Scope scope = {}) { return json::parse(Text(std::move(scope)).toStdString()); }
@@ -59,7 +59,7 @@ TEST_F(SaleStatsTest, ARowTellsAllOfASaleAndOfItsAsset) {
     });
     AddSale({.StatementID = regular,
              .SalesDate = DateTime(2021, 6, 30),
-             .GrossRoyalty = Money(Decimal::Of("30000.12345")),
+             .GrossRoyalty = Money(Decimal::FromLiteral("30000.12345")),
              .InvoiceNumber = "A",
              .AssetMasterID = "7",
              .Territory = Refs::GetUnifiedCountryStateIndex(Refs::UnitedStates(), Refs::USStates()[1]),
@@ -71,7 +71,7 @@ TEST_F(SaleStatsTest, ARowTellsAllOfASaleAndOfItsAsset) {
              .Exclusive = true});
     AddSale({.StatementID = regular,
              .SalesDate = DateTime(2021, 5, 1),
-             .GrossRoyalty = Money(Decimal::Of("-1.5")),
+             .GrossRoyalty = Money(Decimal::FromLiteral("-1.5")),
              .InvoiceNumber = "A",
              .AssetMasterID = "</script>",
              .RoyaltyRate = 1350,
@@ -123,8 +123,8 @@ TEST_F(SaleStatsTest, TheScopeChoosesTheSales) {
 }
 
 TEST_F(SaleStatsTest, TheRowsAddUpToWhatTheListsShow) {
-    MadeCatalogue({.assets = 400, .sales = 1500}).Fill();
-    Await(Dbs::Sales().AggregateAssetSales());
+    SampleCatalogue({.assets = 400, .sales = 1500}).Fill();
+    WaitFor(Dbs::Sales().AggregateAssetSales());
     const json stats = Stats({.includeConnect = true});
     ASSERT_EQ(qsizetype(stats["sales"].size()), Dbs::Sales().Count());
     std::map<size_t, qint64> royalties;

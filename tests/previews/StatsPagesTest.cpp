@@ -33,12 +33,13 @@ protected:
     }
 
     ~StatsPagesTest() override {
-        EndWork();
+        WaitForPoolWork();
         Macros::Close();
     }
 
     static QString Page(PreviewMode mode) {
-        return Await(mode >= StatsUploads ? StatsPreview::AppendHTML(mode) : SyncPreview::AppendHTML(mode)).ToString();
+        return WaitFor(mode >= StatsUploads ? StatsPreview::AppendHTML(mode) : SyncPreview::AppendHTML(mode))
+            .ToString();
     }
 
     /// What one reads, with one blank between any two things.
@@ -147,7 +148,7 @@ TEST_F(StatsPagesTest, ActivityIsComparedWithinItsYearAndKeywordsByTheirShare) {
     EXPECT_TRUE(text.contains(" 30 +23 ") && text.contains(" 7 +7 ") && text.contains(" 900 0 ")) << qPrintable(text);
     EXPECT_EQ(text.count(" 1.0"), 49);
     EXPECT_LT(text.indexOf(" 41.0"), text.indexOf(" 1.0"));
-    EXPECT_EQ(CountOf(AppEvent::StatsPreviewFailed), 0);
+    EXPECT_EQ(CountEvents(AppEvent::StatsPreviewFailed), 0);
 }
 
 TEST_F(StatsPagesTest, TheQueueBeginsWithWhatHasWaitedLongest) {

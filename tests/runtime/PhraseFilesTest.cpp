@@ -13,7 +13,7 @@ namespace {
 using PhraseFilesTest = TestWorld;
 
 QStringList LinesOf(const QString& file) {
-    QStringList lines = Util::FileReadAllText(Env::Resource(file)).split('\n');
+    QStringList lines = Util::FileReadAllText(Env::GetResourcePath(file)).split('\n');
     if (lines.last().isEmpty())
         lines.removeLast();
     return lines;
@@ -30,12 +30,12 @@ std::set<std::string> PlaceholdersOf(const QString& text) {
 
 TEST_F(PhraseFilesTest, EveryNameHasItsEnglishTextAndEveryTextItsName) {
     const QStringList english = LinesOf("texten.txt");
-    const QString header = Util::FileReadAllText(Env::Resource("../../Shared/runtime/Phrase.h"));
+    const QString header = Util::FileReadAllText(Env::GetResourcePath("../../Shared/runtime/Phrase.h"));
     std::set<int> named;
     for (const auto& match : QRegularExpression(R"(\n    (\w+) = (\d+),)").globalMatch(header)) {
         const int number = match.captured(2).toInt();
         EXPECT_TRUE(named.insert(number).second) << "Two names for line " << number;
-        EXPECT_EQ(english.value(number).isEmpty(), match.captured(1) == "Absent") << qPrintable(match.captured(1));
+        EXPECT_EQ(english.value(number).isEmpty(), match.captured(1) == "NoText") << qPrintable(match.captured(1));
     }
     ASSERT_FALSE(named.empty());
     for (int number = 0; number < english.size(); ++number)
@@ -44,7 +44,7 @@ TEST_F(PhraseFilesTest, EveryNameHasItsEnglishTextAndEveryTextItsName) {
 
 TEST_F(PhraseFilesTest, EveryTranslationHasEveryPhraseWithItsPlaceholders) {
     const QStringList english = LinesOf("texten.txt");
-    for (const QString& file : QDir(Env::Resource({})).entryList({"text*.txt"})) {
+    for (const QString& file : QDir(Env::GetResourcePath({})).entryList({"text*.txt"})) {
         SCOPED_TRACE(file.toStdString());
         const QStringList lines = LinesOf(file);
         EXPECT_EQ(lines.size(), english.size());

@@ -15,10 +15,10 @@ namespace {
 
 class PhrasesTest : public TestWorld {
 protected:
-    PhrasesTest() { Env::Current().ResourcePath = Folder(); }
+    PhrasesTest() { Env::Current().ResourcePath = GetTempPath(); }
 
     void Write(const QString& language, const QByteArray& texts) {
-        QFile file(Folder("text" + language + ".txt"));
+        QFile file(GetTempPath("text" + language + ".txt"));
         ASSERT_TRUE(file.open(QFile::WriteOnly));
         file.write(texts);
     }
@@ -37,7 +37,7 @@ TEST_F(PhrasesTest, FallsBackToEnglishAndReportsAMissingTextOnce) {
 
     for (const int missing : {-1, 4, 4, 4})
         EXPECT_EQ(phrases[Phrase(missing)], "?");
-    EXPECT_EQ(CountOf(AppEvent::PhraseMissing), 2);
+    EXPECT_EQ(CountEvents(AppEvent::PhraseMissing), 2);
 }
 
 TEST_F(PhrasesTest, SpeaksEnglishWhenALanguageHasNoFile) {
@@ -57,10 +57,10 @@ TEST_F(PhrasesTest, SetTheColonAsTheLanguageDoes) {
     Phrases phrases;
     phrases.Load("fr");
     EXPECT_EQ(Literals::LabelSeparator, QStringView(u"\u00a0: "));
-    EXPECT_EQ(Literals::LabelEnd, QStringView(u"\u00a0:"));
+    EXPECT_EQ(Literals::LabelColon, QStringView(u"\u00a0:"));
     phrases.Load("en");
     EXPECT_EQ(Literals::LabelSeparator, QStringView(u": "));
-    EXPECT_EQ(Literals::LabelEnd, QStringView(u":"));
+    EXPECT_EQ(Literals::LabelColon, QStringView(u":"));
 }
 
 TEST_F(PhrasesTest, ADownloadedFileIsNewerThanTheShippedOneButMayLackWhatAnUpgradeBrought) {

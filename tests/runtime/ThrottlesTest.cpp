@@ -80,7 +80,7 @@ TEST_F(Throttles, AViewThatIsGoneIsShownNothing) {
         throttler.ItemsChanged(OtherItems, {1});
     }
     for (int i = 0; i < 20; ++i)
-        RunDue();
+        ProcessDueEvents();
     EXPECT_FALSE(shown);
 }
 

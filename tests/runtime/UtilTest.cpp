@@ -15,7 +15,7 @@ namespace {
 class UtilTest : public TestWorld {
 protected:
     QString Write(const QString& name, const QByteArray& content) {
-        QFile file(Folder(name));
+        QFile file(GetTempPath(name));
         EXPECT_TRUE(file.open(QFile::WriteOnly));
         file.write(content);
         return file.fileName();
@@ -24,12 +24,12 @@ protected:
 
 TEST_F(UtilTest, WritesAmountsTheSameWayEverywhere) {
     QLocale::setDefault(QLocale("de_DE"));
-    EXPECT_EQ(Util::As2DecimalString(Decimal::Of("2.345")), "2.34");
-    EXPECT_EQ(Util::As2DecimalString(Decimal::Of("1234.355")), "1234.36");
-    EXPECT_EQ(Util::As5DecimalString(Decimal::Of("1.5")), "1.50000");
-    EXPECT_EQ(Util::AsPercentString(Decimal::Of("0.125")), "12%");
-    EXPECT_EQ(Util::AsPercentString(Decimal::Of("0.135")), "14%");
-    EXPECT_EQ(Util::As2DecimalPercentString(Decimal::Of("0.12345")), "12.34");
+    EXPECT_EQ(Util::As2DecimalString(Decimal::FromLiteral("2.345")), "2.34");
+    EXPECT_EQ(Util::As2DecimalString(Decimal::FromLiteral("1234.355")), "1234.36");
+    EXPECT_EQ(Util::As5DecimalString(Decimal::FromLiteral("1.5")), "1.50000");
+    EXPECT_EQ(Util::AsPercentString(Decimal::FromLiteral("0.125")), "12%");
+    EXPECT_EQ(Util::AsPercentString(Decimal::FromLiteral("0.135")), "14%");
+    EXPECT_EQ(Util::As2DecimalPercentString(Decimal::FromLiteral("0.12345")), "12.34");
     QLocale::setDefault(QLocale::c());
 }
 
@@ -129,24 +129,24 @@ TEST_F(UtilTest, ShowsAndKeepsPlacesInVideos) {
 TEST_F(UtilTest, HashesFiles) {
     EXPECT_EQ(Util::CalcMD5FileString(Write("empty", "")), "d41d8cd98f00b204e9800998ecf8427e");
     EXPECT_EQ(Util::CalcMD5FileString(Write("a", "a")), QString::fromLatin1(Util::CalcMD5StringHash("a").toHex()));
-    EXPECT_EQ(Util::CalcMD5FileString(Folder("missing")), "");
+    EXPECT_EQ(Util::CalcMD5FileString(GetTempPath("missing")), "");
     EXPECT_TRUE(Events().empty());
-    EXPECT_EQ(Util::CalcMD5FileString(Folder()), "");
+    EXPECT_EQ(Util::CalcMD5FileString(GetTempPath()), "");
     EXPECT_EQ(Events(), std::vector{AppEvent::FileNotHashed});
 }
 
 TEST_F(UtilTest, DeletesFoldersButNothingBehindALink) {
-    Util::CreateDirIfNotExists(Folder("kept"));
+    Util::CreateDirIfNotExists(GetTempPath("kept"));
     const QString kept = Write("kept/photo", "x");
-    Util::CreateDirIfNotExists(Folder("old/deep/deeper"));
+    Util::CreateDirIfNotExists(GetTempPath("old/deep/deeper"));
     QFile::setPermissions(Write("old/deep/locked", "x"), QFile::ReadOwner);
-    ASSERT_TRUE(QFile::link(Folder("kept"), Folder("old/link")));
+    ASSERT_TRUE(QFile::link(GetTempPath("kept"), GetTempPath("old/link")));
 
-    Util::DeleteDirectoryRecursive(Folder("old"), false);
-    EXPECT_TRUE(QDir(Folder("old")).isEmpty());
+    Util::DeleteDirectoryRecursive(GetTempPath("old"), false);
+    EXPECT_TRUE(QDir(GetTempPath("old")).isEmpty());
     EXPECT_TRUE(QFile::exists(kept));
-    Util::DeleteDirectoryRecursive(Folder("old"), true);
-    EXPECT_FALSE(QFile::exists(Folder("old")));
+    Util::DeleteDirectoryRecursive(GetTempPath("old"), true);
+    EXPECT_FALSE(QFile::exists(GetTempPath("old")));
 }
 
 TEST_F(UtilTest, CopiesOverAReadOnlyFile) {
@@ -155,20 +155,20 @@ TEST_F(UtilTest, CopiesOverAReadOnlyFile) {
     for (const QString& path : {source, target})
         QFile::setPermissions(path, QFile::ReadOwner);
     Util::CopyFileAndClearReadOnly(source, target);
-    EXPECT_EQ(Await(Util::FileReadAllTextAsync(target)), "new");
+    EXPECT_EQ(WaitFor(Util::FileReadAllTextAsync(target)), "new");
     EXPECT_TRUE(QFile::permissions(target) & QFile::WriteOwner);
-    EXPECT_THROW(Util::CopyFileAndClearReadOnly(Folder("missing"), target), Exception);
-    EXPECT_EQ(Await(Util::FileReadAllTextAsync(target)), "new");
+    EXPECT_THROW(Util::CopyFileAndClearReadOnly(GetTempPath("missing"), target), Exception);
+    EXPECT_EQ(WaitFor(Util::FileReadAllTextAsync(target)), "new");
 
     int count = 0;
-    EXPECT_EQ(Util::CalcDirectorySize(Folder(), count), 6);
+    EXPECT_EQ(Util::CalcDirectorySize(GetTempPath(), count), 6);
     EXPECT_EQ(count, 2);
 }
 
 TEST_F(UtilTest, ReadsAndWritesTextsInAnyEncoding) {
-    EXPECT_EQ(Await(Util::FileReadAllTextAsync(Write("utf16", QByteArray("\xFF\xFE\xE9\0", 4)))), "é");
-    EXPECT_EQ(Await(Util::FileReadAllTextAsync(Write("utf8", "\xEF\xBB\xBF\xC3\xA9"))), "é");
-    EXPECT_EQ(Await(Util::FileReadAllTextAsync(Write("windows", "\x80 5, caf\xE9 \x93 \x9F"))), "€ 5, café “ Ÿ");
+    EXPECT_EQ(WaitFor(Util::FileReadAllTextAsync(Write("utf16", QByteArray("\xFF\xFE\xE9\0", 4)))), "é");
+    EXPECT_EQ(WaitFor(Util::FileReadAllTextAsync(Write("utf8", "\xEF\xBB\xBF\xC3\xA9"))), "é");
+    EXPECT_EQ(WaitFor(Util::FileReadAllTextAsync(Write("windows", "\x80 5, caf\xE9 \x93 \x9F"))), "€ 5, café “ Ÿ");
     // As spreadsheets write "Moscow", "Łódź" and "Tokyo" where people speak so.
     const std::tuple<const char*, QByteArray, QString> older[] = {{"ru", "\xCC\xEE\xF1\xEA\xE2\xE0", "Москва"},
                                                                   {"pl", "\xA3\xF3\x64\x9F", "Łódź"},
@@ -176,7 +176,7 @@ TEST_F(UtilTest, ReadsAndWritesTextsInAnyEncoding) {
     const auto restore = qScopeGuard([before = QLocale()] { QLocale::setDefault(before); });
     for (const auto& [language, bytes, text] : older) {
         QLocale::setDefault(QLocale(language));
-        EXPECT_EQ(Await(Util::FileReadAllTextAsync(Write("older", "Köln\r\n" + bytes + "\r\n"))),
+        EXPECT_EQ(WaitFor(Util::FileReadAllTextAsync(Write("older", "Köln\r\n" + bytes + "\r\n"))),
                   "Köln\r\n" + text + "\r\n");
     }
     QLocale::setDefault(QLocale("en"));
@@ -193,18 +193,18 @@ TEST_F(UtilTest, ReadsAndWritesTextsInAnyEncoding) {
     Phrases::Current().Load("en");
     EXPECT_EQ(Util::FileReadAllText(Write("mixed", "Tシャツ\nT\xFCr")), "Tシャツ\nTür")
         << "nothing is wrong with a T-shirt";
-    EXPECT_EQ(Await(Util::FileReadAllTextAsync(Write("damaged", "Zürich, Köln, M\xC3nster\nDüne"))),
+    EXPECT_EQ(WaitFor(Util::FileReadAllTextAsync(Write("damaged", "Zürich, Köln, M\xC3nster\nDüne"))),
               "Zürich, Köln, M\uFFFDnster\nDüne");
-    EXPECT_EQ(Await(Util::FileReadAllLinesAsync(Write("lines", "a\nb\n"))), QStringList({"a", "b", ""}));
-    Await(Util::FileWriteAllTextAsync(Folder("lines"), "é"));
-    EXPECT_EQ(Await(Util::FileReadAllTextAsync(Folder("lines"))), "é");
-    EXPECT_THROW(Await(Util::FileReadAllTextAsync(Folder("missing"))), Exception);
-    EXPECT_THROW(Await(Util::FileWriteAllTextAsync(Folder("no/such/folder"), "")), Exception);
+    EXPECT_EQ(WaitFor(Util::FileReadAllLinesAsync(Write("lines", "a\nb\n"))), QStringList({"a", "b", ""}));
+    WaitFor(Util::FileWriteAllTextAsync(GetTempPath("lines"), "é"));
+    EXPECT_EQ(WaitFor(Util::FileReadAllTextAsync(GetTempPath("lines"))), "é");
+    EXPECT_THROW(WaitFor(Util::FileReadAllTextAsync(GetTempPath("missing"))), Exception);
+    EXPECT_THROW(WaitFor(Util::FileWriteAllTextAsync(GetTempPath("no/such/folder"), "")), Exception);
     for (const int size : {100, 100'000}) {
         const FullDisk disk(50);
-        EXPECT_THROW(Await(Util::FileWriteAllTextAsync(Folder("lines"), QString(size, 'x'))), Exception);
+        EXPECT_THROW(WaitFor(Util::FileWriteAllTextAsync(GetTempPath("lines"), QString(size, 'x'))), Exception);
     }
-    EXPECT_EQ(Await(Util::FileReadAllTextAsync(Folder("lines"))), "é") << "Half a text took its place";
+    EXPECT_EQ(WaitFor(Util::FileReadAllTextAsync(GetTempPath("lines"))), "é") << "Half a text took its place";
 }
 
 TEST_F(UtilTest, TellsSizesAndAddressesOfFiles) {
@@ -219,10 +219,10 @@ TEST_F(UtilTest, TellsSizesAndAddressesOfFiles) {
 }
 
 TEST_F(UtilTest, StartsProgramsAndReportsThoseThatDoNotStart) {
-    Util::ExecProcess("/usr/bin/touch", {Folder("a file")});
-    EXPECT_TRUE(RunUntil([&] { return QFile::exists(Folder("a file")); }));
+    Util::ExecProcess("/usr/bin/touch", {GetTempPath("a file")});
+    EXPECT_TRUE(RunUntil([&] { return QFile::exists(GetTempPath("a file")); }));
     EXPECT_TRUE(Events().empty());
-    Util::ExecProcess(Folder("missing"), {});
+    Util::ExecProcess(GetTempPath("missing"), {});
     EXPECT_EQ(Events(), std::vector{AppEvent::ProgramNotStarted});
 }
 

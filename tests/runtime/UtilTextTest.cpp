@@ -23,7 +23,7 @@ TEST_F(UtilTextTest, FillsInValuesWithAlignmentAndFormat) {
         {"{{{0}}}", {1}, "{1}"},
         {"[{0,4}|{1,-4}]", {7, "ab"}, "[   7|ab  ]"},
         {"{0} {0:D3} {1:D3}", {7, -7}, "7 007 -007"},
-        {"{0} {0:F1} {0:N2}", {Decimal::Of("1234.50")}, "1234.50 1234.5 1,234.50"},
+        {"{0} {0:F1} {0:N2}", {Decimal::FromLiteral("1234.50")}, "1234.50 1234.5 1,234.50"},
         {"{0} {0:F0}", {1234567}, "1234567 1234567"},
         {"{0} {0:N1}", {0.26}, "0.26 0.3"},
         {"{0:d}, {0:t}, {0:yyyy/MM}", {moment}, "7/3/2021, 4:05 PM, 2021/07"},
@@ -45,7 +45,7 @@ TEST_F(UtilTextTest, LeavesATextThatCannotBeFilledInAndReportsIt) {
     const char* const formats[] = {"{1}", "{0", "0}", "{}", "{x}", "{-1}", "{0,x}", "{0:Q}", "{0,99999999}"};
     for (const char* const format : formats)
         EXPECT_EQ(Util::SafeFormat(format, {5}), format);
-    EXPECT_EQ(CountOf(AppEvent::TextNotFormatted), int(std::size(formats)));
+    EXPECT_EQ(CountEvents(AppEvent::TextNotFormatted), int(std::size(formats)));
 }
 
 TEST_F(UtilTextTest, TakesSearchTextsApart) {

@@ -28,8 +28,8 @@
 #include "shell/MainWindowController.h"
 #include "shell/NSVLViewController.h"
 #include "submission/Releases.h"
-#include "support/MadeCatalogue.h"
-#include "support/MadeVideo.h"
+#include "support/SampleCatalogue.h"
+#include "support/SampleVideo.h"
 #include "undo/UndoAssetField.h"
 #include "undo/UndoHandler.h"
 
@@ -46,7 +46,7 @@ namespace {
 QDir folder;
 
 void Shoot(QWidget& window, const QString& name) {
-    RunDue();
+    ProcessDueEvents();
     const auto theme = Theme::IsDark() ? QStringLiteral("dark") : QStringLiteral("light");
     const auto density = window.devicePixelRatio() > 1 ? QStringLiteral("@2x") : QString();
     window.grab().save(folder.filePath(name + '-' + theme + density + ".png"));
@@ -75,13 +75,13 @@ void ShootThumbnails() {
         MakeVideo(film, assets[10]->LargeThumbFilePath());
     }
     pane.Thumbnail().ShowVideo(
-        {.path = film, .picture = {}, .duration = 12'000, .frameRate = 25, .posterTimecode = 7'480});
+        {.path = film, .picturePath = {}, .duration = 12'000, .frameRate = 25, .posterTimecode = 7'480});
     RunUntil([] { return false; }, 2);
     Shoot(pane, "thumbnail-video");
     pane.Thumbnail().SetEnabled(false);
     Shoot(pane, "thumbnail-locked");
 
-    pane.Selector().SetSelectedIndex(1);
+    pane.PageSelector().SetSelectedIndex(1);
     for (const int count : {2, 5, 12, 32}) {
         pane.Wall().SetItems({assets.begin(), assets.begin() + count});
         pane.SliderHandler().OnThumbCountChanged(count);
@@ -181,10 +181,10 @@ void ShootAssetEditor() {
     editable[3]->SetKeywords(tags);
     AssetsWindowController editor;
     editor.Window().resize(1320, 820);
-    editor.Edit({editable[3]}, {});
+    editor.EditAssets({editable[3]}, {});
     WaitForPictures();
     Shoot(editor.Window(), "editor");
-    editor.Edit(editable, {});
+    editor.EditAssets(editable, {});
     Dbs::UndoHandler().PushAndDo(
         std::make_unique<UndoAssetShootCountry>(editable, Refs::Countries().GetForIsoCode("PT")));
     WaitForPictures();
@@ -219,7 +219,7 @@ void ShootListDialogs() {
     ShootDialog(PasteFormController(assets[3], {assets.begin() + 10, assets.begin() + 24}), "paste");
     ShootDialog(MoveFormController({assets.front(), assets.back(), assets[assets.size() - 2]}), "move");
     ShootDialog(ExportFormController(ExportItems()), "export");
-    ShootDialog(ExportFormController(Select(assets)), "export-selected");
+    ShootDialog(ExportFormController(MakeSharedList(assets)), "export-selected");
     ShootDialog(AboutController(), "about");
 }
 
@@ -239,7 +239,7 @@ void ShootAll() {
     for (const auto& [section, name] : lists) {
         main.GoToUISection(section);
         WaitForPictures();
-        if (auto* list = main.Pane()->View()->findChild<QTableView*>("grid"))
+        if (auto* list = main.CurrentPane()->View()->findChild<QTableView*>("grid"))
             list->selectRow(2);
         WaitForPictures();
         Shoot(main.Window(), name);
@@ -314,11 +314,11 @@ int main(int argc, char** argv) {
     Macros::Init();
     OpenNewAccount();
     ShootEmpty();
-    MadeCatalogue catalogue({.assets = 400, .sales = 2000});
+    SampleCatalogue catalogue({.assets = 400, .sales = 2000});
     catalogue.Fill();
     catalogue.MakePictures(400);
-    Await(Dbs::Sales().AggregateAssetSales());
-    Await(Dbs::Sales().AggregateBoardSales());
+    WaitFor(Dbs::Sales().AggregateAssetSales());
+    WaitFor(Dbs::Sales().AggregateBoardSales());
     for (const bool dark : {false, true}) {
         Theme::SetDark(dark);
         ShootListDialogs();

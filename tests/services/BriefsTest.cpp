@@ -2,7 +2,7 @@
 #include "runtime/AppEvent.h"
 #include "services/BriefFeeds.h"
 #include "services/CONT_Brief.h"
-#include "support/ScriptedServices.h"
+#include "support/ScriptedServiceTest.h"
 
 namespace Velmora {
 
@@ -10,7 +10,7 @@ using testing::ElementsAre;
 
 namespace {
 
-class BriefsTest : public ScriptedServices {
+class BriefsTest : public ScriptedServiceTest {
 protected:
     static BriefFields Read(const QByteArray& json, const QString& language = "en") {
         Dbs::Options().Change([&](OptionsFields& f) { f.UILanguage = language; });
@@ -23,25 +23,25 @@ protected:
 } // namespace
 
 TEST_F(BriefsTest, TheFeedsGiveTheirBriefsInTheirOrder) {
-    Say("more-briefs/briefs", R"({"briefsById":{"z":{"id":"1"},"a":{"id":"2"},"m":{"id":"3"}}})");
+    SetJsonAnswer("more-briefs/briefs", R"({"briefsById":{"z":{"id":"1"},"a":{"id":"2"},"m":{"id":"3"}}})");
     QString order;
-    for (const FIR_Brief& brief : Finish(DOCmd::GetBriefsAsync({})).asList())
+    for (const FIR_Brief& brief : WaitForSkippingPauses(DOCmd::GetBriefsAsync({})).asList())
         order += brief.id;
     EXPECT_EQ(order, "123");
 
-    Say("briefs/list", R"([{"id":"1","meId":"7"},{"id":"2","meId":"7"}])");
-    const FIR_Briefs briefs = Finish(FIRCmd::GetBriefs({}));
+    SetJsonAnswer("briefs/list", R"([{"id":"1","meId":"7"},{"id":"2","meId":"7"}])");
+    const FIR_Briefs briefs = WaitForSkippingPauses(FIRCmd::GetBriefs({}));
     EXPECT_EQ(briefs.GetForMeId("7")->id, "1");
     EXPECT_FALSE(briefs.GetForMeId("8"));
 }
 
 TEST_F(BriefsTest, AFeedIsAskedThreeTimesAndACancellationIsNotItsFailure) {
-    agency_.Answer("more-briefs/", AgencyAnswer::Fail());
-    EXPECT_EQ(FailureOf<APIHttpException>(DOCmd::GetBriefsAsync({})).value().Status(), 503);
-    EXPECT_EQ(std::pair(agency_.CountOf("more-briefs/"), clock_.Elapsed()), std::pair(3, 35'000LL));
+    agency_.SetAnswer("more-briefs/", AgencyAnswer::Unavailable());
+    EXPECT_EQ(CatchFailure<APIHttpException>(DOCmd::GetBriefsAsync({})).value().Status(), 503);
+    EXPECT_EQ(std::pair(agency_.CountRequests("more-briefs/"), clock_.MonotonicMs()), std::pair(3, 35'000LL));
     std::stop_source stop;
     stop.request_stop();
-    EXPECT_THROW(Finish(FIRCmd::GetBriefs(stop.get_token())), TaskCancelled);
+    EXPECT_THROW(WaitForSkippingPauses(FIRCmd::GetBriefs(stop.get_token())), TaskCancelled);
     EXPECT_THAT(Events(), ElementsAre(AppEvent::BriefFeedCallFailed, AppEvent::GetOtherBriefsFailed,
                                       AppEvent::GetBriefFeedFailed));
 }

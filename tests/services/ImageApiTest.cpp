@@ -6,7 +6,7 @@
 #include "services/QRNCmd.h"
 #include "services/QRN_AssetMasterIDToQRNMap.h"
 #include "settings/Admin.h"
-#include "support/ScriptedServices.h"
+#include "support/ScriptedServiceTest.h"
 
 #include <QDir>
 
@@ -21,11 +21,11 @@ const Language& English() {
     return Refs::Languages().DefaultLanguage();
 }
 
-class ImageApiTest : public ScriptedServices {
+class ImageApiTest : public ScriptedServiceTest {
 protected:
     ImageApiTest() {
-        Say("images/", R"({"images":[]})");
-        GrantTokens();
+        SetJsonAnswer("images/", R"({"images":[]})");
+        AnswerTokenRequests();
     }
 
     static Task<QByteArray> Lookup(QRNKey key = QRNKey::AccountSite, std::stop_token stop = {}) {
@@ -36,7 +36,7 @@ protected:
         return QRNCmd::GetBoardsAsync(key, 1, English(), {}, mode);
     }
 
-    QByteArray LastBearer() const { return Last("images/").headers.Get("Authorization"); }
+    QByteArray LastBearer() const { return GetLastRequest("images/").headers.Get("Authorization"); }
 
     static QRN_Image Image(const QByteArray& members) { return Json::Read<QRN_Image>(QByteArray('{' + members + '}')); }
 };
@@ -45,28 +45,29 @@ protected:
 
 TEST_F(ImageApiTest, OutsideTextsCannotChangeTheAddress) {
     const auto key = QRNKey::Agency;
-    Finish(QRNCmd::GetAssetsAsync(key, true, {"1", "2&fields=x", "a,b+c d"}, "id", English(), {}));
-    EXPECT_EQ(LastAddress("images/"), "images/videos?ids=1,2%26fields%3Dx,a%2Cb%2Bc+d&fields=id");
-    Finish(QRNCmd::GetArtistsAsync(key, "Ä & B", false, "id", 3, English(), {}));
-    EXPECT_EQ(LastAddress("images/"), "images/artists/images?fields=id&artist_name=%C3%84+%26+B&page=3&page_size=100");
-    Finish(QRNCmd::GetSearchIDsAsync(key, "videos/editorial", {"7", "8"}, {}));
-    EXPECT_EQ(LastAddress("images/"), "images/search/videos/editorial?ids=7,8&fields=id&page_size=100");
-    Finish(QRNCmd::GetSearchPhraseAsync(key, "red #1", English(), "id", {}));
-    EXPECT_EQ(LastAddress("images/"), "images/search/images?phrase=red+%231&fields=id");
-    Finish(QRNCmd::GetKeywordsAsync(key, true, {"7"}, English(), {}));
-    EXPECT_EQ(LastAddress("images/"), "images/videos?ids=7&fields=id,keywords");
-    Finish(QRNCmd::GetBoardAsync(key, "../x?y", English(), {}, QRNAuthenticate::ApiKeyOnly));
-    EXPECT_EQ(Last("images/").path, "images/boards/../x?y");
+    WaitForSkippingPauses(QRNCmd::GetAssetsAsync(key, true, {"1", "2&fields=x", "a,b+c d"}, "id", English(), {}));
+    EXPECT_EQ(GetLastAddress("images/"), "images/videos?ids=1,2%26fields%3Dx,a%2Cb%2Bc+d&fields=id");
+    WaitForSkippingPauses(QRNCmd::GetArtistsAsync(key, "Ä & B", false, "id", 3, English(), {}));
+    EXPECT_EQ(GetLastAddress("images/"),
+              "images/artists/images?fields=id&artist_name=%C3%84+%26+B&page=3&page_size=100");
+    WaitForSkippingPauses(QRNCmd::GetSearchIDsAsync(key, "videos/editorial", {"7", "8"}, {}));
+    EXPECT_EQ(GetLastAddress("images/"), "images/search/videos/editorial?ids=7,8&fields=id&page_size=100");
+    WaitForSkippingPauses(QRNCmd::GetSearchPhraseAsync(key, "red #1", English(), "id", {}));
+    EXPECT_EQ(GetLastAddress("images/"), "images/search/images?phrase=red+%231&fields=id");
+    WaitForSkippingPauses(QRNCmd::GetKeywordsAsync(key, true, {"7"}, English(), {}));
+    EXPECT_EQ(GetLastAddress("images/"), "images/videos?ids=7&fields=id,keywords");
+    WaitForSkippingPauses(QRNCmd::GetBoardAsync(key, "../x?y", English(), {}, QRNAuthenticate::ApiKeyOnly));
+    EXPECT_EQ(GetLastRequest("images/").path, "images/boards/../x?y");
 
-    Finish(QRNCmd::GetDetailedSearchAsync(key, "videos/creative", "", "Ann B", "newest", 2, 30, {}));
-    const QUrlQuery detailed = Last("images/").query;
+    WaitForSkippingPauses(QRNCmd::GetDetailedSearchAsync(key, "videos/creative", "", "Ann B", "newest", 2, 30, {}));
+    const QUrlQuery detailed = GetLastRequest("images/").query;
     EXPECT_FALSE(detailed.hasQueryItem("phrase"));
     EXPECT_EQ(detailed.queryItemValue("artists"), "Ann+B");
     EXPECT_EQ(detailed.queryItemValue("fields"), QRNCmd::FieldsDetailedVideos);
 
-    const int sent = agency_.CountOf("images/");
-    EXPECT_THROW(Finish(QRNCmd::GetArtistsAsync(key, "", false, "id", 1, English(), {})), Exception);
-    EXPECT_EQ(agency_.CountOf("images/"), sent);
+    const int sent = agency_.CountRequests("images/");
+    EXPECT_THROW(WaitForSkippingPauses(QRNCmd::GetArtistsAsync(key, "", false, "id", 1, English(), {})), Exception);
+    EXPECT_EQ(agency_.CountRequests("images/"), sent);
     EXPECT_THAT(Events(), ElementsAre(AppEvent::GetArtistsFailed));
 }
 
@@ -79,11 +80,11 @@ TEST_F(ImageApiTest, TheKeyIsThatOfTheBrand) {
              {Literals::LumbreDomain, QRNKey::Agency, keys.Quarrin.ApiKey},
          }) {
         SetDomain(domain);
-        Finish(Lookup(key));
-        EXPECT_EQ(Last("images/").headers.Get("Api-Key"), apiKey.toUtf8());
+        WaitForSkippingPauses(Lookup(key));
+        EXPECT_EQ(GetLastRequest("images/").headers.Get("Api-Key"), apiKey.toUtf8());
     }
-    EXPECT_EQ(Last("images/").headers.Get("Accept-Language"), English().Locale.toUtf8());
-    EXPECT_EQ(agency_.CountOf("auth/"), 0);
+    EXPECT_EQ(GetLastRequest("images/").headers.Get("Accept-Language"), English().Locale.toUtf8());
+    EXPECT_EQ(agency_.CountRequests("auth/"), 0);
 }
 
 TEST_F(ImageApiTest, OnlyStatusesWorthItAreTriedAgain) {
@@ -94,129 +95,131 @@ TEST_F(ImageApiTest, OnlyStatusesWorthItAreTriedAgain) {
         std::optional<int> status;
     };
 
-    for (const Case& c : {Case{AgencyAnswer::Fail(), 4, 42'000, 503},
-                          {AgencyAnswer::Refuse(), 4, 42'000, 401},
+    for (const Case& c : {Case{AgencyAnswer::Unavailable(), 4, 42'000, 503},
+                          {AgencyAnswer::Unauthorized(), 4, 42'000, 401},
                           {AgencyAnswer::Json("{}", 400), 1, 0, 400},
                           {AgencyAnswer::CutOff(), 1, 0, {}}}) {
-        agency_.Answer("images/", c.answer);
-        const int before = agency_.CountOf("images/");
-        const qint64 start = clock_.Elapsed();
-        const auto failure = FailureOf<APIHttpException>(Lookup());
+        agency_.SetAnswer("images/", c.answer);
+        const int before = agency_.CountRequests("images/");
+        const qint64 start = clock_.MonotonicMs();
+        const auto failure = CatchFailure<APIHttpException>(Lookup());
         ASSERT_TRUE(failure);
         EXPECT_EQ(failure->Status(), c.status);
-        EXPECT_EQ(agency_.CountOf("images/") - before, c.attempts);
-        EXPECT_EQ(clock_.Elapsed() - start, c.waited);
+        EXPECT_EQ(agency_.CountRequests("images/") - before, c.attempts);
+        EXPECT_EQ(clock_.MonotonicMs() - start, c.waited);
     }
-    EXPECT_EQ(CountOf(AppEvent::ImageApiCallFailed), 4);
-    EXPECT_EQ(CountOf(AppEvent::GetImagesFailed), 4);
+    EXPECT_EQ(CountEvents(AppEvent::ImageApiCallFailed), 4);
+    EXPECT_EQ(CountEvents(AppEvent::GetImagesFailed), 4);
 
-    Say("images/", "good");
-    agency_.Answer("images/", AgencyAnswer::Fail(), 3);
-    EXPECT_EQ(Finish(Lookup()), "good");
+    SetJsonAnswer("images/", "good");
+    agency_.SetAnswer("images/", AgencyAnswer::Unavailable(), 3);
+    EXPECT_EQ(WaitForSkippingPauses(Lookup()), "good");
 }
 
 TEST_F(ImageApiTest, ACancellationIsNoTimeOut) {
-    agency_.Answer("images/", AgencyAnswer::Fail());
+    agency_.SetAnswer("images/", AgencyAnswer::Unavailable());
     std::stop_source stop;
     auto waiting = Lookup(QRNKey::Agency, stop.get_token());
-    ASSERT_TRUE(RunUntil([&] { return clock_.NextDue() == 2000; }));
+    ASSERT_TRUE(RunUntil([&] { return clock_.GetMsUntilNextAlarm() == 2000; }));
     stop.request_stop();
-    EXPECT_THROW(Await(std::move(waiting)), TaskCancelled);
-    EXPECT_EQ(agency_.CountOf("images/"), 1);
+    EXPECT_THROW(WaitFor(std::move(waiting)), TaskCancelled);
+    EXPECT_EQ(agency_.CountRequests("images/"), 1);
 
-    agency_.Answer("images/", AgencyAnswer::Stall());
-    EXPECT_THROW(Finish(Lookup(), 180'000), APITimeoutException);
+    agency_.SetAnswer("images/", AgencyAnswer::Stall());
+    EXPECT_THROW(WaitForSkippingPauses(Lookup(), 180'000), APITimeoutException);
 }
 
 TEST_F(ImageApiTest, ATokenServesUntilItRunsOutOrIsRefused) {
     Dbs::Admin().SetCredentials(&AdminFields::QUARRIN, "anna", "p&w");
-    GrantTokens(R"("3600")");
-    Finish(Boards());
+    AnswerTokenRequests(R"("3600")");
+    WaitForSkippingPauses(Boards());
     const auto& client = Deployment::Current().keys.Quarrin;
-    EXPECT_EQ(Last("auth/").body, "client_id=" + client.ID.toUtf8() + "&client_secret=" + client.Secret.toUtf8()
-                                      + "&grant_type=password&username=anna&password=p%26w");
+    EXPECT_EQ(GetLastRequest("auth/").body, "client_id=" + client.ID.toUtf8()
+                                                + "&client_secret=" + client.Secret.toUtf8()
+                                                + "&grant_type=password&username=anna&password=p%26w");
     clock_.Advance(3'540'000);
-    Finish(Boards(QRNKey::AccountSite));
+    WaitForSkippingPauses(Boards(QRNKey::AccountSite));
     EXPECT_EQ(LastBearer(), "Bearer token-1");
     clock_.Advance(1);
-    Finish(Boards());
+    WaitForSkippingPauses(Boards());
     EXPECT_EQ(LastBearer(), "Bearer token-2");
 
-    agency_.Answer("images/", AgencyAnswer::Refuse(), 1);
-    Finish(Boards());
+    agency_.SetAnswer("images/", AgencyAnswer::Unauthorized(), 1);
+    WaitForSkippingPauses(Boards());
     EXPECT_EQ(LastBearer(), "Bearer token-3");
-    Finish(Boards(QRNKey::SecondBrand));
+    WaitForSkippingPauses(Boards(QRNKey::SecondBrand));
     EXPECT_EQ(LastBearer(), "Bearer token-4");
 
     Dbs::Admin().SetCredentials(&AdminFields::QUARRIN, "bert", "other");
-    Finish(Boards());
+    WaitForSkippingPauses(Boards());
     EXPECT_EQ(LastBearer(), "Bearer token-5");
 
     // The answer to the sign-in of the user before comes last.
     Dbs::Admin().SetCredentials(&AdminFields::QUARRIN, "carl", "other");
     auto late = Boards();
     Dbs::Admin().SetCredentials(&AdminFields::QUARRIN, "dora", "other");
-    Finish(std::move(late));
-    Finish(Boards());
+    WaitForSkippingPauses(std::move(late));
+    WaitForSkippingPauses(Boards());
     EXPECT_EQ(LastBearer(), "Bearer token-7");
 }
 
 TEST_F(ImageApiTest, LatePagesOfAnArtistFallBackOnTheInstallationsAccount) {
-    Finish(QRNCmd::GetArtistsAsync(QRNKey::Agency, "Ann", false, "id", 100, English(), {}));
+    WaitForSkippingPauses(QRNCmd::GetArtistsAsync(QRNKey::Agency, "Ann", false, "id", 100, English(), {}));
     EXPECT_TRUE(LastBearer().isNull());
-    Finish(QRNCmd::GetArtistsAsync(QRNKey::Agency, "Ann", false, "id", 101, English(), {}));
+    WaitForSkippingPauses(QRNCmd::GetArtistsAsync(QRNKey::Agency, "Ann", false, "id", 101, English(), {}));
     EXPECT_EQ(LastBearer(), "Bearer token-1");
-    EXPECT_TRUE(Last("auth/").body.contains("username=" + Deployment::Current().keys.FallbackUser.toUtf8()));
+    EXPECT_TRUE(GetLastRequest("auth/").body.contains("username=" + Deployment::Current().keys.FallbackUser.toUtf8()));
 }
 
 TEST_F(ImageApiTest, ARefusedSignInSendsNothingAndIsTriedAgainNextTime) {
-    Say("auth/", R"({"error":"invalid_grant","error_description":"Wrong password"})", 400, 2);
-    const QRN_AuthToken answer = Finish(QRNAuth::GetLoginAsync(QRNKey::Agency, {"anna", "x"}, {}));
+    SetJsonAnswer("auth/", R"({"error":"invalid_grant","error_description":"Wrong password"})", 400, 2);
+    const QRN_AuthToken answer = WaitForSkippingPauses(QRNAuth::GetLoginAsync(QRNKey::Agency, {"anna", "x"}, {}));
     EXPECT_EQ(answer.error_description, "Wrong password");
     EXPECT_EQ(answer.Token(), "");
     EXPECT_THAT(Events(), ElementsAre());
 
-    const auto failure = FailureOf<APIQRNAuthException>(Boards());
+    const auto failure = CatchFailure<APIQRNAuthException>(Boards());
     ASSERT_TRUE(failure);
     EXPECT_THAT(failure->what(), HasSubstr("quarrin.example"));
-    EXPECT_EQ(agency_.CountOf("images/"), 0);
+    EXPECT_EQ(agency_.CountRequests("images/"), 0);
     EXPECT_THAT(Events(), ElementsAre(AppEvent::ImageApiAuthorizationFailed, AppEvent::ImageApiCallFailed,
                                       AppEvent::GetBoardsFailed));
-    EXPECT_NO_THROW(Finish(Boards()));
+    EXPECT_NO_THROW(WaitForSkippingPauses(Boards()));
 
-    agency_.Answer("auth/", AgencyAnswer::Nonsense());
+    agency_.SetAnswer("auth/", AgencyAnswer::Nonsense());
     QString reported;
     const Connection onReport = VL::Reported.connect([&](AppEvent, auto&&, const QString& text) { reported += text; });
-    EXPECT_THROW(Finish(QRNAuth::GetLoginAsync(QRNKey::Agency, {"anna", "hunter2"}, {})), Exception);
-    EXPECT_EQ(CountOf(AppEvent::ImageApiSignInFailed), 1);
+    EXPECT_THROW(WaitForSkippingPauses(QRNAuth::GetLoginAsync(QRNKey::Agency, {"anna", "hunter2"}, {})), Exception);
+    EXPECT_EQ(CountEvents(AppEvent::ImageApiSignInFailed), 1);
     EXPECT_TRUE(reported.contains("anna") && !reported.contains("hunter2"));
 }
 
 TEST_F(ImageApiTest, TheSearchByImageNamesTheUploadedThumbnail) {
     const QUuid asset = QUuid::createUuid();
-    EXPECT_THROW(Finish(QRN::UploadThumb(asset, {})), Exception);
-    EXPECT_EQ(agency_.CountOf("images/"), 0);
+    EXPECT_THROW(WaitForSkippingPauses(QRN::UploadThumb(asset, {})), Exception);
+    EXPECT_EQ(agency_.CountRequests("images/"), 0);
 
     QDir().mkpath(Img::GetFilePathForImgSize(ImgSize::Large));
     QFile file(Img::GetFilePathForImage(ImgSize::Large, asset, ImgType::jpg));
     ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write("picture") > 0 && file.flush());
-    const QString address = Finish(QRN::UploadThumb(asset, {}));
-    const AgencyRequest put = Last("images/");
+    const QString address = WaitForSkippingPauses(QRN::UploadThumb(asset, {}));
+    const AgencyRequest put = GetLastRequest("images/");
     EXPECT_EQ(put.method + ' ' + put.headers.Get("Content-Type") + ' ' + put.body, "PUT image/jpeg picture");
     EXPECT_EQ(agency_.Address(put.path), address);
-    Finish(QRNCmd::GetSearchByImageAsync(QRNKey::AccountSite, address, English(), {}));
-    EXPECT_EQ(Last("images/").query.queryItemValue("image_url", QUrl::FullyDecoded), address);
+    WaitForSkippingPauses(QRNCmd::GetSearchByImageAsync(QRNKey::AccountSite, address, English(), {}));
+    EXPECT_EQ(GetLastRequest("images/").query.queryItemValue("image_url", QUrl::FullyDecoded), address);
 
-    agency_.Answer("images/", AgencyAnswer::Fail());
-    EXPECT_THROW(Finish(QRN::UploadThumb(asset, {})), HttpException);
+    agency_.SetAnswer("images/", AgencyAnswer::Unavailable());
+    EXPECT_THROW(WaitForSkippingPauses(QRN::UploadThumb(asset, {})), HttpException);
 }
 
 TEST_F(ImageApiTest, AnAnswerWithoutAnyListIsNoAnswer) {
     for (const char* text : {"{}", "null", R"({"message":"Later"})", R"({"result_count":3})", "<html>"})
-        EXPECT_THROW(Finish(QRNCmd::ReadAssetsAsync(text)), Exception) << text;
-    EXPECT_TRUE(Finish(QRNCmd::ReadAssetsAsync(R"({"result_count":0})")).assets(true)->empty());
-    EXPECT_EQ(Finish(QRNCmd::ReadAssetsAsync(R"({"videos_not_found":["1"]})")).assetsNotFound(true), QStringList{"1"});
-    const QRN_Assets videos = Finish(QRNCmd::ReadAssetsAsync(R"({"images":[],"videos":[{"id":"1"}]})"));
+        EXPECT_THROW(WaitForSkippingPauses(QRNCmd::ReadAssetsAsync(text)), Exception) << text;
+    EXPECT_TRUE(WaitForSkippingPauses(QRNCmd::ReadAssetsAsync(R"({"result_count":0})")).assets(true)->empty());
+    EXPECT_EQ(WaitForSkippingPauses(QRNCmd::ReadAssetsAsync(R"({"videos_not_found":["1"]})")).assetsNotFound(true),
+              QStringList{"1"});
+    const QRN_Assets videos = WaitForSkippingPauses(QRNCmd::ReadAssetsAsync(R"({"images":[],"videos":[{"id":"1"}]})"));
     EXPECT_TRUE(videos.assets(false)->empty());
     EXPECT_EQ(videos.assets(true)->size(), 1);
 }
@@ -268,7 +271,7 @@ TEST_F(ImageApiTest, AHitIsReadAsTheCatalogueNeedsIt) {
     EXPECT_EQ(hit.Thumb612Url(), "marked");
     EXPECT_EQ(hit.NonWatermarkedThumbUrl(false) + hit.NonWatermarkedThumbUrl(true), "cleanposter");
     EXPECT_EQ(hit.LumbreCollection(), AssetLumbreCollection::None);
-    EXPECT_EQ(CountOf(AppEvent::UnknownImageCollection), 1);
+    EXPECT_EQ(CountEvents(AppEvent::UnknownImageCollection), 1);
 }
 
 } // namespace Velmora

@@ -13,7 +13,7 @@
 #include "services/TRUAuth.h"
 #include "services/TRUCmd.h"
 #include "services/WEX.h"
-#include "support/ScriptedServices.h"
+#include "support/ScriptedServiceTest.h"
 
 namespace Velmora {
 
@@ -22,50 +22,53 @@ using testing::ElementsAre;
 namespace {
 
 /// The services that no sync needs, against the stand-in as it is.
-class SitesTest : public ScriptedServices {
+class SitesTest : public ScriptedServiceTest {
 protected:
-    SitesTest() { agency_.The<SignInRelay>()->Admit(AgencySite::Quarrin); }
+    SitesTest() { agency_.GetService<SignInRelay>()->SignInDirectly(AgencySite::Quarrin); }
 
     static void EndSessionUnnoticed() { KRTUI::Cookies()->Clear("127.0.0.1"); }
 
-    int WebSignIns() const { return agency_.CountOf("portal/ui/sessions"); }
+    int WebSignIns() const { return agency_.CountRequests("portal/ui/sessions"); }
 };
 
 } // namespace
 
 TEST_F(SitesTest, TheBrandsSitesTellOfPublishedWork) {
-    const QString photo = agency_.The<Library>()->Publish({.lumbreID = "3000000000", .artist = "Ä & B"});
-    const QString video = agency_.The<Library>()->Publish({.isVideo = true});
-    const QString board = agency_.The<Library>()->Add({.brand = AgencySite::Quarrin, .masterIDs = {video}}).id;
+    const QString photo = agency_.GetService<Library>()->Publish({.lumbreID = "3000000000", .artist = "Ä & B"});
+    const QString video = agency_.GetService<Library>()->Publish({.isVideo = true});
+    const QString board = agency_.GetService<Library>()->Add({.brand = AgencySite::Quarrin, .masterIDs = {video}}).id;
 
-    EXPECT_TRUE(Await(QRNWCmd::GetPortfolioAsync("Ä & B", 1, false, {})).contains(R"(data-result-count="1")"));
-    EXPECT_EQ(Await(QRNWCmd::GetBoardAsync(board, {})).assets.at(0).BoardID(), video);
-    auto details = Await(QRNWCmd::GetBoardAssetsAsync({photo, video}, {}));
+    EXPECT_TRUE(WaitFor(QRNWCmd::GetPortfolioAsync("Ä & B", 1, false, {})).contains(R"(data-result-count="1")"));
+    EXPECT_EQ(WaitFor(QRNWCmd::GetBoardAsync(board, {})).assets.at(0).BoardID(), video);
+    auto details = WaitFor(QRNWCmd::GetBoardAssetsAsync({photo, video}, {}));
     ASSERT_EQ(details.size(), 2);
     EXPECT_EQ(details[0].CompUrl(), details[0].delivery_urls.comp_watermarked);
     EXPECT_TRUE(details[0].VideoThumbUrl().isEmpty() && !details[1].VideoThumbUrl().isEmpty());
     details[0].largest_size.reset();
     EXPECT_EQ(details[0].LargestHeight(), 4000);
     const Language& language = Refs::Languages().DefaultLanguage();
-    EXPECT_TRUE(Await(LBRCmd::GetADPAsync(LBRCmd::Kind::Photo, 3'000'000'000, language, {})).contains(photo.toUtf8()));
+    EXPECT_TRUE(
+        WaitFor(LBRCmd::GetADPAsync(LBRCmd::Kind::Photo, 3'000'000'000, language, {})).contains(photo.toUtf8()));
     EXPECT_THAT(Events(), ElementsAre());
 
-    agency_.Answer("quarrin/", AgencyAnswer::Fail());
-    const int before = agency_.CountOf("quarrin/");
-    EXPECT_THROW(Await(QRNWCmd::GetPortfolioAsync("A", 1, true, {})), APIHttpException);
-    EXPECT_EQ(agency_.CountOf("quarrin/") - before, 3);
-    EXPECT_THROW(Await(LBRCmd::GetADPAsync(LBRCmd::Kind::Video, 1, language, {})), APIHttpException);
+    agency_.SetAnswer("quarrin/", AgencyAnswer::Unavailable());
+    const int before = agency_.CountRequests("quarrin/");
+    EXPECT_THROW(WaitFor(QRNWCmd::GetPortfolioAsync("A", 1, true, {})), APIHttpException);
+    EXPECT_EQ(agency_.CountRequests("quarrin/") - before, 3);
+    EXPECT_THROW(WaitFor(LBRCmd::GetADPAsync(LBRCmd::Kind::Video, 1, language, {})), APIHttpException);
     EXPECT_THAT(Events(), ElementsAre(AppEvent::SiteCallFailed, AppEvent::GetSitePortfolioFailed,
                                       AppEvent::SecondBrandCallFailed, AppEvent::GetSecondBrandAssetFailed));
 }
 
 TEST_F(SitesTest, TheImageApiUnderstandsEveryQuestion) {
-    const std::vector<Published::Keyword> sea = {{"5", "sea & sky"}};
-    const QString photo = agency_.The<Library>()->Publish({.artist = "Ä & B", .title = "Red boat", .keywords = sea});
-    const QString news = agency_.The<Library>()->Publish({.isVideo = true, .isEditorial = true, .keywords = sea});
-    const QString clip = agency_.The<Library>()->Publish({.artist = "Ä & B", .isVideo = true});
+    const std::vector<PublishedWork::Keyword> sea = {{"5", "sea & sky"}};
+    const QString photo =
+        agency_.GetService<Library>()->Publish({.artist = "Ä & B", .title = "Red boat", .keywords = sea});
+    const QString news =
+        agency_.GetService<Library>()->Publish({.isVideo = true, .isEditorial = true, .keywords = sea});
+    const QString clip = agency_.GetService<Library>()->Publish({.artist = "Ä & B", .isVideo = true});
     const Language& english = Refs::Languages().DefaultLanguage();
-    const auto read = [](Task<QByteArray> text) { return Await(QRNCmd::ReadAssetsAsync(Await(std::move(text)))); };
+    const auto read = [](Task<QByteArray> text) { return WaitFor(QRNCmd::ReadAssetsAsync(WaitFor(std::move(text)))); };
     const auto ids = [](const QRN_Assets& answer) {
         const auto hits = answer.assets(answer.videos.has_value());
         QStringList found;
@@ -75,15 +78,17 @@ TEST_F(SitesTest, TheImageApiUnderstandsEveryQuestion) {
     };
 
     for (const QRNKey key : {QRNKey::Agency, QRNKey::SecondBrand}) {
-        const QByteArray text = Await(QRNCmd::GetSearchPhraseAsync(key, "red sea &", english, "title", {}));
+        const QByteArray text = WaitFor(QRNCmd::GetSearchPhraseAsync(key, "red sea &", english, "title", {}));
         EXPECT_EQ(Json::Read<QRN_Images>(text).images.at(0).title, "Red boat");
         EXPECT_EQ(ids(read(QRNCmd::GetSearchIDsAsync(key, "images", {photo, "1"}, {}))), photo);
         EXPECT_EQ(ids(read(QRNCmd::GetSearchIDsAsync(key, "videos/editorial", {news, clip}, {}))), news);
         EXPECT_EQ(ids(read(QRNCmd::GetSearchIDsAsync(key, "videos/creative", {news, clip}, {}))), clip);
 
-        const QRN_Assets photos = Await(QRNCmd::GetDetailedSearchAsync(key, "images", "boat", "", "newest", 1, 30, {}));
+        const QRN_Assets photos =
+            WaitFor(QRNCmd::GetDetailedSearchAsync(key, "images", "boat", "", "newest", 1, 30, {}));
         EXPECT_EQ(photos.images.value().at(0).max_dimensions.value().width, 6000);
-        const QRN_Assets clips = Await(QRNCmd::GetDetailedSearchAsync(key, "videos", "", "Ä & B", "newest", 1, 30, {}));
+        const QRN_Assets clips =
+            WaitFor(QRNCmd::GetDetailedSearchAsync(key, "videos", "", "Ä & B", "newest", 1, 30, {}));
         EXPECT_EQ(ids(clips), clip);
         EXPECT_EQ(clips.videos.value().at(0).LargestDownloadWidth(), 3840);
 
@@ -91,25 +96,25 @@ TEST_F(SitesTest, TheImageApiUnderstandsEveryQuestion) {
             const QRN_Assets words = read(QRNCmd::GetKeywordsAsync(key, isVideo, {id}, english, {}));
             EXPECT_EQ(words.assets(isVideo).value().at(0)->keywords.at(0).text, "sea & sky");
             const QRN_Assets shown =
-                Await(QRNCmd::GetAssetsByIDAsync(key, isVideo, {id, "1"}, QRNCmd::FieldsThumbs, english, {}));
+                WaitFor(QRNCmd::GetAssetsByIDAsync(key, isVideo, {id, "1"}, QRNCmd::FieldsThumbs, english, {}));
             EXPECT_EQ(shown.assetsNotFound(isVideo), QStringList{"1"});
             EXPECT_EQ(shown.assets(isVideo).value().at(0)->IsVideo(), isVideo);
             EXPECT_TRUE(
-                Await(HttpClient({}).Send({.address = shown.assets(isVideo)->at(0)->Thumb612Url()})).IsSuccess());
+                WaitFor(HttpClient({}).Send({.address = shown.assets(isVideo)->at(0)->Thumb612Url()})).IsSuccess());
         }
 
         // Only the installation's own account gets this far.
-        const QByteArray late = Await(QRNCmd::GetArtistsAsync(key, "Ä & B", true, "id", 101, english, {}));
+        const QByteArray late = WaitFor(QRNCmd::GetArtistsAsync(key, "Ä & B", true, "id", 101, english, {}));
         EXPECT_EQ(Json::Read<QRN_Videos>(late).result_count, 1);
     }
     EXPECT_THAT(Events(), ElementsAre());
 }
 
 TEST_F(SitesTest, BothFeedsTellTheSameBrief) {
-    const QString example = agency_.The<Library>()->Publish({});
-    agency_.The<BriefFeeds>()->Add({.title = "Coasts", .regions = {"Peru", "Asia"}, .examples = {example}});
+    const QString example = agency_.GetService<Library>()->Publish({});
+    agency_.GetService<BriefFeeds>()->Add({.title = "Coasts", .regions = {"Peru", "Asia"}, .examples = {example}});
     for (const FIR_Brief& told :
-         {Await(FIRCmd::GetBriefs({})).at(0), Await(DOCmd::GetBriefsAsync({})).asList().at(0)}) {
+         {WaitFor(FIRCmd::GetBriefs({})).at(0), WaitFor(DOCmd::GetBriefsAsync({})).asList().at(0)}) {
         BriefFields brief;
         ReadFromKRT(brief, told);
         EXPECT_EQ(brief.Title + ": " + brief.Regions, "Coasts: Peru, Asia");
@@ -118,95 +123,95 @@ TEST_F(SitesTest, BothFeedsTellTheSameBrief) {
 }
 
 TEST_F(SitesTest, TheAccountingServiceTakesThePortalsSession) {
-    agency_.The<Accounting>()->BooksOf(AgencySite::Quarrin).statements = {{{2020, 11, 1}, "a\nb\n"},
-                                                                          {{2020, 3, 1}, "c\n"}};
-    const TRU_StatementPeriod periods = Await(TRUCmd::GetAvailableStatementPeriod({}));
+    agency_.GetService<Accounting>()->GetContributorData(AgencySite::Quarrin).statements = {{{2020, 11, 1}, "a\nb\n"},
+                                                                                            {{2020, 3, 1}, "c\n"}};
+    const TRU_StatementPeriod periods = WaitFor(TRUCmd::GetAvailableStatementPeriod({}));
     const DateTime last = periods.GetLastPeriodDate().value();
     EXPECT_EQ(last, DateTime(2020, 11, 1));
-    const QString contract = Await(TRUCmd::GetAvailableContracts(last, {})).contracts.at(0).id;
-    EXPECT_TRUE(Await(TRUCmd::GetReportsSummary(last, contract, {})).contains("Licences: 1"));
-    EXPECT_EQ(Await(TRUCmd::CreateReportsExport(last, contract, false, {})), "a\nb\n");
-    EXPECT_EQ(std::pair(WebSignIns(), agency_.CountOf("accounting/signin")), std::pair(1, 0));
+    const QString contract = WaitFor(TRUCmd::GetAvailableContracts(last, {})).contracts.at(0).id;
+    EXPECT_TRUE(WaitFor(TRUCmd::GetReportsSummary(last, contract, {})).contains("Licences: 1"));
+    EXPECT_EQ(WaitFor(TRUCmd::CreateReportsExport(last, contract, false, {})), "a\nb\n");
+    EXPECT_EQ(std::pair(WebSignIns(), agency_.CountRequests("accounting/signin")), std::pair(1, 0));
 
     EndSessionUnnoticed();
-    EXPECT_THROW(Await(TRUCmd::GetProfileAsync({})), TRUAuthException) << "the sign-in page is not the profile";
-    Say("accounting/reports/periods", R"({"Status":"SessionExpired"})");
+    EXPECT_THROW(WaitFor(TRUCmd::GetProfileAsync({})), TRUAuthException) << "the sign-in page is not the profile";
+    SetJsonAnswer("accounting/reports/periods", R"({"Status":"SessionExpired"})");
     Dbs::Admin().SetCredentials(&AdminFields::TRU, "", Accounting::Password);
-    EXPECT_THROW(Await(TRUCmd::GetAvailableStatementPeriod({})), TRUAuthException);
+    EXPECT_THROW(WaitFor(TRUCmd::GetAvailableStatementPeriod({})), TRUAuthException);
 }
 
 TEST_F(SitesTest, WithoutThatSessionItTakesItsPassword) {
-    agency_.Answer("portal/ui/", AgencyAnswer::Fail());
-    EXPECT_FALSE(Await(TRUAuth::GetLoginAsync("wrong", {})));
+    agency_.SetAnswer("portal/ui/", AgencyAnswer::Unavailable());
+    EXPECT_FALSE(WaitFor(TRUAuth::GetLoginAsync("wrong", {})));
     Dbs::Admin().SetCredentials(&AdminFields::TRU, "", Accounting::Password);
-    EXPECT_TRUE(Await(TRUCmd::GetProfileAsync({})).contains("ytd-downloads"));
+    EXPECT_TRUE(WaitFor(TRUCmd::GetProfileAsync({})).contains("ytd-downloads"));
 
     TRUAuth::ClearCookies();
-    agency_.Answer("accounting/home", AgencyAnswer::Html(QByteArray(300'000, 'x')));
-    EXPECT_TRUE(Await(TRUAuth::GetLoginAsync({}, {}))) << "the page behind the form may be long";
+    agency_.SetAnswer("accounting/home", AgencyAnswer::Html(QByteArray(300'000, 'x')));
+    EXPECT_TRUE(WaitFor(TRUAuth::GetLoginAsync({}, {}))) << "the page behind the form may be long";
 
     TRUAuth::ClearCookies();
-    agency_.Answer("accounting/signin", AgencyAnswer::Fail());
-    EXPECT_FALSE(Await(TRUAuth::GetLoginAsync({}, {})));
+    agency_.SetAnswer("accounting/signin", AgencyAnswer::Unavailable());
+    EXPECT_FALSE(WaitFor(TRUAuth::GetLoginAsync({}, {})));
 }
 
 TEST_F(SitesTest, TheContributorAppSignsInByItself) {
-    const QString example = agency_.The<Library>()->Publish({.keywords = {{"1\"2", "sea"}}});
+    const QString example = agency_.GetService<Library>()->Publish({.keywords = {{"1\"2", "sea"}}});
     const int id =
-        agency_.The<BriefFeeds>()->Add({.title = "A & B", .type = "custom", .examples = {example}}).id.toInt();
-    Await(CONTCmd::Init({}));
-    EXPECT_EQ(Await(CONTCmd::GetBriefs(BriefType::Custom, {})).briefs.size(), 1);
-    EXPECT_EQ(Await(CONTCmd::GetBriefs(BriefType::Creative, {})).briefs.size(), 0);
-    EXPECT_EQ(Await(CONTCmd::GetBriefsByTagId("1\"2", {})).results.briefs.size(), 1);
-    EXPECT_EQ(Await(CONTCmd::GetBrief(id, {})).brief->CleanTitle(), "A & B");
-    EXPECT_TRUE(Await(CONTCmd::GetLastRewardsUpdate({}))->Date());
-    Await(CONTCmd::DownloadFile("start", Folder("page")));
-    EXPECT_GT(QFile(Folder("page")).size(), 0);
+        agency_.GetService<BriefFeeds>()->Add({.title = "A & B", .type = "custom", .examples = {example}}).id.toInt();
+    WaitFor(CONTCmd::Init({}));
+    EXPECT_EQ(WaitFor(CONTCmd::GetBriefs(BriefType::Custom, {})).briefs.size(), 1);
+    EXPECT_EQ(WaitFor(CONTCmd::GetBriefs(BriefType::Creative, {})).briefs.size(), 0);
+    EXPECT_EQ(WaitFor(CONTCmd::GetBriefsByTagId("1\"2", {})).results.briefs.size(), 1);
+    EXPECT_EQ(WaitFor(CONTCmd::GetBrief(id, {})).brief->CleanTitle(), "A & B");
+    EXPECT_TRUE(WaitFor(CONTCmd::GetLastRewardsUpdate({}))->Date());
+    WaitFor(CONTCmd::DownloadFile("start", GetTempPath("page")));
+    EXPECT_GT(QFile(GetTempPath("page")).size(), 0);
     EXPECT_EQ(WebSignIns(), 1);
 
     EndSessionUnnoticed();
-    EXPECT_FALSE(Await(CONTCmd::GetMember({})));
+    EXPECT_FALSE(WaitFor(CONTCmd::GetMember({})));
     EXPECT_THAT(Events(), ElementsAre(AppEvent::ContributorCallFailed, AppEvent::GetMemberFailed));
-    EXPECT_EQ(Await(CONTCmd::GetMember({})).value().reward_level, 2);
+    EXPECT_EQ(WaitFor(CONTCmd::GetMember({})).value().reward_level, 2);
 
-    agency_.Answer("contributor/api/brief", AgencyAnswer::Redirect("api/moved"));
-    Say("contributor/api/moved", R"({"brief":{"brief_id":9}})");
-    EXPECT_EQ(Await(CONTCmd::GetBrief(9, {})).brief->brief_id, 9);
-    EXPECT_EQ(Last("contributor/").method + Last("contributor/").body, R"(POST{"brief_id":9})");
+    agency_.SetAnswer("contributor/api/brief", AgencyAnswer::Redirect("api/moved"));
+    SetJsonAnswer("contributor/api/moved", R"({"brief":{"brief_id":9}})");
+    EXPECT_EQ(WaitFor(CONTCmd::GetBrief(9, {})).brief->brief_id, 9);
+    EXPECT_EQ(GetLastRequest("contributor/").method + GetLastRequest("contributor/").body, R"(POST{"brief_id":9})");
 }
 
 TEST_F(SitesTest, NoErrorPageIsSavedAsTheFile) {
     const auto saved = [&] {
-        QFile file(Folder("file"));
+        QFile file(GetTempPath("file"));
         return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
     };
-    Say("contributor/file", "content", 200, 1);
-    Await(CONTCmd::DownloadFile("file", Folder("file")));
-    EXPECT_THROW(Await(CONTCmd::DownloadFile("file", Folder("file"))), APIKRTAuthException);
-    Say("contributor/file", "Not found", 404);
-    EXPECT_THROW(Await(CONTCmd::DownloadFile("file", Folder("file"))), HttpException);
+    SetJsonAnswer("contributor/file", "content", 200, 1);
+    WaitFor(CONTCmd::DownloadFile("file", GetTempPath("file")));
+    EXPECT_THROW(WaitFor(CONTCmd::DownloadFile("file", GetTempPath("file"))), APIKRTAuthException);
+    SetJsonAnswer("contributor/file", "Not found", 404);
+    EXPECT_THROW(WaitFor(CONTCmd::DownloadFile("file", GetTempPath("file"))), HttpException);
     EXPECT_EQ(saved(), "content");
 }
 
 TEST_F(SitesTest, TheFurtherApiSignsInAgainWhenItsTokenIsRefused) {
-    EXPECT_THROW(Await(WEXCmd::TestAPIAsync()), APIKRTEmptyAuthException);
-    EXPECT_EQ(agency_.CountOf("auth/"), 0);
+    EXPECT_THROW(WaitFor(WEXCmd::TestAPIAsync()), APIKRTEmptyAuthException);
+    EXPECT_EQ(agency_.CountRequests("auth/"), 0);
     Dbs::Admin().SetCredentials(&AdminFields::QUARRIN, TokenService::User, "wrong");
-    EXPECT_THROW(Await(WEXCmd::TestAPIAsync()), APIKRTAuthException);
+    EXPECT_THROW(WaitFor(WEXCmd::TestAPIAsync()), APIKRTAuthException);
 
     Dbs::Admin().SetCredentials(&AdminFields::QUARRIN, TokenService::User, TokenService::Password);
-    Await(WEXCmd::TestAPIAsync());
-    Await(WEXCmd::TestAPIAsync());
-    EXPECT_EQ(agency_.CountOf("auth/"), 2);
-    agency_.The<TokenService>()->ExpireTokens();
-    Finish(WEXCmd::TestAPIAsync());
-    EXPECT_EQ(std::pair(agency_.CountOf("auth/"), clock_.Elapsed()), std::pair(3, 5000LL));
+    WaitFor(WEXCmd::TestAPIAsync());
+    WaitFor(WEXCmd::TestAPIAsync());
+    EXPECT_EQ(agency_.CountRequests("auth/"), 2);
+    agency_.GetService<TokenService>()->ExpireTokens();
+    WaitForSkippingPauses(WEXCmd::TestAPIAsync());
+    EXPECT_EQ(std::pair(agency_.CountRequests("auth/"), clock_.MonotonicMs()), std::pair(3, 5000LL));
 
-    Say("exchange/", R"({"error_description":"Closed today"})", 403);
-    EXPECT_EQ(FailureOf<APIHttpException>(WEXCmd::TestAPIAsync()).value().Text(), "Closed today");
+    SetJsonAnswer("exchange/", R"({"error_description":"Closed today"})", 403);
+    EXPECT_EQ(CatchFailure<APIHttpException>(WEXCmd::TestAPIAsync()).value().Text(), "Closed today");
 
     Dbs::Admin().SetCredentials(&AdminFields::QUARRIN, "somebody", "else");
-    EXPECT_THROW(Await(WEXCmd::TestAPIAsync()), APIKRTAuthException) << "not with the token of the user before";
+    EXPECT_THROW(WaitFor(WEXCmd::TestAPIAsync()), APIKRTAuthException) << "not with the token of the user before";
 }
 
 } // namespace Velmora

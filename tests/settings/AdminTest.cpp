@@ -20,19 +20,19 @@ protected:
 
     /// Saves the account and reads it as another program would.
     AdminFields Restart() {
-        EXPECT_TRUE(Await(admin.PersistToFile()));
+        EXPECT_TRUE(WaitFor(admin.PersistToFile()));
         Admin next;
-        EXPECT_EQ(Await(next.UnpersistFromFile()), LoadResult::Loaded);
+        EXPECT_EQ(WaitFor(next.UnpersistFromFile()), LoadResult::Loaded);
         return next.Data();
     }
 
-    void Load() { Await(admin.UnpersistFromFile()); }
+    void Load() { WaitFor(admin.UnpersistFromFile()); }
 
     Admin& admin = Dbs::Admin();
 };
 
 /// An account that differs from a new one in every field.
-AdminFields Unusual() {
+AdminFields MakeNonDefaultFields() {
     AdminFields f;
     f.ImportFlags = {0, 0, 0, 1, 1};
     f.LastPathAssets = {"/10", "/20", "/30", "/40", "/50"};
@@ -77,7 +77,7 @@ AdminFields Unusual() {
 TEST_F(AdminTest, TheAccountSurvivesARestartAndItsSecretsAreEncrypted) {
     Load();
     admin.Change([](AdminFields& f) {
-        f = Unusual();
+        f = MakeNonDefaultFields();
         f.UnreadTail = "newer";
     });
     AdminFields next = Restart();
@@ -86,7 +86,7 @@ TEST_F(AdminTest, TheAccountSurvivesARestartAndItsSecretsAreEncrypted) {
     EXPECT_EQ(next, admin.Data());
     EXPECT_EQ(*next.UnreadTail, "newer");
 
-    const QByteArray file = InflateFile(ReadFileWhole(admin.CurPath()));
+    const QByteArray file = InflateFile(ReadWholeFile(admin.CurPath()));
     for (const char* secret : {"pässword", "secret-4", "the-handle", "quarrin"})
         EXPECT_FALSE(file.contains(secret)) << secret;
 }
@@ -111,24 +111,24 @@ TEST_F(AdminTest, WhatIsToBeForgottenIsNotStored) {
 
 TEST_F(AdminTest, SecretsOfAnotherInstallationAreDropped) {
     Load();
-    admin.Change([](AdminFields& f) { f = Unusual(); });
-    ASSERT_TRUE(Await(admin.PersistToFile()));
+    admin.Change([](AdminFields& f) { f = MakeNonDefaultFields(); });
+    ASSERT_TRUE(WaitFor(admin.PersistToFile()));
     const Deployment ours = Deployment::Current();
     Deployment other = ours;
     other.passphrases.Password = "another";
-    Deployment::Use(other);
+    Deployment::SetCurrent(other);
     Admin next;
-    Await(next.UnpersistFromFile());
-    Deployment::Use(ours);
+    WaitFor(next.UnpersistFromFile());
+    Deployment::SetCurrent(ours);
     EXPECT_EQ(next.Data().QUARRIN.UserName, "quarrin");
     EXPECT_NE(next.Data().QUARRIN.Password, "secret-4");
     EXPECT_EQ(next.Data().LastPathStatements, "/statements") << "the rest is read";
-    EXPECT_GT(CountOf(AppEvent::DecryptionFailed), 0);
+    EXPECT_GT(CountEvents(AppEvent::DecryptionFailed), 0);
 }
 
 /// The account as it stands in a record on the disk, without what belongs to this computer.
 AdminFields ReadRecord(const QString& path) {
-    return ReadRecordFile<AdminFields>(ReadFileWhole(path), Admin::Format);
+    return ReadRecordFile<AdminFields>(ReadWholeFile(path), Admin::Format);
 }
 
 QString SecretsOf(const AdminFields& f) {
@@ -137,38 +137,38 @@ QString SecretsOf(const AdminFields& f) {
 }
 
 TEST_F(AdminTest, SecretsStayOutOfTheDataFolderInAFileThatOnlyTheUserCanRead) {
-    Env::Current().SecretsPath = Folder("config/Velmora");
+    Env::Current().SecretsPath = GetTempPath("config/Velmora");
     Load();
-    admin.Change([](AdminFields& f) { f = Unusual(); });
+    admin.Change([](AdminFields& f) { f = MakeNonDefaultFields(); });
     AdminFields next = Restart();
     next.LoadCount = 0;
     EXPECT_EQ(next, admin.Data());
     EXPECT_EQ(SecretsOf(ReadRecord(admin.CurPath())), "");
 
-    const QString file = Folder("config/Velmora/" + next.AccountID.toString(QUuid::WithoutBraces));
+    const QString file = GetTempPath("config/Velmora/" + next.AccountID.toString(QUuid::WithoutBraces));
     ASSERT_TRUE(QFile::exists(file));
     constexpr int GroupAndOthers = 0x77;
-    for (const QString& path : {file, Folder("config/Velmora")})
+    for (const QString& path : {file, GetTempPath("config/Velmora")})
         EXPECT_EQ(int(QFile::permissions(path)) & GroupAndOthers, 0) << path.toStdString();
 }
 
 TEST_F(AdminTest, TheSecretsOfAnOlderVersionLeaveTheRecordAndItsBackups) {
     Load();
-    admin.Change([](AdminFields& f) { f = Unusual(); });
-    ASSERT_TRUE(Await(admin.PersistToFile()));
+    admin.Change([](AdminFields& f) { f = MakeNonDefaultFields(); });
+    ASSERT_TRUE(WaitFor(admin.PersistToFile()));
     admin.NotifyChanged();
-    ASSERT_TRUE(Await(admin.PersistToFile()));
+    ASSERT_TRUE(WaitFor(admin.PersistToFile()));
     const QString backup = Env::DataPathAccountBackups() + "/2024-05-31 12.00.00";
     ASSERT_TRUE(QDir().mkpath(backup) && QFile::copy(admin.CurPath(), backup + "/Admin.db"));
-    WriteFileWhole(Env::DataPathAccountDbs() + "/Admin.db.damaged", "cut sho");
+    WriteFileAtomically(Env::DataPathAccountDbs() + "/Admin.db.damaged", "cut sho");
 
-    Env::Current().SecretsPath = Folder("config/Velmora");
+    Env::Current().SecretsPath = GetTempPath("config/Velmora");
     for (int start = 0; start < 2; ++start) {
         Admin next;
-        Await(next.UnpersistFromFile());
-        EXPECT_EQ(SecretsOf(next.Data()), SecretsOf(Unusual()));
+        WaitFor(next.UnpersistFromFile());
+        EXPECT_EQ(SecretsOf(next.Data()), SecretsOf(MakeNonDefaultFields()));
         next.NotifyChanged();
-        ASSERT_TRUE(Await(next.PersistToFile()));
+        ASSERT_TRUE(WaitFor(next.PersistToFile()));
     }
     for (const QString& path : {admin.CurPath(), admin.OldPath(), backup + "/Admin.db"}) {
         EXPECT_EQ(SecretsOf(ReadRecord(path)), "") << path.toStdString();
@@ -178,91 +178,92 @@ TEST_F(AdminTest, TheSecretsOfAnOlderVersionLeaveTheRecordAndItsBackups) {
 
 TEST_F(AdminTest, BackupsLoseTheirSecretsAlsoAfterASignOutAndBesideAFileThatCannotBeWritten) {
     Load();
-    admin.Change([](AdminFields& f) { f = Unusual(); });
-    ASSERT_TRUE(Await(admin.PersistToFile()));
+    admin.Change([](AdminFields& f) { f = MakeNonDefaultFields(); });
+    ASSERT_TRUE(WaitFor(admin.PersistToFile()));
     const QString backup = Env::DataPathAccountBackups() + "/2024-05-31 12.00.00/";
     // The name has no room for the ending of a temporary file.
     const QString unwritable = backup + QStringLiteral("Admin").leftJustified(250, '-');
     ASSERT_TRUE(QDir().mkpath(backup) && QFile::copy(admin.CurPath(), unwritable));
     ASSERT_TRUE(QFile::rename(admin.CurPath(), backup + "Admin.db"));
     admin.Change([](AdminFields& f) { f = {}; });
-    ASSERT_TRUE(Await(admin.PersistToFile()));
+    ASSERT_TRUE(WaitFor(admin.PersistToFile()));
 
-    Env::Current().SecretsPath = Folder("config/Velmora");
+    Env::Current().SecretsPath = GetTempPath("config/Velmora");
     admin.SetLogin("handle", "token");
     EXPECT_EQ(Restart().LoginData.RefreshToken, "token");
     EXPECT_EQ(SecretsOf(ReadRecord(admin.CurPath())), "");
     EXPECT_EQ(SecretsOf(ReadRecord(backup + "Admin.db")), "");
     EXPECT_NE(SecretsOf(ReadRecord(unwritable)), "");
     admin.NotifyChanged();
-    ASSERT_TRUE(Await(admin.PersistToFile()));
-    EXPECT_EQ(CountOf(AppEvent::FileNotWritten), 1);
+    ASSERT_TRUE(WaitFor(admin.PersistToFile()));
+    EXPECT_EQ(CountEvents(AppEvent::FileNotWritten), 1);
 
     const QString writable = backup + "Admin.old";
     ASSERT_TRUE(QFile::rename(unwritable, writable));
     Admin next;
-    Await(next.UnpersistFromFile());
+    WaitFor(next.UnpersistFromFile());
     next.NotifyChanged();
-    ASSERT_TRUE(Await(next.PersistToFile()));
+    ASSERT_TRUE(WaitFor(next.PersistToFile()));
     EXPECT_EQ(SecretsOf(ReadRecord(writable)), "") << "the next start tries again";
 }
 
 TEST_F(AdminTest, AResetAlsoDeletesTheSecretsThatASaveIsStillWriting) {
-    Env::Current().SecretsPath = Folder("config/Velmora");
+    Env::Current().SecretsPath = GetTempPath("config/Velmora");
     Load();
-    admin.Change([](AdminFields& f) { f = Unusual(); });
-    const QString file = Folder("config/Velmora/" + admin.Data().AccountID.toString(QUuid::WithoutBraces));
+    admin.Change([](AdminFields& f) { f = MakeNonDefaultFields(); });
+    const QString file = GetTempPath("config/Velmora/" + admin.Data().AccountID.toString(QUuid::WithoutBraces));
     const auto save = admin.BeginSave();
     admin.Reset();
     save();
     ASSERT_TRUE(QFile::exists(file));
-    ASSERT_TRUE(Await(admin.PersistToFile()));
+    ASSERT_TRUE(WaitFor(admin.PersistToFile()));
     EXPECT_FALSE(QFile::exists(file));
 }
 
 TEST_F(AdminTest, TheRecordKeepsTheSecretsWhileTheirFileCannotBeWritten) {
-    WriteFileWhole(Folder("config"), "This file is where the folder should be.");
-    Env::Current().SecretsPath = Folder("config/Velmora");
+    WriteFileAtomically(GetTempPath("config"), "This file is where the folder should be.");
+    Env::Current().SecretsPath = GetTempPath("config/Velmora");
     Load();
-    admin.Change([](AdminFields& f) { f = Unusual(); });
+    admin.Change([](AdminFields& f) { f = MakeNonDefaultFields(); });
     for (int save = 0; save < 2; ++save) {
         admin.NotifyChanged();
-        EXPECT_EQ(SecretsOf(Restart()), SecretsOf(Unusual()));
+        EXPECT_EQ(SecretsOf(Restart()), SecretsOf(MakeNonDefaultFields()));
     }
-    EXPECT_EQ(CountOf(AppEvent::FileNotWritten), 1);
+    EXPECT_EQ(CountEvents(AppEvent::FileNotWritten), 1);
 
-    QFile::remove(Folder("config"));
+    QFile::remove(GetTempPath("config"));
     admin.NotifyChanged();
-    EXPECT_EQ(SecretsOf(Restart()), SecretsOf(Unusual()));
+    EXPECT_EQ(SecretsOf(Restart()), SecretsOf(MakeNonDefaultFields()));
     EXPECT_EQ(SecretsOf(ReadRecord(admin.CurPath())), "");
 }
 
 TEST_F(AdminTest, ADamagedFileOfSecretsCostsOnlyTheSignIn) {
-    Env::Current().SecretsPath = Folder("config/Velmora");
+    Env::Current().SecretsPath = GetTempPath("config/Velmora");
     Load();
     admin.SetLogin("handle", "token");
-    ASSERT_TRUE(Await(admin.PersistToFile()));
-    WriteFileWhole(Folder("config/Velmora/" + admin.Data().AccountID.toString(QUuid::WithoutBraces)), "cut sho");
+    ASSERT_TRUE(WaitFor(admin.PersistToFile()));
+    WriteFileAtomically(GetTempPath("config/Velmora/" + admin.Data().AccountID.toString(QUuid::WithoutBraces)),
+                        "cut sho");
     admin.NotifyChanged();
     Admin next;
-    Await(next.UnpersistFromFile());
+    WaitFor(next.UnpersistFromFile());
     EXPECT_FALSE(next.Data().LoginData.AuthRefreshIsPossible());
-    EXPECT_EQ(CountOf(AppEvent::FileUnreadable), 0) << "the user would read that the catalogue is damaged";
+    EXPECT_EQ(CountEvents(AppEvent::FileUnreadable), 0) << "the user would read that the catalogue is damaged";
     EXPECT_EQ(Restart().LoginData.RefreshToken, "token") << "the next sign-in is stored";
 }
 
 TEST_F(AdminTest, ComputersThatShareADataFolderHaveSignInsOfTheirOwn) {
     // Opens the account on one of the computers, and returns its token. With a new token, the user signs in there.
     const auto open = [&](const char* computer, const QString& user = {}, const QString& newToken = {}) {
-        Env::Current().SecretsPath = Folder(computer);
+        Env::Current().SecretsPath = GetTempPath(computer);
         Admin account;
-        Await(account.UnpersistFromFile());
+        WaitFor(account.UnpersistFromFile());
         const QString token = account.Data().LoginData.RefreshToken;
         account.SetLogin("handle", newToken.isEmpty() ? token : newToken);
         if (!user.isEmpty())
             account.Change([&](AdminFields& f) { f.LoginData.UserName = user; });
         account.NotifyChanged();
-        Await(account.PersistToFile());
+        WaitFor(account.PersistToFile());
         return token;
     };
     EXPECT_EQ(open("desktop", "ann", "token 1"), "");
@@ -278,7 +279,7 @@ TEST_F(AdminTest, ReadsTheOldestFilesAndMendsBadValues) {
     Credentials{"name", "password", 0}.PersistData(to);
     QByteArray bytes = to.TakeBytes();
     bytes.chop(4); // Flags came later.
-    to.WriteAsIs(bytes);
+    to.WriteRawBytes(bytes);
     to.WriteBool(true);
     to.WriteInt32(77);
     for (const int flags : {7, 0, 1, 7})
@@ -289,10 +290,10 @@ TEST_F(AdminTest, ReadsTheOldestFilesAndMendsBadValues) {
     const QUuid batch = QUuid::createUuid();
     to.WriteGuid(batch);
 
-    BinaryReader from(to.Bytes(), PersistID::Of(2, 1, 0));
+    BinaryReader from(to.Bytes(), PersistID::Make(2, 1, 0));
     AdminFields read;
     ASSERT_TRUE(read.UnpersistData(from));
-    EXPECT_EQ(from.Left(), 0);
+    EXPECT_EQ(from.BytesLeft(), 0);
     EXPECT_EQ(read.ReservedCredentials, (Credentials{"name", "password", 0}));
     EXPECT_EQ(read.ImportFlags, (PerAssetType<qint32>{1, 0, 1, 0, 0}));
     EXPECT_EQ(read.ShootCountry, Refs::UnitedStates());
@@ -318,10 +319,10 @@ TEST_F(AdminTest, TellsWhenTheActiveBatchChanges) {
 
     Load();
     admin.SetActiveBatchID(id);
-    ASSERT_TRUE(Await(admin.PersistToFile()));
+    ASSERT_TRUE(WaitFor(admin.PersistToFile()));
     Admin next;
     const Connection nextListener = next.ActiveBatchChanged.connect([&] { ++changes; });
-    Await(next.UnpersistFromFile());
+    WaitFor(next.UnpersistFromFile());
     EXPECT_EQ(changes, 4);
 }
 
@@ -363,7 +364,7 @@ TEST_F(AdminTest, TheSiteFollowsTheDomain) {
 
     Load();
     admin.Change([](AdminFields& f) { f.Domain = "quarrin.example"; });
-    ASSERT_TRUE(Await(admin.PersistToFile()));
+    ASSERT_TRUE(WaitFor(admin.PersistToFile()));
     const auto hasColumnOfQuarrin = [] {
         const auto& columns = Dbs::Options().View(ViewSectionID::Assets).Settings.Active().Columns;
         return columns.ColumnExists(ColumnID::AssetQuarrinCollectionName);
@@ -373,7 +374,7 @@ TEST_F(AdminTest, TheSiteFollowsTheDomain) {
     EXPECT_TRUE(hasColumnOfQuarrin()) << "the columns follow the site";
     Dbs::Options().ChangeView(ViewSectionID::Assets, [](ViewSection& pane) { pane.Settings.Active().RowHeight = 80; });
     admin.Change([](AdminFields& f) { f.Domain = "lumbre.example"; });
-    ASSERT_TRUE(Await(admin.PersistToFile()));
+    ASSERT_TRUE(WaitFor(admin.PersistToFile()));
     Load();
     EXPECT_FALSE(hasColumnOfQuarrin());
     EXPECT_EQ(Dbs::Options().View(ViewSectionID::Assets), ViewSections()[ViewSectionID::Assets])
@@ -396,7 +397,7 @@ TEST_F(AdminTest, TakesOverWhatThePortalSaysOfTheUser) {
     EXPECT_TRUE(admin.UserDataIsValid());
     EXPECT_TRUE(data.Roles.UserIsNonExclusiveToLumbre(MediaType::Photo));
     EXPECT_TRUE(data.Roles.UserCanUpload(MediaType::Video));
-    EXPECT_EQ(CountOf(AppEvent::UnknownAccountRole), 1) << "juggler";
+    EXPECT_EQ(CountEvents(AppEvent::UnknownAccountRole), 1) << "juggler";
 
     user.roles.reset();
     user.vendor_id.reset();
@@ -441,7 +442,7 @@ TEST_F(AdminTest, TheMainArtistNameIsTheOneSeenMost) {
     for (int i = 0; i < 200; ++i)
         admin.AddQuarrinArtistName(QString::number(i));
     EXPECT_EQ(admin.Data().QuarrinArtistNames.size(), 101);
-    EXPECT_EQ(CountOf(AppEvent::TooManyArtistNames), 102);
+    EXPECT_EQ(CountEvents(AppEvent::TooManyArtistNames), 102);
 }
 
 } // namespace

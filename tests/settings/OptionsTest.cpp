@@ -17,17 +17,17 @@ protected:
     /// What the next start of the program finds.
     static OptionsFields Restart() {
         Options next;
-        EXPECT_EQ(Await(next.UnpersistFromFile()), LoadResult::Loaded);
+        EXPECT_EQ(WaitFor(next.UnpersistFromFile()), LoadResult::Loaded);
         return next.Data();
     }
 
-    void Load() { Await(options.UnpersistFromFile()); }
+    void Load() { WaitFor(options.UnpersistFromFile()); }
 
     Options& options = Dbs::Options();
 };
 
 /// Settings that differ from the defaults in every field.
-OptionsFields Unusual() {
+OptionsFields MakeNonDefaultFields() {
     OptionsFields f;
     f.SoftVersion = {3, 2, 1, 4};
     f.ShowAllReleasesInListForm = f.ShowAllReleasesInEditor = f.UpdateCheckBeta = f.SpareFlag = true;
@@ -54,8 +54,8 @@ OptionsFields Unusual() {
 
 TEST_F(OptionsTest, SettingsAndLayoutsSurviveARestart) {
     Load();
-    options.Change([](OptionsFields& f) { f = Unusual(); });
-    ASSERT_TRUE(Await(options.PersistToFile()));
+    options.Change([](OptionsFields& f) { f = MakeNonDefaultFields(); });
+    ASSERT_TRUE(WaitFor(options.PersistToFile()));
 
     OptionsFields next = Restart();
     EXPECT_EQ(next.GlobalSequence, 1) << "it counts the starts";
@@ -80,23 +80,23 @@ TEST_F(OptionsTest, KeepsWhatANewerVersionStored) {
               static_cast<PersistableObject*>(&f.Windows[0])})
             record->UnreadTail = QByteArray(3, tail++);
     });
-    ASSERT_TRUE(Await(options.PersistToFile()));
-    const QByteArray written = InflateFile(ReadFileWhole(options.CurPath()));
+    ASSERT_TRUE(WaitFor(options.PersistToFile()));
+    const QByteArray written = InflateFile(ReadWholeFile(options.CurPath()));
 
     Options next;
-    Await(next.UnpersistFromFile());
+    WaitFor(next.UnpersistFromFile());
     next.Change([](OptionsFields& f) { f.GlobalSequence = 0; });
-    ASSERT_TRUE(Await(next.PersistToFile()));
-    EXPECT_EQ(InflateFile(ReadFileWhole(next.CurPath())), written);
+    ASSERT_TRUE(WaitFor(next.PersistToFile()));
+    EXPECT_EQ(InflateFile(ReadWholeFile(next.CurPath())), written);
 }
 
 TEST_F(OptionsTest, ReadsOfOlderFilesWhatTheyHad) {
-    const OptionsFields stored = Unusual();
+    const OptionsFields stored = MakeNonDefaultFields();
     BinaryWriter to;
     stored.PersistData(to);
     // Later versions only ever added fields behind the others.
     const auto readAs = [&](int minor) {
-        BinaryReader from(to.Bytes(), PersistID::Of(1, 1, minor));
+        BinaryReader from(to.Bytes(), PersistID::Make(1, 1, minor));
         OptionsFields read;
         EXPECT_TRUE(read.UnpersistData(from));
         return read;
@@ -158,10 +158,10 @@ TEST_F(OptionsTest, MendsValuesThatAreOutOfRange) {
         pane.StatsOptions.ActiveIndex = -3;
         pane.Settings.Views[0].Columns.Columns[1].ColumnID = ColumnID(9999);
     });
-    ASSERT_TRUE(Await(options.PersistToFile()));
+    ASSERT_TRUE(WaitFor(options.PersistToFile()));
 
     Options next;
-    Await(next.UnpersistFromFile());
+    WaitFor(next.UnpersistFromFile());
     EXPECT_EQ(next.Data().UploadRegion, UploadRegion::Virginia);
     EXPECT_EQ(next.Data().Windows[0].State, 0);
     EXPECT_EQ(next.SafeActiveAccountDirName(), "Account3");
@@ -172,7 +172,7 @@ TEST_F(OptionsTest, MendsValuesThatAreOutOfRange) {
 }
 
 TEST_F(OptionsTest, AResetKeepsLayoutsAndVersion) {
-    options.Change([](OptionsFields& f) { f = Unusual(); });
+    options.Change([](OptionsFields& f) { f = MakeNonDefaultFields(); });
     const OptionsFields before = options.Data();
     options.Reset();
     OptionsFields expected;
@@ -216,13 +216,13 @@ TEST_F(OptionsTest, AnAddressIsReplacedOnlyByAPrivateOne) {
         {"http://portal.example/", shipped},
         {"", ""},
     };
-    EXPECT_EQ(options.Map(Service::KRTAPI), shipped);
+    EXPECT_EQ(options.GetServiceAddress(Service::KRTAPI), shipped);
     for (const auto& [replacement, expected] : Cases) {
         options.Change([&](OptionsFields& f) { f.Mappings.emplace().KrtApi = replacement; });
-        EXPECT_EQ(options.Map(Service::KRTAPI), expected);
+        EXPECT_EQ(options.GetServiceAddress(Service::KRTAPI), expected);
     }
     options.Change([](OptionsFields& f) { f.Mappings->FirBrief = "other/list"; });
-    EXPECT_EQ(options.Map(Service::FIRBRIEF), "other/list") << "a path, no address";
+    EXPECT_EQ(options.GetServiceAddress(Service::FIRBRIEF), "other/list") << "a path, no address";
 }
 
 TEST_F(OptionsTest, UploadsGoToTheChosenRegionOrItsBackup) {

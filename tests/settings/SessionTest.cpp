@@ -10,9 +10,9 @@ namespace {
 class SessionTest : public TestWorld {
 protected:
     static Session ReadBack(const QByteArray& block, Session into = {}) {
-        BinaryReader from(block, PersistID::Of(2));
+        BinaryReader from(block, PersistID::Make(2));
         into.UnpersistData(from);
-        EXPECT_EQ(from.Left(), 0);
+        EXPECT_EQ(from.BytesLeft(), 0);
         return into;
     }
 };
@@ -28,7 +28,7 @@ TEST_F(SessionTest, CountsCommands) {
     EXPECT_EQ(session.UIEvents[0], std::numeric_limits<quint32>::max());
     for (const int number : {156, -1})
         session.IncUIEvent(UIEvent(number));
-    EXPECT_EQ(CountOf(AppEvent::UnknownUIEvent), 2);
+    EXPECT_EQ(CountEvents(AppEvent::UnknownUIEvent), 2);
 }
 
 TEST_F(SessionTest, IsStoredWhateverTheNumberOfItsCounters) {

@@ -81,12 +81,12 @@ TEST(ViewSections, StoredPanesGetWhatTheyLack) {
 TEST(ViewSections, TheAgencysOwnSiteTakesOverHowListsLookedBefore) {
     ViewSections older;
     older[ViewSectionID::Assets].Settings.Views[0].RowHeight = 80;
-    for (const auto& [id, onQuarrin] : PanesOnQuarrin)
+    for (const auto& [id, onQuarrin] : QuarrinSectionIDs)
         older.Sections.erase(onQuarrin);
     BinaryWriter to;
     older.PersistData(to);
 
-    BinaryReader from(to.Bytes(), PersistID::Of(1));
+    BinaryReader from(to.Bytes(), PersistID::Make(1));
     ViewSections sections;
     ASSERT_TRUE(sections.UnpersistData(from));
     sections.LoadDefaultsWhereNeeded({1, 0, 0, 0});

@@ -2,7 +2,7 @@
 
 #include "StandIn/AgencyServer.h"
 #include "StandIn/Backend.h"
-#include "StandIn/Blob.h"
+#include "StandIn/BlobStore.h"
 #include "StandIn/portal/Portal.h"
 #include "appkit/NSAlert.h"
 #include "appkit/NSComboBox.h"
@@ -32,9 +32,9 @@
 #include "store/RootFiles.h"
 #include "submission/Batches.h"
 #include "submission/Releases.h"
-#include "support/Await.h"
+#include "support/CommonFieldRules.h"
 #include "support/FullDisk.h"
-#include "support/PlainRules.h"
+#include "support/WaitFor.h"
 #include "undo/UndoHandler.h"
 
 #include <QApplication>
@@ -80,7 +80,7 @@ protected:
     }
 
     /// Does so once the window shows its first section, and returns what alerts said in this run.
-    QStringList Run(const std::function<void()>& whenUp) {
+    QStringList RunProgram(const std::function<void()>& whenUp) {
         Dbs::Close();
         Env::Current() = {};
         alerts_.clear();
@@ -110,7 +110,7 @@ protected:
 
     /// Opens the editor on the catalogue's only asset, and returns its title field.
     static NSComboBox& EditTitle() {
-        AllowPlainFields();
+        AllowCommonFields();
         if (Dbs::Assets().Count() == 0)
             Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(*Dbs::Batches().AddOrUpdate(std::make_shared<Batch>())),
                                       true);
@@ -167,7 +167,7 @@ TEST_F(AppDelegateTest, TheStartReportsItselfAndGivesEveryMenuItemItsCommand) {
             report = QJsonDocument::fromJson(content.toUtf8()).array();
     });
     QStringList disabled;
-    Run([&] {
+    RunProgram([&] {
         EXPECT_TRUE(RunUntil([&] { return !report.isEmpty(); }));
         for (const auto* menu : MainWindowController::Instance()->Window().findChild<QMenuBar*>()->actions())
             for (const auto* item : menu->menu()->actions())
@@ -185,13 +185,13 @@ TEST_F(AppDelegateTest, TheStartReportsItselfAndGivesEveryMenuItemItsCommand) {
 }
 
 TEST_F(AppDelegateTest, StartsAndEndsAndKnowsTheUserAgain) {
-    const QStringList first = Run([] { MainWindowController::Instance()->Window().close(); });
+    const QStringList first = RunProgram([] { MainWindowController::Instance()->Window().close(); });
     EXPECT_EQ(first, QStringList(Env::LicenseText())) << "once for each version";
     EXPECT_TRUE(QFile::exists(DbFile("Admin.db")));
-    EXPECT_THAT(Run(Quit), IsEmpty());
+    EXPECT_THAT(RunProgram(Quit), IsEmpty());
 
     const QString page = "https://velmora.example/help?a=%20b";
-    const QStringList withoutBrowser = Run([&] {
+    const QStringList withoutBrowser = RunProgram([&] {
         Env::Platform().ShowInBrowser(page);
         Quit();
     });
@@ -200,45 +200,45 @@ TEST_F(AppDelegateTest, StartsAndEndsAndKnowsTheUserAgain) {
 
 TEST_F(AppDelegateTest, ANewcomerSignsInOnceAndIsOfferedAnUpdateNextTime) {
     AgencyServer agency;
-    agency.Answer("blob/runtime", AgencyAnswer::Json(R"({"items":{}})"));
+    agency.SetAnswer("blob/runtime", AgencyAnswer::Json(R"({"items":{}})"));
     const auto button = [](const char* name) {
         return MainWindowController::Instance()->Window().findChild<QPushButton*>(name);
     };
     QTextBrowser browser;
     QDesktopServices::setUrlHandler("http", &browser, "anchorClicked");
-    const QString name = agency.The<Portal>()->Account(AgencySite::Lumbre).username;
+    const QString name = agency.GetService<Portal>()->Account(AgencySite::Lumbre).username;
     inDialog_ = [&](QDialog& preferences) {
-        agency.Deploy();
-        Singletons::DropAll();
+        agency.RedirectClients();
+        Singletons::DestroyAll();
         EXPECT_EQ(button("account")->text(), Env::rsc(Phrase::SignIn));
         QApplication::clipboard()->clear();
         preferences.findChild<QPushButton*>("verifyCredentialsKRT")->click();
         EXPECT_TRUE(RunUntil([] { return !QApplication::clipboard()->text().isEmpty(); }));
-        Await(HttpClient({}).Send({.address = QApplication::clipboard()->text() + "&as=lumbre"}));
+        WaitFor(HttpClient({}).Send({.address = QApplication::clipboard()->text() + "&as=lumbre"}));
         clock_.Advance(3000);
         EXPECT_TRUE(RunUntil([] { return Dbs::Admin().Data().FieldRestrictionsFetchedOn.has_value(); }));
         EXPECT_EQ(button("account")->text(), name);
         preferences.close();
     };
-    Run(Quit);
+    RunProgram(Quit);
 
-    Singletons::DropAll();
+    Singletons::DestroyAll();
     inDialog_ = [](QDialog& dialog) {
         ADD_FAILURE() << "Nothing is to be asked again";
         dialog.close();
     };
     const QTemporaryDir elsewhere;
     const QString proof = elsewhere.filePath("updated");
-    agency.The<Blob>()->PutUpdate("99.0.0", "#!/bin/sh\ntouch " + proof.toUtf8());
-    agency.The<Backend>()->versions["ReleaseVersion"] = "99.0.0";
-    Run([&] {
+    agency.GetService<BlobStore>()->PutUpdate("99.0.0", "#!/bin/sh\ntouch " + proof.toUtf8());
+    agency.GetService<Backend>()->versions["ReleaseVersion"] = "99.0.0";
+    RunProgram([&] {
         EXPECT_TRUE(RunUntil([&] { return KRTAuth::IsLoggedIn() && button("account")->text() == name; }));
         EXPECT_TRUE(RunUntil([&] { return button("newVersion")->isVisible() && Env::SoftUpdateIsInstallable(); }));
         button("newVersion")->click();
     });
     EXPECT_TRUE(RunUntil([&] { return QFile::exists(proof); }));
-    Singletons::DropAll();
-    Deployment::Use(std::nullopt);
+    Singletons::DestroyAll();
+    Deployment::SetCurrent(std::nullopt);
 }
 
 TEST_F(AppDelegateTest, AsksForTheAccountOnlyWhenThereIsAChoice) {
@@ -256,11 +256,11 @@ TEST_F(AppDelegateTest, AsksForTheAccountOnlyWhenThereIsAChoice) {
         Dbs::Options().Change([](OptionsFields& f) { f.UILanguage = "de"; });
         Quit();
     };
-    Run(wishAndQuit);
-    Run(wishAndQuit);
+    RunProgram(wishAndQuit);
+    RunProgram(wishAndQuit);
     EXPECT_EQ(asked, 0);
     Env::CreateAccountDir("Account4");
-    Run(Quit);
+    RunProgram(Quit);
     EXPECT_EQ(asked, 1);
     EXPECT_EQ(Env::Current().AccountDirName, "Account4");
 }
@@ -268,7 +268,7 @@ TEST_F(AppDelegateTest, AsksForTheAccountOnlyWhenThereIsAChoice) {
 TEST_F(AppDelegateTest, ANewcomersFirstPhotoIsThereAgainTomorrow) {
     const QTemporaryDir camera;
     const QString photo = PaintPhoto(camera.filePath("DSC0815.JPG"), {2048, 1536}, "Old harbour");
-    Run([&] {
+    RunProgram([&] {
         PostToMainThread([&] {
             auto& window = MainWindowController::Instance()->Window();
             FileDrag first(window, {photo});
@@ -277,7 +277,7 @@ TEST_F(AppDelegateTest, ANewcomersFirstPhotoIsThereAgainTomorrow) {
                 << "it tells what to do first";
 
             Dbs::Admin().Change([](AdminFields& f) { f.Roles.ReadFromKRT({"lumbre_photo"}); });
-            AllowPlainFields();
+            AllowCommonFields();
             auto* createBatch = window.findChild<NSToolbarItem*>("toolCreateBatch");
             QTest::mouseClick(createBatch, Qt::LeftButton);
             FileDrag second(window, {photo});
@@ -287,10 +287,10 @@ TEST_F(AppDelegateTest, ANewcomersFirstPhotoIsThereAgainTomorrow) {
         });
     });
     QStringList row;
-    Run([&] {
+    RunProgram([&] {
         auto* window = MainWindowController::Instance();
         window->GoToUISection(UISection::Assets);
-        const auto& list = *window->Pane()->View()->findChild<NSVLTableView*>();
+        const auto& list = *window->CurrentPane()->View()->findChild<NSVLTableView*>();
         for (int column = 0; list.model()->rowCount() == 1 && column < list.model()->columnCount(); ++column)
             row << list.model()->index(0, column).data().toString();
         Quit();
@@ -299,7 +299,7 @@ TEST_F(AppDelegateTest, ANewcomersFirstPhotoIsThereAgainTomorrow) {
 }
 
 TEST_F(AppDelegateTest, EveryWayToEndKeepsWhatWasTypedLast) {
-    Run(Quit);
+    RunProgram(Quit);
     const std::pair<QString, std::function<void(QWidget&)>> ways[] = {
         {"Menu", [](QWidget&) { Quit(); }},
         {"Key in the editor", [](QWidget& field) { QTest::keyClick(&field, Qt::Key_Q, Qt::ControlModifier); }},
@@ -322,21 +322,21 @@ TEST_F(AppDelegateTest, EveryWayToEndKeepsWhatWasTypedLast) {
     };
     QString before;
     for (const auto& way : ways) {
-        Run([&] {
+        RunProgram([&] {
             EXPECT_EQ(Title(), before);
             auto& title = EditTitle();
             Type(title, before = way.first);
             way.second(title);
         });
     }
-    Run([&] {
+    RunProgram([&] {
         EXPECT_EQ(Title(), before);
         Quit();
     });
 }
 
 TEST_F(AppDelegateTest, ALogoutKeepsWhatAnOpenDialogOfTheEditorShowsAndMayBeCancelled) {
-    Run(Quit);
+    RunProgram(Quit);
     bool wasAsked = false;
     inDialog_ = [&](QDialog& dialog) {
         if (!dialog.parentWidget() || dialog.parentWidget() == &MainWindowController::Instance()->Window())
@@ -348,12 +348,12 @@ TEST_F(AppDelegateTest, ALogoutKeepsWhatAnOpenDialogOfTheEditorShowsAndMayBeCanc
         AskToSave();
         EXPECT_NE(Dbs::Options().Is(MiscFlag::SubmitAfterUpload), before);
         EXPECT_FALSE(Dbs::Options().DiskDirty());
-        RunDue();
+        ProcessDueEvents();
         EXPECT_TRUE(dialog.isVisible() && MainWindowController::Instance()->Window().isVisible());
         AskToSave();
         QCoreApplication::quit();
     };
-    Run([] {
+    RunProgram([] {
         const QWidget* editor = EditTitle().window();
         EXPECT_TRUE(RunUntil([&] { return editor->isActiveWindow(); }));
         Env::Platform().DoPreferences({});
@@ -362,16 +362,16 @@ TEST_F(AppDelegateTest, ALogoutKeepsWhatAnOpenDialogOfTheEditorShowsAndMayBeCanc
 }
 
 TEST_F(AppDelegateTest, NoDialogThatComesUpDuringALogoutHoldsItUp) {
-    Run(Quit);
-    Run([&] {
-        AllowPlainFields();
+    RunProgram(Quit);
+    RunProgram([&] {
+        AllowCommonFields();
         PostToMainThread([] { Env::Platform().ShowAlertDialog("Nothing was queued", AlertStyle::Warning); });
         AskToSave();
         EXPECT_THAT(alerts_, IsEmpty()) << "the desktop has waited until somebody had read it";
         EXPECT_FALSE(Dbs::IsSaving());
         EXPECT_TRUE(RunUntil([&] { return !alerts_.isEmpty(); })) << "who cancels the logout reads it then";
 
-        AllowPlainFields();
+        AllowCommonFields();
         PostToMainThread([] { Env::Platform().DoExport({}); });
         AskToSave();
         EXPECT_EQ(QApplication::activeModalWidget(), nullptr);
@@ -380,7 +380,7 @@ TEST_F(AppDelegateTest, NoDialogThatComesUpDuringALogoutHoldsItUp) {
 }
 
 TEST_F(AppDelegateTest, OnlyAClickOnQuitLosesWhatCannotBeSaved) {
-    Run(Quit);
+    RunProgram(Quit);
     answer_ = Qt::Key_Escape;
     std::optional<FullDisk> full;
     QTimer cleaner;
@@ -389,44 +389,44 @@ TEST_F(AppDelegateTest, OnlyAClickOnQuitLosesWhatCannotBeSaved) {
             full.reset();
     });
     cleaner.start(1);
-    const QStringList alerts = Run([&] {
+    const QStringList alerts = RunProgram([&] {
         Type(EditTitle(), "Harbour");
         full.emplace();
         Quit();
     });
     EXPECT_GE(alerts.size(), 2);
-    Run([] {
+    RunProgram([] {
         EXPECT_EQ(Title(), "Harbour");
         Quit();
     });
 }
 
 TEST_F(AppDelegateTest, KeysReachNothingBehindADialogAndDoNotCloseTheMainWindow) {
-    Run(Quit);
+    RunProgram(Quit);
     bool isEdited = false;
     inDialog_ = [&](QDialog& dialog) {
         if (isEdited)
             QTest::keySequence(dialog.findChild<QPushButton*>("ok"), QKeySequence::Undo);
         dialog.close();
     };
-    Run([&] {
+    RunProgram([&] {
         auto& title = EditTitle();
         Type(title, "Harbour");
-        Dbs::UndoHandler().EditsDue();
+        Dbs::UndoHandler().CommitRequested();
         isEdited = true;
         Env::Platform().DoPreferences({});
         EXPECT_EQ(Title(), "Harbour");
         auto& window = MainWindowController::Instance()->Window();
         QTest::keyClick(&window, Qt::Key_W, Qt::ControlModifier);
-        RunDue();
+        ProcessDueEvents();
         EXPECT_TRUE(window.isVisible());
         Quit();
     });
 }
 
 TEST_F(AppDelegateTest, UndoRedoAndCloseWorkInTheEditor) {
-    Run(Quit);
-    Run([] {
+    RunProgram(Quit);
+    RunProgram([] {
         auto& title = EditTitle();
         Type(title, "Harbour");
         QTest::keySequence(&title, QKeySequence::Undo);
@@ -451,8 +451,8 @@ TEST_F(AppDelegateTest, KeysThatMeanSomethingElsewhereChangeNoText) {
         int letters = 0;
     };
 
-    Run(Quit);
-    Run([] {
+    RunProgram(Quit);
+    RunProgram([] {
         auto& title = EditTitle();
         Type(title, "Harbour");
         title.lineEdit()->selectAll();
@@ -470,11 +470,11 @@ TEST_F(AppDelegateTest, KeysThatMeanSomethingElsewhereChangeNoText) {
 }
 
 TEST_F(AppDelegateTest, AFailureBehindTheScenesIsReportedAndEndsNothing) {
-    Run(Quit);
+    RunProgram(Quit);
     int reported = 0;
     const Connection onReport = VL::Reported.connect(
         [&](AppEvent event, auto&&...) { reported += event == AppEvent::MainThreadActionFailed ? 1 : 0; });
-    const auto alerts = Run([&] {
+    const auto alerts = RunProgram([&] {
         const auto fail = [] { throw Exception("Failed"); };
         Forget(OnPool(fail));
         PostToMainThread(fail);
@@ -494,7 +494,7 @@ TEST_F(AppDelegateTest, AFailureBehindTheScenesIsReportedAndEndsNothing) {
 }
 
 TEST_F(AppDelegateTest, KeepsItsDataAndTheClipboardFromHarm) {
-    Run([] {
+    RunProgram([] {
         Env::Platform().StoreToClipboard("Harbour");
         Env::Platform().StoreToClipboard("");
         EXPECT_EQ(QGuiApplication::clipboard()->text(), "Harbour");
@@ -506,7 +506,7 @@ TEST_F(AppDelegateTest, KeepsItsDataAndTheClipboardFromHarm) {
 
 TEST_F(AppDelegateTest, ASecondStartSaysSoInTheUsersLanguageAndEnds) {
     const auto english = qScopeGuard([] { Refs::Phrases().Load("en"); });
-    Run([] {
+    RunProgram([] {
         Dbs::Options().Change([](OptionsFields& f) { f.UILanguage = "de"; });
         Quit();
     });
@@ -528,16 +528,16 @@ TEST_F(AppDelegateTest, ASecondStartSaysSoInTheUsersLanguageAndEnds) {
 }
 
 TEST_F(AppDelegateTest, TellsOfADamagedFileAndOpensTheCopyBeforeIt) {
-    Run(Quit);
+    RunProgram(Quit);
     ASSERT_TRUE(QFile::rename(DbFile("Admin.db"), DbFile("Admin.db.old")));
     Write(DbFile("Admin.db"), "cut sho");
-    EXPECT_EQ(Run(Quit), QStringList(Env::rsc(Phrase::CatalogPartlyDamaged)));
+    EXPECT_EQ(RunProgram(Quit), QStringList(Env::rsc(Phrase::CatalogPartlyDamaged)));
 }
 
 TEST_F(AppDelegateTest, TellsHowManyLeftTheUploadQueueForAReleaseThatAnOlderFileLacks) {
-    Run([] {
+    RunProgram([] {
         Dbs::Releases().AddOrUpdate(std::make_shared<Release>());
-        Await(Dbs::SaveAsync());
+        WaitFor(Dbs::SaveAsync());
         const auto release = Dbs::Releases().AddOrUpdate(std::make_shared<Release>());
         const auto photo = std::make_shared<Asset>(*Dbs::Batches().AddOrUpdate(std::make_shared<Batch>()));
         photo->Change([&](AssetFields& f) {
@@ -547,19 +547,19 @@ TEST_F(AppDelegateTest, TellsHowManyLeftTheUploadQueueForAReleaseThatAnOlderFile
         Dbs::Assets().AddOrUpdate(photo, false);
         Quit();
     });
-    const QString told = Env::rsc(Phrase::OutOfQueueForRelease, 1);
-    const QByteArray assets = ReadFileWhole(DbFile("Assets.db"));
+    const QString told = Env::rsc(Phrase::UnqueuedForMissingRelease, 1);
+    const QByteArray assets = ReadWholeFile(DbFile("Assets.db"));
     Write(DbFile("Releases.db"), "cut sho");
-    EXPECT_EQ(Run(Quit), QStringList(Env::rsc(Phrase::CatalogPartlyDamaged) + "\n\n" + told));
-    EXPECT_THAT(Run(Quit), IsEmpty());
+    EXPECT_EQ(RunProgram(Quit), QStringList(Env::rsc(Phrase::CatalogPartlyDamaged) + "\n\n" + told));
+    EXPECT_THAT(RunProgram(Quit), IsEmpty());
 
     // The user has put a single file back.
     Write(DbFile("Assets.db"), assets);
-    EXPECT_EQ(Run(Quit), QStringList(told));
+    EXPECT_EQ(RunProgram(Quit), QStringList(told));
 }
 
 TEST_F(AppDelegateTest, DamagedSettingsCostOnlyTheChoicesInThem) {
-    Run([] {
+    RunProgram([] {
         Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
         Quit();
     });
@@ -568,13 +568,13 @@ TEST_F(AppDelegateTest, DamagedSettingsCostOnlyTheChoicesInThem) {
         ASSERT_TRUE(QFile::exists(settings));
         QFile::remove(settings + ".old");
         Write(settings, damaged);
-        const QStringList alerts = Run([] {
+        const QStringList alerts = RunProgram([] {
             EXPECT_EQ(Dbs::Batches().Count(), 1);
             Quit();
         });
         EXPECT_EQ(alerts, QStringList({Env::rsc(Phrase::SettingsNotRead), Env::LicenseText()}));
         EXPECT_TRUE(QFile::exists(settings + ".damaged"));
-        EXPECT_THAT(Run(Quit), IsEmpty());
+        EXPECT_THAT(RunProgram(Quit), IsEmpty());
     }
 }
 
@@ -582,7 +582,7 @@ TEST_F(AppDelegateTest, AnAccountThatIsDamagedOrAwayLeadsToTheOthers) {
     // The program starts itself again. Here that is this test.
     qputenv("GTEST_FILTER", "None");
     const auto restore = qScopeGuard([] { qunsetenv("GTEST_FILTER"); });
-    Run(Quit);
+    RunProgram(Quit);
     Env::CreateAccountDir("Account4");
     inDialog_ = [](QDialog& dialog) {
         if (dialog.objectName() != "AccountSelect")
@@ -601,10 +601,10 @@ TEST_F(AppDelegateTest, AnAccountThatIsDamagedOrAwayLeadsToTheOthers) {
     for (const std::function<void()>& happens : std::initializer_list<std::function<void()>>{
              [&] { damage("Terms.db"); }, [&] { damage("Admin.db"); }, takeDiskAway}) {
         happens();
-        EXPECT_EQ(Run([] { FAIL() << "It came up"; }).size(), 1);
-        Run(Quit);
+        EXPECT_EQ(RunProgram([] { FAIL() << "It came up"; }).size(), 1);
+        RunProgram(Quit);
         EXPECT_EQ(Env::Current().AccountDirName, "Account4");
-        Run([] {
+        RunProgram([] {
             Dbs::Options().Change([](OptionsFields& f) { f.ActiveAccountDirName = "Account3"; });
             Quit();
         });
@@ -612,9 +612,9 @@ TEST_F(AppDelegateTest, AnAccountThatIsDamagedOrAwayLeadsToTheOthers) {
 }
 
 TEST_F(AppDelegateTest, NeverOpensNorTouchesACatalogThatItCannotRead) {
-    Run(Quit);
+    RunProgram(Quit);
     Write(DbFile("Terms.db"), "cut sho");
-    const QStringList alerts = Run([] { FAIL() << "It came up"; });
+    const QStringList alerts = RunProgram([] { FAIL() << "It came up"; });
     ASSERT_EQ(alerts.size(), 1);
     EXPECT_TRUE(alerts[0].contains(DbFile("Terms.db"))) << alerts[0].toStdString();
     QFile file(DbFile("Terms.db"));

@@ -1,10 +1,10 @@
 #include "shell/FileChoosers.h"
 
-#include "StandIn/MadeStatement.h"
+#include "StandIn/SampleStatement.h"
 #include "agency/Statements.h"
 #include "base/Pool.h"
 #include "catalogue/Assets.h"
-#include "catalogue/AwaitedUser.h"
+#include "catalogue/PendingUserDecision.h"
 #include "desktop/DesktopTest.h"
 #include "desktop/FileDrag.h"
 #include "operations/Macro_AddAssets.h"
@@ -38,21 +38,21 @@ using testing::IsEmpty;
 class FileChoosersTest : public DesktopTest {
 protected:
     FileChoosersTest() {
-        QDir().mkpath(Folder("camera"));
-        PaintPhoto(Folder("camera/HARBOUR.JPG"));
+        QDir().mkpath(GetTempPath("camera"));
+        PaintPhoto(GetTempPath("camera/HARBOUR.JPG"));
     }
 
     /// Does something with the chooser that comes up next. It first waits for its folder.
-    static void Expect(const std::function<void(QFileDialog&)>& action) {
+    static void HandleNextFileDialog(const std::function<void(QFileDialog&)>& action) {
         QTimer::singleShot(10, [action] {
             auto* dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
-            dialog ? action(*dialog) : Expect(action);
+            dialog ? action(*dialog) : HandleNextFileDialog(action);
         });
     }
 
     /// Types a file's name into the next chooser, and presses Return. Without a name, Escape.
-    void AnswerWith(const QString& name) {
-        Expect([this, name](QFileDialog& dialog) {
+    void AnswerNextFileDialog(const QString& name) {
+        HandleNextFileDialog([this, name](QFileDialog& dialog) {
             folder_ = dialog.directory().path();
             filters_ = dialog.nameFilters().join(' ');
             suggestion_ = Find<QLineEdit>(dialog, "fileNameEdit").text();
@@ -77,62 +77,62 @@ TEST_F(FileChoosersTest, ChosenPhotosGoIntoTheActiveBatch) {
     EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(Phrase::NoActiveBatch)));
 
     Dbs::Admin().SetActiveBatch(Dbs::Batches().AddOrUpdate(std::make_shared<Batch>()));
-    AnswerWith({});
+    AnswerNextFileDialog({});
     FileChoosers::AddAssets(nullptr);
     EXPECT_TRUE(filters_.contains("*.JPG") && filters_.contains("*.csv") && !filters_.contains("*.mov"));
 
-    AnswerWith(Folder("camera/HARBOUR.JPG"));
+    AnswerNextFileDialog(GetTempPath("camera/HARBOUR.JPG"));
     FileChoosers::AddAssets(nullptr);
     EXPECT_TRUE(RunUntil([] { return !Macros::AddAssets().Running(); }));
     EXPECT_EQ(Dbs::Assets().Count(), 1);
 
-    AnswerWith({});
+    AnswerNextFileDialog({});
     FileChoosers::AddAssets(nullptr);
-    EXPECT_EQ(folder_, Folder("camera")) << "where the last ones came from";
+    EXPECT_EQ(folder_, GetTempPath("camera")) << "where the last ones came from";
 
-    ASSERT_TRUE(QFile(Folder("camera/clip.mov")).open(QFile::WriteOnly));
+    ASSERT_TRUE(QFile(GetTempPath("camera/clip.mov")).open(QFile::WriteOnly));
     Platform().alerts.clear();
-    AnswerWith(Folder("camera/clip.mov"));
+    AnswerNextFileDialog(GetTempPath("camera/clip.mov"));
     FileChoosers::AddAssets(nullptr);
-    EXPECT_TRUE(Platform().alerts.join("").startsWith(Env::rsc(Phrase::BatchTakesPhotosOnly)));
+    EXPECT_TRUE(Platform().alerts.join("").startsWith(Env::rsc(Phrase::BatchAcceptsPhotosOnly)));
 }
 
 TEST_F(FileChoosersTest, NoneOpensOnADriveThatDoesNotAnswer) {
-    AnswerWith(Folder("camera/mine.csv"));
-    FileChoosers::ExportFilePath(ExportFormat::Comma, "VL.csv");
+    AnswerNextFileDialog(GetTempPath("camera/mine.csv"));
+    FileChoosers::ChooseExportFilePath(ExportFormat::Comma, "VL.csv");
     {
-        const HungDrive drive(Folder("camera"));
-        AnswerWith({});
-        FileChoosers::ExportFilePath(ExportFormat::Comma, "VL.csv");
-        EXPECT_NE(folder_, Folder("camera"));
-        EXPECT_THAT(HungDrive::MainThreadLooks(), IsEmpty());
+        const HungDrive drive(GetTempPath("camera"));
+        AnswerNextFileDialog({});
+        FileChoosers::ChooseExportFilePath(ExportFormat::Comma, "VL.csv");
+        EXPECT_NE(folder_, GetTempPath("camera"));
+        EXPECT_THAT(HungDrive::TakeMainThreadAccesses(), IsEmpty());
     }
-    AnswerWith({});
-    FileChoosers::ExportFilePath(ExportFormat::Comma, "VL.csv");
-    EXPECT_EQ(folder_, Folder("camera"));
+    AnswerNextFileDialog({});
+    FileChoosers::ChooseExportFilePath(ExportFormat::Comma, "VL.csv");
+    EXPECT_EQ(folder_, GetTempPath("camera"));
 }
 
 TEST_F(FileChoosersTest, NoneWaitsAtItsEndForADriveThatDoesNotAnswer) {
-    const auto ask = [] { return FileChoosers::ExportFilePath(ExportFormat::Comma, "VL.csv"); };
-    AnswerWith(Folder("camera/mine.csv"));
+    const auto ask = [] { return FileChoosers::ChooseExportFilePath(ExportFormat::Comma, "VL.csv"); };
+    AnswerNextFileDialog(GetTempPath("camera/mine.csv"));
     ask();
     std::optional<HungDrive> drive;
-    Expect([&](QFileDialog& dialog) {
-        drive.emplace(Folder("camera"));
+    HandleNextFileDialog([&](QFileDialog& dialog) {
+        drive.emplace(GetTempPath("camera"));
         QTest::keyClick(&dialog, Qt::Key_Escape);
     });
     EXPECT_EQ(ask(), "");
-    EXPECT_THAT(HungDrive::MainThreadLooks(), IsEmpty());
+    EXPECT_THAT(HungDrive::TakeMainThreadAccesses(), IsEmpty());
 
-    QDir().mkpath(Folder("camera/network"));
-    drive.emplace(Folder("camera/network"));
+    QDir().mkpath(GetTempPath("camera/network"));
+    drive.emplace(GetTempPath("camera/network"));
     int hanging = 0;
     // The user may stay in the folder that has it, or have gone on to another.
-    for (const QString& last : {Folder("camera"), Folder()}) {
+    for (const QString& last : {GetTempPath("camera"), GetTempPath()}) {
         ++hanging;
-        Expect([=](QFileDialog& dialog) {
+        HandleNextFileDialog([=](QFileDialog& dialog) {
             // On a busy machine an earlier one may still be looking, too.
-            EXPECT_TRUE(RunUntil([=] { return HungDrive::Waiting() >= hanging; }));
+            EXPECT_TRUE(RunUntil([=] { return HungDrive::GetWaitingCount() >= hanging; }));
             dialog.setDirectory(last);
             QTest::keyClick(&dialog, Qt::Key_Escape);
         });
@@ -142,34 +142,34 @@ TEST_F(FileChoosersTest, NoneWaitsAtItsEndForADriveThatDoesNotAnswer) {
 }
 
 TEST_F(FileChoosersTest, ListedFilesAreTakenWithoutAFurtherLook) {
-    PaintPhoto(Folder("camera/PIER.JPG"));
+    PaintPhoto(GetTempPath("camera/PIER.JPG"));
     Dbs::Admin().SetActiveBatch(Dbs::Batches().AddOrUpdate(std::make_shared<Batch>()));
-    Dbs::Admin().SetLastPathAsset(AssetType::Photo, Folder("camera"));
+    Dbs::Admin().SetLastPathAsset(AssetType::Photo, GetTempPath("camera"));
     std::optional<HungDrive> drive;
     const auto selectAll = [&](QFileDialog& dialog) {
         auto& list = Find<QTreeView>(dialog, "treeView");
         EXPECT_TRUE(RunUntil([&] { return list.model()->rowCount(list.rootIndex()) == 2; }));
-        drive.emplace(Folder("camera"));
+        drive.emplace(GetTempPath("camera"));
         list.setFocus();
         QTest::keyClick(&list, Qt::Key_A, Qt::ControlModifier);
     };
     const auto countAdded = [&] {
         const int before = Dbs::Assets().Count();
         FileChoosers::AddAssets(nullptr);
-        drive->Wake();
+        drive->Resume();
         EXPECT_TRUE(RunUntil([] { return !Macros::AddAssets().Running(); }));
         return Dbs::Assets().Count() - before;
     };
-    Expect([&](QFileDialog& dialog) {
+    HandleNextFileDialog([&](QFileDialog& dialog) {
         selectAll(dialog);
         Find<QDialogButtonBox>(dialog, "buttonBox").button(QDialogButtonBox::Open)->click();
     });
     EXPECT_EQ(countAdded(), 2);
     // Qt 6.8 looks at the selected files itself, so there the window waits for a drive that hangs.
     if (QT_VERSION < QT_VERSION_CHECK(6, 8, 0))
-        EXPECT_THAT(HungDrive::MainThreadLooks(), IsEmpty());
+        EXPECT_THAT(HungDrive::TakeMainThreadAccesses(), IsEmpty());
 
-    Expect([&](QFileDialog& dialog) {
+    HandleNextFileDialog([&](QFileDialog& dialog) {
         selectAll(dialog);
         auto& name = Find<QLineEdit>(dialog, "fileNameEdit");
         name.setFocus();
@@ -183,9 +183,9 @@ TEST_F(FileChoosersTest, ListedFilesAreTakenWithoutAFurtherLook) {
 
 TEST_F(FileChoosersTest, TheListOfProposalsClosesBeforeTheChooser) {
     Dbs::Admin().SetActiveBatch(Dbs::Batches().AddOrUpdate(std::make_shared<Batch>()));
-    Dbs::Admin().SetLastPathAsset(AssetType::Photo, Folder("camera"));
+    Dbs::Admin().SetLastPathAsset(AssetType::Photo, GetTempPath("camera"));
     bool isOpenAtTheEnd = true;
-    Expect([&](QFileDialog& dialog) {
+    HandleNextFileDialog([&](QFileDialog& dialog) {
         auto& list = Find<QTreeView>(dialog, "treeView");
         EXPECT_TRUE(RunUntil([&] { return list.model()->rowCount(list.rootIndex()) == 1; }));
         auto& name = Find<QLineEdit>(dialog, "fileNameEdit");
@@ -206,19 +206,19 @@ TEST_F(FileChoosersTest, TheListOfProposalsClosesBeforeTheChooser) {
 TEST_F(FileChoosersTest, AnExportGoesWhereTheLastOneWent) {
     for (const auto& [typed, name] :
          {std::pair("mine", "mine.csv"), {"Sales 27.12.2026", "Sales 27.12.2026.csv"}, {"mine.TXT", "mine.TXT"}}) {
-        AnswerWith(Folder("camera/") + typed);
-        EXPECT_EQ(FileChoosers::ExportFilePath(ExportFormat::Comma, "VL.csv"), Folder("camera/") + name);
+        AnswerNextFileDialog(GetTempPath("camera/") + typed);
+        EXPECT_EQ(FileChoosers::ChooseExportFilePath(ExportFormat::Comma, "VL.csv"), GetTempPath("camera/") + name);
     }
-    AnswerWith({});
-    EXPECT_TRUE(FileChoosers::ExportFilePath(ExportFormat::Tab, "VL.tsv").isEmpty());
+    AnswerNextFileDialog({});
+    EXPECT_TRUE(FileChoosers::ChooseExportFilePath(ExportFormat::Tab, "VL.tsv").isEmpty());
     EXPECT_EQ(suggestion_, "VL.tsv");
-    EXPECT_EQ(folder_, Folder("camera"));
+    EXPECT_EQ(folder_, GetTempPath("camera"));
 }
 
 TEST_F(FileChoosersTest, TheFoldersOnTheWayToATypedFileAreNotTakenForIt) {
-    const QString mine = Folder("exports/6/1/harbour/mine.csv");
+    const QString mine = GetTempPath("exports/6/1/harbour/mine.csv");
     QDir().mkpath(QFileInfo(mine).path());
-    Expect([&](QFileDialog& dialog) {
+    HandleNextFileDialog([&](QFileDialog& dialog) {
         auto& name = Find<QLineEdit>(dialog, "fileNameEdit");
         name.setFocus();
         EXPECT_TRUE(RunUntil([&] { return name.hasFocus(); }));
@@ -231,14 +231,14 @@ TEST_F(FileChoosersTest, TheFoldersOnTheWayToATypedFileAreNotTakenForIt) {
         if (dialog.isVisible())
             dialog.reject();
     });
-    EXPECT_EQ(FileChoosers::ExportFilePath(ExportFormat::Comma, "VL.csv"), mine);
+    EXPECT_EQ(FileChoosers::ChooseExportFilePath(ExportFormat::Comma, "VL.csv"), mine);
 }
 
 TEST_F(FileChoosersTest, EachChooserKeepsTheSizeThatTheUserGaveIt) {
     const QSize given(700, 410);
     const auto openAndResize = [&](const std::function<void()>& open) {
         QSize found;
-        Expect([&](QFileDialog& dialog) {
+        HandleNextFileDialog([&](QFileDialog& dialog) {
             found = dialog.size();
             dialog.resize(given);
             QTest::keyClick(&dialog, Qt::Key_Escape);
@@ -252,7 +252,7 @@ TEST_F(FileChoosersTest, EachChooserKeepsTheSizeThatTheUserGaveIt) {
 }
 
 TEST_F(FileChoosersTest, ChosenDocumentsBecomeReleases) {
-    AnswerWith(Folder("camera/HARBOUR.JPG"));
+    AnswerNextFileDialog(GetTempPath("camera/HARBOUR.JPG"));
     FileChoosers::AddReleases(ReleaseType::Property, {});
     EXPECT_TRUE(Macros::AddReleases().Running());
     FileChoosers::AddReleases(ReleaseType::Model, {});
@@ -265,43 +265,43 @@ TEST_F(FileChoosersTest, ChosenDocumentsBecomeReleases) {
 TEST_F(FileChoosersTest, APhotoWaitsForTheReleasesThatAreBeingChosenForIt) {
     const auto photo = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
     std::vector<std::shared_ptr<Asset>> shown = {photo};
-    Expect([&](QFileDialog& dialog) {
-        EXPECT_TRUE(AwaitedUser::IsFor(*photo)) << "or it would be submitted without them";
+    HandleNextFileDialog([&](QFileDialog& dialog) {
+        EXPECT_TRUE(PendingUserDecision::Affects(*photo)) << "or it would be submitted without them";
         // The list goes on meanwhile.
         shown.clear();
         auto& edit = Find<QLineEdit>(dialog, "fileNameEdit");
-        edit.setText(Folder("camera/HARBOUR.JPG"));
+        edit.setText(GetTempPath("camera/HARBOUR.JPG"));
         QTest::keyClick(&edit, Qt::Key_Return);
     });
     FileChoosers::AddReleases(ReleaseType::Property, shown);
-    EXPECT_FALSE(AwaitedUser::IsFor(*photo));
+    EXPECT_FALSE(PendingUserDecision::Affects(*photo));
     EXPECT_TRUE(RunUntil([] { return !Macros::AddReleases().Running(); }));
     EXPECT_EQ(photo->ReleaseCount(), 1);
 }
 
 TEST_F(FileChoosersTest, AnUploadWaitsForTheFileThatIsBeingChosen) {
     const auto photo = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
-    Expect([&](QFileDialog& dialog) {
-        EXPECT_EQ(photo->WhyOnHold(), Phrase::FileBeingReplaced);
+    HandleNextFileDialog([&](QFileDialog& dialog) {
+        EXPECT_EQ(photo->GetHoldReason(), Phrase::FileBeingReplaced);
         dialog.reject();
     });
     FileChoosers::ReImport(photo);
-    EXPECT_EQ(photo->WhyOnHold(), Phrase::Absent);
+    EXPECT_EQ(photo->GetHoldReason(), Phrase::NoText);
 }
 
 TEST_F(FileChoosersTest, ChosenStatementsAreImported) {
-    MadeStatement july;
-    july.Add({});
-    QDir().mkpath(Folder("royalties"));
-    AnswerWith(july.WriteTo(Folder("royalties/july.txt")));
+    SampleStatement july;
+    july.AddSale({});
+    QDir().mkpath(GetTempPath("royalties"));
+    AnswerNextFileDialog(july.WriteTo(GetTempPath("royalties/july.txt")));
     FileChoosers::AddStatements();
     EXPECT_TRUE(filters_.contains("*.txt") && !filters_.contains("*.csv"));
     EXPECT_TRUE(RunUntil([] { return !Macros::AddStatements().Running(); }));
     EXPECT_EQ(Dbs::Statements().Count(), 1);
 
-    AnswerWith({});
+    AnswerNextFileDialog({});
     FileChoosers::AddStatements();
-    EXPECT_EQ(folder_, Folder("royalties"));
+    EXPECT_EQ(folder_, GetTempPath("royalties"));
 }
 
 } // namespace

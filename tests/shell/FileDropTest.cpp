@@ -1,4 +1,4 @@
-#include "StandIn/MadeStatement.h"
+#include "StandIn/SampleStatement.h"
 #include "agency/Statements.h"
 #include "catalogue/Assets.h"
 #include "desktop/DesktopTest.h"
@@ -43,17 +43,17 @@ protected:
     }
 
     QString MakeText(const QString& name) const {
-        QFile file(Folder(name));
+        QFile file(GetTempPath(name));
         EXPECT_TRUE(file.open(QFile::WriteOnly));
         file.write("No picture");
-        return Folder(name);
+        return GetTempPath(name);
     }
 
     void Drop(const QStringList& paths) {
         FileDrag files(window(), paths);
         EXPECT_TRUE(files.Enter());
         EXPECT_TRUE(files.Drop());
-        EndWork();
+        WaitForPoolWork();
         EXPECT_TRUE(RunUntil([] { return !Macros::AddAssets().Running() && !Macros::AddStatements().Running(); }));
     }
 
@@ -78,7 +78,7 @@ protected:
 
 TEST_F(FileDropTest, TheWindowSaysWhereFilesGoWhileTheyAreOverIt) {
     const QString before = TextShown();
-    FileDrag files(window(), {Folder("a.jpg")});
+    FileDrag files(window(), {GetTempPath("a.jpg")});
     EXPECT_TRUE(files.Enter());
     EXPECT_EQ(TextShown(), Env::rsc(Phrase::AddFiles) + '\n' + Env::rsc(Phrase::FirstStepsAdvice));
     files.Leave();
@@ -98,18 +98,18 @@ TEST_F(FileDropTest, TheWindowSaysWhereFilesGoWhileTheyAreOverIt) {
 
 TEST_F(FileDropTest, DroppedPhotosAreThereAgainTomorrow) {
     MakeActiveBatch();
-    Drop({PaintPhoto(Folder("a.JPG")), PaintPhoto(Folder("b.jpeg"))});
+    Drop({PaintPhoto(GetTempPath("a.JPG")), PaintPhoto(GetTempPath("b.jpeg"))});
     EXPECT_THAT(Platform().alerts, IsEmpty());
     EXPECT_THAT(NamesInCatalogue(), UnorderedElementsAre("a.JPG", "b.jpeg"));
 
-    Await(Dbs::PersistIfDirtyAsync(true));
+    WaitFor(Dbs::PersistIfDirtyAsync(true));
     Dbs::Close();
     OpenNewAccount();
     EXPECT_THAT(NamesInCatalogue(), UnorderedElementsAre("a.JPG", "b.jpeg"));
 }
 
 TEST_F(FileDropTest, WhatABatchDoesNotTakeKeepsTheWholeDropOut) {
-    const QString photo = PaintPhoto(Folder("a.jpg"));
+    const QString photo = PaintPhoto(GetTempPath("a.jpg"));
     Drop({photo});
     EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(Phrase::NoActiveBatchForDrop)));
 
@@ -118,9 +118,9 @@ TEST_F(FileDropTest, WhatABatchDoesNotTakeKeepsTheWholeDropOut) {
         QStringList files;
         Phrase refusal;
     } cases[] = {
-        {BatchType::Photo, {photo, MakeText("b.eps")}, Phrase::BatchTakesPhotosOnly},
-        {BatchType::EditorialVideo, {photo}, Phrase::BatchTakesVideosOnly},
-        {BatchType::Illustration, {photo, MakeText("b.mov")}, Phrase::BatchTakesIllustrationsOnly},
+        {BatchType::Photo, {photo, MakeText("b.eps")}, Phrase::BatchAcceptsPhotosOnly},
+        {BatchType::EditorialVideo, {photo}, Phrase::BatchAcceptsVideosOnly},
+        {BatchType::Illustration, {photo, MakeText("b.mov")}, Phrase::BatchAcceptsIllustrationsOnly},
     };
 
     for (const auto& [type, files, refusal] : cases) {
@@ -130,37 +130,37 @@ TEST_F(FileDropTest, WhatABatchDoesNotTakeKeepsTheWholeDropOut) {
         const QString named = Env::rsc(Phrase::DropRefusedBecauseOf, QFileInfo(files.last()).fileName());
         EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(refusal) + "\n\n" + named));
     }
-    ASSERT_TRUE(QDir().mkpath(Folder("Holiday")));
-    Drop({photo, Folder("Holiday")});
-    EXPECT_EQ(Platform().alerts.last(), Env::rsc(Phrase::FoldersNotTaken, QStringLiteral("Holiday")));
+    ASSERT_TRUE(QDir().mkpath(GetTempPath("Holiday")));
+    Drop({photo, GetTempPath("Holiday")});
+    EXPECT_EQ(Platform().alerts.last(), Env::rsc(Phrase::FoldersNotAccepted, QStringLiteral("Holiday")));
     Drop({MakeText("captions.csv")});
     EXPECT_EQ(Platform().alerts.last(), Env::rsc(Phrase::SheetWithoutFiles, QStringLiteral("captions.csv")));
     EXPECT_THAT(NamesInCatalogue(), IsEmpty());
 }
 
 TEST_F(FileDropTest, StatementsComeInWhateverTheBatch) {
-    MadeStatement july;
-    july.Add({});
-    const QString statement = july.WriteTo(Folder("JULY.TXT"));
+    SampleStatement july;
+    july.AddSale({});
+    const QString statement = july.WriteTo(GetTempPath("JULY.TXT"));
     FileDrag drag(window(), {statement});
     EXPECT_TRUE(drag.Enter());
     EXPECT_EQ(TextShown(), Env::rsc(Phrase::ImportStatements));
     drag.Leave();
 
-    Drop({PaintPhoto(Folder("a.jpg")), statement});
+    Drop({PaintPhoto(GetTempPath("a.jpg")), statement});
     EXPECT_THAT(Platform().alerts, UnorderedElementsAre(Env::rsc(Phrase::NoActiveBatchForDrop),
                                                         Env::rsc(Phrase::StatementFilesImported, 1)));
     EXPECT_EQ(Dbs::Statements().Count(), 1);
     MakeActiveBatch();
-    Drop({statement, Folder("a.jpg")});
+    Drop({statement, GetTempPath("a.jpg")});
     EXPECT_EQ(Dbs::Statements().Count(), 1);
     EXPECT_THAT(NamesInCatalogue(), UnorderedElementsAre("a.jpg"));
 }
 
 TEST_F(FileDropTest, OneAlertTellsWhatCouldNotComeIn) {
     MakeActiveBatch();
-    Drop({PaintPhoto(Folder("good.jpg")), PaintPhoto(Folder("small.jpg"), {640, 480}), MakeText("broken.jpg"),
-          Folder("gone.jpg")});
+    Drop({PaintPhoto(GetTempPath("good.jpg")), PaintPhoto(GetTempPath("small.jpg"), {640, 480}), MakeText("broken.jpg"),
+          GetTempPath("gone.jpg")});
     EXPECT_THAT(NamesInCatalogue(), UnorderedElementsAre("good.jpg"));
     ASSERT_EQ(Platform().alerts.size(), 1);
     for (const char* name : {"small.jpg", "broken.jpg", "gone.jpg"})

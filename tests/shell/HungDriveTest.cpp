@@ -1,7 +1,7 @@
 #include "support/HungDrive.h"
 
-#include "StandIn/MadeStatement.h"
-#include "base/LookAt.h"
+#include "StandIn/SampleStatement.h"
+#include "base/PathCheck.h"
 #include "base/Pool.h"
 #include "catalogue/Assets.h"
 #include "desktop/FileDrag.h"
@@ -18,7 +18,7 @@
 #include "settings/Admin.h"
 #include "submission/Batches.h"
 #include "submission/Releases.h"
-#include "support/MadeUploads.h"
+#include "support/SampleUploads.h"
 
 #include <QAbstractButton>
 #include <QDir>
@@ -35,82 +35,87 @@ using testing::IsEmpty;
 class HungDriveTest : public ListsTest {
 protected:
     HungDriveTest() {
-        QDir().mkpath(Folder("network/Holiday"));
-        PaintPhoto(On("a.jpg"));
-        MadeStatement july;
-        july.Add({});
-        july.WriteTo(On("july.txt"));
-        QFile sheet(On("captions.csv"));
+        QDir().mkpath(GetTempPath("network/Holiday"));
+        PaintPhoto(GetPathOnDrive("a.jpg"));
+        SampleStatement july;
+        july.AddSale({});
+        july.WriteTo(GetPathOnDrive("july.txt"));
+        QFile sheet(GetPathOnDrive("captions.csv"));
         EXPECT_TRUE(sheet.open(QFile::WriteOnly) && sheet.write("FileName,Title\na.jpg,Sea\n") > 0);
         batch_ = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
         Dbs::Admin().SetActiveBatch(batch_);
     }
 
-    QString On(const QString& name) const { return Folder("network/" + name); }
+    QString GetPathOnDrive(const QString& name) const { return GetTempPath("network/" + name); }
 
     std::shared_ptr<Asset> AddAsset(const QString& file, AssetType type) const {
         const auto asset = std::make_shared<Asset>(*batch_);
         asset->Change([&](AssetFields& f) {
             f.Type = type;
             f.Title = file;
-            f.FileOrigPath = On(file);
+            f.FileOrigPath = GetPathOnDrive(file);
             f.Video.Edit().ClipLength = 10 * DateTime::TicksPerSecond;
         });
         return Dbs::Assets().AddOrUpdate(asset, true);
     }
 
     /// Lets the step run until it waits for the drive, and then to its end.
-    void Take(const char* name, const std::function<void()>& step) {
-        HungDrive drive(Folder("network"));
+    void RunOnHungDrive(const char* name, const std::function<void()>& step) {
+        HungDrive drive(GetTempPath("network"));
         step();
         EXPECT_TRUE(RunUntil([&] {
             clock_.Advance(100);
-            return HungDrive::Waiting() > 0;
+            return HungDrive::GetWaitingCount() > 0;
         })) << name;
-        drive.Wake();
+        drive.Resume();
         RunUntil([&] {
             clock_.Advance(100);
             return !Pool::IsBusy();
         });
-        EndWork();
-        EXPECT_THAT(HungDrive::MainThreadLooks(), IsEmpty()) << name;
+        WaitForPoolWork();
+        EXPECT_THAT(HungDrive::TakeMainThreadAccesses(), IsEmpty()) << name;
     }
 
     std::shared_ptr<Batch> batch_;
 };
 
 TEST_F(HungDriveTest, TheWindowsGoOnWhateverTheUserDoesWithItsFiles) {
-    Take("drop", [&] { HandleDroppedAssets({On("a.jpg"), On("captions.csv"), On("july.txt")}); });
-    EXPECT_EQ(Dbs::Assets().Count(), 1);
-    Take("drop of a folder", [&] { HandleDroppedAssets({On("Holiday")}); });
-    Take("release", [&] { Forget(Macros::AddReleases().ImportAsync({On("a.jpg")}, ReleaseType::Model)); });
-    EXPECT_EQ(Dbs::Releases().Count(), 1);
-    Take("new file", [&] { Macros::ReImportAsset().Request(Dbs::Assets().AsList().front()->ID(), On("a.jpg")); });
-
-    Take("link", [&] {
-        const QString link = PageLinks::File(On("a.jpg"));
-        NSVLWebPolicyDelegate().DecidePolicyForNavigation(link, Html::Of(R"(<a href="{}">)", link).ToString());
+    RunOnHungDrive("drop", [&] {
+        HandleDroppedAssets({GetPathOnDrive("a.jpg"), GetPathOnDrive("captions.csv"), GetPathOnDrive("july.txt")});
     });
-    EXPECT_EQ(Platform().opened, QStringList(On("a.jpg")));
+    EXPECT_EQ(Dbs::Assets().Count(), 1);
+    RunOnHungDrive("drop of a folder", [&] { HandleDroppedAssets({GetPathOnDrive("Holiday")}); });
+    RunOnHungDrive("release",
+                   [&] { Forget(Macros::AddReleases().ImportAsync({GetPathOnDrive("a.jpg")}, ReleaseType::Model)); });
+    EXPECT_EQ(Dbs::Releases().Count(), 1);
+    RunOnHungDrive("new file", [&] {
+        Macros::ReImportAsset().Request(Dbs::Assets().AsList().front()->ID(), GetPathOnDrive("a.jpg"));
+    });
+
+    RunOnHungDrive("link", [&] {
+        const QString link = PageLinks::File(GetPathOnDrive("a.jpg"));
+        NSVLWebPolicyDelegate().DecidePolicyForNavigation(link, Html::Format(R"(<a href="{}">)", link).ToString());
+    });
+    EXPECT_EQ(Platform().openedPaths, QStringList(GetPathOnDrive("a.jpg")));
 
     ExportFormController dialog{ExportItems()};
     dialog.Window().show();
-    Platform().exportPath = On("all.csv");
-    Take("export", [&] { Find<QAbstractButton>(dialog.Window(), "ok").click(); });
-    EXPECT_TRUE(QFile::exists(On("all.csv")));
+    Platform().exportPath = GetPathOnDrive("all.csv");
+    RunOnHungDrive("export", [&] { Find<QAbstractButton>(dialog.Window(), "ok").click(); });
+    EXPECT_TRUE(QFile::exists(GetPathOnDrive("all.csv")));
 }
 
 TEST_F(HungDriveTest, TheEndWaitsUntilAnExportHasReachedASlowDriveOrSaysWhatHasNot) {
     ExportFormController dialog{ExportItems()};
     dialog.Window().show();
     Find<QAbstractButton>(dialog.Window(), "Batches").click();
-    Platform().exportPath = On("all.csv");
-    HungDrive drive(Folder("network"), HungDrive::Kind::Slow);
+    Platform().exportPath = GetPathOnDrive("all.csv");
+    HungDrive drive(GetTempPath("network"), HungDrive::Kind::Slow);
     Find<QAbstractButton>(dialog.Window(), "ok").click();
-    ASSERT_TRUE(RunUntil([] { return HungDrive::Waiting() > 0; }));
+    ASSERT_TRUE(RunUntil([] { return HungDrive::GetWaitingCount() > 0; }));
     const auto closing = Env::HandleApplicationClosing();
     for (int second = 0; second < 30; ++second) {
-        RunDue();
+        ProcessDueEvents();
         clock_.Advance(1000);
     }
     EXPECT_FALSE(closing.isReady());
@@ -120,23 +125,23 @@ TEST_F(HungDriveTest, TheEndWaitsUntilAnExportHasReachedASlowDriveOrSaysWhatHasN
     }));
     QStringList sentences;
     for (const char* name : {"all-Assets.csv", "all-Batches.csv"})
-        sentences << Env::rsc(Phrase::ExportNotWritten, On(name), Env::rsc(Phrase::DiskDoesNotRespond));
+        sentences << Env::rsc(Phrase::ExportNotWritten, GetPathOnDrive(name), Env::rsc(Phrase::DiskDoesNotRespond));
     EXPECT_EQ(Platform().questions, QStringList(sentences.join("\n\n")));
-    drive.Wake();
+    drive.Resume();
     EXPECT_TRUE(RunUntil([&] {
         clock_.Advance(100);
         return closing.isReady();
     }));
     EXPECT_EQ(Platform().questions.size(), 1);
-    EXPECT_TRUE(QFile::exists(On("all-Assets.csv")) && QFile::exists(On("all-Batches.csv")));
+    EXPECT_TRUE(QFile::exists(GetPathOnDrive("all-Assets.csv")) && QFile::exists(GetPathOnDrive("all-Batches.csv")));
 }
 
 TEST_F(HungDriveTest, ViewsShowWhatADriveToldLast) {
     AddAsset("b.jpg", AssetType::Photo);
     AddAsset("c.mov", AssetType::Video);
     auto& list = Open(UISection::Assets);
-    Take("page", [&] { ClickRow(list, "b.jpg"); });
-    Take("form", [&] {
+    RunOnHungDrive("page", [&] { ClickRow(list, "b.jpg"); });
+    RunOnHungDrive("form", [&] {
         Find<QWidget>(Pane(), "mode").findChildren<QAbstractButton*>().last()->click();
         ClickRow(list, "c.mov");
     });
@@ -144,25 +149,25 @@ TEST_F(HungDriveTest, ViewsShowWhatADriveToldLast) {
 
 TEST_F(HungDriveTest, TheUploadPageStillNamesChangedFilesOfOtherDrives) {
     const QTemporaryDir otherDrive("/dev/shm/XXXXXX");
-    if (DriveOf(otherDrive.path()) == DriveOf(On("a.jpg")))
+    if (FindMountPoint(otherDrive.path()) == FindMountPoint(GetPathOnDrive("a.jpg")))
         GTEST_SKIP() << "There is no other drive";
-    MadeUploads::WriteFile(otherDrive.filePath("Rocket.jpg"), "the new drawing");
-    for (const QString& path : {On("a.jpg"), otherDrive.filePath("Rocket.jpg")}) {
-        const auto asset = MadeUploads::AddAsset(*batch_, "Rocket", "drawing");
+    SampleUploads::WriteFile(otherDrive.filePath("Rocket.jpg"), "the new drawing");
+    for (const QString& path : {GetPathOnDrive("a.jpg"), otherDrive.filePath("Rocket.jpg")}) {
+        const auto asset = SampleUploads::AddAsset(*batch_, "Rocket", "drawing");
         asset->SetFileOrigPath(path);
         asset->MoveToUploadQueue(false);
     }
-    const HungDrive drive(Folder("network"));
+    const HungDrive drive(GetTempPath("network"));
     window_.GoToUISection(UISection::Upload);
     const auto& text = Find<QLabel>(Pane(), "uploadProgressText");
     EXPECT_TRUE(RunUntil([&] { return text.text() == Env::rsc(Phrase::OneFileChanged, "Rocket.jpg"); }));
-    EXPECT_TRUE(RunUntil([] { return HungDrive::Waiting() > 0; }));
+    EXPECT_TRUE(RunUntil([] { return HungDrive::GetWaitingCount() > 0; }));
     for (int times = 0; times < 5; ++times) {
         Q_EMIT qApp->applicationStateChanged(Qt::ApplicationActive);
-        Settle();
+        ProcessChanges();
     }
-    EXPECT_EQ(HungDrive::Waiting(), 1) << "Each further one would hold a thread";
-    EXPECT_THAT(HungDrive::MainThreadLooks(), IsEmpty());
+    EXPECT_EQ(HungDrive::GetWaitingCount(), 1) << "Each further one would hold a thread";
+    EXPECT_THAT(HungDrive::TakeMainThreadAccesses(), IsEmpty());
 }
 
 } // namespace

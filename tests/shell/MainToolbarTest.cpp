@@ -51,11 +51,11 @@ protected:
 TEST_F(MainToolbarTest, CommandsWaitForTheCatalogue) {
     for (const char* item : {"toolAddAssets", "toolAddModelReleases", "toolAddPropertyReleases", "toolCreateBatch"})
         Click(item);
-    EXPECT_TRUE(Platform().dialogs.isEmpty());
+    EXPECT_TRUE(Platform().openedDialogs.isEmpty());
     controller_.Activate();
     for (const char* item : {"toolAddAssets", "toolAddModelReleases", "toolAddPropertyReleases", "toolCreateBatch"})
         Click(item);
-    EXPECT_EQ(Platform().dialogs, QStringList({"AddAssets", "AddReleases", "AddReleases", "Batch"}));
+    EXPECT_EQ(Platform().openedDialogs, QStringList({"AddAssets", "AddReleases", "AddReleases", "Batch"}));
 }
 
 TEST_F(MainToolbarTest, TheChooserFollowsTheBatches) {
@@ -114,7 +114,7 @@ TEST_F(MainToolbarTest, TheCountsFollowAMove) {
     // The news of the new asset would refresh the chooser anyhow.
     clock.Advance(2000);
     controller_.Activate();
-    Await(MoveAsset(asset->ID(), to->ID()));
+    WaitFor(MoveAsset(asset->ID(), to->ID()));
     clock.Advance(2000);
     EXPECT_EQ(Entries(), QStringList({"All Batches", "From (0)", "To (1)"}));
 }
@@ -142,11 +142,11 @@ TEST_F(MainToolbarTest, AStripShowsHowAnImportComesAlong) {
     std::vector<int> progress;
     const Connection onAction = Macros::AddAssets().ActionChanged.connect([&](const QString&) {
         EXPECT_TRUE(strip.isVisible());
-        texts << strip.Action().text();
+        texts << strip.ActionLabel().text();
     });
     const Connection onProgress =
-        Macros::AddAssets().Progressed.connect([&](int) { progress.push_back(strip.Progress().value()); });
-    FileDrag files(controller_.Window(), {PaintPhoto(Folder("a.jpg")), PaintPhoto(Folder("b.jpg"))});
+        Macros::AddAssets().Progressed.connect([&](int) { progress.push_back(strip.ProgressBar().value()); });
+    FileDrag files(controller_.Window(), {PaintPhoto(GetTempPath("a.jpg")), PaintPhoto(GetTempPath("b.jpg"))});
     EXPECT_TRUE(files.Drop());
     EXPECT_TRUE(RunUntil([&] { return progress.size() == 2 && !Macros::AddAssets().Running(); }));
     EXPECT_EQ(texts, QStringList({"Importing files (2)…", "Importing a.jpg", "Importing b.jpg"}));

@@ -20,7 +20,7 @@
 #include "settings/Options.h"
 #include "shell/NSVLViewController.h"
 #include "shell/SourceList.h"
-#include "shell/WindowKeys.h"
+#include "shell/WindowShortcuts.h"
 #include "sync/Macro_Sync.h"
 #include "undo/UndoAssetField.h"
 #include "undo/UndoHandler.h"
@@ -63,28 +63,28 @@ protected:
 TEST_F(MainWindowTest, AClickOnASectionShowsItsPane) {
     controller_.Activate();
     EXPECT_EQ(controller_.CurrentSection(), UISection::Batches);
-    const QPointer<QWidget> first = controller_.Pane()->View();
+    const QPointer<QWidget> first = controller_.CurrentPane()->View();
 
     Click("Keywords");
     EXPECT_EQ(controller_.CurrentSection(), UISection::Terms);
-    RunDue();
-    EXPECT_TRUE(controller_.Pane()->View()->isVisible());
-    EXPECT_EQ(controller_.Pane()->View()->size(), Find<QWidget>(window(), "mainArea").size());
+    ProcessDueEvents();
+    EXPECT_TRUE(controller_.CurrentPane()->View()->isVisible());
+    EXPECT_EQ(controller_.CurrentPane()->View()->size(), Find<QWidget>(window(), "mainArea").size());
     EXPECT_EQ(search_.placeholderText(), "Search keywords");
     EXPECT_EQ(search_.accessibleName(), "Search keywords");
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     EXPECT_FALSE(first);
 
-    const auto* pane = controller_.Pane();
+    const auto* pane = controller_.CurrentPane();
     Click("Keywords");
     Click("Catalog"); // a heading
-    EXPECT_EQ(controller_.Pane(), pane);
+    EXPECT_EQ(controller_.CurrentPane(), pane);
     EXPECT_EQ(UsesOf(UIEvent::GoToKeywords), 1U);
 }
 
 TEST_F(MainWindowTest, APaneOutlivesTheDialogThatLeadsAwayFromIt) {
     controller_.Activate();
-    const QPointer<QWidget> pane = controller_.Pane()->View();
+    const QPointer<QWidget> pane = controller_.CurrentPane()->View();
     bool isThereAfterwards = false;
     QEventLoop program, dialog;
     // As the key or the double click would that opens a dialog.
@@ -132,7 +132,7 @@ TEST_F(MainWindowTest, TheSearchFieldBelongsToListsAndKeepsItsText) {
     EXPECT_EQ(controller_.GetFilterData().Words(), QStringList({"red car", "sky"}));
     EXPECT_EQ(window().focusWidget(), &search_) << "whoever types over it would delete what was found";
     QTest::keyClick(&search_, Qt::Key_Down);
-    EXPECT_EQ(window().focusWidget(), controller_.Pane()->View()->findChild<NSVLTableView*>());
+    EXPECT_EQ(window().focusWidget(), controller_.CurrentPane()->View()->findChild<NSVLTableView*>());
 
     Click("Sync");
     EXPECT_FALSE(search_.isVisible());
@@ -151,24 +151,24 @@ TEST_F(MainWindowTest, TheSearchFieldBelongsToListsAndKeepsItsText) {
 TEST_F(MainWindowTest, AnotherLanguageRetitlesEverythingAtOnce) {
     controller_.Activate();
     controller_.GoToUISection(UISection::Terms);
-    const auto* pane = controller_.Pane();
+    const auto* pane = controller_.CurrentPane();
     QStringList texts(1320);
     texts[182] = "Datei";
     texts[417] = "Paket anlegen";
     texts[13] = "Stichwörter";
     texts[931] = "Stichwörter suchen";
-    QFile file(Folder("textde.txt"));
+    QFile file(GetTempPath("textde.txt"));
     ASSERT_TRUE(file.open(QFile::WriteOnly));
     file.write(texts.join('\n').toUtf8());
     file.close();
-    ASSERT_TRUE(QFile::copy(Env::Resource("texten.txt"), Folder("texten.txt")));
-    const QString resources = std::exchange(Env::Current().ResourcePath, Folder());
+    ASSERT_TRUE(QFile::copy(Env::GetResourcePath("texten.txt"), GetTempPath("texten.txt")));
+    const QString resources = std::exchange(Env::Current().ResourcePath, GetTempPath());
 
     Refs::Phrases().Reset("de");
     EXPECT_EQ(Find<QMenuBar>(window(), "menuBar").actions().constFirst()->text(), "&Datei");
     EXPECT_EQ(Find<NSToolbarItem>(window(), "toolCreateBatch").text(), "Paket anlegen");
     EXPECT_EQ(search_.placeholderText(), "Stichwörter suchen");
-    EXPECT_EQ(controller_.Pane(), pane);
+    EXPECT_EQ(controller_.CurrentPane(), pane);
     Click("Stichwörter");
 
     Env::Current().ResourcePath = resources;
@@ -184,17 +184,17 @@ TEST_F(MainWindowTest, TellsAsLongAsChangesCannotBeSaved) {
     // No file can be written in the place of a folder, not even by an administrator.
     QDir().mkpath(Dbs::Admin().NewPath());
     Dbs::Admin().NotifyChanged();
-    Await(Dbs::PersistIfDirtyAsync(true));
+    WaitFor(Dbs::PersistIfDirtyAsync(true));
     EXPECT_TRUE(trouble.isVisible());
     EXPECT_TRUE(RunUntil([&] { return trouble.height() < 100; })) << "the lists need the room";
 
     QDir().rmdir(Dbs::Admin().NewPath());
-    Await(Dbs::PersistIfDirtyAsync(true));
+    WaitFor(Dbs::PersistIfDirtyAsync(true));
     EXPECT_FALSE(trouble.isVisible());
 }
 
 TEST_F(MainWindowTest, MenuAndToolbarTellWhatTheyWouldUndo) {
-    controller_.Menu().FollowEdits();
+    controller_.Menu().StartUpdatingUndoItems();
     auto& undo = controller_.Menu().Item(MenuCommand::Undo);
     EXPECT_FALSE(undo.isEnabled());
     const auto asset = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
@@ -249,7 +249,7 @@ TEST_F(MainWindowTest, EditCommandsReachTheTextInAComboBox) {
 }
 
 TEST_F(MainWindowTest, TheFocusReturnsFromTheMenusToWhereItWas) {
-    const WindowKeys keys;
+    const WindowShortcuts keys;
     controller_.Activate();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&window()));
     const auto press = [](Qt::Key key, Qt::KeyboardModifiers modifiers = {}) {
@@ -280,7 +280,7 @@ TEST_F(MainWindowTest, TheFocusReturnsFromTheMenusToWhereItWas) {
 }
 
 TEST_F(MainWindowTest, ALetterSelectsTheNextEntryOfAMenuThatBeginsWithIt) {
-    const WindowKeys keys;
+    const WindowShortcuts keys;
     QMenu menu;
     for (const char* entry : {"Name of the batch", "Thumbnail", "Date added", "Title"})
         menu.addAction(entry);
@@ -328,13 +328,13 @@ TEST_F(MainWindowTest, AListThatACommandGoesToHasTheKeyboard) {
     controller_.GoToUISection(UISection::Batches);
     controller_.FocusSearchField();
     controller_.GoToUISection(UISection::Assets);
-    EXPECT_EQ(window().focusWidget(), controller_.Pane()->View()->findChild<NSVLTableView*>());
+    EXPECT_EQ(window().focusWidget(), controller_.CurrentPane()->View()->findChild<NSVLTableView*>());
 }
 
 TEST_F(MainWindowTest, TheOpenSectionFollowsTheSiteOfANewcomer) {
     controller_.Activate();
-    const auto help = [this] { return controller_.Pane()->View()->findChild<QPushButton*>("moreInformation"); };
-    const auto picture = [this] { return Find<QWidget>(*controller_.Pane()->View(), "type").grab().toImage(); };
+    const auto help = [this] { return controller_.CurrentPane()->View()->findChild<QPushButton*>("moreInformation"); };
+    const auto picture = [this] { return Find<QWidget>(*controller_.CurrentPane()->View(), "type").grab().toImage(); };
     const QImage before = picture();
     EXPECT_FALSE(help());
     Dbs::Admin().Change([](AdminFields& f) { f.Domain = Literals::QuarrinDomain.toString(); });
@@ -356,7 +356,7 @@ TEST_F(MainWindowTest, EmptySectionsLeadNewUsersFromTheSignInToTheirFirstSync) {
         Macros::Sync().StatusChanged(false);
     };
     const auto button = [this]() -> QPushButton& {
-        return Find<QPushButton>(*controller_.Pane()->View(), "firstStep");
+        return Find<QPushButton>(*controller_.CurrentPane()->View(), "firstStep");
     };
     const auto step = [&] { return button().isHidden() ? QString() : button().text(); };
     controller_.Activate();
@@ -386,7 +386,7 @@ TEST_F(MainWindowTest, EmptySectionsLeadNewUsersFromTheSignInToTheirFirstSync) {
 
     // A sign-in at the other site replaces the pane while the click on its button is still running.
     controller_.GoToUISection(UISection::Batches);
-    Platform().inPreferences = [&] {
+    Platform().onPreferencesOpened = [&] {
         signIn("jonas");
         Dbs::Admin().Change([](AdminFields& f) { f.Domain = Literals::QuarrinDomain.toString(); });
         Macros::AfterLogin().SignedIn();
@@ -394,13 +394,13 @@ TEST_F(MainWindowTest, EmptySectionsLeadNewUsersFromTheSignInToTheirFirstSync) {
     QTest::mouseClick(&button(), Qt::LeftButton);
     EXPECT_EQ(step(), "Sync");
     QTest::mouseClick(&button(), Qt::LeftButton);
-    EXPECT_EQ(Platform().shown.back().first, UISection::Sync);
+    EXPECT_EQ(Platform().openedSections.back().first, UISection::Sync);
 }
 
 TEST_F(MainWindowTest, StandsWhereItStood) {
     const auto reopen = [&](QRect place) {
         window().setGeometry(place);
-        controller_.RememberPlace();
+        controller_.StoreWindowGeometry();
         MainWindowController next;
         next.ShowWindow();
         return next.Window().geometry();
@@ -425,20 +425,20 @@ TEST_F(EarlyWindowTest, ASectionChosenTooEarlyIsShownOnceTheCatalogIsLoaded) {
     controller.Window().show();
     controller.GoToUISection(UISection::Batches);
     EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(Phrase::CatalogStillLoading)));
-    EXPECT_FALSE(controller.Pane());
+    EXPECT_FALSE(controller.CurrentPane());
 
-    Await(Dbs::UnpersistFromFileAsync());
+    WaitFor(Dbs::UnpersistFromFileAsync());
     controller.Activate();
-    EXPECT_TRUE(controller.Pane());
+    EXPECT_TRUE(controller.CurrentPane());
 }
 
 TEST_F(EarlyWindowTest, ASectionThatFailsIsReportedAndTheSidebarGoesOn) {
     SourceListView list;
-    auto& group = list.Data().AddGroup(Phrase::Catalog);
+    auto& group = list.DataSource().AddGroup(Phrase::Catalog);
     int clicks = 0;
     group.AddItem(Phrase::Batches, "Batches", [] { throw Exception("No pane"); });
     group.AddItem(Phrase::AssetsSection, "Assets", [&] { ++clicks; });
-    list.ShowAll();
+    list.ReloadAndExpandAll();
     list.SelectRow(1);
     EXPECT_EQ(Events(), std::vector{AppEvent::SectionSwitchFailed});
     list.SelectRow(2);

@@ -40,7 +40,7 @@ public:
         return bus.send(call.createReply(QVariant::fromValue(lock)));
     }
 
-    int Held() const {
+    int CountHeldLocks() const {
         return int(std::ranges::count_if(locks, [](int lock) {
             pollfd end{.fd = lock, .events = POLLIN, .revents = 0};
             return poll(&end, 1, 0) == 0;
@@ -56,7 +56,8 @@ public:
 class PowerManagementTest : public TestWorld {
 protected:
     void SetUp() override {
-        daemon_.start("dbus-daemon", {"--session", "--nofork", "--print-address", "--address=unix:dir=" + Folder()});
+        daemon_.start("dbus-daemon",
+                      {"--session", "--nofork", "--print-address", "--address=unix:dir=" + GetTempPath()});
         ASSERT_TRUE(RunUntil([&] { return daemon_.canReadLine(); }));
         address_ = QString::fromUtf8(daemon_.readLine()).trimmed();
         auto bus = QDBusConnection::connectToBus(address_, "manager");
@@ -72,7 +73,7 @@ protected:
     }
 
     /// Answers come in the order of the calls, so all earlier ones are in when this one is.
-    void AwaitAnswers() {
+    void WaitForAnswers() {
         const auto alerts = Platform().alerts.size();
         const auto calls = manager_.calls.size();
         manager_.refuses = true;
@@ -94,18 +95,18 @@ TEST_F(PowerManagementTest, TheMachineStaysAwakeUntilTheLastHolderLetsGo) {
     power_.PreventSleep("Sync");
     ASSERT_TRUE(RunUntil([&] { return !manager_.locks.empty(); }));
     power_.AllowSleep();
-    AwaitAnswers();
-    EXPECT_EQ(manager_.Held(), 1);
+    WaitForAnswers();
+    EXPECT_EQ(manager_.CountHeldLocks(), 1);
 
     power_.AllowSleep();
-    EXPECT_TRUE(RunUntil([&] { return manager_.Held() == 0; }));
+    EXPECT_TRUE(RunUntil([&] { return manager_.CountHeldLocks() == 0; }));
     EXPECT_THAT(manager_.calls, ElementsAre("org.freedesktop.login1.Manager.Inhibit(ssss)"));
 }
 
 TEST_F(PowerManagementTest, ALockThatComesAfterTheWorkHasEndedIsNotKept) {
     power_.PreventSleep("Upload");
     power_.AllowSleep();
-    EXPECT_TRUE(RunUntil([&] { return !manager_.locks.empty() && manager_.Held() == 0; }));
+    EXPECT_TRUE(RunUntil([&] { return !manager_.locks.empty() && manager_.CountHeldLocks() == 0; }));
 }
 
 TEST_F(PowerManagementTest, ABusThatDoesNotAnswerHoldsNobody) {
@@ -117,7 +118,7 @@ TEST_F(PowerManagementTest, ABusThatDoesNotAnswerHoldsNobody) {
     power.PreventSleep("Upload");
     power.AllowSleep();
     answer.set_value();
-    EXPECT_TRUE(RunUntil([&] { return CountOf(AppEvent::SleepNotPrevented) == 1; }));
+    EXPECT_TRUE(RunUntil([&] { return CountEvents(AppEvent::SleepNotPrevented) == 1; }));
 }
 
 TEST_F(PowerManagementTest, ShutdownIsAskedForAndRefusalsAreTold) {
@@ -130,7 +131,7 @@ TEST_F(PowerManagementTest, ShutdownIsAskedForAndRefusalsAreTold) {
     power_.Shutdown();
     ASSERT_TRUE(RunUntil([&] { return !Platform().alerts.isEmpty(); }));
     EXPECT_EQ(Platform().alerts.size(), 1);
-    EXPECT_EQ(CountOf(AppEvent::SleepNotPrevented), 1);
+    EXPECT_EQ(CountEvents(AppEvent::SleepNotPrevented), 1);
 }
 
 } // namespace

@@ -1,36 +1,38 @@
-#include "PortalPeer.h"
+#include "StandInTest.h"
 
 #include <QSslKey>
 
 namespace Velmora {
 namespace {
 
-using StandInServer = PortalPeer;
+using StandInServer = StandInTest;
 
 TEST_F(StandInServer, SpoilsTheNthRequestBeforeOrAfterItsWork) {
     const struct {
-        Trouble trouble;
+        ServiceFault trouble;
         int status;
         bool isDone;
     } cases[] = {
-        {Trouble::Fail, 503, false},          {Trouble::Refuse, 401, false}, {Trouble::SignInPage, 200, false},
-        {Trouble::FailAfterwards, 503, true}, {Trouble::CutOff, 0, true},    {Trouble::Nonsense, 200, true},
-        {Trouble::EmptyObject, 200, true},
+        {ServiceFault::Unavailable, 503, false}, {ServiceFault::Unauthorized, 401, false},
+        {ServiceFault::SignInPage, 200, false},  {ServiceFault::UnavailableAfterWork, 503, true},
+        {ServiceFault::CutOff, 0, true},         {ServiceFault::Nonsense, 200, true},
+        {ServiceFault::EmptyObject, 200, true},
     };
 
     for (const auto& [trouble, status, isDone] : cases) {
         SCOPED_TRACE(int(trouble));
         Start();
-        agency_->Disturb(2, trouble);
-        EXPECT_EQ(Call("GET", "accounts/me").status, 200);
+        agency_->InjectFault(2, trouble);
+        EXPECT_EQ(CallPortal("GET", "accounts/me").status, 200);
         Send("POST", agency_->Address("backend/events"), "{}", {{"Content-Type", "application/json"}});
-        EXPECT_EQ(agency_->Disturbed(), "");
-        const Reply spoiled = Call("POST", "batches", {{"submission_name", "A"}, {"submission_type", "lumbre_photo"}});
+        EXPECT_EQ(agency_->GetFaultyRequest(), "");
+        const Reply spoiled =
+            CallPortal("POST", "batches", {{"submission_name", "A"}, {"submission_type", "lumbre_photo"}});
         EXPECT_EQ(spoiled.status, status);
         EXPECT_TRUE(spoiled["id"].isUndefined());
-        EXPECT_EQ(agency_->Disturbed(), "POST portal/api/batches");
-        EXPECT_EQ(ThePortal()->Batches().size(), isDone ? 1u : 0u);
-        EXPECT_EQ(Call("GET", "accounts/me").status, 200);
+        EXPECT_EQ(agency_->GetFaultyRequest(), "POST portal/api/batches");
+        EXPECT_EQ(GetPortal()->Batches().size(), isDone ? 1u : 0u);
+        EXPECT_EQ(CallPortal("GET", "accounts/me").status, 200);
     }
 }
 

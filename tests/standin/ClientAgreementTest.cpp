@@ -16,30 +16,30 @@ struct Kind {
 
 class StandInAndClient : public TestWorld, public testing::WithParamInterface<Kind> {
 protected:
-    ~StandInAndClient() override { EndWork(); }
+    ~StandInAndClient() override { WaitForPoolWork(); }
 
     AgencyServer agency_;
 };
 
 // The two were written apart. What the one demands of a kind of asset, the other must ask of its user or fill in.
 TEST_P(StandInAndClient, AgreeOnWhatAnAssetNeeds) {
-    agency_.Deploy();
+    agency_.RedirectClients();
     Env::Init(Env::Current().AccountDirName);
-    Await(Dbs::UnpersistFromFileAsync());
+    WaitFor(Dbs::UnpersistFromFileAsync());
     SignIn(agency_, GetParam().site);
     auto batch = std::make_shared<Batch>();
     batch->Change([](BatchFields& f) {
         f.Name = "Coast";
         f.Type = GetParam().type;
     });
-    const auto created = Await(KRTCmd::CreateSubmissionBatchAsync(*batch, {}));
+    const auto created = WaitFor(KRTCmd::CreateSubmissionBatchAsync(*batch, {}));
     batch->Change([&](BatchFields& f) { f.KRTID = created.id; });
     Dbs::Batches().AddOrUpdate(batch);
 
     Asset asset(*batch);
     asset.SetFileOrigPath("/photos/灯台");
     asset.SetFieldDefaults();
-    asset.SetWritesAll(true);
+    asset.SetNeedsFullWrite(true);
     asset.SetTitle("Lighthouse");
     asset.SetDescription("At dusk");
     asset.SetShootCountry(Refs::UnitedStates());
@@ -47,9 +47,9 @@ TEST_P(StandInAndClient, AgreeOnWhatAnAssetNeeds) {
     for (const FieldDef field : {FieldDef::FrameRate, FieldDef::MediaFormat, FieldDef::FrameComposition,
                                  FieldDef::Source, FieldDef::RiskCategory, FieldDef::ShotSpeed, FieldDef::Rank})
         asset.SetField(field, 1);
-    asset.SetKRTID(Await(KRTCmd::CreateContributionAsync(asset, "ireland", {})).contribution_id);
-    agency_.The<Portal>()->Contribution(asset.KRTID()).hasFile = true;
-    const auto told = Await(KRTCmd::UpdateContributionMetadataAsync(asset, {{{"62184", "red", true}}}, {}));
+    asset.SetKRTID(WaitFor(KRTCmd::CreateContributionAsync(asset, "ireland", {})).contribution_id);
+    agency_.GetService<Portal>()->Contribution(asset.KRTID()).hasFile = true;
+    const auto told = WaitFor(KRTCmd::UpdateContributionMetadataAsync(asset, {{{"62184", "red", true}}}, {}));
     EXPECT_EQ(told.submittable, true);
     EXPECT_EQ(asset.ErrorCount(), 1) << "only its keywords: " << asset.ErrorStringHtml().toStdString();
 

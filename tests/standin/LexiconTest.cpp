@@ -1,12 +1,12 @@
 #include "StandIn/keywords/Lexicon.h"
 
-#include "PortalPeer.h"
-#include "StandIn/MadeVocabulary.h"
+#include "StandIn/SampleVocabulary.h"
+#include "StandInTest.h"
 
 namespace Velmora {
 namespace {
 
-using StandInLexicon = PortalPeer;
+using StandInLexicon = StandInTest;
 
 std::string TextsOf(const std::vector<Lexicon::Meaning>& meanings) {
     QStringList texts;
@@ -39,7 +39,7 @@ TEST_F(StandInLexicon, FindsTheMeaningsOfAKeyword) {
 
 // Before it sends a term, the program asks for it by its text.
 TEST_F(StandInLexicon, FindsItsTermsAgainByTheirTexts) {
-    for (const auto& entry : MadeVocabulary::Entries())
+    for (const auto& entry : SampleVocabulary::Entries())
         for (const auto& [text, locale] : {std::pair{entry.english, "en"}, {entry.german, "de"}})
             EXPECT_EQ(std::ranges::count(Lexicon::LookUp(text, locale), entry.id, &Lexicon::Meaning::id), 1)
                 << text.toStdString();
@@ -54,7 +54,7 @@ TEST_F(StandInLexicon, FindsItsTermsAgainByTheirTexts) {
 }
 
 TEST_F(StandInLexicon, HasInItsTermDataWhatItsLookupsFind) {
-    const auto whole = Lexicon::Whole();
+    const auto whole = Lexicon::GetVocabulary();
     EXPECT_GT(whole.size(), 100'000);
     for (const char* word : {"crane", "beautiful", "beach", "paris", "skydive"})
         for (const auto& meaning : Lexicon::LookUp(word, "en"))
@@ -63,7 +63,7 @@ TEST_F(StandInLexicon, HasInItsTermDataWhatItsLookupsFind) {
 
 TEST_F(StandInLexicon, AnswersLookupsAndSuggestionsOverTheWire) {
     const QJsonObject found =
-        Call("GET", "keywords/lookup?submission_type=lumbre_photo&keywords=Copy+space,a%2Cb,c%2B%2B")["keywords"]
+        CallPortal("GET", "keywords/lookup?submission_type=lumbre_photo&keywords=Copy+space,a%2Cb,c%2B%2B")["keywords"]
             .toObject();
     EXPECT_EQ(found.keys(), (QStringList{"Copy space", "a,b", "c++"}));
     EXPECT_EQ(found["Copy space"][0]["term"], "copy space");
@@ -71,7 +71,8 @@ TEST_F(StandInLexicon, AnswersLookupsAndSuggestionsOverTheWire) {
 
     QStringList suggested;
     for (const QJsonValue term :
-         Call("GET", "keywords/suggestions?submission_type=lumbre_photo&phrase=The+golden+retriever+and+tulips").List())
+         CallPortal("GET", "keywords/suggestions?submission_type=lumbre_photo&phrase=The+golden+retriever+and+tulips")
+             .List())
         suggested << term["term"].toString();
     EXPECT_EQ(suggested.mid(0, 2), (QStringList{"golden retriever", "tulip"}));
     EXPECT_TRUE(suggested.contains("retriever"));

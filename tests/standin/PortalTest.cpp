@@ -1,6 +1,6 @@
-#include "PortalPeer.h"
 #include "StandIn/portal/ObjectStorage.h"
 #include "StandIn/portal/Thumbnails.h"
+#include "StandInTest.h"
 #include "base/Clock.h"
 
 #include <QImage>
@@ -10,33 +10,33 @@
 namespace Velmora {
 namespace {
 
-using StandInPortal = PortalPeer;
+using StandInPortal = StandInTest;
 
 TEST_F(StandInPortal, JoinsOnlyThePartsThatCameAndHandsTheFileBack) {
     const QByteArray first(ObjectStorage::PartSize, 'a'), last = "the end";
     CreateContribution();
     const QJsonObject second = SendPart(2, last);
-    EXPECT_EQ(Complete({QJsonObject{{"part_number", 1}, {"etag", "guessed"}}, second}).status, 400);
+    EXPECT_EQ(CompleteFile({QJsonObject{{"part_number", 1}, {"etag", "guessed"}}, second}).status, 400);
     const QJsonObject one = SendPart(1, first);
-    EXPECT_EQ(Complete({second, one}).status, 400);
-    EXPECT_EQ(Complete({one}).status, 400);
-    EXPECT_EQ(Call("GET", Path())["file_uploaded"], false);
+    EXPECT_EQ(CompleteFile({second, one}).status, 400);
+    EXPECT_EQ(CompleteFile({one}).status, 400);
+    EXPECT_EQ(CallPortal("GET", GetContributionPath())["file_uploaded"], false);
 
-    EXPECT_EQ(Complete({one, second}).status, 200);
-    EXPECT_EQ(Complete({one, second}).status, 200) << "for one who missed the answer";
-    EXPECT_TRUE(ThePortal()->File(id_) == first + last);
-    const QString address = Call("GET", Path())["storage_url"].toString();
+    EXPECT_EQ(CompleteFile({one, second}).status, 200);
+    EXPECT_EQ(CompleteFile({one, second}).status, 200) << "for one who missed the answer";
+    EXPECT_TRUE(GetPortal()->File(contributionID_) == first + last);
+    const QString address = CallPortal("GET", GetContributionPath())["storage_url"].toString();
     EXPECT_TRUE(Send("GET", address).body == first + last);
     EXPECT_EQ(Send("GET", address + '0').status, 403);
-    EXPECT_EQ(Authorize(1, last).status, 409);
+    EXPECT_EQ(AuthorizePart(1, last).status, 409);
 
     CreateContribution();
-    EXPECT_EQ(Complete({SendPart(1, "short"), SendPart(2, last)}).status, 400);
+    EXPECT_EQ(CompleteFile({SendPart(1, "short"), SendPart(2, last)}).status, 400);
 }
 
 TEST_F(StandInPortal, TakesAPartOnlyAsItWasAuthorized) {
     CreateContribution();
-    const Reply target = Authorize(1, "right");
+    const Reply target = AuthorizePart(1, "right");
     const QString address = target["upload_url"].toString();
     const QJsonObject headers = target["headers"].toObject();
     EXPECT_EQ(Send("PUT", address, "wrong", headers).status, 400);
@@ -46,9 +46,9 @@ TEST_F(StandInPortal, TakesAPartOnlyAsItWasAuthorized) {
         fewer.remove(name);
         EXPECT_EQ(Send("PUT", address, "right", fewer).status, 403) << name.toStdString();
     }
-    EXPECT_EQ(Call("DELETE", Path()).status, 200);
+    EXPECT_EQ(CallPortal("DELETE", GetContributionPath()).status, 200);
     EXPECT_EQ(Send("PUT", address, "right", headers).status, 404);
-    EXPECT_EQ(Authorize(1, "right").status, 404);
+    EXPECT_EQ(AuthorizePart(1, "right").status, 404);
 }
 
 TEST_F(StandInPortal, RefusesMetadataThatIsWrong) {
@@ -62,19 +62,20 @@ TEST_F(StandInPortal, RefusesMetadataThatIsWrong) {
         {"colour", "unheard of"},
     };
     for (const QString& name : cases.keys()) {
-        const Reply reply = Describe({{name, cases[name]}});
+        const Reply reply = WriteMetadata({{name, cases[name]}});
         EXPECT_EQ(reply.status, 422);
         EXPECT_EQ(reply["errors"].toObject().keys(), QStringList{name});
     }
-    EXPECT_EQ(Describe({{"content_warnings", QJsonArray{"drugs"}}})["camera_shot_date"], "03/05/2020 00:00:00");
+    EXPECT_EQ(WriteMetadata({{"content_warnings", QJsonArray{"drugs"}}})["camera_shot_date"], "03/05/2020 00:00:00");
 }
 
 TEST_F(StandInPortal, KeepsWhatAWriteDoesNotNameAndClearsWhatComesEmpty) {
     CreateContribution();
     const auto write = [&](const QString& name, const QJsonValue& value) {
-        return Call("PUT", Path(), {{"contribution", QJsonObject{{"id", id_}, {name, value}}}});
+        return CallPortal("PUT", GetContributionPath(),
+                          {{"contribution", QJsonObject{{"id", contributionID_}, {name, value}}}});
     };
-    Describe({{"content_warnings", QJsonArray{"drugs"}}, {"caption", "Dusk"}});
+    WriteMetadata({{"content_warnings", QJsonArray{"drugs"}}, {"caption", "Dusk"}});
     const QJsonValue none = QJsonValue::Null;
     for (const auto& [name, empty] : {std::pair<const char*, QJsonValue>{"content_warnings", QJsonArray()},
                                       {"country_of_shoot", none},
@@ -86,7 +87,7 @@ TEST_F(StandInPortal, KeepsWhatAWriteDoesNotNameAndClearsWhatComesEmpty) {
         EXPECT_TRUE(cleared[name].isUndefined()) << name;
     }
 
-    const auto update = [&](const QJsonObject& fields) { return Call("PUT", "batches/" + batch_, fields); };
+    const auto update = [&](const QJsonObject& fields) { return CallPortal("PUT", "batches/" + batchID_, fields); };
     update({{"brief_id", "12"}, {"note", "Hi"}});
     const Reply cleared = update({{"brief_id", none}});
     EXPECT_TRUE(cleared["brief_id"].isUndefined());
@@ -95,27 +96,27 @@ TEST_F(StandInPortal, KeepsWhatAWriteDoesNotNameAndClearsWhatComesEmpty) {
 }
 
 TEST_F(StandInPortal, TellsBesideASuccessWhatItDidNotTake) {
-    ThePortal()->habits.refusedText = "cheap";
+    GetPortal()->options.refusedText = "cheap";
     CreateContribution();
-    Describe();
-    const Reply reply = Describe({{"headline", "A cheap lamp"}, {"caption", "Dusk"}});
+    WriteMetadata();
+    const Reply reply = WriteMetadata({{"headline", "A cheap lamp"}, {"caption", "Dusk"}});
     EXPECT_EQ(reply.status, 200);
     EXPECT_EQ(reply["errors"].toObject().keys(), QStringList{"headline"});
     EXPECT_EQ(reply["headline"], "灯台 at dusk");
     EXPECT_EQ(reply["caption"], "Dusk");
-    EXPECT_TRUE(Call("GET", "batches/" + batch_ + "/contributions").List().at(0)["errors"].isObject());
-    EXPECT_TRUE(Describe()["errors"].isUndefined());
+    EXPECT_TRUE(CallPortal("GET", "batches/" + batchID_ + "/contributions").List().at(0)["errors"].isObject());
+    EXPECT_TRUE(WriteMetadata()["errors"].isUndefined());
 }
 
 TEST_F(StandInPortal, HasOwnIDsForSomeKeywords) {
-    ThePortal()->habits.renumberedText = "sea";
+    GetPortal()->options.renumberedKeywordText = "sea";
     CreateContribution();
     const QJsonArray sent{QJsonObject{{"term", "sea"}, {"term_id", "7"}, {"valid", true}},
                           QJsonObject{{"term", "seaside"}, {"valid", false}},
                           QJsonObject{{"term", "harbor"}, {"term_id", "9"}, {"valid", true}}};
-    const QJsonArray kept = Describe({{"keywords", sent}})["keywords"].toArray();
+    const QJsonArray kept = WriteMetadata({{"keywords", sent}})["keywords"].toArray();
     const QJsonValue found =
-        Call("GET", "keywords/lookup?submission_type=lumbre_photo&keywords=sea,seaside")["keywords"];
+        CallPortal("GET", "keywords/lookup?submission_type=lumbre_photo&keywords=sea,seaside")["keywords"];
     EXPECT_NE(kept[0]["term_id"], "7");
     EXPECT_EQ(kept[0]["term_id"], found["sea"][0]["term_id"]);
     EXPECT_EQ(kept[1]["term_id"], found["seaside"][0]["term_id"]);
@@ -127,16 +128,16 @@ TEST_F(StandInPortal, TakesItsTimeWithAFileAndMayFindItUnreadable) {
     ManualClock clock;
     Start();
     const auto told = [&] {
-        const Reply now = Call("GET", Path());
+        const Reply now = CallPortal("GET", GetContributionPath());
         return QStringLiteral("%1 %2 %3")
             .arg(now["status"].toString())
             .arg(now["file_uploaded"].toBool())
             .arg(now["extracted_metadata_present"].toBool());
     };
-    ThePortal()->habits = {.confirmsAfter = 5, .readsAfter = 10, .unreadableFiles = 1};
+    GetPortal()->options = {.confirmDelaySeconds = 5, .readDelaySeconds = 10, .unreadableFileCount = 1};
     for (const QString& end : {"invalid 1 1", "open 1 1"}) {
         CreateContribution();
-        Complete({SendPart(1, "picture")});
+        CompleteFile({SendPart(1, "picture")});
         EXPECT_EQ(told(), "open 0 0");
         clock.Advance(5'000);
         EXPECT_EQ(told(), "open 1 0");
@@ -147,107 +148,111 @@ TEST_F(StandInPortal, TakesItsTimeWithAFileAndMayFindItUnreadable) {
 }
 
 TEST_F(StandInPortal, DescribesAVideoByItselfBeforeOrDuringTheWriteOfItsTexts) {
-    ThePortal()->habits = {.takesTextsOfVideos = true, .describesVideos = true, .dropsFirstKeywords = true};
+    GetPortal()->options = {
+        .overwritesVideoTexts = true, .fillsEmptyVideoTexts = true, .dropsKeywordsOfFirstWrite = true};
     const auto told = [](const Reply& reply) {
         return QStringLiteral("%1, %2, %3")
             .arg(reply["headline"].toString(), reply["keywords"][0]["term"].toString())
             .arg(reply["extracted_metadata_present"].toBool());
     };
     for (const bool reads : {false, true}) {
-        ThePortal()->habits.readsDuringWrites = reads;
+        GetPortal()->options.readsDuringWrites = reads;
         CreateContribution("lumbre_video");
-        Complete({SendPart(1, "film")});
-        EXPECT_EQ(told(Call("GET", Path())), reads ? ", , 0" : "a b.jpg, camera, 1");
-        const Reply first = Describe();
+        CompleteFile({SendPart(1, "film")});
+        EXPECT_EQ(told(CallPortal("GET", GetContributionPath())), reads ? ", , 0" : "a b.jpg, camera, 1");
+        const Reply first = WriteMetadata();
         EXPECT_EQ(told(first), reads ? "a b.jpg, camera, 1" : "灯台 at dusk, camera, 1");
         EXPECT_TRUE(first["errors"].isUndefined());
-        EXPECT_EQ(told(Describe()), "灯台 at dusk, sea, 1");
+        EXPECT_EQ(told(WriteMetadata()), "灯台 at dusk, sea, 1");
     }
 }
 
 TEST_F(StandInPortal, MakesTheCallerTryAgain) {
-    ThePortal()->habits = {.lateContributions = 2, .busyCreations = 1, .batchSizes = {{"lumbre_photo", 1}}};
+    GetPortal()->options = {.partRequestsNotFound = 2, .busyCreationCount = 1, .maxBatchSizes = {{"lumbre_photo", 1}}};
     CreateContribution();
-    EXPECT_EQ(id_, "");
+    EXPECT_EQ(contributionID_, "");
     const auto create = [&] {
-        return Call("POST", "contributions",
-                    {{"submission_batch_id", batch_},
-                     {"upload_bucket", "ireland"},
-                     {"file_name", "a.jpg"},
-                     {"mime_type", "image/jpeg"}});
+        return CallPortal("POST", "contributions",
+                          {{"submission_batch_id", batchID_},
+                           {"upload_bucket", "ireland"},
+                           {"file_name", "a.jpg"},
+                           {"mime_type", "image/jpeg"}});
     };
-    id_ = create()["contribution_id"].toString();
+    contributionID_ = create()["contribution_id"].toString();
     for (const int status : {404, 404, 200})
-        EXPECT_EQ(Authorize(1, "picture").status, status);
+        EXPECT_EQ(AuthorizePart(1, "picture").status, status);
     EXPECT_EQ(create()["message"], "The batch is full.");
-    const QString account = ThePortal()->Account(AgencySite::Lumbre).id;
-    EXPECT_EQ(Call("GET", "accounts/" + account + "/field_restrictions/lumbre_photo")["max_batch_size"], 1);
+    const QString account = GetPortal()->Account(AgencySite::Lumbre).id;
+    EXPECT_EQ(CallPortal("GET", "accounts/" + account + "/field_restrictions/lumbre_photo")["max_batch_size"], 1);
 }
 
 TEST_F(StandInPortal, MayHaveOtherIDsForTheUploadsOfReleases) {
-    ThePortal()->habits.releaseUploadIDs = true;
+    GetPortal()->options.usesReleaseUploadIDs = true;
     CreateContribution();
-    const Reply created = Call("POST", "releases",
-                               {{"submission_batch_id", batch_},
-                                {"release_type", "property"},
-                                {"file_name", "quay.jpg"},
-                                {"mime_type", "image/jpeg"}});
+    const Reply created = CallPortal("POST", "releases",
+                                     {{"submission_batch_id", batchID_},
+                                      {"release_type", "property"},
+                                      {"file_name", "quay.jpg"},
+                                      {"mime_type", "image/jpeg"}});
     const QString id = created["id"].toString(), upload = created["release_id"].toString();
     const auto complete = [&](const QString& name) {
         const QString query = "?part_number=1&sha256=" + QString(Sha256Hex("quay"));
-        const Reply target = Call("GET", "releases/" + name + "/authorize" + query);
+        const Reply target = CallPortal("GET", "releases/" + name + "/authorize" + query);
         if (target.status != 200)
             return target.status;
         const Reply stored = Send("PUT", target["upload_url"].toString(), "quay", target["headers"].toObject());
         const QJsonArray etags{QJsonObject{{"part_number", 1}, {"etag", QString(stored.etag)}}};
-        return Call("PUT", "releases/" + name + "/complete", {{"id", name}, {"etags", etags}}).status;
+        return CallPortal("PUT", "releases/" + name + "/complete", {{"id", name}, {"etags", etags}}).status;
     };
     EXPECT_EQ(complete(id), 404);
     EXPECT_EQ(complete(upload), 200);
     for (const QString& name : {id, upload}) {
-        EXPECT_EQ(Call("POST", "contributions/" + id_ + "/releases/" + name).status, 200);
-        EXPECT_EQ(ThePortal()->Contribution(id_).releaseIDs, QStringList(id));
-        EXPECT_EQ(Call("DELETE", "contributions/" + id_ + "/releases/" + name).status, 200);
+        EXPECT_EQ(CallPortal("POST", "contributions/" + contributionID_ + "/releases/" + name).status, 200);
+        EXPECT_EQ(GetPortal()->Contribution(contributionID_).releaseIDs, QStringList(id));
+        EXPECT_EQ(CallPortal("DELETE", "contributions/" + contributionID_ + "/releases/" + name).status, 200);
     }
-    EXPECT_EQ(Call("DELETE", "batches/" + batch_ + "/releases/" + upload).status, 200);
+    EXPECT_EQ(CallPortal("DELETE", "batches/" + batchID_ + "/releases/" + upload).status, 200);
 }
 
 TEST_F(StandInPortal, ListsReviewsThatAreUnderWayAndGoesOnWithThem) {
-    ThePortal()->habits = {.lateMasterIDs = true,
-                           .stateNames = {{"awaiting_review", "queued"}},
-                           .listsOpenReviews = true,
-                           .continuesReviews = true};
+    GetPortal()->options = {.assignsMasterIDOnPublication = true,
+                            .stateNames = {{"awaiting_review", "queued"}},
+                            .listsOpenReviews = true,
+                            .reopensReviews = true};
     UploadAndSubmit();
-    const auto reviews = [&] { return Call("GET", "batches/" + batch_ + "/reviews").List(); };
-    EXPECT_EQ(Call("GET", Path())["status"], "queued");
+    const auto reviews = [&] { return CallPortal("GET", "batches/" + batchID_ + "/reviews").List(); };
+    EXPECT_EQ(CallPortal("GET", GetContributionPath())["status"], "queued");
     const QJsonValue begun = reviews()[0];
     EXPECT_EQ(begun["status"], "awaiting_review");
-    ThePortal()->Review(id_, Verdict::Revise);
+    GetPortal()->Review(contributionID_, Verdict::Revise);
     const QJsonValue first = reviews().at(0);
     EXPECT_EQ(first["id"], begun["id"]);
     EXPECT_EQ(first["review_revision_reasons"].toArray().size(), 1);
     EXPECT_EQ(Submit().status, 200);
     EXPECT_TRUE(reviews().at(0)["review_revision_reasons"].toArray().isEmpty());
-    EXPECT_TRUE(Call("GET", Path())["master_id"].isNull());
-    ThePortal()->Review(id_, Verdict::Accept);
+    EXPECT_TRUE(CallPortal("GET", GetContributionPath())["master_id"].isNull());
+    GetPortal()->Review(contributionID_, Verdict::Accept);
     EXPECT_EQ(reviews().size(), 1);
     EXPECT_EQ(reviews().at(0)["id"], begun["id"]);
-    EXPECT_TRUE(Call("GET", Path())["master_id"].isString());
+    EXPECT_TRUE(CallPortal("GET", GetContributionPath())["master_id"].isString());
 }
 
 TEST_F(StandInPortal, TellsTimesAsItsClocksShowThem) {
     ManualClock clock;
     Start({}, AgencySite::Quarrin);
-    ThePortal()->habits.utcOffset = 120;
-    batch_ = Call("POST", "batches", {{"submission_name", "Film"}, {"submission_type", "video"}})["id"].toString();
+    GetPortal()->options.utcOffsetMinutes = 120;
+    batchID_ =
+        CallPortal("POST", "batches", {{"submission_name", "Film"}, {"submission_type", "video"}})["id"].toString();
     clock.Advance(1000);
-    id_ = Call("POST", "contributions",
-               {{"submission_batch_id", batch_},
-                {"upload_bucket", "ireland"},
-                {"file_name", "a.mov"},
-                {"mime_type", "video/quicktime"}})["contribution_id"]
-              .toString();
-    const Reply told = Call("PUT", Path(), {{"contribution", QJsonObject{{"id", id_}, {"recorded_date", "2020-6-3"}}}});
+    contributionID_ = CallPortal("POST", "contributions",
+                                 {{"submission_batch_id", batchID_},
+                                  {"upload_bucket", "ireland"},
+                                  {"file_name", "a.mov"},
+                                  {"mime_type", "video/quicktime"}})["contribution_id"]
+                          .toString();
+    const Reply told =
+        CallPortal("PUT", GetContributionPath(),
+                   {{"contribution", QJsonObject{{"id", contributionID_}, {"recorded_date", "2020-6-3"}}}});
     EXPECT_EQ(told["recorded_date"], "2020-06-03T00:00:00.000+02:00");
     const QString created = told["created_at"].toString();
     EXPECT_TRUE(created.endsWith("+02:00")) << created.toStdString();
@@ -256,37 +261,37 @@ TEST_F(StandInPortal, TellsTimesAsItsClocksShowThem) {
 }
 
 TEST_F(StandInPortal, TakesASubmissionOnlyWhenReadyAndOnlyOnce) {
-    ThePortal()->habits.extractionLooks = 1;
+    GetPortal()->options.pollsUntilExtracted = 1;
     CreateContribution();
-    Describe();
+    WriteMetadata();
     EXPECT_EQ(Submit().status, 422);
-    Complete({SendPart(1, "picture")});
+    CompleteFile({SendPart(1, "picture")});
     EXPECT_EQ(Submit().status, 422);
-    EXPECT_EQ(Call("GET", Path())["extracted_metadata_present"], false);
-    EXPECT_EQ(Describe({{"country_of_shoot", ""}})["submittable"], false);
+    EXPECT_EQ(CallPortal("GET", GetContributionPath())["extracted_metadata_present"], false);
+    EXPECT_EQ(WriteMetadata({{"country_of_shoot", ""}})["submittable"], false);
     EXPECT_EQ(Submit()["errors"].toObject().keys(), QStringList{"country_of_shoot"});
-    EXPECT_EQ(Describe()["submittable"], true);
+    EXPECT_EQ(WriteMetadata()["submittable"], true);
 
     EXPECT_EQ(Submit().status, 200);
-    for (const Reply& again : {Submit(), Describe(), Call("DELETE", Path())})
+    for (const Reply& again : {Submit(), WriteMetadata(), CallPortal("DELETE", GetContributionPath())})
         EXPECT_TRUE(again.status == 422 && again["message"].toString().contains("already_submitted"));
-    EXPECT_EQ(ThePortal()->Contribution(id_).timesSubmitted, 1);
+    EXPECT_EQ(GetPortal()->Contribution(contributionID_).timesSubmitted, 1);
 }
 
 TEST_F(StandInPortal, LetsWhatCameBackBeReplacedAndResubmitted) {
     UploadAndSubmit();
-    ThePortal()->Review(id_, Verdict::Revise);
-    EXPECT_EQ(Call("GET", "batches/" + batch_)["revisable_contributions_count"], 1);
-    const QJsonValue review = Call("GET", "batches/" + batch_ + "/reviews").List().at(0);
+    GetPortal()->Review(contributionID_, Verdict::Revise);
+    EXPECT_EQ(CallPortal("GET", "batches/" + batchID_)["revisable_contributions_count"], 1);
+    const QJsonValue review = CallPortal("GET", "batches/" + batchID_ + "/reviews").List().at(0);
     EXPECT_EQ(review["status"], "to_revise");
     EXPECT_EQ(review["review_revision_reasons"][0]["contribution_review_id"], review["id"].toString().toInt());
 
-    EXPECT_EQ(Call("PUT", "contributions/" + id_ + "/replace?upload_bucket=oregon").status, 200);
+    EXPECT_EQ(CallPortal("PUT", "contributions/" + contributionID_ + "/replace?upload_bucket=oregon").status, 200);
     EXPECT_EQ(Submit().status, 422);
-    Complete({SendPart(1, Thumbnails::Painted(1, 1200))});
+    CompleteFile({SendPart(1, Thumbnails::GetPlaceholder(1, 1200))});
     EXPECT_EQ(Submit().status, 200);
-    ThePortal()->ReviewAll();
-    const Reply published = Call("GET", Path());
+    GetPortal()->ReviewAll();
+    const Reply published = CallPortal("GET", GetContributionPath());
     EXPECT_EQ(published["status"], "published");
     EXPECT_EQ(published["image_width"], 1200);
     EXPECT_EQ(QImage::fromData(Send("GET", published["thumbnail_url"].toString()).body).size(), QSize(800, 533));
@@ -296,68 +301,69 @@ TEST_F(StandInPortal, ShowsAnAccountOnlyItsOwnAndOnlyWhileItsTokenLasts) {
     ManualClock clock;
     Start();
     CreateContribution();
-    grant_ = agency_->The<SignInRelay>()->Admit(AgencySite::Quarrin);
-    EXPECT_EQ(Call("GET", Path()).status, 404);
-    EXPECT_EQ(Authorize(1, "x").status, 404);
-    EXPECT_EQ(Call("GET", "batches?page_size=20&page=1")["items"], QJsonArray());
-    EXPECT_EQ(Call("POST", "batches", {{"submission_name", "A"}, {"submission_type", "lumbre_photo"}}).status, 403);
+    signIn_ = agency_->GetService<SignInRelay>()->SignInDirectly(AgencySite::Quarrin);
+    EXPECT_EQ(CallPortal("GET", GetContributionPath()).status, 404);
+    EXPECT_EQ(AuthorizePart(1, "x").status, 404);
+    EXPECT_EQ(CallPortal("GET", "batches?page_size=20&page=1")["items"], QJsonArray());
+    EXPECT_EQ(CallPortal("POST", "batches", {{"submission_name", "A"}, {"submission_type", "lumbre_photo"}}).status,
+              403);
 
-    const QString key = std::exchange(grant_.key, SignInRelay::KeyOf(AgencySite::Lumbre));
-    EXPECT_EQ(Call("GET", "accounts/me").status, 401);
-    grant_.key = key;
-    EXPECT_EQ(Call("GET", "accounts/me").status, 200);
+    const QString key = std::exchange(signIn_.apiKey, SignInRelay::GetApiKeyForSite(AgencySite::Lumbre));
+    EXPECT_EQ(CallPortal("GET", "accounts/me").status, 401);
+    signIn_.apiKey = key;
+    EXPECT_EQ(CallPortal("GET", "accounts/me").status, 200);
     clock.Advance(3'601'000);
-    EXPECT_EQ(Call("GET", "accounts/me").status, 401);
+    EXPECT_EQ(CallPortal("GET", "accounts/me").status, 401);
     agency_.reset();
 }
 
 TEST_F(StandInPortal, KeepsAllAcrossARestartAndReviewsByItself) {
     ManualClock clock;
-    Start(Folder("agency"));
+    Start(GetTempPath("agency"));
     UploadAndSubmit("first");
-    ThePortal()->Review(id_, Verdict::Reject);
-    const QString rejected = id_, reviews = "batches/" + batch_ + "/reviews";
-    const QByteArray reviewsBefore = Call("GET", reviews).body;
+    GetPortal()->Review(contributionID_, Verdict::Reject);
+    const QString rejected = contributionID_, reviews = "batches/" + batchID_ + "/reviews";
+    const QByteArray reviewsBefore = CallPortal("GET", reviews).body;
     UploadAndSubmit("second");
 
-    Start(Folder("agency"));
-    ThePortal()->habits.reviewAfter = 20;
-    EXPECT_EQ(Call("GET", reviews).body, reviewsBefore);
-    EXPECT_EQ(ThePortal()->File(rejected), "first");
-    EXPECT_EQ(Call("GET", Path())["headline"], "灯台 at dusk");
-    EXPECT_EQ(Call("GET", Path())["status"], "awaiting_review");
+    Start(GetTempPath("agency"));
+    GetPortal()->options.autoReviewDelaySeconds = 20;
+    EXPECT_EQ(CallPortal("GET", reviews).body, reviewsBefore);
+    EXPECT_EQ(GetPortal()->File(rejected), "first");
+    EXPECT_EQ(CallPortal("GET", GetContributionPath())["headline"], "灯台 at dusk");
+    EXPECT_EQ(CallPortal("GET", GetContributionPath())["status"], "awaiting_review");
     clock.Advance(20'000);
-    EXPECT_EQ(Call("GET", Path())["status"], "published");
+    EXPECT_EQ(CallPortal("GET", GetContributionPath())["status"], "published");
     CreateContribution();
-    EXPECT_EQ(ThePortal()->Batches().size(), 3u) << "no ID is given twice";
+    EXPECT_EQ(GetPortal()->Batches().size(), 3u) << "no ID is given twice";
     agency_.reset();
 }
 
 TEST_F(StandInPortal, PagesALargePastWithTheLatestFirst) {
-    ThePortal()->Seed(AgencySite::Lumbre, 200, 100);
+    GetPortal()->AddSampleBatches(AgencySite::Lumbre, 200, 100);
     QStringList ids, times;
     for (int page = 1; page <= 11; ++page)
         for (const QJsonValue batch :
-             Call("GET", "batches?page_size=20&page=" + QString::number(page))["items"].toArray()) {
+             CallPortal("GET", "batches?page_size=20&page=" + QString::number(page))["items"].toArray()) {
             ids << batch["id"].toString();
             times << batch["updated_at"].toString();
         }
     EXPECT_EQ(QSet(ids.begin(), ids.end()).size(), 200);
     EXPECT_TRUE(std::ranges::is_sorted(times, std::greater()));
     QMap<QString, int> states;
-    for (const QJsonValue contribution : Call("GET", "batches/" + ids[0] + "/contributions").List())
+    for (const QJsonValue contribution : CallPortal("GET", "batches/" + ids[0] + "/contributions").List())
         ++states[contribution["status"].toString()];
     EXPECT_EQ(states, (QMap<QString, int>{{"published", 80}, {"rejected", 10}, {"revisable", 10}}));
-    const Reply oneMore = Call("POST", "contributions",
-                               {{"submission_batch_id", ids[0]},
-                                {"upload_bucket", "ireland"},
-                                {"file_name", "a.jpg"},
-                                {"mime_type", "image/jpeg"}});
+    const Reply oneMore = CallPortal("POST", "contributions",
+                                     {{"submission_batch_id", ids[0]},
+                                      {"upload_bucket", "ireland"},
+                                      {"file_name", "a.jpg"},
+                                      {"mime_type", "image/jpeg"}});
     EXPECT_EQ(oneMore["message"], "The batch is full.");
 }
 
 TEST_F(StandInPortal, OpensItsWebSiteOnlyThroughAFormThatItGaveOut) {
-    ThePortal()->Seed(AgencySite::Lumbre, 1, 3, Verdict::Accept);
+    GetPortal()->AddSampleBatches(AgencySite::Lumbre, 1, 3, Verdict::Accept);
     const auto site = [&](const QString& path) { return agency_->Address("portal/ui/" + path); };
     const auto post = [&](const QString& first, const QString& second) {
         const QString form =

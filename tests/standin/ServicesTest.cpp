@@ -1,7 +1,7 @@
-#include "PortalPeer.h"
-#include "StandIn/MadePhotos.h"
+#include "StandIn/SamplePhotos.h"
 #include "StandIn/services/Library.h"
 #include "StandIn/services/TokenService.h"
+#include "StandInTest.h"
 #include "runtime/Deployment.h"
 
 #include <QBuffer>
@@ -10,7 +10,7 @@ namespace Velmora {
 
 namespace {
 
-class ServicesTest : public PortalPeer {
+class ServicesTest : public StandInTest {
 protected:
     Reply Images(const QString& path, QJsonObject headers = {}, const QByteArray& upload = {}) {
         const QJsonObject usual{{"Api-Key", keys_.Lumbre.ApiKey}, {"Accept-Language", "en"}};
@@ -35,14 +35,15 @@ protected:
 };
 
 TEST_F(ServicesTest, TheImageSearchFindsOtherViewsOfTheSameSubjectFirst) {
-    const auto photos = MadePhoto::All();
+    const auto photos = SamplePhoto::All();
     const int count = int(photos.size());
     std::vector<QImage> read;
-    for (const MadePhoto& photo : photos)
-        agency_->The<Library>()->Publish({.title = photo.title, .pixels = read.emplace_back(photo.Read(160))});
+    for (const SamplePhoto& photo : photos)
+        agency_->GetService<Library>()->Publish(
+            {.title = photo.title, .pixels = read.emplace_back(photo.ReadImage(160))});
     for (int motif = 0; motif < count; ++motif) {
         QBuffer jpeg;
-        ASSERT_TRUE(MadePhoto::Variation(read[motif], 4 * count).save(&jpeg, "JPG")) << photos[motif].file;
+        ASSERT_TRUE(SamplePhoto::Variation(read[motif], 4 * count).save(&jpeg, "JPG")) << photos[motif].file;
         ASSERT_EQ(Images("search/uploads/a.jpg", {{"Content-Type", "image/jpeg"}}, jpeg.data()).status, 200);
         const QString address = QUrl::toPercentEncoding(agency_->Address("images/search/uploads/a.jpg"));
         const QJsonArray hits = Images("search/by-image?fields=title&image_url=" + address)["images"].toArray();
@@ -52,9 +53,9 @@ TEST_F(ServicesTest, TheImageSearchFindsOtherViewsOfTheSameSubjectFirst) {
 }
 
 TEST_F(ServicesTest, WhatThePortalAcceptsGoesOnSale) {
-    ThePortal()->Seed(AgencySite::Lumbre, 1, 7);
+    GetPortal()->AddSampleBatches(AgencySite::Lumbre, 1, 7);
     QStringList all, accepted;
-    for (const PortalContribution& contribution : ThePortal()->Contributions()) {
+    for (const PortalContribution& contribution : GetPortal()->Contributions()) {
         all << contribution.masterID;
         if (contribution.state == PortalContribution::State::Published)
             accepted << contribution.masterID;
@@ -72,7 +73,7 @@ TEST_F(ServicesTest, WhatThePortalAcceptsGoesOnSale) {
 }
 
 TEST_F(ServicesTest, TheImageAPIRefusesWhatTheRealOneWould) {
-    const QString id = agency_->The<Library>()->Publish({.isVideo = true});
+    const QString id = agency_->GetService<Library>()->Publish({.isVideo = true});
     EXPECT_EQ(Token(keys_.Lumbre, "wrong"), "");
     const QString own = "Bearer " + Token(keys_.Lumbre, TokenService::Password);
     const QString foreign = "Bearer " + Token(keys_.Quarrin, TokenService::Password);

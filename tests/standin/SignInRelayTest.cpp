@@ -1,4 +1,4 @@
-#include "PortalPeer.h"
+#include "StandInTest.h"
 #include "backend/RelayProofs.h"
 #include "runtime/Crypto.h"
 #include "runtime/Deployment.h"
@@ -6,19 +6,19 @@
 namespace Velmora {
 namespace {
 
-class StandInRelay : public PortalPeer {
+class StandInRelay : public StandInTest {
 protected:
     /// The answer's bundle, or only the status of a refusal.
     QJsonObject Step(QStringView path, QJsonObject bundle) {
         const auto& all = Deployment::Current().passphrases;
-        const auto machine = Relay::Machine::Here();
+        const auto machine = Relay::Machine::Current();
         const auto [code, member, out, back, proofs] =
             path == Relay::PagePath ? std::tuple(1910, "C840013", all.PageRequest, all.PageAnswer,
-                                                 Relay::PageProofs(machine, bundle.value("F1").toString(), 7))
+                                                 Relay::ComputePageProofs(machine, bundle.value("F1").toString(), 7))
             : path == Relay::TokenPath
                 ? std::tuple(1920, "C942611", all.TokenRequest, all.TokenAnswer,
-                             Relay::TokenProofs(machine, "run", "", 7))
-                : std::tuple(1930, "C035959", all.RenewRequest, all.RenewAnswer, Relay::RenewProofs(machine, 7));
+                             Relay::ComputeTokenProofs(machine, "run", "", 7))
+                : std::tuple(1930, "C035959", all.RenewRequest, all.RenewAnswer, Relay::ComputeRenewProofs(machine, 7));
         const QJsonObject usual{{"F2", code}, {"F12", "run"}, {"F14", 7}, {"F15", proofs.request},
                                 {"F16", "a"}, {"F17", "b"}};
         for (const QString& name : usual.keys())
@@ -39,7 +39,7 @@ protected:
 };
 
 TEST_F(StandInRelay, SignsInOnlyAfterTheClickAndRenewsAfterARestart) {
-    Start(Folder("agency"));
+    Start(GetTempPath("agency"));
     const QString state = "a+b/c==";
     EXPECT_EQ(Step(Relay::PagePath, {{"F1", state}, {"F15", "forged"}}).value("status"), 403);
     const QString page = Step(Relay::PagePath, {{"F1", state}}).value("F4").toString();
@@ -51,20 +51,20 @@ TEST_F(StandInRelay, SignsInOnlyAfterTheClickAndRenewsAfterARestart) {
     EXPECT_FALSE(Step(Relay::TokenPath, {{"F1", "another"}}).contains("F6"));
     const QJsonObject given = Step(Relay::TokenPath, {{"F1", state}});
 
-    Start(Folder("agency"));
+    Start(GetTempPath("agency"));
     const QJsonObject stored{{"F7", given["F7"]}, {"F10", given["F10"]}};
-    grant_ = {given["F10"].toString(), {}, Step(Relay::RenewPath, stored).value("F6").toString()};
-    EXPECT_EQ(Call("GET", "accounts/me")["domain"], "quarrin.example");
+    signIn_ = {given["F10"].toString(), {}, Step(Relay::RenewPath, stored).value("F6").toString()};
+    EXPECT_EQ(CallPortal("GET", "accounts/me")["domain"], "quarrin.example");
 
-    agency_->The<SignInRelay>()->renewsKeys = true;
+    agency_->GetService<SignInRelay>()->renewsApiKeys = true;
     const QJsonObject renewed = Step(Relay::RenewPath, stored);
-    grant_.token = renewed["F6"].toString();
-    EXPECT_EQ(Call("GET", "accounts/me").status, 401);
-    grant_.key = renewed["F10"].toString();
-    EXPECT_EQ(Call("GET", "accounts/me").status, 200);
+    signIn_.token = renewed["F6"].toString();
+    EXPECT_EQ(CallPortal("GET", "accounts/me").status, 401);
+    signIn_.apiKey = renewed["F10"].toString();
+    EXPECT_EQ(CallPortal("GET", "accounts/me").status, 200);
 
-    agency_->The<SignInRelay>()->RevokeAll();
-    EXPECT_EQ(Call("GET", "accounts/me").status, 401);
+    agency_->GetService<SignInRelay>()->RevokeAllTokens();
+    EXPECT_EQ(CallPortal("GET", "accounts/me").status, 401);
     EXPECT_EQ(Step(Relay::RenewPath, stored).keys(), (QStringList{"F15", "F2"}));
 }
 

@@ -34,22 +34,22 @@ protected:
 TEST_F(BackupTest, CopiesTheDatabasesAnHourAfterTheLastTimeIfTheyChanged) {
     Write("Assets.db");
     Write("Assets.db.old");
-    Await(backup_.BackupIfNeeded());
+    WaitFor(backup_.BackupIfNeeded());
     EXPECT_EQ(Backups(), QStringList()) << "the program has only just started";
 
     clock_.Advance(60'000);
-    Await(backup_.BackupIfNeeded());
+    WaitFor(backup_.BackupIfNeeded());
     ASSERT_EQ(Backups(), QStringList{"2021-06-01 12.01.00"});
     EXPECT_EQ(QDir(Env::DataPathAccountBackups() + "/2021-06-01 12.01.00").entryList(QDir::Files),
               QStringList{"Assets.db"});
 
     clock_.Advance(7'200'000);
-    Await(backup_.BackupIfNeeded());
+    WaitFor(backup_.BackupIfNeeded());
     EXPECT_EQ(Backups().size(), 1) << "nothing changed";
     Write("Terms.db");
-    Await(backup_.BackupIfNeeded());
+    WaitFor(backup_.BackupIfNeeded());
     Write("Tags.db");
-    Await(backup_.BackupIfNeeded());
+    WaitFor(backup_.BackupIfNeeded());
     EXPECT_EQ(Backups(), (QStringList{"2021-06-01 12.01.00", "2021-06-01 14.01.00"}));
 }
 
@@ -60,11 +60,11 @@ TEST_F(BackupTest, KeepsTheOldestTheNewestAndWhatIsSpreadBetweenThem) {
         MakeFolder(name);
     Write("Assets.db");
     clock_.Advance(60'000);
-    Await(backup_.BackupIfNeeded());
+    WaitFor(backup_.BackupIfNeeded());
     EXPECT_EQ(Backups(), (QStringList{"2020-01-01 00.00.00", "2021-01-01 00.00.00", "2021-02-01 00.00.00",
                                       "2021-03-02 00.00.00", "2021-04-01 00.00.00", "2021-04-01 01.00.00",
                                       "2021-04-20 00.10.00", "2021-06-01 12.01.00", "holiday pictures"}));
-    EXPECT_EQ(Events(), std::vector{AppEvent::StrangeBackupFolder});
+    EXPECT_EQ(Events(), std::vector{AppEvent::UnknownBackupFolder});
 }
 
 TEST_F(BackupTest, ThereIsAlwaysOneOfTheLastTwoWeeks) {
@@ -89,14 +89,14 @@ TEST_F(BackupTest, AClockThatIsSetBackHoldsNothingUp) {
     ManualClock right;
     Write("Assets.db");
     right.Advance(60'000);
-    Await(backup.BackupIfNeeded());
+    WaitFor(backup.BackupIfNeeded());
     EXPECT_EQ(Backups().size(), 1);
 }
 
 TEST_F(BackupTest, WithoutItsDriveNothingIsMade) {
     ASSERT_TRUE(QDir(Env::DataPathAccount()).removeRecursively());
     clock_.Advance(60'000);
-    Await(backup_.BackupIfNeeded());
+    WaitFor(backup_.BackupIfNeeded());
     EXPECT_FALSE(QFile::exists(Env::DataPathAccount()));
 }
 
@@ -106,13 +106,13 @@ TEST_F(BackupTest, AFailedCopyTakesNoRoomAndIsTriedAgainAMinuteLater) {
     clock_.Advance(60'000);
     {
         const FullDisk full(5);
-        Await(backup_.BackupIfNeeded());
-        Await(backup_.BackupIfNeeded());
+        WaitFor(backup_.BackupIfNeeded());
+        WaitFor(backup_.BackupIfNeeded());
     }
     EXPECT_EQ(Events(), std::vector{AppEvent::BackupFailed});
     EXPECT_EQ(Backups(), QStringList());
     clock_.Advance(60'000);
-    Await(backup_.BackupIfNeeded());
+    WaitFor(backup_.BackupIfNeeded());
     EXPECT_EQ(Backups().size(), 1);
 }
 

@@ -1,5 +1,5 @@
 #include "store/PersistableRootCollection.h"
-#include "support/Await.h"
+#include "support/WaitFor.h"
 
 #include <gtest/gtest.h>
 
@@ -32,7 +32,7 @@ TEST(Records, BytesANewerVersionWroteComeBackUnchanged) {
     newer.WriteString(u"ab");
     newer.WriteInt16(0x4142);
 
-    BinaryReader from(newer.Bytes(), PersistID::Of(6));
+    BinaryReader from(newer.Bytes(), PersistID::Make(6));
     NoteFields note;
     EXPECT_TRUE(Unpersist(from, note));
     BinaryWriter again;

@@ -41,7 +41,7 @@ public:
 
     QString NameForFile() const override { return "Notes"; }
 
-    PersistID FileFormat() const override { return PersistID::Of(6, major_); }
+    PersistID FileFormat() const override { return PersistID::Make(6, major_); }
 
     Item Add(const QString& text) {
         const auto note = std::make_shared<Note>();
@@ -74,49 +74,49 @@ protected:
 
     /// Leaves a current file with "first" and "second" and an old one with "first" alone.
     void SaveTwice() {
-        Await(notes.UnpersistFromFile());
+        WaitFor(notes.UnpersistFromFile());
         notes.Add("first");
-        ASSERT_TRUE(Await(notes.PersistToFile()));
+        ASSERT_TRUE(WaitFor(notes.PersistToFile()));
         notes.Add("second");
-        ASSERT_TRUE(Await(notes.PersistToFile()));
+        ASSERT_TRUE(WaitFor(notes.PersistToFile()));
     }
 
     Notes notes;
 };
 
 TEST_F(RootFiles, ANewAccountIsSavedAndComesBack) {
-    EXPECT_EQ(Await(notes.UnpersistFromFile()), LoadResult::Missing);
+    EXPECT_EQ(WaitFor(notes.UnpersistFromFile()), LoadResult::Missing);
     const auto note = notes.Add("first");
-    EXPECT_TRUE(Await(notes.PersistToFile()));
-    EXPECT_FALSE(Await(notes.PersistToFile())) << "nothing has changed";
+    EXPECT_TRUE(WaitFor(notes.PersistToFile()));
+    EXPECT_FALSE(WaitFor(notes.PersistToFile())) << "nothing has changed";
 
     Notes again;
-    EXPECT_EQ(Await(again.UnpersistFromFile()), LoadResult::Loaded);
+    EXPECT_EQ(WaitFor(again.UnpersistFromFile()), LoadResult::Loaded);
     ASSERT_EQ(again.Count(), 1);
     EXPECT_EQ(again[note->Data().ID]->Data(), note->Data());
     EXPECT_FALSE(again.DiskDirty());
 }
 
 TEST_F(RootFiles, AnEmptyFileHoldsItsHeadAlone) {
-    Await(notes.UnpersistFromFile());
+    WaitFor(notes.UnpersistFromFile());
     notes.Clear();
-    ASSERT_TRUE(Await(notes.PersistToFile()));
+    ASSERT_TRUE(WaitFor(notes.PersistToFile()));
     const QByteArray minor = QByteArray::number(PersistID::CurrentMinor, 16);
-    EXPECT_EQ(InflateFile(ReadFileWhole(notes.CurPath())).toHex(' '), minor + " 00 01 06 ff ff ff ff 00 00 00 00");
+    EXPECT_EQ(InflateFile(ReadWholeFile(notes.CurPath())).toHex(' '), minor + " 00 01 06 ff ff ff ff 00 00 00 00");
 }
 
 TEST_F(RootFiles, EachSaveWritesWhatIsThereThen) {
-    Await(notes.UnpersistFromFile());
+    WaitFor(notes.UnpersistFromFile());
     std::vector<Notes::Item> added;
     for (int i = 0; i < 10'000; ++i)
         added.push_back(notes.Add(QString::number(i)));
-    ASSERT_TRUE(Await(notes.PersistToFile()));
+    ASSERT_TRUE(WaitFor(notes.PersistToFile()));
     added[5000]->Change([](NoteFields& f) { f.Text = "changed"; });
     notes.NotifyItemChanged(added[5000], true);
-    ASSERT_TRUE(Await(notes.PersistToFile()));
+    ASSERT_TRUE(WaitFor(notes.PersistToFile()));
 
     Notes again;
-    ASSERT_EQ(Await(again.UnpersistFromFile()), LoadResult::Loaded);
+    ASSERT_EQ(WaitFor(again.UnpersistFromFile()), LoadResult::Loaded);
     EXPECT_EQ(again.Texts(), notes.Texts());
 }
 
@@ -124,7 +124,7 @@ TEST_F(RootFiles, NothingIsWrittenBeforeTheFileWasRead) {
     SaveTwice();
     Notes unread;
     unread.Add("third");
-    EXPECT_FALSE(Await(unread.PersistToFile()));
+    EXPECT_FALSE(WaitFor(unread.PersistToFile()));
     EXPECT_TRUE(unread.DiskDirty());
 }
 
@@ -151,13 +151,13 @@ const Fault Faults[] = {
     {"Damaged", [](const QString& path) { WriteFile(path, "no such file ever was"); }, AppEvent::FileUnreadable},
     {"CutShort",
      [](const QString& path) {
-         const QByteArray whole = ReadFileWhole(path);
+         const QByteArray whole = ReadWholeFile(path);
          WriteFile(path, whole.first(whole.size() / 2));
      },
      AppEvent::FileUnreadable},
     {"Empty", [](const QString& path) { WriteFile(path, {}); }, AppEvent::FileUnreadable},
-    {"OtherKind", [](const QString& path) { WriteFile(path, FileWithHead(PersistID::Of(5))); },
-     AppEvent::FileOfOtherFormat},
+    {"OtherKind", [](const QString& path) { WriteFile(path, FileWithHead(PersistID::Make(5))); },
+     AppEvent::WrongFileFormat},
     // Nobody may read a folder as a file, not even root.
     {"NotReadable",
      [](const QString& path) {
@@ -173,19 +173,19 @@ TEST_P(UnreadableFiles, AreKeptWhileTheCopyBeforeIsUsed) {
     SaveTwice();
     GetParam().harm(notes.CurPath());
     const bool isFile = QFileInfo(notes.CurPath()).isFile();
-    const QByteArray harmed = isFile ? ReadFileWhole(notes.CurPath()) : QByteArray();
+    const QByteArray harmed = isFile ? ReadWholeFile(notes.CurPath()) : QByteArray();
 
     Notes again;
-    ASSERT_EQ(Await(again.UnpersistFromFile()), LoadResult::Loaded);
+    ASSERT_EQ(WaitFor(again.UnpersistFromFile()), LoadResult::Loaded);
     EXPECT_EQ(again.Texts(), QStringList{"first"});
     EXPECT_EQ(Events(), (std::vector{GetParam().event, AppEvent::DbsFolderContents}));
 
-    ASSERT_TRUE(Await(again.PersistToFile()));
+    ASSERT_TRUE(WaitFor(again.PersistToFile()));
     EXPECT_TRUE(QFile::exists(notes.CurPath() + ".damaged"));
     if (isFile)
-        EXPECT_EQ(ReadFileWhole(notes.CurPath() + ".damaged"), harmed);
+        EXPECT_EQ(ReadWholeFile(notes.CurPath() + ".damaged"), harmed);
     Notes repaired;
-    ASSERT_EQ(Await(repaired.UnpersistFromFile()), LoadResult::Loaded);
+    ASSERT_EQ(WaitFor(repaired.UnpersistFromFile()), LoadResult::Loaded);
     EXPECT_EQ(repaired.Texts(), QStringList{"first"});
 }
 
@@ -195,9 +195,9 @@ TEST_P(UnreadableFiles, AreNeverWrittenOverWhenThereIsNoOtherCopy) {
     GetParam().harm(notes.OldPath());
 
     Notes again;
-    EXPECT_EQ(Await(again.UnpersistFromFile()), LoadResult::Unreadable);
+    EXPECT_EQ(WaitFor(again.UnpersistFromFile()), LoadResult::Unreadable);
     again.Add("third");
-    EXPECT_FALSE(Await(again.PersistToFile()));
+    EXPECT_FALSE(WaitFor(again.PersistToFile()));
     EXPECT_EQ(QDir(again.PathForFile()).entryList(QDir::AllEntries | QDir::NoDotAndDotDot),
               (QStringList{"Notes.db", "Notes.db.old"}));
 }
@@ -207,46 +207,46 @@ INSTANTIATE_TEST_SUITE_P(, UnreadableFiles, testing::ValuesIn(Faults),
 
 TEST_F(RootFiles, ANewerVersionsFileIsNotReplacedByAnOlderCopy) {
     SaveTwice();
-    WriteFile(notes.CurPath(), FileWithHead(PersistID::Of(6, 2)));
+    WriteFile(notes.CurPath(), FileWithHead(PersistID::Make(6, 2)));
     Notes again;
-    EXPECT_EQ(Await(again.UnpersistFromFile()), LoadResult::Unreadable);
+    EXPECT_EQ(WaitFor(again.UnpersistFromFile()), LoadResult::Unreadable);
 }
 
 TEST_F(RootFiles, OnlyANewerMinorVersionMayHaveBytesBehindItsRecords) {
     for (const int newer : {0, 1}) {
         BinaryWriter to;
-        for (const qint32 number : {PersistID::Of(6, 1, PersistID::CurrentMinor + newer).value, -1, 0, 4711})
+        for (const qint32 number : {PersistID::Make(6, 1, PersistID::CurrentMinor + newer).value, -1, 0, 4711})
             to.WriteInt32(number);
-        WriteFile(Folder("notes"), DeflateFile(to.Bytes()));
-        EXPECT_EQ(Await(notes.ReadFromFile(Folder("notes"))), newer == 1);
+        WriteFile(GetTempPath("notes"), DeflateFile(to.Bytes()));
+        EXPECT_EQ(WaitFor(notes.ReadFromFile(GetTempPath("notes"))), newer == 1);
     }
 }
 
 TEST_F(RootFiles, AnOlderVersionsFileIsWrittenAnew) {
     SaveTwice();
     Notes newer(2);
-    ASSERT_EQ(Await(newer.UnpersistFromFile()), LoadResult::Loaded);
+    ASSERT_EQ(WaitFor(newer.UnpersistFromFile()), LoadResult::Loaded);
     EXPECT_EQ(newer.Count(), 2);
     EXPECT_TRUE(newer.DiskDirty());
 }
 
 TEST_F(RootFiles, ADamagedRecordCostsItselfAlone) {
-    Await(notes.UnpersistFromFile());
+    WaitFor(notes.UnpersistFromFile());
     for (const char* text : {"first", "harmed", "refused", "last"})
         notes.Add(text);
-    ASSERT_TRUE(Await(notes.PersistToFile()));
-    QByteArray bytes = InflateFile(ReadFileWhole(notes.CurPath()));
+    ASSERT_TRUE(WaitFor(notes.PersistToFile()));
+    QByteArray bytes = InflateFile(ReadWholeFile(notes.CurPath()));
     // A text that would run past its record.
     bytes[bytes.indexOf("harmed") - 1] = 100;
     WriteFile(notes.CurPath(), DeflateFile(bytes));
 
     Notes again;
-    ASSERT_EQ(Await(again.UnpersistFromFile()), LoadResult::Loaded);
+    ASSERT_EQ(WaitFor(again.UnpersistFromFile()), LoadResult::Loaded);
     EXPECT_EQ(again.Texts(), (QStringList{"first", "last"}));
-    EXPECT_EQ(CountOf(AppEvent::RecordDamaged), 1);
-    EXPECT_EQ(CountOf(AppEvent::RecordsRefused), 1);
-    ASSERT_TRUE(Await(again.PersistToFile()));
-    EXPECT_EQ(InflateFile(ReadFileWhole(notes.CurPath() + ".damaged")), bytes);
+    EXPECT_EQ(CountEvents(AppEvent::RecordDamaged), 1);
+    EXPECT_EQ(CountEvents(AppEvent::RecordsRefused), 1);
+    ASSERT_TRUE(WaitFor(again.PersistToFile()));
+    EXPECT_EQ(InflateFile(ReadWholeFile(notes.CurPath() + ".damaged")), bytes);
 }
 
 TEST_F(RootFiles, AFullDiskLosesNothingAndIsReportedOnce) {
@@ -254,20 +254,20 @@ TEST_F(RootFiles, AFullDiskLosesNothingAndIsReportedOnce) {
     notes.Add("third");
     {
         const FullDisk disk;
-        EXPECT_FALSE(Await(notes.PersistToFile()));
-        EXPECT_FALSE(Await(notes.PersistToFile()));
+        EXPECT_FALSE(WaitFor(notes.PersistToFile()));
+        EXPECT_FALSE(WaitFor(notes.PersistToFile()));
     }
-    EXPECT_NE(notes.SaveTrouble(), "");
+    EXPECT_NE(notes.SaveError(), "");
     EXPECT_EQ(Events(), std::vector{AppEvent::FileNotWritten});
     EXPECT_FALSE(QFile::exists(notes.NewPath())) << "half a file fills the disk for nothing";
     Notes before;
-    ASSERT_EQ(Await(before.UnpersistFromFile()), LoadResult::Loaded);
+    ASSERT_EQ(WaitFor(before.UnpersistFromFile()), LoadResult::Loaded);
     EXPECT_EQ(before.Count(), 2);
 
-    EXPECT_TRUE(Await(notes.PersistToFile()));
-    EXPECT_EQ(notes.SaveTrouble(), "");
+    EXPECT_TRUE(WaitFor(notes.PersistToFile()));
+    EXPECT_EQ(notes.SaveError(), "");
     Notes after;
-    ASSERT_EQ(Await(after.UnpersistFromFile()), LoadResult::Loaded);
+    ASSERT_EQ(WaitFor(after.UnpersistFromFile()), LoadResult::Loaded);
     EXPECT_EQ(after.Count(), 3);
 }
 

@@ -55,16 +55,16 @@ template <typename F>
 F ReadBack(const F& record, qint32 minor = PersistID::CurrentMinor, qsizetype bytesMissing = 0) {
     BinaryWriter to;
     record.PersistData(to);
-    BinaryReader from(QByteArrayView(to.Bytes()).chopped(bytesMissing), PersistID::Of(8, 1, minor));
+    BinaryReader from(QByteArrayView(to.Bytes()).chopped(bytesMissing), PersistID::Make(8, 1, minor));
     F read;
     EXPECT_TRUE(read.UnpersistData(from));
-    EXPECT_EQ(from.Left(), 0);
+    EXPECT_EQ(from.BytesLeft(), 0);
     return read;
 }
 
 TEST(SubmissionRecords, ReadBackAsTheyWere) {
     BatchFields edited = FullBatch();
-    edited.Known = std::make_shared<const BatchFields>(FullBatch());
+    edited.PortalVersion = std::make_shared<const BatchFields>(FullBatch());
     for (const auto& batch : {FullBatch(), BatchFields(), edited})
         EXPECT_EQ(ReadBack(batch), batch);
     for (const auto& release : {FullRelease(), ReleaseFields()})

@@ -37,7 +37,7 @@ TEST_F(ReleaseTest, WithoutItsCopiesTheDocumentItselfIsUploaded) {
     const auto release = Store([](ReleaseFields& f) { f.FilePath = "/home/anna/house.pdf"; });
     EXPECT_EQ(release->UploadPath(), "/home/anna/house.pdf");
     EXPECT_EQ(release->MimeType(), "application/pdf");
-    WriteFileWhole(release->GetImagePath(ImgSize::Release), "picture");
+    WriteFileAtomically(release->GetImagePath(ImgSize::Release), "picture");
     EXPECT_EQ(release->UploadPath(), release->GetImagePath(ImgSize::Release));
     EXPECT_EQ(release->MimeType(), "image/jpeg");
 }
@@ -148,7 +148,7 @@ TEST_F(ReleaseTest, CountsItsAssetsAndLeavesThemWhenDeleted) {
     ASSERT_TRUE(picture.open(QIODevice::WriteOnly));
     const Connection onRelease = Dbs::Releases().CollectionChangedUnthrottled.connect(
         [&](const auto&) { EXPECT_EQ(anna->LiveUseCount(), 0) << "no asset ever has a release that doesn't exist"; });
-    Await(anna->Delete());
+    WaitFor(anna->Delete());
     EXPECT_TRUE(RunUntil([&] { return !picture.exists(); }));
     EXPECT_FALSE(Dbs::Releases().ContainsKey(anna->ID()));
     EXPECT_EQ(both->ReleaseRefs().IDs(), std::vector{house->ID()});
@@ -159,15 +159,15 @@ TEST_F(ReleaseTest, CountsItsAssetsAndLeavesThemWhenDeleted) {
 }
 
 TEST_F(ReleaseTest, GetsTheDigestsThatItLacks) {
-    QFile document(Folder("anna.txt"));
+    QFile document(GetTempPath("anna.txt"));
     ASSERT_TRUE(document.open(QIODevice::WriteOnly));
     document.write("abc");
     document.close();
     const auto here = Store([&](ReleaseFields& f) { f.FilePath = document.fileName(); });
-    const auto gone = Store([&](ReleaseFields& f) { f.FilePath = Folder("gone.txt"); });
+    const auto gone = Store([&](ReleaseFields& f) { f.FilePath = GetTempPath("gone.txt"); });
     const auto asset = StoreAssetWith({here});
     asset->SetCoreStatus(AssetStatus::ReadySubmit);
-    Await(Dbs::Releases().CalcMissingHashes());
+    WaitFor(Dbs::Releases().CalcMissingHashes());
     EXPECT_EQ(asset->Status(), AssetStatus::ReadySubmit) << "the portal has it already";
     EXPECT_EQ(here->Data().FileHash.toHex(), "900150983cd24fb0d6963f7d28e17f72");
     EXPECT_TRUE(here->Data().ScaledFileHash.isEmpty());
@@ -183,7 +183,7 @@ TEST_F(ReleaseTest, TheChoiceOfEthnicitiesIsNotInTheOrderOfTheirStoredNumbers) {
     EXPECT_EQ(names.size(), 76);
     for (const auto& [stored, place] :
          {std::pair(73, 0), {0, 1}, {43, 44}, {44, -1}, {45, 45}, {74, 69}, {69, 71}, {76, 75}})
-        EXPECT_EQ(Ethnicity::IndexForDbsIdx(stored), place) << stored;
+        EXPECT_EQ(Ethnicity::GetChoiceIndex(stored), place) << stored;
     EXPECT_EQ(all[1].Phrase, Phrase::Afghan);
     EXPECT_EQ(all[75].Phrase, Phrase::EthnicityNotStated);
 }

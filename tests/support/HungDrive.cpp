@@ -17,55 +17,55 @@ namespace Velmora {
 namespace {
 
 std::atomic<bool> isWatched = false;
-std::mutex guard;
+std::mutex driveMutex;
 std::condition_variable woken;
 // These are only touched while it is locked.
 bool hangs = false;
 HungDrive::Kind kind = {};
 std::string folder;
-QStringList looks;
-QStringList flushed;
-int waiting = 0;
+QStringList mainThreadAccesses;
+QStringList flushedFiles;
+int waitingCount = 0;
 
-void NoteLook(const char* call, const char* path) {
-    looks << QString::fromLatin1(call) + ' ' + QFile::decodeName(path);
+void RecordMainThreadAccess(const char* call, const char* path) {
+    mainThreadAccesses << QString::fromLatin1(call) + ' ' + QFile::decodeName(path);
 }
 
 /// Only while it is locked.
-bool IsOnIt(std::string_view path) {
+bool IsOnDrive(std::string_view path) {
     return path.starts_with(folder) && (path.size() == folder.size() || path[folder.size()] == '/');
 }
 
-void Wait(std::unique_lock<std::mutex>& lock) {
-    ++waiting;
+void WaitUntilResumed(std::unique_lock<std::mutex>& lock) {
+    ++waitingCount;
     woken.wait(lock, [] { return !hangs; });
-    --waiting;
+    --waitingCount;
     woken.notify_all();
 }
 
 /// What every look at a file goes through.
-void Look(const char* call, const char* path) {
+void OnFileAccess(const char* call, const char* path) {
     if (!isWatched || !path)
         return;
-    std::unique_lock lock(guard);
-    if (!IsOnIt(path))
+    std::unique_lock lock(driveMutex);
+    if (!IsOnDrive(path))
         return;
     if (::gettid() == ::getpid())
-        return NoteLook(call, path);
+        return RecordMainThreadAccess(call, path);
     if (kind == HungDrive::Kind::Dead)
-        Wait(lock);
+        WaitUntilResumed(lock);
 }
 
 /// What everybody goes through who waits until a file has reached the drive.
-void Flush(int file) {
+void OnFlush(int file) {
     if (!isWatched)
         return;
     const QString path = QFile::symLinkTarget(QStringLiteral("/proc/self/fd/%1").arg(file));
-    std::unique_lock lock(guard);
-    if (!IsOnIt(QFile::encodeName(path).toStdString()))
+    std::unique_lock lock(driveMutex);
+    if (!IsOnDrive(QFile::encodeName(path).toStdString()))
         return;
-    Wait(lock);
-    flushed << path;
+    WaitUntilResumed(lock);
+    flushedFiles << path;
 }
 
 template <typename Function>
@@ -76,41 +76,41 @@ Function* Real(Function*, const char* name) {
 } // namespace
 
 HungDrive::HungDrive(const QString& path, Kind ofWhichKind) {
-    const std::lock_guard lock(guard);
+    const std::lock_guard lock(driveMutex);
     folder = QFile::encodeName(path).toStdString();
     kind = ofWhichKind;
-    looks.clear();
-    flushed.clear();
+    mainThreadAccesses.clear();
+    flushedFiles.clear();
     isWatched = hangs = true;
 }
 
 HungDrive::~HungDrive() {
-    Wake();
+    Resume();
     // Whoever wakes up too late would wait for the next drive, too.
-    std::unique_lock lock(guard);
-    woken.wait(lock, [] { return waiting == 0; });
+    std::unique_lock lock(driveMutex);
+    woken.wait(lock, [] { return waitingCount == 0; });
     isWatched = false;
 }
 
-void HungDrive::Wake() {
-    const std::lock_guard lock(guard);
+void HungDrive::Resume() {
+    const std::lock_guard lock(driveMutex);
     hangs = false;
     woken.notify_all();
 }
 
-int HungDrive::Waiting() {
-    const std::lock_guard lock(guard);
-    return waiting;
+int HungDrive::GetWaitingCount() {
+    const std::lock_guard lock(driveMutex);
+    return waitingCount;
 }
 
-QStringList HungDrive::MainThreadLooks() {
-    const std::lock_guard lock(guard);
-    return std::exchange(looks, {});
+QStringList HungDrive::TakeMainThreadAccesses() {
+    const std::lock_guard lock(driveMutex);
+    return std::exchange(mainThreadAccesses, {});
 }
 
-QStringList HungDrive::Flushed() {
-    const std::lock_guard lock(guard);
-    return flushed;
+QStringList HungDrive::GetFlushedFiles() {
+    const std::lock_guard lock(driveMutex);
+    return flushedFiles;
 }
 
 } // namespace Velmora
@@ -123,55 +123,55 @@ extern "C" {
 
 int stat(const char* path, struct stat* found) noexcept {
     REAL(stat);
-    Velmora::Look("stat", path);
+    Velmora::OnFileAccess("stat", path);
     return real(path, found);
 }
 
 int stat64(const char* path, struct stat64* found) noexcept {
     REAL(stat64);
-    Velmora::Look("stat", path);
+    Velmora::OnFileAccess("stat", path);
     return real(path, found);
 }
 
 int lstat(const char* path, struct stat* found) noexcept {
     REAL(lstat);
-    Velmora::Look("lstat", path);
+    Velmora::OnFileAccess("lstat", path);
     return real(path, found);
 }
 
 int lstat64(const char* path, struct stat64* found) noexcept {
     REAL(lstat64);
-    Velmora::Look("lstat", path);
+    Velmora::OnFileAccess("lstat", path);
     return real(path, found);
 }
 
 int statx(int base, const char* path, int flags, unsigned mask, struct statx* found) noexcept {
     REAL(statx);
-    Velmora::Look("statx", path);
+    Velmora::OnFileAccess("statx", path);
     return real(base, path, flags, mask, found);
 }
 
 int access(const char* path, int mode) noexcept {
     REAL(access);
-    Velmora::Look("access", path);
+    Velmora::OnFileAccess("access", path);
     return real(path, mode);
 }
 
 ssize_t readlink(const char* path, char* target, size_t size) noexcept {
     REAL(readlink);
-    Velmora::Look("readlink", path);
+    Velmora::OnFileAccess("readlink", path);
     return real(path, target, size);
 }
 
 DIR* opendir(const char* path) {
     REAL(opendir);
-    Velmora::Look("opendir", path);
+    Velmora::OnFileAccess("opendir", path);
     return real(path);
 }
 
 FILE* fopen64(const char* path, const char* mode) {
     REAL(fopen64);
-    Velmora::Look("fopen", path);
+    Velmora::OnFileAccess("fopen", path);
     return real(path, mode);
 }
 
@@ -181,7 +181,7 @@ int open(const char* path, int flags, ...) {
     va_start(more, flags);
     const auto mode = va_arg(more, mode_t);
     va_end(more);
-    Velmora::Look("open", path);
+    Velmora::OnFileAccess("open", path);
     return real(path, flags, mode);
 }
 
@@ -191,19 +191,19 @@ int open64(const char* path, int flags, ...) {
     va_start(more, flags);
     const auto mode = va_arg(more, mode_t);
     va_end(more);
-    Velmora::Look("open", path);
+    Velmora::OnFileAccess("open", path);
     return real(path, flags, mode);
 }
 
 int fsync(int file) {
     REAL(fsync);
-    Velmora::Flush(file);
+    Velmora::OnFlush(file);
     return real(file);
 }
 
 int fdatasync(int file) {
     REAL(fdatasync);
-    Velmora::Flush(file);
+    Velmora::OnFlush(file);
     return real(file);
 }
 }

@@ -17,17 +17,17 @@ public:
     HungDrive& operator=(const HungDrive&) = delete;
 
     /// Answers all who wait, and whoever comes later.
-    void Wake();
+    void Resume();
 
     /// How many wait.
-    static int Waiting();
+    static int GetWaitingCount();
 
     /// What the main thread has looked at since it was last asked, and by which call. To find the place, let a debugger
-    /// stop in `NoteLook`.
-    static QStringList MainThreadLooks();
+    /// stop in `RecordMainThreadAccess`.
+    static QStringList TakeMainThreadAccesses();
 
     /// The files in it that would outlive a power cut, since the drive was made.
-    static QStringList Flushed();
+    static QStringList GetFlushedFiles();
 };
 
 } // namespace Velmora

@@ -10,7 +10,7 @@ extern "C" const char* __lsan_default_suppressions() {
     // Nobody waits for an event, so the last one may still be on its way to the backend.
     return "leak:VL::SendAppEvent\n"
            // What a large deletion leaves is freed five seconds later.
-           "leak:FreeLater\n";
+           "leak:FreeMemoryLater\n";
 }
 
 int main(int argc, char** argv) {

@@ -42,7 +42,7 @@ template <typename E>
     requires std::is_enum_v<E>
 void PrintTo(const E& value, std::ostream* to) {
     if constexpr (!std::is_null_pointer_v<std::remove_cv_t<decltype(EnumMembers<E>)>>)
-        *to << Enum<E>::NameOf(value).toString().toStdString() << ' ';
+        *to << Enum<E>::GetName(value).toString().toStdString() << ' ';
     *to << qint64(value);
 }
 

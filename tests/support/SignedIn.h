@@ -8,23 +8,23 @@
 #include "runtime/Dbs.h"
 #include "runtime/Deployment.h"
 #include "settings/Admin.h"
-#include "support/Await.h"
+#include "support/WaitFor.h"
 
 namespace Velmora {
 
 /// Leaves the account as a sign-in at the stand-in does: with a token, its site, its roles and its field rules. The
 /// stand-in must be deployed before anything is reported. No operation runs, and the clock needn't.
-inline void SignIn(const SignInRelay::Grant& grant) {
+inline void SignIn(const SignInRelay::SignInResult& grant) {
     KRTAuth::InvalidateAuthToken();
-    Dbs::Admin().SetLogin(grant.key,
-                          Crypto::EncryptAesToString(Deployment::Current().passphrases.Handle, grant.handle));
-    if (!Await(RefreshUserDataAsync({})))
+    Dbs::Admin().SetLogin(grant.apiKey,
+                          Crypto::EncryptAesToString(Deployment::Current().passphrases.Handle, grant.refreshToken));
+    if (!WaitFor(RefreshUserDataAsync({})))
         throw Exception("The stand-in didn't let the test sign in");
-    Await(FetchFieldRestrictionsFromKRTAsync({}));
+    WaitFor(FetchFieldRestrictionsFromKRTAsync({}));
 }
 
 inline void SignIn(AgencyServer& agency, AgencySite site = AgencySite::Lumbre) {
-    const SignInRelay::Grant grant = agency.The<SignInRelay>()->Admit(site);
+    const SignInRelay::SignInResult grant = agency.GetService<SignInRelay>()->SignInDirectly(site);
     SignIn(grant);
 }
 

@@ -15,44 +15,44 @@ public:
 
     ~SteppedClock() override { override_ = previous_; }
 
-    qint64 UtcTicks() const override { return 637'450'560'000'000'000 + now_ * 10'000; }
+    qint64 UtcTicks() const override { return 637'450'560'000'000'000 + monotonicMs_ * 10'000; }
 
-    qint64 Elapsed() const override { return now_; }
+    qint64 MonotonicMs() const override { return monotonicMs_; }
 
     void Advance(qint64 milliseconds) {
-        for (now_ += milliseconds; !pauses_.empty() && pauses_.begin()->first <= now_;)
-            if (const auto ring = pauses_.extract(pauses_.begin()).mapped().lock())
+        for (monotonicMs_ += milliseconds; !alarms_.empty() && alarms_.begin()->first <= monotonicMs_;)
+            if (const auto ring = alarms_.extract(alarms_.begin()).mapped().lock())
                 (*ring)();
     }
 
     /// False when nobody pauses.
-    bool EndPause() {
-        if (pauses_.empty())
+    bool SkipToNextAlarm() {
+        if (alarms_.empty())
             return false;
-        Advance(pauses_.begin()->first - now_);
+        Advance(alarms_.begin()->first - monotonicMs_);
         return true;
     }
 
 private:
     using Ring = std::weak_ptr<std::function<void()>>;
 
-    std::unique_ptr<Alarm> Arm(qint64 milliseconds, std::function<void()> ring) override {
+    std::unique_ptr<Alarm> SetAlarm(qint64 milliseconds, std::function<void()> ring) override {
         struct Armed : Alarm {
             std::shared_ptr<std::function<void()>> ring;
         };
 
         auto alarm = std::make_unique<Armed>();
         alarm->ring = std::make_shared<std::function<void()>>(std::move(ring));
-        if (milliseconds <= LongestPause)
-            pauses_.emplace(now_ + milliseconds, alarm->ring);
+        if (milliseconds <= MaxPauseMs)
+            alarms_.emplace(monotonicMs_ + milliseconds, alarm->ring);
         return alarm;
     }
 
-    static constexpr qint64 LongestPause = 30'000;
+    static constexpr qint64 MaxPauseMs = 30'000;
 
     Clock* const previous_;
-    std::atomic<qint64> now_ = 0;
-    std::multimap<qint64, Ring> pauses_;
+    std::atomic<qint64> monotonicMs_ = 0;
+    std::multimap<qint64, Ring> alarms_;
 };
 
 } // namespace Velmora

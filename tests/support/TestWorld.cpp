@@ -1,6 +1,6 @@
 #include "support/TestWorld.h"
 
-#include "base/Contained.h"
+#include "base/FailureHandler.h"
 #include "base/Pool.h"
 #include "runtime/Dbs.h"
 #include "runtime/Deployment.h"
@@ -60,7 +60,7 @@ void TestPlatform::ShowConfigFormIfNeeded() {
 
 TestWorld::TestWorld()
     : onReported_(VL::Reported.connect([this](AppEvent event, auto&&...) { events_.push_back(event); })) {
-    OnContainedFailure(VL::ReportContained);
+    SetFailureHandler(VL::ReportFailure);
     auto& here = Env::Current();
     here = {};
     here.RootPath = folder_.path();
@@ -70,27 +70,27 @@ TestWorld::TestWorld()
     here.SoftVersion = QVersionNumber{1, 0, 0, 0};
     here.Platform = platform_;
     // Only a test with a stand-in of its own talks to anybody.
-    Deployment::Use(std::nullopt);
+    Deployment::SetCurrent(std::nullopt);
     auto alone = Deployment::Current();
     Unreachable unreachable;
     alone.addresses.Fields(unreachable);
     alone.addresses.Backend.clear();
-    Deployment::Use(alone);
+    Deployment::SetCurrent(alone);
     Dbs::Close();
 }
 
-void TestWorld::EndWork() {
+void TestWorld::WaitForPoolWork() {
     // What comes back from the pool may go there again.
     for (int turn = 0; turn < 8; ++turn) {
         Pool::WaitForDone();
-        RunDue();
+        ProcessDueEvents();
     }
 }
 
 TestWorld::~TestWorld() {
-    EndWork();
-    Singletons::DropAll();
-    Deployment::Use(std::nullopt);
+    WaitForPoolWork();
+    Singletons::DestroyAll();
+    Deployment::SetCurrent(std::nullopt);
     Dbs::Close();
     Env::Current() = {};
 }

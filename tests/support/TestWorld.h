@@ -4,7 +4,7 @@
 #include "runtime/Env.h"
 #include "runtime/IPlatform.h"
 #include "runtime/VL.h"
-#include "support/Await.h"
+#include "support/WaitFor.h"
 
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
@@ -27,91 +27,91 @@ public:
     void ShowNote(const QString& text) override { notes << text; }
 
     void DoAssets(const std::vector<std::shared_ptr<Asset>>&, const std::weak_ptr<IDataGridVM<Asset>>&) override {
-        dialogs << QStringLiteral("Assets");
+        openedDialogs << QStringLiteral("Assets");
     }
 
     void DoBatch(const std::shared_ptr<Batch>&, const std::shared_ptr<Brief>& brief, MediaType type) override {
-        dialogs << QStringLiteral("Batch");
+        openedDialogs << QStringLiteral("Batch");
         if (brief)
             briefBatches.emplace_back(brief, type);
     }
 
-    void DoRelease(const std::shared_ptr<Release>&) override { dialogs << QStringLiteral("Release"); }
+    void DoRelease(const std::shared_ptr<Release>&) override { openedDialogs << QStringLiteral("Release"); }
 
     void DoPaste(const std::shared_ptr<Asset>& source, const std::vector<std::shared_ptr<Asset>>& targets) override {
-        dialogs << QStringLiteral("Paste");
+        openedDialogs << QStringLiteral("Paste");
         pasteSource = source;
         dialogAssets = targets;
     }
 
     void DoMove(const std::vector<std::shared_ptr<Asset>>& assets) override {
-        dialogs << QStringLiteral("Move");
+        openedDialogs << QStringLiteral("Move");
         dialogAssets = assets;
     }
 
     void DoExport(const ExportItems& items) override {
-        dialogs << QStringLiteral("Export");
-        exported = items;
+        openedDialogs << QStringLiteral("Export");
+        itemsToExport = items;
     }
 
     QString ChooseExportFilePath(ExportFormat, const QString& name) override {
-        dialogs << QStringLiteral("Save ") + name;
+        openedDialogs << QStringLiteral("Save ") + name;
         return exportPath;
     }
 
-    void DoAbout() override { dialogs << QStringLiteral("About"); }
+    void DoAbout() override { openedDialogs << QStringLiteral("About"); }
 
     void DoPreferences(PreferencesTab tab) override {
-        dialogs << QStringLiteral("Preferences");
+        openedDialogs << QStringLiteral("Preferences");
         preferencesTab = tab;
-        if (inPreferences)
-            inPreferences();
+        if (onPreferencesOpened)
+            onPreferencesOpened();
     }
 
     bool DoAccountSelect() override {
-        dialogs << QStringLiteral("AccountSelect");
+        openedDialogs << QStringLiteral("AccountSelect");
         return false;
     }
 
     void ShowConfigFormIfNeeded() override;
 
-    void DoAddAssets(const std::shared_ptr<Batch>&) override { dialogs << QStringLiteral("AddAssets"); }
+    void DoAddAssets(const std::shared_ptr<Batch>&) override { openedDialogs << QStringLiteral("AddAssets"); }
 
     void DoAddReleases(ReleaseType, const std::vector<std::shared_ptr<Asset>>& forWhom) override {
-        dialogs << QStringLiteral("AddReleases");
+        openedDialogs << QStringLiteral("AddReleases");
         releasesFor = forWhom;
     }
 
-    void DoReImport(const std::shared_ptr<Asset>&) override { dialogs << QStringLiteral("ReImport"); }
+    void DoReImport(const std::shared_ptr<Asset>&) override { openedDialogs << QStringLiteral("ReImport"); }
 
-    void DoAddStatements() override { dialogs << QStringLiteral("AddStatements"); }
+    void DoAddStatements() override { openedDialogs << QStringLiteral("AddStatements"); }
 
-    void ShowInBrowser(const QString& address) override { browsed << address; }
+    void ShowInBrowser(const QString& address) override { openedAddresses << address; }
 
-    void ShowInOS(const QString& path) override { opened << path; }
+    void ShowInOS(const QString& path) override { openedPaths << path; }
 
     void InvalidateForAssetID(const QUuid& id) override {
-        InvokeOnMainThread([this, id] { invalidated.push_back(id); });
+        InvokeOnMainThread([this, id] { invalidatedAssetIDs.push_back(id); });
     }
 
-    void GoToUISection(UISection section, const QUuid& item) override { shown.emplace_back(section, item); }
+    void GoToUISection(UISection section, const QUuid& item) override { openedSections.emplace_back(section, item); }
 
     void StoreToClipboard(const QString& text) override {
         clipboard = text;
-        Copied();
+        CopiedToClipboard();
     }
 
     void ExitApplication() override { ++exits; }
 
     void RestartApplication() override { ++restarts; }
 
-    void PreventOSSystemSleep(const QString&) override { ++keptAwake; }
+    void PreventOSSystemSleep(const QString&) override { ++sleepLocks; }
 
-    void AllowOSSystemSleep() override { --keptAwake; }
+    void AllowOSSystemSleep() override { --sleepLocks; }
 
     bool CountDownToShutdown() override {
         ++countdowns;
-        return letsShutDown;
+        return confirmsShutdown;
     }
 
     void ShutdownSystem() override { ++shutdowns; }
@@ -121,7 +121,7 @@ public:
     QStringList questions;
     QStringList notes;
     /// The dialogs that it was to open.
-    QStringList dialogs;
+    QStringList openedDialogs;
     /// The briefs that it was to make a batch for, and the kind of media.
     std::vector<std::pair<std::shared_ptr<Brief>, MediaType>> briefBatches;
     /// For whom releases were to be added last.
@@ -129,26 +129,26 @@ public:
     /// What was to be pasted, moved or exported last.
     std::shared_ptr<Asset> pasteSource;
     std::vector<std::shared_ptr<Asset>> dialogAssets;
-    ExportItems exported;
+    ExportItems itemsToExport;
     /// Where the user wants exports to go.
     QString exportPath;
     PreferencesTab preferencesTab = {};
     /// What the user does there.
-    std::function<void()> inPreferences;
-    QStringList browsed;
-    QStringList opened;
-    std::vector<QUuid> invalidated;
-    std::vector<std::pair<UISection, QUuid>> shown;
+    std::function<void()> onPreferencesOpened;
+    QStringList openedAddresses;
+    QStringList openedPaths;
+    std::vector<QUuid> invalidatedAssetIDs;
+    std::vector<std::pair<UISection, QUuid>> openedSections;
     QString clipboard;
     /// Answers to the coming questions, then `false`.
     std::deque<bool> answers;
     int exits = 0;
     int restarts = 0;
     /// How many keep the machine awake just now.
-    int keptAwake = 0;
+    int sleepLocks = 0;
     int countdowns = 0;
     /// Whether nobody cancels a shutdown.
-    bool letsShutDown = true;
+    bool confirmsShutdown = true;
     int shutdowns = 0;
 };
 
@@ -158,7 +158,7 @@ protected:
     TestWorld();
     ~TestWorld() override;
 
-    QString Folder(const QString& name = {}) const { return folder_.filePath(name); }
+    QString GetTempPath(const QString& name = {}) const { return folder_.filePath(name); }
 
     TestPlatform& Platform() { return *platform_; }
 
@@ -166,9 +166,9 @@ protected:
     const std::vector<AppEvent>& Events() const { return events_; }
 
     /// Lets all that still runs on the pool come to its end, before what it works for is gone.
-    static void EndWork();
+    static void WaitForPoolWork();
 
-    int CountOf(AppEvent event) const { return int(std::ranges::count(events_, event)); }
+    int CountEvents(AppEvent event) const { return int(std::ranges::count(events_, event)); }
 
 private:
     QTemporaryDir folder_;

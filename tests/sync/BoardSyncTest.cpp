@@ -10,7 +10,7 @@ class BoardSyncTest : public ServiceStepTest {
 protected:
     BoardSyncTest() {
         Dbs::Admin().SetCredentials(&AdminFields::QUARRIN, "ann", "secret");
-        GrantTokens();
+        AnswerTokenRequests();
     }
 
     static QJsonObject BoardWith(const QString& id, const QString& asset, const QString& changed = "2020-01-01") {
@@ -22,26 +22,28 @@ protected:
     }
 
     void Serve(const QList<QJsonObject>& boards) {
-        agency_.Answer("images/boards", [boards](const AgencyRequest& request) {
+        agency_.SetAnswer("images/boards", [boards](const AgencyRequest& request) {
             for (const QJsonObject& board : boards)
                 if (request.path == "images/boards/" + board["id"].toString())
-                    return JsonAnswer(board);
+                    return MakeJsonAnswer(board);
             QJsonArray page;
             for (QJsonObject board : boards.mid((request.query.queryItemValue("page").toInt() - 1) * 100, 100)) {
                 board.remove("assets");
                 page << board;
             }
-            return JsonAnswer({{"board_count", boards.size()}, {"boards", page}});
+            return MakeJsonAnswer({{"board_count", boards.size()}, {"boards", page}});
         });
     }
 
-    bool Sync(BoardSource source = BoardSource::Quarrin) { return Finish(SyncBoardsAsync(Run(), source, false)); }
+    bool Sync(BoardSource source = BoardSource::Quarrin) {
+        return WaitForSkippingPauses(SyncBoardsAsync(MakeSyncRun(), source, false));
+    }
 
     /// How many requests it took.
     int SyncCounting() {
-        const int before = agency_.CountOf("images/");
+        const int before = agency_.CountRequests("images/");
         EXPECT_TRUE(Sync());
-        return agency_.CountOf("images/") - before;
+        return agency_.CountRequests("images/") - before;
     }
 
     static QStringList AssetsOn(const QString& id) { return Dbs::Boards().GetForAPIID(id)->Data().AssetMasterIDs; }
@@ -77,10 +79,10 @@ TEST_F(BoardSyncTest, ABoardWhoseAssetsDidNotComeIsAskedForAgain) {
     for (const QString path : {"images/boards", "images/boards/1"})
         for (const AgencyAnswer& bad : BadAnswers()) {
             Serve({BoardWith("1", "b", "2022-01-01")});
-            agency_.Answer(path, bad);
+            agency_.SetAnswer(path, bad);
             TakeHistory();
             EXPECT_FALSE(Sync());
-            EXPECT_TRUE(TakeHistoryHasError());
+            EXPECT_TRUE(HasErrorInTakenHistory());
             ASSERT_TRUE(Dbs::Boards().GetForAPIID("1"));
             EXPECT_EQ(AssetsOn("1"), QStringList{"a"});
         }
@@ -101,14 +103,14 @@ TEST_F(BoardSyncTest, WhatTheUserTookOffABoardComesBackWithTheNextSync) {
 
 TEST_F(BoardSyncTest, ABoardDeletedMeanwhileStaysDeleted) {
     Serve({BoardWith("1", "a")});
-    AgencyAnswer late = JsonAnswer(BoardWith("1", "a"));
-    late.delivery = AgencyAnswer::Delivery::Held;
-    agency_.Answer("images/boards/1", late);
-    auto sync = SyncBoardsAsync(Run(), BoardSource::Quarrin, false);
-    ASSERT_TRUE(RunUntil([&] { return agency_.CountOf("images/boards/1") == 1; }));
+    AgencyAnswer late = MakeJsonAnswer(BoardWith("1", "a"));
+    late.delivery = AgencyAnswer::Delivery::HeldBack;
+    agency_.SetAnswer("images/boards/1", late);
+    auto sync = SyncBoardsAsync(MakeSyncRun(), BoardSource::Quarrin, false);
+    ASSERT_TRUE(RunUntil([&] { return agency_.CountRequests("images/boards/1") == 1; }));
     Dbs::Boards().GetForAPIID("1")->Delete();
-    agency_.Release();
-    EXPECT_TRUE(Finish(std::move(sync)));
+    agency_.SendHeldAnswers();
+    EXPECT_TRUE(WaitForSkippingPauses(std::move(sync)));
     EXPECT_EQ(Dbs::Boards().Count(), 0);
 }
 
@@ -116,7 +118,7 @@ TEST_F(BoardSyncTest, AMissingSignInIsToldForTheAccountsOwnSiteAlone) {
     Dbs::Admin().SetCredentials(&AdminFields::QUARRIN, "", "");
     EXPECT_TRUE(Sync(BoardSource::Lumbre) && Sync(BoardSource::Quarrin));
     EXPECT_EQ(TakeHistory(), QStringList{"Quarrin: Signing in | There are no sign-in details for Quarrin."});
-    EXPECT_EQ(agency_.CountOf("auth/") + agency_.CountOf("images/"), 0);
+    EXPECT_EQ(agency_.CountRequests("auth/") + agency_.CountRequests("images/"), 0);
 }
 
 } // namespace Velmora

@@ -36,8 +36,8 @@ protected:
         QJsonObject byID;
         for (const QJsonObject& brief : briefs)
             byID[brief["id"].toString()] = brief;
-        agency_.Answer("more-briefs/", JsonAnswer({{"briefsById", byID}}));
-        return Finish(SyncBriefsAsync(Run()));
+        agency_.SetAnswer("more-briefs/", MakeJsonAnswer({{"briefsById", byID}}));
+        return WaitForSkippingPauses(SyncBriefsAsync(MakeSyncRun()));
     }
 
     static QString Stored() {
@@ -102,9 +102,9 @@ TEST_F(BriefSyncTest, NothingIsRemovedOnABadAnswerOrForUnknownRoles) {
     answers.push_back(AgencyAnswer::Json(R"({"briefsById":null})"));
     answers.push_back(AgencyAnswer::Json(R"({"briefsById":{"error":{"code":7}}})"));
     for (const AgencyAnswer& bad : answers) {
-        agency_.Answer("more-briefs/", bad);
-        EXPECT_FALSE(Finish(SyncBriefsAsync(Run())));
-        EXPECT_TRUE(TakeHistoryHasError());
+        agency_.SetAnswer("more-briefs/", bad);
+        EXPECT_FALSE(WaitForSkippingPauses(SyncBriefsAsync(MakeSyncRun())));
+        EXPECT_TRUE(HasErrorInTakenHistory());
         EXPECT_EQ(Stored(), "a") << bad.body.data();
     }
 

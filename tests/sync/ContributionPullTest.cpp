@@ -18,9 +18,9 @@ using enum AssetStatus;
 class ContributionPullTest : public SyncTest {
 protected:
     void ChangeOnPortal(const QString& id, const std::function<void(PortalContribution&)>& edit) {
-        agency_->Ask<Portal>([&](Portal& portal) {
+        agency_->UseService<Portal>([&](Portal& portal) {
             edit(portal.Contribution(id));
-            portal.Changed(portal.BatchOf(id));
+            portal.MarkChanged(portal.GetBatchContaining(id));
         });
     }
 };
@@ -73,7 +73,7 @@ TEST_F(ContributionPullTest, AnotherMeaningOfAKeywordIsAnotherKeyword) {
     for (const std::vector<qint32>& meant : {std::vector{701}, {700, 701}}) {
         const Asset before(*asset);
         asset->Change([&](AssetFields& f) { f.TermRefs.IDs = meant; });
-        asset->NoteEdit(before);
+        asset->TrackEdit(before);
         ChangeOnPortal(ContributionID(0), [&](PortalContribution& c) { c.fields["caption"] = "Polished"; });
         Sync();
         EXPECT_THAT(asset->TermRefs().IDs, testing::UnorderedElementsAreArray(meant));
@@ -88,23 +88,23 @@ TEST_F(ContributionPullTest, AnotherMeaningOfAKeywordIsAnotherKeyword) {
 TEST_F(ContributionPullTest, ATextThatThePortalRefusesStaysHereAndTheHistorySaysWhy) {
     AddBatch("Coast", {State::Revisable});
     Sync();
-    ThePortal()->habits.refusedText = "cheap";
-    Retitle(AssetAt(0), "A cheap house");
+    GetPortal()->options.refusedText = "cheap";
+    EditTitle(AssetAt(0), "A cheap house");
     for (int time = 0; time < 2; ++time) {
         Sync();
         EXPECT_EQ(AssetAt(0)->Title(), "A cheap house");
         EXPECT_TRUE(AssetAt(0)->StockDirty());
-        EXPECT_EQ(Failures().filter("A cheap house").size(), 1) << Told().join('\n').toStdString();
+        EXPECT_EQ(GetFailures().filter("A cheap house").size(), 1) << GetHistory().join('\n').toStdString();
     }
-    Retitle(AssetAt(0), "A house");
+    EditTitle(AssetAt(0), "A house");
     Sync();
-    EXPECT_THAT(Failures(), IsEmpty());
-    EXPECT_EQ(ThePortal()->Contribution(ContributionID(0)).fields["headline"], "A house");
+    EXPECT_THAT(GetFailures(), IsEmpty());
+    EXPECT_EQ(GetPortal()->Contribution(ContributionID(0)).fields["headline"], "A house");
 }
 
 TEST_F(ContributionPullTest, TheDayOfAVideoStaysTheSameWhereverThePortalIs) {
-    Begin(AgencySite::Quarrin);
-    ThePortal()->habits.utcOffset = 120;
+    StartWithNewAccount(AgencySite::Quarrin);
+    GetPortal()->options.utcOffsetMinutes = 120;
     PortalBatch batch{.site = AgencySite::Quarrin,
                       .fields = {{"submission_name", "Rally"}, {"submission_type", "editorial_video"}}};
     batch.contributions.push_back({.state = State::Revisable,
@@ -113,11 +113,11 @@ TEST_F(ContributionPullTest, TheDayOfAVideoStaysTheSameWhereverThePortalIs) {
                                               {"country_of_shoot", "Norway"},
                                               {"recorded_date", "2020-6-3"},
                                               {"file_name", "rally.mov"}}});
-    ThePortal()->Add(batch);
+    GetPortal()->Add(batch);
     for (const char* title : {"A rally", "The rally"}) {
         Sync();
         EXPECT_EQ(AssetAt(0)->ShootDate()->Date(), QDate(2020, 6, 3));
-        Retitle(AssetAt(0), title);
+        EditTitle(AssetAt(0), title);
     }
 }
 
@@ -130,7 +130,7 @@ TEST_F(ContributionPullTest, AKeywordThatWasTakenOutWhileASubmissionWasInDoubtSt
         f.TermRefs.IDs.pop_back();
         f.Set(AssetFlag::SubmissionInDoubt, true);
     });
-    asset->NoteEdit(before);
+    asset->TrackEdit(before);
     Sync();
     EXPECT_EQ(asset->TermCount(), 4);
     EXPECT_TRUE(asset->StockDirty());
@@ -149,19 +149,19 @@ TEST_F(ContributionPullTest, TellsOfAReleaseThatCameTooLateAlsoWhenTheAssetIsOnS
     });
     Sync();
     EXPECT_EQ(AssetAt(0)->Status(), Active);
-    EXPECT_EQ(Failures().filter(Env::rsc(Phrase::EditCameAfterSubmission)).size(), 1);
+    EXPECT_EQ(GetFailures().filter(Env::rsc(Phrase::EditCameAfterSubmission)).size(), 1);
 }
 
 TEST_F(ContributionPullTest, APictureThatArrivesMeanwhileHoldsUpNoVerdict) {
     const QString batch = AddBatch("Coast", {State::AwaitingReview});
     Sync();
     const auto asset = AssetAt(0);
-    ThePortal()->Review(asset->KRTID(), Verdict::Revise);
-    StartUntilHeldAt("portal/api/batches/" + batch + "/contributions");
-    Macros::DownloadAssetThumbs().Replace(asset->ID());
-    Until([] { return !Macros::ThumbsAreDownloading(); });
-    agency_->Release();
-    Finish();
+    GetPortal()->Review(asset->KRTID(), Verdict::Revise);
+    StartSyncAndHoldAnswer("portal/api/batches/" + batch + "/contributions");
+    Macros::DownloadAssetThumbs().RequestReplacement(asset->ID());
+    RunUntilSkippingPauses([] { return !Macros::ThumbsAreDownloading(); });
+    agency_->SendHeldAnswers();
+    WaitForSync();
     EXPECT_EQ(asset->Status(), Revise);
 }
 
@@ -170,17 +170,17 @@ TEST_F(ContributionPullTest, AFileThatThePortalStillReadsStaysReadyToSubmit) {
     Sync();
     const auto asset = AssetAt(0);
     ASSERT_EQ(asset->Status(), ReadySubmit);
-    ChangeOnPortal(asset->KRTID(), [](PortalContribution& c) { c.extractionLooks = 9; });
+    ChangeOnPortal(asset->KRTID(), [](PortalContribution& c) { c.pollsUntilExtracted = 9; });
     Sync();
     EXPECT_EQ(asset->Status(), ReadySubmit);
 }
 
 TEST_F(ContributionPullTest, AStateThatIsNotKnownHereIsAskedForAgain) {
     AddBatch("Coast", {State::Published, State::Revisable});
-    ThePortal()->habits.stateNames = {{"published", "in_dispute"}};
+    GetPortal()->options.stateNames = {{"published", "in_dispute"}};
     Sync();
     EXPECT_EQ(AssetAt(0)->Status(), Unknown);
-    ThePortal()->habits.stateNames = {{"revisable", "in_dispute"}};
+    GetPortal()->options.stateNames = {{"revisable", "in_dispute"}};
     Sync();
     EXPECT_EQ(AssetAt(0)->Status(), Active);
 
@@ -191,7 +191,7 @@ TEST_F(ContributionPullTest, AStateThatIsNotKnownHereIsAskedForAgain) {
 
 TEST_F(ContributionPullTest, APhotoAndAVideoMayHaveTheSameNumberAtTheSecondBrand) {
     const QString photos = AddBatch("Photos", {State::Published}), videos = AddBatch("Videos", {State::Published});
-    agency_->Ask<Portal>([&](Portal& portal) {
+    agency_->UseService<Portal>([&](Portal& portal) {
         portal.Batch(videos).fields["submission_type"] = "lumbre_video";
         portal.Batch(videos).contributions[0].lumbreID = portal.Batch(photos).contributions[0].lumbreID;
     });
@@ -207,7 +207,7 @@ TEST_F(ContributionPullTest, APhotoAndAVideoMayHaveTheSameNumberAtTheSecondBrand
 TEST_F(ContributionPullTest, WhatWasDeletedBeforeItWasSubmittedComesBackDeletedUntilItIsRestored) {
     AddBatch("Coast", {State::Open, State::Revisable});
     Sync();
-    Await(DeleteBatches({AssetAt(0)->BatchID()}));
+    WaitFor(DeleteBatches({AssetAt(0)->BatchID()}));
     ASSERT_EQ(Dbs::Assets().Count(), 0);
     Sync();
     ASSERT_EQ(Dbs::Assets().Count(), 2);
@@ -225,7 +225,7 @@ TEST_F(ContributionPullTest, WhatWasMarkedAsDeletedBeforeItWasDeletedForGoodCome
     Sync();
     for (int i = 0; i < 3; ++i)
         AssetAt(i)->SetCoreIsDeleted(true);
-    Await(DeleteAssets({AssetAt(0)->ID(), AssetAt(1)->ID(), AssetAt(2)->ID()}));
+    WaitFor(DeleteAssets({AssetAt(0)->ID(), AssetAt(1)->ID(), AssetAt(2)->ID()}));
     ChangeOnPortal(ContributionID(0), [](PortalContribution& c) { c.fields["headline"] = "News"; });
     Sync();
     ASSERT_EQ(Dbs::Assets().Count(), 3);
@@ -238,7 +238,7 @@ TEST_F(ContributionPullTest, ABatchThatThePortalHasLostIsAskedForOnce) {
     AddBatch("Coast", {State::AwaitingReview});
     // The answers about the others don't say what has become of them, and hold up nobody.
     const std::map<QString, int> answers{{"9996", 403}, {"9997", 500}, {"9998", 410}, {"9999", 404}};
-    const auto countOf = [&](const QString& id) { return agency_->CountOf("portal/api/batches/" + id); };
+    const auto countOf = [&](const QString& id) { return agency_->CountRequests("portal/api/batches/" + id); };
     for (const auto& [id, status] : answers) {
         const auto batch = std::make_shared<Batch>();
         batch->Change([&](BatchFields& f) {
@@ -248,12 +248,12 @@ TEST_F(ContributionPullTest, ABatchThatThePortalHasLostIsAskedForOnce) {
             f.Name = "Lost";
         });
         Dbs::Batches().AddOrUpdate(batch);
-        agency_->Answer("portal/api/batches/" + id, AgencyAnswer::Json("{}", status));
+        agency_->SetAnswer("portal/api/batches/" + id, AgencyAnswer::Json("{}", status));
     }
-    ThePortal()->Review(ContributionID(0), Verdict::Reject);
+    GetPortal()->Review(ContributionID(0), Verdict::Reject);
     Sync();
-    EXPECT_EQ(Failures().size(), 2) << Told().join('\n').toStdString();
-    EXPECT_EQ(Told().filter(Env::rsc(Phrase::BatchGoneFromPortal)).size(), 2);
+    EXPECT_EQ(GetFailures().size(), 2) << GetHistory().join('\n').toStdString();
+    EXPECT_EQ(GetHistory().filter(Env::rsc(Phrase::BatchGoneFromPortal)).size(), 2);
     EXPECT_EQ(Dbs::Reviews().Count(), 1);
     std::map<QString, int> asked;
     for (const auto& [id, status] : answers)
@@ -266,12 +266,12 @@ TEST_F(ContributionPullTest, ABatchThatThePortalHasLostIsAskedForOnce) {
 TEST_F(ContributionPullTest, TheReviewsOfOneBatchDoNotWaitForThoseOfAnother) {
     AddBatch("Asked last", {State::AwaitingReview});
     const QString first = AddBatch("Asked first", {State::AwaitingReview});
-    ThePortal()->ReviewAll(Verdict::Reject);
-    agency_->Answer("portal/api/batches/" + first + "/reviews", AgencyAnswer::Json("{}", 404));
+    GetPortal()->ReviewAll(Verdict::Reject);
+    agency_->SetAnswer("portal/api/batches/" + first + "/reviews", AgencyAnswer::Json("{}", 404));
     Sync();
     EXPECT_EQ(Dbs::Reviews().Count(), 1);
-    EXPECT_EQ(Failures().size(), 1);
-    agency_->Behave();
+    EXPECT_EQ(GetFailures().size(), 1);
+    agency_->ClearAnswersAndFaults();
     Sync();
     EXPECT_EQ(Dbs::Reviews().Count(), 2);
 }
@@ -280,7 +280,7 @@ TEST_F(ContributionPullTest, NewsOfABatchComeAlsoWhenAnUploadHasHeardOfThemFirst
     AddBatch("Coast", {State::Revisable, State::Open});
     Sync();
     ChangeOnPortal(ContributionID(0), [](PortalContribution& c) { c.state = State::Rejected; });
-    Await(BatchOnKRT::UpdateFromKRT(AssetAt(0)->BatchID(), {}));
+    WaitFor(BatchOnKRT::UpdateFromKRT(AssetAt(0)->BatchID(), {}));
     Sync();
     EXPECT_EQ(AssetAt(0)->Status(), Rejected);
 }
@@ -290,13 +290,13 @@ TEST_F(ContributionPullTest, WhatIsBegunElsewhereStaysThereAndIsNoNews) {
     Sync();
     // It was uploaded from here, and has the same file name.
     AssetAt(0)->SetCoreUploadOrder(1);
-    agency_->Ask<Portal>([&](Portal& portal) {
+    agency_->UseService<Portal>([&](Portal& portal) {
         portal.Add(portal.Batch(batch), PortalContribution{.fields = {{"file_name", "0.jpg"}}});
     });
     Sync();
-    EXPECT_EQ(ThePortal()->Contributions().size(), 2);
+    EXPECT_EQ(GetPortal()->Contributions().size(), 2);
     Sync();
-    EXPECT_THAT(Told().filter("Updated batch"), IsEmpty());
+    EXPECT_THAT(GetHistory().filter("Updated batch"), IsEmpty());
     EXPECT_EQ(Dbs::Assets().Count(), 1);
 
     // The catalogue still notices when it lacks something itself.
@@ -336,8 +336,8 @@ TEST_F(ContributionPullTest, TheReasonsAreThoseOfTheLatestVerdict) {
     };
 
     for (const auto& test : cases) {
-        agency_->Answer("portal/api/batches/" + batch + "/reviews",
-                        AgencyAnswer::Json(QJsonDocument(test.reviews).toJson()));
+        agency_->SetAnswer("portal/api/batches/" + batch + "/reviews",
+                           AgencyAnswer::Json(QJsonDocument(test.reviews).toJson()));
         Sync();
         QStringList shown;
         for (const auto& given : Dbs::Reviews().GetForAsset(*asset)->ReasonList())

@@ -24,30 +24,30 @@ std::string NameOf(const testing::TestParamInfo<Upset>& info) {
 class DisturbedSyncTest : public SyncTest, public testing::WithParamInterface<Upset> {
 protected:
     void SetScene() {
-        Begin();
+        StartWithNewAccount();
         // They take most of the time, and the sync doesn't wait for them.
         for (const char* pictures : {"portal/pictures", "library"})
-            agency_->Answer(pictures, AgencyAnswer::Json("{}", 404));
-        Want({AdminFlag::SyncPortfolio, AdminFlag::SyncBoards});
+            agency_->SetAnswer(pictures, AgencyAnswer::Json("{}", 404));
+        EnableFlags({AdminFlag::SyncPortfolio, AdminFlag::SyncBoards});
         Dbs::Admin().SetCredentials(&AdminFields::LUMBRE, TokenService::User, TokenService::Password);
         const QString coast = AddBatch("Coast", {State::Published, State::Revisable, State::AwaitingReview});
-        const QString older = agency_->The<Library>()->Publish({.title = "Older"});
-        agency_->The<Library>()->Add({.user = TokenService::User, .name = "Best", .masterIDs = {older}});
-        agency_->The<BriefFeeds>()->Add({.title = "Gardens"});
+        const QString older = agency_->GetService<Library>()->Publish({.title = "Older"});
+        agency_->GetService<Library>()->Add({.user = TokenService::User, .name = "Best", .masterIDs = {older}});
+        agency_->GetService<BriefFeeds>()->Add({.title = "Gardens"});
         Sync();
 
         clock_.Advance(60'000);
-        Retitle(AssetAt(1), "Mended");
-        ThePortal()->Review(ContributionID(2), Verdict::Reject);
+        EditTitle(AssetAt(1), "Mended");
+        GetPortal()->Review(ContributionID(2), Verdict::Reject);
         const QString hills = AddBatch("Hills", {State::AwaitingReview});
-        ThePortal()->Review(ContributionID(3), Verdict::Accept);
-        ThePortal()->Batch(hills).closed = true;
-        agency_->Ask<Library>([&](Library& library) {
+        GetPortal()->Review(ContributionID(3), Verdict::Accept);
+        GetPortal()->Batch(hills).closed = true;
+        agency_->UseService<Library>([&](Library& library) {
             library.boards[0].masterIDs = {library.Publish({.isVideo = true, .title = "Found"})};
             library.boards[0].updated = AgencyNow();
         });
-        agency_->The<BriefFeeds>()->Add({.title = "Bridges"});
-        agency_->The<TokenService>()->ExpireTokens();
+        agency_->GetService<BriefFeeds>()->Add({.title = "Bridges"});
+        agency_->GetService<TokenService>()->ExpireTokens();
         clock_.Advance(60'000);
     }
 
@@ -60,14 +60,14 @@ protected:
                  a->TermCount(), a->StockDirty(), a->PublishedValid(), a->PublishedLUMBRE(), a->PublishedQUARRIN());
         for (const auto& b : Dbs::Batches())
             if (b->LocalAssetCount() > 0 || b->IsOnKRT())
-                line("batch", b->KRTID(), b->Name(), b->StatusStr(), b->LocalAssetCount(), b->PullDue());
+                line("batch", b->KRTID(), b->Name(), b->StatusStr(), b->LocalAssetCount(), b->NeedsPull());
         for (const auto& r : Dbs::Reviews())
             line("review", r->KRTID(), r->BatchName(), r->StatusStr(), r->Assets().size(), r->ReasonList().size());
         for (const auto& b : Dbs::Briefs())
             line("brief", b->Data().KRTID, b->Data().Title);
         for (const auto& b : Dbs::Boards())
             line("board", b->Data().Name, b->Data().AssetMasterIDs);
-        line("sent", ThePortal()->Contribution(ContributionID(1)).fields["headline"].toString());
+        line("sent", GetPortal()->Contribution(ContributionID(1)).fields["headline"].toString());
         lines.sort();
         return lines;
     }
@@ -90,23 +90,24 @@ protected:
 
     void SyncUpsetAt(const QString& service, int nth) {
         const Upset upset = GetParam();
-        constexpr Trouble Troubles[] = {Trouble::Fail,       Trouble::CutOff, Trouble::Nonsense, Trouble::EmptyObject,
-                                        Trouble::SignInPage, Trouble::Stall,  Trouble::Stall};
+        constexpr ServiceFault Troubles[] = {
+            ServiceFault::Unavailable, ServiceFault::CutOff, ServiceFault::Nonsense, ServiceFault::EmptyObject,
+            ServiceFault::SignInPage,  ServiceFault::Stall,  ServiceFault::Stall};
         // A single failure would only be tried again.
-        agency_->Disturb(nth, Troubles[size_t(upset)], service, upset == Upset::Outage ? 1000 : 1);
-        Start();
-        Until([this] { return !agency_->Disturbed().isEmpty() || !Macros::Sync().Running(); });
-        const QString struck = agency_->Disturbed();
+        agency_->InjectFault(nth, Troubles[size_t(upset)], service, upset == Upset::Outage ? 1000 : 1);
+        StartSync();
+        RunUntilSkippingPauses([this] { return !agency_->GetFaultyRequest().isEmpty() || !Macros::Sync().Running(); });
+        const QString struck = agency_->GetFaultyRequest();
         EXPECT_FALSE(struck.isEmpty());
         if (upset == Upset::Quit)
             QuitAndStartAgain();
         else if (upset == Upset::Cancel)
             Macros::CancelAll();
-        Finish();
-        agency_->Behave();
-        agency_->Release();
+        WaitForSync();
+        agency_->ClearAnswersAndFaults();
+        agency_->SendHeldAnswers();
         if (upset < Upset::Cancel)
-            EXPECT_THAT(Failures(), testing::Not(IsEmpty())) << struck.toStdString();
+            EXPECT_THAT(GetFailures(), testing::Not(IsEmpty())) << struck.toStdString();
     }
 };
 
@@ -115,7 +116,7 @@ TEST_P(DisturbedSyncTest, LosesNothingAtAnyRequestAndTheNextSyncCatchesUp) {
     const QStringList before = Kept();
     const size_t earlier = agency_->Requests().size();
     Sync();
-    ASSERT_THAT(Failures(), IsEmpty());
+    ASSERT_THAT(GetFailures(), IsEmpty());
     const QStringList undisturbed = Catalogue();
     const std::vector<AgencyRequest> requests = agency_->Requests();
 
@@ -130,7 +131,7 @@ TEST_P(DisturbedSyncTest, LosesNothingAtAnyRequestAndTheNextSyncCatchesUp) {
             EXPECT_THAT(Kept(), testing::IsSupersetOf(before));
             EXPECT_EQ(AssetAt(1)->Title(), "Mended");
             Sync();
-            EXPECT_THAT(Failures(), IsEmpty());
+            EXPECT_THAT(GetFailures(), IsEmpty());
             EXPECT_THAT(Catalogue(), testing::ContainerEq(undisturbed));
         }
     }

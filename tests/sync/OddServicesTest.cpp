@@ -1,4 +1,4 @@
-#include "StandIn/MadeRoyalties.h"
+#include "StandIn/SampleRoyalties.h"
 #include "StandIn/services/Accounting.h"
 #include "StandIn/services/BriefFeeds.h"
 #include "StandIn/services/ImageAPI.h"
@@ -23,23 +23,25 @@ using testing::IsEmpty;
 class OddServicesTest : public SyncTest {
 protected:
     OddServicesTest() {
-        Begin(AgencySite::Quarrin);
-        agency_->The<ImageAPI>()->habits = {
-            .bothKinds = true, .datesWithOffset = true, .boardsByName = true, .countsWithdrawn = true};
-        agency_->The<BriefFeeds>()->habits.namedByKey = true;
-        agency_->The<Accounting>()->habits = {.paddedContractIDs = true, .withoutTypes = true};
-        ThePortal()->habits.longPages = true;
-        Want({AdminFlag::SyncPortfolio, AdminFlag::SyncBoards});
+        StartWithNewAccount(AgencySite::Quarrin);
+        agency_->GetService<ImageAPI>()->options = {.addsEmptyListOfOtherKind = true,
+                                                    .sendsDatesWithOffset = true,
+                                                    .sortsBoardsByName = true,
+                                                    .countsWithdrawnWorks = true};
+        agency_->GetService<BriefFeeds>()->options.omitsIDs = true;
+        agency_->GetService<Accounting>()->options = {.padsContractIDs = true, .omitsTypeColumns = true};
+        GetPortal()->options.sendsLongPages = true;
+        EnableFlags({AdminFlag::SyncPortfolio, AdminFlag::SyncBoards});
         Dbs::Admin().SetCredentials(&AdminFields::QUARRIN, TokenService::User, TokenService::Password);
     }
 
-    QString Publish(Published work) {
+    QString Publish(PublishedWork work) {
         work.site = AgencySite::Quarrin;
-        return agency_->The<Library>()->Publish(std::move(work));
+        return agency_->GetService<Library>()->Publish(std::move(work));
     }
 
     LibraryBoard& AddBoard(const QString& name, const QStringList& masterIDs) {
-        return agency_->The<Library>()->Add(
+        return agency_->GetService<Library>()->Add(
             {.brand = AgencySite::Quarrin, .user = TokenService::User, .name = name, .masterIDs = masterIDs});
     }
 };
@@ -47,33 +49,33 @@ protected:
 } // namespace
 
 TEST_F(OddServicesTest, WhoSellsOnlyVideosGetsThemByTheirStatements) {
-    std::vector<Published> clips;
+    std::vector<PublishedWork> clips;
     for (int day = 1; day <= 10; ++day)
         clips.push_back({.site = AgencySite::Quarrin,
                          .isVideo = true,
                          .created = QDateTime(QDate(2020, 6, day), {}, Qt::UTC),
                          .submitted = QDateTime(QDate(2020, 7, 1), {}, Qt::UTC)});
-    for (Published& clip : clips)
+    for (PublishedWork& clip : clips)
         clip.masterID = Publish(clip);
-    QFile file(Folder("royalties.txt"));
+    QFile file(GetTempPath("royalties.txt"));
     ASSERT_TRUE(file.open(QFile::WriteOnly));
-    file.write(MakeRoyalties(agency_->The<Accounting>().service, ThePortal()->Account(AgencySite::Quarrin), clips,
-                             {2020, 11, 1}));
+    file.write(MakeRoyaltyStatement(agency_->GetService<Accounting>().service,
+                                    GetPortal()->Account(AgencySite::Quarrin), clips, {2020, 11, 1}));
     file.close();
-    Await(Macros::AddStatements().ImportAsync({file.fileName()}));
+    WaitFor(Macros::AddStatements().ImportAsync({file.fileName()}));
     ASSERT_GT(Dbs::Sales().Count(), 0);
 
     Sync();
-    EXPECT_THAT(Failures(), IsEmpty());
+    EXPECT_THAT(GetFailures(), IsEmpty());
     ASSERT_EQ(Dbs::Assets().Count(), 10);
-    for (const Published& clip : clips) {
+    for (const PublishedWork& clip : clips) {
         const auto asset = Dbs::Assets().GetForMasterID(clip.masterID);
         ASSERT_TRUE(asset && asset->PublishedQUARRIN() && asset->Type() == AssetType::Video);
         EXPECT_EQ(asset->ShootDate()->Date(), clip.created.date());
     }
     EXPECT_THAT(Macros::GetPortfolio().LastFindings().NotOnWebsiteIDs, IsEmpty());
     Sync();
-    EXPECT_THAT(Told().filter("portfolio asset "), IsEmpty());
+    EXPECT_THAT(GetHistory().filter("portfolio asset "), IsEmpty());
     EXPECT_EQ(std::ranges::count_if(Dbs::Assets(), &Asset::PublishedQUARRIN), 10);
 }
 
@@ -82,11 +84,11 @@ TEST_F(OddServicesTest, EachBoardAndBriefComesOnceAndAChangeIsSeenWhereverItIsLi
     const QString sold = Publish({});
     for (int i = 100; i < 203; ++i)
         AddBoard(QString::number(i), {photo, sold});
-    agency_->The<Library>()->Withdraw(sold);
-    agency_->The<BriefFeeds>()->Add({.title = "Sea"});
-    agency_->The<BriefFeeds>()->Add({.title = "Hills"});
+    agency_->GetService<Library>()->Withdraw(sold);
+    agency_->GetService<BriefFeeds>()->Add({.title = "Sea"});
+    agency_->GetService<BriefFeeds>()->Add({.title = "Hills"});
     Sync();
-    EXPECT_THAT(Failures(), IsEmpty());
+    EXPECT_THAT(GetFailures(), IsEmpty());
     ASSERT_EQ(Dbs::Boards().Count(), 103);
     EXPECT_EQ(Dbs::Briefs().Count(), 2);
     EXPECT_TRUE(std::ranges::all_of(
@@ -94,27 +96,27 @@ TEST_F(OddServicesTest, EachBoardAndBriefComesOnceAndAChangeIsSeenWhereverItIsLi
 
     clock_.Advance(60'000);
     Sync();
-    EXPECT_THAT(Told().filter("Updated board"), IsEmpty());
+    EXPECT_THAT(GetHistory().filter("Updated board"), IsEmpty());
 
     {
-        const auto library = agency_->The<Library>();
+        const auto library = agency_->GetService<Library>();
         library->boards.back().masterIDs = {sold, photo, photo};
         library->boards.back().updated = AgencyNow();
     }
     Sync();
-    EXPECT_EQ(Told().filter("Updated board").size(), 1);
-    EXPECT_EQ(Dbs::Boards().GetForAPIID(agency_->The<Library>()->boards.back().id)->LocalAssetCount(), 2);
+    EXPECT_EQ(GetHistory().filter("Updated board").size(), 1);
+    EXPECT_EQ(Dbs::Boards().GetForAPIID(agency_->GetService<Library>()->boards.back().id)->LocalAssetCount(), 2);
     EXPECT_EQ(Dbs::Briefs().Count(), 2);
 }
 
 TEST_F(OddServicesTest, RecentViewsComeHoweverLongThePageBehindTheSignInIs) {
-    ThePortal()->Seed(AgencySite::Quarrin, 1, 1, Verdict::Accept);
+    GetPortal()->AddSampleBatches(AgencySite::Quarrin, 1, 1, Verdict::Accept);
     Sync();
-    ThePortal()->Contribution(ContributionID(0)).views = 12;
+    GetPortal()->Contribution(ContributionID(0)).views = 12;
     Macro operation;
     // With the clock at rest: it would jump to the time-out of the web site's sign-in.
-    Await(Macros::GetRecentActivity().GetAsync({&operation}));
-    Finish();
+    WaitFor(Macros::GetRecentActivity().GetAsync({&operation}));
+    WaitForSync();
     EXPECT_EQ(AssetAt(0)->RecentViews(), 12);
 }
 

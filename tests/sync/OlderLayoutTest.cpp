@@ -1,4 +1,4 @@
-#include "exchange/OldCatalogue.h"
+#include "exchange/V2CatalogueWriter.h"
 #include "runtime/AppEvent.h"
 #include "submission/Releases.h"
 #include "sync/Macro_ImportV2Data.h"
@@ -9,11 +9,11 @@ namespace Velmora {
 
 namespace {
 
-class OlderLayoutTest : public SyncTest, protected OldCatalogue {
+class OlderLayoutTest : public SyncTest, protected V2CatalogueWriter {
 protected:
     /// One that was never sent and has lost its file, one that is on sale, and one with its file and a release.
     OlderLayoutTest() {
-        Want({AdminFlag::AllowV2Import});
+        EnableFlags({AdminFlag::AllowV2Import});
         WriteTerms();
         V2Release release;
         release.ID = 3;
@@ -63,8 +63,8 @@ TEST_F(OlderLayoutTest, ADamagedTermFileStopsItUntilTheNextSync) {
     WriteTerms(false);
     Sync();
     EXPECT_EQ(Dbs::Assets().Count() + Dbs::Releases().Count(), 0);
-    EXPECT_EQ(CountOf(AppEvent::OldFileUnreadable), 1);
-    EXPECT_EQ(Failures().size(), 1);
+    EXPECT_EQ(CountEvents(AppEvent::OldFileUnreadable), 1);
+    EXPECT_EQ(GetFailures().size(), 1);
     EXPECT_TRUE(Macro_ImportV2Data::CanBeImported());
 }
 
@@ -77,7 +77,7 @@ TEST_F(OlderLayoutTest, TellsOfAnAssetWhosePictureIsDamaged) {
     Sync();
     EXPECT_EQ(Dbs::Assets().Count(), 3);
     EXPECT_EQ(Platform().alerts, QStringList{"Not everything could be imported. Failed: 1. The history shows why."});
-    EXPECT_EQ(Failures().size(), 1);
+    EXPECT_EQ(GetFailures().size(), 1);
     EXPECT_FALSE(Macro_ImportV2Data::CanBeImported());
 }
 
@@ -85,9 +85,9 @@ TEST_F(OlderLayoutTest, ItsUploadDatesAreSentOnce) {
     for (int start = 0; start < 2; ++start) {
         Env::Current().TickCount = 59;
         Env::HandleTimerTick();
-        Until([] { return !Macros::ImportV2Dates().Running(); });
+        RunUntilSkippingPauses([] { return !Macros::ImportV2Dates().Running(); });
     }
-    EXPECT_EQ(CountOf(AppEvent::OldUploadDates), 1);
+    EXPECT_EQ(CountEvents(AppEvent::OldUploadDates), 1);
 }
 
 } // namespace

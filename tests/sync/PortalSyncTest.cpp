@@ -1,4 +1,4 @@
-#include "StandIn/MadePast.h"
+#include "StandIn/SamplePast.h"
 #include "StandIn/services/TokenService.h"
 #include "agency/Boards.h"
 #include "agency/Briefs.h"
@@ -26,7 +26,7 @@ protected:
     static std::vector<std::shared_ptr<const AssetFields>> AssetValues() {
         std::vector<std::shared_ptr<const AssetFields>> values;
         for (const auto& asset : Dbs::Assets())
-            values.push_back(asset->Shared());
+            values.push_back(asset->SharedData());
         return values;
     }
 };
@@ -41,7 +41,7 @@ TEST_F(PortalSyncTest, WhatWasSubmittedComesBackReviewedWithItsReasons) {
     EXPECT_TRUE(AssetAt(0)->ThumbsExist() && AssetAt(0)->HasThumbWithoutWatermark());
 
     for (size_t place = 0; const Verdict verdict : {Verdict::Accept, Verdict::Revise, Verdict::Reject})
-        ThePortal()->Review(ContributionID(place++), verdict);
+        GetPortal()->Review(ContributionID(place++), verdict);
     QStringList shown, ended;
     const Connection onAction = Macros::Sync().ActionChanged.connect([&](const QString& text) { shown << text; });
     const Connection onEnd = Macros::Sync().Ended.connect([&](const QString& text) { ended << text; });
@@ -64,35 +64,35 @@ TEST_F(PortalSyncTest, WhatWasSubmittedComesBackReviewedWithItsReasons) {
             types.push_back(reason->Type());
         EXPECT_EQ(types, reasonTypes);
     }
-    EXPECT_THAT(Failures(), IsEmpty());
-    EXPECT_EQ(Told().filter("Updated asset").size(), 3);
-    EXPECT_THAT(Told(), testing::IsSupersetOf({"Getting batches | Updated: 1", "Getting reviews | OK"}));
+    EXPECT_THAT(GetFailures(), IsEmpty());
+    EXPECT_EQ(GetHistory().filter("Updated asset").size(), 3);
+    EXPECT_THAT(GetHistory(), testing::IsSupersetOf({"Getting batches | Updated: 1", "Getting reviews | OK"}));
     EXPECT_EQ(shown.filter("Getting assets of batch").size(), 1);
     EXPECT_EQ(shown.last(), "Sync ended");
     EXPECT_EQ(ended, QStringList("Sync ended"));
     EXPECT_EQ(Dbs::Admin().Data().LastSyncOn, started);
-    EXPECT_EQ(CountOf(AppEvent::SyncFinished), 2);
+    EXPECT_EQ(CountEvents(AppEvent::SyncFinished), 2);
 }
 
 TEST_F(PortalSyncTest, ASecondSyncChangesNothingEvenWhenItFetchesEverything) {
     for (const AgencySite site : {AgencySite::Lumbre, AgencySite::Quarrin}) {
-        Begin(site);
-        ThePortal()->Seed(site, 2, 8);
-        Want({AdminFlag::SyncPortfolio});
+        StartWithNewAccount(site);
+        GetPortal()->AddSampleBatches(site, 2, 8);
+        EnableFlags({AdminFlag::SyncPortfolio});
         Sync();
         const auto before = AssetValues();
         const qsizetype reviews = Dbs::Reviews().Count(), reasons = Dbs::Reasons().Count();
         ASSERT_EQ(before.size(), 16);
 
         Sync();
-        EXPECT_EQ(agency_->CountOf("portal/api/batches/"), 4);
+        EXPECT_EQ(agency_->CountRequests("portal/api/batches/"), 4);
         EXPECT_EQ(AssetValues(), before);
 
-        Want({AdminFlag::FullSyncRequested});
+        EnableFlags({AdminFlag::FullSyncRequested});
         Sync();
-        EXPECT_EQ(agency_->CountOf("portal/api/batches/"), 8);
+        EXPECT_EQ(agency_->CountRequests("portal/api/batches/"), 8);
         EXPECT_EQ(AssetValues(), before);
-        EXPECT_THAT(Told().filter("Updated asset") + Failures(), IsEmpty());
+        EXPECT_THAT(GetHistory().filter("Updated asset") + GetFailures(), IsEmpty());
         EXPECT_EQ(std::tuple(Dbs::Batches().Count(), Dbs::Reviews().Count(), Dbs::Reasons().Count()),
                   std::tuple(2, reviews, reasons));
         EXPECT_FALSE(Dbs::Admin().Data().Flags.Is(AdminFlag::FullSyncRequested));
@@ -102,16 +102,16 @@ TEST_F(PortalSyncTest, ASecondSyncChangesNothingEvenWhenItFetchesEverything) {
 TEST_F(PortalSyncTest, TellsInASentenceThatThePortalIsAway) {
     agency_.reset();
     Sync();
-    EXPECT_EQ(Told(true).value(0), "Getting batches | Error: " + Env::rsc(Phrase::PortalUnreachable));
+    EXPECT_EQ(GetHistory(true).value(0), "Getting batches | Error: " + Env::rsc(Phrase::PortalUnreachable));
 }
 
 TEST_F(PortalSyncTest, ShowsNoFailureOfOtherWorkAsItsOwn) {
-    StartUntilHeldAt("portal/api/batches");
+    StartSyncAndHoldAnswer("portal/api/batches");
     HistoryItem renamed(HistoryItemType::Download);
     renamed.Failed = true;
     Dbs::History().Add(renamed, "Not updated");
-    agency_->Release();
-    Finish();
+    agency_->SendHeldAnswers();
+    WaitForSync();
     EXPECT_EQ(Macros::Sync().FirstFailure(), "");
 }
 
@@ -119,15 +119,15 @@ TEST_F(PortalSyncTest, AnnouncesACancelledSyncAsCanceled) {
     QStringList shown, ended;
     const Connection onAction = Macros::Sync().ActionChanged.connect([&](const QString& text) { shown << text; });
     const Connection onEnd = Macros::Sync().Ended.connect([&](const QString& text) { ended << text; });
-    StartUntilHeldAt("portal/api/batches");
+    StartSyncAndHoldAnswer("portal/api/batches");
     Macros::Sync().Cancel();
-    Finish();
+    WaitForSync();
     EXPECT_EQ(shown.last(), "Sync ended");
     EXPECT_EQ(ended, QStringList("Canceled"));
 }
 
 TEST_F(PortalSyncTest, ReadsOnlyThePagesOfBatchesThatMayHoldNews) {
-    ThePortal()->Seed(AgencySite::Lumbre, 41, 0);
+    GetPortal()->AddSampleBatches(AgencySite::Lumbre, 41, 0);
     const auto pagesOfASync = [this] {
         const int before = CountPages();
         Sync();
@@ -148,16 +148,16 @@ TEST_F(PortalSyncTest, AnEditReachesThePortalAndIsNeverOverwritten) {
     const QString batch = AddBatch("Coast", {State::Revisable, State::Revisable, State::Open, State::AwaitingReview});
     Sync();
     const auto before = AssetAt(0), during = AssetAt(1), faulty = AssetAt(2);
-    Retitle(before, "Edited before");
+    EditTitle(before, "Edited before");
     // The portal would not take it, so it can't be sent yet.
-    Retitle(faulty, "");
-    StartUntilHeldAt("portal/api/batches/" + batch + "/contributions", 2);
-    Retitle(during, "Edited during");
+    EditTitle(faulty, "");
+    StartSyncAndHoldAnswer("portal/api/batches/" + batch + "/contributions", 2);
+    EditTitle(during, "Edited during");
     during->Change([](AssetFields& f) { f.TermRefs.IDs.pop_back(); });
-    agency_->Release();
-    Finish();
+    agency_->SendHeldAnswers();
+    WaitForSync();
 
-    EXPECT_EQ(ThePortal()->Contribution(before->KRTID()).fields["headline"], "Edited before");
+    EXPECT_EQ(GetPortal()->Contribution(before->KRTID()).fields["headline"], "Edited before");
     EXPECT_EQ(before->Title(), "Edited before");
     EXPECT_FALSE(before->StockDirty());
     EXPECT_EQ(std::tuple(during->Title(), during->TermCount(), during->StockDirty()),
@@ -169,14 +169,14 @@ TEST_F(PortalSyncTest, AnEditReachesThePortalAndIsNeverOverwritten) {
 
     // Another edit comes while that one is on its way.
     during->Change([&](AssetFields& f) { f.TermRefs = before->TermRefs(); });
-    Retitle(during, "On its way");
-    StartUntilHeldAt("portal/api/batches/" + batch + "/contributions/" + during->KRTID());
-    Retitle(during, "The last word");
-    agency_->Release();
-    Finish();
+    EditTitle(during, "On its way");
+    StartSyncAndHoldAnswer("portal/api/batches/" + batch + "/contributions/" + during->KRTID());
+    EditTitle(during, "The last word");
+    agency_->SendHeldAnswers();
+    WaitForSync();
     EXPECT_EQ(during->Title(), "The last word");
     Sync();
-    EXPECT_EQ(ThePortal()->Contribution(during->KRTID()).fields["headline"], "The last word");
+    EXPECT_EQ(GetPortal()->Contribution(during->KRTID()).fields["headline"], "The last word");
     EXPECT_FALSE(during->StockDirty());
 }
 
@@ -184,7 +184,7 @@ TEST_F(PortalSyncTest, OnlyWhatThePortalHasGivenUpCountsAsDeleted) {
     AddBatch("Open", {State::Invalid, State::Open});
     const QString closed =
         AddBatch("Closed", {State::Published, State::AwaitingReview, State::Open, State::Rejected, State::Resubmitted});
-    ThePortal()->Batch(closed).closed = true;
+    GetPortal()->Batch(closed).closed = true;
     Sync();
     const auto deleted = [this] {
         std::vector<bool> marks;
@@ -194,15 +194,15 @@ TEST_F(PortalSyncTest, OnlyWhatThePortalHasGivenUpCountsAsDeleted) {
     };
     EXPECT_EQ(deleted(), std::vector({true, false, false, false, true, true, false}));
 
-    ThePortal()->Contribution(ContributionID(5)).state = State::Published;
-    Want({AdminFlag::FullSyncRequested});
+    GetPortal()->Contribution(ContributionID(5)).state = State::Published;
+    EnableFlags({AdminFlag::FullSyncRequested});
     Sync();
     EXPECT_EQ(deleted(), std::vector({true, false, false, false, true, false, false}));
 }
 
 TEST_F(PortalSyncTest, KnowsAssetsByAnyOfTheirIDsAndLeavesTheQueueAlone) {
     AddBatch("Coast", {State::Published, State::Published, State::Revisable});
-    const auto contributions = ThePortal()->Contributions();
+    const auto contributions = GetPortal()->Contributions();
     const auto portfolio = Dbs::Batches().CreateOrUpdatePortfolioBatch(BatchType::Photo);
     const auto add = [&](auto edit) {
         const auto asset = std::make_shared<Asset>(*portfolio);
@@ -221,16 +221,16 @@ TEST_F(PortalSyncTest, KnowsAssetsByAnyOfTheirIDsAndLeavesTheQueueAlone) {
         f.KRTID = contributions[2].id;
         f.Status = AssetStatus::QueuedResubmit;
     });
-    const auto queuedBefore = queued->Shared();
+    const auto queuedBefore = queued->SharedData();
     Sync();
 
     EXPECT_EQ(Dbs::Assets().Count(), 3);
-    EXPECT_EQ(CountOf(AppEvent::DuplicateAssetsRemoved), 1);
+    EXPECT_EQ(CountEvents(AppEvent::DuplicateAssetsRemoved), 1);
     EXPECT_EQ(AssetAt(0), byMasterID);
     EXPECT_EQ(AssetAt(1), byLumbreID);
     EXPECT_EQ(byLumbreID->FileHash(), "hash");
     EXPECT_EQ(byMasterID->BatchName(), "Coast");
-    EXPECT_EQ(queued->Shared(), queuedBefore);
+    EXPECT_EQ(queued->SharedData(), queuedBefore);
 }
 
 TEST_F(PortalSyncTest, EditsThatAreSentTogetherShareTheirSaves) {
@@ -238,11 +238,11 @@ TEST_F(PortalSyncTest, EditsThatAreSentTogetherShareTheirSaves) {
     AddBatch("Coast", {revisable, revisable, revisable, revisable, revisable, revisable, revisable, revisable});
     Sync();
     for (size_t place = 0; place < 8; ++place)
-        Retitle(AssetAt(place), "Bay " + QString::number(place));
+        EditTitle(AssetAt(place), "Bay " + QString::number(place));
     Platform().logged.clear();
     Sync();
     for (size_t place = 0; place < 8; ++place)
-        EXPECT_EQ(ThePortal()->Contribution(ContributionID(place)).fields["headline"], AssetAt(place)->Title());
+        EXPECT_EQ(GetPortal()->Contribution(ContributionID(place)).fields["headline"], AssetAt(place)->Title());
     EXPECT_LE(Platform().logged.filter("Saved in").size(), 3);
 }
 
@@ -256,7 +256,7 @@ TEST_F(PortalSyncTest, OfTwinsTheOneWithUnsentEditsStaysAsTheUserLeftIt) {
             f.Title = isEdited ? "Edited" : "Stale";
             f.Description = isEdited ? "" : "Stale";
             if (isEdited)
-                f.Agreement.Edit().Emptied = {FieldDef::Description};
+                f.PortalState.Edit().EmptiedFields = {FieldDef::Description};
             f.TermRefs.IDs = isEdited ? std::vector{700'001} : std::vector{700'002, 700'003};
             f.FileHash = isEdited ? "" : "hash";
             f.Set(AssetFlag::StockDirty, isEdited);
@@ -292,7 +292,7 @@ TEST_F(PortalSyncTest, TheResetForgetsNominationsThatWereDecidedAndAllPublishSta
         asset->SetPublishedLUMBRE(true);
         Dbs::Assets().AddOrUpdate(asset, false);
     }
-    Want({AdminFlag::ResetNominations});
+    EnableFlags({AdminFlag::ResetNominations});
     Sync();
     for (const auto& asset : Dbs::Assets()) {
         EXPECT_EQ(asset->TPlusNominated(), asset->Status() == AssetStatus::Submitted);
@@ -303,18 +303,19 @@ TEST_F(PortalSyncTest, TheResetForgetsNominationsThatWereDecidedAndAllPublishSta
 
 TEST_F(PortalSyncTest, FetchesBatchesByNumberAndTheirReleasesOnRequest) {
     const QString id = AddBatch("Coast", {State::AwaitingReview});
-    const QString picture = ThePortal()->PictureAddress(ContributionID(0), 400);
-    agency_->Answer("portal/api/batches/" + id + "/releases",
-                    AgencyAnswer::Json(R"([{"id":"7","release_type":"property","file_name":"Barn.jpg","storage_url":")"
-                                       + picture.toUtf8() + "\"}]"));
+    const QString picture = GetPortal()->PictureAddress(ContributionID(0), 400);
+    agency_->SetAnswer(
+        "portal/api/batches/" + id + "/releases",
+        AgencyAnswer::Json(R"([{"id":"7","release_type":"property","file_name":"Barn.jpg","storage_url":")"
+                           + picture.toUtf8() + "\"}]"));
     const SyncRun run{&Macros::Sync()};
-    const QList<QUuid> found = Await(GetRandomBatchesAsync(run, id.toInt() - 2, 5));
+    const QList<QUuid> found = WaitFor(GetRandomBatchesAsync(run, id.toInt() - 2, 5));
     ASSERT_EQ(found.size(), 1);
-    EXPECT_EQ(CountOf(AppEvent::SyncFinished), 0);
+    EXPECT_EQ(CountEvents(AppEvent::SyncFinished), 0);
 
     for (int time = 0; time < 2; ++time) {
-        EXPECT_TRUE(Await(GetReleasesAsync(run, found)));
-        Finish();
+        EXPECT_TRUE(WaitFor(GetReleasesAsync(run, found)));
+        WaitForSync();
     }
     ASSERT_EQ(Dbs::Releases().Count(), 1);
     const auto release = *Dbs::Releases().begin();
@@ -324,22 +325,22 @@ TEST_F(PortalSyncTest, FetchesBatchesByNumberAndTheirReleasesOnRequest) {
     Sync();
     AssetAt(0)->Change([&](AssetFields& f) { f.ReleaseRefs.Edit().Add(release->ID()); });
     Sync();
-    EXPECT_EQ(CountOf(AppEvent::SyncedReleases), 1);
+    EXPECT_EQ(CountEvents(AppEvent::SyncedReleases), 1);
 }
 
 class PastTest : public SyncTest, public testing::WithParamInterface<AgencySite> {};
 
 TEST_P(PastTest, FillsTheCatalogueAndItsStatementsSellIt) {
     const bool isLumbre = GetParam() == AgencySite::Lumbre;
-    QDir().mkpath(Folder("agency"));
-    Begin(GetParam(), Folder("agency"));
-    MakePast(*agency_, Folder("statements"));
-    agency_->Answer("portal/pictures", AgencyAnswer::Json("{}", 404));
-    Want({AdminFlag::ImportFullPortfolio, AdminFlag::SyncBoards});
+    QDir().mkpath(GetTempPath("agency"));
+    StartWithNewAccount(GetParam(), GetTempPath("agency"));
+    AddSamplePortfolio(*agency_, GetTempPath("statements"));
+    agency_->SetAnswer("portal/pictures", AgencyAnswer::Json("{}", 404));
+    EnableFlags({AdminFlag::ImportFullPortfolio, AdminFlag::SyncBoards});
     Dbs::Admin().SetCredentials(isLumbre ? &AdminFields::LUMBRE : &AdminFields::QUARRIN, TokenService::User,
                                 TokenService::Password);
     Sync();
-    EXPECT_THAT(Failures(), IsEmpty());
+    EXPECT_THAT(GetFailures(), IsEmpty());
     EXPECT_EQ(Dbs::Assets().Count(), 288);
     EXPECT_GT(Dbs::Reasons().Count(), 0);
     EXPECT_EQ(Dbs::Boards().Count(), 5);
@@ -348,7 +349,7 @@ TEST_P(PastTest, FillsTheCatalogueAndItsStatementsSellIt) {
     ASSERT_EQ(Dbs::Briefs().Count(), 10);
     EXPECT_TRUE(std::ranges::all_of(Dbs::Briefs(), &Brief::ThumbsExist));
 
-    const QDir statements(Folder(isLumbre ? "statements/Lumbre" : "statements/Quarrin"));
+    const QDir statements(GetTempPath(isLumbre ? "statements/Lumbre" : "statements/Quarrin"));
     const QFileInfoList files = statements.entryInfoList(QDir::Files);
     ASSERT_EQ(files.size(), 36);
     for (const QFileInfo& file : files) {
@@ -359,7 +360,7 @@ TEST_P(PastTest, FillsTheCatalogueAndItsStatementsSellIt) {
                 << file.fileName().toStdString();
         }
     }
-    EXPECT_EQ(CountOf(AppEvent::UnknownSaleText), 0);
+    EXPECT_EQ(CountEvents(AppEvent::UnknownSaleText), 0);
 }
 
 INSTANTIATE_TEST_SUITE_P(, PastTest, testing::Values(AgencySite::Lumbre, AgencySite::Quarrin),

@@ -43,7 +43,7 @@ protected:
         Serve();
     }
 
-    void Serve() { agency_.Answer("images/", std::bind_front(AnswerAbout, offer_)); }
+    void Serve() { agency_.SetAnswer("images/", std::bind_front(AnswerAbout, offer_)); }
 
     static AgencyAnswer AnswerAbout(const Offer& offer, const AgencyRequest& request) {
         const bool videos = request.path.contains("videos");
@@ -68,7 +68,7 @@ protected:
         }
         answer[kind] = found;
         answer[kind + "_not_found"] = notFound;
-        return JsonAnswer(answer);
+        return MakeJsonAnswer(answer);
     }
 
     static std::shared_ptr<Asset> Contribution(const QString& masterID, const QString& portalID = "c") {
@@ -97,7 +97,9 @@ protected:
         return ids;
     }
 
-    bool Import(bool rewriteAll = false) { return Finish(Macros::GetPortfolio().ImportAsync(Run(), rewriteAll)); }
+    bool Import(bool rewriteAll = false) {
+        return WaitForSkippingPauses(Macros::GetPortfolio().ImportAsync(MakeSyncRun(), rewriteAll));
+    }
 
     Offer offer_;
 };
@@ -115,13 +117,13 @@ TEST_F(PortfolioTest, OneContributionLeadsToAllThatTheArtistHasPublished) {
     Dbs::Terms().AddOrUpdate(known);
     EXPECT_TRUE(Macro_GetPortfolio::ImportNeeded());
 
-    const qint64 start = clock_.Elapsed();
+    const qint64 start = clock_.MonotonicMs();
     ASSERT_TRUE(Import());
-    EXPECT_GE(clock_.Elapsed() - start, 200 * agency_.CountOf("images/"));
+    EXPECT_GE(clock_.MonotonicMs() - start, 200 * agency_.CountRequests("images/"));
     EXPECT_EQ(Dbs::Assets().Count(), 251);
     EXPECT_FALSE(Stored("9")) << "a namesake at the second brand";
-    EXPECT_EQ(CountOf(AppEvent::SecondBrandCollectionCount), 1);
-    EXPECT_EQ(agency_.CountOf("images/artists/images"), 3);
+    EXPECT_EQ(CountEvents(AppEvent::SecondBrandCollectionCount), 1);
+    EXPECT_EQ(agency_.CountRequests("images/artists/images"), 3);
     EXPECT_FALSE(Macro_GetPortfolio::ImportNeeded());
     EXPECT_EQ(Dbs::Admin().Data().PortfolioCountQuarrin1, 1);
 
@@ -147,14 +149,14 @@ TEST_F(PortfolioTest, OneContributionLeadsToAllThatTheArtistHasPublished) {
 TEST_F(PortfolioTest, TheSalesStandInForAnEmptyCatalogue) {
     Publish({"1", "v2"});
     ASSERT_TRUE(Import());
-    EXPECT_EQ(agency_.CountOf("images/"), 0);
+    EXPECT_EQ(agency_.CountRequests("images/"), 0);
 
     const auto sale = std::make_shared<Sale>();
     sale->Change([](SaleFields& f) {
         f.AssetMasterID = "v2";
         f.AssetType = AssetType::Video;
     });
-    Await(Dbs::Sales().Add({sale->Shared()}));
+    WaitFor(Dbs::Sales().Add({sale->SharedData()}));
     ASSERT_TRUE(Import());
     EXPECT_TRUE(Stored("1") && Stored("v2"));
 }
@@ -197,10 +199,11 @@ TEST_F(PortfolioTest, ABadAnswerToAnyRequestChangesNoAsset) {
     for (const QString path : {"images/images", "images/videos", "images/artists/images", "images/artists/videos"})
         for (const AgencyAnswer& bad : BadAnswers()) {
             Serve();
-            agency_.Answer(path, bad);
+            agency_.SetAnswer(path, bad);
             TakeHistory();
             EXPECT_FALSE(Import());
-            EXPECT_TRUE(Catalogue() == before && TakeHistoryHasError()) << qPrintable(path) << ' ' << bad.body.data();
+            EXPECT_TRUE(Catalogue() == before && HasErrorInTakenHistory())
+                << qPrintable(path) << ' ' << bad.body.data();
             EXPECT_EQ(Dbs::Admin().GetMainQuarrinArtistName(), "Ann Example");
             EXPECT_FALSE(Macros::GetPortfolio().LastImportMap() || Macros::GetPortfolio().Running());
         }
@@ -212,7 +215,7 @@ TEST_F(PortfolioTest, APageSurvivesNineIDsThatAreRefused) {
         Contribution(id);
     Publish({"1"});
     ASSERT_TRUE(Import());
-    EXPECT_EQ(CountOf(AppEvent::PortfolioAssetSkipped), 9);
+    EXPECT_EQ(CountEvents(AppEvent::PortfolioAssetSkipped), 9);
     EXPECT_TRUE(Stored("1")->PublishedValid() && !Stored("bad1")->PublishedValid());
     Contribution("bad10");
     EXPECT_FALSE(Import());
@@ -226,16 +229,16 @@ TEST_F(PortfolioTest, TheHistoryNamesWhatCustomersCannotFind) {
     offer_.unindexed = {"159"};
     Publish(offer_.unlisted);
     ASSERT_TRUE(Import());
-    EXPECT_EQ(agency_.CountOf("images/search/images"), 2);
-    EXPECT_EQ(agency_.CountOf("images/search/videos/editorial"), 1);
+    EXPECT_EQ(agency_.CountRequests("images/search/images"), 2);
+    EXPECT_EQ(agency_.CountRequests("images/search/videos/editorial"), 1);
     const QStringList history = TakeHistory();
     EXPECT_TRUE(history.contains("2 assets are not on the website: | 20,3")) << qPrintable(history.join('\n'));
     EXPECT_TRUE(history.contains("1 asset is missing from the search index: | 159"));
     EXPECT_TRUE(Stored("3")->PublishedValid() && !Stored("3")->PublishedQUARRIN());
 
-    Say("images/search/", "{}");
+    SetJsonAnswer("images/search/", "{}");
     EXPECT_TRUE(Import());
-    EXPECT_TRUE(TakeHistoryHasError());
+    EXPECT_TRUE(HasErrorInTakenHistory());
     EXPECT_EQ(Macros::GetPortfolio().LastFindings().MissingInSearchIndexIDs, QStringList());
 }
 
@@ -252,14 +255,14 @@ TEST_F(PortfolioTest, AtTheSecondBrandBothKeysAreAsked) {
     atAgency.assets["2"]["collection_code"] = "LB1";
     offer_.assets["1"]["graphical_style"] = "illustration";
     const QByteArray agencyKey = Deployment::Current().keys.Quarrin.ApiKey.toUtf8();
-    agency_.Answer("images/", [=, atBrand = offer_](const AgencyRequest& request) {
+    agency_.SetAnswer("images/", [=, atBrand = offer_](const AgencyRequest& request) {
         return AnswerAbout(request.headers.Get("Api-Key") == agencyKey ? atAgency : atBrand, request);
     });
-    agency_.Answer("quarrin/portfolio/photos", AgencyAnswer::Html(R"(<div data-result-count="1,234">)"));
-    agency_.Answer("quarrin/portfolio/videos", AgencyAnswer::Html("<p>Back soon"));
+    agency_.SetAnswer("quarrin/portfolio/photos", AgencyAnswer::Html(R"(<div data-result-count="1,234">)"));
+    agency_.SetAnswer("quarrin/portfolio/videos", AgencyAnswer::Html("<p>Back soon"));
 
     ASSERT_TRUE(Import());
-    EXPECT_EQ(Last("images/artists/").query.queryItemValue("artist_name"), "ann");
+    EXPECT_EQ(GetLastRequest("images/artists/").query.queryItemValue("artist_name"), "ann");
     EXPECT_EQ(Stored("1")->Type(), AssetType::Illustration);
     EXPECT_TRUE(Stored("1")->PublishedLUMBRE() && Stored("1")->PublishedQUARRIN());
     EXPECT_TRUE(Stored("2")->PublishedLUMBRE() && !Stored("2")->PublishedQUARRIN());
@@ -269,15 +272,15 @@ TEST_F(PortfolioTest, AtTheSecondBrandBothKeysAreAsked) {
               std::tuple(2, 1234, -1));
 
     // One key fails while the other is still under way.
-    agency_.Answer("images/images", [=](const AgencyRequest& request) {
+    agency_.SetAnswer("images/images", [=](const AgencyRequest& request) {
         return request.headers.Get("Api-Key") == agencyKey ? AgencyAnswer::Nonsense() : AgencyAnswer::Stall();
     });
-    auto import = Macros::GetPortfolio().ImportAsync(Run(), false);
-    ASSERT_TRUE(RunUntil([&] { return CountOf(AppEvent::AnswerUnreadable) > 0; }));
-    RunDue();
+    auto import = Macros::GetPortfolio().ImportAsync(MakeSyncRun(), false);
+    ASSERT_TRUE(RunUntil([&] { return CountEvents(AppEvent::AnswerUnreadable) > 0; }));
+    ProcessDueEvents();
     EXPECT_FALSE(import.isReady());
     stop_.request_stop();
-    EXPECT_THROW(Await(std::move(import)), TaskCancelled);
+    EXPECT_THROW(WaitFor(std::move(import)), TaskCancelled);
     EXPECT_EQ(TakeHistory().back(), "Importing the portfolio | Canceled");
 }
 
@@ -294,11 +297,11 @@ TEST_F(PortfolioTest, ItsPageTellsWhatTheImportHasChanged) {
         for (const QString& id : atQuarrin)
             agency.assets[id] = Hit(id);
         const QByteArray agencyKey = Deployment::Current().keys.Quarrin.ApiKey.toUtf8();
-        agency_.Answer("images/", [=](const AgencyRequest& request) {
+        agency_.SetAnswer("images/", [=](const AgencyRequest& request) {
             return AnswerAbout(request.headers.Get("Api-Key") == agencyKey ? agency : brand, request);
         });
         EXPECT_TRUE(Import());
-        return PageText(Await(SyncPreview::AppendHTML(PreviewMode::SyncPortfolio)));
+        return PageText(WaitFor(SyncPreview::AppendHTML(PreviewMode::SyncPortfolio)));
     };
     using testing::EndsWith, testing::HasSubstr;
     for (const char* id : {"1", "2", "3"})
@@ -318,7 +321,7 @@ TEST_F(PortfolioTest, ItsPageTellsWhatTheImportHasChanged) {
 
     const std::string many = import(Numbers(1000, 260), {});
     EXPECT_THAT(many, testing::AllOf(HasSubstr("|Newly found: 260|"), HasSubstr("|Title 1249|(only the first 250")));
-    EXPECT_EQ(CountOf(AppEvent::SyncPreviewFailed), 0);
+    EXPECT_EQ(CountEvents(AppEvent::SyncPreviewFailed), 0);
 }
 
 } // namespace Velmora

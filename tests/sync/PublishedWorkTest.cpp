@@ -13,14 +13,14 @@ namespace {
 class PublishedWorkTest : public SyncTest, public testing::WithParamInterface<AgencySite> {
 protected:
     PublishedWorkTest() {
-        Begin(GetParam());
-        Want({AdminFlag::SyncPortfolio});
-        ThePortal()->Seed(GetParam(), 1, 2, Verdict::Accept);
+        StartWithNewAccount(GetParam());
+        EnableFlags({AdminFlag::SyncPortfolio});
+        GetPortal()->AddSampleBatches(GetParam(), 1, 2, Verdict::Accept);
     }
 
-    QString Publish(Published work) {
+    QString Publish(PublishedWork work) {
         work.site = GetParam();
-        return agency_->The<Library>()->Publish(work);
+        return agency_->GetService<Library>()->Publish(work);
     }
 
     static std::shared_ptr<Asset> Stored(const QString& masterID) { return Dbs::Assets().GetForMasterID(masterID); }
@@ -45,7 +45,7 @@ TEST_P(PublishedWorkTest, ComesWithItsPicturesAndIsMarkedWhenItGoes) {
     const QString news = Publish({.isVideo = true, .isEditorial = true, .title = "Parade"});
     const QString strangers = Publish({.artist = "Somebody Else"});
     Sync();
-    EXPECT_EQ(Failures().join('\n'), "");
+    EXPECT_EQ(GetFailures().join('\n'), "");
     EXPECT_EQ(Dbs::Assets().Count(), 4);
     ASSERT_TRUE(IsOnSale(photo) && IsOnSale(news) && IsOnSale(AssetAt(0)->MasterID()) && !Stored(strangers));
     EXPECT_EQ(Stored(photo)->Title() + ' ' + Stored(photo)->City(), "Quay Oslo");
@@ -56,12 +56,12 @@ TEST_P(PublishedWorkTest, ComesWithItsPicturesAndIsMarkedWhenItGoes) {
 
     // Portal and image API both write to a contribution, and mustn't take turns at it.
     const auto before = Catalogue();
-    Want({AdminFlag::FullSyncRequested});
+    EnableFlags({AdminFlag::FullSyncRequested});
     Sync();
     EXPECT_TRUE(Catalogue() == before);
-    EXPECT_EQ(Told().filter("portfolio asset "), QStringList());
+    EXPECT_EQ(GetHistory().filter("portfolio asset "), QStringList());
 
-    agency_->The<Library>()->Withdraw(photo);
+    agency_->GetService<Library>()->Withdraw(photo);
     Publish({.masterID = news, .inSearchIndex = false, .isVideo = true, .isEditorial = true, .title = "Parade"});
     Sync();
     EXPECT_TRUE(!IsOnSale(photo) && Stored(photo)->PublishedValid() && IsOnSale(news));
@@ -70,29 +70,29 @@ TEST_P(PublishedWorkTest, ComesWithItsPicturesAndIsMarkedWhenItGoes) {
 }
 
 TEST_P(PublishedWorkTest, ComesAlsoWhenTheImageAPILeavesOutEmptyLists) {
-    agency_->The<ImageAPI>()->habits.omitsEmptyLists = true;
+    agency_->GetService<ImageAPI>()->options.omitsEmptyLists = true;
     const QString photo = Publish({.title = "Quay"});
     Sync();
-    EXPECT_EQ(Failures().join('\n'), "");
+    EXPECT_EQ(GetFailures().join('\n'), "");
     EXPECT_TRUE(IsOnSale(photo));
 }
 
 TEST_P(PublishedWorkTest, IsThereOnceThoughItIsOnSaleBeforeThePortalSaysSo) {
-    ThePortal()->habits.lateMasterIDs = true;
-    ThePortal()->habits.showsSalesAfter = 60;
+    GetPortal()->options.assignsMasterIDOnPublication = true;
+    GetPortal()->options.publicationDelaySeconds = 60;
     const bool isLumbre = GetParam() == AgencySite::Lumbre;
     PortalBatch batch{
         .site = GetParam(),
         .fields = {{"submission_name", "Coast"}, {"submission_type", isLumbre ? "lumbre_photo" : "photo"}}};
     batch.contributions.push_back({.state = State::AwaitingReview, .fields = {{"headline", "Quay"}}});
-    ThePortal()->Add(batch);
+    GetPortal()->Add(batch);
     Sync();
-    ThePortal()->Review(ContributionID(2), Verdict::Accept);
+    GetPortal()->Review(ContributionID(2), Verdict::Accept);
     Sync();
     EXPECT_EQ(AssetAt(2)->Status(), AssetStatus::Submitted);
     clock_.Advance(60'000);
     Sync();
-    EXPECT_EQ(Failures().join('\n'), "");
+    EXPECT_EQ(GetFailures().join('\n'), "");
     EXPECT_EQ(Dbs::Assets().Count(), 3);
     EXPECT_TRUE(AssetAt(2)->Status() == AssetStatus::Active && IsOnSale(AssetAt(2)->MasterID()));
 }
@@ -100,22 +100,22 @@ TEST_P(PublishedWorkTest, IsThereOnceThoughItIsOnSaleBeforeThePortalSaysSo) {
 TEST_P(PublishedWorkTest, TheActivityCountsViewsAndFindsWhatTheCatalogueLacks) {
     Publish({.title = "Older"});
     Sync();
-    ThePortal()->Seed(GetParam(), 1, 1, Verdict::Accept);
+    GetPortal()->AddSampleBatches(GetParam(), 1, 1, Verdict::Accept);
     const QStringList contributions = {ContributionID(0), ContributionID(2)};
     for (const QString& id : contributions)
-        ThePortal()->Contribution(id).views = 12;
+        GetPortal()->Contribution(id).views = 12;
 
     Macro operation;
     // With the clock at rest: it would jump to the time-out of the web site's sign-in.
-    Await(Macros::GetRecentActivity().GetAsync({&operation}));
-    Finish();
-    EXPECT_EQ(Failures().join('\n'), "");
+    WaitFor(Macros::GetRecentActivity().GetAsync({&operation}));
+    WaitForSync();
+    EXPECT_EQ(GetFailures().join('\n'), "");
     EXPECT_EQ(AssetAt(0)->RecentViews(), 12);
-    const auto found = Stored(ThePortal()->Contribution(contributions[1]).masterID);
+    const auto found = Stored(GetPortal()->Contribution(contributions[1]).masterID);
     ASSERT_TRUE(found);
     EXPECT_TRUE(found->RecentViews() == 12 && found->TermCount() > 0 && found->ThumbsExist());
 
-    Want({AdminFlag::FullSyncRequested});
+    EnableFlags({AdminFlag::FullSyncRequested});
     Sync();
     EXPECT_EQ(Dbs::Assets().Count(), 4) << "the portal's contribution is the asset that was found";
 }
@@ -123,17 +123,17 @@ TEST_P(PublishedWorkTest, TheActivityCountsViewsAndFindsWhatTheCatalogueLacks) {
 using OlderWorkTest = SyncTest;
 
 TEST_F(OlderWorkTest, IsAskedForUntilASaleHasToldItsArtist) {
-    Begin(AgencySite::Quarrin);
-    const QString sold = agency_->The<Library>()->Publish({.site = AgencySite::Quarrin, .title = "Quay"});
-    agency_->The<Library>()->Publish({.site = AgencySite::Quarrin, .title = "Harbour"});
-    Want({AdminFlag::ImportFullPortfolio});
+    StartWithNewAccount(AgencySite::Quarrin);
+    const QString sold = agency_->GetService<Library>()->Publish({.site = AgencySite::Quarrin, .title = "Quay"});
+    agency_->GetService<Library>()->Publish({.site = AgencySite::Quarrin, .title = "Harbour"});
+    EnableFlags({AdminFlag::ImportFullPortfolio});
     Sync();
     EXPECT_EQ(Dbs::Assets().Count(), 0);
     EXPECT_TRUE(Dbs::Admin().Data().Flags.Is(AdminFlag::ImportFullPortfolio));
 
     const auto sale = std::make_shared<Sale>();
     sale->Change([&](SaleFields& f) { f.AssetMasterID = sold; });
-    Await(Dbs::Sales().Add({sale->Shared()}));
+    WaitFor(Dbs::Sales().Add({sale->SharedData()}));
     Sync();
     EXPECT_EQ(Dbs::Assets().Count(), 2);
     EXPECT_FALSE(Dbs::Admin().Data().Flags.Is(AdminFlag::ImportFullPortfolio));

@@ -1,4 +1,4 @@
-#include "StandIn/MadeAccount.h"
+#include "StandIn/SampleAccount.h"
 #include "StandIn/services/BriefFeeds.h"
 #include "StandIn/services/Library.h"
 #include "StandIn/services/TokenService.h"
@@ -15,18 +15,18 @@ namespace Velmora {
 using ServiceGatesTest = ServiceStepTest;
 
 TEST_F(ServiceGatesTest, TheAccountsFlagsChooseTheStepsAndAFailedOneStaysDue) {
-    agency_.Behave();
-    agency_.Deploy();
+    agency_.ClearAnswersAndFaults();
+    agency_.RedirectClients();
     SignIn(agency_, AgencySite::Lumbre);
     Dbs::Admin().SetCredentials(&AdminFields::LUMBRE, TokenService::User, TokenService::Password);
-    const QString work = agency_.The<Library>()->Publish({.title = "Sea"});
-    agency_.The<Library>()->Add({.user = TokenService::User, .name = "Best", .masterIDs = {work}});
-    agency_.The<BriefFeeds>()->Add({.title = "Coasts"});
+    const QString work = agency_.GetService<Library>()->Publish({.title = "Sea"});
+    agency_.GetService<Library>()->Add({.user = TokenService::User, .name = "Best", .masterIDs = {work}});
+    agency_.GetService<BriefFeeds>()->Add({.title = "Coasts"});
     const auto set = [](AdminFlag flag, bool on) {
         Dbs::Admin().Change([&](AdminFields& f) { f.Flags.Set(flag, on); });
     };
     const auto sync = [&] {
-        Finish(Macros::Sync().StartAsync(), 200);
+        WaitForSkippingPauses(Macros::Sync().StartAsync(), 200);
         return std::vector{Dbs::Assets().Count(), Dbs::Briefs().Count(), Dbs::Boards().Count()};
     };
     using testing::ElementsAre;
@@ -40,13 +40,13 @@ TEST_F(ServiceGatesTest, TheAccountsFlagsChooseTheStepsAndAFailedOneStaysDue) {
     for (const AdminFlag flag : {AdminFlag::ImportFullPortfolio, AdminFlag::SyncBriefs, AdminFlag::SyncBoards})
         set(flag, true);
     clock_.Advance(1000);
-    Say("images/", "{}");
+    SetJsonAnswer("images/", "{}");
     EXPECT_THAT(sync(), ElementsAre(0, 1, 0));
     EXPECT_TRUE(Dbs::Admin().Data().Flags.Is(AdminFlag::ImportFullPortfolio));
     EXPECT_GT(Dbs::Admin().Data().LastSyncOn, firstSync) << "what came from the portal can be shown";
     EXPECT_FALSE(Dbs::Admin().Data().BoardsSyncedOn);
 
-    agency_.Behave();
+    agency_.ClearAnswersAndFaults();
     EXPECT_THAT(sync(), ElementsAre(1, 1, 1));
     EXPECT_FALSE(Dbs::Admin().Data().Flags.Is(AdminFlag::ImportFullPortfolio));
     EXPECT_TRUE(Dbs::Admin().Data().BoardsSyncedOn);
@@ -56,19 +56,19 @@ using MadeAccountTest = SyncTest;
 
 TEST_F(MadeAccountTest, GetsBoardsWithItsFirstSyncAndReplacesNoAccount) {
     QuitAndStartAgain();
-    MakeAccountWithBoards();
+    MakeSampleAccount();
     QuitAndStartAgain();
     EXPECT_FALSE(Dbs::Admin().Data().LUMBRE.ArePresent());
 
     Macros::Close();
-    EndWork();
+    WaitForPoolWork();
     Dbs::Close();
     QDir(Env::DataPath()).removeRecursively();
-    MakeAccountWithBoards();
-    Open();
+    MakeSampleAccount();
+    OpenCatalogue();
     SignIn(*agency_, AgencySite::Lumbre);
-    const QString work = agency_->The<Library>()->Publish({.title = "Sea"});
-    agency_->The<Library>()->Add({.user = TokenService::User, .name = "Best", .masterIDs = {work}});
+    const QString work = agency_->GetService<Library>()->Publish({.title = "Sea"});
+    agency_->GetService<Library>()->Add({.user = TokenService::User, .name = "Best", .masterIDs = {work}});
     Sync();
     EXPECT_EQ(Dbs::Boards().Count(), 1);
 }

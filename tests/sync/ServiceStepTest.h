@@ -2,7 +2,7 @@
 
 #include "operations/Macros.h"
 #include "submission/History.h"
-#include "support/ScriptedServices.h"
+#include "support/ScriptedServiceTest.h"
 #include "sync/SyncRun.h"
 
 #include <QJsonArray>
@@ -12,33 +12,33 @@
 namespace Velmora {
 
 /// One step of the sync against answers that the test writes.
-class ServiceStepTest : public ScriptedServices {
+class ServiceStepTest : public ScriptedServiceTest {
 protected:
     ServiceStepTest() {
-        Await(Dbs::UnpersistFromFileAsync());
+        WaitFor(Dbs::UnpersistFromFileAsync());
         Macros::Init();
         Dbs::Options().Change([](OptionsFields& f) { f.UILanguage = "en"; });
         Dbs::Admin().Change([](AdminFields& f) { f.UserDataReadOn = DateTime::Now(); });
         SetDomain(Literals::QuarrinDomain);
         // Pictures are not the subject here.
-        agency_.Answer("", AgencyAnswer::Json("{}", 404));
+        agency_.SetAnswer("", AgencyAnswer::Json("{}", 404));
     }
 
     ~ServiceStepTest() override {
         Macros::CancelAll();
-        EndWork();
+        WaitForPoolWork();
         Macros::Close();
     }
 
-    SyncRun Run() { return {&operation_, stop_.get_token()}; }
+    SyncRun MakeSyncRun() { return {&operation_, stop_.get_token()}; }
 
-    static AgencyAnswer JsonAnswer(const QJsonObject& object) {
+    static AgencyAnswer MakeJsonAnswer(const QJsonObject& object) {
         return AgencyAnswer::Json(QJsonDocument(object).toJson(QJsonDocument::Compact));
     }
 
     /// None of them says anything about what there is.
     static std::vector<AgencyAnswer> BadAnswers() {
-        return {AgencyAnswer::Fail(), AgencyAnswer::CutOff(), AgencyAnswer::Nonsense(), AgencyAnswer::Json("{}"),
+        return {AgencyAnswer::Unavailable(), AgencyAnswer::CutOff(), AgencyAnswer::Nonsense(), AgencyAnswer::Json("{}"),
                 AgencyAnswer::Html("<form action=sessions>Sign in</form>")};
     }
 
@@ -51,7 +51,7 @@ protected:
         return lines;
     }
 
-    static bool TakeHistoryHasError() { return !TakeHistory().filter(" | Error").isEmpty(); }
+    static bool HasErrorInTakenHistory() { return !TakeHistory().filter(" | Error").isEmpty(); }
 
     Macro operation_;
     std::stop_source stop_;

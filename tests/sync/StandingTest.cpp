@@ -17,8 +17,8 @@ namespace {
 class StandingTest : public ServiceStepTest {
 protected:
     StandingTest() {
-        agency_.Behave();
-        agency_.The<SignInRelay>()->Admit(AgencySite::Quarrin);
+        agency_.ClearAnswersAndFaults();
+        agency_.GetService<SignInRelay>()->SignInDirectly(AgencySite::Quarrin);
     }
 
     static QJsonObject Listed(const QString& masterID, int views, const QString& lumbreID = {}) {
@@ -28,7 +28,7 @@ protected:
 
     /// Gives the run's result.
     QString ReadActivity(const QList<QJsonObject>& list, bool secondPageIsLost = false) {
-        agency_.Answer("portal/ui/activity", [=](const AgencyRequest& request) {
+        agency_.SetAnswer("portal/ui/activity", [=](const AgencyRequest& request) {
             const int offset = request.query.queryItemValue("offset").toInt();
             QJsonArray page;
             int views = 0;
@@ -36,11 +36,11 @@ protected:
                 views += asset["views"].toInt();
             for (const QJsonObject& asset : list.mid(offset, 100))
                 page << asset;
-            return JsonAnswer(offset > 0 && secondPageIsLost
-                                  ? QJsonObject()
-                                  : QJsonObject{{"assets", page}, {"views", views}, {"total", list.size()}});
+            return MakeJsonAnswer(offset > 0 && secondPageIsLost
+                                      ? QJsonObject()
+                                      : QJsonObject{{"assets", page}, {"views", views}, {"total", list.size()}});
         });
-        Await(Macros::GetRecentActivity().GetAsync(Run()));
+        WaitFor(Macros::GetRecentActivity().GetAsync(MakeSyncRun()));
         return TakeHistory().back().section(" | ", 1);
     }
 
@@ -55,8 +55,8 @@ protected:
 } // namespace
 
 TEST_F(StandingTest, TheProfileGivesRatesAndOneActivityADay) {
-    agency_.The<Accounting>()->BooksOf(AgencySite::Quarrin).downloads = {1234, 5, 6};
-    EXPECT_TRUE(Await(GetProfileYTDCountsAsync(Run())) && Await(GetProfileYTDCountsAsync(Run())));
+    agency_.GetService<Accounting>()->GetContributorData(AgencySite::Quarrin).downloads = {1234, 5, 6};
+    EXPECT_TRUE(WaitFor(GetProfileYTDCountsAsync(MakeSyncRun())) && WaitFor(GetProfileYTDCountsAsync(MakeSyncRun())));
     EXPECT_EQ(TakeHistory().back().section(" | ", 1), "OK: Photos 1234, Illustrations 5, Videos 6");
     ASSERT_EQ(Dbs::Activities().Count(), 1);
     EXPECT_EQ(Dbs::Activities().AsList().front()->Data().ImageDownloads, 1234);
@@ -64,20 +64,21 @@ TEST_F(StandingTest, TheProfileGivesRatesAndOneActivityADay) {
     EXPECT_EQ(Dbs::Admin().Data().ProfilePayment, "Bank transfer");
 
     clock_.Advance(2 * 86'400'000LL);
-    agency_.Answer("accounting/profile", AgencyAnswer::Html(R"(<td class="ytd-downloads">1</td> profile-unavailable)"));
-    EXPECT_FALSE(Await(GetProfileYTDCountsAsync(Run())));
+    agency_.SetAnswer("accounting/profile",
+                      AgencyAnswer::Html(R"(<td class="ytd-downloads">1</td> profile-unavailable)"));
+    EXPECT_FALSE(WaitFor(GetProfileYTDCountsAsync(MakeSyncRun())));
     EXPECT_TRUE(TakeHistory().back().contains("no download counts"));
     EXPECT_EQ(std::pair(Dbs::Activities().Count(), Dbs::Admin().GetRoyaltyRate(MediaType::Video)),
               std::pair(qsizetype(1), 30));
 }
 
 TEST_F(StandingTest, RewardsAreNotedWhenTheyChange) {
-    EXPECT_TRUE(Await(GetRewardsAsync(Run())) && Await(GetRewardsAsync(Run())));
+    EXPECT_TRUE(WaitFor(GetRewardsAsync(MakeSyncRun())) && WaitFor(GetRewardsAsync(MakeSyncRun())));
     EXPECT_EQ(Dbs::Rewards().Count(), 1);
-    agency_.The<ContributorApp>()->member["future_reward_level"] = 4;
-    EXPECT_TRUE(Await(GetRewardsAsync(Run())));
-    Say("contributor/api/member", "{}");
-    EXPECT_FALSE(Await(GetRewardsAsync(Run())));
+    agency_.GetService<ContributorApp>()->member["future_reward_level"] = 4;
+    EXPECT_TRUE(WaitFor(GetRewardsAsync(MakeSyncRun())));
+    SetJsonAnswer("contributor/api/member", "{}");
+    EXPECT_FALSE(WaitFor(GetRewardsAsync(MakeSyncRun())));
     EXPECT_EQ(Dbs::Rewards().Count(), 2);
     EXPECT_EQ(Dbs::Rewards().LastReward()->Data().FutureLevel, 4);
 }
@@ -88,11 +89,12 @@ TEST_F(StandingTest, ViewsGoToTheirAssetsAndToNoOthers) {
     EXPECT_EQ(ReadActivity(list), "Views: 122, interactions: 0, waiting for the portfolio import: 1");
     EXPECT_EQ(std::tuple(known->RecentViews(), byNumber->RecentViews(), local->RecentViews()), std::tuple(5, 7, 0));
     EXPECT_EQ(byNumber->MasterID(), "2");
-    EXPECT_EQ(CountOf(AppEvent::RecentAssetTwice), 1);
+    EXPECT_EQ(CountEvents(AppEvent::DuplicateRecentAsset), 1);
     EXPECT_TRUE(ReadActivity(list).startsWith("No change"));
 
     Dbs::Batches().CreateOrUpdatePortfolioBatch(BatchType::Photo);
-    Say("images/images", R"({"images":[{"caption":"Found","graphical_style":"photo","asset_family":"creative"}]})");
+    SetJsonAnswer("images/images",
+                  R"({"images":[{"caption":"Found","graphical_style":"photo","asset_family":"creative"}]})");
     const auto lastViewed = known->LastViewDate();
     clock_.Advance(1000);
     EXPECT_TRUE(ReadActivity({Listed("1", 4), Listed("3", 2)}).endsWith("added: 1"));

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "StandIn/Wire.h"
+#include "StandIn/ServiceTools.h"
 #include "StandIn/portal/Portal.h"
 #include "catalogue/Assets.h"
 #include "operations/Macros.h"
@@ -24,28 +24,28 @@ class SyncTest : public TestWorld {
 protected:
     using State = PortalContribution::State;
 
-    SyncTest() { Begin(); }
+    SyncTest() { StartWithNewAccount(); }
 
     ~SyncTest() override { Macros::Close(); }
 
     /// A new agency, and a newcomer who has signed in there and wants all but the portfolio.
-    void Begin(AgencySite site = AgencySite::Lumbre, const QString& agencyFolder = {}) {
+    void StartWithNewAccount(AgencySite site = AgencySite::Lumbre, const QString& agencyFolder = {}) {
         Macros::Close();
-        EndWork();
+        WaitForPoolWork();
         Dbs::Close();
         QDir(Env::DataPath()).removeRecursively();
         agency_.emplace(0, agencyFolder);
-        agency_->Deploy();
-        Open();
+        agency_->RedirectClients();
+        OpenCatalogue();
         SignIn(*agency_, site);
-        Want({AdminFlag::SyncToKRT, AdminFlag::SyncBriefs});
+        EnableFlags({AdminFlag::SyncToKRT, AdminFlag::SyncBriefs});
         for (const AdminFlag flag : {AdminFlag::SyncPortfolio, AdminFlag::ImportFullPortfolio})
             Dbs::Admin().Change([flag](AdminFields& f) { f.Flags.Set(flag, false); });
     }
 
-    static void Open() {
-        Await(Env::Start());
-        Await(Dbs::UnpersistFromFileAsync());
+    static void OpenCatalogue() {
+        WaitFor(Env::Start());
+        WaitFor(Dbs::UnpersistFromFileAsync());
     }
 
     /// Nothing that happens after the last save counts.
@@ -53,23 +53,23 @@ protected:
         const Task<> closing = Env::HandleApplicationClosing();
         ASSERT_TRUE(RunUntil([&] { return closing.isReady(); }));
         Macros::Close();
-        EndWork();
+        WaitForPoolWork();
         Dbs::Close();
-        Singletons::DropAll();
-        Open();
+        Singletons::DestroyAll();
+        OpenCatalogue();
     }
 
-    static void Want(std::initializer_list<AdminFlag> flags) {
+    static void EnableFlags(std::initializer_list<AdminFlag> flags) {
         for (const AdminFlag flag : flags)
             Dbs::Admin().Change([flag](AdminFields& f) { f.Flags.Set(flag, true); });
     }
 
     template <typename Condition>
-    void Until(Condition condition) {
+    void RunUntilSkippingPauses(Condition condition) {
         QTimer jump;
         jump.callOnTimeout([this] {
             // What is further off is the time-out of a request.
-            if (const qint64 due = clock_.NextDue(); due >= 0 && due <= 30'000)
+            if (const qint64 due = clock_.GetMsUntilNextAlarm(); due >= 0 && due <= 30'000)
                 clock_.Advance(due);
         });
         jump.start(1);
@@ -77,35 +77,35 @@ protected:
     }
 
     /// Until the sync has ended, and the pictures that it asked for have come.
-    void Finish() {
-        Until([] {
+    void WaitForSync() {
+        RunUntilSkippingPauses([] {
             return !Macros::Sync().Running() && !Macros::ThumbsAreDownloading()
                    && !Macros::DownloadBriefThumbs().Running();
         });
     }
 
     /// The history then tells of this sync alone.
-    static void Start() {
+    static void StartSync() {
         Dbs::History().Clear();
         Forget(Macros::Sync().StartAsync());
     }
 
     void Sync() {
-        Start();
-        Finish();
+        StartSync();
+        WaitForSync();
     }
 
     /// Starts a sync, and holds back an answer from that path. The agency has made it already.
-    void StartUntilHeldAt(const QString& path, int nth = 1) {
-        agency_->Disturb(nth, Trouble::Stall, path);
-        Start();
-        Until([this] { return !agency_->Disturbed().isEmpty(); });
+    void StartSyncAndHoldAnswer(const QString& path, int nth = 1) {
+        agency_->InjectFault(nth, ServiceFault::Stall, path);
+        StartSync();
+        RunUntilSkippingPauses([this] { return !agency_->GetFaultyRequest().isEmpty(); });
     }
 
-    auto ThePortal() { return agency_->The<Portal>(); }
+    auto GetPortal() { return agency_->GetService<Portal>(); }
 
     /// By its place among all that the portal has.
-    QString ContributionID(size_t place) { return ThePortal()->Contributions().at(place).id; }
+    QString ContributionID(size_t place) { return GetPortal()->Contributions().at(place).id; }
 
     std::shared_ptr<Asset> AssetAt(size_t place) { return Dbs::Assets().GetForKRTID(ContributionID(place)); }
 
@@ -125,19 +125,19 @@ protected:
                                                       {"camera_shot_date", "6/21/2020"},
                                                       {"file_name", number + ".jpg"}}});
         }
-        return ThePortal()->Add(batch).id;
+        return GetPortal()->Add(batch).id;
     }
 
     /// As the editor does it.
-    static void Retitle(const std::shared_ptr<Asset>& asset, const QString& title) {
+    static void EditTitle(const std::shared_ptr<Asset>& asset, const QString& title) {
         const auto copy = std::make_shared<Asset>(*asset);
         copy->SetTitle(title);
-        copy->NoteEdit(*asset);
+        copy->TrackEdit(*asset);
         Dbs::Assets().AddOrUpdate(copy, true)->UpdateStatusAfterEdit(false);
     }
 
     /// "action | result" of each entry of the history, or of each failure there.
-    static QStringList Told(bool failuresOnly = false) {
+    static QStringList GetHistory(bool failuresOnly = false) {
         QStringList lines;
         for (const auto& item : Dbs::History().AsList())
             if (item->Failed || !failuresOnly)
@@ -145,7 +145,7 @@ protected:
         return lines;
     }
 
-    static QStringList Failures() { return Told(true); }
+    static QStringList GetFailures() { return GetHistory(true); }
 
     ManualClock clock_;
     std::optional<AgencyServer> agency_;

@@ -28,7 +28,7 @@ protected:
                  {FieldDef::Title, FieldDef::City, FieldDef::ShootCountry, FieldDef::SiteDestination})
                 rules[field] = {};
         });
-        onStatus_ = undo.StatusChanged.connect([this](const QString& text) { said << text; });
+        onStatus_ = undo.StatusChanged.connect([this](const QString& text) { statusTexts << text; });
     }
 
     static std::shared_ptr<Asset> Add(const QString& title, AssetStatus status = AssetStatus::New) {
@@ -44,10 +44,10 @@ protected:
     }
 
     /// The portal gets the asset as it is now.
-    static void Send(Asset& asset) { asset.AgreeOn(asset, asset); }
+    static void ConfirmAllEdits(Asset& asset) { asset.ConfirmWrite(asset, asset); }
 
     UndoHandler& undo = Dbs::UndoHandler();
-    QStringList said;
+    QStringList statusTexts;
 
 private:
     Connection onStatus_;
@@ -56,13 +56,13 @@ private:
 TEST_F(UndoTest, AnEditOfManyAssetsIsTakenBackAsOne) {
     const AssetList assets = {Add("Oak"), Add("Ash"), Add("Elm")};
     SetTitle(assets, "Elm");
-    EXPECT_EQ(said.back(), "Changed the title of 2 assets") << "one had it already";
+    EXPECT_EQ(statusTexts.back(), "Changed the title of 2 assets") << "one had it already";
     EXPECT_EQ(assets[0]->Title(), "Elm");
     EXPECT_TRUE(assets[0]->StockDirty());
     EXPECT_FALSE(assets[2]->StockDirty());
 
     undo.Undo();
-    EXPECT_EQ(said.back(), "Restored the title of 2 assets");
+    EXPECT_EQ(statusTexts.back(), "Restored the title of 2 assets");
     EXPECT_EQ(assets[0]->Title(), "Oak");
     EXPECT_EQ(assets[1]->Title(), "Ash");
     EXPECT_FALSE(assets[0]->StockDirty());
@@ -82,7 +82,7 @@ TEST_F(UndoTest, AnEditorialAssetHasAnEventIDWhereOthersHaveABriefID) {
         Dbs::Admin().Change(
             [&](AdminFields& f) { f.FieldRestrictions.ByType[asset->APIType()].Fields[FieldDef::EventID] = {}; });
         undo.PushAndDo(std::make_unique<UndoAssetField>(AssetList{asset}, FieldDef::EventID, "1234567"));
-        EXPECT_EQ(said.back(), text);
+        EXPECT_EQ(statusTexts.back(), text);
     }
 }
 
@@ -122,7 +122,7 @@ TEST_F(UndoTest, AnEditGoesOnWithoutWhatWasSubmittedMeanwhile) {
 TEST_F(UndoTest, WhoeverComesBackToAFieldBringsBackWhatWasLeftThere) {
     const auto oak = Add("Oak");
     SetTitle({oak}, "A good title");
-    undo.EndEntry();
+    undo.CloseOpenEdit();
     SetTitle({oak}, "Oops");
     undo.Undo();
     EXPECT_EQ(oak->Title(), "A good title");
@@ -156,7 +156,7 @@ TEST_F(UndoTest, SaysSoWhenThereIsNothingToBringBack) {
     SetTitle({oak}, "Oa");
     SetTitle({oak}, "Oak");
     undo.Undo();
-    EXPECT_EQ(said.back(), "Nothing was changed");
+    EXPECT_EQ(statusTexts.back(), "Nothing was changed");
     EXPECT_FALSE(oak->StockDirty());
     EXPECT_EQ(undo.TopRedoDescription(), "Changed the title of 1 asset");
 }
@@ -171,16 +171,16 @@ TEST_F(UndoTest, SparesWhatMayNotBeEditedAnyMore) {
     undo.Undo();
     EXPECT_EQ(oak->Title(), "Tree");
     EXPECT_EQ(ash->Title(), "Ash");
-    EXPECT_EQ(said.back(), "Restored the title of 1 asset");
+    EXPECT_EQ(statusTexts.back(), "Restored the title of 1 asset");
     undo.Redo();
-    EXPECT_EQ(said.back(), "Changed the title of 1 asset");
+    EXPECT_EQ(statusTexts.back(), "Changed the title of 1 asset");
 }
 
 TEST_F(UndoTest, ThePortalGetsTheOldValueAgainWhenItHasTheNewOne) {
     const auto oak = Add("Oak");
     const auto ash = Add("Ash");
     SetTitle({oak, ash}, "Tree");
-    Send(*oak);
+    ConfirmAllEdits(*oak);
     undo.Undo();
     EXPECT_TRUE(oak->StockDirty());
     EXPECT_FALSE(ash->StockDirty());
@@ -231,7 +231,7 @@ TEST_F(UndoTest, GivesBackTheStatusToo) {
 
     oak->SetCoreStatus(Queued);
     SetTitle({oak}, "");
-    undo.EndEntry();
+    undo.CloseOpenEdit();
     SetTitle({oak}, "Oak again");
     oak->MoveToUploadQueue(true);
     undo.Undo();
@@ -288,7 +288,7 @@ TEST_F(UndoTest, AllEditsBeforeTheAssetWasSentAreSentBackToo) {
     const auto oak = Add("Oak");
     SetTitle({oak}, "Tree");
     undo.PushAndDo(std::make_unique<UndoAssetField>(AssetList{oak}, FieldDef::City, QString("Reine")));
-    Send(*oak);
+    ConfirmAllEdits(*oak);
     undo.Undo();
     undo.Undo();
     EXPECT_EQ(oak->Title(), "Oak");
@@ -298,7 +298,7 @@ TEST_F(UndoTest, AllEditsBeforeTheAssetWasSentAreSentBackToo) {
 TEST_F(UndoTest, AnAssetThatWasSentBetweenTwoMergedEditsIsSentBack) {
     const auto oak = Add("Oak");
     SetTitle({oak}, "Tree");
-    Send(*oak);
+    ConfirmAllEdits(*oak);
     SetTitle({oak}, "Trees");
     undo.Undo();
     EXPECT_EQ(oak->Title(), "Oak");
@@ -324,7 +324,7 @@ TEST_F(UndoTest, WhateverElseChangesAssetsEndsTheHistory) {
     synced->SetTitle("Beech");
     Dbs::Assets().AddOrUpdate(synced, false);
     EXPECT_FALSE(undo.UndoIsPossible());
-    EXPECT_EQ(said.back(), "");
+    EXPECT_EQ(statusTexts.back(), "");
     undo.Undo();
     EXPECT_EQ(oak->Title(), "Beech");
 }
@@ -356,7 +356,7 @@ TEST_F(UndoTest, TagsAndTermsChangeTogether) {
     EXPECT_EQ(asset->TermRefs().IDs, (std::vector<qint32>{6, 9}));
     EXPECT_EQ(asset->Keywords().Texts, QStringList("leaf"));
     undo.PushAndDo(std::make_unique<UndoAssetTermDeleteAll>(AssetList{asset, Add("Ash")}));
-    EXPECT_EQ(said.back(), "Removed all keywords from 1 of 2 assets");
+    EXPECT_EQ(statusTexts.back(), "Removed all keywords from 1 of 2 assets");
     undo.PushAndDo(std::make_unique<UndoAssetTagDeleteAll>(AssetList{asset}));
     EXPECT_EQ(asset->TermCount() + asset->Keywords().Count(), 0);
 
@@ -413,11 +413,11 @@ TEST_F(UndoTest, ReleasesComeAndGo) {
     };
     edit({.releases = {ann->ID()}});
     edit({.releases = {ann->ID()}});
-    EXPECT_EQ(said, QStringList("Changed the releases of 1 asset")) << "an edit that changes nothing is none";
+    EXPECT_EQ(statusTexts, QStringList("Changed the releases of 1 asset")) << "an edit that changes nothing is none";
     EXPECT_EQ(undo.UndoCount(), 1);
     edit({.releases = {bob->ID()}, .replaceAll = true});
     EXPECT_EQ(asset->ReleaseRefs().IDs(), std::vector{bob->ID()});
-    Await(Dbs::Releases().Remove(ann->ID()));
+    WaitFor(Dbs::Releases().Remove(ann->ID()));
     undo.Undo();
     EXPECT_EQ(asset->ReleaseCount(), 0) << "a release that is gone stays gone";
 }
@@ -440,7 +440,7 @@ TEST_F(UndoTest, AnEditOfManyAssetsGoesInTurnsAndWhatFollowsWaitsForIt) {
     ASSERT_TRUE(RunUntil([&] { return !undo.IsBusy(); }));
     EXPECT_EQ(having(hasTerm), 0);
     EXPECT_EQ(having(isNew), 1500);
-    EXPECT_EQ(said.size(), 3);
+    EXPECT_EQ(statusTexts.size(), 3);
 
     addTerm();
     undo.Clear();
@@ -456,10 +456,10 @@ TEST_F(UndoTest, AnAssetThatChangesBeforeItsTurnGetsBackWhatItHadThen) {
     SetTitle(assets, "New");
     ASSERT_TRUE(undo.IsBusy());
     assets.back()->SetTitle("Corrected");
-    undo.Finish();
+    undo.FinishRunningEdit();
     EXPECT_EQ(assets.back()->Title(), "New");
     undo.Undo();
-    undo.Finish();
+    undo.FinishRunningEdit();
     EXPECT_EQ(assets.front()->Title(), "Old");
     EXPECT_EQ(assets.back()->Title(), "Corrected");
 }

@@ -20,26 +20,27 @@ protected:
         const QString name = QStringLiteral("C%1").arg(++count_);
         Added added{AddAsset(*AddBatch(name, type), name, "the clip")};
         Asset& asset = *added.asset;
-        added.main = isCopied ? asset.LocalCopyFilePath() : Folder(name + ".MP4");
-        asset.SetFileOrigPath(Folder(name + ".MP4"));
+        added.main = isCopied ? asset.LocalCopyFilePath() : GetTempPath(name + ".MP4");
+        asset.SetFileOrigPath(GetTempPath(name + ".MP4"));
         if (!isCopied) {
             QFile::remove(asset.LocalCopyFilePath());
             WriteFile(added.main, "the clip");
         }
         if (type == BatchType::Illustration) {
-            added.raster = isCopied ? asset.LocalCopyRasterPath() : Folder(name + ".JPG");
+            added.raster = isCopied ? asset.LocalCopyRasterPath() : GetTempPath(name + ".JPG");
             WriteFile(added.raster, "the picture");
-            asset.Change(
-                [&](AssetFields& f) { f.Raster = AssetRaster{Folder(name + ".JPG"), DigestOf("the picture"), 11}; });
+            asset.Change([&](AssetFields& f) {
+                f.Raster = AssetRaster{GetTempPath(name + ".JPG"), ComputeDigest("the picture"), 11};
+            });
         }
         return added;
     }
 
     /// That it was refused once, and how to go on.
     void ExpectRefused(const QString& fileName) {
-        const QStringList failed = Jobs().filter("= " + Env::rsc(Phrase::Error));
-        ASSERT_EQ(failed.size(), 1) << Told();
-        EXPECT_THAT(failed.first().toStdString(), HasSubstr(Env::rsc(Phrase::FileIsAnother, fileName).toStdString()));
+        const QStringList failed = GetHistory().filter("= " + Env::rsc(Phrase::Error));
+        ASSERT_EQ(failed.size(), 1) << GetHistoryText();
+        EXPECT_THAT(failed.first().toStdString(), HasSubstr(Env::rsc(Phrase::NotTheAddedFile, fileName).toStdString()));
         EXPECT_EQ(std::exchange(Platform().alerts, {}).size(), 1);
         Dbs::History().Clear();
     }
@@ -71,21 +72,21 @@ TEST_F(AnotherFileTest, NewWorkIsNotSubmittedWithIt) {
         const QString path = c.isRaster ? added.raster : added.main;
         const QByteArray own = c.isRaster ? "the picture" : "the clip";
         WriteFile(path, c.found);
-        const int sent = agency_.CountOf("storage/");
+        const int sent = agency_.CountRequests("storage/");
         Queue({added.asset});
-        Await(Start());
+        WaitFor(StartUpload());
         ExpectRefused(c.isRaster ? added.asset->RasterOrigName() : added.asset->FileOrigName());
         EXPECT_EQ(added.asset->Status(), AssetStatus::Ready);
         EXPECT_TRUE(added.asset->IsLocal() && added.asset->AllowReImport());
-        EXPECT_EQ(int(ThePortal()->Contributions().size()), count_ - 1) << "Those before are submitted";
+        EXPECT_EQ(int(GetPortal()->Contributions().size()), count_ - 1) << "Those before are submitted";
         if (c.found.size() != own.size())
-            EXPECT_EQ(agency_.CountOf("storage/"), sent);
+            EXPECT_EQ(agency_.CountRequests("storage/"), sent);
 
         // The first card is in the reader again.
         WriteFile(path, own);
         Upload({added.asset});
-        EXPECT_EQ(added.asset->Status(), AssetStatus::Submitted) << Told();
-        EXPECT_EQ(ThePortal()->File(added.asset->KRTID(), c.isRaster), own);
+        EXPECT_EQ(added.asset->Status(), AssetStatus::Submitted) << GetHistoryText();
+        EXPECT_EQ(GetPortal()->File(added.asset->KRTID(), c.isRaster), own);
         Dbs::History().Clear();
     }
 }
@@ -106,23 +107,23 @@ TEST_F(AnotherFileTest, WorkToReviseIsNotSubmittedWithIt) {
         restore();
         WriteFile(path, c.found);
         asset->SetCoreReImported(true);
-        Retitle(asset, "Quay");
+        EditTitle(asset, "Quay");
         Queue({asset});
         Dbs::History().Clear();
-        Await(Start());
+        WaitFor(StartUpload());
         ExpectRefused(c.isRaster ? asset->RasterOrigName() : asset->FileOrigName());
         EXPECT_EQ(asset->Status(), AssetStatus::ReadyResubmit);
         EXPECT_TRUE(asset->AllowReImport());
-        EXPECT_EQ(OnPortal(*asset).timesSubmitted, 1);
+        EXPECT_EQ(GetContribution(*asset).timesSubmitted, 1);
         const QByteArray own = c.isRaster ? "the picture" : "the clip";
         if (c.found.size() != own.size())
-            EXPECT_EQ(ThePortal()->File(asset->KRTID(), c.isRaster), own) << "It gives up its own only for another";
+            EXPECT_EQ(GetPortal()->File(asset->KRTID(), c.isRaster), own) << "It gives up its own only for another";
 
         restore();
         Upload({asset});
-        EXPECT_EQ(asset->Status(), AssetStatus::Resubmitted) << Told();
+        EXPECT_EQ(asset->Status(), AssetStatus::Resubmitted) << GetHistoryText();
         EXPECT_FALSE(QFile::exists(asset->LocalCopyFilePath()) || QFile::exists(asset->LocalCopyRasterPath()));
-        EXPECT_EQ(ThePortal()->File(asset->KRTID(), c.isRaster), own);
+        EXPECT_EQ(GetPortal()->File(asset->KRTID(), c.isRaster), own);
         Dbs::History().Clear();
     }
 }
@@ -131,9 +132,9 @@ TEST_F(AnotherFileTest, ItIsNoticedAlsoWhenItComesDuringTheUpload) {
     for (const QByteArray found : {"the film", "the next card's clip"}) {
         const Added added = Add(BatchType::Video, false);
         Queue({added.asset});
-        ASSERT_TRUE(StartAndStallAt(1, "portal/api/contributions"));
+        ASSERT_TRUE(StartUploadAndHoldAnswer(1, "portal/api/contributions"));
         WriteFile(added.main, found);
-        Finish();
+        FinishUpload();
         ExpectRefused(added.asset->FileOrigName());
         EXPECT_EQ(added.asset->Status(), AssetStatus::Ready);
     }
@@ -145,21 +146,21 @@ TEST_F(AnotherFileTest, WhatMovesToAnotherBatchIsNotSubmittedWithItEither) {
     Upload({added.asset});
     ASSERT_FALSE(QFile::exists(added.main)) << "The portal has it";
     WriteFile(added.asset->FileOrigPath(), "edited meanwhile");
-    const auto moved = Await(MoveAsset(added.asset->ID(), AddBatch("Other")->ID(), {}));
+    const auto moved = WaitFor(MoveAsset(added.asset->ID(), AddBatch("Other")->ID(), {}));
     Dbs::History().Clear();
     Queue({moved});
-    Await(Start());
+    WaitFor(StartUpload());
     ExpectRefused(moved->FileOrigName());
 }
 
 TEST_F(AnotherFileTest, WithoutASizeOrADigestNothingIsCompared) {
     // Older versions kept the size of a file that was replaced.
-    for (const auto& [size, digest] : {std::pair<qint64, QByteArray>(0, {}), {77, DigestOf("the clip")}}) {
+    for (const auto& [size, digest] : {std::pair<qint64, QByteArray>(0, {}), {77, ComputeDigest("the clip")}}) {
         const Added added = Add(BatchType::Video, false);
         added.asset->SetFileSize(size);
         added.asset->SetFileHash(digest);
         Upload({added.asset});
-        EXPECT_EQ(added.asset->Status(), AssetStatus::Submitted) << Told();
+        EXPECT_EQ(added.asset->Status(), AssetStatus::Submitted) << GetHistoryText();
     }
 }
 

@@ -1,4 +1,4 @@
-#include "catalogue/AwaitedUser.h"
+#include "catalogue/PendingUserDecision.h"
 #include "operations/Macro_AddReleases.h"
 #include "operations/Macro_MoveAssets.h"
 #include "submission/Releases.h"
@@ -22,7 +22,7 @@ class ChangedAgencyTest : public UploadTest {
 protected:
     using UploadTest::UploadTest;
 
-    std::shared_ptr<Asset> UploadOnly(const QString& title) {
+    std::shared_ptr<Asset> UploadWithoutSubmitting(const QString& title) {
         Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
         const auto photo = AddAsset(*AddBatch("Batch of " + title), title, "file");
         Upload({photo});
@@ -31,15 +31,15 @@ protected:
     }
 
     /// A document in a folder of its own.
-    QString Scan(const QString& name) {
+    QString MakeReleaseDocument(const QString& name) {
         QImage page(1000, 1000, QImage::Format_RGB32);
         page.fill(QColor::fromHsv(name[0].unicode() * 60 % 360, 200, 200));
-        EXPECT_TRUE(QDir().mkpath(Folder("scans")) && page.save(Folder("scans/" + name)));
-        return Folder("scans/" + name);
+        EXPECT_TRUE(QDir().mkpath(GetTempPath("scans")) && page.save(GetTempPath("scans/" + name)));
+        return GetTempPath("scans/" + name);
     }
 
     /// The last job's result.
-    static std::string LastTold() { return Jobs().last().toStdString(); }
+    static std::string GetLastHistoryEntry() { return GetHistory().last().toStdString(); }
 
     static std::string Text(auto... arguments) { return Env::rsc(arguments...).toStdString(); }
 };
@@ -53,48 +53,48 @@ TEST_F(ChangedQuarrinTest, FieldsSurviveRolesThatTheProgramDoesNotKnow) {
     const auto photo = AddAsset(*AddBatch("One"), "Harbor", "file");
     photo->SetCity("Bergen");
     Upload({AddAsset(*photo->Batch(), "Quay", "file too")});
-    ThePortal()->Account(AgencySite::Quarrin).roles = {"creator"};
-    Await(RefreshUserDataAsync({}));
-    Await(FetchFieldRestrictionsFromKRTAsync({}));
+    GetPortal()->Account(AgencySite::Quarrin).roles = {"creator"};
+    WaitFor(RefreshUserDataAsync({}));
+    WaitFor(FetchFieldRestrictionsFromKRTAsync({}));
     Upload({photo});
-    EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << Told();
+    EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
     EXPECT_EQ(photo->City(), "Bergen");
-    EXPECT_EQ(OnPortal(*photo).fields["city"].toString(), "Bergen");
+    EXPECT_EQ(GetContribution(*photo).fields["city"].toString(), "Bergen");
 }
 
 TEST_F(ChangedQuarrinTest, NothingIsSentWithoutTheRulesForItsKind) {
-    const auto photo = UploadOnly("Harbor"), revised = UploadOnly("Quay");
+    const auto photo = UploadWithoutSubmitting("Harbor"), revised = UploadWithoutSubmitting("Quay");
     Upload({revised});
     SendBackToRevise(*revised);
-    GiveAnotherFile(*revised, "other");
-    Retitle(revised, "Pier");
+    ReplaceFile(*revised, "other");
+    EditTitle(revised, "Pier");
     const auto added = AddAsset(*photo->Batch(), "Boat", "boat");
     Queue({photo, revised, added});
     Dbs::Admin().Change([&](AdminFields& f) { f.FieldRestrictions.ByType.erase(photo->APIType()); });
-    const int before = agency_.CountOf("storage/");
-    Await(Start());
-    EXPECT_EQ(agency_.CountOf("storage/"), before);
-    EXPECT_EQ(ThePortal()->File(revised->KRTID()), "file");
+    const int before = agency_.CountRequests("storage/");
+    WaitFor(StartUpload());
+    EXPECT_EQ(agency_.CountRequests("storage/"), before);
+    EXPECT_EQ(GetPortal()->File(revised->KRTID()), "file");
     for (const auto& asset : {photo, revised, added}) {
         EXPECT_FALSE(asset->IsInQueue());
         EXPECT_FALSE(asset->SubmissionInDoubt());
     }
-    EXPECT_EQ(ThePortal()->Contributions().size(), 2);
-    EXPECT_THAT(LastTold(), HasSubstr(Text(Phrase::NoRulesForType, photo->TypeStr())));
+    EXPECT_EQ(GetPortal()->Contributions().size(), 2);
+    EXPECT_THAT(GetLastHistoryEntry(), HasSubstr(Text(Phrase::NoRulesForType, photo->TypeStr())));
 }
 
 TEST_F(ChangedAgencyTest, APhotoOfABatchThatWasDeletedThereCanBeMoved) {
-    const auto photo = UploadOnly("Harbor");
+    const auto photo = UploadWithoutSubmitting("Harbor");
     const auto added = AddAsset(*photo->Batch(), "Quay", "file too");
     // Its submission may have arrived before the line broke.
     photo->SetCoreSubmissionInDoubt(true);
     EXPECT_FALSE(photo->AllowMove());
-    ThePortal()->Remove(photo->Batch()->KRTID());
+    GetPortal()->Remove(photo->Batch()->KRTID());
     Upload({photo});
-    EXPECT_THAT(LastTold(), HasSubstr(Text(Phrase::AssetGoneFromPortal)));
+    EXPECT_THAT(GetLastHistoryEntry(), HasSubstr(Text(Phrase::AssetGoneFromPortal)));
     EXPECT_TRUE(photo->AllowMove());
     Upload({added});
-    EXPECT_THAT(LastTold(), HasSubstr(Text(Phrase::BatchGoneMoveAssets, photo->BatchName())));
+    EXPECT_THAT(GetLastHistoryEntry(), HasSubstr(Text(Phrase::BatchGoneMoveAssets, photo->BatchName())));
     EXPECT_TRUE(added->IsLocal() && added->AllowMove());
 }
 
@@ -103,43 +103,44 @@ TEST_F(ChangedAgencyTest, ABatchIsDeletedThereWhileAPhotoIsSent) {
         const auto photo = AddAsset(*AddBatch("Batch " + QString::number(nth)), "Harbor", "file");
         Dbs::History().Clear();
         Queue({photo});
-        if (!StartAndStallAt(nth, "portal/api/"))
+        if (!StartUploadAndHoldAnswer(nth, "portal/api/"))
             break;
-        SCOPED_TRACE(agency_.Disturbed().toStdString());
+        SCOPED_TRACE(agency_.GetFaultyRequest().toStdString());
         if (const auto batch = photo->Batch(); batch->IsOnKRT())
-            ThePortal()->Remove(batch->KRTID());
-        Finish();
+            GetPortal()->Remove(batch->KRTID());
+        FinishUpload();
         if (photo->Status() == AssetStatus::Submitted)
             continue;
         EXPECT_FALSE(photo->IsInQueue());
-        EXPECT_THAT(Told(), testing::Not(HasSubstr("There is nothing with the ID")));
+        EXPECT_THAT(GetHistoryText(), testing::Not(HasSubstr("There is nothing with the ID")));
         Upload({photo});
-        EXPECT_THAT(LastTold(), testing::AnyOf(HasSubstr(Text(Phrase::AssetGoneFromPortal)),
-                                               HasSubstr(Text(Phrase::BatchGoneMoveAssets, photo->BatchName()))))
-            << Told();
+        EXPECT_THAT(GetLastHistoryEntry(),
+                    testing::AnyOf(HasSubstr(Text(Phrase::AssetGoneFromPortal)),
+                                   HasSubstr(Text(Phrase::BatchGoneMoveAssets, photo->BatchName()))))
+            << GetHistoryText();
         EXPECT_TRUE(photo->AllowMove());
     }
 }
 
 TEST_F(ChangedAgencyTest, ACountryThatTheAgencyCallsOtherwiseStays) {
-    const auto photo = UploadOnly("Harbor");
+    const auto photo = UploadWithoutSubmitting("Harbor");
     const Country* country = photo->ShootCountry();
     ASSERT_TRUE(country);
-    ThePortal()->Edit(photo->KRTID(), {{"country_of_shoot", "Batavian Republic"}, {"caption", "Polished"}});
+    GetPortal()->Edit(photo->KRTID(), {{"country_of_shoot", "Batavian Republic"}, {"caption", "Polished"}});
     Sync();
     EXPECT_EQ(photo->Description(), "Polished");
     EXPECT_EQ(photo->ShootCountry(), country);
 }
 
 TEST_F(ChangedAgencyTest, ARefusalWithTheStatusOfASuccessIsNoSubmission) {
-    const auto photo = UploadOnly("Harbor");
-    agency_.Answer(
+    const auto photo = UploadWithoutSubmitting("Harbor");
+    agency_.SetAnswer(
         QStringLiteral("portal/api/batches/%1/contributions/%2/submit").arg(photo->Batch()->KRTID(), photo->KRTID()),
         AgencyAnswer::Json(R"({"errors":{"headline":["is too plain"]}})"));
     Upload({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::ReadySubmit);
     EXPECT_FALSE(photo->SubmissionInDoubt());
-    EXPECT_THAT(LastTold(), HasSubstr("headline is too plain"));
+    EXPECT_THAT(GetLastHistoryEntry(), HasSubstr("headline is too plain"));
 }
 
 TEST_F(ChangedAgencyTest, WhatThePortalHasLostOfAReleaseIsSentAgain) {
@@ -147,74 +148,76 @@ TEST_F(ChangedAgencyTest, WhatThePortalHasLostOfAReleaseIsSentAgain) {
     const auto batch = AddBatch("One");
     const auto addPhoto = [&](const QString& title) {
         const auto photo = AddAsset(*batch, title, title.toUtf8());
-        Cover({photo}, *release);
+        LinkRelease({photo}, *release);
         return photo;
     };
     const auto expectSubmitted = [&](const Asset& photo) {
-        EXPECT_EQ(photo.Status(), AssetStatus::Submitted) << Told();
-        ASSERT_EQ(OnPortal(photo).releaseIDs.size(), 1);
-        EXPECT_EQ(ThePortal()->File(OnPortal(photo).releaseIDs[0]), "signed");
+        EXPECT_EQ(photo.Status(), AssetStatus::Submitted) << GetHistoryText();
+        ASSERT_EQ(GetContribution(photo).releaseIDs.size(), 1);
+        EXPECT_EQ(GetPortal()->File(GetContribution(photo).releaseIDs[0]), "signed");
     };
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
     const auto first = addPhoto("Harbor");
     Upload({first});
-    ASSERT_EQ(OnPortal(*first).releaseIDs.size(), 1) << Told();
-    const QString id = OnPortal(*first).releaseIDs[0];
+    ASSERT_EQ(GetContribution(*first).releaseIDs.size(), 1) << GetHistoryText();
+    const QString id = GetContribution(*first).releaseIDs[0];
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
 
     // Its document, as the portal itself has lost it.
-    ThePortal()->Release(id).hasFile = false;
+    GetPortal()->Release(id).hasFile = false;
     const auto second = addPhoto("Pier");
     Upload({second});
     expectSubmitted(*second);
 
     // The whole of it, by somebody on the web site.
-    ThePortal()->Remove(id);
+    GetPortal()->Remove(id);
     Upload({first});
     expectSubmitted(*first);
 }
 
 TEST_F(ChangedAgencyTest, APhotoWaitsForItsReleasesThatAreStillBeingRead) {
-    const auto photo = UploadOnly("Harbor"), other = UploadOnly("Quay");
-    const QStringList scans = {Scan("1.png"), Scan("2.png")};
-    HungDrive drive(Folder("scans"));
+    const auto photo = UploadWithoutSubmitting("Harbor"), other = UploadWithoutSubmitting("Quay");
+    const QStringList scans = {MakeReleaseDocument("1.png"), MakeReleaseDocument("2.png")};
+    HungDrive drive(GetTempPath("scans"));
     const auto reading = Macros::AddReleases().ImportAsync(scans, ReleaseType::Property, {photo});
     Queue({photo, other});
-    run_ = Start();
+    upload_ = StartUpload();
     EXPECT_TRUE(RunUntil([&] { return other->Status() == AssetStatus::Submitted; }, 30)) << "It gets none of them";
-    drive.Wake();
-    Finish();
-    EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << Told();
-    EXPECT_EQ(OnPortal(*photo).releaseIDs.size(), scans.size());
+    drive.Resume();
+    FinishUpload();
+    EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
+    EXPECT_EQ(GetContribution(*photo).releaseIDs.size(), scans.size());
 }
 
 TEST_F(ChangedAgencyTest, APhotoThatMovesTakesAlongTheReleasesThatAreStillBeingRead) {
-    const auto photo = UploadOnly("Harbor");
-    const QStringList scans = {Scan("1.png"), Scan("2.png")};
-    HungDrive drive(Folder("scans"));
+    const auto photo = UploadWithoutSubmitting("Harbor");
+    const QStringList scans = {MakeReleaseDocument("1.png"), MakeReleaseDocument("2.png")};
+    HungDrive drive(GetTempPath("scans"));
     const auto reading = Macros::AddReleases().ImportAsync(scans, ReleaseType::Property, {photo});
     const auto to = AddBatch("Boats");
     const auto move = Macros::MoveAssets().MoveAsync({photo}, to);
     EXPECT_FALSE(RunUntil([&] { return move.isReady(); }, 1));
-    drive.Wake();
+    drive.Resume();
     ASSERT_TRUE(RunUntil([&] { return move.isReady(); }));
     ASSERT_TRUE(to->FirstAsset());
     EXPECT_EQ(to->FirstAsset()->ReleaseCount(), scans.size());
 }
 
 TEST_F(ChangedAgencyTest, APhotoThatMovesTakesAlongAReleaseThatIsChosenMeanwhile) {
-    const auto photo = UploadOnly("Harbor"), elsewhere = UploadOnly("Pier"), other = UploadOnly("Quay");
+    const auto photo = UploadWithoutSubmitting("Harbor"), elsewhere = UploadWithoutSubmitting("Pier"),
+               other = UploadWithoutSubmitting("Quay");
     const auto to = AddBatch("Boats");
-    agency_.Disturb(1, Trouble::Stall, "portal/api/batches/" + photo->Batch()->KRTID());
+    agency_.InjectFault(1, ServiceFault::Stall, "portal/api/batches/" + photo->Batch()->KRTID());
     const auto move = Macros::MoveAssets().MoveAsync({photo, elsewhere, other}, to);
-    ASSERT_TRUE(RunUntil([&] { return !agency_.Disturbed().isEmpty(); }));
-    std::optional<AwaitedUser> chooser(photo->ID()), another(elsewhere->ID());
-    agency_.Release();
+    ASSERT_TRUE(RunUntil([&] { return !agency_.GetFaultyRequest().isEmpty(); }));
+    std::optional<PendingUserDecision> chooser(photo->ID()), another(elsewhere->ID());
+    agency_.SendHeldAnswers();
     EXPECT_TRUE(RunUntil([&] { return other->IsDeleted(); }, 30)) << "It gets none";
     EXPECT_FALSE(RunUntil([&] { return photo->IsDeleted(); }, 1));
     // It takes the user until the next morning.
-    ThePortal()->TakeSubmission(ThePortal()->Contribution(elsewhere->KRTID()));
-    const auto reading = Macros::AddReleases().ImportAsync({Scan("1.png")}, ReleaseType::Property, {photo});
+    GetPortal()->SubmitForReview(GetPortal()->Contribution(elsewhere->KRTID()));
+    const auto reading =
+        Macros::AddReleases().ImportAsync({MakeReleaseDocument("1.png")}, ReleaseType::Property, {photo});
     chooser.reset();
     another.reset();
     ASSERT_TRUE(RunUntil([&] { return move.isReady(); }));
@@ -228,20 +231,20 @@ TEST_F(ChangedAgencyTest, APhotoThatMovesTakesAlongAReleaseThatIsChosenMeanwhile
 }
 
 TEST_F(ChangedAgencyTest, AMoveThatGotNoAnswerAsksAgainWhenItHasWaitedForItsUser) {
-    const auto photo = UploadOnly("Harbor");
-    agency_.Disturb(1, Trouble::Fail, "portal/api/batches/", 100);
+    const auto photo = UploadWithoutSubmitting("Harbor");
+    agency_.InjectFault(1, ServiceFault::Unavailable, "portal/api/batches/", 100);
     const auto move = Macros::MoveAssets().MoveAsync({photo}, AddBatch("Boats"));
-    std::optional<AwaitedUser> chooser(photo->ID());
+    std::optional<PendingUserDecision> chooser(photo->ID());
     EXPECT_FALSE(RunUntil([&] { return move.isReady(); }, 1));
-    agency_.Disturb(0, Trouble::Fail);
-    ThePortal()->TakeSubmission(ThePortal()->Contribution(photo->KRTID()));
+    agency_.InjectFault(0, ServiceFault::Unavailable);
+    GetPortal()->SubmitForReview(GetPortal()->Contribution(photo->KRTID()));
     chooser.reset();
     ASSERT_TRUE(RunUntil([&] { return move.isReady(); }));
     EXPECT_TRUE(photo->SubmissionInDoubt());
 }
 
 TEST_F(ChangedAgencyTest, ItDoesSoAlsoWhenItsFileIsBeingCopiedJustThen) {
-    const auto photo = UploadOnly("Harbor");
+    const auto photo = UploadWithoutSubmitting("Harbor");
     const auto to = AddBatch("Boats");
     // Whoever reads from it waits for what is written.
     const QString path = photo->GetImagePath(ImgSize::Small);
@@ -252,11 +255,12 @@ TEST_F(ChangedAgencyTest, ItDoesSoAlsoWhenItsFileIsBeingCopiedJustThen) {
     // Opens when the copy has begun.
     int pipe = -1;
     ASSERT_TRUE(RunUntil([&] { return (pipe = ::open(qPrintable(path), O_WRONLY | O_NONBLOCK)) >= 0; }));
-    std::optional<AwaitedUser> chooser(photo->ID());
+    std::optional<PendingUserDecision> chooser(photo->ID());
     QFile::remove(path);
     ::close(pipe);
     EXPECT_FALSE(RunUntil([&] { return move.isReady(); }, 1));
-    const auto reading = Macros::AddReleases().ImportAsync({Scan("1.png")}, ReleaseType::Property, {photo});
+    const auto reading =
+        Macros::AddReleases().ImportAsync({MakeReleaseDocument("1.png")}, ReleaseType::Property, {photo});
     chooser.reset();
     ASSERT_TRUE(RunUntil([&] { return move.isReady(); }));
     ASSERT_EQ(to->LocalAssetCount(), 1);
@@ -264,21 +268,22 @@ TEST_F(ChangedAgencyTest, ItDoesSoAlsoWhenItsFileIsBeingCopiedJustThen) {
 }
 
 TEST_F(ChangedAgencyTest, APhotoIsNotSubmittedWithoutAReleaseThatWasRefused) {
-    const auto photo = UploadOnly("Harbor");
-    const QString scan = Scan("1.png");
-    HungDrive drive(Folder("scans"));
-    const auto reading = Macros::AddReleases().ImportAsync({Folder("gone.png"), scan}, ReleaseType::Property, {photo});
-    ASSERT_TRUE(RunUntil([] { return HungDrive::Waiting() > 0; }));
+    const auto photo = UploadWithoutSubmitting("Harbor");
+    const QString scan = MakeReleaseDocument("1.png");
+    HungDrive drive(GetTempPath("scans"));
+    const auto reading =
+        Macros::AddReleases().ImportAsync({GetTempPath("gone.png"), scan}, ReleaseType::Property, {photo});
+    ASSERT_TRUE(RunUntil([] { return HungDrive::GetWaitingCount() > 0; }));
     // The first has been refused by now, but nobody has been told yet.
     Queue({photo});
-    run_ = Start();
-    EXPECT_FALSE(RunUntil([&] { return run_->isReady(); }, 1));
-    drive.Wake();
-    Finish();
-    EXPECT_EQ(photo->Status(), AssetStatus::ReadySubmit) << Told();
+    upload_ = StartUpload();
+    EXPECT_FALSE(RunUntil([&] { return upload_->isReady(); }, 1));
+    drive.Resume();
+    FinishUpload();
+    EXPECT_EQ(photo->Status(), AssetStatus::ReadySubmit) << GetHistoryText();
     EXPECT_EQ(photo->ReleaseCount(), 1);
     ASSERT_FALSE(Platform().alerts.isEmpty());
-    EXPECT_TRUE(Platform().alerts[0].endsWith(Env::rsc(Phrase::OutOfQueueForRelease, 1)))
+    EXPECT_TRUE(Platform().alerts[0].endsWith(Env::rsc(Phrase::UnqueuedForMissingRelease, 1)))
         << Platform().alerts[0].toStdString();
 }
 

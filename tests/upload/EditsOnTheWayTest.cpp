@@ -17,8 +17,8 @@ protected:
     }
 
     /// Runs the upload, which must have the asset on the portal, until its request to submit has arrived there.
-    bool StartAndStallAtSubmit(const Asset& asset) {
-        return StartAndStallAt(
+    bool StartUploadAndHoldSubmission(const Asset& asset) {
+        return StartUploadAndHoldAnswer(
             1,
             QStringLiteral("portal/api/batches/%1/contributions/%2/submit").arg(asset.Batch()->KRTID(), asset.KRTID()));
     }
@@ -36,10 +36,10 @@ protected:
         typed_ = title.left(1);
         const auto store = [=, this] {
             if (!typed_.isEmpty())
-                Retitle(asset, std::exchange(typed_, {}));
+                EditTitle(asset, std::exchange(typed_, {}));
         };
-        onEditsDue_ = Dbs::UndoHandler().LastEditsDue.connect([=](const QUuid&) { store(); });
-        onAsked_ = Dbs::UndoHandler().EditAskedFor.connect([=, this](const QUuid& asked, bool& isHeldBack) {
+        onEditsDue_ = Dbs::UndoHandler().FinalCommitRequested.connect([=](const QUuid&) { store(); });
+        onAsked_ = Dbs::UndoHandler().EditQueried.connect([=, this](const QUuid& asked, bool& isHeldBack) {
             if (asked != asset->ID())
                 return;
             isHeldBack |= !typed_.isEmpty();
@@ -59,23 +59,24 @@ TEST_F(EditsOnTheWayTest, AnEditAtAnyPointOfTheWayIsNeverLost) {
     for (; !HasFailure(); ++nth) {
         const auto photo = AddAsset(*AddBatch(QString::number(nth)), "Before", "photo");
         Queue({photo});
-        if (!StartAndStallAt(nth))
+        if (!StartUploadAndHoldAnswer(nth))
             break;
-        SCOPED_TRACE(agency_.Disturbed().toStdString());
-        const bool isTooLate = agency_.Disturbed().endsWith("/submit");
+        SCOPED_TRACE(agency_.GetFaultyRequest().toStdString());
+        const bool isTooLate = agency_.GetFaultyRequest().endsWith("/submit");
         const bool isTaken = photo->AllowEdit();
-        Retitle(photo, "After");
-        Cover({photo}, *release);
-        Finish();
-        EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << Told();
+        EditTitle(photo, "After");
+        LinkRelease({photo}, *release);
+        FinishUpload();
+        EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
         if (!isTaken)
             continue;
         // What comes too late for this submission is kept for a revision.
         EXPECT_EQ(photo->Title(), "After");
         EXPECT_EQ(photo->StockDirty(), isTooLate);
-        EXPECT_EQ(OnPortal(*photo).fields["headline"], isTooLate ? "Before" : "After");
-        EXPECT_EQ(OnPortal(*photo).releaseIDs.size(), isTooLate ? 0 : 1);
-        EXPECT_EQ(Jobs().last().endsWith(Env::rsc(Phrase::EditCameAfterSubmission)), isTooLate) << Told();
+        EXPECT_EQ(GetContribution(*photo).fields["headline"], isTooLate ? "Before" : "After");
+        EXPECT_EQ(GetContribution(*photo).releaseIDs.size(), isTooLate ? 0 : 1);
+        EXPECT_EQ(GetHistory().last().endsWith(Env::rsc(Phrase::EditCameAfterSubmission)), isTooLate)
+            << GetHistoryText();
         EXPECT_EQ(std::exchange(Platform().alerts, {}).size(), isTooLate ? 1 : 0);
     }
     EXPECT_GT(nth, 10);
@@ -86,37 +87,37 @@ TEST_F(EditsOnTheWayTest, WhatElseTheUserDoesToAnAssetOnItsWayCounts) {
     const auto during = [&](const QString& path, auto action) {
         const auto photo = AddAsset(*batch, "Harbor", "first");
         Queue({photo});
-        EXPECT_TRUE(StartAndStallAt(1, path));
+        EXPECT_TRUE(StartUploadAndHoldAnswer(1, path));
         EXPECT_FALSE(photo->AllowMove());
         action(photo);
-        Finish();
+        FinishUpload();
         return photo;
     };
-    const auto replaced = during("storage/", [](auto photo) { GiveAnotherFile(*photo, "second"); });
+    const auto replaced = during("storage/", [](auto photo) { ReplaceFile(*photo, "second"); });
     EXPECT_EQ(replaced->Status(), AssetStatus::Submitted);
-    EXPECT_EQ(ThePortal()->File(replaced->KRTID()), "second");
+    EXPECT_EQ(GetPortal()->File(replaced->KRTID()), "second");
     EXPECT_FALSE(replaced->ReImported()) << "or a revision would need the file again";
 
     const auto spoiled = during("storage/", [](auto photo) {
-        Cover({photo}, *AddRelease("Quay", "signed"));
-        Retitle(photo, "");
+        LinkRelease({photo}, *AddRelease("Quay", "signed"));
+        EditTitle(photo, "");
     });
     EXPECT_EQ(spoiled->Status(), AssetStatus::New);
-    EXPECT_EQ(OnPortal(*spoiled).timesSubmitted, 0);
+    EXPECT_EQ(GetContribution(*spoiled).timesSubmitted, 0);
     EXPECT_TRUE(spoiled->AllowMove());
-    GiveAnotherFile(*spoiled, "third");
-    Retitle(spoiled, "Mended");
+    ReplaceFile(*spoiled, "third");
+    EditTitle(spoiled, "Mended");
     Upload({spoiled});
-    EXPECT_EQ(spoiled->Status(), AssetStatus::Submitted) << Told();
-    EXPECT_EQ(ThePortal()->File(spoiled->KRTID()), "third");
-    EXPECT_EQ(OnPortal(*spoiled).releaseIDs.size(), 1);
+    EXPECT_EQ(spoiled->Status(), AssetStatus::Submitted) << GetHistoryText();
+    EXPECT_EQ(GetPortal()->File(spoiled->KRTID()), "third");
+    EXPECT_EQ(GetContribution(*spoiled).releaseIDs.size(), 1);
 
-    const auto restored = during("storage/", [](auto photo) { Retitle(photo, ""); });
+    const auto restored = during("storage/", [](auto photo) { EditTitle(photo, ""); });
     Dbs::UndoHandler().Undo();
     EXPECT_EQ(restored->Status(), AssetStatus::QueuedSubmit) << "only the edit has taken it out of the queue";
 
     const auto deleted = during("storage/", [](auto photo) { photo->SetCoreIsDeleted(true); });
-    EXPECT_EQ(OnPortal(*deleted).timesSubmitted, 0);
+    EXPECT_EQ(GetContribution(*deleted).timesSubmitted, 0);
 }
 
 TEST_F(EditsOnTheWayTest, WhatIsStillBeingTypedCountsToo) {
@@ -126,49 +127,49 @@ TEST_F(EditsOnTheWayTest, WhatIsStillBeingTypedCountsToo) {
     Type(early, "Typed");
     // Half a title is nobody else's business.
     Upload({other, early});
-    EXPECT_EQ(OnPortal(*other).timesSubmitted, 1);
-    EXPECT_EQ(OnPortal(*early).timesSubmitted, 1);
-    EXPECT_EQ(OnPortal(*early).fields["headline"], "Typed");
+    EXPECT_EQ(GetContribution(*other).timesSubmitted, 1);
+    EXPECT_EQ(GetContribution(*early).timesSubmitted, 1);
+    EXPECT_EQ(GetContribution(*early).fields["headline"], "Typed");
     EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 1);
     EXPECT_THAT(Platform().alerts, IsEmpty());
 
     const auto late = QueueUploadedPhoto();
-    ASSERT_TRUE(StartAndStallAtSubmit(*late));
+    ASSERT_TRUE(StartUploadAndHoldSubmission(*late));
     Type(late, "T");
-    Finish();
+    FinishUpload();
     EXPECT_EQ(late->Title(), "T");
     ASSERT_TRUE(late->StockDirty());
 
     SendBackToRevise(*late);
     late->UpdateStatusAfterEdit(false);
     Upload({late});
-    EXPECT_EQ(OnPortal(*late).fields["headline"], "T");
+    EXPECT_EQ(GetContribution(*late).fields["headline"], "T");
 }
 
 TEST_F(EditsOnTheWayTest, WhatIsNoLongerRevisedIsNotReadyToBeResubmitted) {
     const auto photo = QueuePhoto();
     Upload({photo});
     SendBackToRevise(*photo);
-    Retitle(photo, "Revised");
+    EditTitle(photo, "Revised");
     Queue({photo});
-    ASSERT_TRUE(StartAndStallAt(2));
+    ASSERT_TRUE(StartUploadAndHoldAnswer(2));
     Dbs::UndoHandler().Undo();
-    Finish();
-    EXPECT_EQ(photo->Status(), AssetStatus::Revise) << Told();
-    EXPECT_EQ(OnPortal(*photo).timesSubmitted, 1);
+    FinishUpload();
+    EXPECT_EQ(photo->Status(), AssetStatus::Revise) << GetHistoryText();
+    EXPECT_EQ(GetContribution(*photo).timesSubmitted, 1);
 }
 
 TEST_F(EditsOnTheWayTest, AnUndoQueuesOnlyWhatTheEditHasTakenOut) {
     for (const bool isCancelled : {false, true}) {
         const auto photo = QueuePhoto();
-        ASSERT_TRUE(StartAndStallAt(1, "storage"));
-        Retitle(photo, "");
+        ASSERT_TRUE(StartUploadAndHoldAnswer(1, "storage"));
+        EditTitle(photo, "");
         ASSERT_EQ(photo->Status(), AssetStatus::New);
         if (isCancelled)
             Macros::UploadAssets().Cancel();
-        Finish();
+        FinishUpload();
         Dbs::UndoHandler().Undo();
-        EXPECT_EQ(photo->Status(), isCancelled ? AssetStatus::Ready : AssetStatus::QueuedSubmit) << Told();
+        EXPECT_EQ(photo->Status(), isCancelled ? AssetStatus::Ready : AssetStatus::QueuedSubmit) << GetHistoryText();
         photo->RemoveFromUploadQueue();
     }
 }
@@ -176,24 +177,24 @@ TEST_F(EditsOnTheWayTest, AnUndoQueuesOnlyWhatTheEditHasTakenOut) {
 TEST_F(EditsOnTheWayTest, WhatThePortalWasTooBusyToTakeCanBeEditedOrKeptBack) {
     const auto refusedOnce = [&] {
         const auto photo = QueueUploadedPhoto();
-        agency_.Answer(QStringLiteral("portal/api/batches/%1/contributions/%2/submit")
-                           .arg(photo->Batch()->KRTID(), photo->KRTID()),
-                       AgencyAnswer::Fail(), 1);
-        EXPECT_TRUE(StartAndStallAtSubmit(*photo));
+        agency_.SetAnswer(QStringLiteral("portal/api/batches/%1/contributions/%2/submit")
+                              .arg(photo->Batch()->KRTID(), photo->KRTID()),
+                          AgencyAnswer::Unavailable(), 1);
+        EXPECT_TRUE(StartUploadAndHoldSubmission(*photo));
         return photo;
     };
     const auto edited = refusedOnce();
-    Retitle(edited, "After");
-    Cover({edited}, *AddRelease("Quay", "signed"));
-    Finish();
-    EXPECT_EQ(OnPortal(*edited).timesSubmitted, 1) << Told();
-    EXPECT_EQ(OnPortal(*edited).fields["headline"], "After");
-    EXPECT_EQ(OnPortal(*edited).releaseIDs.size(), 1);
+    EditTitle(edited, "After");
+    LinkRelease({edited}, *AddRelease("Quay", "signed"));
+    FinishUpload();
+    EXPECT_EQ(GetContribution(*edited).timesSubmitted, 1) << GetHistoryText();
+    EXPECT_EQ(GetContribution(*edited).fields["headline"], "After");
+    EXPECT_EQ(GetContribution(*edited).releaseIDs.size(), 1);
 
     const auto kept = refusedOnce();
     Macros::UploadAssets().Cancel();
-    Finish();
-    EXPECT_EQ(OnPortal(*kept).timesSubmitted, 0);
+    FinishUpload();
+    EXPECT_EQ(GetContribution(*kept).timesSubmitted, 0);
     EXPECT_FALSE(kept->SubmissionInDoubt());
     EXPECT_TRUE(kept->AllowDelete());
 }
@@ -201,17 +202,17 @@ TEST_F(EditsOnTheWayTest, WhatThePortalWasTooBusyToTakeCanBeEditedOrKeptBack) {
 TEST_F(EditsOnTheWayTest, AnEditFollowsItsSubmissionIfThePortalStillTakesIt) {
     for (const QString title : {"After", ""}) {
         const auto photo = QueueUploadedPhoto();
-        ASSERT_TRUE(StartAndStallAtSubmit(*photo));
-        ThePortal()->Contribution(photo->KRTID()).state = PortalContribution::State::Open;
-        Retitle(photo, title);
-        Cover({photo}, *AddRelease("Quay", "signed"));
-        Finish();
+        ASSERT_TRUE(StartUploadAndHoldSubmission(*photo));
+        GetPortal()->Contribution(photo->KRTID()).state = PortalContribution::State::Open;
+        EditTitle(photo, title);
+        LinkRelease({photo}, *AddRelease("Quay", "signed"));
+        FinishUpload();
         const bool isSound = !title.isEmpty();
         EXPECT_EQ(photo->Status(), AssetStatus::Submitted);
-        EXPECT_EQ(OnPortal(*photo).fields["headline"], isSound ? "After" : "Before");
-        EXPECT_EQ(OnPortal(*photo).releaseIDs.size(), isSound ? 1 : 0);
+        EXPECT_EQ(GetContribution(*photo).fields["headline"], isSound ? "After" : "Before");
+        EXPECT_EQ(GetContribution(*photo).releaseIDs.size(), isSound ? 1 : 0);
         EXPECT_EQ(photo->StockDirty(), !isSound);
-        EXPECT_EQ(Platform().alerts.isEmpty(), isSound) << Told();
+        EXPECT_EQ(Platform().alerts.isEmpty(), isSound) << GetHistoryText();
     }
 }
 
@@ -229,18 +230,18 @@ TEST_F(EditsOnTheWayTest, AReleaseThatIsCorrectedOnTheWayArrivesAsItIsNow) {
             Dbs::Releases().AddOrUpdate(copy);
         };
         setBirthYear(1909);
-        Cover({photo}, *release);
-        ASSERT_TRUE(StartAndStallAt(nth));
-        SCOPED_TRACE(agency_.Disturbed().toStdString());
-        const bool isTooLate = agency_.Disturbed().endsWith("/submit");
+        LinkRelease({photo}, *release);
+        ASSERT_TRUE(StartUploadAndHoldAnswer(nth));
+        SCOPED_TRACE(agency_.GetFaultyRequest().toStdString());
+        const bool isTooLate = agency_.GetFaultyRequest().endsWith("/submit");
         setBirthYear(1990);
-        Finish();
-        EXPECT_EQ(Platform().alerts.isEmpty(), !isTooLate) << Told();
+        FinishUpload();
+        EXPECT_EQ(Platform().alerts.isEmpty(), !isTooLate) << GetHistoryText();
         if (isTooLate)
             break;
-        const auto last = ThePortal()->BatchOf(photo->KRTID()).releases.back();
+        const auto last = GetPortal()->GetBatchContaining(photo->KRTID()).releases.back();
         EXPECT_EQ(last.fields["model_date_of_birth"], "1990-03-14");
-        EXPECT_THAT(OnPortal(*photo).releaseIDs, testing::ElementsAre(last.id));
+        EXPECT_THAT(GetContribution(*photo).releaseIDs, testing::ElementsAre(last.id));
     }
 }
 
@@ -250,12 +251,12 @@ TEST_F(EditsOnTheWayTest, AReleaseThatIsTakenOffAfterItWasLinkedIsNotSubmittedWi
     const auto right = AddRelease("Pier", "signed too");
     for (const bool isTheOnlyOne : {false, true}) {
         const auto photo = QueuePhoto();
-        Cover({photo}, *wrong);
+        LinkRelease({photo}, *wrong);
         if (!isTheOnlyOne)
-            Cover({photo}, *right);
+            LinkRelease({photo}, *right);
         Upload({photo});
-        const QStringList linked = OnPortal(*photo).releaseIDs;
-        ASSERT_EQ(linked.size(), photo->ReleaseCount()) << Told();
+        const QStringList linked = GetContribution(*photo).releaseIDs;
+        ASSERT_EQ(linked.size(), photo->ReleaseCount()) << GetHistoryText();
         const auto copy = std::make_shared<Asset>(*photo);
         copy->Change([&](AssetFields& f) { f.ReleaseRefs.Edit().Remove(wrong->ID()); });
         Dbs::Assets().AddOrUpdate(copy, true)->UpdateStatusAfterEdit(true);
@@ -264,15 +265,15 @@ TEST_F(EditsOnTheWayTest, AReleaseThatIsTakenOffAfterItWasLinkedIsNotSubmittedWi
             photo->SetCoreStatus(AssetStatus::ReadySubmit);
         Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
         // From anybody but the portal, that says nothing about the link.
-        agency_.Answer("portal/api/contributions/" + photo->KRTID() + "/releases/" + linked[0],
-                       AgencyAnswer{404, "Not found"}, 1);
+        agency_.SetAnswer("portal/api/contributions/" + photo->KRTID() + "/releases/" + linked[0],
+                          AgencyAnswer{404, "Not found"}, 1);
         Upload({photo});
         Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
 
-        EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << Told();
+        EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
         QStringList left;
-        for (const QString& id : OnPortal(*photo).releaseIDs)
-            left << ThePortal()->Release(id).fields["file_name"].toString();
+        for (const QString& id : GetContribution(*photo).releaseIDs)
+            left << GetPortal()->Release(id).fields["file_name"].toString();
         EXPECT_EQ(left, isTheOnlyOne ? QStringList() : QStringList{right->GetFilenameForKRT()});
     }
 }
@@ -281,15 +282,15 @@ TEST_F(EditsOnTheWayTest, ARevisionThatAnEditTakesOutOfTheQueueIsNotResubmitted)
     const auto photo = QueuePhoto();
     Upload({photo});
     SendBackToRevise(*photo);
-    Retitle(photo, "Revised");
+    EditTitle(photo, "Revised");
     Queue({photo});
-    ASSERT_TRUE(StartAndStallAt(1, "portal/api/batches"));
-    Retitle(photo, "");
-    Retitle(photo, "Revised again");
-    Finish();
+    ASSERT_TRUE(StartUploadAndHoldAnswer(1, "portal/api/batches"));
+    EditTitle(photo, "");
+    EditTitle(photo, "Revised again");
+    FinishUpload();
     EXPECT_FALSE(photo->IsInQueue());
-    EXPECT_EQ(OnPortal(*photo).timesSubmitted, 1);
-    EXPECT_TRUE(Jobs().last().endsWith(Env::rsc(Phrase::AssetLeftQueueMeanwhile))) << Told();
+    EXPECT_EQ(GetContribution(*photo).timesSubmitted, 1);
+    EXPECT_TRUE(GetHistory().last().endsWith(Env::rsc(Phrase::AssetLeftQueueMeanwhile))) << GetHistoryText();
 }
 
 /// A sync runs meanwhile, and one of its answers is slow.
@@ -298,7 +299,7 @@ protected:
     std::shared_ptr<Asset> AddPhotoToRevise() {
         const auto photo = QueuePhoto();
         Upload({photo});
-        ThePortal()->Review(photo->KRTID(), Verdict::Revise);
+        GetPortal()->Review(photo->KRTID(), Verdict::Revise);
         Sync();
         EXPECT_EQ(photo->Status(), AssetStatus::Revise);
         return photo;
@@ -310,21 +311,21 @@ protected:
         Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAssetTagTerms>(Assets{photo}, edit));
     }
 
-    void StartSyncUntilHeldAt(const QString& path) {
+    void StartSyncAndHoldAnswer(const QString& path) {
         for (const AdminFlag flag : {AdminFlag::SyncToKRT, AdminFlag::FullSyncRequested})
             Dbs::Admin().Change([flag](AdminFields& f) { f.Flags.Set(flag, true); });
-        agency_.Disturb(1, Trouble::Stall, path);
+        agency_.InjectFault(1, ServiceFault::Stall, path);
         Forget(Macros::Sync().StartAsync());
-        ASSERT_TRUE(RunUntil([&] { return !agency_.Disturbed().isEmpty(); }));
+        ASSERT_TRUE(RunUntil([&] { return !agency_.GetFaultyRequest().isEmpty(); }));
     }
 
     void FinishSync() {
-        agency_.Release();
+        agency_.SendHeldAnswers();
         ASSERT_TRUE(RunUntil([] { return !Macros::Sync().Running(); }));
         EXPECT_EQ(Macros::Sync().FirstFailure(), QString());
     }
 
-    QString PathOf(const Asset& asset) {
+    QString GetContributionsPath(const Asset& asset) {
         return QStringLiteral("portal/api/batches/%1/contributions").arg(asset.Batch()->KRTID());
     }
 };
@@ -333,39 +334,40 @@ TEST_F(EditsDuringASyncTest, AnUndoWhileTheEditIsBeingSentIsSentToo) {
     for (const bool isWriting : {false, true}) {
         const auto photo = AddPhotoToRevise();
         RemoveKeyword(photo);
-        Retitle(photo, "Once");
-        Retitle(photo, "Twice");
-        StartSyncUntilHeldAt(isWriting ? PathOf(*photo) + "/" + photo->KRTID() : QString("portal/api/keywords"));
+        EditTitle(photo, "Once");
+        EditTitle(photo, "Twice");
+        StartSyncAndHoldAnswer(isWriting ? GetContributionsPath(*photo) + "/" + photo->KRTID()
+                                         : QString("portal/api/keywords"));
         Dbs::UndoHandler().Undo();
         FinishSync();
         Sync(true);
         EXPECT_EQ(photo->Title(), "Before");
-        EXPECT_EQ(OnPortal(*photo).fields["headline"], "Before");
+        EXPECT_EQ(GetContribution(*photo).fields["headline"], "Before");
     }
 }
 
 TEST_F(EditsDuringASyncTest, AnOlderWriteNeverArrivesBehindALaterOne) {
     const auto photo = AddPhotoToRevise();
     RemoveKeyword(photo);
-    Retitle(photo, "Older");
-    StartSyncUntilHeldAt("portal/api/keywords");
-    Retitle(photo, "Later");
+    EditTitle(photo, "Older");
+    StartSyncAndHoldAnswer("portal/api/keywords");
+    EditTitle(photo, "Later");
     Queue({photo});
-    run_ = Start();
+    upload_ = StartUpload();
     // It waits for the sync's write, or has none to wait for.
-    RunUntil([&] { return run_->isReady(); }, 1);
+    RunUntil([&] { return upload_->isReady(); }, 1);
     FinishSync();
-    Finish();
-    EXPECT_EQ(photo->Status(), AssetStatus::Resubmitted) << Told();
-    EXPECT_EQ(OnPortal(*photo).fields["headline"], "Later");
+    FinishUpload();
+    EXPECT_EQ(photo->Status(), AssetStatus::Resubmitted) << GetHistoryText();
+    EXPECT_EQ(GetContribution(*photo).fields["headline"], "Later");
 }
 
 TEST_F(EditsDuringASyncTest, AnAnswerFromBeforeAResubmissionTakesNothingBack) {
     const auto photo = AddPhotoToRevise();
-    StartSyncUntilHeldAt(PathOf(*photo));
-    Retitle(photo, "Revised");
+    StartSyncAndHoldAnswer(GetContributionsPath(*photo));
+    EditTitle(photo, "Revised");
     Upload({photo});
-    ASSERT_EQ(photo->Status(), AssetStatus::Resubmitted) << Told();
+    ASSERT_EQ(photo->Status(), AssetStatus::Resubmitted) << GetHistoryText();
     FinishSync();
     EXPECT_EQ(photo->Status(), AssetStatus::Resubmitted);
     EXPECT_EQ(photo->Title(), "Revised");
@@ -376,16 +378,16 @@ TEST_F(EditsDuringASyncTest, AnUploadThatIsCancelledMeanwhileLeavesNoGhost) {
     Upload({first});
     const auto second = AddAsset(*first->Batch(), "Second", "photo");
     Queue({second});
-    ASSERT_TRUE(StartAndStallAt(1, "storage"));
+    ASSERT_TRUE(StartUploadAndHoldAnswer(1, "storage"));
     const QString id = second->KRTID();
-    agency_.Disturb(1, Trouble::Stall, PathOf(*first));
+    agency_.InjectFault(1, ServiceFault::Stall, GetContributionsPath(*first));
     Forget(Macros::Sync().StartAsync());
-    ASSERT_TRUE(RunUntil([&] { return !agency_.Disturbed().isEmpty(); }));
+    ASSERT_TRUE(RunUntil([&] { return !agency_.GetFaultyRequest().isEmpty(); }));
     Macros::UploadAssets().Cancel();
-    ASSERT_TRUE(RunUntil([&] { return run_->isReady(); }));
+    ASSERT_TRUE(RunUntil([&] { return upload_->isReady(); }));
     FinishSync();
     EXPECT_EQ(Dbs::Assets().Count(), 2);
-    EXPECT_ANY_THROW(ThePortal()->Contribution(id));
+    EXPECT_ANY_THROW(GetPortal()->Contribution(id));
 }
 
 TEST_F(EditsDuringASyncTest, ASlowAnswerBringsBackNothingThatWasReplacedSince) {
@@ -393,13 +395,13 @@ TEST_F(EditsDuringASyncTest, ASlowAnswerBringsBackNothingThatWasReplacedSince) {
     photo->RemoveFromUploadQueue();
     Sync(true);
     photo->SetCity("Bergen");
-    Retitle(photo, "Edited");
-    StartSyncUntilHeldAt(PathOf(*photo) + "/" + photo->KRTID());
-    ThePortal()->Edit(photo->KRTID(), {{"caption", "From another computer"}});
-    ThePortal()->TakeSubmission(ThePortal()->Contribution(photo->KRTID()));
-    ThePortal()->Review(photo->KRTID(), Verdict::Revise);
+    EditTitle(photo, "Edited");
+    StartSyncAndHoldAnswer(GetContributionsPath(*photo) + "/" + photo->KRTID());
+    GetPortal()->Edit(photo->KRTID(), {{"caption", "From another computer"}});
+    GetPortal()->SubmitForReview(GetPortal()->Contribution(photo->KRTID()));
+    GetPortal()->Review(photo->KRTID(), Verdict::Revise);
     Upload({photo});
-    ASSERT_EQ(photo->Description(), "From another computer") << Told();
+    ASSERT_EQ(photo->Description(), "From another computer") << GetHistoryText();
     QStringList shown;
     const Connection onChange =
         Dbs::Assets().CollectionChangedUnthrottled.connect([&](const auto&) { shown << photo->Description(); });
@@ -412,10 +414,10 @@ TEST_F(EditsDuringASyncTest, WhatWasSubmittedElsewhereIsKnownOnceItHasLeftTheQue
         SCOPED_TRACE(syncs);
         const auto photo = QueueUploadedPhoto();
         photo->RemoveFromUploadQueue();
-        Cover({photo}, *AddRelease(syncs ? "Quay" : "Pier", "signed"));
+        LinkRelease({photo}, *AddRelease(syncs ? "Quay" : "Pier", "signed"));
         Queue({photo});
         ASSERT_EQ(photo->Status(), AssetStatus::QueuedReleases);
-        ThePortal()->TakeSubmission(ThePortal()->Contribution(photo->KRTID()));
+        GetPortal()->SubmitForReview(GetPortal()->Contribution(photo->KRTID()));
         Sync();
         if (syncs) {
             photo->RemoveFromUploadQueue();
@@ -423,35 +425,35 @@ TEST_F(EditsDuringASyncTest, WhatWasSubmittedElsewhereIsKnownOnceItHasLeftTheQue
         } else {
             Upload({photo});
         }
-        EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << Told();
+        EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
     }
 }
 
 TEST_F(EditsDuringASyncTest, ASyncLeavesToItsUploadWhatIsDeletedMeanwhile) {
-    ThePortal()->habits.confirmsAfter = 60;
+    GetPortal()->options.confirmDelaySeconds = 60;
     const auto photo = QueuePhoto();
-    ASSERT_TRUE(StartAndStallAt(1, "portal/api/keywords/lookup"));
+    ASSERT_TRUE(StartUploadAndHoldAnswer(1, "portal/api/keywords/lookup"));
     const QString id = photo->KRTID();
     photo->SetCoreIsDeleted(true);
     Sync();
     photo->SetCoreIsDeleted(false);
-    Finish();
+    FinishUpload();
     EXPECT_EQ(photo->KRTID(), id);
-    EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << Told();
+    EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
 }
 
 TEST_F(EditsDuringASyncTest, AnEditThatThePortalCanNoLongerTakeFailsNoSync) {
     const auto inClosedBatch = AddPhotoToRevise(), deleted = AddPhotoToRevise(), published = AddPhotoToRevise();
     for (const auto& photo : {inClosedBatch, deleted, published})
-        Retitle(photo, "Unsent");
-    ThePortal()->Batch(inClosedBatch->Batch()->KRTID()).closed = true;
+        EditTitle(photo, "Unsent");
+    GetPortal()->Batch(inClosedBatch->Batch()->KRTID()).closed = true;
     deleted->SetCoreIsDeleted(true);
-    ThePortal()->Remove(deleted->KRTID());
-    ThePortal()->Contribution(published->KRTID()).state = PortalContribution::State::Published;
+    GetPortal()->Remove(deleted->KRTID());
+    GetPortal()->Contribution(published->KRTID()).state = PortalContribution::State::Published;
     // The first one learns of it.
     Sync(true);
     Sync(true);
-    EXPECT_EQ(Macros::Sync().FirstFailure(), QString()) << Told();
+    EXPECT_EQ(Macros::Sync().FirstFailure(), QString()) << GetHistoryText();
     // What is on sale is shown as it is on sale.
     EXPECT_EQ(published->Title(), "Before");
     EXPECT_FALSE(published->StockDirty());

@@ -13,9 +13,9 @@ class InterruptedUploadTest : public UploadTest {
 protected:
     /// The file that it was added from is still there.
     std::shared_ptr<Asset> AddWithOriginal(const QString& title) {
-        const auto asset = AddAsset(*batch_, title, Noise(1000));
-        WriteFile(Folder(title + ".jpg"), Noise(1000));
-        asset->SetFileOrigPath(Folder(title + ".jpg"));
+        const auto asset = AddAsset(*batch_, title, MakeRandomBytes(1000));
+        WriteFile(GetTempPath(title + ".jpg"), MakeRandomBytes(1000));
+        asset->SetFileOrigPath(GetTempPath(title + ".jpg"));
         return asset;
     }
 
@@ -34,7 +34,7 @@ protected:
         return Dbs::Releases().AddOrUpdate(copy);
     }
 
-    static void TakeOff(const std::shared_ptr<Asset>& asset, const Release& release) {
+    static void UnlinkRelease(const std::shared_ptr<Asset>& asset, const Release& release) {
         Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAssetReleases>(
             Assets{asset}, UndoAssetReleases::Edit{.releases = {release.ID()}, .add = false}));
     }
@@ -43,63 +43,63 @@ protected:
         return QStringLiteral("portal/api/batches/%1/contributions/%2/submit").arg(batch_->KRTID(), asset.KRTID());
     }
 
-    static void Pass(int minutes) {
+    static void WaitMinutes(int minutes) {
         for (int pause = 0; pause < 2 * minutes; ++pause)
-            Await(Delay(30'000));
+            WaitFor(Delay(30'000));
     }
 
     /// Only what is on the disk is left, and nothing that the program does about its end reaches anybody.
-    void Kill() {
-        const QString dbs = Env::DataPathAccountDbs(), saved = Folder("saved");
+    void KillAndRestart() {
+        const QString dbs = Env::DataPathAccountDbs(), saved = GetTempPath("saved");
         ASSERT_TRUE(QDir().rename(dbs, saved) && QDir().mkdir(dbs));
-        agency_.Disturb(1, Trouble::Fail, {}, 10'000);
+        agency_.InjectFault(1, ServiceFault::Unavailable, {}, 10'000);
         Macros::CancelAll();
-        Finish();
-        agency_.Disturb(1, Trouble::Fail, {}, 0);
+        FinishUpload();
+        agency_.InjectFault(1, ServiceFault::Unavailable, {}, 0);
         QDir(dbs).removeRecursively();
         QDir().rename(saved, dbs);
-        Restart();
+        RestartWithoutSaving();
     }
 
     /// Uploads photos until one is held at its submission.
-    std::shared_ptr<Asset> StallAtSubmission() {
+    std::shared_ptr<Asset> UploadAndHoldSubmission() {
         for (int nth = 10;; ++nth) {
             const auto photo = AddWithOriginal("Boats");
             Queue({photo});
             Save();
-            if (!StartAndStallAt(nth) || agency_.Disturbed().endsWith("/submit"))
+            if (!StartUploadAndHoldAnswer(nth) || agency_.GetFaultyRequest().endsWith("/submit"))
                 return photo;
-            Finish();
+            FinishUpload();
         }
     }
 
     /// Uploads a photo, and then submits it until that has arrived there.
-    std::shared_ptr<Asset> HoldAtSubmission(const QString& title) {
+    std::shared_ptr<Asset> SubmitUploadedAndHoldAnswer(const QString& title) {
         Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
         const auto photo = AddWithOriginal(title);
         Upload({photo});
         Queue({photo});
-        EXPECT_TRUE(StartAndStallAt(1, SubmitPath(*photo)));
+        EXPECT_TRUE(StartUploadAndHoldAnswer(1, SubmitPath(*photo)));
         return photo;
     }
 
     /// How often the history tells that an edit came too late.
-    static qsizetype CountLateEdits() { return Jobs().filter(Env::rsc(Phrase::EditCameAfterSubmission)).size(); }
+    static qsizetype CountLateEdits() { return GetHistory().filter(Env::rsc(Phrase::EditCameAfterSubmission)).size(); }
 
     /// The line dies with the answer to its submission, and nobody can ask what came of it.
-    void LeaveInDoubt(const std::shared_ptr<Asset>& photo) {
+    void LoseSubmissionAnswer(const std::shared_ptr<Asset>& photo) {
         Queue({photo});
-        ASSERT_TRUE(StartAndStallAt(1, SubmitPath(*photo)));
-        agency_.Disturb(1, Trouble::Fail, {}, 1000);
-        clock_.TimeOut();
-        Finish();
-        agency_.Behave();
+        ASSERT_TRUE(StartUploadAndHoldAnswer(1, SubmitPath(*photo)));
+        agency_.InjectFault(1, ServiceFault::Unavailable, {}, 1000);
+        clock_.RunTimeouts();
+        FinishUpload();
+        agency_.ClearAnswersAndFaults();
     }
 
     /// Everything is on the portal and in the catalogue once, and was submitted so often.
-    void ExpectOnce(const Asset& asset, int submissions = 1) {
-        EXPECT_EQ(ThePortal()->Contributions().size(), size_t(Dbs::Assets().Count())) << Told();
-        EXPECT_EQ(OnPortal(asset).timesSubmitted, submissions) << Told();
+    void ExpectNoDuplicates(const Asset& asset, int submissions = 1) {
+        EXPECT_EQ(GetPortal()->Contributions().size(), size_t(Dbs::Assets().Count())) << GetHistoryText();
+        EXPECT_EQ(GetContribution(asset).timesSubmitted, submissions) << GetHistoryText();
     }
 
     const std::shared_ptr<Batch> batch_ = AddBatch("Harbor");
@@ -112,96 +112,96 @@ TEST_F(InterruptedUploadTest, AfterAKillAtAnyRequestAllIsThereOnce) {
         int nth = 1;
         for (; !HasFailure(); ++nth) {
             const QString name = QString::number(nth) + (isSaved ? " saved" : "");
-            const auto photo = AddAsset(*AddBatch(name), "Boats " + name, Noise(1000));
-            Cover({photo}, *Dbs::Releases()[release]);
+            const auto photo = AddAsset(*AddBatch(name), "Boats " + name, MakeRandomBytes(1000));
+            LinkRelease({photo}, *Dbs::Releases()[release]);
             Queue({photo});
             Save();
-            if (!StartAndStallAt(nth))
+            if (!StartUploadAndHoldAnswer(nth))
                 break;
-            SCOPED_TRACE((agency_.Disturbed() + (isSaved ? ", saved" : "")).toStdString());
+            SCOPED_TRACE((agency_.GetFaultyRequest() + (isSaved ? ", saved" : "")).toStdString());
             if (isSaved)
                 Save();
             const QUuid id = photo->ID();
-            Kill();
+            KillAndRestart();
             const auto again = Dbs::Assets()[id];
             if (again->IsInQueue())
                 Upload({again});
             Sync();
-            EXPECT_EQ(again->Status(), Submitted) << Told();
-            ExpectOnce(*again);
-            EXPECT_EQ(OnPortal(*again).releaseIDs.size(), 1) << Told();
+            EXPECT_EQ(again->Status(), Submitted) << GetHistoryText();
+            ExpectNoDuplicates(*again);
+            EXPECT_EQ(GetContribution(*again).releaseIDs.size(), 1) << GetHistoryText();
             EXPECT_FALSE(again->StockDirty());
-            EXPECT_THAT(Platform().alerts, testing::IsEmpty()) << Told();
+            EXPECT_THAT(Platform().alerts, testing::IsEmpty()) << GetHistoryText();
         }
         EXPECT_GT(nth, 12);
     }
 }
 
 TEST_F(InterruptedUploadTest, AfterAKillAFileThatThePortalCouldNotReadIsUploadedAnew) {
-    ThePortal()->habits.readsAfter = 60;
+    GetPortal()->options.readDelaySeconds = 60;
     for (int nth = 1; !HasFailure(); ++nth) {
         Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
-        ThePortal()->habits.unreadableFiles = 1;
+        GetPortal()->options.unreadableFileCount = 1;
         const auto photo = AddWithOriginal("Boats " + QString::number(nth));
         Upload({photo});
-        ASSERT_EQ(photo->Status(), ReadySubmit) << Told();
+        ASSERT_EQ(photo->Status(), ReadySubmit) << GetHistoryText();
         Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
         Queue({photo});
         Save();
-        if (!StartAndStallAt(nth))
+        if (!StartUploadAndHoldAnswer(nth))
             break;
-        SCOPED_TRACE(agency_.Disturbed().toStdString());
+        SCOPED_TRACE(agency_.GetFaultyRequest().toStdString());
         const QUuid id = photo->ID();
-        Kill();
+        KillAndRestart();
         const auto again = Dbs::Assets()[id];
         for (int round = 0; round < 2 && again->Status() != Submitted; ++round)
             Upload({again});
-        EXPECT_EQ(again->Status(), Submitted) << Told();
-        ExpectOnce(*again);
+        EXPECT_EQ(again->Status(), Submitted) << GetHistoryText();
+        ExpectNoDuplicates(*again);
     }
 }
 
 TEST_F(InterruptedUploadTest, AnEditAfterAKillIsNotTakenForSubmitted) {
     for (const bool isSaved : {false, true}) {
         SCOPED_TRACE(isSaved);
-        const QUuid id = StallAtSubmission()->ID();
+        const QUuid id = UploadAndHoldSubmission()->ID();
         if (isSaved)
             Save();
-        Kill();
+        KillAndRestart();
         const auto again = Dbs::Assets()[id];
-        Retitle(again, "Ships");
+        EditTitle(again, "Ships");
         Upload({again});
-        EXPECT_EQ(again->Status(), Submitted) << Told();
-        EXPECT_EQ(OnPortal(*again).timesSubmitted, 1);
-        EXPECT_EQ(OnPortal(*again).fields["headline"], "Boats");
+        EXPECT_EQ(again->Status(), Submitted) << GetHistoryText();
+        EXPECT_EQ(GetContribution(*again).timesSubmitted, 1);
+        EXPECT_EQ(GetContribution(*again).fields["headline"], "Boats");
         EXPECT_TRUE(again->StockDirty());
-        EXPECT_TRUE(Jobs().last().endsWith(Env::rsc(Phrase::EditCameAfterSubmission))) << Told();
+        EXPECT_TRUE(GetHistory().last().endsWith(Env::rsc(Phrase::EditCameAfterSubmission))) << GetHistoryText();
     }
 }
 
 TEST_F(InterruptedUploadTest, ASyncLearnsOfASubmissionThatAKillHasHidden) {
-    const QUuid id = StallAtSubmission()->ID();
-    Kill();
+    const QUuid id = UploadAndHoldSubmission()->ID();
+    KillAndRestart();
     const auto again = Dbs::Assets()[id];
     again->RemoveFromUploadQueue();
     Sync();
-    EXPECT_EQ(again->Status(), Submitted) << Told();
+    EXPECT_EQ(again->Status(), Submitted) << GetHistoryText();
     EXPECT_FALSE(again->StockDirty());
 
     // As the last save knows it, an edit was yet to be sent. It was, just before the submission.
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
-    const auto edited = AddAsset(*again->Batch(), "Ships", Noise(100));
+    const auto edited = AddAsset(*again->Batch(), "Ships", MakeRandomBytes(100));
     const QUuid editedID = edited->ID();
     Upload({edited});
-    Retitle(edited, "Large ships");
+    EditTitle(edited, "Large ships");
     Queue({edited});
-    ASSERT_TRUE(StartAndStallAt(1, "portal/api/batches/" + edited->Batch()->KRTID() + "/contributions/"
-                                       + edited->KRTID() + "/submit"));
-    Kill();
+    ASSERT_TRUE(StartUploadAndHoldAnswer(1, "portal/api/batches/" + edited->Batch()->KRTID() + "/contributions/"
+                                                + edited->KRTID() + "/submit"));
+    KillAndRestart();
     const auto after = Dbs::Assets()[editedID];
     after->RemoveFromUploadQueue();
     Sync();
-    EXPECT_EQ(after->Status(), Submitted) << Told();
+    EXPECT_EQ(after->Status(), Submitted) << GetHistoryText();
     EXPECT_FALSE(after->StockDirty());
 }
 
@@ -210,144 +210,144 @@ TEST_F(InterruptedUploadTest, ACancelledSubmissionLeavesNoCopyToSubmit) {
     const auto photo = AddWithOriginal("Boats");
     Upload({photo});
     Queue({photo});
-    ASSERT_TRUE(StartAndStallAt(1, SubmitPath(*photo)));
+    ASSERT_TRUE(StartUploadAndHoldAnswer(1, SubmitPath(*photo)));
     Macros::UploadAssets().Cancel();
-    Finish();
-    EXPECT_EQ(photo->Status(), Submitted) << Told();
+    FinishUpload();
+    EXPECT_EQ(photo->Status(), Submitted) << GetHistoryText();
     EXPECT_FALSE(photo->AllowMove());
 }
 
 TEST_F(InterruptedUploadTest, A404ThatIsNotThePortalsOwnMakesNoSecondContribution) {
-    const QUuid id = StallAtSubmission()->ID();
-    Kill();
+    const QUuid id = UploadAndHoldSubmission()->ID();
+    KillAndRestart();
     const auto again = Dbs::Assets()[id];
-    agency_.Answer("portal/api/batches/" + again->Batch()->KRTID() + "/contributions/" + again->KRTID(),
-                   AgencyAnswer{404, "Not found"}, 2);
+    agency_.SetAnswer("portal/api/batches/" + again->Batch()->KRTID() + "/contributions/" + again->KRTID(),
+                      AgencyAnswer{404, "Not found"}, 2);
     Upload({again});
-    agency_.Behave();
+    agency_.ClearAnswersAndFaults();
     if (again->AllowEdit())
         Upload({again});
-    ExpectOnce(*again);
+    ExpectNoDuplicates(*again);
 }
 
 TEST_F(InterruptedUploadTest, ALineThatDropsInTheMiddleOfAFileLeavesNothingBehind) {
     const auto photo = AddWithOriginal("Boats");
     Queue({photo});
-    ASSERT_TRUE(StartAndStallAt(1, "storage"));
-    agency_.Disturb(1, Trouble::Fail, {}, 1000);
-    Finish();
-    agency_.Behave();
+    ASSERT_TRUE(StartUploadAndHoldAnswer(1, "storage"));
+    agency_.InjectFault(1, ServiceFault::Unavailable, {}, 1000);
+    FinishUpload();
+    agency_.ClearAnswersAndFaults();
     EXPECT_EQ(photo->Status(), Queued);
     Sync();
     EXPECT_EQ(photo->Status(), Queued);
     EXPECT_EQ(photo->Title(), "Boats");
     Upload({photo});
     Sync();
-    ExpectOnce(*photo);
+    ExpectNoDuplicates(*photo);
 }
 
 TEST_F(InterruptedUploadTest, WhatNobodyKnowsHasNoFileAndIsClearedAway) {
     // Its answer never comes, and another one is made.
     const auto photo = AddWithOriginal("Boats");
-    agency_.Disturb(1, Trouble::CutOff, "portal/api/contributions");
+    agency_.InjectFault(1, ServiceFault::CutOff, "portal/api/contributions");
     Upload({photo});
-    EXPECT_EQ(ThePortal()->Contributions().size(), 1U);
+    EXPECT_EQ(GetPortal()->Contributions().size(), 1U);
     // Somebody else's is none of our business, and nothing to show.
-    auto& batch = ThePortal()->Batch(batch_->KRTID());
-    ThePortal()->Add(batch, PortalContribution{.fields = {{"file_name", "Others.jpg"}}});
+    auto& batch = GetPortal()->Batch(batch_->KRTID());
+    GetPortal()->Add(batch, PortalContribution{.fields = {{"file_name", "Others.jpg"}}});
     Sync();
-    EXPECT_EQ(ThePortal()->Contributions().size(), 2U);
+    EXPECT_EQ(GetPortal()->Contributions().size(), 2U);
     EXPECT_EQ(Dbs::Assets().Count(), 1);
 }
 
 TEST_F(InterruptedUploadTest, WhatAnotherComputerBeganBeforeIsNotTakenForLost) {
-    ThePortal()->habits.utcOffset = 120;
+    GetPortal()->options.utcOffsetMinutes = 120;
     const auto other = AddBatch("Other");
-    Upload({AddAsset(*batch_, "First", Noise(100)), AddAsset(*other, "Second", Noise(100))});
+    Upload({AddAsset(*batch_, "First", MakeRandomBytes(100)), AddAsset(*other, "Second", MakeRandomBytes(100))});
     const auto photo = AddWithOriginal("Boats");
     const auto beginElsewhere = [&](const Batch& batch) {
         const PortalContribution same{.fields = {{"file_name", "Boats.jpg"}}};
-        return ThePortal()->Add(ThePortal()->Batch(batch.KRTID()), same).id;
+        return GetPortal()->Add(GetPortal()->Batch(batch.KRTID()), same).id;
     };
     const auto loseAllAnswers = [&] {
-        agency_.Disturb(1, Trouble::CutOff, "portal/api/contributions", 1000);
+        agency_.InjectFault(1, ServiceFault::CutOff, "portal/api/contributions", 1000);
         Upload({photo});
-        agency_.Behave();
-        EXPECT_EQ(photo->Status(), Ready) << Told();
+        agency_.ClearAnswersAndFaults();
+        EXPECT_EQ(photo->Status(), Ready) << GetHistoryText();
     };
     const QString theirs = beginElsewhere(*batch_);
-    Pass(1);
+    WaitMinutes(1);
     loseAllAnswers();
-    EXPECT_EQ(ThePortal()->Contributions().size(), 4U) << "the latest attempt's too";
+    EXPECT_EQ(GetPortal()->Contributions().size(), 4U) << "the latest attempt's too";
     Sync();
-    EXPECT_EQ(ThePortal()->Contributions().size(), 3U);
-    EXPECT_NO_THROW(ThePortal()->Contribution(theirs));
+    EXPECT_EQ(GetPortal()->Contributions().size(), 3U);
+    EXPECT_NO_THROW(GetPortal()->Contribution(theirs));
 
     // Nothing was lost where it is moved to.
     loseAllAnswers();
     const QString theirsThere = beginElsewhere(*other);
-    Pass(1);
-    Await(MoveAsset(photo->ID(), other->ID()));
+    WaitMinutes(1);
+    WaitFor(MoveAsset(photo->ID(), other->ID()));
     Upload({photo});
-    EXPECT_EQ(photo->Status(), Submitted) << Told();
-    EXPECT_NO_THROW(ThePortal()->Contribution(theirs));
-    EXPECT_NO_THROW(ThePortal()->Contribution(theirsThere));
+    EXPECT_EQ(photo->Status(), Submitted) << GetHistoryText();
+    EXPECT_NO_THROW(GetPortal()->Contribution(theirs));
+    EXPECT_NO_THROW(GetPortal()->Contribution(theirsThere));
 }
 
 TEST_F(InterruptedUploadTest, WhatAnotherComputerBeginsLaterIsNotTakenForLostEither) {
-    Upload({AddAsset(*batch_, "First", Noise(100))});
+    Upload({AddAsset(*batch_, "First", MakeRandomBytes(100))});
     const auto photo = AddWithOriginal("Boats");
     // It has never got there.
-    agency_.Disturb(1, Trouble::Fail, "portal/api/contributions", 1000);
+    agency_.InjectFault(1, ServiceFault::Unavailable, "portal/api/contributions", 1000);
     Upload({photo});
-    agency_.Behave();
-    ASSERT_TRUE(photo->PartlyUploaded()) << Told();
-    Pass(3);
+    agency_.ClearAnswersAndFaults();
+    ASSERT_TRUE(photo->PartlyUploaded()) << GetHistoryText();
+    WaitMinutes(3);
     const PortalContribution same{.fields = {{"file_name", "Boats.jpg"}}};
-    const QString theirs = ThePortal()->Add(ThePortal()->Batch(batch_->KRTID()), same).id;
+    const QString theirs = GetPortal()->Add(GetPortal()->Batch(batch_->KRTID()), same).id;
     Upload({photo});
     Sync();
-    EXPECT_EQ(photo->Status(), Submitted) << Told();
-    EXPECT_NO_THROW(ThePortal()->Contribution(theirs));
+    EXPECT_EQ(photo->Status(), Submitted) << GetHistoryText();
+    EXPECT_NO_THROW(GetPortal()->Contribution(theirs));
 }
 
 TEST_F(InterruptedUploadTest, WhatItsOwnUploadHasLostTakesNoPlaceInABatch) {
-    ThePortal()->habits.wholeSeconds = true;
-    Upload({AddAsset(*batch_, "First", Noise(100))});
-    for (int taken = 1; taken < batch_->Slots() - 1; ++taken) {
-        ThePortal()->Add(ThePortal()->Batch(batch_->KRTID()), PortalContribution{.hasFile = true});
+    GetPortal()->options.omitsMilliseconds = true;
+    Upload({AddAsset(*batch_, "First", MakeRandomBytes(100))});
+    for (int taken = 1; taken < batch_->MaxAssetCount() - 1; ++taken) {
+        GetPortal()->Add(GetPortal()->Batch(batch_->KRTID()), PortalContribution{.hasFile = true});
     }
     const auto photo = AddWithOriginal("Boats");
     const auto loseAnswer = [&] {
-        agency_.Disturb(1, Trouble::CutOff, "portal/api/contributions", 1000);
+        agency_.InjectFault(1, ServiceFault::CutOff, "portal/api/contributions", 1000);
         Upload({photo});
-        agency_.Behave();
-        ASSERT_EQ(int(ThePortal()->Contributions().size()), batch_->Slots()) << Told();
+        agency_.ClearAnswersAndFaults();
+        ASSERT_EQ(int(GetPortal()->Contributions().size()), batch_->MaxAssetCount()) << GetHistoryText();
     };
     loseAnswer();
     Sync();
-    EXPECT_EQ(batch_->Data().AssetCount, batch_->Slots() - 1);
+    EXPECT_EQ(batch_->Data().AssetCount, batch_->MaxAssetCount() - 1);
     loseAnswer();
     Upload({photo});
-    EXPECT_EQ(photo->Status(), Submitted) << Told();
+    EXPECT_EQ(photo->Status(), Submitted) << GetHistoryText();
 }
 
 TEST_F(InterruptedUploadTest, HalfAnIllustrationIsNotWholeSinceAnotherPictureLiesHere) {
-    const QString picture = Folder("harbor.jpg");
+    const QString picture = GetTempPath("harbor.jpg");
     WriteFile(picture, "raster");
     const auto drawing = AddAsset(*AddBatch("Drawings", BatchType::Illustration), "Harbor", "vector");
-    drawing->Change([&](AssetFields& f) { f.Raster = AssetRaster{picture, DigestOf("raster"), 6}; });
+    drawing->Change([&](AssetFields& f) { f.Raster = AssetRaster{picture, ComputeDigest("raster"), 6}; });
     const QUuid id = drawing->ID();
     Queue({drawing});
-    ASSERT_TRUE(StartAndStallAt(2, "storage/"));
-    Kill();
+    ASSERT_TRUE(StartUploadAndHoldAnswer(2, "storage/"));
+    KillAndRestart();
     // The portal speaks of one file, and has one.
-    auto& contribution = ThePortal()->Contribution(Dbs::Assets()[id]->KRTID());
+    auto& contribution = GetPortal()->Contribution(Dbs::Assets()[id]->KRTID());
     ASSERT_TRUE(contribution.hasFile);
     contribution.fields.remove("raster_file_name");
     WriteFile(picture, "another picture");
-    Await(Start());
-    EXPECT_EQ(Dbs::Assets()[id]->Status(), Ready) << Told();
+    WaitFor(StartUpload());
+    EXPECT_EQ(Dbs::Assets()[id]->Status(), Ready) << GetHistoryText();
 }
 
 TEST_F(InterruptedUploadTest, AnEmptyReleaseOfAnotherComputerIsAwaitedAndLeftAlone) {
@@ -355,83 +355,83 @@ TEST_F(InterruptedUploadTest, AnEmptyReleaseOfAnotherComputerIsAwaitedAndLeftAlo
     const auto release = AddRelease("Quay", "signed");
     const QString name = release->GetFilenameForKRT();
     const QUuid id = AddWithOriginal("Boats")->ID();
-    Cover({Dbs::Assets()[id]}, *release);
+    LinkRelease({Dbs::Assets()[id]}, *release);
     Upload({Dbs::Assets()[id]});
     Save();
-    Restart();
+    RestartWithoutSaving();
     const auto photo = Dbs::Assets()[id];
     // Older versions linked photos to such a one.
-    const QString ours = OnPortal(*photo).releaseIDs[0];
+    const QString ours = GetContribution(*photo).releaseIDs[0];
     const QString theirs =
-        ThePortal()->Add(ThePortal()->BatchOf(ours), PortalRelease{.fields = {{"file_name", name}}}).id;
-    ThePortal()->Remove(ours);
-    ThePortal()->Contribution(photo->KRTID()).releaseIDs = {theirs};
-    clock_.pauses.clear();
+        GetPortal()->Add(GetPortal()->GetBatchContaining(ours), PortalRelease{.fields = {{"file_name", name}}}).id;
+    GetPortal()->Remove(ours);
+    GetPortal()->Contribution(photo->KRTID()).releaseIDs = {theirs};
+    clock_.longPauses.clear();
     Upload({photo});
-    EXPECT_EQ(photo->Status(), Submitted) << Told();
-    EXPECT_EQ(std::ranges::count(clock_.pauses, 5'000), 12);
-    EXPECT_NO_THROW(ThePortal()->Release(theirs));
-    ASSERT_EQ(OnPortal(*photo).releaseIDs.size(), 1);
-    EXPECT_EQ(ThePortal()->File(OnPortal(*photo).releaseIDs[0]), "signed");
+    EXPECT_EQ(photo->Status(), Submitted) << GetHistoryText();
+    EXPECT_EQ(std::ranges::count(clock_.longPauses, 5'000), 12);
+    EXPECT_NO_THROW(GetPortal()->Release(theirs));
+    ASSERT_EQ(GetContribution(*photo).releaseIDs.size(), 1);
+    EXPECT_EQ(GetPortal()->File(GetContribution(*photo).releaseIDs[0]), "signed");
 
     // What was sent from here is whole, however late the portal says so.
-    ThePortal()->habits.confirmsAfter = 1000;
+    GetPortal()->options.confirmDelaySeconds = 1000;
     const auto next = AddWithOriginal("Ships");
-    Cover({next}, *Dbs::Releases()[release->ID()]);
-    clock_.pauses.clear();
+    LinkRelease({next}, *Dbs::Releases()[release->ID()]);
+    clock_.longPauses.clear();
     Upload({next});
-    EXPECT_EQ(OnPortal(*next).releaseIDs, OnPortal(*photo).releaseIDs);
-    EXPECT_EQ(std::ranges::count(clock_.pauses, 5'000), 0);
+    EXPECT_EQ(GetContribution(*next).releaseIDs, GetContribution(*photo).releaseIDs);
+    EXPECT_EQ(std::ranges::count(clock_.longPauses, 5'000), 0);
 }
 
 TEST_F(InterruptedUploadTest, AReleaseThatThePortalMakesThoughItIsBusyLeavesNoEmptyOne) {
     const auto photo = AddWithOriginal("Boats");
-    Cover({photo}, *AddRelease("Quay", "signed"));
-    agency_.Disturb(1, Trouble::FailAfterwards, "portal/api/releases", 2);
+    LinkRelease({photo}, *AddRelease("Quay", "signed"));
+    agency_.InjectFault(1, ServiceFault::UnavailableAfterWork, "portal/api/releases", 2);
     Upload({photo});
-    EXPECT_EQ(photo->Status(), Submitted) << Told();
-    const auto releases = ThePortal()->Batch(batch_->KRTID()).releases;
+    EXPECT_EQ(photo->Status(), Submitted) << GetHistoryText();
+    const auto releases = GetPortal()->Batch(batch_->KRTID()).releases;
     ASSERT_EQ(releases.size(), 1);
-    EXPECT_EQ(ThePortal()->File(releases[0].id), "signed");
+    EXPECT_EQ(GetPortal()->File(releases[0].id), "signed");
 }
 
 TEST_F(InterruptedUploadTest, ABatchWhoseCreationWasNotAnsweredIsFoundAgain) {
     for (const bool syncsFirst : {false, true}) {
         const auto batch = AddBatch(syncsFirst ? "Found by a sync" : "Found");
-        const auto photo = AddAsset(*batch, "Boats", Noise(100));
+        const auto photo = AddAsset(*batch, "Boats", MakeRandomBytes(100));
         Dbs::Admin().SetActiveBatch(batch);
         Queue({photo});
         if (syncsFirst) {
-            ASSERT_TRUE(StartAndStallAt(1, "portal/api/batches"));
+            ASSERT_TRUE(StartUploadAndHoldAnswer(1, "portal/api/batches"));
             Sync();
-            EXPECT_NE(Dbs::Batches().GetForKRTID(ThePortal()->Batches().rbegin()->first), nullptr);
-            Finish();
+            EXPECT_NE(Dbs::Batches().GetForKRTID(GetPortal()->Batches().rbegin()->first), nullptr);
+            FinishUpload();
         } else {
-            agency_.Disturb(1, Trouble::CutOff, "portal/api/batches");
+            agency_.InjectFault(1, ServiceFault::CutOff, "portal/api/batches");
             Upload({});
-            EXPECT_EQ(agency_.Disturbed(), "POST portal/api/batches");
+            EXPECT_EQ(agency_.GetFaultyRequest(), "POST portal/api/batches");
         }
-        EXPECT_EQ(photo->Status(), Submitted) << Told();
+        EXPECT_EQ(photo->Status(), Submitted) << GetHistoryText();
         EXPECT_EQ(Dbs::Batches().GetForKRTID(batch->KRTID()), batch);
         EXPECT_EQ(Dbs::Admin().ActiveBatch(), batch);
     }
-    EXPECT_EQ(ThePortal()->Batches().size(), 2U);
+    EXPECT_EQ(GetPortal()->Batches().size(), 2U);
     EXPECT_EQ(std::ranges::count_if(Dbs::Batches(), &Batch::IsOnKRT), 2);
 }
 
 TEST_F(InterruptedUploadTest, ABatchThatIsFoundAgainIsAsTheUserHasItNow) {
     const auto photo = AddWithOriginal("Boats");
     Queue({photo});
-    ASSERT_TRUE(StartAndStallAt(1, "portal/api/batches"));
+    ASSERT_TRUE(StartUploadAndHoldAnswer(1, "portal/api/batches"));
     const auto copy = std::make_shared<Batch>(*batch_);
     copy->Change([](BatchFields& f) { f.Note = "Second thought"; });
     Dbs::Batches().AddOrUpdate(copy);
-    clock_.TimeOut();
-    Finish();
+    clock_.RunTimeouts();
+    FinishUpload();
     Sync();
-    EXPECT_EQ(photo->Status(), Submitted) << Told();
+    EXPECT_EQ(photo->Status(), Submitted) << GetHistoryText();
     EXPECT_EQ(batch_->Note(), "Second thought");
-    EXPECT_EQ(ThePortal()->Batch(batch_->KRTID()).fields["note"], "Second thought");
+    EXPECT_EQ(GetPortal()->Batch(batch_->KRTID()).fields["note"], "Second thought");
 }
 
 TEST_F(InterruptedUploadTest, NothingIsSentWhileTheCatalogueCannotBeSaved) {
@@ -440,20 +440,20 @@ TEST_F(InterruptedUploadTest, NothingIsSentWhileTheCatalogueCannotBeSaved) {
     Queue({second});
     {
         const FullDisk full;
-        EXPECT_TRUE(Await(Start()));
+        EXPECT_TRUE(WaitFor(StartUpload()));
         EXPECT_EQ(second->Status(), Queued);
         EXPECT_EQ(Platform().alerts.size(), 1);
-        EXPECT_TRUE(Platform().alerts[0].contains(Dbs::SaveTrouble())) << Platform().alerts[0].toStdString();
+        EXPECT_TRUE(Platform().alerts[0].contains(Dbs::SaveError())) << Platform().alerts[0].toStdString();
     }
-    ASSERT_TRUE(StartAndStallAt(1, "portal/api/contributions"));
+    ASSERT_TRUE(StartUploadAndHoldAnswer(1, "portal/api/contributions"));
     {
         const FullDisk full;
-        Finish();
+        FinishUpload();
     }
     EXPECT_EQ(Platform().alerts.size(), 2);
-    EXPECT_EQ(agency_.CountOf("storage/"), 1) << "of the first";
+    EXPECT_EQ(agency_.CountRequests("storage/"), 1) << "of the first";
     Upload({second});
-    ExpectOnce(*second);
+    ExpectNoDuplicates(*second);
 }
 
 TEST_F(InterruptedUploadTest, ARevisionBringsTheReleasesThatTheAssetHasNow) {
@@ -470,28 +470,28 @@ TEST_F(InterruptedUploadTest, ARevisionBringsTheReleasesThatTheAssetHasNow) {
         {"enhanced",
          [](auto, auto& release) { Correct(release, 1909, ReleaseEnhanced::Yes); },
          {{"model_date_of_birth", "1909-03-14"}, {"enhanced", true}}},
-        {"taken off", [](auto photo, auto& release) { TakeOff(photo, release); }, {}},
+        {"taken off", [](auto photo, auto& release) { UnlinkRelease(photo, release); }, {}},
     };
     for (const Case& c : cases) {
         SCOPED_TRACE(c.change);
         const auto release = AddModel("Anna", 1909);
-        const QUuid id = AddAsset(*AddBatch(c.change), c.change, Noise(100))->ID();
-        Cover({Dbs::Assets()[id]}, *release);
+        const QUuid id = AddAsset(*AddBatch(c.change), c.change, MakeRandomBytes(100))->ID();
+        LinkRelease({Dbs::Assets()[id]}, *release);
         Upload({Dbs::Assets()[id]});
-        ThePortal()->Review(Dbs::Assets()[id]->KRTID(), Verdict::Revise);
+        GetPortal()->Review(Dbs::Assets()[id]->KRTID(), Verdict::Revise);
         Sync();
         Save();
-        Restart();
+        RestartWithoutSaving();
         const auto photo = Dbs::Assets()[id];
         ASSERT_EQ(photo->Status(), Revise);
         c.make(photo, *Dbs::Releases()[release->ID()]);
-        Retitle(photo, "Revised");
+        EditTitle(photo, "Revised");
         Upload({photo});
-        ASSERT_EQ(photo->Status(), Resubmitted) << Told();
-        const QStringList linked = OnPortal(*photo).releaseIDs;
-        ASSERT_EQ(linked.size(), c.expected.isEmpty() ? 0 : 1) << Told();
+        ASSERT_EQ(photo->Status(), Resubmitted) << GetHistoryText();
+        const QStringList linked = GetContribution(*photo).releaseIDs;
+        ASSERT_EQ(linked.size(), c.expected.isEmpty() ? 0 : 1) << GetHistoryText();
         for (auto member = c.expected.begin(); member != c.expected.end(); ++member)
-            EXPECT_EQ(ThePortal()->Release(linked[0]).fields[member.key()], *member);
+            EXPECT_EQ(GetPortal()->Release(linked[0]).fields[member.key()], *member);
     }
 }
 
@@ -503,61 +503,61 @@ TEST_F(InterruptedUploadTest, WhatTheReviewSentBackMeanwhileIsNotSubmittedAgain)
             Dbs::Options().Set(MiscFlag::SubmitAfterUpload, isRevision);
             Upload({photo});
             if (isRevision) {
-                ThePortal()->Review(photo->KRTID(), Verdict::Revise);
+                GetPortal()->Review(photo->KRTID(), Verdict::Revise);
                 Sync();
-                Retitle(photo, "Revised");
+                EditTitle(photo, "Revised");
             }
-            LeaveInDoubt(photo);
-            ThePortal()->Review(photo->KRTID(), Verdict::Revise);
+            LoseSubmissionAnswer(photo);
+            GetPortal()->Review(photo->KRTID(), Verdict::Revise);
             if (syncsFirst)
                 Sync();
             else
                 Upload({photo});
-            EXPECT_EQ(photo->Status(), Revise) << Told();
-            EXPECT_EQ(OnPortal(*photo).timesSubmitted, isRevision ? 2 : 1) << Told();
+            EXPECT_EQ(photo->Status(), Revise) << GetHistoryText();
+            EXPECT_EQ(GetContribution(*photo).timesSubmitted, isRevision ? 2 : 1) << GetHistoryText();
         }
 }
 
 TEST_F(InterruptedUploadTest, ARevisionThatWasRejectedMeanwhileDoesNotCountAsResubmitted) {
     const auto photo = AddWithOriginal("Boats");
     Upload({photo});
-    ThePortal()->Review(photo->KRTID(), Verdict::Revise);
+    GetPortal()->Review(photo->KRTID(), Verdict::Revise);
     Sync();
-    Retitle(photo, "Revised");
-    ThePortal()->Contribution(photo->KRTID()).state = PortalContribution::State::Rejected;
+    EditTitle(photo, "Revised");
+    GetPortal()->Contribution(photo->KRTID()).state = PortalContribution::State::Rejected;
     Upload({photo});
-    EXPECT_EQ(photo->Status(), Rejected) << Told();
+    EXPECT_EQ(photo->Status(), Rejected) << GetHistoryText();
 }
 
 TEST_F(InterruptedUploadTest, ASubmissionThatFailsNeedsNoFurtherStepThanAnother) {
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
     const auto photo = AddWithOriginal("Boats");
     const QUuid id = photo->ID();
-    Cover({photo}, *AddRelease("Quay", "signed"));
+    LinkRelease({photo}, *AddRelease("Quay", "signed"));
     Upload({photo});
     Save();
-    Restart();
+    RestartWithoutSaving();
     const auto again = Dbs::Assets()[id];
-    agency_.Disturb(1, Trouble::Fail, "portal/api/batches", 1000);
+    agency_.InjectFault(1, ServiceFault::Unavailable, "portal/api/batches", 1000);
     Upload({again});
-    agency_.Behave();
-    EXPECT_EQ(again->Status(), ReadySubmit) << Told();
+    agency_.ClearAnswersAndFaults();
+    EXPECT_EQ(again->Status(), ReadySubmit) << GetHistoryText();
     Upload({again});
-    EXPECT_EQ(again->Status(), Submitted) << Told();
+    EXPECT_EQ(again->Status(), Submitted) << GetHistoryText();
 }
 
 TEST_F(InterruptedUploadTest, AnAssetThatGetsErrorsWhileItWaitsIsNotSubmitted) {
     const auto first = AddWithOriginal("First"), second = AddWithOriginal("Second");
     Queue({first, second});
-    ASSERT_TRUE(StartAndStallAt(2, "storage"));
+    ASSERT_TRUE(StartUploadAndHoldAnswer(2, "storage"));
     ASSERT_EQ(first->Status(), QueuedSubmit);
     const auto release = AddRelease("Anna", "signed");
     release->Change([](ReleaseFields& f) { f.Type = ReleaseType::Model; });
-    Cover({first}, *release);
+    LinkRelease({first}, *release);
     EXPECT_EQ(first->Status(), New);
-    Finish();
-    EXPECT_EQ(OnPortal(*first).timesSubmitted, 0);
-    EXPECT_EQ(OnPortal(*second).timesSubmitted, 1) << Told();
+    FinishUpload();
+    EXPECT_EQ(GetContribution(*first).timesSubmitted, 0);
+    EXPECT_EQ(GetContribution(*second).timesSubmitted, 1) << GetHistoryText();
 }
 
 TEST_F(InterruptedUploadTest, WhatMayBeSubmittedStaysInItsBatch) {
@@ -566,47 +566,48 @@ TEST_F(InterruptedUploadTest, WhatMayBeSubmittedStaysInItsBatch) {
         Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
         Upload({photo});
         EXPECT_TRUE(photo->AllowMove());
-        LeaveInDoubt(photo);
-        EXPECT_EQ(photo->Status(), QueuedSubmit) << Told();
+        LoseSubmissionAnswer(photo);
+        EXPECT_EQ(photo->Status(), QueuedSubmit) << GetHistoryText();
         EXPECT_FALSE(photo->AllowMove());
         if (syncs)
             Sync();
         else
             Upload({photo});
-        EXPECT_EQ(photo->Status(), Submitted) << Told();
-        EXPECT_EQ(OnPortal(*photo).timesSubmitted, 1);
+        EXPECT_EQ(photo->Status(), Submitted) << GetHistoryText();
+        EXPECT_EQ(GetContribution(*photo).timesSubmitted, 1);
         EXPECT_FALSE(photo->SubmissionInDoubt());
     }
     // Unless the portal no longer has it: then the history advises to move it.
     const auto gone = AddWithOriginal("Gone");
     Upload({gone});
-    LeaveInDoubt(gone);
-    ThePortal()->Remove(gone->KRTID());
+    LoseSubmissionAnswer(gone);
+    GetPortal()->Remove(gone->KRTID());
     Upload({gone});
-    EXPECT_TRUE(Jobs().last().endsWith(Env::rsc(Phrase::AssetGoneFromPortal))) << Told();
+    EXPECT_TRUE(GetHistory().last().endsWith(Env::rsc(Phrase::AssetGoneFromPortal))) << GetHistoryText();
     EXPECT_TRUE(gone->AllowMove());
 }
 
 TEST_F(InterruptedUploadTest, WhatCameTooLateForASubmissionIsToldOfAlsoAfterAKill) {
     for (const bool isRelease : {true, false}) {
-        const auto photo = HoldAtSubmission(isRelease ? "Boats" : "House");
+        const auto photo = SubmitUploadedAndHoldAnswer(isRelease ? "Boats" : "House");
         const QUuid id = photo->ID();
         if (isRelease)
-            Cover({photo}, *AddRelease("Quay", "signed"));
+            LinkRelease({photo}, *AddRelease("Quay", "signed"));
         else
-            Retitle(photo, "Changed");
+            EditTitle(photo, "Changed");
         const QString next = isRelease ? "storage" : SubmitPath(*photo).chopped(7);
-        agency_.Disturb(1, Trouble::Stall, next);
-        agency_.Release();
-        ASSERT_TRUE(RunUntil([&] { return agency_.Disturbed().contains(next) && photo->Status() == Submitted; }));
+        agency_.InjectFault(1, ServiceFault::Stall, next);
+        agency_.SendHeldAnswers();
+        ASSERT_TRUE(
+            RunUntil([&] { return agency_.GetFaultyRequest().contains(next) && photo->Status() == Submitted; }));
         Sync();
         EXPECT_EQ(CountLateEdits(), 0) << "it may still arrive";
         Save();
-        Kill();
-        ThePortal()->Review(Dbs::Assets()[id]->KRTID(), Verdict::Accept);
+        KillAndRestart();
+        GetPortal()->Review(Dbs::Assets()[id]->KRTID(), Verdict::Accept);
         for (int i = 0; i < 2; ++i) {
             Sync();
-            EXPECT_EQ(CountLateEdits(), 1) << Told();
+            EXPECT_EQ(CountLateEdits(), 1) << GetHistoryText();
         }
         Dbs::History().Clear();
     }
@@ -614,50 +615,50 @@ TEST_F(InterruptedUploadTest, WhatCameTooLateForASubmissionIsToldOfAlsoAfterAKil
 
 TEST_F(InterruptedUploadTest, WhatCameTooLateIsToldOfOnceHoweverTheSubmissionBecomesKnown) {
     // A sync learns of it first, since the edit takes the photo out of the queue.
-    Retitle(HoldAtSubmission("Boats"), "");
+    EditTitle(SubmitUploadedAndHoldAnswer("Boats"), "");
     Sync();
-    Finish();
+    FinishUpload();
     Sync();
-    EXPECT_EQ(CountLateEdits(), 1) << Told();
+    EXPECT_EQ(CountLateEdits(), 1) << GetHistoryText();
 
     // By the time that anybody here learns of it, the photo is on sale.
-    const QUuid id = HoldAtSubmission("House")->ID();
-    Retitle(Dbs::Assets()[id], "Changed");
+    const QUuid id = SubmitUploadedAndHoldAnswer("House")->ID();
+    EditTitle(Dbs::Assets()[id], "Changed");
     Save();
-    Kill();
+    KillAndRestart();
     const auto photo = Dbs::Assets()[id];
     photo->RemoveFromUploadQueue();
-    ThePortal()->Review(photo->KRTID(), Verdict::Accept);
+    GetPortal()->Review(photo->KRTID(), Verdict::Accept);
     Sync();
     EXPECT_EQ(photo->Title(), "House");
-    EXPECT_EQ(CountLateEdits(), 1) << Told();
+    EXPECT_EQ(CountLateEdits(), 1) << GetHistoryText();
 }
 
 TEST_F(InterruptedUploadTest, AnEditThatArrivedBehindItsSubmissionIsNotToldAsTooLateAfterAKill) {
-    const auto photo = HoldAtSubmission("Boats");
-    ThePortal()->Contribution(photo->KRTID()).state = PortalContribution::State::Open;
-    Retitle(photo, "Changed");
+    const auto photo = SubmitUploadedAndHoldAnswer("Boats");
+    GetPortal()->Contribution(photo->KRTID()).state = PortalContribution::State::Open;
+    EditTitle(photo, "Changed");
     // The first request asks for its news.
-    agency_.Disturb(2, Trouble::Stall, SubmitPath(*photo).chopped(7));
-    agency_.Release();
-    ASSERT_TRUE(RunUntil([&] { return agency_.Disturbed().startsWith("PUT"); }));
+    agency_.InjectFault(2, ServiceFault::Stall, SubmitPath(*photo).chopped(7));
+    agency_.SendHeldAnswers();
+    ASSERT_TRUE(RunUntil([&] { return agency_.GetFaultyRequest().startsWith("PUT"); }));
     Save();
     const QUuid id = photo->ID();
-    Kill();
+    KillAndRestart();
     Sync();
-    EXPECT_EQ(OnPortal(*Dbs::Assets()[id]).fields["headline"], "Changed");
-    EXPECT_EQ(CountLateEdits(), 0) << Told();
+    EXPECT_EQ(GetContribution(*Dbs::Assets()[id]).fields["headline"], "Changed");
+    EXPECT_EQ(CountLateEdits(), 0) << GetHistoryText();
 }
 
 TEST_F(InterruptedUploadTest, WhatChangesWhileNobodyKnowsOfTheSubmissionIsNotTakenForSubmitted) {
     const std::pair<const char*, std::function<void(const std::shared_ptr<Asset>&)>> changes[] = {
-        {"title", [](auto photo) { Retitle(photo, "Changed"); }},
-        {"release", [](auto photo) { Cover({photo}, *AddRelease("Quay", "signed")); }},
+        {"title", [](auto photo) { EditTitle(photo, "Changed"); }},
+        {"release", [](auto photo) { LinkRelease({photo}, *AddRelease("Quay", "signed")); }},
         {"file",
          [](auto photo) {
              const Asset before(*photo);
-             GiveAnotherFile(*photo, "another");
-             photo->NoteEdit(before);
+             ReplaceFile(*photo, "another");
+             photo->TrackEdit(before);
          }},
     };
     for (const auto& [name, change] : changes)
@@ -665,19 +666,19 @@ TEST_F(InterruptedUploadTest, WhatChangesWhileNobodyKnowsOfTheSubmissionIsNotTak
             SCOPED_TRACE(QStringLiteral("%1 %2").arg(name).arg(syncs).toStdString());
             const auto photo = AddWithOriginal(QStringLiteral("%1 %2").arg(name).arg(syncs));
             Upload({photo});
-            ThePortal()->Review(photo->KRTID(), Verdict::Revise);
+            GetPortal()->Review(photo->KRTID(), Verdict::Revise);
             Sync();
-            Retitle(photo, "Revised");
-            LeaveInDoubt(photo);
+            EditTitle(photo, "Revised");
+            LoseSubmissionAnswer(photo);
             change(photo);
             Dbs::History().Clear();
             if (syncs)
                 Sync(true);
             else
                 Upload({photo});
-            EXPECT_EQ(photo->Status(), Resubmitted) << Told();
+            EXPECT_EQ(photo->Status(), Resubmitted) << GetHistoryText();
             EXPECT_TRUE(photo->StockDirty());
-            EXPECT_EQ(CountLateEdits(), 1) << Told();
+            EXPECT_EQ(CountLateEdits(), 1) << GetHistoryText();
             EXPECT_EQ(Macros::Sync().FirstFailure(), QString());
         }
 }

@@ -20,16 +20,16 @@ protected:
     static std::shared_ptr<Asset> Add(const Batch& batch) {
         static quint32 seed = 0;
         ++seed;
-        return AddAsset(batch, "Photo " + QString::number(seed), Noise(100, seed));
+        return AddAsset(batch, "Photo " + QString::number(seed), MakeRandomBytes(100, seed));
     }
 
-    static QString ListOf(const Batch& batch) {
+    static QString GetContributionsPath(const Batch& batch) {
         return QStringLiteral("portal/api/batches/%1/contributions").arg(batch.KRTID());
     }
 
     Task<> Move(const Assets& assets) const { return Macros::MoveAssets().MoveAsync(assets, to_); }
 
-    void SubmitElsewhere(const Asset& asset) { ThePortal()->TakeSubmission(ThePortal()->Contribution(asset.KRTID())); }
+    void SubmitElsewhere(const Asset& asset) { GetPortal()->SubmitForReview(GetPortal()->Contribution(asset.KRTID())); }
 
     const std::shared_ptr<Batch> from_ = AddBatch("Harbour"), to_ = AddBatch("Boats");
 };
@@ -38,18 +38,18 @@ TEST_F(MovedUploadsTest, WhatWasSubmittedElsewhereSinceTheLastSyncStays) {
     const Assets submitted = {Add(*from_), Add(*from_)};
     const auto waiting = Add(*from_), rejected = Add(*from_), local = Add(*from_);
     Upload({submitted[0], submitted[1], waiting, rejected});
-    ASSERT_EQ(waiting->Status(), ReadySubmit) << Told();
+    ASSERT_EQ(waiting->Status(), ReadySubmit) << GetHistoryText();
     for (const auto& asset : submitted)
         SubmitElsewhere(*asset);
     SubmitElsewhere(*rejected);
     rejected->SetCoreStatus(Rejected);
 
-    const int before = agency_.CountOf(ListOf(*from_));
-    Await(Move({submitted[0], waiting, rejected, submitted[1], local}));
-    EXPECT_EQ(agency_.CountOf(ListOf(*from_)) - before, 1) << "it asks once for the batch";
+    const int before = agency_.CountRequests(GetContributionsPath(*from_));
+    WaitFor(Move({submitted[0], waiting, rejected, submitted[1], local}));
+    EXPECT_EQ(agency_.CountRequests(GetContributionsPath(*from_)) - before, 1) << "it asks once for the batch";
     EXPECT_EQ(to_->LocalAssetCount(), 3);
     EXPECT_TRUE(waiting->IsDeleted() && rejected->IsDeleted());
-    EXPECT_THAT(Platform().alerts, ElementsAre(Env::rsc(Phrase::SubmittedElsewhereStay, 2)));
+    EXPECT_THAT(Platform().alerts, ElementsAre(Env::rsc(Phrase::NotMovedSubmittedElsewhere, 2)));
     for (const auto& asset : submitted) {
         EXPECT_EQ(asset->Batch(), from_);
         EXPECT_EQ(asset->Status(), ReadySubmit);
@@ -64,21 +64,21 @@ TEST_F(MovedUploadsTest, WithoutAnAnswerAllMove) {
     const auto other = AddBatch("Hills");
     const Assets photos = {Add(*from_), Add(*other)};
     Upload(photos);
-    agency_.Disturb(1, Trouble::CutOff, "portal/", 1000);
-    const int before = agency_.CountOf(ListOf(*other));
-    Await(Move(photos));
+    agency_.InjectFault(1, ServiceFault::CutOff, "portal/", 1000);
+    const int before = agency_.CountRequests(GetContributionsPath(*other));
+    WaitFor(Move(photos));
     EXPECT_EQ(to_->LocalAssetCount(), 2);
     EXPECT_THAT(Platform().alerts, IsEmpty());
-    EXPECT_EQ(agency_.CountOf(ListOf(*other)), before) << "it doesn't wait for the next time-out";
+    EXPECT_EQ(agency_.CountRequests(GetContributionsPath(*other)), before) << "it doesn't wait for the next time-out";
 }
 
 TEST_F(MovedUploadsTest, NothingElseWaitsForTheAnswerAndACancellationLeavesTheOthersThere) {
     const auto uploaded = Add(*from_), local = Add(*from_);
     Upload({uploaded});
     SubmitElsewhere(*uploaded);
-    agency_.Disturb(1, Trouble::Stall, ListOf(*from_));
+    agency_.InjectFault(1, ServiceFault::Stall, GetContributionsPath(*from_));
     const Task<> move = Move({uploaded, local});
-    EXPECT_TRUE(RunUntil([&] { return local->Batch() == to_ && !agency_.Disturbed().isEmpty(); }));
+    EXPECT_TRUE(RunUntil([&] { return local->Batch() == to_ && !agency_.GetFaultyRequest().isEmpty(); }));
     EXPECT_FALSE(move.isReady());
     EXPECT_FALSE(from_->AllowDelete()) << "it would take the photo along that is to leave it";
     Macros::CancelAll();
@@ -101,48 +101,48 @@ TEST_F(MovedUploadsTest, WhatIsBeingMovedIsNotSubmittedInItsOldBatch) {
         Upload({photo});
         if (isQueuedBefore)
             Queue({photo});
-        agency_.Disturb(1, Trouble::Stall, ListOf(*from_));
+        agency_.InjectFault(1, ServiceFault::Stall, GetContributionsPath(*from_));
         const Task<> move = Move({photo});
-        ASSERT_TRUE(RunUntil([&] { return !agency_.Disturbed().isEmpty(); }));
+        ASSERT_TRUE(RunUntil([&] { return !agency_.GetFaultyRequest().isEmpty(); }));
         EXPECT_FALSE(photo->AllowMove() || photo->AllowReImport());
         if (!isQueuedBefore) {
             EXPECT_TRUE(AssetGrid::CommandAllow(AssetGridCommand::QueueUpload, {photo}).IsAllowed) << "It tells why";
-            Await(AssetGrid::ExecQueueUpload(Select(Assets{photo})));
+            WaitFor(AssetGrid::ExecQueueUpload(MakeSharedList(Assets{photo})));
             EXPECT_THAT(std::exchange(Platform().alerts, {}),
                         ElementsAre(Env::rsc(Phrase::NothingQueued) + '\n' + Env::rsc(Phrase::AssetBeingMoved)));
         }
         Queue({other});
-        run_ = Start();
+        upload_ = StartUpload();
         EXPECT_TRUE(RunUntil([&] { return other->Status() == ReadySubmit; }));
-        EXPECT_EQ(OnPortal(*photo).timesSubmitted, 0);
-        agency_.Release();
+        EXPECT_EQ(GetContribution(*photo).timesSubmitted, 0);
+        agency_.SendHeldAnswers();
         EXPECT_TRUE(RunUntil([&] { return move.isReady(); }));
-        Finish();
-        EXPECT_TRUE(photo->LeftBehind()) << Told();
-        EXPECT_EQ(OnPortal(*photo).timesSubmitted, 0);
+        FinishUpload();
+        EXPECT_TRUE(photo->MovedAway()) << GetHistoryText();
+        EXPECT_EQ(GetContribution(*photo).timesSubmitted, 0);
         EXPECT_EQ(to_->LocalAssetCount(), isQueuedBefore ? 1 : 2);
     }
 }
 
 TEST_F(MovedUploadsTest, WhatIsLeftBehindStaysSoAlsoWhenItsSubmittedCopyIsDeletedForGood) {
     const auto uploaded = AddAsset(*from_, "Photo", "file");
-    uploaded->SetFileOrigPath(Folder("photo.jpg"));
+    uploaded->SetFileOrigPath(GetTempPath("photo.jpg"));
     WriteFile(uploaded->FileOrigPath(), "file");
     Upload({uploaded});
     const QUuid id = uploaded->ID();
-    Await(Move({uploaded}));
+    WaitFor(Move({uploaded}));
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
     const auto copy = to_->FirstAsset();
     Upload({copy});
-    ASSERT_EQ(copy->Status(), Submitted) << Told();
-    Await(DeleteAssets({copy->ID()}));
+    ASSERT_EQ(copy->Status(), Submitted) << GetHistoryText();
+    WaitFor(DeleteAssets({copy->ID()}));
     EXPECT_FALSE(uploaded->AllowUndelete());
     Save();
-    Restart();
+    RestartWithoutSaving();
     EXPECT_FALSE(Dbs::Assets()[id]->AllowUndelete());
     Sync();
     const auto back = Dbs::Assets().GetForKRTID(copy->KRTID());
-    ASSERT_TRUE(back && back->Status() == Submitted) << Told();
+    ASSERT_TRUE(back && back->Status() == Submitted) << GetHistoryText();
     EXPECT_FALSE(Dbs::Assets()[id]->AllowUndelete());
 }
 
@@ -150,14 +150,14 @@ TEST_F(MovedUploadsTest, WhatIsLeftBehindIsKnownAlsoWhenASyncBringsItBack) {
     const auto uploaded = Add(*from_);
     Upload({uploaded});
     const QString krtID = uploaded->KRTID();
-    Await(Move({uploaded}));
-    Await(DeleteBatches({from_->ID()}));
+    WaitFor(Move({uploaded}));
+    WaitFor(DeleteBatches({from_->ID()}));
     ASSERT_FALSE(Dbs::Assets().GetForKRTID(krtID));
     Save();
-    Restart();
+    RestartWithoutSaving();
     Sync();
     const auto back = Dbs::Assets().GetForKRTID(krtID);
-    ASSERT_TRUE(back && back->IsDeleted()) << Told();
+    ASSERT_TRUE(back && back->IsDeleted()) << GetHistoryText();
     EXPECT_FALSE(back->AllowUndelete());
     Dbs::Batches()[to_->ID()]->FirstAsset()->Delete();
     EXPECT_TRUE(back->AllowUndelete());

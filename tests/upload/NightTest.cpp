@@ -23,7 +23,7 @@ protected:
     }
 
     /// Does that when the run tells of such an action for the nth time.
-    [[nodiscard]] static Connection At(Phrase action, int nth, std::function<void()> doThat) {
+    [[nodiscard]] static Connection RunAtAction(Phrase action, int nth, std::function<void()> doThat) {
         const QString begin = Env::rsc(action, QString()).trimmed();
         return Macros::UploadAssets().ActionChanged.connect(
             [begin, nth, doThat = std::move(doThat), seen = 0](const QString& told) mutable {
@@ -32,14 +32,14 @@ protected:
             });
     }
 
-    void CutLine(Trouble trouble = Trouble::CutOff) { agency_.Disturb(1, trouble, {}, 100'000); }
+    void Disconnect(ServiceFault trouble = ServiceFault::CutOff) { agency_.InjectFault(1, trouble, {}, 100'000); }
 
-    void MendLine() { agency_.Disturb(1, Trouble::CutOff, {}, 0); }
+    void Reconnect() { agency_.InjectFault(1, ServiceFault::CutOff, {}, 0); }
 
     void ExpectSubmitted(const Assets& photos) {
         for (const auto& photo : photos) {
-            ASSERT_EQ(photo->Status(), Submitted) << Told();
-            EXPECT_EQ(OnPortal(*photo).timesSubmitted, 1);
+            ASSERT_EQ(photo->Status(), Submitted) << GetHistoryText();
+            EXPECT_EQ(GetContribution(*photo).timesSubmitted, 1);
         }
     }
 
@@ -47,8 +47,10 @@ protected:
 };
 
 TEST_F(NightTest, WhatALineADiskOrAMaintenanceHasBrokenOffGoesOnOnceItIsOver) {
-    constexpr std::pair<const char*, std::optional<Trouble>> Ills[] = {
-        {"line", Trouble::CutOff}, {"disk", {}}, {"busy", Trouble::Fail}, {"page", Trouble::SignInPage}};
+    constexpr std::pair<const char*, std::optional<ServiceFault>> Ills[] = {{"line", ServiceFault::CutOff},
+                                                                            {"disk", {}},
+                                                                            {"busy", ServiceFault::Unavailable},
+                                                                            {"page", ServiceFault::SignInPage}};
     Assets all;
     for (const bool inTurn : {true, false})
         for (const auto& [name, trouble] : Ills)
@@ -61,19 +63,19 @@ TEST_F(NightTest, WhatALineADiskOrAMaintenanceHasBrokenOffGoesOnOnceItIsOver) {
                     all.back()->SetFileOrigPath(QStringLiteral("/gone/%1.jpg").arg(i));
                 }
                 std::optional<FullDisk> full;
-                const Connection onFailure = At(action, action == Phrase::CreatingBatch ? 1 : 2, [&] {
+                const Connection onFailure = RunAtAction(action, action == Phrase::CreatingBatch ? 1 : 2, [&] {
                     if (trouble)
-                        CutLine(*trouble);
+                        Disconnect(*trouble);
                     else
                         full.emplace();
                 });
-                const Connection onWait = At(Phrase::WaitingToGoOn, 3, [&] {
+                const Connection onWait = RunAtAction(Phrase::WaitingToContinue, 3, [&] {
                     full.reset();
-                    MendLine();
+                    Reconnect();
                 });
                 Upload({all.end() - 4, all.end()});
                 ExpectSubmitted(all);
-                EXPECT_EQ(ThePortal()->Contributions().size(), all.size());
+                EXPECT_EQ(GetPortal()->Contributions().size(), all.size());
                 EXPECT_THAT(Platform().alerts, IsEmpty());
             }
 }
@@ -84,13 +86,14 @@ TEST_F(NightTest, OneThatFailsAloneHoldsUpNobodyForLong) {
     Upload({});
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
     Queue(photos);
-    agency_.Answer(QStringLiteral("portal/api/batches/%1/contributions/%2").arg(batch_->KRTID(), photos[1]->KRTID()),
-                   AgencyAnswer::CutOff());
-    clock_.pauses.clear();
-    const Connection onWait = At(Phrase::WaitingToGoOn, 2, [&] { ExpectSubmitted({photos[0], photos[2], photos[3]}); });
-    Await(Start());
+    agency_.SetAnswer(QStringLiteral("portal/api/batches/%1/contributions/%2").arg(batch_->KRTID(), photos[1]->KRTID()),
+                      AgencyAnswer::CutOff());
+    clock_.longPauses.clear();
+    const Connection onWait =
+        RunAtAction(Phrase::WaitingToContinue, 2, [&] { ExpectSubmitted({photos[0], photos[2], photos[3]}); });
+    WaitFor(StartUpload());
     EXPECT_EQ(photos[1]->Status(), ReadySubmit);
-    EXPECT_THAT(clock_.pauses, ElementsAre(30'000, 30'000, 30'000));
+    EXPECT_THAT(clock_.longPauses, ElementsAre(30'000, 30'000, 30'000));
     ExpectSubmitted({photos[0], photos[2], photos[3]});
     EXPECT_EQ(Platform().alerts.size(), 1);
 }
@@ -103,25 +106,25 @@ TEST_F(NightTest, AKeywordThatThePortalDoesNotLookUpHoldsUpNoOtherPhoto) {
             if (photo != photos[2])
                 f.Keywords.Edit().Add("lake", true);
         });
-    agency_.Answer("portal/api/keywords/lookup", [this](const AgencyRequest& request) {
+    agency_.SetAnswer("portal/api/keywords/lookup", [this](const AgencyRequest& request) {
         return request.rawQuery.contains("lake") ? AgencyAnswer::Json(R"({"message":"No"})", 422)
-                                                 : agency_.The<Portal>()->Answer(request);
+                                                 : agency_.GetService<Portal>()->Answer(request);
     });
-    Await(Start());
+    WaitFor(StartUpload());
     for (const size_t i : {0, 1})
-        EXPECT_EQ(photos[i]->Status(), ReadySubmit) << Told();
+        EXPECT_EQ(photos[i]->Status(), ReadySubmit) << GetHistoryText();
     ExpectSubmitted({photos[2]});
-    EXPECT_THAT(clock_.pauses, testing::Not(testing::Contains(30'000)));
-    EXPECT_EQ(Jobs().filter(Env::rsc(Phrase::KeywordNotLookedUp, "lake")).size(), 2) << Told();
+    EXPECT_THAT(clock_.longPauses, testing::Not(testing::Contains(30'000)));
+    EXPECT_EQ(GetHistory().filter(Env::rsc(Phrase::KeywordNotLookedUp, "lake")).size(), 2) << GetHistoryText();
 }
 
 TEST_F(NightTest, WhileOnlyTheStorageIsAwayNoneLeavesTheQueue) {
     const auto photos = QueuePhotos(60);
     for (const AgencyAnswer& answer : {AgencyAnswer::CutOff(), AgencyAnswer{200, "<html>We are back soon</html>"}}) {
-        agency_.Answer("storage/", answer);
-        agency_.Answer("upload-proxy/", answer);
+        agency_.SetAnswer("storage/", answer);
+        agency_.SetAnswer("upload-proxy/", answer);
         Platform().alerts.clear();
-        Await(Start());
+        WaitFor(StartUpload());
         EXPECT_EQ(Dbs::Assets().UploadQueue().size(), 60);
         EXPECT_EQ(Platform().alerts.size(), 1);
     }
@@ -129,69 +132,69 @@ TEST_F(NightTest, WhileOnlyTheStorageIsAwayNoneLeavesTheQueue) {
 
 TEST_F(NightTest, AfterAnHourTheRunGivesUpAndTellsHowManyAreStillQueued) {
     const auto photos = QueuePhotos(3);
-    const Connection onFailure = At(Phrase::Submitting, 2, [&] { CutLine(); });
-    const qint64 begin = clock_.Elapsed();
-    Await(Start());
+    const Connection onFailure = RunAtAction(Phrase::Submitting, 2, [&] { Disconnect(); });
+    const qint64 begin = clock_.MonotonicMs();
+    WaitFor(StartUpload());
     EXPECT_EQ(photos[0]->Status(), Submitted);
     EXPECT_EQ(photos[1]->Status(), QueuedSubmit);
     EXPECT_EQ(photos[2]->Status(), QueuedSubmit);
-    EXPECT_NEAR(double(clock_.Elapsed() - begin), 3'600'000, 60'000);
-    EXPECT_TRUE(Jobs().last().startsWith("Uploading = Error: ")) << Told();
+    EXPECT_NEAR(double(clock_.MonotonicMs() - begin), 3'600'000, 60'000);
+    EXPECT_TRUE(GetHistory().last().startsWith("Uploading = Error: ")) << GetHistoryText();
     ASSERT_EQ(Platform().alerts.size(), 1);
     EXPECT_TRUE(Platform().alerts[0].endsWith(Env::rsc(Phrase::StillQueued, 2))) << Platform().alerts[0].toStdString();
-    MendLine();
+    Reconnect();
     Upload({});
     ExpectSubmitted(photos);
 }
 
 TEST_F(NightTest, TheWaitEndsAtOnceWhenThereIsNothingToWaitFor) {
     const std::function<void()> ends[] = {[] { Macros::UploadAssets().Cancel(); },
-                                          [] { Macros::UploadAssets().Interrupt(); }, SignOut};
+                                          [] { Macros::UploadAssets().CancelButKeepQueue(); }, SignOut};
     for (const auto& end : ends) {
         const auto photos = QueuePhotos(2);
-        const Connection onFailure = At(Phrase::Uploading, 1, [&] { CutLine(); });
+        const Connection onFailure = RunAtAction(Phrase::Uploading, 1, [&] { Disconnect(); });
         std::optional<ManualClock> stands;
-        const Connection onWait = At(Phrase::WaitingToGoOn, 1, [&] {
+        const Connection onWait = RunAtAction(Phrase::WaitingToContinue, 1, [&] {
             stands.emplace();
             PostToMainThread(end);
         });
-        Await(Start());
+        WaitFor(StartUpload());
         EXPECT_TRUE(stands);
         for (const auto& photo : photos) {
             EXPECT_EQ(photo->Status(), Queued);
             photo->RemoveFromUploadQueue();
         }
-        MendLine();
+        Reconnect();
     }
 }
 
 TEST_F(NightTest, NothingGoesOnForWhoeverSignsInNext) {
     const auto photos = QueuePhotos(2);
-    agency_.Disturb(1, Trouble::Stall, "portal/api/keywords/locale");
-    run_ = Start();
-    ASSERT_TRUE(RunUntil([&] { return !agency_.Disturbed().isEmpty(); }));
+    agency_.InjectFault(1, ServiceFault::Stall, "portal/api/keywords/locale");
+    upload_ = StartUpload();
+    ASSERT_TRUE(RunUntil([&] { return !agency_.GetFaultyRequest().isEmpty(); }));
     Macros::FormLogin().Request();
-    ASSERT_TRUE(RunUntil([&] { return !Platform().browsed.isEmpty(); }));
-    Await(HttpClient({}).Send({.address = Platform().browsed.last() + "&as=lumbre"}));
+    ASSERT_TRUE(RunUntil([&] { return !Platform().openedAddresses.isEmpty(); }));
+    WaitFor(HttpClient({}).Send({.address = Platform().openedAddresses.last() + "&as=lumbre"}));
     for (int i = 0; i < 4 || Macros::FormLogin().IsPolling(); ++i) {
         Macros::FormLogin().OnTimerTick();
         RunUntil([] { return !Macros::FormLogin().IsPolling(); }, 1);
-        agency_.Release();
+        agency_.SendHeldAnswers();
     }
-    Finish();
-    EXPECT_TRUE(ThePortal()->Contributions().empty());
+    FinishUpload();
+    EXPECT_TRUE(GetPortal()->Contributions().empty());
     EXPECT_TRUE(photos[0]->Status() == Queued && photos[1]->Status() == Queued);
 }
 
 TEST_F(NightTest, NobodyWaitsForWhatTheUserHasTakenOut) {
     const auto photos = QueuePhotos(2);
-    const Connection onFailure = At(Phrase::Uploading, 1, [&] { CutLine(); });
-    const Connection onWait = At(Phrase::WaitingToGoOn, 1, [&] {
+    const Connection onFailure = RunAtAction(Phrase::Uploading, 1, [&] { Disconnect(); });
+    const Connection onWait = RunAtAction(Phrase::WaitingToContinue, 1, [&] {
         for (const auto& photo : photos)
             photo->RemoveFromUploadQueue();
     });
-    Await(Start());
-    EXPECT_LE(std::ranges::count(clock_.pauses, 30'000), 1);
+    WaitFor(StartUpload());
+    EXPECT_LE(std::ranges::count(clock_.longPauses, 30'000), 1);
     EXPECT_THAT(Platform().alerts, IsEmpty());
 }
 

@@ -23,10 +23,10 @@ protected:
 
     bool IsOnPortal(const Asset& asset) {
         QFile file(file_);
-        return file.open(QFile::ReadOnly) && ThePortal()->File(asset.KRTID()) == file.readAll();
+        return file.open(QFile::ReadOnly) && GetPortal()->File(asset.KRTID()) == file.readAll();
     }
 
-    const QString file_ = Folder("card/new.jpg");
+    const QString file_ = GetTempPath("card/new.jpg");
 };
 
 TEST_F(ReplacedFileTest, AnUploadWaitsForIt) {
@@ -39,22 +39,22 @@ TEST_F(ReplacedFileTest, AnUploadWaitsForIt) {
     for (const Case& c : {Case{"in the queue", false, 1}, Case{"on its way", true, 2}}) {
         SCOPED_TRACE(c.name);
         const auto photo = AddAsset(*AddBatch(c.name), "Harbor", "old");
-        const int sentBefore = agency_.CountOf("storage/");
+        const int sentBefore = agency_.CountRequests("storage/");
         Queue({photo});
         if (c.isOnItsWay)
-            ASSERT_TRUE(StartAndStallAt(1, "storage/"));
+            ASSERT_TRUE(StartUploadAndHoldAnswer(1, "storage/"));
         HungDrive drive(QFileInfo(file_).path());
         Macros::ReImportAsset().Request(photo->ID(), file_);
         if (!c.isOnItsWay)
-            run_ = Start();
-        agency_.Release();
-        ASSERT_TRUE(RunUntil([] { return HungDrive::Waiting() > 0; }));
-        EXPECT_FALSE(RunUntil([&] { return run_->isReady(); }, 1));
-        drive.Wake();
-        Finish();
-        EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << Told();
+            upload_ = StartUpload();
+        agency_.SendHeldAnswers();
+        ASSERT_TRUE(RunUntil([] { return HungDrive::GetWaitingCount() > 0; }));
+        EXPECT_FALSE(RunUntil([&] { return upload_->isReady(); }, 1));
+        drive.Resume();
+        FinishUpload();
+        EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
         EXPECT_TRUE(IsOnPortal(*photo));
-        EXPECT_EQ(agency_.CountOf("storage/") - sentBefore, c.filesSent);
+        EXPECT_EQ(agency_.CountRequests("storage/") - sentBefore, c.filesSent);
     }
 }
 
@@ -66,16 +66,16 @@ TEST_F(ReplacedFileTest, WhatCouldNotBeReplacedIsNotUploaded) {
                    other = AddAsset(*photo->Batch(), "Quay", "other");
         Queue({photo, other});
         if (isOnItsWay)
-            ASSERT_TRUE(StartAndStallAt(1, "storage/"));
+            ASSERT_TRUE(StartUploadAndHoldAnswer(1, "storage/"));
         HungDrive drive(QFileInfo(file_).path());
         Macros::ReImportAsset().Request(photo->ID(), file_);
         if (!isOnItsWay)
-            run_ = Start();
-        ASSERT_TRUE(RunUntil([&] { return agency_.Release(), other->Status() == AssetStatus::Submitted; }));
-        drive.Wake();
-        Finish();
+            upload_ = StartUpload();
+        ASSERT_TRUE(RunUntil([&] { return agency_.SendHeldAnswers(), other->Status() == AssetStatus::Submitted; }));
+        drive.Resume();
+        FinishUpload();
         EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
-        EXPECT_EQ(photo->Status(), AssetStatus::Ready) << Told();
+        EXPECT_EQ(photo->Status(), AssetStatus::Ready) << GetHistoryText();
         EXPECT_TRUE(photo->IsLocal());
         EXPECT_EQ(std::exchange(Platform().alerts, {}).size(), 1);
     }
@@ -86,23 +86,23 @@ TEST_F(ReplacedFileTest, WhatHappensWhileTheOldFileIsClearedAwayHolds) {
         Macros::ReImportAsset().Request(photo->ID(), path);
         ASSERT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
     };
-    WriteFile(Folder("card/bad.jpg"), "damaged");
+    WriteFile(GetTempPath("card/bad.jpg"), "damaged");
     for (const bool isRefusedLast : {true, false}) {
         SCOPED_TRACE(isRefusedLast);
         const auto photo = AddAsset(*AddBatch(isRefusedLast ? "Boats" : "Ships"), "Harbor", "old");
         Queue({photo});
-        ASSERT_TRUE(StartAndStallAt(1, "storage/"));
-        const qsizetype before = agency_.Disturbed().size();
-        agency_.Disturb(1, Trouble::Stall, "portal/");
+        ASSERT_TRUE(StartUploadAndHoldAnswer(1, "storage/"));
+        const qsizetype before = agency_.GetFaultyRequest().size();
+        agency_.InjectFault(1, ServiceFault::Stall, "portal/");
         replace(photo, file_);
-        ASSERT_TRUE(RunUntil([&] { return agency_.Disturbed().size() > before; }));
+        ASSERT_TRUE(RunUntil([&] { return agency_.GetFaultyRequest().size() > before; }));
         EXPECT_EQ(photo->Status(), AssetStatus::Queued) << "also for the next start";
-        replace(photo, Folder("card/bad.jpg"));
+        replace(photo, GetTempPath("card/bad.jpg"));
         EXPECT_EQ(photo->Status(), AssetStatus::Ready);
         if (!isRefusedLast)
             Queue({photo});
-        Finish();
-        EXPECT_EQ(photo->Status(), isRefusedLast ? AssetStatus::Ready : AssetStatus::Submitted) << Told();
+        FinishUpload();
+        EXPECT_EQ(photo->Status(), isRefusedLast ? AssetStatus::Ready : AssetStatus::Submitted) << GetHistoryText();
     }
 }
 
@@ -113,8 +113,8 @@ TEST_F(ReplacedFileTest, AfterAKillTheOldFileWaitsForTheUser) {
     HungDrive drive(QFileInfo(file_).path());
     Macros::ReImportAsset().Request(id, file_);
     Save();
-    drive.Wake();
-    Restart();
+    drive.Resume();
+    RestartWithoutSaving();
     EXPECT_EQ(Dbs::Assets()[id]->Status(), AssetStatus::Ready);
 }
 
@@ -123,12 +123,12 @@ TEST_F(ReplacedFileTest, AnUploadThatWaitsForItCanBeCancelled) {
     Queue({photo});
     HungDrive drive(QFileInfo(file_).path());
     Macros::ReImportAsset().Request(photo->ID(), file_);
-    run_ = Start();
-    EXPECT_FALSE(RunUntil([&] { return run_->isReady(); }, 1));
+    upload_ = StartUpload();
+    EXPECT_FALSE(RunUntil([&] { return upload_->isReady(); }, 1));
     Macros::UploadAssets().Cancel();
-    Finish();
+    FinishUpload();
     EXPECT_THAT(Platform().alerts, IsEmpty());
-    drive.Wake();
+    drive.Resume();
     EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
     EXPECT_EQ(photo->Status(), AssetStatus::Queued);
 }
@@ -138,16 +138,16 @@ TEST_F(ReplacedFileTest, TheAssetCannotBeQueuedOrMovedBefore) {
     Upload({photo});
     SendBackToRevise(*photo);
     Macros::ReImportAsset().Request(photo->ID(), file_);
-    Retitle(photo, "Quay");
+    EditTitle(photo, "Quay");
     ASSERT_EQ(photo->Status(), AssetStatus::ReadyResubmit);
     EXPECT_TRUE(AssetGrid::CommandAllow(AssetGridCommand::QueueUpload, {photo}).IsAllowed) << "It tells why not yet";
     EXPECT_FALSE(photo->AllowMove()) << "Its copy would keep the old file";
-    Await(AssetGrid::ExecQueueUpload(Select(Assets{photo})));
+    WaitFor(AssetGrid::ExecQueueUpload(MakeSharedList(Assets{photo})));
     EXPECT_THAT(Platform().alerts,
                 ElementsAre(Env::rsc(Phrase::NothingQueued) + '\n' + Env::rsc(Phrase::FileBeingReplaced)));
     EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
     Upload({photo});
-    EXPECT_EQ(photo->Status(), AssetStatus::Resubmitted) << Told();
+    EXPECT_EQ(photo->Status(), AssetStatus::Resubmitted) << GetHistoryText();
     EXPECT_TRUE(IsOnPortal(*photo));
 }
 

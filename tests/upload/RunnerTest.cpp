@@ -1,7 +1,7 @@
 #include "backend/APIExceptions.h"
 #include "catalogue/AssetDeletion.h"
 #include "catalogue/AssetMoves.h"
-#include "catalogue/AwaitedUser.h"
+#include "catalogue/PendingUserDecision.h"
 #include "catalogue/Terms.h"
 #include "catalogue/UploadingAssets.h"
 #include "export/ExportFile.h"
@@ -9,7 +9,7 @@
 #include "grids/BatchGrid.h"
 #include "operations/Macro_ReImportAsset.h"
 #include "portal/AccountRefresh.h"
-#include "portal/PortalWire.h"
+#include "portal/PortalProtocol.h"
 #include "runtime/AppEvent.h"
 #include "undo/UndoAsset.h"
 #include "upload/AWS.h"
@@ -45,7 +45,7 @@ protected:
     }
 
     /// The batch comes to the portal with a first photo.
-    void OpenBatch() {
+    void CreateBatchOnPortal() {
         Upload(AddPhotos(1));
         Dbs::History().Clear();
     }
@@ -70,7 +70,7 @@ TEST_F(RunnerTest, TenAreOnTheirWayAtOnceUntilAVideoComes) {
     Dbs::Options().Set(Switch::ForceSequentialFileUpload, false);
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
     Assets assets = AddPhotos(14);
-    const auto video = AddAsset(*AddBatch("Films", BatchType::Video), "Waves", Noise(2 * AWS::ChunkSize));
+    const auto video = AddAsset(*AddBatch("Films", BatchType::Video), "Waves", MakeRandomBytes(2 * AWS::ChunkSize));
     assets.insert(assets.begin() + 12, video);
     std::vector<int> inFlight, progress;
     const Connection onAction = Macros::UploadAssets().ActionChanged.connect([&](const QString& action) {
@@ -81,10 +81,10 @@ TEST_F(RunnerTest, TenAreOnTheirWayAtOnceUntilAVideoComes) {
 
     // The first one waits for the storage, and the others have long been started by the time that it answers.
     Queue(assets);
-    ASSERT_TRUE(StartAndStallAt(1, "storage/"));
-    EXPECT_EQ(Platform().keptAwake, 1);
-    Finish();
-    ASSERT_EQ(inFlight.size(), 15U) << Told();
+    ASSERT_TRUE(StartUploadAndHoldAnswer(1, "storage/"));
+    EXPECT_EQ(Platform().sleepLocks, 1);
+    FinishUpload();
+    ASSERT_EQ(inFlight.size(), 15U) << GetHistoryText();
     EXPECT_EQ(std::ranges::max(inFlight), 10);
     EXPECT_THAT(std::vector(inFlight.end() - 2, inFlight.end()), ElementsAre(1, 1));
     EXPECT_THAT(progress, testing::Contains(50)) << "of the video's two parts";
@@ -94,7 +94,7 @@ TEST_F(RunnerTest, TenAreOnTheirWayAtOnceUntilAVideoComes) {
 }
 
 TEST_F(RunnerTest, AnAssetKnowsHowMuchOfItsFileHasLeft) {
-    const auto photo = AddAsset(*batch_, "Large", Noise(4 * AWS::ChunkSize));
+    const auto photo = AddAsset(*batch_, "Large", MakeRandomBytes(4 * AWS::ChunkSize));
     std::vector<int> shown;
     const Connection onProgress =
         UploadProgressed().connect([&](const QUuid&) { shown.push_back(photo->UploadPercentage()); });
@@ -106,18 +106,18 @@ TEST_F(RunnerTest, AnAssetKnowsHowMuchOfItsFileHasLeft) {
 
 TEST_F(RunnerTest, AnUploadHasThreeAttemptsAndLeavesNothingBehind) {
     const auto photo = AddPhotos(1)[0];
-    agency_.Answer("storage/", AgencyAnswer{500, "Disk error"});
+    agency_.SetAnswer("storage/", AgencyAnswer{500, "Disk error"});
     Upload({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::Ready);
     EXPECT_TRUE(photo->IsLocal());
-    EXPECT_THAT(ThePortal()->Contributions(), IsEmpty());
-    EXPECT_THAT(clock_.pauses, ElementsAre(3000, 10000));
-    EXPECT_EQ(agency_.CountOf("storage/"), 3 * 3 * 2);
-    EXPECT_EQ(agency_.CountOf("upload-proxy"), 0);
+    EXPECT_THAT(GetPortal()->Contributions(), IsEmpty());
+    EXPECT_THAT(clock_.longPauses, ElementsAre(3000, 10000));
+    EXPECT_EQ(agency_.CountRequests("storage/"), 3 * 3 * 2);
+    EXPECT_EQ(agency_.CountRequests("upload-proxy"), 0);
     EXPECT_THAT(Platform().alerts, ElementsAre(Alert("DSC0815.jpg", "500 " + Env::rsc(Phrase::FileNotSentToStorage))));
-    ASSERT_EQ(Jobs().size(), 4);
-    EXPECT_TRUE(Jobs()[3].startsWith("Uploading again: Photo 0 (DSC0815.jpg) = Error: ")) << Told();
-    EXPECT_TRUE(Jobs()[3].contains(Env::rsc(Phrase::FileNotSentToStorage))) << Told();
+    ASSERT_EQ(GetHistory().size(), 4);
+    EXPECT_TRUE(GetHistory()[3].startsWith("Uploading again: Photo 0 (DSC0815.jpg) = Error: ")) << GetHistoryText();
+    EXPECT_TRUE(GetHistory()[3].contains(Env::rsc(Phrase::FileNotSentToStorage))) << GetHistoryText();
 
     QStringList buckets;
     for (const auto& request : agency_.Requests("portal/api/contributions"))
@@ -143,7 +143,7 @@ TEST_F(RunnerTest, AnAddressThatRanOutDuringASleepIsReplacedByANewOne) {
         {"portal/api/contributions/", 9, AssetStatus::Ready, 1},
     };
 
-    OpenBatch();
+    CreateBatchOnPortal();
     for (const auto& [path, refusals, status, addresses] : cases) {
         SCOPED_TRACE(path + std::to_string(refusals));
         const auto photo = AddPhotos(1)[0];
@@ -152,57 +152,58 @@ TEST_F(RunnerTest, AnAddressThatRanOutDuringASleepIsReplacedByANewOne) {
                                          [](const auto& request) { return request.path.endsWith("/authorize"); });
         };
         const auto before = asked();
-        agency_.Behave();
-        agency_.Answer(path, refusal, refusals);
+        agency_.ClearAnswersAndFaults();
+        agency_.SetAnswer(path, refusal, refusals);
         Upload({photo});
-        EXPECT_EQ(photo->Status(), status) << Told();
+        EXPECT_EQ(photo->Status(), status) << GetHistoryText();
         EXPECT_EQ(asked() - before, addresses);
     }
 
-    agency_.Behave();
+    agency_.ClearAnswersAndFaults();
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
     const auto photo = AddPhotos(1)[0];
     Upload({photo});
-    Cover({photo}, *AddRelease("Quay", "signed"));
+    LinkRelease({photo}, *AddRelease("Quay", "signed"));
     for (const char* path : {"storage/", "upload-proxy"})
-        agency_.Answer(path, refusal, 1);
+        agency_.SetAnswer(path, refusal, 1);
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
     Upload({photo});
-    EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << Told();
+    EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
 }
 
 TEST_F(RunnerTest, TheProxyTakesWhatTheStorageCannotBeReachedWith) {
     const auto photo = AddPhotos(1)[0];
-    Cover({photo}, *AddRelease("Quay", "signed"));
+    LinkRelease({photo}, *AddRelease("Quay", "signed"));
     Dbs::Options().Set(Switch::AllowAWSAssetProxy, true);
-    agency_.Answer("storage/", AgencyAnswer::Fail());
+    agency_.SetAnswer("storage/", AgencyAnswer::Unavailable());
     Upload({photo});
-    ASSERT_EQ(photo->Status(), AssetStatus::Submitted) << Told();
-    EXPECT_EQ(ThePortal()->File(photo->KRTID()), "photo");
-    EXPECT_EQ(CountOf(AppEvent::ChunkNotUploaded), 2);
-    EXPECT_EQ(CountOf(AppEvent::StorageProxyUsed), 2);
+    ASSERT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
+    EXPECT_EQ(GetPortal()->File(photo->KRTID()), "photo");
+    EXPECT_EQ(CountEvents(AppEvent::ChunkNotUploaded), 2);
+    EXPECT_EQ(CountEvents(AppEvent::StorageProxyUsed), 2);
 }
 
 TEST_F(RunnerTest, WhatNoAttemptCanMendIsToldAtOnce) {
-    OpenBatch();
+    CreateBatchOnPortal();
     const auto expectRefusal = [&](const QString& reason) {
         const auto photo = AddPhotos(1)[0];
         Dbs::History().Clear();
         Upload({photo});
         EXPECT_EQ(photo->Status(), AssetStatus::Ready);
         EXPECT_TRUE(photo->IsLocal() && QFile::exists(photo->LocalCopyFilePath()));
-        EXPECT_THAT(Jobs(), ElementsAre("Upload – Photo: Photo 0 (DSC0815.jpg) = Error: " + reason)) << Told();
+        EXPECT_THAT(GetHistory(), ElementsAre("Upload – Photo: Photo 0 (DSC0815.jpg) = Error: " + reason))
+            << GetHistoryText();
     };
-    ThePortal()->habits.unreadableFiles = 1;
+    GetPortal()->options.unreadableFileCount = 1;
     expectRefusal(Env::rsc(Phrase::PortalCannotUseUploadedFile));
-    ThePortal()->Batch(batch_->KRTID()).closed = true;
+    GetPortal()->Batch(batch_->KRTID()).closed = true;
     expectRefusal(Env::rsc(Phrase::NoUploadToClosedBatch, "Photos"));
 }
 
 TEST_F(RunnerTest, BrokenContributionsMakeRoomInAFullBatch) {
-    OpenBatch();
+    CreateBatchOnPortal();
     const auto add = [&](bool hasFile) {
-        const auto portal = ThePortal();
+        const auto portal = GetPortal();
         auto& batch = portal->Batch(batch_->KRTID());
         return portal->Add(batch, PortalContribution{.fields = batch.contributions[0].fields, .hasFile = hasFile}).id;
     };
@@ -217,10 +218,10 @@ TEST_F(RunnerTest, BrokenContributionsMakeRoomInAFullBatch) {
     photos[2]->SetCoreUploadPercentage(1);
 
     Upload({photos[0], photos[1]});
-    EXPECT_EQ(photos[0]->Status(), AssetStatus::Submitted) << Told();
+    EXPECT_EQ(photos[0]->Status(), AssetStatus::Submitted) << GetHistoryText();
     EXPECT_EQ(photos[1]->Status(), AssetStatus::Ready);
-    EXPECT_TRUE(Jobs()[1].endsWith(Env::rsc(Phrase::NoUploadToFullBatch, "Photos"))) << Told();
-    EXPECT_NO_THROW(OnPortal(*photos[2]));
+    EXPECT_TRUE(GetHistory()[1].endsWith(Env::rsc(Phrase::NoUploadToFullBatch, "Photos"))) << GetHistoryText();
+    EXPECT_NO_THROW(GetContribution(*photos[2]));
 }
 
 TEST_F(RunnerTest, NoRoomIsMadeAtTheCostOfWhatSomebodyNeeds) {
@@ -232,7 +233,7 @@ TEST_F(RunnerTest, NoRoomIsMadeAtTheCostOfWhatSomebodyNeeds) {
     const QString elsewhere = photos[4]->KRTID();
     photos[4]->SetCoreKRTID({});
     for (int i = 0; i < 95; ++i) {
-        const auto portal = ThePortal();
+        const auto portal = GetPortal();
         portal->Add(portal->Batch(batch_->KRTID()), PortalContribution{.hasFile = true});
     }
     const QStringList said{R"("file_uploaded": true, "errors": {"caption": ["no"]})",
@@ -243,18 +244,18 @@ TEST_F(RunnerTest, NoRoomIsMadeAtTheCostOfWhatSomebodyNeeds) {
     for (size_t i = 0; i < photos.size(); ++i)
         list << QStringLiteral(R"({"id": "%1", "status": "open", %2})")
                     .arg(photos[i]->IsOnKRT() ? photos[i]->KRTID() : elsewhere, said[qsizetype(i)]);
-    agency_.Answer("portal/api/batches/" + batch_->KRTID() + "/contributions",
-                   AgencyAnswer::Json('[' + list.join(',').toUtf8() + ']'), 1);
+    agency_.SetAnswer("portal/api/batches/" + batch_->KRTID() + "/contributions",
+                      AgencyAnswer::Json('[' + list.join(',').toUtf8() + ']'), 1);
 
-    Await(BatchOnKRT::UpdateFromKRTAndCleanupIfNeededAsync(batch_->ID(), {}, {}));
+    WaitFor(BatchOnKRT::UpdateFromKRTAndCleanupIfNeededAsync(batch_->ID(), {}, {}));
     for (const size_t i : {0, 1, 2})
-        EXPECT_NO_THROW(OnPortal(*photos[i])) << i;
-    EXPECT_ANY_THROW(OnPortal(*photos[3]));
-    EXPECT_NO_THROW(ThePortal()->Contribution(elsewhere));
+        EXPECT_NO_THROW(GetContribution(*photos[i])) << i;
+    EXPECT_ANY_THROW(GetContribution(*photos[3]));
+    EXPECT_NO_THROW(GetPortal()->Contribution(elsewhere));
 }
 
 TEST_F(RunnerTest, ABatchThatThePortalRefusesHoldsUpNoOther) {
-    OpenBatch();
+    CreateBatchOnPortal();
     const auto twin = AddBatch("Photos");
     const Assets refused{AddAsset(*twin, "One", "1"), AddAsset(*twin, "Two", "2")};
     const auto behind = AddPhotos(1)[0];
@@ -266,20 +267,20 @@ TEST_F(RunnerTest, ABatchThatThePortalRefusesHoldsUpNoOther) {
 }
 
 TEST_F(RunnerTest, AMissingFileHoldsUpNobody) {
-    OpenBatch();
+    CreateBatchOnPortal();
     const auto photos = AddPhotos(2);
     QFile::remove(photos[0]->LocalCopyFilePath());
     Upload(photos);
     EXPECT_EQ(photos[0]->Status(), AssetStatus::Ready);
     EXPECT_EQ(photos[1]->Status(), AssetStatus::Submitted);
-    EXPECT_THAT(clock_.pauses, IsEmpty());
-    EXPECT_EQ(ThePortal()->Contributions().size(), 2U);
+    EXPECT_THAT(clock_.longPauses, IsEmpty());
+    EXPECT_EQ(GetPortal()->Contributions().size(), 2U);
 }
 
 TEST_F(RunnerTest, NothingIsUploadedIntoABatchOfAnotherType) {
     const auto photos = AddPhotos(1);
     Queue(photos);
-    ASSERT_TRUE(StartAndStallAt(1, "portal/api/batches"));
+    ASSERT_TRUE(StartUploadAndHoldAnswer(1, "portal/api/batches"));
     EXPECT_EQ(batch_->CanMoveToBatchTypeStr(BatchType::EditorialPhoto), Env::rsc(Phrase::TypeFixedDuringUpload));
     // Out of the queue, there is no reason to refuse it.
     photos[0]->RemoveFromUploadQueue();
@@ -287,18 +288,19 @@ TEST_F(RunnerTest, NothingIsUploadedIntoABatchOfAnotherType) {
     const auto copy = std::make_shared<Batch>(*batch_);
     copy->Change([](BatchFields& f) { f.Type = BatchType::EditorialPhoto; });
     Dbs::Batches().AddOrUpdate(copy);
-    Await(MoveAsset(photos[0]->ID(), batch_->ID()));
+    WaitFor(MoveAsset(photos[0]->ID(), batch_->ID()));
     Queue(photos);
-    Finish();
+    FinishUpload();
     EXPECT_EQ(batch_->Type(), BatchType::EditorialPhoto);
-    ASSERT_EQ(ThePortal()->Contributions().size(), 1U) << Told();
-    EXPECT_EQ(ThePortal()->BatchOf(photos[0]->KRTID()).Type(), PortalWire::SubmissionType::LumbreEditorial);
+    ASSERT_EQ(GetPortal()->Contributions().size(), 1U) << GetHistoryText();
+    EXPECT_EQ(GetPortal()->GetBatchContaining(photos[0]->KRTID()).Type(),
+              PortalProtocol::SubmissionType::LumbreEditorial);
     for (const BatchType type : {BatchType::Photo, BatchType::EditorialPhoto})
-        EXPECT_THAT(Told(), testing::HasSubstr((": " + Batch::TypeAsStr(type) + ", ").toStdString()));
+        EXPECT_THAT(GetHistoryText(), testing::HasSubstr((": " + Batch::TypeAsStr(type) + ", ").toStdString()));
 }
 
 TEST_F(RunnerTest, AStepThatWaitsForItsUserHoldsUpNoOther) {
-    OpenBatch();
+    CreateBatchOnPortal();
     for (const bool isSubmission : {false, true})
         for (const bool isCancelled : {false, true}) {
             SCOPED_TRACE(testing::Message() << isSubmission << isCancelled);
@@ -310,22 +312,23 @@ TEST_F(RunnerTest, AStepThatWaitsForItsUserHoldsUpNoOther) {
                 Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
             }
             Queue(photos);
-            ASSERT_TRUE(StartAndStallAt(1, isSubmission ? "portal/api/batches/" : "storage/"));
+            ASSERT_TRUE(StartUploadAndHoldAnswer(1, isSubmission ? "portal/api/batches/" : "storage/"));
             // The telephone rings while the user chooses a release.
-            std::optional<AwaitedUser> chooser(photo->ID());
-            agency_.Release();
+            std::optional<PendingUserDecision> chooser(photo->ID());
+            agency_.SendHeldAnswers();
             const auto isSubmitted = [](const auto& asset) { return asset->Status() == AssetStatus::Submitted; };
-            EXPECT_TRUE(RunUntil([&] { return isSubmitted(photos[1]) && isSubmitted(photos[2]); }, 30)) << Told();
+            EXPECT_TRUE(RunUntil([&] { return isSubmitted(photos[1]) && isSubmitted(photos[2]); }, 30))
+                << GetHistoryText();
             const auto late = AddPhotos(1)[0];
             Queue({late});
-            EXPECT_TRUE(RunUntil([&] { return isSubmitted(late); }, 30)) << Told();
-            EXPECT_TRUE(photo->IsUploading() && !run_->isReady());
+            EXPECT_TRUE(RunUntil([&] { return isSubmitted(late); }, 30)) << GetHistoryText();
+            EXPECT_TRUE(photo->IsUploading() && !upload_->isReady());
             if (isCancelled)
                 Macros::UploadAssets().Cancel();
             else
                 chooser.reset();
-            Finish();
-            EXPECT_EQ(isSubmitted(photo), !isCancelled) << Told();
+            FinishUpload();
+            EXPECT_EQ(isSubmitted(photo), !isCancelled) << GetHistoryText();
             EXPECT_EQ(photo->IsInQueue() || photo->SubmissionInDoubt(), false);
         }
 }
@@ -351,9 +354,9 @@ TEST_F(RunnerTest, APhotoIsNotSubmittedWhileADialogAsksWhatToDoWithIt) {
     const auto platform = std::make_shared<SlowPlatform>();
     Env::Current().Platform = platform;
     Dbs::Options().Set(Switch::ForceSequentialFileUpload, true);
-    OpenBatch();
+    CreateBatchOnPortal();
     const auto source = AddPhotos(1)[0];
-    Retitle(source, "Pasted");
+    EditTitle(source, "Pasted");
     Env::Current().ClipboardAsset = source->ID();
     for (const auto command : {AssetGridCommand::Delete, AssetGridCommand::Paste})
         for (const bool isConfirmed : {false, true}) {
@@ -364,24 +367,24 @@ TEST_F(RunnerTest, APhotoIsNotSubmittedWhileADialogAsksWhatToDoWithIt) {
             Upload(photos);
             Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
             Queue(photos);
-            ASSERT_TRUE(StartAndStallAt(1, "portal/api/batches/"));
+            ASSERT_TRUE(StartUploadAndHoldAnswer(1, "portal/api/batches/"));
             ASSERT_TRUE(begun->IsUploading() && !waiting->IsUploading());
             platform->isConfirmed = isConfirmed;
             platform->meanwhile = [&] {
-                agency_.Release();
-                EXPECT_TRUE(RunUntil([&] { return last->Status() == AssetStatus::Submitted; }, 30)) << Told();
-                EXPECT_TRUE(begun->IsInQueue() && waiting->IsInQueue()) << Told();
+                agency_.SendHeldAnswers();
+                EXPECT_TRUE(RunUntil([&] { return last->Status() == AssetStatus::Submitted; }, 30)) << GetHistoryText();
+                EXPECT_TRUE(begun->IsInQueue() && waiting->IsInQueue()) << GetHistoryText();
             };
             AssetGrid::CommandExec(command, {begun, waiting});
-            Finish();
+            FinishUpload();
             const bool isDeleted = isConfirmed && command == AssetGridCommand::Delete;
             const bool isPasted = isConfirmed && command == AssetGridCommand::Paste;
             for (const auto& photo : {begun, waiting}) {
                 EXPECT_EQ(photo->IsDeleted(), isDeleted);
-                EXPECT_EQ(OnPortal(*photo).timesSubmitted, isDeleted ? 0 : 1) << Told();
-                EXPECT_EQ(OnPortal(*photo).fields["headline"] == "Pasted", isPasted);
+                EXPECT_EQ(GetContribution(*photo).timesSubmitted, isDeleted ? 0 : 1) << GetHistoryText();
+                EXPECT_EQ(GetContribution(*photo).fields["headline"] == "Pasted", isPasted);
             }
-            EXPECT_THAT(platform->alerts, IsEmpty()) << Told();
+            EXPECT_THAT(platform->alerts, IsEmpty()) << GetHistoryText();
         }
 }
 
@@ -390,23 +393,23 @@ TEST_F(RunnerTest, NorWhenItComesBackToTheQueueMeanwhileWithAnotherFile) {
     Env::Current().Platform = platform;
     QImage picture(2000, 1500, QImage::Format_RGB32);
     picture.fill(Qt::blue);
-    ASSERT_TRUE(picture.save(Folder("new.jpg")));
+    ASSERT_TRUE(picture.save(GetTempPath("new.jpg")));
     for (const bool isBatch : {false, true}) {
         SCOPED_TRACE(isBatch);
         const auto photo = AddAsset(*AddBatch(isBatch ? "Boats" : "Quays"), "Harbor", isBatch ? "boats" : "quays");
         Queue({photo});
-        Macros::ReImportAsset().Request(photo->ID(), Folder("new.jpg"));
-        run_ = Start();
+        Macros::ReImportAsset().Request(photo->ID(), GetTempPath("new.jpg"));
+        upload_ = StartUpload();
         platform->meanwhile = [&] {
-            EXPECT_TRUE(RunUntil([&] { return photo->IsInQueue(); })) << Told();
-            EXPECT_FALSE(RunUntil([&] { return photo->Status() == AssetStatus::Submitted; }, 1)) << Told();
+            EXPECT_TRUE(RunUntil([&] { return photo->IsInQueue(); })) << GetHistoryText();
+            EXPECT_FALSE(RunUntil([&] { return photo->Status() == AssetStatus::Submitted; }, 1)) << GetHistoryText();
         };
         if (isBatch)
             BatchGrid::CommandExec(BatchGridCommand::Delete, {photo->Batch()});
         else
             AssetGrid::CommandExec(AssetGridCommand::Delete, {photo});
-        Finish();
-        EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << Told();
+        FinishUpload();
+        EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
     }
 }
 
@@ -419,34 +422,34 @@ TEST_F(RunnerTest, NoUploadBeginsWithWhatIsBeingDeleted) {
         SCOPED_TRACE(isBatch);
         const auto others = AddPhotos(2);
         const auto batch = AddBatch(isBatch ? "Boats" : "Quays");
-        Await(BatchOnKRT::CreateOnKRTWithRetriesAsync(batch->ID(), {}));
+        WaitFor(BatchOnKRT::CreateOnKRTWithRetriesAsync(batch->ID(), {}));
         // More than are deleted at once.
         Assets photos;
-        while (photos.size() < 3 * FewAssets)
+        while (photos.size() < 3 * MaxAssetsWithoutYield)
             photos.push_back(Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(*batch), true));
         Queue({others[0]});
         for (const auto& photo : photos)
             photo->MoveToUploadQueue(true);
         Queue({others[1]});
-        ASSERT_TRUE(StartAndStallAt(1, "storage/"));
+        ASSERT_TRUE(StartUploadAndHoldAnswer(1, "storage/"));
         platform->meanwhile = [&] {
-            agency_.Release();
+            agency_.SendHeldAnswers();
             const auto isDone = [&] { return !others[1]->IsInQueue() && !others[1]->IsUploading(); };
-            EXPECT_TRUE(RunUntil(isDone, 30)) << Told();
+            EXPECT_TRUE(RunUntil(isDone, 30)) << GetHistoryText();
         };
         if (isBatch)
             BatchGrid::CommandExec(BatchGridCommand::Delete, {batch});
         else
             AssetGrid::CommandExec(AssetGridCommand::Delete, photos);
-        Finish();
+        FinishUpload();
         EXPECT_EQ(batch->IsStored(), !isBatch);
         EXPECT_THAT(batch->AssetIDs(), IsEmpty());
-        EXPECT_THAT(platform->alerts, IsEmpty()) << Told();
+        EXPECT_THAT(platform->alerts, IsEmpty()) << GetHistoryText();
     }
 }
 
 TEST_F(RunnerTest, WhatIsSubmittedElsewhereWhileItWaitsForItsUserIsNotSubmittedAgain) {
-    OpenBatch();
+    CreateBatchOnPortal();
     for (const bool isReviewed : {false, true}) {
         SCOPED_TRACE(isReviewed);
         Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
@@ -455,16 +458,16 @@ TEST_F(RunnerTest, WhatIsSubmittedElsewhereWhileItWaitsForItsUserIsNotSubmittedA
         Queue({photo});
         int asked = 0;
         bool isTyping = true;
-        const Connection onEditAskedFor = Dbs::UndoHandler().EditAskedFor.connect(
+        const Connection onEditAskedFor = Dbs::UndoHandler().EditQueried.connect(
             [&](const QUuid&, bool& isHeldBack) { ++asked, isHeldBack |= isTyping; });
-        run_ = Start();
+        upload_ = StartUpload();
         ASSERT_TRUE(RunUntil([&] { return asked > 3; }));
-        ThePortal()->TakeSubmission(ThePortal()->Contribution(photo->KRTID()));
+        GetPortal()->SubmitForReview(GetPortal()->Contribution(photo->KRTID()));
         if (isReviewed)
-            ThePortal()->Review(photo->KRTID(), Verdict::Revise);
+            GetPortal()->Review(photo->KRTID(), Verdict::Revise);
         isTyping = false;
-        Finish();
-        EXPECT_EQ(OnPortal(*photo).timesSubmitted, 1) << Told();
+        FinishUpload();
+        EXPECT_EQ(GetContribution(*photo).timesSubmitted, 1) << GetHistoryText();
         EXPECT_EQ(photo->Status(), isReviewed ? AssetStatus::Revise : AssetStatus::Submitted);
     }
 }
@@ -476,41 +479,41 @@ TEST_F(RunnerTest, WhatHasWaitedForItsUserGoesOnAsThereIsRoom) {
     Queue(photos);
     // A title for all but the last one.
     bool isTyping = true;
-    const Connection onEditAskedFor = Dbs::UndoHandler().EditAskedFor.connect(
+    const Connection onEditAskedFor = Dbs::UndoHandler().EditQueried.connect(
         [&](const QUuid& id, bool& isHeldBack) { isHeldBack |= isTyping && id != photos.back()->ID(); });
-    run_ = Start();
+    upload_ = StartUpload();
     const auto countSteps = [&] { return std::ranges::count_if(photos, &Asset::IsUploading); };
     EXPECT_TRUE(RunUntil([&] { return countSteps() == 10; }, 30));
     EXPECT_FALSE(RunUntil([&] { return countSteps() != 10; }, 1));
 
-    agency_.Disturb(1, Trouble::Stall, "portal/");
+    agency_.InjectFault(1, ServiceFault::Stall, "portal/");
     isTyping = false;
-    ASSERT_TRUE(RunUntil([&] { return !agency_.Disturbed().isEmpty(); }));
-    const int asked = agency_.CountOf("portal/");
-    EXPECT_FALSE(RunUntil([&] { return agency_.CountOf("portal/") > asked; }, 1)) << "They are sent one by one";
-    Finish();
+    ASSERT_TRUE(RunUntil([&] { return !agency_.GetFaultyRequest().isEmpty(); }));
+    const int asked = agency_.CountRequests("portal/");
+    EXPECT_FALSE(RunUntil([&] { return agency_.CountRequests("portal/") > asked; }, 1)) << "They are sent one by one";
+    FinishUpload();
     for (const auto& photo : photos)
-        EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << Told();
+        EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
 }
 
 TEST_F(RunnerTest, TheMachineShutsDownOnceAfterTheUploadThatItWasAskedFor) {
     auto& admin = Dbs::Admin();
-    OpenBatch();
+    CreateBatchOnPortal();
     admin.SetShutdownAfterUpload(true);
     Upload({});
     EXPECT_TRUE(admin.ShutdownAfterUpload()) << "nothing was uploaded";
     const auto photos = AddPhotos(2);
     Queue(photos);
-    ASSERT_TRUE(StartAndStallAt(1, "storage/"));
+    ASSERT_TRUE(StartUploadAndHoldAnswer(1, "storage/"));
     Macros::UploadAssets().Cancel();
-    Finish();
+    FinishUpload();
     EXPECT_EQ(photos[0]->Status(), AssetStatus::Ready);
     EXPECT_EQ(photos[1]->Status(), AssetStatus::Queued);
     EXPECT_FALSE(admin.ShutdownAfterUpload());
 
     for (const bool isLet : {false, true}) {
         admin.SetShutdownAfterUpload(true);
-        Platform().letsShutDown = isLet;
+        Platform().confirmsShutdown = isLet;
         Upload(isLet ? AddPhotos(1) : photos);
         EXPECT_TRUE(RunUntil([&] { return !admin.ShutdownAfterUpload() && !admin.DiskDirty() && !Dbs::IsSaving(); }));
         EXPECT_EQ(Platform().countdowns, 1 + isLet);
@@ -519,29 +522,29 @@ TEST_F(RunnerTest, TheMachineShutsDownOnceAfterTheUploadThatItWasAskedFor) {
     // Power may have failed in between.
     admin.SetShutdownAfterUpload(true);
     Save();
-    Restart();
+    RestartWithoutSaving();
     EXPECT_FALSE(Dbs::Admin().ShutdownAfterUpload());
 }
 
 TEST_F(RunnerTest, TheMachineShutsDownOnlyWhenNothingElseIsAtWork) {
-    OpenBatch();
+    CreateBatchOnPortal();
     Dbs::Admin().SetShutdownAfterUpload(true);
     std::optional<PendingExport> pending("export.csv");
     const auto passesWithout = [&] {
-        Await(Delay(30'000));
-        return Platform().countdowns == 0 && Platform().keptAwake > 0;
+        WaitFor(Delay(30'000));
+        return Platform().countdowns == 0 && Platform().sleepLocks > 0;
     };
     Upload(AddPhotos(1));
     EXPECT_TRUE(passesWithout());
-    agency_.Disturb(1, Trouble::Stall, "portal/");
+    agency_.InjectFault(1, ServiceFault::Stall, "portal/");
     const auto sync = Macros::Sync().StartAsync();
-    ASSERT_TRUE(RunUntil([&] { return !agency_.Disturbed().isEmpty(); }));
+    ASSERT_TRUE(RunUntil([&] { return !agency_.GetFaultyRequest().isEmpty(); }));
     pending.reset();
     EXPECT_TRUE(passesWithout());
     Queue(AddPhotos(1));
-    ASSERT_TRUE(StartAndStallAt(1, "storage/"));
-    EXPECT_TRUE(RunUntil([&] { return agency_.Release(), sync.isReady(); }));
-    Finish();
+    ASSERT_TRUE(StartUploadAndHoldAnswer(1, "storage/"));
+    EXPECT_TRUE(RunUntil([&] { return agency_.SendHeldAnswers(), sync.isReady(); }));
+    FinishUpload();
     EXPECT_TRUE(RunUntil([&] { return Platform().shutdowns > 0; }));
     EXPECT_EQ(Platform().countdowns, 1);
 }
@@ -557,7 +560,7 @@ TEST_F(RunnerTest, WhatAnUploadHasQueuedIsSubmittedOnlyAsLongAsThatIsWanted) {
     };
     {
         const Connection onAction = atFirstSubmission([] { Macros::UploadAssets().Cancel(); });
-        Await(Start());
+        WaitFor(StartUpload());
     }
     ASSERT_EQ(photos[0]->Status(), ReadySubmit);
     ASSERT_EQ(photos[1]->Status(), QueuedSubmit);
@@ -566,40 +569,40 @@ TEST_F(RunnerTest, WhatAnUploadHasQueuedIsSubmittedOnlyAsLongAsThatIsWanted) {
     std::vector<QUuid> ids;
     for (const auto& photo : photos)
         ids.push_back(photo->ID());
-    Restart();
+    RestartWithoutSaving();
     const auto again = [&](size_t i) { return Dbs::Assets()[ids[i]]; };
     {
         // The next one is on its way already.
         const Connection onAction = atFirstSubmission([] { Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false); });
         Upload({});
     }
-    EXPECT_EQ(again(0)->Status(), Submitted) << "The user has queued it. " << Told();
+    EXPECT_EQ(again(0)->Status(), Submitted) << "The user has queued it. " << GetHistoryText();
     for (const size_t i : {1, 2, 3}) {
-        EXPECT_EQ(again(i)->Status(), ReadySubmit) << Told();
-        EXPECT_EQ(OnPortal(*again(i)).timesSubmitted, 0);
+        EXPECT_EQ(again(i)->Status(), ReadySubmit) << GetHistoryText();
+        EXPECT_EQ(GetContribution(*again(i)).timesSubmitted, 0);
     }
     EXPECT_THAT(Platform().alerts, IsEmpty());
     Upload({again(2)});
-    EXPECT_EQ(again(2)->Status(), Submitted) << Told();
+    EXPECT_EQ(again(2)->Status(), Submitted) << GetHistoryText();
 }
 
 TEST_F(RunnerTest, WhatIsDeletedWhileThePortalIsAskedForItIsNotSubmitted) {
     const auto photo = AddPhotos(1)[0];
     Queue({photo});
-    ASSERT_TRUE(StartAndStallAt(1, "portal/api/contributions"));
+    ASSERT_TRUE(StartUploadAndHoldAnswer(1, "portal/api/contributions"));
     ASSERT_TRUE(photo->IsLocal());
     Platform().answers = {true};
     AssetGrid::CommandExec(AssetGridCommand::Delete, {photo});
-    Finish();
+    FinishUpload();
     EXPECT_EQ(photo->Status(), AssetStatus::Deleted);
-    EXPECT_THAT(Platform().alerts, IsEmpty()) << Told();
-    for (const auto& contribution : ThePortal()->Contributions())
+    EXPECT_THAT(Platform().alerts, IsEmpty()) << GetHistoryText();
+    for (const auto& contribution : GetPortal()->Contributions())
         EXPECT_EQ(contribution.timesSubmitted, 0);
 }
 
 TEST_F(RunnerTest, WhatIsCancelledLeavesTheQueueAndWhatTheEndOfTheProgramBreaksOffStays) {
     using enum AssetStatus;
-    OpenBatch();
+    CreateBatchOnPortal();
     const std::pair<AssetStatus, AssetStatus> steps[] = {
         {Queued, Ready}, {QueuedSubmit, ReadySubmit}, {QueuedResubmit, ReadyResubmit}};
     for (const auto& [queued, cancelled] : steps)
@@ -611,18 +614,18 @@ TEST_F(RunnerTest, WhatIsCancelledLeavesTheQueueAndWhatTheEndOfTheProgramBreaksO
             }
             if (queued == QueuedResubmit) {
                 SendBackToRevise(*photo);
-                Retitle(photo, "Quay");
+                EditTitle(photo, "Quay");
             }
             Queue({photo});
             EXPECT_EQ(photo->Status(), queued);
-            ASSERT_TRUE(StartAndStallAt(1, queued == Queued ? "storage/"
-                                                            : "portal/api/batches/" + batch_->KRTID()
-                                                                  + "/contributions/" + photo->KRTID()));
+            ASSERT_TRUE(StartUploadAndHoldAnswer(1, queued == Queued ? "storage/"
+                                                                     : "portal/api/batches/" + batch_->KRTID()
+                                                                           + "/contributions/" + photo->KRTID()));
             if (isEnd)
-                Macros::UploadAssets().Interrupt();
+                Macros::UploadAssets().CancelButKeepQueue();
             Macros::CancelAll();
-            Finish();
-            EXPECT_EQ(photo->Status(), isEnd ? queued : cancelled) << Told();
+            FinishUpload();
+            EXPECT_EQ(photo->Status(), isEnd ? queued : cancelled) << GetHistoryText();
             photo->RemoveFromUploadQueue();
         }
 }
@@ -633,25 +636,25 @@ TEST_F(RunnerTest, TheSubmissionWaitsForThePortalButNotForEver) {
     while (terms.Count() < 45)
         terms.Add(Dbs::Terms().FindOrAddTerm("word" + QString::number(terms.Count()))->ID());
     photo->SetTermRefs(terms);
-    ThePortal()->habits.extractionLooks = 1000;
+    GetPortal()->options.pollsUntilExtracted = 1000;
     Upload({photo});
-    ASSERT_EQ(clock_.pauses.size(), 1U + 180);
-    EXPECT_NEAR(double(clock_.pauses[0]), 30'000, 1000);
+    ASSERT_EQ(clock_.longPauses.size(), 1U + 180);
+    EXPECT_NEAR(double(clock_.longPauses[0]), 30'000, 1000);
     EXPECT_EQ(photo->Status(), AssetStatus::ReadySubmit);
-    EXPECT_TRUE(Jobs().last().contains(Env::rsc(Phrase::PortalDoesNotAcceptYet))) << Told();
+    EXPECT_TRUE(GetHistory().last().contains(Env::rsc(Phrase::PortalDoesNotAcceptYet))) << GetHistoryText();
 }
 
 TEST_F(RunnerTest, AFileThatThePortalNeverConfirmsIsKeptAndSentAgain) {
     const auto photo = AddPhotos(1)[0];
     Queue({photo});
-    ASSERT_TRUE(StartAndStallAt(1, "storage/"));
-    agency_.Answer("portal/api/contributions/" + photo->KRTID() + "/complete", AgencyAnswer::Json("{}"));
-    Finish();
-    EXPECT_EQ(CountOf(AppEvent::FileNotMarkedUploaded), 1);
+    ASSERT_TRUE(StartUploadAndHoldAnswer(1, "storage/"));
+    agency_.SetAnswer("portal/api/contributions/" + photo->KRTID() + "/complete", AgencyAnswer::Json("{}"));
+    FinishUpload();
+    EXPECT_EQ(CountEvents(AppEvent::FileNotMarkedUploaded), 1);
     EXPECT_THAT(Platform().alerts, ElementsAre(Alert("DSC0815.jpg", Env::rsc(Phrase::PortalDoesNotAcceptYet))));
     Upload({photo});
-    ASSERT_EQ(photo->Status(), AssetStatus::Submitted) << Told();
-    EXPECT_EQ(ThePortal()->File(photo->KRTID()), "photo");
+    ASSERT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
+    EXPECT_EQ(GetPortal()->File(photo->KRTID()), "photo");
 }
 
 TEST_F(RunnerTest, TheUserIsToldOfAnAssetThatWasDeletedOnThePortalAndHowToGoOn) {
@@ -663,14 +666,14 @@ TEST_F(RunnerTest, TheUserIsToldOfAnAssetThatWasDeletedOnThePortalAndHowToGoOn) 
         Upload({photo});
         Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
         if (status == ReadyReleases)
-            Cover({photo}, *AddRelease("Quay", "signed"));
+            LinkRelease({photo}, *AddRelease("Quay", "signed"));
         photo->SetCoreStatus(status);
         const QString id = photo->KRTID();
-        ThePortal()->Remove(id);
+        GetPortal()->Remove(id);
         Upload({photo});
         EXPECT_EQ(photo->KRTID(), id);
         EXPECT_EQ(photo->Status(), status);
-        EXPECT_TRUE(Jobs().last().endsWith(Env::rsc(Phrase::AssetGoneFromPortal))) << Told();
+        EXPECT_TRUE(GetHistory().last().endsWith(Env::rsc(Phrase::AssetGoneFromPortal))) << GetHistoryText();
         EXPECT_TRUE(photo->AllowMove());
     }
 }
@@ -680,20 +683,20 @@ TEST_F(RunnerTest, AStrayNotFoundIsNotToldAsADeletion) {
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
     Upload({photo});
     const QString id = photo->KRTID();
-    agency_.Answer(QStringLiteral("portal/api/batches/%1/contributions/%2").arg(photo->Batch()->KRTID(), id),
-                   AgencyAnswer::Json("{}", 404));
+    agency_.SetAnswer(QStringLiteral("portal/api/batches/%1/contributions/%2").arg(photo->Batch()->KRTID(), id),
+                      AgencyAnswer::Json("{}", 404));
     Upload({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::ReadySubmit);
-    EXPECT_TRUE(Jobs().last().contains("Error: 404")) << Told();
+    EXPECT_TRUE(GetHistory().last().contains("Error: 404")) << GetHistoryText();
 }
 
 TEST_F(RunnerTest, WithoutASignInTheUserIsToldAndTheQueueStays) {
     const auto photo = AddPhotos(1)[0];
     Queue({photo});
-    agency_.The<SignInRelay>()->RevokeAll();
+    agency_.GetService<SignInRelay>()->RevokeAllTokens();
     QStringList announced;
     const Connection onEnd = Macros::UploadAssets().Ended.connect([&](const QString& text) { announced << text; });
-    EXPECT_TRUE(Await(Start()));
+    EXPECT_TRUE(WaitFor(StartUpload()));
     EXPECT_THAT(announced, IsEmpty()) << "screen readers read the alert";
     EXPECT_EQ(photo->Status(), AssetStatus::Queued);
     EXPECT_FALSE(Macros::UploadAssets().Running());
@@ -701,27 +704,27 @@ TEST_F(RunnerTest, WithoutASignInTheUserIsToldAndTheQueueStays) {
 }
 
 TEST_F(RunnerTest, ASignOutEndsTheRunAndLeavesTheRestQueued) {
-    OpenBatch();
+    CreateBatchOnPortal();
     const auto photos = AddPhotos(3);
     for (const bool isRefused : {false, true}) {
         Queue(photos);
-        ASSERT_TRUE(StartAndStallAt(1, "storage/"));
+        ASSERT_TRUE(StartUploadAndHoldAnswer(1, "storage/"));
         if (isRefused)
-            agency_.The<SignInRelay>()->RevokeAll();
+            agency_.GetService<SignInRelay>()->RevokeAllTokens();
         else
             SignOut();
-        Finish();
+        FinishUpload();
         for (const auto& photo : photos)
-            EXPECT_EQ(photo->Status(), AssetStatus::Queued) << Told();
-        EXPECT_THAT(clock_.pauses, testing::Not(testing::Contains(3000))) << "another attempt";
+            EXPECT_EQ(photo->Status(), AssetStatus::Queued) << GetHistoryText();
+        EXPECT_THAT(clock_.longPauses, testing::Not(testing::Contains(3000))) << "another attempt";
         EXPECT_THAT(std::exchange(Platform().alerts, {}),
                     ElementsAre(Alert("DSC0815.jpg", APIKRTAuthException().Message(), 3)));
         SignIn(agency_);
     }
     Upload(photos);
     for (const auto& photo : photos)
-        EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << Told();
-    EXPECT_EQ(ThePortal()->Contributions().size(), 1U + photos.size());
+        EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
+    EXPECT_EQ(GetPortal()->Contributions().size(), 1U + photos.size());
 }
 
 } // namespace

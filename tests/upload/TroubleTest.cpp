@@ -39,15 +39,15 @@ protected:
 
     void Prepare(int nth) {
         title_ = QStringLiteral("Harbor %1").arg(nth);
-        file_ = Noise(3000, nth);
+        file_ = MakeRandomBytes(3000, nth);
         const auto photo = AddAsset(*AddBatch(title_), title_, IsRevision() ? "blurred" : file_);
         id_ = photo->ID();
         if (IsRevision()) {
             Upload({photo});
             SendBackToRevise(*photo);
-            GiveAnotherFile(*photo, file_);
+            ReplaceFile(*photo, file_);
         }
-        Cover({photo}, *release_);
+        LinkRelease({photo}, *release_);
         Queue({photo});
         Platform().alerts.clear();
         Dbs::History().Clear();
@@ -56,73 +56,76 @@ protected:
     /// False when the road has fewer requests.
     bool RunWithMishapAt(int nth) {
         using enum Mishap;
-        static const std::map<Mishap, Trouble> troubles{
-            {Fail, Trouble::Fail},           {FailAfterwards, Trouble::FailAfterwards}, {Outage, Trouble::Fail},
-            {TokenRunsOut, Trouble::Refuse}, {SignInPage, Trouble::SignInPage},         {CutOff, Trouble::CutOff},
-            {Nonsense, Trouble::Nonsense},   {EmptyObject, Trouble::EmptyObject}};
+        static const std::map<Mishap, ServiceFault> troubles{
+            {Fail, ServiceFault::Unavailable},      {FailAfterwards, ServiceFault::UnavailableAfterWork},
+            {Outage, ServiceFault::Unavailable},    {TokenRunsOut, ServiceFault::Unauthorized},
+            {SignInPage, ServiceFault::SignInPage}, {CutOff, ServiceFault::CutOff},
+            {Nonsense, ServiceFault::Nonsense},     {EmptyObject, ServiceFault::EmptyObject}};
         if (troubles.contains(TheMishap())) {
-            agency_.Disturb(nth, troubles.at(TheMishap()), {}, TheMishap() == Outage ? 10'000 : 1);
-            Await(Start());
-        } else if (StartAndStallAt(nth)) {
+            agency_.InjectFault(nth, troubles.at(TheMishap()), {}, TheMishap() == Outage ? 10'000 : 1);
+            WaitFor(StartUpload());
+        } else if (StartUploadAndHoldAnswer(nth)) {
             if (TheMishap() == Stall)
-                clock_.TimeOut();
+                clock_.RunTimeouts();
             else if (TheMishap() == Cancel)
                 Macros::UploadAssets().Cancel();
             else
                 return QuitAndStartAgain(), true;
-            Finish();
+            FinishUpload();
         }
-        struck_ = agency_.Disturbed();
+        struck_ = agency_.GetFaultyRequest();
         return !struck_.isEmpty();
     }
 
     /// The worst end: the catalogue is saved as it is, and nothing reaches the portal any more.
     void QuitAndStartAgain() {
-        struck_ = agency_.Disturbed();
-        Await(Dbs::PersistIfDirtyAsync(true));
+        struck_ = agency_.GetFaultyRequest();
+        WaitFor(Dbs::PersistIfDirtyAsync(true));
         const std::filesystem::path live = Env::DataPathAccountDbs().toStdString();
-        const std::filesystem::path saved = Folder("saved").toStdString();
+        const std::filesystem::path saved = GetTempPath("saved").toStdString();
         std::filesystem::copy(live, saved, std::filesystem::copy_options::recursive);
-        agency_.Disturb(1, Trouble::Fail, {}, 10'000);
+        agency_.InjectFault(1, ServiceFault::Unavailable, {}, 10'000);
         Macros::CancelAll();
-        Finish();
+        FinishUpload();
         std::filesystem::remove_all(live);
         std::filesystem::rename(saved, live);
-        Await(Dbs::UnpersistFromFileAsync());
+        WaitFor(Dbs::UnpersistFromFileAsync());
     }
 
     void ExpectNothingLost() {
         const auto photo = Photo();
         EXPECT_FALSE(photo->IsUploading());
-        EXPECT_EQ(Platform().keptAwake, 0);
-        EXPECT_TRUE(QFile::exists(photo->LocalCopyFilePath()) || ThePortal()->File(photo->KRTID()) == file_);
+        EXPECT_EQ(Platform().sleepLocks, 0);
+        EXPECT_TRUE(QFile::exists(photo->LocalCopyFilePath()) || GetPortal()->File(photo->KRTID()) == file_);
         const bool wasAsked = TheMishap() == Mishap::Cancel || TheMishap() == Mishap::Quit;
         if (wasAsked || !photo->AllowEdit()) {
-            EXPECT_THAT(Platform().alerts, IsEmpty()) << Told();
+            EXPECT_THAT(Platform().alerts, IsEmpty()) << GetHistoryText();
             return;
         }
-        EXPECT_EQ(Platform().alerts.size(), 1) << Told();
-        EXPECT_FALSE(Jobs().filter(QRegularExpression(R"(= Error: .*\w+ \w+ \w+)")).isEmpty()) << Told();
+        EXPECT_EQ(Platform().alerts.size(), 1) << GetHistoryText();
+        EXPECT_FALSE(GetHistory().filter(QRegularExpression(R"(= Error: .*\w+ \w+ \w+)")).isEmpty())
+            << GetHistoryText();
     }
 
     void ExpectSubmittedOnce() {
         const auto photo = Photo();
-        ASSERT_EQ(photo->Status(), IsRevision() ? AssetStatus::Resubmitted : AssetStatus::Submitted) << Told();
+        ASSERT_EQ(photo->Status(), IsRevision() ? AssetStatus::Resubmitted : AssetStatus::Submitted)
+            << GetHistoryText();
         int submissions = 0;
-        for (const auto& contribution : ThePortal()->Contributions())
+        for (const auto& contribution : GetPortal()->Contributions())
             if (contribution.fields["headline"] == title_)
                 submissions += contribution.timesSubmitted;
         EXPECT_EQ(submissions, IsRevision() ? 2 : 1);
-        const auto contribution = OnPortal(*photo);
+        const auto contribution = GetContribution(*photo);
         EXPECT_TRUE(contribution.AwaitsReview());
         EXPECT_EQ(contribution.masterID, photo->MasterID());
-        EXPECT_TRUE(ThePortal()->File(photo->KRTID()) == file_);
-        EXPECT_EQ(ThePortal()->BatchOf(photo->KRTID()).id, photo->Batch()->KRTID());
+        EXPECT_TRUE(GetPortal()->File(photo->KRTID()) == file_);
+        EXPECT_EQ(GetPortal()->GetBatchContaining(photo->KRTID()).id, photo->Batch()->KRTID());
         // Only one whose ID never arrived can't be cleared away.
         if (TheMishap() == Mishap::Quit && struck_ != "POST portal/api/contributions")
-            EXPECT_EQ(ThePortal()->BatchOf(photo->KRTID()).contributions.size(), 1U);
+            EXPECT_EQ(GetPortal()->GetBatchContaining(photo->KRTID()).contributions.size(), 1U);
         ASSERT_EQ(contribution.releaseIDs.size(), 1);
-        EXPECT_EQ(ThePortal()->File(contribution.releaseIDs[0]), "signed");
+        EXPECT_EQ(GetPortal()->File(contribution.releaseIDs[0]), "signed");
     }
 
     /// Whatever lets a request in, as the stand-in got it, stands nowhere in what the program has told.
@@ -146,7 +149,7 @@ protected:
     QByteArray file_;
     QStringList told_;
     const Connection onEvent_ = VL::Reported.connect([this](AppEvent, auto failure, const QString& content) {
-        told_ << WithoutSecrets(content) << VL::ExceptionToLog(failure);
+        told_ << RedactSecrets(content) << VL::ExceptionToLog(failure);
     });
 };
 
@@ -157,12 +160,12 @@ TEST_P(TroubleTest, AtEveryRequestNothingIsLostAndTheNextRunFinishes) {
         if (!RunWithMishapAt(nth))
             break;
         SCOPED_TRACE(QStringLiteral("request %1, %2").arg(nth).arg(struck_).toStdString());
-        agency_.Disturb(1, Trouble::Fail, {}, 0);
+        agency_.InjectFault(1, ServiceFault::Unavailable, {}, 0);
         ExpectNothingLost();
         if (Photo()->AllowEdit())
             Upload({Photo()});
         ExpectSubmittedOnce();
-        told_ << Jobs() << Platform().alerts;
+        told_ << GetHistory() << Platform().alerts;
     }
     EXPECT_GT(nth, 15);
     ExpectNoSecretsTold();

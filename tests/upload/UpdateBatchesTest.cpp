@@ -9,25 +9,25 @@ namespace {
 
 class UpdateBatchesTest : public UploadTest {
 protected:
-    UpdateBatchesTest() { Await(BatchOnKRT::CreateOnKRTWithRetriesAsync(batch_->ID(), {})); }
+    UpdateBatchesTest() { WaitFor(BatchOnKRT::CreateOnKRTWithRetriesAsync(batch_->ID(), {})); }
 
     /// As its window does.
     static void Rename(const Batch& batch, const QString& name) {
         const auto copy = std::make_shared<Batch>(batch);
         copy->Change([&](BatchFields& f) { f.Name = name; });
         if (batch.IsOnKRT())
-            copy->NoteEdit(batch);
+            copy->TrackEdit(batch);
         Dbs::Batches().AddOrUpdate(copy);
         Macros::UpdateBatches().RequestIfNeeded();
     }
 
-    static void Settle() {
-        RunDue();
+    static void WaitForUpdates() {
+        ProcessDueEvents();
         EXPECT_TRUE(RunUntil([] { return !Macros::UpdateBatches().Running(); }));
     }
 
     QString NameOnPortal(const Batch& batch) {
-        return ThePortal()->Batch(batch.KRTID()).fields.value("submission_name").toString();
+        return GetPortal()->Batch(batch.KRTID()).fields.value("submission_name").toString();
     }
 
     const std::shared_ptr<Batch> batch_ = AddBatch("Harbor");
@@ -35,12 +35,12 @@ protected:
 
 TEST_F(UpdateBatchesTest, TheLastNameArrivesWheneverItIsGiven) {
     for (const int nth : {1, 2}) {
-        agency_.Disturb(nth, Trouble::Stall, "portal/api/batches");
+        agency_.InjectFault(nth, ServiceFault::Stall, "portal/api/batches");
         Rename(*batch_, "Old harbor");
-        ASSERT_TRUE(RunUntil([&] { return !agency_.Disturbed().isEmpty(); }));
+        ASSERT_TRUE(RunUntil([&] { return !agency_.GetFaultyRequest().isEmpty(); }));
         const QString last = "Quay " + QString::number(nth);
         Rename(*batch_, last);
-        ASSERT_TRUE(RunUntil([&] { return agency_.Release(), !Macros::UpdateBatches().Running(); }));
+        ASSERT_TRUE(RunUntil([&] { return agency_.SendHeldAnswers(), !Macros::UpdateBatches().Running(); }));
         EXPECT_EQ(NameOnPortal(*batch_), last);
         EXPECT_EQ(batch_->Name(), last);
         EXPECT_FALSE(batch_->StockDirty());
@@ -50,10 +50,10 @@ TEST_F(UpdateBatchesTest, TheLastNameArrivesWheneverItIsGiven) {
 TEST_F(UpdateBatchesTest, ANameGivenWhileTheBatchIsBeingCreatedFollowsIt) {
     const auto batch = AddBatch("First");
     Queue({AddAsset(*batch, "Harbor", "photo")});
-    ASSERT_TRUE(StartAndStallAt(1, "portal/api/batches"));
+    ASSERT_TRUE(StartUploadAndHoldAnswer(1, "portal/api/batches"));
     Rename(*batch, "Second");
-    Finish();
-    Settle();
+    FinishUpload();
+    WaitForUpdates();
     EXPECT_EQ(NameOnPortal(*batch), "Second");
 }
 
@@ -61,97 +61,97 @@ TEST_F(UpdateBatchesTest, ABriefGivenLaterArrivesAndStaysUntilItIsTakenAway) {
     const auto give = [this](const QString& brief) {
         const auto copy = std::make_shared<Batch>(*batch_);
         copy->SetBriefOrEventID(brief);
-        EXPECT_FALSE(copy->SendsTheSameAs(*batch_));
-        copy->NoteEdit(*batch_);
+        EXPECT_FALSE(copy->HasSameSyncedFields(*batch_));
+        copy->TrackEdit(*batch_);
         Dbs::Batches().AddOrUpdate(copy);
     };
     give("1234567");
-    Await(BatchOnKRT::UpdateFromKRT(batch_->ID(), {}));
+    WaitFor(BatchOnKRT::UpdateFromKRT(batch_->ID(), {}));
     EXPECT_EQ(batch_->BriefOrEventID(), "1234567");
     Macros::UpdateBatches().RequestIfNeeded();
-    Settle();
-    EXPECT_EQ(ThePortal()->Batch(batch_->KRTID()).fields["brief_id"], "1234567");
+    WaitForUpdates();
+    EXPECT_EQ(GetPortal()->Batch(batch_->KRTID()).fields["brief_id"], "1234567");
     EXPECT_FALSE(batch_->StockDirty());
-    Await(BatchOnKRT::UpdateFromKRT(batch_->ID(), {}));
+    WaitFor(BatchOnKRT::UpdateFromKRT(batch_->ID(), {}));
     EXPECT_EQ(batch_->BriefOrEventID(), "1234567");
 
     give("");
     Macros::UpdateBatches().RequestIfNeeded();
-    Settle();
-    Await(BatchOnKRT::UpdateFromKRT(batch_->ID(), {}));
+    WaitForUpdates();
+    WaitFor(BatchOnKRT::UpdateFromKRT(batch_->ID(), {}));
     EXPECT_EQ(batch_->BriefOrEventID(), "");
 }
 
 TEST_F(UpdateBatchesTest, ANameThatThePortalHasByNowIsNotSent) {
-    ThePortal()->Edit(batch_->KRTID(), {{"submission_name", "Quay"}});
+    GetPortal()->Edit(batch_->KRTID(), {{"submission_name", "Quay"}});
     Rename(*batch_, "Quay");
-    Settle();
+    WaitForUpdates();
     EXPECT_FALSE(batch_->StockDirty());
     for (const AgencyRequest& request : agency_.Requests("portal/api/batches/" + batch_->KRTID()))
         EXPECT_EQ(request.method, "GET");
 }
 
 TEST_F(UpdateBatchesTest, AnEditFromAnOlderCatalogueEmptiesNothing) {
-    ThePortal()->Edit(batch_->KRTID(), {{"note", "All from one morning"}});
+    GetPortal()->Edit(batch_->KRTID(), {{"note", "All from one morning"}});
     // Nothing tells what the edit was.
     batch_->Change([](BatchFields& f) { f.Name = "Quay"; });
     batch_->SetStockDirtyAndFailCount(true);
     Macros::UpdateBatches().RequestIfNeeded();
-    Settle();
+    WaitForUpdates();
     EXPECT_EQ(NameOnPortal(*batch_), "Quay");
-    EXPECT_EQ(ThePortal()->Batch(batch_->KRTID()).fields["note"], "All from one morning");
+    EXPECT_EQ(GetPortal()->Batch(batch_->KRTID()).fields["note"], "All from one morning");
     EXPECT_EQ(batch_->Note(), "All from one morning");
 }
 
 TEST_F(UpdateBatchesTest, OnlyRefusalsMakeItGiveUp) {
     // The first tick of the retries is over.
-    Await(Delay(10'000));
-    agency_.Answer("portal/api/batches", AgencyAnswer::CutOff());
+    WaitFor(Delay(10'000));
+    agency_.SetAnswer("portal/api/batches", AgencyAnswer::CutOff());
     Rename(*batch_, "Old harbor");
     for (int tick = 0; tick < 5; ++tick) {
-        Settle();
-        clock_.TimeOut();
+        WaitForUpdates();
+        clock_.RunTimeouts();
     }
-    EXPECT_EQ(CountOf(AppEvent::BatchUpdateLoopFailed), 1 + 3);
+    EXPECT_EQ(CountEvents(AppEvent::BatchUpdateLoopFailed), 1 + 3);
     EXPECT_TRUE(batch_->StockDirty());
     EXPECT_TRUE(Dbs::History().AsList().back()->Failed);
 
-    agency_.Behave();
+    agency_.ClearAnswersAndFaults();
     SignIn(agency_);
-    Settle();
+    WaitForUpdates();
     EXPECT_EQ(NameOnPortal(*batch_), "Old harbor");
 
-    agency_.Answer("portal/api/batches", AgencyAnswer::Json(R"({"message":"No"})", 422));
+    agency_.SetAnswer("portal/api/batches", AgencyAnswer::Json(R"({"message":"No"})", 422));
     Rename(*batch_, "Quay");
     for (const bool isDirty : {true, true, false}) {
-        Settle();
+        WaitForUpdates();
         EXPECT_EQ(batch_->StockDirty(), isDirty);
         EXPECT_EQ(batch_->Name(), isDirty ? "Quay" : "Old harbor");
         Macros::UpdateBatches().RequestIfNeeded();
     }
-    EXPECT_EQ(CountOf(AppEvent::BatchNotUpdated), 3);
+    EXPECT_EQ(CountEvents(AppEvent::BatchNotUpdated), 3);
 }
 
 TEST_F(UpdateBatchesTest, ANameThatAFullDiskHoldsBackArrivesOnceThereIsRoom) {
     // The first tick of the retries is over.
-    Await(Delay(10'000));
+    WaitFor(Delay(10'000));
     {
         const FullDisk full;
         Rename(*batch_, "Quay");
-        Settle();
+        WaitForUpdates();
     }
     EXPECT_EQ(NameOnPortal(*batch_), "Harbor");
-    clock_.TimeOut();
-    Settle();
+    clock_.RunTimeouts();
+    WaitForUpdates();
     EXPECT_EQ(NameOnPortal(*batch_), "Quay");
 }
 
 TEST_F(UpdateBatchesTest, ANameThatIsTakenCountsAsARefusal) {
     Upload({AddAsset(*AddBatch("Quay"), "Boats", "photo")});
     Rename(*batch_, "Quay");
-    Settle();
+    WaitForUpdates();
     EXPECT_EQ(batch_->Data().UpdateFailCount, 1);
-    EXPECT_TRUE(Jobs().last().contains(Env::rsc(Phrase::BatchNotAccepted))) << Told();
+    EXPECT_TRUE(GetHistory().last().contains(Env::rsc(Phrase::BatchNotAccepted))) << GetHistoryText();
 }
 
 TEST_F(UpdateBatchesTest, ANameThatIsRefusedForGoodTakesNoNoteWithIt) {
@@ -161,23 +161,23 @@ TEST_F(UpdateBatchesTest, ANameThatIsRefusedForGoodTakesNoNoteWithIt) {
         f.Name = "Quay";
         f.Note = "All from one morning";
     });
-    copy->NoteEdit(*batch_);
+    copy->TrackEdit(*batch_);
     Dbs::Batches().AddOrUpdate(copy);
     for (int refusal = 0; refusal < 3; ++refusal) {
         EXPECT_EQ(batch_->Name(), "Quay");
         Macros::UpdateBatches().RequestIfNeeded();
-        Settle();
+        WaitForUpdates();
     }
     EXPECT_EQ(batch_->Name(), "Harbor");
     EXPECT_EQ(batch_->Note(), "All from one morning");
     EXPECT_FALSE(batch_->StockDirty());
-    EXPECT_EQ(ThePortal()->Batch(batch_->KRTID()).fields["note"], "All from one morning");
+    EXPECT_EQ(GetPortal()->Batch(batch_->KRTID()).fields["note"], "All from one morning");
 }
 
 TEST_F(UpdateBatchesTest, ABatchThatThePortalHasClosedGetsItsNameBack) {
-    ThePortal()->Batch(batch_->KRTID()).closed = true;
+    GetPortal()->Batch(batch_->KRTID()).closed = true;
     Rename(*batch_, "Old harbor");
-    Settle();
+    WaitForUpdates();
     EXPECT_EQ(batch_->Name(), "Harbor");
     EXPECT_EQ(batch_->Status(), BatchStatus::Closed);
     EXPECT_FALSE(batch_->StockDirty());

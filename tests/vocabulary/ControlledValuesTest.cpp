@@ -42,7 +42,7 @@ TEST_F(Values, ListsKeepTheirLengthsSinceAssetsStorePositions) {
         EXPECT_EQ(QSet<QString>(list.begin(), list.end()).size(), length);
     };
     for (const auto& [field, values, keys] : cases) {
-        SCOPED_TRACE(Enum<FieldDef>::NameOf(field).toUtf8().constData());
+        SCOPED_TRACE(Enum<FieldDef>::GetName(field).toUtf8().constData());
         check(ControlledValues::GetValues(field), values);
         if (keys > 0)
             check(ControlledValues::GetKeys(field), keys);
@@ -92,7 +92,7 @@ TEST_F(Values, WhatAListLacksIsNoValueAndIsReported) {
         EXPECT_EQ(ControlledValues::GetKeyValue(Collection, "XYZ9"), "XYZ9");
     using enum AppEvent;
     EXPECT_EQ(Events(), (std::vector{ValueIndexOutsideList, ValueIndexOutsideList, ValueIndexOutsideList,
-                                     KeyIndexOutsideList, ListLacksValue, ListLacksKey, ListLacksKey}));
+                                     KeyIndexOutsideList, ValueNotInList, KeyNotInList, KeyNotInList}));
 }
 
 } // namespace

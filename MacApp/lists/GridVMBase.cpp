@@ -1,0 +1,354 @@
+#include "lists/GridVMBase.h"
+
+#include "appkit/Announcement.h"
+#include "appkit/ControlText.h"
+#include "appkit/Guard.h"
+#include "lists/GridCellDelegate.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/Literals.h"
+#include "runtime/Phrase.h"
+#include "settings/Options.h"
+
+#include <QMenu>
+#include <QPointer>
+#include <QScrollBar>
+#include <QStringBuilder>
+
+#include <span>
+
+namespace Velmora {
+
+namespace {
+
+struct RowHeightChoice {
+    int height;
+    Phrase phrase;
+};
+
+constexpr RowHeightChoice RowHeights[] = {
+    {20, Phrase::Smallest}, {30, Phrase::VerySmall}, {40, Phrase::Small},   {50, Phrase::RowHeightMedium},
+    {60, Phrase::Large},    {80, Phrase::VeryLarge}, {110, Phrase::Largest}};
+
+/// The name of a list for screen readers.
+Phrase GetAccessibleName(ViewSectionID section) {
+    using enum ViewSectionID;
+    switch (section) {
+    case Assets:
+        return Phrase::AssetsSection;
+    case UploadNew:
+        return Phrase::New;
+    case UploadQueue:
+        return Phrase::Queued;
+    case Releases:
+    case AssetsWindowReleases:
+    case AssetListReleases:
+        return Phrase::ReleasesSection;
+    case Reviews:
+        return Phrase::Reviews;
+    case Sales:
+        return Phrase::Sales;
+    case Statements:
+        return Phrase::Statements;
+    case Terms:
+        return Phrase::Keywords;
+    case Boards:
+        return Phrase::Boards;
+    case Briefs:
+        return Phrase::Briefs;
+    case History:
+    case UploadHistory:
+    case SyncHistory:
+        return Phrase::History;
+    default:
+        return Phrase::Batches;
+    }
+}
+
+QKeySequence GetKeySequence(const GridCommand& command) {
+    if (command.Hotkey.isEmpty())
+        return {};
+    const QChar letter = command.Hotkey[0];
+    const int key = letter == '\r'   ? int(Qt::Key_Return)
+                    : letter == '\b' ? int(Qt::Key_Delete)
+                                     : letter.toUpper().unicode();
+    Qt::KeyboardModifiers modifiers;
+    switch (command.Modifier) {
+    case GridHotkeyModifier::None:
+        break;
+    case GridHotkeyModifier::Control:
+    case GridHotkeyModifier::Command:
+        modifiers = Qt::ControlModifier;
+        break;
+    case GridHotkeyModifier::ControlShift:
+    case GridHotkeyModifier::CommandShift:
+        modifiers = Qt::ControlModifier | Qt::ShiftModifier;
+        break;
+    case GridHotkeyModifier::CommandOption:
+        modifiers = Qt::ControlModifier | Qt::AltModifier;
+        break;
+    }
+    return QKeySequence(QKeyCombination(modifiers, Qt::Key(key)));
+}
+
+} // namespace
+
+std::optional<int> GridVMBase::FindCommandForKey(const QKeyEvent& event, const GridMenu& menu) {
+    const int key = event.key() == Qt::Key_Backspace ? int(Qt::Key_Delete) : event.key();
+    std::optional<int> command;
+    int most = -1;
+    for (const auto& entry : menu) {
+        const QKeySequence keys = entry ? GetKeySequence(*entry) : QKeySequence();
+        if (keys.isEmpty() || keys[0].key() != key)
+            continue;
+        // Of Ctrl+C and Ctrl+Alt+C, the one that needs more is meant.
+        const auto modifiers = keys[0].keyboardModifiers();
+        if ((event.modifiers() & modifiers) == modifiers && int(modifiers) > most) {
+            most = int(modifiers);
+            command = entry->Command;
+        }
+    }
+    return command;
+}
+
+GridVMBase::GridVMBase(NSVLTableView& table, ViewSectionID section, bool allowItemContextMenu)
+    : table_(table),
+      section_(section),
+      allowItemContextMenu_(allowItemContextMenu),
+      model_(*this),
+      widths_(table, model_) {
+    table_.setItemDelegate(new GridCellDelegate(&table_));
+    auto& header = table_.Header();
+    QObject::connect(&header, &QHeaderView::sectionClicked, &context_,
+                     [this](int column) { RunGuarded([&] { OnSectionClicked(column); }); });
+    QObject::connect(&header, &QHeaderView::sectionResized, &context_,
+                     [this](int section, int, int width) { RunGuarded([&] { OnSectionResized(section, width); }); });
+    QObject::connect(&model_, &GridModel::modelReset, &context_, [this] { widths_.WidenForNewRows(); });
+    QObject::connect(&model_, &GridModel::rowsInserted, &context_, [this](const QModelIndex&, int row) {
+        widths_.DistributeWidth();
+        widths_.WidenForRow(row);
+    });
+    QObject::connect(&model_, &GridModel::dataChanged, &context_,
+                     [this](const QModelIndex& cell) { widths_.WidenForRow(cell.row()); });
+    QObject::connect(table_.verticalScrollBar(), &QScrollBar::valueChanged, &context_,
+                     [this] { widths_.OnScrolled(); });
+    connections_.emplace_back(header.MenuRequested.connect([this](QPoint place) { ShowHeaderMenu(place); }));
+    connections_.emplace_back(table_.Resized.connect([this] { widths_.DistributeWidth(); }));
+    connections_.emplace_back(table_.MenuRequested.connect([this](QPoint place) { ShowRowMenu(place); }));
+}
+
+void GridVMBase::AttachModel() {
+    table_.setModel(&model_);
+    table_.setAccessibleName(Env::rsc(GetAccessibleName(section_)));
+    AddTableViewColumns();
+    InitSorting();
+}
+
+void GridVMBase::DetachModel() {
+    table_.setModel(nullptr);
+}
+
+Task<> GridVMBase::PreallocateRowMemory(size_t rows) {
+    constexpr size_t BytesPerRow = 12;
+    // Each thread has a heap of its own, so it is taken and given back here.
+    QByteArray memory(qsizetype(rows * BytesPerRow), Qt::Uninitialized);
+    co_await OnPool([bytes = std::span(memory.data(), size_t(memory.size()))] { std::ranges::fill(bytes, 0); });
+}
+
+const ViewSetting& GridVMBase::ActiveView() const {
+    return Dbs::Options().View(section_).Settings.Active();
+}
+
+void GridVMBase::ChangeView(const std::function<void(ViewSetting&)>& change) {
+    Dbs::Options().ChangeView(section_, [&](ViewSection& section) { change(section.Settings.Active()); });
+}
+
+void GridVMBase::AddTableViewColumns() {
+    std::vector<const ColumnBase*> columns;
+    std::vector<int> widths;
+    for (const ViewColumn& column : ActiveView().Columns.Columns)
+        if (const auto* definition = column.ColumnDef()) {
+            columns.push_back(definition);
+            widths.push_back(column.Width);
+        }
+    const auto selection = table_.SaveSelection();
+    const int scrolled = table_.verticalScrollBar()->value();
+    widths_.SetStoredWidths({});
+    model_.SetColumns(columns);
+    table_.SetRowHeight(ActiveView().RowHeight);
+    widths_.SetStoredWidths(widths);
+    table_.RestoreSelection(selection);
+    table_.verticalScrollBar()->setValue(scrolled);
+    UpdateSortIndicator();
+}
+
+void GridVMBase::UpdateSortIndicator() {
+    int sorted = -1;
+    for (int column = 0; column < model_.columnCount() && sorted < 0; ++column)
+        if (model_.Column(column).Property == sortProperty_)
+            sorted = column;
+    table_.Header().setSortIndicator(sorted, sortAscending_ ? Qt::AscendingOrder : Qt::DescendingOrder);
+}
+
+void GridVMBase::UpdateEmptyText(const QString& text) {
+    const QString words = text.trimmed();
+    if (words.isEmpty()) {
+        const auto why = EmptyPhrase();
+        return table_.SetEmptyText(why ? Env::rsc(*why) : QString());
+    }
+    const bool isFiltered = HasFilter && HasFilter();
+    table_.SetEmptyText(Env::rsc(isFiltered ? Phrase::NothingMatchesWithFilters : Phrase::SearchFindsNothing, words));
+}
+
+void GridVMBase::InitSorting() {
+    const auto& columns = ActiveView().Columns;
+    const auto index = columns.GetSortColumnIdx();
+    const ViewColumn* column = index < 0 ? nullptr : &columns.Columns[index];
+    const ColumnBase* definition = column ? column->ColumnDef() : nullptr;
+    sortProperty_ = definition ? definition->Property.toString() : QString();
+    sortAscending_ = column && column->SortIsAscending();
+    UpdateSortIndicator();
+    OnSortChanged();
+}
+
+void GridVMBase::LocalizeColumns() {
+    table_.setAccessibleName(Env::rsc(GetAccessibleName(section_)));
+    Q_EMIT model_.headerDataChanged(Qt::Horizontal, 0, model_.columnCount() - 1);
+    widths_.MeasureColumns();
+    widths_.DistributeWidth();
+}
+
+void GridVMBase::OnSectionClicked(int column) {
+    const ColumnBase& definition = model_.Column(column);
+    if (!definition.AllowSort) {
+        UpdateSortIndicator();
+        return;
+    }
+    const QString property = definition.Property.toString();
+    const bool ascending = property != sortProperty_ || !sortAscending_;
+    ChangeView([&](ViewSetting& view) { view.Columns.SetSortProperty(property, ascending); });
+    InitSorting();
+    AnnounceToScreenReader(definition.Caption() % Literals::LabelSeparator
+                           % Env::rsc(ascending ? Phrase::Ascending : Phrase::Descending));
+}
+
+void GridVMBase::OnSectionResized(int section, int width) {
+    if (widths_.IsResizing() || section >= int(widths_.GetStoredWidths().size()))
+        return;
+    widths_.SetUserWidth(section, width);
+    StoreWidths();
+}
+
+void GridVMBase::StoreWidths() {
+    ChangeView([&](ViewSetting& view) {
+        // A column that the catalogue lacks has no place in the table.
+        int place = 0;
+        for (ViewColumn& column : view.Columns.Columns)
+            if (column.ColumnDef())
+                column.Width = widths_.GetStoredWidths()[place++];
+    });
+}
+
+QMenu& GridVMBase::MakeMenu() {
+    auto* menu = new QMenu(&table_);
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    return *menu;
+}
+
+void GridVMBase::ConnectMenuAction(const QAction& choice, std::function<void()> action) {
+    QObject::connect(&choice, &QAction::triggered, &context_, [this, action = std::move(action)] {
+        PostToMainThread([list = QPointer(&context_), action] {
+            if (list)
+                RunGuarded(action);
+        });
+    });
+}
+
+void GridVMBase::ShowRowMenu(QPoint place) {
+    if (!allowItemContextMenu_)
+        return;
+    QMenu& menu = MakeMenu();
+    for (const auto& entry : ContextMenu()) {
+        if (!entry) {
+            menu.addSeparator();
+            continue;
+        }
+        const int command = entry->Command;
+        const CommandState state = GetCommandState(command);
+        auto* action = menu.addAction(EscapeAmpersands(state.Title.isEmpty() ? entry->Text() : state.Title));
+        action->setEnabled(state.IsAllowed);
+        action->setShortcut(GetKeySequence(*entry));
+        ConnectMenuAction(*action, [this, command] {
+            // The row may have gone while the menu was open.
+            if (table_.selectionModel()->hasSelection() && GetCommandState(command).IsAllowed)
+                ExecCommand(command);
+        });
+    }
+    menu.popup(place);
+}
+
+void GridVMBase::ShowHeaderMenu(QPoint place) {
+    const auto& columns = ActiveView().Columns.Columns;
+    const auto at = size_t(table_.Header().MenuColumn());
+    const bool canRemove = columns.size() > 1 && at < columns.size() && columns[at].CanBeRemoved();
+    const bool canInsert = at != 0 || columns.empty() || columns[0].CanBeRemoved();
+
+    QMenu& menu = MakeMenu();
+    ConnectMenuAction(*menu.addAction(EscapeAmpersands(Env::rsc(Phrase::FitColumnsToWidth))), [this] { FitColumns(); });
+    menu.addSeparator();
+    auto* chooser = menu.addMenu(EscapeAmpersands(Env::rsc(Phrase::InsertColumn)));
+    chooser->setEnabled(canInsert);
+    AddColumnChooser(*chooser);
+    auto* remove = menu.addAction(EscapeAmpersands(Env::rsc(Phrase::RemoveColumn)));
+    remove->setEnabled(canRemove);
+    if (canRemove)
+        ConnectMenuAction(*remove, [this, column = columns[at].ColumnID] {
+            ChangeView([&](ViewSetting& view) { view.Columns.Remove(column); });
+            AddTableViewColumns();
+        });
+    menu.addSeparator();
+    AddRowHeightChoices(*menu.addMenu(EscapeAmpersands(Env::rsc(Phrase::RowHeight))));
+    menu.popup(place);
+}
+
+void GridVMBase::AddColumnChooser(QMenu& menu) {
+    for (const auto& id : HeaderContextMenuItems()) {
+        const auto* definition = id ? ColumnDefs::Find(*id) : nullptr;
+        if (!definition) {
+            menu.addSeparator();
+            continue;
+        }
+        auto* action = menu.addAction(EscapeAmpersands(definition->NameWithShortInfo()));
+        action->setCheckable(true);
+        action->setChecked(ActiveView().Columns.ColumnExists(*id));
+        ConnectMenuAction(*action, [this, id] {
+            ChangeView([&](ViewSetting& view) {
+                view.Columns.Insert(table_.Header().MenuColumn(), ViewColumn(*id));
+                // It may be the sort column that moves.
+                view.Columns.SetSortProperty(sortProperty_, sortAscending_);
+            });
+            AddTableViewColumns();
+        });
+    }
+}
+
+void GridVMBase::AddRowHeightChoices(QMenu& menu) {
+    for (const auto& [height, phrase] : RowHeights) {
+        auto* action = menu.addAction(EscapeAmpersands(Env::rsc(phrase)));
+        action->setCheckable(true);
+        action->setChecked(ActiveView().RowHeight == height);
+        ConnectMenuAction(*action, [this, chosen = height] {
+            ChangeView([&](ViewSetting& view) { view.RowHeight = chosen; });
+            table_.SetRowHeight(chosen);
+            widths_.MeasureColumns();
+            widths_.DistributeWidth();
+        });
+    }
+}
+
+void GridVMBase::FitColumns() {
+    widths_.ResetAndFit();
+    StoreWidths();
+}
+
+} // namespace Velmora

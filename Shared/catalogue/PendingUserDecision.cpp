@@ -1,0 +1,34 @@
+#include "catalogue/PendingUserDecision.h"
+
+#include "catalogue/Asset.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace Velmora {
+
+namespace {
+
+/// An asset may have several, one for each file that it is given.
+std::vector<const PendingUserDecision*>& GetInstances() {
+    static std::vector<const PendingUserDecision*> marks;
+    return marks;
+}
+
+} // namespace
+
+PendingUserDecision::PendingUserDecision(QSet<QUuid> ids) : ids_(std::move(ids)) {
+    GetInstances().push_back(this);
+}
+
+PendingUserDecision::~PendingUserDecision() {
+    std::erase(GetInstances(), this);
+}
+
+bool PendingUserDecision::Affects(const Asset& asset) {
+    return std::ranges::any_of(GetInstances(), [&](const auto* mark) {
+        return mark->ids_.contains(asset.ID()) || mark->ids_.contains(asset.BatchID());
+    });
+}
+
+} // namespace Velmora

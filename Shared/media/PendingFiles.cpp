@@ -1,0 +1,46 @@
+#include "media/PendingFiles.h"
+
+#include "base/Task.h"
+#include "media/Img.h"
+#include "runtime/Env.h"
+#include "store/GuidTools.h"
+
+#include <QDir>
+
+namespace Velmora {
+
+namespace {
+
+const QString MarkerExtension = QStringLiteral(".unowned");
+
+QStringList finishedMarkers;
+
+} // namespace
+
+PendingFiles::PendingFiles(const QUuid& owner)
+    : markerPath_(Env::DataPathAccountAssets() + '/' + GuidTools::ToBase64(owner) + MarkerExtension) {
+    // Without room for it there is none for the files either.
+    QFile(markerPath_).open(QFile::WriteOnly);
+}
+
+PendingFiles::~PendingFiles() {
+    finishedMarkers << markerPath_;
+}
+
+QStringList PendingFiles::TakeFinishedMarkers() {
+    return std::exchange(finishedMarkers, {});
+}
+
+void PendingFiles::DeleteLeftovers(const std::function<bool(const QUuid& owner)>& isStored) {
+    for (const QFileInfo& mark :
+         QDir(Env::DataPathAccountAssets()).entryInfoList({'*' + MarkerExtension}, QDir::Files)) {
+        const QUuid owner = GuidTools::GuidFromBase64(mark.completeBaseName());
+        Forget(OnPool([path = mark.filePath(), owner, isOwned = isStored(owner)] {
+            if (!isOwned)
+                Img::DeleteAll(owner);
+            QFile::remove(path);
+        }));
+    }
+}
+
+} // namespace Velmora

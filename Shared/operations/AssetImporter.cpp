@@ -1,0 +1,262 @@
+#include "operations/AssetImporter.h"
+
+#include "backend/RuntimeItems.h"
+#include "exchange/NamedReleases.h"
+#include "media/ImageFiles.h"
+#include "media/InputFile.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/Phrase.h"
+#include "runtime/Singleton.h"
+#include "runtime/Util.h"
+#include "settings/Admin.h"
+#include "settings/Options.h"
+
+#include <QCryptographicHash>
+#include <QFileInfo>
+
+namespace Velmora {
+
+namespace {
+
+constexpr qint64 MaxVideoSize = 6LL << 30;
+constexpr qint64 MaxIllustrationSize = 200LL << 20;
+
+/// The size of a file that the agency would take. Throws Exception for any other.
+qint64 CheckFile(const QString& path, MediaType type) {
+    if (path.isEmpty())
+        return 0;
+    CheckInputFile(path);
+    QFile file(path);
+    if (!file.open(QFile::ReadOnly))
+        throw Exception(file.errorString());
+    const qint64 size = file.size();
+    const qint64 limit = type == MediaType::Video          ? MaxVideoSize
+                         : type == MediaType::Illustration ? MaxIllustrationSize
+                                                           : std::numeric_limits<qint64>::max();
+    if (size > limit)
+        throw Exception(Env::rsc(Phrase::FileTooLarge, Util::ReadableFileSize(size), Util::ReadableFileSize(limit)));
+    return size;
+}
+
+/// A file in there is some asset's copy or preview, and goes when that one has no more need of it.
+bool IsInDataFolder(const QString& path) {
+    // The account's folder may be a link to another disk, and so may those in it.
+    QStringList folders{Env::DataPath()};
+    for (const auto& [size, name] : EnumMembers<ImgSize>)
+        folders << Img::GetFilePathForImgSize(size);
+    return std::ranges::any_of(folders, [file = QFileInfo(path).canonicalFilePath()](const QString& folder) {
+        const QString real = QFileInfo(folder).canonicalFilePath();
+        return !real.isEmpty() && file.startsWith(real + '/');
+    });
+}
+
+/// In pieces, since a video takes long enough for somebody to quit the program.
+QByteArray ComputeHash(const QString& path, const std::stop_token& stop) {
+    constexpr qint64 Piece = 4 << 20;
+    QFile file(path);
+    if (!file.open(QFile::ReadOnly | QFile::Unbuffered))
+        throw Exception(file.errorString());
+    QCryptographicHash hash(QCryptographicHash::Md5);
+    for (QByteArray bytes = file.read(Piece); !bytes.isEmpty(); bytes = file.read(Piece)) {
+        ThrowIfStopped(stop);
+        hash.addData(bytes);
+    }
+    if (file.error() != QFile::NoError)
+        throw Exception(file.errorString());
+    return hash.result();
+}
+
+/// Returns the digest of the file that will be uploaded.
+QByteArray CopyAndHash(const QString& path, const QUuid& assetID, bool copyAll, const std::stop_token& stop) {
+    if (path.isEmpty())
+        return {};
+    const bool copy = copyAll || IsInDataFolder(path);
+    const QString cached = Img::GetFilePathForImage(ImgSize::Full, assetID, Img::ImgTypeFromPath(path));
+    if (copy)
+        Img::Copy(path, cached, stop);
+    return ComputeHash(copy ? cached : path, stop);
+}
+
+/// What the tool prints about a damaged file is not for the user to read.
+Task<MediaInfo> Probe(QString path) {
+    try {
+        co_return co_await Singleton<RuntimeItems>::Instance().CreateFFProbe().GetMediaInfo(path);
+    } catch (const ToolNotStarted&) {
+        throw Exception(Env::rsc(Phrase::VideoToolNotStarted), std::current_exception());
+    } catch (const Exception&) {
+        throw Exception(Env::rsc(Phrase::VideoDamaged), std::current_exception());
+    }
+}
+
+bool HasPortalField(const Asset& asset, FieldDef field) {
+    return Dbs::Admin().Data().FieldRestrictions.GetForTypeAndDef(asset.APIType(), field);
+}
+
+/// Keeps what is there when the file says nothing.
+void SetIfNotEmpty(QString& field, const QString& text) {
+    if (!text.isEmpty())
+        field = text;
+}
+
+} // namespace
+
+AssetImporter::AssetImporter(std::shared_ptr<Asset> asset, FileGroup group, qint64 minPixels)
+    : asset_(std::move(asset)), pendingFiles_(asset_->ID()), group_(std::move(group)), minPixels_(minPixels) {}
+
+qint64 AssetImporter::MinPixels(BatchType type, bool hasVectorFile) {
+    if (type != BatchType::Illustration)
+        return 3'000'000;
+    return hasVectorFile ? 5'320'000 : 1'920'000;
+}
+
+AssetImporter::FileDetails AssetImporter::Read(const FileGroup& group) {
+    const MediaType type = Batch::MediaTypeFromType(group.Type);
+    FileDetails facts;
+    facts.MainSize = CheckFile(group.MainPath, type);
+    facts.RasterSize = CheckFile(group.RasterPath, type);
+    facts.MetaData = EmbeddedMetaData::Extract(group.RasterOrMainPath());
+    if (!facts.MetaData.IsComplete)
+        throw Exception(Env::rsc(Phrase::VideoDamaged));
+    const QFileInfo file(group.RasterOrMainPath());
+    // Not every file system knows when a file was made.
+    const QDateTime made = file.birthTime().isValid() ? file.birthTime() : file.lastModified();
+    facts.CreatedOn = DateTime::FromDate(made.date());
+    return facts;
+}
+
+Task<> AssetImporter::ReadFiles() {
+    fileDetails_ = co_await OnPool([group = group_] { return Read(group); });
+    asset_->Change([&](AssetFields& f) {
+        f.FileOrigPath = group_.MainPath;
+        f.FileSize = fileDetails_.MainSize;
+        f.Set(AssetFlag::StockDirty, true);
+        f.Set(AssetFlag::NeedsFullWrite, true);
+        if (!group_.RasterPath.isEmpty()) {
+            f.Raster.Edit().RasterOrigPath = group_.RasterPath;
+            f.Raster.Edit().RasterFileSize = fileDetails_.RasterSize;
+        }
+    });
+}
+
+Task<QStringList> AssetImporter::FillInFields(const CSV_Metadata* row, const CSV_MetadataGroup* rows,
+                                              const Country* usualCountry) {
+    if (asset_->AssetMediaType() == MediaType::Video)
+        asset_->SetShotSpeed(1);
+    if (HasPortalField(*asset_, FieldDef::AlternateId))
+        asset_->SetAlternateId(asset_->FileOrRasterOrigName().toLower());
+    asset_->SetFieldDefaults();
+    const bool namesCountry = FillInEmbeddedMetadata() || (row && !row->CountryName().isEmpty());
+    QStringList misread = row ? asset_->UpdateFromCSVMetadata(*row) : QStringList();
+    if (!namesCountry)
+        asset_->SetShootCountry(usualCountry);
+    if (!Dbs::Options().Is(Switch::SkipAutoNomination)
+        && Dbs::Admin().Data().FieldRestrictions.FieldIsUIAllowed(*asset_, FieldDef::TPlusNominated))
+        asset_->SetTPlusNominated(true);
+    if (row)
+        misread += co_await AddNamedReleases(asset_, row->Releases(), rows);
+    co_return misread;
+}
+
+bool AssetImporter::FillInEmbeddedMetadata() {
+    const EmbeddedMetaData& said = fileDetails_.MetaData;
+    const bool hasCity = !said.City.isEmpty() && HasPortalField(*asset_, FieldDef::City);
+    const bool hasState = !said.ProvinceState.isEmpty() && HasPortalField(*asset_, FieldDef::ProvinceState);
+    const Country* country = Country::ParseCountry(said.Country);
+    asset_->Change([&](AssetFields& f) {
+        SetIfNotEmpty(f.Title, said.Title);
+        SetIfNotEmpty(f.Description, said.Description);
+        if (said.Taken)
+            f.ShootDate = said.Taken;
+        if (country)
+            f.ShootCountry = country;
+        if (said.Taken || !said.Keywords.isEmpty() || !said.Country.isEmpty()) {
+            auto& embedded = f.Embedded.Edit();
+            embedded.ExifDateTimeOriginal = said.Taken;
+            embedded.IptcKeywords = said.Keywords;
+            embedded.IptcCountry = said.Country;
+        }
+        if (hasCity)
+            f.Details.Edit().City = said.City;
+        if (hasState)
+            f.Details.Edit().ProvinceState = said.ProvinceState;
+        if (f.Type == AssetType::Illustration && !f.ShootDate)
+            f.ShootDate = fileDetails_.CreatedOn;
+    });
+    const bool hasDateline = asset_->IsEditorial() && !Dbs::Options().Is(Switch::SkipAutoEditorialCountryState)
+                             && asset_->DetectAndHandleAsEditorial();
+    if (Dbs::Options().IsFlagSet(FlagBank::Import, 1))
+        asset_->LimitTitleLength();
+    return hasDateline || !said.Country.isEmpty();
+}
+
+Task<> AssetImporter::ReadVideo() {
+    const MediaInfo info = co_await Probe(group_.MainPath);
+    if (std::ranges::count(info.Streams, QStringLiteral("video"), &MediaInfo::Stream::CodecType) == 0)
+        throw PictureRefused(Env::rsc(Phrase::VideoWithoutPicture));
+    asset_->SetVideoInfo(info, group_.MainPath);
+    if (asset_->ClipLength() < DateTime::TicksPerSecond)
+        throw ClipTooShort(Env::rsc(Phrase::VideoTooShort, asset_->ClipLengthStr()));
+    const qint64 poster = asset_->PosterTimecodeAsSpan().value_or(fileDetails_.MetaData.PosterTime);
+    if (poster > 0)
+        asset_->SetPosterTimecodeAsSpan(
+            Util::BringTimecodeWithinBounds(poster, asset_->ClipLength() / DateTime::TicksPerMillisecond));
+    else
+        asset_->SetDefaultPosterTimecode();
+    const auto pictures =
+        co_await ImageFiles::ExtractVideoThumb(Singleton<RuntimeItems>::Instance().CreateFFMpeg(), group_.MainPath,
+                                               asset_->ID(), asset_->PosterTimecodeAsSpan());
+    if (pictures && !pictures->Error.isEmpty())
+        throw PictureRefused(pictures->Error);
+}
+
+Task<> AssetImporter::MakePreviews() {
+    const MediaType type = asset_->AssetMediaType();
+    if (type == MediaType::Video)
+        co_return co_await ReadVideo();
+    const QString picture = type == MediaType::Photo ? group_.MainPath : group_.RasterPath;
+    if (picture.isEmpty())
+        co_return;
+    const auto made = co_await OnPool([picture, id = asset_->ID(), minimum = minPixels_] {
+        return ImageFiles::CreateAllFilesFromOrig(picture, id, {.MinPixels = minimum});
+    });
+    if (!made.Error.isEmpty())
+        throw PictureRefused(made.Error);
+    asset_->Change([&](AssetFields& f) {
+        f.ImageWidth = made.Width;
+        f.ImageHeight = made.Height;
+    });
+}
+
+Task<> AssetImporter::MakePreviewsAndCopyFiles(std::stop_token stop) {
+    auto previews = MakePreviews();
+    std::exception_ptr failure;
+    try {
+        const auto hashes = co_await OnPool(
+            [group = group_, id = asset_->ID(), copy = Dbs::Admin().CopyFileOnImport(group_.Type), stop] {
+                return std::pair(CopyAndHash(group.MainPath, id, copy, stop),
+                                 CopyAndHash(group.RasterPath, id, copy, stop));
+            });
+        asset_->Change([&](AssetFields& f) {
+            f.FileHash = hashes.first;
+            if (!hashes.second.isEmpty())
+                f.Raster.Edit().RasterHash = hashes.second;
+        });
+    } catch (...) {
+        failure = std::current_exception();
+    }
+    // Whatever fails, nothing is still being written when Undo comes.
+    co_await std::move(previews);
+    if (failure)
+        std::rethrow_exception(failure);
+}
+
+Task<> AssetImporter::DeleteWrittenFiles() const {
+    return OnPool([id = asset_->ID()] { Img::DeleteAll(id); });
+}
+
+QString AssetImporter::GetDuplicateWarning(const Asset& other) {
+    return ' ' + Env::rsc(Phrase::PossibleDuplicate, other.KRTID(), other.TitleOrFileName()).simplified();
+}
+
+} // namespace Velmora

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "store/Records.h"
+
+namespace Velmora {
+
+/// An earlier value of a record, kept as a part of the record itself. It takes a pointer's room.
+template <typename F>
+class EarlierVersion {
+public:
+    EarlierVersion() = default;
+
+    EarlierVersion(std::shared_ptr<const F> value) : value_(std::move(value)) {}
+
+    explicit operator bool() const { return value_ != nullptr; }
+
+    const F& operator*() const { return *value_; }
+
+    const F* operator->() const { return value_.get(); }
+
+    const std::shared_ptr<const F>& SharedData() const { return value_; }
+
+    void Write(BinaryWriter& to) const {
+        to.WriteBool(value_ != nullptr);
+        if (value_)
+            Persist(to, *value_);
+    }
+
+    void Read(BinaryReader& from) {
+        if (!from.ReadBool())
+            return;
+        const auto value = std::make_shared<F>();
+        Unpersist(from, *value);
+        value_ = value;
+    }
+
+    friend bool operator==(const EarlierVersion& a, const EarlierVersion& b) {
+        return a.value_ == b.value_ || (a.value_ && b.value_ && *a.value_ == *b.value_);
+    }
+
+private:
+    std::shared_ptr<const F> value_;
+};
+
+} // namespace Velmora

@@ -1,0 +1,47 @@
+#include "upload/AssetFile.h"
+
+#include "runtime/Util.h"
+#include "upload/ChunkedUpload.h"
+#include "upload/UploadExceptions.h"
+
+namespace Velmora {
+
+AssetFile::AssetFile(const Asset& asset, bool isRaster)
+    : asset_(asset),
+      isRaster_(isRaster),
+      path_(isRaster ? asset.RasterPath() : asset.FilePath()),
+      size_(isRaster ? asset.RasterFileSize() : asset.FileSize()),
+      digest_(DigestNow()) {}
+
+std::vector<AssetFile> AssetFile::ListFor(const Asset& asset) {
+    std::vector<AssetFile> files;
+    for (const bool isRaster : {false, true})
+        if (const AssetFile file(asset, isRaster); !file.path_.isEmpty())
+            files.push_back(file);
+    return files;
+}
+
+Task<qint64> AssetFile::CheckSizeAsync() const {
+    const qint64 length = co_await ChunkedUpload::GetFileSizeAsync(path_);
+    if (size_ == 0 || length == size_)
+        co_return length;
+    // Older versions have left the size as it was when a file was replaced.
+    if (digest_.isEmpty())
+        ThrowFileChanged();
+    RequireSameDigest(co_await OnPool([path = path_] { return Util::CalcMD5FileHash(path); }));
+    co_return length;
+}
+
+void AssetFile::RequireSameDigest(const QByteArray& digest) const {
+    if (!digest_.isEmpty() && digest != digest_)
+        ThrowFileChanged();
+}
+
+void AssetFile::ThrowFileChanged() const {
+    const QString name = isRaster_ ? asset_.RasterOrigName() : asset_.FileOrigName();
+    if (DigestNow() != digest_)
+        throw Exception(Env::rsc(Phrase::FileChangedDuringUpload, name));
+    throw UnusableFile(Env::rsc(Phrase::NotTheAddedFile, name));
+}
+
+} // namespace Velmora

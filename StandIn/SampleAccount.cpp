@@ -1,0 +1,26 @@
+#include "StandIn/SampleAccount.h"
+
+#include "StandIn/services/TokenService.h"
+#include "runtime/Env.h"
+#include "settings/Admin.h"
+
+#include <QSaveFile>
+
+namespace Velmora {
+
+void MakeSampleAccount() {
+    if (!Env::ListAccountDirNames().isEmpty())
+        return;
+    Env::CreateDataFoldersIfNotExists();
+    Admin admin;
+    QCoro::waitFor(admin.UnpersistFromFile());
+    for (const auto site : {&AdminFields::LUMBRE, &AdminFields::QUARRIN})
+        admin.SetCredentials(site, TokenService::User, TokenService::Password);
+    admin.Change([](AdminFields& f) { f.Flags.Set(AdminFlag::SyncBoards, true); });
+    // The ordinary save reports to a desktop, and there is none here.
+    QSaveFile file(admin.CurPath());
+    if (!file.open(QIODevice::WriteOnly) || file.write(admin.BeginSave()()) < 0 || !file.commit())
+        throw Exception(file.fileName() + ": " + file.errorString());
+}
+
+} // namespace Velmora

@@ -1,0 +1,310 @@
+#include "StandIn/SamplePast.h"
+
+#include "StandIn/AgencyServer.h"
+#include "StandIn/SamplePhotos.h"
+#include "StandIn/SampleRoyalties.h"
+#include "StandIn/ServiceTools.h"
+#include "StandIn/keywords/Dictionary.h"
+#include "StandIn/keywords/Lexicon.h"
+#include "StandIn/portal/BatchKinds.h"
+#include "StandIn/portal/Portal.h"
+#include "StandIn/services/Accounting.h"
+#include "StandIn/services/BriefFeeds.h"
+#include "StandIn/services/Library.h"
+#include "StandIn/services/TokenService.h"
+#include "catalogue/Refs.h"
+#include "portal/PortalProtocol.h"
+
+#include <QDir>
+#include <QSaveFile>
+#include <QThreadPool>
+
+namespace Velmora {
+
+namespace {
+
+/// The first pictures are older than the portal, and only the portfolio's import finds them.
+constexpr int PicturesOutsideBatches = 96;
+constexpr int BatchCount = 12, PicturesPerBatch = 16;
+constexpr int PictureCount = PicturesOutsideBatches + BatchCount * PicturesPerBatch;
+constexpr int BatchAgesInDays[BatchCount] = {1150, 1020, 880, 730, 590, 450, 330, 210, 24, 15, 6, 1};
+/// The batches that hold other work than photos. The older pictures have none: the program proposes the type of the
+/// latest batch for a new one, and that is one which the portfolio's import made.
+constexpr int VideoBatches[] = {1, 5}, IllustrationBatch = 2, EditorialBatch = 3;
+
+struct SampleBoard {
+    const char* name;
+    const char* description;
+    /// Places among the photos.
+    std::vector<int> motifs;
+    bool invited = false;
+};
+
+const SampleBoard SampleBoards[] = {
+    {"Above the tree line", "Ridges, passes and footpaths, all in side light", {1, 2, 3}},
+    {"Backgrounds", "Surfaces without a subject, for designers", {20, 21, 23}},
+    {"Coast and weather", "Mostly before breakfast", {10, 12, 13}},
+    {"Insects, very close", "Tack sharp at 100% only", {9, 14}},
+    {"Kitchen table", "Fruit, wine and whatever else stood there", {6, 8}},
+    {"Autumn campaign", "Shared by the editors", {3, 15, 17}, true},
+};
+
+struct SampleBrief {
+    const char* title;
+    const char* summary;
+    const char* needs;
+    const char* regions;
+    int motif;
+    /// Days from today. None that ends is always needed.
+    int starts, ends;
+    const char* contentTypes = "stills,video";
+    const char* models = "none";
+    int points = 0;
+};
+
+constexpr SampleBrief SampleBriefs[] = {
+    {"A garden through the year", "Customers ask for real gardens, in every season and in every weather.",
+     "The same corner in several seasons;Beds that are not perfect;Room for text", "Worldwide", 15, -400, 0},
+    {"Breakfast in a mountain hut", "A maker of outdoor clothing is looking for the quiet hour before the climb.",
+     "Two to four people of different ages;Window light, no flash;No logos", "Alps;Pyrenees;Tatra", 2, -20, 12,
+     "stills", "required", 4},
+    {"Bridges that people love", "Not the famous ones: those that a town crosses every day.",
+     "The bridge in its surroundings;Details of its making;Morning or evening light", "Europe", 10, -45, 30},
+    {"Craft workshops, hands at work", "Show how things are made, with the tools and the mess that it takes.",
+     "Hands in close-up;Real workshops;All steps of one piece", "Worldwide", 7, -12, 46, "stills,video", "required", 2},
+    {"Dogs who travel by train", "A railway company wants to show that dogs are welcome on board.",
+     "Calm dogs with their people;Platforms and compartments;No other passengers", "Netherlands;Germany;Denmark", 5, -8,
+     5, "stills,video", "required", 5},
+    {"Extreme weather", "Storms, floods and droughts, and those who clear up afterwards. Never put yourself at risk.",
+     "Skies that tell what is coming;The day after", "Worldwide", 13, -300, 0, "stills,video", "optional"},
+    {"Fruit and vegetables, imperfect", "Crooked, spotted and ripe: food as it grows.",
+     "Single pieces on plain grounds;Hard light is welcome", "Worldwide", 6, -30, 21, "stills,illustration"},
+    {"Insects at work", "Pollinators and their plants, for schoolbooks and for reports on biodiversity.",
+     "Name the species in the title;Living animals only", "Worldwide", 9, -25, 40, "stills,video", "none", 1},
+    {"Slow motion: water in everyday life", "Taps, puddles and kettles, at 120 frames a second or more.",
+     "Clips of 10 to 30 seconds;A steady camera", "Worldwide", 22, -5, 55, "video"},
+    {"Spring is late", "The first green, while the last snow is still there.", "Buds and shoots;Meltwater;Low sun",
+     "Northern hemisphere", 0, 20, 110, "stills,video,illustration"},
+};
+
+class SamplePortfolioBuilder {
+public:
+    explicit SamplePortfolioBuilder(AgencyServer& server) : server_(server), folder_(server.Folder() + "/past") {
+        // All is counted from the first start, so that statements stay what they were when they were imported.
+        const QString file = folder_ + "/past.json";
+        QJsonObject kept = LoadState(file);
+        isNew_ = kept.isEmpty();
+        if (isNew_) {
+            SavePictures();
+            kept["begun"] = TimeAsJson(AgencyNow());
+            SaveState(file, kept);
+        }
+        firstStart_ = TimeFromJson(kept["begun"]);
+        for (const SamplePhoto& photo : SamplePhoto::All())
+            keywordsByPhoto_.push_back(FindTerms(photo));
+    }
+
+    void AddToSite(AgencySite site, const QString& statementsFolder) {
+        std::vector<PublishedWork> portfolio;
+        for (int number = 0; number < PicturesOutsideBatches; ++number) {
+            PublishedWork& work = portfolio.emplace_back(Work(site, number, firstStart_.addDays(-2400 + 12 * number)));
+            work.masterID = server_.GetService<Library>()->Publish(work);
+        }
+        AddBoards(site, portfolio);
+        if (site == AgencySite::Quarrin)
+            AddBriefs(portfolio);
+        for (int batch = 0; isNew_ && batch < BatchCount; ++batch)
+            AddBatch(site, batch);
+        server_.GetService<Portal>()->ForEachPublished(
+            site, [&](const PortalBatch&, const PortalContribution& contribution) {
+                if (contribution.publishedAt >= firstStart_)
+                    return;
+                portfolio.push_back(server_.GetService<Library>()->Find(site, contribution.masterID).value());
+                portfolio.back().submitted = contribution.publishedAt;
+            });
+        AddStatements(site, portfolio, statementsFolder);
+    }
+
+private:
+    QString GetPicturePath(int number) const { return QStringLiteral("%1/%2.jpg").arg(folder_).arg(number); }
+
+    void SavePictures() const {
+        QDir().mkpath(folder_);
+        QThreadPool pool;
+        const int motifs = int(SamplePhoto::All().size());
+        for (int motif = 0; motif < motifs; ++motif)
+            pool.start([this, motif, motifs] {
+                const QImage photo = SamplePhoto::All()[motif].ReadImage(1280);
+                for (int number = motif; number < PictureCount && !photo.isNull(); number += motifs)
+                    SamplePhoto::Variation(photo, number).save(GetPicturePath(number), "JPG", 88);
+            });
+    }
+
+    static std::vector<PublishedWork::Keyword> FindTerms(const SamplePhoto& photo) {
+        std::vector<PublishedWork::Keyword> terms;
+        for (const QString& keyword : QString(photo.keywords).split(','))
+            // Which of several meanings a photo shows, no dictionary knows.
+            if (const auto meanings = Lexicon::LookUp(keyword, "en");
+                !meanings.empty() && !meanings[0].text.contains(Dictionary::QualifierSeparator))
+                if (const QString id = QString::number(meanings[0].id);
+                    !std::ranges::count(terms, id, &PublishedWork::Keyword::id))
+                    terms.push_back({id, meanings[0].text});
+        return terms;
+    }
+
+    PublishedWork Work(AgencySite site, int number, const QDateTime& submitted) const {
+        const size_t motif = size_t(number) % keywordsByPhoto_.size();
+        const SampleTrip& trip = SampleTrip::GetByNumber(number / PicturesPerBatch);
+        return {.site = site,
+                .isTallisk = number % 3 == 0,
+                .title = SamplePhoto::GetTitle(number),
+                .caption = SamplePhoto::All()[motif].description,
+                .country = Refs::Countries().GetForIsoCode(trip.country)->KRTCode,
+                .city = trip.city,
+                .province = trip.province,
+                .keywords = keywordsByPhoto_[motif],
+                .created = submitted.addDays(-9 - number % 4),
+                .submitted = submitted,
+                .file = GetPicturePath(number)};
+    }
+
+    PortalContribution Contribution(const PublishedWork& work, int number, const BatchKind& kind) const {
+        const bool isClip = kind.medium == BatchKind::Video, isDrawing = kind.medium == BatchKind::Illustration;
+        QJsonArray keywords;
+        for (const auto& [id, text] : work.keywords)
+            keywords << QJsonObject{{"term_id", id}, {"term", text}, {"valid", true}};
+        QJsonObject fields{
+            {"headline", work.title},
+            {"caption", work.caption},
+            {"keywords", keywords},
+            {"country_of_shoot", work.country},
+            {"file_name", QStringLiteral("DSC_%1.%2").arg(1000 + 17 * number).arg(isClip ? "mov" : "jpg")},
+            {"mime_type", isClip ? "video/quicktime" : "image/jpeg"}};
+        if (isClip && work.site == AgencySite::Quarrin)
+            fields["recorded_date"] = work.created.toString("yyyy-M-d");
+        else
+            fields[isDrawing ? "created_date" : "camera_shot_date"] = work.created.toString("M/d/yyyy");
+        if (work.site == AgencySite::Quarrin) {
+            fields["city"] = work.city;
+            fields["province_state"] = work.province;
+            fields["credit_line"] = server_.GetService<Portal>()->Account(work.site).Name();
+            fields["content_provider_title"] = "Contributor";
+            fields["collection_code"] = "ATL";
+            fields["preferred_license_model"] = "Royalty-free";
+        }
+        return {.state = PortalContribution::State::AwaitingReview,
+                .fields = fields,
+                .picturePath = work.file,
+                .timesSubmitted = 1,
+                .views = number * 37 % 89,
+                .interactions = number % 7};
+    }
+
+    static QStringView GetSubmissionType(AgencySite site, int place) {
+        using namespace PortalProtocol::SubmissionType;
+        const bool isLumbre = site == AgencySite::Lumbre;
+        if (std::ranges::count(VideoBatches, place) > 0)
+            return isLumbre ? LumbreVideo : Video;
+        if (place == EditorialBatch)
+            return isLumbre ? LumbreEditorial : Editorial;
+        return !isLumbre ? Photo : place == IllustrationBatch ? LumbreIllustration : LumbrePhoto;
+    }
+
+    void AddBatch(AgencySite site, int place) {
+        const int first = PicturesOutsideBatches + place * PicturesPerBatch;
+        const QDateTime day = firstStart_.addDays(-BatchAgesInDays[place]);
+        const SampleTrip& trip = SampleTrip::GetByNumber(first / PicturesPerBatch);
+        PortalBatch batch{.site = site,
+                          .fields = {{"submission_name", trip.city + day.toString(", MMMM yyyy")},
+                                     {"submission_type", GetSubmissionType(site, place).toString()},
+                                     {"note", ""}},
+                          .closed = BatchAgesInDays[place] > 30,
+                          .createdAt = day};
+        for (int i = 0; i < PicturesPerBatch; ++i) {
+            // Each begins with another subject, which becomes its cover.
+            const int number = first + (i + 5 * place) % PicturesPerBatch;
+            batch.contributions.push_back(
+                Contribution(Work(site, number, day), number, BatchKind::GetForType(batch.Type())));
+        }
+        const auto portal = server_.GetService<Portal>();
+        PortalBatch& added = portal->Add(std::move(batch));
+        portal->ReviewBatch(added, added.closed ? std::optional(Verdict::Accept) : std::nullopt,
+                            day.addSecs(20 * 3600));
+    }
+
+    static QStringList FindWorksWithMotifs(const std::vector<int>& motifs, const std::vector<PublishedWork>& older) {
+        QStringList masterIDs;
+        for (size_t number = 0; number < older.size(); ++number)
+            if (std::ranges::count(motifs, int(number % SamplePhoto::All().size())) > 0)
+                masterIDs << older[number].masterID;
+        return masterIDs;
+    }
+
+    void AddBoards(AgencySite site, const std::vector<PublishedWork>& older) {
+        for (int days = 700; const SampleBoard& board : SampleBoards)
+            server_.GetService<Library>()->Add({.brand = site,
+                                                .user = TokenService::User,
+                                                .invited = board.invited,
+                                                .name = board.name,
+                                                .description = board.description,
+                                                .masterIDs = FindWorksWithMotifs(board.motifs, older),
+                                                .created = firstStart_.addDays(-(days -= 90))});
+    }
+
+    /// They move on with the calendar, so that some are always open.
+    void AddBriefs(const std::vector<PublishedWork>& older) {
+        const QDateTime today = AgencyNow().date().startOfDay(Qt::UTC);
+        for (const SampleBrief& brief : SampleBriefs)
+            server_.GetService<BriefFeeds>()->Add(
+                {.title = brief.title,
+                 .summary = brief.summary,
+                 .needs = QString(brief.needs).split(';'),
+                 .regions = QString(brief.regions).split(';'),
+                 .keywords = QString(SamplePhoto::All()[brief.motif].keywords).split(',').first(3),
+                 .contentTypes = QString(brief.contentTypes).split(','),
+                 .type = brief.points >= 4 ? "custom" : "creative",
+                 .models = brief.models,
+                 .points = brief.points,
+                 .start = today.addDays(brief.starts),
+                 .end = brief.ends == 0 ? QDateTime() : today.addDays(brief.ends),
+                 .examples = FindWorksWithMotifs({brief.motif}, older)});
+    }
+
+    void AddStatements(AgencySite site, const std::vector<PublishedWork>& portfolio, const QString& statementsFolder) {
+        const PortalAccount account = server_.GetService<Portal>()->Account(site);
+        const QString folder = statementsFolder + (site == AgencySite::Lumbre ? "/Lumbre" : "/Quarrin");
+        QDir().mkpath(folder);
+        const auto accounting = server_.GetService<Accounting>();
+        Accounting::ContributorData& books = accounting->GetContributorData(site);
+        const QDate thisMonth(firstStart_.date().year(), firstStart_.date().month(), 1);
+        for (QDate month = thisMonth.addYears(-3); month < thisMonth; month = month.addMonths(1)) {
+            const QByteArray text = books.statements[month] =
+                MakeRoyaltyStatement(accounting.service, account, portfolio, month);
+            if (month.year() == thisMonth.year())
+                books.downloads[0] += int(text.count('\n')) - 1;
+            QSaveFile file(folder + "/royalties-" + month.toString("yyyy-MM") + ".txt");
+            if (!QFile::exists(file.fileName())
+                && !(file.open(QFile::WriteOnly) && file.write(text) > 0 && file.commit()))
+                throw Exception(file.fileName() + ": " + file.errorString());
+        }
+    }
+
+    AgencyServer& server_;
+    const QString folder_;
+    bool isNew_ = false;
+    QDateTime firstStart_;
+    /// Of each photo.
+    std::vector<std::vector<PublishedWork::Keyword>> keywordsByPhoto_;
+};
+
+} // namespace
+
+void AddSamplePortfolio(AgencyServer& server, const QString& statementsFolder) {
+    // Who asks meanwhile waits, and doesn't see half of it.
+    const auto held = server.GetService<Portal>();
+    SamplePortfolioBuilder past(server);
+    for (const AgencySite site : {AgencySite::Lumbre, AgencySite::Quarrin})
+        past.AddToSite(site, statementsFolder);
+}
+
+} // namespace Velmora

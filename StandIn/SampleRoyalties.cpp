@@ -1,0 +1,155 @@
+#include "StandIn/SampleRoyalties.h"
+
+#include "StandIn/SampleStatement.h"
+#include "StandIn/services/Accounting.h"
+
+#include <QRandomGenerator>
+
+#include <cmath>
+
+namespace Velmora {
+
+namespace {
+
+/// A way in which licences are sold, with its share of a hundred sales and its fees in dollars.
+struct Deal {
+    int salesPercent;
+    const char* product;
+    /// None: the contributor's own.
+    const char* site;
+    int minFee, maxFee;
+    int royaltyPercent = 25;
+    const char* usage = "";
+    const char* agent = "";
+};
+
+constexpr Deal Deals[] = {
+    {34, "Subscription Monthly", nullptr, 1, 6},
+    {20, "Subscription Yearly", "quarrin.example", 1, 9, 20},
+    {12, "Subscription Team", nullptr, 2, 14},
+    {11, "Credits Large", nullptr, 8, 30, 30},
+    {8, "Credits Small", nullptr, 3, 12, 30},
+    {8, "Premium", "quarrin.example", 9, 120, 20, "Web, one year"},
+    {3, "Single Licence", "Partner Portal", 15, 90, 20, "Editorial, one issue", "Lantern Press Images"},
+    {2, "Single Licence", "Vornhall", 5, 40, 15, "School book, second edition"},
+    {1, "Extended Licence", nullptr, 90, 260, 35, "Prints for resale"},
+    {1, "Custom Licence", "quarrin.example", 250, 700, 25, "Book cover, Europe"},
+};
+
+/// Those who buy most come first. States are in lower case.
+constexpr const char* Buyers[] = {
+    "california", "Germany",  "new york",  "United Kingdom", "France",        "texas",   "Netherlands", "Japan",
+    "Canada",     "illinois", "Australia", "Spain",          "Italy",         "Sweden",  "washington",  "Switzerland",
+    "florida",    "Brazil",   "Norway",    "Denmark",        "massachusetts", "Poland",  "India",       "colorado",
+    "Austria",    "Mexico",   "Belgium",   "New Zealand",    "South Africa",  "Finland",
+};
+
+/// In percent of a usual month.
+constexpr int SalesPercentByMonth[] = {95, 105, 125, 115, 105, 90, 75, 78, 110, 120, 112, 70};
+
+constexpr int USTaxPercent = 15;
+/// How many pictures a clip costs.
+constexpr int ClipPriceFactor = 3;
+
+const Deal& GetDeal(int percentile) {
+    const Deal* deal = Deals;
+    while ((percentile -= deal->salesPercent) >= 0)
+        ++deal;
+    return *deal;
+}
+
+const char* GetAssetTypeName(const PublishedWork& work) {
+    return work.isVideo ? "Video" : work.isIllustration ? "Illustration" : "Photo";
+}
+
+const char* GetCollection(const PublishedWork& work) {
+    constexpr const char* ofQuarrin[] = {"Driftwood", "Northlight", "Driftwood", "Open Road", "Saltmarsh"};
+    if (work.site == AgencySite::Quarrin)
+        return ofQuarrin[work.masterID.toULongLong() % std::size(ofQuarrin)];
+    if (work.isVideo)
+        return work.isTallisk ? "TalliskPlus Motion" : "Tallisk Motion";
+    return work.isTallisk ? "TalliskPlus" : work.isIllustration ? "Brisel Drawings" : "Lumbre";
+}
+
+QString Dollars(qint64 cents) {
+    return QStringLiteral("%1.%2").arg(cents / 100).arg(cents % 100, 2, 10, QChar('0'));
+}
+
+SampleStatement::Cells Totals(qint64 us, qint64 elsewhere) {
+    const qint64 tax = us * USTaxPercent / 100;
+    SampleStatement::Cells cells;
+    const auto set = [&](std::initializer_list<const char*> columns, qint64 cents) {
+        for (const char* column : columns)
+            cells[column] = Dollars(cents);
+    };
+    set({"US_Gross", "US_ContributorsShare"}, us);
+    set({"US_Deductions", "Totals_Deductions"}, tax);
+    set({"US_Net", "US_NetPayment", "US_NetPaymentInCurrency"}, us - tax);
+    set({"NonUS_Gross", "NonUS_ContributorsShare", "NonUS_Net", "NonUS_NetEarnings", "NonUS_NetPaymentInCurrency"},
+        elsewhere);
+    set({"Totals_Gross"}, us + elsewhere);
+    set({"Totals_NetEarnings", "Totals_NetPayment", "ContributorsNetPayment"}, us + elsewhere - tax);
+    return cells;
+}
+
+} // namespace
+
+QByteArray MakeRoyaltyStatement(const Accounting& accounting, const PortalAccount& account,
+                                const std::vector<PublishedWork>& portfolio, QDate month) {
+    std::vector<const PublishedWork*> onSale;
+    for (const PublishedWork& work : portfolio)
+        if (work.submitted.date() < month)
+            onSale.push_back(&work);
+    QRandomGenerator random(quint32(month.toJulianDay()) * 2 + quint32(account.site));
+    // Few sell most.
+    const auto among = [&](size_t count, double skew) {
+        return size_t(std::pow(random.generateDouble(), skew) * double(count));
+    };
+    std::ranges::sort(onSale, {}, [](const PublishedWork* work) { return work->masterID.toLongLong() * 7919 % 1009; });
+
+    std::vector<SampleStatement::Cells> sales(
+        size_t(std::ssize(onSale) * SalesPercentByMonth[month.month() - 1] * random.bounded(70, 90) / 10'000));
+    qint64 us = 0, elsewhere = 0;
+    for (int invoice = 0; SampleStatement::Cells & sale : sales) {
+        const Deal& deal = GetDeal(random.bounded(100));
+        const QString buyer = Buyers[among(std::size(Buyers), 1.8)];
+        const bool isUS = buyer[0].isLower();
+        const PublishedWork& work = *onSale[among(onSale.size(), 1.8)];
+        const int fee = random.bounded(100 * deal.minFee, 100 * deal.maxFee) * (work.isVideo ? ClipPriceFactor : 1);
+        const QString day = month.addDays(random.bounded(month.daysInMonth())).toString(Qt::ISODate) + "T00:00:00";
+        (isUS ? us : elsewhere) += fee * deal.royaltyPercent / 100;
+        sale = {{"SalesDate", day},
+                {"InvoiceDate", day},
+                {"InvoiceNumber", month.toString("yyMM") + QString::number(10'000 + ++invoice)},
+                {"AssetNumber", work.masterID},
+                {"AssetType", GetAssetTypeName(work)},
+                {"Collection", GetCollection(work)},
+                {"ProductType", deal.product},
+                {"Site", deal.site ? deal.site : account.domain},
+                {"Region", isUS ? "US" : "Non-US"},
+                {"Country", buyer},
+                {"Agent", deal.agent},
+                {"RightsUsage", deal.usage},
+                {"RightsTerritoryDuration", *deal.usage ? "World, one year" : ""},
+                {"LicenseFee", Dollars(fee)},
+                {"RoyaltyRate", Dollars(deal.royaltyPercent)},
+                {"GrossRoyalty", Dollars(fee * deal.royaltyPercent / 100)}};
+    }
+    SampleStatement::Cells contract = Totals(us, elsewhere);
+    contract.insert({{"ContactID", "C-" + account.id},
+                     {"ContractID", accounting.ContractID(account.site)},
+                     {"ContractName", account.Name()},
+                     {"RoyaltyMonth", month.toString("MMM-yy")},
+                     {"RoyaltyPayDate", month.addMonths(1).addDays(24).toString(Qt::ISODate) + "T00:00:00"}});
+    SampleStatement statement;
+    if (accounting.options.omitsTypeColumns)
+        for (const char* column : {"AssetType", "Exclusive"})
+            statement.RemoveColumn(column);
+    for (SampleStatement::Cells& sale : sales) {
+        sale.insert(contract.begin(), contract.end());
+        statement.AddSale(sale);
+    }
+    return statement.Text();
+}
+
+} // namespace Velmora

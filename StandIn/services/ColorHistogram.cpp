@@ -1,0 +1,32 @@
+#include "StandIn/services/ColorHistogram.h"
+
+#include <QColor>
+
+namespace Velmora {
+
+ColorHistogram::ColorHistogram(const QImage& picture) {
+    constexpr int Edge = 32;
+    constexpr double Pixel = 1.0 / (Edge * Edge);
+    const QImage small = picture.scaled(Edge, Edge, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    for (int y = 0; y < small.height(); ++y)
+        for (int x = 0; x < small.width(); ++x) {
+            const QColor colour = small.pixelColor(x, y).toHsv();
+            const bool isGrey = colour.hsvSaturation() < 40 || colour.value() < 32;
+            // Red lies in the middle of the first hue, not on both sides of a border.
+            const int hue = (colour.hsvHue() + 180 / Hues) % 360 * Hues / 360;
+            const int place =
+                isGrey ? Hues * Shades + colour.value() * Greys / 256 : hue * Shades + colour.value() * Shades / 256;
+            shares_[y < Edge / 2 ? 0 : 1][place] += Pixel;
+            shares_[2][place] += Pixel;
+        }
+}
+
+double ColorHistogram::GetSimilarity(const ColorHistogram& other) const {
+    double shared = 0;
+    for (size_t part = 0; part < shares_.size(); ++part)
+        for (size_t colour = 0; colour < Colours; ++colour)
+            shared += std::min(shares_[part][colour], other.shares_[part][colour]);
+    return shared / 2;
+}
+
+} // namespace Velmora

@@ -1,0 +1,87 @@
+#include "Cases.h"
+#include "Measure.h"
+#include "catalogue/Assets.h"
+#include "media/ImageFiles.h"
+#include "operations/Macro_AddAssets.h"
+#include "operations/Macros.h"
+#include "runtime/Dbs.h"
+#include "runtime/Env.h"
+#include "runtime/Util.h"
+#include "submission/Batches.h"
+#include "support/WaitFor.h"
+
+#include <QImage>
+#include <QTemporaryDir>
+
+#include <random>
+
+namespace Velmora {
+
+namespace {
+
+/// So many photos of 24 megapixels, as large as a camera writes them.
+class PhotoFiles {
+public:
+    explicit PhotoFiles(int count) {
+        std::mt19937 random(1);
+        QImage picture(6000, 4000, QImage::Format_RGB32);
+        for (int y = 0; y < picture.height(); ++y)
+            for (int x = 0; x < picture.width(); ++x) {
+                const int noise = int(random() % 24);
+                picture.setPixel(x, y, qRgb(x * 230 / 6000 + noise, y * 230 / 4000 + noise, 100 + noise));
+            }
+        const QString first = folder_.filePath("0.jpg");
+        picture.save(first, "JPEG", 92);
+        paths << first;
+        for (int i = 1; i < count; ++i) {
+            paths << folder_.filePath(QString::number(i) + ".jpg");
+            QFile::copy(first, paths.back());
+        }
+    }
+
+    QStringList paths;
+
+private:
+    QTemporaryDir folder_;
+};
+
+/// Only what each file needs at the very least, in as many jobs at once.
+Task<> ProcessPlainly(QStringList paths) {
+    std::vector<Task<>> jobs;
+    const auto next = std::make_shared<std::atomic<qsizetype>>(0);
+    for (int i = 0; i < Env::OptimalParallelCount(); ++i)
+        jobs.push_back(OnPool([paths, next] {
+            for (qsizetype at = (*next)++; at < paths.size(); at = (*next)++) {
+                const QUuid id = QUuid::createUuid();
+                ImageFiles::CreateAllFilesFromOrig(paths[at], id, {});
+                Util::CalcMD5FileHash(paths[at]);
+            }
+        }));
+    for (auto& job : jobs)
+        co_await std::move(job);
+}
+
+Task<> Import(QStringList paths) {
+    const auto batch = std::make_shared<Batch>();
+    batch->Change([](BatchFields& f) { f.Status = BatchStatus::Ready; });
+    return Macros::AddAssets().ImportAsync(Dbs::Batches().AddOrUpdate(batch), std::move(paths));
+}
+
+} // namespace
+
+QString MeasureImport() {
+    OpenCatalogue();
+    const PhotoFiles photos(200);
+    WaitFor(ProcessPlainly(photos.paths));
+    const double plain = MeasureMs([&] { WaitFor(ProcessPlainly(photos.paths)); });
+    const double whole = MeasureMs([&] { WaitFor(Import(photos.paths)); });
+    return FormatComparison(whole, "decoding, scaling and hashing alone", plain);
+}
+
+QString MeasureImportFreeze() {
+    OpenCatalogue();
+    const PhotoFiles photos(40);
+    return FormatMs(MeasureLongestFreeze([&] { return Import(photos.paths); }));
+}
+
+} // namespace Velmora

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "StandIn/AgencyServer.h"
+
+#include <QTcpServer>
+#include <QTcpSocket>
+#include <QUrl>
+
+namespace Velmora {
+
+/// The line between the program and the stand-in. It can be cut at any moment, also in the middle of a file.
+class InterruptibleProxy {
+public:
+    explicit InterruptibleProxy(AgencyServer& agency) : target_(quint16(QUrl(agency.Address()).port())) {
+        Reconnect();
+        agency.SetProxyPort(port_);
+        QObject::connect(&server_, &QTcpServer::newConnection, [this] {
+            QTcpSocket* near = server_.nextPendingConnection();
+            auto* far = new QTcpSocket(near);
+            far->connectToHost(QHostAddress::LocalHost, target_);
+            far->waitForConnected();
+            for (const auto& [from, to] : {std::pair{near, far}, {far, near}}) {
+                QObject::connect(from, &QTcpSocket::readyRead, [from, to] { to->write(from->readAll()); });
+                QObject::connect(from, &QTcpSocket::disconnected, to, &QTcpSocket::disconnectFromHost);
+            }
+        });
+    }
+
+    void Disconnect() {
+        server_.close();
+        for (QTcpSocket* socket : server_.findChildren<QTcpSocket*>())
+            socket->abort();
+    }
+
+    void Reconnect() {
+        if (!server_.listen(QHostAddress::LocalHost, port_))
+            throw Exception("The line can't be opened: " + server_.errorString());
+        port_ = server_.serverPort();
+    }
+
+private:
+    const quint16 target_;
+    quint16 port_ = 0;
+    QTcpServer server_;
+};
+
+} // namespace Velmora

@@ -1,0 +1,126 @@
+#pragma once
+
+#include "StandIn/AgencyServer.h"
+#include "StandIn/ServiceTools.h"
+#include "StandIn/SignInRelay.h"
+#include "StandIn/portal/Portal.h"
+#include "support/TestWorld.h"
+#include "support/WaitFor.h"
+
+#include <QJsonDocument>
+#include <QNetworkAccessManager>
+#include <QNetworkProxy>
+#include <QNetworkReply>
+
+namespace Velmora {
+
+/// Speaks to the stand-in by hand, so that it can make the mistakes that the program's clients must not.
+class StandInTest : public TestWorld {
+protected:
+    struct Reply {
+        /// 0 when the exchange broke off.
+        int status;
+        QByteArray body, etag;
+
+        QJsonValue operator[](const char* name) const { return QJsonDocument::fromJson(body).object().value(name); }
+
+        QJsonArray List() const { return QJsonDocument::fromJson(body).array(); }
+    };
+
+    StandInTest() {
+        network_.setProxy(QNetworkProxy::NoProxy);
+        Start();
+    }
+
+    void Start(const QString& folder = {}, AgencySite site = AgencySite::Lumbre) {
+        agency_.reset();
+        agency_.emplace(0, folder);
+        signIn_ = agency_->GetService<SignInRelay>()->SignInDirectly(site);
+    }
+
+    auto GetPortal() { return agency_->GetService<Portal>(); }
+
+    Reply Send(const QByteArray& method, const QString& address, const QByteArray& body = {},
+               const QJsonObject& headers = {}) {
+        QNetworkRequest request{QUrl(address)};
+        for (const QString& name : headers.keys())
+            request.setRawHeader(name.toLatin1(), headers[name].toString().toLatin1());
+        const std::unique_ptr<QNetworkReply> reply(network_.sendCustomRequest(request, method, body));
+        EXPECT_TRUE(RunUntil([&] { return reply->isFinished(); }));
+        const bool brokeOff = reply->error() == QNetworkReply::RemoteHostClosedError;
+        return {brokeOff ? 0 : reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt(), reply->readAll(),
+                reply->rawHeader("ETag")};
+    }
+
+    Reply CallPortal(const QByteArray& method, const QString& path, const QJsonObject& body = {}) {
+        return Send(method, agency_->Address("portal/api/" + path),
+                    body.isEmpty() ? QByteArray() : QJsonDocument(body).toJson(),
+                    {{"Authorization", "Bearer " + signIn_.token},
+                     {"Api-Key", signIn_.apiKey},
+                     {"Accept-Language", language_},
+                     {"Content-Type", "application/json"}});
+    }
+
+    /// In a batch of its own.
+    void CreateContribution(const QString& type = "lumbre_photo") {
+        const QString name = QStringLiteral("Coast %1").arg(GetPortal()->Batches().size());
+        batchID_ =
+            CallPortal("POST", "batches", {{"submission_name", name}, {"submission_type", type}})["id"].toString();
+        contributionID_ =
+            CallPortal("POST", "contributions",
+                       {{"submission_batch_id", batchID_},
+                        {"upload_bucket", "ireland"},
+                        {"file_name", "a b.jpg"},
+                        {"mime_type", type.endsWith("video") ? "video/quicktime" : "image/jpeg"}})["contribution_id"]
+                .toString();
+    }
+
+    Reply AuthorizePart(int part, const QByteArray& bytes) {
+        return CallPortal("GET", QStringLiteral("contributions/%1/authorize?part_number=%2&sha256=%3&raster_file=false")
+                                     .arg(contributionID_, QString::number(part), QString(Sha256Hex(bytes))));
+    }
+
+    /// Returns its entry for the completion.
+    QJsonObject SendPart(int part, const QByteArray& bytes) {
+        const Reply target = AuthorizePart(part, bytes);
+        const Reply stored = Send("PUT", target["upload_url"].toString(), bytes, target["headers"].toObject());
+        EXPECT_EQ(stored.status, 200) << stored.body.toStdString();
+        return {{"part_number", part}, {"etag", QString(stored.etag)}};
+    }
+
+    Reply CompleteFile(const QJsonArray& etags) {
+        return CallPortal("PUT", "contributions/" + contributionID_ + "/complete",
+                          {{"id", contributionID_}, {"etags", etags}, {"raster_file", false}});
+    }
+
+    QString GetContributionPath() const { return "batches/" + batchID_ + "/contributions/" + contributionID_; }
+
+    /// All that a submission needs, with these changes. Null leaves a member out.
+    Reply WriteMetadata(const QJsonObject& changes = {}) {
+        QJsonObject fields{{"id", contributionID_},
+                           {"headline", "灯台 at dusk"},
+                           {"country_of_shoot", "Norway"},
+                           {"camera_shot_date", "3/5/2020"},
+                           {"keywords", QJsonArray{QJsonObject{{"term_id", "7"}, {"term", "sea"}, {"valid", true}}}}};
+        for (const QString& name : changes.keys())
+            fields.insert(name, changes[name].isNull() ? QJsonValue::Undefined : changes[name]);
+        return CallPortal("PUT", GetContributionPath(), {{"contribution", fields}});
+    }
+
+    Reply Submit() { return CallPortal("PUT", GetContributionPath() + "/submit"); }
+
+    void UploadAndSubmit(const QByteArray& file = "picture") {
+        CreateContribution();
+        ASSERT_EQ(CompleteFile({SendPart(1, file)}).status, 200);
+        ASSERT_EQ(WriteMetadata().status, 200);
+        ASSERT_EQ(Submit().status, 200);
+    }
+
+    QNetworkAccessManager network_;
+    std::optional<AgencyServer> agency_;
+    SignInRelay::SignInResult signIn_;
+    QString language_ = "en";
+    QString batchID_, contributionID_;
+};
+
+} // namespace Velmora

@@ -1,0 +1,81 @@
+#include "support/ManualProxy.h"
+
+#include "runtime/Deployment.h"
+#include "runtime/Singleton.h"
+
+#include <QHostAddress>
+#include <QRegularExpression>
+
+namespace Velmora {
+
+namespace {
+
+/// Whether a message has come to its end.
+bool IsMessageComplete(QIODevice& device) {
+    static const QRegularExpression length(R"(Content-Length: (\d+))", QRegularExpression::CaseInsensitiveOption);
+    const QByteArray start = device.peek(16'384);
+    const auto end = start.indexOf("\r\n\r\n");
+    return end >= 0
+           && device.bytesAvailable() >= end + 4 + length.match(QString(start.left(end))).captured(1).toLongLong();
+}
+
+} // namespace
+
+QString ManualProxy::Request::Name() const {
+    static const QRegularExpression root(" /(portal/api/)?");
+    return QString(bytes.left(bytes.indexOf(" HTTP"))).section('?', 0, 0).replace(root, " ");
+}
+
+ManualProxy::ManualProxy(AgencyServer& agency) : standInPort_(quint16(QUrl(agency.Address()).port())) {
+    server_.listen(QHostAddress::LocalHost);
+    QObject::connect(&server_, &QTcpServer::newConnection, [this] {
+        QTcpSocket* socket = server_.nextPendingConnection();
+        QObject::connect(socket, &QTcpSocket::readyRead, [this, socket] {
+            if (IsMessageComplete(*socket))
+                arrivedRequests_.push_back({socket, socket->readAll()});
+        });
+    });
+    agency.RedirectClients();
+    agency.SetProxyPort(server_.serverPort());
+}
+
+void ManualProxy::RedirectClients() const {
+    auto deployment = Deployment::Current();
+    for (QString* address : {&deployment.addresses.MapKRTAPI, &deployment.addresses.UploadProxy}) {
+        QUrl url(*address);
+        url.setPort(server_.serverPort());
+        *address = url.toString();
+    }
+    Deployment::SetCurrent(deployment);
+    Singletons::DestroyAll();
+}
+
+size_t ManualProxy::CountWaitingRequests() {
+    for (auto* list : {&waitingRequests, &arrivedRequests_})
+        list->remove_if([](const Request& r) { return r.socket->state() != QTcpSocket::ConnectedState; });
+    return waitingRequests.size() + arrivedRequests_.size();
+}
+
+void ManualProxy::CollectArrived() {
+    arrivedRequests_.sort([](const Request& a, const Request& b) { return a.bytes < b.bytes; });
+    waitingRequests.splice(waitingRequests.end(), arrivedRequests_);
+}
+
+QByteArray ManualProxy::ForwardToStandIn(const Request& request) {
+    QTcpSocket back;
+    back.connectToHost(QHostAddress::LocalHost, standInPort_);
+    back.write(request.bytes);
+    while (!IsMessageComplete(back) && back.waitForReadyRead()) {
+    }
+    return back.readAll();
+}
+
+void ManualProxy::Answer(const Request& request, const QByteArray& answer) {
+    // Something must have come before the end, or the request would be sent again at once.
+    request.socket->write(answer.isEmpty() ? "HTTP/1.1 200 Fine\r\nContent-Length: 9\r\n\r\n{" : answer);
+    request.socket->flush();
+    if (answer.isEmpty())
+        request.socket->disconnectFromHost();
+}
+
+} // namespace Velmora

@@ -1,0 +1,806 @@
+// What the contributor does, and can do just then.
+
+#include "StandIn/portal/BatchKinds.h"
+#include "catalogue/AssetMoves.h"
+#include "catalogue/Assets.h"
+#include "catalogue/KeywordText.h"
+#include "catalogue/Refs.h"
+#include "catalogue/Tags.h"
+#include "catalogue/Terms.h"
+#include "grids/AssetGrid.h"
+#include "operations/Macro_LookupKeywords.h"
+#include "operations/Macro_MoveAssets.h"
+#include "operations/Macro_ReImportAsset.h"
+#include "operations/Macros.h"
+#include "settings/Admin.h"
+#include "settings/Options.h"
+#include "submission/Batches.h"
+#include "submission/History.h"
+#include "submission/Releases.h"
+#include "support/SampleUploads.h"
+#include "sync/Macro_Sync.h"
+#include "undo/UndoAssetField.h"
+#include "undo/UndoAssetReleases.h"
+#include "undo/UndoAssetTagTerms.h"
+#include "undo/UndoHandler.h"
+#include "upload/AssetMetadataWriter.h"
+#include "upload/Macro_UpdateBatches.h"
+#include "upload/Macro_UploadAssets.h"
+#include "upload/RetrySchedule.h"
+#include "upload/UploadSimulation.h"
+
+#include <QBuffer>
+#include <QImage>
+
+namespace Velmora {
+
+using namespace SampleUploads;
+
+namespace {
+
+using AssetList = std::vector<std::shared_ptr<Asset>>;
+
+QString RunIfAllowed(bool isAllowed, const QString& what, auto action) {
+    if (isAllowed)
+        action();
+    return isAllowed ? what : QString();
+}
+
+bool IsCommandAllowed(AssetGridCommand command, const std::shared_ptr<Asset>& asset) {
+    return AssetGrid::CommandAllow(command, {asset}).IsAllowed;
+}
+
+QByteArray PlainPicture() {
+    QImage picture(2000, 1500, QImage::Format_RGB32);
+    picture.fill(Qt::blue);
+    QBuffer buffer;
+    picture.save(&buffer, "JPEG");
+    return buffer.data();
+}
+
+} // namespace
+
+/// False when it can't be done now.
+bool UploadSimulation::TryStep(const Step& step) {
+    const auto place = stepLog.size();
+    stepLog << "go on";
+    const QString done = step.kind > StepKind::Review ? DoGeneralStep(step) : DoAssetStep(step);
+    if (done.isEmpty()) {
+        stepLog.removeAt(place);
+        return false;
+    }
+    stepLog[place] = step.kind > StepKind::Review ? done : GetAssetLabel(step.assetNumber) + ": " + done;
+    if (step.kind < StepKind::Upload) {
+        WaitUntilIdle();
+        for (auto& [number, work] : trackedAssets_) {
+            const Content now = GetShownContent(work);
+            Content before = work.edits.localContent;
+            work.edits.TrackLocalEdit(now, step.kind == StepKind::Undo);
+            // That a release was corrected is no edit of the work.
+            before["release data"] = now["release data"];
+            if (FindDifference({}, before, now))
+                work.isFailureInHistory = false;
+        }
+        for (const QUuid& id : batches_)
+            batchEdits_[id].TrackLocalEdit(GetShownContent(*Dbs::Batches()[id]), false);
+        Save();
+    }
+    CheckAll();
+    return true;
+}
+
+QString UploadSimulation::DoAssetStep(const Step& step) {
+    const int how = step.variant;
+    if (!trackedAssets_.contains(step.assetNumber))
+        return step.kind == StepKind::Add ? Add(step.assetNumber, how) : QString();
+    TrackedAsset& work = trackedAssets_[step.assetNumber];
+    const auto asset = Dbs::Assets()[work.id];
+    const AssetList one{asset};
+    const auto edit = [&](auto entry, const QString& what) {
+        return RunIfAllowed(asset->AllowEdit(), what, [&] { Dbs::UndoHandler().PushAndDo(std::move(entry)); });
+    };
+    const QString text = how % 4 == 3 ? QString("") : (how % 8 == 5 ? "cheap " : "") + MakeUniqueText(step.assetNumber);
+    switch (step.kind) {
+    case StepKind::EditTitle:
+        return edit(std::make_unique<UndoAssetField>(one, FieldDef::Title, text), "title \"" + text + '"');
+    case StepKind::EditDescription:
+        return edit(std::make_unique<UndoAssetField>(one, FieldDef::Description, text), "text \"" + text + '"');
+    case StepKind::EditKeyword: {
+        UndoAssetTagTerms::Edit change;
+        if (how % 2 == 0 || asset->TermCount() == 0)
+            change.termsToAdd = {
+                Dbs::Terms().FindOrAddTerm(MakeUniqueText(step.assetNumber) + (how % 4 == 0 ? " quay" : ""))->ID()};
+        else
+            change.termsToRemove = {asset->TermRefs().IDs.front()};
+        return edit(std::make_unique<UndoAssetTagTerms>(one, change), how % 2 ? "drop keyword" : "add keyword");
+    }
+    case StepKind::TypeWord:
+        return TypeWord(asset, how);
+    case StepKind::EditDetail:
+        return EditDetail(work, how);
+    case StepKind::ToggleRelease: {
+        const QUuid id = releases_[how % 2];
+        const UndoAssetReleases::Edit change{.releases = {id}, .add = !asset->ReleaseRefs().Contains(id)};
+        return edit(std::make_unique<UndoAssetReleases>(one, change),
+                    (change.add ? "add release " : "take off release ") + Dbs::Releases()[id]->Name());
+    }
+    case StepKind::ReplaceFile:
+        return ReplaceFile(step.assetNumber, how);
+    case StepKind::OverwriteFile:
+        return OverwriteFile(work, how);
+    case StepKind::RemoveDrive:
+        return RemoveDrive(work, how);
+    case StepKind::FixAndQueue:
+        FixAndQueue(step.assetNumber, false);
+        return "mended where it has errors, and queued";
+    case StepKind::Queue:
+        if (!IsCommandAllowed(AssetGridCommand::QueueUpload, asset))
+            return {};
+        WaitFor(AssetGrid::ExecQueueUpload(MakeSharedList(one)));
+        if (!asset->IsInQueue())
+            return {};
+        work.isSubmissionWanted = work.shownSubmissionCount == work.submissionCount;
+        return "queue";
+    case StepKind::Unqueue:
+        if (!asset->AllowMoveToNew())
+            return {};
+        WaitFor(AssetGrid::ExecUnqueueUpload(MakeSharedList(one)));
+        work.isSubmissionWanted = false;
+        return "unqueue";
+    case StepKind::Move:
+        return MoveToOtherBatch(work);
+    case StepKind::Delete:
+        return Delete(step.assetNumber);
+    case StepKind::Restore:
+        if (!IsCommandAllowed(AssetGridCommand::Undelete, asset))
+            return {};
+        AssetGrid::CommandExec(AssetGridCommand::Undelete, one);
+        work.isSubmissionWanted = asset->IsInQueue() && work.shownSubmissionCount == work.submissionCount;
+        return "restore";
+    case StepKind::EditOnWebSite:
+        return EditOnWebSite(work, how);
+    case StepKind::SubmitElsewhere:
+        return SubmitElsewhere(work, how);
+    case StepKind::Review:
+        return Review(*asset, how);
+    default:
+        return {};
+    }
+}
+
+QString UploadSimulation::DoGeneralStep(const Step& step) {
+    auto& upload = Macros::UploadAssets();
+    auto& sync = Macros::Sync();
+    switch (step.kind) {
+    case StepKind::UploadElsewhere:
+        return UploadElsewhere(step.variant);
+    case StepKind::CorrectRelease:
+        return CorrectRelease(step.variant);
+    case StepKind::ChangeBatch:
+        return ChangeBatch(step.variant);
+    case StepKind::EditBatchOnWebSite:
+        return EditBatchOnWebSite(step.variant);
+    case StepKind::Undo:
+        return RunIfAllowed(Dbs::UndoHandler().UndoIsPossible(), "undo", [] { Dbs::UndoHandler().Undo(); });
+    case StepKind::ChangeSetting:
+        return ChangeSetting(step.variant);
+    case StepKind::QueueAll:
+        return QueueAll();
+    case StepKind::CloseBatch:
+        return CloseBatch();
+    case StepKind::Upload:
+        return RunIfAllowed(!upload.Running(), "start upload", [&] { CatchFailure(upload.UploadAsync()); });
+    case StepKind::Sync:
+        return RunIfAllowed(!sync.Running(), "start sync", [&] { Forget(sync.StartAsync()); });
+    case StepKind::Cancel:
+        return RunIfAllowed(IsBusy(), upload.Running() ? "cancel upload" : "cancel sync", [&] {
+            std::ranges::for_each(proxy_.waitingRequests, [this](const auto& request) { TrackLostRequest(request); });
+            TrackLostCreation();
+            for (TrackedAsset& work : std::views::values(trackedAssets_))
+                work.mayLackOneFile = true;
+            upload.Running() ? upload.Cancel() : sync.Cancel();
+        });
+    case StepKind::Restart:
+    case StepKind::Crash:
+        if (step.kind == StepKind::Restart)
+            WaitFor(Env::HandleApplicationClosing());
+        EndProgram();
+        StartProgram();
+        return step.kind == StepKind::Restart ? "quit and start again" : "crash and start again";
+    case StepKind::DelayAnswer:
+    case StepKind::DisturbRequest: {
+        const auto next = FindNextRequest();
+        if (next == proxy_.waitingRequests.end())
+            return {};
+        const QString name = next->Name();
+        if (step.kind == StepKind::DelayAnswer)
+            next->answer = ForwardRequest(*next);
+        else
+            PassRequest(next, RequestFault(1 + step.variant % 7));
+        return name + (step.kind == StepKind::DelayAnswer ? " is done, but its answer is slow" : " is disturbed");
+    }
+    default:
+        return IsBusy() ? PassRequests(step) : QString();
+    }
+}
+
+/// Most are photos of a few bytes. One in ten takes two parts to send.
+QString UploadSimulation::Add(int number, int how) {
+    constexpr size_t Places[] = {0, 1, 0, 1, 2, 3};
+    const auto batch = Dbs::Batches()[batches_[Places[how % 6]]];
+    const bool keepsOriginal = how / 6 % 2 == 0;
+    const bool isLong = how / 12 % 10 == 7;
+    const QString name = MakeUniqueText(number);
+    static const QByteArray filling = MakeRandomBytes(ObjectStorage::PartSize).replace('p', 'q');
+    TrackedAsset work;
+    work.file = (isLong ? filling : QByteArray()) + (how / 24 % 2 == 0 ? MakeCameraTexts(work, name) : QByteArray())
+                + name.toUtf8();
+    const auto asset = AddAsset(*batch, name, work.file);
+    const QString path = GetTempPath(name) + '.' + QFileInfo(asset->LocalCopyFilePath()).suffix();
+    asset->SetFileOrigPath(path);
+    asset->SetStockDirty(true);
+    asset->SetNeedsFullWrite(true);
+    for (const ImgSize size : {ImgSize::Small, ImgSize::Large})
+        WriteFile(asset->GetImagePath(size), "picture");
+    if (how / 48 % 2 == 0 && site_ == AgencySite::Quarrin)
+        asset->SetCopyright("from a sheet");
+    if (keepsOriginal)
+        WriteFile(path, work.file);
+    if (batch->Type() == BatchType::Illustration) {
+        work.raster = "raster of " + name.toUtf8();
+        const AssetRaster raster{path + ".jpg", ComputeDigest(work.raster), work.raster.size()};
+        asset->Change([&](AssetFields& f) { f.Raster = raster; });
+        WriteFile(keepsOriginal ? raster.RasterOrigPath : asset->LocalCopyRasterPath(), work.raster);
+    }
+    const QStringList words = AddKeywordsOfFile(asset, how / 96);
+    work.id = asset->ID();
+    trackedAssets_[number] = work;
+    return "add to " + asset->BatchName() + (isLong ? ", in two parts" : "")
+           + (keepsOriginal ? "" : ", from a card that is wiped")
+           + (words.isEmpty() ? QString() : ", with the words " + words.join(", "));
+}
+
+/// The keywords that a file brings along, as an import takes them. The portal may be away.
+QStringList UploadSimulation::AddKeywordsOfFile(const std::shared_ptr<Asset>& asset, int how) {
+    const bool isEnglish = &KeywordText::Language() == &Refs::Languages().DefaultLanguage();
+    Keywords keywords = asset->Keywords();
+    for (int count = how % 3, next = how / 3; count > 0; --count, ++next) {
+        const Word& word = GetWords()[size_t(next) % GetWords().size()];
+        keywords.Add(isEnglish ? word.first : word.second, true);
+    }
+    const QStringList words = keywords.Texts;
+    asset->SetKeywords(std::move(keywords));
+    Macros::LookupKeywords().Request(words, {asset});
+    return words;
+}
+
+/// What a camera writes into a file.
+QByteArray UploadSimulation::MakeCameraTexts(TrackedAsset& work, const QString& name) const {
+    work.textsInFiles.insert("description", "seen by " + name);
+    if (site_ == AgencySite::Quarrin) {
+        work.textsInFiles.insert("copyright", "of " + name);
+        work.textsInFiles.insert("city", "city of " + name);
+    }
+    return MakeXmpPacket(QStringLiteral("dc:title='Clip of %1' dc:description='seen by %1' dc:subject='taken by %1' "
+                                        "dc:rights='of %1' photoshop:City='city of %1'>")
+                             .arg(name)
+                             .toUtf8());
+}
+
+QString UploadSimulation::ReplaceFile(int number, int how) {
+    TrackedAsset& work = trackedAssets_[number];
+    const auto asset = Dbs::Assets()[work.id];
+    if (asset->AssetMediaType() != MediaType::Photo && !asset->PhysicalUploadFilesFound()) {
+        if (!asset->FileOrigPath().isEmpty())
+            WriteFile(asset->FileOrigPath(), work.file);
+        if (!asset->RasterOrigPath().isEmpty())
+            WriteFile(asset->RasterOrigPath(), work.raster);
+        // A copy in the data folder stays as it is.
+        work.isOverwritten &= asset->FilePath() != asset->FileOrigPath();
+        return "bring back the file";
+    }
+    if (!IsCommandAllowed(AssetGridCommand::ReImport, asset))
+        return {};
+    work.isOverwritten = false;
+    const QString name = MakeUniqueText(number);
+    const QByteArray said = how % 2 ? MakeCameraTexts(work, name) : QByteArray();
+    abandonedUploads_ << asset->FileOrigName();
+    if (asset->AssetMediaType() != MediaType::Photo)
+        return ReplaceFileDirectly(work, said + name.toUtf8());
+    static const QByteArray jpeg = PlainPicture();
+    work.file = jpeg + said + name.toUtf8();
+    WriteFile(GetTempPath(name + ".jpg"), work.file);
+    Macros::ReImportAsset().Request(work.id, GetTempPath(name + ".jpg"));
+    WaitUntilIdle();
+    if (Dbs::History().AsList().back()->Failed)
+        throw Violation{"a file is not replaced", Dbs::History().AsList().back()->Result};
+    return said.isEmpty() ? "replace file" : "replace file, with texts in it";
+}
+
+/// As the program does, which would need a real video or drawing. Of an illustration both files are replaced.
+QString UploadSimulation::ReplaceFileDirectly(TrackedAsset& work, const QByteArray& file) {
+    const auto asset = Dbs::Assets()[work.id];
+    const auto copy = std::make_shared<Asset>(*asset);
+    const bool isDrawing = asset->AssetMediaType() == MediaType::Illustration;
+    const QString path = GetTempPath(GetFileLabel(file)) + '.' + QFileInfo(asset->LocalCopyFilePath()).suffix();
+    work.file = file;
+    WriteFile(path, work.file);
+    QFile::remove(asset->LocalCopyFilePath());
+    if (isDrawing) {
+        work.raster = "raster of " + GetFileLabel(file).toUtf8();
+        WriteFile(path + ".jpg", work.raster);
+        QFile::remove(asset->LocalCopyRasterPath());
+    }
+    copy->Change([&](AssetFields& f) {
+        f.FileOrigPath = path;
+        f.FileHash = ComputeDigest(file);
+        f.FileSize = work.file.size();
+        if (isDrawing)
+            f.Raster = AssetRaster{path + ".jpg", ComputeDigest(work.raster), work.raster.size()};
+    });
+    if (!copy->IsLocal())
+        copy->SetReImported(true);
+    copy->TrackEdit(*asset);
+    Dbs::Assets().AddOrUpdate(copy, false)->UpdateStatusAfterEdit(false);
+    return isDrawing ? "replace both files" : "replace file";
+}
+
+/// Another card has a file of that name, a program has saved it anew, or its copy broke off.
+QString UploadSimulation::OverwriteFile(TrackedAsset& work, int how) {
+    const auto asset = Dbs::Assets()[work.id];
+    const QString path = asset->FilePath();
+    if (!QFile::exists(path))
+        return {};
+    QByteArray other = work.file;
+    if (how % 3 == 0)
+        other.back() = 'x';
+    else if (how % 3 == 1)
+        other += 'x';
+    else
+        other.truncate(other.size() / 2);
+    WriteFile(path, other);
+    work.isOverwritten = true;
+    return QStringList{"another file of its length", "a longer file", "half of it"}[how % 3] + " lies in its place";
+}
+
+/// The drive with a file of it is gone, until the user brings that back.
+QString UploadSimulation::RemoveDrive(TrackedAsset& work, int how) {
+    const auto asset = Dbs::Assets()[work.id];
+    const QString path = how % 3 ? asset->RasterOrigPath() : asset->FileOrigPath();
+    if (path.isEmpty() || !QFile::remove(path))
+        return {};
+    work.mayLackOneFile |= asset->IsUploading();
+    return "the drive with " + QFileInfo(path).fileName() + " is gone";
+}
+
+/// A word that the vocabulary has, in the language of today. As the keyword field does, when it is there already it
+/// goes.
+QString UploadSimulation::TypeWord(const std::shared_ptr<Asset>& asset, int how) {
+    if (!asset->AllowEdit())
+        return {};
+    const Word& word = GetWords()[size_t(how) % GetWords().size()];
+    UndoAssetTagTerms::Edit change;
+    for (const qint32 id : asset->TermRefs().IDs)
+        if (FindWord(Dbs::Terms()[id]->Text()) == &word)
+            change.termsToRemove.push_back(id);
+    for (const QString& text : asset->Keywords().Texts)
+        if (FindWord(text) == &word)
+            change.tagsToRemove << text;
+    const bool isThere = GetShownContent({.id = asset->ID(), .file = {}}).contains(GetKeywordPart(word.first));
+    const bool isEnglish = &KeywordText::Language() == &Refs::Languages().DefaultLanguage();
+    const QString text = isEnglish ? word.first : word.second;
+    if (!isThere) {
+        const auto tag = Dbs::Tags()[text];
+        if (const auto term = tag ? tag->AutoMatchTerm() : nullptr)
+            change.termsToAdd = {term->ID()};
+        change.tagsToAdd = {text};
+    }
+    Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAssetTagTerms>(AssetList{asset}, change));
+    if (!isThere)
+        Macros::LookupKeywords().Request({text}, {asset}, true);
+    return (isThere ? "drop the word " : "type the word ") + text;
+}
+
+/// Each can be taken away again.
+QString UploadSimulation::EditDetail(TrackedAsset& work, int how) {
+    const auto asset = Dbs::Assets()[work.id];
+    const bool isRemoval = how / 6 % 2 == 1;
+    if (!asset->AllowEdit())
+        return {};
+    const auto edit = [&](FieldDef field, const FieldValue& value, const QString& what) {
+        Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAssetField>(AssetList{asset}, field, value));
+        return isRemoval ? "no " + what : what;
+    };
+    const int number = ++lastTextNumber_;
+    const auto editText = [&](FieldDef field, const QString& what) {
+        return edit(field, isRemoval ? QString("") : what + ' ' + QString::number(number), what);
+    };
+    switch (how % 6) {
+    case 0:
+    case 3: {
+        const Country* country = Refs::Countries().GetForName(number % 2 ? "Norway" : "Sweden");
+        return edit(FieldDef::ShootCountry, isRemoval ? nullptr : country, "country");
+    }
+    case 1: {
+        const std::optional<DateTime> date(DateTime(2019, 1 + number % 12, 1 + number % 28));
+        return edit(FieldDef::CameraShotDate, isRemoval ? std::nullopt : date, "date");
+    }
+    case 4:
+        return site_ == AgencySite::Quarrin ? editText(FieldDef::City, "city") : QString();
+    case 5:
+        return site_ == AgencySite::Quarrin ? editText(FieldDef::Copyright, "copyright") : QString();
+    default: {
+        const QString ofBatch = asset->Batch()->BriefOrEventID();
+        const QString id = ofBatch.isEmpty() ? QString::number(100'000 + number) : ofBatch;
+        return edit(FieldDef::EventID, isRemoval ? QString("") : id, "event ID");
+    }
+    }
+}
+
+/// As the dialog of a batch does.
+QString UploadSimulation::ChangeBatch(int how) {
+    const auto stored = Dbs::Batches()[batches_[how / 2 % 2]];
+    const auto edited = std::make_shared<Batch>(*stored);
+    if (how % 2 == 0) {
+        const bool isEditorial = stored->Type() == BatchType::EditorialPhoto;
+        const BatchType type = isEditorial ? BatchType::Photo : BatchType::EditorialPhoto;
+        if (!stored->CanMoveToBatchTypeStr(type).isEmpty())
+            return {};
+        // As the form does.
+        const QString briefOrEvent = edited->BriefOrEventID();
+        edited->Change([type](BatchFields& f) { f.Type = type; });
+        edited->SetBriefOrEventID(briefOrEvent);
+        Dbs::Batches().AddOrUpdate(edited);
+        for (const auto& asset : stored->Assets())
+            WaitFor(MoveAsset(asset->ID(), stored->ID()));
+        return stored->Name() + " is for " + stored->TypeStr();
+    }
+    if (!stored->AllowEdit())
+        return {};
+    if (how / 4 % 3 == 0)
+        edited->Change([&](BatchFields& f) { f.Name = "Renamed " + QString::number(++lastTextNumber_); });
+    else if (how / 4 % 3 == 1)
+        edited->Change(
+            [&](BatchFields& f) { f.Note = how % 3 ? "Note " + QString::number(++lastTextNumber_) : QString(); });
+    else
+        edited->SetBriefOrEventID(how % 5 ? QString::number(200'000 + ++lastTextNumber_) : QString());
+    if (stored->IsOnKRT())
+        edited->TrackEdit(*stored);
+    Dbs::Batches().AddOrUpdate(edited);
+    if (stored->StockDirty())
+        Macros::UpdateBatches().Request(stored->ID());
+    for (const auto& asset : stored->Assets())
+        if (asset->AllowEdit()) {
+            const auto copy = std::make_shared<Asset>(*asset);
+            copy->UpdateEventIDFromBatchIfAllowed();
+            copy->TrackEdit(*asset);
+            Dbs::Assets().AddOrUpdate(copy, false);
+        }
+    return "the batch is \"" + stored->Name() + "\" for brief \"" + stored->BriefOrEventID() + "\", with the note \""
+           + stored->Note() + '"';
+}
+
+/// Somebody edits a work on the portal's web site, once the upload has ended there. Nobody can help what is edited in
+/// the second in which the program names everything.
+QString UploadSimulation::EditOnWebSite(TrackedAsset& work, int how) {
+    const auto asset = Dbs::Assets()[work.id];
+    const auto held = FindContribution(asset->KRTID());
+    const auto portal = agency_.GetService<Portal>();
+    if (!held || !held->IsEditable() || portal->GetBatchContaining(held->id).closed || asset->IsUploading()
+        || asset->PartlyUploaded() || portal->File(held->id) != work.confirmedFile)
+        return {};
+    // What is on its way from here comes second, and so it holds. That may be another file.
+    if (IsBeingWritten(*asset) || (asset->ReImported() && asset->NeedsFullWrite()))
+        return {};
+    // The portal may tell no more than seconds.
+    clock_.Advance(1'000);
+    const bool isQuarrin = site_ == AgencySite::Quarrin;
+    const QString text = "site " + QString::number(++lastTextNumber_);
+    const auto set = [&](const QString& part, const QString& value, const char* name, const QJsonValue& written) {
+        work.edits.TrackWebSiteEdit(part, value);
+        portal->Edit(held->id, {{name, written}});
+        return "the web site sets the " + part + " \"" + value + '"';
+    };
+    switch (how % 8) {
+    case 0:
+        return set("title", text, "headline", text);
+    case 1: {
+        // What is emptied before the portal has read the file may be filled from there.
+        const QString written = how % 3 || !held->isFileRead ? text : QString();
+        return set("description", written, "caption", written);
+    }
+    case 2:
+        return set("country", "Denmark", "country_of_shoot", "Denmark");
+    case 3:
+        return held->fields.contains("camera_shot_date") ? set("date", "2018-02-03", "camera_shot_date", "2/3/2018")
+                                                         : QString();
+    case 4:
+        return set("warning:drugs", "yes", "content_warnings", QJsonArray{"drugs"});
+    case 5:
+        return isQuarrin ? set("city", text, "city", text) : set("title", text, "headline", text);
+    case 6:
+        work.edits.TrackWebSiteEdit("keyword:" + text, "yes");
+        portal->Edit(held->id, {}, {.added = {text}});
+        return "the web site adds the keyword " + text;
+    default: {
+        const QString first = held->fields["keywords"][0]["term"].toString();
+        if (first.isEmpty())
+            return {};
+        work.edits.TrackWebSiteEdit("keyword:" + first, {});
+        portal->Edit(held->id, {}, {.removed = {first}});
+        return "the web site removes the keyword " + first;
+    }
+    }
+}
+
+/// Somebody goes on with a work on another computer, which has got it from the portal: gives it other texts, submits
+/// it, and revises it when it comes back.
+QString UploadSimulation::SubmitElsewhere(TrackedAsset& work, int how) {
+    const auto asset = Dbs::Assets()[work.id];
+    const auto portal = agency_.GetService<Portal>();
+    const auto before = FindContribution(asset->KRTID());
+    if (!before || !before->IsEditable() || before->state == PortalContribution::State::Invalid
+        || !before->HasAllFiles() || before->isFileUnreadable || portal->GetBatchContaining(before->id).closed
+        || asset->IsUploading() || IsBeingWritten(*asset))
+        return {};
+    PortalBatch& batch = portal->GetBatchContaining(before->id);
+    QJsonObject needed = BatchKind::GetForType(batch.Type()).FindMissingFields(before->fields);
+    for (const char* given : {"headline", "caption", "keywords"})
+        needed.remove(given);
+    if (!needed.isEmpty())
+        return {};
+    // By then it has read the files.
+    clock_.Advance(30'000);
+    portal->RunDueTasks();
+    const auto edit = [&] {
+        clock_.Advance(1'000);
+        const QString text = "other " + QString::number(++lastTextNumber_);
+        portal->Edit(before->id, {{"headline", text}, {"caption", "text of " + text}}, {.added = {text}});
+    };
+    edit();
+    PortalContribution& held = portal->Contribution(before->id);
+    held.wasWritten = true;
+    portal->SubmitForReview(held);
+    portal->MarkChanged(batch);
+    const bool isSentBack = how % 4 > 0;
+    if (isSentBack) {
+        clock_.Advance(20'000);
+        portal->Review(held.id, Verdict::Revise);
+        edit();
+    }
+    work.edits.TrackSubmissionElsewhere(GetEditableContent(held));
+    work.wasSubmittedElsewhere = true;
+    work.isShownAsSubmitted = false;
+    return QString("the other computer submits it with other texts") + (isSentBack ? ", and revises them" : "");
+}
+
+QString UploadSimulation::EditBatchOnWebSite(int how) {
+    const auto batch = Dbs::Batches()[batches_[how / 2 % 4]];
+    const auto portal = agency_.GetService<Portal>();
+    if (!batch->IsOnKRT() || portal->Batch(batch->KRTID()).closed)
+        return {};
+    clock_.Advance(1'000);
+    const QString part = how % 2 ? "note" : "name", text = "Site " + QString::number(++lastTextNumber_);
+    batchEdits_[batch->ID()].TrackWebSiteEdit(part, text);
+    portal->Edit(batch->KRTID(), {{how % 2 ? "note" : "submission_name", text}});
+    return "the web site gives batch " + batch->Name() + " the " + part + " \"" + text + '"';
+}
+
+/// The same photo or release, as it may happen, but nobody here may touch it.
+QString UploadSimulation::UploadElsewhere(int how) {
+    const auto batch = Dbs::Batches()[batches_[how % 2]];
+    if (how / 2 % 3 == 0)
+        return UploadReleaseElsewhere(*batch);
+    // They come in the order of their IDs, which no seed gives.
+    QStringList names;
+    for (const auto& asset : batch->Assets())
+        names << asset->FileOrigName();
+    names.sort();
+    const bool isInDoubt = creationLostAt_.isValid() && creationLostAt_.secsTo(AgencyNow()) < 130;
+    if (isInDoubt || !batch->IsOnKRT() || names.value(0).isEmpty())
+        return {};
+    const auto portal = agency_.GetService<Portal>();
+    PortalBatch& held = portal->Batch(batch->KRTID());
+    if (held.closed)
+        return {};
+    const QString& name = names[0];
+    contributionsElsewhere_
+        << portal->Add(held, PortalContribution{.fields = {{"file_name", name}, {"mime_type", "image/jpeg"}}}).id;
+    return "the other computer begins to upload " + name + " to " + batch->Name();
+}
+
+/// Its document never comes.
+QString UploadSimulation::UploadReleaseElsewhere(const Batch& batch) {
+    const auto portal = agency_.GetService<Portal>();
+    if (isReleaseInDoubt_ || !batch.IsOnKRT() || portal->Batch(batch.KRTID()).closed)
+        return {};
+    const QString name = Dbs::Releases()[releases_[0]]->GetFilenameForKRT();
+    releasesElsewhere_ << portal
+                              ->Add(portal->Batch(batch.KRTID()),
+                                    PortalRelease{.fields = {{"release_type", "property"}, {"file_name", name}}})
+                              .id;
+    return "the other computer begins to upload the release " + name + " to " + batch.Name();
+}
+
+QString UploadSimulation::MoveToOtherBatch(TrackedAsset& work) {
+    const auto asset = Dbs::Assets()[work.id];
+    const auto target = Dbs::Batches()[batches_[asset->BatchID() == batches_[0]]];
+    if (!asset->AllowMoveToBatch(target))
+        return {};
+    const auto before = target->Assets();
+    const QString name = asset->FileOrigName();
+    const auto held = FindContribution(asset->KRTID());
+    // One whose rejection is known may move.
+    const bool isSubmittedThere = work.wasSubmittedElsewhere && asset->AllowEdit() && held && !held->IsEditable();
+    // The portal may be late to show it.
+    if (isSubmittedThere)
+        clock_.Advance(20'000);
+    MoveAndWait(asset, target);
+    if (asset->Batch() != target && !asset->IsDeleted())
+        return "ask to move to " + target->Name() + ", but it stays";
+    if (isSubmittedThere)
+        throw Violation{"what was submitted elsewhere is moved", name};
+    for (const auto& copy : target->Assets())
+        if (copy != asset && std::ranges::count(before, copy) == 0)
+            work = {.id = copy->ID(),
+                    .file = work.file,
+                    .textsInFiles = work.textsInFiles,
+                    .edits = work.edits,
+                    .isOverwritten = work.isOverwritten};
+    abandonedUploads_ << asset->KRTID() << name;
+    return "move to " + target->Name();
+}
+
+/// It asks the portal what was submitted elsewhere.
+void UploadSimulation::MoveAndWait(const std::shared_ptr<Asset>& asset, const std::shared_ptr<Batch>& batch) {
+    QSet<const void*> others;
+    for (const auto& request : proxy_.waitingRequests)
+        others << request.socket;
+    Forget(Macros::MoveAssets().MoveAsync({asset}, batch));
+    for (WaitUntilIdle(); Macros::MoveAssets().Running(); WaitUntilIdle()) {
+        const auto own = std::ranges::find_if(proxy_.waitingRequests,
+                                              [&](const auto& request) { return !others.contains(request.socket); });
+        if (own != proxy_.waitingRequests.end())
+            PassRequest(own, RequestFault::None);
+        else if (!clock_.SkipToNextAlarm())
+            throw Violation{"a move never ends", batch->Name()};
+    }
+}
+
+QString UploadSimulation::Delete(int number) {
+    TrackedAsset& work = trackedAssets_[number];
+    const auto asset = Dbs::Assets()[work.id];
+    if (asset->IsDeleted() || !IsCommandAllowed(AssetGridCommand::Delete, asset))
+        return {};
+    // A submission that is on its way can't be called back.
+    work.isSubmissionWanted &= asset->IsUploading() && asset->Status() != AssetStatus::Queued;
+    Platform().answers = {true};
+    AssetGrid::CommandExec(AssetGridCommand::Delete, {asset});
+    if (!asset->IsStored()) {
+        abandonedUploads_ << asset->KRTID() << asset->FileOrigName();
+        trackedAssets_.erase(number);
+    }
+    return "delete";
+}
+
+QString UploadSimulation::Review(const Asset& asset, int how) {
+    // A review takes longer than the attempts of one step do.
+    if (const auto held = FindContribution(asset.KRTID()); !held || !held->AwaitsReview() || asset.IsUploading())
+        return {};
+    clock_.Advance(20'000);
+    const Verdict verdict = how % 8 < 3 ? Verdict(how % 8) : Verdict::Revise;
+    agency_.GetService<Portal>()->Review(asset.KRTID(), verdict);
+    return "the portal " + QStringList{"accepts it", "sends it back", "rejects it"}[int(verdict)];
+}
+
+QString UploadSimulation::ChangeSetting(int how) {
+    const auto& english = Refs::Languages().DefaultLanguage();
+    const bool isEnglish = &KeywordText::Language() == &english;
+    switch (how % 4) {
+    case 0:
+        Dbs::Options().Set(MiscFlag::SubmitAfterUpload, !Dbs::Options().Is(MiscFlag::SubmitAfterUpload));
+        return "switch \"submit after upload\"";
+    case 1:
+        Dbs::Admin().Change([](auto& f) { f.Flags.Set(AdminFlag::SyncToKRT, !f.Flags.Is(AdminFlag::SyncToKRT)); });
+        return "switch \"send changes\"";
+    case 3:
+        SetKeywordLanguage(isEnglish ? Refs::Languages().GetForLocale("de") : english);
+        return isEnglish ? "keywords in German" : "keywords in English";
+    default:
+        Dbs::Options().Set(Switch::ForceSequentialFileUpload, false);
+        return "upload side by side";
+    }
+}
+
+QString UploadSimulation::QueueAll() {
+    QStringList queued;
+    for (auto& [number, work] : trackedAssets_)
+        if (!DoAssetStep({StepKind::Queue, number}).isEmpty())
+            queued << GetAssetLabel(number);
+    return queued.isEmpty() ? QString() : "queue " + queued.join(", ");
+}
+
+QString UploadSimulation::CloseBatch() {
+    const auto batch = Dbs::Batches()[batches_[1]];
+    const auto portal = agency_.GetService<Portal>();
+    if (!batch->IsOnKRT() || portal->Batch(batch->KRTID()).closed)
+        return {};
+    portal->Batch(batch->KRTID()).closed = true;
+    portal->MarkChanged(portal->Batch(batch->KRTID()));
+    return "the portal closes batch " + batch->Name();
+}
+
+/// As the dialog of a release does. Now and then it is left without a date of birth, as a new one is.
+QString UploadSimulation::CorrectRelease(int how) {
+    const auto copy = std::make_shared<Release>(*Dbs::Releases()[releases_[1]]);
+    const bool isEnhancement = how % 4 == 2, isNew = how % 8 == 3;
+    copy->Change([&](ReleaseFields& f) {
+        f.Type = ReleaseType::Model;
+        if (!isEnhancement)
+            f.BirthDate = isNew ? std::nullopt : std::optional(DateTime(1900 + ++lastTextNumber_ % 100, 3, 14));
+        if (isEnhancement || f.Enhanced == ReleaseEnhanced::NotAnswered)
+            f.Enhanced = f.Enhanced == ReleaseEnhanced::No ? ReleaseEnhanced::Yes : ReleaseEnhanced::No;
+    });
+    Dbs::Releases().AddOrUpdate(copy);
+    return isEnhancement ? "Anna: correct \"enhanced\""
+           : isNew       ? "Anna: no date of birth"
+                         : "Anna: correct date of birth";
+}
+
+/// The user mends what has errors and sends all that can be sent, until nothing changes any more.
+void UploadSimulation::FinishAndCheck() {
+    outageRequestsLeft_ = 0;
+    savesRegularly_ = false;
+    TryStep({StepKind::RunToEnd});
+    if (Dbs::Releases()[releases_[1]]->ErrorCount() > 0)
+        TryStep({StepKind::CorrectRelease});
+    for (int round = 0; round < 8; ++round) {
+        bool isAnyQueued = false;
+        for (const int number : std::views::keys(std::map(trackedAssets_))) {
+            FixAndQueue(number, round > 0);
+            isAnyQueued |= Dbs::Assets()[trackedAssets_[number].id]->IsInQueue();
+        }
+        if (!isAnyQueued && round > 0)
+            break;
+        for (const StepKind act : {StepKind::Upload, StepKind::RunToEnd, StepKind::Sync, StepKind::RunToEnd}) {
+            TryStep({act});
+            // By then the portal shows what has become of it.
+            clock_.Advance(10'000);
+        }
+    }
+    CheckFinalState();
+}
+
+void UploadSimulation::FixAndQueue(int number, bool isSynced) {
+    const auto before = Dbs::Assets()[trackedAssets_[number].id];
+    // As the history advises when the portal no longer has it, or closed its batch.
+    if (isSynced
+        && ((before->IsOnKRT() && !FindContribution(before->KRTID()))
+            || before->Batch()->Status() == BatchStatus::Closed
+            || (before->IsLocal() && IsBatchFull(*before->Batch()))))
+        TryStep({StepKind::Move, number});
+    const auto asset = Dbs::Assets()[trackedAssets_[number].id];
+    for (const auto& [act, how, field] : {std::tuple{StepKind::EditTitle, 0, FieldDef::Title},
+                                          {StepKind::EditDescription, 0, FieldDef::Description},
+                                          {StepKind::EditKeyword, 0, FieldDef::Keywords},
+                                          {StepKind::EditDetail, 0, FieldDef::ShootCountry},
+                                          {StepKind::EditDetail, 1, FieldDef::CameraShotDate},
+                                          {StepKind::EditDetail, 2, FieldDef::EventID}})
+        while (!asset->ErrorStrings(field).isEmpty() && TryStep({act, number, how})) {
+        }
+    // As the history has told.
+    if (isSynced && !agency_.GetService<Portal>()->options.refusedText.isEmpty())
+        for (const auto& [act, text] :
+             {std::pair{StepKind::EditTitle, asset->Title()}, {StepKind::EditDescription, asset->Description()}})
+            if (text.startsWith("cheap"))
+                TryStep({act, number});
+    const bool isFileNeeded = asset->ReImported() || asset->PartlyUploaded();
+    if (isSynced
+        && ((isFileNeeded && !asset->PhysicalUploadFilesFound())
+            || (trackedAssets_[number].isOverwritten && (isFileNeeded || asset->IsLocal()))))
+        TryStep({StepKind::ReplaceFile, number});
+    if (!TryStep({StepKind::Queue, number}) && asset->AllowMoveToQueue() && TryStep({StepKind::ReplaceFile, number}))
+        TryStep({StepKind::Queue, number});
+}
+
+} // namespace Velmora
