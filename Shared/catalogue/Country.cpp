@@ -54,7 +54,7 @@ QString Country::FindListedName(const QString& text) {
 
 Countries::Countries(std::vector<Country> rows) : list_(std::move(rows)) {
     // An empty text names nothing, even where many rows have it.
-    const auto enter = [](Index& index, const QString& key, const Country& row) {
+    const auto addToIndex = [](Index& index, const QString& key, const Country& row) {
         if (!key.isEmpty())
             index.insert(key, &row);
     };
@@ -62,11 +62,11 @@ Countries::Countries(std::vector<Country> rows) : list_(std::move(rows)) {
     for (Country& row : list_) {
         row.Index = qint32(sorted_.size());
         sorted_.push_back(&row);
-        enter(byIsoCode_, row.IsoCode, row);
-        enter(byKRTCode_, row.KRTCode, row);
-        enter(byQuarrinCode_, row.QuarrinCode, row);
-        enter(byName_, row.Name, row);
-        enter(byNormalizedName_, NormalizeName(row.Name), row);
+        addToIndex(byIsoCode_, row.IsoCode, row);
+        addToIndex(byKRTCode_, row.KRTCode, row);
+        addToIndex(byQuarrinCode_, row.QuarrinCode, row);
+        addToIndex(byName_, row.Name, row);
+        addToIndex(byNormalizedName_, NormalizeName(row.Name), row);
     }
     std::ranges::stable_sort(
         sorted_, [](const Country* a, const Country* b) { return a->Name.compare(b->Name, Qt::CaseInsensitive) < 0; });

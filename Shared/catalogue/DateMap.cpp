@@ -27,7 +27,7 @@ constexpr std::pair<qint32, qint32> PeriodsWithoutUploads[] = {
 /// Whether the day has numbers of its own.
 bool HasUploads(qint32 day) {
     return std::ranges::none_of(PeriodsWithoutUploads,
-                                [day](const auto& time) { return time.first < day && day <= time.second; });
+                                [day](const auto& period) { return period.first < day && day <= period.second; });
 }
 
 std::vector<qint32> MakeFirstIDs() {
@@ -35,13 +35,13 @@ std::vector<qint32> MakeFirstIDs() {
     for (size_t i = 1; i < std::size(KnownDays); ++i) {
         const auto [day, id] = KnownDays[i - 1];
         const auto [nextDay, nextID] = KnownDays[i];
-        qint32 busyDays = 0;
-        for (qint32 d = day + 1; d <= nextDay; ++d)
-            busyDays += HasUploads(d);
-        qint64 busy = 0;
-        for (qint32 d = day + 1; d <= nextDay; ++d) {
-            busy += HasUploads(d);
-            ids.push_back(qint32(id + (nextID - id) * busy / busyDays));
+        qint32 uploadDayCount = 0;
+        for (qint32 currentDay = day + 1; currentDay <= nextDay; ++currentDay)
+            uploadDayCount += HasUploads(currentDay);
+        qint64 uploadDaysSoFar = 0;
+        for (qint32 currentDay = day + 1; currentDay <= nextDay; ++currentDay) {
+            uploadDaysSoFar += HasUploads(currentDay);
+            ids.push_back(qint32(id + (nextID - id) * uploadDaysSoFar / uploadDayCount));
         }
     }
     return ids;

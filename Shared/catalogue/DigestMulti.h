@@ -55,9 +55,9 @@ private:
         // Neighbours in a selection often have the same value.
         if (!entries_.empty() && entries_[lastIndex_].value == value)
             return entries_[lastIndex_];
-        const auto place = indexes_.constFind(value);
-        if (place != indexes_.cend()) {
-            lastIndex_ = *place;
+        const auto found = indexes_.constFind(value);
+        if (found != indexes_.cend()) {
+            lastIndex_ = *found;
         } else {
             lastIndex_ = entries_.size();
             indexes_.insert(value, lastIndex_);

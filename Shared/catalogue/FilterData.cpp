@@ -23,10 +23,10 @@ void FilterData::SetRawText(const QString& rawText) {
     termMatches_ = {};
     cachedMatches_.clear();
     MatchFullString = text.startsWith('=');
-    qsizetype from = 0;
-    while (from < text.size() && text[from] == '=')
-        ++from;
-    words_ = MatchFullString ? QStringList(text.sliced(from)) : Util::ParseFindString(text);
+    qsizetype wordsStart = 0;
+    while (wordsStart < text.size() && text[wordsStart] == '=')
+        ++wordsStart;
+    words_ = MatchFullString ? QStringList(text.sliced(wordsStart)) : Util::ParseFindString(text);
     canCompareDirectly_ = CanCompareDirectly(rawText);
 }
 
@@ -46,12 +46,12 @@ bool FilterData::AnyTermContains(const std::vector<qint32>& termIDs, const QStri
     auto& terms = Dbs::Terms();
     if (termMatches_.revision != terms.Revision() || termMatches_.wholeWords != FindWholeWordsOnly)
         termMatches_ = {terms.Revision(), FindWholeWordsOnly, {}};
-    auto& answers = termMatches_.byWord[word];
+    auto& cachedByID = termMatches_.byWord[word];
     return std::ranges::any_of(termIDs, [&](qint32 id) {
-        if (const auto known = answers.constFind(id); known != answers.cend())
-            return *known;
+        if (const auto cached = cachedByID.constFind(id); cached != cachedByID.cend())
+            return *cached;
         const bool contains = StringContains(terms[id]->Text(), word);
-        answers.insert(id, contains);
+        cachedByID.insert(id, contains);
         return contains;
     });
 }

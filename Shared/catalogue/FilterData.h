@@ -41,11 +41,11 @@ public:
 
     /// Whether texts that many records share have the word. They are looked at once for each key that tells them apart:
     /// `filter.MatchesCached(word, sale.Site, [&] { return filter.StringContains(sale.SiteStr(), word); })`.
-    template <typename Has>
-    bool MatchesCached(const QString& word, quint64 key, Has has) const {
-        auto& known = cachedMatches_[word];
-        const auto answer = known.constFind(key);
-        return answer != known.cend() ? *answer : *known.insert(key, has());
+    template <typename Match>
+    bool MatchesCached(const QString& word, quint64 key, Match match) const {
+        auto& cachedByKey = cachedMatches_[word];
+        const auto cached = cachedByKey.constFind(key);
+        return cached != cachedByKey.cend() ? *cached : *cachedByKey.insert(key, match());
     }
 
     /// Whether each word is found in the record: `filter.FindsAllWords([&](const QString& word) { … });`

@@ -10,14 +10,14 @@ class FindAsset {
 public:
     enum EnumWhat { Queue = 0, NotYetQueued = 1 };
 
-    explicit FindAsset(EnumWhat what) : what_(what) {}
+    explicit FindAsset(EnumWhat list) : list_(list) {}
 
     bool operator()(const Asset& asset) const {
-        return what_ == Queue ? asset.MayAppearInUploadQueueList() : asset.MayAppearInUploadNewList();
+        return list_ == Queue ? asset.MayAppearInUploadQueueList() : asset.MayAppearInUploadNewList();
     }
 
 private:
-    EnumWhat what_;
+    EnumWhat list_;
 };
 
 } // namespace Velmora

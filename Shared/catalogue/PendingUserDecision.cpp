@@ -11,8 +11,8 @@ namespace {
 
 /// An asset may have several, one for each file that it is given.
 std::vector<const PendingUserDecision*>& GetInstances() {
-    static std::vector<const PendingUserDecision*> marks;
-    return marks;
+    static std::vector<const PendingUserDecision*> instances;
+    return instances;
 }
 
 } // namespace
@@ -26,8 +26,8 @@ PendingUserDecision::~PendingUserDecision() {
 }
 
 bool PendingUserDecision::Affects(const Asset& asset) {
-    return std::ranges::any_of(GetInstances(), [&](const auto* mark) {
-        return mark->ids_.contains(asset.ID()) || mark->ids_.contains(asset.BatchID());
+    return std::ranges::any_of(GetInstances(), [&](const auto* decision) {
+        return decision->ids_.contains(asset.ID()) || decision->ids_.contains(asset.BatchID());
     });
 }
 

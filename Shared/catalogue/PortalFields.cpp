@@ -8,7 +8,7 @@ namespace Velmora {
 
 namespace {
 
-using Form = PortalField::MessageFormat;
+using Format = PortalField::MessageFormat;
 
 /// The places of a value.
 template <auto Member>
@@ -32,73 +32,75 @@ struct FlagMember {
     static void Set(AssetFields& f, bool on) { f.Set(Flag, on); }
 };
 
-template <typename Place>
-constexpr PortalField MakeField(FieldDef def, Form in, bool isOnBothSites) {
+template <typename Accessor>
+constexpr PortalField MakeField(FieldDef def, Format format, bool isOnBothSites) {
     return {def,
-            in,
-            std::is_same_v<decltype(Place::Get(AssetFields())), bool>,
+            format,
+            std::is_same_v<decltype(Accessor::Get(AssetFields())), bool>,
             isOnBothSites,
-            [](const AssetFields& f) { return Place::Get(f) == std::remove_cvref_t<decltype(Place::Get(f))>(); },
-            [](const AssetFields& a, const AssetFields& b) { return Place::Get(a) == Place::Get(b); },
+            [](const AssetFields& f) { return Accessor::Get(f) == std::remove_cvref_t<decltype(Accessor::Get(f))>(); },
+            [](const AssetFields& a, const AssetFields& b) { return Accessor::Get(a) == Accessor::Get(b); },
             [](const AssetFields& from, AssetFields& to) {
-                if (!(Place::Get(from) == Place::Get(to)))
-                    Place::Set(to, Place::Get(from));
+                if (!(Accessor::Get(from) == Accessor::Get(to)))
+                    Accessor::Set(to, Accessor::Get(from));
             }};
 }
 
-#define PLAIN(Name, In, OnBoth) MakeField<DirectMember<&AssetFields::Name>>(FieldDef::Name, Form::In, OnBoth)
-#define IN(Group, Name, In, OnBoth)                                                                                    \
-    MakeField<GroupMember<&AssetFields::Group, &Asset##Group::Name>>(FieldDef::Name, Form::In, OnBoth)
-#define FLAG(Name, In, OnBoth) MakeField<FlagMember<AssetFlag::Name>>(FieldDef::Name, Form::In, OnBoth)
+#define FIELD(Name, FormatName, OnBothSites)                                                                           \
+    MakeField<DirectMember<&AssetFields::Name>>(FieldDef::Name, Format::FormatName, OnBothSites)
+#define FIELD_IN(Group, Name, FormatName, OnBothSites)                                                                 \
+    MakeField<GroupMember<&AssetFields::Group, &Asset##Group::Name>>(FieldDef::Name, Format::FormatName, OnBothSites)
+#define FLAG(Name, FormatName, OnBothSites)                                                                            \
+    MakeField<FlagMember<AssetFlag::Name>>(FieldDef::Name, Format::FormatName, OnBothSites)
 
 constexpr PortalField Fields[] = {
-    PLAIN(Title, Custom, true),
-    PLAIN(Description, Custom, true),
+    FIELD(Title, Custom, true),
+    FIELD(Description, Custom, true),
     // The terms alone: the portal never hears of free keywords.
-    MakeField<DirectMember<&AssetFields::TermRefs>>(FieldDef::Keywords, Form::Custom, true),
+    MakeField<DirectMember<&AssetFields::TermRefs>>(FieldDef::Keywords, Format::Custom, true),
     FLAG(TPlusNominated, Custom, true),
-    IN(Details, EventID, Custom, true),
-    MakeField<DirectMember<&AssetFields::ShootDate>>(FieldDef::CameraShotDate, Form::Custom, true),
-    MakeField<DirectMember<&AssetFields::ShootDate>>(FieldDef::CreatedDate, Form::Custom, true),
-    MakeField<DirectMember<&AssetFields::ShootDate>>(FieldDef::RecordedDate, Form::Custom, true),
-    PLAIN(ContentWarnings, Custom, true),
-    IN(Video, PosterTimecode, Custom, true),
-    PLAIN(ShootCountry, Custom, true),
-    IN(Details, VisualColor, ControlledValue, true),
-    IN(Details, ShotSpeed, ControlledValue, true),
+    FIELD_IN(Details, EventID, Custom, true),
+    MakeField<DirectMember<&AssetFields::ShootDate>>(FieldDef::CameraShotDate, Format::Custom, true),
+    MakeField<DirectMember<&AssetFields::ShootDate>>(FieldDef::CreatedDate, Format::Custom, true),
+    MakeField<DirectMember<&AssetFields::ShootDate>>(FieldDef::RecordedDate, Format::Custom, true),
+    FIELD(ContentWarnings, Custom, true),
+    FIELD_IN(Video, PosterTimecode, Custom, true),
+    FIELD(ShootCountry, Custom, true),
+    FIELD_IN(Details, VisualColor, ControlledValue, true),
+    FIELD_IN(Details, ShotSpeed, ControlledValue, true),
 
-    IN(Video, FrameComposition, ControlledValue, false),
-    IN(Video, FrameRate, ControlledValue, false),
-    IN(Video, MediaFormat, ControlledValue, false),
-    IN(Video, OriginalFrameComposition, ControlledValue, false),
-    IN(Video, OriginalFrameRate, ControlledValue, false),
-    IN(Video, OriginalMediaFormat, ControlledValue, false),
-    IN(Details, ContentProviderTitle, ControlledValue, false),
-    IN(Details, ParentSource, ControlledValue, false),
-    IN(Details, PreferredLicenseModel, ControlledValue, false),
-    IN(Details, ReleaseInformation, ControlledValue, false),
-    IN(Details, ClipType, ControlledValue, false),
-    IN(Details, Source, ControlledValue, false),
-    IN(Details, PulledReason, ControlledValue, false),
-    IN(Details, RawMediaType, ControlledKey, false),
-    IN(Details, SourceCode, ControlledKey, false),
-    IN(Details, RiskCategory, ControlledKey, false),
-    IN(Details, IptcCategory, ControlledKey, false),
-    IN(Details, Rank, Number, false),
-    IN(Video, FrameSize, Text, false),
-    IN(Video, OriginalFrameSize, Text, false),
-    IN(Details, CreditLine, Text, false),
-    IN(Details, Copyright, Text, false),
-    IN(Details, City, Text, false),
-    IN(Details, ProvinceState, Text, false),
-    IN(Details, ContentProviderName, Text, false),
-    IN(Details, AlternateId, Text, false),
-    IN(Details, IptcCaptionWriter, Text, false),
-    IN(Details, SpecialInstructions, Text, false),
-    IN(Video, MasteredToCompression, Text, false),
-    IN(Details, SiteDestination, Custom, false),
-    IN(Details, IptcSubjects, Custom, false),
-    MakeField<DirectMember<&AssetFields::CollectionCode>>(FieldDef::Collection, Form::Custom, false),
+    FIELD_IN(Video, FrameComposition, ControlledValue, false),
+    FIELD_IN(Video, FrameRate, ControlledValue, false),
+    FIELD_IN(Video, MediaFormat, ControlledValue, false),
+    FIELD_IN(Video, OriginalFrameComposition, ControlledValue, false),
+    FIELD_IN(Video, OriginalFrameRate, ControlledValue, false),
+    FIELD_IN(Video, OriginalMediaFormat, ControlledValue, false),
+    FIELD_IN(Details, ContentProviderTitle, ControlledValue, false),
+    FIELD_IN(Details, ParentSource, ControlledValue, false),
+    FIELD_IN(Details, PreferredLicenseModel, ControlledValue, false),
+    FIELD_IN(Details, ReleaseInformation, ControlledValue, false),
+    FIELD_IN(Details, ClipType, ControlledValue, false),
+    FIELD_IN(Details, Source, ControlledValue, false),
+    FIELD_IN(Details, PulledReason, ControlledValue, false),
+    FIELD_IN(Details, RawMediaType, ControlledKey, false),
+    FIELD_IN(Details, SourceCode, ControlledKey, false),
+    FIELD_IN(Details, RiskCategory, ControlledKey, false),
+    FIELD_IN(Details, IptcCategory, ControlledKey, false),
+    FIELD_IN(Details, Rank, Number, false),
+    FIELD_IN(Video, FrameSize, Text, false),
+    FIELD_IN(Video, OriginalFrameSize, Text, false),
+    FIELD_IN(Details, CreditLine, Text, false),
+    FIELD_IN(Details, Copyright, Text, false),
+    FIELD_IN(Details, City, Text, false),
+    FIELD_IN(Details, ProvinceState, Text, false),
+    FIELD_IN(Details, ContentProviderName, Text, false),
+    FIELD_IN(Details, AlternateId, Text, false),
+    FIELD_IN(Details, IptcCaptionWriter, Text, false),
+    FIELD_IN(Details, SpecialInstructions, Text, false),
+    FIELD_IN(Video, MasteredToCompression, Text, false),
+    FIELD_IN(Details, SiteDestination, Custom, false),
+    FIELD_IN(Details, IptcSubjects, Custom, false),
+    MakeField<DirectMember<&AssetFields::CollectionCode>>(FieldDef::Collection, Format::Custom, false),
     FLAG(EditorialUseOnly, Flag, false),
     FLAG(ExclusiveToQuarrin, Flag, false),
     FLAG(ReadyForSale, Flag, false),
@@ -106,8 +108,8 @@ constexpr PortalField Fields[] = {
 };
 
 #undef FLAG
-#undef IN
-#undef PLAIN
+#undef FIELD_IN
+#undef FIELD
 
 } // namespace
 

@@ -4,7 +4,7 @@ namespace Velmora {
 
 namespace {
 
-constexpr qint16 FirstState = 1000;
+constexpr qint16 FirstStateIndex = 1000;
 
 } // namespace
 
@@ -46,13 +46,13 @@ const Country* Refs::UnitedStates() {
 
 qint16 Refs::GetUnifiedCountryStateIndex(const Country* country, const Country* state) {
     if (state)
-        return qint16(FirstState + state->Index);
+        return qint16(FirstStateIndex + state->Index);
     return country ? qint16(country->Index) : qint16(-1);
 }
 
 Country::Place Refs::PlaceForUnifiedIndex(qint16 index) {
-    if (index >= FirstState)
-        return {UnitedStates(), USStates()[index - FirstState]};
+    if (index >= FirstStateIndex)
+        return {UnitedStates(), USStates()[index - FirstStateIndex]};
     return {Countries()[index], nullptr};
 }
 

@@ -21,8 +21,8 @@ struct V36TermRef : PersistableObject {
 };
 
 void ReadV36TermRefs(BinaryReader& from, TermRefs& terms) {
-    auto inner = from.MakeSubReader(from.ReadCount(1));
-    for (const V36TermRef& ref : UnpersistList<V36TermRef>(inner))
+    auto refsReader = from.MakeSubReader(from.ReadCount(1));
+    for (const V36TermRef& ref : UnpersistList<V36TermRef>(refsReader))
         if (const auto id = Term::IDFromString(ref.ID))
             terms.Add(*id);
 }

@@ -19,16 +19,16 @@ auto Tags::AddOrUpdate(const Item& tag) -> Item {
 std::function<Tags::ApplyFunction(BinaryReader&)> Tags::MakeParser() {
     return [this, parse = PersistableRootCollection::MakeParser()](BinaryReader& from) -> ApplyFunction {
         const bool isOldLayout = from.MinorVersion() < 10;
-        BinaryReader again = from;
-        const ApplyFunction takeOver = parse(from);
+        BinaryReader secondReader = from;
+        const ApplyFunction applyTags = parse(from);
         // There, two tags could have the same text. The collection keeps one of them, while assets know both.
-        QHash<QUuid, QString> texts;
-        if (isOldLayout && again.ReadInt32() == -1)
-            UnpersistCollection<TagFields>(again,
-                                           [&](TagFields&& tag) { texts.insert(tag.V36ID, tag.Text.toLower()); });
-        return [this, takeOver, texts] {
-            takeOver();
-            v36Texts_ = texts;
+        QHash<QUuid, QString> textsByOldID;
+        if (isOldLayout && secondReader.ReadInt32() == -1)
+            UnpersistCollection<TagFields>(
+                secondReader, [&](TagFields&& tag) { textsByOldID.insert(tag.V36ID, tag.Text.toLower()); });
+        return [this, applyTags, textsByOldID] {
+            applyTags();
+            v36Texts_ = textsByOldID;
         };
     };
 }

@@ -51,8 +51,8 @@ Term::Term(qint32 id, const QString& text) {
 }
 
 QString Term::Text() const {
-    const TermData* known = Dbs::Terms().GetTermData(ID());
-    return KeywordText::ToLower(known ? known->Text : EnglishText());
+    const TermData* data = Dbs::Terms().GetTermData(ID());
+    return KeywordText::ToLower(data ? data->Text : EnglishText());
 }
 
 bool Term::AllowShowTypeInList() const {

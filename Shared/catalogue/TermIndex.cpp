@@ -13,20 +13,20 @@ void TermIndex::Update(const RecordTable<TermFields>& terms, const Language& lan
         ids_.reserve(terms.Count());
     }
     static const RecordTable<TermFields>::Chunk Empty;
-    const auto& chunks = terms.Chunks();
-    const auto& before = terms_.Chunks();
-    for (size_t i = 0; i < std::max(chunks.size(), before.size()); ++i) {
-        const auto& newer = i < chunks.size() ? *chunks[i] : Empty;
-        const auto& older = i < before.size() ? *before[i] : Empty;
-        if (&newer == &older)
+    const auto& newChunks = terms.Chunks();
+    const auto& oldChunks = terms_.Chunks();
+    for (size_t i = 0; i < std::max(newChunks.size(), oldChunks.size()); ++i) {
+        const auto& newChunk = i < newChunks.size() ? *newChunks[i] : Empty;
+        const auto& oldChunk = i < oldChunks.size() ? *oldChunks[i] : Empty;
+        if (&newChunk == &oldChunk)
             continue;
-        for (size_t slot = 0; slot < newer.size(); ++slot) {
-            if (newer[slot] == older[slot])
+        for (size_t slot = 0; slot < newChunk.size(); ++slot) {
+            if (newChunk[slot] == oldChunk[slot])
                 continue;
-            if (older[slot])
-                Remove(*older[slot]);
-            if (newer[slot])
-                Add(*newer[slot]);
+            if (oldChunk[slot])
+                Remove(*oldChunk[slot]);
+            if (newChunk[slot])
+                Add(*newChunk[slot]);
         }
     }
     terms_ = terms;
@@ -42,8 +42,8 @@ void TermIndex::Remove(const TermFields& term) {
 }
 
 QString TermIndex::GetNormalizedText(const TermFields& term) const {
-    const auto known = vocabulary_.constFind(term.ID);
-    return KeywordText::Normalize(known == vocabulary_.cend() ? term.EnglishText : known->Text, *language_);
+    const auto data = vocabulary_.constFind(term.ID);
+    return KeywordText::Normalize(data == vocabulary_.cend() ? term.EnglishText : data->Text, *language_);
 }
 
 std::optional<qint32> TermIndex::Find(const QString& text) const {

@@ -14,8 +14,8 @@ QString GetTermText(qint32 id) {
 }
 
 auto MakeTextMatcher(const QString& text) {
-    return [folded = KeywordText::Normalize(text)](qint32 id) {
-        return KeywordText::Normalize(GetTermText(id)) == folded;
+    return [normalizedText = KeywordText::Normalize(text)](qint32 id) {
+        return KeywordText::Normalize(GetTermText(id)) == normalizedText;
     };
 }
 
@@ -86,23 +86,23 @@ void TermRefs::RegisterAndAddTerms(const std::vector<std::shared_ptr<Term>>& ter
     }
 }
 
-std::optional<qint32> TermRefs::FindEquivalent(qint32 id, const TermRefs& others) const {
+std::optional<qint32> TermRefs::FindEquivalent(qint32 id, const TermRefs& otherList) const {
     if (Exists(id))
         return id;
-    const auto isSame = [&, hasText = MakeTextMatcher(GetTermText(id))](qint32 own) {
-        return !others.Exists(own) && hasText(own);
+    const auto isSame = [&, hasText = MakeTextMatcher(GetTermText(id))](qint32 ownID) {
+        return !otherList.Exists(ownID) && hasText(ownID);
     };
     const auto found = std::ranges::find_if(IDs, isSame);
     return found == IDs.end() ? std::nullopt : std::optional(*found);
 }
 
-void TermRefs::MergeAgencyTerms(const TermRefs& theirs) {
-    TermRefs united;
+void TermRefs::MergeAgencyTerms(const TermRefs& agencyTerms) {
+    TermRefs merged;
     for (const qint32 id : IDs)
-        united.Add(theirs.FindEquivalent(id, *this).value_or(id));
-    for (const qint32 id : theirs.IDs)
-        united.Add(id);
-    IDs = std::move(united.IDs);
+        merged.Add(agencyTerms.FindEquivalent(id, *this).value_or(id));
+    for (const qint32 id : agencyTerms.IDs)
+        merged.Add(id);
+    IDs = std::move(merged.IDs);
 }
 
 } // namespace Velmora

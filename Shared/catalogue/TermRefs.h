@@ -36,8 +36,8 @@ struct TermRefs : PersistableObject {
     }
 
     void Remove(qint32 id) {
-        if (const auto place = std::ranges::find(IDs, id); place != IDs.end())
-            IDs.erase(place);
+        if (const auto found = std::ranges::find(IDs, id); found != IDs.end())
+            IDs.erase(found);
     }
 
     void Clear() { IDs.clear(); }
@@ -68,10 +68,10 @@ struct TermRefs : PersistableObject {
 
     /// The term that is the same keyword as this one of another list. The agency may know it by another ID, and two
     /// keywords of an asset may have the same text.
-    std::optional<qint32> FindEquivalent(qint32 id, const TermRefs& others) const;
+    std::optional<qint32> FindEquivalent(qint32 id, const TermRefs& otherList) const;
 
     /// Adds the terms that the agency has for the same asset. Those that are here by other IDs get the agency's.
-    void MergeAgencyTerms(const TermRefs& theirs);
+    void MergeAgencyTerms(const TermRefs& agencyTerms);
 };
 
 } // namespace Velmora

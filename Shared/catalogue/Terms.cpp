@@ -36,8 +36,8 @@ Task<> Terms::ApplyVocabularyChange() {
 }
 
 auto Terms::operator[](qint32 id) -> Item {
-    if (const Item held = PersistableRootCollection::operator[](id))
-        return held;
+    if (const Item stored = PersistableRootCollection::operator[](id))
+        return stored;
     if (const TermData* data = GetTermData(id))
         return AddOrUpdate(std::make_shared<Term>(id, data->Text));
     return std::make_shared<Term>(id, Literals::UnknownCode.toString());
@@ -46,9 +46,11 @@ auto Terms::operator[](qint32 id) -> Item {
 auto Terms::AddOrUpdate(const Item& term) -> Item {
     if (term->Data().Locale.isEmpty()) {
         // The portal repeats a name that it was sent, whatever language that is in.
-        const Item held = PersistableRootCollection::operator[](term->ID());
-        const bool isKnown = held && held->EnglishText().compare(term->EnglishText(), Qt::CaseInsensitive) == 0;
-        term->Change([&](TermFields& f) { f.Locale = isKnown ? held->Data().Locale : KeywordText::Language().Locale; });
+        const Item existing = PersistableRootCollection::operator[](term->ID());
+        const bool hasSameText =
+            existing && existing->EnglishText().compare(term->EnglishText(), Qt::CaseInsensitive) == 0;
+        term->Change(
+            [&](TermFields& f) { f.Locale = hasSameText ? existing->Data().Locale : KeywordText::Language().Locale; });
     }
     Item stored = term;
     const MergeResult merged = Merge(stored);
@@ -76,8 +78,8 @@ auto Terms::FindOrAddTerm(const QString& text, bool addIfMissing) -> Item {
 std::function<Terms::ApplyFunction(BinaryReader&)> Terms::MakeParser() {
     return [this, parse = PersistableRootCollection::MakeParser()](BinaryReader& from) -> ApplyFunction {
         const bool isOldLayout = from.MinorVersion() < 10;
-        return [this, isOldLayout, takeOver = parse(from)] {
-            takeOver();
+        return [this, isOldLayout, applyTerms = parse(from)] {
+            applyTerms();
             if (isOldLayout)
                 NotifyChanged();
         };
@@ -86,13 +88,13 @@ std::function<Terms::ApplyFunction(BinaryReader&)> Terms::MakeParser() {
 
 Task<> Terms::OnLoaded() {
     ++revision_;
-    const Vocabulary* known = VocabularyInKeywordLanguage();
-    auto index = co_await OnPool(
-        [terms = Values(), language = &KeywordText::Language(), vocabulary = known ? *known : Vocabulary()] {
-            TermIndex index;
-            index.Update(terms, *language, &vocabulary);
-            return index;
-        });
+    const Vocabulary* currentVocabulary = VocabularyInKeywordLanguage();
+    auto index = co_await OnPool([terms = Values(), language = &KeywordText::Language(),
+                                  vocabulary = currentVocabulary ? *currentVocabulary : Vocabulary()] {
+        TermIndex index;
+        index.Update(terms, *language, &vocabulary);
+        return index;
+    });
     Pool::DestroyInBackground(std::exchange(index_, std::move(index)));
 }
 

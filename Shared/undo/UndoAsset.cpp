@@ -21,28 +21,28 @@ constexpr std::pair<PasteFlag, FieldDef> FieldsByPasteFlag[] = {
 
 } // namespace
 
-UndoAsset::UndoAsset(const AssetList& targets, const Asset& source, PasteFlags what) : UndoAssetsEntry(targets) {
-    const AssetList none;
+UndoAsset::UndoAsset(const AssetList& targets, const Asset& source, PasteFlags flags) : UndoAssetsEntry(targets) {
+    const AssetList noAssets;
     for (const auto& [flag, field] : FieldsByPasteFlag)
-        if (what.testFlag(flag))
-            fieldEntries_.push_back(std::make_unique<UndoAssetField>(none, field, source.GetField(field)));
-    if (what.testFlag(PasteFlag::Description))
-        fieldEntries_.push_back(std::make_unique<UndoAssetDescription>(none, source.Description(),
-                                                                       what.testFlag(PasteFlag::ReplaceDescription)));
-    if (what.testFlag(PasteFlag::Keywords))
+        if (flags.testFlag(flag))
+            fieldEntries_.push_back(std::make_unique<UndoAssetField>(noAssets, field, source.GetField(field)));
+    if (flags.testFlag(PasteFlag::Description))
+        fieldEntries_.push_back(std::make_unique<UndoAssetDescription>(noAssets, source.Description(),
+                                                                       flags.testFlag(PasteFlag::ReplaceDescription)));
+    if (flags.testFlag(PasteFlag::Keywords))
         fieldEntries_.push_back(std::make_unique<UndoAssetTagTerms>(
-            none, UndoAssetTagTerms::Edit{.tagsToAdd = source.Keywords().Texts,
-                                          .termsToAdd = source.TermRefs().IDs,
-                                          .replaceAll = what.testFlag(PasteFlag::ReplaceKeywords),
-                                          .autoMatch = source.Keywords().AutoMatch}));
-    if (what.testFlag(PasteFlag::Releases))
+            noAssets, UndoAssetTagTerms::Edit{.tagsToAdd = source.Keywords().Texts,
+                                              .termsToAdd = source.TermRefs().IDs,
+                                              .replaceAll = flags.testFlag(PasteFlag::ReplaceKeywords),
+                                              .autoMatch = source.Keywords().AutoMatch}));
+    if (flags.testFlag(PasteFlag::Releases))
         fieldEntries_.push_back(std::make_unique<UndoAssetReleases>(
-            none, UndoAssetReleases::Edit{.releases = source.ReleaseRefs().IDs(),
-                                          .replaceAll = what.testFlag(PasteFlag::ReplaceReleases)}));
-    if (what.testFlag(PasteFlag::ShootCountry))
-        fieldEntries_.push_back(std::make_unique<UndoAssetShootCountry>(none, source.ShootCountry()));
-    if (what.testFlag(PasteFlag::PosterTimecode))
-        fieldEntries_.push_back(std::make_unique<UndoAssetPosterTimecode>(none, source.PosterTimecodeAsSpan()));
+            noAssets, UndoAssetReleases::Edit{.releases = source.ReleaseRefs().IDs(),
+                                              .replaceAll = flags.testFlag(PasteFlag::ReplaceReleases)}));
+    if (flags.testFlag(PasteFlag::ShootCountry))
+        fieldEntries_.push_back(std::make_unique<UndoAssetShootCountry>(noAssets, source.ShootCountry()));
+    if (flags.testFlag(PasteFlag::PosterTimecode))
+        fieldEntries_.push_back(std::make_unique<UndoAssetPosterTimecode>(noAssets, source.PosterTimecodeAsSpan()));
 }
 
 template <typename Edit>

@@ -32,7 +32,7 @@ using PasteFlags = QFlags<PasteFlag>;
 /// Copies metadata of one asset, as it is now, onto others. Each target is stored once, however many fields it gets.
 class UndoAsset final : public UndoAssetsEntry {
 public:
-    UndoAsset(const AssetList& targets, const Asset& source, PasteFlags what);
+    UndoAsset(const AssetList& targets, const Asset& source, PasteFlags flags);
 
 protected:
     bool Apply(Asset& copy) override;

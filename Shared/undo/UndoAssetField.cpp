@@ -25,10 +25,10 @@ bool UndoAssetField::Apply(Asset& copy) {
 
 bool UndoAssetField::Restore(Asset& copy, const Asset& before) {
     // Of several sites, the value that forms show is the first alone.
-    const auto& stored = *std::ranges::find(PortalField::All(), field_, &PortalField::Def);
-    if (stored.IsSame(copy.Data(), before.Data()) || !IsFieldAllowed(copy))
+    const auto& portalField = *std::ranges::find(PortalField::All(), field_, &PortalField::Def);
+    if (portalField.IsSame(copy.Data(), before.Data()) || !IsFieldAllowed(copy))
         return false;
-    copy.Change([&](AssetFields& f) { stored.Copy(before.Data(), f); });
+    copy.Change([&](AssetFields& f) { portalField.Copy(before.Data(), f); });
     return true;
 }
 
@@ -50,11 +50,12 @@ QString UndoAssetField::DescribeEdit(bool undone) const {
 }
 
 bool UndoAssetDescription::Apply(Asset& copy) {
-    const QString own = copy.Description();
-    const auto& text = std::get<QString>(Value());
-    if (replaceText_ || own.isEmpty() || own == text)
-        return SetIfAllowed(copy, text);
-    return !text.isEmpty() && SetIfAllowed(copy, QString(own.back().isSpace() ? own + text : own + ' ' + text));
+    const QString oldText = copy.Description();
+    const auto& addedText = std::get<QString>(Value());
+    if (replaceText_ || oldText.isEmpty() || oldText == addedText)
+        return SetIfAllowed(copy, addedText);
+    return !addedText.isEmpty()
+           && SetIfAllowed(copy, QString(oldText.back().isSpace() ? oldText + addedText : oldText + ' ' + addedText));
 }
 
 UndoAssetShootCountry::UndoAssetShootCountry(const AssetList& assets, const Country* country)

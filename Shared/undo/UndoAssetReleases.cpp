@@ -10,12 +10,12 @@ namespace Velmora {
 namespace {
 
 /// False when the asset has just these already.
-bool SetReleasesIfChanged(Asset& copy, const ReleaseRefs& refs) {
-    const auto now = copy.ReleaseRefs().IDs();
-    const auto next = refs.IDs();
-    if (QSet<QUuid>(now.begin(), now.end()) == QSet<QUuid>(next.begin(), next.end()))
+bool SetReleasesIfChanged(Asset& copy, const ReleaseRefs& newRefs) {
+    const auto oldIDs = copy.ReleaseRefs().IDs();
+    const auto newIDs = newRefs.IDs();
+    if (QSet<QUuid>(oldIDs.begin(), oldIDs.end()) == QSet<QUuid>(newIDs.begin(), newIDs.end()))
         return false;
-    copy.SetReleaseRefs(refs);
+    copy.SetReleaseRefs(newRefs);
     return true;
 }
 

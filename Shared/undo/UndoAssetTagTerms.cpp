@@ -63,15 +63,15 @@ UndoAssetTagTerms::UndoAssetTagTerms(const AssetList& assets, Edit edit)
 }
 
 auto UndoAssetTagTerms::ResolvePendingTags(Asset& asset) -> TagMatches {
-    QSet<QString> covered;
-    QSet<qint32> matched;
+    QSet<QString> coveredTexts;
+    QSet<qint32> matchedTermIDs;
     TagMatches matches;
-    matches.areAllTagsKnown = asset.ProcessKeywords(covered, matched);
-    matches.edit.tagsToRemove = covered.values();
+    matches.areAllTagsKnown = asset.ProcessKeywords(coveredTexts, matchedTermIDs);
+    matches.edit.tagsToRemove = coveredTexts.values();
     // Photographers put the keywords that matter most first.
     for (const QString& text : asset.Keywords().Texts) {
         const auto tag = Dbs::Tags()[text];
-        if (const auto term = tag ? tag->AutoMatchTerm() : nullptr; term && matched.remove(term->ID()))
+        if (const auto term = tag ? tag->AutoMatchTerm() : nullptr; term && matchedTermIDs.remove(term->ID()))
             matches.edit.termsToAdd.push_back(term->ID());
     }
     return matches;

@@ -70,15 +70,15 @@ void UndoAssetsEntry::EditAsset(Target& target, std::optional<QUuid> changeID) {
     if (!Apply(*copy))
         return;
     // Whoever goes on may do so on what somebody else has put there meanwhile.
-    if (Asset now(*asset); !isDone_ || !target.after || Restore(now, Asset(target.after)))
+    if (Asset current(*asset); !isDone_ || !target.after || Restore(current, Asset(target.after)))
         target.before = asset->SharedData();
     copy->SetUpdatedAt(DateTime::Now());
     copy->TrackEdit(*asset);
     const AssetStatus status = asset->Status();
     if (UpdatesStatus())
         SetEditedStatus(*copy, *asset, copy->CalcStatusAfterEdit(EditsReleases()));
-    const bool goesOn = target.status && target.status->to == status;
-    if (!goesOn)
+    const bool continuesEdit = target.status && target.status->to == status;
+    if (!continuesEdit)
         target.status = {status, status};
     target.status->to = copy->Status();
     target.after = copy->SharedData();
@@ -159,13 +159,13 @@ QString UndoAssetsEntry::FormatWithAssetCounts(Phrase phrase) const {
 }
 
 bool UndoAssetsEntry::HasSameAssets(const UndoAssetsEntry& next) const {
-    auto same = next.targets_.begin();
+    auto nextTarget = next.targets_.begin();
     for (const Target& target : targets_)
-        if (same != next.targets_.end() && same->id == target.id)
-            ++same;
+        if (nextTarget != next.targets_.end() && nextTarget->id == target.id)
+            ++nextTarget;
         else if (FindEditableAsset(target.id))
             return false;
-    return same == next.targets_.end();
+    return nextTarget == next.targets_.end();
 }
 
 } // namespace Velmora

@@ -23,10 +23,10 @@ public:
 
 private:
     Steps TrackChangedIDs(Steps steps) {
-        steps.finish = [this, end = std::move(steps.finish)] {
-            const QString text = end();
+        steps.finish = [this, finish = std::move(steps.finish)] {
+            const QString resultText = finish();
             changedIDs_ = edit_->ChangedIDs();
-            return text;
+            return resultText;
         };
         return steps;
     }
@@ -48,9 +48,9 @@ UndoHandler::UndoHandler() = default;
 UndoHandler::~UndoHandler() = default;
 
 bool UndoHandler::IsBeingEdited(const QUuid& assetID) const {
-    bool isHeldBack = false;
-    EditQueried(assetID, isHeldBack);
-    return isHeldBack || IsBusy();
+    bool isBeingEdited = false;
+    EditQueried(assetID, isBeingEdited);
+    return isBeingEdited || IsBusy();
 }
 
 void UndoHandler::PushAndDo(std::unique_ptr<UndoEntry> entry, std::optional<QUuid> changeID) {
@@ -100,42 +100,42 @@ void UndoHandler::Redo() {
         StartEdit({entry, entry->PrepareDoSteps({})});
 }
 
-void UndoHandler::StartEdit(RunningEdit work) {
-    runningEdit_ = std::make_shared<RunningEdit>(std::move(work));
+void UndoHandler::StartEdit(RunningEdit edit) {
+    runningEdit_ = std::make_shared<RunningEdit>(std::move(edit));
     if (runningEdit_->steps.count <= MaxStepsAtOnce)
         FinishRunningEdit();
     else
         Forget(RunInTimeSlicesAsync(runningEdit_));
 }
 
-Task<> UndoHandler::RunInTimeSlicesAsync(std::weak_ptr<RunningEdit> mine) {
-    for (TimeSlice turns;;) {
-        co_await turns.YieldAsync();
-        const auto work = mine.lock();
-        if (!work)
+Task<> UndoHandler::RunInTimeSlicesAsync(std::weak_ptr<RunningEdit> weakEdit) {
+    for (TimeSlice timeSlice;;) {
+        co_await timeSlice.YieldAsync();
+        const auto edit = weakEdit.lock();
+        if (!edit)
             co_return;
-        while (work->stepsDone < work->steps.count && !turns.IsOver())
-            RunAndReportFailure([&] { work->steps.runStep(work->stepsDone++); });
-        if (work == runningEdit_ && work->stepsDone == work->steps.count)
+        while (edit->stepsDone < edit->steps.count && !timeSlice.IsOver())
+            RunAndReportFailure([&] { edit->steps.runStep(edit->stepsDone++); });
+        if (edit == runningEdit_ && edit->stepsDone == edit->steps.count)
             FinishRunningEdit();
     }
 }
 
 void UndoHandler::FinishRunningEdit() {
-    const auto work = std::exchange(runningEdit_, {});
-    if (!work)
+    const auto edit = std::exchange(runningEdit_, {});
+    if (!edit)
         return;
-    while (work->stepsDone < work->steps.count)
-        work->steps.runStep(work->stepsDone++);
-    const QString text = work->steps.finish();
-    if (work->addsToHistory) {
+    while (edit->stepsDone < edit->steps.count)
+        edit->steps.runStep(edit->stepsDone++);
+    const QString resultText = edit->steps.finish();
+    if (edit->addsToHistory) {
         // There is nothing to tell or to take back.
-        if (work->entry->ChangedIDs().isEmpty())
+        if (edit->entry->ChangedIDs().isEmpty())
             return;
         redoStack_.clear();
-        undoStack_.push_back(work->entry);
+        undoStack_.push_back(edit->entry);
     }
-    StatusChanged(text);
+    StatusChanged(resultText);
 }
 
 void UndoHandler::Clear() {

@@ -90,8 +90,8 @@ private:
     static QString TopDescription(const Stack& stack);
     static std::shared_ptr<UndoEntry> MoveTop(Stack& from, Stack& to);
 
-    void StartEdit(RunningEdit work);
-    Task<> RunInTimeSlicesAsync(std::weak_ptr<RunningEdit> mine);
+    void StartEdit(RunningEdit edit);
+    Task<> RunInTimeSlicesAsync(std::weak_ptr<RunningEdit> weakEdit);
 
     Stack undoStack_;
     Stack redoStack_;

@@ -29,14 +29,16 @@ constexpr double Tolerance = 2;
 struct Lab {
     explicit Lab(QRgb color) {
         const auto linear = [](int value) {
-            const double part = value / 255.0;
-            return part > 0.04045 ? std::pow((part + 0.055) / 1.055, 2.4) : part / 12.92;
+            const double intensity = value / 255.0;
+            return intensity > 0.04045 ? std::pow((intensity + 0.055) / 1.055, 2.4) : intensity / 12.92;
         };
-        const auto felt = [](double part) { return part > 0.008856 ? std::cbrt(part) : (903.3 * part + 16) / 116; };
+        const auto toPerceived = [](double intensity) {
+            return intensity > 0.008856 ? std::cbrt(intensity) : (903.3 * intensity + 16) / 116;
+        };
         const double red = linear(qRed(color)), green = linear(qGreen(color)), blue = linear(qBlue(color));
-        const double x = felt((0.4124 * red + 0.3576 * green + 0.1805 * blue) / 0.9505);
-        const double y = felt(0.2126 * red + 0.7152 * green + 0.0722 * blue);
-        const double z = felt((0.0193 * red + 0.1192 * green + 0.9505 * blue) / 1.089);
+        const double x = toPerceived((0.4124 * red + 0.3576 * green + 0.1805 * blue) / 0.9505);
+        const double y = toPerceived(0.2126 * red + 0.7152 * green + 0.0722 * blue);
+        const double z = toPerceived((0.0193 * red + 0.1192 * green + 0.9505 * blue) / 1.089);
         l = 116 * y - 16;
         a = 500 * (x - y);
         b = 200 * (y - z);

@@ -12,7 +12,7 @@ namespace Velmora {
 
 namespace {
 
-class List {
+class TextList {
 public:
     const QStringList& Texts() const { return texts_; }
 
@@ -20,31 +20,31 @@ public:
 
     void Append(const QString& text) {
         if (texts_.isEmpty())
-            AppendOne(Literals::MissingValue.toString());
-        AppendOne(text);
+            AppendText(Literals::MissingValue.toString());
+        AppendText(text);
     }
 
-    QString GetText(qint32 index, FieldDef field, AppEvent missing) const {
+    QString GetText(qint32 index, FieldDef field, AppEvent event) const {
         if (index > 0 && index < texts_.size())
             return texts_[index];
-        Report(missing, QStringLiteral("%1 has no value %2").arg(Enum<FieldDef>::GetName(field)).arg(index));
+        Report(event, QStringLiteral("%1 has no value %2").arg(Enum<FieldDef>::GetName(field)).arg(index));
         return {};
     }
 
-    qint32 IndexOf(const QString& text, FieldDef field, AppEvent missing) const {
+    qint32 IndexOf(const QString& text, FieldDef field, AppEvent event) const {
         if (const auto found = indexes_.constFind(text); found != indexes_.cend())
             return *found;
-        Report(missing, QStringLiteral("%1 has no value \"%2\"").arg(Enum<FieldDef>::GetName(field), text));
+        Report(event, QStringLiteral("%1 has no value \"%2\"").arg(Enum<FieldDef>::GetName(field), text));
         return 0;
     }
 
 private:
-    static void Report(AppEvent missing, const QString& what) {
-        if (VL::IsFirstReport(missing, what))
-            VL::ReportAppEvent(missing, nullptr, what);
+    static void Report(AppEvent event, const QString& what) {
+        if (VL::IsFirstReport(event, what))
+            VL::ReportAppEvent(event, nullptr, what);
     }
 
-    void AppendOne(const QString& text) {
+    void AppendText(const QString& text) {
         indexes_.insert(text, qint32(texts_.size()));
         texts_ << text;
     }
@@ -54,8 +54,8 @@ private:
 };
 
 struct ValuesAndKeys {
-    List values;
-    List keys;
+    TextList values;
+    TextList keys;
 };
 
 using ListsByField = std::map<FieldDef, ValuesAndKeys>;
@@ -116,12 +116,12 @@ ListsByField ReadAll() {
     return all;
 }
 
-const List& GetList(FieldDef field, List ValuesAndKeys::* which) {
+const TextList& GetList(FieldDef field, TextList ValuesAndKeys::* list) {
     static const ListsByField all = ReadAll();
     const auto lists = all.find(ControlledValues::MappedDef(field));
-    if (lists == all.end() || (lists->second.*which).IsEmpty())
+    if (lists == all.end() || (lists->second.*list).IsEmpty())
         throw Exception(QStringLiteral("Field %1 has no such list of values").arg(int(field)));
-    return lists->second.*which;
+    return lists->second.*list;
 }
 
 } // namespace

@@ -79,8 +79,8 @@ const CueCard& CueCardFor(KeywordSuggestionType type) {
         return *card;
     if (std::ranges::find(KeywordSuggestions::AllTypes, type) == KeywordSuggestions::AllTypes.end())
         throw Exception(QStringLiteral("There are no suggestions of type %1").arg(int(type)));
-    static const CueCard none{};
-    return none;
+    static const CueCard emptyCard{};
+    return emptyCard;
 }
 
 } // namespace
