@@ -46,12 +46,10 @@ constexpr PortalField MakeField(FieldDef def, Format format, bool isOnBothSites)
             }};
 }
 
-#define FIELD(Name, FormatName, OnBothSites)                                                                           \
-    MakeField<DirectMember<&AssetFields::Name>>(FieldDef::Name, Format::FormatName, OnBothSites)
-#define FIELD_IN(Group, Name, FormatName, OnBothSites)                                                                 \
-    MakeField<GroupMember<&AssetFields::Group, &Asset##Group::Name>>(FieldDef::Name, Format::FormatName, OnBothSites)
-#define FLAG(Name, FormatName, OnBothSites)                                                                            \
-    MakeField<FlagMember<AssetFlag::Name>>(FieldDef::Name, Format::FormatName, OnBothSites)
+#define FIELD(Name, Kind, OnBoth) MakeField<DirectMember<&AssetFields::Name>>(FieldDef::Name, Format::Kind, OnBoth)
+#define FIELD_IN(Group, Name, Kind, OnBoth)                                                                            \
+    MakeField<GroupMember<&AssetFields::Group, &Asset##Group::Name>>(FieldDef::Name, Format::Kind, OnBoth)
+#define FLAG(Name, Kind, OnBoth) MakeField<FlagMember<AssetFlag::Name>>(FieldDef::Name, Format::Kind, OnBoth)
 
 constexpr PortalField Fields[] = {
     FIELD(Title, Custom, true),
