@@ -27,8 +27,8 @@ bool HasWorkOfOtherUser(const KRT_UserAccount& user) {
     if (owner.UserID.isEmpty() || owner.UserID == user.id
         || (!owner.UserName.isEmpty() && owner.UserName == user.username))
         return false;
-    const auto isThere = [](const auto& record) { return !record->IsLocal(); };
-    return std::ranges::any_of(Dbs::Batches(), isThere) || std::ranges::any_of(Dbs::Assets(), isThere)
+    const auto isKnownToAgency = [](const auto& record) { return !record->IsLocal(); };
+    return std::ranges::any_of(Dbs::Batches(), isKnownToAgency) || std::ranges::any_of(Dbs::Assets(), isKnownToAgency)
            || Dbs::Statements().Count() > 0;
 }
 
@@ -89,13 +89,13 @@ Task<> FetchFieldRestrictionsFromKRTAsync(std::stop_token stop) {
         // The agency may have renamed its roles. Without rules, every field would count as one that it doesn't take.
         if (fetched.ByType.empty())
             co_return;
-        const bool areNew = fetched != Dbs::Admin().Data().FieldRestrictions;
+        const bool haveChanged = fetched != Dbs::Admin().Data().FieldRestrictions;
         Dbs::Admin().Change([&](AdminFields& f) {
             f.FieldRestrictions = std::move(fetched);
             f.FieldRestrictionsFetchedOn = DateTime::Now();
         });
         // What lists and forms show of an asset, and what is wrong with it, goes by the rules.
-        if (areNew && Dbs::Assets().Count() > 0)
+        if (haveChanged && Dbs::Assets().Count() > 0)
             Dbs::Assets().NotifyReset(false);
     } catch (const std::exception&) {
         VL::ReportAppEvent(AppEvent::FieldRestrictionsNotRefreshed, std::current_exception());

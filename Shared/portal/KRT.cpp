@@ -28,8 +28,8 @@ QString GetRefusalText(const HttpResponse* answer) {
     if (!answer)
         return Env::rsc(Phrase::PortalUnreachable);
     // Some answers have a plain list of errors.
-    for (const auto read : {TryReadErrorStr<KRT_Response>, TryReadErrorStr<KRT_ContributionAuth>})
-        if (const QString text = read(answer->body); !text.isEmpty())
+    for (const auto readErrorText : {TryReadErrorStr<KRT_Response>, TryReadErrorStr<KRT_ContributionAuth>})
+        if (const QString text = readErrorText(answer->body); !text.isEmpty())
             return text;
     return Env::rsc(Phrase::ServerError);
 }
@@ -59,7 +59,7 @@ struct PortalConnection {
     std::optional<qint64> clockOffsetTicks;
 };
 
-qint64 ElapsedTicks() {
+qint64 GetMonotonicTicks() {
     return Clock::Current().MonotonicMs() * DateTime::TicksPerMillisecond;
 }
 
@@ -69,11 +69,11 @@ void UpdateClockOffset(const HttpResponse& answer) {
     if (!now.isValid())
         return;
     // Some are longer on their way than others, and the clock here stands still while the computer sleeps.
-    auto& ahead = Singleton<PortalConnection>::Instance().clockOffsetTicks;
-    ahead = std::max(ahead, std::optional(DateTime::FromQDateTime(now).Ticks() - ElapsedTicks()));
+    auto& offset = Singleton<PortalConnection>::Instance().clockOffsetTicks;
+    offset = std::max(offset, std::optional(DateTime::FromQDateTime(now).Ticks() - GetMonotonicTicks()));
 }
 
-Task<HttpRequest> CreateRequest(HttpRequest request) {
+Task<HttpRequest> AddHeaders(HttpRequest request) {
     const bool hasOwnSignIn = !request.headers.Get(PortalProtocol::Header::Authorization).isEmpty();
     // First, since a renewal brings the key too.
     if (!hasOwnSignIn)
@@ -102,8 +102,8 @@ void KRT::SetApiKeyHeader(const QString& key) {
 }
 
 DateTime KRT::GetPortalTime() {
-    const auto ahead = Singleton<PortalConnection>::Instance().clockOffsetTicks;
-    return ahead ? DateTime::FromTicks(ElapsedTicks() + *ahead, DateTime::Kind::Utc) : DateTime::UtcNow();
+    const auto offset = Singleton<PortalConnection>::Instance().clockOffsetTicks;
+    return offset ? DateTime::FromTicks(GetMonotonicTicks() + *offset, DateTime::Kind::Utc) : DateTime::UtcNow();
 }
 
 void KRT::ThrowIfHtml(const HttpResponse& answer) {
@@ -112,7 +112,7 @@ void KRT::ThrowIfHtml(const HttpResponse& answer) {
         API::Deserialize<JsonValue>(answer.body);
 }
 
-void KRT::ThrowIfFalseSuccess(const HttpResponse& answer) {
+void KRT::ThrowIfHtmlOrRefusal(const HttpResponse& answer) {
     ThrowIfHtml(answer);
     if (IsRefusal(answer.body))
         throw HttpException(QStringLiteral("The portal has refused"), answer.status);
@@ -125,7 +125,7 @@ const ServiceClient& KRT::Client() {
 ServiceCall KRT::MakeCall(HttpRequest request, std::stop_token stop, std::optional<AppEvent> answerEvent) {
     return {.request = std::move(request),
             .stop = std::move(stop),
-            .authorize = CreateRequest,
+            .authorize = AddHeaders,
             .onAnswer = CheckAnswer,
             .answerEvent = answerEvent};
 }

@@ -37,7 +37,7 @@ private:
     template <typename T>
     static Task<T> SendAsync(ServiceCall call) {
         if constexpr (std::same_as<T, APIVoid>)
-            call.checkAnswer = call.sendOnce ? ThrowIfFalseSuccess : ThrowIfHtml;
+            call.checkAnswer = call.sendOnce ? ThrowIfHtmlOrRefusal : ThrowIfHtml;
         return Client().SendAndParseAsync<T>(std::move(call));
     }
 
@@ -46,7 +46,7 @@ private:
     static void ThrowIfHtml(const HttpResponse& answer);
     /// For a submission, which may also be refused with the status of a success. Any other answer may be the
     /// contribution, whose errors name what it still lacks.
-    static void ThrowIfFalseSuccess(const HttpResponse& answer);
+    static void ThrowIfHtmlOrRefusal(const HttpResponse& answer);
     static ServiceCall MakeCall(HttpRequest request, std::stop_token stop, std::optional<AppEvent> answerEvent);
 };
 

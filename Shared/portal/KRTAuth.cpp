@@ -27,42 +27,42 @@ struct AuthSession {
 
 template <typename Provider>
 std::shared_ptr<AuthSession> GetAuthSession() {
-    struct Own {
-        std::shared_ptr<AuthSession> held = std::make_shared<AuthSession>();
+    struct SessionHolder {
+        std::shared_ptr<AuthSession> session = std::make_shared<AuthSession>();
     };
 
-    return Singleton<Own>::Instance().held;
+    return Singleton<SessionHolder>::Instance().session;
 }
 
 using RenewFunction = Task<PortalSignIn> (*)(std::optional<QString> state);
 
-Task<QString> GetOrRenewToken(std::shared_ptr<AuthSession> held, RenewFunction renew) {
-    if (QString token = held->token.Token(); !token.isEmpty())
+Task<QString> GetOrRenewToken(std::shared_ptr<AuthSession> session, RenewFunction renew) {
+    if (QString token = session->token.Token(); !token.isEmpty())
         co_return token;
-    const auto pass = co_await held->renewalMutex.LockAsync();
+    const auto guard = co_await session->renewalMutex.LockAsync();
     const LoginData login = Dbs::Admin().Data().LoginData;
-    if (!held->token.Token().isEmpty() || !login.AuthRefreshIsPossible())
-        co_return held->token.Token();
+    if (!session->token.Token().isEmpty() || !login.AuthRefreshIsPossible())
+        co_return session->token.Token();
 
-    const PortalSignIn grant = co_await renew(held->state);
+    const PortalSignIn signIn = co_await renew(session->state);
     // The answer is about a sign-in that the user has ended or replaced meanwhile.
     if (Dbs::Admin().Data().LoginData.RefreshToken != login.RefreshToken)
-        co_return held->token.Token();
-    held->token = {grant.token, grant.lifetimeSeconds};
-    if (grant.apiKey.isEmpty() || grant.token.isEmpty())
+        co_return session->token.Token();
+    session->token = {signIn.token, signIn.lifetimeSeconds};
+    if (signIn.apiKey.isEmpty() || signIn.token.isEmpty())
         Dbs::Admin().InvalidateLogin();
     else
-        KRT::SetApiKeyHeader(grant.apiKey);
-    co_return held->token.Token();
+        KRT::SetApiKeyHeader(signIn.apiKey);
+    co_return session->token.Token();
 }
 
 QByteArray FormatBearerToken(const QString& token) {
     return PortalProtocol::Header::BearerPrefix + token.toUtf8();
 }
 
-Task<HttpRequest> AddToken(HttpRequest request, Task<QString> coming) {
+Task<HttpRequest> AddToken(HttpRequest request, Task<QString> tokenTask) {
     try {
-        const QString token = co_await std::move(coming);
+        const QString token = co_await std::move(tokenTask);
         if (token.isEmpty())
             throw APIKRTAuthException();
         request.headers.Set(PortalProtocol::Header::Authorization, FormatBearerToken(token));
@@ -73,7 +73,7 @@ Task<HttpRequest> AddToken(HttpRequest request, Task<QString> coming) {
     }
 }
 
-Task<PortalSignIn> RenewByStep(std::optional<QString> state) {
+Task<PortalSignIn> RenewEncrypted(std::optional<QString> state) {
     return ReportFailureAs(AppEvent::RenewalRelayFailed, RelayClient::RenewSignInAsync(std::move(state)));
 }
 
@@ -83,19 +83,19 @@ Task<PortalSignIn> RenewByKnock(std::optional<QString> state) {
     co_return answer.GetSignIn();
 }
 
-Task<VL_Knock> KnockAsUser(std::optional<QString> state, int seq) {
+Task<VL_Knock> SendKnockWithUserName(std::optional<QString> state, int seq) {
     return RelayClient::Knock({.Id = std::move(state), .Seq = seq, .Username = Dbs::Admin().Data().LoginData.UserName});
 }
 
-Task<QString> GetPageByKnock(QString state) {
-    co_return (co_await KnockAsUser(state, Relay::PageKnock)).Form.value_or(QString());
+Task<QString> GetSignInPageByKnock(QString state) {
+    co_return (co_await SendKnockWithUserName(state, Relay::PageKnock)).Form.value_or(QString());
 }
 
-Task<QString> GetPageByStepOrKnock(QString state) {
+Task<QString> GetSignInPage(QString state) {
     const QString address = co_await RelayClient::GetSignInPageAsync(state);
     if (!address.isEmpty())
         co_return address;
-    co_return co_await GetPageByKnock(state);
+    co_return co_await GetSignInPageByKnock(state);
 }
 
 } // namespace
@@ -109,7 +109,7 @@ void KRTAuth::InvalidateAuthToken() {
 }
 
 Task<QString> KRTAuth::GetTokenAsync() {
-    return GetOrRenewToken(GetAuthSession<KRTAuth>(), RenewByStep);
+    return GetOrRenewToken(GetAuthSession<KRTAuth>(), RenewEncrypted);
 }
 
 Task<HttpRequest> KRTAuth::AuthorizeRequestAsync(HttpRequest request) {
@@ -117,8 +117,7 @@ Task<HttpRequest> KRTAuth::AuthorizeRequestAsync(HttpRequest request) {
 }
 
 Task<QString> KRTAuth::GetLoginV2UrlAsync() {
-    return ReportFailureAs(AppEvent::SignInAddressFailed,
-                           GetPageByStepOrKnock(GetAuthSession<KRTAuth>()->CreateState()));
+    return ReportFailureAs(AppEvent::SignInAddressFailed, GetSignInPage(GetAuthSession<KRTAuth>()->CreateState()));
 }
 
 Task<PortalSignIn> KRTAuth::GetLoginV2TokenAsync() {
@@ -154,18 +153,18 @@ Task<HttpRequest> KRTAuthV4::AuthorizeRequestAsync(HttpRequest request) {
 }
 
 Task<QString> KRTAuthV4::GetLoginV4UrlAsync() {
-    return GetPageByKnock(GetAuthSession<KRTAuthV4>()->CreateState());
+    return GetSignInPageByKnock(GetAuthSession<KRTAuthV4>()->CreateState());
 }
 
 Task<bool> KRTAuthV4::GetLoginV4TokenAsync() {
-    const auto held = GetAuthSession<KRTAuthV4>();
-    const PortalSignIn grant = (co_await KnockAsUser(held->state, Relay::TokenKnock)).GetSignIn();
-    held->token = {grant.token, grant.lifetimeSeconds};
-    if (grant.IsComplete())
-        KRT::SetApiKeyHeader(grant.apiKey);
+    const auto session = GetAuthSession<KRTAuthV4>();
+    const PortalSignIn signIn = (co_await SendKnockWithUserName(session->state, Relay::TokenKnock)).GetSignIn();
+    session->token = {signIn.token, signIn.lifetimeSeconds};
+    if (signIn.IsComplete())
+        KRT::SetApiKeyHeader(signIn.apiKey);
     else
         VL::ReportAppEvent(AppEvent::SignInWithoutToken, nullptr, QStringLiteral("Key, token or handle is missing"));
-    co_return grant.IsComplete();
+    co_return signIn.IsComplete();
 }
 
 } // namespace Velmora

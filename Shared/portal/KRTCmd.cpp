@@ -34,23 +34,23 @@ HttpRequest MakeJsonRequest(const char* method, QString address, const auto& mes
 }
 
 template <typename T>
-Task<T> SendAndParse(AppEvent failed, HttpRequest request, StopToken stop, QString content = {}) {
-    return ReportFailureAs(failed, KRT::ClientSendAndParseAsync<T>(std::move(request), std::move(stop)),
+Task<T> SendAndParse(AppEvent failureEvent, HttpRequest request, StopToken stop, QString content = {}) {
+    return ReportFailureAs(failureEvent, KRT::ClientSendAndParseAsync<T>(std::move(request), std::move(stop)),
                            std::move(content));
 }
 
-Task<> Send(AppEvent failed, HttpRequest request, StopToken stop, QString content = {}) {
-    co_await SendAndParse<APIVoid>(failed, std::move(request), std::move(stop), std::move(content));
+Task<> Send(AppEvent failureEvent, HttpRequest request, StopToken stop, QString content = {}) {
+    co_await SendAndParse<APIVoid>(failureEvent, std::move(request), std::move(stop), std::move(content));
 }
 
-Task<> SendOnce(AppEvent failed, HttpRequest request, StopToken stop) {
-    co_await ReportFailureAs(failed, KRT::SendOnceAsync<APIVoid>(std::move(request), std::move(stop)));
+Task<> SendOnce(AppEvent failureEvent, HttpRequest request, StopToken stop) {
+    co_await ReportFailureAs(failureEvent, KRT::SendOnceAsync<APIVoid>(std::move(request), std::move(stop)));
 }
 
 /// For a request that can't even be made. The failure comes where its answer is awaited.
 template <typename T = void>
-Task<T> MakeFailedTask(AppEvent failed, std::exception_ptr failure) {
-    VL::ReportAppEvent(failed, failure);
+Task<T> MakeFailedTask(AppEvent failureEvent, std::exception_ptr failure) {
+    VL::ReportAppEvent(failureEvent, failure);
     co_await Yield();
     std::rethrow_exception(failure);
 }
@@ -64,17 +64,17 @@ QString GetBatchID(const Asset& asset) {
 
 /// Makes the request at once, while the records that it is about are there.
 template <typename T = void>
-Task<T> StartRequest(AppEvent failed, const auto& send) {
+Task<T> StartRequest(AppEvent failureEvent, const auto& send) {
     try {
         return send();
     } catch (const std::exception&) {
-        return MakeFailedTask<T>(failed, std::current_exception());
+        return MakeFailedTask<T>(failureEvent, std::current_exception());
     }
 }
 
-Task<KRT_SubmissionBatch> WriteBatch(AppEvent failed, HttpRequest request, StopToken stop) {
+Task<KRT_SubmissionBatch> WriteBatch(AppEvent failureEvent, HttpRequest request, StopToken stop) {
     try {
-        auto answer = co_await SendAndParse<KRT_SubmissionBatch>(failed, std::move(request), std::move(stop));
+        auto answer = co_await SendAndParse<KRT_SubmissionBatch>(failureEvent, std::move(request), std::move(stop));
         if (answer.IsRefusal())
             throw APIHttpException(200, answer.ErrorStr());
         // It would cut the batch off from the portal.
@@ -94,14 +94,14 @@ struct CreationLock {
 
 Task<KRT_ContributionIngestionResult> CreateOneAtATime(HttpRequest request, StopToken stop) {
     try {
-        const auto gate = Singleton<CreationLock>::Instance().mutex;
-        const auto pass = co_await gate->LockAsync(stop);
+        const auto mutex = Singleton<CreationLock>::Instance().mutex;
+        const auto guard = co_await mutex->LockAsync(stop);
         co_return co_await KRT::SendOnceAsync<KRT_ContributionIngestionResult>(std::move(request), stop);
     } catch (const APIHttpException& e) {
-        const bool mayPass = e.Status() == 400 && e.Text().contains(Marker::CreationBusy);
+        const bool isTemporary = e.Status() == 400 && e.Text().contains(Marker::CreationBusy);
         VL::ReportAppEvent(CreateContributionRefused, std::current_exception(),
-                           (mayPass ? "Worth another attempt: " : "Final: ") + e.Message());
-        if (mayPass)
+                           (isTemporary ? "Worth another attempt: " : "Final: ") + e.Message());
+        if (isTemporary)
             throw APIHttpException(500, e.Text());
         throw;
     } catch (const std::exception&) {
@@ -111,25 +111,26 @@ Task<KRT_ContributionIngestionResult> CreateOneAtATime(HttpRequest request, Stop
 }
 
 /// An empty answer would pass for a contribution that somebody has emptied.
-Task<KRT_Contribution> RequireMatchingID(QString id, Task<KRT_Contribution> asked) {
-    auto contribution = co_await std::move(asked);
+Task<KRT_Contribution> RequireMatchingID(QString id, Task<KRT_Contribution> task) {
+    auto contribution = co_await std::move(task);
     if (contribution.id != id)
         throw APIParseException(nullptr);
     co_return contribution;
 }
 
 /// With an ID missing, the address would name more than is meant.
-Task<> Delete(AppEvent failed, QStringView path, const QString& batchID, const QString& id, StopToken stop) {
+Task<> Delete(AppEvent failureEvent, QStringView path, const QString& batchID, const QString& id, StopToken stop) {
     if (batchID.isEmpty() || id.isEmpty())
-        return MakeFailedTask(failed, std::make_exception_ptr(Exception(
-                                          QStringLiteral("Can't delete \"%1\" of batch \"%2\"").arg(id, batchID))));
-    return StartRequest(failed,
-                        [&] { return Send(failed, MakeRequest("DELETE", BuildAddress(path, batchID, id)), stop); });
+        return MakeFailedTask(
+            failureEvent,
+            std::make_exception_ptr(Exception(QStringLiteral("Can't delete \"%1\" of batch \"%2\"").arg(id, batchID))));
+    return StartRequest(
+        failureEvent, [&] { return Send(failureEvent, MakeRequest("DELETE", BuildAddress(path, batchID, id)), stop); });
 }
 
-Task<bool> Succeeds(Task<> reportedTask) {
+Task<bool> Succeeds(Task<> task) {
     try {
-        co_await std::move(reportedTask);
+        co_await std::move(task);
         co_return true;
     } catch (const std::exception&) {
         co_return false;

@@ -19,7 +19,7 @@ namespace Velmora {
 namespace {
 
 namespace State = PortalProtocol::ContributionState;
-using C = KRT_Contribution;
+using Contribution = KRT_Contribution;
 
 /// Open is missing: it has three meanings.
 constexpr std::pair<QStringView, AssetStatus> StatusesByState[] = {
@@ -56,7 +56,7 @@ struct TextFieldCopier {
 };
 
 /// Once a run: a thousand contributions may have it.
-void ReportUnknownOnce(AppEvent event, const QString& what, const C& contribution) {
+void ReportUnknownOnce(AppEvent event, const QString& what, const Contribution& contribution) {
     if (VL::IsFirstReport(event, what))
         VL::ReportAppEvent(event, nullptr, what + " in " + QString::fromUtf8(Json::Write(contribution)));
 }
@@ -105,11 +105,11 @@ bool KRT_Contribution::UploadIsInvalid() const {
 bool KRT_Contribution::HasUnrecordedSubmission(const Asset& asset) const {
     using enum AssetStatus;
     const auto submitted = SubmittedAt();
-    const auto known = asset.RevisedSubmission();
+    const auto recorded = asset.RevisedSubmission();
     // One that came back to be revised has been submitted before. A catalogue of an older format doesn't tell when.
     const bool isRevision = IsOneOf(asset.StoredStatus(), {Revise, ReadyResubmit, QueuedResubmit});
-    const bool isKnown = !submitted || (isRevision && (!known || *known == *submitted));
-    return !isKnown || IsOneOf(Status(), {Submitted, Resubmitted, Active, Rejected});
+    const bool isRecorded = !submitted || (isRevision && (!recorded || *recorded == *submitted));
+    return !isRecorded || IsOneOf(Status(), {Submitted, Resubmitted, Active, Rejected});
 }
 
 qint64 KRT_Contribution::LumbreID() const {
@@ -182,8 +182,8 @@ void KRT_Contribution::ReadAssetFromKRT(Asset& asset) const {
     asset.SetThumbnailUrl(thumbnail_url);
     asset.SetEventID(event_id);
     // The portal knows no more than the day.
-    const auto date = ShootDate(), known = asset.ShootDate();
-    if (!date || !known || date->Date() != known->Date())
+    const auto date = ShootDate(), storedDate = asset.ShootDate();
+    if (!date || !storedDate || date->Date() != storedDate->Date())
         asset.SetShootDate(date);
     asset.SetContentWarnings(ContentWarnings());
     asset.SetRawUploadedAt(submitted_at ? SubmittedAt() : CreatedAt());
@@ -194,8 +194,8 @@ void KRT_Contribution::ReadAssetFromKRT(Asset& asset) const {
     asset.SetBriefNotes(brief_notes);
     asset.SetRank(rank);
 
-    TextFieldCopier reader{asset};
-    KRT_Contribution(*this).Fields(reader);
+    TextFieldCopier copier{asset};
+    KRT_Contribution(*this).Fields(copier);
     asset.SetSiteDestination(GetValueIndexes(FieldDef::SiteDestination, site_destination));
     asset.SetIptcSubjects(GetValueIndexes(FieldDef::IptcSubjects, iptc_subjects));
 
@@ -223,31 +223,31 @@ void KRT_Contribution::ReadAssetFromKRT(Asset& asset) const {
 }
 
 Asset KRT_Contribution::BuildPortalVersion(const Asset& asset) const {
-    Asset told(asset.GetPortalVersion());
+    Asset portalVersion(asset.GetPortalVersion());
     // The portal knows no more than the day, also of the date that it was sent last.
     const auto date = ShootDate();
     if (const auto& sent = asset.Data().PortalState->UnconfirmedVersion;
         sent && date && sent->ShootDate && date->Date() == sent->ShootDate->Date())
-        told.SetShootDate(sent->ShootDate);
-    ReadAssetFromKRT(told);
-    told.SetFileNotReadByPortal(!MetadataExtractionDone());
+        portalVersion.SetShootDate(sent->ShootDate);
+    ReadAssetFromKRT(portalVersion);
+    portalVersion.SetFileNotReadByPortal(!MetadataExtractionDone());
     // Once it was submitted, somebody has decided about what the portal reads in the file.
-    told.SetNeedsFullWrite(!HasUnrecordedSubmission(asset));
+    portalVersion.SetNeedsFullWrite(!HasUnrecordedSubmission(asset));
     Velmora::TermRefs terms;
     terms.RegisterAndAddTerms(Terms());
     // It loses all of them now and then. But while it reads the file, they may be gone for good.
-    if (terms.Count() == 0 && !(asset.NeedsFullWrite() && told.NeedsFullWrite()))
-        return told;
+    if (terms.Count() == 0 && !(asset.NeedsFullWrite() && portalVersion.NeedsFullWrite()))
+        return portalVersion;
     std::vector<qint32> unlisted;
     if (!Dbs::Options().Is(Switch::ClearLocalAssetTermsAtSync))
         std::ranges::copy_if(asset.Data().PortalState->UnlistedTerms, std::back_inserter(unlisted),
                              [&](qint32 id) { return !terms.Exists(Dbs::Terms()[id]->Text()); });
-    told.Change([&](AssetFields& f) {
+    portalVersion.Change([&](AssetFields& f) {
         f.TermRefs = terms;
         std::ranges::for_each(unlisted, [&](qint32 id) { f.TermRefs.Add(id); });
         f.PortalState.Edit().UnlistedTerms = unlisted;
     });
-    return told;
+    return portalVersion;
 }
 
 } // namespace Velmora

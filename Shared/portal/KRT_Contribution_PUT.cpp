@@ -140,18 +140,19 @@ private:
 KRT_Contribution_PUT::KRT_Contribution_PUT(const Asset& asset,
                                            const std::optional<std::vector<KRT_SubmissionTermUpdate>>& keywords) {
     emplace_back("id", Json::ToValue(asset.KRTID()));
-    const auto only = asset.GetUnsentFields();
-    if (!only) {
+    const auto unsentFields = asset.GetUnsentFields();
+    if (!unsentFields) {
         const JsonValue files = Json::ToValue(KRT_ContributionFiles(asset));
         for (const auto& [name, value] : files.items())
             emplace_back(QString::fromStdString(name), value);
     }
-    const FieldSerializer writer(asset);
+    const FieldSerializer serializer(asset);
     for (const PortalField& field : PortalField::All()) {
-        if (!field.IsOnAccountSite() || (only && std::ranges::find(*only, field.Def) == only->end()))
+        if (!field.IsOnAccountSite()
+            || (unsentFields && std::ranges::find(*unsentFields, field.Def) == unsentFields->end()))
             continue;
-        JsonValue value = field.Def == FieldDef::Keywords ? Json::ToValue(keywords) : writer.GetValue(field);
-        if (value.is_null() && asset.Data().PortalState->IsEmptied(field.Def) && writer.CanBeEmptied(field))
+        JsonValue value = field.Def == FieldDef::Keywords ? Json::ToValue(keywords) : serializer.GetValue(field);
+        if (value.is_null() && asset.Data().PortalState->IsEmptied(field.Def) && serializer.CanBeEmptied(field))
             value = GetEmptyValue(field);
         if (!value.is_null())
             emplace_back(Enum<FieldDef>::GetName(field.Def).toString(), std::move(value));

@@ -10,7 +10,7 @@ namespace Velmora {
 
 namespace {
 
-namespace Word = PortalProtocol::SubmissionType;
+namespace SubmissionType = PortalProtocol::SubmissionType;
 
 struct TypeNames {
     BatchType type;
@@ -19,11 +19,11 @@ struct TypeNames {
 };
 
 constexpr TypeNames BatchTypeNames[] = {
-    {BatchType::Photo, Word::Photo, Word::LumbrePhoto},
-    {BatchType::EditorialPhoto, Word::Editorial, Word::LumbreEditorial},
-    {BatchType::Illustration, {}, Word::LumbreIllustration},
-    {BatchType::Video, Word::Video, Word::LumbreVideo},
-    {BatchType::EditorialVideo, Word::EditorialVideo, {}},
+    {BatchType::Photo, SubmissionType::Photo, SubmissionType::LumbrePhoto},
+    {BatchType::EditorialPhoto, SubmissionType::Editorial, SubmissionType::LumbreEditorial},
+    {BatchType::Illustration, {}, SubmissionType::LumbreIllustration},
+    {BatchType::Video, SubmissionType::Video, SubmissionType::LumbreVideo},
+    {BatchType::EditorialVideo, SubmissionType::EditorialVideo, {}},
 };
 
 } // namespace
@@ -52,29 +52,28 @@ BatchEventType KRT_SubmissionBatch::EventType() const {
 }
 
 Batch KRT_SubmissionBatch::BuildPortalVersion(const Batch& batch) const {
-    Batch told(batch);
-    told.Change([this](BatchFields& f) {
+    Batch portalVersion(batch);
+    portalVersion.Change([this](BatchFields& f) {
         f.BriefID = brief_id;
         f.EventID = event_id;
         f.Name = submission_name;
         f.Note = note;
         f.EventType = EventType();
     });
-    return told;
+    return portalVersion;
 }
 
 KRT_SubmissionBatchUpdate::KRT_SubmissionBatchUpdate(const Batch& batch) {
     const BatchFields& f = batch.Data();
     // Only of what is known to have been there before, an empty one says that it was taken away.
-    const auto textOf = [&](QString BatchFields::* field) {
-        const bool isWritten =
-            batch.IsUnsent(field) && (f.PortalVersion || f.UnconfirmedVersion || !(f.*field).isEmpty());
-        return isWritten ? std::optional(f.*field) : std::nullopt;
+    const auto getUnsentText = [&](QString BatchFields::* field) {
+        const bool isSent = batch.IsUnsent(field) && (f.PortalVersion || f.UnconfirmedVersion || !(f.*field).isEmpty());
+        return isSent ? std::optional(f.*field) : std::nullopt;
     };
-    submission_name = textOf(&BatchFields::Name);
-    note = textOf(&BatchFields::Note);
-    brief_id = textOf(&BatchFields::BriefID);
-    event_id = textOf(&BatchFields::EventID);
+    submission_name = getUnsentText(&BatchFields::Name);
+    note = getUnsentText(&BatchFields::Note);
+    brief_id = getUnsentText(&BatchFields::BriefID);
+    event_id = getUnsentText(&BatchFields::EventID);
     if (const auto index = size_t(f.EventType);
         batch.IsUnsent(&BatchFields::EventType) && batch.AllowEventType() && index < PortalProtocol::EventTypes.size())
         event_type = PortalProtocol::EventTypes[index].toString();

@@ -31,13 +31,15 @@ std::optional<LocalizedName> FindNameInOtherLanguage(qint32 id) {
     auto& terms = Dbs::Terms();
     if (id < 0 || terms.GetTermData(id))
         return {};
-    const QString& today = KeywordText::Language().Locale;
-    if (const QString& usual = Refs::Languages().DefaultLanguage().Locale; usual != today)
+    const QString& currentLocale = KeywordText::Language().Locale;
+    if (const QString& defaultLocale = Refs::Languages().DefaultLanguage().Locale; defaultLocale != currentLocale)
         if (const auto* data = terms.GetDefaultTermData(id))
-            return LocalizedName{usual, data->Text};
+            return LocalizedName{defaultLocale, data->Text};
     const auto term = terms[id];
-    const QString& own = term->Data().Locale;
-    return own.isEmpty() || own == today ? std::nullopt : std::optional(LocalizedName{own, term->EnglishText()});
+    const QString& termLocale = term->Data().Locale;
+    return termLocale.isEmpty() || termLocale == currentLocale
+               ? std::nullopt
+               : std::optional(LocalizedName{termLocale, term->EnglishText()});
 }
 
 void ReportDifference(const char* what, qint32 id, const QString& text, const QByteArray& answer) {
@@ -74,54 +76,55 @@ QMap<QString, QStringList> KeywordCheck::GetTextsInOtherLanguages(const TermRefs
 }
 
 KeywordCheck::KeywordCheck(const TermRefs& terms, const KRT_SubmissionTerms& answer, qsizetype maxCount,
-                           const std::vector<KRT_SubmissionTerms>& foreign) {
+                           const std::vector<KRT_SubmissionTerms>& otherLanguageAnswers) {
     QHash<qint32, QString> textsByID;
     QHash<QString, qint32> idsByText;
-    const auto take = [&](const KRT_SubmissionTerms& answered, bool isForeign) {
-        for (const auto& [asked, found] : answered)
+    const auto indexAnswer = [&](const KRT_SubmissionTerms& answered, bool isOtherLanguage) {
+        for (const auto& [keyword, found] : answered)
             for (const KRT_SubmissionTerm& term : found)
                 if (const auto id = Term::IDFromString(term.term_id)) {
                     if (!textsByID.contains(*id))
                         textsByID.insert(*id, term.term);
-                    if (const QString text = KeywordText::Normalize(term.term); !isForeign && !idsByText.contains(text))
+                    if (const QString text = KeywordText::Normalize(term.term);
+                        !isOtherLanguage && !idsByText.contains(text))
                         idsByText.insert(text, *id);
                 }
     };
-    take(answer, false);
-    for (const KRT_SubmissionTerms& answered : foreign)
-        take(answered, true);
+    indexAnswer(answer, false);
+    for (const KRT_SubmissionTerms& answered : otherLanguageAnswers)
+        indexAnswer(answered, true);
 
     const bool onlyVocabulary = Dbs::Options().Is(Switch::OnlySendCVTerms);
     // In another language, the same text can be another keyword.
-    const bool mayAllBeForeign =
+    const bool mayBeOtherLanguage =
         !Dbs::Terms().IsKeywordLanguageLoaded()
         && Singleton<RuntimeItems>::Instance().NeedsTermDataDownload(KeywordText::Language().Index);
     const auto add = [&](const QString& text, std::optional<qint32> id) {
         if (qsizetype(Keywords.size()) < maxCount)
             Keywords.push_back({id ? std::optional(QString::number(*id)) : std::nullopt, text, id.has_value()});
     };
-    QByteArray log;
+    QByteArray answerJson;
     const auto report = [&](const char* what, qint32 id, const QString& text) {
-        if (log.isEmpty())
-            log = Json::Write(answer);
-        ReportDifference(what, id, text, log);
+        if (answerJson.isEmpty())
+            answerJson = Json::Write(answer);
+        ReportDifference(what, id, text, answerJson);
     };
 
     for (const qint32 id : terms.IDs) {
         const QString text = GetTermText(id);
-        const QString folded = KeywordText::Normalize(text);
+        const QString normalized = KeywordText::Normalize(text);
         if (id < 0 && onlyVocabulary)
             continue;
-        if (const auto known = textsByID.constFind(id); id >= 0 && known != textsByID.cend()) {
-            add(*known, id);
-            if (!text.isEmpty() && KeywordText::Normalize(*known) != folded)
+        if (const auto portalText = textsByID.constFind(id); id >= 0 && portalText != textsByID.cend()) {
+            add(*portalText, id);
+            if (!text.isEmpty() && KeywordText::Normalize(*portalText) != normalized)
                 report("The portal has another text for", id, text);
-        } else if (text.isEmpty() || (id >= 0 && (mayAllBeForeign || FindNameInOtherLanguage(id)))) {
+        } else if (text.isEmpty() || (id >= 0 && (mayBeOtherLanguage || FindNameInOtherLanguage(id)))) {
             IsComplete = false;
         } else if (id < 0) {
             add(text, {});
-        } else if (const auto other = idsByText.constFind(folded); other != idsByText.cend()) {
-            add(text, *other);
+        } else if (const auto portalID = idsByText.constFind(normalized); portalID != idsByText.cend()) {
+            add(text, *portalID);
             report("The portal has another ID for", id, text);
         } else {
             add(text, {});
@@ -132,10 +135,10 @@ KeywordCheck::KeywordCheck(const TermRefs& terms, const KRT_SubmissionTerms& ans
 
 Task<KeywordCheck> QueryValidKeywords(TermRefs terms, qsizetype maxCount, std::stop_token stop) {
     const auto answer = co_await KRTCmd::GetSubmissionKeywordsAsync(KeywordCheck::GetTextsToLookUp(terms), stop);
-    std::vector<KRT_SubmissionTerms> foreign;
+    std::vector<KRT_SubmissionTerms> otherLanguageAnswers;
     for (const auto& [locale, texts] : KeywordCheck::GetTextsInOtherLanguages(terms).asKeyValueRange())
-        foreign.push_back(*(co_await KRTCmd::GetSubmissionKeywordsAsync(texts, stop, locale)).keywords);
-    co_return KeywordCheck(terms, answer.keywords.value(), maxCount, foreign);
+        otherLanguageAnswers.push_back(*(co_await KRTCmd::GetSubmissionKeywordsAsync(texts, stop, locale)).keywords);
+    co_return KeywordCheck(terms, answer.keywords.value(), maxCount, otherLanguageAnswers);
 }
 
 } // namespace Velmora

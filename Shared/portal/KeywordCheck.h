@@ -13,7 +13,7 @@ namespace Velmora {
 struct KeywordCheck {
     /// `foreign` is what it has answered about GetTextsInOtherLanguages.
     KeywordCheck(const TermRefs& terms, const KRT_SubmissionTerms& answer, qsizetype maxCount,
-                 const std::vector<KRT_SubmissionTerms>& foreign = {});
+                 const std::vector<KRT_SubmissionTerms>& otherLanguageAnswers = {});
 
     /// Empty for a term that nothing is known of.
     static QString GetTermText(qint32 id);
