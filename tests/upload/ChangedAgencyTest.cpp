@@ -49,7 +49,7 @@ protected:
     ChangedQuarrinTest() : ChangedAgencyTest(AgencySite::Quarrin) {}
 };
 
-TEST_F(ChangedQuarrinTest, FieldsSurviveRolesThatTheProgramDoesNotKnow) {
+TEST_F(ChangedQuarrinTest, AnAccountWithUnknownRolesStillSendsTheCity) {
     const auto photo = AddAsset(*AddBatch("One"), "Harbor", "file");
     photo->SetCity("Bergen");
     Upload({AddAsset(*photo->Batch(), "Quay", "file too")});
@@ -62,7 +62,7 @@ TEST_F(ChangedQuarrinTest, FieldsSurviveRolesThatTheProgramDoesNotKnow) {
     EXPECT_EQ(GetContribution(*photo).fields["city"].toString(), "Bergen");
 }
 
-TEST_F(ChangedQuarrinTest, NothingIsSentWithoutTheRulesForItsKind) {
+TEST_F(ChangedQuarrinTest, NothingIsUploadedWithoutFieldRulesForTheTypeOfAsset) {
     const auto photo = UploadWithoutSubmitting("Harbor"), revised = UploadWithoutSubmitting("Quay");
     Upload({revised});
     SendBackToRevise(*revised);
@@ -83,7 +83,7 @@ TEST_F(ChangedQuarrinTest, NothingIsSentWithoutTheRulesForItsKind) {
     EXPECT_THAT(GetLastHistoryEntry(), HasSubstr(Text(Phrase::NoRulesForType, photo->TypeStr())));
 }
 
-TEST_F(ChangedAgencyTest, APhotoOfABatchThatWasDeletedThereCanBeMoved) {
+TEST_F(ChangedAgencyTest, APhotoWhoseBatchWasDeletedOnThePortalCanBeMoved) {
     const auto photo = UploadWithoutSubmitting("Harbor");
     const auto added = AddAsset(*photo->Batch(), "Quay", "file too");
     // Its submission may have arrived before the line broke.
@@ -98,7 +98,7 @@ TEST_F(ChangedAgencyTest, APhotoOfABatchThatWasDeletedThereCanBeMoved) {
     EXPECT_TRUE(added->IsLocal() && added->AllowMove());
 }
 
-TEST_F(ChangedAgencyTest, ABatchIsDeletedThereWhileAPhotoIsSent) {
+TEST_F(ChangedAgencyTest, APhotoWhoseBatchIsDeletedOnThePortalDuringItsUploadCanBeMoved) {
     for (int nth = 1; !HasFailure(); ++nth) {
         const auto photo = AddAsset(*AddBatch("Batch " + QString::number(nth)), "Harbor", "file");
         Dbs::History().Clear();
@@ -122,7 +122,7 @@ TEST_F(ChangedAgencyTest, ABatchIsDeletedThereWhileAPhotoIsSent) {
     }
 }
 
-TEST_F(ChangedAgencyTest, ACountryThatTheAgencyCallsOtherwiseStays) {
+TEST_F(ChangedAgencyTest, AnUnknownCountryNameFromThePortalDoesNotReplaceTheCountry) {
     const auto photo = UploadWithoutSubmitting("Harbor");
     const Country* country = photo->ShootCountry();
     ASSERT_TRUE(country);
@@ -132,7 +132,7 @@ TEST_F(ChangedAgencyTest, ACountryThatTheAgencyCallsOtherwiseStays) {
     EXPECT_EQ(photo->ShootCountry(), country);
 }
 
-TEST_F(ChangedAgencyTest, ARefusalWithTheStatusOfASuccessIsNoSubmission) {
+TEST_F(ChangedAgencyTest, ASubmissionThatIsAnsweredWithErrorsAndStatus200CountsAsRefused) {
     const auto photo = UploadWithoutSubmitting("Harbor");
     agency_.SetAnswer(
         QStringLiteral("portal/api/batches/%1/contributions/%2/submit").arg(photo->Batch()->KRTID(), photo->KRTID()),
@@ -143,7 +143,7 @@ TEST_F(ChangedAgencyTest, ARefusalWithTheStatusOfASuccessIsNoSubmission) {
     EXPECT_THAT(GetLastHistoryEntry(), HasSubstr("headline is too plain"));
 }
 
-TEST_F(ChangedAgencyTest, WhatThePortalHasLostOfAReleaseIsSentAgain) {
+TEST_F(ChangedAgencyTest, AReleaseThatThePortalHasLostIsSentAgain) {
     const auto release = AddRelease("Quay", "signed");
     const auto batch = AddBatch("One");
     const auto addPhoto = [&](const QString& title) {
@@ -175,7 +175,7 @@ TEST_F(ChangedAgencyTest, WhatThePortalHasLostOfAReleaseIsSentAgain) {
     expectSubmitted(*first);
 }
 
-TEST_F(ChangedAgencyTest, APhotoWaitsForItsReleasesThatAreStillBeingRead) {
+TEST_F(ChangedAgencyTest, APhotoIsSubmittedOnlyAfterItsReleasesWereRead) {
     const auto photo = UploadWithoutSubmitting("Harbor"), other = UploadWithoutSubmitting("Quay");
     const QStringList scans = {MakeReleaseDocument("1.png"), MakeReleaseDocument("2.png")};
     HungDrive drive(GetTempPath("scans"));
@@ -189,7 +189,7 @@ TEST_F(ChangedAgencyTest, APhotoWaitsForItsReleasesThatAreStillBeingRead) {
     EXPECT_EQ(GetContribution(*photo).releaseIDs.size(), scans.size());
 }
 
-TEST_F(ChangedAgencyTest, APhotoThatMovesTakesAlongTheReleasesThatAreStillBeingRead) {
+TEST_F(ChangedAgencyTest, AMovedPhotoGetsTheReleasesThatWereStillBeingRead) {
     const auto photo = UploadWithoutSubmitting("Harbor");
     const QStringList scans = {MakeReleaseDocument("1.png"), MakeReleaseDocument("2.png")};
     HungDrive drive(GetTempPath("scans"));
@@ -203,7 +203,7 @@ TEST_F(ChangedAgencyTest, APhotoThatMovesTakesAlongTheReleasesThatAreStillBeingR
     EXPECT_EQ(to->FirstAsset()->ReleaseCount(), scans.size());
 }
 
-TEST_F(ChangedAgencyTest, APhotoThatMovesTakesAlongAReleaseThatIsChosenMeanwhile) {
+TEST_F(ChangedAgencyTest, AMoveWaitsWhileTheUserChoosesAReleaseForThePhoto) {
     const auto photo = UploadWithoutSubmitting("Harbor"), elsewhere = UploadWithoutSubmitting("Pier"),
                other = UploadWithoutSubmitting("Quay");
     const auto to = AddBatch("Boats");
@@ -230,7 +230,7 @@ TEST_F(ChangedAgencyTest, APhotoThatMovesTakesAlongAReleaseThatIsChosenMeanwhile
     EXPECT_EQ(to->LocalAssetCount(), 2);
 }
 
-TEST_F(ChangedAgencyTest, AMoveThatGotNoAnswerAsksAgainWhenItHasWaitedForItsUser) {
+TEST_F(ChangedAgencyTest, AMoveThatHasWaitedForTheUserChecksAgainWhetherThePhotoWasSubmitted) {
     const auto photo = UploadWithoutSubmitting("Harbor");
     agency_.InjectFault(1, ServiceFault::Unavailable, "portal/api/batches/", 100);
     const auto move = Macros::MoveAssets().MoveAsync({photo}, AddBatch("Boats"));
@@ -243,7 +243,7 @@ TEST_F(ChangedAgencyTest, AMoveThatGotNoAnswerAsksAgainWhenItHasWaitedForItsUser
     EXPECT_TRUE(photo->SubmissionInDoubt());
 }
 
-TEST_F(ChangedAgencyTest, ItDoesSoAlsoWhenItsFileIsBeingCopiedJustThen) {
+TEST_F(ChangedAgencyTest, AMoveWaitsForTheUserAlsoWhileItCopiesTheFiles) {
     const auto photo = UploadWithoutSubmitting("Harbor");
     const auto to = AddBatch("Boats");
     // Whoever reads from it waits for what is written.
@@ -267,7 +267,7 @@ TEST_F(ChangedAgencyTest, ItDoesSoAlsoWhenItsFileIsBeingCopiedJustThen) {
     EXPECT_EQ(to->FirstAsset()->ReleaseCount(), 1);
 }
 
-TEST_F(ChangedAgencyTest, APhotoIsNotSubmittedWithoutAReleaseThatWasRefused) {
+TEST_F(ChangedAgencyTest, APhotoIsNotSubmittedIfOneOfItsReleasesCouldNotBeAdded) {
     const auto photo = UploadWithoutSubmitting("Harbor");
     const QString scan = MakeReleaseDocument("1.png");
     HungDrive drive(GetTempPath("scans"));

@@ -105,7 +105,7 @@ protected:
     const std::shared_ptr<Batch> batch_ = AddBatch("Harbor");
 };
 
-TEST_F(InterruptedUploadTest, AfterAKillAtAnyRequestAllIsThereOnce) {
+TEST_F(InterruptedUploadTest, AfterAKillDuringAnyRequestThePhotoIsSubmittedOnce) {
     const QUuid release = AddRelease("Quay", "signed")->ID();
     // The save of every second may have come just before the end, or not.
     for (const bool isSaved : {false, true}) {
@@ -137,7 +137,7 @@ TEST_F(InterruptedUploadTest, AfterAKillAtAnyRequestAllIsThereOnce) {
     }
 }
 
-TEST_F(InterruptedUploadTest, AfterAKillAFileThatThePortalCouldNotReadIsUploadedAnew) {
+TEST_F(InterruptedUploadTest, AfterAKillAFileThatThePortalCouldNotReadIsUploadedAgain) {
     GetPortal()->options.readDelaySeconds = 60;
     for (int nth = 1; !HasFailure(); ++nth) {
         Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
@@ -161,7 +161,7 @@ TEST_F(InterruptedUploadTest, AfterAKillAFileThatThePortalCouldNotReadIsUploaded
     }
 }
 
-TEST_F(InterruptedUploadTest, AnEditAfterAKillIsNotTakenForSubmitted) {
+TEST_F(InterruptedUploadTest, AnEditAfterAKillDoesNotCountAsSubmitted) {
     for (const bool isSaved : {false, true}) {
         SCOPED_TRACE(isSaved);
         const QUuid id = UploadAndHoldSubmission()->ID();
@@ -179,7 +179,7 @@ TEST_F(InterruptedUploadTest, AnEditAfterAKillIsNotTakenForSubmitted) {
     }
 }
 
-TEST_F(InterruptedUploadTest, ASyncLearnsOfASubmissionThatAKillHasHidden) {
+TEST_F(InterruptedUploadTest, ASyncFindsASubmissionWhoseAnswerWasLostInAKill) {
     const QUuid id = UploadAndHoldSubmission()->ID();
     KillAndRestart();
     const auto again = Dbs::Assets()[id];
@@ -205,7 +205,7 @@ TEST_F(InterruptedUploadTest, ASyncLearnsOfASubmissionThatAKillHasHidden) {
     EXPECT_FALSE(after->StockDirty());
 }
 
-TEST_F(InterruptedUploadTest, ACancelledSubmissionLeavesNoCopyToSubmit) {
+TEST_F(InterruptedUploadTest, APhotoWhoseSubmissionIsCancelledTooLateCountsAsSubmitted) {
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
     const auto photo = AddWithOriginal("Boats");
     Upload({photo});
@@ -217,7 +217,7 @@ TEST_F(InterruptedUploadTest, ACancelledSubmissionLeavesNoCopyToSubmit) {
     EXPECT_FALSE(photo->AllowMove());
 }
 
-TEST_F(InterruptedUploadTest, A404ThatIsNotThePortalsOwnMakesNoSecondContribution) {
+TEST_F(InterruptedUploadTest, A404ThatIsNotFromThePortalCausesNoSecondContribution) {
     const QUuid id = UploadAndHoldSubmission()->ID();
     KillAndRestart();
     const auto again = Dbs::Assets()[id];
@@ -230,7 +230,7 @@ TEST_F(InterruptedUploadTest, A404ThatIsNotThePortalsOwnMakesNoSecondContributio
     ExpectNoDuplicates(*again);
 }
 
-TEST_F(InterruptedUploadTest, ALineThatDropsInTheMiddleOfAFileLeavesNothingBehind) {
+TEST_F(InterruptedUploadTest, AConnectionLostInTheMiddleOfAFileLeavesNoExtraContribution) {
     const auto photo = AddWithOriginal("Boats");
     Queue({photo});
     ASSERT_TRUE(StartUploadAndHoldAnswer(1, "storage"));
@@ -246,7 +246,7 @@ TEST_F(InterruptedUploadTest, ALineThatDropsInTheMiddleOfAFileLeavesNothingBehin
     ExpectNoDuplicates(*photo);
 }
 
-TEST_F(InterruptedUploadTest, WhatNobodyKnowsHasNoFileAndIsClearedAway) {
+TEST_F(InterruptedUploadTest, AnOrphanedContributionIsDeletedButNotThatOfAnotherComputer) {
     // Its answer never comes, and another one is made.
     const auto photo = AddWithOriginal("Boats");
     agency_.InjectFault(1, ServiceFault::CutOff, "portal/api/contributions");
@@ -260,7 +260,7 @@ TEST_F(InterruptedUploadTest, WhatNobodyKnowsHasNoFileAndIsClearedAway) {
     EXPECT_EQ(Dbs::Assets().Count(), 1);
 }
 
-TEST_F(InterruptedUploadTest, WhatAnotherComputerBeganBeforeIsNotTakenForLost) {
+TEST_F(InterruptedUploadTest, AContributionBegunElsewhereBeforeALostRequestIsNotDeleted) {
     GetPortal()->options.utcOffsetMinutes = 120;
     const auto other = AddBatch("Other");
     Upload({AddAsset(*batch_, "First", MakeRandomBytes(100)), AddAsset(*other, "Second", MakeRandomBytes(100))});
@@ -294,7 +294,7 @@ TEST_F(InterruptedUploadTest, WhatAnotherComputerBeganBeforeIsNotTakenForLost) {
     EXPECT_NO_THROW(GetPortal()->Contribution(theirsThere));
 }
 
-TEST_F(InterruptedUploadTest, WhatAnotherComputerBeginsLaterIsNotTakenForLostEither) {
+TEST_F(InterruptedUploadTest, AContributionBegunElsewhereAfterALostRequestIsNotDeleted) {
     Upload({AddAsset(*batch_, "First", MakeRandomBytes(100))});
     const auto photo = AddWithOriginal("Boats");
     // It has never got there.
@@ -311,7 +311,7 @@ TEST_F(InterruptedUploadTest, WhatAnotherComputerBeginsLaterIsNotTakenForLostEit
     EXPECT_NO_THROW(GetPortal()->Contribution(theirs));
 }
 
-TEST_F(InterruptedUploadTest, WhatItsOwnUploadHasLostTakesNoPlaceInABatch) {
+TEST_F(InterruptedUploadTest, AnOrphanedContributionIsDeletedToMakeRoomInABatch) {
     GetPortal()->options.omitsMilliseconds = true;
     Upload({AddAsset(*batch_, "First", MakeRandomBytes(100))});
     for (int taken = 1; taken < batch_->MaxAssetCount() - 1; ++taken) {
@@ -332,7 +332,7 @@ TEST_F(InterruptedUploadTest, WhatItsOwnUploadHasLostTakesNoPlaceInABatch) {
     EXPECT_EQ(photo->Status(), Submitted) << GetHistoryText();
 }
 
-TEST_F(InterruptedUploadTest, HalfAnIllustrationIsNotWholeSinceAnotherPictureLiesHere) {
+TEST_F(InterruptedUploadTest, AnIllustrationWithOnlyOneOfItsFilesOnThePortalIsNotTakenForComplete) {
     const QString picture = GetTempPath("harbor.jpg");
     WriteFile(picture, "raster");
     const auto drawing = AddAsset(*AddBatch("Drawings", BatchType::Illustration), "Harbor", "vector");
@@ -350,7 +350,7 @@ TEST_F(InterruptedUploadTest, HalfAnIllustrationIsNotWholeSinceAnotherPictureLie
     EXPECT_EQ(Dbs::Assets()[id]->Status(), Ready) << GetHistoryText();
 }
 
-TEST_F(InterruptedUploadTest, AnEmptyReleaseOfAnotherComputerIsAwaitedAndLeftAlone) {
+TEST_F(InterruptedUploadTest, AnEmptyReleaseOfAnotherComputerIsWaitedForAndNotDeleted) {
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
     const auto release = AddRelease("Quay", "signed");
     const QString name = release->GetFilenameForKRT();
@@ -384,7 +384,7 @@ TEST_F(InterruptedUploadTest, AnEmptyReleaseOfAnotherComputerIsAwaitedAndLeftAlo
     EXPECT_EQ(std::ranges::count(clock_.longPauses, 5'000), 0);
 }
 
-TEST_F(InterruptedUploadTest, AReleaseThatThePortalMakesThoughItIsBusyLeavesNoEmptyOne) {
+TEST_F(InterruptedUploadTest, AReleaseThatThePortalCreatesDespiteAnswering503IsNotCreatedTwice) {
     const auto photo = AddWithOriginal("Boats");
     LinkRelease({photo}, *AddRelease("Quay", "signed"));
     agency_.InjectFault(1, ServiceFault::UnavailableAfterWork, "portal/api/releases", 2);
@@ -419,7 +419,7 @@ TEST_F(InterruptedUploadTest, ABatchWhoseCreationWasNotAnsweredIsFoundAgain) {
     EXPECT_EQ(std::ranges::count_if(Dbs::Batches(), &Batch::IsOnKRT), 2);
 }
 
-TEST_F(InterruptedUploadTest, ABatchThatIsFoundAgainIsAsTheUserHasItNow) {
+TEST_F(InterruptedUploadTest, ABatchThatIsFoundAgainGetsTheUsersLatestNote) {
     const auto photo = AddWithOriginal("Boats");
     Queue({photo});
     ASSERT_TRUE(StartUploadAndHoldAnswer(1, "portal/api/batches"));
@@ -456,7 +456,7 @@ TEST_F(InterruptedUploadTest, NothingIsSentWhileTheCatalogueCannotBeSaved) {
     ExpectNoDuplicates(*second);
 }
 
-TEST_F(InterruptedUploadTest, ARevisionBringsTheReleasesThatTheAssetHasNow) {
+TEST_F(InterruptedUploadTest, ARevisionIsSubmittedWithTheReleasesThatTheAssetHasNow) {
     struct Case {
         const char* change;
         std::function<void(const std::shared_ptr<Asset>&, const Release&)> make;
@@ -495,7 +495,7 @@ TEST_F(InterruptedUploadTest, ARevisionBringsTheReleasesThatTheAssetHasNow) {
     }
 }
 
-TEST_F(InterruptedUploadTest, WhatTheReviewSentBackMeanwhileIsNotSubmittedAgain) {
+TEST_F(InterruptedUploadTest, APhotoThatWasSentBackAfterALostAnswerIsNotSubmittedAgain) {
     for (const bool isRevision : {false, true})
         for (const bool syncsFirst : {false, true}) {
             SCOPED_TRACE(QStringLiteral("%1 %2").arg(isRevision).arg(syncsFirst).toStdString());
@@ -529,7 +529,7 @@ TEST_F(InterruptedUploadTest, ARevisionThatWasRejectedMeanwhileDoesNotCountAsRes
     EXPECT_EQ(photo->Status(), Rejected) << GetHistoryText();
 }
 
-TEST_F(InterruptedUploadTest, ASubmissionThatFailsNeedsNoFurtherStepThanAnother) {
+TEST_F(InterruptedUploadTest, AFailedSubmissionRepeatsNoneOfTheEarlierSteps) {
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
     const auto photo = AddWithOriginal("Boats");
     const QUuid id = photo->ID();
@@ -560,7 +560,7 @@ TEST_F(InterruptedUploadTest, AnAssetThatGetsErrorsWhileItWaitsIsNotSubmitted) {
     EXPECT_EQ(GetContribution(*second).timesSubmitted, 1) << GetHistoryText();
 }
 
-TEST_F(InterruptedUploadTest, WhatMayBeSubmittedStaysInItsBatch) {
+TEST_F(InterruptedUploadTest, APhotoThatMayHaveBeenSubmittedCannotBeMoved) {
     for (const bool syncs : {true, false}) {
         const auto photo = AddWithOriginal(syncs ? "Boats" : "House");
         Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
@@ -587,7 +587,7 @@ TEST_F(InterruptedUploadTest, WhatMayBeSubmittedStaysInItsBatch) {
     EXPECT_TRUE(gone->AllowMove());
 }
 
-TEST_F(InterruptedUploadTest, WhatCameTooLateForASubmissionIsToldOfAlsoAfterAKill) {
+TEST_F(InterruptedUploadTest, AnEditThatMissedTheSubmissionIsReportedAlsoAfterAKill) {
     for (const bool isRelease : {true, false}) {
         const auto photo = SubmitUploadedAndHoldAnswer(isRelease ? "Boats" : "House");
         const QUuid id = photo->ID();
@@ -613,7 +613,7 @@ TEST_F(InterruptedUploadTest, WhatCameTooLateForASubmissionIsToldOfAlsoAfterAKil
     }
 }
 
-TEST_F(InterruptedUploadTest, WhatCameTooLateIsToldOfOnceHoweverTheSubmissionBecomesKnown) {
+TEST_F(InterruptedUploadTest, AnEditThatMissedTheSubmissionIsReportedOnce) {
     // A sync learns of it first, since the edit takes the photo out of the queue.
     EditTitle(SubmitUploadedAndHoldAnswer("Boats"), "");
     Sync();
@@ -634,7 +634,7 @@ TEST_F(InterruptedUploadTest, WhatCameTooLateIsToldOfOnceHoweverTheSubmissionBec
     EXPECT_EQ(CountLateEdits(), 1) << GetHistoryText();
 }
 
-TEST_F(InterruptedUploadTest, AnEditThatArrivedBehindItsSubmissionIsNotToldAsTooLateAfterAKill) {
+TEST_F(InterruptedUploadTest, AnEditThatArrivedAfterItsSubmissionIsNotReportedAsTooLate) {
     const auto photo = SubmitUploadedAndHoldAnswer("Boats");
     GetPortal()->Contribution(photo->KRTID()).state = PortalContribution::State::Open;
     EditTitle(photo, "Changed");
@@ -650,7 +650,7 @@ TEST_F(InterruptedUploadTest, AnEditThatArrivedBehindItsSubmissionIsNotToldAsToo
     EXPECT_EQ(CountLateEdits(), 0) << GetHistoryText();
 }
 
-TEST_F(InterruptedUploadTest, WhatChangesWhileNobodyKnowsOfTheSubmissionIsNotTakenForSubmitted) {
+TEST_F(InterruptedUploadTest, AChangeMadeBeforeTheSubmissionIsKnownDoesNotCountAsSubmitted) {
     const std::pair<const char*, std::function<void(const std::shared_ptr<Asset>&)>> changes[] = {
         {"title", [](auto photo) { EditTitle(photo, "Changed"); }},
         {"release", [](auto photo) { LinkRelease({photo}, *AddRelease("Quay", "signed")); }},

@@ -34,7 +34,7 @@ protected:
     const std::shared_ptr<Batch> from_ = AddBatch("Harbour"), to_ = AddBatch("Boats");
 };
 
-TEST_F(MovedUploadsTest, WhatWasSubmittedElsewhereSinceTheLastSyncStays) {
+TEST_F(MovedUploadsTest, PhotosSubmittedElsewhereSinceTheLastSyncAreNotMoved) {
     const Assets submitted = {Add(*from_), Add(*from_)};
     const auto waiting = Add(*from_), rejected = Add(*from_), local = Add(*from_);
     Upload({submitted[0], submitted[1], waiting, rejected});
@@ -60,7 +60,7 @@ TEST_F(MovedUploadsTest, WhatWasSubmittedElsewhereSinceTheLastSyncStays) {
         EXPECT_EQ(asset->Status(), Submitted);
 }
 
-TEST_F(MovedUploadsTest, WithoutAnAnswerAllMove) {
+TEST_F(MovedUploadsTest, WithoutAnAnswerOfThePortalAllPhotosMove) {
     const auto other = AddBatch("Hills");
     const Assets photos = {Add(*from_), Add(*other)};
     Upload(photos);
@@ -72,7 +72,7 @@ TEST_F(MovedUploadsTest, WithoutAnAnswerAllMove) {
     EXPECT_EQ(agency_.CountRequests(GetContributionsPath(*other)), before) << "it doesn't wait for the next time-out";
 }
 
-TEST_F(MovedUploadsTest, NothingElseWaitsForTheAnswerAndACancellationLeavesTheOthersThere) {
+TEST_F(MovedUploadsTest, LocalPhotosMoveAtOnceAndACancellationKeepsUploadedOnesInTheirBatch) {
     const auto uploaded = Add(*from_), local = Add(*from_);
     Upload({uploaded});
     SubmitElsewhere(*uploaded);
@@ -92,7 +92,7 @@ TEST_F(MovedUploadsTest, NothingElseWaitsForTheAnswerAndACancellationLeavesTheOt
     EXPECT_THAT(Platform().alerts, ElementsAre(Env::rsc(Phrase::MoveInterrupted, 1)));
 }
 
-TEST_F(MovedUploadsTest, WhatIsBeingMovedIsNotSubmittedInItsOldBatch) {
+TEST_F(MovedUploadsTest, APhotoThatIsBeingMovedIsNotSubmittedInItsOldBatch) {
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
     for (const bool isQueuedBefore : {true, false}) {
         SCOPED_TRACE(isQueuedBefore);
@@ -124,7 +124,7 @@ TEST_F(MovedUploadsTest, WhatIsBeingMovedIsNotSubmittedInItsOldBatch) {
     }
 }
 
-TEST_F(MovedUploadsTest, WhatIsLeftBehindStaysSoAlsoWhenItsSubmittedCopyIsDeletedForGood) {
+TEST_F(MovedUploadsTest, AMovedPhotosOriginalCannotBeRestoredAfterItsSubmittedCopyWasDeleted) {
     const auto uploaded = AddAsset(*from_, "Photo", "file");
     uploaded->SetFileOrigPath(GetTempPath("photo.jpg"));
     WriteFile(uploaded->FileOrigPath(), "file");
@@ -146,7 +146,7 @@ TEST_F(MovedUploadsTest, WhatIsLeftBehindStaysSoAlsoWhenItsSubmittedCopyIsDelete
     EXPECT_FALSE(Dbs::Assets()[id]->AllowUndelete());
 }
 
-TEST_F(MovedUploadsTest, WhatIsLeftBehindIsKnownAlsoWhenASyncBringsItBack) {
+TEST_F(MovedUploadsTest, AMovedPhotosOriginalThatASyncBringsBackCannotBeRestoredBesideItsCopy) {
     const auto uploaded = Add(*from_);
     Upload({uploaded});
     const QString krtID = uploaded->KRTID();

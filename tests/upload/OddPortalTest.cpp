@@ -74,7 +74,7 @@ protected:
     OddQuarrinPortalTest() : OddPortalTest(AgencySite::Quarrin) {}
 };
 
-TEST_F(OddQuarrinPortalTest, WhatTheUserRemovesIsRemovedThereToo) {
+TEST_F(OddQuarrinPortalTest, AFieldThatTheUserEmptiesIsEmptiedOnThePortal) {
     const auto photo = UploadWithoutSubmitting("Harbor");
     const auto countWrites = [&] {
         return std::ranges::count(agency_.Requests(GetContributionPath(*photo)), "PUT", &AgencyRequest::method);
@@ -115,7 +115,7 @@ TEST_F(OddQuarrinPortalTest, WhatTheUserRemovesIsRemovedThereToo) {
     EXPECT_EQ(photo->City(), "Bergen");
 }
 
-TEST_F(OddPortalTest, ATextThatThePortalRefusesIsNeitherSubmittedNorLost) {
+TEST_F(OddPortalTest, APhotoWhoseTitleThePortalRefusesIsNotSubmittedAndKeepsIt) {
     GetPortal()->options.refusedText = "cheap";
     const auto photo = UploadWithoutSubmitting("A cheap harbor");
     const QString words = "headline must not contain \"cheap\"";
@@ -142,7 +142,7 @@ TEST_F(OddPortalTest, ATextThatThePortalRefusesIsNeitherSubmittedNorLost) {
     EXPECT_EQ(GetContribution(*photo).fields["headline"], "A harbor");
 }
 
-TEST_F(OddPortalTest, AWebSitesDescriptionIsSubmittedWithATitleThatWasRefusedBefore) {
+TEST_F(OddPortalTest, ADescriptionFromTheWebSiteIsSubmittedAfterThePortalHasRefusedATitle) {
     for (const BatchType type : {BatchType::Photo, BatchType::Video})
         ExpectWebSitesDescriptionBesideARefusedTitle(type);
     // The second brand's site never gets it, whatever it has rules for.
@@ -151,12 +151,12 @@ TEST_F(OddPortalTest, AWebSitesDescriptionIsSubmittedWithATitleThatWasRefusedBef
     ExpectWebSitesDescriptionBesideARefusedTitle(BatchType::Video);
 }
 
-TEST_F(OddQuarrinPortalTest, AWebSitesDescriptionIsSubmittedAlsoWhereTheCityCantBeSet) {
+TEST_F(OddQuarrinPortalTest, ADescriptionFromTheWebSiteIsSubmittedAlsoIfTheCityIsReadOnly) {
     SetRule(AssetAPIType::QuarrinPhoto, FieldDef::City, FieldRestriction::ReadOnly);
     ExpectWebSitesDescriptionBesideARefusedTitle(BatchType::Photo);
 }
 
-TEST_F(OddPortalTest, AnIllustrationIsNotReplacedByHalf) {
+TEST_F(OddPortalTest, AnIllustrationKeepsItsOldFilesOnThePortalIfOneOfTheNewOnesIsMissing) {
     const auto drawing = AddAsset(*AddBatch("Drawings", BatchType::Illustration), "Harbor", "vector");
     drawing->Change([](AssetFields& f) { f.Raster = AssetRaster{"/gone/harbor.jpg", ComputeDigest("raster"), 6}; });
     WriteFile(drawing->LocalCopyRasterPath(), "raster");
@@ -172,7 +172,7 @@ TEST_F(OddPortalTest, AnIllustrationIsNotReplacedByHalf) {
     EXPECT_EQ(GetPortal()->File(drawing->KRTID(), true), "raster");
 }
 
-TEST_F(OddPortalTest, ANominationThatIsTakenBackKeepsNoPhotoWaitingForThePortal) {
+TEST_F(OddPortalTest, AWithdrawnNominationIsSentWithoutWaitingForThePortalToReadTheFile) {
     GetPortal()->options.readDelaySeconds = 60;
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
     const auto photo = AddAsset(*AddBatch("One"), "Harbor", "file");
@@ -191,7 +191,7 @@ TEST_F(OddPortalTest, ANominationThatIsTakenBackKeepsNoPhotoWaitingForThePortal)
     EXPECT_EQ(GetContribution(*photo).fields["nominate_for_tallisk_plus"], false);
 }
 
-TEST_F(OddPortalTest, ARefusalIsToldOfAPhotoWithAReleaseToo) {
+TEST_F(OddPortalTest, ARefusedTitleIsReportedAlsoForAPhotoWithARelease) {
     GetPortal()->options.refusedText = "cheap";
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
     const auto photo = AddAsset(*AddBatch("One"), "A cheap harbor", "file");
@@ -202,7 +202,7 @@ TEST_F(OddPortalTest, ARefusalIsToldOfAPhotoWithAReleaseToo) {
     EXPECT_EQ(Platform().alerts.size(), 1);
 }
 
-TEST_F(OddPortalTest, TypedKeywordsAreSubmittedHoweverTheirLookUpWentBefore) {
+TEST_F(OddPortalTest, TypedKeywordsAreLookedUpBeforeTheSubmission) {
     const auto photo = AddAsset(*AddBatch("One"), "Harbor", "file");
     photo->Change([](AssetFields& f) {
         f.Keywords.Edit().Add("beach", true);
@@ -249,7 +249,7 @@ TEST_F(OddPortalTest, TheHistoryNamesTheKeywordsThatWereNotSubmitted) {
     EXPECT_TRUE(GetHistory().last().endsWith(" = OK, keywords not submitted: qwzx, bark")) << GetHistoryText();
 }
 
-TEST_F(OddPortalTest, KeywordsArriveAsTheyWereMeantWhenTheirLanguageHasChanged) {
+TEST_F(OddPortalTest, KeywordsKeepTheirMeaningWhenTheKeywordLanguageHasChanged) {
     const auto vocabulary = [](const char* locale) {
         const Language& language = Refs::Languages().GetForLocale(locale);
         WriteFile(Env::DataPathRuntime() + QStringLiteral("/tdata%1-1.data").arg(language.Index),
@@ -290,7 +290,7 @@ TEST_F(OddPortalTest, KeywordsArriveAsTheyWereMeantWhenTheirLanguageHasChanged) 
     }
 }
 
-TEST_F(OddPortalTest, AKeywordWithoutATextIsToldAndTheOthersArrive) {
+TEST_F(OddPortalTest, AKeywordWithoutATextIsReportedAndTheOthersArrive) {
     const auto photo = UploadWithoutSubmitting("Harbor");
     const qsizetype before = GetContribution(*photo).fields["keywords"].toArray().size();
     Edit(photo, [](Asset& a) {
@@ -304,7 +304,7 @@ TEST_F(OddPortalTest, AKeywordWithoutATextIsToldAndTheOthersArrive) {
     EXPECT_EQ(GetContribution(*photo).fields["keywords"].toArray().size(), before + 1);
 }
 
-TEST_F(OddPortalTest, APictureThatArrivesDuringAWriteIsNoEdit) {
+TEST_F(OddPortalTest, AThumbnailThatArrivesDuringAWriteDoesNotCountAsAnEdit) {
     const auto photo = UploadWithoutSubmitting("Harbor");
     Edit(photo, [](Asset& a) { a.SetTitle("Quay"); });
     auto push = AssetMetadataWriter::PushAsync(photo, {});
@@ -337,7 +337,7 @@ TEST_F(OddPortalTest, AVideoKeepsItsTextsWhileThePortalReadsIt) {
     EXPECT_EQ(GetContribution(*video).fields["headline"], "Waves");
 }
 
-TEST_F(OddPortalTest, AVideoIsSubmittedAsItWasTypedHoweverItsFirstWritesGo) {
+TEST_F(OddPortalTest, AVideoIsSubmittedWithTheUsersTextsThoughThePortalDropsThoseOfTheFirstWrites) {
     const std::pair<const char*, Portal::ServiceOptions> cases[] = {
         {"the portal keeps its own keywords at first",
          {.fillsEmptyVideoTexts = true, .dropsKeywordsOfFirstWrite = true}},
@@ -359,7 +359,7 @@ TEST_F(OddPortalTest, AVideoIsSubmittedAsItWasTypedHoweverItsFirstWritesGo) {
     }
 }
 
-TEST_F(OddPortalTest, AVideoWhoseTitleIsRefusedIsSentOnceAndKeepsWhatSomebodyWritesThere) {
+TEST_F(OddPortalTest, AVideoWithARefusedTitleIsUploadedOnceAndKeepsEditsOfTheWebSite) {
     GetPortal()->options = {.overwritesVideoTexts = true,
                             .readsDuringWrites = true,
                             .refusedText = "cheap",
@@ -377,7 +377,7 @@ TEST_F(OddPortalTest, AVideoWhoseTitleIsRefusedIsSentOnceAndKeepsWhatSomebodyWri
     EXPECT_EQ(GetContribution(*video).fields["caption"], "Polished");
 }
 
-TEST_F(OddPortalTest, AllKeywordsAreSubmittedThoughThePortalHasFoundSomeInTheFileAndDropsTheFirst) {
+TEST_F(OddPortalTest, AllKeywordsAreSubmittedThoughThePortalDropsThoseOfTheFirstWrite) {
     GetPortal()->options.dropsKeywordsOfFirstWrite = true;
     const auto photo = AddAsset(*AddBatch("One"), "Harbor",
                                 MakeXmpPacket("dc:rights='Mara'><dc:subject><rdf:Bag><rdf:li>harbor</rdf:li>"
@@ -387,7 +387,7 @@ TEST_F(OddPortalTest, AllKeywordsAreSubmittedThoughThePortalHasFoundSomeInTheFil
     EXPECT_EQ(GetContribution(*photo).fields["keywords"].toArray().size(), 10);
 }
 
-TEST_F(OddPortalTest, AFileThatTurnsOutToBeUnreadableCanBeReplaced) {
+TEST_F(OddPortalTest, AFileThatThePortalCannotReadCanBeReplaced) {
     GetPortal()->options.unreadableFileCount = 1;
     GetPortal()->options.readDelaySeconds = 60;
     const auto photo = UploadWithoutSubmitting("Harbor");
@@ -408,7 +408,7 @@ TEST_F(OddPortalTest, AFileThatTurnsOutToBeUnreadableCanBeReplaced) {
     EXPECT_EQ(GetPortal()->File(photo->KRTID()), "sound");
 }
 
-TEST_F(OddPortalTest, ASubmissionThatThePortalShowsLateStaysOne) {
+TEST_F(OddPortalTest, ASubmissionThatThePortalShowsLateIsNotReset) {
     GetPortal()->options.submissionDelaySeconds = 25;
     agency_.GetService<ObjectStorage>()->hasWeakETags = true;
     const auto photo = AddAsset(*AddBatch("One"), "Harbor", "file");
@@ -430,7 +430,7 @@ TEST_F(OddPortalTest, ASubmissionThatThePortalShowsLateStaysOne) {
     review();
 }
 
-TEST_F(OddPortalTest, ASecondRequestToReviseIsSeenThoughThePortalTellsOnlyOfTheFirstSubmission) {
+TEST_F(OddPortalTest, ASecondRequestToReviseIsNoticedThoughThePortalKeepsTheFirstSubmissionTime) {
     const auto photo = AddAsset(*AddBatch("One"), "Harbor", "file");
     Upload({photo});
     const QDateTime submittedAt = GetContribution(*photo).submittedAt;
@@ -451,7 +451,7 @@ TEST_F(OddPortalTest, ASecondRequestToReviseIsSeenThoughThePortalTellsOnlyOfTheF
     }
 }
 
-TEST_F(OddPortalTest, AVideoThatIsSubmittedOnTheWebSiteMeanwhileIsNoFailure) {
+TEST_F(OddPortalTest, AVideoThatIsSubmittedOnTheWebSiteDuringItsUploadIsNoFailure) {
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
     GetPortal()->options.pollsUntilExtracted = 2;
     const auto video = AddAsset(*AddBatch("Films", BatchType::Video), "Waves", "film");

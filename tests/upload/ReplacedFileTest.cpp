@@ -29,7 +29,7 @@ protected:
     const QString file_ = GetTempPath("card/new.jpg");
 };
 
-TEST_F(ReplacedFileTest, AnUploadWaitsForIt) {
+TEST_F(ReplacedFileTest, AnUploadWaitsForTheReplacementFile) {
     struct Case {
         const char* name;
         bool isOnItsWay;
@@ -58,7 +58,7 @@ TEST_F(ReplacedFileTest, AnUploadWaitsForIt) {
     }
 }
 
-TEST_F(ReplacedFileTest, WhatCouldNotBeReplacedIsNotUploaded) {
+TEST_F(ReplacedFileTest, APhotoWhoseReplacementFileIsDamagedIsNotUploaded) {
     WriteFile(file_, "damaged");
     for (const bool isOnItsWay : {false, true}) {
         SCOPED_TRACE(isOnItsWay);
@@ -81,7 +81,7 @@ TEST_F(ReplacedFileTest, WhatCouldNotBeReplacedIsNotUploaded) {
     }
 }
 
-TEST_F(ReplacedFileTest, WhatHappensWhileTheOldFileIsClearedAwayHolds) {
+TEST_F(ReplacedFileTest, ADamagedReplacementDuringTheCleanupOfAnUploadUnqueuesThePhoto) {
     const auto replace = [&](const std::shared_ptr<Asset>& photo, const QString& path) {
         Macros::ReImportAsset().Request(photo->ID(), path);
         ASSERT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
@@ -106,7 +106,7 @@ TEST_F(ReplacedFileTest, WhatHappensWhileTheOldFileIsClearedAwayHolds) {
     }
 }
 
-TEST_F(ReplacedFileTest, AfterAKillTheOldFileWaitsForTheUser) {
+TEST_F(ReplacedFileTest, AfterAKillDuringAReplacementThePhotoIsNoLongerQueued) {
     const auto photo = AddAsset(*AddBatch("Photos"), "Harbor", "old");
     const QUuid id = photo->ID();
     Queue({photo});
@@ -118,7 +118,7 @@ TEST_F(ReplacedFileTest, AfterAKillTheOldFileWaitsForTheUser) {
     EXPECT_EQ(Dbs::Assets()[id]->Status(), AssetStatus::Ready);
 }
 
-TEST_F(ReplacedFileTest, AnUploadThatWaitsForItCanBeCancelled) {
+TEST_F(ReplacedFileTest, AnUploadThatWaitsForAReplacementFileCanBeCancelled) {
     const auto photo = AddAsset(*AddBatch("Photos"), "Harbor", "old");
     Queue({photo});
     HungDrive drive(QFileInfo(file_).path());
@@ -133,7 +133,7 @@ TEST_F(ReplacedFileTest, AnUploadThatWaitsForItCanBeCancelled) {
     EXPECT_EQ(photo->Status(), AssetStatus::Queued);
 }
 
-TEST_F(ReplacedFileTest, TheAssetCannotBeQueuedOrMovedBefore) {
+TEST_F(ReplacedFileTest, APhotoCannotBeQueuedOrMovedDuringAReplacement) {
     const auto photo = AddAsset(*AddBatch("Photos"), "Harbor", "old");
     Upload({photo});
     SendBackToRevise(*photo);

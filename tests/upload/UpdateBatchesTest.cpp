@@ -33,7 +33,7 @@ protected:
     const std::shared_ptr<Batch> batch_ = AddBatch("Harbor");
 };
 
-TEST_F(UpdateBatchesTest, TheLastNameArrivesWheneverItIsGiven) {
+TEST_F(UpdateBatchesTest, ANameThatIsGivenDuringAnUpdateIsSentToo) {
     for (const int nth : {1, 2}) {
         agency_.InjectFault(nth, ServiceFault::Stall, "portal/api/batches");
         Rename(*batch_, "Old harbor");
@@ -47,7 +47,7 @@ TEST_F(UpdateBatchesTest, TheLastNameArrivesWheneverItIsGiven) {
     }
 }
 
-TEST_F(UpdateBatchesTest, ANameGivenWhileTheBatchIsBeingCreatedFollowsIt) {
+TEST_F(UpdateBatchesTest, ANameThatIsGivenWhileTheBatchIsBeingCreatedIsSentAfterwards) {
     const auto batch = AddBatch("First");
     Queue({AddAsset(*batch, "Harbor", "photo")});
     ASSERT_TRUE(StartUploadAndHoldAnswer(1, "portal/api/batches"));
@@ -57,7 +57,7 @@ TEST_F(UpdateBatchesTest, ANameGivenWhileTheBatchIsBeingCreatedFollowsIt) {
     EXPECT_EQ(NameOnPortal(*batch), "Second");
 }
 
-TEST_F(UpdateBatchesTest, ABriefGivenLaterArrivesAndStaysUntilItIsTakenAway) {
+TEST_F(UpdateBatchesTest, ABriefIsSentAndStaysUntilTheUserRemovesIt) {
     const auto give = [this](const QString& brief) {
         const auto copy = std::make_shared<Batch>(*batch_);
         copy->SetBriefOrEventID(brief);
@@ -82,7 +82,7 @@ TEST_F(UpdateBatchesTest, ABriefGivenLaterArrivesAndStaysUntilItIsTakenAway) {
     EXPECT_EQ(batch_->BriefOrEventID(), "");
 }
 
-TEST_F(UpdateBatchesTest, ANameThatThePortalHasByNowIsNotSent) {
+TEST_F(UpdateBatchesTest, ANameThatThePortalAlreadyHasIsNotSent) {
     GetPortal()->Edit(batch_->KRTID(), {{"submission_name", "Quay"}});
     Rename(*batch_, "Quay");
     WaitForUpdates();
@@ -91,7 +91,7 @@ TEST_F(UpdateBatchesTest, ANameThatThePortalHasByNowIsNotSent) {
         EXPECT_EQ(request.method, "GET");
 }
 
-TEST_F(UpdateBatchesTest, AnEditFromAnOlderCatalogueEmptiesNothing) {
+TEST_F(UpdateBatchesTest, AnUnsentNameFromAnOlderCatalogueKeepsTheNoteOnThePortal) {
     GetPortal()->Edit(batch_->KRTID(), {{"note", "All from one morning"}});
     // Nothing tells what the edit was.
     batch_->Change([](BatchFields& f) { f.Name = "Quay"; });
@@ -103,7 +103,7 @@ TEST_F(UpdateBatchesTest, AnEditFromAnOlderCatalogueEmptiesNothing) {
     EXPECT_EQ(batch_->Note(), "All from one morning");
 }
 
-TEST_F(UpdateBatchesTest, OnlyRefusalsMakeItGiveUp) {
+TEST_F(UpdateBatchesTest, AnUpdateIsGivenUpAfterThreeRefusalsButNotAfterAnOutage) {
     // The first tick of the retries is over.
     WaitFor(Delay(10'000));
     agency_.SetAnswer("portal/api/batches", AgencyAnswer::CutOff());
@@ -132,7 +132,7 @@ TEST_F(UpdateBatchesTest, OnlyRefusalsMakeItGiveUp) {
     EXPECT_EQ(CountEvents(AppEvent::BatchNotUpdated), 3);
 }
 
-TEST_F(UpdateBatchesTest, ANameThatAFullDiskHoldsBackArrivesOnceThereIsRoom) {
+TEST_F(UpdateBatchesTest, ANameThatAFullDiskHoldsBackIsSentOnceThereIsSpace) {
     // The first tick of the retries is over.
     WaitFor(Delay(10'000));
     {
@@ -146,7 +146,7 @@ TEST_F(UpdateBatchesTest, ANameThatAFullDiskHoldsBackArrivesOnceThereIsRoom) {
     EXPECT_EQ(NameOnPortal(*batch_), "Quay");
 }
 
-TEST_F(UpdateBatchesTest, ANameThatIsTakenCountsAsARefusal) {
+TEST_F(UpdateBatchesTest, ANameThatAnotherBatchHasCountsAsARefusal) {
     Upload({AddAsset(*AddBatch("Quay"), "Boats", "photo")});
     Rename(*batch_, "Quay");
     WaitForUpdates();
@@ -154,7 +154,7 @@ TEST_F(UpdateBatchesTest, ANameThatIsTakenCountsAsARefusal) {
     EXPECT_TRUE(GetHistory().last().contains(Env::rsc(Phrase::BatchNotAccepted))) << GetHistoryText();
 }
 
-TEST_F(UpdateBatchesTest, ANameThatIsRefusedForGoodTakesNoNoteWithIt) {
+TEST_F(UpdateBatchesTest, ANoteIsSentThoughTheNewNameIsRefused) {
     Upload({AddAsset(*AddBatch("Quay"), "Boats", "photo")});
     const auto copy = std::make_shared<Batch>(*batch_);
     copy->Change([](BatchFields& f) {
@@ -174,7 +174,7 @@ TEST_F(UpdateBatchesTest, ANameThatIsRefusedForGoodTakesNoNoteWithIt) {
     EXPECT_EQ(GetPortal()->Batch(batch_->KRTID()).fields["note"], "All from one morning");
 }
 
-TEST_F(UpdateBatchesTest, ABatchThatThePortalHasClosedGetsItsNameBack) {
+TEST_F(UpdateBatchesTest, ABatchThatThePortalHasClosedGetsItsOldNameBack) {
     GetPortal()->Batch(batch_->KRTID()).closed = true;
     Rename(*batch_, "Old harbor");
     WaitForUpdates();

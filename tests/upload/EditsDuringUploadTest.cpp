@@ -8,7 +8,7 @@ namespace {
 using testing::IsEmpty;
 
 /// The user goes on working while an upload runs.
-class EditsOnTheWayTest : public UploadTest {
+class EditsDuringUploadTest : public UploadTest {
 protected:
     std::shared_ptr<Asset> QueuePhoto() {
         const auto photo = AddAsset(*AddBatch("Photos " + QString::number(++batches_)), "Before", "photo");
@@ -53,7 +53,7 @@ protected:
     Connection onEditsDue_, onAsked_;
 };
 
-TEST_F(EditsOnTheWayTest, AnEditAtAnyPointOfTheWayIsNeverLost) {
+TEST_F(EditsDuringUploadTest, AnEditDuringAnyRequestOfAnUploadIsSentOrKeptForARevision) {
     const auto release = AddRelease("Quay", "signed");
     int nth = 1;
     for (; !HasFailure(); ++nth) {
@@ -82,7 +82,7 @@ TEST_F(EditsOnTheWayTest, AnEditAtAnyPointOfTheWayIsNeverLost) {
     EXPECT_GT(nth, 10);
 }
 
-TEST_F(EditsOnTheWayTest, WhatElseTheUserDoesToAnAssetOnItsWayCounts) {
+TEST_F(EditsDuringUploadTest, AnAssetCanBeReplacedEmptiedRestoredAndDeletedDuringItsUpload) {
     const auto batch = AddBatch("Photos");
     const auto during = [&](const QString& path, auto action) {
         const auto photo = AddAsset(*batch, "Harbor", "first");
@@ -120,7 +120,7 @@ TEST_F(EditsOnTheWayTest, WhatElseTheUserDoesToAnAssetOnItsWayCounts) {
     EXPECT_EQ(GetContribution(*deleted).timesSubmitted, 0);
 }
 
-TEST_F(EditsOnTheWayTest, WhatIsStillBeingTypedCountsToo) {
+TEST_F(EditsDuringUploadTest, ATitleThatIsStillBeingTypedIsNotLost) {
     const auto early = QueueUploadedPhoto();
     early->RemoveFromUploadQueue();
     const auto other = QueueUploadedPhoto();
@@ -146,7 +146,7 @@ TEST_F(EditsOnTheWayTest, WhatIsStillBeingTypedCountsToo) {
     EXPECT_EQ(GetContribution(*late).fields["headline"], "T");
 }
 
-TEST_F(EditsOnTheWayTest, WhatIsNoLongerRevisedIsNotReadyToBeResubmitted) {
+TEST_F(EditsDuringUploadTest, UndoingTheOnlyEditOfARevisionStopsItsResubmission) {
     const auto photo = QueuePhoto();
     Upload({photo});
     SendBackToRevise(*photo);
@@ -159,7 +159,7 @@ TEST_F(EditsOnTheWayTest, WhatIsNoLongerRevisedIsNotReadyToBeResubmitted) {
     EXPECT_EQ(GetContribution(*photo).timesSubmitted, 1);
 }
 
-TEST_F(EditsOnTheWayTest, AnUndoQueuesOnlyWhatTheEditHasTakenOut) {
+TEST_F(EditsDuringUploadTest, AnUndoQueuesAPhotoAgainOnlyIfTheEditTookItOutOfTheQueue) {
     for (const bool isCancelled : {false, true}) {
         const auto photo = QueuePhoto();
         ASSERT_TRUE(StartUploadAndHoldAnswer(1, "storage"));
@@ -174,7 +174,7 @@ TEST_F(EditsOnTheWayTest, AnUndoQueuesOnlyWhatTheEditHasTakenOut) {
     }
 }
 
-TEST_F(EditsOnTheWayTest, WhatThePortalWasTooBusyToTakeCanBeEditedOrKeptBack) {
+TEST_F(EditsDuringUploadTest, ASubmissionThatThePortalIsTooBusyForCanStillBeEditedOrCancelled) {
     const auto refusedOnce = [&] {
         const auto photo = QueueUploadedPhoto();
         agency_.SetAnswer(QStringLiteral("portal/api/batches/%1/contributions/%2/submit")
@@ -199,7 +199,7 @@ TEST_F(EditsOnTheWayTest, WhatThePortalWasTooBusyToTakeCanBeEditedOrKeptBack) {
     EXPECT_TRUE(kept->AllowDelete());
 }
 
-TEST_F(EditsOnTheWayTest, AnEditFollowsItsSubmissionIfThePortalStillTakesIt) {
+TEST_F(EditsDuringUploadTest, AnEditDuringTheSubmissionIsSentAfterwardsIfThePortalStillAcceptsIt) {
     for (const QString title : {"After", ""}) {
         const auto photo = QueueUploadedPhoto();
         ASSERT_TRUE(StartUploadAndHoldSubmission(*photo));
@@ -216,7 +216,7 @@ TEST_F(EditsOnTheWayTest, AnEditFollowsItsSubmissionIfThePortalStillTakesIt) {
     }
 }
 
-TEST_F(EditsOnTheWayTest, AReleaseThatIsCorrectedOnTheWayArrivesAsItIsNow) {
+TEST_F(EditsDuringUploadTest, AReleaseThatIsCorrectedDuringAnUploadArrivesCorrected) {
     for (int nth = 1; !HasFailure(); ++nth) {
         const auto photo = QueuePhoto();
         const auto release = AddRelease("Anna", "signed");
@@ -245,7 +245,7 @@ TEST_F(EditsOnTheWayTest, AReleaseThatIsCorrectedOnTheWayArrivesAsItIsNow) {
     }
 }
 
-TEST_F(EditsOnTheWayTest, AReleaseThatIsTakenOffAfterItWasLinkedIsNotSubmittedWithIt) {
+TEST_F(EditsDuringUploadTest, AReleaseRemovedFromAnUploadedPhotoIsUnlinkedBeforeTheSubmission) {
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
     const auto wrong = AddRelease("Quay", "signed");
     const auto right = AddRelease("Pier", "signed too");
@@ -278,7 +278,7 @@ TEST_F(EditsOnTheWayTest, AReleaseThatIsTakenOffAfterItWasLinkedIsNotSubmittedWi
     }
 }
 
-TEST_F(EditsOnTheWayTest, ARevisionThatAnEditTakesOutOfTheQueueIsNotResubmitted) {
+TEST_F(EditsDuringUploadTest, ARevisionThatAnEditTakesOutOfTheQueueIsNotResubmitted) {
     const auto photo = QueuePhoto();
     Upload({photo});
     SendBackToRevise(*photo);
@@ -294,7 +294,7 @@ TEST_F(EditsOnTheWayTest, ARevisionThatAnEditTakesOutOfTheQueueIsNotResubmitted)
 }
 
 /// A sync runs meanwhile, and one of its answers is slow.
-class EditsDuringASyncTest : public EditsOnTheWayTest {
+class EditsDuringSyncTest : public EditsDuringUploadTest {
 protected:
     std::shared_ptr<Asset> AddPhotoToRevise() {
         const auto photo = QueuePhoto();
@@ -330,7 +330,7 @@ protected:
     }
 };
 
-TEST_F(EditsDuringASyncTest, AnUndoWhileTheEditIsBeingSentIsSentToo) {
+TEST_F(EditsDuringSyncTest, AnUndoWhileASyncSendsTheEditIsSentToo) {
     for (const bool isWriting : {false, true}) {
         const auto photo = AddPhotoToRevise();
         RemoveKeyword(photo);
@@ -346,7 +346,7 @@ TEST_F(EditsDuringASyncTest, AnUndoWhileTheEditIsBeingSentIsSentToo) {
     }
 }
 
-TEST_F(EditsDuringASyncTest, AnOlderWriteNeverArrivesBehindALaterOne) {
+TEST_F(EditsDuringSyncTest, ATitleOfAResubmissionIsNotReplacedByAnOlderOneFromASync) {
     const auto photo = AddPhotoToRevise();
     RemoveKeyword(photo);
     EditTitle(photo, "Older");
@@ -362,7 +362,7 @@ TEST_F(EditsDuringASyncTest, AnOlderWriteNeverArrivesBehindALaterOne) {
     EXPECT_EQ(GetContribution(*photo).fields["headline"], "Later");
 }
 
-TEST_F(EditsDuringASyncTest, AnAnswerFromBeforeAResubmissionTakesNothingBack) {
+TEST_F(EditsDuringSyncTest, ASyncsAnswerFromBeforeAResubmissionDoesNotResetThePhoto) {
     const auto photo = AddPhotoToRevise();
     StartSyncAndHoldAnswer(GetContributionsPath(*photo));
     EditTitle(photo, "Revised");
@@ -373,7 +373,7 @@ TEST_F(EditsDuringASyncTest, AnAnswerFromBeforeAResubmissionTakesNothingBack) {
     EXPECT_EQ(photo->Title(), "Revised");
 }
 
-TEST_F(EditsDuringASyncTest, AnUploadThatIsCancelledMeanwhileLeavesNoGhost) {
+TEST_F(EditsDuringSyncTest, AnUploadThatIsCancelledDuringASyncLeavesNoExtraAsset) {
     const auto first = QueuePhoto();
     Upload({first});
     const auto second = AddAsset(*first->Batch(), "Second", "photo");
@@ -390,7 +390,7 @@ TEST_F(EditsDuringASyncTest, AnUploadThatIsCancelledMeanwhileLeavesNoGhost) {
     EXPECT_ANY_THROW(GetPortal()->Contribution(id));
 }
 
-TEST_F(EditsDuringASyncTest, ASlowAnswerBringsBackNothingThatWasReplacedSince) {
+TEST_F(EditsDuringSyncTest, ASyncsSlowAnswerDoesNotBringBackAnOldDescription) {
     const auto photo = QueueUploadedPhoto();
     photo->RemoveFromUploadQueue();
     Sync(true);
@@ -409,7 +409,7 @@ TEST_F(EditsDuringASyncTest, ASlowAnswerBringsBackNothingThatWasReplacedSince) {
     EXPECT_THAT(shown, testing::Each(QString("From another computer")));
 }
 
-TEST_F(EditsDuringASyncTest, WhatWasSubmittedElsewhereIsKnownOnceItHasLeftTheQueue) {
+TEST_F(EditsDuringSyncTest, ASubmissionFromElsewhereIsShownOnceThePhotoHasLeftTheQueue) {
     for (const bool syncs : {true, false}) {
         SCOPED_TRACE(syncs);
         const auto photo = QueueUploadedPhoto();
@@ -429,7 +429,7 @@ TEST_F(EditsDuringASyncTest, WhatWasSubmittedElsewhereIsKnownOnceItHasLeftTheQue
     }
 }
 
-TEST_F(EditsDuringASyncTest, ASyncLeavesToItsUploadWhatIsDeletedMeanwhile) {
+TEST_F(EditsDuringSyncTest, ASyncKeepsTheContributionOfAPhotoThatIsDeletedDuringItsUpload) {
     GetPortal()->options.confirmDelaySeconds = 60;
     const auto photo = QueuePhoto();
     ASSERT_TRUE(StartUploadAndHoldAnswer(1, "portal/api/keywords/lookup"));
@@ -442,7 +442,7 @@ TEST_F(EditsDuringASyncTest, ASyncLeavesToItsUploadWhatIsDeletedMeanwhile) {
     EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
 }
 
-TEST_F(EditsDuringASyncTest, AnEditThatThePortalCanNoLongerTakeFailsNoSync) {
+TEST_F(EditsDuringSyncTest, AnEditThatThePortalNoLongerAcceptsDoesNotFailTheSync) {
     const auto inClosedBatch = AddPhotoToRevise(), deleted = AddPhotoToRevise(), published = AddPhotoToRevise();
     for (const auto& photo : {inClosedBatch, deleted, published})
         EditTitle(photo, "Unsent");

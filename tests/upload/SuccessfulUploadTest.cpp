@@ -22,7 +22,7 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 
 /// From the user's files to the agency's reviewers, while all goes well.
-class RoadTest : public UploadTest {
+class SuccessfulUploadTest : public UploadTest {
 protected:
     using UploadTest::UploadTest;
 
@@ -62,7 +62,7 @@ protected:
     }
 };
 
-TEST_F(RoadTest, PhotosAnIllustrationAndAVideoArriveByteForByte) {
+TEST_F(SuccessfulUploadTest, PhotosAnIllustrationAndAVideoArriveByteForByte) {
     UseVideoTools();
     MakeVideo(GetTempPath("Waves.mov"), 6, "blue", "white");
     WriteFile(GetTempPath("Anchor.eps"),
@@ -106,7 +106,7 @@ TEST_F(RoadTest, PhotosAnIllustrationAndAVideoArriveByteForByte) {
     EXPECT_TRUE(Dbs::Admin().Data().LastUploadOn);
 }
 
-TEST_F(RoadTest, TheWindowsNeverWaitForTheDriveThatTheFilesAreOn) {
+TEST_F(SuccessfulUploadTest, TheMainThreadNeverAccessesTheDriveThatTheFilesAreOn) {
     QDir().mkpath(GetTempPath("network"));
     for (const auto type : {BatchType::Photo, BatchType::Illustration})
         Dbs::Admin().SetCopyFileOnImport(type, false);
@@ -122,7 +122,7 @@ TEST_F(RoadTest, TheWindowsNeverWaitForTheDriveThatTheFilesAreOn) {
     EXPECT_THAT(HungDrive::TakeMainThreadAccesses(), IsEmpty());
 }
 
-TEST_F(RoadTest, AssetsShareTheirReleasesInABatch) {
+TEST_F(SuccessfulUploadTest, EachReleaseIsUploadedOncePerBatch) {
     const auto model = ImportRelease(Paint("Anna.jpg", Qt::white), ReleaseType::Model);
     const auto property = ImportRelease(Paint("Quay.jpg", Qt::lightGray), ReleaseType::Property);
     model->Change([](ReleaseFields& f) {
@@ -151,7 +151,7 @@ TEST_F(RoadTest, AssetsShareTheirReleasesInABatch) {
         EXPECT_EQ(photo->Status(), AssetStatus::Submitted);
 }
 
-TEST_F(RoadTest, FilesOfAnyNumberOfPartsAreJoinedAgain) {
+TEST_F(SuccessfulUploadTest, AFileThatIsSentInPartsArrivesWhole) {
     Dbs::Options().Set(Switch::ForceSequentialChunkUpload, false);
     const auto batch = AddBatch("Sizes");
     for (const auto [size, parts] :
@@ -165,7 +165,7 @@ TEST_F(RoadTest, FilesOfAnyNumberOfPartsAreJoinedAgain) {
     }
 }
 
-TEST_F(RoadTest, WithoutSubmittingAtOnceTheAssetWaitsForTheUser) {
+TEST_F(SuccessfulUploadTest, WithoutAutomaticSubmissionAnUploadedPhotoWaitsForTheUser) {
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
     const auto photo = AddAsset(*AddBatch("Later"), "First thought", "photo");
     Upload({photo});
@@ -187,7 +187,7 @@ TEST_F(RoadTest, WithoutSubmittingAtOnceTheAssetWaitsForTheUser) {
     EXPECT_EQ(GetPortal()->Contributions().size(), 1U);
 }
 
-TEST_F(RoadTest, AnAssetToReviseIsCorrectedAndResubmitted) {
+TEST_F(SuccessfulUploadTest, AnAssetToReviseIsCorrectedAndResubmitted) {
     const auto photo = Import(AddBatch("Photos"), {Paint("Sea.jpg", Qt::blue)});
     Upload({photo});
     const QString id = photo->KRTID();
@@ -205,7 +205,7 @@ TEST_F(RoadTest, AnAssetToReviseIsCorrectedAndResubmitted) {
     EXPECT_TRUE(GetPortal()->File(id) == Read(GetTempPath("Clean.jpg")));
 }
 
-TEST_F(RoadTest, AnIllustrationThatWasExportedAgainIsResubmittedWithBothFiles) {
+TEST_F(SuccessfulUploadTest, AnIllustrationThatWasExportedAgainIsResubmittedWithBothFiles) {
     const QString vectorFile = GetTempPath("Anchor.eps");
     WriteFile(vectorFile, "%!PS first");
     const auto anchor =
@@ -223,7 +223,7 @@ TEST_F(RoadTest, AnIllustrationThatWasExportedAgainIsResubmittedWithBothFiles) {
     EXPECT_TRUE(GetPortal()->File(anchor->KRTID(), true) == Read(GetTempPath("Anchor.jpg")));
 }
 
-TEST_F(RoadTest, DownloadOpensThePortalsFileOrSaysThatItCannot) {
+TEST_F(SuccessfulUploadTest, DownloadOpensThePortalsFileOrSaysThatItCannot) {
     const auto photo = AddAsset(*AddBatch("Photos"), "Harbor", "photo");
     EXPECT_FALSE(AssetGrid::CommandAllow(AssetGridCommand::Download, {photo}).IsAllowed);
     Upload({photo});
@@ -238,12 +238,12 @@ TEST_F(RoadTest, DownloadOpensThePortalsFileOrSaysThatItCannot) {
     EXPECT_THAT(Platform().alerts, ElementsAre(Env::rsc(Phrase::DownloadNotPossible)));
 }
 
-class QuarrinRoadTest : public RoadTest {
+class SuccessfulQuarrinUploadTest : public SuccessfulUploadTest {
 protected:
-    QuarrinRoadTest() : RoadTest(AgencySite::Quarrin) {}
+    SuccessfulQuarrinUploadTest() : SuccessfulUploadTest(AgencySite::Quarrin) {}
 };
 
-TEST_F(QuarrinRoadTest, TheAgencysOwnContributorsSubmitTheirFurtherFields) {
+TEST_F(SuccessfulQuarrinUploadTest, ContributorsOfQuarrinCanSubmitACity) {
     const auto photo = AddAsset(*AddBatch("Photos"), "Harbor", "photo");
     const auto news = AddAsset(*AddBatch("News", BatchType::EditorialPhoto), "Strike at the harbor", "news");
     news->SetCity(QStringLiteral(u"Ålesund"));

@@ -12,7 +12,7 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 
 /// Nobody is there when the line or the disk fails, and in the morning all is to be done.
-class NightTest : public UploadTest {
+class UnattendedUploadTest : public UploadTest {
 protected:
     Assets QueuePhotos(int count) {
         Assets photos;
@@ -46,7 +46,7 @@ protected:
     const std::shared_ptr<Batch> batch_ = AddBatch("Photos");
 };
 
-TEST_F(NightTest, WhatALineADiskOrAMaintenanceHasBrokenOffGoesOnOnceItIsOver) {
+TEST_F(UnattendedUploadTest, AnUploadGoesOnByItselfAfterAnOutageOrAFullDisk) {
     constexpr std::pair<const char*, std::optional<ServiceFault>> Ills[] = {{"line", ServiceFault::CutOff},
                                                                             {"disk", {}},
                                                                             {"busy", ServiceFault::Unavailable},
@@ -80,7 +80,7 @@ TEST_F(NightTest, WhatALineADiskOrAMaintenanceHasBrokenOffGoesOnOnceItIsOver) {
             }
 }
 
-TEST_F(NightTest, OneThatFailsAloneHoldsUpNobodyForLong) {
+TEST_F(UnattendedUploadTest, APhotoThatAlwaysFailsHoldsUpNoOther) {
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
     const auto photos = QueuePhotos(4);
     Upload({});
@@ -98,7 +98,7 @@ TEST_F(NightTest, OneThatFailsAloneHoldsUpNobodyForLong) {
     EXPECT_EQ(Platform().alerts.size(), 1);
 }
 
-TEST_F(NightTest, AKeywordThatThePortalDoesNotLookUpHoldsUpNoOtherPhoto) {
+TEST_F(UnattendedUploadTest, AKeywordThatCannotBeLookedUpHoldsUpOnlyItsOwnPhotos) {
     const auto photos = QueuePhotos(3);
     for (const auto& photo : photos)
         photo->Change([&](AssetFields& f) {
@@ -118,7 +118,7 @@ TEST_F(NightTest, AKeywordThatThePortalDoesNotLookUpHoldsUpNoOtherPhoto) {
     EXPECT_EQ(GetHistory().filter(Env::rsc(Phrase::KeywordNotLookedUp, "lake")).size(), 2) << GetHistoryText();
 }
 
-TEST_F(NightTest, WhileOnlyTheStorageIsAwayNoneLeavesTheQueue) {
+TEST_F(UnattendedUploadTest, WhileOnlyTheStorageIsDownAllPhotosStayQueued) {
     const auto photos = QueuePhotos(60);
     for (const AgencyAnswer& answer : {AgencyAnswer::CutOff(), AgencyAnswer{200, "<html>We are back soon</html>"}}) {
         agency_.SetAnswer("storage/", answer);
@@ -130,7 +130,7 @@ TEST_F(NightTest, WhileOnlyTheStorageIsAwayNoneLeavesTheQueue) {
     }
 }
 
-TEST_F(NightTest, AfterAnHourTheRunGivesUpAndTellsHowManyAreStillQueued) {
+TEST_F(UnattendedUploadTest, AfterAnHourWithoutAConnectionTheUploadEndsAndReportsHowManyAreQueued) {
     const auto photos = QueuePhotos(3);
     const Connection onFailure = RunAtAction(Phrase::Submitting, 2, [&] { Disconnect(); });
     const qint64 begin = clock_.MonotonicMs();
@@ -147,7 +147,7 @@ TEST_F(NightTest, AfterAnHourTheRunGivesUpAndTellsHowManyAreStillQueued) {
     ExpectSubmitted(photos);
 }
 
-TEST_F(NightTest, TheWaitEndsAtOnceWhenThereIsNothingToWaitFor) {
+TEST_F(UnattendedUploadTest, ACancellationOrASignOutEndsTheWaitForTheConnection) {
     const std::function<void()> ends[] = {[] { Macros::UploadAssets().Cancel(); },
                                           [] { Macros::UploadAssets().CancelButKeepQueue(); }, SignOut};
     for (const auto& end : ends) {
@@ -168,7 +168,7 @@ TEST_F(NightTest, TheWaitEndsAtOnceWhenThereIsNothingToWaitFor) {
     }
 }
 
-TEST_F(NightTest, NothingGoesOnForWhoeverSignsInNext) {
+TEST_F(UnattendedUploadTest, AnUploadEndsWhenSomebodyElseSignsIn) {
     const auto photos = QueuePhotos(2);
     agency_.InjectFault(1, ServiceFault::Stall, "portal/api/keywords/locale");
     upload_ = StartUpload();
@@ -186,7 +186,7 @@ TEST_F(NightTest, NothingGoesOnForWhoeverSignsInNext) {
     EXPECT_TRUE(photos[0]->Status() == Queued && photos[1]->Status() == Queued);
 }
 
-TEST_F(NightTest, NobodyWaitsForWhatTheUserHasTakenOut) {
+TEST_F(UnattendedUploadTest, TheWaitForTheConnectionEndsWhenTheUserEmptiesTheQueue) {
     const auto photos = QueuePhotos(2);
     const Connection onFailure = RunAtAction(Phrase::Uploading, 1, [&] { Disconnect(); });
     const Connection onWait = RunAtAction(Phrase::WaitingToContinue, 1, [&] {

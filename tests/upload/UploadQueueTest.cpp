@@ -26,7 +26,7 @@ using testing::ElementsAre;
 using testing::IsEmpty;
 
 /// How a run orders its work, when it tries again, and how it ends.
-class RunnerTest : public UploadTest {
+class UploadQueueTest : public UploadTest {
 protected:
     Assets AddPhotos(int count) {
         Assets photos;
@@ -53,7 +53,7 @@ protected:
     const std::shared_ptr<Batch> batch_ = AddBatch("Photos");
 };
 
-TEST_F(RunnerTest, TheWholeGoesOnWithEachFileThoughAllWaitToBeSubmitted) {
+TEST_F(UploadQueueTest, TheTotalProgressAdvancesWithEachFile) {
     std::vector<int> progress;
     const Connection onProgress = Macros::UploadAssets().Progressed.connect([&](int p) {
         if (p > 0 && (progress.empty() || progress.back() != p))
@@ -66,7 +66,7 @@ TEST_F(RunnerTest, TheWholeGoesOnWithEachFileThoughAllWaitToBeSubmitted) {
     EXPECT_EQ(ended, QStringList(Env::rsc(Phrase::UploadEnded)));
 }
 
-TEST_F(RunnerTest, TenAreOnTheirWayAtOnceUntilAVideoComes) {
+TEST_F(UploadQueueTest, TenPhotosAreUploadedAtOnceButAVideoAlone) {
     Dbs::Options().Set(Switch::ForceSequentialFileUpload, false);
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
     Assets assets = AddPhotos(14);
@@ -93,7 +93,7 @@ TEST_F(RunnerTest, TenAreOnTheirWayAtOnceUntilAVideoComes) {
         EXPECT_EQ(asset->Status(), AssetStatus::ReadySubmit);
 }
 
-TEST_F(RunnerTest, AnAssetKnowsHowMuchOfItsFileHasLeft) {
+TEST_F(UploadQueueTest, APhotoShowsHowMuchOfItsFileWasSent) {
     const auto photo = AddAsset(*batch_, "Large", MakeRandomBytes(4 * AWS::ChunkSize));
     std::vector<int> shown;
     const Connection onProgress =
@@ -104,7 +104,7 @@ TEST_F(RunnerTest, AnAssetKnowsHowMuchOfItsFileHasLeft) {
     EXPECT_FALSE(photo->IsUploading());
 }
 
-TEST_F(RunnerTest, AnUploadHasThreeAttemptsAndLeavesNothingBehind) {
+TEST_F(UploadQueueTest, AFailingUploadHasThreeAttemptsAndLeavesNothingOnThePortal) {
     const auto photo = AddPhotos(1)[0];
     agency_.SetAnswer("storage/", AgencyAnswer{500, "Disk error"});
     Upload({photo});
@@ -127,7 +127,7 @@ TEST_F(RunnerTest, AnUploadHasThreeAttemptsAndLeavesNothingBehind) {
     EXPECT_THAT(buckets, ElementsAre("virginia", backup, backup));
 }
 
-TEST_F(RunnerTest, AnAddressThatRanOutDuringASleepIsReplacedByANewOne) {
+TEST_F(UploadQueueTest, AnExpiredStorageAddressIsReplacedByANewOne) {
     const auto refusal = AgencyAnswer::Json("{}", 403);
 
     const struct {
@@ -171,7 +171,7 @@ TEST_F(RunnerTest, AnAddressThatRanOutDuringASleepIsReplacedByANewOne) {
     EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
 }
 
-TEST_F(RunnerTest, TheProxyTakesWhatTheStorageCannotBeReachedWith) {
+TEST_F(UploadQueueTest, FilesGoThroughTheProxyIfTheStorageCannotBeReached) {
     const auto photo = AddPhotos(1)[0];
     LinkRelease({photo}, *AddRelease("Quay", "signed"));
     Dbs::Options().Set(Switch::AllowAWSAssetProxy, true);
@@ -183,7 +183,7 @@ TEST_F(RunnerTest, TheProxyTakesWhatTheStorageCannotBeReachedWith) {
     EXPECT_EQ(CountEvents(AppEvent::StorageProxyUsed), 2);
 }
 
-TEST_F(RunnerTest, WhatNoAttemptCanMendIsToldAtOnce) {
+TEST_F(UploadQueueTest, AFailureThatNoRetryCanFixIsReportedAtOnce) {
     CreateBatchOnPortal();
     const auto expectRefusal = [&](const QString& reason) {
         const auto photo = AddPhotos(1)[0];
@@ -200,7 +200,7 @@ TEST_F(RunnerTest, WhatNoAttemptCanMendIsToldAtOnce) {
     expectRefusal(Env::rsc(Phrase::NoUploadToClosedBatch, "Photos"));
 }
 
-TEST_F(RunnerTest, BrokenContributionsMakeRoomInAFullBatch) {
+TEST_F(UploadQueueTest, AbandonedContributionsAreDeletedToMakeRoomInAFullBatch) {
     CreateBatchOnPortal();
     const auto add = [&](bool hasFile) {
         const auto portal = GetPortal();
@@ -224,7 +224,7 @@ TEST_F(RunnerTest, BrokenContributionsMakeRoomInAFullBatch) {
     EXPECT_NO_THROW(GetContribution(*photos[2]));
 }
 
-TEST_F(RunnerTest, NoRoomIsMadeAtTheCostOfWhatSomebodyNeeds) {
+TEST_F(UploadQueueTest, ContributionsThatAreStillNeededAreNotDeletedToMakeRoomInAFullBatch) {
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
     const auto photos = AddPhotos(5);
     Upload(photos);
@@ -254,7 +254,7 @@ TEST_F(RunnerTest, NoRoomIsMadeAtTheCostOfWhatSomebodyNeeds) {
     EXPECT_NO_THROW(GetPortal()->Contribution(elsewhere));
 }
 
-TEST_F(RunnerTest, ABatchThatThePortalRefusesHoldsUpNoOther) {
+TEST_F(UploadQueueTest, ABatchThatThePortalRefusesHoldsUpNoOtherBatch) {
     CreateBatchOnPortal();
     const auto twin = AddBatch("Photos");
     const Assets refused{AddAsset(*twin, "One", "1"), AddAsset(*twin, "Two", "2")};
@@ -266,7 +266,7 @@ TEST_F(RunnerTest, ABatchThatThePortalRefusesHoldsUpNoOther) {
     EXPECT_THAT(Platform().alerts, ElementsAre(Alert("Photos", Env::rsc(Phrase::BatchNotAccepted), 2)));
 }
 
-TEST_F(RunnerTest, AMissingFileHoldsUpNobody) {
+TEST_F(UploadQueueTest, AMissingFileHoldsUpNoOtherPhoto) {
     CreateBatchOnPortal();
     const auto photos = AddPhotos(2);
     QFile::remove(photos[0]->LocalCopyFilePath());
@@ -277,7 +277,7 @@ TEST_F(RunnerTest, AMissingFileHoldsUpNobody) {
     EXPECT_EQ(GetPortal()->Contributions().size(), 2U);
 }
 
-TEST_F(RunnerTest, NothingIsUploadedIntoABatchOfAnotherType) {
+TEST_F(UploadQueueTest, APhotoIsNotUploadedIntoABatchOfAnotherType) {
     const auto photos = AddPhotos(1);
     Queue(photos);
     ASSERT_TRUE(StartUploadAndHoldAnswer(1, "portal/api/batches"));
@@ -299,7 +299,7 @@ TEST_F(RunnerTest, NothingIsUploadedIntoABatchOfAnotherType) {
         EXPECT_THAT(GetHistoryText(), testing::HasSubstr((": " + Batch::TypeAsStr(type) + ", ").toStdString()));
 }
 
-TEST_F(RunnerTest, AStepThatWaitsForItsUserHoldsUpNoOther) {
+TEST_F(UploadQueueTest, APhotoThatWaitsForADecisionOfTheUserHoldsUpNoOther) {
     CreateBatchOnPortal();
     for (const bool isSubmission : {false, true})
         for (const bool isCancelled : {false, true}) {
@@ -350,7 +350,7 @@ struct SlowPlatform : TestPlatform {
     bool isConfirmed = false;
 };
 
-TEST_F(RunnerTest, APhotoIsNotSubmittedWhileADialogAsksWhatToDoWithIt) {
+TEST_F(UploadQueueTest, APhotoIsNotSubmittedWhileADialogAsksWhatToDoWithIt) {
     const auto platform = std::make_shared<SlowPlatform>();
     Env::Current().Platform = platform;
     Dbs::Options().Set(Switch::ForceSequentialFileUpload, true);
@@ -388,7 +388,7 @@ TEST_F(RunnerTest, APhotoIsNotSubmittedWhileADialogAsksWhatToDoWithIt) {
         }
 }
 
-TEST_F(RunnerTest, NorWhenItComesBackToTheQueueMeanwhileWithAnotherFile) {
+TEST_F(UploadQueueTest, APhotoThatGetsANewFileIsNotSubmittedWhileADialogAsksWhetherToDeleteIt) {
     const auto platform = std::make_shared<SlowPlatform>();
     Env::Current().Platform = platform;
     QImage picture(2000, 1500, QImage::Format_RGB32);
@@ -413,7 +413,7 @@ TEST_F(RunnerTest, NorWhenItComesBackToTheQueueMeanwhileWithAnotherFile) {
     }
 }
 
-TEST_F(RunnerTest, NoUploadBeginsWithWhatIsBeingDeleted) {
+TEST_F(UploadQueueTest, NoUploadStartsForPhotosThatAreBeingDeleted) {
     const auto platform = std::make_shared<SlowPlatform>();
     platform->isConfirmed = true;
     Env::Current().Platform = platform;
@@ -448,7 +448,7 @@ TEST_F(RunnerTest, NoUploadBeginsWithWhatIsBeingDeleted) {
     }
 }
 
-TEST_F(RunnerTest, WhatIsSubmittedElsewhereWhileItWaitsForItsUserIsNotSubmittedAgain) {
+TEST_F(UploadQueueTest, APhotoThatIsSubmittedElsewhereWhileTheUserTypesIsNotSubmittedAgain) {
     CreateBatchOnPortal();
     for (const bool isReviewed : {false, true}) {
         SCOPED_TRACE(isReviewed);
@@ -472,7 +472,7 @@ TEST_F(RunnerTest, WhatIsSubmittedElsewhereWhileItWaitsForItsUserIsNotSubmittedA
     }
 }
 
-TEST_F(RunnerTest, WhatHasWaitedForItsUserGoesOnAsThereIsRoom) {
+TEST_F(UploadQueueTest, PhotosThatHaveWaitedForTheUserAreSubmittedOneByOne) {
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
     const auto photos = AddPhotos(13);
     Upload(photos);
@@ -496,7 +496,7 @@ TEST_F(RunnerTest, WhatHasWaitedForItsUserGoesOnAsThereIsRoom) {
         EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
 }
 
-TEST_F(RunnerTest, TheMachineShutsDownOnceAfterTheUploadThatItWasAskedFor) {
+TEST_F(UploadQueueTest, TheComputerShutsDownOnceAfterAnUploadIfTheUserHasAskedForIt) {
     auto& admin = Dbs::Admin();
     CreateBatchOnPortal();
     admin.SetShutdownAfterUpload(true);
@@ -526,7 +526,7 @@ TEST_F(RunnerTest, TheMachineShutsDownOnceAfterTheUploadThatItWasAskedFor) {
     EXPECT_FALSE(Dbs::Admin().ShutdownAfterUpload());
 }
 
-TEST_F(RunnerTest, TheMachineShutsDownOnlyWhenNothingElseIsAtWork) {
+TEST_F(UploadQueueTest, TheComputerShutsDownOnlyWhenNoExportSyncOrUploadIsRunning) {
     CreateBatchOnPortal();
     Dbs::Admin().SetShutdownAfterUpload(true);
     std::optional<PendingExport> pending("export.csv");
@@ -549,7 +549,7 @@ TEST_F(RunnerTest, TheMachineShutsDownOnlyWhenNothingElseIsAtWork) {
     EXPECT_EQ(Platform().countdowns, 1);
 }
 
-TEST_F(RunnerTest, WhatAnUploadHasQueuedIsSubmittedOnlyAsLongAsThatIsWanted) {
+TEST_F(UploadQueueTest, PhotosQueuedByAnUploadAreNotSubmittedAfterTheOptionIsSwitchedOff) {
     using enum AssetStatus;
     const auto photos = AddPhotos(4);
     Queue(photos);
@@ -586,7 +586,7 @@ TEST_F(RunnerTest, WhatAnUploadHasQueuedIsSubmittedOnlyAsLongAsThatIsWanted) {
     EXPECT_EQ(again(2)->Status(), Submitted) << GetHistoryText();
 }
 
-TEST_F(RunnerTest, WhatIsDeletedWhileThePortalIsAskedForItIsNotSubmitted) {
+TEST_F(UploadQueueTest, APhotoThatIsDeletedWhileItsContributionIsCreatedIsNotSubmitted) {
     const auto photo = AddPhotos(1)[0];
     Queue({photo});
     ASSERT_TRUE(StartUploadAndHoldAnswer(1, "portal/api/contributions"));
@@ -600,7 +600,7 @@ TEST_F(RunnerTest, WhatIsDeletedWhileThePortalIsAskedForItIsNotSubmitted) {
         EXPECT_EQ(contribution.timesSubmitted, 0);
 }
 
-TEST_F(RunnerTest, WhatIsCancelledLeavesTheQueueAndWhatTheEndOfTheProgramBreaksOffStays) {
+TEST_F(UploadQueueTest, ACancelledPhotoLeavesTheQueueButTheEndOfTheProgramKeepsItQueued) {
     using enum AssetStatus;
     CreateBatchOnPortal();
     const std::pair<AssetStatus, AssetStatus> steps[] = {
@@ -630,7 +630,7 @@ TEST_F(RunnerTest, WhatIsCancelledLeavesTheQueueAndWhatTheEndOfTheProgramBreaksO
         }
 }
 
-TEST_F(RunnerTest, TheSubmissionWaitsForThePortalButNotForEver) {
+TEST_F(UploadQueueTest, ASubmissionWaitsAQuarterOfAnHourForThePortalToReadTheFile) {
     const auto photo = AddPhotos(1)[0];
     TermRefs terms = photo->TermRefs();
     while (terms.Count() < 45)
@@ -644,7 +644,7 @@ TEST_F(RunnerTest, TheSubmissionWaitsForThePortalButNotForEver) {
     EXPECT_TRUE(GetHistory().last().contains(Env::rsc(Phrase::PortalDoesNotAcceptYet))) << GetHistoryText();
 }
 
-TEST_F(RunnerTest, AFileThatThePortalNeverConfirmsIsKeptAndSentAgain) {
+TEST_F(UploadQueueTest, AFileThatThePortalNeverConfirmsIsKeptAndSentAgain) {
     const auto photo = AddPhotos(1)[0];
     Queue({photo});
     ASSERT_TRUE(StartUploadAndHoldAnswer(1, "storage/"));
@@ -657,7 +657,7 @@ TEST_F(RunnerTest, AFileThatThePortalNeverConfirmsIsKeptAndSentAgain) {
     EXPECT_EQ(GetPortal()->File(photo->KRTID()), "photo");
 }
 
-TEST_F(RunnerTest, TheUserIsToldOfAnAssetThatWasDeletedOnThePortalAndHowToGoOn) {
+TEST_F(UploadQueueTest, AnAssetThatWasDeletedOnThePortalIsReportedAndCanBeMoved) {
     using enum AssetStatus;
     for (const AssetStatus status : {ReadySubmit, ReadyReleases, ReadyResubmit}) {
         SCOPED_TRACE(int(status));
@@ -678,7 +678,7 @@ TEST_F(RunnerTest, TheUserIsToldOfAnAssetThatWasDeletedOnThePortalAndHowToGoOn) 
     }
 }
 
-TEST_F(RunnerTest, AStrayNotFoundIsNotToldAsADeletion) {
+TEST_F(UploadQueueTest, A404ForAContributionThatIsStillListedIsNotReportedAsADeletion) {
     const auto photo = AddPhotos(1)[0];
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
     Upload({photo});
@@ -690,7 +690,7 @@ TEST_F(RunnerTest, AStrayNotFoundIsNotToldAsADeletion) {
     EXPECT_TRUE(GetHistory().last().contains("Error: 404")) << GetHistoryText();
 }
 
-TEST_F(RunnerTest, WithoutASignInTheUserIsToldAndTheQueueStays) {
+TEST_F(UploadQueueTest, WithoutASignInTheUserIsAlertedAndTheQueueStays) {
     const auto photo = AddPhotos(1)[0];
     Queue({photo});
     agency_.GetService<SignInRelay>()->RevokeAllTokens();
@@ -703,7 +703,7 @@ TEST_F(RunnerTest, WithoutASignInTheUserIsToldAndTheQueueStays) {
     EXPECT_THAT(Platform().alerts, ElementsAre("The upload could not be started.\n" + APIKRTAuthException().Message()));
 }
 
-TEST_F(RunnerTest, ASignOutEndsTheRunAndLeavesTheRestQueued) {
+TEST_F(UploadQueueTest, ASignOutEndsTheUploadAndLeavesAllPhotosQueued) {
     CreateBatchOnPortal();
     const auto photos = AddPhotos(3);
     for (const bool isRefused : {false, true}) {

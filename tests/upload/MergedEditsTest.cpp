@@ -12,9 +12,9 @@ using testing::UnorderedElementsAreArray;
 
 /// A contribution is edited here and on the portal's web site, or on another computer, in any order. Neither side may
 /// take back what the other has changed.
-class AgreedTest : public UploadTest {
+class MergedEditsTest : public UploadTest {
 protected:
-    AgreedTest() : UploadTest(AgencySite::Quarrin) { Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false); }
+    MergedEditsTest() : UploadTest(AgencySite::Quarrin) { Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false); }
 
     std::shared_ptr<Asset> AddPhoto(const QByteArray& file = "photo") {
         return AddAsset(*AddBatch("Batch " + QString::number(++batches_)), "Harbor", file);
@@ -95,7 +95,7 @@ protected:
     int batches_ = 0;
 };
 
-TEST_F(AgreedTest, AnUploadKeepsWhatThePortalReadsInTheFileUnlessTheUserHasEmptiedIt) {
+TEST_F(MergedEditsTest, TextsThatThePortalReadsInAFileStayUnlessTheUserEmptiedTheirField) {
     const QByteArray file =
         MakeXmpPacket("photoshop:City='Bergen'><dc:rights><rdf:Alt><rdf:li>© Jonas</rdf:li></rdf:Alt>"
                       "</dc:rights><dc:subject><rdf:Bag><rdf:li>whale</rdf:li></rdf:Bag></dc:subject>");
@@ -127,7 +127,7 @@ TEST_F(AgreedTest, AnUploadKeepsWhatThePortalReadsInTheFileUnlessTheUserHasEmpti
     }
 }
 
-TEST_F(AgreedTest, AnEditHereLeavesTheOtherFieldsAsTheyWereEditedElsewhere) {
+TEST_F(MergedEditsTest, SendingATitleKeepsTheFieldsThatWereEditedOnTheWebSite) {
     const auto photo = AddPhoto();
     photo->SetProvinceState("Vestland");
     photo->SetSpecialInstructions("Handle with care");
@@ -168,7 +168,7 @@ TEST_F(AgreedTest, AnEditHereLeavesTheOtherFieldsAsTheyWereEditedElsewhere) {
     EXPECT_FALSE(photo->StockDirty());
 }
 
-TEST_F(AgreedTest, ARenamedBatchKeepsTheBriefAndTheNoteThatItGotThere) {
+TEST_F(MergedEditsTest, ARenamedBatchKeepsTheBriefAndTheNoteThatWereSetOnTheWebSite) {
     const auto batch = UploadPhoto()->Batch();
     GetPortal()->Edit(batch->KRTID(), {{"note", "All from one morning"}, {"brief_id", "12"}});
     const auto copy = std::make_shared<Batch>(*batch);
@@ -187,7 +187,7 @@ TEST_F(AgreedTest, ARenamedBatchKeepsTheBriefAndTheNoteThatItGotThere) {
     EXPECT_FALSE(batch->StockDirty());
 }
 
-TEST_F(AgreedTest, ATitleThatWasPolishedOnTheWebSiteIsSubmitted) {
+TEST_F(MergedEditsTest, ATitleThatWasEditedOnTheWebSiteIsSubmitted) {
     const auto photo = UploadPhoto();
     GetPortal()->Edit(photo->KRTID(), {{"headline", "Harbor at dawn"}, {"content_warnings", QJsonArray{"drugs"}}});
     Submit(photo);
@@ -197,7 +197,7 @@ TEST_F(AgreedTest, ATitleThatWasPolishedOnTheWebSiteIsSubmitted) {
     EXPECT_EQ(photo->Title(), "Harbor at dawn");
 }
 
-TEST_F(AgreedTest, ATitleIsPolishedThereWhileAnEmptiedFieldIsHeldAgainstALateReading) {
+TEST_F(MergedEditsTest, AWebSiteTitleAndACityEmptiedBeforeTheUploadSurviveALateReadingOfTheFile) {
     GetPortal()->options.readDelaySeconds = 20;
     const auto photo = AddPhoto(MakeXmpPacket("photoshop:City='Bergen'>"));
     photo->SetCity("Bergen");
@@ -214,7 +214,7 @@ TEST_F(AgreedTest, ATitleIsPolishedThereWhileAnEmptiedFieldIsHeldAgainstALateRea
     EXPECT_EQ(photo->City(), "");
 }
 
-TEST_F(AgreedTest, WhatIsEmptiedBeforeThePortalHasReadTheFileStaysEmpty) {
+TEST_F(MergedEditsTest, AFieldThatIsEmptiedBeforeThePortalReadsTheFileStaysEmpty) {
     GetPortal()->options.readDelaySeconds = 20;
     const auto photo = AddPhoto(MakeXmpPacket("photoshop:City='Bergen'>"));
     photo->SetCity("Bergen");
@@ -229,7 +229,7 @@ TEST_F(AgreedTest, WhatIsEmptiedBeforeThePortalHasReadTheFileStaysEmpty) {
     EXPECT_FALSE(photo->StockDirty());
 }
 
-TEST_F(AgreedTest, ATitleIsPolishedThereBetweenTheEmptyingOfAFieldAndTheReadingOfTheFile) {
+TEST_F(MergedEditsTest, AWebSiteTitleAndACityEmptiedAfterTheUploadSurviveALateReadingOfTheFile) {
     GetPortal()->options.readDelaySeconds = 20;
     const auto photo = AddPhoto(MakeXmpPacket("photoshop:City='Bergen'>"));
     photo->SetCity("Bergen");
@@ -247,7 +247,7 @@ TEST_F(AgreedTest, ATitleIsPolishedThereBetweenTheEmptyingOfAFieldAndTheReadingO
     EXPECT_FALSE(photo->StockDirty());
 }
 
-TEST_F(AgreedTest, WhatThePortalReadsInAnotherFileIsNoEditThoughItsAnswerWasLost) {
+TEST_F(MergedEditsTest, TextsOfAReplacementFileDoNotCountAsEditsWhenTheAnswerToItsUploadIsLost) {
     GetPortal()->options.overwritesVideoTexts = true;
     for (const BatchType type : {BatchType::Photo, BatchType::Video}) {
         SCOPED_TRACE(int(type));
@@ -266,7 +266,7 @@ TEST_F(AgreedTest, WhatThePortalReadsInAnotherFileIsNoEditThoughItsAnswerWasLost
     }
 }
 
-TEST_F(AgreedTest, WhatASyncIsWritingBesideTheOldFileTellsNothingOfTheNewOne) {
+TEST_F(MergedEditsTest, ASyncThatStillWritesForTheOldFileDoesNotLetTheNewFileFillAnEmptiedField) {
     const auto photo = AddPhoto();
     photo->SetCity("Bergen");
     Upload({photo});
@@ -289,7 +289,7 @@ TEST_F(AgreedTest, WhatASyncIsWritingBesideTheOldFileTellsNothingOfTheNewOne) {
     EXPECT_TRUE(GetPortalValue(*photo, "city").isUndefined());
 }
 
-TEST_F(AgreedTest, WhatWasSubmittedFromAnotherComputerSinceIsNotReplacedByWhatAnUploadLeftHere) {
+TEST_F(MergedEditsTest, AfterAStoppedUploadASubmissionFromAnotherComputerKeepsItsTexts) {
     GetPortal()->options.overwritesVideoTexts = true;
     for (const bool isEdited : {false, true}) {
         SCOPED_TRACE(isEdited);
@@ -316,7 +316,7 @@ TEST_F(AgreedTest, WhatWasSubmittedFromAnotherComputerSinceIsNotReplacedByWhatAn
     }
 }
 
-TEST_F(AgreedTest, WhatWasEmptiedHereIsAsSomebodyHasSubmittedItSince) {
+TEST_F(MergedEditsTest, AFieldEmptiedHereGetsTheValueThatAnotherComputerHasSubmittedSince) {
     for (const BatchType type : {BatchType::Photo, BatchType::Video}) {
         SCOPED_TRACE(int(type));
         const auto asset = AddAsset(*AddBatch("Batch " + QString::number(++batches_), type), "Harbor", "file");
@@ -332,7 +332,7 @@ TEST_F(AgreedTest, WhatWasEmptiedHereIsAsSomebodyHasSubmittedItSince) {
     }
 }
 
-TEST_F(AgreedTest, WhatWasEmptiedOnTheWebSiteDoesNotComeBackFromAnotherFile) {
+TEST_F(MergedEditsTest, AFieldEmptiedOnTheWebSiteIsNotFilledFromAReplacementFile) {
     GetPortal()->options.overwritesVideoTexts = true;
     for (const BatchType type : {BatchType::Photo, BatchType::Video}) {
         SCOPED_TRACE(int(type));
@@ -350,7 +350,7 @@ TEST_F(AgreedTest, WhatWasEmptiedOnTheWebSiteDoesNotComeBackFromAnotherFile) {
     }
 }
 
-TEST_F(AgreedTest, ATitleIsPolishedThereAfterTheUploadOfAPhotoWithAnEmptiedFieldWasStopped) {
+TEST_F(MergedEditsTest, AWebSiteTitleAndAnEmptiedCitySurviveAStoppedUpload) {
     const auto photo = AddPhoto(MakeXmpPacket("photoshop:City='Bergen'>"));
     photo->SetCity("Bergen");
     EditField(photo, FieldDef::City, "");
@@ -363,7 +363,7 @@ TEST_F(AgreedTest, ATitleIsPolishedThereAfterTheUploadOfAPhotoWithAnEmptiedField
     EXPECT_TRUE(GetPortalValue(*photo, "city").isUndefined());
 }
 
-TEST_F(AgreedTest, AnEmptiedFieldStaysEmptyThoughTheFileIsReadWhileALaterEditIsSent) {
+TEST_F(MergedEditsTest, AnEmptiedFieldStaysEmptyWhenThePortalReadsTheFileDuringTheNextWrite) {
     for (const bool isAnswered : {true, false}) {
         SCOPED_TRACE(isAnswered);
         GetPortal()->options = {.readDelaySeconds = 60};
@@ -387,7 +387,7 @@ TEST_F(AgreedTest, AnEmptiedFieldStaysEmptyThoughTheFileIsReadWhileALaterEditIsS
     }
 }
 
-TEST_F(AgreedTest, WhatThePortalTicksInANewContributionIsNoNews) {
+TEST_F(MergedEditsTest, ABoxThatThePortalTicksInANewContributionIsUntickedByTheUpload) {
     const auto photo = AddPhoto();
     Queue({photo});
     ASSERT_TRUE(StartUploadAndHoldAnswer(1, "storage/"));
@@ -397,7 +397,7 @@ TEST_F(AgreedTest, WhatThePortalTicksInANewContributionIsNoNews) {
     EXPECT_FALSE(photo->ExclusiveToQuarrin());
 }
 
-TEST_F(AgreedTest, AnEditIsTakenBackAfterAKillThatCameOnceItWasSent) {
+TEST_F(MergedEditsTest, AnEditSentJustBeforeAKillCanStillBeTakenBack) {
     const QUuid id = UploadPhoto()->ID();
     EditField(Dbs::Assets()[id], FieldDef::City, "Bergen");
     Save();
@@ -410,7 +410,7 @@ TEST_F(AgreedTest, AnEditIsTakenBackAfterAKillThatCameOnceItWasSent) {
     EXPECT_TRUE(GetPortalValue(*photo, "city").isUndefined());
 }
 
-TEST_F(AgreedTest, AnEditThatWasTakenBackHidesAndDestroysNothing) {
+TEST_F(MergedEditsTest, AfterAnUndoThePortalHasTheOldValuesAndTheEditsOfItsWebSite) {
     enum Sent { No, WithoutAnswer, Yes };
 
     for (const Sent sent : {No, WithoutAnswer, Yes}) {
@@ -443,7 +443,7 @@ TEST_F(AgreedTest, AnEditThatWasTakenBackHidesAndDestroysNothing) {
     }
 }
 
-TEST_F(AgreedTest, AnEditThatWasTakenBackDoesNotReplaceWhatSomebodyElseHasMadeOfTheFieldSince) {
+TEST_F(MergedEditsTest, AnUndoneEditDoesNotReplaceALaterEditOnTheWebSite) {
     for (const ServiceFault trouble : {ServiceFault::Unavailable, ServiceFault::UnavailableAfterWork}) {
         SCOPED_TRACE(int(trouble));
         const auto photo = UploadPhoto();
@@ -460,7 +460,7 @@ TEST_F(AgreedTest, AnEditThatWasTakenBackDoesNotReplaceWhatSomebodyElseHasMadeOf
     }
 }
 
-TEST_F(AgreedTest, ThatThePortalKnowsOnlyTheDayOfAPictureIsNoNews) {
+TEST_F(MergedEditsTest, AShootDateKeepsItsTimeThoughThePortalStoresOnlyTheDay) {
     const auto edited = AddPhoto(), photo = AddPhoto();
     const auto taken = photo->ShootDate();
     ASSERT_NE(taken, DateTime::FromDate(taken->Date()));
@@ -472,7 +472,7 @@ TEST_F(AgreedTest, ThatThePortalKnowsOnlyTheDayOfAPictureIsNoNews) {
     EXPECT_EQ(photo->ShootDate(), taken);
 }
 
-TEST_F(AgreedTest, WhatASyncReadsBeforeTheAnswerToAWriteIsNoEditOfOurs) {
+TEST_F(MergedEditsTest, AWebSiteEditThatASyncReadsDuringAWriteIsNotSentBackAsOurs) {
     const auto photo = UploadPhoto();
     EditField(photo, FieldDef::Title, "Quay");
     // The first request asks for its news.
@@ -490,7 +490,7 @@ TEST_F(AgreedTest, WhatASyncReadsBeforeTheAnswerToAWriteIsNoEditOfOurs) {
     EXPECT_EQ(photo->Title(), "Polished again");
 }
 
-TEST_F(AgreedTest, AnEditThatCouldNotBeSentIsNewerThanWhatThePortalHas) {
+TEST_F(MergedEditsTest, AnEditThatCouldNotBeSentReplacesAnOlderEditOfTheWebSite) {
     const auto photo = UploadPhoto();
     GetPortal()->Edit(photo->KRTID(), {{"headline", "Older"}});
     WaitFor(Delay(2'000));
@@ -506,7 +506,7 @@ TEST_F(AgreedTest, AnEditThatCouldNotBeSentIsNewerThanWhatThePortalHas) {
     EXPECT_EQ(photo->Description(), "Polished");
 }
 
-TEST_F(AgreedTest, WhatCameTooLateForASubmissionWaitsNoLongerOnceThePhotoIsOnSale) {
+TEST_F(MergedEditsTest, AReleaseThatMissedTheSubmissionIsNoLongerUnsentOnceThePhotoIsOnSale) {
     const auto photo = UploadPhoto();
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
     Queue({photo});
@@ -521,7 +521,7 @@ TEST_F(AgreedTest, WhatCameTooLateForASubmissionWaitsNoLongerOnceThePhotoIsOnSal
     EXPECT_FALSE(photo->StockDirty());
 }
 
-TEST_F(AgreedTest, AnEmptyAnswerEmptiesNothing) {
+TEST_F(MergedEditsTest, AnEmptyAnswerOfThePortalEmptiesNoField) {
     const auto photo = UploadPhoto();
     Sync(true);
     ChangeKeywords(photo, "pier", "rope");
@@ -531,7 +531,7 @@ TEST_F(AgreedTest, AnEmptyAnswerEmptiesNothing) {
     EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 1);
 }
 
-TEST_F(AgreedTest, AKeywordThatThePortalNeverListsCanBeTakenOutAndBroughtBack) {
+TEST_F(MergedEditsTest, AKeywordThatThePortalNeverListsCanBeRemovedAndBroughtBack) {
     Dbs::Options().Set(Switch::OnlySendCVTerms, true);
     Dbs::Terms().AddOrUpdate(std::make_shared<Term>(100, "sunset"));
     const auto photo = AddPhoto();
@@ -546,7 +546,7 @@ TEST_F(AgreedTest, AKeywordThatThePortalNeverListsCanBeTakenOutAndBroughtBack) {
     EXPECT_THAT(KeywordsOf(*photo), UnorderedElementsAreArray(keywords));
 }
 
-TEST_F(AgreedTest, AKeywordThatThePortalNeverListsStaysThoughTheFileIsReadWhileItIsSent) {
+TEST_F(MergedEditsTest, KeywordsThatThePortalNeverListsStayWhenItReadsTheFileDuringAWrite) {
     Dbs::Options().Set(Switch::OnlySendCVTerms, true);
     Dbs::Terms().AddOrUpdate(std::make_shared<Term>(100, "sunset"));
     GetPortal()->options.readDelaySeconds = 60;
@@ -563,7 +563,7 @@ TEST_F(AgreedTest, AKeywordThatThePortalNeverListsStaysThoughTheFileIsReadWhileI
     EXPECT_TRUE(GetPortalValue(*photo, "city").isUndefined());
 }
 
-TEST_F(AgreedTest, KeywordsThatEitherSideHasAddedOrRemovedAreSoOnBoth) {
+TEST_F(MergedEditsTest, KeywordsAddedOrRemovedOnEitherSideChangeOnBoth) {
     for (const bool isSubmitted : {false, true}) {
         SCOPED_TRACE(isSubmitted);
         const auto photo = UploadPhoto();
@@ -582,7 +582,7 @@ TEST_F(AgreedTest, KeywordsThatEitherSideHasAddedOrRemovedAreSoOnBoth) {
     }
 }
 
-TEST_F(AgreedTest, AnEditedDateIsTakenBackThoughThePortalKnowsOnlyItsDay) {
+TEST_F(MergedEditsTest, AnEditedDateCanBeUndoneAndRedoneThoughThePortalStoresOnlyTheDay) {
     const auto photo = UploadPhoto();
     Sync(true);
     const auto taken = photo->ShootDate();
@@ -604,7 +604,7 @@ TEST_F(AgreedTest, AnEditedDateIsTakenBackThoughThePortalKnowsOnlyItsDay) {
     EXPECT_EQ(GetPortalValue(*photo, "camera_shot_date"), "5/17/2020");
 }
 
-TEST_F(AgreedTest, WhatIsEmptiedThereBeforeTheFileIsReadCanBeFilledThereAgain) {
+TEST_F(MergedEditsTest, AFieldEmptiedOnTheWebSiteBeforeTheFileIsReadCanBeFilledThereAgain) {
     GetPortal()->options.readDelaySeconds = 60;
     const auto photo = AddPhoto();
     photo->SetCity("Bergen");
@@ -617,7 +617,7 @@ TEST_F(AgreedTest, WhatIsEmptiedThereBeforeTheFileIsReadCanBeFilledThereAgain) {
     }
 }
 
-TEST_F(AgreedTest, AnEmptiedFieldIsFilledAgainThoughThePortalHasPutItsDefaultThere) {
+TEST_F(MergedEditsTest, UndoingAnEmptiedFieldReplacesTheDefaultThatThePortalHasSet) {
     const auto photo = AddPhoto();
     photo->SetCreditLine("J. Lindqvist");
     Upload({photo});

@@ -8,7 +8,7 @@ using testing::HasSubstr;
 
 /// Another file lies by now where one was added from: a clip of the next card, one that was exported anew, or half a
 /// copy.
-class AnotherFileTest : public UploadTest {
+class OverwrittenFileTest : public UploadTest {
 protected:
     /// An asset whose files were never copied, or lie in the data folder alone.
     struct Added {
@@ -65,7 +65,7 @@ const Case Cases[] = {
     {"half a picture of a drawing", BatchType::Illustration, true, true, "the pic"},
 };
 
-TEST_F(AnotherFileTest, NewWorkIsNotSubmittedWithIt) {
+TEST_F(OverwrittenFileTest, ANewAssetWhoseFileWasOverwrittenIsNotSubmitted) {
     for (const Case& c : Cases) {
         SCOPED_TRACE(c.name);
         const Added added = Add(c.type, c.isCopied);
@@ -91,7 +91,7 @@ TEST_F(AnotherFileTest, NewWorkIsNotSubmittedWithIt) {
     }
 }
 
-TEST_F(AnotherFileTest, WorkToReviseIsNotSubmittedWithIt) {
+TEST_F(OverwrittenFileTest, ARevisedAssetWhoseFileWasOverwrittenIsNotResubmitted) {
     for (const Case& c : Cases) {
         SCOPED_TRACE(c.name);
         const Added added = Add(c.type, c.isCopied);
@@ -128,7 +128,7 @@ TEST_F(AnotherFileTest, WorkToReviseIsNotSubmittedWithIt) {
     }
 }
 
-TEST_F(AnotherFileTest, ItIsNoticedAlsoWhenItComesDuringTheUpload) {
+TEST_F(OverwrittenFileTest, AVideoWhoseFileIsOverwrittenDuringItsUploadIsNotSubmitted) {
     for (const QByteArray found : {"the film", "the next card's clip"}) {
         const Added added = Add(BatchType::Video, false);
         Queue({added.asset});
@@ -140,7 +140,7 @@ TEST_F(AnotherFileTest, ItIsNoticedAlsoWhenItComesDuringTheUpload) {
     }
 }
 
-TEST_F(AnotherFileTest, WhatMovesToAnotherBatchIsNotSubmittedWithItEither) {
+TEST_F(OverwrittenFileTest, AMovedPhotoWhoseOriginalFileWasEditedIsNotSubmitted) {
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
     const Added added = Add(BatchType::Photo, true);
     Upload({added.asset});
@@ -153,7 +153,7 @@ TEST_F(AnotherFileTest, WhatMovesToAnotherBatchIsNotSubmittedWithItEither) {
     ExpectRefused(moved->FileOrigName());
 }
 
-TEST_F(AnotherFileTest, WithoutASizeOrADigestNothingIsCompared) {
+TEST_F(OverwrittenFileTest, AFileIsAcceptedIfItsDigestMatchesOrNoneIsStored) {
     // Older versions kept the size of a file that was replaced.
     for (const auto& [size, digest] : {std::pair<qint64, QByteArray>(0, {}), {77, ComputeDigest("the clip")}}) {
         const Added added = Add(BatchType::Video, false);

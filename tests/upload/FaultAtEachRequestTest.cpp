@@ -29,7 +29,7 @@ const char* const MishapNames[] = {"Fail",   "FailAfterwards", "Outage",      "T
                                    "CutOff", "Nonsense",       "EmptyObject", "Cancel",       "Quit"};
 
 /// The whole road of a photo with a release, and of its revision, with a mishap at every request in turn.
-class TroubleTest : public UploadTest, public testing::WithParamInterface<std::tuple<Mishap, bool>> {
+class FaultAtEachRequestTest : public UploadTest, public testing::WithParamInterface<std::tuple<Mishap, bool>> {
 protected:
     static Mishap TheMishap() { return std::get<0>(GetParam()); }
 
@@ -153,7 +153,7 @@ protected:
     });
 };
 
-TEST_P(TroubleTest, AtEveryRequestNothingIsLostAndTheNextRunFinishes) {
+TEST_P(FaultAtEachRequestTest, NothingIsLostAndTheNextUploadSubmitsThePhotoOnce) {
     int nth = 1;
     for (; !HasFailure(); ++nth) {
         Prepare(nth);
@@ -171,7 +171,7 @@ TEST_P(TroubleTest, AtEveryRequestNothingIsLostAndTheNextRunFinishes) {
     ExpectNoSecretsTold();
 }
 
-INSTANTIATE_TEST_SUITE_P(All, TroubleTest,
+INSTANTIATE_TEST_SUITE_P(All, FaultAtEachRequestTest,
                          testing::Combine(testing::Values(Mishap::Fail, Mishap::FailAfterwards, Mishap::Outage,
                                                           Mishap::TokenRunsOut, Mishap::SignInPage, Mishap::Stall,
                                                           Mishap::CutOff, Mishap::Nonsense, Mishap::EmptyObject,
