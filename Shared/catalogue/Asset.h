@@ -122,9 +122,9 @@ public:
     void TrackWrite(const Asset& written);
     /// Takes over what has changed in the asset as the portal has it now. The user's edits since then hold. True when a
     /// field has another value now. The portal may have refused some fields that it was sent.
-    bool MergePortalChanges(const Asset& theirs, const std::vector<FieldDef>& refused = {});
+    bool MergePortalChanges(const Asset& portalAsset, const std::vector<FieldDef>& refused = {});
     /// The same when the portal has taken what it was sent, in whatever spelling.
-    bool ConfirmWrite(const Asset& written, const Asset& told);
+    bool ConfirmWrite(const Asset& written, const Asset& answer);
 
     // What lists and forms show of it. The names of controlled values are those of vocabulary/ControlledValues.h.
 

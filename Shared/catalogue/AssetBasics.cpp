@@ -54,8 +54,8 @@ constexpr StatusDisplay StatusDisplays[] = {
 constexpr StatusDisplay UnknownStatusDisplay = {AssetStatus::Unknown, Phrase::Unknown, 1700};
 
 const StatusDisplay& GetStatusDisplay(AssetStatus status) {
-    const auto look = std::ranges::find(StatusDisplays, status, &StatusDisplay::status);
-    return look == std::end(StatusDisplays) ? UnknownStatusDisplay : *look;
+    const auto display = std::ranges::find(StatusDisplays, status, &StatusDisplay::status);
+    return display == std::end(StatusDisplays) ? UnknownStatusDisplay : *display;
 }
 
 } // namespace
@@ -111,13 +111,13 @@ AssetTPlusNomination Asset::Nomination() const {
 }
 
 QString Asset::StatusAsStr(AssetStatus status, bool uploading) {
-    const StatusDisplay& look = GetStatusDisplay(status);
-    return Env::rsc(uploading && look.uploadingPhrase != Phrase::NoText ? look.uploadingPhrase : look.phrase);
+    const StatusDisplay& display = GetStatusDisplay(status);
+    return Env::rsc(uploading && display.uploadingPhrase != Phrase::NoText ? display.uploadingPhrase : display.phrase);
 }
 
 qint32 Asset::StatusAsSortOrder(AssetStatus status, bool uploading) {
-    const StatusDisplay& look = GetStatusDisplay(status);
-    return uploading && look.uploadingOrder ? look.uploadingOrder : look.order;
+    const StatusDisplay& display = GetStatusDisplay(status);
+    return uploading && display.uploadingOrder ? display.uploadingOrder : display.order;
 }
 
 QString Asset::TypeAsStr(AssetType type) {

@@ -15,19 +15,19 @@ namespace {
 using enum FieldDef;
 
 /// The portal's rule for a field of the asset. None where the portal doesn't take a value.
-const FieldRestriction* WritableRule(const Asset& asset, FieldDef field) {
+const FieldRestriction* GetWritableRule(const Asset& asset, FieldDef field) {
     const auto* rule = Dbs::Admin().Data().FieldRestrictions.GetForTypeAndDef(asset.APIType(), field);
     return rule && !rule->Is(FieldRestriction::ReadOnly) ? rule : nullptr;
 }
 
 /// The same, if there is a default to set.
-const FieldRestriction* RuleWithDefault(const Asset& asset, FieldDef field) {
-    const auto* rule = WritableRule(asset, field);
+const FieldRestriction* GetRuleWithDefault(const Asset& asset, FieldDef field) {
+    const auto* rule = GetWritableRule(asset, field);
     return rule && !rule->DefaultText.isEmpty() ? rule : nullptr;
 }
 
 void SetSitesToDefault(Asset& asset) {
-    const auto* rule = RuleWithDefault(asset, SiteDestination);
+    const auto* rule = GetRuleWithDefault(asset, SiteDestination);
     if (!rule)
         return;
     std::vector<qint32> sites;
@@ -38,27 +38,27 @@ void SetSitesToDefault(Asset& asset) {
 }
 
 void SetToDefault(Asset& asset, const PortalField& field) {
-    using Form = PortalField::MessageFormat;
-    const auto* rule = RuleWithDefault(asset, field.Def);
+    using Format = PortalField::MessageFormat;
+    const auto* rule = GetRuleWithDefault(asset, field.Def);
     if (!rule)
         return;
-    if (field.Format == Form::ControlledValue)
+    if (field.Format == Format::ControlledValue)
         asset.SetField(field.Def, ControlledValues::GetValueIndex(field.Def, rule->DefaultText));
-    else if (field.Format == Form::ControlledKey || field.Def == Collection)
+    else if (field.Format == Format::ControlledKey || field.Def == Collection)
         asset.SetField(field.Def, ControlledValues::GetKeyIndex(field.Def, rule->DefaultText));
-    else if (field.Format == Form::Text)
+    else if (field.Format == Format::Text)
         asset.SetField(field.Def, rule->DefaultText);
-    else if (field.Format == Form::Number)
+    else if (field.Format == Format::Number)
         asset.SetField(field.Def, rule->DefaultAsInt().value_or(0));
     // Nobody but the user promises that no other agency has the same.
-    else if (field.Format == Form::Flag && field.Def != ExclusiveCoverage)
+    else if (field.Format == Format::Flag && field.Def != ExclusiveCoverage)
         asset.SetField(field.Def, rule->DefaultAsBool());
 }
 
 } // namespace
 
 std::optional<QString> Asset::StringFieldValueOrDefault(FieldDef field) const {
-    const auto* rule = WritableRule(*this, field);
+    const auto* rule = GetWritableRule(*this, field);
     if (!rule)
         return {};
     const auto text = std::get<QString>(GetField(field));
@@ -66,7 +66,7 @@ std::optional<QString> Asset::StringFieldValueOrDefault(FieldDef field) const {
 }
 
 std::optional<qint32> Asset::IntFieldValueOrDefault(FieldDef field) const {
-    const auto* rule = WritableRule(*this, field);
+    const auto* rule = GetWritableRule(*this, field);
     if (!rule)
         return {};
     const auto number = std::get<qint32>(GetField(field));
@@ -74,11 +74,11 @@ std::optional<qint32> Asset::IntFieldValueOrDefault(FieldDef field) const {
 }
 
 std::optional<bool> Asset::BoolFieldValue(FieldDef field) const {
-    return WritableRule(*this, field) ? std::optional(std::get<bool>(GetField(field))) : std::nullopt;
+    return GetWritableRule(*this, field) ? std::optional(std::get<bool>(GetField(field))) : std::nullopt;
 }
 
 std::optional<QString> Asset::IntFieldControlledValueOrDefault(FieldDef field, bool byKey) const {
-    const auto* rule = WritableRule(*this, field);
+    const auto* rule = GetWritableRule(*this, field);
     if (!rule)
         return {};
     const auto index = std::get<qint32>(GetField(field));

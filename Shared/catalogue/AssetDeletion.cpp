@@ -15,25 +15,25 @@ namespace {
 /// A review of nothing else goes, with its reasons.
 Task<> RemoveFromReviews(QSet<QUuid> ids) {
     const auto isDeleted = [&](const QUuid& id) { return ids.contains(id); };
-    TimeSlice turns;
-    QSet<QUuid> emptied;
+    TimeSlice timeSlice;
+    QSet<QUuid> emptyReviews;
     for (const auto& review : Dbs::Reviews().AsList()) {
-        if (ids.size() > MaxAssetsWithoutYield && turns.IsOver())
-            co_await turns.YieldAsync();
+        if (ids.size() > MaxAssetsWithoutYield && timeSlice.IsOver())
+            co_await timeSlice.YieldAsync();
         if (!review->IsStored() || std::ranges::none_of(review->AssetIDs(), isDeleted))
             continue;
         const auto copy = std::make_shared<Review>(*review);
         copy->Change([&](ReviewFields& f) { std::erase_if(f.AssetIDs, isDeleted); });
         if (copy->AssetIDs().empty()) {
-            emptied.insert(review->ID());
+            emptyReviews.insert(review->ID());
             Dbs::Reviews().Remove(review);
         } else {
             Dbs::Reviews().AddOrUpdate(copy);
         }
     }
-    if (!emptied.isEmpty())
+    if (!emptyReviews.isEmpty())
         for (const auto& reason : Dbs::Reasons().AsList())
-            if (emptied.contains(reason->ReviewID()))
+            if (emptyReviews.contains(reason->ReviewID()))
                 Dbs::Reasons().Remove(reason);
 }
 
@@ -56,22 +56,22 @@ Task<> FreeLater(RecordTable<AssetFields> values) {
 Task<> DeleteAssets(QSet<QUuid> ids) {
     co_await RemoveFromReviews(ids);
     // Backwards: a batch takes the first of its set for its picture, and would have to look for the next each time.
-    const auto backwards = [ids] {
+    const auto reverseIDs = [ids] {
         std::vector<QUuid> all(ids.cbegin(), ids.cend());
         std::ranges::reverse(all);
         return all;
     };
-    std::vector<QUuid> order;
+    std::vector<QUuid> reversedIDs;
     if (ids.size() > MaxAssetsWithoutYield)
-        order = co_await OnPool(backwards);
+        reversedIDs = co_await OnPool(reverseIDs);
     else
-        order = backwards();
+        reversedIDs = reverseIDs();
     auto values = Dbs::Assets().Values();
-    std::vector<QUuid> gone;
-    TimeSlice turns;
-    for (const QUuid& id : order) {
-        if (ids.size() > MaxAssetsWithoutYield && turns.IsOver())
-            co_await turns.YieldAsync();
+    std::vector<QUuid> deletedIDs;
+    TimeSlice timeSlice;
+    for (const QUuid& id : reversedIDs) {
+        if (ids.size() > MaxAssetsWithoutYield && timeSlice.IsOver())
+            co_await timeSlice.YieldAsync();
         const auto asset = Dbs::Assets()[id];
         // Its upload may have begun since the user was asked, and must not go on to submit it.
         if (asset && !asset->AllowDelete()) {
@@ -87,12 +87,12 @@ Task<> DeleteAssets(QSet<QUuid> ids) {
                                            .StaysDeleted = staysDeleted});
             Dbs::Assets().Remove(asset);
         }
-        gone.push_back(id);
+        deletedIDs.push_back(id);
     }
     if (ids.size() > MaxAssetsWithoutYield)
         Forget(FreeLater(std::move(values)));
-    Forget(OnPool([gone = std::move(gone)] {
-        for (const QUuid& id : gone)
+    Forget(OnPool([deletedIDs = std::move(deletedIDs)] {
+        for (const QUuid& id : deletedIDs)
             Img::DeleteAll(id);
     }));
 }

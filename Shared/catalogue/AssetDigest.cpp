@@ -115,48 +115,48 @@ Task<std::shared_ptr<AssetDigest>> AssetDigest::CreateAsync(AssetList selection,
     values.reserve(selection.size());
     // To select them has taken its time.
     co_await Yield();
-    TimeSlice turns;
+    TimeSlice timeSlice;
     for (auto& asset : selection) {
-        if (turns.IsOver())
-            co_await turns.YieldAsync();
+        if (timeSlice.IsOver())
+            co_await timeSlice.YieldAsync();
         values.push_back(asset->SharedData());
         digest->Add(std::exchange(asset, {}));
     }
-    const bool withAgencyFields = Dbs::Admin().DomainIsQUARRIN();
-    auto parts = co_await OnPool(
-        [values = std::move(values), catalogue = Dbs::Assets().Values(), fields, keywords, withAgencyFields]() mutable {
-            // Without their kinds, which depend on the account.
-            AssetDigest own;
-            for (auto& value : values) {
-                const auto copy = std::make_shared<Asset>(std::move(value));
-                (copy->AllowEdit() ? own.editable_ : own.ignored_).push_back(copy);
-            }
-            if (fields)
-                own.BuildFieldDigests(withAgencyFields);
-            if (keywords) {
-                own.Terms().Values();
-                own.Keywords().Values();
-            }
-            ReleaseSummary releases = {.counts = {}, .batches = CollectBatchIDs(own), .releasesInBatches = {}};
-            releases.releasesInBatches = CollectReleaseIDs(releases.batches, catalogue);
-            CountReleases(releases.counts, own);
-            return std::tuple(std::move(own.fields_), std::move(own.keywords_), std::move(releases));
-        });
+    const bool withQuarrinFields = Dbs::Admin().DomainIsQUARRIN();
+    auto parts = co_await OnPool([values = std::move(values), catalogue = Dbs::Assets().Values(), fields, keywords,
+                                  withQuarrinFields]() mutable {
+        // Without their kinds, which depend on the account.
+        AssetDigest poolDigest;
+        for (auto& value : values) {
+            const auto copy = std::make_shared<Asset>(std::move(value));
+            (copy->AllowEdit() ? poolDigest.editable_ : poolDigest.ignored_).push_back(copy);
+        }
+        if (fields)
+            poolDigest.BuildFieldDigests(withQuarrinFields);
+        if (keywords) {
+            poolDigest.Terms().Values();
+            poolDigest.Keywords().Values();
+        }
+        ReleaseSummary releases = {.counts = {}, .batches = CollectBatchIDs(poolDigest), .releasesInBatches = {}};
+        releases.releasesInBatches = CollectReleaseIDs(releases.batches, catalogue);
+        CountReleases(releases.counts, poolDigest);
+        return std::tuple(std::move(poolDigest.fields_), std::move(poolDigest.keywords_), std::move(releases));
+    });
     std::tie(digest->fields_, digest->keywords_, digest->releases_) = std::move(parts);
     co_return digest;
 }
 
-void AssetDigest::BuildFieldDigests(bool withAgencyFields) const {
+void AssetDigest::BuildFieldDigests(bool withQuarrinFields) const {
     fields_.emplace();
     const Asset example;
-    const auto summarise = [&](FieldDef def, bool isFilled) {
+    const auto buildDigest = [&](FieldDef def, bool isOnSite) {
         std::visit(
             [&]<typename T>(const T&) {
                 // A missing date counts as the first one there is.
                 constexpr bool IsDate = std::same_as<T, std::optional<DateTime>>;
-                using Held = std::conditional_t<IsDate, DateTime, T>;
-                std::conditional_t<std::same_as<T, bool>, DigestBool, DigestMulti<Held>> digest;
-                if (isFilled)
+                using ValueType = std::conditional_t<IsDate, DateTime, T>;
+                std::conditional_t<std::same_as<T, bool>, DigestBool, DigestMulti<ValueType>> digest;
+                if (isOnSite)
                     ForEachAsset([&](const Asset& asset) {
                         const FieldValue value = asset.GetField(def);
                         if constexpr (IsDate)
@@ -169,9 +169,9 @@ void AssetDigest::BuildFieldDigests(bool withAgencyFields) const {
             example.GetField(def));
     };
     for (const FieldDef def : CommonFields)
-        summarise(def, true);
+        buildDigest(def, true);
     for (const FieldDef def : QuarrinOnlyFields)
-        summarise(def, withAgencyFields);
+        buildDigest(def, withQuarrinFields);
 }
 
 auto AssetDigest::GetFieldDigest(FieldDef field) const -> const FieldDigest& {
@@ -197,9 +197,9 @@ auto AssetDigest::GetKeywordCounts() const -> const KeywordCounts& {
     if (!keywords_) {
         keywords_.emplace();
         ForEachAsset([&](const Asset& asset) {
-            const bool counts = editable_.empty() || asset.AllowEdit();
+            const bool isCounted = editable_.empty() || asset.AllowEdit();
             for (const qint32 id : asset.TermRefs().IDs)
-                counts ? keywords_->terms.Add(id) : keywords_->terms.AddZero(id);
+                isCounted ? keywords_->terms.Add(id) : keywords_->terms.AddZero(id);
             for (const QString& keyword : asset.Keywords().Texts)
                 keywords_->keywords.Add(keyword);
         });

@@ -135,7 +135,7 @@ private:
     }
 
     void Add(const std::shared_ptr<Asset>& asset);
-    void BuildFieldDigests(bool withAgencyFields) const;
+    void BuildFieldDigests(bool withQuarrinFields) const;
     const FieldDigest& GetFieldDigest(FieldDef field) const;
     const KeywordCounts& GetKeywordCounts() const;
     const ReleaseSummary& GetReleaseSummary() const;

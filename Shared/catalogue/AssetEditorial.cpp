@@ -6,10 +6,10 @@
 namespace Velmora {
 
 bool Asset::HasTitleOrDescription(const QString& title, const QString& description, bool onlyIfEditable) const {
-    const auto holds = [](const QString& own, const QString& text) {
+    const auto contains = [](const QString& own, const QString& text) {
         return !text.isEmpty() && own.contains(text, Qt::CaseInsensitive);
     };
-    return (!onlyIfEditable || AllowEdit()) && (holds(Title(), title) || holds(Description(), description));
+    return (!onlyIfEditable || AllowEdit()) && (contains(Title(), title) || contains(Description(), description));
 }
 
 bool Asset::DetectAndHandleAsEditorial() {

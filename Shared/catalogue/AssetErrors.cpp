@@ -83,8 +83,8 @@ QStringList ShootDateErrors(const Asset& asset, const std::optional<DateTime>& d
                    ? QStringList(Env::rsc(Phrase::ShootDateMissing))
                    : QStringList();
     // A day of grace, since the camera may have been in another time zone. The local time is slow to come by.
-    const bool isAhead = date->Ticks() > DateTime::UtcNow().Ticks() && *date > DateTime::Now().AddDays(1);
-    if (isAhead || *date < DateTime(1754, 1, 1))
+    const bool isInFuture = date->Ticks() > DateTime::UtcNow().Ticks() && *date > DateTime::Now().AddDays(1);
+    if (isInFuture || *date < DateTime(1754, 1, 1))
         return {Env::rsc(Phrase::DateOutOfRange)};
     return {};
 }

@@ -56,9 +56,9 @@ bool Asset::PhysicalUploadFilesFound() const {
     const QString file = FilePath();
     const QString raster = RasterPath();
     // The portal gives only a name, which any file in the working directory may have.
-    const auto isThere = [](const QString& path) { return QDir::isAbsolutePath(path) && QFile::exists(path); };
-    return (!file.isEmpty() || !raster.isEmpty()) && (file.isEmpty() || isThere(file))
-           && (raster.isEmpty() || isThere(raster));
+    const auto exists = [](const QString& path) { return QDir::isAbsolutePath(path) && QFile::exists(path); };
+    return (!file.isEmpty() || !raster.isEmpty()) && (file.isEmpty() || exists(file))
+           && (raster.isEmpty() || exists(raster));
 }
 
 void Asset::DeleteFullResFiles() const {
@@ -81,9 +81,9 @@ void Asset::DeletePictures(const QUuid& id) {
 }
 
 void Asset::LimitTitleLength() {
-    constexpr qsizetype Most = 255;
-    if (Title().size() > Most)
-        SetTitle(Title().left(Most));
+    constexpr qsizetype MaxLength = 255;
+    if (Title().size() > MaxLength)
+        SetTitle(Title().left(MaxLength));
 }
 
 } // namespace Velmora

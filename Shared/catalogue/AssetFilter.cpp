@@ -59,8 +59,8 @@ std::optional<qint64> Asset::PosterTimecodeAsSpan() const {
         if (!isNumber)
             return {};
     }
-    const qint64 rest = parts.size() == 4 ? qRound64(double(numbers[3]) * 1000 / GetFrameRate(*this)) : 0;
-    return ((numbers[0] * 60 + numbers[1]) * 60 + numbers[2]) * 1000 + rest;
+    const qint64 frameMilliseconds = parts.size() == 4 ? qRound64(double(numbers[3]) * 1000 / GetFrameRate(*this)) : 0;
+    return ((numbers[0] * 60 + numbers[1]) * 60 + numbers[2]) * 1000 + frameMilliseconds;
 }
 
 void Asset::SetPosterTimecodeAsSpan(std::optional<qint64> milliseconds) {

@@ -77,8 +77,8 @@ bool HasBetterFileInfo(const AssetRaster& other, const AssetRaster& mine) {
 }
 
 void MergeFiles(AssetFields& mine, const AssetFields& other) {
-    const auto mainFileOf = [](const AssetFields& f) { return AssetRaster{f.FileOrigPath, f.FileHash, f.FileSize}; };
-    if (HasBetterFileInfo(mainFileOf(other), mainFileOf(mine))) {
+    const auto getMainFile = [](const AssetFields& f) { return AssetRaster{f.FileOrigPath, f.FileHash, f.FileSize}; };
+    if (HasBetterFileInfo(getMainFile(other), getMainFile(mine))) {
         mine.FileOrigPath = other.FileOrigPath;
         mine.FileHash = other.FileHash;
         mine.FileSize = other.FileSize;

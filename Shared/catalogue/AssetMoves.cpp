@@ -125,7 +125,7 @@ bool Asset::MayMoveToBatch(const Velmora::Batch& batch) const {
 
 void Asset::AssignToBatch(const Velmora::Batch& batch) {
     const auto before = Batch();
-    const bool answersOldBrief = before && EventID() == before->BriefOrEventID();
+    const bool hasBriefOfOldBatch = before && EventID() == before->BriefOrEventID();
     Change([&](AssetFields& f) {
         f.BatchID = batch.ID();
         // Nothing was asked for there yet.
@@ -133,7 +133,7 @@ void Asset::AssignToBatch(const Velmora::Batch& batch) {
             f.Set(AssetFlag::PartlyUploaded, false);
         ConvertToType(f, TypeForBatchType(batch.Type()));
     });
-    if (answersOldBrief || !batch.BriefOrEventID().isEmpty())
+    if (hasBriefOfOldBatch || !batch.BriefOrEventID().isEmpty())
         SetEventIDFromBatchIfAllowed();
 }
 
@@ -142,18 +142,18 @@ bool LeavesRecordBehind(const Asset& asset) {
 }
 
 Task<std::shared_ptr<Asset>> MoveAsset(QUuid assetID, QUuid batchID, std::stop_token stop,
-                                       std::function<bool()> isHeldBack) {
+                                       std::function<bool()> mustWait) {
     auto& assets = Dbs::Assets();
     auto source = assets[assetID];
     if (!source)
         co_return std::shared_ptr<Asset>();
-    const bool mayLeave = source->MayLeaveBatch();
-    const bool staysBehind = LeavesRecordBehind(*source);
-    const QUuid movedID = staysBehind ? QUuid::createUuid() : assetID;
+    const bool couldLeave = source->MayLeaveBatch();
+    const bool leavesRecordBehind = LeavesRecordBehind(*source);
+    const QUuid movedID = leavesRecordBehind ? QUuid::createUuid() : assetID;
     Failure failure;
-    std::optional<PendingFiles> copies;
-    if (staysBehind) {
-        copies.emplace(movedID);
+    std::optional<PendingFiles> pendingFiles;
+    if (leavesRecordBehind) {
+        pendingFiles.emplace(movedID);
         failure = co_await CatchFailure(OnPool([=] { Img::CopyAll(assetID, movedID, stop); }));
         // The copy takes along what is being typed, which could no longer be stored in the one that stays behind.
         if (Dbs::UndoHandler().IsBeingEdited(assetID))
@@ -162,18 +162,18 @@ Task<std::shared_ptr<Asset>> MoveAsset(QUuid assetID, QUuid batchID, std::stop_t
     }
     const auto batch = Dbs::Batches()[batchID];
     // Copying a video takes long enough for it to be submitted, or moved by another command.
-    if (failure || !source || !batch || (mayLeave && !source->MayLeaveBatch()) || (isHeldBack && isHeldBack())) {
-        if (staysBehind)
+    if (failure || !source || !batch || (couldLeave && !source->MayLeaveBatch()) || (mustWait && mustWait())) {
+        if (leavesRecordBehind)
             co_await OnPool([movedID] { Img::DeleteAll(movedID); });
         if (failure && source && batch)
             std::rethrow_exception(failure);
         co_return std::shared_ptr<Asset>();
     }
     const auto moved = std::make_shared<Asset>(*source);
-    if (staysBehind)
+    if (leavesRecordBehind)
         ConvertToNewAsset(*moved, movedID);
     moved->AssignToBatch(*batch);
-    if (staysBehind)
+    if (leavesRecordBehind)
         source->MarkMovedAway();
     const auto stored = assets.AddOrUpdate(moved, false);
     stored->UpdateStatusAfterEdit(false);
@@ -181,10 +181,10 @@ Task<std::shared_ptr<Asset>> MoveAsset(QUuid assetID, QUuid batchID, std::stop_t
 }
 
 void Asset::MoveToUploadQueue(bool assignOrder) {
-    const auto move = std::ranges::find(QueueTransitions, Status(), &QueueTransition::unqueued);
-    if (move == std::end(QueueTransitions))
+    const auto transition = std::ranges::find(QueueTransitions, Status(), &QueueTransition::unqueued);
+    if (transition == std::end(QueueTransitions))
         return;
-    SetCoreStatus(move->queued);
+    SetCoreStatus(transition->queued);
     SetCoreUnqueuedByEdit(false);
     SetCoreQueuedByUpload(false);
     if (assignOrder)
@@ -192,9 +192,9 @@ void Asset::MoveToUploadQueue(bool assignOrder) {
 }
 
 void Asset::RemoveFromUploadQueue() {
-    const auto move = std::ranges::find(QueueTransitions, Status(), &QueueTransition::queued);
-    if (move != std::end(QueueTransitions))
-        SetCoreStatus(move->unqueued);
+    const auto transition = std::ranges::find(QueueTransitions, Status(), &QueueTransition::queued);
+    if (transition != std::end(QueueTransitions))
+        SetCoreStatus(transition->unqueued);
 }
 
 qint32 Asset::NextFreeUploadOrder() {

@@ -27,6 +27,6 @@ bool LeavesRecordBehind(const Asset& asset);
 /// Throws Exception when its files can't be copied, and TaskCancelled when that was stopped. It has not moved then, and
 /// no copy is left.
 Task<std::shared_ptr<Asset>> MoveAsset(QUuid assetID, QUuid batchID, std::stop_token stop = {},
-                                       std::function<bool()> isHeldBack = {});
+                                       std::function<bool()> mustWait = {});
 
 } // namespace Velmora

@@ -11,9 +11,9 @@ namespace {
 EarlierVersion<AssetFields> CopyWithoutEarlierVersions(const std::shared_ptr<const AssetFields>& asset) {
     if (!asset->PortalState->PortalVersion && !asset->PortalState->UnconfirmedVersion)
         return asset;
-    const auto alone = std::make_shared<AssetFields>(*asset);
-    alone->PortalState.Edit().PortalVersion = alone->PortalState.Edit().UnconfirmedVersion = {};
-    return std::shared_ptr<const AssetFields>(alone);
+    const auto copy = std::make_shared<AssetFields>(*asset);
+    copy->PortalState.Edit().PortalVersion = copy->PortalState.Edit().UnconfirmedVersion = {};
+    return std::shared_ptr<const AssetFields>(copy);
 }
 
 const FieldRestriction* GetFieldRule(const Asset& asset, const PortalField& field) {
@@ -64,78 +64,81 @@ bool HasDifferentFilesOrReleases(const AssetFields& a, const AssetFields& b) {
 }
 
 /// Whether what the user has made of the field was sent, and somebody has changed the field there since.
-bool WasOverwrittenOnPortal(const AssetFields& f, const PortalField& field, const Asset& theirs) {
-    const AssetPortalState& agreement = *f.PortalState;
-    if (f.Has(AssetFlag::NeedsFullWrite) || MustStayEmpty(f, field) || !agreement.PortalVersion
-        || !agreement.UnconfirmedVersion)
+bool WasOverwrittenOnPortal(const AssetFields& f, const PortalField& field, const Asset& portalAsset) {
+    const AssetPortalState& portalState = *f.PortalState;
+    if (f.Has(AssetFlag::NeedsFullWrite) || MustStayEmpty(f, field) || !portalState.PortalVersion
+        || !portalState.UnconfirmedVersion)
         return false;
     // An edit that was taken back since is none, unless it has arrived. An emptied field may have got its default
     // there.
-    if (!Differs(agreement.PortalVersion, f, field)) {
-        const auto* rule = GetFieldRule(theirs, field);
+    if (!Differs(portalState.PortalVersion, f, field)) {
+        const auto* rule = GetFieldRule(portalAsset, field);
         const bool getsDefault =
-            field.IsEmpty(*agreement.UnconfirmedVersion) && rule && rule->Is(FieldRestriction::HasDefault);
-        return !getsDefault && Differs(agreement.UnconfirmedVersion, theirs.Data(), field);
+            field.IsEmpty(*portalState.UnconfirmedVersion) && rule && rule->Is(FieldRestriction::HasDefault);
+        return !getsDefault && Differs(portalState.UnconfirmedVersion, portalAsset.Data(), field);
     }
-    return !Differs(agreement.UnconfirmedVersion, f, field) && Differs(agreement.PortalVersion, theirs.Data(), field)
-           && !(theirs.KRTUpdatedAt() < agreement.UnconfirmedVersion->KRTUpdatedAt);
+    return !Differs(portalState.UnconfirmedVersion, f, field)
+           && Differs(portalState.PortalVersion, portalAsset.Data(), field)
+           && !(portalAsset.KRTUpdatedAt() < portalState.UnconfirmedVersion->KRTUpdatedAt);
 }
 
 /// What the portal was known to have before, with all that isn't the user's as it is there now. In the place of the
 /// user's values it may show what it has read in the file, which tells nothing about them.
-EarlierVersion<AssetFields> UpdatePortalVersion(const AssetFields& before, const AssetFields& theirs) {
+EarlierVersion<AssetFields> UpdatePortalVersion(const AssetFields& before, const AssetFields& portalAsset) {
     if (!before.PortalState->PortalVersion)
         return {};
-    const auto known = std::make_shared<AssetFields>(*before.PortalState->PortalVersion);
+    const auto updated = std::make_shared<AssetFields>(*before.PortalState->PortalVersion);
     for (const PortalField& field : PortalField::All())
         if (!KeepsUserValue(before, field))
-            field.Copy(theirs, *known);
-    return std::shared_ptr<const AssetFields>(known);
+            field.Copy(portalAsset, *updated);
+    return std::shared_ptr<const AssetFields>(updated);
 }
 
 /// Draws the conclusions from a new value, or from a new agreement.
 void RefreshPortalState(AssetFields& f) {
-    AssetPortalState agreement = *f.PortalState;
-    agreement.EmptiedFields.clear();
-    bool isEdited = agreement.PortalVersion && HasDifferentFilesOrReleases(*agreement.PortalVersion, f);
+    AssetPortalState portalState = *f.PortalState;
+    portalState.EmptiedFields.clear();
+    bool isEdited = portalState.PortalVersion && HasDifferentFilesOrReleases(*portalState.PortalVersion, f);
     for (const PortalField& field : PortalField::All()) {
         isEdited |= IsEdited(f, field);
         if (field.IsEmpty(f)
-            && (f.PortalState->IsEmptied(field.Def) || HadValue(agreement.PortalVersion, field)
-                || HadValue(agreement.UnconfirmedVersion, field)))
-            agreement.EmptiedFields.push_back(field.Def);
+            && (f.PortalState->IsEmptied(field.Def) || HadValue(portalState.PortalVersion, field)
+                || HadValue(portalState.UnconfirmedVersion, field)))
+            portalState.EmptiedFields.push_back(field.Def);
     }
     // What the user has taken out may be brought back.
-    std::erase_if(agreement.UnlistedTerms, [&](qint32 id) {
-        return !f.TermRefs.Exists(id) && !(agreement.PortalVersion && agreement.PortalVersion->TermRefs.Exists(id));
+    std::erase_if(portalState.UnlistedTerms, [&](qint32 id) {
+        return !f.TermRefs.Exists(id) && !(portalState.PortalVersion && portalState.PortalVersion->TermRefs.Exists(id));
     });
     if (!isEdited)
-        agreement.PortalVersion = {};
+        portalState.PortalVersion = {};
     if (!isEdited && !f.Has(AssetFlag::NeedsFullWrite))
-        agreement.UnconfirmedVersion = {};
-    f.PortalState = std::move(agreement);
+        portalState.UnconfirmedVersion = {};
+    f.PortalState = std::move(portalState);
     f.Set(AssetFlag::StockDirty, isEdited || f.Has(AssetFlag::NeedsFullWrite));
 }
 
 /// The portal's terms with the user's edits: those that were added since it was known to have them, or since it was
 /// sent others, and without those that were taken away.
-TermRefs MergeTerms(const AssetFields& f, const TermRefs& theirs) {
+TermRefs MergeTerms(const AssetFields& f, const TermRefs& portalTerms) {
     const TermRefs& mine = f.TermRefs;
     // The portal loses all keywords now and then. Nobody takes the last one away there.
-    if (theirs.Count() == 0 || theirs == mine)
+    if (portalTerms.Count() == 0 || portalTerms == mine)
         return mine;
-    const TermRefs& known = f.PortalState->PortalVersion ? f.PortalState->PortalVersion->TermRefs : mine;
-    const TermRefs& sent = f.PortalState->UnconfirmedVersion ? f.PortalState->UnconfirmedVersion->TermRefs : known;
-    TermRefs old = mine;
-    for (const TermRefs* earlier : {&known, &sent})
-        std::ranges::for_each(earlier->IDs, [&](qint32 id) { old.Add(id); });
+    const TermRefs& confirmed = f.PortalState->PortalVersion ? f.PortalState->PortalVersion->TermRefs : mine;
+    const TermRefs& unconfirmed =
+        f.PortalState->UnconfirmedVersion ? f.PortalState->UnconfirmedVersion->TermRefs : confirmed;
+    TermRefs knownTerms = mine;
+    for (const TermRefs* earlier : {&confirmed, &unconfirmed})
+        std::ranges::for_each(earlier->IDs, [&](qint32 id) { knownTerms.Add(id); });
     // Only an ID that is new there may stand for one that is gone. Else the user has chosen another meaning.
     TermRefs merged;
     for (const qint32 id : mine.IDs)
-        if (const auto same = theirs.FindEquivalent(id, old); same || !known.Exists(id) || !sent.Exists(id))
-            merged.Add(same.value_or(id));
-    for (const qint32 id : theirs.IDs)
-        if (!old.FindEquivalent(id, theirs))
+        if (const auto portalID = portalTerms.FindEquivalent(id, knownTerms);
+            portalID || !confirmed.Exists(id) || !unconfirmed.Exists(id))
+            merged.Add(portalID.value_or(id));
+    for (const qint32 id : portalTerms.IDs)
+        if (!knownTerms.FindEquivalent(id, portalTerms))
             merged.Add(id);
     return merged;
 }
@@ -161,8 +164,8 @@ std::optional<std::vector<FieldDef>> Asset::GetUnsentFields() const {
 }
 
 const std::shared_ptr<const AssetFields>& Asset::GetPortalVersion() const {
-    const auto& known = Data().PortalState->PortalVersion;
-    return known ? known.SharedData() : SharedData();
+    const auto& portalVersion = Data().PortalState->PortalVersion;
+    return portalVersion ? portalVersion.SharedData() : SharedData();
 }
 
 void Asset::TrackWrite(const Asset& written) {
@@ -171,41 +174,41 @@ void Asset::TrackWrite(const Asset& written) {
     });
 }
 
-bool Asset::MergePortalChanges(const Asset& theirs, const std::vector<FieldDef>& refused) {
+bool Asset::MergePortalChanges(const Asset& portalAsset, const std::vector<FieldDef>& refused) {
     // It was submitted from elsewhere, also with what was emptied here.
-    if (!theirs.NeedsFullWrite()) {
+    if (!portalAsset.NeedsFullWrite()) {
         SetNeedsFullWrite(false);
         SetFileNotReadByPortal(false);
     }
     const auto before = SharedData();
     ChangeCore([&](AssetFields& f) {
         // Nothing but a write brings the defaults.
-        bool hasAll = before->PortalState->UnconfirmedVersion && !theirs.FileNotReadByPortal();
+        bool portalHasAll = before->PortalState->UnconfirmedVersion && !portalAsset.FileNotReadByPortal();
         for (const PortalField& field : PortalField::All()) {
-            if (!KeepsUserValue(*before, field) || WasOverwrittenOnPortal(*before, field, theirs)) {
-                field.Copy(theirs.Data(), f);
+            if (!KeepsUserValue(*before, field) || WasOverwrittenOnPortal(*before, field, portalAsset)) {
+                field.Copy(portalAsset.Data(), f);
                 // Nor is it to come back from another file. But while the portal may read this one, it would look as if
                 // the user held it empty.
-                if (field.IsEmpty(f) && !field.IsEmpty(*before) && !theirs.FileNotReadByPortal())
+                if (field.IsEmpty(f) && !field.IsEmpty(*before) && !portalAsset.FileNotReadByPortal())
                     f.PortalState.Edit().EmptiedFields.push_back(field.Def);
             }
-            hasAll = hasAll
-                     && (field.IsSame(f, theirs.Data()) || std::ranges::count(refused, field.Def) > 0
-                         || !IsAcceptedByPortal(*this, field));
+            portalHasAll = portalHasAll
+                           && (field.IsSame(f, portalAsset.Data()) || std::ranges::count(refused, field.Def) > 0
+                               || !IsAcceptedByPortal(*this, field));
         }
         if (!before->Has(AssetFlag::NeedsFullWrite))
-            f.TermRefs = MergeTerms(*before, theirs.TermRefs());
-        else if (hasAll)
+            f.TermRefs = MergeTerms(*before, portalAsset.TermRefs());
+        else if (portalHasAll)
             f.Set(AssetFlag::NeedsFullWrite, false);
-        if (!theirs.FileNotReadByPortal())
+        if (!portalAsset.FileNotReadByPortal())
             f.Set(AssetFlag::FileNotReadByPortal, false);
-        AssetPortalState& agreement = f.PortalState.Edit();
-        agreement.UnlistedTerms = theirs.Data().PortalState->UnlistedTerms;
+        AssetPortalState& portalState = f.PortalState.Edit();
+        portalState.UnlistedTerms = portalAsset.Data().PortalState->UnlistedTerms;
         if (f.Has(AssetFlag::NeedsFullWrite)) {
-            agreement.PortalVersion = UpdatePortalVersion(*before, theirs.Data());
+            portalState.PortalVersion = UpdatePortalVersion(*before, portalAsset.Data());
         } else {
-            agreement.PortalVersion = CopyWithoutEarlierVersions(theirs.SharedData());
-            agreement.UnconfirmedVersion = {};
+            portalState.PortalVersion = CopyWithoutEarlierVersions(portalAsset.SharedData());
+            portalState.UnconfirmedVersion = {};
         }
         RefreshPortalState(f);
     });
@@ -213,36 +216,36 @@ bool Asset::MergePortalChanges(const Asset& theirs, const std::vector<FieldDef>&
                                [&](const PortalField& field) { return !field.IsSame(*before, Data()); });
 }
 
-bool Asset::ConfirmWrite(const Asset& written, const Asset& told) {
+bool Asset::ConfirmWrite(const Asset& written, const Asset& answer) {
     // It has arrived, so what the portal lacks of it later was taken away there.
     Change(
         [&](AssetFields& f) { f.PortalState.Edit().PortalVersion = CopyWithoutEarlierVersions(written.SharedData()); });
     // What the portal reads in a video after a write takes the place of all texts.
     if (written.FileNotReadByPortal() && AssetMediaType() == MediaType::Video)
-        return MergePortalChanges(told);
-    Asset theirs(written);
-    theirs.SetNeedsFullWrite(told.NeedsFullWrite());
-    theirs.SetFileNotReadByPortal(told.FileNotReadByPortal());
+        return MergePortalChanges(answer);
+    Asset portalAsset(written);
+    portalAsset.SetNeedsFullWrite(answer.NeedsFullWrite());
+    portalAsset.SetFileNotReadByPortal(answer.FileNotReadByPortal());
     // In any other file it looks only for what is empty.
-    const auto isTold = [&](const PortalField& field) {
+    const auto usesAnswer = [&](const PortalField& field) {
         return !KeepsUserValue(written.Data(), field)
-               || (!told.FileNotReadByPortal() && MustStayEmpty(written.Data(), field));
+               || (!answer.FileNotReadByPortal() && MustStayEmpty(written.Data(), field));
     };
-    theirs.Change([&](AssetFields& f) {
+    portalAsset.Change([&](AssetFields& f) {
         for (const PortalField& field : PortalField::All())
-            if (isTold(field))
-                field.Copy(told.Data(), f);
-        AssetPortalState agreement;
-        agreement.UnlistedTerms = told.Data().PortalState->UnlistedTerms;
-        std::ranges::copy_if(f.TermRefs.IDs, std::back_inserter(agreement.UnlistedTerms),
-                             [&](qint32 id) { return !told.TermRefs().FindEquivalent(id, f.TermRefs); });
-        f.PortalState = std::move(agreement);
+            if (usesAnswer(field))
+                field.Copy(answer.Data(), f);
+        AssetPortalState portalState;
+        portalState.UnlistedTerms = answer.Data().PortalState->UnlistedTerms;
+        std::ranges::copy_if(f.TermRefs.IDs, std::back_inserter(portalState.UnlistedTerms),
+                             [&](qint32 id) { return !answer.TermRefs().FindEquivalent(id, f.TermRefs); });
+        f.PortalState = std::move(portalState);
     });
     Change([&](AssetFields& f) {
         f.Set(AssetFlag::NeedsFullWrite, false);
         f.PortalState.Edit().UnconfirmedVersion = {};
     });
-    return MergePortalChanges(theirs);
+    return MergePortalChanges(portalAsset);
 }
 
 } // namespace Velmora

@@ -226,7 +226,7 @@ private:
 /// An asset with its groups at hand. Const where it is written.
 template <typename Fields, typename Details, typename Embedded, typename Video, typename Raster, typename Statistics,
           typename V2Statistics, typename Keywords, typename ReleaseRefs, typename VisualSuggestions,
-          typename Contribution, typename Agreement, typename Memory>
+          typename Contribution, typename PortalState, typename RuntimeData>
 struct UnpackedAsset {
     Fields& fields;
     Details& details;
@@ -239,15 +239,15 @@ struct UnpackedAsset {
     ReleaseRefs& releaseRefs;
     VisualSuggestions& visualSuggestions;
     Contribution& contribution;
-    Agreement& portalState;
-    Memory& runtimeData;
+    PortalState& portalState;
+    RuntimeData& runtimeData;
 };
 
 /// The layout of the record, for writing and reading alike.
 template <typename Stream, typename Asset>
 void SerializeFields(Stream& stream, Asset asset) {
     auto& [f, details, embedded, video, raster, statistics, v2, keywords, releaseRefs, suggestions, contribution,
-           agreement, memory] = asset;
+           portalState, runtimeData] = asset;
     stream(f.ID);
     stream(f.Flags);
     stream.UniqueText(f.KRTID);
@@ -263,7 +263,7 @@ void SerializeFields(Stream& stream, Asset asset) {
     stream(f.ShootDate);
     stream(video.PosterTimecode);
     stream(f.UploadOrder);
-    stream.OldTagRefs(memory.V36TagRefs);
+    stream.OldTagRefs(runtimeData.V36TagRefs);
     stream(releaseRefs);
     stream(f.RawLumbreCollection);
     stream(details.Rank);
@@ -377,10 +377,10 @@ void SerializeFields(Stream& stream, Asset asset) {
     stream(contribution.AskedForAfter);
     if (!stream.HasFieldsOfFormat(41))
         return;
-    stream(agreement.PortalVersion);
-    stream(agreement.UnconfirmedVersion);
-    stream(agreement.EmptiedFields);
-    stream(agreement.UnlistedTerms);
+    stream(portalState.PortalVersion);
+    stream(portalState.UnconfirmedVersion);
+    stream(portalState.EmptiedFields);
+    stream(portalState.UnlistedTerms);
     stream(contribution.AskedForUntil);
     if (!stream.HasFieldsOfFormat(42))
         return;
@@ -435,12 +435,12 @@ bool AssetFields::UnpersistData(BinaryReader& from) {
     Velmora::ReleaseRefs releaseRefs;
     std::optional<std::vector<qint32>> suggestions;
     AssetContribution contribution;
-    AssetPortalState agreement;
-    AssetRuntimeData memory;
+    AssetPortalState portalState;
+    AssetRuntimeData runtimeData;
 
     AssetFieldReader stream(from);
     SerializeFields(stream, UnpackedAsset{*this, details, embedded, video, raster, statistics, v2Statistics, keywords,
-                                          releaseRefs, suggestions, contribution, agreement, memory});
+                                          releaseRefs, suggestions, contribution, portalState, runtimeData});
 
     Details = std::move(details);
     Embedded = std::move(embedded);
@@ -458,10 +458,10 @@ bool AssetFields::UnpersistData(BinaryReader& from) {
     Contribution = std::move(contribution);
     // Nothing told which keywords the portal leaves out of its answers: it may be those that the vocabulary lacks.
     if (!stream.HasFieldsOfFormat(41) && !KRTID.isEmpty())
-        std::ranges::copy_if(TermRefs.IDs, std::back_inserter(agreement.UnlistedTerms),
+        std::ranges::copy_if(TermRefs.IDs, std::back_inserter(portalState.UnlistedTerms),
                              [](qint32 id) { return id < 0; });
-    PortalState = std::move(agreement);
-    RuntimeData = std::move(memory);
+    PortalState = std::move(portalState);
+    RuntimeData = std::move(runtimeData);
     // Nothing else told of an upload that was cut short.
     if (!stream.HasFieldsOfFormat(39) && !KRTID.isEmpty()
         && IsOneOf(Status, {AssetStatus::Ready, AssetStatus::Queued})) {

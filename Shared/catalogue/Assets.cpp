@@ -31,8 +31,8 @@ Assets::Item Assets::GetForRasterHash(const QByteArray& hash) const {
     return indexes_.byRasterHash.Find(*this, hash);
 }
 
-bool Assets::HasMovedCopyOf(const Asset& leftBehind) const {
-    const QUuid& origin = leftBehind.Data().Origin;
+bool Assets::HasMovedCopyOf(const Asset& original) const {
+    const QUuid& origin = original.Data().Origin;
     return indexes_.byOrigin.HasAny(*this, origin, [](const Asset& asset) { return !asset.MovedAway(); })
            || Dbs::DeletedUploads().HasMovedCopyOf(origin);
 }
@@ -70,8 +70,8 @@ Assets::Item Assets::AddOrUpdate(const Item& asset, bool keepUndo, std::optional
 }
 
 void Assets::Remove(const Item& asset) {
-    if (const auto taken = Take(asset->ID()))
-        indexes_.Update(&taken->Data(), nullptr);
+    if (const auto removed = Take(asset->ID()))
+        indexes_.Update(&removed->Data(), nullptr);
     if (const auto batch = Dbs::Batches()[asset->BatchID()])
         batch->RemoveAsset(asset->ID());
     NotifyItemRemoved(asset, true);
@@ -98,7 +98,7 @@ Assets::Item Assets::GetNextUploadAsset(const std::function<bool(const Asset&)>&
     return next;
 }
 
-auto Assets::Indexes::MakeAsync(RecordTable<AssetFields> assets) -> Task<Indexes> {
+auto Assets::Indexes::BuildAsync(RecordTable<AssetFields> assets) -> Task<Indexes> {
     const auto start = [&](auto index) {
         return OnPool([index, assets]() mutable {
             index.SetEntries(index.BuildEntries(assets));
@@ -112,8 +112,8 @@ auto Assets::Indexes::MakeAsync(RecordTable<AssetFields> assets) -> Task<Indexes
     auto fileHashes = start(empty.byFileHash);
     auto rasterHashes = start(empty.byRasterHash);
     auto origins = start(empty.byOrigin);
-    Indexes made;
-    made.uploadQueue = co_await OnPool([assets] {
+    Indexes indexes;
+    indexes.uploadQueue = co_await OnPool([assets] {
         QSet<QUuid> queue;
         assets.ForEach([&](const auto& asset) {
             if (asset->IsInQueue())
@@ -121,13 +121,13 @@ auto Assets::Indexes::MakeAsync(RecordTable<AssetFields> assets) -> Task<Indexes
         });
         return queue;
     });
-    made.byKRTID = co_await std::move(krtIDs);
-    made.byMasterID = co_await std::move(masterIDs);
-    made.byLumbreID = co_await std::move(lumbreIDs);
-    made.byFileHash = co_await std::move(fileHashes);
-    made.byRasterHash = co_await std::move(rasterHashes);
-    made.byOrigin = co_await std::move(origins);
-    co_return made;
+    indexes.byKRTID = co_await std::move(krtIDs);
+    indexes.byMasterID = co_await std::move(masterIDs);
+    indexes.byLumbreID = co_await std::move(lumbreIDs);
+    indexes.byFileHash = co_await std::move(fileHashes);
+    indexes.byRasterHash = co_await std::move(rasterHashes);
+    indexes.byOrigin = co_await std::move(origins);
+    co_return indexes;
 }
 
 void Assets::Indexes::Update(const AssetFields* before, const AssetFields* after) {

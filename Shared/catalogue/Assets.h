@@ -24,7 +24,7 @@ public:
     Item GetForRasterHash(const QByteArray& hash) const;
 
     /// Whether it has another asset of the same file, apart from those that moves have left behind.
-    bool HasMovedCopyOf(const Asset& leftBehind) const;
+    bool HasMovedCopyOf(const Asset& original) const;
 
     /// By the ID as links in pages carry it: in lower case, with hyphens, without braces.
     Item GetForID(const QString& id) const;
@@ -73,7 +73,7 @@ private:
         QSet<QUuid> uploadQueue;
 
         /// Makes them side by side, on the pool.
-        static Task<Indexes> MakeAsync(RecordTable<AssetFields> assets);
+        static Task<Indexes> BuildAsync(RecordTable<AssetFields> assets);
         /// The values are none where the asset wasn't there before, or isn't any more.
         void Update(const AssetFields* before, const AssetFields* after);
     };

@@ -33,25 +33,25 @@ struct Assets::LoadSummary {
 };
 
 auto Assets::CollectLoadSummary(const RecordTable<AssetFields>& assets) -> LoadSummary {
-    LoadSummary survey;
+    LoadSummary summary;
     assets.ForEach([&](const auto& asset) {
-        LoadSummary::BatchAssets& ofBatch = survey.byBatch[asset->BatchID];
-        if (ofBatch.all.isEmpty())
-            ofBatch.first = asset->ID;
-        ofBatch.all.insert(asset->ID);
+        LoadSummary::BatchAssets& batchAssets = summary.byBatch[asset->BatchID];
+        if (batchAssets.all.isEmpty())
+            batchAssets.first = asset->ID;
+        batchAssets.all.insert(asset->ID);
         if (asset->Type == AssetType::Illustration)
-            survey.illustrations.push_back(asset->ID);
+            summary.illustrations.push_back(asset->ID);
         if (!asset->RuntimeData->V36TagRefs.empty())
-            survey.withOldTags.push_back(asset->ID);
-        if (const auto& waiting = asset->Keywords->AutoMatch; !waiting.isEmpty() && waiting.begin()->isEmpty())
-            survey.withOldKeywords.push_back(asset->ID);
+            summary.withOldTags.push_back(asset->ID);
+        if (const auto& toLookUp = asset->Keywords->AutoMatch; !toLookUp.isEmpty() && toLookUp.begin()->isEmpty())
+            summary.withOldKeywords.push_back(asset->ID);
         for (const ReleaseRef& ref : asset->ReleaseRefs->Refs)
-            survey.byRelease[ref.ReleaseID].push_back(asset->ID);
-        survey.lastUploadOrder = std::max(survey.lastUploadOrder, asset->UploadOrder);
+            summary.byRelease[ref.ReleaseID].push_back(asset->ID);
+        summary.lastUploadOrder = std::max(summary.lastUploadOrder, asset->UploadOrder);
         for (const qint32 id : asset->TermRefs.IDs)
-            survey.lowestTermID = std::min(survey.lowestTermID, id);
+            summary.lowestTermID = std::min(summary.lowestTermID, id);
     });
-    return survey;
+    return summary;
 }
 
 namespace {
@@ -79,20 +79,20 @@ void ConvertOldTags(Asset& asset) {
 
 /// Which of them nobody has looked up yet.
 void MarkKeywordsToLookUp(Asset& asset) {
-    const PersistableRootCollection<Tag>& known = Dbs::Tags();
+    const PersistableRootCollection<Tag>& knownTags = Dbs::Tags();
     asset.Change([&](AssetFields& f) {
-        auto& waiting = f.Keywords.Edit().AutoMatch;
-        waiting.removeIf([&](auto entry) { return known.ContainsKey(entry.key()); });
-        for (QString& locale : waiting)
+        auto& toLookUp = f.Keywords.Edit().AutoMatch;
+        toLookUp.removeIf([&](auto entry) { return knownTags.ContainsKey(entry.key()); });
+        for (QString& locale : toLookUp)
             locale = KeywordText::Language().Locale;
     });
 }
 
 /// Known by its ID, since its name is in the language of the day and the user may give it another one.
 std::shared_ptr<Batch> GetOrCreateRecoveryBatch(AssetType assetType) {
-    static constexpr QUuid Recovered(0x3e9c07b1, 0x52d8, 0x4f6a, 0xa1, 0x0c, 0x94, 0x7b, 0xe8, 0x35, 0x6d, 0x20);
+    static constexpr QUuid UuidNamespace(0x3e9c07b1, 0x52d8, 0x4f6a, 0xa1, 0x0c, 0x94, 0x7b, 0xe8, 0x35, 0x6d, 0x20);
     const auto type = Enum<BatchType>::CastOrDefault(qint64(assetType), BatchType::Photo);
-    const QUuid id = QUuid::createUuidV5(Recovered, Enum<BatchType>::GetName(type).toString());
+    const QUuid id = QUuid::createUuidV5(UuidNamespace, Enum<BatchType>::GetName(type).toString());
     if (const auto batch = Dbs::Batches()[id])
         return batch;
     const auto batch = std::make_shared<Batch>();
@@ -109,40 +109,40 @@ std::shared_ptr<Batch> GetOrCreateRecoveryBatch(AssetType assetType) {
 Task<> Assets::OnLoaded() {
     indexes_ = {};
     unqueuedForMissingReleaseCount_ = 0;
-    auto surveying = OnPool([assets = Values()] { return CollectLoadSummary(assets); });
-    indexes_ = co_await Indexes::MakeAsync(Values());
-    LoadSummary survey = co_await std::move(surveying);
-    lastUploadOrder_ = std::max(lastUploadOrder_, survey.lastUploadOrder);
-    Dbs::Terms().ReserveCandidateIDs(survey.lowestTermID);
+    auto pendingSummary = OnPool([assets = Values()] { return CollectLoadSummary(assets); });
+    indexes_ = co_await Indexes::BuildAsync(Values());
+    LoadSummary summary = co_await std::move(pendingSummary);
+    lastUploadOrder_ = std::max(lastUploadOrder_, summary.lastUploadOrder);
+    Dbs::Terms().ReserveCandidateIDs(summary.lowestTermID);
 
     // The agency's own site has no illustrations: what was one before the account moved there counts as photos.
     if (Dbs::Admin().DomainIsQUARRIN())
-        for (const QUuid& id : survey.illustrations)
+        for (const QUuid& id : summary.illustrations)
             (*this)[id]->Change([](AssetFields& f) { f.Type = AssetType::Photo; });
 
-    for (const QUuid& id : survey.withOldKeywords)
+    for (const QUuid& id : summary.withOldKeywords)
         MarkKeywordsToLookUp(*(*this)[id]);
-    for (const QUuid& id : survey.withOldTags)
+    for (const QUuid& id : summary.withOldTags)
         ConvertOldTags(*(*this)[id]);
     // The tags' old numbers are gone once they are saved anew, so the assets must not wait for their next change.
-    if (!survey.withOldTags.empty())
+    if (!summary.withOldTags.empty())
         NotifyChanged();
 
     // The file of the releases may be missing, or older than this one.
-    for (auto release = survey.byRelease.cbegin(); release != survey.byRelease.cend(); ++release)
+    for (auto release = summary.byRelease.cbegin(); release != summary.byRelease.cend(); ++release)
         if (!Dbs::Releases().ContainsKey(release.key()))
             for (const QUuid& id : *release)
                 RemoveMissingRelease(*(*this)[id], release.key());
 
-    std::vector<QUuid> lost;
-    for (auto [batchID, assets] : survey.byBatch.asKeyValueRange()) {
+    std::vector<QUuid> assetsWithoutBatch;
+    for (auto [batchID, assets] : summary.byBatch.asKeyValueRange()) {
         if (const auto batch = Dbs::Batches()[batchID])
             batch->SetAssets(std::move(assets.all), assets.first);
         else
-            lost.insert(lost.end(), assets.all.begin(), assets.all.end());
+            assetsWithoutBatch.insert(assetsWithoutBatch.end(), assets.all.begin(), assets.all.end());
     }
-    if (!lost.empty())
-        MoveToRecoveryBatches(lost);
+    if (!assetsWithoutBatch.empty())
+        MoveToRecoveryBatches(assetsWithoutBatch);
     PendingFiles::DeleteLeftovers(
         [this](const QUuid& id) { return ContainsKey(id) || Dbs::Releases().ContainsKey(id); });
 }
