@@ -57,21 +57,21 @@ public:
     BatchCollector(SyncRun run, bool fullSync) : run_(std::move(run)), fullSync_(fullSync) {}
 
     /// Whether the page behind it is needed.
-    bool StoreChanged(const KRT_SubmissionBatches& page, int number) {
+    bool StoreChanged(const KRT_SubmissionBatches& page, int pageNumber) {
         // An empty answer must not pass for an account without batches.
         if (!page.meta)
             throw APIParseException(nullptr);
-        bool lastChanged = false;
+        bool isLastChanged = false;
         for (const KRT_SubmissionBatch& message : page.items) {
-            lastChange_ = message.UpdatedAt();
-            lastChanged = StoreChanged(message);
+            lastUpdatedAt_ = message.UpdatedAt();
+            isLastChanged = StoreChanged(message);
         }
-        if (page.items.empty() || page.meta->total_items <= number * PortalProtocol::BatchPageSize)
+        if (page.items.empty() || page.meta->total_items <= pageNumber * PortalProtocol::BatchPageSize)
             return false;
         const auto lastSync = Dbs::Admin().Data().LastSyncOn;
         const bool isRecent =
-            !lastSync || (lastChange_ && *lastChange_ > std::min(*lastSync, DateTime::UtcNow().AddDays(-100)));
-        return fullSync_ || lastChanged || isRecent
+            !lastSync || (lastUpdatedAt_ && *lastUpdatedAt_ > std::min(*lastSync, DateTime::UtcNow().AddDays(-100)));
+        return fullSync_ || isLastChanged || isRecent
                || page.meta->total_items > std::ranges::count_if(Dbs::Batches(), ExistsOnPortal);
     }
 
@@ -134,26 +134,26 @@ private:
     /// By their IDs on the portal.
     QSet<QString> seenKRTIDs_;
     int logCount_ = 0;
-    std::optional<DateTime> lastChange_;
+    std::optional<DateTime> lastUpdatedAt_;
 };
 
 /// Those that lack assets, or that an earlier run did not get through. Some may stand on pages that weren't read, and
 /// what the portal doesn't tell of one now it is asked for again the next time.
-Task<> AddIncompleteAsync(BatchCollector* list, std::stop_token stop) {
+Task<> AddIncompleteAsync(BatchCollector* collector, std::stop_token stop) {
     for (const auto& batch : Dbs::Batches().AsList()) {
         if (!batch->IsStored() || !ExistsOnPortal(batch)
             || !(batch->NeedsPull() || batch->HasContributionsWithoutAsset()))
             continue;
-        StepEntry own(Env::rsc(Phrase::GettingBatchDetails, batch->KRTID(), batch->Name()), batch->Name());
+        StepEntry batchEntry(Env::rsc(Phrase::GettingBatchDetails, batch->KRTID(), batch->Name()), batch->Name());
         try {
-            if (!list->HasSeen(*batch))
+            if (!collector->HasSeen(*batch))
                 co_await KRTCmd::GetSubmissionBatchAsync(batch->KRTID(), stop);
-            list->AddIncomplete(*batch);
+            collector->AddIncomplete(*batch);
         } catch (...) {
             if (IsNotFound(std::current_exception()))
-                list->MarkGone(*batch);
+                collector->MarkGone(*batch);
             else
-                own.LogFailure(AppEvent::SyncBatchFailed);
+                batchEntry.LogFailure(AppEvent::SyncBatchFailed);
             ThrowIfStopped(stop);
         }
     }
@@ -161,24 +161,24 @@ Task<> AddIncompleteAsync(BatchCollector* list, std::stop_token stop) {
 
 } // namespace
 
-Task<SyncBatches> GetBatchesAsync(SyncRun run, QString integrationID, bool fullSync) {
+Task<BatchesToPull> GetBatchesAsync(SyncRun run, QString integrationID, bool fullSync) {
     StepEntry entry(Phrase::GettingBatches);
     run.ShowAction(Env::rsc(Phrase::GettingBatchList));
-    BatchCollector list(run, fullSync);
+    BatchCollector collector(run, fullSync);
     bool complete = false;
     try {
-        int page = 0;
-        for (bool more = true; more;) {
-            const auto answer = co_await KRTCmd::GetSubmissionBatchesAsync(++page, integrationID, run.Token);
-            more = list.StoreChanged(answer, page);
+        int pageNumber = 0;
+        for (bool hasMorePages = true; hasMorePages;) {
+            const auto page = co_await KRTCmd::GetSubmissionBatchesAsync(++pageNumber, integrationID, run.Token);
+            hasMorePages = collector.StoreChanged(page, pageNumber);
         }
-        co_await AddIncompleteAsync(&list, run.Token);
-        complete = entry.LogSuccess(Env::rsc(Phrase::UpdatedDetail, list.CountLogged()));
+        co_await AddIncompleteAsync(&collector, run.Token);
+        complete = entry.LogSuccess(Env::rsc(Phrase::UpdatedDetail, collector.CountLogged()));
     } catch (...) {
         run.ShowFailure();
         entry.LogFailure(AppEvent::SyncBatchesFailed);
     }
-    co_return {list.IDs(), complete};
+    co_return {collector.IDs(), complete};
 }
 
 void MarkPulled(const PulledBatch& pulled) {
@@ -196,31 +196,31 @@ void MarkNeedsPull(const QUuid& batchID) {
         SetNeedsPull(*batch);
 }
 
-Task<QList<QUuid>> GetRandomBatchesAsync(SyncRun run, qint32 start, qint32 count) {
-    QList<QUuid> found;
+Task<QList<QUuid>> GetRandomBatchesAsync(SyncRun run, qint32 firstNumber, qint32 count) {
+    QList<QUuid> batchIDs;
     run.ShowAction(Env::rsc(Phrase::GettingBatchList));
-    for (qint64 number = start; number < qint64(start) + count && !run.Cancelled(); ++number) {
-        std::optional<int> refusal;
+    for (qint64 number = firstNumber; number < qint64(firstNumber) + count && !run.Cancelled(); ++number) {
+        std::optional<int> httpStatus;
         try {
             const auto batch =
                 BuildUpdatedBatch(co_await KRTCmd::GetSubmissionBatchAsync(QString::number(number), run.Token));
             run.ShowAction(Env::rsc(Phrase::GettingBatchDetails, batch->KRTID(), batch->Name()));
             const auto stored = Dbs::Batches().AddOrUpdate(batch);
             SetNeedsPull(*stored);
-            found << stored->ID();
+            batchIDs << stored->ID();
         } catch (const APIHttpException& e) {
-            refusal = e.Status();
-            if (!refusal) {
+            httpStatus = e.Status();
+            if (!httpStatus) {
                 Env::Platform().Log(e.Message());
                 break;
             }
         } catch (const std::exception&) {
             Env::Platform().Log(GetMessage(std::current_exception()));
         }
-        if (refusal && refusal != 403 && refusal != 404)
+        if (httpStatus && httpStatus != 403 && httpStatus != 404)
             co_await Macros::Sync().StartAsync();
     }
-    co_return found;
+    co_return batchIDs;
 }
 
 } // namespace Velmora

@@ -6,7 +6,7 @@
 
 namespace Velmora {
 
-struct SyncBatches {
+struct BatchesToPull {
     /// The batches whose contributions and reviews are to be fetched, in the portal's order.
     QList<QUuid> IDs = {};
     /// Whether all pages were read that had to be.
@@ -15,7 +15,7 @@ struct SyncBatches {
 
 /// Stores the portal's batches that are new or changed, reading no more pages than it must. With `fullSync` all count
 /// as changed. Those that it names stay due, whatever becomes of this run, until MarkPulled hears of them.
-Task<SyncBatches> GetBatchesAsync(SyncRun run, QString integrationID, bool fullSync);
+Task<BatchesToPull> GetBatchesAsync(SyncRun run, QString integrationID, bool fullSync);
 
 /// A batch whose contributions have come.
 struct PulledBatch {
@@ -33,6 +33,6 @@ void MarkNeedsPull(const QUuid& batchID);
 
 /// Looks for batches by their numbers on the portal, and stores those that there are. When the portal is in trouble, a
 /// whole sync comes between two numbers. It stands ready for diagnosis.
-Task<QList<QUuid>> GetRandomBatchesAsync(SyncRun run, qint32 start, qint32 count);
+Task<QList<QUuid>> GetRandomBatchesAsync(SyncRun run, qint32 firstNumber, qint32 count);
 
 } // namespace Velmora

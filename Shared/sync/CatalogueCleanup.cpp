@@ -13,34 +13,34 @@ namespace {
 
 /// Of a photo and a video with the same number at the second brand, each has its own.
 QString GetLumbreKey(const Asset& asset) {
-    const QString number = asset.LumbreIDStr();
-    return asset.AssetMediaType() == MediaType::Video && !number.isEmpty() ? number + " (video)" : number;
+    const QString lumbreID = asset.LumbreIDStr();
+    return asset.AssetMediaType() == MediaType::Video && !lumbreID.isEmpty() ? lumbreID + " (video)" : lumbreID;
 }
 
 /// The first and the last asset of each key that several have. Two with different master IDs are never the same.
 QMap<QString, std::pair<QUuid, QUuid>> FindDuplicates(const RecordTable<AssetFields>& assets, bool byLumbreID) {
-    struct Met {
+    struct KeyGroup {
         QUuid first, last;
         QString masterID;
-        bool areDifferent = false;
+        bool hasDifferentMasterIDs = false;
     };
 
-    QHash<QString, Met> all;
+    QHash<QString, KeyGroup> groups;
     assets.ForEach([&](const auto& asset) {
         const QString key = byLumbreID ? GetLumbreKey(Asset(asset)) : asset->MasterID;
         if (key.isEmpty())
             return;
-        Met& met = all[key];
-        (met.first.isNull() ? met.first : met.last) = asset->ID;
-        if (met.masterID.isEmpty())
-            met.masterID = asset->MasterID;
-        met.areDifferent |= !asset->MasterID.isEmpty() && asset->MasterID != met.masterID;
+        KeyGroup& group = groups[key];
+        (group.first.isNull() ? group.first : group.last) = asset->ID;
+        if (group.masterID.isEmpty())
+            group.masterID = asset->MasterID;
+        group.hasDifferentMasterIDs |= !asset->MasterID.isEmpty() && asset->MasterID != group.masterID;
     });
-    QMap<QString, std::pair<QUuid, QUuid>> twins;
-    for (const auto& [key, met] : all.asKeyValueRange())
-        if (!met.last.isNull() && !met.areDifferent)
-            twins[key] = {met.first, met.last};
-    return twins;
+    QMap<QString, std::pair<QUuid, QUuid>> duplicates;
+    for (const auto& [key, group] : groups.asKeyValueRange())
+        if (!group.last.isNull() && !group.hasDifferentMasterIDs)
+            duplicates[key] = {group.first, group.last};
+    return duplicates;
 }
 
 /// Whether it holds something of the user's that the portal has yet to get.
@@ -51,20 +51,20 @@ bool HasUnsentWork(const Asset& asset) {
 std::shared_ptr<Asset> MergeAssets(const Asset& keeper, const Asset& other) {
     const auto merged = std::make_shared<Asset>(keeper);
     merged->MergeToThis(other);
-    merged->Change([&own = keeper.Data()](AssetFields& f) {
+    merged->Change([&kept = keeper.Data()](AssetFields& f) {
         for (const PortalField& field : PortalField::All())
-            if (own.PortalState->IsEmptied(field.Def))
-                field.Copy(own, f);
+            if (kept.PortalState->IsEmptied(field.Def))
+                field.Copy(kept, f);
     });
     // A merge prefers the longer list, which would bring back what the user has just taken out.
     if (HasUnsentWork(keeper))
-        merged->Change([&own = keeper.Data()](AssetFields& f) {
-            f.TermRefs = own.TermRefs;
-            f.Keywords = own.Keywords;
+        merged->Change([&kept = keeper.Data()](AssetFields& f) {
+            f.TermRefs = kept.TermRefs;
+            f.Keywords = kept.Keywords;
             // A record that came from the portal has never known them.
-            if (own.ReleaseRefs->Count() > 0)
-                f.ReleaseRefs = own.ReleaseRefs;
-            f.Set(AssetFlag::TPlusNominated, own.Has(AssetFlag::TPlusNominated));
+            if (kept.ReleaseRefs->Count() > 0)
+                f.ReleaseRefs = kept.ReleaseRefs;
+            f.Set(AssetFlag::TPlusNominated, kept.Has(AssetFlag::TPlusNominated));
         });
     return merged;
 }
@@ -73,14 +73,15 @@ std::shared_ptr<Asset> MergeAssets(const Asset& keeper, const Asset& other) {
 
 Task<> DedupAssets(bool byLumbreID) {
     auto& assets = Dbs::Assets();
-    const auto twins = co_await OnPool([all = assets.Values(), byLumbreID] { return FindDuplicates(all, byLumbreID); });
-    if (!twins.isEmpty())
+    const auto duplicates =
+        co_await OnPool([all = assets.Values(), byLumbreID] { return FindDuplicates(all, byLumbreID); });
+    if (!duplicates.isEmpty())
         VL::ReportAppEvent(AppEvent::DuplicateAssetsRemoved, nullptr,
-                           (byLumbreID ? "By Lumbre ID: " : "By master ID: ") + twins.keys().join(','));
-    TimeSlice turns;
-    for (const auto& [firstID, lastID] : twins) {
-        if (turns.IsOver())
-            co_await turns.YieldAsync();
+                           (byLumbreID ? "By Lumbre ID: " : "By master ID: ") + duplicates.keys().join(','));
+    TimeSlice timeSlice;
+    for (const auto& [firstID, lastID] : duplicates) {
+        if (timeSlice.IsOver())
+            co_await timeSlice.YieldAsync();
         auto keeper = assets[firstID];
         auto other = assets[lastID];
         if (!keeper || !other || keeper->IsUploading() || other->IsUploading())
@@ -99,7 +100,7 @@ Task<> DedupAssets(bool byLumbreID) {
 
 Task<> ResetNominationsAndPubStates() {
     using enum AssetFlag;
-    TimeSlice turns;
+    TimeSlice timeSlice;
     for (const auto next = Dbs::Assets().MakeCursor(); const auto asset = next();) {
         const auto copy = std::make_shared<Asset>(*asset);
         copy->Change([&](AssetFields& f) {
@@ -111,8 +112,8 @@ Task<> ResetNominationsAndPubStates() {
             }
         });
         Dbs::Assets().AddOrUpdate(copy, false);
-        if (turns.IsOver())
-            co_await turns.YieldAsync();
+        if (timeSlice.IsOver())
+            co_await timeSlice.YieldAsync();
     }
 }
 

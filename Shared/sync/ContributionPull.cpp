@@ -45,60 +45,60 @@ std::shared_ptr<Asset> Find(const KRT_Contribution& contribution, const Batch& b
 /// Gives the copy of an asset what the portal says of it, and leaves it the edits that the portal lacks. False when no
 /// field that the user can change has another value then.
 bool MergeContribution(Asset& asset, const KRT_Contribution& contribution) {
-    const bool hasNews = asset.MergePortalChanges(contribution.BuildPortalVersion(asset));
+    const bool hasNewValues = asset.MergePortalChanges(contribution.BuildPortalVersion(asset));
     const Asset merged(asset);
     contribution.ReadAssetFromKRT(asset);
     asset.Change([&](AssetFields& f) {
         for (const PortalField& field : PortalField::All())
             field.Copy(merged.Data(), f);
     });
-    return hasNews;
+    return hasNewValues;
 }
 
 /// For what is published: an edit can never be sent any more.
 bool GiveUpEdits(Asset& asset, const KRT_Contribution& contribution) {
     asset.Change([](AssetFields& f) {
-        AssetPortalState agreement;
-        agreement.UnlistedTerms = f.PortalState->UnlistedTerms;
-        f.PortalState = std::move(agreement);
+        AssetPortalState portalState;
+        portalState.UnlistedTerms = f.PortalState->UnlistedTerms;
+        f.PortalState = std::move(portalState);
         f.Set(AssetFlag::NeedsFullWrite, false);
     });
     return asset.MergePortalChanges(contribution.BuildPortalVersion(asset));
 }
 
 /// Whether the portal can't still be late to show the resubmission. It may tell only of the first submission for good.
-bool WasUpdatedAfterResubmission(const Asset& resubmitted, const KRT_Contribution& contribution) {
-    constexpr int LongestLateness = 3600;
-    const auto then = resubmitted.KRTUpdatedAt();
-    return then && contribution.UpdatedAt() >= then->AddSeconds(LongestLateness);
+bool WasUpdatedAfterResubmission(const Asset& asset, const KRT_Contribution& contribution) {
+    constexpr int MaxDelaySeconds = 3600;
+    const auto resubmittedAt = asset.KRTUpdatedAt();
+    return resubmittedAt && contribution.UpdatedAt() >= resubmittedAt->AddSeconds(MaxDelaySeconds);
 }
 
 /// Whether it is a step further than the portal can know, or than it shows.
-bool IsAheadOfPortal(const Asset& mine, const KRT_Contribution& contribution) {
-    const AssetStatus status = mine.StoredStatus();
-    const AssetStatus portals = contribution.Status();
-    const auto revised = mine.RevisedSubmission();
-    if (portals == Revise)
-        return (status == ReadyResubmit && (!revised || revised == contribution.SubmittedAt()))
-               || (status == Resubmitted && revised == contribution.SubmittedAt()
-                   && !WasUpdatedAfterResubmission(mine, contribution));
+bool IsAheadOfPortal(const Asset& asset, const KRT_Contribution& contribution) {
+    const AssetStatus status = asset.StoredStatus();
+    const AssetStatus portalStatus = contribution.Status();
+    const auto revisedSubmission = asset.RevisedSubmission();
+    if (portalStatus == Revise)
+        return (status == ReadyResubmit && (!revisedSubmission || revisedSubmission == contribution.SubmittedAt()))
+               || (status == Resubmitted && revisedSubmission == contribution.SubmittedAt()
+                   && !WasUpdatedAfterResubmission(asset, contribution));
     // No submission is ever taken back.
-    if (IsOneOf(portals, {New, ReadySubmit}) && IsOneOf(status, {Submitted, Resubmitted}))
+    if (IsOneOf(portalStatus, {New, ReadySubmit}) && IsOneOf(status, {Submitted, Resubmitted}))
         return true;
     // A state that isn't known here says nothing, unless it was submitted meanwhile.
-    if (portals == Unknown)
-        return !mine.AllowEdit() || !contribution.submitted_at || revised == contribution.SubmittedAt();
+    if (portalStatus == Unknown)
+        return !asset.AllowEdit() || !contribution.submitted_at || revisedSubmission == contribution.SubmittedAt();
     // The next upload or submission takes it off the portal, and the file can be replaced. So it is for one that is
     // deleted here and may be restored.
-    if (portals == Invalid) {
-        Asset restored(mine);
+    if (portalStatus == Invalid) {
+        Asset restored(asset);
         restored.SetIsDeleted(false);
         return restored.AllowEdit();
     }
     const bool isBeingRead = status == ReadySubmit && !contribution.MetadataExtractionDone();
-    return IsOneOf(portals, {New, ReadySubmit})
+    return IsOneOf(portalStatus, {New, ReadySubmit})
            && (status == ReadyReleases || isBeingRead
-               || (mine.StockDirty() && IsOneOf(status, {New, Ready, ReadySubmit})));
+               || (asset.StockDirty() && IsOneOf(status, {New, Ready, ReadySubmit})));
 }
 
 /// A state that isn't known here may be one of these.
@@ -128,10 +128,10 @@ void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& f
     const auto asset = found ? std::make_shared<Asset>(*found) : std::make_shared<Asset>(batch);
     asset->SetType(Asset::TypeForBatchType(batch.Type()));
     // The portfolio's import and the older layout bring assets whose batch they don't know.
-    if (const auto own = asset->Batch(); !own || own->IsPortfolio())
+    if (const auto currentBatch = asset->Batch(); !currentBatch || currentBatch->IsPortfolio())
         asset->SetBatchID(batch.ID());
-    const bool isUntold = asset->SubmissionInDoubt() || asset->LateEditsUnreported();
-    bool hasNews = MergeContribution(*asset, contribution);
+    const bool mayHaveLateEdits = asset->SubmissionInDoubt() || asset->LateEditsUnreported();
+    bool hasNewValues = MergeContribution(*asset, contribution);
     asset->SetPartlyUploaded(false);
     asset->SetSubmissionInDoubt(false);
     if (found && IsAheadOfPortal(*found, contribution)) {
@@ -142,25 +142,25 @@ void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& f
     }
     UpdateDeletedFlag(*asset, batch);
     const bool isSubmitted = contribution.submitted_at && IsWithAgency(asset->StoredStatus());
-    if (const auto deleted = Dbs::DeletedUploads().Remove(contribution.id)) {
+    if (const auto deletedUpload = Dbs::DeletedUploads().Remove(contribution.id)) {
         if (asset->Data().Origin.isNull())
-            asset->SetOrigin(deleted->Data().Origin);
-        if (!found && !isSubmitted && deleted->Data().StaysDeleted) {
+            asset->SetOrigin(deletedUpload->Data().Origin);
+        if (!found && !isSubmitted && deletedUpload->Data().StaysDeleted) {
             asset->SetIsDeleted(true);
-            asset->SetMovedAway(deleted->Data().LeftBehind);
+            asset->SetMovedAway(deletedUpload->Data().LeftBehind);
         }
     }
-    const bool hasUntold = isUntold && !asset->AllowEdit() && AssetMetadataWriter::HasUnsentEdits(*asset);
+    const bool hasLateEdits = mayHaveLateEdits && !asset->AllowEdit() && AssetMetadataWriter::HasUnsentEdits(*asset);
     // Nobody asks of one that is deleted, unless it is sold after all.
-    const bool isToldLater = hasUntold && asset->IsDeleted();
-    asset->SetLateEditsUnreported(isToldLater);
+    const bool staysUnreported = hasLateEdits && asset->IsDeleted();
+    asset->SetLateEditsUnreported(staysUnreported);
     if (contribution.Status() == Active && asset->StockDirty())
-        hasNews |= GiveUpEdits(*asset, contribution);
+        hasNewValues |= GiveUpEdits(*asset, contribution);
     if (!asset->AllowEdit())
         asset->SetVisualSuggestions({});
 
     // An undo must not bring back what the portal has replaced. It leaves alone what can't be edited.
-    const bool keepUndo = !found || !asset->AllowEdit() || !hasNews;
+    const bool keepUndo = !found || !asset->AllowEdit() || !hasNewValues;
     const auto stored = Dbs::Assets().AddOrUpdate(asset, keepUndo);
     if (!stored->ThumbsExist())
         Macros::DownloadAssetThumbs().Request(stored->ID());
@@ -168,7 +168,7 @@ void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& f
     const QString action = Env::rsc(Phrase::UpdatedAsset, stored->MasterID(), stored->Title()).simplified();
     if (const QString changed = changes.WhatHasChanged(*stored); !changed.isEmpty())
         LogSyncResult(action, changed, stored->BatchName());
-    if (hasUntold && !isToldLater)
+    if (hasLateEdits && !staysUnreported)
         LogLateEdits(*stored);
 }
 
@@ -203,10 +203,10 @@ private:
 
 /// Whatever uploads had asked for without an answer is cleared away, but for what may have come about since the portal
 /// was asked.
-void ClearUnansweredRequests(const Batch& batch, const DateTime& askedAt) {
+void ClearUnansweredRequests(const Batch& batch, const DateTime& requestedAt) {
     for (const auto& asset : batch.Assets())
         if (asset->PartlyUploaded() && !asset->IsOnKRT() && !asset->IsInQueue() && !asset->IsUploading()
-            && askedAt > asset->AskedForUntil())
+            && requestedAt > asset->AskedForUntil())
             asset->SetCorePartlyUploaded(false);
 }
 
@@ -219,48 +219,49 @@ int CountSkipped(const KRT_Contributions& contributions, const Batch& batch) {
 
 /// None when something had to be left for the next sync.
 Task<std::optional<PulledBatch>> PullBatchAsync(std::shared_ptr<Batch> batch, std::stop_token stop) {
-    const BatchSnapshot asked(*batch);
+    const BatchSnapshot snapshot(*batch);
     PulledBatch pulled{.ID = batch->ID(), .KRTUpdatedAt = batch->Data().KRTUpdatedAt};
-    const DateTime askedAt = KRT::GetPortalTime();
+    const DateTime requestedAt = KRT::GetPortalTime();
     const KRT_Contributions contributions = co_await KRTCmd::GetContributionsAsync(batch->KRTID(), stop);
-    bool complete = true, isCleared = true, isFreed = false;
-    TimeSlice turns;
+    bool isComplete = true, allDeleted = true, anyDeleted = false;
+    TimeSlice timeSlice;
     for (const KRT_Contribution& contribution : contributions) {
-        if (turns.IsOver())
-            co_await turns.YieldAsync();
+        if (timeSlice.IsOver())
+            co_await timeSlice.YieldAsync();
         if (!batch->IsStored())
             break;
         if (contribution.id.isEmpty())
             throw APIParseException(nullptr);
         const auto found = Find(contribution, *batch);
-        const bool isCutShort = found && found->PartlyUploaded() && !contribution.submitted_at;
-        const bool isNews = found && contribution.HasUnrecordedSubmission(*found);
+        const bool isPartlyUploaded = found && found->PartlyUploaded() && !contribution.submitted_at;
+        const bool hasNewSubmission = found && contribution.HasUnrecordedSubmission(*found);
         // An upload that is at work tells itself what comes of it, and the next one goes on with what the latest has
         // left. That may be long after it has lost the answer to a submission.
-        const bool endsDoubt = isNews && found->SubmissionInDoubt() && !found->IsUploading();
-        if (found && !endsDoubt
-            && (found->IsInQueue() || found->IsUploading() || (isCutShort && !found->IsDeleted()))) {
+        const bool resolvesDoubt = hasNewSubmission && found->SubmissionInDoubt() && !found->IsUploading();
+        if (found && !resolvesDoubt
+            && (found->IsInQueue() || found->IsUploading() || (isPartlyUploaded && !found->IsDeleted()))) {
             // Or nobody would ask again, should the user take it out of the queue.
-            complete &= !isNews;
+            isComplete &= !hasNewSubmission;
             continue;
         }
-        if (found ? asked.HasChanged(*found) || AssetMetadataWriter::IsBeingWritten(found->ID()) : asked.HadUpload())
-            complete = false;
-        else if (!contribution.AwaitsFirstFile() || (found && !isCutShort))
+        if (found ? snapshot.HasChanged(*found) || AssetMetadataWriter::IsBeingWritten(found->ID())
+                  : snapshot.HadUpload())
+            isComplete = false;
+        else if (!contribution.AwaitsFirstFile() || (found && !isPartlyUploaded))
             Store(contribution, found, *batch);
         else if (found || BatchOnKRT::IsOrphan(contribution, *batch)) {
             const bool isDeleted = co_await KRTCmd::SafeDeleteContributionAsync(batch->KRTID(), contribution.id);
-            isCleared &= isDeleted;
-            isFreed |= isDeleted;
+            allDeleted &= isDeleted;
+            anyDeleted |= isDeleted;
         }
     }
     // Or a batch that was full would stay so here.
-    if (isFreed)
+    if (anyDeleted)
         co_await CatchFailure(BatchOnKRT::UpdateFromKRT(batch->ID(), stop));
-    if (!complete)
+    if (!isComplete)
         co_return std::nullopt;
-    if (isCleared)
-        ClearUnansweredRequests(*batch, askedAt);
+    if (allDeleted)
+        ClearUnansweredRequests(*batch, requestedAt);
     pulled.SkippedCount = CountSkipped(contributions, *batch);
     co_return pulled;
 }
@@ -269,32 +270,32 @@ Task<std::optional<PulledBatch>> PullBatchAsync(std::shared_ptr<Batch> batch, st
 
 Task<QList<PulledBatch>> GetAssetsAsync(SyncRun run, QList<QUuid> batchIDs) {
     StepEntry entry(Phrase::GettingAssets);
-    QList<PulledBatch> all;
+    QList<PulledBatch> pulledBatches;
     try {
-        bool allAnswered = true;
+        bool allSucceeded = true;
         for (const QUuid& id : batchIDs) {
             const auto batch = Dbs::Batches()[id];
             if (!batch || batch->IsLocal())
                 continue;
             const QString action = Env::rsc(Phrase::GettingAssetsOfBatch, batch->KRTID(), batch->Name());
             run.ShowAction(action);
-            StepEntry own(action, batch->Name());
+            StepEntry batchEntry(action, batch->Name());
             try {
                 if (const auto pulled = co_await PullBatchAsync(batch, run.Token))
-                    all << *pulled;
+                    pulledBatches << *pulled;
             } catch (...) {
-                allAnswered = own.LogFailure(AppEvent::SyncBatchFailed);
+                allSucceeded = batchEntry.LogFailure(AppEvent::SyncBatchFailed);
                 ThrowIfStopped(run.Token);
             }
         }
-        if (allAnswered)
+        if (allSucceeded)
             entry.LogSuccess();
         else
             entry.LogFailure(Env::rsc(Phrase::SomeNotSynced));
     } catch (...) {
         entry.LogFailure(AppEvent::SyncContributionsFailed);
     }
-    co_return all;
+    co_return pulledBatches;
 }
 
 } // namespace Velmora

@@ -47,7 +47,7 @@ void Macro_DownloadAssetThumbs::OnRetryTimer() {
 
 Task<> Macro_DownloadAssetThumbs::RequestMissingAsync() {
     try {
-        const auto missing = co_await OnPool([assets = Dbs::Assets().Values()] {
+        const auto missingIDs = co_await OnPool([assets = Dbs::Assets().Values()] {
             std::vector<QUuid> ids;
             assets.ForEach([&ids](const auto& fields) {
                 if (const Asset asset(fields); !asset.IsLocal() && !asset.ThumbsExist())
@@ -55,13 +55,13 @@ Task<> Macro_DownloadAssetThumbs::RequestMissingAsync() {
             });
             return ids;
         });
-        TimeSlice turns;
-        for (const QUuid& id : missing) {
-            if (turns.IsOver())
-                co_await turns.YieldAsync();
+        TimeSlice timeSlice;
+        for (const QUuid& id : missingIDs) {
+            if (timeSlice.IsOver())
+                co_await timeSlice.YieldAsync();
             Enqueue(id);
         }
-        if (!missing.empty())
+        if (!missingIDs.empty())
             Start();
     } catch (...) {
         VL::ReportAppEvent(AppEvent::MissingThumbsSearchFailed, std::current_exception());
@@ -71,31 +71,32 @@ Task<> Macro_DownloadAssetThumbs::RequestMissingAsync() {
 Task<> Macro_DownloadAssetThumbs::HandleAsync(QUuid assetID) {
     auto& assets = Dbs::Assets();
     const auto asset = assets[assetID];
-    const bool replaces = toReplace_.remove(assetID);
+    const bool replacesPicture = toReplace_.remove(assetID);
     toRetry_.remove(assetID);
     if (!asset)
         co_return;
-    const qsizetype toGo = CountQueued() + 1;
+    const qsizetype remaining = CountQueued() + 1;
     ReportAction(Env::rsc(Phrase::GettingThumbnail, asset->KRTID(), asset->Title()).simplified() + ", "
-                 + Env::rsc(Phrase::RemainingCount, asset->KRTID(), asset->Title(), toGo));
+                 + Env::rsc(Phrase::RemainingCount, asset->KRTID(), asset->Title(), remaining));
     QString address = asset->ThumbnailUrl();
     if (address.isEmpty() && !asset->MasterID().isEmpty())
         address = nonWatermarkedUrls_.value(asset->MasterID());
-    const bool isClean = !address.isEmpty();
-    if (!isClean)
+    const bool isWithoutWatermark = !address.isEmpty();
+    if (!isWithoutWatermark)
         address = SitePages::GetWatermarkedThumbnailURL(*asset);
     try {
-        co_await FetchAsync(assetID, address, [=](const QString& file) { MakePictures(file, assetID, replaces); });
+        co_await FetchAsync(assetID, address,
+                            [=](const QString& file) { MakePictures(file, assetID, replacesPicture); });
     } catch (const TaskCancelled&) {
         throw;
     } catch (const std::exception&) {
         // The portal's address is forgotten at every exit, and what is not on sale has no other.
-        if (!isClean && !asset->KRTID().isEmpty())
+        if (!isWithoutWatermark && !asset->KRTID().isEmpty())
             MarkNeedsPull(asset->BatchID());
         // No sync would ask for it again.
-        if (isClean && IsTemporaryFailure(std::current_exception())) {
+        if (isWithoutWatermark && IsTemporaryFailure(std::current_exception())) {
             toRetry_.insert(assetID);
-            if (replaces)
+            if (replacesPicture)
                 toReplace_.insert(assetID);
             retryTimer_.Start(RetryMs);
         }
@@ -110,13 +111,13 @@ Task<> Macro_DownloadAssetThumbs::HandleAsync(QUuid assetID) {
         co_return;
     const auto copy = std::make_shared<Asset>(*assets[assetID]);
     copy->SetUpdatedAt(DateTime::Now());
-    copy->SetHasThumbWithoutWatermark(isClean);
+    copy->SetHasThumbWithoutWatermark(isWithoutWatermark);
     assets.AddOrUpdate(copy, true, Assets::BackgroundChangeID);
 }
 
-void Macro_DownloadAssetThumbs::MakePictures(const QString& file, const QUuid& assetID, bool replaces) {
+void Macro_DownloadAssetThumbs::MakePictures(const QString& file, const QUuid& assetID, bool replacesPicture) {
     // The user may have given the asset another file since it had none.
-    if (!replaces && Img::ImageExists(ImgSize::Large, assetID, ImgType::jpg)
+    if (!replacesPicture && Img::ImageExists(ImgSize::Large, assetID, ImgType::jpg)
         && Img::ImageExists(ImgSize::Small, assetID, ImgType::jpg))
         throw TaskCancelled();
     MakePreviews(file, assetID, false);

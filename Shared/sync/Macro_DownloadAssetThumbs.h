@@ -37,7 +37,7 @@ protected:
 private:
     Task<> RequestMissingAsync();
     void OnRetryTimer();
-    static void MakePictures(const QString& file, const QUuid& assetID, bool replaces);
+    static void MakePictures(const QString& file, const QUuid& assetID, bool replacesPicture);
 
     QSet<QUuid> toReplace_;
     /// By master ID.

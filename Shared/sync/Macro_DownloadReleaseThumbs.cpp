@@ -17,7 +17,7 @@ void MakePictures(const QString& download, const QUuid& releaseID, ReleaseType t
     // A PDF is known by its name.
     if (file.open(QFile::ReadOnly) && file.read(5) == "%PDF-")
         file.rename(download + ".pdf");
-    const auto tidy = qScopeGuard([&file] { file.remove(); });
+    const auto cleanup = qScopeGuard([&file] { file.remove(); });
     if (ImageFiles::CreateScaledReleaseFromOrig(file.fileName(), releaseID, type == ReleaseType::Model) == 0)
         throw Exception(Env::rsc(Phrase::InvalidFile));
 }

@@ -24,7 +24,7 @@ using namespace Portfolio;
 namespace {
 
 /// A full one holds millions of texts, and to let go of those takes too long for the main thread.
-std::shared_ptr<Map> NewMap() {
+std::shared_ptr<Map> CreateMap() {
     return {new Map, [](Map* map) { QThreadPool::globalInstance()->start([map] { delete map; }); }};
 }
 
@@ -32,7 +32,7 @@ bool IsVideo(AssetType type) {
     return Asset::MediaTypeFromType(type) == MediaType::Video;
 }
 
-void AddPublished(Map& map, const RecordTable<AssetFields>& assets) {
+void AddPublishedIDs(Map& map, const RecordTable<AssetFields>& assets) {
     assets.ForEach([&](const auto& asset) {
         if (!asset->MasterID.isEmpty() && asset->Status == AssetStatus::Active && !asset->Has(AssetFlag::IsDeleted))
             map.TryAddID(IsVideo(asset->Type), {.MasterID = asset->MasterID,
@@ -43,7 +43,7 @@ void AddPublished(Map& map, const RecordTable<AssetFields>& assets) {
     });
 }
 
-void AddSold(Map& map, const RecordTable<SaleFields>& sales) {
+void AddSoldIDs(Map& map, const RecordTable<SaleFields>& sales) {
     sales.ForEach([&](const auto& sale) {
         if (!sale->AssetMasterID.isEmpty() && !sale->IsDACS())
             map.TryAddID(IsVideo(sale->AssetType), {.MasterID = sale->AssetMasterID, .OnKRT = true});
@@ -58,13 +58,13 @@ void ReportSize(AppEvent event, const Map& map) {
 
 /// Whether they had to be taken from the sales.
 Task<bool> AddKnownIDs(std::shared_ptr<Map> map) {
-    co_await OnPool([map, assets = Dbs::Assets().Values()] { AddPublished(*map, assets); });
+    co_await OnPool([map, assets = Dbs::Assets().Values()] { AddPublishedIDs(*map, assets); });
     ReportSize(AppEvent::PortfolioMapFilled, *map);
-    const bool areSold = Dbs::Admin().DomainIsQUARRIN() && map->Count() == 0;
-    if (areSold)
-        co_await OnPool([map, sales = Dbs::Sales().Values()] { AddSold(*map, sales); });
+    const bool cameFromSales = Dbs::Admin().DomainIsQUARRIN() && map->Count() == 0;
+    if (cameFromSales)
+        co_await OnPool([map, sales = Dbs::Sales().Values()] { AddSoldIDs(*map, sales); });
     ReportSize(AppEvent::PortfolioMapCompleted, *map);
-    co_return areSold;
+    co_return cameFromSales;
 }
 
 void LogCounts(const QString& site, int images, int videos) {
@@ -105,14 +105,14 @@ Task<> CountOnAgencySite(SyncRun run) {
         LogCounts(site, images, videos);
 }
 
-Task<> LogIDs(QStringList ids, Phrase one, Phrase several) {
+Task<> LogIDs(QStringList ids, Phrase singular, Phrase plural) {
     if (ids.isEmpty())
         co_return;
     const QString list = co_await OnPool([ids]() mutable {
         ids.sort();
         return ids.join(Literals::ListSeparator);
     });
-    LogSyncResult(Env::rsc(ids.size() == 1 ? one : several, ids.size()).append(Literals::LabelColon), list);
+    LogSyncResult(Env::rsc(ids.size() == 1 ? singular : plural, ids.size()).append(Literals::LabelColon), list);
 }
 
 } // namespace
@@ -137,7 +137,7 @@ Task<bool> Macro_GetPortfolio::ImportAsync(SyncRun run, bool rewriteAll) {
     run.ShowAction(Env::rsc(Phrase::ImportingPortfolio));
     StepEntry entry(Phrase::ImportingPortfolioStep);
     try {
-        const auto map = NewMap();
+        const auto map = CreateMap();
         if (co_await ImportStepsAsync(run, rewriteAll, map)) {
             co_await OnPool([map] { map->ClearAnswers(); });
             lastImportMap_ = map;
@@ -155,10 +155,10 @@ Task<bool> Macro_GetPortfolio::ImportAsync(SyncRun run, bool rewriteAll) {
 }
 
 Task<bool> Macro_GetPortfolio::ImportStepsAsync(SyncRun run, bool rewriteAll, std::shared_ptr<Map> map) {
-    const bool areSold = co_await AddKnownIDs(map);
+    const bool cameFromSales = co_await AddKnownIDs(map);
     co_await FetchQRNAssetsForMasterIDMap(run, map.get(), false, false);
     // Not every statement tells what was sold, and a sale without a type counts as that of a photo.
-    if (areSold)
+    if (cameFromSales)
         co_await OnPool([map] { map->MoveMissingImagesToVideos(); });
     co_await FetchQRNAssetsForMasterIDMap(run, map.get(), true, false);
     if (run.Cancelled())

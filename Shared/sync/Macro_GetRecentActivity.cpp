@@ -32,10 +32,10 @@ struct UnmatchedEntries {
         // Every asset that has no master ID yet would take its figures.
         if (asset.master_id.isEmpty())
             return;
-        if (const auto first = byMasterID.constFind(asset.master_id); first != byMasterID.cend()) {
+        if (const auto existing = byMasterID.constFind(asset.master_id); existing != byMasterID.cend()) {
             VL::ReportAppEvent(
                 AppEvent::DuplicateRecentAsset, nullptr,
-                Util::SafeFormat("{0}: {1}/{2} and {3}/{4}", {asset.master_id, first->views, first->interactions,
+                Util::SafeFormat("{0}: {1}/{2} and {3}/{4}", {asset.master_id, existing->views, existing->interactions,
                                                               asset.views, asset.interactions}));
             return;
         }
@@ -45,31 +45,31 @@ struct UnmatchedEntries {
     }
 };
 
-void SetCounts(Asset& asset, int views, int interactions, const DateTime& at) {
+void SetCounts(Asset& asset, int views, int interactions, const DateTime& date) {
     asset.SetViewChanges(views - asset.RecentViews());
     asset.SetRecentViews(views);
     if (asset.ViewChanges() > 0)
-        asset.SetLastViewDate(at);
+        asset.SetLastViewDate(date);
     asset.SetInteractionChanges(interactions - asset.RecentInteractions());
     asset.SetRecentInteractions(interactions);
     if (asset.InteractionChanges() > 0)
-        asset.SetLastInteractionDate(at);
+        asset.SetLastInteractionDate(date);
 }
 
-Task<> UpdateAssets(UnmatchedEntries* listed, DateTime at) {
+Task<> UpdateAssets(UnmatchedEntries* unmatched, DateTime date) {
     TimeSlice turns;
     const auto next = Dbs::Assets().MakeCursor();
     while (const auto stored = next()) {
         const auto asset = std::make_shared<Asset>(*stored);
         const QString key =
-            asset->MasterID().isEmpty() ? listed->masterIDsByLumbreID.value(asset->LumbreID()) : asset->MasterID();
+            asset->MasterID().isEmpty() ? unmatched->masterIDsByLumbreID.value(asset->LumbreID()) : asset->MasterID();
         // One that is no longer listed gets an entry of zeros.
-        const KRTUI_asset entry = listed->byMasterID.take(key);
+        const KRTUI_asset entry = unmatched->byMasterID.take(key);
         if (!entry.master_id.isEmpty())
             asset->SetMasterID(key);
-        listed->matchedViews += entry.views;
-        listed->matchedInteractions += entry.interactions;
-        SetCounts(*asset, entry.views, entry.interactions, at);
+        unmatched->matchedViews += entry.views;
+        unmatched->matchedInteractions += entry.interactions;
+        SetCounts(*asset, entry.views, entry.interactions, date);
         if (asset->SharedData() != stored->SharedData())
             Dbs::Assets().AddOrUpdate(asset, false);
         if (turns.IsOver())
@@ -105,7 +105,7 @@ Task<> FetchDetails(std::shared_ptr<Asset> asset, std::stop_token stop) {
     }
 }
 
-Task<> AddAsset(KRTUI_asset entry, DateTime at, std::stop_token stop) {
+Task<> AddAsset(KRTUI_asset entry, DateTime date, std::stop_token stop) {
     const auto isKnown = [&] { return Dbs::Assets().GetForMasterID(entry.master_id) != nullptr; };
     if (isKnown())
         co_return;
@@ -118,7 +118,7 @@ Task<> AddAsset(KRTUI_asset entry, DateTime at, std::stop_token stop) {
     asset->SetTitle(entry.title);
     asset->SetThumbnailUrl(entry.thumbnail_url);
     asset->SetRawUploadedAt(entry.UploadedAt());
-    SetCounts(*asset, entry.views, entry.interactions, at);
+    SetCounts(*asset, entry.views, entry.interactions, date);
     co_await FetchDetails(asset, stop);
     if (isKnown())
         co_return;
@@ -144,10 +144,10 @@ Task<QString> ReadActivity(SyncRun run) {
     if (page.views == before.ActivityCount1 && page.interactions == before.ActivityCount2)
         co_return Env::rsc(Phrase::ActivityUnchangedSince, page.views, page.interactions, since);
 
-    UnmatchedEntries listed;
+    UnmatchedEntries unmatched;
     for (int offset = PageSize;; offset += PageSize) {
         for (const KRTUI_asset& asset : page.assets)
-            listed.Add(asset);
+            unmatched.Add(asset);
         if (offset >= page.total || run.Cancelled())
             break;
         page = co_await KRTUICmd::GetRecentActivity(offset, PageSize, run.Token);
@@ -157,18 +157,18 @@ Task<QString> ReadActivity(SyncRun run) {
     }
     if (run.Cancelled())
         co_return {};
-    if (listed.byMasterID.isEmpty()) {
+    if (unmatched.byMasterID.isEmpty()) {
         VL::ReportAppEvent(AppEvent::RecentAssetsEmpty, nullptr,
                            Util::SafeFormat("Views {0}, interactions {1}, assets {2}",
                                             {page.views, page.interactions, qsizetype(page.assets.size())}));
         co_return Env::rsc(Phrase::NoRecentlyActiveAssets);
     }
 
-    co_await UpdateAssets(&listed, start);
+    co_await UpdateAssets(&unmatched, start);
     const QString result =
         before.ActivityFetchedOn
-            ? Env::rsc(Phrase::ActivitySince, FormatSigned(listed.matchedViews - before.ActivityCount1),
-                       FormatSigned(listed.matchedInteractions - before.ActivityCount2), since)
+            ? Env::rsc(Phrase::ActivitySince, FormatSigned(unmatched.matchedViews - before.ActivityCount1),
+                       FormatSigned(unmatched.matchedInteractions - before.ActivityCount2), since)
             : Env::rsc(Phrase::ActivityNumbers, page.views, page.interactions);
     Dbs::Admin().Change([&](AdminFields& f) {
         f.ActivityCount1 = page.views;
@@ -176,15 +176,15 @@ Task<QString> ReadActivity(SyncRun run) {
         f.ActivityHash = hash;
         f.ActivityFetchedOn = start;
     });
-    const qsizetype missing = listed.byMasterID.size();
-    if (missing == 0)
+    const qsizetype missingCount = unmatched.byMasterID.size();
+    if (missingCount == 0)
         co_return result;
     if (Macro_GetPortfolio::ImportNeeded())
-        co_return result + ", " + Env::rsc(Phrase::ActivityAssetsHeldBack, missing);
-    for (const KRTUI_asset& entry : std::as_const(listed.byMasterID))
+        co_return result + ", " + Env::rsc(Phrase::ActivityAssetsHeldBack, missingCount);
+    for (const KRTUI_asset& entry : std::as_const(unmatched.byMasterID))
         if (!run.Cancelled())
             co_await AddAsset(entry, start, run.Token);
-    co_return result + ", " + Env::rsc(Phrase::ActivityAssetsAdded, missing);
+    co_return result + ", " + Env::rsc(Phrase::ActivityAssetsAdded, missingCount);
 }
 
 } // namespace

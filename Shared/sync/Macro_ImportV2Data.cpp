@@ -21,21 +21,21 @@ Task<QString> Macro_ImportV2Data::ImportAsync(SyncRun run) {
         run.ShowAction(Env::rsc(Phrase::ImportingDataOfOlderVersion));
         run.ShowAction(Env::rsc(Phrase::ImportingKeywordsOfOlderVersion));
         co_await V2Import::CheckKeywordFiles();
-        V2Import old(GetImportBatch);
+        V2Import v2Import(GetImportBatch);
         if (!run.Cancelled()) {
             run.ShowAction(Env::rsc(Phrase::ImportingReleasesOfOlderVersion));
-            co_await old.ImportReleases(run.Token);
+            co_await v2Import.ImportReleases(run.Token);
         }
         if (!run.Cancelled()) {
             run.ShowAction(Env::rsc(Phrase::ImportingAssetsOfOlderVersion));
-            co_await old.ImportAssets(run.Token);
+            co_await v2Import.ImportAssets(run.Token);
         }
         if (!run.Cancelled()) {
             // When all fail, as on a full disk, the next sync tries again.
-            if (old.FailedCount() == 0 || old.DoneCount() > 0)
+            if (v2Import.FailedCount() == 0 || v2Import.DoneCount() > 0)
                 Dbs::Admin().Change([](AdminFields& f) { f.V2DataImportedOn = DateTime::Now(); });
-            co_return old.FailedCount() > 0 ? Env::rsc(Phrase::ImportPartlyFailed, old.FailedCount())
-                                            : Env::rsc(Phrase::OlderDataImported);
+            co_return v2Import.FailedCount() > 0 ? Env::rsc(Phrase::ImportPartlyFailed, v2Import.FailedCount())
+                                                 : Env::rsc(Phrase::OlderDataImported);
         }
     } catch (...) {
         SyncRun{this}.ShowFailure();

@@ -42,7 +42,7 @@ Task<> Macro_Sync::StartAsync() {
         });
         const Run running(*this);
         const SyncRun run{this, running.Token()};
-        const KeepAwake awake(Env::rsc(Phrase::Syncing));
+        const KeepAwake keepAwake(Env::rsc(Phrase::Syncing));
         try {
             co_await RunStepsAsync(run, Dbs::Admin().Data().Flags);
         } catch (const TaskCancelled&) {
@@ -60,20 +60,20 @@ Task<> Macro_Sync::StartAsync() {
         Env::Platform().ShowAlertDialog(messages.join("\n\n"), AlertStyle::Warning);
 }
 
-Task<> Macro_Sync::RunStepsAsync(SyncRun run, AdminFlags asked) {
+Task<> Macro_Sync::RunStepsAsync(SyncRun run, AdminFlags flags) {
     run.ShowAction(Env::rsc(Phrase::Syncing));
-    co_await PrepareCatalogueAsync(run, asked);
+    co_await PrepareCatalogueAsync(run, flags);
     // The next sync skips batches that are older than this time, so it moves only when all of them were listed.
-    if (co_await PortalStepsAsync(run, asked) && !run.Cancelled())
+    if (co_await RunPortalStepsAsync(run, flags) && !run.Cancelled())
         Dbs::Admin().Change([&run](AdminFields& f) { f.LastSyncOn = run.StartedAt; });
     // By now the portal has told which IDs those got that the portfolio already had.
     for (const bool byLumbreID : {false, true})
         if (!run.Cancelled() && !Dbs::Options().Is(Switch::SkipAssetDedup))
             co_await DedupAssets(byLumbreID);
-    if (!run.Cancelled() && asked.Is(AdminFlag::AllowV2Import) && Macro_ImportV2Data::CanBeImported())
+    if (!run.Cancelled() && flags.Is(AdminFlag::AllowV2Import) && Macro_ImportV2Data::CanBeImported())
         if (const QString message = co_await Macros::ImportV2Data().ImportAsync(run); !message.isEmpty())
             messages_ << message;
-    co_await ServiceStepsAsync(run, asked);
+    co_await RunServiceStepsAsync(run, flags);
     // The sync may have brought boards, and assets for those that were there before.
     Macros::AggregateBoardSales().Aggregate();
     const QString failure = firstFailure_.isEmpty() ? QString() : QStringLiteral(" – ") + firstFailure_;
@@ -82,7 +82,7 @@ Task<> Macro_Sync::RunStepsAsync(SyncRun run, AdminFlags asked) {
     Ended(Env::rsc(run.Cancelled() ? Phrase::Canceled : Phrase::SyncEnded) + failure);
 }
 
-Task<> Macro_Sync::PrepareCatalogueAsync(SyncRun run, AdminFlags asked) {
+Task<> Macro_Sync::PrepareCatalogueAsync(SyncRun run, AdminFlags flags) {
     if (!Dbs::Admin().UserDataIsValid() && !Dbs::Options().Is(Switch::SkipUserDataRefresh))
         if (!co_await RefreshUserDataAsync(run.Token) && !run.Cancelled())
             StepEntry(Phrase::Sync)
@@ -92,54 +92,54 @@ Task<> Macro_Sync::PrepareCatalogueAsync(SyncRun run, AdminFlags asked) {
         run.ShowAction(Env::rsc(Phrase::CheckingReleases));
         co_await Dbs::Releases().CalcMissingHashes();
     }
-    if (!run.Cancelled() && asked.Is(AdminFlag::ResetNominations)) {
+    if (!run.Cancelled() && flags.Is(AdminFlag::ResetNominations)) {
         co_await ResetNominationsAndPubStates();
         Dbs::Admin().Change([](AdminFields& f) { f.Flags.Set(AdminFlag::ResetNominations, false); });
     }
 }
 
-Task<bool> Macro_Sync::PortalStepsAsync(SyncRun run, AdminFlags asked) {
+Task<bool> Macro_Sync::RunPortalStepsAsync(SyncRun run, AdminFlags flags) {
     if (run.Cancelled())
         co_return false;
-    const bool full = asked.Is(AdminFlag::FullSyncRequested);
-    const SyncBatches batches = co_await GetBatchesAsync(run, Dbs::Admin().Data().IntegrationID, full);
-    if (batches.Complete && full)
+    const bool fullSync = flags.Is(AdminFlag::FullSyncRequested);
+    const BatchesToPull batches = co_await GetBatchesAsync(run, Dbs::Admin().Data().IntegrationID, fullSync);
+    if (batches.Complete && fullSync)
         Dbs::Admin().Change([](AdminFields& f) { f.Flags.Set(AdminFlag::FullSyncRequested, false); });
-    if (!run.Cancelled() && asked.Is(AdminFlag::SyncToKRT))
+    if (!run.Cancelled() && flags.Is(AdminFlag::SyncToKRT))
         co_await SendAssetsAsync(run);
     if (run.Cancelled() || batches.IDs.isEmpty())
         co_return batches.Complete;
 
-    const QList<PulledBatch> pulled = co_await GetAssetsAsync(run, batches.IDs);
+    const QList<PulledBatch> pulledBatches = co_await GetAssetsAsync(run, batches.IDs);
     if (!Dbs::Options().Is(Switch::SkipLogReleasesAtSync))
         co_await LogBatchReleasesAsync(run, batches.IDs);
     if (run.Cancelled())
         co_return false;
-    const QSet<QUuid> reviewed = co_await GetReviewsAsync(run, batches.IDs);
+    const QSet<QUuid> idsWithReviews = co_await GetReviewsAsync(run, batches.IDs);
     // What a contribution's collection is depends on the account's site.
-    for (const PulledBatch& batch : pulled)
-        if (reviewed.contains(batch.ID) && Dbs::Admin().UserDataIsValid())
+    for (const PulledBatch& batch : pulledBatches)
+        if (idsWithReviews.contains(batch.ID) && Dbs::Admin().UserDataIsValid())
             MarkPulled(batch);
     co_return batches.Complete;
 }
 
-Task<> Macro_Sync::ServiceStepsAsync(SyncRun run, AdminFlags asked) {
+Task<> Macro_Sync::RunServiceStepsAsync(SyncRun run, AdminFlags flags) {
     const Options& options = Dbs::Options();
     Admin& admin = Dbs::Admin();
-    const bool wholePortfolio = asked.Is(AdminFlag::ImportFullPortfolio);
+    const bool wholePortfolio = flags.Is(AdminFlag::ImportFullPortfolio);
     if (!run.Cancelled() && admin.UserDataIsValid() && !options.Is(Switch::SkipPortfolioImport)
-        && (wholePortfolio || asked.Is(AdminFlag::SyncPortfolio))) {
-        const bool hasEnded = co_await Macros::GetPortfolio().ImportAsync(run, wholePortfolio);
+        && (wholePortfolio || flags.Is(AdminFlag::SyncPortfolio))) {
+        const bool isComplete = co_await Macros::GetPortfolio().ImportAsync(run, wholePortfolio);
         // The next statement may tell the artist's name, without which older work can't be found.
-        if (hasEnded && wholePortfolio && !Macro_GetPortfolio::ArtistName().isEmpty())
+        if (isComplete && wholePortfolio && !Macro_GetPortfolio::ArtistName().isEmpty())
             admin.Change([](AdminFields& f) { f.Flags.Set(AdminFlag::ImportFullPortfolio, false); });
     }
-    if (!run.Cancelled() && !options.Is(Switch::SkipBriefSync) && asked.Is(AdminFlag::SyncBriefs))
+    if (!run.Cancelled() && !options.Is(Switch::SkipBriefSync) && flags.Is(AdminFlag::SyncBriefs))
         co_await SyncBriefsAsync(run);
 
     for (const BoardSource source : {BoardSource::Lumbre, BoardSource::Quarrin}) {
         const bool isOwnSite = source == BoardSource::Lumbre ? admin.DomainIsLUMBRE() : admin.DomainIsQUARRIN();
-        if (!run.Cancelled() && !options.Is(Switch::SkipBoardImport) && asked.Is(AdminFlag::SyncBoards)
+        if (!run.Cancelled() && !options.Is(Switch::SkipBoardImport) && flags.Is(AdminFlag::SyncBoards)
             && (isOwnSite || options.Is(Switch::EnableBoardsFromNonDomain)))
             co_await SyncBoardsAsync(run, source, false);
     }

@@ -21,12 +21,12 @@ public:
     const QString& FirstFailure() const { return firstFailure_; }
 
 private:
-    /// `asked` holds the account's flags as they were at the start.
-    Task<> RunStepsAsync(SyncRun run, AdminFlags asked);
-    static Task<> PrepareCatalogueAsync(SyncRun run, AdminFlags asked);
+    /// `flags` are the account's flags as they were when the sync started.
+    Task<> RunStepsAsync(SyncRun run, AdminFlags flags);
+    static Task<> PrepareCatalogueAsync(SyncRun run, AdminFlags flags);
     /// Whether the list of batches was read whole.
-    static Task<bool> PortalStepsAsync(SyncRun run, AdminFlags asked);
-    static Task<> ServiceStepsAsync(SyncRun run, AdminFlags asked);
+    static Task<bool> RunPortalStepsAsync(SyncRun run, AdminFlags flags);
+    static Task<> RunServiceStepsAsync(SyncRun run, AdminFlags flags);
 
     /// For the user, once the run is over.
     QStringList messages_;

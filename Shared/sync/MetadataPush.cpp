@@ -19,28 +19,28 @@ namespace {
 /// takes as long as the catalogue is large.
 constexpr size_t MaxParallelPushes = 10;
 
-struct Outbox {
+struct PushQueue {
     SyncRun Run;
-    QList<QUuid> Waiting;
-    int Sent = 0;
+    QList<QUuid> WaitingIDs;
+    int SentCount = 0;
     bool HasFailed = false;
 };
 
-Task<> PushWaitingAssetsAsync(Outbox* box) {
-    while (!box->Waiting.isEmpty()) {
-        const auto asset = Dbs::Assets()[box->Waiting.takeFirst()];
+Task<> PushWaitingAssetsAsync(PushQueue* queue) {
+    while (!queue->WaitingIDs.isEmpty()) {
+        const auto asset = Dbs::Assets()[queue->WaitingIDs.takeFirst()];
         // An upload writes them itself.
         if (!asset || !NeedsPush(*asset) || asset->IsUploading())
             continue;
-        StepEntry own(Env::rsc(Phrase::SendChangesToPortal) % Literals::LabelSeparator % asset->Title(),
-                      asset->BatchName());
+        StepEntry assetEntry(Env::rsc(Phrase::SendChangesToPortal) % Literals::LabelSeparator % asset->Title(),
+                             asset->BatchName());
         try {
-            co_await AssetMetadataWriter::PushAsync(asset, box->Run.Token);
-            box->Sent += own.LogSuccess();
+            co_await AssetMetadataWriter::PushAsync(asset, queue->Run.Token);
+            queue->SentCount += assetEntry.LogSuccess();
         } catch (...) {
-            box->HasFailed = !own.LogFailure(AppEvent::AssetMetadataNotSent);
-            if (box->Run.Cancelled())
-                box->Waiting.clear();
+            queue->HasFailed = !assetEntry.LogFailure(AppEvent::AssetMetadataNotSent);
+            if (queue->Run.Cancelled())
+                queue->WaitingIDs.clear();
         }
     }
 }
@@ -53,7 +53,7 @@ bool NeedsPush(const Asset& asset) {
 }
 
 Task<QList<QUuid>> FindAssetsToPushAsync() {
-    const auto edited = co_await OnPool([assets = Dbs::Assets().Values()] {
+    const auto editedIDs = co_await OnPool([assets = Dbs::Assets().Values()] {
         QList<QUuid> ids;
         assets.ForEach([&ids](const auto& asset) {
             if (asset->Has(AssetFlag::StockDirty) && !asset->KRTID.isEmpty())
@@ -61,31 +61,31 @@ Task<QList<QUuid>> FindAssetsToPushAsync() {
         });
         return ids;
     });
-    QList<QUuid> waiting;
-    TimeSlice turns;
-    for (const QUuid& id : edited) {
-        if (turns.IsOver())
-            co_await turns.YieldAsync();
+    QList<QUuid> idsToPush;
+    TimeSlice timeSlice;
+    for (const QUuid& id : editedIDs) {
+        if (timeSlice.IsOver())
+            co_await timeSlice.YieldAsync();
         if (const auto asset = Dbs::Assets()[id]; asset && NeedsPush(*asset))
-            waiting << id;
+            idsToPush << id;
     }
-    co_return waiting;
+    co_return idsToPush;
 }
 
 Task<bool> SendAssetsAsync(SyncRun run) {
     StepEntry entry(Phrase::SendingChangesToPortal);
     try {
-        Outbox box{.Run = run, .Waiting = co_await FindAssetsToPushAsync()};
-        std::vector<Task<>> lanes;
-        while (lanes.size() < MaxParallelPushes)
-            lanes.push_back(PushWaitingAssetsAsync(&box));
-        for (auto& lane : lanes)
-            co_await lane;
-        if (box.HasFailed)
+        PushQueue queue{.Run = run, .WaitingIDs = co_await FindAssetsToPushAsync()};
+        std::vector<Task<>> pushes;
+        while (pushes.size() < MaxParallelPushes)
+            pushes.push_back(PushWaitingAssetsAsync(&queue));
+        for (auto& push : pushes)
+            co_await push;
+        if (queue.HasFailed)
             ThrowIfStopped(run.Token);
-        const QString count = Env::rsc(Phrase::AssetsWithCount, box.Sent);
-        co_return box.HasFailed ? entry.LogFailure(Env::rsc(Phrase::SomeNotSynced))
-                                : entry.LogSuccess(Env::rsc(Phrase::OK) % Literals::LabelSeparator % count);
+        const QString count = Env::rsc(Phrase::AssetsWithCount, queue.SentCount);
+        co_return queue.HasFailed ? entry.LogFailure(Env::rsc(Phrase::SomeNotSynced))
+                                  : entry.LogSuccess(Env::rsc(Phrase::OK) % Literals::LabelSeparator % count);
     } catch (...) {
         co_return entry.LogFailure(AppEvent::SyncMetadataFailed);
     }

@@ -55,10 +55,10 @@ void CopyDetails(Asset& asset, const QRN_Asset& published) {
 /// What came from the older version has only its number at the second brand, which a photo may share with a video.
 std::shared_ptr<Asset> Find(const QRN_Asset& published) {
     const auto& assets = Dbs::Assets();
-    const qint64 number = published.LumbreID();
-    if (auto known = assets.GetForMasterID(published.id); known || number <= 0)
+    const qint64 lumbreID = published.LumbreID();
+    if (auto known = assets.GetForMasterID(published.id); known || lumbreID <= 0)
         return known;
-    const auto older = assets.GetForLumbreID(number);
+    const auto older = assets.GetForLumbreID(lumbreID);
     return older && older->MasterID().isEmpty() && older->AssetMediaType() != MediaType::Video ? older : nullptr;
 }
 
@@ -66,14 +66,14 @@ void CreateOrUpdateAsset(const QRN_Asset& published, const QString& collectionCo
     const auto stored = Find(published);
     const auto asset = stored ? std::make_shared<Asset>(*stored) : std::make_shared<Asset>();
     asset->SetMasterID(published.id);
-    const auto differs = [&] { return !stored || asset->Data() != stored->Data(); };
+    const auto hasChanged = [&] { return !stored || asset->Data() != stored->Data(); };
 
     // Of a contribution the portal knows better.
     if (!asset->IsOnKRT()) {
         CopyState(*asset, published, collectionCode);
         if (!asset->StockDirty()) {
             CopyTexts(*asset, published);
-            if (rewrite || differs() || asset->TermCount() != published.ValidKeywordCount())
+            if (rewrite || hasChanged() || asset->TermCount() != published.ValidKeywordCount())
                 CopyDetails(*asset, published);
         }
         if (asset->BatchID().isNull())
@@ -84,7 +84,7 @@ void CreateOrUpdateAsset(const QRN_Asset& published, const QString& collectionCo
                                                                 : AssetLumbreCollection::None);
     asset->SetCollectionCode(collectionCode);
     asset->SetArtistName(published.artist);
-    if (!rewrite && !differs())
+    if (!rewrite && !hasChanged())
         return;
 
     Dbs::Assets().AddOrUpdate(asset, false);
@@ -117,11 +117,11 @@ void UpdateAssetPublishStates(const QRN_AssetForKey& entry) {
 }
 
 Task<> ForEachEntry(SyncRun run, const Map* map, std::function<void(const QRN_AssetForKey&)> action) {
-    TimeSlice turns;
+    TimeSlice timeSlice;
     for (const bool videos : {false, true})
         for (const auto& entry : map->Entries(videos)) {
-            if (turns.IsOver())
-                co_await turns.YieldAsync();
+            if (timeSlice.IsOver())
+                co_await timeSlice.YieldAsync();
             if (run.Cancelled())
                 co_return;
             action(entry);
@@ -131,14 +131,14 @@ Task<> ForEachEntry(SyncRun run, const Map* map, std::function<void(const QRN_As
 } // namespace
 
 void AddKeywords(TermRefs& terms, const QRN_Asset& published) {
-    TermRefs theirs;
+    TermRefs publishedTerms;
     for (const auto& term : published.Terms()) {
         if (!term->IsCandidate() && Dbs::Terms().ContainsKey(term->ID()))
-            theirs.Add(term->ID());
+            publishedTerms.Add(term->ID());
         else
-            theirs.RegisterAndAddTerms({term});
+            publishedTerms.RegisterAndAddTerms({term});
     }
-    terms.MergeAgencyTerms(theirs);
+    terms.MergeAgencyTerms(publishedTerms);
 }
 
 Task<> CreateOrUpdateAssets(SyncRun run, const Map* map, bool rewriteAll) {

@@ -17,7 +17,7 @@ namespace {
 /// So many IDs of a page that are refused one by one say that the IDs are not the trouble.
 constexpr int MaxRefusalsPerPage = 10;
 
-struct Page {
+struct PageRequest {
     Map* map;
     QRNKey key;
     bool videos;
@@ -31,41 +31,41 @@ QString KindText(bool videos) {
 }
 
 /// Gives how many assets came.
-Task<int> FetchQRNAssetsForPageAndKey(Page page) {
-    const QByteArray text = co_await QRNCmd::GetAssetsAsync(page.key, page.videos, page.ids, page.fields,
-                                                            Refs::Languages().DefaultLanguage(), page.stop);
+Task<int> FetchQRNAssetsForPageAndKey(PageRequest request) {
+    const QByteArray text = co_await QRNCmd::GetAssetsAsync(request.key, request.videos, request.ids, request.fields,
+                                                            Refs::Languages().DefaultLanguage(), request.stop);
     const auto answer = std::make_shared<const QRN_Assets>(co_await QRNCmd::ReadAssetsAsync(text));
-    const auto found = answer->assets(page.videos).value_or(std::vector<const QRN_Asset*>());
+    const auto found = answer->assets(request.videos).value_or(std::vector<const QRN_Asset*>());
     for (const QRN_Asset* asset : found)
-        page.map->SetForID(page.key, page.videos, asset->id, {answer, asset});
-    for (const QString& id : answer->assetsNotFound(page.videos).value_or(QStringList()))
-        page.map->SetForID(page.key, page.videos, id, nullptr);
+        request.map->SetForID(request.key, request.videos, asset->id, {answer, asset});
+    for (const QString& id : answer->assetsNotFound(request.videos).value_or(QStringList()))
+        request.map->SetForID(request.key, request.videos, id, nullptr);
     co_return int(found.size());
 }
 
 /// One ID that the image API doesn't like spoils its whole page, so that is asked for again ID by ID.
-Task<int> FetchQRNAssetsForPageAndKeyWithRecovery(Page page) {
+Task<int> FetchQRNAssetsForPageAndKeyWithRecovery(PageRequest request) {
     std::exception_ptr pageRefusal;
     try {
-        co_return co_await FetchQRNAssetsForPageAndKey(page);
+        co_return co_await FetchQRNAssetsForPageAndKey(request);
     } catch (const APIHttpException& e) {
         if (e.Status() != 400)
             throw;
         pageRefusal = std::current_exception();
     }
-    int found = 0;
+    int foundCount = 0;
     int refusals = 0;
-    for (const QString& id : std::exchange(page.ids, {})) {
+    for (const QString& id : std::exchange(request.ids, {})) {
         try {
-            page.ids = {id};
-            found += co_await FetchQRNAssetsForPageAndKey(page);
+            request.ids = {id};
+            foundCount += co_await FetchQRNAssetsForPageAndKey(request);
         } catch (const APIHttpException& e) {
             if (e.Status() != 400 || ++refusals == MaxRefusalsPerPage)
                 std::rethrow_exception(pageRefusal);
             VL::ReportAppEvent(AppEvent::PortfolioAssetSkipped, std::current_exception());
         }
     }
-    co_return found;
+    co_return foundCount;
 }
 
 /// Both have ended when this has, also when one fails.
@@ -94,43 +94,44 @@ void LogAssetCount(const QString& action, bool videos, const QString& count) {
 }
 
 Task<> FetchQRNAssetsForMasterIDMap(SyncRun run, Map* map, bool videos, bool onlyDiscovered) {
-    const bool atLumbre = Dbs::Admin().DomainIsLUMBRE();
+    const bool isLumbreAccount = Dbs::Admin().DomainIsLUMBRE();
     const QString& fields = videos ? QRNCmd::FieldsPortfolioVideos : QRNCmd::FieldsPortfolioImages;
     const QString& agencyFields = Dbs::Admin().DomainIsQUARRIN() ? fields : QRNCmd::FieldsPresence;
-    const QString site = atLumbre ? QStringLiteral("%1 / %2").arg(Literals::LumbreDomain, Literals::QuarrinDomain)
-                                  : Literals::QuarrinDomain.toString();
+    const QString site = isLumbreAccount
+                             ? QStringLiteral("%1 / %2").arg(Literals::LumbreDomain, Literals::QuarrinDomain)
+                             : Literals::QuarrinDomain.toString();
     const auto pages = map->CreateMasterIDPages(videos, onlyDiscovered);
-    int onLumbre = 0;
-    int onQuarrin = 0;
+    int lumbreCount = 0;
+    int quarrinCount = 0;
     for (const QStringList& ids : pages) {
         if (run.Cancelled())
             break;
-        const RateLimiter pace;
-        auto agency =
+        const RateLimiter rateLimiter;
+        auto agencyTask =
             FetchQRNAssetsForPageAndKeyWithRecovery({map, QRNKey::Agency, videos, ids, agencyFields, run.Token});
-        auto brand =
-            atLumbre
+        auto brandTask =
+            isLumbreAccount
                 ? FetchQRNAssetsForPageAndKeyWithRecovery({map, QRNKey::SecondBrand, videos, ids, fields, run.Token})
                 : ReturnZeroAsync();
-        const auto [atAgency, atBrand] = co_await WaitForBoth(std::move(agency), std::move(brand));
-        onQuarrin += atAgency;
-        onLumbre += atBrand;
+        const auto [agencyCount, brandCount] = co_await WaitForBoth(std::move(agencyTask), std::move(brandTask));
+        quarrinCount += agencyCount;
+        lumbreCount += brandCount;
 
         const QString action = onlyDiscovered ? Env::rsc(Phrase::GettingNewlyFoundAssets, KindText(videos))
                                               : Env::rsc(Phrase::GettingPortfolioAssetsFrom, site);
-        const QString count =
-            atLumbre ? QStringLiteral("%1 / %2").arg(onLumbre).arg(onQuarrin) : QString::number(onQuarrin);
+        const QString count = isLumbreAccount ? QStringLiteral("%1 / %2").arg(lumbreCount).arg(quarrinCount)
+                                              : QString::number(quarrinCount);
         run.ShowAction(action);
         LogAssetCount(action, videos, count);
         if (Dbs::Options().Is(Switch::DetailedFetchPortfolioLogging))
-            VL::ReportAppEvent(
-                AppEvent::PortfolioPageRead, nullptr,
-                Util::SafeFormat("Map {0}, assets {1}, videos {2}, discovered {3}, Lumbre {4}, Quarrin "
-                                 "{5}, site {6}, pages {7}, IDs {8}, found {9}, at Lumbre {10}",
-                                 {map->Count(), Dbs::Assets().Count(), int(videos), int(onlyDiscovered), onLumbre,
-                                  onQuarrin, site, qsizetype(pages.size()), ids.join(','), count, int(atLumbre)}));
+            VL::ReportAppEvent(AppEvent::PortfolioPageRead, nullptr,
+                               Util::SafeFormat("Map {0}, assets {1}, videos {2}, discovered {3}, Lumbre {4}, Quarrin "
+                                                "{5}, site {6}, pages {7}, IDs {8}, found {9}, at Lumbre {10}",
+                                                {map->Count(), Dbs::Assets().Count(), int(videos), int(onlyDiscovered),
+                                                 lumbreCount, quarrinCount, site, qsizetype(pages.size()),
+                                                 ids.join(','), count, int(isLumbreAccount)}));
         if (!run.Cancelled())
-            co_await pace.Wait(run.Token);
+            co_await rateLimiter.Wait(run.Token);
     }
 }
 

@@ -37,9 +37,9 @@ struct ArtistSearch {
     bool videos;
     QString artist;
     int page = 1;
-    int total = 0;
-    int found = 0;
-    QSet<QString> seen = {};
+    int totalCount = 0;
+    int foundCount = 0;
+    QSet<QString> seenIDs = {};
 
     void AddHit(const QRN_Asset& hit) {
         const bool atQuarrin = Dbs::Admin().DomainIsQUARRIN();
@@ -53,21 +53,22 @@ struct ArtistSearch {
             return;
         const auto asset = Dbs::Assets().GetForMasterID(hit.id);
         map->TryAddID(videos, {.MasterID = hit.id, .DiscoveredByArtistSearch = true});
-        ++found;
+        ++foundCount;
         auto& thumbs = Macros::DownloadAssetThumbs();
         thumbs.SupplyNonWatermarkedUrl(hit.id, hit.NonWatermarkedThumbUrl(videos));
         if (asset && !asset->HasThumbWithoutWatermark() && Dbs::Options().Is(Switch::RefetchThumbsWithoutWatermark))
             thumbs.RequestReplacement(asset->ID());
-        if (asset && seen.contains(hit.id))
+        if (asset && seenIDs.contains(hit.id))
             findings->RepeatedAssets.push_back(asset->ID());
-        seen.insert(hit.id);
+        seenIDs.insert(hit.id);
         if (Dbs::Options().Is(Switch::DetailedFetchPortfolioLogging))
             VL::ReportAppEvent(
                 AppEvent::PortfolioAssetFound, nullptr,
                 Util::SafeFormat("Artist {0}, videos {1}, total {2}, page {3}, found {4}, at Quarrin {5}, known {6}, "
                                  "of Lumbre {7}, ID {8}, map {9}, seen {10}",
-                                 {artist, int(videos), total, page, found, int(atQuarrin), int(asset != nullptr),
-                                  findings->LumbreCollectionCount, hit.id, map->Count(), seen.size()}));
+                                 {artist, int(videos), totalCount, page, foundCount, int(atQuarrin),
+                                  int(asset != nullptr), findings->LumbreCollectionCount, hit.id, map->Count(),
+                                  seenIDs.size()}));
     }
 };
 
@@ -76,7 +77,7 @@ QString FormatLookUpAction(qsizetype count) {
 }
 
 Task<> SearchFileSkippedByArtistFetch(SyncRun run, Findings* findings, QStringList ids, QString kind) {
-    const RateLimiter pace;
+    const RateLimiter rateLimiter;
     StepEntry entry(FormatLookUpAction(ids.size()));
     const QRN_Assets answer =
         co_await QRNCmd::ReadAssetsAsync(co_await QRNCmd::GetSearchIDsAsync(QRNKey::AccountSite, kind, ids, run.Token));
@@ -84,7 +85,7 @@ Task<> SearchFileSkippedByArtistFetch(SyncRun run, Findings* findings, QStringLi
         ids.removeAll(hit->id);
     findings->MissingInSearchIndexIDs << ids;
     entry.LogSuccess();
-    co_await pace.Wait(run.Token);
+    co_await rateLimiter.Wait(run.Token);
 }
 
 } // namespace
@@ -96,18 +97,18 @@ Task<int> FetchAssetsForArtist(SyncRun run, Map* map, Findings* findings, bool v
                  QRN::QRNKeyStr(Dbs::Admin().DomainIsQUARRIN() ? QRNKey::Agency : QRNKey::SecondBrand));
     try {
         for (; !run.Cancelled(); ++search.page) {
-            const RateLimiter pace;
+            const RateLimiter rateLimiter;
             const QRN_Assets answer = co_await QRNCmd::ReadAssetsAsync(
                 co_await QRNCmd::GetArtistsAsync(QRNKey::AccountSite, artist, videos, QRNCmd::FieldsArtist, search.page,
                                                  Refs::Languages().DefaultLanguage(), run.Token));
-            search.total = answer.result_count;
+            search.totalCount = answer.result_count;
             for (const QRN_Asset* hit : GetHits(answer, videos))
                 search.AddHit(*hit);
             run.ShowAction(action);
-            LogAssetCount(action, videos, QString::number(search.found));
+            LogAssetCount(action, videos, QString::number(search.foundCount));
             if (!run.Cancelled())
-                co_await pace.Wait(run.Token);
-            if (search.page >= Images::LastPublicPage || search.page * Images::PageSize >= search.total)
+                co_await rateLimiter.Wait(run.Token);
+            if (search.page >= Images::LastPublicPage || search.page * Images::PageSize >= search.totalCount)
                 break;
         }
     } catch (const TaskCancelled&) {
@@ -116,16 +117,16 @@ Task<int> FetchAssetsForArtist(SyncRun run, Map* map, Findings* findings, bool v
         VL::ReportAppEvent(AppEvent::ArtistSearchFailed, std::current_exception());
         throw;
     }
-    co_return search.total;
+    co_return search.totalCount;
 }
 
 Task<> SearchFilesSkippedByArtistFetch(SyncRun run, const Map* map, Findings* findings) {
     QStringList images, videos, editorialVideos;
-    TimeSlice turns;
+    TimeSlice timeSlice;
     for (const bool isVideo : {false, true})
         for (const auto& entry : map->Entries(isVideo)) {
-            if (turns.IsOver())
-                co_await turns.YieldAsync();
+            if (timeSlice.IsOver())
+                co_await timeSlice.YieldAsync();
             if (!entry.IsOnWebsite()) {
                 findings->NotOnWebsiteIDs << entry.MasterID;
             } else if (!entry.ConfirmedByArtistSearch && !entry.DiscoveredByArtistSearch) {
@@ -134,7 +135,7 @@ Task<> SearchFilesSkippedByArtistFetch(SyncRun run, const Map* map, Findings* fi
             }
         }
 
-    StepEntry whole(FormatLookUpAction(images.size() + videos.size() + editorialVideos.size()));
+    StepEntry stepEntry(FormatLookUpAction(images.size() + videos.size() + editorialVideos.size()));
     const std::pair<QStringList, QString> searches[] = {{images, Images::ImageKind},
                                                         {videos, Images::CreativeVideoKind},
                                                         {editorialVideos, Images::EditorialVideoKind}};
@@ -143,7 +144,7 @@ Task<> SearchFilesSkippedByArtistFetch(SyncRun run, const Map* map, Findings* fi
             for (const QStringList& group : Util::SplitInGroups(ids, IDsPerSearch))
                 co_await SearchFileSkippedByArtistFetch(run, findings, group, kind);
     } catch (...) {
-        whole.LogFailure(AppEvent::SearchIndexCheckFailed);
+        stepEntry.LogFailure(AppEvent::SearchIndexCheckFailed);
     }
 }
 

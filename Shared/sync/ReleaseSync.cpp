@@ -33,10 +33,10 @@ std::shared_ptr<Release> FindOrAdd(const KRT_Release& message) {
 } // namespace
 
 Task<> LogBatchReleasesAsync(SyncRun run, QList<QUuid> batchIDs) {
-    TimeSlice turns;
+    TimeSlice timeSlice;
     for (const QUuid& id : batchIDs) {
-        if (turns.IsOver())
-            co_await turns.YieldAsync();
+        if (timeSlice.IsOver())
+            co_await timeSlice.YieldAsync();
         const auto batch = Dbs::Batches()[id];
         if (!run.Cancelled() && batch && IsUnderReview(*batch) && !batch->Releases().empty())
             co_await BatchOnKRT::LogReleases(id, AppEvent::SyncedReleases, run.Token);

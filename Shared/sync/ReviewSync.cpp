@@ -29,13 +29,13 @@ void Store(const std::vector<KRT_Reason>& messages, ReasonType type) {
 void StoreReasons(const Review& review, const KRT_Review& message) {
     if (!message.review_revision_reasons && !message.review_rejection_reasons)
         return;
-    const std::vector<KRT_Reason> none, toRevise = message.review_revision_reasons.value_or(none),
-                                        toReject = message.review_rejection_reasons.value_or(none);
-    Store(toRevise, ReasonType::Revision);
-    Store(toReject, ReasonType::Rejection);
+    const std::vector<KRT_Reason> noReasons, revisionReasons = message.review_revision_reasons.value_or(noReasons),
+                                             rejectionReasons = message.review_rejection_reasons.value_or(noReasons);
+    Store(revisionReasons, ReasonType::Revision);
+    Store(rejectionReasons, ReasonType::Rejection);
     for (const auto& reason : review.ReasonList()) {
-        const auto isThis = [&](const KRT_Reason& given) { return given.Id() == reason->KRTID(); };
-        if (std::ranges::none_of(toRevise, isThis) && std::ranges::none_of(toReject, isThis))
+        const auto isSameReason = [&](const KRT_Reason& received) { return received.Id() == reason->KRTID(); };
+        if (std::ranges::none_of(revisionReasons, isSameReason) && std::ranges::none_of(rejectionReasons, isSameReason))
             Dbs::Reasons().Remove(reason);
     }
 }
@@ -64,7 +64,7 @@ Task<> GetBatchReviewsAsync(std::shared_ptr<Batch> batch, std::stop_token stop) 
 
 Task<QSet<QUuid>> GetReviewsAsync(SyncRun run, QList<QUuid> batchIDs) {
     StepEntry entry(Phrase::GettingReviews);
-    QSet<QUuid> reviewed;
+    QSet<QUuid> completedIDs;
     try {
         std::exception_ptr failure;
         for (const QUuid& id : batchIDs) {
@@ -72,10 +72,10 @@ Task<QSet<QUuid>> GetReviewsAsync(SyncRun run, QList<QUuid> batchIDs) {
             if (!batch || batch->IsLocal())
                 continue;
             run.ShowAction(Env::rsc(Phrase::GettingReviewsOfBatch, batch->KRTID(), batch->Name()));
-            if (const auto own = co_await CatchFailure(GetBatchReviewsAsync(batch, run.Token)))
-                failure = own;
+            if (const auto batchFailure = co_await CatchFailure(GetBatchReviewsAsync(batch, run.Token)))
+                failure = batchFailure;
             else
-                reviewed << id;
+                completedIDs << id;
             ThrowIfStopped(run.Token);
         }
         if (failure)
@@ -84,7 +84,7 @@ Task<QSet<QUuid>> GetReviewsAsync(SyncRun run, QList<QUuid> batchIDs) {
     } catch (...) {
         entry.LogFailure(AppEvent::SyncReviewsFailed);
     }
-    co_return reviewed;
+    co_return completedIDs;
 }
 
 } // namespace Velmora

@@ -24,7 +24,7 @@ QRNKey GetQRNKey(BoardSource source) {
 
 /// Stores a board of the list if it is to be fetched in full.
 void StoreListedBoard(const SyncRun& run, const QRN_Board& listed, BoardSource source, bool forceAll,
-                      std::vector<QRN_Board>& toDetail) {
+                      std::vector<QRN_Board>& boardsToFetch) {
     // Local boards have no ID either.
     if (listed.id.isEmpty())
         throw APIParseException(nullptr);
@@ -38,20 +38,20 @@ void StoreListedBoard(const SyncRun& run, const QRN_Board& listed, BoardSource s
     if (!forceAll && !BoardChanges(stored.get()).SetNewAndHasChanged(*board))
         return;
 
-    const QString aside = listed.description.isEmpty() ? QString() : '(' + listed.description + ')';
-    run.ShowAction(Env::rsc(Phrase::GettingBoard, listed.name, aside));
+    const QString description = listed.description.isEmpty() ? QString() : '(' + listed.description + ')';
+    run.ShowAction(Env::rsc(Phrase::GettingBoard, listed.name, description));
     // The new count and date come with the assets. Should they not come, the next sync sees the change again.
     board->Change([&](BoardFields& f) {
         f.AssetCount = before.AssetCount;
         f.APIDateLastUpdated = before.APIDateLastUpdated;
     });
     Dbs::Boards().AddOrUpdate(board);
-    toDetail.push_back(listed);
-    LogSyncResult(Env::rsc(forceAll ? Phrase::FullyUpdatedBoard : Phrase::UpdatedBoard, listed.name, aside),
+    boardsToFetch.push_back(listed);
+    LogSyncResult(Env::rsc(forceAll ? Phrase::FullyUpdatedBoard : Phrase::UpdatedBoard, listed.name, description),
                   forceAll ? Env::rsc(Phrase::OK) : BoardChanges::WhatHasChanged());
 }
 
-Task<bool> GetBoardsAsync(SyncRun run, BoardSource source, bool forceAll, std::vector<QRN_Board>* toDetail) {
+Task<bool> GetBoardsAsync(SyncRun run, BoardSource source, bool forceAll, std::vector<QRN_Board>* boardsToFetch) {
     StepEntry entry(Env::rsc(Phrase::GettingBoardsFrom, Board::SourceAsStr(source)));
     try {
         run.ShowAction(Env::rsc(Phrase::GettingBoards));
@@ -63,12 +63,12 @@ Task<bool> GetBoardsAsync(SyncRun run, BoardSource source, bool forceAll, std::v
                 throw APIParseException(nullptr);
             for (const QRN_Board& listed : *list.boards) {
                 if (listed.Type() == BoardType::Own)
-                    StoreListedBoard(run, listed, source, forceAll, *toDetail);
+                    StoreListedBoard(run, listed, source, forceAll, *boardsToFetch);
                 else
                     LogSyncResult(Env::rsc(Phrase::SkippedBoard, listed.name), Env::rsc(Phrase::BoardTypeNotImported));
             }
             if (list.boards->empty() || list.board_count <= page * ServiceProtocol::Images::PageSize)
-                co_return entry.LogSuccess(Env::rsc(Phrase::UpdatedDetail, qsizetype(toDetail->size())));
+                co_return entry.LogSuccess(Env::rsc(Phrase::UpdatedDetail, qsizetype(boardsToFetch->size())));
         }
     } catch (...) {
         run.ShowFailure();
@@ -81,14 +81,14 @@ Task<> GetBoardAsync(SyncRun run, BoardSource source, QRN_Board listed) {
         co_return;
     const QString action = Env::rsc(Phrase::GettingAssetsOfBoard, listed.name);
     run.Operation->ReportAction(action);
-    const auto whole = co_await DeserializeAsync<QRN_Board>(co_await QRNCmd::GetBoardAsync(
+    const auto details = co_await DeserializeAsync<QRN_Board>(co_await QRNCmd::GetBoardAsync(
         GetQRNKey(source), listed.id, Dbs::Options().KeywordLanguage(), run.Token, QRNAuthenticate::User));
-    if (whole.id != listed.id)
+    if (details.id != listed.id)
         throw APIParseException(nullptr);
     if (const auto stored = Dbs::Boards().GetForAPIID(listed.id)) {
         const auto board = std::make_shared<Board>(*stored);
         board->Change([&](BoardFields& f) {
-            ReadFromAPI(f, whole, false);
+            ReadFromAPI(f, details, false);
             // With that the next sync compares. A board may count assets that it doesn't list.
             ReadFromAPI(f, listed, true);
         });
@@ -113,23 +113,23 @@ Task<bool> GetBoardDetailsAsync(SyncRun run, BoardSource source, std::vector<QRN
 } // namespace
 
 Task<bool> SyncBoardsAsync(SyncRun run, BoardSource source, bool forceAll) {
-    const bool ofQuarrin = source == BoardSource::Quarrin;
-    if (!(ofQuarrin ? Dbs::Admin().Data().QUARRIN : Dbs::Admin().Data().LUMBRE).ArePresent()) {
+    const bool isQuarrin = source == BoardSource::Quarrin;
+    if (!(isQuarrin ? Dbs::Admin().Data().QUARRIN : Dbs::Admin().Data().LUMBRE).ArePresent()) {
         const QString site = Board::SourceAsStr(source);
-        if (ofQuarrin == Dbs::Admin().DomainIsQUARRIN())
+        if (isQuarrin == Dbs::Admin().DomainIsQUARRIN())
             LogSyncResult(QString(site).append(Literals::LabelSeparator) + Env::rsc(Phrase::SigningIn),
                           Env::rsc(Phrase::NoSignInDetailsFor, site));
         co_return true;
     }
-    std::vector<QRN_Board> toDetail;
-    bool isLevel = co_await GetBoardsAsync(run, source, forceAll, &toDetail);
+    std::vector<QRN_Board> boardsToFetch;
+    bool isComplete = co_await GetBoardsAsync(run, source, forceAll, &boardsToFetch);
     if (run.Cancelled())
         co_return false;
-    if (!toDetail.empty())
-        isLevel &= co_await GetBoardDetailsAsync(run, source, toDetail);
-    if (isLevel)
+    if (!boardsToFetch.empty())
+        isComplete &= co_await GetBoardDetailsAsync(run, source, boardsToFetch);
+    if (isComplete)
         Dbs::Admin().Change([&run](AdminFields& f) { f.BoardsSyncedOn = run.StartedAt.ToLocal(); });
-    co_return isLevel;
+    co_return isComplete;
 }
 
 } // namespace Velmora

@@ -40,10 +40,10 @@ bool IsForAccount(const FIR_Brief& brief) {
            && IsOpenToAccount(brief) && !brief.IsFernick();
 }
 
-void Store(const SyncRun& run, const FIR_Brief& offered, UpdateStats& stats) {
-    const auto stored = Dbs::Briefs().GetForKRTID(offered.id);
+void Store(const SyncRun& run, const FIR_Brief& message, UpdateStats& stats) {
+    const auto stored = Dbs::Briefs().GetForKRTID(message.id);
     const auto brief = stored ? std::make_shared<Brief>(*stored) : std::make_shared<Brief>();
-    brief->Change([&](BriefFields& f) { ReadFromKRT(f, offered); });
+    brief->Change([&](BriefFields& f) { ReadFromKRT(f, message); });
     const bool isForced =
         Dbs::Options().Is(Switch::ForceCreativeBriefUpdate) || Dbs::Options().Is(Switch::ForceCustomBriefUpdate);
     if (isForced || BriefChanges(stored.get()).SetNewAndHasChanged(*brief)) {
@@ -56,7 +56,7 @@ void Store(const SyncRun& run, const FIR_Brief& offered, UpdateStats& stats) {
         LogSyncResult(Env::rsc(stored ? Phrase::UpdatingBrief : Phrase::AddingBrief, title), Env::rsc(Phrase::OK));
     } else {
         // The file doesn't keep it, and the download needs it.
-        stored->Change([&](BriefFields& f) { f.ThumbUrl = offered.backgroundImageUrl; });
+        stored->Change([&](BriefFields& f) { f.ThumbUrl = message.backgroundImageUrl; });
     }
     if (!brief->ThumbsExist())
         Macros::DownloadBriefThumbs().Request(brief->ID());
@@ -69,9 +69,8 @@ Task<std::vector<FIR_Brief>> FetchAsync(std::stop_token stop) {
     std::erase_if(briefs, [](const FIR_Brief& brief) { return brief.id.isEmpty(); });
     // What isn't in the list is deleted with the user's marks, so it has to be a list of briefs, which say what they
     // ask for.
-    const bool isOfBriefs =
-        std::ranges::any_of(briefs, [](const auto& brief) { return !brief.contentTypes.isEmpty(); });
-    if (!answer.briefsById || (!answer.briefsById->empty() && !isOfBriefs))
+    const bool hasBriefs = std::ranges::any_of(briefs, [](const auto& brief) { return !brief.contentTypes.isEmpty(); });
+    if (!answer.briefsById || (!answer.briefsById->empty() && !hasBriefs))
         throw APIParseException(nullptr);
     co_return briefs;
 }
@@ -84,24 +83,24 @@ Task<bool> SyncBriefsAsync(SyncRun run) {
     StepEntry entry(Phrase::GettingBriefs);
     try {
         UpdateStats stats;
-        QSet<QString> kept;
-        const std::vector<FIR_Brief> offer = co_await FetchAsync(run.Token);
-        TimeSlice turns;
-        for (const FIR_Brief& offered : offer) {
-            if (turns.IsOver())
-                co_await turns.YieldAsync();
-            const bool isWanted = IsForAccount(offered);
-            if (isWanted)
-                Store(run, offered, stats);
+        QSet<QString> keptIDs;
+        const std::vector<FIR_Brief> messages = co_await FetchAsync(run.Token);
+        TimeSlice timeSlice;
+        for (const FIR_Brief& message : messages) {
+            if (timeSlice.IsOver())
+                co_await timeSlice.YieldAsync();
+            const bool isForAccount = IsForAccount(message);
+            if (isForAccount)
+                Store(run, message, stats);
             // An account whose roles haven't come yet seems to be allowed nothing.
-            if (isWanted || !Dbs::Admin().UserDataIsValid())
-                kept.insert(offered.id);
+            if (isForAccount || !Dbs::Admin().UserDataIsValid())
+                keptIDs.insert(message.id);
         }
         for (const auto& brief : Dbs::Briefs().AsList()) {
-            if (turns.IsOver())
-                co_await turns.YieldAsync();
+            if (timeSlice.IsOver())
+                co_await timeSlice.YieldAsync();
             const BriefFields& f = brief->Data();
-            if (!brief->IsStored() || kept.contains(f.KRTID))
+            if (!brief->IsStored() || keptIDs.contains(f.KRTID))
                 continue;
             LogSyncResult(Env::rsc(Phrase::RemovingBrief, QString(f.MEID).append(Literals::LabelSeparator) + f.Title),
                           Env::rsc(Phrase::OK));

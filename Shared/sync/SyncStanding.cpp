@@ -35,9 +35,9 @@ std::optional<MediaNumbers> ParseNumbers(const QString& page, const QString& cel
     const QStringList cells = FindCaptures(page, QStringLiteral(R"(class="%1">([^<%]*))").arg(cellClass));
     if (cells.size() != 3)
         return {};
-    MediaNumbers figures{};
-    std::ranges::transform(cells, figures.begin(), Util::Extract1000SeparatedNumber);
-    return figures;
+    MediaNumbers numbers{};
+    std::ranges::transform(cells, numbers.begin(), Util::Extract1000SeparatedNumber);
+    return numbers;
 }
 
 void ReadProfile(AdminFields& account, const QString& page) {
@@ -53,10 +53,10 @@ void ReadProfile(AdminFields& account, const QString& page) {
     }
 }
 
-QString FormatSummary(Phrase outcome, std::initializer_list<std::pair<Phrase, int>> figures) {
+QString FormatSummary(Phrase outcome, std::initializer_list<std::pair<Phrase, int>> numbers) {
     QStringList parts;
-    for (const auto& [label, figure] : figures)
-        parts << Env::rsc(label) + ' ' + QString::number(figure);
+    for (const auto& [label, number] : numbers)
+        parts << Env::rsc(label) + ' ' + QString::number(number);
     return Env::rsc(outcome).append(Literals::LabelSeparator) + parts.join(", ");
 }
 
@@ -109,11 +109,12 @@ Task<bool> GetRewardsAsync(SyncRun run) {
     Dbs::Admin().Change([](AdminFields& f) { f.RewardsSyncedOn = DateTime::Now(); });
     if (const auto last = Dbs::Rewards().LastReward(); last && last->ValuesEqual(*reward))
         co_return entry.LogSuccess(Env::rsc(Phrase::OK).append(Literals::LabelSeparator) + Env::rsc(Phrase::NoChange));
-    const RewardFields& now = Dbs::Rewards().AddOrUpdate(reward)->Data();
-    co_return entry.LogSuccess(FormatSummary(Phrase::Updated, {{Phrase::RewardLevel, now.RewardLevel},
-                                                               {Phrase::CreativeBriefPoints, now.CreativeBriefPoints},
-                                                               {Phrase::CustomBriefPoints, now.CustomBriefPoints},
-                                                               {Phrase::ExtraPoints, now.ExtraPoints}}));
+    const RewardFields& stored = Dbs::Rewards().AddOrUpdate(reward)->Data();
+    co_return entry.LogSuccess(
+        FormatSummary(Phrase::Updated, {{Phrase::RewardLevel, stored.RewardLevel},
+                                        {Phrase::CreativeBriefPoints, stored.CreativeBriefPoints},
+                                        {Phrase::CustomBriefPoints, stored.CustomBriefPoints},
+                                        {Phrase::ExtraPoints, stored.ExtraPoints}}));
 }
 
 } // namespace Velmora

@@ -15,24 +15,25 @@ void ThumbMacro::Cancel() {
     QueueMacro::Cancel();
 }
 
-Task<> ThumbMacro::FetchAsync(QUuid owner, QString address, std::function<void(const QString&)> makePictures) {
+Task<> ThumbMacro::FetchAsync(QUuid recordID, QString address, std::function<void(const QString&)> makePictures) {
     const std::stop_token stop = NewStopToken();
-    const QString file = Img::GetFilePathForImage(ImgSize::Large, owner, ImgType::jpg) + ".download";
+    const QString file = Img::GetFilePathForImage(ImgSize::Large, recordID, ImgType::jpg) + ".download";
     const HttpClient client({.timeout = 100'000});
-    const HttpResponse answer = co_await client.Send({.address = address, .saveTo = file}, stop);
-    answer.RequireSuccess();
+    const HttpResponse response = co_await client.Send({.address = address, .saveTo = file}, stop);
+    response.RequireSuccess();
     co_await OnPool([file, makePictures] {
-        const auto tidy = qScopeGuard([&file] { Img::DeleteIfExists(file); });
+        const auto cleanup = qScopeGuard([&file] { Img::DeleteIfExists(file); });
         makePictures(file);
     });
     ThrowIfStopped(stop);
-    Env::Platform().InvalidateForAssetID(owner);
+    Env::Platform().InvalidateForAssetID(recordID);
 }
 
-void ThumbMacro::MakePreviews(const QString& file, const QUuid& owner, bool large) {
-    const auto made = ImageFiles::CreateAllFilesFromOrig(file, owner, {.MakeLarge = large, .CheckFormat = false});
-    if (!made.Error.isEmpty())
-        throw Exception(made.Error);
+void ThumbMacro::MakePreviews(const QString& file, const QUuid& recordID, bool makeLarge) {
+    const auto result =
+        ImageFiles::CreateAllFilesFromOrig(file, recordID, {.MakeLarge = makeLarge, .CheckFormat = false});
+    if (!result.Error.isEmpty())
+        throw Exception(result.Error);
 }
 
 } // namespace Velmora

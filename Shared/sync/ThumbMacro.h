@@ -22,10 +22,10 @@ protected:
 
     /// Downloads into a temporary file, and has the pool make the record's pictures of it. `makePictures` throws when
     /// the file is of no use, and leaves the pictures that there are alone then.
-    Task<> FetchAsync(QUuid owner, QString address, std::function<void(const QString& file)> makePictures);
+    Task<> FetchAsync(QUuid recordID, QString address, std::function<void(const QString& file)> makePictures);
 
     /// For `makePictures`: the small one, and the large one too if asked for.
-    static void MakePreviews(const QString& file, const QUuid& owner, bool large);
+    static void MakePreviews(const QString& file, const QUuid& recordID, bool makeLarge);
 };
 
 } // namespace Velmora
