@@ -7,19 +7,19 @@ namespace Velmora {
 Task<> AggregateMacro::AggregateAsync() {
     if (!TestAndReportExecIsAllowed())
         co_return;
-    const qint64 own = ++requestCount_;
-    const auto pass = co_await runMutex_.LockAsync();
-    if (answeredCount_ >= own)
+    const qint64 requestNumber = ++requestCount_;
+    const auto guard = co_await runMutex_.LockAsync();
+    if (answeredCount_ >= requestNumber)
         co_return;
-    const qint64 answers = requestCount_;
+    const qint64 coveredCount = requestCount_;
     const Run run(*this);
     std::exception_ptr failure;
     try {
-        co_await AddUp();
+        co_await AddUpSalesAsync();
     } catch (...) {
         failure = std::current_exception();
     }
-    answeredCount_ = answers;
+    answeredCount_ = coveredCount;
     lastFailure_ = failure;
     if (failure)
         VL::ReportAppEvent(failureEvent_, failure);

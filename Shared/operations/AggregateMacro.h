@@ -23,7 +23,7 @@ public:
 protected:
     explicit AggregateMacro(AppEvent failed) : failureEvent_(failed) {}
 
-    virtual Task<> AddUp() = 0;
+    virtual Task<> AddUpSalesAsync() = 0;
 
 private:
     AppEvent failureEvent_;

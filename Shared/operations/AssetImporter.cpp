@@ -53,12 +53,12 @@ bool IsInDataFolder(const QString& path) {
 
 /// In pieces, since a video takes long enough for somebody to quit the program.
 QByteArray ComputeHash(const QString& path, const std::stop_token& stop) {
-    constexpr qint64 Piece = 4 << 20;
+    constexpr qint64 ChunkSize = 4 << 20;
     QFile file(path);
     if (!file.open(QFile::ReadOnly | QFile::Unbuffered))
         throw Exception(file.errorString());
     QCryptographicHash hash(QCryptographicHash::Md5);
-    for (QByteArray bytes = file.read(Piece); !bytes.isEmpty(); bytes = file.read(Piece)) {
+    for (QByteArray bytes = file.read(ChunkSize); !bytes.isEmpty(); bytes = file.read(ChunkSize)) {
         ThrowIfStopped(stop);
         hash.addData(bytes);
     }
@@ -112,17 +112,17 @@ qint64 AssetImporter::MinPixels(BatchType type, bool hasVectorFile) {
 
 AssetImporter::FileDetails AssetImporter::Read(const FileGroup& group) {
     const MediaType type = Batch::MediaTypeFromType(group.Type);
-    FileDetails facts;
-    facts.MainSize = CheckFile(group.MainPath, type);
-    facts.RasterSize = CheckFile(group.RasterPath, type);
-    facts.MetaData = EmbeddedMetaData::Extract(group.RasterOrMainPath());
-    if (!facts.MetaData.IsComplete)
+    FileDetails details;
+    details.MainSize = CheckFile(group.MainPath, type);
+    details.RasterSize = CheckFile(group.RasterPath, type);
+    details.MetaData = EmbeddedMetaData::Extract(group.RasterOrMainPath());
+    if (!details.MetaData.IsComplete)
         throw Exception(Env::rsc(Phrase::VideoDamaged));
     const QFileInfo file(group.RasterOrMainPath());
     // Not every file system knows when a file was made.
-    const QDateTime made = file.birthTime().isValid() ? file.birthTime() : file.lastModified();
-    facts.CreatedOn = DateTime::FromDate(made.date());
-    return facts;
+    const QDateTime createdAt = file.birthTime().isValid() ? file.birthTime() : file.lastModified();
+    details.CreatedOn = DateTime::FromDate(createdAt.date());
+    return details;
 }
 
 Task<> AssetImporter::ReadFiles() {
@@ -140,46 +140,46 @@ Task<> AssetImporter::ReadFiles() {
 }
 
 Task<QStringList> AssetImporter::FillInFields(const CSV_Metadata* row, const CSV_MetadataGroup* rows,
-                                              const Country* usualCountry) {
+                                              const Country* defaultCountry) {
     if (asset_->AssetMediaType() == MediaType::Video)
         asset_->SetShotSpeed(1);
     if (HasPortalField(*asset_, FieldDef::AlternateId))
         asset_->SetAlternateId(asset_->FileOrRasterOrigName().toLower());
     asset_->SetFieldDefaults();
     const bool namesCountry = FillInEmbeddedMetadata() || (row && !row->CountryName().isEmpty());
-    QStringList misread = row ? asset_->UpdateFromCSVMetadata(*row) : QStringList();
+    QStringList cellErrors = row ? asset_->UpdateFromCSVMetadata(*row) : QStringList();
     if (!namesCountry)
-        asset_->SetShootCountry(usualCountry);
+        asset_->SetShootCountry(defaultCountry);
     if (!Dbs::Options().Is(Switch::SkipAutoNomination)
         && Dbs::Admin().Data().FieldRestrictions.FieldIsUIAllowed(*asset_, FieldDef::TPlusNominated))
         asset_->SetTPlusNominated(true);
     if (row)
-        misread += co_await AddNamedReleases(asset_, row->Releases(), rows);
-    co_return misread;
+        cellErrors += co_await AddNamedReleases(asset_, row->Releases(), rows);
+    co_return cellErrors;
 }
 
 bool AssetImporter::FillInEmbeddedMetadata() {
-    const EmbeddedMetaData& said = fileDetails_.MetaData;
-    const bool hasCity = !said.City.isEmpty() && HasPortalField(*asset_, FieldDef::City);
-    const bool hasState = !said.ProvinceState.isEmpty() && HasPortalField(*asset_, FieldDef::ProvinceState);
-    const Country* country = Country::ParseCountry(said.Country);
+    const EmbeddedMetaData& metadata = fileDetails_.MetaData;
+    const bool hasCity = !metadata.City.isEmpty() && HasPortalField(*asset_, FieldDef::City);
+    const bool hasState = !metadata.ProvinceState.isEmpty() && HasPortalField(*asset_, FieldDef::ProvinceState);
+    const Country* country = Country::ParseCountry(metadata.Country);
     asset_->Change([&](AssetFields& f) {
-        SetIfNotEmpty(f.Title, said.Title);
-        SetIfNotEmpty(f.Description, said.Description);
-        if (said.Taken)
-            f.ShootDate = said.Taken;
+        SetIfNotEmpty(f.Title, metadata.Title);
+        SetIfNotEmpty(f.Description, metadata.Description);
+        if (metadata.Taken)
+            f.ShootDate = metadata.Taken;
         if (country)
             f.ShootCountry = country;
-        if (said.Taken || !said.Keywords.isEmpty() || !said.Country.isEmpty()) {
+        if (metadata.Taken || !metadata.Keywords.isEmpty() || !metadata.Country.isEmpty()) {
             auto& embedded = f.Embedded.Edit();
-            embedded.ExifDateTimeOriginal = said.Taken;
-            embedded.IptcKeywords = said.Keywords;
-            embedded.IptcCountry = said.Country;
+            embedded.ExifDateTimeOriginal = metadata.Taken;
+            embedded.IptcKeywords = metadata.Keywords;
+            embedded.IptcCountry = metadata.Country;
         }
         if (hasCity)
-            f.Details.Edit().City = said.City;
+            f.Details.Edit().City = metadata.City;
         if (hasState)
-            f.Details.Edit().ProvinceState = said.ProvinceState;
+            f.Details.Edit().ProvinceState = metadata.ProvinceState;
         if (f.Type == AssetType::Illustration && !f.ShootDate)
             f.ShootDate = fileDetails_.CreatedOn;
     });
@@ -187,7 +187,7 @@ bool AssetImporter::FillInEmbeddedMetadata() {
                              && asset_->DetectAndHandleAsEditorial();
     if (Dbs::Options().IsFlagSet(FlagBank::Import, 1))
         asset_->LimitTitleLength();
-    return hasDateline || !said.Country.isEmpty();
+    return hasDateline || !metadata.Country.isEmpty();
 }
 
 Task<> AssetImporter::ReadVideo() {
@@ -214,17 +214,17 @@ Task<> AssetImporter::MakePreviews() {
     const MediaType type = asset_->AssetMediaType();
     if (type == MediaType::Video)
         co_return co_await ReadVideo();
-    const QString picture = type == MediaType::Photo ? group_.MainPath : group_.RasterPath;
-    if (picture.isEmpty())
+    const QString picturePath = type == MediaType::Photo ? group_.MainPath : group_.RasterPath;
+    if (picturePath.isEmpty())
         co_return;
-    const auto made = co_await OnPool([picture, id = asset_->ID(), minimum = minPixels_] {
-        return ImageFiles::CreateAllFilesFromOrig(picture, id, {.MinPixels = minimum});
+    const auto result = co_await OnPool([picturePath, id = asset_->ID(), minPixels = minPixels_] {
+        return ImageFiles::CreateAllFilesFromOrig(picturePath, id, {.MinPixels = minPixels});
     });
-    if (!made.Error.isEmpty())
-        throw PictureRefused(made.Error);
+    if (!result.Error.isEmpty())
+        throw PictureRefused(result.Error);
     asset_->Change([&](AssetFields& f) {
-        f.ImageWidth = made.Width;
-        f.ImageHeight = made.Height;
+        f.ImageWidth = result.Width;
+        f.ImageHeight = result.Height;
     });
 }
 

@@ -37,7 +37,8 @@ public:
     /// Fills in what the portal, the files and the line of a metadata file (if there is one) say, in this order: the
     /// later ones know better. Where none of them names a country, it is the usual one. Returns what in the line
     /// makes no sense.
-    Task<QStringList> FillInFields(const CSV_Metadata* row, const CSV_MetadataGroup* rows, const Country* usualCountry);
+    Task<QStringList> FillInFields(const CSV_Metadata* row, const CSV_MetadataGroup* rows,
+                                   const Country* defaultCountry);
 
     /// Makes the previews. Beside that the files are copied, if the account wants that, and get their digests. Throws
     /// TaskCancelled once it was told to stop.

@@ -81,11 +81,11 @@ Task<> CheckAndImportAsync(QStringList paths, QUuid batchID) {
 
 bool TestAndReportFileKinds(const Batch& activeBatch, const QStringList& paths) {
     const Rule& rule = RuleFor(activeBatch.BatchMediaType());
-    const auto isTaken = [&](const QString& path) { return std::ranges::count(rule.kinds, GetFileKind(path)) > 0; };
-    const auto other = std::ranges::find_if_not(paths, isTaken);
-    if (other == paths.end())
+    const auto isAccepted = [&](const QString& path) { return std::ranges::count(rule.kinds, GetFileKind(path)) > 0; };
+    const auto refusedFile = std::ranges::find_if_not(paths, isAccepted);
+    if (refusedFile == paths.end())
         return true;
-    Warn(Env::rsc(rule.refusal) + "\n\n" + Env::rsc(Phrase::DropRefusedBecauseOf, QFileInfo(*other).fileName()));
+    Warn(Env::rsc(rule.refusal) + "\n\n" + Env::rsc(Phrase::DropRefusedBecauseOf, QFileInfo(*refusedFile).fileName()));
     return false;
 }
 

@@ -11,23 +11,24 @@ namespace Velmora {
 namespace {
 
 /// Puts vector files and pictures together whose names are the same in this form.
-template <typename Form>
-void PairUp(std::vector<FileGroup>& groups, Form form) {
-    QHash<QString, std::vector<FileGroup*>> alone;
+template <typename NormalizeName>
+void PairFiles(std::vector<FileGroup>& groups, NormalizeName normalizeName) {
+    QHash<QString, std::vector<FileGroup*>> unpairedGroups;
     for (FileGroup& group : groups) {
         if (!group.MainPath.isEmpty() && !group.RasterPath.isEmpty())
             continue;
-        const auto role = group.RasterPath.isEmpty() ? &FileGroup::MainPath : &FileGroup::RasterPath;
+        const auto pathMember = group.RasterPath.isEmpty() ? &FileGroup::MainPath : &FileGroup::RasterPath;
         // A Mac keeps accents apart from their letters.
-        const QFileInfo file((group.*role).normalized(QString::NormalizationForm_C));
-        auto& same = alone[form(file.path() + '/' + file.completeBaseName())];
-        const auto partner = std::ranges::find_if(same, [&](FileGroup* other) { return (other->*role).isEmpty(); });
-        if (partner == same.end()) {
-            same.push_back(&group);
+        const QFileInfo file((group.*pathMember).normalized(QString::NormalizationForm_C));
+        auto& sameNameGroups = unpairedGroups[normalizeName(file.path() + '/' + file.completeBaseName())];
+        const auto partner =
+            std::ranges::find_if(sameNameGroups, [&](FileGroup* other) { return (other->*pathMember).isEmpty(); });
+        if (partner == sameNameGroups.end()) {
+            sameNameGroups.push_back(&group);
             continue;
         }
-        (*partner)->*role = std::exchange(group.*role, {});
-        same.erase(partner);
+        (*partner)->*pathMember = std::exchange(group.*pathMember, {});
+        sameNameGroups.erase(partner);
     }
     std::erase_if(groups,
                   [](const FileGroup& group) { return group.MainPath.isEmpty() && group.RasterPath.isEmpty(); });
@@ -62,8 +63,8 @@ std::vector<FileGroup> FileGroup::CreateListFromPaths(const QStringList& paths, 
     }
     if (type == BatchType::Illustration) {
         // Names that differ in case alone may be those of two drawings.
-        PairUp(groups, [](const QString& name) { return name; });
-        PairUp(groups, [](const QString& name) { return name.toLower(); });
+        PairFiles(groups, [](const QString& name) { return name; });
+        PairFiles(groups, [](const QString& name) { return name.toLower(); });
     }
     return groups;
 }

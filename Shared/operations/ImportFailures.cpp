@@ -12,7 +12,7 @@ namespace Velmora {
 
 namespace {
 
-void AddTo(QStringList& message, const QString& heading, const ReasonList& reasons) {
+void AddSection(QStringList& message, const QString& heading, const ReasonList& reasons) {
     if (!reasons.IsEmpty())
         message << heading << reasons.Texts();
 }
@@ -23,8 +23,8 @@ QString ImportFailures::Add(const QString& fileName, const std::exception_ptr& f
     QString reason = GetMessage(failure);
     Add(fileName, reason);
     // The details are for the history alone.
-    if (const QString behind = GetMessage(GetInnerException(failure)); !behind.isEmpty())
-        reason += (reason.endsWith('.') ? QStringView(u" ") : Literals::LabelSeparator) % behind;
+    if (const QString details = GetMessage(GetInnerException(failure)); !details.isEmpty())
+        reason += (reason.endsWith('.') ? QStringView(u" ") : Literals::LabelSeparator) % details;
     return Env::rsc(Phrase::Error) % Literals::LabelSeparator % reason;
 }
 
@@ -39,28 +39,30 @@ void ImportFailures::Add(const QString& fileName, const QString& reason) {
     ++failureCount_;
 }
 
-void ImportFailures::AddSheetProblem(const QString& fileName, const QString& what) {
+void ImportFailures::AddSheetProblem(const QString& fileName, const QString& problem) {
     // "Invalid value for Color: Pinkish. Allowed: …" The value stands behind the first label, and a hint has one too.
     const auto& separator = Literals::LabelSeparator;
-    const qsizetype label = what.indexOf(separator);
-    const qsizetype begin = label < 0 ? 0 : label + separator.size();
-    const qsizetype hint = what.lastIndexOf(QStringLiteral(". "));
-    const qsizetype end = hint > begin && what.indexOf(separator, hint) > 0 ? hint : what.size();
-    sheetProblems_.Add(fileName % separator % what.first(begin), what.sliced(begin, end - begin), what.sliced(end));
+    const qsizetype firstSeparator = problem.indexOf(separator);
+    const qsizetype valueBegin = firstSeparator < 0 ? 0 : firstSeparator + separator.size();
+    const qsizetype hintBegin = problem.lastIndexOf(QStringLiteral(". "));
+    const qsizetype valueEnd =
+        hintBegin > valueBegin && problem.indexOf(separator, hintBegin) > 0 ? hintBegin : problem.size();
+    sheetProblems_.Add(fileName % separator % problem.first(valueBegin),
+                       problem.sliced(valueBegin, valueEnd - valueBegin), problem.sliced(valueEnd));
 }
 
-void ImportFailures::ShowAlert(const QStringList& more) {
-    if (IsEmpty() && more.isEmpty())
+void ImportFailures::ShowAlert(const QStringList& otherMessages) {
+    if (IsEmpty() && otherMessages.isEmpty())
         return;
     QStringList message;
-    AddTo(message, Env::rsc(Phrase::ImportPartlyFailed, std::exchange(failureCount_, 0)),
-          std::exchange(failedFiles_, {}));
-    AddTo(message, Env::rsc(Phrase::MetadataSheetProblems), std::exchange(sheetProblems_, {}));
+    AddSection(message, Env::rsc(Phrase::ImportPartlyFailed, std::exchange(failureCount_, 0)),
+               std::exchange(failedFiles_, {}));
+    AddSection(message, Env::rsc(Phrase::MetadataSheetProblems), std::exchange(sheetProblems_, {}));
     ReasonList notAdded;
     for (const QString& fileName : pendingFiles_)
         notAdded.Add({}, fileName, {});
-    AddTo(message, Env::rsc(Phrase::FilesNotAdded, qsizetype(std::exchange(pendingFiles_, {}).size())), notAdded);
-    message << more;
+    AddSection(message, Env::rsc(Phrase::FilesNotAdded, qsizetype(std::exchange(pendingFiles_, {}).size())), notAdded);
+    message << otherMessages;
     Env::Platform().ShowAlertDialog(message.join(Literals::AlertLineBreak.toString().repeated(2)), AlertStyle::Warning);
 }
 

@@ -23,13 +23,13 @@ public:
     void Add(const QString& fileName, const QString& reason);
 
     /// Notes what was not understood in a metadata file.
-    void AddSheetProblem(const QString& fileName, const QString& what);
+    void AddSheetProblem(const QString& fileName, const QString& problem);
 
     bool IsEmpty() const { return failedFiles_.IsEmpty() && sheetProblems_.IsEmpty() && pendingFiles_.empty(); }
 
     /// Tells the user and forgets them, with what else there is to say of the import. Without anything to tell it does
     /// nothing. The event loop runs meanwhile.
-    void ShowAlert(const QStringList& more = {});
+    void ShowAlert(const QStringList& otherMessages = {});
 
 private:
     ReasonList failedFiles_;

@@ -34,11 +34,11 @@ struct Macro_AddAssets::Job {
     Batch batch;
     QStringList paths;
     /// That of the last photo before these. Captions among them may change it.
-    const Country* usualCountry;
+    const Country* defaultCountry;
     std::vector<FileGroup> groups;
     CSV_MetadataGroup rows = {};
-    size_t next = 0;
-    size_t done = 0;
+    size_t nextGroup = 0;
+    size_t finishedCount = 0;
 };
 
 namespace {
@@ -51,10 +51,10 @@ void LogMetadataProblem(const Batch& batch, const QString& result) {
 }
 
 /// The user may have changed the batch, or deleted it, while the files were read.
-void FitToCurrentBatch(Asset& asset, const Batch& before) {
-    const auto batch = Dbs::Batches()[before.ID()];
+void AssignToCurrentBatch(Asset& asset, const Batch& batchAtStart) {
+    const auto batch = Dbs::Batches()[batchAtStart.ID()];
     if (!batch)
-        throw Exception(before.Name() % Literals::LabelSeparator % Env::rsc(Phrase::Deleted));
+        throw Exception(batchAtStart.Name() % Literals::LabelSeparator % Env::rsc(Phrase::Deleted));
     if (!asset.AllowMoveToBatchType(batch->Type()))
         throw Exception(Env::rsc(Phrase::AssetTypeDoesNotFitBatch, asset.TypeStr(), batch->TypeStr()));
     asset.AssignToBatch(*batch);
@@ -108,21 +108,21 @@ Task<> Macro_AddAssets::ImportAsync(std::shared_ptr<Batch> batch, QStringList pa
         }
         if (run.Token().stop_requested()) {
             // The program ends, or the user deletes all data.
-            addedFiles_ = 0;
+            addedFileCount_ = 0;
             co_return;
         }
     }
     ShowFailures();
-    if (const int added = std::exchange(addedFiles_, 0); added > 0)
+    if (const int added = std::exchange(addedFileCount_, 0); added > 0)
         Env::Platform().ShowNote(
             Env::rsc(Util::PlurifyRscIndex(added, Phrase::OneFileAdded, Phrase::ManyFilesAdded), added));
 }
 
 void Macro_AddAssets::ShowFailures() {
-    QStringList lacks;
-    for (const Phrase lack : std::exchange(missingPrerequisites_, {}))
-        lacks << Env::rsc(lack);
-    failures_.ShowAlert(lacks);
+    QStringList missing;
+    for (const Phrase phrase : std::exchange(missingPrerequisites_, {}))
+        missing << Env::rsc(phrase);
+    failures_.ShowAlert(missing);
 }
 
 Task<std::optional<Phrase>> Macro_AddAssets::FindMissingPrerequisiteAsync(MediaType type, std::stop_token stop) {
@@ -145,24 +145,24 @@ Task<std::optional<Phrase>> Macro_AddAssets::FindMissingPrerequisiteAsync(MediaT
 Task<> Macro_AddAssets::ImportJobAsync(std::shared_ptr<Job> job, std::stop_token stop) {
     if (const QString problem = co_await job->rows.ParseFromPaths(job->paths); !problem.isEmpty())
         LogMetadataProblem(job->batch, problem);
-    for (const auto& [fileName, why] : job->rows.Problems())
-        failures_.AddSheetProblem(fileName, why);
+    for (const auto& [fileName, problem] : job->rows.Problems())
+        failures_.AddSheetProblem(fileName, problem);
     QStringList mediaFiles;
     for (const FileGroup& group : job->groups)
         mediaFiles << group.RasterOrMainPath();
     for (const QString& sheet : job->rows.FindUnrelatedSheets(mediaFiles))
         failures_.AddSheetProblem(sheet, Env::rsc(Phrase::SheetNamesNoneOfTheFiles));
     ReportAction(Env::rsc(Phrase::ImportingFiles, qint64(job->groups.size())) % Literals::Ellipsis);
-    const std::optional<Phrase> lack = co_await FindMissingPrerequisiteAsync(job->batch.BatchMediaType(), stop);
-    if (lack && !stop.stop_requested()) {
-        missingPrerequisites_.insert(*lack);
+    const std::optional<Phrase> missing = co_await FindMissingPrerequisiteAsync(job->batch.BatchMediaType(), stop);
+    if (missing && !stop.stop_requested()) {
+        missingPrerequisites_.insert(*missing);
         for (const FileGroup& group : job->groups)
             failures_.RemovePending(group.FileName());
         HistoryItem item(HistoryItemType::AssetImport);
         item.BatchName = job->batch.Name();
         item.Action = Env::rsc(Phrase::ImportingFiles, qint64(job->groups.size()));
         item.Failed = true;
-        Dbs::History().Add(std::move(item), Env::rsc(*lack));
+        Dbs::History().Add(std::move(item), Env::rsc(*missing));
         co_return;
     }
     std::vector<Task<>> workers;
@@ -173,17 +173,17 @@ Task<> Macro_AddAssets::ImportJobAsync(std::shared_ptr<Job> job, std::stop_token
 }
 
 void Macro_AddAssets::AddSheetProblems(const Batch& batch, const QString& sheet, const QString& mediaFile,
-                                       const QStringList& misread) {
+                                       const QStringList& cellErrors) {
     LogMetadataProblem(batch, Env::rsc(Phrase::Error) % Literals::LabelSeparator % sheet % ", " % mediaFile
-                                  % Literals::LabelSeparator % misread.join("; "));
-    for (const QString& what : misread)
-        failures_.AddSheetProblem(sheet, what);
+                                  % Literals::LabelSeparator % cellErrors.join("; "));
+    for (const QString& cellError : cellErrors)
+        failures_.AddSheetProblem(sheet, cellError);
 }
 
 Task<> Macro_AddAssets::ImportGroupsAsync(std::shared_ptr<Job> job, std::stop_token stop) {
-    while (job->next < job->groups.size() && !stop.stop_requested()) {
-        co_await ImportFileGroupAsync(job, job->next++, stop);
-        SetProgress(qsizetype(++job->done), qsizetype(job->groups.size()));
+    while (job->nextGroup < job->groups.size() && !stop.stop_requested()) {
+        co_await ImportFileGroupAsync(job, job->nextGroup++, stop);
+        SetProgress(qsizetype(++job->finishedCount), qsizetype(job->groups.size()));
     }
 }
 
@@ -199,24 +199,24 @@ Task<> Macro_AddAssets::ImportFileGroupAsync(std::shared_ptr<Job> job, size_t in
         Dbs::History().Add(std::move(item), group.HistoryResult());
         co_return;
     }
-    AssetImporter intake(std::make_shared<Asset>(job->batch), group);
-    const auto& asset = intake.Result();
+    AssetImporter importer(std::make_shared<Asset>(job->batch), group);
+    const auto& asset = importer.Result();
     std::exception_ptr failure;
     try {
-        co_await intake.ReadFiles();
+        co_await importer.ReadFiles();
         item.FileSize = asset->FileSize();
         const CSV_Metadata* row = job->rows.GetForFilePath(group.RasterOrMainPath(), group.MainPath);
-        if (const QStringList misread = co_await intake.FillInFields(row, &job->rows, job->usualCountry);
-            !misread.isEmpty())
-            AddSheetProblems(job->batch, row->Header().FileName(), group.FileName(), misread);
-        co_await intake.MakePreviewsAndCopyFiles(stop);
+        if (const QStringList cellErrors = co_await importer.FillInFields(row, &job->rows, job->defaultCountry);
+            !cellErrors.isEmpty())
+            AddSheetProblems(job->batch, row->Header().FileName(), group.FileName(), cellErrors);
+        co_await importer.MakePreviewsAndCopyFiles(stop);
         ThrowIfStopped(stop);
-        FitToCurrentBatch(*asset, job->batch);
+        AssignToCurrentBatch(*asset, job->batch);
     } catch (...) {
         failure = std::current_exception();
     }
     if (failure) {
-        co_await intake.DeleteWrittenFiles();
+        co_await importer.DeleteWrittenFiles();
         if (stop.stop_requested())
             co_return;
         VL::ReportAppEvent(AppEvent::FileNotImported, failure);
@@ -230,7 +230,7 @@ Task<> Macro_AddAssets::ImportFileGroupAsync(std::shared_ptr<Job> job, size_t in
     Dbs::Assets().AddOrUpdate(asset, true);
     failures_.RemovePending(group.FileName());
     // An illustration may have two.
-    addedFiles_ += int(!group.MainPath.isEmpty()) + int(!group.RasterPath.isEmpty());
+    addedFileCount_ += int(!group.MainPath.isEmpty()) + int(!group.RasterPath.isEmpty());
     Macros::LookupKeywords().Request(asset->Keywords().Texts, {asset});
     Macros::PrefetchVisualSuggestions().Request(asset->ID());
     Dbs::History().Add(std::move(item));

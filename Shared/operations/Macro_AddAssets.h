@@ -26,11 +26,11 @@ private:
 
     Task<> ImportJobAsync(std::shared_ptr<Job> job, std::stop_token stop);
     Task<> ImportGroupsAsync(std::shared_ptr<Job> job, std::stop_token stop);
-    Task<> ImportFileGroupAsync(std::shared_ptr<Job> job, size_t group, std::stop_token stop);
+    Task<> ImportFileGroupAsync(std::shared_ptr<Job> job, size_t index, std::stop_token stop);
 
     /// What a metadata file says about a media file, and nobody understands.
     void AddSheetProblems(const Batch& batch, const QString& sheet, const QString& mediaFile,
-                          const QStringList& misread);
+                          const QStringList& cellErrors);
 
     /// What the program itself still lacks to take in such files. It fetches that, and waits for it at most once in a
     /// run.
@@ -39,7 +39,7 @@ private:
     std::deque<std::shared_ptr<Job>> jobs_;
     ImportFailures failures_;
     /// Since the user was last told.
-    int addedFiles_ = 0;
+    int addedFileCount_ = 0;
     std::set<Phrase> missingPrerequisites_;
 };
 

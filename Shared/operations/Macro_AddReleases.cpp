@@ -64,17 +64,17 @@ Task<> Macro_AddReleases::ImportAsync(QStringList paths, ReleaseType type, std::
     {
         const Run run(*this);
         while (!jobs_.empty()) {
-            const auto atEnd = qScopeGuard([this] { jobs_.pop_front(); });
+            const auto removeJob = qScopeGuard([this] { jobs_.pop_front(); });
             co_await ImportJobAsync(jobs_.front(), run.Token());
         }
         if (run.Token().stop_requested()) {
             // The program ends, or the user deletes all data.
-            added_ = 0;
+            addedCount_ = 0;
             co_return;
         }
     }
     ShowFailures();
-    if (const int added = std::exchange(added_, 0); added > 0)
+    if (const int added = std::exchange(addedCount_, 0); added > 0)
         Env::Platform().ShowNote(
             Env::rsc(Util::PlurifyRscIndex(added, Phrase::OneReleaseAdded, Phrase::ManyReleasesAdded), added));
 }
@@ -93,16 +93,16 @@ void Macro_AddReleases::TakeOutOfQueue(const Job& job) {
         // What an edit has taken out would come back with the undo of that.
         if (!asset->IsStored() || !(asset->IsInQueue() || asset->UnqueuedByEdit()))
             continue;
-        ++takenOutOfQueue_;
+        ++unqueuedCount_;
         asset->RemoveFromUploadQueue();
         asset->SetCoreUnqueuedByEdit(false);
     }
 }
 
 void Macro_AddReleases::ShowFailures() {
-    const int takenOut = std::exchange(takenOutOfQueue_, 0);
-    failures_.ShowAlert(takenOut > 0 ? QStringList(Env::rsc(Phrase::UnqueuedForMissingRelease, takenOut))
-                                     : QStringList());
+    const int unqueuedCount = std::exchange(unqueuedCount_, 0);
+    failures_.ShowAlert(unqueuedCount > 0 ? QStringList(Env::rsc(Phrase::UnqueuedForMissingRelease, unqueuedCount))
+                                          : QStringList());
 }
 
 Task<> Macro_AddReleases::ImportJobAsync(std::shared_ptr<const Job> job, std::stop_token stop) {
@@ -127,17 +127,17 @@ Task<bool> Macro_AddReleases::ImportFileAsync(QString path, std::shared_ptr<cons
     ReportAction(item.Action);
     item.FileSize = (co_await CheckPath(path)).Size;
     const auto release = std::make_shared<Release>();
-    const PendingFiles unowned(release->ID());
+    const PendingFiles pendingFiles(release->ID());
     std::exception_ptr failure;
     try {
-        const DocumentDetails facts =
+        const DocumentDetails details =
             co_await OnPool([path, id = release->ID(), type = job->type] { return ReadDocument(path, id, type); });
         release->Change([&](ReleaseFields& f) {
             f.Type = job->type;
             f.FilePath = path;
-            f.Name = facts.name;
-            f.FileHash = facts.fileHash;
-            f.ScaledFileHash = facts.scaledFileHash;
+            f.Name = details.name;
+            f.FileHash = details.fileHash;
+            f.ScaledFileHash = details.scaledFileHash;
         });
     } catch (...) {
         failure = std::current_exception();
@@ -158,7 +158,7 @@ Task<bool> Macro_AddReleases::ImportFileAsync(QString path, std::shared_ptr<cons
         Dbs::UndoHandler().PushAndDo(
             std::make_unique<UndoAssetReleases>(job->assets, UndoAssetReleases::Edit{.releases = {release->ID()}}));
     failures_.RemovePending(file.fileName());
-    ++added_;
+    ++addedCount_;
     Dbs::History().Add(std::move(item));
     co_return true;
 }

@@ -46,8 +46,8 @@ private:
     std::deque<std::shared_ptr<const Job>> jobs_;
     ImportFailures failures_;
     /// Since the user was last told.
-    int added_ = 0;
-    int takenOutOfQueue_ = 0;
+    int addedCount_ = 0;
+    int unqueuedCount_ = 0;
 };
 
 } // namespace Velmora

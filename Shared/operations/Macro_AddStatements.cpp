@@ -33,16 +33,16 @@ Task<> Macro_AddStatements::ImportAsync(QStringList paths) {
     if (Running())
         co_return;
     qsizetype imported = 0;
-    qsizetype all = 0;
+    qsizetype fileCount = 0;
     {
         const Run run(*this);
         while (!jobs_.empty()) {
             const QStringList job = std::move(jobs_.front());
             jobs_.pop_front();
-            all += job.size();
+            fileCount += job.size();
             imported += co_await ImportJobAsync(job, run.Token());
         }
-        if (all == 0 || run.Token().stop_requested())
+        if (fileCount == 0 || run.Token().stop_requested())
             co_return;
     }
     const bool hasFailures = !failures_.IsEmpty();
@@ -55,8 +55,8 @@ Task<> Macro_AddStatements::ImportAsync(QStringList paths) {
                                         AlertStyle::Information);
 }
 
-void Macro_AddStatements::Remark(const QString& path, const QString& what) {
-    remarks_ << QStringLiteral("• ") % QFileInfo(path).fileName() % Literals::LabelSeparator % what;
+void Macro_AddStatements::AddRemark(const QString& path, const QString& remark) {
+    remarks_ << QStringLiteral("• ") % QFileInfo(path).fileName() % Literals::LabelSeparator % remark;
 }
 
 Task<qsizetype> Macro_AddStatements::ImportJobAsync(QStringList paths, std::stop_token stop) {
@@ -86,18 +86,18 @@ Task<bool> Macro_AddStatements::ImportFileAsync(QString path, std::stop_token st
     item.FileSize = (co_await CheckPath(path)).Size;
     std::exception_ptr failure;
     try {
-        auto read = co_await OnPool([path] { return std::make_shared<StatementFile>(path); });
-        if (read->contracts.empty())
-            Remark(path, Env::rsc(Phrase::StatementWithoutSales));
-        for (size_t place = 0; place < read->contracts.size(); ++place) {
+        auto statementFile = co_await OnPool([path] { return std::make_shared<StatementFile>(path); });
+        if (statementFile->contracts.empty())
+            AddRemark(path, Env::rsc(Phrase::StatementWithoutSales));
+        for (size_t index = 0; index < statementFile->contracts.size(); ++index) {
             ThrowIfStopped(stop);
-            co_await Store(read, place);
-            const StatementFields& statement = read->contracts[place].statement;
+            co_await StoreContractAsync(statementFile, index);
+            const StatementFields& statement = statementFile->contracts[index].statement;
             item.Result = Env::rsc(Phrase::OK) % ", " % Env::rsc(Phrase::SalesColumn) % Literals::LabelSeparator
                           % QString::number(statement.ItemCount) % ", " % Env::rsc(Phrase::GrossRoyalty)
                           % Literals::LabelSeparator % Util::As5DecimalString(statement.Actual_GrossRoyalty);
         }
-        Pool::DestroyInBackground(std::move(read));
+        Pool::DestroyInBackground(std::move(statementFile));
     } catch (const TaskCancelled&) {
         co_return false;
     } catch (...) {
@@ -113,36 +113,37 @@ Task<bool> Macro_AddStatements::ImportFileAsync(QString path, std::stop_token st
     co_return !failure;
 }
 
-Task<> Macro_AddStatements::Store(std::shared_ptr<StatementFile> file, size_t place) {
-    auto& contract = file->contracts[place];
-    co_await OnPool([file, place] {
-        const auto& written = file->contracts[place];
-        file->WriteLines(written, Img::GetFilePathForImage(ImgSize::Statement, written.statement.ID, ImgType::dat));
+Task<> Macro_AddStatements::StoreContractAsync(std::shared_ptr<StatementFile> file, size_t index) {
+    auto& contract = file->contracts[index];
+    co_await OnPool([file, index] {
+        const auto& contractToWrite = file->contracts[index];
+        file->WriteLines(contractToWrite,
+                         Img::GetFilePathForImage(ImgSize::Statement, contractToWrite.statement.ID, ImgType::dat));
     });
     co_await Dbs::Sales().Add(std::move(contract.sales));
     // The new statement comes and the old one goes in the same moment: whenever the catalogue is saved, it has one.
     auto& statements = Dbs::Statements();
     auto fields = std::make_shared<StatementFields>(contract.statement);
     // There may be two, under the ID with its zeros and without.
-    QSet<QUuid> earlier;
-    qint32 earlierSales = 0;
+    QSet<QUuid> earlierIDs;
+    qint32 earlierSaleCount = 0;
     for (const auto& statement : statements)
         if (statement->Data().Matches(fields->ContractID, fields->Period, fields->Type)) {
-            earlier << statement->ID();
-            earlierSales = std::max(earlierSales, statement->Data().ItemCount);
+            earlierIDs << statement->ID();
+            earlierSaleCount = std::max(earlierSaleCount, statement->Data().ItemCount);
         }
-    if (!earlier.isEmpty())
+    if (!earlierIDs.isEmpty())
         fields->UpdatedAt = DateTime::Now();
     const auto statement = statements.AddOrUpdate(std::make_shared<Statement>(std::move(fields)));
     // Somebody may have deleted lines in a spreadsheet.
-    if (const qint32 sales = statement->Data().ItemCount; sales < earlierSales)
-        Remark(statement->Data().FileOrigPath,
-               Env::rsc(Phrase::FewerSalesThanBefore,
-                        QString(statement->PeriodStr() % Literals::OpeningBracket % Env::rsc(Phrase::Contract) % u' '
-                                % statement->Data().ContractID % Literals::ClosingBracket),
-                        sales, earlierSales));
-    if (!earlier.isEmpty())
-        co_await statements.Delete(earlier);
+    if (const qint32 saleCount = statement->Data().ItemCount; saleCount < earlierSaleCount)
+        AddRemark(statement->Data().FileOrigPath,
+                  Env::rsc(Phrase::FewerSalesThanBefore,
+                           QString(statement->PeriodStr() % Literals::OpeningBracket % Env::rsc(Phrase::Contract) % u' '
+                                   % statement->Data().ContractID % Literals::ClosingBracket),
+                           saleCount, earlierSaleCount));
+    if (!earlierIDs.isEmpty())
+        co_await statements.Delete(earlierIDs);
 }
 
 } // namespace Velmora

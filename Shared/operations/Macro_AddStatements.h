@@ -30,9 +30,9 @@ private:
     /// Returns how many came in.
     Task<qsizetype> ImportJobAsync(QStringList paths, std::stop_token stop);
     Task<bool> ImportFileAsync(QString path, std::stop_token stop);
-    Task<> Store(std::shared_ptr<StatementFile> file, size_t place);
+    Task<> StoreContractAsync(std::shared_ptr<StatementFile> file, size_t index);
     /// Notes what the user may not have meant, though the file came in.
-    void Remark(const QString& path, const QString& what);
+    void AddRemark(const QString& path, const QString& remark);
 
     std::deque<QStringList> jobs_;
     ImportFailures failures_;

@@ -18,7 +18,7 @@ Task<> Macro_AggregateAssetSales::AggregateAllAsync() {
     co_await Macros::AggregateTermSales().AggregateAsync();
 }
 
-Task<> Macro_AggregateAssetSales::AddUp() {
+Task<> Macro_AggregateAssetSales::AddUpSalesAsync() {
     return Dbs::Sales().AggregateAssetSales();
 }
 

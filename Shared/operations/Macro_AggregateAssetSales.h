@@ -17,7 +17,7 @@ public:
     static Task<> AggregateAllAsync();
 
 protected:
-    Task<> AddUp() override;
+    Task<> AddUpSalesAsync() override;
 
 private:
     Task<> AggregateWithBoards();

@@ -8,7 +8,7 @@
 
 namespace Velmora {
 
-Task<> Macro_AggregateBoardSales::AddUp() {
+Task<> Macro_AggregateBoardSales::AddUpSalesAsync() {
     const qint64 start = Clock::Current().MonotonicMs();
     co_await Dbs::Sales().AggregateBoardSales();
     Env::Platform().Log(QStringLiteral("Boards added up in %1 ms").arg(Clock::Current().MonotonicMs() - start));

@@ -11,7 +11,7 @@ public:
     Macro_AggregateBoardSales() : AggregateMacro(AppEvent::BoardSalesNotAdded) {}
 
 protected:
-    Task<> AddUp() override;
+    Task<> AddUpSalesAsync() override;
 };
 
 } // namespace Velmora

@@ -5,7 +5,7 @@
 
 namespace Velmora {
 
-Task<> Macro_AggregateTermSales::AddUp() {
+Task<> Macro_AggregateTermSales::AddUpSalesAsync() {
     return Dbs::Sales().AggregateTermSales();
 }
 

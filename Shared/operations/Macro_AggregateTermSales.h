@@ -12,7 +12,7 @@ public:
     Macro_AggregateTermSales() : AggregateMacro(AppEvent::TermSalesNotAdded) {}
 
 protected:
-    Task<> AddUp() override;
+    Task<> AddUpSalesAsync() override;
 };
 
 } // namespace Velmora

@@ -31,7 +31,7 @@ struct Versions {
 struct Update {
     QString address = Dbs::Options().BlobDomain() + "updates/" + Env::SoftUpdateZipFilename();
     QString archive = Env::SoftUpdateZipPath();
-    QString unpacking = Env::SoftUpdateTempPath();
+    QString temporaryFolder = Env::SoftUpdateTempPath();
     QString folder = Env::SoftUpdateExePath();
     QString program = Env::SoftUpdateExeLaunchPath();
 
@@ -41,8 +41,8 @@ struct Update {
 /// The folder gets its name last, so that a program found in it is whole.
 void Unpack(const Update& update) {
     const auto deleteArchive = qScopeGuard([&] { QFile::remove(update.archive); });
-    Unzip(update.archive, update.unpacking);
-    if (!QDir().rename(update.unpacking, update.folder))
+    Unzip(update.archive, update.temporaryFolder);
+    if (!QDir().rename(update.temporaryFolder, update.folder))
         throw Exception("The folder could not be made: " + update.folder);
     if (!QFileInfo::exists(update.program))
         throw Exception("The update lacks its program: " + update.program);
@@ -63,9 +63,9 @@ Task<> Macro_DownloadSoftUpdate::FetchLatestVersionsAsync() {
         const HttpResponse answer =
             co_await VL::ClientRequestWithFallbackAsync({.address = QStringLiteral("versions")});
         answer.RequireSuccess();
-        const auto told = Json::Read<Versions>(answer.body);
-        Env::Current().LatestVersions = {QVersionNumber::fromString(told.ReleaseVersion), told.ReleaseDate,
-                                         QVersionNumber::fromString(told.BetaVersion), told.BetaDate};
+        const auto versions = Json::Read<Versions>(answer.body);
+        Env::Current().LatestVersions = {QVersionNumber::fromString(versions.ReleaseVersion), versions.ReleaseDate,
+                                         QVersionNumber::fromString(versions.BetaVersion), versions.BetaDate};
     } catch (const std::exception& e) {
         // A backend that can't be reached couldn't be told so either.
         if (const auto* http = dynamic_cast<const HttpException*>(&e); !http || http->Status())

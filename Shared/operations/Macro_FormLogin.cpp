@@ -36,7 +36,7 @@ void Macro_FormLogin::Request() {
 
 Task<> Macro_FormLogin::RequestAsync() {
     const std::stop_token stop = stop_ = NewStopToken();
-    tickCount_.reset();
+    waitedSeconds_.reset();
     failure_.reset();
     SetRunning(true);
     try {
@@ -51,7 +51,7 @@ Task<> Macro_FormLogin::RequestAsync() {
             co_return;
         if (!IsSecureAddress(QUrl(address)))
             throw Exception(QStringLiteral("The relay named no secure page to sign in on"));
-        tickCount_ = 0;
+        waitedSeconds_ = 0;
         // For a user whose browser doesn't open.
         Env::Platform().StoreToClipboard(address);
         Env::Platform().ShowInBrowser(address);
@@ -68,11 +68,11 @@ Task<> Macro_FormLogin::RequestAsync() {
 void Macro_FormLogin::OnTimerTick() {
     if (stop_.stop_requested())
         SetRunning(false);
-    if (!Running() || !tickCount_)
+    if (!Running() || !waitedSeconds_)
         return;
-    const int seconds = ++*tickCount_;
+    const int seconds = ++*waitedSeconds_;
     SetProgress(int(std::nearbyint(seconds * 100.0 / MaxWaitSeconds)));
-    if (IsTimeToPoll(seconds) && !pollBusy_)
+    if (IsTimeToPoll(seconds) && !isPollActive_)
         Forget(PollAsync());
 }
 
@@ -87,23 +87,23 @@ Task<bool> Macro_FormLogin::AcceptSignInAsync(PortalSignIn signIn) {
 }
 
 Task<> Macro_FormLogin::PollAsync() {
-    pollBusy_ = true;
-    const auto idle = qScopeGuard([this] { pollBusy_ = false; });
+    isPollActive_ = true;
+    const auto endPoll = qScopeGuard([this] { isPollActive_ = false; });
     try {
         if (const PortalSignIn signIn = co_await KRTAuth::GetLoginV2TokenAsync(); signIn.IsComplete()) {
-            tickCount_.reset();
+            waitedSeconds_.reset();
             while (Macros::UploadAssets().Running() || Macros::Sync().Running())
                 co_await Delay(100);
-            const bool isTaken = co_await AcceptSignInAsync(signIn);
+            const bool isAccepted = co_await AcceptSignInAsync(signIn);
             SetRunning(false);
-            if (isTaken)
+            if (isAccepted)
                 Macros::AfterLogin().Request(false);
         }
     } catch (const std::exception&) {
         // The user may be half through the page, so the next poll tries again.
         VL::ReportAppEvent(AppEvent::SignInPollFailed, std::current_exception());
     }
-    if (Running() && tickCount_ > MaxWaitSeconds) {
+    if (Running() && waitedSeconds_ > MaxWaitSeconds) {
         failure_ = Phrase::SignInNotCompleted;
         SetRunning(false);
     }

@@ -17,7 +17,7 @@ public:
     /// Once a second. A cancellation takes effect here too.
     void OnTimerTick();
 
-    bool IsPolling() const { return pollBusy_; }
+    bool IsPolling() const { return isPollActive_; }
 
     /// Why the last one came to nothing, if the user must know.
     std::optional<Phrase> Failure() const { return failure_; }
@@ -29,8 +29,8 @@ private:
 
     std::stop_token stop_;
     /// Seconds since the page was opened. None while nobody waits for the user.
-    std::optional<int> tickCount_;
-    bool pollBusy_ = false;
+    std::optional<int> waitedSeconds_;
+    bool isPollActive_ = false;
     std::optional<Phrase> failure_;
 };
 

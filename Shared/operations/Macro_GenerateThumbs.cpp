@@ -34,11 +34,11 @@ Task<> Macro_GenerateThumbs::HandleAsync(QUuid assetID) {
     for (const AssetFile& file : AssetFile::ListFor(*asset))
         co_await file.CheckSizeAsync();
     const QByteArray hash = asset->FileHash();
-    const auto made = co_await ImageFiles::ExtractVideoThumb(Singleton<RuntimeItems>::Instance().CreateFFMpeg(),
-                                                             asset->FilePath(), assetID, asset->PosterTimecodeAsSpan());
-    if (made && !made->Error.isEmpty())
-        throw Exception(made->Error);
-    if (!made || !assets.ContainsKey(assetID))
+    const auto result = co_await ImageFiles::ExtractVideoThumb(
+        Singleton<RuntimeItems>::Instance().CreateFFMpeg(), asset->FilePath(), assetID, asset->PosterTimecodeAsSpan());
+    if (result && !result->Error.isEmpty())
+        throw Exception(result->Error);
+    if (!result || !assets.ContainsKey(assetID))
         co_return;
     // The frame is one of a file that was replaced meanwhile.
     if (asset->FileHash() != hash)

@@ -36,8 +36,8 @@ void Macro_GetKeywordSuggestions::RequestIfNeeded(const QString& phrase) {
     phrase_ = ConditionPhrase(phrase);
     lastError_ = RequestError::None;
     suggestions_.reset();
-    if (const auto known = phrase_.isEmpty() ? std::vector<qint32>() : TryFetchResultFromCache(phrase_))
-        suggestions_.emplace().IDs = *known;
+    if (const auto cached = phrase_.isEmpty() ? std::vector<qint32>() : TryFetchResultFromCache(phrase_))
+        suggestions_.emplace().IDs = *cached;
     isPending_ = !suggestions_;
     if (isPending_ && !Running())
         Forget(RunAsync());

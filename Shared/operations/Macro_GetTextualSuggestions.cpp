@@ -19,16 +19,16 @@ Task<KRT_KeywordSuggestions> Validate(KRT_KeywordSuggestions suggestions, std::s
     for (const auto& suggestion : suggestions)
         texts << suggestion.term;
     const auto answer = co_await KRTCmd::GetSubmissionKeywordsAsync(texts, stop);
-    QHash<QString, KRT_KeywordSuggestion> known;
+    QHash<QString, KRT_KeywordSuggestion> validTerms;
     for (const auto& [text, terms] : *answer.keywords) {
-        const auto same = std::ranges::find(terms, KeywordText::Normalize(text),
-                                            [](const auto& term) { return KeywordText::Normalize(term.term); });
-        if (same != terms.end())
-            known.insert(KeywordText::Normalize(text), {.term_id = same->term_id, .term = same->term});
+        const auto match = std::ranges::find(terms, KeywordText::Normalize(text),
+                                             [](const auto& term) { return KeywordText::Normalize(term.term); });
+        if (match != terms.end())
+            validTerms.insert(KeywordText::Normalize(text), {.term_id = match->term_id, .term = match->term});
     }
     KRT_KeywordSuggestions valid;
     for (const QString& text : texts)
-        if (const auto found = known.constFind(KeywordText::Normalize(text)); found != known.cend())
+        if (const auto found = validTerms.constFind(KeywordText::Normalize(text)); found != validTerms.cend())
             valid.push_back(*found);
     co_return valid;
 }
@@ -36,16 +36,16 @@ Task<KRT_KeywordSuggestions> Validate(KRT_KeywordSuggestions suggestions, std::s
 } // namespace
 
 QString Macro_GetTextualSuggestions::ConditionPhrase(const QString& phrase) const {
-    static const QRegularExpression between(QStringLiteral("[^\\p{L}\\p{M}\\p{N}'’-]+"));
-    return phrase.split(between, Qt::SkipEmptyParts).join(' ');
+    static const QRegularExpression separators(QStringLiteral("[^\\p{L}\\p{M}\\p{N}'’-]+"));
+    return phrase.split(separators, Qt::SkipEmptyParts).join(' ');
 }
 
-QString Macro_GetTextualSuggestions::ConstructShorterPhrase(const QString& phrase, int words) {
-    QStringList pieces = phrase.split(' ');
-    if (pieces.size() <= words)
+QString Macro_GetTextualSuggestions::ConstructShorterPhrase(const QString& phrase, int wordCount) {
+    QStringList words = phrase.split(' ');
+    if (words.size() <= wordCount)
         return {};
-    std::ranges::stable_sort(pieces, std::greater(), &QString::size);
-    return pieces.mid(0, words).join(' ');
+    std::ranges::stable_sort(words, std::greater(), &QString::size);
+    return words.mid(0, wordCount).join(' ');
 }
 
 Task<TermRefs> Macro_GetTextualSuggestions::GetSuggestionsAsync(QString phrase, std::stop_token stop) {
@@ -55,13 +55,13 @@ Task<TermRefs> Macro_GetTextualSuggestions::GetSuggestionsAsync(QString phrase, 
     for (const QString& attempt : attempts)
         if (found.empty() && !attempt.isEmpty())
             found = co_await KRTCmd::GetKeywordSuggestionsAsync(attempt, stop);
-    const bool isTakenAsItComes = !found.empty() && Dbs::Options().Is(Switch::SkipKeywordSuggestValidation);
-    if (!found.empty() && !isTakenAsItComes)
+    const bool skipsValidation = !found.empty() && Dbs::Options().Is(Switch::SkipKeywordSuggestValidation);
+    if (!found.empty() && !skipsValidation)
         found = co_await Validate(found, stop);
     ThrowIfStopped(stop);
     ReportUse(found, phrase, language);
     const TermRefs terms = Register(found);
-    if (!isTakenAsItComes) {
+    if (!skipsValidation) {
         if (phraseCache_.size() > MaxCached)
             phraseCache_.clear();
         phraseCache_.insert({language, phrase}, terms.IDs);

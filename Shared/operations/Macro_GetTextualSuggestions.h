@@ -13,7 +13,7 @@ public:
     QString ConditionPhrase(const QString& phrase) const override;
 
     /// The longest first. Empty when the phrase has no more than so many.
-    static QString ConstructShorterPhrase(const QString& phrase, int words);
+    static QString ConstructShorterPhrase(const QString& phrase, int wordCount);
 
 protected:
     Task<TermRefs> GetSuggestionsAsync(QString phrase, std::stop_token stop) override;

@@ -45,20 +45,20 @@ struct MissingTerms {
 
 Terms::Vocabulary ReadVocabulary(const QByteArray& file, bool isDefault) {
     const QByteArray records = Crypto::DecryptTermData(InflateFile(file));
-    BinaryReader from(records, {});
-    const qint32 count = from.ReadCount(isDefault ? 4 : 2);
+    BinaryReader reader(records, {});
+    const qint32 count = reader.ReadCount(isDefault ? 4 : 2);
     Terms::Vocabulary vocabulary;
     vocabulary.reserve(count);
     quint32 id = 0;
     for (qint32 i = 0; i < count; ++i) {
         // Each ID is written as its distance from the one before.
-        id += from.ReadVarInt();
+        id += reader.ReadVarInt();
         Terms::TermData data;
         if (isDefault) {
-            data.Category = Enum<TermCategory>::CastOrDefault(from.ReadByte(), TermCategory::None);
-            data.Popularity = from.ReadByte();
+            data.Category = Enum<TermCategory>::CastOrDefault(reader.ReadByte(), TermCategory::None);
+            data.Popularity = reader.ReadByte();
         }
-        data.Text = from.ReadString();
+        data.Text = reader.ReadString();
         vocabulary.insert(qint32(id), std::move(data));
     }
     return vocabulary;
@@ -98,19 +98,19 @@ Task<> Macro_LoadTermData::LoadAsync() {
 
 Task<> Macro_LoadTermData::LoadOnceAsync() {
     auto& terms = Dbs::Terms();
-    const auto versionOf = [](const Language& language) {
+    const auto getVersion = [](const Language& language) {
         return Singleton<RuntimeItems>::Instance().GetTermDataItem(language.Index).activeVersion;
     };
-    const Language& standard = Refs::Languages().DefaultLanguage();
-    if (const int version = versionOf(standard);
-        !terms.IsVocabularyLoaded() || version != loadedVersions_.value(&standard)) {
-        auto vocabulary = co_await LoadForLanguage(standard);
+    const Language& defaultLanguage = Refs::Languages().DefaultLanguage();
+    if (const int version = getVersion(defaultLanguage);
+        !terms.IsVocabularyLoaded() || version != loadedVersions_.value(&defaultLanguage)) {
+        auto vocabulary = co_await LoadForLanguage(defaultLanguage);
         terms.SetDefaultTermData(std::move(vocabulary));
-        loadedVersions_[&standard] = version;
+        loadedVersions_[&defaultLanguage] = version;
     }
     const Language& language = Dbs::Options().KeywordLanguage();
-    if (const int version = versionOf(language);
-        &language != &standard
+    if (const int version = getVersion(language);
+        &language != &defaultLanguage
         && (&language != terms.LocalTermLanguage() || version != loadedVersions_.value(&language))) {
         auto vocabulary = co_await LoadForLanguage(language);
         terms.SetLocalTermData(language, std::move(vocabulary));
@@ -124,17 +124,17 @@ Task<> Macro_LoadTermData::WaitForVocabularyAsync(std::stop_token stop) {
     auto& update = Macros::UpdateRuntime();
     const auto& items = Singleton<RuntimeItems>::Instance();
     const int language = KeywordText::Language().Index;
-    const int standard = Refs::Languages().DefaultLanguage().Index;
-    const bool isOffered = items.NeedsTermDataDownload(language) || items.NeedsTermDataDownload(standard);
+    const int defaultLanguage = Refs::Languages().DefaultLanguage().Index;
+    const bool canDownload = items.NeedsTermDataDownload(language) || items.NeedsTermDataDownload(defaultLanguage);
     const qint64 start = Clock::Current().MonotonicMs();
-    const bool isResting = start < noWaitUntil_.value(language);
+    const bool isInNoWaitPeriod = start < noWaitUntil_.value(language);
     // It is fetched as soon as its language is chosen, but the store may have been away.
-    if (isMissing() && !update.Running() && isOffered && !isResting)
+    if (isMissing() && !update.Running() && canDownload && !isInNoWaitPeriod)
         update.Request();
-    while (!isResting && isMissing() && update.Running() && items.GetTermDataItem(language).isUpdatePending)
+    while (!isInNoWaitPeriod && isMissing() && update.Running() && items.GetTermDataItem(language).isUpdatePending)
         co_await Delay(100, stop);
     // That in the default language is of use alone, and no other is.
-    if (isMissing() && items.GetTermDataItem(standard).IsActive()
+    if (isMissing() && items.GetTermDataItem(defaultLanguage).IsActive()
         && (items.GetTermDataItem(language).IsActive() || !Dbs::Terms().IsVocabularyLoaded()))
         co_await LoadAsync();
     while (Running())

@@ -26,17 +26,17 @@ namespace Velmora {
 namespace {
 
 constexpr qsizetype MaxKeywordsPerRequest = 100;
-constexpr qint64 FirstTick = 10'000;
-constexpr qint64 TickInterval = 60'000;
-constexpr int Retries = 5;
+constexpr qint64 FirstRetryMs = 10'000;
+constexpr qint64 RetryIntervalMs = 60'000;
+constexpr int MaxRetries = 5;
 
 using Answer = QHash<QString, std::vector<KRT_SubmissionTerm>>;
 
 void StoreTag(const QString& text, const std::vector<KRT_SubmissionTerm>& found) {
     std::vector<std::shared_ptr<Term>> terms;
     for (const KRT_SubmissionTerm& term : found)
-        if (const auto made = term.AsTerm())
-            terms.push_back(made);
+        if (const auto newTerm = term.AsTerm())
+            terms.push_back(newTerm);
     TermRefs refs;
     refs.RegisterAndAddTerms(terms);
     Dbs::Tags().AddOrUpdate(std::make_shared<Tag>(text, refs));
@@ -46,7 +46,7 @@ void StoreTag(const QString& text, const std::vector<KRT_SubmissionTerm>& found)
 /// alone then, and that one has no entry.
 Task<Answer> LookUpAsync(QStringList texts, const Language* language, std::stop_token stop) {
     // They say that the words are at fault, and not the moment or the account.
-    constexpr int Refusals[] = {400, 414, 422};
+    constexpr int RefusalStatuses[] = {400, 414, 422};
     Answer found;
     if (texts.size() <= MaxKeywordsPerRequest)
         try {
@@ -58,7 +58,7 @@ Task<Answer> LookUpAsync(QStringList texts, const Language* language, std::stop_
                 found[KeywordText::ToLower(text, *language)];
             co_return found;
         } catch (const APIHttpException& refusal) {
-            if (std::ranges::count(Refusals, refusal.Status()) == 0)
+            if (std::ranges::count(RefusalStatuses, refusal.Status()) == 0)
                 throw;
         }
     if (texts.size() > 1)
@@ -81,7 +81,7 @@ Task<QSet<QUuid>> FindAssetsWithTagsAsync(QSet<QString> newTags) {
     });
 }
 
-void GiveForeignTerms(const std::shared_ptr<Asset>& asset, const Answer& answer, const Language& language) {
+void AddForeignTerms(const std::shared_ptr<Asset>& asset, const Answer& answer, const Language& language) {
     UndoAssetTagTerms::Edit edit{.updateStatus = false};
     QStringList answered;
     for (const QString& text : asset->Keywords().Texts) {
@@ -112,7 +112,7 @@ void GiveForeignTerms(const std::shared_ptr<Asset>& asset, const Answer& answer,
 }
 
 /// False while some of its keywords have no tag yet.
-bool GiveMatchedTerms(const std::shared_ptr<Asset>& asset, bool areTyped) {
+bool AddMatchedTerms(const std::shared_ptr<Asset>& asset, bool areTyped) {
     auto [edit, areAllKnown] = UndoAssetTagTerms::ResolvePendingTags(*asset);
     // The terms may be all that it lacked. They are never a reason to fall back.
     edit.updateStatus = areTyped && IsOneOf(asset->Status(), {AssetStatus::New, AssetStatus::Revise});
@@ -132,8 +132,8 @@ Macro_LookupKeywords::Macro_LookupKeywords()
 void Macro_LookupKeywords::Request(const QStringList& keywords, const std::vector<std::shared_ptr<Asset>>& assets,
                                    bool areTyped) {
     for (const QString& text : keywords)
-        if (!text.isEmpty() && !queued_.contains(text)) {
-            queued_ << text;
+        if (!text.isEmpty() && !queuedTexts_.contains(text)) {
+            queuedTexts_ << text;
             queue_ << text;
         }
     for (const auto& asset : assets) {
@@ -146,71 +146,71 @@ void Macro_LookupKeywords::Request(const QStringList& keywords, const std::vecto
 }
 
 void Macro_LookupKeywords::RequestRetry() {
-    if (retrySet_.isEmpty())
+    if (textsToRetry_.isEmpty())
         return;
     lastError_ = RequestError::None;
-    const QStringList texts = std::exchange(retrySet_, {}).values();
+    const QStringList texts = std::exchange(textsToRetry_, {}).values();
     Request(texts);
     KeywordStatusChanged(texts);
 }
 
 Task<> Macro_LookupKeywords::MatchPendingKeywordsAsync(std::vector<std::shared_ptr<Asset>> assets,
                                                        std::stop_token stop) {
-    TimeSlice turns;
-    QMap<QString, QSet<QString>> byLocale;
+    TimeSlice timeSlice;
+    QMap<QString, QSet<QString>> textsByLocale;
     for (const auto& asset : assets) {
-        if (turns.IsOver())
-            co_await turns.YieldAsync();
+        if (timeSlice.IsOver())
+            co_await timeSlice.YieldAsync();
         const Keywords& keywords = asset->Keywords();
         for (const QString& text : keywords.Texts)
             if (keywords.AutoMatch.contains(text) && !(keywords.NeedsAutoMatch(text) && Dbs::Tags().ContainsKey(text)))
-                byLocale[keywords.AutoMatch.value(text)] << text;
+                textsByLocale[keywords.AutoMatch.value(text)] << text;
     }
-    QString refused;
-    bool hasNews = false;
-    for (const auto& [locale, texts] : byLocale.asKeyValueRange()) {
+    QString refusedText;
+    bool hasNewAnswers = false;
+    for (const auto& [locale, texts] : textsByLocale.asKeyValueRange()) {
         const Language& language = Refs::Languages().GetForLocale(locale);
         const auto answer = co_await LookUpAsync(texts.values(), &language, stop);
-        hasNews |= !answer.isEmpty();
+        hasNewAnswers |= !answer.isEmpty();
         for (const QString& text : texts) {
-            if (turns.IsOver())
-                co_await turns.YieldAsync();
+            if (timeSlice.IsOver())
+                co_await timeSlice.YieldAsync();
             if (!answer.contains(text))
-                refused = text;
+                refusedText = text;
             else if (&language == &KeywordText::Language())
                 StoreTag(text, answer[text]);
         }
         for (const auto& asset : assets) {
             // The edit that brings the keywords may not have reached all assets yet.
-            while (turns.IsOver() || Dbs::UndoHandler().IsBusy())
-                co_await turns.YieldAsync();
+            while (timeSlice.IsOver() || Dbs::UndoHandler().IsBusy())
+                co_await timeSlice.YieldAsync();
             if (&language != &KeywordText::Language())
-                GiveForeignTerms(asset, answer, language);
+                AddForeignTerms(asset, answer, language);
         }
     }
     co_await Macros::LoadTermData().WaitForVocabularyAsync(stop);
     for (const auto& asset : assets) {
-        while (turns.IsOver() || Dbs::UndoHandler().IsBusy())
-            co_await turns.YieldAsync();
+        while (timeSlice.IsOver() || Dbs::UndoHandler().IsBusy())
+            co_await timeSlice.YieldAsync();
         if (asset->AllowEdit())
-            GiveMatchedTerms(asset, Macros::LookupKeywords().assetsWithTypedKeywords_.contains(asset->ID()));
+            AddMatchedTerms(asset, Macros::LookupKeywords().assetsWithTypedKeywords_.contains(asset->ID()));
     }
     // Others may wait for the same words, and for more that have to come before those.
-    if (hasNews)
+    if (hasNewAnswers)
         Macros::MatchKeywords().Request();
-    if (!refused.isEmpty())
-        throw Exception(Env::rsc(Phrase::KeywordNotLookedUp, refused));
+    if (!refusedText.isEmpty())
+        throw Exception(Env::rsc(Phrase::KeywordNotLookedUp, refusedText));
 }
 
 RequestError Macro_LookupKeywords::ErrorFor(const QString& text) const {
-    return lastError_ == RequestError::None && retrySet_.contains(text) ? RequestError::Server : lastError_;
+    return lastError_ == RequestError::None && textsToRetry_.contains(text) ? RequestError::Server : lastError_;
 }
 
 void Macro_LookupKeywords::OnRetryTimer() {
     if (retriesLeft_ == 0)
         return;
     --retriesLeft_;
-    retryTimer_.Start(TickInterval);
+    retryTimer_.Start(RetryIntervalMs);
     RequestRetry();
 }
 
@@ -219,27 +219,27 @@ Task<> Macro_LookupKeywords::ProcessKeywordsAsync() {
     while (!queue_.isEmpty()) {
         // What is known needs no answer, which may be long in coming.
         co_await ProcessAssets();
-        const QStringList batch = queue_.mid(0, MaxKeywordsPerRequest);
-        queue_.remove(0, batch.size());
-        for (const QString& text : batch)
-            queued_.remove(text);
-        co_await LookUpTextsAsync(batch);
-        KeywordStatusChanged(batch);
+        const QStringList texts = queue_.mid(0, MaxKeywordsPerRequest);
+        queue_.remove(0, texts.size());
+        for (const QString& text : texts)
+            queuedTexts_.remove(text);
+        co_await LookUpTextsAsync(texts);
+        KeywordStatusChanged(texts);
     }
 }
 
-Task<> Macro_LookupKeywords::LookUpTextsAsync(QStringList batch) {
+Task<> Macro_LookupKeywords::LookUpTextsAsync(QStringList texts) {
     const auto* language = &KeywordText::Language();
     try {
-        const auto answer = co_await LookUpAsync(batch, language, NewStopToken());
+        const auto answer = co_await LookUpAsync(texts, language, NewStopToken());
         // It is of use in that language alone.
         if (language != &KeywordText::Language())
-            co_return Request(batch);
-        TimeSlice turns;
+            co_return Request(texts);
+        TimeSlice timeSlice;
         QSet<QString> newTags;
         for (const auto& [text, terms] : answer.asKeyValueRange()) {
-            if (turns.IsOver())
-                co_await turns.YieldAsync();
+            if (timeSlice.IsOver())
+                co_await timeSlice.YieldAsync();
             const auto known = Dbs::Tags()[text];
             const bool hadTerm = known && known->AutoMatchTerm();
             StoreTag(text, terms);
@@ -247,27 +247,27 @@ Task<> Macro_LookupKeywords::LookUpTextsAsync(QStringList batch) {
             if (!known || (!hadTerm && Dbs::Tags()[text]->AutoMatchTerm()))
                 newTags << text;
         }
-        for (const QString& text : batch)
+        for (const QString& text : texts)
             if (Dbs::Tags().ContainsKey(KeywordText::ToLower(text)))
-                retrySet_.remove(text);
+                textsToRetry_.remove(text);
             else
-                retrySet_ << text;
+                textsToRetry_ << text;
         lastError_ = RequestError::None;
         if (!newTags.isEmpty())
             pendingAssets_.unite(co_await FindAssetsWithTagsAsync(std::move(newTags)));
     } catch (...) {
-        QSet<QString> failed(batch.begin(), batch.end());
+        QSet<QString> failed(texts.begin(), texts.end());
         // The others would wait as long.
         if (IsOutage(std::current_exception())) {
-            failed.unite(std::exchange(queued_, {}));
+            failed.unite(std::exchange(queuedTexts_, {}));
             queue_.clear();
         }
         lastError_ = GetRequestError(std::current_exception());
-        retrySet_.unite(failed);
+        textsToRetry_.unite(failed);
         // Asking again signs nobody in.
-        retriesLeft_ = lastError_ == RequestError::Server ? Retries : 0;
+        retriesLeft_ = lastError_ == RequestError::Server ? MaxRetries : 0;
         if (retriesLeft_ > 0 && !retryTimer_.IsActive())
-            retryTimer_.Start(FirstTick);
+            retryTimer_.Start(FirstRetryMs);
         VL::ReportAppEvent(AppEvent::KeywordLookupFailed, std::current_exception());
     }
     // The portal may be away for long, and some keywords are known without it.
@@ -276,19 +276,21 @@ Task<> Macro_LookupKeywords::LookUpTextsAsync(QStringList batch) {
 
 Task<> Macro_LookupKeywords::ProcessAssets() {
     // Photographers put the keywords that matter most first, so none gets its term before those.
-    const auto isDue = [this](const QString& text) { return queued_.contains(text) && !Dbs::Tags().ContainsKey(text); };
-    TimeSlice turns;
-    co_await turns.YieldAsync();
+    const auto isStillQueued = [this](const QString& text) {
+        return queuedTexts_.contains(text) && !Dbs::Tags().ContainsKey(text);
+    };
+    TimeSlice timeSlice;
+    co_await timeSlice.YieldAsync();
     for (const QUuid& id : std::exchange(pendingAssets_, {})) {
         // The edit that brings the keywords may not have reached all assets yet.
-        while (turns.IsOver() || Dbs::UndoHandler().IsBusy())
-            co_await turns.YieldAsync();
+        while (timeSlice.IsOver() || Dbs::UndoHandler().IsBusy())
+            co_await timeSlice.YieldAsync();
         const auto asset = Dbs::Assets()[id];
         if (!asset || !asset->AllowEdit())
             assetsWithTypedKeywords_.remove(id);
-        else if (std::ranges::any_of(asset->Keywords().Texts, isDue))
+        else if (std::ranges::any_of(asset->Keywords().Texts, isStillQueued))
             pendingAssets_ << id;
-        else if (GiveMatchedTerms(asset, assetsWithTypedKeywords_.contains(id)))
+        else if (AddMatchedTerms(asset, assetsWithTypedKeywords_.contains(id)))
             assetsWithTypedKeywords_.remove(id);
     }
 }

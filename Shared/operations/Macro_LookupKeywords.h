@@ -41,17 +41,17 @@ public:
 
 private:
     Task<> ProcessKeywordsAsync();
-    Task<> LookUpTextsAsync(QStringList batch);
+    Task<> LookUpTextsAsync(QStringList texts);
     Task<> ProcessAssets();
     void OnRetryTimer();
 
     QStringList queue_;
-    QSet<QString> queued_;
+    QSet<QString> queuedTexts_;
     /// Those whose keywords may have got an answer.
     QSet<QUuid> pendingAssets_;
     /// Those for which the user has typed keywords in this run, until all are known.
     QSet<QUuid> assetsWithTypedKeywords_;
-    QSet<QString> retrySet_;
+    QSet<QString> textsToRetry_;
     RequestError lastError_ = RequestError::None;
     int retriesLeft_ = 0;
     Timer retryTimer_;

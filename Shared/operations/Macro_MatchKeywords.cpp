@@ -29,10 +29,10 @@ Task<std::vector<QUuid>> FindAssetsToMatchAsync() {
 
 Task<> MatchOnceAsync(std::stop_token stop) {
     std::vector<std::shared_ptr<Asset>> waiting;
-    TimeSlice turns;
+    TimeSlice timeSlice;
     for (const QUuid& id : co_await FindAssetsToMatchAsync()) {
-        if (turns.IsOver())
-            co_await turns.YieldAsync();
+        if (timeSlice.IsOver())
+            co_await timeSlice.YieldAsync();
         if (const auto asset = Dbs::Assets()[id]; asset && AssetMetadataWriter::HasKeywordsToLookUp(*asset))
             waiting.push_back(asset);
     }

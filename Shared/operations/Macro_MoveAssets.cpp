@@ -48,7 +48,7 @@ bool MayBeSubmittedElsewhere(const Asset& asset) {
 }
 
 /// Whether the asset is still to get what its user chooses for it. The copy of an uploaded one would not get that.
-bool AwaitsUser(const std::shared_ptr<Asset>& asset) {
+bool IsWaitingForUser(const std::shared_ptr<Asset>& asset) {
     return !asset->IsLocal()
            && (PendingUserDecision::Affects(*asset) || Macros::AddReleases().IsAddingFor(asset->ID()));
 }
@@ -60,7 +60,7 @@ public:
 
     /// Ends when the user is done with one of the assets, or at a stop.
     Task<> WaitForUser(Macro_MoveAssets::Assets assets) {
-        while (!stop_.stop_requested() && std::ranges::all_of(assets, AwaitsUser))
+        while (!stop_.stop_requested() && std::ranges::all_of(assets, IsWaitingForUser))
             co_await CatchFailure(Delay(PollIntervalMs, stop_));
         // That may have taken long enough for them to be submitted elsewhere.
         askedBatchIDs_.clear();
@@ -73,14 +73,14 @@ public:
         try {
             if (MayBeSubmittedElsewhere(*asset))
                 co_await MarkSubmittedElsewhere(asset->Batch()->KRTID());
-            const auto awaitsUser = [asset] { return AwaitsUser(asset); };
-            if (!awaitsUser()) {
+            const auto isWaitingForUser = [asset] { return IsWaitingForUser(asset); };
+            if (!isWaitingForUser()) {
                 submittedCount_ += asset->SubmissionInDoubt();
                 // An upload may have submitted it meanwhile. One that is there already only follows its batch's type.
                 if (asset->MayLeaveBatch() || batch_->IsPortfolio() || asset->BatchID() == batch_->ID())
-                    moved = co_await MoveAsset(asset->ID(), batch_->ID(), stop_, awaitsUser);
+                    moved = co_await MoveAsset(asset->ID(), batch_->ID(), stop_, isWaitingForUser);
             }
-            if (!moved && awaitsUser()) {
+            if (!moved && isWaitingForUser()) {
                 ThrowIfStopped(stop_);
                 co_return false;
             }
@@ -149,43 +149,43 @@ private:
 } // namespace
 
 Task<> Macro_MoveAssets::MoveAsync(Assets assets, std::shared_ptr<Batch> batch, std::optional<QUuid> activeBefore) {
-    const auto made = batch->SharedData();
-    AssetMover moving(batch, stop_.get_token());
+    const auto batchAtStart = batch->SharedData();
+    AssetMover mover(batch, stop_.get_token());
     {
         const Run run(*this);
         ReportAction(Env::rsc(Phrase::MovingAssetsNow) % Literals::Ellipsis);
-        TimeSlice turns;
+        TimeSlice timeSlice;
         Begun(assets);
         for (const auto& asset : assets) {
-            if (turns.IsOver())
-                co_await turns.YieldAsync();
+            if (timeSlice.IsOver())
+                co_await timeSlice.YieldAsync();
             MovingAssets().insert(asset->ID());
         }
         // Nothing else waits for the portal's answers, or for the user.
-        Assets last;
+        Assets postponed;
         for (const auto& asset : assets) {
-            if (turns.IsOver())
-                co_await turns.YieldAsync();
-            if (MayBeSubmittedElsewhere(*asset) || !co_await moving.MoveOrPostpone(asset))
-                last.push_back(asset);
+            if (timeSlice.IsOver())
+                co_await timeSlice.YieldAsync();
+            if (MayBeSubmittedElsewhere(*asset) || !co_await mover.MoveOrPostpone(asset))
+                postponed.push_back(asset);
         }
-        while (!last.empty()) {
-            co_await moving.WaitForUser(last);
-            for (const auto& asset : std::exchange(last, {})) {
-                if (turns.IsOver())
-                    co_await turns.YieldAsync();
-                if (!co_await moving.MoveOrPostpone(asset))
-                    last.push_back(asset);
+        while (!postponed.empty()) {
+            co_await mover.WaitForUser(postponed);
+            for (const auto& asset : std::exchange(postponed, {})) {
+                if (timeSlice.IsOver())
+                    co_await timeSlice.YieldAsync();
+                if (!co_await mover.MoveOrPostpone(asset))
+                    postponed.push_back(asset);
             }
         }
         // The user may have worked with it meanwhile, and files may be on their way into it.
-        if (activeBefore && batch->IsStored() && batch->AssetIDs().isEmpty() && batch->SharedData() == made
+        if (activeBefore && batch->IsStored() && batch->AssetIDs().isEmpty() && batch->SharedData() == batchAtStart
             && !Macros::AddAssets().HasActiveRun())
             RemoveBatch(batch, *activeBefore);
-        Ended(assets, moving.CurrentAssets());
+        Ended(assets, mover.CurrentAssets());
     }
-    stoppedCount_ += moving.CountStopped();
-    moving.ShowProblems();
+    stoppedCount_ += mover.CountStopped();
+    mover.ShowProblems();
 }
 
 void Macro_MoveAssets::ShowFailures() {

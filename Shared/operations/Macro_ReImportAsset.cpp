@@ -29,7 +29,7 @@ class NotReplaced : public Exception {
 public:
     using Exception::Exception;
 
-    explicit NotReplaced(Phrase why) : Exception(Env::rsc(why)) {}
+    explicit NotReplaced(Phrase reason) : Exception(Env::rsc(reason)) {}
 };
 
 /// The phrase that refuses a file of this kind for an asset, if any.
@@ -60,27 +60,27 @@ std::pair<QString, QByteArray> FindPartnerFile(const QString& path) {
 }
 
 /// Takes over what the new files say, and leaves alone what the user may have edited meanwhile.
-void CopyFileFields(AssetFields& f, const AssetFields& found, const FileGroup& files) {
+void CopyFileFields(AssetFields& f, const AssetFields& newFields, const FileGroup& files) {
     if (!files.RasterPath.isEmpty())
-        f.Raster.Edit() = *found.Raster;
+        f.Raster.Edit() = *newFields.Raster;
     if (!files.MainPath.isEmpty()) {
-        f.FileOrigPath = found.FileOrigPath;
-        f.FileHash = found.FileHash;
-        f.FileSize = found.FileSize;
+        f.FileOrigPath = newFields.FileOrigPath;
+        f.FileHash = newFields.FileHash;
+        f.FileSize = newFields.FileSize;
     }
-    f.ImageWidth = found.ImageWidth;
-    f.ImageHeight = found.ImageHeight;
+    f.ImageWidth = newFields.ImageWidth;
+    f.ImageHeight = newFields.ImageHeight;
     if (Asset::MediaTypeFromType(f.Type) == MediaType::Video) {
-        const AssetVideo& video = *found.Video;
-        auto& own = f.Video.Edit();
-        own.ClipLength = video.ClipLength;
-        own.Format = video.Format;
-        own.VideoCodec = video.VideoCodec;
-        own.VideoFramerate = video.VideoFramerate;
-        own.VideoPixelFormat = video.VideoPixelFormat;
-        own.AudioCodec = video.AudioCodec;
-        own.PosterTimecode = video.PosterTimecode;
-        f.Set(AssetFlag::Audio, found.Has(AssetFlag::Audio));
+        const AssetVideo& video = *newFields.Video;
+        auto& target = f.Video.Edit();
+        target.ClipLength = video.ClipLength;
+        target.Format = video.Format;
+        target.VideoCodec = video.VideoCodec;
+        target.VideoFramerate = video.VideoFramerate;
+        target.VideoPixelFormat = video.VideoPixelFormat;
+        target.AudioCodec = video.AudioCodec;
+        target.PosterTimecode = video.PosterTimecode;
+        f.Set(AssetFlag::Audio, newFields.Has(AssetFlag::Audio));
     }
 }
 
@@ -116,9 +116,9 @@ void Macro_ReImportAsset::TakeOutOfQueue(const QUuid& assetID) {
 }
 
 Task<> Macro_ReImportAsset::HandleAsync(ReImport item) {
-    token_ = NewStopToken();
+    stopToken_ = NewStopToken();
     // Or it would live as long as the alert at the end is open.
-    const auto mark = std::move(item.pendingDecision);
+    const auto pendingDecision = std::move(item.pendingDecision);
     const auto atEnd = qScopeGuard([&] {
         // The file that is missing may be the next in the queue.
         if (partialReplacements_.value(item.assetID).unreplacedFile.isEmpty())
@@ -147,15 +147,15 @@ Task<> Macro_ReImportAsset::HandleAsync(ReImport item) {
     }
     // Who has deleted the asset meanwhile needs no alert.
     const auto asset = Dbs::Assets()[item.assetID];
-    const bool isTold = entry.Failed && asset;
-    if (!isTold)
+    const bool isReported = entry.Failed && asset;
+    if (!isReported)
         failures_.RemovePending(fileName);
     QStringList names;
     for (const QString& path : {files.MainPath, files.RasterPath}) {
         if (path.isEmpty())
             continue;
         names << QFileInfo(path).fileName();
-        if (isTold)
+        if (isReported)
             failures_.Add(names.last(), entry.Result);
         entry.Action = Env::rsc(Phrase::ReplacingFileWith, path);
         Dbs::History().Add(entry);
@@ -172,14 +172,14 @@ Task<> Macro_ReImportAsset::HandleAsync(ReImport item) {
 void Macro_ReImportAsset::OnFinished() {
     assetsToRequeue_.clear();
     // The end of the program tells them when all is saved.
-    if (!token_.stop_requested())
+    if (!stopToken_.stop_requested())
         ShowFailures();
 }
 
 void Macro_ReImportAsset::ShowFailures() {
     QStringList notReplaced;
-    for (const auto& [assetID, half] : partialReplacements_.asKeyValueRange())
-        if (const QString fileName = std::exchange(half.unreplacedFile, {});
+    for (const auto& [assetID, partial] : partialReplacements_.asKeyValueRange())
+        if (const QString fileName = std::exchange(partial.unreplacedFile, {});
             !fileName.isEmpty() && Dbs::Assets().ContainsKey(assetID))
             notReplaced << Env::rsc(Phrase::PartnerFileNotReplaced, fileName);
     failures_.ShowAlert(notReplaced);
@@ -191,37 +191,37 @@ Task<bool> Macro_ReImportAsset::AddPartnerFileAsync(std::shared_ptr<Asset> asset
     // An illustration that is only a picture stays one, whatever lies beside it.
     if (isPicture && !hasVectorFile)
         co_return false;
-    const QString ownPath = isPicture ? asset->FilePath() : asset->RasterPath();
-    const auto [partner, digest, hasOwn] = co_await OnPool([path = files->RasterOrMainPath(), ownPath] {
+    const QString currentPath = isPicture ? asset->FilePath() : asset->RasterPath();
+    const auto [partner, digest, hasCurrentFile] = co_await OnPool([path = files->RasterOrMainPath(), currentPath] {
         // The user may have moved both files to another folder.
-        return std::tuple_cat(FindPartnerFile(path), std::tuple(QFile::exists(ownPath)));
+        return std::tuple_cat(FindPartnerFile(path), std::tuple(QFile::exists(currentPath)));
     });
-    const auto half = partialReplacements_.constFind(asset->ID());
-    const bool completesHalf = half != partialReplacements_.cend() && half->isPicture != isPicture
-                               && half->uploadOrder == asset->UploadOrder();
+    const auto partial = partialReplacements_.constFind(asset->ID());
+    const bool completesPair = partial != partialReplacements_.cend() && partial->isPicture != isPicture
+                               && partial->uploadOrder == asset->UploadOrder();
     if (partner.isEmpty())
-        co_return !completesHalf && (isPicture || !asset->RasterPath().isEmpty());
-    if (completesHalf && !digest.isEmpty() && half->oldDigests.contains(digest))
+        co_return !completesPair && (isPicture || !asset->RasterPath().isEmpty());
+    if (completesPair && !digest.isEmpty() && partial->oldDigests.contains(digest))
         co_return false;
     // The agency wants a larger picture beside a vector file, so the first one has the old picture checked again.
-    const QByteArray own = isPicture ? asset->FileHash() : asset->RasterHash();
-    if (digest.isEmpty() || digest != own || !hasOwn || !hasVectorFile)
+    const QByteArray currentDigest = isPicture ? asset->FileHash() : asset->RasterHash();
+    if (digest.isEmpty() || digest != currentDigest || !hasCurrentFile || !hasVectorFile)
         (isPicture ? files->MainPath : files->RasterPath) = partner;
     co_return false;
 }
 
 void Macro_ReImportAsset::TrackPartialReplacement(const Asset& before, bool isPicture) {
-    PartialReplacement& half = partialReplacements_[before.ID()];
-    if (half.isPicture != isPicture)
-        half.oldDigests.clear();
-    half.isPicture = isPicture;
-    half.uploadOrder = before.UploadOrder();
-    half.oldDigests << (isPicture ? before.RasterHash() : before.FileHash());
-    half.unreplacedFile = isPicture ? before.FileOrigName() : before.RasterOrigName();
+    PartialReplacement& partial = partialReplacements_[before.ID()];
+    if (partial.isPicture != isPicture)
+        partial.oldDigests.clear();
+    partial.isPicture = isPicture;
+    partial.uploadOrder = before.UploadOrder();
+    partial.oldDigests << (isPicture ? before.RasterHash() : before.FileHash());
+    partial.unreplacedFile = isPicture ? before.FileOrigName() : before.RasterOrigName();
 }
 
 Task<QString> Macro_ReImportAsset::ReplaceFilesAsync(QUuid assetID, QString path, FileGroup* files) {
-    const std::stop_token stop = token_;
+    const std::stop_token stop = stopToken_;
     auto& assets = Dbs::Assets();
     const auto asset = assets[assetID];
     const FileKind kind = GetFileKind(path);
@@ -236,8 +236,8 @@ Task<QString> Macro_ReImportAsset::ReplaceFilesAsync(QUuid assetID, QString path
         throw NotReplaced(Phrase::VideoToolsNotReadyYet);
 
     // All is made for an asset that doesn't exist. Only when nothing can fail any more does it replace what is there.
-    const auto made = std::make_shared<Asset>(*asset);
-    made->Change([](AssetFields& f) {
+    const auto newAsset = std::make_shared<Asset>(*asset);
+    newAsset->Change([](AssetFields& f) {
         f.ID = QUuid::createUuid();
         f.FileHash.clear();
         f.Raster = SparseField<AssetRaster>();
@@ -246,16 +246,16 @@ Task<QString> Macro_ReImportAsset::ReplaceFilesAsync(QUuid assetID, QString path
     const BatchType type = Batch::TypeForAssetType(asset->Type());
     const bool isPicture = type == BatchType::Illustration && kind == FileKind::Photo;
     *files = isPicture ? FileGroup{type, {}, path} : FileGroup{type, path, {}};
-    const bool isHalf = type == BatchType::Illustration && co_await AddPartnerFileAsync(asset, files);
+    const bool isPartial = type == BatchType::Illustration && co_await AddPartnerFileAsync(asset, files);
     const bool hasMainFile = !files->MainPath.isEmpty() || !asset->FilePath().isEmpty();
-    AssetImporter intake(made, *files, AssetImporter::MinPixels(type, hasMainFile));
+    AssetImporter importer(newAsset, *files, AssetImporter::MinPixels(type, hasMainFile));
     QString refusal;
     std::exception_ptr failure;
     try {
-        co_await intake.ReadFiles();
-        co_await intake.MakePreviewsAndCopyFiles(stop);
+        co_await importer.ReadFiles();
+        co_await importer.MakePreviewsAndCopyFiles(stop);
     } catch (const ClipTooShort&) {
-        refusal = Env::rsc(Phrase::NewVideoTooShort, made->ClipLengthStr());
+        refusal = Env::rsc(Phrase::NewVideoTooShort, newAsset->ClipLengthStr());
     } catch (const PictureRefused& e) {
         // Of two files, only the picture is looked into.
         const bool isPair = !files->MainPath.isEmpty() && !files->RasterPath.isEmpty();
@@ -264,19 +264,19 @@ Task<QString> Macro_ReImportAsset::ReplaceFilesAsync(QUuid assetID, QString path
     } catch (...) {
         failure = std::current_exception();
     }
-    const bool isThere = assets[assetID] == asset;
+    const bool isStillStored = assets[assetID] == asset;
     // It may have got another status by an edit. But nothing of it was uploaded meanwhile.
-    if (failure || !refusal.isEmpty() || !isThere || !asset->AllowEdit()) {
-        co_await intake.DeleteWrittenFiles();
+    if (failure || !refusal.isEmpty() || !isStillStored || !asset->AllowEdit()) {
+        co_await importer.DeleteWrittenFiles();
         if (failure)
             std::rethrow_exception(failure);
         if (!refusal.isEmpty())
             throw NotReplaced(refusal);
-        throw NotReplaced(isThere ? Phrase::ReplaceNotInThisStatus : Phrase::Deleted);
+        throw NotReplaced(isStillStored ? Phrase::ReplaceNotInThisStatus : Phrase::Deleted);
     }
     // Moved to another kind of batch meanwhile, it takes other files, or has another place for them.
-    if (asset->AssetMediaType() != made->AssetMediaType()) {
-        co_await intake.DeleteWrittenFiles();
+    if (asset->AssetMediaType() != newAsset->AssetMediaType()) {
+        co_await importer.DeleteWrittenFiles();
         co_return co_await ReplaceFilesAsync(assetID, path, files);
     }
 
@@ -284,14 +284,14 @@ Task<QString> Macro_ReImportAsset::ReplaceFilesAsync(QUuid assetID, QString path
     for (const QString& replaced : {files->MainPath, files->RasterPath})
         if (!replaced.isEmpty())
             Img::Delete(ImgSize::Full, asset->ID(), Img::ImgTypeFromPath(replaced));
-    Img::MoveAll(made->ID(), asset->ID());
-    if (isHalf)
+    Img::MoveAll(newAsset->ID(), asset->ID());
+    if (isPartial)
         TrackPartialReplacement(*asset, isPicture);
     else
         partialReplacements_.remove(assetID);
     const auto copy = std::make_shared<Asset>(*asset);
     copy->Change([&](AssetFields& f) {
-        CopyFileFields(f, made->Data(), *files);
+        CopyFileFields(f, newAsset->Data(), *files);
         f.UpdatedAt = DateTime::Now();
     });
     if (!copy->IsLocal())

@@ -61,7 +61,7 @@ private:
     QSet<QUuid> assetsToRequeue_;
     QHash<QUuid, PartialReplacement> partialReplacements_;
     /// Of the latest item.
-    std::stop_token token_;
+    std::stop_token stopToken_;
 };
 
 } // namespace Velmora

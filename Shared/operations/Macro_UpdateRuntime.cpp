@@ -21,11 +21,11 @@ void Macro_UpdateRuntime::Request() {
         Forget(RequestAsync());
 }
 
-Task<bool> Macro_UpdateRuntime::HasToolAsync(RuntimeExe which, std::stop_token stop) {
+Task<bool> Macro_UpdateRuntime::HasToolAsync(RuntimeExe tool, std::stop_token stop) {
     const auto& items = Singleton<RuntimeItems>::Instance();
-    if (!items.GetExeItem(which).IsActive())
+    if (!items.GetExeItem(tool).IsActive())
         Request();
-    return items.TestIfValidAsync(which, stop);
+    return items.TestIfValidAsync(tool, stop);
 }
 
 Task<bool> Macro_UpdateRuntime::HasVideoToolsAsync(std::stop_token stop) {

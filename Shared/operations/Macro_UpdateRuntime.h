@@ -17,7 +17,7 @@ public:
 
     /// Whether a video tool is there. One that is missing is fetched: it may have failed to come after the sign-in.
     /// That is waited for up to 30 seconds, or until it is told to stop.
-    Task<bool> HasToolAsync(RuntimeExe which, std::stop_token stop = {});
+    Task<bool> HasToolAsync(RuntimeExe tool, std::stop_token stop = {});
 
     /// The same for both: one tells the facts of a clip, the other makes its picture.
     Task<bool> HasVideoToolsAsync(std::stop_token stop);

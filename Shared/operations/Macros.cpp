@@ -100,7 +100,7 @@ void Macros::CancelAll() {
 void Macros::Close() {
     // A run that waits for an answer goes on in its operation, even when it is cancelled.
     const auto isAnyRunning = [] { return std::ranges::any_of(All(), &Macro::HasActiveRun); };
-    for (const QDeadlineTimer patience(30'000); isAnyRunning() && !patience.hasExpired();) {
+    for (const QDeadlineTimer deadline(30'000); isAnyRunning() && !deadline.hasExpired();) {
         CancelAll();
         QCoreApplication::processEvents();
         QThread::msleep(1);

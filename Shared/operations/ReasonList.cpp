@@ -15,10 +15,10 @@ constexpr size_t MaxShown = 8;
 } // namespace
 
 QString ReasonList::Line::Text() const {
-    const bool areMore = size_t(items.size()) > MaxShown;
+    const bool isTruncated = size_t(items.size()) > MaxShown;
     // The ellipsis also replaces the full stop.
-    return QStringLiteral("• ") % before % items.first(areMore ? MaxShown : items.size()).join(QStringLiteral(", "))
-           % (areMore ? ", " % Literals::Ellipsis % after.sliced(after.startsWith('.') ? 1 : 0) : after);
+    return QStringLiteral("• ") % before % items.first(isTruncated ? MaxShown : items.size()).join(QStringLiteral(", "))
+           % (isTruncated ? ", " % Literals::Ellipsis % after.sliced(after.startsWith('.') ? 1 : 0) : after);
 }
 
 void ReasonList::Add(const QString& before, const QString& item, const QString& after) {
