@@ -102,17 +102,17 @@ Task<QString> AWS::UploadAsync(QString address, Headers headers, QByteArray chun
                                .arg(API::GetHttpErrorString(response ? &*response : nullptr), address,
                                     QString::number(chunk.size()), FormatHeaderNames(headers),
                                     response ? QString::fromUtf8(response->body) : QString()));
-        const QString text = Env::rsc(Phrase::FileNotSentToStorage);
+        const QString userMessage = Env::rsc(Phrase::FileNotSentToStorage);
         if (response && response->status == 403)
-            throw AddressRefused(response->status, text);
-        API::RethrowAsAPIException(std::current_exception(), text);
+            throw AddressRefused(response->status, userMessage);
+        API::RethrowAsAPIException(std::current_exception(), userMessage);
     }
     // One that is marked as weak, as W/"…", is known by the quoted text too.
-    const QString tag = QString::fromUtf8(response->headers.Get("ETag"));
+    const QString entityTag = QString::fromUtf8(response->headers.Get("ETag"));
     // A web page from somewhere on the way would pass for the storage's success.
-    if (tag.isEmpty() && response->body.contains('<'))
+    if (entityTag.isEmpty() && response->body.contains('<'))
         throw APIParseException(nullptr);
-    co_return tag.sliced(tag.startsWith("W/") ? 2 : 0).remove('"');
+    co_return entityTag.sliced(entityTag.startsWith("W/") ? 2 : 0).remove('"');
 }
 
 Task<HttpResponse> AWS::ClientSendWithRetryAsync(HttpRequest request, std::stop_token stop) {

@@ -11,7 +11,7 @@ AssetFile::AssetFile(const Asset& asset, bool isRaster)
       isRaster_(isRaster),
       path_(isRaster ? asset.RasterPath() : asset.FilePath()),
       size_(isRaster ? asset.RasterFileSize() : asset.FileSize()),
-      digest_(DigestNow()) {}
+      digest_(GetCurrentDigest()) {}
 
 std::vector<AssetFile> AssetFile::ListFor(const Asset& asset) {
     std::vector<AssetFile> files;
@@ -39,7 +39,7 @@ void AssetFile::RequireSameDigest(const QByteArray& digest) const {
 
 void AssetFile::ThrowFileChanged() const {
     const QString name = isRaster_ ? asset_.RasterOrigName() : asset_.FileOrigName();
-    if (DigestNow() != digest_)
+    if (GetCurrentDigest() != digest_)
         throw Exception(Env::rsc(Phrase::FileChangedDuringUpload, name));
     throw UnusableFile(Env::rsc(Phrase::NotTheAddedFile, name));
 }

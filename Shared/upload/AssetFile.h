@@ -16,8 +16,8 @@ public:
     /// Whether it is the picture beside an illustration's vector file.
     bool IsRaster() const { return isRaster_; }
 
-    /// Returns its length. Throws APIFatalException for a missing file, and as RequireSameDigest does for one of another
-    /// length.
+    /// Returns its length. Throws APIFatalException for a missing file, and as RequireSameDigest does for one of
+    /// another length.
     Task<qint64> CheckSizeAsync() const;
 
     /// Throws UnusableFile when another was read. If that is so since the user has just replaced it, another attempt is
@@ -27,7 +27,7 @@ public:
 private:
     AssetFile(const Asset& asset, bool isRaster);
 
-    QByteArray DigestNow() const { return isRaster_ ? asset_.RasterHash() : asset_.FileHash(); }
+    QByteArray GetCurrentDigest() const { return isRaster_ ? asset_.RasterHash() : asset_.FileHash(); }
 
     [[noreturn]] void ThrowFileChanged() const;
 

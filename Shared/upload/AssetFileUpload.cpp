@@ -20,13 +20,13 @@ namespace Velmora {
 
 namespace {
 
-Task<QString> UploadChunkWithRetriesAsync(ChunkedUpload::Chunk chunk, QString contributionID, bool raster,
+Task<QString> UploadChunkWithRetriesAsync(ChunkedUpload::Chunk chunk, QString contributionID, bool isRaster,
                                           std::stop_token stop) {
     for (RetrySchedule attempts({0, 0});; co_await attempts.PauseAsync(stop)) {
-        const bool allowProxy = attempts.IsLast() && Dbs::Options().Is(Switch::AllowAWSAssetProxy);
+        const bool allowProxy = attempts.IsLastAttempt() && Dbs::Options().Is(Switch::AllowAWSAssetProxy);
         try {
             const auto target =
-                co_await KRTCmd::AuthorizeContributionAsync(contributionID, chunk.Number, chunk.Digest, raster, stop);
+                co_await KRTCmd::AuthorizeContributionAsync(contributionID, chunk.Number, chunk.Digest, isRaster, stop);
             co_return co_await Singleton<AWS>::Instance().UploadWithProxyRetryAsync(
                 target.upload_url, target.headers, chunk.Bytes, allowProxy, stop, chunk.OnBytesSent);
         } catch (...) {
@@ -40,8 +40,8 @@ Task<QString> UploadChunkWithRetriesAsync(ChunkedUpload::Chunk chunk, QString co
 
 } // namespace
 
-Task<> AssetFileUpload::SendAsync(std::optional<QString> replaceIn) {
-    if (replaceIn) {
+Task<> AssetFileUpload::SendFilesAsync(std::optional<QString> replacementBucket) {
+    if (replacementBucket) {
         // The portal gives up the files that it has.
         co_await RequireFilesAsync();
         // What a sync is writing just now is answered with what the portal knows of the old ones.
@@ -51,26 +51,28 @@ Task<> AssetFileUpload::SendAsync(std::optional<QString> replaceIn) {
         co_await SaveOrThrowAsync();
     }
     for (const AssetFile& file : AssetFile::ListFor(asset_)) {
-        if (replaceIn)
-            co_await KRTCmd::ReplaceContributionAsync(asset_, *replaceIn, file.IsRaster(), stop_);
-        co_await UploadFileAsync(file, replaceIn.has_value());
+        if (replacementBucket)
+            co_await KRTCmd::ReplaceContributionAsync(asset_, *replacementBucket, file.IsRaster(), stop_);
+        co_await UploadFileAsync(file, replacementBucket.has_value());
     }
 }
 
-Task<> AssetFileUpload::UploadFileAsync(AssetFile file, bool resubmission) {
-    const qint64 start = Clock::Current().MonotonicMs();
-    const QString id = asset_.KRTID();
+Task<> AssetFileUpload::UploadFileAsync(AssetFile file, bool isReplacement) {
+    const qint64 startedAt = Clock::Current().MonotonicMs();
+    const QString contributionID = asset_.KRTID();
     const qint64 length = co_await file.CheckSizeAsync();
-    ChunkedUpload parts(
+    ChunkedUpload upload(
         file.Path(), length,
-        [&](auto chunk) { return UploadChunkWithRetriesAsync(std::move(chunk), id, file.IsRaster(), stop_); },
+        [&](auto chunk) {
+            return UploadChunkWithRetriesAsync(std::move(chunk), contributionID, file.IsRaster(), stop_);
+        },
         context_.Progress);
     job_.FileSize += length;
-    const auto etags = co_await parts.RunAsync(
+    const auto etags = co_await upload.RunAsync(
         Dbs::Options().Is(Switch::ForceSequentialChunkUpload) ? 1 : ChunkedUpload::MaxParallelChunks);
-    file.RequireSameDigest(parts.Digest());
-    co_await KRTCmd::UpdateContributionAsync(id, etags, file.IsRaster(), stop_);
-    ReportUpload(length, Clock::Current().MonotonicMs() - start, resubmission);
+    file.RequireSameDigest(upload.Digest());
+    co_await KRTCmd::UpdateContributionAsync(contributionID, etags, file.IsRaster(), stop_);
+    ReportUpload(length, Clock::Current().MonotonicMs() - startedAt, isReplacement);
 }
 
 Task<> AssetFileUpload::RequireUnchangedAsync() const {
@@ -81,7 +83,7 @@ Task<> AssetFileUpload::RequireUnchangedAsync() const {
         throw Exception(Env::rsc(Phrase::FileChangedDuringUpload, asset_.FileOrRasterOrigName()));
 }
 
-void AssetFileUpload::ReportUpload(qint64 length, qint64 milliseconds, bool resubmission) const {
+void AssetFileUpload::ReportUpload(qint64 length, qint64 milliseconds, bool isReplacement) const {
     const QStringList values{QString::number(int(asset_.Type())),
                              BatchKRTID(),
                              asset_.KRTID(),
@@ -89,7 +91,7 @@ void AssetFileUpload::ReportUpload(qint64 length, qint64 milliseconds, bool resu
                              QString::number(length),
                              QString::number(milliseconds),
                              QString::number(asset_.TPlusNominated()),
-                             QString::number(resubmission),
+                             QString::number(isReplacement),
                              QString::number(Dbs::Admin().DomainIsQUARRIN())};
     VL::ReportAppEvent(AppEvent::FileUploaded, nullptr, values.join(';'));
 }

@@ -13,18 +13,18 @@ public:
         : UploadStep(context), job_(job), assetAtStart_(*context.Asset) {}
 
     /// Sends the asset's main file and its raster file, as far as it has them.
-    Task<> UploadAsync() { return SendAsync({}); }
+    Task<> UploadAsync() { return SendFilesAsync({}); }
 
     /// Sends them in place of the files that the contribution has.
-    Task<> ReplaceAsync(QString bucket) { return SendAsync(std::move(bucket)); }
+    Task<> ReplaceAsync(QString bucket) { return SendFilesAsync(std::move(bucket)); }
 
     /// Throws Exception when the user has given the asset another file since, once that is there.
     Task<> RequireUnchangedAsync() const;
 
 private:
-    Task<> SendAsync(std::optional<QString> replaceIn);
-    Task<> UploadFileAsync(AssetFile file, bool resubmission);
-    void ReportUpload(qint64 length, qint64 milliseconds, bool resubmission) const;
+    Task<> SendFilesAsync(std::optional<QString> replacementBucket);
+    Task<> UploadFileAsync(AssetFile file, bool isReplacement);
+    void ReportUpload(qint64 length, qint64 milliseconds, bool isReplacement) const;
 
     HistoryItem& job_;
     const Asset assetAtStart_;

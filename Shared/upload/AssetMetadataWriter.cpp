@@ -33,17 +33,17 @@ bool LacksTexts(const TermRefs& terms) {
 }
 
 std::shared_ptr<AsyncMutex> GetWriteMutex(const QUuid& assetID) {
-    static QHash<QUuid, std::weak_ptr<AsyncMutex>> gates;
-    gates.removeIf([](auto gate) { return gate.value().expired(); });
-    auto gate = gates.value(assetID).lock();
-    if (!gate)
-        gates[assetID] = gate = std::make_shared<AsyncMutex>();
-    return gate;
+    static QHash<QUuid, std::weak_ptr<AsyncMutex>> mutexes;
+    mutexes.removeIf([](auto entry) { return entry.value().expired(); });
+    auto mutex = mutexes.value(assetID).lock();
+    if (!mutex)
+        mutexes[assetID] = mutex = std::make_shared<AsyncMutex>();
+    return mutex;
 }
 
 bool NeedsKeywordWrite(const Asset& asset) {
-    const auto only = asset.GetUnsentFields();
-    return !only || std::ranges::find(*only, FieldDef::Keywords) != only->end();
+    const auto unsentFields = asset.GetUnsentFields();
+    return !unsentFields || std::ranges::find(*unsentFields, FieldDef::Keywords) != unsentFields->end();
 }
 
 /// Whether the portal has not taken what it was sent, as it does now and then at the first attempt.
@@ -69,14 +69,14 @@ std::vector<FieldDef> GetRefusedFields(const KRT_Contribution& answer) {
 /// Whether the portal has taken the keywords. It may never list some of them. But of a new file it may have found some
 /// itself, and dropped the others at the first attempt.
 bool HasAcceptedKeywords(const KRT_Contribution& answer, const std::vector<KRT_SubmissionTermUpdate>& keywords,
-                         bool isNew) {
+                         bool requireAll) {
     const auto isListed = [&](const KRT_SubmissionTermUpdate& sent) {
-        return std::ranges::any_of(answer.keywords, [&](const auto& own) {
-            return (sent.term_id && sent.term_id == own.term_id)
-                   || KeywordText::Normalize(sent.term) == KeywordText::Normalize(own.term);
+        return std::ranges::any_of(answer.keywords, [&](const auto& accepted) {
+            return (sent.term_id && sent.term_id == accepted.term_id)
+                   || KeywordText::Normalize(sent.term) == KeywordText::Normalize(accepted.term);
         });
     };
-    return isNew ? std::ranges::all_of(keywords, isListed) : std::ranges::any_of(keywords, isListed);
+    return requireAll ? std::ranges::all_of(keywords, isListed) : std::ranges::any_of(keywords, isListed);
 }
 
 QString FormatAnswer(const char* label, const KRT_Contribution& answer) {
@@ -105,17 +105,18 @@ QStringList AssetMetadataWriter::KeywordsWithoutTerm(const Asset& asset) {
     if (texts.isEmpty())
         return texts;
     // The agency may know a term by another ID now, so their texts tell.
-    const auto textOf = [](qint32 id) { return KeywordText::Normalize(Dbs::Terms()[id]->Text()); };
-    QSet<QString> terms;
+    const auto getText = [](qint32 id) { return KeywordText::Normalize(Dbs::Terms()[id]->Text()); };
+    QSet<QString> termTexts;
     for (const qint32 id : asset.TermRefs().IDs)
-        terms << textOf(id);
+        termTexts << getText(id);
     // What they meant in the keyword language in which they were looked up counts, also if that is another one now.
     const PersistableRootCollection<Tag>& tags = Dbs::Tags();
     texts.removeIf([&](const QString& text) {
         const auto tag = tags[text];
-        return terms.contains(KeywordText::Normalize(text))
-               || (tag
-                   && std::ranges::any_of(tag->TermRefs().IDs, [&](qint32 id) { return terms.contains(textOf(id)); }));
+        return termTexts.contains(KeywordText::Normalize(text))
+               || (tag && std::ranges::any_of(tag->TermRefs().IDs, [&](qint32 id) {
+                       return termTexts.contains(getText(id));
+                   }));
     });
     return texts;
 }
@@ -134,13 +135,13 @@ bool AssetMetadataWriter::HasUnsentEdits(const Asset& asset) {
 bool AssetMetadataWriter::HasChanged(const AssetFields& before, const AssetFields& now) {
     if (&before == &now)
         return false;
-    AssetFields expected = before;
-    expected.Set(AssetFlag::HasThumbWithoutWatermark, now.Has(AssetFlag::HasThumbWithoutWatermark));
-    expected.UpdatedAt = now.UpdatedAt;
-    expected.VisualSuggestions = now.VisualSuggestions;
-    expected.Statistics = now.Statistics;
-    expected.PortalState = now.PortalState;
-    return expected != now;
+    AssetFields expectedFields = before;
+    expectedFields.Set(AssetFlag::HasThumbWithoutWatermark, now.Has(AssetFlag::HasThumbWithoutWatermark));
+    expectedFields.UpdatedAt = now.UpdatedAt;
+    expectedFields.VisualSuggestions = now.VisualSuggestions;
+    expectedFields.Statistics = now.Statistics;
+    expectedFields.PortalState = now.PortalState;
+    return expectedFields != now;
 }
 
 void AssetMetadataWriter::RequireFieldRules(const Asset& asset) {
@@ -158,38 +159,39 @@ bool AssetMetadataWriter::IsBeingWritten(const QUuid& assetID) {
 }
 
 Task<> AssetMetadataWriter::WaitForWritesAsync(QUuid assetID, std::stop_token stop) {
-    const auto gate = GetWriteMutex(assetID);
-    co_await gate->LockAsync(std::move(stop));
+    const auto mutex = GetWriteMutex(assetID);
+    co_await mutex->LockAsync(std::move(stop));
 }
 
 Task<KRT_Contribution> AssetMetadataWriter::WriteAsync() {
     RequireFieldRules(*asset_);
-    const auto gate = GetWriteMutex(asset_->ID());
-    const auto pass = co_await gate->LockAsync(stop_);
+    const auto mutex = GetWriteMutex(asset_->ID());
+    const auto lock = co_await mutex->LockAsync(stop_);
     // Keywords are written as a whole. And should no answer come, only what the portal had just before tells whether
     // somebody has changed a field there since. So the portal's news come last before the write.
     if (asset_->StockDirty())
         while (const auto batch = asset_->Batch()) {
             if (NeedsKeywordWrite(*asset_))
                 co_await CheckKeywordsAsync(asset_->TermRefs());
-            const auto lastNews = asset_->KRTUpdatedAt();
-            const auto news = co_await KRTCmd::GetContributionAsync(batch->KRTID(), asset_->KRTID(), stop_);
+            const auto lastUpdate = asset_->KRTUpdatedAt();
+            const auto contribution = co_await KRTCmd::GetContributionAsync(batch->KRTID(), asset_->KRTID(), stop_);
             // Another answer may have overtaken this one, and tell of what has come since.
-            if (asset_->KRTUpdatedAt() != lastNews)
+            if (asset_->KRTUpdatedAt() != lastUpdate)
                 continue;
-            MergePortalChanges(*asset_, news);
+            MergePortalChanges(*asset_, contribution);
             if (!NeedsKeywordWrite(*asset_) || checkedTerms_ == asset_->TermRefs())
                 break;
         }
     auto answer = co_await AttemptWriteAsync(true);
     // A second refusal is final. But what the portal reads in the file may take away keywords that it had taken.
-    for (int writes = 1; wasOverwrittenByPortal_ || IsRefused(answer); ++writes) {
-        if (writes >= (answer.HasErrors() && !wasOverwrittenByPortal_ ? 2 : 3))
+    for (int attempts = 1; wasOverwrittenByPortal_ || IsRefused(answer); ++attempts) {
+        if (attempts >= (answer.HasErrors() && !wasOverwrittenByPortal_ ? 2 : 3))
             break;
-        const auto next = co_await AttemptWriteAsync(false);
+        const auto nextAnswer = co_await AttemptWriteAsync(false);
         VL::ReportAppEvent(AppEvent::MetadataSentTwice, nullptr,
-                           AsLogStr() + FormatAnswer("First answer", answer) + FormatAnswer("Second answer", next));
-        answer = next;
+                           AsLogStr() + FormatAnswer("First answer", answer)
+                               + FormatAnswer("Second answer", nextAnswer));
+        answer = nextAnswer;
     }
     if (const QString reason = GetRefusalReason(answer); !reason.isEmpty())
         throw MetadataRefused(reason, answer);
@@ -207,47 +209,47 @@ Task<> AssetMetadataWriter::CheckKeywordsAsync(TermRefs terms) {
     }
     const auto check = co_await QueryValidKeywords(terms, MaxKeywords, stop_);
     checkedTerms_ = terms;
-    keywords_ = check.Keywords;
-    hasAllKeywords_ = check.IsComplete;
+    validKeywords_ = check.Keywords;
+    areKeywordsComplete_ = check.IsComplete;
 }
 
-Task<KRT_Contribution> AssetMetadataWriter::AttemptWriteAsync(bool isFirst) {
-    const Asset copy(*asset_);
-    if (NeedsKeywordWrite(copy))
-        co_await CheckKeywordsAsync(copy.TermRefs());
-    if (copy.StockDirty()) {
-        Asset sent(copy);
+Task<KRT_Contribution> AssetMetadataWriter::AttemptWriteAsync(bool isFirstAttempt) {
+    const Asset written(*asset_);
+    if (NeedsKeywordWrite(written))
+        co_await CheckKeywordsAsync(written.TermRefs());
+    if (written.StockDirty()) {
+        Asset unconfirmed(written);
         // Times there may lack the parts of a second.
-        sent.SetKRTUpdatedAt(KRT::GetPortalTime().AddSeconds(-1));
-        asset_->TrackWrite(sent);
+        unconfirmed.SetKRTUpdatedAt(KRT::GetPortalTime().AddSeconds(-1));
+        asset_->TrackWrite(unconfirmed);
         // Or after a kill an edit that is taken back would look as if the portal had never got it.
         co_await SaveOrThrowAsync();
     }
-    auto answer = co_await KRTCmd::UpdateContributionMetadataAsync(copy, keywords_, stop_);
-    if (answer.id != copy.KRTID())
+    auto answer = co_await KRTCmd::UpdateContributionMetadataAsync(written, validKeywords_, stop_);
+    if (answer.id != written.KRTID())
         throw APIParseException(nullptr);
     if (answer.UploadIsInvalid())
         throw UnusableFile();
 
     // Its own keywords in the place of those that it was sent are as good as none.
-    if (NeedsKeywordWrite(copy) && !keywords_.empty()
-        && !HasAcceptedKeywords(answer, keywords_, isFirst && copy.NeedsFullWrite()))
+    if (NeedsKeywordWrite(written) && !validKeywords_.empty()
+        && !HasAcceptedKeywords(answer, validKeywords_, isFirstAttempt && written.NeedsFullWrite()))
         answer.keywords.clear();
 
-    const bool isUnchanged = !HasChanged(copy.Data(), asset_->Data());
-    bool hasNews = false;
+    const bool isUnchanged = !HasChanged(written.Data(), asset_->Data());
+    bool hasPortalChanges = false;
     if (GetRefusalReason(answer).isEmpty()) {
-        hasNews = asset_->ConfirmWrite(copy, answer.BuildPortalVersion(copy));
+        hasPortalChanges = asset_->ConfirmWrite(written, answer.BuildPortalVersion(written));
     } else {
-        Asset told = answer.BuildPortalVersion(*asset_);
+        Asset portalVersion = answer.BuildPortalVersion(*asset_);
         // Or the second attempt would not name them.
         if (answer.keywords.empty())
-            told.SetTermRefs({});
-        hasNews = asset_->MergePortalChanges(told, GetRefusedFields(answer));
+            portalVersion.SetTermRefs({});
+        hasPortalChanges = asset_->MergePortalChanges(portalVersion, GetRefusedFields(answer));
     }
-    wasOverwrittenByPortal_ = copy.FileNotReadByPortal() && !asset_->FileNotReadByPortal() && asset_->StockDirty();
+    wasOverwrittenByPortal_ = written.FileNotReadByPortal() && !asset_->FileNotReadByPortal() && asset_->StockDirty();
     // An undo would bring back what was replaced.
-    if (hasNews)
+    if (hasPortalChanges)
         Dbs::UndoHandler().Clear();
     if (isUnchanged)
         sentFields_ = asset_->SharedData();
@@ -260,14 +262,14 @@ QString AssetMetadataWriter::GetRefusalReason(const KRT_Contribution& answer) co
         return answer.ErrorStr().isEmpty() ? Env::rsc(Phrase::PortalDoesNotAcceptYet) : answer.ErrorStr();
     if (IsRefused(answer))
         return Env::rsc(Phrase::PortalAcceptedNoKeywords);
-    return hasAllKeywords_ ? QString() : Env::rsc(Phrase::KeywordWithoutTextNotSent);
+    return areKeywordsComplete_ ? QString() : Env::rsc(Phrase::KeywordWithoutTextNotSent);
 }
 
 QString AssetMetadataWriter::AsLogStr() const {
     const auto batch = asset_->Batch();
     return QStringLiteral("Batch: %1\nTerms: %2\nSent: %3")
         .arg(batch ? batch->KRTID() : QString(), asset_->TermRefs().AsLogStr(),
-             QString::fromUtf8(Json::Write(keywords_)));
+             QString::fromUtf8(Json::Write(validKeywords_)));
 }
 
 } // namespace Velmora

@@ -57,15 +57,15 @@ public:
 
 private:
     Task<> CheckKeywordsAsync(TermRefs terms);
-    Task<KRT_Contribution> AttemptWriteAsync(bool isFirst);
+    Task<KRT_Contribution> AttemptWriteAsync(bool isFirstAttempt);
     QString GetRefusalReason(const KRT_Contribution& answer) const;
 
     const std::shared_ptr<Asset> asset_;
     const std::stop_token stop_;
     std::optional<TermRefs> checkedTerms_;
-    std::vector<KRT_SubmissionTermUpdate> keywords_;
+    std::vector<KRT_SubmissionTermUpdate> validKeywords_;
     /// Whether those are all of them.
-    bool hasAllKeywords_ = true;
+    bool areKeywordsComplete_ = true;
     /// Whether the portal has read the file between the latest write and its answer, and the asset is not as written
     /// there.
     bool wasOverwrittenByPortal_ = false;

@@ -39,7 +39,7 @@ bool AssetSubmission::IsAutoSubmitDisabled(const Asset& asset) {
 }
 
 bool AssetSubmission::RecordJobResult(const HistoryItem& job, const std::exception_ptr& failure,
-                                      AssetStatus submitted) {
+                                      AssetStatus submittedStatus) {
     const bool isSubmittedAlready = IsSubmittedAlready(failure);
     if (failure && !isSubmittedAlready) {
         AddToHistory(job, failure);
@@ -48,13 +48,14 @@ bool AssetSubmission::RecordJobResult(const HistoryItem& job, const std::excepti
     QString result = Env::rsc(Phrase::OK);
     if (isSubmittedAlready) {
         result += u", " % Env::rsc(Phrase::AlreadySubmitted);
-        if (const auto* already = CastFailure<SubmittedAlready>(failure))
-            ApplyUnrecordedSubmission(already->Contribution());
+        if (const auto* submission = CastFailure<SubmittedAlready>(failure))
+            ApplyUnrecordedSubmission(submission->Contribution());
         else
-            MarkSubmitted(submitted);
+            MarkSubmitted(submittedStatus);
     }
-    if (const QStringList left = AssetMetadataWriter::KeywordsAwaitingChoice(asset_); !left.isEmpty())
-        result += u", " % Env::rsc(Phrase::KeywordsNotSubmitted, left.join(u", "));
+    if (const QStringList unsentKeywords = AssetMetadataWriter::KeywordsAwaitingChoice(asset_);
+        !unsentKeywords.isEmpty())
+        result += u", " % Env::rsc(Phrase::KeywordsNotSubmitted, unsentKeywords.join(u", "));
     Dbs::History().Add(job, result);
     return true;
 }
@@ -65,18 +66,18 @@ void AssetSubmission::ApplyUnrecordedSubmission(const KRT_Contribution& contribu
     // What an upload had written before it was cut short still counts as unsent.
     AssetMetadataWriter::MergePortalChanges(asset_, contribution);
     // A state that isn't known here says only that it is on its way.
-    const AssetStatus outcome = contribution.Status();
-    MarkSubmitted(outcome == AssetStatus::Unknown ? AssetStatus::Submitted : outcome, contribution.SubmittedAt());
+    const AssetStatus status = contribution.Status();
+    MarkSubmitted(status == AssetStatus::Unknown ? AssetStatus::Submitted : status, contribution.SubmittedAt());
 }
 
-void AssetSubmission::MarkSubmitted(AssetStatus outcome, std::optional<DateTime> at) {
+void AssetSubmission::MarkSubmitted(AssetStatus status, std::optional<DateTime> submittedAt) {
     // A moment later the form would drop what was typed. Other assets can wait until it is whole.
     if (Dbs::UndoHandler().IsBeingEdited(asset_.ID()))
         Dbs::UndoHandler().FinalCommitRequested(asset_.ID());
     canSendLateEdits_ = !asset_.HasErrors() && !AssetMetadataWriter::HasKeywordsToLookUp(asset_);
     asset_.SetCoreSubmittedWithVL(true);
     asset_.SetKRTUpdatedAt(KRT::GetPortalTime());
-    asset_.ApplySubmissionResult(outcome, at);
+    asset_.ApplySubmissionResult(status, submittedAt);
     asset_.SetCoreLateEditsUnreported(AssetMetadataWriter::HasUnsentEdits(asset_));
 }
 
@@ -126,7 +127,7 @@ Task<> AssetSubmission::ResubmitWithRetriesAsync() {
 }
 
 /// With its new files, if it has any. An uploaded asset can get another file while it has errors.
-Task<> AssetSubmission::SendFilesAndSubmitAsync(AssetStatus submitted, QString bucket, HistoryItem* job) {
+Task<> AssetSubmission::SendFilesAndSubmitAsync(AssetStatus submittedStatus, QString bucket, HistoryItem* job) {
     AssetMetadataWriter::RequireFieldRules(asset_);
     if (asset_.ReImported()) {
         // What the portal reads in another file may take the place of what it has.
@@ -138,14 +139,14 @@ Task<> AssetSubmission::SendFilesAndSubmitAsync(AssetStatus submitted, QString b
         co_await files.RequireUnchangedAsync();
         asset_.MarkFileSent();
     }
-    co_await WriteAndSubmitAsync(submitted);
+    co_await WriteAndSubmitAsync(submittedStatus);
 }
 
-Task<> AssetSubmission::LinkReleasesAsync() {
+Task<> AssetSubmission::LinkReleasesIfNeededAsync() {
     if (ReleaseUpload::AreLinked(context_))
         co_return;
-    ReleaseUpload releases(context_);
-    co_await releases.LinkReleasesAsync();
+    ReleaseUpload upload(context_);
+    co_await upload.LinkReleasesAsync();
 }
 
 void AssetSubmission::RequireReadyToSubmit() const {
@@ -160,7 +161,7 @@ void AssetSubmission::RequireReadyToSubmit() const {
 }
 
 /// While the portal is busy the user may cancel, or go on editing. So each attempt starts with the asset as it is then.
-Task<> AssetSubmission::WriteAndSubmitAsync(AssetStatus submitted) {
+Task<> AssetSubmission::WriteAndSubmitAsync(AssetStatus submittedStatus) {
     co_await WaitForSubmittable();
     for (RetrySchedule attempts({5'000, 30'000});; co_await attempts.PauseAsync(stop_)) {
         // Also after a kill nobody would know.
@@ -169,7 +170,7 @@ Task<> AssetSubmission::WriteAndSubmitAsync(AssetStatus submitted) {
             asset_.SetCoreSubmissionInDoubt(false);
             std::rethrow_exception(failure);
         }
-        const auto refusal = co_await SendSubmitAsync(submitted);
+        const auto refusal = co_await SendSubmitRequestAsync(submittedStatus);
         if (!refusal)
             co_return;
         if (!IsTemporaryRefusal(refusal) || !attempts.ShouldRetryAfter(refusal))
@@ -188,9 +189,9 @@ bool AssetSubmission::IsBeingEdited() const {
 /// Typed keywords reach the portal only by the terms that they turn out to mean.
 Task<> AssetSubmission::LookUpKeywordsAsync() const {
     // Others may be typed meanwhile.
-    for (QHash<QString, QString> asked;
-         AssetMetadataWriter::HasKeywordsToLookUp(asset_) && asked != asset_.Keywords().AutoMatch;) {
-        asked = asset_.Keywords().AutoMatch;
+    for (QHash<QString, QString> lookedUp;
+         AssetMetadataWriter::HasKeywordsToLookUp(asset_) && lookedUp != asset_.Keywords().AutoMatch;) {
+        lookedUp = asset_.Keywords().AutoMatch;
         const auto failure =
             co_await CatchFailure(Macro_LookupKeywords::MatchPendingKeywordsAsync({context_.Asset}, stop_));
         if (IsOutage(failure))
@@ -212,7 +213,7 @@ Task<> AssetSubmission::WriteLastEditsAsync() {
         co_await context_.WaitForUser([this] { return IsBeingEdited(); });
         co_await LookUpKeywordsAsync();
         RequireReadyToSubmit();
-        co_await LinkReleasesAsync();
+        co_await LinkReleasesIfNeededAsync();
         contribution = co_await metadata.WriteAsync();
         // After a kill nothing else would tell what the reviewers got.
         co_await SaveOrThrowAsync();
@@ -239,19 +240,19 @@ Task<> AssetSubmission::WriteLastEditsAsync() {
 
 /// Returns why the portal has not taken it. Nobody may cancel it, or the asset would be in doubt, as it is when this
 /// throws.
-Task<Failure> AssetSubmission::SendSubmitAsync(AssetStatus submitted) {
+Task<Failure> AssetSubmission::SendSubmitRequestAsync(AssetStatus submittedStatus) {
     auto failure = co_await CatchFailure(KRTCmd::SubmitContributionAsync(asset_, {}));
     if (!failure) {
         // At once, or the user could go on editing what the portal no longer takes.
-        MarkSubmitted(submitted);
+        MarkSubmitted(submittedStatus);
         co_await BatchOnKRT::LogReleases(asset_.BatchID(), AppEvent::SubmittedReleases, stop_);
         co_return failure;
     }
     // It may be only the answer that got lost.
-    const auto now = co_await GetContributionAsync({});
-    VL::ReportAppEvent(AppEvent::SubmitCallFailed, failure, QString::fromUtf8(Json::Write(now)));
-    if (now.HasUnrecordedSubmission(asset_)) {
-        ApplyUnrecordedSubmission(now);
+    const auto contribution = co_await GetContributionAsync({});
+    VL::ReportAppEvent(AppEvent::SubmitCallFailed, failure, QString::fromUtf8(Json::Write(contribution)));
+    if (contribution.HasUnrecordedSubmission(asset_)) {
+        ApplyUnrecordedSubmission(contribution);
         co_return {};
     }
     asset_.SetCoreSubmissionInDoubt(false);
@@ -288,7 +289,7 @@ Task<> AssetSubmission::SendLateEditsAsync() {
 }
 
 Task<> AssetSubmission::WriteLateEditsAsync() {
-    co_await LinkReleasesAsync();
+    co_await LinkReleasesIfNeededAsync();
     co_await AssetMetadataWriter::PushAsync(context_.Asset, stop_);
 }
 

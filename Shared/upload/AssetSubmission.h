@@ -25,18 +25,18 @@ public:
 private:
     /// Tells how the job went. True when the asset is submitted: where the portal had taken it before, it is marked
     /// now.
-    bool RecordJobResult(const HistoryItem& job, const std::exception_ptr& failure, AssetStatus submitted);
+    bool RecordJobResult(const HistoryItem& job, const std::exception_ptr& failure, AssetStatus submittedStatus);
     /// Takes over what came of a submission that the asset knew nothing of.
     void ApplyUnrecordedSubmission(const KRT_Contribution& contribution);
-    void MarkSubmitted(AssetStatus outcome, std::optional<DateTime> at = {});
-    Task<> SendFilesAndSubmitAsync(AssetStatus submitted, QString bucket, HistoryItem* job);
-    Task<> LinkReleasesAsync();
+    void MarkSubmitted(AssetStatus status, std::optional<DateTime> submittedAt = {});
+    Task<> SendFilesAndSubmitAsync(AssetStatus submittedStatus, QString bucket, HistoryItem* job);
+    Task<> LinkReleasesIfNeededAsync();
     void RequireReadyToSubmit() const;
-    Task<> WriteAndSubmitAsync(AssetStatus submitted);
+    Task<> WriteAndSubmitAsync(AssetStatus submittedStatus);
     bool IsBeingEdited() const;
     Task<> LookUpKeywordsAsync() const;
     Task<> WriteLastEditsAsync();
-    Task<Failure> SendSubmitAsync(AssetStatus submitted);
+    Task<Failure> SendSubmitRequestAsync(AssetStatus submittedStatus);
     /// After a submission that has gone well.
     Task<> FinishSubmissionAsync();
     Task<> SendLateEditsAsync();

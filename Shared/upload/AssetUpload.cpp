@@ -42,13 +42,13 @@ Task<> AssetUpload::UploadAssetWithRetriesAsync() {
         HistoryItem job = NewHistoryItem(Phrase::Upload, Phrase::UploadingAgain, attempts.GetRetryNumber());
         const QString bucket = Dbs::Options().UploadRegionBucket(asset_.Type(), attempts.GetRetryNumber() > 0);
         const auto failure = co_await CatchFailure(UploadAssetAsync(bucket, &job));
-        const bool goesOn = failure && attempts.ShouldRetryAfter(failure);
+        const bool willRetry = failure && attempts.ShouldRetryAfter(failure);
         if (failure)
             VL::ReportAppEvent(AppEvent::AssetUploadFailed, failure);
         // The portal loses a new contribution now and then. That is worth telling only when it is the end.
-        if (!goesOn || !CastFailure<APIContributionNotFoundException>(failure))
+        if (!willRetry || !CastFailure<APIContributionNotFoundException>(failure))
             AddToHistory(job, failure);
-        if (goesOn)
+        if (willRetry)
             co_await attempts.PauseAsync(stop_);
         else if (failure)
             LeaveQueue(AssetStatus::Ready, failure);
@@ -58,21 +58,21 @@ Task<> AssetUpload::UploadAssetWithRetriesAsync() {
             co_await CatchFailure(BatchOnKRT::UpdateFromKRT(asset_.BatchID(), stop_));
         if (!failure)
             co_return co_await WriteUnsentEditsAsync(metadataRefusal_);
-        if (!goesOn)
+        if (!willRetry)
             std::rethrow_exception(failure);
     }
 }
 
 Task<> AssetUpload::UploadAssetAsync(QString bucket, HistoryItem* job) {
     AssetMetadataWriter::RequireFieldRules(asset_);
-    const Leftover left = asset_.IsOnKRT() ? co_await CleanUpInterruptedUploadAsync() : Leftover::Nothing;
-    if (left == Leftover::Submission)
+    const Leftover leftover = asset_.IsOnKRT() ? co_await CleanUpInterruptedUploadAsync() : Leftover::Nothing;
+    if (leftover == Leftover::Submission)
         co_return QueueForSubmissionCheck();
-    if (left == Leftover::Nothing) {
+    if (leftover == Leftover::Nothing) {
         co_await RequireFilesAsync();
         co_await CreateContributionAsync(bucket);
     }
-    if (const auto failure = co_await CatchFailure(UploadFilesAndMetadataAsync(job, left == Leftover::WholeFile))) {
+    if (const auto failure = co_await CatchFailure(UploadFilesAndMetadataAsync(job, leftover == Leftover::WholeFile))) {
         if (IsSubmittedAlready(failure))
             co_return QueueForSubmissionCheck();
         // The portal's file may be the only one that is left.
@@ -92,16 +92,16 @@ Task<> AssetUpload::UploadAssetAsync(QString bucket, HistoryItem* job) {
 }
 
 Task<AssetUpload::Leftover> AssetUpload::CleanUpInterruptedUploadAsync() {
-    std::optional<KRT_Contribution> left;
+    std::optional<KRT_Contribution> contribution;
     try {
-        left = co_await GetContributionAsync(stop_);
+        contribution = co_await GetContributionAsync(stop_);
     } catch (const APIHttpException&) {
         if (!IsNotFound(std::current_exception()))
             throw;
     }
-    if (left && left->HasUnrecordedSubmission(asset_))
+    if (contribution && contribution->HasUnrecordedSubmission(asset_))
         co_return Leftover::Submission;
-    if (left && co_await HasCurrentFileAsync(*left))
+    if (contribution && co_await HasCurrentFileAsync(*contribution))
         co_return Leftover::WholeFile;
     co_await RequireFilesAsync();
     if (const auto failure = co_await DiscardContributionAsync())
@@ -112,9 +112,11 @@ Task<AssetUpload::Leftover> AssetUpload::CleanUpInterruptedUploadAsync() {
 /// Whether it has the file that the asset has now.
 Task<bool> AssetUpload::HasCurrentFileAsync(KRT_Contribution contribution) const {
     // An illustration may have two files, and the portal speaks of one.
-    const bool isSure = asset_.AssetMediaType() != MediaType::Illustration
-                        || !co_await OnPool([copy = Asset(asset_)] { return copy.PhysicalUploadFilesFound(); });
-    co_return contribution.file_uploaded && !contribution.UploadIsInvalid() && !asset_.ReImported() && isSure;
+    const bool canKeepPortalFile =
+        asset_.AssetMediaType() != MediaType::Illustration
+        || !co_await OnPool([asset = Asset(asset_)] { return asset.PhysicalUploadFilesFound(); });
+    co_return contribution.file_uploaded && !contribution.UploadIsInvalid() && !asset_.ReImported()
+        && canKeepPortalFile;
 }
 
 void AssetUpload::RequireBatchOnPortal() const {
@@ -142,10 +144,10 @@ Task<> AssetUpload::CreateContributionAsync(QString bucket) {
     RequireBatchAcceptsAsset();
     if (asset_.Batch()->StockDirty())
         Macros::UpdateBatches().Request(asset_.BatchID());
-    co_await RetryWhileBusyAsync([&] { return AskForContributionAsync(bucket); }, stop_);
+    co_await RetryWhileBusyAsync([&] { return RequestContributionAsync(bucket); }, stop_);
 }
 
-Task<> AssetUpload::AskForContributionAsync(QString bucket) {
+Task<> AssetUpload::RequestContributionAsync(QString bucket) {
     if (asset_.PartlyUploaded())
         co_await BatchOnKRT::DeleteOrphansAsync(context_.Asset, stop_);
     ThrowIfStopped(stop_);
@@ -153,10 +155,10 @@ Task<> AssetUpload::AskForContributionAsync(QString bucket) {
     asset_.MarkContributionRequested(KRT::GetPortalTime());
     co_await SaveOrThrowAsync();
     try {
-        const auto created = co_await KRTCmd::CreateContributionAsync(asset_, bucket, stop_);
-        if (created.contribution_id.isEmpty())
+        const auto answer = co_await KRTCmd::CreateContributionAsync(asset_, bucket, stop_);
+        if (answer.contribution_id.isEmpty())
             throw APIParseException(nullptr);
-        asset_.SetNewContribution(created.contribution_id, ReleaseUpload::GetReleaseKeys(asset_));
+        asset_.SetNewContribution(answer.contribution_id, ReleaseUpload::GetReleaseKeys(asset_));
     } catch (const std::exception&) {
         const auto* refusal = CastFailure<APIHttpException>(std::current_exception());
         const bool isBusy = refusal && refusal->Text().contains(PortalProtocol::Marker::CreationBusy);
@@ -168,12 +170,12 @@ Task<> AssetUpload::AskForContributionAsync(QString bucket) {
     }
 }
 
-Task<> AssetUpload::UploadFilesAndMetadataAsync(HistoryItem* job, bool hasFiles) {
-    areFilesSent_ = hasFiles;
+Task<> AssetUpload::UploadFilesAndMetadataAsync(HistoryItem* job, bool areFilesOnPortal) {
+    areFilesSent_ = areFilesOnPortal;
     // Or the next start would make another contribution for it.
     co_await SaveOrThrowAsync();
     AssetFileUpload files(context_, *job);
-    if (!hasFiles)
+    if (!areFilesOnPortal)
         co_await files.UploadAsync();
     areFilesSent_ = true;
     asset_.SetRawUploadedAt(DateTime::UtcNow());

@@ -24,8 +24,8 @@ private:
     void RequireBatchOnPortal() const;
     void RequireBatchAcceptsAsset() const;
     Task<> CreateContributionAsync(QString bucket);
-    Task<> AskForContributionAsync(QString bucket);
-    Task<> UploadFilesAndMetadataAsync(HistoryItem* job, bool hasFiles);
+    Task<> RequestContributionAsync(QString bucket);
+    Task<> UploadFilesAndMetadataAsync(HistoryItem* job, bool areFilesOnPortal);
     Task<KRT_Contribution> WriteMetadataAsync(AssetMetadataWriter* metadata);
 
     /// The files were sent, and then the portal confirmed them.

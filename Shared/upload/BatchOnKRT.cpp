@@ -36,10 +36,10 @@ bool LacksUsableFile(const KRT_Contribution& contribution) {
 
 /// Whether an upload from here has left it behind. Anything else may be on its way from the web site or from another
 /// computer, and the portal may be late to confirm the file of an asset that counts as uploaded.
-bool IsAbandonedUpload(const KRT_Contribution& contribution, const Batch& batch, const Asset* own) {
+bool IsAbandonedUpload(const KRT_Contribution& contribution, const Batch& batch, const Asset* uploadingAsset) {
     if (const auto asset = Dbs::Assets().GetForKRTID(contribution.id))
         return asset->PartlyUploaded() && !asset->IsInQueue() && !asset->IsUploading();
-    return BatchOnKRT::IsOrphan(contribution, batch, own);
+    return BatchOnKRT::IsOrphan(contribution, batch, uploadingAsset);
 }
 
 /// Whether the portal made it while the asset's request for one could arrive.
@@ -53,9 +53,9 @@ Task<KRT_SubmissionBatch> FindEmptyAsync(Batch batch, std::stop_token stop) {
     for (int page = 1;; ++page) {
         const auto answer = co_await KRTCmd::GetSubmissionBatchesAsync(page, Dbs::Admin().Data().IntegrationID, stop);
         for (const KRT_SubmissionBatch& found : answer.items) {
-            const auto known = Dbs::Batches().GetForKRTID(found.id);
+            const auto localBatch = Dbs::Batches().GetForKRTID(found.id);
             if (found.submission_name == batch.Name() && found.Type() == batch.Type() && found.contributions_count == 0
-                && found.Status() != BatchStatus::Closed && (!known || known->LocalAssetCount() == 0))
+                && found.Status() != BatchStatus::Closed && (!localBatch || localBatch->LocalAssetCount() == 0))
                 co_return found;
         }
         if (answer.items.empty() || !answer.meta || answer.meta->total_items <= page * PortalProtocol::BatchPageSize)
@@ -83,18 +83,18 @@ Task<QString> CreateOrFindAsync(Batch batch, std::stop_token stop) {
 }
 
 /// A sync that listed the batches before their creator knew the ID has taken the batch for an unknown one.
-void MergeDuplicateBatch(const QString& krtID, const QUuid& creator) {
-    const auto twin = Dbs::Batches().GetForKRTID(krtID);
-    if (!twin || twin->ID() == creator)
+void MergeDuplicateBatch(const QString& krtID, const QUuid& batchID) {
+    const auto duplicate = Dbs::Batches().GetForKRTID(krtID);
+    if (!duplicate || duplicate->ID() == batchID)
         return;
-    for (const auto& asset : twin->Assets()) {
+    for (const auto& asset : duplicate->Assets()) {
         const auto copy = std::make_shared<Asset>(*asset);
-        copy->SetBatchID(creator);
+        copy->SetBatchID(batchID);
         Dbs::Assets().AddOrUpdate(copy, false);
     }
     const QUuid active = Dbs::Admin().Data().ActiveBatchID;
-    Dbs::Batches().Remove(twin);
-    Dbs::Admin().SetActiveBatchID(active == twin->ID() ? creator : active);
+    Dbs::Batches().Remove(duplicate);
+    Dbs::Admin().SetActiveBatchID(active == duplicate->ID() ? batchID : active);
 }
 
 void MarkGoneFromPortal(const QUuid& batchID) {
@@ -117,7 +117,8 @@ Task<> BatchOnKRT::CreateOnKRTWithRetriesAsync(QUuid batchID, std::stop_token st
         AddToHistory(job, failure);
         if (!failure) {
             // One whose type was changed meanwhile needs another.
-            if (const auto now = Dbs::Batches()[batchID]; now && now->Status() == BatchStatus::Ready)
+            if (const auto currentBatch = Dbs::Batches()[batchID];
+                currentBatch && currentBatch->Status() == BatchStatus::Ready)
                 co_await CreateOnKRTWithRetriesAsync(batchID, stop);
             co_return;
         }
@@ -128,25 +129,25 @@ Task<> BatchOnKRT::CreateOnKRTWithRetriesAsync(QUuid batchID, std::stop_token st
 }
 
 Task<> BatchOnKRT::CreateOnKRTAsync(QUuid batchID, std::stop_token stop) {
-    const auto sent = CopyBatch(batchID);
-    if (!sent || sent->Status() != BatchStatus::Ready)
+    const auto sentBatch = CopyBatch(batchID);
+    if (!sentBatch || sentBatch->Status() != BatchStatus::Ready)
         co_return;
-    const QString id = co_await CreateOrFindAsync(*sent, stop);
-    const auto now = Dbs::Batches()[batchID];
-    if (!now)
+    const QString krtID = co_await CreateOrFindAsync(*sentBatch, stop);
+    const auto currentBatch = Dbs::Batches()[batchID];
+    if (!currentBatch)
         co_return;
     // The portal never changes a type. The empty one that it has made does no harm.
-    if (now->Type() != sent->Type())
+    if (currentBatch->Type() != sentBatch->Type())
         co_return;
-    MergeDuplicateBatch(id, batchID);
+    MergeDuplicateBatch(krtID, batchID);
     const auto batch = CopyBatch(batchID);
     batch->Change([&](BatchFields& f) {
-        f.KRTID = id;
+        f.KRTID = krtID;
         f.KRTCreatedAt = DateTime::Now();
         f.Status = BatchStatus::Active;
     });
     // Edited while it still counted as local: the next refresh would undo that.
-    batch->TrackEdit(*sent);
+    batch->TrackEdit(*sentBatch);
     Dbs::Batches().AddOrUpdate(batch);
     // Or the next start would make it again, and be refused.
     co_await SaveOrThrowAsync();
@@ -173,7 +174,7 @@ Task<> BatchOnKRT::UpdateFromKRT(QUuid batchID, std::stop_token stop) {
     }
 }
 
-Task<> BatchOnKRT::UpdateFromKRTAndCleanupIfNeededAsync(QUuid batchID, std::shared_ptr<Asset> own,
+Task<> BatchOnKRT::UpdateFromKRTAndCleanupIfNeededAsync(QUuid batchID, std::shared_ptr<Asset> uploadingAsset,
                                                         std::stop_token stop) {
     const QString krtID = GetKRTID(batchID);
     if (krtID.isEmpty() || Dbs::Options().Is(Switch::SkipBatchCleanBeforeUpload))
@@ -185,11 +186,11 @@ Task<> BatchOnKRT::UpdateFromKRTAndCleanupIfNeededAsync(QUuid batchID, std::shar
             co_return;
         const auto contributions = co_await KRTCmd::GetContributionsAsync(krtID, stop);
         // Decided at once for all: an upload may end while the first ones are being deleted.
-        QStringList broken;
+        QStringList abandonedIDs;
         for (const auto& contribution : contributions)
-            if (LacksUsableFile(contribution) && IsAbandonedUpload(contribution, *batch, own.get()))
-                broken << contribution.id;
-        for (const QString& id : broken)
+            if (LacksUsableFile(contribution) && IsAbandonedUpload(contribution, *batch, uploadingAsset.get()))
+                abandonedIDs << contribution.id;
+        for (const QString& id : abandonedIDs)
             co_await KRTCmd::SafeDeleteContributionAsync(krtID, id);
         co_await UpdateFromKRT(batchID, stop);
     } catch (...) {
@@ -197,10 +198,10 @@ Task<> BatchOnKRT::UpdateFromKRTAndCleanupIfNeededAsync(QUuid batchID, std::shar
     }
 }
 
-bool BatchOnKRT::IsOrphan(const KRT_Contribution& contribution, const Batch& batch, const Asset* own) {
+bool BatchOnKRT::IsOrphan(const KRT_Contribution& contribution, const Batch& batch, const Asset* uploadingAsset) {
     if (!contribution.AwaitsFirstFile() || Dbs::Assets().GetForKRTID(contribution.id))
         return false;
-    bool isAskedFor = false;
+    bool wasRequested = false;
     for (const auto& asset : batch.Assets()) {
         const bool lacksAnswer = asset->PartlyUploaded() && !asset->IsOnKRT();
         if (!lacksAnswer || !WasCreatedDuringRequest(*asset, contribution)
@@ -208,11 +209,11 @@ bool BatchOnKRT::IsOrphan(const KRT_Contribution& contribution, const Batch& bat
             || asset->RasterOrigName() != contribution.raster_file_name)
             continue;
         // This one's answer may be on its way.
-        if (asset->IsUploading() && asset.get() != own)
+        if (asset->IsUploading() && asset.get() != uploadingAsset)
             return false;
-        isAskedFor = true;
+        wasRequested = true;
     }
-    return isAskedFor;
+    return wasRequested;
 }
 
 Task<> BatchOnKRT::DeleteOrphansAsync(std::shared_ptr<Asset> asset, std::stop_token stop) {
@@ -220,12 +221,12 @@ Task<> BatchOnKRT::DeleteOrphansAsync(std::shared_ptr<Asset> asset, std::stop_to
     if (krtID.isEmpty())
         co_return;
     const auto contributions = co_await KRTCmd::GetContributionsAsync(krtID, stop);
-    QStringList lost;
+    QStringList orphanIDs;
     for (const auto& contribution : contributions)
         if (const auto batch = asset->Batch(); batch && IsOrphan(contribution, *batch, asset.get()))
-            lost << contribution.id;
+            orphanIDs << contribution.id;
     // Once there is an answer to another request, nobody would look for these.
-    for (const QString& id : lost)
+    for (const QString& id : orphanIDs)
         if (const auto failure = co_await CatchFailure(KRTCmd::DeleteContributionAsync(krtID, id, stop));
             failure && !IsNotFound(failure))
             std::rethrow_exception(failure);

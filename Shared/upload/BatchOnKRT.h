@@ -25,12 +25,14 @@ public:
 
     /// Also frees the places that broken contributions take in a full batch, for the upload of an asset of its own.
     /// Failures are only reported.
-    static Task<> UpdateFromKRTAndCleanupIfNeededAsync(QUuid batchID, std::shared_ptr<Asset> own, std::stop_token stop);
+    static Task<> UpdateFromKRTAndCleanupIfNeededAsync(QUuid batchID, std::shared_ptr<Asset> uploadingAsset,
+                                                       std::stop_token stop);
 
     /// Whether an upload from here has asked for this contribution and got no answer: it is empty, and an asset of the
     /// batch that lacks an answer has its file's name, and asked just before it was made. Such an asset is
     /// PartlyUploaded() without a KRTID(). That upload may still be under way, unless it is the caller's own.
-    static bool IsOrphan(const KRT_Contribution& contribution, const Batch& batch, const Asset* own = nullptr);
+    static bool IsOrphan(const KRT_Contribution& contribution, const Batch& batch,
+                         const Asset* uploadingAsset = nullptr);
 
     /// Clears away what earlier uploads of the asset have lost so.
     static Task<> DeleteOrphansAsync(std::shared_ptr<Asset> asset, std::stop_token stop);

@@ -14,26 +14,26 @@ namespace {
 /// The MD5 of files by their path, size and time. A file isn't read again as long as these stay the same.
 using Digests = std::map<std::tuple<QString, qint64, QDateTime>, QByteArray>;
 
-bool IsChanged(const QString& path, const QString& copyPath, const QByteArray& addedMD5, Digests& digests) {
+bool IsChanged(const QString& originalPath, const QString& copyPath, const QByteArray& md5WhenAdded, Digests& digests) {
     const QFileInfo copy(copyPath);
     // The portal gives only a name, which any file in the working directory may have.
-    if (!copy.isFile() || !QDir::isAbsolutePath(path))
+    if (!copy.isFile() || !QDir::isAbsolutePath(originalPath))
         return false;
-    const QFileInfo original(path);
+    const QFileInfo original(originalPath);
     if (!original.isFile() || !original.isReadable())
         return false;
     if (original.size() != copy.size())
         return true;
     // The copy was made when the file was added.
-    if (addedMD5.isEmpty() || original.lastModified() <= copy.lastModified())
+    if (md5WhenAdded.isEmpty() || original.lastModified() <= copy.lastModified())
         return false;
-    QByteArray& md5 = digests[{path, original.size(), original.lastModified()}];
+    QByteArray& md5 = digests[{originalPath, original.size(), original.lastModified()}];
     if (md5.isEmpty())
-        md5 = Util::CalcMD5FileHash(path);
-    return !md5.isEmpty() && md5 != addedMD5;
+        md5 = Util::CalcMD5FileHash(originalPath);
+    return !md5.isEmpty() && md5 != md5WhenAdded;
 }
 
-QString ChangedFileOf(const Asset& asset, Digests& digests) {
+QString FindChangedFile(const Asset& asset, Digests& digests) {
     if (IsChanged(asset.FileOrigPath(), asset.LocalCopyFilePath(), asset.FileHash(), digests))
         return asset.FileOrigName();
     if (IsChanged(asset.RasterOrigPath(), asset.LocalCopyRasterPath(), asset.RasterHash(), digests))
@@ -46,21 +46,21 @@ QString ChangedFileOf(const Asset& asset, Digests& digests) {
 Task<std::vector<ChangedFile>>
 FindChangedFilesAsync(QByteArray drive, std::vector<std::shared_ptr<const AssetFields>> assets, std::stop_token stop) {
     static std::map<QByteArray, std::pair<AsyncMutex, Digests>> drives;
-    auto& [gate, known] = drives[drive];
+    auto& [mutex, knownDigests] = drives[drive];
     // A drive that doesn't answer holds one thread, however often the queue changes.
-    const auto pass = co_await gate.LockAsync(stop);
-    auto [files, read] = co_await OnPool([assets = std::move(assets), digests = known, stop]() mutable {
+    const auto lock = co_await mutex.LockAsync(stop);
+    auto [files, newDigests] = co_await OnPool([assets = std::move(assets), digests = knownDigests, stop]() mutable {
         std::vector<ChangedFile> changed;
         for (const auto& fields : assets) {
             if (stop.stop_requested())
                 break;
             const Asset asset(fields);
-            if (const QString name = ChangedFileOf(asset, digests); !name.isEmpty())
+            if (const QString name = FindChangedFile(asset, digests); !name.isEmpty())
                 changed.push_back({name, asset.Status()});
         }
         return std::pair(changed, digests);
     });
-    known = std::move(read);
+    knownDigests = std::move(newDigests);
     co_return files;
 }
 

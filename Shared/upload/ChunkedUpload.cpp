@@ -20,35 +20,35 @@ Task<qint64> ChunkedUpload::GetFileSizeAsync(QString path) {
 ChunkedUpload::ChunkedUpload(QString path, qint64 length, ChunkSender send, Progress progress)
     : path_(std::move(path)), send_(std::move(send)), progress_(std::move(progress)), length_(length) {}
 
-Task<std::vector<ETag>> ChunkedUpload::RunAsync(int window) {
-    std::vector<Task<>> lanes;
-    while (nextOffset_ < length_ && int(lanes.size()) < window)
-        lanes.push_back(SendPartsAsync());
-    if (!lanes.empty())
-        progress_.OnStarted(PercentageOf(nextOffset_));
-    for (auto& lane : lanes)
-        co_await lane;
+Task<std::vector<ETag>> ChunkedUpload::RunAsync(int maxParallelChunks) {
+    std::vector<Task<>> workers;
+    while (nextOffset_ < length_ && int(workers.size()) < maxParallelChunks)
+        workers.push_back(SendChunksAsync());
+    if (!workers.empty())
+        progress_.OnStarted(ToPercentage(nextOffset_));
+    for (auto& worker : workers)
+        co_await worker;
     if (failure_)
         std::rethrow_exception(failure_);
     std::ranges::sort(etags_, {}, &ETag::part_number);
     co_return std::move(etags_);
 }
 
-Task<> ChunkedUpload::SendPartsAsync() {
+Task<> ChunkedUpload::SendChunksAsync() {
     try {
         for (bool isFirst = true; nextOffset_ < length_ && !failure_; isFirst = false) {
             const qint64 offset = nextOffset_;
             const qint64 size = std::min(AWS::ChunkSize, length_ - offset);
             nextOffset_ += size;
             if (!isFirst)
-                progress_.OnStarted(PercentageOf(nextOffset_));
+                progress_.OnStarted(ToPercentage(nextOffset_));
             Chunk chunk = co_await ReadAsync(offset);
             if (chunk.Bytes.size() != size)
                 throw Exception(Env::rsc(Phrase::FileChangedDuringUpload, path_));
-            qint64 counted = 0;
-            chunk.OnBytesSent = [this, &counted](qint64 bytes) {
-                sentBytes_ += bytes - std::exchange(counted, bytes);
-                progress_.OnSent(PercentageOf(sentBytes_));
+            qint64 reportedBytes = 0;
+            chunk.OnBytesSent = [this, &reportedBytes](qint64 bytes) {
+                sentBytes_ += bytes - std::exchange(reportedBytes, bytes);
+                progress_.OnSent(ToPercentage(sentBytes_));
             };
             const qint32 number = chunk.Number;
             const QString etag = co_await send_(std::move(chunk));
@@ -61,7 +61,7 @@ Task<> ChunkedUpload::SendPartsAsync() {
 }
 
 Task<ChunkedUpload::Chunk> ChunkedUpload::ReadAsync(qint64 offset) {
-    const auto pass = co_await readMutex_.LockAsync();
+    const auto lock = co_await readMutex_.LockAsync();
     co_return co_await OnPool([path = path_, offset, digest = &digest_] {
         const QByteArray bytes = AWS::ReadFileChunk(path, offset);
         digest->addData(bytes);
@@ -69,7 +69,7 @@ Task<ChunkedUpload::Chunk> ChunkedUpload::ReadAsync(qint64 offset) {
     });
 }
 
-int ChunkedUpload::PercentageOf(qint64 bytes) const {
+int ChunkedUpload::ToPercentage(qint64 bytes) const {
     return int(std::nearbyint(100.0 * double(bytes) / double(length_)));
 }
 

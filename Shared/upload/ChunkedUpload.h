@@ -42,15 +42,15 @@ public:
 
     /// Returns the receipts in the order of the parts. After a failure no further part is begun, and it is thrown once
     /// those in flight have ended.
-    Task<std::vector<ETag>> RunAsync(int window);
+    Task<std::vector<ETag>> RunAsync(int maxParallelChunks);
 
     /// The MD5 of all that was sent.
     QByteArray Digest() const { return digest_.result(); }
 
 private:
-    Task<> SendPartsAsync();
+    Task<> SendChunksAsync();
     Task<Chunk> ReadAsync(qint64 offset);
-    int PercentageOf(qint64 bytes) const;
+    int ToPercentage(qint64 bytes) const;
 
     const QString path_;
     const ChunkSender send_;

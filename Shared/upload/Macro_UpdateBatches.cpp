@@ -19,9 +19,9 @@ namespace Velmora {
 
 namespace {
 
-constexpr qint64 FirstTickMs = 10'000;
-constexpr qint64 TickMs = 300'000;
-constexpr int RetryTicks = 3;
+constexpr qint64 FirstRetryMs = 10'000;
+constexpr qint64 RetryIntervalMs = 300'000;
+constexpr int MaxRetries = 3;
 constexpr int MaxRefusals = 3;
 
 void LogToHistory(const Batch& batch, const QString& action, Phrase result) {
@@ -41,18 +41,18 @@ bool IsRefusal(const std::exception_ptr& failure) {
 }
 
 /// The portal won't have them, or the name alone. An older catalogue doesn't tell what they were.
-void TakeBackEdits(Batch& batch, bool onlyName) {
-    const auto known = batch.Data().PortalVersion;
-    if (!known)
+void RevertEdits(Batch& batch, bool onlyName) {
+    const auto portalVersion = batch.Data().PortalVersion;
+    if (!portalVersion)
         return batch.SetStockDirtyAndFailCount(false);
     batch.Change([&](BatchFields& f) {
         f.UpdateFailCount = 0;
         if (onlyName)
-            f.Name = (*known).Name;
+            f.Name = (*portalVersion).Name;
         else
-            std::apply([&](auto... field) { ((f.*field = (*known).*field), ...); }, Batch::SyncedFields);
+            std::apply([&](auto... field) { ((f.*field = (*portalVersion).*field), ...); }, Batch::SyncedFields);
     });
-    batch.ConfirmWrite(Batch(known.SharedData()));
+    batch.ConfirmWrite(Batch(portalVersion.SharedData()));
 }
 
 /// The batch is the catalogue's record, which the user may change at any wait.
@@ -95,8 +95,8 @@ void Macro_UpdateBatches::Request(const QList<QUuid>& batchIDs, bool isRetry) {
     if (Dbs::Options().Is(Switch::DisableBatchKRTUpdates))
         return;
     if (!isRetry) {
-        retriesLeft_ = RetryTicks;
-        ScheduleRetryTick();
+        retriesLeft_ = MaxRetries;
+        ScheduleRetry();
     }
     for (const QUuid& id : batchIDs)
         Enqueue(id);
@@ -105,12 +105,12 @@ void Macro_UpdateBatches::Request(const QList<QUuid>& batchIDs, bool isRetry) {
 
 void Macro_UpdateBatches::RequestIfNeeded() {
     try {
-        QList<QUuid> dirty;
+        QList<QUuid> unsentIDs;
         for (const auto& batch : Dbs::Batches())
             if (batch->StockDirty())
-                dirty << batch->ID();
-        if (!dirty.isEmpty())
-            Request(dirty, false);
+                unsentIDs << batch->ID();
+        if (!unsentIDs.isEmpty())
+            Request(unsentIDs, false);
     } catch (...) {
         VL::ReportAppEvent(AppEvent::BatchUpdatesNotQueued, std::current_exception());
     }
@@ -118,19 +118,20 @@ void Macro_UpdateBatches::RequestIfNeeded() {
 
 void Macro_UpdateBatches::RequestRetry() {
     // What was asked for before the sign-in is still in the queue.
-    if (!retrySet_.isEmpty() || CountQueued() > 0)
-        Request(std::exchange(retrySet_, {}).values(), true);
+    if (!batchesToRetry_.isEmpty() || CountQueued() > 0)
+        Request(std::exchange(batchesToRetry_, {}).values(), true);
 }
 
-void Macro_UpdateBatches::ScheduleRetryTick() {
+void Macro_UpdateBatches::ScheduleRetry() {
     // The ticks keep their beat from the program's start, so that requests don't put them off.
-    const qint64 sinceFirst = std::max<qint64>(Clock::Current().MonotonicMs() - startedAt_, 0) - FirstTickMs;
-    retryTimer_.Start(sinceFirst < 0 ? -sinceFirst : TickMs - sinceFirst % TickMs);
+    const qint64 msSinceFirstRetry = std::max<qint64>(Clock::Current().MonotonicMs() - startedAt_, 0) - FirstRetryMs;
+    retryTimer_.Start(msSinceFirstRetry < 0 ? -msSinceFirstRetry
+                                            : RetryIntervalMs - msSinceFirstRetry % RetryIntervalMs);
 }
 
 void Macro_UpdateBatches::OnRetryTimer() {
     if (--retriesLeft_ > 0)
-        ScheduleRetryTick();
+        ScheduleRetry();
     RequestRetry();
 }
 
@@ -158,13 +159,13 @@ void Macro_UpdateBatches::HandleFailure(const Batch& batch, const std::exception
     if (!batch.IsStored())
         return;
     if (!IsRefusal(failure)) {
-        retrySet_.insert(batch.ID());
+        batchesToRetry_.insert(batch.ID());
         return;
     }
     const auto copy = std::make_shared<Batch>(batch);
     copy->Change([](BatchFields& f) { ++f.UpdateFailCount; });
     if (copy->Data().UpdateFailCount >= MaxRefusals) {
-        TakeBackEdits(*copy, CastFailure<APIKRTException>(failure));
+        RevertEdits(*copy, CastFailure<APIKRTException>(failure));
         // It may take the others.
         if (copy->StockDirty())
             Enqueue(copy->ID());

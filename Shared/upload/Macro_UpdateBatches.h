@@ -30,11 +30,11 @@ protected:
 
 private:
     void Request(const QList<QUuid>& batchIDs, bool isRetry);
-    void ScheduleRetryTick();
+    void ScheduleRetry();
     void OnRetryTimer();
     void HandleFailure(const Batch& batch, const std::exception_ptr& failure);
 
-    QSet<QUuid> retrySet_;
+    QSet<QUuid> batchesToRetry_;
     /// The ticks that may still retry.
     int retriesLeft_ = 0;
     const qint64 startedAt_ = Clock::Current().MonotonicMs();

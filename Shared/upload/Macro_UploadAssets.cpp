@@ -76,24 +76,24 @@ Task<> Macro_UploadAssets::UploadAsync() {
                                         AlertStyle::Warning);
         std::rethrow_exception(failure);
     }
-    const int failures = state_.FailureCount;
+    const int failureCount = state_.FailureCount;
     const QStringList reasons = state_.Failures.Texts();
-    const auto left = Dbs::Assets().UploadQueue().size();
+    const auto queuedCount = Dbs::Assets().UploadQueue().size();
     // What the portal refused can wait until the morning.
-    if (state_.HasWorked)
+    if (state_.HadWork)
         Forget(Env::ShutDownComputerIfRequested());
-    if (failures == 0)
+    if (failureCount == 0)
         co_return;
-    QStringList lines{Env::rsc(Phrase::UploadPartlyFailed, failures), Env::rsc(Phrase::HistoryShowsWhy)};
+    QStringList lines{Env::rsc(Phrase::UploadPartlyFailed, failureCount), Env::rsc(Phrase::HistoryShowsWhy)};
     lines << reasons;
-    if (left > 0)
-        lines << Env::rsc(Phrase::StillQueued, left);
+    if (queuedCount > 0)
+        lines << Env::rsc(Phrase::StillQueued, queuedCount);
     Env::Platform().ShowAlertDialog(lines.join(Literals::AlertLineBreak), AlertStyle::Warning);
 }
 
 void Macro_UploadAssets::CancelButKeepQueue() {
     // What the user has cancelled just before still leaves the queue.
-    state_.KeepsQueue = !state_.Stop.stop_requested();
+    state_.KeepQueue = !state_.Stop.stop_requested();
     Cancel();
 }
 
@@ -113,14 +113,14 @@ bool Macro_UploadAssets::WasStepStopped(const std::stop_token& step) const {
 Task<> Macro_UploadAssets::RunAsync() {
     const Run run(*this);
     state_ = {.Stop = run.Token(),
-              .QueueTotal = qsizetype(Dbs::Assets().UploadQueue().size()),
+              .InitialQueueSize = qsizetype(Dbs::Assets().UploadQueue().size()),
               .SlotLimit = Dbs::Options().Is(Switch::ForceSequentialFileUpload) ? 1 : MaxSlots};
     // Somebody may have taken releases off on the web site since.
     links_.clear();
     Dbs::Assets().SetProcessingQueue(true);
     const auto atEnd = qScopeGuard([] { Dbs::Assets().SetProcessingQueue(false); });
     co_await CheckPortalAndSaveAsync();
-    if (const auto failure = co_await CatchFailure(WorkOffQueueAsync()))
+    if (const auto failure = co_await CatchFailure(ProcessQueueAsync()))
         VL::ReportAppEvent(AppEvent::UploadLoopFailed, failure);
     if (state_.IsFinishing && state_.Outage) {
         HistoryItem job(HistoryItemType::Upload);
@@ -129,7 +129,7 @@ Task<> Macro_UploadAssets::RunAsync() {
         ReportFailure({}, AppEvent::NextUploadNotStarted, state_.Outage);
     }
     ReportEnd(Env::rsc(state_.Stop.stop_requested() ? Phrase::Canceled
-                       : state_.HasWorked           ? Phrase::UploadEnded
+                       : state_.HadWork             ? Phrase::UploadEnded
                                                     : Phrase::NothingQueued));
 }
 
@@ -140,12 +140,12 @@ Task<> Macro_UploadAssets::CheckPortalAndSaveAsync() {
     co_await SaveOrThrowAsync();
 }
 
-Task<> Macro_UploadAssets::WorkOffQueueAsync() {
+Task<> Macro_UploadAssets::ProcessQueueAsync() {
     const KeepAwake awake(Env::rsc(Phrase::Uploading));
     for (;;) {
         if (const auto failure = co_await CatchFailure(AddNextUploadTasks()))
             ReportFailure({}, AppEvent::NextUploadNotStarted, failure);
-        if (HasOutage() && CanContinueRun() && NextAsset())
+        if (HasOutage() && CanContinueRun() && FindNextAsset())
             co_await RecheckOutageAsync();
         else if (CanContinueRun() && ExpectsMoreWork())
             co_await WaitForMoreWorkAsync();
@@ -157,28 +157,28 @@ Task<> Macro_UploadAssets::WorkOffQueueAsync() {
 }
 
 Task<> Macro_UploadAssets::RecheckOutageAsync() {
-    const qint64 begin = Clock::Current().MonotonicMs();
-    const QString unsaved = Env::rsc(Phrase::ChangesNotSavedYet, Dbs::SaveError());
-    ReportAction(Env::rsc(Phrase::WaitingToContinue, state_.Outage ? GetUserReason(state_.Outage) : unsaved));
-    std::stop_source pause;
-    const std::stop_callback onStop(state_.Stop, [&] { pause.request_stop(); });
+    const qint64 startedAt = Clock::Current().MonotonicMs();
+    const QString saveError = Env::rsc(Phrase::ChangesNotSavedYet, Dbs::SaveError());
+    ReportAction(Env::rsc(Phrase::WaitingToContinue, state_.Outage ? GetUserReason(state_.Outage) : saveError));
+    std::stop_source pauseStop;
+    const std::stop_callback onStop(state_.Stop, [&] { pauseStop.request_stop(); });
     // After a sign-out there is nothing to wait for.
-    const Connection onSignOut = Dbs::Admin().CredentialsChanged.connect([&] { pause.request_stop(); });
-    co_await CatchFailure(Delay(OutageRecheckMs, pause.get_token()));
+    const Connection onSignOut = Dbs::Admin().CredentialsChanged.connect([&] { pauseStop.request_stop(); });
+    co_await CatchFailure(Delay(OutageRecheckMs, pauseStop.get_token()));
     if (state_.Stop.stop_requested())
         co_return;
     state_.Outage = co_await CatchFailure(CheckPortalAndSaveAsync());
-    state_.OutageMs += Clock::Current().MonotonicMs() - begin;
+    state_.OutageMs += Clock::Current().MonotonicMs() - startedAt;
     state_.IsFinishing |=
         state_.Outage && (state_.OutageMs >= MaxOutageMs || CastFailure<APIKRTAuthException>(state_.Outage));
 }
 
 Task<> Macro_UploadAssets::AddNextUploadTasks() {
     while (HasSlotForNewStep() && CanContinueRun() && !HasOutage()) {
-        const auto asset = NextAsset();
+        const auto asset = FindNextAsset();
         if (!asset)
             co_return;
-        state_.HasWorked = true;
+        state_.HadWork = true;
         if (AssetSubmission::IsAutoSubmitDisabled(*asset)) {
             asset->RemoveFromUploadQueue();
             // There may be thousands.
@@ -190,13 +190,13 @@ Task<> Macro_UploadAssets::AddNextUploadTasks() {
             const auto failure =
                 co_await CatchFailure(BatchOnKRT::CreateOnKRTWithRetriesAsync(batch->ID(), state_.Stop));
             if (failure && !PostponeOrReport(batch->ID(), batch->Name(), AppEvent::NextUploadNotStarted, failure))
-                state_.Skipped.insert(batch->ID());
+                state_.SkippedIDs.insert(batch->ID());
             // The asset may have left the queue meanwhile.
             continue;
         }
         // A video fills the line by itself.
-        state_.VideoInFlight = asset->AssetMediaType() == MediaType::Video;
-        if (state_.VideoInFlight)
+        state_.IsSendingVideo = asset->AssetMediaType() == MediaType::Video;
+        if (state_.IsSendingVideo)
             state_.SlotLimit = 1;
         Forget(UploadAssetAsync(asset));
         co_await Delay(StartIntervalMs, state_.Stop);
@@ -237,12 +237,12 @@ bool Macro_UploadAssets::HasOutage() const {
     return state_.Outage || !Dbs::SaveError().isEmpty();
 }
 
-std::shared_ptr<Asset> Macro_UploadAssets::NextAsset() const {
-    return Dbs::Assets().GetNextUploadAsset([this](const Asset& next) { return MayStart(next); });
+std::shared_ptr<Asset> Macro_UploadAssets::FindNextAsset() const {
+    return Dbs::Assets().GetNextUploadAsset([this](const Asset& next) { return CanStartStep(next); });
 }
 
-bool Macro_UploadAssets::MayStart(const Asset& asset) const {
-    return !state_.Skipped.contains(asset.ID()) && !state_.Skipped.contains(asset.BatchID()) && !IsOnHold(asset)
+bool Macro_UploadAssets::CanStartStep(const Asset& asset) const {
+    return !state_.SkippedIDs.contains(asset.ID()) && !state_.SkippedIDs.contains(asset.BatchID()) && !IsOnHold(asset)
            && (asset.Status() != AssetStatus::QueuedReleases || !releaseMutex_.IsLocked());
 }
 
@@ -267,36 +267,36 @@ bool Macro_UploadAssets::PostponeOrReport(const QUuid& id, const QString& name, 
 }
 
 Task<> Macro_UploadAssets::UploadAssetAsync(std::shared_ptr<Asset> asset) {
-    const AssetStatus before = asset->Status();
+    const AssetStatus oldStatus = asset->Status();
     ++state_.RunningSteps;
     asset->SetCoreUploadPercentage(1);
-    std::stop_source step;
-    const std::stop_callback onStop(state_.Stop, [&step] { step.request_stop(); });
-    state_.StepStopSources.insert(asset->ID(), step);
-    const auto failure = co_await CatchFailure(RunStepAsync(asset, step.get_token()));
+    std::stop_source stepStop;
+    const std::stop_callback onStop(state_.Stop, [&stepStop] { stepStop.request_stop(); });
+    state_.StepStopSources.insert(asset->ID(), stepStop);
+    const auto failure = co_await CatchFailure(RunStepAsync(asset, stepStop.get_token()));
     if (IsOneOf(asset->Status(), {AssetStatus::Submitted, AssetStatus::Resubmitted}))
         submittedOn_ = DateTime::UtcNow();
     const bool isQueued = asset->Data().IsInQueue();
     const QString name = asset->FileNameOrTitle();
-    const bool isPutOff =
+    const bool isPostponed =
         failure && isQueued && PostponeOrReport(asset->ID(), name, AppEvent::UploadStepFailed, failure);
     // It may fail alone, so the others come first.
-    if (isPutOff)
+    if (isPostponed)
         asset->SetCoreUploadOrder(Asset::NextFreeUploadOrder());
     if (failure && !isQueued)
         ReportFailure(name, AppEvent::UploadStepFailed, failure);
     if (!IsOutage(failure))
         state_.OutageMs = 0;
     asset->SetCoreUploadPercentage(0);
-    if (asset->Status() == before && !isPutOff && !WasStepStopped(step.get_token()))
-        state_.Skipped.insert(asset->ID());
+    if (asset->Status() == oldStatus && !isPostponed && !WasStepStopped(stepStop.get_token()))
+        state_.SkippedIDs.insert(asset->ID());
     if (!isQueued)
         state_.AssetsWithSentFile.remove(asset->ID());
-    else if (before == AssetStatus::Queued && asset->Status() != before)
+    else if (oldStatus == AssetStatus::Queued && asset->Status() != oldStatus)
         state_.AssetsWithSentFile.insert(asset->ID());
     state_.StepStopSources.remove(asset->ID());
     // Submissions have no file whose progress would tell.
-    if (!state_.VideoInFlight)
+    if (!state_.IsSendingVideo)
         ShowProgress(0);
     --state_.RunningSteps;
     WakeRun();
@@ -312,9 +312,9 @@ void Macro_UploadAssets::WakeRun() {
 Task<> Macro_UploadAssets::WaitForUserAsync(std::function<bool()> isBusy, std::stop_token stop) {
     if (!isBusy())
         co_return;
-    const auto wait = state_.StepsWaitingForUser.insert(state_.StepsWaitingForUser.end(), isBusy);
+    const auto entry = state_.StepsWaitingForUser.insert(state_.StepsWaitingForUser.end(), isBusy);
     const auto atEnd = qScopeGuard([&] {
-        state_.StepsWaitingForUser.erase(wait);
+        state_.StepsWaitingForUser.erase(entry);
         WakeRun();
     });
     WakeRun();
@@ -329,43 +329,44 @@ Task<> Macro_UploadAssets::RunStepAsync(std::shared_ptr<Asset> asset, std::stop_
         .OnSent = [asset](int percentage) { asset->SetCoreUploadPercentage(std::max(percentage, 1)); }};
     const auto staysQueued = [this, id = asset->ID(), stop](const std::exception_ptr& failure) {
         // Whoever broke it off has decided already, and may have queued it again meanwhile.
-        return WasStepStopped(stop) || (state_.KeepsQueue && CastFailure<TaskCancelled>(failure))
+        return WasStepStopped(stop) || (state_.KeepQueue && CastFailure<TaskCancelled>(failure))
                || CastFailure<APIKRTAuthException>(failure) || CanRetryAfterOutage(id, failure);
     };
-    const auto awaitUser = [this, stop](std::function<bool()> isBusy) {
+    const auto waitForUser = [this, stop](std::function<bool()> isBusy) {
         return WaitForUserAsync(std::move(isBusy), stop);
     };
-    const UploadStep::Context context{asset, progress, stop, staysQueued, awaitUser, releaseMutex_, links_};
-    const auto announce = [&](Phrase action) {
+    const UploadStep::Context context{asset, progress, stop, staysQueued, waitForUser, releaseMutex_, links_};
+    const auto showAction = [&](Phrase action) {
         ReportAction(Env::rsc(action) % Literals::LabelSeparator % UploadStep::GetAssetLabel(*asset));
     };
     switch (asset->Status()) {
     case AssetStatus::Queued:
-        announce(Phrase::Uploading);
+        showAction(Phrase::Uploading);
         co_return co_await AssetUpload(context).UploadAssetWithRetriesAsync();
     case AssetStatus::QueuedReleases:
-        announce(Phrase::UploadingReleases);
+        showAction(Phrase::UploadingReleases);
         co_return co_await ReleaseUpload(context).UploadReleasesAsync();
     case AssetStatus::QueuedSubmit:
-        announce(Phrase::Submitting);
+        showAction(Phrase::Submitting);
         co_return co_await AssetSubmission(context).SubmitAsync();
     case AssetStatus::QueuedResubmit:
-        announce(Phrase::Resubmitting);
+        showAction(Phrase::Resubmitting);
         co_return co_await AssetSubmission(context).ResubmitWithRetriesAsync();
     default:
         co_return;
     }
 }
 
-void Macro_UploadAssets::ShowProgress(int ofFile) {
-    if (state_.VideoInFlight)
-        return SetProgress(ofFile);
+void Macro_UploadAssets::ShowProgress(int filePercentage) {
+    if (state_.IsSendingVideo)
+        return SetProgress(filePercentage);
     // More may have been queued than there were at the start.
-    const qsizetype left = std::min(qsizetype(Dbs::Assets().UploadQueue().size()), state_.QueueTotal);
+    const qsizetype queuedCount = std::min(qsizetype(Dbs::Assets().UploadQueue().size()), state_.InitialQueueSize);
     // Submissions wait for all files, and those are most of the work: counted whole, the bar would not move till then.
-    constexpr int ShareOfFile = 80;
-    const qsizetype work = 100 * left - ShareOfFile * std::min(state_.AssetsWithSentFile.size(), left);
-    SetProgress(100 - int(work / std::max<qsizetype>(state_.QueueTotal, 1)));
+    constexpr int FileSharePercent = 80;
+    const qsizetype remainingWork =
+        100 * queuedCount - FileSharePercent * std::min(state_.AssetsWithSentFile.size(), queuedCount);
+    SetProgress(100 - int(remainingWork / std::max<qsizetype>(state_.InitialQueueSize, 1)));
 }
 
 void Macro_UploadAssets::ReportFailure(const QString& name, AppEvent event, const std::exception_ptr& failure) {

@@ -39,7 +39,7 @@ private:
     /// Of one run.
     struct State {
         std::stop_token Stop = {};
-        qsizetype QueueTotal = 0;
+        qsizetype InitialQueueSize = 0;
         int SlotLimit = 0;
         int RunningSteps = 0;
         /// Of each step that has given its place to others: whether its user is still busy.
@@ -47,9 +47,9 @@ private:
         int FailureCount = 0;
         ReasonList Failures = {};
         /// Whether there was anything to do.
-        bool HasWorked = false;
-        bool VideoInFlight = false;
-        bool KeepsQueue = false;
+        bool HadWork = false;
+        bool IsSendingVideo = false;
+        bool KeepQueue = false;
         /// Why nothing more is started for now: no answer comes, or the catalogue can't be saved.
         std::exception_ptr Outage = {};
         /// How long the run has waited for its end since a step last did without one.
@@ -59,7 +59,7 @@ private:
         /// All that is still queued waits for the next run.
         bool IsFinishing = false;
         /// Batches that the portal didn't take, and assets that a step didn't move on.
-        QSet<QUuid> Skipped = {};
+        QSet<QUuid> SkippedIDs = {};
         /// The assets whose file has arrived in this run, and that are queued for their next step.
         QSet<QUuid> AssetsWithSentFile = {};
         /// The steps that are at work, by their assets.
@@ -70,7 +70,7 @@ private:
 
     Task<> RunAsync();
     Task<> CheckPortalAndSaveAsync();
-    Task<> WorkOffQueueAsync();
+    Task<> ProcessQueueAsync();
     Task<> RecheckOutageAsync();
     Task<> AddNextUploadTasks();
     bool CanContinueRun() const;
@@ -79,8 +79,8 @@ private:
     bool ExpectsMoreWork() const;
     Task<> WaitForMoreWorkAsync();
     bool HasOutage() const;
-    std::shared_ptr<Asset> NextAsset() const;
-    bool MayStart(const Asset& asset) const;
+    std::shared_ptr<Asset> FindNextAsset() const;
+    bool CanStartStep(const Asset& asset) const;
     bool WasStepStopped(const std::stop_token& step) const;
     bool CanRetryAfterOutage(const QUuid& id, const std::exception_ptr& failure) const;
     bool PostponeOrReport(const QUuid& id, const QString& name, AppEvent event, const std::exception_ptr& failure);
@@ -88,7 +88,7 @@ private:
     Task<> RunStepAsync(std::shared_ptr<Asset> asset, std::stop_token stop);
     Task<> WaitForUserAsync(std::function<bool()> isBusy, std::stop_token stop);
     void WakeRun();
-    void ShowProgress(int ofFile);
+    void ShowProgress(int filePercentage);
     /// Counts the failure, and notes it for the alert under the name of the file or batch that has failed.
     void ReportFailure(const QString& name, AppEvent event, const std::exception_ptr& failure);
 

@@ -32,9 +32,9 @@ QString BuildReleaseKey(const Release& release) {
     return (release.EnhancedAsBool() ? EnhancedMark : PlainMark) + release.GetFilenameForKRT();
 }
 
-bool HasKey(const KRT_Release& release, const QString& name) {
-    const bool isEnhanced = name.startsWith(EnhancedMark);
-    return release.file_name == name.sliced(1) && release.enhanced.value_or(isEnhanced) == isEnhanced;
+bool HasKey(const KRT_Release& release, const QString& key) {
+    const bool isEnhanced = key.startsWith(EnhancedMark);
+    return release.file_name == key.sliced(1) && release.enhanced.value_or(isEnhanced) == isEnhanced;
 }
 
 /// Whether the portal won't link a release that it knows.
@@ -58,28 +58,28 @@ Task<QString> UploadChunkAsync(ChunkedUpload::Chunk chunk, QString releaseID, st
 } // namespace
 
 QStringList ReleaseUpload::GetReleaseKeys(const Asset& asset) {
-    QStringList names;
+    QStringList keys;
     for (const auto& release : asset.ReleaseRefs().Releases())
-        names << BuildReleaseKey(*release);
-    return names;
+        keys << BuildReleaseKey(*release);
+    return keys;
 }
 
 bool ReleaseUpload::AreLinked(const Context& context) {
-    const QStringList names = GetReleaseKeys(*context.Asset);
-    return context.Links.value(context.Asset->KRTID()).contains(QSet(names.begin(), names.end()))
+    const QStringList keys = GetReleaseKeys(*context.Asset);
+    return context.Links.value(context.Asset->KRTID()).contains(QSet(keys.begin(), keys.end()))
            && !FindStaleLink(*context.Asset);
 }
 
 bool ReleaseUpload::HaveChanged(const Asset& asset) {
-    const QStringList now = GetReleaseKeys(asset), linked = asset.LinkedReleases();
-    return QSet(now.begin(), now.end()) != QSet(linked.begin(), linked.end());
+    const QStringList current = GetReleaseKeys(asset), linked = asset.LinkedReleases();
+    return QSet(current.begin(), current.end()) != QSet(linked.begin(), linked.end());
 }
 
 std::optional<QString> ReleaseUpload::FindStaleLink(const Asset& asset) {
-    const QStringList wanted = GetReleaseKeys(asset);
-    for (const QString& name : asset.LinkedReleases())
-        if (!wanted.contains(name))
-            return name;
+    const QStringList currentKeys = GetReleaseKeys(asset);
+    for (const QString& key : asset.LinkedReleases())
+        if (!currentKeys.contains(key))
+            return key;
     return {};
 }
 
@@ -100,7 +100,7 @@ Task<> ReleaseUpload::UploadReleasesAsync() {
 
 Task<> ReleaseUpload::LinkReleasesAsync() {
     try {
-        const auto pass = co_await context_.ReleaseMutex.LockAsync(stop_);
+        const auto lock = co_await context_.ReleaseMutex.LockAsync(stop_);
         co_await UpdateLinksAsync();
     } catch (...) {
         VL::ReportAppEvent(AppEvent::ReleasesUploadFailed, std::current_exception());
@@ -110,26 +110,26 @@ Task<> ReleaseUpload::LinkReleasesAsync() {
 
 Task<> ReleaseUpload::UpdateLinksAsync() {
     releasesOnPortal_ = co_await KRTCmd::GetReleaseMetadataAsync(BatchKRTID(), stop_);
-    const QString contribution = asset_.KRTID();
-    context_.Links.remove(contribution);
+    const QString contributionID = asset_.KRTID();
+    context_.Links.remove(contributionID);
     for (;;) {
-        if (const auto release = NextToLink()) {
-            const QString name = BuildReleaseKey(*release);
+        if (const auto release = FindUnlinkedRelease()) {
+            const QString key = BuildReleaseKey(*release);
             co_await LinkAsync(*release);
-            context_.Links[contribution] << name;
-        } else if (const auto stale = FindStaleLink(asset_)) {
-            co_await UnlinkAsync(*stale, {});
-            QStringList noted = asset_.LinkedReleases();
-            noted.removeAll(*stale);
-            asset_.SetCoreLinkedReleases(noted);
-            context_.Links[contribution].remove(*stale);
+            context_.Links[contributionID] << key;
+        } else if (const auto staleKey = FindStaleLink(asset_)) {
+            co_await UnlinkAsync(*staleKey, {});
+            QStringList linkedKeys = asset_.LinkedReleases();
+            linkedKeys.removeAll(*staleKey);
+            asset_.SetCoreLinkedReleases(linkedKeys);
+            context_.Links[contributionID].remove(*staleKey);
         } else {
             co_return;
         }
     }
 }
 
-std::shared_ptr<Release> ReleaseUpload::NextToLink() const {
+std::shared_ptr<Release> ReleaseUpload::FindUnlinkedRelease() const {
     const QSet<QString> linked = context_.Links.value(asset_.KRTID());
     for (const auto& release : asset_.ReleaseRefs().Releases())
         if (!linked.contains(BuildReleaseKey(*release)))
@@ -138,44 +138,44 @@ std::shared_ptr<Release> ReleaseUpload::NextToLink() const {
 }
 
 Task<> ReleaseUpload::LinkAsync(Release release) {
-    const QString name = BuildReleaseKey(release);
-    for (bool isSentAgain = false;; isSentAgain = true) {
+    const QString key = BuildReleaseKey(release);
+    for (bool isRetry = false;; isRetry = true) {
         const QString id = co_await UploadReleaseWithRetriesAsync(release);
-        co_await SaveLinkAsync(name);
+        co_await SaveLinkAsync(key);
         // An earlier link may be to one without a document.
-        co_await UnlinkAsync(name, id);
+        co_await UnlinkAsync(key, id);
         const auto failure = co_await CatchFailure(KRTCmd::CreateReleaseAssociation(asset_.KRTID(), id, stop_));
         if (!failure)
             co_return;
-        if (isSentAgain || !IsRefused(failure) || !ForgetIfFileMissing(name, id))
+        if (isRetry || !IsRefused(failure) || !ForgetIfFileMissing(key, id))
             std::rethrow_exception(failure);
     }
 }
 
 /// The portal may have lost a document that it had taken. False when it has it.
-bool ReleaseUpload::ForgetIfFileMissing(const QString& name, const QString& id) {
-    const bool isEmpty =
+bool ReleaseUpload::ForgetIfFileMissing(const QString& key, const QString& id) {
+    const bool isFileMissing =
         std::erase_if(releasesOnPortal_,
                       [&](const KRT_Release& release) { return release.id == id && !release.HasDocument(); })
         > 0;
-    if (isEmpty)
-        SetBegunRelease(name, {});
-    return isEmpty;
+    if (isFileMissing)
+        SetBegunReleaseID(key, {});
+    return isFileMissing;
 }
 
 /// Before the link is asked for: nobody else could tell of it later.
-Task<> ReleaseUpload::SaveLinkAsync(QString name) {
-    const QStringList noted = asset_.LinkedReleases();
-    if (noted.contains(name))
+Task<> ReleaseUpload::SaveLinkAsync(QString key) {
+    const QStringList linkedKeys = asset_.LinkedReleases();
+    if (linkedKeys.contains(key))
         co_return;
-    asset_.SetCoreLinkedReleases(noted + QStringList(name));
+    asset_.SetCoreLinkedReleases(linkedKeys + QStringList(key));
     co_await SaveOrThrowAsync();
 }
 
 /// The portal may have several of a name.
-Task<> ReleaseUpload::UnlinkAsync(QString name, QString butID) {
+Task<> ReleaseUpload::UnlinkAsync(QString key, QString exceptID) {
     for (const KRT_Release& release : releasesOnPortal_) {
-        if (!HasKey(release, name) || release.id == butID)
+        if (!HasKey(release, key) || release.id == exceptID)
             continue;
         const auto failure =
             co_await CatchFailure(KRTCmd::DeleteReleaseAssociation(asset_.KRTID(), release.id, false, stop_));
@@ -209,18 +209,18 @@ Task<QString> ReleaseUpload::UploadReleaseWithRetriesAsync(Release release) {
 }
 
 Task<QString> ReleaseUpload::FindOrUploadAsync(Release release) {
-    const QString name = BuildReleaseKey(release);
-    QString id = co_await FindUploadedAsync(name);
+    const QString key = BuildReleaseKey(release);
+    QString id = co_await FindUploadedAsync(key);
     if (!id.isEmpty())
         co_return id;
 
-    co_await RetryWhileBusyAsync([&] { return CreateAsync(release, &id); }, stop_);
+    co_await RetryWhileBusyAsync([&] { return CreateReleaseAsync(release, &id); }, stop_);
     if (const auto failure = co_await CatchFailure(UploadFileAsync(release.UploadPath(), id))) {
         if (co_await KRTCmd::SafeDeleteReleaseAsync(BatchKRTID(), id))
-            SetBegunRelease(name, {});
+            SetBegunReleaseID(key, {});
         std::rethrow_exception(failure);
     }
-    SetBegunRelease(name, id);
+    SetBegunReleaseID(key, id);
     KRT_Release& added = releasesOnPortal_.emplace_back();
     added.id = id;
     added.file_name = release.GetFilenameForKRT();
@@ -229,21 +229,21 @@ Task<QString> ReleaseUpload::FindOrUploadAsync(Release release) {
 }
 
 /// The ID of one that has its document. Empty when it is to be sent.
-Task<QString> ReleaseUpload::FindUploadedAsync(QString name) {
+Task<QString> ReleaseUpload::FindUploadedAsync(QString key) {
     for (int poll = 0;; ++poll) {
-        const auto begun = GetBegunRelease(name);
+        const auto begunID = GetBegunReleaseID(key);
         bool isListed = false;
         for (const KRT_Release& release : releasesOnPortal_) {
-            if (!HasKey(release, name))
+            if (!HasKey(release, key))
                 continue;
             if (release.HasDocument())
-                SetBegunRelease(name, {});
-            if (release.HasDocument() || GetUploadID(release) == begun)
+                SetBegunReleaseID(key, {});
+            if (release.HasDocument() || GetUploadID(release) == begunID)
                 co_return release.id;
             isListed = true;
         }
         // One that wasn't begun from here may still be under way on another computer.
-        if (begun == QString() || !isListed || poll == MaxPolls)
+        if (begunID == QString() || !isListed || poll == MaxPolls)
             co_return QString();
         co_await Delay(PollPauseMs, stop_);
         releasesOnPortal_ = co_await KRTCmd::GetReleaseMetadataAsync(BatchKRTID(), stop_);
@@ -251,22 +251,22 @@ Task<QString> ReleaseUpload::FindUploadedAsync(QString name) {
 }
 
 /// The portal may have made one for a request that it didn't answer, or whose upload broke off.
-Task<> ReleaseUpload::DeleteIncompleteAsync(QString name) {
+Task<> ReleaseUpload::DeleteIncompleteAsync(QString key) {
     releasesOnPortal_ = co_await KRTCmd::GetReleaseMetadataAsync(BatchKRTID(), stop_);
-    const auto isBrokenOff = [&](const KRT_Release& release) {
-        return HasKey(release, name) && !release.HasDocument();
+    const auto isIncomplete = [&](const KRT_Release& release) {
+        return HasKey(release, key) && !release.HasDocument();
     };
     for (const KRT_Release& release : releasesOnPortal_)
-        if (isBrokenOff(release))
+        if (isIncomplete(release))
             co_await KRTCmd::SafeDeleteReleaseAsync(BatchKRTID(), GetUploadID(release));
-    std::erase_if(releasesOnPortal_, isBrokenOff);
+    std::erase_if(releasesOnPortal_, isIncomplete);
 }
 
-Task<> ReleaseUpload::CreateAsync(Release release, QString* id) {
-    const QString name = BuildReleaseKey(release);
-    if (GetBegunRelease(name) == QString())
-        co_await DeleteIncompleteAsync(name);
-    SetBegunRelease(name, QString());
+Task<> ReleaseUpload::CreateReleaseAsync(Release release, QString* id) {
+    const QString key = BuildReleaseKey(release);
+    if (GetBegunReleaseID(key) == QString())
+        co_await DeleteIncompleteAsync(key);
+    SetBegunReleaseID(key, QString());
     // If the upload breaks off, this alone tells whose the release is.
     co_await SaveOrThrowAsync();
     const auto batch = asset_.Batch();
@@ -278,37 +278,37 @@ Task<> ReleaseUpload::CreateAsync(Release release, QString* id) {
             throw APIParseException(nullptr);
     } catch (const APIHttpException& refusal) {
         if (!refusal.WorthRetrying())
-            SetBegunRelease(name, {});
+            SetBegunReleaseID(key, {});
         throw;
     }
 }
 
-std::optional<QString> ReleaseUpload::GetBegunRelease(const QString& name) const {
+std::optional<QString> ReleaseUpload::GetBegunReleaseID(const QString& key) const {
     const auto batch = asset_.Batch();
-    if (!batch || !batch->Data().BegunReleases.contains(name))
+    if (!batch || !batch->Data().BegunReleases.contains(key))
         return {};
-    return batch->Data().BegunReleases[name];
+    return batch->Data().BegunReleases[key];
 }
 
-void ReleaseUpload::SetBegunRelease(const QString& name, const std::optional<QString>& id) const {
-    if (!asset_.Batch() || GetBegunRelease(name) == id)
+void ReleaseUpload::SetBegunReleaseID(const QString& key, const std::optional<QString>& id) const {
+    if (!asset_.Batch() || GetBegunReleaseID(key) == id)
         return;
     const auto batch = std::make_shared<Batch>(*asset_.Batch());
     batch->Change([&](BatchFields& f) {
         if (id)
-            f.BegunReleases[name] = *id;
+            f.BegunReleases[key] = *id;
         else
-            f.BegunReleases.remove(name);
+            f.BegunReleases.remove(key);
     });
     Dbs::Batches().AddOrUpdate(batch);
 }
 
 Task<> ReleaseUpload::UploadFileAsync(QString path, QString releaseID) {
     const qint64 length = co_await ChunkedUpload::GetFileSizeAsync(path);
-    ChunkedUpload file(
+    ChunkedUpload upload(
         path, length, [&](auto chunk) { return UploadChunkAsync(std::move(chunk), releaseID, stop_); },
         context_.Progress);
-    const auto etags = co_await file.RunAsync(ChunkedUpload::MaxParallelChunks);
+    const auto etags = co_await upload.RunAsync(ChunkedUpload::MaxParallelChunks);
     co_await KRTCmd::UpdateReleaseAsync(releaseID, etags, stop_);
 }
 

@@ -31,21 +31,21 @@ public:
 private:
     /// A release that may still be linked although the asset has lost it, or has it in a corrected form.
     static std::optional<QString> FindStaleLink(const Asset& asset);
-    std::shared_ptr<Release> NextToLink() const;
+    std::shared_ptr<Release> FindUnlinkedRelease() const;
     Task<> UpdateLinksAsync();
     Task<> LinkAsync(Release release);
-    bool ForgetIfFileMissing(const QString& name, const QString& id);
-    Task<> SaveLinkAsync(QString name);
+    bool ForgetIfFileMissing(const QString& key, const QString& id);
+    Task<> SaveLinkAsync(QString key);
     /// Takes all of that name away but this one.
-    Task<> UnlinkAsync(QString name, QString butID);
+    Task<> UnlinkAsync(QString key, QString exceptID);
     Task<QString> UploadReleaseWithRetriesAsync(Release release);
     Task<QString> FindOrUploadAsync(Release release);
-    Task<QString> FindUploadedAsync(QString name);
-    Task<> DeleteIncompleteAsync(QString name);
-    Task<> CreateAsync(Release release, QString* id);
+    Task<QString> FindUploadedAsync(QString key);
+    Task<> DeleteIncompleteAsync(QString key);
+    Task<> CreateReleaseAsync(Release release, QString* id);
     /// What the batch notes of it in its BegunReleases.
-    std::optional<QString> GetBegunRelease(const QString& name) const;
-    void SetBegunRelease(const QString& name, const std::optional<QString>& id) const;
+    std::optional<QString> GetBegunReleaseID(const QString& key) const;
+    void SetBegunReleaseID(const QString& key, const std::optional<QString>& id) const;
     Task<> UploadFileAsync(QString path, QString releaseID);
 
     KRT_Releases releasesOnPortal_;

@@ -35,9 +35,9 @@ bool IsOutage(const std::exception_ptr& failure) {
            || CastFailure<NotSaved>(failure);
 }
 
-Task<> RetryWhileBusyAsync(std::function<Task<>()> ask, std::stop_token stop) {
+Task<> RetryWhileBusyAsync(std::function<Task<>()> sendRequest, std::stop_token stop) {
     for (RetrySchedule attempts({5'000, 30'000});; co_await attempts.PauseAsync(stop)) {
-        const auto failure = co_await CatchFailure(ask());
+        const auto failure = co_await CatchFailure(sendRequest());
         if (!failure)
             co_return;
         if (!IsTemporaryRefusal(failure) || !attempts.ShouldRetryAfter(failure))

@@ -12,23 +12,23 @@ public:
     explicit RetrySchedule(std::vector<qint64> pauses = {3'000, 10'000}) : pauses_(std::move(pauses)) {}
 
     /// How many have failed: 0 during the first.
-    int GetRetryNumber() const { return failed_; }
+    int GetRetryNumber() const { return failureCount_; }
 
-    bool IsLast() const { return failed_ == int(pauses_.size()); }
+    bool IsLastAttempt() const { return failureCount_ == int(pauses_.size()); }
 
     /// Notes a failed attempt. False when that was the last, or another would not help. `helps` is for who knows that
     /// it would.
-    bool ShouldRetryAfter(const std::exception_ptr& failure, bool helps = false) {
-        return failed_++ < int(pauses_.size()) && (helps || IsWorthRetrying(failure));
+    bool ShouldRetryAfter(const std::exception_ptr& failure, bool forceRetry = false) {
+        return failureCount_++ < int(pauses_.size()) && (forceRetry || IsWorthRetrying(failure));
     }
 
-    Task<> PauseAsync(std::stop_token stop) const { return Delay(pauses_[size_t(failed_) - 1], std::move(stop)); }
+    Task<> PauseAsync(std::stop_token stop) const { return Delay(pauses_[size_t(failureCount_) - 1], std::move(stop)); }
 
     static bool IsWorthRetrying(const std::exception_ptr& failure);
 
 private:
     std::vector<qint64> pauses_;
-    int failed_ = 0;
+    int failureCount_ = 0;
 };
 
 /// Whether a request was answered with 404, or with 410.
@@ -42,7 +42,7 @@ bool IsOutage(const std::exception_ptr& failure);
 
 /// Asks again while the portal is busy, as the client does by itself with other requests. This is for what must not be
 /// made twice: each time, `ask` first looks what came of the one before.
-Task<> RetryWhileBusyAsync(std::function<Task<>()> ask, std::stop_token stop);
+Task<> RetryWhileBusyAsync(std::function<Task<>()> sendRequest, std::stop_token stop);
 
 /// What the history says of a job that ended with this failure, or without one.
 QString GetResultText(const std::exception_ptr& failure);

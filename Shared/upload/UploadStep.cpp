@@ -46,10 +46,11 @@ HistoryItem UploadStep::NewHistoryItem(const QString& action) const {
     return job;
 }
 
-HistoryItem UploadStep::NewHistoryItem(Phrase first, Phrase again, int retry) const {
+HistoryItem UploadStep::NewHistoryItem(Phrase firstAction, Phrase retryAction, int retryNumber) const {
     return NewHistoryItem(
-        retry > 0 ? Env::rsc(again, GetAssetLabel(asset_))
-                  : QStringLiteral("%1 – %2: %3").arg(Env::rsc(first), asset_.TypeStr(), GetAssetLabel(asset_)));
+        retryNumber > 0
+            ? Env::rsc(retryAction, GetAssetLabel(asset_))
+            : QStringLiteral("%1 – %2: %3").arg(Env::rsc(firstAction), asset_.TypeStr(), GetAssetLabel(asset_)));
 }
 
 void UploadStep::SetNextStatus(AssetStatus status) const {
@@ -74,11 +75,11 @@ void UploadStep::LeaveQueue(AssetStatus status, const std::exception_ptr& failur
 }
 
 void UploadStep::QueueSubmissionIfEnabled() const {
-    const bool goesOn = Dbs::Options().Is(MiscFlag::SubmitAfterUpload);
-    if (goesOn)
+    const bool isEnabled = Dbs::Options().Is(MiscFlag::SubmitAfterUpload);
+    if (isEnabled)
         asset_.SetCoreUploadOrder(Asset::NextFreeUploadOrder());
-    asset_.SetCoreQueuedByUpload(goesOn);
-    SetNextStatus(goesOn ? AssetStatus::QueuedSubmit : AssetStatus::ReadySubmit);
+    asset_.SetCoreQueuedByUpload(isEnabled);
+    SetNextStatus(isEnabled ? AssetStatus::QueuedSubmit : AssetStatus::ReadySubmit);
 }
 
 void UploadStep::QueueForSubmissionCheck() const {
@@ -131,8 +132,8 @@ Task<bool> UploadStep::IsContributionGoneAsync() const {
     if (const auto failure = co_await CatchFailure(BatchOnKRT::UpdateFromKRT(asset_.BatchID(), stop_)))
         co_return IsNotFound(failure);
     try {
-        const auto listed = co_await KRTCmd::GetContributionsAsync(BatchKRTID(), stop_);
-        co_return std::ranges::count(listed, asset_.KRTID(), &KRT_Contribution::id) == 0;
+        const auto contributions = co_await KRTCmd::GetContributionsAsync(BatchKRTID(), stop_);
+        co_return std::ranges::count(contributions, asset_.KRTID(), &KRT_Contribution::id) == 0;
     } catch (const std::exception&) {
         // The client has reported it.
         co_return false;
@@ -166,9 +167,9 @@ Task<> UploadStep::DeleteFullResFilesAsync() const {
 Task<> UploadStep::WaitForSubmittable() const {
     if (asset_.TermCount() >= ManyKeywords) {
         const auto uploadedAt = asset_.UploadedAt();
-        const auto passed = uploadedAt ? qint64(DateTime::UtcNow().MillisecondsSince(*uploadedAt)) : 0;
-        if (passed < ManyKeywordsDelayMs)
-            co_await Delay(std::min(ManyKeywordsDelayMs - passed, ManyKeywordsDelayMs), stop_);
+        const auto elapsedMs = uploadedAt ? qint64(DateTime::UtcNow().MillisecondsSince(*uploadedAt)) : 0;
+        if (elapsedMs < ManyKeywordsDelayMs)
+            co_await Delay(std::min(ManyKeywordsDelayMs - elapsedMs, ManyKeywordsDelayMs), stop_);
     }
     for (int poll = 0; poll < MaxPolls; ++poll) {
         ThrowIfStopped(stop_);

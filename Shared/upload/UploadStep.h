@@ -41,7 +41,7 @@ protected:
     HistoryItem NewHistoryItem(const QString& action) const;
 
     /// The action of a first attempt names the asset's type too.
-    HistoryItem NewHistoryItem(Phrase first, Phrase again, int retry) const;
+    HistoryItem NewHistoryItem(Phrase firstAction, Phrase retryAction, int retryNumber) const;
 
     /// Gives the asset its next status. One that an edit has taken out of the queue meanwhile stays out.
     void SetNextStatus(AssetStatus status) const;
