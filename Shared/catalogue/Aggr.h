@@ -5,16 +5,17 @@
 
 namespace Velmora {
 
-/// Running sums over some records. It stands ready for the summary of a selection. It doesn't remember the records: one
-/// that changes while it is counted in makes the sums drift until they are made anew.
+/// The base of classes that add up figures over some records. It doesn't remember the records: if one changes after it
+/// was added, the sums are wrong until they are calculated again. It stands ready for the summary of a selection, but
+/// nothing uses it yet.
 class Aggr {
 public:
     virtual ~Aggr() = default;
 
-    /// Any of the figures may be another one.
+    /// Raised when any of the figures may have changed.
     Event<> PropertyChanged;
 
-    /// What averages are taken over. Only AddItem and RemoveItem count.
+    /// Returns the number by which CalcAverage divides. Only AddItem and RemoveItem change it.
     int Count() const { return count_; }
 
     void AddItem() { ++count_; }
@@ -26,7 +27,8 @@ public:
     Decimal CalcAverage(const Decimal& total) const { return count_ == 0 ? Decimal() : total / count_; }
 
 protected:
-    /// Listeners hear of it twice: when all is zero, and when all is added up.
+    /// Calculates the sums again from these records. PropertyChanged is raised twice: by Clear, when all sums are 0,
+    /// and at the end.
     template <typename Records, typename Add>
     void Recalculate(const Records& records, Add add) {
         Clear();

@@ -8,7 +8,8 @@ namespace Velmora {
 
 namespace {
 
-/// What the agency and the countries themselves say: "Ivory Coast", "Deutschland".
+/// Returns more names of countries: those that Qt knows in English and in the country's own languages ("Deutschland"),
+/// and those that the agency uses ("Ivory Coast").
 QHash<QString, const Country*> FindOtherNames() {
     QHash<QString, const Country*> names;
     for (const QLocale& locale :
@@ -47,13 +48,14 @@ const Country* Country::ParseCountry(const QString& text) {
 
 QString Country::FindListedName(const QString& text) {
     const auto* country = ParseCountry(text);
-    // Lists have no states, and names begin with their codes: "WA" is on the way to Wales.
+    // The lists contain no states. "WA" is the code of Washington, but in a list of countries the user may be typing
+    // "Wales", so don't select the United States.
     const bool isState = country == Refs::UnitedStates() && ParseCountryAndState(text).state;
     return country && !isState ? country->Name : QString();
 }
 
 Countries::Countries(std::vector<Country> rows) : list_(std::move(rows)) {
-    // An empty text names nothing, even where many rows have it.
+    // Many rows lack one of the names. Leave those out, so that a lookup of an empty text finds nothing.
     const auto addToIndex = [](Index& index, const QString& key, const Country& row) {
         if (!key.isEmpty())
             index.insert(key, &row);
@@ -78,7 +80,7 @@ QString Countries::NormalizeName(const QString& name) {
          QString(name).replace('&', QStringLiteral("and")).normalized(QString::NormalizationForm_KD).toLower())
         if (c.isLetterOrNumber())
             letters += c;
-    // The Netherlands, the Gambia
+    // "The Netherlands" and "Netherlands" are the same country.
     return letters.startsWith(u"the") ? letters.sliced(3) : letters;
 }
 

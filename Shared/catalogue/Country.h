@@ -9,15 +9,15 @@
 
 namespace Velmora {
 
-/// A country or a state of the US, with the names that others have for it. There is one object of each for the whole
-/// run: hold it by pointer, none for no country.
+/// A country or a US state, with its names at the portal and at the agency. Each exists once for the whole run, so keep
+/// a pointer to it. A null pointer means no country.
 struct Country {
-    /// Its position in its table.
+    /// The row in Refs::Countries() or Refs::USStates().
     qint32 Index = -1;
     QString IsoCode;
-    /// What the portal calls it.
+    /// The country's name at the portal.
     QString KRTCode;
-    /// What the agency's statements call it; states in lower case.
+    /// The name in the agency's royalty statements. Names of states are in lower case.
     QString QuarrinCode;
     QString Name;
 
@@ -28,18 +28,21 @@ struct Country {
         bool operator==(const Place&) const = default;
     };
 
-    /// Understands a country's name, also a common short form or its own, a state's name, and a state's code.
+    /// Finds the country or US state that the text names. Accepts countries' names in English and in their own
+    /// language, common short forms such as "UK", and names and codes of states.
     static Place ParseCountryAndState(const QString& text);
 
-    /// Understands the text of a field that is meant for a country: there "CA" is Canada.
+    /// Finds the country that the text of a country field names. Unlike ParseCountryAndState, it tries country codes
+    /// first, so "CA" is Canada and not California.
     static const Country* ParseCountry(const QString& text);
 
-    /// The name under which lists have the country that such a text means. Empty for none.
+    /// Returns the name under which drop-down lists contain the country, so that typing "Deutschland" there finds
+    /// Germany. Empty if the text names no country.
     static QString FindListedName(const QString& text);
 };
 
-/// A table of countries or states. Records store positions in it, so its rows keep their order for good. Lookups give
-/// none for what is not there. Any thread may ask.
+/// A table of countries or US states. Stored sales refer to rows by their number, so rows are never moved or removed. A
+/// lookup returns null if it finds nothing. Any thread may use the table.
 class Countries {
 public:
     explicit Countries(std::vector<Country> rows);
@@ -57,17 +60,17 @@ public:
 
     const Country* GetForName(const QString& name) const { return byName_.value(name); }
 
-    /// Takes the portal's text too.
+    /// Finds a country by its name in the agency's royalty statements, or else by its name at the portal.
     const Country* GetForQuarrinCode(const QString& code) const;
 
-    /// Accents, blanks and marks don't count either.
+    /// Finds a country by its name, and ignores case, accents, spaces and punctuation.
     const Country* GetForNameCaseInsensitive(const QString& name) const {
         return byNormalizedName_.value(NormalizeName(name));
     }
 
     static QString NormalizeName(const QString& name);
 
-    /// By name.
+    /// Returns all rows, sorted by name.
     const std::vector<const Country*>& SortedCountries() const { return sorted_; }
 
     static void WriteRefToCountry(BinaryWriter& to, const Country* country);

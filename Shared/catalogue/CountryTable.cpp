@@ -7,12 +7,12 @@ namespace {
 struct Row {
     const char* isoCode;
     const char* name;
-    /// Where the portal and the agency's statements have a text of their own.
+    /// The names at the portal and in the agency's statements. Null if they are the same as the name before.
     const char* krtCode = nullptr;
     const char* quarrinCode = nullptr;
 };
 
-// Records hold positions in this table and the next: never move or remove a row.
+// Stored sales refer to the rows of this table and the next one by their number, so never move or remove a row.
 constexpr Row CountryRows[] = {
     {"AF", "Afghanistan"},
     {"AL", "Albania"},

@@ -7,14 +7,15 @@
 
 namespace Velmora {
 
-/// Tells from an asset's number on the second brand's site when it came there. Numbers grew from 2000 to 2017 day by
-/// day.
+/// Finds the day on which an asset was uploaded to Lumbre, the site of the agency's second brand. Until February 2017,
+/// Lumbre numbered its assets in the order of their upload.
 class DateMap {
 public:
-    /// The first number of each day from 2000-01-01 on.
+    /// Returns the first number that Lumbre gave out on each day, beginning with 2000-01-01.
     static const std::vector<qint32>& FirstIDs();
 
-    /// The day of a number. None for one of a later time, or for none.
+    /// Returns the day on which Lumbre gave out this number. None if the number is negative or was given out after
+    /// February 2017.
     static std::optional<DateTime> GetUploadDay(qint64 lumbreID);
 };
 

@@ -14,7 +14,8 @@ struct ParsedDate {
     bool isCertain = false;
 };
 
-/// An English date. Without a year it is the latest such day, without a day the first of the month.
+/// Reads an English date. A date without a year means the latest such day that isn't in the future. A date without a
+/// day means the first of the month.
 ParsedDate ParseDate(QString text) {
     static const QRegularExpression ordinal(QStringLiteral(R"((\d)(st|nd|rd|th)\b)"),
                                             QRegularExpression::CaseInsensitiveOption);
@@ -43,7 +44,8 @@ ParsedDate ParseDate(QString text) {
 } // namespace
 
 std::optional<Dateline> Dateline::Parse(const QString& text) {
-    // Every date has a digit; without that, many a title with a comma, a hyphen and a colon would lose its beginning.
+    // The date must have a digit. Otherwise the title "Nice, France - our summer: a diary" would lose its beginning as
+    // a dateline.
     static const QRegularExpression pattern(
         QStringLiteral(R"(([^,:]{2,100}),\s*([^,:]{2,100}?)\s+[-–—]\s*(?=[^:]*\d)([^:]{4,20}?)\s*:\s*)"));
     auto matches = pattern.globalMatch(text);

@@ -10,19 +10,20 @@ namespace Velmora {
 
 struct Country;
 
-/// Where and when, as press captions begin: "PARIS, FRANCE - JULY 14, 2019: Fireworks over the river".
+/// The place and date at the beginning of a press caption: "PARIS, FRANCE - JULY 14, 2019: Fireworks over the river".
 struct Dateline {
     QString City;
-    /// None when the place isn't known.
+    /// Null if the text names no known country.
     const Velmora::Country* Country = nullptr;
     std::optional<DateTime> Date;
-    /// Whether the text itself had the day and the year, and nobody can take the day for the month.
+    /// True if the text has a day and a year, and can't mean another date. "07/08/2019" is uncertain: it may be in July
+    /// or in August.
     bool DateIsCertain = false;
-    /// What follows.
+    /// The text after the dateline.
     QString Caption;
 
-    /// None for a text without a dateline, or with several. Where neither the country nor the date is understood, it
-    /// was none.
+    /// Reads the dateline at the beginning of the text. Returns none if there is none or several, or if neither its
+    /// country nor its date is understood.
     static std::optional<Dateline> Parse(const QString& text);
 };
 

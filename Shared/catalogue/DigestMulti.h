@@ -10,7 +10,7 @@
 
 namespace Velmora {
 
-/// The values that several assets have in one field, and how many have each.
+/// Counts how many of the selected assets have each value of a field.
 template <typename T>
 class DigestMulti {
 public:
@@ -21,10 +21,11 @@ public:
 
     void Add(const T& value) { ++FindOrAdd(value).count; }
 
-    /// Makes the value known, whether or not an asset has it.
+    /// Adds a value without counting an asset for it.
     void AddZero(const T& value) { FindOrAdd(value); }
 
-    /// The most frequent first; those with the same count in the order of their coming.
+    /// Returns the values, the most frequent first. Values with the same count stay in the order in which they were
+    /// added.
     const std::vector<Entry>& Values() const {
         if (sorted_.size() != entries_.size() || !isSorted_) {
             sorted_ = entries_;
@@ -38,10 +39,10 @@ public:
 
     bool Multiple() const { return entries_.size() > 1; }
 
-    /// The value that all of them have, or the type's default.
+    /// Returns the only value. If there are several or none, returns the type's default.
     T Value() const { return Single() ? entries_.front().value : T(); }
 
-    /// None when they differ, and when none of them has a date.
+    /// Returns the only date. None if the dates differ, or if no asset has a date.
     std::optional<DateTime> DateValue() const
         requires std::same_as<T, DateTime>
     {
@@ -52,7 +53,7 @@ public:
 private:
     Entry& FindOrAdd(const T& value) {
         isSorted_ = false;
-        // Neighbours in a selection often have the same value.
+        // Assets that follow each other often have the same value, so compare with the last one first.
         if (!entries_.empty() && entries_[lastIndex_].value == value)
             return entries_[lastIndex_];
         const auto found = indexes_.constFind(value);
@@ -73,7 +74,7 @@ private:
     mutable bool isSorted_ = false;
 };
 
-/// DigestMulti for a field that is on or off.
+/// Counts how many of the selected assets have a field on, and how many off.
 struct DigestBool {
     int TrueCount = 0;
     int FalseCount = 0;
@@ -82,7 +83,7 @@ struct DigestBool {
 
     bool Indeterminate() const { return TrueCount > 0 && FalseCount > 0; }
 
-    /// None when they differ.
+    /// Returns whether the field is on, or none if the assets differ.
     std::optional<bool> State() const { return Indeterminate() ? std::nullopt : std::optional(TrueCount > 0); }
 };
 

@@ -11,7 +11,8 @@ namespace Velmora {
 
 struct Country;
 
-/// The value of a metadata field that is chosen at run time. Which kind a field has never changes.
+/// The value of any metadata field, for code that gets the FieldDef of the field at run time. A field always uses the
+/// same type.
 using FieldValue = std::variant<QString, qint32, bool, std::optional<DateTime>, const Country*>;
 
 } // namespace Velmora

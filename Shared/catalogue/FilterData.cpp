@@ -8,7 +8,8 @@ namespace Velmora {
 
 namespace {
 
-/// Accents and Turkish letters may be written in several ways.
+/// True if the text has only letters that are always written in the same way. Accented and Turkish letters aren't: "é"
+/// may be stored as one character or as two.
 bool CanCompareDirectly(const QString& text) {
     const bool isTurkish = QLocale().language() == QLocale::Turkish;
     return std::ranges::all_of(text,

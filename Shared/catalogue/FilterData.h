@@ -15,8 +15,8 @@ class Batch;
 class HistoryItem;
 class Release;
 
-/// Which records a list shows: those that hold all words of the search text, under the conditions that some lists add.
-/// Each kind of record decides in its PassesFilter which of its texts are searched.
+/// Decides which records a list shows: those that contain all words of the search text and meet the list's other
+/// conditions. The PassesFilter function of each kind of record chooses which of its texts are searched.
 class FilterData {
 public:
     FilterData() = default;
@@ -25,21 +25,24 @@ public:
 
     const QString& RawText() const { return rawText_; }
 
-    /// Takes the text apart into words; what stands in quotes is one. Behind a leading `=` the whole text must match.
+    /// Splits the search text into words. A phrase in quotes counts as one word. If the search text begins with `=`, a
+    /// text matches only if it equals all that follows.
     void SetRawText(const QString& text);
 
-    /// As texts are compared (see Util::Comparable).
+    /// Returns the words in the form that Util::NormalizeForComparison gives them.
     const QStringList& Words() const { return words_; }
 
     bool IsEmpty() const { return words_.isEmpty(); }
 
-    /// Whether a record's text has the word.
+    /// True if a record's text contains the word. MatchFullString and FindWholeWordsOnly make this stricter.
     bool StringContains(const QString& text, const QString& word) const;
 
-    /// Whether any of these terms has the word. It remembers which ones have, since the same few stand in many records.
+    /// True if the text of any of these terms contains the word. Keeps the result for each term, since many records
+    /// have the same terms.
     bool AnyTermContains(const std::vector<qint32>& termIDs, const QString& word) const;
 
-    /// Whether texts that many records share have the word. They are looked at once for each key that tells them apart:
+    /// Returns what `match` returns, but calls it only once for each word and key. Use this for texts that many records
+    /// share, with a key that identifies the text:
     /// `filter.MatchesCached(word, sale.Site, [&] { return filter.StringContains(sale.SiteStr(), word); })`.
     template <typename Match>
     bool MatchesCached(const QString& word, quint64 key, Match match) const {
@@ -48,7 +51,7 @@ public:
         return cached != cachedByKey.cend() ? *cached : *cachedByKey.insert(key, match());
     }
 
-    /// Whether each word is found in the record: `filter.FindsAllWords([&](const QString& word) { … });`
+    /// True if `isFound` returns true for every word: `filter.FindsAllWords([&](const QString& word) { … });`
     template <typename IsFound>
     bool FindsAllWords(IsFound isFound) const {
         return std::ranges::all_of(words_, isFound);
@@ -59,7 +62,7 @@ public:
 
     /// Limits the lists of assets and reviews to this batch.
     std::shared_ptr<Batch> ActiveBatch;
-    /// Limits a list of releases to those of this asset.
+    /// Meant to limit a list of releases to those of this asset. Nothing uses it.
     std::shared_ptr<Asset> ActiveAsset;
 
     std::function<bool(const Asset&)> AssetPredicate;
@@ -78,7 +81,8 @@ private:
 
     QString rawText_;
     QStringList words_;
-    /// Whether its words are found in each text as that is written. Most searches are such, and they are faster.
+    /// True if the words can be searched for without normalizing the records' texts first, which is faster. Most search
+    /// texts allow this.
     bool canCompareDirectly_ = true;
     mutable TermMatches termMatches_;
     mutable QHash<QString, QHash<quint64, bool>> cachedMatches_;

@@ -4,7 +4,7 @@
 
 namespace Velmora {
 
-/// Tells the two lists of the upload pane apart, which show the same catalogue:
+/// A filter for the two lists of the upload page: assets in the upload queue, and assets that aren't queued yet.
 /// `filter.AssetPredicate = FindAsset(FindAsset::Queue);`
 class FindAsset {
 public:

@@ -12,8 +12,8 @@ const Language& KeywordText::Language() {
 }
 
 QString KeywordText::ToLower(const QString& text, const Velmora::Language& language) {
-    // Turkish alone has lower-case letters of its own. For all others this is much faster, and a text that is in lower
-    // case already is not copied.
+    // Only Turkish has lower-case letters of its own. For all other languages use QString::toLower, which is much
+    // faster and doesn't copy a text that is already in lower case.
     static const QLocale Turkish("tr");
     return language.Locale == "tr" ? Turkish.toLower(text) : text.toLower();
 }
@@ -23,7 +23,7 @@ QString KeywordText::Normalize(const QString& text, const Velmora::Language& lan
 }
 
 int KeywordText::Compare(const QString& a, const QString& b) {
-    // A collator takes long to make.
+    // Creating a collator takes long, so keep it until the keyword language changes.
     static QCollator collator;
     static const Velmora::Language* collatorLanguage = nullptr;
     if (const auto& language = Language(); collatorLanguage != &language) {

@@ -32,7 +32,7 @@ void Keywords::Add(const QString& text, bool autoMatch, const QString& locale) {
     if (autoMatch)
         AutoMatch[lower] = locale.isEmpty() ? KeywordText::Language().Locale : locale;
     else
-        // Of one that was taken off before.
+        // Remove() leaves the text in AutoMatch, so it may still be there from an earlier time.
         AutoMatch.remove(lower);
 }
 

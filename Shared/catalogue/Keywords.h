@@ -7,38 +7,40 @@
 
 namespace Velmora {
 
-/// The free keywords of an asset, which no term stands for yet, in the order of their coming.
+/// The keywords of an asset as the user typed them, without those that a term of the vocabulary has replaced. They are
+/// in the order in which they were added.
 struct Keywords : PersistableObject {
     QStringList Texts;
-    /// The texts that still wait to be looked up in the vocabulary, with the locale of the keyword language in which
-    /// they came. An asset stores them in its own record.
+    /// The texts that must still be looked up in the vocabulary, each with the locale of the keyword language in which
+    /// it was typed. The asset's record stores them, not PersistData.
     QHash<QString, QString> AutoMatch;
 
     void PersistData(BinaryWriter& to) const;
     bool UnpersistData(BinaryReader& from);
 
-    /// Neither the order nor the marks matter.
+    /// Compares only the texts. Their order and AutoMatch don't matter.
     bool operator==(const Keywords& other) const;
 
     qsizetype Count() const { return Texts.size(); }
 
     bool Exists(const QString& text) const { return Texts.contains(text); }
 
-    /// Adds a text in lower case, unless it is there already. It comes in the keyword language, unless a locale is
-    /// given. Main thread only.
+    /// Adds a text in lower case, unless the asset has it already. `autoMatch` marks the text to be looked up in the
+    /// vocabulary: in the language `locale`, or in the keyword language if that is empty. Main thread only.
     void Add(const QString& text, bool autoMatch, const QString& locale = {});
 
     void Remove(const QString& text) { Texts.removeOne(text); }
 
     void Clear() { Texts.clear(); }
 
-    /// In another language than its own, a text means something else. Main thread only.
+    /// True if the text must still be looked up, and was typed in the current keyword language. In another language it
+    /// could mean something else. Main thread only.
     bool NeedsAutoMatch(const QString& text) const;
 
-    /// Takes the mark off. False when there was none.
+    /// Notes that the text needs no lookup any more. Returns false if it needed none before.
     bool WasAutoMatched(const QString& text) { return AutoMatch.remove(text); }
 
-    /// In the order of the keyword language. Main thread only.
+    /// Returns the texts, sorted by the rules of the keyword language. Main thread only.
     QStringList AsSortedList() const;
 };
 

@@ -7,21 +7,24 @@
 
 namespace Velmora {
 
-/// A language that keywords can be written in. There is one object of each for the whole run.
+/// A language in which the user can write keywords. Each exists once for the whole run, so code compares languages by
+/// their addresses.
 struct Language {
     qint32 Index = 0;
-    /// As in "en" and "pt-BR".
+    /// For example "en" or "pt-BR".
     QString Locale;
-    /// Its name in itself.
+    /// The language's own name, for example "Français".
     QString DisplayName;
 
     QLocale CultureInfo() const { return QLocale(Locale); }
 
-    /// Whether a text that the vocabulary lacks can become a candidate for it.
+    /// True if the user may propose a text in this language as a new term for the vocabulary. Only the default
+    /// language, English, allows that.
     bool AllowsCandidates() const { return Index == 0; }
 };
 
-/// The keyword languages. The order is that of the term data files.
+/// All keyword languages. Each has a file with the vocabulary, which the program finds by the language's index, so
+/// their order never changes.
 class Languages {
 public:
     Languages();
@@ -31,7 +34,7 @@ public:
 
     const Language& DefaultLanguage() const { return list_.front(); }
 
-    /// The default language for what is not there.
+    /// Returns the default language if there is none with this index.
     const Language& operator[](qint32 index) const;
     const Language& GetForLocale(const QString& locale) const;
 

@@ -10,15 +10,15 @@ namespace Velmora {
 
 class Asset;
 
-/// Lives while assets wait for what their user decides, and until that is done: they are to get another file, releases
-/// or pasted texts, or to be deleted. Until then they can't be queued, and no step of their upload starts or comes to
-/// its end.
+/// Marks assets while the user decides something about them in a dialog, and until that is done: another file,
+/// releases, pasted metadata or their deletion. Meanwhile they can't be added to the upload queue, no step of their
+/// upload starts, and running steps wait before they finish.
 class PendingUserDecision {
 public:
     explicit PendingUserDecision(const QUuid& assetID) : PendingUserDecision(QSet{assetID}) {}
 
-    /// For assets, or for batches with all that they hold. Those that aren't queued may be so in a moment: one that is
-    /// getting another file goes back there by itself.
+    /// Marks these assets, or all assets of these batches. Pass those outside the upload queue, too: while the user
+    /// replaces the file of a queued asset, the asset is out of the queue, and returns there by itself.
     template <typename Item>
     explicit PendingUserDecision(const std::vector<std::shared_ptr<Item>>& items)
         : PendingUserDecision(CollectIDs(items)) {}

@@ -10,7 +10,7 @@ namespace {
 
 using Format = PortalField::MessageFormat;
 
-/// The places of a value.
+/// These templates read and write a value of AssetFields: a member, a member of a group such as `Details`, or a flag.
 template <auto Member>
 struct DirectMember {
     static const auto& Get(const AssetFields& f) { return f.*Member; }
@@ -54,7 +54,7 @@ constexpr PortalField MakeField(FieldDef def, Format format, bool isOnBothSites)
 constexpr PortalField Fields[] = {
     FIELD(Title, Custom, true),
     FIELD(Description, Custom, true),
-    // The terms alone: the portal never hears of free keywords.
+    // Only terms of the vocabulary are sent. The portal never gets keywords that are just text.
     MakeField<DirectMember<&AssetFields::TermRefs>>(FieldDef::Keywords, Format::Custom, true),
     FLAG(TPlusNominated, Custom, true),
     FIELD_IN(Details, EventID, Custom, true),

@@ -8,33 +8,35 @@ namespace Velmora {
 
 /// A field of an asset that both the user and the portal can change.
 struct PortalField {
-    /// How the portal's messages have the value.
+    /// How messages to and from the portal contain the value.
     enum class MessageFormat {
-        /// In a way of its own.
+        /// In a format that only this field has.
         Custom,
         Text,
         Number,
         Flag,
-        /// Out of a list, by the text that is shown.
+        /// An entry of a value list (see ControlledValues), sent as its text.
         ControlledValue,
-        /// Out of a list, by a key.
+        /// An entry of a value list, sent as its key.
         ControlledKey,
     };
 
     FieldDef Def;
     MessageFormat Format;
-    /// A switch. The portal finds none in a file.
+    /// True for fields that are only on or off. The portal fills other empty fields with what it reads in the asset's
+    /// file.
     bool IsFlag;
-    /// The second brand's site lacks the others.
+    /// True if both of the agency's sites have the field. The others exist only on Quarrin, not on Lumbre.
     bool IsOnBothSites;
     bool (*IsEmpty)(const AssetFields&);
     bool (*IsSame)(const AssetFields&, const AssetFields&);
     void (*Copy)(const AssetFields& from, AssetFields& to);
 
-    /// Whether the account's site has the field, if only for other kinds of assets.
+    /// True if the account's site has the field, at least for some types of assets.
     bool IsOnAccountSite() const;
 
-    /// All that a message to the portal can name, but for the files. Its three dates are one value here.
+    /// Returns all fields that a message to the portal can contain, except the files. The portal has three dates, but
+    /// an asset has only one, so three of these fields share one value.
     static std::span<const PortalField> All();
 };
 

@@ -6,8 +6,8 @@
 
 namespace Velmora {
 
-/// What the program knows by itself. Any thread may read it. Its tables never change while it runs; the phrases do when
-/// the user chooses another language.
+/// Data that belongs to the program: its phrases, keyword languages, countries and US states. Any thread may read it.
+/// Only the phrases can change during a run, when the user chooses another language.
 class Refs {
 public:
     static Velmora::Phrases& Phrases();
@@ -16,12 +16,13 @@ public:
     static const Velmora::Countries& Countries();
     static const Velmora::Countries& USStates();
 
-    /// Other names of countries; the ISO code tells which one is meant.
+    /// Other names of countries, for example "Holland". The ISO code of a row tells which country it means.
     static const Velmora::Countries& Aliases();
 
     static const Country* UnitedStates();
 
-    /// A place as sale lines store it: a country's position, 1000 and more for a state, -1 for none.
+    /// Returns the number by which sales store a place: the index of the country, 1000 plus the index of a US state, or
+    /// -1 if the place is unknown.
     static qint16 GetUnifiedCountryStateIndex(const Country* country, const Country* state);
     static Country::Place PlaceForUnifiedIndex(qint16 index);
 };

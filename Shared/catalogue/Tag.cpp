@@ -8,7 +8,7 @@ namespace Velmora {
 
 namespace {
 
-/// As the oldest format wrote it: a record for each ID, which holds it as text.
+/// A term's ID in files of the oldest format, which wrote it as text in a record of its own.
 struct V36TermRef : PersistableObject {
     QString ID;
 

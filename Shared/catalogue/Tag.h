@@ -5,15 +5,17 @@
 
 namespace Velmora {
 
-/// What is stored of a tag.
+/// The stored values of a tag.
 struct TagFields : PersistableObject {
     QString Text;
+    /// The terms that the text means. Despite the name, this isn't only for English texts.
     TermRefs EnglishTermRefs;
+    /// Part of the file format, but not used.
     TermRefs LocalTermRefs;
-    /// Of the keyword language in which it was looked up. In another one the same text means something else.
-    /// Empty in files of older formats, so that it is looked up once more.
+    /// The keyword language in which the text was looked up. In another language it may mean something else. Empty if
+    /// the tag comes from an older file: then the text is looked up again.
     QString Locale;
-    /// What assets in files of the oldest format call it. Not stored.
+    /// The ID by which assets in files of the oldest format refer to the tag. Not stored.
     QUuid V36ID;
 
     const QString& Key() const { return Text; }
@@ -27,15 +29,16 @@ struct TagFields : PersistableObject {
     }
 };
 
-/// What a tag would bring to an asset.
+/// The result of Tag::EvaluateAutoTerm.
 struct AutoTermInfo {
-    /// The term that the tag's own text names, or none.
+    /// The tag's term that has the same text as the tag, or null.
     std::shared_ptr<Term> AutoTerm;
-    /// With AutoTerm, the asset has all terms of the tag, and the free keyword is no longer needed.
+    /// True if the asset has all terms of the tag, or will have them once AutoTerm is added. Then the asset no longer
+    /// needs the keyword itself.
     bool AllTermsPresent = false;
 };
 
-/// A keyword of the user's, in lower case, and the terms that it was found to mean.
+/// A keyword that a user typed, in lower case, with the terms that the portal found for it.
 class Tag : public Record<TagFields> {
 public:
     using Record::Record;
@@ -46,7 +49,7 @@ public:
 
     const Velmora::TermRefs& TermRefs() const { return Data().EnglishTermRefs; }
 
-    /// The tag's term with the tag's own text, or none.
+    /// Returns the tag's term that has the same text as the tag, or null.
     std::shared_ptr<Term> AutoMatchTerm() const;
     AutoTermInfo EvaluateAutoTerm(const Velmora::TermRefs& assetTerms) const;
 };

@@ -21,7 +21,8 @@ std::function<Tags::ApplyFunction(BinaryReader&)> Tags::MakeParser() {
         const bool isOldLayout = from.MinorVersion() < 10;
         BinaryReader secondReader = from;
         const ApplyFunction applyTags = parse(from);
-        // There, two tags could have the same text. The collection keeps one of them, while assets know both.
+        // In the old layout, two tags could have the same text. The collection keeps only one of them, but assets may
+        // refer to both, so remember the texts of both IDs.
         QHash<QUuid, QString> textsByOldID;
         if (isOldLayout && secondReader.ReadInt32() == -1)
             UnpersistCollection<TagFields>(

@@ -4,22 +4,23 @@
 
 namespace Velmora {
 
-/// All tags of the account, by their text. It announces nothing.
+/// All tags of the account, by their text. Changes of tags raise no event.
 class Tags final : public PersistableRootCollection<Tag> {
 public:
     QString NameForFile() const override { return QStringLiteral("Tags"); }
 
     PersistID FileFormat() const override { return PersistID::Make(5); }
 
-    /// What a text means in the keyword language, or none as long as nobody has looked it up.
+    /// Returns the tag for a text in the current keyword language. Null if the text hasn't been looked up in this
+    /// language yet.
     Item operator[](const QString& text) const;
 
     bool ContainsKey(const QString& text) const { return (*this)[text] != nullptr; }
 
-    /// Stores a new tag, or gives the stored one the values of this one. Returns the stored one.
+    /// Stores a new tag, or copies its values to the stored tag with the same text. Returns the stored tag.
     Item AddOrUpdate(const Item& tag);
 
-    /// The text that an asset in a file of the oldest format means by a tag's old ID, or an empty one.
+    /// Returns the text of the tag that had this ID in files of the oldest format. Empty if there is none.
     QString TextForV36ID(const QUuid& id) const { return v36Texts_.value(id); }
 
 protected:

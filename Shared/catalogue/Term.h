@@ -8,7 +8,7 @@ namespace Velmora {
 class FilterData;
 struct AssetsSaleAggregate;
 
-/// What a term is about.
+/// The subject area of a term.
 enum class TermCategory { None = 0, Subject = 1, People = 2, Place = 3, Concept = 4, Composition = 5 };
 
 template <>
@@ -21,29 +21,31 @@ inline constexpr auto EnumMembers<TermCategory> = EnumTable<TermCategory>({
     {TermCategory::Composition, u"Composition"},
 });
 
-/// What the vocabulary says about a term, in one language.
+/// What the vocabulary says about a term in one language. Only the default language has categories and popularities.
 struct TermData {
     QString Text;
     TermCategory Category = TermCategory::None;
     quint8 Popularity = 0;
 
-    /// The popularity as a bar of 0 to 13 characters.
+    /// PopIdx returns the popularity as a number from 0 to 13, PopStr as a bar with that many characters.
     int PopIdx() const;
     QString PopStr() const;
 };
 
-/// By the terms' IDs.
+/// The vocabulary in one language, by the terms' IDs.
 using TermVocabulary = QHash<qint32, TermData>;
 
-/// What is stored of a term.
+/// The stored values of a term.
 struct TermFields : PersistableObject {
-    /// The vocabulary's number. Negative for a candidate.
+    /// The term's ID in the vocabulary. Candidates have negative IDs.
     qint32 ID = 0;
+    /// The text with which the term was last received. Despite the name, it can be in any keyword language.
     QString EnglishText;
+    /// Part of the file format, but not used.
     QString LocalText;
     TermCategory Category = TermCategory::None;
     quint8 Popularity = 0;
-    /// Of the keyword language in which it was last heard of. Empty as long as nobody knows.
+    /// The keyword language of EnglishText. Empty if unknown.
     QString Locale;
 
     void PersistData(BinaryWriter& to) const;
@@ -51,7 +53,7 @@ struct TermFields : PersistableObject {
     bool operator==(const TermFields&) const = default;
 };
 
-/// A keyword of the agency's vocabulary, or a candidate: a text of the user's that the vocabulary doesn't have yet.
+/// A keyword of the agency's vocabulary, or a candidate: a text that the user proposes as a new term.
 class Term : public Record<TermFields> {
 public:
     using Record::Record;
@@ -62,30 +64,30 @@ public:
 
     const QString& EnglishText() const { return Data().EnglishText; }
 
-    /// As it is shown and sent, in lower case: as the vocabulary writes it in the keyword language. Its own text is
-    /// that of the language in which it was last heard of, and counts only where the vocabulary lacks it.
+    /// Returns the text in lower case, as the program shows it and sends it to the portal. It comes from the vocabulary
+    /// in the keyword language, or from EnglishText if that vocabulary lacks the term.
     QString Text() const;
 
     bool IsCandidate() const { return ID() < 0; }
 
     bool IsValid() const { return !EnglishText().isEmpty(); }
 
-    /// Whether the user wants to see its kind in the list of terms.
+    /// True if the user wants to see such terms in the list of terms: those of the vocabulary, or candidates.
     bool AllowShowTypeInList() const;
 
-    /// The order of lists: candidates come last.
+    /// Compares two terms for sorting: by text, with candidates last. Returns a number below 0, 0 or above 0.
     int CompareTo(const Term& other) const;
 
-    /// What the assets with this term sold: those that the list of terms counts, unless it was told others. All zero as
-    /// long as it wasn't added up.
+    /// Returns the sales of all assets with this term. If there is an active batch, only its assets count. All figures
+    /// are 0 until the sales have been added up. SetSales replaces them by others.
     const AssetsSaleAggregate& Sales() const;
 
     void SetSales(std::shared_ptr<const AssetsSaleAggregate> sales) { sales_ = std::move(sales); }
 
-    /// Whether it is in the list that this filter leaves. Terms that no asset has never are.
+    /// True if the list of terms shows this term with this filter. The list never shows terms that no asset has.
     bool PassesFilter(const FilterData& filter) const;
 
-    /// None, and a report, for what is no number.
+    /// Converts the text of an ID to a number. If it isn't a number, reports that to the backend and returns none.
     static std::optional<qint32> IDFromString(const QString& text);
 
 private:

@@ -5,17 +5,18 @@
 
 namespace Velmora {
 
-/// Finds terms by their text. It knows the records as they were when it was last brought up to date, and looks only at
-/// what changed since. A million terms take it a second to learn: let the pool do that.
+/// Finds terms by their text. Update() fills the index, and later only looks at records that have changed since the
+/// last call. The first call takes about a second for a million terms, so make it on the pool.
 class TermIndex {
 public:
-    /// Terms go by the vocabulary's texts, as far as it has them: by those that it had when the language last changed.
+    /// Indexes each term by its text in the vocabulary, or by its own text if the vocabulary lacks it. The index copies
+    /// the vocabulary only when the language changes. To use a newer vocabulary in the same language, make a new index.
     void Update(const RecordTable<TermFields>& terms, const Language& language, const TermVocabulary* vocabulary);
 
-    /// The ID of the term with this text, however it is written: of the vocabulary's before that of a candidate.
+    /// Returns the ID of the term with this text, whatever its case. A term of the vocabulary comes before a candidate.
     std::optional<qint32> Find(const QString& text) const;
 
-    /// Candidates have IDs below zero, each new one the next lower.
+    /// Returns the lowest ID of all terms. Candidates have negative IDs, and a new one gets the next lower ID.
     qint32 LowestID() const { return lowestID_; }
 
 private:
@@ -23,7 +24,7 @@ private:
     void Remove(const TermFields& term);
     QString GetNormalizedText(const TermFields& term) const;
 
-    /// By folded text. Few texts belong to several terms.
+    /// The terms' IDs by their normalized text. Few texts belong to several terms.
     QMultiHash<QString, qint32> ids_;
     RecordTable<TermFields> terms_;
     TermVocabulary vocabulary_;

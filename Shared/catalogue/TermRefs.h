@@ -10,8 +10,8 @@ namespace Velmora {
 
 class Term;
 
-/// The vocabulary terms of an asset or a tag, by ID, each once, in the order of their coming. Negative IDs are those of
-/// candidates, which the vocabulary doesn't have yet.
+/// The terms of an asset or a tag: their IDs, each once, in the order in which they were added. Negative IDs are those
+/// of candidates, which the vocabulary doesn't have yet.
 struct TermRefs : PersistableObject {
     std::vector<qint32> IDs;
 
@@ -23,7 +23,7 @@ struct TermRefs : PersistableObject {
 
     qsizetype Count() const { return qsizetype(IDs.size()); }
 
-    /// The count without the candidates.
+    /// Returns the number of terms without candidates.
     qsizetype ValidCount() const {
         return std::ranges::count_if(IDs, [](qint32 id) { return id >= 0; });
     }
@@ -42,35 +42,37 @@ struct TermRefs : PersistableObject {
 
     void Clear() { IDs.clear(); }
 
-    // What follows asks Dbs::Terms for the terms' texts. Main thread only.
+    // The functions below look up the terms' texts in Dbs::Terms, so only the main thread may call them.
 
-    /// None behind the last one.
+    /// Returns the term at this position, or null if there are fewer terms.
     std::shared_ptr<Term> GetTerm(qsizetype position) const;
 
-    /// Whether a term has this text, however it is written.
+    /// True if one of the terms has this text, whatever its case.
     bool Exists(const QString& text) const;
 
-    /// Whether a candidate has this text, however it is written.
+    /// True if one of the candidates has this text, whatever its case.
     bool CandidateExists(const QString& text) const;
 
-    /// The texts, in the order of the IDs.
+    /// Returns the terms' texts, separated by commas.
     QString AsCSV() const;
 
-    /// The IDs with their texts.
+    /// Returns the terms' IDs and texts, for logs.
     QString AsLogStr() const;
 
-    /// The IDs in the order of lists: by text, candidates last.
+    /// Returns the IDs in the order in which lists show the terms: by text, with candidates last.
     std::vector<qint32> AsSortedList() const;
 
-    /// Adds terms as they come from the agency, and stores what it says about them. A candidate finds its own term by
-    /// its text, since its ID means nothing here.
+    /// Adds terms that the agency has sent, and stores them in Dbs::Terms. The agency has no IDs for candidates, so
+    /// those are looked up by their text.
     void RegisterAndAddTerms(const std::vector<std::shared_ptr<Term>>& terms);
 
-    /// The term that is the same keyword as this one of another list. The agency may know it by another ID, and two
-    /// keywords of an asset may have the same text.
+    /// Returns the term of this list that means the same keyword as the term `id` of `otherList`. That is the term with
+    /// the same ID, or else one with the same text: the agency may use another ID for a keyword. Terms that are in both
+    /// lists match only themselves, since two keywords may have the same text.
     std::optional<qint32> FindEquivalent(qint32 id, const TermRefs& otherList) const;
 
-    /// Adds the terms that the agency has for the same asset. Those that are here by other IDs get the agency's.
+    /// Adds the terms that the agency has for the same asset. If the agency has a keyword under another ID, its ID
+    /// replaces the one in this list.
     void MergeAgencyTerms(const TermRefs& agencyTerms);
 };
 

@@ -45,7 +45,8 @@ auto Terms::operator[](qint32 id) -> Item {
 
 auto Terms::AddOrUpdate(const Item& term) -> Item {
     if (term->Data().Locale.isEmpty()) {
-        // The portal repeats a name that it was sent, whatever language that is in.
+        // The portal repeats the text that it was sent, in whatever language that is. So if the text is the same as
+        // before, the language is, too.
         const Item existing = PersistableRootCollection::operator[](term->ID());
         const bool hasSameText =
             existing && existing->EnglishText().compare(term->EnglishText(), Qt::CaseInsensitive) == 0;

@@ -5,10 +5,9 @@
 
 namespace Velmora {
 
-/// All terms that anything in the catalogue refers to, and the vocabulary that they come from.
+/// All terms that the catalogue uses, and the vocabulary from which they come.
 ///
-/// Terms appear by themselves as they are asked for, and announce nothing; the lists of terms are told to read anew by
-/// NotifyReset.
+/// Looking up a term adds it to this collection without an event. NotifyReset makes the lists of terms reload.
 class Terms final : public PersistableRootCollection<Term> {
 public:
     using TermData = Velmora::TermData;
@@ -18,23 +17,25 @@ public:
 
     PersistID FileFormat() const override { return PersistID::Make(4); }
 
-    /// Takes over the vocabulary as loaded: that of the default language, and that of one more.
+    /// Replaces the vocabulary in the default language. Call ApplyVocabularyChange afterwards.
     void SetDefaultTermData(Vocabulary vocabulary);
 
     void SetLocalTermData(const Language& language, Vocabulary vocabulary);
 
-    /// Has lists of terms read anew. Call it when the vocabulary or the keyword language is another one.
+    /// Updates the index of texts and the lists of terms. Call it when the vocabulary or the keyword language has
+    /// changed.
     Task<> ApplyVocabularyChange();
 
     const Vocabulary& DefaultTermData() const { return defaultTermData_; }
 
-    /// The language of the further vocabulary, once there is one.
+    /// Returns the language that was last passed to SetLocalTermData, or null.
     const Language* LocalTermLanguage() const { return localTermLanguage_; }
 
-    /// None for a term that the vocabulary lacks, or while it isn't loaded.
+    /// Returns what the vocabulary in the default language says about a term. Null if the vocabulary lacks the term or
+    /// isn't loaded yet.
     const TermData* GetDefaultTermData(qint32 id) const { return Find(defaultTermData_, id); }
 
-    /// The same in the keyword language, where only the default one has more than texts.
+    /// Returns the same in the keyword language. Unless that is the default language, only the text is set.
     const TermData* GetTermData(qint32 id) const {
         const Vocabulary* vocabulary = VocabularyInKeywordLanguage();
         return vocabulary ? Find(*vocabulary, id) : nullptr;
@@ -42,27 +43,30 @@ public:
 
     bool IsVocabularyLoaded() const { return !defaultTermData_.isEmpty(); }
 
-    /// Whether that in the keyword language is there.
+    /// True if the vocabulary in the keyword language is loaded.
     bool IsKeywordLanguageLoaded() const {
         const Vocabulary* vocabulary = VocabularyInKeywordLanguage();
         return vocabulary && !vocabulary->isEmpty();
     }
 
-    /// The term with this ID, never none. One that neither the catalogue nor the vocabulary has is a new object each
-    /// time, with a placeholder for its text: tell such terms apart by their IDs.
+    /// Returns the term with this ID, never null. If neither the catalogue nor the vocabulary has the ID, each call
+    /// returns a new object with a placeholder as its text. So compare such terms by their IDs, not by their addresses.
     Item operator[](qint32 id);
 
-    /// The term with this text, however it is written: the vocabulary's before a candidate, which `addIfMissing` makes.
+    /// Searches the terms of this collection, not the whole vocabulary, and returns the one with this text, whatever
+    /// its case. A term of the vocabulary comes before a candidate. If there is none, creates a candidate, or returns
+    /// null if `addIfMissing` is false.
     Item FindOrAddTerm(const QString& text, bool addIfMissing = true);
 
-    /// Gives none of the IDs down to this one to a new candidate. Assets may still hold some that the terms' own file
-    /// has lost.
+    /// Makes sure that new candidates get only IDs below `lowestID`. Assets may still refer to candidates that are lost
+    /// with a damaged file of terms, and must not get other keywords in their place.
     void ReserveCandidateIDs(qint32 lowestID) { lowestReservedID_ = std::min(lowestReservedID_, lowestID); }
 
-    /// Stores a new term, or gives the stored one the values of this one. Returns the stored one.
+    /// Stores a new term, or copies its values to the stored term with the same ID. Returns the stored term.
     Item AddOrUpdate(const Item& term);
 
-    /// Grows whenever a term's text may have become another one.
+    /// Returns a number that grows whenever the text of a term may have changed, so that caches of texts know when they
+    /// are outdated.
     quint64 Revision() const { return revision_; }
 
     void Clear() override;
@@ -73,7 +77,7 @@ protected:
 
 private:
     static const TermData* Find(const Vocabulary& vocabulary, qint32 id);
-    /// None as long as it isn't loaded.
+    /// Returns null or an empty vocabulary if that in the keyword language isn't loaded yet.
     const Vocabulary* VocabularyInKeywordLanguage() const;
 
     Vocabulary defaultTermData_;

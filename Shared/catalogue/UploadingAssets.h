@@ -7,13 +7,15 @@
 
 namespace Velmora {
 
-/// The few assets whose upload is under way, so that nobody has to ask a hundred thousand. Asset keeps it up to date.
+/// Returns the IDs of the assets that are being uploaded now. It saves callers from searching the whole catalogue.
+/// Asset::SetCoreUploadPercentage updates this set.
 inline QSet<QUuid>& UploadingAssets() {
     static QSet<QUuid> ids;
     return ids;
 }
 
-/// More of this asset's file has left. That is no change of the catalogue, which would be saved all the while.
+/// Raised when more of an asset's file has been sent. This isn't a change event of the catalogue, because that would
+/// save the catalogue each time.
 inline Event<const QUuid&>& UploadProgressed() {
     static Event<const QUuid&> event;
     return event;

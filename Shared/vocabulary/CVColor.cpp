@@ -22,10 +22,11 @@ constexpr CVColor Colors[] = {
 };
 
 constexpr size_t MaxTerms = 5;
-/// A colour counts while it is at most so many times as far off as the best one.
+/// FindNearestTerms returns a colour only if its distance from the pixels is at most this many times the distance of
+/// the nearest colour.
 constexpr double Tolerance = 2;
 
-/// CIE L*a*b* of an sRGB colour, under daylight.
+/// An sRGB colour, converted to the colour space CIE L*a*b* for daylight.
 struct Lab {
     explicit Lab(QRgb color) {
         const auto linear = [](int value) {
@@ -48,7 +49,7 @@ struct Lab {
     double l, a, b, chroma;
 };
 
-/// How far colours are from a standard by CMC l:c, with l = 1 and c = 2.
+/// Calculates how different a colour looks from a standard colour, by the formula CMC l:c with l = 1 and c = 2.
 class ColorDifference {
 public:
     explicit ColorDifference(const Lab& standard) : standard_(standard) {
@@ -64,7 +65,7 @@ public:
     double CalculateTo(const Lab& other) const {
         const double l = (standard_.l - other.l) / lightnessScale_;
         const double a = standard_.a - other.a, b = standard_.b - other.b, c = standard_.chroma - other.chroma;
-        // Rounding can take it below zero.
+        // Rounding errors can make this value negative, and then there is no square root.
         const double hueSquared = std::max(0.0, a * a + b * b - c * c);
         return std::sqrt(l * l + c * c / (4 * chromaScale_ * chromaScale_) + hueSquared / (hueScale_ * hueScale_));
     }

@@ -7,14 +7,15 @@
 
 namespace Velmora {
 
-/// A colour that the vocabulary has a term for.
+/// A colour for which the vocabulary has a term.
 struct CVColor {
     QRgb Color;
     qint32 TermID;
 
     static std::optional<QRgb> FindColor(qint32 termID);
 
-    /// The few colours that are nearest to all of the pixels together, the nearest first. Any thread.
+    /// Returns the terms of up to five colours that are most similar to the pixels as a whole, the most similar first.
+    /// Any thread may call this.
     static std::vector<qint32> FindNearestTerms(const std::vector<QRgb>& pixels);
 };
 

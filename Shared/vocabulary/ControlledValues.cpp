@@ -74,7 +74,7 @@ ValuesAndKeys ReadLists(FieldDef field) {
     const QString text = Util::GetData(QStringLiteral("vocabulary/%1.txt").arg(Enum<FieldDef>::GetName(field)));
     for (const QString& line : text.split('\n', Qt::SkipEmptyParts)) {
         const QStringList cells = line.split('\t');
-        // A key can outlive its text.
+        // Some lines have a key, but no text any more.
         if (!cells[0].isEmpty())
             lists.values.Append(cells[0]);
         if (cells.size() > 1)

@@ -6,19 +6,20 @@
 
 namespace Velmora {
 
-/// The values that the portal accepts in fields that take one out of a list. Assets store positions in these lists;
-/// position 0 means that there is no value.
+/// The lists of values that the portal accepts in some fields. Assets store the position of a value in its list.
+/// Position 0 means that the field has no value.
 ///
-/// The lists lie in resources/vocabulary/, a line an entry: its text and, where the portal exchanges one, its key. The
-/// number of a line is the position that is stored, so lines are never moved or removed.
+/// The lists are in resources/vocabulary/. Each line has a text and, if the portal exchanges keys for this field, a
+/// key. The number of a line is the position that assets store, so lines are never moved or removed.
 ///
-/// Any thread may ask. A field without such a list throws Exception. What a list lacks is reported, and read as none.
+/// Any thread may call these functions. They throw an Exception for a field without such a list. If a list lacks a
+/// value, they report that to the backend and return no value.
 class ControlledValues {
 public:
-    /// The field whose list serves this one.
+    /// Returns the field whose list this field uses, which is mostly the field itself.
     static FieldDef MappedDef(FieldDef field);
 
-    /// All texts, from that of position 0.
+    /// Returns the texts of the list, by position.
     static const QStringList& GetValues(FieldDef field);
     static const QStringList& GetKeys(FieldDef field);
 
@@ -28,7 +29,7 @@ public:
     static qint32 GetValueIndex(FieldDef field, const QString& text);
     static qint32 GetKeyIndex(FieldDef field, const QString& key);
 
-    /// The text of a key, or the key itself where it has none.
+    /// Returns the text that belongs to a key, or the key itself if it has no text.
     static QString GetKeyValue(FieldDef field, const QString& key);
 };
 

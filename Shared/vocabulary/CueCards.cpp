@@ -13,7 +13,7 @@ struct CueCard {
     std::vector<qint32> moreTerms = {};
 };
 
-/// The vocabulary's terms for each card, in groups.
+/// Returns all cue cards: lists of vocabulary terms for one subject, with gaps between groups of terms.
 const std::vector<CueCard>& CueCards() {
     using enum KeywordSuggestionType;
     static const std::vector<CueCard> cards = {

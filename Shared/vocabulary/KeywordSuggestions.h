@@ -9,8 +9,8 @@ namespace Velmora {
 
 enum class Phrase;
 
-/// The kinds of keywords that the program suggests. Three are found out for the assets at hand; the others are cue
-/// cards, which always hold the same terms.
+/// The lists of keywords that the program suggests. It makes the lists Textual, Visual and Color for the selected
+/// assets. The others are cue cards, which always contain the same terms.
 enum class KeywordSuggestionType {
     Textual = 0x1,
     Visual = 0x2,
@@ -29,18 +29,18 @@ enum class KeywordSuggestionType {
 };
 
 enum class KeywordSuggestionOption {
-    /// Terms show how popular they are.
+    /// Show how popular a suggested term is.
     Popularity = 0x1,
-    /// A card's further terms come only when the user asks for them.
+    /// Show only the main terms of a cue card until the user clicks "More".
     ShowMore = 0x2,
 };
 
 /// Which keyword suggestions the user wants to see, and how.
 struct KeywordSuggestions {
-    /// Stands between groups in the lists of terms.
+    /// Separates groups of terms in the lists of term IDs.
     static constexpr qint32 SeparatorID = -1;
 
-    /// All of them, in their order.
+    /// All types. The keyword pane shows the cue cards in this order.
     static constexpr std::array AllTypes = {
         KeywordSuggestionType::Textual,
         KeywordSuggestionType::Visual,
@@ -70,14 +70,15 @@ struct KeywordSuggestions {
 
     static std::vector<KeywordSuggestionType> CueCardTypes();
 
-    /// The phrase that heads the box.
+    /// Returns the heading of the list.
     static Phrase RscIDForType(KeywordSuggestionType type);
 
-    /// The terms of a cue card, and those that it has beyond them. The three other types have none.
+    /// Returns the main terms of a cue card, and the further terms that follow them. Both are empty for Textual, Visual
+    /// and Color.
     static const std::vector<qint32>& TermIDsForType(KeywordSuggestionType type);
     static const std::vector<qint32>& MoreTermIDsForType(KeywordSuggestionType type);
 
-    /// Whether so many pictures have this keyword that it suggests nothing.
+    /// True if the keyword with this ID fits so many pictures that it is no useful suggestion.
     static bool IsExcludedVisualKeyword(QStringView id);
 
     bool operator==(const KeywordSuggestions&) const = default;
