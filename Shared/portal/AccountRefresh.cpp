@@ -20,10 +20,11 @@ namespace Velmora {
 
 namespace {
 
-/// Whether the account holds anything that a sync with this user's work would mix up.
+/// True if the account holds uploaded work or royalty statements of somebody else. A sync would mix them with this
+/// user's work.
 bool HasWorkOfOtherUser(const KRT_UserAccount& user) {
     const AdminFields& owner = Dbs::Admin().Data();
-    // Whoever has the same name there is the same, should the portal ever number its users anew.
+    // Somebody with the same name is the same user, even if the portal has changed the ID.
     if (owner.UserID.isEmpty() || owner.UserID == user.id
         || (!owner.UserName.isEmpty() && owner.UserName == user.username))
         return false;
@@ -35,7 +36,7 @@ bool HasWorkOfOtherUser(const KRT_UserAccount& user) {
 Task<bool> UpdateAccountAsync(PortalSignIn signIn, std::stop_token stop) {
     const HttpHeaders headers = signIn.IsComplete() ? KRTAuth::MakeHeaders(signIn) : HttpHeaders();
     const KRT_UserAccount user = co_await KRTCmd::GetAccountAsync(PortalProtocol::OwnAccount.toString(), stop, headers);
-    // An empty answer must not wipe the account.
+    // An answer without an ID must not overwrite the account's data.
     if (user.id.isEmpty())
         throw APIParseException(nullptr);
     if (HasWorkOfOtherUser(user)) {
@@ -48,7 +49,7 @@ Task<bool> UpdateAccountAsync(PortalSignIn signIn, std::stop_token stop) {
     if (account.domain.isEmpty())
         throw APIParseException(nullptr);
     ReadFromKRT(Dbs::Admin(), user, account);
-    // Whatever waits for a sign-in begins at once.
+    // Store the sign-in last: keyword lookups that wait for it start as soon as the account has it.
     if (signIn.IsComplete())
         KRTAuth::StoreSignIn(signIn);
     co_return true;
@@ -86,7 +87,8 @@ Task<> FetchFieldRestrictionsFromKRTAsync(std::stop_token stop) {
             fetched.ByType[type] = ReadFromKRT(answer, type);
             VL::ReportAppEvent(AppEvent::FieldRestrictionsRead, nullptr, QString::fromUtf8(Json::Write(answer)));
         }
-        // The agency may have renamed its roles. Without rules, every field would count as one that it doesn't take.
+        // If no role allows an upload, the agency may have renamed its roles. Keep the old rules then: without any
+        // rules, every field would count as one that the portal doesn't accept.
         if (fetched.ByType.empty())
             co_return;
         const bool haveChanged = fetched != Dbs::Admin().Data().FieldRestrictions;
@@ -94,7 +96,8 @@ Task<> FetchFieldRestrictionsFromKRTAsync(std::stop_token stop) {
             f.FieldRestrictions = std::move(fetched);
             f.FieldRestrictionsFetchedOn = DateTime::Now();
         });
-        // What lists and forms show of an asset, and what is wrong with it, goes by the rules.
+        // The rules decide which fields of an asset are shown and which errors it has, so update everything that shows
+        // assets.
         if (haveChanged && Dbs::Assets().Count() > 0)
             Dbs::Assets().NotifyReset(false);
     } catch (const std::exception&) {

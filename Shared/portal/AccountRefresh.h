@@ -2,22 +2,23 @@
 
 #include "backend/RelayClient.h"
 
-// What brings the account up to date from the portal. A failure is reported and leaves the account's data as they were.
+// Functions that read the user's data from the portal into the account. A failure is reported, and leaves the account's
+// data unchanged.
 
 namespace Velmora {
 
-/// Ends the sign-in at the portal and at its web site.
+/// Forgets the account's sign-in at the portal, and the session of the portal's web site.
 void SignOut();
 
-/// Who the user is, on which site and with which roles. False when it failed. Whoever isn't the contributor whose work
-/// the account holds is signed out again, and told so.
+/// Reads who has signed in, for which of the agency's sites, and with which roles. If the account holds work of another
+/// contributor, signs out and shows an alert. Returns false then, and also if the request failed.
 Task<bool> RefreshUserDataAsync(std::stop_token stop);
 
-/// The same for somebody who has just signed in, whose sign-in is the account's from then on. Throws when it failed,
-/// and is false for another contributor.
+/// Reads the same data with a new sign-in, and then stores this sign-in in the account. Returns false, without storing
+/// it, if the account holds work of another contributor. Throws if the request failed.
 Task<bool> VerifyAndStoreSignInAsync(PortalSignIn signIn, std::stop_token stop);
 
-/// The field rules of every kind of asset that those roles may upload.
+/// Reads the portal's field rules for all types of assets that the user's roles allow to upload.
 Task<> FetchFieldRestrictionsFromKRTAsync(std::stop_token stop);
 
 } // namespace Velmora

@@ -23,18 +23,18 @@ QString TryReadErrorStr(const QByteArray& body) {
     }
 }
 
-/// Whatever was asked for: callers tell some refusals by their words even where a success has no body.
+/// Returns the portal's error text for any failed request. Callers recognise some refusals by this text.
 QString GetRefusalText(const HttpResponse* answer) {
     if (!answer)
         return Env::rsc(Phrase::PortalUnreachable);
-    // Some answers have a plain list of errors.
+    // Most answers have an object of errors for each field, some have a plain list of errors.
     for (const auto readErrorText : {TryReadErrorStr<KRT_Response>, TryReadErrorStr<KRT_ContributionAuth>})
         if (const QString text = readErrorText(answer->body); !text.isEmpty())
             return text;
     return Env::rsc(Phrase::ServerError);
 }
 
-/// Some refusals come with the status of a success.
+/// True if the body contains errors. The portal sends some refusals with a successful status.
 bool IsRefusal(const QByteArray& body) {
     try {
         return Json::Read<KRT_Response>(body).IsRefusal();
@@ -55,7 +55,7 @@ struct PortalConnection {
                           .reportsHeaders = true,
                           .parsesBeforeStatusCheck = true}};
     QByteArray apiKey;
-    /// By how much the portal's clock is ahead of the one here that never jumps, at least.
+    /// How far the portal's clock is ahead of this computer's monotonic clock. Empty before the first answer.
     std::optional<qint64> clockOffsetTicks;
 };
 
@@ -68,14 +68,15 @@ void UpdateClockOffset(const HttpResponse& answer) {
     const QDateTime now = QDateTime::fromString(date, Qt::RFC2822Date);
     if (!now.isValid())
         return;
-    // Some are longer on their way than others, and the clock here stands still while the computer sleeps.
+    // Keep the largest offset: it comes from the answer that arrived fastest. The offset also grows while the computer
+    // sleeps, since its monotonic clock stops then.
     auto& offset = Singleton<PortalConnection>::Instance().clockOffsetTicks;
     offset = std::max(offset, std::optional(DateTime::FromQDateTime(now).Ticks() - GetMonotonicTicks()));
 }
 
 Task<HttpRequest> AddHeaders(HttpRequest request) {
     const bool hasOwnSignIn = !request.headers.Get(PortalProtocol::Header::Authorization).isEmpty();
-    // First, since a renewal brings the key too.
+    // Get the token first: renewing it may also change the API key that is added below.
     if (!hasOwnSignIn)
         request = co_await KRTAuth::AuthorizeRequestAsync(std::move(request));
     if (const QByteArray& key = Singleton<PortalConnection>::Instance().apiKey; !hasOwnSignIn && !key.isEmpty())
@@ -89,7 +90,8 @@ Task<HttpResponse> CheckAnswer(HttpResponse answer) {
     UpdateClockOffset(answer);
     if (answer.status == 401)
         KRTAuth::InvalidateAuthToken();
-    // Anything on the way can say "not found", and what is to be taken away would count as gone.
+    // A proxy may also answer "not found", but not in JSON. Such an answer must throw, or the program would believe
+    // that the portal has deleted the record.
     if ((answer.status == 404 || answer.status == 410) && !answer.body.isEmpty())
         API::Deserialize<JsonValue>(answer.body);
     co_return answer;
@@ -107,7 +109,7 @@ DateTime KRT::GetPortalTime() {
 }
 
 void KRT::ThrowIfHtml(const HttpResponse& answer) {
-    // A few plain words are no page, whatever they say.
+    // Without a `<`, the answer is no web page, so it needs no check. It may be plain text such as `OK`.
     if (answer.body.contains('<'))
         API::Deserialize<JsonValue>(answer.body);
 }

@@ -15,10 +15,11 @@ namespace Velmora {
 
 namespace {
 
-/// What a provider keeps. Its coroutines share it.
+/// The token and the sign-in of KRTAuth or KRTAuthV4. Coroutines share its ownership, since they may outlive the
+/// singleton.
 struct AuthSession {
     KRT_AuthToken token;
-    /// Names the latest sign-in to the relay.
+    /// Identifies the latest sign-in in requests to the relay.
     std::optional<QString> state;
     AsyncMutex renewalMutex;
 
@@ -45,10 +46,11 @@ Task<QString> GetOrRenewToken(std::shared_ptr<AuthSession> session, RenewFunctio
         co_return session->token.Token();
 
     const PortalSignIn signIn = co_await renew(session->state);
-    // The answer is about a sign-in that the user has ended or replaced meanwhile.
+    // The user has signed out or signed in again during the renewal, so this answer is outdated.
     if (Dbs::Admin().Data().LoginData.RefreshToken != login.RefreshToken)
         co_return session->token.Token();
     session->token = {signIn.token, signIn.lifetimeSeconds};
+    // The relay returns no key or no token if the portal no longer accepts the stored sign-in.
     if (signIn.apiKey.isEmpty() || signIn.token.isEmpty())
         Dbs::Admin().InvalidateLogin();
     else

@@ -6,35 +6,38 @@
 
 namespace Velmora {
 
-/// Keeps the portal's token, renews it from the stored sign-in, and leads through a new sign-in. All of it goes through
-/// the relay of the product's backend.
+/// Keeps the portal's access token, renews it from the stored sign-in, and guides the user through a new sign-in. All
+/// these requests go to the sign-in relay of our own backend, not to the portal.
 class KRTAuth {
 public:
-    /// Whether there is a token that hasn't run out. Admin's LoginData tell whether one can be had.
+    /// True if there is a token that hasn't expired. LoginData::AuthRefreshIsPossible tells whether it can be renewed.
     static bool IsLoggedIn();
     static void InvalidateAuthToken();
 
-    /// Empty when nobody is signed in. Callers that come during a renewal share it, and none can cancel it.
+    /// Returns the token, after renewing it if it has expired. Returns an empty text if nobody is signed in. Calls
+    /// during a renewal wait for its result, so no caller can cancel it.
     static Task<QString> GetTokenAsync();
 
-    /// Gives the request its token. Throws APIKRTAuthException when nobody is signed in.
+    /// Adds the token to the request's headers. Throws APIKRTAuthException if nobody is signed in.
     static Task<HttpRequest> AuthorizeRequestAsync(HttpRequest request);
 
-    /// Begins a sign-in: the address of the page for the browser.
+    /// Starts a sign-in, and returns the address of the page that the user must open in the browser.
     static Task<QString> GetLoginV2UrlAsync();
 
-    /// Complete once the user has finished that sign-in. Nobody else gets it until StoreSignIn: it may be another
-    /// contributor's than the account.
+    /// Asks the relay for the result of the latest sign-in. It is complete once the user has finished signing in in the
+    /// browser. Other requests don't use it before StoreSignIn, since the user may be another contributor than the
+    /// account's.
     static Task<PortalSignIn> GetLoginV2TokenAsync();
 
-    /// For a request that goes with that sign-in and not with the account's.
+    /// Returns headers for a request that must use this sign-in in place of the account's.
     static HttpHeaders MakeHeaders(const PortalSignIn& signIn);
 
-    /// Makes it the account's sign-in, and stores it.
+    /// Uses this sign-in for all later requests, and stores it in the account.
     static void StoreSignIn(const PortalSignIn& signIn);
 };
 
-/// The sign-in by knocks alone, which lasts for this run. It stands ready for a relay without the enciphered steps.
+/// Signs in through "knocks", the relay's messages without encryption of their own, and doesn't store the sign-in. The
+/// program doesn't use this class yet: it stands ready for a relay that offers only knocks.
 class KRTAuthV4 {
 public:
     static bool IsLoggedIn();

@@ -47,7 +47,8 @@ Task<> SendOnce(AppEvent failureEvent, HttpRequest request, StopToken stop) {
     co_await ReportFailureAs(failureEvent, KRT::SendOnceAsync<APIVoid>(std::move(request), std::move(stop)));
 }
 
-/// For a request that can't even be made. The failure comes where its answer is awaited.
+/// Reports that a request could not be built, and returns a task that throws this failure when it is awaited. So
+/// callers handle it like a failure of the request itself.
 template <typename T = void>
 Task<T> MakeFailedTask(AppEvent failureEvent, std::exception_ptr failure) {
     VL::ReportAppEvent(failureEvent, failure);
@@ -62,7 +63,8 @@ QString GetBatchID(const Asset& asset) {
     return batch->KRTID();
 }
 
-/// Makes the request at once, while the records that it is about are there.
+/// Calls `send`, which builds and starts the request, and turns its exception into a failed task. This is no coroutine,
+/// so `send` can safely read the caller's asset or batch.
 template <typename T = void>
 Task<T> StartRequest(AppEvent failureEvent, const auto& send) {
     try {
@@ -77,7 +79,7 @@ Task<KRT_SubmissionBatch> WriteBatch(AppEvent failureEvent, HttpRequest request,
         auto answer = co_await SendAndParse<KRT_SubmissionBatch>(failureEvent, std::move(request), std::move(stop));
         if (answer.IsRefusal())
             throw APIHttpException(200, answer.ErrorStr());
-        // It would cut the batch off from the portal.
+        // The caller stores this ID in the batch. An empty one would separate it from its record on the portal.
         if (answer.id.isEmpty())
             throw APIParseException(nullptr);
         co_return answer;
@@ -101,6 +103,7 @@ Task<KRT_ContributionIngestionResult> CreateOneAtATime(HttpRequest request, Stop
         const bool isTemporary = e.Status() == 400 && e.Text().contains(Marker::CreationBusy);
         VL::ReportAppEvent(CreateContributionRefused, std::current_exception(),
                            (isTemporary ? "Worth another attempt: " : "Final: ") + e.Message());
+        // Callers try again after status 500, but not after 400.
         if (isTemporary)
             throw APIHttpException(500, e.Text());
         throw;
@@ -110,7 +113,8 @@ Task<KRT_ContributionIngestionResult> CreateOneAtATime(HttpRequest request, Stop
     }
 }
 
-/// An empty answer would pass for a contribution that somebody has emptied.
+/// Throws if the answer isn't about this contribution. Otherwise an empty answer would look as if somebody had cleared
+/// all its fields on the portal.
 Task<KRT_Contribution> RequireMatchingID(QString id, Task<KRT_Contribution> task) {
     auto contribution = co_await std::move(task);
     if (contribution.id != id)
@@ -118,7 +122,8 @@ Task<KRT_Contribution> RequireMatchingID(QString id, Task<KRT_Contribution> task
     co_return contribution;
 }
 
-/// With an ID missing, the address would name more than is meant.
+/// Deletes a contribution or release of a batch. Refuses an empty ID, since the address would then mean all
+/// contributions or releases of the batch.
 Task<> Delete(AppEvent failureEvent, QStringView path, const QString& batchID, const QString& id, StopToken stop) {
     if (batchID.isEmpty() || id.isEmpty())
         return MakeFailedTask(
@@ -128,6 +133,7 @@ Task<> Delete(AppEvent failureEvent, QStringView path, const QString& batchID, c
         failureEvent, [&] { return Send(failureEvent, MakeRequest("DELETE", BuildAddress(path, batchID, id)), stop); });
 }
 
+/// Waits for the task, and returns false if it throws. The task has reported the failure itself.
 Task<bool> Succeeds(Task<> task) {
     try {
         co_await std::move(task);
@@ -142,7 +148,8 @@ std::vector<ETag> SortParts(std::vector<ETag> parts) {
     return parts;
 }
 
-/// Keywords are the same for all kinds, but each site has its own.
+/// Returns the batch type for keyword requests, which must name one. The result is the same for all types of the
+/// account's site, so this function always uses photos.
 QString GetKeywordSubmissionType() {
     return KRT_SubmissionBatchCreate::BatchTypeToString(BatchType::Photo);
 }
@@ -194,7 +201,7 @@ Task<KRT_SubmissionKeywords> KRTCmd::GetSubmissionKeywordsAsync(QStringList keyw
         request.headers.Set(PortalProtocol::Header::Language, locale.toLatin1());
     try {
         auto answer = co_await KRT::ClientSendAndParseAsync<KRT_SubmissionKeywords>(std::move(request), stop);
-        // It would pass for "the vocabulary has none of these".
+        // Without this check, an answer without `keywords` would mean that the vocabulary has none of them.
         if (!answer.keywords)
             throw APIParseException(nullptr);
         co_return answer;

@@ -13,15 +13,17 @@ namespace Velmora {
 struct DO_Briefs;
 struct Language;
 
-/// All that the portal's API can be asked. Each reports its failure and throws as KRT does. None changes the catalogue.
-/// Records are read at once: they may change or go while the answer is awaited. IDs are the portal's.
+/// The requests to the portal's API. Each function reports its failure and throws the exceptions of KRT. None changes
+/// the catalogue. Assets, batches and releases are read before the function returns, so they may change or be deleted
+/// while the request runs. All IDs are those of the portal.
 class KRTCmd {
 public:
     using StopToken = std::stop_token;
 
     // The account
 
-    /// A sign-in that isn't the account's comes as its headers.
+    /// `signIn` contains the headers of a sign-in that isn't stored yet (KRTAuth::MakeHeaders). If it is empty, the
+    /// request uses the account's sign-in.
     static Task<KRT_UserAccount> GetAccountAsync(const QString& accountID, StopToken stop,
                                                  const HttpHeaders& signIn = {});
     static Task<KRT_FieldRestrictions> GetFieldRestrictionsAsync(const QString& userID, AssetAPIType type,
@@ -33,14 +35,16 @@ public:
     // Keywords
 
     static Task<> SetKeywordsLocaleAsync(const Language& language, StopToken stop);
-    /// In the keyword language, unless a locale is given.
+    /// Returns the vocabulary's terms for each keyword. The keywords are in the user's keyword language, unless
+    /// `locale` names another one.
     static Task<KRT_SubmissionKeywords> GetSubmissionKeywordsAsync(QStringList keywords, StopToken stop,
                                                                    QString locale = {});
     static Task<KRT_KeywordSuggestions> GetKeywordSuggestionsAsync(const QString& query, StopToken stop);
 
     // Batches
 
-    /// Pages count from 1. The filter is the account's integration ID, or empty.
+    /// Returns one page of batches. The first page has the number 1. `filter` is the account's integration ID, or empty
+    /// for no filter.
     static Task<KRT_SubmissionBatches> GetSubmissionBatchesAsync(int page, const QString& filter, StopToken stop);
     static Task<KRT_SubmissionBatch> GetSubmissionBatchAsync(const QString& batchID, StopToken stop);
     static Task<KRT_SubmissionBatch> CreateSubmissionBatchAsync(const Batch& batch, StopToken stop);
@@ -51,16 +55,19 @@ public:
 
     // Contributions
 
-    /// The portal creates one at a time, so callers take turns.
+    /// Creates the contribution of an asset. The portal can create only one at a time, so further calls wait for their
+    /// turn.
     static Task<KRT_ContributionIngestionResult> CreateContributionAsync(const Asset& asset, const QString& bucket,
                                                                          StopToken stop);
     static Task<> ReplaceContributionAsync(const Asset& asset, const QString& bucket, bool raster, StopToken stop);
-    /// Parts count from 1. Throws APIContributionNotFoundException when the portal has no such contribution.
+    /// Returns the address to which one part of a file can be uploaded. The first part has the number 1. Throws
+    /// APIContributionNotFoundException if the portal has no such contribution.
     static Task<KRT_ContributionAuth> AuthorizeContributionAsync(QString contributionID, int part, QString digest,
                                                                  bool raster, StopToken stop);
+    /// Tells the portal that all parts of a file are uploaded.
     static Task<> UpdateContributionAsync(const QString& contributionID, std::vector<ETag> parts, bool raster,
                                           StopToken stop);
-    /// Sends what the portal lacks of the asset, or all of it (KRT_Contribution_PUT). The answer is the whole
+    /// Sends the fields that the portal lacks, or all fields (see KRT_Contribution_PUT). Returns the whole
     /// contribution.
     static Task<KRT_Contribution> UpdateContributionMetadataAsync(
         const Asset& asset, const std::optional<std::vector<KRT_SubmissionTermUpdate>>& keywords, StopToken stop);
@@ -70,7 +77,7 @@ public:
     static Task<KRT_Contribution> GetUploadSignatureAsync(const QString& batchID, const QString& contributionID,
                                                           StopToken stop);
     static Task<> DeleteContributionAsync(const QString& batchID, const QString& contributionID, StopToken stop);
-    /// For cleaning up: it can't be cancelled, and a failure is just false.
+    /// Deletes a contribution that is no longer needed. Can't be cancelled, and returns false in place of throwing.
     static Task<bool> SafeDeleteContributionAsync(const QString& batchID, const QString& contributionID);
 
     // Releases
@@ -78,10 +85,11 @@ public:
     static Task<KRT_Release> CreateReleaseAsync(const Batch& batch, const Release& release, StopToken stop);
     static Task<KRT_ReleaseAuth> AuthorizeReleaseAsync(const QString& releaseID, int part, const QString& digest,
                                                        StopToken stop);
+    /// Tells the portal that all parts of the release's file are uploaded.
     static Task<> UpdateReleaseAsync(const QString& releaseID, std::vector<ETag> parts, StopToken stop);
     static Task<> DeleteReleaseAsync(const QString& batchID, const QString& releaseID, StopToken stop);
     static Task<bool> SafeDeleteReleaseAsync(const QString& batchID, const QString& releaseID);
-    /// It is no failure that the two belong together already.
+    /// Links a release to a contribution. Also succeeds if they are already linked.
     static Task<> CreateReleaseAssociation(QString contributionID, QString releaseID, StopToken stop);
     static Task<> DeleteReleaseAssociation(QString contributionID, QString releaseID, bool ignoreFailure,
                                            StopToken stop);

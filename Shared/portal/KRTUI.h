@@ -4,18 +4,21 @@
 
 namespace Velmora {
 
-/// The client of the portal's web site, for what its API doesn't tell. KRTUICmd knows what to ask it.
+/// The HTTP client of the portal's web site, which offers some data that the API lacks. KRTUICmd has a function for
+/// each request.
 class KRTUI {
 public:
-    /// The session, which the clients of the agency's other sites share.
+    /// Returns the cookies of the sign-in session. The clients of the agency's other web sites use the same cookies.
     static std::shared_ptr<CookieJar> Cookies();
 
-    /// Asks for the keyword language, or for English. It goes with the request and not into the jar, where requests
-    /// that run side by side would take each other's.
+    /// Adds a cookie that chooses the language of the answer: English if `defaultLocale` is true, otherwise the keyword
+    /// language. The shared cookies can't contain it, since requests that run at the same time may need different
+    /// languages.
     static HttpRequest AddLocaleCookie(HttpRequest request, bool defaultLocale);
 
-    /// Signs in when needed, sends, and reads the answer; a QByteArray takes it as it is. A failure is reported, and
-    /// thrown as the API family does. An answer for a stranger is APIKRTAuthException, but the next call has a session.
+    /// Signs in if necessary, sends the request, and parses the answer (as a QByteArray, it stays unparsed). A failure
+    /// is reported, and thrown as API::RethrowAsAPIException does. If the site answers with its sign-in page, throws
+    /// APIKRTAuthException, but signs in again for the next call.
     template <typename T>
     static Task<T> ClientSendAndParseAsync(HttpRequest request, bool defaultLocale, std::stop_token stop) {
         return Client().SendAndParseAsync<T>(

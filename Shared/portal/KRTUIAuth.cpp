@@ -21,7 +21,8 @@ struct FormSession {
                        .headers = API::JsonAndHtmlHeaders(),
                        .cookies = KRTUI::Cookies(),
                        .maxRedirects = 25,
-                       // Of the page behind the sign-in only the address counts, however long it is.
+                       // The page that follows the sign-in may be very long. Only its address is used, but a page above
+                       // this limit would make the sign-in fail.
                        .maxAnswerBytes = 256'000'000,
                        .timeout = 30'000}};
     bool loggedIn = false;
@@ -31,7 +32,7 @@ FormSession& GetFormSession() {
     return Singleton<FormSession>::Instance();
 }
 
-/// What the pattern's group takes, if the page has the pattern just once.
+/// Returns the text that the pattern's group matches, if the page contains the pattern exactly once.
 std::optional<QString> FindOnlyMatch(const QString& page, const QString& pattern) {
     const QRegularExpression expression(pattern);
     auto matches = expression.globalMatch(page);

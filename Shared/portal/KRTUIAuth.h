@@ -6,27 +6,29 @@ namespace Velmora {
 
 enum class Service;
 
-/// Signs in at the portal's web site through its form, as a browser would. The session lives in KRTUI's cookies.
+/// Signs in to the portal's web site by sending its sign-in form, as a browser would. The session is stored in
+/// KRTUI::Cookies.
 class KRTUIAuth {
 public:
-    /// Whether the last form was accepted.
+    /// True if the site accepted the last sign-in form.
     static bool LoggedIn();
 
-    /// Whether the site sent a request on to its sign-in page.
+    /// True if the site redirected the request to its sign-in page.
     static bool IsSignInUrl(const HttpResponse& answer);
 
-    /// Whether an answer came from this page of a service, whatever the case and the query.
+    /// True if the answer came from this page of the service. Ignores upper and lower case, and the query.
     static bool IsFromPage(const HttpResponse& answer, Service service, QStringView page);
 
-    /// Ends the session.
+    /// Forgets the session by deleting its cookies.
     static void ClearCookies();
 
-    /// Returns the path on which the form ended; LoggedIn tells how it went. Without name and password the site goes by
-    /// the sign-in at the portal, but empty ones throw APIKRTEmptyAuthException. Else it throws as HttpClient does.
+    /// Sends the sign-in form and returns the path of the page to which it led. LoggedIn then tells whether the site
+    /// accepted the form. Without a name and password, the site uses the user's sign-in at the portal. Throws
+    /// APIKRTEmptyAuthException if the name or password is an empty text, and the exceptions of HttpClient.
     static Task<QString> GetLoginAsync(QString returnPath, std::optional<QString> userName,
                                        std::optional<QString> password, std::stop_token stop);
 
-    /// Up to three times while the form is refused.
+    /// Calls GetLoginAsync up to three times, until the site accepts the form.
     static Task<QString> GetLoginWithRetriesAsync(QString returnPath, std::optional<QString> userName,
                                                   std::optional<QString> password, std::stop_token stop);
 };

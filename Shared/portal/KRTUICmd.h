@@ -4,13 +4,13 @@
 
 namespace Velmora {
 
-/// All that the portal's web site can be asked. Each reports its failure and throws as KRTUI does. It stands ready for
-/// Macro_GetRecentActivity.
+/// The requests to the portal's web site. Each function reports its failure and throws the exceptions of KRTUI. The
+/// class stands ready for Macro_GetRecentActivity, which no sync starts yet.
 class KRTUICmd {
 public:
     static Task<KRTUI_AuthorizedUser> GetAuthorizedUser(std::stop_token stop);
 
-    /// `first` counts from 0.
+    /// Returns up to `count` assets, starting with the index `first`.
     static Task<KRTUI_RecentActivity> GetRecentActivity(int first, int count, std::stop_token stop);
     static Task<KRTUI_ReleaseAssociations> GetReleaseAssociationsAsync(const QString& releaseID, std::stop_token stop);
     static Task<KRTUI_SubmissionKeywords> GetSubmissionKeywordsAsync(const QStringList& keywords, std::stop_token stop);

@@ -6,7 +6,7 @@
 
 namespace Velmora {
 
-/// What the records of the portal's web site have in common.
+/// The members that most answers of the portal's web site share.
 struct KRTUI_Response {
     QString Status;
     std::vector<QString> errors;
@@ -19,20 +19,20 @@ struct KRTUI_Response {
     }
 };
 
-/// An asset that the public has looked at lately.
+/// An asset on sale, and how often visitors of the agency's site have viewed it lately.
 struct KRTUI_asset {
     QString master_id, lumbre_id, title, thumbnail_url, kind, media, collection;
     qint32 views = 0, interactions = 0;
     std::optional<DateTime> uploaded_at;
 
-    /// -1 for none.
+    /// Returns the asset's number on Lumbre, the site of the agency's second brand. Returns -1 if it has none.
     qint64 LumbreID() const;
 
     std::optional<DateTime> UploadedAt() const { return API::DateAsUnspecifiedKind(uploaded_at); }
 
     bool IsTalliskPlus() const;
 
-    /// What is not known here is reported.
+    /// An unknown collection is reported and returned as None, an unknown kind of asset as Photo.
     AssetLumbreCollection Collection() const;
     Velmora::AssetType AssetType() const;
 
@@ -44,12 +44,13 @@ struct KRTUI_asset {
     }
 };
 
-/// One page of them. The counts are those of the whole account.
+/// One page of recently viewed assets. `views`, `interactions` and `total` are those of the whole account.
 struct KRTUI_RecentActivity : KRTUI_Response {
     std::vector<KRTUI_asset> assets;
     qint32 views = 0, interactions = 0, total = 0;
 
-    /// A hash that stays as long as no count changes, in whatever order the assets come. It sorts them.
+    /// Returns a hash that changes if the counts or the assets change, but not if only their order does. Sorts
+    /// `assets`.
     QByteArray CalcHash();
 
     template <class V>

@@ -21,7 +21,7 @@ namespace {
 namespace State = PortalProtocol::ContributionState;
 using Contribution = KRT_Contribution;
 
-/// Open is missing: it has three meanings.
+/// State::Open is missing, since Status() has to choose between three statuses for it.
 constexpr std::pair<QStringView, AssetStatus> StatusesByState[] = {
     {State::Submitted, AssetStatus::Submitted},      {State::Queued, AssetStatus::Submitted},
     {State::AwaitingReview, AssetStatus::Submitted}, {State::Accepted, AssetStatus::Active},
@@ -30,7 +30,8 @@ constexpr std::pair<QStringView, AssetStatus> StatusesByState[] = {
     {State::Resubmitted, AssetStatus::Resubmitted},
 };
 
-/// Gives an asset each text of a contribution whose field has a plain form.
+/// Copies the texts of a contribution into an asset. KRT_Contribution::Fields calls it for every member. Skips members
+/// that aren't texts, and texts that need a conversion of their own.
 struct TextFieldCopier {
     Asset& asset;
 
@@ -55,7 +56,8 @@ struct TextFieldCopier {
     }
 };
 
-/// Once a run: a thousand contributions may have it.
+/// Reports an unknown value only once in each run of the program, since a thousand contributions may have the same
+/// value.
 void ReportUnknownOnce(AppEvent event, const QString& what, const Contribution& contribution) {
     if (VL::IsFirstReport(event, what))
         VL::ReportAppEvent(event, nullptr, what + " in " + QString::fromUtf8(Json::Write(contribution)));
@@ -69,14 +71,15 @@ std::vector<qint32> GetValueIndexes(FieldDef field, const std::vector<QString>& 
     return indexes;
 }
 
-/// Whether the term is one of several meanings that its text was found to have here, in whatever keyword language.
+/// True if the term's text has several meanings in the catalogue (see Tag), and the term is one of them. Ignores the
+/// language in which the text was looked up.
 bool HasAmbiguousText(const Term& term) {
     const PersistableRootCollection<Tag>& tags = Dbs::Tags();
     const auto tag = tags[KeywordText::Normalize(term.EnglishText())];
     return tag && tag->TermRefs().Count() > 1 && tag->TermRefs().Exists(term.ID());
 }
 
-/// The portal must not be able to name a file on this machine.
+/// Removes the folders from a path. Otherwise the portal could make the program read any file of this computer.
 QString GetFileName(QString path) {
     return path.replace(u'\\', u'/').section(u'/', -1);
 }
@@ -106,7 +109,8 @@ bool KRT_Contribution::HasUnrecordedSubmission(const Asset& asset) const {
     using enum AssetStatus;
     const auto submitted = SubmittedAt();
     const auto recorded = asset.RevisedSubmission();
-    // One that came back to be revised has been submitted before. A catalogue of an older format doesn't tell when.
+    // An asset that was sent back for revision has been submitted before, so that submission is already recorded. Older
+    // catalogues lack its date: accept any date for them.
     const bool isRevision = IsOneOf(asset.StoredStatus(), {Revise, ReadyResubmit, QueuedResubmit});
     const bool isRecorded = !submitted || (isRevision && (!recorded || *recorded == *submitted));
     return !isRecorded || IsOneOf(Status(), {Submitted, Resubmitted, Active, Rejected});
@@ -160,8 +164,9 @@ std::vector<std::shared_ptr<Term>> KRT_Contribution::Terms() const {
     std::vector<std::shared_ptr<Term>> terms;
     for (const KRT_SubmissionTermUpdate& keyword : keywords)
         if (auto term = keyword.AsTerm()) {
-            // It calls a meaning by the word that it has read in the file. By that name, the term would be taken for
-            // every other "crane".
+            // For a word such as "crane", the portal may return the word in place of the term's full name, "crane -
+            // lifting device". Keep the full name then. Otherwise the program would confuse this term with the other
+            // meanings of the word.
             if (HasAmbiguousText(*term) && Dbs::Terms().ContainsKey(term->ID()))
                 term = Dbs::Terms()[term->ID()];
             terms.push_back(std::move(term));
@@ -176,12 +181,12 @@ void KRT_Contribution::ReadAssetFromKRT(Asset& asset) const {
     asset.SetLumbreID(LumbreID());
     asset.SetTitle(headline);
     asset.SetDescription(caption);
-    // The agency may call it by a name that isn't known here.
+    // Keep the asset's country if this program doesn't know the one that the portal returned.
     if (const Country* country = ShootCountry(); country || country_of_shoot.isEmpty())
         asset.SetShootCountry(country);
     asset.SetThumbnailUrl(thumbnail_url);
     asset.SetEventID(event_id);
-    // The portal knows no more than the day.
+    // The portal stores only the day. If it is still the same, keep the asset's time of day.
     const auto date = ShootDate(), storedDate = asset.ShootDate();
     if (!date || !storedDate || date->Date() != storedDate->Date())
         asset.SetShootDate(date);
@@ -208,7 +213,8 @@ void KRT_Contribution::ReadAssetFromKRT(Asset& asset) const {
     asset.SetRawLumbreCollection(Dbs::Admin().DomainIsLUMBRE() ? LumbreCollection() : AssetLumbreCollection::None);
     if (Dbs::Admin().DomainIsQUARRIN())
         asset.SetCollectionCode(collection_code);
-    // After the review the same member tells whether the nomination succeeded.
+    // Before the review, this member says that the asset is nominated. Afterwards, it says whether the nomination
+    // succeeded.
     if (asset.StatusIsPastSubmit())
         asset.SetTPlusAccepted(nominate_for_tallisk_plus);
     else
@@ -224,18 +230,20 @@ void KRT_Contribution::ReadAssetFromKRT(Asset& asset) const {
 
 Asset KRT_Contribution::BuildPortalVersion(const Asset& asset) const {
     Asset portalVersion(asset.GetPortalVersion());
-    // The portal knows no more than the day, also of the date that it was sent last.
+    // The portal stores only the day. If it is the day that was sent last, keep the time of day that belongs to it.
     const auto date = ShootDate();
     if (const auto& sent = asset.Data().PortalState->UnconfirmedVersion;
         sent && date && sent->ShootDate && date->Date() == sent->ShootDate->Date())
         portalVersion.SetShootDate(sent->ShootDate);
     ReadAssetFromKRT(portalVersion);
     portalVersion.SetFileNotReadByPortal(!MetadataExtractionDone());
-    // Once it was submitted, somebody has decided about what the portal reads in the file.
+    // While the portal reads a new file, it may replace texts, so every write has to send all fields. That ends with a
+    // submission: whoever submitted the asset has accepted its texts.
     portalVersion.SetNeedsFullWrite(!HasUnrecordedSubmission(asset));
     Velmora::TermRefs terms;
     terms.RegisterAndAddTerms(Terms());
-    // It loses all of them now and then. But while it reads the file, they may be gone for good.
+    // The portal's answer sometimes lacks all keywords by mistake, so keep the last known ones. But while the portal
+    // reads a new file, the keywords may really be deleted.
     if (terms.Count() == 0 && !(asset.NeedsFullWrite() && portalVersion.NeedsFullWrite()))
         return portalVersion;
     std::vector<qint32> unlisted;

@@ -9,31 +9,31 @@ namespace Velmora {
 class Asset;
 struct Country;
 
-/// The portal's record of one asset in a batch. What it doesn't say is empty, false or none.
+/// The portal's record of one asset in a batch. A member that the portal's answer lacks is empty, false or none.
 struct KRT_Contribution : KRT_Response {
     QString id, master_id, lumbre_master_id, submission_batch_id, status;
     bool submittable = false, is_for_sale = false;
 
-    // Its files
+    // Files
     QString upload_bucket, mime_type, file_name, file_path, raster_file_name, raster_mime_type;
     QString thumbnail_url, storage_url, raster_storage_url, krt_media_type, image_orientation;
     bool file_uploaded = false, extracted_metadata_present = false, metadata_extraction_timeout = false;
     std::optional<qint32> image_height, image_width;
 
-    // What every asset says about itself
+    // Metadata of all assets
     QString headline, caption, country_of_shoot, event_id, brief_notes, asset_views, collection_cfw_name, visual_color;
     QString camera_shot_date, created_date;
     std::vector<QString> content_warnings;
     std::vector<KRT_SubmissionTermUpdate> keywords;
     bool nominate_for_tallisk_plus = false, reviewer_nominated_for_tallisk_plus = false;
 
-    // Videos
+    // Metadata of videos
     QString poster_timecode, extracted_poster_timecode, clip_length, clip_type, shot_speed, pixel_aspect_ratio;
     QString frame_composition, frame_rate, frame_size, media_format, mastered_to_compression;
     QString original_frame_composition, original_frame_rate, original_frame_size, original_media_format;
     bool audio = false;
 
-    // On the agency's own site
+    // Metadata that the agency's own site has, but not the site of its second brand
     QString alternate_id, city, province_state, content_provider_name, content_provider_title, credit_line, copyright;
     QString parent_source, risk_category, collection_code, preferred_license_model, media_type, release_information;
     QString source, source_code, special_instructions, pulled_reason, iptc_category;
@@ -44,22 +44,24 @@ struct KRT_Contribution : KRT_Response {
     std::optional<DateTime> submitted_at, created_at, updated_at, published_at, metadata_extraction_started_at;
     std::optional<DateWithoutZone> recorded_date;
 
-    // What the members say, in the catalogue's terms. What can't be understood is reported, and reads as none.
+    // These functions convert members to the types of the catalogue. A value that this program doesn't know gives none.
 
     AssetStatus Status() const;
     bool IsSubmittedQueuedOrAccepted() const;
     bool UploadIsInvalid() const;
 
-    /// Whether the portal has taken a submission that the asset knows nothing of: it was made elsewhere, its answer was
-    /// lost, or the program ended too soon.
+    /// True if the contribution has been submitted, not counting a submission that the reviewers have sent back to this
+    /// asset. For an asset that isn't submitted here, this means that somebody submitted it from elsewhere, that the
+    /// portal's answer was lost, or that the program ended before it could store the answer.
     bool HasUnrecordedSubmission(const Asset& asset) const;
 
-    /// Whether it is waiting for its first file. Its upload may have been cut short.
+    /// True if the portal has no file for this contribution yet. An upload may still be running, or may have been
+    /// interrupted.
     bool AwaitsFirstFile() const { return !file_uploaded && !submitted_at && !UploadIsInvalid(); }
 
     bool MetadataExtractionDone() const { return extracted_metadata_present || metadata_extraction_timeout; }
 
-    /// -1 for none.
+    /// Returns the asset's number on Lumbre, the site of the agency's second brand. Returns -1 if it has none.
     qint64 LumbreID() const;
     const Country* ShootCountry() const;
     AssetContentWarnings ContentWarnings() const;
@@ -74,16 +76,18 @@ struct KRT_Contribution : KRT_Response {
 
     std::optional<DateTime> PublishedAt() const { return API::DateAsUnspecifiedKind(published_at); }
 
-    /// The first of its three dates that it has.
+    /// Returns the first of these dates that is present and valid: camera_shot_date, created_date, recorded_date.
     std::optional<DateTime> ShootDate() const;
 
-    /// Its keywords, for TermRefs::RegisterAndAddTerms.
+    /// Returns the keywords as new terms. TermRefs::RegisterAndAddTerms adds them to the catalogue.
     std::vector<std::shared_ptr<Term>> Terms() const;
 
-    /// Gives the copy of an asset all values that the portal owns. Its ID, batch, type, keywords and releases stay.
+    /// Copies all values that the portal decides into a copy of an asset. Doesn't change the asset's ID, batch, type,
+    /// keywords and releases.
     void ReadAssetFromKRT(Asset& asset) const;
 
-    /// The asset as the portal has it. What the answer doesn't tell is as it was last known.
+    /// Returns the asset as the portal has it now. Values that this answer lacks are taken from the last known portal
+    /// version.
     Asset BuildPortalVersion(const Asset& asset) const;
 
     template <class V>

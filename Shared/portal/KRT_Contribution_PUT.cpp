@@ -15,7 +15,8 @@ namespace {
 
 using enum FieldDef;
 
-/// The portal wants a subject for every editorial video.
+/// The portal requires a subject for every editorial video. This one is sent if the user has chosen none. It is an
+/// index into the list of subjects.
 constexpr qint32 DefaultVideoSubject = 167;
 
 JsonValue GetEmptyValue(const PortalField& field) {
@@ -30,7 +31,7 @@ class FieldSerializer {
 public:
     explicit FieldSerializer(const Asset& asset) : asset_(asset) {}
 
-    /// Null for what is left out.
+    /// Returns the value to send, or null if the field must be left out.
     JsonValue GetValue(const PortalField& field) const {
         switch (field.Format) {
         case PortalField::MessageFormat::Text:
@@ -49,7 +50,7 @@ public:
         return {};
     }
 
-    /// Whether the portal takes an empty value, and puts none of its own there.
+    /// True if the portal accepts an empty value, and doesn't replace it with a default.
     bool CanBeEmptied(const PortalField& field) const {
         const auto* rule = GetRule(field.Def);
         return rule && !rule->Is(FieldRestriction::ReadOnly) && !rule->Is(FieldRestriction::HasDefault);
@@ -60,7 +61,8 @@ private:
         return Dbs::Admin().Data().FieldRestrictions.GetForTypeAndDef(asset_.APIType(), field);
     }
 
-    /// A switch that nobody sees says nothing while it is off.
+    /// Returns the flag's value. Returns none if the flag is off and hidden from the user, who can't have switched it
+    /// off.
     std::optional<bool> GetFlag(FieldDef field) const {
         const auto isOn = asset_.BoolFieldValue(field);
         return isOn && !*isOn && !GetRule(field)->IsUIAllowed() ? std::nullopt : isOn;

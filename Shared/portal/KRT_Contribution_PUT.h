@@ -6,11 +6,12 @@ namespace Velmora {
 
 class Asset;
 
-/// An asset's metadata as the portal takes them, by the portal's names. The account's site and the portal's field
-/// rules decide which there are.
+/// The metadata of an asset, as a JSON object with the portal's names of the fields. Contains only fields that the
+/// account's site has and that the portal's field rules allow.
 struct KRT_Contribution_PUT : OrderedMap<JsonValue> {
-    /// The portal keeps what a message doesn't name. Names all that the asset has, or only what differs from what the
-    /// portal is known to have (Asset::GetUnsentFields). What the user has emptied is named as empty.
+    /// Adds the fields that the portal lacks (see Asset::GetUnsentFields), or all fields that have a value. The portal
+    /// keeps the old value of a field that is left out. So a field that the user has cleared is sent with an empty
+    /// value.
     KRT_Contribution_PUT(const Asset& asset, const std::optional<std::vector<KRT_SubmissionTermUpdate>>& keywords);
 };
 

@@ -11,7 +11,8 @@ namespace Velmora {
 
 namespace {
 
-/// What an editorial video gets where the portal names no default, as places in the fields' lists.
+/// The defaults for editorial videos if the portal has none. They are indexes into the lists of clip types and source
+/// codes.
 constexpr qint32 DefaultClipTypeIndex = 6;
 constexpr qint32 DefaultSourceCodeIndex = 19;
 

@@ -11,7 +11,8 @@ struct KRT_FieldRestriction {
     bool required_for_publish = false;
     JsonValue default_value;
 
-    /// A text as it is, anything else as JSON. Empty without a default.
+    /// Returns the default value: a text unchanged, any other type as JSON. Returns an empty text if there is no
+    /// default.
     QString DefaultStr() const;
 
     template <class V>
@@ -27,7 +28,7 @@ struct KRT_FieldRestrictions : KRT_Response {
     QString model_class;
     qint32 max_batch_size = 0;
     std::optional<DateTime> created_at, updated_at;
-    /// By the names of FieldDef.
+    /// The rules by field. The keys are the names of FieldDef.
     OrderedMap<KRT_FieldRestriction> body;
 
     template <class V>
@@ -38,7 +39,8 @@ struct KRT_FieldRestrictions : KRT_Response {
     }
 };
 
-/// The rules as the account keeps them, with the few in which this program departs from the portal.
+/// Converts the portal's rules to those that the account stores. For a few fields, this program uses other rules than
+/// the portal's.
 FieldRestrictionsForType ReadFromKRT(const KRT_FieldRestrictions& from, AssetAPIType type);
 
 } // namespace Velmora

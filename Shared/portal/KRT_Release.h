@@ -8,10 +8,10 @@ namespace Velmora {
 
 class Batch;
 
-/// A release as the portal holds it.
+/// The portal's record of a release: a document in which a model or an owner agrees to the publication.
 struct KRT_Release : KRT_Response {
     QString id;
-    /// Of the upload of its file, which the answer to its creation names.
+    /// The ID to use while uploading the release's file. Only the answer to the release's creation contains it.
     QString release_id;
     QString release_type, file_name, storage_url, model_gender, model_date_of_birth;
     std::optional<bool> enhanced;
@@ -21,10 +21,10 @@ struct KRT_Release : KRT_Response {
     ReleaseGender Gender() const;
     ReleaseEnhanced Enhanced() const;
     std::optional<DateTime> BirthDate() const;
-    /// The stored indexes of those that are known here.
+    /// Returns the indexes by which the catalogue stores ethnicities. Skips unknown ones.
     std::vector<qint32> Ethnicities() const;
 
-    /// Whether its document has come. The portal also lists those whose upload broke off.
+    /// True if the portal has the release's file. The portal also lists releases whose upload was interrupted.
     bool HasDocument() const { return !storage_url.isEmpty(); }
 
     template <class V>
@@ -46,7 +46,7 @@ struct KRT_ReleaseCreate {
     KRT_ReleaseCreate(const Batch& batch, const Release& release);
 
     QString submission_batch_id, file_name, mime_type, release_type;
-    /// Only of models.
+    /// Only for model releases.
     std::optional<bool> enhanced;
     std::optional<QString> model_gender, model_date_of_birth;
     std::optional<std::vector<QString>> model_ethnicities;
@@ -59,7 +59,7 @@ struct KRT_ReleaseCreate {
     }
 };
 
-/// Takes over what the portal says. A release that has ethnicities keeps them.
+/// Copies the portal's values into the release. Keeps its ethnicities if it has any.
 void ReadFromKRT(Release& release, const KRT_Release& from);
 
 } // namespace Velmora

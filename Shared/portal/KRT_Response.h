@@ -4,29 +4,30 @@
 
 namespace Velmora {
 
-/// What most answers of the portal have in common: the members by which it refuses.
+/// The members that most answers of the portal share. They explain why the portal refused a request.
 struct KRT_Response {
-    /// A code, for programs.
+    /// An error code, which isn't meant for users.
     QString error;
     QString error_description;
     std::optional<QString> message;
-    /// What is wrong with each field.
+    /// The error texts for each field.
     std::optional<OrderedMap<std::optional<std::vector<QString>>>> errors;
 
-    /// Why the portal refused, in its words. Empty when it didn't say.
+    /// Returns the portal's reason for a refusal. Returns an empty text if the portal gave none.
     QString ErrorStr() const;
     QString ParsedErrorsField() const;
 
-    /// Whether it names fields that were not taken. The rest may be a success.
+    /// True if the portal refused some fields. It may have accepted the others.
     bool HasErrors() const { return errors && !errors->empty(); }
 
-    /// For what is taken as a whole or not at all.
+    /// True if the portal refused the request. Use this only for requests that it can't accept in part.
     bool IsRefusal() const { return HasErrors() || !error.isEmpty(); }
 
-    /// Reads `3/14/2021` and `3/14/2021 13:05:09`. Anything else but the empty text is reported.
+    /// Parses a date with the month first, with or without a time: `3/14/2021` or `3/14/2021 13:05:09`. Returns none
+    /// for any other text, and reports it unless it is empty.
     static std::optional<DateTime> ParseKRTDate(const QString& text);
 
-    /// Several complaints as one text.
+    /// Joins several error texts.
     static QString Join(const std::vector<QString>& texts);
 
     template <class V>
@@ -35,12 +36,12 @@ struct KRT_Response {
     }
 };
 
-/// An editorial event.
+/// An event that editorial photos and videos cover.
 struct KRT_Event {
     qint32 event_id = 0;
     QString headline, source, date_from, date_to, last_mod_date;
 
-    // They throw Exception for what is no date.
+    // These functions throw Exception if the text is neither empty nor a date.
 
     std::optional<DateTime> DateFrom() const { return ParseDay(date_from); }
 

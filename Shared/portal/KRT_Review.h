@@ -8,7 +8,7 @@ namespace Velmora {
 class Reason;
 class Review;
 
-/// Why contributions were rejected, or are to be revised.
+/// A reason why contributions were rejected or need a revision.
 struct KRT_Reason {
     qint32 id = 0;
     qint32 contribution_review_id = 0;
@@ -26,7 +26,7 @@ struct KRT_Reason {
     }
 };
 
-/// What a reviewer said about some contributions of a batch.
+/// A reviewer's decision about some contributions of a batch.
 struct KRT_Review : KRT_Response {
     QString id, status, note;
     std::vector<QString> contribution_ids;
@@ -47,10 +47,11 @@ using KRT_Reviews = std::vector<KRT_Review>;
 template <>
 inline constexpr bool CanBeReplacedByMessage<KRT_Reviews> = true;
 
-/// Gives the copy of a review what the portal says. Contributions that the catalogue lacks are left out.
+/// Copies the portal's values into a copy of a review. Skips contributions that have no asset in the catalogue.
 void ReadFromKRT(Review& review, const KRT_Review& from);
 
-/// Gives the copy of a reason what the portal says, but for its type. Its review must be stored by now.
+/// Copies the portal's values into a copy of a reason, except its type. The reason's review must already be in the
+/// catalogue.
 void ReadFromKRT(Reason& reason, const KRT_Reason& from);
 
 } // namespace Velmora

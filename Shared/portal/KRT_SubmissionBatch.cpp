@@ -65,7 +65,8 @@ Batch KRT_SubmissionBatch::BuildPortalVersion(const Batch& batch) const {
 
 KRT_SubmissionBatchUpdate::KRT_SubmissionBatchUpdate(const Batch& batch) {
     const BatchFields& f = batch.Data();
-    // Only of what is known to have been there before, an empty one says that it was taken away.
+    // An empty text tells the portal to delete its own. Send it only if an earlier version of the batch is known: then
+    // the user has cleared the field.
     const auto getUnsentText = [&](QString BatchFields::* field) {
         const bool isSent = batch.IsUnsent(field) && (f.PortalVersion || f.UnconfirmedVersion || !(f.*field).isEmpty());
         return isSent ? std::optional(f.*field) : std::nullopt;
@@ -94,7 +95,7 @@ QString KRT_SubmissionBatchCreate::BatchTypeToString(BatchType type) {
 }
 
 void ReadFromKRT(Batch& batch, const KRT_SubmissionBatch& from) {
-    // A slow answer may tell of the time before one that has overtaken it.
+    // Ignore this answer if it is older than the data of the batch: a newer answer may have arrived first.
     if (const auto updated = from.UpdatedAt(); updated && updated < batch.Data().KRTUpdatedAt)
         return;
     const BatchStatus status = from.Status();
@@ -111,7 +112,8 @@ void ReadFromKRT(Batch& batch, const KRT_SubmissionBatch& from) {
         f.RevisableCount = from.revisable_contributions_count;
         f.KRTCreatedAt = API::DateAsUnspecifiedKind(from.created_at);
         if (const auto updated = from.UpdatedAt(); f.KRTUpdatedAt != updated) {
-            // Whoever asked for it, the next sync has to look what the change was.
+            // The batch has changed on the portal. Even if this answer belongs to an upload, the next sync must fetch
+            // the changes.
             f.KRTUpdatedAt = updated;
             f.Flags |= BatchFields::NeedsPullFlag;
         }

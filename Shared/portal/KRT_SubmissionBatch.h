@@ -6,7 +6,7 @@
 
 namespace Velmora {
 
-/// A batch as the portal holds it.
+/// The portal's record of a batch.
 struct KRT_SubmissionBatch : KRT_Response {
     QString id, status, submission_name, submission_type, note, brief_id, event_id, event_type;
     QString assignment_id, created_by, creator_name, creator_lumbre_username, profile_id, user_id;
@@ -15,12 +15,12 @@ struct KRT_SubmissionBatch : KRT_Response {
            revisable_contributions_count = 0, submitted_contributions_count = 0;
     std::optional<DateTime> created_at, updated_at, last_contribution_submitted_at, last_submitted_at;
 
-    /// What is not known here is reported, and reads as a new batch of photos.
+    /// An unknown status is reported and returned as New, an unknown type as Photo.
     BatchStatus Status() const;
     BatchType Type() const;
     BatchEventType EventType() const;
 
-    /// The batch as the portal has it, as far as somebody can change it.
+    /// Returns the batch with the portal's values in all fields that can be edited on both sides (Batch::SyncedFields).
     Batch BuildPortalVersion(const Batch& batch) const;
 
     std::optional<DateTime> UpdatedAt() const { return API::DateAsUnspecifiedKind(updated_at); }
@@ -42,7 +42,7 @@ struct KRT_SubmissionBatch : KRT_Response {
 };
 
 struct KRT_SubmissionBatchMeta {
-    /// On all pages.
+    /// The number of batches on all pages together.
     qint32 total_items = 0;
 
     template <class V>
@@ -64,7 +64,8 @@ struct KRT_SubmissionBatches : KRT_Response {
 };
 
 struct KRT_SubmissionBatchUpdate {
-    /// The portal keeps what it isn't sent. Names what it lacks of the batch, or all that the batch has.
+    /// Adds the fields that the portal lacks, or all fields that have a value if nobody knows what the portal has. The
+    /// portal keeps the old value of a field that is left out.
     explicit KRT_SubmissionBatchUpdate(const Batch& batch);
 
     std::optional<QString> submission_name, note, brief_id, event_id, event_type;
@@ -82,7 +83,8 @@ struct KRT_SubmissionBatchCreate : KRT_SubmissionBatchUpdate {
     QString submission_type;
     bool save_extracted_metadata = false;
 
-    /// What the account's site calls it. Empty, and reported, where it takes no such batches.
+    /// Returns the name of this type on the account's site. If the site has no such batches, reports this and returns
+    /// an empty text.
     static QString BatchTypeToString(BatchType type);
 
     template <class V>
@@ -92,7 +94,8 @@ struct KRT_SubmissionBatchCreate : KRT_SubmissionBatchUpdate {
     }
 };
 
-/// Gives the copy of a batch what the portal says. Changes that wait to be sent stay, unless the batch is closed.
+/// Copies the portal's values into a copy of a batch. Keeps changes that haven't been sent yet, unless the portal has
+/// closed the batch.
 void ReadFromKRT(Batch& batch, const KRT_SubmissionBatch& from);
 
 } // namespace Velmora

@@ -9,7 +9,7 @@ namespace Velmora {
 
 class Admin;
 
-/// The portal's answer about an account.
+/// The portal's data about an account.
 struct KRT_UserAccount {
     struct Preferences {
         QString locale;
@@ -40,8 +40,8 @@ struct KRT_UserAccount {
     }
 };
 
-/// Takes over what the portal says: the user as it answers about whoever is signed in, and the account as it
-/// answers about that user's ID.
+/// Copies the portal's data into the account. Two answers are needed, since each may lack some members: `user` for the
+/// ID PortalProtocol::OwnAccount, and `account` for the user's real ID.
 void ReadFromKRT(Admin& admin, const KRT_UserAccount& user, const KRT_UserAccount& account);
 
 } // namespace Velmora

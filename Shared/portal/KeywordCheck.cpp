@@ -16,7 +16,8 @@ namespace Velmora {
 
 namespace {
 
-/// The portal may have renamed a term since the vocabulary was made.
+/// Returns the term's name in the vocabulary and the name that the portal used last. They differ if the portal has
+/// renamed the term since the vocabulary was made.
 QStringList GetTermNames(qint32 id) {
     const QString text = KeywordCheck::GetTermText(id);
     return text.isEmpty() ? QStringList() : QStringList{text, KeywordText::ToLower(Dbs::Terms()[id]->EnglishText())};
@@ -26,7 +27,7 @@ struct LocalizedName {
     QString locale, text;
 };
 
-/// How another language calls a term that has no name in the keyword language here.
+/// Returns the term's name in another language. Returns none if the vocabulary has a name in the keyword language.
 std::optional<LocalizedName> FindNameInOtherLanguage(qint32 id) {
     auto& terms = Dbs::Terms();
     if (id < 0 || terms.GetTermData(id))
@@ -51,7 +52,7 @@ void ReportDifference(const char* what, qint32 id, const QString& text, const QB
 
 QString KeywordCheck::GetTermText(qint32 id) {
     const auto term = Dbs::Terms()[id];
-    // Which has just taken it in if the vocabulary has it.
+    // The line above adds the term to the catalogue if the vocabulary has it. Otherwise its text is only a placeholder.
     return Dbs::Terms().ContainsKey(id) ? term->Text() : QString();
 }
 
@@ -95,7 +96,8 @@ KeywordCheck::KeywordCheck(const TermRefs& terms, const KRT_SubmissionTerms& ans
         indexAnswer(answered, true);
 
     const bool onlyVocabulary = Dbs::Options().Is(Switch::OnlySendCVTerms);
-    // In another language, the same text can be another keyword.
+    // While the vocabulary of the keyword language is still to be downloaded, a term's text may be in another language.
+    // The portal could take it for another keyword.
     const bool mayBeOtherLanguage =
         !Dbs::Terms().IsKeywordLanguageLoaded()
         && Singleton<RuntimeItems>::Instance().NeedsTermDataDownload(KeywordText::Language().Index);

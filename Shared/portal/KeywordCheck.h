@@ -9,27 +9,29 @@
 
 namespace Velmora {
 
-/// An asset's terms as the portal takes them, from its answer about GetTextsToLookUp. Main thread only.
+/// Converts an asset's terms to the keywords that the portal accepts. Needs the portal's answers about these terms,
+/// since the portal may have changed their IDs or names. Main thread only.
 struct KeywordCheck {
-    /// `foreign` is what it has answered about GetTextsInOtherLanguages.
+    /// `answer` is the portal's answer about GetTextsToLookUp, `otherLanguageAnswers` are those about
+    /// GetTextsInOtherLanguages. Keywords gets at most `maxCount` entries.
     KeywordCheck(const TermRefs& terms, const KRT_SubmissionTerms& answer, qsizetype maxCount,
                  const std::vector<KRT_SubmissionTerms>& otherLanguageAnswers = {});
 
-    /// Empty for a term that nothing is known of.
+    /// Returns the term's text, or an empty text if neither the catalogue nor the vocabulary has the term.
     static QString GetTermText(qint32 id);
-    /// What to ask the portal about.
+    /// Returns the texts by which the portal may know these terms.
     static QStringList GetTextsToLookUp(const TermRefs& terms);
-    /// By locale, the texts of terms that are known in another language only, where the same text means something else.
+    /// Returns the texts of terms that have no name in the keyword language, by the locale of the text. The portal must
+    /// look them up in that language: in the keyword language, the same text may have another meaning.
     static QMap<QString, QStringList> GetTextsInOtherLanguages(const TermRefs& terms);
 
     std::vector<KRT_SubmissionTermUpdate> Keywords;
 
-    /// Some terms have no text, or maybe only one in another language, as long as the vocabulary isn't loaded. They are
-    /// missing in Keywords.
+    /// False if some terms are missing in Keywords, because their text is unknown or may be in another language.
     bool IsComplete = true;
 };
 
-/// Asks the portal about the terms. Load the term data first. Throws as KRTCmd does.
+/// Asks the portal which keywords it has for these terms. Load the vocabulary first. Throws the exceptions of KRTCmd.
 Task<KeywordCheck> QueryValidKeywords(TermRefs terms, qsizetype maxCount, std::stop_token stop);
 
 } // namespace Velmora

@@ -8,10 +8,10 @@ namespace Velmora {
 
 class Term;
 
-// Each AsTerm makes a term that no collection has yet. It gives none for an ID that is no number: as 0, unrelated
-// keywords would become one.
+// The functions AsTerm create a term that isn't in the catalogue yet. They return null if the ID isn't a number: if it
+// became 0, unrelated keywords would turn into the same term.
 
-/// A term of the vocabulary that the portal finds for a keyword.
+/// A term of the portal's vocabulary that matches a keyword.
 struct KRT_SubmissionTerm {
     QString term_id;
     QString term;
@@ -25,11 +25,11 @@ struct KRT_SubmissionTerm {
     }
 };
 
-/// What it finds for each of several keywords.
+/// The matching terms for each keyword.
 using KRT_SubmissionTerms = OrderedMap<std::vector<KRT_SubmissionTerm>>;
 
 struct KRT_SubmissionKeywords : KRT_Response {
-    /// KRTCmd hands out no answer without them.
+    /// Always set in answers from KRTCmd, which throws if the portal leaves it out.
     std::optional<KRT_SubmissionTerms> keywords;
 
     template <class V>
@@ -39,13 +39,13 @@ struct KRT_SubmissionKeywords : KRT_Response {
     }
 };
 
-/// A keyword of a contribution. Without an ID it is free text.
+/// A keyword of a contribution. Without an ID, it is free text that isn't in the vocabulary.
 struct KRT_SubmissionTermUpdate {
     std::optional<QString> term_id;
     QString term;
     bool valid = false;
 
-    /// A candidate unless it is valid.
+    /// Returns a candidate (a term that isn't in the vocabulary) if `valid` is false.
     std::shared_ptr<Term> AsTerm() const;
 
     template <class V>
@@ -56,7 +56,7 @@ struct KRT_SubmissionTermUpdate {
     bool operator==(const KRT_SubmissionTermUpdate&) const = default;
 };
 
-/// A term that the portal proposes.
+/// A term that the portal suggests.
 struct KRT_KeywordSuggestion {
     QString term_id;
     QString term;
@@ -72,12 +72,13 @@ struct KRT_KeywordSuggestion {
 
 using KRT_KeywordSuggestions = std::vector<KRT_KeywordSuggestion>;
 
-/// What was proposed for a phrase and what the user took of it, for the backend.
+/// A report to our backend about the terms that the portal suggested for a phrase.
 struct KRT_KeywordSuggestionLog {
     KRT_KeywordSuggestions Suggestions = {};
     QString Phrase = {};
-    /// The locale of the keyword language.
+    /// The locale of the user's keyword language.
     QString Language = {};
+    /// The IDs of the terms that the user chose. Nothing sets it yet.
     std::optional<std::vector<qint32>> SelTerms = {};
 
     template <class V>

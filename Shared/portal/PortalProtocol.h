@@ -5,8 +5,8 @@
 
 #include <array>
 
-/// The words of the agency's submission portal. Each is spelled once, for reading and for writing, and compared
-/// exactly. The stand-in speaks them too.
+/// The fixed texts in the portal's requests and answers. The program and the stand-in (the portal's replacement in
+/// tests) both use them. Upper and lower case matter.
 namespace Velmora::PortalProtocol {
 
 namespace Header {
@@ -16,54 +16,56 @@ inline constexpr char BearerPrefix[] = "Bearer ";
 inline constexpr char Language[] = "Accept-Language";
 } // namespace Header
 
-/// Addresses of the API, relative to its base. The values for %1, %2 … are percent-encoded.
+/// Addresses of the API, relative to its base address. A comment says which values replace %1, %2 and so on. These
+/// values must be percent-encoded.
 namespace Path {
-/// Locale.
+/// %1: locale.
 inline constexpr QStringView KeywordsLocale = u"keywords/locale/%1";
-/// Account ID, or OwnAccount.
+/// %1: account ID, or OwnAccount.
 inline constexpr QStringView Account = u"accounts/%1";
-/// Account ID, name of an AssetAPIType.
+/// %1: account ID. %2: name of an AssetAPIType.
 inline constexpr QStringView FieldRestrictions = u"accounts/%1/field_restrictions/%2";
-/// Batch type; the keywords, each form-encoded, with KeywordSeparator between them.
+/// %1: batch type. %2: the keywords, each form-encoded, with KeywordSeparator between them.
 inline constexpr QStringView KeywordLookup = u"keywords/lookup?submission_type=%1&keywords=%2";
-/// Batch type; the phrase, form-encoded.
+/// %1: batch type. %2: the phrase, form-encoded.
 inline constexpr QStringView KeywordSuggestions = u"keywords/suggestions?submission_type=%1&phrase=%2";
 
 inline constexpr QStringView Batches = u"batches";
-/// BatchPageSize; page, from 1; BatchFilter or nothing.
+/// %1: BatchPageSize. %2: page number, starting with 1. %3: BatchFilter, or nothing.
 inline constexpr QStringView BatchPage = u"batches?page_size=%1&page=%2%3";
-/// The account's integration ID.
+/// %1: the account's integration ID.
 inline constexpr QStringView BatchFilter = u"&integration_id=%1";
-/// Batch ID, as in the next three.
+/// %1: batch ID, also in the next three addresses.
 inline constexpr QStringView Batch = u"batches/%1";
 inline constexpr QStringView BatchContributions = u"batches/%1/contributions";
 inline constexpr QStringView BatchReviews = u"batches/%1/reviews";
 inline constexpr QStringView BatchReleases = u"batches/%1/releases";
 
 inline constexpr QStringView Contributions = u"contributions";
-/// Batch ID, contribution ID, as in the next.
+/// %1: batch ID. %2: contribution ID. The same for Submit.
 inline constexpr QStringView Contribution = u"batches/%1/contributions/%2";
 inline constexpr QStringView Submit = u"batches/%1/contributions/%2/submit";
-/// Contribution ID; bucket; RasterSuffix or nothing.
+/// %1: contribution ID. %2: storage bucket. %3: RasterSuffix, or nothing.
 inline constexpr QStringView Replace = u"contributions/%1/replace?upload_bucket=%2%3";
 inline constexpr QStringView RasterSuffix = u"&raster_file=true";
-/// Contribution ID; part, from 1; its SHA-256 in hexadecimal digits; true or false.
+/// %1: contribution ID. %2: part number, starting with 1. %3: SHA-256 digest of the part, in hexadecimal. %4: true for
+/// the raster file, otherwise false.
 inline constexpr QStringView ContributionPart = u"contributions/%1/authorize?part_number=%2&sha256=%3&raster_file=%4";
-/// Contribution ID.
+/// %1: contribution ID.
 inline constexpr QStringView ContributionComplete = u"contributions/%1/complete";
-/// Contribution ID, release ID.
+/// %1: contribution ID. %2: release ID.
 inline constexpr QStringView ReleaseAssociation = u"contributions/%1/releases/%2";
 
 inline constexpr QStringView Releases = u"releases";
-/// Batch ID, release ID.
+/// %1: batch ID. %2: release ID.
 inline constexpr QStringView Release = u"batches/%1/releases/%2";
-/// Release ID; part, from 1; its SHA-256 in hexadecimal digits.
+/// %1: release ID. %2: part number, starting with 1. %3: SHA-256 digest of the part, in hexadecimal.
 inline constexpr QStringView ReleasePart = u"releases/%1/authorize?part_number=%2&sha256=%3";
-/// Release ID.
+/// %1: release ID.
 inline constexpr QStringView ReleaseComplete = u"releases/%1/complete";
 
 inline constexpr QStringView ControlledValues = u"controlled_values";
-/// Event ID.
+/// %1: event ID.
 inline constexpr QStringView Event = u"events/%1";
 inline constexpr QStringView Briefs = u"briefs";
 } // namespace Path
@@ -72,14 +74,14 @@ inline constexpr QStringView OwnAccount = u"me";
 inline constexpr QStringView KeywordSeparator = u",";
 inline constexpr int BatchPageSize = 20;
 
-/// What the portal's refusals contain where the caller must tell them from others.
+/// Texts in the portal's error messages by which callers recognise a certain error.
 namespace Marker {
-/// Another batch of the account has that name.
+/// Another batch of the account already has this name.
 inline constexpr QStringView BatchNameTaken = u"name_taken";
-/// A contribution can't be created just now. It comes with status 400, although a later attempt may succeed.
+/// The portal is too busy to create a contribution. The answer has status 400, although a later attempt may succeed.
 inline constexpr QStringView CreationBusy = u"try_again";
 inline constexpr QStringView AlreadyAssociated = u"already_associated";
-/// With status 422.
+/// The contribution has already been submitted. The answer has status 422.
 inline constexpr QStringView AlreadySubmitted = u"already_submitted";
 } // namespace Marker
 
@@ -108,7 +110,8 @@ inline constexpr QStringView AwaitingReview = ContributionState::AwaitingReview;
 inline constexpr QStringView Rejected = ContributionState::Rejected;
 } // namespace ReviewState
 
-/// The kinds of batches. Those without a site in their name are the agency's own.
+/// The types of batches. Lumbre is the site of the agency's second brand. The other types belong to the agency's own
+/// site.
 namespace SubmissionType {
 inline constexpr QStringView LumbrePhoto = u"lumbre_photo";
 inline constexpr QStringView Photo = u"photo";
@@ -120,10 +123,10 @@ inline constexpr QStringView Editorial = u"editorial";
 inline constexpr QStringView EditorialVideo = u"editorial_video";
 } // namespace SubmissionType
 
-/// By the numbers of BatchEventType.
+/// In the order of BatchEventType.
 inline constexpr std::array<QStringView, 3> EventTypes = {u"news", u"entertainment", u"sport"};
 
-/// By the bits of AssetContentWarning, from the lowest.
+/// In the order of the bits of AssetContentWarning, starting with the lowest.
 inline constexpr std::array<QStringView, 5> ContentWarnings = {u"violence", u"blood", u"nudity", u"drugs",
                                                                u"disturbing"};
 
@@ -133,7 +136,7 @@ inline constexpr QStringView Medium = u"medium";
 inline constexpr QStringView High = u"high";
 } // namespace Views
 
-/// The second brand's collections. Only the web site names the third.
+/// The collections of the agency's second brand. Only the portal's web site uses TalliskPlus, the API doesn't.
 namespace Collection {
 inline constexpr QStringView Brisel = u"Brisel";
 inline constexpr QStringView Tallisk = u"Tallisk";
@@ -143,7 +146,7 @@ inline constexpr QStringView TalliskPlus = u"TalliskPlus";
 inline constexpr QStringView ModelRelease = u"model";
 inline constexpr QStringView PropertyRelease = u"property";
 
-/// By the numbers of ReleaseGender.
+/// In the order of ReleaseGender.
 inline constexpr std::array<QStringView, 8> Genders = {
     u"male",         u"female", u"non_binary", u"transgender_man", u"transgender_woman",
     u"gender_fluid", u"other",  u"not_stated"};
@@ -153,35 +156,37 @@ inline constexpr QStringView Hidden = u"hidden";
 inline constexpr QStringView ReadOnly = u"read_only";
 } // namespace Restriction
 
-/// The portal's web site, which knows its visitors by a cookie.
+/// Addresses and texts of the portal's web site. It recognises a signed-in user by a cookie.
 namespace Site {
 inline constexpr QStringView LocaleCookie = u"locale";
 
-/// Relative to the sign-in's base address. A visitor without a session ends here, and so does a refused form.
+/// Relative to the base address of the sign-in. The site redirects to this page if nobody is signed in, or if it didn't
+/// accept the sign-in form.
 inline constexpr QStringView SignInPage = u"sign_in";
-/// The query of the page, and the field of the form, that says where to go afterwards.
+/// Both a query parameter of the sign-in page and a field of its form. Its value is the page to open after the sign-in.
 inline constexpr QStringView ReturnField = u"return_to";
 inline constexpr QStringView ReturnPath = u"/";
 inline constexpr QStringView SignInForm = u"sessions";
-/// Hidden in the page, as `name="…" value="…"`, and sent back with the form.
+/// Two hidden fields of the sign-in page, in the form `name="…" value="…"`. The program must send their values back
+/// with the form.
 inline constexpr QStringView FirstHiddenField = u"authenticity_token";
 inline constexpr QStringView SecondHiddenField = u"session";
 inline constexpr QStringView UserField = u"username";
 inline constexpr QStringView PasswordField = u"password";
 
-/// A `Status` that says that nobody is signed in.
+/// The values of `Status` in an answer that mean that nobody is signed in.
 inline constexpr std::array<QStringView, 2> SignedOutStatuses = {u"Unauthorized", u"SessionExpired"};
 
 inline constexpr QStringView AuthorizedUser = u"user";
-/// Index of the first, from 0; how many.
+/// %1: index of the first asset, starting with 0. %2: number of assets.
 inline constexpr QStringView RecentActivity = u"activity?offset=%1&count=%2";
-/// Release ID.
+/// %1: release ID.
 inline constexpr QStringView ReleaseAssociations = u"releases/%1/associations";
-/// `KeywordField=keyword` for each, form-encoded.
+/// %1: a pair `KeywordField=keyword` for each keyword, form-encoded, with `&` between the pairs.
 inline constexpr QStringView Keywords = u"keywords?%1";
 inline constexpr QStringView KeywordField = u"keywords[]";
 
-/// Kinds and media of the assets in the recent activity.
+/// The values of `kind` and `media` in the list of recently viewed assets.
 inline constexpr QStringView Creative = u"Creative";
 inline constexpr QStringView Editorial = u"Editorial";
 inline constexpr QStringView Photo = u"photo";

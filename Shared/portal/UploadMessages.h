@@ -3,13 +3,14 @@
 #include "backend/ETag.h"
 #include "portal/KRT_Response.h"
 
-// The messages that bring a file to the portal: create, have each part authorized, complete.
+// The messages for uploading a file: create its record on the portal, get an upload address for each part, and report
+// that all parts are uploaded.
 
 namespace Velmora {
 
 class Asset;
 
-/// What an asset's files are called, and what kind they are. None for a file that it doesn't have.
+/// The names and media types of an asset's files. Members are none for a file that the asset doesn't have.
 struct KRT_ContributionFiles {
     explicit KRT_ContributionFiles(const Asset& asset);
 
@@ -44,7 +45,7 @@ struct KRT_ContributionIngestionResult : KRT_Response {
     }
 };
 
-/// Where one part of an asset's file goes, and the headers that must go with it.
+/// The upload address for one part of an asset's file, and the headers that the upload must have.
 struct KRT_ContributionAuth {
     QString upload_url;
     OrderedMap<QString> headers;
@@ -58,7 +59,7 @@ struct KRT_ContributionAuth {
     }
 };
 
-/// Where one part of a release's file goes, and its headers.
+/// The upload address for one part of a release's file, and the headers that the upload must have.
 struct KRT_ReleaseAuth : KRT_Response {
     QString upload_url;
     OrderedMap<QString> headers;
@@ -70,6 +71,7 @@ struct KRT_ReleaseAuth : KRT_Response {
     }
 };
 
+/// Reports that all parts of an asset's file are uploaded.
 struct KRT_ContributionUpdate {
     QString id;
     std::vector<ETag> etags;
@@ -81,6 +83,7 @@ struct KRT_ContributionUpdate {
     }
 };
 
+/// Reports that all parts of a release's file are uploaded.
 struct KRT_ReleaseUpdate {
     QString id;
     std::vector<ETag> etags;
