@@ -15,11 +15,11 @@ public:
         Reconnect();
         agency.SetProxyPort(port_);
         QObject::connect(&server_, &QTcpServer::newConnection, [this] {
-            QTcpSocket* near = server_.nextPendingConnection();
-            auto* far = new QTcpSocket(near);
-            far->connectToHost(QHostAddress::LocalHost, target_);
-            far->waitForConnected();
-            for (const auto& [from, to] : {std::pair{near, far}, {far, near}}) {
+            QTcpSocket* client = server_.nextPendingConnection();
+            auto* server = new QTcpSocket(client);
+            server->connectToHost(QHostAddress::LocalHost, target_);
+            server->waitForConnected();
+            for (const auto& [from, to] : {std::pair{client, server}, {server, client}}) {
                 QObject::connect(from, &QTcpSocket::readyRead, [from, to] { to->write(from->readAll()); });
                 QObject::connect(from, &QTcpSocket::disconnected, to, &QTcpSocket::disconnectFromHost);
             }

@@ -28,7 +28,7 @@ namespace {
 /// Each request takes so long, or an upload would be over before the first save.
 constexpr int LatencyMs = 20;
 constexpr int MaxRunSeconds = 120;
-constexpr int LineDownSeconds = 5;
+constexpr int OutageSeconds = 5;
 
 class Trial {
 public:
@@ -37,20 +37,20 @@ public:
         agency_.RedirectClients();
         ServiceOption::EnableFromEnvironment(agency_);
         agency_.GetService<Portal>()->AddSampleBatches(AgencySite::Lumbre, 1, 2, Verdict::Revise);
-        const auto grant = agency_.GetService<SignInRelay>()->SignInDirectly(AgencySite::Lumbre);
-        arguments_ = {folder_.path(), agency_.Address(), grant.apiKey, grant.refreshToken};
+        const auto signIn = agency_.GetService<SignInRelay>()->SignInDirectly(AgencySite::Lumbre);
+        arguments_ = {folder_.path(), agency_.Address(), signIn.apiKey, signIn.refreshToken};
         program_.setProcessChannelMode(QProcess::ForwardedErrorChannel);
     }
 
     /// What went wrong.
-    QStringList RunAndFindFaults(const QString& what, int moment) {
-        StartUpload(what, moment);
-        if (what.startsWith("cut")) {
-            line_.Disconnect();
-            RunUntil([] { return false; }, LineDownSeconds);
+    QStringList RunAndFindFaults(const QString& mode, int moment) {
+        StartUpload(mode, moment);
+        if (mode.startsWith("cut")) {
+            proxy_.Disconnect();
+            RunUntil([] { return false; }, OutageSeconds);
             // The upload waits for the line and goes on. But somebody may turn the computer off meanwhile.
             if (moment % 2 == 0) {
-                line_.Reconnect();
+                proxy_.Reconnect();
                 WaitUntil([&] { return HasPrinted("done"); });
             }
         }
@@ -59,16 +59,16 @@ public:
         agency_.ClearAnswersAndFaults();
         agency_.SendHeldAnswers();
         agency_.Throttle(0, 0);
-        if (what.startsWith("cut") && moment % 2 != 0)
-            line_.Reconnect();
+        if (mode.startsWith("cut") && moment % 2 != 0)
+            proxy_.Reconnect();
         Start("finish");
         WaitUntil([&] { return program_.state() == QProcess::NotRunning; });
-        const QString told = program_.readAllStandardOutput();
+        const QString history = program_.readAllStandardOutput();
         if (program_.exitStatus() != QProcess::NormalExit || program_.exitCode() != 0)
             return {"it doesn't start or end well again"};
-        QStringList faults = FaultsOfPortal() + FaultsOfCatalogue();
-        if (!faults.isEmpty() && !told.isEmpty())
-            faults << "its history:\n" + told;
+        QStringList faults = FindPortalFaults() + FindCatalogueFaults();
+        if (!faults.isEmpty() && !history.isEmpty())
+            faults << "its history:\n" + history;
         return faults;
     }
 
@@ -91,72 +91,72 @@ private:
     }
 
     void Start(const QString& role) {
-        said_.clear();
+        output_.clear();
         program_.start(QCoreApplication::applicationFilePath(), QStringList(role) + arguments_);
     }
 
     bool HasPrinted(const QByteArray& word) {
-        said_ += program_.readAllStandardOutput();
+        output_ += program_.readAllStandardOutput();
         if (program_.state() == QProcess::NotRunning)
             throw Exception("The program ended by itself");
-        return said_.contains(word);
+        return output_.contains(word);
     }
 
     /// Returns at the moment.
-    void StartUpload(const QString& what, int moment) {
+    void StartUpload(const QString& mode, int moment) {
         Start("begin");
         WaitUntil([&] { return HasPrinted("ready"); });
         agency_.Throttle(0, LatencyMs);
-        if (what.endsWith("at"))
+        if (mode.endsWith("at"))
             agency_.InjectFault(moment, ServiceFault::Stall);
         program_.write("\n");
-        if (what.endsWith("at"))
+        if (mode.endsWith("at"))
             WaitUntil([&] { return !agency_.GetFaultyRequest().isEmpty() || HasPrinted("done"); });
         else if (moment > 0)
             RunUntil([&, start = DateTime::UtcNow()] { return DateTime::UtcNow().MillisecondsSince(start) >= moment; });
     }
 
-    QStringList FaultsOfPortal() {
+    QStringList FindPortalFaults() {
         QStringList faults;
-        std::map<QString, int> count;
+        std::map<QString, int> counts;
         const auto portal = agency_.GetService<Portal>();
-        for (const PortalContribution& held : portal->Contributions()) {
-            const QString title = held.fields["headline"].toString();
-            const auto wanted = TestProgram::GetPhotos().find(title);
-            if (wanted == TestProgram::GetPhotos().end()) {
+        for (const PortalContribution& contribution : portal->Contributions()) {
+            const QString title = contribution.fields["headline"].toString();
+            const auto expected = TestProgram::GetPhotos().find(title);
+            if (expected == TestProgram::GetPhotos().end()) {
                 faults << "the portal has a contribution \"" + title + "\" too many";
                 continue;
             }
-            ++count[title];
+            ++counts[title];
             QStringList releases;
-            for (const QString& id : held.releaseIDs)
+            for (const QString& id : contribution.releaseIDs)
                 releases << QString(portal->File(id));
             releases.sort();
-            if (releases != wanted->second)
+            if (releases != expected->second)
                 faults << title + " has the releases: " + releases.join(", ");
-            if (held.timesSubmitted != 1 + title.startsWith(TestProgram::Revised))
-                faults << QStringLiteral("%1 was submitted %2 times").arg(title).arg(held.timesSubmitted);
-            if (held.WasUploaded() && !portal->File(held.id).endsWith(title.toUtf8()))
+            if (contribution.timesSubmitted != 1 + title.startsWith(TestProgram::Revised))
+                faults << QStringLiteral("%1 was submitted %2 times").arg(title).arg(contribution.timesSubmitted);
+            if (contribution.WasUploaded() && !portal->File(contribution.id).endsWith(title.toUtf8()))
                 faults << title + " has another file";
         }
         for (const auto& [title, releases] : TestProgram::GetPhotos())
-            if (count[title] != 1)
-                faults << QStringLiteral("the portal has %1 %2 times").arg(title).arg(count[title]);
+            if (counts[title] != 1)
+                faults << QStringLiteral("the portal has %1 %2 times").arg(title).arg(counts[title]);
         return faults;
     }
 
-    QStringList FaultsOfCatalogue() {
+    QStringList FindCatalogueFaults() {
         TestProgram::OpenCatalogue(folder_.path());
         QStringList faults;
-        std::map<QString, int> count;
+        std::map<QString, int> counts;
         for (const auto& asset : Dbs::Assets()) {
-            ++count[asset->Title()];
+            ++counts[asset->Title()];
             if (!IsOneOf(asset->Status(), {AssetStatus::Submitted, AssetStatus::Resubmitted}))
                 faults << QStringLiteral("%1 is stuck in %2").arg(asset->Title()).arg(int(asset->Status()));
         }
         for (const auto& [title, releases] : TestProgram::GetPhotos())
-            if (count[title] != 1)
-                faults << QStringLiteral("the catalogue has %1 %2 times").arg(title).arg(count[title]);
+            if (counts[title] != 1)
+                faults << QStringLiteral("the catalogue has %1 %2 times").arg(title).arg(counts[title]);
         if (size_t(Dbs::Assets().Count()) > TestProgram::GetPhotos().size())
             faults << "the catalogue has assets too many";
         Macros::Close();
@@ -166,29 +166,29 @@ private:
 
     QTemporaryDir folder_;
     AgencyServer agency_;
-    InterruptibleProxy line_{agency_};
+    InterruptibleProxy proxy_{agency_};
     QStringList arguments_;
     QProcess program_;
-    QByteArray said_;
+    QByteArray output_;
 };
 
 int Run(const QStringList& arguments) {
-    const QString what = arguments.value(1);
-    if (what == "begin")
+    const QString mode = arguments.value(1);
+    if (mode == "begin")
         return TestProgram::UploadUntilKilled(arguments.mid(2));
-    if (what == "finish")
+    if (mode == "finish")
         return TestProgram::RestartAndFinish(arguments.mid(2));
-    if (what == "measure") {
+    if (mode == "measure") {
         const auto [requests, milliseconds] = Trial().Measure();
         std::cout << requests << ' ' << milliseconds << std::endl;
         return 0;
     }
-    if (!QStringList{"kill-after", "kill-at", "cut-after", "cut-at"}.contains(what) || arguments.size() != 3) {
+    if (!QStringList{"kill-after", "kill-at", "cut-after", "cut-at"}.contains(mode) || arguments.size() != 3) {
         std::cerr << "Usage: kills kill-after|kill-at|cut-after|cut-at MOMENT\n";
         return 2;
     }
-    const QStringList faults = Trial().RunAndFindFaults(what, arguments[2].toInt());
-    std::cout << qPrintable(what + ' ' + arguments[2] + ": " + (faults.isEmpty() ? "well" : faults.join("\n  ")))
+    const QStringList faults = Trial().RunAndFindFaults(mode, arguments[2].toInt());
+    std::cout << qPrintable(mode + ' ' + arguments[2] + ": " + (faults.isEmpty() ? "well" : faults.join("\n  ")))
               << std::endl;
     return faults.isEmpty() ? 0 : 1;
 }

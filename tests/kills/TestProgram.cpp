@@ -44,14 +44,14 @@ void AddPhotos(const QString& folder) {
     std::map<QString, QUuid> releases;
     for (const QString name : {"Anna", "House"})
         releases[name] = AddRelease(name, name.toUtf8())->ID();
-    const auto known = Dbs::Batches().AsList().front();
-    const auto unknown = AddBatch("New");
-    std::vector<std::shared_ptr<Asset>> sentBack = Dbs::Assets().AsList();
+    const auto uploadedBatch = Dbs::Batches().AsList().front();
+    const auto newBatch = AddBatch("New");
+    std::vector<std::shared_ptr<Asset>> photosToRevise = Dbs::Assets().AsList();
     int number = 0;
     for (const auto& [title, names] : TestProgram::GetPhotos()) {
         if (title.startsWith(TestProgram::Revised)) {
-            const auto asset = sentBack.back();
-            sentBack.pop_back();
+            const auto asset = photosToRevise.back();
+            photosToRevise.pop_back();
             Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAssetField>(Assets{asset}, FieldDef::Title, title));
             if (names.isEmpty()) {
                 WriteFile(asset->LocalCopyFilePath(), title.toUtf8());
@@ -64,7 +64,7 @@ void AddPhotos(const QString& folder) {
         }
         const bool isLong = ++number == 3;
         const QByteArray file = (isLong ? MakeRandomBytes(6'000'000) : QByteArray()) + title.toUtf8();
-        const auto asset = AddAsset(number % 3 ? *unknown : *known, title, file);
+        const auto asset = AddAsset(number % 3 ? *newBatch : *uploadedBatch, title, file);
         asset->SetFileOrigPath(folder + '/' + title + ".jpg");
         for (const ImgSize size : {ImgSize::Small, ImgSize::Large})
             WriteFile(asset->GetImagePath(size), "picture");
@@ -91,14 +91,14 @@ const TestProgram::Photos& TestProgram::GetPhotos() {
 }
 
 void TestProgram::SetEnvironment(const QString& folder) {
-    auto& here = Env::Current();
-    here = {};
-    here.RootPath = folder;
-    here.ResourcePath = QStringLiteral(VELMORA_SOURCE "/MacApp/resources");
-    here.PlatformName = "Linux";
-    here.OsVersion = "Test 1.0";
-    here.SoftVersion = QVersionNumber{1, 0, 0, 0};
-    here.Platform = std::make_shared<TestPlatform>();
+    auto& env = Env::Current();
+    env = {};
+    env.RootPath = folder;
+    env.ResourcePath = QStringLiteral(VELMORA_SOURCE "/MacApp/resources");
+    env.PlatformName = "Linux";
+    env.OsVersion = "Test 1.0";
+    env.SoftVersion = QVersionNumber{1, 0, 0, 0};
+    env.Platform = std::make_shared<TestPlatform>();
 }
 
 void TestProgram::OpenCatalogue(const QString& folder) {

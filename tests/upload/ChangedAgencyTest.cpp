@@ -41,7 +41,7 @@ protected:
     /// The last job's result.
     static std::string GetLastHistoryEntry() { return GetHistory().last().toStdString(); }
 
-    static std::string Text(auto... arguments) { return Env::rsc(arguments...).toStdString(); }
+    static std::string GetPhraseText(auto... arguments) { return Env::rsc(arguments...).toStdString(); }
 };
 
 class ChangedQuarrinTest : public ChangedAgencyTest {
@@ -80,7 +80,7 @@ TEST_F(ChangedQuarrinTest, NothingIsUploadedWithoutFieldRulesForTheTypeOfAsset) 
         EXPECT_FALSE(asset->SubmissionInDoubt());
     }
     EXPECT_EQ(GetPortal()->Contributions().size(), 2);
-    EXPECT_THAT(GetLastHistoryEntry(), HasSubstr(Text(Phrase::NoRulesForType, photo->TypeStr())));
+    EXPECT_THAT(GetLastHistoryEntry(), HasSubstr(GetPhraseText(Phrase::NoRulesForType, photo->TypeStr())));
 }
 
 TEST_F(ChangedAgencyTest, APhotoWhoseBatchWasDeletedOnThePortalCanBeMoved) {
@@ -91,10 +91,10 @@ TEST_F(ChangedAgencyTest, APhotoWhoseBatchWasDeletedOnThePortalCanBeMoved) {
     EXPECT_FALSE(photo->AllowMove());
     GetPortal()->Remove(photo->Batch()->KRTID());
     Upload({photo});
-    EXPECT_THAT(GetLastHistoryEntry(), HasSubstr(Text(Phrase::AssetGoneFromPortal)));
+    EXPECT_THAT(GetLastHistoryEntry(), HasSubstr(GetPhraseText(Phrase::AssetGoneFromPortal)));
     EXPECT_TRUE(photo->AllowMove());
     Upload({added});
-    EXPECT_THAT(GetLastHistoryEntry(), HasSubstr(Text(Phrase::BatchGoneMoveAssets, photo->BatchName())));
+    EXPECT_THAT(GetLastHistoryEntry(), HasSubstr(GetPhraseText(Phrase::BatchGoneMoveAssets, photo->BatchName())));
     EXPECT_TRUE(added->IsLocal() && added->AllowMove());
 }
 
@@ -115,8 +115,8 @@ TEST_F(ChangedAgencyTest, APhotoWhoseBatchIsDeletedOnThePortalDuringItsUploadCan
         EXPECT_THAT(GetHistoryText(), testing::Not(HasSubstr("There is nothing with the ID")));
         Upload({photo});
         EXPECT_THAT(GetLastHistoryEntry(),
-                    testing::AnyOf(HasSubstr(Text(Phrase::AssetGoneFromPortal)),
-                                   HasSubstr(Text(Phrase::BatchGoneMoveAssets, photo->BatchName()))))
+                    testing::AnyOf(HasSubstr(GetPhraseText(Phrase::AssetGoneFromPortal)),
+                                   HasSubstr(GetPhraseText(Phrase::BatchGoneMoveAssets, photo->BatchName()))))
             << GetHistoryText();
         EXPECT_TRUE(photo->AllowMove());
     }
@@ -179,7 +179,7 @@ TEST_F(ChangedAgencyTest, APhotoIsSubmittedOnlyAfterItsReleasesWereRead) {
     const auto photo = UploadWithoutSubmitting("Harbor"), other = UploadWithoutSubmitting("Quay");
     const QStringList scans = {MakeReleaseDocument("1.png"), MakeReleaseDocument("2.png")};
     HungDrive drive(GetTempPath("scans"));
-    const auto reading = Macros::AddReleases().ImportAsync(scans, ReleaseType::Property, {photo});
+    const auto releaseImport = Macros::AddReleases().ImportAsync(scans, ReleaseType::Property, {photo});
     Queue({photo, other});
     upload_ = StartUpload();
     EXPECT_TRUE(RunUntil([&] { return other->Status() == AssetStatus::Submitted; }, 30)) << "It gets none of them";
@@ -193,85 +193,85 @@ TEST_F(ChangedAgencyTest, AMovedPhotoGetsTheReleasesThatWereStillBeingRead) {
     const auto photo = UploadWithoutSubmitting("Harbor");
     const QStringList scans = {MakeReleaseDocument("1.png"), MakeReleaseDocument("2.png")};
     HungDrive drive(GetTempPath("scans"));
-    const auto reading = Macros::AddReleases().ImportAsync(scans, ReleaseType::Property, {photo});
-    const auto to = AddBatch("Boats");
-    const auto move = Macros::MoveAssets().MoveAsync({photo}, to);
+    const auto releaseImport = Macros::AddReleases().ImportAsync(scans, ReleaseType::Property, {photo});
+    const auto target = AddBatch("Boats");
+    const auto move = Macros::MoveAssets().MoveAsync({photo}, target);
     EXPECT_FALSE(RunUntil([&] { return move.isReady(); }, 1));
     drive.Resume();
     ASSERT_TRUE(RunUntil([&] { return move.isReady(); }));
-    ASSERT_TRUE(to->FirstAsset());
-    EXPECT_EQ(to->FirstAsset()->ReleaseCount(), scans.size());
+    ASSERT_TRUE(target->FirstAsset());
+    EXPECT_EQ(target->FirstAsset()->ReleaseCount(), scans.size());
 }
 
 TEST_F(ChangedAgencyTest, AMoveWaitsWhileTheUserChoosesAReleaseForThePhoto) {
-    const auto photo = UploadWithoutSubmitting("Harbor"), elsewhere = UploadWithoutSubmitting("Pier"),
+    const auto photo = UploadWithoutSubmitting("Harbor"), submittedElsewhere = UploadWithoutSubmitting("Pier"),
                other = UploadWithoutSubmitting("Quay");
-    const auto to = AddBatch("Boats");
+    const auto target = AddBatch("Boats");
     agency_.InjectFault(1, ServiceFault::Stall, "portal/api/batches/" + photo->Batch()->KRTID());
-    const auto move = Macros::MoveAssets().MoveAsync({photo, elsewhere, other}, to);
+    const auto move = Macros::MoveAssets().MoveAsync({photo, submittedElsewhere, other}, target);
     ASSERT_TRUE(RunUntil([&] { return !agency_.GetFaultyRequest().isEmpty(); }));
-    std::optional<PendingUserDecision> chooser(photo->ID()), another(elsewhere->ID());
+    std::optional<PendingUserDecision> decision(photo->ID()), otherDecision(submittedElsewhere->ID());
     agency_.SendHeldAnswers();
     EXPECT_TRUE(RunUntil([&] { return other->IsDeleted(); }, 30)) << "It gets none";
     EXPECT_FALSE(RunUntil([&] { return photo->IsDeleted(); }, 1));
     // It takes the user until the next morning.
-    GetPortal()->SubmitForReview(GetPortal()->Contribution(elsewhere->KRTID()));
-    const auto reading =
+    GetPortal()->SubmitForReview(GetPortal()->Contribution(submittedElsewhere->KRTID()));
+    const auto releaseImport =
         Macros::AddReleases().ImportAsync({MakeReleaseDocument("1.png")}, ReleaseType::Property, {photo});
-    chooser.reset();
-    another.reset();
+    decision.reset();
+    otherDecision.reset();
     ASSERT_TRUE(RunUntil([&] { return move.isReady(); }));
-    EXPECT_EQ(elsewhere->Status(), AssetStatus::ReadySubmit);
-    EXPECT_TRUE(elsewhere->SubmissionInDoubt()) << "or its copy would be submitted, too";
+    EXPECT_EQ(submittedElsewhere->Status(), AssetStatus::ReadySubmit);
+    EXPECT_TRUE(submittedElsewhere->SubmissionInDoubt()) << "or its copy would be submitted, too";
     int releases = 0;
-    for (const auto& moved : to->Assets())
+    for (const auto& moved : target->Assets())
         releases += moved->ReleaseCount();
     EXPECT_EQ(releases, 1);
-    EXPECT_EQ(to->LocalAssetCount(), 2);
+    EXPECT_EQ(target->LocalAssetCount(), 2);
 }
 
 TEST_F(ChangedAgencyTest, AMoveThatHasWaitedForTheUserChecksAgainWhetherThePhotoWasSubmitted) {
     const auto photo = UploadWithoutSubmitting("Harbor");
     agency_.InjectFault(1, ServiceFault::Unavailable, "portal/api/batches/", 100);
     const auto move = Macros::MoveAssets().MoveAsync({photo}, AddBatch("Boats"));
-    std::optional<PendingUserDecision> chooser(photo->ID());
+    std::optional<PendingUserDecision> decision(photo->ID());
     EXPECT_FALSE(RunUntil([&] { return move.isReady(); }, 1));
     agency_.InjectFault(0, ServiceFault::Unavailable);
     GetPortal()->SubmitForReview(GetPortal()->Contribution(photo->KRTID()));
-    chooser.reset();
+    decision.reset();
     ASSERT_TRUE(RunUntil([&] { return move.isReady(); }));
     EXPECT_TRUE(photo->SubmissionInDoubt());
 }
 
 TEST_F(ChangedAgencyTest, AMoveWaitsForTheUserAlsoWhileItCopiesTheFiles) {
     const auto photo = UploadWithoutSubmitting("Harbor");
-    const auto to = AddBatch("Boats");
+    const auto target = AddBatch("Boats");
     // Whoever reads from it waits for what is written.
     const QString path = photo->GetImagePath(ImgSize::Small);
     ASSERT_TRUE(QDir().mkpath(QFileInfo(path).path()));
     QFile::remove(path);
     ASSERT_EQ(::mkfifo(qPrintable(path), 0600), 0);
-    const auto move = Macros::MoveAssets().MoveAsync({photo}, to);
+    const auto move = Macros::MoveAssets().MoveAsync({photo}, target);
     // Opens when the copy has begun.
     int pipe = -1;
     ASSERT_TRUE(RunUntil([&] { return (pipe = ::open(qPrintable(path), O_WRONLY | O_NONBLOCK)) >= 0; }));
-    std::optional<PendingUserDecision> chooser(photo->ID());
+    std::optional<PendingUserDecision> decision(photo->ID());
     QFile::remove(path);
     ::close(pipe);
     EXPECT_FALSE(RunUntil([&] { return move.isReady(); }, 1));
-    const auto reading =
+    const auto releaseImport =
         Macros::AddReleases().ImportAsync({MakeReleaseDocument("1.png")}, ReleaseType::Property, {photo});
-    chooser.reset();
+    decision.reset();
     ASSERT_TRUE(RunUntil([&] { return move.isReady(); }));
-    ASSERT_EQ(to->LocalAssetCount(), 1);
-    EXPECT_EQ(to->FirstAsset()->ReleaseCount(), 1);
+    ASSERT_EQ(target->LocalAssetCount(), 1);
+    EXPECT_EQ(target->FirstAsset()->ReleaseCount(), 1);
 }
 
 TEST_F(ChangedAgencyTest, APhotoIsNotSubmittedIfOneOfItsReleasesCouldNotBeAdded) {
     const auto photo = UploadWithoutSubmitting("Harbor");
     const QString scan = MakeReleaseDocument("1.png");
     HungDrive drive(GetTempPath("scans"));
-    const auto reading =
+    const auto releaseImport =
         Macros::AddReleases().ImportAsync({GetTempPath("gone.png"), scan}, ReleaseType::Property, {photo});
     ASSERT_TRUE(RunUntil([] { return HungDrive::GetWaitingCount() > 0; }));
     // The first has been refused by now, but nobody has been told yet.

@@ -4,8 +4,8 @@ namespace Velmora {
 
 namespace {
 
-QStringList ListParts(const Content& one, const Content& other) {
-    QStringList parts = one.keys() + other.keys();
+QStringList ListParts(const Content& first, const Content& second) {
+    QStringList parts = first.keys() + second.keys();
     parts.removeDuplicates();
     return parts;
 }
@@ -30,35 +30,35 @@ std::optional<Violation> FindDifference(const QString& kind, const Content& expe
     return {};
 }
 
-void EditTracker::TrackLocalEdit(const Content& now, bool isUndo) {
+void EditTracker::TrackLocalEdit(const Content& content, bool isUndo) {
     const bool isNew = localContent.isEmpty();
-    for (const QString& part : ListParts(localContent, now)) {
-        if (localContent[part] == now[part])
+    for (const QString& part : ListParts(localContent, content)) {
+        if (localContent[part] == content[part])
             continue;
         if (isUndo && partsFromWebSite_.contains(part))
             throw Violation{"an undo takes back the web site's " + GetPartKind(part), localContent[part]};
         if (!isUndo)
             partsFromWebSite_.remove(part);
-        if (const auto news = webSiteEdits_.find(part); news != webSiteEdits_.end())
-            news->isAlsoEditedHere = true;
-        if (now[part].isEmpty()) {
+        if (const auto edit = webSiteEdits_.find(part); edit != webSiteEdits_.end())
+            edit->isAlsoEditedHere = true;
+        if (content[part].isEmpty()) {
             refilledAndEmptiedParts_ << part;
         } else {
             emptiedParts_.remove(part);
             refilledAndEmptiedParts_.remove(part);
         }
     }
-    localContent = now;
+    localContent = content;
     if (isNew)
-        confirmed_ = now;
+        confirmed_ = content;
 }
 
 void EditTracker::TrackWebSiteEdit(const QString& part, const QString& value) {
-    WebSiteEdit& news = webSiteEdits_[part];
-    news.values.removeAll(value);
-    news.values << value;
+    WebSiteEdit& edit = webSiteEdits_[part];
+    edit.values.removeAll(value);
+    edit.values << value;
     // What was taken back only after it had arrived is yet to be written.
-    news.isAlsoEditedHere |=
+    edit.isAlsoEditedHere |=
         localContent[part] != confirmed_[part] || localContent[part] != sentToPortal_.value(part, localContent[part]);
 }
 
@@ -75,65 +75,67 @@ void EditTracker::TrackWrite(const Content& written) {
             sentToPortal_[part] = written[part];
 }
 
-void EditTracker::TrackSubmissionElsewhere(const Content& held) {
-    for (const QString& part : ListParts(localContent, held))
-        if ((held.contains(part) || IsListed(part))
-            && (!sentToPortal_.contains(part) || held[part] != sentToPortal_[part])) {
+void EditTracker::TrackSubmissionElsewhere(const Content& portalContent) {
+    for (const QString& part : ListParts(localContent, portalContent))
+        if ((portalContent.contains(part) || IsListed(part))
+            && (!sentToPortal_.contains(part) || portalContent[part] != sentToPortal_[part])) {
             // What never came there is as good as edited here.
-            confirmed_[part] = sentToPortal_.value(part, held[part]);
-            TrackWebSiteEdit(part, held[part]);
+            confirmed_[part] = sentToPortal_.value(part, portalContent[part]);
+            TrackWebSiteEdit(part, portalContent[part]);
         }
 }
 
-bool EditTracker::MergePortalChanges(const Content& now) {
-    bool hasCome = false;
-    for (const QString& part : ListParts(localContent, now)) {
-        const auto news = webSiteEdits_.find(part);
-        const auto place = news == webSiteEdits_.end() ? -1 : news->values.indexOf(now[part]);
-        if (localContent[part] == now[part] || place < 0)
+bool EditTracker::MergePortalChanges(const Content& content) {
+    bool hasChanged = false;
+    for (const QString& part : ListParts(localContent, content)) {
+        const auto edit = webSiteEdits_.find(part);
+        const auto index = edit == webSiteEdits_.end() ? -1 : edit->values.indexOf(content[part]);
+        if (localContent[part] == content[part] || index < 0)
             continue;
-        localContent[part] = confirmed_[part] = sentToPortal_[part] = now[part];
-        news->values.remove(0, place + 1);
-        news->isAlsoEditedHere = false;
-        if (news->values.isEmpty())
-            webSiteEdits_.erase(news);
+        localContent[part] = confirmed_[part] = sentToPortal_[part] = content[part];
+        edit->values.remove(0, index + 1);
+        edit->isAlsoEditedHere = false;
+        if (edit->values.isEmpty())
+            webSiteEdits_.erase(edit);
         partsFromWebSite_ << part;
-        hasCome = true;
+        hasChanged = true;
     }
-    return hasCome;
+    return hasChanged;
 }
 
-void EditTracker::CheckPortalContent(const Content& held) const {
-    for (auto news = webSiteEdits_.begin(); news != webSiteEdits_.end(); ++news)
-        if (!news->isAlsoEditedHere && held[news.key()] != news->values.last())
-            throw Violation{"the portal loses its web site's " + GetPartKind(news.key()),
-                            QStringLiteral("\"%1\" in place of \"%2\"").arg(held[news.key()], news->values.last())};
+void EditTracker::CheckPortalContent(const Content& portalContent) const {
+    for (auto edit = webSiteEdits_.begin(); edit != webSiteEdits_.end(); ++edit)
+        if (!edit->isAlsoEditedHere && portalContent[edit.key()] != edit->values.last())
+            throw Violation{
+                "the portal loses its web site's " + GetPartKind(edit.key()),
+                QStringLiteral("\"%1\" in place of \"%2\"").arg(portalContent[edit.key()], edit->values.last())};
 }
 
-void EditTracker::ConfirmEqualParts(const Content& held) {
-    for (const QString& part : ListParts(localContent, held)) {
-        if (localContent[part] != held[part])
+void EditTracker::ConfirmEqualParts(const Content& portalContent) {
+    for (const QString& part : ListParts(localContent, portalContent)) {
+        if (localContent[part] != portalContent[part])
             continue;
-        if (held[part].isEmpty() && !confirmed_[part].isEmpty())
+        if (portalContent[part].isEmpty() && !confirmed_[part].isEmpty())
             emptiedParts_ << part;
-        confirmed_[part] = sentToPortal_[part] = held[part];
+        confirmed_[part] = sentToPortal_[part] = portalContent[part];
         webSiteEdits_.remove(part);
     }
 }
 
-bool EditTracker::IsEqualExcept(const Content& held, const QStringList& except) const {
-    return std::ranges::none_of(ListParts(localContent, held), [&](const QString& part) {
-        return (held.contains(part) || IsListed(part)) && localContent[part] != held[part] && !except.contains(part);
+bool EditTracker::IsEqualExcept(const Content& portalContent, const QStringList& exceptions) const {
+    return std::ranges::none_of(ListParts(localContent, portalContent), [&](const QString& part) {
+        return (portalContent.contains(part) || IsListed(part)) && localContent[part] != portalContent[part]
+               && !exceptions.contains(part);
     });
 }
 
-Content EditTracker::GetExpectedPortalContent(const Content& held) const {
+Content EditTracker::GetExpectedPortalContent(const Content& portalContent) const {
     Content expected = localContent;
-    for (auto news = webSiteEdits_.begin(); news != webSiteEdits_.end(); ++news)
-        if (!news->isAlsoEditedHere)
-            expected[news.key()] = news->values.last();
-        else if (news->values.contains(held[news.key()]))
-            expected[news.key()] = held[news.key()];
+    for (auto edit = webSiteEdits_.begin(); edit != webSiteEdits_.end(); ++edit)
+        if (!edit->isAlsoEditedHere)
+            expected[edit.key()] = edit->values.last();
+        else if (edit->values.contains(portalContent[edit.key()]))
+            expected[edit.key()] = portalContent[edit.key()];
     return expected;
 }
 

@@ -26,7 +26,7 @@ public:
     Content localContent = {};
 
     /// The user has edited it. Throws when the undo of an edit takes back what came from the web site.
-    void TrackLocalEdit(const Content& now, bool isUndo);
+    void TrackLocalEdit(const Content& content, bool isUndo);
 
     void TrackWebSiteEdit(const QString& part, const QString& value);
 
@@ -38,22 +38,22 @@ public:
 
     /// Somebody who knew nothing of this side has submitted the record as it is there. So that holds, but for what was
     /// edited here since the latest write.
-    void TrackSubmissionElsewhere(const Content& held);
+    void TrackSubmissionElsewhere(const Content& portalContent);
 
     /// Takes in what has come from the web site. False when there was nothing. The caller looks for other changes.
-    bool MergePortalChanges(const Content& now);
+    bool MergePortalChanges(const Content& content);
 
     /// Throws when the program has overwritten what was entered on the web site alone.
-    void CheckPortalContent(const Content& held) const;
+    void CheckPortalContent(const Content& portalContent) const;
 
     /// The program counts it as sent, so parts that are alike are agreed on.
-    void ConfirmEqualParts(const Content& held);
+    void ConfirmEqualParts(const Content& portalContent);
 
     /// Whether both sides are alike but for these parts, as far as the other one speaks of them.
-    bool IsEqualExcept(const Content& held, const QStringList& except) const;
+    bool IsEqualExcept(const Content& portalContent, const QStringList& exceptions) const;
 
     /// What the portal must hold once the user's edits have arrived, given what it does hold.
-    Content GetExpectedPortalContent(const Content& held) const;
+    Content GetExpectedPortalContent(const Content& portalContent) const;
 
     /// The portal has another contribution for it now, which nobody has edited there.
     void ForgetPortalSide();

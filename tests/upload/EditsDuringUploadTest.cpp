@@ -11,7 +11,7 @@ using testing::IsEmpty;
 class EditsDuringUploadTest : public UploadTest {
 protected:
     std::shared_ptr<Asset> QueuePhoto() {
-        const auto photo = AddAsset(*AddBatch("Photos " + QString::number(++batches_)), "Before", "photo");
+        const auto photo = AddAsset(*AddBatch("Photos " + QString::number(++batchCount_)), "Before", "photo");
         Queue({photo});
         return photo;
     }
@@ -32,25 +32,27 @@ protected:
     }
 
     /// As in the form, which stores a title a second after the last letter. It has the first one by now.
-    void Type(const std::shared_ptr<Asset>& asset, const QString& title) {
-        typed_ = title.left(1);
+    void TypeTitle(const std::shared_ptr<Asset>& asset, const QString& title) {
+        typedTitle_ = title.left(1);
         const auto store = [=, this] {
-            if (!typed_.isEmpty())
-                EditTitle(asset, std::exchange(typed_, {}));
+            if (!typedTitle_.isEmpty())
+                EditTitle(asset, std::exchange(typedTitle_, {}));
         };
-        onEditsDue_ = Dbs::UndoHandler().FinalCommitRequested.connect([=](const QUuid&) { store(); });
-        onAsked_ = Dbs::UndoHandler().EditQueried.connect([=, this](const QUuid& asked, bool& isHeldBack) {
+        onFinalCommit_ = Dbs::UndoHandler().FinalCommitRequested.connect([=](const QUuid&) { store(); });
+        onEditQueried_ = Dbs::UndoHandler().EditQueried.connect([=, this](const QUuid& asked, bool& isHeldBack) {
             if (asked != asset->ID())
                 return;
-            isHeldBack |= !typed_.isEmpty();
+            isHeldBack |= !typedTitle_.isEmpty();
             // The next letter comes before the next question.
-            typed_ == title ? store() : void(typed_ = typed_.isEmpty() ? typed_ : title.left(typed_.size() + 1));
+            typedTitle_ == title
+                ? store()
+                : void(typedTitle_ = typedTitle_.isEmpty() ? typedTitle_ : title.left(typedTitle_.size() + 1));
         });
     }
 
-    int batches_ = 0;
-    QString typed_;
-    Connection onEditsDue_, onAsked_;
+    int batchCount_ = 0;
+    QString typedTitle_;
+    Connection onFinalCommit_, onEditQueried_;
 };
 
 TEST_F(EditsDuringUploadTest, AnEditDuringAnyRequestOfAnUploadIsSentOrKeptForARevision) {
@@ -63,12 +65,12 @@ TEST_F(EditsDuringUploadTest, AnEditDuringAnyRequestOfAnUploadIsSentOrKeptForARe
             break;
         SCOPED_TRACE(agency_.GetFaultyRequest().toStdString());
         const bool isTooLate = agency_.GetFaultyRequest().endsWith("/submit");
-        const bool isTaken = photo->AllowEdit();
+        const bool isEditable = photo->AllowEdit();
         EditTitle(photo, "After");
         LinkRelease({photo}, *release);
         FinishUpload();
         EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
-        if (!isTaken)
+        if (!isEditable)
             continue;
         // What comes too late for this submission is kept for a revision.
         EXPECT_EQ(photo->Title(), "After");
@@ -84,7 +86,7 @@ TEST_F(EditsDuringUploadTest, AnEditDuringAnyRequestOfAnUploadIsSentOrKeptForARe
 
 TEST_F(EditsDuringUploadTest, AnAssetCanBeReplacedEmptiedRestoredAndDeletedDuringItsUpload) {
     const auto batch = AddBatch("Photos");
-    const auto during = [&](const QString& path, auto action) {
+    const auto actDuringUpload = [&](const QString& path, auto action) {
         const auto photo = AddAsset(*batch, "Harbor", "first");
         Queue({photo});
         EXPECT_TRUE(StartUploadAndHoldAnswer(1, path));
@@ -93,30 +95,30 @@ TEST_F(EditsDuringUploadTest, AnAssetCanBeReplacedEmptiedRestoredAndDeletedDurin
         FinishUpload();
         return photo;
     };
-    const auto replaced = during("storage/", [](auto photo) { ReplaceFile(*photo, "second"); });
+    const auto replaced = actDuringUpload("storage/", [](auto photo) { ReplaceFile(*photo, "second"); });
     EXPECT_EQ(replaced->Status(), AssetStatus::Submitted);
     EXPECT_EQ(GetPortal()->File(replaced->KRTID()), "second");
     EXPECT_FALSE(replaced->ReImported()) << "or a revision would need the file again";
 
-    const auto spoiled = during("storage/", [](auto photo) {
+    const auto emptied = actDuringUpload("storage/", [](auto photo) {
         LinkRelease({photo}, *AddRelease("Quay", "signed"));
         EditTitle(photo, "");
     });
-    EXPECT_EQ(spoiled->Status(), AssetStatus::New);
-    EXPECT_EQ(GetContribution(*spoiled).timesSubmitted, 0);
-    EXPECT_TRUE(spoiled->AllowMove());
-    ReplaceFile(*spoiled, "third");
-    EditTitle(spoiled, "Mended");
-    Upload({spoiled});
-    EXPECT_EQ(spoiled->Status(), AssetStatus::Submitted) << GetHistoryText();
-    EXPECT_EQ(GetPortal()->File(spoiled->KRTID()), "third");
-    EXPECT_EQ(GetContribution(*spoiled).releaseIDs.size(), 1);
+    EXPECT_EQ(emptied->Status(), AssetStatus::New);
+    EXPECT_EQ(GetContribution(*emptied).timesSubmitted, 0);
+    EXPECT_TRUE(emptied->AllowMove());
+    ReplaceFile(*emptied, "third");
+    EditTitle(emptied, "Mended");
+    Upload({emptied});
+    EXPECT_EQ(emptied->Status(), AssetStatus::Submitted) << GetHistoryText();
+    EXPECT_EQ(GetPortal()->File(emptied->KRTID()), "third");
+    EXPECT_EQ(GetContribution(*emptied).releaseIDs.size(), 1);
 
-    const auto restored = during("storage/", [](auto photo) { EditTitle(photo, ""); });
+    const auto restored = actDuringUpload("storage/", [](auto photo) { EditTitle(photo, ""); });
     Dbs::UndoHandler().Undo();
     EXPECT_EQ(restored->Status(), AssetStatus::QueuedSubmit) << "only the edit has taken it out of the queue";
 
-    const auto deleted = during("storage/", [](auto photo) { photo->SetCoreIsDeleted(true); });
+    const auto deleted = actDuringUpload("storage/", [](auto photo) { photo->SetCoreIsDeleted(true); });
     EXPECT_EQ(GetContribution(*deleted).timesSubmitted, 0);
 }
 
@@ -124,7 +126,7 @@ TEST_F(EditsDuringUploadTest, ATitleThatIsStillBeingTypedIsNotLost) {
     const auto early = QueueUploadedPhoto();
     early->RemoveFromUploadQueue();
     const auto other = QueueUploadedPhoto();
-    Type(early, "Typed");
+    TypeTitle(early, "Typed");
     // Half a title is nobody else's business.
     Upload({other, early});
     EXPECT_EQ(GetContribution(*other).timesSubmitted, 1);
@@ -135,7 +137,7 @@ TEST_F(EditsDuringUploadTest, ATitleThatIsStillBeingTypedIsNotLost) {
 
     const auto late = QueueUploadedPhoto();
     ASSERT_TRUE(StartUploadAndHoldSubmission(*late));
-    Type(late, "T");
+    TypeTitle(late, "T");
     FinishUpload();
     EXPECT_EQ(late->Title(), "T");
     ASSERT_TRUE(late->StockDirty());
@@ -175,7 +177,7 @@ TEST_F(EditsDuringUploadTest, AnUndoQueuesAPhotoAgainOnlyIfTheEditTookItOutOfThe
 }
 
 TEST_F(EditsDuringUploadTest, ASubmissionThatThePortalIsTooBusyForCanStillBeEditedOrCancelled) {
-    const auto refusedOnce = [&] {
+    const auto refuseOnceAndHoldSubmission = [&] {
         const auto photo = QueueUploadedPhoto();
         agency_.SetAnswer(QStringLiteral("portal/api/batches/%1/contributions/%2/submit")
                               .arg(photo->Batch()->KRTID(), photo->KRTID()),
@@ -183,7 +185,7 @@ TEST_F(EditsDuringUploadTest, ASubmissionThatThePortalIsTooBusyForCanStillBeEdit
         EXPECT_TRUE(StartUploadAndHoldSubmission(*photo));
         return photo;
     };
-    const auto edited = refusedOnce();
+    const auto edited = refuseOnceAndHoldSubmission();
     EditTitle(edited, "After");
     LinkRelease({edited}, *AddRelease("Quay", "signed"));
     FinishUpload();
@@ -191,12 +193,12 @@ TEST_F(EditsDuringUploadTest, ASubmissionThatThePortalIsTooBusyForCanStillBeEdit
     EXPECT_EQ(GetContribution(*edited).fields["headline"], "After");
     EXPECT_EQ(GetContribution(*edited).releaseIDs.size(), 1);
 
-    const auto kept = refusedOnce();
+    const auto cancelled = refuseOnceAndHoldSubmission();
     Macros::UploadAssets().Cancel();
     FinishUpload();
-    EXPECT_EQ(GetContribution(*kept).timesSubmitted, 0);
-    EXPECT_FALSE(kept->SubmissionInDoubt());
-    EXPECT_TRUE(kept->AllowDelete());
+    EXPECT_EQ(GetContribution(*cancelled).timesSubmitted, 0);
+    EXPECT_FALSE(cancelled->SubmissionInDoubt());
+    EXPECT_TRUE(cancelled->AllowDelete());
 }
 
 TEST_F(EditsDuringUploadTest, AnEditDuringTheSubmissionIsSentAfterwardsIfThePortalStillAcceptsIt) {
@@ -207,12 +209,12 @@ TEST_F(EditsDuringUploadTest, AnEditDuringTheSubmissionIsSentAfterwardsIfThePort
         EditTitle(photo, title);
         LinkRelease({photo}, *AddRelease("Quay", "signed"));
         FinishUpload();
-        const bool isSound = !title.isEmpty();
+        const bool isValid = !title.isEmpty();
         EXPECT_EQ(photo->Status(), AssetStatus::Submitted);
-        EXPECT_EQ(GetContribution(*photo).fields["headline"], isSound ? "After" : "Before");
-        EXPECT_EQ(GetContribution(*photo).releaseIDs.size(), isSound ? 1 : 0);
-        EXPECT_EQ(photo->StockDirty(), !isSound);
-        EXPECT_EQ(Platform().alerts.isEmpty(), isSound) << GetHistoryText();
+        EXPECT_EQ(GetContribution(*photo).fields["headline"], isValid ? "After" : "Before");
+        EXPECT_EQ(GetContribution(*photo).releaseIDs.size(), isValid ? 1 : 0);
+        EXPECT_EQ(photo->StockDirty(), !isValid);
+        EXPECT_EQ(Platform().alerts.isEmpty(), isValid) << GetHistoryText();
     }
 }
 
@@ -249,10 +251,10 @@ TEST_F(EditsDuringUploadTest, AReleaseRemovedFromAnUploadedPhotoIsUnlinkedBefore
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
     const auto wrong = AddRelease("Quay", "signed");
     const auto right = AddRelease("Pier", "signed too");
-    for (const bool isTheOnlyOne : {false, true}) {
+    for (const bool isOnlyRelease : {false, true}) {
         const auto photo = QueuePhoto();
         LinkRelease({photo}, *wrong);
-        if (!isTheOnlyOne)
+        if (!isOnlyRelease)
             LinkRelease({photo}, *right);
         Upload({photo});
         const QStringList linked = GetContribution(*photo).releaseIDs;
@@ -261,7 +263,7 @@ TEST_F(EditsDuringUploadTest, AReleaseRemovedFromAnUploadedPhotoIsUnlinkedBefore
         copy->Change([&](AssetFields& f) { f.ReleaseRefs.Edit().Remove(wrong->ID()); });
         Dbs::Assets().AddOrUpdate(copy, true)->UpdateStatusAfterEdit(true);
         // So that it comes to the submission without the step for releases.
-        if (isTheOnlyOne)
+        if (isOnlyRelease)
             photo->SetCoreStatus(AssetStatus::ReadySubmit);
         Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
         // From anybody but the portal, that says nothing about the link.
@@ -271,10 +273,10 @@ TEST_F(EditsDuringUploadTest, AReleaseRemovedFromAnUploadedPhotoIsUnlinkedBefore
         Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
 
         EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
-        QStringList left;
+        QStringList linkedNames;
         for (const QString& id : GetContribution(*photo).releaseIDs)
-            left << GetPortal()->Release(id).fields["file_name"].toString();
-        EXPECT_EQ(left, isTheOnlyOne ? QStringList() : QStringList{right->GetFilenameForKRT()});
+            linkedNames << GetPortal()->Release(id).fields["file_name"].toString();
+        EXPECT_EQ(linkedNames, isOnlyRelease ? QStringList() : QStringList{right->GetFilenameForKRT()});
     }
 }
 
@@ -410,16 +412,16 @@ TEST_F(EditsDuringSyncTest, ASyncsSlowAnswerDoesNotBringBackAnOldDescription) {
 }
 
 TEST_F(EditsDuringSyncTest, ASubmissionFromElsewhereIsShownOnceThePhotoHasLeftTheQueue) {
-    for (const bool syncs : {true, false}) {
-        SCOPED_TRACE(syncs);
+    for (const bool isFoundBySync : {true, false}) {
+        SCOPED_TRACE(isFoundBySync);
         const auto photo = QueueUploadedPhoto();
         photo->RemoveFromUploadQueue();
-        LinkRelease({photo}, *AddRelease(syncs ? "Quay" : "Pier", "signed"));
+        LinkRelease({photo}, *AddRelease(isFoundBySync ? "Quay" : "Pier", "signed"));
         Queue({photo});
         ASSERT_EQ(photo->Status(), AssetStatus::QueuedReleases);
         GetPortal()->SubmitForReview(GetPortal()->Contribution(photo->KRTID()));
         Sync();
-        if (syncs) {
+        if (isFoundBySync) {
             photo->RemoveFromUploadQueue();
             Sync();
         } else {

@@ -11,13 +11,13 @@ namespace {
 using testing::IsEmpty;
 
 /// What can happen at a request, beyond what the stand-in does to it.
-enum class Mishap {
-    Fail,
-    FailAfterwards,
+enum class Fault {
+    Unavailable,
+    UnavailableAfterWork,
     Outage,
-    TokenRunsOut,
+    TokenExpires,
     SignInPage,
-    Stall,
+    TimeOut,
     CutOff,
     Nonsense,
     EmptyObject,
@@ -25,19 +25,20 @@ enum class Mishap {
     Quit
 };
 
-const char* const MishapNames[] = {"Fail",   "FailAfterwards", "Outage",      "TokenRunsOut", "SignInPage", "Stall",
-                                   "CutOff", "Nonsense",       "EmptyObject", "Cancel",       "Quit"};
+const char* const FaultNames[] = {
+    "Unavailable", "UnavailableAfterWork", "Outage", "TokenExpires", "SignInPage", "TimeOut", "CutOff",
+    "Nonsense",    "EmptyObject",          "Cancel", "Quit"};
 
 /// The whole road of a photo with a release, and of its revision, with a mishap at every request in turn.
-class FaultAtEachRequestTest : public UploadTest, public testing::WithParamInterface<std::tuple<Mishap, bool>> {
+class FaultAtEachRequestTest : public UploadTest, public testing::WithParamInterface<std::tuple<Fault, bool>> {
 protected:
-    static Mishap TheMishap() { return std::get<0>(GetParam()); }
+    static Fault GetFault() { return std::get<0>(GetParam()); }
 
     static bool IsRevision() { return std::get<1>(GetParam()); }
 
-    std::shared_ptr<Asset> Photo() const { return Dbs::Assets()[id_]; }
+    std::shared_ptr<Asset> GetPhoto() const { return Dbs::Assets()[id_]; }
 
-    void Prepare(int nth) {
+    void QueuePhoto(int nth) {
         title_ = QStringLiteral("Harbor %1").arg(nth);
         file_ = MakeRandomBytes(3000, nth);
         const auto photo = AddAsset(*AddBatch(title_), title_, IsRevision() ? "blurred" : file_);
@@ -54,32 +55,32 @@ protected:
     }
 
     /// False when the road has fewer requests.
-    bool RunWithMishapAt(int nth) {
-        using enum Mishap;
-        static const std::map<Mishap, ServiceFault> troubles{
-            {Fail, ServiceFault::Unavailable},      {FailAfterwards, ServiceFault::UnavailableAfterWork},
-            {Outage, ServiceFault::Unavailable},    {TokenRunsOut, ServiceFault::Unauthorized},
-            {SignInPage, ServiceFault::SignInPage}, {CutOff, ServiceFault::CutOff},
-            {Nonsense, ServiceFault::Nonsense},     {EmptyObject, ServiceFault::EmptyObject}};
-        if (troubles.contains(TheMishap())) {
-            agency_.InjectFault(nth, troubles.at(TheMishap()), {}, TheMishap() == Outage ? 10'000 : 1);
+    bool UploadWithFaultAt(int nth) {
+        using enum Fault;
+        static const std::map<Fault, ServiceFault> serviceFaults{
+            {Unavailable, ServiceFault::Unavailable}, {UnavailableAfterWork, ServiceFault::UnavailableAfterWork},
+            {Outage, ServiceFault::Unavailable},      {TokenExpires, ServiceFault::Unauthorized},
+            {SignInPage, ServiceFault::SignInPage},   {CutOff, ServiceFault::CutOff},
+            {Nonsense, ServiceFault::Nonsense},       {EmptyObject, ServiceFault::EmptyObject}};
+        if (serviceFaults.contains(GetFault())) {
+            agency_.InjectFault(nth, serviceFaults.at(GetFault()), {}, GetFault() == Outage ? 10'000 : 1);
             WaitFor(StartUpload());
         } else if (StartUploadAndHoldAnswer(nth)) {
-            if (TheMishap() == Stall)
+            if (GetFault() == TimeOut)
                 clock_.RunTimeouts();
-            else if (TheMishap() == Cancel)
+            else if (GetFault() == Cancel)
                 Macros::UploadAssets().Cancel();
             else
-                return QuitAndStartAgain(), true;
+                return QuitAndRestart(), true;
             FinishUpload();
         }
-        struck_ = agency_.GetFaultyRequest();
-        return !struck_.isEmpty();
+        faultyRequest_ = agency_.GetFaultyRequest();
+        return !faultyRequest_.isEmpty();
     }
 
     /// The worst end: the catalogue is saved as it is, and nothing reaches the portal any more.
-    void QuitAndStartAgain() {
-        struck_ = agency_.GetFaultyRequest();
+    void QuitAndRestart() {
+        faultyRequest_ = agency_.GetFaultyRequest();
         WaitFor(Dbs::PersistIfDirtyAsync(true));
         const std::filesystem::path live = Env::DataPathAccountDbs().toStdString();
         const std::filesystem::path saved = GetTempPath("saved").toStdString();
@@ -93,12 +94,12 @@ protected:
     }
 
     void ExpectNothingLost() {
-        const auto photo = Photo();
+        const auto photo = GetPhoto();
         EXPECT_FALSE(photo->IsUploading());
         EXPECT_EQ(Platform().sleepLocks, 0);
         EXPECT_TRUE(QFile::exists(photo->LocalCopyFilePath()) || GetPortal()->File(photo->KRTID()) == file_);
-        const bool wasAsked = TheMishap() == Mishap::Cancel || TheMishap() == Mishap::Quit;
-        if (wasAsked || !photo->AllowEdit()) {
+        const bool wasStoppedByUser = GetFault() == Fault::Cancel || GetFault() == Fault::Quit;
+        if (wasStoppedByUser || !photo->AllowEdit()) {
             EXPECT_THAT(Platform().alerts, IsEmpty()) << GetHistoryText();
             return;
         }
@@ -108,7 +109,7 @@ protected:
     }
 
     void ExpectSubmittedOnce() {
-        const auto photo = Photo();
+        const auto photo = GetPhoto();
         ASSERT_EQ(photo->Status(), IsRevision() ? AssetStatus::Resubmitted : AssetStatus::Submitted)
             << GetHistoryText();
         int submissions = 0;
@@ -122,14 +123,14 @@ protected:
         EXPECT_TRUE(GetPortal()->File(photo->KRTID()) == file_);
         EXPECT_EQ(GetPortal()->GetBatchContaining(photo->KRTID()).id, photo->Batch()->KRTID());
         // Only one whose ID never arrived can't be cleared away.
-        if (TheMishap() == Mishap::Quit && struck_ != "POST portal/api/contributions")
+        if (GetFault() == Fault::Quit && faultyRequest_ != "POST portal/api/contributions")
             EXPECT_EQ(GetPortal()->GetBatchContaining(photo->KRTID()).contributions.size(), 1U);
         ASSERT_EQ(contribution.releaseIDs.size(), 1);
         EXPECT_EQ(GetPortal()->File(contribution.releaseIDs[0]), "signed");
     }
 
     /// Whatever lets a request in, as the stand-in got it, stands nowhere in what the program has told.
-    void ExpectNoSecretsTold() {
+    void ExpectNoSecretsReported() {
         QSet<QString> secrets;
         for (const auto& request : agency_.Requests("portal/"))
             secrets << request.headers.Get("Api-Key") << request.headers.Get("Authorization").mid(7);
@@ -138,47 +139,48 @@ protected:
                 if (name.contains("sig", Qt::CaseInsensitive))
                     secrets << value;
         EXPECT_GT(secrets.size(), 5);
-        const QString told = (told_ + Platform().logged).join('\n');
+        const QString reportedText = (reportedTexts_ + Platform().logged).join('\n');
         for (const QString& secret : secrets)
-            EXPECT_FALSE(told.contains(secret)) << told.mid(told.indexOf(secret) - 200, 300).toStdString();
+            EXPECT_FALSE(reportedText.contains(secret))
+                << reportedText.mid(reportedText.indexOf(secret) - 200, 300).toStdString();
     }
 
     const std::shared_ptr<Release> release_ = AddRelease("Quay", "signed");
     QUuid id_;
-    QString title_, struck_;
+    QString title_, faultyRequest_;
     QByteArray file_;
-    QStringList told_;
+    QStringList reportedTexts_;
     const Connection onEvent_ = VL::Reported.connect([this](AppEvent, auto failure, const QString& content) {
-        told_ << RedactSecrets(content) << VL::ExceptionToLog(failure);
+        reportedTexts_ << RedactSecrets(content) << VL::ExceptionToLog(failure);
     });
 };
 
 TEST_P(FaultAtEachRequestTest, NothingIsLostAndTheNextUploadSubmitsThePhotoOnce) {
     int nth = 1;
     for (; !HasFailure(); ++nth) {
-        Prepare(nth);
-        if (!RunWithMishapAt(nth))
+        QueuePhoto(nth);
+        if (!UploadWithFaultAt(nth))
             break;
-        SCOPED_TRACE(QStringLiteral("request %1, %2").arg(nth).arg(struck_).toStdString());
+        SCOPED_TRACE(QStringLiteral("request %1, %2").arg(nth).arg(faultyRequest_).toStdString());
         agency_.InjectFault(1, ServiceFault::Unavailable, {}, 0);
         ExpectNothingLost();
-        if (Photo()->AllowEdit())
-            Upload({Photo()});
+        if (GetPhoto()->AllowEdit())
+            Upload({GetPhoto()});
         ExpectSubmittedOnce();
-        told_ << GetHistory() << Platform().alerts;
+        reportedTexts_ << GetHistory() << Platform().alerts;
     }
     EXPECT_GT(nth, 15);
-    ExpectNoSecretsTold();
+    ExpectNoSecretsReported();
 }
 
 INSTANTIATE_TEST_SUITE_P(All, FaultAtEachRequestTest,
-                         testing::Combine(testing::Values(Mishap::Fail, Mishap::FailAfterwards, Mishap::Outage,
-                                                          Mishap::TokenRunsOut, Mishap::SignInPage, Mishap::Stall,
-                                                          Mishap::CutOff, Mishap::Nonsense, Mishap::EmptyObject,
-                                                          Mishap::Cancel, Mishap::Quit),
+                         testing::Combine(testing::Values(Fault::Unavailable, Fault::UnavailableAfterWork,
+                                                          Fault::Outage, Fault::TokenExpires, Fault::SignInPage,
+                                                          Fault::TimeOut, Fault::CutOff, Fault::Nonsense,
+                                                          Fault::EmptyObject, Fault::Cancel, Fault::Quit),
                                           testing::Bool()),
                          [](const auto& info) {
-                             return std::string(MishapNames[int(std::get<0>(info.param))])
+                             return std::string(FaultNames[int(std::get<0>(info.param))])
                                     + (std::get<1>(info.param) ? "InRevision" : "");
                          });
 

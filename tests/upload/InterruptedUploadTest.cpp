@@ -123,14 +123,14 @@ TEST_F(InterruptedUploadTest, AfterAKillDuringAnyRequestThePhotoIsSubmittedOnce)
                 Save();
             const QUuid id = photo->ID();
             KillAndRestart();
-            const auto again = Dbs::Assets()[id];
-            if (again->IsInQueue())
-                Upload({again});
+            const auto reloaded = Dbs::Assets()[id];
+            if (reloaded->IsInQueue())
+                Upload({reloaded});
             Sync();
-            EXPECT_EQ(again->Status(), Submitted) << GetHistoryText();
-            ExpectNoDuplicates(*again);
-            EXPECT_EQ(GetContribution(*again).releaseIDs.size(), 1) << GetHistoryText();
-            EXPECT_FALSE(again->StockDirty());
+            EXPECT_EQ(reloaded->Status(), Submitted) << GetHistoryText();
+            ExpectNoDuplicates(*reloaded);
+            EXPECT_EQ(GetContribution(*reloaded).releaseIDs.size(), 1) << GetHistoryText();
+            EXPECT_FALSE(reloaded->StockDirty());
             EXPECT_THAT(Platform().alerts, testing::IsEmpty()) << GetHistoryText();
         }
         EXPECT_GT(nth, 12);
@@ -153,11 +153,11 @@ TEST_F(InterruptedUploadTest, AfterAKillAFileThatThePortalCouldNotReadIsUploaded
         SCOPED_TRACE(agency_.GetFaultyRequest().toStdString());
         const QUuid id = photo->ID();
         KillAndRestart();
-        const auto again = Dbs::Assets()[id];
-        for (int round = 0; round < 2 && again->Status() != Submitted; ++round)
-            Upload({again});
-        EXPECT_EQ(again->Status(), Submitted) << GetHistoryText();
-        ExpectNoDuplicates(*again);
+        const auto reloaded = Dbs::Assets()[id];
+        for (int round = 0; round < 2 && reloaded->Status() != Submitted; ++round)
+            Upload({reloaded});
+        EXPECT_EQ(reloaded->Status(), Submitted) << GetHistoryText();
+        ExpectNoDuplicates(*reloaded);
     }
 }
 
@@ -168,13 +168,13 @@ TEST_F(InterruptedUploadTest, AnEditAfterAKillDoesNotCountAsSubmitted) {
         if (isSaved)
             Save();
         KillAndRestart();
-        const auto again = Dbs::Assets()[id];
-        EditTitle(again, "Ships");
-        Upload({again});
-        EXPECT_EQ(again->Status(), Submitted) << GetHistoryText();
-        EXPECT_EQ(GetContribution(*again).timesSubmitted, 1);
-        EXPECT_EQ(GetContribution(*again).fields["headline"], "Boats");
-        EXPECT_TRUE(again->StockDirty());
+        const auto reloaded = Dbs::Assets()[id];
+        EditTitle(reloaded, "Ships");
+        Upload({reloaded});
+        EXPECT_EQ(reloaded->Status(), Submitted) << GetHistoryText();
+        EXPECT_EQ(GetContribution(*reloaded).timesSubmitted, 1);
+        EXPECT_EQ(GetContribution(*reloaded).fields["headline"], "Boats");
+        EXPECT_TRUE(reloaded->StockDirty());
         EXPECT_TRUE(GetHistory().last().endsWith(Env::rsc(Phrase::EditCameAfterSubmission))) << GetHistoryText();
     }
 }
@@ -182,15 +182,15 @@ TEST_F(InterruptedUploadTest, AnEditAfterAKillDoesNotCountAsSubmitted) {
 TEST_F(InterruptedUploadTest, ASyncFindsASubmissionWhoseAnswerWasLostInAKill) {
     const QUuid id = UploadAndHoldSubmission()->ID();
     KillAndRestart();
-    const auto again = Dbs::Assets()[id];
-    again->RemoveFromUploadQueue();
+    const auto reloaded = Dbs::Assets()[id];
+    reloaded->RemoveFromUploadQueue();
     Sync();
-    EXPECT_EQ(again->Status(), Submitted) << GetHistoryText();
-    EXPECT_FALSE(again->StockDirty());
+    EXPECT_EQ(reloaded->Status(), Submitted) << GetHistoryText();
+    EXPECT_FALSE(reloaded->StockDirty());
 
     // As the last save knows it, an edit was yet to be sent. It was, just before the submission.
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
-    const auto edited = AddAsset(*again->Batch(), "Ships", MakeRandomBytes(100));
+    const auto edited = AddAsset(*reloaded->Batch(), "Ships", MakeRandomBytes(100));
     const QUuid editedID = edited->ID();
     Upload({edited});
     EditTitle(edited, "Large ships");
@@ -198,11 +198,11 @@ TEST_F(InterruptedUploadTest, ASyncFindsASubmissionWhoseAnswerWasLostInAKill) {
     ASSERT_TRUE(StartUploadAndHoldAnswer(1, "portal/api/batches/" + edited->Batch()->KRTID() + "/contributions/"
                                                 + edited->KRTID() + "/submit"));
     KillAndRestart();
-    const auto after = Dbs::Assets()[editedID];
-    after->RemoveFromUploadQueue();
+    const auto reloadedEdited = Dbs::Assets()[editedID];
+    reloadedEdited->RemoveFromUploadQueue();
     Sync();
-    EXPECT_EQ(after->Status(), Submitted) << GetHistoryText();
-    EXPECT_FALSE(after->StockDirty());
+    EXPECT_EQ(reloadedEdited->Status(), Submitted) << GetHistoryText();
+    EXPECT_FALSE(reloadedEdited->StockDirty());
 }
 
 TEST_F(InterruptedUploadTest, APhotoWhoseSubmissionIsCancelledTooLateCountsAsSubmitted) {
@@ -220,14 +220,14 @@ TEST_F(InterruptedUploadTest, APhotoWhoseSubmissionIsCancelledTooLateCountsAsSub
 TEST_F(InterruptedUploadTest, A404ThatIsNotFromThePortalCausesNoSecondContribution) {
     const QUuid id = UploadAndHoldSubmission()->ID();
     KillAndRestart();
-    const auto again = Dbs::Assets()[id];
-    agency_.SetAnswer("portal/api/batches/" + again->Batch()->KRTID() + "/contributions/" + again->KRTID(),
+    const auto reloaded = Dbs::Assets()[id];
+    agency_.SetAnswer("portal/api/batches/" + reloaded->Batch()->KRTID() + "/contributions/" + reloaded->KRTID(),
                       AgencyAnswer{404, "Not found"}, 2);
-    Upload({again});
+    Upload({reloaded});
     agency_.ClearAnswersAndFaults();
-    if (again->AllowEdit())
-        Upload({again});
-    ExpectNoDuplicates(*again);
+    if (reloaded->AllowEdit())
+        Upload({reloaded});
+    ExpectNoDuplicates(*reloaded);
 }
 
 TEST_F(InterruptedUploadTest, AConnectionLostInTheMiddleOfAFileLeavesNoExtraContribution) {
@@ -266,8 +266,8 @@ TEST_F(InterruptedUploadTest, AContributionBegunElsewhereBeforeALostRequestIsNot
     Upload({AddAsset(*batch_, "First", MakeRandomBytes(100)), AddAsset(*other, "Second", MakeRandomBytes(100))});
     const auto photo = AddWithOriginal("Boats");
     const auto beginElsewhere = [&](const Batch& batch) {
-        const PortalContribution same{.fields = {{"file_name", "Boats.jpg"}}};
-        return GetPortal()->Add(GetPortal()->Batch(batch.KRTID()), same).id;
+        const PortalContribution sameFile{.fields = {{"file_name", "Boats.jpg"}}};
+        return GetPortal()->Add(GetPortal()->Batch(batch.KRTID()), sameFile).id;
     };
     const auto loseAllAnswers = [&] {
         agency_.InjectFault(1, ServiceFault::CutOff, "portal/api/contributions", 1000);
@@ -303,8 +303,8 @@ TEST_F(InterruptedUploadTest, AContributionBegunElsewhereAfterALostRequestIsNotD
     agency_.ClearAnswersAndFaults();
     ASSERT_TRUE(photo->PartlyUploaded()) << GetHistoryText();
     WaitMinutes(3);
-    const PortalContribution same{.fields = {{"file_name", "Boats.jpg"}}};
-    const QString theirs = GetPortal()->Add(GetPortal()->Batch(batch_->KRTID()), same).id;
+    const PortalContribution sameFile{.fields = {{"file_name", "Boats.jpg"}}};
+    const QString theirs = GetPortal()->Add(GetPortal()->Batch(batch_->KRTID()), sameFile).id;
     Upload({photo});
     Sync();
     EXPECT_EQ(photo->Status(), Submitted) << GetHistoryText();
@@ -314,7 +314,7 @@ TEST_F(InterruptedUploadTest, AContributionBegunElsewhereAfterALostRequestIsNotD
 TEST_F(InterruptedUploadTest, AnOrphanedContributionIsDeletedToMakeRoomInABatch) {
     GetPortal()->options.omitsMilliseconds = true;
     Upload({AddAsset(*batch_, "First", MakeRandomBytes(100))});
-    for (int taken = 1; taken < batch_->MaxAssetCount() - 1; ++taken) {
+    for (int count = 1; count < batch_->MaxAssetCount() - 1; ++count) {
         GetPortal()->Add(GetPortal()->Batch(batch_->KRTID()), PortalContribution{.hasFile = true});
     }
     const auto photo = AddWithOriginal("Boats");
@@ -459,7 +459,7 @@ TEST_F(InterruptedUploadTest, NothingIsSentWhileTheCatalogueCannotBeSaved) {
 TEST_F(InterruptedUploadTest, ARevisionIsSubmittedWithTheReleasesThatTheAssetHasNow) {
     struct Case {
         const char* change;
-        std::function<void(const std::shared_ptr<Asset>&, const Release&)> make;
+        std::function<void(const std::shared_ptr<Asset>&, const Release&)> apply;
         QJsonObject expected;
     };
 
@@ -484,7 +484,7 @@ TEST_F(InterruptedUploadTest, ARevisionIsSubmittedWithTheReleasesThatTheAssetHas
         RestartWithoutSaving();
         const auto photo = Dbs::Assets()[id];
         ASSERT_EQ(photo->Status(), Revise);
-        c.make(photo, *Dbs::Releases()[release->ID()]);
+        c.apply(photo, *Dbs::Releases()[release->ID()]);
         EditTitle(photo, "Revised");
         Upload({photo});
         ASSERT_EQ(photo->Status(), Resubmitted) << GetHistoryText();
@@ -537,13 +537,13 @@ TEST_F(InterruptedUploadTest, AFailedSubmissionRepeatsNoneOfTheEarlierSteps) {
     Upload({photo});
     Save();
     RestartWithoutSaving();
-    const auto again = Dbs::Assets()[id];
+    const auto reloaded = Dbs::Assets()[id];
     agency_.InjectFault(1, ServiceFault::Unavailable, "portal/api/batches", 1000);
-    Upload({again});
+    Upload({reloaded});
     agency_.ClearAnswersAndFaults();
-    EXPECT_EQ(again->Status(), ReadySubmit) << GetHistoryText();
-    Upload({again});
-    EXPECT_EQ(again->Status(), Submitted) << GetHistoryText();
+    EXPECT_EQ(reloaded->Status(), ReadySubmit) << GetHistoryText();
+    Upload({reloaded});
+    EXPECT_EQ(reloaded->Status(), Submitted) << GetHistoryText();
 }
 
 TEST_F(InterruptedUploadTest, AnAssetThatGetsErrorsWhileItWaitsIsNotSubmitted) {
@@ -561,15 +561,15 @@ TEST_F(InterruptedUploadTest, AnAssetThatGetsErrorsWhileItWaitsIsNotSubmitted) {
 }
 
 TEST_F(InterruptedUploadTest, APhotoThatMayHaveBeenSubmittedCannotBeMoved) {
-    for (const bool syncs : {true, false}) {
-        const auto photo = AddWithOriginal(syncs ? "Boats" : "House");
+    for (const bool isFoundBySync : {true, false}) {
+        const auto photo = AddWithOriginal(isFoundBySync ? "Boats" : "House");
         Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
         Upload({photo});
         EXPECT_TRUE(photo->AllowMove());
         LoseSubmissionAnswer(photo);
         EXPECT_EQ(photo->Status(), QueuedSubmit) << GetHistoryText();
         EXPECT_FALSE(photo->AllowMove());
-        if (syncs)
+        if (isFoundBySync)
             Sync();
         else
             Upload({photo});
@@ -662,9 +662,9 @@ TEST_F(InterruptedUploadTest, AChangeMadeBeforeTheSubmissionIsKnownDoesNotCountA
          }},
     };
     for (const auto& [name, change] : changes)
-        for (const bool syncs : {true, false}) {
-            SCOPED_TRACE(QStringLiteral("%1 %2").arg(name).arg(syncs).toStdString());
-            const auto photo = AddWithOriginal(QStringLiteral("%1 %2").arg(name).arg(syncs));
+        for (const bool isFoundBySync : {true, false}) {
+            SCOPED_TRACE(QStringLiteral("%1 %2").arg(name).arg(isFoundBySync).toStdString());
+            const auto photo = AddWithOriginal(QStringLiteral("%1 %2").arg(name).arg(isFoundBySync));
             Upload({photo});
             GetPortal()->Review(photo->KRTID(), Verdict::Revise);
             Sync();
@@ -672,7 +672,7 @@ TEST_F(InterruptedUploadTest, AChangeMadeBeforeTheSubmissionIsKnownDoesNotCountA
             LoseSubmissionAnswer(photo);
             change(photo);
             Dbs::History().Clear();
-            if (syncs)
+            if (isFoundBySync)
                 Sync(true);
             else
                 Upload({photo});

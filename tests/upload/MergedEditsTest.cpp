@@ -17,7 +17,7 @@ protected:
     MergedEditsTest() : UploadTest(AgencySite::Quarrin) { Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false); }
 
     std::shared_ptr<Asset> AddPhoto(const QByteArray& file = "photo") {
-        return AddAsset(*AddBatch("Batch " + QString::number(++batches_)), "Harbor", file);
+        return AddAsset(*AddBatch("Batch " + QString::number(++batchCount_)), "Harbor", file);
     }
 
     std::shared_ptr<Asset> UploadPhoto(const QByteArray& file = "photo") {
@@ -73,26 +73,26 @@ protected:
     }
 
     static void ChangeKeywords(const std::shared_ptr<Asset>& photo, const QString& added, const QString& removed) {
-        const auto idOf = [](const QString& text) { return Dbs::Terms().FindOrAddTerm(text)->ID(); };
-        const UndoAssetTagTerms::Edit edit{.termsToRemove = {idOf(removed)}, .termsToAdd = {idOf(added)}};
+        const auto findID = [](const QString& text) { return Dbs::Terms().FindOrAddTerm(text)->ID(); };
+        const UndoAssetTagTerms::Edit edit{.termsToRemove = {findID(removed)}, .termsToAdd = {findID(added)}};
         Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAssetTagTerms>(Assets{photo}, edit));
     }
 
-    static QStringList KeywordsOf(const Asset& asset) {
+    static QStringList GetKeywords(const Asset& asset) {
         QStringList texts;
         for (const qint32 id : asset.TermRefs().IDs)
             texts << Dbs::Terms()[id]->Text();
         return texts;
     }
 
-    static QStringList KeywordsOf(const PortalContribution& contribution) {
+    static QStringList GetKeywords(const PortalContribution& contribution) {
         QStringList texts;
         for (const QJsonValue keyword : contribution.fields["keywords"].toArray())
             texts << keyword["term"].toString();
         return texts;
     }
 
-    int batches_ = 0;
+    int batchCount_ = 0;
 };
 
 TEST_F(MergedEditsTest, TextsThatThePortalReadsInAFileStayUnlessTheUserEmptiedTheirField) {
@@ -100,7 +100,7 @@ TEST_F(MergedEditsTest, TextsThatThePortalReadsInAFileStayUnlessTheUserEmptiedTh
         MakeXmpPacket("photoshop:City='Bergen'><dc:rights><rdf:Alt><rdf:li>© Jonas</rdf:li></rdf:Alt>"
                       "</dc:rights><dc:subject><rdf:Bag><rdf:li>whale</rdf:li></rdf:Bag></dc:subject>");
     const auto untouched = UploadPhoto(file);
-    const QStringList keywords = KeywordsOf(*untouched);
+    const QStringList keywords = GetKeywords(*untouched);
 
     const auto emptied = AddPhoto(file);
     emptied->SetCity("Bergen");
@@ -113,7 +113,7 @@ TEST_F(MergedEditsTest, TextsThatThePortalReadsInAFileStayUnlessTheUserEmptiedTh
         EXPECT_EQ(GetPortalValue(*untouched, "city"), "Bergen");
         EXPECT_EQ(GetPortalValue(*untouched, "copyright"), "© Jonas");
         EXPECT_EQ(untouched->Copyright(), "© Jonas");
-        EXPECT_THAT(KeywordsOf(GetContribution(*untouched)), UnorderedElementsAreArray(keywords));
+        EXPECT_THAT(GetKeywords(GetContribution(*untouched)), UnorderedElementsAreArray(keywords));
         EXPECT_TRUE(GetPortalValue(*emptied, "city").isUndefined());
         EXPECT_EQ(emptied->City(), "");
         EXPECT_EQ(GetPortalValue(*emptied, "copyright"), "© Jonas");
@@ -152,10 +152,10 @@ TEST_F(MergedEditsTest, SendingATitleKeepsTheFieldsThatWereEditedOnTheWebSite) {
             GetPortal()->Edit(photo->KRTID(), edits);
         EditField(photo, FieldDef::Title, title);
         Sync(true);
-        const QJsonObject held = GetContribution(*photo).fields;
-        EXPECT_EQ(held["headline"], title);
+        const QJsonObject fields = GetContribution(*photo).fields;
+        EXPECT_EQ(fields["headline"], title);
         for (const QString& name : edits.keys())
-            EXPECT_EQ(held[name], edits[name] == "" ? QJsonValue::Undefined : edits[name])
+            EXPECT_EQ(fields[name], edits[name] == "" ? QJsonValue::Undefined : edits[name])
                 << name.toStdString() << ' ' << title.toStdString();
     }
     EXPECT_EQ(photo->Title(), "Second");
@@ -178,10 +178,10 @@ TEST_F(MergedEditsTest, ARenamedBatchKeepsTheBriefAndTheNoteThatWereSetOnTheWebS
     Macros::UpdateBatches().Request(batch->ID());
     ASSERT_TRUE(RunUntil([] { return !Macros::UpdateBatches().Running(); }));
     Sync();
-    const QJsonObject held = GetPortal()->Batch(batch->KRTID()).fields;
-    EXPECT_EQ(held["submission_name"], "Quay");
-    EXPECT_EQ(held["note"], "All from one morning");
-    EXPECT_EQ(held["brief_id"], "12");
+    const QJsonObject fields = GetPortal()->Batch(batch->KRTID()).fields;
+    EXPECT_EQ(fields["submission_name"], "Quay");
+    EXPECT_EQ(fields["note"], "All from one morning");
+    EXPECT_EQ(fields["brief_id"], "12");
     EXPECT_EQ(batch->Note(), "All from one morning");
     EXPECT_EQ(batch->Data().BriefID, "12");
     EXPECT_FALSE(batch->StockDirty());
@@ -251,7 +251,7 @@ TEST_F(MergedEditsTest, TextsOfAReplacementFileDoNotCountAsEditsWhenTheAnswerToI
     GetPortal()->options.overwritesVideoTexts = true;
     for (const BatchType type : {BatchType::Photo, BatchType::Video}) {
         SCOPED_TRACE(int(type));
-        const auto asset = AddAsset(*AddBatch("Batch " + QString::number(++batches_), type), "Harbor", "file");
+        const auto asset = AddAsset(*AddBatch("Batch " + QString::number(++batchCount_), type), "Harbor", "file");
         asset->SetCity("Bergen");
         EditField(asset, FieldDef::City, "");
         Upload({asset});
@@ -294,11 +294,11 @@ TEST_F(MergedEditsTest, AfterAStoppedUploadASubmissionFromAnotherComputerKeepsIt
     for (const bool isEdited : {false, true}) {
         SCOPED_TRACE(isEdited);
         const auto video =
-            AddAsset(*AddBatch("Batch " + QString::number(++batches_), BatchType::Video), "Harbor", "file");
+            AddAsset(*AddBatch("Batch " + QString::number(++batchCount_), BatchType::Video), "Harbor", "file");
         StopWhileFileIsRead(video);
         ChangeKeywords(video, "dolphin", "sky");
         Sync(true);
-        ASSERT_THAT(KeywordsOf(GetContribution(*video)), testing::Contains("dolphin"));
+        ASSERT_THAT(GetKeywords(GetContribution(*video)), testing::Contains("dolphin"));
         if (isEdited)
             EditField(video, FieldDef::City, "Bergen");
 
@@ -309,9 +309,9 @@ TEST_F(MergedEditsTest, AfterAStoppedUploadASubmissionFromAnotherComputerKeepsIt
         Sync(true);
         EXPECT_EQ(GetPortalValue(*video, "headline"), "Harbor at dawn");
         EXPECT_EQ(GetPortalValue(*video, "caption"), "Polished");
-        EXPECT_THAT(KeywordsOf(GetContribution(*video)), testing::ElementsAre("whale"));
+        EXPECT_THAT(GetKeywords(GetContribution(*video)), testing::ElementsAre("whale"));
         EXPECT_EQ(video->Title(), "Harbor at dawn");
-        EXPECT_THAT(KeywordsOf(*video), testing::ElementsAre("whale"));
+        EXPECT_THAT(GetKeywords(*video), testing::ElementsAre("whale"));
         EXPECT_EQ(GetPortalValue(*video, "city").toString(), isEdited ? "Bergen" : "");
     }
 }
@@ -319,7 +319,7 @@ TEST_F(MergedEditsTest, AfterAStoppedUploadASubmissionFromAnotherComputerKeepsIt
 TEST_F(MergedEditsTest, AFieldEmptiedHereGetsTheValueThatAnotherComputerHasSubmittedSince) {
     for (const BatchType type : {BatchType::Photo, BatchType::Video}) {
         SCOPED_TRACE(int(type));
-        const auto asset = AddAsset(*AddBatch("Batch " + QString::number(++batches_), type), "Harbor", "file");
+        const auto asset = AddAsset(*AddBatch("Batch " + QString::number(++batchCount_), type), "Harbor", "file");
         asset->SetCity("Bergen");
         EditField(asset, FieldDef::City, "");
         StopWhileFileIsRead(asset);
@@ -337,7 +337,7 @@ TEST_F(MergedEditsTest, AFieldEmptiedOnTheWebSiteIsNotFilledFromAReplacementFile
     for (const BatchType type : {BatchType::Photo, BatchType::Video}) {
         SCOPED_TRACE(int(type));
         Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
-        const auto asset = AddAsset(*AddBatch("Batch " + QString::number(++batches_), type), "Harbor", "file");
+        const auto asset = AddAsset(*AddBatch("Batch " + QString::number(++batchCount_), type), "Harbor", "file");
         asset->SetCity("Bergen");
         Upload({asset});
         Sync(true);
@@ -411,27 +411,27 @@ TEST_F(MergedEditsTest, AnEditSentJustBeforeAKillCanStillBeTakenBack) {
 }
 
 TEST_F(MergedEditsTest, AfterAnUndoThePortalHasTheOldValuesAndTheEditsOfItsWebSite) {
-    enum Sent { No, WithoutAnswer, Yes };
+    enum Delivery { NotSent, SentWithoutAnswer, SentAndAnswered };
 
-    for (const Sent sent : {No, WithoutAnswer, Yes}) {
-        SCOPED_TRACE(sent);
+    for (const Delivery delivery : {NotSent, SentWithoutAnswer, SentAndAnswered}) {
+        SCOPED_TRACE(delivery);
         const auto photo = UploadPhoto();
         Sync(true);
-        const QStringList keywords = KeywordsOf(*photo);
+        const QStringList keywords = GetKeywords(*photo);
         EditField(photo, FieldDef::Title, "Rash");
         ChangeKeywords(photo, "pier", "rope");
         // The first request asks for its news.
-        if (sent == WithoutAnswer)
+        if (delivery == SentWithoutAnswer)
             agency_.InjectFault(2, ServiceFault::UnavailableAfterWork, GetContributionPath(*photo), 100);
-        if (sent != No)
+        if (delivery != NotSent)
             Sync(true);
         agency_.ClearAnswersAndFaults();
-        EXPECT_EQ(GetPortalValue(*photo, "headline"), sent == No ? "Harbor" : "Rash");
+        EXPECT_EQ(GetPortalValue(*photo, "headline"), delivery == NotSent ? "Harbor" : "Rash");
         Dbs::UndoHandler().Undo();
         Dbs::UndoHandler().Undo();
         GetPortal()->Edit(photo->KRTID(), {{"caption", "Polished"}});
         Sync(true);
-        EXPECT_THAT(KeywordsOf(*photo), UnorderedElementsAreArray(keywords));
+        EXPECT_THAT(GetKeywords(*photo), UnorderedElementsAreArray(keywords));
         EXPECT_EQ(photo->Title(), "Harbor");
         EXPECT_EQ(photo->Description(), "Polished");
         EditField(photo, FieldDef::City, "Bergen");
@@ -439,17 +439,17 @@ TEST_F(MergedEditsTest, AfterAnUndoThePortalHasTheOldValuesAndTheEditsOfItsWebSi
         EXPECT_EQ(GetPortalValue(*photo, "headline"), "Harbor");
         EXPECT_EQ(GetPortalValue(*photo, "caption"), "Polished");
         EXPECT_EQ(GetPortalValue(*photo, "city"), "Bergen");
-        EXPECT_THAT(KeywordsOf(GetContribution(*photo)), UnorderedElementsAreArray(keywords));
+        EXPECT_THAT(GetKeywords(GetContribution(*photo)), UnorderedElementsAreArray(keywords));
     }
 }
 
 TEST_F(MergedEditsTest, AnUndoneEditDoesNotReplaceALaterEditOnTheWebSite) {
-    for (const ServiceFault trouble : {ServiceFault::Unavailable, ServiceFault::UnavailableAfterWork}) {
-        SCOPED_TRACE(int(trouble));
+    for (const ServiceFault fault : {ServiceFault::Unavailable, ServiceFault::UnavailableAfterWork}) {
+        SCOPED_TRACE(int(fault));
         const auto photo = UploadPhoto();
         Sync(true);
         EditField(photo, FieldDef::Title, "Rash");
-        agency_.InjectFault(2, trouble, GetContributionPath(*photo), 100);
+        agency_.InjectFault(2, fault, GetContributionPath(*photo), 100);
         Sync(true);
         agency_.ClearAnswersAndFaults();
         Dbs::UndoHandler().Undo();
@@ -462,14 +462,14 @@ TEST_F(MergedEditsTest, AnUndoneEditDoesNotReplaceALaterEditOnTheWebSite) {
 
 TEST_F(MergedEditsTest, AShootDateKeepsItsTimeThoughThePortalStoresOnlyTheDay) {
     const auto edited = AddPhoto(), photo = AddPhoto();
-    const auto taken = photo->ShootDate();
-    ASSERT_NE(taken, DateTime::FromDate(taken->Date()));
+    const auto shootDate = photo->ShootDate();
+    ASSERT_NE(shootDate, DateTime::FromDate(shootDate->Date()));
     EditField(edited, FieldDef::Title, "Quay");
     Upload({photo});
     Submit(photo);
     EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 1);
     Sync();
-    EXPECT_EQ(photo->ShootDate(), taken);
+    EXPECT_EQ(photo->ShootDate(), shootDate);
 }
 
 TEST_F(MergedEditsTest, AWebSiteEditThatASyncReadsDuringAWriteIsNotSentBackAsOurs) {
@@ -536,14 +536,14 @@ TEST_F(MergedEditsTest, AKeywordThatThePortalNeverListsCanBeRemovedAndBroughtBac
     Dbs::Terms().AddOrUpdate(std::make_shared<Term>(100, "sunset"));
     const auto photo = AddPhoto();
     photo->Change([](AssetFields& f) { f.TermRefs.Add(100); });
-    const QStringList keywords = KeywordsOf(*photo);
+    const QStringList keywords = GetKeywords(*photo);
     Upload({photo});
     ChangeKeywords(photo, "pier", "rope");
     Dbs::UndoHandler().Undo();
     GetPortal()->Edit(photo->KRTID(), {{"caption", "Polished"}});
     Sync(true);
     EXPECT_EQ(photo->Description(), "Polished");
-    EXPECT_THAT(KeywordsOf(*photo), UnorderedElementsAreArray(keywords));
+    EXPECT_THAT(GetKeywords(*photo), UnorderedElementsAreArray(keywords));
 }
 
 TEST_F(MergedEditsTest, KeywordsThatThePortalNeverListsStayWhenItReadsTheFileDuringAWrite) {
@@ -556,10 +556,10 @@ TEST_F(MergedEditsTest, KeywordsThatThePortalNeverListsStayWhenItReadsTheFileDur
     Upload({photo});
     EditField(photo, FieldDef::City, "");
     ChangeKeywords(photo, "pier", "rope");
-    const QStringList keywords = KeywordsOf(*photo);
+    const QStringList keywords = GetKeywords(*photo);
     GetPortal()->options.readsDuringWrites = true;
     Sync(true);
-    EXPECT_THAT(KeywordsOf(*photo), UnorderedElementsAreArray(keywords));
+    EXPECT_THAT(GetKeywords(*photo), UnorderedElementsAreArray(keywords));
     EXPECT_TRUE(GetPortalValue(*photo, "city").isUndefined());
 }
 
@@ -568,7 +568,7 @@ TEST_F(MergedEditsTest, KeywordsAddedOrRemovedOnEitherSideChangeOnBoth) {
         SCOPED_TRACE(isSubmitted);
         const auto photo = UploadPhoto();
         Sync(true);
-        QStringList expected = KeywordsOf(*photo);
+        QStringList expected = GetKeywords(*photo);
         for (const char* removed : {"rope", "gull"})
             ASSERT_TRUE(expected.removeOne(removed));
         expected << "pier" << "whale";
@@ -577,22 +577,22 @@ TEST_F(MergedEditsTest, KeywordsAddedOrRemovedOnEitherSideChangeOnBoth) {
         if (isSubmitted)
             Submit(photo);
         Sync(true);
-        EXPECT_THAT(KeywordsOf(GetContribution(*photo)), UnorderedElementsAreArray(expected));
-        EXPECT_THAT(KeywordsOf(*photo), UnorderedElementsAreArray(expected));
+        EXPECT_THAT(GetKeywords(GetContribution(*photo)), UnorderedElementsAreArray(expected));
+        EXPECT_THAT(GetKeywords(*photo), UnorderedElementsAreArray(expected));
     }
 }
 
 TEST_F(MergedEditsTest, AnEditedDateCanBeUndoneAndRedoneThoughThePortalStoresOnlyTheDay) {
     const auto photo = UploadPhoto();
     Sync(true);
-    const auto taken = photo->ShootDate();
-    ASSERT_NE(taken, DateTime::FromDate(taken->Date()));
+    const auto shootDate = photo->ShootDate();
+    ASSERT_NE(shootDate, DateTime::FromDate(shootDate->Date()));
     const std::optional edited(DateTime(2020, 5, 17));
     Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAssetField>(Assets{photo}, FieldDef::CameraShotDate, edited));
     Sync(true);
     ASSERT_EQ(GetPortalValue(*photo, "camera_shot_date"), "5/17/2020");
     Dbs::UndoHandler().Undo();
-    ASSERT_EQ(photo->ShootDate(), taken);
+    ASSERT_EQ(photo->ShootDate(), shootDate);
     // The first request asks for its news.
     agency_.InjectFault(2, ServiceFault::UnavailableAfterWork, GetContributionPath(*photo), 100);
     Sync(true);

@@ -21,7 +21,7 @@ protected:
 
     std::shared_ptr<Asset> UploadWithoutSubmitting(const QString& title, BatchType type = BatchType::Photo) {
         Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
-        const auto asset = AddAsset(*AddBatch("Batch " + QString::number(++batches_), type), title, "file");
+        const auto asset = AddAsset(*AddBatch("Batch " + QString::number(++batchCount_), type), title, "file");
         Upload({asset});
         return asset;
     }
@@ -47,11 +47,12 @@ protected:
     }
 
     /// The asset also has what its file says, which the portal may not take.
-    void ExpectWebSitesDescriptionBesideARefusedTitle(BatchType type) {
+    void ExpectWebSiteDescriptionAfterRefusedTitle(BatchType type) {
         SCOPED_TRACE(int(type));
         GetPortal()->options.refusedText = "cheap";
         Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
-        const auto asset = AddAsset(*AddBatch("Batch " + QString::number(++batches_), type), "A cheap harbor", "file");
+        const auto asset =
+            AddAsset(*AddBatch("Batch " + QString::number(++batchCount_), type), "A cheap harbor", "file");
         asset->SetCity("Bergen");
         asset->SetFrameSize("1920 x 1080");
         if (type == BatchType::Video)
@@ -66,7 +67,7 @@ protected:
         EXPECT_EQ(GetContribution(*asset).fields["caption"].toString(), "Polished");
     }
 
-    int batches_ = 0;
+    int batchCount_ = 0;
 };
 
 class OddQuarrinPortalTest : public OddPortalTest {
@@ -105,9 +106,10 @@ TEST_F(OddQuarrinPortalTest, AFieldThatTheUserEmptiesIsEmptiedOnThePortal) {
     Edit(photo, [](Asset& a) { a.SetCity("Bergen"); });
     EXPECT_FALSE(PushEdits(photo));
     Edit(photo, [](Asset& a) { a.SetCity({}); });
-    const QByteArray insisting = R"({"id":")" + photo->KRTID().toUtf8()
-                                 + R"(","city":"Bergen","status":"open","keywords":[{"term":"a","valid":false}]})";
-    agency_.SetAnswer(GetContributionPath(*photo), AgencyAnswer::Json(insisting));
+    const QByteArray unchangedAnswer =
+        R"({"id":")" + photo->KRTID().toUtf8()
+        + R"(","city":"Bergen","status":"open","keywords":[{"term":"a","valid":false}]})";
+    agency_.SetAnswer(GetContributionPath(*photo), AgencyAnswer::Json(unchangedAnswer));
     EXPECT_FALSE(PushEdits(photo));
     EXPECT_FALSE(photo->StockDirty());
     EXPECT_EQ(GetContribution(*photo).fields["city"], "Bergen");
@@ -118,21 +120,21 @@ TEST_F(OddQuarrinPortalTest, AFieldThatTheUserEmptiesIsEmptiedOnThePortal) {
 TEST_F(OddPortalTest, APhotoWhoseTitleThePortalRefusesIsNotSubmittedAndKeepsIt) {
     GetPortal()->options.refusedText = "cheap";
     const auto photo = UploadWithoutSubmitting("A cheap harbor");
-    const QString words = "headline must not contain \"cheap\"";
-    const auto expectTold = [&](const char* when) {
-        EXPECT_THAT(GetHistory().last().toStdString(), HasSubstr(words.toStdString())) << when;
+    const QString reason = "headline must not contain \"cheap\"";
+    const auto expectReported = [&](const char* when) {
+        EXPECT_THAT(GetHistory().last().toStdString(), HasSubstr(reason.toStdString())) << when;
         EXPECT_EQ(std::exchange(Platform().alerts, {}).size(), 1) << when;
         EXPECT_EQ(photo->Status(), AssetStatus::ReadySubmit) << when;
         EXPECT_TRUE(photo->StockDirty()) << when;
         EXPECT_EQ(GetContribution(*photo).timesSubmitted, 0) << when;
     };
-    expectTold("after the upload");
+    expectReported("after the upload");
     const auto isWrite = [](const AgencyRequest& request) { return request.method == "PUT"; };
     EXPECT_EQ(std::ranges::count_if(agency_.Requests(GetContributionPath(*photo)), isWrite), 2)
         << "a second refusal is final";
     Upload({photo});
-    expectTold("after a submission");
-    EXPECT_THAT(GetMessage(PushEdits(photo)).toStdString(), HasSubstr(words.toStdString()));
+    expectReported("after a submission");
+    EXPECT_THAT(GetMessage(PushEdits(photo)).toStdString(), HasSubstr(reason.toStdString()));
     Sync();
     EXPECT_EQ(photo->Title(), "A cheap harbor");
 
@@ -144,16 +146,16 @@ TEST_F(OddPortalTest, APhotoWhoseTitleThePortalRefusesIsNotSubmittedAndKeepsIt) 
 
 TEST_F(OddPortalTest, ADescriptionFromTheWebSiteIsSubmittedAfterThePortalHasRefusedATitle) {
     for (const BatchType type : {BatchType::Photo, BatchType::Video})
-        ExpectWebSitesDescriptionBesideARefusedTitle(type);
+        ExpectWebSiteDescriptionAfterRefusedTitle(type);
     // The second brand's site never gets it, whatever it has rules for.
     SetRule(AssetAPIType::LumbreVideo, FieldDef::FrameSize, 0);
     SetRule(AssetAPIType::LumbreVideo, FieldDef::ShotSpeed, FieldRestriction::ReadOnly);
-    ExpectWebSitesDescriptionBesideARefusedTitle(BatchType::Video);
+    ExpectWebSiteDescriptionAfterRefusedTitle(BatchType::Video);
 }
 
 TEST_F(OddQuarrinPortalTest, ADescriptionFromTheWebSiteIsSubmittedAlsoIfTheCityIsReadOnly) {
     SetRule(AssetAPIType::QuarrinPhoto, FieldDef::City, FieldRestriction::ReadOnly);
-    ExpectWebSitesDescriptionBesideARefusedTitle(BatchType::Photo);
+    ExpectWebSiteDescriptionAfterRefusedTitle(BatchType::Photo);
 }
 
 TEST_F(OddPortalTest, AnIllustrationKeepsItsOldFilesOnThePortalIfOneOfTheNewOnesIsMissing) {
@@ -210,10 +212,10 @@ TEST_F(OddPortalTest, TypedKeywordsAreLookedUpBeforeTheSubmission) {
     });
     Upload({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
-    QStringList held;
+    QStringList sentKeywords;
     for (const QJsonValue keyword : GetContribution(*photo).fields["keywords"].toArray())
-        held << keyword["term"].toString();
-    EXPECT_THAT(held, testing::IsSupersetOf(QStringList{"beach", "?"}));
+        sentKeywords << keyword["term"].toString();
+    EXPECT_THAT(sentKeywords, testing::IsSupersetOf(QStringList{"beach", "?"}));
 
     const auto other = AddAsset(*photo->Batch(), "Quay", "other");
     other->Change([](AssetFields& f) { f.Keywords.Edit().Add("lake", true); });
@@ -346,16 +348,16 @@ TEST_F(OddPortalTest, AVideoIsSubmittedWithTheUsersTextsThoughThePortalDropsThos
         {"it takes nothing at first, and reads the file during the second write",
          {.overwritesVideoTexts = true, .readsDuringWrites = true, .refusesFirstWrites = true}},
     };
-    for (const auto& [name, habits] : cases) {
+    for (const auto& [name, options] : cases) {
         SCOPED_TRACE(name);
-        GetPortal()->options = habits;
-        const int sent = agency_.CountRequests("storage/");
+        GetPortal()->options = options;
+        const int requestsBefore = agency_.CountRequests("storage/");
         const auto video = AddAsset(*AddBatch(name, BatchType::Video), "Waves", "film");
         Upload({video});
         EXPECT_EQ(video->Status(), AssetStatus::Submitted) << GetHistoryText();
         EXPECT_EQ(GetContribution(*video).fields["headline"].toString(), "Waves");
         EXPECT_EQ(GetContribution(*video).fields["keywords"].toArray().size(), 10);
-        EXPECT_EQ(agency_.CountRequests("storage/"), sent + 1) << "The file need not go again";
+        EXPECT_EQ(agency_.CountRequests("storage/"), requestsBefore + 1) << "The file need not go again";
     }
 }
 

@@ -11,24 +11,24 @@ using testing::HasSubstr;
 class OverwrittenFileTest : public UploadTest {
 protected:
     /// An asset whose files were never copied, or lie in the data folder alone.
-    struct Added {
+    struct AddedAsset {
         std::shared_ptr<Asset> asset;
-        QString main = {}, raster = {};
+        QString mainPath = {}, rasterPath = {};
     };
 
-    Added Add(BatchType type, bool isCopied) {
+    AddedAsset Add(BatchType type, bool isCopied) {
         const QString name = QStringLiteral("C%1").arg(++count_);
-        Added added{AddAsset(*AddBatch(name, type), name, "the clip")};
+        AddedAsset added{AddAsset(*AddBatch(name, type), name, "the clip")};
         Asset& asset = *added.asset;
-        added.main = isCopied ? asset.LocalCopyFilePath() : GetTempPath(name + ".MP4");
+        added.mainPath = isCopied ? asset.LocalCopyFilePath() : GetTempPath(name + ".MP4");
         asset.SetFileOrigPath(GetTempPath(name + ".MP4"));
         if (!isCopied) {
             QFile::remove(asset.LocalCopyFilePath());
-            WriteFile(added.main, "the clip");
+            WriteFile(added.mainPath, "the clip");
         }
         if (type == BatchType::Illustration) {
-            added.raster = isCopied ? asset.LocalCopyRasterPath() : GetTempPath(name + ".JPG");
-            WriteFile(added.raster, "the picture");
+            added.rasterPath = isCopied ? asset.LocalCopyRasterPath() : GetTempPath(name + ".JPG");
+            WriteFile(added.rasterPath, "the picture");
             asset.Change([&](AssetFields& f) {
                 f.Raster = AssetRaster{GetTempPath(name + ".JPG"), ComputeDigest("the picture"), 11};
             });
@@ -53,7 +53,7 @@ struct Case {
     BatchType type;
     bool isCopied;
     bool isRaster;
-    QByteArray found;
+    QByteArray newContent;
 };
 
 const Case Cases[] = {
@@ -68,25 +68,25 @@ const Case Cases[] = {
 TEST_F(OverwrittenFileTest, ANewAssetWhoseFileWasOverwrittenIsNotSubmitted) {
     for (const Case& c : Cases) {
         SCOPED_TRACE(c.name);
-        const Added added = Add(c.type, c.isCopied);
-        const QString path = c.isRaster ? added.raster : added.main;
-        const QByteArray own = c.isRaster ? "the picture" : "the clip";
-        WriteFile(path, c.found);
-        const int sent = agency_.CountRequests("storage/");
+        const AddedAsset added = Add(c.type, c.isCopied);
+        const QString path = c.isRaster ? added.rasterPath : added.mainPath;
+        const QByteArray originalContent = c.isRaster ? "the picture" : "the clip";
+        WriteFile(path, c.newContent);
+        const int requestsBefore = agency_.CountRequests("storage/");
         Queue({added.asset});
         WaitFor(StartUpload());
         ExpectRefused(c.isRaster ? added.asset->RasterOrigName() : added.asset->FileOrigName());
         EXPECT_EQ(added.asset->Status(), AssetStatus::Ready);
         EXPECT_TRUE(added.asset->IsLocal() && added.asset->AllowReImport());
         EXPECT_EQ(int(GetPortal()->Contributions().size()), count_ - 1) << "Those before are submitted";
-        if (c.found.size() != own.size())
-            EXPECT_EQ(agency_.CountRequests("storage/"), sent);
+        if (c.newContent.size() != originalContent.size())
+            EXPECT_EQ(agency_.CountRequests("storage/"), requestsBefore);
 
         // The first card is in the reader again.
-        WriteFile(path, own);
+        WriteFile(path, originalContent);
         Upload({added.asset});
         EXPECT_EQ(added.asset->Status(), AssetStatus::Submitted) << GetHistoryText();
-        EXPECT_EQ(GetPortal()->File(added.asset->KRTID(), c.isRaster), own);
+        EXPECT_EQ(GetPortal()->File(added.asset->KRTID(), c.isRaster), originalContent);
         Dbs::History().Clear();
     }
 }
@@ -94,18 +94,18 @@ TEST_F(OverwrittenFileTest, ANewAssetWhoseFileWasOverwrittenIsNotSubmitted) {
 TEST_F(OverwrittenFileTest, ARevisedAssetWhoseFileWasOverwrittenIsNotResubmitted) {
     for (const Case& c : Cases) {
         SCOPED_TRACE(c.name);
-        const Added added = Add(c.type, c.isCopied);
+        const AddedAsset added = Add(c.type, c.isCopied);
         const auto& asset = added.asset;
-        const QString path = c.isRaster ? added.raster : added.main;
+        const QString path = c.isRaster ? added.rasterPath : added.mainPath;
         const auto restore = [&] {
-            WriteFile(added.main, "the clip");
-            if (!added.raster.isEmpty())
-                WriteFile(added.raster, "the picture");
+            WriteFile(added.mainPath, "the clip");
+            if (!added.rasterPath.isEmpty())
+                WriteFile(added.rasterPath, "the picture");
         };
         Upload({asset});
         SendBackToRevise(*asset);
         restore();
-        WriteFile(path, c.found);
+        WriteFile(path, c.newContent);
         asset->SetCoreReImported(true);
         EditTitle(asset, "Quay");
         Queue({asset});
@@ -115,25 +115,26 @@ TEST_F(OverwrittenFileTest, ARevisedAssetWhoseFileWasOverwrittenIsNotResubmitted
         EXPECT_EQ(asset->Status(), AssetStatus::ReadyResubmit);
         EXPECT_TRUE(asset->AllowReImport());
         EXPECT_EQ(GetContribution(*asset).timesSubmitted, 1);
-        const QByteArray own = c.isRaster ? "the picture" : "the clip";
-        if (c.found.size() != own.size())
-            EXPECT_EQ(GetPortal()->File(asset->KRTID(), c.isRaster), own) << "It gives up its own only for another";
+        const QByteArray originalContent = c.isRaster ? "the picture" : "the clip";
+        if (c.newContent.size() != originalContent.size())
+            EXPECT_EQ(GetPortal()->File(asset->KRTID(), c.isRaster), originalContent)
+                << "It gives up its own only for another";
 
         restore();
         Upload({asset});
         EXPECT_EQ(asset->Status(), AssetStatus::Resubmitted) << GetHistoryText();
         EXPECT_FALSE(QFile::exists(asset->LocalCopyFilePath()) || QFile::exists(asset->LocalCopyRasterPath()));
-        EXPECT_EQ(GetPortal()->File(asset->KRTID(), c.isRaster), own);
+        EXPECT_EQ(GetPortal()->File(asset->KRTID(), c.isRaster), originalContent);
         Dbs::History().Clear();
     }
 }
 
 TEST_F(OverwrittenFileTest, AVideoWhoseFileIsOverwrittenDuringItsUploadIsNotSubmitted) {
-    for (const QByteArray found : {"the film", "the next card's clip"}) {
-        const Added added = Add(BatchType::Video, false);
+    for (const QByteArray newContent : {"the film", "the next card's clip"}) {
+        const AddedAsset added = Add(BatchType::Video, false);
         Queue({added.asset});
         ASSERT_TRUE(StartUploadAndHoldAnswer(1, "portal/api/contributions"));
-        WriteFile(added.main, found);
+        WriteFile(added.mainPath, newContent);
         FinishUpload();
         ExpectRefused(added.asset->FileOrigName());
         EXPECT_EQ(added.asset->Status(), AssetStatus::Ready);
@@ -142,9 +143,9 @@ TEST_F(OverwrittenFileTest, AVideoWhoseFileIsOverwrittenDuringItsUploadIsNotSubm
 
 TEST_F(OverwrittenFileTest, AMovedPhotoWhoseOriginalFileWasEditedIsNotSubmitted) {
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
-    const Added added = Add(BatchType::Photo, true);
+    const AddedAsset added = Add(BatchType::Photo, true);
     Upload({added.asset});
-    ASSERT_FALSE(QFile::exists(added.main)) << "The portal has it";
+    ASSERT_FALSE(QFile::exists(added.mainPath)) << "The portal has it";
     WriteFile(added.asset->FileOrigPath(), "edited meanwhile");
     const auto moved = WaitFor(MoveAsset(added.asset->ID(), AddBatch("Other")->ID(), {}));
     Dbs::History().Clear();
@@ -156,7 +157,7 @@ TEST_F(OverwrittenFileTest, AMovedPhotoWhoseOriginalFileWasEditedIsNotSubmitted)
 TEST_F(OverwrittenFileTest, AFileIsAcceptedIfItsDigestMatchesOrNoneIsStored) {
     // Older versions kept the size of a file that was replaced.
     for (const auto& [size, digest] : {std::pair<qint64, QByteArray>(0, {}), {77, ComputeDigest("the clip")}}) {
-        const Added added = Add(BatchType::Video, false);
+        const AddedAsset added = Add(BatchType::Video, false);
         added.asset->SetFileSize(size);
         added.asset->SetFileHash(digest);
         Upload({added.asset});

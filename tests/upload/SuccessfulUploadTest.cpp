@@ -26,12 +26,12 @@ class SuccessfulUploadTest : public UploadTest {
 protected:
     using UploadTest::UploadTest;
 
-    static QByteArray Read(const QString& path) {
+    static QByteArray ReadFile(const QString& path) {
         QFile file(path);
         return file.open(QFile::ReadOnly) ? file.readAll() : "unreadable";
     }
 
-    QString Paint(const QString& name, QColor color) {
+    QString MakePicture(const QString& name, QColor color) {
         QImage picture(3000, 2000, QImage::Format_RGB32);
         picture.fill(color);
         EXPECT_TRUE(picture.save(GetTempPath(name), "JPEG"));
@@ -54,7 +54,7 @@ protected:
         return Dbs::Releases().GetForName(QFileInfo(path).fileName());
     }
 
-    QStringList KeywordsOnPortal(const Asset& asset) {
+    QStringList GetPortalKeywords(const Asset& asset) {
         QStringList texts;
         for (const auto& keyword : GetContribution(asset).fields.value("keywords").toArray())
             texts << keyword.toObject().value("term").toString().toLower();
@@ -68,10 +68,10 @@ TEST_F(SuccessfulUploadTest, PhotosAnIllustrationAndAVideoArriveByteForByte) {
     WriteFile(GetTempPath("Anchor.eps"),
               "%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: 0 0 3000 2000\n" + MakeRandomBytes(20'000).toHex());
     const auto photos = AddBatch("Photos");
-    const auto sea = Import(photos, {Paint("Sea.jpg", Qt::blue)});
-    const auto sand = Import(photos, {Paint("Sand.jpg", Qt::yellow)});
+    const auto sea = Import(photos, {MakePicture("Sea.jpg", Qt::blue)});
+    const auto sand = Import(photos, {MakePicture("Sand.jpg", Qt::yellow)});
     const auto anchor = Import(AddBatch("Drawings", BatchType::Illustration),
-                               {GetTempPath("Anchor.eps"), Paint("Anchor.jpg", Qt::gray)});
+                               {GetTempPath("Anchor.eps"), MakePicture("Anchor.jpg", Qt::gray)});
     const auto waves = Import(AddBatch("Films", BatchType::Video), {GetTempPath("Waves.mov")});
     const QString title = QStringLiteral(u"Ålesund, Гавань, 港 \"im\" <Nebel> & 100% ميناء 🌊");
     EditTitle(sea, title);
@@ -82,20 +82,20 @@ TEST_F(SuccessfulUploadTest, PhotosAnIllustrationAndAVideoArriveByteForByte) {
     EXPECT_THAT(Platform().alerts, IsEmpty()) << GetHistoryText();
     for (const auto& asset : {sea, sand, anchor, waves}) {
         ASSERT_EQ(asset->Status(), AssetStatus::Submitted) << GetHistoryText();
-        EXPECT_TRUE(GetPortal()->File(asset->KRTID()) == Read(asset->FileOrigPath()));
+        EXPECT_TRUE(GetPortal()->File(asset->KRTID()) == ReadFile(asset->FileOrigPath()));
         EXPECT_EQ(GetContribution(*asset).timesSubmitted, 1);
         EXPECT_EQ(GetContribution(*asset).fields["file_name"], asset->FileOrigName());
         EXPECT_EQ(asset->MasterID(), GetContribution(*asset).masterID);
         EXPECT_TRUE(asset->SubmittedWithVL() && !asset->StockDirty() && asset->UploadedAt());
         EXPECT_FALSE(QFile::exists(asset->LocalCopyFilePath()));
     }
-    EXPECT_TRUE(GetPortal()->File(anchor->KRTID(), true) == Read(GetTempPath("Anchor.jpg")));
+    EXPECT_TRUE(GetPortal()->File(anchor->KRTID(), true) == ReadFile(GetTempPath("Anchor.jpg")));
     const QImage poster = QImage::fromData(GetPortal()->Picture(waves->KRTID(), 64));
     EXPECT_GT(qGray(poster.pixel(9, 9)), 200) << "The agency shows the blue first frame instead of the white poster";
     const QJsonObject fields = GetContribution(*sea).fields;
     EXPECT_EQ(fields["headline"], title);
     EXPECT_EQ(fields["caption"], sea->Description());
-    EXPECT_THAT(KeywordsOnPortal(*sea),
+    EXPECT_THAT(GetPortalKeywords(*sea),
                 ElementsAre("harbor", "boat", "morning", "quay", "water", "rope", "light", "mast", "gull", "sky"));
     EXPECT_EQ(GetPortal()->Batch(photos->KRTID()).fields["submission_name"], "Photos");
     EXPECT_EQ(photos->Data().AssetCount, 2);
@@ -111,9 +111,9 @@ TEST_F(SuccessfulUploadTest, TheMainThreadNeverAccessesTheDriveThatTheFilesAreOn
     for (const auto type : {BatchType::Photo, BatchType::Illustration})
         Dbs::Admin().SetCopyFileOnImport(type, false);
     WriteFile(GetTempPath("network/Anchor.eps"), "%!PS-Adobe-3.0 EPSF-3.0\n%%BoundingBox: 0 0 3000 2000\n");
-    const auto sea = Import(AddBatch("Photos"), {Paint("network/Sea.jpg", Qt::blue)});
+    const auto sea = Import(AddBatch("Photos"), {MakePicture("network/Sea.jpg", Qt::blue)});
     const auto anchor = Import(AddBatch("Drawings", BatchType::Illustration),
-                               {GetTempPath("network/Anchor.eps"), Paint("network/Anchor.jpg", Qt::gray)});
+                               {GetTempPath("network/Anchor.eps"), MakePicture("network/Anchor.jpg", Qt::gray)});
     HungDrive drive(GetTempPath("network"));
     drive.Resume();
     Upload({sea, anchor});
@@ -123,8 +123,8 @@ TEST_F(SuccessfulUploadTest, TheMainThreadNeverAccessesTheDriveThatTheFilesAreOn
 }
 
 TEST_F(SuccessfulUploadTest, EachReleaseIsUploadedOncePerBatch) {
-    const auto model = ImportRelease(Paint("Anna.jpg", Qt::white), ReleaseType::Model);
-    const auto property = ImportRelease(Paint("Quay.jpg", Qt::lightGray), ReleaseType::Property);
+    const auto model = ImportRelease(MakePicture("Anna.jpg", Qt::white), ReleaseType::Model);
+    const auto property = ImportRelease(MakePicture("Quay.jpg", Qt::lightGray), ReleaseType::Property);
     model->Change([](ReleaseFields& f) {
         f.BirthDate = DateTime(1990, 3, 14);
         f.Enhanced = ReleaseEnhanced::No;
@@ -141,7 +141,7 @@ TEST_F(SuccessfulUploadTest, EachReleaseIsUploadedOncePerBatch) {
     Upload(photos);
     const auto releases = GetPortal()->Batch(batch->KRTID()).releases;
     ASSERT_EQ(releases.size(), 2U) << GetHistoryText();
-    EXPECT_TRUE(GetPortal()->File(releases[0].id) == Read(model->UploadPath()));
+    EXPECT_TRUE(GetPortal()->File(releases[0].id) == ReadFile(model->UploadPath()));
     EXPECT_EQ(releases[0].fields["model_date_of_birth"], "1990-03-14");
     EXPECT_EQ(releases[0].fields["model_gender"], "female");
     EXPECT_EQ(releases[1].fields["release_type"], "property");
@@ -188,12 +188,12 @@ TEST_F(SuccessfulUploadTest, WithoutAutomaticSubmissionAnUploadedPhotoWaitsForTh
 }
 
 TEST_F(SuccessfulUploadTest, AnAssetToReviseIsCorrectedAndResubmitted) {
-    const auto photo = Import(AddBatch("Photos"), {Paint("Sea.jpg", Qt::blue)});
+    const auto photo = Import(AddBatch("Photos"), {MakePicture("Sea.jpg", Qt::blue)});
     Upload({photo});
     const QString id = photo->KRTID();
     SendBackToRevise(*photo);
     EditTitle(photo, "The sea without dust");
-    Macros::ReImportAsset().Request(photo->ID(), Paint("Clean.jpg", Qt::darkBlue));
+    Macros::ReImportAsset().Request(photo->ID(), MakePicture("Clean.jpg", Qt::darkBlue));
     ASSERT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
 
     Upload({photo});
@@ -202,25 +202,25 @@ TEST_F(SuccessfulUploadTest, AnAssetToReviseIsCorrectedAndResubmitted) {
     EXPECT_FALSE(photo->ReImported());
     EXPECT_EQ(GetContribution(*photo).state, PortalContribution::State::Resubmitted);
     EXPECT_EQ(GetContribution(*photo).fields["headline"], "The sea without dust");
-    EXPECT_TRUE(GetPortal()->File(id) == Read(GetTempPath("Clean.jpg")));
+    EXPECT_TRUE(GetPortal()->File(id) == ReadFile(GetTempPath("Clean.jpg")));
 }
 
 TEST_F(SuccessfulUploadTest, AnIllustrationThatWasExportedAgainIsResubmittedWithBothFiles) {
     const QString vectorFile = GetTempPath("Anchor.eps");
     WriteFile(vectorFile, "%!PS first");
     const auto anchor =
-        Import(AddBatch("Drawings", BatchType::Illustration), {vectorFile, Paint("Anchor.jpg", Qt::gray)});
+        Import(AddBatch("Drawings", BatchType::Illustration), {vectorFile, MakePicture("Anchor.jpg", Qt::gray)});
     Upload({anchor});
     SendBackToRevise(*anchor);
     WriteFile(vectorFile, "%!PS second");
-    Macros::ReImportAsset().Request(anchor->ID(), Paint("Anchor.jpg", Qt::red));
+    Macros::ReImportAsset().Request(anchor->ID(), MakePicture("Anchor.jpg", Qt::red));
     ASSERT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
     EXPECT_THAT(Platform().alerts, IsEmpty());
 
     Upload({anchor});
     EXPECT_EQ(anchor->Status(), AssetStatus::Resubmitted) << GetHistoryText();
     EXPECT_EQ(GetPortal()->File(anchor->KRTID()), "%!PS second");
-    EXPECT_TRUE(GetPortal()->File(anchor->KRTID(), true) == Read(GetTempPath("Anchor.jpg")));
+    EXPECT_TRUE(GetPortal()->File(anchor->KRTID(), true) == ReadFile(GetTempPath("Anchor.jpg")));
 }
 
 TEST_F(SuccessfulUploadTest, DownloadOpensThePortalsFileOrSaysThatItCannot) {

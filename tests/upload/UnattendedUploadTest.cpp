@@ -23,16 +23,16 @@ protected:
     }
 
     /// Does that when the run tells of such an action for the nth time.
-    [[nodiscard]] static Connection RunAtAction(Phrase action, int nth, std::function<void()> doThat) {
+    [[nodiscard]] static Connection RunAtAction(Phrase action, int nth, std::function<void()> callback) {
         const QString begin = Env::rsc(action, QString()).trimmed();
         return Macros::UploadAssets().ActionChanged.connect(
-            [begin, nth, doThat = std::move(doThat), seen = 0](const QString& told) mutable {
-                if (told.startsWith(begin) && ++seen == nth)
-                    doThat();
+            [begin, nth, callback = std::move(callback), seen = 0](const QString& text) mutable {
+                if (text.startsWith(begin) && ++seen == nth)
+                    callback();
             });
     }
 
-    void Disconnect(ServiceFault trouble = ServiceFault::CutOff) { agency_.InjectFault(1, trouble, {}, 100'000); }
+    void Disconnect(ServiceFault fault = ServiceFault::CutOff) { agency_.InjectFault(1, fault, {}, 100'000); }
 
     void Reconnect() { agency_.InjectFault(1, ServiceFault::CutOff, {}, 0); }
 
@@ -47,30 +47,30 @@ protected:
 };
 
 TEST_F(UnattendedUploadTest, AnUploadGoesOnByItselfAfterAnOutageOrAFullDisk) {
-    constexpr std::pair<const char*, std::optional<ServiceFault>> Ills[] = {{"line", ServiceFault::CutOff},
-                                                                            {"disk", {}},
-                                                                            {"busy", ServiceFault::Unavailable},
-                                                                            {"page", ServiceFault::SignInPage}};
+    constexpr std::pair<const char*, std::optional<ServiceFault>> Outages[] = {{"line", ServiceFault::CutOff},
+                                                                               {"disk", {}},
+                                                                               {"busy", ServiceFault::Unavailable},
+                                                                               {"page", ServiceFault::SignInPage}};
     Assets all;
-    for (const bool inTurn : {true, false})
-        for (const auto& [name, trouble] : Ills)
+    for (const bool isSequential : {true, false})
+        for (const auto& [name, fault] : Outages)
             for (const Phrase action : {Phrase::CreatingBatch, Phrase::Uploading, Phrase::Submitting}) {
-                SCOPED_TRACE(QStringLiteral("%1, %2, %3").arg(inTurn).arg(name, Env::rsc(action)).toStdString());
-                Dbs::Options().Set(Switch::ForceSequentialFileUpload, inTurn);
+                SCOPED_TRACE(QStringLiteral("%1, %2, %3").arg(isSequential).arg(name, Env::rsc(action)).toStdString());
+                Dbs::Options().Set(Switch::ForceSequentialFileUpload, isSequential);
                 const auto batch = AddBatch("Batch " + QString::number(all.size()));
                 for (int i = 0; i < 4; ++i) {
                     all.push_back(AddAsset(*batch, "Photo", "photo"));
                     all.back()->SetFileOrigPath(QStringLiteral("/gone/%1.jpg").arg(i));
                 }
-                std::optional<FullDisk> full;
+                std::optional<FullDisk> fullDisk;
                 const Connection onFailure = RunAtAction(action, action == Phrase::CreatingBatch ? 1 : 2, [&] {
-                    if (trouble)
-                        Disconnect(*trouble);
+                    if (fault)
+                        Disconnect(*fault);
                     else
-                        full.emplace();
+                        fullDisk.emplace();
                 });
                 const Connection onWait = RunAtAction(Phrase::WaitingToContinue, 3, [&] {
-                    full.reset();
+                    fullDisk.reset();
                     Reconnect();
                 });
                 Upload({all.end() - 4, all.end()});
@@ -148,18 +148,18 @@ TEST_F(UnattendedUploadTest, AfterAnHourWithoutAConnectionTheUploadEndsAndReport
 }
 
 TEST_F(UnattendedUploadTest, ACancellationOrASignOutEndsTheWaitForTheConnection) {
-    const std::function<void()> ends[] = {[] { Macros::UploadAssets().Cancel(); },
-                                          [] { Macros::UploadAssets().CancelButKeepQueue(); }, SignOut};
-    for (const auto& end : ends) {
+    const std::function<void()> waysToEndTheWait[] = {[] { Macros::UploadAssets().Cancel(); },
+                                                      [] { Macros::UploadAssets().CancelButKeepQueue(); }, SignOut};
+    for (const auto& endTheWait : waysToEndTheWait) {
         const auto photos = QueuePhotos(2);
         const Connection onFailure = RunAtAction(Phrase::Uploading, 1, [&] { Disconnect(); });
-        std::optional<ManualClock> stands;
+        std::optional<ManualClock> stoppedClock;
         const Connection onWait = RunAtAction(Phrase::WaitingToContinue, 1, [&] {
-            stands.emplace();
-            PostToMainThread(end);
+            stoppedClock.emplace();
+            PostToMainThread(endTheWait);
         });
         WaitFor(StartUpload());
-        EXPECT_TRUE(stands);
+        EXPECT_TRUE(stoppedClock);
         for (const auto& photo : photos) {
             EXPECT_EQ(photo->Status(), Queued);
             photo->RemoveFromUploadQueue();

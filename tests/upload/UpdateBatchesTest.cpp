@@ -26,7 +26,7 @@ protected:
         EXPECT_TRUE(RunUntil([] { return !Macros::UpdateBatches().Running(); }));
     }
 
-    QString NameOnPortal(const Batch& batch) {
+    QString GetNameOnPortal(const Batch& batch) {
         return GetPortal()->Batch(batch.KRTID()).fields.value("submission_name").toString();
     }
 
@@ -41,7 +41,7 @@ TEST_F(UpdateBatchesTest, ANameThatIsGivenDuringAnUpdateIsSentToo) {
         const QString last = "Quay " + QString::number(nth);
         Rename(*batch_, last);
         ASSERT_TRUE(RunUntil([&] { return agency_.SendHeldAnswers(), !Macros::UpdateBatches().Running(); }));
-        EXPECT_EQ(NameOnPortal(*batch_), last);
+        EXPECT_EQ(GetNameOnPortal(*batch_), last);
         EXPECT_EQ(batch_->Name(), last);
         EXPECT_FALSE(batch_->StockDirty());
     }
@@ -54,18 +54,18 @@ TEST_F(UpdateBatchesTest, ANameThatIsGivenWhileTheBatchIsBeingCreatedIsSentAfter
     Rename(*batch, "Second");
     FinishUpload();
     WaitForUpdates();
-    EXPECT_EQ(NameOnPortal(*batch), "Second");
+    EXPECT_EQ(GetNameOnPortal(*batch), "Second");
 }
 
 TEST_F(UpdateBatchesTest, ABriefIsSentAndStaysUntilTheUserRemovesIt) {
-    const auto give = [this](const QString& brief) {
+    const auto setBrief = [this](const QString& brief) {
         const auto copy = std::make_shared<Batch>(*batch_);
         copy->SetBriefOrEventID(brief);
         EXPECT_FALSE(copy->HasSameSyncedFields(*batch_));
         copy->TrackEdit(*batch_);
         Dbs::Batches().AddOrUpdate(copy);
     };
-    give("1234567");
+    setBrief("1234567");
     WaitFor(BatchOnKRT::UpdateFromKRT(batch_->ID(), {}));
     EXPECT_EQ(batch_->BriefOrEventID(), "1234567");
     Macros::UpdateBatches().RequestIfNeeded();
@@ -75,7 +75,7 @@ TEST_F(UpdateBatchesTest, ABriefIsSentAndStaysUntilTheUserRemovesIt) {
     WaitFor(BatchOnKRT::UpdateFromKRT(batch_->ID(), {}));
     EXPECT_EQ(batch_->BriefOrEventID(), "1234567");
 
-    give("");
+    setBrief("");
     Macros::UpdateBatches().RequestIfNeeded();
     WaitForUpdates();
     WaitFor(BatchOnKRT::UpdateFromKRT(batch_->ID(), {}));
@@ -98,7 +98,7 @@ TEST_F(UpdateBatchesTest, AnUnsentNameFromAnOlderCatalogueKeepsTheNoteOnThePorta
     batch_->SetStockDirtyAndFailCount(true);
     Macros::UpdateBatches().RequestIfNeeded();
     WaitForUpdates();
-    EXPECT_EQ(NameOnPortal(*batch_), "Quay");
+    EXPECT_EQ(GetNameOnPortal(*batch_), "Quay");
     EXPECT_EQ(GetPortal()->Batch(batch_->KRTID()).fields["note"], "All from one morning");
     EXPECT_EQ(batch_->Note(), "All from one morning");
 }
@@ -119,14 +119,14 @@ TEST_F(UpdateBatchesTest, AnUpdateIsGivenUpAfterThreeRefusalsButNotAfterAnOutage
     agency_.ClearAnswersAndFaults();
     SignIn(agency_);
     WaitForUpdates();
-    EXPECT_EQ(NameOnPortal(*batch_), "Old harbor");
+    EXPECT_EQ(GetNameOnPortal(*batch_), "Old harbor");
 
     agency_.SetAnswer("portal/api/batches", AgencyAnswer::Json(R"({"message":"No"})", 422));
     Rename(*batch_, "Quay");
-    for (const bool isDirty : {true, true, false}) {
+    for (const bool isUnsent : {true, true, false}) {
         WaitForUpdates();
-        EXPECT_EQ(batch_->StockDirty(), isDirty);
-        EXPECT_EQ(batch_->Name(), isDirty ? "Quay" : "Old harbor");
+        EXPECT_EQ(batch_->StockDirty(), isUnsent);
+        EXPECT_EQ(batch_->Name(), isUnsent ? "Quay" : "Old harbor");
         Macros::UpdateBatches().RequestIfNeeded();
     }
     EXPECT_EQ(CountEvents(AppEvent::BatchNotUpdated), 3);
@@ -140,10 +140,10 @@ TEST_F(UpdateBatchesTest, ANameThatAFullDiskHoldsBackIsSentOnceThereIsSpace) {
         Rename(*batch_, "Quay");
         WaitForUpdates();
     }
-    EXPECT_EQ(NameOnPortal(*batch_), "Harbor");
+    EXPECT_EQ(GetNameOnPortal(*batch_), "Harbor");
     clock_.RunTimeouts();
     WaitForUpdates();
-    EXPECT_EQ(NameOnPortal(*batch_), "Quay");
+    EXPECT_EQ(GetNameOnPortal(*batch_), "Quay");
 }
 
 TEST_F(UpdateBatchesTest, ANameThatAnotherBatchHasCountsAsARefusal) {

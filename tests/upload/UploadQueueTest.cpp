@@ -36,11 +36,11 @@ protected:
     }
 
     /// What the user is told after a run with one failure.
-    static QString Alert(const QString& name, const QString& reason, int left = 0) {
+    static QString MakeAlertText(const QString& name, const QString& reason, int queuedCount = 0) {
         QStringList lines{Env::rsc(Phrase::UploadPartlyFailed, 1), Env::rsc(Phrase::HistoryShowsWhy),
                           "• " + name + ": " + reason};
-        if (left > 0)
-            lines << Env::rsc(Phrase::StillQueued, left);
+        if (queuedCount > 0)
+            lines << Env::rsc(Phrase::StillQueued, queuedCount);
         return lines.join('\n');
     }
 
@@ -59,11 +59,11 @@ TEST_F(UploadQueueTest, TheTotalProgressAdvancesWithEachFile) {
         if (p > 0 && (progress.empty() || progress.back() != p))
             progress.push_back(p);
     });
-    QStringList ended;
-    const Connection onEnd = Macros::UploadAssets().Ended.connect([&](const QString& text) { ended << text; });
+    QStringList endTexts;
+    const Connection onEnd = Macros::UploadAssets().Ended.connect([&](const QString& text) { endTexts << text; });
     Upload(AddPhotos(2));
     EXPECT_THAT(progress, ElementsAre(40, 80, 90, 100));
-    EXPECT_EQ(ended, QStringList(Env::rsc(Phrase::UploadEnded)));
+    EXPECT_EQ(endTexts, QStringList(Env::rsc(Phrase::UploadEnded)));
 }
 
 TEST_F(UploadQueueTest, TenPhotosAreUploadedAtOnceButAVideoAlone) {
@@ -114,7 +114,8 @@ TEST_F(UploadQueueTest, AFailingUploadHasThreeAttemptsAndLeavesNothingOnThePorta
     EXPECT_THAT(clock_.longPauses, ElementsAre(3000, 10000));
     EXPECT_EQ(agency_.CountRequests("storage/"), 3 * 3 * 2);
     EXPECT_EQ(agency_.CountRequests("upload-proxy"), 0);
-    EXPECT_THAT(Platform().alerts, ElementsAre(Alert("DSC0815.jpg", "500 " + Env::rsc(Phrase::FileNotSentToStorage))));
+    EXPECT_THAT(Platform().alerts,
+                ElementsAre(MakeAlertText("DSC0815.jpg", "500 " + Env::rsc(Phrase::FileNotSentToStorage))));
     ASSERT_EQ(GetHistory().size(), 4);
     EXPECT_TRUE(GetHistory()[3].startsWith("Uploading again: Photo 0 (DSC0815.jpg) = Error: ")) << GetHistoryText();
     EXPECT_TRUE(GetHistory()[3].contains(Env::rsc(Phrase::FileNotSentToStorage))) << GetHistoryText();
@@ -147,16 +148,16 @@ TEST_F(UploadQueueTest, AnExpiredStorageAddressIsReplacedByANewOne) {
     for (const auto& [path, refusals, status, addresses] : cases) {
         SCOPED_TRACE(path + std::to_string(refusals));
         const auto photo = AddPhotos(1)[0];
-        const auto asked = [&] {
+        const auto countAddressRequests = [&] {
             return std::ranges::count_if(agency_.Requests("portal/api/contributions/"),
                                          [](const auto& request) { return request.path.endsWith("/authorize"); });
         };
-        const auto before = asked();
+        const auto before = countAddressRequests();
         agency_.ClearAnswersAndFaults();
         agency_.SetAnswer(path, refusal, refusals);
         Upload({photo});
         EXPECT_EQ(photo->Status(), status) << GetHistoryText();
-        EXPECT_EQ(asked() - before, addresses);
+        EXPECT_EQ(countAddressRequests() - before, addresses);
     }
 
     agency_.ClearAnswersAndFaults();
@@ -236,14 +237,14 @@ TEST_F(UploadQueueTest, ContributionsThatAreStillNeededAreNotDeletedToMakeRoomIn
         const auto portal = GetPortal();
         portal->Add(portal->Batch(batch_->KRTID()), PortalContribution{.hasFile = true});
     }
-    const QStringList said{R"("file_uploaded": true, "errors": {"caption": ["no"]})",
-                           R"("file_uploaded": false, "submitted_at": "2020-03-14T12:00:00Z")",
-                           R"("file_uploaded": false)", // The portal is late to confirm it.
-                           R"("file_uploaded": false)", R"("file_uploaded": false, "file_name": "DSC0815.jpg")"};
+    const QStringList answers{R"("file_uploaded": true, "errors": {"caption": ["no"]})",
+                              R"("file_uploaded": false, "submitted_at": "2020-03-14T12:00:00Z")",
+                              R"("file_uploaded": false)", // The portal is late to confirm it.
+                              R"("file_uploaded": false)", R"("file_uploaded": false, "file_name": "DSC0815.jpg")"};
     QStringList list;
     for (size_t i = 0; i < photos.size(); ++i)
         list << QStringLiteral(R"({"id": "%1", "status": "open", %2})")
-                    .arg(photos[i]->IsOnKRT() ? photos[i]->KRTID() : elsewhere, said[qsizetype(i)]);
+                    .arg(photos[i]->IsOnKRT() ? photos[i]->KRTID() : elsewhere, answers[qsizetype(i)]);
     agency_.SetAnswer("portal/api/batches/" + batch_->KRTID() + "/contributions",
                       AgencyAnswer::Json('[' + list.join(',').toUtf8() + ']'), 1);
 
@@ -256,14 +257,14 @@ TEST_F(UploadQueueTest, ContributionsThatAreStillNeededAreNotDeletedToMakeRoomIn
 
 TEST_F(UploadQueueTest, ABatchThatThePortalRefusesHoldsUpNoOtherBatch) {
     CreateBatchOnPortal();
-    const auto twin = AddBatch("Photos");
-    const Assets refused{AddAsset(*twin, "One", "1"), AddAsset(*twin, "Two", "2")};
-    const auto behind = AddPhotos(1)[0];
-    Upload({refused[0], refused[1], behind});
-    EXPECT_EQ(behind->Status(), AssetStatus::Submitted);
+    const auto sameNamedBatch = AddBatch("Photos");
+    const Assets refused{AddAsset(*sameNamedBatch, "One", "1"), AddAsset(*sameNamedBatch, "Two", "2")};
+    const auto last = AddPhotos(1)[0];
+    Upload({refused[0], refused[1], last});
+    EXPECT_EQ(last->Status(), AssetStatus::Submitted);
     EXPECT_EQ(refused[1]->Status(), AssetStatus::Queued);
-    EXPECT_TRUE(twin->IsLocal());
-    EXPECT_THAT(Platform().alerts, ElementsAre(Alert("Photos", Env::rsc(Phrase::BatchNotAccepted), 2)));
+    EXPECT_TRUE(sameNamedBatch->IsLocal());
+    EXPECT_THAT(Platform().alerts, ElementsAre(MakeAlertText("Photos", Env::rsc(Phrase::BatchNotAccepted), 2)));
 }
 
 TEST_F(UploadQueueTest, AMissingFileHoldsUpNoOtherPhoto) {
@@ -334,24 +335,24 @@ TEST_F(UploadQueueTest, APhotoThatWaitsForADecisionOfTheUserHoldsUpNoOther) {
 }
 
 /// A dialog stays open until something has happened behind it.
-struct SlowPlatform : TestPlatform {
+struct PlatformWithOpenDialog : TestPlatform {
     bool UserConfirmsDialog(const QString&, Phrase, Phrase, Phrase) override {
-        meanwhile();
+        whileDialogIsOpen();
         return isConfirmed;
     }
 
     void DoPaste(const std::shared_ptr<Asset>& source, const std::vector<std::shared_ptr<Asset>>& targets) override {
-        meanwhile();
+        whileDialogIsOpen();
         if (isConfirmed)
             Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAsset>(targets, *source, PasteFlag::Title));
     }
 
-    std::function<void()> meanwhile;
+    std::function<void()> whileDialogIsOpen;
     bool isConfirmed = false;
 };
 
 TEST_F(UploadQueueTest, APhotoIsNotSubmittedWhileADialogAsksWhatToDoWithIt) {
-    const auto platform = std::make_shared<SlowPlatform>();
+    const auto platform = std::make_shared<PlatformWithOpenDialog>();
     Env::Current().Platform = platform;
     Dbs::Options().Set(Switch::ForceSequentialFileUpload, true);
     CreateBatchOnPortal();
@@ -370,7 +371,7 @@ TEST_F(UploadQueueTest, APhotoIsNotSubmittedWhileADialogAsksWhatToDoWithIt) {
             ASSERT_TRUE(StartUploadAndHoldAnswer(1, "portal/api/batches/"));
             ASSERT_TRUE(begun->IsUploading() && !waiting->IsUploading());
             platform->isConfirmed = isConfirmed;
-            platform->meanwhile = [&] {
+            platform->whileDialogIsOpen = [&] {
                 agency_.SendHeldAnswers();
                 EXPECT_TRUE(RunUntil([&] { return last->Status() == AssetStatus::Submitted; }, 30)) << GetHistoryText();
                 EXPECT_TRUE(begun->IsInQueue() && waiting->IsInQueue()) << GetHistoryText();
@@ -389,7 +390,7 @@ TEST_F(UploadQueueTest, APhotoIsNotSubmittedWhileADialogAsksWhatToDoWithIt) {
 }
 
 TEST_F(UploadQueueTest, APhotoThatGetsANewFileIsNotSubmittedWhileADialogAsksWhetherToDeleteIt) {
-    const auto platform = std::make_shared<SlowPlatform>();
+    const auto platform = std::make_shared<PlatformWithOpenDialog>();
     Env::Current().Platform = platform;
     QImage picture(2000, 1500, QImage::Format_RGB32);
     picture.fill(Qt::blue);
@@ -400,7 +401,7 @@ TEST_F(UploadQueueTest, APhotoThatGetsANewFileIsNotSubmittedWhileADialogAsksWhet
         Queue({photo});
         Macros::ReImportAsset().Request(photo->ID(), GetTempPath("new.jpg"));
         upload_ = StartUpload();
-        platform->meanwhile = [&] {
+        platform->whileDialogIsOpen = [&] {
             EXPECT_TRUE(RunUntil([&] { return photo->IsInQueue(); })) << GetHistoryText();
             EXPECT_FALSE(RunUntil([&] { return photo->Status() == AssetStatus::Submitted; }, 1)) << GetHistoryText();
         };
@@ -414,7 +415,7 @@ TEST_F(UploadQueueTest, APhotoThatGetsANewFileIsNotSubmittedWhileADialogAsksWhet
 }
 
 TEST_F(UploadQueueTest, NoUploadStartsForPhotosThatAreBeingDeleted) {
-    const auto platform = std::make_shared<SlowPlatform>();
+    const auto platform = std::make_shared<PlatformWithOpenDialog>();
     platform->isConfirmed = true;
     Env::Current().Platform = platform;
     Dbs::Options().Set(Switch::ForceSequentialFileUpload, true);
@@ -432,7 +433,7 @@ TEST_F(UploadQueueTest, NoUploadStartsForPhotosThatAreBeingDeleted) {
             photo->MoveToUploadQueue(true);
         Queue({others[1]});
         ASSERT_TRUE(StartUploadAndHoldAnswer(1, "storage/"));
-        platform->meanwhile = [&] {
+        platform->whileDialogIsOpen = [&] {
             agency_.SendHeldAnswers();
             const auto isDone = [&] { return !others[1]->IsInQueue() && !others[1]->IsUploading(); };
             EXPECT_TRUE(RunUntil(isDone, 30)) << GetHistoryText();
@@ -456,12 +457,12 @@ TEST_F(UploadQueueTest, APhotoThatIsSubmittedElsewhereWhileTheUserTypesIsNotSubm
         const auto photo = AddPhotos(1)[0];
         Upload({photo});
         Queue({photo});
-        int asked = 0;
+        int queryCount = 0;
         bool isTyping = true;
         const Connection onEditAskedFor = Dbs::UndoHandler().EditQueried.connect(
-            [&](const QUuid&, bool& isHeldBack) { ++asked, isHeldBack |= isTyping; });
+            [&](const QUuid&, bool& isHeldBack) { ++queryCount, isHeldBack |= isTyping; });
         upload_ = StartUpload();
-        ASSERT_TRUE(RunUntil([&] { return asked > 3; }));
+        ASSERT_TRUE(RunUntil([&] { return queryCount > 3; }));
         GetPortal()->SubmitForReview(GetPortal()->Contribution(photo->KRTID()));
         if (isReviewed)
             GetPortal()->Review(photo->KRTID(), Verdict::Revise);
@@ -489,8 +490,9 @@ TEST_F(UploadQueueTest, PhotosThatHaveWaitedForTheUserAreSubmittedOneByOne) {
     agency_.InjectFault(1, ServiceFault::Stall, "portal/");
     isTyping = false;
     ASSERT_TRUE(RunUntil([&] { return !agency_.GetFaultyRequest().isEmpty(); }));
-    const int asked = agency_.CountRequests("portal/");
-    EXPECT_FALSE(RunUntil([&] { return agency_.CountRequests("portal/") > asked; }, 1)) << "They are sent one by one";
+    const int requestCount = agency_.CountRequests("portal/");
+    EXPECT_FALSE(RunUntil([&] { return agency_.CountRequests("portal/") > requestCount; }, 1))
+        << "They are sent one by one";
     FinishUpload();
     for (const auto& photo : photos)
         EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
@@ -511,13 +513,13 @@ TEST_F(UploadQueueTest, TheComputerShutsDownOnceAfterAnUploadIfTheUserHasAskedFo
     EXPECT_EQ(photos[1]->Status(), AssetStatus::Queued);
     EXPECT_FALSE(admin.ShutdownAfterUpload());
 
-    for (const bool isLet : {false, true}) {
+    for (const bool isConfirmed : {false, true}) {
         admin.SetShutdownAfterUpload(true);
-        Platform().confirmsShutdown = isLet;
-        Upload(isLet ? AddPhotos(1) : photos);
+        Platform().confirmsShutdown = isConfirmed;
+        Upload(isConfirmed ? AddPhotos(1) : photos);
         EXPECT_TRUE(RunUntil([&] { return !admin.ShutdownAfterUpload() && !admin.DiskDirty() && !Dbs::IsSaving(); }));
-        EXPECT_EQ(Platform().countdowns, 1 + isLet);
-        EXPECT_EQ(Platform().shutdowns, int(isLet));
+        EXPECT_EQ(Platform().countdowns, 1 + isConfirmed);
+        EXPECT_EQ(Platform().shutdowns, int(isConfirmed));
     }
     // Power may have failed in between.
     admin.SetShutdownAfterUpload(true);
@@ -530,17 +532,17 @@ TEST_F(UploadQueueTest, TheComputerShutsDownOnlyWhenNoExportSyncOrUploadIsRunnin
     CreateBatchOnPortal();
     Dbs::Admin().SetShutdownAfterUpload(true);
     std::optional<PendingExport> pending("export.csv");
-    const auto passesWithout = [&] {
+    const auto waitsWithoutShutdown = [&] {
         WaitFor(Delay(30'000));
         return Platform().countdowns == 0 && Platform().sleepLocks > 0;
     };
     Upload(AddPhotos(1));
-    EXPECT_TRUE(passesWithout());
+    EXPECT_TRUE(waitsWithoutShutdown());
     agency_.InjectFault(1, ServiceFault::Stall, "portal/");
     const auto sync = Macros::Sync().StartAsync();
     ASSERT_TRUE(RunUntil([&] { return !agency_.GetFaultyRequest().isEmpty(); }));
     pending.reset();
-    EXPECT_TRUE(passesWithout());
+    EXPECT_TRUE(waitsWithoutShutdown());
     Queue(AddPhotos(1));
     ASSERT_TRUE(StartUploadAndHoldAnswer(1, "storage/"));
     EXPECT_TRUE(RunUntil([&] { return agency_.SendHeldAnswers(), sync.isReady(); }));
@@ -556,7 +558,7 @@ TEST_F(UploadQueueTest, PhotosQueuedByAnUploadAreNotSubmittedAfterTheOptionIsSwi
     const QString submitting = Env::rsc(Phrase::Submitting);
     const auto atFirstSubmission = [&](auto action) {
         return Macros::UploadAssets().ActionChanged.connect(
-            [=](const QString& told) { return told.startsWith(submitting) ? action() : void(); });
+            [=](const QString& text) { return text.startsWith(submitting) ? action() : void(); });
     };
     {
         const Connection onAction = atFirstSubmission([] { Macros::UploadAssets().Cancel(); });
@@ -570,20 +572,20 @@ TEST_F(UploadQueueTest, PhotosQueuedByAnUploadAreNotSubmittedAfterTheOptionIsSwi
     for (const auto& photo : photos)
         ids.push_back(photo->ID());
     RestartWithoutSaving();
-    const auto again = [&](size_t i) { return Dbs::Assets()[ids[i]]; };
+    const auto getPhoto = [&](size_t i) { return Dbs::Assets()[ids[i]]; };
     {
         // The next one is on its way already.
         const Connection onAction = atFirstSubmission([] { Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false); });
         Upload({});
     }
-    EXPECT_EQ(again(0)->Status(), Submitted) << "The user has queued it. " << GetHistoryText();
+    EXPECT_EQ(getPhoto(0)->Status(), Submitted) << "The user has queued it. " << GetHistoryText();
     for (const size_t i : {1, 2, 3}) {
-        EXPECT_EQ(again(i)->Status(), ReadySubmit) << GetHistoryText();
-        EXPECT_EQ(GetContribution(*again(i)).timesSubmitted, 0);
+        EXPECT_EQ(getPhoto(i)->Status(), ReadySubmit) << GetHistoryText();
+        EXPECT_EQ(GetContribution(*getPhoto(i)).timesSubmitted, 0);
     }
     EXPECT_THAT(Platform().alerts, IsEmpty());
-    Upload({again(2)});
-    EXPECT_EQ(again(2)->Status(), Submitted) << GetHistoryText();
+    Upload({getPhoto(2)});
+    EXPECT_EQ(getPhoto(2)->Status(), Submitted) << GetHistoryText();
 }
 
 TEST_F(UploadQueueTest, APhotoThatIsDeletedWhileItsContributionIsCreatedIsNotSubmitted) {
@@ -651,7 +653,7 @@ TEST_F(UploadQueueTest, AFileThatThePortalNeverConfirmsIsKeptAndSentAgain) {
     agency_.SetAnswer("portal/api/contributions/" + photo->KRTID() + "/complete", AgencyAnswer::Json("{}"));
     FinishUpload();
     EXPECT_EQ(CountEvents(AppEvent::FileNotMarkedUploaded), 1);
-    EXPECT_THAT(Platform().alerts, ElementsAre(Alert("DSC0815.jpg", Env::rsc(Phrase::PortalDoesNotAcceptYet))));
+    EXPECT_THAT(Platform().alerts, ElementsAre(MakeAlertText("DSC0815.jpg", Env::rsc(Phrase::PortalDoesNotAcceptYet))));
     Upload({photo});
     ASSERT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
     EXPECT_EQ(GetPortal()->File(photo->KRTID()), "photo");
@@ -718,7 +720,7 @@ TEST_F(UploadQueueTest, ASignOutEndsTheUploadAndLeavesAllPhotosQueued) {
             EXPECT_EQ(photo->Status(), AssetStatus::Queued) << GetHistoryText();
         EXPECT_THAT(clock_.longPauses, testing::Not(testing::Contains(3000))) << "another attempt";
         EXPECT_THAT(std::exchange(Platform().alerts, {}),
-                    ElementsAre(Alert("DSC0815.jpg", APIKRTAuthException().Message(), 3)));
+                    ElementsAre(MakeAlertText("DSC0815.jpg", APIKRTAuthException().Message(), 3)));
         SignIn(agency_);
     }
     Upload(photos);

@@ -49,7 +49,7 @@ public:
     static const QStringList UploadStopRequests, SyncStopRequests;
 
     QStringList stepLog;
-    int requests = 0, disturbed = 0, submissions = 0;
+    int requestCount = 0, faultCount = 0, submissions = 0;
 
 private:
     /// From AnswerLost on the portal does what it was asked for, unless the line is down.
@@ -98,29 +98,29 @@ private:
     bool TryStep(const Step& step);
     QString DoAssetStep(const Step& step);
     QString DoGeneralStep(const Step& step);
-    QString Add(int number, int how);
-    QString ReplaceFile(int number, int how);
-    QString ReplaceFileDirectly(TrackedAsset& work, const QByteArray& file);
-    QByteArray MakeCameraTexts(TrackedAsset& work, const QString& name) const;
-    QString OverwriteFile(TrackedAsset& work, int how);
-    static QStringList AddKeywordsOfFile(const std::shared_ptr<Asset>& asset, int how);
-    static QString TypeWord(const std::shared_ptr<Asset>& asset, int how);
-    QString RemoveDrive(TrackedAsset& work, int how);
-    QString EditDetail(TrackedAsset& work, int how);
-    QString ChangeBatch(int how);
-    QString UploadElsewhere(int how);
+    QString Add(int number, int variant);
+    QString ReplaceFile(int number, int variant);
+    QString ReplaceFileDirectly(TrackedAsset& tracked, const QByteArray& file);
+    QByteArray MakeCameraTexts(TrackedAsset& tracked, const QString& name) const;
+    QString OverwriteFile(TrackedAsset& tracked, int variant);
+    static QStringList AddKeywordsOfFile(const std::shared_ptr<Asset>& asset, int variant);
+    static QString TypeWord(const std::shared_ptr<Asset>& asset, int variant);
+    QString RemoveDrive(TrackedAsset& tracked, int variant);
+    QString EditDetail(TrackedAsset& tracked, int variant);
+    QString ChangeBatch(int variant);
+    QString UploadElsewhere(int variant);
     QString UploadReleaseElsewhere(const Batch& batch);
-    QString MoveToOtherBatch(TrackedAsset& work);
+    QString MoveToOtherBatch(TrackedAsset& tracked);
     void MoveAndWait(const std::shared_ptr<Asset>& asset, const std::shared_ptr<Batch>& batch);
     QString Delete(int number);
-    QString Review(const Asset& asset, int how);
-    QString EditOnWebSite(TrackedAsset& work, int how);
-    QString SubmitElsewhere(TrackedAsset& work, int how);
-    QString EditBatchOnWebSite(int how);
-    QString ChangeSetting(int how);
+    QString Review(const Asset& asset, int variant);
+    QString EditOnWebSite(TrackedAsset& tracked, int variant);
+    QString SubmitElsewhere(TrackedAsset& tracked, int variant);
+    QString EditBatchOnWebSite(int variant);
+    QString ChangeSetting(int variant);
     QString QueueAll();
     QString CloseBatch();
-    QString CorrectRelease(int how);
+    QString CorrectRelease(int variant);
     void FinishAndCheck();
     void FixAndQueue(int number, bool isSynced);
 
@@ -134,15 +134,15 @@ private:
     void WaitUntilIdle();
     std::list<ManualProxy::Request>::iterator FindNextRequest();
     QString PassRequests(const Step& step);
-    void PassRequest(std::list<ManualProxy::Request>::iterator place, RequestFault mishap);
+    void PassRequest(std::list<ManualProxy::Request>::iterator position, RequestFault fault);
     static bool IsBeingWritten(const Asset& asset);
     bool IsBeingWritten(const Batch& batch) const;
     TrackedAsset* FindAssetOf(const ManualProxy::Request& request);
-    void TrackWrite(TrackedAsset& work, const PortalContribution& before, const ManualProxy::Request& request);
-    void TrackAnswer(TrackedAsset& work, const ManualProxy::Request& request);
+    void TrackWrite(TrackedAsset& tracked, const PortalContribution& before, const ManualProxy::Request& request);
+    void TrackAnswer(TrackedAsset& tracked, const ManualProxy::Request& request);
     void TrackLostRequest(const ManualProxy::Request& request);
     void TrackLostCreation();
-    QByteArray MakeFaultAnswer(RequestFault mishap) const;
+    QByteArray MakeFaultAnswer(RequestFault fault) const;
     QByteArray ForwardRequest(const ManualProxy::Request& request);
 
     // The checks
@@ -164,24 +164,24 @@ private:
     static std::span<const Word> GetWords();
     static QString GetKeywordPart(const QString& keyword);
 
-    static Content GetShownContent(const TrackedAsset& work);
+    static Content GetShownContent(const TrackedAsset& tracked);
     static Content GetShownContent(const Batch& batch);
     /// What can be edited on the web site.
-    static Content GetEditableContent(const PortalContribution& held);
-    static Content GetEditableContent(const PortalBatch& held);
-    Content GetPortalContent(const PortalContribution& held);
+    static Content GetEditableContent(const PortalContribution& contribution);
+    static Content GetEditableContent(const PortalBatch& batch);
+    Content GetPortalContent(const PortalContribution& contribution);
     std::optional<PortalContribution> FindContribution(const QString& id);
     void CheckSubmission(const QString& id);
     void CheckAll();
-    static void TrackTextsOfFile(TrackedAsset& work, const Content& held);
-    void CheckEdits(TrackedAsset& work);
-    void CheckFilePair(TrackedAsset& work);
+    static void TrackTextsOfFile(TrackedAsset& tracked, const Content& portalContent);
+    void CheckEdits(TrackedAsset& tracked);
+    void CheckFilePair(TrackedAsset& tracked);
     void CheckBatches(bool isTheEnd = false);
-    void CheckWork(int number, const TrackedAsset& work);
+    void CheckAsset(int number, const TrackedAsset& tracked);
     void CheckFinalState();
     void CheckReasons(const Asset& asset);
-    void CheckThePortal();
-    void CheckTheCatalogue();
+    void CheckPortal();
+    void CheckCatalogue();
 
     SteppedClock clock_;
     AgencyServer agency_;

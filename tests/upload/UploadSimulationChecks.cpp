@@ -16,7 +16,7 @@ namespace Velmora {
 
 namespace {
 
-QString Listed(QStringList texts) {
+QString SortAndJoin(QStringList texts) {
     texts.sort();
     return texts.join(", ");
 }
@@ -46,10 +46,10 @@ auto UploadSimulation::FindWord(const QString& text) -> const Word* {
     return found == GetWords().end() ? nullptr : &*found;
 }
 
-Content UploadSimulation::GetShownContent(const TrackedAsset& work) {
-    const auto asset = Dbs::Assets()[work.id];
+Content UploadSimulation::GetShownContent(const TrackedAsset& tracked) {
+    const auto asset = Dbs::Assets()[tracked.id];
     if (!asset)
-        throw Violation{"an asset vanishes", work.edits.localContent["title"]};
+        throw Violation{"an asset vanishes", tracked.edits.localContent["title"]};
     QStringList releases, models;
     for (const auto& release : asset->ReleaseRefs().Releases()) {
         releases << release->Name();
@@ -58,10 +58,10 @@ Content UploadSimulation::GetShownContent(const TrackedAsset& work) {
     }
     Content shown{{"title", asset->Title()},
                   {"description", asset->Description()},
-                  {"file", GetFileLabel(work.file)},
-                  {"raster", GetFileLabel(work.raster)},
-                  {"releases", Listed(releases)},
-                  {"release data", Listed(models)},
+                  {"file", GetFileLabel(tracked.file)},
+                  {"raster", GetFileLabel(tracked.raster)},
+                  {"releases", SortAndJoin(releases)},
+                  {"release data", SortAndJoin(models)},
                   {"type", QString::number(int(asset->Type()))},
                   {"country", asset->ShootCountry() ? asset->ShootCountry()->KRTCode : QString()},
                   {"date", asset->ShootDate() ? asset->ShootDate()->Date().toString(Qt::ISODate) : QString()},
@@ -84,52 +84,53 @@ Content UploadSimulation::GetShownContent(const Batch& batch) {
     return {{"name", batch.Name()}, {"note", batch.Note()}, {"brief", batch.BriefOrEventID()}};
 }
 
-Content UploadSimulation::GetEditableContent(const PortalBatch& held) {
-    const auto text = [&](const char* name) { return held.fields.value(name).toString(); };
-    const char* brief = held.Type().contains("editorial") ? "event_id" : "brief_id";
+Content UploadSimulation::GetEditableContent(const PortalBatch& batch) {
+    const auto text = [&](const char* name) { return batch.fields.value(name).toString(); };
+    const char* brief = batch.Type().contains("editorial") ? "event_id" : "brief_id";
     return {{"name", text("submission_name")}, {"note", text("note")}, {"brief", text(brief)}};
 }
 
-Content UploadSimulation::GetEditableContent(const PortalContribution& held) {
-    const auto text = [&](const char* name) { return held.fields.value(name).toString(); };
+Content UploadSimulation::GetEditableContent(const PortalContribution& contribution) {
+    const auto text = [&](const char* name) { return contribution.fields.value(name).toString(); };
     const QDate date = QDate::fromString(
-        text(held.fields.contains("created_date") ? "created_date" : "camera_shot_date"), u"M/d/yyyy");
+        text(contribution.fields.contains("created_date") ? "created_date" : "camera_shot_date"), u"M/d/yyyy");
     const QDate filmed = QDate::fromString(text("recorded_date"), u"yyyy-M-d");
-    Content written{{"title", text("headline")},
+    Content content{{"title", text("headline")},
                     {"description", text("caption")},
                     {"country", text("country_of_shoot")},
                     {"date", (date.isValid() ? date : filmed).toString(Qt::ISODate)},
                     {"ID", text("event_id")},
                     {"city", text("city")},
                     {"copyright", text("copyright")}};
-    for (const QJsonValue warning : held.fields["content_warnings"].toArray())
-        written["warning:" + warning.toString()] = "yes";
-    for (const QJsonValue keyword : held.fields["keywords"].toArray())
+    for (const QJsonValue warning : contribution.fields["content_warnings"].toArray())
+        content["warning:" + warning.toString()] = "yes";
+    for (const QJsonValue keyword : contribution.fields["keywords"].toArray())
         // One of the vocabulary must not come as a mere text.
-        if (const QString said = keyword["term"].toString(); FindWord(said) && !keyword["valid"].toBool())
-            written["unknown word:" + said] = "yes";
+        if (const QString term = keyword["term"].toString(); FindWord(term) && !keyword["valid"].toBool())
+            content["unknown word:" + term] = "yes";
         else
-            written[GetKeywordPart(said)] = "yes";
-    return written;
+            content[GetKeywordPart(term)] = "yes";
+    return content;
 }
 
-Content UploadSimulation::GetPortalContent(const PortalContribution& held) {
+Content UploadSimulation::GetPortalContent(const PortalContribution& contribution) {
     const auto portal = agency_.GetService<Portal>();
     QStringList releases, models;
     static const QHash<QString, int> types{
         {"photo", 10}, {"editorial", 20}, {"illustration", 30}, {"video", 40}, {"editorial_video", 50}};
-    for (const QString& id : held.releaseIDs) {
+    for (const QString& id : contribution.releaseIDs) {
         releases << QString(portal->File(id));
-        if (const QJsonObject said = portal->Release(id).fields; said["release_type"] == "model")
-            models << said["model_date_of_birth"].toString() + (said["enhanced"].toBool() ? "+" : "");
+        if (const QJsonObject fields = portal->Release(id).fields; fields["release_type"] == "model")
+            models << fields["model_date_of_birth"].toString() + (fields["enhanced"].toBool() ? "+" : "");
     }
-    Content all = GetEditableContent(held);
-    all.insert({{"file", GetFileLabel(portal->File(held.id))},
-                {"raster", GetFileLabel(portal->File(held.id, true))},
-                {"releases", Listed(releases)},
-                {"release data", Listed(models)},
-                {"type", QString::number(types[portal->GetBatchContaining(held.id).Type().remove("lumbre_")])}});
-    return all;
+    Content content = GetEditableContent(contribution);
+    content.insert(
+        {{"file", GetFileLabel(portal->File(contribution.id))},
+         {"raster", GetFileLabel(portal->File(contribution.id, true))},
+         {"releases", SortAndJoin(releases)},
+         {"release data", SortAndJoin(models)},
+         {"type", QString::number(types[portal->GetBatchContaining(contribution.id).Type().remove("lumbre_")])}});
+    return content;
 }
 
 std::optional<PortalContribution> UploadSimulation::FindContribution(const QString& id) {
@@ -145,39 +146,41 @@ void UploadSimulation::CheckSubmission(const QString& id) {
         std::ranges::find(trackedAssets_, asset ? asset->ID() : QUuid(), [](auto& w) { return w.second.id; });
     if (found == trackedAssets_.end())
         throw Violation{"an asset that was given up is submitted", id};
-    TrackedAsset& work = found->second;
+    TrackedAsset& tracked = found->second;
     stepLog << "      the portal takes the submission of " + GetAssetLabel(found->first);
-    if (!std::exchange(work.isSubmissionWanted, false))
-        throw Violation{work.submissionCount ? "submitted again unasked" : "submitted unasked",
+    if (!std::exchange(tracked.isSubmissionWanted, false))
+        throw Violation{tracked.submissionCount ? "submitted again unasked" : "submitted unasked",
                         GetAssetLabel(found->first)};
-    ++work.submissionCount;
-    work.wasSubmittedElsewhere = false;
-    const Content held = GetPortalContent(*FindContribution(id));
-    TrackTextsOfFile(work, held);
-    work.unreportedViolation = FindDifference("submitted with other ", work.edits.GetExpectedPortalContent(held), held);
-    if (!work.unreportedViolation && asset->HasErrors())
-        work.unreportedViolation = {"submitted with errors", asset->ErrorStringHtml()};
+    ++tracked.submissionCount;
+    tracked.wasSubmittedElsewhere = false;
+    const Content portalContent = GetPortalContent(*FindContribution(id));
+    TrackTextsOfFile(tracked, portalContent);
+    tracked.unreportedViolation =
+        FindDifference("submitted with other ", tracked.edits.GetExpectedPortalContent(portalContent), portalContent);
+    if (!tracked.unreportedViolation && asset->HasErrors())
+        tracked.unreportedViolation = {"submitted with errors", asset->ErrorStringHtml()};
 }
 
 bool UploadSimulation::IsBatchFull(const Batch& batch) {
     const auto portal = agency_.GetService<Portal>();
     if (batch.IsLocal())
         return false;
-    const PortalBatch& held = portal->Batch(batch.KRTID());
-    return held.closed || int(held.contributions.size()) >= portal->options.maxBatchSizes.value(held.Type(), 100);
+    const PortalBatch& portalBatch = portal->Batch(batch.KRTID());
+    return portalBatch.closed
+           || int(portalBatch.contributions.size()) >= portal->options.maxBatchSizes.value(portalBatch.Type(), 100);
 }
 
 /// Both files of an illustration are replaced at once, and what waits on the portal can be submitted from elsewhere.
-void UploadSimulation::CheckFilePair(TrackedAsset& work) {
-    const auto asset = Dbs::Assets()[work.id];
-    const auto held = FindContribution(asset->KRTID());
+void UploadSimulation::CheckFilePair(TrackedAsset& tracked) {
+    const auto asset = Dbs::Assets()[tracked.id];
+    const auto contribution = FindContribution(asset->KRTID());
     const auto portal = agency_.GetService<Portal>();
-    if (!held || !held->hasFile || !held->hasRaster || asset->IsUploading())
+    if (!contribution || !contribution->hasFile || !contribution->hasRaster || asset->IsUploading())
         return;
-    if (GetFileLabel(portal->File(held->id)) == GetFileLabel(portal->File(held->id, true)))
-        work.mayLackOneFile = false;
-    else if (!work.mayLackOneFile)
-        throw Violation{"the portal has files that don't belong together", GetFileLabel(work.file)};
+    if (GetFileLabel(portal->File(contribution->id)) == GetFileLabel(portal->File(contribution->id, true)))
+        tracked.mayLackOneFile = false;
+    else if (!tracked.mayLackOneFile)
+        throw Violation{"the portal has files that don't belong together", GetFileLabel(tracked.file)};
 }
 
 /// Whenever the program has come to rest.
@@ -187,70 +190,70 @@ void UploadSimulation::CheckAll() {
     if (clock_.MonotonicMs() >= savedAt_ + 1000)
         Save();
     CheckBatches();
-    for (auto& [number, work] : trackedAssets_) {
-        CheckEdits(work);
-        CheckFilePair(work);
-        const auto asset = Dbs::Assets()[work.id];
-        const auto held = FindContribution(asset->KRTID());
+    for (auto& [number, tracked] : trackedAssets_) {
+        CheckEdits(tracked);
+        CheckFilePair(tracked);
+        const auto asset = Dbs::Assets()[tracked.id];
+        const auto contribution = FindContribution(asset->KRTID());
         // There is nothing to tell of an edit that is undone.
-        if (work.unreportedViolation
+        if (tracked.unreportedViolation
             && (asset->IsDeleted()
-                || (held && !asset->HasErrors()
-                    && !FindDifference({}, work.edits.localContent, GetPortalContent(*held)))))
-            work.unreportedViolation.reset();
-        if (work.unreportedViolation && !asset->IsUploading())
-            throw *work.unreportedViolation;
+                || (contribution && !asset->HasErrors()
+                    && !FindDifference({}, tracked.edits.localContent, GetPortalContent(*contribution)))))
+            tracked.unreportedViolation.reset();
+        if (tracked.unreportedViolation && !asset->IsUploading())
+            throw *tracked.unreportedViolation;
         if (IsOneOf(asset->StoredStatus(), {Submitted, Resubmitted, Revise, Active, Rejected}))
-            work.shownSubmissionCount = work.submissionCount;
-        const bool awaitsReview = held && held->AwaitsReview();
-        if (awaitsReview && work.isShownAsSubmitted && asset->AllowEdit())
+            tracked.shownSubmissionCount = tracked.submissionCount;
+        const bool awaitsReview = contribution && contribution->AwaitsReview();
+        if (awaitsReview && tracked.isShownAsSubmitted && asset->AllowEdit())
             throw Violation{"what awaits its review is shown as if it were not submitted", GetAssetLabel(number)};
         // What is shown may still be the submission before that.
-        work.isShownAsSubmitted =
-            awaitsReview && !work.wasSubmittedElsewhere && IsOneOf(asset->StoredStatus(), {Submitted, Resubmitted});
+        tracked.isShownAsSubmitted =
+            awaitsReview && !tracked.wasSubmittedElsewhere && IsOneOf(asset->StoredStatus(), {Submitted, Resubmitted});
         if (std::exchange(statuses_[number], asset->Status()) != asset->Status())
             stepLog << "      " + GetAssetLabel(number) + " is " + QString::number(int(asset->Status()));
     }
 }
 
-void UploadSimulation::TrackTextsOfFile(TrackedAsset& work, const Content& held) {
-    for (auto said = work.textsInFiles.begin(); said != work.textsInFiles.end(); ++said)
-        if (held[said.key()] == *said)
-            work.edits.TrackTextOfFile(said.key(), *said);
+void UploadSimulation::TrackTextsOfFile(TrackedAsset& tracked, const Content& portalContent) {
+    for (auto text = tracked.textsInFiles.begin(); text != tracked.textsInFiles.end(); ++text)
+        if (portalContent[text.key()] == *text)
+            tracked.edits.TrackTextOfFile(text.key(), *text);
 }
 
-void UploadSimulation::CheckEdits(TrackedAsset& work) {
-    const auto asset = Dbs::Assets()[work.id];
-    EditTracker& ledger = work.edits;
-    if (std::exchange(work.contribution, asset->KRTID()) != asset->KRTID()) {
-        ledger.ForgetPortalSide();
-        work.confirmedFile.clear();
-        work.knowsFileIsRead = false;
+void UploadSimulation::CheckEdits(TrackedAsset& tracked) {
+    const auto asset = Dbs::Assets()[tracked.id];
+    EditTracker& edits = tracked.edits;
+    if (std::exchange(tracked.contribution, asset->KRTID()) != asset->KRTID()) {
+        edits.ForgetPortalSide();
+        tracked.confirmedFile.clear();
+        tracked.knowsFileIsRead = false;
     }
-    const auto portals = FindContribution(asset->KRTID());
-    const Content held = portals ? GetEditableContent(*portals) : Content();
-    TrackTextsOfFile(work, held);
-    const Content now = GetShownContent(work);
-    bool hasNews = ledger.MergePortalChanges(now);
+    const auto contribution = FindContribution(asset->KRTID());
+    const Content portalContent = contribution ? GetEditableContent(*contribution) : Content();
+    TrackTextsOfFile(tracked, portalContent);
+    const Content shownContent = GetShownContent(tracked);
+    bool hasPortalChanges = edits.MergePortalChanges(shownContent);
     // What was edited too late for the submission, as the history has said, gives way to what is on sale.
     if (asset->StoredStatus() == AssetStatus::Active)
-        for (const QString& part : QStringList(now.keys() + ledger.localContent.keys()))
-            if (now[part] != ledger.localContent[part] && now[part] == held[part]) {
-                ledger.localContent[part] = now[part];
-                hasNews = true;
+        for (const QString& part : QStringList(shownContent.keys() + edits.localContent.keys()))
+            if (shownContent[part] != edits.localContent[part] && shownContent[part] == portalContent[part]) {
+                edits.localContent[part] = shownContent[part];
+                hasPortalChanges = true;
             }
     // A crash before the next save would bring back what was there before, until the next sync.
-    if (hasNews)
+    if (hasPortalChanges)
         Save();
-    if (const auto lost = FindDifference("the catalogue loses the ", ledger.localContent, now))
-        throw *lost;
-    if (!portals)
+    if (const auto difference = FindDifference("the catalogue loses the ", edits.localContent, shownContent))
+        throw *difference;
+    if (!contribution)
         return;
-    ledger.CheckPortalContent(held);
+    edits.CheckPortalContent(portalContent);
     if (asset->StockDirty() || asset->ReImported() || asset->PartlyUploaded())
         return;
-    ledger.ConfirmEqualParts(held);
-    work.confirmedFile = work.file;
+    edits.ConfirmEqualParts(portalContent);
+    tracked.confirmedFile = tracked.file;
 }
 
 void UploadSimulation::CheckBatches(bool isTheEnd) {
@@ -259,106 +262,111 @@ void UploadSimulation::CheckBatches(bool isTheEnd) {
         // Until the answer comes, either side's edit may be shown.
         if (IsBeingWritten(*batch))
             continue;
-        EditTracker& ledger = batchEdits_[id];
-        const Content now = GetShownContent(*batch);
-        bool hasNews = ledger.MergePortalChanges(now);
-        const auto portals = batch->IsLocal() ? PortalBatch() : agency_.GetService<Portal>()->Batch(batch->KRTID());
-        const Content held = GetEditableContent(portals);
+        EditTracker& edits = batchEdits_[id];
+        const Content shownContent = GetShownContent(*batch);
+        bool hasPortalChanges = edits.MergePortalChanges(shownContent);
+        const auto portalBatch = batch->IsLocal() ? PortalBatch() : agency_.GetService<Portal>()->Batch(batch->KRTID());
+        const Content portalContent = GetEditableContent(portalBatch);
         // Nobody can edit a closed one any more.
-        if (portals.closed && now == held)
-            hasNews |= std::exchange(ledger.localContent, now) != now;
-        if (hasNews)
+        if (portalBatch.closed && shownContent == portalContent)
+            hasPortalChanges |= std::exchange(edits.localContent, shownContent) != shownContent;
+        if (hasPortalChanges)
             Save();
-        if (const auto lost = FindDifference("the catalogue loses a batch's ", ledger.localContent, now))
-            throw *lost;
+        if (const auto difference = FindDifference("the catalogue loses a batch's ", edits.localContent, shownContent))
+            throw *difference;
         if (batch->IsLocal())
             continue;
-        ledger.CheckPortalContent(held);
+        edits.CheckPortalContent(portalContent);
         if (batch->StockDirty())
             continue;
-        if (const auto lost = FindDifference("the portal never gets a batch's ", now, held); lost && isTheEnd)
-            throw *lost;
-        ledger.ConfirmEqualParts(held);
+        if (const auto difference = FindDifference("the portal never gets a batch's ", shownContent, portalContent);
+            difference && isTheEnd)
+            throw *difference;
+        edits.ConfirmEqualParts(portalContent);
     }
 }
 
 void UploadSimulation::CheckFinalState() {
-    for (const auto& [number, work] : trackedAssets_)
-        if (!Dbs::Assets()[work.id]->IsDeleted())
-            CheckWork(number, work);
+    for (const auto& [number, tracked] : trackedAssets_)
+        if (!Dbs::Assets()[tracked.id]->IsDeleted())
+            CheckAsset(number, tracked);
     CheckBatches(true);
-    CheckThePortal();
-    CheckTheCatalogue();
+    CheckPortal();
+    CheckCatalogue();
     // The last news arrive, whatever the portal has said before.
     agency_.GetService<Portal>()->ReviewAll(Verdict::Accept);
     clock_.Advance(20'000);
     // The first one may learn that an edit can't be sent any more.
-    for (const StepKind act : {StepKind::Sync, StepKind::RunToEnd, StepKind::Sync, StepKind::RunToEnd})
-        TryStep({act});
-    for (const auto& [number, work] : trackedAssets_) {
-        const auto asset = Dbs::Assets()[work.id];
-        const auto held = FindContribution(asset->KRTID());
-        if (held && held->state == PortalContribution::State::Published && asset->Status() != AssetStatus::Active)
+    for (const StepKind kind : {StepKind::Sync, StepKind::RunToEnd, StepKind::Sync, StepKind::RunToEnd})
+        TryStep({kind});
+    for (const auto& [number, tracked] : trackedAssets_) {
+        const auto asset = Dbs::Assets()[tracked.id];
+        const auto contribution = FindContribution(asset->KRTID());
+        if (contribution && contribution->state == PortalContribution::State::Published
+            && asset->Status() != AssetStatus::Active)
             throw Violation{"on sale, but still " + QString::number(int(asset->Status())), GetAssetLabel(number)};
-        if (held)
+        if (contribution)
             CheckReasons(*asset);
     }
     if (const QString failure = Macros::Sync().FirstFailure(); !failure.isEmpty())
         throw Violation{"every sync fails", failure};
 }
 
-void UploadSimulation::CheckWork(int number, const TrackedAsset& work) {
+void UploadSimulation::CheckAsset(int number, const TrackedAsset& tracked) {
     using enum AssetStatus;
     using State = PortalContribution::State;
-    static const std::map<State, AssetStatus> Meanings{{State::AwaitingReview, Submitted},
-                                                       {State::Resubmitted, Resubmitted},
-                                                       {State::Revisable, Revise},
-                                                       {State::Rejected, Rejected},
-                                                       {State::Published, Active}};
-    const auto asset = Dbs::Assets()[work.id];
-    const auto held = FindContribution(asset->KRTID());
+    static const std::map<State, AssetStatus> ExpectedStatuses{{State::AwaitingReview, Submitted},
+                                                               {State::Resubmitted, Resubmitted},
+                                                               {State::Revisable, Revise},
+                                                               {State::Rejected, Rejected},
+                                                               {State::Published, Active}};
+    const auto asset = Dbs::Assets()[tracked.id];
+    const auto contribution = FindContribution(asset->KRTID());
     QFile file(asset->FilePath());
-    const bool isHere = file.exists() && file.open(QFile::ReadOnly) && file.readAll() == work.file;
-    if (!isHere && !work.isOverwritten && !(held && agency_.GetService<Portal>()->File(held->id) == work.file))
+    const bool hasCurrentFile = file.exists() && file.open(QFile::ReadOnly) && file.readAll() == tracked.file;
+    if (!hasCurrentFile && !tracked.isOverwritten
+        && !(contribution && agency_.GetService<Portal>()->File(contribution->id) == tracked.file))
         throw Violation{"a file is gone", GetAssetLabel(number)};
     // No batch may have room, and the portal may speak of a state that nobody knows.
-    const bool isStuck = !held || !Meanings.contains(held->state) || Meanings.at(held->state) != asset->Status();
-    if (!held && std::ranges::all_of(std::span(batches_).first(2), [&](auto& id) {
+    const bool isStuck = !contribution || !ExpectedStatuses.contains(contribution->state)
+                         || ExpectedStatuses.at(contribution->state) != asset->Status();
+    if (!contribution && std::ranges::all_of(std::span(batches_).first(2), [&](auto& id) {
             return IsBatchFull(*Dbs::Batches()[id]);
         }))
         return;
-    if (isStuck && !(held && held->AwaitsReview() && asset->Status() == Unknown))
+    if (isStuck && !(contribution && contribution->AwaitsReview() && asset->Status() == Unknown))
         throw Violation{"stuck in " + QString::number(int(asset->Status())), GetAssetLabel(number)};
     // A release may be corrected for another work's sake.
-    Content sent = GetPortalContent(*held);
-    sent["release data"] = work.edits.localContent["release data"];
-    if (const auto lost = FindDifference("the portal never gets the ", work.edits.localContent, sent))
-        if (!work.isFailureInHistory && !work.wasSubmittedElsewhere && !asset->StockDirty() && !held->IsEditable())
-            throw *lost;
+    Content portalContent = GetPortalContent(*contribution);
+    portalContent["release data"] = tracked.edits.localContent["release data"];
+    if (const auto difference = FindDifference("the portal never gets the ", tracked.edits.localContent, portalContent))
+        if (!tracked.isFailureInHistory && !tracked.wasSubmittedElsewhere && !asset->StockDirty()
+            && !contribution->IsEditable())
+            throw *difference;
 }
 
 /// The asset's page tells what the reviewers said last.
 void UploadSimulation::CheckReasons(const Asset& asset) {
-    QString said, told;
-    QDateTime at;
+    QString expected, shown;
+    QDateTime reviewedAt;
     const auto portal = agency_.GetService<Portal>();
     for (const PortalReview& review : portal->GetBatchContaining(asset.KRTID()).reviews)
-        if (!review.isOpen && review.contributionIDs.contains(asset.KRTID()) && !(review.updatedAt < at)) {
-            at = review.updatedAt;
-            said = review.reasons.empty() ? QString() : review.reasons[0].title;
+        if (!review.isOpen && review.contributionIDs.contains(asset.KRTID()) && !(review.updatedAt < reviewedAt)) {
+            reviewedAt = review.updatedAt;
+            expected = review.reasons.empty() ? QString() : review.reasons[0].title;
         }
     if (const auto review = Dbs::Reviews().GetForAsset(asset))
         for (const auto& reason : review->ReasonList())
-            told += reason->Title();
-    if (said != told)
-        throw Violation{"shows other reasons", '"' + told + "\" in place of \"" + said + '"'};
+            shown += reason->Title();
+    if (expected != shown)
+        throw Violation{"shows other reasons", '"' + shown + "\" in place of \"" + expected + '"'};
 }
 
 /// All that it holds is known, or was given up by the user. An empty batch does no harm.
-void UploadSimulation::CheckThePortal() {
-    QSet<QString> known = abandonedUploads_ + QSet(contributionsElsewhere_.begin(), contributionsElsewhere_.end());
-    for (const auto& [number, work] : trackedAssets_)
-        known << Dbs::Assets()[work.id]->KRTID();
+void UploadSimulation::CheckPortal() {
+    QSet<QString> knownIDs = abandonedUploads_ + QSet(contributionsElsewhere_.begin(), contributionsElsewhere_.end());
+    for (const auto& [number, tracked] : trackedAssets_)
+        knownIDs << Dbs::Assets()[tracked.id]->KRTID();
     for (const QString& id : contributionsElsewhere_)
         if (!FindContribution(id))
             throw Violation{"an upload that is under way elsewhere is deleted", id};
@@ -370,30 +378,30 @@ void UploadSimulation::CheckThePortal() {
     for (const QString& id : releasesElsewhere_)
         if (!releases.contains(id))
             throw Violation{"a release that is under way elsewhere is deleted", id};
-    for (const PortalContribution& held : portal->Contributions()) {
-        const bool isBlank = !held.hasFile && !held.hasRaster && held.timesSubmitted == 0;
-        const QString name = held.fields["file_name"].toString();
+    for (const PortalContribution& contribution : portal->Contributions()) {
+        const bool isBlank = !contribution.hasFile && !contribution.hasRaster && contribution.timesSubmitted == 0;
+        const QString name = contribution.fields["file_name"].toString();
         // Where the answer to its creation was lost, its file's name is all that tells whose it is. In a closed batch
         // nothing can be deleted.
         const bool mayStay =
-            isBlank && (abandonedUploads_.contains(name) || portal->GetBatchContaining(held.id).closed);
-        if (!known.contains(held.id) && !mayStay)
+            isBlank && (abandonedUploads_.contains(name) || portal->GetBatchContaining(contribution.id).closed);
+        if (!knownIDs.contains(contribution.id) && !mayStay)
             throw Violation{isBlank ? "a blank contribution is left behind" : "a contribution doubles",
-                            held.id + ' ' + name};
+                            contribution.id + ' ' + name};
     }
 }
 
 /// Each is there once, and nothing else but what the user gave up.
-void UploadSimulation::CheckTheCatalogue() {
-    QSet<QUuid> known;
-    for (const auto& [number, work] : trackedAssets_)
-        known << work.id;
+void UploadSimulation::CheckCatalogue() {
+    QSet<QUuid> knownIDs;
+    for (const auto& [number, tracked] : trackedAssets_)
+        knownIDs << tracked.id;
     for (const auto& asset : Dbs::Assets()) {
         if (asset->IsDeleted())
             continue;
         if (asset->IsOnKRT() && Dbs::Assets().GetForKRTID(asset->KRTID()) != asset)
             throw Violation{"an asset doubles", asset->KRTID()};
-        if (known.contains(asset->ID()))
+        if (knownIDs.contains(asset->ID()))
             continue;
         if (asset->Title().isEmpty())
             throw Violation{"an asset without a name appears", asset->KRTID()};

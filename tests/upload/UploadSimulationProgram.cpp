@@ -51,11 +51,11 @@ const QStringList UploadSimulation::SyncStopRequests{"GET keywords/lookup", "PUT
 
 namespace {
 
-QJsonObject JsonOf(const QByteArray& message) {
+QJsonObject ParseJson(const QByteArray& message) {
     return QJsonDocument::fromJson(message.mid(message.indexOf("\r\n\r\n") + 4)).object();
 }
 
-bool IsAboutMetadata(const ManualProxy::Request& request) {
+bool IsMetadataRequest(const ManualProxy::Request& request) {
     static const QRegularExpression path(R"(^(GET|PUT) batches/\d+/contributions/\d+$)");
     return path.match(request.Name()).hasMatch();
 }
@@ -70,11 +70,11 @@ UploadSimulation::UploadSimulation() {
 void UploadSimulation::SetKeywordLanguage(const Language& language) {
     const auto& english = Refs::Languages().DefaultLanguage();
     const auto& german = Refs::Languages().GetForLocale("de");
-    static const auto inEnglish = SampleVocabulary::GetForLanguage(english),
-                      inGerman = SampleVocabulary::GetForLanguage(german);
+    static const auto englishTerms = SampleVocabulary::GetForLanguage(english),
+                      germanTerms = SampleVocabulary::GetForLanguage(german);
     Dbs::Options().Change([&](OptionsFields& f) { f.KeywordLanguage = &language; });
-    Dbs::Terms().SetDefaultTermData(inEnglish);
-    Dbs::Terms().SetLocalTermData(german, inGerman);
+    Dbs::Terms().SetDefaultTermData(englishTerms);
+    Dbs::Terms().SetLocalTermData(german, germanTerms);
     WaitFor(Dbs::Terms().ApplyVocabularyChange());
 }
 
@@ -106,9 +106,9 @@ std::optional<Violation> UploadSimulation::Play(Plan& plan) {
             site_ = AgencySite::Quarrin;
             stepLog << "The account is one of the agency's own site";
         } else if (step.kind == StepKind::EnableOption) {
-            const ServiceOption& oddity = ServiceOption::All()[size_t(step.variant)];
-            oddity.Enable(agency_);
-            stepLog << QStringLiteral("The portal ") + oddity.description;
+            const ServiceOption& option = ServiceOption::All()[size_t(step.variant)];
+            option.Enable(agency_);
+            stepLog << QStringLiteral("The portal ") + option.description;
         }
     CreateAccount();
     try {
@@ -136,10 +136,10 @@ void UploadSimulation::StartProgram() {
         const bool isBad = job->Failed || job->Result == Env::rsc(Phrase::Canceled);
         if (isBad || job->Action.contains(QRegularExpression(R"(p\d-)")))
             stepLog << "      history: " + job->Action + " = " + job->Result;
-        for (auto& [number, work] : trackedAssets_)
+        for (auto& [number, tracked] : trackedAssets_)
             if (isBad && job->Action.contains(GetAssetLabel(number) + '-')) {
-                work.isFailureInHistory = true;
-                work.unreportedViolation.reset();
+                tracked.isFailureInHistory = true;
+                tracked.unreportedViolation.reset();
             }
     });
 }
@@ -150,11 +150,11 @@ void UploadSimulation::EndProgram() {
     std::ranges::for_each(proxy_.waitingRequests, [this](const auto& request) { TrackLostRequest(request); });
     // One may have been about to be asked for.
     TrackLostCreation();
-    for (auto& [number, work] : trackedAssets_) {
-        work.mayLackOneFile = true;
-        work.unreportedViolation.reset();
+    for (auto& [number, tracked] : trackedAssets_) {
+        tracked.mayLackOneFile = true;
+        tracked.unreportedViolation.reset();
         // A crash may come before that is saved.
-        work.isShownAsSubmitted = false;
+        tracked.isShownAsSubmitted = false;
     }
     do {
         Macros::CancelAll();
@@ -179,21 +179,21 @@ bool UploadSimulation::IsBusy() {
 
 /// Until the program waits for nothing but the line and the clock.
 void UploadSimulation::WaitUntilIdle() {
-    const auto hasWorked = [] {
+    const auto isWorking = [] {
         return Pool::IsBusy() || QAbstractEventDispatcher::instance()->processEvents(QEventLoop::AllEvents);
     };
-    for (const QDeadlineTimer patience(20'000); !patience.hasExpired();) {
+    for (const QDeadlineTimer deadline(20'000); !deadline.hasExpired();) {
         if (QAbstractEventDispatcher::instance()->processEvents(QEventLoop::AllEvents))
             continue;
-        if (hasWorked() || proxy_.CountWaitingRequests() != HttpThread::GetRunningCount()) {
+        if (isWorking() || proxy_.CountWaitingRequests() != HttpThread::GetRunningCount()) {
             QThread::usleep(200);
             continue;
         }
         // One of them may be cancelled, and stand for another that has yet to come.
-        std::promise<void> dropped;
-        HttpThread::PostAction([&dropped] { dropped.set_value(); });
-        dropped.get_future().wait();
-        if (!hasWorked())
+        std::promise<void> cancellationsHandled;
+        HttpThread::PostAction([&cancellationsHandled] { cancellationsHandled.set_value(); });
+        cancellationsHandled.get_future().wait();
+        if (!isWorking())
             return proxy_.CollectArrived();
     }
     ADD_FAILURE() << "The program doesn't come to rest: " << HttpThread::GetRunningCount() << " requests, on the line "
@@ -208,53 +208,54 @@ std::list<ManualProxy::Request>::iterator UploadSimulation::FindNextRequest() {
 QString UploadSimulation::PassRequests(const Step& step) {
     static const QRegularExpression id(R"(\d{8})");
     static const QStringList stops = UploadStopRequests + SyncStopRequests;
-    const bool runsOut = step.kind == StepKind::RunToEnd;
+    const bool runsToEnd = step.kind == StepKind::RunToEnd;
     const QString stop = stops[step.variant % stops.size()];
-    QRandomGenerator noise(step.faultSeed);
-    for (int passed = 0; passed < 3000 && IsBusy(); ++passed) {
-        const auto next = runsOut ? proxy_.waitingRequests.begin() : FindNextRequest();
+    QRandomGenerator faults(step.faultSeed);
+    for (int passedCount = 0; passedCount < 3000 && IsBusy(); ++passedCount) {
+        const auto next = runsToEnd ? proxy_.waitingRequests.begin() : FindNextRequest();
         if (next == proxy_.waitingRequests.end()) {
             if (!clock_.SkipToNextAlarm())
                 break;
-        } else if (!runsOut && passed > 0
-                   && (stop.isEmpty() ? passed > step.assetNumber * 3 : next->Name().replace(id, "#") == stop)) {
+        } else if (!runsToEnd && passedCount > 0
+                   && (stop.isEmpty() ? passedCount > step.assetNumber * 3 : next->Name().replace(id, "#") == stop)) {
             return "run until " + next->Name() + " is on its way";
         } else {
-            const bool strikes = step.faultSeed && noise.bounded(10) == 0;
-            PassRequest(next, strikes ? RequestFault(1 + noise.bounded(6)) : RequestFault::None);
+            const bool hasFault = step.faultSeed && faults.bounded(10) == 0;
+            PassRequest(next, hasFault ? RequestFault(1 + faults.bounded(6)) : RequestFault::None);
         }
         CheckAll();
     }
-    if (runsOut && IsBusy())
+    if (runsToEnd && IsBusy())
         throw Violation{"a run never ends", {}};
     return IsBusy() ? "run all else to its end" : "run to the end";
 }
 
-void UploadSimulation::PassRequest(std::list<ManualProxy::Request>::iterator place, RequestFault mishap) {
-    if (mishap == RequestFault::Outage)
+void UploadSimulation::PassRequest(std::list<ManualProxy::Request>::iterator position, RequestFault fault) {
+    if (fault == RequestFault::Outage)
         outageRequestsLeft_ = 5;
     if (outageRequestsLeft_ > 0) {
         --outageRequestsLeft_;
-        mishap = RequestFault::Outage;
+        fault = RequestFault::Outage;
     }
-    if (mishap == RequestFault::Dropped && agency_.maxAnswersPerConnection == 0)
-        mishap = RequestFault::CutOff;
+    if (fault == RequestFault::Dropped && agency_.maxAnswersPerConnection == 0)
+        fault = RequestFault::CutOff;
     const bool arrives =
-        IsOneOf(mishap, {RequestFault::None, RequestFault::AnswerLost, RequestFault::CutOff, RequestFault::Dropped});
-    if (place->answer.isEmpty() && arrives)
-        place->answer = ForwardRequest(*place);
-    ManualProxy::Request request = *place;
-    proxy_.waitingRequests.erase(place);
-    ++requests;
-    if (mishap != RequestFault::None) {
-        stepLog << "      " + request.Name() + ": " + RequestFaultNames[int(mishap)];
-        ++disturbed;
-        request.answer = MakeFaultAnswer(mishap);
+        IsOneOf(fault, {RequestFault::None, RequestFault::AnswerLost, RequestFault::CutOff, RequestFault::Dropped});
+    if (position->answer.isEmpty() && arrives)
+        position->answer = ForwardRequest(*position);
+    ManualProxy::Request request = *position;
+    proxy_.waitingRequests.erase(position);
+    ++requestCount;
+    if (fault != RequestFault::None) {
+        stepLog << "      " + request.Name() + ": " + RequestFaultNames[int(fault)];
+        ++faultCount;
+        request.answer = MakeFaultAnswer(fault);
         TrackLostRequest(request);
     }
-    if (TrackedAsset* work = FindAssetOf(request); work && mishap == RequestFault::None && IsAboutMetadata(request))
-        TrackAnswer(*work, request);
-    if (mishap == RequestFault::Dropped)
+    if (TrackedAsset* tracked = FindAssetOf(request);
+        tracked && fault == RequestFault::None && IsMetadataRequest(request))
+        TrackAnswer(*tracked, request);
+    if (fault == RequestFault::Dropped)
         ManualProxy::DropConnection(request);
     else
         ManualProxy::Answer(request, request.answer);
@@ -273,48 +274,49 @@ bool UploadSimulation::IsBeingWritten(const Batch& batch) const {
 
 /// Whose contribution a request is about, or null.
 UploadSimulation::TrackedAsset* UploadSimulation::FindAssetOf(const ManualProxy::Request& request) {
-    for (auto& [number, work] : trackedAssets_)
-        if (const QString id = Dbs::Assets()[work.id]->KRTID(); !id.isEmpty() && request.Name().contains(id))
-            return &work;
+    for (auto& [number, tracked] : trackedAssets_)
+        if (const QString id = Dbs::Assets()[tracked.id]->KRTID(); !id.isEmpty() && request.Name().contains(id))
+            return &tracked;
     return nullptr;
 }
 
 /// The portal has taken it.
-void UploadSimulation::TrackWrite(TrackedAsset& work, const PortalContribution& before,
+void UploadSimulation::TrackWrite(TrackedAsset& tracked, const PortalContribution& before,
                                   const ManualProxy::Request& request) {
     // Of a first one it may have left out more than anybody here knows.
-    const auto& habits = agency_.GetService<Portal>()->options;
-    if (!before.wasWritten && (habits.refusesFirstWrites || habits.dropsKeywordsOfFirstWrite))
+    const auto& options = agency_.GetService<Portal>()->options;
+    if (!before.wasWritten && (options.refusesFirstWrites || options.dropsKeywordsOfFirstWrite))
         return;
-    QJsonObject sent = JsonOf(request.bytes)["contribution"].toObject();
-    for (const QString& refused : JsonOf(request.answer)["errors"].toObject().keys())
-        sent.remove(refused);
+    QJsonObject writtenFields = ParseJson(request.bytes)["contribution"].toObject();
+    for (const QString& refusedField : ParseJson(request.answer)["errors"].toObject().keys())
+        writtenFields.remove(refusedField);
     const BatchKind& kind = BatchKind::GetForType(agency_.GetService<Portal>()->GetBatchContaining(before.id).Type());
-    work.edits.TrackWrite(GetEditableContent(PortalContribution{.fields = kind.ApplyWrite(before.fields, sent)}));
+    tracked.edits.TrackWrite(
+        GetEditableContent(PortalContribution{.fields = kind.ApplyWrite(before.fields, writtenFields)}));
 }
 
 /// Once the program knows that the portal has read the file, and has written all since, each side's edits last: also
 /// while the portal refuses a text.
-void UploadSimulation::TrackAnswer(TrackedAsset& work, const ManualProxy::Request& request) {
-    const QJsonObject told = JsonOf(request.answer);
-    const auto held = FindContribution(told["id"].toString());
-    if (!held)
+void UploadSimulation::TrackAnswer(TrackedAsset& tracked, const ManualProxy::Request& request) {
+    const QJsonObject answer = ParseJson(request.answer);
+    const auto contribution = FindContribution(answer["id"].toString());
+    if (!contribution)
         return;
-    QStringList refused;
-    for (const auto& [member, part] : {std::pair{"headline", "title"}, {"caption", "description"}})
-        if (told["errors"][member].isArray())
-            refused << part;
-    if (request.Name().startsWith("PUT") && work.knowsFileIsRead && !refused.isEmpty()) {
-        if (work.edits.IsEqualExcept(GetEditableContent(*held), refused))
-            work.confirmedFile = agency_.GetService<Portal>()->File(held->id);
-        work.edits.ConfirmEqualParts(GetEditableContent(*held));
+    QStringList refusedParts;
+    for (const auto& [field, part] : {std::pair{"headline", "title"}, {"caption", "description"}})
+        if (answer["errors"][field].isArray())
+            refusedParts << part;
+    if (request.Name().startsWith("PUT") && tracked.knowsFileIsRead && !refusedParts.isEmpty()) {
+        if (tracked.edits.IsEqualExcept(GetEditableContent(*contribution), refusedParts))
+            tracked.confirmedFile = agency_.GetService<Portal>()->File(contribution->id);
+        tracked.edits.ConfirmEqualParts(GetEditableContent(*contribution));
     }
-    work.knowsFileIsRead = told["extracted_metadata_present"].toBool();
+    tracked.knowsFileIsRead = answer["extracted_metadata_present"].toBool();
 }
 
 void UploadSimulation::TrackLostRequest(const ManualProxy::Request& request) {
-    if (TrackedAsset* work = FindAssetOf(request))
-        work->mayLackOneFile = true;
+    if (TrackedAsset* tracked = FindAssetOf(request))
+        tracked->mayLackOneFile = true;
     // A release of ours whose upload breaks off looks like one that the other computer has begun.
     if (request.Name().contains("releases") || request.Name().contains("storage")) {
         isReleaseInDoubt_ = true;
@@ -328,11 +330,11 @@ void UploadSimulation::TrackLostCreation() {
     creationLostAt_ = AgencyNow();
     // What came after the program's last look at the batch may as well be its own.
     const auto isInDoubt = [this](const QString& id) {
-        const auto theirs = FindContribution(id);
-        return theirs && std::ranges::any_of(Dbs::Assets(), [&](const auto& asset) {
-                   const auto known = asset->AskedForAfter();
+        const auto contribution = FindContribution(id);
+        return contribution && std::ranges::any_of(Dbs::Assets(), [&](const auto& asset) {
+                   const auto requestedAt = asset->AskedForAfter();
                    return asset->PartlyUploaded() && !asset->IsOnKRT()
-                          && (!known || theirs->createdAt > known->ToQDateTime());
+                          && (!requestedAt || contribution->createdAt > requestedAt->ToQDateTime());
                });
     };
     for (const QString& id : QStringList(contributionsElsewhere_))
@@ -342,8 +344,8 @@ void UploadSimulation::TrackLostCreation() {
         }
 }
 
-QByteArray UploadSimulation::MakeFaultAnswer(RequestFault mishap) const {
-    switch (mishap) {
+QByteArray UploadSimulation::MakeFaultAnswer(RequestFault fault) const {
+    switch (fault) {
     case RequestFault::WebPage:
         return "HTTP/1.1 200 Fine\r\nContent-Length: 14\r\n\r\n<html>Sign in!";
     case RequestFault::Redirected:
@@ -358,17 +360,17 @@ QByteArray UploadSimulation::MakeFaultAnswer(RequestFault mishap) const {
 }
 
 QByteArray UploadSimulation::ForwardRequest(const ManualProxy::Request& request) {
-    TrackedAsset* work = FindAssetOf(request);
-    const auto before = work ? FindContribution(Dbs::Assets()[work->id]->KRTID()) : std::nullopt;
+    TrackedAsset* tracked = FindAssetOf(request);
+    const auto before = tracked ? FindContribution(Dbs::Assets()[tracked->id]->KRTID()) : std::nullopt;
     const QByteArray answer = proxy_.ForwardToStandIn(request);
     if (!answer.startsWith("HTTP/1.1 200"))
         return answer;
     if (request.Name().endsWith("/submit"))
         CheckSubmission(request.Name().section('/', -2, -2));
-    if (before && request.Name().startsWith("PUT") && IsAboutMetadata(request))
-        TrackWrite(*work, *before, {request.socket, request.bytes, answer});
-    if (work && request.Name().endsWith("/complete"))
-        work->knowsFileIsRead = false;
+    if (before && request.Name().startsWith("PUT") && IsMetadataRequest(request))
+        TrackWrite(*tracked, *before, {request.socket, request.bytes, answer});
+    if (tracked && request.Name().endsWith("/complete"))
+        tracked->knowsFileIsRead = false;
     return answer;
 }
 

@@ -19,113 +19,116 @@ Plan MakePlan(quint32 seed) {
     using enum StepKind;
     QRandomGenerator random(seed);
     Plan plan;
-    const bool isOdd = random.bounded(8) > 0;
-    const int odds = 2 + random.bounded(4);
-    static const QStringList without = qEnvironmentVariable("WITHOUT").split(',');
-    for (int oddity = 0; oddity < int(ServiceOption::All().size()); ++oddity)
-        if (random.bounded(odds) == 0 && isOdd && !without.contains(QString::number(oddity)))
-            plan.push_back({EnableOption, 0, oddity});
+    const bool hasOptions = random.bounded(8) > 0;
+    const int optionOdds = 2 + random.bounded(4);
+    static const QStringList excludedOptions = qEnvironmentVariable("WITHOUT").split(',');
+    for (int option = 0; option < int(ServiceOption::All().size()); ++option)
+        if (random.bounded(optionOdds) == 0 && hasOptions && !excludedOptions.contains(QString::number(option)))
+            plan.push_back({EnableOption, 0, option});
     // In percent of the uploads. On the agency's own site a file says more.
-    const int replaced = random.bounded(3) ? 0 : 40;
-    if (isOdd && random.bounded(replaced ? 2 : 4) == 0)
+    const int replacePercent = random.bounded(3) ? 0 : 40;
+    if (hasOptions && random.bounded(replacePercent ? 2 : 4) == 0)
         plan.push_back({UseQuarrin});
-    std::vector<StepKind> acts{Upload, Sync, Review, EditTitle};
-    for (int act = int(Add); act < int(Count); ++act)
-        if (StepKind(act) != CloseBatch)
-            acts.insert(acts.end(), random.bounded(2) * (1 + random.bounded(4)), StepKind(act));
-    const int works = 3 + random.bounded(4);
+    std::vector<StepKind> kinds{Upload, Sync, Review, EditTitle};
+    for (int kind = int(Add); kind < int(Count); ++kind)
+        if (StepKind(kind) != CloseBatch)
+            kinds.insert(kinds.end(), random.bounded(2) * (1 + random.bounded(4)), StepKind(kind));
+    const int assetCount = 3 + random.bounded(4);
     // Of 0 and 1 all are videos, and of 2 all are illustrations.
-    const int medium = random.bounded(8);
-    const int unplugged = random.bounded(4) ? 0 : 20, takenOver = random.bounded(3) ? 0 : 30;
-    const bool isCheap = random.bounded(6) == 0;
-    const bool isNoisy = random.bounded(2);
-    int work = 0;
-    const auto add = [&](int percent, StepKind act, std::optional<int> how = {}) {
+    const int mediumChoice = random.bounded(8);
+    const int removeDrivePercent = random.bounded(4) ? 0 : 20, submitElsewherePercent = random.bounded(3) ? 0 : 30;
+    const bool usesRefusedTexts = random.bounded(6) == 0;
+    const bool hasFaults = random.bounded(2);
+    int assetNumber = 0;
+    const auto addStep = [&](int percent, StepKind kind, std::optional<int> variant = {}) {
         if (random.bounded(100) < percent)
-            plan.push_back({act, work, how.value_or(random.bounded(240)), isNoisy ? random.generate() : 0});
+            plan.push_back(
+                {kind, assetNumber, variant.value_or(random.bounded(240)), hasFaults ? random.generate() : 0});
     };
-    const auto addAny = [&] {
+    const auto addRandomSteps = [&] {
         for (int i = 0; i < 4; ++i)
-            add(60, acts[random.bounded(int(acts.size()))]);
+            addStep(60, kinds[random.bounded(int(kinds.size()))]);
     };
-    const auto stopOf = [&](StepKind run) {
-        const int ofUpload = int(UploadSimulation::UploadStopRequests.size());
-        return run == Upload ? random.bounded(ofUpload)
-                             : ofUpload + random.bounded(int(UploadSimulation::SyncStopRequests.size()));
+    const auto chooseStop = [&](StepKind operation) {
+        const int uploadStopCount = int(UploadSimulation::UploadStopRequests.size());
+        return operation == Upload ? random.bounded(uploadStopCount)
+                                   : uploadStopCount + random.bounded(int(UploadSimulation::SyncStopRequests.size()));
     };
-    const std::function<void(StepKind, bool)> addRun = [&](StepKind run, bool isWithinOther) {
-        add(45, EditTitle, isCheap ? 5 : 0);
-        if (run == Upload)
-            add(replaced, ReplaceFile, 1);
-        add(80, run == Sync ? Review : std::array{FixAndQueue, FixAndQueue, Queue, QueueAll}[random.bounded(4)]);
-        add(run == Upload ? unplugged : 0, RemoveDrive);
-        add(80, run);
+    const std::function<void(StepKind, bool)> addRun = [&](StepKind operation, bool isNested) {
+        addStep(45, EditTitle, usesRefusedTexts ? 5 : 0);
+        if (operation == Upload)
+            addStep(replacePercent, ReplaceFile, 1);
+        addStep(80,
+                operation == Sync ? Review : std::array{FixAndQueue, FixAndQueue, Queue, QueueAll}[random.bounded(4)]);
+        addStep(operation == Upload ? removeDrivePercent : 0, RemoveDrive);
+        addStep(80, operation);
         // The portal has the new file, and nobody here knows.
-        if (run == Upload && random.bounded(100) < replaced) {
-            add(100, RunUntilRequest,
-                int(UploadSimulation::UploadStopRequests.indexOf("PUT contributions/#/complete")));
-            add(100, DisturbRequest, 4);
+        if (operation == Upload && random.bounded(100) < replacePercent) {
+            addStep(100, RunUntilRequest,
+                    int(UploadSimulation::UploadStopRequests.indexOf("PUT contributions/#/complete")));
+            addStep(100, DisturbRequest, 4);
         }
-        for (int stops = random.bounded(3) + isWithinOther; stops > 0; --stops) {
-            add(100, RunUntilRequest, stopOf(run));
+        for (int stops = random.bounded(3) + isNested; stops > 0; --stops) {
+            addStep(100, RunUntilRequest, chooseStop(operation));
             // Disturbed so that the answer alone is lost.
             if (random.bounded(5) == 0)
-                add(100, DisturbRequest, 3 + random.bounded(2));
-            add(40, DelayAnswer);
-            addAny();
-            if (!isWithinOther && random.bounded(4) == 0)
-                addRun(run == Upload ? Sync : Upload, true);
+                addStep(100, DisturbRequest, 3 + random.bounded(2));
+            addStep(40, DelayAnswer);
+            addRandomSteps();
+            if (!isNested && random.bounded(4) == 0)
+                addRun(operation == Upload ? Sync : Upload, true);
         }
-        if (run == Upload && random.bounded(100) < takenOver) {
-            add(100, std::array{Cancel, Restart, Crash}[random.bounded(3)]);
-            add(100, SubmitElsewhere);
+        if (operation == Upload && random.bounded(100) < submitElsewherePercent) {
+            addStep(100, std::array{Cancel, Restart, Crash}[random.bounded(3)]);
+            addStep(100, SubmitElsewhere);
         }
-        add(isWithinOther ? 0 : 100, RunToEnd);
-        addAny();
+        addStep(isNested ? 0 : 100, RunToEnd);
+        addRandomSteps();
     };
-    add(40, ChangeSetting, 0);
-    add(40, ChangeSetting, 2);
-    const int closing = random.bounded(40);
+    addStep(40, ChangeSetting, 0);
+    addStep(40, ChangeSetting, 2);
+    const int closingDay = random.bounded(40);
     // A day brings one work once round, with all kinds of things in between.
     for (int day = 0; day < 12; ++day) {
-        work = random.bounded(3) ? work : random.bounded(works);
-        if (medium < 3)
-            add(100, Add, random.bounded(40) * 6 + (medium < 2 ? 4 : 5));
+        assetNumber = random.bounded(3) ? assetNumber : random.bounded(assetCount);
+        if (mediumChoice < 3)
+            addStep(100, Add, random.bounded(40) * 6 + (mediumChoice < 2 ? 4 : 5));
         else
-            add(100, Add);
+            addStep(100, Add);
         // No copyright. Its next file may bring one.
-        add(2 * replaced, EditDetail, 11);
-        add(25, ToggleRelease);
+        addStep(2 * replacePercent, EditDetail, 11);
+        addStep(25, ToggleRelease);
         addRun(Upload, false);
         addRun(Sync, false);
-        if (day == closing)
-            add(100, CloseBatch);
+        if (day == closingDay)
+            addStep(100, CloseBatch);
     }
     return plan;
 }
 
 /// Leaves out all steps and disturbances that the violation doesn't need.
 Plan ShrinkPlan(Plan plan, const QString& kind) {
-    const auto adopt = [&](Plan other) {
-        const auto violation = UploadSimulation().Play(other);
+    const auto keepIfViolated = [&](Plan shorter) {
+        const auto violation = UploadSimulation().Play(shorter);
         if (violation && violation->kind == kind)
-            plan = other;
+            plan = shorter;
     };
     for (size_t before = 0; before != plan.size();) {
         before = plan.size();
         for (size_t length = std::max<size_t>(before / 4, 1); length > 0; length /= 2)
             for (size_t end = plan.size(); end >= length; end = std::min(end - length, plan.size())) {
-                Plan other = plan;
-                other.erase(other.begin() + qsizetype(end - length), other.begin() + qsizetype(end));
-                adopt(other);
+                Plan shorter = plan;
+                shorter.erase(shorter.begin() + qsizetype(end - length), shorter.begin() + qsizetype(end));
+                keepIfViolated(shorter);
             }
         for (size_t place = 0; place < plan.size(); ++place) {
-            if (Plan other = plan;
-                other[place].kind >= StepKind::RunUntilRequest && std::exchange(other[place].faultSeed, 0))
-                adopt(other);
-            if (Plan other = plan; place < plan.size()
-                                   && std::exchange(other[place].kind, StepKind::RunToEnd) == StepKind::RunUntilRequest)
-                adopt(other);
+            if (Plan shorter = plan;
+                shorter[place].kind >= StepKind::RunUntilRequest && std::exchange(shorter[place].faultSeed, 0))
+                keepIfViolated(shorter);
+            if (Plan shorter = plan;
+                place < plan.size()
+                && std::exchange(shorter[place].kind, StepKind::RunToEnd) == StepKind::RunUntilRequest)
+                keepIfViolated(shorter);
         }
     }
     return plan;
@@ -133,28 +136,29 @@ Plan ShrinkPlan(Plan plan, const QString& kind) {
 
 TEST(UploadSimulation, NothingWrongIsSubmittedAndNothingIsLost) {
     const QStringList seeds = qEnvironmentVariable("SEEDS", "1-12").split('-');
-    int requests = 0, disturbed = 0, submissions = 0;
+    int requestCount = 0, faultCount = 0, submissions = 0;
     for (quint32 seed = seeds.first().toUInt(); seed <= seeds.last().toUInt(); ++seed) {
         Plan plan = MakePlan(seed);
-        std::optional<UploadSimulation> days(std::in_place);
-        auto violation = days->Play(plan);
-        requests += days->requests;
-        disturbed += days->disturbed;
-        submissions += days->submissions;
+        std::optional<UploadSimulation> simulation(std::in_place);
+        auto violation = simulation->Play(plan);
+        requestCount += simulation->requestCount;
+        faultCount += simulation->faultCount;
+        submissions += simulation->submissions;
         if (qEnvironmentVariableIsSet("STORY"))
-            std::cout << "Seed " << seed << "\n  " << qPrintable(days->stepLog.join("\n  ")) << '\n';
+            std::cout << "Seed " << seed << "\n  " << qPrintable(simulation->stepLog.join("\n  ")) << '\n';
         if (!violation)
             continue;
-        QString story;
+        QString stepList;
         if (qEnvironmentVariable("SHRINK") != "no") {
-            days.reset();
+            simulation.reset();
             plan = ShrinkPlan(plan, violation->kind);
-            violation = days.emplace().Play(plan).value_or(*violation);
-            story = "\n  " + days->stepLog.join("\n  ");
+            violation = simulation.emplace().Play(plan).value_or(*violation);
+            stepList = "\n  " + simulation->stepLog.join("\n  ");
         }
-        ADD_FAILURE() << "Seed " << seed << ": " << (violation->kind + ": " + violation->detail + story).toStdString();
+        ADD_FAILURE() << "Seed " << seed << ": "
+                      << (violation->kind + ": " + violation->detail + stepList).toStdString();
     }
-    std::cout << requests << " requests, " << disturbed << " disturbed, " << submissions << " submissions\n";
+    std::cout << requestCount << " requests, " << faultCount << " disturbed, " << submissions << " submissions\n";
 }
 
 } // namespace

@@ -50,7 +50,7 @@ bool IsCommandAllowed(AssetGridCommand command, const std::shared_ptr<Asset>& as
     return AssetGrid::CommandAllow(command, {asset}).IsAllowed;
 }
 
-QByteArray PlainPicture() {
+QByteArray MakePlainPicture() {
     QImage picture(2000, 1500, QImage::Format_RGB32);
     picture.fill(Qt::blue);
     QBuffer buffer;
@@ -62,24 +62,25 @@ QByteArray PlainPicture() {
 
 /// False when it can't be done now.
 bool UploadSimulation::TryStep(const Step& step) {
-    const auto place = stepLog.size();
+    const auto logIndex = stepLog.size();
     stepLog << "go on";
-    const QString done = step.kind > StepKind::Review ? DoGeneralStep(step) : DoAssetStep(step);
-    if (done.isEmpty()) {
-        stepLog.removeAt(place);
+    const QString description = step.kind > StepKind::Review ? DoGeneralStep(step) : DoAssetStep(step);
+    if (description.isEmpty()) {
+        stepLog.removeAt(logIndex);
         return false;
     }
-    stepLog[place] = step.kind > StepKind::Review ? done : GetAssetLabel(step.assetNumber) + ": " + done;
+    stepLog[logIndex] =
+        step.kind > StepKind::Review ? description : GetAssetLabel(step.assetNumber) + ": " + description;
     if (step.kind < StepKind::Upload) {
         WaitUntilIdle();
-        for (auto& [number, work] : trackedAssets_) {
-            const Content now = GetShownContent(work);
-            Content before = work.edits.localContent;
-            work.edits.TrackLocalEdit(now, step.kind == StepKind::Undo);
+        for (auto& [number, tracked] : trackedAssets_) {
+            const Content now = GetShownContent(tracked);
+            Content before = tracked.edits.localContent;
+            tracked.edits.TrackLocalEdit(now, step.kind == StepKind::Undo);
             // That a release was corrected is no edit of the work.
             before["release data"] = now["release data"];
             if (FindDifference({}, before, now))
-                work.isFailureInHistory = false;
+                tracked.isFailureInHistory = false;
         }
         for (const QUuid& id : batches_)
             batchEdits_[id].TrackLocalEdit(GetShownContent(*Dbs::Batches()[id]), false);
@@ -90,16 +91,17 @@ bool UploadSimulation::TryStep(const Step& step) {
 }
 
 QString UploadSimulation::DoAssetStep(const Step& step) {
-    const int how = step.variant;
+    const int variant = step.variant;
     if (!trackedAssets_.contains(step.assetNumber))
-        return step.kind == StepKind::Add ? Add(step.assetNumber, how) : QString();
-    TrackedAsset& work = trackedAssets_[step.assetNumber];
-    const auto asset = Dbs::Assets()[work.id];
+        return step.kind == StepKind::Add ? Add(step.assetNumber, variant) : QString();
+    TrackedAsset& tracked = trackedAssets_[step.assetNumber];
+    const auto asset = Dbs::Assets()[tracked.id];
     const AssetList one{asset};
     const auto edit = [&](auto entry, const QString& what) {
         return RunIfAllowed(asset->AllowEdit(), what, [&] { Dbs::UndoHandler().PushAndDo(std::move(entry)); });
     };
-    const QString text = how % 4 == 3 ? QString("") : (how % 8 == 5 ? "cheap " : "") + MakeUniqueText(step.assetNumber);
+    const QString text =
+        variant % 4 == 3 ? QString("") : (variant % 8 == 5 ? "cheap " : "") + MakeUniqueText(step.assetNumber);
     switch (step.kind) {
     case StepKind::EditTitle:
         return edit(std::make_unique<UndoAssetField>(one, FieldDef::Title, text), "title \"" + text + '"');
@@ -107,29 +109,29 @@ QString UploadSimulation::DoAssetStep(const Step& step) {
         return edit(std::make_unique<UndoAssetField>(one, FieldDef::Description, text), "text \"" + text + '"');
     case StepKind::EditKeyword: {
         UndoAssetTagTerms::Edit change;
-        if (how % 2 == 0 || asset->TermCount() == 0)
+        if (variant % 2 == 0 || asset->TermCount() == 0)
             change.termsToAdd = {
-                Dbs::Terms().FindOrAddTerm(MakeUniqueText(step.assetNumber) + (how % 4 == 0 ? " quay" : ""))->ID()};
+                Dbs::Terms().FindOrAddTerm(MakeUniqueText(step.assetNumber) + (variant % 4 == 0 ? " quay" : ""))->ID()};
         else
             change.termsToRemove = {asset->TermRefs().IDs.front()};
-        return edit(std::make_unique<UndoAssetTagTerms>(one, change), how % 2 ? "drop keyword" : "add keyword");
+        return edit(std::make_unique<UndoAssetTagTerms>(one, change), variant % 2 ? "drop keyword" : "add keyword");
     }
     case StepKind::TypeWord:
-        return TypeWord(asset, how);
+        return TypeWord(asset, variant);
     case StepKind::EditDetail:
-        return EditDetail(work, how);
+        return EditDetail(tracked, variant);
     case StepKind::ToggleRelease: {
-        const QUuid id = releases_[how % 2];
+        const QUuid id = releases_[variant % 2];
         const UndoAssetReleases::Edit change{.releases = {id}, .add = !asset->ReleaseRefs().Contains(id)};
         return edit(std::make_unique<UndoAssetReleases>(one, change),
                     (change.add ? "add release " : "take off release ") + Dbs::Releases()[id]->Name());
     }
     case StepKind::ReplaceFile:
-        return ReplaceFile(step.assetNumber, how);
+        return ReplaceFile(step.assetNumber, variant);
     case StepKind::OverwriteFile:
-        return OverwriteFile(work, how);
+        return OverwriteFile(tracked, variant);
     case StepKind::RemoveDrive:
-        return RemoveDrive(work, how);
+        return RemoveDrive(tracked, variant);
     case StepKind::FixAndQueue:
         FixAndQueue(step.assetNumber, false);
         return "mended where it has errors, and queued";
@@ -139,30 +141,30 @@ QString UploadSimulation::DoAssetStep(const Step& step) {
         WaitFor(AssetGrid::ExecQueueUpload(MakeSharedList(one)));
         if (!asset->IsInQueue())
             return {};
-        work.isSubmissionWanted = work.shownSubmissionCount == work.submissionCount;
+        tracked.isSubmissionWanted = tracked.shownSubmissionCount == tracked.submissionCount;
         return "queue";
     case StepKind::Unqueue:
         if (!asset->AllowMoveToNew())
             return {};
         WaitFor(AssetGrid::ExecUnqueueUpload(MakeSharedList(one)));
-        work.isSubmissionWanted = false;
+        tracked.isSubmissionWanted = false;
         return "unqueue";
     case StepKind::Move:
-        return MoveToOtherBatch(work);
+        return MoveToOtherBatch(tracked);
     case StepKind::Delete:
         return Delete(step.assetNumber);
     case StepKind::Restore:
         if (!IsCommandAllowed(AssetGridCommand::Undelete, asset))
             return {};
         AssetGrid::CommandExec(AssetGridCommand::Undelete, one);
-        work.isSubmissionWanted = asset->IsInQueue() && work.shownSubmissionCount == work.submissionCount;
+        tracked.isSubmissionWanted = asset->IsInQueue() && tracked.shownSubmissionCount == tracked.submissionCount;
         return "restore";
     case StepKind::EditOnWebSite:
-        return EditOnWebSite(work, how);
+        return EditOnWebSite(tracked, variant);
     case StepKind::SubmitElsewhere:
-        return SubmitElsewhere(work, how);
+        return SubmitElsewhere(tracked, variant);
     case StepKind::Review:
-        return Review(*asset, how);
+        return Review(*asset, variant);
     default:
         return {};
     }
@@ -196,8 +198,8 @@ QString UploadSimulation::DoGeneralStep(const Step& step) {
         return RunIfAllowed(IsBusy(), upload.Running() ? "cancel upload" : "cancel sync", [&] {
             std::ranges::for_each(proxy_.waitingRequests, [this](const auto& request) { TrackLostRequest(request); });
             TrackLostCreation();
-            for (TrackedAsset& work : std::views::values(trackedAssets_))
-                work.mayLackOneFile = true;
+            for (TrackedAsset& tracked : std::views::values(trackedAssets_))
+                tracked.mayLackOneFile = true;
             upload.Running() ? upload.Cancel() : sync.Cancel();
         });
     case StepKind::Restart:
@@ -225,46 +227,46 @@ QString UploadSimulation::DoGeneralStep(const Step& step) {
 }
 
 /// Most are photos of a few bytes. One in ten takes two parts to send.
-QString UploadSimulation::Add(int number, int how) {
-    constexpr size_t Places[] = {0, 1, 0, 1, 2, 3};
-    const auto batch = Dbs::Batches()[batches_[Places[how % 6]]];
-    const bool keepsOriginal = how / 6 % 2 == 0;
-    const bool isLong = how / 12 % 10 == 7;
+QString UploadSimulation::Add(int number, int variant) {
+    constexpr size_t BatchIndexes[] = {0, 1, 0, 1, 2, 3};
+    const auto batch = Dbs::Batches()[batches_[BatchIndexes[variant % 6]]];
+    const bool keepsOriginal = variant / 6 % 2 == 0;
+    const bool hasTwoParts = variant / 12 % 10 == 7;
     const QString name = MakeUniqueText(number);
-    static const QByteArray filling = MakeRandomBytes(ObjectStorage::PartSize).replace('p', 'q');
-    TrackedAsset work;
-    work.file = (isLong ? filling : QByteArray()) + (how / 24 % 2 == 0 ? MakeCameraTexts(work, name) : QByteArray())
-                + name.toUtf8();
-    const auto asset = AddAsset(*batch, name, work.file);
+    static const QByteArray firstPart = MakeRandomBytes(ObjectStorage::PartSize).replace('p', 'q');
+    TrackedAsset tracked;
+    tracked.file = (hasTwoParts ? firstPart : QByteArray())
+                   + (variant / 24 % 2 == 0 ? MakeCameraTexts(tracked, name) : QByteArray()) + name.toUtf8();
+    const auto asset = AddAsset(*batch, name, tracked.file);
     const QString path = GetTempPath(name) + '.' + QFileInfo(asset->LocalCopyFilePath()).suffix();
     asset->SetFileOrigPath(path);
     asset->SetStockDirty(true);
     asset->SetNeedsFullWrite(true);
     for (const ImgSize size : {ImgSize::Small, ImgSize::Large})
         WriteFile(asset->GetImagePath(size), "picture");
-    if (how / 48 % 2 == 0 && site_ == AgencySite::Quarrin)
+    if (variant / 48 % 2 == 0 && site_ == AgencySite::Quarrin)
         asset->SetCopyright("from a sheet");
     if (keepsOriginal)
-        WriteFile(path, work.file);
+        WriteFile(path, tracked.file);
     if (batch->Type() == BatchType::Illustration) {
-        work.raster = "raster of " + name.toUtf8();
-        const AssetRaster raster{path + ".jpg", ComputeDigest(work.raster), work.raster.size()};
+        tracked.raster = "raster of " + name.toUtf8();
+        const AssetRaster raster{path + ".jpg", ComputeDigest(tracked.raster), tracked.raster.size()};
         asset->Change([&](AssetFields& f) { f.Raster = raster; });
-        WriteFile(keepsOriginal ? raster.RasterOrigPath : asset->LocalCopyRasterPath(), work.raster);
+        WriteFile(keepsOriginal ? raster.RasterOrigPath : asset->LocalCopyRasterPath(), tracked.raster);
     }
-    const QStringList words = AddKeywordsOfFile(asset, how / 96);
-    work.id = asset->ID();
-    trackedAssets_[number] = work;
-    return "add to " + asset->BatchName() + (isLong ? ", in two parts" : "")
+    const QStringList words = AddKeywordsOfFile(asset, variant / 96);
+    tracked.id = asset->ID();
+    trackedAssets_[number] = tracked;
+    return "add to " + asset->BatchName() + (hasTwoParts ? ", in two parts" : "")
            + (keepsOriginal ? "" : ", from a card that is wiped")
            + (words.isEmpty() ? QString() : ", with the words " + words.join(", "));
 }
 
 /// The keywords that a file brings along, as an import takes them. The portal may be away.
-QStringList UploadSimulation::AddKeywordsOfFile(const std::shared_ptr<Asset>& asset, int how) {
+QStringList UploadSimulation::AddKeywordsOfFile(const std::shared_ptr<Asset>& asset, int variant) {
     const bool isEnglish = &KeywordText::Language() == &Refs::Languages().DefaultLanguage();
     Keywords keywords = asset->Keywords();
-    for (int count = how % 3, next = how / 3; count > 0; --count, ++next) {
+    for (int count = variant % 3, next = variant / 3; count > 0; --count, ++next) {
         const Word& word = GetWords()[size_t(next) % GetWords().size()];
         keywords.Add(isEnglish ? word.first : word.second, true);
     }
@@ -275,11 +277,11 @@ QStringList UploadSimulation::AddKeywordsOfFile(const std::shared_ptr<Asset>& as
 }
 
 /// What a camera writes into a file.
-QByteArray UploadSimulation::MakeCameraTexts(TrackedAsset& work, const QString& name) const {
-    work.textsInFiles.insert("description", "seen by " + name);
+QByteArray UploadSimulation::MakeCameraTexts(TrackedAsset& tracked, const QString& name) const {
+    tracked.textsInFiles.insert("description", "seen by " + name);
     if (site_ == AgencySite::Quarrin) {
-        work.textsInFiles.insert("copyright", "of " + name);
-        work.textsInFiles.insert("city", "city of " + name);
+        tracked.textsInFiles.insert("copyright", "of " + name);
+        tracked.textsInFiles.insert("city", "city of " + name);
     }
     return MakeXmpPacket(QStringLiteral("dc:title='Clip of %1' dc:description='seen by %1' dc:subject='taken by %1' "
                                         "dc:rights='of %1' photoshop:City='city of %1'>")
@@ -287,56 +289,56 @@ QByteArray UploadSimulation::MakeCameraTexts(TrackedAsset& work, const QString& 
                              .toUtf8());
 }
 
-QString UploadSimulation::ReplaceFile(int number, int how) {
-    TrackedAsset& work = trackedAssets_[number];
-    const auto asset = Dbs::Assets()[work.id];
+QString UploadSimulation::ReplaceFile(int number, int variant) {
+    TrackedAsset& tracked = trackedAssets_[number];
+    const auto asset = Dbs::Assets()[tracked.id];
     if (asset->AssetMediaType() != MediaType::Photo && !asset->PhysicalUploadFilesFound()) {
         if (!asset->FileOrigPath().isEmpty())
-            WriteFile(asset->FileOrigPath(), work.file);
+            WriteFile(asset->FileOrigPath(), tracked.file);
         if (!asset->RasterOrigPath().isEmpty())
-            WriteFile(asset->RasterOrigPath(), work.raster);
+            WriteFile(asset->RasterOrigPath(), tracked.raster);
         // A copy in the data folder stays as it is.
-        work.isOverwritten &= asset->FilePath() != asset->FileOrigPath();
+        tracked.isOverwritten &= asset->FilePath() != asset->FileOrigPath();
         return "bring back the file";
     }
     if (!IsCommandAllowed(AssetGridCommand::ReImport, asset))
         return {};
-    work.isOverwritten = false;
+    tracked.isOverwritten = false;
     const QString name = MakeUniqueText(number);
-    const QByteArray said = how % 2 ? MakeCameraTexts(work, name) : QByteArray();
+    const QByteArray cameraTexts = variant % 2 ? MakeCameraTexts(tracked, name) : QByteArray();
     abandonedUploads_ << asset->FileOrigName();
     if (asset->AssetMediaType() != MediaType::Photo)
-        return ReplaceFileDirectly(work, said + name.toUtf8());
-    static const QByteArray jpeg = PlainPicture();
-    work.file = jpeg + said + name.toUtf8();
-    WriteFile(GetTempPath(name + ".jpg"), work.file);
-    Macros::ReImportAsset().Request(work.id, GetTempPath(name + ".jpg"));
+        return ReplaceFileDirectly(tracked, cameraTexts + name.toUtf8());
+    static const QByteArray jpeg = MakePlainPicture();
+    tracked.file = jpeg + cameraTexts + name.toUtf8();
+    WriteFile(GetTempPath(name + ".jpg"), tracked.file);
+    Macros::ReImportAsset().Request(tracked.id, GetTempPath(name + ".jpg"));
     WaitUntilIdle();
     if (Dbs::History().AsList().back()->Failed)
         throw Violation{"a file is not replaced", Dbs::History().AsList().back()->Result};
-    return said.isEmpty() ? "replace file" : "replace file, with texts in it";
+    return cameraTexts.isEmpty() ? "replace file" : "replace file, with texts in it";
 }
 
 /// As the program does, which would need a real video or drawing. Of an illustration both files are replaced.
-QString UploadSimulation::ReplaceFileDirectly(TrackedAsset& work, const QByteArray& file) {
-    const auto asset = Dbs::Assets()[work.id];
+QString UploadSimulation::ReplaceFileDirectly(TrackedAsset& tracked, const QByteArray& file) {
+    const auto asset = Dbs::Assets()[tracked.id];
     const auto copy = std::make_shared<Asset>(*asset);
     const bool isDrawing = asset->AssetMediaType() == MediaType::Illustration;
     const QString path = GetTempPath(GetFileLabel(file)) + '.' + QFileInfo(asset->LocalCopyFilePath()).suffix();
-    work.file = file;
-    WriteFile(path, work.file);
+    tracked.file = file;
+    WriteFile(path, tracked.file);
     QFile::remove(asset->LocalCopyFilePath());
     if (isDrawing) {
-        work.raster = "raster of " + GetFileLabel(file).toUtf8();
-        WriteFile(path + ".jpg", work.raster);
+        tracked.raster = "raster of " + GetFileLabel(file).toUtf8();
+        WriteFile(path + ".jpg", tracked.raster);
         QFile::remove(asset->LocalCopyRasterPath());
     }
     copy->Change([&](AssetFields& f) {
         f.FileOrigPath = path;
         f.FileHash = ComputeDigest(file);
-        f.FileSize = work.file.size();
+        f.FileSize = tracked.file.size();
         if (isDrawing)
-            f.Raster = AssetRaster{path + ".jpg", ComputeDigest(work.raster), work.raster.size()};
+            f.Raster = AssetRaster{path + ".jpg", ComputeDigest(tracked.raster), tracked.raster.size()};
     });
     if (!copy->IsLocal())
         copy->SetReImported(true);
@@ -346,39 +348,39 @@ QString UploadSimulation::ReplaceFileDirectly(TrackedAsset& work, const QByteArr
 }
 
 /// Another card has a file of that name, a program has saved it anew, or its copy broke off.
-QString UploadSimulation::OverwriteFile(TrackedAsset& work, int how) {
-    const auto asset = Dbs::Assets()[work.id];
+QString UploadSimulation::OverwriteFile(TrackedAsset& tracked, int variant) {
+    const auto asset = Dbs::Assets()[tracked.id];
     const QString path = asset->FilePath();
     if (!QFile::exists(path))
         return {};
-    QByteArray other = work.file;
-    if (how % 3 == 0)
+    QByteArray other = tracked.file;
+    if (variant % 3 == 0)
         other.back() = 'x';
-    else if (how % 3 == 1)
+    else if (variant % 3 == 1)
         other += 'x';
     else
         other.truncate(other.size() / 2);
     WriteFile(path, other);
-    work.isOverwritten = true;
-    return QStringList{"another file of its length", "a longer file", "half of it"}[how % 3] + " lies in its place";
+    tracked.isOverwritten = true;
+    return QStringList{"another file of its length", "a longer file", "half of it"}[variant % 3] + " lies in its place";
 }
 
 /// The drive with a file of it is gone, until the user brings that back.
-QString UploadSimulation::RemoveDrive(TrackedAsset& work, int how) {
-    const auto asset = Dbs::Assets()[work.id];
-    const QString path = how % 3 ? asset->RasterOrigPath() : asset->FileOrigPath();
+QString UploadSimulation::RemoveDrive(TrackedAsset& tracked, int variant) {
+    const auto asset = Dbs::Assets()[tracked.id];
+    const QString path = variant % 3 ? asset->RasterOrigPath() : asset->FileOrigPath();
     if (path.isEmpty() || !QFile::remove(path))
         return {};
-    work.mayLackOneFile |= asset->IsUploading();
+    tracked.mayLackOneFile |= asset->IsUploading();
     return "the drive with " + QFileInfo(path).fileName() + " is gone";
 }
 
 /// A word that the vocabulary has, in the language of today. As the keyword field does, when it is there already it
 /// goes.
-QString UploadSimulation::TypeWord(const std::shared_ptr<Asset>& asset, int how) {
+QString UploadSimulation::TypeWord(const std::shared_ptr<Asset>& asset, int variant) {
     if (!asset->AllowEdit())
         return {};
-    const Word& word = GetWords()[size_t(how) % GetWords().size()];
+    const Word& word = GetWords()[size_t(variant) % GetWords().size()];
     UndoAssetTagTerms::Edit change;
     for (const qint32 id : asset->TermRefs().IDs)
         if (FindWord(Dbs::Terms()[id]->Text()) == &word)
@@ -402,9 +404,9 @@ QString UploadSimulation::TypeWord(const std::shared_ptr<Asset>& asset, int how)
 }
 
 /// Each can be taken away again.
-QString UploadSimulation::EditDetail(TrackedAsset& work, int how) {
-    const auto asset = Dbs::Assets()[work.id];
-    const bool isRemoval = how / 6 % 2 == 1;
+QString UploadSimulation::EditDetail(TrackedAsset& tracked, int variant) {
+    const auto asset = Dbs::Assets()[tracked.id];
+    const bool isRemoval = variant / 6 % 2 == 1;
     if (!asset->AllowEdit())
         return {};
     const auto edit = [&](FieldDef field, const FieldValue& value, const QString& what) {
@@ -415,7 +417,7 @@ QString UploadSimulation::EditDetail(TrackedAsset& work, int how) {
     const auto editText = [&](FieldDef field, const QString& what) {
         return edit(field, isRemoval ? QString("") : what + ' ' + QString::number(number), what);
     };
-    switch (how % 6) {
+    switch (variant % 6) {
     case 0:
     case 3: {
         const Country* country = Refs::Countries().GetForName(number % 2 ? "Norway" : "Sweden");
@@ -430,18 +432,18 @@ QString UploadSimulation::EditDetail(TrackedAsset& work, int how) {
     case 5:
         return site_ == AgencySite::Quarrin ? editText(FieldDef::Copyright, "copyright") : QString();
     default: {
-        const QString ofBatch = asset->Batch()->BriefOrEventID();
-        const QString id = ofBatch.isEmpty() ? QString::number(100'000 + number) : ofBatch;
+        const QString batchID = asset->Batch()->BriefOrEventID();
+        const QString id = batchID.isEmpty() ? QString::number(100'000 + number) : batchID;
         return edit(FieldDef::EventID, isRemoval ? QString("") : id, "event ID");
     }
     }
 }
 
 /// As the dialog of a batch does.
-QString UploadSimulation::ChangeBatch(int how) {
-    const auto stored = Dbs::Batches()[batches_[how / 2 % 2]];
+QString UploadSimulation::ChangeBatch(int variant) {
+    const auto stored = Dbs::Batches()[batches_[variant / 2 % 2]];
     const auto edited = std::make_shared<Batch>(*stored);
-    if (how % 2 == 0) {
+    if (variant % 2 == 0) {
         const bool isEditorial = stored->Type() == BatchType::EditorialPhoto;
         const BatchType type = isEditorial ? BatchType::Photo : BatchType::EditorialPhoto;
         if (!stored->CanMoveToBatchTypeStr(type).isEmpty())
@@ -457,13 +459,13 @@ QString UploadSimulation::ChangeBatch(int how) {
     }
     if (!stored->AllowEdit())
         return {};
-    if (how / 4 % 3 == 0)
+    if (variant / 4 % 3 == 0)
         edited->Change([&](BatchFields& f) { f.Name = "Renamed " + QString::number(++lastTextNumber_); });
-    else if (how / 4 % 3 == 1)
+    else if (variant / 4 % 3 == 1)
         edited->Change(
-            [&](BatchFields& f) { f.Note = how % 3 ? "Note " + QString::number(++lastTextNumber_) : QString(); });
+            [&](BatchFields& f) { f.Note = variant % 3 ? "Note " + QString::number(++lastTextNumber_) : QString(); });
     else
-        edited->SetBriefOrEventID(how % 5 ? QString::number(200'000 + ++lastTextNumber_) : QString());
+        edited->SetBriefOrEventID(variant % 5 ? QString::number(200'000 + ++lastTextNumber_) : QString());
     if (stored->IsOnKRT())
         edited->TrackEdit(*stored);
     Dbs::Batches().AddOrUpdate(edited);
@@ -482,12 +484,12 @@ QString UploadSimulation::ChangeBatch(int how) {
 
 /// Somebody edits a work on the portal's web site, once the upload has ended there. Nobody can help what is edited in
 /// the second in which the program names everything.
-QString UploadSimulation::EditOnWebSite(TrackedAsset& work, int how) {
-    const auto asset = Dbs::Assets()[work.id];
-    const auto held = FindContribution(asset->KRTID());
+QString UploadSimulation::EditOnWebSite(TrackedAsset& tracked, int variant) {
+    const auto asset = Dbs::Assets()[tracked.id];
+    const auto contribution = FindContribution(asset->KRTID());
     const auto portal = agency_.GetService<Portal>();
-    if (!held || !held->IsEditable() || portal->GetBatchContaining(held->id).closed || asset->IsUploading()
-        || asset->PartlyUploaded() || portal->File(held->id) != work.confirmedFile)
+    if (!contribution || !contribution->IsEditable() || portal->GetBatchContaining(contribution->id).closed
+        || asset->IsUploading() || asset->PartlyUploaded() || portal->File(contribution->id) != tracked.confirmedFile)
         return {};
     // What is on its way from here comes second, and so it holds. That may be another file.
     if (IsBeingWritten(*asset) || (asset->ReImported() && asset->NeedsFullWrite()))
@@ -496,38 +498,39 @@ QString UploadSimulation::EditOnWebSite(TrackedAsset& work, int how) {
     clock_.Advance(1'000);
     const bool isQuarrin = site_ == AgencySite::Quarrin;
     const QString text = "site " + QString::number(++lastTextNumber_);
-    const auto set = [&](const QString& part, const QString& value, const char* name, const QJsonValue& written) {
-        work.edits.TrackWebSiteEdit(part, value);
-        portal->Edit(held->id, {{name, written}});
+    const auto set = [&](const QString& part, const QString& value, const char* name, const QJsonValue& newValue) {
+        tracked.edits.TrackWebSiteEdit(part, value);
+        portal->Edit(contribution->id, {{name, newValue}});
         return "the web site sets the " + part + " \"" + value + '"';
     };
-    switch (how % 8) {
+    switch (variant % 8) {
     case 0:
         return set("title", text, "headline", text);
     case 1: {
         // What is emptied before the portal has read the file may be filled from there.
-        const QString written = how % 3 || !held->isFileRead ? text : QString();
-        return set("description", written, "caption", written);
+        const QString newValue = variant % 3 || !contribution->isFileRead ? text : QString();
+        return set("description", newValue, "caption", newValue);
     }
     case 2:
         return set("country", "Denmark", "country_of_shoot", "Denmark");
     case 3:
-        return held->fields.contains("camera_shot_date") ? set("date", "2018-02-03", "camera_shot_date", "2/3/2018")
-                                                         : QString();
+        return contribution->fields.contains("camera_shot_date")
+                   ? set("date", "2018-02-03", "camera_shot_date", "2/3/2018")
+                   : QString();
     case 4:
         return set("warning:drugs", "yes", "content_warnings", QJsonArray{"drugs"});
     case 5:
         return isQuarrin ? set("city", text, "city", text) : set("title", text, "headline", text);
     case 6:
-        work.edits.TrackWebSiteEdit("keyword:" + text, "yes");
-        portal->Edit(held->id, {}, {.added = {text}});
+        tracked.edits.TrackWebSiteEdit("keyword:" + text, "yes");
+        portal->Edit(contribution->id, {}, {.added = {text}});
         return "the web site adds the keyword " + text;
     default: {
-        const QString first = held->fields["keywords"][0]["term"].toString();
+        const QString first = contribution->fields["keywords"][0]["term"].toString();
         if (first.isEmpty())
             return {};
-        work.edits.TrackWebSiteEdit("keyword:" + first, {});
-        portal->Edit(held->id, {}, {.removed = {first}});
+        tracked.edits.TrackWebSiteEdit("keyword:" + first, {});
+        portal->Edit(contribution->id, {}, {.removed = {first}});
         return "the web site removes the keyword " + first;
     }
     }
@@ -535,8 +538,8 @@ QString UploadSimulation::EditOnWebSite(TrackedAsset& work, int how) {
 
 /// Somebody goes on with a work on another computer, which has got it from the portal: gives it other texts, submits
 /// it, and revises it when it comes back.
-QString UploadSimulation::SubmitElsewhere(TrackedAsset& work, int how) {
-    const auto asset = Dbs::Assets()[work.id];
+QString UploadSimulation::SubmitElsewhere(TrackedAsset& tracked, int variant) {
+    const auto asset = Dbs::Assets()[tracked.id];
     const auto portal = agency_.GetService<Portal>();
     const auto before = FindContribution(asset->KRTID());
     if (!before || !before->IsEditable() || before->state == PortalContribution::State::Invalid
@@ -544,10 +547,10 @@ QString UploadSimulation::SubmitElsewhere(TrackedAsset& work, int how) {
         || asset->IsUploading() || IsBeingWritten(*asset))
         return {};
     PortalBatch& batch = portal->GetBatchContaining(before->id);
-    QJsonObject needed = BatchKind::GetForType(batch.Type()).FindMissingFields(before->fields);
-    for (const char* given : {"headline", "caption", "keywords"})
-        needed.remove(given);
-    if (!needed.isEmpty())
+    QJsonObject missingFields = BatchKind::GetForType(batch.Type()).FindMissingFields(before->fields);
+    for (const char* editedField : {"headline", "caption", "keywords"})
+        missingFields.remove(editedField);
+    if (!missingFields.isEmpty())
         return {};
     // By then it has read the files.
     clock_.Advance(30'000);
@@ -558,38 +561,38 @@ QString UploadSimulation::SubmitElsewhere(TrackedAsset& work, int how) {
         portal->Edit(before->id, {{"headline", text}, {"caption", "text of " + text}}, {.added = {text}});
     };
     edit();
-    PortalContribution& held = portal->Contribution(before->id);
-    held.wasWritten = true;
-    portal->SubmitForReview(held);
+    PortalContribution& contribution = portal->Contribution(before->id);
+    contribution.wasWritten = true;
+    portal->SubmitForReview(contribution);
     portal->MarkChanged(batch);
-    const bool isSentBack = how % 4 > 0;
+    const bool isSentBack = variant % 4 > 0;
     if (isSentBack) {
         clock_.Advance(20'000);
-        portal->Review(held.id, Verdict::Revise);
+        portal->Review(contribution.id, Verdict::Revise);
         edit();
     }
-    work.edits.TrackSubmissionElsewhere(GetEditableContent(held));
-    work.wasSubmittedElsewhere = true;
-    work.isShownAsSubmitted = false;
+    tracked.edits.TrackSubmissionElsewhere(GetEditableContent(contribution));
+    tracked.wasSubmittedElsewhere = true;
+    tracked.isShownAsSubmitted = false;
     return QString("the other computer submits it with other texts") + (isSentBack ? ", and revises them" : "");
 }
 
-QString UploadSimulation::EditBatchOnWebSite(int how) {
-    const auto batch = Dbs::Batches()[batches_[how / 2 % 4]];
+QString UploadSimulation::EditBatchOnWebSite(int variant) {
+    const auto batch = Dbs::Batches()[batches_[variant / 2 % 4]];
     const auto portal = agency_.GetService<Portal>();
     if (!batch->IsOnKRT() || portal->Batch(batch->KRTID()).closed)
         return {};
     clock_.Advance(1'000);
-    const QString part = how % 2 ? "note" : "name", text = "Site " + QString::number(++lastTextNumber_);
+    const QString part = variant % 2 ? "note" : "name", text = "Site " + QString::number(++lastTextNumber_);
     batchEdits_[batch->ID()].TrackWebSiteEdit(part, text);
-    portal->Edit(batch->KRTID(), {{how % 2 ? "note" : "submission_name", text}});
+    portal->Edit(batch->KRTID(), {{variant % 2 ? "note" : "submission_name", text}});
     return "the web site gives batch " + batch->Name() + " the " + part + " \"" + text + '"';
 }
 
 /// The same photo or release, as it may happen, but nobody here may touch it.
-QString UploadSimulation::UploadElsewhere(int how) {
-    const auto batch = Dbs::Batches()[batches_[how % 2]];
-    if (how / 2 % 3 == 0)
+QString UploadSimulation::UploadElsewhere(int variant) {
+    const auto batch = Dbs::Batches()[batches_[variant % 2]];
+    if (variant / 2 % 3 == 0)
         return UploadReleaseElsewhere(*batch);
     // They come in the order of their IDs, which no seed gives.
     QStringList names;
@@ -600,12 +603,14 @@ QString UploadSimulation::UploadElsewhere(int how) {
     if (isInDoubt || !batch->IsOnKRT() || names.value(0).isEmpty())
         return {};
     const auto portal = agency_.GetService<Portal>();
-    PortalBatch& held = portal->Batch(batch->KRTID());
-    if (held.closed)
+    PortalBatch& portalBatch = portal->Batch(batch->KRTID());
+    if (portalBatch.closed)
         return {};
     const QString& name = names[0];
-    contributionsElsewhere_
-        << portal->Add(held, PortalContribution{.fields = {{"file_name", name}, {"mime_type", "image/jpeg"}}}).id;
+    contributionsElsewhere_ << portal
+                                   ->Add(portalBatch, PortalContribution{.fields = {{"file_name", name},
+                                                                                    {"mime_type", "image/jpeg"}}})
+                                   .id;
     return "the other computer begins to upload " + name + " to " + batch->Name();
 }
 
@@ -622,58 +627,59 @@ QString UploadSimulation::UploadReleaseElsewhere(const Batch& batch) {
     return "the other computer begins to upload the release " + name + " to " + batch.Name();
 }
 
-QString UploadSimulation::MoveToOtherBatch(TrackedAsset& work) {
-    const auto asset = Dbs::Assets()[work.id];
+QString UploadSimulation::MoveToOtherBatch(TrackedAsset& tracked) {
+    const auto asset = Dbs::Assets()[tracked.id];
     const auto target = Dbs::Batches()[batches_[asset->BatchID() == batches_[0]]];
     if (!asset->AllowMoveToBatch(target))
         return {};
     const auto before = target->Assets();
     const QString name = asset->FileOrigName();
-    const auto held = FindContribution(asset->KRTID());
+    const auto contribution = FindContribution(asset->KRTID());
     // One whose rejection is known may move.
-    const bool isSubmittedThere = work.wasSubmittedElsewhere && asset->AllowEdit() && held && !held->IsEditable();
+    const bool isSubmittedElsewhere =
+        tracked.wasSubmittedElsewhere && asset->AllowEdit() && contribution && !contribution->IsEditable();
     // The portal may be late to show it.
-    if (isSubmittedThere)
+    if (isSubmittedElsewhere)
         clock_.Advance(20'000);
     MoveAndWait(asset, target);
     if (asset->Batch() != target && !asset->IsDeleted())
         return "ask to move to " + target->Name() + ", but it stays";
-    if (isSubmittedThere)
+    if (isSubmittedElsewhere)
         throw Violation{"what was submitted elsewhere is moved", name};
     for (const auto& copy : target->Assets())
         if (copy != asset && std::ranges::count(before, copy) == 0)
-            work = {.id = copy->ID(),
-                    .file = work.file,
-                    .textsInFiles = work.textsInFiles,
-                    .edits = work.edits,
-                    .isOverwritten = work.isOverwritten};
+            tracked = {.id = copy->ID(),
+                       .file = tracked.file,
+                       .textsInFiles = tracked.textsInFiles,
+                       .edits = tracked.edits,
+                       .isOverwritten = tracked.isOverwritten};
     abandonedUploads_ << asset->KRTID() << name;
     return "move to " + target->Name();
 }
 
 /// It asks the portal what was submitted elsewhere.
 void UploadSimulation::MoveAndWait(const std::shared_ptr<Asset>& asset, const std::shared_ptr<Batch>& batch) {
-    QSet<const void*> others;
+    QSet<const void*> otherSockets;
     for (const auto& request : proxy_.waitingRequests)
-        others << request.socket;
+        otherSockets << request.socket;
     Forget(Macros::MoveAssets().MoveAsync({asset}, batch));
     for (WaitUntilIdle(); Macros::MoveAssets().Running(); WaitUntilIdle()) {
-        const auto own = std::ranges::find_if(proxy_.waitingRequests,
-                                              [&](const auto& request) { return !others.contains(request.socket); });
-        if (own != proxy_.waitingRequests.end())
-            PassRequest(own, RequestFault::None);
+        const auto request = std::ranges::find_if(
+            proxy_.waitingRequests, [&](const auto& request) { return !otherSockets.contains(request.socket); });
+        if (request != proxy_.waitingRequests.end())
+            PassRequest(request, RequestFault::None);
         else if (!clock_.SkipToNextAlarm())
             throw Violation{"a move never ends", batch->Name()};
     }
 }
 
 QString UploadSimulation::Delete(int number) {
-    TrackedAsset& work = trackedAssets_[number];
-    const auto asset = Dbs::Assets()[work.id];
+    TrackedAsset& tracked = trackedAssets_[number];
+    const auto asset = Dbs::Assets()[tracked.id];
     if (asset->IsDeleted() || !IsCommandAllowed(AssetGridCommand::Delete, asset))
         return {};
     // A submission that is on its way can't be called back.
-    work.isSubmissionWanted &= asset->IsUploading() && asset->Status() != AssetStatus::Queued;
+    tracked.isSubmissionWanted &= asset->IsUploading() && asset->Status() != AssetStatus::Queued;
     Platform().answers = {true};
     AssetGrid::CommandExec(AssetGridCommand::Delete, {asset});
     if (!asset->IsStored()) {
@@ -683,20 +689,21 @@ QString UploadSimulation::Delete(int number) {
     return "delete";
 }
 
-QString UploadSimulation::Review(const Asset& asset, int how) {
+QString UploadSimulation::Review(const Asset& asset, int variant) {
     // A review takes longer than the attempts of one step do.
-    if (const auto held = FindContribution(asset.KRTID()); !held || !held->AwaitsReview() || asset.IsUploading())
+    if (const auto contribution = FindContribution(asset.KRTID());
+        !contribution || !contribution->AwaitsReview() || asset.IsUploading())
         return {};
     clock_.Advance(20'000);
-    const Verdict verdict = how % 8 < 3 ? Verdict(how % 8) : Verdict::Revise;
+    const Verdict verdict = variant % 8 < 3 ? Verdict(variant % 8) : Verdict::Revise;
     agency_.GetService<Portal>()->Review(asset.KRTID(), verdict);
     return "the portal " + QStringList{"accepts it", "sends it back", "rejects it"}[int(verdict)];
 }
 
-QString UploadSimulation::ChangeSetting(int how) {
+QString UploadSimulation::ChangeSetting(int variant) {
     const auto& english = Refs::Languages().DefaultLanguage();
     const bool isEnglish = &KeywordText::Language() == &english;
-    switch (how % 4) {
+    switch (variant % 4) {
     case 0:
         Dbs::Options().Set(MiscFlag::SubmitAfterUpload, !Dbs::Options().Is(MiscFlag::SubmitAfterUpload));
         return "switch \"submit after upload\"";
@@ -714,7 +721,7 @@ QString UploadSimulation::ChangeSetting(int how) {
 
 QString UploadSimulation::QueueAll() {
     QStringList queued;
-    for (auto& [number, work] : trackedAssets_)
+    for (auto& [number, tracked] : trackedAssets_)
         if (!DoAssetStep({StepKind::Queue, number}).isEmpty())
             queued << GetAssetLabel(number);
     return queued.isEmpty() ? QString() : "queue " + queued.join(", ");
@@ -731,9 +738,9 @@ QString UploadSimulation::CloseBatch() {
 }
 
 /// As the dialog of a release does. Now and then it is left without a date of birth, as a new one is.
-QString UploadSimulation::CorrectRelease(int how) {
+QString UploadSimulation::CorrectRelease(int variant) {
     const auto copy = std::make_shared<Release>(*Dbs::Releases()[releases_[1]]);
-    const bool isEnhancement = how % 4 == 2, isNew = how % 8 == 3;
+    const bool isEnhancement = variant % 4 == 2, isNew = variant % 8 == 3;
     copy->Change([&](ReleaseFields& f) {
         f.Type = ReleaseType::Model;
         if (!isEnhancement)
@@ -762,8 +769,8 @@ void UploadSimulation::FinishAndCheck() {
         }
         if (!isAnyQueued && round > 0)
             break;
-        for (const StepKind act : {StepKind::Upload, StepKind::RunToEnd, StepKind::Sync, StepKind::RunToEnd}) {
-            TryStep({act});
+        for (const StepKind kind : {StepKind::Upload, StepKind::RunToEnd, StepKind::Sync, StepKind::RunToEnd}) {
+            TryStep({kind});
             // By then the portal shows what has become of it.
             clock_.Advance(10'000);
         }
@@ -780,20 +787,20 @@ void UploadSimulation::FixAndQueue(int number, bool isSynced) {
             || (before->IsLocal() && IsBatchFull(*before->Batch()))))
         TryStep({StepKind::Move, number});
     const auto asset = Dbs::Assets()[trackedAssets_[number].id];
-    for (const auto& [act, how, field] : {std::tuple{StepKind::EditTitle, 0, FieldDef::Title},
-                                          {StepKind::EditDescription, 0, FieldDef::Description},
-                                          {StepKind::EditKeyword, 0, FieldDef::Keywords},
-                                          {StepKind::EditDetail, 0, FieldDef::ShootCountry},
-                                          {StepKind::EditDetail, 1, FieldDef::CameraShotDate},
-                                          {StepKind::EditDetail, 2, FieldDef::EventID}})
-        while (!asset->ErrorStrings(field).isEmpty() && TryStep({act, number, how})) {
+    for (const auto& [kind, variant, field] : {std::tuple{StepKind::EditTitle, 0, FieldDef::Title},
+                                               {StepKind::EditDescription, 0, FieldDef::Description},
+                                               {StepKind::EditKeyword, 0, FieldDef::Keywords},
+                                               {StepKind::EditDetail, 0, FieldDef::ShootCountry},
+                                               {StepKind::EditDetail, 1, FieldDef::CameraShotDate},
+                                               {StepKind::EditDetail, 2, FieldDef::EventID}})
+        while (!asset->ErrorStrings(field).isEmpty() && TryStep({kind, number, variant})) {
         }
     // As the history has told.
     if (isSynced && !agency_.GetService<Portal>()->options.refusedText.isEmpty())
-        for (const auto& [act, text] :
+        for (const auto& [kind, text] :
              {std::pair{StepKind::EditTitle, asset->Title()}, {StepKind::EditDescription, asset->Description()}})
             if (text.startsWith("cheap"))
-                TryStep({act, number});
+                TryStep({kind, number});
     const bool isFileNeeded = asset->ReImported() || asset->PartlyUploaded();
     if (isSynced
         && ((isFileNeeded && !asset->PhysicalUploadFilesFound())
