@@ -51,7 +51,8 @@ bool UndoAsset::RunForEachEntry(Asset& copy, Edit edit) {
     for (const auto& entry : fieldEntries_)
         if (edit(*entry))
             entriesWithChanges_.push_back(entry.get());
-    // The status for new releases doesn't look for the errors that the other fields may have brought.
+    // After a change of releases, CalcStatusAfterEdit may ignore errors. If other fields have changed, too, look for
+    // their errors first.
     if (entriesWithChanges_.size() > 1 && EditsReleases())
         copy.SetStatus(copy.CalcStatusAfterEdit(false));
     return !entriesWithChanges_.empty();

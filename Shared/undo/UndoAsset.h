@@ -6,7 +6,8 @@
 
 namespace Velmora {
 
-/// What a paste copies, and how. The settings remember the user's choice by these bits.
+/// Which fields a paste copies, and whether it replaces what the target has. The settings store these numbers, so they
+/// never change.
 enum class PasteFlag {
     Title = 0x1,
     Description = 0x2,
@@ -29,7 +30,8 @@ enum class PasteFlag {
 
 using PasteFlags = QFlags<PasteFlag>;
 
-/// Copies metadata of one asset, as it is now, onto others. Each target is stored once, however many fields it gets.
+/// Pastes metadata of one asset into others. The values are those that the source has when this entry is created.
+/// However many fields are pasted, each target is stored only once.
 class UndoAsset final : public UndoAssetsEntry {
 public:
     UndoAsset(const AssetList& targets, const Asset& source, PasteFlags flags);
@@ -46,9 +48,10 @@ private:
     template <typename Edit>
     bool RunForEachEntry(Asset& copy, Edit edit);
 
-    /// One for each group of fields. They have no assets of their own, and only lend their rules.
+    /// One entry for each pasted field. These entries contain no assets: UndoAsset calls their Apply and Restore
+    /// functions for its own assets.
     std::vector<std::unique_ptr<UndoAssetsEntry>> fieldEntries_;
-    /// The entries that changed the asset at hand.
+    /// Those of `fieldEntries_` that have changed the current asset.
     std::vector<UndoAssetsEntry*> entriesWithChanges_;
 };
 

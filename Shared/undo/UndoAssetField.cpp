@@ -24,7 +24,8 @@ bool UndoAssetField::Apply(Asset& copy) {
 }
 
 bool UndoAssetField::Restore(Asset& copy, const Asset& before) {
-    // Of several sites, the value that forms show is the first alone.
+    // Compare and copy the stored value. GetField isn't enough: if an asset has several sites, it returns only the
+    // first.
     const auto& portalField = *std::ranges::find(PortalField::All(), field_, &PortalField::Def);
     if (portalField.IsSame(copy.Data(), before.Data()) || !IsFieldAllowed(copy))
         return false;
@@ -44,7 +45,7 @@ bool UndoAssetField::SetIfAllowed(Asset& copy, const FieldValue& value) const {
 }
 
 QString UndoAssetField::DescribeEdit(bool undone) const {
-    // The asset form labels this field by the same rule.
+    // The field is called event ID for editorial assets, and brief ID for others. The asset form does the same.
     const bool isEventID = field_ == FieldDef::EventID && hasEditorialAsset_;
     return DescribeFieldEdit(undone, isEventID ? Env::rsc(Phrase::EventID) : FieldRestriction::FieldLabel(field_));
 }

@@ -4,13 +4,13 @@
 
 namespace Velmora {
 
-/// Gives one metadata field of some assets the same value. Assets whose kind doesn't have the field keep theirs.
+/// Sets a metadata field of several assets to the same value. Assets whose type doesn't have the field stay unchanged.
 class UndoAssetField : public UndoAssetsEntry {
 public:
     UndoAssetField(const AssetList& assets, FieldDef field, FieldValue value)
         : UndoAssetsEntry(assets), field_(field), value_(std::move(value)) {}
 
-    /// The next edit of the same field of the same assets.
+    /// True if `next` changes the same field of the same assets.
     bool IsEqual(const UndoEntry& next) const override;
     void Update(const UndoEntry& next) override;
 
@@ -31,7 +31,7 @@ private:
     bool hasEditorialAsset_ = false;
 };
 
-/// Puts a text behind the descriptions of some assets, or in their place.
+/// Adds a text to the end of the assets' descriptions, or replaces the descriptions.
 class UndoAssetDescription final : public UndoAssetField {
 public:
     UndoAssetDescription(const AssetList& assets, const QString& text, bool replaceText)
@@ -46,7 +46,8 @@ private:
     const bool replaceText_;
 };
 
-/// The country that assets were made in. New assets get the one that was chosen last, if the account wants that.
+/// Sets the country in which the assets were created. New assets get the same country, if the account's settings say
+/// that they get the last one used.
 class UndoAssetShootCountry final : public UndoAssetField {
 public:
     UndoAssetShootCountry(const AssetList& assets, const Country* country);

@@ -5,13 +5,14 @@
 
 namespace Velmora {
 
-/// Chooses the frame that stands for some videos, by its place in milliseconds.
+/// Chooses the poster frame of videos, which represents a video in lists. The time code is its position in
+/// milliseconds.
 class UndoAssetPosterTimecode final : public UndoAssetsEntry {
 public:
     UndoAssetPosterTimecode(const AssetList& assets, std::optional<qint64> timecode)
         : UndoAssetsEntry(assets), timecode_(timecode) {}
 
-    /// Raised for each video whose pictures no longer show its poster frame.
+    /// Raised for each video whose poster frame has changed, so that new previews can be made.
     static inline Event<const Asset&> PosterFrameChanged;
 
     bool IsEqual(const UndoEntry& next) const override;

@@ -9,7 +9,7 @@ namespace Velmora {
 
 namespace {
 
-/// False when the asset has just these already.
+/// Returns false if the asset has exactly these releases already.
 bool SetReleasesIfChanged(Asset& copy, const ReleaseRefs& newRefs) {
     const auto oldIDs = copy.ReleaseRefs().IDs();
     const auto newIDs = newRefs.IDs();
@@ -19,7 +19,7 @@ bool SetReleasesIfChanged(Asset& copy, const ReleaseRefs& newRefs) {
     return true;
 }
 
-/// Without those that the catalogue no longer has.
+/// Adds those of the releases that are still in the catalogue.
 void AddExistingReleases(ReleaseRefs& refs, const std::vector<QUuid>& releases) {
     for (const QUuid& id : releases)
         if (Dbs::Releases().ContainsKey(id))

@@ -4,13 +4,13 @@
 
 namespace Velmora {
 
-/// Puts releases on some assets, or takes them off.
+/// Adds releases to assets, or removes them.
 class UndoAssetReleases final : public UndoAssetsEntry {
 public:
     struct Edit {
         std::vector<QUuid> releases = {};
         bool add = true;
-        /// Takes all others off first.
+        /// Removes all other releases first.
         bool replaceAll = false;
     };
 

@@ -40,7 +40,8 @@ void ReplaceMatchedTags(Asset& asset) {
     ApplyEdit(UndoAssetTagTerms::ResolvePendingTags(asset).edit, asset);
 }
 
-/// Tags that waited for the vocabulary before the edit may be known by now.
+/// Restores the tags and terms that the asset had before. Some of the tags may have been looked up since then, so those
+/// are replaced by their terms.
 bool RestoreTagTerms(Asset& copy, const Asset& before) {
     const TermRefs terms = copy.TermRefs();
     const Keywords tags = copy.Keywords();
@@ -68,7 +69,7 @@ auto UndoAssetTagTerms::ResolvePendingTags(Asset& asset) -> TagMatches {
     TagMatches matches;
     matches.areAllTagsKnown = asset.ProcessKeywords(coveredTexts, matchedTermIDs);
     matches.edit.tagsToRemove = coveredTexts.values();
-    // Photographers put the keywords that matter most first.
+    // Add the terms in the order of the tags, since photographers put the most important keywords first.
     for (const QString& text : asset.Keywords().Texts) {
         const auto tag = Dbs::Tags()[text];
         if (const auto term = tag ? tag->AutoMatchTerm() : nullptr; term && matchedTermIDs.remove(term->ID()))
@@ -80,7 +81,8 @@ auto UndoAssetTagTerms::ResolvePendingTags(Asset& asset) -> TagMatches {
 bool UndoAssetTagTerms::Apply(Asset& copy) {
     if (!ApplyEdit(edit_, copy, autoMatch_))
         return false;
-    // The first time, whoever has typed the tags has them looked up.
+    // When the user types tags, the keyword pane starts a lookup, which will replace them. Redo and paste start none,
+    // so replace those tags that have been looked up by now.
     if (wasUndone_ || edit_.autoMatch)
         ReplaceMatchedTags(copy);
     return true;

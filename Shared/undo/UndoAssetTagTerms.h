@@ -4,8 +4,8 @@
 
 namespace Velmora {
 
-/// Takes tags and terms off some assets and puts others on them. Tags are free keywords, which no term of the
-/// vocabulary stands for yet.
+/// Adds tags and terms to assets, and removes others. A tag is a keyword as the user typed it. A term is a keyword of
+/// the agency's vocabulary.
 class UndoAssetTagTerms final : public UndoAssetsEntry {
 public:
     struct Edit {
@@ -13,23 +13,25 @@ public:
         QStringList tagsToAdd = {};
         std::vector<qint32> termsToRemove = {};
         std::vector<qint32> termsToAdd = {};
-        /// Starts with an empty list.
+        /// Removes all other tags and terms first.
         bool replaceAll = false;
-        /// Off for what the user didn't do.
+        /// False if this edit must not change the status of the assets, for example because it isn't the user's own.
         bool updateStatus = true;
-        /// For tags of another asset: those that wait there, and in which language.
+        /// Only for tags that are copied from another asset: those that must still be looked up in the vocabulary, each
+        /// with the locale of its language.
         std::optional<QHash<QString, QString>> autoMatch = {};
     };
 
     UndoAssetTagTerms(const AssetList& assets, Edit edit);
 
     struct TagMatches {
-        /// Puts terms in place of the tags that leave no doubt.
+        /// Adds terms that have the same text as a tag, and removes tags whose terms the asset then has.
         Edit edit;
         bool areAllTagsKnown = true;
     };
 
-    /// What the vocabulary has found by now for the tags that wait for it. These wait no longer.
+    /// Returns the edit that replaces tags of the asset by terms, as far as the tags have been looked up by now. Also
+    /// notes in the asset that these tags need no further lookup.
     static TagMatches ResolvePendingTags(Asset& asset);
 
 protected:
@@ -41,13 +43,13 @@ protected:
 
 private:
     const Edit edit_;
-    /// The tags to add that wait, as in Keywords: those without a term of their own when the edit was made. For the
-    /// others the edit says itself which terms there are to be, and one that was left out must not come by itself.
+    /// The added tags that must still be looked up, each with the locale of its language. Tags whose term is already
+    /// known aren't among them: `edit_` lists the terms that the user wants, and a lookup must not add others.
     QHash<QString, QString> autoMatch_;
     bool wasUndone_ = false;
 };
 
-/// Takes all tags off some assets.
+/// Removes all tags from assets.
 class UndoAssetTagDeleteAll final : public UndoAssetsEntry {
 public:
     using UndoAssetsEntry::UndoAssetsEntry;
@@ -62,7 +64,7 @@ protected:
     bool DescribesUndo() const override { return true; }
 };
 
-/// Takes all terms off some assets.
+/// Removes all terms from assets.
 class UndoAssetTermDeleteAll final : public UndoAssetsEntry {
 public:
     using UndoAssetsEntry::UndoAssetsEntry;

@@ -14,13 +14,14 @@ namespace Velmora {
 
 namespace {
 
-/// The asset as the catalogue has it now, if it may still be edited.
+/// Returns the asset from the catalogue. Null if it is gone or can't be edited any more.
 std::shared_ptr<Asset> FindEditableAsset(const QUuid& id) {
     const auto asset = Dbs::Assets()[id];
     return asset && asset->AllowEdit() ? asset : nullptr;
 }
 
-/// The edit may have changed the copy's status already.
+/// Sets the status. If the asset thereby leaves the upload queue, notes that an edit is the reason. Compares with
+/// `before`, because the edit may have changed the status of `copy` already.
 void SetEditedStatus(Asset& copy, const Asset& before, AssetStatus status) {
     const bool wasInQueue = before.IsInQueue();
     copy.SetStatus(status);
@@ -42,7 +43,7 @@ QString UndoEntry::Steps::RunAll() const {
 }
 
 UndoAssetsEntry::UndoAssetsEntry(const AssetList& assets) {
-    // What this one does may rest on the edit before it.
+    // The new edit may depend on the result of the running one, so finish that first.
     Dbs::UndoHandler().FinishRunningEdit();
     targets_.reserve(assets.size());
     for (const auto& asset : assets)
@@ -50,7 +51,7 @@ UndoAssetsEntry::UndoAssetsEntry(const AssetList& assets) {
 }
 
 auto UndoAssetsEntry::PrepareDoSteps(std::optional<QUuid> changeID) -> Steps {
-    // An edit that goes on with this one adds to what there is to take back.
+    // If this edit continues an earlier one, an undo reverts both, so keep the assets of the earlier one.
     if (!isDone_)
         changedIDs_.clear();
     return {targets_.size(), [this, changeID](size_t step) { EditAsset(targets_[step], changeID); },
@@ -69,7 +70,8 @@ void UndoAssetsEntry::EditAsset(Target& target, std::optional<QUuid> changeID) {
     const auto copy = std::make_shared<Asset>(*asset);
     if (!Apply(*copy))
         return;
-    // Whoever goes on may do so on what somebody else has put there meanwhile.
+    // An undo will restore the asset as it is now. If this edit continues an earlier one, the undo will restore the
+    // older values instead, unless somebody else has changed the field since.
     if (Asset current(*asset); !isDone_ || !target.after || Restore(current, Asset(target.after)))
         target.before = asset->SharedData();
     copy->SetUpdatedAt(DateTime::Now());
@@ -112,7 +114,8 @@ bool UndoAssetsEntry::RevertAsset(Target& target) {
     const bool changed = Restore(*copy, before);
     copy->TrackEdit(*asset);
     copy->SetUpdatedAt(before.UpdatedAt());
-    // What is queued by now as revised would be resubmitted as it was.
+    // The user has queued the revised asset since. An undo takes back the revision, so the asset must not be
+    // resubmitted.
     const bool isQueuedAsRevised = change.from == AssetStatus::Revise && asset->Status() == AssetStatus::QueuedResubmit;
     if (asset->Status() == change.to || isQueuedAsRevised)
         SetEditedStatus(*copy, *asset, GetStatusToRestore(*copy, change));
@@ -123,19 +126,22 @@ bool UndoAssetsEntry::RevertAsset(Target& target) {
 }
 
 AssetStatus UndoAssetsEntry::GetStatusToRestore(Asset restored, const StatusChange& change) const {
-    // What was to be revised must not pass for revised.
+    // Don't calculate these statuses. An asset that the reviewers have sent back would count as revised, although the
+    // undo has taken the revision back.
     if (change.from == change.to || IsOneOf(change.from, {AssetStatus::New, AssetStatus::Revise}))
         return change.from;
-    // By now it may have an error that came from elsewhere.
+    // An asset that wasn't in the upload queue may have got errors since, so calculate its status anew.
     Asset before(restored);
     before.SetStatus(change.from);
     if (!before.IsInQueue())
         return before.CalcStatusAfterEdit(false);
-    // An upload that was under way may have got further.
+    // An asset that was in the upload queue returns there. Calculate for which step: part of its upload may be done by
+    // now.
     restored.SetStatus(restored.CalcStatusAfterEdit(EditsReleases()));
     if (restored.HasErrors() || !restored.UnqueuedByEdit())
         return restored.Status();
-    // Who has queued it for its releases alone doesn't want it submitted, and the submission brings them along.
+    // If the user has queued the asset only to upload its releases, don't submit it now. If it was queued for
+    // submission, that uploads the releases, too.
     if (change.from != AssetStatus::Queued
         && IsOneOf(restored.Status(), {AssetStatus::ReadyReleases, AssetStatus::ReadySubmit}))
         return change.from;
@@ -148,7 +154,8 @@ QString UndoAssetsEntry::GetResultText(bool undone) const {
 }
 
 QString UndoAssetsEntry::DescribeFieldEdit(bool undone, QString label) const {
-    // Not an abbreviation.
+    // Within a sentence, the label begins with a small letter, unless it is an abbreviation or the language capitalizes
+    // nouns.
     if (label.size() > 1 && label[1].isLower() && !AreNounsCapitalized())
         label[0] = label[0].toLower();
     return Env::rsc(undone ? Phrase::RestoredField : Phrase::ChangedField, label, FormatAssetCount(changedIDs_.size()));

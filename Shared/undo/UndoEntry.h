@@ -13,43 +13,46 @@ enum class Phrase;
 
 using AssetList = std::vector<std::shared_ptr<Asset>>;
 
-/// An edit of assets that can be taken back and done again, as the UndoHandler keeps it.
+/// An edit of assets that the user can undo and redo. UndoHandler stores these entries.
 class UndoEntry {
 public:
     UndoEntry() = default;
     Q_DISABLE_COPY_MOVE(UndoEntry)
     virtual ~UndoEntry() = default;
 
-    /// The work of an edit, or of taking it back, in pieces between which the window may answer.
+    /// The work of an edit or of its undo, divided into steps. Between two steps, the main thread can handle user
+    /// input.
     struct Steps {
         size_t count;
         std::function<void(size_t)> runStep;
-        /// Says what was done.
+        /// Ends the work, and returns a text that tells the user what was done.
         std::function<QString()> finish;
 
         QString RunAll() const;
     };
 
-    /// Makes the edit on the assets as they are now. `changeID` tells those who follow the catalogue whose edit it is.
+    /// Prepares to apply the edit to the assets as they are now. The change events of the catalogue will contain
+    /// `changeID`, so that a form recognizes its own edits.
     virtual Steps PrepareDoSteps(std::optional<QUuid> changeID) = 0;
 
-    /// Brings back what was there before the edit.
+    /// Prepares to restore the values from before the edit.
     virtual Steps PrepareUndoSteps() = 0;
 
     QString Do(std::optional<QUuid> changeID) { return PrepareDoSteps(changeID).RunAll(); }
 
     QString Undo() { return PrepareUndoSteps().RunAll(); }
 
-    /// Whether `next`, which was not done yet, goes on with this edit: the user takes both back as one.
+    /// True if the other edit, which hasn't been applied yet, continues this one: the user is still typing in the same
+    /// field. Then both become one entry, which the user undoes in one go.
     virtual bool IsEqual(const UndoEntry&) const { return false; }
 
-    /// From now on it makes the edit that `next` would have made. Only after IsEqual.
+    /// Takes over the value of the other edit, so that this entry makes both. Call it only if IsEqual returned true.
     virtual void Update(const UndoEntry&) {}
 
-    /// What it did last, for menus.
+    /// Returns a description of the edit for the menu items Undo and Redo.
     const QString& Description() const { return description_; }
 
-    /// The assets that it changed last.
+    /// Returns the assets that changed when this edit was last done or undone.
     const QSet<QUuid>& ChangedIDs() const { return changedIDs_; }
 
 protected:
@@ -57,9 +60,9 @@ protected:
     QSet<QUuid> changedIDs_;
 };
 
-/// An edit that does the same to each of some assets. It remembers how each was before.
+/// An edit that changes several assets in the same way. It remembers the earlier values of each asset.
 ///
-/// What may not be edited any more by the time that it is done, undone or redone stays as it is.
+/// If an asset can't be edited any more when the edit is done, undone or redone, the asset stays as it is.
 class UndoAssetsEntry : public UndoEntry {
 public:
     explicit UndoAssetsEntry(const AssetList& assets);
@@ -68,39 +71,39 @@ public:
     Steps PrepareUndoSteps() final;
 
 protected:
-    /// Edits a copy of an asset. False when there was nothing to change.
+    /// Makes the edit in a copy of an asset. Returns false if there was nothing to change.
     virtual bool Apply(Asset& copy) = 0;
 
-    /// Gives a copy what the asset had before. False when it has that already.
+    /// Copies the edited fields from `before` to a copy of the asset. Returns false if they are equal already.
     virtual bool Restore(Asset& copy, const Asset& before) = 0;
 
-    /// For what follows an edit outside of the asset.
+    /// Called after the edit of an asset has been stored, for changes elsewhere: a new default country, for example.
     virtual void PostDo(const Asset&) {}
 
     virtual void PostUndo(const Asset&) {}
 
-    /// What the edit, or taking it back, did.
+    /// Returns a text that tells the user what was done, or what was undone.
     virtual QString DescribeEdit(bool undone) const = 0;
 
-    /// Whether the releases are what it edits, which leads to a status of its own.
+    /// True if the edit changes releases. Then the asset gets another status than after other edits.
     virtual bool EditsReleases() const { return false; }
 
     virtual bool UpdatesStatus() const { return true; }
 
-    /// Whether Description tells of the undo once it was undone, and no longer of the edit.
+    /// True if Description() changes after an undo and describes the undo. Otherwise it always describes the edit.
     virtual bool DescribesUndo() const { return false; }
 
-    /// "Changed the title of 14 assets"
+    /// Returns a text such as "Changed the title of 14 assets".
     QString DescribeFieldEdit(bool undone, QString label) const;
 
-    /// "Removed all tags from 3 of 14 assets"
+    /// Returns a text such as "Removed all tags from 3 of 14 assets".
     QString FormatWithAssetCounts(Phrase phrase) const;
 
-    /// Whether `next` is for these assets. Those that can't be edited any more may be missing there.
+    /// True if `next` edits the same assets. Assets that can't be edited any more may be missing in `next`.
     bool HasSameAssets(const UndoAssetsEntry& next) const;
 
 private:
-    /// UndoAsset makes the edits of several entries in one go.
+    /// UndoAsset combines several entries, and calls their protected functions.
     friend class UndoAsset;
 
     struct StatusChange {
@@ -110,24 +113,24 @@ private:
 
     struct Target {
         QUuid id;
-        /// The asset's value until it was first edited. None is taken earlier: for all of a large selection that would
-        /// hold the window.
+        /// The asset's values from before the edit. They are stored when the edit reaches the asset. Storing them for
+        /// all assets beforehand would block the main thread if the user has selected many.
         std::shared_ptr<const AssetFields> before = {};
-        /// As the edit has left it so far.
+        /// The asset's values after the edit.
         std::shared_ptr<const AssetFields> after = {};
-        /// Only while the edit is in force.
+        /// How the edit has changed the asset's status. Empty if the edit was undone.
         std::optional<StatusChange> status = {};
     };
 
     void EditAsset(Target& target, std::optional<QUuid> changeID);
-    /// False when the asset stays as it is.
+    /// Returns false if the asset doesn't change.
     bool RevertAsset(Target& target);
-    /// The one to give back, for an asset that has its old values again.
+    /// Returns the status that an undo gives to an asset. `restored` has the old values already.
     AssetStatus GetStatusToRestore(Asset restored, const StatusChange& change) const;
-    /// What an undo or a redo did.
+    /// Returns a text that tells the user what was done or undone.
     QString GetResultText(bool undone) const;
 
-    /// In the order of the selection.
+    /// The assets of the edit, in the order in which they were selected.
     std::vector<Target> targets_;
     bool isDone_ = false;
 };

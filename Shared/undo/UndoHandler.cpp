@@ -10,7 +10,7 @@ namespace {
 
 constexpr size_t MaxStepsAtOnce = 1000;
 
-/// Gives back what an edit has changed, as an edit of its own: taking that back makes the other again.
+/// An edit that takes back another one. Undoing it makes the other edit again.
 class RevertEntry final : public UndoEntry {
 public:
     explicit RevertEntry(std::shared_ptr<UndoEntry> edit) : edit_(std::move(edit)) {
@@ -39,7 +39,7 @@ private:
 struct UndoHandler::RunningEdit {
     std::shared_ptr<UndoEntry> entry;
     UndoEntry::Steps steps;
-    /// It joins the history once it is known to have changed something.
+    /// True for a new edit. It is added to the history when it is finished, if it has changed something.
     bool addsToHistory = false;
     size_t stepsDone = 0;
 };
@@ -66,7 +66,8 @@ void UndoHandler::PushAndDo(std::unique_ptr<UndoEntry> entry, std::optional<QUui
 }
 
 std::shared_ptr<const UndoEntry> UndoHandler::GetOpenEdit() const {
-    // A sync may have ended the history in the midst of it. And one that is under way may have yet to join it.
+    // The open edit counts if it is the latest in the history. It also counts if a sync has deleted the history
+    // meanwhile, or if it is still running and will be added later.
     return undoStack_.empty() || undoStack_.back() == openEdit_ || (runningEdit_ && runningEdit_->entry == openEdit_)
                ? openEdit_
                : nullptr;
@@ -129,7 +130,7 @@ void UndoHandler::FinishRunningEdit() {
         edit->steps.runStep(edit->stepsDone++);
     const QString resultText = edit->steps.finish();
     if (edit->addsToHistory) {
-        // There is nothing to tell or to take back.
+        // The edit has changed nothing, so there is nothing to undo.
         if (edit->entry->ChangedIDs().isEmpty())
             return;
         redoStack_.clear();
@@ -139,10 +140,10 @@ void UndoHandler::FinishRunningEdit() {
 }
 
 void UndoHandler::Clear() {
-    // An edit that is under way is made to its end, but can't be taken back either.
+    // Let a running edit finish, but don't add it to the history.
     if (runningEdit_)
         runningEdit_->addsToHistory = false;
-    // A sync stores thousands of assets, each of which ends the history.
+    // A sync calls this for each of thousands of assets, so don't raise the event each time.
     if (undoStack_.empty() && redoStack_.empty())
         return;
     undoStack_.clear();

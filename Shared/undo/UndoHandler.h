@@ -14,51 +14,56 @@ namespace Velmora {
 
 class UndoEntry;
 
-/// The user's edits of assets, which can be taken back one by one and done again. It lives as long as the program runs;
-/// whatever else changes assets (a sync, a move to another batch) ends its history. Main thread.
+/// The history of the user's edits of assets, for Undo and Redo. It isn't stored. Other changes of assets, such as a
+/// sync or a move to another batch, delete it, since an undo could bring back outdated values. Main thread only.
 ///
-/// An edit of more than a thousand assets is made in turns, and StatusChanged tells when it is over.
+/// An edit of more than a thousand assets runs in time slices. StatusChanged is raised when it is finished.
 class UndoHandler {
 public:
     UndoHandler();
     ~UndoHandler();
     Q_DISABLE_COPY_MOVE(UndoHandler)
 
-    /// Raised after each edit, undo and redo with what it did, and with an empty text when the history ends.
+    /// Raised after an edit, undo or redo, with a text that tells what was done. A new edit that changes nothing raises
+    /// no event. Also raised with an empty text when the history is deleted.
     Event<const QString&> StatusChanged;
 
-    /// Whoever holds an edit back, since the user may go on typing, makes it now. Raised before an undo or a redo, and
-    /// before the program ends.
+    /// Raised when form fields must store what the user has typed, which they otherwise do after a pause in typing.
+    /// This happens before an undo or redo and before the program ends, for example.
     Event<> CommitRequested;
 
-    /// The user is done with the text that was being typed, whether or not the keyboard is still there.
+    /// Raised when the user has finished a text, for example by selecting other assets. The field may still have the
+    /// keyboard focus.
     Event<> TextFinished;
 
-    /// Asks whether the user is in the midst of a text of this asset, or somebody else holds an edit of it back.
-    /// Whoever knows of one sets the answer to true. But somebody waits: what the user has left half typed, or hasn't
-    /// touched for a while, is entered, keywords without Return, too.
+    /// Asks whether the user is still editing this asset. A form that knows of an unfinished edit sets the bool to
+    /// true. But if the user hasn't typed for a while, the form stores the text and leaves the bool as it is, since an
+    /// upload is waiting.
     Event<const QUuid&, bool&> EditQueried;
 
-    /// The asset can't be edited any more in a moment. What is still being typed for it is entered now.
+    /// Raised just before this asset becomes read-only, for example because it has been submitted. Forms must now store
+    /// what the user has typed for it.
     Event<const QUuid&> FinalCommitRequested;
 
-    /// Whether the user is in the midst of an edit of this asset.
+    /// True if the user is still editing this asset, or if an edit of many assets is still running.
     bool IsBeingEdited(const QUuid& assetID) const;
 
-    /// Makes an edit. One that goes on with the latest becomes a part of it, until CloseOpenEdit.
+    /// Makes an edit and adds it to the history. If it continues the open edit, both become one entry.
     void PushAndDo(std::unique_ptr<UndoEntry> entry, std::optional<QUuid> changeID = {});
 
-    /// The latest edit, as long as another may become a part of it.
+    /// Returns the open edit: the latest one, as long as another edit can still become part of it. Otherwise null.
     std::shared_ptr<const UndoEntry> GetOpenEdit() const;
 
-    /// Takes back what the latest edit has done so far, while it is Open.
+    /// Restores the values from before the open edit. This is an edit of its own, which the user can undo. Call it only
+    /// if there is an open edit.
     void RevertOpenEdit();
 
-    /// The user has turned from what the latest edit was made in. Whoever comes back there begins another edit, and
-    /// taking that back leaves what stood there.
+    /// Ends the open edit, because the user has left the field or has paused. The next edit of the field gets an entry
+    /// of its own, so that its undo restores what the user typed before.
     void CloseOpenEdit() { openEdit_.reset(); }
 
-    /// The keyboard has left a field, or the user has sent assets on their way with what stands there.
+    /// Stores what the user has typed, and ends the open edit. Call this when the user leaves a field, or uploads
+    /// assets without leaving it.
     void FinishField();
 
     void Undo();
@@ -67,7 +72,7 @@ public:
 
     bool IsBusy() const { return runningEdit_ != nullptr; }
 
-    /// Makes the rest of an edit that is under way, now.
+    /// Finishes a running edit at once, without more time slices.
     void FinishRunningEdit();
 
     int UndoCount() const { return int(undoStack_.size()); }
@@ -78,7 +83,7 @@ public:
 
     bool RedoIsPossible() const { return !redoStack_.empty(); }
 
-    /// Empty when there is nothing to take back.
+    /// Returns the description of the latest edit. Empty if there is nothing to undo.
     QString TopUndoDescription() const { return TopDescription(undoStack_); }
 
     QString TopRedoDescription() const { return TopDescription(redoStack_); }
@@ -95,7 +100,7 @@ private:
 
     Stack undoStack_;
     Stack redoStack_;
-    /// What the next edit may go on with, if it is still the latest.
+    /// The latest edit, until CloseOpenEdit. Use GetOpenEdit to read it, which also checks the history.
     std::shared_ptr<UndoEntry> openEdit_;
     std::shared_ptr<RunningEdit> runningEdit_;
 };
