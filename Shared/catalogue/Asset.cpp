@@ -9,7 +9,8 @@ namespace Velmora {
 
 namespace {
 
-/// In seconds: until a request gives up, and how long it may still be on its way then.
+/// A request fails if no answer comes within RequestTimeoutSeconds. During the next MaxDelaySeconds it may still reach
+/// the portal.
 constexpr int RequestTimeoutSeconds = 60, MaxDelaySeconds = 60;
 
 std::shared_ptr<AssetFields> NewAssetFields() {
@@ -106,7 +107,8 @@ void Asset::SetCoreLinkedReleases(const QStringList& names) {
 void Asset::MarkContributionRequested(const DateTime& now) {
     ChangeCore([&](AssetFields& f) {
         auto& contribution = f.Contribution.Edit();
-        // What an earlier request has lost may still come.
+        // If an earlier request may still arrive, keep its start. The portal may create a contribution for that
+        // request, too.
         if (!f.Has(AssetFlag::PartlyUploaded) || now > contribution.AskedForUntil)
             contribution.AskedForAfter = now.AddSeconds(-1);
         contribution.AskedForUntil = now.AddSeconds(RequestTimeoutSeconds + MaxDelaySeconds);
@@ -125,7 +127,8 @@ void Asset::SetNewContribution(const QString& krtID, const QStringList& releases
         f.Contribution.Edit().LinkedReleases = releases;
         f.Set(AssetFlag::PartlyUploaded, true);
         f.RequireFullWrite();
-        // From here on, what is edited is what the contribution is to get besides.
+        // The new contribution has no fields yet, so the old portal version means nothing. The next edit stores a new
+        // one.
         f.PortalState.Edit().PortalVersion = {};
     });
 }
@@ -139,7 +142,7 @@ void Asset::ApplySubmissionResult(AssetStatus status, std::optional<DateTime> su
         f.Status = status;
         f.Set(AssetFlag::PartlyUploaded, false);
         f.Set(AssetFlag::SubmissionInDoubt, false);
-        // The portal may go on to show the former submission for a while.
+        // After a resubmission, the portal may report the former submission for a while. Keep its time to recognise it.
         if (status != AssetStatus::Resubmitted)
             f.Contribution.Edit().RevisedSubmission = status == AssetStatus::Revise ? submittedAt : std::nullopt;
     });

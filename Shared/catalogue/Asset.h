@@ -18,24 +18,24 @@ enum class BatchType;
 struct AssetSaleAggregate;
 struct MediaInfo;
 
-/// A photo, an illustration or a video of the user's, with all that the agency wants to know about it.
+/// A photo, illustration or video of the user, with its metadata.
 ///
-/// To edit an asset of the catalogue, copy it, set what you like on the copy, store it with Assets::AddOrUpdate and
-/// drop it, without a `co_await` in between. What happens to an asset on its own (uploads, status changes) goes through
-/// the SetCore… functions, which change the live record and tell the catalogue.
+/// To edit an asset of the catalogue, copy it, change the copy and store it with Assets::AddOrUpdate, without a
+/// `co_await` in between. Uploads and other background work change single values with the SetCore… functions instead.
 class Asset : public AssetProperties {
 public:
-    /// A new asset, made now.
+    /// Creates an asset with a new ID, added now.
     Asset();
-    /// A new asset of this batch and its kind.
+    /// Creates a new asset of this batch, with the batch's type.
     explicit Asset(const Velmora::Batch& batch);
 
     explicit Asset(std::shared_ptr<const AssetFields> fields) : AssetProperties(std::move(fields)) {}
 
-    /// The copy is of the same asset, with the same ID.
+    /// The copy has the same ID, so it stands for the same asset.
     Asset(const Asset& other) : AssetProperties(other) {}
 
-    // What happens to the live record: each stores the value and tells the catalogue, if the asset is in it.
+    // These functions change the asset itself instead of a copy. If it is in the catalogue, they inform listeners, and
+    // the catalogue is saved.
 
     void SetCoreStatus(AssetStatus status);
     void SetCoreKRTID(const QString& id);
@@ -44,9 +44,9 @@ public:
     void SetCoreUploadOrder(qint32 order);
     void SetCoreIsDeleted(bool on);
     void SetCoreReImported(bool on);
-    /// The portal is to get its new file.
+    /// Records that the program is about to replace the asset's file on the portal.
     void MarkFileForReplacement();
-    /// The portal has its new file.
+    /// Records that the portal has received the asset's new file.
     void MarkFileSent();
     void SetCoreSubmittedWithVL(bool on);
     void SetCorePartlyUploaded(bool on);
@@ -54,79 +54,87 @@ public:
     void SetCoreSubmissionInDoubt(bool on);
     void SetCoreLateEditsUnreported(bool on);
     void SetCoreQueuedByUpload(bool on);
-    /// Another asset goes on for it in another batch.
+    /// Marks the original of an asset that was moved to another batch as a copy.
     void MarkMovedAway();
     void SetCoreLinkedReleases(const QStringList& names);
-    /// The portal is being asked for a contribution for it, at this time by its clock.
+    /// Records that the program is asking the portal for a contribution. `now` is the time of the portal's clock. If
+    /// the answer gets lost, this time shows which contribution belongs to the asset.
     void MarkContributionRequested(const DateTime& now);
-    /// No answer has come by then.
+    /// Records that the request for a contribution has failed without an answer.
     void MarkContributionUnanswered(const DateTime& now);
-    /// The portal has made a contribution for it, which holds nothing of it yet but will be linked to these releases.
+    /// Stores the ID of the contribution that the portal has created for this asset, still without file and fields. The
+    /// upload will link `releases` to it, so they don't count as unsent edits.
     void SetNewContribution(const QString& krtID, const QStringList& releases);
-    /// The asset's contribution is gone.
+    /// Makes the asset local again, because its contribution was deleted.
     void ForgetContribution();
-    /// What came of a submission at that time, as the portal tells.
+    /// Stores the status that the asset has after a submission. `submittedAt` is the time of the submission as the
+    /// portal reports it.
     void ApplySubmissionResult(AssetStatus status, std::optional<DateTime> submittedAt);
     void SetCoreUploadPercentage(qint32 percentage);
     void NotifyCoreItemChanged();
 
-    // The basic facts.
+    // Basic facts.
 
-    /// What lists show: as stored, or Deleted.
+    /// Returns Deleted for a deleted asset, and otherwise the stored status.
     AssetStatus Status() const { return IsDeleted() ? AssetStatus::Deleted : StoredStatus(); }
 
-    /// Throws Exception for Deleted, which is a flag.
+    /// Throws Exception for Deleted. Use SetIsDeleted instead.
     void SetStatus(AssetStatus status);
 
-    /// How far the upload that runs has come; above 0 while there is one.
+    /// Returns the progress of the running upload in percent. 0 if none is running.
     qint32 UploadPercentage() const { return uploadPercentage_; }
 
     bool IsUploading() const { return uploadPercentage_ > 0; }
 
-    /// When an edited copy of it was last stored, be it the user's or a sync's, in ticks of a clock that never jumps. 0
-    /// until this run stores one.
+    /// Returns when an edited copy of this asset was last stored, by the user or by a sync. The value is in ticks of
+    /// 100 ns of a clock that is never set. 0 if that hasn't happened since the program started.
     qint64 LastChangeTicks() const { return lastChangeTicks_; }
 
     void SetLastChangeTicks(qint64 ticks) { lastChangeTicks_ = ticks; }
 
     bool IsOnKRT() const { return !Data().KRTID.isEmpty(); }
 
-    /// Whether it exists on this computer alone.
+    /// True if neither the portal nor the agency's sites have the asset.
     bool IsLocal() const { return Data().KRTID.isEmpty() && Data().MasterID.isEmpty() && Data().LumbreID == -1; }
 
     bool IsEditorial() const { return IsEditorialFromType(Type()); }
 
     MediaType AssetMediaType() const { return MediaTypeFromType(Type()); }
 
-    /// The kind that the portal counts it as, whatever the account's site.
+    /// Returns the portal's type for this asset. Illustrations and editorial videos have one even if the account's site
+    /// doesn't accept them.
     AssetAPIType APIType() const;
-    /// The kind of its main file in the cache.
+    /// Returns the format in which the program keeps a copy of the asset's main file.
     ImgType OrigImgType() const;
     QString MimeType() const;
 
     bool StatusIsPastSubmit() const;
-    /// Whether nobody can do anything about the asset's errors any more.
+    /// True if the asset's errors are ignored, because nobody can correct them any more. Resubmitted assets still have
+    /// errors.
     bool SuppressErrors() const;
     bool IgnoreKeywordErrors() const;
     AssetTPlusNomination Nomination() const;
 
-    // What the portal lacks of it, and what it has that is new here.
+    // The user's edits and changes on the portal. AssetPortalState explains how the program keeps them apart.
 
-    /// The user has edited this copy, which was like `before`.
+    /// Records an edit. Call it on the edited copy; `before` is the asset without the edit.
     void TrackEdit(const Asset& before);
-    /// What differs from what the portal is known to have. None when it has to be sent all.
+    /// Returns the fields that the portal lacks, or nullopt if all fields must be sent.
     std::optional<std::vector<FieldDef>> GetUnsentFields() const;
-    /// The asset as the portal was last known to have it, as far as that matters.
+    /// Returns the asset as the portal was last known to have it. This is the asset itself if the portal lacks no
+    /// edits.
     const std::shared_ptr<const AssetFields>& GetPortalVersion() const;
-    /// The portal is being sent the asset as it was then.
+    /// Records that the program is sending `written` to the portal.
     void TrackWrite(const Asset& written);
-    /// Takes over what has changed in the asset as the portal has it now. The user's edits since then hold. True when a
-    /// field has another value now. The portal may have refused some fields that it was sent.
+    /// Applies the changes that were made on the portal, and keeps edits that the portal lacks. `portalAsset` is the
+    /// asset as the portal has it now. `refused` are fields in which the portal has not accepted the exact value.
+    /// Returns true if a field has changed.
     bool MergePortalChanges(const Asset& portalAsset, const std::vector<FieldDef>& refused = {});
-    /// The same when the portal has taken what it was sent, in whatever spelling.
+    /// Like MergePortalChanges, after the portal has accepted `written`. `answer` is the asset as the portal then
+    /// reports it. It may write some values in another way.
     bool ConfirmWrite(const Asset& written, const Asset& answer);
 
-    // What lists and forms show of it. The names of controlled values are those of vocabulary/ControlledValues.h.
+    // Texts and numbers for lists and forms. ControlledValues has the texts of fields with a fixed list of values.
 
     QString StatusStr() const { return StatusAsStr(Status(), IsUploading()); }
 
@@ -144,46 +152,47 @@ public:
 
     QString LumbreCollectionStr() const { return LumbreCollectionAsStr(LumbreCollection()); }
 
-    /// Whether it is in the premium collection by what the agency's own code says.
+    /// True if the agency's collection code says that the asset is in the premium collection, Tallisk Plus.
     bool IsTalliskPlus() const {
         return RawLumbreCollection() == AssetLumbreCollection::Tallisk
                && QuarrinCollectionIndicatesTalliskPlus(CollectionCode());
     }
 
-    /// The sites that sell it. Empty when it is not active.
+    /// Returns the names of the sites that sell the asset. Empty if it isn't active.
     QString PublishedStr() const;
     qint32 PublishedSortOrder() const;
 
-    /// Empty when it has none.
+    /// Empty if the asset has no number on Lumbre.
     QString LumbreIDStr() const { return LumbreID() == -1 ? QString() : QString::number(LumbreID()); }
 
     QString ShootCountryCode() const { return ShootCountry() ? ShootCountry()->IsoCode : QString(); }
 
     QString ShootCountryName() const { return ShootCountry() ? ShootCountry()->Name : QString(); }
 
-    /// When the agency got it: as the portal says, or else as its number on the second brand's site tells. None for one
-    /// that exists on this computer alone.
+    /// Returns when the agency received the asset. If no date is stored, the result is an estimate from LumbreID, or
+    /// else the date when the picture was taken. Returns nullopt for local assets, and for contributions without a
+    /// date.
     std::optional<DateTime> UploadedAt() const { return Data().UploadedAt(); }
 
-    /// What the agency calls its collection.
+    /// Returns the agency's name for the collection that contains the asset.
     QString QuarrinCollectionName() const;
-    /// The place of the collection in the list of collections.
+    /// The position of the collection in its list of values (ControlledValues).
     qint32 CollectionIndex() const;
     void SetCollectionIndex(qint32 index);
 
     QString ClipLengthStr() const;
 
-    /// What messages call its event or brief.
+    /// Returns the label of the EventID field: "Event ID" for editorial assets, "Brief ID" for others.
     QString UIName() const;
 
-    /// The first of the sites that it is meant for; 0 for none.
+    /// The first site on which the asset should be sold, as a position in the list of sites. 0 for none.
     qint32 SiteDestination1() const { return SiteDestination().empty() ? 0 : SiteDestination().front(); }
 
     void SetSiteDestination1(qint32 site) { SetSiteDestination(site ? std::vector{site} : std::vector<qint32>()); }
 
     qint32 TermCount() const { return qint32(TermRefs().Count()); }
 
-    /// The count of terms, without candidates if the settings say so.
+    /// Returns the number of terms. An option excludes candidates, which the agency's vocabulary doesn't have yet.
     qint32 SmartTermCount() const;
 
     qint32 ReleaseCount() const { return qint32(ReleaseRefs().Count()); }
@@ -192,79 +201,82 @@ public:
 
     qint32 ReleaseErrorCount() const { return ReleaseRefs().ErrorCount(); }
 
-    /// What it sold. All zero for an asset that never did.
+    /// Returns the totals of the asset's sales. All are zero if it was never sold.
     const AssetSaleAggregate& Sales() const;
     Decimal DownloadsPerMonth() const;
     Decimal RoyaltyPerMonth() const;
 
     QString ContentWarningStr() const;
 
-    /// The place of the frame that stands for the video, in milliseconds. None when it has no such place.
+    /// Returns the position of the video's poster frame, in milliseconds. nullopt if none is set.
     std::optional<qint64> PosterTimecodeAsSpan() const;
     void SetPosterTimecodeAsSpan(std::optional<qint64> milliseconds);
     void SetDefaultPosterTimecode();
 
-    // Metadata fields that are chosen at run time. Throws Exception for one that assets don't have, and
-    // std::bad_variant_access for a value of another kind than the field's.
+    // Access to a field by its ID. Both functions throw Exception for a field that assets don't have, and
+    // std::bad_variant_access for a value of the wrong type.
 
     FieldValue GetField(FieldDef field) const;
     void SetField(FieldDef field, const FieldValue& value);
 
-    // What the portal gets of a field. None for one that it doesn't take from the user; its own default where the asset
-    // has no value.
+    // These functions return a field's value as the portal gets it. If the asset has no value, they return the portal's
+    // default. They return nullopt if the portal doesn't accept values for the field.
 
     std::optional<QString> StringFieldValueOrDefault(FieldDef field) const;
     std::optional<qint32> IntFieldValueOrDefault(FieldDef field) const;
     std::optional<bool> BoolFieldValue(FieldDef field) const;
-    /// The text of a value out of a list, or its key.
+    /// Returns the text of a value from the field's list, or its key if `byKey` is true.
     std::optional<QString> IntFieldControlledValueOrDefault(FieldDef field, bool byKey) const;
 
-    // What a new asset takes over.
+    // Values for new assets.
 
-    /// The portal's defaults, over whatever the fields hold.
+    /// Sets fields to the portal's defaults, even if they have another value.
     void SetFieldDefaults();
-    /// What a line of a metadata file says about it. Returns a sentence for the user about each cell that makes no
-    /// sense; the others count.
+    /// Applies a row of a metadata sheet. Skips cells with invalid values, and returns a message for the user about
+    /// each of them.
     QStringList UpdateFromCSVMetadata(const CSV_Metadata& row);
-    /// What the video file at this path says about itself.
+    /// Stores the length, size and codecs of the video file at `path`.
     void SetVideoInfo(const MediaInfo& info, const QString& path);
 
-    // Its batch's brief or event, unless the settings, the portal or its status forbid it: for a new asset of the
-    // batch, and for one whose batch got another brief.
+    // These functions copy the ID of the batch's brief or event, unless an option, the portal's rules or the asset's
+    // status forbids it. Set… is for an asset that comes into the batch, Update… for one whose batch has got another
+    // brief.
 
     void SetEventIDFromBatchIfAllowed();
     void UpdateEventIDFromBatchIfAllowed();
 
-    // Keywords that wait for a term.
+    // Keywords that have no term yet.
 
-    /// Adds a keyword that was found to mean these terms.
+    /// Adds a keyword that may mean any of `terms`. If one of them has the same text as the keyword, the asset gets
+    /// that term.
     void AddTagAndTerms(const QString& text, const std::vector<std::shared_ptr<Term>>& terms);
-    /// Looks up these keywords, or all, and takes the marks off those that find a term. Adds the terms that the asset
-    /// should get, and the keywords that it no longer needs, to the sets. False while the vocabulary wasn't asked for
-    /// all of them.
+    /// Checks what is known about `keywords`, or about all keywords of the asset. Adds the terms that the asset should
+    /// get to `matchedTermIDs`, and the keywords that these terms replace to `coveredKeywords`. Returns false if the
+    /// program has yet to ask the portal about some keywords.
     bool ProcessKeywords(QSet<QString>& coveredKeywords, QSet<qint32>& matchedTermIDs,
                          std::optional<QStringList> keywords = {});
 
-    // What is wrong with it, by this program's rules and by those of the portal. Nothing is, once nobody can do
-    // anything about it any more.
+    // Errors in the asset's metadata, by the rules of this program and of the portal. There are none if SuppressErrors
+    // returns true.
 
-    /// The texts for the user about a field, or about a value that it might get. For keywords and releases, that value
-    /// is the number of terms and of errors.
+    /// Returns messages for the user about the field's value, or about `value`, which it might get. For
+    /// FieldDef::Keywords, the value is the number of terms. For FieldDef::Releases, it is the number of errors in the
+    /// releases.
     QStringList ErrorStrings(FieldDef field) const;
     QStringList ErrorStrings(FieldDef field, const FieldValue& value) const;
 
-    /// The fields that have errors.
+    /// Returns the number of fields that have errors.
     int ErrorCount() const;
 
     bool HasErrors() const { return ErrorCount() > 0; }
 
     QString ErrorCountStr() const;
-    /// All of them as a list for a page.
+    /// Returns the messages about all fields as an HTML list.
     QString ErrorStringHtml() const;
 
-    // What may be done with it, and which lists show it.
+    // Conditions for commands and lists.
 
-    /// One question under three names: of the asset, of its lists and of the uploads.
+    /// True if the asset waits for a step of its upload. The next two functions return the same.
     bool IsInQueue() const { return Data().IsInQueue(); }
 
     bool AllowShowInQueue() const { return IsInQueue(); }
@@ -273,23 +285,24 @@ public:
 
     bool AllowShowInNewList() const;
 
-    /// Only assets of the active batch may, if there is one.
+    /// True if the list of assets that aren't queued yet may show this asset. If a batch is active, the list shows only
+    /// assets of that batch.
     bool MayAppearInUploadNewList() const;
 
-    /// Whether the portal will count it in its batch once it is uploaded.
+    /// True if the asset has no place in its batch on the portal yet, but will need one when it is uploaded.
     bool TakesUpVirtualSlot() const { return Status() == AssetStatus::Queued; }
 
-    /// Whether it was published, and not through a batch that the catalogue knows.
+    /// True if the asset was published, but not through a batch of this catalogue.
     bool IsPortfolio() const;
-    /// An illustration with a vector file beside its picture.
+    /// True for an illustration that has a vector file.
     bool IsEPSIllustration() const;
 
     bool AllowEdit() const { return AllowShowInNewList() || IsInQueue(); }
 
-    /// What is on its way to it, another file or its place in another batch, and has to arrive before anything else
-    /// begins. Or Absent.
+    /// Returns why no step of the asset's upload may start now: the user is replacing its file or deciding something
+    /// else about it, or it is moving to another batch. Returns NoText if a step may start.
     Phrase GetHoldReason() const;
-    /// Why it isn't fit to be uploaded, or Absent if it is. Its files may still be missing.
+    /// Returns why the asset can't be queued, or NoText if it can. Doesn't check whether its files exist.
     Phrase GetQueueObstacle() const;
     bool AllowMoveToQueue() const;
 
@@ -299,7 +312,8 @@ public:
 
     bool AllowDelete() const { return !IsUploading(); }
 
-    /// Not for what a move has left behind, as long as the catalogue has what went: it would be submitted twice.
+    /// True if a deleted asset may be restored. If it was moved to another batch, it can't be restored while the moved
+    /// copy exists. Otherwise the user could submit the same picture twice.
     bool AllowUndelete() const;
 
     bool AllowDownload() const { return IsOnKRT(); }
@@ -308,65 +322,71 @@ public:
     bool AllowViewOnLumbreSite() const;
     bool AllowGoogleSearch() const;
     bool AllowReImport() const;
-    /// Whether the portal takes changes of it.
+    /// True if the program may send edits of the asset to the portal now.
     bool AllowedUpdateToKRT() const;
 
     bool AllowViewBrief() const { return Brief() != nullptr; }
 
-    /// The status that an edit leads to, of its releases or of anything else.
+    /// Returns the status that the asset should have after an edit. `releasesChanged` is true if the edit has changed
+    /// its releases.
     AssetStatus CalcStatusAfterEdit(bool releasesChanged) const;
-    /// Gives it that status. False when it had it already.
+    /// Sets the status that CalcStatusAfterEdit returns. Returns false if the asset had it already.
     bool UpdateStatusAfterEdit(bool releasesChanged);
 
-    /// 0 to be worked on, 1 ready, 2 submitted, 3 active, 4 the rest: the groups of the asset list's filter.
+    /// Returns the asset's group in the status filter of the asset list: 0 for assets to edit, 1 for ready or queued, 2
+    /// for submitted, 3 for active, 4 for all others.
     int StatusGroup() const;
     bool AllowShowStatusInList() const;
     bool AllowShowTypeInList() const;
 
     bool AllowShowInList() const { return AllowShowStatusInList() && AllowShowTypeInList(); }
 
-    /// Whether it is in the list that this filter leaves.
+    /// True if the asset list shows this asset with the given filter.
     bool PassesFilter(const FilterData& filter) const;
 
     // Batches and the upload queue.
 
-    /// Its batch, or none if the catalogue doesn't have it.
+    /// Returns the asset's batch, or null if the catalogue doesn't have that batch.
     std::shared_ptr<Velmora::Batch> Batch() const;
     QString BatchName() const;
-    /// The brief that it answers, or none.
+    /// Returns the brief for which the asset was made, or null.
     std::shared_ptr<Velmora::Brief> Brief() const;
 
-    /// Whether nobody here can tell if it was submitted, until a sync has asked.
+    /// True if the program doesn't know whether the asset was submitted. The next sync finds out.
     bool NeedsSyncToKnowStatus() const;
-    /// Whether the portal keeps it to be submitted, also from another computer and whatever happens to it here.
+    /// True if the asset is on the portal and can still be submitted there, for example from another computer. Deleting
+    /// the asset here doesn't change that.
     bool AwaitsSubmissionOnPortal() const;
-    /// Whether it may leave its batch at all.
+    /// True if the user may move the asset to another batch now.
     bool AllowMove() const;
-    /// The same for a move that has begun.
+    /// True if a move that has already started may still take the asset out of its batch. AllowMove returns false
+    /// during a move.
     bool MayLeaveBatch() const;
     bool AllowMoveToBatchType(BatchType type) const;
     bool AllowMoveToBatch(const std::shared_ptr<Velmora::Batch>& batch) const;
-    /// Whether the batch holds its kind of media, whatever else may forbid the move.
+    /// True if the batch is for the asset's type of media. The move may still be forbidden for other reasons.
     bool MayMoveToBatch(const Velmora::Batch& batch) const;
 
-    /// Makes a copy, or an asset that isn't stored yet, one of this batch: its type too, and its brief or event.
+    /// Puts the asset into a batch, and gives it the batch's type and the ID of its brief or event. Call it on a copy,
+    /// or on an asset that isn't in the catalogue yet.
     void AssignToBatch(const Velmora::Batch& batch);
 
-    /// With `assignOrder` it goes to the queue's end.
+    /// Adds the asset to the upload queue. With `assignOrder`, it goes to the end of the queue.
     void MoveToUploadQueue(bool assignOrder);
     void RemoveFromUploadQueue();
 
-    /// The next number behind all that ever waited in the queue.
+    /// Returns a position behind all that were ever used in the upload queue.
     static qint32 NextFreeUploadOrder();
 
-    // Its files.
+    // Files.
 
-    /// Where the copy of its main file is kept, if files of its kind are copied.
+    /// Returns where the program keeps its copy of the asset's main file. It doesn't copy all files, so the copy may
+    /// not exist.
     QString LocalCopyFilePath() const;
-    /// Where the copy of an illustration's picture is kept. Empty for other kinds.
+    /// Returns where the program keeps its copy of an illustration's picture. Empty for other types.
     QString LocalCopyRasterPath() const;
 
-    /// The files to upload: the copy, or the file that it was added from.
+    /// These functions return the files to upload: the program's copy if it exists, otherwise the user's original file.
     QString FilePath() const;
     QString RasterPath() const;
 
@@ -380,7 +400,8 @@ public:
 
     QString FileOrRasterOrigName() const { return QFileInfo(FileOrRasterOrigPath()).fileName(); }
 
-    /// What lists and notes call it. Assets that a sync has brought have no file here, and new ones often no title.
+    /// Returns the name of the asset for lists and messages. Assets from a sync have no file here, and new ones often
+    /// have no title.
     QString TitleOrFileName() const { return Title().isEmpty() ? FileOrRasterOrigName() : Title(); }
 
     QString FileNameOrTitle() const {
@@ -400,28 +421,31 @@ public:
 
     bool ThumbsExist() const { return ImageExists(ImgSize::Large) && ImageExists(ImgSize::Small); }
 
-    /// Deletes the copies of its files, not the files that it was added from.
+    /// Deletes the program's copies of the asset's files, but not the user's original files.
     void DeleteFullResFiles() const;
 
-    // Assets as a whole.
+    // The asset as a whole.
 
-    /// Takes it out of the catalogue with its pictures, its copies and what reviews say of it.
+    /// Deletes the asset from the catalogue and from reviews, together with its previews and the program's copies of
+    /// its files.
     void Delete();
 
-    /// Folds another record of the same asset into this copy: whatever this one lacks, and the higher figures.
+    /// Merges another record of the same asset into this copy. Fills empty fields, and keeps the higher number, the
+    /// later date and the longer list of both.
     void MergeToThis(const Asset& other);
 
-    /// Takes place and date out of a press caption, and its beginning off the title. For new assets. Tells whether
-    /// there was one.
+    /// Reads the dateline at the beginning of a press caption, such as "PARIS, FRANCE - JULY 14, 2019: Fireworks".
+    /// Stores its country and date, and removes it from the title. Returns false if there is no dateline.
     bool DetectAndHandleAsEditorial();
 
-    /// Whether its title holds the one text or its description the other, in any case. An empty text is never found.
+    /// True if the asset's title contains `title`, or its description contains `description`. Case doesn't matter. An
+    /// empty text is never found.
     bool HasTitleOrDescription(const QString& title, const QString& description, bool onlyIfEditable) const;
 
-    /// Cuts a title that the portal would not take.
+    /// Shortens a title that is too long for the portal.
     void LimitTitleLength();
 
-    // The texts and relations of the enumerations.
+    // Texts and conversions of enumerations.
 
     static QString StatusAsStr(AssetStatus status, bool uploading);
     static qint32 StatusAsSortOrder(AssetStatus status, bool uploading);
@@ -429,7 +453,7 @@ public:
     static MediaType MediaTypeFromType(AssetType type);
     static bool IsEditorialFromType(AssetType type);
     static AssetType TypeForBatchType(BatchType type);
-    /// The kind that the portal of the account's site knows it as. None for those that it doesn't take.
+    /// Returns the portal's type for this type of asset on the account's site. None if that site doesn't accept it.
     static AssetAPIType AssetAPITypeForType(AssetType type);
     static QString NominationAsStr(AssetTPlusNomination nomination);
     static QString ViewsIndicationAsStr(AssetViewsIndication indication);
@@ -437,14 +461,14 @@ public:
     static AssetLumbreCollection LumbreCollectionFromRaw(AssetLumbreCollection raw, const QString& collectionCode);
     static AssetContentWarnings ContentWarningsFromInt(qint32 raw);
 
-    // What the agency's collection codes tell.
+    // What a collection code of the agency says about an asset.
 
     static bool QuarrinCollectionIndicatesTalliskPlus(const QString& code);
     static bool QuarrinCollectionIndicatesNominationAccepted(const QString& code);
     static bool QuarrinCollectionIndicatesInQuarrinPortfolio(const QString& code);
     static bool QuarrinCollectionIndicatesLumbreUser(const QString& code);
 
-    /// -1 for what is no number.
+    /// Returns -1 if the ID isn't a number.
     static qint64 MasterIDAsNumber(const QString& id);
 
 private:

@@ -5,7 +5,7 @@
 
 namespace Velmora {
 
-/// What some assets have of errors, nominations and releases. It stands ready for the summary of a selection.
+/// Adds up the errors, nominations and releases of several assets. So far, only tests use it.
 class AssetAggr final : public Aggr {
 public:
     int ErrorCount() const { return errorCount_; }

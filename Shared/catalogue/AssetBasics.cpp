@@ -12,9 +12,9 @@ namespace Velmora {
 
 namespace {
 
-/// The codes that the agency gives the collections, as far as the program draws conclusions from them.
+/// Codes of the agency's collections. These are parts of the premium collection, Tallisk Plus.
 constexpr QStringView PremiumCodes[] = {u"TPS", u"TPV"};
-/// Of assets that contributors of the second brand have there alone.
+/// Assets in these collections are on sale only at Lumbre, not at Quarrin.
 constexpr QStringView OutsidePortfolioCodes[] = {u"LB4", u"LB1"};
 constexpr QStringView OtherLumbreCodes[] = {u"LB2", u"LB3"};
 
@@ -27,7 +27,7 @@ struct StatusDisplay {
     AssetStatus status;
     Phrase phrase;
     qint32 order;
-    /// While the asset is being uploaded, where that makes a difference.
+    /// The text while the asset is being uploaded. NoText if it is the same.
     Phrase uploadingPhrase = Phrase::NoText;
     qint32 uploadingOrder = 0;
 };
@@ -61,7 +61,7 @@ const StatusDisplay& GetStatusDisplay(AssetStatus status) {
 } // namespace
 
 AssetAPIType Asset::APIType() const {
-    // These two have one kind, whatever the site.
+    // The portal has only one type for each of these, which both sites use.
     if (Type() == AssetType::Illustration)
         return AssetAPIType::LumbreIllustration;
     if (Type() == AssetType::EditorialVideo)

@@ -4,13 +4,13 @@
 
 namespace Velmora {
 
-/// Tells in a line what a sync changed about an asset. Make it before, then ask it.
+/// Describes for the history what a sync has changed in an asset. Create the object before the change.
 class AssetChanges {
 public:
-    /// None for an asset that the catalogue doesn't have yet.
+    /// Null for an asset that the catalogue doesn't have yet.
     explicit AssetChanges(const std::shared_ptr<Asset>& before);
 
-    /// What is different now. Empty when nothing is.
+    /// Returns the differences between the asset before the sync and `now`. Empty if there are none.
     QString WhatHasChanged(const Asset& now) const;
 
 private:

@@ -14,13 +14,13 @@ namespace {
 
 using enum FieldDef;
 
-/// The portal's rule for a field of the asset. None where the portal doesn't take a value.
+/// Returns the portal's rule for a field of the asset. Null if the portal doesn't accept values for this field.
 const FieldRestriction* GetWritableRule(const Asset& asset, FieldDef field) {
     const auto* rule = Dbs::Admin().Data().FieldRestrictions.GetForTypeAndDef(asset.APIType(), field);
     return rule && !rule->Is(FieldRestriction::ReadOnly) ? rule : nullptr;
 }
 
-/// The same, if there is a default to set.
+/// Like GetWritableRule, but returns null if the portal has no default for the field.
 const FieldRestriction* GetRuleWithDefault(const Asset& asset, FieldDef field) {
     const auto* rule = GetWritableRule(asset, field);
     return rule && !rule->DefaultText.isEmpty() ? rule : nullptr;
@@ -50,7 +50,8 @@ void SetToDefault(Asset& asset, const PortalField& field) {
         asset.SetField(field.Def, rule->DefaultText);
     else if (field.Format == Format::Number)
         asset.SetField(field.Def, rule->DefaultAsInt().value_or(0));
-    // Nobody but the user promises that no other agency has the same.
+    // Never set ExclusiveCoverage by default. It promises that no other agency has the same pictures, and only the user
+    // can promise that.
     else if (field.Format == Format::Flag && field.Def != ExclusiveCoverage)
         asset.SetField(field.Def, rule->DefaultAsBool());
 }

@@ -12,7 +12,7 @@ namespace Velmora {
 
 namespace {
 
-/// A review of nothing else goes, with its reasons.
+/// Removes these assets from all reviews. Deletes a review that has no other asset, together with its reasons.
 Task<> RemoveFromReviews(QSet<QUuid> ids) {
     const auto isDeleted = [&](const QUuid& id) { return ids.contains(id); };
     TimeSlice timeSlice;
@@ -37,15 +37,17 @@ Task<> RemoveFromReviews(QSet<QUuid> ids) {
                 Dbs::Reasons().Remove(reason);
 }
 
-/// Whether it was marked as deleted, or nobody has submitted it. For any other the agency waits, or may do so soon.
+/// The portal keeps the contributions of deleted assets, so the next sync restores the assets. This function returns
+/// true if the sync should mark the restored asset as deleted: the user had marked it before, or never submitted it.
+/// Otherwise the agency still works on it or expects a revision, so it must become visible again.
 bool StaysDeletedAfterSync(const Asset& asset) {
     using enum AssetStatus;
     return asset.IsDeleted()
            || (asset.AllowEdit() && !IsOneOf(asset.Status(), {Revise, ReadyResubmit, QueuedResubmit}));
 }
 
-/// Neighbours share their memory, so all of it would be freed at once, with the last news of their removal. The pool
-/// does that, when the news is out.
+/// Frees the deleted assets on the pool, once all listeners have handled their removal. Without this, the main thread
+/// would free all of them at once and be blocked.
 Task<> FreeLater(RecordTable<AssetFields> values) {
     co_await Delay(5000);
     co_await OnPool([values = std::move(values)]() mutable { values = {}; });
@@ -55,7 +57,8 @@ Task<> FreeLater(RecordTable<AssetFields> values) {
 
 Task<> DeleteAssets(QSet<QUuid> ids) {
     co_await RemoveFromReviews(ids);
-    // Backwards: a batch takes the first of its set for its picture, and would have to look for the next each time.
+    // Delete the assets in reverse order. If a batch loses the first asset of its set, it must search for the next one,
+    // and that takes longer with every deletion.
     const auto reverseIDs = [ids] {
         std::vector<QUuid> all(ids.cbegin(), ids.cend());
         std::ranges::reverse(all);
@@ -73,7 +76,8 @@ Task<> DeleteAssets(QSet<QUuid> ids) {
         if (ids.size() > MaxAssetsWithoutYield && timeSlice.IsOver())
             co_await timeSlice.YieldAsync();
         const auto asset = Dbs::Assets()[id];
-        // Its upload may have begun since the user was asked, and must not go on to submit it.
+        // An upload of this asset may have started after the user confirmed the deletion. Mark the asset as deleted, so
+        // that the upload doesn't submit it.
         if (asset && !asset->AllowDelete()) {
             if (asset->AllowSoftDelete())
                 asset->SetCoreIsDeleted(true);

@@ -9,8 +9,8 @@ namespace Velmora {
 
 inline constexpr int MaxAssetsWithoutYield = 500;
 
-/// Asset::Delete for any number: each review is looked at only once. A few are gone when the call returns; more go in
-/// turns. One that is being uploaded is only marked.
+/// Deletes assets like Asset::Delete, but searches the reviews only once for all of them. More than
+/// MaxAssetsWithoutYield assets are deleted in time slices. An asset that is being uploaded is only marked as deleted.
 Task<> DeleteAssets(QSet<QUuid> ids);
 
 } // namespace Velmora

@@ -21,7 +21,7 @@ constexpr FieldDef CommonFields[] = {
     FieldDef::EventID, FieldDef::TPlusNominated, FieldDef::VisualColor,    FieldDef::ShotSpeed,
 };
 
-/// Fields that the second brand's site doesn't have.
+/// Fields that only accounts of Quarrin have, not those of Lumbre.
 constexpr FieldDef QuarrinOnlyFields[] = {
     FieldDef::ProvinceState,
     FieldDef::City,
@@ -113,7 +113,7 @@ Task<std::shared_ptr<AssetDigest>> AssetDigest::CreateAsync(AssetList selection,
     const auto digest = std::make_shared<AssetDigest>();
     std::vector<std::shared_ptr<const AssetFields>> values;
     values.reserve(selection.size());
-    // To select them has taken its time.
+    // Selecting many assets has just kept the main thread busy, so let it handle input first.
     co_await Yield();
     TimeSlice timeSlice;
     for (auto& asset : selection) {
@@ -125,7 +125,7 @@ Task<std::shared_ptr<AssetDigest>> AssetDigest::CreateAsync(AssetList selection,
     const bool withQuarrinFields = Dbs::Admin().DomainIsQUARRIN();
     auto parts = co_await OnPool([values = std::move(values), catalogue = Dbs::Assets().Values(), fields, keywords,
                                   withQuarrinFields]() mutable {
-        // Without their kinds, which depend on the account.
+        // Don't call Add here: it asks for the account's site, which only the main thread may do.
         AssetDigest poolDigest;
         for (auto& value : values) {
             const auto copy = std::make_shared<Asset>(std::move(value));
@@ -152,7 +152,7 @@ void AssetDigest::BuildFieldDigests(bool withQuarrinFields) const {
     const auto buildDigest = [&](FieldDef def, bool isOnSite) {
         std::visit(
             [&]<typename T>(const T&) {
-                // A missing date counts as the first one there is.
+                // DigestMulti stores plain dates, so an empty date stands for a missing one.
                 constexpr bool IsDate = std::same_as<T, std::optional<DateTime>>;
                 using ValueType = std::conditional_t<IsDate, DateTime, T>;
                 std::conditional_t<std::same_as<T, bool>, DigestBool, DigestMulti<ValueType>> digest;

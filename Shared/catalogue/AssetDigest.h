@@ -9,10 +9,11 @@
 
 namespace Velmora {
 
-/// What the selected assets have in common and where they differ, for editors that show them as one.
+/// Summarises the selected assets for an editor that shows them together: the values that they have in common, and
+/// where they differ.
 ///
-/// It is made anew for each selection, and doesn't follow what happens to the assets later. Each of its three parts is
-/// worked out when it is first asked for. Main thread only.
+/// Create a new digest for each selection. It doesn't follow later changes of the assets. Fields, keywords and releases
+/// are summarised when they are first needed. Use it on the main thread.
 class AssetDigest {
 public:
     using AssetList = std::vector<std::shared_ptr<Asset>>;
@@ -22,11 +23,11 @@ public:
 
     explicit AssetDigest(const AssetList& selection);
 
-    /// For a selection that is too large to wait for: reads it in turns, and has the pool work out the fields, the
-    /// keywords or both.
+    /// Creates a digest of a large selection without blocking the main thread. Reads the assets in time slices, and
+    /// summarises their releases on the pool, with `fields` and `keywords` also those.
     static Task<std::shared_ptr<AssetDigest>> CreateAsync(AssetList selection, bool fields, bool keywords);
 
-    // The selection. Editors change only those that may be edited, and tell about the others.
+    // The selected assets. Editors change the editable ones and ignore the others.
 
     const AssetList& EditableAssets() const { return editable_; }
 
@@ -40,71 +41,77 @@ public:
 
     bool IsMulti() const { return editable_.size() > 1; }
 
-    /// None unless there is exactly one.
+    /// These two functions return null unless there is exactly one such asset.
     std::shared_ptr<Asset> EditableAsset() const { return editable_.size() == 1 ? editable_.front() : nullptr; }
 
     std::shared_ptr<Asset> IgnoredAsset() const { return ignored_.size() == 1 ? ignored_.front() : nullptr; }
 
-    /// The editable ones of a kind.
+    /// Returns how many editable assets have this type.
     int TypeCount(AssetType type) const { return typeCounts_.value(type); }
 
-    /// Whether it holds for any asset of the selection.
+    /// True if `predicate` is true for any selected asset.
     bool AnyFieldIs(const Predicate& predicate) const;
 
-    /// AnyFieldIs for what depends only on an asset's kind at the portal and on its having a file, as the rules of
-    /// fields do. A selection has few such kinds.
+    /// A faster AnyFieldIs. It checks only one asset of each portal type, with and without a main file. Use it for
+    /// conditions that depend on nothing else, such as the portal's rules for fields.
     bool AnyTypeIs(const Predicate& predicate) const;
 
-    /// Whether it holds for all editable assets.
+    /// True if `predicate` is true for all editable assets.
     bool AllFieldsAre(const Predicate& predicate) const {
         return std::ranges::all_of(editable_, [&](const auto& asset) { return predicate(*asset); });
     }
 
-    /// The editable assets that it holds for.
+    /// Returns the editable assets for which `predicate` is true.
     AssetList Filter(const Predicate& predicate) const;
 
-    // The fields, of all selected assets. `digest.Field<QString>(FieldDef::Title)`. Texts, numbers, DateTime, Country
-    // pointers and bool are there. Fields that only the agency's own site has are empty on the other one.
+    // Returns the values that all selected assets have in a field, as in `digest.Field<QString>(FieldDef::Title)`. T is
+    // QString, qint32, DateTime, const Country* or bool. If the account's site doesn't have the field, the result is
+    // empty.
 
     template <typename T>
     const auto& Field(FieldDef field) const {
         return std::get<std::conditional_t<std::same_as<T, bool>, DigestBool, DigestMulti<T>>>(GetFieldDigest(field));
     }
 
-    /// What is wrong in a field, and with how many of the editable assets. `errors` tells it for one.
+    /// Returns a text with each error of a field, and how many of the editable assets have it. `errors` returns the
+    /// errors of one asset.
     QString GetFieldErrors(const std::function<QString(const Asset&)>& errors) const;
 
-    // The keywords.
+    // Keywords.
 
-    /// The terms, by ID, of all selected assets. Where some may be edited, only those are counted.
+    /// Returns the IDs of all terms that the selected assets have. The counts include only editable assets, if there
+    /// are any.
     const DigestMulti<qint32>& Terms() const;
-    /// The free keywords of all of them.
+    /// Returns the free keywords of all selected assets.
     const DigestMulti<QString>& Keywords() const;
 
     AssetList EditableAssetsWithTag(const QString& keyword) const;
     AssetList EditableAssetsWithTerm(qint32 id) const;
     AssetList EditableAssetsWithCandidate(const QString& text) const;
 
-    /// Where the keyword pane puts a term that so many editable assets have: lower ones come first.
+    /// Returns the group of a term in the keyword pane. `assetCount` is the number of editable assets that have the
+    /// term. Groups with lower numbers come first.
     int GetTermSortOrder(qint32 termID, int assetCount) const;
 
-    /// What to ask for suggestions with. Empty when there is nothing.
+    /// These functions return the title and the asset ID for which the agency suggests keywords. Empty if there is
+    /// none.
     QString TitleForTextualSuggestions() const;
     QString IDForVisualSuggestions() const;
 
-    // The releases.
+    // Releases.
 
-    /// The selected assets that have the release.
+    /// Returns how many selected assets have the release.
     int GetReleaseCount(const QUuid& releaseID) const;
-    /// Whether the editable assets have it, or all where none is editable. None when only some do.
+    /// Returns true if all editable assets have the release, false if none has it, and nullopt if some have it. Without
+    /// editable assets, all selected ones count.
     std::optional<bool> GetReleaseSelection(const QUuid& releaseID) const;
 
-    /// The batches of the selected assets.
+    /// Returns the batches of the selected assets.
     const QSet<QUuid>& BatchIDs() const { return GetReleaseSummary().batches; }
 
-    /// Whether any asset in the batches of the selected ones has it.
+    /// True if any asset in these batches has the release.
     bool ReleaseIsInBatch(const QUuid& releaseID) const;
-    /// The releases with errors that the selected assets have.
+    /// Returns how many releases of the selected assets have errors.
     int GetReleaseErrorCount() const;
 
 private:

@@ -17,15 +17,15 @@ bool Asset::DetectAndHandleAsEditorial() {
     const auto dateline = inTitle ? inTitle : Dateline::Parse(Description());
     if (!dateline)
         return false;
-    // Without a date, what stands before the colon may be a part of the title: "Lyon, France - Covid-19: An empty
-    // square".
+    // Without a date, the text before the colon may belong to the title, as in "Lyon, France - Covid-19: An empty
+    // square". So don't remove it.
     if (inTitle && inTitle->Date)
         SetTitle(inTitle->Caption);
     if (!ShootCountry() && dateline->Country) {
         SetShootCountry(dateline->Country);
         Dbs::Admin().SetShootCountry(dateline->Country);
     }
-    // What a caption leaves open is a guess; the camera knew.
+    // If the caption's date is uncertain, keep the date that the camera has stored.
     if (dateline->Date && (dateline->DateIsCertain || !ShootDate()))
         SetShootDate(dateline->Date);
     return true;

@@ -6,42 +6,42 @@
 
 namespace Velmora {
 
-/// Where an asset stands on its way to the agency, and who moves it on. An edit moves it by Asset::CalcStatusAfterEdit.
-/// None of them promises anything about the portal: AssetSubmission makes sure by itself.
+/// The status of an asset on its way to the agency. Asset::CalcStatusAfterEdit returns how an edit changes it. No
+/// status proves what the portal has, so AssetSubmission asks the portal before it submits an asset.
 enum class AssetStatus {
-    /// What a number without a meaning reads as.
+    /// The stored number isn't a status that this version of the program knows.
     Unknown = 0,
-    /// It has errors, or nobody has edited it yet. An edit that leaves none makes it Ready.
+    /// The asset has errors, or nobody has edited it yet. An edit that leaves no errors makes it Ready.
     New = 10,
-    /// Nothing is wrong with it. The user queues it.
+    /// The asset has no errors. The user can queue it for upload.
     Ready = 20,
-    /// Uploaded, and its releases were edited since or could not be sent. The user queues it.
+    /// The asset is uploaded, but its releases have changed since or couldn't be sent. The user can queue it again.
     ReadyReleases = 30,
-    /// Waits for AssetUpload.
+    /// The asset waits for AssetUpload.
     Queued = 40,
-    /// Uploaded, and waits for ReleaseUpload.
+    /// The asset is uploaded and waits for ReleaseUpload.
     QueuedReleases = 50,
-    /// With the agency's reviewers. A sync brings what they say.
+    /// The agency's reviewers have the asset. A sync fetches the result.
     Submitted = 60,
-    /// Accepted, and on sale.
+    /// The reviewers have accepted the asset, and it is on sale.
     Active = 70,
     Rejected = 80,
     Withdrawn = 90,
-    /// Uploaded, and waits for AssetSubmission.
+    /// The asset is uploaded and waits for AssetSubmission.
     QueuedSubmit = 110,
-    /// Uploaded. The user queues it.
+    /// The asset is uploaded. The user can queue it for submission.
     ReadySubmit = 120,
-    /// Sent back by the reviewers. An edit that leaves no errors makes it ReadyResubmit.
+    /// The reviewers have sent the asset back. An edit that leaves no errors makes it ReadyResubmit.
     Revise = 130,
-    /// The portal can't use its file.
+    /// The portal can't use the asset's file.
     Invalid = 140,
-    /// With the reviewers once more.
+    /// The reviewers have the revised asset.
     Resubmitted = 150,
-    /// Revised. The user queues it.
+    /// The user has revised the asset and can queue it for submission.
     ReadyResubmit = 160,
-    /// Revised, and waits for AssetSubmission.
+    /// The asset is revised and waits for AssetSubmission.
     QueuedResubmit = 170,
-    /// Never stored: a deleted asset keeps the status that it had.
+    /// Only Asset::Status returns this value. It is never stored, so that a deleted asset keeps its status.
     Deleted = 180,
 };
 
@@ -66,7 +66,7 @@ inline constexpr auto EnumMembers<AssetStatus> = EnumTable<AssetStatus>({
     {AssetStatus::Deleted, u"Deleted"},
 });
 
-/// The kind of an asset. Batches have the same kinds under the same numbers.
+/// The type of an asset. BatchType has the same values with the same numbers.
 enum class AssetType {
     None = 0,
     Photo = 10,
@@ -85,7 +85,7 @@ inline constexpr auto EnumMembers<AssetType> = EnumTable<AssetType>({
     {AssetType::EditorialVideo, u"EditorialVideo"},
 });
 
-/// The family that an asset's kind belongs to, editorial or not.
+/// The medium of an asset. Editorial and other photos are both photos.
 enum class MediaType { None = 0, Photo = 1, Illustration = 2, Video = 3 };
 
 template <>
@@ -96,7 +96,8 @@ inline constexpr auto EnumMembers<MediaType> = EnumTable<MediaType>({
     {MediaType::Video, u"Video"},
 });
 
-/// The portal's own kinds. Its field rules and the account's upload roles go by them. The names are the portal's.
+/// The portal's own types of assets. Its rules for fields and the roles of an account depend on them. EnumMembers has
+/// the names that the portal uses.
 enum class AssetAPIType {
     None = 0,
     QuarrinVideo = 10,
@@ -122,7 +123,7 @@ inline constexpr auto EnumMembers<AssetAPIType> = EnumTable<AssetAPIType>({
     {AssetAPIType::LumbreIllustration, u"lumbre_illustration"},
 });
 
-/// The collection on the second brand's site.
+/// The collection in which Lumbre sells the asset.
 enum class AssetLumbreCollection { None = 0, Brisel = 10, Tallisk = 20, TalliskPlus = 30 };
 
 template <>
@@ -133,15 +134,15 @@ inline constexpr auto EnumMembers<AssetLumbreCollection> = EnumTable<AssetLumbre
     {AssetLumbreCollection::TalliskPlus, u"TalliskPlus"},
 });
 
-/// How far an asset came towards the premium collection.
+/// Whether an asset was nominated for the premium collection, Tallisk Plus, and with which result.
 enum class AssetTPlusNomination {
     None = 0,
-    /// Nominated, and still to be submitted.
+    /// Nominated, but not reviewed yet.
     Nominated = 1,
-    /// Nominated and submitted.
+    /// Nominated, but reviewed or deleted without being accepted for the collection.
     Submitted = 2,
     Accepted = 3,
-    /// Accepted although nobody had nominated it.
+    /// Accepted, although the asset was submitted with this program and without a nomination.
     AcceptedUnasked = 4,
 };
 
@@ -154,7 +155,7 @@ inline constexpr auto EnumMembers<AssetTPlusNomination> = EnumTable<AssetTPlusNo
     {AssetTPlusNomination::AcceptedUnasked, u"AcceptedUnasked"},
 });
 
-/// How much an asset was looked at lately, as coarsely as the agency tells it.
+/// How often visitors have recently viewed an asset. The portal reports only these levels, no numbers.
 enum class AssetViewsIndication { None = 0, Low = 10, Medium = 20, High = 30 };
 
 template <>
@@ -184,7 +185,7 @@ inline constexpr auto EnumMembers<AssetContentWarning> = EnumTable<AssetContentW
     {AssetContentWarning::Disturbing, u"disturbing"},
 });
 
-/// A metadata field, as field rules, editors, validation and value lists name it. The names are the portal's.
+/// The ID of a metadata field. EnumMembers has the names that the portal uses.
 enum class FieldDef {
     None = 0,
     AlternateId = 2,

@@ -17,13 +17,13 @@ constexpr qsizetype MaxDescriptionLength = 2000;
 constexpr qint32 MinTerms = 5;
 constexpr qint32 MaxTerms = 50;
 
-/// These have rules of their own. Lists of errors begin with them.
+/// Fields with special rules. A list of all errors begins with these.
 constexpr FieldDef FieldsWithOwnRules[] = {
     FieldDef::Title,   FieldDef::Description, FieldDef::CameraShotDate, FieldDef::ShootCountry,
     FieldDef::EventID, FieldDef::Keywords,    FieldDef::Releases,
 };
 
-/// These only must not be empty, where the portal requires them.
+/// Fields that are only checked for a missing value, if the portal requires one.
 constexpr FieldDef FieldsCheckedIfRequired[] = {
     FieldDef::AlternateId,
     FieldDef::City,
@@ -82,7 +82,8 @@ QStringList ShootDateErrors(const Asset& asset, const std::optional<DateTime>& d
         return Restrictions().FieldIsUIRequired(asset, FieldDef::CameraShotDate)
                    ? QStringList(Env::rsc(Phrase::ShootDateMissing))
                    : QStringList();
-    // A day of grace, since the camera may have been in another time zone. The local time is slow to come by.
+    // Allow one day more, since the camera may have been in another time zone. DateTime::Now is slow, so the faster
+    // UtcNow first excludes most dates.
     const bool isInFuture = date->Ticks() > DateTime::UtcNow().Ticks() && *date > DateTime::Now().AddDays(1);
     if (isInFuture || *date < DateTime(1754, 1, 1))
         return {Env::rsc(Phrase::DateOutOfRange)};
@@ -150,7 +151,7 @@ FieldValue ValueToCheck(const Asset& asset, FieldDef field) {
     }
 }
 
-/// Calls `action` with the texts of each field that has errors.
+/// Calls `action` for each field with errors, and passes the messages about it.
 template <typename Action>
 void ForEachError(const Asset& asset, Action action) {
     if (asset.SuppressErrors())
@@ -161,7 +162,8 @@ void ForEachError(const Asset& asset, Action action) {
     };
     std::ranges::for_each(FieldsWithOwnRules, check);
     for (const FieldDef field : FieldsCheckedIfRequired)
-        // Few are required, and lists ask this for each of their assets.
+        // Skip fields that aren't required, which are most of them. Lists call this function for every asset, so it
+        // must be fast.
         if (Restrictions().FieldIsUIRequired(asset, field))
             check(field);
 }

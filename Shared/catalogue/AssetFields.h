@@ -16,15 +16,15 @@ namespace Velmora {
 struct AssetFields;
 struct Country;
 
-/// The booleans of an asset, as bits of one stored word.
+/// The boolean values of an asset, stored as bits of AssetFields::Flags.
 enum class AssetFlag : quint32 {
-    /// The portal lacks something that was changed here.
+    /// The portal lacks edits of this asset, or its new file.
     StockDirty = 0x1,
     TPlusNominated = 0x2,
     HasRelease = 0x4,
     IsDeleted = 0x8,
     ReImported = 0x10,
-    /// The two flags behind this one are known.
+    /// True if the program knows the values of PublishedLUMBRE and PublishedQUARRIN.
     PublishedValid = 0x20,
     PublishedLUMBRE = 0x40,
     PublishedQUARRIN = 0x80,
@@ -37,29 +37,32 @@ enum class AssetFlag : quint32 {
     ExclusiveCoverage = 0x4000,
     HasThumbWithoutWatermark = 0x8000,
     SubmittedWithVL = 0x10000,
-    /// The portal may have a contribution for it, but not all of its files and fields yet: an upload is under way, or
-    /// was cut short. The next upload clears that up.
+    /// An upload is running or was interrupted, so the portal may have an incomplete contribution. The next upload
+    /// completes or replaces it.
     PartlyUploaded = 0x20000,
-    /// Nobody knows yet whether its latest submission has reached the portal. The next upload or sync finds out.
+    /// The program doesn't know whether the latest submission has reached the portal. The next upload or sync finds
+    /// out.
     SubmissionInDoubt = 0x40000,
-    /// The portal has nothing of it yet, or a new file, and may put what it reads there in the place of what it was
-    /// sent.
-    /// So a write names all that the asset has, until one has gone well.
+    /// The asset has a file that the portal hasn't received or read yet. When the portal reads the metadata in this
+    /// file, it may overwrite fields. So each write sends all fields, until the portal has confirmed them.
     NeedsFullWrite = 0x80000,
-    /// An edit has taken it out of the upload queue, and nobody else has decided about that since. Taking the edit back
-    /// queues it again.
+    /// An edit has removed the asset from the upload queue. Undoing that edit queues it again. This flag is cleared as
+    /// soon as the user or an upload decides whether the asset is queued.
     UnqueuedByEdit = 0x100000,
-    /// The portal has yet to read the file that it got. What it finds there comes into the fields that are empty.
+    /// The portal hasn't read the metadata in the asset's file yet. It will use them to fill empty fields.
     FileNotReadByPortal = 0x200000,
-    /// Something was changed too late for its submission, and the history has yet to tell what became of that.
+    /// The asset had unsent edits when it was submitted, and the history doesn't say yet whether the portal accepted
+    /// them.
     LateEditsUnreported = 0x400000,
-    /// Its upload has queued it for its submission, and not the user.
+    /// The upload has queued the asset for submission, not the user. If the user then switches off automatic
+    /// submission, the asset isn't submitted.
     QueuedByUpload = 0x800000,
-    /// It was moved to another batch, and this is what stays of it in the old one, deleted.
+    /// The asset was moved to another batch as a copy. This is the original in the old batch, which is marked as
+    /// deleted.
     MovedAway = 0x1000000,
 };
 
-/// What only videos have.
+/// Fields that only videos have.
 struct AssetVideo {
     QString PosterTimecode;
     /// In ticks of 100 ns.
@@ -82,7 +85,7 @@ struct AssetVideo {
     bool operator==(const AssetVideo&) const = default;
 };
 
-/// What the file brought along about itself.
+/// Metadata that the program found in the asset's file.
 struct AssetEmbeddedMetadata {
     std::optional<DateTime> ExifDateTimeOriginal;
     QString IptcObjectName;
@@ -93,7 +96,7 @@ struct AssetEmbeddedMetadata {
     bool operator==(const AssetEmbeddedMetadata&) const = default;
 };
 
-/// The picture beside the vector file of an illustration.
+/// The picture of an illustration, stored beside its vector file.
 struct AssetRaster {
     QString RasterOrigPath;
     QByteArray RasterHash;
@@ -102,7 +105,8 @@ struct AssetRaster {
     bool operator==(const AssetRaster&) const = default;
 };
 
-/// How the public took to the asset.
+/// How often visitors of the agency's sites have recently viewed the asset or interacted with it. The …Changes fields
+/// are the differences from the previous numbers.
 struct AssetStatistics {
     qint32 RecentViews = 0;
     qint32 ViewChanges = 0;
@@ -115,7 +119,7 @@ struct AssetStatistics {
     bool operator==(const AssetStatistics&) const = default;
 };
 
-/// Figures that a catalogue of the program's second version brought along.
+/// Statistics that were imported from version 2 of this program.
 struct AssetV2Statistics {
     std::optional<DateTime> V2LastDownloadAt;
     Decimal V2Royalty;
@@ -125,7 +129,8 @@ struct AssetV2Statistics {
     bool operator==(const AssetV2Statistics&) const = default;
 };
 
-/// Further metadata that the agency's own contributors fill in. The numbers are positions in the fields' value lists.
+/// Further metadata. Most of these fields exist only for accounts of Quarrin. Most numbers are positions in the field's
+/// list of values (ControlledValues).
 struct AssetDetails {
     QString EventID;
     QString ArtistName;
@@ -161,32 +166,56 @@ struct AssetDetails {
     bool operator==(const AssetDetails&) const = default;
 };
 
-/// What the program must know of the asset's contribution, and can't ask the portal for.
+/// Facts about the asset's contribution that the portal doesn't report.
 struct AssetContribution {
-    /// The submission that the asset came back from, to be revised.
+    /// The time of the submission that the reviewers have sent back for revision. If the portal reports another time,
+    /// somebody has submitted the contribution elsewhere since.
     std::optional<DateTime> RevisedSubmission;
-    /// The releases that it is linked to, or may be, as ReleaseUpload calls them.
+    /// The keys (ReleaseUpload::GetReleaseKeys) of the releases that are linked to the contribution. A release is
+    /// listed before the program links it, because the answer may get lost.
     QStringList LinkedReleases;
-    /// It was asked for between these, by the portal's clock, and the request may still have been on its way. What was
-    /// made before or later is somebody else's. They count only until an answer comes.
+    /// An upload has asked the portal for a contribution, and no answer has come. If the portal has created a
+    /// contribution between these two times of its clock, it may belong to this asset. Any other one belongs to
+    /// somebody else.
     std::optional<DateTime> AskedForAfter;
     std::optional<DateTime> AskedForUntil;
 
     bool operator==(const AssetContribution&) const = default;
 };
 
-/// What the portal was last known to have of the asset. What the user has changed is what differs from that.
+/// Keeps the user's edits apart from changes on the portal.
+///
+/// The same asset may be edited here, on another computer and on the portal's web site. If the portal reports another
+/// value than the asset has, a comparison of the two doesn't show who has changed it. So the first edit stores the
+/// asset as it was before: the portal version. From then on:
+/// - A field that differs from the portal version was edited by the user. The program sends it, and keeps it when the
+///   portal reports another value.
+/// - Every other field takes the value that the portal reports.
+///
+/// For example, the title is "Crane" in the portal version, and the user has changed it to "Crane at dawn". If somebody
+/// changes it to "Bird" on the web site, the user's title wins. But if the user has edited only the description, the
+/// title becomes "Bird". Once the portal has the user's title, later changes on the web site apply again.
+///
+/// These functions of Asset do the work:
+/// - TrackEdit stores the portal version at the first edit.
+/// - TrackWrite stores what is being sent, in case the answer gets lost.
+/// - ConfirmWrite and MergePortalChanges apply the portal's answer. They delete the portal version when the portal has
+///   all edits.
+///
+/// The portal also changes fields by itself, when it reads the metadata in a new file. Those values are nobody's edits.
+/// They may fill empty fields, but must not replace values of the asset: see AssetFlag::NeedsFullWrite.
 struct AssetPortalState {
-    /// The asset as the portal had it before the first edit that it lacks. For one that was never there: before the
-    /// first edit. None while there are no such edits.
+    /// The asset as the portal had it before the edits that it lacks. If the asset isn't on the portal, this is the
+    /// asset before its first edit. Empty if there are no such edits.
     EarlierVersion<AssetFields> PortalVersion;
-    /// As it was sent last, while nobody knows what of that has arrived, or will stay. Its KRTUpdatedAt says when, by
-    /// the portal's clock.
+    /// The asset as the program has last sent it, until the portal has confirmed it. If the answer gets lost, the
+    /// portal may have the portal version or this one. KRTUpdatedAt is the time of this write by the portal's clock.
     EarlierVersion<AssetFields> UnconfirmedVersion;
-    /// The fields that were emptied, here or on the web site, as long as they are. The portal may find their values in
-    /// a file again.
+    /// The fields that were emptied, here or on the web site, and are still empty. The portal could fill them again
+    /// with metadata from a file, so the program tells it that they are empty.
     std::vector<FieldDef> EmptiedFields;
-    /// The terms that the portal has taken, and leaves out of its answers.
+    /// The terms that the portal has accepted but leaves out of its answers. Without this list, they would look as if
+    /// somebody had removed them on the portal.
     std::vector<qint32> UnlistedTerms;
 
     bool IsEmptied(FieldDef field) const { return std::ranges::find(EmptiedFields, field) != EmptiedFields.end(); }
@@ -194,8 +223,9 @@ struct AssetPortalState {
     bool operator==(const AssetPortalState&) const = default;
 };
 
-/// How assets referred to their keywords until format 9: by a tag, and what was chosen of it. That is "." for the term
-/// called like the tag, nothing for the tag's text as a free keyword, else the IDs of terms with commas between.
+/// A keyword of an asset, as files before format 10 stored it: a tag, and which of its meanings the user has chosen.
+/// Selection is "." for the term with the same text as the tag. It is empty for a free keyword, and otherwise contains
+/// the IDs of terms, separated by commas.
 struct V36TagRef : PersistableObject {
     QUuid TagID;
     QString Selection;
@@ -205,33 +235,35 @@ struct V36TagRef : PersistableObject {
     bool operator==(const V36TagRef&) const = default;
 };
 
-/// What lives only as long as the program runs.
+/// Values that are never saved.
 struct AssetRuntimeData {
     QString TempKeywords;
     QString ThumbnailUrl;
-    /// From a record of an old format, until the whole catalogue is there to look them up in.
+    /// Keywords from a file before format 10. Assets::OnLoaded converts them when the tags are loaded, too.
     std::vector<V36TagRef> V36TagRefs;
 
     bool operator==(const AssetRuntimeData&) const = default;
 };
 
-/// All that is stored of an asset. What few assets have stands in groups that take no room until they are used.
+/// All values of an asset. Groups of fields that most assets leave empty are SparseFields, which save memory.
 struct AssetFields : PersistableObject {
     QUuid ID;
     QUuid BatchID;
-    /// The first asset of those that moves have made of one, each in the place of the one before.
+    /// The ID of the original asset, if a move to another batch has made a copy. The original and all its copies have
+    /// the same Origin.
     QUuid Origin;
     quint32 Flags = 0;
     AssetType Type = AssetType::None;
-    /// As stored. Any number, and never Deleted, which is a flag.
+    /// The status as stored. It may be a number that this version of the program doesn't know. It is never Deleted,
+    /// because AssetFlag::IsDeleted stores that.
     AssetStatus Status = AssetStatus::New;
-    /// The place in the upload queue; lower ones go first.
+    /// The position in the upload queue. Lower numbers are uploaded first.
     qint32 UploadOrder = 0;
-    /// The portal's ID of the contribution. Empty as long as it is not there.
+    /// The ID of the contribution on the portal. Empty if there is none.
     QString KRTID;
-    /// The agency's number of the asset.
+    /// The agency's ID of the asset.
     QString MasterID;
-    /// The second brand's number of the asset, or -1.
+    /// The number of the asset on Lumbre, or -1.
     qint64 LumbreID = -1;
     AssetLumbreCollection RawLumbreCollection = AssetLumbreCollection::None;
     AssetContentWarnings ContentWarnings;
@@ -254,7 +286,7 @@ struct AssetFields : PersistableObject {
     Velmora::TermRefs TermRefs;
     SparseField<Velmora::Keywords> Keywords;
     SparseField<Velmora::ReleaseRefs> ReleaseRefs;
-    /// The terms that the thumbnail suggests. None until they were asked for.
+    /// The terms that the agency suggests for the thumbnail. Not set until the program has asked for them.
     SparseField<std::optional<std::vector<qint32>>> VisualSuggestions;
     SparseField<AssetDetails> Details;
     SparseField<AssetEmbeddedMetadata> Embedded;
@@ -270,10 +302,10 @@ struct AssetFields : PersistableObject {
 
     void Set(AssetFlag flag, bool on) { Flags = on ? Flags | quint32(flag) : Flags & ~quint32(flag); }
 
-    /// As the portal tells, else as its number on the second brand's site does, else when it was taken.
+    /// Returns when the agency received the asset, or an estimate. See Asset::UploadedAt.
     std::optional<DateTime> UploadedAt() const;
 
-    /// As if the agency had never heard of it.
+    /// Removes everything that connects the asset with the agency, as if it had never been uploaded.
     void MakeLocal() {
         KRTID.clear();
         MasterID.clear();
@@ -288,7 +320,8 @@ struct AssetFields : PersistableObject {
             PortalState.Edit().UnconfirmedVersion = {};
     }
 
-    /// The portal gets a file, and may put what it reads there in the place of what it was sent.
+    /// Makes the next writes send all fields, because the portal gets a new file and may overwrite fields when it reads
+    /// the file.
     void RequireFullWrite() {
         Set(AssetFlag::StockDirty, true);
         Set(AssetFlag::NeedsFullWrite, true);
@@ -297,7 +330,7 @@ struct AssetFields : PersistableObject {
 
     const QUuid& OriginOrID() const { return Origin.isNull() ? ID : Origin; }
 
-    /// Whether it waits for its upload.
+    /// True if the asset waits for any step of its upload: its file, its releases or its submission.
     bool IsInQueue() const {
         using enum AssetStatus;
         return !Has(AssetFlag::IsDeleted) && IsOneOf(Status, {Queued, QueuedReleases, QueuedSubmit, QueuedResubmit});

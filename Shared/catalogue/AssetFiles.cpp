@@ -55,7 +55,8 @@ QString Asset::RasterPath() const {
 bool Asset::PhysicalUploadFilesFound() const {
     const QString file = FilePath();
     const QString raster = RasterPath();
-    // The portal gives only a name, which any file in the working directory may have.
+    // The portal reports only a file's name. Without a folder, QFile::exists would find any file of that name in the
+    // working directory.
     const auto exists = [](const QString& path) { return QDir::isAbsolutePath(path) && QFile::exists(path); };
     return (!file.isEmpty() || !raster.isEmpty()) && (file.isEmpty() || exists(file))
            && (raster.isEmpty() || exists(raster));

@@ -10,7 +10,7 @@ namespace Velmora {
 
 namespace {
 
-/// Of a video whose rate isn't known.
+/// Used for videos with an unknown frame rate.
 constexpr double DefaultFrameRate = 24;
 
 double GetFrameRate(const Asset& asset) {

@@ -11,7 +11,7 @@ void FillIfEmpty(T& mine, const T& other) {
         mine = other;
 }
 
-/// A date that is missing counts as the earliest.
+/// A missing date is lower than any other.
 template <typename T>
 void KeepHigher(T& mine, const T& other) {
     if (mine < other)
@@ -70,8 +70,9 @@ AssetVideo Merged(AssetVideo mine, const AssetVideo& other) {
     return mine;
 }
 
-/// All that is known of a file comes from one record, or the upload would take the file for another. What has a digest
-/// was added here.
+/// True if `other` has the better information about a file. The path, digest and size must come from the same record,
+/// or the upload would reject the file as changed. A record with a digest is better, because its file was added on this
+/// computer.
 bool HasBetterFileInfo(const AssetRaster& other, const AssetRaster& mine) {
     return mine.RasterHash.isEmpty() && (!other.RasterHash.isEmpty() || mine.RasterOrigPath.isEmpty());
 }
@@ -132,7 +133,8 @@ void Asset::MergeToThis(const Asset& otherAsset) {
         if (f.ReleaseRefs->Count() < other.ReleaseRefs->Count())
             f.ReleaseRefs = other.ReleaseRefs;
         if (f.Keywords->Count() < other.Keywords->Count()) {
-            // They may have been looked up for the other one, and what was found is not taken over with them.
+            // Look these keywords up again. The other record may have got their terms already, but this one doesn't
+            // take over all of its terms.
             Velmora::Keywords keywords = *other.Keywords;
             for (const QString& text : keywords.Texts)
                 if (!keywords.AutoMatch.contains(text))

@@ -22,7 +22,8 @@ struct QueueTransition {
     AssetStatus queued;
 };
 
-/// Back from the queue, an asset takes the first that fits.
+/// Two statuses become Queued. RemoveFromUploadQueue uses the first row with the asset's status, so Queued becomes
+/// Ready again.
 constexpr QueueTransition QueueTransitions[] = {
     {Ready, Queued},
     {New, Queued},
@@ -31,7 +32,8 @@ constexpr QueueTransition QueueTransitions[] = {
     {ReadyResubmit, QueuedResubmit},
 };
 
-/// An illustration's picture stands beside its vector file; everything else has its picture as the main file.
+/// Changes the type of an asset. An illustration stores its picture in AssetRaster, beside its vector file. A photo
+/// stores the picture as its main file.
 void ConvertToType(AssetFields& f, AssetType type) {
     const MediaType before = Asset::MediaTypeFromType(f.Type);
     const MediaType after = Asset::MediaTypeFromType(type);
@@ -49,7 +51,7 @@ void ConvertToType(AssetFields& f, AssetType type) {
     }
 }
 
-/// The agency knows nothing of it.
+/// Turns the copy of an uploaded asset into a new asset, which the agency doesn't know.
 void ConvertToNewAsset(Asset& copy, const QUuid& id) {
     copy.Change([&](AssetFields& f) {
         f.Origin = f.OriginOrID();
@@ -85,12 +87,14 @@ std::shared_ptr<Brief> Asset::Brief() const {
 }
 
 bool Asset::AllowMove() const {
-    // An upload that is under way may reach it at any moment, and one that begins later waits for the move.
+    // During an upload, queued assets can't be moved: their own upload may start at any moment. An upload that starts
+    // during a move skips the moving assets.
     return GetHoldReason() == Phrase::NoText && !(IsInQueue() && Dbs::Assets().IsProcessingQueue()) && MayLeaveBatch();
 }
 
 bool Asset::MayLeaveBatch() const {
-    // What may have been submitted in one batch must not be submitted in another.
+    // The asset may already have been submitted in its batch. After a move, the user could submit it again in another
+    // one.
     return !IsUploading() && !NeedsSyncToKnowStatus() && !IsDeleted()
            && (IsLocal() || IsPortfolio() || !IsOneOf(Status(), {Active, Submitted, Resubmitted}));
 }
@@ -128,7 +132,7 @@ void Asset::AssignToBatch(const Velmora::Batch& batch) {
     const bool hasBriefOfOldBatch = before && EventID() == before->BriefOrEventID();
     Change([&](AssetFields& f) {
         f.BatchID = batch.ID();
-        // Nothing was asked for there yet.
+        // No upload has asked for a contribution in the new batch yet.
         if (f.KRTID.isEmpty())
             f.Set(AssetFlag::PartlyUploaded, false);
         ConvertToType(f, TypeForBatchType(batch.Type()));
@@ -155,13 +159,14 @@ Task<std::shared_ptr<Asset>> MoveAsset(QUuid assetID, QUuid batchID, std::stop_t
     if (leavesRecordBehind) {
         pendingFiles.emplace(movedID);
         failure = co_await CatchFailure(OnPool([=] { Img::CopyAll(assetID, movedID, stop); }));
-        // The copy takes along what is being typed, which could no longer be stored in the one that stays behind.
+        // Store what the user is typing, so that the copy includes it. The original will be marked as deleted and can't
+        // be edited any more.
         if (Dbs::UndoHandler().IsBeingEdited(assetID))
             Dbs::UndoHandler().FinalCommitRequested(assetID);
         source = assets[assetID];
     }
     const auto batch = Dbs::Batches()[batchID];
-    // Copying a video takes long enough for it to be submitted, or moved by another command.
+    // Copying a large video takes a while. Meanwhile, the asset may have been submitted, or moved by another command.
     if (failure || !source || !batch || (couldLeave && !source->MayLeaveBatch()) || (mustWait && mustWait())) {
         if (leavesRecordBehind)
             co_await OnPool([movedID] { Img::DeleteAll(movedID); });

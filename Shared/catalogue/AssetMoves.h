@@ -11,21 +11,24 @@ namespace Velmora {
 
 class Asset;
 
-/// The assets that are yet to leave their batch. Until then it can't be deleted, and they can't be queued.
+/// The assets that a move has yet to take to another batch. Until then they can't be queued, and their batch can't be
+/// deleted.
 inline QSet<QUuid>& MovingAssets() {
     static QSet<QUuid> ids;
     return ids;
 }
 
-/// True if a move leaves the asset behind, deleted, and puts a new one into the other batch.
+/// True if a move to another batch makes a copy of the asset, and marks the original as deleted.
 bool LeavesRecordBehind(const Asset& asset);
 
-/// Moves an asset of the catalogue to another batch, and returns it as it is there. One that the agency has already
-/// stays behind, deleted, and a new one with copies of its files takes its place. None when it had to stay, since the
-/// asset or the batch has gone, or it was submitted or held back while its files were copied.
+/// Moves an asset to another batch and returns it. If the agency already has the asset, the function copies it with its
+/// files, marks the original as deleted and returns the copy.
 ///
-/// Throws Exception when its files can't be copied, and TaskCancelled when that was stopped. It has not moved then, and
-/// no copy is left.
+/// Returns null without moving the asset if the asset or the batch was deleted, or if the asset was submitted while its
+/// files were copied. The same happens if `mustWait` returns true after copying.
+///
+/// Throws Exception if the files can't be copied, and TaskCancelled after a stop. Then the asset hasn't moved, and the
+/// copied files are deleted.
 Task<std::shared_ptr<Asset>> MoveAsset(QUuid assetID, QUuid batchID, std::stop_token stop = {},
                                        std::function<bool()> mustWait = {});
 

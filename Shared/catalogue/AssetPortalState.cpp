@@ -7,7 +7,8 @@ namespace Velmora {
 
 namespace {
 
-/// The asset without what it remembers itself of earlier values.
+/// Copies an asset without its own portal version and unconfirmed version. Otherwise each earlier version would contain
+/// another one.
 EarlierVersion<AssetFields> CopyWithoutEarlierVersions(const std::shared_ptr<const AssetFields>& asset) {
     if (!asset->PortalState->PortalVersion && !asset->PortalState->UnconfirmedVersion)
         return asset;
@@ -20,17 +21,18 @@ const FieldRestriction* GetFieldRule(const Asset& asset, const PortalField& fiel
     return Dbs::Admin().Data().FieldRestrictions.GetForTypeAndDef(asset.APIType(), field.Def);
 }
 
-/// Whether the portal takes the field's value from here for such an asset. Else it may have another one for good.
+/// True if the portal accepts values for this field from the program. If it doesn't, its value may differ from the
+/// asset's for ever, and that is no reason to write again.
 bool IsAcceptedByPortal(const Asset& asset, const PortalField& field) {
     using enum FieldDef;
-    // They are written whatever the portal's rules say.
+    // The program always sends these fields, whatever the portal's rules say.
     if (IsOneOf(field.Def, {Title, Description, Keywords, EventID, ContentWarnings, PosterTimecode, ShootCountry}))
         return true;
     const auto* rule = GetFieldRule(asset, field);
     return field.IsOnAccountSite() && rule && !rule->Is(FieldRestriction::ReadOnly);
 }
 
-/// Whether there is a value that the portal may have, or that it once had.
+/// True if the field had a value in this earlier version, or was emptied before it.
 bool HadValue(const EarlierVersion<AssetFields>& earlier, const PortalField& field) {
     return earlier && (!field.IsEmpty(*earlier) || earlier->PortalState->IsEmptied(field.Def));
 }
@@ -39,7 +41,8 @@ bool Differs(const EarlierVersion<AssetFields>& earlier, const AssetFields& f, c
     return earlier && !field.IsSame(*earlier, f);
 }
 
-/// Whether the user has emptied what the portal may yet find in the file.
+/// True if the field was emptied, but the portal hasn't read the asset's file yet and may find a value there. The
+/// program then sends the field as empty.
 bool MustStayEmpty(const AssetFields& f, const PortalField& field) {
     return f.Has(AssetFlag::FileNotReadByPortal) && !field.IsFlag && field.IsEmpty(f)
            && f.PortalState->IsEmptied(field.Def);
@@ -50,27 +53,30 @@ bool IsEdited(const AssetFields& f, const PortalField& field) {
            || MustStayEmpty(f, field);
 }
 
-/// Whether the user's value holds, and the portal is to get it.
+/// True if the asset's value wins against the portal's.
 bool KeepsUserValue(const AssetFields& f, const PortalField& field) {
-    // While the portal may read the file, its values look like somebody's edits. But a switch that is off is not
-    // empty.
+    // Until the portal has read the file and confirmed a full write, its values may come from the file. So every value
+    // of the asset wins, also one that the user hasn't edited. A flag that is off is a value, too.
     return f.Has(AssetFlag::NeedsFullWrite) ? field.IsFlag || !field.IsEmpty(f) || f.PortalState->IsEmptied(field.Def)
                                             : IsEdited(f, field);
 }
 
-/// What isn't written with the fields: links to releases are made one by one, and a file has its own way.
+/// True if the assets differ in their files or releases. PortalField::All doesn't contain these, because the program
+/// sends them in separate requests.
 bool HasDifferentFilesOrReleases(const AssetFields& a, const AssetFields& b) {
     return a.FileHash != b.FileHash || a.Raster->RasterHash != b.Raster->RasterHash || *a.ReleaseRefs != *b.ReleaseRefs;
 }
 
-/// Whether what the user has made of the field was sent, and somebody has changed the field there since.
+/// True if the user's edit of this field was sent, and somebody has changed the field on the portal afterwards. Then
+/// the portal's value wins.
 bool WasOverwrittenOnPortal(const AssetFields& f, const PortalField& field, const Asset& portalAsset) {
     const AssetPortalState& portalState = *f.PortalState;
     if (f.Has(AssetFlag::NeedsFullWrite) || MustStayEmpty(f, field) || !portalState.PortalVersion
         || !portalState.UnconfirmedVersion)
         return false;
-    // An edit that was taken back since is none, unless it has arrived. An emptied field may have got its default
-    // there.
+    // The user has undone the edit after it was sent. If the portal has the undone value, the user's current value must
+    // replace it. Any other value on the portal wins. If the undone edit had emptied the field, the portal may have
+    // replaced the empty value with its default, so that counts as the undone value, too.
     if (!Differs(portalState.PortalVersion, f, field)) {
         const auto* rule = GetFieldRule(portalAsset, field);
         const bool getsDefault =
@@ -82,8 +88,8 @@ bool WasOverwrittenOnPortal(const AssetFields& f, const PortalField& field, cons
            && !(portalAsset.KRTUpdatedAt() < portalState.UnconfirmedVersion->KRTUpdatedAt);
 }
 
-/// What the portal was known to have before, with all that isn't the user's as it is there now. In the place of the
-/// user's values it may show what it has read in the file, which tells nothing about them.
+/// Returns the portal version with the portal's current values, except in fields where the user's value wins. For
+/// those, the portal may show what it has read in the file, which doesn't tell whether it has the user's value.
 EarlierVersion<AssetFields> UpdatePortalVersion(const AssetFields& before, const AssetFields& portalAsset) {
     if (!before.PortalState->PortalVersion)
         return {};
@@ -94,7 +100,8 @@ EarlierVersion<AssetFields> UpdatePortalVersion(const AssetFields& before, const
     return std::shared_ptr<const AssetFields>(updated);
 }
 
-/// Draws the conclusions from a new value, or from a new agreement.
+/// Updates everything that depends on the difference between the asset and its earlier versions: which fields are
+/// emptied, whether the portal lacks edits, and which earlier versions are still needed.
 void RefreshPortalState(AssetFields& f) {
     AssetPortalState portalState = *f.PortalState;
     portalState.EmptiedFields.clear();
@@ -106,7 +113,8 @@ void RefreshPortalState(AssetFields& f) {
                 || HadValue(portalState.UnconfirmedVersion, field)))
             portalState.EmptiedFields.push_back(field.Def);
     }
-    // What the user has taken out may be brought back.
+    // Forget unlisted terms that the asset no longer has. Keep those of the portal version: the user may undo their
+    // removal.
     std::erase_if(portalState.UnlistedTerms, [&](qint32 id) {
         return !f.TermRefs.Exists(id) && !(portalState.PortalVersion && portalState.PortalVersion->TermRefs.Exists(id));
     });
@@ -118,11 +126,12 @@ void RefreshPortalState(AssetFields& f) {
     f.Set(AssetFlag::StockDirty, isEdited || f.Has(AssetFlag::NeedsFullWrite));
 }
 
-/// The portal's terms with the user's edits: those that were added since it was known to have them, or since it was
-/// sent others, and without those that were taken away.
+/// Merges the user's keywords with those of the portal. The result has the terms of both sides, without those that
+/// either side has removed.
 TermRefs MergeTerms(const AssetFields& f, const TermRefs& portalTerms) {
     const TermRefs& mine = f.TermRefs;
-    // The portal loses all keywords now and then. Nobody takes the last one away there.
+    // The portal sometimes reports no keywords at all, although nobody has removed them. So an empty list changes
+    // nothing.
     if (portalTerms.Count() == 0 || portalTerms == mine)
         return mine;
     const TermRefs& confirmed = f.PortalState->PortalVersion ? f.PortalState->PortalVersion->TermRefs : mine;
@@ -131,7 +140,8 @@ TermRefs MergeTerms(const AssetFields& f, const TermRefs& portalTerms) {
     TermRefs knownTerms = mine;
     for (const TermRefs* earlier : {&confirmed, &unconfirmed})
         std::ranges::for_each(earlier->IDs, [&](qint32 id) { knownTerms.Add(id); });
-    // Only an ID that is new there may stand for one that is gone. Else the user has chosen another meaning.
+    // The agency may have given a term a new ID. So a term of the portal replaces one with the same text, but only if
+    // its ID is new here. If the ID is known, the user has chosen between two meanings of the same text.
     TermRefs merged;
     for (const qint32 id : mine.IDs)
         if (const auto portalID = portalTerms.FindEquivalent(id, knownTerms);
@@ -175,20 +185,23 @@ void Asset::TrackWrite(const Asset& written) {
 }
 
 bool Asset::MergePortalChanges(const Asset& portalAsset, const std::vector<FieldDef>& refused) {
-    // It was submitted from elsewhere, also with what was emptied here.
+    // Somebody has submitted the contribution elsewhere, and so approved its texts. From now on, differences are
+    // people's edits and don't come from the file.
     if (!portalAsset.NeedsFullWrite()) {
         SetNeedsFullWrite(false);
         SetFileNotReadByPortal(false);
     }
     const auto before = SharedData();
     ChangeCore([&](AssetFields& f) {
-        // Nothing but a write brings the defaults.
+        // At least one write is needed, even if all fields look the same: only a write sends the default values of
+        // empty fields.
         bool portalHasAll = before->PortalState->UnconfirmedVersion && !portalAsset.FileNotReadByPortal();
         for (const PortalField& field : PortalField::All()) {
             if (!KeepsUserValue(*before, field) || WasOverwrittenOnPortal(*before, field, portalAsset)) {
                 field.Copy(portalAsset.Data(), f);
-                // Nor is it to come back from another file. But while the portal may read this one, it would look as if
-                // the user held it empty.
+                // Somebody has emptied this field on the portal. Remember that, so that the metadata of another file
+                // don't fill it again. But don't remember it while the portal has yet to read the current file: the
+                // field would then count as emptied by the user.
                 if (field.IsEmpty(f) && !field.IsEmpty(*before) && !portalAsset.FileNotReadByPortal())
                     f.PortalState.Edit().EmptiedFields.push_back(field.Def);
             }
@@ -217,16 +230,18 @@ bool Asset::MergePortalChanges(const Asset& portalAsset, const std::vector<Field
 }
 
 bool Asset::ConfirmWrite(const Asset& written, const Asset& answer) {
-    // It has arrived, so what the portal lacks of it later was taken away there.
+    // The portal has received all of `written`. If it lacks a part of that later, somebody has removed it there.
     Change(
         [&](AssetFields& f) { f.PortalState.Edit().PortalVersion = CopyWithoutEarlierVersions(written.SharedData()); });
-    // What the portal reads in a video after a write takes the place of all texts.
+    // When the portal reads a new video, it may replace all texts, even those that it has just confirmed. So don't
+    // treat this answer as a confirmation.
     if (written.FileNotReadByPortal() && AssetMediaType() == MediaType::Video)
         return MergePortalChanges(answer);
     Asset portalAsset(written);
     portalAsset.SetNeedsFullWrite(answer.NeedsFullWrite());
     portalAsset.SetFileNotReadByPortal(answer.FileNotReadByPortal());
-    // In any other file it looks only for what is empty.
+    // True if the portal's answer has the valid value of this field, not `written`. In files other than new videos, the
+    // portal only looks for values of empty fields.
     const auto usesAnswer = [&](const PortalField& field) {
         return !KeepsUserValue(written.Data(), field)
                || (!answer.FileNotReadByPortal() && MustStayEmpty(written.Data(), field));

@@ -5,8 +5,8 @@
 
 namespace Velmora {
 
-/// What is stored of an asset, each value by its name. The catalogue's indexes follow every change of an asset that is
-/// in it; nothing else is told of it.
+/// Getters and setters for the stored values of an asset. If the asset is in the catalogue, each change also updates
+/// the catalogue's indexes, but raises no event.
 class AssetProperties : public Record<AssetFields> {
 public:
     using Record::Record;
@@ -22,7 +22,7 @@ public:
 
     void Replace(std::shared_ptr<const AssetFields> next);
 
-    /// Takes over the other one's values. False when they are the same.
+    /// Copies all values of another asset. Returns false if they are the same.
     bool SwapIfDifferent(const AssetProperties& other);
 
     QUuid ID() const { return Data().ID; }
@@ -31,12 +31,13 @@ public:
         Change([&](AssetFields& f) { f.ID = id; });
     }
 
-    /// As stored, also while the asset is deleted; Unknown for a number without a meaning.
+    /// Returns the stored status, even if the asset is deleted. Unknown for a number that isn't a status.
     AssetStatus StoredStatus() const {
         return Enum<AssetStatus>::CastOrDefault(qint64(Data().Status), AssetStatus::Unknown);
     }
 
-    // Each line stands for a getter and a setter: Title() and SetTitle(title). Setters announce nothing.
+    // Each of the following lines declares a getter and a setter, such as Title() and SetTitle(title). The setters
+    // raise no event.
 #define FIELD(Type, Name)                                                                                              \
     Type Name() const { return Data().Name; }                                                                          \
     void Set##Name(Type value) {                                                                                       \
@@ -190,7 +191,7 @@ public:
 #undef FIELD_IN
 #undef FIELD
 
-    // The lists. To change one in place: `copy.Change([&](AssetFields& f) { f.TermRefs.Add(id); })`.
+    // Lists. To change one in place, write `copy.Change([&](AssetFields& f) { f.TermRefs.Add(id); })`.
 
     const Velmora::TermRefs& TermRefs() const { return Data().TermRefs; }
 
@@ -198,7 +199,7 @@ public:
 
     const Velmora::ReleaseRefs& ReleaseRefs() const { return *Data().ReleaseRefs; }
 
-    /// The terms that the thumbnail suggests. None until they were asked for.
+    /// Returns the terms that the agency suggests for the thumbnail. nullopt until the program has asked for them.
     const std::optional<std::vector<qint32>>& VisualSuggestions() const { return *Data().VisualSuggestions; }
 
     void SetTermRefs(Velmora::TermRefs refs);

@@ -5,15 +5,15 @@ namespace Velmora {
 
 namespace {
 
-/// Days are counted from here; 0 stands for none.
+/// Some dates are stored as the number of days since this one. 0 means that there is no date.
 constexpr QDate FirstDay = QDate::fromJulianDay(2440588); // 1970-01-01
 
-/// Writes each value that it is called with.
+/// Writes the values of an asset to a file. SerializeFields calls it with one value after the other.
 class AssetFieldWriter {
 public:
     explicit AssetFieldWriter(BinaryWriter& to) : to_(to) {}
 
-    /// Whether the record has the fields that came with this format.
+    /// True if the file has the fields that were added in this version of the format. The writer writes all fields.
     static constexpr bool HasFieldsOfFormat(qint32) { return true; }
 
     void operator()(qint32 value) { to_.WriteInt32(value); }
@@ -109,7 +109,7 @@ private:
     BinaryWriter& to_;
 };
 
-/// Reads each value that it is called with.
+/// Reads the values of an asset from a file. SerializeFields calls it with one value after the other.
 class AssetFieldReader {
 public:
     explicit AssetFieldReader(BinaryReader& from) : from_(from) {}
@@ -177,7 +177,7 @@ public:
             fields.push_back(Enum<FieldDef>::CastOrDefault(from_.ReadInt32(), FieldDef::None));
     }
 
-    /// For a text that no other asset has.
+    /// Reads a text that no other asset has, so it doesn't search for an equal text to share its memory.
     void UniqueText(QString& text) { text = from_.ReadString(); }
 
     void Unchecked(AssetStatus& value) { value = AssetStatus(from_.ReadInt32()); }
@@ -191,7 +191,8 @@ public:
         value = Enum<AssetViewsIndication>::CastOrDefault(from_.ReadByte(), AssetViewsIndication::None);
     }
 
-    /// It stood in two places once, and either could be the one in use.
+    /// Reads the event ID, which the file contains twice. Before format 21, the second one may be empty while the first
+    /// one is valid.
     void EventID(QString& id) {
         const QString old = from_.ReadSharedString();
         id = from_.ReadSharedString();
@@ -223,7 +224,8 @@ private:
     BinaryReader& from_;
 };
 
-/// An asset with its groups at hand. Const where it is written.
+/// References to all fields and groups of an asset, so that SerializeFields can read and write them in the same way.
+/// When an asset is written, the references are const.
 template <typename Fields, typename Details, typename Embedded, typename Video, typename Raster, typename Statistics,
           typename V2Statistics, typename Keywords, typename ReleaseRefs, typename VisualSuggestions,
           typename Contribution, typename PortalState, typename RuntimeData>
@@ -243,7 +245,7 @@ struct UnpackedAsset {
     RuntimeData& runtimeData;
 };
 
-/// The layout of the record, for writing and reading alike.
+/// Defines the order of the fields in a file, for both reading and writing.
 template <typename Stream, typename Asset>
 void SerializeFields(Stream& stream, Asset asset) {
     auto& [f, details, embedded, video, raster, statistics, v2, keywords, releaseRefs, suggestions, contribution,
@@ -388,7 +390,7 @@ void SerializeFields(Stream& stream, Asset asset) {
     stream(f.Origin);
 }
 
-/// The selection is a record of its own.
+/// The file stores V36TagRef::Selection as a record of its own.
 struct V36Selection : PersistableObject {
     QString Text;
 
@@ -448,7 +450,8 @@ bool AssetFields::UnpersistData(BinaryReader& from) {
     Raster = std::move(raster);
     Statistics = std::move(statistics);
     V2Statistics = std::move(v2Statistics);
-    // Nothing told which keywords wait, and in which language. The tags do, once they are there.
+    // Before format 42, files don't tell which keywords still need a lookup. Mark all of them, without a language.
+    // Assets::OnLoaded then removes the marks of keywords that have a tag.
     if (!stream.HasFieldsOfFormat(42))
         for (const QString& text : keywords.Texts)
             keywords.AutoMatch.insert(text, {});
@@ -456,22 +459,25 @@ bool AssetFields::UnpersistData(BinaryReader& from) {
     ReleaseRefs = std::move(releaseRefs);
     VisualSuggestions = std::move(suggestions);
     Contribution = std::move(contribution);
-    // Nothing told which keywords the portal leaves out of its answers: it may be those that the vocabulary lacks.
+    // Before format 41, files don't tell which terms the portal leaves out of its answers. Assume that it leaves out
+    // the candidates, which have negative IDs and aren't in the agency's vocabulary.
     if (!stream.HasFieldsOfFormat(41) && !KRTID.isEmpty())
         std::ranges::copy_if(TermRefs.IDs, std::back_inserter(portalState.UnlistedTerms),
                              [](qint32 id) { return id < 0; });
     PortalState = std::move(portalState);
     RuntimeData = std::move(runtimeData);
-    // Nothing else told of an upload that was cut short.
+    // Before format 39, files don't mark interrupted uploads. But an asset with a contribution is only Ready or Queued
+    // if its upload wasn't finished.
     if (!stream.HasFieldsOfFormat(39) && !KRTID.isEmpty()
         && IsOneOf(Status, {AssetStatus::Ready, AssetStatus::Queued})) {
         Set(AssetFlag::PartlyUploaded, true);
         Set(AssetFlag::StockDirty, true);
     }
-    // Nothing told which of its changes the portal lacks.
+    // Before format 41, files don't tell which edits the portal lacks, so all fields must be sent.
     if (!stream.HasFieldsOfFormat(41) && Has(AssetFlag::StockDirty)) {
         RequireFullWrite();
-        // Those two it was always told, also as empty.
+        // Older versions of the program sent these two fields even when they were empty. So the portal must not fill
+        // them from the file.
         for (const auto& [field, text] : {std::pair(FieldDef::Title, &Title), {FieldDef::Description, &Description}})
             if (!KRTID.isEmpty() && text->isEmpty())
                 PortalState.Edit().EmptiedFields.push_back(field);

@@ -66,7 +66,7 @@ AssetStatus Asset::CalcStatusAfterEdit(bool releasesChanged) const {
             return New;
         if (IsLocal() || PartlyUploaded())
             return Ready;
-        // The error may have come before its releases were uploaded.
+        // The error may have occurred before the asset's releases were uploaded, so upload them now.
         return releasesChanged || HasLocalReleases() ? ReadyReleases : ReadySubmit;
     case Ready:
     case Queued:
@@ -81,7 +81,7 @@ AssetStatus Asset::CalcStatusAfterEdit(bool releasesChanged) const {
             return ReadyReleases;
         return HasErrors() ? New : status;
     case QueuedSubmit:
-        // The submission itself brings along a release that it gets now.
+        // A changed release needs no step of its own, because AssetSubmission also links releases.
         return HasErrors() ? New : status;
     case Revise:
         return HasErrors() ? Revise : ReadyResubmit;
@@ -95,13 +95,13 @@ AssetStatus Asset::CalcStatusAfterEdit(bool releasesChanged) const {
 
 bool Asset::UpdateStatusAfterEdit(bool releasesChanged) {
     const AssetStatus before = Status();
-    // A deleted asset keeps the status that it will have again when it is brought back.
+    // A deleted asset keeps its stored status, so that it has the same status again when it is restored.
     SetCoreStatus(IsDeleted() ? Data().Status : CalcStatusAfterEdit(releasesChanged));
     return Status() != before;
 }
 
 bool Asset::AllowSoftDelete() const {
-    // The portal may be getting it just now.
+    // An asset that is being uploaded may already be on the portal, even if it still counts as local.
     return (!IsLocal() || IsUploading()) && !IsDeleted() && !IsOneOf(Status(), {Submitted, Active});
 }
 

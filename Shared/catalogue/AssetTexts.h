@@ -7,10 +7,10 @@ namespace Velmora {
 class Asset;
 enum class FieldDef;
 
-/// Fields of an asset in words, as exports and pages have them. Empty for one that has no value.
+/// Returns fields of an asset as texts for exports and pages. A text is empty if the field has no value.
 class AssetTexts {
 public:
-    /// A field that takes a value out of a list.
+    /// For a field with a fixed list of values (ControlledValues).
     static QString ControlledValueStr(const Asset& asset, FieldDef field);
     static QStringList SiteDestinations(const Asset& asset);
     static QString VideoFramerateStr(const Asset& asset);

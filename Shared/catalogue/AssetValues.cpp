@@ -62,7 +62,8 @@ void Asset::SetCollectionIndex(qint32 index) {
 std::optional<DateTime> AssetFields::UploadedAt() const {
     if (KRTID.isEmpty() && MasterID.isEmpty() && LumbreID == -1)
         return {};
-    // The agency's times are stored in UTC without a mark. With it, pages show them in local time.
+    // The agency's dates are in UTC, but they are stored without a time zone. Mark them as UTC, so that pages convert
+    // them to local time.
     if (RawUploadedAt)
         return RawUploadedAt->GetKind() == DateTime::Kind::Unspecified ? RawUploadedAt->WithKind(DateTime::Kind::Utc)
                                                                        : RawUploadedAt;

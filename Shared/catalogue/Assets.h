@@ -8,14 +8,15 @@ namespace Velmora {
 /// The catalogue: all assets of the account.
 class Assets final : public PersistableRootCollection<Asset> {
 public:
-    /// The origin that background work gives for its changes, so that editors can tell them from the user's.
+    /// Background work passes this ID as `changeID` to AddOrUpdate. Editors then know that the user hasn't made the
+    /// change.
     static const QUuid BackgroundChangeID;
 
     PersistID FileFormat() const override { return PersistID::Make(6); }
 
     QString NameForFile() const override { return QStringLiteral("Assets"); }
 
-    // An empty key finds nothing, and neither does -1.
+    // These functions return null for an empty key, and for -1.
 
     Item GetForKRTID(const QString& id) const;
     Item GetForMasterID(const QString& id) const;
@@ -23,32 +24,36 @@ public:
     Item GetForFileHash(const QByteArray& hash) const;
     Item GetForRasterHash(const QByteArray& hash) const;
 
-    /// Whether it has another asset of the same file, apart from those that moves have left behind.
+    /// True if a moved copy of this original asset exists in the catalogue. Also true if the user has deleted the copy
+    /// here, but the portal still has it.
     bool HasMovedCopyOf(const Asset& original) const;
 
-    /// By the ID as links in pages carry it: in lower case, with hyphens, without braces.
+    /// Finds an asset by its ID as links in pages contain it: in lower case, with hyphens and without braces.
     Item GetForID(const QString& id) const;
 
-    /// The assets that wait for their upload, in no order.
+    /// Returns the assets in the upload queue, unsorted.
     std::vector<Item> UploadQueue() const;
 
-    /// The first in the queue that isn't being uploaded already, or none. It may have to meet a condition.
+    /// Returns the first asset in the upload queue that isn't being uploaded and for which `mayStart` returns true.
+    /// Null if there is none.
     Item GetNextUploadAsset(const std::function<bool(const Asset&)>& mayStart = {}) const;
 
-    /// Whether an upload is working through the queue. Its assets stay in their batches meanwhile.
+    /// True while uploads are running. Queued assets can't be moved to another batch then.
     bool IsProcessingQueue() const { return isProcessingQueue_; }
 
     void SetProcessingQueue(bool on) { isProcessingQueue_ = on; }
 
-    /// How many left the queue as the catalogue was loaded, because it has lost a release of theirs.
+    /// Returns how many assets left the upload queue when the catalogue was loaded, because one of their releases was
+    /// missing.
     int UnqueuedForMissingReleaseCount() const { return unqueuedForMissingReleaseCount_; }
 
-    /// Stores a new asset, or gives the stored one the values of an edited copy. Returns the stored one. Unless the
-    /// undo history is to be kept, it is cleared, since it would bring back what was before. `changeID` is passed on to
-    /// those who listen to changes.
+    /// Adds a new asset, or copies the values of an edited copy to the asset in the catalogue. Returns the asset in the
+    /// catalogue. Unless `keepUndo` is true, this clears the undo history, because an undo could restore outdated
+    /// values. Listeners receive `changeID` with the change.
     Item AddOrUpdate(const Item& asset, bool keepUndo, std::optional<QUuid> changeID = {});
 
-    /// Takes the asset out, and nothing else; see Asset::Delete.
+    /// Removes the asset from the catalogue and from its batch. Asset::Delete also deletes its files and removes it
+    /// from reviews.
     void Remove(const Item& asset);
 
     void Clear() override;
@@ -60,7 +65,8 @@ private:
     friend class Asset;
     friend class AssetProperties;
 
-    /// Where to find an asset by what else it is known by. An asset's changes reach it through Asset::Change.
+    /// Indexes that find assets by other keys than their ID, and the IDs of the queued assets. AssetProperties::Change
+    /// keeps them up to date.
     struct Indexes {
         template <typename Key>
         using Index = RecordIndex<Asset, Key>;
@@ -72,9 +78,9 @@ private:
         Index<QUuid> byOrigin{[](const AssetFields& f) { return f.Origin; }};
         QSet<QUuid> uploadQueue;
 
-        /// Makes them side by side, on the pool.
+        /// Builds all indexes in parallel on the pool.
         static Task<Indexes> BuildAsync(RecordTable<AssetFields> assets);
-        /// The values are none where the asset wasn't there before, or isn't any more.
+        /// Updates the indexes after a change. `before` is null for a new asset, `after` for a removed one.
         void Update(const AssetFields* before, const AssetFields* after);
     };
 
@@ -84,7 +90,7 @@ private:
     void MoveToRecoveryBatches(const std::vector<QUuid>& assetIDs);
 
     mutable Indexes indexes_;
-    /// The highest place that any asset ever had in the upload queue.
+    /// The highest position that any asset ever had in the upload queue.
     qint32 lastUploadOrder_ = 0;
     bool isProcessingQueue_ = false;
     int unqueuedForMissingReleaseCount_ = 0;

@@ -14,8 +14,8 @@
 
 namespace Velmora {
 
-/// What there is to do after loading, and for which assets. With a large catalogue this takes a while to find out, so
-/// the pool does it.
+/// Lists the assets that OnLoaded must change, and other data that it needs. Collecting them takes long for a large
+/// catalogue, so this happens on the pool.
 struct Assets::LoadSummary {
     struct BatchAssets {
         QUuid first;
@@ -26,7 +26,7 @@ struct Assets::LoadSummary {
     std::vector<QUuid> illustrations;
     std::vector<QUuid> withOldTags;
     std::vector<QUuid> withOldKeywords;
-    /// The assets that mention each release.
+    /// The assets that refer to each release.
     QHash<QUuid, std::vector<QUuid>> byRelease;
     qint32 lastUploadOrder = 0;
     qint32 lowestTermID = 0;
@@ -56,7 +56,7 @@ auto Assets::CollectLoadSummary(const RecordTable<AssetFields>& assets) -> LoadS
 
 namespace {
 
-/// The keywords of an asset that came from a file of the oldest format.
+/// Converts the keywords of an asset from a file before format 10 to terms and free keywords.
 void ConvertOldTags(Asset& asset) {
     asset.Change([](AssetFields& f) {
         for (const V36TagRef& ref : std::exchange(f.RuntimeData.Edit().V36TagRefs, {})) {
@@ -77,7 +77,7 @@ void ConvertOldTags(Asset& asset) {
     });
 }
 
-/// Which of them nobody has looked up yet.
+/// Removes the marks of keywords that were already looked up, and sets the language of the others.
 void MarkKeywordsToLookUp(Asset& asset) {
     const PersistableRootCollection<Tag>& knownTags = Dbs::Tags();
     asset.Change([&](AssetFields& f) {
@@ -88,7 +88,8 @@ void MarkKeywordsToLookUp(Asset& asset) {
     });
 }
 
-/// Known by its ID, since its name is in the language of the day and the user may give it another one.
+/// The batch has a fixed ID for each type. Its name can't identify it, because that depends on the language and the
+/// user may change it.
 std::shared_ptr<Batch> GetOrCreateRecoveryBatch(AssetType assetType) {
     static constexpr QUuid UuidNamespace(0x3e9c07b1, 0x52d8, 0x4f6a, 0xa1, 0x0c, 0x94, 0x7b, 0xe8, 0x35, 0x6d, 0x20);
     const auto type = Enum<BatchType>::CastOrDefault(qint64(assetType), BatchType::Photo);
@@ -115,7 +116,8 @@ Task<> Assets::OnLoaded() {
     lastUploadOrder_ = std::max(lastUploadOrder_, summary.lastUploadOrder);
     Dbs::Terms().ReserveCandidateIDs(summary.lowestTermID);
 
-    // The agency's own site has no illustrations: what was one before the account moved there counts as photos.
+    // Quarrin doesn't accept illustrations. If the account has moved there from Lumbre, its illustrations become
+    // photos.
     if (Dbs::Admin().DomainIsQUARRIN())
         for (const QUuid& id : summary.illustrations)
             (*this)[id]->Change([](AssetFields& f) { f.Type = AssetType::Photo; });
@@ -124,11 +126,12 @@ Task<> Assets::OnLoaded() {
         MarkKeywordsToLookUp(*(*this)[id]);
     for (const QUuid& id : summary.withOldTags)
         ConvertOldTags(*(*this)[id]);
-    // The tags' old numbers are gone once they are saved anew, so the assets must not wait for their next change.
+    // Save the converted assets soon. The next save of the tags drops their old IDs, and without these the assets
+    // couldn't be converted again.
     if (!summary.withOldTags.empty())
         NotifyChanged();
 
-    // The file of the releases may be missing, or older than this one.
+    // A release may be missing, because the file with the releases was lost or is older than the file with the assets.
     for (auto release = summary.byRelease.cbegin(); release != summary.byRelease.cend(); ++release)
         if (!Dbs::Releases().ContainsKey(release.key()))
             for (const QUuid& id : *release)
@@ -149,14 +152,14 @@ Task<> Assets::OnLoaded() {
 
 void Assets::RemoveMissingRelease(Asset& asset, const QUuid& releaseID) {
     asset.Change([&](AssetFields& f) { f.ReleaseRefs.Edit().Remove(releaseID); });
-    // Nobody means to submit it without.
+    // The user wanted to submit the asset with this release, so don't submit it without.
     if (asset.IsInQueue()) {
         asset.RemoveFromUploadQueue();
         ++unqueuedForMissingReleaseCount_;
     }
 }
 
-/// Assets without a batch would be seen nowhere: they get one of their kind.
+/// Moves assets without a batch to new batches of their type. Otherwise no list would show them.
 void Assets::MoveToRecoveryBatches(const std::vector<QUuid>& assetIDs) {
     for (const QUuid& id : assetIDs) {
         const auto asset = (*this)[id];
