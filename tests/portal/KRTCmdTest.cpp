@@ -22,7 +22,7 @@ protected:
     }
 };
 
-TEST_F(KRTCmdTest, TriesThreeTimesAndThenTellsThePortalsWords) {
+TEST_F(KRTCmdTest, AFailingRequestIsSentThreeTimesAndThrowsThePortalsErrorText) {
     SetJsonAnswer("batches/7", R"({"errors":{"name":["is odd","is long"],"note":null},"message":"unused"})", 503);
     auto asked = KRTCmd::GetSubmissionBatchAsync("7", {});
     SkipPause(5000);
@@ -44,7 +44,7 @@ TEST_F(KRTCmdTest, ARefusedTokenIsRenewedForTheNextAttempt) {
     EXPECT_EQ(CountEvents(AppEvent::PortalCallFailed), 0);
 }
 
-TEST_F(KRTCmdTest, ASilentPortalTimesOutAndACancelledCallIsNoFailureOfIt) {
+TEST_F(KRTCmdTest, ASilentPortalTimesOutButACancelledRequestReportsNoFailure) {
     agency_.SetAnswer("portal/api/", AgencyAnswer::Stall());
     std::stop_source stop;
     auto cancelled = KRTCmd::GetSubmissionKeywordsAsync({"sea"}, stop.get_token());
@@ -56,7 +56,7 @@ TEST_F(KRTCmdTest, ASilentPortalTimesOutAndACancelledCallIsNoFailureOfIt) {
     EXPECT_TRUE(CatchFailure<APITimeoutException>(std::move(forgotten)));
 }
 
-TEST_F(KRTCmdTest, WithoutASignInNothingIsSent) {
+TEST_F(KRTCmdTest, WithoutASignInARequestFailsBeforeItIsSent) {
     KRTAuth::InvalidateAuthToken();
     Dbs::Admin().InvalidateLogin();
     EXPECT_TRUE(CatchFailure<APIKRTAuthException>(KRTCmd::GetReviewsAsync("7", {})));
@@ -64,7 +64,7 @@ TEST_F(KRTCmdTest, WithoutASignInNothingIsSent) {
     EXPECT_EQ(CountEvents(AppEvent::PortalAuthorizationFailed), 1);
 }
 
-TEST_F(KRTCmdTest, AMessageInPlaceOfAListIsTold) {
+TEST_F(KRTCmdTest, AMessageInPlaceOfAListIsThrown) {
     SetJsonAnswer("batches/7/", R"({"message":"The batch is archived"})");
     EXPECT_EQ(CatchFailure(KRTCmd::GetContributionsAsync("7", {}))->Message(), "The batch is archived");
     EXPECT_EQ(CatchFailure(KRTCmd::GetReleaseMetadataAsync("7", {}))->Message(), "The batch is archived");
@@ -72,7 +72,7 @@ TEST_F(KRTCmdTest, AMessageInPlaceOfAListIsTold) {
     EXPECT_EQ(CountEvents(AppEvent::AnswerListUnreadable), 3);
 }
 
-TEST_F(KRTCmdTest, AWebPageIsNoSuccess) {
+TEST_F(KRTCmdTest, AWebPageInPlaceOfAnAnswerIsAFailure) {
     const auto asset = AssetInBatchOnPortal();
     for (const char* nothingToTell : {"", " ", "OK", "null", R"({"note":"<b>Done</b>"})"}) {
         agency_.SetAnswer("portal/api/", {.body = nothingToTell});
@@ -88,7 +88,7 @@ TEST_F(KRTCmdTest, AWebPageIsNoSuccess) {
     EXPECT_EQ(CountEvents(AppEvent::AnswerUnreadable), 3);
 }
 
-TEST_F(KRTCmdTest, ARefusalIsNoSuccessWhateverItsStatus) {
+TEST_F(KRTCmdTest, ARefusalWithASuccessfulStatusIsAFailure) {
     const auto asset = AssetInBatchOnPortal();
     const std::pair<const char*, const char*> refusals[] = {
         {R"({"errors":{"headline":["is required"]}})", "headline is required"},
@@ -107,7 +107,7 @@ TEST_F(KRTCmdTest, ARefusalIsNoSuccessWhateverItsStatus) {
     EXPECT_FALSE(CatchFailure(KRTCmd::SubmitContributionAsync(*asset, {})));
 }
 
-TEST_F(KRTCmdTest, SomeRefusalsMeanSomethingElse) {
+TEST_F(KRTCmdTest, SomeRefusalsAreTurnedIntoOtherFailuresOrIntoSuccess) {
     const auto asset = AssetInBatchOnPortal();
     SetJsonAnswer("contributions", R"({"message":"try_again later"})", 400, 1);
     EXPECT_EQ(CatchFailure<APIHttpException>(KRTCmd::CreateContributionAsync(*asset, "b", {}))->Status(), 500);
@@ -129,7 +129,7 @@ TEST_F(KRTCmdTest, SomeRefusalsMeanSomethingElse) {
               Env::rsc(Phrase::BatchNotAccepted));
 }
 
-TEST_F(KRTCmdTest, WhatCannotBeAddressedIsNotSent) {
+TEST_F(KRTCmdTest, ARequestWithAMissingOrUnsafeIDIsNotSent) {
     EXPECT_FALSE(WaitFor(KRTCmd::SafeDeleteContributionAsync("7", "")));
     EXPECT_FALSE(WaitFor(KRTCmd::SafeDeleteContributionAsync("7", "..")));
     EXPECT_FALSE(WaitFor(KRTCmd::SafeDeleteReleaseAsync("", "9")));
@@ -140,7 +140,7 @@ TEST_F(KRTCmdTest, WhatCannotBeAddressedIsNotSent) {
         EXPECT_EQ(CountEvents(event), event == AppEvent::DeleteContributionFailed ? 2 : 1);
 }
 
-TEST_F(KRTCmdTest, ValuesCannotChangeAnAddress) {
+TEST_F(KRTCmdTest, SpecialCharactersInValuesAreEncodedInTheAddress) {
     SetJsonAnswer("", R"({"keywords":{}})");
     WaitFor(KRTCmd::GetSubmissionKeywordsAsync({"a b&c", "1+1, 100%1", "海"}, {}));
     WaitFor(KRTCmd::GetSubmissionBatchesAsync(2, "x&page=9", {}));
@@ -167,7 +167,7 @@ TEST_F(KRTCmdTest, ContributionsAreCreatedOneAtATime) {
     EXPECT_EQ(WaitFor(std::move(second)).contribution_id, "2");
 }
 
-TEST_F(KRTCmdTest, TheFirstAnswerAboutATermCounts) {
+TEST_F(KRTCmdTest, ATermGetsTheFirstNameThatThePortalReturns) {
     Dbs::Terms().AddOrUpdate(std::make_shared<Term>(5, "shore"));
     TermRefs terms;
     terms.Add(5);

@@ -29,7 +29,7 @@ void AllowEveryField(AssetAPIType type) {
     });
 }
 
-TEST_F(MessagesTest, EveryFieldComesBackAsItWasSent) {
+TEST_F(MessagesTest, EveryFieldThatIsSentCanBeReadBack) {
     using enum FieldDef;
     SetDomain("quarrin.example");
     AllowEveryField(AssetAPIType::QuarrinVideo);
@@ -76,7 +76,7 @@ TEST_F(MessagesTest, EveryFieldComesBackAsItWasSent) {
     EXPECT_THAT(Events(), testing::IsEmpty());
 }
 
-TEST_F(MessagesTest, SiteAndRulesDecideWhatIsSent) {
+TEST_F(MessagesTest, OnlyFieldsThatTheSiteAndTheRulesAllowAreSent) {
     Asset asset(*AddBatch(BatchType::EditorialVideo));
     asset.SetNeedsFullWrite(true);
     asset.SetCity("Oslo");
@@ -100,7 +100,7 @@ TEST_F(MessagesTest, SiteAndRulesDecideWhatIsSent) {
                   + ControlledValues::GetValue(FieldDef::IptcSubjects, 167).toUtf8() + "\"]}");
 }
 
-TEST_F(MessagesTest, StatesOfAContribution) {
+TEST_F(MessagesTest, EachStateOfAContributionGivesItsAssetAStatus) {
     using enum AssetStatus;
     const std::pair<QByteArray, AssetStatus> cases[] = {
         {R"("open")", New},
@@ -122,7 +122,7 @@ TEST_F(MessagesTest, StatesOfAContribution) {
     EXPECT_THAT(Events(), ElementsAre(AppEvent::UnknownContributionStatus));
 }
 
-TEST_F(MessagesTest, AContributionLeavesWhatIsLocalAndNamesNoFileHere) {
+TEST_F(MessagesTest, AContributionKeepsLocalFilesAndCannotNameAFolder) {
     SetDomain("lumbre.example");
     Asset mine;
     mine.SetFileOrigPath("/photos/a.eps");
@@ -143,7 +143,7 @@ TEST_F(MessagesTest, AContributionLeavesWhatIsLocalAndNamesNoFileHere) {
     EXPECT_THAT(Events(), ElementsAre(AppEvent::PortalDateUnreadable));
 }
 
-TEST_F(MessagesTest, KeywordsWithoutANumberAreNoTerms) {
+TEST_F(MessagesTest, AKeywordWhoseIDIsNoNumberIsSkipped) {
     const auto terms = Json::Read<KRT_Contribution>(R"({"keywords":[{"term_id":"12a","term":"x","valid":true},
         {"term_id":"7","term":"sea","valid":true},{"term_id":"8","term":"my dog","valid":false}]})")
                            .Terms();
@@ -152,7 +152,7 @@ TEST_F(MessagesTest, KeywordsWithoutANumberAreNoTerms) {
     EXPECT_TRUE(terms[1]->IsCandidate());
 }
 
-TEST_F(MessagesTest, AWordOfSeveralMeaningsIsTheNameOfNone) {
+TEST_F(MessagesTest, ATermKeepsItsNameWhenThePortalReturnsAnAmbiguousWord) {
     const struct {
         const char* known;
         QStringList lookedUp;
@@ -189,7 +189,7 @@ TEST_F(MessagesTest, AWordOfSeveralMeaningsIsTheNameOfNone) {
     }
 }
 
-TEST_F(MessagesTest, EveryKindOfBatchOfASiteGoesThereAndBack) {
+TEST_F(MessagesTest, EveryTypeOfBatchThatASiteAcceptsCanBeCreatedAndReadBack) {
     for (const AgencySite site : {AgencySite::Lumbre, AgencySite::Quarrin}) {
         SignIn(agency_, site);
         for (const auto& [type, name] : EnumMembers<BatchType>) {
@@ -214,7 +214,7 @@ TEST_F(MessagesTest, EveryKindOfBatchOfASiteGoesThereAndBack) {
     }
 }
 
-TEST_F(MessagesTest, UnsentChangesOfABatchStayUntilItIsClosed) {
+TEST_F(MessagesTest, UnsentChangesOfABatchAreKeptUntilThePortalClosesIt) {
     Batch batch;
     batch.Change([](BatchFields& f) { f.Name = "Mine"; });
     batch.SetStockDirtyAndFailCount(true);
@@ -229,7 +229,7 @@ TEST_F(MessagesTest, UnsentChangesOfABatchStayUntilItIsClosed) {
               std::tuple("Theirs", BatchStatus::Closed, false));
 }
 
-TEST_F(MessagesTest, OnlyAModelReleaseTellsOfAPerson) {
+TEST_F(MessagesTest, OnlyAModelReleaseContainsPersonalData) {
     Release sent;
     sent.Change([](ReleaseFields& f) {
         f.Gender = ReleaseGender::PreferNotToSay;
@@ -250,7 +250,7 @@ TEST_F(MessagesTest, OnlyAModelReleaseTellsOfAPerson) {
                                          std::optional<DateTime>(), std::vector<qint32>()));
 }
 
-TEST_F(MessagesTest, AReviewFindsItsAssetsAndAReasonItsReview) {
+TEST_F(MessagesTest, AReviewIsLinkedToItsAssetsAndAReasonToItsReview) {
     const auto asset = AddAsset(AddBatch(BatchType::Photo), [](AssetFields& f) { f.KRTID = "8"; });
     const auto told = Json::Read<KRT_Review>(R"({"id":"3","status":"to_revise","contribution_ids":["9","8"],
         "review_revision_reasons":[{"id":57,"contribution_review_id":3,"title":"Noise"}]})");
@@ -264,7 +264,7 @@ TEST_F(MessagesTest, AReviewFindsItsAssetsAndAReasonItsReview) {
     EXPECT_EQ(std::tuple(reason.ReviewID(), reason.KRTID(), reason.Title()), std::tuple(review->ID(), "57", "Noise"));
 }
 
-TEST_F(MessagesTest, RolesCountOnTheAccountsSite) {
+TEST_F(MessagesTest, OnlyRolesOfTheAccountsSiteAllowUploads) {
     Roles roles;
     roles.ReadFromKRT({"lumbre_photo", "lumbre_exclusive_video", "quarrin_video"});
     const auto rights = [&](BatchType type) {
@@ -281,7 +281,7 @@ TEST_F(MessagesTest, RolesCountOnTheAccountsSite) {
     EXPECT_TRUE(roles.UserIsExclusiveForAssetType(AssetType::Video) && roles.CanHaveQRNImages());
 }
 
-TEST_F(MessagesTest, FieldRulesWithTheirExceptions) {
+TEST_F(MessagesTest, FieldRulesAreTakenFromThePortalExceptForAFewFields) {
     using enum FieldRestriction::Flag;
     const auto told = Json::Read<KRT_FieldRestrictions>(R"({"max_batch_size":40,"body":{
         "HEADLINE":{"required_for_publish":true}, "no_such_field":{}, "rank":{"default_value":12},

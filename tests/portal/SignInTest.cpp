@@ -81,7 +81,7 @@ protected:
     int Polls() const { return agency_.CountRequests("backend/signin/token"); }
 };
 
-TEST_F(SignInTest, ThroughTheBrowserAndByItselfAtTheNextStart) {
+TEST_F(SignInTest, TheUserSignsInWithTheBrowserAndAutomaticallyAtTheNextStart) {
     int told = 0;
     const Connection onSignedIn = Macros::AfterLogin().SignedIn.connect([&] {
         ++told;
@@ -112,7 +112,7 @@ TEST_F(SignInTest, ThroughTheBrowserAndByItselfAtTheNextStart) {
     EXPECT_EQ(CountEvents(AppEvent::TasksAfterSignInFailed), 0);
 }
 
-TEST_F(SignInTest, TheSyncFollowsThoughThePortalCannotBeToldTheKeywordLanguage) {
+TEST_F(SignInTest, TheSyncStartsEvenIfThePortalRefusesTheKeywordLanguage) {
     WaitFor(Dbs::UnpersistFromFileAsync());
     SignIn(agency_);
     Dbs::Admin().Change([](AdminFields& f) {
@@ -133,7 +133,7 @@ TEST_F(SignInTest, TheSyncFollowsThoughThePortalCannotBeToldTheKeywordLanguage) 
     EXPECT_EQ(agency_.CountRequests("blob/runtime.json"), 1);
 }
 
-TEST_F(SignInTest, AnotherContributorNeedsAnAccountOfTheirOwn) {
+TEST_F(SignInTest, AnotherContributorCannotSignInWhileTheAccountHasUploadedWork) {
     const auto signInAsOther = [this] {
         OpenPage();
         agency_.GetService<SignInRelay>()->ClickSignIn(AgencySite::Quarrin);
@@ -167,7 +167,7 @@ TEST_F(SignInTest, AnotherContributorNeedsAnAccountOfTheirOwn) {
     EXPECT_TRUE(Account().LoginData.LoginIsOk() && Dbs::Admin().DomainIsQUARRIN());
 }
 
-TEST_F(SignInTest, NobodyUsesASignInBeforeThePortalHasToldWhoseItIs) {
+TEST_F(SignInTest, ASignInIsNotUsedBeforeThePortalHasNamedItsUser) {
     SignIn(agency_, AgencySite::Lumbre);
     const auto asset = AddAsset(AddBatch(BatchType::Photo));
     asset->SetCoreKRTID("10000001");
@@ -197,7 +197,7 @@ TEST_F(SignInTest, NobodyUsesASignInBeforeThePortalHasToldWhoseItIs) {
     EXPECT_TRUE(Account().Flags.Is(AdminFlag::FullSyncRequested) && Account().Flags.Is(AdminFlag::ImportFullPortfolio));
 }
 
-TEST_F(SignInTest, WaitsTwoMinutesWhateverAPollComesTo) {
+TEST_F(SignInTest, ASignInTimesOutAfterTwoMinutesEvenIfPollsFail) {
     PollForSeconds(50);
     EXPECT_EQ(Macros::FormLogin().Progress(), 0);
     OpenPage();
@@ -215,7 +215,7 @@ TEST_F(SignInTest, WaitsTwoMinutesWhateverAPollComesTo) {
     EXPECT_EQ(CountEvents(AppEvent::TokenRelayAnswerIncomplete), 0) << "the user just isn't done yet";
 }
 
-TEST_F(SignInTest, CancelEndsTheWaitAndAnotherCanBegin) {
+TEST_F(SignInTest, ACancelledSignInCanBeStartedAgain) {
     OpenPage();
     Macros::FormLogin().Cancel();
     PollForSeconds(5);
@@ -228,7 +228,7 @@ TEST_F(SignInTest, CancelEndsTheWaitAndAnotherCanBegin) {
     EXPECT_TRUE(Account().LoginData.LoginIsOk());
 }
 
-TEST_F(SignInTest, OnlyASecurePageOfTheTrueRelayIsOpened) {
+TEST_F(SignInTest, OnlyASecurePageFromTheRealRelayIsOpened) {
     for (const char* address : {"http://portal.example/sign-in", "file:///usr/bin/xcalc"}) {
         SetSignInPage(address);
         OpenPage();
@@ -244,7 +244,7 @@ TEST_F(SignInTest, OnlyASecurePageOfTheTrueRelayIsOpened) {
     EXPECT_EQ(CountEvents(AppEvent::SignInPageFailed), 3);
 }
 
-TEST_F(SignInTest, WithoutAPageItKnocks) {
+TEST_F(SignInTest, WithoutASignInPageTheProgramAsksAgainWithAKnock) {
     SetSignInPage({});
     EXPECT_TRUE(WaitFor(KRTAuth::GetLoginV2UrlAsync()).startsWith(agency_.Address()));
     EXPECT_EQ(agency_.CountRequests("backend/knock"), 1);
@@ -255,7 +255,7 @@ TEST_F(SignInTest, WithoutAPageItKnocks) {
     EXPECT_EQ(CountEvents(AppEvent::RelayProofWrong), 1);
 }
 
-TEST_F(SignInTest, KnocksAloneSignInToo) {
+TEST_F(SignInTest, TheUserCanSignInWithKnocksAlone) {
     SignIn(agency_);
     WaitFor(KRTAuthV4::GetLoginV4UrlAsync());
     EXPECT_FALSE(WaitFor(KRTAuthV4::GetLoginV4TokenAsync()));
@@ -266,7 +266,7 @@ TEST_F(SignInTest, KnocksAloneSignInToo) {
     EXPECT_EQ(agency_.GetService<SignInRelay>()->FindSiteForToken(renewed), AgencySite::Quarrin);
 }
 
-TEST_F(SignInTest, ATokenIsRenewedAMinuteEarlyAndOnceForAll) {
+TEST_F(SignInTest, ATokenIsRenewedAMinuteEarlyAndOnceForAllCallers) {
     SignIn(agency_);
     const QString first = WaitFor(KRTAuth::GetTokenAsync());
     clock_.Advance(3540'000);
@@ -279,7 +279,7 @@ TEST_F(SignInTest, ATokenIsRenewedAMinuteEarlyAndOnceForAll) {
     EXPECT_EQ(agency_.CountRequests("backend/signin/renew"), 2) << "the first was that of the sign-in";
 }
 
-TEST_F(SignInTest, OnlyTheRelaysOwnNoEndsAStoredSignIn) {
+TEST_F(SignInTest, OnlyARefusalByTheRelayEndsAStoredSignIn) {
     SignIn(agency_);
     KRTAuth::InvalidateAuthToken();
     const LoginData stored = Account().LoginData;
@@ -302,7 +302,7 @@ TEST_F(SignInTest, OnlyTheRelaysOwnNoEndsAStoredSignIn) {
     EXPECT_FALSE(Account().LoginData.AuthRefreshIsPossible());
 }
 
-TEST_F(SignInTest, ARenewalUnderWayDoesNotUndoASignOut) {
+TEST_F(SignInTest, ASignOutDuringARenewalStaysInEffect) {
     SignIn(agency_);
     KRTAuth::InvalidateAuthToken();
     auto renewal = KRTAuth::GetTokenAsync();
@@ -311,7 +311,7 @@ TEST_F(SignInTest, ARenewalUnderWayDoesNotUndoASignOut) {
     EXPECT_FALSE(KRTAuth::IsLoggedIn());
 }
 
-TEST_F(SignInTest, AFailedRefreshLeavesTheAccountAsItWas) {
+TEST_F(SignInTest, AFailedRefreshLeavesTheAccountUnchanged) {
     SignIn(agency_);
     const AdminFields before = Account();
     agency_.GetService<Portal>()->Account(AgencySite::Lumbre).username = "other";
@@ -324,7 +324,7 @@ TEST_F(SignInTest, AFailedRefreshLeavesTheAccountAsItWas) {
     }
 }
 
-TEST_F(SignInTest, NoSecretIsLoggedReportedOrStoredInTheClear) {
+TEST_F(SignInTest, NoSecretIsLoggedReportedOrStoredUnencrypted) {
     OpenPage();
     agency_.GetService<SignInRelay>()->ClickSignIn(AgencySite::Lumbre);
     PollForSeconds(3);
@@ -365,7 +365,7 @@ TEST_F(SignInTest, NoSecretIsLoggedReportedOrStoredInTheClear) {
     }
 }
 
-TEST_F(SignInTest, TheRelayMustHaveAPinnedKey) {
+TEST_F(SignInTest, ARelayWithoutAPinnedKeyIsRejected) {
     const auto secure = agency_.ListenSecurely();
     qputenv("SSL_CERT_FILE", QFile::encodeName(secure.certificatePath));
     const auto untrust = qScopeGuard([] { qunsetenv("SSL_CERT_FILE"); });

@@ -43,7 +43,7 @@ protected:
     }
 };
 
-TEST_F(SoftUpdateDownloadTest, ASignedUpdateIsFetchedOnce) {
+TEST_F(SoftUpdateDownloadTest, ASignedUpdateIsDownloadedOnce) {
     QDir().mkpath(Env::DataPathUpdates() + "/left-over.part");
     Run();
     EXPECT_FALSE(Env::SoftIsLatestVersion());
@@ -54,7 +54,7 @@ TEST_F(SoftUpdateDownloadTest, ASignedUpdateIsFetchedOnce) {
     EXPECT_EQ(CountEvents(AppEvent::SoftUpdateDownloaded), 1);
 }
 
-TEST_F(SoftUpdateDownloadTest, AVersionThatBecomesKnownLateIsFetchedToo) {
+TEST_F(SoftUpdateDownloadTest, AnUpdateThatBecomesKnownAfterTheStartIsDownloaded) {
     Macros::Init();
     Env::Current().TickCount = 11;
     WaitFor(Macro_DownloadSoftUpdate::FetchLatestVersionsAsync());
@@ -62,7 +62,7 @@ TEST_F(SoftUpdateDownloadTest, AVersionThatBecomesKnownLateIsFetchedToo) {
     EXPECT_TRUE(RunUntil([] { return Env::SoftUpdateIsInstallable() && !Macros::DownloadSoftUpdate().Running(); }));
 }
 
-TEST_F(SoftUpdateDownloadTest, NoOtherIsUnpackedOrOffered) {
+TEST_F(SoftUpdateDownloadTest, AnUpdateWithoutAValidSignatureIsNeitherUnpackedNorOffered) {
     const QString archive = "blob/updates/velmora-linux-1.2.0.zip";
     const std::function<void()> frauds[] = {
         [&] { agency_.SetAnswer(archive, {.body = MakeZip({{"velmora-linux-1.2.0.run", "rm -rf", 0100755}})}, 1); },
@@ -79,7 +79,7 @@ TEST_F(SoftUpdateDownloadTest, NoOtherIsUnpackedOrOffered) {
     }
 }
 
-TEST_F(SoftUpdateDownloadTest, AfterABrokenDownloadTheVersionIsStillKnown) {
+TEST_F(SoftUpdateDownloadTest, AfterAFailedDownloadTheNewVersionIsStillKnown) {
     agency_.SetAnswer("blob/updates/", AgencyAnswer::CutOff());
     Run();
     EXPECT_FALSE(Env::SoftIsLatestVersion() || Env::SoftUpdateIsInstallable());

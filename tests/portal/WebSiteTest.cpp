@@ -9,7 +9,7 @@ namespace {
 
 using WebSiteTest = PortalTest;
 
-TEST_F(WebSiteTest, SignsInByItselfAndAgainWhenTheSessionHasEnded) {
+TEST_F(WebSiteTest, ARequestSignsInAutomaticallyAndAgainAfterTheSessionHasExpired) {
     SignIn(agency_);
     EXPECT_EQ(WaitFor(KRTUICmd::GetAuthorizedUser({})).username, Account().UserName);
     agency_.GetService<Portal>()->EndWebSessions();
@@ -22,7 +22,7 @@ TEST_F(WebSiteTest, SignsInByItselfAndAgainWhenTheSessionHasEnded) {
     EXPECT_TRUE(CatchFailure<APIKRTAuthException>(KRTUICmd::GetAuthorizedUser({})));
 }
 
-TEST_F(WebSiteTest, ARefusedFormIsTriedThreeTimes) {
+TEST_F(WebSiteTest, ARefusedSignInFormIsSentThreeTimes) {
     auto attempt = KRTUIAuth::GetLoginWithRetriesAsync("/", {}, {}, {});
     SkipPause(2000);
     SkipPause(4000);
@@ -32,7 +32,7 @@ TEST_F(WebSiteTest, ARefusedFormIsTriedThreeTimes) {
     EXPECT_EQ(agency_.CountRequests("portal/ui/sessions"), 3);
 }
 
-TEST_F(WebSiteTest, RequestsSideBySideKeepTheirOwnLanguage) {
+TEST_F(WebSiteTest, ParallelRequestsKeepTheirOwnLanguage) {
     SignIn(agency_);
     Dbs::Options().Change([](OptionsFields& f) { f.KeywordLanguage = &Refs::Languages().GetForLocale("de"); });
     WaitFor(KRTUICmd::GetAuthorizedUser({}));
@@ -43,7 +43,7 @@ TEST_F(WebSiteTest, RequestsSideBySideKeepTheirOwnLanguage) {
     EXPECT_TRUE(agency_.Requests("portal/ui/activity").at(0).headers.Get("Cookie").endsWith("; locale=en"));
 }
 
-TEST_F(WebSiteTest, TheActivitysFingerprintGoesByCountsAndNotByOrder) {
+TEST_F(WebSiteTest, TheHashOfTheRecentActivityDependsOnCountsButNotOnOrder) {
     SignIn(agency_);
     agency_.GetService<Portal>()->AddSampleBatches(AgencySite::Lumbre, 1, 12, Verdict::Accept);
     auto page = WaitFor(KRTUICmd::GetRecentActivity(0, 100, {}));
