@@ -18,7 +18,7 @@ namespace Velmora {
 
 namespace {
 
-/// For what is stored, and nothing that anybody is shown.
+/// Changes fields that the user never sees: the change is saved, but no list is updated.
 void ChangeQuietly(Batch& batch, const std::function<void(BatchFields&)>& edit) {
     const Batch before(batch);
     batch.Change(edit);
@@ -34,7 +34,7 @@ bool ExistsOnPortal(const std::shared_ptr<Batch>& batch) {
     return batch->IsOnKRT() && !batch->IsGoneFromKRT();
 }
 
-/// The copy of the catalogue's batch, or a new one, with the portal's values.
+/// Returns the portal's batch as a copy of the stored batch, or as a new one.
 std::shared_ptr<Batch> BuildUpdatedBatch(const KRT_SubmissionBatch& message) {
     if (message.id.isEmpty())
         throw APIParseException(nullptr);
@@ -46,19 +46,20 @@ std::shared_ptr<Batch> BuildUpdatedBatch(const KRT_SubmissionBatch& message) {
 
 bool AwaitsReview(const Batch& batch) {
     return std::ranges::any_of(batch.Assets(), [](const auto& asset) {
-        // One in a state that isn't known here may get another too.
+        // An unknown status may change as well.
         return asset->SubmissionInDoubt()
                || IsOneOf(asset->Status(), {AssetStatus::Submitted, AssetStatus::Resubmitted, AssetStatus::Unknown});
     });
 }
 
+/// Stores changed batches, and collects the batches whose contributions the sync has to get.
 class BatchCollector {
 public:
     BatchCollector(SyncRun run, bool fullSync) : run_(std::move(run)), fullSync_(fullSync) {}
 
-    /// Whether the page behind it is needed.
+    /// Stores the changed batches of a page. Returns true if the next page may contain changes too.
     bool StoreChanged(const KRT_SubmissionBatches& page, int pageNumber) {
-        // An empty answer must not pass for an account without batches.
+        // Without `meta` the answer is no list of batches. It must not look like an account that has none.
         if (!page.meta)
             throw APIParseException(nullptr);
         bool isLastChanged = false;
@@ -69,6 +70,7 @@ public:
         if (page.items.empty() || page.meta->total_items <= pageNumber * PortalProtocol::BatchPageSize)
             return false;
         const auto lastSync = Dbs::Admin().Data().LastSyncOn;
+        // The portal lists the most recently changed batches first.
         const bool isRecent =
             !lastSync || (lastUpdatedAt_ && *lastUpdatedAt_ > std::min(*lastSync, DateTime::UtcNow().AddDays(-100)));
         return fullSync_ || isLastChanged || isRecent
@@ -82,7 +84,7 @@ public:
             Log(batch, Phrase::UpdatedBatch, Env::rsc(Phrase::OK));
     }
 
-    /// Nobody asks for it again until the portal lists it.
+    /// Marks a batch that the portal no longer has. The sync ignores it until the portal lists it again.
     void MarkGone(Batch& batch) {
         ChangeQuietly(batch, [](BatchFields& f) { f.Flags |= BatchFields::GoneFromKRTFlag; });
         Log(batch, Phrase::UpdatedBatch, Env::rsc(Phrase::BatchGoneFromPortal));
@@ -93,7 +95,8 @@ public:
     int CountLogged() const { return logCount_; }
 
 private:
-    /// Whether it changed.
+    /// Returns true if the batch is new or has changed. An unchanged batch is collected too if the agency still has to
+    /// review its assets.
     bool StoreChanged(const KRT_SubmissionBatch& message) {
         seenKRTIDs_.insert(message.id);
         const auto stored = Dbs::Batches().GetForKRTID(message.id);
@@ -112,7 +115,7 @@ private:
         return changed;
     }
 
-    /// False when it is listed already.
+    /// Returns false if the batch has been collected already.
     bool Add(Batch& stored) {
         SetNeedsPull(stored);
         if (addedIDs_.contains(stored.ID()))
@@ -131,14 +134,15 @@ private:
     const bool fullSync_;
     QList<QUuid> ids_;
     QSet<QUuid> addedIDs_;
-    /// By their IDs on the portal.
+    /// The portal's IDs of all batches on the pages that were read.
     QSet<QString> seenKRTIDs_;
     int logCount_ = 0;
     std::optional<DateTime> lastUpdatedAt_;
 };
 
-/// Those that lack assets, or that an earlier run did not get through. Some may stand on pages that weren't read, and
-/// what the portal doesn't tell of one now it is asked for again the next time.
+/// Collects batches that lack assets here, or that an earlier sync has not finished. If such a batch is on a page that
+/// was not read, this function first asks the portal whether the batch still exists. If there is no answer, the next
+/// sync asks again.
 Task<> AddIncompleteAsync(BatchCollector* collector, std::stop_token stop) {
     for (const auto& batch : Dbs::Batches().AsList()) {
         if (!batch->IsStored() || !ExistsOnPortal(batch)

@@ -6,33 +6,40 @@
 
 namespace Velmora {
 
+/// The result of GetBatchesAsync.
 struct BatchesToPull {
-    /// The batches whose contributions and reviews are to be fetched, in the portal's order.
+    /// The batches whose contributions and reviews the sync has to get.
     QList<QUuid> IDs = {};
-    /// Whether all pages were read that had to be.
+    /// True if all pages that can contain changes were read.
     bool Complete = false;
 };
 
-/// Stores the portal's batches that are new or changed, reading no more pages than it must. With `fullSync` all count
-/// as changed. Those that it names stay due, whatever becomes of this run, until MarkPulled hears of them.
+/// Gets the portal's list of batches, and stores those that are new or have changed. It reads only as many pages as can
+/// contain changes. With `fullSync` it reads all pages, and treats every batch as changed.
+///
+/// The returned batches are marked with NeedsPull. They stay marked until MarkPulled is called, so the next sync gets
+/// them again if this one is interrupted.
 Task<BatchesToPull> GetBatchesAsync(SyncRun run, QString integrationID, bool fullSync);
 
-/// A batch whose contributions have come.
+/// A batch whose contributions have been stored.
 struct PulledBatch {
     QUuid ID;
-    /// The latest change on the portal that was known when they were asked for.
+    /// The time of the portal's latest change to the batch, as it was known when the contributions were requested.
     std::optional<DateTime> KRTUpdatedAt;
-    /// Contributions of which no asset was made in the batch.
+    /// How many contributions have no asset in this batch here. For example, somebody began an upload on the web site
+    /// and abandoned it.
     int SkippedCount = 0;
 };
 
-/// The batch's reviews have come too. It stays due if the portal has told of another change meanwhile.
+/// Removes the NeedsPull mark from a batch after its contributions and reviews have been stored. Keeps the mark if the
+/// portal has reported another change since the contributions were requested.
 void MarkPulled(const PulledBatch& pulled);
-/// The next sync gets its assets, even if the portal tells of no change.
+/// Makes the next sync get the contributions of a batch, even if the portal reports no change.
 void MarkNeedsPull(const QUuid& batchID);
 
-/// Looks for batches by their numbers on the portal, and stores those that there are. When the portal is in trouble, a
-/// whole sync comes between two numbers. It stands ready for diagnosis.
+/// Gets `count` batches by their numbers on the portal, and stores those that exist. If the portal refuses a request
+/// with another status than 403 or 404, a whole sync runs before the next request. It stands ready for diagnosis, but
+/// nothing calls it yet.
 Task<QList<QUuid>> GetRandomBatchesAsync(SyncRun run, qint32 firstNumber, qint32 count);
 
 } // namespace Velmora

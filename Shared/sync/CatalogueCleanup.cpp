@@ -11,13 +11,14 @@ namespace Velmora {
 
 namespace {
 
-/// Of a photo and a video with the same number at the second brand, each has its own.
+/// Returns the asset's Lumbre ID, marked if it is a video: a photo and a video may have the same ID.
 QString GetLumbreKey(const Asset& asset) {
     const QString lumbreID = asset.LumbreIDStr();
     return asset.AssetMediaType() == MediaType::Video && !lumbreID.isEmpty() ? lumbreID + " (video)" : lumbreID;
 }
 
-/// The first and the last asset of each key that several have. Two with different master IDs are never the same.
+/// Returns the first and the last asset for each key that several assets have. Assets with different master IDs are
+/// never duplicates, so their key is left out.
 QMap<QString, std::pair<QUuid, QUuid>> FindDuplicates(const RecordTable<AssetFields>& assets, bool byLumbreID) {
     struct KeyGroup {
         QUuid first, last;
@@ -43,7 +44,7 @@ QMap<QString, std::pair<QUuid, QUuid>> FindDuplicates(const RecordTable<AssetFie
     return duplicates;
 }
 
-/// Whether it holds something of the user's that the portal has yet to get.
+/// True if the asset has edits or a new file that the portal lacks, or is in the upload queue.
 bool HasUnsentWork(const Asset& asset) {
     return !asset.IsDeleted() && (asset.StockDirty() || asset.ReImported() || asset.IsInQueue());
 }
@@ -51,17 +52,19 @@ bool HasUnsentWork(const Asset& asset) {
 std::shared_ptr<Asset> MergeAssets(const Asset& keeper, const Asset& other) {
     const auto merged = std::make_shared<Asset>(keeper);
     merged->MergeToThis(other);
+    // MergeToThis has also filled fields that the user emptied on purpose, so empty them again.
     merged->Change([&kept = keeper.Data()](AssetFields& f) {
         for (const PortalField& field : PortalField::All())
             if (kept.PortalState->IsEmptied(field.Def))
                 field.Copy(kept, f);
     });
-    // A merge prefers the longer list, which would bring back what the user has just taken out.
+    // MergeToThis keeps the longer list, and so brings back keywords that the user has just removed. Restore the lists
+    // if the user has edited the asset.
     if (HasUnsentWork(keeper))
         merged->Change([&kept = keeper.Data()](AssetFields& f) {
             f.TermRefs = kept.TermRefs;
             f.Keywords = kept.Keywords;
-            // A record that came from the portal has never known them.
+            // An asset that came from the portal has no releases here, so an empty list says nothing.
             if (kept.ReleaseRefs->Count() > 0)
                 f.ReleaseRefs = kept.ReleaseRefs;
             f.Set(AssetFlag::TPlusNominated, kept.Has(AssetFlag::TPlusNominated));
@@ -90,7 +93,7 @@ Task<> DedupAssets(bool byLumbreID) {
             std::swap(keeper, other);
         if (HasUnsentWork(*other))
             std::swap(keeper, other);
-        // Both were worked on: they stay apart until the work of one has been sent.
+        // Both have unsent edits. Keep both until the portal has those of one.
         if (HasUnsentWork(*other))
             continue;
         assets.AddOrUpdate(MergeAssets(*keeper, *other), false);

@@ -2,15 +2,17 @@
 
 #include "base/Task.h"
 
-// What a sync sets right before it asks the agency. Both throw what goes wrong.
+// Corrections of the catalogue that Macro_Sync makes. Both functions throw if they fail.
 
 namespace Velmora {
 
-/// Folds two assets with the same master ID, or the same number on the second brand's site, into the older one,
-/// or into the one with unsent edits. Of three, the first and the last are taken; the next sync finds the third.
+/// Merges two assets that have the same master ID or, with `byLumbreID`, the same Lumbre ID. The older one is kept, or
+/// the one with unsent edits. Of three such assets, the first and the last are merged, and the next sync merges the
+/// third.
 Task<> DedupAssets(bool byLumbreID);
 
-/// Forgets where assets are published, and the nominations of those that are past their review.
+/// Resets on which sites assets are published, which the next import of the portfolio sets again. Also resets the
+/// nominations of assets whose review is over.
 Task<> ResetNominationsAndPubStates();
 
 } // namespace Velmora

@@ -24,7 +24,7 @@ namespace {
 
 using enum AssetStatus;
 
-/// A photo and a video may have the same number at the second brand.
+/// False if the two are a photo and a video, which may have the same Lumbre ID, or if their master IDs differ.
 bool CanBeSameAsset(const KRT_Contribution& contribution, const Batch& batch, const Asset& asset) {
     const auto isVideo = [](MediaType type) { return type == MediaType::Video; };
     const QString masterID = asset.MasterID();
@@ -42,12 +42,13 @@ std::shared_ptr<Asset> Find(const KRT_Contribution& contribution, const Batch& b
     return assets.GetForMasterID(contribution.master_id);
 }
 
-/// Gives the copy of an asset what the portal says of it, and leaves it the edits that the portal lacks. False when no
-/// field that the user can change has another value then.
+/// Copies the portal's values to `asset`, a copy of the stored asset. Edits that the portal doesn't have yet are kept.
+/// Returns true if a field that the user can edit has a new value.
 bool MergeContribution(Asset& asset, const KRT_Contribution& contribution) {
     const bool hasNewValues = asset.MergePortalChanges(contribution.BuildPortalVersion(asset));
     const Asset merged(asset);
     contribution.ReadAssetFromKRT(asset);
+    // ReadAssetFromKRT has also replaced the fields that were merged before, so restore them.
     asset.Change([&](AssetFields& f) {
         for (const PortalField& field : PortalField::All())
             field.Copy(merged.Data(), f);
@@ -55,7 +56,8 @@ bool MergeContribution(Asset& asset, const KRT_Contribution& contribution) {
     return hasNewValues;
 }
 
-/// For what is published: an edit can never be sent any more.
+/// Replaces the user's unsent edits with the portal's values. The asset is published, and the portal accepts no more
+/// edits of it.
 bool GiveUpEdits(Asset& asset, const KRT_Contribution& contribution) {
     asset.Change([](AssetFields& f) {
         AssetPortalState portalState;
@@ -66,14 +68,15 @@ bool GiveUpEdits(Asset& asset, const KRT_Contribution& contribution) {
     return asset.MergePortalChanges(contribution.BuildPortalVersion(asset));
 }
 
-/// Whether the portal can't still be late to show the resubmission. It may tell only of the first submission for good.
+/// True if the portal has updated the contribution long after the resubmission, so that its status is current. The date
+/// of the submission doesn't prove that: the portal may keep the date of the first one.
 bool WasUpdatedAfterResubmission(const Asset& asset, const KRT_Contribution& contribution) {
     constexpr int MaxDelaySeconds = 3600;
     const auto resubmittedAt = asset.KRTUpdatedAt();
     return resubmittedAt && contribution.UpdatedAt() >= resubmittedAt->AddSeconds(MaxDelaySeconds);
 }
 
-/// Whether it is a step further than the portal can know, or than it shows.
+/// True if the asset's status is newer than the one that the portal shows, and must be kept.
 bool IsAheadOfPortal(const Asset& asset, const KRT_Contribution& contribution) {
     const AssetStatus status = asset.StoredStatus();
     const AssetStatus portalStatus = contribution.Status();
@@ -82,14 +85,15 @@ bool IsAheadOfPortal(const Asset& asset, const KRT_Contribution& contribution) {
         return (status == ReadyResubmit && (!revisedSubmission || revisedSubmission == contribution.SubmittedAt()))
                || (status == Resubmitted && revisedSubmission == contribution.SubmittedAt()
                    && !WasUpdatedAfterResubmission(asset, contribution));
-    // No submission is ever taken back.
+    // Nobody can withdraw a submission, so the portal is only late to show it.
     if (IsOneOf(portalStatus, {New, ReadySubmit}) && IsOneOf(status, {Submitted, Resubmitted}))
         return true;
-    // A state that isn't known here says nothing, unless it was submitted meanwhile.
+    // An unknown status says nothing about the asset, so keep the stored status. The exception is an asset that still
+    // looks editable here, but has been submitted since.
     if (portalStatus == Unknown)
         return !asset.AllowEdit() || !contribution.submitted_at || revisedSubmission == contribution.SubmittedAt();
-    // The next upload or submission takes it off the portal, and the file can be replaced. So it is for one that is
-    // deleted here and may be restored.
+    // The portal can't use the file. If the asset can be edited, keep its status, so that the user can replace the file
+    // and upload it again. The same applies to a deleted asset that the user may restore.
     if (portalStatus == Invalid) {
         Asset restored(asset);
         restored.SetIsDeleted(false);
@@ -101,11 +105,12 @@ bool IsAheadOfPortal(const Asset& asset, const KRT_Contribution& contribution) {
                || (asset.StockDirty() && IsOneOf(status, {New, Ready, ReadySubmit})));
 }
 
-/// A state that isn't known here may be one of these.
+/// True if the agency reviews the asset or sells it. An unknown status may mean either.
 bool IsWithAgency(AssetStatus status) {
     return IsOneOf(status, {Active, Submitted, Resubmitted, Unknown});
 }
 
+/// Marks the asset as deleted if the agency will never sell it, and restores it if it is on sale.
 void UpdateDeletedFlag(Asset& asset, const Batch& batch) {
     const AssetStatus status = asset.StoredStatus();
     if (status == Invalid || (batch.Status() == BatchStatus::Closed && !IsWithAgency(status)))
@@ -114,7 +119,8 @@ void UpdateDeletedFlag(Asset& asset, const Batch& batch) {
         asset.SetIsDeleted(false);
 }
 
-/// For the upload, which did not come to it: the program ended, or didn't know yet of the submission.
+/// Adds an entry to the history that the asset's last edits came too late for its submission. Usually the upload adds
+/// it. But the program may have been closed before, or the result of the submission was unknown then.
 void LogLateEdits(const Asset& asset) {
     HistoryItem job(HistoryItemType::Upload);
     job.Action =
@@ -123,11 +129,13 @@ void LogLateEdits(const Asset& asset) {
     AddToHistory(job, std::make_exception_ptr(Exception(Env::rsc(Phrase::EditCameAfterSubmission))));
 }
 
+/// Creates the asset of a contribution, or updates `found`, the asset that was found for it.
 void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& found, const Batch& batch) {
     const AssetChanges changes(found);
     const auto asset = found ? std::make_shared<Asset>(*found) : std::make_shared<Asset>(batch);
     asset->SetType(Asset::TypeForBatchType(batch.Type()));
-    // The portfolio's import and the older layout bring assets whose batch they don't know.
+    // Assets from the portfolio import or from the second version have no batch, or only one for the portfolio. Move
+    // them to their real batch.
     if (const auto currentBatch = asset->Batch(); !currentBatch || currentBatch->IsPortfolio())
         asset->SetBatchID(batch.ID());
     const bool mayHaveLateEdits = asset->SubmissionInDoubt() || asset->LateEditsUnreported();
@@ -151,7 +159,8 @@ void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& f
         }
     }
     const bool hasLateEdits = mayHaveLateEdits && !asset->AllowEdit() && AssetMetadataWriter::HasUnsentEdits(*asset);
-    // Nobody asks of one that is deleted, unless it is sold after all.
+    // Report nothing about a deleted asset. If the agency sells it after all, a later sync restores it and reports its
+    // late edits.
     const bool staysUnreported = hasLateEdits && asset->IsDeleted();
     asset->SetLateEditsUnreported(staysUnreported);
     if (contribution.Status() == Active && asset->StockDirty())
@@ -159,12 +168,13 @@ void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& f
     if (!asset->AllowEdit())
         asset->SetVisualSuggestions({});
 
-    // An undo must not bring back what the portal has replaced. It leaves alone what can't be edited.
+    // Clear the undo history if an undo could bring back values that the portal has replaced. An undo doesn't change
+    // assets that can't be edited.
     const bool keepUndo = !found || !asset->AllowEdit() || !hasNewValues;
     const auto stored = Dbs::Assets().AddOrUpdate(asset, keepUndo);
     if (!stored->ThumbsExist())
         Macros::DownloadAssetThumbs().Request(stored->ID());
-    // Some get their master ID only when they are published.
+    // Some assets have no master ID until they are published, so remove the gap that it leaves.
     const QString action = Env::rsc(Phrase::UpdatedAsset, stored->MasterID(), stored->Title()).simplified();
     if (const QString changed = changes.WhatHasChanged(*stored); !changed.isEmpty())
         LogSyncResult(action, changed, stored->BatchName());
@@ -172,8 +182,8 @@ void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& f
         LogLateEdits(*stored);
 }
 
-/// The assets of a batch as they were when the portal was asked about them. Of what has changed since, its answer may
-/// tell the state before.
+/// The assets of a batch at the time when the sync requests their contributions. The portal's answer may be older than
+/// a change that is made after that. So the sync must not apply the answer to an asset that has changed.
 class BatchSnapshot {
 public:
     explicit BatchSnapshot(const Batch& batch) : batchID_(batch.ID()) {
@@ -188,8 +198,8 @@ public:
         return asset.BatchID() == batchID_ && (!before || AssetMetadataWriter::HasChanged(*before, asset.Data()));
     }
 
-    /// Whether an upload has been at work there meanwhile. A contribution that belongs to no asset here may be the one
-    /// that it made.
+    /// True if an asset of the batch was being uploaded at any time since the request. That upload may have created a
+    /// contribution whose ID is not stored in the asset yet.
     bool HadUpload() const { return hadUpload_; }
 
 private:
@@ -201,8 +211,9 @@ private:
     });
 };
 
-/// Whatever uploads had asked for without an answer is cleared away, but for what may have come about since the portal
-/// was asked.
+/// Removes the PartlyUploaded mark from assets whose upload requested a contribution and got no answer. The sync has
+/// deleted these contributions from the portal. Assets that requested one after `requestedAt` keep the mark: the
+/// portal's list may lack their contribution.
 void ClearUnansweredRequests(const Batch& batch, const DateTime& requestedAt) {
     for (const auto& asset : batch.Assets())
         if (asset->PartlyUploaded() && !asset->IsOnKRT() && !asset->IsInQueue() && !asset->IsUploading()
@@ -217,7 +228,7 @@ int CountSkipped(const KRT_Contributions& contributions, const Batch& batch) {
     }));
 }
 
-/// None when something had to be left for the next sync.
+/// Returns nothing if the next sync has to get the batch again.
 Task<std::optional<PulledBatch>> PullBatchAsync(std::shared_ptr<Batch> batch, std::stop_token stop) {
     const BatchSnapshot snapshot(*batch);
     PulledBatch pulled{.ID = batch->ID(), .KRTUpdatedAt = batch->Data().KRTUpdatedAt};
@@ -235,12 +246,14 @@ Task<std::optional<PulledBatch>> PullBatchAsync(std::shared_ptr<Batch> batch, st
         const auto found = Find(contribution, *batch);
         const bool isPartlyUploaded = found && found->PartlyUploaded() && !contribution.submitted_at;
         const bool hasNewSubmission = found && contribution.HasUnrecordedSubmission(*found);
-        // An upload that is at work tells itself what comes of it, and the next one goes on with what the latest has
-        // left. That may be long after it has lost the answer to a submission.
+        // Skip queued and partly uploaded assets: the upload stores the portal's answers itself. There is one
+        // exception. An upload may have lost the answer to a submission, and may not run again for a long time. If the
+        // portal shows this submission, apply it now.
         const bool resolvesDoubt = hasNewSubmission && found->SubmissionInDoubt() && !found->IsUploading();
         if (found && !resolvesDoubt
             && (found->IsInQueue() || found->IsUploading() || (isPartlyUploaded && !found->IsDeleted()))) {
-            // Or nobody would ask again, should the user take it out of the queue.
+            // If the user takes the asset out of the queue, no upload gets the result of its new submission. So let the
+            // next sync get the batch again.
             isComplete &= !hasNewSubmission;
             continue;
         }
@@ -250,12 +263,13 @@ Task<std::optional<PulledBatch>> PullBatchAsync(std::shared_ptr<Batch> batch, st
         else if (!contribution.AwaitsFirstFile() || (found && !isPartlyUploaded))
             Store(contribution, found, *batch);
         else if (found || BatchOnKRT::IsOrphan(contribution, *batch)) {
+            // An upload from here has created this contribution, but never sent its file.
             const bool isDeleted = co_await KRTCmd::SafeDeleteContributionAsync(batch->KRTID(), contribution.id);
             allDeleted &= isDeleted;
             anyDeleted |= isDeleted;
         }
     }
-    // Or a batch that was full would stay so here.
+    // Get the batch again, since it has free places now. Otherwise a full batch would still look full.
     if (anyDeleted)
         co_await CatchFailure(BatchOnKRT::UpdateFromKRT(batch->ID(), stop));
     if (!isComplete)

@@ -4,8 +4,17 @@
 
 namespace Velmora {
 
-/// Brings the contributions of these batches into the catalogue. Edits that the portal doesn't have yet stay as they
-/// are. Returns the batches that it got through.
+/// Gets the contributions of these batches from the portal, and creates or updates their assets. Macro_Sync calls this
+/// after GetBatchesAsync.
+///
+/// It does this for each contribution:
+///
+/// 1. Find its asset by the IDs of the portal, of Lumbre and of the agency.
+/// 2. Skip an asset that is in the upload queue, or that has changed since the request.
+/// 3. Merge the portal's values into the asset. Edits that the portal doesn't have yet are kept.
+///
+/// Returns the batches that are up to date now. The next sync gets the others again, for example because the user
+/// edited an asset during the request.
 Task<QList<PulledBatch>> GetAssetsAsync(SyncRun run, QList<QUuid> batchIDs);
 
 } // namespace Velmora

@@ -20,7 +20,7 @@ namespace {
 
 constexpr qint64 RetryMs = 600'000;
 
-/// Whether no answer came, or one that may be another later.
+/// True if no answer came, or an error that may not last.
 bool IsTemporaryFailure(const std::exception_ptr& failure) {
     const auto* http = CastFailure<HttpException>(failure);
     return CastFailure<HttpTimeout>(failure) || (http && (!http->Status() || API::WorthRetrying(*http->Status())));
@@ -90,17 +90,18 @@ Task<> Macro_DownloadAssetThumbs::HandleAsync(QUuid assetID) {
     } catch (const TaskCancelled&) {
         throw;
     } catch (const std::exception&) {
-        // The portal's address is forgotten at every exit, and what is not on sale has no other.
+        // The portal's address of a picture is not saved when the program is closed, and an asset that is not on sale
+        // has no other address. The next sync gets it again.
         if (!isWithoutWatermark && !asset->KRTID().isEmpty())
             MarkNeedsPull(asset->BatchID());
-        // No sync would ask for it again.
+        // A sync requests no pictures for batches without changes, so try again here.
         if (isWithoutWatermark && IsTemporaryFailure(std::current_exception())) {
             toRetry_.insert(assetID);
             if (replacesPicture)
                 toReplace_.insert(assetID);
             retryTimer_.Start(RetryMs);
         }
-        // Every asset that was taken off sale ends here, at every start.
+        // Report this only on request: it happens after each start for every asset that was taken off sale.
         if (Dbs::Options().Is(Switch::LogThumbDownloadErrors))
             VL::ReportAppEvent(AppEvent::AssetThumbNotDownloaded, std::current_exception(),
                                QStringLiteral("File: %1, stored address: %2, asked: %3")
@@ -116,7 +117,8 @@ Task<> Macro_DownloadAssetThumbs::HandleAsync(QUuid assetID) {
 }
 
 void Macro_DownloadAssetThumbs::MakePictures(const QString& file, const QUuid& assetID, bool replacesPicture) {
-    // The user may have given the asset another file since it had none.
+    // The asset had no picture when this download was requested. If it has one now, the user has replaced its file.
+    // Keep the new picture.
     if (!replacesPicture && Img::ImageExists(ImgSize::Large, assetID, ImgType::jpg)
         && Img::ImageExists(ImgSize::Small, assetID, ImgType::jpg))
         throw TaskCancelled();

@@ -8,23 +8,26 @@
 
 namespace Velmora {
 
-/// Fetches the pictures of assets that were not added on this computer. Those whose own address gave none, for a reason
-/// that may pass, are asked for again after a while.
+/// Downloads the pictures of assets that were not added on this computer. The sync requests them for new assets. Some
+/// time after the start, the program requests all that are still missing.
+///
+/// If a picture without a watermark can't be downloaded for a temporary reason, the operation tries again ten minutes
+/// later.
 class Macro_DownloadAssetThumbs final : public ThumbMacro {
 public:
     Macro_DownloadAssetThumbs()
         : ThumbMacro(AppEvent::AssetThumbNotDownloaded), retryTimer_([this] { OnRetryTimer(); }) {}
 
-    /// Requests all of the catalogue that lack a picture.
+    /// Requests the pictures of all assets that have none.
     void RequestIfNeeded() { Forget(RequestMissingAsync()); }
 
-    /// Fetches one in the place of the picture that the asset has.
+    /// Downloads a picture again, and replaces the one that the asset has.
     void RequestReplacement(const QUuid& assetID) {
         toReplace_.insert(assetID);
         Request(assetID);
     }
 
-    /// Where a published asset's picture is to be had without a watermark. An empty address changes nothing.
+    /// Stores the address of a published asset's picture without a watermark. Ignores an empty address.
     void SupplyNonWatermarkedUrl(const QString& masterID, const QString& url);
 
     void Cancel() override;
@@ -39,9 +42,11 @@ private:
     void OnRetryTimer();
     static void MakePictures(const QString& file, const QUuid& assetID, bool replacesPicture);
 
+    /// The assets whose existing picture is to be replaced.
     QSet<QUuid> toReplace_;
-    /// By master ID.
+    /// Addresses of pictures without a watermark, by master ID.
     QHash<QString, QString> nonWatermarkedUrls_;
+    /// The assets whose picture is requested again when retryTimer_ fires.
     QSet<QUuid> toRetry_;
     Timer retryTimer_;
 };

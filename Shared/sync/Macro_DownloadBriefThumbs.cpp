@@ -11,7 +11,7 @@ Task<> Macro_DownloadBriefThumbs::HandleAsync(QUuid briefID) {
     const auto brief = Dbs::Briefs()[briefID];
     if (!brief)
         co_return;
-    // The feeds still name their pictures by plain addresses.
+    // The feeds still list pictures with http addresses. Use https, except for a test server on this computer.
     QString address = brief->Data().ThumbUrl;
     if (!IsLoopback(QUrl(address)))
         address.replace("http://", "https://");

@@ -5,10 +5,10 @@
 
 namespace Velmora {
 
-/// Fetches the pictures of creative briefs.
+/// Downloads the pictures of briefs. The sync requests them.
 class Macro_DownloadBriefThumbs final : public ThumbMacro {
 public:
-    /// After each brief that got its pictures.
+    /// Raised for each brief whose pictures have been downloaded.
     Event<> ThumbsChanged;
 
     Macro_DownloadBriefThumbs() : ThumbMacro(AppEvent::BriefThumbNotDownloaded) {}

@@ -14,7 +14,7 @@ namespace {
 
 void MakePictures(const QString& download, const QUuid& releaseID, ReleaseType type) {
     QFile file(download);
-    // A PDF is known by its name.
+    // CreateScaledReleaseFromOrig recognizes a PDF only by its file extension.
     if (file.open(QFile::ReadOnly) && file.read(5) == "%PDF-")
         file.rename(download + ".pdf");
     const auto cleanup = qScopeGuard([&file] { file.remove(); });

@@ -5,11 +5,11 @@
 
 namespace Velmora {
 
-/// Fetches the documents of releases from the portal's storage, by their StorageURL, and makes their pictures. It
-/// stands ready for GetReleasesAsync.
+/// Downloads the documents of releases from the portal's storage, and makes pictures of them. It stands ready for
+/// GetReleasesAsync.
 class Macro_DownloadReleaseThumbs final : public ThumbMacro {
 public:
-    /// After each release that got its pictures.
+    /// Raised for each release whose pictures have been made.
     Event<> ThumbsChanged;
 
     Macro_DownloadReleaseThumbs() : ThumbMacro(AppEvent::ReleaseThumbNotDownloaded) {}

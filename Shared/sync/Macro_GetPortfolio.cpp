@@ -23,7 +23,8 @@ using namespace Portfolio;
 
 namespace {
 
-/// A full one holds millions of texts, and to let go of those takes too long for the main thread.
+/// Creates a map that is deleted on the pool. A full map contains millions of strings, and deleting them would block
+/// the main thread.
 std::shared_ptr<Map> CreateMap() {
     return {new Map, [](Map* map) { QThreadPool::globalInstance()->start([map] { delete map; }); }};
 }
@@ -56,7 +57,8 @@ void ReportSize(AppEvent event, const Map& map) {
                            QStringLiteral("Map %1, assets %2").arg(map.Count()).arg(Dbs::Assets().Count()));
 }
 
-/// Whether they had to be taken from the sales.
+/// Adds the master IDs of the published assets in the catalogue. If a Quarrin account has none, adds those of its sales
+/// and returns true.
 Task<bool> AddKnownIDs(std::shared_ptr<Map> map) {
     co_await OnPool([map, assets = Dbs::Assets().Values()] { AddPublishedIDs(*map, assets); });
     ReportSize(AppEvent::PortfolioMapFilled, *map);
@@ -87,7 +89,8 @@ Task<> SearchForArtist(SyncRun run, Map* map, Findings* findings) {
     LogCounts(admin.DomainUrl(), images, videos);
 }
 
-/// Who is exclusive to the second brand is sold at the agency's own site too.
+/// Reads how many assets the Quarrin site lists for a contributor who works exclusively for Lumbre. Quarrin sells their
+/// work too.
 Task<> CountOnAgencySite(SyncRun run) {
     const QString artist = Dbs::Admin().GetMainQuarrinArtistName();
     if (!Dbs::Admin().Data().Roles.UserIsExclusiveToLumbre() || artist.isEmpty())
@@ -157,7 +160,8 @@ Task<bool> Macro_GetPortfolio::ImportAsync(SyncRun run, bool rewriteAll) {
 Task<bool> Macro_GetPortfolio::ImportStepsAsync(SyncRun run, bool rewriteAll, std::shared_ptr<Map> map) {
     const bool cameFromSales = co_await AddKnownIDs(map);
     co_await FetchQRNAssetsForMasterIDMap(run, map.get(), false, false);
-    // Not every statement tells what was sold, and a sale without a type counts as that of a photo.
+    // Some statements don't say what kind of asset was sold, and such a sale counts as one of a photo. So look for
+    // missing photos among the videos.
     if (cameFromSales)
         co_await OnPool([map] { map->MoveMissingImagesToVideos(); });
     co_await FetchQRNAssetsForMasterIDMap(run, map.get(), true, false);

@@ -6,46 +6,60 @@
 
 namespace Velmora {
 
-/// Brings what the user has published into the catalogue: the assets that the catalogue or the sales know, and those
-/// that the image API finds under the user's artist name. The catalogue changes only after all of it was fetched.
+/// Imports the user's published assets from the agency's image API. Macro_Sync runs it after the portal steps.
+///
+/// An import has these steps (see PortfolioSteps.h):
+///
+/// 1. Collect the master IDs of all published assets in the catalogue. If a Quarrin account has none, take those of its
+///    sales.
+/// 2. Look up these IDs in the image API. Its answers also contain the name under which the user's work is sold.
+/// 3. Search for further assets by that name.
+/// 4. Create or update the assets in the catalogue, and store on which sites each one is published.
+/// 5. Look for assets that customers can't find, and list them in the history.
+///
+/// The catalogue changes only in step 4, so a failed request before that changes no asset.
 class Macro_GetPortfolio final : public Macro {
 public:
     using Map = QRN_AssetMasterIDToQRNMap;
 
-    /// What the artist search and the check of the search index noticed in the latest run.
+    /// What the latest import has noticed besides the assets themselves.
     struct Findings {
-        /// Assets of the catalogue that the search gave more than once.
+        /// Assets of the catalogue that the search by artist name returned more than once.
         std::vector<QUuid> RepeatedAssets;
+        /// Master IDs of assets that are on sale, but missing from the search index of the image API.
         QStringList MissingInSearchIndexIDs;
+        /// Master IDs of assets that the account's site doesn't sell.
         QStringList NotOnWebsiteIDs;
-        /// Assets of a namesake at the second brand.
+        /// How many assets the search found that belong to another artist with the same name, who sells through Lumbre.
         int LumbreCollectionCount = 0;
     };
 
-    /// The catalogue has no portfolio batch yet.
+    /// True until an import has created a batch for the portfolio. Batches that were made for assets of the second
+    /// version have a note, and don't count.
     static bool ImportNeeded();
 
-    /// The name that the user's work is sold under. Empty as long as neither an asset nor a sale has told it: only what
-    /// these name can be imported then.
+    /// Returns the name under which the user's work is sold. For a Quarrin account it is empty until the image API has
+    /// returned an asset of the user. Until then, an import finds only assets whose IDs are known.
     static QString ArtistName();
 
-    /// Whether it got to its end. With `rewriteAll` it stores every asset again, changed or not. A cancellation that
-    /// ends a request or a wait is thrown on; other failures are reported and logged.
+    /// Runs all steps. Returns false if the import failed or was cancelled. With `rewriteAll` it also updates assets
+    /// that have not changed. If a request or a pause is cancelled, it throws TaskCancelled; it reports and logs all
+    /// other failures.
     Task<bool> ImportAsync(SyncRun run, bool rewriteAll);
 
-    /// Of the latest run, once that has come to its end, and without the answers of the image API. Else null.
+    /// The master IDs of the latest import, without the answers of the image API. Null if that import didn't finish.
     const std::shared_ptr<const Map>& LastImportMap() const { return lastImportMap_; }
 
-    /// When the import before the latest one ended, in UTC.
+    /// When the import before the latest one finished, in UTC.
     const std::optional<DateTime>& PreviousImportAt() const { return previousImportAt_; }
 
     const Findings& LastFindings() const { return findings_; }
 
-    /// How many photos or videos the agency's web site lists for the artist. -1 when that can't be read.
+    /// Returns how many photos or videos the agency's web site lists for the artist, or -1 if the page can't be read.
     static Task<int> GetQuarrinPortfolioCountAsync(QString artist, bool videos, std::stop_token stop);
 
 private:
-    /// False when it stopped early.
+    /// Returns false if the import was cancelled.
     Task<bool> ImportStepsAsync(SyncRun run, bool rewriteAll, std::shared_ptr<Map> map);
 
     std::shared_ptr<const Map> lastImportMap_;

@@ -21,7 +21,7 @@ namespace {
 
 constexpr int PageSize = 100;
 
-/// The list, as far as no asset of the catalogue has taken its entry yet.
+/// The listed assets that have not been found in the catalogue yet.
 struct UnmatchedEntries {
     QMap<QString, KRTUI_asset> byMasterID;
     QHash<qint64, QString> masterIDsByLumbreID;
@@ -29,7 +29,7 @@ struct UnmatchedEntries {
     int matchedInteractions = 0;
 
     void Add(const KRTUI_asset& asset) {
-        // Every asset that has no master ID yet would take its figures.
+        // Skip a listed asset without a master ID: its counts would go to every asset that has no master ID yet.
         if (asset.master_id.isEmpty())
             return;
         if (const auto existing = byMasterID.constFind(asset.master_id); existing != byMasterID.cend()) {
@@ -63,7 +63,7 @@ Task<> UpdateAssets(UnmatchedEntries* unmatched, DateTime date) {
         const auto asset = std::make_shared<Asset>(*stored);
         const QString key =
             asset->MasterID().isEmpty() ? unmatched->masterIDsByLumbreID.value(asset->LumbreID()) : asset->MasterID();
-        // One that is no longer listed gets an entry of zeros.
+        // If the asset is no longer listed, this entry is empty, and resets the counts of the asset to 0.
         const KRTUI_asset entry = unmatched->byMasterID.take(key);
         if (!entry.master_id.isEmpty())
             asset->SetMasterID(key);
@@ -78,7 +78,8 @@ Task<> UpdateAssets(UnmatchedEntries* unmatched, DateTime date) {
     Dbs::Batches().NotifyReset(false);
 }
 
-/// The asset is added without them when they don't come.
+/// Adds details that only the image API has. If the request fails, the asset keeps what the web site's list says about
+/// it.
 Task<> FetchDetails(std::shared_ptr<Asset> asset, std::stop_token stop) {
     try {
         const bool isVideo = asset->AssetMediaType() == MediaType::Video;
@@ -133,7 +134,7 @@ QString FormatSigned(int difference) {
     return QString::asprintf("%+d", difference);
 }
 
-/// Gives the result for the history.
+/// Updates the counts of all assets, and adds missing ones. Returns the result for the history.
 Task<QString> ReadActivity(SyncRun run) {
     const DateTime start = DateTime::UtcNow();
     const AdminFields before = Dbs::Admin().Data();
@@ -151,7 +152,7 @@ Task<QString> ReadActivity(SyncRun run) {
         if (offset >= page.total || run.Cancelled())
             break;
         page = co_await KRTUICmd::GetRecentActivity(offset, PageSize, run.Token);
-        // The assets of a page that is lost would all drop to zero.
+        // Treat an empty page as an error. Otherwise the counts of the assets that it should list would drop to 0.
         if (page.assets.empty())
             throw APIParseException(nullptr);
     }

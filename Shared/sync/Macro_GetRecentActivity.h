@@ -5,11 +5,12 @@
 
 namespace Velmora {
 
-/// Notes on the assets how often they were looked at lately, as the portal's web site lists it, and adds those that the
-/// catalogue lacks. It stands ready, but no sync asks for it.
+/// Stores how often each asset was viewed lately, as the portal's web site lists it, and adds listed assets that the
+/// catalogue lacks. It stands ready, but no sync calls it yet.
 class Macro_GetRecentActivity final : public Macro {
 public:
-    /// Leaves one entry in the history. A cancellation that ends a request is thrown on; other failures are reported.
+    /// Adds an entry with the result to the history. If a request is cancelled, it throws TaskCancelled; it reports all
+    /// other failures.
     Task<> GetAsync(SyncRun run);
 };
 

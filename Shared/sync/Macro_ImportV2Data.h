@@ -6,15 +6,18 @@
 
 namespace Velmora {
 
-/// Takes over the catalogue of the program's second version, once. It runs as a step of the sync.
+/// Imports the catalogue of the program's second version, once for each account. Macro_Sync runs it as one of its
+/// steps.
 class Macro_ImportV2Data final : public Macro {
 public:
     static bool CanBeImported();
 
-    /// What to tell the user. Empty unless the import came to its end; the next sync begins it anew then.
+    /// Imports the releases and then the assets. Returns the text of the alert that the user sees after the sync. If
+    /// the import fails or is cancelled, the text is empty, and the next sync starts the import again.
     Task<QString> ImportAsync(SyncRun run);
 
-    /// The local batch for old assets of that kind, made if need be. Those without files join the portfolio.
+    /// Returns the local batch for imported assets of this type, and creates it if there is none. Assets without files
+    /// have a batch of their own, which counts as published portfolio.
     static std::shared_ptr<Batch> GetImportBatch(BatchType type, bool withFiles);
 };
 

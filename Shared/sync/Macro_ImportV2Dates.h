@@ -5,7 +5,8 @@
 
 namespace Velmora {
 
-/// Sends the upload dates of the second version's assets to the product's backend, once for an account.
+/// Sends the upload dates of the second version's assets to our backend, once for each account. This begins a minute
+/// after the program has started.
 class Macro_ImportV2Dates final : public Macro {
 public:
     void ImportIfNeeded();

@@ -35,7 +35,7 @@ Task<> Macro_Sync::StartAsync() {
     elapsed.start();
     firstFailure_.clear();
     {
-        // Steps contain their failures and go on.
+        // Steps catch their own failures, so only this event reports them.
         const Connection onFailure = StepEntry::FailureLogged.connect([this](const QString& result) {
             if (firstFailure_.isEmpty())
                 firstFailure_ = result;
@@ -63,10 +63,11 @@ Task<> Macro_Sync::StartAsync() {
 Task<> Macro_Sync::RunStepsAsync(SyncRun run, AdminFlags flags) {
     run.ShowAction(Env::rsc(Phrase::Syncing));
     co_await PrepareCatalogueAsync(run, flags);
-    // The next sync skips batches that are older than this time, so it moves only when all of them were listed.
+    // The next sync may skip batches that have not changed since this time. So set it only if the list was complete.
     if (co_await RunPortalStepsAsync(run, flags) && !run.Cancelled())
         Dbs::Admin().Change([&run](AdminFields& f) { f.LastSyncOn = run.StartedAt; });
-    // By now the portal has told which IDs those got that the portfolio already had.
+    // Merge duplicates after the portal steps. These store the IDs that show which assets of the portfolio are the same
+    // as a contribution.
     for (const bool byLumbreID : {false, true})
         if (!run.Cancelled() && !Dbs::Options().Is(Switch::SkipAssetDedup))
             co_await DedupAssets(byLumbreID);
@@ -74,11 +75,11 @@ Task<> Macro_Sync::RunStepsAsync(SyncRun run, AdminFlags flags) {
         if (const QString message = co_await Macros::ImportV2Data().ImportAsync(run); !message.isEmpty())
             messages_ << message;
     co_await RunServiceStepsAsync(run, flags);
-    // The sync may have brought boards, and assets for those that were there before.
+    // The sync may have added boards, or assets that are on a board. Both change the sales of boards.
     Macros::AggregateBoardSales().Aggregate();
     const QString failure = firstFailure_.isEmpty() ? QString() : QStringLiteral(" – ") + firstFailure_;
     ReportAction(Env::rsc(Phrase::SyncEnded) + failure);
-    // The page has shown "Canceling…" before. Screen readers say only this text, so it must tell that, too.
+    // Screen readers announce only this text, so it must say whether the sync was cancelled.
     Ended(Env::rsc(run.Cancelled() ? Phrase::Canceled : Phrase::SyncEnded) + failure);
 }
 
@@ -116,7 +117,8 @@ Task<bool> Macro_Sync::RunPortalStepsAsync(SyncRun run, AdminFlags flags) {
     if (run.Cancelled())
         co_return false;
     const QSet<QUuid> idsWithReviews = co_await GetReviewsAsync(run, batches.IDs);
-    // What a contribution's collection is depends on the account's site.
+    // Without the account's data the program doesn't know the account's site, and so can't tell the collections of its
+    // assets. Then the next sync gets these batches again.
     for (const PulledBatch& batch : pulledBatches)
         if (idsWithReviews.contains(batch.ID) && Dbs::Admin().UserDataIsValid())
             MarkPulled(batch);
@@ -130,7 +132,8 @@ Task<> Macro_Sync::RunServiceStepsAsync(SyncRun run, AdminFlags flags) {
     if (!run.Cancelled() && admin.UserDataIsValid() && !options.Is(Switch::SkipPortfolioImport)
         && (wholePortfolio || flags.Is(AdminFlag::SyncPortfolio))) {
         const bool isComplete = co_await Macros::GetPortfolio().ImportAsync(run, wholePortfolio);
-        // The next statement may tell the artist's name, without which older work can't be found.
+        // Without the artist's name, only a part of the portfolio was imported. Keep the flag, so that a later sync
+        // imports the rest: the sales of the next statement may lead to the name.
         if (isComplete && wholePortfolio && !Macro_GetPortfolio::ArtistName().isEmpty())
             admin.Change([](AdminFields& f) { f.Flags.Set(AdminFlag::ImportFullPortfolio, false); });
     }

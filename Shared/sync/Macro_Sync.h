@@ -8,27 +8,39 @@
 
 namespace Velmora {
 
-/// Brings the catalogue level with the agency, step by step (see SyncRun). The account's flags say which steps run: for
-/// the whole portfolio set FullSyncRequested and ImportFullPortfolio, for the older layout AllowV2Import, and start it.
+/// Synchronizes the catalogue with the agency. The user starts a sync with a button. It also starts after each sign-in,
+/// if the user has chosen that.
 ///
-/// Every step leaves an entry of the type Download in the history, and the time of its last success in the account.
+/// A sync runs these steps in this order. The account's flags (AdminFlag) say which of them run:
+///
+/// 1. Preparation: get the account's data if they are missing, and calculate missing digests of releases.
+/// 2. Portal: get the list of batches, send unsent edits, then get the contributions and reviews of the batches that
+///    have changed.
+/// 3. Merge assets that the catalogue has twice.
+/// 4. Import the data of the program's second version.
+/// 5. Other services: import the published portfolio, then get briefs and boards.
+///
+/// If a service doesn't answer, the sync continues with the next step. The history lists the result of each step.
+///
+/// To import the whole portfolio, set FullSyncRequested and ImportFullPortfolio before the start. To import the data of
+/// the second version, set AllowV2Import.
 class Macro_Sync final : public Macro {
 public:
-    /// Ends with the run, however that went. Returns at once while another is under way.
+    /// Runs all steps, and finishes when they have finished or failed. Does nothing while another sync is running.
     Task<> StartAsync();
 
-    /// What went wrong first in the latest run, as the history tells it. Empty when nothing did.
+    /// The first failure of the latest sync, as the history shows it. Empty if nothing failed.
     const QString& FirstFailure() const { return firstFailure_; }
 
 private:
     /// `flags` are the account's flags as they were when the sync started.
     Task<> RunStepsAsync(SyncRun run, AdminFlags flags);
     static Task<> PrepareCatalogueAsync(SyncRun run, AdminFlags flags);
-    /// Whether the list of batches was read whole.
+    /// Returns true if the list of batches is complete.
     static Task<bool> RunPortalStepsAsync(SyncRun run, AdminFlags flags);
     static Task<> RunServiceStepsAsync(SyncRun run, AdminFlags flags);
 
-    /// For the user, once the run is over.
+    /// The texts of the alert that the user sees after the sync.
     QStringList messages_;
     QString firstFailure_;
 };

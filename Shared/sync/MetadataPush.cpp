@@ -15,10 +15,11 @@ namespace Velmora {
 
 namespace {
 
-/// So many assets are sent side by side. Each is saved before the portal hears of it, and they share their saves: one
-/// takes as long as the catalogue is large.
+/// How many assets are sent at the same time. Before each request the catalogue must be saved, which takes long if it
+/// is large. Assets that are sent together share one save.
 constexpr size_t MaxParallelPushes = 10;
 
+/// The assets that still have to be sent. Several calls of PushWaitingAssetsAsync share one queue.
 struct PushQueue {
     SyncRun Run;
     QList<QUuid> WaitingIDs;
@@ -29,7 +30,7 @@ struct PushQueue {
 Task<> PushWaitingAssetsAsync(PushQueue* queue) {
     while (!queue->WaitingIDs.isEmpty()) {
         const auto asset = Dbs::Assets()[queue->WaitingIDs.takeFirst()];
-        // An upload writes them itself.
+        // An upload sends the edits itself.
         if (!asset || !NeedsPush(*asset) || asset->IsUploading())
             continue;
         StepEntry assetEntry(Env::rsc(Phrase::SendChangesToPortal) % Literals::LabelSeparator % asset->Title(),

@@ -6,13 +6,14 @@ namespace Velmora {
 
 class Asset;
 
-/// Whether the asset was edited since the portal last heard of it, and the portal would take the edit.
+/// True if the asset has edits that the portal lacks and would accept.
 bool NeedsPush(const Asset& asset);
 
-/// The assets of the catalogue that wait for it, in its order.
+/// Returns all assets for which NeedsPush is true, in the catalogue's order.
 Task<QList<QUuid>> FindAssetsToPushAsync();
 
-/// Sends the fields and keywords of those assets. One that fails stays marked, for the next sync.
+/// Sends the edited fields and keywords of these assets to the portal. Macro_Sync calls this before it gets the
+/// contributions. If the portal refuses an asset's edits, the next sync sends them again.
 Task<bool> SendAssetsAsync(SyncRun run);
 
 } // namespace Velmora

@@ -16,7 +16,7 @@ namespace Velmora::Portfolio {
 
 namespace {
 
-/// What the agency decides.
+/// Copies the values that the agency decides about.
 void CopyState(Asset& asset, const QRN_Asset& published, const QString& collectionCode) {
     const bool accepted = Asset::QuarrinCollectionIndicatesNominationAccepted(collectionCode);
     asset.SetLumbreID(published.LumbreID());
@@ -29,7 +29,7 @@ void CopyState(Asset& asset, const QRN_Asset& published, const QString& collecti
     asset.SetTPlusNominated(accepted);
 }
 
-// What the user wrote. A change of the first three brings the others along.
+// Both functions copy what the user has entered. CopyDetails runs only if something else has changed.
 
 void CopyTexts(Asset& asset, const QRN_Asset& published) {
     asset.SetTitle(published.title);
@@ -43,7 +43,8 @@ void CopyDetails(Asset& asset, const QRN_Asset& published) {
     asset.SetProvinceState(published.state_province);
     asset.SetCopyright(published.copyright);
     asset.SetEditorialUseOnly(published.EditorialUse());
-    // The agency knows a name. It must neither become a path here nor replace the one where the file lies.
+    // The agency may return a path, of which only the file's name makes sense here. If the asset has a file on this
+    // computer, keep its path.
     if (!QDir::isAbsolutePath(asset.FileOrigPath()))
         asset.SetFileOrigPath(published.object_name.section('/', -1).section('\\', -1));
     asset.SetRank(published.quality_rank.value_or(0));
@@ -52,7 +53,8 @@ void CopyDetails(Asset& asset, const QRN_Asset& published) {
     asset.Change([&](AssetFields& f) { AddKeywords(f.TermRefs, published); });
 }
 
-/// What came from the older version has only its number at the second brand, which a photo may share with a video.
+/// Finds the stored asset by its master ID. An asset from the second version may have only a Lumbre ID, which a photo
+/// may share with a video. So a video is never found by it.
 std::shared_ptr<Asset> Find(const QRN_Asset& published) {
     const auto& assets = Dbs::Assets();
     const qint64 lumbreID = published.LumbreID();
@@ -68,7 +70,7 @@ void CreateOrUpdateAsset(const QRN_Asset& published, const QString& collectionCo
     asset->SetMasterID(published.id);
     const auto hasChanged = [&] { return !stored || asset->Data() != stored->Data(); };
 
-    // Of a contribution the portal knows better.
+    // If the asset is on the portal, the portal's values are better than those of the image API.
     if (!asset->IsOnKRT()) {
         CopyState(*asset, published, collectionCode);
         if (!asset->StockDirty()) {
@@ -106,7 +108,8 @@ void UpdateAssetPublishStates(const QRN_AssetForKey& entry) {
     const auto asset = std::make_shared<Asset>(*stored);
     asset->SetPublishedValid(entry.IsValid);
     asset->SetPublishedLUMBRE(entry.IsOnLUMBRE());
-    // The agency answers about everything of the second brand, also about what it doesn't offer itself.
+    // Quarrin's API returns all assets of Lumbre, also those that Quarrin doesn't sell. So for a Lumbre account, the
+    // collection tells whether Quarrin sells the asset.
     asset->SetPublishedQUARRIN(admin.DomainIsLUMBRE()
                                    ? Asset::QuarrinCollectionIndicatesInQuarrinPortfolio(asset->CollectionCode())
                                    : admin.DomainIsQUARRIN() && entry.IsOnQUARRIN());

@@ -14,7 +14,7 @@ namespace Velmora::Portfolio {
 
 namespace {
 
-/// So many IDs of a page that are refused one by one say that the IDs are not the trouble.
+/// If the image API refuses this many single IDs of a page, the IDs are not the reason, and the import fails.
 constexpr int MaxRefusalsPerPage = 10;
 
 struct PageRequest {
@@ -30,7 +30,7 @@ QString KindText(bool videos) {
     return Env::rsc(videos ? Phrase::Videos : Phrase::Photos);
 }
 
-/// Gives how many assets came.
+/// Looks up the IDs of one page, and stores the answers in the map. Returns how many assets were found.
 Task<int> FetchQRNAssetsForPageAndKey(PageRequest request) {
     const QByteArray text = co_await QRNCmd::GetAssetsAsync(request.key, request.videos, request.ids, request.fields,
                                                             Refs::Languages().DefaultLanguage(), request.stop);
@@ -43,7 +43,8 @@ Task<int> FetchQRNAssetsForPageAndKey(PageRequest request) {
     co_return int(found.size());
 }
 
-/// One ID that the image API doesn't like spoils its whole page, so that is asked for again ID by ID.
+/// Does the same, but copes with bad IDs. A single bad ID makes the image API refuse the whole page, so this function
+/// then requests the IDs one by one.
 Task<int> FetchQRNAssetsForPageAndKeyWithRecovery(PageRequest request) {
     std::exception_ptr pageRefusal;
     try {
@@ -68,7 +69,7 @@ Task<int> FetchQRNAssetsForPageAndKeyWithRecovery(PageRequest request) {
     co_return foundCount;
 }
 
-/// Both have ended when this has, also when one fails.
+/// Waits for both tasks, even if the first one fails: they use a map that the caller may delete afterwards.
 Task<std::pair<int, int>> WaitForBoth(Task<int> first, Task<int> second) {
     std::pair<int, int> results;
     std::exception_ptr failure;

@@ -30,7 +30,7 @@ std::vector<const QRN_Asset*> GetHits(const QRN_Assets& answer, bool videos) {
     return std::move(*hits);
 }
 
-/// Takes the hits of the search for one artist's images or videos.
+/// Processes the hits of the search for one artist's photos or videos.
 struct ArtistSearch {
     Map* map;
     Findings* findings;

@@ -8,14 +8,15 @@ namespace Velmora {
 
 struct TermRefs;
 
-/// The steps of Macro_GetPortfolio. They throw what goes wrong, and end early when they notice a cancellation. Map and
-/// findings outlive them.
+/// The steps of Macro_GetPortfolio. They throw if they fail, and stop early after a cancellation. `map` and `findings`
+/// must exist until a step has finished.
 namespace Portfolio {
 
 using Map = Macro_GetPortfolio::Map;
 using Findings = Macro_GetPortfolio::Findings;
 
-/// Keeps to the five requests a second that the image API allows: make it before a request, and wait after it.
+/// Limits the requests to five a second, as the image API demands. Create a RateLimiter before each request, and await
+/// Wait() after it.
 class RateLimiter {
 public:
     Task<> Wait(std::stop_token stop) const {
@@ -26,25 +27,30 @@ private:
     qint64 start_ = Clock::Current().MonotonicMs();
 };
 
-/// Tells the history how many photos or videos a step has so far.
+/// Adds to the history how many photos or videos a step has found so far.
 void LogAssetCount(const QString& action, bool videos, const QString& count);
 
-/// Asks the image API about the map's IDs, under the agency's key and, for its accounts, the second brand's.
+/// Looks up the map's master IDs in the image API. With `onlyDiscovered`, looks up only those that the search by artist
+/// name has added. It uses the agency's API key and, for a Lumbre account, also Lumbre's: each site returns its own
+/// data.
 Task<> FetchQRNAssetsForMasterIDMap(SyncRun run, Map* map, bool videos, bool onlyDiscovered);
 
-/// Adds what is published under that name to the map. Gives how many the image API says there are.
+/// Searches for published assets by the name of their artist, and adds their master IDs to the map. Returns how many
+/// there are according to the image API.
 Task<int> FetchAssetsForArtist(SyncRun run, Map* map, Findings* findings, bool videos, QString artist);
 
-/// Finds out which assets are not on the site, and which are but can't be found by a search. It contains its failures.
+/// Lists in `findings` which assets are not on the site, and which are there but missing from the search index. Logs a
+/// failed request instead of throwing.
 Task<> SearchFilesSkippedByArtistFetch(SyncRun run, const Map* map, Findings* findings);
 
-/// Makes or updates an asset for each entry that is on the account's site.
+/// Creates or updates an asset for each entry that the account's site sells.
 Task<> CreateOrUpdateAssets(SyncRun run, const Map* map, bool rewriteAll);
 
+/// Stores on which sites each asset is published.
 Task<> UpdateAllAssetPublishStates(SyncRun run, const Map* map);
 
-/// Adds the keywords of a published asset. Terms that are known already stay as they are: the image API says less about
-/// them than the vocabulary did.
+/// Adds the keywords of a published asset to `terms`. Terms that are already stored don't change, since the vocabulary
+/// knows more about them than the image API.
 void AddKeywords(TermRefs& terms, const QRN_Asset& published);
 
 } // namespace Portfolio

@@ -6,11 +6,12 @@
 
 namespace Velmora {
 
-/// Tells the product's backend what the portal knows of the releases of those batches that are under review.
+/// Reports to our backend which releases the portal has in these batches. Skips batches that are not under review, and
+/// those whose assets have no releases.
 Task<> LogBatchReleasesAsync(SyncRun run, QList<QUuid> batchIDs);
 
-/// Adds the releases of these batches that the catalogue lacks, and asks for the pictures that are missing. A release
-/// is known again by the name of its file. It stands ready, but no sync asks for it.
+/// Adds the releases of these batches that the catalogue lacks, and downloads missing pictures. It recognizes a release
+/// by the name of its file. It stands ready, but no sync calls it yet.
 Task<bool> GetReleasesAsync(SyncRun run, QList<QUuid> batchIDs);
 
 } // namespace Velmora

@@ -13,7 +13,7 @@ namespace Velmora {
 
 namespace {
 
-/// A reason keeps the type that it came with first.
+/// Adds or updates reasons. A stored reason keeps its type.
 void Store(const std::vector<KRT_Reason>& messages, ReasonType type) {
     for (const KRT_Reason& message : messages) {
         const auto stored = Dbs::Reasons().GetForKRTID(message.Id());
@@ -25,7 +25,8 @@ void Store(const std::vector<KRT_Reason>& messages, ReasonType type) {
     }
 }
 
-/// The portal may go on with a review in place of making another one.
+/// Stores the reasons of a review, and removes those that the portal no longer lists. The portal may continue a review
+/// with other reasons, instead of creating another review.
 void StoreReasons(const Review& review, const KRT_Review& message) {
     if (!message.review_revision_reasons && !message.review_rejection_reasons)
         return;

@@ -6,8 +6,8 @@
 
 namespace Velmora {
 
-/// Stores the reviews of these batches with the reasons that they give now, and deletes no review. Returns the batches
-/// that it got through.
+/// Gets the reviews of these batches from the portal, and stores them with their current reasons. It never deletes a
+/// review. Returns the batches whose reviews have been stored. Macro_Sync calls this after GetAssetsAsync.
 Task<QSet<QUuid>> GetReviewsAsync(SyncRun run, QList<QUuid> batchIDs);
 
 } // namespace Velmora

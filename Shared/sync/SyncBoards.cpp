@@ -22,10 +22,11 @@ QRNKey GetQRNKey(BoardSource source) {
     return source == BoardSource::Lumbre ? QRNKey::SecondBrand : QRNKey::Agency;
 }
 
-/// Stores a board of the list if it is to be fetched in full.
+/// Stores a listed board if it is new or has changed, and adds it to `boardsToFetch`. Its assets are not in the list,
+/// so they need a request of their own.
 void StoreListedBoard(const SyncRun& run, const QRN_Board& listed, BoardSource source, bool forceAll,
                       std::vector<QRN_Board>& boardsToFetch) {
-    // Local boards have no ID either.
+    // Boards that exist only here have no ID either, and would be taken for this one.
     if (listed.id.isEmpty())
         throw APIParseException(nullptr);
     const auto stored = Dbs::Boards().GetForAPIID(listed.id);
@@ -40,7 +41,8 @@ void StoreListedBoard(const SyncRun& run, const QRN_Board& listed, BoardSource s
 
     const QString description = listed.description.isEmpty() ? QString() : '(' + listed.description + ')';
     run.ShowAction(Env::rsc(Phrase::GettingBoard, listed.name, description));
-    // The new count and date come with the assets. Should they not come, the next sync sees the change again.
+    // Keep the old count and date until the assets have arrived. If they never arrive, the next sync still sees a
+    // difference and requests them again.
     board->Change([&](BoardFields& f) {
         f.AssetCount = before.AssetCount;
         f.APIDateLastUpdated = before.APIDateLastUpdated;
@@ -55,7 +57,7 @@ Task<bool> GetBoardsAsync(SyncRun run, BoardSource source, bool forceAll, std::v
     StepEntry entry(Env::rsc(Phrase::GettingBoardsFrom, Board::SourceAsStr(source)));
     try {
         run.ShowAction(Env::rsc(Phrase::GettingBoards));
-        // To the end, since nothing says in which order they come.
+        // Read all pages: the boards have no particular order, so a changed one may be on any page.
         for (int page = 1;; ++page) {
             const auto list = co_await DeserializeAsync<QRN_Boards>(co_await QRNCmd::GetBoardsAsync(
                 GetQRNKey(source), page, Dbs::Options().KeywordLanguage(), run.Token, QRNAuthenticate::User));
@@ -89,7 +91,8 @@ Task<> GetBoardAsync(SyncRun run, BoardSource source, QRN_Board listed) {
         const auto board = std::make_shared<Board>(*stored);
         board->Change([&](BoardFields& f) {
             ReadFromAPI(f, details, false);
-            // With that the next sync compares. A board may count assets that it doesn't list.
+            // Use the count and date from the list, since the next sync compares them with the list again. The board
+            // itself may return fewer assets than the list counts.
             ReadFromAPI(f, listed, true);
         });
         Dbs::Boards().AddOrUpdate(board);

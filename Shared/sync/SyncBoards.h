@@ -5,8 +5,11 @@
 
 namespace Velmora {
 
-/// Stores the user's new and changed boards of one site, with their assets; with `forceAll` every board. None is ever
-/// removed. An account without a sign-in at that site has nothing to fetch, and that counts as done.
+/// Gets the user's boards from one site, and stores those that are new or have changed, with their assets. With
+/// `forceAll` it stores every board. It never removes a board.
+///
+/// Returns true if all boards have been stored. Also returns true if the account has no sign-in details for the site,
+/// since there is nothing to get then.
 Task<bool> SyncBoardsAsync(SyncRun run, BoardSource source, bool forceAll);
 
 } // namespace Velmora

@@ -55,7 +55,7 @@ void Store(const SyncRun& run, const FIR_Brief& message, UpdateStats& stats) {
         Dbs::Briefs().AddOrUpdate(brief);
         LogSyncResult(Env::rsc(stored ? Phrase::UpdatingBrief : Phrase::AddingBrief, title), Env::rsc(Phrase::OK));
     } else {
-        // The file doesn't keep it, and the download needs it.
+        // The address of the picture is not saved with the brief, so set it again for the download.
         stored->Change([&](BriefFields& f) { f.ThumbUrl = message.backgroundImageUrl; });
     }
     if (!brief->ThumbsExist())
@@ -67,8 +67,8 @@ Task<std::vector<FIR_Brief>> FetchAsync(std::stop_token stop) {
                                                                                   : KRTCmd::GetBriefsAsync(stop));
     std::vector<FIR_Brief> briefs = answer.asList();
     std::erase_if(briefs, [](const FIR_Brief& brief) { return brief.id.isEmpty(); });
-    // What isn't in the list is deleted with the user's marks, so it has to be a list of briefs, which say what they
-    // ask for.
+    // The sync deletes each brief that the answer lacks, and with it the mark that the user gave it. So make sure that
+    // the answer lists briefs: every real list has one with content types.
     const bool hasBriefs = std::ranges::any_of(briefs, [](const auto& brief) { return !brief.contentTypes.isEmpty(); });
     if (!answer.briefsById || (!answer.briefsById->empty() && !hasBriefs))
         throw APIParseException(nullptr);
@@ -92,7 +92,8 @@ Task<bool> SyncBriefsAsync(SyncRun run) {
             const bool isForAccount = IsForAccount(message);
             if (isForAccount)
                 Store(run, message, stats);
-            // An account whose roles haven't come yet seems to be allowed nothing.
+            // Without the account's roles, every brief looks as if this account couldn't upload work for it. Delete
+            // none then.
             if (isForAccount || !Dbs::Admin().UserDataIsValid())
                 keptIDs.insert(message.id);
         }

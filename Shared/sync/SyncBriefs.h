@@ -4,7 +4,8 @@
 
 namespace Velmora {
 
-/// Stores the briefs that this account may work for, and removes all others.
+/// Gets the list of briefs, stores those that this account can upload work for, and deletes all others. Returns true if
+/// it succeeded.
 Task<bool> SyncBriefsAsync(SyncRun run);
 
 } // namespace Velmora

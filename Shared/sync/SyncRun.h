@@ -10,61 +10,65 @@ namespace Velmora {
 
 enum class AppEvent;
 
-/// What every step of a sync is handed, by value. A step is a function in a file of its own. It contains its failures,
-/// a cancellation included, and answers whether it got all its work done:
+/// One run of the sync. Macro_Sync passes it by value to every step.
 ///
-///     Task<bool> GetReviewsAsync(SyncRun run, std::vector<QUuid> batchIDs) {
-///         StepEntry entry(Phrase::GettingReviews);
+/// A step is a function in a file of its own. Most steps catch all failures, log the result in the history, and return
+/// whether they did all their work:
+///
+///     Task<bool> GetReleasesAsync(SyncRun run, QList<QUuid> batchIDs) {
+///         StepEntry entry(Phrase::GettingReleases);
 ///         try {
-///             run.Doing(Env::rsc(Phrase::GettingReviewsOfBatch, id, name));
-///             co_await KRTCmd::GetReviewsAsync(id, run.Token);
-///             co_return entry.Succeeded();
+///             run.ShowAction(Env::rsc(Phrase::GettingReleasesOfBatch, id, name));
+///             co_await KRTCmd::GetReleaseMetadataAsync(id, run.Token);
+///             co_return entry.LogSuccess();
 ///         } catch (...) {
-///             co_return entry.Failed(AppEvent::SyncReviewsFailed);
+///             co_return entry.LogFailure(AppEvent::SyncReleasesFailed);
 ///         }
 ///     }
 ///
-/// The user goes on working meanwhile: walk IDs, and look each record up again after every `co_await`.
+/// The user can edit and delete records during a sync. So a step keeps only their IDs, and looks each record up again
+/// after every `co_await`.
 struct SyncRun {
-    /// Shows the step's actions and progress as its own. It outlives the run.
+    /// The operation that shows what the step is doing. It must outlive the run.
     IMacro* Operation;
     std::stop_token Token = {};
-    /// In UTC.
+    /// When the sync started, in UTC.
     DateTime StartedAt = DateTime::UtcNow();
 
     bool Cancelled() const { return Token.stop_requested(); }
 
-    /// Shows what goes on now, with an ellipsis behind it.
+    /// Shows what the step is doing, followed by an ellipsis.
     void ShowAction(const QString& action) const;
 
-    /// Shows the failure that is being handled in the place of the current action.
+    /// For a `catch` block: shows the current exception in place of the action. Does nothing after a cancellation.
     void ShowFailure() const;
 };
 
-/// The history's entry about a step. Its time runs from here; it is added by Succeeded or Failed.
+/// The entry of one step in the history. Create it when the step begins, since it shows how long the step took.
+/// LogSuccess or LogFailure adds it to the history.
 class StepEntry {
 public:
-    /// Raised with the result of every step that failed, as the history tells it.
+    /// Raised when a step has failed, with the result that the history shows. A cancellation is no failure.
     static Event<const QString&> FailureLogged;
 
     explicit StepEntry(Phrase action);
     explicit StepEntry(const QString& action, const QString& batchName = {});
 
-    /// Always true. The result is "OK" unless one is given.
+    /// Adds the entry with this result, or with "OK". Always returns true, so that a step can return the call.
     bool LogSuccess(const QString& result = {});
 
-    /// For a `catch` block: reports the failure that is being handled as that event, and names it, or says
-    /// that it was a cancellation. Always false.
+    /// For a `catch` block: reports the current exception to the backend as this event, and adds the entry with its
+    /// message. After a cancellation, the entry says "Canceled". Always returns false.
     bool LogFailure(AppEvent event);
 
-    /// For a failure that is reported already. Always false.
+    /// Adds the entry with this reason, without a report to the backend. Always returns false.
     bool LogFailure(const QString& reason);
 
 private:
     HistoryItem item_{HistoryItemType::Download};
 };
 
-/// Tells the history of one record that a step changed.
+/// Adds a finished job to the history, for example the update of one record.
 void LogSyncResult(const QString& action, const QString& result, const QString& batchName = {});
 
 } // namespace Velmora

@@ -20,7 +20,7 @@ namespace Velmora {
 
 namespace {
 
-/// For photos, illustrations and videos.
+/// One number each for photos, illustrations and videos.
 using MediaNumbers = std::array<int, 3>;
 
 QStringList FindCaptures(const QString& page, const QString& pattern) {
@@ -30,7 +30,8 @@ QStringList FindCaptures(const QString& page, const QString& pattern) {
     return captures;
 }
 
-/// -1 for a figure that is no number.
+/// Reads the three table cells of this CSS class. Returns nothing if there aren't three, and -1 for a cell without a
+/// number.
 std::optional<MediaNumbers> ParseNumbers(const QString& page, const QString& cellClass) {
     const QStringList cells = FindCaptures(page, QStringLiteral(R"(class="%1">([^<%]*))").arg(cellClass));
     if (cells.size() != 3)

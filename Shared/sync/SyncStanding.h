@@ -4,13 +4,13 @@
 
 namespace Velmora {
 
-// How the user stands with the agency. All of this stands ready, but no sync asks for it.
+// The user's royalty rates, downloads and rewards. All of this stands ready, but no sync calls it yet.
 
-/// Reads the profile page of the accounting service: the royalty rates go into the account, and the downloads of the
-/// year into the activity of the day on which the run started.
+/// Reads the profile page of the accounting service. Stores the royalty rates in the account. Stores this year's
+/// downloads as an activity of the day on which the sync started.
 Task<bool> GetProfileYTDCountsAsync(SyncRun run);
 
-/// Notes reward level and points when they have changed.
+/// Stores the user's reward level and points if they have changed.
 Task<bool> GetRewardsAsync(SyncRun run);
 
 } // namespace Velmora

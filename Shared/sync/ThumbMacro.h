@@ -6,8 +6,8 @@
 
 namespace Velmora {
 
-/// Fetches the pictures of records from the agency, one after the other. What is cancelled or fails is not tried again
-/// until somebody asks for it.
+/// The base of the operations that download pictures of records from the agency, one after the other. This class does
+/// not repeat failed downloads.
 class ThumbMacro : public QueueMacro<QUuid> {
 public:
     void Request(const QUuid& id) {
@@ -20,11 +20,11 @@ public:
 protected:
     using QueueMacro::QueueMacro;
 
-    /// Downloads into a temporary file, and has the pool make the record's pictures of it. `makePictures` throws when
-    /// the file is of no use, and leaves the pictures that there are alone then.
+    /// Downloads a file, and calls `makePictures` with its path in the pool, to make the record's pictures. If the file
+    /// is unusable, `makePictures` must throw and leave existing pictures as they are. The file is deleted afterwards.
     Task<> FetchAsync(QUuid recordID, QString address, std::function<void(const QString& file)> makePictures);
 
-    /// For `makePictures`: the small one, and the large one too if asked for.
+    /// For `makePictures`: makes the small picture and, with `makeLarge`, the large one too.
     static void MakePreviews(const QString& file, const QUuid& recordID, bool makeLarge);
 };
 
