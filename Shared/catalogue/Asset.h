@@ -86,8 +86,8 @@ public:
 
     bool IsUploading() const { return uploadPercentage_ > 0; }
 
-    /// Returns when an edited copy of this asset was last stored, by the user or by a sync. The value is in ticks of
-    /// 100 ns of a clock that is never set. 0 if that hasn't happened since the program started.
+    /// Returns when an edited copy of this asset was last stored, by the user or by a sync. The value is the time of
+    /// the monotonic clock in ticks of 100 ns. 0 if nobody has stored one since the program started.
     qint64 LastChangeTicks() const { return lastChangeTicks_; }
 
     void SetLastChangeTicks(qint64 ticks) { lastChangeTicks_ = ticks; }
@@ -121,8 +121,8 @@ public:
     void TrackEdit(const Asset& before);
     /// Returns the fields that the portal lacks, or nullopt if all fields must be sent.
     std::optional<std::vector<FieldDef>> GetUnsentFields() const;
-    /// Returns the asset as the portal was last known to have it. This is the asset itself if the portal lacks no
-    /// edits.
+    /// Returns the asset as the portal was last known to have it. If the portal has all edits, this is the asset
+    /// itself.
     const std::shared_ptr<const AssetFields>& GetPortalVersion() const;
     /// Records that the program is sending `written` to the portal.
     void TrackWrite(const Asset& written);
@@ -250,9 +250,9 @@ public:
     /// Adds a keyword that may mean any of `terms`. If one of them has the same text as the keyword, the asset gets
     /// that term.
     void AddTagAndTerms(const QString& text, const std::vector<std::shared_ptr<Term>>& terms);
-    /// Checks what is known about `keywords`, or about all keywords of the asset. Adds the terms that the asset should
-    /// get to `matchedTermIDs`, and the keywords that these terms replace to `coveredKeywords`. Returns false if the
-    /// program has yet to ask the portal about some keywords.
+    /// Looks up `keywords`, or all keywords of the asset, in Dbs::Tags. Adds the terms that the asset should get to
+    /// `matchedTermIDs`, and the keywords that these terms replace to `coveredKeywords`. Returns false if the program
+    /// has yet to ask the portal about some keywords.
     bool ProcessKeywords(QSet<QString>& coveredKeywords, QSet<qint32>& matchedTermIDs,
                          std::optional<QStringList> keywords = {});
 
@@ -312,8 +312,8 @@ public:
 
     bool AllowDelete() const { return !IsUploading(); }
 
-    /// True if a deleted asset may be restored. If it was moved to another batch, it can't be restored while the moved
-    /// copy exists. Otherwise the user could submit the same picture twice.
+    /// True if a deleted asset may be restored. The original of a moved asset can't be restored while its copy exists.
+    /// Otherwise the user could submit the same picture twice.
     bool AllowUndelete() const;
 
     bool AllowDownload() const { return IsOnKRT(); }

@@ -12,7 +12,7 @@ namespace Velmora {
 
 namespace {
 
-/// Codes of the agency's collections. These are parts of the premium collection, Tallisk Plus.
+/// Codes of the collections that belong to the premium collection, Tallisk Plus.
 constexpr QStringView PremiumCodes[] = {u"TPS", u"TPV"};
 /// Assets in these collections are on sale only at Lumbre, not at Quarrin.
 constexpr QStringView OutsidePortfolioCodes[] = {u"LB4", u"LB1"};
@@ -27,7 +27,7 @@ struct StatusDisplay {
     AssetStatus status;
     Phrase phrase;
     qint32 order;
-    /// The text while the asset is being uploaded. NoText if it is the same.
+    /// The text that replaces `phrase` while the asset is being uploaded. NoText if `phrase` stays.
     Phrase uploadingPhrase = Phrase::NoText;
     qint32 uploadingOrder = 0;
 };
@@ -61,7 +61,7 @@ const StatusDisplay& GetStatusDisplay(AssetStatus status) {
 } // namespace
 
 AssetAPIType Asset::APIType() const {
-    // The portal has only one type for each of these, which both sites use.
+    // Illustrations and editorial videos have the same portal type on both sites.
     if (Type() == AssetType::Illustration)
         return AssetAPIType::LumbreIllustration;
     if (Type() == AssetType::EditorialVideo)

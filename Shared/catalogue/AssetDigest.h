@@ -13,7 +13,8 @@ namespace Velmora {
 /// where they differ.
 ///
 /// Create a new digest for each selection. It doesn't follow later changes of the assets. Fields, keywords and releases
-/// are summarised when they are first needed. Use it on the main thread.
+/// are summarised when they are first needed. Use the digest on the main thread. Only CreateAsync does a part of its
+/// work on the pool.
 class AssetDigest {
 public:
     using AssetList = std::vector<std::shared_ptr<Asset>>;
@@ -24,7 +25,7 @@ public:
     explicit AssetDigest(const AssetList& selection);
 
     /// Creates a digest of a large selection without blocking the main thread. Reads the assets in time slices, and
-    /// summarises their releases on the pool, with `fields` and `keywords` also those.
+    /// summarises their releases on the pool. If `fields` and `keywords` are true, it also summarises these there.
     static Task<std::shared_ptr<AssetDigest>> CreateAsync(AssetList selection, bool fields, bool keywords);
 
     // The selected assets. Editors change the editable ones and ignore the others.
@@ -64,7 +65,7 @@ public:
     /// Returns the editable assets for which `predicate` is true.
     AssetList Filter(const Predicate& predicate) const;
 
-    // Returns the values that all selected assets have in a field, as in `digest.Field<QString>(FieldDef::Title)`. T is
+    // Returns the values of a field in the selected assets, as in `digest.Field<QString>(FieldDef::Title)`. T is
     // QString, qint32, DateTime, const Country* or bool. If the account's site doesn't have the field, the result is
     // empty.
 
@@ -109,7 +110,7 @@ public:
     /// Returns the batches of the selected assets.
     const QSet<QUuid>& BatchIDs() const { return GetReleaseSummary().batches; }
 
-    /// True if any asset in these batches has the release.
+    /// True if any asset in the batches of the selected assets has the release.
     bool ReleaseIsInBatch(const QUuid& releaseID) const;
     /// Returns how many releases of the selected assets have errors.
     int GetReleaseErrorCount() const;

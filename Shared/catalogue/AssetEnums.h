@@ -9,7 +9,7 @@ namespace Velmora {
 /// The status of an asset on its way to the agency. Asset::CalcStatusAfterEdit returns how an edit changes it. No
 /// status proves what the portal has, so AssetSubmission asks the portal before it submits an asset.
 enum class AssetStatus {
-    /// The stored number isn't a status that this version of the program knows.
+    /// This version of the program doesn't know the status that a file or the portal contains.
     Unknown = 0,
     /// The asset has errors, or nobody has edited it yet. An edit that leaves no errors makes it Ready.
     New = 10,

@@ -23,6 +23,7 @@ enum class AssetFlag : quint32 {
     TPlusNominated = 0x2,
     HasRelease = 0x4,
     IsDeleted = 0x8,
+    /// The portal lacks the current file of an uploaded asset, usually because the user has replaced the file.
     ReImported = 0x10,
     /// True if the program knows the values of PublishedLUMBRE and PublishedQUARRIN.
     PublishedValid = 0x20,
@@ -36,6 +37,7 @@ enum class AssetFlag : quint32 {
     Audio = 0x2000,
     ExclusiveCoverage = 0x4000,
     HasThumbWithoutWatermark = 0x8000,
+    /// This program has submitted the asset, or has found out that somebody else had submitted it.
     SubmittedWithVL = 0x10000,
     /// An upload is running or was interrupted, so the portal may have an incomplete contribution. The next upload
     /// completes or replaces it.
@@ -239,7 +241,7 @@ struct V36TagRef : PersistableObject {
 struct AssetRuntimeData {
     QString TempKeywords;
     QString ThumbnailUrl;
-    /// Keywords from a file before format 10. Assets::OnLoaded converts them when the tags are loaded, too.
+    /// Keywords from a file before format 10. Assets::OnLoaded converts them, because that needs the tags.
     std::vector<V36TagRef> V36TagRefs;
 
     bool operator==(const AssetRuntimeData&) const = default;

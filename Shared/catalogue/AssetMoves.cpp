@@ -87,8 +87,8 @@ std::shared_ptr<Brief> Asset::Brief() const {
 }
 
 bool Asset::AllowMove() const {
-    // During an upload, queued assets can't be moved: their own upload may start at any moment. An upload that starts
-    // during a move skips the moving assets.
+    // While uploads run, a queued asset can't be moved, because its own upload may start at any moment. If the move
+    // starts first, the upload waits for it (GetHoldReason).
     return GetHoldReason() == Phrase::NoText && !(IsInQueue() && Dbs::Assets().IsProcessingQueue()) && MayLeaveBatch();
 }
 

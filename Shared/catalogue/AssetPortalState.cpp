@@ -32,7 +32,7 @@ bool IsAcceptedByPortal(const Asset& asset, const PortalField& field) {
     return field.IsOnAccountSite() && rule && !rule->Is(FieldRestriction::ReadOnly);
 }
 
-/// True if the field had a value in this earlier version, or was emptied before it.
+/// True if this earlier version has a value in the field, or if the field was emptied even earlier.
 bool HadValue(const EarlierVersion<AssetFields>& earlier, const PortalField& field) {
     return earlier && (!field.IsEmpty(*earlier) || earlier->PortalState->IsEmptied(field.Def));
 }
@@ -55,8 +55,8 @@ bool IsEdited(const AssetFields& f, const PortalField& field) {
 
 /// True if the asset's value wins against the portal's.
 bool KeepsUserValue(const AssetFields& f, const PortalField& field) {
-    // Until the portal has read the file and confirmed a full write, its values may come from the file. So every value
-    // of the asset wins, also one that the user hasn't edited. A flag that is off is a value, too.
+    // Until the portal has read the file and confirmed a full write, the portal's values may come from the file. So
+    // every value of the asset wins, even if the user hasn't edited it. A flag that is off is a value, too.
     return f.Has(AssetFlag::NeedsFullWrite) ? field.IsFlag || !field.IsEmpty(f) || f.PortalState->IsEmptied(field.Def)
                                             : IsEdited(f, field);
 }

@@ -7,7 +7,7 @@ namespace Velmora {
 class Asset;
 enum class FieldDef;
 
-/// Returns fields of an asset as texts for exports and pages. A text is empty if the field has no value.
+/// Converts fields of an asset to texts for exports and pages. A text is empty if the field has no value.
 class AssetTexts {
 public:
     /// For a field with a fixed list of values (ControlledValues).
