@@ -34,14 +34,14 @@ protected:
     const std::shared_ptr<Batch> batch = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
 };
 
-TEST_F(AssetDeletionTest, AnAssetThatIsGoneCanBeDeletedAgain) {
+TEST_F(AssetDeletionTest, AnAssetCanBeDeletedTwice) {
     const auto asset = AddTo(*batch);
     asset->Delete();
     asset->Delete();
     EXPECT_EQ(Dbs::Assets().Count(), 0);
 }
 
-TEST_F(AssetDeletionTest, WhatThePortalKeepsIsRememberedUntilItComesBack) {
+TEST_F(AssetDeletionTest, ADeletedUploadIsRememberedUntilItIsRestored) {
     Env::CreateDataFoldersIfNotExists();
     WaitFor(Dbs::DeletedUploads().UnpersistFromFile());
     const auto uploaded = AddTo(*batch);
@@ -55,7 +55,7 @@ TEST_F(AssetDeletionTest, WhatThePortalKeepsIsRememberedUntilItComesBack) {
     EXPECT_FALSE(Dbs::DeletedUploads().Remove("7")) << "what is restored stays so";
 }
 
-TEST_F(AssetDeletionTest, ALargeBatchGoesLastAndLeavesNothingBehind) {
+TEST_F(AssetDeletionTest, ALargeBatchIsDeletedWithItsAssetsAndReviews) {
     const auto other = AddTo(*Dbs::Batches().AddOrUpdate(std::make_shared<Batch>()));
     const auto shared = AddReview({AddTo(*batch)->ID(), other->ID()});
     AddReview({AddTo(*batch)->ID(), AddTo(*batch)->ID()});
@@ -72,7 +72,7 @@ TEST_F(AssetDeletionTest, ALargeBatchGoesLastAndLeavesNothingBehind) {
     EXPECT_EQ(Dbs::Reasons().Count(), 1);
 }
 
-TEST_F(AssetDeletionTest, AnUploadThatBeginsMeanwhileKeepsItsAssetAndBatch) {
+TEST_F(AssetDeletionTest, AnAssetWhoseUploadBeginsDuringTheDeletionStaysWithItsBatch) {
     for (int i = 0; i < 2 * MaxAssetsWithoutYield; ++i)
         AddTo(*batch);
     const auto asset = AddTo(*batch), submitted = AddTo(*batch);

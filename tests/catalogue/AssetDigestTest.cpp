@@ -8,7 +8,7 @@ namespace Velmora {
 
 namespace {
 
-class Digest : public CatalogueTest {
+class AssetDigestTest : public CatalogueTest {
 protected:
     /// Adds one asset for each title.
     AssetDigest::AssetList Add(const QStringList& titles, AssetStatus status = AssetStatus::New) {
@@ -24,7 +24,7 @@ protected:
     const std::shared_ptr<Batch> batch = AddBatch(BatchType::Photo);
 };
 
-TEST_F(Digest, ValuesComeByTheirFrequency) {
+TEST_F(AssetDigestTest, ValuesAreSortedByFrequency) {
     DigestMulti<int> values;
     EXPECT_FALSE(values.Single() || values.Multiple());
     for (const int value : {7, 3, 3, 9, 7, 5})
@@ -38,7 +38,7 @@ TEST_F(Digest, ValuesComeByTheirFrequency) {
     EXPECT_EQ(values.Values().front().value, 3);
 }
 
-TEST_F(Digest, TellsWhatAllAssetsHaveInCommon) {
+TEST_F(AssetDigestTest, ShowsAValueOnlyIfAllEditableAssetsHaveIt) {
     auto assets = Add({"A", "B", "A"});
     assets[0]->SetShootDate(DateTime(2020, 5, 1, 9));
     assets[1]->SetShootDate(DateTime(2020, 5, 1, 17));
@@ -72,7 +72,7 @@ TEST_F(Digest, TellsWhatAllAssetsHaveInCommon) {
     EXPECT_EQ(AssetDigest(assets).Field<bool>(FieldDef::TPlusNominated).State(), std::nullopt);
 }
 
-TEST_F(Digest, ErrorsAreCountedByTheirTexts) {
+TEST_F(AssetDigestTest, CountsHowManyAssetsHaveEachError) {
     const AssetDigest digest(Add({"x", "", "y"}));
     const auto missing = [](const Asset& asset) { return asset.Title().isEmpty() ? QString("missing") : QString(); };
     EXPECT_EQ(digest.GetFieldErrors(missing), "2 Assets: OK\n1 Asset: missing");
@@ -80,7 +80,7 @@ TEST_F(Digest, ErrorsAreCountedByTheirTexts) {
     EXPECT_EQ(AssetDigest().GetFieldErrors(missing), "");
 }
 
-TEST_F(Digest, KeywordsOfTheSelection) {
+TEST_F(AssetDigestTest, CountsTermsAndKeywordsOfTheSelection) {
     const auto assets = Add({"", "Harbour"});
     assets[0]->Change([](AssetFields& f) {
         f.TermRefs.IDs = {5, -1};
@@ -99,7 +99,7 @@ TEST_F(Digest, KeywordsOfTheSelection) {
         EXPECT_EQ(digest.GetTermSortOrder(term, count), order);
 }
 
-TEST_F(Digest, AReleaseIsTickedWhenAllEditableAssetsHaveIt) {
+TEST_F(AssetDigestTest, AReleaseIsTickedWhenAllEditableAssetsHaveIt) {
     const auto release = std::make_shared<Release>();
     release->Change([](ReleaseFields& f) { f.Type = ReleaseType::Model; });
     const QUuid id = Dbs::Releases().AddOrUpdate(release)->ID();

@@ -286,14 +286,14 @@ AssetFields Read(const QByteArray& bytes, qint32 format) {
     return fields;
 }
 
-TEST(AssetRecord, WritesEachValueInItsPlace) {
+TEST(AssetRecord, WritesTheValuesInTheOrderOfTheFormat) {
     const Asset asset = FilledAsset();
     BinaryWriter to;
     asset.Data().PersistData(to);
     EXPECT_EQ(to.Bytes().toHex(), WriteOldRecord(asset, PersistID::CurrentMinor).toHex());
 }
 
-TEST(AssetRecord, ReadsWhatEveryFormatHeld) {
+TEST(AssetRecord, ReadsRecordsOfEveryFormat) {
     for (qint32 format = 0; format <= PersistID::CurrentMinor; ++format) {
         SCOPED_TRACE(format);
         Asset asset = FilledAsset();
@@ -326,7 +326,7 @@ TEST(AssetRecord, ReadsWhatEveryFormatHeld) {
     }
 }
 
-TEST(AssetRecord, WhatAnEarlierVersionHadBegunToUploadCountsAsUnsent) {
+TEST(AssetRecord, AnUploadThatAnEarlierVersionBeganCountsAsUnsent) {
     Asset asset = FilledAsset();
     asset.SetPartlyUploaded(false);
     asset.SetKRTID("4711");
@@ -338,7 +338,7 @@ TEST(AssetRecord, WhatAnEarlierVersionHadBegunToUploadCountsAsUnsent) {
         }
 }
 
-TEST(AssetRecord, WhatWasEmptiedUnderAnEarlierVersionStaysEmpty) {
+TEST(AssetRecord, TextsThatWereEmptiedInAnEarlierVersionStayEmpty) {
     Asset asset = FilledAsset();
     asset.SetTitle({});
     asset.SetDescription({});
@@ -365,7 +365,7 @@ void WriteList(const QString& path, PersistID format, const std::vector<QByteArr
     file.write(DeflateFile(to.Bytes()));
 }
 
-TEST_F(CatalogueTest, OfKeywordsInAnOlderFileThoseWaitThatNobodyHasLookedUp) {
+TEST_F(CatalogueTest, KeywordsOfAnOlderFileAreLookedUpUnlessTheyHaveATag) {
     Asset asset = FilledAsset();
     const QStringList texts = asset.Keywords().Texts;
     OldWriter tag;
@@ -386,9 +386,9 @@ TEST_F(CatalogueTest, OfKeywordsInAnOlderFileThoseWaitThatNobodyHasLookedUp) {
 }
 
 /// The text of its second tag.
-class OldCatalogue : public CatalogueTest, public testing::WithParamInterface<const char16_t*> {};
+class OldestFormatTest : public CatalogueTest, public testing::WithParamInterface<const char16_t*> {};
 
-TEST_P(OldCatalogue, KeepsItsKeywords) {
+TEST_P(OldestFormatTest, KeepsItsKeywordsAndTerms) {
     constexpr qint32 Format = 9;
     const auto refs = OldTagRefs();
     std::vector<QByteArray> tags;
@@ -420,7 +420,7 @@ TEST_P(OldCatalogue, KeepsItsKeywords) {
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(, OldCatalogue, testing::Values(u"Sunset", u"Harbour Lights"));
+INSTANTIATE_TEST_SUITE_P(, OldestFormatTest, testing::Values(u"Sunset", u"Harbour Lights"));
 
 } // namespace
 

@@ -33,7 +33,7 @@ protected:
     }
 };
 
-TEST_F(AssetRules, EachFieldHasItsLimits) {
+TEST_F(AssetRules, AnInvalidValueOfAFieldIsAnError) {
     SetDomain("quarrin.example");
     news->Change([](BatchFields& f) { f.EventID = "7654321"; });
     const auto photo = AddValid(photos);
@@ -83,7 +83,7 @@ TEST_F(AssetRules, EachFieldHasItsLimits) {
     EXPECT_EQ(photo->ErrorStringHtml(), "<ul></ul>");
 }
 
-TEST_F(AssetRules, ThePortalTellsWhichFieldsAreNeeded) {
+TEST_F(AssetRules, AnEmptyFieldIsAnErrorIfThePortalRequiresIt) {
     SetDomain("quarrin.example");
     const auto photo = AddValid(photos);
     const auto report = AddValid(news);
@@ -102,7 +102,7 @@ TEST_F(AssetRules, ThePortalTellsWhichFieldsAreNeeded) {
     EXPECT_EQ(report->ErrorCount(), 1) << "the description, if any kind of asset needs one";
 }
 
-TEST_F(AssetRules, ErrorsAreListedInOrderAndOnlyWhileTheyCanBeMended) {
+TEST_F(AssetRules, ErrorsAreListedInOrderAndOnlyWhileTheAssetCanBeEdited) {
     const auto asset = AddAsset(photos);
     const QString html = asset->ErrorStringHtml();
     EXPECT_EQ(asset->ErrorCount(), 3);
@@ -112,7 +112,7 @@ TEST_F(AssetRules, ErrorsAreListedInOrderAndOnlyWhileTheyCanBeMended) {
     EXPECT_EQ(asset->ErrorStringHtml(), "");
 }
 
-TEST_F(AssetRules, FieldsAreReachedByTheirNumbers) {
+TEST_F(AssetRules, FieldsAreReadAndWrittenByTheirFieldDef) {
     Asset asset(*photos);
     asset.SetField(FieldDef::CreatedDate, std::optional(DateTime(2020, 1, 2)));
     EXPECT_EQ(std::get<std::optional<DateTime>>(asset.GetField(FieldDef::CameraShotDate)), DateTime(2020, 1, 2));
@@ -128,7 +128,7 @@ TEST_F(AssetRules, FieldsAreReachedByTheirNumbers) {
     EXPECT_THROW(asset.GetField(FieldDef::Keywords), Exception);
 }
 
-TEST_F(AssetRules, DatelinesAreUnderstood) {
+TEST_F(AssetRules, ADatelineGivesCountryDateAndCaption) {
     const ManualClock clock; // 2021-01-01
 
     const struct {
@@ -156,7 +156,7 @@ TEST_F(AssetRules, DatelinesAreUnderstood) {
         EXPECT_FALSE(Dateline::Parse(text)) << text;
 }
 
-TEST_F(AssetRules, AnEditorialAssetTakesOverItsDateline) {
+TEST_F(AssetRules, AnEditorialAssetGetsCountryAndDateFromItsDateline) {
     const auto asset = AddAsset(news, [](AssetFields& f) {
         f.Title = "Title";
         f.Description = "PARIS, FRANCE - JULY 14, 2019: Fireworks";
@@ -181,7 +181,7 @@ TEST_F(AssetRules, AnEditorialAssetTakesOverItsDateline) {
     EXPECT_EQ(square->ShootCountryName(), "France");
 }
 
-TEST_F(AssetRules, TheSearchTextFindsTermsAndNames) {
+TEST_F(AssetRules, ASearchFindsTextsKeywordsFileNamesAndIDs) {
     Dbs::Terms().AddOrUpdate(std::make_shared<Term>(7, "Sea Gull"));
     const auto asset = AddAsset(photos, [](AssetFields& f) {
         f.Title = "Harbour";
@@ -221,7 +221,7 @@ TEST_F(AssetRules, ASearchFindsAccentsAndTurkishLettersHoweverTheyAreWritten) {
     EXPECT_TRUE(composed->PassesFilter(FilterData("İstanbul")));
 }
 
-TEST_F(AssetRules, PosterFramesAreTimes) {
+TEST_F(AssetRules, APosterTimecodeIsConvertedToMilliseconds) {
     Asset video;
     const std::tuple<const char*, double, std::optional<qint64>> cases[] = {
         {"", 25, {}},        {"00:00:05:12", 25, 5480}, {"00:00:05:12", 0, 5500}, {"01:02:03", 25, 3723000},
@@ -241,7 +241,7 @@ TEST_F(AssetRules, PosterFramesAreTimes) {
     EXPECT_EQ(video.PosterTimecodeAsSpan(), 7500);
 }
 
-TEST_F(AssetRules, ASyncTellsWhatItChanged) {
+TEST_F(AssetRules, AssetChangesDescribesWhatASyncHasChanged) {
     const auto asset = AddValid(photos);
     EXPECT_EQ(AssetChanges(nullptr).WhatHasChanged(*asset), "New: " + asset->StatusStr());
     const AssetChanges changes(asset);

@@ -45,7 +45,7 @@ QStringList AllowedFor(const Asset& asset) {
     return names;
 }
 
-TEST_F(AssetStatusTest, WhatIsAllowedGoesByTheStatus) {
+TEST_F(AssetStatusTest, TheStatusDecidesWhatIsAllowed) {
     struct Case {
         AssetStatus status;
         int group;
@@ -90,7 +90,7 @@ TEST_F(AssetStatusTest, WhatIsAllowedGoesByTheStatus) {
     EXPECT_FALSE(asset->AllowMoveToNew() || asset->AllowDelete() || asset->AllowMove());
 }
 
-TEST_F(AssetStatusTest, TheUploadListShowsTheActiveBatchAlone) {
+TEST_F(AssetStatusTest, TheUploadPageShowsOnlyTheActiveBatch) {
     const auto one = AddAsset(AddBatch(BatchType::Photo));
     const auto other = AddAsset(AddBatch(BatchType::Photo));
     EXPECT_TRUE(one->MayAppearInUploadNewList() && other->MayAppearInUploadNewList());
@@ -99,7 +99,7 @@ TEST_F(AssetStatusTest, TheUploadListShowsTheActiveBatchAlone) {
     EXPECT_FALSE(Asset().MayAppearInUploadNewList());
 }
 
-TEST_F(AssetStatusTest, TheListShowsTheChosenStatesAndKinds) {
+TEST_F(AssetStatusTest, TheListShowsOnlyTheChosenStatusesAndTypes) {
     const auto asset = AddAsset(AddBatch(BatchType::Video));
     EXPECT_TRUE(asset->AllowShowInList());
     Dbs::Options().SetFlag(FlagBank::AssetListType, false, 0x4);
@@ -109,7 +109,7 @@ TEST_F(AssetStatusTest, TheListShowsTheChosenStatesAndKinds) {
     EXPECT_FALSE(asset->AllowShowInList());
 }
 
-TEST_F(AssetStatusTest, AnAssetMovesOnlyWhereItsFileFits) {
+TEST_F(AssetStatusTest, AnAssetCanMoveOnlyToBatchesThatAcceptItsFile) {
     using enum BatchType;
     const auto portfolio = AddBatch(Photo, BatchStatus::Closed);
 
@@ -147,7 +147,7 @@ TEST_F(AssetStatusTest, AnAssetMovesOnlyWhereItsFileFits) {
     EXPECT_FALSE(AddAsset(AddBatch(Photo))->AllowMoveToBatch(gone)) << "It was deleted on the web site";
 }
 
-TEST_F(AssetStatusTest, APhotoIsThePictureOfAnIllustration) {
+TEST_F(AssetStatusTest, ThePhotoFileBecomesTheRasterFileOfAnIllustration) {
     const auto batch = AddBatch(BatchType::Photo);
     const QUuid id = AddAsset(batch, [](AssetFields& f) {
                          f.FileOrigPath = "a.jpg";
@@ -173,7 +173,7 @@ TEST_F(AssetStatusTest, APhotoIsThePictureOfAnIllustration) {
     EXPECT_TRUE(photos->AssetIDs().contains(id));
 }
 
-TEST_F(AssetStatusTest, OnlyTheBriefOfTheBatchThatItLeavesIsLeftBehind) {
+TEST_F(AssetStatusTest, AMovedAssetLosesTheEventIDOfItsFormerBatch) {
     AllowCommonFields();
     const auto from = AddBatch(BatchType::EditorialPhoto);
     from->Change([](BatchFields& f) { f.EventID = "123456"; });
@@ -184,7 +184,7 @@ TEST_F(AssetStatusTest, OnlyTheBriefOfTheBatchThatItLeavesIsLeftBehind) {
     }
 }
 
-TEST_F(AssetStatusTest, WhatTheAgencyHasStaysBehindWhenItMoves) {
+TEST_F(AssetStatusTest, MovingAnUploadedAssetCopiesItAndMarksTheOriginalDeleted) {
     const auto from = AddBatch(BatchType::Video);
     const auto to = AddBatch(BatchType::Video);
     const QUuid id = AddAsset(from, [](AssetFields& f) {
@@ -214,7 +214,7 @@ TEST_F(AssetStatusTest, WhatTheAgencyHasStaysBehindWhenItMoves) {
     EXPECT_TRUE(QFile::exists(moved->LargeThumbFilePath()));
 }
 
-TEST_F(AssetStatusTest, WhatAMoveHasLeftBehindCannotComeBackBesideItsCopy) {
+TEST_F(AssetStatusTest, AnOriginalCannotBeRestoredWhileItsMovedCopyExists) {
     const auto add = [&] {
         return AddAsset(AddBatch(BatchType::Photo), [](AssetFields& f) {
             f.KRTID = QUuid::createUuid().toString();
@@ -249,7 +249,7 @@ TEST_F(AssetStatusTest, WhatAMoveHasLeftBehindCannotComeBackBesideItsCopy) {
     EXPECT_FALSE(replaced->AllowUndelete());
 }
 
-TEST_F(AssetStatusTest, WhatIsSubmittedWhileItsFilesAreCopiedStaysAsItIs) {
+TEST_F(AssetStatusTest, AnAssetThatIsSubmittedDuringItsMoveStaysInItsBatch) {
     const auto to = AddBatch(BatchType::Photo);
     const auto asset = AddAsset(AddBatch(BatchType::Photo), [](AssetFields& f) {
         f.KRTID = "1";
@@ -262,7 +262,7 @@ TEST_F(AssetStatusTest, WhatIsSubmittedWhileItsFilesAreCopiedStaysAsItIs) {
     EXPECT_TRUE(to->AssetIDs().isEmpty());
 }
 
-TEST_F(AssetStatusTest, AnAssetComesBackFromTheQueueAsItWent) {
+TEST_F(AssetStatusTest, AnAssetThatLeavesTheUploadQueueGetsItsStatusBack) {
     const auto asset = AddAsset(AddBatch(BatchType::Photo));
     const std::tuple<AssetStatus, AssetStatus, AssetStatus> cases[] = {
         {New, Queued, Ready},
@@ -282,7 +282,7 @@ TEST_F(AssetStatusTest, AnAssetComesBackFromTheQueueAsItWent) {
     }
 }
 
-TEST_F(AssetStatusTest, AnEditMovesTheStatus) {
+TEST_F(AssetStatusTest, AnEditChangesTheStatus) {
     struct Case {
         AssetStatus before;
         // Behind an edit of its releases, and of anything else.
@@ -339,7 +339,7 @@ TEST_F(AssetStatusTest, AnEditMovesTheStatus) {
     EXPECT_FALSE(asset->AllowMoveToQueue());
 }
 
-TEST_F(AssetStatusTest, AMergeLosesNothing) {
+TEST_F(AssetStatusTest, AMergeKeepsTheValuesOfBothRecords) {
     Asset mine;
     mine.SetTitle(" ");
     mine.SetLumbreID(5);
@@ -379,7 +379,7 @@ TEST_F(AssetStatusTest, AMergeLosesNothing) {
     EXPECT_EQ(mine.Keywords().AutoMatch, (QHash<QString, QString>{{"sea", "fr"}, {"dawn", "en"}}));
 }
 
-TEST_F(AssetStatusTest, AMergeTakesWhatIsKnownOfAFileFromOneRecord) {
+TEST_F(AssetStatusTest, AMergeTakesAllFactsAboutAFileFromOneRecord) {
     const AssetRaster added{"/card/a.jpg", "digest", 7}, edited{"/card/b.jpg", "other digest", 9}, told{"a.jpg", {}, 0};
     const std::tuple<AssetRaster, AssetRaster, AssetRaster> cases[] = {
         {added, edited, added}, {added, told, added}, {told, added, added}, {{}, told, told}, {told, {}, told}};

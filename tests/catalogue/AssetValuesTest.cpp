@@ -7,7 +7,7 @@ namespace {
 
 using AssetValuesTest = CatalogueTest;
 
-TEST_F(AssetValuesTest, StatesSortAndReadAsTheUserExpects) {
+TEST_F(AssetValuesTest, StatusesHaveTextsAndAreSortedByTheStepsOfTheWork) {
     using enum AssetStatus;
     // As they follow one another in a list. An asset that is being uploaded comes before all that wait.
     const std::pair<AssetStatus, bool> order[] = {
@@ -34,7 +34,7 @@ TEST_F(AssetValuesTest, StatesSortAndReadAsTheUserExpects) {
     EXPECT_EQ(Asset::StatusAsStr(Active, true), Asset::StatusAsStr(Active, false));
 }
 
-TEST_F(AssetValuesTest, ThePortalHasItsOwnKinds) {
+TEST_F(AssetValuesTest, EachAssetTypeHasAPortalTypeForEachSite) {
     using enum AssetAPIType;
 
     struct Case {
@@ -65,7 +65,7 @@ TEST_F(AssetValuesTest, ThePortalHasItsOwnKinds) {
     }
 }
 
-TEST_F(AssetValuesTest, AnUploadHasADateEvenWhereThePortalKnowsNone) {
+TEST_F(AssetValuesTest, TheUploadDateIsEstimatedIfThePortalKnowsNone) {
     Asset asset;
     const DateTime shot(2015, 5, 5);
     asset.SetShootDate(shot);
@@ -83,7 +83,7 @@ TEST_F(AssetValuesTest, AnUploadHasADateEvenWhereThePortalKnowsNone) {
     EXPECT_EQ(asset.UploadedAt(), DateTime(2020, 1, 1));
 }
 
-TEST_F(AssetValuesTest, SitesAndCollectionsFollowTheAgencysCodes) {
+TEST_F(AssetValuesTest, CollectionsAndSitesAreShownByTheAgencysCodes) {
     using enum AssetLumbreCollection;
     Asset asset;
     asset.SetCollectionCode("TPS");
@@ -110,7 +110,7 @@ TEST_F(AssetValuesTest, SitesAndCollectionsFollowTheAgencysCodes) {
     EXPECT_EQ(asset.PublishedStr(), "Quarrin + Lumbre");
 }
 
-TEST_F(AssetValuesTest, ANominationShowsHowFarItCame) {
+TEST_F(AssetValuesTest, ANominationShowsHowFarItHasCome) {
     using enum AssetTPlusNomination;
 
     struct Case {

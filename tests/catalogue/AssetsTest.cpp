@@ -18,7 +18,7 @@ protected:
     Assets& All() { return Dbs::Assets(); }
 };
 
-TEST_F(AssetsTest, AreFoundByAllTheirNumbers) {
+TEST_F(AssetsTest, AssetsAreFoundByAllTheirIDsAndHashes) {
     const auto batch = AddBatch(BatchType::Photo);
     const auto id = AddAsset(batch, [](AssetFields& f) {
                         f.KRTID = "k1";
@@ -59,7 +59,7 @@ TEST_F(AssetsTest, AreFoundByAllTheirNumbers) {
     EXPECT_THAT(findsBy("2"), testing::Each(nullptr));
 }
 
-TEST_F(AssetsTest, TwoWithTheSameNumberAreFoundOneAfterTheOther) {
+TEST_F(AssetsTest, IfOneOfTwoAssetsWithTheSameIDIsRemovedTheOtherIsFound) {
     const auto batch = AddBatch(BatchType::Photo);
     const auto sameNumber = [](AssetFields& f) { f.MasterID = "7"; };
     const auto first = AddAsset(batch, sameNumber);
@@ -72,7 +72,7 @@ TEST_F(AssetsTest, TwoWithTheSameNumberAreFoundOneAfterTheOther) {
     EXPECT_EQ(All().GetForMasterID("7"), nullptr);
 }
 
-TEST_F(AssetsTest, AnUpdateThatChangesNothingIsNotAnnounced) {
+TEST_F(AssetsTest, AnUpdateThatChangesNothingRaisesNoEvent) {
     const auto asset = AddAsset(AddBatch(BatchType::Photo));
     WaitFor(All().PersistToFile());
     int changes = 0;
@@ -86,7 +86,7 @@ TEST_F(AssetsTest, AnUpdateThatChangesNothingIsNotAnnounced) {
     EXPECT_TRUE(All().DiskDirty());
 }
 
-TEST_F(AssetsTest, BatchesKnowTheirAssets) {
+TEST_F(AssetsTest, ABatchKnowsItsAssetsAfterARestartAMoveAndADeletion) {
     const auto ids = [](const QUuid& batch) { return Dbs::Batches()[batch]->AssetIDs(); };
     const QUuid one = AddBatch(BatchType::Photo)->ID();
     const QUuid two = AddBatch(BatchType::Photo)->ID();
@@ -103,7 +103,7 @@ TEST_F(AssetsTest, BatchesKnowTheirAssets) {
     EXPECT_EQ(ids(two), QSet<QUuid>());
 }
 
-TEST_F(AssetsTest, ThoseWhoseBatchIsGoneAreRecoveredOnce) {
+TEST_F(AssetsTest, AssetsWithoutABatchMoveToARecoveryBatch) {
     const auto lost = AddBatch(BatchType::Video);
     const QUuid id = AddAsset(lost)->ID();
     AddAsset(lost);
@@ -125,7 +125,7 @@ TEST_F(AssetsTest, ThoseWhoseBatchIsGoneAreRecoveredOnce) {
     EXPECT_EQ(CountEvents(AppEvent::AssetsWithoutBatch), 3);
 }
 
-TEST_F(AssetsTest, NoNewTermTakesThePlaceOfOneThatAnAssetHolds) {
+TEST_F(AssetsTest, ANewCandidateNeverGetsTheIDOfALostOne) {
     const auto batch = AddBatch(BatchType::Photo);
     const qint32 lost = Dbs::Terms().FindOrAddTerm("grandmother")->ID();
     const QUuid id = AddAsset(batch, [&](AssetFields& f) { f.TermRefs.Add(lost); })->ID();
@@ -136,7 +136,7 @@ TEST_F(AssetsTest, NoNewTermTakesThePlaceOfOneThatAnAssetHolds) {
     EXPECT_LT(Dbs::Terms().FindOrAddTerm("harbour")->ID(), lost);
 }
 
-TEST_F(AssetsTest, ForgetReleasesThatTheCatalogueLacks) {
+TEST_F(AssetsTest, AssetsForgetReleasesThatNoLongerExist) {
     const auto asset = AddAsset(AddBatch(BatchType::Photo));
     const QUuid held = Dbs::Releases().AddOrUpdate(std::make_shared<Release>())->ID();
     asset->Change([&](AssetFields& f) {
@@ -147,7 +147,7 @@ TEST_F(AssetsTest, ForgetReleasesThatTheCatalogueLacks) {
     EXPECT_EQ(All()[asset->ID()]->ReleaseRefs().IDs(), std::vector{held});
 }
 
-TEST_F(AssetsTest, LeaveTheUploadQueueWithoutAReleaseThatTheCatalogueHasLost) {
+TEST_F(AssetsTest, AssetsThatHaveLostAReleaseLeaveTheUploadQueue) {
     using enum AssetStatus;
 
     const struct {
@@ -192,7 +192,7 @@ TEST_F(AssetsTest, LeaveTheUploadQueueWithoutAReleaseThatTheCatalogueHasLost) {
     EXPECT_EQ(All().UnqueuedForMissingReleaseCount(), 0) << "the user knows";
 }
 
-TEST_F(AssetsTest, TheAgencysOwnSiteHasNoIllustrations) {
+TEST_F(AssetsTest, IllustrationsBecomePhotosIfTheAccountMovesToQuarrin) {
     const QUuid id = AddAsset(AddBatch(BatchType::Illustration))->ID();
     Restart();
     EXPECT_EQ(All()[id]->Type(), AssetType::Illustration);
@@ -201,7 +201,7 @@ TEST_F(AssetsTest, TheAgencysOwnSiteHasNoIllustrations) {
     EXPECT_EQ(All()[id]->Type(), AssetType::Photo);
 }
 
-TEST_F(AssetsTest, UploadInTheOrderOfTheirQueueing) {
+TEST_F(AssetsTest, AssetsAreUploadedInTheOrderInWhichTheyWereQueued) {
     const auto batch = AddBatch(BatchType::Photo);
     std::vector<QUuid> ids;
     for (int i = 0; i < 3; ++i)
@@ -225,7 +225,7 @@ TEST_F(AssetsTest, UploadInTheOrderOfTheirQueueing) {
     EXPECT_EQ(All()[ids[1]]->UploadOrder(), 4);
 }
 
-TEST_F(AssetsTest, DamagedFilesCostNoMoreThanTheDamagedAssets) {
+TEST_F(AssetsTest, ADamagedFileLosesOnlyTheDamagedAssets) {
     const auto batch = AddBatch(BatchType::Photo);
     for (int i = 0; i < 20; ++i)
         AddAsset(batch, [&](AssetFields& f) { f.Title = QString::number(i); });
@@ -263,7 +263,7 @@ TEST_F(AssetsTest, DamagedFilesCostNoMoreThanTheDamagedAssets) {
     EXPECT_GE(readable, 500);
 }
 
-TEST_F(AssetsTest, AreStampedByAnEditThatChangesSomething) {
+TEST_F(AssetsTest, OnlyARealChangeSetsTheTimeOfTheLastChange) {
     ManualClock clock;
     const auto asset = AddAsset(AddBatch(BatchType::Photo));
     clock.Advance(5);
@@ -273,7 +273,7 @@ TEST_F(AssetsTest, AreStampedByAnEditThatChangesSomething) {
     EXPECT_EQ(All().AddOrUpdate(copy, false)->LastChangeTicks(), 5 * DateTime::TicksPerMillisecond);
 }
 
-TEST_F(AssetsTest, KnowTheirTextsAndTheBatchesOfTheirKind) {
+TEST_F(AssetsTest, AnAssetIsFoundByAPartOfItsTitleOrDescription) {
     const auto asset = AddAsset(AddBatch(BatchType::Photo));
     asset->SetTitle("Old Oak");
     asset->SetDescription("In the Mist");
@@ -288,7 +288,7 @@ TEST_F(AssetsTest, KnowTheirTextsAndTheBatchesOfTheirKind) {
     EXPECT_FALSE(asset->MayMoveToBatch(*AddBatch(BatchType::Illustration)));
 }
 
-TEST_F(AssetsTest, AreTallied) {
+TEST_F(AssetsTest, AssetAggrCountsErrorsNominationsAndReleases) {
     const auto batch = AddBatch(BatchType::Photo);
     const auto plain = AddAsset(batch);
     const auto special = AddAsset(batch, [](AssetFields& f) { f.ReleaseRefs.Edit().Add(QUuid::createUuid()); });

@@ -6,7 +6,7 @@ namespace Velmora {
 
 namespace {
 
-TEST(DateMap, TellsTheDayOfANumber) {
+TEST(DateMap, FindsTheUploadDayOfALumbreID) {
     const auto& ids = DateMap::FirstIDs();
     ASSERT_EQ(ids.size(), 6268u);
     ASSERT_TRUE(std::ranges::is_sorted(ids));

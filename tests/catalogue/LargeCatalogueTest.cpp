@@ -7,7 +7,7 @@ namespace {
 
 using LargeCatalogueTest = CatalogueTest;
 
-TEST_F(LargeCatalogueTest, ComesBackAsItWas) {
+TEST_F(LargeCatalogueTest, IsTheSameAfterARestart) {
     SampleCatalogue({.assets = 2000}).Fill();
     const auto before = Dbs::Assets().Values();
     Restart();

@@ -16,7 +16,7 @@ const Country* StateAt(qint32 index) {
     return Refs::USStates()[index];
 }
 
-TEST(Refs, CountriesKeepTheirPositionsAndHaveACodeEach) {
+TEST(Refs, CountriesKeepTheirPositionsAndAreFoundByTheirCodes) {
     const auto& countries = Refs::Countries();
     ASSERT_EQ(countries.Count(), 267);
     ASSERT_EQ(Refs::USStates().Count(), 51);
@@ -34,7 +34,7 @@ TEST(Refs, CountriesKeepTheirPositionsAndHaveACodeEach) {
     EXPECT_EQ(codes.size(), 267u);
 }
 
-TEST(Refs, UnderstandsPlacesInMetadata) {
+TEST(Refs, FindsTheCountryOrStateThatATextNames) {
     const struct {
         QString text;
         Country::Place place;
@@ -69,12 +69,12 @@ TEST(Refs, SalesStoreCountryAndStateAsOneNumber) {
         EXPECT_EQ(Refs::PlaceForUnifiedIndex(index), place) << index;
 }
 
-TEST(Refs, AStatementWithoutCountryMeansNoState) {
+TEST(Refs, AnEmptyNameFindsNoCountryOrState) {
     EXPECT_EQ(Refs::USStates().GetForQuarrinCode(""), nullptr);
     EXPECT_EQ(Refs::Countries().GetForQuarrinCode(""), nullptr);
 }
 
-TEST(Refs, UnknownLanguagesAreTheDefaultOne) {
+TEST(Refs, AnUnknownLanguageIsReplacedByTheDefaultOne) {
     const auto& languages = Refs::Languages();
     ASSERT_EQ(languages.List().size(), 16u);
     EXPECT_EQ(languages[15].Locale, "tr");

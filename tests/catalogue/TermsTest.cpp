@@ -15,9 +15,9 @@ namespace Velmora {
 
 namespace {
 
-class Vocabulary : public TestWorld {
+class TermsTest : public TestWorld {
 protected:
-    Vocabulary() { Env::Init("Account3"); }
+    TermsTest() { Env::Init("Account3"); }
 
     static void SetKeywordLanguage(const QString& locale) {
         Dbs::Options().Change([&](OptionsFields& f) { f.KeywordLanguage = &Refs::Languages().GetForLocale(locale); });
@@ -47,7 +47,7 @@ protected:
     }
 };
 
-TEST_F(Vocabulary, TermsAppearOnceTheVocabularyIsThere) {
+TEST_F(TermsTest, ATermGetsItsTextOnceTheVocabularyIsLoaded) {
     auto& terms = Dbs::Terms();
     EXPECT_EQ(terms[12]->Text(), "?");
     EXPECT_EQ(terms.Count(), 0);
@@ -65,13 +65,13 @@ TEST_F(Vocabulary, TermsAppearOnceTheVocabularyIsThere) {
     EXPECT_EQ(terms[12]->Text(), "beach") << "a term keeps the text that it came with";
 }
 
-TEST_F(Vocabulary, PopularityIsABar) {
+TEST_F(TermsTest, PopularityIsShownAsABar) {
     const std::pair<quint8, int> cases[] = {{0, 0}, {7, 0}, {8, 1}, {27, 1}, {28, 2}, {100, 5}, {127, 6}, {255, 13}};
     for (const auto& [popularity, length] : cases)
         EXPECT_EQ((Terms::TermData{{}, {}, popularity}.PopStr().size()), length) << int(popularity);
 }
 
-TEST_F(Vocabulary, AKeywordFindsItsTermHoweverItIsWritten) {
+TEST_F(TermsTest, ATermIsFoundByItsTextWhateverItsCaseAndAccents) {
     auto& terms = Dbs::Terms();
     EXPECT_EQ(terms.FindOrAddTerm("Café", false), nullptr);
     const auto candidate = terms.FindOrAddTerm("Café");
@@ -93,7 +93,7 @@ TEST_F(Vocabulary, AKeywordFindsItsTermHoweverItIsWritten) {
     EXPECT_EQ(terms.FindOrAddTerm("bistro")->ID(), -1);
 }
 
-TEST_F(Vocabulary, CandidatesSortBehindTheVocabulary) {
+TEST_F(TermsTest, CandidatesAreSortedAfterTermsOfTheVocabulary) {
     const TermRefs refs = StoreTerms({{-3, "ant"}, {8, "beta"}, {2, "Alpha"}, {9, "ärmel"}});
     EXPECT_EQ(refs.AsSortedList(), (std::vector{2, 9, 8, -3}));
     EXPECT_EQ(refs.AsCSV(), "ant,beta,alpha,ärmel");
@@ -106,7 +106,7 @@ TEST_F(Vocabulary, CandidatesSortBehindTheVocabulary) {
     EXPECT_EQ(refs.ValidCount(), 3);
 }
 
-TEST_F(Vocabulary, TermsFromTheAgencyAreStored) {
+TEST_F(TermsTest, TermsFromTheAgencyAreStored) {
     TermRefs refs = StoreTerms({{5, "sea"}});
     StoreTerms({{7, "Ocean"}});
     refs.RegisterAndAddTerms({
@@ -119,7 +119,7 @@ TEST_F(Vocabulary, TermsFromTheAgencyAreStored) {
     EXPECT_EQ(refs.AsCSV(), "sea water,ocean,shell");
 }
 
-TEST_F(Vocabulary, ATagKnowsWhichTermItNamesAndWhatAnAssetLacks) {
+TEST_F(TermsTest, ATagFindsTheTermWithItsTextAndChecksIfTheAssetHasAll) {
     const Tag tag("sea", StoreTerms({{7, "Sea"}, {9, "Ocean"}}));
     const auto evaluate = [&](const Tag& asked, std::vector<qint32> assetTerms) {
         TermRefs refs;
@@ -143,7 +143,7 @@ TEST_F(Vocabulary, ATagKnowsWhichTermItNamesAndWhatAnAssetLacks) {
     EXPECT_TRUE(tags.DiskDirty());
 }
 
-TEST_F(Vocabulary, KeywordsAreKeptInLowerCaseAndOnce) {
+TEST_F(TermsTest, KeywordsAreStoredInLowerCaseAndOnlyOnce) {
     Keywords keywords;
     keywords.Add("Zebra", true);
     keywords.Add("ärmel", false);
@@ -155,7 +155,7 @@ TEST_F(Vocabulary, KeywordsAreKeptInLowerCaseAndOnce) {
     EXPECT_FALSE(keywords.WasAutoMatched("zebra"));
 }
 
-TEST_F(Vocabulary, TermsAndTagsSurviveARestart) {
+TEST_F(TermsTest, TermsAndTagsSurviveARestart) {
     WaitFor(Dbs::Terms().UnpersistFromFile());
     WaitFor(Dbs::Tags().UnpersistFromFile());
     Term term(-2, "Kite");
@@ -182,7 +182,7 @@ TEST_F(Vocabulary, TermsAndTagsSurviveARestart) {
     EXPECT_FALSE(Dbs::Terms().DiskDirty());
 }
 
-TEST_F(Vocabulary, ReadsTermsOfTheOldestFormat) {
+TEST_F(TermsTest, ReadsTermsOfTheOldestFormat) {
     const auto record = [](const QString& id, const QString& text) {
         BinaryWriter to;
         to.WriteString(id);
@@ -198,7 +198,7 @@ TEST_F(Vocabulary, ReadsTermsOfTheOldestFormat) {
     EXPECT_EQ(CountEvents(AppEvent::TermIDUnreadable), 1);
 }
 
-TEST_F(Vocabulary, ReadsTagsOfTheOldestFormats) {
+TEST_F(TermsTest, ReadsTagsOfTheOldestFormats) {
     const QUuid id = QUuid::createUuid();
     for (const qint32 minor : {0, 5}) {
         Dbs::Close();
@@ -231,7 +231,7 @@ TEST_F(Vocabulary, ReadsTagsOfTheOldestFormats) {
     }
 }
 
-TEST_F(Vocabulary, TellsThePortalWhatItKnows) {
+TEST_F(TermsTest, KeywordsAreSentAsThePortalKnowsThem) {
     const TermRefs refs = StoreTerms({{1, "Beach"}, {2, "strand"}, {3, "sun-set"}, {4, "Gull"}, {-1, "my dog"}});
     EXPECT_EQ(KeywordCheck::GetTextsToLookUp(refs),
               QStringList({"beach", "strand", "sun-set", "sun", "gull", "my dog"}));
@@ -254,7 +254,7 @@ TEST_F(Vocabulary, TellsThePortalWhatItKnows) {
     EXPECT_EQ(KeywordCheck(refs, answer, 50).Keywords, (std::vector(all.begin(), all.end() - 1)));
 }
 
-TEST_F(Vocabulary, NeverSendsAPlaceholderForATermWithoutText) {
+TEST_F(TermsTest, ATermWithoutTextIsNotSentAsAPlaceholder) {
     TermRefs refs = StoreTerms({{1, "Beach"}});
     refs.Add(77);
     refs.Add(78);
@@ -264,7 +264,7 @@ TEST_F(Vocabulary, NeverSendsAPlaceholderForATermWithoutText) {
     EXPECT_FALSE(check.IsComplete);
 }
 
-TEST_F(Vocabulary, AKeywordKeepsItsMeaningInAnotherLanguage) {
+TEST_F(TermsTest, AKeywordKeepsItsMeaningWhenTheLanguageChanges) {
     // Heard of in German, which calls hot pink so.
     const TermRefs refs = StoreTerms({{1, "Baum"}, {2, "Pink"}, {3, "Watt"}});
     Dbs::Terms().SetDefaultTermData({{1, {"tree"}}, {2, {"hot pink"}}, {4, {"pink"}}});

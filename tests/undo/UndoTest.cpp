@@ -53,7 +53,7 @@ private:
     Connection onStatus_;
 };
 
-TEST_F(UndoTest, AnEditOfManyAssetsIsTakenBackAsOne) {
+TEST_F(UndoTest, AnEditOfSeveralAssetsIsUndoneInOneStep) {
     const AssetList assets = {Add("Oak"), Add("Ash"), Add("Elm")};
     SetTitle(assets, "Elm");
     EXPECT_EQ(statusTexts.back(), "Changed the title of 2 assets") << "one had it already";
@@ -74,7 +74,7 @@ TEST_F(UndoTest, AnEditOfManyAssetsIsTakenBackAsOne) {
     EXPECT_GT(assets[0]->UpdatedAt()->Ticks(), LongAgo);
 }
 
-TEST_F(UndoTest, AnEditorialAssetHasAnEventIDWhereOthersHaveABriefID) {
+TEST_F(UndoTest, TheBriefIDIsCalledEventIDForEditorialAssets) {
     for (const auto& [type, text] : {std::pair(AssetType::Photo, "Changed the brief ID of 1 asset"),
                                      std::pair(AssetType::EditorialPhoto, "Changed the event ID of 1 asset")}) {
         const auto asset = Add("Oak");
@@ -86,7 +86,7 @@ TEST_F(UndoTest, AnEditorialAssetHasAnEventIDWhereOthersHaveABriefID) {
     }
 }
 
-TEST_F(UndoTest, EditsThatGoOnWithOneAnotherBecomeOne) {
+TEST_F(UndoTest, EditsOfTheSameFieldAndAssetsBecomeOneEntry) {
     const AssetList assets = {Add("Oak"), Add("Ash")};
     SetTitle(assets, "E");
     SetTitle(assets, "Elm");
@@ -103,7 +103,7 @@ TEST_F(UndoTest, EditsThatGoOnWithOneAnotherBecomeOne) {
     EXPECT_EQ(undo.RedoCount(), 0);
 }
 
-TEST_F(UndoTest, AnEditGoesOnWithoutWhatWasSubmittedMeanwhile) {
+TEST_F(UndoTest, AnEditContinuesAfterOneOfItsAssetsWasSubmitted) {
     const auto oak = Add("Oak"), ash = Add("Ash"), elm = Add("Elm");
     SetTitle({oak, ash, elm}, "T");
     ash->SetCoreStatus(AssetStatus::Submitted);
@@ -119,7 +119,7 @@ TEST_F(UndoTest, AnEditGoesOnWithoutWhatWasSubmittedMeanwhile) {
     EXPECT_EQ(elm->Title(), "Elm");
 }
 
-TEST_F(UndoTest, WhoeverComesBackToAFieldBringsBackWhatWasLeftThere) {
+TEST_F(UndoTest, AfterLeavingAFieldTheNextEditIsUndoneByItself) {
     const auto oak = Add("Oak");
     SetTitle({oak}, "A good title");
     undo.CloseOpenEdit();
@@ -137,7 +137,7 @@ TEST_F(UndoTest, WhoeverComesBackToAFieldBringsBackWhatWasLeftThere) {
     EXPECT_EQ(oak->Title(), "A good title") << "and so does a redo";
 }
 
-TEST_F(UndoTest, BringsBackAllSitesThoughFormsShowTheFirst) {
+TEST_F(UndoTest, UndoRestoresAllSitesOfAnAssetAndNotOnlyTheFirst) {
     const auto oak = Add("Oak");
     oak->SetSiteDestination({3, 5});
     const auto choose = [&](qint32 site) {
@@ -151,7 +151,7 @@ TEST_F(UndoTest, BringsBackAllSitesThoughFormsShowTheFirst) {
     EXPECT_FALSE(oak->StockDirty());
 }
 
-TEST_F(UndoTest, SaysSoWhenThereIsNothingToBringBack) {
+TEST_F(UndoTest, AnUndoThatChangesNothingSaysSo) {
     const auto oak = Add("Oak");
     SetTitle({oak}, "Oa");
     SetTitle({oak}, "Oak");
@@ -161,7 +161,7 @@ TEST_F(UndoTest, SaysSoWhenThereIsNothingToBringBack) {
     EXPECT_EQ(undo.TopRedoDescription(), "Changed the title of 1 asset");
 }
 
-TEST_F(UndoTest, SparesWhatMayNotBeEditedAnyMore) {
+TEST_F(UndoTest, UndoAndRedoSkipAssetsThatCanNoLongerBeEdited) {
     const auto oak = Add("Oak");
     const auto ash = Add("Ash");
     const auto elm = Add("Elm");
@@ -176,7 +176,7 @@ TEST_F(UndoTest, SparesWhatMayNotBeEditedAnyMore) {
     EXPECT_EQ(statusTexts.back(), "Changed the title of 1 asset");
 }
 
-TEST_F(UndoTest, ThePortalGetsTheOldValueAgainWhenItHasTheNewOne) {
+TEST_F(UndoTest, UndoSendsTheOldValueIfThePortalHasTheNewOne) {
     const auto oak = Add("Oak");
     const auto ash = Add("Ash");
     SetTitle({oak, ash}, "Tree");
@@ -186,7 +186,7 @@ TEST_F(UndoTest, ThePortalGetsTheOldValueAgainWhenItHasTheNewOne) {
     EXPECT_FALSE(ash->StockDirty());
 }
 
-TEST_F(UndoTest, GivesBackTheStatusToo) {
+TEST_F(UndoTest, UndoRestoresTheStatus) {
     using enum AssetStatus;
     const auto oak = Add("Oak");
     oak->Change([](AssetFields& f) {
@@ -274,7 +274,7 @@ TEST_F(UndoTest, GivesBackTheStatusToo) {
     }
 }
 
-TEST_F(UndoTest, WhatWasLookedUpSinceIsStillToBeSent) {
+TEST_F(UndoTest, UndoKeepsATermFromALookupUnsent) {
     const auto oak = Add("Oak");
     SetTitle({oak}, "Oaks");
     // As the answer for a keyword does, which nobody can take back.
@@ -284,7 +284,7 @@ TEST_F(UndoTest, WhatWasLookedUpSinceIsStillToBeSent) {
     EXPECT_TRUE(oak->StockDirty());
 }
 
-TEST_F(UndoTest, AllEditsBeforeTheAssetWasSentAreSentBackToo) {
+TEST_F(UndoTest, UndoSendsOldValuesOfEarlierEditsToo) {
     const auto oak = Add("Oak");
     SetTitle({oak}, "Tree");
     undo.PushAndDo(std::make_unique<UndoAssetField>(AssetList{oak}, FieldDef::City, QString("Reine")));
@@ -295,7 +295,7 @@ TEST_F(UndoTest, AllEditsBeforeTheAssetWasSentAreSentBackToo) {
     EXPECT_TRUE(oak->StockDirty()) << "the portal still has the new title";
 }
 
-TEST_F(UndoTest, AnAssetThatWasSentBetweenTwoMergedEditsIsSentBack) {
+TEST_F(UndoTest, UndoSendsTheOldValueIfThePortalHasHalfOfTheEdit) {
     const auto oak = Add("Oak");
     SetTitle({oak}, "Tree");
     ConfirmAllEdits(*oak);
@@ -305,7 +305,7 @@ TEST_F(UndoTest, AnAssetThatWasSentBetweenTwoMergedEditsIsSentBack) {
     EXPECT_TRUE(oak->StockDirty());
 }
 
-TEST_F(UndoTest, RemovingAllTagsLeavesTheStatusAlone) {
+TEST_F(UndoTest, RemovingAllTagsDoesNotChangeTheStatus) {
     // Any other edit would find out that it lacks too much to be ready.
     const auto oak = Add("", AssetStatus::Ready);
     Keywords tags;
@@ -317,7 +317,7 @@ TEST_F(UndoTest, RemovingAllTagsLeavesTheStatusAlone) {
     EXPECT_EQ(undo.TopRedoDescription(), "Restored the tags of 1 of 1 asset");
 }
 
-TEST_F(UndoTest, WhateverElseChangesAssetsEndsTheHistory) {
+TEST_F(UndoTest, ASyncThatChangesAnAssetDeletesTheHistory) {
     const auto oak = Add("Oak");
     SetTitle({oak}, "Tree");
     const auto synced = std::make_shared<Asset>(*oak);
@@ -329,7 +329,7 @@ TEST_F(UndoTest, WhateverElseChangesAssetsEndsTheHistory) {
     EXPECT_EQ(oak->Title(), "Beech");
 }
 
-TEST_F(UndoTest, TheCountryForNewAssetsComesBackToo) {
+TEST_F(UndoTest, UndoRestoresTheDefaultCountryOfNewAssets) {
     const auto* norway = Refs::Countries().GetForIsoCode("NO");
     const auto* spain = Refs::Countries().GetForIsoCode("ES");
     Dbs::Admin().SetShootCountry(norway);
@@ -339,7 +339,7 @@ TEST_F(UndoTest, TheCountryForNewAssetsComesBackToo) {
     EXPECT_EQ(Dbs::Admin().ShootCountry(), norway);
 }
 
-TEST_F(UndoTest, TagsAndTermsChangeTogether) {
+TEST_F(UndoTest, TagsAndTermsAreAddedRemovedAndRestored) {
     const auto asset = Add("Oak");
     asset->Change([](AssetFields& f) {
         f.TermRefs.Add(5);
@@ -366,7 +366,7 @@ TEST_F(UndoTest, TagsAndTermsChangeTogether) {
     EXPECT_EQ(asset->Keywords().Texts, QStringList("bark"));
 }
 
-TEST_F(UndoTest, CopiedKeywordsWaitInTheLanguageInWhichTheyCame) {
+TEST_F(UndoTest, PastedTagsAreLookedUpInTheLanguageInWhichTheyWereTyped) {
     const auto with = [](const QHash<QString, QString>& waiting) {
         const auto asset = Add("Breakfast");
         Keywords tags;
@@ -404,7 +404,7 @@ TEST_F(UndoTest, CopiedKeywordsWaitInTheLanguageInWhichTheyCame) {
     EXPECT_EQ(late->Keywords().Texts, QStringList("pain"));
 }
 
-TEST_F(UndoTest, ReleasesComeAndGo) {
+TEST_F(UndoTest, ReleasesAreAddedReplacedAndRestored) {
     const auto asset = Add("Oak");
     const auto ann = Dbs::Releases().AddOrUpdate(std::make_shared<Release>());
     const auto bob = Dbs::Releases().AddOrUpdate(std::make_shared<Release>());
@@ -422,7 +422,7 @@ TEST_F(UndoTest, ReleasesComeAndGo) {
     EXPECT_EQ(asset->ReleaseCount(), 0) << "a release that is gone stays gone";
 }
 
-TEST_F(UndoTest, AnEditOfManyAssetsGoesInTurnsAndWhatFollowsWaitsForIt) {
+TEST_F(UndoTest, AnEditOfManyAssetsRunsInTimeSlicesAndTheNextOneWaitsForIt) {
     AssetList assets;
     while (assets.size() < 1500)
         assets.push_back(Add("Old"));
@@ -449,7 +449,7 @@ TEST_F(UndoTest, AnEditOfManyAssetsGoesInTurnsAndWhatFollowsWaitsForIt) {
     EXPECT_FALSE(undo.UndoIsPossible());
 }
 
-TEST_F(UndoTest, AnAssetThatChangesBeforeItsTurnGetsBackWhatItHadThen) {
+TEST_F(UndoTest, UndoRestoresAChangeThatWasMadeWhileTheEditWasRunning) {
     AssetList assets;
     while (assets.size() < 1500)
         assets.push_back(Add("Old"));

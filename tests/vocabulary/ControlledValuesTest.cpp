@@ -11,9 +11,9 @@ namespace Velmora {
 namespace {
 
 using enum FieldDef;
-using Values = TestWorld;
+using ControlledValuesTest = TestWorld;
 
-TEST_F(Values, ListsKeepTheirLengthsSinceAssetsStorePositions) {
+TEST_F(ControlledValuesTest, ListsKeepTheirLengthsSinceAssetsStorePositions) {
     const struct {
         FieldDef field;
         int values;
@@ -52,7 +52,7 @@ TEST_F(Values, ListsKeepTheirLengthsSinceAssetsStorePositions) {
     EXPECT_TRUE(Events().empty());
 }
 
-TEST_F(Values, EntriesThatTheProgramKnowsStayInTheirPlaces) {
+TEST_F(ControlledValuesTest, ValuesThatTheProgramRefersToKeepTheirPositions) {
     const std::tuple<FieldDef, qint32, const char*> texts[] = {
         {Collection, 336, "Brisel"},       {Collection, 337, "Tallisk"},    {SiteDestination, 1, "Creative"},
         {SiteDestination, 4, "Editorial"}, {SiteDestination, 3, "Ostrova"}, {VisualColor, 1, "Black and white"},
@@ -72,7 +72,7 @@ TEST_F(Values, EntriesThatTheProgramKnowsStayInTheirPlaces) {
         ASSERT_EQ(ControlledValues::GetValue(ShootCountry, i + 1), countries[size_t(i)]->Name);
 }
 
-TEST_F(Values, WhatAListLacksIsNoValueAndIsReported) {
+TEST_F(ControlledValuesTest, AValueThatItsListLacksIsReportedAndCountsAsNone) {
     EXPECT_EQ(ControlledValues::GetValue(Source, 1090), ControlledValues::GetValues(Source).last());
     EXPECT_EQ(ControlledValues::GetValue(Title, 0), QString());
     EXPECT_EQ(ControlledValues::GetKeyIndex(VisualColor, ""), 0);

@@ -12,7 +12,7 @@ namespace {
 
 using enum KeywordSuggestionType;
 
-TEST(KeywordSuggestions, ANewAccountSeesTheCommonOnes) {
+TEST(KeywordSuggestions, ANewAccountSeesTheMostCommonSuggestions) {
     KeywordSuggestions wanted;
     for (const auto type : KeywordSuggestions::AllTypes)
         EXPECT_EQ(wanted.IsTypeSet(type), int(type) <= 0x200) << int(type);
@@ -24,7 +24,7 @@ TEST(KeywordSuggestions, ANewAccountSeesTheCommonOnes) {
     EXPECT_FALSE(wanted.IsOptionSet(KeywordSuggestionOption::ShowMore));
 }
 
-TEST(KeywordSuggestions, CueCardsHoldEachTermOnce) {
+TEST(KeywordSuggestions, ACueCardContainsEachTermOnlyOnce) {
     size_t entries = 0;
     size_t furtherEntries = 0;
     const auto cards = KeywordSuggestions::CueCardTypes();
