@@ -54,7 +54,7 @@ public:
     void SetCoreSubmissionInDoubt(bool on);
     void SetCoreLateEditsUnreported(bool on);
     void SetCoreQueuedByUpload(bool on);
-    /// Marks the original of an asset that was moved to another batch as a copy.
+    /// Marks this asset as deleted, because the user has moved it to another batch and a copy replaces it there.
     void MarkMovedAway();
     void SetCoreLinkedReleases(const QStringList& names);
     /// Records that the program is asking the portal for a contribution. `now` is the time of the portal's clock. If
@@ -235,7 +235,7 @@ public:
     /// Applies a row of a metadata sheet. Skips cells with invalid values, and returns a message for the user about
     /// each of them.
     QStringList UpdateFromCSVMetadata(const CSV_Metadata& row);
-    /// Stores the length, size and codecs of the video file at `path`.
+    /// Stores the length, size and codecs of a video. `path` is only used in a report to the backend.
     void SetVideoInfo(const MediaInfo& info, const QString& path);
 
     // These functions copy the ID of the batch's brief or event, unless an option, the portal's rules or the asset's
