@@ -7,17 +7,18 @@ namespace Velmora {
 
 enum class AppEvent;
 
-/// The base of the operations that add up what was sold. A failure is reported, and the totals from before stay.
+/// The base class of the operations that add up sales. If one fails, it reports the failure, and the previous totals
+/// stay.
 class AggregateMacro : public Macro {
 public:
-    /// Starts to add up, and returns at once.
+    /// Starts to add up the sales, and returns immediately.
     virtual void Aggregate() { Forget(AggregateAsync()); }
 
-    /// Ends when the totals tell of everything that there was when they were asked for. What is asked for during a run
-    /// waits for one more, which all who wait share.
+    /// Adds up the sales. The totals then include everything that was recorded before this call. If a run is active,
+    /// this call waits for the next one, which serves all calls that came in the meantime.
     Task<> AggregateAsync();
 
-    /// What kept the last run from its totals, if anything did.
+    /// The exception with which the last run failed, or null.
     std::exception_ptr LastFailure() const { return lastFailure_; }
 
 protected:
@@ -29,7 +30,7 @@ private:
     AppEvent failureEvent_;
     std::exception_ptr lastFailure_;
     AsyncMutex runMutex_;
-    /// The requests so far, and how many of them the finished runs have answered.
+    /// How many times AggregateAsync was called, and how many of these calls the finished runs have served.
     qint64 requestCount_ = 0;
     qint64 answeredCount_ = 0;
 };

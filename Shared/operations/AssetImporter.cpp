@@ -22,7 +22,8 @@ namespace {
 constexpr qint64 MaxVideoSize = 6LL << 30;
 constexpr qint64 MaxIllustrationSize = 200LL << 20;
 
-/// The size of a file that the agency would take. Throws Exception for any other.
+/// Returns the size of a file, or 0 for an empty path. Throws Exception if the file can't be read or is too large for
+/// the agency.
 qint64 CheckFile(const QString& path, MediaType type) {
     if (path.isEmpty())
         return 0;
@@ -39,9 +40,10 @@ qint64 CheckFile(const QString& path, MediaType type) {
     return size;
 }
 
-/// A file in there is some asset's copy or preview, and goes when that one has no more need of it.
+/// True if the file is in the program's data folder. Such a file belongs to another asset and is deleted with it, so
+/// the new asset needs a copy of its own.
 bool IsInDataFolder(const QString& path) {
-    // The account's folder may be a link to another disk, and so may those in it.
+    // The account's folder and the folders in it may be links to another disk, so compare the real paths.
     QStringList folders{Env::DataPath()};
     for (const auto& [size, name] : EnumMembers<ImgSize>)
         folders << Img::GetFilePathForImgSize(size);
@@ -51,7 +53,7 @@ bool IsInDataFolder(const QString& path) {
     });
 }
 
-/// In pieces, since a video takes long enough for somebody to quit the program.
+/// Reads the file in chunks, so that it can stop early when the user quits the program. A long video takes a while.
 QByteArray ComputeHash(const QString& path, const std::stop_token& stop) {
     constexpr qint64 ChunkSize = 4 << 20;
     QFile file(path);
@@ -67,7 +69,8 @@ QByteArray ComputeHash(const QString& path, const std::stop_token& stop) {
     return hash.result();
 }
 
-/// Returns the digest of the file that will be uploaded.
+/// Copies the file if that is necessary. Returns the digest of the file that will be uploaded, which is the copy or the
+/// original.
 QByteArray CopyAndHash(const QString& path, const QUuid& assetID, bool copyAll, const std::stop_token& stop) {
     if (path.isEmpty())
         return {};
@@ -78,7 +81,8 @@ QByteArray CopyAndHash(const QString& path, const QUuid& assetID, bool copyAll, 
     return ComputeHash(copy ? cached : path, stop);
 }
 
-/// What the tool prints about a damaged file is not for the user to read.
+/// Reads the properties of a video. The messages of FFProbe don't help users, so this function replaces them with
+/// simpler ones.
 Task<MediaInfo> Probe(QString path) {
     try {
         co_return co_await Singleton<RuntimeItems>::Instance().CreateFFProbe().GetMediaInfo(path);
@@ -93,7 +97,6 @@ bool HasPortalField(const Asset& asset, FieldDef field) {
     return Dbs::Admin().Data().FieldRestrictions.GetForTypeAndDef(asset.APIType(), field);
 }
 
-/// Keeps what is there when the file says nothing.
 void SetIfNotEmpty(QString& field, const QString& text) {
     if (!text.isEmpty())
         field = text;
@@ -119,7 +122,7 @@ AssetImporter::FileDetails AssetImporter::Read(const FileGroup& group) {
     if (!details.MetaData.IsComplete)
         throw Exception(Env::rsc(Phrase::VideoDamaged));
     const QFileInfo file(group.RasterOrMainPath());
-    // Not every file system knows when a file was made.
+    // Some file systems don't store when a file was created.
     const QDateTime createdAt = file.birthTime().isValid() ? file.birthTime() : file.lastModified();
     details.CreatedOn = DateTime::FromDate(createdAt.date());
     return details;
@@ -245,7 +248,8 @@ Task<> AssetImporter::MakePreviewsAndCopyFiles(std::stop_token stop) {
     } catch (...) {
         failure = std::current_exception();
     }
-    // Whatever fails, nothing is still being written when Undo comes.
+    // Wait for the previews even if copying has failed. Otherwise, they would still be written while DeleteWrittenFiles
+    // deletes them.
     co_await std::move(previews);
     if (failure)
         std::rethrow_exception(failure);

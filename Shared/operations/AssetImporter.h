@@ -8,7 +8,8 @@
 
 namespace Velmora {
 
-/// The picture is not good enough for the agency. Nothing has failed.
+/// Thrown if a picture or video can't be used, for example because it is too small for the agency. The message tells
+/// the user why.
 class PictureRefused : public Exception {
 public:
     using Exception::Exception;
@@ -19,11 +20,13 @@ public:
     using Exception::Exception;
 };
 
-/// Makes an asset out of files. What fails is thrown as Exception, with a message for the user. It goes in the same
-/// moment as the asset comes into the catalogue.
+/// Creates an asset from files. Its functions throw Exception with a message for the user.
+///
+/// Keep the importer until the asset is in the catalogue. If the program is killed before, `pendingFiles_` lets the
+/// next start of the program delete the files that were written for the asset.
 class AssetImporter {
 public:
-    /// The asset is not in the catalogue yet; its ID is that of the files in the cache.
+    /// `asset` is new and not in the catalogue yet. Its copies and previews are stored under its ID.
     AssetImporter(std::shared_ptr<Asset> asset, FileGroup group, qint64 minPixels);
 
     AssetImporter(std::shared_ptr<Asset> asset, const FileGroup& group)
@@ -31,26 +34,26 @@ public:
 
     const std::shared_ptr<Asset>& Result() const { return asset_; }
 
-    /// Checks the files, and reads what they say about themselves.
+    /// Checks the files, and reads their sizes and embedded metadata.
     Task<> ReadFiles();
 
-    /// Fills in what the portal, the files and the line of a metadata file (if there is one) say, in this order: the
-    /// later ones know better. Where none of them names a country, it is the usual one. Returns what in the line
-    /// makes no sense.
+    /// Fills in the asset's fields from the portal's default values, then from the embedded metadata, then from the row
+    /// of a metadata file, if there is one. Later sources overwrite earlier ones. If neither the files nor the row
+    /// names a country, the asset gets `defaultCountry`. Returns a message for each cell of the row that can't be used.
     Task<QStringList> FillInFields(const CSV_Metadata* row, const CSV_MetadataGroup* rows,
                                    const Country* defaultCountry);
 
-    /// Makes the previews. Beside that the files are copied, if the account wants that, and get their digests. Throws
-    /// TaskCancelled once it was told to stop.
+    /// Makes the previews. At the same time, computes the digests of the files, and copies them if the account's
+    /// settings ask for copies. Throws TaskCancelled after a stop is requested.
     Task<> MakePreviewsAndCopyFiles(std::stop_token stop);
 
-    /// Deletes what was written so far: for an asset that won't be stored.
+    /// Deletes the copies and previews that were written for the asset. Call this if the asset won't be stored.
     Task<> DeleteWrittenFiles() const;
 
-    /// What the history adds about a file that this asset has already.
+    /// Returns a remark for the history: an added file may be a duplicate of the file that `other` has.
     static QString GetDuplicateWarning(const Asset& other);
 
-    /// The smallest picture that the agency takes.
+    /// Returns how many pixels a picture needs for the agency to accept it.
     static qint64 MinPixels(BatchType type, bool hasVectorFile);
 
 private:
@@ -58,17 +61,18 @@ private:
         EmbeddedMetaData MetaData;
         qint64 MainSize = 0;
         qint64 RasterSize = 0;
-        /// A mere day, since a moment is another day elsewhere.
+        /// The date without the time. With a time, the date could change in another time zone.
         DateTime CreatedOn;
     };
 
-    /// Asks the probe tool about the video, and takes a frame out of it.
+    /// Reads the properties of the video, and makes the previews from one of its frames.
     Task<> ReadVideo();
 
     Task<> MakePreviews();
 
     static FileDetails Read(const FileGroup& group);
-    /// Tells whether the files name a country, be it one that isn't known here.
+    /// Copies the embedded metadata into the asset. Returns true if it names a country, even one that the program
+    /// doesn't know.
     bool FillInEmbeddedMetadata();
 
     std::shared_ptr<Asset> asset_;

@@ -23,7 +23,7 @@ namespace {
 
 struct Rule {
     std::vector<FileKind> kinds;
-    /// What tells the user that there are others.
+    /// The alert's text if the user has dropped a file of another kind.
     Phrase refusal;
 };
 
@@ -67,11 +67,11 @@ void ImportFiles(QStringList paths, const std::shared_ptr<Batch>& batch) {
         Forget(RunAndReportAs(AppEvent::DroppedAssetsFailed, Macros::AddAssets().ImportAsync(batch, paths)));
 }
 
-/// The files go into the batch that is active now. By the time that a slow drive has told what they are, it may be
-/// another.
+/// Adds the files to the batch that was active when they were dropped. A slow drive may take long to answer, and then
+/// another batch may be active.
 Task<> CheckAndImportAsync(QStringList paths, QUuid batchID) {
     for (const QString& path : paths)
-        // A folder that has the name of a photo is refused like a damaged one.
+        // A folder that is named like a photo needs no check here: its import fails like that of a damaged photo.
         if (GetFileKind(path) == FileKind::Other && (co_await CheckPath(path)).IsFolder)
             co_return Warn(Env::rsc(Phrase::FoldersNotAccepted, QDir(path).dirName()));
     ImportFiles(paths, Dbs::Batches()[batchID]);

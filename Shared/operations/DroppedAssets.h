@@ -6,11 +6,12 @@ namespace Velmora {
 
 class Batch;
 
-/// Takes in files that the user dropped on the program, and returns at once: royalty statements, and media files into
-/// the active batch. If it doesn't take them all, none of them comes in, and the user is told why.
+/// Imports files that the user dropped on the window, and returns immediately. If a folder is among them, nothing is
+/// imported. Otherwise, royalty statements are imported, and the other files are added to the active batch if it
+/// accepts all of them. An alert explains what was refused.
 void HandleDroppedAssets(QStringList paths);
 
-/// Returns whether the active batch accepts files of these kinds. If it doesn't accept all of them, an alert says so.
+/// Returns true if the active batch accepts all these files. If not, an alert names the first one that it refuses.
 bool TestAndReportFileKinds(const Batch& activeBatch, const QStringList& paths);
 
 } // namespace Velmora

@@ -10,7 +10,7 @@ namespace Velmora {
 
 namespace {
 
-/// Puts vector files and pictures together whose names are the same in this form.
+/// Joins each vector file with a picture whose normalized name is the same.
 template <typename NormalizeName>
 void PairFiles(std::vector<FileGroup>& groups, NormalizeName normalizeName) {
     QHash<QString, std::vector<FileGroup*>> unpairedGroups;
@@ -18,7 +18,8 @@ void PairFiles(std::vector<FileGroup>& groups, NormalizeName normalizeName) {
         if (!group.MainPath.isEmpty() && !group.RasterPath.isEmpty())
             continue;
         const auto pathMember = group.RasterPath.isEmpty() ? &FileGroup::MainPath : &FileGroup::RasterPath;
-        // A Mac keeps accents apart from their letters.
+        // File names from a Mac store an accent and its letter as two characters. Combine them, so that equal names
+        // match.
         const QFileInfo file((group.*pathMember).normalized(QString::NormalizationForm_C));
         auto& sameNameGroups = unpairedGroups[normalizeName(file.path() + '/' + file.completeBaseName())];
         const auto partner =
@@ -62,7 +63,7 @@ std::vector<FileGroup> FileGroup::CreateListFromPaths(const QStringList& paths, 
         groups.push_back(isRaster ? FileGroup{type, {}, path} : FileGroup{type, path, {}});
     }
     if (type == BatchType::Illustration) {
-        // Names that differ in case alone may be those of two drawings.
+        // First pair files whose names match exactly: "Sun.eps" and "sun.eps" may be two drawings, each with a picture.
         PairFiles(groups, [](const QString& name) { return name; });
         PairFiles(groups, [](const QString& name) { return name.toLower(); });
     }

@@ -6,29 +6,30 @@
 
 namespace Velmora {
 
-/// The files of an asset to be: one, or the vector file of an illustration with its picture.
+/// The files for one new asset. This is usually one file. An illustration can have two: a vector file and a picture of
+/// it.
 struct FileGroup {
     BatchType Type = BatchType::Photo;
-    /// Empty for an illustration that is a picture only.
+    /// The photo, video or vector file. Empty for an illustration that has only a picture.
     QString MainPath;
-    /// The picture of an illustration, else empty.
+    /// The picture of an illustration. Empty for photos and videos.
     QString RasterPath;
 
-    /// The file that tells about the asset.
+    /// The file whose embedded metadata describes the asset.
     const QString& RasterOrMainPath() const { return RasterPath.isEmpty() ? MainPath : RasterPath; }
 
     QString FileName() const;
 
-    /// A vector file needs a picture.
+    /// False for a vector file without a picture, because the agency needs both.
     bool IsValid() const { return Type != BatchType::Illustration || !RasterPath.isEmpty(); }
 
-    // For the job history.
+    // Texts for the history.
 
     QString HistoryAction() const;
     QString HistoryResult() const;
 
-    /// In the order of the paths, without metadata files. A vector file and a picture of the same name in the same
-    /// folder go together into a batch of illustrations.
+    /// Divides the files into groups, in the order of the paths. Metadata files are left out. For a batch of
+    /// illustrations, a vector file and a picture with the same name and folder form one group.
     static std::vector<FileGroup> CreateListFromPaths(const QStringList& paths, BatchType type);
 };
 

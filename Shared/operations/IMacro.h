@@ -7,7 +7,8 @@
 
 namespace Velmora {
 
-/// A background operation as those see it that work on its behalf: what they report shows as its own.
+/// The part of a background operation that its helper classes need, such as the steps of a sync. The user sees their
+/// progress and messages as those of the operation.
 class IMacro {
 public:
     virtual ~IMacro() = default;
@@ -15,7 +16,7 @@ public:
     virtual bool Running() const = 0;
     virtual void SetRunning(bool running) = 0;
 
-    /// A percentage.
+    /// The progress in percent.
     virtual int Progress() const = 0;
     virtual void SetProgress(int progress) = 0;
 
@@ -23,10 +24,10 @@ public:
         SetProgress(int(std::nearbyint(100.0 * double(done) / double(std::max<qsizetype>(all, 1)))));
     }
 
-    /// Says what it is doing now. An empty text clears what is shown.
+    /// Shows the user what the operation is doing now. An empty text removes the message.
     virtual void ReportAction(const QString& action) = 0;
 
-    /// Asks the current run to stop, and waits for nothing.
+    /// Asks the current run to stop, and returns without waiting for its end.
     virtual void Cancel() = 0;
 };
 

@@ -22,7 +22,7 @@ void AddSection(QStringList& message, const QString& heading, const ReasonList& 
 QString ImportFailures::Add(const QString& fileName, const std::exception_ptr& failure) {
     QString reason = GetMessage(failure);
     Add(fileName, reason);
-    // The details are for the history alone.
+    // Only the history shows these technical details.
     if (const QString details = GetMessage(GetInnerException(failure)); !details.isEmpty())
         reason += (reason.endsWith('.') ? QStringView(u" ") : Literals::LabelSeparator) % details;
     return Env::rsc(Phrase::Error) % Literals::LabelSeparator % reason;
@@ -40,7 +40,8 @@ void ImportFailures::Add(const QString& fileName, const QString& reason) {
 }
 
 void ImportFailures::AddSheetProblem(const QString& fileName, const QString& problem) {
-    // "Invalid value for Color: Pinkish. Allowed: …" The value stands behind the first label, and a hint has one too.
+    // Find the value in a text like "Invalid value for Color: Pinkish. Allowed: …". It begins after the first colon. It
+    // ends before the hint, which has a colon too.
     const auto& separator = Literals::LabelSeparator;
     const qsizetype firstSeparator = problem.indexOf(separator);
     const qsizetype valueBegin = firstSeparator < 0 ? 0 : firstSeparator + separator.size();

@@ -7,28 +7,29 @@
 
 namespace Velmora {
 
-/// The files that could not be taken in, and what metadata files said in vain: kept for the one alert at the end. That
-/// gives a reason once, with all files or values that it holds for.
+/// Collects the files that couldn't be imported and the problems in metadata files. At the end, one alert shows them
+/// all. It names each reason once, with all files or values that it applies to.
 class ImportFailures {
 public:
-    /// Notes a file that is to be taken in. Until it has come in or failed it counts as left out, since the import may
-    /// be stopped, or hang on a drive, at any moment.
+    /// Adds a file that is going to be imported. The alert lists it as not added until RemovePending or Add is called
+    /// for it, because the import may be stopped or hang at any time.
     void AddPending(const QString& fileName) { pendingFiles_.insert(fileName); }
 
-    /// Says that nothing more is to come of it.
+    /// Removes a file that the alert needn't mention, for example because it was imported.
     void RemovePending(const QString& fileName);
 
-    /// Notes why an expected file has failed, and returns the reason for the job history.
+    /// Adds a file that has failed. Returns the reason for the history, with technical details that the alert doesn't
+    /// show.
     QString Add(const QString& fileName, const std::exception_ptr& failure);
     void Add(const QString& fileName, const QString& reason);
 
-    /// Notes what was not understood in a metadata file.
+    /// Adds a problem in a metadata file, for example a value that isn't allowed.
     void AddSheetProblem(const QString& fileName, const QString& problem);
 
     bool IsEmpty() const { return failedFiles_.IsEmpty() && sheetProblems_.IsEmpty() && pendingFiles_.empty(); }
 
-    /// Tells the user and forgets them, with what else there is to say of the import. Without anything to tell it does
-    /// nothing. The event loop runs meanwhile.
+    /// Shows an alert with everything that was collected, followed by `otherMessages`, and clears the lists. Does
+    /// nothing if there is nothing to show. The event loop runs while the alert is open.
     void ShowAlert(const QStringList& otherMessages = {});
 
 private:

@@ -7,9 +7,9 @@
 
 namespace Velmora {
 
-/// The base of every background operation. There is one object of each for the whole run of the program (see Macros).
+/// The base class of all background operations. There is one object of each operation (see Macros).
 ///
-/// A run holds a `Run` for as long as it lasts:
+/// A coroutine that does the work creates a `Run`. The operation counts as running until the `Run` is destroyed:
 ///
 ///     Task<> Macro_Sync::SyncAsync() {
 ///         const Run run(*this);
@@ -20,7 +20,8 @@ public:
     Event<bool> StatusChanged;
     Event<int> Progressed;
     Event<const QString&> ActionChanged;
-    /// Tells how a run ended that the user waits for, unless an alert says the same.
+    /// Raised with the result when a run ends. Screen readers announce this text. It isn't raised if an alert with the
+    /// same text appears, since they read alerts anyway.
     Event<const QString&> Ended;
 
     Macro() = default;
@@ -28,15 +29,16 @@ public:
 
     bool Running() const override { return running_; }
 
-    /// Whether a run is under way that will come back to it. Running may also just mean that it waits for the user.
+    /// True while a coroutine of this operation is running and needs this object. Running() can also be true while the
+    /// program only waits for the user, for example to sign in in the browser.
     bool HasActiveRun() const { return activeRuns_ > 0; }
 
-    /// Raises StatusChanged when it differs.
+    /// Raises StatusChanged if the value changes.
     void SetRunning(bool running) override;
 
     int Progress() const override { return progress_; }
 
-    /// Raises Progressed each time.
+    /// Raises Progressed even if the value stays the same.
     void SetProgress(int progress) override;
     using IMacro::SetProgress;
 
@@ -44,12 +46,12 @@ public:
 
     void Cancel() override { stop_.request_stop(); }
 
-    /// Whether the account's records are there to work with. If not, the user is told.
+    /// Returns true if the catalogue is loaded. If it is still loading, an alert says so.
     static bool TestAndReportExecIsAllowed();
 
 protected:
-    /// Marks the operation as running until it goes out of scope, however that comes about. Cancel reaches the latest
-    /// run alone.
+    /// Marks the operation as running for as long as this object exists. If several runs overlap, Cancel stops only the
+    /// latest one.
     class Run {
     public:
         explicit Run(Macro& macro);
@@ -64,10 +66,10 @@ protected:
         std::stop_token token_;
     };
 
-    /// A new source for one item or request of a run; Cancel reaches it from now on.
+    /// Returns a new token for one item or request. From now on, Cancel stops only the work that uses this token.
     std::stop_token NewStopToken();
 
-    /// Reports the result of a run as its last action, and raises Ended.
+    /// Shows the result of a run as the current action, and raises Ended with it.
     void ReportEnd(const QString& result);
 
 private:

@@ -30,10 +30,12 @@
 namespace Velmora {
 
 struct Macro_AddAssets::Job {
-    /// As it was when the files came. What changes later, each asset takes over when it is stored.
+    /// A copy of the batch as it was when the user added the files. AssignToCurrentBatch applies changes that were made
+    /// later.
     Batch batch;
     QStringList paths;
-    /// That of the last photo before these. Captions among them may change it.
+    /// The country of assets whose files name none. It is read before the import, because captions in these files can
+    /// change the account's default country.
     const Country* defaultCountry;
     std::vector<FileGroup> groups;
     CSV_MetadataGroup rows = {};
@@ -50,7 +52,8 @@ void LogMetadataProblem(const Batch& batch, const QString& result) {
     Dbs::History().Add(std::move(item), result);
 }
 
-/// The user may have changed the batch, or deleted it, while the files were read.
+/// Assigns the asset to the batch as it is now. The user may have changed or deleted the batch while the files were
+/// read.
 void AssignToCurrentBatch(Asset& asset, const Batch& batchAtStart) {
     const auto batch = Dbs::Batches()[batchAtStart.ID()];
     if (!batch)
@@ -67,7 +70,8 @@ void AddKeywords(Asset& asset) {
     for (const QString& keyword : Util::ConditionKeywordString(asset.IptcKeywords(), true, language.CultureInfo()))
         keywords.Add(keyword, true);
     const auto brief = batch->LockedToBrief() ? Dbs::Briefs().GetForMEID(batch->BriefOrEventID()) : nullptr;
-    // The agency writes the keywords of its briefs in English.
+    // The agency writes the keywords of its briefs in English, so they can only be used if that is the keyword
+    // language.
     if (brief && &language == &Refs::Languages().List().front()
         && !Dbs::Options().Is(Switch::SkipAutoKeywordAddFromBrief))
         for (const QString& keyword : brief->Data().Keywords.Texts)
@@ -107,7 +111,8 @@ Task<> Macro_AddAssets::ImportAsync(std::shared_ptr<Batch> batch, QStringList pa
             co_await ImportJobAsync(job, run.Token());
         }
         if (run.Token().stop_requested()) {
-            // The program ends, or the user deletes all data.
+            // The program is quitting, or the user has deleted all data. The next message must not count the files of
+            // this import.
             addedFileCount_ = 0;
             co_return;
         }
@@ -126,7 +131,7 @@ void Macro_AddAssets::ShowFailures() {
 }
 
 Task<std::optional<Phrase>> Macro_AddAssets::FindMissingPrerequisiteAsync(MediaType type, std::stop_token stop) {
-    // Without them no field is allowed, and what sheets and files say would be left out without a word.
+    // Without field rules, the program would treat all fields as forbidden and silently ignore the metadata.
     const auto hasFieldRules = [] { return !Dbs::Admin().Data().FieldRestrictions.ByType.empty(); };
     if (!hasFieldRules() && Dbs::Admin().Data().LoginData.AuthRefreshIsPossible()
         && !missingPrerequisites_.contains(Phrase::FieldRulesNotReadyYet))
@@ -229,7 +234,7 @@ Task<> Macro_AddAssets::ImportFileGroupAsync(std::shared_ptr<Job> job, size_t in
         item.Result += AssetImporter::GetDuplicateWarning(*duplicate);
     Dbs::Assets().AddOrUpdate(asset, true);
     failures_.RemovePending(group.FileName());
-    // An illustration may have two.
+    // An illustration can have two files.
     addedFileCount_ += int(!group.MainPath.isEmpty()) + int(!group.RasterPath.isEmpty());
     Macros::LookupKeywords().Request(asset->Keywords().Texts, {asset});
     Macros::PrefetchVisualSuggestions().Request(asset->ID());

@@ -10,15 +10,16 @@
 
 namespace Velmora {
 
-/// Brings media files into the catalogue, several at once.
+/// Adds media files to the catalogue, several at the same time.
 class Macro_AddAssets final : public Macro {
 public:
-    /// Adds the files to the batch, with what metadata files among them say. Each becomes an entry of the job history;
-    /// at the end the user is told of those that could not be taken in. While others are being added it returns at
-    /// once, and these files follow them.
+    /// Adds the files to the batch. Metadata files among them fill in the fields of the new assets. The history gets an
+    /// entry for each file, and an alert at the end lists the files that couldn't be added. If an import is running, it
+    /// adds these files too, and this call returns immediately.
     Task<> ImportAsync(std::shared_ptr<Batch> batch, QStringList paths);
 
-    /// Tells what went wrong, if anything did. Of an import that was stopped, the end of the program tells it.
+    /// Shows an alert if files couldn't be added. An import that is stopped doesn't show it, so the program calls this
+    /// when it quits.
     void ShowFailures();
 
 private:
@@ -28,17 +29,17 @@ private:
     Task<> ImportGroupsAsync(std::shared_ptr<Job> job, std::stop_token stop);
     Task<> ImportFileGroupAsync(std::shared_ptr<Job> job, size_t index, std::stop_token stop);
 
-    /// What a metadata file says about a media file, and nobody understands.
+    /// Reports cells of a metadata file that can't be used for a media file, in the history and in the alert.
     void AddSheetProblems(const Batch& batch, const QString& sheet, const QString& mediaFile,
                           const QStringList& cellErrors);
 
-    /// What the program itself still lacks to take in such files. It fetches that, and waits for it at most once in a
-    /// run.
+    /// Returns a message if the program lacks something that it needs to import files of this type: the field rules, or
+    /// the tools for videos. It tries to download them first, but only once per run.
     Task<std::optional<Phrase>> FindMissingPrerequisiteAsync(MediaType type, std::stop_token stop);
 
     std::deque<std::shared_ptr<Job>> jobs_;
     ImportFailures failures_;
-    /// Since the user was last told.
+    /// How many files were added since the user was last told.
     int addedFileCount_ = 0;
     std::set<Phrase> missingPrerequisites_;
 };

@@ -68,7 +68,8 @@ Task<> Macro_AddReleases::ImportAsync(QStringList paths, ReleaseType type, std::
             co_await ImportJobAsync(jobs_.front(), run.Token());
         }
         if (run.Token().stop_requested()) {
-            // The program ends, or the user deletes all data.
+            // The program is quitting, or the user has deleted all data. The next message must not count the documents
+            // of this import.
             addedCount_ = 0;
             co_return;
         }
@@ -90,7 +91,8 @@ void Macro_AddReleases::AbandonPendingImports() {
 
 void Macro_AddReleases::TakeOutOfQueue(const Job& job) {
     for (const auto& asset : job.assets) {
-        // What an edit has taken out would come back with the undo of that.
+        // If an edit has taken the asset out of the queue, undoing that edit would put it back. Clear UnqueuedByEdit to
+        // prevent that.
         if (!asset->IsStored() || !(asset->IsInQueue() || asset->UnqueuedByEdit()))
             continue;
         ++unqueuedCount_;
@@ -115,7 +117,8 @@ Task<> Macro_AddReleases::ImportJobAsync(std::shared_ptr<const Job> job, std::st
         added += co_await ImportFileAsync(path, job);
         SetProgress(++done, job->paths.size());
     }
-    // Not before: the user may have queued them meanwhile, and their submission waits for this moment.
+    // Do this only at the end, since the user may have queued the assets meanwhile. They can't be submitted before this
+    // job has finished.
     if (added < job->paths.size())
         TakeOutOfQueue(*job);
 }

@@ -12,21 +12,24 @@ namespace Velmora {
 
 class Asset;
 
-/// Brings release documents into the catalogue, one after the other, and puts them on the assets for which they are
-/// meant. An asset that doesn't get all of its own leaves the upload queue: nobody means to submit it without them.
+/// Adds release documents to the catalogue, one after the other, and attaches them to assets. If one of the documents
+/// can't be added, these assets leave the upload queue, so that they aren't submitted without it.
 class Macro_AddReleases final : public Macro {
 public:
-    /// Adds documents of one type. Each becomes an entry of the job history; at the end the user is told of those that
-    /// could not be taken in. While others are being added it returns at once, and these documents follow them.
+    /// Adds documents of one type, and attaches them to the assets. The history gets an entry for each document, and an
+    /// alert at the end lists those that couldn't be added. If an import is running, it adds these documents too, and
+    /// this call returns immediately.
     Task<> ImportAsync(QStringList paths, ReleaseType type, std::vector<std::shared_ptr<Asset>> assets = {});
 
-    /// Whether the asset is still to get one of them.
+    /// True while documents for this asset are being added.
     bool IsAddingFor(const QUuid& assetID) const;
 
-    /// Waits no longer for a drive that hangs: what has not come in by now won't.
+    /// Takes all assets that still wait for documents out of the upload queue. The program calls this when it quits and
+    /// stops waiting for these documents, for example because their drive doesn't respond.
     void AbandonPendingImports();
 
-    /// Tells what went wrong, if anything did. Of an import that was stopped, the end of the program tells it.
+    /// Shows an alert if documents couldn't be added. An import that is stopped doesn't show it, so the program calls
+    /// this when it quits.
     void ShowFailures();
 
 private:
@@ -38,14 +41,14 @@ private:
     };
 
     Task<> ImportJobAsync(std::shared_ptr<const Job> job, std::stop_token stop);
-    /// False when it can't be taken in.
+    /// Returns false if the document can't be added.
     Task<bool> ImportFileAsync(QString path, std::shared_ptr<const Job> job);
     void TakeOutOfQueue(const Job& job);
 
-    /// The first is at work.
+    /// The first job is running, and the others wait.
     std::deque<std::shared_ptr<const Job>> jobs_;
     ImportFailures failures_;
-    /// Since the user was last told.
+    /// How many documents were added, and how many assets left the upload queue, since the user was last told.
     int addedCount_ = 0;
     int unqueuedCount_ = 0;
 };

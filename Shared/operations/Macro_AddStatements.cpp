@@ -121,10 +121,11 @@ Task<> Macro_AddStatements::StoreContractAsync(std::shared_ptr<StatementFile> fi
                          Img::GetFilePathForImage(ImgSize::Statement, contractToWrite.statement.ID, ImgType::dat));
     });
     co_await Dbs::Sales().Add(std::move(contract.sales));
-    // The new statement comes and the old one goes in the same moment: whenever the catalogue is saved, it has one.
+    // Add the new statement and remove the old one without a co_await between the two. Otherwise, the catalogue could
+    // be saved with both.
     auto& statements = Dbs::Statements();
     auto fields = std::make_shared<StatementFields>(contract.statement);
-    // There may be two, under the ID with its zeros and without.
+    // There may be two earlier statements: one whose contract ID has leading zeros, and one without them.
     QSet<QUuid> earlierIDs;
     qint32 earlierSaleCount = 0;
     for (const auto& statement : statements)
@@ -135,7 +136,7 @@ Task<> Macro_AddStatements::StoreContractAsync(std::shared_ptr<StatementFile> fi
     if (!earlierIDs.isEmpty())
         fields->UpdatedAt = DateTime::Now();
     const auto statement = statements.AddOrUpdate(std::make_shared<Statement>(std::move(fields)));
-    // Somebody may have deleted lines in a spreadsheet.
+    // Tell the user if there are fewer sales than before. Somebody may have deleted lines of the file in a spreadsheet.
     if (const qint32 saleCount = statement->Data().ItemCount; saleCount < earlierSaleCount)
         AddRemark(statement->Data().FileOrigPath,
                   Env::rsc(Phrase::FewerSalesThanBefore,

@@ -12,26 +12,28 @@ namespace Velmora {
 
 class StatementFile;
 
-/// Brings royalty statements into the catalogue, one file after the other.
+/// Adds royalty statements to the catalogue, one file after the other.
 class Macro_AddStatements final : public Macro {
 public:
-    /// Starts to import the files, and returns at once.
+    /// Starts to import the files, and returns immediately.
     void Import(QStringList paths) { Forget(ImportAsync(std::move(paths))); }
 
-    /// Imports the files. A statement takes the place of an earlier import of the same contract, month and type. Each
-    /// file becomes an entry of the job history; at the end the totals are added up and the user is told how it went.
-    /// While others are being imported it returns at once, and these files follow them.
+    /// Imports the files, adds up the sales, and shows the result in an alert. A statement replaces an earlier one for
+    /// the same contract, month and type. The history gets an entry for each file. If an import is running, it adds
+    /// these files too, and this call returns immediately.
     Task<> ImportAsync(QStringList paths);
 
-    /// Tells what went wrong, if anything did. Of an import that was stopped, the end of the program tells it.
+    /// Shows an alert if files couldn't be imported. An import that is stopped doesn't show it, so the program calls
+    /// this when it quits.
     void ShowFailures() { failures_.ShowAlert(std::exchange(remarks_, {})); }
 
 private:
-    /// Returns how many came in.
+    /// Returns how many files were imported.
     Task<qsizetype> ImportJobAsync(QStringList paths, std::stop_token stop);
     Task<bool> ImportFileAsync(QString path, std::stop_token stop);
     Task<> StoreContractAsync(std::shared_ptr<StatementFile> file, size_t index);
-    /// Notes what the user may not have meant, though the file came in.
+    /// Adds a remark to the alert about a file that was imported, but may not be what the user expects. For example, it
+    /// has no sales.
     void AddRemark(const QString& path, const QString& remark);
 
     std::deque<QStringList> jobs_;

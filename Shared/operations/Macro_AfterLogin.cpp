@@ -24,7 +24,7 @@ Task<> Macro_AfterLogin::RequestAsync(bool refresh) {
     try {
         if (refresh)
             co_await RefreshUserDataAsync(run.Token());
-        // It may have turned out to be another contributor's.
+        // If the sign-in belongs to another contributor, the refresh has signed the user out.
         if (!Dbs::Admin().Data().LoginData.AuthRefreshIsPossible())
             co_return;
         co_await FetchFieldRestrictionsFromKRTAsync(run.Token());
@@ -33,7 +33,7 @@ Task<> Macro_AfterLogin::RequestAsync(bool refresh) {
         const auto failure =
             co_await CatchFailure(KRTCmd::SetKeywordsLocaleAsync(Dbs::Options().KeywordLanguage(), run.Token()));
         ThrowIfStopped(run.Token());
-        // What follows goes without it.
+        // Continue after a failure, because the next steps don't need the keyword language.
         if (failure)
             VL::ReportAppEvent(AppEvent::TasksAfterSignInFailed, failure);
         if (Dbs::Admin().Data().Flags.Is(AdminFlag::AutoSync))

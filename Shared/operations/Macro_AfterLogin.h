@@ -4,14 +4,15 @@
 
 namespace Velmora {
 
-/// What follows every sign-in: the account's data, field rules and keyword language, then the automatic sync and the
-/// run-time items.
+/// Runs after each sign-in. It refreshes the account and its field rules, tells the portal the keyword language, starts
+/// the automatic sync, and updates the vocabularies and tools that the program downloads.
 class Macro_AfterLogin final : public Macro {
 public:
-    /// The portal takes requests, and the account's roles and field rules are as fresh as they could be had.
+    /// Raised when the program can send requests to the portal. The account's roles and field rules have been refreshed
+    /// by then, unless that failed.
     Event<> SignedIn;
 
-    /// With `refresh` it begins by asking who the user is.
+    /// Starts the run. If `refresh` is true, it first asks the portal who the user is.
     void Request(bool refresh);
 
 private:

@@ -5,15 +5,15 @@
 
 namespace Velmora {
 
-/// Adds up what each asset sold, for the lists of assets and batches.
+/// Adds up the sales of each asset, for the lists of assets and batches.
 class Macro_AggregateAssetSales final : public AggregateMacro {
 public:
     Macro_AggregateAssetSales() : AggregateMacro(AppEvent::AssetSalesNotAdded) {}
 
-    /// The boards follow by themselves.
+    /// Starts to add up the sales of the assets, and after them those of the boards.
     void Aggregate() override;
 
-    /// Ends when boards and keywords are added up too, which is done from the assets.
+    /// Adds up the sales of the assets first, and then those of boards and keywords, which are calculated from them.
     static Task<> AggregateAllAsync();
 
 protected:

@@ -5,7 +5,7 @@
 
 namespace Velmora {
 
-/// Adds up what the assets on each board sold, from the totals of the assets.
+/// Adds up the sales of each board from the totals of its assets.
 class Macro_AggregateBoardSales final : public AggregateMacro {
 public:
     Macro_AggregateBoardSales() : AggregateMacro(AppEvent::BoardSalesNotAdded) {}

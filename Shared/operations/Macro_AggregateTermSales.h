@@ -5,8 +5,8 @@
 
 namespace Velmora {
 
-/// Adds up what the assets with each keyword sold, from the totals of the assets: of the active batch, or of all when
-/// there is none.
+/// Adds up the sales of each keyword from the totals of the assets that have it. Only assets of the active batch count,
+/// or all assets if no batch is active.
 class Macro_AggregateTermSales final : public AggregateMacro {
 public:
     Macro_AggregateTermSales() : AggregateMacro(AppEvent::TermSalesNotAdded) {}

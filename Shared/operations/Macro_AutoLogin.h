@@ -4,10 +4,11 @@
 
 namespace Velmora {
 
-/// Takes up the stored sign-in again, without the user.
+/// Signs the user in with the stored sign-in when the program starts.
 class Macro_AutoLogin final : public Macro {
 public:
-    /// It runs for a moment even when nothing is stored, so that its listeners learn of that too.
+    /// Starts the sign-in. Even if none is stored, the operation runs for a moment and raises StatusChanged, so that
+    /// views can show that the user is signed out.
     void Request();
 
 private:

@@ -38,7 +38,8 @@ struct Update {
     QString Description() const { return QStringLiteral("%1 into %2 from %3").arg(archive, folder, address); }
 };
 
-/// The folder gets its name last, so that a program found in it is whole.
+/// Unpacks the update into a temporary folder and renames that at the end. So a folder with the final name always
+/// contains the whole program.
 void Unpack(const Update& update) {
     const auto deleteArchive = qScopeGuard([&] { QFile::remove(update.archive); });
     Unzip(update.archive, update.temporaryFolder);
@@ -46,7 +47,7 @@ void Unpack(const Update& update) {
         throw Exception("The folder could not be made: " + update.folder);
     if (!QFileInfo::exists(update.program))
         throw Exception("The update lacks its program: " + update.program);
-    // Not every archive keeps that.
+    // Some archives don't store which files are executable.
     Util::MakeExecutable(update.program);
 }
 
@@ -67,7 +68,7 @@ Task<> Macro_DownloadSoftUpdate::FetchLatestVersionsAsync() {
         Env::Current().LatestVersions = {QVersionNumber::fromString(versions.ReleaseVersion), versions.ReleaseDate,
                                          QVersionNumber::fromString(versions.BetaVersion), versions.BetaDate};
     } catch (const std::exception& e) {
-        // A backend that can't be reached couldn't be told so either.
+        // If the backend can't be reached, it can't receive a report about that either.
         if (const auto* http = dynamic_cast<const HttpException*>(&e); !http || http->Status())
             VL::ReportAppEvent(AppEvent::SoftUpdateFailed, std::current_exception());
     }
@@ -92,7 +93,8 @@ Task<> Macro_DownloadSoftUpdate::RequestAsync() {
         throw;
     } catch (const std::exception& e) {
         VL::ReportAppEvent(AppEvent::SoftUpdateFailed, std::current_exception(), update.Description());
-        // Nobody is to be sent to fetch it by hand either.
+        // Forget a version without a valid signature. Otherwise, the program would send the user to the web site to
+        // download it.
         if (dynamic_cast<const NotSigned*>(&e))
             Env::Current().LatestVersions = {};
     }

@@ -4,13 +4,14 @@
 
 namespace Velmora {
 
-/// Downloads and unpacks a newer version of the program, if its maker has signed it.
+/// Downloads and unpacks a newer version of the program, if it has a valid signature.
 class Macro_DownloadSoftUpdate final : public Macro {
 public:
-    /// Asks the backend which versions are the newest. For the program's start.
+    /// Asks the backend for the numbers of the latest versions. The program calls this when it starts.
     static Task<> FetchLatestVersionsAsync();
 
-    /// Once in a run of the program, if a newer version is known. VL::LatestSoftVersionChanged tells of its end.
+    /// Starts the download, and raises VL::LatestSoftVersionChanged when it ends. Does nothing if no newer version is
+    /// known, or if an earlier call has already started the download.
     void Request();
 
 private:

@@ -22,7 +22,8 @@ namespace {
 
 constexpr int MaxWaitSeconds = 120;
 
-/// Nobody is through within two seconds, and who takes longer than half a minute can wait five more.
+/// True if the relay should be asked in this second. Nobody signs in within two seconds. After half a minute, asking
+/// every five seconds is enough.
 bool IsTimeToPoll(int seconds) {
     return seconds > 2 && (seconds < 30 || seconds % 5 == 0);
 }
@@ -40,7 +41,8 @@ Task<> Macro_FormLogin::RequestAsync() {
     failure_.reset();
     SetRunning(true);
     try {
-        // Whoever signs in next may be somebody else, whose account must get nothing of this.
+        // Stop the upload and the sync. Another user may sign in next, whose account must not get the current user's
+        // work.
         Macros::UploadAssets().CancelButKeepQueue();
         Macros::Sync().Cancel();
         Dbs::Admin().InvalidateLogin();
@@ -52,12 +54,12 @@ Task<> Macro_FormLogin::RequestAsync() {
         if (!IsSecureAddress(QUrl(address)))
             throw Exception(QStringLiteral("The relay named no secure page to sign in on"));
         waitedSeconds_ = 0;
-        // For a user whose browser doesn't open.
+        // If the browser doesn't open, the user can paste the address into it.
         Env::Platform().StoreToClipboard(address);
         Env::Platform().ShowInBrowser(address);
     } catch (const std::exception&) {
         VL::ReportAppEvent(AppEvent::SignInPageFailed, std::current_exception());
-        // After a cancellation it may be another sign-in that runs.
+        // If this sign-in was cancelled, another one may be running by now. Don't end that one.
         if (!stop.stop_requested()) {
             failure_ = Phrase::SignInServiceFailed;
             SetRunning(false);
@@ -100,7 +102,8 @@ Task<> Macro_FormLogin::PollAsync() {
                 Macros::AfterLogin().Request(false);
         }
     } catch (const std::exception&) {
-        // The user may be half through the page, so the next poll tries again.
+        // Report the failure, but don't end the sign-in. The user may still be signing in, so the next poll tries
+        // again.
         VL::ReportAppEvent(AppEvent::SignInPollFailed, std::current_exception());
     }
     if (Running() && waitedSeconds_ > MaxWaitSeconds) {

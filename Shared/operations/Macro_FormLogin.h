@@ -7,19 +7,19 @@ namespace Velmora {
 
 struct PortalSignIn;
 
-/// The sign-in in the browser. It opens the portal's page and then asks the relay, for two minutes, whether the user is
-/// through. Its progress is the time gone by.
+/// Signs the user in through the browser. It opens the portal's sign-in page, and then asks our relay for up to two
+/// minutes whether the user has signed in. Its progress shows how much of this time has passed.
 class Macro_FormLogin final : public Macro {
 public:
-    /// Ends the stored sign-in and begins a new one.
+    /// Deletes the stored sign-in and begins a new one.
     void Request();
 
-    /// Once a second. A cancellation takes effect here too.
+    /// Called once a second. It asks the relay, and it ends the operation after a call of Cancel.
     void OnTimerTick();
 
     bool IsPolling() const { return isPollActive_; }
 
-    /// Why the last one came to nothing, if the user must know.
+    /// The message for the user if the last sign-in has failed. Empty after a success or a cancellation.
     std::optional<Phrase> Failure() const { return failure_; }
 
 private:
@@ -28,7 +28,7 @@ private:
     Task<bool> AcceptSignInAsync(PortalSignIn signIn);
 
     std::stop_token stop_;
-    /// Seconds since the page was opened. None while nobody waits for the user.
+    /// How many seconds ago the sign-in page was opened. Empty if the program isn't waiting for the user to sign in.
     std::optional<int> waitedSeconds_;
     bool isPollActive_ = false;
     std::optional<Phrase> failure_;

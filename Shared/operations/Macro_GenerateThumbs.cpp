@@ -30,7 +30,8 @@ Task<> Macro_GenerateThumbs::HandleAsync(QUuid assetID) {
     const auto asset = assets[assetID];
     if (!asset)
         co_return;
-    // Another clip may lie there by now, as after a change of the camera's card.
+    // Check that the file is still the same. Another video may have its path by now, for example after the user has
+    // changed the camera's memory card.
     for (const AssetFile& file : AssetFile::ListFor(*asset))
         co_await file.CheckSizeAsync();
     const QByteArray hash = asset->FileHash();
@@ -40,7 +41,7 @@ Task<> Macro_GenerateThumbs::HandleAsync(QUuid assetID) {
         throw Exception(result->Error);
     if (!result || !assets.ContainsKey(assetID))
         co_return;
-    // The frame is one of a file that was replaced meanwhile.
+    // The asset's file was replaced meanwhile, and the frame is from the old file. So make the previews again.
     if (asset->FileHash() != hash)
         Enqueue(assetID);
     Env::Platform().InvalidateForAssetID(assetID);

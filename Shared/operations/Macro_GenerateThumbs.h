@@ -8,12 +8,12 @@ namespace Velmora {
 
 class Asset;
 
-/// Makes the pictures of videos anew when another frame was chosen to stand for them.
+/// Makes new previews of a video after the user has chosen another frame for them.
 class Macro_GenerateThumbs final : public QueueMacro<QUuid> {
 public:
     Macro_GenerateThumbs();
 
-    /// Does nothing for what is no video.
+    /// Makes new previews if the asset is a video.
     void Request(const Asset& asset);
 
 protected:

@@ -4,7 +4,7 @@
 
 namespace Velmora {
 
-/// The terms for the colours that prevail in an asset's picture.
+/// Suggests the terms for the main colours of an asset's picture.
 class Macro_GetColorSuggestions final : public Macro_GetKeywordSuggestions {
 protected:
     Task<TermRefs> GetSuggestionsAsync(QString phrase, std::stop_token stop) override;

@@ -46,7 +46,8 @@ void Macro_GetKeywordSuggestions::RequestIfNeeded(const QString& phrase) {
 void Macro_GetKeywordSuggestions::RequestRetry() {
     if (lastError_ == RequestError::None || Running())
         return;
-    // Always a run, so that those who show the failure hear of it.
+    // Start a run even if the answer is cached by now. Only a run raises StatusChanged, and views that show the failure
+    // need that event to update.
     lastError_ = RequestError::None;
     isPending_ = true;
     Forget(RunAsync());

@@ -10,24 +10,25 @@ namespace Velmora {
 
 enum class KeywordSuggestionType;
 
-/// Finds terms to suggest for a phrase, or for the asset whose ID that is. Only the latest question counts: one that is
-/// being answered is given up for it, and leaves no trace.
+/// The base class of operations that find terms to suggest as keywords. The phrase that they get is a text such as a
+/// title, or the ID of an asset. Only the latest request is answered; it cancels the one before.
 class Macro_GetKeywordSuggestions : public Macro {
 public:
-    /// None for a cue card.
+    /// Returns null for types that suggest a fixed list of terms, such as Age, since these need no request.
     static Macro_GetKeywordSuggestions* ForType(KeywordSuggestionType type);
 
-    /// The answer is there at once, or when StatusChanged tells that the run is over.
+    /// Requests suggestions for the phrase. If the answer is cached, Suggestions() returns it immediately. Otherwise,
+    /// StatusChanged is raised when the request has ended.
     void RequestIfNeeded(const QString& phrase);
-    /// Asks the latest question again, if it failed.
+    /// Repeats the latest request if it has failed.
     void RequestRetry();
 
-    /// The latest question, as it is asked.
+    /// The phrase of the latest request, as ConditionPhrase has changed it.
     const QString& Phrase() const { return phrase_; }
 
     virtual QString ConditionPhrase(const QString& phrase) const { return phrase; }
 
-    /// None while there is no answer.
+    /// The answer to the latest request. Empty until it arrives.
     const std::optional<TermRefs>& Suggestions() const { return suggestions_; }
 
     void ClearSuggestions() { suggestions_.reset(); }
@@ -41,7 +42,7 @@ protected:
 
     virtual std::optional<std::vector<qint32>> TryFetchResultFromCache(const QString&) const { return {}; }
 
-    /// Stores the terms that a service suggests, so that their texts are known.
+    /// Stores the suggested terms in the catalogue, so that their texts are known, and returns them.
     static TermRefs Register(const KRT_KeywordSuggestions& found);
     static void ReportUse(const KRT_KeywordSuggestions& found, const QString& phrase, const QString& language);
 

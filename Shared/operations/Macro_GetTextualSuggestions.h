@@ -6,13 +6,14 @@
 
 namespace Velmora {
 
-/// The terms that the portal suggests for a title, or else for its longest words.
+/// Asks the portal which terms fit a title. If it finds none, asks again with only the longest words of the title.
 class Macro_GetTextualSuggestions final : public Macro_GetKeywordSuggestions {
 public:
-    /// Only the words of the phrase.
+    /// Returns the words of the phrase, without punctuation.
     QString ConditionPhrase(const QString& phrase) const override;
 
-    /// The longest first. Empty when the phrase has no more than so many.
+    /// Returns the longest words of the phrase, the longest first. Returns an empty text if the phrase has no more than
+    /// `wordCount` words.
     static QString ConstructShorterPhrase(const QString& phrase, int wordCount);
 
 protected:
@@ -20,7 +21,7 @@ protected:
     std::optional<std::vector<qint32>> TryFetchResultFromCache(const QString& phrase) const override;
 
 private:
-    /// By the keyword language and the phrase.
+    /// The suggested terms, by keyword language and phrase.
     QHash<std::pair<QString, QString>, std::vector<qint32>> phraseCache_;
 };
 

@@ -45,7 +45,7 @@ Task<KRT_KeywordSuggestions> Macro_GetVisualSuggestions::GetVisualSuggestionsAsy
         const auto found = FindMostFrequentKeywords(co_await QRNCmd::ReadAssetsAsync(answer));
         if (const auto asset = Dbs::Assets()[assetID]) {
             const auto copy = std::make_shared<Asset>(*asset);
-            // The vocabulary file may be too old to have their texts.
+            // Store the terms in the catalogue, because the vocabulary file may be too old to contain them.
             copy->SetVisualSuggestions(Register(found).IDs);
             copy->SetUpdatedAt(DateTime::Now());
             Dbs::Assets().AddOrUpdate(copy, true, Assets::BackgroundChangeID);

@@ -6,10 +6,11 @@
 
 namespace Velmora {
 
-/// The keywords that published pictures have most often which look like an asset. The asset keeps them.
+/// Finds published pictures that look like an asset, and suggests their most frequent keywords. The asset stores the
+/// result.
 class Macro_GetVisualSuggestions final : public Macro_GetKeywordSuggestions {
 public:
-    /// Searches with the asset's small picture, and stores what it finds on the asset.
+    /// Searches with the asset's large preview, and stores the suggested terms in the asset.
     static Task<KRT_KeywordSuggestions> GetVisualSuggestionsAsync(QUuid assetID, std::stop_token stop);
 
 protected:

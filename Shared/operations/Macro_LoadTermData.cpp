@@ -51,7 +51,7 @@ Terms::Vocabulary ReadVocabulary(const QByteArray& file, bool isDefault) {
     vocabulary.reserve(count);
     quint32 id = 0;
     for (qint32 i = 0; i < count; ++i) {
-        // Each ID is written as its distance from the one before.
+        // Each ID is stored as its difference from the previous one.
         id += reader.ReadVarInt();
         Terms::TermData data;
         if (isDefault) {
@@ -74,7 +74,7 @@ Task<Terms::Vocabulary> LoadForLanguage(const Language& language) {
         try {
             return ReadVocabulary(file.readAll(), isDefault);
         } catch (const Exception&) {
-            // The next start of the program finds that there is none, and fetches it anew.
+            // Delete the damaged file, so that the program downloads it again after its next start.
             file.remove();
             throw;
         }
@@ -128,12 +128,14 @@ Task<> Macro_LoadTermData::WaitForVocabularyAsync(std::stop_token stop) {
     const bool canDownload = items.NeedsTermDataDownload(language) || items.NeedsTermDataDownload(defaultLanguage);
     const qint64 start = Clock::Current().MonotonicMs();
     const bool isInNoWaitPeriod = start < noWaitUntil_.value(language);
-    // It is fetched as soon as its language is chosen, but the store may have been away.
+    // The program downloads a vocabulary when its language is chosen, but the server may have been unavailable. So try
+    // again.
     if (isMissing() && !update.Running() && canDownload && !isInNoWaitPeriod)
         update.Request();
     while (!isInNoWaitPeriod && isMissing() && update.Running() && items.GetTermDataItem(language).isUpdatePending)
         co_await Delay(100, stop);
-    // That in the default language is of use alone, and no other is.
+    // Load the files that have been downloaded. The vocabulary of another language can only be used together with that
+    // of the default language.
     if (isMissing() && items.GetTermDataItem(defaultLanguage).IsActive()
         && (items.GetTermDataItem(language).IsActive() || !Dbs::Terms().IsVocabularyLoaded()))
         co_await LoadAsync();
@@ -145,7 +147,7 @@ Task<> Macro_LoadTermData::WaitForVocabularyAsync(std::stop_token stop) {
 
 void Macro_LoadTermData::SendMissingTermData() {
     const Terms& terms = Dbs::Terms();
-    // Without a vocabulary, every term would seem to be missing in it.
+    // Without a vocabulary, the report would list all terms as missing.
     if (Dbs::Options().Is(Switch::SkipSendMissingTermData) || !terms.IsVocabularyLoaded())
         return;
     const Language* language = &Dbs::Options().KeywordLanguage();

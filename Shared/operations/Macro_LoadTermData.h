@@ -6,30 +6,31 @@ namespace Velmora {
 
 struct Language;
 
-/// Loads the vocabulary from its files: in the default language, which tells category and popularity too, and in the
-/// keyword language.
+/// Loads the vocabulary from its files. There is one file in the default language, which also contains the category and
+/// popularity of each term, and one in the keyword language.
 class Macro_LoadTermData final : public Macro {
 public:
-    /// Loads what isn't loaded yet, or has come in a newer version since, and gives the catalogue's terms their texts.
-    /// Ends at once when it runs already, which then looks once more.
+    /// Loads the files that are not loaded yet or have a newer version, and updates the texts of the catalogue's terms.
+    /// If a run is active, it checks the files once more, and this call returns immediately.
     Task<> LoadAsync();
 
-    /// Ends once the vocabulary of the keyword language is there, or can't be had now. Without it, a term goes by the
-    /// name that the portal has used last, in whatever language, and that may be the bare word of one of several
-    /// meanings.
+    /// Waits until the vocabulary of the keyword language is loaded, or until it is clear that it can't be loaded now.
+    /// Without it, the program knows only the name that the portal last used for a term. That name may be in another
+    /// language, and several terms may share it.
     Task<> WaitForVocabularyAsync(std::stop_token stop);
 
-    /// Reports the terms here that the vocabulary lacks.
+    /// Reports the terms of the catalogue that the vocabulary doesn't contain.
     void SendMissingTermData();
 
 private:
     Task<> LoadOnceAsync();
 
-    /// Of what was loaded.
+    /// The version of the file that was loaded for each language.
     QHash<const Language*, int> loadedVersions_;
     bool needsAnotherLoad_ = false;
-    /// By the index of the language, and by Clock::Elapsed. Until then nobody waits for its vocabulary, or a store that
-    /// doesn't answer would hold up each photo.
+    /// WaitForVocabularyAsync doesn't wait for a language's vocabulary until this time. It is set after an attempt in
+    /// vain, or a server that doesn't answer would delay every submission. The key is the index of the language, and
+    /// the time is that of Clock::MonotonicMs.
     QHash<int, qint64> noWaitUntil_;
 };
 

@@ -42,10 +42,11 @@ void StoreTag(const QString& text, const std::vector<KRT_SubmissionTerm>& found)
     Dbs::Tags().AddOrUpdate(std::make_shared<Tag>(text, refs));
 }
 
-/// What the portal says to each word, in lower case. It refuses them all for the sake of one, so each half is asked for
-/// alone then, and that one has no entry.
+/// Returns the terms for each keyword, with the keyword in lower case as the key. If a single keyword is invalid, the
+/// portal refuses the whole request. Then each half is requested separately, until only the invalid keyword is left. It
+/// gets no entry in the result.
 Task<Answer> LookUpAsync(QStringList texts, const Language* language, std::stop_token stop) {
-    // They say that the words are at fault, and not the moment or the account.
+    // These HTTP statuses mean that a keyword is invalid. Other failures have nothing to do with the keywords.
     constexpr int RefusalStatuses[] = {400, 414, 422};
     Answer found;
     if (texts.size() <= MaxKeywordsPerRequest)
@@ -53,7 +54,7 @@ Task<Answer> LookUpAsync(QStringList texts, const Language* language, std::stop_
             const auto answer = co_await KRTCmd::GetSubmissionKeywordsAsync(texts, stop, language->Locale);
             for (const auto& [text, terms] : *answer.keywords)
                 found[KeywordText::ToLower(text, *language)] = terms;
-            // It may leave out what it doesn't know.
+            // The portal may leave out keywords that it doesn't know. Add an empty list of terms for them.
             for (const QString& text : texts)
                 found[KeywordText::ToLower(text, *language)];
             co_return found;
@@ -67,7 +68,7 @@ Task<Answer> LookUpAsync(QStringList texts, const Language* language, std::stop_
     co_return found;
 }
 
-/// Who has them, wherever they were typed.
+/// Returns all assets that have one of these keywords and still wait for its terms.
 Task<QSet<QUuid>> FindAssetsWithTagsAsync(QSet<QString> newTags) {
     return OnPool([newTags = std::move(newTags), assets = Dbs::Assets().Values()] {
         QSet<QUuid> ids;
@@ -85,7 +86,8 @@ void AddForeignTerms(const std::shared_ptr<Asset>& asset, const Answer& answer, 
     UndoAssetTagTerms::Edit edit{.updateStatus = false};
     QStringList answered;
     for (const QString& text : asset->Keywords().Texts) {
-        // The user may have taken it off meanwhile, and typed it again.
+        // Skip keywords that don't wait for an answer in this language. The user may have removed one meanwhile, and
+        // then added it again in another language.
         if (asset->Keywords().AutoMatch.value(text) != language.Locale || !answer.contains(text))
             continue;
         answered << text;
@@ -107,16 +109,17 @@ void AddForeignTerms(const std::shared_ptr<Asset>& asset, const Answer& answer, 
         for (const QString& text : answered)
             f.Keywords.Edit().WasAutoMatched(text);
     });
-    // Marks alone are no change that it would announce.
+    // A change of AutoMatch alone doesn't mark the catalogue as changed. Do that here, so that it is saved.
     Dbs::Assets().NotifyChanged();
 }
 
-/// False while some of its keywords have no tag yet.
+/// Adds the terms that are known for the asset's keywords. Returns false if some keywords have no answer yet.
 bool AddMatchedTerms(const std::shared_ptr<Asset>& asset, bool areTyped) {
     auto [edit, areAllKnown] = UndoAssetTagTerms::ResolvePendingTags(*asset);
-    // The terms may be all that it lacked. They are never a reason to fall back.
+    // The new terms may complete a new asset or one that has to be revised, so update their status. Leave any other
+    // status alone, since new terms must not set an asset back.
     edit.updateStatus = areTyped && IsOneOf(asset->Status(), {AssetStatus::New, AssetStatus::Revise});
-    // It isn't the user's own edit, so it can't be taken back.
+    // Apply this without adding it to the undo list, because it isn't the user's own edit.
     if (!edit.tagsToRemove.isEmpty() || !edit.termsToAdd.empty())
         UndoAssetTagTerms({asset}, edit).Do({});
     return areAllKnown;
@@ -181,7 +184,7 @@ Task<> Macro_LookupKeywords::MatchPendingKeywordsAsync(std::vector<std::shared_p
                 StoreTag(text, answer[text]);
         }
         for (const auto& asset : assets) {
-            // The edit that brings the keywords may not have reached all assets yet.
+            // An edit of many assets may still be running and adding these keywords, so wait for it.
             while (timeSlice.IsOver() || Dbs::UndoHandler().IsBusy())
                 co_await timeSlice.YieldAsync();
             if (&language != &KeywordText::Language())
@@ -195,7 +198,8 @@ Task<> Macro_LookupKeywords::MatchPendingKeywordsAsync(std::vector<std::shared_p
         if (asset->AllowEdit())
             AddMatchedTerms(asset, Macros::LookupKeywords().assetsWithTypedKeywords_.contains(asset->ID()));
     }
-    // Others may wait for the same words, and for more that have to come before those.
+    // Other assets may wait for the same keywords. Look up all their keywords, so that they get their terms in the
+    // right order.
     if (hasNewAnswers)
         Macros::MatchKeywords().Request();
     if (!refusedText.isEmpty())
@@ -217,7 +221,7 @@ void Macro_LookupKeywords::OnRetryTimer() {
 Task<> Macro_LookupKeywords::ProcessKeywordsAsync() {
     const Run run(*this);
     while (!queue_.isEmpty()) {
-        // What is known needs no answer, which may be long in coming.
+        // First add the terms that are already known, since the portal may take long to answer.
         co_await ProcessAssets();
         const QStringList texts = queue_.mid(0, MaxKeywordsPerRequest);
         queue_.remove(0, texts.size());
@@ -232,7 +236,8 @@ Task<> Macro_LookupKeywords::LookUpTextsAsync(QStringList texts) {
     const auto* language = &KeywordText::Language();
     try {
         const auto answer = co_await LookUpAsync(texts, language, NewStopToken());
-        // It is of use in that language alone.
+        // The keyword language has changed during the request, so this answer is useless. Ask again in the new
+        // language.
         if (language != &KeywordText::Language())
             co_return Request(texts);
         TimeSlice timeSlice;
@@ -243,7 +248,8 @@ Task<> Macro_LookupKeywords::LookUpTextsAsync(QStringList texts) {
             const auto known = Dbs::Tags()[text];
             const bool hadTerm = known && known->AutoMatchTerm();
             StoreTag(text, terms);
-            // Its term may have had its name in another language until now.
+            // The keyword may have been answered before, but without a matching term. Its term may have been known only
+            // by its name in another language until now.
             if (!known || (!hadTerm && Dbs::Tags()[text]->AutoMatchTerm()))
                 newTags << text;
         }
@@ -257,32 +263,33 @@ Task<> Macro_LookupKeywords::LookUpTextsAsync(QStringList texts) {
             pendingAssets_.unite(co_await FindAssetsWithTagsAsync(std::move(newTags)));
     } catch (...) {
         QSet<QString> failed(texts.begin(), texts.end());
-        // The others would wait as long.
+        // During an outage, the other keywords would fail too. Retry them later together with these.
         if (IsOutage(std::current_exception())) {
             failed.unite(std::exchange(queuedTexts_, {}));
             queue_.clear();
         }
         lastError_ = GetRequestError(std::current_exception());
         textsToRetry_.unite(failed);
-        // Asking again signs nobody in.
+        // If the user isn't signed in, it is no use to repeat the request before the next sign-in.
         retriesLeft_ = lastError_ == RequestError::Server ? MaxRetries : 0;
         if (retriesLeft_ > 0 && !retryTimer_.IsActive())
             retryTimer_.Start(FirstRetryMs);
         VL::ReportAppEvent(AppEvent::KeywordLookupFailed, std::current_exception());
     }
-    // The portal may be away for long, and some keywords are known without it.
+    // Do this even after a failure: the terms of some keywords are already known, and the outage may last long.
     co_await ProcessAssets();
 }
 
 Task<> Macro_LookupKeywords::ProcessAssets() {
-    // Photographers put the keywords that matter most first, so none gets its term before those.
+    // Photographers put the most important keywords first, and the terms must keep this order. So an asset gets no
+    // terms while one of its keywords is still queued.
     const auto isStillQueued = [this](const QString& text) {
         return queuedTexts_.contains(text) && !Dbs::Tags().ContainsKey(text);
     };
     TimeSlice timeSlice;
     co_await timeSlice.YieldAsync();
     for (const QUuid& id : std::exchange(pendingAssets_, {})) {
-        // The edit that brings the keywords may not have reached all assets yet.
+        // An edit of many assets may still be running and adding these keywords, so wait for it.
         while (timeSlice.IsOver() || Dbs::UndoHandler().IsBusy())
             co_await timeSlice.YieldAsync();
         const auto asset = Dbs::Assets()[id];

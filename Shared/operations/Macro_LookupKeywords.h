@@ -14,29 +14,34 @@ namespace Velmora {
 
 class Asset;
 
-/// Asks the portal which terms free keywords may mean, and stores the answers as tags. The assets that wait for them
-/// get the terms that leave no doubt. What fails is tried again every minute, or after the next sign-in.
+/// Asks the portal which terms a keyword can mean, and stores the answer as a Tag. Assets that have the keyword then
+/// get the term whose name is the same, if there is one. Failed requests are repeated every minute, or after the next
+/// sign-in.
 class Macro_LookupKeywords final : public Macro {
 public:
     Macro_LookupKeywords();
 
-    /// These texts were answered, have failed or are being tried again.
+    /// Raised for keywords that were answered, have failed, or are being looked up again.
     Event<const QStringList&> KeywordStatusChanged;
 
-    /// Keywords that the user has just typed count as an edit of these assets when the terms come.
+    /// Looks up the keywords, and then adds the terms that were found to the assets. If the user has just typed the
+    /// keywords, this counts as an edit and can change the status of the assets.
     void Request(const QStringList& keywords, const std::vector<std::shared_ptr<Asset>>& assets = {},
                  bool areTyped = false);
     void RequestRetry();
 
-    /// Gives assets the terms of their keywords that still wait, each looked up in the keyword language in which it
-    /// came: with one question for each language, however many assets there are. All others that wait get theirs soon
-    /// after. Throws as KRTCmd does, and at the end if the portal has refused a word.
+    /// Looks up all keywords of these assets that have no answer yet, and adds the terms that were found. Each keyword
+    /// is looked up in the keyword language in which it was added. There is one request for each language, or more if
+    /// it has many keywords. After an answer, Macro_MatchKeywords does the same for all other assets.
+    ///
+    /// Throws the exceptions of KRTCmd. Throws Exception at the end if the portal has refused a keyword.
     static Task<> MatchPendingKeywordsAsync(std::vector<std::shared_ptr<Asset>> assets, std::stop_token stop);
 
-    /// Of the latest question.
+    /// Why the latest request failed.
     RequestError LastError() const { return lastError_; }
 
-    /// Why a text that has no tag yet has none. One that failed says so even when others were answered since.
+    /// Why a keyword has no answer yet. If its own request failed, this returns an error even if later requests were
+    /// successful.
     RequestError ErrorFor(const QString& text) const;
 
 private:
@@ -47,9 +52,10 @@ private:
 
     QStringList queue_;
     QSet<QString> queuedTexts_;
-    /// Those whose keywords may have got an answer.
+    /// The assets whose keywords may have been answered.
     QSet<QUuid> pendingAssets_;
-    /// Those for which the user has typed keywords in this run, until all are known.
+    /// The assets for which the user has typed keywords since the program started, until all their keywords are
+    /// answered.
     QSet<QUuid> assetsWithTypedKeywords_;
     QSet<QString> textsToRetry_;
     RequestError lastError_ = RequestError::None;

@@ -51,7 +51,8 @@ void Macro_MatchKeywords::Request() {
 
 Task<> Macro_MatchKeywords::MatchAllAsync() {
     const Run run(*this);
-    // What else it was has been reported, and each asset is asked for once more before its submission.
+    // Retry only after an outage. Other failures have been reported, and each asset's keywords are looked up again
+    // before its submission.
     if (IsOutage(co_await CatchFailure(MatchOnceAsync(run.Token()))))
         retryTimer_.Start(RetryMs);
 }

@@ -5,13 +5,13 @@
 
 namespace Velmora {
 
-/// After each sign-in, and after a submission that had to look up its own, looks up all keywords of the catalogue that
-/// still wait: what had no answer before the program ended, and what came in another keyword language.
+/// Looks up all keywords of the catalogue that have no answer yet, for example because the program quit before the
+/// portal answered. It runs after each sign-in, and after a submission for which keywords were looked up.
 class Macro_MatchKeywords final : public Macro {
 public:
     Macro_MatchKeywords();
 
-    /// Does nothing while it is under way.
+    /// Starts a run, unless one is active.
     void Request();
 
 private:

@@ -37,37 +37,38 @@ std::stop_token GetStoppedToken() {
 void RemoveBatch(const std::shared_ptr<Batch>& batch, const QUuid& activeBefore) {
     const QUuid active = Dbs::Admin().ActiveBatchID();
     Dbs::Batches().Remove(batch);
-    // None is active then, whichever it was.
+    // Removing a batch always clears the active batch, so set it again.
     Dbs::Admin().SetActiveBatchID(active == batch->ID() ? activeBefore : active);
 }
 
-/// Whether it can have been submitted on another computer, or on the web site, since the last sync.
+/// True if the asset may have been submitted on another computer, or on the portal's web site, since the last sync.
 bool MayBeSubmittedElsewhere(const Asset& asset) {
     const auto batch = asset.IsOnKRT() && asset.AllowEdit() ? asset.Batch() : nullptr;
     return batch && batch->IsOnKRT() && asset.MayLeaveBatch();
 }
 
-/// Whether the asset is still to get what its user chooses for it. The copy of an uploaded one would not get that.
+/// True if the user is still deciding something for an uploaded asset, for example choosing its releases. It can't move
+/// before, because its copy would lack the result.
 bool IsWaitingForUser(const std::shared_ptr<Asset>& asset) {
     return !asset->IsLocal()
            && (PendingUserDecision::Affects(*asset) || Macros::AddReleases().IsAddingFor(asset->ID()));
 }
 
-/// One move of several assets, one after the other.
+/// Carries out one call of MoveAsync. It moves the assets one after the other.
 class AssetMover {
 public:
     AssetMover(std::shared_ptr<Batch> batch, std::stop_token stop) : batch_(std::move(batch)), stop_(std::move(stop)) {}
 
-    /// Ends when the user is done with one of the assets, or at a stop.
+    /// Waits until the user has finished with at least one of the assets, or until the move is cancelled.
     Task<> WaitForUser(Macro_MoveAssets::Assets assets) {
         while (!stop_.stop_requested() && std::ranges::all_of(assets, IsWaitingForUser))
             co_await CatchFailure(Delay(PollIntervalMs, stop_));
-        // That may have taken long enough for them to be submitted elsewhere.
+        // The wait may have been long, and the assets may have been submitted elsewhere. So ask the portal again.
         askedBatchIDs_.clear();
         isPortalAnswering_ = true;
     }
 
-    /// False when the asset has to wait for its user.
+    /// Moves the asset. Returns false if it has to wait for the user.
     Task<bool> MoveOrPostpone(std::shared_ptr<Asset> asset) {
         std::shared_ptr<Asset> moved;
         try {
@@ -76,7 +77,8 @@ public:
             const auto isWaitingForUser = [asset] { return IsWaitingForUser(asset); };
             if (!isWaitingForUser()) {
                 submittedCount_ += asset->SubmissionInDoubt();
-                // An upload may have submitted it meanwhile. One that is there already only follows its batch's type.
+                // Check again, since an upload may have submitted the asset meanwhile. An asset that is in this batch
+                // already doesn't move: it only gets the batch's new type.
                 if (asset->MayLeaveBatch() || batch_->IsPortfolio() || asset->BatchID() == batch_->ID())
                     moved = co_await MoveAsset(asset->ID(), batch_->ID(), stop_, isWaitingForUser);
             }
@@ -89,7 +91,7 @@ public:
         } catch (...) {
             ++unmovedCount_;
             failure_ = std::current_exception();
-            // A full disk has no room for the next video either.
+            // The disk is probably full, so copy no further files.
             stop_ = GetStoppedToken();
         }
         MovingAssets().remove(asset->ID());
@@ -98,10 +100,10 @@ public:
         co_return true;
     }
 
-    /// Those that are still there, each in its batch.
+    /// The assets that still exist: the moved ones in their new batch, the others in their old one.
     const Macro_MoveAssets::Assets& CurrentAssets() const { return currentAssets_; }
 
-    /// Those that a stop has left where they are.
+    /// How many assets were not moved because the move was cancelled.
     qsizetype CountStopped() const { return failure_ ? 0 : unmovedCount_; }
 
     void ShowProblems() const {
@@ -117,8 +119,8 @@ public:
     }
 
 private:
-    /// Leaves what was submitted elsewhere in doubt, which the next sync ends. The portal is asked once about each
-    /// batch, and no more when no answer comes.
+    /// Asks the portal whether assets of this batch were submitted elsewhere. If so, marks their submission as in doubt
+    /// until the next sync. Asks once for each batch, and no more after the portal has failed to answer.
     Task<> MarkSubmittedElsewhere(QString batchID) {
         ThrowIfStopped(stop_);
         if (!isPortalAnswering_ || askedBatchIDs_.contains(batchID))
@@ -132,7 +134,8 @@ private:
         } catch (const TaskCancelled&) {
             throw;
         } catch (const std::exception&) {
-            // The client has reported it.
+            // KRTCmd has already reported the failure. If only this batch is missing on the portal, continue to ask
+            // about others.
             isPortalAnswering_ = IsNotFound(std::current_exception());
         }
     }
@@ -161,7 +164,7 @@ Task<> Macro_MoveAssets::MoveAsync(Assets assets, std::shared_ptr<Batch> batch, 
                 co_await timeSlice.YieldAsync();
             MovingAssets().insert(asset->ID());
         }
-        // Nothing else waits for the portal's answers, or for the user.
+        // Move the assets first that need neither the portal nor the user. The others would delay them.
         Assets postponed;
         for (const auto& asset : assets) {
             if (timeSlice.IsOver())
@@ -178,7 +181,7 @@ Task<> Macro_MoveAssets::MoveAsync(Assets assets, std::shared_ptr<Batch> batch, 
                     postponed.push_back(asset);
             }
         }
-        // The user may have worked with it meanwhile, and files may be on their way into it.
+        // Remove the new batch only if it is still empty, the user hasn't changed it, and no files are being added.
         if (activeBefore && batch->IsStored() && batch->AssetIDs().isEmpty() && batch->SharedData() == batchAtStart
             && !Macros::AddAssets().HasActiveRun())
             RemoveBatch(batch, *activeBefore);
@@ -189,7 +192,7 @@ Task<> Macro_MoveAssets::MoveAsync(Assets assets, std::shared_ptr<Batch> batch, 
 }
 
 void Macro_MoveAssets::ShowFailures() {
-    // A drive that doesn't answer still holds the others.
+    // If a drive doesn't respond, its assets are still in MovingAssets.
     const qsizetype count = std::exchange(stoppedCount_, 0) + MovingAssets().size();
     if (count > 0)
         Env::Platform().ShowAlertDialog(Env::rsc(Phrase::MoveInterrupted, count), AlertStyle::Warning);

@@ -8,25 +8,29 @@ namespace Velmora {
 class Asset;
 class Batch;
 
-/// Moves assets to another batch. What the portal has is copied with its files, which may be long videos. A stop, or a
-/// file that can't be copied, leaves those where they are that would need a copy, and the others still go.
+/// Moves assets to another batch. If an asset was uploaded, a copy of it moves, with copies of its files, and the
+/// original stays behind. Copying takes long for videos. After a cancellation, or if a file can't be copied, assets
+/// that need a copy stay in their batch, and the others still move.
 class Macro_MoveAssets final : public Macro {
 public:
     using Assets = std::vector<std::shared_ptr<Asset>>;
 
-    /// Those that are to go.
+    /// Raised at the start with the assets that will be moved.
     Event<const Assets&> Begun;
-    /// The same, and as they are now: those that have moved in their new batch, the others where they were.
+    /// Raised at the end with the same assets, and with the assets that take their place: the moved ones in their new
+    /// batch, the others in their old one.
     Event<const Assets&, const Assets&> Ended;
 
-    /// Tells the user what could not be copied. Several moves may be under way. A batch that was made for this one
-    /// names the batch that was active before: when none of the assets could go there, it is taken away again.
+    /// Moves the assets, and shows an alert if some could not be moved. Several moves can run at the same time.
+    ///
+    /// If the batch was created for this move, `activeBefore` is the batch that was active until then. If no asset
+    /// could be moved, the new batch is removed and the old one becomes active again.
     Task<> MoveAsync(Assets assets, std::shared_ptr<Batch> batch, std::optional<QUuid> activeBefore = {});
 
-    /// Reaches all of them.
+    /// Cancels all moves that are running.
     void Cancel() override { std::exchange(stop_, {}).request_stop(); }
 
-    /// Tells the user how many assets stay where they are since the program ends.
+    /// Shows an alert if assets were not moved because the program is quitting.
     void ShowFailures();
 
 private:

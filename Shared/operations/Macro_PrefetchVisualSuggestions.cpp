@@ -15,7 +15,7 @@ void Macro_PrefetchVisualSuggestions::Request(const QUuid& assetID) {
 }
 
 Task<> Macro_PrefetchVisualSuggestions::HandleAsync(QUuid assetID) {
-    // The user may have been quicker.
+    // The asset may have its suggestions already, because the user has asked for them.
     if (const auto asset = Dbs::Assets()[assetID]; asset && !asset->VisualSuggestions())
         co_await Macro_GetVisualSuggestions::GetVisualSuggestionsAsync(assetID, NewStopToken());
 }

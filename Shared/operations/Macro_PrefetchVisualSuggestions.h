@@ -7,7 +7,7 @@
 
 namespace Velmora {
 
-/// Gets the visual suggestions of new assets before anybody asks for them.
+/// Requests visual suggestions for new assets in advance, so that the user needn't wait for them.
 class Macro_PrefetchVisualSuggestions final : public QueueMacro<QUuid> {
 public:
     Macro_PrefetchVisualSuggestions() : QueueMacro(AppEvent::VisualSuggestionsNotPrefetched) {}

@@ -24,7 +24,7 @@ namespace Velmora {
 
 namespace {
 
-/// Why an asset keeps the file that it has.
+/// Thrown if the asset keeps its old file. The message tells the user why.
 class NotReplaced : public Exception {
 public:
     using Exception::Exception;
@@ -32,7 +32,7 @@ public:
     explicit NotReplaced(Phrase reason) : Exception(Env::rsc(reason)) {}
 };
 
-/// The phrase that refuses a file of this kind for an asset, if any.
+/// Returns the message if a file of this kind can't replace the asset's file, or Phrase::NoText if it can.
 Phrase GetRefusal(MediaType type, FileKind kind) {
     switch (type) {
     case MediaType::Illustration:
@@ -45,11 +45,11 @@ Phrase GetRefusal(MediaType type, FileKind kind) {
     }
 }
 
-/// The other file that an import of the whole folder would put together with this one, and its digest. That is empty if
-/// the file can't be read.
+/// Finds the other file of the same illustration, as an import of the whole folder would do. Returns its path and
+/// digest. The digest is empty if the file can't be read.
 std::pair<QString, QByteArray> FindPartnerFile(const QString& path) {
     const QDir folder = QFileInfo(path).dir();
-    // The first of two pictures with the same name gets the vector file.
+    // Put this file first. If there are two pictures with the same name, the first one is paired with the vector file.
     QStringList paths{path};
     for (const QString& name : folder.entryList(QDir::Files))
         if (IsOneOf(GetFileKind(name), {FileKind::Vector, FileKind::Photo}))
@@ -59,7 +59,7 @@ std::pair<QString, QByteArray> FindPartnerFile(const QString& path) {
     return {partner, partner.isEmpty() ? QByteArray() : Util::CalcMD5FileHash(partner)};
 }
 
-/// Takes over what the new files say, and leaves alone what the user may have edited meanwhile.
+/// Copies only the fields that describe the files. The user may have edited the other fields meanwhile.
 void CopyFileFields(AssetFields& f, const AssetFields& newFields, const FileGroup& files) {
     if (!files.RasterPath.isEmpty())
         f.Raster.Edit() = *newFields.Raster;
@@ -110,24 +110,26 @@ void Macro_ReImportAsset::TakeOutOfQueue(const QUuid& assetID) {
     if (asset->IsInQueue())
         assetsToRequeue_.insert(assetID);
     asset->RemoveFromUploadQueue();
-    // Nor does it go back there by an undo.
+    // Otherwise, undoing the edit that unqueued the asset would put it back into the queue.
     if (asset->UnqueuedByEdit())
         asset->SetCoreUnqueuedByEdit(false);
 }
 
 Task<> Macro_ReImportAsset::HandleAsync(ReImport item) {
     stopToken_ = NewStopToken();
-    // Or it would live as long as the alert at the end is open.
+    // Move the decision out of the parameter, which exists until the alert at the end is closed. The asset would stay
+    // on hold until then.
     const auto pendingDecision = std::move(item.pendingDecision);
     const auto atEnd = qScopeGuard([&] {
-        // The file that is missing may be the next in the queue.
+        // If an illustration still lacks one of two new files, keep it in assetsToRequeue_. That file may be the next
+        // item of this queue.
         if (partialReplacements_.value(item.assetID).unreplacedFile.isEmpty())
             assetsToRequeue_.remove(item.assetID);
     });
     const QString fileName = QFileInfo(item.path).fileName();
     if (!Dbs::Assets().ContainsKey(item.assetID))
         co_return failures_.RemovePending(fileName);
-    // An earlier one may have put it back.
+    // An earlier replacement may have put the asset back into the upload queue.
     TakeOutOfQueue(item.assetID);
     ReportAction(Env::rsc(Phrase::ReplacingFile) % Literals::Ellipsis);
     HistoryItem entry(HistoryItemType::AssetImport);
@@ -145,7 +147,7 @@ Task<> Macro_ReImportAsset::HandleAsync(ReImport item) {
         entry.Failed = true;
         entry.Result = Env::rsc(Phrase::ReplaceFailed, GetMessage(std::current_exception()));
     }
-    // Who has deleted the asset meanwhile needs no alert.
+    // If the user has deleted the asset meanwhile, no alert is needed.
     const auto asset = Dbs::Assets()[item.assetID];
     const bool isReported = entry.Failed && asset;
     if (!isReported)
@@ -171,7 +173,7 @@ Task<> Macro_ReImportAsset::HandleAsync(ReImport item) {
 
 void Macro_ReImportAsset::OnFinished() {
     assetsToRequeue_.clear();
-    // The end of the program tells them when all is saved.
+    // If the program is quitting, it calls ShowFailures itself after everything is saved.
     if (!stopToken_.stop_requested())
         ShowFailures();
 }
@@ -188,12 +190,12 @@ void Macro_ReImportAsset::ShowFailures() {
 Task<bool> Macro_ReImportAsset::AddPartnerFileAsync(std::shared_ptr<Asset> asset, FileGroup* files) {
     const bool isPicture = files->MainPath.isEmpty();
     const bool hasVectorFile = asset->IsEPSIllustration();
-    // An illustration that is only a picture stays one, whatever lies beside it.
+    // An illustration that has only a picture gets no vector file, even if there is one beside the new picture.
     if (isPicture && !hasVectorFile)
         co_return false;
     const QString currentPath = isPicture ? asset->FilePath() : asset->RasterPath();
     const auto [partner, digest, hasCurrentFile] = co_await OnPool([path = files->RasterOrMainPath(), currentPath] {
-        // The user may have moved both files to another folder.
+        // Check the old path too, since the user may have moved both files to another folder.
         return std::tuple_cat(FindPartnerFile(path), std::tuple(QFile::exists(currentPath)));
     });
     const auto partial = partialReplacements_.constFind(asset->ID());
@@ -203,7 +205,8 @@ Task<bool> Macro_ReImportAsset::AddPartnerFileAsync(std::shared_ptr<Asset> asset
         co_return !completesPair && (isPicture || !asset->RasterPath().isEmpty());
     if (completesPair && !digest.isEmpty() && partial->oldDigests.contains(digest))
         co_return false;
-    // The agency wants a larger picture beside a vector file, so the first one has the old picture checked again.
+    // Usually, the other file is skipped if it hasn't changed. But a picture must be larger if there is a vector file,
+    // so it is checked again when the asset gets its first vector file.
     const QByteArray currentDigest = isPicture ? asset->FileHash() : asset->RasterHash();
     if (digest.isEmpty() || digest != currentDigest || !hasCurrentFile || !hasVectorFile)
         (isPicture ? files->MainPath : files->RasterPath) = partner;
@@ -235,7 +238,7 @@ Task<QString> Macro_ReImportAsset::ReplaceFilesAsync(QUuid assetID, QString path
     if (kind == FileKind::Video && !co_await Macros::UpdateRuntime().HasVideoToolsAsync(stop))
         throw NotReplaced(Phrase::VideoToolsNotReadyYet);
 
-    // All is made for an asset that doesn't exist. Only when nothing can fail any more does it replace what is there.
+    // Import the files for a temporary asset first. They replace the old files when nothing can fail any more.
     const auto newAsset = std::make_shared<Asset>(*asset);
     newAsset->Change([](AssetFields& f) {
         f.ID = QUuid::createUuid();
@@ -257,7 +260,7 @@ Task<QString> Macro_ReImportAsset::ReplaceFilesAsync(QUuid assetID, QString path
     } catch (const ClipTooShort&) {
         refusal = Env::rsc(Phrase::NewVideoTooShort, newAsset->ClipLengthStr());
     } catch (const PictureRefused& e) {
-        // Of two files, only the picture is looked into.
+        // If there are two files, the message names the picture, since only pictures are checked.
         const bool isPair = !files->MainPath.isEmpty() && !files->RasterPath.isEmpty();
         const QString which = isPair ? files->FileName() % Literals::LabelSeparator : QString();
         refusal = Env::rsc(Phrase::ReplaceFailed, which + e.Message());
@@ -265,7 +268,7 @@ Task<QString> Macro_ReImportAsset::ReplaceFilesAsync(QUuid assetID, QString path
         failure = std::current_exception();
     }
     const bool isStillStored = assets[assetID] == asset;
-    // It may have got another status by an edit. But nothing of it was uploaded meanwhile.
+    // An edit may have changed the asset's status meanwhile. An upload can't have, since the asset was on hold.
     if (failure || !refusal.isEmpty() || !isStillStored || !asset->AllowEdit()) {
         co_await importer.DeleteWrittenFiles();
         if (failure)
@@ -274,13 +277,14 @@ Task<QString> Macro_ReImportAsset::ReplaceFilesAsync(QUuid assetID, QString path
             throw NotReplaced(refusal);
         throw NotReplaced(isStillStored ? Phrase::ReplaceNotInThisStatus : Phrase::Deleted);
     }
-    // Moved to another kind of batch meanwhile, it takes other files, or has another place for them.
+    // The asset was moved to a batch of another type meanwhile. It may need other files now, or store them in other
+    // fields, so begin again.
     if (asset->AssetMediaType() != newAsset->AssetMediaType()) {
         co_await importer.DeleteWrittenFiles();
         co_return co_await ReplaceFilesAsync(assetID, path, files);
     }
 
-    // An older copy of a file must go even if there is no new one, since it would be uploaded in its place.
+    // Delete the old copies even if the new files weren't copied. Otherwise, the old copies would be uploaded.
     for (const QString& replaced : {files->MainPath, files->RasterPath})
         if (!replaced.isEmpty())
             Img::Delete(ImgSize::Full, asset->ID(), Img::ImgTypeFromPath(replaced));

@@ -8,51 +8,59 @@
 
 namespace Velmora {
 
+/// A request to replace the file of an asset.
 struct ReImport {
     QUuid assetID;
+    /// The new file.
     QString path;
+    /// Keeps the asset on hold until its file is replaced.
     std::shared_ptr<const PendingUserDecision> pendingDecision;
 };
 
-/// Replaces the file of an asset that stays what it is otherwise: with its texts, its batch and its numbers at the
-/// agency. An illustration is a vector file with its picture, so it gets both if both are new.
+/// Replaces the file of an asset. The asset keeps its texts, its batch and its IDs at the agency. If an illustration
+/// has a vector file and a picture, both are replaced if there are new versions of both.
 class Macro_ReImportAsset final : public QueueMacro<ReImport> {
 public:
     Macro_ReImportAsset() : QueueMacro(AppEvent::ReimportFailed) {}
 
-    /// The job history tells how it went, and an alert if the asset keeps its file.
+    /// Queues the asset for the replacement. The history shows the result, and an alert appears if the file could not
+    /// be replaced.
     void Request(const QUuid& assetID, const QString& path);
 
-    /// Whether an asset comes back into the upload queue as soon as it has its new file.
+    /// True if an asset will return to the upload queue when its file has been replaced.
     bool HasAssetsToRequeue() const { return !assetsToRequeue_.isEmpty(); }
 
-    /// Tells the user of the files that were refused, or that the end of the program has cut off, and of illustrations
-    /// that have an old file beside a new one.
+    /// Shows an alert with files that could not replace the old ones, and with illustrations for which only one of two
+    /// files was replaced. If the program is quitting, it calls this after the last save.
     void ShowFailures();
 
 private:
-    /// An illustration got one new file, and none lay beside it for the other one.
+    /// An illustration of which only one file was replaced, because there was no other new file beside it.
     struct PartialReplacement {
         bool isPicture = false;
-        /// Whoever queues the asset as it is has decided that its files belong together. That changes this number.
+        /// The asset's place in the upload queue when the file was replaced. If this has changed, the user has queued
+        /// the asset again, and so has accepted its two files.
         qint32 uploadOrder = 0;
-        /// The digests of the files that it had before. One of them may lie beside the other new file.
+        /// The digests of the files that were replaced. When the other file is replaced, its folder may contain one of
+        /// these old files, which must not be used again.
         QList<QByteArray> oldDigests;
-        /// The file that was not replaced, until the user is told.
+        /// The name of the file that was not replaced. Empty after the user has been told.
         QString unreplacedFile;
     };
 
     Task<> HandleAsync(ReImport item) override;
     void OnFinished() override;
 
-    /// Whatever becomes of the new file, and of the program meanwhile, the old one is not submitted.
+    /// Takes the asset out of the upload queue. So its old file isn't submitted, even if the replacement fails or the
+    /// program is killed.
     void TakeOutOfQueue(const QUuid& assetID);
 
-    /// Returns what to tell the user beyond that it was done. `files` gets all that are replaced.
+    /// Replaces the asset's file, and stores the paths of all new files in `files`. Returns a warning for the history,
+    /// or an empty text.
     Task<QString> ReplaceFilesAsync(QUuid assetID, QString path, FileGroup* files);
 
-    /// Adds the other file of an illustration, if there is a new one beside the first. Returns whether there is none
-    /// although the asset needs one.
+    /// Adds the illustration's other file to `files`, if there is a new version of it in the same folder. Returns true
+    /// if there is no such file although the asset needs one.
     Task<bool> AddPartnerFileAsync(std::shared_ptr<Asset> asset, FileGroup* files);
 
     void TrackPartialReplacement(const Asset& before, bool isPicture);
@@ -60,7 +68,7 @@ private:
     ImportFailures failures_;
     QSet<QUuid> assetsToRequeue_;
     QHash<QUuid, PartialReplacement> partialReplacements_;
-    /// Of the latest item.
+    /// The stop token of the current item.
     std::stop_token stopToken_;
 };
 

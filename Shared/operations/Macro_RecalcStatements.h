@@ -5,13 +5,14 @@
 
 namespace Velmora {
 
-/// Brings what each statement made in line with its sales. A new version of the program may ask for it.
+/// Calculates the totals of each statement again from its sales. This is needed after some updates of the program.
 class Macro_RecalcStatements final : public Macro {
 public:
-    /// Starts it if it was asked for, and returns at once.
+    /// Starts the calculation if AdminFlag::RecalcStatements is set, and returns immediately.
     void RequestIfNeeded();
 
-    /// What failed is asked for again at the next start.
+    /// Calculates the totals and clears the flag. After a failure the flag stays set, so the next start of the program
+    /// tries again.
     Task<> RequestAsync();
 };
 

@@ -6,20 +6,21 @@
 
 namespace Velmora {
 
-/// Brings the run-time items up to date: vocabularies, phrases and video tools. Then it loads the vocabulary. A store
-/// that doesn't tell what it has is asked again after a while.
+/// Downloads new versions of vocabularies, translated phrases and video tools, and then loads the vocabulary. If the
+/// server doesn't say which versions it has, this is repeated after ten minutes.
 class Macro_UpdateRuntime final : public Macro {
 public:
     Macro_UpdateRuntime() : retryTimer_([this] { Request(); }) {}
 
-    /// Starts it. While it runs, it goes on with one more round then: the settings may ask for other items by now.
+    /// Starts a run. If one is active, it checks everything once more, because other settings may need other items.
     void Request();
 
-    /// Whether a video tool is there. One that is missing is fetched: it may have failed to come after the sign-in.
-    /// That is waited for up to 30 seconds, or until it is told to stop.
+    /// Returns true if a video tool is installed. If it is missing, this downloads it, and waits for it up to 30
+    /// seconds or until a stop is requested.
     Task<bool> HasToolAsync(RuntimeExe tool, std::stop_token stop = {});
 
-    /// The same for both: one tells the facts of a clip, the other makes its picture.
+    /// Returns true if both video tools are installed, like HasToolAsync. FFProbe reads the properties of a video, and
+    /// FFMpeg extracts its preview frame.
     Task<bool> HasVideoToolsAsync(std::stop_token stop);
 
     void Cancel() override {

@@ -40,7 +40,7 @@
 namespace Velmora {
 
 std::vector<std::unique_ptr<Macro>>& Macros::All() {
-    // Never destroyed by the end of the process, when half of Qt is gone already.
+    // Don't let the end of the process destroy this list: by then, parts of Qt no longer exist.
     static auto* all = new std::vector<std::unique_ptr<Macro>>;
     return *all;
 }
@@ -98,7 +98,8 @@ void Macros::CancelAll() {
 }
 
 void Macros::Close() {
-    // A run that waits for an answer goes on in its operation, even when it is cancelled.
+    // A run that was cancelled still uses its operation until its last co_await returns. So wait for all runs before
+    // destroying the operations.
     const auto isAnyRunning = [] { return std::ranges::any_of(All(), &Macro::HasActiveRun); };
     for (const QDeadlineTimer deadline(30'000); isAnyRunning() && !deadline.hasExpired();) {
         CancelAll();

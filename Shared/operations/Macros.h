@@ -40,9 +40,10 @@ class Macro_UpdateBatches;
 class Macro_UpdateRuntime;
 class Macro_UploadAssets;
 
-/// The background operations, one object of each: `Macros::AddAssets()`.
+/// Creates and holds the background operations, one object of each class. `Macros::AddAssets()` returns the one that
+/// adds assets.
 ///
-/// To add one, give it its function here and its line in Macros.cpp.
+/// To add an operation, declare its function here and create its object in Macros::Init.
 class Macros {
 public:
     static Macro_AddAssets& AddAssets() { return Get<Macro_AddAssets>(); }
@@ -111,16 +112,17 @@ public:
 
     static Macro_UploadAssets& UploadAssets() { return Get<Macro_UploadAssets>(); }
 
-    /// Whether pictures of assets or releases are still to come.
+    /// True while the program downloads previews of assets or releases, or makes them from videos.
     static bool ThumbsAreDownloading();
 
-    /// Makes them all. Settings and account need not be loaded yet.
+    /// Creates all operations. The settings and the account needn't be loaded yet.
     static void Init();
 
     /// Asks each operation to stop its current run. Does nothing before Init.
     static void CancelAll();
 
-    /// Drops them all. For the program's very end and for tests.
+    /// Cancels all operations, waits up to 30 seconds for their runs to end, and destroys them. Only Init and tests
+    /// call this.
     static void Close();
 
 private:

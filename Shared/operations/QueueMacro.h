@@ -12,25 +12,26 @@ namespace Velmora {
 
 enum class AppEvent;
 
-/// A background operation that works through a queue, one item after the other, until nothing is left.
+/// The base class of operations that work through a queue, one item after the other.
 ///
-/// Its requests call Enqueue and then Start. The queue is not stored.
+/// A derived class calls Enqueue and then Start for each request. The queue isn't stored, so it is lost when the
+/// program quits.
 template <typename Item>
 class QueueMacro : public Macro {
 protected:
-    /// Failures of an item are reported as this event; the next item is tried all the same.
+    /// If an item fails, the queue reports the failure as this event and goes on with the next item.
     explicit QueueMacro(AppEvent itemFailed) : itemFailed_(itemFailed) {}
 
-    /// Does the work for one item. Look its record up: it may be gone.
+    /// Processes one item. Its record may have been deleted since it was queued, so look it up first.
     virtual Task<> HandleAsync(Item item) = 0;
 
-    /// Whether the next item may be taken now. If not, the queue waits for the next request.
+    /// True if the next item may be processed now. If not, the queue stops until the next call of Start.
     virtual bool CanHandleNext() { return true; }
 
-    /// Called when the loop ends, just before the operation counts as idle.
+    /// Called when the queue stops. Running() is still true at that time.
     virtual void OnFinished() {}
 
-    /// Appends the item. One that has a qHash is left out when it waits already.
+    /// Appends the item. If its type has a qHash, an item that is already waiting isn't added twice.
     void Enqueue(const Item& item) {
         if constexpr (IsUnique) {
             if (queued_.contains(item))
@@ -40,10 +41,10 @@ protected:
         queue_.push_back(item);
     }
 
-    /// For CanHandleNext.
+    /// The next item, for CanHandleNext. Call this only while the queue has items.
     const Item& NextQueued() const { return queue_.front(); }
 
-    /// Without the one at work.
+    /// How many items are waiting. The item that is being processed doesn't count.
     qsizetype CountQueued() const { return qsizetype(queue_.size()); }
 
     void ClearQueue() {
@@ -61,7 +62,8 @@ private:
 
     Task<> ProcessQueueAsync() {
         const Run run(*this);
-        // Nothing suspends between the last look at the queue and the end of the run, so no item is left behind.
+        // Don't add a co_await between this check and the end of the run. An item that came in between would stay in
+        // the queue, because Start does nothing during a run.
         while (!queue_.empty() && CanHandleNext()) {
             const Item item = std::move(queue_.front());
             queue_.pop_front();

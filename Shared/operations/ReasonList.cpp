@@ -16,7 +16,7 @@ constexpr size_t MaxShown = 8;
 
 QString ReasonList::Line::Text() const {
     const bool isTruncated = size_t(items.size()) > MaxShown;
-    // The ellipsis also replaces the full stop.
+    // The text after the items may begin with a full stop, which would be wrong after an ellipsis.
     return QStringLiteral("• ") % before % items.first(isTruncated ? MaxShown : items.size()).join(QStringLiteral(", "))
            % (isTruncated ? ", " % Literals::Ellipsis % after.sliced(after.startsWith('.') ? 1 : 0) : after);
 }

@@ -6,18 +6,21 @@
 
 namespace Velmora {
 
-/// Why files failed, for an alert: one line for each reason, with all files or values that it applies to.
+/// Collects the reasons why files or values were refused, for an alert. Each reason is one line, with all files or
+/// values that it applies to.
 class ReasonList {
 public:
-    /// Adds an item to the line that consists of `before`, its items and `after`.
+    /// Adds an item to the line that has these texts before and after its items. If there is no such line yet, this
+    /// adds it.
     void Add(const QString& before, const QString& item, const QString& after);
 
-    /// Adds a file, or the reason alone if it concerns no single file.
+    /// Adds a file to the line of this reason. If the reason concerns no single file, the file name is empty.
     void AddFile(const QString& fileName, const QString& reason);
 
     bool IsEmpty() const { return lines_.empty(); }
 
-    /// The lines for an alert. An ellipsis replaces what would make the list too long to read at a glance.
+    /// Returns the lines for an alert. If there are too many lines, or too many items in a line, an ellipsis replaces
+    /// the rest.
     QStringList Texts() const;
 
 private:

@@ -4,7 +4,8 @@
 
 namespace Velmora {
 
-/// Why a question about keywords got no answer, as far as the user can do something about it.
+/// Why a request for keywords failed. SignIn means that the user has to sign in first. Server stands for all other
+/// failures.
 enum class RequestError { None = 0, SignIn = 1, Server = 2 };
 
 inline RequestError GetRequestError(const std::exception_ptr& failure) {
