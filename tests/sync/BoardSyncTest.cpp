@@ -51,7 +51,7 @@ protected:
 
 } // namespace
 
-TEST_F(BoardSyncTest, OnlyNewsIsFetched) {
+TEST_F(BoardSyncTest, OnlyNewAndChangedBoardsAreFetched) {
     QList<QJsonObject> boards;
     for (int i = 0; i < 120; ++i)
         boards << BoardWith(QString::number(i), "a");
@@ -72,7 +72,7 @@ TEST_F(BoardSyncTest, OnlyNewsIsFetched) {
     EXPECT_EQ(Dbs::Boards().Count(), 120) << "none is removed, and that of somebody else is not taken";
 }
 
-TEST_F(BoardSyncTest, ABoardWhoseAssetsDidNotComeIsAskedForAgain) {
+TEST_F(BoardSyncTest, ABoardWhoseAssetsDidNotArriveIsRequestedAgain) {
     Serve({BoardWith("1", "a")});
     ASSERT_TRUE(Sync());
     Dbs::Admin().Change([](AdminFields& f) { f.BoardsSyncedOn.reset(); });
@@ -93,7 +93,7 @@ TEST_F(BoardSyncTest, ABoardWhoseAssetsDidNotComeIsAskedForAgain) {
     EXPECT_EQ(AssetsOn("1"), QStringList{"b"});
 }
 
-TEST_F(BoardSyncTest, WhatTheUserTookOffABoardComesBackWithTheNextSync) {
+TEST_F(BoardSyncTest, AnAssetThatTheUserRemovedFromABoardComesBackWithTheNextSync) {
     Serve({BoardWith("1", "a")});
     ASSERT_TRUE(Sync());
     Dbs::Boards().GetForAPIID("1")->RemoveAsset("a");
@@ -101,7 +101,7 @@ TEST_F(BoardSyncTest, WhatTheUserTookOffABoardComesBackWithTheNextSync) {
     EXPECT_EQ(AssetsOn("1"), QStringList{"a"});
 }
 
-TEST_F(BoardSyncTest, ABoardDeletedMeanwhileStaysDeleted) {
+TEST_F(BoardSyncTest, ABoardThatIsDeletedDuringASyncStaysDeleted) {
     Serve({BoardWith("1", "a")});
     AgencyAnswer late = MakeJsonAnswer(BoardWith("1", "a"));
     late.delivery = AgencyAnswer::Delivery::HeldBack;
@@ -114,7 +114,7 @@ TEST_F(BoardSyncTest, ABoardDeletedMeanwhileStaysDeleted) {
     EXPECT_EQ(Dbs::Boards().Count(), 0);
 }
 
-TEST_F(BoardSyncTest, AMissingSignInIsToldForTheAccountsOwnSiteAlone) {
+TEST_F(BoardSyncTest, MissingSignInDetailsAreReportedOnlyForTheAccountsOwnSite) {
     Dbs::Admin().SetCredentials(&AdminFields::QUARRIN, "", "");
     EXPECT_TRUE(Sync(BoardSource::Lumbre) && Sync(BoardSource::Quarrin));
     EXPECT_EQ(TakeHistory(), QStringList{"Quarrin: Signing in | There are no sign-in details for Quarrin."});

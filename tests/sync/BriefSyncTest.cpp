@@ -51,7 +51,7 @@ protected:
 
 } // namespace
 
-TEST_F(BriefSyncTest, AnAccountKeepsTheBriefsThatAreForIt) {
+TEST_F(BriefSyncTest, AnAccountGetsOnlyTheBriefsThatItMayAnswer) {
     const QList briefs = {BriefWith("all"),
                           BriefWith("both", {"desktop", "mobile"}),
                           BriefWith("phone", {"mobile"}),
@@ -77,7 +77,7 @@ TEST_F(BriefSyncTest, AnAccountKeepsTheBriefsThatAreForIt) {
     EXPECT_EQ(Stored(), "");
 }
 
-TEST_F(BriefSyncTest, AChangeIsStoredAndTheUsersMarkStays) {
+TEST_F(BriefSyncTest, AChangedBriefIsUpdatedAndKeepsTheUsersMark) {
     QJsonObject offered = BriefWith("a");
     Sync({offered, BriefWith("b")});
     const auto brief = Dbs::Briefs().GetForKRTID("a");
@@ -96,7 +96,7 @@ TEST_F(BriefSyncTest, AChangeIsStoredAndTheUsersMarkStays) {
     EXPECT_TRUE(brief->Is(BriefFlag::Interested) && brief->Data().Keywords.Exists("sea") && brief->Data().UpdatedAt);
 }
 
-TEST_F(BriefSyncTest, NothingIsRemovedOnABadAnswerOrForUnknownRoles) {
+TEST_F(BriefSyncTest, NoBriefIsDeletedAfterABadAnswerOrWhileTheAccountsRolesAreUnknown) {
     Sync({BriefWith("a")});
     auto answers = BadAnswers();
     answers.push_back(AgencyAnswer::Json(R"({"briefsById":null})"));

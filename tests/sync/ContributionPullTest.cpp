@@ -25,7 +25,7 @@ protected:
     }
 };
 
-TEST_F(ContributionPullTest, AKeywordThatThePortalKnowsByAnotherIDStaysOne) {
+TEST_F(ContributionPullTest, AKeywordThatHasAnotherIDOnThePortalIsNotAddedTwice) {
     AddBatch("Coast", {State::Revisable});
     Sync();
     const auto asset = AssetAt(0);
@@ -43,7 +43,7 @@ TEST_F(ContributionPullTest, AKeywordThatThePortalKnowsByAnotherIDStaysOne) {
     EXPECT_THAT(asset->TermRefs().IDs, testing::ElementsAre(912'346, 912'345, 700'002));
 }
 
-TEST_F(ContributionPullTest, TwoKeywordsWithTheSameTextStayTwo) {
+TEST_F(ContributionPullTest, TwoKeywordsWithTheSameTextAreBothKept) {
     AddBatch("Coast", {State::Open});
     Sync();
     QJsonArray keywords;
@@ -55,7 +55,7 @@ TEST_F(ContributionPullTest, TwoKeywordsWithTheSameTextStayTwo) {
     }
 }
 
-TEST_F(ContributionPullTest, AnotherMeaningOfAKeywordIsAnotherKeyword) {
+TEST_F(ContributionPullTest, AnotherMeaningThatTheUserChoseForAKeywordIsKept) {
     AddBatch("Coast", {State::Open});
     const auto hold = [&](const QList<int>& ids) {
         QJsonArray keywords;
@@ -85,7 +85,7 @@ TEST_F(ContributionPullTest, AnotherMeaningOfAKeywordIsAnotherKeyword) {
     EXPECT_THAT(asset->TermRefs().IDs, testing::UnorderedElementsAre(700, 901));
 }
 
-TEST_F(ContributionPullTest, ATextThatThePortalRefusesStaysHereAndTheHistorySaysWhy) {
+TEST_F(ContributionPullTest, ATitleThatThePortalRefusesIsKeptAndReportedInTheHistory) {
     AddBatch("Coast", {State::Revisable});
     Sync();
     GetPortal()->options.refusedText = "cheap";
@@ -102,7 +102,7 @@ TEST_F(ContributionPullTest, ATextThatThePortalRefusesStaysHereAndTheHistorySays
     EXPECT_EQ(GetPortal()->Contribution(ContributionID(0)).fields["headline"], "A house");
 }
 
-TEST_F(ContributionPullTest, TheDayOfAVideoStaysTheSameWhereverThePortalIs) {
+TEST_F(ContributionPullTest, TheShootDateOfAVideoDoesNotDependOnTheTimeZoneOfThePortal) {
     StartWithNewAccount(AgencySite::Quarrin);
     GetPortal()->options.utcOffsetMinutes = 120;
     PortalBatch batch{.site = AgencySite::Quarrin,
@@ -121,7 +121,7 @@ TEST_F(ContributionPullTest, TheDayOfAVideoStaysTheSameWhereverThePortalIs) {
     }
 }
 
-TEST_F(ContributionPullTest, AKeywordThatWasTakenOutWhileASubmissionWasInDoubtStaysOut) {
+TEST_F(ContributionPullTest, AKeywordRemovedWhileASubmissionIsInDoubtStaysRemoved) {
     AddBatch("Coast", {State::Open});
     Sync();
     const auto asset = AssetAt(0);
@@ -136,7 +136,7 @@ TEST_F(ContributionPullTest, AKeywordThatWasTakenOutWhileASubmissionWasInDoubtSt
     EXPECT_TRUE(asset->StockDirty());
 }
 
-TEST_F(ContributionPullTest, TellsOfAReleaseThatCameTooLateAlsoWhenTheAssetIsOnSaleByNow) {
+TEST_F(ContributionPullTest, AReleaseThatWasAddedAfterTheSubmissionIsReportedEvenIfTheAssetIsOnSale) {
     AddBatch("Coast", {State::Published});
     Sync();
     const auto release = std::make_shared<Release>();
@@ -152,7 +152,7 @@ TEST_F(ContributionPullTest, TellsOfAReleaseThatCameTooLateAlsoWhenTheAssetIsOnS
     EXPECT_EQ(GetFailures().filter(Env::rsc(Phrase::EditCameAfterSubmission)).size(), 1);
 }
 
-TEST_F(ContributionPullTest, APictureThatArrivesMeanwhileHoldsUpNoVerdict) {
+TEST_F(ContributionPullTest, APictureThatIsDownloadedDuringASyncDoesNotDelayAReview) {
     const QString batch = AddBatch("Coast", {State::AwaitingReview});
     Sync();
     const auto asset = AssetAt(0);
@@ -165,7 +165,7 @@ TEST_F(ContributionPullTest, APictureThatArrivesMeanwhileHoldsUpNoVerdict) {
     EXPECT_EQ(asset->Status(), Revise);
 }
 
-TEST_F(ContributionPullTest, AFileThatThePortalStillReadsStaysReadyToSubmit) {
+TEST_F(ContributionPullTest, AnAssetStaysReadyToSubmitWhileThePortalReadsItsFile) {
     AddBatch("Coast", {State::Open});
     Sync();
     const auto asset = AssetAt(0);
@@ -175,7 +175,7 @@ TEST_F(ContributionPullTest, AFileThatThePortalStillReadsStaysReadyToSubmit) {
     EXPECT_EQ(asset->Status(), ReadySubmit);
 }
 
-TEST_F(ContributionPullTest, AStateThatIsNotKnownHereIsAskedForAgain) {
+TEST_F(ContributionPullTest, AnUnknownStatusIsRequestedAgainAndReplacesNoKnownOne) {
     AddBatch("Coast", {State::Published, State::Revisable});
     GetPortal()->options.stateNames = {{"published", "in_dispute"}};
     Sync();
@@ -189,7 +189,7 @@ TEST_F(ContributionPullTest, AStateThatIsNotKnownHereIsAskedForAgain) {
     EXPECT_TRUE(AssetAt(1)->RevisedSubmission());
 }
 
-TEST_F(ContributionPullTest, APhotoAndAVideoMayHaveTheSameNumberAtTheSecondBrand) {
+TEST_F(ContributionPullTest, APhotoAndAVideoMayHaveTheSameLumbreID) {
     const QString photos = AddBatch("Photos", {State::Published}), videos = AddBatch("Videos", {State::Published});
     agency_->UseService<Portal>([&](Portal& portal) {
         portal.Batch(videos).fields["submission_type"] = "lumbre_video";
@@ -204,7 +204,7 @@ TEST_F(ContributionPullTest, APhotoAndAVideoMayHaveTheSameNumberAtTheSecondBrand
     }
 }
 
-TEST_F(ContributionPullTest, WhatWasDeletedBeforeItWasSubmittedComesBackDeletedUntilItIsRestored) {
+TEST_F(ContributionPullTest, AnUnsubmittedAssetOfADeletedBatchComesBackMarkedAsDeletedUntilItIsRestored) {
     AddBatch("Coast", {State::Open, State::Revisable});
     Sync();
     WaitFor(DeleteBatches({AssetAt(0)->BatchID()}));
@@ -220,7 +220,7 @@ TEST_F(ContributionPullTest, WhatWasDeletedBeforeItWasSubmittedComesBackDeletedU
     EXPECT_FALSE(AssetAt(0)->IsDeleted());
 }
 
-TEST_F(ContributionPullTest, WhatWasMarkedAsDeletedBeforeItWasDeletedForGoodComesBackSo) {
+TEST_F(ContributionPullTest, AnAssetThatWasMarkedAsDeletedAndThenRemovedComesBackMarkedAsDeleted) {
     AddBatch("Coast", {State::Revisable, State::Rejected, State::AwaitingReview});
     Sync();
     for (int i = 0; i < 3; ++i)
@@ -234,7 +234,7 @@ TEST_F(ContributionPullTest, WhatWasMarkedAsDeletedBeforeItWasDeletedForGoodCome
     EXPECT_FALSE(AssetAt(2)->IsDeleted()) << "the agency is at work on it";
 }
 
-TEST_F(ContributionPullTest, ABatchThatThePortalHasLostIsAskedForOnce) {
+TEST_F(ContributionPullTest, ABatchThatIsGoneFromThePortalIsRequestedOnlyOnce) {
     AddBatch("Coast", {State::AwaitingReview});
     // The answers about the others don't say what has become of them, and hold up nobody.
     const std::map<QString, int> answers{{"9996", 403}, {"9997", 500}, {"9998", 410}, {"9999", 404}};
@@ -263,7 +263,7 @@ TEST_F(ContributionPullTest, ABatchThatThePortalHasLostIsAskedForOnce) {
         EXPECT_EQ(countOf(id) > asked[id], status == 403 || status == 500) << status;
 }
 
-TEST_F(ContributionPullTest, TheReviewsOfOneBatchDoNotWaitForThoseOfAnother) {
+TEST_F(ContributionPullTest, TheReviewsOfABatchAreStoredEvenIfThoseOfAnotherFail) {
     AddBatch("Asked last", {State::AwaitingReview});
     const QString first = AddBatch("Asked first", {State::AwaitingReview});
     GetPortal()->ReviewAll(Verdict::Reject);
@@ -276,7 +276,7 @@ TEST_F(ContributionPullTest, TheReviewsOfOneBatchDoNotWaitForThoseOfAnother) {
     EXPECT_EQ(Dbs::Reviews().Count(), 2);
 }
 
-TEST_F(ContributionPullTest, NewsOfABatchComeAlsoWhenAnUploadHasHeardOfThemFirst) {
+TEST_F(ContributionPullTest, ASyncGetsTheChangesOfABatchEvenIfAnUploadHasUpdatedTheBatchBefore) {
     AddBatch("Coast", {State::Revisable, State::Open});
     Sync();
     ChangeOnPortal(ContributionID(0), [](PortalContribution& c) { c.state = State::Rejected; });
@@ -285,7 +285,7 @@ TEST_F(ContributionPullTest, NewsOfABatchComeAlsoWhenAnUploadHasHeardOfThemFirst
     EXPECT_EQ(AssetAt(0)->Status(), Rejected);
 }
 
-TEST_F(ContributionPullTest, WhatIsBegunElsewhereStaysThereAndIsNoNews) {
+TEST_F(ContributionPullTest, AnUploadThatWasBegunOnTheWebSiteIsNeitherImportedNorDeleted) {
     const QString batch = AddBatch("Coast", {State::Open});
     Sync();
     // It was uploaded from here, and has the same file name.
@@ -305,7 +305,7 @@ TEST_F(ContributionPullTest, WhatIsBegunElsewhereStaysThereAndIsNoNews) {
     EXPECT_EQ(Dbs::Assets().Count(), 1);
 }
 
-TEST_F(ContributionPullTest, TheReasonsAreThoseOfTheLatestVerdict) {
+TEST_F(ContributionPullTest, AnAssetShowsTheReasonsOfItsLatestReview) {
     const QString batch = AddBatch("Coast", {State::AwaitingReview});
     Sync();
     const auto asset = AssetAt(0);

@@ -31,7 +31,7 @@ protected:
     }
 };
 
-TEST_F(PortalSyncTest, WhatWasSubmittedComesBackReviewedWithItsReasons) {
+TEST_F(PortalSyncTest, ASyncGetsTheReviewsOfSubmittedAssetsWithTheirReasons) {
     AddBatch("Coast", {State::AwaitingReview, State::AwaitingReview, State::AwaitingReview});
     Sync();
     ASSERT_EQ(Dbs::Assets().Count(), 3);
@@ -74,7 +74,7 @@ TEST_F(PortalSyncTest, WhatWasSubmittedComesBackReviewedWithItsReasons) {
     EXPECT_EQ(CountEvents(AppEvent::SyncFinished), 2);
 }
 
-TEST_F(PortalSyncTest, ASecondSyncChangesNothingEvenWhenItFetchesEverything) {
+TEST_F(PortalSyncTest, ASecondSyncChangesNothingEvenIfItReadsAllBatchesAgain) {
     for (const AgencySite site : {AgencySite::Lumbre, AgencySite::Quarrin}) {
         StartWithNewAccount(site);
         GetPortal()->AddSampleBatches(site, 2, 8);
@@ -99,13 +99,13 @@ TEST_F(PortalSyncTest, ASecondSyncChangesNothingEvenWhenItFetchesEverything) {
     }
 }
 
-TEST_F(PortalSyncTest, TellsInASentenceThatThePortalIsAway) {
+TEST_F(PortalSyncTest, TheHistorySaysThatThePortalCannotBeReached) {
     agency_.reset();
     Sync();
     EXPECT_EQ(GetHistory(true).value(0), "Getting batches | Error: " + Env::rsc(Phrase::PortalUnreachable));
 }
 
-TEST_F(PortalSyncTest, ShowsNoFailureOfOtherWorkAsItsOwn) {
+TEST_F(PortalSyncTest, AFailureOfOtherWorkIsNoFailureOfTheSync) {
     StartSyncAndHoldAnswer("portal/api/batches");
     HistoryItem renamed(HistoryItemType::Download);
     renamed.Failed = true;
@@ -115,7 +115,7 @@ TEST_F(PortalSyncTest, ShowsNoFailureOfOtherWorkAsItsOwn) {
     EXPECT_EQ(Macros::Sync().FirstFailure(), "");
 }
 
-TEST_F(PortalSyncTest, AnnouncesACancelledSyncAsCanceled) {
+TEST_F(PortalSyncTest, ACancelledSyncIsAnnouncedAsCanceled) {
     QStringList shown, ended;
     const Connection onAction = Macros::Sync().ActionChanged.connect([&](const QString& text) { shown << text; });
     const Connection onEnd = Macros::Sync().Ended.connect([&](const QString& text) { ended << text; });
@@ -126,7 +126,7 @@ TEST_F(PortalSyncTest, AnnouncesACancelledSyncAsCanceled) {
     EXPECT_EQ(ended, QStringList("Canceled"));
 }
 
-TEST_F(PortalSyncTest, ReadsOnlyThePagesOfBatchesThatMayHoldNews) {
+TEST_F(PortalSyncTest, OnlyPagesThatMayContainChangedBatchesAreRead) {
     GetPortal()->AddSampleBatches(AgencySite::Lumbre, 41, 0);
     const auto pagesOfASync = [this] {
         const int before = CountPages();
@@ -144,7 +144,7 @@ TEST_F(PortalSyncTest, ReadsOnlyThePagesOfBatchesThatMayHoldNews) {
     EXPECT_EQ(Dbs::Batches().Count(), 41);
 }
 
-TEST_F(PortalSyncTest, AnEditReachesThePortalAndIsNeverOverwritten) {
+TEST_F(PortalSyncTest, AnEditIsSentToThePortalAndNeverOverwrittenByASync) {
     const QString batch = AddBatch("Coast", {State::Revisable, State::Revisable, State::Open, State::AwaitingReview});
     Sync();
     const auto before = AssetAt(0), during = AssetAt(1), faulty = AssetAt(2);
@@ -180,7 +180,7 @@ TEST_F(PortalSyncTest, AnEditReachesThePortalAndIsNeverOverwritten) {
     EXPECT_FALSE(during->StockDirty());
 }
 
-TEST_F(PortalSyncTest, OnlyWhatThePortalHasGivenUpCountsAsDeleted) {
+TEST_F(PortalSyncTest, OnlyAssetsThatCanNeverBeSoldAreMarkedAsDeleted) {
     AddBatch("Open", {State::Invalid, State::Open});
     const QString closed =
         AddBatch("Closed", {State::Published, State::AwaitingReview, State::Open, State::Rejected, State::Resubmitted});
@@ -200,7 +200,7 @@ TEST_F(PortalSyncTest, OnlyWhatThePortalHasGivenUpCountsAsDeleted) {
     EXPECT_EQ(deleted(), std::vector({true, false, false, false, true, false, false}));
 }
 
-TEST_F(PortalSyncTest, KnowsAssetsByAnyOfTheirIDsAndLeavesTheQueueAlone) {
+TEST_F(PortalSyncTest, AssetsAreFoundByAnyOfTheirIDsAndQueuedOnesStayUnchanged) {
     AddBatch("Coast", {State::Published, State::Published, State::Revisable});
     const auto contributions = GetPortal()->Contributions();
     const auto portfolio = Dbs::Batches().CreateOrUpdatePortfolioBatch(BatchType::Photo);
@@ -233,7 +233,7 @@ TEST_F(PortalSyncTest, KnowsAssetsByAnyOfTheirIDsAndLeavesTheQueueAlone) {
     EXPECT_EQ(queued->SharedData(), queuedBefore);
 }
 
-TEST_F(PortalSyncTest, EditsThatAreSentTogetherShareTheirSaves) {
+TEST_F(PortalSyncTest, EditedAssetsThatAreSentTogetherShareSavesOfTheCatalogue) {
     const auto revisable = State::Revisable;
     AddBatch("Coast", {revisable, revisable, revisable, revisable, revisable, revisable, revisable, revisable});
     Sync();
@@ -246,7 +246,7 @@ TEST_F(PortalSyncTest, EditsThatAreSentTogetherShareTheirSaves) {
     EXPECT_LE(Platform().logged.filter("Saved in").size(), 3);
 }
 
-TEST_F(PortalSyncTest, OfTwinsTheOneWithUnsentEditsStaysAsTheUserLeftIt) {
+TEST_F(PortalSyncTest, MergingDuplicatesNeverLosesUnsentEdits) {
     const auto portfolio = Dbs::Batches().CreateOrUpdatePortfolioBatch(BatchType::Photo);
     const auto add = [&](const QString& masterID, bool isEdited) {
         clock_.Advance(1000);
@@ -284,7 +284,7 @@ TEST_F(PortalSyncTest, OfTwinsTheOneWithUnsentEditsStaysAsTheUserLeftIt) {
     EXPECT_TRUE(std::ranges::all_of(both, &Asset::IsStored));
 }
 
-TEST_F(PortalSyncTest, TheResetForgetsNominationsThatWereDecidedAndAllPublishStates) {
+TEST_F(PortalSyncTest, TheResetClearsPublishStatesAndTheNominationsOfReviewedAssets) {
     for (const AssetStatus status : {AssetStatus::Submitted, AssetStatus::Active}) {
         const auto asset = std::make_shared<Asset>();
         asset->SetStatus(status);
@@ -301,7 +301,7 @@ TEST_F(PortalSyncTest, TheResetForgetsNominationsThatWereDecidedAndAllPublishSta
     EXPECT_FALSE(Dbs::Admin().Data().Flags.Is(AdminFlag::ResetNominations));
 }
 
-TEST_F(PortalSyncTest, FetchesBatchesByNumberAndTheirReleasesOnRequest) {
+TEST_F(PortalSyncTest, BatchesCanBeFetchedByTheirNumbersAndThenTheirReleases) {
     const QString id = AddBatch("Coast", {State::AwaitingReview});
     const QString picture = GetPortal()->PictureAddress(ContributionID(0), 400);
     agency_->SetAnswer(
@@ -328,9 +328,9 @@ TEST_F(PortalSyncTest, FetchesBatchesByNumberAndTheirReleasesOnRequest) {
     EXPECT_EQ(CountEvents(AppEvent::SyncedReleases), 1);
 }
 
-class PastTest : public SyncTest, public testing::WithParamInterface<AgencySite> {};
+class SamplePortfolioTest : public SyncTest, public testing::WithParamInterface<AgencySite> {};
 
-TEST_P(PastTest, FillsTheCatalogueAndItsStatementsSellIt) {
+TEST_P(SamplePortfolioTest, ASyncImportsItAndAllSalesInItsStatementsAreOfPublishedAssets) {
     const bool isLumbre = GetParam() == AgencySite::Lumbre;
     QDir().mkpath(GetTempPath("agency"));
     StartWithNewAccount(GetParam(), GetTempPath("agency"));
@@ -363,7 +363,7 @@ TEST_P(PastTest, FillsTheCatalogueAndItsStatementsSellIt) {
     EXPECT_EQ(CountEvents(AppEvent::UnknownSaleText), 0);
 }
 
-INSTANTIATE_TEST_SUITE_P(, PastTest, testing::Values(AgencySite::Lumbre, AgencySite::Quarrin),
+INSTANTIATE_TEST_SUITE_P(, SamplePortfolioTest, testing::Values(AgencySite::Lumbre, AgencySite::Quarrin),
                          [](const auto& site) { return site.param == AgencySite::Lumbre ? "Lumbre" : "Quarrin"; });
 
 } // namespace

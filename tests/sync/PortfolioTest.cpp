@@ -106,7 +106,7 @@ protected:
 
 } // namespace
 
-TEST_F(PortfolioTest, OneContributionLeadsToAllThatTheArtistHasPublished) {
+TEST_F(PortfolioTest, OneKnownAssetLeadsToAllPublishedAssetsOfTheArtist) {
     Contribution("1000");
     Publish(Numbers(1000, 250) << "v1");
     offer_.assets["9"] = Hit("9");
@@ -146,7 +146,7 @@ TEST_F(PortfolioTest, OneContributionLeadsToAllThatTheArtistHasPublished) {
     EXPECT_EQ(TakeHistory().filter("Updated portfolio asset ").size(), 251);
 }
 
-TEST_F(PortfolioTest, TheSalesStandInForAnEmptyCatalogue) {
+TEST_F(PortfolioTest, WithoutPublishedAssetsTheImportStartsFromTheSales) {
     Publish({"1", "v2"});
     ASSERT_TRUE(Import());
     EXPECT_EQ(agency_.CountRequests("images/"), 0);
@@ -161,7 +161,7 @@ TEST_F(PortfolioTest, TheSalesStandInForAnEmptyCatalogue) {
     EXPECT_TRUE(Stored("1") && Stored("v2"));
 }
 
-TEST_F(PortfolioTest, APhotoThatHasOnlyItsNumberAtTheSecondBrandIsNotAddedAgain) {
+TEST_F(PortfolioTest, APhotoThatHasOnlyALumbreIDIsNotAddedAgain) {
     SetDomain(Literals::LumbreDomain);
     Dbs::Admin().Change([](AdminFields& f) { f.LumbreUserName = "ann"; });
     const auto photo = Contribution("", ""), video = Contribution("", "");
@@ -178,7 +178,7 @@ TEST_F(PortfolioTest, APhotoThatHasOnlyItsNumberAtTheSecondBrandIsNotAddedAgain)
     EXPECT_EQ(Dbs::Assets().Count(), 3);
 }
 
-TEST_F(PortfolioTest, UnsentEditsAndTheFilesPlaceStay) {
+TEST_F(PortfolioTest, UnsentEditsAndThePathOfTheFileAreKept) {
     const auto edited = Contribution("1", "");
     edited->SetStockDirty(true);
     Contribution("2", "")->SetFileOrigPath("/home/ann/2.jpg");
@@ -210,7 +210,7 @@ TEST_F(PortfolioTest, ABadAnswerToAnyRequestChangesNoAsset) {
     EXPECT_EQ(Dbs::Admin().Data().PortfolioImportedOn, importedOn);
 }
 
-TEST_F(PortfolioTest, APageSurvivesNineIDsThatAreRefused) {
+TEST_F(PortfolioTest, APageIsImportedDespiteNineRefusedIDsButNotDespiteTen) {
     for (const QString& id : Numbers(1, 9, "bad") + QStringList{"1"})
         Contribution(id);
     Publish({"1"});
@@ -221,7 +221,7 @@ TEST_F(PortfolioTest, APageSurvivesNineIDsThatAreRefused) {
     EXPECT_FALSE(Import());
 }
 
-TEST_F(PortfolioTest, TheHistoryNamesWhatCustomersCannotFind) {
+TEST_F(PortfolioTest, TheHistoryListsAssetsThatCustomersCannotFind) {
     for (const QString& id : Numbers(100, 60) + QStringList{"3", "20", "v1"})
         Contribution(id);
     Stored("v1")->SetType(AssetType::EditorialVideo);
@@ -242,7 +242,7 @@ TEST_F(PortfolioTest, TheHistoryNamesWhatCustomersCannotFind) {
     EXPECT_EQ(Macros::GetPortfolio().LastFindings().MissingInSearchIndexIDs, QStringList());
 }
 
-TEST_F(PortfolioTest, AtTheSecondBrandBothKeysAreAsked) {
+TEST_F(PortfolioTest, ALumbreAccountUsesTheAPIKeysOfBothSites) {
     SetDomain(Literals::LumbreDomain);
     Dbs::Admin().Change([](AdminFields& f) {
         f.LumbreUserName = "ann";
@@ -284,7 +284,7 @@ TEST_F(PortfolioTest, AtTheSecondBrandBothKeysAreAsked) {
     EXPECT_EQ(TakeHistory().back(), "Importing the portfolio | Canceled");
 }
 
-TEST_F(PortfolioTest, ItsPageTellsWhatTheImportHasChanged) {
+TEST_F(PortfolioTest, ThePortfolioPageShowsWhatTheImportHasChanged) {
     SetDomain(Literals::LumbreDomain);
     Dbs::Admin().Change([](AdminFields& f) {
         f.LumbreUserName = "ann";

@@ -40,7 +40,7 @@ protected:
 
 } // namespace
 
-TEST_P(PublishedWorkTest, ComesWithItsPicturesAndIsMarkedWhenItGoes) {
+TEST_P(PublishedWorkTest, PublishedAssetsAreImportedWithPicturesAndMarkedWhenTheyAreWithdrawn) {
     const QString photo = Publish({.isReleased = true, .title = "Quay", .city = "Oslo", .keywords = {{"5", "sea"}}});
     const QString news = Publish({.isVideo = true, .isEditorial = true, .title = "Parade"});
     const QString strangers = Publish({.artist = "Somebody Else"});
@@ -69,7 +69,7 @@ TEST_P(PublishedWorkTest, ComesWithItsPicturesAndIsMarkedWhenItGoes) {
     EXPECT_EQ(Macros::GetPortfolio().LastFindings().MissingInSearchIndexIDs, QStringList{news});
 }
 
-TEST_P(PublishedWorkTest, ComesAlsoWhenTheImageAPILeavesOutEmptyLists) {
+TEST_P(PublishedWorkTest, TheImportWorksEvenIfTheImageAPILeavesOutEmptyLists) {
     agency_->GetService<ImageAPI>()->options.omitsEmptyLists = true;
     const QString photo = Publish({.title = "Quay"});
     Sync();
@@ -77,7 +77,7 @@ TEST_P(PublishedWorkTest, ComesAlsoWhenTheImageAPILeavesOutEmptyLists) {
     EXPECT_TRUE(IsOnSale(photo));
 }
 
-TEST_P(PublishedWorkTest, IsThereOnceThoughItIsOnSaleBeforeThePortalSaysSo) {
+TEST_P(PublishedWorkTest, AnAssetThatIsOnSaleBeforeThePortalSaysSoIsNotAddedTwice) {
     GetPortal()->options.assignsMasterIDOnPublication = true;
     GetPortal()->options.publicationDelaySeconds = 60;
     const bool isLumbre = GetParam() == AgencySite::Lumbre;
@@ -97,7 +97,7 @@ TEST_P(PublishedWorkTest, IsThereOnceThoughItIsOnSaleBeforeThePortalSaysSo) {
     EXPECT_TRUE(AssetAt(2)->Status() == AssetStatus::Active && IsOnSale(AssetAt(2)->MasterID()));
 }
 
-TEST_P(PublishedWorkTest, TheActivityCountsViewsAndFindsWhatTheCatalogueLacks) {
+TEST_P(PublishedWorkTest, TheRecentActivityUpdatesViewsAndAddsMissingAssets) {
     Publish({.title = "Older"});
     Sync();
     GetPortal()->AddSampleBatches(GetParam(), 1, 1, Verdict::Accept);
@@ -120,9 +120,9 @@ TEST_P(PublishedWorkTest, TheActivityCountsViewsAndFindsWhatTheCatalogueLacks) {
     EXPECT_EQ(Dbs::Assets().Count(), 4) << "the portal's contribution is the asset that was found";
 }
 
-using OlderWorkTest = SyncTest;
+using WholePortfolioTest = SyncTest;
 
-TEST_F(OlderWorkTest, IsAskedForUntilASaleHasToldItsArtist) {
+TEST_F(WholePortfolioTest, TheWholePortfolioStaysRequestedUntilASaleLeadsToTheArtistsName) {
     StartWithNewAccount(AgencySite::Quarrin);
     const QString sold = agency_->GetService<Library>()->Publish({.site = AgencySite::Quarrin, .title = "Quay"});
     agency_->GetService<Library>()->Publish({.site = AgencySite::Quarrin, .title = "Harbour"});

@@ -54,7 +54,7 @@ protected:
 
 } // namespace
 
-TEST_F(StandingTest, TheProfileGivesRatesAndOneActivityADay) {
+TEST_F(StandingTest, TheProfilePageUpdatesTheRoyaltyRatesAndAddsOneActivityADay) {
     agency_.GetService<Accounting>()->GetContributorData(AgencySite::Quarrin).downloads = {1234, 5, 6};
     EXPECT_TRUE(WaitFor(GetProfileYTDCountsAsync(MakeSyncRun())) && WaitFor(GetProfileYTDCountsAsync(MakeSyncRun())));
     EXPECT_EQ(TakeHistory().back().section(" | ", 1), "OK: Photos 1234, Illustrations 5, Videos 6");
@@ -72,7 +72,7 @@ TEST_F(StandingTest, TheProfileGivesRatesAndOneActivityADay) {
               std::pair(qsizetype(1), 30));
 }
 
-TEST_F(StandingTest, RewardsAreNotedWhenTheyChange) {
+TEST_F(StandingTest, RewardsAreStoredOnlyIfTheyHaveChanged) {
     EXPECT_TRUE(WaitFor(GetRewardsAsync(MakeSyncRun())) && WaitFor(GetRewardsAsync(MakeSyncRun())));
     EXPECT_EQ(Dbs::Rewards().Count(), 1);
     agency_.GetService<ContributorApp>()->member["future_reward_level"] = 4;
@@ -83,7 +83,7 @@ TEST_F(StandingTest, RewardsAreNotedWhenTheyChange) {
     EXPECT_EQ(Dbs::Rewards().LastReward()->Data().FutureLevel, 4);
 }
 
-TEST_F(StandingTest, ViewsGoToTheirAssetsAndToNoOthers) {
+TEST_F(StandingTest, ViewsAreStoredOnlyForTheListedAssets) {
     const auto known = AssetWith("1"), byNumber = AssetWith("", 22), local = AssetWith("");
     QList list = {Listed("1", 5), Listed("2", 7, "22"), Listed("", 9), Listed("3", 1), Listed("1", 100)};
     EXPECT_EQ(ReadActivity(list), "Views: 122, interactions: 0, waiting for the portfolio import: 1");
@@ -105,7 +105,7 @@ TEST_F(StandingTest, ViewsGoToTheirAssetsAndToNoOthers) {
     EXPECT_TRUE(added->Batch()->IsPortfolio() && added->RecentViews() == 2 && added->Description() == "Found");
 }
 
-TEST_F(StandingTest, ALostPageOfTheActivityZeroesNothing) {
+TEST_F(StandingTest, AMissingPageOfTheActivityResetsNoCounts) {
     QList<QJsonObject> list;
     for (int i = 0; i < 250; ++i)
         list << Listed(QString::number(i), 1);

@@ -20,7 +20,7 @@ protected:
     Macro_DownloadAssetThumbs& thumbs_ = Macros::DownloadAssetThumbs();
 };
 
-TEST_F(ThumbDownloadTest, WhatIsMissingAfterTheStartComesFromTheBestAddress) {
+TEST_F(ThumbDownloadTest, MissingPicturesAreDownloadedAfterTheStartAndWithoutWatermarkIfPossible) {
     const auto still = AddPublished(), video = AddPublished(AssetType::Video), supplied = AddPublished();
     Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), false);
     thumbs_.SupplyNonWatermarkedUrl(supplied->MasterID(),
@@ -37,7 +37,7 @@ TEST_F(ThumbDownloadTest, WhatIsMissingAfterTheStartComesFromTheBestAddress) {
     EXPECT_EQ(Platform().invalidatedAssetIDs, std::vector({still->ID(), video->ID(), supplied->ID()}));
 }
 
-TEST_F(ThumbDownloadTest, PicturesThatAQuitCutOffComeWithTheNextSync) {
+TEST_F(ThumbDownloadTest, PicturesThatAreMissingAfterAQuitAreDownloadedWithTheNextSync) {
     agency_->GetService<Portal>()->AddSampleBatches(AgencySite::Lumbre, 1, 2, Verdict::Revise);
     agency_->SetAnswer("portal/pictures/", AgencyAnswer::Unavailable());
     StartSync();
@@ -57,7 +57,7 @@ TEST_F(ThumbDownloadTest, PicturesThatAQuitCutOffComeWithTheNextSync) {
     EXPECT_TRUE(std::ranges::all_of(Dbs::Assets(), &Asset::ThumbsExist));
 }
 
-TEST_F(ThumbDownloadTest, ABadAnswerLeavesAGoodPictureAndADeletedAssetHoldsNobodyUp) {
+TEST_F(ThumbDownloadTest, AFailedDownloadKeepsTheOldPictureAndADeletedAssetIsSkipped) {
     const auto asset = AddPublished();
     thumbs_.Request(asset->ID());
     WaitForSync();
@@ -80,7 +80,7 @@ TEST_F(ThumbDownloadTest, ABadAnswerLeavesAGoodPictureAndADeletedAssetHoldsNobod
     EXPECT_EQ(QDir(Img::GetFilePathForImgSize(ImgSize::Large)).entryList(QDir::Files).size(), 4);
 }
 
-TEST_F(ThumbDownloadTest, APictureThatTheAssetGotMeanwhileIsReplacedOnlyOnPurpose) {
+TEST_F(ThumbDownloadTest, ADownloadReplacesAnExistingPictureOnlyOnRequest) {
     const auto asset = AddPublished();
     agency_->InjectFault(1, ServiceFault::Stall, "lumbre/thumbs/");
     thumbs_.Request(asset->ID());
@@ -103,7 +103,7 @@ TEST_F(ThumbDownloadTest, APictureThatTheAssetGotMeanwhileIsReplacedOnlyOnPurpos
         EXPECT_NE(QImage(asset->GetImagePath(size)).size(), own.size());
 }
 
-TEST_F(ThumbDownloadTest, APictureWhoseKnownAddressFailedForAMomentIsAskedForAgainAfterTenMinutes) {
+TEST_F(ThumbDownloadTest, APictureThatCouldNotBeDownloadedForAMomentIsRequestedAgainAfterTenMinutes) {
     const auto pathOf = [](const Asset& asset) { return "library/" + asset.MasterID(); };
     const auto makeKnown = [&](const std::shared_ptr<Asset>& asset, const AgencyAnswer& trouble) {
         thumbs_.SupplyNonWatermarkedUrl(asset->MasterID(),

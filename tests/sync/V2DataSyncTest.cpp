@@ -9,10 +9,10 @@ namespace Velmora {
 
 namespace {
 
-class OlderLayoutTest : public SyncTest, protected V2CatalogueWriter {
+class V2DataSyncTest : public SyncTest, protected V2CatalogueWriter {
 protected:
     /// One that was never sent and has lost its file, one that is on sale, and one with its file and a release.
-    OlderLayoutTest() {
+    V2DataSyncTest() {
         EnableFlags({AdminFlag::AllowV2Import});
         WriteTerms();
         V2Release release;
@@ -33,7 +33,7 @@ protected:
     }
 };
 
-TEST_F(OlderLayoutTest, TheSyncImportsItOnceEvenAfterItWasBrokenOff) {
+TEST_F(V2DataSyncTest, ACancelledImportIsCompletedByTheNextSyncAndThenNeverRepeated) {
     const Connection cancel = Dbs::Assets().CollectionChangedUnthrottled.connect([](const auto& change) {
         if (change.action == Assets::Change::Added && Dbs::Assets().Count() == 1)
             Macros::Sync().Cancel();
@@ -59,7 +59,7 @@ TEST_F(OlderLayoutTest, TheSyncImportsItOnceEvenAfterItWasBrokenOff) {
     EXPECT_EQ(Platform().alerts, QStringList{"The data of the older version has been imported."});
 }
 
-TEST_F(OlderLayoutTest, ADamagedTermFileStopsItUntilTheNextSync) {
+TEST_F(V2DataSyncTest, ADamagedTermFileStopsTheImportUntilTheNextSync) {
     WriteTerms(false);
     Sync();
     EXPECT_EQ(Dbs::Assets().Count() + Dbs::Releases().Count(), 0);
@@ -68,7 +68,7 @@ TEST_F(OlderLayoutTest, ADamagedTermFileStopsItUntilTheNextSync) {
     EXPECT_TRUE(Macro_ImportV2Data::CanBeImported());
 }
 
-TEST_F(OlderLayoutTest, TellsOfAnAssetWhosePictureIsDamaged) {
+TEST_F(V2DataSyncTest, AnAssetWithADamagedPictureIsReportedAndTheOthersAreImported) {
     V2Asset damaged;
     damaged.ID = 0x8000003;
     damaged.Status = 20;
@@ -81,7 +81,7 @@ TEST_F(OlderLayoutTest, TellsOfAnAssetWhosePictureIsDamaged) {
     EXPECT_FALSE(Macro_ImportV2Data::CanBeImported());
 }
 
-TEST_F(OlderLayoutTest, ItsUploadDatesAreSentOnce) {
+TEST_F(V2DataSyncTest, TheUploadDatesAreSentToTheBackendOnce) {
     for (int start = 0; start < 2; ++start) {
         Env::Current().TickCount = 59;
         Env::HandleTimerTick();

@@ -12,9 +12,9 @@
 
 namespace Velmora {
 
-using ServiceGatesTest = ServiceStepTest;
+using SyncFlagsTest = ServiceStepTest;
 
-TEST_F(ServiceGatesTest, TheAccountsFlagsChooseTheStepsAndAFailedOneStaysDue) {
+TEST_F(SyncFlagsTest, TheAccountsFlagsSelectTheStepsAndAFailedStepRunsAgain) {
     agency_.ClearAnswersAndFaults();
     agency_.RedirectClients();
     SignIn(agency_, AgencySite::Lumbre);
@@ -52,9 +52,9 @@ TEST_F(ServiceGatesTest, TheAccountsFlagsChooseTheStepsAndAFailedOneStaysDue) {
     EXPECT_TRUE(Dbs::Admin().Data().BoardsSyncedOn);
 }
 
-using MadeAccountTest = SyncTest;
+using SampleAccountTest = SyncTest;
 
-TEST_F(MadeAccountTest, GetsBoardsWithItsFirstSyncAndReplacesNoAccount) {
+TEST_F(SampleAccountTest, TheSampleAccountGetsBoardsInItsFirstSyncAndReplacesNoOtherAccount) {
     QuitAndStartAgain();
     MakeSampleAccount();
     QuitAndStartAgain();

@@ -21,7 +21,7 @@ std::string NameOf(const testing::TestParamInfo<Upset>& info) {
 }
 
 /// A contributor who has synced before, has edited since, and for whom there is news of every kind.
-class DisturbedSyncTest : public SyncTest, public testing::WithParamInterface<Upset> {
+class InterruptedSyncTest : public SyncTest, public testing::WithParamInterface<Upset> {
 protected:
     void SetScene() {
         StartWithNewAccount();
@@ -111,7 +111,7 @@ protected:
     }
 };
 
-TEST_P(DisturbedSyncTest, LosesNothingAtAnyRequestAndTheNextSyncCatchesUp) {
+TEST_P(InterruptedSyncTest, AnInterruptionAtAnyRequestLosesNothingAndTheNextSyncDoesTheRest) {
     SetScene();
     const QStringList before = Kept();
     const size_t earlier = agency_->Requests().size();
@@ -137,7 +137,7 @@ TEST_P(DisturbedSyncTest, LosesNothingAtAnyRequestAndTheNextSyncCatchesUp) {
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(, DisturbedSyncTest,
+INSTANTIATE_TEST_SUITE_P(, InterruptedSyncTest,
                          testing::Values(Upset::Outage, Upset::CutOff, Upset::Nonsense, Upset::EmptyObject,
                                          Upset::SignInPage, Upset::Cancel, Upset::Quit),
                          NameOf);

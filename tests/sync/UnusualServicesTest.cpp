@@ -20,9 +20,9 @@ namespace {
 using testing::IsEmpty;
 
 /// The agency's other services with all their habits at once, for a contributor of the agency's own site.
-class OddServicesTest : public SyncTest {
+class UnusualServicesTest : public SyncTest {
 protected:
-    OddServicesTest() {
+    UnusualServicesTest() {
         StartWithNewAccount(AgencySite::Quarrin);
         agency_->GetService<ImageAPI>()->options = {.addsEmptyListOfOtherKind = true,
                                                     .sendsDatesWithOffset = true,
@@ -48,7 +48,7 @@ protected:
 
 } // namespace
 
-TEST_F(OddServicesTest, WhoSellsOnlyVideosGetsThemByTheirStatements) {
+TEST_F(UnusualServicesTest, VideosAreImportedFromSalesThatDoNotSayWhatWasSold) {
     std::vector<PublishedWork> clips;
     for (int day = 1; day <= 10; ++day)
         clips.push_back({.site = AgencySite::Quarrin,
@@ -79,7 +79,7 @@ TEST_F(OddServicesTest, WhoSellsOnlyVideosGetsThemByTheirStatements) {
     EXPECT_EQ(std::ranges::count_if(Dbs::Assets(), &Asset::PublishedQUARRIN), 10);
 }
 
-TEST_F(OddServicesTest, EachBoardAndBriefComesOnceAndAChangeIsSeenWhereverItIsListed) {
+TEST_F(UnusualServicesTest, BoardsAndBriefsAreAddedOnceAndAChangedBoardIsFoundOnAnyPage) {
     const QString photo = Publish({});
     const QString sold = Publish({});
     for (int i = 100; i < 203; ++i)
@@ -109,7 +109,7 @@ TEST_F(OddServicesTest, EachBoardAndBriefComesOnceAndAChangeIsSeenWhereverItIsLi
     EXPECT_EQ(Dbs::Briefs().Count(), 2);
 }
 
-TEST_F(OddServicesTest, RecentViewsComeHoweverLongThePageBehindTheSignInIs) {
+TEST_F(UnusualServicesTest, RecentViewsAreReadEvenIfTheSignInLeadsToAVeryLongPage) {
     GetPortal()->AddSampleBatches(AgencySite::Quarrin, 1, 1, Verdict::Accept);
     Sync();
     GetPortal()->Contribution(ContributionID(0)).views = 12;
