@@ -24,7 +24,7 @@ struct MediaInfo;
 /// `co_await` in between. Uploads and other background work change single values with the SetCore… functions instead.
 class Asset : public AssetProperties {
 public:
-    /// Creates an asset with a new ID, added now.
+    /// Creates an asset with a new ID. AddedAt is the current time.
     Asset();
     /// Creates a new asset of this batch, with the batch's type.
     explicit Asset(const Velmora::Batch& batch);

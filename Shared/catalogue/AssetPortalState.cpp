@@ -21,8 +21,8 @@ const FieldRestriction* GetFieldRule(const Asset& asset, const PortalField& fiel
     return Dbs::Admin().Data().FieldRestrictions.GetForTypeAndDef(asset.APIType(), field.Def);
 }
 
-/// True if the portal accepts values for this field from the program. If it doesn't, its value may differ from the
-/// asset's for ever, and that is no reason to write again.
+/// True if the portal accepts values for this field from the program. Other fields may have a different value on the
+/// portal for ever, and that is no reason to write again.
 bool IsAcceptedByPortal(const Asset& asset, const PortalField& field) {
     using enum FieldDef;
     // The program always sends these fields, whatever the portal's rules say.
@@ -140,8 +140,8 @@ TermRefs MergeTerms(const AssetFields& f, const TermRefs& portalTerms) {
     TermRefs knownTerms = mine;
     for (const TermRefs* earlier : {&confirmed, &unconfirmed})
         std::ranges::for_each(earlier->IDs, [&](qint32 id) { knownTerms.Add(id); });
-    // The agency may have given a term a new ID. So a term of the portal replaces one with the same text, but only if
-    // its ID is new here. If the ID is known, the user has chosen between two meanings of the same text.
+    // The agency may give a term a new ID. So if the portal has a term with an unknown ID, it replaces the asset's term
+    // with the same text. A known ID is another meaning of that text, which the user has replaced.
     TermRefs merged;
     for (const qint32 id : mine.IDs)
         if (const auto portalID = portalTerms.FindEquivalent(id, knownTerms);
