@@ -24,7 +24,8 @@ QString UserName() {
     return Dbs::Admin().Data().LoginData.UserName;
 }
 
-/// Several times faster than Qt's, and every byte that is uploaded passes through it.
+/// OpenSSL computes this digest several times faster than Qt. That matters because it is computed for every uploaded
+/// byte.
 QByteArray Sha256(const QByteArray& bytes) {
     QByteArray digest(SHA256_DIGEST_LENGTH, 0);
     SHA256(reinterpret_cast<const uchar*>(bytes.constData()), size_t(bytes.size()),
@@ -37,7 +38,8 @@ QString ProxyAddress(const QString& target) {
            + "?target=" + QString::fromLatin1(QUrl::toPercentEncoding(target, " !*()", "~").replace(' ', '+'));
 }
 
-/// The portal chooses the headers, so any of them may be what lets a part in.
+/// Lists the names of the headers for an error report. Their values are left out, because any of them may be a secret
+/// that gives access to the storage.
 QString FormatHeaderNames(const AWS::Headers& headers) {
     QMap<QString, QString> names;
     for (const auto& [name, value] : headers)
@@ -107,9 +109,9 @@ Task<QString> AWS::UploadAsync(QString address, Headers headers, QByteArray chun
             throw AddressRefused(response->status, userMessage);
         API::RethrowAsAPIException(std::current_exception(), userMessage);
     }
-    // One that is marked as weak, as W/"…", is known by the quoted text too.
+    // A weak entity tag looks like W/"abc". The portal only needs the text in quotes.
     const QString entityTag = QString::fromUtf8(response->headers.Get("ETag"));
-    // A web page from somewhere on the way would pass for the storage's success.
+    // Without an entity tag, the answer may be a web page from a proxy or a firewall, and not from the storage.
     if (entityTag.isEmpty() && response->body.contains('<'))
         throw APIParseException(nullptr);
     co_return entityTag.sliced(entityTag.startsWith("W/") ? 2 : 0).remove('"');

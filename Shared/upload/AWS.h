@@ -6,39 +6,42 @@
 
 namespace Velmora {
 
-/// The storage refuses the address that the portal signed for a part. It runs out while the computer sleeps, and
-/// another attempt gets a new one.
+/// Thrown when the storage refuses the signed address of a chunk. Such an address expires after a while, for example
+/// while the computer sleeps. The next attempt gets a new address from the portal.
 class AddressRefused : public APIHttpException {
 public:
     using APIHttpException::APIHttpException;
 };
 
-/// The object storage, through which files reach the agency: in parts, each to an address that the portal signed for
-/// it.
+/// The client of the object storage, which receives all files for the agency. A file is sent in chunks, and the portal
+/// signs an address for each of them.
 class AWS {
 public:
-    /// The headers that the portal wants sent with a part.
+    /// The HTTP headers that the portal requires for a chunk.
     using Headers = OrderedMap<QString>;
 
-    /// Gets the bytes of a part that have left, and starts again with each attempt.
+    /// Receives how many bytes of the chunk have been sent. Each attempt starts at 0 again.
     using OnSent = std::function<void(qint64)>;
 
-    /// Only a file's last part is shorter.
+    /// The size of a chunk in bytes. Only the last chunk of a file may be smaller.
     static constexpr qint64 ChunkSize = 5 * 1024 * 1024;
 
     AWS();
 
-    /// The part that begins there: empty at the file's end. Throws Exception. Any thread may call it.
+    /// Reads the chunk that begins at `offset`. Returns an empty array at the end of the file. Throws Exception if the
+    /// file can't be read. Can be called from any thread.
     static QByteArray ReadFileChunk(const QString& path, qint64 offset);
 
-    /// The digest that the portal wants to know before it signs. Any thread may call it.
+    /// Returns the SHA-256 digest of a chunk, and encrypts nothing. The portal needs the digest to sign the chunk's
+    /// address. Can be called from any thread.
     static QString encrypt(const QByteArray& chunk);
 
-    /// By this the backend's proxy knows that a part comes from this program.
+    /// Returns the signature that tells our upload proxy that a request comes from this program.
     static QString createVLSignature(const QString& address, const Headers& headers);
 
-    /// Returns the part's entity tag, which may be empty. Throws AddressRefused. Where the storage can't be reached,
-    /// the proxy often can.
+    /// Sends a chunk to the storage. If that fails and `allowProxy` is set, sends it through our upload proxy, which
+    /// can often be reached when the storage can't. Returns the entity tag (ETag) of the chunk, which may be empty.
+    /// Throws AddressRefused if the signed address has expired.
     Task<QString> UploadWithProxyRetryAsync(QString address, Headers headers, QByteArray chunk, bool allowProxy,
                                             std::stop_token stop, OnSent onSent = {});
 

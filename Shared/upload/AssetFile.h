@@ -4,24 +4,26 @@
 
 namespace Velmora {
 
-/// A file that an asset is made of, as it was when it was added. By now another may lie in its place: the clip of the
-/// next card, one that was exported anew, or half a copy. Where the asset knows no size or digest, it isn't compared.
+/// A file of an asset, with the size and the MD5 digest that it had when the user added it. With these, the upload
+/// makes sure that it doesn't send a different file which has the same path by now, such as a new export. If the
+/// catalogue has no size or digest for the file, it isn't compared.
 class AssetFile {
 public:
-    /// Those that the asset has. It outlives them.
+    /// Returns the main file and the raster file of an asset, if it has them. The asset must live longer than the
+    /// returned objects.
     static std::vector<AssetFile> ListFor(const Asset& asset);
 
     const QString& Path() const { return path_; }
 
-    /// Whether it is the picture beside an illustration's vector file.
+    /// True if this is the JPEG that belongs to the vector file of an illustration.
     bool IsRaster() const { return isRaster_; }
 
-    /// Returns its length. Throws APIFatalException for a missing file, and as RequireSameDigest does for one of
-    /// another length.
+    /// Returns the current size of the file. If the size has changed, compares the digest too, as RequireSameDigest
+    /// does. Throws APIFatalException if the file is missing.
     Task<qint64> CheckSizeAsync() const;
 
-    /// Throws UnusableFile when another was read. If that is so since the user has just replaced it, another attempt is
-    /// worth while.
+    /// Compares `digest` with that of the file that the user added. Throws UnusableFile if they differ. If the user has
+    /// just chosen another file for the asset, throws Exception instead, and the next attempt sends the new file.
     void RequireSameDigest(const QByteArray& digest) const;
 
 private:

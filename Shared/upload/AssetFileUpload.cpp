@@ -42,11 +42,12 @@ Task<QString> UploadChunkWithRetriesAsync(ChunkedUpload::Chunk chunk, QString co
 
 Task<> AssetFileUpload::SendFilesAsync(std::optional<QString> replacementBucket) {
     if (replacementBucket) {
-        // The portal gives up the files that it has.
+        // Check first that the new files exist: the portal deletes the old ones when their replacement begins.
         co_await RequireFilesAsync();
-        // What a sync is writing just now is answered with what the portal knows of the old ones.
+        // A sync may be sending edits of this asset. Wait for the answer, because it still describes the old file.
         co_await AssetMetadataWriter::WaitForWritesAsync(asset_.ID(), stop_);
-        // Or another attempt would take what it has read in the new ones for somebody's edits.
+        // Save that the portal is getting new files. If this attempt fails, the next one would otherwise mistake
+        // metadata from the new files for edits that somebody has made on the portal.
         asset_.MarkFileForReplacement();
         co_await SaveOrThrowAsync();
     }
@@ -77,7 +78,8 @@ Task<> AssetFileUpload::UploadFileAsync(AssetFile file, bool isReplacement) {
 
 Task<> AssetFileUpload::RequireUnchangedAsync() const {
     co_await context_.WaitForUser([this] { return PendingUserDecision::Affects(asset_); });
-    // The user may have chosen another that was refused at once.
+    // Choosing another file stops this step. That is also true if the program then refused that file, so the digests
+    // below are the same.
     ThrowIfStopped(stop_);
     if (asset_.FileHash() != assetAtStart_.FileHash() || asset_.RasterHash() != assetAtStart_.RasterHash())
         throw Exception(Env::rsc(Phrase::FileChangedDuringUpload, asset_.FileOrRasterOrigName()));

@@ -32,6 +32,7 @@ bool LacksTexts(const TermRefs& terms) {
     return std::ranges::any_of(terms.IDs, [](qint32 id) { return KeywordCheck::GetTermText(id).isEmpty(); });
 }
 
+/// Returns the mutex that lets only one write of this asset run at a time.
 std::shared_ptr<AsyncMutex> GetWriteMutex(const QUuid& assetID) {
     static QHash<QUuid, std::weak_ptr<AsyncMutex>> mutexes;
     mutexes.removeIf([](auto entry) { return entry.value().expired(); });
@@ -46,12 +47,13 @@ bool NeedsKeywordWrite(const Asset& asset) {
     return !unsentFields || std::ranges::find(*unsentFields, FieldDef::Keywords) != unsentFields->end();
 }
 
-/// Whether the portal has not taken what it was sent, as it does now and then at the first attempt.
+/// True if the portal has refused fields or returned no keywords. Sometimes only the first attempt fails like this, so
+/// WriteAsync tries again.
 bool IsRefused(const KRT_Contribution& answer) {
     return answer.HasErrors() || answer.keywords.empty();
 }
 
-/// Those that may differ there from what it was sent, though it has taken all that it could.
+/// Returns the fields that may now have other values on the portal than those that were sent.
 std::vector<FieldDef> GetRefusedFields(const KRT_Contribution& answer) {
     std::vector<FieldDef> fields;
     if (answer.HasErrors())
@@ -60,14 +62,15 @@ std::vector<FieldDef> GetRefusedFields(const KRT_Contribution& answer) {
                     return error.first == name;
                 }))
                 fields.push_back(field.Def);
-    // It may know them by other IDs.
+    // The portal may have accepted the keywords, but given them other IDs.
     if (!answer.keywords.empty())
         fields.push_back(FieldDef::Keywords);
     return fields;
 }
 
-/// Whether the portal has taken the keywords. It may never list some of them. But of a new file it may have found some
-/// itself, and dropped the others at the first attempt.
+/// True if the portal has accepted the keywords. Its answer never contains some of them, so one is enough. After the
+/// first write for a new file, `requireAll` is set: the portal may have found one of these keywords in the file, and
+/// dropped those that were sent.
 bool HasAcceptedKeywords(const KRT_Contribution& answer, const std::vector<KRT_SubmissionTermUpdate>& keywords,
                          bool requireAll) {
     const auto isListed = [&](const KRT_SubmissionTermUpdate& sent) {
@@ -86,7 +89,7 @@ QString FormatAnswer(const char* label, const KRT_Contribution& answer) {
 } // namespace
 
 void AssetMetadataWriter::MergePortalChanges(Asset& asset, const KRT_Contribution& contribution) {
-    // An undo would bring back what was replaced.
+    // The asset now has values from the portal. An undo would restore the old ones.
     if (asset.MergePortalChanges(contribution.BuildPortalVersion(asset)))
         Dbs::UndoHandler().Clear();
 }
@@ -104,12 +107,13 @@ QStringList AssetMetadataWriter::KeywordsWithoutTerm(const Asset& asset) {
     QStringList texts = asset.Keywords().Texts;
     if (texts.isEmpty())
         return texts;
-    // The agency may know a term by another ID now, so their texts tell.
+    // Compare the texts of terms, not their IDs: the agency may have given a term a new ID.
     const auto getText = [](qint32 id) { return KeywordText::Normalize(Dbs::Terms()[id]->Text()); };
     QSet<QString> termTexts;
     for (const qint32 id : asset.TermRefs().IDs)
         termTexts << getText(id);
-    // What they meant in the keyword language in which they were looked up counts, also if that is another one now.
+    // Use the lookup of the base class, which also finds tags from other keyword languages. A keyword keeps the meaning
+    // that it had when the user typed it.
     const PersistableRootCollection<Tag>& tags = Dbs::Tags();
     texts.removeIf([&](const QString& text) {
         const auto tag = tags[text];
@@ -167,15 +171,16 @@ Task<KRT_Contribution> AssetMetadataWriter::WriteAsync() {
     RequireFieldRules(*asset_);
     const auto mutex = GetWriteMutex(asset_->ID());
     const auto lock = co_await mutex->LockAsync(stop_);
-    // Keywords are written as a whole. And should no answer come, only what the portal had just before tells whether
-    // somebody has changed a field there since. So the portal's news come last before the write.
+    // Get the portal's changes right before the write, for two reasons. The write replaces all keywords, including
+    // those that somebody has just added on the portal. And if the answer to the write is lost, only these values show
+    // what somebody has changed on the portal since.
     if (asset_->StockDirty())
         while (const auto batch = asset_->Batch()) {
             if (NeedsKeywordWrite(*asset_))
                 co_await CheckKeywordsAsync(asset_->TermRefs());
             const auto lastUpdate = asset_->KRTUpdatedAt();
             const auto contribution = co_await KRTCmd::GetContributionAsync(batch->KRTID(), asset_->KRTID(), stop_);
-            // Another answer may have overtaken this one, and tell of what has come since.
+            // Another answer about this asset has arrived meanwhile, and may be newer. So ask again.
             if (asset_->KRTUpdatedAt() != lastUpdate)
                 continue;
             MergePortalChanges(*asset_, contribution);
@@ -183,7 +188,8 @@ Task<KRT_Contribution> AssetMetadataWriter::WriteAsync() {
                 break;
         }
     auto answer = co_await AttemptWriteAsync(true);
-    // A second refusal is final. But what the portal reads in the file may take away keywords that it had taken.
+    // If the portal refuses fields twice, it will not accept them. Allow a third attempt if only the keywords are
+    // missing, or if the portal has overwritten fields with metadata from the file.
     for (int attempts = 1; wasOverwrittenByPortal_ || IsRefused(answer); ++attempts) {
         if (attempts >= (answer.HasErrors() && !wasOverwrittenByPortal_ ? 2 : 3))
             break;
@@ -202,7 +208,7 @@ Task<> AssetMetadataWriter::CheckKeywordsAsync(TermRefs terms) {
     if (checkedTerms_ == terms)
         co_return;
     co_await Macros::LoadTermData().WaitForVocabularyAsync(stop_);
-    // Those that the contribution has come with their texts.
+    // The program doesn't know the texts of some terms. If the contribution has these terms, it contains their texts.
     if (const auto batch = asset_->Batch(); batch && LacksTexts(terms)) {
         const auto contribution = co_await KRTCmd::GetContributionAsync(batch->KRTID(), asset_->KRTID(), stop_);
         TermRefs().RegisterAndAddTerms(contribution.Terms());
@@ -219,10 +225,12 @@ Task<KRT_Contribution> AssetMetadataWriter::AttemptWriteAsync(bool isFirstAttemp
         co_await CheckKeywordsAsync(written.TermRefs());
     if (written.StockDirty()) {
         Asset unconfirmed(written);
-        // Times there may lack the parts of a second.
+        // The portal cuts its times to whole seconds. Without this correction, a change that follows within the same
+        // second would seem older than this write.
         unconfirmed.SetKRTUpdatedAt(KRT::GetPortalTime().AddSeconds(-1));
         asset_->TrackWrite(unconfirmed);
-        // Or after a kill an edit that is taken back would look as if the portal had never got it.
+        // Save what is being sent. If the program is killed and the user then undoes an edit, the program has to know
+        // that the portal may have received it.
         co_await SaveOrThrowAsync();
     }
     auto answer = co_await KRTCmd::UpdateContributionMetadataAsync(written, validKeywords_, stop_);
@@ -231,7 +239,7 @@ Task<KRT_Contribution> AssetMetadataWriter::AttemptWriteAsync(bool isFirstAttemp
     if (answer.UploadIsInvalid())
         throw UnusableFile();
 
-    // Its own keywords in the place of those that it was sent are as good as none.
+    // The portal has returned only keywords of its own. Treat that like an answer without keywords.
     if (NeedsKeywordWrite(written) && !validKeywords_.empty()
         && !HasAcceptedKeywords(answer, validKeywords_, isFirstAttempt && written.NeedsFullWrite()))
         answer.keywords.clear();
@@ -242,13 +250,13 @@ Task<KRT_Contribution> AssetMetadataWriter::AttemptWriteAsync(bool isFirstAttemp
         hasPortalChanges = asset_->ConfirmWrite(written, answer.BuildPortalVersion(written));
     } else {
         Asset portalVersion = answer.BuildPortalVersion(*asset_);
-        // Or the second attempt would not name them.
+        // The portal has no keywords now. Store that, so that the next attempt sends them again.
         if (answer.keywords.empty())
             portalVersion.SetTermRefs({});
         hasPortalChanges = asset_->MergePortalChanges(portalVersion, GetRefusedFields(answer));
     }
     wasOverwrittenByPortal_ = written.FileNotReadByPortal() && !asset_->FileNotReadByPortal() && asset_->StockDirty();
-    // An undo would bring back what was replaced.
+    // The asset now has values from the portal. An undo would restore the old ones.
     if (hasPortalChanges)
         Dbs::UndoHandler().Clear();
     if (isUnchanged)
@@ -256,7 +264,7 @@ Task<KRT_Contribution> AssetMetadataWriter::AttemptWriteAsync(bool isFirstAttemp
     co_return answer;
 }
 
-/// Empty when it has all.
+/// Returns why the portal hasn't accepted everything. Empty if it has.
 QString AssetMetadataWriter::GetRefusalReason(const KRT_Contribution& answer) const {
     if (answer.HasErrors())
         return answer.ErrorStr().isEmpty() ? Env::rsc(Phrase::PortalDoesNotAcceptYet) : answer.ErrorStr();

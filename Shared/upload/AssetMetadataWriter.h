@@ -5,54 +5,61 @@
 
 namespace Velmora {
 
-/// Writes the fields and keywords of an asset of the catalogue to its contribution on the portal. Writes of one asset
-/// wait for each other, so that the latest arrives last. Each answer brings what is new there, and so agrees on what
-/// the asset is from then on.
+/// Sends the fields and keywords of an asset to its contribution, which is the portal's record of the asset.
+/// AssetUpload, AssetSubmission and the sync use this class. WriteAsync works in this order:
+///
+/// 1. Wait until earlier writes of the same asset have finished, so that the latest edits arrive last.
+/// 2. Check the keywords with the portal.
+/// 3. Get the changes that others have made on the portal, and merge them into the asset.
+/// 4. Send the user's edits, up to three times if the portal refuses some of them.
+/// 5. Merge the portal's answer into the asset.
 class AssetMetadataWriter {
 public:
     AssetMetadataWriter(std::shared_ptr<Asset> asset, std::stop_token stop)
         : asset_(std::move(asset)), stop_(std::move(stop)) {}
 
-    /// Takes over what was changed on the portal, be it by somebody on its web site or from another computer.
+    /// Copies changes from the portal into the asset. Somebody may have made them on the portal's web site or on
+    /// another computer. Edits that the user hasn't sent yet stay.
     static void MergePortalChanges(Asset& asset, const KRT_Contribution& contribution);
 
-    /// Whether the user has changed something that the portal lacks.
+    /// True if the user has changed fields, keywords, files or releases that the portal doesn't have yet.
     static bool HasUnsentEdits(const Asset& asset);
-    /// Whether keywords of it have yet to be looked up, and so can't be sent.
+    /// True if some of the asset's keywords still have to be looked up in the vocabulary. They can't be sent before
+    /// that.
     static bool HasKeywordsToLookUp(const Asset& asset);
-    /// Its free keywords for which it has no term: neither one of their meanings nor the keyword itself.
+    /// Returns the asset's keywords for which it has no term of the agency's vocabulary.
     static QStringList KeywordsWithoutTerm(const Asset& asset);
-    /// Those of them that were looked up. They can't be sent, since the agency doesn't know them, or they have several
-    /// meanings and the user has chosen none.
+    /// Returns the keywords without a term that were already looked up. The agency doesn't know them, or they have
+    /// several meanings and the user has to choose one. They can't be sent.
     static QStringList KeywordsAwaitingChoice(const Asset& asset);
 
-    /// Whether an asset has changed in more than its picture, with what follows from that, and its figures. Those come
-    /// by themselves, and the portal is neither told nor asked about them.
+    /// True if something has changed that matters to the portal. Ignores what changes without the user: the thumbnail
+    /// and the keywords that it suggests, statistics, and the stored version of the portal.
     static bool HasChanged(const AssetFields& before, const AssetFields& now);
 
-    /// Throws when the agency's rules for assets of its kind are missing. A write would leave out most fields, and the
-    /// answer would empty them here.
+    /// Throws if the program doesn't have the agency's field rules for this type of asset. Without them, a write would
+    /// leave out most fields, and the portal's answer would then empty them in the catalogue.
     static void RequireFieldRules(const Asset& asset);
 
-    /// For an asset that was edited after its upload.
+    /// Sends the edits that the user has made since the upload.
     static Task<> PushAsync(std::shared_ptr<Asset> asset, std::stop_token stop);
 
-    /// Whether a write of the asset is on its way. What anybody reads on the portal by then may be newer than its
-    /// answer.
+    /// True while a write of this asset is running. A sync then leaves the asset alone: it can't tell whether its own
+    /// data or the answer to the write is newer.
     static bool IsBeingWritten(const QUuid& assetID);
 
-    /// Ends when no write of the asset is on its way any more.
+    /// Waits until no write of this asset is running.
     static Task<> WaitForWritesAsync(QUuid assetID, std::stop_token stop);
 
-    /// Writes what the portal lacks of the asset as it is now. Keywords are checked with the portal first, unless they
-    /// were before. Throws MetadataRefused when the portal doesn't take all of it at the second attempt either, and
-    /// UnusableFile.
+    /// Sends everything that the portal doesn't have yet. Returns the contribution as the portal has it afterwards.
+    /// Throws MetadataRefused if the portal doesn't accept everything even after further attempts, and UnusableFile if
+    /// it can't read the asset's file.
     Task<KRT_Contribution> WriteAsync();
 
-    /// Whether the portal has all edits so far.
+    /// True if the last write included all edits that the user has made so far.
     bool HasSentAllEdits() const { return sentFields_ == asset_->SharedData(); }
 
-    /// The keywords, as they are and as they were written, for an event.
+    /// Returns the asset's terms and the keywords that were sent, as text for a report to the backend.
     QString AsLogStr() const;
 
 private:
@@ -62,13 +69,16 @@ private:
 
     const std::shared_ptr<Asset> asset_;
     const std::stop_token stop_;
+    /// The terms that the portal has checked last, and the keywords that it accepts for them.
     std::optional<TermRefs> checkedTerms_;
     std::vector<KRT_SubmissionTermUpdate> validKeywords_;
-    /// Whether those are all of them.
+    /// False if `validKeywords_` lacks some of the terms, because the program doesn't know their texts.
     bool areKeywordsComplete_ = true;
-    /// Whether the portal has read the file between the latest write and its answer, and the asset is not as written
-    /// there.
+    /// True if the portal read the asset's file during the last write, and overwrote fields with metadata from the
+    /// file. These fields have to be sent again.
     bool wasOverwrittenByPortal_ = false;
+    /// The asset's fields after the last write. If the user edited the asset during that write, they are not stored,
+    /// and HasSentAllEdits returns false.
     std::shared_ptr<const AssetFields> sentFields_;
 };
 

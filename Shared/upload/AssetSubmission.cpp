@@ -28,7 +28,7 @@ namespace Velmora {
 
 namespace {
 
-/// Who has just changed an asset may not have finished the word.
+/// Submit an asset only this long after its last edit: the user may still be typing.
 constexpr qint64 MinMsSinceLastEdit = 2'000;
 
 } // namespace
@@ -63,15 +63,17 @@ bool AssetSubmission::RecordJobResult(const HistoryItem& job, const std::excepti
 void AssetSubmission::ApplyUnrecordedSubmission(const KRT_Contribution& contribution) {
     if (!contribution.master_id.isEmpty())
         asset_.SetCoreMasterID(contribution.master_id);
-    // What an upload had written before it was cut short still counts as unsent.
+    // An interrupted upload may have written some edits that still count as unsent. Compare the asset with the
+    // contribution to find out.
     AssetMetadataWriter::MergePortalChanges(asset_, contribution);
-    // A state that isn't known here says only that it is on its way.
+    // The contribution may have a state that this program doesn't know. It is submitted all the same.
     const AssetStatus status = contribution.Status();
     MarkSubmitted(status == AssetStatus::Unknown ? AssetStatus::Submitted : status, contribution.SubmittedAt());
 }
 
 void AssetSubmission::MarkSubmitted(AssetStatus status, std::optional<DateTime> submittedAt) {
-    // A moment later the form would drop what was typed. Other assets can wait until it is whole.
+    // Store the text that the user is typing for this asset. Once the asset is submitted, its form doesn't accept the
+    // text any more.
     if (Dbs::UndoHandler().IsBeingEdited(asset_.ID()))
         Dbs::UndoHandler().FinalCommitRequested(asset_.ID());
     canSendLateEdits_ = !asset_.HasErrors() && !AssetMetadataWriter::HasKeywordsToLookUp(asset_);
@@ -90,23 +92,26 @@ Task<> AssetSubmission::SubmitAsync() {
         co_return co_await FinishSubmissionAsync();
     if (CastFailure<UnusableFile>(failure)
         || (CastFailure<FilesNotConfirmed>(failure) && co_await AreFilesThereAsync())) {
-        // No further submission could succeed, but another upload can, with another file if need be.
+        // Submitting this contribution again would fail too. So delete it, and let the user upload the asset again,
+        // with another file if necessary.
         SetNextStatus(AssetStatus::Ready);
         asset_.SetCorePartlyUploaded(true);
-        // Or the next start would take it for one that the portal has lost.
+        // Save first that the upload is incomplete. Otherwise, if the program is killed after the deletion, it would
+        // later report that somebody has deleted the asset on the portal.
         if (!co_await CatchFailure(SaveOrThrowAsync()))
             co_await DiscardContributionAsync();
-        // Its place is free again, also in a full batch. Only the counts are at stake.
+        // Deleting the contribution has made room in the batch. Refresh the number of assets in the batch, and ignore a
+        // failure.
         co_await CatchFailure(BatchOnKRT::UpdateFromKRT(asset_.BatchID(), stop_));
     } else {
-        // The next one links the releases that this one could not.
+        // Use this status even if a release could not be linked: the next submission links it.
         LeaveQueue(AssetStatus::ReadySubmit, failure);
     }
     std::rethrow_exception(failure);
 }
 
 Task<> AssetSubmission::ResubmitWithRetriesAsync() {
-    // Somebody may have taken releases off on the web site since.
+    // Forget which releases are linked: somebody may have removed links on the portal's web site.
     context_.Links.remove(asset_.KRTID());
     for (RetrySchedule attempts;; co_await attempts.PauseAsync(stop_)) {
         HistoryItem job = NewHistoryItem(Phrase::Resubmitting, Phrase::ResubmittingAgain, attempts.GetRetryNumber());
@@ -126,11 +131,13 @@ Task<> AssetSubmission::ResubmitWithRetriesAsync() {
     }
 }
 
-/// With its new files, if it has any. An uploaded asset can get another file while it has errors.
+/// Sends the asset's new files, if the user has replaced them, and submits the asset. Files can also be replaced before
+/// the first submission, as long as the asset has errors.
 Task<> AssetSubmission::SendFilesAndSubmitAsync(AssetStatus submittedStatus, QString bucket, HistoryItem* job) {
     AssetMetadataWriter::RequireFieldRules(asset_);
     if (asset_.ReImported()) {
-        // What the portal reads in another file may take the place of what it has.
+        // Get the portal's changes before sending the new file. Metadata that the portal reads in that file may
+        // overwrite them.
         const auto contribution = co_await GetContributionAsync(stop_);
         RequireNoUnrecordedSubmission(contribution);
         AssetMetadataWriter::MergePortalChanges(asset_, contribution);
@@ -150,21 +157,23 @@ Task<> AssetSubmission::LinkReleasesIfNeededAsync() {
 }
 
 void AssetSubmission::RequireReadyToSubmit() const {
-    // That is what the user wants, and no failure.
+    // The user has deleted the asset, so stop without reporting a failure.
     if (asset_.IsDeleted())
         throw TaskCancelled();
-    // One of its releases may have got the error.
+    // Check the errors too: an asset leaves the queue a moment after one of its releases has got an error.
     if (!asset_.IsInQueue() || asset_.HasErrors())
         throw APIFatalException(Env::rsc(Phrase::AssetLeftQueueMeanwhile));
     if (asset_.ReImported())
         throw Exception(Env::rsc(Phrase::FileChangedDuringUpload, asset_.FileOrRasterOrigName()));
 }
 
-/// While the portal is busy the user may cancel, or go on editing. So each attempt starts with the asset as it is then.
+/// Submits the asset, and tries again while the portal is busy. The user may edit the asset or cancel between two
+/// attempts, so each attempt sends the latest edits first.
 Task<> AssetSubmission::WriteAndSubmitAsync(AssetStatus submittedStatus) {
     co_await WaitForSubmittable();
     for (RetrySchedule attempts({5'000, 30'000});; co_await attempts.PauseAsync(stop_)) {
-        // Also after a kill nobody would know.
+        // WriteLastEditsAsync saves this mark. If the program is killed during the submission, its next start knows
+        // that the result is uncertain.
         asset_.SetCoreSubmissionInDoubt(true);
         if (const auto failure = co_await CatchFailure(WriteLastEditsAsync())) {
             asset_.SetCoreSubmissionInDoubt(false);
@@ -180,15 +189,15 @@ Task<> AssetSubmission::WriteAndSubmitAsync(AssetStatus submittedStatus) {
 
 bool AssetSubmission::IsBeingEdited() const {
     const qint64 editedAt = asset_.LastChangeTicks() / DateTime::TicksPerMillisecond;
-    // Releases that are being added go on their assets one by one.
+    // While releases are being added one by one, the asset may still lack some of them.
     return Dbs::UndoHandler().IsBeingEdited(asset_.ID()) || PendingUserDecision::Affects(asset_)
            || Macros::AddReleases().IsAddingFor(asset_.ID())
            || (editedAt > 0 && Clock::Current().MonotonicMs() - editedAt < MinMsSinceLastEdit);
 }
 
-/// Typed keywords reach the portal only by the terms that they turn out to mean.
+/// Looks up the vocabulary terms of the keywords that the user has typed. Only terms can be sent to the portal.
 Task<> AssetSubmission::LookUpKeywordsAsync() const {
-    // Others may be typed meanwhile.
+    // Repeat the lookup if the user types more keywords during it.
     for (QHash<QString, QString> lookedUp;
          AssetMetadataWriter::HasKeywordsToLookUp(asset_) && lookedUp != asset_.Keywords().AutoMatch;) {
         lookedUp = asset_.Keywords().AutoMatch;
@@ -197,15 +206,15 @@ Task<> AssetSubmission::LookUpKeywordsAsync() const {
         if (IsOutage(failure))
             for (const QString& text : asset_.Keywords().Texts)
                 if (asset_.Keywords().AutoMatch.contains(text) && !Dbs::Tags().ContainsKey(text))
-                    // As without an answer to anything else, it is tried again.
+                    // A failure without a status counts as an outage, so the asset is submitted later.
                     throw APIHttpException({}, Env::rsc(Phrase::KeywordNotLookedUp, text));
         if (failure)
             std::rethrow_exception(failure);
     }
 }
 
-/// Nothing can be changed after the submission, so it waits until the user's last edit has arrived. Half of one may be
-/// an error.
+/// Waits until the user has stopped editing the asset, and sends the last edits. The portal accepts no changes after
+/// the submission. The check for errors also comes after the wait, because a half-typed text may look like an error.
 Task<> AssetSubmission::WriteLastEditsAsync() {
     AssetMetadataWriter metadata(context_.Asset, stop_);
     KRT_Contribution contribution;
@@ -215,7 +224,8 @@ Task<> AssetSubmission::WriteLastEditsAsync() {
         RequireReadyToSubmit();
         co_await LinkReleasesIfNeededAsync();
         contribution = co_await metadata.WriteAsync();
-        // After a kill nothing else would tell what the reviewers got.
+        // Save which edits the portal has. If the program is killed during the submission, its next start has to know
+        // what the reviewers got.
         co_await SaveOrThrowAsync();
     } while (!metadata.HasSentAllEdits() || !ReleaseUpload::AreLinked(context_) || IsBeingEdited());
     if (Dbs::Options().Is(Switch::LogSubmitKeywordCheck))
@@ -223,7 +233,8 @@ Task<> AssetSubmission::WriteLastEditsAsync() {
                            metadata.AsLogStr() + "\nAnswer: " + QString::fromUtf8(Json::Write(contribution)));
 
     RequireReadyToSubmit();
-    // The user may have taken until the next morning, and another computer has gone on.
+    // The wait for the user may have lasted all night. Somebody may have submitted the asset from another computer
+    // since then.
     RequireNoUnrecordedSubmission(contribution);
     if (!contribution.submittable) {
         VL::ReportAppEvent(AppEvent::ContributionNotSubmittable, nullptr,
@@ -238,17 +249,19 @@ Task<> AssetSubmission::WriteLastEditsAsync() {
         throw TaskCancelled();
 }
 
-/// Returns why the portal has not taken it. Nobody may cancel it, or the asset would be in doubt, as it is when this
-/// throws.
+/// Sends the request to submit the asset. Returns null if it succeeds, and the portal's refusal if it doesn't. The
+/// request can't be cancelled, because nobody would know whether it had arrived. If its result can't be found out,
+/// throws, and the asset stays marked as in doubt.
 Task<Failure> AssetSubmission::SendSubmitRequestAsync(AssetStatus submittedStatus) {
     auto failure = co_await CatchFailure(KRTCmd::SubmitContributionAsync(asset_, {}));
     if (!failure) {
-        // At once, or the user could go on editing what the portal no longer takes.
+        // Mark the asset before any other request. Otherwise the user could go on editing it, although the portal
+        // accepts no more changes.
         MarkSubmitted(submittedStatus);
         co_await BatchOnKRT::LogReleases(asset_.BatchID(), AppEvent::SubmittedReleases, stop_);
         co_return failure;
     }
-    // It may be only the answer that got lost.
+    // The submission may have arrived although its answer was lost, so ask the portal.
     const auto contribution = co_await GetContributionAsync({});
     VL::ReportAppEvent(AppEvent::SubmitCallFailed, failure, QString::fromUtf8(Json::Write(contribution)));
     if (contribution.HasUnrecordedSubmission(asset_)) {
@@ -260,16 +273,16 @@ Task<Failure> AssetSubmission::SendSubmitRequestAsync(AssetStatus submittedStatu
 }
 
 Task<> AssetSubmission::FinishSubmissionAsync() {
-    // They are still there if the portal was late to confirm the files, or has just got others.
+    // The program keeps copies of the files until the portal has read them. Delete them now, unless the user has just
+    // replaced a file that the portal doesn't have yet.
     if (!asset_.ReImported())
         co_await DeleteFullResFilesAsync();
     co_await SendLateEditsAsync();
 }
 
-/// Those that were made while the request to submit was on its way. What the portal doesn't take stays marked as
-/// unsent, which keeps it from being overwritten by a sync.
+/// Edits that the portal doesn't accept stay marked as unsent, so that a sync doesn't overwrite them.
 Task<> AssetSubmission::SendLateEditsAsync() {
-    // One that came back by now takes them along with its next submission.
+    // If the asset can be edited, the reviewers have already sent it back. Its next submission includes these edits.
     if (asset_.IsDeleted() || asset_.AllowEdit() || !AssetMetadataWriter::HasUnsentEdits(asset_))
         co_return;
     const auto job =
@@ -281,7 +294,8 @@ Task<> AssetSubmission::SendLateEditsAsync() {
     if (isTooLate || IsSubmittedAlready(failure))
         failure = std::make_exception_ptr(Exception(Env::rsc(Phrase::EditCameAfterSubmission)));
     AddToHistory(job, failure);
-    // The history ends with the program, so after a quit the next sync tells it.
+    // A step is usually cancelled because the program is quitting, and then the history is lost. So keep the mark, and
+    // the next sync reports these edits.
     if (!CastFailure<TaskCancelled>(failure))
         asset_.SetCoreLateEditsUnreported(false);
     if (failure)

@@ -4,29 +4,37 @@
 
 namespace Velmora {
 
-/// The last step: hands a contribution to the agency's reviewers. After a failure the asset is out of the queue.
+/// Submits an uploaded asset to the agency's reviewers. Macro_UploadAssets runs this step last, for assets with the
+/// status QueuedSubmit or QueuedResubmit:
 ///
-/// Edits, syncs and restarts all bring assets here, and this can't be taken back. So it relies on no status: it makes
-/// sure by itself that the asset has no errors, that the contribution has exactly its releases, and that it was not
-/// submitted before.
+/// 1. Send the asset's new files, if the user has replaced them since the upload.
+/// 2. Wait until the portal has read the files, and until the user has stopped editing the asset.
+/// 3. Link the asset's releases, and send the last edits.
+/// 4. Send the request to submit. If its answer is lost, ask the portal whether the request has arrived.
+///
+/// A submission can't be undone. The asset's status proves nothing, because an edit, a sync or a restart may have set
+/// it. So this class itself checks that the asset has no errors, that its releases are linked, and that it isn't
+/// submitted already.
 class AssetSubmission : public UploadStep {
 public:
     explicit AssetSubmission(const Context& context) : UploadStep(context) {}
 
-    /// Whether only its upload has queued it for this, and the user no longer wants that.
+    /// True if the upload has queued the asset for submission, and the user has turned off automatic submissions since
+    /// then.
     static bool IsAutoSubmitDisabled(const Asset& asset);
 
+    /// Submits the asset for the first time.
     Task<> SubmitAsync();
 
-    /// For an asset that came back to be revised: with its new files, if it has any, and its releases. Each attempt is
-    /// a job in the history.
+    /// Submits the asset again after the reviewers have sent it back to be revised. Makes up to three attempts and adds
+    /// them to the history.
     Task<> ResubmitWithRetriesAsync();
 
 private:
-    /// Tells how the job went. True when the asset is submitted: where the portal had taken it before, it is marked
-    /// now.
+    /// Adds the result to the history. Returns true if the asset is submitted. If it turned out to be submitted
+    /// already, also stores that in the asset.
     bool RecordJobResult(const HistoryItem& job, const std::exception_ptr& failure, AssetStatus submittedStatus);
-    /// Takes over what came of a submission that the asset knew nothing of.
+    /// Updates the asset after a submission that the catalogue didn't know of.
     void ApplyUnrecordedSubmission(const KRT_Contribution& contribution);
     void MarkSubmitted(AssetStatus status, std::optional<DateTime> submittedAt = {});
     Task<> SendFilesAndSubmitAsync(AssetStatus submittedStatus, QString bucket, HistoryItem* job);
@@ -37,13 +45,14 @@ private:
     Task<> LookUpKeywordsAsync() const;
     Task<> WriteLastEditsAsync();
     Task<Failure> SendSubmitRequestAsync(AssetStatus submittedStatus);
-    /// After a submission that has gone well.
+    /// Runs after a successful submission. Deletes the copies of the asset's files, and sends late edits.
     Task<> FinishSubmissionAsync();
+    /// Sends the edits that the user made while the asset was being submitted.
     Task<> SendLateEditsAsync();
     Task<> WriteLateEditsAsync();
 
-    /// Whether edits could follow its submission: it had no errors then, and shows none from then on, and all its
-    /// keywords were looked up.
+    /// True if late edits may be sent: when the asset was submitted, it had no errors, and all its keywords were looked
+    /// up. This is stored because a submitted asset no longer reports errors.
     bool canSendLateEdits_ = true;
 };
 

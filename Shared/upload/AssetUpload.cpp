@@ -26,7 +26,8 @@ namespace Velmora {
 
 namespace {
 
-/// Whether the user can mend what the portal has not taken without sending the file again.
+/// True if the user can correct the refused fields later, without sending the file again. The upload then counts as
+/// successful.
 bool IsFixableByUser(const KRT_Contribution& answer) {
     static const QStringList tolerated{"keywords", "caption", "headline", "release"};
     return !answer.keywords.empty()
@@ -45,7 +46,8 @@ Task<> AssetUpload::UploadAssetWithRetriesAsync() {
         const bool willRetry = failure && attempts.ShouldRetryAfter(failure);
         if (failure)
             VL::ReportAppEvent(AppEvent::AssetUploadFailed, failure);
-        // The portal loses a new contribution now and then. That is worth telling only when it is the end.
+        // Sometimes the portal can't find a contribution that it has just created. The next attempt usually succeeds,
+        // so the history shows this failure only if it is the last one.
         if (!willRetry || !CastFailure<APIContributionNotFoundException>(failure))
             AddToHistory(job, failure);
         if (willRetry)
@@ -53,7 +55,7 @@ Task<> AssetUpload::UploadAssetWithRetriesAsync() {
         else if (failure)
             LeaveQueue(AssetStatus::Ready, failure);
 
-        // Only its counts are at stake, and the client has reported what went wrong.
+        // Refresh the number of assets in the batch. The upload can go on without it, and KRTCmd reports a failure.
         if (!stop_.stop_requested())
             co_await CatchFailure(BatchOnKRT::UpdateFromKRT(asset_.BatchID(), stop_));
         if (!failure)
@@ -75,7 +77,8 @@ Task<> AssetUpload::UploadAssetAsync(QString bucket, HistoryItem* job) {
     if (const auto failure = co_await CatchFailure(UploadFilesAndMetadataAsync(job, leftover == Leftover::WholeFile))) {
         if (IsSubmittedAlready(failure))
             co_return QueueForSubmissionCheck();
-        // The portal's file may be the only one that is left.
+        // If the portal has the files and this computer no longer does, keep the contribution: it may have the only
+        // copy.
         if (!areFilesSent_ || co_await AreFilesThereAsync())
             co_await DiscardContributionAsync();
         RequireBatchOnPortal();
@@ -109,9 +112,9 @@ Task<AssetUpload::Leftover> AssetUpload::CleanUpInterruptedUploadAsync() {
     co_return Leftover::Nothing;
 }
 
-/// Whether it has the file that the asset has now.
 Task<bool> AssetUpload::HasCurrentFileAsync(KRT_Contribution contribution) const {
-    // An illustration may have two files, and the portal speaks of one.
+    // An illustration may have two files, but the portal confirms only one. So send both again if they still exist on
+    // this computer.
     const bool canKeepPortalFile =
         asset_.AssetMediaType() != MediaType::Illustration
         || !co_await OnPool([asset = Asset(asset_)] { return asset.PhysicalUploadFilesFound(); });
@@ -151,7 +154,8 @@ Task<> AssetUpload::RequestContributionAsync(QString bucket) {
     if (asset_.PartlyUploaded())
         co_await BatchOnKRT::DeleteOrphansAsync(context_.Asset, stop_);
     ThrowIfStopped(stop_);
-    // If no answer comes, this alone tells whose the contribution is.
+    // Save the time of this request. If its answer is lost, BatchOnKRT::IsOrphan uses this time to find the
+    // contribution that the portal created.
     asset_.MarkContributionRequested(KRT::GetPortalTime());
     co_await SaveOrThrowAsync();
     try {
@@ -162,6 +166,7 @@ Task<> AssetUpload::RequestContributionAsync(QString bucket) {
     } catch (const std::exception&) {
         const auto* refusal = CastFailure<APIHttpException>(std::current_exception());
         const bool isBusy = refusal && refusal->Text().contains(PortalProtocol::Marker::CreationBusy);
+        // After a clear refusal, there is no contribution to look for. Otherwise the portal may have created one.
         if (isBusy || (refusal && !refusal->WorthRetrying()))
             asset_.SetCorePartlyUploaded(false);
         else
@@ -172,7 +177,8 @@ Task<> AssetUpload::RequestContributionAsync(QString bucket) {
 
 Task<> AssetUpload::UploadFilesAndMetadataAsync(HistoryItem* job, bool areFilesOnPortal) {
     areFilesSent_ = areFilesOnPortal;
-    // Or the next start would make another contribution for it.
+    // Save the contribution's ID first. Otherwise, if the program is killed now, its next start would create a second
+    // contribution.
     co_await SaveOrThrowAsync();
     AssetFileUpload files(context_, *job);
     if (!areFilesOnPortal)
@@ -182,7 +188,8 @@ Task<> AssetUpload::UploadFilesAndMetadataAsync(HistoryItem* job, bool areFilesO
 
     AssetMetadataWriter metadata(context_.Asset, stop_);
     auto contribution = co_await WriteMetadataAsync(&metadata);
-    // What the portal has yet to read may replace what was written. A submission writes it again anyway.
+    // The portal may still read metadata in the file and overwrite these fields. So wait until it has done so, and
+    // write them again. If the asset is submitted right away, AssetSubmission does this.
     if (asset_.StockDirty() && !contribution.MetadataExtractionDone()
         && !Dbs::Options().Is(MiscFlag::SubmitAfterUpload)) {
         co_await WaitForSubmittable();
@@ -191,7 +198,8 @@ Task<> AssetUpload::UploadFilesAndMetadataAsync(HistoryItem* job, bool areFilesO
     co_await files.RequireUnchangedAsync();
     if (asset_.ReImported())
         asset_.SetCoreReImported(false);
-    // Until it has read them it may find that they are damaged, and ours are the only other ones.
+    // The portal may still find that the files are damaged. They would have to be sent again, so keep the local copies
+    // until the portal has read the files.
     areFilesConfirmed_ = contribution.file_uploaded && contribution.MetadataExtractionDone();
     if (!contribution.master_id.isEmpty())
         asset_.SetCoreMasterID(contribution.master_id);

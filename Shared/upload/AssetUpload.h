@@ -6,20 +6,30 @@ namespace Velmora {
 
 class AssetMetadataWriter;
 
-/// The first step of a queued asset: a new contribution on the portal, with its files and its metadata.
+/// Uploads an asset to the portal. Macro_UploadAssets runs this step first, for assets with the status Queued:
+///
+/// 1. Clean up what an interrupted upload has left on the portal.
+/// 2. Create a contribution, which is the portal's record of the asset.
+/// 3. Send the asset's files (AssetFileUpload).
+/// 4. Write the asset's fields and keywords to the contribution (AssetMetadataWriter).
+/// 5. Queue the asset for ReleaseUpload if it has releases. Otherwise queue it for AssetSubmission, if the user has
+///    turned on automatic submissions.
 class AssetUpload : public UploadStep {
 public:
     explicit AssetUpload(const Context& context) : UploadStep(context) {}
 
-    /// Each attempt is a job in the history. After the last failure the asset is out of the queue, and local again.
+    /// Makes up to three attempts and adds them to the history. After the last failure, the asset leaves the queue.
+    /// After an outage it stays there, to be tried again.
     Task<> UploadAssetWithRetriesAsync();
 
 private:
-    /// What an upload that was cut short has left on the portal.
+    /// What an interrupted upload has left on the portal.
     enum class Leftover { Nothing, WholeFile, Submission };
 
+    /// Makes one attempt. `bucket` is the region of the storage that gets the files.
     Task<> UploadAssetAsync(QString bucket, HistoryItem* job);
     Task<Leftover> CleanUpInterruptedUploadAsync();
+    /// True if the contribution already has the asset's current files, so that they needn't be sent again.
     Task<bool> HasCurrentFileAsync(KRT_Contribution contribution) const;
     void RequireBatchOnPortal() const;
     void RequireBatchAcceptsAsset() const;
@@ -28,10 +38,11 @@ private:
     Task<> UploadFilesAndMetadataAsync(HistoryItem* job, bool areFilesOnPortal);
     Task<KRT_Contribution> WriteMetadataAsync(AssetMetadataWriter* metadata);
 
-    /// The files were sent, and then the portal confirmed them.
+    /// True when the portal has the asset's files.
     bool areFilesSent_ = false;
+    /// True when the portal has also read the files. Only then can the program delete its own copies.
     bool areFilesConfirmed_ = false;
-    /// Why the portal has not taken all of the metadata.
+    /// Why the portal refused some of the fields. Null if it accepted them all.
     std::exception_ptr metadataRefusal_;
 };
 

@@ -17,38 +17,40 @@ namespace Velmora {
 
 namespace {
 
-/// None for a batch that is gone.
+/// Returns a copy of the batch that can be edited. Null if the batch was deleted.
 std::shared_ptr<Batch> CopyBatch(const QUuid& batchID) {
     const auto stored = Dbs::Batches()[batchID];
     return stored ? std::make_shared<Batch>(*stored) : nullptr;
 }
 
-/// Empty for a batch that is local or gone.
+/// Returns the portal's ID of the batch. Empty if the batch isn't on the portal, or was deleted.
 QString GetKRTID(const QUuid& batchID) {
     const auto stored = Dbs::Batches()[batchID];
     return stored ? stored->KRTID() : QString();
 }
 
-/// Without a good file, it takes a place for nothing. What was submitted before may be getting another one.
+/// True if the contribution takes up room in the batch without a usable file. If it was submitted before, it doesn't
+/// count, because the user may be replacing its file.
 bool LacksUsableFile(const KRT_Contribution& contribution) {
     return contribution.AwaitsFirstFile() || (contribution.UploadIsInvalid() && !contribution.submitted_at);
 }
 
-/// Whether an upload from here has left it behind. Anything else may be on its way from the web site or from another
-/// computer, and the portal may be late to confirm the file of an asset that counts as uploaded.
+/// True if a failed upload of this program has left the contribution behind. All others have to stay: somebody may be
+/// uploading them on the web site or from another computer, or the portal may not have confirmed their files yet.
 bool IsAbandonedUpload(const KRT_Contribution& contribution, const Batch& batch, const Asset* uploadingAsset) {
     if (const auto asset = Dbs::Assets().GetForKRTID(contribution.id))
         return asset->PartlyUploaded() && !asset->IsInQueue() && !asset->IsUploading();
     return BatchOnKRT::IsOrphan(contribution, batch, uploadingAsset);
 }
 
-/// Whether the portal made it while the asset's request for one could arrive.
+/// True if the portal created the contribution while the asset's request for one may have been on its way.
 bool WasCreatedDuringRequest(const Asset& asset, const KRT_Contribution& contribution) {
     const auto until = asset.AskedForUntil();
     return contribution.CreatedAt() > asset.AskedForAfter() && (!until || contribution.CreatedAt() <= until);
 }
 
-/// An empty batch like this one, or one without an ID.
+/// Looks for an open and empty batch on the portal that has the same name and type. Returns a batch without an ID if
+/// there is none.
 Task<KRT_SubmissionBatch> FindEmptyAsync(Batch batch, std::stop_token stop) {
     for (int page = 1;; ++page) {
         const auto answer = co_await KRTCmd::GetSubmissionBatchesAsync(page, Dbs::Admin().Data().IntegrationID, stop);
@@ -70,8 +72,8 @@ Task<QString> CreateOrFindAsync(Batch batch, std::stop_token stop) {
     } catch (const APIKRTException&) {
         refusal = std::current_exception();
     }
-    // The portal has one of that name. It may have made it for an earlier attempt, whose answer was lost. The user may
-    // have changed the batch since.
+    // The portal already has a batch with this name. An earlier attempt may have created it although its answer was
+    // lost. If that batch is empty, use it, and send it the changes that the user has made since.
     const auto found = co_await FindEmptyAsync(batch, stop);
     if (found.id.isEmpty())
         std::rethrow_exception(refusal);
@@ -82,7 +84,8 @@ Task<QString> CreateOrFindAsync(Batch batch, std::stop_token stop) {
     co_return found.id;
 }
 
-/// A sync that listed the batches before their creator knew the ID has taken the batch for an unknown one.
+/// Removes a duplicate of the batch from the catalogue, and moves its assets. A sync adds such a duplicate if it finds
+/// the new batch on the portal before its ID is stored in the catalogue.
 void MergeDuplicateBatch(const QString& krtID, const QUuid& batchID) {
     const auto duplicate = Dbs::Batches().GetForKRTID(krtID);
     if (!duplicate || duplicate->ID() == batchID)
@@ -116,7 +119,7 @@ Task<> BatchOnKRT::CreateOnKRTWithRetriesAsync(QUuid batchID, std::stop_token st
         const auto failure = co_await CatchFailure(CreateOnKRTAsync(batchID, stop));
         AddToHistory(job, failure);
         if (!failure) {
-            // One whose type was changed meanwhile needs another.
+            // The user has changed the type of the batch during the request, so it needs another batch on the portal.
             if (const auto currentBatch = Dbs::Batches()[batchID];
                 currentBatch && currentBatch->Status() == BatchStatus::Ready)
                 co_await CreateOnKRTWithRetriesAsync(batchID, stop);
@@ -136,7 +139,8 @@ Task<> BatchOnKRT::CreateOnKRTAsync(QUuid batchID, std::stop_token stop) {
     const auto currentBatch = Dbs::Batches()[batchID];
     if (!currentBatch)
         co_return;
-    // The portal never changes a type. The empty one that it has made does no harm.
+    // The type of a batch can't be changed on the portal, so don't use the one that was just created. It is empty and
+    // does no harm.
     if (currentBatch->Type() != sentBatch->Type())
         co_return;
     MergeDuplicateBatch(krtID, batchID);
@@ -146,10 +150,12 @@ Task<> BatchOnKRT::CreateOnKRTAsync(QUuid batchID, std::stop_token stop) {
         f.KRTCreatedAt = DateTime::Now();
         f.Status = BatchStatus::Active;
     });
-    // Edited while it still counted as local: the next refresh would undo that.
+    // Mark what the user has edited during the request as unsent. Otherwise the next update from the portal would undo
+    // these edits.
     batch->TrackEdit(*sentBatch);
     Dbs::Batches().AddOrUpdate(batch);
-    // Or the next start would make it again, and be refused.
+    // Save the new ID. Otherwise, if the program is killed now, its next start would create the batch again, and the
+    // portal would refuse the name.
     co_await SaveOrThrowAsync();
 }
 
@@ -165,7 +171,7 @@ Task<> BatchOnKRT::UpdateFromKRT(QUuid batchID, std::stop_token stop) {
             MarkGoneFromPortal(batchID);
         throw;
     }
-    // An empty answer would cut the batch off from the portal.
+    // An answer without the batch's ID would delete that ID in the catalogue too.
     if (answer.id != krtID)
         throw APIParseException(nullptr);
     if (const auto batch = CopyBatch(batchID)) {
@@ -185,7 +191,8 @@ Task<> BatchOnKRT::UpdateFromKRTAndCleanupIfNeededAsync(QUuid batchID, std::shar
         if (!batch || batch->Data().AssetCount < batch->MaxAssetCount())
             co_return;
         const auto contributions = co_await KRTCmd::GetContributionsAsync(krtID, stop);
-        // Decided at once for all: an upload may end while the first ones are being deleted.
+        // Choose all contributions before deleting the first one. While they are being deleted, another upload may
+        // finish, and its contribution must not be chosen.
         QStringList abandonedIDs;
         for (const auto& contribution : contributions)
             if (LacksUsableFile(contribution) && IsAbandonedUpload(contribution, *batch, uploadingAsset.get()))
@@ -208,7 +215,7 @@ bool BatchOnKRT::IsOrphan(const KRT_Contribution& contribution, const Batch& bat
             || asset->FileOrigName() != contribution.file_name
             || asset->RasterOrigName() != contribution.raster_file_name)
             continue;
-        // This one's answer may be on its way.
+        // The answer with the contribution's ID may still arrive.
         if (asset->IsUploading() && asset.get() != uploadingAsset)
             return false;
         wasRequested = true;
@@ -225,7 +232,8 @@ Task<> BatchOnKRT::DeleteOrphansAsync(std::shared_ptr<Asset> asset, std::stop_to
     for (const auto& contribution : contributions)
         if (const auto batch = asset->Batch(); batch && IsOrphan(contribution, *batch, asset.get()))
             orphanIDs << contribution.id;
-    // Once there is an answer to another request, nobody would look for these.
+    // Throw if an orphan can't be deleted. Once the asset has another contribution, the program no longer looks for
+    // orphans.
     for (const QString& id : orphanIDs)
         if (const auto failure = co_await CatchFailure(KRTCmd::DeleteContributionAsync(krtID, id, stop));
             failure && !IsNotFound(failure))

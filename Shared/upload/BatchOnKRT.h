@@ -13,31 +13,40 @@ class Batch;
 struct KRT_Contribution;
 enum class AppEvent;
 
-/// A batch's life on the portal. Each of these takes the batch as it is when the portal has answered, so that nothing
-/// is undone that happened to it meanwhile. For a batch that is gone they do nothing.
+/// Creates batches on the portal, updates them in the catalogue, and deletes what failed uploads have left in them.
+/// Macro_UploadAssets creates a new batch before it uploads the first asset. AssetUpload and the sync use the other
+/// functions.
+///
+/// The user may edit or delete a batch during a request. So each function gets the batch from the catalogue again when
+/// the answer arrives. For a deleted batch, the functions do nothing.
 class BatchOnKRT {
 public:
-    /// Makes a batch there that is ready here. Each attempt is a job in the history. One at a time for a batch.
+    /// Creates the batch on the portal if its status is Ready. Makes up to three attempts and adds them to the history.
+    /// Must not run twice at the same time for one batch.
     static Task<> CreateOnKRTWithRetriesAsync(QUuid batchID, std::stop_token stop);
 
-    /// Stores what the portal says about a batch that it has.
+    /// Gets the batch from the portal and updates it in the catalogue. If the portal no longer has it, marks the batch
+    /// as gone and throws.
     static Task<> UpdateFromKRT(QUuid batchID, std::stop_token stop);
 
-    /// Also frees the places that broken contributions take in a full batch, for the upload of an asset of its own.
-    /// Failures are only reported.
+    /// Like UpdateFromKRT, but also makes room in a full batch for `uploadingAsset`: it deletes contributions whose
+    /// upload has failed. Failures are reported and not thrown.
     static Task<> UpdateFromKRTAndCleanupIfNeededAsync(QUuid batchID, std::shared_ptr<Asset> uploadingAsset,
                                                        std::stop_token stop);
 
-    /// Whether an upload from here has asked for this contribution and got no answer: it is empty, and an asset of the
-    /// batch that lacks an answer has its file's name, and asked just before it was made. Such an asset is
-    /// PartlyUploaded() without a KRTID(). That upload may still be under way, unless it is the caller's own.
+    /// True if the contribution is an orphan: an upload of this program requested it, but never got the answer with its
+    /// ID. It has no file yet. An asset in the batch has requested a contribution at that time and with the same file
+    /// names, and still has none.
+    ///
+    /// While the upload of such an asset is running, its answer may still arrive, so the result is false. This doesn't
+    /// apply to `uploadingAsset`, whose own upload calls this function.
     static bool IsOrphan(const KRT_Contribution& contribution, const Batch& batch,
                          const Asset* uploadingAsset = nullptr);
 
-    /// Clears away what earlier uploads of the asset have lost so.
+    /// Deletes all orphans in the asset's batch. An upload calls this before it requests another contribution.
     static Task<> DeleteOrphansAsync(std::shared_ptr<Asset> asset, std::stop_token stop);
 
-    /// Reports the releases that the portal has in the batch as this event. Failures are only reported.
+    /// Reports the list of releases in the batch to our backend, as this event. Failures are reported and not thrown.
     static Task<> LogReleases(QUuid batchID, AppEvent event, std::stop_token stop);
 
 private:

@@ -11,12 +11,14 @@ namespace Velmora {
 
 namespace {
 
-/// The MD5 of files by their path, size and time. A file isn't read again as long as these stay the same.
+/// A cache of MD5 digests, by the path, size and modification time of the file. If none of these has changed, the file
+/// isn't read again.
 using Digests = std::map<std::tuple<QString, qint64, QDateTime>, QByteArray>;
 
 bool IsChanged(const QString& originalPath, const QString& copyPath, const QByteArray& md5WhenAdded, Digests& digests) {
     const QFileInfo copy(copyPath);
-    // The portal gives only a name, which any file in the working directory may have.
+    // If the asset comes from the portal, its path is only a file name. Any file in the working directory could have
+    // that name.
     if (!copy.isFile() || !QDir::isAbsolutePath(originalPath))
         return false;
     const QFileInfo original(originalPath);
@@ -24,7 +26,8 @@ bool IsChanged(const QString& originalPath, const QString& copyPath, const QByte
         return false;
     if (original.size() != copy.size())
         return true;
-    // The copy was made when the file was added.
+    // The program made the copy when the user added the file. If the original is older than that, it hasn't changed
+    // since.
     if (md5WhenAdded.isEmpty() || original.lastModified() <= copy.lastModified())
         return false;
     QByteArray& md5 = digests[{originalPath, original.size(), original.lastModified()}];
@@ -47,7 +50,8 @@ Task<std::vector<ChangedFile>>
 FindChangedFilesAsync(QByteArray drive, std::vector<std::shared_ptr<const AssetFields>> assets, std::stop_token stop) {
     static std::map<QByteArray, std::pair<AsyncMutex, Digests>> drives;
     auto& [mutex, knownDigests] = drives[drive];
-    // A drive that doesn't answer holds one thread, however often the queue changes.
+    // Check the files of a drive only once at a time. If the drive doesn't respond, only one thread is blocked, however
+    // often the upload queue changes.
     const auto lock = co_await mutex.LockAsync(stop);
     auto [files, newDigests] = co_await OnPool([assets = std::move(assets), digests = knownDigests, stop]() mutable {
         std::vector<ChangedFile> changed;

@@ -7,44 +7,46 @@
 
 namespace Velmora {
 
-/// Sends one file part by part, a few at a time. No more than those are ever in memory.
+/// Sends one file to the storage in chunks, several at the same time. Only these chunks are in memory. AssetFileUpload
+/// and ReleaseUpload use this class.
 class ChunkedUpload {
 public:
     struct Chunk {
-        /// From 1.
+        /// The number of the chunk in the file, counted from 1.
         qint32 Number;
         QByteArray Bytes;
+        /// The SHA-256 digest, which the portal needs to sign the chunk's address.
         QString Digest;
-        /// Wants to know how many of the bytes have left.
+        /// Must be called with the number of bytes of this chunk that have been sent.
         std::function<void(qint64)> OnBytesSent = {};
     };
 
-    /// Each gets a percentage of the file.
+    /// Functions that receive the progress, as a percentage of the file.
     struct Progress {
-        /// The parts that were set on their way.
+        /// Counts the chunks that are being sent or have been sent.
         std::function<void(int)> OnStarted;
-        /// The bytes that have left.
+        /// Counts the bytes that have been sent.
         std::function<void(int)> OnSent;
     };
 
-    /// Brings a part to the storage, and returns its entity tag.
+    /// Sends a chunk to the storage and returns its entity tag (ETag).
     using ChunkSender = std::function<Task<QString>(Chunk)>;
 
-    /// The parts in flight, unless the settings ask for one.
+    /// How many chunks of a file are sent at the same time, unless the settings allow only one.
     static constexpr int MaxParallelChunks = 5;
 
     ChunkedUpload(QString path, qint64 length, ChunkSender send, Progress progress);
 
-    /// Throws APIFatalException for a missing file.
+    /// Returns the size of a file. Throws APIFatalException if the file is missing.
     static Task<qint64> GetFileSizeAsync(QString path);
 
     qint64 Length() const { return length_; }
 
-    /// Returns the receipts in the order of the parts. After a failure no further part is begun, and it is thrown once
-    /// those in flight have ended.
+    /// Sends the file, and returns the entity tags in the order of the chunks. After a failure, sends no further
+    /// chunks, waits for those that are being sent, and throws the failure.
     Task<std::vector<ETag>> RunAsync(int maxParallelChunks);
 
-    /// The MD5 of all that was sent.
+    /// Returns the MD5 digest of the whole file, as it was sent.
     QByteArray Digest() const { return digest_.result(); }
 
 private:
@@ -56,9 +58,9 @@ private:
     const ChunkSender send_;
     const Progress progress_;
     const qint64 length_;
-    /// Of the next part.
+    /// Where the next chunk begins in the file.
     qint64 nextOffset_ = 0;
-    /// Lets the parts into the digest one by one, in their order.
+    /// Lets one chunk after the other be read and added to `digest_`, in the order of the file.
     AsyncMutex readMutex_;
     QCryptographicHash digest_{QCryptographicHash::Md5};
     qint64 sentBytes_ = 0;

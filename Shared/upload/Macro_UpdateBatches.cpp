@@ -19,6 +19,7 @@ namespace Velmora {
 
 namespace {
 
+/// Retries take place 10 seconds after the program's start, and then every 5 minutes.
 constexpr qint64 FirstRetryMs = 10'000;
 constexpr qint64 RetryIntervalMs = 300'000;
 constexpr int MaxRetries = 3;
@@ -32,7 +33,7 @@ void LogToHistory(const Batch& batch, const QString& action, Phrase result) {
     Dbs::History().Add(job, Env::rsc(result));
 }
 
-/// Whether the portal has said no to the changes, rather than nothing at all.
+/// True if the portal has refused the edits. False if it didn't answer, or if the request can be repeated.
 bool IsRefusal(const std::exception_ptr& failure) {
     if (const auto* http = CastFailure<APIHttpException>(failure))
         return !http->WorthRetrying();
@@ -40,7 +41,8 @@ bool IsRefusal(const std::exception_ptr& failure) {
            || (CastFailure<APIFatalException>(failure) && !CastFailure<NotSaved>(failure));
 }
 
-/// The portal won't have them, or the name alone. An older catalogue doesn't tell what they were.
+/// Undoes the edits that the portal has refused: all of them, or only the name. A catalogue from an older version may
+/// lack the earlier values. The edits then stay, and are no longer sent.
 void RevertEdits(Batch& batch, bool onlyName) {
     const auto portalVersion = batch.Data().PortalVersion;
     if (!portalVersion)
@@ -55,7 +57,8 @@ void RevertEdits(Batch& batch, bool onlyName) {
     batch.ConfirmWrite(Batch(portalVersion.SharedData()));
 }
 
-/// The batch is the catalogue's record, which the user may change at any wait.
+/// Sends the edits of a batch to the portal. `batch` is the record in the catalogue, which the user may change during
+/// each request.
 Task<> UpdateAsync(std::shared_ptr<Batch> batch, std::stop_token stop) {
     co_await BatchOnKRT::UpdateFromKRT(batch->ID(), stop);
     const Batch sent(*batch);
@@ -63,7 +66,8 @@ Task<> UpdateAsync(std::shared_ptr<Batch> batch, std::stop_token stop) {
         LogToHistory(sent, Env::rsc(Phrase::BatchClosedNotUpdated, sent.KRTID(), sent.Name()), Phrase::NotUpdated);
         co_return;
     }
-    // The portal may have the changes by now. Without any, all fields would be written.
+    // The portal may have the edits already. Don't send the batch then: without edits, the request would contain all
+    // fields.
     if (!sent.StockDirty())
         co_return;
     if (batch->IsStored()) {
@@ -71,7 +75,8 @@ Task<> UpdateAsync(std::shared_ptr<Batch> batch, std::stop_token stop) {
         copy->TrackWrite();
         Dbs::Batches().AddOrUpdate(copy);
     }
-    // Or a kill would let it overwrite what somebody makes of it on the web site.
+    // Save what is being sent. Otherwise, if the program is killed now, its next start would send the same edits again,
+    // and overwrite what somebody has changed on the web site since.
     co_await SaveOrThrowAsync();
     const auto answer = co_await KRTCmd::UpdateSubmissionBatchAsync(sent, stop);
     if (batch->IsStored()) {
@@ -117,13 +122,14 @@ void Macro_UpdateBatches::RequestIfNeeded() {
 }
 
 void Macro_UpdateBatches::RequestRetry() {
-    // What was asked for before the sign-in is still in the queue.
+    // Edits that were made before the sign-in are still in the queue.
     if (!batchesToRetry_.isEmpty() || CountQueued() > 0)
         Request(std::exchange(batchesToRetry_, {}).values(), true);
 }
 
 void Macro_UpdateBatches::ScheduleRetry() {
-    // The ticks keep their beat from the program's start, so that requests don't put them off.
+    // The times depend only on the program's start. If each new request started the timer again, frequent edits could
+    // put off the retry forever.
     const qint64 msSinceFirstRetry = std::max<qint64>(Clock::Current().MonotonicMs() - startedAt_, 0) - FirstRetryMs;
     retryTimer_.Start(msSinceFirstRetry < 0 ? -msSinceFirstRetry
                                             : RetryIntervalMs - msSinceFirstRetry % RetryIntervalMs);
@@ -166,7 +172,7 @@ void Macro_UpdateBatches::HandleFailure(const Batch& batch, const std::exception
     copy->Change([](BatchFields& f) { ++f.UpdateFailCount; });
     if (copy->Data().UpdateFailCount >= MaxRefusals) {
         RevertEdits(*copy, CastFailure<APIKRTException>(failure));
-        // It may take the others.
+        // The portal has refused only the name, so send the other edits again.
         if (copy->StockDirty())
             Enqueue(copy->ID());
     }

@@ -10,17 +10,22 @@ namespace Velmora {
 
 class Batch;
 
-/// Sends the portal the new name, note or event type of batches that it has already.
+/// Sends the user's edits of batches to the portal. It runs when the user has edited a batch, and half a minute after
+/// the program's start. New batches are created by BatchOnKRT.
+///
+/// If the portal doesn't answer, the update is tried again after some minutes and after the next sign-in. If the portal
+/// refuses the edits three times, they are undone in the catalogue.
 class Macro_UpdateBatches final : public QueueMacro<QUuid> {
 public:
     Macro_UpdateBatches();
 
+    /// Sends the edits of this batch.
     void Request(const QUuid& batchID) { Request({batchID}, false); }
 
-    /// For all batches with changes that wait to be sent.
+    /// Sends the edits of all batches that have any.
     void RequestIfNeeded();
 
-    /// For those that failed in a way that may pass.
+    /// Tries again to send the edits that have failed for a temporary reason.
     void RequestRetry();
 
 protected:
@@ -34,13 +39,14 @@ private:
     void OnRetryTimer();
     void HandleFailure(const Batch& batch, const std::exception_ptr& failure);
 
+    /// The batches whose edits have failed for a temporary reason.
     QSet<QUuid> batchesToRetry_;
-    /// The ticks that may still retry.
+    /// How many times `retryTimer_` may still start a retry.
     int retriesLeft_ = 0;
     const qint64 startedAt_ = Clock::Current().MonotonicMs();
     Timer retryTimer_;
     Connection onCredentialsChanged_;
-    /// Only then is the user's name known.
+    /// An automatic sign-in may leave the credentials as they are, so `onCredentialsChanged_` isn't enough.
     Connection onSignedIn_;
 };
 

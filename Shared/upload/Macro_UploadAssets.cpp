@@ -32,19 +32,21 @@ constexpr int MaxSlots = 10;
 constexpr qint64 StartIntervalMs = 50;
 constexpr qint64 PollIntervalMs = 100;
 
-/// One that fails alone must not hold up the others for long.
+/// How often an asset may be tried again after an outage. If it still fails, the fault probably lies with this asset
+/// alone, and the others must not wait for it any longer.
 constexpr int MaxOutageRetries = 3;
 constexpr qint64 OutageRecheckMs = 30'000;
 constexpr qint64 MaxOutageMs = 3'600'000;
 
-/// Waits until whoever finds the handle resumes it.
+/// Suspends the calling coroutine and stores its handle, so that other code can resume it.
 struct Suspend : std::suspend_always {
     std::coroutine_handle<>& handle;
 
     void await_suspend(std::coroutine_handle<> waiting) const { handle = waiting; }
 };
 
-/// Whether the next step of the asset has to wait for what the user has asked for before.
+/// True if the next step of the asset has to wait: the user is replacing its file, moving it to another batch, or
+/// adding releases to it.
 bool IsOnHold(const Asset& asset) {
     const bool isLastStep = IsOneOf(asset.Status(), {AssetStatus::QueuedSubmit, AssetStatus::QueuedResubmit});
     return asset.GetHoldReason() != Phrase::NoText || (isLastStep && Macros::AddReleases().IsAddingFor(asset.ID()));
@@ -55,7 +57,8 @@ bool IsOnHold(const Asset& asset) {
 Task<> Macro_UploadAssets::UploadAsync() {
     if (Running() || !TestAndReportExecIsAllowed())
         co_return;
-    // Its button takes no keyboard.
+    // Store the text that the user is typing. A click on the upload button doesn't do that, because the button never
+    // gets the keyboard focus.
     Dbs::UndoHandler().FinishField();
     HistoryItem job(HistoryItemType::Upload);
     job.Action = Env::rsc(Phrase::StartingUpload);
@@ -69,7 +72,8 @@ Task<> Macro_UploadAssets::UploadAsync() {
             ReportEnd(GetResultText(failure));
             co_return;
         }
-        // Screen readers read the alert, so they need no announcement of the same text.
+        // Don't call ReportEnd. It would make screen readers announce the text, and they read the same text in the
+        // alert.
         ReportAction(GetResultText(failure));
         Env::Platform().ShowAlertDialog(Env::rsc(Phrase::UploadNotStarted) % Literals::AlertLineBreak
                                             % GetUserReason(failure),
@@ -79,7 +83,7 @@ Task<> Macro_UploadAssets::UploadAsync() {
     const int failureCount = state_.FailureCount;
     const QStringList reasons = state_.Failures.Texts();
     const auto queuedCount = Dbs::Assets().UploadQueue().size();
-    // What the portal refused can wait until the morning.
+    // Shut down the computer even if some assets have failed. The user can take care of them later.
     if (state_.HadWork)
         Forget(Env::ShutDownComputerIfRequested());
     if (failureCount == 0)
@@ -115,7 +119,7 @@ Task<> Macro_UploadAssets::RunAsync() {
     state_ = {.Stop = run.Token(),
               .InitialQueueSize = qsizetype(Dbs::Assets().UploadQueue().size()),
               .SlotLimit = Dbs::Options().Is(Switch::ForceSequentialFileUpload) ? 1 : MaxSlots};
-    // Somebody may have taken releases off on the web site since.
+    // Forget which releases are linked: somebody may have removed links on the portal's web site.
     links_.clear();
     Dbs::Assets().SetProcessingQueue(true);
     const auto atEnd = qScopeGuard([] { Dbs::Assets().SetProcessingQueue(false); });
@@ -133,8 +137,8 @@ Task<> Macro_UploadAssets::RunAsync() {
                                                     : Phrase::NothingQueued));
 }
 
-/// What a run needs to begin, and to go on after an outage. The sign-in comes first: without it, neither the line nor
-/// the disk is worth a wait.
+/// Checks that the portal answers and that the catalogue can be saved. Without that, a run can't start, and can't
+/// continue after an outage. The portal comes first: if nobody is signed in, there is no point in waiting for the disk.
 Task<> Macro_UploadAssets::CheckPortalAndSaveAsync() {
     co_await KRTCmd::SetKeywordsLocaleAsync(Dbs::Options().KeywordLanguage(), state_.Stop);
     co_await SaveOrThrowAsync();
@@ -162,7 +166,7 @@ Task<> Macro_UploadAssets::RecheckOutageAsync() {
     ReportAction(Env::rsc(Phrase::WaitingToContinue, state_.Outage ? GetUserReason(state_.Outage) : saveError));
     std::stop_source pauseStop;
     const std::stop_callback onStop(state_.Stop, [&] { pauseStop.request_stop(); });
-    // After a sign-out there is nothing to wait for.
+    // When the user signs out, stop waiting. The check below then ends the run.
     const Connection onSignOut = Dbs::Admin().CredentialsChanged.connect([&] { pauseStop.request_stop(); });
     co_await CatchFailure(Delay(OutageRecheckMs, pauseStop.get_token()));
     if (state_.Stop.stop_requested())
@@ -181,7 +185,7 @@ Task<> Macro_UploadAssets::AddNextUploadTasks() {
         state_.HadWork = true;
         if (AssetSubmission::IsAutoSubmitDisabled(*asset)) {
             asset->RemoveFromUploadQueue();
-            // There may be thousands.
+            // The queue may contain thousands of such assets, so don't block the main thread.
             co_await Yield();
             continue;
         }
@@ -191,10 +195,10 @@ Task<> Macro_UploadAssets::AddNextUploadTasks() {
                 co_await CatchFailure(BatchOnKRT::CreateOnKRTWithRetriesAsync(batch->ID(), state_.Stop));
             if (failure && !PostponeOrReport(batch->ID(), batch->Name(), AppEvent::NextUploadNotStarted, failure))
                 state_.SkippedIDs.insert(batch->ID());
-            // The asset may have left the queue meanwhile.
+            // The asset may have left the queue meanwhile, so look for the next one again.
             continue;
         }
-        // A video fills the line by itself.
+        // A single video uses the whole bandwidth. So from now on, only one step works at a time.
         state_.IsSendingVideo = asset->AssetMediaType() == MediaType::Video;
         if (state_.IsSendingVideo)
             state_.SlotLimit = 1;
@@ -211,13 +215,14 @@ bool Macro_UploadAssets::HasFreeSlot() const {
     return state_.RunningSteps - int(state_.StepsWaitingForUser.size()) < state_.SlotLimit;
 }
 
-/// Those whose user is done go first.
+/// True if another step can start. A step that has waited for the user goes first, as soon as the user is done.
 bool Macro_UploadAssets::HasSlotForNewStep() const {
     return HasFreeSlot() && state_.StepsWaitingForUser.size() < MaxSlots
            && std::ranges::all_of(state_.StepsWaitingForUser, [](const auto& isBusy) { return isBusy(); });
 }
 
-/// Whether no step is at work, but another may become due.
+/// True if no step is working at the moment, but one may start or continue soon: when the user is done with an asset,
+/// or when an asset has its new file.
 bool Macro_UploadAssets::ExpectsMoreWork() const {
     if (state_.RunningSteps > int(state_.StepsWaitingForUser.size()))
         return false;
@@ -226,14 +231,15 @@ bool Macro_UploadAssets::ExpectsMoreWork() const {
 }
 
 Task<> Macro_UploadAssets::WaitForMoreWorkAsync() {
-    // The last step may have been broken off for it.
+    // Tell the user what the upload is waiting for: an asset in the queue is getting a new file.
     if (Macros::ReImportAsset().HasAssetsToRequeue())
         ReportAction(Env::rsc(Phrase::ReplacingFile) % Literals::Ellipsis);
     co_await CatchFailure(Delay(PollIntervalMs, state_.Stop));
 }
 
 bool Macro_UploadAssets::HasOutage() const {
-    // What the portal is told must not be forgotten.
+    // Start no step while the catalogue can't be saved. After a crash, the program would not know what it has sent to
+    // the portal.
     return state_.Outage || !Dbs::SaveError().isEmpty();
 }
 
@@ -250,8 +256,8 @@ bool Macro_UploadAssets::CanRetryAfterOutage(const QUuid& id, const std::excepti
     return IsOutage(failure) && state_.OutageRetries.value(id) < MaxOutageRetries;
 }
 
-/// Whether the step of an asset, or the making of a batch, that has failed so is tried again after the outage. Any
-/// other failure is told.
+/// Handles the failure of a step, or of the creation of a batch. If it is an outage, returns true, and the asset or
+/// batch is tried again later. Otherwise reports the failure to the user and returns false.
 bool Macro_UploadAssets::PostponeOrReport(const QUuid& id, const QString& name, AppEvent event,
                                           const std::exception_ptr& failure) {
     if (!CanRetryAfterOutage(id, failure)) {
@@ -260,7 +266,7 @@ bool Macro_UploadAssets::PostponeOrReport(const QUuid& id, const QString& name, 
     }
     ++state_.OutageRetries[id];
     state_.Outage = failure;
-    // The portal may answer all the time, and only the storage be away.
+    // The portal may answer every check while only the storage is down. So the time limit for outages applies here too.
     state_.IsFinishing |= state_.OutageMs >= MaxOutageMs;
     VL::ReportAppEvent(event, failure);
     return true;
@@ -280,7 +286,7 @@ Task<> Macro_UploadAssets::UploadAssetAsync(std::shared_ptr<Asset> asset) {
     const QString name = asset->FileNameOrTitle();
     const bool isPostponed =
         failure && isQueued && PostponeOrReport(asset->ID(), name, AppEvent::UploadStepFailed, failure);
-    // It may fail alone, so the others come first.
+    // The fault may lie with this asset alone, so move it to the end of the queue.
     if (isPostponed)
         asset->SetCoreUploadOrder(Asset::NextFreeUploadOrder());
     if (failure && !isQueued)
@@ -295,7 +301,7 @@ Task<> Macro_UploadAssets::UploadAssetAsync(std::shared_ptr<Asset> asset) {
     else if (oldStatus == AssetStatus::Queued && asset->Status() != oldStatus)
         state_.AssetsWithSentFile.insert(asset->ID());
     state_.StepStopSources.remove(asset->ID());
-    // Submissions have no file whose progress would tell.
+    // Update the progress bar here, because a submission sends no file that would do so.
     if (!state_.IsSendingVideo)
         ShowProgress(0);
     --state_.RunningSteps;
@@ -307,8 +313,8 @@ void Macro_UploadAssets::WakeRun() {
         PostToMainThread([run] { run.resume(); });
 }
 
-/// Lets others go on while the user is busy with the asset of a step, which may take until the next morning. After that
-/// the step waits for room.
+/// Lets a step wait while the user is busy with its asset. That can take all night, so other steps run meanwhile.
+/// Afterwards, the step waits until it may continue without exceeding the limit of steps.
 Task<> Macro_UploadAssets::WaitForUserAsync(std::function<bool()> isBusy, std::stop_token stop) {
     if (!isBusy())
         co_return;
@@ -328,7 +334,7 @@ Task<> Macro_UploadAssets::RunStepAsync(std::shared_ptr<Asset> asset, std::stop_
         .OnStarted = [this](int percentage) { ShowProgress(percentage); },
         .OnSent = [asset](int percentage) { asset->SetCoreUploadPercentage(std::max(percentage, 1)); }};
     const auto staysQueued = [this, id = asset->ID(), stop](const std::exception_ptr& failure) {
-        // Whoever broke it off has decided already, and may have queued it again meanwhile.
+        // The caller of StopStep decides whether the asset stays in the queue, so the step must not take it out.
         return WasStepStopped(stop) || (state_.KeepQueue && CastFailure<TaskCancelled>(failure))
                || CastFailure<APIKRTAuthException>(failure) || CanRetryAfterOutage(id, failure);
     };
@@ -360,9 +366,10 @@ Task<> Macro_UploadAssets::RunStepAsync(std::shared_ptr<Asset> asset, std::stop_
 void Macro_UploadAssets::ShowProgress(int filePercentage) {
     if (state_.IsSendingVideo)
         return SetProgress(filePercentage);
-    // More may have been queued than there were at the start.
+    // The user may have added assets to the queue since the run started.
     const qsizetype queuedCount = std::min(qsizetype(Dbs::Assets().UploadQueue().size()), state_.InitialQueueSize);
-    // Submissions wait for all files, and those are most of the work: counted whole, the bar would not move till then.
+    // Sending its file counts as 80 % of the work on an asset. Submissions start only after all files are sent, so
+    // otherwise the progress bar would not move until then.
     constexpr int FileSharePercent = 80;
     const qsizetype remainingWork =
         100 * queuedCount - FileSharePercent * std::min(state_.AssetsWithSentFile.size(), queuedCount);
@@ -372,7 +379,8 @@ void Macro_UploadAssets::ShowProgress(int filePercentage) {
 void Macro_UploadAssets::ReportFailure(const QString& name, AppEvent event, const std::exception_ptr& failure) {
     if (!CastFailure<TaskCancelled>(failure)) {
         ++state_.FailureCount;
-        // The history also has the answers of the servers, which follow in lines of their own.
+        // Only use the first line of the reason. Further lines contain the answers of the servers, which the history
+        // shows.
         state_.Failures.AddFile(name, GetUserReason(failure).section('\n', 0, 0));
     }
     state_.IsFinishing |= CastFailure<APIKRTAuthException>(failure) != nullptr;

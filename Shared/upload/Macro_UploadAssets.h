@@ -17,60 +17,79 @@ namespace Velmora {
 class Asset;
 enum class AppEvent;
 
-/// Works through the upload queue. Each asset gets the step that its status asks for, and comes up again if that leaves
-/// it in the queue: upload, releases, submission; or resubmission.
+/// Uploads and submits all assets in the upload queue. It runs when the user clicks "Start Upload", and works on up to
+/// ten assets at the same time. The status of an asset decides which step runs next:
+///
+/// - Queued: AssetUpload sends the asset's files and fields.
+/// - QueuedReleases: ReleaseUpload sends and links its releases.
+/// - QueuedSubmit: AssetSubmission submits it to the agency's reviewers.
+/// - QueuedResubmit: AssetSubmission submits it again, after the reviewers have sent it back.
+///
+/// Each step gives the asset its next status. While that is one of these four, the asset stays in the queue. Before the
+/// first asset of a new batch, BatchOnKRT creates the batch on the portal.
 class Macro_UploadAssets final : public Macro {
 public:
-    /// Ends when all steps have, also after Cancel. Throws when the portal can't be spoken to at all; what goes wrong
-    /// with single assets is told to the user.
+    /// Runs until all steps have finished, even after Cancel. At the end, an alert shows which assets have failed.
+    /// Throws only if the upload can't start, for example because the portal doesn't answer.
     Task<> UploadAsync();
 
-    /// For the end of the program: stops like Cancel, but all that is queued stays so for the next start.
+    /// Stops the upload like Cancel, but leaves all assets in the queue for the next upload. Called when the program
+    /// ends and when the user signs in again.
     void CancelButKeepQueue();
 
-    /// Stops the step that works on the asset, if one does, and no other. The step clears up on the portal, and leaves
-    /// it to the caller whether the asset stays in the queue. The next one waits for that.
+    /// Stops only the step that is working on this asset, if there is one. Called when the user replaces the asset's
+    /// file. The step still cleans up on the portal before another one can start. The caller decides whether the asset
+    /// stays in the queue.
     void StopStep(const QUuid& assetID);
 
-    /// Whether it has submitted assets since the last sync, or since the program started.
+    /// True if assets were submitted after the last sync. Only counts submissions since the program's start.
     bool HasSubmittedSinceSync() const;
 
 private:
-    /// Of one run.
+    /// The state of one run of the upload.
     struct State {
         std::stop_token Stop = {};
         qsizetype InitialQueueSize = 0;
+        /// How many steps may work at the same time.
         int SlotLimit = 0;
+        /// All steps that have started and not finished, including those that wait for the user.
         int RunningSteps = 0;
-        /// Of each step that has given its place to others: whether its user is still busy.
+        /// One function for each step that waits for the user. It returns true while the user is still busy with the
+        /// asset.
         std::list<std::function<bool()>> StepsWaitingForUser = {};
         int FailureCount = 0;
         ReasonList Failures = {};
-        /// Whether there was anything to do.
+        /// True if the queue contained an asset to work on.
         bool HadWork = false;
+        /// True if the step that started last works on a video. The progress bar then shows the progress of that file.
         bool IsSendingVideo = false;
+        /// True after CancelButKeepQueue.
         bool KeepQueue = false;
-        /// Why nothing more is started for now: no answer comes, or the catalogue can't be saved.
+        /// Why no step can start at the moment: the portal or the storage doesn't answer, or the catalogue can't be
+        /// saved. Null if there is no such outage.
         std::exception_ptr Outage = {};
-        /// How long the run has waited for its end since a step last did without one.
+        /// How long this run has waited for outages to end. Starts at 0 again when a step finishes without an outage.
         qint64 OutageMs = 0;
-        /// How often an outage has broken off a step of each asset, or the making of a batch.
+        /// How often an outage has interrupted a step of an asset, or the creation of a batch. By the ID of the asset
+        /// or batch.
         QHash<QUuid, int> OutageRetries = {};
-        /// All that is still queued waits for the next run.
+        /// True if this run starts no more steps. The assets that are still queued wait for the next run.
         bool IsFinishing = false;
-        /// Batches that the portal didn't take, and assets that a step didn't move on.
+        /// The IDs of batches that could not be created, and of assets whose status didn't change in their last step.
+        /// This run doesn't try them again.
         QSet<QUuid> SkippedIDs = {};
-        /// The assets whose file has arrived in this run, and that are queued for their next step.
+        /// The assets whose files were sent in this run, and that wait in the queue for their next step.
         QSet<QUuid> AssetsWithSentFile = {};
-        /// The steps that are at work, by their assets.
+        /// Stops the step that is working on the asset with this ID.
         QHash<QUuid, std::stop_source> StepStopSources = {};
-        /// The run, while it waits for a step to end or to give up its place.
+        /// The suspended coroutine of the run, while it waits for a step. WakeRun resumes it.
         std::coroutine_handle<> SuspendedRun = {};
     };
 
     Task<> RunAsync();
     Task<> CheckPortalAndSaveAsync();
     Task<> ProcessQueueAsync();
+    /// Waits half a minute, and then checks whether the outage is over.
     Task<> RecheckOutageAsync();
     Task<> AddNextUploadTasks();
     bool CanContinueRun() const;
@@ -81,19 +100,23 @@ private:
     bool HasOutage() const;
     std::shared_ptr<Asset> FindNextAsset() const;
     bool CanStartStep(const Asset& asset) const;
+    /// True if StopStep has stopped this step. False if the whole upload was stopped.
     bool WasStepStopped(const std::stop_token& step) const;
+    /// True if the failure is an outage, and the asset or batch with this ID may be tried again.
     bool CanRetryAfterOutage(const QUuid& id, const std::exception_ptr& failure) const;
     bool PostponeOrReport(const QUuid& id, const QString& name, AppEvent event, const std::exception_ptr& failure);
+    /// Runs the next step of an asset, whichever it is, and handles the result.
     Task<> UploadAssetAsync(std::shared_ptr<Asset> asset);
     Task<> RunStepAsync(std::shared_ptr<Asset> asset, std::stop_token stop);
     Task<> WaitForUserAsync(std::function<bool()> isBusy, std::stop_token stop);
     void WakeRun();
+    /// While a video is being sent, shows the progress of its file. Otherwise shows how much of the queue is done.
     void ShowProgress(int filePercentage);
-    /// Counts the failure, and notes it for the alert under the name of the file or batch that has failed.
+    /// Counts a failure, and adds it to the alert at the end of the run. `name` is that of the file or batch.
     void ReportFailure(const QString& name, AppEvent event, const std::exception_ptr& failure);
 
     State state_;
-    /// When an asset was last submitted, in UTC.
+    /// The time of the last submission, in UTC.
     std::optional<DateTime> submittedOn_;
     AsyncMutex releaseMutex_;
     ReleaseLinks links_;

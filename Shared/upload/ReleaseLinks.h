@@ -6,8 +6,9 @@
 
 namespace Velmora {
 
-/// By the contribution's ID, the releases that it is known to be linked to since the upload started, as ReleaseUpload
-/// calls them. The portal's API doesn't tell what is linked.
+/// Remembers which releases this run of the upload has linked to which contribution. Has the keys of the releases (see
+/// ReleaseUpload::GetReleaseKeys) by the ID of the contribution. The program has to remember this, because the portal's
+/// API doesn't return the links.
 using ReleaseLinks = QHash<QString, QSet<QString>>;
 
 } // namespace Velmora

@@ -23,11 +23,12 @@ namespace {
 constexpr QChar EnhancedMark = u'+';
 constexpr QChar PlainMark = u'-';
 
-/// The portal may be late to tell that a document has come.
+/// The portal may need some time to show that it has received a document. So ask for up to one minute.
 constexpr int MaxPolls = 12;
 constexpr qint64 PollPauseMs = 5'000;
 
-/// The name of the file tells of all answers but the one about enhanced looks.
+/// Builds the key of a release from its file name on the portal and the answer about enhanced looks. All other answers
+/// of the user are part of the file name, as a number.
 QString BuildReleaseKey(const Release& release) {
     return (release.EnhancedAsBool() ? EnhancedMark : PlainMark) + release.GetFilenameForKRT();
 }
@@ -37,13 +38,14 @@ bool HasKey(const KRT_Release& release, const QString& key) {
     return release.file_name == key.sliced(1) && release.enhanced.value_or(isEnhanced) == isEnhanced;
 }
 
-/// Whether the portal won't link a release that it knows.
+/// True if the portal refuses to link a release, although it knows that release.
 bool IsRefused(const std::exception_ptr& failure) {
     const auto* http = CastFailure<APIHttpException>(failure);
     return http && !http->WorthRetrying() && !IsNotFound(failure);
 }
 
-/// One that was just made has no other.
+/// Returns the ID that the portal uses for the upload of a release. If this program has just created the release, that
+/// is the only ID it knows.
 QString GetUploadID(const KRT_Release& release) {
     return release.release_id.isEmpty() ? release.id : release.release_id;
 }
@@ -142,7 +144,7 @@ Task<> ReleaseUpload::LinkAsync(Release release) {
     for (bool isRetry = false;; isRetry = true) {
         const QString id = co_await UploadReleaseWithRetriesAsync(release);
         co_await SaveLinkAsync(key);
-        // An earlier link may be to one without a document.
+        // Remove older links to a release with the same key first: that one may have no document.
         co_await UnlinkAsync(key, id);
         const auto failure = co_await CatchFailure(KRTCmd::CreateReleaseAssociation(asset_.KRTID(), id, stop_));
         if (!failure)
@@ -152,7 +154,8 @@ Task<> ReleaseUpload::LinkAsync(Release release) {
     }
 }
 
-/// The portal may have lost a document that it had taken. False when it has it.
+/// Checks whether the portal has lost the document of a release. If so, forgets the release, so that it is uploaded
+/// again, and returns true.
 bool ReleaseUpload::ForgetIfFileMissing(const QString& key, const QString& id) {
     const bool isFileMissing =
         std::erase_if(releasesOnPortal_,
@@ -163,7 +166,8 @@ bool ReleaseUpload::ForgetIfFileMissing(const QString& key, const QString& id) {
     return isFileMissing;
 }
 
-/// Before the link is asked for: nobody else could tell of it later.
+/// Stores that a release may be linked. This happens before the request for the link, because the portal can't be asked
+/// later which releases are linked.
 Task<> ReleaseUpload::SaveLinkAsync(QString key) {
     const QStringList linkedKeys = asset_.LinkedReleases();
     if (linkedKeys.contains(key))
@@ -172,7 +176,7 @@ Task<> ReleaseUpload::SaveLinkAsync(QString key) {
     co_await SaveOrThrowAsync();
 }
 
-/// The portal may have several of a name.
+/// The batch may contain several releases with the same key.
 Task<> ReleaseUpload::UnlinkAsync(QString key, QString exceptID) {
     for (const KRT_Release& release : releasesOnPortal_) {
         if (!HasKey(release, key) || release.id == exceptID)
@@ -190,7 +194,7 @@ Task<QString> ReleaseUpload::UploadReleaseWithRetriesAsync(Release release) {
         HistoryItem job(HistoryItemType::Upload);
         job.Action = Env::rsc(isRetry ? Phrase::UploadingReleaseAgain : Phrase::UploadingRelease, release.Name());
         try {
-            // What the first attempt has sent may be whole although its answer got lost.
+            // The first attempt may have succeeded although its answer was lost. So get the list of releases again.
             if (isRetry)
                 releasesOnPortal_ = co_await KRTCmd::GetReleaseMetadataAsync(BatchKRTID(), stop_);
             const QString id = co_await FindOrUploadAsync(release);
@@ -228,7 +232,8 @@ Task<QString> ReleaseUpload::FindOrUploadAsync(Release release) {
     co_return id;
 }
 
-/// The ID of one that has its document. Empty when it is to be sent.
+/// Returns the ID of the release if the portal already has its document. Otherwise returns an empty text, and the
+/// release has to be uploaded.
 Task<QString> ReleaseUpload::FindUploadedAsync(QString key) {
     for (int poll = 0;; ++poll) {
         const auto begunID = GetBegunReleaseID(key);
@@ -242,7 +247,8 @@ Task<QString> ReleaseUpload::FindUploadedAsync(QString key) {
                 co_return release.id;
             isListed = true;
         }
-        // One that wasn't begun from here may still be under way on another computer.
+        // If this program hasn't created the release, another computer may be uploading it right now. So wait for its
+        // document.
         if (begunID == QString() || !isListed || poll == MaxPolls)
             co_return QString();
         co_await Delay(PollPauseMs, stop_);
@@ -250,7 +256,8 @@ Task<QString> ReleaseUpload::FindUploadedAsync(QString key) {
     }
 }
 
-/// The portal may have made one for a request that it didn't answer, or whose upload broke off.
+/// Deletes the releases with this key that have no document. An earlier attempt has left them: its answer was lost, or
+/// the upload was interrupted.
 Task<> ReleaseUpload::DeleteIncompleteAsync(QString key) {
     releasesOnPortal_ = co_await KRTCmd::GetReleaseMetadataAsync(BatchKRTID(), stop_);
     const auto isIncomplete = [&](const KRT_Release& release) {
@@ -267,7 +274,8 @@ Task<> ReleaseUpload::CreateReleaseAsync(Release release, QString* id) {
     if (GetBegunReleaseID(key) == QString())
         co_await DeleteIncompleteAsync(key);
     SetBegunReleaseID(key, QString());
-    // If the upload breaks off, this alone tells whose the release is.
+    // Save that this program is creating the release. If the upload is interrupted, the next attempt then knows that it
+    // may delete the incomplete release.
     co_await SaveOrThrowAsync();
     const auto batch = asset_.Batch();
     if (!batch)

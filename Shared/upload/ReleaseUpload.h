@@ -5,51 +5,64 @@
 
 namespace Velmora {
 
-/// Brings the releases of an asset into its batch on the portal, and links them to its contribution. A release has no
-/// portal ID here: it is known there by its file name.
+/// Uploads the releases of an asset, which are documents that permit the use of a picture, and links them to the
+/// asset's contribution on the portal. Macro_UploadAssets runs this step after AssetUpload. AssetSubmission uses it
+/// too, in case the releases have changed. For each release, it works in this order:
+///
+/// 1. Look for the release in the asset's batch on the portal. Upload it if it isn't there.
+/// 2. Remove the contribution's links to other copies of the release.
+/// 3. Link the release to the contribution.
+///
+/// At the end, it removes the links to releases that the asset no longer has.
 class ReleaseUpload : public UploadStep {
 public:
     explicit ReleaseUpload(const Context& context) : UploadStep(context) {}
 
-    /// What the releases of an asset are called here: by what the portal calls them, and by what that doesn't tell. One
-    /// that is corrected gets another name.
+    /// Returns the keys of the asset's releases. The catalogue doesn't store the portal's IDs of releases, so this
+    /// class finds a release on the portal by its key. The key changes when the user corrects the release.
     static QStringList GetReleaseKeys(const Asset& asset);
 
-    /// Whether the contribution has exactly the releases of the asset, as far as this program linked them.
+    /// True if the contribution is linked to exactly the asset's releases, as far as this run of the upload knows.
     static bool AreLinked(const Context& context);
 
-    /// Whether the asset has other releases than its contribution was linked to, by whichever run of the program.
+    /// True if the asset's releases are no longer those that were linked to its contribution, even if an earlier run of
+    /// the program linked them.
     static bool HaveChanged(const Asset& asset);
 
-    /// LinkReleasesAsync as a step of its own, which moves the asset on, or out of the queue.
+    /// Links the releases as a separate step of the upload. Then queues the asset for its submission, or takes it out
+    /// of the queue after a failure.
     Task<> UploadReleasesAsync();
 
-    /// Links the asset's releases, also those that it gets or that are corrected meanwhile, and takes stale links away.
-    /// What was linked before a failure stays.
+    /// Uploads and links the asset's releases, including those that the user adds or corrects meanwhile. Then removes
+    /// the links to releases that the asset no longer has. After a failure, the links that were already made stay.
     Task<> LinkReleasesAsync();
 
 private:
-    /// A release that may still be linked although the asset has lost it, or has it in a corrected form.
+    /// Returns the key of a release that may still be linked, although the user has removed it from the asset or
+    /// corrected it.
     static std::optional<QString> FindStaleLink(const Asset& asset);
+    /// Returns a release of the asset that this run hasn't linked yet.
     std::shared_ptr<Release> FindUnlinkedRelease() const;
     Task<> UpdateLinksAsync();
     Task<> LinkAsync(Release release);
     bool ForgetIfFileMissing(const QString& key, const QString& id);
     Task<> SaveLinkAsync(QString key);
-    /// Takes all of that name away but this one.
+    /// Removes the links to all releases with this key, except to the one with the ID `exceptID`.
     Task<> UnlinkAsync(QString key, QString exceptID);
     Task<QString> UploadReleaseWithRetriesAsync(Release release);
     Task<QString> FindOrUploadAsync(Release release);
     Task<QString> FindUploadedAsync(QString key);
     Task<> DeleteIncompleteAsync(QString key);
     Task<> CreateReleaseAsync(Release release, QString* id);
-    /// What the batch notes of it in its BegunReleases.
+    /// Returns what the batch's BegunReleases contains for this key. That is the release's ID if this program has
+    /// uploaded it, an empty text if its upload may be incomplete, and null if this program hasn't begun to upload it.
     std::optional<QString> GetBegunReleaseID(const QString& key) const;
     void SetBegunReleaseID(const QString& key, const std::optional<QString>& id) const;
     Task<> UploadFileAsync(QString path, QString releaseID);
 
+    /// The releases of the batch, as the portal last listed them.
     KRT_Releases releasesOnPortal_;
-    /// Whether the history tells of the failure already.
+    /// True if the history already shows the failure.
     bool isFailureInHistory_ = false;
 };
 

@@ -29,7 +29,7 @@ bool IsTemporaryRefusal(const std::exception_ptr& failure) {
 
 bool IsOutage(const std::exception_ptr& failure) {
     if (const auto* http = CastFailure<APIHttpException>(failure))
-        // These come from what stands before a service that is away.
+        // Gateways answer with 502 to 504 while the service behind them is down.
         return !http->Status() || (*http->Status() >= 502 && *http->Status() <= 504);
     return CastFailure<APITimeoutException>(failure) || CastFailure<APIParseException>(failure)
            || CastFailure<NotSaved>(failure);

@@ -7,37 +7,43 @@
 
 namespace Velmora {
 
-/// Nothing is left to be done for this submission.
+/// Thrown when the portal already has a submission of the asset that the catalogue doesn't know of. Somebody may have
+/// submitted the asset on the web site, or the answer to an earlier attempt was lost.
 class SubmittedAlready : public APIFatalException {
 public:
     explicit SubmittedAlready(KRT_Contribution contribution)
         : APIFatalException(Env::rsc(Phrase::AlreadySubmitted)), contribution_(std::move(contribution)) {}
 
+    /// The submitted contribution, as the portal returned it.
     const KRT_Contribution& Contribution() const { return contribution_; }
 
 private:
     KRT_Contribution contribution_;
 };
 
-/// The portal has the file and can't read it, or it isn't the one that was added. Only "Replace File" helps.
+/// Thrown when the portal can't read the uploaded file, or when the file on the disk is no longer the one that the user
+/// added. The program doesn't retry by itself: the user has to choose "Replace File", put the original file back, or
+/// upload the asset again.
 class UnusableFile : public APIFatalException {
 public:
     explicit UnusableFile(const QString& reason = Env::rsc(Phrase::PortalCannotUseUploadedFile))
         : APIFatalException(reason) {}
 };
 
-/// The portal doesn't say that it has the files, and may never do so.
+/// Thrown when an asset can't be submitted because the portal hasn't confirmed its files. It may never confirm them, so
+/// the next attempt sends the files again.
 class FilesNotConfirmed : public Exception {
 public:
     using Exception::Exception;
 };
 
-/// The portal has not taken all that an asset has. The message says why, in the portal's words if it has some.
+/// Thrown when the portal has not accepted all fields and keywords of an asset. The message contains the portal's
+/// reason, if it gave one.
 class MetadataRefused : public Exception {
 public:
     MetadataRefused(const QString& reason, KRT_Contribution answer) : Exception(reason), answer_(std::move(answer)) {}
 
-    /// The contribution as it is now.
+    /// The contribution after the refusal, as the portal returned it.
     const KRT_Contribution& Answer() const { return answer_; }
 
 private:

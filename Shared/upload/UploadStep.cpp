@@ -23,7 +23,8 @@ constexpr int Unprocessable = 422;
 constexpr int MaxPolls = 180;
 constexpr qint64 PollPauseMs = 5'000;
 
-/// The portal needs a while to take in so many keywords.
+/// The portal needs time to process this many keywords. So WaitForSubmittable doesn't ask it before 30 seconds have
+/// passed since the upload.
 constexpr int ManyKeywords = 45;
 constexpr qint64 ManyKeywordsDelayMs = 30'000;
 
@@ -55,16 +56,16 @@ HistoryItem UploadStep::NewHistoryItem(Phrase firstAction, Phrase retryAction, i
 
 void UploadStep::SetNextStatus(AssetStatus status) const {
     const bool hasLeftQueue = !asset_.IsInQueue();
-    // From here on it waits for the user, whatever took it out.
+    // The asset now waits for the user. So if the user undoes an edit, that must not put the asset back into the queue.
     if (!IsOneOf(status, {AssetStatus::QueuedReleases, AssetStatus::QueuedSubmit}))
         asset_.SetCoreUnqueuedByEdit(false);
-    // What an undo has made one to be revised again must not pass for revised.
+    // The user has undone the revision during this step. Keep the status Revise: the asset must not count as revised.
     if (asset_.StoredStatus() == AssetStatus::Revise)
         return;
     asset_.SetCoreStatus(status);
     if (hasLeftQueue)
         asset_.RemoveFromUploadQueue();
-    // Outside the queue, its errors count.
+    // The asset may have got errors during the step. Outside the queue, its status has to show them.
     if (!asset_.IsInQueue())
         asset_.UpdateStatusAfterEdit(false);
 }
@@ -121,28 +122,30 @@ Task<> UploadStep::RunAndDetectDeletionAsync(Task<> work) const {
         co_return;
     if (!IsNotFound(failure) || !co_await IsContributionGoneAsync())
         std::rethrow_exception(failure);
-    // Or it could not be moved, as the failure advises.
+    // The failure advises the user to move the asset to another batch. That isn't possible while its submission is in
+    // doubt.
     asset_.SetCoreSubmissionInDoubt(false);
     throw APIFatalException(Env::rsc(Phrase::AssetGoneFromPortal));
 }
 
-/// Anything between here and the portal can say "not found", and the user would then send the asset twice.
+/// A proxy or a gateway may also answer "not found". If the program believed it, the user would upload the asset a
+/// second time. So look for the contribution in the portal's list.
 Task<bool> UploadStep::IsContributionGoneAsync() const {
-    // A batch takes with it all that it held.
+    // If the portal has deleted the batch, the contribution is deleted too.
     if (const auto failure = co_await CatchFailure(BatchOnKRT::UpdateFromKRT(asset_.BatchID(), stop_)))
         co_return IsNotFound(failure);
     try {
         const auto contributions = co_await KRTCmd::GetContributionsAsync(BatchKRTID(), stop_);
         co_return std::ranges::count(contributions, asset_.KRTID(), &KRT_Contribution::id) == 0;
     } catch (const std::exception&) {
-        // The client has reported it.
+        // KRTCmd has already reported this failure.
         co_return false;
     }
 }
 
 Task<Failure> UploadStep::DiscardContributionAsync() const {
     asset_.SetCorePartlyUploaded(true);
-    // Nobody may cancel it.
+    // This request has no stop token: it has to clean up even after the user has cancelled the upload.
     auto failure = co_await CatchFailure(KRTCmd::DeleteContributionAsync(BatchKRTID(), asset_.KRTID(), {}));
     if (IsNotFound(failure) && co_await IsContributionGoneAsync())
         failure = {};
@@ -160,7 +163,7 @@ Task<> UploadStep::RequireFilesAsync() const {
 }
 
 Task<> UploadStep::DeleteFullResFilesAsync() const {
-    // A large video takes the file system a while.
+    // Deleting a large video can take long, so do it on the pool.
     return OnPool([copy = Asset(asset_)] { copy.DeleteFullResFiles(); });
 }
 

@@ -10,83 +10,97 @@
 
 namespace Velmora {
 
-/// One step of one asset on its way to the agency, and what all steps have in common. The user may edit the asset all
-/// the while, so nothing of it is kept across a wait.
+/// The base class of the steps that bring an asset to the agency: AssetUpload, ReleaseUpload and AssetSubmission.
+/// Macro_UploadAssets creates a new object for each step and each asset. AssetFileUpload, which sends the files for
+/// these steps, uses the same base.
+///
+/// The user may edit the asset during a step. So a step reads the asset's fields again after each `co_await`.
 class UploadStep {
 public:
     struct Context {
-        /// The record of the catalogue, not a copy.
+        /// The asset's record in the catalogue, not a copy. The user may change it during the step.
         std::shared_ptr<Velmora::Asset> Asset;
-        /// Of each file in turn.
+        /// Receives the progress of the file that is being sent. It starts again with each file.
         ChunkedUpload::Progress Progress;
+        /// Stops this step.
         std::stop_token Stop;
-        /// Whether after such a failure the asset waits in the queue.
+        /// True if the asset stays in the upload queue after this failure.
         std::function<bool(const std::exception_ptr&)> StaysQueued;
-        /// Waits as long as the user is busy with the asset. Other steps run meanwhile.
+        /// Waits while `isBusy` returns true, for example because the user is editing the asset. Other steps run
+        /// meanwhile.
         std::function<Task<>(std::function<bool()> isBusy)> WaitForUser;
-        /// Assets share releases, and none may reach a batch twice.
+        /// Locked while a step uploads releases. Several assets may have the same release, and without this lock two
+        /// steps could upload it twice.
         AsyncMutex& ReleaseMutex;
+        /// The releases that this run of the upload has linked to each contribution.
         ReleaseLinks& Links;
     };
 
-    /// What messages call an asset.
+    /// Returns the text that stands for an asset in messages: its title and its file name.
     static QString GetAssetLabel(const Asset& asset);
 
 protected:
     explicit UploadStep(const Context& context) : context_(context), asset_(*context.Asset), stop_(context.Stop) {}
 
-    /// Empty as long as the batch is local.
+    /// Returns the portal's ID of the asset's batch. Empty while the batch exists only in the catalogue.
     QString BatchKRTID() const;
 
     HistoryItem NewHistoryItem(const QString& action) const;
 
-    /// The action of a first attempt names the asset's type too.
+    /// Creates the history entry for one attempt. Only the text of the first attempt also contains the asset's type.
     HistoryItem NewHistoryItem(Phrase firstAction, Phrase retryAction, int retryNumber) const;
 
-    /// Gives the asset its next status. One that an edit has taken out of the queue meanwhile stays out.
+    /// Gives the asset its next status. If an edit has taken the asset out of the queue during the step, the asset
+    /// stays out of the queue.
     void SetNextStatus(AssetStatus status) const;
 
-    /// After a failure the asset leaves the queue with that status, unless its run lets it wait there.
+    /// Takes the asset out of the queue after a failure, and gives it this status. Does nothing if the asset is to stay
+    /// in the queue (Context::StaysQueued).
     void LeaveQueue(AssetStatus status, const std::exception_ptr& failure) const;
 
-    /// For an asset that is on the portal with its releases: to the queue's end, or out of it, as the settings say.
+    /// Called when the portal has the asset's files and releases. Moves the asset to the end of the queue, to be
+    /// submitted. If the user has turned off automatic submissions, takes the asset out of the queue instead.
     void QueueSubmissionIfEnabled() const;
 
-    /// For one that was submitted meanwhile, be it on the web site: that step finds out what came of it.
+    /// Called when the asset turns out to be submitted already, for example on the portal's web site. Queues the asset
+    /// for AssetSubmission, which then reads the result from the portal.
     void QueueForSubmissionCheck() const;
 
-    /// Writes what the portal has not taken of an asset that is uploaded, unless it has just refused that for good, and
-    /// tells how that went. A submission that follows does so itself.
+    /// Sends the user's unsent edits to the portal, and adds the result to the history. If the portal has just refused
+    /// these edits, pass its `refusal`: the function then only reports that. Does nothing for a queued asset, because
+    /// its submission sends the edits.
     Task<> WriteUnsentEditsAsync(std::exception_ptr refusal = {}) const;
 
     Task<KRT_Contribution> GetContributionAsync(std::stop_token stop) const;
 
-    /// Throws SubmittedAlready if it has a submission that the asset knows nothing of.
+    /// Throws SubmittedAlready if the contribution has a submission that the catalogue doesn't know of.
     void RequireNoUnrecordedSubmission(const KRT_Contribution& contribution) const;
 
-    /// Whether a step failed only since somebody has submitted the asset: on the web site, or an earlier attempt whose
-    /// answer never came back.
+    /// True if a step failed because the asset is already submitted. Somebody may have submitted it on the web site, or
+    /// the answer to an earlier attempt was lost.
     static bool IsSubmittedAlready(const std::exception_ptr& failure);
 
-    /// Awaits work on the contribution. If it fails because that was deleted on the portal, the failure says so. The
-    /// asset keeps its IDs: no answer proves that it is gone for good, and the portal may have its only file.
+    /// Runs `work`, which needs the asset's contribution. If it fails because the contribution was deleted on the
+    /// portal, throws a failure that says so. The asset keeps the contribution's ID even then: the portal's answer may
+    /// be wrong, and the portal may have the only copy of the asset's file.
     Task<> RunAndDetectDeletionAsync(Task<> work) const;
 
-    /// Takes the contribution off the portal. The asset is a local one again, unless that fails: then it keeps the
-    /// contribution's ID, for the next upload to clear it away.
+    /// Deletes the asset's contribution on the portal, so that the asset exists only in the catalogue again. If that
+    /// fails, returns the failure. The asset then keeps the contribution's ID, and its next upload cleans up.
     Task<Failure> DiscardContributionAsync() const;
 
-    /// Throws APIFatalException unless all files that the asset is made of are there, on whatever drive: UnusableFile
-    /// when another lies in the place of one.
+    /// Throws APIFatalException if a file of the asset is missing. Throws UnusableFile if a file is no longer the one
+    /// that the user added.
     Task<> RequireFilesAsync() const;
 
     Task<bool> AreFilesThereAsync() const { co_return !co_await CatchFailure(RequireFilesAsync()); }
 
-    /// The copies that were made for the upload.
+    /// Deletes the copies of the asset's files that the program made for the upload. The user's own files stay.
     Task<> DeleteFullResFilesAsync() const;
 
-    /// Waits until the portal has read the file, for a quarter of an hour at most, and takes over its master ID. Throws
-    /// UnusableFile, and as RequireNoUnrecordedSubmission does.
+    /// Waits until the portal has read the metadata in the uploaded file, and then stores the asset's master ID. After
+    /// about 15 minutes it stops waiting and returns without a failure. Throws UnusableFile if the portal can't read
+    /// the file, and SubmittedAlready if somebody has submitted the asset meanwhile.
     Task<> WaitForSubmittable() const;
 
     const Context context_;
@@ -94,6 +108,7 @@ protected:
     const std::stop_token stop_;
 
 private:
+    /// True if the portal no longer has the asset's contribution.
     Task<bool> IsContributionGoneAsync() const;
 };
 
