@@ -111,7 +111,8 @@ Task<QString> AWS::UploadAsync(QString address, Headers headers, QByteArray chun
     }
     // A weak entity tag looks like W/"abc". The portal only needs the text in quotes.
     const QString entityTag = QString::fromUtf8(response->headers.Get("ETag"));
-    // Without an entity tag, the answer may be a web page from a proxy or a firewall, and not from the storage.
+    // An answer without an entity tag may be a web page from a proxy or a firewall. Then the storage has not received
+    // the chunk.
     if (entityTag.isEmpty() && response->body.contains('<'))
         throw APIParseException(nullptr);
     co_return entityTag.sliced(entityTag.startsWith("W/") ? 2 : 0).remove('"');

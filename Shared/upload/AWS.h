@@ -32,8 +32,8 @@ public:
     /// file can't be read. Can be called from any thread.
     static QByteArray ReadFileChunk(const QString& path, qint64 offset);
 
-    /// Returns the SHA-256 digest of a chunk, and encrypts nothing. The portal needs the digest to sign the chunk's
-    /// address. Can be called from any thread.
+    /// Returns the SHA-256 digest of a chunk. Despite the name, nothing is encrypted. The portal needs the digest to
+    /// sign the chunk's address. Can be called from any thread.
     static QString encrypt(const QByteArray& chunk);
 
     /// Returns the signature that tells our upload proxy that a request comes from this program.

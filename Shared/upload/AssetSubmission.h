@@ -23,7 +23,8 @@ public:
     /// then.
     static bool IsAutoSubmitDisabled(const Asset& asset);
 
-    /// Submits the asset for the first time.
+    /// Submits the asset for the first time. After a failure, the asset leaves the queue. After an outage it stays
+    /// there, to be tried again.
     Task<> SubmitAsync();
 
     /// Submits the asset again after the reviewers have sent it back to be revised. Makes up to three attempts and adds

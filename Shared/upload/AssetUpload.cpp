@@ -177,8 +177,8 @@ Task<> AssetUpload::RequestContributionAsync(QString bucket) {
 
 Task<> AssetUpload::UploadFilesAndMetadataAsync(HistoryItem* job, bool areFilesOnPortal) {
     areFilesSent_ = areFilesOnPortal;
-    // Save the contribution's ID first. Otherwise, if the program is killed now, its next start would create a second
-    // contribution.
+    // Save the contribution's ID first. Otherwise, if the program is killed now, the next upload of the asset would
+    // create a second contribution.
     co_await SaveOrThrowAsync();
     AssetFileUpload files(context_, *job);
     if (!areFilesOnPortal)

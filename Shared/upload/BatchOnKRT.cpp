@@ -119,7 +119,8 @@ Task<> BatchOnKRT::CreateOnKRTWithRetriesAsync(QUuid batchID, std::stop_token st
         const auto failure = co_await CatchFailure(CreateOnKRTAsync(batchID, stop));
         AddToHistory(job, failure);
         if (!failure) {
-            // The user has changed the type of the batch during the request, so it needs another batch on the portal.
+            // If the batch is still Ready, the user has changed its type during the request. Then it needs another
+            // batch on the portal.
             if (const auto currentBatch = Dbs::Batches()[batchID];
                 currentBatch && currentBatch->Status() == BatchStatus::Ready)
                 co_await CreateOnKRTWithRetriesAsync(batchID, stop);

@@ -35,8 +35,8 @@ public:
                                                        std::stop_token stop);
 
     /// True if the contribution is an orphan: an upload of this program requested it, but never got the answer with its
-    /// ID. It has no file yet. An asset in the batch has requested a contribution at that time and with the same file
-    /// names, and still has none.
+    /// ID. An orphan has no file yet, and belongs to an asset in the batch that still has no contribution. That asset
+    /// has the same file names, and requested a contribution when this one was created.
     ///
     /// While the upload of such an asset is running, its answer may still arrive, so the result is false. This doesn't
     /// apply to `uploadingAsset`, whose own upload calls this function.

@@ -50,7 +50,7 @@ Task<std::vector<ChangedFile>>
 FindChangedFilesAsync(QByteArray drive, std::vector<std::shared_ptr<const AssetFields>> assets, std::stop_token stop) {
     static std::map<QByteArray, std::pair<AsyncMutex, Digests>> drives;
     auto& [mutex, knownDigests] = drives[drive];
-    // Check the files of a drive only once at a time. If the drive doesn't respond, only one thread is blocked, however
+    // Run only one check at a time for each drive. If the drive doesn't respond, only one thread is blocked, however
     // often the upload queue changes.
     const auto lock = co_await mutex.LockAsync(stop);
     auto [files, newDigests] = co_await OnPool([assets = std::move(assets), digests = knownDigests, stop]() mutable {

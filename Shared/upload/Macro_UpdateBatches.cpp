@@ -33,7 +33,7 @@ void LogToHistory(const Batch& batch, const QString& action, Phrase result) {
     Dbs::History().Add(job, Env::rsc(result));
 }
 
-/// True if the portal has refused the edits. False if it didn't answer, or if the request can be repeated.
+/// True if the portal has refused the edits for good. False if the same request may succeed later.
 bool IsRefusal(const std::exception_ptr& failure) {
     if (const auto* http = CastFailure<APIHttpException>(failure))
         return !http->WorthRetrying();
@@ -122,7 +122,7 @@ void Macro_UpdateBatches::RequestIfNeeded() {
 }
 
 void Macro_UpdateBatches::RequestRetry() {
-    // Edits that were made before the sign-in are still in the queue.
+    // The queue may still contain batches that were edited before the sign-in.
     if (!batchesToRetry_.isEmpty() || CountQueued() > 0)
         Request(std::exchange(batchesToRetry_, {}).values(), true);
 }

@@ -25,7 +25,7 @@ public:
     /// Sends the edits of all batches that have any.
     void RequestIfNeeded();
 
-    /// Tries again to send the edits that have failed for a temporary reason.
+    /// Sends the edits again whose last attempt has failed for a temporary reason.
     void RequestRetry();
 
 protected:

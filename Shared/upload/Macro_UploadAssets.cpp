@@ -72,8 +72,8 @@ Task<> Macro_UploadAssets::UploadAsync() {
             ReportEnd(GetResultText(failure));
             co_return;
         }
-        // Don't call ReportEnd. It would make screen readers announce the text, and they read the same text in the
-        // alert.
+        // Use ReportAction and not ReportEnd. Screen readers would announce the text of ReportEnd, and they read the
+        // same text in the alert below.
         ReportAction(GetResultText(failure));
         Env::Platform().ShowAlertDialog(Env::rsc(Phrase::UploadNotStarted) % Literals::AlertLineBreak
                                             % GetUserReason(failure),
@@ -96,7 +96,7 @@ Task<> Macro_UploadAssets::UploadAsync() {
 }
 
 void Macro_UploadAssets::CancelButKeepQueue() {
-    // What the user has cancelled just before still leaves the queue.
+    // If the user has already cancelled the upload, the assets whose steps are stopping still leave the queue.
     state_.KeepQueue = !state_.Stop.stop_requested();
     Cancel();
 }
@@ -314,7 +314,7 @@ void Macro_UploadAssets::WakeRun() {
 }
 
 /// Lets a step wait while the user is busy with its asset. That can take all night, so other steps run meanwhile.
-/// Afterwards, the step waits until it may continue without exceeding the limit of steps.
+/// Afterwards, waits for a free slot.
 Task<> Macro_UploadAssets::WaitForUserAsync(std::function<bool()> isBusy, std::stop_token stop) {
     if (!isBusy())
         co_return;
@@ -366,7 +366,8 @@ Task<> Macro_UploadAssets::RunStepAsync(std::shared_ptr<Asset> asset, std::stop_
 void Macro_UploadAssets::ShowProgress(int filePercentage) {
     if (state_.IsSendingVideo)
         return SetProgress(filePercentage);
-    // The user may have added assets to the queue since the run started.
+    // The user may have added assets to the queue since the run started. Don't count them, because the progress would
+    // become negative.
     const qsizetype queuedCount = std::min(qsizetype(Dbs::Assets().UploadQueue().size()), state_.InitialQueueSize);
     // Sending its file counts as 80 % of the work on an asset. Submissions start only after all files are sent, so
     // otherwise the progress bar would not move until then.

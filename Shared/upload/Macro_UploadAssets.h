@@ -63,7 +63,7 @@ private:
         bool HadWork = false;
         /// True if the step that started last works on a video. The progress bar then shows the progress of that file.
         bool IsSendingVideo = false;
-        /// True after CancelButKeepQueue.
+        /// True after CancelButKeepQueue. Assets whose steps are stopped then stay in the queue.
         bool KeepQueue = false;
         /// Why no step can start at the moment: the portal or the storage doesn't answer, or the catalogue can't be
         /// saved. Null if there is no such outage.
@@ -80,7 +80,7 @@ private:
         QSet<QUuid> SkippedIDs = {};
         /// The assets whose files were sent in this run, and that wait in the queue for their next step.
         QSet<QUuid> AssetsWithSentFile = {};
-        /// Stops the step that is working on the asset with this ID.
+        /// The stop sources of the running steps, by the IDs of their assets.
         QHash<QUuid, std::stop_source> StepStopSources = {};
         /// The suspended coroutine of the run, while it waits for a step. WakeRun resumes it.
         std::coroutine_handle<> SuspendedRun = {};

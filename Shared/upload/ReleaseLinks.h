@@ -6,9 +6,9 @@
 
 namespace Velmora {
 
-/// Remembers which releases this run of the upload has linked to which contribution. Has the keys of the releases (see
-/// ReleaseUpload::GetReleaseKeys) by the ID of the contribution. The program has to remember this, because the portal's
-/// API doesn't return the links.
+/// The releases that this run of the upload has linked to each contribution. Maps the contribution's ID to the keys of
+/// its releases (see ReleaseUpload::GetReleaseKeys). The portal's API doesn't return these links, so the program has to
+/// remember them.
 using ReleaseLinks = QHash<QString, QSet<QString>>;
 
 } // namespace Velmora

@@ -27,8 +27,8 @@ constexpr QChar PlainMark = u'-';
 constexpr int MaxPolls = 12;
 constexpr qint64 PollPauseMs = 5'000;
 
-/// Builds the key of a release from its file name on the portal and the answer about enhanced looks. All other answers
-/// of the user are part of the file name, as a number.
+/// Builds the key of a release from its file name on the portal and the answer about enhanced looks. The file name
+/// already contains a number that depends on all other answers.
 QString BuildReleaseKey(const Release& release) {
     return (release.EnhancedAsBool() ? EnhancedMark : PlainMark) + release.GetFilenameForKRT();
 }
@@ -44,8 +44,8 @@ bool IsRefused(const std::exception_ptr& failure) {
     return http && !http->WorthRetrying() && !IsNotFound(failure);
 }
 
-/// Returns the ID that the portal uses for the upload of a release. If this program has just created the release, that
-/// is the only ID it knows.
+/// Returns the ID that the portal uses for the upload of a release. If this program has just created the release, `id`
+/// contains it.
 QString GetUploadID(const KRT_Release& release) {
     return release.release_id.isEmpty() ? release.id : release.release_id;
 }
@@ -176,7 +176,6 @@ Task<> ReleaseUpload::SaveLinkAsync(QString key) {
     co_await SaveOrThrowAsync();
 }
 
-/// The batch may contain several releases with the same key.
 Task<> ReleaseUpload::UnlinkAsync(QString key, QString exceptID) {
     for (const KRT_Release& release : releasesOnPortal_) {
         if (!HasKey(release, key) || release.id == exceptID)

@@ -41,13 +41,14 @@ private:
     /// Returns the key of a release that may still be linked, although the user has removed it from the asset or
     /// corrected it.
     static std::optional<QString> FindStaleLink(const Asset& asset);
-    /// Returns a release of the asset that this run hasn't linked yet.
+    /// Returns a release of the asset that this run hasn't linked yet. Null if it has linked them all.
     std::shared_ptr<Release> FindUnlinkedRelease() const;
     Task<> UpdateLinksAsync();
     Task<> LinkAsync(Release release);
     bool ForgetIfFileMissing(const QString& key, const QString& id);
     Task<> SaveLinkAsync(QString key);
-    /// Removes the links to all releases with this key, except to the one with the ID `exceptID`.
+    /// Removes the links to releases with this key, except to the one with the ID `exceptID`. The batch may contain
+    /// several such releases.
     Task<> UnlinkAsync(QString key, QString exceptID);
     Task<QString> UploadReleaseWithRetriesAsync(Release release);
     Task<QString> FindOrUploadAsync(Release release);

@@ -59,7 +59,8 @@ void UploadStep::SetNextStatus(AssetStatus status) const {
     // The asset now waits for the user. So if the user undoes an edit, that must not put the asset back into the queue.
     if (!IsOneOf(status, {AssetStatus::QueuedReleases, AssetStatus::QueuedSubmit}))
         asset_.SetCoreUnqueuedByEdit(false);
-    // The user has undone the revision during this step. Keep the status Revise: the asset must not count as revised.
+    // If the status is Revise again, the user has undone the revision during this step. Keep it then: the asset must
+    // not count as revised.
     if (asset_.StoredStatus() == AssetStatus::Revise)
         return;
     asset_.SetCoreStatus(status);
