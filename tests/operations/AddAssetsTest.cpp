@@ -51,14 +51,14 @@ protected:
         return Dbs::Batches().AddOrUpdate(batch);
     }
 
-    QString Write(const QString& name, const QByteArray& bytes) {
+    QString WriteFile(const QString& name, const QByteArray& bytes) {
         QFile file(GetTempPath("drop/" + name));
         EXPECT_TRUE(file.open(QFile::WriteOnly) && file.write(bytes) == bytes.size());
         return file.fileName();
     }
 
-    QString Paint(const QString& name, int width = 2000, int height = 1500, QColor colour = Qt::blue,
-                  QImage::Format format = QImage::Format_RGB32) {
+    QString PaintPhoto(const QString& name, int width = 2000, int height = 1500, QColor colour = Qt::blue,
+                       QImage::Format format = QImage::Format_RGB32) {
         QImage picture(width, height, format);
         picture.fill(colour);
         const QString path = GetTempPath("drop/" + name);
@@ -67,18 +67,18 @@ protected:
     }
 
     /// What isn't what its name says.
-    QString PaintAs(const char* format, const QString& name) {
+    QString PaintInFormat(const char* format, const QString& name) {
         QImage picture(2000, 1500, QImage::Format_RGB32);
         picture.fill(Qt::blue);
         EXPECT_TRUE(picture.save(GetTempPath("drop/" + name), format));
         return GetTempPath("drop/" + name);
     }
 
-    static void Add(const std::shared_ptr<Batch>& batch, const QStringList& paths) {
+    static void Import(const std::shared_ptr<Batch>& batch, const QStringList& paths) {
         WaitFor(Macros::AddAssets().ImportAsync(batch, paths));
     }
 
-    static std::shared_ptr<Asset> Find(const QString& name) {
+    static std::shared_ptr<Asset> FindAsset(const QString& name) {
         for (const auto& asset : Dbs::Assets())
             if (asset->FileOrRasterOrigName() == name)
                 return asset;
@@ -94,7 +94,7 @@ protected:
         return result;
     }
 
-    QStringList FilesInCache() const {
+    QStringList ListCachedFiles() const {
         WaitFor(Dbs::PersistIfDirtyAsync(true));
         QStringList files;
         QDirIterator all(Env::DataPathAccountAssets(), QDir::Files, QDirIterator::Subdirectories);
@@ -104,11 +104,11 @@ protected:
     }
 };
 
-TEST_F(AddAssetsTest, PhotosBecomeAssetsWithPreviewsAndTheirCopy) {
+TEST_F(AddAssetsTest, AddedPhotosBecomeAssetsWithPreviewsAndACopyOfTheirFile) {
     const auto batch = AddBatch(BatchType::Photo);
-    Add(batch, {Paint("sea.jpg"), Paint("sand.JPEG", 1500, 2000, Qt::yellow)});
+    Import(batch, {PaintPhoto("sea.jpg"), PaintPhoto("sand.JPEG", 1500, 2000, Qt::yellow)});
     ASSERT_EQ(Dbs::Assets().Count(), 2);
-    const auto sea = Find("sea.jpg");
+    const auto sea = FindAsset("sea.jpg");
     ASSERT_TRUE(sea);
     EXPECT_EQ(sea->BatchID(), batch->ID());
     EXPECT_EQ(batch->LocalAssetCount(), 2);
@@ -128,20 +128,20 @@ TEST_F(AddAssetsTest, PhotosBecomeAssetsWithPreviewsAndTheirCopy) {
     EXPECT_TRUE(Dbs::Assets().DiskDirty());
 }
 
-TEST_F(AddAssetsTest, TheAgencyGetsTheSameIDFromATurkishSystem) {
+TEST_F(AddAssetsTest, AFileNameBecomesTheSameAlternateIDOnATurkishSystem) {
     QLocale::setDefault(QLocale("tr_TR"));
     const auto restore = qScopeGuard([] { QLocale::setDefault(QLocale::c()); });
     Dbs::Admin().Change([](AdminFields& f) {
         for (auto& [type, rules] : f.FieldRestrictions.ByType)
             rules.Fields[FieldDef::AlternateId] = {};
     });
-    Add(AddBatch(BatchType::Photo), {Paint("IMG_0002.JPG")});
+    Import(AddBatch(BatchType::Photo), {PaintPhoto("IMG_0002.JPG")});
     ASSERT_EQ(Dbs::Assets().Count(), 1);
     EXPECT_EQ(Dbs::Assets().AsList().at(0)->AlternateId(), "img_0002.jpg");
 }
 
-TEST_F(AddAssetsTest, APhotoBringsItsTextsAlong) {
-    const QString path = Paint("sea.jpg");
+TEST_F(AddAssetsTest, EmbeddedMetadataFillsInTheFieldsOfANewAsset) {
+    const QString path = PaintPhoto("sea.jpg");
     const auto file = Exiv2::ImageFactory::open(path.toStdString());
     file->xmpData()["Xmp.dc.title"] = std::string(300, 'a');
     file->xmpData()["Xmp.dc.description"] = "A wide sea";
@@ -149,8 +149,8 @@ TEST_F(AddAssetsTest, APhotoBringsItsTextsAlong) {
     file->xmpData()["Xmp.photoshop.Country"] = "Norway";
     file->exifData()["Exif.Photo.DateTimeOriginal"] = "2021:07:31 12:30:05";
     file->writeMetadata();
-    Add(AddBatch(BatchType::Photo), {path});
-    const auto sea = Find("sea.jpg");
+    Import(AddBatch(BatchType::Photo), {path});
+    const auto sea = FindAsset("sea.jpg");
     ASSERT_TRUE(sea);
     EXPECT_EQ(sea->Title().size(), 255) << "as much as the portal takes";
     EXPECT_EQ(sea->Description(), "A wide sea");
@@ -161,24 +161,24 @@ TEST_F(AddAssetsTest, APhotoBringsItsTextsAlong) {
     EXPECT_EQ(sea->ShootCountry()->IsoCode, "NO");
 }
 
-TEST_F(AddAssetsTest, WhatCannotComeInSaysWhyAndLeavesNothingBehind) {
-    const QString vanished = Paint("vanished.jpg");
+TEST_F(AddAssetsTest, PhotosThatCannotBeAddedAreReportedAndLeaveNoFilesBehind) {
+    const QString vanished = PaintPhoto("vanished.jpg");
     QFile::remove(vanished);
-    const QString whole = Paint("whole.jpg");
+    const QString whole = PaintPhoto("whole.jpg");
     QFile half(whole);
     ASSERT_TRUE(half.open(QFile::ReadOnly));
-    const QStringList paths = {Paint("small.jpg", 1999, 1500),
-                               Write("text.jpg", "no picture"),
-                               Write("empty.jpg", ""),
-                               Paint("grey.jpg", 2000, 1500, Qt::gray, QImage::Format_Grayscale8),
-                               PaintAs("tiff", "tiff.jpg"),
-                               PaintAs("webp", "webp.jpg"),
+    const QStringList paths = {PaintPhoto("small.jpg", 1999, 1500),
+                               WriteFile("text.jpg", "no picture"),
+                               WriteFile("empty.jpg", ""),
+                               PaintPhoto("grey.jpg", 2000, 1500, Qt::gray, QImage::Format_Grayscale8),
+                               PaintInFormat("tiff", "tiff.jpg"),
+                               PaintInFormat("webp", "webp.jpg"),
                                vanished,
                                whole};
-    Add(AddBatch(BatchType::Photo), paths);
+    Import(AddBatch(BatchType::Photo), paths);
     EXPECT_EQ(Dbs::Assets().Count(), 1);
-    EXPECT_TRUE(Find("whole.jpg"));
-    EXPECT_EQ(FilesInCache().size(), 3) << qPrintable(FilesInCache().join('\n'));
+    EXPECT_TRUE(FindAsset("whole.jpg"));
+    EXPECT_EQ(ListCachedFiles().size(), 3) << qPrintable(ListCachedFiles().join('\n'));
     const std::pair<const char*, const char*> reasons[] = {
         {"small.jpg", "The image is too small. It needs at least 3 MP."},
         {"text.jpg", "This is not a JPEG file"},
@@ -200,30 +200,31 @@ TEST_F(AddAssetsTest, WhatCannotComeInSaysWhyAndLeavesNothingBehind) {
     EXPECT_EQ(CountEvents(AppEvent::FileNotImported), 7);
 }
 
-TEST_F(AddAssetsTest, AFullDiskIsToldAndLeavesNoHalfCopies) {
-    const QString path = Paint("sea.jpg");
+TEST_F(AddAssetsTest, OnAFullDiskAnAlertAppearsAndNoIncompleteCopyStays) {
+    const QString path = PaintPhoto("sea.jpg");
     const auto batch = AddBatch(BatchType::Photo);
     {
         const FullDisk disk(1000);
-        Add(batch, {path});
+        Import(batch, {path});
     }
     EXPECT_EQ(Dbs::Assets().Count(), 0);
-    EXPECT_EQ(FilesInCache(), QStringList());
+    EXPECT_EQ(ListCachedFiles(), QStringList());
     EXPECT_EQ(Platform().alerts.size(), 1);
 }
 
-TEST_F(AddAssetsTest, AnIllustrationNeedsAPictureBesideItsVectorFile) {
+TEST_F(AddAssetsTest, AVectorFileIsAddedOnlyTogetherWithItsPicture) {
     const auto batch = AddBatch(BatchType::Illustration);
-    Add(batch, {Write("sun.eps", "%!PS"), Paint("sun.jpg", 2800, 1900), Write("lone.eps", "%!PS"), Paint("moon.jpg")});
+    Import(batch, {WriteFile("sun.eps", "%!PS"), PaintPhoto("sun.jpg", 2800, 1900), WriteFile("lone.eps", "%!PS"),
+                   PaintPhoto("moon.jpg")});
     ASSERT_EQ(Dbs::Assets().Count(), 2);
-    const auto sun = Find("sun.eps");
+    const auto sun = FindAsset("sun.eps");
     ASSERT_TRUE(sun);
     EXPECT_EQ(sun->RasterOrigName(), "sun.jpg");
     EXPECT_EQ(sun->ImageWidth(), 2800);
     EXPECT_EQ(sun->FileHash().size(), 16);
     EXPECT_EQ(sun->RasterHash().size(), 16);
     EXPECT_EQ(sun->ShootDate(), DateTime::FromDate(QDate::currentDate())) << "a day, wherever its owner travels";
-    const auto moon = Find("moon.jpg");
+    const auto moon = FindAsset("moon.jpg");
     ASSERT_TRUE(moon);
     EXPECT_TRUE(moon->FileHash().isEmpty());
     EXPECT_EQ(GetHistoryResult("lone.eps"),
@@ -232,30 +233,30 @@ TEST_F(AddAssetsTest, AnIllustrationNeedsAPictureBesideItsVectorFile) {
     EXPECT_TRUE(Platform().alerts[0].contains("lone.eps"));
 }
 
-TEST_F(AddAssetsTest, ADuplicateComesInAndIsNoted) {
+TEST_F(AddAssetsTest, ADuplicateIsAddedAndTheHistoryNamesTheOtherAsset) {
     const auto batch = AddBatch(BatchType::Photo);
-    const QString path = Paint("sea.jpg");
-    Add(batch, {path});
-    const auto first = Find("sea.jpg");
+    const QString path = PaintPhoto("sea.jpg");
+    Import(batch, {path});
+    const auto first = FindAsset("sea.jpg");
     first->SetTitle("The sea");
-    Add(batch, {path});
+    Import(batch, {path});
     EXPECT_EQ(Dbs::Assets().Count(), 2);
     EXPECT_EQ(GetHistoryResult("sea.jpg"), "Imported as Photo Possible duplicate of The sea");
 }
 
-TEST_F(AddAssetsTest, AMetadataFileSpeaksForThePhotosBesideIt) {
-    const QString csv =
-        Write("texts.csv", "FileName,Title,Description,Relases,,Notes\nsea.jpg,The sea,\"Blue, wide\",Anna,,Nice\n");
-    Add(AddBatch(BatchType::Photo), {csv, Paint("sea.jpg"), Paint("sand.jpg")});
+TEST_F(AddAssetsTest, AMetadataFileFillsInThePhotosThatItNames) {
+    const QString csv = WriteFile(
+        "texts.csv", "FileName,Title,Description,Relases,,Notes\nsea.jpg,The sea,\"Blue, wide\",Anna,,Nice\n");
+    Import(AddBatch(BatchType::Photo), {csv, PaintPhoto("sea.jpg"), PaintPhoto("sand.jpg")});
     ASSERT_EQ(Dbs::Assets().Count(), 2);
-    EXPECT_EQ(Find("sea.jpg")->Title(), "The sea");
-    EXPECT_EQ(Find("sea.jpg")->Description(), "Blue, wide");
-    EXPECT_EQ(Find("sand.jpg")->Title(), "");
+    EXPECT_EQ(FindAsset("sea.jpg")->Title(), "The sea");
+    EXPECT_EQ(FindAsset("sea.jpg")->Description(), "Blue, wide");
+    EXPECT_EQ(FindAsset("sand.jpg")->Title(), "");
     EXPECT_EQ(GetHistoryResult("CSV"), "Metadata files read: 1, rows: 1\ntexts.csv: Unknown columns: Relases, Notes");
     EXPECT_TRUE(Platform().alerts.isEmpty()) << "people keep notes there";
 }
 
-TEST_F(AddAssetsTest, ASheetThatASpreadsheetSavedIsUnderstoodOrTold) {
+TEST_F(AddAssetsTest, MetadataFilesFromSpreadsheetsAreReadAndTheirProblemsReported) {
     // As LibreOffice Calc writes it in four languages, each with the date as people there type it.
     const struct {
         const char* language;
@@ -276,9 +277,9 @@ TEST_F(AddAssetsTest, ASheetThatASpreadsheetSavedIsUnderstoodOrTold) {
         Platform().alerts.clear();
         Dbs::Assets().Clear();
         const QString name = QStringLiteral("metadata-%1.csv").arg(language);
-        Add(AddBatch(BatchType::Photo),
-            {Env::GetResourcePath("../../tests/exchange/sheets/" + name), Paint("beach.jpg"), Paint("quay.jpg")});
-        const auto beach = Find("beach.jpg");
+        Import(AddBatch(BatchType::Photo), {Env::GetResourcePath("../../tests/exchange/sheets/" + name),
+                                            PaintPhoto("beach.jpg"), PaintPhoto("quay.jpg")});
+        const auto beach = FindAsset("beach.jpg");
         ASSERT_TRUE(beach);
         EXPECT_EQ(beach->Title(), "Frühling am Strand");
         EXPECT_EQ(beach->ShootDate(), date);
@@ -292,61 +293,61 @@ TEST_F(AddAssetsTest, ASheetThatASpreadsheetSavedIsUnderstoodOrTold) {
         EXPECT_EQ(alert.count("•"), told.isEmpty() ? 1 : 2) << "a reason is told once: " << alert.toStdString();
     }
     Platform().alerts.clear();
-    Add(AddBatch(BatchType::Photo), {Write("names.csv", "File,Title\na,b"), Paint("a.jpg")});
+    Import(AddBatch(BatchType::Photo), {WriteFile("names.csv", "File,Title\na,b"), PaintPhoto("a.jpg")});
     EXPECT_TRUE(Platform().alerts.value(0).endsWith("• names.csv: FileName is required."));
     Platform().alerts.clear();
-    Add(AddBatch(BatchType::Photo),
-        {Write("others.csv", "FileName,Title\nb.jpg,Sea"), Write("any.csv", "FileName,City\n*,Oslo"), Paint("a.jpg")});
+    Import(AddBatch(BatchType::Photo), {WriteFile("others.csv", "FileName,Title\nb.jpg,Sea"),
+                                        WriteFile("any.csv", "FileName,City\n*,Oslo"), PaintPhoto("a.jpg")});
     EXPECT_TRUE(Platform().alerts.value(0).endsWith("\n• others.csv: No line matches any file you added."));
     Platform().alerts.clear();
-    Add(AddBatch(BatchType::Photo),
-        {Write("torn.csv", "FileName,Description,City\nsea.jpg,Blue, wide,Oslo"), Paint("sea.jpg")});
+    Import(AddBatch(BatchType::Photo),
+           {WriteFile("torn.csv", "FileName,Description,City\nsea.jpg,Blue, wide,Oslo"), PaintPhoto("sea.jpg")});
     EXPECT_TRUE(Platform().alerts.value(0).endsWith("\n• torn.csv: Line 2 of the file could not be read."));
-    ASSERT_TRUE(Find("sea.jpg"));
-    EXPECT_EQ(Find("sea.jpg")->Description() + Find("sea.jpg")->City(), "");
+    ASSERT_TRUE(FindAsset("sea.jpg"));
+    EXPECT_EQ(FindAsset("sea.jpg")->Description() + FindAsset("sea.jpg")->City(), "");
 }
 
-TEST_F(AddAssetsTest, AReleaseMayBeCalledLikeAPhoto) {
+TEST_F(AddAssetsTest, AMetadataFileCanNameAReleaseThatIsCalledLikeAPhoto) {
     const auto release = std::make_shared<Release>();
     release->Change([&](ReleaseFields& f) {
         f.FilePath = GetTempPath("releases/IMG_1.jpg");
         f.Name = "IMG_1.jpg";
     });
     Dbs::Releases().AddOrUpdate(release);
-    const QString sheet = Write("sheet.csv", "FileName,Releases\nIMG_1,IMG_1.jpg\nIMG_2.jpg,img_1.JPG");
-    Add(AddBatch(BatchType::Photo), {sheet, Paint("IMG_1.jpg"), Paint("IMG_2.jpg")});
+    const QString sheet = WriteFile("sheet.csv", "FileName,Releases\nIMG_1,IMG_1.jpg\nIMG_2.jpg,img_1.JPG");
+    Import(AddBatch(BatchType::Photo), {sheet, PaintPhoto("IMG_1.jpg"), PaintPhoto("IMG_2.jpg")});
     EXPECT_EQ(release->LiveUseCount(), 2);
-    Add(AddBatch(BatchType::Illustration), {Write("sheet.csv", "FileName,Releases\n*,IMG_1.jpg"),
-                                            Write("IMG_1.eps", "%!PS"), Paint("IMG_1.jpg", 2800, 1900)});
+    Import(AddBatch(BatchType::Illustration), {WriteFile("sheet.csv", "FileName,Releases\n*,IMG_1.jpg"),
+                                               WriteFile("IMG_1.eps", "%!PS"), PaintPhoto("IMG_1.jpg", 2800, 1900)});
     EXPECT_EQ(release->LiveUseCount(), 3);
     EXPECT_EQ(Platform().alerts, QStringList());
 }
 
-TEST_F(AddAssetsTest, NothingComesInBeforeTheAccountHasItsFieldRules) {
-    const auto forget = [] { Dbs::Admin().Change([](AdminFields& f) { f.FieldRestrictions = {}; }); };
+TEST_F(AddAssetsTest, NoPhotoIsAddedBeforeTheAccountHasItsFieldRules) {
+    const auto deleteFieldRules = [] { Dbs::Admin().Change([](AdminFields& f) { f.FieldRestrictions = {}; }); };
     const auto batch = AddBatch(BatchType::Photo);
-    const QStringList files = {Write("texts.csv", "FileName,City\nsea.jpg,Oslo"), Paint("sea.jpg")};
-    forget();
-    Add(batch, files);
+    const QStringList files = {WriteFile("texts.csv", "FileName,City\nsea.jpg,Oslo"), PaintPhoto("sea.jpg")};
+    deleteFieldRules();
+    Import(batch, files);
     EXPECT_EQ(Dbs::Assets().Count(), 0);
     EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(Phrase::FieldRulesNotReadyYet)));
 
     AgencyServer agency;
     agency.RedirectClients();
     SignIn(agency, AgencySite::Quarrin);
-    forget();
-    Add(batch, files);
-    ASSERT_TRUE(Find("sea.jpg"));
-    EXPECT_EQ(Find("sea.jpg")->City(), "Oslo");
+    deleteFieldRules();
+    Import(batch, files);
+    ASSERT_TRUE(FindAsset("sea.jpg"));
+    EXPECT_EQ(FindAsset("sea.jpg")->City(), "Oslo");
 }
 
-TEST_F(AddAssetsTest, FilesThatComeMeanwhileFollowTheOthers) {
+TEST_F(AddAssetsTest, FilesThatAreAddedDuringAnImportFollowIt) {
     const auto photos = AddBatch(BatchType::Photo);
     const auto art = AddBatch(BatchType::Illustration);
-    const QStringList first = {Paint("a.jpg"), Write("b.jpg", "")};
-    const QStringList second = {Paint("c.jpg"), Write("d.jpg", "")};
+    const QStringList first = {PaintPhoto("a.jpg"), WriteFile("b.jpg", "")};
+    const QStringList second = {PaintPhoto("c.jpg"), WriteFile("d.jpg", "")};
     auto running = Macros::AddAssets().ImportAsync(photos, first);
-    Add(art, second);
+    Import(art, second);
     EXPECT_FALSE(running.isReady());
     WaitFor(std::move(running));
     EXPECT_EQ(photos->LocalAssetCount(), 1);
@@ -357,31 +358,32 @@ TEST_F(AddAssetsTest, FilesThatComeMeanwhileFollowTheOthers) {
 
 TEST_F(AddAssetsTest, TheNextNoteDoesNotCountFilesOfACancelledImport) {
     const auto batch = AddBatch(BatchType::Photo);
-    auto cancelled = Macros::AddAssets().ImportAsync(batch, {Paint("a.jpg"), Paint("b.jpg"), Paint("c.jpg")});
+    auto cancelled =
+        Macros::AddAssets().ImportAsync(batch, {PaintPhoto("a.jpg"), PaintPhoto("b.jpg"), PaintPhoto("c.jpg")});
     ASSERT_TRUE(RunUntil([] { return Dbs::Assets().Count() > 0; }));
     Macros::CancelAll();
     WaitFor(std::move(cancelled));
-    Add(batch, {Paint("d.jpg")});
+    Import(batch, {PaintPhoto("d.jpg")});
     EXPECT_EQ(Platform().notes, QStringList("1 file added"));
 }
 
-TEST_F(AddAssetsTest, ThePortfolioTakesNoFiles) {
-    Add(Dbs::Batches().CreateOrUpdatePortfolioBatch(BatchType::Photo), {Paint("sea.jpg")});
+TEST_F(AddAssetsTest, APortfolioBatchAcceptsNoFiles) {
+    Import(Dbs::Batches().CreateOrUpdatePortfolioBatch(BatchType::Photo), {PaintPhoto("sea.jpg")});
     EXPECT_EQ(Dbs::Assets().Count(), 0);
     EXPECT_EQ(Platform().alerts, QStringList("Files cannot be added to a portfolio batch. Choose another batch."));
 }
 
-TEST_F(AddAssetsTest, AClosedBatchTakesNoFiles) {
+TEST_F(AddAssetsTest, AClosedBatchAcceptsNoFiles) {
     const auto batch = AddBatch(BatchType::Photo);
     batch->Change([](BatchFields& f) {
         f.KRTID = "7";
         f.Status = BatchStatus::Closed;
     });
-    Add(batch, {Paint("sea.jpg")});
+    Import(batch, {PaintPhoto("sea.jpg")});
     EXPECT_EQ(Platform().alerts, QStringList("The batch “New” is closed on the portal. Choose another batch."));
 }
 
-TEST_F(AddAssetsTest, AnAssetFitsItsBatchAsThatIsWhenItIsStored) {
+TEST_F(AddAssetsTest, ABatchTypeThatIsChangedDuringAnImportAppliesToTheNewAsset) {
     const struct {
         BatchType type;
         AssetType becomes;
@@ -394,13 +396,13 @@ TEST_F(AddAssetsTest, AnAssetFitsItsBatchAsThatIsWhenItIsStored) {
     for (const auto& [type, becomes] : cases) {
         const auto batch = AddBatch(BatchType::Photo);
         const QString name = Enum<BatchType>::GetName(type).toString() + ".jpg";
-        auto running = Macros::AddAssets().ImportAsync(batch, {Paint(name)});
+        auto running = Macros::AddAssets().ImportAsync(batch, {PaintPhoto(name)});
         batch->Change([&](BatchFields& f) {
             f.Type = type;
             f.EventID = f.BriefID = "1234567";
         });
         WaitFor(std::move(running));
-        const auto asset = Find(name);
+        const auto asset = FindAsset(name);
         ASSERT_EQ(asset != nullptr, becomes != AssetType::None) << name.toStdString();
         if (asset) {
             EXPECT_EQ(asset->Type(), becomes);
@@ -411,7 +413,7 @@ TEST_F(AddAssetsTest, AnAssetFitsItsBatchAsThatIsWhenItIsStored) {
     EXPECT_TRUE(Platform().alerts.back().endsWith(": Assets of type Photo cannot go into a batch of type Video."));
 }
 
-TEST_F(AddAssetsTest, OnlyWhoNamesNoCountryGetsTheUsualOne) {
+TEST_F(AddAssetsTest, OnlyPhotosThatNameNoCountryGetTheDefaultOne) {
     Dbs::Admin().SetShootCountry(Refs::Countries().GetForIsoCode("NO"));
     const std::pair<const char*, const char*> cases[] = {
         {"", "NO"},
@@ -433,7 +435,7 @@ TEST_F(AddAssetsTest, OnlyWhoNamesNoCountryGetsTheUsualOne) {
     QByteArray rows = "FileName,Country\n";
     for (const auto& [said, code] : cases) {
         const QString name = QString::number(paths.size());
-        paths << Paint(name + ".jpg") << Paint(name + "-sheet.jpg");
+        paths << PaintPhoto(name + ".jpg") << PaintPhoto(name + "-sheet.jpg");
         rows += name.toUtf8() + "-sheet.jpg," + said + '\n';
         if (!*said)
             continue;
@@ -441,35 +443,35 @@ TEST_F(AddAssetsTest, OnlyWhoNamesNoCountryGetsTheUsualOne) {
         file->xmpData()["Xmp.photoshop.Country"] = said;
         file->writeMetadata();
     }
-    Add(AddBatch(BatchType::Photo), paths + QStringList(Write("rows.csv", rows)));
+    Import(AddBatch(BatchType::Photo), paths + QStringList(WriteFile("rows.csv", rows)));
     for (qsizetype i = 0; i < paths.size(); ++i) {
         const auto& [said, code] = cases[i / 2];
-        const auto asset = Find(QFileInfo(paths[i]).fileName());
+        const auto asset = FindAsset(QFileInfo(paths[i]).fileName());
         ASSERT_TRUE(asset);
         EXPECT_EQ(asset->ShootCountry() ? asset->ShootCountry()->IsoCode : "", code)
             << said << (i % 2 ? " in a sheet" : "");
     }
 }
 
-TEST_F(AddAssetsTest, CaptionsDoNotChangeTheUsualCountryOfTheirImport) {
+TEST_F(AddAssetsTest, ACaptionDoesNotChangeTheDefaultCountryOfOtherPhotosInItsImport) {
     Dbs::Admin().SetShootCountry(Refs::Countries().GetForIsoCode("NO"));
     QStringList paths;
     for (int i = 0; i < 12; ++i)
-        paths << Paint(QString("%1.jpg").arg(i));
+        paths << PaintPhoto(QString("%1.jpg").arg(i));
     const auto file = Exiv2::ImageFactory::open(paths[0].toStdString());
     file->xmpData()["Xmp.dc.title"] = "PARIS, FRANCE - AUGUST 3: Fireworks";
     file->exifData()["Exif.Photo.DateTimeOriginal"] = "2019:08:03 12:30:05";
     file->writeMetadata();
-    Add(AddBatch(BatchType::EditorialPhoto), paths);
-    EXPECT_EQ(Find("0.jpg")->ShootCountryName(), "France");
-    EXPECT_EQ(Find("0.jpg")->ShootDate(), DateTime(2019, 8, 3, 12, 30, 5)) << "the caption has no year";
-    EXPECT_EQ(Find("11.jpg")->ShootCountryName(), "Norway");
+    Import(AddBatch(BatchType::EditorialPhoto), paths);
+    EXPECT_EQ(FindAsset("0.jpg")->ShootCountryName(), "France");
+    EXPECT_EQ(FindAsset("0.jpg")->ShootDate(), DateTime(2019, 8, 3, 12, 30, 5)) << "the caption has no year";
+    EXPECT_EQ(FindAsset("11.jpg")->ShootCountryName(), "Norway");
     EXPECT_EQ(Dbs::Admin().ShootCountry()->IsoCode, "FR");
 }
 
-TEST_F(AddAssetsTest, TheWindowAnswersMeanwhile) {
+TEST_F(AddAssetsTest, AnImportNeverBlocksTheMainThreadForLong) {
     // The thread's own time, since the machine may be busy with other things.
-    const auto worked = [] {
+    const auto getCpuMilliseconds = [] {
         timespec now;
         clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
         return now.tv_sec * 1000.0 + now.tv_nsec / 1e6;
@@ -477,18 +479,18 @@ TEST_F(AddAssetsTest, TheWindowAnswersMeanwhile) {
     // The smoothest of three imports counts: a busy host can pause a virtual machine for 100 ms, which that clock takes
     // for work. What only the first import has to wait for is left to the benchmark intake-hold.
     double smoothest = std::numeric_limits<double>::infinity();
-    for (int turn = 0; turn < 3; ++turn) {
+    for (int attempt = 0; attempt < 3; ++attempt) {
         QStringList paths;
-        for (int i = turn * 8; i < turn * 8 + 8; ++i)
-            paths << Paint(QString("%1.jpg").arg(i), 3000, 2000, QColor::fromHsv(i * 10, 200, 200));
+        for (int i = attempt * 8; i < attempt * 8 + 8; ++i)
+            paths << PaintPhoto(QString("%1.jpg").arg(i), 3000, 2000, QColor::fromHsv(i * 10, 200, 200));
         const auto batch = AddBatch(BatchType::Photo);
-        double before = worked();
+        double start = getCpuMilliseconds();
         auto running = Macros::AddAssets().ImportAsync(batch, paths);
-        double longest = worked() - before;
+        double longest = getCpuMilliseconds() - start;
         while (!running.isReady()) {
-            before = worked();
+            start = getCpuMilliseconds();
             QCoreApplication::processEvents();
-            longest = std::max(longest, worked() - before);
+            longest = std::max(longest, getCpuMilliseconds() - start);
         }
         smoothest = std::min(smoothest, longest);
     }
@@ -496,13 +498,13 @@ TEST_F(AddAssetsTest, TheWindowAnswersMeanwhile) {
     EXPECT_LT(smoothest, 30);
 }
 
-TEST_F(AddAssetsTest, WhatCannotBeOpenedSaysWhyAndBlocksNothing) {
+TEST_F(AddAssetsTest, NamedPipesAndUndecodableFileNamesAreRefusedAndBlockNothing) {
     const auto pipe = [&](const char* name) {
         EXPECT_EQ(::mkfifo(QFile::encodeName(GetTempPath(name)).constData(), 0600), 0);
         return GetTempPath(name);
     };
-    Add(AddBatch(BatchType::Photo),
-        {pipe("pipe.jpg"), pipe("pipe.csv"), GetTempPath(QFile::decodeName("caf\xE9.jpg")), Paint("sea.jpg")});
+    Import(AddBatch(BatchType::Photo),
+           {pipe("pipe.jpg"), pipe("pipe.csv"), GetTempPath(QFile::decodeName("caf\xE9.jpg")), PaintPhoto("sea.jpg")});
     WaitFor(Macros::AddStatements().ImportAsync({pipe("pipe.txt")}));
     EXPECT_TRUE(GetHistoryResult("pipe.jpg").endsWith(Env::rsc(Phrase::NotARegularFile)));
     EXPECT_TRUE(GetHistoryResult("pipe.txt").endsWith(Env::rsc(Phrase::NotARegularFile)));
@@ -510,28 +512,28 @@ TEST_F(AddAssetsTest, WhatCannotBeOpenedSaysWhyAndBlocksNothing) {
     EXPECT_EQ(Dbs::Assets().Count(), 1);
 }
 
-TEST_F(AddAssetsTest, ADuplicateWithoutTitleIsNamedByItsFile) {
+TEST_F(AddAssetsTest, TheHistoryNamesADuplicateWithoutTitleByItsFile) {
     const auto batch = AddBatch(BatchType::Photo);
-    Add(batch, {Paint("first.jpg")});
-    Add(batch, {Paint("second.jpg")});
+    Import(batch, {PaintPhoto("first.jpg")});
+    Import(batch, {PaintPhoto("second.jpg")});
     EXPECT_TRUE(GetHistoryResult("second.jpg").endsWith(" Possible duplicate of first.jpg"));
 }
 
-TEST_F(AddAssetsTest, ARowIsReadWholeAndGivesWayToTheBriefOfTheBatch) {
+TEST_F(AddAssetsTest, RowsWithQuotesAreReadWholeAndTheBriefOfTheBatchReplacesTheirs) {
     AllowCommonFields();
-    const QString rows = Write("rows.csv", "FileName,Description,Title,BriefCode\r\n"
-                                           "a.jpg,\"Calm, wide\r\nand blue\",The sea,1111111\r\n"
-                                           "b.jpg,\"Big,Waves,1111111\r\n"
-                                           "c.jpg,\"Sand\",Beach,1111111\r\n");
+    const QString rows = WriteFile("rows.csv", "FileName,Description,Title,BriefCode\r\n"
+                                               "a.jpg,\"Calm, wide\r\nand blue\",The sea,1111111\r\n"
+                                               "b.jpg,\"Big,Waves,1111111\r\n"
+                                               "c.jpg,\"Sand\",Beach,1111111\r\n");
     const auto batch = AddBatch(BatchType::Photo);
-    Add(batch, {rows, Paint("a.jpg")});
-    EXPECT_EQ(Find("a.jpg")->Description(), "Calm, wide\nand blue");
-    EXPECT_EQ(Find("a.jpg")->Title(), "The sea");
-    EXPECT_EQ(Find("a.jpg")->EventID(), "1111111");
+    Import(batch, {rows, PaintPhoto("a.jpg")});
+    EXPECT_EQ(FindAsset("a.jpg")->Description(), "Calm, wide\nand blue");
+    EXPECT_EQ(FindAsset("a.jpg")->Title(), "The sea");
+    EXPECT_EQ(FindAsset("a.jpg")->EventID(), "1111111");
     batch->Change([](BatchFields& f) { f.BriefID = "2222222"; });
-    Add(batch, {rows, Paint("c.jpg")});
-    EXPECT_EQ(Find("c.jpg")->Title(), "Beach") << "a lone quote swallows no row";
-    EXPECT_EQ(Find("c.jpg")->EventID(), "2222222");
+    Import(batch, {rows, PaintPhoto("c.jpg")});
+    EXPECT_EQ(FindAsset("c.jpg")->Title(), "Beach") << "a lone quote swallows no row";
+    EXPECT_EQ(FindAsset("c.jpg")->EventID(), "2222222");
 }
 
 } // namespace

@@ -21,7 +21,7 @@ protected:
 
     ~AddReleasesTest() override { Macros::Close(); }
 
-    QString Paint(const QString& name, int width = 200, int height = 100, const char* format = "JPEG") {
+    QString PaintDocument(const QString& name, int width = 200, int height = 100, const char* format = "JPEG") {
         QImage page(width, height, QImage::Format_RGB32);
         page.fill(Qt::white);
         EXPECT_TRUE(page.save(GetTempPath(name), format));
@@ -29,9 +29,9 @@ protected:
     }
 };
 
-TEST_F(AddReleasesTest, DocumentsComeInOneByOneAndTheOthersSayWhyNot) {
-    const QStringList paths = {Paint("anna.jpg"), Paint("tiny.jpg", 99, 100), GetTempPath("gone.jpg"),
-                               Paint("otto.jpg")};
+TEST_F(AddReleasesTest, ValidDocumentsAreAddedAndTheHistorySaysWhyOthersFailed) {
+    const QStringList paths = {PaintDocument("anna.jpg"), PaintDocument("tiny.jpg", 99, 100), GetTempPath("gone.jpg"),
+                               PaintDocument("otto.jpg")};
     WaitFor(Macros::AddReleases().ImportAsync(paths, ReleaseType::Property));
     ASSERT_EQ(Dbs::Releases().Count(), 2);
     const auto anna = Dbs::Releases().GetForName("anna.jpg");
@@ -51,7 +51,7 @@ TEST_F(AddReleasesTest, DocumentsComeInOneByOneAndTheOthersSayWhyNot) {
     EXPECT_EQ(Platform().notes, QStringList("2 releases added"));
 }
 
-TEST_F(AddReleasesTest, APdfIsKeptWithAPictureOfItsFirstPage) {
+TEST_F(AddReleasesTest, APdfIsStoredTogetherWithAPictureOfItsFirstPage) {
     QFile pdf(GetTempPath("form.pdf"));
     ASSERT_TRUE(pdf.open(QFile::WriteOnly));
     // A green page of 200 by 100 points.
@@ -76,16 +76,16 @@ TEST_F(AddReleasesTest, APdfIsKeptWithAPictureOfItsFirstPage) {
     EXPECT_EQ(Dbs::History().AsList().back()->Result, "Error: Invalid file");
 }
 
-TEST_F(AddReleasesTest, AScanMayBeATiff) {
-    WaitFor(Macros::AddReleases().ImportAsync({Paint("scan.tif", 2480, 3508, "TIFF")}, ReleaseType::Model));
+TEST_F(AddReleasesTest, AReleaseCanBeATiffFile) {
+    WaitFor(Macros::AddReleases().ImportAsync({PaintDocument("scan.tif", 2480, 3508, "TIFF")}, ReleaseType::Model));
     const auto scan = Dbs::Releases().GetForName("scan");
     ASSERT_TRUE(scan);
     EXPECT_EQ(QImage(scan->UploadPath()).height(), 1600);
 }
 
-TEST_F(AddReleasesTest, DocumentsThatComeMeanwhileFollow) {
-    auto running = Macros::AddReleases().ImportAsync({Paint("anna.jpg")}, ReleaseType::Model);
-    WaitFor(Macros::AddReleases().ImportAsync({Paint("house.jpg")}, ReleaseType::Property));
+TEST_F(AddReleasesTest, DocumentsThatAreAddedDuringAnImportFollowIt) {
+    auto running = Macros::AddReleases().ImportAsync({PaintDocument("anna.jpg")}, ReleaseType::Model);
+    WaitFor(Macros::AddReleases().ImportAsync({PaintDocument("house.jpg")}, ReleaseType::Property));
     WaitFor(std::move(running));
     EXPECT_EQ(Dbs::Releases().GetForName("house.jpg")->Type(), ReleaseType::Property);
     EXPECT_EQ(Dbs::Releases().GetForName("anna.jpg")->Type(), ReleaseType::Model);

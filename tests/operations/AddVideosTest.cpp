@@ -41,7 +41,7 @@ protected:
 
     ~AddVideosTest() override { Macros::Close(); }
 
-    QString Film(const QString& name, const QString& seconds) {
+    QString MakeVideoWithSound(const QString& name, const QString& seconds) {
         const QStringList arguments = {"-v", "error", "-f", "lavfi", "-i", "color=red:size=640x360:rate=25",
                                        "-f", "lavfi", "-i", "sine"};
         const int result = QProcess::execute("ffmpeg", arguments + QStringList{"-t", seconds, GetTempPath(name)});
@@ -49,15 +49,15 @@ protected:
         return GetTempPath(name);
     }
 
-    void Add(const QString& path) { WaitFor(Macros::AddAssets().ImportAsync(batch_, {path})); }
+    void Import(const QString& path) { WaitFor(Macros::AddAssets().ImportAsync(batch_, {path})); }
 
     std::shared_ptr<Batch> batch_ = std::make_shared<Batch>();
 };
 
 } // namespace
 
-TEST_F(AddVideosTest, AVideoBringsItsFactsAndAFrame) {
-    Add(Film("red.mp4", "4"));
+TEST_F(AddVideosTest, AnAddedVideoHasItsPropertiesAndAPreview) {
+    Import(MakeVideoWithSound("red.mp4", "4"));
     ASSERT_EQ(Dbs::Assets().Count(), 1);
     const auto& asset = **Dbs::Assets().begin();
     EXPECT_EQ(asset.ClipLength() / DateTime::TicksPerSecond, 4);
@@ -71,29 +71,29 @@ TEST_F(AddVideosTest, AVideoBringsItsFactsAndAFrame) {
     EXPECT_GT(thumb.pixelColor(400, 200).red(), 200);
 }
 
-TEST_F(AddVideosTest, WhatIsTooShortOrNoVideoSaysSo) {
-    Add(Film("short.mp4", "0.5"));
+TEST_F(AddVideosTest, ShortVideosAndOtherFilesAreRefused) {
+    Import(MakeVideoWithSound("short.mp4", "0.5"));
     EXPECT_TRUE(Platform().alerts.back().contains("The video is too short"));
     QFile text(GetTempPath("text.mov"));
     ASSERT_TRUE(text.open(QFile::WriteOnly) && text.write("no video"));
     text.close();
-    Add(text.fileName());
+    Import(text.fileName());
     EXPECT_TRUE(Platform().alerts.back().endsWith("text.mov: " + Env::rsc(Phrase::VideoDamaged)));
     EXPECT_TRUE(Dbs::History().AsList().back()->Failed);
     ASSERT_EQ(QProcess::execute("ffmpeg", {"-v", "error", "-f", "lavfi", "-i", "sine=d=2", GetTempPath("song.mp4")}),
               0);
-    Add(GetTempPath("song.mp4"));
+    Import(GetTempPath("song.mp4"));
     EXPECT_TRUE(Platform().alerts.back().endsWith(Env::rsc(Phrase::VideoWithoutPicture)));
     const QString withCover =
         "-v error -f lavfi -i sine=d=2 -f lavfi -i color=d=0.04 -c:v mjpeg -disposition:v attached_pic";
     ASSERT_EQ(QProcess::execute("ffmpeg", withCover.split(' ') << GetTempPath("album.mp4")), 0);
-    Add(GetTempPath("album.mp4"));
+    Import(GetTempPath("album.mp4"));
     EXPECT_TRUE(Platform().alerts.back().endsWith("album.mp4: " + Env::rsc(Phrase::VideoWithoutPicture)));
     EXPECT_EQ(Dbs::Assets().Count(), 0);
 }
 
-TEST_F(AddVideosTest, HalfAClipIsRefusedHoweverItIsBuilt) {
-    Film("whole.mp4", "4");
+TEST_F(AddVideosTest, AnIncompleteVideoIsRefusedWhateverItsFormat) {
+    MakeVideoWithSound("whole.mp4", "4");
 
     const struct {
         const char* name;
@@ -105,27 +105,27 @@ TEST_F(AddVideosTest, HalfAClipIsRefusedHoweverItIsBuilt) {
         {"fragments.mov", "+frag_keyframe+empty_moov+default_base_moof"},
     };
 
-    int taken = 0;
+    int assetCount = 0;
     for (const auto& [name, flags] : cases) {
         ASSERT_EQ(QProcess::execute("ffmpeg", {"-v", "error", "-i", GetTempPath("whole.mp4"), "-c", "copy", "-movflags",
                                                flags, GetTempPath(name)}),
                   0);
-        Add(GetTempPath(name));
-        EXPECT_EQ(Dbs::Assets().Count(), ++taken) << name;
+        Import(GetTempPath(name));
+        EXPECT_EQ(Dbs::Assets().Count(), ++assetCount) << name;
         QFile file(GetTempPath(name));
         ASSERT_TRUE(file.resize(file.size() * 2 / 3));
-        Add(GetTempPath(name));
-        EXPECT_EQ(Dbs::Assets().Count(), taken) << name;
+        Import(GetTempPath(name));
+        EXPECT_EQ(Dbs::Assets().Count(), assetCount) << name;
         EXPECT_TRUE(Platform().alerts.back().endsWith(Env::rsc(Phrase::VideoDamaged)));
     }
 }
 
-TEST_F(AddVideosTest, TheFrameOfAClipLiesInItsPictureAndNoLargeCopyOfItStays) {
+TEST_F(AddVideosTest, AVideoWhoseSoundIsLongerThanItsPictureGetsAPreview) {
     Dbs::Admin().SetCopyFileOnImport(BatchType::Video, false);
     ASSERT_EQ(QProcess::execute("ffmpeg", {"-v", "error", "-f", "lavfi", "-i", "color=red:s=640x360:r=30:d=4", "-f",
                                            "lavfi", "-i", "sine=d=6", GetTempPath("long sound.mp4")}),
               0);
-    Add(GetTempPath("long sound.mp4"));
+    Import(GetTempPath("long sound.mp4"));
     ASSERT_EQ(Dbs::Assets().Count(), 1);
     const auto asset = Dbs::Assets().AsList().at(0);
     EXPECT_EQ(asset->PosterTimecode(), "00:00:03:00");
@@ -133,11 +133,11 @@ TEST_F(AddVideosTest, TheFrameOfAClipLiesInItsPictureAndNoLargeCopyOfItStays) {
     EXPECT_TRUE(QDir(Img::GetFilePathForImgSize(ImgSize::Full)).isEmpty());
 }
 
-TEST_F(AddVideosTest, MissingToolsAreToldOnceAfterOneWait) {
-    const QStringList films = {Film("red.mp4", "2"), Film("blue.mp4", "2")};
+TEST_F(AddVideosTest, WithoutVideoToolsOneAlertAppearsAfterOneWait) {
+    const QStringList films = {MakeVideoWithSound("red.mp4", "2"), MakeVideoWithSound("blue.mp4", "2")};
     Singletons::DestroyAll();
     ManualClock clock;
-    const auto drop = [&] {
+    const auto importBoth = [&] {
         const auto first = Macros::AddAssets().ImportAsync(batch_, {films[0]});
         const auto second = Macros::AddAssets().ImportAsync(batch_, {films[1]});
         const qint64 start = clock.MonotonicMs();
@@ -147,7 +147,7 @@ TEST_F(AddVideosTest, MissingToolsAreToldOnceAfterOneWait) {
             return first.isReady() && second.isReady();
         }));
     };
-    drop();
+    importBoth();
     EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(Phrase::VideoToolsNotReadyYet)));
     EXPECT_EQ(Dbs::History().AsList().size(), 2);
 
@@ -157,45 +157,45 @@ TEST_F(AddVideosTest, MissingToolsAreToldOnceAfterOneWait) {
     EXPECT_EQ(Platform().alerts.size(), 1);
 
     UseVideoTools();
-    drop();
+    importBoth();
     EXPECT_EQ(Dbs::Assets().Count(), 2);
 }
 
-TEST_F(AddVideosTest, ToolsThatFailedToComeAreFetchedWhenAVideoIsAdded) {
+TEST_F(AddVideosTest, MissingVideoToolsAreDownloadedWhenAVideoIsAdded) {
     AgencyServer agency;
     agency.RedirectClients();
     QDir(Env::DataPathRuntime()).removeRecursively();
     Env::CreateDataFoldersIfNotExists();
     Singletons::DestroyAll();
     Dbs::Admin().Change([](AdminFields& f) { f.Roles.RoleFlags = 0x8; });
-    Add(Film("red.mp4", "2"));
+    Import(MakeVideoWithSound("red.mp4", "2"));
     EXPECT_EQ(Dbs::Assets().Count(), 1);
 }
 
-TEST_F(AddVideosTest, AClipGetsItsPictureAlsoWhenOneToolAloneFailedToCome) {
+TEST_F(AddVideosTest, AVideoGetsItsPreviewEvenIfOneToolHasToBeDownloadedFirst) {
     AgencyServer agency;
     agency.RedirectClients();
     Dbs::Admin().Change([](AdminFields& f) { f.Roles.RoleFlags = 0x8; });
-    const auto loseOne = [] {
+    const auto deleteOneTool = [] {
         ASSERT_TRUE(QFile::remove(Env::DataPathRuntime() + "/ffmpeg-1"));
         Singletons::DestroyAll();
         Singleton<RuntimeItems>::Instance().ScanFolder();
     };
     MakeVideo(GetTempPath("red.mp4"), 2, "red", "red");
     MakeVideo(GetTempPath("blue.mp4"), 2, "blue", "blue");
-    loseOne();
-    Add(GetTempPath("red.mp4"));
+    deleteOneTool();
+    Import(GetTempPath("red.mp4"));
     ASSERT_EQ(Dbs::Assets().Count(), 1);
     const auto asset = Dbs::Assets().AsList().at(0);
     EXPECT_GT(QImage(asset->LargeThumbFilePath()).pixelColor(400, 200).red(), 200);
-    loseOne();
+    deleteOneTool();
     Macros::ReImportAsset().Request(asset->ID(), GetTempPath("blue.mp4"));
     EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
     EXPECT_GT(QImage(asset->LargeThumbFilePath()).pixelColor(400, 200).blue(), 200);
 }
 
-TEST_F(AddVideosTest, AToolThatCannotRunIsNoDamagedVideo) {
-    const QString film = Film("red.mp4", "2");
+TEST_F(AddVideosTest, IfAToolCannotRunTheVideoIsNotReportedAsDamaged) {
+    const QString film = MakeVideoWithSound("red.mp4", "2");
     const QString tool = Env::DataPathRuntime() + "/ffprobe-1";
     for (const QByteArray& contents : {"no program", "#!/bin/sh\nexit 127"}) {
         QFile::remove(tool);
@@ -203,20 +203,20 @@ TEST_F(AddVideosTest, AToolThatCannotRunIsNoDamagedVideo) {
         ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write(contents) > 0);
         file.close();
         Util::MakeExecutable(tool);
-        Add(film);
+        Import(film);
         EXPECT_TRUE(Platform().alerts.back().endsWith(Env::rsc(Phrase::VideoToolNotStarted)));
     }
 }
 
-TEST_F(AddVideosTest, WidePixelsGiveAWidePreview) {
+TEST_F(AddVideosTest, AVideoWithWidePixelsGetsAWidePreview) {
     const QStringList arguments = {"-v", "error", "-f", "lavfi", "-i", "color=red:s=480x360:d=2", "-aspect", "16:9"};
     ASSERT_EQ(QProcess::execute("ffmpeg", arguments + QStringList(GetTempPath("wide.mp4"))), 0);
-    Add(GetTempPath("wide.mp4"));
+    Import(GetTempPath("wide.mp4"));
     EXPECT_EQ(QImage(Dbs::Assets().AsList().at(0)->LargeThumbFilePath()).size(), QSize(800, 450));
 }
 
-TEST_F(AddVideosTest, AReplacementIsRefusedWhenShortAndSparesWhatTheUserChoseMeanwhile) {
-    Add(Film("red.mp4", "2"));
+TEST_F(AddVideosTest, AShortReplacementIsRefusedAndALongOneKeepsEditsThatWereMadeMeanwhile) {
+    Import(MakeVideoWithSound("red.mp4", "2"));
     const auto asset = Dbs::Assets().AsList().at(0);
     const auto replace = [&](const QString& path) {
         Macros::ReImportAsset().Request(asset->ID(), path);
@@ -225,14 +225,14 @@ TEST_F(AddVideosTest, AReplacementIsRefusedWhenShortAndSparesWhatTheUserChoseMea
         return Dbs::History().AsList().back()->Result;
     };
     const auto before = asset->Data().Video->FrameSize;
-    EXPECT_TRUE(replace(Film("short.mp4", "0.5")).startsWith("The new video is too short"));
+    EXPECT_TRUE(replace(MakeVideoWithSound("short.mp4", "0.5")).startsWith("The new video is too short"));
     EXPECT_EQ(CountEvents(AppEvent::ReimportFailed), 0);
-    EXPECT_EQ(replace(Film("long.mp4", "3")), "File replaced");
+    EXPECT_EQ(replace(MakeVideoWithSound("long.mp4", "3")), "File replaced");
     EXPECT_EQ(asset->Data().Video->FrameSize, before + "++");
 }
 
-TEST_F(AddVideosTest, ASilentReplacementHasNoSound) {
-    Add(Film("loud.mp4", "2"));
+TEST_F(AddVideosTest, AVideoThatIsReplacedByASilentOneLosesItsSoundProperties) {
+    Import(MakeVideoWithSound("loud.mp4", "2"));
     const auto asset = Dbs::Assets().AsList().at(0);
     ASSERT_FALSE(asset->Data().Video->AudioCodec.isEmpty());
     const QString silent = "-v error -f lavfi -i color=red:s=640x360:d=2";

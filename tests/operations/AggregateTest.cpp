@@ -37,12 +37,12 @@ protected:
         return Dbs::Sales().AddOrUpdate(sale);
     }
 
-    static Decimal RoyaltyOf(const QString& masterID) {
+    static Decimal GetRoyalty(const QString& masterID) {
         return Dbs::Sales().AssetSaleAggregate(masterID).Royalty.ToDecimal();
     }
 };
 
-TEST_F(AggregateTest, WhatIsAskedForDuringARunGetsOneMore) {
+TEST_F(AggregateTest, RequestsDuringARunShareOneMoreRun) {
     WaitFor(Dbs::UnpersistFromFileAsync());
     auto& assets = Macros::AggregateAssetSales();
     int runs = 0;
@@ -52,12 +52,12 @@ TEST_F(AggregateTest, WhatIsAskedForDuringARunGetsOneMore) {
     AddSale("1");
     auto second = assets.AggregateAsync();
     WaitFor(assets.AggregateAsync());
-    EXPECT_EQ(RoyaltyOf("1"), Decimal(6));
+    EXPECT_EQ(GetRoyalty("1"), Decimal(6));
     EXPECT_TRUE(first.isReady() && second.isReady());
     EXPECT_EQ(runs, 2);
 }
 
-TEST_F(AggregateTest, BoardsFollowTheirAssets) {
+TEST_F(AggregateTest, TheTotalsOfBoardsAreUpdatedAfterThoseOfAssets) {
     WaitFor(Dbs::UnpersistFromFileAsync());
     const auto asset = std::make_shared<Asset>();
     asset->Change([](AssetFields& f) {
@@ -76,44 +76,44 @@ TEST_F(AggregateTest, BoardsFollowTheirAssets) {
     EXPECT_EQ(Dbs::Sales().TermSaleAggregate(7).SellingAssets, 1);
 }
 
-TEST_F(AggregateTest, NonsenseInADamagedFileAddsUpToNoOverflow) {
+TEST_F(AggregateTest, HugeNumbersFromADamagedFileCauseNoOverflow) {
     WaitFor(Dbs::UnpersistFromFileAsync());
-    constexpr qint32 Most = std::numeric_limits<qint32>::max();
+    constexpr qint32 MaxCount = std::numeric_limits<qint32>::max();
     const auto batch = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
     for (int i = 0; i < 2; ++i) {
         const auto asset = std::make_shared<Asset>(*batch);
         asset->Change([](AssetFields& f) {
             f.TermRefs.IDs = {7};
-            f.Statistics.Edit().RecentViews = Most;
+            f.Statistics.Edit().RecentViews = MaxCount;
         });
         Dbs::Assets().AddOrUpdate(asset, true);
     }
     WaitFor(Macros::AggregateTermSales().AggregateAsync());
-    EXPECT_EQ(Dbs::Sales().TermSaleAggregate(7).RecentViews, 2 * qint64(Most));
-    EXPECT_EQ(BatchStatistics::GetForBatch(*batch).RecentViews, 2 * qint64(Most));
+    EXPECT_EQ(Dbs::Sales().TermSaleAggregate(7).RecentViews, 2 * qint64(MaxCount));
+    EXPECT_EQ(BatchStatistics::GetForBatch(*batch).RecentViews, 2 * qint64(MaxCount));
     Dbs::Activities().RegisterNewEntry(DateTime(2021, 1, 1), 0, 0, 0);
-    EXPECT_EQ((*Dbs::Activities().begin())->Data().TotalViews(), Most);
+    EXPECT_EQ((*Dbs::Activities().begin())->Data().TotalViews(), MaxCount);
 }
 
-TEST_F(AggregateTest, NothingIsAddedUpBeforeTheCatalogueIsLoaded) {
+TEST_F(AggregateTest, NoSalesAreAddedUpBeforeTheCatalogueIsLoaded) {
     WaitFor(Macros::AggregateAssetSales().AggregateAsync());
     EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(Phrase::CatalogStillLoading)));
 }
 
-TEST_F(AggregateTest, StatementsAreRecalculatedOnceWhenThatWasAskedFor) {
+TEST_F(AggregateTest, StatementsAreRecalculatedOnceIfTheirFlagIsSet) {
     WaitFor(Dbs::UnpersistFromFileAsync());
     const auto statement = Dbs::Statements().AddOrUpdate(std::make_shared<Statement>());
     const auto sale = AddSale("1");
     sale->Change([&](SaleFields& f) { f.StatementID = statement->ID(); });
     auto& recalc = Macros::RecalcStatements();
-    const auto flag = [] { return Dbs::Admin().Data().Flags.Is(AdminFlag::RecalcStatements); };
+    const auto isFlagSet = [] { return Dbs::Admin().Data().Flags.Is(AdminFlag::RecalcStatements); };
     recalc.RequestIfNeeded();
     EXPECT_FALSE(recalc.Running());
     Dbs::Admin().Change([](AdminFields& f) { f.Flags.Set(AdminFlag::RecalcStatements, true); });
     recalc.RequestIfNeeded();
     EXPECT_TRUE(RunUntil([&] { return !recalc.Running(); }));
     EXPECT_EQ(statement->Data().Actual_GrossRoyalty, Decimal(3));
-    EXPECT_FALSE(flag());
+    EXPECT_FALSE(isFlagSet());
 }
 
 } // namespace

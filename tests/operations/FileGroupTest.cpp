@@ -6,19 +6,20 @@ namespace Velmora {
 
 namespace {
 
-QStringList Groups(const QStringList& paths, BatchType type) {
+QStringList DescribeGroups(const QStringList& paths, BatchType type) {
     QStringList texts;
     for (const FileGroup& group : FileGroup::CreateListFromPaths(paths, type))
         texts << group.MainPath + '|' + group.RasterPath + (group.IsValid() ? "" : " invalid");
     return texts;
 }
 
-TEST(FileGroup, EachFileOfPhotosAndVideosIsOneOfItsOwn) {
-    EXPECT_EQ(Groups({"/a/sea.jpg", "/a/sea.jpeg", "/a/SEA.jpg", "/b/sea.jpg", "/a/texts.CSV"}, BatchType::Photo),
-              (QStringList{"/a/sea.jpg|", "/a/sea.jpeg|", "/a/SEA.jpg|", "/b/sea.jpg|"}));
+TEST(FileGroup, EachPhotoIsAGroupOfItsOwn) {
+    EXPECT_EQ(
+        DescribeGroups({"/a/sea.jpg", "/a/sea.jpeg", "/a/SEA.jpg", "/b/sea.jpg", "/a/texts.CSV"}, BatchType::Photo),
+        (QStringList{"/a/sea.jpg|", "/a/sea.jpeg|", "/a/SEA.jpg|", "/b/sea.jpg|"}));
 }
 
-TEST(FileGroup, AVectorFileFindsItsPicture) {
+TEST(FileGroup, AVectorFileAndThePictureWithItsNameAreOneGroup) {
     const struct {
         QStringList paths, groups;
     } cases[] = {
@@ -36,7 +37,7 @@ TEST(FileGroup, AVectorFileFindsItsPicture) {
     };
 
     for (const auto& test : cases)
-        EXPECT_EQ(Groups(test.paths, BatchType::Illustration), test.groups);
+        EXPECT_EQ(DescribeGroups(test.paths, BatchType::Illustration), test.groups);
 }
 
 } // namespace

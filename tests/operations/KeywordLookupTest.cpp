@@ -43,7 +43,7 @@ protected:
     Macro_LookupKeywords& lookup_ = Macros::LookupKeywords();
 };
 
-TEST_F(KeywordLookupTest, ADroppedPhotoGetsItsTermsAndItsSuggestionsByItself) {
+TEST_F(KeywordLookupTest, AnAddedPhotoGetsItsTermsAndSuggestionsAutomatically) {
     SignIn(agency_);
     PublishPicture(Qt::red, {"forest"});
     WaitFor(Macros::AddAssets().ImportAsync(batch_, {WritePhoto("Beach, crane, qwzx")}));
@@ -60,7 +60,7 @@ TEST_F(KeywordLookupTest, ADroppedPhotoGetsItsTermsAndItsSuggestionsByItself) {
     EXPECT_FALSE(Dbs::UndoHandler().UndoIsPossible());
 }
 
-TEST_F(KeywordLookupTest, WhatIsKnownNeedsNoPortal) {
+TEST_F(KeywordLookupTest, KnownKeywordsGetTheirTermsWithoutThePortal) {
     SignIn(agency_);
     lookup_.Request({"beach", "lake", "crane"});
     WaitForMacro(lookup_);
@@ -77,7 +77,7 @@ TEST_F(KeywordLookupTest, WhatIsKnownNeedsNoPortal) {
     EXPECT_EQ(GetTexts(asset->TermRefs()), (QStringList{"lake", "beach", "forest"}));
 }
 
-TEST_F(KeywordLookupTest, ATermThatWasLastHeardOfInAnotherLanguageComesWithItsName) {
+TEST_F(KeywordLookupTest, ATermThatWasKnownOnlyByAForeignNameIsMatchedAfterTheLookup) {
     SignIn(agency_);
     lookup_.Request({"beach"});
     WaitForMacro(lookup_);
@@ -89,7 +89,7 @@ TEST_F(KeywordLookupTest, ATermThatWasLastHeardOfInAnotherLanguageComesWithItsNa
     EXPECT_EQ(GetTexts(asset->TermRefs()), QStringList("beach"));
 }
 
-TEST_F(KeywordLookupTest, AKeywordThatIsCoveredGoesAndTheStatusStays) {
+TEST_F(KeywordLookupTest, AKeywordIsReplacedByItsTermAndTheStatusStays) {
     SignIn(agency_);
     agency_.SetAnswer(LookupPath, AgencyAnswer::Json(R"({"keywords":{"Gull":[{"term_id":"900001","term":"Gull"}],
         "tern":[{"term_id":"no number","term":"Tern"}]}})"));
@@ -101,7 +101,7 @@ TEST_F(KeywordLookupTest, AKeywordThatIsCoveredGoesAndTheStatusStays) {
     EXPECT_TRUE(asset->StockDirty());
 }
 
-TEST_F(KeywordLookupTest, TypedKeywordsCountAsAnEditWhenTheirTermsCome) {
+TEST_F(KeywordLookupTest, TheTermsOfTypedKeywordsCanMakeAnAssetReady) {
     SignIn(agency_);
     const auto add = [&](AssetStatus status) {
         const auto asset = AddPhoto(
@@ -124,7 +124,7 @@ TEST_F(KeywordLookupTest, TypedKeywordsCountAsAnEditWhenTheirTermsCome) {
     EXPECT_EQ(untouched->Status(), AssetStatus::Revise);
 }
 
-TEST_F(KeywordLookupTest, AnAnswerMayLeaveOutWhatHasNoMeaning) {
+TEST_F(KeywordLookupTest, AKeywordThatTheAnswerLeavesOutCountsAsUnknown) {
     SignIn(agency_);
     agency_.SetAnswer(LookupPath, AgencyAnswer::Json(R"({"keywords":{"gull":[{"term_id":"900001","term":"Gull"}]}})"));
     const auto asset = AddPhoto({.tags = {"gull", "qwzx"}});
@@ -134,7 +134,7 @@ TEST_F(KeywordLookupTest, AnAnswerMayLeaveOutWhatHasNoMeaning) {
     EXPECT_EQ(asset->Keywords().Texts, QStringList("qwzx"));
 }
 
-TEST_F(KeywordLookupTest, TermsComeInTheOrderOfTheirKeywords) {
+TEST_F(KeywordLookupTest, TermsHaveTheOrderOfTheirKeywords) {
     SignIn(agency_);
     for (const QStringList& keywords : {QStringList{"lake", "beach", "forest"}, {"forest", "beach", "lake"}}) {
         const auto asset = AddPhoto({.tags = keywords});
@@ -149,9 +149,11 @@ TEST_F(KeywordLookupTest, TermsComeInTheOrderOfTheirKeywords) {
     EXPECT_EQ(GetTexts(next->TermRefs()), (QStringList{"sunset", "boat", "river"}));
 }
 
-TEST_F(KeywordLookupTest, WhatHadNoAnswerBeforeTheLastStartStillGetsItsTerms) {
+TEST_F(KeywordLookupTest, AllAssetsThatWaitForAKeywordGetItsTerm) {
     SignIn(agency_);
-    const auto forget = [](Asset& asset) { asset.Change([](AssetFields& f) { f.Keywords.Edit().AutoMatch.clear(); }); };
+    const auto markAsAnswered = [](Asset& asset) {
+        asset.Change([](AssetFields& f) { f.Keywords.Edit().AutoMatch.clear(); });
+    };
     const auto asset = AddPhoto({.tags = {"beach", "crane"}}), another = AddPhoto({.tags = {"beach", "lake"}}),
                submitted = AddPhoto({.tags = {"beach"}, .status = AssetStatus::Submitted});
     const auto before = submitted->SharedData();
@@ -164,17 +166,17 @@ TEST_F(KeywordLookupTest, WhatHadNoAnswerBeforeTheLastStartStillGetsItsTerms) {
 
     // An answer that is there already was for the user to use or not.
     const auto later = AddPhoto({.tags = {"beach"}});
-    forget(*later);
+    markAsAnswered(*later);
     LookUp(later);
     EXPECT_EQ(later->TermRefs().Count(), 0);
 }
 
-TEST_F(KeywordLookupTest, AWordMeansWhatItMeansInTheLanguageInWhichItCame) {
+TEST_F(KeywordLookupTest, AKeywordIsLookedUpInTheLanguageInWhichItWasAdded) {
     SignIn(agency_);
     // In English it is a shoe.
     LookUp(AddPhoto({.tags = {"boot", "lake"}}));
-    const auto away = [&] { agency_.SetAnswer(LookupPath, AgencyAnswer::Json("{}")); };
-    away();
+    const auto startOutage = [&] { agency_.SetAnswer(LookupPath, AgencyAnswer::Json("{}")); };
+    startOutage();
     const auto waiting = AddPhoto({.tags = {"forest", "lake", "qwzx"}});
     LookUp(waiting);
 
@@ -194,7 +196,7 @@ TEST_F(KeywordLookupTest, AWordMeansWhatItMeansInTheLanguageInWhichItCame) {
     EXPECT_TRUE(waiting->Keywords().AutoMatch.isEmpty());
 }
 
-TEST_F(KeywordLookupTest, AsksForAHundredAtATimeAndForEachOnce) {
+TEST_F(KeywordLookupTest, ARequestHasUpToAHundredKeywordsAndNoneIsRequestedTwice) {
     SignIn(agency_);
     std::vector<qsizetype> batches;
     const Connection onStatus =
@@ -208,7 +210,7 @@ TEST_F(KeywordLookupTest, AsksForAHundredAtATimeAndForEachOnce) {
     EXPECT_TRUE(Dbs::Tags().ContainsKey("a, b&c+249"));
 }
 
-TEST_F(KeywordLookupTest, CatchesUpAfterASignInButNotByWaiting) {
+TEST_F(KeywordLookupTest, ALookupWithoutASignInIsRepeatedOnlyAfterASignIn) {
     const auto asset = AddPhoto({.tags = {"beach"}});
     LookUp(asset);
     EXPECT_EQ(lookup_.LastError(), RequestError::SignIn);
@@ -219,7 +221,7 @@ TEST_F(KeywordLookupTest, CatchesUpAfterASignInButNotByWaiting) {
     EXPECT_EQ(GetTexts(asset->TermRefs()), QStringList("beach"));
 }
 
-TEST_F(KeywordLookupTest, ASignInBringsTheTermsOfAllKeywordsThatWait) {
+TEST_F(KeywordLookupTest, AllPendingKeywordsAreLookedUpAfterASignIn) {
     const auto addGerman = [&](AssetStatus status) {
         const auto asset = AddPhoto({.status = status});
         Keywords tags;
@@ -254,7 +256,7 @@ TEST_F(KeywordLookupTest, ASignInBringsTheTermsOfAllKeywordsThatWait) {
     EXPECT_EQ(agency_.CountRequests(LookupPath), 2);
 }
 
-TEST_F(KeywordLookupTest, NoMeaningIsChosenBeforeTheVocabularyTellsThemApart) {
+TEST_F(KeywordLookupTest, NoTermIsChosenBeforeTheVocabularyDistinguishesTheMeanings) {
     SignIn(agency_);
     const auto asset = AddPhoto({.tags = {"crane"}});
     LookUp(asset);
@@ -274,7 +276,7 @@ TEST_F(KeywordLookupTest, NoMeaningIsChosenBeforeTheVocabularyTellsThemApart) {
     EXPECT_EQ(asset->TermRefs().Count(), 0);
 }
 
-TEST_F(KeywordLookupTest, ASubmissionBringsTheTermsOfAllKeywordsThatWait) {
+TEST_F(KeywordLookupTest, AllPendingKeywordsAreLookedUpAfterASubmission) {
     SignIn(agency_);
     // They came in an earlier run, and the portal was away at the sign-in, too.
     const QStringList texts{"river", "beach", "lake"};
@@ -293,17 +295,17 @@ TEST_F(KeywordLookupTest, ASubmissionBringsTheTermsOfAllKeywordsThatWait) {
     EXPECT_EQ(german->TermRefs().IDs, std::vector{GetTermID("forest")});
 }
 
-TEST_F(KeywordLookupTest, ASubmissionBringsNoWordBeforeThoseThatAreStillToBeAnswered) {
+TEST_F(KeywordLookupTest, ALookupForASubmissionKeepsTheOrderOfTermsInOtherAssets) {
     SignIn(agency_);
-    const QStringList ofFailed{"forest", "island", "coast"}, ofTyped{"river", "beach", "lake"},
-        ofSubmitted{"sunset", "boat", "sea"};
-    const auto failed = AddPhoto({.tags = ofFailed}), typed = AddPhoto({.tags = ofTyped}),
-               submitted = AddPhoto({.tags = ofSubmitted});
+    const QStringList failedTexts{"forest", "island", "coast"}, typedTexts{"river", "beach", "lake"},
+        submittedTexts{"sunset", "boat", "sea"};
+    const auto failed = AddPhoto({.tags = failedTexts}), typed = AddPhoto({.tags = typedTexts}),
+               submitted = AddPhoto({.tags = submittedTexts});
     agency_.SetAnswer(LookupPath, AgencyAnswer::Json("{}"), 1);
     LookUp(failed);
 
     agency_.InjectFault(1, ServiceFault::Stall, LookupPath, 2);
-    lookup_.Request(ofTyped, {typed}, true);
+    lookup_.Request(typedTexts, {typed}, true);
     ASSERT_TRUE(RunUntil([&] { return agency_.CountRequests(LookupPath) == 2; }));
     auto submission = Macro_LookupKeywords::MatchPendingKeywordsAsync({submitted}, {});
     ASSERT_TRUE(RunUntil([&] { return agency_.CountRequests(LookupPath) == 3; }));
@@ -313,12 +315,12 @@ TEST_F(KeywordLookupTest, ASubmissionBringsNoWordBeforeThoseThatAreStillToBeAnsw
     WaitFor(std::move(submission));
     WaitForMacro(lookup_);
     WaitForMacro(Macros::MatchKeywords());
-    EXPECT_EQ(GetTexts(failed->TermRefs()), ofFailed);
-    EXPECT_EQ(GetTexts(typed->TermRefs()), ofTyped);
-    EXPECT_EQ(GetTexts(submitted->TermRefs()), ofSubmitted);
+    EXPECT_EQ(GetTexts(failed->TermRefs()), failedTexts);
+    EXPECT_EQ(GetTexts(typed->TermRefs()), typedTexts);
+    EXPECT_EQ(GetTexts(submitted->TermRefs()), submittedTexts);
 }
 
-TEST_F(KeywordLookupTest, AWordThatThePortalRefusesHoldsNoOtherUp) {
+TEST_F(KeywordLookupTest, AKeywordThatThePortalRefusesDoesNotBlockOthers) {
     SignIn(agency_);
     agency_.SetAnswer(LookupPath, [](const AgencyRequest& request) {
         const QStringList texts = request.query.queryItemValue("keywords").split(',');
@@ -346,7 +348,7 @@ TEST_F(KeywordLookupTest, AWordThatThePortalRefusesHoldsNoOtherUp) {
     EXPECT_EQ(lookup_.LastError(), RequestError::None);
 }
 
-TEST_F(KeywordLookupTest, ARefusedWordCostsEachSubmissionOneQuestion) {
+TEST_F(KeywordLookupTest, ARefusedKeywordCausesOneRequestPerSubmission) {
     SignIn(agency_);
     agency_.SetAnswer(LookupPath, AgencyAnswer::Json("{}", 400));
     std::vector<std::shared_ptr<Asset>> photos;
@@ -359,7 +361,7 @@ TEST_F(KeywordLookupTest, ARefusedWordCostsEachSubmissionOneQuestion) {
     EXPECT_EQ(agency_.CountRequests(LookupPath), 10);
 }
 
-TEST_F(KeywordLookupTest, AnOutageCostsOneQuestionAndWhatIsKnownWaitsForNoAnswer) {
+TEST_F(KeywordLookupTest, DuringAnOutageOneRequestIsSentAndKnownTermsAreAddedImmediately) {
     SignIn(agency_);
     QStringList texts = {"beach"};
     while (texts.size() < 250)
@@ -391,7 +393,7 @@ TEST_F(KeywordLookupTest, AnOutageCostsOneQuestionAndWhatIsKnownWaitsForNoAnswer
     EXPECT_TRUE(RunUntil([&] { return known->TermRefs().Count() == 1; }));
 }
 
-TEST_F(KeywordLookupTest, TriesEveryMinuteForAsLongAsThePortalIsAway) {
+TEST_F(KeywordLookupTest, DuringAnOutageTheLookupIsRepeatedEveryMinute) {
     SignIn(agency_);
     agency_.SetAnswer(LookupPath, AgencyAnswer::Json("{}"));
     const auto asset = AddPhoto({.tags = {"beach"}});
@@ -411,7 +413,7 @@ TEST_F(KeywordLookupTest, TriesEveryMinuteForAsLongAsThePortalIsAway) {
     EXPECT_EQ(GetTexts(asset->TermRefs()), QStringList("beach"));
 }
 
-TEST_F(KeywordLookupTest, WhatWasTypedCountsAsAnEditWhoeverBringsItsTerms) {
+TEST_F(KeywordLookupTest, TheTermsOfTypedKeywordsCanMakeAnAssetReadyEvenAfterAnOutage) {
     SignIn(agency_);
     QStringList texts = {"beach"};
     while (texts.size() < 250)

@@ -20,7 +20,7 @@ public:
     }
 
     std::vector<int> handled;
-    int ends = 0;
+    int finishCount = 0;
 
 private:
     Task<> HandleAsync(int item) override {
@@ -32,17 +32,17 @@ private:
 
     bool CanHandleNext() override { return NextQueued() != 99; }
 
-    void OnFinished() override { ++ends; }
+    void OnFinished() override { ++finishCount; }
 };
 
-TEST_F(MacroTest, TellsOfItsStateAndProgress) {
-    class Plain : public Macro {
+TEST_F(MacroTest, AnOperationRaisesEventsForItsStateProgressAndAction) {
+    class PlainMacro : public Macro {
     } macro;
 
-    std::vector<QString> told;
-    const Connection status = macro.StatusChanged.connect([&](bool on) { told.push_back(on ? "on" : "off"); });
-    const Connection progress = macro.Progressed.connect([&](int n) { told.push_back(QString::number(n)); });
-    const Connection action = macro.ActionChanged.connect([&](const QString& text) { told.push_back(text); });
+    std::vector<QString> events;
+    const Connection status = macro.StatusChanged.connect([&](bool on) { events.push_back(on ? "on" : "off"); });
+    const Connection progress = macro.Progressed.connect([&](int n) { events.push_back(QString::number(n)); });
+    const Connection action = macro.ActionChanged.connect([&](const QString& text) { events.push_back(text); });
     macro.SetRunning(true);
     macro.SetRunning(true);
     macro.SetProgress(5);
@@ -53,10 +53,10 @@ TEST_F(MacroTest, TellsOfItsStateAndProgress) {
     macro.SetProgress(0, 0);
     macro.ReportAction("{0} stays");
     macro.SetRunning(false);
-    EXPECT_EQ(told, (std::vector<QString>{"on", "5", "5", "2", "8", "0", "{0} stays", "off"}));
+    EXPECT_EQ(events, (std::vector<QString>{"on", "5", "5", "2", "8", "0", "{0} stays", "off"}));
 }
 
-TEST_F(MacroTest, AQueueTakesEachItemOnceAndPassesOverWhatFails) {
+TEST_F(MacroTest, AQueueHandlesEachWaitingItemOnceAndContinuesAfterAFailure) {
     ManualClock clock;
     TestQueue queue;
     for (const int item : {1, 2, 13, 2, 3})
@@ -70,11 +70,11 @@ TEST_F(MacroTest, AQueueTakesEachItemOnceAndPassesOverWhatFails) {
         ProcessDueEvents();
     }
     EXPECT_EQ(queue.handled, (std::vector{1, 2, 3, 1}));
-    EXPECT_EQ(queue.ends, 1);
+    EXPECT_EQ(queue.finishCount, 1);
     EXPECT_EQ(CountEvents(AppEvent::UploadFailed), 1);
 }
 
-TEST_F(MacroTest, CancellingStopsTheItemInWorkAlone) {
+TEST_F(MacroTest, CancelStopsOnlyTheCurrentItemOfAQueue) {
     ManualClock clock;
     TestQueue queue;
     queue.Cancel();
@@ -90,29 +90,29 @@ TEST_F(MacroTest, CancellingStopsTheItemInWorkAlone) {
     EXPECT_FALSE(queue.Running());
 }
 
-TEST_F(MacroTest, AQueueThatMayNotGoOnKeepsItsItemsForTheNextRequest) {
+TEST_F(MacroTest, AQueueThatCannotContinueKeepsItsItemsForTheNextRequest) {
     ManualClock clock;
     TestQueue queue;
     queue.Request(99);
     EXPECT_FALSE(queue.Running());
     queue.Request(99);
-    EXPECT_EQ(queue.ends, 2);
+    EXPECT_EQ(queue.finishCount, 2);
 }
 
-TEST_F(MacroTest, NothingStartsBeforeTheCatalogueIsLoaded) {
-    class Careful : public Macro {
+TEST_F(MacroTest, OperationsAreNotAllowedBeforeTheCatalogueIsLoaded) {
+    class PublicMacro : public Macro {
     public:
         using Macro::TestAndReportExecIsAllowed;
     };
 
-    EXPECT_FALSE(Careful::TestAndReportExecIsAllowed());
+    EXPECT_FALSE(PublicMacro::TestAndReportExecIsAllowed());
     EXPECT_EQ(Platform().alerts, QStringList("Your catalog is still loading. Try again in a moment."));
     WaitFor(Dbs::UnpersistFromFileAsync());
-    EXPECT_TRUE(Careful::TestAndReportExecIsAllowed());
+    EXPECT_TRUE(PublicMacro::TestAndReportExecIsAllowed());
     EXPECT_EQ(Platform().alerts.size(), 1);
 }
 
-TEST_F(MacroTest, AListenerThatFailsStopsNoRun) {
+TEST_F(MacroTest, AFailingListenerDoesNotStopARun) {
     TestQueue queue;
     const Connection failing = queue.StatusChanged.connect([](bool) { throw Exception("Failed"); });
     queue.Request(1);

@@ -28,13 +28,13 @@ protected:
         AllowCommonFields();
         Macros::Init();
         Dbs::Batches().AddOrUpdate(batch_);
-        WaitFor(Macros::AddAssets().ImportAsync(batch_, {Paint("sea.jpg")}));
+        WaitFor(Macros::AddAssets().ImportAsync(batch_, {PaintPhoto("sea.jpg")}));
         asset = *Dbs::Assets().begin();
     }
 
     ~ReImportTest() override { Macros::Close(); }
 
-    QString Paint(const QString& name, int width = 2000, int height = 1500) {
+    QString PaintPhoto(const QString& name, int width = 2000, int height = 1500) {
         QImage picture(width, height, QImage::Format_RGB32);
         picture.fill(Qt::blue);
         EXPECT_TRUE(picture.save(GetTempPath(name), "JPEG"));
@@ -49,7 +49,7 @@ protected:
         return Dbs::History().AsList().size() > before ? Dbs::History().AsList().back()->Result : "nothing";
     }
 
-    static QByteArray Bytes(const QString& path) {
+    static QByteArray ReadBytes(const QString& path) {
         QFile file(path);
         return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
     }
@@ -60,11 +60,11 @@ private:
     std::shared_ptr<Batch> batch_ = std::make_shared<Batch>();
 };
 
-TEST_F(ReImportTest, TheNewFileTakesTheOldOnesPlace) {
+TEST_F(ReImportTest, ANewFileReplacesTheOldOneAndTheMetadataStays) {
     asset->SetTitle("The sea");
     asset->SetKRTID("7");
     asset->SetStockDirty(false);
-    const QString path = Paint("sea 2.jpg", 3000, 2000);
+    const QString path = PaintPhoto("sea 2.jpg", 3000, 2000);
     Macros::ReImportAsset().Request(asset->ID(), path);
     // The user goes on working meanwhile.
     asset->SetDescription("Wide");
@@ -79,45 +79,45 @@ TEST_F(ReImportTest, TheNewFileTakesTheOldOnesPlace) {
     EXPECT_TRUE(asset->StockDirty());
     EXPECT_TRUE(asset->ReImported());
     EXPECT_EQ(QImage(asset->LargeThumbFilePath()).size(), QSize(800, 533));
-    EXPECT_EQ(Bytes(asset->FilePath()), Bytes(path));
+    EXPECT_EQ(ReadBytes(asset->FilePath()), ReadBytes(path));
     EXPECT_NE(asset->FilePath(), path) << "It has a copy of its own";
 }
 
-TEST_F(ReImportTest, WithoutCopiesAnOldCopyMustNotBeUploaded) {
+TEST_F(ReImportTest, WithoutCopiesTheNewOriginalIsUploadedInsteadOfTheOldCopy) {
     Dbs::Admin().SetCopyFileOnImport(BatchType::Photo, false);
-    const QString path = Paint("sea 2.jpg", 3000, 2000);
+    const QString path = PaintPhoto("sea 2.jpg", 3000, 2000);
     EXPECT_EQ(Replace(path), "File replaced");
     EXPECT_EQ(asset->FilePath(), path);
 }
 
-TEST_F(ReImportTest, AFileOfTheDataFolderIsCopiedSinceItsOwnerMayDeleteIt) {
+TEST_F(ReImportTest, AFileFromTheDataFolderIsAlwaysCopied) {
     Dbs::Admin().SetCopyFileOnImport(BatchType::Photo, false);
-    const QByteArray photo = Bytes(asset->FilePath());
+    const QByteArray photo = ReadBytes(asset->FilePath());
     EXPECT_EQ(Replace(asset->FilePath()), "File replaced");
-    EXPECT_EQ(Bytes(asset->FilePath()), photo);
+    EXPECT_EQ(ReadBytes(asset->FilePath()), photo);
 
     WaitFor(Macros::AddAssets().ImportAsync(asset->Batch(), {asset->FilePath()}));
     const auto second = Dbs::Assets().AsList().back();
     ASSERT_NE(second, asset);
     asset->Delete();
     WaitForPoolWork();
-    EXPECT_EQ(Bytes(second->FilePath()), photo);
+    EXPECT_EQ(ReadBytes(second->FilePath()), photo);
 }
 
-TEST_F(ReImportTest, AnAccountOnAnotherDiskKeepsItsFilesToo) {
+TEST_F(ReImportTest, AFileFromTheDataFolderIsAlsoCopiedIfTheFolderIsALink) {
     ASSERT_TRUE(QDir().rename(Env::DataPathAccount(), GetTempPath("elsewhere")));
     ASSERT_TRUE(QFile::link(GetTempPath("elsewhere"), Env::DataPathAccount()));
     Dbs::Admin().SetCopyFileOnImport(BatchType::Photo, false);
-    const QByteArray photo = Bytes(asset->FilePath());
+    const QByteArray photo = ReadBytes(asset->FilePath());
     EXPECT_EQ(Replace(asset->FilePath()), "File replaced");
-    EXPECT_TRUE(Bytes(asset->FilePath()) == photo);
+    EXPECT_TRUE(ReadBytes(asset->FilePath()) == photo);
 }
 
 TEST_F(ReImportTest, ARefusedFileChangesNothing) {
     const auto before = asset->SharedData();
-    const QByteArray copy = Bytes(asset->FilePath());
-    const QByteArray preview = Bytes(asset->LargeThumbFilePath());
-    EXPECT_EQ(Replace(Paint("small.jpg", 1000, 1000)),
+    const QByteArray copy = ReadBytes(asset->FilePath());
+    const QByteArray preview = ReadBytes(asset->LargeThumbFilePath());
+    EXPECT_EQ(Replace(PaintPhoto("small.jpg", 1000, 1000)),
               "The file could not be replaced: The image is too small. It needs at least 3 MP.");
     EXPECT_EQ(Replace(GetTempPath("clip.mov")), "Only a JPEG file can replace this photo.");
     // Or the user would believe that the new ones are sent.
@@ -125,15 +125,15 @@ TEST_F(ReImportTest, ARefusedFileChangesNothing) {
     EXPECT_TRUE(
         Platform().alerts.first().contains("• small.jpg: The file could not be replaced: The image is too small."));
     EXPECT_EQ(asset->SharedData(), before);
-    EXPECT_EQ(Bytes(asset->FilePath()), copy);
-    EXPECT_EQ(Bytes(asset->LargeThumbFilePath()), preview);
+    EXPECT_EQ(ReadBytes(asset->FilePath()), copy);
+    EXPECT_EQ(ReadBytes(asset->LargeThumbFilePath()), preview);
     asset->SetCoreStatus(AssetStatus::Submitted);
-    EXPECT_EQ(Replace(Paint("good.jpg")), "The file of this asset cannot be replaced in its current status.");
+    EXPECT_EQ(Replace(PaintPhoto("good.jpg")), "The file of this asset cannot be replaced in its current status.");
 }
 
-TEST_F(ReImportTest, APhotoThatBecomesAnIllustrationMeanwhileGetsTheFileAsItsPicture) {
-    const QString path = Paint("sea 2.jpg", 3000, 2000);
-    for (const QString& next : {Paint("sea 1.jpg"), path})
+TEST_F(ReImportTest, APhotoThatBecomesAnIllustrationMeanwhileGetsTheNewFileAsItsPicture) {
+    const QString path = PaintPhoto("sea 2.jpg", 3000, 2000);
+    for (const QString& next : {PaintPhoto("sea 1.jpg"), path})
         Macros::ReImportAsset().Request(asset->ID(), next);
     asset->Batch()->Change([](BatchFields& f) { f.Type = BatchType::Illustration; });
     WaitFor(Macros::MoveAssets().MoveAsync({asset}, asset->Batch()));
@@ -143,30 +143,30 @@ TEST_F(ReImportTest, APhotoThatBecomesAnIllustrationMeanwhileGetsTheFileAsItsPic
     EXPECT_EQ(asset->ImageWidth(), 3000);
 }
 
-TEST_F(ReImportTest, AReplacementThatIsBrokenOffLeavesTheOldFileAndIsTold) {
+TEST_F(ReImportTest, ACancelledReplacementKeepsTheOldFileAndIsReported) {
     const auto before = asset->SharedData();
-    const QByteArray copy = Bytes(asset->FilePath());
-    Macros::ReImportAsset().Request(asset->ID(), Paint("good.jpg"));
+    const QByteArray copy = ReadBytes(asset->FilePath());
+    Macros::ReImportAsset().Request(asset->ID(), PaintPhoto("good.jpg"));
     Macros::ReImportAsset().Cancel();
     EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
     EXPECT_EQ(asset->SharedData(), before);
-    EXPECT_EQ(Bytes(asset->FilePath()), copy);
+    EXPECT_EQ(ReadBytes(asset->FilePath()), copy);
     Macros::ReImportAsset().ShowFailures();
     ASSERT_EQ(Platform().alerts.size(), 1);
     EXPECT_TRUE(Platform().alerts[0].contains("good.jpg"));
 }
 
-TEST_F(ReImportTest, AnAssetDeletedMeanwhileStaysDeleted) {
-    Macros::ReImportAsset().Request(asset->ID(), Paint("good.jpg"));
+TEST_F(ReImportTest, AnAssetThatIsDeletedDuringItsReplacementStaysDeleted) {
+    Macros::ReImportAsset().Request(asset->ID(), PaintPhoto("good.jpg"));
     asset->Delete();
     EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
     EXPECT_EQ(Dbs::Assets().Count(), 0);
 }
 
-TEST_F(ReImportTest, AnAssetThatIsMovedAndThenDeletedMeanwhileStaysDeleted) {
+TEST_F(ReImportTest, AnAssetThatIsMovedAndDeletedDuringItsReplacementStaysDeleted) {
     const QString folder = QFileInfo(asset->LargeThumbFilePath()).path();
-    const auto previews = [&] { return QDir(folder).entryList(QDir::Files).size(); };
-    Macros::ReImportAsset().Request(asset->ID(), Paint("good.jpg"));
+    const auto countPreviews = [&] { return QDir(folder).entryList(QDir::Files).size(); };
+    Macros::ReImportAsset().Request(asset->ID(), PaintPhoto("good.jpg"));
     asset->Change([](AssetFields& f) { f.Type = AssetType::Illustration; });
     // The program deletes the new file's previews, because they are those of a photo, and makes them again for an
     // illustration. The pool does both while this thread sleeps, so neither state can pass unseen.
@@ -178,8 +178,8 @@ TEST_F(ReImportTest, AnAssetThatIsMovedAndThenDeletedMeanwhileStaysDeleted) {
         }
         EXPECT_FALSE(end.hasExpired());
     };
-    waitWhile([&] { return previews() <= 1; });
-    waitWhile([&] { return previews() > 1; });
+    waitWhile([&] { return countPreviews() <= 1; });
+    waitWhile([&] { return countPreviews() > 1; });
     asset->Delete();
     EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
     EXPECT_EQ(Dbs::Assets().Count(), 0);
@@ -191,8 +191,8 @@ protected:
     ReImportIllustrationTest() {
         for (const char* folder : {"old", "new", "other"})
             EXPECT_TRUE(QDir().mkpath(GetTempPath(folder)));
-        Draw("old/sun.eps");
-        Paint("old/sun.jpg", 2800, 1900);
+        WriteVectorFile("old/sun.eps");
+        PaintPhoto("old/sun.jpg", 2800, 1900);
         Import({"old/sun.eps", "old/sun.jpg"});
     }
 
@@ -208,16 +208,16 @@ protected:
     }
 
     /// Each has other bytes.
-    QString Draw(const QString& name) {
+    QString WriteVectorFile(const QString& name) {
         SampleUploads::WriteFile(GetTempPath(name), "%!PS " + name.toUtf8());
         return GetTempPath(name);
     }
 
     /// Which files it has, and which of them an upload would send.
-    QStringList Files() const {
+    QStringList ListFiles() const {
         const auto name = [&](const QString& path, const QString& upload, const QByteArray& hash) {
-            const QByteArray bytes = Bytes(path);
-            const bool isWhole = Bytes(upload) == bytes && SampleUploads::ComputeDigest(bytes) == hash;
+            const QByteArray bytes = ReadBytes(path);
+            const bool isWhole = ReadBytes(upload) == bytes && SampleUploads::ComputeDigest(bytes) == hash;
             return isWhole ? QDir(GetTempPath()).relativeFilePath(path) : "not " + path;
         };
         return {name(asset->FileOrigPath(), asset->FilePath(), asset->FileHash()),
@@ -228,7 +228,7 @@ private:
     std::shared_ptr<Batch> drawings_ = SampleUploads::AddBatch("Drawings", BatchType::Illustration);
 };
 
-TEST_F(ReImportIllustrationTest, ItsOtherFileIsReplacedTooOrTheUserIsTold) {
+TEST_F(ReImportIllustrationTest, TheOtherFileIsReplacedTooOrAnAlertNamesIt) {
     struct Case {
         const char* name;
         /// In the folder of the new file. A picture has this width, and none if that is 0.
@@ -254,13 +254,13 @@ TEST_F(ReImportIllustrationTest, ItsOtherFileIsReplacedTooOrTheUserIsTold) {
         QFile::remove(GetTempPath("new/sun.eps"));
         QFile::remove(GetTempPath("new/sun.jpg"));
         if (c.hasVectorFile)
-            Draw("new/sun.eps");
+            WriteVectorFile("new/sun.eps");
         if (c.width > 0)
-            Paint("new/sun.jpg", c.width, 1900);
+            PaintPhoto("new/sun.jpg", c.width, 1900);
         Import({"old/sun.eps", "old/sun.jpg"});
         Platform().notes.clear();
         Replace(GetTempPath("new/" + c.chosen));
-        EXPECT_EQ(Files(), c.files);
+        EXPECT_EQ(ListFiles(), c.files);
         EXPECT_EQ(Platform().notes.join("|"), c.note);
         EXPECT_EQ(qsizetype(Dbs::History().AsList().size()), c.lines);
         EXPECT_EQ(Platform().alerts.size(), c.alert.isEmpty() ? 0 : 1);
@@ -270,24 +270,24 @@ TEST_F(ReImportIllustrationTest, ItsOtherFileIsReplacedTooOrTheUserIsTold) {
     }
 }
 
-TEST_F(ReImportIllustrationTest, TheSecondFileCompletesTheFirst) {
-    Draw("new/sun.eps");
-    Paint("other/sun.jpg", 3000, 1900);
+TEST_F(ReImportIllustrationTest, TheTwoFilesCanBeReplacedOneAfterTheOther) {
+    WriteVectorFile("new/sun.eps");
+    PaintPhoto("other/sun.jpg", 3000, 1900);
     Replace(GetTempPath("new/sun.eps"));
     EXPECT_EQ(std::exchange(Platform().alerts, {}).size(), 1);
     // The old vector file must not come back with it.
     QFile::copy(GetTempPath("old/sun.eps"), GetTempPath("other/sun.eps"));
     Replace(GetTempPath("other/sun.jpg"));
-    EXPECT_EQ(Files(), QStringList({"new/sun.eps", "other/sun.jpg"}));
+    EXPECT_EQ(ListFiles(), QStringList({"new/sun.eps", "other/sun.jpg"}));
     EXPECT_EQ(Platform().alerts, QStringList());
 
     // Nor is the user told of a file that is the next to be replaced.
     asset->MoveToUploadQueue(true);
-    Draw("new/moon.eps");
-    Paint("other/moon.jpg", 3100, 1900);
+    WriteVectorFile("new/moon.eps");
+    PaintPhoto("other/moon.jpg", 3100, 1900);
     Macros::ReImportAsset().Request(asset->ID(), GetTempPath("new/moon.eps"));
     Replace(GetTempPath("other/moon.jpg"));
-    EXPECT_EQ(Files(), QStringList({"new/moon.eps", "other/moon.jpg"}));
+    EXPECT_EQ(ListFiles(), QStringList({"new/moon.eps", "other/moon.jpg"}));
     EXPECT_EQ(Platform().alerts, QStringList());
     EXPECT_EQ(asset->Status(), AssetStatus::Queued);
 
@@ -299,19 +299,19 @@ TEST_F(ReImportIllustrationTest, TheSecondFileCompletesTheFirst) {
     EXPECT_EQ(Platform().alerts.size(), 1);
 }
 
-TEST_F(ReImportIllustrationTest, AnUnchangedPictureIsFoundWhereItWasMoved) {
+TEST_F(ReImportIllustrationTest, AnUnchangedPictureIsFoundInItsNewFolder) {
     Dbs::Admin().SetCopyFileOnImport(BatchType::Illustration, false);
-    Paint("old/moon.jpg", 3000, 1900);
-    Draw("old/moon.eps");
+    PaintPhoto("old/moon.jpg", 3000, 1900);
+    WriteVectorFile("old/moon.eps");
     Import({"old/moon.eps", "old/moon.jpg"});
-    Draw("new/moon.eps");
+    WriteVectorFile("new/moon.eps");
     ASSERT_TRUE(QFile::rename(GetTempPath("old/moon.jpg"), GetTempPath("new/moon.jpg")));
     Replace(GetTempPath("new/moon.eps"));
-    EXPECT_EQ(Files(), QStringList({"new/moon.eps", "new/moon.jpg"}));
+    EXPECT_EQ(ListFiles(), QStringList({"new/moon.eps", "new/moon.jpg"}));
 }
 
-TEST_F(ReImportIllustrationTest, TheUserIsNotToldOfAnAssetThatIsGone) {
-    Draw("new/sun.eps");
+TEST_F(ReImportIllustrationTest, NoAlertNamesTheFilesOfADeletedAsset) {
+    WriteVectorFile("new/sun.eps");
     const auto replaced = asset;
     Import({"old/sun.eps", "old/sun.jpg"});
     Macros::ReImportAsset().Request(replaced->ID(), GetTempPath("new/sun.eps"));
@@ -322,19 +322,19 @@ TEST_F(ReImportIllustrationTest, TheUserIsNotToldOfAnAssetThatIsGone) {
     EXPECT_EQ(Platform().alerts.join("").count("“sun.jpg”"), 1);
 }
 
-TEST_F(ReImportIllustrationTest, OneThatIsOnlyAPictureGetsAVectorFileOnlyIfThatIsChosen) {
-    Paint("new/moon.jpg", 2000, 1000);
+TEST_F(ReImportIllustrationTest, AnIllustrationWithoutVectorFileGetsOneOnlyIfTheUserChoosesIt) {
+    PaintPhoto("new/moon.jpg", 2000, 1000);
     Import({"new/moon.jpg"});
-    Draw("new/moon.eps");
+    WriteVectorFile("new/moon.eps");
     Replace(GetTempPath("new/moon.jpg"));
     EXPECT_EQ(asset->FilePath(), "");
     EXPECT_EQ(asset->Status(), AssetStatus::Queued);
     // Beside a vector file, the agency wants a larger picture.
     EXPECT_TRUE(Replace(GetTempPath("new/moon.eps")).contains("too small"));
     EXPECT_EQ(asset->FilePath(), "");
-    Paint("new/moon.jpg", 3000, 2000);
+    PaintPhoto("new/moon.jpg", 3000, 2000);
     Replace(GetTempPath("new/moon.eps"));
-    EXPECT_EQ(Files(), QStringList({"new/moon.eps", "new/moon.jpg"}));
+    EXPECT_EQ(ListFiles(), QStringList({"new/moon.eps", "new/moon.jpg"}));
 }
 
 } // namespace

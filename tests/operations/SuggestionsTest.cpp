@@ -16,15 +16,15 @@ using testing::ElementsAre;
 
 class SuggestionsTest : public KeywordTest {
 protected:
-    static QStringList Ask(Macro_GetKeywordSuggestions& macro, const QString& phrase) {
+    static QStringList RequestSuggestions(Macro_GetKeywordSuggestions& macro, const QString& phrase) {
         macro.RequestIfNeeded(phrase);
         WaitForMacro(macro);
         return GetTexts(macro.Suggestions().value_or(TermRefs()));
     }
 
-    static QString KeyOf(const std::shared_ptr<Asset>& asset) { return asset->ID().toString(QUuid::WithoutBraces); }
+    static QString GetIDText(const std::shared_ptr<Asset>& asset) { return asset->ID().toString(QUuid::WithoutBraces); }
 
-    QStringList PhrasesAsked() const {
+    QStringList GetRequestedPhrases() const {
         QStringList phrases;
         for (const auto& request : agency_.Requests(SuggestionsPath))
             phrases << request.query.queryItemValue("phrase", QUrl::FullyDecoded).replace('+', ' ');
@@ -34,37 +34,38 @@ protected:
     Macro_GetTextualSuggestions& textual_ = Macros::GetTextualSuggestions();
 };
 
-TEST_F(SuggestionsTest, ATitleIsShortenedUntilSomethingFitsAndAskedOnlyOnce) {
+TEST_F(SuggestionsTest, ATitleIsShortenedUntilThereAreSuggestionsAndTheAnswerIsCached) {
     SignIn(agency_);
     agency_.SetAnswer(SuggestionsPath, AgencyAnswer::Json(R"([{"term_id":"1","term":"Beach"},
         {"term_id":"2","term":"qwzx"}])"));
     agency_.SetAnswer(SuggestionsPath, AgencyAnswer::Json("[]"), 2);
-    EXPECT_THAT(Ask(textual_, "blue sky, over the old harbour!"), ElementsAre("beach"));
+    EXPECT_THAT(RequestSuggestions(textual_, "blue sky, over the old harbour!"), ElementsAre("beach"));
     EXPECT_THAT(textual_.Suggestions()->IDs, ElementsAre(GetTermID("beach"))) << "as the portal takes it";
-    EXPECT_THAT(Ask(textual_, " blue sky over the old harbour"), ElementsAre("beach"));
-    EXPECT_TRUE(Ask(textual_, "").isEmpty());
-    EXPECT_THAT(PhrasesAsked(), ElementsAre("blue sky over the old harbour", "harbour blue over", "harbour blue"));
+    EXPECT_THAT(RequestSuggestions(textual_, " blue sky over the old harbour"), ElementsAre("beach"));
+    EXPECT_TRUE(RequestSuggestions(textual_, "").isEmpty());
+    EXPECT_THAT(GetRequestedPhrases(),
+                ElementsAre("blue sky over the old harbour", "harbour blue over", "harbour blue"));
     EXPECT_EQ(CountEvents(AppEvent::SuggestionsUsed), 1);
 }
 
-TEST_F(SuggestionsTest, OnlyTheLatestQuestionIsAnswered) {
+TEST_F(SuggestionsTest, OnlyTheLatestRequestIsAnswered) {
     SignIn(agency_);
-    const QStringList known = Ask(textual_, "mountain");
+    const QStringList known = RequestSuggestions(textual_, "mountain");
     textual_.RequestIfNeeded("beach");
     textual_.RequestIfNeeded("lake");
-    EXPECT_THAT(Ask(textual_, "forest"), Contains("forest"));
-    EXPECT_FALSE(PhrasesAsked().contains("lake"));
+    EXPECT_THAT(RequestSuggestions(textual_, "forest"), Contains("forest"));
+    EXPECT_FALSE(GetRequestedPhrases().contains("lake"));
 
     textual_.RequestIfNeeded("river");
     textual_.RequestIfNeeded("island");
-    EXPECT_EQ(Ask(textual_, "mountain"), known) << "what is known ends the one that waits, too";
+    EXPECT_EQ(RequestSuggestions(textual_, "mountain"), known) << "what is known ends the one that waits, too";
     textual_.RequestRetry();
     EXPECT_FALSE(textual_.Running());
     EXPECT_EQ(CountEvents(AppEvent::SuggestionsFailed), 0);
 }
 
-TEST_F(SuggestionsTest, ASignInRepeatsWhatFailed) {
-    EXPECT_TRUE(Ask(textual_, "beach").isEmpty());
+TEST_F(SuggestionsTest, AFailedRequestIsRepeatedAfterASignIn) {
+    EXPECT_TRUE(RequestSuggestions(textual_, "beach").isEmpty());
     EXPECT_EQ(textual_.LastError(), RequestError::SignIn);
     EXPECT_EQ(CountEvents(AppEvent::SuggestionsFailed), 1);
     SignIn(agency_);
@@ -72,7 +73,7 @@ TEST_F(SuggestionsTest, ASignInRepeatsWhatFailed) {
     EXPECT_THAT(GetTexts(textual_.Suggestions().value()), Contains("beach"));
 }
 
-TEST_F(SuggestionsTest, PicturesThatLookAlikeLendTheirMostFrequentKeywords) {
+TEST_F(SuggestionsTest, TheMostFrequentKeywordsOfSimilarPicturesAreSuggested) {
     SignIn(agency_);
     QByteArray rare;
     for (int id = 900'100; id < 900'130; ++id)
@@ -84,25 +85,26 @@ TEST_F(SuggestionsTest, PicturesThatLookAlikeLendTheirMostFrequentKeywords) {
         {"keywords":[{"keyword_id":"900002","text":"Again"}]}]})"));
     auto& visual = Macros::GetVisualSuggestions();
     const auto asset = AddPhoto({});
-    const QStringList found = Ask(visual, KeyOf(asset));
+    const QStringList found = RequestSuggestions(visual, GetIDText(asset));
     EXPECT_EQ(found.size(), 25);
     EXPECT_THAT(found.mid(0, 3), ElementsAre("twice", "once", "rare"));
-    EXPECT_EQ(Ask(visual, KeyOf(asset)), found);
+    EXPECT_EQ(RequestSuggestions(visual, GetIDText(asset)), found);
     EXPECT_EQ(agency_.CountRequests("images/search/by-image"), 1) << "the asset keeps them";
 
     agency_.SetAnswer("images/", AgencyAnswer::Json("{}", 400));
     const auto other = AddPhoto({});
-    EXPECT_TRUE(Ask(visual, KeyOf(other)).isEmpty());
+    EXPECT_TRUE(RequestSuggestions(visual, GetIDText(other)).isEmpty());
     EXPECT_EQ(visual.LastError(), RequestError::Server);
     EXPECT_EQ(CountEvents(AppEvent::VisualSuggestionsFailed), 1);
     EXPECT_FALSE(other->VisualSuggestions()) << "it is asked again";
 }
 
-TEST_F(SuggestionsTest, APictureSuggestsItsColors) {
+TEST_F(SuggestionsTest, TheMainColorsOfAPictureAreSuggested) {
     auto& colors = Macros::GetColorSuggestions();
     for (const auto& [color, name] : {std::pair(QColor(230, 15, 20), "red"), {QColor(10, 20, 240), "blue"}})
-        EXPECT_EQ(Ask(colors, KeyOf(AddPhoto({.color = color}))).value(0), name);
-    EXPECT_TRUE(Ask(colors, QUuid::createUuid().toString(QUuid::WithoutBraces)).isEmpty()) << "there is no picture";
+        EXPECT_EQ(RequestSuggestions(colors, GetIDText(AddPhoto({.color = color}))).value(0), name);
+    EXPECT_TRUE(RequestSuggestions(colors, QUuid::createUuid().toString(QUuid::WithoutBraces)).isEmpty())
+        << "there is no picture";
     EXPECT_THAT(CVColor::FindNearestTerms({qRgb(255, 255, 255)}), ElementsAre(62185));
     EXPECT_EQ(CVColor::FindNearestTerms({qRgb(255, 0, 0), qRgb(0, 255, 0), qRgb(0, 0, 255)}).size(), 5);
 }

@@ -37,7 +37,7 @@ protected:
         Macros::Close();
     }
 
-    void OfferVocabulary() {
+    void PublishVocabulary() {
         agency_.UseService<BlobStore>([](BlobStore& blob) { blob.PutSampleVocabulary(); });
     }
 
@@ -47,7 +47,7 @@ protected:
     }
 
     /// Lets a stalled store answer, and all end that waits for it.
-    void Finish(ManualClock& clock, const Task<>& wait) {
+    void FinishWait(ManualClock& clock, const Task<>& wait) {
         EXPECT_TRUE(RunUntil([&] {
             agency_.SendHeldAnswers();
             // It looks ten times a second.
@@ -61,15 +61,15 @@ protected:
         Dbs::Options().Change([&](OptionsFields& f) { f.KeywordLanguage = &language; });
     }
 
-    static QString TextOf(qint32 id) { return Dbs::Terms()[id]->Text(); }
+    static QString GetTermText(qint32 id) { return Dbs::Terms()[id]->Text(); }
 
     const Language& english_ = Refs::Languages().DefaultLanguage();
     const Language& german_ = Refs::Languages().GetForLocale("de");
     AgencyServer agency_;
 };
 
-TEST_F(TermDataTest, TermsSpeakTheKeywordLanguage) {
-    OfferVocabulary();
+TEST_F(TermDataTest, TermsHaveTheirNamesInTheKeywordLanguage) {
+    PublishVocabulary();
     const auto held = Dbs::Terms().AddOrUpdate(std::make_shared<Term>(700'001, "the beach"));
     const auto own = Dbs::Terms().FindOrAddTerm("my dog");
     int resets = 0;
@@ -77,7 +77,7 @@ TEST_F(TermDataTest, TermsSpeakTheKeywordLanguage) {
 
     Update();
     EXPECT_EQ(held->Text(), "beach");
-    EXPECT_EQ(TextOf(700'002), "mountain");
+    EXPECT_EQ(GetTermText(700'002), "mountain");
     EXPECT_EQ(Dbs::Terms().GetDefaultTermData(700'002)->Category, TermCategory::Place);
     EXPECT_EQ(Dbs::Terms().GetDefaultTermData(700'001)->Popularity, 250);
     EXPECT_EQ(resets, 1);
@@ -85,8 +85,8 @@ TEST_F(TermDataTest, TermsSpeakTheKeywordLanguage) {
     SetKeywordLanguage(german_);
     Update();
     EXPECT_EQ(held->Text(), "strand");
-    EXPECT_EQ(TextOf(700'002), "berg");
-    EXPECT_EQ(TextOf(700'003), "wald");
+    EXPECT_EQ(GetTermText(700'002), "berg");
+    EXPECT_EQ(GetTermText(700'003), "wald");
     EXPECT_EQ(own->Text(), "my dog");
     EXPECT_EQ(resets, 2);
     EXPECT_EQ(Dbs::Terms().FindOrAddTerm("Strand"), held);
@@ -98,8 +98,8 @@ TEST_F(TermDataTest, TermsSpeakTheKeywordLanguage) {
     EXPECT_EQ(CountEvents(AppEvent::TermDataNotLoaded), 0);
 }
 
-TEST_F(TermDataTest, TheVocabularyOfTheLastRunIsThereThoughTheStoreDoesNotAnswer) {
-    OfferVocabulary();
+TEST_F(TermDataTest, TheStoredVocabularyIsLoadedEvenIfTheServerDoesNotAnswer) {
+    PublishVocabulary();
     Update();
     Dbs::Terms().SetDefaultTermData({});
     agency_.SetAnswer("blob", AgencyAnswer::Stall());
@@ -107,8 +107,8 @@ TEST_F(TermDataTest, TheVocabularyOfTheLastRunIsThereThoughTheStoreDoesNotAnswer
     EXPECT_TRUE(RunUntil([] { return Dbs::Terms().IsKeywordLanguageLoaded(); }));
 }
 
-TEST_F(TermDataTest, ANewerVocabularyCountsAtOnce) {
-    OfferVocabulary();
+TEST_F(TermDataTest, ANewerVocabularyIsUsedImmediately) {
+    PublishVocabulary();
     SetKeywordLanguage(german_);
     Update();
     agency_.UseService<BlobStore>([this](BlobStore& blob) {
@@ -127,9 +127,9 @@ TEST_F(TermDataTest, ANewerVocabularyCountsAtOnce) {
     EXPECT_TRUE(Dbs::Terms().GetDefaultTermData(77));
 }
 
-TEST_F(TermDataTest, AfterAnAttemptInVainNobodyWaitsForTheVocabularyForFiveTimesAsLong) {
+TEST_F(TermDataTest, AfterAFailedWaitForTheVocabularyNobodyWaitsAgainForFiveTimesAsLong) {
     ManualClock clock;
-    OfferVocabulary();
+    PublishVocabulary();
     agency_.SetAnswer("blob/runtime/td3", AgencyAnswer{.status = 404}, 1);
     Update();
     agency_.SetAnswer("blob/runtime/td3", AgencyAnswer::Stall(), 1);
@@ -138,7 +138,7 @@ TEST_F(TermDataTest, AfterAnAttemptInVainNobodyWaitsForTheVocabularyForFiveTimes
     const auto first = Macros::LoadTermData().WaitForVocabularyAsync({});
     ASSERT_TRUE(RunUntil([&] { return requests() == 2; }));
     clock.Advance(60'000);
-    Finish(clock, first);
+    FinishWait(clock, first);
     for (const qint64 rest : {qint64(0), 5 * (clock.MonotonicMs() - start) - 1}) {
         clock.Advance(rest);
         EXPECT_TRUE(Macros::LoadTermData().WaitForVocabularyAsync({}).isReady());
@@ -146,28 +146,28 @@ TEST_F(TermDataTest, AfterAnAttemptInVainNobodyWaitsForTheVocabularyForFiveTimes
     }
     EXPECT_FALSE(Dbs::Terms().IsKeywordLanguageLoaded());
     clock.Advance(1);
-    Finish(clock, Macros::LoadTermData().WaitForVocabularyAsync({}));
+    FinishWait(clock, Macros::LoadTermData().WaitForVocabularyAsync({}));
     EXPECT_TRUE(Dbs::Terms().IsKeywordLanguageLoaded());
 }
 
-TEST_F(TermDataTest, NorDoesAnybodyWaitMeanwhileWhenAClipMakesTheStoreBeAsked) {
+TEST_F(TermDataTest, AfterAFailedWaitForTheVocabularyNobodyWaitsForAnotherUpdateEither) {
     ManualClock clock;
-    OfferVocabulary();
+    PublishVocabulary();
     agency_.SetAnswer("blob/runtime/td3", AgencyAnswer{.status = 404}, 1);
     Update();
     agency_.SetAnswer("blob/runtime/td3", AgencyAnswer{.status = 404, .delivery = AgencyAnswer::Stall().delivery}, 2);
     const auto first = Macros::LoadTermData().WaitForVocabularyAsync({});
     ASSERT_TRUE(RunUntil([&] { return agency_.CountRequests("blob/runtime/td3") == 2; }));
     clock.Advance(60'000);
-    Finish(clock, first);
+    FinishWait(clock, first);
     Macros::UpdateRuntime().Request();
     EXPECT_TRUE(Macros::LoadTermData().WaitForVocabularyAsync({}).isReady());
-    Finish(clock, first);
+    FinishWait(clock, first);
 }
 
-TEST_F(TermDataTest, AToolWhoseSignatureNeverComesEndsNoFurtherUpdate) {
+TEST_F(TermDataTest, AToolWhoseSignatureNeverArrivesDoesNotBlockTheUpdateForever) {
     ManualClock clock;
-    OfferVocabulary();
+    PublishVocabulary();
     Dbs::Admin().Change([](AdminFields& f) { f.Roles.RoleFlags = 0x8; });
     agency_.SetAnswer("blob/runtime/ffml-1.sig", AgencyAnswer::Stall(), 1);
     Macros::UpdateRuntime().Request();
@@ -177,18 +177,18 @@ TEST_F(TermDataTest, AToolWhoseSignatureNeverComesEndsNoFurtherUpdate) {
     agency_.SendHeldAnswers();
 }
 
-TEST_F(TermDataTest, WhenTheDefaultVocabularyAloneFailedToComeItIsFetchedForTheOther) {
-    OfferVocabulary();
+TEST_F(TermDataTest, IfOnlyTheDefaultVocabularyIsMissingItIsDownloadedAgain) {
+    PublishVocabulary();
     SetKeywordLanguage(german_);
     agency_.SetAnswer("blob/runtime/td3", AgencyAnswer{.status = 404}, 1);
     Update();
     EXPECT_FALSE(Dbs::Terms().IsKeywordLanguageLoaded());
     WaitFor(Macros::LoadTermData().WaitForVocabularyAsync({}));
-    EXPECT_EQ(TextOf(700'001), "strand");
+    EXPECT_EQ(GetTermText(700'001), "strand");
 }
 
-TEST_F(TermDataTest, WhoWaitsForTheVocabularyWaitsForNoVideoTools) {
-    OfferVocabulary();
+TEST_F(TermDataTest, WaitingForTheVocabularyDoesNotIncludeTheVideoTools) {
+    PublishVocabulary();
     Dbs::Admin().Change([](AdminFields& f) { f.Roles.RoleFlags = 0x8; });
     agency_.SetAnswer("blob/runtime/ff", AgencyAnswer::Stall());
     Macros::UpdateRuntime().Request();
@@ -198,9 +198,9 @@ TEST_F(TermDataTest, WhoWaitsForTheVocabularyWaitsForNoVideoTools) {
     EXPECT_TRUE(RunUntil([&] { return agency_.SendHeldAnswers(), !Macros::UpdateRuntime().Running(); }));
 }
 
-TEST_F(TermDataTest, AStoreThatHasNotToldWhatItOffersIsAskedAgainAfterTenMinutes) {
+TEST_F(TermDataTest, AListOfDownloadsThatCannotBeReadIsRequestedAgainAfterTenMinutes) {
     ManualClock clock;
-    OfferVocabulary();
+    PublishVocabulary();
     agency_.SetAnswer("blob/runtime.json", AgencyAnswer::Nonsense(), 1);
     Update();
     EXPECT_FALSE(Dbs::Terms().IsKeywordLanguageLoaded());
@@ -211,21 +211,21 @@ TEST_F(TermDataTest, AStoreThatHasNotToldWhatItOffersIsAskedAgainAfterTenMinutes
     EXPECT_EQ(agency_.CountRequests("blob/runtime.json"), 2);
 }
 
-TEST_F(TermDataTest, ALanguageChosenDuringAnUpdateIsLoadedToo) {
-    OfferVocabulary();
+TEST_F(TermDataTest, ALanguageThatIsChosenDuringAnUpdateIsLoadedToo) {
+    PublishVocabulary();
     Macros::UpdateRuntime().Request();
     ASSERT_TRUE(RunUntil([&] { return agency_.CountRequests("blob/runtime/") > 0; }));
     SetKeywordLanguage(german_);
     Update();
-    EXPECT_EQ(TextOf(700'001), "strand");
+    EXPECT_EQ(GetTermText(700'001), "strand");
 }
 
-TEST_F(TermDataTest, NoKeywordGoesByATextOfAnotherLanguageWhileTheVocabularyIsOnItsWay) {
-    OfferVocabulary();
+TEST_F(TermDataTest, WithoutItsVocabularyAKeywordIsNotSentByItsNameInAnotherLanguage) {
+    PublishVocabulary();
     Update();
     TermRefs refs;
     refs.Add(Dbs::Terms()[700'001]->ID());
-    const auto sent = [&](const char* id) {
+    const auto countSentKeywords = [&](const char* id) {
         const KeywordCheck check(refs, {{"beach", {{id, "Beach", {}}}}}, 50);
         EXPECT_NE(check.IsComplete, check.Keywords.empty());
         return check.Keywords.size();
@@ -233,19 +233,19 @@ TEST_F(TermDataTest, NoKeywordGoesByATextOfAnotherLanguageWhileTheVocabularyIsOn
     agency_.SetAnswer("blob/runtime/td6-1", AgencyAnswer{.status = 503});
     SetKeywordLanguage(german_);
     Update();
-    EXPECT_EQ(sent("8"), 0u) << "the German for something else";
-    EXPECT_EQ(sent("700001"), 1u);
+    EXPECT_EQ(countSentKeywords("8"), 0u) << "the German for something else";
+    EXPECT_EQ(countSentKeywords("700001"), 1u);
     agency_.ClearAnswersAndFaults();
     Update();
-    EXPECT_EQ(sent("8"), 1u);
+    EXPECT_EQ(countSentKeywords("8"), 1u);
     // It has none, and is asked in English.
     SetKeywordLanguage(Refs::Languages().GetForLocale("nl"));
     Update();
-    EXPECT_EQ(sent("8"), 0u);
+    EXPECT_EQ(countSentKeywords("8"), 0u);
     EXPECT_EQ(KeywordCheck::GetTextsInOtherLanguages(refs), (QMap<QString, QStringList>{{"en", {"beach"}}}));
 }
 
-TEST_F(TermDataTest, ReadsTheFileAsItIsDefined) {
+TEST_F(TermDataTest, AVocabularyFileIsReadAsItsFormatIsDefined) {
     // Three entries: 5 with a category that nobody knows, 8, and 8 again, which counts.
     const auto records = QByteArray::fromHex("03000000"
                                              "05"
@@ -273,7 +273,7 @@ TEST_F(TermDataTest, ReadsTheFileAsItIsDefined) {
     EXPECT_EQ(vocabulary[8].Popularity, 255);
 }
 
-TEST_F(TermDataTest, ADamagedFileIsFetchedAnewByTheNextStart) {
+TEST_F(TermDataTest, ADamagedVocabularyIsDownloadedAgainAfterTheNextStart) {
     const QByteArray whole = SampleVocabulary::MakeTermDataFile(SampleVocabulary::GetForLanguage(english_), english_);
     const QByteArray records = Crypto::DecryptTermData(InflateFile(whole));
     const std::pair<const char*, QByteArray> damaged[] = {
@@ -290,38 +290,38 @@ TEST_F(TermDataTest, ADamagedFileIsFetchedAnewByTheNextStart) {
         Update();
         EXPECT_EQ(CountEvents(AppEvent::TermDataNotLoaded), ++failures);
         EXPECT_FALSE(Dbs::Terms().IsVocabularyLoaded());
-        EXPECT_EQ(TextOf(700'001), "?");
+        EXPECT_EQ(GetTermText(700'001), "?");
         Singletons::DestroyAll();
         Singleton<RuntimeItems>::Instance().ScanFolder();
     }
-    OfferVocabulary();
+    PublishVocabulary();
     Update();
-    EXPECT_EQ(TextOf(700'001), "beach");
+    EXPECT_EQ(GetTermText(700'001), "beach");
 }
 
-TEST_F(TermDataTest, ReportsTheTermsThatTheVocabularyLacks) {
+TEST_F(TermDataTest, TermsThatTheVocabularyLacksAreReported) {
     std::vector<QString> reports;
     const Connection onReport = VL::Reported.connect([&](AppEvent event, auto&&, const QString& content) {
         if (event == AppEvent::MissingTerms)
             reports.push_back(content);
     });
-    const auto tick40 = [] {
+    const auto runTick40 = [] {
         Env::Current().TickCount = 39;
         Env::HandleTimerTick();
         WaitForPoolWork();
     };
     for (const auto& [id, text] : {std::pair(700'001, "Beach"), {77, "Kite"}, {0, "Nothing"}, {-1, "my dog"}})
         Dbs::Terms().AddOrUpdate(std::make_shared<Term>(id, text));
-    tick40();
+    runTick40();
     EXPECT_TRUE(reports.empty()) << "without a vocabulary every term would be missing";
 
     Dbs::Terms().SetDefaultTermData(SampleVocabulary::GetForLanguage(english_));
-    tick40();
+    runTick40();
     EXPECT_EQ(reports,
               std::vector<QString>{R"({"TagLanguage":"en","TotalTermCount":4,"IDs":[{"id":77,"text":"kite"}]})"});
 
     Dbs::Options().Set(Switch::SkipSendMissingTermData, true);
-    tick40();
+    runTick40();
     EXPECT_EQ(reports.size(), 1u);
 }
 
