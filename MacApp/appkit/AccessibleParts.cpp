@@ -184,19 +184,19 @@ void ReportFocusedPart(QWidget& control) {
 void ReportAccessibleNames(QWidget& control) {
     if (!QAccessible::isActive())
         return;
-    const auto renew = [](QAccessibleInterface* named) {
-        QAccessibleEvent event(named, QAccessible::NameChanged);
+    const auto reportNameChange = [](QAccessibleInterface* object) {
+        QAccessibleEvent event(object, QAccessible::NameChanged);
         QAccessible::updateAccessibility(&event);
     };
     // The name of a drop-down is its value, and that of a tab bar is its current tab.
     if (qobject_cast<QComboBox*>(&control) || qobject_cast<QTabBar*>(&control))
-        return renew(QAccessible::queryAccessibleInterface(&control));
+        return reportNameChange(QAccessible::queryAccessibleInterface(&control));
     const auto* list = qobject_cast<QTableView*>(&control);
     if (!list || !list->currentIndex().isValid())
         return;
     const auto* cells = QAccessible::queryAccessibleInterface(&control)->tableInterface();
     for (int column = 0; column < cells->columnCount(); ++column)
-        renew(cells->cellAt(list->currentIndex().row(), column));
+        reportNameChange(cells->cellAt(list->currentIndex().row(), column));
 }
 
 void ReportNewFocus(QWidget& control) {

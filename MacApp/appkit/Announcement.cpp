@@ -43,7 +43,7 @@ private:
     const QString text_;
 };
 
-void Say(const QString& text) {
+void AnnounceNow(const QString& text) {
     // Screen readers remember the text of an object, so each announcement is a new one. They ask for it a little later,
     // when the next announcement may have been made.
     constexpr auto TimeToRead = std::chrono::seconds(10);
@@ -51,8 +51,8 @@ void Say(const QString& text) {
     QTimer::singleShot(TimeToRead, [id = QAccessible::registerAccessibleInterface(announcement)] {
         QAccessible::deleteAccessibleInterface(id);
     });
-    QAccessibleEvent shown(announcement, QAccessible::ObjectShow);
-    QAccessible::updateAccessibility(&shown);
+    QAccessibleEvent showEvent(announcement, QAccessible::ObjectShow);
+    QAccessible::updateAccessibility(&showEvent);
 }
 
 } // namespace
@@ -62,7 +62,7 @@ void AnnounceToScreenReader(const QString& text) {
         return;
     // At the end of a sync, for example, the focused button changes its name to “Start Sync”. Screen readers say that
     // at once and stop what they were saying, so the announcement comes after it.
-    QTimer::singleShot(0, qApp, [text] { Say(text); });
+    QTimer::singleShot(0, qApp, [text] { AnnounceNow(text); });
 }
 
 } // namespace Velmora

@@ -14,12 +14,12 @@ constexpr int MaxClickDistance = 30;
 
 /// Hands a part of a click to whatever lies at that place of the screen in the window. It must not wait, since the next
 /// part may do so already.
-void SendClickEvent(QEvent::Type type, QWindow& window, QPointF onScreen, const QMouseEvent& click) {
-    const QPointF place = window.mapFromGlobal(onScreen);
-    QMouseEvent part(type, place, place, onScreen, click.button(), click.buttons(), click.modifiers(),
-                     click.pointingDevice());
-    part.setTimestamp(click.timestamp());
-    QCoreApplication::sendEvent(&window, &part);
+void SendClickEvent(QEvent::Type type, QWindow& window, QPointF globalPosition, const QMouseEvent& click) {
+    const QPointF position = window.mapFromGlobal(globalPosition);
+    QMouseEvent forwarded(type, position, position, globalPosition, click.button(), click.buttons(), click.modifiers(),
+                          click.pointingDevice());
+    forwarded.setTimestamp(click.timestamp());
+    QCoreApplication::sendEvent(&window, &forwarded);
 }
 
 } // namespace
@@ -33,29 +33,30 @@ bool ClickFilter::HitsWrongWindow(const QWidget& receiver, const QEvent& event) 
     if (type == QEvent::Hide && &receiver == clickedWindow_ && receiver.windowType() != Qt::Popup)
         isClickSequenceDone_ = true;
     if (type == QEvent::MouseMove || type == QEvent::MouseButtonRelease) {
-        const auto& move = static_cast<const QMouseEvent&>(event);
+        const auto& mouseEvent = static_cast<const QMouseEvent&>(event);
         // Under Wayland a list may come up over its field, and the click that opens it ends there.
         const bool opensList =
             !wasLastClickOnPopup_ && receiver.window()->windowType() == Qt::Popup
             && QApplication::platformName().startsWith(u"wayland")
-            && (move.globalPosition() - enterPosition_).manhattanLength() < QApplication::startDragDistance();
+            && (mouseEvent.globalPosition() - enterPosition_).manhattanLength() < QApplication::startDragDistance();
         // Some widgets act only when the button is let go, or are dragged until then.
-        return (hasHitWrongWindow_ || opensList) && (type != QEvent::MouseMove || move.buttons());
+        return (hasHitWrongWindow_ || opensList) && (type != QEvent::MouseMove || mouseEvent.buttons());
     }
     if (type != QEvent::MouseButtonPress && type != QEvent::MouseButtonDblClick)
         return false;
 
     const QWidget* window = receiver.window();
     const auto& click = static_cast<const QMouseEvent&>(event);
-    const quint64 before = std::exchange(lastClickTime_, click.timestamp());
-    const QPointF place = std::exchange(lastClickPosition_, click.globalPosition());
+    const quint64 previousTime = std::exchange(lastClickTime_, click.timestamp());
+    const QPointF previousPosition = std::exchange(lastClickPosition_, click.globalPosition());
     // Whoever has moved the pointer on means what lies there.
-    const bool isOneMore = clickedWindow_ && lastClickTime_ - before < quint64(QApplication::doubleClickInterval())
-                           && (lastClickPosition_ - place).manhattanLength() < MaxClickDistance;
+    const bool isQuickNextClick = clickedWindow_
+                                  && lastClickTime_ - previousTime < quint64(QApplication::doubleClickInterval())
+                                  && (lastClickPosition_ - previousPosition).manhattanLength() < MaxClickDistance;
     // Whoever has chosen from a menu or a drop-down means something else by the next click, however quick it is.
     const bool isPopup = wasLastClickOnPopup_ = window->windowType() == Qt::Popup;
     hasHitWrongWindow_ =
-        isOneMore && !isPopup
+        isQuickNextClick && !isPopup
         && (windowsShownSinceClick_.contains(window) || (isClickSequenceDone_ && window != clickedWindow_));
     if (!hasHitWrongWindow_) {
         clickedWindow_ = window;
@@ -77,35 +78,35 @@ bool ClickFilter::RedirectPressBesideList(QWindow& receiver, const QEvent& event
         return false;
     const auto& click = static_cast<const QMouseEvent&>(event);
     // Qt may move the click when the list closes.
-    const QPointF place = click.globalPosition();
-    const QWindow* own = field->window()->windowHandle();
+    const QPointF position = click.globalPosition();
+    const QWindow* fieldWindow = field->window()->windowHandle();
     const bool isWayland = QApplication::platformName().startsWith(u"wayland");
-    QWindow* there = &receiver;
+    QWindow* target = &receiver;
     if (receiver.type() == Qt::Popup) {
         // Under Wayland all windows seem to lie in the same place, and only the pointer tells them apart.
-        const bool isInAnother = isWayland && windowUnderPointer_ && windowUnderPointer_ != own
-                                 && windowUnderPointer_ != list->windowHandle();
-        if (!isInAnother && list->geometry().contains(place.toPoint()))
+        const bool isInOtherWindow = isWayland && windowUnderPointer_ && windowUnderPointer_ != fieldWindow
+                                     && windowUnderPointer_ != list->windowHandle();
+        if (!isInOtherWindow && list->geometry().contains(position.toPoint()))
             return false;
-        there = isWayland ? windowUnderPointer_.get() : QGuiApplication::topLevelAt(place.toPoint());
+        target = isWayland ? windowUnderPointer_.get() : QGuiApplication::topLevelAt(position.toPoint());
     }
-    if (auto* ours = dynamic_cast<DropDownField*>(field))
-        ours->ActivateKeyboardItem();
+    if (auto* dropDown = dynamic_cast<DropDownField*>(field))
+        dropDown->ActivateKeyboardItem();
     // There it is only to close the list.
-    if (there == own && field->rect().contains(field->mapFromGlobal(place.toPoint())))
+    if (target == fieldWindow && field->rect().contains(field->mapFromGlobal(position.toPoint())))
         return false;
     field->hidePopup();
-    redirectTarget_ = there;
-    if (there) {
+    redirectTarget_ = target;
+    if (target) {
         // Nothing behind a dialog takes the keyboard from it.
         if (!QApplication::activeModalWidget()) {
-            if (!(QApplication::activeWindow() && QApplication::activeWindow()->windowHandle() == there))
-                there->requestActivate();
+            if (!(QApplication::activeWindow() && QApplication::activeWindow()->windowHandle() == target))
+                target->requestActivate();
             // A Wayland desktop may refuse that, and what is typed next must not change the field.
-            if (isWayland && there != own)
+            if (isWayland && target != fieldWindow)
                 field->window()->setFocus();
         }
-        SendClickEvent(QEvent::MouseButtonPress, *there, place, click);
+        SendClickEvent(QEvent::MouseButtonPress, *target, position, click);
     }
     return true;
 }
@@ -113,11 +114,11 @@ bool ClickFilter::RedirectPressBesideList(QWindow& receiver, const QEvent& event
 bool ClickFilter::RedirectLateRelease(const QWindow& receiver, const QEvent& event) {
     if (event.type() != QEvent::MouseButtonRelease)
         return false;
-    const QPointer<QWindow> there = std::exchange(redirectTarget_, nullptr);
-    if (!there || receiver.type() != Qt::Popup || receiver.isVisible())
+    const QPointer<QWindow> target = std::exchange(redirectTarget_, nullptr);
+    if (!target || receiver.type() != Qt::Popup || receiver.isVisible())
         return false;
     const auto& click = static_cast<const QMouseEvent&>(event);
-    SendClickEvent(event.type(), *there, click.globalPosition(), click);
+    SendClickEvent(event.type(), *target, click.globalPosition(), click);
     return true;
 }
 
@@ -125,11 +126,11 @@ bool ClickFilter::CloseMenuOnOutsidePress(const QWindow& receiver, const QEvent&
     QWidget* menu = QApplication::activePopupWidget();
     if (!menu || event.type() != QEvent::MouseButtonPress || receiver.type() == Qt::Popup)
         return false;
-    const QPoint place = static_cast<const QMouseEvent&>(event).globalPosition().toPoint();
-    const auto isBelievedThere = [place](const QWidget* window) {
-        return window->windowType() == Qt::Popup && window->isVisible() && window->geometry().contains(place);
+    const QPoint position = static_cast<const QMouseEvent&>(event).globalPosition().toPoint();
+    const auto coversPosition = [position](const QWidget* window) {
+        return window->windowType() == Qt::Popup && window->isVisible() && window->geometry().contains(position);
     };
-    if (std::ranges::none_of(QApplication::topLevelWidgets(), isBelievedThere))
+    if (std::ranges::none_of(QApplication::topLevelWidgets(), coversPosition))
         return false;
     // The next click is no second one.
     HitsWrongWindow(*menu, event);

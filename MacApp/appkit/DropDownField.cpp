@@ -18,21 +18,21 @@ void DropDownField::showPopup() {
     keyboardIndex_ = indexAtOpening_ = isEditable() ? findText(currentText()) : currentIndex();
     view()->installEventFilter(this);
     // What the ground of the field tells doesn't hold for the items.
-    QPalette usual = QApplication::palette();
+    QPalette applicationPalette = QApplication::palette();
     // All of them count, or the list would take them from the field.
-    usual.setResolveMask(~QPalette::ResolveMask(0));
-    view()->setPalette(usual);
+    applicationPalette.setResolveMask(~QPalette::ResolveMask(0));
+    view()->setPalette(applicationPalette);
     QComboBox::showPopup();
     // Qt would mark the first item where there is none, and from Qt 6.8 on what was marked the last time.
     view()->setCurrentIndex(model()->index(keyboardIndex_, modelColumn()));
 }
 
 bool DropDownField::eventFilter(QObject* list, QEvent* event) {
-    const bool comesFirst = event->type() == QEvent::ShortcutOverride;
-    if ((!comesFirst && event->type() != QEvent::KeyPress) || !view()->isVisible())
+    const bool isShortcutOverride = event->type() == QEvent::ShortcutOverride;
+    if ((!isShortcutOverride && event->type() != QEvent::KeyPress) || !view()->isVisible())
         return false;
     auto& key = static_cast<QKeyEvent&>(*event);
-    if (comesFirst) {
+    if (isShortcutOverride) {
         const bool onlyCloses =
             key.key() == Qt::Key_F4 || (key.key() == Qt::Key_Down && key.modifiers().testFlag(Qt::AltModifier));
         // From Qt 6.8 on these would choose what is marked, too.
@@ -53,9 +53,9 @@ bool DropDownField::eventFilter(QObject* list, QEvent* event) {
         hidePopup();
         return true;
     }
-    const QModelIndex before = view()->currentIndex();
+    const QModelIndex previousItem = view()->currentIndex();
     list->event(event);
-    if (view()->currentIndex() != before)
+    if (view()->currentIndex() != previousItem)
         keyboardIndex_ = view()->currentIndex().row();
     return true;
 }

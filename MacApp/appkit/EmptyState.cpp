@@ -44,8 +44,8 @@ EmptyState::EmptyState(QWidget* parent)
     column->addStretch(5);
 }
 
-void EmptyState::SetImage(const QString& name, NSImage::Color ink) {
-    image_->SetImage(NSImage::Named(name, ink));
+void EmptyState::SetImage(const QString& name, NSImage::Color color) {
+    image_->SetImage(NSImage::Named(name, color));
 }
 
 void EmptyState::SetTexts(const QString& heading, const QString& advice) {

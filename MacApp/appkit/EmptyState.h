@@ -14,7 +14,7 @@ class EmptyState : public QWidget {
 public:
     explicit EmptyState(QWidget* parent = nullptr);
 
-    void SetImage(const QString& name, NSImage::Color ink = NSImage::Color::Faint);
+    void SetImage(const QString& name, NSImage::Color color = NSImage::Color::Faint);
     void SetTexts(const QString& heading, const QString& advice);
 
     /// Adds a button beneath the texts, or a widget with several, before those that are there. So the main one is last.

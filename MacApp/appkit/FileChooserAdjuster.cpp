@@ -14,22 +14,22 @@ bool FileChooserAdjuster::eventFilter(QObject* watched, QEvent* event) {
     if ((event->type() != QEvent::Show && event->type() != QEvent::Hide) || event->spontaneous())
         return false;
     auto& dialog = static_cast<QWidget&>(*watched);
-    auto* files = dialog.findChild<QTreeView*>(QStringLiteral("treeView"));
-    auto* places = dialog.findChild<QWidget*>(QStringLiteral("sidebar"));
-    if (!files || !places)
+    auto* fileList = dialog.findChild<QTreeView*>(QStringLiteral("treeView"));
+    auto* sidebar = dialog.findChild<QWidget*>(QStringLiteral("sidebar"));
+    if (!fileList || !sidebar)
         return false;
     const QString name = dialog.property(AutosaveName).toString();
-    QSettings frames(Env::DataPath() + "/Choosers.ini", QSettings::IniFormat);
+    QSettings settings(Env::DataPath() + "/Choosers.ini", QSettings::IniFormat);
     if (event->type() == QEvent::Hide) {
         if (!name.isEmpty())
-            frames.setValue(name, dialog.saveGeometry());
+            settings.setValue(name, dialog.saveGeometry());
         return false;
     }
-    places->setMinimumWidth(150);
-    files->header()->setStretchLastSection(false);
-    files->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
-    files->header()->setSectionResizeMode(0, QHeaderView::Stretch);
-    if (name.isEmpty() || !dialog.restoreGeometry(frames.value(name).toByteArray()))
+    sidebar->setMinimumWidth(150);
+    fileList->header()->setStretchLastSection(false);
+    fileList->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+    fileList->header()->setSectionResizeMode(0, QHeaderView::Stretch);
+    if (name.isEmpty() || !dialog.restoreGeometry(settings.value(name).toByteArray()))
         dialog.resize(QSize(860, 520).boundedTo(dialog.screen()->availableSize() * 0.9));
     return false;
 }

@@ -22,9 +22,9 @@ void InputMethodComposition::End() {
         QGuiApplication::inputMethod()->reset();
     // One that has crashed meanwhile does neither.
     if (IsActive()) {
-        QInputMethodEvent entry;
-        entry.setCommitString(text_);
-        QCoreApplication::sendEvent(&field_, &entry);
+        QInputMethodEvent commitEvent;
+        commitEvent.setCommitString(text_);
+        QCoreApplication::sendEvent(&field_, &commitEvent);
     }
 }
 

@@ -52,9 +52,9 @@ QTextEdit* MakeMessageText(const QString& message, QWidget* parent) {
     body->setLineWrapMode(QTextEdit::FixedPixelWidth);
     body->setLineWrapColumnOrWidth(TextWidth);
     const int height = int(std::ceil(body->document()->size().height()));
-    const int room = parent->screen()->availableSize().height() - ReservedHeight;
-    body->setFixedSize(TextWidth, std::min(height, room));
-    if (height > room) {
+    const int maxHeight = parent->screen()->availableSize().height() - ReservedHeight;
+    body->setFixedSize(TextWidth, std::min(height, maxHeight));
+    if (height > maxHeight) {
         body->setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn);
         body->setFixedWidth(TextWidth + body->verticalScrollBar()->sizeHint().width());
         body->setFocusPolicy(Qt::StrongFocus);
@@ -84,21 +84,21 @@ NSAlert::NSAlert(const QString& heading, const QString& message, AlertStyle styl
     texts->addWidget(title);
     texts->addWidget(body_);
 
-    auto* top = new QHBoxLayout;
-    top->setSpacing(Theme::Margin);
-    top->addWidget(image, 0, Qt::AlignTop);
-    top->addLayout(texts);
+    auto* messageRow = new QHBoxLayout;
+    messageRow->setSpacing(Theme::Margin);
+    messageRow->addWidget(image, 0, Qt::AlignTop);
+    messageRow->addLayout(texts);
 
     buttons_->setDirection(QBoxLayout::RightToLeft);
     // Otherwise it would take the wide spacing of the outer layout.
     buttons_->setSpacing(Theme::Spacing);
     buttons_->addStretch();
 
-    auto* all = new QVBoxLayout(this);
-    all->setSizeConstraint(QLayout::SetFixedSize);
-    all->setSpacing(Theme::DialogMargin);
-    all->addLayout(top);
-    all->addLayout(buttons_);
+    auto* outerLayout = new QVBoxLayout(this);
+    outerLayout->setSizeConstraint(QLayout::SetFixedSize);
+    outerLayout->setSpacing(Theme::DialogMargin);
+    outerLayout->addLayout(messageRow);
+    outerLayout->addLayout(buttons_);
 }
 
 void NSAlert::SetMessage(const QString& message) {
@@ -138,10 +138,10 @@ bool NSAlert::eventFilter(QObject*, QEvent* event) {
     const auto& key = static_cast<const QKeyEvent&>(*event);
     const QString text = key.text().trimmed();
     // Qt would take these two, which are meant for a list, for the way to the next button.
-    const bool isForList = key.key() == Qt::Key_Up || key.key() == Qt::Key_Down;
-    if (isForList || (!text.isEmpty() && text[0].isPrint()))
+    const bool isArrowKey = key.key() == Qt::Key_Up || key.key() == Qt::Key_Down;
+    if (isArrowKey || (!text.isEmpty() && text[0].isPrint()))
         buttons_->itemAt(0)->widget()->setFocus();
-    return isForList;
+    return isArrowKey;
 }
 
 } // namespace Velmora

@@ -50,8 +50,8 @@ void UpdateFocusFrames(QWidget& window, const QEvent& event) {
         return;
     window.setAttribute(Qt::WA_KeyboardFocusChange, isKey);
     QWidget* focus = window.focusWidget();
-    if (const auto* scrolled = qobject_cast<QAbstractScrollArea*>(focus))
-        scrolled->viewport()->update();
+    if (const auto* scrollArea = qobject_cast<QAbstractScrollArea*>(focus))
+        scrollArea->viewport()->update();
     else if (focus)
         focus->update();
 }
@@ -70,9 +70,9 @@ void ShowToolTipOfIcon(QWidget& control) {
     const int part = parts ? parts->FocusedPart() : -1;
     QWidget* focused = part >= 0 ? control.childAt(parts->FrameOfPart(part).center()) : &control;
     const auto* button = qobject_cast<QAbstractButton*>(focused);
-    const auto* tool = qobject_cast<QToolButton*>(focused);
+    const auto* toolButton = qobject_cast<QToolButton*>(focused);
     const bool showsText =
-        tool ? tool->toolButtonStyle() != Qt::ToolButtonIconOnly : button && !button->text().isEmpty();
+        toolButton ? toolButton->toolButtonStyle() != Qt::ToolButtonIconOnly : button && !button->text().isEmpty();
     // Qt leaves room for a pointer above the tooltip.
     constexpr int PointerHeight = 12;
     // When a control is disabled after a click, Qt passes the focus on as Tab does.

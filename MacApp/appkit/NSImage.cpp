@@ -22,8 +22,8 @@ constexpr QSize MaxIconSize(64, 64);
 
 class SvgIconEngine final : public QIconEngine {
 public:
-    SvgIconEngine(QString name, QByteArray drawing, NSImage::Color ink)
-        : name_(std::move(name)), svg_(std::move(drawing)), color_(ink) {}
+    SvgIconEngine(QString name, QByteArray drawing, NSImage::Color color)
+        : name_(std::move(name)), svg_(std::move(drawing)), color_(color) {}
 
     void paint(QPainter* painter, const QRect& rect, QIcon::Mode mode, QIcon::State) override {
         // That of the device itself would miss what a window is drawn into.
@@ -98,12 +98,12 @@ private:
 
 } // namespace
 
-QIcon NSImage::Named(const QString& name, Color ink) {
-    static std::map<std::pair<QString, Color>, QIcon> known;
-    auto& icon = known[{name, ink}];
+QIcon NSImage::Named(const QString& name, Color color) {
+    static std::map<std::pair<QString, Color>, QIcon> cache;
+    auto& icon = cache[{name, color}];
     if (icon.isNull())
         if (QFile file(Env::GetResourcePath("icons/" + name + ".svg")); file.open(QIODevice::ReadOnly))
-            icon = QIcon(new SvgIconEngine(name, file.readAll(), ink));
+            icon = QIcon(new SvgIconEngine(name, file.readAll(), color));
     return icon;
 }
 

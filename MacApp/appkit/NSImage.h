@@ -13,7 +13,7 @@ public:
     enum class Color { Text, Secondary, Faint, Accent, OnAccent, Success, Warning, Error };
 
     /// An icon by its file name without extension. A null icon when there is no such file.
-    static QIcon Named(const QString& name, Color ink = Color::Text);
+    static QIcon Named(const QString& name, Color color = Color::Text);
 };
 
 } // namespace Velmora

@@ -28,12 +28,12 @@ bool IsCut(const QLabel& label) {
 }
 
 /// A text without enough room gives way to its shorter form, or its lines end in an ellipsis, not in half a letter.
-void PaintShortenedIfTooLong(QLabel& label, const QString& shorter) {
-    const QRect room = label.contentsRect();
-    QStringList lines = (shorter.isEmpty() ? label.text() : shorter).split('\n');
+void PaintShortenedIfTooLong(QLabel& label, const QString& shorterText) {
+    const QRect area = label.contentsRect();
+    QStringList lines = (shorterText.isEmpty() ? label.text() : shorterText).split('\n');
     for (QString& line : lines)
-        line = label.fontMetrics().elidedText(line, Qt::ElideRight, room.width());
-    QStylePainter(&label).drawItemText(room, int(label.alignment()), label.palette(), label.isEnabled(),
+        line = label.fontMetrics().elidedText(line, Qt::ElideRight, area.width());
+    QStylePainter(&label).drawItemText(area, int(label.alignment()), label.palette(), label.isEnabled(),
                                        lines.join('\n'), label.foregroundRole());
 }
 
@@ -64,20 +64,20 @@ void NSLabel::SetSecondary(bool secondary) {
     UpdateTextColor();
 }
 
-void NSLabel::SetTextColor(std::function<std::optional<QColor>()> ink) {
-    getTextColor_ = std::move(ink);
+void NSLabel::SetTextColor(std::function<std::optional<QColor>()> getColor) {
+    getTextColor_ = std::move(getColor);
     onTheme_ = Theme::Changed.connect([this] { UpdateTextColor(); });
     UpdateTextColor();
 }
 
 void NSLabel::UpdateTextColor() {
-    const std::optional<QColor> ink = getTextColor_ ? getTextColor_() : std::nullopt;
-    QPalette inks;
+    const std::optional<QColor> color = getTextColor_ ? getTextColor_() : std::nullopt;
+    QPalette textPalette;
     // Which of them counts depends on the ground.
-    if (ink || secondary_)
+    if (color || secondary_)
         for (const auto role : {QPalette::WindowText, QPalette::Text})
-            inks.setColor(role, ink.value_or(Theme::Current().Secondary));
-    setPalette(inks);
+            textPalette.setColor(role, color.value_or(Theme::Current().Secondary));
+    setPalette(textPalette);
 }
 
 bool NSLabel::event(QEvent* event) {

@@ -25,7 +25,7 @@ public:
     void SetShorterText(const QString& text);
 
     /// The color is asked for again when the theme changes. None is the label's usual one.
-    void SetTextColor(std::function<std::optional<QColor>()> ink);
+    void SetTextColor(std::function<std::optional<QColor>()> getColor);
 
 protected:
     bool event(QEvent* event) override;

@@ -19,10 +19,10 @@ bool NSPopUpButton::IsSearchKey(const QKeyEvent& key) const {
     return !key.text().isEmpty() && key.text().front().isPrint();
 }
 
-void NSPopUpButton::ContinueSearch(const QString& letter, int from) {
+void NSPopUpButton::ContinueSearch(const QString& letter, int startIndex) {
     if (!IsSearching()) {
         typedText_.clear();
-        indexBeforeTyping_ = from;
+        indexBeforeTyping_ = startIndex;
     }
     if (letter == "\b")
         typedText_.chop(1);
@@ -33,18 +33,19 @@ void NSPopUpButton::ContinueSearch(const QString& letter, int from) {
     // top, but for the first item, which mostly stands for none ("Choose…"). A whole name means that item.
     const QString first = typedText_.left(1);
     const bool isOneLetter = typedText_.count(first, Qt::CaseInsensitive) == typedText_.size();
-    const int whole = findText(typedText_, Qt::MatchFixedString);
-    const int start = (isOneLetter ? from + 1 : whole >= 0 ? whole : 1) % std::max(count(), 1);
-    const auto found = model()->match(model()->index(start, modelColumn()), Qt::DisplayRole,
-                                      isOneLetter ? first : typedText_, 1, Qt::MatchStartsWith | Qt::MatchWrap);
+    const int exactMatch = findText(typedText_, Qt::MatchFixedString);
+    const int searchStart = (isOneLetter ? startIndex + 1 : exactMatch >= 0 ? exactMatch : 1) % std::max(count(), 1);
+    const auto matches = model()->match(model()->index(searchStart, modelColumn()), Qt::DisplayRole,
+                                        isOneLetter ? first : typedText_, 1, Qt::MatchStartsWith | Qt::MatchWrap);
     const bool isCode = typedText_.size() == 2 && typedText_.isUpper() && !isOneLetter;
     // After a pause it may be the rest of the name that stands there: "Korea" of "North Korea".
-    const bool isRest = itemText(indexBeforeTyping_).endsWith(typedText_);
-    const int meant = ResolveAlias && !isRest && (found.isEmpty() || isCode) ? findText(ResolveAlias(typedText_)) : -1;
-    if (meant >= 0)
-        keyboardIndex_ = meant;
+    const bool isEndOfPreviousItem = itemText(indexBeforeTyping_).endsWith(typedText_);
+    const int aliasIndex =
+        ResolveAlias && !isEndOfPreviousItem && (matches.isEmpty() || isCode) ? findText(ResolveAlias(typedText_)) : -1;
+    if (aliasIndex >= 0)
+        keyboardIndex_ = aliasIndex;
     else
-        keyboardIndex_ = typedText_.isEmpty() || found.isEmpty() ? indexBeforeTyping_ : found.front().row();
+        keyboardIndex_ = typedText_.isEmpty() || matches.isEmpty() ? indexBeforeTyping_ : matches.front().row();
 }
 
 void NSPopUpButton::keyPressEvent(QKeyEvent* event) {

@@ -43,7 +43,7 @@ private:
 
     bool IsSearchKey(const QKeyEvent& key) const;
     /// Goes on from an item to the one that the letters so far lead to, or back to where the first of them was typed.
-    void ContinueSearch(const QString& letter, int from);
+    void ContinueSearch(const QString& letter, int startIndex);
 
     QElapsedTimer sinceLastLetter_;
     QString typedText_;

@@ -47,40 +47,40 @@ protected:
         painter.setRenderHint(QPainter::Antialiasing);
         const QRectF inner = QRectF(rect()).adjusted(2, 2, -2, -2);
         // One of several is chosen like a tab; one that can be on beside others is lit like a switch.
-        const bool isLit = isChecked() && isEnabled() && control_.selectionMode_ == SelectionMode::Multiple;
+        const bool isHighlighted = isChecked() && isEnabled() && control_.selectionMode_ == SelectionMode::Multiple;
         // What was chosen in a form that is locked now, is still read.
         const bool isLocked = isChecked() && !isEnabled();
         if (isChecked())
             Painting::DrawBox(&painter, inner,
-                              isLit      ? colors.Selection
-                              : isLocked ? colors.Hover
-                                         : colors.Button,
+                              isHighlighted ? colors.Selection
+                              : isLocked    ? colors.Hover
+                                            : colors.Button,
                               isLocked ? colors.Border : colors.Outline, 4);
         else if (underMouse() && isEnabled())
             Painting::DrawBox(&painter, inner, isDown() ? colors.Pressed : colors.Hover, {}, 4);
-        if (const int cursor = control_.GetFocusedSegment();
-            Painting::HasKeyboardFocus(control_) && cursor >= 0 && control_.segments_[cursor] == this)
+        if (const int focused = control_.GetFocusedSegment();
+            Painting::HasKeyboardFocus(control_) && focused >= 0 && control_.segments_[focused] == this)
             Painting::DrawFocusRing(&painter, inner, 4);
 
         // In a narrow pane the padding gives way first, then the end of the text.
         const int padding = std::clamp(Padding - (sizeHint().width() - width() + 1) / 2, MinPadding, Padding);
-        QRect room = rect().adjusted(padding, 0, -padding, 0);
+        QRect textArea = rect().adjusted(padding, 0, -padding, 0);
         if (!icon().isNull()) {
-            const QRect place(text().isEmpty() ? rect().center().x() - IconSize / 2 + 1 : room.left(),
-                              (height() - IconSize) / 2, IconSize, IconSize);
-            NSImage::Named(ImageName, isLit      ? NSImage::Color::Accent
-                                      : isLocked ? NSImage::Color::Secondary
-                                                 : NSImage::Color::Text)
-                .paint(&painter, place, Qt::AlignCenter, isEnabled() || isLocked ? QIcon::Normal : QIcon::Disabled);
-            room.setLeft(place.right() + Gap);
+            const QRect iconArea(text().isEmpty() ? rect().center().x() - IconSize / 2 + 1 : textArea.left(),
+                                 (height() - IconSize) / 2, IconSize, IconSize);
+            NSImage::Named(ImageName, isHighlighted ? NSImage::Color::Accent
+                                      : isLocked    ? NSImage::Color::Secondary
+                                                    : NSImage::Color::Text)
+                .paint(&painter, iconArea, Qt::AlignCenter, isEnabled() || isLocked ? QIcon::Normal : QIcon::Disabled);
+            textArea.setLeft(iconArea.right() + Gap);
         }
-        painter.setPen(isLocked       ? colors.Secondary
-                       : !isEnabled() ? colors.Disabled
-                       : isLit        ? colors.AccentText
-                                      : colors.Text);
-        const bool fits = fontMetrics().horizontalAdvance(text()) <= room.width();
-        painter.drawText(room, int(Qt::AlignCenter) | Qt::TextSingleLine,
-                         fits ? text() : fontMetrics().elidedText(text(), Qt::ElideRight, room.width()));
+        painter.setPen(isLocked        ? colors.Secondary
+                       : !isEnabled()  ? colors.Disabled
+                       : isHighlighted ? colors.AccentText
+                                       : colors.Text);
+        const bool fits = fontMetrics().horizontalAdvance(text()) <= textArea.width();
+        painter.drawText(textArea, int(Qt::AlignCenter) | Qt::TextSingleLine,
+                         fits ? text() : fontMetrics().elidedText(text(), Qt::ElideRight, textArea.width()));
     }
 
 private:
@@ -103,10 +103,10 @@ void NSSegmentedControl::keyPressEvent(QKeyEvent* event) {
     const int step = event->key() == Qt::Key_Right ? 1 : event->key() == Qt::Key_Left ? -1 : 0;
     if (segments_.empty() || (step == 0 && event->key() != Qt::Key_Space))
         return QWidget::keyPressEvent(event);
-    const int cursor = GetFocusedSegment();
-    focusedSegment_ = cursor >= 0 ? (cursor + step + SegmentCount()) % SegmentCount()
-                      : step < 0  ? SegmentCount() - 1
-                                  : 0;
+    const int focused = GetFocusedSegment();
+    focusedSegment_ = focused >= 0 ? (focused + step + SegmentCount()) % SegmentCount()
+                      : step < 0   ? SegmentCount() - 1
+                                   : 0;
     update();
     ReportFocusedPart(*this);
     if (step == 0 || selectionMode_ == SelectionMode::Single)
@@ -141,8 +141,8 @@ void NSSegmentedControl::PressPart(int segment) {
 void NSSegmentedControl::paintEvent(QPaintEvent*) {
     QPainter painter(this);
     const auto& colors = Theme::Current();
-    const bool isTrack = selectionMode_ == SelectionMode::Single;
-    Painting::DrawBox(&painter, rect(), isTrack ? colors.Hover : QColor(), isTrack ? QColor() : colors.Hairline);
+    const bool isSingle = selectionMode_ == SelectionMode::Single;
+    Painting::DrawBox(&painter, rect(), isSingle ? colors.Hover : QColor(), isSingle ? QColor() : colors.Hairline);
     // A ring around a segment would look like a choice.
     if (Painting::HasKeyboardFocus(*this) && GetFocusedSegment() < 0)
         Painting::DrawFocusRing(&painter, rect());

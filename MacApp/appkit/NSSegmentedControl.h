@@ -20,7 +20,7 @@ public:
 
     explicit NSSegmentedControl(QWidget* parent = nullptr);
 
-    void SetSelectionMode(SelectionMode tracking) { selectionMode_ = tracking; }
+    void SetSelectionMode(SelectionMode mode) { selectionMode_ = mode; }
 
     int SegmentCount() const { return int(segments_.size()); }
 

@@ -28,15 +28,15 @@ void NSToolbarItem::SetImage(const QString& name) {
     setIcon(NSImage::Named(name));
 }
 
-void NSToolbarItem::SetLabelVisible(bool shows) {
-    setToolButtonStyle(shows && !text().isEmpty() ? Qt::ToolButtonTextBesideIcon : Qt::ToolButtonIconOnly);
+void NSToolbarItem::SetLabelVisible(bool visible) {
+    setToolButtonStyle(visible && !text().isEmpty() ? Qt::ToolButtonTextBesideIcon : Qt::ToolButtonIconOnly);
 }
 
 int NSToolbarItem::GetWidthWithLabel() const {
-    const int shown = sizeHint().width();
+    const int currentWidth = sizeHint().width();
     if (text().isEmpty() || toolButtonStyle() == Qt::ToolButtonTextBesideIcon)
-        return shown;
-    return shown + fontMetrics().size(Qt::TextShowMnemonic, text()).width() + 18;
+        return currentWidth;
+    return currentWidth + fontMetrics().size(Qt::TextShowMnemonic, text()).width() + 18;
 }
 
 void NSToolbarItem::keyPressEvent(QKeyEvent* event) {
@@ -52,20 +52,20 @@ void NSToolbar::FitItems() {
     if (!layout())
         return;
     auto items = findChildren<NSToolbarItem*>();
-    int missing = layout()->minimumSize().width() - width();
+    int excessWidth = layout()->minimumSize().width() - width();
     for (const auto* item : items)
         if (item->isVisibleTo(this))
-            missing += item->GetWidthWithLabel() - item->sizeHint().width();
+            excessWidth += item->GetWidthWithLabel() - item->sizeHint().width();
     // The longest names go first, so that most can stay.
     std::ranges::stable_sort(items, std::greater(), [](const NSToolbarItem* item) { return item->text().size(); });
-    QSet<QString> shortened;
+    QSet<QString> groupsWithoutLabels;
     for (auto* item : items) {
         const QString group = item->property("group").toString();
-        if (missing > 0 && !group.isEmpty())
-            shortened << group;
-        item->SetLabelVisible(missing <= 0 && !shortened.contains(group));
+        if (excessWidth > 0 && !group.isEmpty())
+            groupsWithoutLabels << group;
+        item->SetLabelVisible(excessWidth <= 0 && !groupsWithoutLabels.contains(group));
         if (item->isVisibleTo(this))
-            missing -= item->GetWidthWithLabel() - item->sizeHint().width();
+            excessWidth -= item->GetWidthWithLabel() - item->sizeHint().width();
     }
 }
 

@@ -22,7 +22,7 @@ public:
     /// The icon by its name (see NSImage).
     void SetImage(const QString& name);
 
-    void SetLabelVisible(bool shows);
+    void SetLabelVisible(bool visible);
 
     /// The width it takes with its name shown.
     int GetWidthWithLabel() const;

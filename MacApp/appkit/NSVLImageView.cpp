@@ -11,9 +11,9 @@ NSVLImageView::NSVLImageView(QWidget* parent) : NSButton(parent) {
 void NSVLImageView::paintEvent(QPaintEvent*) {
     QPainter painter(this);
     painter.setOpacity(isEnabled() ? 1 : 0.5);
-    QRect place({}, iconSize());
-    place.moveCenter(rect().center());
-    icon().paint(&painter, place);
+    QRect iconArea({}, iconSize());
+    iconArea.moveCenter(rect().center());
+    icon().paint(&painter, iconArea);
     if (Painting::HasKeyboardFocus(*this))
         Painting::DrawFocusRing(&painter, rect(), 4);
 }

@@ -12,7 +12,7 @@ public:
     ~NSVLSplitView() override { SavePosition(); }
 
     /// How small the user can make the first view, and the second.
-    void SetMinSizes(int leastFirst, int leastSecond);
+    void SetMinSizes(int minFirst, int minSecond);
 
     /// Puts the divider where it last stood under this name, or else so that the first view has this share. Call it
     /// when both views are there.

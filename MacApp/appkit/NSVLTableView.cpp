@@ -11,13 +11,13 @@
 namespace Velmora {
 
 std::vector<NSVLTableView::RowRange> NSVLTableView::GroupIntoRanges(const std::vector<int>& rows) {
-    std::vector<RowRange> runs;
+    std::vector<RowRange> ranges;
     for (const int row : rows)
-        if (!runs.empty() && runs.back().end == row)
-            ++runs.back().end;
+        if (!ranges.empty() && ranges.back().end == row)
+            ++ranges.back().end;
         else
-            runs.push_back({row, row + 1});
-    return runs;
+            ranges.push_back({row, row + 1});
+    return ranges;
 }
 
 NSVLTableHeaderView::NSVLTableHeaderView(QWidget* parent) : QHeaderView(Qt::Horizontal, parent) {
@@ -31,14 +31,14 @@ NSVLTableHeaderView::NSVLTableHeaderView(QWidget* parent) : QHeaderView(Qt::Hori
 }
 
 void NSVLTableHeaderView::contextMenuEvent(QContextMenuEvent* event) {
-    QPoint place = event->globalPos();
+    QPoint menuPosition = event->globalPos();
     int column = logicalIndexAt(event->pos());
     if (event->reason() == QContextMenuEvent::Keyboard) {
         column = GetFocusedColumn();
-        place = mapToGlobal(QPoint(std::max(0, sectionViewportPosition(column)), height()));
+        menuPosition = mapToGlobal(QPoint(std::max(0, sectionViewportPosition(column)), height()));
     }
     menuColumn_ = column >= 0 ? column : std::max(0, count() - 1);
-    RunGuarded([&] { MenuRequested(place); });
+    RunGuarded([&] { MenuRequested(menuPosition); });
 }
 
 void NSVLTableHeaderView::focusInEvent(QFocusEvent* event) {
@@ -185,9 +185,9 @@ void NSVLTableView::SetRowHeight(int height) {
 
 void NSVLTableView::setSelectionModel(QItemSelectionModel* selection) {
     // The header keeps its own, empty one. Else it asks each selected row at every paint whether a column is selected.
-    QItemSelectionModel* own = header_->selectionModel();
+    QItemSelectionModel* headerSelection = header_->selectionModel();
     QTableView::setSelectionModel(selection);
-    header_->setSelectionModel(own);
+    header_->setSelectionModel(headerSelection);
 }
 
 void NSVLTableView::setModel(QAbstractItemModel* model) {
@@ -195,31 +195,31 @@ void NSVLTableView::setModel(QAbstractItemModel* model) {
     selectedRanges_.reset();
     if (!model)
         return;
-    const std::unique_ptr<QItemSelectionModel> plain(selectionModel());
+    const std::unique_ptr<QItemSelectionModel> defaultSelection(selectionModel());
     setSelectionModel(new RowSelectionModel(*model, *this));
     // The selection moves with its rows, and tells of it only when some are taken from it.
-    const auto forget = [this] { selectedRanges_.reset(); };
-    connect(model, &QAbstractItemModel::rowsInserted, this, forget);
-    connect(model, &QAbstractItemModel::rowsRemoved, this, forget);
-    connect(model, &QAbstractItemModel::modelReset, this, forget);
+    const auto forgetRanges = [this] { selectedRanges_.reset(); };
+    connect(model, &QAbstractItemModel::rowsInserted, this, forgetRanges);
+    connect(model, &QAbstractItemModel::rowsRemoved, this, forgetRanges);
+    connect(model, &QAbstractItemModel::modelReset, this, forgetRanges);
 }
 
 auto NSVLTableView::SelectedRanges() const -> const std::vector<RowRange>& {
     if (selectedRanges_)
         return *selectedRanges_;
-    std::vector<RowRange>& runs = selectedRanges_.emplace();
+    std::vector<RowRange>& merged = selectedRanges_.emplace();
     if (!selectionModel())
-        return runs;
+        return merged;
     std::vector<RowRange> ranges;
     for (const auto& range : selectionModel()->selection())
         ranges.push_back({range.top(), range.bottom() + 1});
     std::ranges::sort(ranges, {}, &RowRange::begin);
     for (const RowRange& range : ranges)
-        if (!runs.empty() && range.begin <= runs.back().end)
-            runs.back().end = std::max(runs.back().end, range.end);
+        if (!merged.empty() && range.begin <= merged.back().end)
+            merged.back().end = std::max(merged.back().end, range.end);
         else
-            runs.push_back(range);
-    return runs;
+            merged.push_back(range);
+    return merged;
 }
 
 std::vector<int> NSVLTableView::SelectedRows() const {
@@ -241,12 +241,12 @@ void NSVLTableView::SelectRows(const std::vector<int>& rows) {
     SelectRanges(GroupIntoRanges(rows));
 }
 
-void NSVLTableView::SelectRanges(const std::vector<RowRange>& runs) {
+void NSVLTableView::SelectRanges(const std::vector<RowRange>& ranges) {
     using enum QItemSelectionModel::SelectionFlag;
     QItemSelection selection;
-    selection.reserve(qsizetype(runs.size()));
+    selection.reserve(qsizetype(ranges.size()));
     const int lastColumn = model()->columnCount() - 1;
-    for (const auto [begin, end] : runs)
+    for (const auto [begin, end] : ranges)
         selection.append(QItemSelectionRange(model()->index(begin, 0), model()->index(end - 1, lastColumn)));
     selectionModel()->select(selection, ClearAndSelect);
 }
@@ -283,8 +283,8 @@ QItemSelectionModel::SelectionFlags NSVLTableView::selectionCommand(const QModel
         return index == anchor_ ? ClearAndSelect : SelectCurrent;
     // What the program selects doesn't depend on the keys that happen to be held.
     const auto command = event ? QTableView::selectionCommand(index, event) : ClearAndSelect | Rows;
-    const bool begins = !event || event->type() == QEvent::MouseButtonPress || event->type() == QEvent::KeyPress;
-    if (begins && !command.testFlag(Current))
+    const bool startsRange = !event || event->type() == QEvent::MouseButtonPress || event->type() == QEvent::KeyPress;
+    if (startsRange && !command.testFlag(Current))
         anchor_ = index;
     return command;
 }
@@ -297,11 +297,11 @@ void NSVLTableView::SetEmptyText(const QString& text) {
 bool NSVLTableView::viewportEvent(QEvent* event) {
     const auto type = event->type();
     if (type == QEvent::HoverEnter || type == QEvent::HoverMove || type == QEvent::HoverLeave) {
-        const int before = HoveredRow();
+        const int previousRow = HoveredRow();
         hoveredY_.reset();
         if (type != QEvent::HoverLeave)
             hoveredY_ = int(static_cast<QHoverEvent*>(event)->position().y());
-        if (HoveredRow() != before)
+        if (HoveredRow() != previousRow)
             viewport()->update();
     }
     return QTableView::viewportEvent(event);
@@ -328,34 +328,34 @@ void NSVLTableView::paintEvent(QPaintEvent* event) {
 }
 
 void NSVLTableView::PaintFocus(QPainter& painter) {
-    const QRect seen = viewport()->rect();
+    const QRect visibleArea = viewport()->rect();
     QRect row;
     if (const int current = currentIndex().row(); current >= 0)
-        row = QRect(0, rowViewportPosition(current), std::min(seen.width(), header_->length() - header_->offset()),
-                    rowHeight(current));
+        row = QRect(0, rowViewportPosition(current),
+                    std::min(visibleArea.width(), header_->length() - header_->offset()), rowHeight(current));
     // Selected rows show by their colour that the list has the focus.
-    if (row.intersects(seen))
+    if (row.intersects(visibleArea))
         Painting::DrawFocusRing(&painter, row, Theme::CornerRadius / 2.0);
     else if (SelectedRanges().empty())
-        Painting::DrawBox(&painter, seen, {}, Theme::Current().AccentText, 0);
+        Painting::DrawBox(&painter, visibleArea, {}, Theme::Current().AccentText, 0);
 }
 
-void NSVLTableView::PaintRows(QPainter& painter, const QRect& part) {
-    const auto& runs = SelectedRanges();
+void NSVLTableView::PaintRows(QPainter& painter, const QRect& area) {
+    const auto& selected = SelectedRanges();
     const auto isSelected = [&](int row) {
-        const auto next = std::ranges::upper_bound(runs, row, {}, &RowRange::begin);
-        return next != runs.begin() && row < std::prev(next)->end;
+        const auto next = std::ranges::upper_bound(selected, row, {}, &RowRange::begin);
+        return next != selected.begin() && row < std::prev(next)->end;
     };
-    QStyleOptionViewItem all;
-    initViewItemOption(&all);
-    all.state.setFlag(QStyle::State_HasFocus, false);
-    const int left = std::max(0, columnAt(part.left()));
+    QStyleOptionViewItem baseOption;
+    initViewItemOption(&baseOption);
+    baseOption.state.setFlag(QStyle::State_HasFocus, false);
+    const int left = std::max(0, columnAt(area.left()));
     const int rows = model()->rowCount(), columns = model()->columnCount();
-    for (int row = rowAt(part.top()); row >= 0 && row < rows && rowViewportPosition(row) <= part.bottom(); ++row) {
-        QStyleOptionViewItem option = all;
+    for (int row = rowAt(area.top()); row >= 0 && row < rows && rowViewportPosition(row) <= area.bottom(); ++row) {
+        QStyleOptionViewItem option = baseOption;
         option.state.setFlag(QStyle::State_Selected, isSelected(row));
         option.features.setFlag(QStyleOptionViewItem::Alternate, alternatingRowColors() && row % 2 == 1);
-        for (int column = left; column < columns && columnViewportPosition(column) <= part.right(); ++column) {
+        for (int column = left; column < columns && columnViewportPosition(column) <= area.right(); ++column) {
             const auto cell = model()->index(row, column);
             option.rect = visualRect(cell);
             style()->drawPrimitive(QStyle::PE_PanelItemViewRow, &option, &painter, this);
@@ -378,15 +378,16 @@ void NSVLTableView::contextMenuEvent(QContextMenuEvent* event) {
         SelectRow(menuCell_.row());
     if (!selectionModel()->hasSelection())
         return;
-    QPoint place = event->globalPos();
+    QPoint menuPosition = event->globalPos();
     if (isByKey) {
         // The row may be scrolled far out of sight, and the menu would be too.
-        const QRect seen = viewport()->rect();
-        const QPoint below = visualRect(menuCell_).bottomLeft();
-        place = viewport()->mapToGlobal(
-            QPoint(std::clamp(below.x(), seen.left(), seen.right()), std::clamp(below.y(), seen.top(), seen.bottom())));
+        const QRect visibleArea = viewport()->rect();
+        const QPoint cellBottom = visualRect(menuCell_).bottomLeft();
+        menuPosition =
+            viewport()->mapToGlobal(QPoint(std::clamp(cellBottom.x(), visibleArea.left(), visibleArea.right()),
+                                           std::clamp(cellBottom.y(), visibleArea.top(), visibleArea.bottom())));
     }
-    RunGuarded([&] { MenuRequested(place); });
+    RunGuarded([&] { MenuRequested(menuPosition); });
 }
 
 void NSVLTableView::keyPressEvent(QKeyEvent* event) {
@@ -434,19 +435,19 @@ void NSVLTableView::mouseDoubleClickEvent(QMouseEvent* event) {
         return QTableView::mouseDoubleClickEvent(event);
     // Another row may have come under the pointer since the first click, which chose the one that is meant. Below the
     // rows it chose none, though what was selected may still be.
-    const int marked = anchor_.isValid() ? currentIndex().row() : -1;
+    const int clickedRow = anchor_.isValid() ? currentIndex().row() : -1;
     if (const auto cell = indexAt(event->position().toPoint()); cell.flags().testFlag(Qt::ItemIsUserCheckable)) {
-        if (cell.row() != marked)
+        if (cell.row() != clickedRow)
             return;
         // Ticked and unticked again.
         QMouseEvent press(QEvent::MouseButtonPress, event->position(), event->scenePosition(), event->globalPosition(),
                           event->button(), event->buttons(), event->modifiers());
         return mousePressEvent(&press);
     }
-    if (marked < 0 || !selectionModel()->isRowSelected(marked))
+    if (clickedRow < 0 || !selectionModel()->isRowSelected(clickedRow))
         return;
-    SelectRow(marked);
-    RunGuarded([&] { DoubleClicked(marked); });
+    SelectRow(clickedRow);
+    RunGuarded([&] { DoubleClicked(clickedRow); });
 }
 
 void NSVLTableView::resizeEvent(QResizeEvent* event) {
@@ -478,10 +479,10 @@ void NSVLTableView::currentChanged(const QModelIndex& current, const QModelIndex
 void NSVLTableView::selectionChanged(const QItemSelection& selected, const QItemSelection& deselected) {
     selectedRanges_.reset();
     // For a screen reader it lists each cell of these, only to tell of the first one.
-    const auto firstOf = [](const QItemSelection& cells) {
+    const auto firstCellOf = [](const QItemSelection& cells) {
         return cells.isEmpty() ? cells : QItemSelection(cells[0].topLeft(), cells[0].topLeft());
     };
-    QTableView::selectionChanged(firstOf(selected), firstOf(deselected));
+    QTableView::selectionChanged(firstCellOf(selected), firstCellOf(deselected));
     viewport()->update();
     if (!isRestoringSelection_)
         RunGuarded([&] { SelectionDidChange(); });

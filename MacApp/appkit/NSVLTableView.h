@@ -156,9 +156,9 @@ protected:
 private:
     class RowSelectionModel;
 
-    void SelectRanges(const std::vector<RowRange>& runs);
+    void SelectRanges(const std::vector<RowRange>& ranges);
     /// Qt's own asks each range of the selection at each cell.
-    void PaintRows(QPainter& painter, const QRect& part);
+    void PaintRows(QPainter& painter, const QRect& area);
     /// Ctrl with an arrow key moves the current row and leaves the selection, so a frame shows which row that is.
     void PaintFocus(QPainter& painter);
 

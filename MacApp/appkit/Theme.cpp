@@ -77,32 +77,34 @@ bool isDarkTheme = false;
 
 QPalette MakePalette(const Theme::Colors& colors) {
     QPalette palette;
-    const auto set = [&](QPalette::ColorRole role, const QColor& usual, const QColor& disabled) {
-        palette.setColor(QPalette::Active, role, usual);
-        palette.setColor(QPalette::Inactive, role, usual);
+    const auto set = [&](QPalette::ColorRole role, const QColor& normal, const QColor& disabled) {
+        palette.setColor(QPalette::Active, role, normal);
+        palette.setColor(QPalette::Inactive, role, normal);
         palette.setColor(QPalette::Disabled, role, disabled);
     };
-    const auto ground = [&](QPalette::ColorRole role, const QColor& color) { set(role, color, color); };
-    const auto ink = [&](QPalette::ColorRole role, const QColor& color) { set(role, color, colors.Disabled); };
+    const auto setBackground = [&](QPalette::ColorRole role, const QColor& color) { set(role, color, color); };
+    const auto setForeground = [&](QPalette::ColorRole role, const QColor& color) {
+        set(role, color, colors.Disabled);
+    };
 
-    ground(QPalette::Window, colors.Chrome);
-    ground(QPalette::Base, colors.Content);
-    ground(QPalette::AlternateBase, colors.Stripe);
-    ground(QPalette::Button, colors.Button);
-    ground(QPalette::ToolTipBase, colors.Raised);
-    ground(QPalette::Light, colors.ButtonHover);
-    ground(QPalette::Midlight, colors.Hairline);
-    ground(QPalette::Mid, colors.Border);
-    ground(QPalette::Dark, colors.Border);
-    ground(QPalette::Shadow, colors.Border);
+    setBackground(QPalette::Window, colors.Chrome);
+    setBackground(QPalette::Base, colors.Content);
+    setBackground(QPalette::AlternateBase, colors.Stripe);
+    setBackground(QPalette::Button, colors.Button);
+    setBackground(QPalette::ToolTipBase, colors.Raised);
+    setBackground(QPalette::Light, colors.ButtonHover);
+    setBackground(QPalette::Midlight, colors.Hairline);
+    setBackground(QPalette::Mid, colors.Border);
+    setBackground(QPalette::Dark, colors.Border);
+    setBackground(QPalette::Shadow, colors.Border);
     set(QPalette::WindowText, colors.Text, colors.Secondary);
     set(QPalette::Text, colors.Text, colors.Secondary);
-    ink(QPalette::ButtonText, colors.Text);
-    ink(QPalette::BrightText, colors.Error);
-    ink(QPalette::ToolTipText, colors.Text);
-    ink(QPalette::PlaceholderText, colors.Secondary);
-    ink(QPalette::Link, colors.AccentText);
-    ink(QPalette::LinkVisited, colors.AccentText);
+    setForeground(QPalette::ButtonText, colors.Text);
+    setForeground(QPalette::BrightText, colors.Error);
+    setForeground(QPalette::ToolTipText, colors.Text);
+    setForeground(QPalette::PlaceholderText, colors.Secondary);
+    setForeground(QPalette::Link, colors.AccentText);
+    setForeground(QPalette::LinkVisited, colors.AccentText);
     set(QPalette::Highlight, colors.Accent, colors.SelectionInactive);
     set(QPalette::HighlightedText, colors.OnAccent, colors.Disabled);
     return palette;
@@ -137,8 +139,8 @@ bool Theme::IsDark() {
     return isDarkTheme;
 }
 
-void Theme::SetDark(bool wanted) {
-    if (std::exchange(isDarkTheme, wanted) != wanted)
+void Theme::SetDark(bool dark) {
+    if (std::exchange(isDarkTheme, dark) != dark)
         ApplyColors();
 }
 

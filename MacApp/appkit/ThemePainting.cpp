@@ -21,10 +21,10 @@ void DrawBox(QPainter* painter, const QRectF& rect, const QColor& fill, const QC
     }
 }
 
-void DrawFieldFrame(const QStyleOption* option, QPainter* painter, const QColor& ground) {
+void DrawFieldFrame(const QStyleOption* option, QPainter* painter, const QColor& background) {
     const auto& colors = Theme::Current();
     const bool enabled = HasState(option, QStyle::State_Enabled);
-    DrawBox(painter, option->rect, enabled ? ground : colors.Chrome, enabled ? colors.Outline : colors.Hairline);
+    DrawBox(painter, option->rect, enabled ? background : colors.Chrome, enabled ? colors.Outline : colors.Hairline);
     // A locked text that can be read has the focus, too.
     if (HasState(option, QStyle::State_HasFocus))
         DrawFocusRing(painter, option->rect);

@@ -35,7 +35,7 @@ void DrawFocusRing(QPainter* painter, const QRectF& rect, double radius = Theme:
                    const QColor& color = Theme::Current().AccentText);
 
 /// Text fields and text areas have the same frame, which shows the keyboard focus.
-void DrawFieldFrame(const QStyleOption* option, QPainter* painter, const QColor& ground);
+void DrawFieldFrame(const QStyleOption* option, QPainter* painter, const QColor& background);
 
 enum class Direction { Up, Down, Left, Right };
 

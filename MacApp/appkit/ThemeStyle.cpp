@@ -48,11 +48,11 @@ void DrawCheckBox(const QStyleOption* option, QPainter* painter) {
                           : HasState(option, QStyle::State_MouseOver) ? colors.AccentHover
                                                                       : colors.Accent;
         DrawBox(painter, box, enabled ? fill : colors.Disabled, {}, 4);
-        const auto ink = enabled ? colors.OnAccent : colors.Chrome;
+        const auto markColor = enabled ? colors.OnAccent : colors.Chrome;
         if (HasState(option, QStyle::State_NoChange))
-            DrawBox(painter, QRectF(box.center().x() - 3, box.center().y(), 8, 2), ink, {}, 1);
+            DrawBox(painter, QRectF(box.center().x() - 3, box.center().y(), 8, 2), markColor, {}, 1);
         else
-            DrawCheckMark(painter, box, ink);
+            DrawCheckMark(painter, box, markColor);
     }
 }
 
@@ -331,8 +331,8 @@ QRect ThemeStyle::subControlRect(ComplexControl control, const QStyleOptionCompl
         const auto* slider = qstyleoption_cast<const QStyleOptionSlider*>(option);
         if (part == SC_ScrollBarAddLine || part == SC_ScrollBarSubLine)
             return {};
-        const bool across = slider->orientation == Qt::Horizontal;
-        const int length = across ? option->rect.width() : option->rect.height();
+        const bool isHorizontal = slider->orientation == Qt::Horizontal;
+        const int length = isHorizontal ? option->rect.width() : option->rect.height();
         const int range = slider->maximum - slider->minimum;
         int size = length;
         if (range > 0) {
@@ -341,21 +341,21 @@ QRect ThemeStyle::subControlRect(ComplexControl control, const QStyleOptionCompl
         }
         const int start = sliderPositionFromValue(slider->minimum, slider->maximum, slider->sliderPosition,
                                                   length - size, slider->upsideDown);
-        const auto along = [&](int from, int extent) {
+        const auto makeRect = [&](int from, int extent) {
             const QRect rect =
-                across ? QRect(option->rect.left() + from, option->rect.top(), extent, option->rect.height())
-                       : QRect(option->rect.left(), option->rect.top() + from, option->rect.width(), extent);
+                isHorizontal ? QRect(option->rect.left() + from, option->rect.top(), extent, option->rect.height())
+                             : QRect(option->rect.left(), option->rect.top() + from, option->rect.width(), extent);
             return visualRect(option->direction, option->rect, rect);
         };
         switch (part) {
         case SC_ScrollBarGroove:
             return option->rect;
         case SC_ScrollBarSlider:
-            return along(start, size);
+            return makeRect(start, size);
         case SC_ScrollBarSubPage:
-            return along(0, start);
+            return makeRect(0, start);
         case SC_ScrollBarAddPage:
-            return along(start + size, length - start - size);
+            return makeRect(start + size, length - start - size);
         default:
             return {};
         }
@@ -456,10 +456,10 @@ void ThemeStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* opt
         if (const auto* header = qstyleoption_cast<const QStyleOptionHeader*>(option);
             header && header->sortIndicator != QStyleOptionHeader::None) {
             // The stock place is too high for the text beside it.
-            QRect place = option->rect;
+            QRect arrowArea = option->rect;
             if (widget)
-                place.moveCenter({place.center().x(), widget->height() / 2});
-            DrawChevron(painter, place,
+                arrowArea.moveCenter({arrowArea.center().x(), widget->height() / 2});
+            DrawChevron(painter, arrowArea,
                         header->sortIndicator == QStyleOptionHeader::SortUp ? Direction::Down : Direction::Up,
                         colors.Secondary, 7);
         }
@@ -501,11 +501,13 @@ void ThemeStyle::drawControl(ControlElement element, const QStyleOption* option,
                 && !button->features.testFlag(QStyleOptionButton::Flat))
                 label.palette.setColor(QPalette::ButtonText, colors.OnAccent);
             // The stock style would show the middle of a text that is too long.
-            const int room = label.rect.width() - (label.icon.isNull() ? 0 : label.iconSize.width() + Theme::Spacing);
-            if (label.fontMetrics.size(Qt::TextShowMnemonic, label.text).width() > room)
-                label.text = !label.icon.isNull() && room < MinTextWidth
-                                 ? QString()
-                                 : label.fontMetrics.elidedText(label.text, Qt::ElideRight, room, Qt::TextShowMnemonic);
+            const int maxTextWidth =
+                label.rect.width() - (label.icon.isNull() ? 0 : label.iconSize.width() + Theme::Spacing);
+            if (label.fontMetrics.size(Qt::TextShowMnemonic, label.text).width() > maxTextWidth)
+                label.text =
+                    !label.icon.isNull() && maxTextWidth < MinTextWidth
+                        ? QString()
+                        : label.fontMetrics.elidedText(label.text, Qt::ElideRight, maxTextWidth, Qt::TextShowMnemonic);
             // Room between icon and text, which the stock style lacks.
             if (!label.icon.isNull() && !label.text.isEmpty())
                 label.text.prepend(QChar::Nbsp);
@@ -515,10 +517,10 @@ void ThemeStyle::drawControl(ControlElement element, const QStyleOption* option,
     case CE_ComboBoxLabel:
         if (const auto* combo = qstyleoption_cast<const QStyleOptionComboBox*>(option)) {
             auto label = *combo;
-            const int room = subControlRect(CC_ComboBox, combo, SC_ComboBoxEditField, widget).width() - 4;
+            const int maxTextWidth = subControlRect(CC_ComboBox, combo, SC_ComboBoxEditField, widget).width() - 4;
             if (!HasState(option, State_Enabled))
                 label.palette.setColor(QPalette::ButtonText, colors.Secondary);
-            label.currentText = combo->fontMetrics.elidedText(combo->currentText, Qt::ElideRight, room);
+            label.currentText = combo->fontMetrics.elidedText(combo->currentText, Qt::ElideRight, maxTextWidth);
             QProxyStyle::drawControl(element, &label, painter, widget);
         }
         return;
@@ -555,17 +557,19 @@ void ThemeStyle::drawControl(ControlElement element, const QStyleOption* option,
         return;
     case CE_ProgressBarContents:
         if (const auto* bar = qstyleoption_cast<const QStyleOptionProgressBar*>(option)) {
-            QRectF done(bar->rect.left(), bar->rect.center().y() - 2, bar->rect.width(), 5);
+            QRectF filledPart(bar->rect.left(), bar->rect.center().y() - 2, bar->rect.width(), 5);
             if (bar->maximum > bar->minimum) {
-                done.setWidth(done.width() * (bar->progress - bar->minimum) / (bar->maximum - bar->minimum));
+                filledPart.setWidth(filledPart.width() * (bar->progress - bar->minimum)
+                                    / (bar->maximum - bar->minimum));
             } else {
-                const double step = double(QDateTime::currentMSecsSinceEpoch() % 1600) / 1600;
-                const double width = done.width() * 0.3;
-                done = QRectF(done.left() + (done.width() - width) * (0.5 - 0.5 * std::cos(step * 2 * M_PI)),
-                              done.top(), width, done.height());
+                const double phase = double(QDateTime::currentMSecsSinceEpoch() % 1600) / 1600;
+                const double width = filledPart.width() * 0.3;
+                filledPart =
+                    QRectF(filledPart.left() + (filledPart.width() - width) * (0.5 - 0.5 * std::cos(phase * 2 * M_PI)),
+                           filledPart.top(), width, filledPart.height());
             }
-            if (done.width() >= 1)
-                DrawBox(painter, done, colors.Accent, {}, 2.5);
+            if (filledPart.width() >= 1)
+                DrawBox(painter, filledPart, colors.Accent, {}, 2.5);
         }
         return;
     default:

@@ -55,15 +55,15 @@ bool ThemeStyle::DrawListPart(ControlElement element, const QStyleOption* option
     switch (element) {
     case CE_Header: {
         // The stock style leaves more room around the arrow than many a column has for its title.
-        constexpr int Arrow = 8;
+        constexpr int ArrowSize = 8;
         auto part = *qstyleoption_cast<const QStyleOptionHeader*>(option);
         const QRect inner = part.rect.adjusted(Theme::CellMargin, Theme::Spacing, -Theme::CellMargin, -Theme::Spacing);
         const bool isSorted = part.sortIndicator != QStyleOptionHeader::None;
-        const auto place = [&](const QRect& rect) { part.rect = visualRect(part.direction, option->rect, rect); };
+        const auto setPartRect = [&](const QRect& rect) { part.rect = visualRect(part.direction, option->rect, rect); };
         drawControl(CE_HeaderSection, option, painter, widget);
-        place(inner.adjusted(0, 0, isSorted ? -Arrow - Theme::Spacing / 2 : 0, 0));
+        setPartRect(inner.adjusted(0, 0, isSorted ? -ArrowSize - Theme::Spacing / 2 : 0, 0));
         drawControl(CE_HeaderLabel, &part, painter, widget);
-        place(inner.adjusted(inner.width() - Arrow, 0, 0, 0));
+        setPartRect(inner.adjusted(inner.width() - ArrowSize, 0, 0, 0));
         if (isSorted)
             drawPrimitive(PE_IndicatorHeaderArrow, &part, painter, widget);
         return true;

@@ -18,35 +18,35 @@ void DrawMenuItem(const QStyleOptionMenuItem& item, QPainter* painter, const QSt
         return;
     }
     const bool enabled = HasState(&item, QStyle::State_Enabled);
-    const bool chosen = enabled && HasState(&item, QStyle::State_Selected);
-    if (chosen)
+    const bool highlighted = enabled && HasState(&item, QStyle::State_Selected);
+    if (highlighted)
         DrawBox(painter, item.rect, colors.Accent, {}, 4);
-    const auto ink = !enabled ? colors.Disabled : chosen ? colors.OnAccent : colors.Text;
-    const auto place = [&](const QRect& rect) { return QStyle::visualRect(item.direction, item.rect, rect); };
+    const auto color = !enabled ? colors.Disabled : highlighted ? colors.OnAccent : colors.Text;
+    const auto toVisualRect = [&](const QRect& rect) { return QStyle::visualRect(item.direction, item.rect, rect); };
 
-    const QRect mark = place({item.rect.left() + 8, item.rect.top(), 16, item.rect.height()});
+    const QRect markArea = toVisualRect({item.rect.left() + 8, item.rect.top(), 16, item.rect.height()});
     if (item.checkType != QStyleOptionMenuItem::NotCheckable && item.checked)
-        DrawCheckMark(painter, mark, ink);
+        DrawCheckMark(painter, markArea, color);
     else if (!item.icon.isNull())
-        item.icon.paint(painter, mark, Qt::AlignCenter, enabled ? QIcon::Normal : QIcon::Disabled);
+        item.icon.paint(painter, markArea, Qt::AlignCenter, enabled ? QIcon::Normal : QIcon::Disabled);
 
     painter->setFont(item.font);
-    painter->setPen(ink);
+    painter->setPen(color);
     const auto texts = item.text.split('\t');
-    const QRect text = place(item.rect.adjusted(TextStart, 0, -EndMargin, 0));
-    const int shown =
+    const QRect text = toVisualRect(item.rect.adjusted(TextStart, 0, -EndMargin, 0));
+    const int mnemonicFlag =
         style.styleHint(QStyle::SH_UnderlineShortcut, &item, widget) ? Qt::TextShowMnemonic : Qt::TextHideMnemonic;
-    const auto side = [&](Qt::Alignment alignment) {
+    const auto getTextFlags = [&](Qt::Alignment alignment) {
         return int(QStyle::visualAlignment(item.direction, alignment) | Qt::AlignVCenter) | Qt::TextSingleLine;
     };
-    painter->drawText(text, side(Qt::AlignLeft) | shown, texts.constFirst());
+    painter->drawText(text, getTextFlags(Qt::AlignLeft) | mnemonicFlag, texts.constFirst());
     if (texts.size() > 1) {
-        painter->setPen(!enabled || chosen ? ink : colors.Secondary);
-        painter->drawText(text, side(Qt::AlignRight), texts.at(1));
+        painter->setPen(!enabled || highlighted ? color : colors.Secondary);
+        painter->drawText(text, getTextFlags(Qt::AlignRight), texts.at(1));
     }
     if (item.menuItemType == QStyleOptionMenuItem::SubMenu)
-        DrawChevron(painter, place({item.rect.right() - 20, item.rect.top(), 16, item.rect.height()}),
-                    item.direction == Qt::RightToLeft ? Direction::Left : Direction::Right, ink, 7);
+        DrawChevron(painter, toVisualRect({item.rect.right() - 20, item.rect.top(), 16, item.rect.height()}),
+                    item.direction == Qt::RightToLeft ? Direction::Left : Direction::Right, color, 7);
 }
 
 void DrawMenuBarItem(const QStyleOptionMenuItem& item, QPainter* painter, const QStyle& style, const QWidget* widget) {
@@ -55,10 +55,10 @@ void DrawMenuBarItem(const QStyleOptionMenuItem& item, QPainter* painter, const 
     const bool open = HasState(&item, QStyle::State_Sunken);
     if (open || HasState(&item, QStyle::State_Selected))
         DrawBox(painter, QRectF(item.rect).adjusted(0, 2, 0, -2), open ? colors.Pressed : colors.Hover, {}, 5);
-    const int shown =
+    const int mnemonicFlag =
         style.styleHint(QStyle::SH_UnderlineShortcut, &item, widget) ? Qt::TextShowMnemonic : Qt::TextHideMnemonic;
     painter->setPen(HasState(&item, QStyle::State_Enabled) ? colors.Text : colors.Disabled);
-    painter->drawText(item.rect, int(Qt::AlignCenter) | Qt::TextSingleLine | shown, item.text);
+    painter->drawText(item.rect, int(Qt::AlignCenter) | Qt::TextSingleLine | mnemonicFlag, item.text);
 }
 
 } // namespace

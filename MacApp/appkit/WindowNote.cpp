@@ -13,18 +13,18 @@ constexpr int Padding = 8;
 
 } // namespace
 
-WindowNote::WindowNote(QWidget& area, QWidget* slot)
-    : NSLabel(area.window()), area_(area), preferredArea_(slot), hideTimer_([this] { hide(); }) {
+WindowNote::WindowNote(QWidget& area, QWidget* preferredArea)
+    : NSLabel(area.window()), area_(area), preferredArea_(preferredArea), hideTimer_([this] { hide(); }) {
     hide();
     setAttribute(Qt::WA_TransparentForMouseEvents);
     setContentsMargins(Padding, 0, Padding, 0);
     area.installEventFilter(this);
-    if (slot)
-        slot->installEventFilter(this);
+    if (preferredArea)
+        preferredArea->installEventFilter(this);
 }
 
-void WindowNote::ShowText(const QString& text, const QColor& ground) {
-    backgroundColor_ = ground;
+void WindowNote::ShowText(const QString& text, const QColor& background) {
+    backgroundColor_ = background;
     setText(text);
     setVisible(!text.isEmpty());
     UpdatePosition();
@@ -50,12 +50,12 @@ void WindowNote::UpdatePosition() {
                                         geometryOf(*preferredArea_)));
         return;
     }
-    const QRect foot = geometryOf(area_).adjusted(0, 0, 0, -Theme::DialogMargin);
-    QRect place = QStyle::alignedRect(layoutDirection(), Qt::AlignHCenter | Qt::AlignBottom, size, foot);
+    const QRect bottomArea = geometryOf(area_).adjusted(0, 0, 0, -Theme::DialogMargin);
+    QRect noteArea = QStyle::alignedRect(layoutDirection(), Qt::AlignHCenter | Qt::AlignBottom, size, bottomArea);
     for (const auto* other : window.findChildren<WindowNote*>(Qt::FindDirectChildrenOnly))
-        if (other != this && other->isVisible() && other->geometry().intersects(place))
-            place.moveBottom(other->y() - Theme::Spacing);
-    setGeometry(place);
+        if (other != this && other->isVisible() && other->geometry().intersects(noteArea))
+            noteArea.moveBottom(other->y() - Theme::Spacing);
+    setGeometry(noteArea);
 }
 
 bool WindowNote::eventFilter(QObject* watched, QEvent* event) {

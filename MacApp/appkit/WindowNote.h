@@ -14,10 +14,10 @@ public:
     static constexpr QColor DoneColor{154, 205, 50};
 
     /// The note appears at the foot of `area`, or inside `slot` if the text fits there.
-    explicit WindowNote(QWidget& area, QWidget* slot = nullptr);
+    explicit WindowNote(QWidget& area, QWidget* preferredArea = nullptr);
 
     /// Shows the text, or hides the note if the text is empty.
-    void ShowText(const QString& text, const QColor& ground = DoneColor);
+    void ShowText(const QString& text, const QColor& background = DoneColor);
 
     /// Shows the text for ShownMilliseconds.
     void ShowBriefly(const QString& text);
