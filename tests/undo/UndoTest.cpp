@@ -18,6 +18,8 @@ namespace Velmora {
 namespace {
 
 constexpr qint64 LongAgo = 630'000'000'000'000'000;
+/// An edit of so many assets doesn't run at once, but in time slices.
+constexpr int ManyAssets = 1500;
 
 class UndoTest : public TestWorld {
 protected:
@@ -39,11 +41,29 @@ protected:
         return Dbs::Assets().AddOrUpdate(asset, true);
     }
 
+    static AssetList AddMany(const QString& title) {
+        AssetList assets;
+        while (assets.size() < ManyAssets)
+            assets.push_back(Add(title));
+        return assets;
+    }
+
     void SetTitle(const AssetList& assets, const QString& title) {
         undo.PushAndDo(std::make_unique<UndoAssetField>(assets, FieldDef::Title, title));
     }
 
-    /// The portal gets the asset as it is now.
+    /// Adds an asset without errors, so that it can be uploaded.
+    static std::shared_ptr<Asset> AddComplete(const QString& krtID = {}) {
+        const auto asset = Add("Oak");
+        asset->Change([&](AssetFields& f) {
+            f.KRTID = krtID;
+            f.ShootCountry = Refs::UnitedStates();
+            f.TermRefs.IDs = {1, 2, 3, 4, 5};
+        });
+        return asset;
+    }
+
+    /// The portal confirms that it has all values of the asset.
     static void ConfirmAllEdits(Asset& asset) { asset.ConfirmWrite(asset, asset); }
 
     UndoHandler& undo = Dbs::UndoHandler();
@@ -56,7 +76,7 @@ private:
 TEST_F(UndoTest, AnEditOfSeveralAssetsIsUndoneInOneStep) {
     const AssetList assets = {Add("Oak"), Add("Ash"), Add("Elm")};
     SetTitle(assets, "Elm");
-    EXPECT_EQ(statusTexts.back(), "Changed the title of 2 assets") << "one had it already";
+    EXPECT_EQ(statusTexts.back(), "Changed the title of 2 assets") << "the third asset had this title before";
     EXPECT_EQ(assets[0]->Title(), "Elm");
     EXPECT_TRUE(assets[0]->StockDirty());
     EXPECT_FALSE(assets[2]->StockDirty());
@@ -93,7 +113,7 @@ TEST_F(UndoTest, EditsOfTheSameFieldAndAssetsBecomeOneEntry) {
     EXPECT_EQ(undo.UndoCount(), 1);
     undo.PushAndDo(std::make_unique<UndoAssetField>(assets, FieldDef::City, QString("Reine")));
     SetTitle({assets[0]}, "Larch");
-    EXPECT_EQ(undo.UndoCount(), 3) << "another field, and other assets";
+    EXPECT_EQ(undo.UndoCount(), 3) << "an edit of another field or of other assets was merged with the one before";
     for (int i = 0; i < 3; ++i)
         undo.Undo();
     EXPECT_EQ(assets[0]->Title(), "Oak");
@@ -108,9 +128,9 @@ TEST_F(UndoTest, AnEditContinuesAfterOneOfItsAssetsWasSubmitted) {
     SetTitle({oak, ash, elm}, "T");
     ash->SetCoreStatus(AssetStatus::Submitted);
     SetTitle({oak, elm}, "Tree");
-    EXPECT_EQ(undo.UndoCount(), 1);
+    EXPECT_EQ(undo.UndoCount(), 1) << "the submitted asset, which is left out, counts as a difference";
     SetTitle({oak}, "Trees");
-    EXPECT_EQ(undo.UndoCount(), 2) << "the other can still be edited";
+    EXPECT_EQ(undo.UndoCount(), 2) << "this edit leaves out an asset that can still be edited, but was merged";
     undo.Undo();
     EXPECT_EQ(oak->Title(), "Tree");
     undo.Undo();
@@ -128,23 +148,23 @@ TEST_F(UndoTest, AfterLeavingAFieldTheNextEditIsUndoneByItself) {
     EXPECT_EQ(oak->Title(), "A good title");
     SetTitle({oak}, "A better title");
     undo.Undo();
-    EXPECT_EQ(oak->Title(), "A good title") << "an undo ends the entry before it, too";
+    EXPECT_EQ(oak->Title(), "A good title") << "the edit after an undo was merged with an older one";
     undo.Undo();
     EXPECT_EQ(oak->Title(), "Oak");
     undo.Redo();
     SetTitle({oak}, "Oops");
     undo.Undo();
-    EXPECT_EQ(oak->Title(), "A good title") << "and so does a redo";
+    EXPECT_EQ(oak->Title(), "A good title") << "the edit after a redo was merged with the redone one";
 }
 
 TEST_F(UndoTest, UndoRestoresAllSitesOfAnAssetAndNotOnlyTheFirst) {
     const auto oak = Add("Oak");
     oak->SetSiteDestination({3, 5});
-    const auto choose = [&](qint32 site) {
+    const auto chooseSite = [&](qint32 site) {
         undo.PushAndDo(std::make_unique<UndoAssetField>(AssetList{oak}, FieldDef::SiteDestination, site));
     };
-    choose(7);
-    choose(3);
+    chooseSite(7);
+    chooseSite(3);
     EXPECT_EQ(oak->SiteDestination(), std::vector{3});
     undo.Undo();
     EXPECT_EQ(oak->SiteDestination(), (std::vector{3, 5}));
@@ -186,98 +206,111 @@ TEST_F(UndoTest, UndoSendsTheOldValueIfThePortalHasTheNewOne) {
     EXPECT_FALSE(ash->StockDirty());
 }
 
-TEST_F(UndoTest, UndoRestoresTheStatus) {
+TEST_F(UndoTest, UndoAndRedoRestoreTheStatus) {
     using enum AssetStatus;
-    const auto oak = Add("Oak");
-    oak->Change([](AssetFields& f) {
-        f.ShootCountry = Refs::UnitedStates();
-        f.TermRefs.IDs = {1, 2, 3, 4, 5};
-    });
+    const auto asset = AddComplete();
 
-    struct Case {
+    const struct {
         AssetStatus before;
-        const char* title;
+        const char* newTitle;
         AssetStatus after;
+    } cases[] = {
+        {.before = Revise, .newTitle = "Oaks", .after = ReadyResubmit},
+        {.before = ReadyResubmit, .newTitle = "", .after = Revise},
+        {.before = Ready, .newTitle = "", .after = New},
+        {.before = Queued, .newTitle = "", .after = New},
     };
 
-    for (const auto& [before, title, after] :
-         {Case{Revise, "Oaks", ReadyResubmit}, {ReadyResubmit, "", Revise}, {Ready, "", New}, {Queued, "", New}}) {
-        SCOPED_TRACE(int(before));
-        oak->SetCoreStatus(before);
-        SetTitle({oak}, "O");
-        SetTitle({oak}, title);
-        EXPECT_EQ(oak->Status(), after);
+    for (const auto& [before, newTitle, after] : cases) {
+        SCOPED_TRACE(Enum<AssetStatus>::GetName(before).toUtf8().constData());
+        asset->SetCoreStatus(before);
+        SetTitle({asset}, "O");
+        SetTitle({asset}, newTitle);
+        EXPECT_EQ(asset->Status(), after);
         undo.Undo();
-        EXPECT_EQ(oak->Status(), before);
+        EXPECT_EQ(asset->Status(), before);
         undo.Redo();
-        EXPECT_EQ(oak->Status(), after);
+        EXPECT_EQ(asset->Status(), after);
         undo.Undo();
-        EXPECT_EQ(oak->Status(), before);
+        EXPECT_EQ(asset->Status(), before);
     }
+}
 
-    oak->SetCoreStatus(Revise);
-    SetTitle({oak}, "Oaks");
-    oak->MoveToUploadQueue(true);
+TEST_F(UndoTest, UndoOfARevisionTakesTheAssetOutOfTheUploadQueue) {
+    const auto asset = AddComplete();
+    asset->SetCoreStatus(AssetStatus::Revise);
+    SetTitle({asset}, "Oaks");
+    asset->MoveToUploadQueue(true);
     undo.Undo();
-    EXPECT_EQ(oak->Status(), Revise) << "nothing of it is revised any more, though the user has queued it since";
+    EXPECT_EQ(asset->Status(), AssetStatus::Revise) << "an asset that isn't revised any more would be resubmitted";
+}
 
-    oak->SetCoreStatus(Queued);
-    SetTitle({oak}, "");
-    SetTitle({oak}, "Oak again");
-    oak->MoveToUploadQueue(true);
-    oak->RemoveFromUploadQueue();
+TEST_F(UndoTest, UndoQueuesAnAssetAgainUnlessTheUserHasUnqueuedIt) {
+    using enum AssetStatus;
+    const auto asset = AddComplete();
+    asset->SetCoreStatus(Queued);
+    SetTitle({asset}, "");
+    SetTitle({asset}, "Oak again");
+    asset->MoveToUploadQueue(true);
+    asset->RemoveFromUploadQueue();
     undo.Undo();
-    EXPECT_EQ(oak->Status(), Ready) << "the user has taken it out of the queue since";
+    EXPECT_EQ(asset->Status(), Ready) << "the user had taken the asset out of the queue";
 
-    oak->SetCoreStatus(Queued);
-    SetTitle({oak}, "");
+    asset->SetCoreStatus(Queued);
+    SetTitle({asset}, "");
     undo.CloseOpenEdit();
-    SetTitle({oak}, "Oak again");
-    oak->MoveToUploadQueue(true);
+    SetTitle({asset}, "Oak again");
+    asset->MoveToUploadQueue(true);
     undo.Undo();
-    EXPECT_EQ(oak->Status(), New);
+    EXPECT_EQ(asset->Status(), New);
     undo.Undo();
-    EXPECT_EQ(oak->Status(), Queued) << "nobody has taken it out but the undo";
-    oak->RemoveFromUploadQueue();
-    oak->MoveToUploadQueue(true);
+    EXPECT_EQ(asset->Status(), Queued) << "only the first undo had taken the asset out of the queue, not the user";
+    asset->RemoveFromUploadQueue();
+    asset->MoveToUploadQueue(true);
     undo.Redo();
     undo.Undo();
-    EXPECT_EQ(oak->Status(), Queued) << "nor has the redo";
+    EXPECT_EQ(asset->Status(), Queued) << "only the redo had taken the asset out of the queue, not the user";
+}
 
-    // Its file has arrived meanwhile.
-    oak->SetCoreStatus(Queued);
-    SetTitle({oak}, "");
-    oak->SetKRTID("1");
+TEST_F(UndoTest, UndoQueuesAnAssetForSubmissionIfItsFileHasArrivedMeanwhile) {
+    const auto asset = AddComplete();
+    asset->SetCoreStatus(AssetStatus::Queued);
+    SetTitle({asset}, "");
+    asset->SetKRTID("1");
     undo.Undo();
-    EXPECT_EQ(oak->Status(), QueuedSubmit);
+    EXPECT_EQ(asset->Status(), AssetStatus::QueuedSubmit);
+}
 
-    const auto ann = Dbs::Releases().AddOrUpdate(std::make_shared<Release>());
-    oak->SetCoreStatus(ReadySubmit);
-    undo.PushAndDo(std::make_unique<UndoAssetReleases>(AssetList{oak}, UndoAssetReleases::Edit{{ann->ID()}}));
-    EXPECT_NE(oak->Status(), ReadySubmit);
+TEST_F(UndoTest, UndoRestoresTheStatusAfterAChangeOfReleases) {
+    using enum AssetStatus;
+    const auto asset = AddComplete("1");
+    const QUuid release = Dbs::Releases().AddOrUpdate(std::make_shared<Release>())->ID();
+    asset->SetCoreStatus(ReadySubmit);
+    undo.PushAndDo(std::make_unique<UndoAssetReleases>(AssetList{asset}, UndoAssetReleases::Edit{{release}}));
+    EXPECT_NE(asset->Status(), ReadySubmit);
     undo.Undo();
-    EXPECT_EQ(oak->Status(), ReadySubmit);
+    EXPECT_EQ(asset->Status(), ReadySubmit);
 
-    // The releases come with an error.
     Asset untitled;
-    untitled.Change([&](AssetFields& f) { f.ReleaseRefs.Edit().Add(ann->ID()); });
-    const auto what = PasteFlags(PasteFlag::Title) | PasteFlag::Releases;
+    untitled.Change([&](AssetFields& f) { f.ReleaseRefs.Edit().Add(release); });
+    const auto titleAndReleases = PasteFlags(PasteFlag::Title) | PasteFlag::Releases;
     for (const AssetStatus queued : {QueuedReleases, QueuedSubmit}) {
-        oak->SetCoreStatus(queued);
-        undo.PushAndDo(std::make_unique<UndoAsset>(AssetList{oak}, untitled, what));
-        EXPECT_FALSE(oak->IsInQueue());
+        SCOPED_TRACE(Enum<AssetStatus>::GetName(queued).toUtf8().constData());
+        asset->SetCoreStatus(queued);
+        undo.PushAndDo(std::make_unique<UndoAsset>(AssetList{asset}, untitled, titleAndReleases));
+        EXPECT_FALSE(asset->IsInQueue()) << "an asset without a title is still in the upload queue";
         undo.Undo();
-        EXPECT_EQ(oak->Status(), queued);
-        SetTitle({oak}, "");
+        EXPECT_EQ(asset->Status(), queued);
+        SetTitle({asset}, "");
         undo.Undo();
-        EXPECT_EQ(oak->Status(), queued);
+        EXPECT_EQ(asset->Status(), queued);
     }
 }
 
 TEST_F(UndoTest, UndoKeepsATermFromALookupUnsent) {
     const auto oak = Add("Oak");
     SetTitle({oak}, "Oaks");
-    // As the answer for a keyword does, which nobody can take back.
+    // A lookup of keywords adds terms like this. The user can't undo that.
     UndoAssetTagTerms({oak}, {.termsToAdd = {7}, .updateStatus = false}).Do({});
     undo.Undo();
     EXPECT_TRUE(oak->TermRefs().Exists(7));
@@ -292,7 +325,7 @@ TEST_F(UndoTest, UndoSendsOldValuesOfEarlierEditsToo) {
     undo.Undo();
     undo.Undo();
     EXPECT_EQ(oak->Title(), "Oak");
-    EXPECT_TRUE(oak->StockDirty()) << "the portal still has the new title";
+    EXPECT_TRUE(oak->StockDirty()) << "the portal keeps the new title";
 }
 
 TEST_F(UndoTest, UndoSendsTheOldValueIfThePortalHasHalfOfTheEdit) {
@@ -306,7 +339,7 @@ TEST_F(UndoTest, UndoSendsTheOldValueIfThePortalHasHalfOfTheEdit) {
 }
 
 TEST_F(UndoTest, RemovingAllTagsDoesNotChangeTheStatus) {
-    // Any other edit would find out that it lacks too much to be ready.
+    // The asset has no title. Any other edit would notice that, and change its status to New.
     const auto oak = Add("", AssetStatus::Ready);
     Keywords tags;
     tags.Add("bark", false);
@@ -367,66 +400,68 @@ TEST_F(UndoTest, TagsAndTermsAreAddedRemovedAndRestored) {
 }
 
 TEST_F(UndoTest, PastedTagsAreLookedUpInTheLanguageInWhichTheyWereTyped) {
-    const auto with = [](const QHash<QString, QString>& waiting) {
+    // The tags "pain" and "crust". Those in `languages` must still be looked up in this language.
+    const auto addWithTags = [](const QHash<QString, QString>& languages) {
         const auto asset = Add("Breakfast");
         Keywords tags;
         for (const QString text : {"pain", "crust"})
-            tags.Add(text, waiting.contains(text), waiting.value(text));
+            tags.Add(text, languages.contains(text), languages.value(text));
         asset->SetKeywords(tags);
         return asset;
     };
     const QHash<QString, QString> french = {{"pain", "fr"}}, english = {{"pain", "en"}, {"crust", "en"}};
-    const auto source = with(french), bare = Add("Lunch"), hurt = with(english), cured = with(english);
-    const auto paste = [&](const auto& from, const auto& to, PasteFlags what = PasteFlag::Keywords) {
-        undo.PushAndDo(std::make_unique<UndoAsset>(AssetList{to}, *from, what));
+    const auto source = addWithTags(french);
+    const auto untagged = Add("Lunch"), added = addWithTags(english), replaced = addWithTags(english);
+    const auto paste = [&](const auto& from, const auto& to, PasteFlags flags = PasteFlag::Keywords) {
+        undo.PushAndDo(std::make_unique<UndoAsset>(AssetList{to}, *from, flags));
     };
-    paste(source, bare);
-    paste(source, hurt);
-    paste(source, cured, PasteFlags(PasteFlag::Keywords) | PasteFlag::ReplaceKeywords);
-    for (int round = 0; round < 2; ++round) {
-        EXPECT_EQ(bare->Keywords().AutoMatch, french);
-        EXPECT_EQ(hurt->Keywords().AutoMatch, english) << "it has the words already";
-        EXPECT_EQ(cured->Keywords().AutoMatch, french);
+    paste(source, untagged);
+    paste(source, added);
+    paste(source, replaced, PasteFlags(PasteFlag::Keywords) | PasteFlag::ReplaceKeywords);
+    for (const char* step : {"after the edits", "after undo and redo"}) {
+        SCOPED_TRACE(step);
+        EXPECT_EQ(untagged->Keywords().AutoMatch, french);
+        EXPECT_EQ(added->Keywords().AutoMatch, english)
+            << "a paste changed the language of tags that were there before";
+        EXPECT_EQ(replaced->Keywords().AutoMatch, french);
         while (undo.UndoIsPossible())
             undo.Undo();
-        EXPECT_EQ(cured->Keywords().AutoMatch, english);
+        EXPECT_EQ(replaced->Keywords().AutoMatch, english);
         while (undo.RedoIsPossible())
             undo.Redo();
     }
 
-    // Its answer has come, but not yet to the one that it is copied from.
-    TermRefs meaning;
-    meaning.Add(Dbs::Terms().FindOrAddTerm("crust")->ID());
-    Dbs::Tags().AddOrUpdate(std::make_shared<Tag>("crust", meaning));
-    const auto late = Add("Supper");
-    paste(hurt, late);
-    EXPECT_EQ(late->TermRefs(), meaning);
-    EXPECT_EQ(late->Keywords().Texts, QStringList("pain"));
+    // "crust" has been looked up meanwhile, but the source of the paste hasn't got its term yet.
+    TermRefs crust;
+    crust.Add(Dbs::Terms().FindOrAddTerm("crust")->ID());
+    Dbs::Tags().AddOrUpdate(std::make_shared<Tag>("crust", crust));
+    const auto target = Add("Supper");
+    paste(added, target);
+    EXPECT_EQ(target->TermRefs(), crust);
+    EXPECT_EQ(target->Keywords().Texts, QStringList("pain"));
 }
 
 TEST_F(UndoTest, ReleasesAreAddedReplacedAndRestored) {
     const auto asset = Add("Oak");
     const auto ann = Dbs::Releases().AddOrUpdate(std::make_shared<Release>());
     const auto bob = Dbs::Releases().AddOrUpdate(std::make_shared<Release>());
-    const auto edit = [&](UndoAssetReleases::Edit what) {
-        undo.PushAndDo(std::make_unique<UndoAssetReleases>(AssetList{asset}, std::move(what)));
+    const auto push = [&](UndoAssetReleases::Edit edit) {
+        undo.PushAndDo(std::make_unique<UndoAssetReleases>(AssetList{asset}, std::move(edit)));
     };
-    edit({.releases = {ann->ID()}});
-    edit({.releases = {ann->ID()}});
-    EXPECT_EQ(statusTexts, QStringList("Changed the releases of 1 asset")) << "an edit that changes nothing is none";
+    push({.releases = {ann->ID()}});
+    push({.releases = {ann->ID()}});
+    EXPECT_EQ(statusTexts, QStringList("Changed the releases of 1 asset")) << "the second edit changed nothing";
     EXPECT_EQ(undo.UndoCount(), 1);
-    edit({.releases = {bob->ID()}, .replaceAll = true});
+    push({.releases = {bob->ID()}, .replaceAll = true});
     EXPECT_EQ(asset->ReleaseRefs().IDs(), std::vector{bob->ID()});
     WaitFor(Dbs::Releases().Remove(ann->ID()));
     undo.Undo();
-    EXPECT_EQ(asset->ReleaseCount(), 0) << "a release that is gone stays gone";
+    EXPECT_EQ(asset->ReleaseCount(), 0) << "undo brought back a release that was deleted";
 }
 
 TEST_F(UndoTest, AnEditOfManyAssetsRunsInTimeSlicesAndTheNextOneWaitsForIt) {
-    AssetList assets;
-    while (assets.size() < 1500)
-        assets.push_back(Add("Old"));
-    const auto having = [&](auto has) { return std::ranges::count_if(assets, has); };
+    const AssetList assets = AddMany("Old");
+    const auto count = [&](auto condition) { return std::ranges::count_if(assets, condition); };
     const auto isNew = [](const auto& asset) { return asset->Title() == "New"; };
     const auto hasTerm = [](const auto& asset) { return asset->TermRefs().Exists(7); };
     const auto addTerm = [&] {
@@ -435,24 +470,22 @@ TEST_F(UndoTest, AnEditOfManyAssetsRunsInTimeSlicesAndTheNextOneWaitsForIt) {
     SetTitle(assets, "New");
     EXPECT_TRUE(undo.IsBusy());
     addTerm();
-    EXPECT_EQ(having(isNew), 1500);
+    EXPECT_EQ(count(isNew), ManyAssets) << "the second edit began before the first one was finished";
     undo.Undo();
     ASSERT_TRUE(RunUntil([&] { return !undo.IsBusy(); }));
-    EXPECT_EQ(having(hasTerm), 0);
-    EXPECT_EQ(having(isNew), 1500);
+    EXPECT_EQ(count(hasTerm), 0);
+    EXPECT_EQ(count(isNew), ManyAssets);
     EXPECT_EQ(statusTexts.size(), 3);
 
     addTerm();
     undo.Clear();
     ASSERT_TRUE(RunUntil([&] { return !undo.IsBusy(); }));
-    EXPECT_EQ(having(hasTerm), 1500) << "a sync ends the history, not the edit";
+    EXPECT_EQ(count(hasTerm), ManyAssets) << "the edit stopped when its history was deleted";
     EXPECT_FALSE(undo.UndoIsPossible());
 }
 
 TEST_F(UndoTest, UndoRestoresAChangeThatWasMadeWhileTheEditWasRunning) {
-    AssetList assets;
-    while (assets.size() < 1500)
-        assets.push_back(Add("Old"));
+    const AssetList assets = AddMany("Old");
     SetTitle(assets, "New");
     ASSERT_TRUE(undo.IsBusy());
     assets.back()->SetTitle("Corrected");
