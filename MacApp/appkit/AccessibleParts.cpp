@@ -13,9 +13,10 @@ namespace Velmora {
 
 namespace {
 
+/// The part whose focus was last reported to screen readers, or 0 if another control has got the focus since.
 QAccessible::Id reportedPartID = 0;
 
-/// Returns nullptr while the control is being destroyed.
+/// Returns nullptr if the control has no parts or is being destroyed.
 AccessibleParts* AsAccessibleParts(QWidget* control) {
     return qobject_cast<AccessibleParts*>(control);
 }
@@ -25,7 +26,8 @@ int CountParts(QWidget* control) {
     return parts ? parts->PartCount() : 0;
 }
 
-/// The accessible object of one part. It keeps what it first told, because screen readers remember that, too.
+/// The accessible object of one part. Its name and description never change, because screen readers remember them. If
+/// the part changes, it gets a new object (see AccessibleControlObject::child).
 class AccessiblePartObject final : public QAccessibleInterface, public QAccessibleActionInterface {
 public:
     AccessiblePartObject(QWidget& control, int number, AccessiblePart part)
@@ -114,7 +116,8 @@ public:
 
     int childCount() const override { return CountParts(widget()); }
 
-    /// A part that has changed gets a new object. Screen readers would go on reading the former text of the old one.
+    /// Returns the object of a part. If the part has changed, this is a new object: screen readers would go on reading
+    /// the old name of the previous one.
     QAccessibleInterface* child(int number) const override {
         if (number < 0 || number >= childCount())
             return nullptr;
@@ -131,7 +134,7 @@ public:
     }
 
     int indexOfChild(const QAccessibleInterface* child) const override {
-        // Widgets inside of the control may ask, too. They are no parts.
+        // Qt also calls this function for child widgets of the control. These aren't parts, and have an `object()`.
         return child && !child->object() ? static_cast<const AccessiblePartObject*>(child)->Number : -1;
     }
 
@@ -165,13 +168,14 @@ void AccessibleParts::InstallFactory() {
 void ReportFocusedPart(QWidget& control) {
     if (!QAccessible::isActive() || !(AsAccessibleParts(&control) || qobject_cast<QAbstractItemView*>(&control)))
         return;
-    // Qt itself reports the control, but only after its focusInEvent. A screen reader follows the latest report.
+    // Qt reports the focus of the whole control after its focusInEvent. Report the part later, because screen readers
+    // follow the last report.
     QMetaObject::invokeMethod(
         &control,
         [&control] {
             QAccessibleInterface* part =
                 control.hasFocus() ? QAccessible::queryAccessibleInterface(&control)->focusChild() : nullptr;
-            // A list without a current row returns itself.
+            // A list without a current row returns itself, which Qt has already reported.
             if (!part || part->object() || QAccessible::uniqueId(part) == reportedPartID)
                 return;
             reportedPartID = QAccessible::uniqueId(part);
@@ -188,7 +192,7 @@ void ReportAccessibleNames(QWidget& control) {
         QAccessibleEvent event(object, QAccessible::NameChanged);
         QAccessible::updateAccessibility(&event);
     };
-    // The name of a drop-down is its value, and that of a tab bar is its current tab.
+    // For screen readers, the value of a drop-down is its name, and so is the current tab of a tab bar.
     if (qobject_cast<QComboBox*>(&control) || qobject_cast<QTabBar*>(&control))
         return reportNameChange(QAccessible::queryAccessibleInterface(&control));
     const auto* list = qobject_cast<QTableView*>(&control);

@@ -8,7 +8,8 @@ namespace Velmora {
 
 namespace {
 
-/// Screen readers read whatever appears in this role. Qt has announcements of its own only from version 6.8 on.
+/// An invisible accessible object with the role Notification. Screen readers read its text when it appears. Qt has a
+/// function for announcements only since version 6.8.
 class Announcement final : public QAccessibleInterface {
 public:
     explicit Announcement(const QString& text) : text_(text) {}
@@ -44,8 +45,8 @@ private:
 };
 
 void AnnounceNow(const QString& text) {
-    // Screen readers remember the text of an object, so each announcement is a new one. They ask for it a little later,
-    // when the next announcement may have been made.
+    // Screen readers remember the text of an object, so create a new object for each announcement. They ask for the
+    // text a little later, so don't delete the object at once.
     constexpr auto TimeToRead = std::chrono::seconds(10);
     auto* announcement = new Announcement(text);
     QTimer::singleShot(TimeToRead, [id = QAccessible::registerAccessibleInterface(announcement)] {
@@ -60,8 +61,8 @@ void AnnounceNow(const QString& text) {
 void AnnounceToScreenReader(const QString& text) {
     if (!QAccessible::isActive() || text.isEmpty())
         return;
-    // At the end of a sync, for example, the focused button changes its name to “Start Sync”. Screen readers say that
-    // at once and stop what they were saying, so the announcement comes after it.
+    // Make the announcement after all current changes of the window. At the end of a sync, for example, the focused
+    // button gets the name “Start Sync”. Screen readers say this name at once and break off what they were saying.
     QTimer::singleShot(0, qApp, [text] { AnnounceNow(text); });
 }
 

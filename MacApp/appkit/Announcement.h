@@ -4,7 +4,7 @@
 
 namespace Velmora {
 
-/// Lets a screen reader say a text that stands nowhere near the keyboard focus.
+/// Makes a screen reader say a text that appears away from the keyboard focus, such as the result of a sync.
 void AnnounceToScreenReader(const QString& text);
 
 } // namespace Velmora

@@ -9,11 +9,11 @@ namespace Velmora {
 
 namespace {
 
-/// A hurried hand slides less than this between two clicks on the same thing.
+/// In pixels. If the pointer has moved further since the last click, the user means whatever is under it now.
 constexpr int MaxClickDistance = 30;
 
-/// Hands a part of a click to whatever lies at that place of the screen in the window. It must not wait, since the next
-/// part may do so already.
+/// Sends a press or release to the widget at this position of the window. The event isn't posted to the queue, because
+/// the release may already be waiting there and would arrive before the press.
 void SendClickEvent(QEvent::Type type, QWindow& window, QPointF globalPosition, const QMouseEvent& click) {
     const QPointF position = window.mapFromGlobal(globalPosition);
     QMouseEvent forwarded(type, position, position, globalPosition, click.button(), click.buttons(), click.modifiers(),
@@ -26,20 +26,22 @@ void SendClickEvent(QEvent::Type type, QWindow& window, QPointF globalPosition, 
 
 bool ClickFilter::HitsWrongWindow(const QWidget& receiver, const QEvent& event) {
     const auto type = event.type();
-    // One that is open already is only raised.
+    // If a click opens a window that was already open, it only comes to the front, which Qt reports as ZOrderChange.
     if ((type == QEvent::Show || type == QEvent::ZOrderChange) && receiver.isWindow())
         windowsShownSinceClick_ << &receiver;
-    // Whoever closes a dialog with one click too many means nothing behind it.
+    // If a click closes a dialog, a quick second click isn't meant for the window behind it.
     if (type == QEvent::Hide && &receiver == clickedWindow_ && receiver.windowType() != Qt::Popup)
         isClickSequenceDone_ = true;
     if (type == QEvent::MouseMove || type == QEvent::MouseButtonRelease) {
         const auto& mouseEvent = static_cast<const QMouseEvent&>(event);
-        // Under Wayland a list may come up over its field, and the click that opens it ends there.
+        // Under Wayland, a drop-down list may open right under the pointer. Then the release of the click that has
+        // opened the list must not choose an item.
         const bool opensList =
             !wasLastClickOnPopup_ && receiver.window()->windowType() == Qt::Popup
             && QApplication::platformName().startsWith(u"wayland")
             && (mouseEvent.globalPosition() - enterPosition_).manhattanLength() < QApplication::startDragDistance();
-        // Some widgets act only when the button is let go, or are dragged until then.
+        // If the press was swallowed, swallow the release and the moves before it, too. Some widgets react to these
+        // alone.
         return (hasHitWrongWindow_ || opensList) && (type != QEvent::MouseMove || mouseEvent.buttons());
     }
     if (type != QEvent::MouseButtonPress && type != QEvent::MouseButtonDblClick)
@@ -49,11 +51,11 @@ bool ClickFilter::HitsWrongWindow(const QWidget& receiver, const QEvent& event) 
     const auto& click = static_cast<const QMouseEvent&>(event);
     const quint64 previousTime = std::exchange(lastClickTime_, click.timestamp());
     const QPointF previousPosition = std::exchange(lastClickPosition_, click.globalPosition());
-    // Whoever has moved the pointer on means what lies there.
+    // If the user has moved the pointer since the last click, this click is meant for the widget under it.
     const bool isQuickNextClick = clickedWindow_
                                   && lastClickTime_ - previousTime < quint64(QApplication::doubleClickInterval())
                                   && (lastClickPosition_ - previousPosition).manhattanLength() < MaxClickDistance;
-    // Whoever has chosen from a menu or a drop-down means something else by the next click, however quick it is.
+    // A click on a menu or drop-down list is always meant, and so is a quick next click on the window behind it.
     const bool isPopup = wasLastClickOnPopup_ = window->windowType() == Qt::Popup;
     hasHitWrongWindow_ =
         isQuickNextClick && !isPopup
@@ -77,13 +79,14 @@ bool ClickFilter::RedirectPressBesideList(QWindow& receiver, const QEvent& event
     if (!field || event.type() != QEvent::MouseButtonPress)
         return false;
     const auto& click = static_cast<const QMouseEvent&>(event);
-    // Qt may move the click when the list closes.
+    // Copy the position now, because Qt may change it in the event when the list closes.
     const QPointF position = click.globalPosition();
     const QWindow* fieldWindow = field->window()->windowHandle();
     const bool isWayland = QApplication::platformName().startsWith(u"wayland");
     QWindow* target = &receiver;
     if (receiver.type() == Qt::Popup) {
-        // Under Wayland all windows seem to lie in the same place, and only the pointer tells them apart.
+        // Under Wayland, Qt doesn't know where windows are on the screen. Only the pointer's last Enter event shows
+        // which window it is in.
         const bool isInOtherWindow = isWayland && windowUnderPointer_ && windowUnderPointer_ != fieldWindow
                                      && windowUnderPointer_ != list->windowHandle();
         if (!isInOtherWindow && list->geometry().contains(position.toPoint()))
@@ -92,17 +95,18 @@ bool ClickFilter::RedirectPressBesideList(QWindow& receiver, const QEvent& event
     }
     if (auto* dropDown = dynamic_cast<DropDownField*>(field))
         dropDown->ActivateKeyboardItem();
-    // There it is only to close the list.
+    // A press on the field itself only closes its list. Qt does this.
     if (target == fieldWindow && field->rect().contains(field->mapFromGlobal(position.toPoint())))
         return false;
     field->hidePopup();
     redirectTarget_ = target;
     if (target) {
-        // Nothing behind a dialog takes the keyboard from it.
+        // While a modal dialog is open, no window behind it may get the keyboard focus.
         if (!QApplication::activeModalWidget()) {
             if (!(QApplication::activeWindow() && QApplication::activeWindow()->windowHandle() == target))
                 target->requestActivate();
-            // A Wayland desktop may refuse that, and what is typed next must not change the field.
+            // A Wayland desktop may refuse to activate the window. So take the focus from the field, or the next
+            // letters that the user types would change its value.
             if (isWayland && target != fieldWindow)
                 field->window()->setFocus();
         }
@@ -132,7 +136,7 @@ bool ClickFilter::CloseMenuOnOutsidePress(const QWindow& receiver, const QEvent&
     };
     if (std::ranges::none_of(QApplication::topLevelWidgets(), coversPosition))
         return false;
-    // The next click is no second one.
+    // Record this press as a click on the menu, so that a quick next click doesn't count as a double click.
     HitsWrongWindow(*menu, event);
     for (; menu; menu = QApplication::activePopupWidget())
         menu->close();
@@ -143,7 +147,8 @@ bool ClickFilter::FilterEvent(QObject& receiver, const QEvent& event) {
     if (receiver.isWindowType()) {
         auto& window = static_cast<QWindow&>(receiver);
         if (event.type() == QEvent::Enter) {
-            // A list claims the pointer as it opens, before it is there, and so does the hidden window of a web page.
+            // Two kinds of windows report that the pointer entered although it isn't in them: a list that is just
+            // opening, and the hidden window of a web page.
             if (window.handle() && (window.isExposed() || window.type() != Qt::Popup))
                 windowUnderPointer_ = &window;
             enterPosition_ = static_cast<const QEnterEvent&>(event).globalPosition();

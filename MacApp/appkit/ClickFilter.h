@@ -7,48 +7,66 @@
 
 namespace Velmora {
 
-/// Tells what each click was meant for. That isn't always what lies under it.
+/// Checks each mouse event before Qt delivers it, and decides whether its widget gets it. NSApplication::notify calls
+/// this class.
+///
+/// If a click does nothing, this class may have swallowed it for one of two reasons:
+/// - HitsWrongWindow: the click followed another one so quickly that the user can't have meant this window. It has only
+///   just opened or come to the front, or it was behind a window that the first click closed.
+/// - CloseMenuOnOutsidePress: the click was beside an open menu and only closed the menu.
+///
+/// Other clicks are redirected: they reach the widget that the user meant, although Qt would send them elsewhere.
 class ClickFilter {
 public:
-    /// Whether this is a part of a click that mustn't reach its receiver as it is. If it is meant for something else,
-    /// that has got it by then.
+    /// True if the receiver must not get this event. If the click is meant for another widget, this function has
+    /// already sent it there.
     bool FilterEvent(QObject& receiver, const QEvent& event);
 
 private:
-    /// Whether this is a part of a click that reaches a window that it wasn't meant for, mostly as one too many.
+    /// True if this event belongs to a click on a window that the user didn't mean, usually because of a double click
+    /// that should have been a single one. Also records which windows open and close, so FilterEvent calls this
+    /// function for all events of widgets.
     bool HitsWrongWindow(const QWidget& receiver, const QEvent& event);
 
-    /// Whether this is a double click whose first one was for a menu or a drop-down: what lies under that has had none.
+    /// True if Qt reports a double click, but its first click was on a menu or drop-down list that has closed. The
+    /// widget under the pointer has got no first click, so FilterEvent sends it a single click.
     bool IsDoubleClickAfterPopup(const QEvent& event) const;
 
-    /// Whether this is a press beside the open list of a field. It closes the list, and counts where it lands as well,
-    /// while Qt would only close it, and what is typed next would go on searching there.
+    /// True if this press is beside the open list of a drop-down field. Closes the list and sends the press to the
+    /// widget under the pointer. Qt would only close the list: the field would keep the keyboard focus, and the next
+    /// letters that the user types would change its value.
     bool RedirectPressBesideList(QWindow& receiver, const QEvent& event);
 
-    /// Whether this is the release of such a press that was so quick that the closed list still gets it. It belongs to
-    /// what was pressed, and from Qt 6.8 on it would not get there.
+    /// True if this release belongs to a press that RedirectPressBesideList has redirected, but arrives at the list,
+    /// which has just closed. Sends it to the window that got the press. Since Qt 6.8, it wouldn't get there otherwise,
+    /// and the click would have no effect.
     bool RedirectLateRelease(const QWindow& receiver, const QEvent& event);
 
-    /// Whether this is a press on a window where Qt believes a menu. Under Wayland it may have come up elsewhere, and
-    /// whoever presses beside it only closes it.
+    /// True if this press is on a normal window, but Qt believes that a menu covers this place. Under Wayland, the menu
+    /// may have opened elsewhere, and Qt would run a command that the user didn't click. So this function closes all
+    /// menus and swallows the press.
     bool CloseMenuOnOutsidePress(const QWindow& receiver, const QEvent& event);
 
-    /// The window of the latest click that was meant, and those that have come up since.
+    /// The window of the last click that HitsWrongWindow didn't swallow.
     const QWidget* clickedWindow_ = nullptr;
+    /// The windows that have opened or come to the front since that click.
     QSet<const QWidget*> windowsShownSinceClick_;
-    /// Whether that was a double click, or has closed its window: the next one there means no other window.
+    /// True if the last click that wasn't swallowed was a double click, or closed its window. If another click follows
+    /// quickly, it isn't meant for any other window.
     bool isClickSequenceDone_ = false;
-    /// Of the latest click, meant or not.
+    /// Time and position of the last click, even if it was swallowed.
     quint64 lastClickTime_ = 0;
     QPointF lastClickPosition_;
-    /// Whether it was for a menu or a drop-down.
+    /// True if the last click was on a menu or drop-down list.
     bool wasLastClickOnPopup_ = false;
+    /// True if the last press was on a window that the user didn't mean. Then its release is swallowed, too.
     bool hasHitWrongWindow_ = false;
-    /// The window that was pressed beside an open list.
+    /// The window that has got a press from RedirectPressBesideList.
     QPointer<QWindow> redirectTarget_;
-    /// The window that the pointer has entered last. Under Wayland nothing else tells what lies there.
+    /// The last window that the pointer entered. Under Wayland, only this shows which window is under the pointer.
     QPointer<QWindow> windowUnderPointer_;
-    /// Where it did so, or was when a list claimed it.
+    /// The position of the pointer when a window last reported that the pointer entered. A list also reports this when
+    /// it opens.
     QPointF enterPosition_;
 };
 

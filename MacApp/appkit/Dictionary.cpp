@@ -12,15 +12,16 @@ namespace Velmora {
 
 std::shared_ptr<const Dictionary> Dictionary::Load(const QString& language) {
     const QLocale locale(language);
-    // Only words in Latin letters are checked, and it would know none of them.
+    // NSSpellChecker checks only words in Latin letters. A Greek dictionary, for example, would reject all of them.
     if (locale.script() != QLocale::LatinScript)
         return nullptr;
     const QString code = locale.name().section('_', 0, 0);
-    // Plain "pt" is Portugal's, though Qt thinks of Brazil.
+    // If the code has no country, prefer the country with the same code: "pt" means Portugal here, while QLocale
+    // assumes Brazil.
     const QString name = language == code ? code + '_' + code.toUpper() : locale.name();
     const QStringList folders =
         QStandardPaths::locateAll(QStandardPaths::GenericDataLocation, "hunspell", QStandardPaths::LocateDirectory);
-    // That of another country is better than none.
+    // The last pattern finds the dictionaries of all other countries, because a similar one is better than none.
     for (const QString& pattern : QStringList{name, locale.name(), code, code + "_??"})
         for (const QString& folder : folders)
             for (const QFileInfo& file : QDir(folder).entryInfoList({pattern + ".dic"}, QDir::Files | QDir::Readable))

@@ -9,25 +9,29 @@ class Hunspell;
 
 namespace Velmora {
 
-/// The spelling of one language, from the Hunspell dictionaries that are installed. Any thread may ask it.
+/// Checks the spelling of one language with an installed Hunspell dictionary. All threads may use the same object.
 class Dictionary {
 public:
-    /// For a code such as "en" or "pt-BR". None if the machine has no dictionary of that language. It is slow.
+    /// Loads the dictionary for a language code such as "en" or "pt-BR". If this one isn't installed, any other
+    /// country's dictionary of the language is loaded. Returns nullptr if there is none, or if the language doesn't use
+    /// Latin letters. This is slow, so don't call it on the main thread.
     static std::shared_ptr<const Dictionary> Load(const QString& language);
 
-    /// The path of its two files, without their extensions.
+    /// `path` is the path of the dictionary's .aff and .dic files, without the extension.
     explicit Dictionary(const QString& path);
     ~Dictionary();
 
     bool Knows(const QString& word) const;
 
-    /// What may have been meant, the likeliest first. It is slow.
+    /// Returns words that the user may have meant, the most likely one first. This is slow, so don't call it on the
+    /// main thread.
     QStringList GetGuesses(const QString& word) const;
 
 private:
     std::string EncodeWord(QString word) const;
 
     std::unique_ptr<Hunspell> hunspell_;
+    /// The character encoding of the dictionary's files.
     QByteArray encoding_;
     mutable std::mutex mutex_;
 };

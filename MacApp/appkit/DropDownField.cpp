@@ -14,16 +14,19 @@ void DropDownField::ActivateKeyboardItem() {
 }
 
 void DropDownField::showPopup() {
-    // A chosen item stays the current one when another text is typed over it.
+    // Look for the text of an editable field: its currentIndex() is still the last chosen item, even if the user has
+    // typed another text since.
     keyboardIndex_ = indexAtOpening_ = isEditable() ? findText(currentText()) : currentIndex();
     view()->installEventFilter(this);
-    // What the ground of the field tells doesn't hold for the items.
+    // The field may have a background colour, for example because the edited records have different values. This colour
+    // says nothing about the items, so give them the normal colours.
     QPalette applicationPalette = QApplication::palette();
-    // All of them count, or the list would take them from the field.
+    // Mark all colours as set explicitly. Otherwise the list would inherit those of the field.
     applicationPalette.setResolveMask(~QPalette::ResolveMask(0));
     view()->setPalette(applicationPalette);
     QComboBox::showPopup();
-    // Qt would mark the first item where there is none, and from Qt 6.8 on what was marked the last time.
+    // Highlight the field's item. If the field has none, Qt would highlight the first item, or since Qt 6.8 the one
+    // that was highlighted last time.
     view()->setCurrentIndex(model()->index(keyboardIndex_, modelColumn()));
 }
 
@@ -35,7 +38,8 @@ bool DropDownField::eventFilter(QObject* list, QEvent* event) {
     if (isShortcutOverride) {
         const bool onlyCloses =
             key.key() == Qt::Key_F4 || (key.key() == Qt::Key_Down && key.modifiers().testFlag(Qt::AltModifier));
-        // From Qt 6.8 on these would choose what is marked, too.
+        // F4 and Alt+Down close the list without choosing an item. Since Qt 6.8, they would also choose the highlighted
+        // one.
         if (onlyCloses)
             hidePopup();
         return onlyCloses;
@@ -47,8 +51,7 @@ bool DropDownField::eventFilter(QObject* list, QEvent* event) {
     }
     if (HandleListKey(key))
         return true;
-    // Return comes here only where there is no item to choose, and Escape from Qt 6.8 on, which would close the list by
-    // itself.
+    // Return arrives here only if no item is highlighted, and Escape only since Qt 6.8. Both just close the list.
     if (key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter || key.key() == Qt::Key_Escape) {
         hidePopup();
         return true;

@@ -5,31 +5,34 @@
 
 namespace Velmora {
 
-/// What the fields share that open a list of items.
+/// The common base class of fields that open a list of items.
 class DropDownField : public QComboBox {
 public:
     using QComboBox::QComboBox;
 
-    /// Chooses the item that keys have led to in the open list, whatever lies under the mouse.
+    /// Selects the item that the user has reached with the keyboard in the open list. The item under the mouse doesn't
+    /// matter.
     void ActivateKeyboardItem();
 
     void showPopup() override;
 
 protected:
-    /// Text is typed into the open list. Returns false for keys that the list itself takes.
+    /// Handles a key that the user presses in the open list. Returns false for keys that the list itself must handle,
+    /// such as the arrow keys.
     virtual bool HandleListKey(QKeyEvent& key) = 0;
 
-    /// In the open list Tab goes on to the next field, too.
+    /// Handles keys that the user presses in the open list. For example, Tab closes the list and moves to the next
+    /// field.
     bool eventFilter(QObject* list, QEvent* event) override;
 
-    /// The wheel is for the form that the field is in.
+    /// Ignores the mouse wheel, so that the form around the field scrolls.
     void wheelEvent(QWheelEvent* event) override { event->ignore(); }
 
-    /// Where keys have led to, in the open list without choosing it yet.
+    /// The item that the user has reached with the keyboard. While the list is open, this item isn't selected yet.
     int keyboardIndex_ = -1;
 
 private:
-    /// What the list was opened over.
+    /// The item that was selected when the list opened.
     int indexAtOpening_ = -1;
 };
 

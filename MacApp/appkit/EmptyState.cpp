@@ -29,7 +29,7 @@ EmptyState::EmptyState(QWidget* parent)
 
     auto* column = new QVBoxLayout(this);
     column->setSpacing(0);
-    // The eye puts the middle a little above the centre.
+    // Put the content slightly above the middle, because this looks centred.
     column->addStretch(4);
     column->addWidget(image_, 0, Qt::AlignHCenter);
     column->addSpacing(Theme::Margin);
@@ -52,7 +52,7 @@ void EmptyState::SetTexts(const QString& heading, const QString& advice) {
     heading_->setText(heading);
     advice_->setText(advice);
     advice_->setVisible(!advice.isEmpty());
-    // A centred item gets no height for its width from the layout.
+    // The layout doesn't adjust the height of centred texts to their line breaks, so set it here.
     for (auto* text : {heading_, advice_})
         text->setFixedHeight(std::max(0, text->heightForWidth(TextWidth)));
 }

@@ -9,7 +9,7 @@ namespace Velmora {
 class NSImageView;
 class NSLabel;
 
-/// What a list or page shows while it has nothing to show: what belongs here, and how it gets here.
+/// Replaces a list or page that has nothing to show. Explains what belongs there, and how the user can add it.
 class EmptyState : public QWidget {
 public:
     explicit EmptyState(QWidget* parent = nullptr);
@@ -17,7 +17,8 @@ public:
     void SetImage(const QString& name, NSImage::Color color = NSImage::Color::Faint);
     void SetTexts(const QString& heading, const QString& advice);
 
-    /// Adds a button beneath the texts, or a widget with several, before those that are there. So the main one is last.
+    /// Adds a button, or a widget with several buttons, below the texts. New buttons appear before the existing ones,
+    /// so add the most important one first: it is the last one on the screen.
     void AddActions(QWidget* actions);
 
 private:

@@ -4,12 +4,14 @@
 
 namespace Velmora {
 
-/// Qt's own file chooser, which desktops without one get, is measured for a smaller type and tighter rows. This filter
-/// gives it room as it is shown: until then Qt restores its old measures. One with an AutosaveName comes back
-/// where the user left it.
+/// Enlarges Qt's own file chooser, which appears on desktops that don't have one. Its default size is too small for the
+/// fonts and rows of our theme. This event filter changes the size when the dialog is shown, because Qt sets its own
+/// size until then.
+///
+/// If the dialog has the property AutosaveName, it opens with the size and position that it had last time.
 class FileChooserAdjuster final : public QObject {
 public:
-    /// A property of the dialog.
+    /// The property of the dialog that contains the name under which its size and position are saved.
     static constexpr const char* AutosaveName = "autosaveName";
 
     using QObject::QObject;

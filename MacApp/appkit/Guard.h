@@ -6,14 +6,15 @@
 
 namespace Velmora {
 
-/// Runs an action that the user started. No exception may leave a slot of Qt, so a failure goes where SetGuardedFailureHandler
-/// says, and that ends the program. What happens on its own runs in RunAndReportFailure, after which the program goes on.
+/// Runs an action that the user has started, such as a menu command. Qt's slots must not throw, so exceptions go to the
+/// handler of SetGuardedFailureHandler, which tells the user and quits the program. For code that runs without the
+/// user, call RunAndReportFailure: the program continues after a failure.
 void RunGuarded(const std::function<void()>& action);
 
-/// Where failures of guarded actions go. Set once at start-up.
+/// Sets the handler for exceptions in RunGuarded. Call it once at startup.
 void SetGuardedFailureHandler(std::function<void(std::exception_ptr)> handler);
 
-/// Connects a signal of Qt to an action that may throw.
+/// Connects a signal of Qt to an action that may throw (see RunGuarded).
 template <typename Sender, typename Signal, typename Action>
 QMetaObject::Connection ConnectGuarded(Sender* sender, Signal signal, QObject* context, Action action) {
     return QObject::connect(sender, signal, context, [action] { RunGuarded(action); });

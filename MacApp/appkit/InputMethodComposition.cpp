@@ -17,10 +17,11 @@ void InputMethodComposition::End() {
     if (!IsActive())
         return;
     QGuiApplication::inputMethod()->commit();
-    // fcitx5 takes no notice of that. It would enter the text with the next key, wherever the keyboard is by then.
+    // The input method fcitx5 ignores commit(). It would insert the text at the next key press, perhaps into another
+    // field. So reset it.
     if (IsActive())
         QGuiApplication::inputMethod()->reset();
-    // One that has crashed meanwhile does neither.
+    // An input method that has crashed reacts to neither call, so insert the text directly.
     if (IsActive()) {
         QInputMethodEvent commitEvent;
         commitEvent.setCommitString(text_);

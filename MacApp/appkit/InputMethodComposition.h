@@ -6,18 +6,19 @@
 
 namespace Velmora {
 
-/// What an input method composes in a field. It is no part of the field's text yet: Japanese before it is entered, or
-/// an accent that waits for its letter. But what was selected has made room for it already.
+/// The text that an input method is composing in a field, such as Japanese words that the user hasn't confirmed yet, or
+/// an accent that waits for its letter. This text isn't in the field yet, but the text that it replaces is already
+/// gone.
 class InputMethodComposition final : public QObject {
 public:
     explicit InputMethodComposition(QWidget& field);
 
     bool IsActive() const { return !text_.isEmpty(); }
 
-    /// Raised before the field gets what has changed.
+    /// Raised when the composed text changes, just before the field shows the change.
     Event<> Changed;
 
-    /// Enters it as it stands.
+    /// Ends the composition and inserts its text into the field as it is.
     void End();
 
 protected:
@@ -25,6 +26,7 @@ protected:
 
 private:
     QWidget& field_;
+    /// The composed text. It is empty while the user isn't composing.
     QString text_;
 };
 

@@ -6,7 +6,7 @@ namespace Velmora {
 
 class NSLabel;
 
-/// A strip across a window that tells what is wrong for as long as it is. Without a text it isn't there.
+/// A strip across a window that shows a problem until it is solved. While its text is empty, the strip is hidden.
 class MessageBar : public QFrame {
 public:
     explicit MessageBar(QWidget* parent = nullptr);

@@ -22,8 +22,9 @@ namespace {
 
 constexpr int TextWidth = 380;
 constexpr int ImageSize = 32;
-/// What the heading, the buttons and the window's frame need of the screen's height.
+/// The height that the heading, the buttons and the window's frame need.
 constexpr int ReservedHeight = 200;
+/// An alert with only one button ignores the keyboard until the user hasn't pressed a key for this long.
 constexpr qint64 TypingPauseMs = 500;
 
 QIcon GetAlertIcon(AlertStyle style) {
@@ -38,8 +39,8 @@ QIcon GetAlertIcon(AlertStyle style) {
     return NSImage::Named(QStringLiteral("Information"), NSImage::Color::Accent);
 }
 
-/// A text that can be selected, and scrolled where the screen has no room for all of it. Unlike a label it breaks a
-/// long address or file name wherever it has to.
+/// Creates a text that the user can select, and scroll if the screen is too small for it. Unlike QLabel, QTextEdit also
+/// breaks long addresses and file names into lines.
 QTextEdit* MakeMessageText(const QString& message, QWidget* parent) {
     auto* body = new QTextEdit(parent);
     body->setPlainText(message);
@@ -68,7 +69,8 @@ NSAlert::NSAlert(const QString& heading, const QString& message, AlertStyle styl
     : QDialog(parent), body_(MakeMessageText(message, this)), buttons_(new QHBoxLayout) {
     setWindowTitle(Env::SoftName());
     setWindowModality(Qt::ApplicationModal);
-    // When the alert opens, a screen reader reads this and the focused button, but not the text between them.
+    // When the alert opens, a screen reader reads this description and the focused button. It wouldn't read the message
+    // between them.
     setAccessibleDescription(message);
 
     auto* image = new NSImageView(this);
@@ -90,7 +92,7 @@ NSAlert::NSAlert(const QString& heading, const QString& message, AlertStyle styl
     messageRow->addLayout(texts);
 
     buttons_->setDirection(QBoxLayout::RightToLeft);
-    // Otherwise it would take the wide spacing of the outer layout.
+    // Without this, the buttons would get the larger spacing of the outer layout.
     buttons_->setSpacing(Theme::Spacing);
     buttons_->addStretch();
 
@@ -128,8 +130,12 @@ int NSAlert::RunModal() {
     return pressedButton_;
 }
 
-/// A message may come up while the user is typing, who would close it unread. Whoever types on in a question after Tab
-/// means neither of its buttons, so the keyboard goes back to the first, which is Cancel where something would be gone.
+/// Protects users who are typing when the alert opens. An alert with one button ignores their keys, so that they don't
+/// close it without reading it.
+///
+/// In a question, a letter or an arrow key moves the focus back to the first button. Otherwise a Tab in the typed text
+/// would focus the second button, and the next space would press it. Where something would be deleted, the first button
+/// is Cancel.
 bool NSAlert::eventFilter(QObject*, QEvent* event) {
     if (event->type() != QEvent::KeyPress)
         return false;
@@ -137,7 +143,7 @@ bool NSAlert::eventFilter(QObject*, QEvent* event) {
         return sinceLastKeyPress_.restart() < TypingPauseMs;
     const auto& key = static_cast<const QKeyEvent&>(*event);
     const QString text = key.text().trimmed();
-    // Qt would take these two, which are meant for a list, for the way to the next button.
+    // Ignore the up and down arrow keys: the user meant them for a list. Qt would move the focus to another button.
     const bool isArrowKey = key.key() == Qt::Key_Up || key.key() == Qt::Key_Down;
     if (isArrowKey || (!text.isEmpty() && text[0].isPrint()))
         buttons_->itemAt(0)->widget()->setFocus();

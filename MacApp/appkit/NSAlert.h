@@ -10,19 +10,19 @@ class QTextEdit;
 
 namespace Velmora {
 
-/// A message that the user has to answer before going on.
+/// A message or question in a modal dialog.
 class NSAlert : public QDialog {
 public:
     NSAlert(const QString& heading, const QString& message, AlertStyle style, QWidget* parent);
 
-    /// Another text of about that length.
+    /// Replaces the message. The new text must be about as long as the first one, because the dialog keeps its size.
     void SetMessage(const QString& message);
 
-    /// The first button added is the one that Return presses.
+    /// Adds a button. The first one is the default button.
     void AddButton(const QString& title);
 
-    /// Returns the number of the button pressed, from 0, or -1 when the alert was closed in another way. The event loop
-    /// runs meanwhile.
+    /// Shows the alert until the user closes it. The event loop continues meanwhile. Returns the number of the pressed
+    /// button, counted from 0, or -1 if the user closed the alert without pressing one.
     int RunModal();
 
 protected:
@@ -33,6 +33,7 @@ private:
     QHBoxLayout* buttons_;
     int buttonCount_ = 0;
     int pressedButton_ = -1;
+    /// The time since the last key press, or since the alert opened.
     QElapsedTimer sinceLastKeyPress_;
 };
 

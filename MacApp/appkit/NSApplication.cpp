@@ -28,8 +28,8 @@ bool IsFileDrag(const QEvent& event) {
     }
 }
 
-/// True for the repeats of a held Return key where they would do harm: a key that is held a little too long would also
-/// answer the next question. Only a text that is being edited takes them, as line breaks.
+/// True for the repeats of a held Return key, except in an editable text area, where they insert line breaks. Elsewhere
+/// they would do harm: if the user holds the key a little too long, it would also answer the next question.
 bool IsUnwantedRepeat(const QWidget& receiver, const QEvent& event) {
     if (event.type() != QEvent::KeyPress)
         return false;
@@ -38,8 +38,8 @@ bool IsUnwantedRepeat(const QWidget& receiver, const QEvent& event) {
     return key.isAutoRepeat() && IsReturn(key) && !(text && !text->isReadOnly());
 }
 
-/// Shows the focus frames of a window from a key press until the next mouse press. Qt alone would show them from the
-/// first Tab on until the window closes.
+/// Shows the focus frames of a window from a key press until the next mouse press. Qt itself would show them from the
+/// first Tab until the window closes.
 void UpdateFocusFrames(QWidget& window, const QEvent& event) {
     const bool isKey = event.type() == QEvent::KeyPress
                        && !IsOneOf(Qt::Key(static_cast<const QKeyEvent&>(event).key()),
@@ -56,7 +56,7 @@ void UpdateFocusFrames(QWidget& window, const QEvent& event) {
         focus->update();
 }
 
-/// Whether a key has moved the focus to this control, or from one part of it to the next.
+/// True if a key has moved the focus to this control, or perhaps between its parts.
 bool MovesFocusByKey(const QEvent& event) {
     if (event.type() == QEvent::KeyPress)
         return IsOneOf(Qt::Key(static_cast<const QKeyEvent&>(event).key()), {Qt::Key_Left, Qt::Key_Right});
@@ -73,9 +73,10 @@ void ShowToolTipOfIcon(QWidget& control) {
     const auto* toolButton = qobject_cast<QToolButton*>(focused);
     const bool showsText =
         toolButton ? toolButton->toolButtonStyle() != Qt::ToolButtonIconOnly : button && !button->text().isEmpty();
-    // Qt leaves room for a pointer above the tooltip.
+    // Qt leaves this distance between the given position and the tooltip, as space for the mouse pointer.
     constexpr int PointerHeight = 12;
-    // When a control is disabled after a click, Qt passes the focus on as Tab does.
+    // Check whether the user works with the keyboard. If a control is disabled after a mouse click, Qt moves the focus
+    // as if the user had pressed Tab.
     if (button && !showsText && Painting::HasKeyboardFocus(control))
         QToolTip::showText(button->mapToGlobal(QPoint(0, button->height() - PointerHeight)), button->toolTip(),
                            focused);
@@ -84,7 +85,8 @@ void ShowToolTipOfIcon(QWidget& control) {
 } // namespace
 
 NSApplication::NSApplication(int& argc, char** argv) : QApplication(argc, argv) {
-    // Nobody who types a name into a list with one finger is to begin it anew.
+    // In lists, letters that follow within a second belong to the same search. Qt's default is too short for people who
+    // type with one finger.
     setKeyboardInputInterval(1000);
     AccessibleParts::InstallFactory();
 }
@@ -103,11 +105,13 @@ bool NSApplication::IsLateAlt(const QObject& receiver, const QEvent& event) {
 bool NSApplication::notify(QObject* receiver, QEvent* event) {
     if (IsLateAlt(*receiver, *event))
         return true;
-    // The letters that open menus are underlined while Alt is held (see ThemeStyle).
+    // Repaint the window, because the shortcut letters of its menus are underlined only while Alt is held (see
+    // ThemeStyle::styleHint).
     const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease;
     if (isKey && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Alt && activeWindow())
         activeWindow()->update();
-    // The main window takes files before any widget in it can. A text field would take their names as text.
+    // Widgets never get dropped files, because a text field would insert their names as text. MainWindow accepts them
+    // earlier, with an event filter of its QWindow.
     if (IsFileDrag(*event) && receiver->isWidgetType()) {
         event->ignore();
         return true;
@@ -121,7 +125,7 @@ bool NSApplication::notify(QObject* receiver, QEvent* event) {
             return true;
         if (event->type() == QEvent::FocusIn)
             ReportNewFocus(widget);
-        // Qt hides all tooltips while the focus moves.
+        // Show the tooltip later, because Qt hides all tooltips while the focus moves.
         if (MovesFocusByKey(*event))
             QMetaObject::invokeMethod(&widget, [&widget] { ShowToolTipOfIcon(widget); }, Qt::QueuedConnection);
     }

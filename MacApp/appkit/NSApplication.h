@@ -6,7 +6,8 @@
 
 namespace Velmora {
 
-/// The application object. Whatever is thrown while an event is handled ends here (see SetGuardedFailureHandler).
+/// The application object. It sees all input before the widgets do. Exceptions from event handlers end here (see
+/// SetGuardedFailureHandler).
 class NSApplication final : public QApplication {
 public:
     NSApplication(int& argc, char** argv);
@@ -14,12 +15,13 @@ public:
     bool notify(QObject* receiver, QEvent* event) override;
 
 private:
-    /// While a screen reader runs, Qt sends each key to it first, and only later to the window. By then, another key
-    /// may have followed. A late Alt would close the menu that Alt+F has just opened, or open the menu bar after Alt+K.
+    /// True if this is a press of Alt that arrives after a later key, so that it must be ignored. While a screen reader
+    /// runs, Qt sends each key to it first and delays the key for the window. A delayed Alt would close the menu that
+    /// Alt+F has just opened, or open the menu bar after Alt+K.
     bool IsLateAlt(const QObject& receiver, const QEvent& event);
 
     ClickFilter clickFilter_;
-    /// Whether the latest key event that came from the user was the press of Alt.
+    /// True if the last key event from the window system was a press of Alt.
     bool altIsLatestKey_ = false;
 };
 

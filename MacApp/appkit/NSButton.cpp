@@ -8,7 +8,7 @@
 namespace Velmora {
 
 NSButton::NSButton(QWidget* parent) : QPushButton(parent) {
-    // Otherwise the accent colour of a dialog's default button would move with the focus.
+    // Without this, Qt would make each focused button of a dialog the default button, which has the accent colour.
     setAutoDefault(false);
     ConnectGuarded(this, &QPushButton::clicked, this, [this] { Activated(); });
 }
@@ -28,7 +28,8 @@ void NSButton::keyPressEvent(QKeyEvent* event) {
 }
 
 void NSButton::mousePressEvent(QMouseEvent* event) {
-    // The focus may have come here by Tab before.
+    // The user may have focused this button with Tab before. Take the focus away, or the next Return would cancel what
+    // this click starts.
     if (!(focusPolicy() & Qt::ClickFocus))
         clearFocus();
     QPushButton::mousePressEvent(event);

@@ -6,11 +6,14 @@
 
 namespace Velmora {
 
-/// A push button. Return presses it while it has the focus, whatever the window's default button is.
+/// A push button. While it has the keyboard focus, Return presses it, and not the window's default button.
 ///
-/// Two dynamic properties change it. `accent` fills it in the accent colour. `startsAndCancels` is for a button that
-/// cancels what its last click has started: it counts a double click once, and a click gives it no focus, since the
-/// next Return would cancel.
+/// Dynamic properties change the button:
+/// - `accent` fills it with the accent colour.
+/// - `active` makes it green. This marks the open account.
+/// - `startsAndCancels` is for a button that starts an operation and then cancels it. A double click counts as one
+///   click, because the second one would cancel. A click doesn't focus the button, because the next Return would
+///   cancel.
 class NSButton : public QPushButton {
 public:
     explicit NSButton(QWidget* parent = nullptr);

@@ -11,7 +11,7 @@ namespace Velmora {
 NSComboBox::NSComboBox(QWidget* parent) : DropDownField(parent) {
     setEditable(true);
     setInsertPolicy(NoInsert);
-    // Completing would enter what nobody typed.
+    // Auto-completion would insert text that the user hasn't typed.
     setCompleter(nullptr);
     setSizeAdjustPolicy(AdjustToMinimumContentsLengthWithIcon);
     ConnectGuarded(lineEdit(), &QLineEdit::textEdited, this, [this] { Changed(); });
@@ -33,7 +33,7 @@ void NSComboBox::RemoveAllProposals() {
 
 void NSComboBox::showPopup() {
     if (!std::exchange(isListFilled_, true)) {
-        // Qt's list writes its own choice into the field while it is filled.
+        // Qt changes the field's text while it fills the list, so restore the text afterwards.
         const QString text = currentText();
         clear();
         addItems(proposals_);
@@ -66,7 +66,7 @@ void NSComboBox::keyPressEvent(QKeyEvent* event) {
     case Qt::Key_Up:
     case Qt::Key_PageUp:
     case Qt::Key_PageDown:
-        // Qt would go through the proposals, each of which would count as entered.
+        // Ignore these keys. Qt would put the next or previous proposal into the field, as if the user had picked it.
         event->ignore();
         return;
     default:

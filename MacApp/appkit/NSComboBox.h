@@ -5,15 +5,14 @@
 
 namespace Velmora {
 
-/// A field for a short text, with a list of proposals for it. The list never touches the text by itself, and is
-/// filled only when it is opened.
+/// A field for a short text, with a list of proposals. Its text changes only if the user types or picks a proposal.
 class NSComboBox : public DropDownField {
 public:
     explicit NSComboBox(QWidget* parent = nullptr);
 
     /// The user edited the text.
     Event<> Changed;
-    /// The user picked a proposal, which is the text now.
+    /// The user picked a proposal, which is now the field's text.
     Event<> SelectionChanged;
     /// The user pressed Return.
     Event<> Activated;
@@ -28,15 +27,15 @@ public:
 protected:
     void keyPressEvent(QKeyEvent* event) override;
 
-    /// Without proposals it has no arrow.
+    /// Hides the arrow if there are no proposals.
     void initStyleOption(QStyleOptionComboBox* option) const override;
 
-    /// Text is for the field, also while the list is open.
+    /// If the user types text while the list is open, closes the list and enters the text into the field.
     bool HandleListKey(QKeyEvent& key) override;
 
 private:
     QStringList proposals_;
-    /// Whether the list has them yet.
+    /// True if the list contains the current proposals. They are added when it opens.
     bool isListFilled_ = true;
 };
 

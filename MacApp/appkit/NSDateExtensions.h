@@ -6,13 +6,14 @@
 
 #include <optional>
 
-/// Between the dates of Qt's controls and those of the core.
+/// Converts between QDateTime, which Qt's controls use, and DateTime, which the rest of the program uses.
 namespace Velmora::NSDateExtensions {
 
-/// In local time. None for a date that isn't set, and, after a report, for one outside the years 1 to 9999.
+/// Returns the date in local time, or nothing if it is invalid. A date outside the years 1 to 9999 also returns
+/// nothing, and is reported to the backend.
 std::optional<DateTime> ToDateTime(const QDateTime& date);
 
-/// In local time. A value of no kind is that already.
+/// Returns the date in local time. If its kind is Unspecified, it is local time already.
 QDateTime ToNSDate(const DateTime& value);
 
 } // namespace Velmora::NSDateExtensions

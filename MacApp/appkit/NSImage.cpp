@@ -15,9 +15,10 @@ namespace Velmora {
 
 namespace {
 
-/// From here on, drawings for small icons get finer lines, or they would look heavy beside the text.
+/// Icons of at least this height get thinner lines. The lines of small icons would look too heavy when they are
+/// enlarged.
 constexpr int MinFineLineSize = 40;
-/// Where a photo has room, a drawing stays a sign.
+/// Icons never get larger than this, even where a photo would fill more space.
 constexpr QSize MaxIconSize(64, 64);
 
 class SvgIconEngine final : public QIconEngine {
@@ -26,7 +27,7 @@ public:
         : name_(std::move(name)), svg_(std::move(drawing)), color_(color) {}
 
     void paint(QPainter* painter, const QRect& rect, QIcon::Mode mode, QIcon::State) override {
-        // That of the device itself would miss what a window is drawn into.
+        // Get the scale from the painter. That of its device would be wrong if the window is being drawn into an image.
         const double scale = std::max(painter->deviceTransform().m11(), 1.0);
         painter->drawPixmap(rect, RenderPixmap(rect.size() * scale, mode, scale));
     }
@@ -34,7 +35,7 @@ public:
     QPixmap pixmap(const QSize& size, QIcon::Mode mode, QIcon::State) override { return RenderPixmap(size, mode, 1); }
 
     QPixmap scaledPixmap(const QSize& size, QIcon::Mode mode, QIcon::State, double scale) override {
-        // From Qt 6.8 on it is the size on the screen, and no longer that in pixels.
+        // Before Qt 6.8, `size` is in physical pixels. Since then, it is in device-independent pixels.
         return RenderPixmap(QT_VERSION < QT_VERSION_CHECK(6, 8, 0) ? size : size * scale, mode, scale);
     }
 
@@ -43,7 +44,7 @@ public:
     QIconEngine* clone() const override { return new SvgIconEngine(name_, svg_, color_); }
 
 private:
-    /// The size is in pixels.
+    /// `size` is in physical pixels.
     QPixmap RenderPixmap(const QSize& size, QIcon::Mode mode, double scale) const {
         const auto color = GetColor(mode).name();
         const auto key =

@@ -5,14 +5,14 @@
 
 namespace Velmora {
 
-/// An icon of the program. Icons are line drawings (resources/icons) that take the colour of the text they stand
-/// beside, at any size and on any screen, and follow a change of theme by themselves.
+/// Loads the program's icons (resources/icons). They are line drawings that are sharp at any size. They are drawn in a
+/// colour of the theme, and change if the theme does.
 class NSImage {
 public:
-    /// The colour of what a drawing leaves open.
+    /// The theme colour that replaces `currentColor` in the drawing.
     enum class Color { Text, Secondary, Faint, Accent, OnAccent, Success, Warning, Error };
 
-    /// An icon by its file name without extension. A null icon when there is no such file.
+    /// Returns the icon with this file name (without extension), or a null icon if there is no such file.
     static QIcon Named(const QString& name, Color color = Color::Text);
 };
 

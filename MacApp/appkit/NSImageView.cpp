@@ -6,7 +6,7 @@ namespace Velmora {
 
 void NSImageView::paintEvent(QPaintEvent*) {
     QPainter painter(this);
-    // A photo without its colours would be another photo.
+    // Make a disabled photo half transparent. Qt would show it in grey, but its colours matter.
     painter.setOpacity(isEnabled() ? 1 : 0.5);
     image_.paint(&painter, rect());
 }

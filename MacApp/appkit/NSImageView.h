@@ -5,7 +5,7 @@
 
 namespace Velmora {
 
-/// Shows an icon as large as the view is.
+/// Shows an icon or a photo, scaled to the size of the widget.
 class NSImageView : public QWidget {
 public:
     explicit NSImageView(QWidget* parent = nullptr) : QWidget(parent) {}

@@ -27,7 +27,8 @@ bool IsCut(const QLabel& label) {
     });
 }
 
-/// A text without enough room gives way to its shorter form, or its lines end in an ellipsis, not in half a letter.
+/// Paints a label whose text is too long: the shorter text, if there is one, or else the beginning of each line with an
+/// ellipsis.
 void PaintShortenedIfTooLong(QLabel& label, const QString& shorterText) {
     const QRect area = label.contentsRect();
     QStringList lines = (shorterText.isEmpty() ? label.text() : shorterText).split('\n');
@@ -53,7 +54,7 @@ void NSLabel::SetTextStyle(Theme::TextStyle style) {
 
 void NSLabel::SetShorterText(const QString& text) {
     shorterText_ = text;
-    // Its width is rounded.
+    // Add a pixel, because horizontalAdvance returns a rounded width.
     setMinimumWidth(fontMetrics().horizontalAdvance(text) + 1);
 }
 
@@ -73,7 +74,7 @@ void NSLabel::SetTextColor(std::function<std::optional<QColor>()> getColor) {
 void NSLabel::UpdateTextColor() {
     const std::optional<QColor> color = getTextColor_ ? getTextColor_() : std::nullopt;
     QPalette textPalette;
-    // Which of them counts depends on the ground.
+    // Set both colours. Which one Qt uses depends on the label's background.
     if (color || secondary_)
         for (const auto role : {QPalette::WindowText, QPalette::Text})
             textPalette.setColor(role, color.value_or(Theme::Current().Secondary));

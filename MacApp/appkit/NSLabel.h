@@ -9,10 +9,11 @@
 
 namespace Velmora {
 
-/// A text that the user reads. It is always plain text, never markup, since much of it comes from outside.
-/// Where it is cut, pointing at it shows all of it.
+/// A label that always shows plain text. Many texts come from outside the program, so HTML in them must have no effect.
+/// If a line is too long for the label, a tooltip shows the whole text.
 ///
-/// In a form, the dynamic property `textStyle` ("Title") picks its step of the type scale, and `secondary` mutes it.
+/// In Qt Designer forms, the dynamic property `textStyle` selects a Theme::TextStyle, such as "Title", and `secondary`
+/// makes the text grey.
 class NSLabel : public QLabel {
 public:
     explicit NSLabel(QWidget* parent = nullptr);
@@ -21,10 +22,12 @@ public:
     void SetTextStyle(Theme::TextStyle style);
     void SetSecondary(bool secondary);
 
-    /// Stands in for the text where that doesn't fit in one line. For this there is always room.
+    /// Sets a shorter text that appears if the full one doesn't fit into a line. The label never becomes too narrow for
+    /// the shorter text.
     void SetShorterText(const QString& text);
 
-    /// The color is asked for again when the theme changes. None is the label's usual one.
+    /// Sets a function that returns the text's colour. It is called again when the theme changes. If it returns
+    /// nothing, the text has its usual colour.
     void SetTextColor(std::function<std::optional<QColor>()> getColor);
 
 protected:

@@ -7,15 +7,15 @@
 
 namespace Velmora {
 
-/// A command of a menu. It can be chosen only while somebody listens to it.
+/// A menu command. It is disabled while it has no action.
 class NSMenuItem : public QAction {
 public:
     explicit NSMenuItem(QObject* parent = nullptr);
 
-    /// Plain text: an `&` in it is shown as such.
+    /// Sets the title. An `&` in it is shown, and doesn't make the next letter a shortcut.
     void SetTitle(const QString& title);
 
-    /// What choosing it runs from now on.
+    /// Sets the function that runs when the user chooses the command.
     void SetAction(std::function<void()> action);
 
 private:
@@ -26,7 +26,7 @@ class NSMenu : public QMenu {
 public:
     using QMenu::QMenu;
 
-    /// The title's first letter opens the menu together with Alt.
+    /// Sets the title. Alt with its first letter opens the menu.
     void SetTitle(const QString& title);
 };
 

@@ -16,7 +16,7 @@ NSOutlineView::NSOutlineView(QWidget* parent) : QTreeView(parent) {
 
 void NSOutlineView::resizeEvent(QResizeEvent* event) {
     QTreeView::resizeEvent(event);
-    // A hidden header doesn't follow by itself, and the rows would stay wider than the view.
+    // Qt doesn't resize the column of a hidden header, so the rows would stay wider than the view.
     header()->resizeSection(0, viewport()->width());
 }
 

@@ -4,15 +4,15 @@
 
 namespace Velmora {
 
-/// Rows of one column in a tree. Rows are selected one at a time.
+/// A tree with one column. The user can select only one row at a time.
 class NSOutlineView : public QTreeView {
 public:
     explicit NSOutlineView(QWidget* parent = nullptr);
 
-    /// Reads all titles and icons again.
+    /// Shows all rows again after their titles or icons have changed.
     void ReloadData();
 
-    /// The row as it is counted on the screen, from the top, with everything expanded. -1 for none.
+    /// Returns the selected row, or -1. Rows are counted from the top, as if everything was expanded.
     int SelectedRow() const;
     void SelectRow(int row);
 

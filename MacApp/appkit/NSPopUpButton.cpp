@@ -29,8 +29,9 @@ void NSPopUpButton::ContinueSearch(const QString& letter, int startIndex) {
     else
         typedText_ += letter;
     sinceLastLetter_.start();
-    // The same letter again and again goes through all that begin with it. What is typed on is looked for from the
-    // top, but for the first item, which mostly stands for none ("Choose…"). A whole name means that item.
+    // If the user types the same letter repeatedly, go through all items that begin with it. Search for any other text
+    // from the second item on, because the first one often means that nothing is chosen ("Choose…"). An item whose
+    // whole text was typed comes first.
     const QString first = typedText_.left(1);
     const bool isOneLetter = typedText_.count(first, Qt::CaseInsensitive) == typedText_.size();
     const int exactMatch = findText(typedText_, Qt::MatchFixedString);
@@ -38,7 +39,8 @@ void NSPopUpButton::ContinueSearch(const QString& letter, int startIndex) {
     const auto matches = model()->match(model()->index(searchStart, modelColumn()), Qt::DisplayRole,
                                         isOneLetter ? first : typedText_, 1, Qt::MatchStartsWith | Qt::MatchWrap);
     const bool isCode = typedText_.size() == 2 && typedText_.isUpper() && !isOneLetter;
-    // After a pause it may be the rest of the name that stands there: "Korea" of "North Korea".
+    // After a pause, the user may have typed only the end of the name that is already selected, such as "Korea" of
+    // "North Korea". This isn't another name of South Korea.
     const bool isEndOfPreviousItem = itemText(indexBeforeTyping_).endsWith(typedText_);
     const int aliasIndex =
         ResolveAlias && !isEndOfPreviousItem && (matches.isEmpty() || isCode) ? findText(ResolveAlias(typedText_)) : -1;
@@ -49,7 +51,8 @@ void NSPopUpButton::ContinueSearch(const QString& letter, int startIndex) {
 }
 
 void NSPopUpButton::keyPressEvent(QKeyEvent* event) {
-    // What stood there before the first letter was another record's, if the program shows the next one by now.
+    // If the program has selected another item since the last key press, it probably shows another record now. Start a
+    // new search, because the old one could bring back the item of the previous record.
     if (keyboardIndex_ != currentIndex())
         sinceLastLetter_.invalidate();
     if (!IsSearchKey(*event))
@@ -71,7 +74,7 @@ bool NSPopUpButton::HandleListKey(QKeyEvent& key) {
 
 void NSPopUpButton::showPopup() {
     sinceLastLetter_.invalidate();
-    // Names that the button has to cut off can be read in full here.
+    // Make the list wide enough for names that the button can't show in full.
     view()->setMinimumWidth(std::min(view()->sizeHintForColumn(0) + style()->pixelMetric(QStyle::PM_ScrollBarExtent),
                                      screen()->availableSize().width() / 2));
     DropDownField::showPopup();

@@ -15,34 +15,38 @@ class NSPopUpButton : public DropDownField {
 public:
     explicit NSPopUpButton(QWidget* parent = nullptr);
 
-    /// The user picked an item, be it the one that was shown.
+    /// The user picked an item, which may be the same as before.
     Event<> Activated;
 
-    /// Where items have other names, too: gives the text of the item that is meant, empty for none. It is asked for
-    /// what no item begins with, and for codes of two capitals.
+    /// Returns the text of the item that the typed text means, or an empty text. Set this function if items have other
+    /// names, such as "Deutschland" for Germany. It is called if no item begins with the typed text, and for two
+    /// capital letters such as "DE", which may be a code.
     std::function<QString(const QString& typed)> ResolveAlias;
 
     void showPopup() override;
     void hidePopup() override;
 
 protected:
-    /// Letters search the list, and Backspace takes back the latest. A space goes on with the search: it opens the list
-    /// only when none is under way.
+    /// Letters search for an item, and Backspace deletes the last letter of the search. Space opens the list, but
+    /// during a search it is a part of the text.
     void keyPressEvent(QKeyEvent* event) override;
 
-    /// They do so in the open list, too.
+    /// Handles the keys of a search while the list is open.
     bool HandleListKey(QKeyEvent& key) override;
 
-    /// A placeholder stands in for the selected item, as for records that differ.
+    /// If there is a placeholder, shows it in place of the selected item, for example because the edited records have
+    /// different values.
     void initStyleOption(QStyleOptionComboBox* option) const override;
 
 private:
+    /// True if the user has typed a letter so recently that the next one continues the search.
     bool IsSearching() const {
         return sinceLastLetter_.isValid() && sinceLastLetter_.elapsed() < QApplication::keyboardInputInterval();
     }
 
     bool IsSearchKey(const QKeyEvent& key) const;
-    /// Goes on from an item to the one that the letters so far lead to, or back to where the first of them was typed.
+    /// Adds a letter to the searched text, or deletes one for Backspace, and sets `keyboardIndex_` to the item that is
+    /// found. If there is none, this is the item from before the search. `startIndex` is the current item.
     void ContinueSearch(const QString& letter, int startIndex);
 
     QElapsedTimer sinceLastLetter_;

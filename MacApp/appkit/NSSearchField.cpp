@@ -28,13 +28,15 @@ NSSearchField::NSSearchField(QWidget* parent) : QLineEdit(parent), pauseTimer_([
 }
 
 void NSSearchField::UpdateAccessibleNames() {
+    // Qt creates these two buttons: the search icon, and the button that clears the field.
     const auto buttons = findChildren<QToolButton*>();
     buttons[0]->setAccessibleName(Env::rsc(Phrase::Search));
     buttons[1]->setAccessibleName(Env::rsc(Phrase::Delete));
 }
 
 void NSSearchField::OnTypingPaused() {
-    // Until it is entered, the words before are gone already, and the whole list would come.
+    // Wait until the user has confirmed the text of an input method. The words that it replaces are already gone, so
+    // the search would find everything.
     if (composition_.IsActive())
         pauseTimer_.Start(PauseMs);
     else
@@ -54,7 +56,7 @@ void NSSearchField::keyPressEvent(QKeyEvent* event) {
         return;
     }
     if (event->key() == Qt::Key_Down) {
-        // Until it is searched for, the list shows what was there before.
+        // Search first: the list still shows the results of the previous text.
         if (pauseTimer_.IsActive())
             ActivateNow();
         return RunGuarded([this] { DownKeyPressed(); });

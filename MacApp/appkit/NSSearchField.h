@@ -8,7 +8,7 @@
 
 namespace Velmora {
 
-/// A field for the words to search a list for.
+/// A text field for searching a list.
 class NSSearchField : public QLineEdit {
 public:
     explicit NSSearchField(QWidget* parent = nullptr);
@@ -16,7 +16,7 @@ public:
     /// The user paused typing, pressed Return or cleared the field.
     Event<> Activated;
 
-    /// The arrow down leads on to what was found.
+    /// The user pressed the down arrow key, to get to the search results.
     Event<> DownKeyPressed;
 
 protected:

@@ -35,7 +35,7 @@ public:
         return {text + icon + (text && icon ? Gap : 0) + 2 * Padding, Theme::ControlHeight};
     }
 
-    /// So that all segments give up their padding before the longest loses a letter.
+    /// Returns the size with the smallest padding. All segments lose their padding before any text is cut off.
     QSize minimumSizeHint() const override { return sizeHint() - QSize(2 * (Padding - MinPadding), 0); }
 
     QString ImageName;
@@ -46,9 +46,10 @@ protected:
         QPainter painter(this);
         painter.setRenderHint(QPainter::Antialiasing);
         const QRectF inner = QRectF(rect()).adjusted(2, 2, -2, -2);
-        // One of several is chosen like a tab; one that can be on beside others is lit like a switch.
+        // If any number of segments can be selected, each selected one has the accent colour, like a switch that is on.
+        // Otherwise the selected segment looks like the current tab.
         const bool isHighlighted = isChecked() && isEnabled() && control_.selectionMode_ == SelectionMode::Multiple;
-        // What was chosen in a form that is locked now, is still read.
+        // In a locked form, users still need to read which segment is selected.
         const bool isLocked = isChecked() && !isEnabled();
         if (isChecked())
             Painting::DrawBox(&painter, inner,
@@ -62,7 +63,7 @@ protected:
             Painting::HasKeyboardFocus(control_) && focused >= 0 && control_.segments_[focused] == this)
             Painting::DrawFocusRing(&painter, inner, 4);
 
-        // In a narrow pane the padding gives way first, then the end of the text.
+        // If there isn't enough space, reduce the padding first, and then cut off the end of the text.
         const int padding = std::clamp(Padding - (sizeHint().width() - width() + 1) / 2, MinPadding, Padding);
         QRect textArea = rect().adjusted(padding, 0, -padding, 0);
         if (!icon().isNull()) {
@@ -122,7 +123,8 @@ AccessiblePart NSSegmentedControl::PartAt(int segment) {
                         .isEnabled = button.isEnabled()};
     if (part.name.contains(button.text()))
         return part;
-    // Beside an icon the text is only a number, and the tooltip names the segment.
+    // A segment with an icon has only a number as its text. Its name comes from the tooltip, so tell screen readers
+    // both.
     if (!button.icon().isNull() && !part.name.isEmpty())
         part.name += QStringLiteral(", ") + button.text();
     else
@@ -143,7 +145,8 @@ void NSSegmentedControl::paintEvent(QPaintEvent*) {
     const auto& colors = Theme::Current();
     const bool isSingle = selectionMode_ == SelectionMode::Single;
     Painting::DrawBox(&painter, rect(), isSingle ? colors.Hover : QColor(), isSingle ? QColor() : colors.Hairline);
-    // A ring around a segment would look like a choice.
+    // If no segment is selected, draw the focus frame around the whole control. Around a segment, it would look like a
+    // selection.
     if (Painting::HasKeyboardFocus(*this) && GetFocusedSegment() < 0)
         Painting::DrawFocusRing(&painter, rect());
 }
@@ -199,7 +202,7 @@ int NSSegmentedControl::SelectedSegment() const {
 void NSSegmentedControl::SelectSegment(int segment) {
     for (int i = 0; i < SegmentCount(); ++i)
         segments_[i]->setChecked(i == segment);
-    // The ring of the keyboard moves along, also from one that was not chosen.
+    // Repaint the whole control, because the focus frame may have moved from it to the selected segment.
     update();
 }
 

@@ -10,7 +10,7 @@
 
 namespace Velmora {
 
-/// A row of segments, joined into one control. Either one of them is selected at a time, or any number.
+/// A row of buttons that form one control. The user can select either one of them or any number.
 class NSSegmentedControl : public QWidget, public AccessibleParts {
     Q_OBJECT
     Q_INTERFACES(Velmora::AccessibleParts)
@@ -26,18 +26,19 @@ public:
 
     void SetSegmentCount(int count);
 
-    /// A segment has a text, an icon, or both.
+    /// Sets the segment's text. A segment has a text, an icon, or both.
     void SetLabel(int segment, const QString& label);
+    /// Sets the icon with this name (see NSImage).
     void SetImage(int segment, const QString& name);
     void SetToolTip(int segment, const QString& text);
 
     bool IsSelected(int segment) const;
     void SetSelected(int segment, bool selected);
 
-    /// The first one that is selected; -1 for none.
+    /// Returns the first selected segment, or -1.
     int SelectedSegment() const;
 
-    /// Selects this one alone, or none.
+    /// Selects only this segment, or none for -1.
     void SelectSegment(int segment);
 
     /// The user clicked a segment.
@@ -53,7 +54,8 @@ public:
     void PressPart(int segment) override;
 
 protected:
-    /// The control is one stop for Tab. The arrow keys go from segment to segment, and Space clicks.
+    /// Tab focuses the control as a whole. The left and right arrow keys move between its segments, and Space presses
+    /// the focused one.
     void keyPressEvent(QKeyEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
 
@@ -61,12 +63,13 @@ private:
     class Segment;
 
     void OnSegmentClicked(Segment* segment);
-    /// Returns the segment that has the keyboard; -1 while none is chosen of which one can be.
+    /// Returns the segment that the next key press is for. If only one can be selected, this is the selected one, or
+    /// -1.
     int GetFocusedSegment() const;
 
     SelectionMode selectionMode_ = SelectionMode::Single;
     std::vector<Segment*> segments_;
-    /// Where the keyboard is, while any number may be selected.
+    /// The segment with the keyboard focus, if any number can be selected.
     int focusedSegment_ = 0;
 };
 

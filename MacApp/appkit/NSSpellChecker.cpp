@@ -32,7 +32,8 @@ void NSSpellChecker::SetChecksWhileTyping(bool on) {
 }
 
 std::vector<NSSpellChecker::WordRange> NSSpellChecker::FindMisspelledWords(const QString& text) const {
-    // Addresses, file names and codes with digits are no words, and no dictionary here judges other scripts.
+    // The first line skips addresses, file names and codes with digits. The second one finds words in Latin letters,
+    // because no other dictionaries are loaded.
     static const QRegularExpression words(QStringLiteral(R"((?<!\S)\S*(?:[\d@_]|://|www\.)\S*(*SKIP)(*FAIL)|)"
                                                          R"(\p{Latin}[\p{Latin}\p{M}]*(?:['’]\p{Latin}+)*)"));
     std::vector<WordRange> misspelled;

@@ -10,9 +10,10 @@ namespace Velmora {
 
 class Dictionary;
 
-/// The spelling that all text areas share. Nothing is misspelled while it has no dictionary.
+/// Checks the spelling in all text areas. While it has no dictionary, it accepts every word.
 class NSSpellChecker {
 public:
+    /// The position of a word in its text. `end` is the position after its last character.
     struct WordRange {
         int start = 0;
         int end = 0;
@@ -20,10 +21,10 @@ public:
 
     static NSSpellChecker& Instance();
 
-    /// Texts are to be checked anew.
+    /// Raised when all texts must be checked again, for example because of another dictionary.
     Event<> Changed;
 
-    /// The language's dictionary is loaded on the side.
+    /// Changes the language, and loads its dictionary in the background.
     void SetLanguage(const QString& language);
 
     bool HasDictionary() const { return dictionary_ != nullptr; }
@@ -35,7 +36,7 @@ public:
     std::vector<WordRange> FindMisspelledWords(const QString& text) const;
     Task<QStringList> GetGuessesAsync(QString word) const;
 
-    /// Takes the word as right until the program ends.
+    /// Accepts this word until the program ends.
     void IgnoreWord(const QString& word);
 
 private:

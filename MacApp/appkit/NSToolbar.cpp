@@ -56,7 +56,7 @@ void NSToolbar::FitItems() {
     for (const auto* item : items)
         if (item->isVisibleTo(this))
             excessWidth += item->GetWidthWithLabel() - item->sizeHint().width();
-    // The longest names go first, so that most can stay.
+    // Hide the longest labels first, so that most labels stay visible.
     std::ranges::stable_sort(items, std::greater(), [](const NSToolbarItem* item) { return item->text().size(); });
     QSet<QString> groupsWithoutLabels;
     for (auto* item : items) {
@@ -82,7 +82,7 @@ void NSToolbar::resizeEvent(QResizeEvent* event) {
 }
 
 QSize NSToolbar::minimumSizeHint() const {
-    // Or the names would keep the window from getting any narrower.
+    // Allow any width. Otherwise the labels would keep the user from making the window narrower.
     return {0, QFrame::minimumSizeHint().height()};
 }
 

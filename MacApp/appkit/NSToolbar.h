@@ -7,7 +7,7 @@
 
 namespace Velmora {
 
-/// A command of a toolbar: an icon and, where there is room, its name.
+/// A toolbar button with an icon. If there is enough space, its label appears beside the icon.
 class NSToolbarItem : public QToolButton {
     Q_OBJECT
 
@@ -16,28 +16,30 @@ public:
 
     Event<> Activated;
 
-    /// Sets its name and tooltip.
+    /// Sets the label and the tooltip.
     void SetLabel(const QString& label);
 
-    /// The icon by its name (see NSImage).
+    /// Sets the icon with this name (see NSImage).
     void SetImage(const QString& name);
 
     void SetLabelVisible(bool visible);
 
-    /// The width it takes with its name shown.
+    /// Returns how wide the button is with its label, even if the label is hidden now.
     int GetWidthWithLabel() const;
 
 protected:
     void keyPressEvent(QKeyEvent* event) override;
 };
 
-/// The bar of commands at the top of a window. When it gets narrow, its items leave out their names. Those with the
-/// same dynamic property `group` do so together, or a lone icon would stand among names.
+/// The toolbar at the top of a window. If the window is too narrow, some items hide their labels. Items with the same
+/// dynamic property `group` always do this together. Otherwise an icon without a label could appear among related items
+/// that have one.
 class NSToolbar : public QFrame {
 public:
     explicit NSToolbar(QWidget* parent = nullptr);
 
-    /// Happens by itself whenever the bar or its items change.
+    /// Hides as many labels as necessary, so that all items fit. The toolbar calls this function itself if its size or
+    /// its items change.
     void FitItems();
 
 protected:

@@ -4,7 +4,7 @@
 
 namespace Velmora {
 
-/// A button that shows only its icon, without a frame or a ground.
+/// A button that shows only its icon, without a frame or background.
 class NSVLImageView : public NSButton {
     Q_OBJECT
 

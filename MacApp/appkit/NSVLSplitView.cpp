@@ -24,7 +24,8 @@ void NSVLSplitView::SetAutosaveName(const QString& name, double firstShare) {
     settingsPath_ = Env::DataPath() + "/Dividers.ini";
     autosaveName_ = name;
     const double storedShare = QSettings(settingsPath_, QSettings::IniFormat).value(name).toDouble();
-    // Far larger than any screen, so that both are scaled down alike.
+    // Qt scales these sizes to the available space. If their total is larger than any screen, both views shrink in
+    // proportion.
     constexpr int TotalSize = 100'000;
     const int first = int(TotalSize * (storedShare > 0 && storedShare < 1 ? storedShare : firstShare));
     setSizes({first, TotalSize - first});

@@ -47,7 +47,8 @@ void NSVLTableHeaderView::focusInEvent(QFocusEvent* event) {
 }
 
 void NSVLTableHeaderView::keyPressEvent(QKeyEvent* event) {
-    // No other key goes on to the list: its commands are about selected rows, which nobody looks at here.
+    // Ignore all other keys. The list would otherwise run commands on the selected rows, although the user is working
+    // in the header.
     switch (event->key()) {
     case Qt::Key_Left:
         return FocusColumn(GetFocusedColumn() - 1);
@@ -84,7 +85,8 @@ void NSVLTableHeaderView::FocusColumn(int column) {
     auto* bar = list->horizontalScrollBar();
     const int left = sectionPosition(focusedColumn_), right = left + sectionSize(focusedColumn_);
     bar->setValue(std::min(left, std::max(bar->value(), right - viewport()->width())));
-    // Qt tells screen readers of the header as a whole, right after focusInEvent.
+    // Qt reports the focus of the whole header right after focusInEvent. Report the column later, because screen
+    // readers follow the last report.
     QMetaObject::invokeMethod(
         this,
         [this] {
@@ -100,7 +102,7 @@ void NSVLTableHeaderView::FocusColumn(int column) {
 
 QAccessibleInterface* NSVLTableHeaderView::GetAccessibleCell(int column) const {
     auto* list = QAccessible::queryAccessibleInterface(parentWidget());
-    // Qt counts the header of the rows, too, though it is hidden.
+    // Child 0 is the corner above the row header, which Qt counts although it is hidden.
     return list ? list->child(column + 1) : nullptr;
 }
 
@@ -110,9 +112,9 @@ void NSVLTableHeaderView::paintSection(QPainter* painter, const QRect& rect, int
         Painting::DrawFocusRing(painter, rect);
 }
 
-/// Where a selection replaces another one, Qt compares each range of the one with each of the other, which takes
-/// minutes when there are tens of thousands. So this first takes away, without a word, what goes. When Qt finds nothing
-/// else to tell of then, it tells of that.
+/// A selection model that is fast even with tens of thousands of selected ranges. If one selection replaces another, Qt
+/// compares each old range with each new one, which would take minutes. So this class first clears the old selection
+/// without a signal. If Qt then finds no other change, it sends no signal either, so this class does.
 class NSVLTableView::RowSelectionModel final : public QItemSelectionModel {
 public:
     RowSelectionModel(QAbstractItemModel& rows, const NSVLTableView& list)
@@ -184,7 +186,8 @@ void NSVLTableView::SetRowHeight(int height) {
 }
 
 void NSVLTableView::setSelectionModel(QItemSelectionModel* selection) {
-    // The header keeps its own, empty one. Else it asks each selected row at every paint whether a column is selected.
+    // Let the header keep its own selection model, which is empty. With the list's model, the header would check each
+    // selected row at each paint, to find out whether a column is selected.
     QItemSelectionModel* headerSelection = header_->selectionModel();
     QTableView::setSelectionModel(selection);
     header_->setSelectionModel(headerSelection);
@@ -197,7 +200,8 @@ void NSVLTableView::setModel(QAbstractItemModel* model) {
         return;
     const std::unique_ptr<QItemSelectionModel> defaultSelection(selectionModel());
     setSelectionModel(new RowSelectionModel(*model, *this));
-    // The selection moves with its rows, and tells of it only when some are taken from it.
+    // If rows are added or removed, the selected rows get other numbers. Qt signals a change of the selection only if
+    // selected rows are removed.
     const auto forgetRanges = [this] { selectedRanges_.reset(); };
     connect(model, &QAbstractItemModel::rowsInserted, this, forgetRanges);
     connect(model, &QAbstractItemModel::rowsRemoved, this, forgetRanges);
@@ -253,7 +257,8 @@ void NSVLTableView::SelectRanges(const std::vector<RowRange>& ranges) {
 
 void NSVLTableView::SelectRow(int row) {
     const auto cell = model()->index(row, std::max(0, columnAt(0)));
-    // From Qt 6.8 on its anchor stays where it is when this is the current cell already.
+    // First unset the current cell. Since Qt 6.8, a later click with Shift would otherwise still start from the old row
+    // if this cell is already the current one.
     selectionModel()->setCurrentIndex({}, QItemSelectionModel::NoUpdate);
     setCurrentIndex(cell);
     scrollTo(cell);
@@ -267,7 +272,8 @@ void NSVLTableView::RestoreSelection(const SelectionState& selection) {
     const QScopedValueRollback silent(isRestoringSelection_, true);
     const auto cell = [this](int row) { return model()->index(row, std::max(0, columnAt(0))); };
     setAutoScroll(false);
-    // The only way to set Qt's anchor.
+    // Qt has no function for the row from which a click with Shift selects a range. So make that row the current one
+    // first.
     setCurrentIndex(cell(selection.anchorRow));
     SelectRanges(selection.ranges);
     selectedRanges_ = selection.ranges;
@@ -278,10 +284,11 @@ void NSVLTableView::RestoreSelection(const SelectionState& selection) {
 QItemSelectionModel::SelectionFlags NSVLTableView::selectionCommand(const QModelIndex& index,
                                                                     const QEvent* event) const {
     using enum QItemSelectionModel::SelectionFlag;
-    // From Qt 6.8 on this only asks whether Shift now goes on from here.
+    // Since Qt 6.8, currentChanged calls this function to find out whether this cell starts a new range for clicks with
+    // Shift.
     if (isChangingCurrent_)
         return index == anchor_ ? ClearAndSelect : SelectCurrent;
-    // What the program selects doesn't depend on the keys that happen to be held.
+    // Without an event, the program selects rows. Then ignore Shift and Ctrl, which the user may be holding.
     const auto command = event ? QTableView::selectionCommand(index, event) : ClearAndSelect | Rows;
     const bool startsRange = !event || event->type() == QEvent::MouseButtonPress || event->type() == QEvent::KeyPress;
     if (startsRange && !command.testFlag(Current))
@@ -309,7 +316,7 @@ bool NSVLTableView::viewportEvent(QEvent* event) {
 
 void NSVLTableView::scrollContentsBy(int dx, int dy) {
     QTableView::scrollContentsBy(dx, dy);
-    // Or the frame of the focus would move with the cells.
+    // Repaint the whole list. Otherwise the focus frame would scroll with the cells.
     if (Painting::HasKeyboardFocus(*this))
         viewport()->update();
 }
@@ -333,7 +340,8 @@ void NSVLTableView::PaintFocus(QPainter& painter) {
     if (const int current = currentIndex().row(); current >= 0)
         row = QRect(0, rowViewportPosition(current),
                     std::min(visibleArea.width(), header_->length() - header_->offset()), rowHeight(current));
-    // Selected rows show by their colour that the list has the focus.
+    // If the current row isn't visible, the colour of the selected rows shows that the list has the focus. Without such
+    // rows, draw a frame around the whole list.
     if (row.intersects(visibleArea))
         Painting::DrawFocusRing(&painter, row, Theme::CornerRadius / 2.0);
     else if (SelectedRanges().empty())
@@ -368,7 +376,8 @@ void NSVLTableView::contextMenuEvent(QContextMenuEvent* event) {
     setFocus(Qt::MouseFocusReason);
     const bool isByKey = event->reason() == QContextMenuEvent::Keyboard;
     menuCell_ = isByKey ? currentIndex() : indexAt(event->pos());
-    // Select All makes no row the current one, and Ctrl+click one that it takes out of the selection.
+    // The current row may not be selected: Select All sets no current row, and a Ctrl+click can deselect it. Then open
+    // the menu at the first selected row.
     if (isByKey && selectionModel()->hasSelection()
         && !(menuCell_.isValid() && selectionModel()->isRowSelected(menuCell_.row())))
         menuCell_ = model()->index(SelectedRanges().front().begin, 0);
@@ -380,7 +389,7 @@ void NSVLTableView::contextMenuEvent(QContextMenuEvent* event) {
         return;
     QPoint menuPosition = event->globalPos();
     if (isByKey) {
-        // The row may be scrolled far out of sight, and the menu would be too.
+        // Keep the menu within the list, even if its row is scrolled out of view.
         const QRect visibleArea = viewport()->rect();
         const QPoint cellBottom = visualRect(menuCell_).bottomLeft();
         menuPosition =
@@ -391,7 +400,7 @@ void NSVLTableView::contextMenuEvent(QContextMenuEvent* event) {
 }
 
 void NSVLTableView::keyPressEvent(QKeyEvent* event) {
-    // Qt knows the menu key alone, which many keyboards lack.
+    // Qt opens the context menu only with the menu key, which many keyboards lack. So support Shift+F10, too.
     if (event->keyCombination() == QKeyCombination(Qt::SHIFT, Qt::Key_F10)) {
         QContextMenuEvent menu(QContextMenuEvent::Keyboard, {}, {});
         return contextMenuEvent(&menu);
@@ -405,7 +414,8 @@ void NSVLTableView::keyPressEvent(QKeyEvent* event) {
                                         event->key() == Qt::Key_Left || event->key() == Qt::Key_Right);
     if (event->key() != Qt::Key_Home && event->key() != Qt::Key_End)
         return QTableView::keyPressEvent(event);
-    // With Ctrl Qt would leave the selection where it is, out of sight, and the next command would mean that.
+    // Ignore Ctrl. With Ctrl, Qt would scroll to the first or last row, but leave the selection where it was. The user
+    // wouldn't see the selected rows, and the next command would change them.
     QKeyEvent press(event->type(), event->key(), event->modifiers() & ~Qt::ControlModifier);
     QTableView::keyPressEvent(&press);
 }
@@ -424,7 +434,7 @@ void NSVLTableView::scrollTo(const QModelIndex& index, ScrollHint hint) {
 }
 
 void NSVLTableView::ScrollRowTo(int row, int top) {
-    // The range of the scroll bar may still be that of the rows before.
+    // Update the scroll bar first. Its range may still be that of the previous rows.
     updateGeometries();
     auto* bar = verticalScrollBar();
     bar->setValue(bar->value() + rowViewportPosition(row) - top);
@@ -433,13 +443,13 @@ void NSVLTableView::ScrollRowTo(int row, int top) {
 void NSVLTableView::mouseDoubleClickEvent(QMouseEvent* event) {
     if (event->button() != Qt::LeftButton)
         return QTableView::mouseDoubleClickEvent(event);
-    // Another row may have come under the pointer since the first click, which chose the one that is meant. Below the
-    // rows it chose none, though what was selected may still be.
+    // Use the row that the first click has selected. Since then, another row may have moved under the pointer. If the
+    // first click was below the last row, there is no such row, although other rows may still be selected.
     const int clickedRow = anchor_.isValid() ? currentIndex().row() : -1;
     if (const auto cell = indexAt(event->position().toPoint()); cell.flags().testFlag(Qt::ItemIsUserCheckable)) {
         if (cell.row() != clickedRow)
             return;
-        // Ticked and unticked again.
+        // Treat a double click on a check box as two clicks. The second one undoes the first.
         QMouseEvent press(QEvent::MouseButtonPress, event->position(), event->scenePosition(), event->globalPosition(),
                           event->button(), event->buttons(), event->modifiers());
         return mousePressEvent(&press);
@@ -456,7 +466,8 @@ void NSVLTableView::resizeEvent(QResizeEvent* event) {
 }
 
 void NSVLTableView::rowsAboutToBeRemoved(const QModelIndex& parent, int start, int end) {
-    // Where one row can be selected, Qt selects the neighbour of one that goes, whom nobody has chosen.
+    // If only one row can be selected and this row is removed, Qt selects the next one, although the user hasn't chosen
+    // it. So allow several selected rows meanwhile.
     const auto mode = selectionMode();
     setSelectionMode(ExtendedSelection);
     QTableView::rowsAboutToBeRemoved(parent, start, end);
@@ -465,20 +476,23 @@ void NSVLTableView::rowsAboutToBeRemoved(const QModelIndex& parent, int start, i
 
 void NSVLTableView::currentChanged(const QModelIndex& current, const QModelIndex& previous) {
     const QScopedValueRollback changing(isChangingCurrent_, true);
-    // Qt 6.4 would tell screen readers that the row has the focus, even while the user types elsewhere.
+    // Call QTableView only if the list has the focus. It tells screen readers (at least in Qt 6.4) that the row has the
+    // focus, even if the user is typing elsewhere.
     if (hasFocus()) {
         ReportAccessibleNames(*this);
         QTableView::currentChanged(current, previous);
     } else {
         QAbstractItemView::currentChanged(current, previous);
     }
-    // Qt draws only the two cells again, and the frame of the focus surrounds the row.
+    // Repaint the whole list. Qt repaints only the old and the new current cell, but the focus frame surrounds the
+    // whole row.
     viewport()->update();
 }
 
 void NSVLTableView::selectionChanged(const QItemSelection& selected, const QItemSelection& deselected) {
     selectedRanges_.reset();
-    // For a screen reader it lists each cell of these, only to tell of the first one.
+    // Pass on only the first cell of each selection. Qt would list all selected cells, just to tell screen readers
+    // about the first one.
     const auto firstCellOf = [](const QItemSelection& cells) {
         return cells.isEmpty() ? cells : QItemSelection(cells[0].topLeft(), cells[0].topLeft());
     };

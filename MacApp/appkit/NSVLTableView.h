@@ -12,20 +12,23 @@
 
 namespace Velmora {
 
-/// The header of a list. It remembers where its menu was asked for: a column chosen there is inserted there.
+/// The header of a list. Its context menu can add columns, so the header remembers which column the user clicked: new
+/// columns appear there.
 ///
-/// Where it may take the keyboard, the arrows go from column to column, and Space and Return do what a click does.
+/// After LetTabReachHeader, the header can have the keyboard focus. The arrow keys then move between its columns, and
+/// Space and Return act like a click.
 class NSVLTableHeaderView final : public QHeaderView {
 public:
     explicit NSVLTableHeaderView(QWidget* parent);
 
-    /// The column under the last context click; the last one for a click beside them, and 0 without any.
+    /// Returns the column on which the user last opened the context menu. This is the last column after a click beside
+    /// all columns, and 0 if there are none.
     int MenuColumn() const { return menuColumn_; }
 
-    /// What screen readers know of this column's header.
+    /// Returns the accessible object of this column's header.
     QAccessibleInterface* GetAccessibleCell(int column) const;
 
-    /// Raised with the place on the screen.
+    /// The user wants to open the header's context menu at this position of the screen.
     Event<QPoint> MenuRequested;
 
 protected:
@@ -35,7 +38,7 @@ protected:
     void paintSection(QPainter* painter, const QRect& rect, int column) const override;
 
 private:
-    /// The column that the keys are for.
+    /// Returns the column that the next key press is for.
     int GetFocusedColumn() const { return std::clamp(focusedColumn_, 0, std::max(0, count() - 1)); }
 
     void FocusColumn(int column);
@@ -44,20 +47,22 @@ private:
     int focusedColumn_ = 0;
 };
 
-/// A list of records. A row is selected as a whole, and a context click acts on the row beneath it.
+/// A list of records. The user always selects whole rows. A right click also selects the row under the pointer, unless
+/// it is already selected.
 class NSVLTableView : public QTableView {
     Q_OBJECT
 
 public:
     explicit NSVLTableView(QWidget* parent = nullptr);
 
-    /// The menu's Copy and Paste. Lists know them by their keys.
+    /// Called by the commands Copy and Paste of the Edit menu. Both simulate their shortcut keys, which every list
+    /// handles in KeyDown.
     Q_INVOKABLE void copy();
     Q_INVOKABLE void paste();
 
     NSVLTableHeaderView& Header() { return *header_; }
 
-    /// Makes the header the stop of Tab before the list.
+    /// Lets the user focus the header with Tab, just before the list.
     void LetTabReachHeader();
 
     void SetAllowsMultipleSelection(bool allow);
@@ -66,7 +71,7 @@ public:
 
     void SetRowHeight(int height);
 
-    /// Rows that stand together, without the one at `end`.
+    /// Consecutive rows. `end` is the row after the last one.
     struct RowRange {
         int begin;
         int end;
@@ -74,23 +79,25 @@ public:
         bool operator==(const RowRange&) const = default;
     };
 
-    /// The runs of these rows, which must rise.
+    /// Combines consecutive rows into ranges. `rows` must be sorted.
     static std::vector<RowRange> GroupIntoRanges(const std::vector<int>& rows);
 
-    /// The selected rows from the top. A million of them are mostly one run.
+    /// Returns the selected rows as sorted ranges. This is faster than SelectedRows: even a million selected rows are
+    /// usually just one range.
     const std::vector<RowRange>& SelectedRanges() const;
     std::vector<int> SelectedRows() const;
     int SelectedRowCount() const;
 
-    /// Selects exactly these rows, which must rise.
+    /// Selects only these rows. `rows` must be sorted.
     void SelectRows(const std::vector<int>& rows);
 
-    /// Where the user is in the list: all that a reset of its model forgets. -1 is no row.
+    /// The selected rows and the current row. The list forgets both when its model is reset. -1 means that there is no
+    /// such row.
     struct SelectionState {
         std::vector<RowRange> ranges;
-        /// Where the arrow keys go on from.
+        /// The row from which the arrow keys continue.
         int currentRow = -1;
-        /// Where a range begins that is selected with Shift.
+        /// The row from which a click with Shift selects a range.
         int anchorRow = -1;
 
         bool operator==(const SelectionState&) const = default;
@@ -98,38 +105,39 @@ public:
 
     SelectionState SaveSelection() const;
 
-    /// Restoring is no change of the selection: it raises nothing, and scrolls nowhere.
+    /// Restores the selection without scrolling or raising SelectionDidChange.
     void RestoreSelection(const SelectionState& selection);
 
-    /// What stands in the list while it has no rows.
+    /// Sets the text that appears while the list has no rows.
     void SetEmptyText(const QString& text);
 
     const QString& EmptyText() const { return emptyText_; }
 
-    /// The row under the pointer, or -1.
+    /// Returns the row under the mouse pointer, or -1.
     int HoveredRow() const { return hoveredY_ ? rowAt(*hoveredY_) : -1; }
 
-    /// Scrolls so far that the row begins at this height of the view, if the list can.
+    /// Scrolls until the top of this row is `top` pixels below the top of the list, or as far as possible.
     void ScrollRowTo(int row, int top);
 
-    /// Makes the row the only selected one and shows it.
+    /// Selects only this row, and scrolls to it.
     void SelectRow(int row);
 
-    /// The row and column under the last context click; -1 for none.
+    /// Returns the row on which the user last opened the context menu, or -1.
     int MenuRow() const { return menuCell_.row(); }
 
     int MenuColumn() const { return menuCell_.column(); }
 
-    /// Raised with the place on the screen, when there are selected rows for a menu to act on.
+    /// The user wants to open the context menu of the selected rows at this position of the screen.
     Event<QPoint> MenuRequested;
     Event<int> DoubleClicked;
     Event<> SelectionDidChange;
     Event<> Resized;
 
-    /// Gets each key first. What it returns true for goes no further.
+    /// Called before the list handles a key. If this function returns true, the list ignores the key.
     std::function<bool(const QKeyEvent&)> KeyDown;
 
-    /// Goes to the row. Only the keys that step through the columns move the list sideways.
+    /// Scrolls vertically to the row. The list scrolls sideways only if the user has pressed the left or right arrow
+    /// key.
     void scrollTo(const QModelIndex& index, ScrollHint hint = EnsureVisible) override;
 
     void setModel(QAbstractItemModel* model) override;
@@ -138,7 +146,8 @@ public:
 protected:
     void contextMenuEvent(QContextMenuEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
-    /// Home and End go to the first and the last row, not along the cells of one.
+    /// Makes Home and End move to the first and last row. In Qt, they move to the first and last cell of the current
+    /// row.
     QModelIndex moveCursor(CursorAction action, Qt::KeyboardModifiers modifiers) override;
     void mouseDoubleClickEvent(QMouseEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
@@ -150,28 +159,33 @@ protected:
     void scrollContentsBy(int dx, int dy) override;
     void paintEvent(QPaintEvent* event) override;
 
-    /// Letters are commands here and don't search.
+    /// Letters are commands in our lists. By default, Qt would search for a row that begins with them.
     void keyboardSearch(const QString&) override {}
 
 private:
     class RowSelectionModel;
 
     void SelectRanges(const std::vector<RowRange>& ranges);
-    /// Qt's own asks each range of the selection at each cell.
+    /// Paints the rows. Qt's own function gets slow with many selected ranges, because it checks all of them for each
+    /// cell.
     void PaintRows(QPainter& painter, const QRect& area);
-    /// Ctrl with an arrow key moves the current row and leaves the selection, so a frame shows which row that is.
+    /// Paints a frame around the current row. Users need to see this row, because Ctrl with an arrow key moves it
+    /// without changing the selection.
     void PaintFocus(QPainter& painter);
 
     NSVLTableHeaderView* header_;
     QModelIndex menuCell_;
-    /// The selected runs, as long as they hold. Qt copies and merges its ranges each time that it is asked.
+    /// The result of SelectedRanges, until the selection changes. Qt's own function is slow, because it copies and
+    /// merges all ranges at each call.
     mutable std::optional<std::vector<RowRange>> selectedRanges_;
-    /// Qt keeps its own to itself.
+    /// The row from which a click with Shift selects a range. Qt stores this row, too, but has no function that returns
+    /// it.
     mutable QPersistentModelIndex anchor_;
     bool isChangingCurrent_ = false;
     bool isRestoringSelection_ = false;
     bool isSteppingSideways_ = false;
-    /// The height at which the pointer is. The row there changes when rows come and go.
+    /// The vertical position of the mouse pointer. The list doesn't store the row under the pointer, because this may
+    /// be another one after rows are added or removed.
     std::optional<int> hoveredY_;
     QString emptyText_;
 };

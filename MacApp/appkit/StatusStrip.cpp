@@ -9,7 +9,7 @@ StatusStrip::StatusStrip(QWidget* parent)
     : QFrame(parent), action_(new NSLabel(this)), progress_(new QProgressBar(this)) {
     setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Fixed);
     action_->SetSecondary(true);
-    // The name of a file must not widen the window.
+    // A long file name in this label must not make the window wider.
     action_->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
     progress_->setTextVisible(false);
     progress_->setFixedWidth(200);

@@ -6,7 +6,7 @@
 
 namespace Velmora {
 
-/// A strip along the lower edge of a window that shows how far some work has come.
+/// A strip at the bottom of a window that shows the progress of an import or upload.
 class StatusStrip : public QFrame {
 public:
     explicit StatusStrip(QWidget* parent = nullptr);

@@ -7,65 +7,72 @@
 
 namespace Velmora {
 
-/// How the whole program looks: its colours, its type and its measures. Controls take their look from it by themselves
-/// (see ThemeStyle); whatever paints for itself asks here, each time it paints, so that it follows a change.
+/// The colours, fonts and sizes of the whole program. Qt's controls get them from ThemeStyle. Widgets that paint
+/// themselves read them here. They do so each time they paint, because the user can switch between the light and the
+/// dark theme.
 ///
-/// The greys are neutral, so that they never tint a photo, and there is one accent colour.
+/// All greys are neutral, because coloured ones would distort how users see the colours of their photos.
 class Theme {
 public:
     struct Colors {
-        /// Menu bar, toolbar and strips.
+        /// The background of the menu bar, the toolbar and status strips.
         QColor Chrome;
         QColor Sidebar;
-        /// Lists, pages and fields.
+        /// The background of lists, pages and text fields.
         QColor Content;
-        /// Every other row of a list.
+        /// The background of every second row in a list.
         QColor Stripe;
-        /// Menus and pop-ups.
+        /// The background of menus and tooltips.
         QColor Raised;
 
         QColor Button;
         QColor ButtonHover;
         QColor ButtonPressed;
-        /// Lies over whatever is beneath it.
+        /// Two translucent colours. They are drawn over a control while the mouse is over it or presses it.
         QColor Hover;
         QColor Pressed;
 
-        /// Between areas, and around controls.
+        /// Lines between areas, and around disabled controls.
         QColor Hairline;
+        /// The outline of buttons and menus.
         QColor Border;
-        /// Around fields, drop-downs and check boxes, which can't be found without it.
+        /// The outline of text fields, drop-downs and check boxes. It stands out more than Border, because users
+        /// couldn't find these controls without it.
         QColor Outline;
 
         QColor Text;
-        /// Also for the text of locked fields, which people still read.
+        /// Less important texts, and texts in locked fields, which users still need to read.
         QColor Secondary;
-        /// Buttons and commands that can't be used now. Too pale for a text that is needed.
+        /// Disabled buttons and commands. This colour is too pale for texts that users need to read.
         QColor Disabled;
 
-        /// A filled control, and the text on it.
+        /// The background of the most important button, of checked boxes and of progress bars.
         QColor Accent;
         QColor AccentHover;
         QColor AccentPressed;
+        /// Texts and icons on a background with the accent colour.
         QColor OnAccent;
-        /// A text, icon or outline in the accent colour.
+        /// Texts, icons and outlines that have the accent colour themselves.
         QColor AccentText;
-        /// Selected records while their list has the keyboard, and while it has not.
+        /// The background of selected rows in the list with the keyboard focus.
         QColor Selection;
+        /// The background of selected rows in all other lists.
         QColor SelectionInactive;
 
         QColor Error;
         QColor Warning;
         QColor Success;
-        /// The ground of a field whose records differ, and of the account that is open.
+        /// The background of a field that edits several records with different values.
         QColor Mixed;
+        /// The background of the button of the open account.
         QColor Active;
     };
 
-    /// The steps of the type scale. A label takes one by its property `textStyle`: "Title".
+    /// The sizes and weights of the font. In Qt Designer forms, the property `textStyle` of an NSLabel selects one by
+    /// its name.
     enum class TextStyle { Caption, Body, Strong, Heading, Title };
 
-    /// Everything stands on a grid of 4.
+    /// Most sizes and distances are multiples of this. All of them are in pixels.
     static constexpr int GridUnit = 4;
     static constexpr int ControlHeight = 28;
     static constexpr int RowHeight = 28;
@@ -73,16 +80,17 @@ public:
     static constexpr int Spacing = 8;
     static constexpr int Margin = 16;
     static constexpr int DialogMargin = 20;
-    /// Left and right of each text in a list and in its header. A list has many columns, so this is less than Spacing.
+    /// The space to the left and right of each text in a list and in its header. It is less than Spacing, because lists
+    /// have many columns.
     static constexpr int CellMargin = 6;
 
-    /// Gives the application its style, font and colours.
+    /// Sets the application's style, font and colours.
     static void Install();
 
     static bool IsDark();
     static void SetDark(bool dark);
 
-    /// Raised after the colours have changed.
+    /// Raised after the user has switched between the light and the dark theme.
     static Event<> Changed;
 
     static const Colors& Current();

@@ -25,7 +25,7 @@ void DrawFieldFrame(const QStyleOption* option, QPainter* painter, const QColor&
     const auto& colors = Theme::Current();
     const bool enabled = HasState(option, QStyle::State_Enabled);
     DrawBox(painter, option->rect, enabled ? background : colors.Chrome, enabled ? colors.Outline : colors.Hairline);
-    // A locked text that can be read has the focus, too.
+    // Also draw the focus frame around a locked text area: it can have the focus, so that the user can scroll its text.
     if (HasState(option, QStyle::State_HasFocus))
         DrawFocusRing(painter, option->rect);
 }

@@ -6,10 +6,10 @@
 #include <QStyleOption>
 #include <QWidget>
 
-/// What the style's drawing routines, and controls that paint themselves, share.
+/// Functions that ThemeStyle and widgets use to paint themselves.
 namespace Velmora::Painting {
 
-/// Keeps the painter as it was, and smooths what is drawn meanwhile.
+/// Saves the state of a painter and turns on antialiasing. The destructor restores the state.
 class PainterStateGuard {
 public:
     explicit PainterStateGuard(QPainter* painter) : painter_(painter) {
@@ -26,15 +26,17 @@ private:
     QPainter* painter_;
 };
 
-/// A box with a crisp outline inside its rectangle. An invalid colour leaves that part out.
+/// Draws a rounded box. Its outline is one pixel wide and lies inside the rectangle. If a colour is invalid, the box
+/// has no fill or no outline.
 void DrawBox(QPainter* painter, const QRectF& rect, const QColor& fill, const QColor& outline,
              double radius = Theme::CornerRadius);
 
-/// The ring that shows where the keyboard is, inside the rectangle.
+/// Draws the frame that marks the control with the keyboard focus. The frame lies inside the rectangle.
 void DrawFocusRing(QPainter* painter, const QRectF& rect, double radius = Theme::CornerRadius,
                    const QColor& color = Theme::Current().AccentText);
 
-/// Text fields and text areas have the same frame, which shows the keyboard focus.
+/// Draws the background and the frame of a text field or text area. The frame changes if the field has the keyboard
+/// focus.
 void DrawFieldFrame(const QStyleOption* option, QPainter* painter, const QColor& background);
 
 enum class Direction { Up, Down, Left, Right };
@@ -46,7 +48,7 @@ inline bool HasState(const QStyleOption* option, QStyle::StateFlag flag) {
     return option->state.testFlag(flag);
 }
 
-/// True if a control has the focus and the user works with the keyboard. Only then it shows a focus frame.
+/// True if a control has the focus and the user works with the keyboard. Only then, the control shows a focus frame.
 inline bool HasKeyboardFocus(const QStyleOption* option) {
     return HasState(option, QStyle::State_HasFocus) && HasState(option, QStyle::State_KeyboardFocusChange);
 }

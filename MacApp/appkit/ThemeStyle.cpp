@@ -31,7 +31,7 @@ namespace {
 
 constexpr int CheckSize = 16;
 constexpr int ScrollBarWidth = 12;
-/// Less of it tells nothing beside an icon.
+/// If a button with an icon has less space than this for its text, only the icon appears.
 constexpr int MinTextWidth = 32;
 
 void DrawCheckBox(const QStyleOption* option, QPainter* painter) {
@@ -113,7 +113,7 @@ void DrawPushButton(const QStyleOption* option, QPainter* painter, const QWidget
         DrawFocusRing(painter, option->rect);
 }
 
-/// The title stands within the card, flush with what it holds.
+/// Returns the area of a group box's title, which is inside the box and aligned with its content.
 QRect GetGroupTitleRect(const QStyleOption* option) {
     const QRect inner = option->rect.adjusted(Theme::Margin, 3 * Theme::GridUnit, -Theme::Margin, 0);
     return {inner.topLeft(), QSize(inner.width(), option->fontMetrics.height())};
@@ -141,7 +141,7 @@ ThemeStyle::ThemeStyle() : QProxyStyle(QStyleFactory::create(QStringLiteral("Fus
 
 void ThemeStyle::polish(QWidget* widget) {
     QProxyStyle::polish(widget);
-    // Scrolling takes the keyboard from no field.
+    // Turning the mouse wheel must not move the keyboard focus.
     if (widget->focusPolicy() == Qt::WheelFocus)
         widget->setFocusPolicy(Qt::StrongFocus);
     if (qobject_cast<QAbstractButton*>(widget) || qobject_cast<QComboBox*>(widget) || qobject_cast<QScrollBar*>(widget)
@@ -155,7 +155,7 @@ void ThemeStyle::polish(QWidget* widget) {
 int ThemeStyle::pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const {
     switch (metric) {
     case PM_DefaultFrameWidth:
-        // The round corners of a text area need room.
+        // A text area needs space for its round corners.
         return IsTextArea(widget) ? 3 : qobject_cast<const QAbstractScrollArea*>(widget) ? 1 : 2;
     case PM_ButtonIconSize:
     case PM_SmallIconSize:
@@ -232,13 +232,15 @@ int ThemeStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWid
     case SH_EtchDisabledText:
     case SH_MessageBox_CenterButtons:
     case SH_ComboBox_Popup:
-    // Scrolling a form would change what passes under the pointer.
+    // The mouse wheel doesn't change drop-downs and tabs. Otherwise scrolling a form would change those that pass under
+    // the pointer.
     case SH_ComboBox_AllowWheelScrolling:
     case SH_TabBar_AllowWheelScrolling:
         return 0;
     case SH_UnderlineShortcut:
         return QGuiApplication::queryKeyboardModifiers().testFlag(Qt::AltModifier);
-    // The columns that a list offers would stand side by side, wider than a small screen.
+    // Long menus scroll. Otherwise Qt would show the long menu of a list's columns side by side, wider than a small
+    // screen.
     case SH_Menu_Scrollable:
     case SH_ItemView_ShowDecorationSelected:
     case SH_ScrollBar_MiddleClickAbsolutePosition:
@@ -322,7 +324,7 @@ QRect ThemeStyle::subControlRect(ComplexControl control, const QStyleOptionCompl
         if (part == SC_ComboBoxArrow)
             return visualRect(option->direction, all, {all.right() - arrow + 1, all.top(), arrow, all.height()});
         if (part == SC_ComboBoxEditField) {
-            // A text field in it has a margin of its own.
+            // In an editable drop-down, the text field has its own margin.
             const auto* combo = qstyleoption_cast<const QStyleOptionComboBox*>(option);
             return visualRect(option->direction, all, all.adjusted(combo && combo->editable ? 3 : 8, 2, -arrow, -2));
         }
@@ -396,7 +398,7 @@ void ThemeStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* opt
     case PE_PanelScrollAreaCorner:
         return;
     case PE_FrameFocusRect:
-        // A push button has drawn its own.
+        // DrawPushButton has already drawn the focus frame of push buttons.
         if (!HasState(option, State_KeyboardFocusChange) || qobject_cast<const QPushButton*>(widget))
             return;
         if (qobject_cast<const QToolButton*>(widget))
@@ -411,7 +413,7 @@ void ThemeStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* opt
     case PE_FrameLineEdit:
         return;
     case PE_Frame:
-        // Lists and other scroll areas stand flush in their pane; only text areas are fields.
+        // Only text areas have the frame of a field. Lists and other scroll areas have a thin line or no frame.
         if (IsTextArea(widget)) {
             QStyleOption field = *option;
             field.state.setFlag(State_Enabled,
@@ -455,7 +457,7 @@ void ThemeStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* opt
     case PE_IndicatorHeaderArrow:
         if (const auto* header = qstyleoption_cast<const QStyleOptionHeader*>(option);
             header && header->sortIndicator != QStyleOptionHeader::None) {
-            // The stock place is too high for the text beside it.
+            // Centre the arrow vertically. Qt would draw it higher than the text beside it.
             QRect arrowArea = option->rect;
             if (widget)
                 arrowArea.moveCenter({arrowArea.center().x(), widget->height() / 2});
@@ -500,7 +502,7 @@ void ThemeStyle::drawControl(ControlElement element, const QStyleOption* option,
             if (HasState(option, State_Enabled) && IsAccentButton(option, widget)
                 && !button->features.testFlag(QStyleOptionButton::Flat))
                 label.palette.setColor(QPalette::ButtonText, colors.OnAccent);
-            // The stock style would show the middle of a text that is too long.
+            // If the text is too long, cut off its end. Qt would cut off both ends.
             const int maxTextWidth =
                 label.rect.width() - (label.icon.isNull() ? 0 : label.iconSize.width() + Theme::Spacing);
             if (label.fontMetrics.size(Qt::TextShowMnemonic, label.text).width() > maxTextWidth)
@@ -508,7 +510,7 @@ void ThemeStyle::drawControl(ControlElement element, const QStyleOption* option,
                     !label.icon.isNull() && maxTextWidth < MinTextWidth
                         ? QString()
                         : label.fontMetrics.elidedText(label.text, Qt::ElideRight, maxTextWidth, Qt::TextShowMnemonic);
-            // Room between icon and text, which the stock style lacks.
+            // Add a space between icon and text, because Qt leaves none.
             if (!label.icon.isNull() && !label.text.isEmpty())
                 label.text.prepend(QChar::Nbsp);
             QProxyStyle::drawControl(element, &label, painter, widget);

@@ -4,8 +4,8 @@
 
 namespace Velmora {
 
-/// Draws every stock control in the colours and measures of Theme. A push button takes part in two ways by dynamic
-/// properties: `accent` fills it in the accent colour, `flat` (Qt's own) leaves it without a frame.
+/// Draws Qt's controls with the colours and sizes of Theme. Dynamic properties change how a push button looks (see
+/// NSButton).
 class ThemeStyle final : public QProxyStyle {
 public:
     ThemeStyle();
@@ -31,6 +31,7 @@ public:
                             const QWidget* widget) const override;
 
 private:
+    /// These two functions draw parts of menus, and of lists and tab bars. They return false for all other elements.
     bool DrawMenuPart(ControlElement element, const QStyleOption* option, QPainter* painter,
                       const QWidget* widget) const;
     bool DrawListPart(ControlElement element, const QStyleOption* option, QPainter* painter,

@@ -54,7 +54,8 @@ bool ThemeStyle::DrawListPart(ControlElement element, const QStyleOption* option
                               const QWidget* widget) const {
     switch (element) {
     case CE_Header: {
-        // The stock style leaves more room around the arrow than many a column has for its title.
+        // Qt would leave so much space around the sort arrow that many columns couldn't show their titles. So calculate
+        // the positions here.
         constexpr int ArrowSize = 8;
         auto part = *qstyleoption_cast<const QStyleOptionHeader*>(option);
         const QRect inner = part.rect.adjusted(Theme::CellMargin, Theme::Spacing, -Theme::CellMargin, -Theme::Spacing);
@@ -79,8 +80,8 @@ bool ThemeStyle::DrawListPart(ControlElement element, const QStyleOption* option
     case CE_HeaderLabel: {
         auto header = *qstyleoption_cast<const QStyleOptionHeader*>(option);
         header.palette.setColor(QPalette::ButtonText, Theme::Current().Secondary);
-        header.state &= ~State_On; // or the label of a selected column turns bold
-        // The margins above and below would cut the letters off.
+        header.state &= ~State_On; // Otherwise the label of a selected column would be bold.
+        // Ignore the vertical margins, which would cut off parts of the letters.
         header.rect.adjust(0, -Theme::Spacing, 0, Theme::Spacing);
         header.textAlignment = (header.textAlignment & Qt::AlignHorizontal_Mask) | Qt::AlignVCenter;
         header.text = header.fontMetrics.elidedText(header.text, Qt::ElideRight, header.rect.width());
@@ -94,7 +95,7 @@ bool ThemeStyle::DrawListPart(ControlElement element, const QStyleOption* option
         DrawTabLabel(*qstyleoption_cast<const QStyleOptionTab*>(option), painter);
         return true;
     case CE_ItemViewItem: {
-        // Selected rows are tinted softly, so their text stays as it is.
+        // Selected rows have only a slightly different background, so their texts keep their normal colour.
         auto item = *qstyleoption_cast<const QStyleOptionViewItem*>(option);
         item.palette.setColor(QPalette::HighlightedText, item.palette.color(QPalette::Text));
         QProxyStyle::drawControl(element, &item, painter, widget);

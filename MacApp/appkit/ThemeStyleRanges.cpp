@@ -16,7 +16,8 @@ void ThemeStyle::DrawComboBox(const QStyleOptionComplex* option, QPainter* paint
         DrawFieldFrame(option, painter, option->palette.color(QPalette::Base));
     } else {
         const bool pressed = HasState(option, State_Sunken) || HasState(option, State_On);
-        // A ground of its own tells something, and stays.
+        // If the drop-down has a special background colour, keep it even under the mouse. For example, it shows that
+        // the edited records have different values.
         const QColor normalFill = option->palette.color(QPalette::Button);
         const auto fill = pressed                                                            ? colors.ButtonPressed
                           : HasState(option, State_MouseOver) && normalFill == colors.Button ? colors.ButtonHover

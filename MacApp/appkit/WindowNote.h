@@ -5,15 +5,16 @@
 
 namespace Velmora {
 
-/// A short text on a coloured ground. It lies over its window and lets the mouse through.
+/// A short text with a coloured background that covers a part of its window. Clicks on it reach the widgets behind it.
 class WindowNote final : public NSLabel {
     Q_OBJECT
 
 public:
     static constexpr int ShownMilliseconds = 5000;
+    /// The background of a note about something that has been done.
     static constexpr QColor DoneColor{154, 205, 50};
 
-    /// The note appears at the foot of `area`, or inside `slot` if the text fits there.
+    /// The note appears at the bottom of `area`, or inside `preferredArea` if the text fits there.
     explicit WindowNote(QWidget& area, QWidget* preferredArea = nullptr);
 
     /// Shows the text, or hides the note if the text is empty.
