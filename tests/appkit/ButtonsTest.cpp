@@ -45,7 +45,7 @@ protected:
     std::vector<Connection> connections_;
 };
 
-TEST_F(ButtonsTest, ReturnPressesTheFocusedButtonAndElsewhereTheDefaultButton) {
+TEST_F(ButtonsTest, ReturnPressesTheFocusedButtonOrElseTheDefaultButton) {
     const std::pair<QWidget*, QAbstractButton*> cases[] = {
         {&help_, &help_}, {&start_, &start_}, {&next_, &next_}, {&ok_, &ok_}, {&field_, &ok_}};
     for (const auto& [focused, expected] : cases)
@@ -89,7 +89,7 @@ TEST_F(ButtonsTest, TabShowsTheToolTipOfAButtonThatHasOnlyAnIcon) {
     EXPECT_EQ(QToolTip::text(), "") << "nobody has pressed Tab";
 }
 
-TEST_F(ButtonsTest, OnlyTheKeyboardShowsFocusFrames) {
+TEST_F(ButtonsTest, FocusFramesAppearAfterAKeyPressAndDisappearAfterAClick) {
     const auto look = [this] { return help_.grab().toImage(); };
     field_.setFocus();
     const QImage plain = look();

@@ -18,7 +18,7 @@ namespace Velmora {
 namespace {
 
 /// Windows that each consist of a button, in the same place of the screen, and somebody who clicks on it too often.
-class ClicksTest : public testing::Test {
+class ClickFilterTest : public testing::Test {
 protected:
     struct Button : QPushButton {
         explicit Button(const QString& name) : QPushButton(name) { resize(200, 100); }
@@ -31,7 +31,7 @@ protected:
         Event<> DoubleClicked;
     };
 
-    ClicksTest() {
+    ClickFilterTest() {
         for (auto* button : {&list_, &editor_, &question_})
             QObject::connect(button, &QPushButton::clicked, [=, this] { clicked_ << button->text(); });
         list_.show();
@@ -55,7 +55,7 @@ protected:
     QStringList clicked_;
 };
 
-TEST_F(ClicksTest, OneTooManyPressesNothingInAQuestionThatComesUpUnderIt) {
+TEST_F(ClickFilterTest, AQuickSecondClickDoesNotPressAButtonInADialogThatHasJustOpened) {
     QObject::connect(&list_, &QPushButton::clicked, &question_, &QWidget::show);
     Click(list_, Slow);
     Click(question_, Quick);
@@ -68,7 +68,7 @@ TEST_F(ClicksTest, OneTooManyPressesNothingInAQuestionThatComesUpUnderIt) {
     EXPECT_EQ(clicked_, QStringList({"list", "question", "question"}));
 }
 
-TEST_F(ClicksTest, OneTooManyReachesNoWindowThatIsRaisedUnderIt) {
+TEST_F(ClickFilterTest, AQuickSecondClickDoesNotReachAWindowThatHasJustComeToTheFront) {
     editor_.show();
     QObject::connect(&list_, &QPushButton::clicked, &editor_, &QWidget::raise);
     Click(list_, Slow);
@@ -76,7 +76,7 @@ TEST_F(ClicksTest, OneTooManyReachesNoWindowThatIsRaisedUnderIt) {
     EXPECT_EQ(clicked_, QStringList("list"));
 }
 
-TEST_F(ClicksTest, TheThirdOneReachesNoOtherWindow) {
+TEST_F(ClickFilterTest, AThirdClickAfterADoubleClickDoesNotReachAnotherWindow) {
     editor_.show();
     list_.DoubleClicked.connect([this] { editor_.raise(); });
     Click(list_, Slow);
@@ -88,7 +88,7 @@ TEST_F(ClicksTest, TheThirdOneReachesNoOtherWindow) {
     EXPECT_EQ(clicked_, QStringList({"list", "list", "editor", "list"})) << "both are meant";
 }
 
-TEST_F(ClicksTest, OneTooManyReachesNothingBehindAQuestionThatTheOneBeforeHasClosed) {
+TEST_F(ClickFilterTest, AQuickSecondClickDoesNotReachTheWindowBehindADialogThatTheFirstOneClosed) {
     question_.show();
     QObject::connect(&question_, &QPushButton::clicked, &question_, &QWidget::hide);
     Click(question_, Slow);
@@ -98,7 +98,7 @@ TEST_F(ClicksTest, OneTooManyReachesNothingBehindAQuestionThatTheOneBeforeHasClo
     EXPECT_EQ(clicked_, QStringList({"question", "list"}));
 }
 
-TEST_F(ClicksTest, WhoeverMovesThePointerOnMeansTheOtherWindow) {
+TEST_F(ClickFilterTest, AQuickClickReachesANewWindowIfTheUserHasMovedThePointer) {
     list_.DoubleClicked.connect([this] {
         editor_.move(list_.pos() + QPoint(50, 0));
         editor_.show();
@@ -109,7 +109,7 @@ TEST_F(ClicksTest, WhoeverMovesThePointerOnMeansTheOtherWindow) {
     EXPECT_EQ(clicked_, QStringList({"list", "list", "editor"}));
 }
 
-TEST_F(ClicksTest, WhoeverChoosesFromAMenuMayBeAsQuickAsHeLikes) {
+TEST_F(ClickFilterTest, AfterAMenuCommandAQuickClickReachesTheOldWindowButNotANewDialog) {
     QMenu menu;
     QObject::connect(menu.addAction("Delete…"), &QAction::triggered, &question_, &QWidget::show);
     menu.addAction("Copy");
@@ -133,7 +133,7 @@ TEST_F(ClicksTest, WhoeverChoosesFromAMenuMayBeAsQuickAsHeLikes) {
     EXPECT_EQ(clicked_.sliced(3), QStringList("Delete…"));
 }
 
-TEST_F(ClicksTest, TheOneThatClosesAMenuIsNoPartOfADoubleClick) {
+TEST_F(ClickFilterTest, AClickThatClosesAMenuDoesNotStartADoubleClick) {
     QMenu menu;
     menu.addAction("Edit");
     int doubleClicks = 0;
@@ -154,7 +154,7 @@ TEST_F(ClicksTest, TheOneThatClosesAMenuIsNoPartOfADoubleClick) {
 // has got it. Later versions know, and hand it to the menu or the list.
 #if QT_VERSION < QT_VERSION_CHECK(6, 8, 0)
 
-TEST_F(ClicksTest, TheOneThatReachesAWindowChoosesNothingFromAMenuThatIsBelievedThere) {
+TEST_F(ClickFilterTest, AClickOnAWindowOnlyClosesAMenuThatQtWronglyExpectsThere) {
     QMenu menu, further;
     for (QMenu* each : {&menu, &further})
         each->addAction("Delete");
@@ -188,9 +188,9 @@ TEST_F(ClicksTest, TheOneThatReachesAWindowChoosesNothingFromAMenuThatIsBelieved
 #endif
 
 /// A form as a hand fills it in: it clicks at a place of the screen, and types to whatever has the keyboard.
-class FillingInTest : public testing::Test {
+class DropDownTest : public testing::Test {
 protected:
-    FillingInTest() {
+    DropDownTest() {
         country_.addItems({"Choose…", "Bermuda", "Germany", "Uganda"});
         country_.setCurrentIndex(1);
         for (const char* title : {"Harbour", "Sunset"})
@@ -259,7 +259,7 @@ protected:
     QList<int> chosen_;
 };
 
-TEST_F(FillingInTest, WhatIsTypedGoesWhereTheLatestClickWas) {
+TEST_F(DropDownTest, TypedTextGoesToTheFieldThatWasClickedLast) {
     ClickOn(country_);
     Type("Germany");
     ClickOn(city_);
@@ -290,7 +290,7 @@ TEST_F(FillingInTest, WhatIsTypedGoesWhereTheLatestClickWas) {
     EXPECT_EQ(other_.text(), "Kampala") << "another window";
 }
 
-TEST_F(FillingInTest, AClickBesideAnOpenListDoesAllThatItDoesElsewhere) {
+TEST_F(DropDownTest, AClickBesideAnOpenListClosesTheListAndWorksAsUsual) {
     int menus = 0;
     city_.setContextMenuPolicy(Qt::CustomContextMenu);
     QObject::connect(&city_, &QWidget::customContextMenuRequested, [&] { ++menus; });
@@ -329,7 +329,7 @@ TEST_F(FillingInTest, AClickBesideAnOpenListDoesAllThatItDoesElsewhere) {
     EXPECT_EQ(chosen_, QList({2}));
 }
 
-TEST_F(FillingInTest, AClickBesideAnOpenListCountsHoweverQuickItIs) {
+TEST_F(DropDownTest, AClickBesideAnOpenListWorksEvenIfTheListGetsItsRelease) {
     ClickOn(country_);
     QWindow* list = country_.view()->window()->windowHandle();
     const QPoint place = isForSale_.mapToGlobal(QPoint(10, isForSale_.height() / 2));
@@ -342,7 +342,7 @@ TEST_F(FillingInTest, AClickBesideAnOpenListCountsHoweverQuickItIs) {
     EXPECT_TRUE(isForSale_.isChecked());
 }
 
-TEST_F(FillingInTest, AClickBesideAListInADialogReachesNothingBehindThat) {
+TEST_F(DropDownTest, AClickBesideAnOpenListInADialogDoesNotReachTheWindowBehindTheDialog) {
     QDialog dialog;
     NSPopUpButton list(&dialog);
     list.addItems({"JPEG", "TIFF"});
@@ -360,7 +360,7 @@ TEST_F(FillingInTest, AClickBesideAListInADialogReachesNothingBehindThat) {
 
 #if QT_VERSION < QT_VERSION_CHECK(6, 8, 0)
 
-TEST_F(FillingInTest, AClickBesideAnOpenListCountsInTheWindowThatHasGotItWhateverIsBelievedThere) {
+TEST_F(DropDownTest, AClickBesideAnOpenListReachesItsWindowEvenIfQtExpectsAnotherOneThere) {
     QPushButton other("Remove all keywords");
     other.setCheckable(true);
     other.setGeometry(form_.geometry());
@@ -392,7 +392,7 @@ TEST_F(FillingInTest, AClickBesideAnOpenListCountsInTheWindowThatHasGotItWhateve
 
 #endif
 
-TEST_F(FillingInTest, KeysLeaveAnOpenListForTheFieldBesideIt) {
+TEST_F(DropDownTest, TabAndReturnSelectTheTypedItemOfAnOpenListButEscapeDoesNot) {
     const struct {
         const char* typed;
         Qt::Key key;
@@ -427,7 +427,7 @@ TEST_F(FillingInTest, KeysLeaveAnOpenListForTheFieldBesideIt) {
     EXPECT_EQ(gender_.currentIndex(), -1);
 }
 
-TEST_F(FillingInTest, TheListOfATextFieldKeepsNoTextFromIt) {
+TEST_F(DropDownTest, TextThatIsTypedWhileTheProposalsAreOpenGoesIntoTheField) {
     ClickOn(title_);
     Press(Qt::Key_Down);
     ASSERT_TRUE(title_.view()->isVisible());
@@ -443,7 +443,7 @@ TEST_F(FillingInTest, TheListOfATextFieldKeepsNoTextFromIt) {
     EXPECT_EQ(city_.text(), "Bremen");
 }
 
-TEST_F(FillingInTest, ALookAtTheProposalsLeavesWhatWasTyped) {
+TEST_F(DropDownTest, OpeningAndClosingTheProposalsKeepsTheTypedText) {
     ClickOn(title_);
     for (const char* typed : {"Quay", "Pier"}) {
         title_.lineEdit()->selectAll();
@@ -462,7 +462,7 @@ TEST_F(FillingInTest, ALookAtTheProposalsLeavesWhatWasTyped) {
     }
 }
 
-TEST_F(FillingInTest, AListThatWasOnlyLookedAtChoosesNothing) {
+TEST_F(DropDownTest, ClosingAListWithoutChoosingKeepsTheSelectedItem) {
     const std::pair<Qt::Key, Qt::KeyboardModifiers> keys[] = {
         {Qt::Key_Escape, {}}, {Qt::Key_F4, {}}, {Qt::Key_Down, Qt::AltModifier}};
 

@@ -29,7 +29,7 @@ QColor Blend(const QColor& ground, const QColor& glaze) {
     return {mix(ground.red(), glaze.red()), mix(ground.green(), glaze.green()), mix(ground.blue(), glaze.blue())};
 }
 
-TEST(ContrastTest, TextsAndOutlinesStandOutFromEveryGround) {
+TEST(ContrastTest, TextsAndOutlinesHaveEnoughContrastToEveryBackground) {
     for (const bool isDark : {false, true}) {
         const Theme::Colors& c = Theme::GetColors(isDark);
         const QColor card = Blend(c.Chrome, c.Hover);
@@ -59,7 +59,7 @@ TEST(ContrastTest, TextsAndOutlinesStandOutFromEveryGround) {
     }
 }
 
-TEST(ContrastTest, TheFocusFrameStandsOutOnEveryButton) {
+TEST(ContrastTest, TheFocusFrameHasEnoughContrastOnEveryButton) {
     QWidget window;
     QLineEdit field;
     NSButton plain, filled;

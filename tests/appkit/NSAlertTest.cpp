@@ -20,7 +20,7 @@ struct Answer {
     int expected;
 };
 
-TEST(NSAlertTest, AnswersWithTheButtonPressed) {
+TEST(NSAlertTest, RunModalReturnsThePressedButton) {
     for (const auto& [how, key, expected] :
          {Answer{"Return presses the first", Qt::Key_Return, 0}, Answer{"Escape presses none", Qt::Key_Escape, -1}}) {
         NSAlert alert("Delete", "Delete <b>3</b> of 5 & more?", AlertStyle::Warning, nullptr);
@@ -51,7 +51,7 @@ TEST(NSAlertTest, ReturnPressesTheButtonThatHasTheFocus) {
     EXPECT_EQ(alert.RunModal(), 1);
 }
 
-TEST(NSAlertTest, WhoTypesOnInAQuestionPressesItsFirstButton) {
+TEST(NSAlertTest, TextThatIsTypedIntoAQuestionCanPressOnlyItsFirstButton) {
     for (const auto& [typed, expected] : {std::pair("set\tOver the sea", 0), {"\t ", 1}}) {
         NSAlert alert("Delete", "Sure?", AlertStyle::Warning, nullptr);
         alert.AddButton("Cancel");
@@ -74,14 +74,14 @@ TEST(NSAlertTest, AScreenReaderGetsTheMessageAsTheDescriptionOfTheWindow) {
     EXPECT_EQ(description(), "Delete 2 assets?");
 }
 
-TEST(NSAlertTest, ALongAddressIsShownWhole) {
+TEST(NSAlertTest, ALongAddressIsWrappedAndShownInFull) {
     NSAlert alert("Information", "https://velmora.example/?state=" + QString(400, 'x'), AlertStyle::Warning, nullptr);
     const auto& text = *alert.findChild<QTextEdit*>();
     EXPECT_LE(text.document()->idealWidth(), text.width());
     EXPECT_EQ(text.document()->size().height(), text.height());
 }
 
-TEST(NSAlertTest, ALongMessageLeavesItsButtonOnTheScreen) {
+TEST(NSAlertTest, ALongMessageScrollsSoThatItsButtonStaysOnTheScreen) {
     NSAlert alert("Information", QStringLiteral("• holiday.csv: not understood\n").repeated(200), AlertStyle::Warning,
                   nullptr);
     alert.AddButton("OK");
@@ -93,7 +93,7 @@ TEST(NSAlertTest, ALongMessageLeavesItsButtonOnTheScreen) {
     EXPECT_EQ(text.horizontalScrollBar()->maximum(), 0);
 }
 
-TEST(NSAlertTest, WhoIsTypingAsAMessageComesUpDoesNotCloseItUnread) {
+TEST(NSAlertTest, AMessageThatOpensWhileTheUserIsTypingStaysOpen) {
     NSAlert alert("Upload", "Not everything could be uploaded.", AlertStyle::Warning, nullptr);
     alert.AddButton("OK");
     alert.show();

@@ -11,7 +11,7 @@ namespace {
 
 class NSLabelTest : public TestWorld {};
 
-TEST_F(NSLabelTest, PointingAtATextThatIsCutShowsAllOfIt) {
+TEST_F(NSLabelTest, AToolTipShowsTheFullTextIfTheLabelCutsItOff) {
     NSLabel label;
     label.setText("Changed since it was added: Harbor.jpg");
     const auto tip = [&] {
