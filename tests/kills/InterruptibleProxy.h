@@ -8,7 +8,8 @@
 
 namespace Velmora {
 
-/// The line between the program and the stand-in. It can be cut at any moment, also in the middle of a file.
+/// Forwards the connections between the program and the stand-in. A test can break them at any moment, also in the
+/// middle of a file.
 class InterruptibleProxy {
 public:
     explicit InterruptibleProxy(AgencyServer& agency) : target_(quint16(QUrl(agency.Address()).port())) {
@@ -26,6 +27,7 @@ public:
         });
     }
 
+    /// Breaks all connections, and refuses new ones until Reconnect.
     void Disconnect() {
         server_.close();
         for (QTcpSocket* socket : server_.findChildren<QTcpSocket*>())
@@ -34,7 +36,7 @@ public:
 
     void Reconnect() {
         if (!server_.listen(QHostAddress::LocalHost, port_))
-            throw Exception("The line can't be opened: " + server_.errorString());
+            throw Exception("The proxy can't listen: " + server_.errorString());
         port_ = server_.serverPort();
     }
 

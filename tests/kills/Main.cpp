@@ -1,10 +1,13 @@
-// Kills the program, or cuts its line, at one moment of an upload, starts it again, and looks at what became of it:
+// Interrupts an upload at one moment, starts the program again, and checks that each photo was submitted exactly once:
 //
-//     kills kill-after 1200     milliseconds after the start of the upload
-//     kills kill-at 35          when the portal has done the 35th request, but not answered it
-//     kills cut-after 1200, kills cut-at 35      the line is back soon, or the program is killed while it waits for it
+//     kills kill-after 1200    Kills the program 1200 ms after the upload has started.
+//     kills kill-at 35         Kills it when the stand-in has handled the 35th request, but not answered it.
+//     kills cut-after 1200     Breaks the connection after 1200 ms.
+//     kills cut-at 35          Breaks it at the 35th request.
+//     kills measure            Prints how many requests and milliseconds an undisturbed upload takes.
 //
-// tests/kills/run plays some hundred moments.
+// After an even number, the connection comes back and the upload goes on. After an odd one, the program is killed while
+// it waits for the connection. tests/kills/run tries several hundred moments.
 
 #include "StandIn/ServiceOptions.h"
 #include "StandIn/portal/Portal.h"
@@ -25,11 +28,13 @@
 namespace Velmora {
 namespace {
 
-/// Each request takes so long, or an upload would be over before the first save.
+/// How long the stand-in takes for each answer. Without a delay, the upload would be finished before the program first
+/// saves its data.
 constexpr int LatencyMs = 20;
 constexpr int MaxRunSeconds = 120;
 constexpr int OutageSeconds = 5;
 
+/// Uploads with a program that is interrupted, and checks the result.
 class Trial {
 public:
     Trial() {
@@ -42,13 +47,14 @@ public:
         program_.setProcessChannelMode(QProcess::ForwardedErrorChannel);
     }
 
-    /// What went wrong.
+    /// Interrupts an upload as `mode` says, and returns what is wrong afterwards.
     QStringList RunAndFindFaults(const QString& mode, int moment) {
         StartUpload(mode, moment);
         if (mode.startsWith("cut")) {
             proxy_.Disconnect();
             RunUntil([] { return false; }, OutageSeconds);
-            // The upload waits for the line and goes on. But somebody may turn the computer off meanwhile.
+            // With an even moment, the upload waits for the connection and goes on. With an odd one, the program is
+            // killed while it waits.
             if (moment % 2 == 0) {
                 proxy_.Reconnect();
                 WaitUntil([&] { return HasPrinted("done"); });
@@ -65,14 +71,14 @@ public:
         WaitUntil([&] { return program_.state() == QProcess::NotRunning; });
         const QString history = program_.readAllStandardOutput();
         if (program_.exitStatus() != QProcess::NormalExit || program_.exitCode() != 0)
-            return {"it doesn't start or end well again"};
+            return {"the program crashes or fails after its restart"};
         QStringList faults = FindPortalFaults() + FindCatalogueFaults();
         if (!faults.isEmpty() && !history.isEmpty())
-            faults << "its history:\n" + history;
+            faults << "the history after the restart:\n" + history;
         return faults;
     }
 
-    /// The requests and milliseconds of an upload that nothing disturbs.
+    /// Returns the number of requests and milliseconds that an undisturbed upload takes.
     std::pair<int, qint64> Measure() {
         StartUpload({}, 0);
         const int before = agency_.CountRequests("");
@@ -87,7 +93,7 @@ public:
 private:
     static void WaitUntil(auto condition) {
         if (!RunUntil(condition, MaxRunSeconds))
-            throw Exception("The program hangs");
+            throw Exception("The program doesn't answer");
     }
 
     void Start(const QString& role) {
@@ -102,7 +108,7 @@ private:
         return output_.contains(word);
     }
 
-    /// Returns at the moment.
+    /// Starts the upload, and returns at the moment when it is to be interrupted.
     void StartUpload(const QString& mode, int moment) {
         Start("begin");
         WaitUntil([&] { return HasPrinted("ready"); });
@@ -124,7 +130,7 @@ private:
             const QString title = contribution.fields["headline"].toString();
             const auto expected = TestProgram::GetPhotos().find(title);
             if (expected == TestProgram::GetPhotos().end()) {
-                faults << "the portal has a contribution \"" + title + "\" too many";
+                faults << "the portal has an unexpected contribution \"" + title + "\"";
                 continue;
             }
             ++counts[title];
@@ -137,7 +143,7 @@ private:
             if (contribution.timesSubmitted != 1 + title.startsWith(TestProgram::Revised))
                 faults << QStringLiteral("%1 was submitted %2 times").arg(title).arg(contribution.timesSubmitted);
             if (contribution.WasUploaded() && !portal->File(contribution.id).endsWith(title.toUtf8()))
-                faults << title + " has another file";
+                faults << title + " has the wrong file";
         }
         for (const auto& [title, releases] : TestProgram::GetPhotos())
             if (counts[title] != 1)
@@ -152,13 +158,13 @@ private:
         for (const auto& asset : Dbs::Assets()) {
             ++counts[asset->Title()];
             if (!IsOneOf(asset->Status(), {AssetStatus::Submitted, AssetStatus::Resubmitted}))
-                faults << QStringLiteral("%1 is stuck in %2").arg(asset->Title()).arg(int(asset->Status()));
+                faults << QStringLiteral("%1 is stuck with status %2").arg(asset->Title()).arg(int(asset->Status()));
         }
         for (const auto& [title, releases] : TestProgram::GetPhotos())
             if (counts[title] != 1)
                 faults << QStringLiteral("the catalogue has %1 %2 times").arg(title).arg(counts[title]);
         if (size_t(Dbs::Assets().Count()) > TestProgram::GetPhotos().size())
-            faults << "the catalogue has assets too many";
+            faults << "the catalogue has too many assets";
         Macros::Close();
         Dbs::Close();
         return faults;
@@ -196,9 +202,9 @@ int Run(const QStringList& arguments) {
 } // namespace
 } // namespace Velmora
 
-/// What the sanitizers' runtime asks for before anything runs.
+/// The address sanitizer reads its options from this function when the process starts.
 extern "C" const char* __asan_default_options() {
-    // The program ends while it still reports what went wrong.
+    // The program may quit while it still sends failure reports, which would count as leaks.
     return "detect_leaks=0";
 }
 

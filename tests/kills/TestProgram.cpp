@@ -39,7 +39,8 @@ void LinkReleases(const std::shared_ptr<Asset>& asset, const QStringList& names,
         Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAssetReleases>(Assets{asset}, edit));
 }
 
-/// Every other photo is still where it was added from. The catalogue has a copy of all.
+/// Adds the photos of GetPhotos. The catalogue has a copy of each file, and the original still exists for every other
+/// one.
 void AddPhotos(const QString& folder) {
     std::map<QString, QUuid> releases;
     for (const QString name : {"Anna", "House"})
@@ -122,7 +123,7 @@ int TestProgram::UploadUntilKilled(const QStringList& arguments) {
     WaitFor(Dbs::PersistIfDirtyAsync(true));
     std::cout << "ready" << std::endl;
     std::cin.get();
-    // When the line is dead from the start, it throws.
+    // UploadAsync throws if there is no connection from the start. That is no fault here.
     WaitFor(CatchFailure(Macros::UploadAssets().UploadAsync()));
     std::cout << "done" << std::endl;
     return QCoreApplication::exec();

@@ -6,26 +6,29 @@
 
 namespace Velmora {
 
-/// The program as the trials run it: all but its windows. It saves each second.
+/// The program without its windows, as a process that `kills` can kill. Like the real program, it saves its data every
+/// second.
 namespace TestProgram {
 
-/// The photos that it submits, with the names of their releases. Those that the portal has sent back are `Revised`.
+/// Lists the photos that the program submits: their titles, and the names of their releases. The reviewers have sent
+/// back those whose titles begin with `Revised`, so they are submitted again.
 using Photos = std::map<QString, QStringList>;
 const Photos& GetPhotos();
 constexpr auto Revised = "Sent back";
 
-/// Fills a new account, queues all its photos, says "ready" and waits for a line. Then it uploads, says "done", and
-/// goes on until it is killed. Its arguments are its folder, the stand-in's address, and the key and handle of a
-/// sign-in.
+/// Fills a new account, queues its photos, prints "ready" and waits for a line of input. Then uploads the photos,
+/// prints "done" and waits to be killed. The arguments are its data folder, the stand-in's address, and the API key and
+/// the refresh token of a sign-in.
 int UploadUntilKilled(const QStringList& arguments);
 
-/// Starts again on the same data, queues, uploads and syncs what there is, and quits.
+/// Starts with the data of the killed program, queues, uploads and syncs everything, and quits. Prints the failures
+/// that the history shows. The arguments are the same.
 int RestartAndFinish(const QStringList& arguments);
 
-/// Tells this process where the program and its data are.
+/// Sets the folders and the version of the program for this process.
 void SetEnvironment(const QString& folder);
 
-/// Opens the catalogue of that folder.
+/// Loads the catalogue from a data folder.
 void OpenCatalogue(const QString& folder);
 
 } // namespace TestProgram

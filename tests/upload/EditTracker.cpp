@@ -10,12 +10,12 @@ QStringList ListParts(const Content& first, const Content& second) {
     return parts;
 }
 
-/// Without what it is about, so that one fault has one name.
+/// Returns "keyword" for "keyword:boat", so that violations of the same kind have the same name.
 QString GetPartKind(const QString& part) {
     return part.section(':', 0, 0);
 }
 
-/// Whether it is there only while it is in a list.
+/// True for an entry of a list, such as "keyword:boat". A Content without this part says that the entry isn't there.
 bool IsListed(const QString& part) {
     return part.contains(':');
 }
@@ -57,7 +57,7 @@ void EditTracker::TrackWebSiteEdit(const QString& part, const QString& value) {
     WebSiteEdit& edit = webSiteEdits_[part];
     edit.values.removeAll(value);
     edit.values << value;
-    // What was taken back only after it had arrived is yet to be written.
+    // The user may also have undone an edit that the portal already has. The old value is still to be sent then.
     edit.isAlsoEditedHere |=
         localContent[part] != confirmed_[part] || localContent[part] != sentToPortal_.value(part, localContent[part]);
 }
@@ -79,7 +79,7 @@ void EditTracker::TrackSubmissionElsewhere(const Content& portalContent) {
     for (const QString& part : ListParts(localContent, portalContent))
         if ((portalContent.contains(part) || IsListed(part))
             && (!sentToPortal_.contains(part) || portalContent[part] != sentToPortal_[part])) {
-            // What never came there is as good as edited here.
+            // A value that was never sent counts as an edit here, so either value may last.
             confirmed_[part] = sentToPortal_.value(part, portalContent[part]);
             TrackWebSiteEdit(part, portalContent[part]);
         }

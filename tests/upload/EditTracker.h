@@ -8,75 +8,85 @@
 
 namespace Velmora {
 
+/// Something that must not happen in a simulation.
 struct Violation {
     QString kind, detail;
 };
 
-/// What a record holds, by the name of each part. Each keyword is a part of its own, as "keyword:harbor".
+/// The values of an asset or a batch, by the names of its parts: {"title", "Harbor"}. Each keyword is a part of its
+/// own, such as {"keyword:boat", "yes"}.
 using Content = QMap<QString, QString>;
 
-/// The first part in which one is not as expected.
+/// Returns a violation for the first part that isn't as expected. Its kind begins with the given text.
 std::optional<Violation> FindDifference(const QString& kind, const Content& expected, const Content& found);
 
-/// Keeps account of a record that is edited here and on the portal's web site. What one side has changed must come to
-/// the other. Where both have changed the same part, either may win.
+/// Tracks an asset or a batch that is edited both in the program and on the portal's web site, and finds lost edits. An
+/// edit on one side must reach the other. If both sides have edited the same part, either edit may last.
 class EditTracker {
 public:
-    /// As the user sees it here.
+    /// What the catalogue must show to the user.
     Content localContent = {};
 
-    /// The user has edited it. Throws when the undo of an edit takes back what came from the web site.
+    /// Notes what the user has edited in the program. Throws a Violation if an undo removes an edit of the web site.
     void TrackLocalEdit(const Content& content, bool isUndo);
 
+    /// Notes what somebody has entered on the web site.
     void TrackWebSiteEdit(const QString& part, const QString& value);
 
-    /// The portal has found it in a file. That counts as entered there, unless the user has emptied it.
+    /// Notes a text that the portal has found in a file. It counts as entered on the web site, unless the user has
+    /// emptied this part.
     void TrackTextOfFile(const QString& part, const QString& value);
 
-    /// The program has written these parts to the portal.
+    /// Notes what the program has written to the portal.
     void TrackWrite(const Content& written);
 
-    /// Somebody who knew nothing of this side has submitted the record as it is there. So that holds, but for what was
-    /// edited here since the latest write.
+    /// Notes that another computer has submitted what the portal has. These values must last, except for parts that the
+    /// user has edited here since the latest write.
     void TrackSubmissionElsewhere(const Content& portalContent);
 
-    /// Takes in what has come from the web site. False when there was nothing. The caller looks for other changes.
+    /// Accepts all changes of the catalogue that come from the web site, and returns true if there were any. The caller
+    /// compares the other parts.
     bool MergePortalChanges(const Content& content);
 
-    /// Throws when the program has overwritten what was entered on the web site alone.
+    /// Throws a Violation if the program has overwritten a part that was edited only on the web site.
     void CheckPortalContent(const Content& portalContent) const;
 
-    /// The program counts it as sent, so parts that are alike are agreed on.
+    /// Call this when the program has nothing more to send. Parts that are equal on both sides count as confirmed:
+    /// later edits are compared with them.
     void ConfirmEqualParts(const Content& portalContent);
 
-    /// Whether both sides are alike but for these parts, as far as the other one speaks of them.
+    /// True if both sides are equal, apart from these exceptions and from parts that the portal doesn't have.
     bool IsEqualExcept(const Content& portalContent, const QStringList& exceptions) const;
 
-    /// What the portal must hold once the user's edits have arrived, given what it does hold.
+    /// Returns what the portal must have once the user's edits have arrived. Where both sides have edited a part, a
+    /// value of the web site is accepted, too.
     Content GetExpectedPortalContent(const Content& portalContent) const;
 
-    /// The portal has another contribution for it now, which nobody has edited there.
+    /// Forgets all edits of the web site, since the asset has a new contribution.
     void ForgetPortalSide();
 
 private:
-    /// Whether the user has emptied a part that had been filled. The portal must not fill it again by itself.
+    /// True if the user has emptied a part that had a value. The portal must not fill it again from a file.
     bool IsEmptied(const QString& part) const;
 
     struct WebSiteEdit {
-        /// The latest is the last.
+        /// All values that were entered there and have not reached the catalogue yet. The latest one is the last.
         QStringList values = {};
         bool isAlsoEditedHere = false;
     };
 
-    /// As both sides had it last, or before the first edit.
+    /// The latest values that both sides had, or those before the first edit.
     Content confirmed_;
-    /// What the portal has had of this side, also if that was not agreed on. It may have replaced it since.
+    /// The latest values that the program has written, also if they were never confirmed. The portal may have replaced
+    /// them since.
     Content sentToPortal_;
     QMap<QString, WebSiteEdit> webSiteEdits_;
-    /// The parts that came from the web site, and were not edited here since.
+    /// The parts whose value came from the web site and was not edited here since.
     QSet<QString> partsFromWebSite_;
+    /// The parts that the user has emptied, and that are empty on the portal, too.
     QSet<QString> emptiedParts_;
-    /// The parts that the user has filled and emptied again. Nobody can say whether a file may fill them.
+    /// The parts that the user has emptied since they were last filled. The portal may have got the value in between or
+    /// not, so a text of a file may last in them or not.
     QSet<QString> refilledAndEmptiedParts_;
 };
 

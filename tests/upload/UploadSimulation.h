@@ -13,11 +13,16 @@
 
 namespace Velmora {
 
+/// What can happen in a simulated day. The order counts: the code compares kinds to tell their groups apart.
 // clang-format off
 enum class StepKind {
-    EnableOption, UseQuarrin, // What the portal and the account are like. These come first.
-    Add, EditTitle, EditDescription, EditKeyword, TypeWord, EditDetail, ToggleRelease, ReplaceFile, OverwriteFile, RemoveDrive, FixAndQueue, Queue, Unqueue, Move, Delete, Restore, EditOnWebSite, SubmitElsewhere, Review, // of one work
+    // The portal and the account, before the program starts.
+    EnableOption, UseQuarrin,
+    // One asset: done by the user, on the portal's web site, by another computer or by the agency's reviewers.
+    Add, EditTitle, EditDescription, EditKeyword, TypeWord, EditDetail, ToggleRelease, ReplaceFile, OverwriteFile, RemoveDrive, FixAndQueue, Queue, Unqueue, Move, Delete, Restore, EditOnWebSite, SubmitElsewhere, Review,
+    // Releases, batches, settings and the whole queue.
     UploadElsewhere, CorrectRelease, ChangeBatch, EditBatchOnWebSite, Undo, ChangeSetting, QueueAll, CloseBatch,
+    // Uploads and syncs, and the requests that they send.
     Upload, Sync, Cancel, Restart, Crash, RunUntilRequest, DelayAnswer, DisturbRequest, RunToEnd,
     Count
 };
@@ -25,76 +30,103 @@ enum class StepKind {
 
 struct Step {
     StepKind kind;
+    /// The number under which the simulation knows the asset. The texts and files of asset 3 are called "p3-…".
     int assetNumber = 0;
-    /// Chooses among the forms of the act.
+    /// Chooses one of the forms of a step: which text, which batch, which setting.
     int variant = 0;
-    /// Unless it is 0, the seed by which one request in ten is disturbed.
+    /// If this isn't 0, one request in ten gets a fault. The seed decides which request and which fault.
     quint32 faultSeed = 0;
 };
 
 using Plan = std::vector<Step>;
 
-/// A contributor's days, played against the stand-in, with a check after every step that nothing wrong was submitted
-/// and nothing was lost.
+/// Plays random days of a contributor against the stand-in, and looks for wrong submissions and lost edits.
+///
+/// MakePlan (UploadSimulationTest.cpp) makes a plan of twelve days from a seed. Each day has
+/// an upload and then a sync. Meanwhile the user edits, moves or deletes assets, somebody else edits or submits them on
+/// the web site or from another computer, the reviewers answer, requests fail, and the program is closed or killed.
+///
+/// CheckAll looks at the catalogue and the portal after each step and each request:
+/// - The portal gets only submissions that the user wanted, and with the right content. Otherwise the history must
+///   report a failure.
+/// - An edit reaches the other side, whether it was made here or on the web site.
+///
+/// After the last day, FinishAndCheck corrects what has errors and uploads everything without further faults. Then each
+/// asset must be submitted, and neither side may have duplicates or leftovers.
+///
+/// A seed always plays the same days: a ManualProxy passes on the requests one by one, and a SteppedClock stands still
+/// in between. To replay seed 7 with a log of its steps:
+///
+///     SEEDS=7 STORY=yes build-quick/bin/upload_tests --gtest_filter='UploadSimulation.*'
+///
+/// tests/upload/play 1-500 plays many seeds, several at a time.
 class UploadSimulation : public TestWorld {
 public:
     UploadSimulation();
 
     ~UploadSimulation() override { EndProgram(); }
 
-    /// Leaves the steps that the windows allowed in the plan.
+    /// Plays a plan, and returns the first thing that went wrong. Afterwards, the plan has only the steps that could be
+    /// carried out.
     std::optional<Violation> Play(Plan& plan);
 
-    /// Where a run can be stopped: on the way of an upload, and of a sync.
+    /// The requests at which RunUntilRequest can interrupt an upload or a sync. IDs are written as "#".
     static const QStringList UploadStopRequests, SyncStopRequests;
 
+    /// All steps in plain words, each followed by what it caused.
     QStringList stepLog;
     int requestCount = 0, faultCount = 0, submissions = 0;
 
 private:
-    /// From AnswerLost on the portal does what it was asked for, unless the line is down.
+    /// What can go wrong with a request. The portal carries it out with AnswerLost, CutOff and Dropped only.
     enum class RequestFault { None, Refused, WebPage, Redirected, AnswerLost, CutOff, Dropped, Outage };
     static constexpr const char* RequestFaultNames[] = {"",
                                                         "refused",
                                                         "answered with a web page",
-                                                        "sent to another host",
-                                                        "done, but answered with 503",
-                                                        "done, but cut off",
-                                                        "done, but the connection ended without a word",
-                                                        "line down"};
+                                                        "redirected to another host",
+                                                        "carried out, but answered with 503",
+                                                        "carried out, but its answer was cut off",
+                                                        "carried out, but the connection ended without an answer",
+                                                        "connection down"};
 
-    /// A photo, an illustration or a video: what the user has entered and asked for.
+    /// An asset of the user, with what the catalogue and the portal should know of it.
     struct TrackedAsset {
         QUuid id;
+        /// The content of its files. Only an illustration has a raster file, too.
         QByteArray file, raster = {};
-        /// What the portal may have found in any of its files, by part.
+        /// The texts that the portal may have found in any of its files so far, by part. The portal gives a video
+        /// without a description the one below.
         QMultiMap<QString, QString> textsInFiles = {{"description", "Recorded by the camera"}};
         EditTracker edits = {};
-        /// Its contribution, and the file that the program knows to have arrived there whole.
+        /// The portal's ID of its contribution.
         QString contribution = {};
+        /// The content of its file when the portal last had all that the program could send.
         QByteArray confirmedFile = {};
-        /// Whether the portal has told the program that it has read the latest file.
+        /// True once the portal has told the program that it has read the latest file.
         bool knowsFileIsRead = false;
-        /// Whether something has come between the portal and its files, so that it may have got only one of two.
+        /// True if a fault may have kept one of an illustration's two files from the portal.
         bool mayLackOneFile = false;
-        /// Whether another file lies where the program had found this one.
+        /// True while another file is stored under the path of its file.
         bool isOverwritten = false;
+        /// How often this program has submitted it.
         int submissionCount = 0;
-        /// Whether somebody who knew nothing of what is here has submitted it since.
+        /// True if another computer has submitted it after this program last did.
         bool wasSubmittedElsewhere = false;
-        /// The submissions that the user has been shown.
+        /// How many of its submissions the catalogue has shown to the user.
         int shownSubmissionCount = 0;
         bool isShownAsSubmitted = false;
+        /// True if the user has queued it and the portal has not got that submission yet.
         bool isSubmissionWanted = false;
-        /// Whether the history has told of a failure since the last edit.
+        /// True if the history has reported a failure since its last edit.
         bool isFailureInHistory = false;
-        /// A submission that the history has yet to own up to.
+        /// What was wrong with its last submission. The history must report a failure before the upload has finished,
+        /// or the simulation fails.
         std::optional<Violation> unreportedViolation = {};
     };
 
     void TestBody() override {}
 
-    // The user. These answer what was done, or nothing when the windows wouldn't allow it.
+    // The steps. Each function describes what it has done, or returns nothing if that isn't possible now.
     bool TryStep(const Step& step);
     QString DoAssetStep(const Step& step);
     QString DoGeneralStep(const Step& step);
@@ -124,7 +156,7 @@ private:
     void FinishAndCheck();
     void FixAndQueue(int number, bool isSynced);
 
-    // The program and its line
+    // The program and its requests.
     static void SetKeywordLanguage(const Language& language);
     void CreateAccount();
     void StartProgram();
@@ -145,30 +177,33 @@ private:
     QByteArray MakeFaultAnswer(RequestFault fault) const;
     QByteArray ForwardRequest(const ManualProxy::Request& request);
 
-    // The checks
+    // The checks.
     bool IsBatchFull(const Batch& batch);
 
     static QString GetAssetLabel(int number) { return 'p' + QString::number(number); }
 
-    /// A text that was never used, and tells whose it is.
+    /// Returns a new text that names its asset, such as "p3-27".
     QString MakeUniqueText(int number) { return GetAssetLabel(number) + '-' + QString::number(++lastTextNumber_); }
 
-    /// The name of a file, which is all that tells it from another.
+    /// Returns the label at the end of a file's content, by which the simulation tells files apart.
     static QString GetFileLabel(const QByteArray& file);
 
-    /// In English and in German.
+    /// A keyword of the vocabulary in English and in German.
     using Word = std::pair<QString, QString>;
 
-    /// Null for a text that isn't among the words that the user knows from the vocabulary.
+    /// Returns the word that has this text in either language, or null if GetWords has none.
     static const Word* FindWord(const QString& text);
     static std::span<const Word> GetWords();
+    /// Returns the name that a keyword has in a Content.
     static QString GetKeywordPart(const QString& keyword);
 
+    /// Returns what the catalogue shows to the user.
     static Content GetShownContent(const TrackedAsset& tracked);
     static Content GetShownContent(const Batch& batch);
-    /// What can be edited on the web site.
+    /// Returns what the portal has in the fields that can be edited on its web site.
     static Content GetEditableContent(const PortalContribution& contribution);
     static Content GetEditableContent(const PortalBatch& batch);
+    /// Returns all that the portal has of a contribution, with its files and releases.
     Content GetPortalContent(const PortalContribution& contribution);
     std::optional<PortalContribution> FindContribution(const QString& id);
     void CheckSubmission(const QString& id);
@@ -188,22 +223,26 @@ private:
     ManualProxy proxy_{agency_};
     Connection onHistory_;
     AgencySite site_ = AgencySite::Lumbre;
-    /// Two of photos, one of videos, one of illustrations or, on the agency's own site, of editorial videos.
+    /// Two batches of photos, one of videos and one of illustrations. On Quarrin, the last has editorial videos.
     std::array<QUuid, 4> batches_;
     std::map<QUuid, EditTracker> batchEdits_;
     std::array<QUuid, 2> releases_;
+    /// By the number of the asset.
     std::map<int, TrackedAsset> trackedAssets_;
     std::map<int, AssetStatus> statuses_;
-    /// The contributions of what was deleted or moved, and the names of files that no work has any more.
+    /// The contributions of assets that were deleted or moved, and the names of files that no asset has any more.
     QSet<QString> abandonedUploads_;
-    /// The contributions that the user's other computer has begun.
+    /// The contributions that another computer has begun. The program must not delete them.
     QStringList contributionsElsewhere_;
-    /// When a creation got no answer here. Nobody can tell from ours what they begin in the next minutes.
+    /// When the program last lost the answer to a request for a contribution. For two minutes from then on, the other
+    /// computer begins none: nobody could tell it from the lost one.
     QDateTime creationLostAt_;
+    /// The releases that another computer has begun to upload. The program must not delete them.
     QStringList releasesElsewhere_;
-    /// Once the upload of one broke off here, nobody can tell from ours what they begin.
+    /// True once the upload of a release was interrupted. The other computer begins none from then on: nobody could
+    /// tell it from the interrupted one.
     bool isReleaseInDoubt_ = false;
-    /// Only a crash would miss the save of every second.
+    /// True if the catalogue is saved every second, as in the real program. Only a plan with a crash needs that.
     bool savesRegularly_ = false;
     int lastTextNumber_ = 0, outageRequestsLeft_ = 0;
     qint64 savedAt_ = 0;

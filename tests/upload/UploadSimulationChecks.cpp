@@ -1,4 +1,4 @@
-// What must hold after every step, and at the end.
+// Checks the catalogue and the portal after each step of a simulation, and at its end.
 
 #include "catalogue/Assets.h"
 #include "catalogue/Tags.h"
@@ -23,7 +23,7 @@ QString SortAndJoin(QStringList texts) {
 
 } // namespace
 
-/// As the parts of a Content. A word of the vocabulary is the same keyword in every language.
+/// A word of the vocabulary gets the same name in every language, since it is the same keyword.
 QString UploadSimulation::GetKeywordPart(const QString& keyword) {
     const Word* word = FindWord(keyword);
     return "keyword:" + (word ? word->first : keyword);
@@ -49,7 +49,7 @@ auto UploadSimulation::FindWord(const QString& text) -> const Word* {
 Content UploadSimulation::GetShownContent(const TrackedAsset& tracked) {
     const auto asset = Dbs::Assets()[tracked.id];
     if (!asset)
-        throw Violation{"an asset vanishes", tracked.edits.localContent["title"]};
+        throw Violation{"an asset disappears", tracked.edits.localContent["title"]};
     QStringList releases, models;
     for (const auto& release : asset->ReleaseRefs().Releases()) {
         releases << release->Name();
@@ -73,7 +73,7 @@ Content UploadSimulation::GetShownContent(const TrackedAsset& tracked) {
             shown["warning:" + PortalProtocol::ContentWarnings[bit].toString()] = "yes";
     for (const qint32 id : asset->TermRefs().IDs)
         shown[GetKeywordPart(Dbs::Terms()[id]->Text())] = "yes";
-    // Some have yet to be looked up.
+    // The portal has yet to be asked what some typed keywords mean.
     for (const QString& text : asset->Keywords().Texts)
         if (FindWord(text) && (asset->Keywords().AutoMatch.contains(text) || !Dbs::Tags().ContainsKey(text)))
             shown[GetKeywordPart(text)] = "yes";
@@ -105,7 +105,7 @@ Content UploadSimulation::GetEditableContent(const PortalContribution& contribut
     for (const QJsonValue warning : contribution.fields["content_warnings"].toArray())
         content["warning:" + warning.toString()] = "yes";
     for (const QJsonValue keyword : contribution.fields["keywords"].toArray())
-        // One of the vocabulary must not come as a mere text.
+        // A word of the vocabulary must arrive with its ID, not as an unknown text.
         if (const QString term = keyword["term"].toString(); FindWord(term) && !keyword["valid"].toBool())
             content["unknown word:" + term] = "yes";
         else
@@ -145,18 +145,19 @@ void UploadSimulation::CheckSubmission(const QString& id) {
     const auto found =
         std::ranges::find(trackedAssets_, asset ? asset->ID() : QUuid(), [](auto& w) { return w.second.id; });
     if (found == trackedAssets_.end())
-        throw Violation{"an asset that was given up is submitted", id};
+        throw Violation{"an asset that was deleted or moved is submitted", id};
     TrackedAsset& tracked = found->second;
-    stepLog << "      the portal takes the submission of " + GetAssetLabel(found->first);
+    stepLog << "      the portal accepts the submission of " + GetAssetLabel(found->first);
     if (!std::exchange(tracked.isSubmissionWanted, false))
-        throw Violation{tracked.submissionCount ? "submitted again unasked" : "submitted unasked",
+        throw Violation{tracked.submissionCount ? "submitted again although the user didn't ask for it"
+                                                : "submitted although the user didn't ask for it",
                         GetAssetLabel(found->first)};
     ++tracked.submissionCount;
     tracked.wasSubmittedElsewhere = false;
     const Content portalContent = GetPortalContent(*FindContribution(id));
     TrackTextsOfFile(tracked, portalContent);
     tracked.unreportedViolation =
-        FindDifference("submitted with other ", tracked.edits.GetExpectedPortalContent(portalContent), portalContent);
+        FindDifference("submitted with a wrong ", tracked.edits.GetExpectedPortalContent(portalContent), portalContent);
     if (!tracked.unreportedViolation && asset->HasErrors())
         tracked.unreportedViolation = {"submitted with errors", asset->ErrorStringHtml()};
 }
@@ -170,7 +171,8 @@ bool UploadSimulation::IsBatchFull(const Batch& batch) {
            || int(portalBatch.contributions.size()) >= portal->options.maxBatchSizes.value(portalBatch.Type(), 100);
 }
 
-/// Both files of an illustration are replaced at once, and what waits on the portal can be submitted from elsewhere.
+/// Checks that the portal has both files of the same version of an illustration. Another computer could submit it at
+/// any time.
 void UploadSimulation::CheckFilePair(TrackedAsset& tracked) {
     const auto asset = Dbs::Assets()[tracked.id];
     const auto contribution = FindContribution(asset->KRTID());
@@ -183,7 +185,7 @@ void UploadSimulation::CheckFilePair(TrackedAsset& tracked) {
         throw Violation{"the portal has files that don't belong together", GetFileLabel(tracked.file)};
 }
 
-/// Whenever the program has come to rest.
+/// Checks everything that must always be true. Waits first until the program is idle.
 void UploadSimulation::CheckAll() {
     using enum AssetStatus;
     WaitUntilIdle();
@@ -195,7 +197,7 @@ void UploadSimulation::CheckAll() {
         CheckFilePair(tracked);
         const auto asset = Dbs::Assets()[tracked.id];
         const auto contribution = FindContribution(asset->KRTID());
-        // There is nothing to tell of an edit that is undone.
+        // An edit that the submission lacked may have been undone. Then there is nothing to report.
         if (tracked.unreportedViolation
             && (asset->IsDeleted()
                 || (contribution && !asset->HasErrors()
@@ -207,8 +209,8 @@ void UploadSimulation::CheckAll() {
             tracked.shownSubmissionCount = tracked.submissionCount;
         const bool awaitsReview = contribution && contribution->AwaitsReview();
         if (awaitsReview && tracked.isShownAsSubmitted && asset->AllowEdit())
-            throw Violation{"what awaits its review is shown as if it were not submitted", GetAssetLabel(number)};
-        // What is shown may still be the submission before that.
+            throw Violation{"an asset that awaits its review is shown as not submitted", GetAssetLabel(number)};
+        // After a submission from another computer, the catalogue may still show the one before.
         tracked.isShownAsSubmitted =
             awaitsReview && !tracked.wasSubmittedElsewhere && IsOneOf(asset->StoredStatus(), {Submitted, Resubmitted});
         if (std::exchange(statuses_[number], asset->Status()) != asset->Status())
@@ -235,14 +237,15 @@ void UploadSimulation::CheckEdits(TrackedAsset& tracked) {
     TrackTextsOfFile(tracked, portalContent);
     const Content shownContent = GetShownContent(tracked);
     bool hasPortalChanges = edits.MergePortalChanges(shownContent);
-    // What was edited too late for the submission, as the history has said, gives way to what is on sale.
+    // Edits that missed the submission are replaced by the published values. The history has reported them.
     if (asset->StoredStatus() == AssetStatus::Active)
         for (const QString& part : QStringList(shownContent.keys() + edits.localContent.keys()))
             if (shownContent[part] != edits.localContent[part] && shownContent[part] == portalContent[part]) {
                 edits.localContent[part] = shownContent[part];
                 hasPortalChanges = true;
             }
-    // A crash before the next save would bring back what was there before, until the next sync.
+    // Save the portal's changes. After a crash, the catalogue would otherwise show the old values until the next sync,
+    // and the check below would fail.
     if (hasPortalChanges)
         Save();
     if (const auto difference = FindDifference("the catalogue loses the ", edits.localContent, shownContent))
@@ -259,7 +262,7 @@ void UploadSimulation::CheckEdits(TrackedAsset& tracked) {
 void UploadSimulation::CheckBatches(bool isTheEnd) {
     for (const QUuid& id : batches_) {
         const auto batch = Dbs::Batches()[id];
-        // Until the answer comes, either side's edit may be shown.
+        // Until the portal answers, the catalogue may show the edit of either side.
         if (IsBeingWritten(*batch))
             continue;
         EditTracker& edits = batchEdits_[id];
@@ -267,7 +270,7 @@ void UploadSimulation::CheckBatches(bool isTheEnd) {
         bool hasPortalChanges = edits.MergePortalChanges(shownContent);
         const auto portalBatch = batch->IsLocal() ? PortalBatch() : agency_.GetService<Portal>()->Batch(batch->KRTID());
         const Content portalContent = GetEditableContent(portalBatch);
-        // Nobody can edit a closed one any more.
+        // The portal accepts no more edits of a closed batch, so the catalogue may go back to the portal's values.
         if (portalBatch.closed && shownContent == portalContent)
             hasPortalChanges |= std::exchange(edits.localContent, shownContent) != shownContent;
         if (hasPortalChanges)
@@ -293,10 +296,10 @@ void UploadSimulation::CheckFinalState() {
     CheckBatches(true);
     CheckPortal();
     CheckCatalogue();
-    // The last news arrive, whatever the portal has said before.
+    // Publish everything. The next syncs must show that, whatever state the portal has reported before.
     agency_.GetService<Portal>()->ReviewAll(Verdict::Accept);
     clock_.Advance(20'000);
-    // The first one may learn that an edit can't be sent any more.
+    // The first sync may only find out that an edit can't be sent any more.
     for (const StepKind kind : {StepKind::Sync, StepKind::RunToEnd, StepKind::Sync, StepKind::RunToEnd})
         TryStep({kind});
     for (const auto& [number, tracked] : trackedAssets_) {
@@ -304,7 +307,8 @@ void UploadSimulation::CheckFinalState() {
         const auto contribution = FindContribution(asset->KRTID());
         if (contribution && contribution->state == PortalContribution::State::Published
             && asset->Status() != AssetStatus::Active)
-            throw Violation{"on sale, but still " + QString::number(int(asset->Status())), GetAssetLabel(number)};
+            throw Violation{"published, but still shown with status " + QString::number(int(asset->Status())),
+                            GetAssetLabel(number)};
         if (contribution)
             CheckReasons(*asset);
     }
@@ -327,7 +331,8 @@ void UploadSimulation::CheckAsset(int number, const TrackedAsset& tracked) {
     if (!hasCurrentFile && !tracked.isOverwritten
         && !(contribution && agency_.GetService<Portal>()->File(contribution->id) == tracked.file))
         throw Violation{"a file is gone", GetAssetLabel(number)};
-    // No batch may have room, and the portal may speak of a state that nobody knows.
+    // If both batches of photos are full, the asset can't be uploaded. And some options let the portal report a state
+    // that the program doesn't know.
     const bool isStuck = !contribution || !ExpectedStatuses.contains(contribution->state)
                          || ExpectedStatuses.at(contribution->state) != asset->Status();
     if (!contribution && std::ranges::all_of(std::span(batches_).first(2), [&](auto& id) {
@@ -335,8 +340,8 @@ void UploadSimulation::CheckAsset(int number, const TrackedAsset& tracked) {
         }))
         return;
     if (isStuck && !(contribution && contribution->AwaitsReview() && asset->Status() == Unknown))
-        throw Violation{"stuck in " + QString::number(int(asset->Status())), GetAssetLabel(number)};
-    // A release may be corrected for another work's sake.
+        throw Violation{"stuck with status " + QString::number(int(asset->Status())), GetAssetLabel(number)};
+    // The release may have been corrected after this asset was submitted.
     Content portalContent = GetPortalContent(*contribution);
     portalContent["release data"] = tracked.edits.localContent["release data"];
     if (const auto difference = FindDifference("the portal never gets the ", tracked.edits.localContent, portalContent))
@@ -345,7 +350,7 @@ void UploadSimulation::CheckAsset(int number, const TrackedAsset& tracked) {
             throw *difference;
 }
 
-/// The asset's page tells what the reviewers said last.
+/// Checks that the catalogue shows the reasons of the latest review.
 void UploadSimulation::CheckReasons(const Asset& asset) {
     QString expected, shown;
     QDateTime reviewedAt;
@@ -359,17 +364,19 @@ void UploadSimulation::CheckReasons(const Asset& asset) {
         for (const auto& reason : review->ReasonList())
             shown += reason->Title();
     if (expected != shown)
-        throw Violation{"shows other reasons", '"' + shown + "\" in place of \"" + expected + '"'};
+        throw Violation{"the catalogue shows the wrong reasons of a review",
+                        '"' + shown + "\" in place of \"" + expected + '"'};
 }
 
-/// All that it holds is known, or was given up by the user. An empty batch does no harm.
+/// Checks that the portal has no contributions left over, and still has all uploads of the other computer. Empty
+/// batches may stay.
 void UploadSimulation::CheckPortal() {
     QSet<QString> knownIDs = abandonedUploads_ + QSet(contributionsElsewhere_.begin(), contributionsElsewhere_.end());
     for (const auto& [number, tracked] : trackedAssets_)
         knownIDs << Dbs::Assets()[tracked.id]->KRTID();
     for (const QString& id : contributionsElsewhere_)
         if (!FindContribution(id))
-            throw Violation{"an upload that is under way elsewhere is deleted", id};
+            throw Violation{"the upload of another computer is deleted", id};
     const auto portal = agency_.GetService<Portal>();
     QStringList releases;
     for (const auto& [id, batch] : portal->Batches())
@@ -377,21 +384,21 @@ void UploadSimulation::CheckPortal() {
             releases << release.id;
     for (const QString& id : releasesElsewhere_)
         if (!releases.contains(id))
-            throw Violation{"a release that is under way elsewhere is deleted", id};
+            throw Violation{"the release of another computer is deleted", id};
     for (const PortalContribution& contribution : portal->Contributions()) {
         const bool isBlank = !contribution.hasFile && !contribution.hasRaster && contribution.timesSubmitted == 0;
         const QString name = contribution.fields["file_name"].toString();
-        // Where the answer to its creation was lost, its file's name is all that tells whose it is. In a closed batch
-        // nothing can be deleted.
+        // If the answer to its creation was lost, only the name of its file tells whose it is. And nothing can be
+        // deleted from a closed batch.
         const bool mayStay =
             isBlank && (abandonedUploads_.contains(name) || portal->GetBatchContaining(contribution.id).closed);
         if (!knownIDs.contains(contribution.id) && !mayStay)
-            throw Violation{isBlank ? "a blank contribution is left behind" : "a contribution doubles",
+            throw Violation{isBlank ? "an empty contribution is left over" : "an asset has two contributions",
                             contribution.id + ' ' + name};
     }
 }
 
-/// Each is there once, and nothing else but what the user gave up.
+/// Checks that the catalogue has each asset once, and no others except originals that were moved or deleted.
 void UploadSimulation::CheckCatalogue() {
     QSet<QUuid> knownIDs;
     for (const auto& [number, tracked] : trackedAssets_)
@@ -400,17 +407,17 @@ void UploadSimulation::CheckCatalogue() {
         if (asset->IsDeleted())
             continue;
         if (asset->IsOnKRT() && Dbs::Assets().GetForKRTID(asset->KRTID()) != asset)
-            throw Violation{"an asset doubles", asset->KRTID()};
+            throw Violation{"two assets have the same contribution", asset->KRTID()};
         if (knownIDs.contains(asset->ID()))
             continue;
         if (asset->Title().isEmpty())
-            throw Violation{"an asset without a name appears", asset->KRTID()};
+            throw Violation{"an asset without a title appears", asset->KRTID()};
         if (!FindContribution(asset->KRTID()) || !abandonedUploads_.contains(asset->KRTID()))
-            throw Violation{"an asset appears that is nowhere", asset->KRTID()};
+            throw Violation{"an unknown asset appears", asset->KRTID()};
     }
     for (const auto& batch : Dbs::Batches())
         if (batch->IsOnKRT() && Dbs::Batches().GetForKRTID(batch->KRTID()) != batch)
-            throw Violation{"a batch doubles", batch->Name()};
+            throw Violation{"two batches have the same ID on the portal", batch->Name()};
 }
 
 } // namespace Velmora

@@ -1,4 +1,4 @@
-// The program that the contributor uses, and the line that it is on.
+// Starts and ends the program of the simulation, and passes its requests on to the stand-in or spoils them.
 
 #include "StandIn/SampleVocabulary.h"
 #include "StandIn/portal/BatchKinds.h"
@@ -30,7 +30,7 @@ namespace Velmora {
 
 using namespace SampleUploads;
 
-/// The first is after some requests of any kind.
+/// An empty name stops after a few requests of any kind.
 const QStringList UploadSimulation::UploadStopRequests{"",
                                                        "POST batches",
                                                        "POST contributions",
@@ -51,6 +51,7 @@ const QStringList UploadSimulation::SyncStopRequests{"GET keywords/lookup", "PUT
 
 namespace {
 
+/// Returns the body of an HTTP message.
 QJsonObject ParseJson(const QByteArray& message) {
     return QJsonDocument::fromJson(message.mid(message.indexOf("\r\n\r\n") + 4)).object();
 }
@@ -66,7 +67,7 @@ UploadSimulation::UploadSimulation() {
     StartProgram();
 }
 
-/// As if its vocabulary had been fetched.
+/// Changes the keyword language, and loads its vocabulary without a download.
 void UploadSimulation::SetKeywordLanguage(const Language& language) {
     const auto& english = Refs::Languages().DefaultLanguage();
     const auto& german = Refs::Languages().GetForLocale("de");
@@ -81,7 +82,7 @@ void UploadSimulation::SetKeywordLanguage(const Language& language) {
 void UploadSimulation::CreateAccount() {
     SignIn(agency_, site_);
     proxy_.RedirectClients();
-    // The stand-in would have to look for a picture in files that have none.
+    // The simulated files have no pictures, so the stand-in can't make thumbnails of them.
     agency_.SetAnswer("portal/pictures", AgencyAnswer::Json("{}", 404));
     agency_.SetAnswer("help", AgencyAnswer::Html("<html>Sign in!"));
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
@@ -129,9 +130,6 @@ void UploadSimulation::StartProgram() {
     WaitFor(Env::Start());
     WaitFor(Dbs::UnpersistFromFileAsync());
     SetKeywordLanguage(*Dbs::Options().Data().KeywordLanguage);
-    // Its slow beat begins now, and the clock is a little off it ever after. So it can't be taken for a time-out.
-    Macros::UpdateBatches();
-    clock_.Advance(1);
     onHistory_ = Dbs::History().CollectionChanged.connect([this](const History::Item& job) {
         const bool isBad = job->Failed || job->Result == Env::rsc(Phrase::Canceled);
         if (isBad || job->Action.contains(QRegularExpression(R"(p\d-)")))
@@ -144,16 +142,16 @@ void UploadSimulation::StartProgram() {
     });
 }
 
-/// Nothing more is saved, and nothing reaches the portal.
+/// Ends the program as if it were killed: it saves nothing more, and none of its requests reaches the portal.
 void UploadSimulation::EndProgram() {
     onHistory_.disconnect();
     std::ranges::for_each(proxy_.waitingRequests, [this](const auto& request) { TrackLostRequest(request); });
-    // One may have been about to be asked for.
+    // The program may just have saved that it asks for a contribution, but not have sent the request yet.
     TrackLostCreation();
     for (auto& [number, tracked] : trackedAssets_) {
         tracked.mayLackOneFile = true;
         tracked.unreportedViolation.reset();
-        // A crash may come before that is saved.
+        // The catalogue may not have been saved since the submission, so the next start may not show it.
         tracked.isShownAsSubmitted = false;
     }
     do {
@@ -177,7 +175,7 @@ bool UploadSimulation::IsBusy() {
     return Macros::UploadAssets().Running() || Macros::Sync().Running() || Macros::UpdateBatches().Running();
 }
 
-/// Until the program waits for nothing but the line and the clock.
+/// Waits until the program can only go on when a request is answered or the clock advances.
 void UploadSimulation::WaitUntilIdle() {
     const auto isWorking = [] {
         return Pool::IsBusy() || QAbstractEventDispatcher::instance()->processEvents(QEventLoop::AllEvents);
@@ -189,22 +187,24 @@ void UploadSimulation::WaitUntilIdle() {
             QThread::usleep(200);
             continue;
         }
-        // One of them may be cancelled, and stand for another that has yet to come.
+        // The program may have cancelled a request and sent another. The counts are equal by chance then, until the
+        // HTTP thread has handled the cancellation.
         std::promise<void> cancellationsHandled;
         HttpThread::PostAction([&cancellationsHandled] { cancellationsHandled.set_value(); });
         cancellationsHandled.get_future().wait();
         if (!isWorking())
             return proxy_.CollectArrived();
     }
-    ADD_FAILURE() << "The program doesn't come to rest: " << HttpThread::GetRunningCount() << " requests, on the line "
-                  << proxy_.CountWaitingRequests();
+    ADD_FAILURE() << "The program doesn't become idle: it has sent " << HttpThread::GetRunningCount()
+                  << " requests, and the proxy has " << proxy_.CountWaitingRequests();
 }
 
 std::list<ManualProxy::Request>::iterator UploadSimulation::FindNextRequest() {
     return std::ranges::find_if(proxy_.waitingRequests, [](const auto& request) { return request.answer.isEmpty(); });
 }
 
-/// Lets requests pass up to a stop, or else as long as there are any. Only RunToEnd lets slow answers through.
+/// Passes on requests until the one at which the step stops, or until the program sends no more. Only RunToEnd also
+/// delivers the answers that were delayed.
 QString UploadSimulation::PassRequests(const Step& step) {
     static const QRegularExpression id(R"(\d{8})");
     static const QStringList stops = UploadStopRequests + SyncStopRequests;
@@ -218,7 +218,7 @@ QString UploadSimulation::PassRequests(const Step& step) {
                 break;
         } else if (!runsToEnd && passedCount > 0
                    && (stop.isEmpty() ? passedCount > step.assetNumber * 3 : next->Name().replace(id, "#") == stop)) {
-            return "run until " + next->Name() + " is on its way";
+            return "run until the program sends " + next->Name();
         } else {
             const bool hasFault = step.faultSeed && faults.bounded(10) == 0;
             PassRequest(next, hasFault ? RequestFault(1 + faults.bounded(6)) : RequestFault::None);
@@ -226,8 +226,8 @@ QString UploadSimulation::PassRequests(const Step& step) {
         CheckAll();
     }
     if (runsToEnd && IsBusy())
-        throw Violation{"a run never ends", {}};
-    return IsBusy() ? "run all else to its end" : "run to the end";
+        throw Violation{"an upload or a sync never ends", {}};
+    return IsBusy() ? "run until only delayed answers are missing" : "run to the end";
 }
 
 void UploadSimulation::PassRequest(std::list<ManualProxy::Request>::iterator position, RequestFault fault) {
@@ -262,7 +262,7 @@ void UploadSimulation::PassRequest(std::list<ManualProxy::Request>::iterator pos
     clock_.Advance(200);
 }
 
-/// Whether edits are on their way, be it again after a pause.
+/// True while a sync sends edits of the asset, also if it pauses before another attempt.
 bool UploadSimulation::IsBeingWritten(const Asset& asset) {
     return Macros::Sync().Running() && asset.Data().PortalState->UnconfirmedVersion;
 }
@@ -272,7 +272,7 @@ bool UploadSimulation::IsBeingWritten(const Batch& batch) const {
     return std::ranges::any_of(proxy_.waitingRequests, [&](const auto& request) { return request.Name() == name; });
 }
 
-/// Whose contribution a request is about, or null.
+/// Returns the asset whose contribution a request is about, or null.
 UploadSimulation::TrackedAsset* UploadSimulation::FindAssetOf(const ManualProxy::Request& request) {
     for (auto& [number, tracked] : trackedAssets_)
         if (const QString id = Dbs::Assets()[tracked.id]->KRTID(); !id.isEmpty() && request.Name().contains(id))
@@ -280,10 +280,10 @@ UploadSimulation::TrackedAsset* UploadSimulation::FindAssetOf(const ManualProxy:
     return nullptr;
 }
 
-/// The portal has taken it.
+/// Notes which values the portal has accepted from a write.
 void UploadSimulation::TrackWrite(TrackedAsset& tracked, const PortalContribution& before,
                                   const ManualProxy::Request& request) {
-    // Of a first one it may have left out more than anybody here knows.
+    // With these options, the portal ignores parts of a first write without naming them in its answer.
     const auto& options = agency_.GetService<Portal>()->options;
     if (!before.wasWritten && (options.refusesFirstWrites || options.dropsKeywordsOfFirstWrite))
         return;
@@ -295,8 +295,8 @@ void UploadSimulation::TrackWrite(TrackedAsset& tracked, const PortalContributio
         GetEditableContent(PortalContribution{.fields = kind.ApplyWrite(before.fields, writtenFields)}));
 }
 
-/// Once the program knows that the portal has read the file, and has written all since, each side's edits last: also
-/// while the portal refuses a text.
+/// Notes what an answer tells the program about the contribution. Once the portal has read the file, its equal fields
+/// count as confirmed although it refuses a text: from then on, edits on either side must last.
 void UploadSimulation::TrackAnswer(TrackedAsset& tracked, const ManualProxy::Request& request) {
     const QJsonObject answer = ParseJson(request.answer);
     const auto contribution = FindContribution(answer["id"].toString());
@@ -317,7 +317,7 @@ void UploadSimulation::TrackAnswer(TrackedAsset& tracked, const ManualProxy::Req
 void UploadSimulation::TrackLostRequest(const ManualProxy::Request& request) {
     if (TrackedAsset* tracked = FindAssetOf(request))
         tracked->mayLackOneFile = true;
-    // A release of ours whose upload breaks off looks like one that the other computer has begun.
+    // An interrupted upload of a release leaves an empty one on the portal, which looks like one of the other computer.
     if (request.Name().contains("releases") || request.Name().contains("storage")) {
         isReleaseInDoubt_ = true;
         releasesElsewhere_.clear();
@@ -328,7 +328,8 @@ void UploadSimulation::TrackLostRequest(const ManualProxy::Request& request) {
 
 void UploadSimulation::TrackLostCreation() {
     creationLostAt_ = AgencyNow();
-    // What came after the program's last look at the batch may as well be its own.
+    // If the other computer began a contribution after the program had asked for one, it looks like the lost one. The
+    // program may delete it, so the simulation no longer requires that it stays.
     const auto isInDoubt = [this](const QString& id) {
         const auto contribution = FindContribution(id);
         return contribution && std::ranges::any_of(Dbs::Assets(), [&](const auto& asset) {

@@ -1,9 +1,13 @@
-// A play that goes wrong is cut down to the steps that matter, and told.
+// Makes a random plan from each seed and plays it. UploadSimulation.h explains what happens in a plan.
 //
-//     SEEDS=1-500 upload_tests --gtest_filter='UploadSimulation.*'
+// If a plan fails, the test leaves out all steps that don't matter for the failure, and prints the others. These
+// environment variables change what it does:
 //
-// WITHOUT=31,35 plays without these habits of StandIn/Oddities.cpp, to see what lies behind a fault that is known.
-// SHRINK=no leaves it as it is, and STORY=yes tells of each play. tests/upload/play plays them side by side.
+//     SEEDS=1-500      Plays these seeds. By default, it plays 1 to 12.
+//     STORY=yes        Prints the steps of each plan, also if nothing goes wrong.
+//     SHRINK=no        Reports a failure at once, without its steps. Finding those that matter can take minutes.
+//     WITHOUT=31,35    Switches off these options of StandIn/ServiceOptions.cpp, counted from 0. This shows which other
+//                      faults there are beside one that is known.
 
 #include "upload/UploadSimulation.h"
 
@@ -14,7 +18,16 @@
 namespace Velmora {
 namespace {
 
-/// Each seed does without some kinds of steps and has many of others, so that no fault hides all that lies behind it.
+// Variants of steps that a plan needs for a purpose. UploadSimulationUser.cpp says what each variant does.
+constexpr int AcceptedText = 0, RefusedText = 5;
+constexpr int FileWithTexts = 1;
+constexpr int NoCopyright = 11;
+constexpr int ToggleSubmitAfterUpload = 0, UploadInParallel = 2;
+constexpr int LoseAnswer = 3, CutOffAnswer = 4;
+constexpr int BatchChoices = 6, VideoBatch = 4, IllustrationBatch = 5;
+
+/// Makes the plan of a seed. Each seed leaves out some kinds of steps and repeats others often. Otherwise a frequent
+/// fault would end every plan before a rare one could show.
 Plan MakePlan(quint32 seed) {
     using enum StepKind;
     QRandomGenerator random(seed);
@@ -25,7 +38,8 @@ Plan MakePlan(quint32 seed) {
     for (int option = 0; option < int(ServiceOption::All().size()); ++option)
         if (random.bounded(optionOdds) == 0 && hasOptions && !excludedOptions.contains(QString::number(option)))
             plan.push_back({EnableOption, 0, option});
-    // In percent of the uploads. On the agency's own site a file says more.
+    // How many percent of the uploads have a replaced file. Such plans use Quarrin more often, since its portal reads
+    // more texts from a file.
     const int replacePercent = random.bounded(3) ? 0 : 40;
     if (hasOptions && random.bounded(replacePercent ? 2 : 4) == 0)
         plan.push_back({UseQuarrin});
@@ -34,7 +48,7 @@ Plan MakePlan(quint32 seed) {
         if (StepKind(kind) != CloseBatch)
             kinds.insert(kinds.end(), random.bounded(2) * (1 + random.bounded(4)), StepKind(kind));
     const int assetCount = 3 + random.bounded(4);
-    // Of 0 and 1 all are videos, and of 2 all are illustrations.
+    // With 0 and 1 all assets are videos, with 2 all are illustrations. Otherwise they are mixed.
     const int mediumChoice = random.bounded(8);
     const int removeDrivePercent = random.bounded(4) ? 0 : 20, submitElsewherePercent = random.bounded(3) ? 0 : 30;
     const bool usesRefusedTexts = random.bounded(6) == 0;
@@ -54,25 +68,26 @@ Plan MakePlan(quint32 seed) {
         return operation == Upload ? random.bounded(uploadStopCount)
                                    : uploadStopCount + random.bounded(int(UploadSimulation::SyncStopRequests.size()));
     };
+    // Adds an upload or a sync with other steps before, during and after it. A nested one starts during another.
     const std::function<void(StepKind, bool)> addRun = [&](StepKind operation, bool isNested) {
-        addStep(45, EditTitle, usesRefusedTexts ? 5 : 0);
+        addStep(45, EditTitle, usesRefusedTexts ? RefusedText : AcceptedText);
         if (operation == Upload)
-            addStep(replacePercent, ReplaceFile, 1);
+            addStep(replacePercent, ReplaceFile, FileWithTexts);
         addStep(80,
                 operation == Sync ? Review : std::array{FixAndQueue, FixAndQueue, Queue, QueueAll}[random.bounded(4)]);
         addStep(operation == Upload ? removeDrivePercent : 0, RemoveDrive);
         addStep(80, operation);
-        // The portal has the new file, and nobody here knows.
+        // Now and then the portal gets the new file, but the program never learns of it.
         if (operation == Upload && random.bounded(100) < replacePercent) {
             addStep(100, RunUntilRequest,
                     int(UploadSimulation::UploadStopRequests.indexOf("PUT contributions/#/complete")));
-            addStep(100, DisturbRequest, 4);
+            addStep(100, DisturbRequest, CutOffAnswer);
         }
         for (int stops = random.bounded(3) + isNested; stops > 0; --stops) {
             addStep(100, RunUntilRequest, chooseStop(operation));
-            // Disturbed so that the answer alone is lost.
+            // The portal carries out this request, but the program doesn't get the answer.
             if (random.bounded(5) == 0)
-                addStep(100, DisturbRequest, 3 + random.bounded(2));
+                addStep(100, DisturbRequest, random.bounded(2) ? CutOffAnswer : LoseAnswer);
             addStep(40, DelayAnswer);
             addRandomSteps();
             if (!isNested && random.bounded(4) == 0)
@@ -85,18 +100,18 @@ Plan MakePlan(quint32 seed) {
         addStep(isNested ? 0 : 100, RunToEnd);
         addRandomSteps();
     };
-    addStep(40, ChangeSetting, 0);
-    addStep(40, ChangeSetting, 2);
+    addStep(40, ChangeSetting, ToggleSubmitAfterUpload);
+    addStep(40, ChangeSetting, UploadInParallel);
     const int closingDay = random.bounded(40);
-    // A day brings one work once round, with all kinds of things in between.
+    // Two days out of three go on with the asset of the day before.
     for (int day = 0; day < 12; ++day) {
         assetNumber = random.bounded(3) ? assetNumber : random.bounded(assetCount);
         if (mediumChoice < 3)
-            addStep(100, Add, random.bounded(40) * 6 + (mediumChoice < 2 ? 4 : 5));
+            addStep(100, Add, random.bounded(40) * BatchChoices + (mediumChoice < 2 ? VideoBatch : IllustrationBatch));
         else
             addStep(100, Add);
-        // No copyright. Its next file may bring one.
-        addStep(2 * replacePercent, EditDetail, 11);
+        // Empties the copyright. The portal may then find another one in the next file.
+        addStep(2 * replacePercent, EditDetail, NoCopyright);
         addStep(25, ToggleRelease);
         addRun(Upload, false);
         addRun(Sync, false);
@@ -106,7 +121,7 @@ Plan MakePlan(quint32 seed) {
     return plan;
 }
 
-/// Leaves out all steps and disturbances that the violation doesn't need.
+/// Returns a shorter plan that fails in the same way: without the steps and faults that don't matter for that.
 Plan ShrinkPlan(Plan plan, const QString& kind) {
     const auto keepIfViolated = [&](Plan shorter) {
         const auto violation = UploadSimulation().Play(shorter);
@@ -158,7 +173,7 @@ TEST(UploadSimulation, NothingWrongIsSubmittedAndNothingIsLost) {
         ADD_FAILURE() << "Seed " << seed << ": "
                       << (violation->kind + ": " + violation->detail + stepList).toStdString();
     }
-    std::cout << requestCount << " requests, " << faultCount << " disturbed, " << submissions << " submissions\n";
+    std::cout << requestCount << " requests, " << faultCount << " faults, " << submissions << " submissions\n";
 }
 
 } // namespace

@@ -1,4 +1,4 @@
-// What the contributor does, and can do just then.
+// Carries out the steps of a simulation: what the user, the web site, another computer and the reviewers do.
 
 #include "StandIn/portal/BatchKinds.h"
 #include "catalogue/AssetMoves.h"
@@ -40,6 +40,7 @@ namespace {
 
 using AssetList = std::vector<std::shared_ptr<Asset>>;
 
+/// Returns the description if the action was allowed, or nothing.
 QString RunIfAllowed(bool isAllowed, const QString& what, auto action) {
     if (isAllowed)
         action();
@@ -60,10 +61,11 @@ QByteArray MakePlainPicture() {
 
 } // namespace
 
-/// False when it can't be done now.
+/// Carries out a step and then checks everything. Returns false if the step isn't possible now.
 bool UploadSimulation::TryStep(const Step& step) {
     const auto logIndex = stepLog.size();
-    stepLog << "go on";
+    // If the step throws a violation, this line stays.
+    stepLog << "(unfinished step)";
     const QString description = step.kind > StepKind::Review ? DoGeneralStep(step) : DoAssetStep(step);
     if (description.isEmpty()) {
         stepLog.removeAt(logIndex);
@@ -77,7 +79,7 @@ bool UploadSimulation::TryStep(const Step& step) {
             const Content now = GetShownContent(tracked);
             Content before = tracked.edits.localContent;
             tracked.edits.TrackLocalEdit(now, step.kind == StepKind::Undo);
-            // That a release was corrected is no edit of the work.
+            // A correction of a release is no edit of the asset.
             before["release data"] = now["release data"];
             if (FindDifference({}, before, now))
                 tracked.isFailureInHistory = false;
@@ -134,7 +136,7 @@ QString UploadSimulation::DoAssetStep(const Step& step) {
         return RemoveDrive(tracked, variant);
     case StepKind::FixAndQueue:
         FixAndQueue(step.assetNumber, false);
-        return "mended where it has errors, and queued";
+        return "correct the errors and queue";
     case StepKind::Queue:
         if (!IsCommandAllowed(AssetGridCommand::QueueUpload, asset))
             return {};
@@ -219,14 +221,15 @@ QString UploadSimulation::DoGeneralStep(const Step& step) {
             next->answer = ForwardRequest(*next);
         else
             PassRequest(next, RequestFault(1 + step.variant % 7));
-        return name + (step.kind == StepKind::DelayAnswer ? " is done, but its answer is slow" : " is disturbed");
+        return name
+               + (step.kind == StepKind::DelayAnswer ? " is carried out, but its answer is delayed" : " gets a fault");
     }
     default:
         return IsBusy() ? PassRequests(step) : QString();
     }
 }
 
-/// Most are photos of a few bytes. One in ten takes two parts to send.
+/// Adds an asset whose file has only a few bytes. One file in ten is so long that it is sent in two parts.
 QString UploadSimulation::Add(int number, int variant) {
     constexpr size_t BatchIndexes[] = {0, 1, 0, 1, 2, 3};
     const auto batch = Dbs::Batches()[batches_[BatchIndexes[variant % 6]]];
@@ -258,11 +261,11 @@ QString UploadSimulation::Add(int number, int variant) {
     tracked.id = asset->ID();
     trackedAssets_[number] = tracked;
     return "add to " + asset->BatchName() + (hasTwoParts ? ", in two parts" : "")
-           + (keepsOriginal ? "" : ", from a card that is wiped")
-           + (words.isEmpty() ? QString() : ", with the words " + words.join(", "));
+           + (keepsOriginal ? "" : ", without its original file")
+           + (words.isEmpty() ? QString() : ", with the keywords " + words.join(", "));
 }
 
-/// The keywords that a file brings along, as an import takes them. The portal may be away.
+/// Adds some keywords as if the import had found them in the file, and has their meanings looked up.
 QStringList UploadSimulation::AddKeywordsOfFile(const std::shared_ptr<Asset>& asset, int variant) {
     const bool isEnglish = &KeywordText::Language() == &Refs::Languages().DefaultLanguage();
     Keywords keywords = asset->Keywords();
@@ -276,7 +279,7 @@ QStringList UploadSimulation::AddKeywordsOfFile(const std::shared_ptr<Asset>& as
     return words;
 }
 
-/// What a camera writes into a file.
+/// Returns texts as a camera writes them into a file, and notes what the portal may find in them.
 QByteArray UploadSimulation::MakeCameraTexts(TrackedAsset& tracked, const QString& name) const {
     tracked.textsInFiles.insert("description", "seen by " + name);
     if (site_ == AgencySite::Quarrin) {
@@ -297,9 +300,9 @@ QString UploadSimulation::ReplaceFile(int number, int variant) {
             WriteFile(asset->FileOrigPath(), tracked.file);
         if (!asset->RasterOrigPath().isEmpty())
             WriteFile(asset->RasterOrigPath(), tracked.raster);
-        // A copy in the data folder stays as it is.
+        // If the upload uses a copy in the data folder, that may still be overwritten.
         tracked.isOverwritten &= asset->FilePath() != asset->FileOrigPath();
-        return "bring back the file";
+        return "restore the original files";
     }
     if (!IsCommandAllowed(AssetGridCommand::ReImport, asset))
         return {};
@@ -315,11 +318,12 @@ QString UploadSimulation::ReplaceFile(int number, int variant) {
     Macros::ReImportAsset().Request(tracked.id, GetTempPath(name + ".jpg"));
     WaitUntilIdle();
     if (Dbs::History().AsList().back()->Failed)
-        throw Violation{"a file is not replaced", Dbs::History().AsList().back()->Result};
+        throw Violation{"a file could not be replaced", Dbs::History().AsList().back()->Result};
     return cameraTexts.isEmpty() ? "replace file" : "replace file, with texts in it";
 }
 
-/// As the program does, which would need a real video or drawing. Of an illustration both files are replaced.
+/// Replaces the file of a video or an illustration without the program's import, which would need real media. For an
+/// illustration, it replaces both files.
 QString UploadSimulation::ReplaceFileDirectly(TrackedAsset& tracked, const QByteArray& file) {
     const auto asset = Dbs::Assets()[tracked.id];
     const auto copy = std::make_shared<Asset>(*asset);
@@ -347,7 +351,8 @@ QString UploadSimulation::ReplaceFileDirectly(TrackedAsset& tracked, const QByte
     return isDrawing ? "replace both files" : "replace file";
 }
 
-/// Another card has a file of that name, a program has saved it anew, or its copy broke off.
+/// Overwrites an asset's file: a memory card has another file of this name, a program has saved the file again, or a
+/// copy is incomplete.
 QString UploadSimulation::OverwriteFile(TrackedAsset& tracked, int variant) {
     const auto asset = Dbs::Assets()[tracked.id];
     const QString path = asset->FilePath();
@@ -362,21 +367,22 @@ QString UploadSimulation::OverwriteFile(TrackedAsset& tracked, int variant) {
         other.truncate(other.size() / 2);
     WriteFile(path, other);
     tracked.isOverwritten = true;
-    return QStringList{"another file of its length", "a longer file", "half of it"}[variant % 3] + " lies in its place";
+    return "overwrite the file with "
+           + QStringList{"another one of the same length", "a longer one", "half of it"}[variant % 3];
 }
 
-/// The drive with a file of it is gone, until the user brings that back.
+/// Removes an original file, as if its drive had been unplugged. ReplaceFile brings it back.
 QString UploadSimulation::RemoveDrive(TrackedAsset& tracked, int variant) {
     const auto asset = Dbs::Assets()[tracked.id];
     const QString path = variant % 3 ? asset->RasterOrigPath() : asset->FileOrigPath();
     if (path.isEmpty() || !QFile::remove(path))
         return {};
     tracked.mayLackOneFile |= asset->IsUploading();
-    return "the drive with " + QFileInfo(path).fileName() + " is gone";
+    return "unplug the drive with " + QFileInfo(path).fileName();
 }
 
-/// A word that the vocabulary has, in the language of today. As the keyword field does, when it is there already it
-/// goes.
+/// Types a word of the vocabulary in the current keyword language. If the asset has it already, it is removed, as in
+/// the keyword field.
 QString UploadSimulation::TypeWord(const std::shared_ptr<Asset>& asset, int variant) {
     if (!asset->AllowEdit())
         return {};
@@ -400,10 +406,10 @@ QString UploadSimulation::TypeWord(const std::shared_ptr<Asset>& asset, int vari
     Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAssetTagTerms>(AssetList{asset}, change));
     if (!isThere)
         Macros::LookupKeywords().Request({text}, {asset}, true);
-    return (isThere ? "drop the word " : "type the word ") + text;
+    return (isThere ? "remove the keyword " : "type the keyword ") + text;
 }
 
-/// Each can be taken away again.
+/// Sets or empties the country, the date, the event ID, the city or the copyright.
 QString UploadSimulation::EditDetail(TrackedAsset& tracked, int variant) {
     const auto asset = Dbs::Assets()[tracked.id];
     const bool isRemoval = variant / 6 % 2 == 1;
@@ -439,7 +445,7 @@ QString UploadSimulation::EditDetail(TrackedAsset& tracked, int variant) {
     }
 }
 
-/// As the dialog of a batch does.
+/// Changes a batch in the same way as its dialog: its type, or its name, note or brief.
 QString UploadSimulation::ChangeBatch(int variant) {
     const auto stored = Dbs::Batches()[batches_[variant / 2 % 2]];
     const auto edited = std::make_shared<Batch>(*stored);
@@ -448,14 +454,14 @@ QString UploadSimulation::ChangeBatch(int variant) {
         const BatchType type = isEditorial ? BatchType::Photo : BatchType::EditorialPhoto;
         if (!stored->CanMoveToBatchTypeStr(type).isEmpty())
             return {};
-        // As the form does.
+        // The form sets the brief again, since each type of batch stores it in another field.
         const QString briefOrEvent = edited->BriefOrEventID();
         edited->Change([type](BatchFields& f) { f.Type = type; });
         edited->SetBriefOrEventID(briefOrEvent);
         Dbs::Batches().AddOrUpdate(edited);
         for (const auto& asset : stored->Assets())
             WaitFor(MoveAsset(asset->ID(), stored->ID()));
-        return stored->Name() + " is for " + stored->TypeStr();
+        return "change the type of " + stored->Name() + " to " + stored->TypeStr();
     }
     if (!stored->AllowEdit())
         return {};
@@ -478,12 +484,12 @@ QString UploadSimulation::ChangeBatch(int variant) {
             copy->TrackEdit(*asset);
             Dbs::Assets().AddOrUpdate(copy, false);
         }
-    return "the batch is \"" + stored->Name() + "\" for brief \"" + stored->BriefOrEventID() + "\", with the note \""
+    return "edit a batch: name \"" + stored->Name() + "\", brief \"" + stored->BriefOrEventID() + "\", note \""
            + stored->Note() + '"';
 }
 
-/// Somebody edits a work on the portal's web site, once the upload has ended there. Nobody can help what is edited in
-/// the second in which the program names everything.
+/// Edits an asset on the portal's web site, if its upload has finished. During an upload the program writes all fields,
+/// so such an edit could be lost.
 QString UploadSimulation::EditOnWebSite(TrackedAsset& tracked, int variant) {
     const auto asset = Dbs::Assets()[tracked.id];
     const auto contribution = FindContribution(asset->KRTID());
@@ -491,10 +497,10 @@ QString UploadSimulation::EditOnWebSite(TrackedAsset& tracked, int variant) {
     if (!contribution || !contribution->IsEditable() || portal->GetBatchContaining(contribution->id).closed
         || asset->IsUploading() || asset->PartlyUploaded() || portal->File(contribution->id) != tracked.confirmedFile)
         return {};
-    // What is on its way from here comes second, and so it holds. That may be another file.
+    // A write or a new file that the program is still sending would replace this edit.
     if (IsBeingWritten(*asset) || (asset->ReImported() && asset->NeedsFullWrite()))
         return {};
-    // The portal may tell no more than seconds.
+    // The portal may report times without milliseconds, and this edit must be newer than the program's writes.
     clock_.Advance(1'000);
     const bool isQuarrin = site_ == AgencySite::Quarrin;
     const QString text = "site " + QString::number(++lastTextNumber_);
@@ -507,7 +513,7 @@ QString UploadSimulation::EditOnWebSite(TrackedAsset& tracked, int variant) {
     case 0:
         return set("title", text, "headline", text);
     case 1: {
-        // What is emptied before the portal has read the file may be filled from there.
+        // Don't empty the description before the portal has read the file: the portal could fill it again.
         const QString newValue = variant % 3 || !contribution->isFileRead ? text : QString();
         return set("description", newValue, "caption", newValue);
     }
@@ -536,8 +542,8 @@ QString UploadSimulation::EditOnWebSite(TrackedAsset& tracked, int variant) {
     }
 }
 
-/// Somebody goes on with a work on another computer, which has got it from the portal: gives it other texts, submits
-/// it, and revises it when it comes back.
+/// Edits and submits an asset on another computer, which has got it from the portal. In three cases out of four, the
+/// reviewers send it back, and it is edited there again.
 QString UploadSimulation::SubmitElsewhere(TrackedAsset& tracked, int variant) {
     const auto asset = Dbs::Assets()[tracked.id];
     const auto portal = agency_.GetService<Portal>();
@@ -552,7 +558,7 @@ QString UploadSimulation::SubmitElsewhere(TrackedAsset& tracked, int variant) {
         missingFields.remove(editedField);
     if (!missingFields.isEmpty())
         return {};
-    // By then it has read the files.
+    // Let the portal read the files before.
     clock_.Advance(30'000);
     portal->RunDueTasks();
     const auto edit = [&] {
@@ -589,12 +595,13 @@ QString UploadSimulation::EditBatchOnWebSite(int variant) {
     return "the web site gives batch " + batch->Name() + " the " + part + " \"" + text + '"';
 }
 
-/// The same photo or release, as it may happen, but nobody here may touch it.
+/// Begins to upload a photo or a release on another computer, under the same name as one that the user has here. The
+/// program must not delete it.
 QString UploadSimulation::UploadElsewhere(int variant) {
     const auto batch = Dbs::Batches()[batches_[variant % 2]];
     if (variant / 2 % 3 == 0)
         return UploadReleaseElsewhere(*batch);
-    // They come in the order of their IDs, which no seed gives.
+    // Assets are ordered by their random IDs, so sort the names. Otherwise a seed would not always play alike.
     QStringList names;
     for (const auto& asset : batch->Assets())
         names << asset->FileOrigName();
@@ -614,7 +621,7 @@ QString UploadSimulation::UploadElsewhere(int variant) {
     return "the other computer begins to upload " + name + " to " + batch->Name();
 }
 
-/// Its document never comes.
+/// Begins to upload a release on another computer, which never sends the document.
 QString UploadSimulation::UploadReleaseElsewhere(const Batch& batch) {
     const auto portal = agency_.GetService<Portal>();
     if (isReleaseInDoubt_ || !batch.IsOnKRT() || portal->Batch(batch.KRTID()).closed)
@@ -635,17 +642,17 @@ QString UploadSimulation::MoveToOtherBatch(TrackedAsset& tracked) {
     const auto before = target->Assets();
     const QString name = asset->FileOrigName();
     const auto contribution = FindContribution(asset->KRTID());
-    // One whose rejection is known may move.
+    // If the catalogue already knows that the asset was rejected, it may be moved.
     const bool isSubmittedElsewhere =
         tracked.wasSubmittedElsewhere && asset->AllowEdit() && contribution && !contribution->IsEditable();
-    // The portal may be late to show it.
+    // With some options, the portal shows a submission only after 20 seconds.
     if (isSubmittedElsewhere)
         clock_.Advance(20'000);
     MoveAndWait(asset, target);
     if (asset->Batch() != target && !asset->IsDeleted())
         return "ask to move to " + target->Name() + ", but it stays";
     if (isSubmittedElsewhere)
-        throw Violation{"what was submitted elsewhere is moved", name};
+        throw Violation{"an asset that was submitted elsewhere is moved", name};
     for (const auto& copy : target->Assets())
         if (copy != asset && std::ranges::count(before, copy) == 0)
             tracked = {.id = copy->ID(),
@@ -657,7 +664,7 @@ QString UploadSimulation::MoveToOtherBatch(TrackedAsset& tracked) {
     return "move to " + target->Name();
 }
 
-/// It asks the portal what was submitted elsewhere.
+/// Moves an asset, and passes on only the requests of the move, which ask whether the asset was submitted elsewhere.
 void UploadSimulation::MoveAndWait(const std::shared_ptr<Asset>& asset, const std::shared_ptr<Batch>& batch) {
     QSet<const void*> otherSockets;
     for (const auto& request : proxy_.waitingRequests)
@@ -678,7 +685,7 @@ QString UploadSimulation::Delete(int number) {
     const auto asset = Dbs::Assets()[tracked.id];
     if (asset->IsDeleted() || !IsCommandAllowed(AssetGridCommand::Delete, asset))
         return {};
-    // A submission that is on its way can't be called back.
+    // A submission that was already sent can't be cancelled.
     tracked.isSubmissionWanted &= asset->IsUploading() && asset->Status() != AssetStatus::Queued;
     Platform().answers = {true};
     AssetGrid::CommandExec(AssetGridCommand::Delete, {asset});
@@ -690,14 +697,14 @@ QString UploadSimulation::Delete(int number) {
 }
 
 QString UploadSimulation::Review(const Asset& asset, int variant) {
-    // A review takes longer than the attempts of one step do.
+    // In reality, a review takes much longer than an upload. So no asset is reviewed during its upload.
     if (const auto contribution = FindContribution(asset.KRTID());
         !contribution || !contribution->AwaitsReview() || asset.IsUploading())
         return {};
     clock_.Advance(20'000);
     const Verdict verdict = variant % 8 < 3 ? Verdict(variant % 8) : Verdict::Revise;
     agency_.GetService<Portal>()->Review(asset.KRTID(), verdict);
-    return "the portal " + QStringList{"accepts it", "sends it back", "rejects it"}[int(verdict)];
+    return "the reviewers " + QStringList{"accept it", "send it back", "reject it"}[int(verdict)];
 }
 
 QString UploadSimulation::ChangeSetting(int variant) {
@@ -715,7 +722,7 @@ QString UploadSimulation::ChangeSetting(int variant) {
         return isEnglish ? "keywords in German" : "keywords in English";
     default:
         Dbs::Options().Set(Switch::ForceSequentialFileUpload, false);
-        return "upload side by side";
+        return "upload several files at once";
     }
 }
 
@@ -737,7 +744,7 @@ QString UploadSimulation::CloseBatch() {
     return "the portal closes batch " + batch->Name();
 }
 
-/// As the dialog of a release does. Now and then it is left without a date of birth, as a new one is.
+/// Changes a release in the same way as its dialog. Sometimes it has no date of birth afterwards, like a new release.
 QString UploadSimulation::CorrectRelease(int variant) {
     const auto copy = std::make_shared<Release>(*Dbs::Releases()[releases_[1]]);
     const bool isEnhancement = variant % 4 == 2, isNew = variant % 8 == 3;
@@ -754,7 +761,7 @@ QString UploadSimulation::CorrectRelease(int variant) {
                          : "Anna: correct date of birth";
 }
 
-/// The user mends what has errors and sends all that can be sent, until nothing changes any more.
+/// Corrects all errors, and uploads and syncs until nothing is left to do. Then checks the final state.
 void UploadSimulation::FinishAndCheck() {
     outageRequestsLeft_ = 0;
     savesRegularly_ = false;
@@ -771,16 +778,18 @@ void UploadSimulation::FinishAndCheck() {
             break;
         for (const StepKind kind : {StepKind::Upload, StepKind::RunToEnd, StepKind::Sync, StepKind::RunToEnd}) {
             TryStep({kind});
-            // By then the portal shows what has become of it.
+            // The portal needs some time to show the results.
             clock_.Advance(10'000);
         }
     }
     CheckFinalState();
 }
 
+/// Does what a user must do to get an asset submitted. If `isSynced`, a sync has run after the last attempt, so the
+/// user also follows the advice of the history.
 void UploadSimulation::FixAndQueue(int number, bool isSynced) {
     const auto before = Dbs::Assets()[trackedAssets_[number].id];
-    // As the history advises when the portal no longer has it, or closed its batch.
+    // The history advises to move the asset if the portal no longer has it, or if its batch is closed or full.
     if (isSynced
         && ((before->IsOnKRT() && !FindContribution(before->KRTID()))
             || before->Batch()->Status() == BatchStatus::Closed
@@ -795,7 +804,7 @@ void UploadSimulation::FixAndQueue(int number, bool isSynced) {
                                                {StepKind::EditDetail, 2, FieldDef::EventID}})
         while (!asset->ErrorStrings(field).isEmpty() && TryStep({kind, number, variant})) {
         }
-    // As the history has told.
+    // The history has reported that the portal refuses texts with the word "cheap".
     if (isSynced && !agency_.GetService<Portal>()->options.refusedText.isEmpty())
         for (const auto& [kind, text] :
              {std::pair{StepKind::EditTitle, asset->Title()}, {StepKind::EditDescription, asset->Description()}})

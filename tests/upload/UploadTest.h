@@ -25,7 +25,7 @@ namespace Velmora {
 
 using namespace SampleUploads;
 
-/// An account that is signed in at the stand-in, and submits what it uploads.
+/// Tests uploads to the stand-in. The account is signed in, and submits assets automatically after their upload.
 class UploadTest : public TestWorld {
 protected:
     using Assets = std::vector<std::shared_ptr<Asset>>;
@@ -46,8 +46,10 @@ protected:
 
     auto GetPortal() { return agency_.GetService<Portal>(); }
 
+    /// Returns what the portal has of an asset.
     PortalContribution GetContribution(const Asset& asset) { return GetPortal()->Contribution(asset.KRTID()); }
 
+    /// Puts assets into the upload queue, and checks that they may be queued.
     static void Queue(const Assets& assets) {
         for (const auto& asset : assets) {
             EXPECT_TRUE(asset->IsInQueue() || asset->AllowMoveToQueue())
@@ -56,15 +58,17 @@ protected:
         }
     }
 
-    /// It ends without a failure of its own; what it throws is its result.
+    /// Starts to upload the queue. The task returns the failure of the upload instead of throwing it.
     static Task<Failure> StartUpload() { return CatchFailure(Macros::UploadAssets().UploadAsync()); }
 
+    /// Queues assets, and waits until the whole queue was uploaded.
     static void Upload(const Assets& assets) {
         Queue(assets);
         WaitFor(Macros::UploadAssets().UploadAsync());
     }
 
-    /// Starts the upload, and holds back the answer to its nth request to such a path. False when it has none.
+    /// Starts the upload, and holds back the answer to its nth request whose path begins like this. The stand-in still
+    /// carries out that request. Returns false if the upload has finished without an nth request.
     bool StartUploadAndHoldAnswer(int nth, const QString& path = {}) {
         agency_.InjectFault(nth, ServiceFault::Stall, path);
         upload_ = StartUpload();
@@ -74,7 +78,7 @@ protected:
 
     static void Save() { WaitFor(Dbs::PersistIfDirtyAsync(true)); }
 
-    /// As after a kill: only what is on the disk is left.
+    /// Closes the catalogue without saving it and loads it again, as after a kill.
     static void RestartWithoutSaving() {
         Macros::Close();
         WaitForPoolWork();
@@ -83,12 +87,13 @@ protected:
         WaitFor(Dbs::UnpersistFromFileAsync());
     }
 
+    /// Runs a sync. It always gets the portal's changes, but sends those of the catalogue only if asked to.
     static void Sync(bool sendsChanges = false) {
         Dbs::Admin().Change([&](AdminFields& f) { f.Flags.Set(AdminFlag::SyncToKRT, sendsChanges); });
         WaitFor(Macros::Sync().StartAsync());
     }
 
-    /// Lets that run come to its end.
+    /// Sends all answers that are held back until the upload has finished.
     void FinishUpload() {
         EXPECT_TRUE(RunUntil([&] { return agency_.SendHeldAnswers(), upload_->isReady(); }));
     }
@@ -102,13 +107,13 @@ protected:
             std::make_unique<UndoAssetReleases>(assets, UndoAssetReleases::Edit{.releases = {release.ID()}}));
     }
 
-    /// As the review and the sync after it do.
+    /// Has the reviewers send back an asset, and marks it in the catalogue as the next sync would.
     void SendBackToRevise(Asset& asset) {
         GetPortal()->Review(asset.KRTID(), Verdict::Revise);
         asset.SetCoreStatus(AssetStatus::Revise);
     }
 
-    /// As Replace File does.
+    /// Replaces the file of an asset without the time that the command Replace File takes.
     static void ReplaceFile(Asset& asset, const QByteArray& file) {
         WriteFile(asset.LocalCopyFilePath(), file);
         asset.SetFileHash(ComputeDigest(file));
@@ -116,7 +121,7 @@ protected:
         asset.SetCoreReImported(true);
     }
 
-    /// "Action = result" of each job.
+    /// Returns the entries of the history as "Action = result".
     static QStringList GetHistory() {
         QStringList jobs;
         for (const auto& job : Dbs::History().AsList())
@@ -128,6 +133,7 @@ protected:
 
     PauseSkippingClock clock_;
     AgencyServer agency_;
+    /// The upload that StartUploadAndHoldAnswer has started.
     std::optional<Task<Failure>> upload_;
 };
 
