@@ -28,7 +28,7 @@ namespace Velmora {
 
 namespace {
 
-/// Files that a user drops, in a folder of their own, and what becomes of them.
+/// Imports files from a temporary folder of their own.
 class AddAssetsTest : public TestWorld {
 protected:
     AddAssetsTest() {
@@ -66,7 +66,7 @@ protected:
         return path;
     }
 
-    /// What isn't what its name says.
+    /// Writes a picture in another format than its file name says.
     QString PaintInFormat(const char* format, const QString& name) {
         QImage picture(2000, 1500, QImage::Format_RGB32);
         picture.fill(Qt::blue);
@@ -85,7 +85,7 @@ protected:
         return {};
     }
 
-    /// The history's last word on a file.
+    /// Returns the latest result for a file in the history.
     static QString GetHistoryResult(const QString& name) {
         QString result = "nothing";
         for (const auto& item : Dbs::History().AsList())
@@ -152,7 +152,7 @@ TEST_F(AddAssetsTest, EmbeddedMetadataFillsInTheFieldsOfANewAsset) {
     Import(AddBatch(BatchType::Photo), {path});
     const auto sea = FindAsset("sea.jpg");
     ASSERT_TRUE(sea);
-    EXPECT_EQ(sea->Title().size(), 255) << "as much as the portal takes";
+    EXPECT_EQ(sea->Title().size(), 255) << "the title wasn't cut to the length that the portal accepts";
     EXPECT_EQ(sea->Description(), "A wide sea");
     EXPECT_EQ(sea->Keywords().Texts, QStringList("waves"));
     EXPECT_TRUE(sea->Keywords().NeedsAutoMatch("waves"));
@@ -165,8 +165,8 @@ TEST_F(AddAssetsTest, PhotosThatCannotBeAddedAreReportedAndLeaveNoFilesBehind) {
     const QString vanished = PaintPhoto("vanished.jpg");
     QFile::remove(vanished);
     const QString whole = PaintPhoto("whole.jpg");
-    QFile half(whole);
-    ASSERT_TRUE(half.open(QFile::ReadOnly));
+    QFile openFile(whole);
+    ASSERT_TRUE(openFile.open(QFile::ReadOnly));
     const QStringList paths = {PaintPhoto("small.jpg", 1999, 1500),
                                WriteFile("text.jpg", "no picture"),
                                WriteFile("empty.jpg", ""),
@@ -178,6 +178,7 @@ TEST_F(AddAssetsTest, PhotosThatCannotBeAddedAreReportedAndLeaveNoFilesBehind) {
     Import(AddBatch(BatchType::Photo), paths);
     EXPECT_EQ(Dbs::Assets().Count(), 1);
     EXPECT_TRUE(FindAsset("whole.jpg"));
+    // The copy of whole.jpg and its two previews.
     EXPECT_EQ(ListCachedFiles().size(), 3) << qPrintable(ListCachedFiles().join('\n'));
     const std::pair<const char*, const char*> reasons[] = {
         {"small.jpg", "The image is too small. It needs at least 3 MP."},
@@ -223,7 +224,8 @@ TEST_F(AddAssetsTest, AVectorFileIsAddedOnlyTogetherWithItsPicture) {
     EXPECT_EQ(sun->ImageWidth(), 2800);
     EXPECT_EQ(sun->FileHash().size(), 16);
     EXPECT_EQ(sun->RasterHash().size(), 16);
-    EXPECT_EQ(sun->ShootDate(), DateTime::FromDate(QDate::currentDate())) << "a day, wherever its owner travels";
+    EXPECT_EQ(sun->ShootDate(), DateTime::FromDate(QDate::currentDate()))
+        << "the date has a time, so it could change in another time zone";
     const auto moon = FindAsset("moon.jpg");
     ASSERT_TRUE(moon);
     EXPECT_TRUE(moon->FileHash().isEmpty());
@@ -253,26 +255,27 @@ TEST_F(AddAssetsTest, AMetadataFileFillsInThePhotosThatItNames) {
     EXPECT_EQ(FindAsset("sea.jpg")->Description(), "Blue, wide");
     EXPECT_EQ(FindAsset("sand.jpg")->Title(), "");
     EXPECT_EQ(GetHistoryResult("CSV"), "Metadata files read: 1, rows: 1\ntexts.csv: Unknown columns: Relases, Notes");
-    EXPECT_TRUE(Platform().alerts.isEmpty()) << "people keep notes there";
+    EXPECT_TRUE(Platform().alerts.isEmpty())
+        << "unknown columns are no reason for an alert, since many people keep notes there";
 }
 
 TEST_F(AddAssetsTest, MetadataFilesFromSpreadsheetsAreReadAndTheirProblemsReported) {
-    // As LibreOffice Calc writes it in four languages, each with the date as people there type it.
+    // LibreOffice Calc has saved these files in four languages, each with dates in the usual form of that language.
     const struct {
         const char* language;
         std::optional<DateTime> date;
-        QStringList told;
+        QStringList dateProblem;
     } sheets[] = {
-        {"en", DateTime(2020, 6, 3), {}},
-        {"it", DateTime(2020, 6, 3), {}},
-        {"de", DateTime(2020, 6, 3), {}},
-        {"nl", {}, {"Invalid date: ", "03-06-2020", "13-06-2020"}},
+        {.language = "en", .date = DateTime(2020, 6, 3), .dateProblem = {}},
+        {.language = "it", .date = DateTime(2020, 6, 3), .dateProblem = {}},
+        {.language = "de", .date = DateTime(2020, 6, 3), .dateProblem = {}},
+        {.language = "nl", .date = {}, .dateProblem = {"Invalid date: ", "03-06-2020", "13-06-2020"}},
     };
 
     const auto release = std::make_shared<Release>();
     release->Change([](ReleaseFields& f) { f.Name = "Anna.pdf"; });
     Dbs::Releases().AddOrUpdate(release);
-    for (const auto& [language, date, told] : sheets) {
+    for (const auto& [language, date, dateProblem] : sheets) {
         SCOPED_TRACE(language);
         Platform().alerts.clear();
         Dbs::Assets().Clear();
@@ -288,9 +291,10 @@ TEST_F(AddAssetsTest, MetadataFilesFromSpreadsheetsAreReadAndTheirProblemsReport
         const QString& alert = Platform().alerts[0];
         EXPECT_TRUE(alert.startsWith(Env::rsc(Phrase::MetadataSheetProblems))) << alert.toStdString();
         EXPECT_TRUE(alert.contains("• " + name + ": Release not found: Otto.pdf")) << alert.toStdString();
-        for (const QString& what : told)
-            EXPECT_EQ(alert.count(what), 1) << alert.toStdString();
-        EXPECT_EQ(alert.count("•"), told.isEmpty() ? 1 : 2) << "a reason is told once: " << alert.toStdString();
+        for (const QString& text : dateProblem)
+            EXPECT_EQ(alert.count(text), 1) << alert.toStdString();
+        EXPECT_EQ(alert.count("•"), dateProblem.isEmpty() ? 1 : 2)
+            << "a reason has more than one line: " << alert.toStdString();
     }
     Platform().alerts.clear();
     Import(AddBatch(BatchType::Photo), {WriteFile("names.csv", "File,Title\na,b"), PaintPhoto("a.jpg")});
@@ -352,7 +356,7 @@ TEST_F(AddAssetsTest, FilesThatAreAddedDuringAnImportFollowIt) {
     WaitFor(std::move(running));
     EXPECT_EQ(photos->LocalAssetCount(), 1);
     EXPECT_EQ(art->LocalAssetCount(), 1);
-    ASSERT_EQ(Platform().alerts.size(), 1) << "one alert for both";
+    ASSERT_EQ(Platform().alerts.size(), 1) << "the two imports didn't share one alert";
     EXPECT_TRUE(Platform().alerts[0].contains("b.jpg") && Platform().alerts[0].contains("d.jpg"));
 }
 
@@ -386,14 +390,15 @@ TEST_F(AddAssetsTest, AClosedBatchAcceptsNoFiles) {
 TEST_F(AddAssetsTest, ABatchTypeThatIsChangedDuringAnImportAppliesToTheNewAsset) {
     const struct {
         BatchType type;
-        AssetType becomes;
+        /// None if the photo can't be added to such a batch.
+        AssetType assetType;
     } cases[] = {
-        {BatchType::EditorialPhoto, AssetType::EditorialPhoto},
-        {BatchType::Illustration, AssetType::Illustration},
-        {BatchType::Video, AssetType::None},
+        {.type = BatchType::EditorialPhoto, .assetType = AssetType::EditorialPhoto},
+        {.type = BatchType::Illustration, .assetType = AssetType::Illustration},
+        {.type = BatchType::Video, .assetType = AssetType::None},
     };
 
-    for (const auto& [type, becomes] : cases) {
+    for (const auto& [type, assetType] : cases) {
         const auto batch = AddBatch(BatchType::Photo);
         const QString name = Enum<BatchType>::GetName(type).toString() + ".jpg";
         auto running = Macros::AddAssets().ImportAsync(batch, {PaintPhoto(name)});
@@ -403,9 +408,9 @@ TEST_F(AddAssetsTest, ABatchTypeThatIsChangedDuringAnImportAppliesToTheNewAsset)
         });
         WaitFor(std::move(running));
         const auto asset = FindAsset(name);
-        ASSERT_EQ(asset != nullptr, becomes != AssetType::None) << name.toStdString();
+        ASSERT_EQ(asset != nullptr, assetType != AssetType::None) << name.toStdString();
         if (asset) {
-            EXPECT_EQ(asset->Type(), becomes);
+            EXPECT_EQ(asset->Type(), assetType);
             EXPECT_EQ(asset->EventID(), "1234567") << name.toStdString();
             EXPECT_EQ(asset->RasterOrigName(), type == BatchType::Illustration ? name : "");
         }
@@ -415,7 +420,7 @@ TEST_F(AddAssetsTest, ABatchTypeThatIsChangedDuringAnImportAppliesToTheNewAsset)
 
 TEST_F(AddAssetsTest, OnlyPhotosThatNameNoCountryGetTheDefaultOne) {
     Dbs::Admin().SetShootCountry(Refs::Countries().GetForIsoCode("NO"));
-    const std::pair<const char*, const char*> cases[] = {
+    const std::pair<const char*, const char*> countryNamesAndCodes[] = {
         {"", "NO"},
         {"Czechia", "CZ"},
         {"Türkiye", "TR"},
@@ -433,23 +438,23 @@ TEST_F(AddAssetsTest, OnlyPhotosThatNameNoCountryGetTheDefaultOne) {
     };
     QStringList paths;
     QByteArray rows = "FileName,Country\n";
-    for (const auto& [said, code] : cases) {
+    for (const auto& [countryName, code] : countryNamesAndCodes) {
         const QString name = QString::number(paths.size());
         paths << PaintPhoto(name + ".jpg") << PaintPhoto(name + "-sheet.jpg");
-        rows += name.toUtf8() + "-sheet.jpg," + said + '\n';
-        if (!*said)
+        rows += name.toUtf8() + "-sheet.jpg," + countryName + '\n';
+        if (!*countryName)
             continue;
         const auto file = Exiv2::ImageFactory::open(paths[paths.size() - 2].toStdString());
-        file->xmpData()["Xmp.photoshop.Country"] = said;
+        file->xmpData()["Xmp.photoshop.Country"] = countryName;
         file->writeMetadata();
     }
     Import(AddBatch(BatchType::Photo), paths + QStringList(WriteFile("rows.csv", rows)));
     for (qsizetype i = 0; i < paths.size(); ++i) {
-        const auto& [said, code] = cases[i / 2];
+        const auto& [countryName, code] = countryNamesAndCodes[i / 2];
         const auto asset = FindAsset(QFileInfo(paths[i]).fileName());
         ASSERT_TRUE(asset);
         EXPECT_EQ(asset->ShootCountry() ? asset->ShootCountry()->IsoCode : "", code)
-            << said << (i % 2 ? " in a sheet" : "");
+            << countryName << (i % 2 ? " in a metadata file" : " in the photo");
     }
 }
 
@@ -464,20 +469,22 @@ TEST_F(AddAssetsTest, ACaptionDoesNotChangeTheDefaultCountryOfOtherPhotosInItsIm
     file->writeMetadata();
     Import(AddBatch(BatchType::EditorialPhoto), paths);
     EXPECT_EQ(FindAsset("0.jpg")->ShootCountryName(), "France");
-    EXPECT_EQ(FindAsset("0.jpg")->ShootDate(), DateTime(2019, 8, 3, 12, 30, 5)) << "the caption has no year";
+    EXPECT_EQ(FindAsset("0.jpg")->ShootDate(), DateTime(2019, 8, 3, 12, 30, 5))
+        << "the date of the caption was used, although it has no year";
     EXPECT_EQ(FindAsset("11.jpg")->ShootCountryName(), "Norway");
     EXPECT_EQ(Dbs::Admin().ShootCountry()->IsoCode, "FR");
 }
 
 TEST_F(AddAssetsTest, AnImportNeverBlocksTheMainThreadForLong) {
-    // The thread's own time, since the machine may be busy with other things.
+    // Measure the CPU time of this thread, since the machine may be busy with other things.
     const auto getCpuMilliseconds = [] {
         timespec now;
         clock_gettime(CLOCK_THREAD_CPUTIME_ID, &now);
         return now.tv_sec * 1000.0 + now.tv_nsec / 1e6;
     };
-    // The smoothest of three imports counts: a busy host can pause a virtual machine for 100 ms, which that clock takes
-    // for work. What only the first import has to wait for is left to the benchmark intake-hold.
+    // Only the smoothest of three imports counts. A busy host can pause a virtual machine for 100 ms, which this clock
+    // counts as work. The first import has more to do, which the benchmark intake-hold measures.
+    constexpr double MaxBlockedMs = 30;
     double smoothest = std::numeric_limits<double>::infinity();
     for (int attempt = 0; attempt < 3; ++attempt) {
         QStringList paths;
@@ -495,7 +502,7 @@ TEST_F(AddAssetsTest, AnImportNeverBlocksTheMainThreadForLong) {
         smoothest = std::min(smoothest, longest);
     }
     EXPECT_EQ(Dbs::Assets().Count(), 24);
-    EXPECT_LT(smoothest, 30);
+    EXPECT_LT(smoothest, MaxBlockedMs);
 }
 
 TEST_F(AddAssetsTest, NamedPipesAndUndecodableFileNamesAreRefusedAndBlockNothing) {
@@ -532,7 +539,7 @@ TEST_F(AddAssetsTest, RowsWithQuotesAreReadWholeAndTheBriefOfTheBatchReplacesThe
     EXPECT_EQ(FindAsset("a.jpg")->EventID(), "1111111");
     batch->Change([](BatchFields& f) { f.BriefID = "2222222"; });
     Import(batch, {rows, PaintPhoto("c.jpg")});
-    EXPECT_EQ(FindAsset("c.jpg")->Title(), "Beach") << "a lone quote swallows no row";
+    EXPECT_EQ(FindAsset("c.jpg")->Title(), "Beach") << "the row was lost behind the unclosed quote of the row before";
     EXPECT_EQ(FindAsset("c.jpg")->EventID(), "2222222");
 }
 

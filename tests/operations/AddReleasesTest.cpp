@@ -46,7 +46,8 @@ TEST_F(AddReleasesTest, ValidDocumentsAreAddedAndTheHistorySaysWhyOthersFailed) 
     EXPECT_EQ(history[0]->Result, "OK");
     EXPECT_EQ(history[1]->Result, "Error: The image is too small. It needs at least 0.01 MP.");
     EXPECT_EQ(history[2]->Result, "Error: No such file or directory");
-    EXPECT_TRUE(history[3]->Result.startsWith("OK Possible duplicate of anna.jpg")) << "the same white page";
+    EXPECT_TRUE(history[3]->Result.startsWith("OK Possible duplicate of anna.jpg"))
+        << "the history doesn't say that both documents are the same white page";
     EXPECT_EQ(Platform().alerts.size(), 1);
     EXPECT_EQ(Platform().notes, QStringList("2 releases added"));
 }

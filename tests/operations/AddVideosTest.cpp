@@ -23,7 +23,10 @@ namespace Velmora {
 
 namespace {
 
-/// A user of videos, with the machine's own tools in place of downloaded ones.
+/// The role of a user who may upload videos. The program downloads the video tools only for such users.
+constexpr qint64 VideoRole = 0x8;
+
+/// Imports videos with the FFmpeg of this computer, so that no tools have to be downloaded.
 class AddVideosTest : public TestWorld {
 protected:
     AddVideosTest() {
@@ -136,13 +139,14 @@ TEST_F(AddVideosTest, AVideoWhoseSoundIsLongerThanItsPictureGetsAPreview) {
 TEST_F(AddVideosTest, WithoutVideoToolsOneAlertAppearsAfterOneWait) {
     const QStringList films = {MakeVideoWithSound("red.mp4", "2"), MakeVideoWithSound("blue.mp4", "2")};
     Singletons::DestroyAll();
+    constexpr qint64 MaxWaitMs = 30'000;
     ManualClock clock;
     const auto importBoth = [&] {
         const auto first = Macros::AddAssets().ImportAsync(batch_, {films[0]});
         const auto second = Macros::AddAssets().ImportAsync(batch_, {films[1]});
         const qint64 start = clock.MonotonicMs();
         EXPECT_TRUE(RunUntil([&] {
-            if (clock.MonotonicMs() - start < 30'000)
+            if (clock.MonotonicMs() - start < MaxWaitMs)
                 clock.Advance(1'000);
             return first.isReady() && second.isReady();
         }));
@@ -167,7 +171,7 @@ TEST_F(AddVideosTest, MissingVideoToolsAreDownloadedWhenAVideoIsAdded) {
     QDir(Env::DataPathRuntime()).removeRecursively();
     Env::CreateDataFoldersIfNotExists();
     Singletons::DestroyAll();
-    Dbs::Admin().Change([](AdminFields& f) { f.Roles.RoleFlags = 0x8; });
+    Dbs::Admin().Change([](AdminFields& f) { f.Roles.RoleFlags = VideoRole; });
     Import(MakeVideoWithSound("red.mp4", "2"));
     EXPECT_EQ(Dbs::Assets().Count(), 1);
 }
@@ -175,7 +179,7 @@ TEST_F(AddVideosTest, MissingVideoToolsAreDownloadedWhenAVideoIsAdded) {
 TEST_F(AddVideosTest, AVideoGetsItsPreviewEvenIfOneToolHasToBeDownloadedFirst) {
     AgencyServer agency;
     agency.RedirectClients();
-    Dbs::Admin().Change([](AdminFields& f) { f.Roles.RoleFlags = 0x8; });
+    Dbs::Admin().Change([](AdminFields& f) { f.Roles.RoleFlags = VideoRole; });
     const auto deleteOneTool = [] {
         ASSERT_TRUE(QFile::remove(Env::DataPathRuntime() + "/ffmpeg-1"));
         Singletons::DestroyAll();

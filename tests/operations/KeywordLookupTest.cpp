@@ -24,6 +24,9 @@ namespace {
 
 using testing::Contains;
 
+constexpr qint64 Second = 1'000;
+constexpr qint64 Minute = 60 * Second;
+
 class KeywordLookupTest : public KeywordTest {
 protected:
     void LookUp(const std::shared_ptr<Asset>& asset) {
@@ -53,7 +56,8 @@ TEST_F(KeywordLookupTest, AnAddedPhotoGetsItsTermsAndSuggestionsAutomatically) {
     ASSERT_EQ(Dbs::Assets().Count(), 1);
     const auto asset = Dbs::Assets().AsList().front();
     EXPECT_THAT(GetTexts(asset->TermRefs()), Contains("beach"));
-    EXPECT_THAT(asset->Keywords().Texts, testing::IsSupersetOf({"crane", "qwzx"})) << "they wait for the user";
+    EXPECT_THAT(asset->Keywords().Texts, testing::IsSupersetOf({"crane", "qwzx"}))
+        << "a keyword with several meanings, or with none, was replaced";
     EXPECT_GT(Dbs::Tags()["crane"]->TermRefs().Count(), 1);
     EXPECT_EQ(Dbs::Tags()["qwzx"]->TermRefs().Count(), 0);
     EXPECT_EQ(asset->VisualSuggestions(), std::vector{GetTermID("forest")});
@@ -72,7 +76,7 @@ TEST_F(KeywordLookupTest, KnownKeywordsGetTheirTermsWithoutThePortal) {
     EXPECT_EQ(asset->Keywords().Texts, (QStringList{"crane", "forest"}));
 
     agency_.ClearAnswersAndFaults();
-    clock_.Advance(10'000);
+    clock_.Advance(10 * Second);
     WaitForMacro(lookup_);
     EXPECT_EQ(GetTexts(asset->TermRefs()), (QStringList{"lake", "beach", "forest"}));
 }
@@ -97,7 +101,8 @@ TEST_F(KeywordLookupTest, AKeywordIsReplacedByItsTermAndTheStatusStays) {
     LookUp(asset);
     EXPECT_EQ(GetTexts(asset->TermRefs()), QStringList("gull"));
     EXPECT_EQ(asset->Keywords().Texts, QStringList("tern"));
-    EXPECT_EQ(asset->Status(), AssetStatus::Ready) << "an edit would have found its errors";
+    EXPECT_EQ(asset->Status(), AssetStatus::Ready)
+        << "the status was updated as after an edit, which finds the asset's errors";
     EXPECT_TRUE(asset->StockDirty());
 }
 
@@ -120,7 +125,7 @@ TEST_F(KeywordLookupTest, TheTermsOfTypedKeywordsCanMakeAnAssetReady) {
     EXPECT_EQ(dropped->Status(), AssetStatus::New);
     EXPECT_EQ(typed->Status(), AssetStatus::Ready);
     EXPECT_EQ(sentBack->Status(), AssetStatus::ReadyResubmit);
-    EXPECT_FALSE(untouched->HasErrors()) << "it has the term too";
+    EXPECT_FALSE(untouched->HasErrors()) << "this asset didn't get the term";
     EXPECT_EQ(untouched->Status(), AssetStatus::Revise);
 }
 
@@ -129,7 +134,8 @@ TEST_F(KeywordLookupTest, AKeywordThatTheAnswerLeavesOutCountsAsUnknown) {
     agency_.SetAnswer(LookupPath, AgencyAnswer::Json(R"({"keywords":{"gull":[{"term_id":"900001","term":"Gull"}]}})"));
     const auto asset = AddPhoto({.tags = {"gull", "qwzx"}});
     LookUp(asset);
-    ASSERT_TRUE(Dbs::Tags().ContainsKey("qwzx")) << "or the pane says for ever that it is looking for it";
+    ASSERT_TRUE(Dbs::Tags().ContainsKey("qwzx"))
+        << "the keyword pane would show for ever that this keyword is being looked up";
     EXPECT_EQ(Dbs::Tags()["qwzx"]->TermRefs().Count(), 0);
     EXPECT_EQ(asset->Keywords().Texts, QStringList("qwzx"));
 }
@@ -141,7 +147,7 @@ TEST_F(KeywordLookupTest, TermsHaveTheOrderOfTheirKeywords) {
         LookUp(asset);
         EXPECT_EQ(GetTexts(asset->TermRefs()), keywords);
     }
-    // Though some are known, or have just been asked for with another photo.
+    // The order is the same if some keywords are already known, or are being looked up for another photo.
     WaitFor(Macros::AddAssets().ImportAsync(batch_, {WritePhoto("Sea, lake, boat, beach")}));
     const auto added = Dbs::Assets().AsList().back(), next = AddPhoto({.tags = {"sunset", "boat", "river"}});
     LookUp(next);
@@ -159,12 +165,12 @@ TEST_F(KeywordLookupTest, AllAssetsThatWaitForAKeywordGetItsTerm) {
     const auto before = submitted->SharedData();
     LookUp(asset);
     EXPECT_EQ(GetTexts(asset->TermRefs()), QStringList("beach"));
-    // The user has opened only the first, and nobody asks for "beach" again.
+    // The second asset gets the term too, although "beach" was requested only for the first one.
     EXPECT_EQ(GetTexts(another->TermRefs()), QStringList("beach"));
     EXPECT_EQ(another->Keywords().Texts, QStringList("lake"));
     EXPECT_EQ(submitted->SharedData(), before);
 
-    // An answer that is there already was for the user to use or not.
+    // A keyword that isn't pending any more gets no term automatically, because the user has already seen its answer.
     const auto later = AddPhoto({.tags = {"beach"}});
     markAsAnswered(*later);
     LookUp(later);
@@ -173,7 +179,7 @@ TEST_F(KeywordLookupTest, AllAssetsThatWaitForAKeywordGetItsTerm) {
 
 TEST_F(KeywordLookupTest, AKeywordIsLookedUpInTheLanguageInWhichItWasAdded) {
     SignIn(agency_);
-    // In English it is a shoe.
+    // "Boot" is the German word for a boat. In English it is a shoe.
     LookUp(AddPhoto({.tags = {"boot", "lake"}}));
     const auto startOutage = [&] { agency_.SetAnswer(LookupPath, AgencyAnswer::Json("{}")); };
     startOutage();
@@ -214,7 +220,7 @@ TEST_F(KeywordLookupTest, ALookupWithoutASignInIsRepeatedOnlyAfterASignIn) {
     const auto asset = AddPhoto({.tags = {"beach"}});
     LookUp(asset);
     EXPECT_EQ(lookup_.LastError(), RequestError::SignIn);
-    clock_.Advance(120'000);
+    clock_.Advance(2 * Minute);
     EXPECT_EQ(CountEvents(AppEvent::KeywordLookupFailed), 1);
     SignIn(agency_);
     WaitForMacro(lookup_);
@@ -249,7 +255,7 @@ TEST_F(KeywordLookupTest, AllPendingKeywordsAreLookedUpAfterASignIn) {
     EXPECT_EQ(GetTexts(queued->TermRefs()), (QStringList{"sea", "boat"}));
     EXPECT_EQ(queued->Status(), AssetStatus::Queued);
     EXPECT_EQ(submitted->TermRefs().Count(), 0);
-    EXPECT_EQ(agency_.CountRequests(LookupPath), 2) << "one for each language";
+    EXPECT_EQ(agency_.CountRequests(LookupPath), 2) << "there must be one request for each language";
     EXPECT_TRUE(Dbs::UndoHandler().UndoIsPossible());
     Macros::AfterLogin().SignedIn();
     WaitForMacro(Macros::MatchKeywords());
@@ -261,7 +267,7 @@ TEST_F(KeywordLookupTest, NoTermIsChosenBeforeTheVocabularyDistinguishesTheMeani
     const auto asset = AddPhoto({.tags = {"crane"}});
     LookUp(asset);
     const auto lifting = Lexicon::LookUp("crane", "en")[0];
-    // So the portal calls it in a photo whose file it has read.
+    // The portal uses this short name after it has read the keywords in a photo's file.
     Dbs::Terms().AddOrUpdate(std::make_shared<Term>(lifting.id, "crane"));
 
     const Language& english = Refs::Languages().DefaultLanguage();
@@ -278,7 +284,7 @@ TEST_F(KeywordLookupTest, NoTermIsChosenBeforeTheVocabularyDistinguishesTheMeani
 
 TEST_F(KeywordLookupTest, AllPendingKeywordsAreLookedUpAfterASubmission) {
     SignIn(agency_);
-    // They came in an earlier run, and the portal was away at the sign-in, too.
+    // These keywords are from an earlier run, and the lookup after the sign-in fails because the portal is unavailable.
     const QStringList texts{"river", "beach", "lake"};
     const auto waiting = AddPhoto({.tags = texts}), german = AddPhoto({}), submitted = AddPhoto({.tags = {"beach"}});
     Keywords tags;
@@ -340,7 +346,7 @@ TEST_F(KeywordLookupTest, AKeywordThatThePortalRefusesDoesNotBlockOthers) {
     EXPECT_EQ(GetTexts(asset->TermRefs()), (QStringList{"beach", "lake", "forest", "boat"}));
     EXPECT_EQ(german->TermRefs().IDs, (std::vector{GetTermID("forest"), GetTermID("lake")}));
     EXPECT_THROW(WaitFor(Macro_LookupKeywords::MatchPendingKeywordsAsync({german}, {})), Exception)
-        << "it may not be submitted";
+        << "without an exception, the asset would be submitted";
     lookup_.Request({"§", "sky"});
     WaitForMacro(lookup_);
     EXPECT_TRUE(Dbs::Tags().ContainsKey("sky"));
@@ -377,7 +383,7 @@ TEST_F(KeywordLookupTest, DuringAnOutageOneRequestIsSentAndKnownTermsAreAddedImm
     Macros::AfterLogin().SignedIn();
     ASSERT_TRUE(RunUntil([&] { return CountEvents(AppEvent::GetSubmissionKeywordsFailed) == 3; }));
     agency_.ClearAnswersAndFaults();
-    clock_.Advance(600'000);
+    clock_.Advance(10 * Minute);
     WaitForMacro(Macros::MatchKeywords());
     EXPECT_EQ(GetTexts(many->TermRefs()), QStringList("beach"));
     EXPECT_EQ(german->TermRefs().IDs, std::vector{GetTermID("forest")});
@@ -385,7 +391,8 @@ TEST_F(KeywordLookupTest, DuringAnOutageOneRequestIsSentAndKnownTermsAreAddedImm
     german->Change([](AssetFields& f) { f.Keywords.Edit().Add("qwzx", true, "de"); });
     Dbs::Assets().SetDiskDirty(false);
     WaitFor(Macro_LookupKeywords::MatchPendingKeywordsAsync({german}, {}));
-    EXPECT_TRUE(Dbs::Assets().DiskDirty()) << "or each start would ask for it";
+    EXPECT_TRUE(Dbs::Assets().DiskDirty())
+        << "unless this is saved, each start of the program looks up the keyword again";
 
     agency_.SetAnswer(LookupPath, AgencyAnswer::Stall());
     const auto known = AddPhoto({.tags = {"beach"}});
@@ -401,14 +408,15 @@ TEST_F(KeywordLookupTest, DuringAnOutageTheLookupIsRepeatedEveryMinute) {
     for (int minute = 1; minute <= 7; ++minute) {
         EXPECT_EQ(lookup_.LastError(), RequestError::Server);
         EXPECT_EQ(CountEvents(AppEvent::KeywordLookupFailed), minute);
-        clock_.Advance(minute == 1 ? 10'000 : 60'000);
+        clock_.Advance(minute == 1 ? 10 * Second : Minute);
         WaitForMacro(lookup_);
     }
     agency_.ClearAnswersAndFaults();
     lookup_.Request({"forest"});
     WaitForMacro(lookup_);
-    EXPECT_EQ(lookup_.ErrorFor("beach"), RequestError::Server) << "nobody is asking for it";
-    clock_.Advance(60'000);
+    EXPECT_EQ(lookup_.ErrorFor("beach"), RequestError::Server)
+        << "no request for this keyword is running, so it must show the error";
+    clock_.Advance(Minute);
     WaitForMacro(lookup_);
     EXPECT_EQ(GetTexts(asset->TermRefs()), QStringList("beach"));
 }

@@ -9,9 +9,12 @@ namespace {
 
 using MacroTest = TestWorld;
 
-/// Takes its items at the clock's pace, fails at 13 and stops for good at 99.
+/// Handles each item in 10 ms of the test's clock. Fails at UnluckyItem, and never continues when BlockingItem is next.
 class TestQueue : public QueueMacro<int> {
 public:
+    static constexpr int UnluckyItem = 13;
+    static constexpr int BlockingItem = 99;
+
     TestQueue() : QueueMacro(AppEvent::UploadFailed) {}
 
     void Request(int item) {
@@ -25,12 +28,12 @@ public:
 private:
     Task<> HandleAsync(int item) override {
         co_await Delay(10, NewStopToken());
-        if (item == 13)
+        if (item == UnluckyItem)
             throw Exception("Unlucky");
         handled.push_back(item);
     }
 
-    bool CanHandleNext() override { return NextQueued() != 99; }
+    bool CanHandleNext() override { return NextQueued() != BlockingItem; }
 
     void OnFinished() override { ++finishCount; }
 };
@@ -47,7 +50,7 @@ TEST_F(MacroTest, AnOperationRaisesEventsForItsStateProgressAndAction) {
     macro.SetRunning(true);
     macro.SetProgress(5);
     macro.SetProgress(5);
-    // Halves go to the even neighbour.
+    // 2.5 % and 7.5 % are rounded to the even number.
     macro.SetProgress(1, 40);
     macro.SetProgress(3, 40);
     macro.SetProgress(0, 0);
@@ -59,10 +62,10 @@ TEST_F(MacroTest, AnOperationRaisesEventsForItsStateProgressAndAction) {
 TEST_F(MacroTest, AQueueHandlesEachWaitingItemOnceAndContinuesAfterAFailure) {
     ManualClock clock;
     TestQueue queue;
-    for (const int item : {1, 2, 13, 2, 3})
+    for (const int item : {1, 2, TestQueue::UnluckyItem, 2, 3})
         queue.Request(item);
     EXPECT_TRUE(queue.Running());
-    // The first is being worked on, so it may be asked for again.
+    // Item 1 is being handled and isn't waiting any more, so it can be queued again.
     queue.Request(1);
     ProcessDueEvents();
     while (queue.Running()) {
@@ -93,9 +96,9 @@ TEST_F(MacroTest, CancelStopsOnlyTheCurrentItemOfAQueue) {
 TEST_F(MacroTest, AQueueThatCannotContinueKeepsItsItemsForTheNextRequest) {
     ManualClock clock;
     TestQueue queue;
-    queue.Request(99);
+    queue.Request(TestQueue::BlockingItem);
     EXPECT_FALSE(queue.Running());
-    queue.Request(99);
+    queue.Request(TestQueue::BlockingItem);
     EXPECT_EQ(queue.finishCount, 2);
 }
 

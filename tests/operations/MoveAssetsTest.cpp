@@ -24,7 +24,7 @@ protected:
 
     ~MoveAssetsTest() override { Macros::Close(); }
 
-    /// With a copy of its file, which is the only one.
+    /// Adds an asset to the old batch. Its only file is the copy in the data folder.
     std::shared_ptr<Asset> AddAsset(const QString& krtID = {}) const {
         const auto asset = std::make_shared<Asset>(*oldBatch);
         asset->Change([&](AssetFields& f) { f.KRTID = krtID; });
@@ -54,11 +54,11 @@ TEST_F(MoveAssetsTest, OnAFullDiskUploadedAssetsStayAndLocalOnesStillMove) {
         EXPECT_EQ(asset->Batch(), oldBatch);
         EXPECT_FALSE(asset->IsDeleted());
     }
-    EXPECT_EQ(CountCopies(), 3) << "nothing is left of what could not be finished";
-    EXPECT_EQ(toSelect, assets) << "the user frees the disk and moves them again";
+    EXPECT_EQ(CountCopies(), 3) << "an incomplete copy was left behind";
+    EXPECT_EQ(toSelect, assets) << "the list can't select the assets again, so that the user can repeat the move";
     ASSERT_EQ(Platform().alerts.size(), 1);
     EXPECT_TRUE(Platform().alerts[0].startsWith("Assets not moved because their files could not be copied: 2\n\n"));
-    EXPECT_FALSE(Platform().alerts[0].endsWith('\n')) << "it says why";
+    EXPECT_FALSE(Platform().alerts[0].endsWith('\n')) << "the alert doesn't say why";
 }
 
 TEST_F(MoveAssetsTest, CancelStopsAllRunningMoves) {
@@ -69,7 +69,7 @@ TEST_F(MoveAssetsTest, CancelStopsAllRunningMoves) {
     WaitFor(std::move(first));
     WaitFor(std::move(second));
     EXPECT_EQ(oldBatch->AssetIDs().size(), 2);
-    EXPECT_EQ(local->Batch(), newBatch) << "it takes no time";
+    EXPECT_EQ(local->Batch(), newBatch) << "an asset that needs no copy must still move";
     EXPECT_EQ(CountCopies(), 3);
     EXPECT_TRUE(Platform().alerts.isEmpty());
 }
@@ -77,21 +77,21 @@ TEST_F(MoveAssetsTest, CancelStopsAllRunningMoves) {
 TEST_F(MoveAssetsTest, ACopiedFileIsMarkedUntilItsAssetIsSaved) {
     const auto asset = AddAsset("7");
     const QString path = asset->LocalCopyFilePath();
-    // Whoever reads from it waits for what is written.
+    // Replace the file by a named pipe. The program can't finish the copy before this test writes into the pipe.
     QFile::remove(path);
     ASSERT_EQ(::mkfifo(qPrintable(path), 0600), 0);
     auto move = Macros::MoveAssets().MoveAsync({asset}, newBatch);
     QFile file;
     ASSERT_TRUE(file.open(::open(qPrintable(path), O_WRONLY), QFile::WriteOnly, QFile::AutoCloseHandle));
     const auto countMarkers = [] { return QDir(Env::DataPathAccountAssets()).entryList(QDir::Files).size(); };
-    EXPECT_EQ(countMarkers(), 1) << "whoever kills the program now leaves no copy for ever";
+    EXPECT_EQ(countMarkers(), 1) << "if the program were killed now, the copy would stay for ever";
     file.write("file");
     file.close();
     WaitFor(std::move(move));
     ASSERT_EQ(newBatch->LocalAssetCount(), 1);
     const auto moved = newBatch->FirstAsset();
     EXPECT_EQ(ReadWholeFile(moved->LocalCopyFilePath()), "file");
-    EXPECT_EQ(countMarkers(), 1) << "its record is not on the disk yet";
+    EXPECT_EQ(countMarkers(), 1) << "the marker was deleted before the asset was saved";
     WaitFor(Dbs::PersistIfDirtyAsync(true));
     EXPECT_EQ(countMarkers(), 0);
 }

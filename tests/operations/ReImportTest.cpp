@@ -41,7 +41,7 @@ protected:
         return GetTempPath(name);
     }
 
-    /// Returns what the history says of it.
+    /// Replaces the file of the asset. Returns the result in the history.
     QString Replace(const QString& path) {
         const auto before = Dbs::History().AsList().size();
         Macros::ReImportAsset().Request(asset->ID(), path);
@@ -66,7 +66,7 @@ TEST_F(ReImportTest, ANewFileReplacesTheOldOneAndTheMetadataStays) {
     asset->SetStockDirty(false);
     const QString path = PaintPhoto("sea 2.jpg", 3000, 2000);
     Macros::ReImportAsset().Request(asset->ID(), path);
-    // The user goes on working meanwhile.
+    // The user edits the asset during the replacement.
     asset->SetDescription("Wide");
     EXPECT_TRUE(RunUntil([] { return !Macros::ReImportAsset().Running(); }));
     EXPECT_EQ(Dbs::History().AsList().back()->Result, "File replaced");
@@ -80,7 +80,7 @@ TEST_F(ReImportTest, ANewFileReplacesTheOldOneAndTheMetadataStays) {
     EXPECT_TRUE(asset->ReImported());
     EXPECT_EQ(QImage(asset->LargeThumbFilePath()).size(), QSize(800, 533));
     EXPECT_EQ(ReadBytes(asset->FilePath()), ReadBytes(path));
-    EXPECT_NE(asset->FilePath(), path) << "It has a copy of its own";
+    EXPECT_NE(asset->FilePath(), path) << "the asset has no copy of the new file";
 }
 
 TEST_F(ReImportTest, WithoutCopiesTheNewOriginalIsUploadedInsteadOfTheOldCopy) {
@@ -120,7 +120,7 @@ TEST_F(ReImportTest, ARefusedFileChangesNothing) {
     EXPECT_EQ(Replace(PaintPhoto("small.jpg", 1000, 1000)),
               "The file could not be replaced: The image is too small. It needs at least 3 MP.");
     EXPECT_EQ(Replace(GetTempPath("clip.mov")), "Only a JPEG file can replace this photo.");
-    // Or the user would believe that the new ones are sent.
+    // Without an alert, the user would believe that the new files will be uploaded.
     EXPECT_EQ(Platform().alerts.size(), 2);
     EXPECT_TRUE(
         Platform().alerts.first().contains("• small.jpg: The file could not be replaced: The image is too small."));
@@ -169,7 +169,7 @@ TEST_F(ReImportTest, AnAssetThatIsMovedAndDeletedDuringItsReplacementStaysDelete
     Macros::ReImportAsset().Request(asset->ID(), PaintPhoto("good.jpg"));
     asset->Change([](AssetFields& f) { f.Type = AssetType::Illustration; });
     // The program deletes the new file's previews, because they are those of a photo, and makes them again for an
-    // illustration. The pool does both while this thread sleeps, so neither state can pass unseen.
+    // illustration. The pool does both while this thread sleeps, so the test can't miss either state.
     const auto waitWhile = [](const auto& condition) {
         QDeadlineTimer end(std::chrono::minutes(2));
         while (condition() && !end.hasExpired()) {
@@ -185,7 +185,7 @@ TEST_F(ReImportTest, AnAssetThatIsMovedAndDeletedDuringItsReplacementStaysDelete
     EXPECT_EQ(Dbs::Assets().Count(), 0);
 }
 
-/// An illustration is a vector file with its picture, and goes on sale with both.
+/// Replaces files of an illustration that has a vector file and a picture.
 class ReImportIllustrationTest : public ReImportTest {
 protected:
     ReImportIllustrationTest() {
@@ -207,13 +207,13 @@ protected:
         Dbs::History().Clear();
     }
 
-    /// Each has other bytes.
+    /// Writes a vector file whose content depends on its name, so that all files differ.
     QString WriteVectorFile(const QString& name) {
         SampleUploads::WriteFile(GetTempPath(name), "%!PS " + name.toUtf8());
         return GetTempPath(name);
     }
 
-    /// Which files it has, and which of them an upload would send.
+    /// Returns the paths of the asset's two files. Marks a path with "not" if an upload would send another file.
     QStringList ListFiles() const {
         const auto name = [&](const QString& path, const QString& upload, const QByteArray& hash) {
             const QByteArray bytes = ReadBytes(path);
@@ -230,27 +230,70 @@ private:
 
 TEST_F(ReImportIllustrationTest, TheOtherFileIsReplacedTooOrAnAlertNamesIt) {
     struct Case {
-        const char* name;
-        /// In the folder of the new file. A picture has this width, and none if that is 0.
+        const char* newFiles;
+        /// True if the folder of the new file contains a vector file.
         bool hasVectorFile;
+        /// The width of the picture in that folder, or 0 if there is none.
         int width;
-        QString chosen;
-        QStringList files;
-        qsizetype lines;
-        /// What the user is told: by a note if files were replaced, by an alert if one was not.
+        QString chosenFile;
+        QStringList expectedFiles;
+        qsizetype historyLines;
+        /// A note names the files that were replaced, and an alert names a file that was not.
         QString note, alert;
     };
 
     const Case cases[] = {
-        {"EPS", true, 3000, "sun.eps", {"new/sun.eps", "new/sun.jpg"}, 2, "Files replaced with sun.eps, sun.jpg", {}},
-        {"JPEG", true, 3000, "sun.jpg", {"new/sun.eps", "new/sun.jpg"}, 2, "Files replaced with sun.eps, sun.jpg", {}},
-        {"old JPEG", true, 2800, "sun.eps", {"new/sun.eps", "old/sun.jpg"}, 1, "File replaced with sun.eps", {}},
-        {"no JPEG", true, 0, "sun.eps", {"new/sun.eps", "old/sun.jpg"}, 1, "File replaced with sun.eps", "sun.jpg"},
-        {"no EPS", false, 3000, "sun.jpg", {"old/sun.eps", "new/sun.jpg"}, 1, "File replaced with sun.jpg", "sun.eps"},
-        {"small JPEG", true, 2000, "sun.eps", {"old/sun.eps", "old/sun.jpg"}, 2, {}, "sun.jpg: The image is too"},
+        {.newFiles = "both, the vector file is chosen",
+         .hasVectorFile = true,
+         .width = 3000,
+         .chosenFile = "sun.eps",
+         .expectedFiles = {"new/sun.eps", "new/sun.jpg"},
+         .historyLines = 2,
+         .note = "Files replaced with sun.eps, sun.jpg",
+         .alert = {}},
+        {.newFiles = "both, the picture is chosen",
+         .hasVectorFile = true,
+         .width = 3000,
+         .chosenFile = "sun.jpg",
+         .expectedFiles = {"new/sun.eps", "new/sun.jpg"},
+         .historyLines = 2,
+         .note = "Files replaced with sun.eps, sun.jpg",
+         .alert = {}},
+        {.newFiles = "a new vector file and the old picture",
+         .hasVectorFile = true,
+         .width = 2800,
+         .chosenFile = "sun.eps",
+         .expectedFiles = {"new/sun.eps", "old/sun.jpg"},
+         .historyLines = 1,
+         .note = "File replaced with sun.eps",
+         .alert = {}},
+        {.newFiles = "only a vector file",
+         .hasVectorFile = true,
+         .width = 0,
+         .chosenFile = "sun.eps",
+         .expectedFiles = {"new/sun.eps", "old/sun.jpg"},
+         .historyLines = 1,
+         .note = "File replaced with sun.eps",
+         .alert = "sun.jpg"},
+        {.newFiles = "only a picture",
+         .hasVectorFile = false,
+         .width = 3000,
+         .chosenFile = "sun.jpg",
+         .expectedFiles = {"old/sun.eps", "new/sun.jpg"},
+         .historyLines = 1,
+         .note = "File replaced with sun.jpg",
+         .alert = "sun.eps"},
+        {.newFiles = "both, but the picture is too small",
+         .hasVectorFile = true,
+         .width = 2000,
+         .chosenFile = "sun.eps",
+         .expectedFiles = {"old/sun.eps", "old/sun.jpg"},
+         .historyLines = 2,
+         .note = {},
+         .alert = "sun.jpg: The image is too"},
     };
     for (const Case& c : cases) {
-        SCOPED_TRACE(c.name);
+        SCOPED_TRACE(c.newFiles);
         QFile::remove(GetTempPath("new/sun.eps"));
         QFile::remove(GetTempPath("new/sun.jpg"));
         if (c.hasVectorFile)
@@ -259,10 +302,10 @@ TEST_F(ReImportIllustrationTest, TheOtherFileIsReplacedTooOrAnAlertNamesIt) {
             PaintPhoto("new/sun.jpg", c.width, 1900);
         Import({"old/sun.eps", "old/sun.jpg"});
         Platform().notes.clear();
-        Replace(GetTempPath("new/" + c.chosen));
-        EXPECT_EQ(ListFiles(), c.files);
+        Replace(GetTempPath("new/" + c.chosenFile));
+        EXPECT_EQ(ListFiles(), c.expectedFiles);
         EXPECT_EQ(Platform().notes.join("|"), c.note);
-        EXPECT_EQ(qsizetype(Dbs::History().AsList().size()), c.lines);
+        EXPECT_EQ(qsizetype(Dbs::History().AsList().size()), c.historyLines);
         EXPECT_EQ(Platform().alerts.size(), c.alert.isEmpty() ? 0 : 1);
         EXPECT_TRUE(Platform().alerts.join("").contains(c.alert)) << Platform().alerts.join("").toStdString();
         EXPECT_EQ(asset->Status(), c.alert.isEmpty() ? AssetStatus::Queued : AssetStatus::Ready);
@@ -275,13 +318,13 @@ TEST_F(ReImportIllustrationTest, TheTwoFilesCanBeReplacedOneAfterTheOther) {
     PaintPhoto("other/sun.jpg", 3000, 1900);
     Replace(GetTempPath("new/sun.eps"));
     EXPECT_EQ(std::exchange(Platform().alerts, {}).size(), 1);
-    // The old vector file must not come back with it.
+    // The old vector file lies beside the new picture, but it must not replace the new vector file.
     QFile::copy(GetTempPath("old/sun.eps"), GetTempPath("other/sun.eps"));
     Replace(GetTempPath("other/sun.jpg"));
     EXPECT_EQ(ListFiles(), QStringList({"new/sun.eps", "other/sun.jpg"}));
     EXPECT_EQ(Platform().alerts, QStringList());
 
-    // Nor is the user told of a file that is the next to be replaced.
+    // No alert appears if the other file is the next one in the queue.
     asset->MoveToUploadQueue(true);
     WriteVectorFile("new/moon.eps");
     PaintPhoto("other/moon.jpg", 3100, 1900);
@@ -291,7 +334,8 @@ TEST_F(ReImportIllustrationTest, TheTwoFilesCanBeReplacedOneAfterTheOther) {
     EXPECT_EQ(Platform().alerts, QStringList());
     EXPECT_EQ(asset->Status(), AssetStatus::Queued);
 
-    // What was queued half replaced is as its owner wants it.
+    // After one file was replaced, the user queues the asset, and so accepts the two files as they are. The next new
+    // picture then doesn't complete that replacement, so an alert appears again.
     Replace(GetTempPath("new/sun.eps"));
     asset->MoveToUploadQueue(true);
     Platform().alerts.clear();
@@ -329,7 +373,7 @@ TEST_F(ReImportIllustrationTest, AnIllustrationWithoutVectorFileGetsOneOnlyIfThe
     Replace(GetTempPath("new/moon.jpg"));
     EXPECT_EQ(asset->FilePath(), "");
     EXPECT_EQ(asset->Status(), AssetStatus::Queued);
-    // Beside a vector file, the agency wants a larger picture.
+    // If there is a vector file, the agency wants a larger picture.
     EXPECT_TRUE(Replace(GetTempPath("new/moon.eps")).contains("too small"));
     EXPECT_EQ(asset->FilePath(), "");
     PaintPhoto("new/moon.jpg", 3000, 2000);

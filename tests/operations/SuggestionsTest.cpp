@@ -40,7 +40,8 @@ TEST_F(SuggestionsTest, ATitleIsShortenedUntilThereAreSuggestionsAndTheAnswerIsC
         {"term_id":"2","term":"qwzx"}])"));
     agency_.SetAnswer(SuggestionsPath, AgencyAnswer::Json("[]"), 2);
     EXPECT_THAT(RequestSuggestions(textual_, "blue sky, over the old harbour!"), ElementsAre("beach"));
-    EXPECT_THAT(textual_.Suggestions()->IDs, ElementsAre(GetTermID("beach"))) << "as the portal takes it";
+    EXPECT_THAT(textual_.Suggestions()->IDs, ElementsAre(GetTermID("beach")))
+        << "the portal doesn't accept the keyword with this ID";
     EXPECT_THAT(RequestSuggestions(textual_, " blue sky over the old harbour"), ElementsAre("beach"));
     EXPECT_TRUE(RequestSuggestions(textual_, "").isEmpty());
     EXPECT_THAT(GetRequestedPhrases(),
@@ -58,7 +59,8 @@ TEST_F(SuggestionsTest, OnlyTheLatestRequestIsAnswered) {
 
     textual_.RequestIfNeeded("river");
     textual_.RequestIfNeeded("island");
-    EXPECT_EQ(RequestSuggestions(textual_, "mountain"), known) << "what is known ends the one that waits, too";
+    EXPECT_EQ(RequestSuggestions(textual_, "mountain"), known)
+        << "a cached answer didn't replace the request that was waiting";
     textual_.RequestRetry();
     EXPECT_FALSE(textual_.Running());
     EXPECT_EQ(CountEvents(AppEvent::SuggestionsFailed), 0);
@@ -89,14 +91,14 @@ TEST_F(SuggestionsTest, TheMostFrequentKeywordsOfSimilarPicturesAreSuggested) {
     EXPECT_EQ(found.size(), 25);
     EXPECT_THAT(found.mid(0, 3), ElementsAre("twice", "once", "rare"));
     EXPECT_EQ(RequestSuggestions(visual, GetIDText(asset)), found);
-    EXPECT_EQ(agency_.CountRequests("images/search/by-image"), 1) << "the asset keeps them";
+    EXPECT_EQ(agency_.CountRequests("images/search/by-image"), 1) << "the asset hasn't stored its suggestions";
 
     agency_.SetAnswer("images/", AgencyAnswer::Json("{}", 400));
     const auto other = AddPhoto({});
     EXPECT_TRUE(RequestSuggestions(visual, GetIDText(other)).isEmpty());
     EXPECT_EQ(visual.LastError(), RequestError::Server);
     EXPECT_EQ(CountEvents(AppEvent::VisualSuggestionsFailed), 1);
-    EXPECT_FALSE(other->VisualSuggestions()) << "it is asked again";
+    EXPECT_FALSE(other->VisualSuggestions()) << "the failed search was stored like an answer, so it is never repeated";
 }
 
 TEST_F(SuggestionsTest, TheMainColorsOfAPictureAreSuggested) {
@@ -104,8 +106,9 @@ TEST_F(SuggestionsTest, TheMainColorsOfAPictureAreSuggested) {
     for (const auto& [color, name] : {std::pair(QColor(230, 15, 20), "red"), {QColor(10, 20, 240), "blue"}})
         EXPECT_EQ(RequestSuggestions(colors, GetIDText(AddPhoto({.color = color}))).value(0), name);
     EXPECT_TRUE(RequestSuggestions(colors, QUuid::createUuid().toString(QUuid::WithoutBraces)).isEmpty())
-        << "there is no picture";
-    EXPECT_THAT(CVColor::FindNearestTerms({qRgb(255, 255, 255)}), ElementsAre(62185));
+        << "colors were suggested without a picture";
+    constexpr qint32 WhiteTermID = 62185;
+    EXPECT_THAT(CVColor::FindNearestTerms({qRgb(255, 255, 255)}), ElementsAre(WhiteTermID));
     EXPECT_EQ(CVColor::FindNearestTerms({qRgb(255, 0, 0), qRgb(0, 255, 0), qRgb(0, 0, 255)}).size(), 5);
 }
 

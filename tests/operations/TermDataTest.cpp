@@ -20,6 +20,20 @@ namespace Velmora {
 
 namespace {
 
+/// IDs of terms in the sample vocabulary.
+constexpr qint32 Beach = 700'001;
+constexpr qint32 Mountain = 700'002;
+constexpr qint32 Forest = 700'003;
+
+/// The server's paths of the vocabularies.
+constexpr auto EnglishVocabulary = "blob/runtime/td3";
+constexpr auto GermanVocabulary = "blob/runtime/td6-1";
+
+/// The role of a user who may upload videos. The program downloads the video tools only for such users.
+constexpr qint64 VideoRole = 0x8;
+
+constexpr qint64 Minute = 60'000;
+
 class TermDataTest : public TestWorld {
 protected:
     TermDataTest() {
@@ -28,7 +42,7 @@ protected:
         Macros::Init();
         WaitFor(Dbs::UnpersistFromFileAsync());
         Dbs::Options().Change([](OptionsFields& f) { f.UILanguage = "en"; });
-        // Someone who may not upload videos needs no video tools.
+        // This user may not upload videos, so the program doesn't download the video tools.
         Dbs::Admin().Change([](AdminFields& f) { f.LoginData.UserName = "anna"; });
     }
 
@@ -46,11 +60,11 @@ protected:
         ASSERT_TRUE(RunUntil([] { return !Macros::UpdateRuntime().Running(); }));
     }
 
-    /// Lets a stalled store answer, and all end that waits for it.
+    /// Lets the server send the answers that it holds back, until the wait and the update have finished.
     void FinishWait(ManualClock& clock, const Task<>& wait) {
         EXPECT_TRUE(RunUntil([&] {
             agency_.SendHeldAnswers();
-            // It looks ten times a second.
+            // The wait checks every 100 ms whether the vocabulary has arrived.
             if (const qint64 due = clock.GetMsUntilNextAlarm(); due >= 0 && due <= 100)
                 clock.Advance(due);
             return wait.isReady() && !Macros::UpdateRuntime().Running();
@@ -70,27 +84,28 @@ protected:
 
 TEST_F(TermDataTest, TermsHaveTheirNamesInTheKeywordLanguage) {
     PublishVocabulary();
-    const auto held = Dbs::Terms().AddOrUpdate(std::make_shared<Term>(700'001, "the beach"));
+    const auto held = Dbs::Terms().AddOrUpdate(std::make_shared<Term>(Beach, "the beach"));
     const auto own = Dbs::Terms().FindOrAddTerm("my dog");
     int resets = 0;
     const Connection onReset = Dbs::Terms().CollectionChangedUnthrottled.connect([&](auto&&) { ++resets; });
 
     Update();
     EXPECT_EQ(held->Text(), "beach");
-    EXPECT_EQ(GetTermText(700'002), "mountain");
-    EXPECT_EQ(Dbs::Terms().GetDefaultTermData(700'002)->Category, TermCategory::Place);
-    EXPECT_EQ(Dbs::Terms().GetDefaultTermData(700'001)->Popularity, 250);
+    EXPECT_EQ(GetTermText(Mountain), "mountain");
+    EXPECT_EQ(Dbs::Terms().GetDefaultTermData(Mountain)->Category, TermCategory::Place);
+    EXPECT_EQ(Dbs::Terms().GetDefaultTermData(Beach)->Popularity, 250);
     EXPECT_EQ(resets, 1);
 
     SetKeywordLanguage(german_);
     Update();
     EXPECT_EQ(held->Text(), "strand");
-    EXPECT_EQ(GetTermText(700'002), "berg");
-    EXPECT_EQ(GetTermText(700'003), "wald");
+    EXPECT_EQ(GetTermText(Mountain), "berg");
+    EXPECT_EQ(GetTermText(Forest), "wald");
     EXPECT_EQ(own->Text(), "my dog");
     EXPECT_EQ(resets, 2);
     EXPECT_EQ(Dbs::Terms().FindOrAddTerm("Strand"), held);
-    EXPECT_LT(Dbs::Terms().FindOrAddTerm("the beach")->ID(), 0) << "that is how it was called elsewhere";
+    EXPECT_LT(Dbs::Terms().FindOrAddTerm("the beach")->ID(), 0)
+        << "a name that the term had before was found in the vocabulary";
 
     SetKeywordLanguage(english_);
     Update();
@@ -119,7 +134,7 @@ TEST_F(TermDataTest, ANewerVocabularyIsUsedImmediately) {
                                 SampleVocabulary::MakeTermDataFile(vocabulary, *language));
         }
     });
-    // As after a start, which has loaded the older one from the disk.
+    // Simulate a start of the program, which has loaded the older vocabulary from the disk.
     Singletons::DestroyAll();
     Singleton<RuntimeItems>::Instance().ScanFolder();
     Update();
@@ -130,15 +145,16 @@ TEST_F(TermDataTest, ANewerVocabularyIsUsedImmediately) {
 TEST_F(TermDataTest, AfterAFailedWaitForTheVocabularyNobodyWaitsAgainForFiveTimesAsLong) {
     ManualClock clock;
     PublishVocabulary();
-    agency_.SetAnswer("blob/runtime/td3", AgencyAnswer{.status = 404}, 1);
+    agency_.SetAnswer(EnglishVocabulary, AgencyAnswer{.status = 404}, 1);
     Update();
-    agency_.SetAnswer("blob/runtime/td3", AgencyAnswer::Stall(), 1);
-    const auto requests = [&] { return agency_.CountRequests("blob/runtime/td3"); };
+    agency_.SetAnswer(EnglishVocabulary, AgencyAnswer::Stall(), 1);
+    const auto requests = [&] { return agency_.CountRequests(EnglishVocabulary); };
     const qint64 start = clock.MonotonicMs();
     const auto first = Macros::LoadTermData().WaitForVocabularyAsync({});
     ASSERT_TRUE(RunUntil([&] { return requests() == 2; }));
-    clock.Advance(60'000);
+    clock.Advance(Minute);
     FinishWait(clock, first);
+    // Until five times the duration of the first wait has passed, every other wait ends immediately.
     for (const qint64 rest : {qint64(0), 5 * (clock.MonotonicMs() - start) - 1}) {
         clock.Advance(rest);
         EXPECT_TRUE(Macros::LoadTermData().WaitForVocabularyAsync({}).isReady());
@@ -153,12 +169,12 @@ TEST_F(TermDataTest, AfterAFailedWaitForTheVocabularyNobodyWaitsAgainForFiveTime
 TEST_F(TermDataTest, AfterAFailedWaitForTheVocabularyNobodyWaitsForAnotherUpdateEither) {
     ManualClock clock;
     PublishVocabulary();
-    agency_.SetAnswer("blob/runtime/td3", AgencyAnswer{.status = 404}, 1);
+    agency_.SetAnswer(EnglishVocabulary, AgencyAnswer{.status = 404}, 1);
     Update();
-    agency_.SetAnswer("blob/runtime/td3", AgencyAnswer{.status = 404, .delivery = AgencyAnswer::Stall().delivery}, 2);
+    agency_.SetAnswer(EnglishVocabulary, AgencyAnswer{.status = 404, .delivery = AgencyAnswer::Stall().delivery}, 2);
     const auto first = Macros::LoadTermData().WaitForVocabularyAsync({});
-    ASSERT_TRUE(RunUntil([&] { return agency_.CountRequests("blob/runtime/td3") == 2; }));
-    clock.Advance(60'000);
+    ASSERT_TRUE(RunUntil([&] { return agency_.CountRequests(EnglishVocabulary) == 2; }));
+    clock.Advance(Minute);
     FinishWait(clock, first);
     Macros::UpdateRuntime().Request();
     EXPECT_TRUE(Macros::LoadTermData().WaitForVocabularyAsync({}).isReady());
@@ -168,11 +184,11 @@ TEST_F(TermDataTest, AfterAFailedWaitForTheVocabularyNobodyWaitsForAnotherUpdate
 TEST_F(TermDataTest, AToolWhoseSignatureNeverArrivesDoesNotBlockTheUpdateForever) {
     ManualClock clock;
     PublishVocabulary();
-    Dbs::Admin().Change([](AdminFields& f) { f.Roles.RoleFlags = 0x8; });
+    Dbs::Admin().Change([](AdminFields& f) { f.Roles.RoleFlags = VideoRole; });
     agency_.SetAnswer("blob/runtime/ffml-1.sig", AgencyAnswer::Stall(), 1);
     Macros::UpdateRuntime().Request();
     ASSERT_TRUE(RunUntil([&] { return agency_.CountRequests("blob/runtime/ffml-1.sig") == 1; }));
-    clock.Advance(60'000);
+    clock.Advance(Minute);
     EXPECT_TRUE(RunUntil([] { return !Macros::UpdateRuntime().Running(); }, 60));
     agency_.SendHeldAnswers();
 }
@@ -180,16 +196,16 @@ TEST_F(TermDataTest, AToolWhoseSignatureNeverArrivesDoesNotBlockTheUpdateForever
 TEST_F(TermDataTest, IfOnlyTheDefaultVocabularyIsMissingItIsDownloadedAgain) {
     PublishVocabulary();
     SetKeywordLanguage(german_);
-    agency_.SetAnswer("blob/runtime/td3", AgencyAnswer{.status = 404}, 1);
+    agency_.SetAnswer(EnglishVocabulary, AgencyAnswer{.status = 404}, 1);
     Update();
     EXPECT_FALSE(Dbs::Terms().IsKeywordLanguageLoaded());
     WaitFor(Macros::LoadTermData().WaitForVocabularyAsync({}));
-    EXPECT_EQ(GetTermText(700'001), "strand");
+    EXPECT_EQ(GetTermText(Beach), "strand");
 }
 
 TEST_F(TermDataTest, WaitingForTheVocabularyDoesNotIncludeTheVideoTools) {
     PublishVocabulary();
-    Dbs::Admin().Change([](AdminFields& f) { f.Roles.RoleFlags = 0x8; });
+    Dbs::Admin().Change([](AdminFields& f) { f.Roles.RoleFlags = VideoRole; });
     agency_.SetAnswer("blob/runtime/ff", AgencyAnswer::Stall());
     Macros::UpdateRuntime().Request();
     WaitFor(Macros::LoadTermData().WaitForVocabularyAsync({}));
@@ -204,10 +220,10 @@ TEST_F(TermDataTest, AListOfDownloadsThatCannotBeReadIsRequestedAgainAfterTenMin
     agency_.SetAnswer("blob/runtime.json", AgencyAnswer::Nonsense(), 1);
     Update();
     EXPECT_FALSE(Dbs::Terms().IsKeywordLanguageLoaded());
-    clock.Advance(600'000);
+    clock.Advance(10 * Minute);
     EXPECT_TRUE(RunUntil([] { return !Macros::UpdateRuntime().Running(); }));
     EXPECT_TRUE(Dbs::Terms().IsKeywordLanguageLoaded());
-    clock.Advance(600'000);
+    clock.Advance(10 * Minute);
     EXPECT_EQ(agency_.CountRequests("blob/runtime.json"), 2);
 }
 
@@ -217,28 +233,29 @@ TEST_F(TermDataTest, ALanguageThatIsChosenDuringAnUpdateIsLoadedToo) {
     ASSERT_TRUE(RunUntil([&] { return agency_.CountRequests("blob/runtime/") > 0; }));
     SetKeywordLanguage(german_);
     Update();
-    EXPECT_EQ(GetTermText(700'001), "strand");
+    EXPECT_EQ(GetTermText(Beach), "strand");
 }
 
 TEST_F(TermDataTest, WithoutItsVocabularyAKeywordIsNotSentByItsNameInAnotherLanguage) {
     PublishVocabulary();
     Update();
     TermRefs refs;
-    refs.Add(Dbs::Terms()[700'001]->ID());
+    refs.Add(Dbs::Terms()[Beach]->ID());
     const auto countSentKeywords = [&](const char* id) {
         const KeywordCheck check(refs, {{"beach", {{id, "Beach", {}}}}}, 50);
         EXPECT_NE(check.IsComplete, check.Keywords.empty());
         return check.Keywords.size();
     };
-    agency_.SetAnswer("blob/runtime/td6-1", AgencyAnswer{.status = 503});
+    agency_.SetAnswer(GermanVocabulary, AgencyAnswer{.status = 503});
     SetKeywordLanguage(german_);
     Update();
-    EXPECT_EQ(countSentKeywords("8"), 0u) << "the German for something else";
+    EXPECT_EQ(countSentKeywords("8"), 0u)
+        << "the portal answers with an English name, which may mean something else in German";
     EXPECT_EQ(countSentKeywords("700001"), 1u);
     agency_.ClearAnswersAndFaults();
     Update();
     EXPECT_EQ(countSentKeywords("8"), 1u);
-    // It has none, and is asked in English.
+    // There is no Dutch vocabulary, so the keyword is looked up in English.
     SetKeywordLanguage(Refs::Languages().GetForLocale("nl"));
     Update();
     EXPECT_EQ(countSentKeywords("8"), 0u);
@@ -246,20 +263,12 @@ TEST_F(TermDataTest, WithoutItsVocabularyAKeywordIsNotSentByItsNameInAnotherLang
 }
 
 TEST_F(TermDataTest, AVocabularyFileIsReadAsItsFormatIsDefined) {
-    // Three entries: 5 with a category that nobody knows, 8, and 8 again, which counts.
+    // After the number of entries, each entry has the distance from the ID before, the category, the popularity and the
+    // text. The first category is unknown. ID 8 comes twice, and its last entry counts.
     const auto records = QByteArray::fromHex("03000000"
-                                             "05"
-                                             "ee"
-                                             "07"
-                                             "0141"
-                                             "03"
-                                             "01"
-                                             "08"
-                                             "0142"
-                                             "00"
-                                             "03"
-                                             "ff"
-                                             "02c384");
+                                             "05ee070141"
+                                             "0301080142"
+                                             "0003ff02c384");
     agency_.UseService<BlobStore>(
         [&](BlobStore& blob) { blob.PutRuntimeItem("td3", 1, DeflateFile(Crypto::EncryptTermData(records))); });
     Update();
@@ -279,9 +288,9 @@ TEST_F(TermDataTest, ADamagedVocabularyIsDownloadedAgainAfterTheNextStart) {
     const std::pair<const char*, QByteArray> damaged[] = {
         {"empty", {}},
         {"cut off", whole.first(whole.size() / 2)},
-        {"under another key", DeflateFile(QByteArray(160, 'x'))},
+        {"encrypted with another key", DeflateFile(QByteArray(160, 'x'))},
         {"records cut off", DeflateFile(Crypto::EncryptTermData(records.first(records.size() / 2)))},
-        {"a count that cannot be", DeflateFile(Crypto::EncryptTermData("\xff\xff\xff\x7f"))},
+        {"an impossible number of records", DeflateFile(Crypto::EncryptTermData("\xff\xff\xff\x7f"))},
     };
     int failures = 0;
     for (const auto& [what, file] : damaged) {
@@ -290,13 +299,13 @@ TEST_F(TermDataTest, ADamagedVocabularyIsDownloadedAgainAfterTheNextStart) {
         Update();
         EXPECT_EQ(CountEvents(AppEvent::TermDataNotLoaded), ++failures);
         EXPECT_FALSE(Dbs::Terms().IsVocabularyLoaded());
-        EXPECT_EQ(GetTermText(700'001), "?");
+        EXPECT_EQ(GetTermText(Beach), "?");
         Singletons::DestroyAll();
         Singleton<RuntimeItems>::Instance().ScanFolder();
     }
     PublishVocabulary();
     Update();
-    EXPECT_EQ(GetTermText(700'001), "beach");
+    EXPECT_EQ(GetTermText(Beach), "beach");
 }
 
 TEST_F(TermDataTest, TermsThatTheVocabularyLacksAreReported) {
@@ -310,10 +319,10 @@ TEST_F(TermDataTest, TermsThatTheVocabularyLacksAreReported) {
         Env::HandleTimerTick();
         WaitForPoolWork();
     };
-    for (const auto& [id, text] : {std::pair(700'001, "Beach"), {77, "Kite"}, {0, "Nothing"}, {-1, "my dog"}})
+    for (const auto& [id, text] : {std::pair(Beach, "Beach"), {77, "Kite"}, {0, "Nothing"}, {-1, "my dog"}})
         Dbs::Terms().AddOrUpdate(std::make_shared<Term>(id, text));
     runTick40();
-    EXPECT_TRUE(reports.empty()) << "without a vocabulary every term would be missing";
+    EXPECT_TRUE(reports.empty()) << "without a vocabulary, all terms were reported";
 
     Dbs::Terms().SetDefaultTermData(SampleVocabulary::GetForLanguage(english_));
     runTick40();
