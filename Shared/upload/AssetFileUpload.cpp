@@ -70,14 +70,14 @@ Task<> AssetFileUpload::UploadFileAsync(AssetFile file, bool isReplacement) {
         },
         context_.Progress);
     job_.FileSize += length;
-    const auto etags = co_await upload.RunAsync(
+    const auto etags = co_await upload.SendFileAsync(
         Dbs::Options().Is(Switch::ForceSequentialChunkUpload) ? 1 : ChunkedUpload::MaxParallelChunks);
     file.RequireSameDigest(upload.Digest());
     co_await KRTCmd::UpdateContributionAsync(contributionID, etags, file.IsRaster(), stop_);
     ReportUpload(length, Clock::Current().MonotonicMs() - startedAt, isReplacement);
 }
 
-Task<> AssetFileUpload::RequireUnchangedAsync() const {
+Task<> AssetFileUpload::RequireUnchangedFilesAsync() const {
     co_await context_.WaitForUser([this] { return PendingUserDecision::Affects(asset_); });
     // If the user has chosen another file, this step was stopped. That is also true if the program then refused the
     // file, so that the digests below are equal.

@@ -23,7 +23,7 @@ public:
 
     /// Throws Exception if the user has given the asset another file since this object was created. If the user is just
     /// doing so, first waits until the new file is there.
-    Task<> RequireUnchangedAsync() const;
+    Task<> RequireUnchangedFilesAsync() const;
 
 private:
     Task<> SendFilesAsync(std::optional<QString> replacementBucket);

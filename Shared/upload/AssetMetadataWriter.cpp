@@ -133,7 +133,8 @@ QStringList AssetMetadataWriter::KeywordsAwaitingChoice(const Asset& asset) {
 }
 
 bool AssetMetadataWriter::HasUnsentEdits(const Asset& asset) {
-    return HasKeywordsToLookUp(asset) || asset.StockDirty() || asset.ReImported() || ReleaseUpload::HaveChanged(asset);
+    return HasKeywordsToLookUp(asset) || asset.StockDirty() || asset.ReImported()
+           || ReleaseUpload::HaveReleasesChanged(asset);
 }
 
 bool AssetMetadataWriter::HasChanged(const AssetFields& before, const AssetFields& now) {

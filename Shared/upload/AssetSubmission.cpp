@@ -84,7 +84,8 @@ void AssetSubmission::MarkSubmitted(AssetStatus status, std::optional<DateTime> 
 }
 
 Task<> AssetSubmission::SubmitAsync() {
-    HistoryItem job = NewHistoryItem(Env::rsc(Phrase::Submitting) % Literals::LabelSeparator % GetAssetLabel(asset_));
+    HistoryItem job =
+        CreateHistoryItem(Env::rsc(Phrase::Submitting) % Literals::LabelSeparator % GetAssetLabel(asset_));
     const QString bucket = Dbs::Options().UploadRegionBucket(asset_.Type(), false);
     const auto failure =
         co_await CatchFailure(RunAndDetectDeletionAsync(SendFilesAndSubmitAsync(AssetStatus::Submitted, bucket, &job)));
@@ -114,7 +115,7 @@ Task<> AssetSubmission::ResubmitWithRetriesAsync() {
     // Forget which releases are linked: somebody may have removed links on the portal's web site.
     context_.Links.remove(asset_.KRTID());
     for (RetrySchedule attempts;; co_await attempts.PauseAsync(stop_)) {
-        HistoryItem job = NewHistoryItem(Phrase::Resubmitting, Phrase::ResubmittingAgain, attempts.GetRetryNumber());
+        HistoryItem job = CreateHistoryItem(Phrase::Resubmitting, Phrase::ResubmittingAgain, attempts.GetRetryNumber());
         const QString bucket = Dbs::Options().UploadRegionBucket(asset_.Type(), attempts.GetRetryNumber() > 0);
         const auto failure = co_await CatchFailure(
             RunAndDetectDeletionAsync(SendFilesAndSubmitAsync(AssetStatus::Resubmitted, bucket, &job)));
@@ -143,14 +144,14 @@ Task<> AssetSubmission::SendFilesAndSubmitAsync(AssetStatus submittedStatus, QSt
         AssetMetadataWriter::MergePortalChanges(asset_, contribution);
         AssetFileUpload files(context_, *job);
         co_await files.ReplaceAsync(bucket);
-        co_await files.RequireUnchangedAsync();
+        co_await files.RequireUnchangedFilesAsync();
         asset_.MarkFileSent();
     }
-    co_await WriteAndSubmitAsync(submittedStatus);
+    co_await SendEditsAndSubmitAsync(submittedStatus);
 }
 
 Task<> AssetSubmission::LinkReleasesIfNeededAsync() {
-    if (ReleaseUpload::AreLinked(context_))
+    if (ReleaseUpload::AreReleasesLinked(context_))
         co_return;
     ReleaseUpload upload(context_);
     co_await upload.LinkReleasesAsync();
@@ -169,13 +170,13 @@ void AssetSubmission::RequireReadyToSubmit() const {
 
 /// Submits the asset, and tries again while the portal is busy. The user may edit the asset or cancel between two
 /// attempts, so each attempt sends the latest edits first.
-Task<> AssetSubmission::WriteAndSubmitAsync(AssetStatus submittedStatus) {
+Task<> AssetSubmission::SendEditsAndSubmitAsync(AssetStatus submittedStatus) {
     co_await WaitForSubmittable();
     for (RetrySchedule attempts({5'000, 30'000});; co_await attempts.PauseAsync(stop_)) {
-        // WriteLastEditsAsync saves this mark. If the program is killed during the submission, its next start knows
+        // SendLastEditsAsync saves this mark. If the program is killed during the submission, its next start knows
         // that the result is uncertain.
         asset_.SetCoreSubmissionInDoubt(true);
-        if (const auto failure = co_await CatchFailure(WriteLastEditsAsync())) {
+        if (const auto failure = co_await CatchFailure(SendLastEditsAsync())) {
             asset_.SetCoreSubmissionInDoubt(false);
             std::rethrow_exception(failure);
         }
@@ -215,7 +216,7 @@ Task<> AssetSubmission::LookUpKeywordsAsync() const {
 
 /// Waits until the user has stopped editing the asset, and sends the last edits. The portal accepts no changes after
 /// the submission. The check for errors also comes after the wait, because a half-typed text may look like an error.
-Task<> AssetSubmission::WriteLastEditsAsync() {
+Task<> AssetSubmission::SendLastEditsAsync() {
     AssetMetadataWriter metadata(context_.Asset, stop_);
     KRT_Contribution contribution;
     do {
@@ -227,7 +228,7 @@ Task<> AssetSubmission::WriteLastEditsAsync() {
         // Save which edits the portal has. If the program is killed during the submission, its next start has to know
         // what the reviewers got.
         co_await SaveOrThrowAsync();
-    } while (!metadata.HasSentAllEdits() || !ReleaseUpload::AreLinked(context_) || IsBeingEdited());
+    } while (!metadata.HasSentAllEdits() || !ReleaseUpload::AreReleasesLinked(context_) || IsBeingEdited());
     if (Dbs::Options().Is(Switch::LogSubmitKeywordCheck))
         VL::ReportAppEvent(AppEvent::SubmitKeywordCheck, nullptr,
                            metadata.AsLogStr() + "\nAnswer: " + QString::fromUtf8(Json::Write(contribution)));
@@ -276,21 +277,21 @@ Task<> AssetSubmission::FinishSubmissionAsync() {
     // The program keeps copies of the files until the portal has read them. Delete them now, unless the user has just
     // replaced a file that the portal doesn't have yet.
     if (!asset_.ReImported())
-        co_await DeleteFullResFilesAsync();
-    co_await SendLateEditsAsync();
+        co_await DeleteFileCopiesAsync();
+    co_await HandleLateEditsAsync();
 }
 
 /// Edits that the portal doesn't accept stay marked as unsent, so that a sync doesn't overwrite them.
-Task<> AssetSubmission::SendLateEditsAsync() {
+Task<> AssetSubmission::HandleLateEditsAsync() {
     // If the asset can be edited, the reviewers have already sent it back. Its next submission includes these edits.
     if (asset_.IsDeleted() || asset_.AllowEdit() || !AssetMetadataWriter::HasUnsentEdits(asset_))
         co_return;
     const auto job =
-        NewHistoryItem(Env::rsc(Phrase::SendChangesToPortal) % Literals::LabelSeparator % GetAssetLabel(asset_));
+        CreateHistoryItem(Env::rsc(Phrase::SendChangesToPortal) % Literals::LabelSeparator % GetAssetLabel(asset_));
     const bool isTooLate = !canSendLateEdits_ || asset_.ReImported();
     std::exception_ptr failure;
     if (!isTooLate)
-        failure = co_await CatchFailure(WriteLateEditsAsync());
+        failure = co_await CatchFailure(SendLateEditsAsync());
     if (isTooLate || IsSubmittedAlready(failure))
         failure = std::make_exception_ptr(Exception(Env::rsc(Phrase::EditCameAfterSubmission)));
     AddToHistory(job, failure);
@@ -302,7 +303,7 @@ Task<> AssetSubmission::SendLateEditsAsync() {
         std::rethrow_exception(failure);
 }
 
-Task<> AssetSubmission::WriteLateEditsAsync() {
+Task<> AssetSubmission::SendLateEditsAsync() {
     co_await LinkReleasesIfNeededAsync();
     co_await AssetMetadataWriter::PushAsync(context_.Asset, stop_);
 }

@@ -41,16 +41,16 @@ private:
     Task<> SendFilesAndSubmitAsync(AssetStatus submittedStatus, QString bucket, HistoryItem* job);
     Task<> LinkReleasesIfNeededAsync();
     void RequireReadyToSubmit() const;
-    Task<> WriteAndSubmitAsync(AssetStatus submittedStatus);
+    Task<> SendEditsAndSubmitAsync(AssetStatus submittedStatus);
     bool IsBeingEdited() const;
     Task<> LookUpKeywordsAsync() const;
-    Task<> WriteLastEditsAsync();
+    Task<> SendLastEditsAsync();
     Task<Failure> SendSubmitRequestAsync(AssetStatus submittedStatus);
     /// Runs after a successful submission. Deletes the copies of the asset's files, and sends late edits.
     Task<> FinishSubmissionAsync();
     /// Sends the edits that the user made while the asset was being submitted.
+    Task<> HandleLateEditsAsync();
     Task<> SendLateEditsAsync();
-    Task<> WriteLateEditsAsync();
 
     /// True if late edits may be sent: when the asset was submitted, it had no errors, and all its keywords were looked
     /// up. This is stored because a submitted asset no longer reports errors.

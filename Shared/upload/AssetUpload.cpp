@@ -40,7 +40,7 @@ bool IsFixableByUser(const KRT_Contribution& answer) {
 
 Task<> AssetUpload::UploadAssetWithRetriesAsync() {
     for (RetrySchedule attempts;;) {
-        HistoryItem job = NewHistoryItem(Phrase::Upload, Phrase::UploadingAgain, attempts.GetRetryNumber());
+        HistoryItem job = CreateHistoryItem(Phrase::Upload, Phrase::UploadingAgain, attempts.GetRetryNumber());
         const QString bucket = Dbs::Options().UploadRegionBucket(asset_.Type(), attempts.GetRetryNumber() > 0);
         const auto failure = co_await CatchFailure(UploadAssetAsync(bucket, &job));
         const bool willRetry = failure && attempts.ShouldRetryAfter(failure);
@@ -59,7 +59,7 @@ Task<> AssetUpload::UploadAssetWithRetriesAsync() {
         if (!stop_.stop_requested())
             co_await CatchFailure(BatchOnKRT::UpdateFromKRT(asset_.BatchID(), stop_));
         if (!failure)
-            co_return co_await WriteUnsentEditsAsync(metadataRefusal_);
+            co_return co_await SendUnsentEditsAsync(metadataRefusal_);
         if (!willRetry)
             std::rethrow_exception(failure);
     }
@@ -91,7 +91,7 @@ Task<> AssetUpload::UploadAssetAsync(QString bucket, HistoryItem* job) {
     else
         QueueSubmissionIfEnabled();
     if (areFilesConfirmed_)
-        co_await DeleteFullResFilesAsync();
+        co_await DeleteFileCopiesAsync();
 }
 
 Task<AssetUpload::Leftover> AssetUpload::CleanUpInterruptedUploadAsync() {
@@ -195,7 +195,7 @@ Task<> AssetUpload::UploadFilesAndMetadataAsync(HistoryItem* job, bool areFilesO
         co_await WaitForSubmittable();
         contribution = co_await WriteMetadataAsync(&metadata);
     }
-    co_await files.RequireUnchangedAsync();
+    co_await files.RequireUnchangedFilesAsync();
     if (asset_.ReImported())
         asset_.SetCoreReImported(false);
     // The portal may still find that the files are damaged. They would have to be sent again, so keep the local copies

@@ -20,7 +20,7 @@ Task<qint64> ChunkedUpload::GetFileSizeAsync(QString path) {
 ChunkedUpload::ChunkedUpload(QString path, qint64 length, ChunkSender send, Progress progress)
     : path_(std::move(path)), send_(std::move(send)), progress_(std::move(progress)), length_(length) {}
 
-Task<std::vector<ETag>> ChunkedUpload::RunAsync(int maxParallelChunks) {
+Task<std::vector<ETag>> ChunkedUpload::SendFileAsync(int maxParallelChunks) {
     std::vector<Task<>> workers;
     while (nextOffset_ < length_ && int(workers.size()) < maxParallelChunks)
         workers.push_back(SendChunksAsync());
@@ -42,7 +42,7 @@ Task<> ChunkedUpload::SendChunksAsync() {
             nextOffset_ += size;
             if (!isFirst)
                 progress_.OnStarted(ToPercentage(nextOffset_));
-            Chunk chunk = co_await ReadAsync(offset);
+            Chunk chunk = co_await ReadChunkAsync(offset);
             if (chunk.Bytes.size() != size)
                 throw Exception(Env::rsc(Phrase::FileChangedDuringUpload, path_));
             qint64 reportedBytes = 0;
@@ -60,7 +60,7 @@ Task<> ChunkedUpload::SendChunksAsync() {
     }
 }
 
-Task<ChunkedUpload::Chunk> ChunkedUpload::ReadAsync(qint64 offset) {
+Task<ChunkedUpload::Chunk> ChunkedUpload::ReadChunkAsync(qint64 offset) {
     const auto lock = co_await readMutex_.LockAsync();
     co_return co_await OnPool([path = path_, offset, digest = &digest_] {
         const QByteArray bytes = AWS::ReadFileChunk(path, offset);

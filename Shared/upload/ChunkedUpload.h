@@ -44,14 +44,14 @@ public:
 
     /// Sends the file, and returns the entity tags in the order of the chunks. After a failure, sends no further
     /// chunks, waits for those that are being sent, and throws the failure.
-    Task<std::vector<ETag>> RunAsync(int maxParallelChunks);
+    Task<std::vector<ETag>> SendFileAsync(int maxParallelChunks);
 
     /// Returns the MD5 digest of the whole file, as it was sent.
     QByteArray Digest() const { return digest_.result(); }
 
 private:
     Task<> SendChunksAsync();
-    Task<Chunk> ReadAsync(qint64 offset);
+    Task<Chunk> ReadChunkAsync(qint64 offset);
     int ToPercentage(qint64 bytes) const;
 
     const QString path_;

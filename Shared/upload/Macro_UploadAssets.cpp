@@ -305,10 +305,10 @@ Task<> Macro_UploadAssets::UploadAssetAsync(std::shared_ptr<Asset> asset) {
     if (!state_.IsSendingVideo)
         ShowProgress(0);
     --state_.RunningSteps;
-    WakeRun();
+    ResumeRun();
 }
 
-void Macro_UploadAssets::WakeRun() {
+void Macro_UploadAssets::ResumeRun() {
     if (const auto run = std::exchange(state_.SuspendedRun, {}))
         PostToMainThread([run] { run.resume(); });
 }
@@ -321,9 +321,9 @@ Task<> Macro_UploadAssets::WaitForUserAsync(std::function<bool()> isBusy, std::s
     const auto entry = state_.StepsWaitingForUser.insert(state_.StepsWaitingForUser.end(), isBusy);
     const auto atEnd = qScopeGuard([&] {
         state_.StepsWaitingForUser.erase(entry);
-        WakeRun();
+        ResumeRun();
     });
-    WakeRun();
+    ResumeRun();
     do
         co_await Delay(PollIntervalMs, stop);
     while (isBusy() || !HasFreeSlot());

@@ -82,7 +82,7 @@ private:
         QSet<QUuid> AssetsWithSentFile = {};
         /// The stop sources of the running steps, by the IDs of their assets.
         QHash<QUuid, std::stop_source> StepStopSources = {};
-        /// The suspended coroutine of the run, while it waits for a step. WakeRun resumes it.
+        /// The suspended coroutine of the run, while it waits for a step. ResumeRun resumes it.
         std::coroutine_handle<> SuspendedRun = {};
     };
 
@@ -109,7 +109,7 @@ private:
     Task<> UploadAssetAsync(std::shared_ptr<Asset> asset);
     Task<> RunStepAsync(std::shared_ptr<Asset> asset, std::stop_token stop);
     Task<> WaitForUserAsync(std::function<bool()> isBusy, std::stop_token stop);
-    void WakeRun();
+    void ResumeRun();
     /// While a video is being sent, shows the progress of its file. Otherwise shows how much of the queue is done.
     void ShowProgress(int filePercentage);
     /// Counts a failure, and adds it to the alert at the end of the run. `name` is that of the file or batch.

@@ -66,13 +66,13 @@ QStringList ReleaseUpload::GetReleaseKeys(const Asset& asset) {
     return keys;
 }
 
-bool ReleaseUpload::AreLinked(const Context& context) {
+bool ReleaseUpload::AreReleasesLinked(const Context& context) {
     const QStringList keys = GetReleaseKeys(*context.Asset);
     return context.Links.value(context.Asset->KRTID()).contains(QSet(keys.begin(), keys.end()))
            && !FindStaleLink(*context.Asset);
 }
 
-bool ReleaseUpload::HaveChanged(const Asset& asset) {
+bool ReleaseUpload::HaveReleasesChanged(const Asset& asset) {
     const QStringList current = GetReleaseKeys(asset), linked = asset.LinkedReleases();
     return QSet(current.begin(), current.end()) != QSet(linked.begin(), linked.end());
 }
@@ -87,7 +87,7 @@ std::optional<QString> ReleaseUpload::FindStaleLink(const Asset& asset) {
 
 Task<> ReleaseUpload::UploadReleasesAsync() {
     const auto job =
-        NewHistoryItem(Env::rsc(Phrase::UploadingReleases) % Literals::LabelSeparator % GetAssetLabel(asset_));
+        CreateHistoryItem(Env::rsc(Phrase::UploadingReleases) % Literals::LabelSeparator % GetAssetLabel(asset_));
     if (const auto failure = co_await CatchFailure(RunAndDetectDeletionAsync(LinkReleasesAsync()))) {
         if (IsSubmittedAlready(failure))
             co_return QueueForSubmissionCheck();
@@ -97,7 +97,7 @@ Task<> ReleaseUpload::UploadReleasesAsync() {
         std::rethrow_exception(failure);
     }
     QueueSubmissionIfEnabled();
-    co_await WriteUnsentEditsAsync();
+    co_await SendUnsentEditsAsync();
 }
 
 Task<> ReleaseUpload::LinkReleasesAsync() {
@@ -117,10 +117,10 @@ Task<> ReleaseUpload::UpdateLinksAsync() {
     for (;;) {
         if (const auto release = FindUnlinkedRelease()) {
             const QString key = BuildReleaseKey(*release);
-            co_await LinkAsync(*release);
+            co_await LinkReleaseAsync(*release);
             context_.Links[contributionID] << key;
         } else if (const auto staleKey = FindStaleLink(asset_)) {
-            co_await UnlinkAsync(*staleKey, {});
+            co_await UnlinkReleasesAsync(*staleKey, {});
             QStringList linkedKeys = asset_.LinkedReleases();
             linkedKeys.removeAll(*staleKey);
             asset_.SetCoreLinkedReleases(linkedKeys);
@@ -139,24 +139,24 @@ std::shared_ptr<Release> ReleaseUpload::FindUnlinkedRelease() const {
     return {};
 }
 
-Task<> ReleaseUpload::LinkAsync(Release release) {
+Task<> ReleaseUpload::LinkReleaseAsync(Release release) {
     const QString key = BuildReleaseKey(release);
     for (bool isRetry = false;; isRetry = true) {
         const QString id = co_await UploadReleaseWithRetriesAsync(release);
-        co_await SaveLinkAsync(key);
+        co_await RecordPossibleLinkAsync(key);
         // Remove older links to a release with the same key first: that one may have no document.
-        co_await UnlinkAsync(key, id);
+        co_await UnlinkReleasesAsync(key, id);
         const auto failure = co_await CatchFailure(KRTCmd::CreateReleaseAssociation(asset_.KRTID(), id, stop_));
         if (!failure)
             co_return;
-        if (isRetry || !IsRefused(failure) || !ForgetIfFileMissing(key, id))
+        if (isRetry || !IsRefused(failure) || !ForgetReleaseIfFileMissing(key, id))
             std::rethrow_exception(failure);
     }
 }
 
 /// Checks whether the portal has lost the document of a release. If so, forgets the release, so that it is uploaded
 /// again, and returns true.
-bool ReleaseUpload::ForgetIfFileMissing(const QString& key, const QString& id) {
+bool ReleaseUpload::ForgetReleaseIfFileMissing(const QString& key, const QString& id) {
     const bool isFileMissing =
         std::erase_if(releasesOnPortal_,
                       [&](const KRT_Release& release) { return release.id == id && !release.HasDocument(); })
@@ -168,7 +168,7 @@ bool ReleaseUpload::ForgetIfFileMissing(const QString& key, const QString& id) {
 
 /// Stores that a release may be linked. This happens before the request for the link, because the portal can't be asked
 /// later which releases are linked.
-Task<> ReleaseUpload::SaveLinkAsync(QString key) {
+Task<> ReleaseUpload::RecordPossibleLinkAsync(QString key) {
     const QStringList linkedKeys = asset_.LinkedReleases();
     if (linkedKeys.contains(key))
         co_return;
@@ -176,7 +176,7 @@ Task<> ReleaseUpload::SaveLinkAsync(QString key) {
     co_await SaveOrThrowAsync();
 }
 
-Task<> ReleaseUpload::UnlinkAsync(QString key, QString exceptID) {
+Task<> ReleaseUpload::UnlinkReleasesAsync(QString key, QString exceptID) {
     for (const KRT_Release& release : releasesOnPortal_) {
         if (!HasKey(release, key) || release.id == exceptID)
             continue;
@@ -196,7 +196,7 @@ Task<QString> ReleaseUpload::UploadReleaseWithRetriesAsync(Release release) {
             // The first attempt may have succeeded although its answer was lost. So get the list of releases again.
             if (isRetry)
                 releasesOnPortal_ = co_await KRTCmd::GetReleaseMetadataAsync(BatchKRTID(), stop_);
-            const QString id = co_await FindOrUploadAsync(release);
+            const QString id = co_await FindOrUploadReleaseAsync(release);
             AddToHistory(job, nullptr);
             co_return id;
         } catch (...) {
@@ -211,9 +211,9 @@ Task<QString> ReleaseUpload::UploadReleaseWithRetriesAsync(Release release) {
     }
 }
 
-Task<QString> ReleaseUpload::FindOrUploadAsync(Release release) {
+Task<QString> ReleaseUpload::FindOrUploadReleaseAsync(Release release) {
     const QString key = BuildReleaseKey(release);
-    QString id = co_await FindUploadedAsync(key);
+    QString id = co_await FindUploadedReleaseAsync(key);
     if (!id.isEmpty())
         co_return id;
 
@@ -233,7 +233,7 @@ Task<QString> ReleaseUpload::FindOrUploadAsync(Release release) {
 
 /// Returns the ID of the release if the portal already has its document. Otherwise returns an empty text, and the
 /// release has to be uploaded.
-Task<QString> ReleaseUpload::FindUploadedAsync(QString key) {
+Task<QString> ReleaseUpload::FindUploadedReleaseAsync(QString key) {
     for (int poll = 0;; ++poll) {
         const auto begunID = GetBegunReleaseID(key);
         bool isListed = false;
@@ -257,7 +257,7 @@ Task<QString> ReleaseUpload::FindUploadedAsync(QString key) {
 
 /// Deletes the releases with this key that have no document. An earlier attempt has left them: its answer was lost, or
 /// the upload was interrupted.
-Task<> ReleaseUpload::DeleteIncompleteAsync(QString key) {
+Task<> ReleaseUpload::DeleteIncompleteReleasesAsync(QString key) {
     releasesOnPortal_ = co_await KRTCmd::GetReleaseMetadataAsync(BatchKRTID(), stop_);
     const auto isIncomplete = [&](const KRT_Release& release) {
         return HasKey(release, key) && !release.HasDocument();
@@ -271,7 +271,7 @@ Task<> ReleaseUpload::DeleteIncompleteAsync(QString key) {
 Task<> ReleaseUpload::CreateReleaseAsync(Release release, QString* id) {
     const QString key = BuildReleaseKey(release);
     if (GetBegunReleaseID(key) == QString())
-        co_await DeleteIncompleteAsync(key);
+        co_await DeleteIncompleteReleasesAsync(key);
     SetBegunReleaseID(key, QString());
     // Save that this program is creating the release. If the upload is interrupted, the next attempt then knows that it
     // may delete the incomplete release.
@@ -315,7 +315,7 @@ Task<> ReleaseUpload::UploadFileAsync(QString path, QString releaseID) {
     ChunkedUpload upload(
         path, length, [&](auto chunk) { return UploadChunkAsync(std::move(chunk), releaseID, stop_); },
         context_.Progress);
-    const auto etags = co_await upload.RunAsync(ChunkedUpload::MaxParallelChunks);
+    const auto etags = co_await upload.SendFileAsync(ChunkedUpload::MaxParallelChunks);
     co_await KRTCmd::UpdateReleaseAsync(releaseID, etags, stop_);
 }
 

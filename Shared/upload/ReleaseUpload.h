@@ -23,11 +23,11 @@ public:
     static QStringList GetReleaseKeys(const Asset& asset);
 
     /// True if the contribution is linked to exactly the asset's releases, as far as this run of the upload knows.
-    static bool AreLinked(const Context& context);
+    static bool AreReleasesLinked(const Context& context);
 
     /// True if the asset's releases are no longer those that were linked to its contribution, even if an earlier run of
     /// the program linked them.
-    static bool HaveChanged(const Asset& asset);
+    static bool HaveReleasesChanged(const Asset& asset);
 
     /// Links the releases as a separate step of the upload. Then queues the asset for its submission, or takes it out
     /// of the queue after a failure.
@@ -44,16 +44,16 @@ private:
     /// Returns a release of the asset that this run hasn't linked yet. Null if it has linked them all.
     std::shared_ptr<Release> FindUnlinkedRelease() const;
     Task<> UpdateLinksAsync();
-    Task<> LinkAsync(Release release);
-    bool ForgetIfFileMissing(const QString& key, const QString& id);
-    Task<> SaveLinkAsync(QString key);
+    Task<> LinkReleaseAsync(Release release);
+    bool ForgetReleaseIfFileMissing(const QString& key, const QString& id);
+    Task<> RecordPossibleLinkAsync(QString key);
     /// Removes the links to releases with this key, except to the one with the ID `exceptID`. The batch may contain
     /// several such releases.
-    Task<> UnlinkAsync(QString key, QString exceptID);
+    Task<> UnlinkReleasesAsync(QString key, QString exceptID);
     Task<QString> UploadReleaseWithRetriesAsync(Release release);
-    Task<QString> FindOrUploadAsync(Release release);
-    Task<QString> FindUploadedAsync(QString key);
-    Task<> DeleteIncompleteAsync(QString key);
+    Task<QString> FindOrUploadReleaseAsync(Release release);
+    Task<QString> FindUploadedReleaseAsync(QString key);
+    Task<> DeleteIncompleteReleasesAsync(QString key);
     Task<> CreateReleaseAsync(Release release, QString* id);
     /// Returns what the batch's BegunReleases contains for this key. That is the release's ID if this program has
     /// uploaded it, an empty text if its upload may be incomplete, and null if this program hasn't begun to upload it.

@@ -40,15 +40,15 @@ QString UploadStep::BatchKRTID() const {
     return batch ? batch->KRTID() : QString();
 }
 
-HistoryItem UploadStep::NewHistoryItem(const QString& action) const {
+HistoryItem UploadStep::CreateHistoryItem(const QString& action) const {
     HistoryItem job(HistoryItemType::Upload);
     job.Action = action;
     job.BatchName = asset_.BatchName();
     return job;
 }
 
-HistoryItem UploadStep::NewHistoryItem(Phrase firstAction, Phrase retryAction, int retryNumber) const {
-    return NewHistoryItem(
+HistoryItem UploadStep::CreateHistoryItem(Phrase firstAction, Phrase retryAction, int retryNumber) const {
+    return CreateHistoryItem(
         retryNumber > 0
             ? Env::rsc(retryAction, GetAssetLabel(asset_))
             : QStringLiteral("%1 – %2: %3").arg(Env::rsc(firstAction), asset_.TypeStr(), GetAssetLabel(asset_)));
@@ -89,11 +89,11 @@ void UploadStep::QueueForSubmissionCheck() const {
     SetNextStatus(AssetStatus::QueuedSubmit);
 }
 
-Task<> UploadStep::WriteUnsentEditsAsync(std::exception_ptr refusal) const {
+Task<> UploadStep::SendUnsentEditsAsync(std::exception_ptr refusal) const {
     if (asset_.IsInQueue() || !asset_.StockDirty() || !asset_.AllowedUpdateToKRT())
         co_return;
     const auto job =
-        NewHistoryItem(Env::rsc(Phrase::SendChangesToPortal) % Literals::LabelSeparator % GetAssetLabel(asset_));
+        CreateHistoryItem(Env::rsc(Phrase::SendChangesToPortal) % Literals::LabelSeparator % GetAssetLabel(asset_));
     if (!refusal)
         refusal = co_await CatchFailure(AssetMetadataWriter::PushAsync(context_.Asset, stop_));
     AddToHistory(job, refusal);
@@ -163,7 +163,7 @@ Task<> UploadStep::RequireFilesAsync() const {
         co_await file.CheckSizeAsync();
 }
 
-Task<> UploadStep::DeleteFullResFilesAsync() const {
+Task<> UploadStep::DeleteFileCopiesAsync() const {
     // Deleting a large video can take long, so do it on the pool.
     return OnPool([copy = Asset(asset_)] { copy.DeleteFullResFiles(); });
 }

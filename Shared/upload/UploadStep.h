@@ -45,10 +45,10 @@ protected:
     /// Returns the portal's ID of the asset's batch. Empty while the batch exists only in the catalogue.
     QString BatchKRTID() const;
 
-    HistoryItem NewHistoryItem(const QString& action) const;
+    HistoryItem CreateHistoryItem(const QString& action) const;
 
     /// Creates the history entry for one attempt. Only the text of the first attempt also contains the asset's type.
-    HistoryItem NewHistoryItem(Phrase firstAction, Phrase retryAction, int retryNumber) const;
+    HistoryItem CreateHistoryItem(Phrase firstAction, Phrase retryAction, int retryNumber) const;
 
     /// Gives the asset its next status. If an edit has taken the asset out of the queue during the step, the asset
     /// stays out of the queue.
@@ -69,7 +69,7 @@ protected:
     /// Sends the user's unsent edits to the portal, and adds the result to the history. If the portal has just refused
     /// these edits, pass its `refusal`: the function then only reports that. Does nothing for a queued asset, because
     /// its submission sends the edits.
-    Task<> WriteUnsentEditsAsync(std::exception_ptr refusal = {}) const;
+    Task<> SendUnsentEditsAsync(std::exception_ptr refusal = {}) const;
 
     Task<KRT_Contribution> GetContributionAsync(std::stop_token stop) const;
 
@@ -96,7 +96,7 @@ protected:
     Task<bool> AreFilesThereAsync() const { co_return !co_await CatchFailure(RequireFilesAsync()); }
 
     /// Deletes the copies of the asset's files that the program made for the upload. The user's own files stay.
-    Task<> DeleteFullResFilesAsync() const;
+    Task<> DeleteFileCopiesAsync() const;
 
     /// Waits until the portal has read the metadata in the uploaded file, and then stores the asset's master ID. After
     /// about 15 minutes it stops waiting and returns without a failure. Throws UnusableFile if the portal can't read
