@@ -5,9 +5,8 @@
 
 namespace Velmora {
 
-/// The base of classes that add up figures over some records. It doesn't remember the records: if one changes after it
-/// was added, the sums are wrong until they are calculated again. It stands ready for the summary of a selection, but
-/// nothing uses it yet.
+/// The base of AssetAggr and ReleaseAggr, which add up figures over some records. It doesn't remember the records: if
+/// one changes after it was added, the sums are wrong until they are calculated again. So far, only tests use it.
 class Aggr {
 public:
     virtual ~Aggr() = default;

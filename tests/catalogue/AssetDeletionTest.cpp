@@ -22,6 +22,7 @@ protected:
         return Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(batch), true);
     }
 
+    /// Adds a review of these assets, with one reason.
     static std::shared_ptr<Review> AddReview(std::vector<QUuid> assets) {
         const auto review = std::make_shared<Review>();
         review->Change([&](ReviewFields& f) { f.AssetIDs = assets; });
@@ -52,7 +53,7 @@ TEST_F(AssetDeletionTest, ADeletedUploadIsRememberedUntilItIsRestored) {
     WaitFor(Dbs::DeletedUploads().UnpersistFromFile());
     EXPECT_EQ(Dbs::DeletedUploads().Count(), 1);
     EXPECT_TRUE(Dbs::DeletedUploads().Remove("7"));
-    EXPECT_FALSE(Dbs::DeletedUploads().Remove("7")) << "what is restored stays so";
+    EXPECT_FALSE(Dbs::DeletedUploads().Remove("7")) << "the same deletion was reverted twice";
 }
 
 TEST_F(AssetDeletionTest, ALargeBatchIsDeletedWithItsAssetsAndReviews) {
@@ -62,7 +63,7 @@ TEST_F(AssetDeletionTest, ALargeBatchIsDeletedWithItsAssetsAndReviews) {
     for (int i = 0; i < 10 * MaxAssetsWithoutYield; ++i)
         AddTo(*batch);
     batch->Delete();
-    // An import was under way.
+    // An import that is still running adds another asset.
     if (batch->IsStored())
         AddTo(*batch);
     ASSERT_TRUE(RunUntil([&] { return !batch->IsStored(); }));
@@ -82,15 +83,15 @@ TEST_F(AssetDeletionTest, AnAssetWhoseUploadBeginsDuringTheDeletionStaysWithItsB
     WriteFileAtomically(picture, "picture");
     batch->Delete();
     ASSERT_TRUE(asset->IsStored());
-    for (const auto& begun : {asset, submitted})
-        begun->SetCoreUploadPercentage(1);
+    for (const auto& uploading : {asset, submitted})
+        uploading->SetCoreUploadPercentage(1);
     submitted->SetCoreStatus(AssetStatus::Submitted);
     ASSERT_TRUE(RunUntil([] { return Dbs::Assets().Count() == 2; }));
     WaitForPoolWork();
     EXPECT_EQ(asset->Batch(), batch);
     EXPECT_TRUE(QFile::exists(picture));
-    EXPECT_TRUE(asset->IsDeleted()) << "or it is submitted all the same";
-    EXPECT_FALSE(submitted->IsDeleted()) << "it is with the agency";
+    EXPECT_TRUE(asset->IsDeleted()) << "the asset would be submitted although the user has deleted it";
+    EXPECT_FALSE(submitted->IsDeleted()) << "the reviewers have the asset already";
 }
 
 } // namespace

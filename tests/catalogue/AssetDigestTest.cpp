@@ -30,10 +30,10 @@ TEST_F(AssetDigestTest, ValuesAreSortedByFrequency) {
     for (const int value : {7, 3, 3, 9, 7, 5})
         values.Add(value);
     values.AddZero(4);
-    std::vector<std::pair<int, int>> sorted;
+    std::vector<std::pair<int, int>> valuesAndCounts;
     for (const auto& [value, count] : values.Values())
-        sorted.emplace_back(value, count);
-    EXPECT_EQ(sorted, (std::vector<std::pair<int, int>>{{7, 2}, {3, 2}, {9, 1}, {5, 1}, {4, 0}}));
+        valuesAndCounts.emplace_back(value, count);
+    EXPECT_EQ(valuesAndCounts, (std::vector<std::pair<int, int>>{{7, 2}, {3, 2}, {9, 1}, {5, 1}, {4, 0}}));
     values.Add(3);
     EXPECT_EQ(values.Values().front().value, 3);
 }
@@ -58,12 +58,12 @@ TEST_F(AssetDigestTest, ShowsAValueOnlyIfAllEditableAssetsHaveIt) {
     EXPECT_TRUE(titles.Multiple());
     EXPECT_EQ(titles.Values().front().value, "A");
     EXPECT_EQ(digest.Field<const Country*>(FieldDef::ShootCountry).Value(), Refs::UnitedStates());
-    EXPECT_TRUE(digest.Field<DateTime>(FieldDef::CreatedDate).Multiple()) << "one has no date";
+    EXPECT_TRUE(digest.Field<DateTime>(FieldDef::CreatedDate).Multiple()) << "one asset has no date";
     EXPECT_EQ(AssetDigest({assets[0], assets[1]}).Field<DateTime>(FieldDef::CameraShotDate).DateValue(),
               DateTime(2020, 5, 1));
     EXPECT_EQ(AssetDigest(sold).Field<DateTime>(FieldDef::CameraShotDate).DateValue(), std::nullopt);
 
-    EXPECT_FALSE(digest.Field<QString>(FieldDef::City).Single()) << "only the agency's site has it";
+    EXPECT_FALSE(digest.Field<QString>(FieldDef::City).Single()) << "Lumbre has no field for the city";
     SetDomain("quarrin.example");
     EXPECT_EQ(AssetDigest(assets).Field<QString>(FieldDef::City).Value(), "Oslo");
 
@@ -89,43 +89,47 @@ TEST_F(AssetDigestTest, CountsTermsAndKeywordsOfTheSelection) {
     assets[1]->Change([](AssetFields& f) { f.TermRefs.IDs = {5}; });
     const AssetDigest digest(assets);
     EXPECT_EQ(digest.Terms().Values().front().value, 5);
-    EXPECT_EQ(digest.Terms().Values().front().count, 2) << "also for terms that nothing is known of";
+    EXPECT_EQ(digest.Terms().Values().front().count, 2) << "a term that the vocabulary lacks wasn't counted";
     EXPECT_EQ(digest.Keywords().Value(), "gull");
     EXPECT_EQ(digest.EditableAssetsWithTerm(-1), AssetDigest::AssetList{assets[0]});
     EXPECT_EQ(digest.EditableAssetsWithTag("gull"), AssetDigest::AssetList{assets[0]});
     EXPECT_EQ(digest.TitleForTextualSuggestions(), "Harbour");
-    const std::tuple<qint32, int, int> orders[] = {{5, 2, 0}, {-1, 2, 1}, {5, 1, 2}, {-1, 1, 3}, {5, 0, 4}, {-1, 0, 5}};
-    for (const auto& [term, count, order] : orders)
-        EXPECT_EQ(digest.GetTermSortOrder(term, count), order);
+    // First the terms of all assets, then those of some, then those of none. Candidates follow each group.
+    constexpr qint32 Term = 5, Candidate = -1;
+    int order = 0;
+    for (const int assetCount : {2, 1, 0})
+        for (const qint32 id : {Term, Candidate})
+            EXPECT_EQ(digest.GetTermSortOrder(id, assetCount), order++);
 }
 
 TEST_F(AssetDigestTest, AReleaseIsTickedWhenAllEditableAssetsHaveIt) {
     const auto release = std::make_shared<Release>();
     release->Change([](ReleaseFields& f) { f.Type = ReleaseType::Model; });
     const QUuid id = Dbs::Releases().AddOrUpdate(release)->ID();
-    auto assets = Add({"a", "b"});
-    const auto other = Add({"c"});
-    assets.push_back(Add({"sold"}, AssetStatus::Active)[0]);
-    const auto selection = [&] { return AssetDigest(assets).GetReleaseSelection(id); };
-    const auto give = [&](const std::shared_ptr<Asset>& asset) {
+    const auto unselected = Add({"c"})[0];
+    const auto first = Add({"a"})[0], second = Add({"b"})[0], sold = Add({"sold"}, AssetStatus::Active)[0];
+    const AssetDigest::AssetList selected{first, second, sold};
+    const auto isTicked = [&] { return AssetDigest(selected).GetReleaseSelection(id); };
+    const auto linkTo = [&](const std::shared_ptr<Asset>& asset) {
         asset->Change([&](AssetFields& f) { f.ReleaseRefs.Edit().Add(id); });
     };
-    EXPECT_EQ(selection(), false);
-    give(other[0]);
-    EXPECT_TRUE(AssetDigest(assets).ReleaseIsInBatch(id));
-    const auto ofPool = [&] { return WaitFor(AssetDigest::CreateAsync(assets, false, false)); };
-    EXPECT_TRUE(ofPool()->ReleaseIsInBatch(id));
-    give(assets[2]);
-    EXPECT_EQ(selection(), false);
-    give(assets[0]);
-    EXPECT_EQ(selection(), std::nullopt);
-    give(assets[1]);
-    EXPECT_EQ(selection(), true);
-    EXPECT_EQ(AssetDigest(assets).GetReleaseCount(id), 3);
-    EXPECT_EQ(ofPool()->GetReleaseCount(id), 3);
-    EXPECT_EQ(ofPool()->GetReleaseSelection(id), true);
-    EXPECT_EQ(AssetDigest({assets[2]}).GetReleaseSelection(id), true) << "where nothing is to be edited";
-    EXPECT_EQ(AssetDigest(assets).GetReleaseErrorCount(), 1);
+    const auto makeOnPool = [&] { return WaitFor(AssetDigest::CreateAsync(selected, false, false)); };
+    EXPECT_EQ(isTicked(), false);
+    linkTo(unselected);
+    EXPECT_TRUE(AssetDigest(selected).ReleaseIsInBatch(id));
+    EXPECT_TRUE(makeOnPool()->ReleaseIsInBatch(id));
+    linkTo(sold);
+    EXPECT_EQ(isTicked(), false) << "an asset that can't be edited counts";
+    linkTo(first);
+    EXPECT_EQ(isTicked(), std::nullopt) << "only some of the assets have the release";
+    linkTo(second);
+    EXPECT_EQ(isTicked(), true);
+    EXPECT_EQ(AssetDigest(selected).GetReleaseCount(id), 3);
+    EXPECT_EQ(makeOnPool()->GetReleaseCount(id), 3);
+    EXPECT_EQ(makeOnPool()->GetReleaseSelection(id), true);
+    EXPECT_EQ(AssetDigest({sold}).GetReleaseSelection(id), true)
+        << "if no asset can be edited, those that can't must count";
+    EXPECT_EQ(AssetDigest(selected).GetReleaseErrorCount(), 1);
 }
 
 } // namespace

@@ -7,7 +7,8 @@ namespace Velmora {
 
 namespace {
 
-// The record's layout: the format that brought each value, its name, and how it is written.
+// The values of a stored asset in their order: ITEM(first format version that has the value, name of the value,
+// function of OldWriter that writes it).
 #define ITEMS_BEFORE_TAGS(ITEM)                                                                                        \
     ITEM(0, BatchID, Value)                                                                                            \
     ITEM(0, Type, Value)                                                                                               \
@@ -110,8 +111,8 @@ namespace {
     ITEM(39, LinkedReleases, Value)                                                                                    \
     ITEM(40, AskedForAfter, Value)
 
-/// Makes values that are all different.
-class Values {
+/// Makes values that are all different, so that the tests notice if two of them are exchanged.
+class UniqueValues {
 public:
     template <typename T>
     T New() {
@@ -166,25 +167,28 @@ private:
     qint32 last_ = 0;
 };
 
-Asset FilledAsset() {
+/// Returns an asset in which every stored field has a value.
+Asset MakeFilledAsset() {
     Asset asset;
-    Values values;
+    UniqueValues values;
     asset.Change([](AssetFields& f) { f.Flags = ~quint32(AssetFlag::IsDeleted); });
     asset.SetKRTID(values.New<QString>());
 #define FILL(since, Name, How) asset.Set##Name(values.New<std::remove_cvref_t<decltype(asset.Name())>>());
     ITEMS_BEFORE_TAGS(FILL)
     ITEMS_BEHIND_TAGS(FILL)
 #undef FILL
-    Asset known;
-    known.SetTitle("Before");
-    asset.Change(
-        [&](AssetFields& f) { f.PortalState = AssetPortalState{known.SharedData(), {}, {FieldDef::City}, {-5, 6}}; });
+    Asset portalVersion;
+    portalVersion.SetTitle("Before");
+    asset.Change([&](AssetFields& f) {
+        f.PortalState = AssetPortalState{portalVersion.SharedData(), {}, {FieldDef::City}, {-5, 6}};
+    });
     asset.SetAskedForUntil(values.New<DateTime>());
     asset.SetOrigin(values.New<QUuid>());
     return asset;
 }
 
-/// Writes records as every version of the program did that knew the format.
+/// Writes values as older versions of the program did. This repeats the format on purpose: a change of the program's
+/// own code can't change what the tests expect.
 class OldWriter : public BinaryWriter {
 public:
     template <typename T>
@@ -234,8 +238,8 @@ public:
     void Number(const QString& value) { WriteInt64(value.toLongLong()); }
 };
 
-/// One means a keyword, one the term called like it, and one two terms.
-std::vector<V36TagRef> OldTagRefs() {
+/// Returns three references of the oldest format: to a tag, to the term with the same text as a tag, and to two terms.
+std::vector<V36TagRef> MakeOldTagRefs() {
     std::vector<V36TagRef> refs(3);
     for (V36TagRef& ref : refs)
         ref.TagID = QUuid::createUuid();
@@ -261,12 +265,12 @@ QByteArray WriteOldRecord(const Asset& asset, qint32 format) {
     ITEMS_BEHIND_TAGS(WRITE)
 #undef WRITE
     if (format >= 41) {
-        const AssetPortalState& agreement = *asset.Data().PortalState;
+        const AssetPortalState& portalState = *asset.Data().PortalState;
         to.WriteBool(true);
-        Persist(to, *agreement.PortalVersion);
+        Persist(to, *portalState.PortalVersion);
         to.WriteBool(false);
         to.Value(std::vector{qint32(FieldDef::City)});
-        to.Value(agreement.UnlistedTerms);
+        to.Value(portalState.UnlistedTerms);
         to.Value(asset.AskedForUntil());
     }
     if (format >= 42) {
@@ -287,7 +291,7 @@ AssetFields Read(const QByteArray& bytes, qint32 format) {
 }
 
 TEST(AssetRecord, WritesTheValuesInTheOrderOfTheFormat) {
-    const Asset asset = FilledAsset();
+    const Asset asset = MakeFilledAsset();
     BinaryWriter to;
     asset.Data().PersistData(to);
     EXPECT_EQ(to.Bytes().toHex(), WriteOldRecord(asset, PersistID::CurrentMinor).toHex());
@@ -296,10 +300,10 @@ TEST(AssetRecord, WritesTheValuesInTheOrderOfTheFormat) {
 TEST(AssetRecord, ReadsRecordsOfEveryFormat) {
     for (qint32 format = 0; format <= PersistID::CurrentMinor; ++format) {
         SCOPED_TRACE(format);
-        Asset asset = FilledAsset();
+        Asset asset = MakeFilledAsset();
         const QString masterID = asset.MasterID();
         if (format < 10)
-            asset.Change([](AssetFields& f) { f.RuntimeData.Edit().V36TagRefs = OldTagRefs(); });
+            asset.Change([](AssetFields& f) { f.RuntimeData.Edit().V36TagRefs = MakeOldTagRefs(); });
         const auto bytes = WriteOldRecord(asset, format);
 
         const AssetFields defaults;
@@ -310,7 +314,8 @@ TEST(AssetRecord, ReadsRecordsOfEveryFormat) {
 #undef RESET
         if (format >= 2)
             asset.SetMasterID(masterID);
-        // The portal may leave out what the vocabulary lacks.
+        // Before format 41, files don't tell which terms the portal leaves out. The program assumes that it leaves out
+        // the candidates.
         if (format < 41)
             asset.Change([](AssetFields& f) {
                 f.PortalState = AssetPortalState{{}, {}, {}, f.TermRefs.IDs};
@@ -327,19 +332,21 @@ TEST(AssetRecord, ReadsRecordsOfEveryFormat) {
 }
 
 TEST(AssetRecord, AnUploadThatAnEarlierVersionBeganCountsAsUnsent) {
-    Asset asset = FilledAsset();
+    Asset asset = MakeFilledAsset();
     asset.SetPartlyUploaded(false);
     asset.SetKRTID("4711");
-    for (const auto [status, isBegun] : {std::pair(AssetStatus::Queued, true), {AssetStatus::ReadySubmit, false}})
+    // Since format 39, files mark interrupted uploads, and the status no longer counts.
+    for (const auto [status, hasBegunUpload] :
+         {std::pair(AssetStatus::Queued, true), {AssetStatus::ReadySubmit, false}})
         for (const qint32 format : {38, 39}) {
             asset.SetStatus(status);
             const Asset read(std::make_shared<AssetFields>(Read(WriteOldRecord(asset, format), format)));
-            EXPECT_EQ(read.PartlyUploaded() && read.StockDirty(), isBegun && format == 38);
+            EXPECT_EQ(read.PartlyUploaded() && read.StockDirty(), hasBegunUpload && format == 38);
         }
 }
 
 TEST(AssetRecord, TextsThatWereEmptiedInAnEarlierVersionStayEmpty) {
-    Asset asset = FilledAsset();
+    Asset asset = MakeFilledAsset();
     asset.SetTitle({});
     asset.SetDescription({});
     Asset read(std::make_shared<AssetFields>(Read(WriteOldRecord(asset, 40), 40)));
@@ -351,7 +358,8 @@ TEST(AssetRecord, TextsThatWereEmptiedInAnEarlierVersionStayEmpty) {
     EXPECT_EQ(read.Title() + read.Description(), "");
 }
 
-void WriteList(const QString& path, PersistID format, const std::vector<QByteArray>& records) {
+/// Writes the file of a collection in an old format.
+void WriteCollectionFile(const QString& path, PersistID format, const std::vector<QByteArray>& records) {
     BinaryWriter to;
     to.WriteInt32(format.value);
     to.WriteInt32(-1);
@@ -366,7 +374,7 @@ void WriteList(const QString& path, PersistID format, const std::vector<QByteArr
 }
 
 TEST_F(CatalogueTest, KeywordsOfAnOlderFileAreLookedUpUnlessTheyHaveATag) {
-    Asset asset = FilledAsset();
+    Asset asset = MakeFilledAsset();
     const QStringList texts = asset.Keywords().Texts;
     OldWriter tag;
     tag.WriteString(texts[0]);
@@ -376,21 +384,23 @@ TEST_F(CatalogueTest, KeywordsOfAnOlderFileAreLookedUpUnlessTheyHaveATag) {
     }
     Dbs::Close();
     QDir().mkpath(Env::DataPathAccountDbs());
-    WriteList(Dbs::Tags().CurPath(), PersistID::Make(5, 1, 41), {tag.Bytes()});
-    WriteList(Dbs::Assets().CurPath(), PersistID::Make(6, 1, 41), {WriteOldRecord(asset, 41)});
+    WriteCollectionFile(Dbs::Tags().CurPath(), PersistID::Make(5, 1, 41), {tag.Bytes()});
+    WriteCollectionFile(Dbs::Assets().CurPath(), PersistID::Make(6, 1, 41), {WriteOldRecord(asset, 41)});
     Load();
     const auto loaded = Dbs::Assets()[asset.ID()];
     ASSERT_TRUE(loaded && Dbs::Tags().Count() == 1);
-    EXPECT_FALSE(loaded->Keywords().NeedsAutoMatch(texts[0])) << "its meanings may have been taken off";
+    EXPECT_FALSE(loaded->Keywords().NeedsAutoMatch(texts[0]))
+        << "a new lookup could add terms that the user has removed";
     EXPECT_TRUE(loaded->Keywords().NeedsAutoMatch(texts[1]));
 }
 
-/// The text of its second tag.
+/// A catalogue in the oldest format, with two tags. The parameter is the text of the second tag, which may equal that
+/// of the first.
 class OldestFormatTest : public CatalogueTest, public testing::WithParamInterface<const char16_t*> {};
 
 TEST_P(OldestFormatTest, KeepsItsKeywordsAndTerms) {
     constexpr qint32 Format = 9;
-    const auto refs = OldTagRefs();
+    const auto refs = MakeOldTagRefs();
     std::vector<QByteArray> tags;
     for (const auto& [id, text] : {std::pair(refs[0].TagID, u"Harbour Lights"), {refs[1].TagID, GetParam()}}) {
         OldWriter tag;
@@ -401,21 +411,22 @@ TEST_P(OldestFormatTest, KeepsItsKeywordsAndTerms) {
         tag.WriteDateTime(DateTime(2016, 1, 1));
         tags.push_back(tag.Bytes());
     }
-    Asset asset = FilledAsset();
+    Asset asset = MakeFilledAsset();
     asset.Change([&](AssetFields& f) { f.RuntimeData.Edit().V36TagRefs = refs; });
     Dbs::Close();
     QDir().mkpath(Env::DataPathAccountDbs());
-    WriteList(Dbs::Tags().CurPath(), PersistID::Make(5, 1, Format), tags);
-    WriteList(Dbs::Assets().CurPath(), PersistID::Make(6, 1, Format), {WriteOldRecord(asset, Format)});
+    WriteCollectionFile(Dbs::Tags().CurPath(), PersistID::Make(5, 1, Format), tags);
+    WriteCollectionFile(Dbs::Assets().CurPath(), PersistID::Make(6, 1, Format), {WriteOldRecord(asset, Format)});
 
     Load();
-    for (int start = 0; start < 2; ++start) {
+    for (const char* start : {"loaded from the old files", "loaded from the new files"}) {
+        SCOPED_TRACE(start);
         const auto loaded = Dbs::Assets()[asset.ID()];
         ASSERT_TRUE(loaded);
         EXPECT_EQ(loaded->Keywords().Texts, QStringList("harbour lights"));
-        const auto second = Dbs::Terms().FindOrAddTerm(QString::fromUtf16(GetParam()), false);
-        ASSERT_TRUE(second);
-        EXPECT_EQ(loaded->TermRefs().IDs, (std::vector{second->ID(), 12, 34}));
+        const auto termOfSecondTag = Dbs::Terms().FindOrAddTerm(QString::fromUtf16(GetParam()), false);
+        ASSERT_TRUE(termOfSecondTag);
+        EXPECT_EQ(loaded->TermRefs().IDs, (std::vector{termOfSecondTag->ID(), 12, 34}));
         Restart();
     }
 }

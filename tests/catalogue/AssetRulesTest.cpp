@@ -16,7 +16,7 @@ protected:
     const std::shared_ptr<Batch> photos = AddBatch(BatchType::Photo);
     const std::shared_ptr<Batch> news = AddBatch(BatchType::EditorialPhoto);
 
-    /// What the portal says about a field of stills on the agency's site.
+    /// Sets the portal's rule for a field of photos on Quarrin.
     static void Require(FieldDef field, qint32 flags = FieldRestriction::Required) {
         Dbs::Admin().Change([&](AdminFields& f) {
             f.FieldRestrictions.ByType[AssetAPIType::QuarrinPhoto].Fields[field] = {flags, {}};
@@ -44,7 +44,7 @@ TEST_F(AssetRules, AnInvalidValueOfAFieldIsAnError) {
         const Asset& asset;
         FieldDef field;
         FieldValue value;
-        const char* error;
+        const char* expectedError;
     } cases[] = {
         {*photo, FieldDef::Title, QString(), "Enter a title of 1 to 255 characters."},
         {*photo, FieldDef::Title, QString(255, 'x'), ""},
@@ -77,8 +77,9 @@ TEST_F(AssetRules, AnInvalidValueOfAFieldIsAnError) {
         {*photo, FieldDef::Exclusions, QString(), ""},
     };
 
-    for (const auto& [asset, field, value, error] : cases)
-        EXPECT_EQ(asset.ErrorStrings(field, value).join('|'), error) << int(field);
+    for (const auto& [asset, field, value, expectedError] : cases)
+        EXPECT_EQ(asset.ErrorStrings(field, value).join('|'), expectedError)
+            << Enum<FieldDef>::GetName(field).toString().toStdString();
     EXPECT_EQ(photo->ErrorCount(), 0);
     EXPECT_EQ(photo->ErrorStringHtml(), "<ul></ul>");
 }
@@ -94,19 +95,21 @@ TEST_F(AssetRules, AnEmptyFieldIsAnErrorIfThePortalRequiresIt) {
     Require(FieldDef::RawMediaType);
     EXPECT_EQ(photo->ErrorStrings(FieldDef::City), QStringList("City is required."));
     EXPECT_EQ(photo->ErrorStrings(FieldDef::City, QString(" ")), QStringList());
-    EXPECT_EQ(photo->ErrorStrings(FieldDef::Source), QStringList()) << "the portal fills it in";
-    EXPECT_EQ(photo->ErrorStrings(FieldDef::CameraShotDate).size(), 1) << "the three dates are one";
+    EXPECT_EQ(photo->ErrorStrings(FieldDef::Source), QStringList()) << "the portal has a default for this field";
+    EXPECT_EQ(photo->ErrorStrings(FieldDef::CameraShotDate).size(), 1)
+        << "the portal requires one of its three dates, which are one date here";
     EXPECT_EQ(photo->ErrorStrings(FieldDef::RawMediaType), QStringList());
     EXPECT_EQ(photo->ErrorStrings(FieldDef::RawMediaType, 0).size(), 1);
     EXPECT_EQ(photo->ErrorCount(), 3);
-    EXPECT_EQ(report->ErrorCount(), 1) << "the description, if any kind of asset needs one";
+    EXPECT_EQ(report->ErrorCount(), 1) << "the description is required as soon as any type of asset requires it";
 }
 
 TEST_F(AssetRules, ErrorsAreListedInOrderAndOnlyWhileTheAssetCanBeEdited) {
     const auto asset = AddAsset(photos);
     const QString html = asset->ErrorStringHtml();
     EXPECT_EQ(asset->ErrorCount(), 3);
-    EXPECT_TRUE(html.indexOf("title") < html.indexOf("country") && html.indexOf("country") < html.indexOf("keywords"));
+    EXPECT_LT(html.indexOf("title"), html.indexOf("country"));
+    EXPECT_LT(html.indexOf("country"), html.indexOf("keywords"));
     asset->SetStatus(AssetStatus::Active);
     EXPECT_FALSE(asset->HasErrors());
     EXPECT_EQ(asset->ErrorStringHtml(), "");
@@ -120,7 +123,8 @@ TEST_F(AssetRules, FieldsAreReadAndWrittenByTheirFieldDef) {
     EXPECT_EQ(asset.GetField(FieldDef::SiteDestination), FieldValue(3));
     asset.SetField(FieldDef::SiteDestination, 7);
     EXPECT_EQ(asset.SiteDestination(), std::vector{7});
-    asset.SetField(FieldDef::Collection, 78);
+    constexpr qint32 PositionOfTPS = 78;
+    asset.SetField(FieldDef::Collection, PositionOfTPS);
     EXPECT_EQ(asset.CollectionCode(), "TPS");
     asset.SetField(FieldDef::Collection, 0);
     EXPECT_EQ(asset.CollectionCode(), "");
@@ -129,7 +133,7 @@ TEST_F(AssetRules, FieldsAreReadAndWrittenByTheirFieldDef) {
 }
 
 TEST_F(AssetRules, ADatelineGivesCountryDateAndCaption) {
-    const ManualClock clock; // 2021-01-01
+    const ManualClock clock; // Today is 2021-01-01, so a date without a year means 2020.
 
     const struct {
         QString text;
@@ -137,10 +141,19 @@ TEST_F(AssetRules, ADatelineGivesCountryDateAndCaption) {
         std::optional<DateTime> date;
         QString caption;
     } cases[] = {
-        {"PARIS, FRANCE - JULY 14, 2019: Fireworks", "France", DateTime(2019, 7, 14), "Fireworks"},
-        {"New York, NY – 3rd March 2020 : A: b", "United States", DateTime(2020, 3, 3), "A: b"},
-        {"LEEDS, NORTH/NORWAY - Dec 24th: Snow", "Norway", DateTime(2020, 12, 24), "Snow"},
-        {"X-Town, Nowhere - June 1950: Old", "", DateTime(1950, 6, 1), "Old"},
+        {.text = "PARIS, FRANCE - JULY 14, 2019: Fireworks",
+         .country = "France",
+         .date = DateTime(2019, 7, 14),
+         .caption = "Fireworks"},
+        {.text = "New York, NY – 3rd March 2020 : A: b",
+         .country = "United States",
+         .date = DateTime(2020, 3, 3),
+         .caption = "A: b"},
+        {.text = "LEEDS, NORTH/NORWAY - Dec 24th: Snow",
+         .country = "Norway",
+         .date = DateTime(2020, 12, 24),
+         .caption = "Snow"},
+        {.text = "X-Town, Nowhere - June 1950: Old", .country = "", .date = DateTime(1950, 6, 1), .caption = "Old"},
     };
 
     for (const auto& [text, country, date, caption] : cases) {
@@ -150,6 +163,7 @@ TEST_F(AssetRules, ADatelineGivesCountryDateAndCaption) {
         EXPECT_EQ(dateline->Date, date) << text.toStdString();
         EXPECT_EQ(dateline->Caption, caption);
     }
+    // Texts without a dateline, or with several.
     for (const char* text : {"Tea, coffee - my favourites: a list", "A photo of Paris, France", "",
                              "Sun, sand - 20 days: my summer", "PARIS, FRANCE - JULY 1: One. ROME, ITALY - JULY 2: Two",
                              "Seen in PARIS. PARIS, FRANCE - on the long way to July 14 2019: x"})
@@ -167,11 +181,12 @@ TEST_F(AssetRules, AnEditorialAssetGetsCountryAndDateFromItsDateline) {
     asset->SetTitle("ROME, ITALY - JULY 15, 2019: Fountain");
     asset->DetectAndHandleAsEditorial();
     EXPECT_EQ(asset->Title(), "Fountain");
-    EXPECT_EQ(asset->ShootCountryName(), "France") << "it had one already";
+    EXPECT_EQ(asset->ShootCountryName(), "France") << "a dateline replaced a country that was set before";
     EXPECT_EQ(asset->ShootDate(), DateTime(2019, 7, 15));
     asset->SetTitle("ROME, ITALY - 07/08/2019: Fountain");
     asset->DetectAndHandleAsEditorial();
-    EXPECT_EQ(asset->ShootDate(), DateTime(2019, 7, 15)) << "that may be a day in August";
+    EXPECT_EQ(asset->ShootDate(), DateTime(2019, 7, 15))
+        << "an uncertain date replaced a certain one: 07/08 may be in July or in August";
     EXPECT_EQ(Dbs::Admin().ShootCountry(), Refs::Countries().GetForIsoCode("FR"));
 
     const QString title = "Lyon, France - Covid-19: An empty square";
@@ -190,11 +205,11 @@ TEST_F(AssetRules, ASearchFindsTextsKeywordsFileNamesAndIDs) {
         f.TermRefs.IDs = {7};
         f.Keywords.Edit().Texts = {"lighthouse"};
     });
-    const std::pair<const char*, bool> cases[] = {
-        {"", true},      {"gull harb", true}, {"gull boat", false},  {"img_1", true},
-        {"home", false}, {"photo", true},     {"lighthouse", false}, {"9988", true}};
-    for (const auto& [text, passes] : cases)
-        EXPECT_EQ(asset->PassesFilter(FilterData(text)), passes) << text;
+    for (const char* text : {"", "gull harb", "img_1", "photo", "9988"})
+        EXPECT_TRUE(asset->PassesFilter(FilterData(text))) << text;
+    // All words must match. Folders and keywords without a term aren't searched.
+    for (const char* text : {"gull boat", "home", "lighthouse"})
+        EXPECT_FALSE(asset->PassesFilter(FilterData(text))) << text;
     FilterData filter;
     filter.ActiveBatch = news;
     EXPECT_FALSE(asset->PassesFilter(filter));
@@ -202,17 +217,18 @@ TEST_F(AssetRules, ASearchFindsTextsKeywordsFileNamesAndIDs) {
     const FilterData gull("gull");
     EXPECT_TRUE(asset->PassesFilter(gull));
     Dbs::Terms().AddOrUpdate(std::make_shared<Term>(7, "Tern"));
-    EXPECT_FALSE(asset->PassesFilter(gull)) << "the agency renamed the term";
+    EXPECT_FALSE(asset->PassesFilter(gull)) << "the filter still uses the former text of the term";
 }
 
 TEST_F(AssetRules, ASearchFindsAccentsAndTurkishLettersHoweverTheyAreWritten) {
     const QString title = "Café Łódź, Işık, İstanbul, Island, ガラス";
     const auto composed = AddAsset(photos, [&](AssetFields& f) { f.Title = title; });
-    const auto fromMac =
+    // A Mac stores accents as characters of their own.
+    const auto decomposed =
         AddAsset(photos, [&](AssetFields& f) { f.Title = title.normalized(QString::NormalizationForm_D); });
     QLocale::setDefault(QLocale("tr"));
     for (const QString word : {"CAFÉ", "łódź", "ışık", "istanbul", "İSTANBUL", "island", "ガラス", "="})
-        for (const auto& asset : {composed, fromMac})
+        for (const auto& asset : {composed, decomposed})
             for (const QString& text : {word, word.normalized(QString::NormalizationForm_D)})
                 EXPECT_TRUE(asset->PassesFilter(FilterData(text == "=" ? "=" + title.toUpper() : text)))
                     << text.toStdString();
@@ -223,14 +239,24 @@ TEST_F(AssetRules, ASearchFindsAccentsAndTurkishLettersHoweverTheyAreWritten) {
 
 TEST_F(AssetRules, APosterTimecodeIsConvertedToMilliseconds) {
     Asset video;
-    const std::tuple<const char*, double, std::optional<qint64>> cases[] = {
-        {"", 25, {}},        {"00:00:05:12", 25, 5480}, {"00:00:05:12", 0, 5500}, {"01:02:03", 25, 3723000},
-        {"garbage", 25, {}}, {"0:0:x:1", 25, {}},
+
+    const struct {
+        const char* timecode;
+        double frameRate;
+        std::optional<qint64> milliseconds;
+    } cases[] = {
+        {.timecode = "", .frameRate = 25, .milliseconds = {}},
+        {.timecode = "00:00:05:12", .frameRate = 25, .milliseconds = 5480},
+        {.timecode = "00:00:05:12", .frameRate = 0, .milliseconds = 5500},
+        {.timecode = "01:02:03", .frameRate = 25, .milliseconds = 3723000},
+        {.timecode = "garbage", .frameRate = 25, .milliseconds = {}},
+        {.timecode = "0:0:x:1", .frameRate = 25, .milliseconds = {}},
     };
-    for (const auto& [text, rate, span] : cases) {
-        video.SetPosterTimecode(text);
-        video.SetVideoFramerate(rate);
-        EXPECT_EQ(video.PosterTimecodeAsSpan(), span) << text;
+
+    for (const auto& [timecode, frameRate, milliseconds] : cases) {
+        video.SetPosterTimecode(timecode);
+        video.SetVideoFramerate(frameRate);
+        EXPECT_EQ(video.PosterTimecodeAsSpan(), milliseconds) << timecode;
     }
     video.SetVideoFramerate(25);
     video.SetPosterTimecodeAsSpan(5480);
@@ -238,7 +264,7 @@ TEST_F(AssetRules, APosterTimecodeIsConvertedToMilliseconds) {
     video.SetClipLength(10 * DateTime::TicksPerSecond);
     video.SetVideoFramerate(0);
     video.SetDefaultPosterTimecode();
-    EXPECT_EQ(video.PosterTimecodeAsSpan(), 7500);
+    EXPECT_EQ(video.PosterTimecodeAsSpan(), 7500) << "the default is three quarters of the video";
 }
 
 TEST_F(AssetRules, AssetChangesDescribesWhatASyncHasChanged) {

@@ -20,9 +20,9 @@ protected:
     }
 };
 
-/// The names of the rules that hold.
-QStringList AllowedFor(const Asset& asset) {
-    const std::pair<const char*, bool> rules[] = {
+/// Returns the names of the conditions that are true for the asset.
+QStringList GetTrueConditions(const Asset& asset) {
+    const std::pair<const char*, bool> conditions[] = {
         {"edit", asset.AllowEdit()},
         {"new", asset.AllowShowInNewList()},
         {"queue", asset.AllowShowInQueue()},
@@ -39,37 +39,39 @@ QStringList AllowedFor(const Asset& asset) {
         {"nokeyworderrors", asset.IgnoreKeywordErrors()},
     };
     QStringList names;
-    for (const auto& [name, holds] : rules)
-        if (holds)
+    for (const auto& [name, isTrue] : conditions)
+        if (isTrue)
             names << name;
     return names;
 }
 
 TEST_F(AssetStatusTest, TheStatusDecidesWhatIsAllowed) {
+    enum Group { Unfinished, Complete, InReview, Published, Ended };
+
     struct Case {
         AssetStatus status;
         int group;
-        const char* allowed;
+        const char* trueConditions;
     };
 
     const Case cases[] = {
-        {New, 0, "edit new move reimport delete"},
-        {Ready, 1, "edit new move reimport delete"},
-        {ReadyReleases, 1, "edit new move delete"},
-        {Queued, 1, "edit queue unqueue move reimport delete slot"},
-        {QueuedReleases, 1, "edit queue unqueue move delete"},
-        {Submitted, 2, "noerrors nokeyworderrors"},
-        {Active, 3, "site search past noerrors nokeyworderrors"},
-        {Rejected, 4, "move delete past noerrors nokeyworderrors"},
-        {Withdrawn, 4, "move delete past noerrors nokeyworderrors"},
-        {QueuedSubmit, 1, "edit queue unqueue move delete"},
-        {ReadySubmit, 1, "edit new move delete"},
-        {Revise, 0, "edit new move reimport delete"},
-        {Invalid, 4, "move delete nokeyworderrors"},
-        {Resubmitted, 2, "delete"},
-        {ReadyResubmit, 1, "edit new move reimport delete"},
-        {QueuedResubmit, 1, "edit queue unqueue move delete"},
-        {AssetStatus(100), 4, "delete"},
+        {New, Unfinished, "edit new move reimport delete"},
+        {Ready, Complete, "edit new move reimport delete"},
+        {ReadyReleases, Complete, "edit new move delete"},
+        {Queued, Complete, "edit queue unqueue move reimport delete slot"},
+        {QueuedReleases, Complete, "edit queue unqueue move delete"},
+        {Submitted, InReview, "noerrors nokeyworderrors"},
+        {Active, Published, "site search past noerrors nokeyworderrors"},
+        {Rejected, Ended, "move delete past noerrors nokeyworderrors"},
+        {Withdrawn, Ended, "move delete past noerrors nokeyworderrors"},
+        {QueuedSubmit, Complete, "edit queue unqueue move delete"},
+        {ReadySubmit, Complete, "edit new move delete"},
+        {Revise, Unfinished, "edit new move reimport delete"},
+        {Invalid, Ended, "move delete nokeyworderrors"},
+        {Resubmitted, InReview, "delete"},
+        {ReadyResubmit, Complete, "edit new move reimport delete"},
+        {QueuedResubmit, Complete, "edit queue unqueue move delete"},
+        {AssetStatus(100), Ended, "delete"},
     };
     const auto asset = AddAsset(AddBatch(BatchType::Photo), [](AssetFields& f) {
         f.KRTID = "1";
@@ -78,11 +80,11 @@ TEST_F(AssetStatusTest, TheStatusDecidesWhatIsAllowed) {
     for (const Case& c : cases) {
         SCOPED_TRACE(int(c.status));
         asset->SetCoreStatus(c.status);
-        EXPECT_EQ(AllowedFor(*asset).join(' '), c.allowed);
+        EXPECT_EQ(GetTrueConditions(*asset).join(' '), c.trueConditions);
         EXPECT_EQ(asset->StatusGroup(), c.group);
         asset->SetCoreIsDeleted(true);
-        EXPECT_EQ(AllowedFor(*asset).join(' '), "undelete past noerrors nokeyworderrors");
-        EXPECT_EQ(asset->StatusGroup(), 4);
+        EXPECT_EQ(GetTrueConditions(*asset).join(' '), "undelete past noerrors nokeyworderrors");
+        EXPECT_EQ(asset->StatusGroup(), Ended);
         asset->SetCoreIsDeleted(false);
     }
     asset->SetCoreStatus(Queued);
@@ -119,11 +121,11 @@ TEST_F(AssetStatusTest, AnAssetCanMoveOnlyToBatchesThatAcceptItsFile) {
     };
 
     const Case cases[] = {
-        {Photo, {Photo, EditorialPhoto, Illustration}},
-        {EditorialPhoto, {Photo, EditorialPhoto, Illustration}},
-        {Illustration, {Photo, EditorialPhoto, Illustration}},
-        {Video, {Video, EditorialVideo}},
-        {EditorialVideo, {Video, EditorialVideo}},
+        {.from = Photo, .to = {Photo, EditorialPhoto, Illustration}},
+        {.from = EditorialPhoto, .to = {Photo, EditorialPhoto, Illustration}},
+        {.from = Illustration, .to = {Photo, EditorialPhoto, Illustration}},
+        {.from = Video, .to = {Video, EditorialVideo}},
+        {.from = EditorialVideo, .to = {Video, EditorialVideo}},
     };
     for (const Case& c : cases) {
         const auto asset = AddAsset(AddBatch(c.from));
@@ -142,9 +144,9 @@ TEST_F(AssetStatusTest, AnAssetCanMoveOnlyToBatchesThatAcceptItsFile) {
     EXPECT_TRUE(published->AllowMoveToBatch(AddBatch(Photo)));
     EXPECT_FALSE(published->AllowMoveToBatch(AddBatch(EditorialPhoto)));
     EXPECT_TRUE(published->AllowMoveToBatch(AddBatch(Photo, BatchStatus::Closed)));
-    const auto gone = AddBatch(Photo);
-    gone->Change([](BatchFields& f) { f.Flags |= BatchFields::GoneFromKRTFlag; });
-    EXPECT_FALSE(AddAsset(AddBatch(Photo))->AllowMoveToBatch(gone)) << "It was deleted on the web site";
+    const auto deletedOnPortal = AddBatch(Photo);
+    deletedOnPortal->Change([](BatchFields& f) { f.Flags |= BatchFields::GoneFromKRTFlag; });
+    EXPECT_FALSE(AddAsset(AddBatch(Photo))->AllowMoveToBatch(deletedOnPortal));
 }
 
 TEST_F(AssetStatusTest, ThePhotoFileBecomesTheRasterFileOfAnIllustration) {
@@ -156,7 +158,7 @@ TEST_F(AssetStatusTest, ThePhotoFileBecomesTheRasterFileOfAnIllustration) {
                      })->ID();
     const AssetFields photo = Dbs::Assets()[id]->Data();
 
-    // The batch itself changes its type, as its form can do.
+    // The user can change the type of a whole batch. Then its assets move to the same batch.
     batch->Change([](BatchFields& f) { f.Type = BatchType::Illustration; });
     WaitFor(MoveAsset(id, batch->ID()));
     const auto asset = Dbs::Assets()[id];
@@ -169,7 +171,7 @@ TEST_F(AssetStatusTest, ThePhotoFileBecomesTheRasterFileOfAnIllustration) {
     const auto photos = AddBatch(BatchType::Photo);
     WaitFor(MoveAsset(id, photos->ID()));
     asset->SetBatchID(batch->ID());
-    EXPECT_EQ(asset->Data(), photo);
+    EXPECT_EQ(asset->Data(), photo) << "something is lost when the illustration becomes a photo again";
     EXPECT_TRUE(photos->AssetIDs().contains(id));
 }
 
@@ -177,6 +179,7 @@ TEST_F(AssetStatusTest, AMovedAssetLosesTheEventIDOfItsFormerBatch) {
     AllowCommonFields();
     const auto from = AddBatch(BatchType::EditorialPhoto);
     from->Change([](BatchFields& f) { f.EventID = "123456"; });
+    // The asset keeps an event ID that isn't that of the batch.
     for (const auto& [before, after] : {std::pair("123456", ""), {"7654321", "7654321"}}) {
         const auto asset = AddAsset(from, [&](AssetFields& f) { f.Details.Edit().EventID = before; });
         WaitFor(MoveAsset(asset->ID(), AddBatch(BatchType::EditorialPhoto)->ID()));
@@ -206,7 +209,7 @@ TEST_F(AssetStatusTest, MovingAnUploadedAssetCopiesItAndMarksTheOriginalDeleted)
     EXPECT_FALSE(moved->IsDeleted());
     EXPECT_EQ(moved->Title(), "title");
 
-    // Its files outlive those of the original.
+    // The copy has files of its own, which remain when the original is deleted.
     original->Delete();
     EXPECT_FALSE(Dbs::Assets()[id]);
     EXPECT_TRUE(RunUntil([&] { return !QFile::exists(original->LocalCopyFilePath()); }));
@@ -224,11 +227,11 @@ TEST_F(AssetStatusTest, AnOriginalCannotBeRestoredWhileItsMovedCopyExists) {
     const auto move = [](const std::shared_ptr<Asset>& asset, BatchType type = BatchType::Photo) {
         return WaitFor(MoveAsset(asset->ID(), AddBatch(type)->ID()));
     };
-    const auto slip = add();
-    slip->SetCoreIsDeleted(true);
-    EXPECT_TRUE(slip->AllowUndelete());
+    const auto unmoved = add();
+    unmoved->SetCoreIsDeleted(true);
+    EXPECT_TRUE(unmoved->AllowUndelete());
 
-    // The copy becomes the picture of an illustration, is uploaded, moves on and is deleted by a slip, too.
+    // The asset moves twice, and both copies are uploaded. The user deletes the second copy.
     const auto first = add();
     const auto second = move(first, BatchType::Illustration);
     EXPECT_FALSE(first->AllowUndelete());
@@ -241,9 +244,9 @@ TEST_F(AssetStatusTest, AnOriginalCannotBeRestoredWhileItsMovedCopyExists) {
     third->Delete();
     EXPECT_TRUE(first->AllowUndelete() && second->AllowUndelete());
     AssetGrid::CommandExec(AssetGridCommand::Undelete, {first, second});
-    EXPECT_TRUE(!first->IsDeleted() && second->IsDeleted()) << "one of them is enough";
+    EXPECT_TRUE(!first->IsDeleted() && second->IsDeleted()) << "two copies of the same asset were restored";
 
-    // Whatever file it has got since.
+    // The copy counts even if its file was replaced.
     const auto replaced = add();
     move(replaced)->SetFileHash("new");
     EXPECT_FALSE(replaced->AllowUndelete());
@@ -264,15 +267,19 @@ TEST_F(AssetStatusTest, AnAssetThatIsSubmittedDuringItsMoveStaysInItsBatch) {
 
 TEST_F(AssetStatusTest, AnAssetThatLeavesTheUploadQueueGetsItsStatusBack) {
     const auto asset = AddAsset(AddBatch(BatchType::Photo));
-    const std::tuple<AssetStatus, AssetStatus, AssetStatus> cases[] = {
-        {New, Queued, Ready},
-        {Ready, Queued, Ready},
-        {ReadyReleases, QueuedReleases, ReadyReleases},
-        {ReadySubmit, QueuedSubmit, ReadySubmit},
-        {ReadyResubmit, QueuedResubmit, ReadyResubmit},
-        {Revise, Revise, Revise},
-        {Active, Active, Active},
+
+    const struct {
+        AssetStatus before, queued, after;
+    } cases[] = {
+        {.before = New, .queued = Queued, .after = Ready},
+        {.before = Ready, .queued = Queued, .after = Ready},
+        {.before = ReadyReleases, .queued = QueuedReleases, .after = ReadyReleases},
+        {.before = ReadySubmit, .queued = QueuedSubmit, .after = ReadySubmit},
+        {.before = ReadyResubmit, .queued = QueuedResubmit, .after = ReadyResubmit},
+        {.before = Revise, .queued = Revise, .after = Revise},
+        {.before = Active, .queued = Active, .after = Active},
     };
+
     for (const auto& [before, queued, after] : cases) {
         asset->SetCoreStatus(before);
         asset->MoveToUploadQueue(false);
@@ -283,11 +290,16 @@ TEST_F(AssetStatusTest, AnAssetThatLeavesTheUploadQueueGetsItsStatusBack) {
 }
 
 TEST_F(AssetStatusTest, AnEditChangesTheStatus) {
+    /// The status after an edit.
+    struct Result {
+        AssetStatus ofReleases;
+        AssetStatus ofOtherFields;
+    };
+
     struct Case {
         AssetStatus before;
-        // Behind an edit of its releases, and of anything else.
-        AssetStatus withErrors[2];
-        AssetStatus withoutErrors[2];
+        Result withErrors;
+        Result withoutErrors;
     };
 
     const Case cases[] = {
@@ -311,16 +323,19 @@ TEST_F(AssetStatusTest, AnEditChangesTheStatus) {
         f.TermRefs.IDs = {1, 2, 3, 4, 5};
     });
     for (const Case& c : cases)
-        for (const bool ofReleases : {true, false}) {
-            SCOPED_TRACE(int(c.before));
+        for (const bool editsReleases : {true, false}) {
+            SCOPED_TRACE(Enum<AssetStatus>::GetName(c.before).toUtf8().constData());
+            const auto get = [&](const Result& result) {
+                return editsReleases ? result.ofReleases : result.ofOtherFields;
+            };
             asset->SetCoreStatus(c.before);
-            EXPECT_EQ(asset->CalcStatusAfterEdit(ofReleases), c.withoutErrors[ofReleases ? 0 : 1]);
+            EXPECT_EQ(asset->CalcStatusAfterEdit(editsReleases), get(c.withoutErrors));
             asset->SetTitle("");
-            EXPECT_EQ(asset->CalcStatusAfterEdit(ofReleases), c.withErrors[ofReleases ? 0 : 1]);
+            EXPECT_EQ(asset->CalcStatusAfterEdit(editsReleases), get(c.withErrors));
             asset->SetTitle("Harbour");
         }
 
-    // An upload was cut short: there is nothing yet that could be submitted.
+    // An interrupted upload must be finished before the asset can be submitted.
     asset->SetPartlyUploaded(true);
     asset->SetCoreStatus(New);
     EXPECT_EQ(asset->CalcStatusAfterEdit(true), Ready);
@@ -330,7 +345,7 @@ TEST_F(AssetStatusTest, AnEditChangesTheStatus) {
     EXPECT_TRUE(asset->UpdateStatusAfterEdit(true));
     EXPECT_EQ(asset->Status(), Ready);
     EXPECT_FALSE(asset->UpdateStatusAfterEdit(true));
-    // Deletion and its undoing don't touch it.
+    // A deleted asset keeps its status until it is restored.
     asset->SetCoreIsDeleted(true);
     asset->SetTitle("");
     EXPECT_FALSE(asset->UpdateStatusAfterEdit(false));
@@ -380,11 +395,20 @@ TEST_F(AssetStatusTest, AMergeKeepsTheValuesOfBothRecords) {
 }
 
 TEST_F(AssetStatusTest, AMergeTakesAllFactsAboutAFileFromOneRecord) {
-    const AssetRaster added{"/card/a.jpg", "digest", 7}, edited{"/card/b.jpg", "other digest", 9}, told{"a.jpg", {}, 0};
-    const std::tuple<AssetRaster, AssetRaster, AssetRaster> cases[] = {
-        {added, edited, added}, {added, told, added}, {told, added, added}, {{}, told, told}, {told, {}, told}};
+    const AssetRaster file{"/card/a.jpg", "digest", 7}, otherFile{"/card/b.jpg", "other digest", 9};
+    // The portal knows only the name of a file.
+    const AssetRaster nameOnly{"a.jpg", {}, 0};
+
+    const struct {
+        AssetRaster mine, other, expected;
+    } cases[] = {
+        {.mine = file, .other = otherFile, .expected = file},  {.mine = file, .other = nameOnly, .expected = file},
+        {.mine = nameOnly, .other = file, .expected = file},   {.mine = {}, .other = nameOnly, .expected = nameOnly},
+        {.mine = nameOnly, .other = {}, .expected = nameOnly},
+    };
+
     for (const auto& [mine, other, expected] : cases) {
-        const auto with = [](const AssetRaster& file) {
+        const auto makeAsset = [](const AssetRaster& file) {
             Asset asset;
             asset.Change([&](AssetFields& f) {
                 f.FileOrigPath = file.RasterOrigPath;
@@ -394,8 +418,8 @@ TEST_F(AssetStatusTest, AMergeTakesAllFactsAboutAFileFromOneRecord) {
             });
             return asset;
         };
-        Asset merged = with(mine);
-        merged.MergeToThis(with(other));
+        Asset merged = makeAsset(mine);
+        merged.MergeToThis(makeAsset(other));
         const AssetFields& f = merged.Data();
         EXPECT_EQ((AssetRaster{f.FileOrigPath, f.FileHash, f.FileSize}), expected) << mine.RasterOrigPath.toStdString();
         EXPECT_EQ(*f.Raster, expected) << mine.RasterOrigPath.toStdString();

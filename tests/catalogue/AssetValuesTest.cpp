@@ -9,7 +9,7 @@ using AssetValuesTest = CatalogueTest;
 
 TEST_F(AssetValuesTest, StatusesHaveTextsAndAreSortedByTheStepsOfTheWork) {
     using enum AssetStatus;
-    // As they follow one another in a list. An asset that is being uploaded comes before all that wait.
+    // The statuses in their order in a list, and whether the asset is being uploaded now.
     const std::pair<AssetStatus, bool> order[] = {
         {New, false},           {Queued, true},
         {QueuedReleases, true}, {QueuedSubmit, true},
@@ -25,12 +25,12 @@ TEST_F(AssetValuesTest, StatusesHaveTextsAndAreSortedByTheStepsOfTheWork) {
     };
     QSet<QString> texts;
     qint32 before = -1;
-    for (const auto& [status, uploading] : order) {
-        EXPECT_GT(Asset::StatusAsSortOrder(status, uploading), before) << int(status);
-        before = Asset::StatusAsSortOrder(status, uploading);
-        texts << Asset::StatusAsStr(status, uploading);
+    for (const auto& [status, isUploading] : order) {
+        EXPECT_GT(Asset::StatusAsSortOrder(status, isUploading), before) << int(status);
+        before = Asset::StatusAsSortOrder(status, isUploading);
+        texts << Asset::StatusAsStr(status, isUploading);
     }
-    EXPECT_FALSE(texts.contains(""));
+    EXPECT_FALSE(texts.contains("")) << "a status has no text";
     EXPECT_EQ(Asset::StatusAsStr(Active, true), Asset::StatusAsStr(Active, false));
 }
 
@@ -39,8 +39,10 @@ TEST_F(AssetValuesTest, EachAssetTypeHasAPortalTypeForEachSite) {
 
     struct Case {
         AssetType type;
+        /// The types for new assets on each site. None if the site doesn't accept them.
         AssetAPIType quarrin, lumbre;
-        AssetAPIType ownOnQuarrin, ownOnLumbre;
+        /// The types of existing assets, which always have one.
+        AssetAPIType existingOnQuarrin, existingOnLumbre;
     };
 
     const Case cases[] = {
@@ -58,10 +60,10 @@ TEST_F(AssetValuesTest, EachAssetTypeHasAPortalTypeForEachSite) {
         asset.SetType(c.type);
         SetDomain("quarrin.example");
         EXPECT_EQ(Asset::AssetAPITypeForType(c.type), c.quarrin) << int(c.type);
-        EXPECT_EQ(asset.APIType(), c.ownOnQuarrin) << int(c.type);
+        EXPECT_EQ(asset.APIType(), c.existingOnQuarrin) << int(c.type);
         SetDomain("lumbre.example");
         EXPECT_EQ(Asset::AssetAPITypeForType(c.type), c.lumbre) << int(c.type);
-        EXPECT_EQ(asset.APIType(), c.ownOnLumbre) << int(c.type);
+        EXPECT_EQ(asset.APIType(), c.existingOnLumbre) << int(c.type);
     }
 }
 
@@ -70,12 +72,13 @@ TEST_F(AssetValuesTest, TheUploadDateIsEstimatedIfThePortalKnowsNone) {
     const DateTime shot(2015, 5, 5);
     asset.SetShootDate(shot);
     EXPECT_EQ(asset.UploadedAt(), std::nullopt);
-    asset.SetLumbreID(DateMap::FirstIDs()[1000]);
-    EXPECT_EQ(asset.UploadedAt(), DateTime(2000, 1, 1).AddDays(1000));
+    constexpr int Day = 1000;
+    asset.SetLumbreID(DateMap::FirstIDs()[Day]);
+    EXPECT_EQ(asset.UploadedAt(), DateTime(2000, 1, 1).AddDays(Day));
     asset.SetLumbreID(std::numeric_limits<qint32>::max());
-    EXPECT_EQ(asset.UploadedAt(), shot);
+    EXPECT_EQ(asset.UploadedAt(), shot) << "the day of this Lumbre ID is unknown, so the asset's own date must count";
     asset.SetRawUploadedAt(DateTime(2019, 1, 1));
-    EXPECT_EQ(asset.UploadedAt(), DateTime(2019, 1, 1)) << "the agency's other sites tell it too";
+    EXPECT_EQ(asset.UploadedAt(), DateTime(2019, 1, 1)) << "a stored upload date must count before an estimate";
     asset.SetRawUploadedAt({});
     asset.SetKRTID("1");
     EXPECT_EQ(asset.UploadedAt(), std::nullopt);
@@ -95,7 +98,8 @@ TEST_F(AssetValuesTest, CollectionsAndSitesAreShownByTheAgencysCodes) {
     asset.SetRawLumbreCollection(Tallisk);
     EXPECT_EQ(asset.LumbreCollection(), Tallisk);
 
-    asset.SetCollectionIndex(asset.CollectionIndex() + 78);
+    constexpr qint32 PositionOfTPS = 78;
+    asset.SetCollectionIndex(asset.CollectionIndex() + PositionOfTPS);
     EXPECT_EQ(asset.CollectionCode(), "TPS");
     asset.SetCollectionIndex(0);
     EXPECT_EQ(asset.CollectionCode(), "");
@@ -119,9 +123,12 @@ TEST_F(AssetValuesTest, ANominationShowsHowFarItHasCome) {
     };
 
     const Case cases[] = {
-        {false, false, true, true, None},     {true, false, true, false, Nominated},
-        {true, false, true, true, Submitted}, {true, true, true, true, Accepted},
-        {false, true, false, true, Accepted}, {false, true, true, true, AcceptedUnasked},
+        {.nominated = false, .accepted = false, .submittedHere = true, .active = true, .result = None},
+        {.nominated = true, .accepted = false, .submittedHere = true, .active = false, .result = Nominated},
+        {.nominated = true, .accepted = false, .submittedHere = true, .active = true, .result = Submitted},
+        {.nominated = true, .accepted = true, .submittedHere = true, .active = true, .result = Accepted},
+        {.nominated = false, .accepted = true, .submittedHere = false, .active = true, .result = Accepted},
+        {.nominated = false, .accepted = true, .submittedHere = true, .active = true, .result = AcceptedUnasked},
     };
     for (const Case& c : cases) {
         Asset asset;

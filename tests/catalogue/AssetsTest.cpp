@@ -31,15 +31,16 @@ TEST_F(AssetsTest, AssetsAreFoundByAllTheirIDsAndHashes) {
     Restart();
 
     const auto asset = All()[id];
-    const auto findsBy = [&](const QString& suffix) {
-        return std::vector{All().GetForKRTID("k" + suffix), All().GetForMasterID("m" + suffix),
-                           All().GetForLumbreID(suffix.toInt() - 1), All().GetForFileHash("file" + suffix.toUtf8()),
-                           All().GetForRasterHash("raster" + suffix.toUtf8())};
+    // Looks for the asset by each ID and hash that ends with this number.
+    const auto find = [&](const QString& number) {
+        return std::vector{All().GetForKRTID("k" + number), All().GetForMasterID("m" + number),
+                           All().GetForLumbreID(number.toInt() - 1), All().GetForFileHash("file" + number.toUtf8()),
+                           All().GetForRasterHash("raster" + number.toUtf8())};
     };
-    EXPECT_THAT(findsBy("1"), testing::Each(asset));
+    EXPECT_THAT(find("1"), testing::Each(asset));
     EXPECT_EQ(All().GetForID(id.toString(QUuid::WithoutBraces)), asset);
     EXPECT_EQ(All().GetForID(id.toString()), nullptr);
-    // Those without a number have nothing in common.
+    // An empty ID must not find the other asset, which has no IDs.
     EXPECT_EQ(All().GetForKRTID(""), nullptr);
     EXPECT_EQ(All().GetForMasterID(""), nullptr);
     EXPECT_EQ(All().GetForLumbreID(-1), nullptr);
@@ -52,18 +53,18 @@ TEST_F(AssetsTest, AssetsAreFoundByAllTheirIDsAndHashes) {
     copy->SetFileHash("file2");
     copy->SetRasterHash("raster2");
     All().AddOrUpdate(copy, false);
-    EXPECT_THAT(findsBy("1"), testing::Each(nullptr));
-    EXPECT_THAT(findsBy("2"), testing::Each(asset));
+    EXPECT_THAT(find("1"), testing::Each(nullptr));
+    EXPECT_THAT(find("2"), testing::Each(asset));
 
     All().Remove(asset);
-    EXPECT_THAT(findsBy("2"), testing::Each(nullptr));
+    EXPECT_THAT(find("2"), testing::Each(nullptr));
 }
 
 TEST_F(AssetsTest, IfOneOfTwoAssetsWithTheSameIDIsRemovedTheOtherIsFound) {
     const auto batch = AddBatch(BatchType::Photo);
-    const auto sameNumber = [](AssetFields& f) { f.MasterID = "7"; };
-    const auto first = AddAsset(batch, sameNumber);
-    const auto second = AddAsset(batch, sameNumber);
+    const auto setMasterID = [](AssetFields& f) { f.MasterID = "7"; };
+    const auto first = AddAsset(batch, setMasterID);
+    const auto second = AddAsset(batch, setMasterID);
     const auto found = All().GetForMasterID("7");
     const auto other = found == first ? second : first;
     All().Remove(found);
@@ -87,20 +88,20 @@ TEST_F(AssetsTest, AnUpdateThatChangesNothingRaisesNoEvent) {
 }
 
 TEST_F(AssetsTest, ABatchKnowsItsAssetsAfterARestartAMoveAndADeletion) {
-    const auto ids = [](const QUuid& batch) { return Dbs::Batches()[batch]->AssetIDs(); };
+    const auto getAssets = [](const QUuid& batch) { return Dbs::Batches()[batch]->AssetIDs(); };
     const QUuid one = AddBatch(BatchType::Photo)->ID();
     const QUuid two = AddBatch(BatchType::Photo)->ID();
     const QUuid id = AddAsset(Dbs::Batches()[one])->ID();
     Restart();
-    EXPECT_EQ(ids(one), QSet{id});
+    EXPECT_EQ(getAssets(one), QSet{id});
 
     const auto copy = std::make_shared<Asset>(*All()[id]);
     copy->SetBatchID(two);
     All().AddOrUpdate(copy, false);
-    EXPECT_EQ(ids(one), QSet<QUuid>());
-    EXPECT_EQ(ids(two), QSet{id});
+    EXPECT_EQ(getAssets(one), QSet<QUuid>());
+    EXPECT_EQ(getAssets(two), QSet{id});
     All().Remove(All()[id]);
-    EXPECT_EQ(ids(two), QSet<QUuid>());
+    EXPECT_EQ(getAssets(two), QSet<QUuid>());
 }
 
 TEST_F(AssetsTest, AssetsWithoutABatchMoveToARecoveryBatch) {
@@ -116,7 +117,7 @@ TEST_F(AssetsTest, AssetsWithoutABatchMoveToARecoveryBatch) {
     EXPECT_EQ(batch->AssetIDs().size(), 2);
     EXPECT_EQ(CountEvents(AppEvent::AssetsWithoutBatch), 2);
 
-    // Its name may be in another language by the next time, or the user's own.
+    // The recovery batch is used again, even if the user has given it another name.
     batch->Change([](BatchFields& f) { f.Name = "Found again"; });
     const QUuid later = AddAsset(lost)->ID();
     Restart();
@@ -138,13 +139,13 @@ TEST_F(AssetsTest, ANewCandidateNeverGetsTheIDOfALostOne) {
 
 TEST_F(AssetsTest, AssetsForgetReleasesThatNoLongerExist) {
     const auto asset = AddAsset(AddBatch(BatchType::Photo));
-    const QUuid held = Dbs::Releases().AddOrUpdate(std::make_shared<Release>())->ID();
+    const QUuid existing = Dbs::Releases().AddOrUpdate(std::make_shared<Release>())->ID();
     asset->Change([&](AssetFields& f) {
         f.ReleaseRefs.Edit().Add(QUuid::createUuid());
-        f.ReleaseRefs.Edit().Add(held);
+        f.ReleaseRefs.Edit().Add(existing);
     });
     Restart();
-    EXPECT_EQ(All()[asset->ID()]->ReleaseRefs().IDs(), std::vector{held});
+    EXPECT_EQ(All()[asset->ID()]->ReleaseRefs().IDs(), std::vector{existing});
 }
 
 TEST_F(AssetsTest, AssetsThatHaveLostAReleaseLeaveTheUploadQueue) {
@@ -153,23 +154,29 @@ TEST_F(AssetsTest, AssetsThatHaveLostAReleaseLeaveTheUploadQueue) {
     const struct {
         AssetStatus before, after;
     } cases[] = {
-        {Queued, Ready},  {QueuedReleases, ReadyReleases}, {QueuedSubmit, ReadySubmit}, {QueuedResubmit, ReadyResubmit},
-        {Revise, Revise}, {Submitted, Submitted},
+        {.before = Queued, .after = Ready},
+        {.before = QueuedReleases, .after = ReadyReleases},
+        {.before = QueuedSubmit, .after = ReadySubmit},
+        {.before = QueuedResubmit, .after = ReadyResubmit},
+        {.before = Revise, .after = Revise},
+        {.before = Submitted, .after = Submitted},
     };
 
+    constexpr int QueuedCases = 4;
+
     const auto batch = AddBatch(BatchType::Photo);
-    const QUuid held = Dbs::Releases().AddOrUpdate(std::make_shared<Release>())->ID();
-    const auto add = [&](AssetStatus status, const std::vector<QUuid>& lost) {
+    const QUuid existing = Dbs::Releases().AddOrUpdate(std::make_shared<Release>())->ID();
+    const auto add = [&](AssetStatus status, const std::vector<QUuid>& lostReleases) {
         return AddAsset(batch,
                         [&](AssetFields& f) {
                             f.Status = status;
-                            f.ReleaseRefs.Edit().Add(held);
-                            for (const QUuid& id : lost)
+                            f.ReleaseRefs.Edit().Add(existing);
+                            for (const QUuid& id : lostReleases)
                                 f.ReleaseRefs.Edit().Add(id);
                         })
             ->ID();
     };
-    const QUuid whole = add(Queued, {});
+    const QUuid complete = add(Queued, {});
     std::vector<QUuid> ids;
     for (const auto& [before, after] : cases)
         ids.push_back(add(before, {QUuid::createUuid(), QUuid::createUuid()}));
@@ -177,19 +184,19 @@ TEST_F(AssetsTest, AssetsThatHaveLostAReleaseLeaveTheUploadQueue) {
         for (size_t i = 0; i < ids.size(); ++i)
             EXPECT_EQ(All()[ids[i]]->Status(), cases[i].after) << i;
         ASSERT_EQ(All().UploadQueue().size(), 1);
-        EXPECT_EQ(All().UploadQueue().front()->ID(), whole);
+        EXPECT_EQ(All().UploadQueue().front()->ID(), complete);
     };
     Restart();
     check();
-    EXPECT_EQ(All().UnqueuedForMissingReleaseCount(), 4);
-    // The program is killed before it saves.
+    EXPECT_EQ(All().UnqueuedForMissingReleaseCount(), QueuedCases);
+    // If the program is killed before it saves, the next start must do the same again.
     Dbs::Close();
     Load();
     check();
-    EXPECT_EQ(All().UnqueuedForMissingReleaseCount(), 4);
+    EXPECT_EQ(All().UnqueuedForMissingReleaseCount(), QueuedCases);
     Restart();
     check();
-    EXPECT_EQ(All().UnqueuedForMissingReleaseCount(), 0) << "the user knows";
+    EXPECT_EQ(All().UnqueuedForMissingReleaseCount(), 0) << "the user is told about the same assets again";
 }
 
 TEST_F(AssetsTest, IllustrationsBecomePhotosIfTheAccountMovesToQuarrin) {
@@ -220,31 +227,32 @@ TEST_F(AssetsTest, AssetsAreUploadedInTheOrderInWhichTheyWereQueued) {
     All()[ids[1]]->RemoveFromUploadQueue();
     EXPECT_EQ(All().GetNextUploadAsset(), nullptr);
 
-    // Numbers go on behind those of earlier runs.
+    // The three assets got the numbers 1 to 3 before the restart.
     All()[ids[1]]->MoveToUploadQueue(true);
     EXPECT_EQ(All()[ids[1]]->UploadOrder(), 4);
 }
 
 TEST_F(AssetsTest, ADamagedFileLosesOnlyTheDamagedAssets) {
+    constexpr int AssetCount = 20;
     const auto batch = AddBatch(BatchType::Photo);
-    for (int i = 0; i < 20; ++i)
+    for (int i = 0; i < AssetCount; ++i)
         AddAsset(batch, [&](AssetFields& f) { f.Title = QString::number(i); });
     WaitFor(All().PersistToFile());
-    const QByteArray whole = InflateFile(ReadWholeFile(All().CurPath()));
+    const QByteArray undamaged = InflateFile(ReadWholeFile(All().CurPath()));
 
     QRandomGenerator random(4711);
 
-    struct Round {
-        int changes;
-        Assets read = {};
+    struct Attempt {
+        int changedBytes;
+        Assets assets = {};
         std::optional<Task<bool>> reading = {};
     };
 
-    std::deque<Round> rounds;
+    std::deque<Attempt> attempts;
     for (int i = 0; i < 1000; ++i) {
-        Round& round = rounds.emplace_back(1 + int(random.bounded(3)));
-        QByteArray damaged = whole;
-        for (int change = 0; change < round.changes; ++change)
+        Attempt& attempt = attempts.emplace_back(1 + int(random.bounded(3)));
+        QByteArray damaged = undamaged;
+        for (int change = 0; change < attempt.changedBytes; ++change)
             damaged[random.bounded(damaged.size())] = char(random.generate());
         if (i % 5 == 0)
             damaged.truncate(random.bounded(damaged.size()));
@@ -252,15 +260,16 @@ TEST_F(AssetsTest, ADamagedFileLosesOnlyTheDamagedAssets) {
         QFile file(path);
         ASSERT_TRUE(file.open(QIODevice::WriteOnly) && file.write(DeflateFile(damaged)) > 0);
         file.close();
-        round.reading = round.read.ReadFromFile(path);
+        attempt.reading = attempt.assets.ReadFromFile(path);
     }
     int readable = 0;
-    for (Round& round : rounds)
-        if (WaitFor(std::move(*round.reading))) {
+    for (Attempt& attempt : attempts)
+        if (WaitFor(std::move(*attempt.reading))) {
             ++readable;
-            EXPECT_GE(round.read.Count(), 20 - round.changes);
+            EXPECT_GE(attempt.assets.Count(), AssetCount - attempt.changedBytes)
+                << "a changed byte cost more than one asset";
         }
-    EXPECT_GE(readable, 500);
+    EXPECT_GE(readable, 500) << "most damaged files couldn't be read at all";
 }
 
 TEST_F(AssetsTest, OnlyARealChangeSetsTheTimeOfTheLastChange) {
@@ -283,7 +292,10 @@ TEST_F(AssetsTest, AnAssetIsFoundByAPartOfItsTitleOrDescription) {
     asset->SetIsDeleted(true);
     EXPECT_FALSE(asset->HasTitleOrDescription("oak", {}, true));
     EXPECT_TRUE(asset->HasTitleOrDescription("oak", {}, false));
+}
 
+TEST_F(AssetsTest, APhotoMayMoveToAnEditorialBatchButNotToIllustrations) {
+    const auto asset = AddAsset(AddBatch(BatchType::Photo));
     EXPECT_TRUE(asset->MayMoveToBatch(*AddBatch(BatchType::EditorialPhoto)));
     EXPECT_FALSE(asset->MayMoveToBatch(*AddBatch(BatchType::Illustration)));
 }
@@ -293,20 +305,21 @@ TEST_F(AssetsTest, AssetAggrCountsErrorsNominationsAndReleases) {
     const auto plain = AddAsset(batch);
     const auto special = AddAsset(batch, [](AssetFields& f) { f.ReleaseRefs.Edit().Add(QUuid::createUuid()); });
     special->SetTPlusNominated(true);
-    AssetAggr tally;
-    std::vector<std::array<int, 3>> told;
-    const Connection onChanged = tally.PropertyChanged.connect(
-        [&] { told.push_back({tally.ErrorCount(), tally.NominatedCount(), tally.ReleaseCount()}); });
-    tally.AddAsset(*special, false);
-    tally.ClearAndAddAssets({plain, special});
-    tally.RemoveAsset(*special);
+    AssetAggr sums;
+    // The errors, nominations and releases at each event.
+    std::vector<std::array<int, 3>> reported;
+    const Connection onChanged = sums.PropertyChanged.connect(
+        [&] { reported.push_back({sums.ErrorCount(), sums.NominatedCount(), sums.ReleaseCount()}); });
+    sums.AddAsset(*special, false);
+    sums.ClearAndAddAssets({plain, special});
+    sums.RemoveAsset(*special);
     const int errors = plain->ErrorCount();
-    EXPECT_EQ(told, (decltype(told){{0, 0, 0}, {errors + special->ErrorCount(), 1, 1}, {errors, 0, 0}}));
+    EXPECT_EQ(reported, (decltype(reported){{0, 0, 0}, {errors + special->ErrorCount(), 1, 1}, {errors, 0, 0}}));
 
-    EXPECT_EQ(tally.CalcAverage(5), 0);
-    tally.AddItem();
-    tally.AddItem();
-    EXPECT_EQ(tally.CalcAverage(5), Decimal::FromLiteral("2.5"));
+    EXPECT_EQ(sums.CalcAverage(5), 0);
+    sums.AddItem();
+    sums.AddItem();
+    EXPECT_EQ(sums.CalcAverage(5), Decimal::FromLiteral("2.5"));
 }
 
 } // namespace

@@ -12,7 +12,7 @@
 
 namespace Velmora {
 
-/// A test with a catalogue of its own, which it can put away and read again.
+/// A test with a catalogue of its own, which it can save and load again.
 class CatalogueTest : public TestWorld {
 protected:
     CatalogueTest() {
@@ -30,7 +30,7 @@ protected:
         WaitFor(Dbs::Assets().UnpersistFromFile());
     }
 
-    /// Quits and starts again.
+    /// Saves the catalogue, closes it and loads it again, like a new start of the program.
     static void Restart() {
         WaitFor(Dbs::Options().PersistToFile());
         WaitFor(Dbs::Admin().PersistToFile());
@@ -57,7 +57,7 @@ protected:
         return Dbs::Batches().AddOrUpdate(batch);
     }
 
-    /// Adds an asset that has the values that `edit` gives it.
+    /// Adds an asset to the batch, with the values that `edit` sets.
     template <typename Edit>
     static std::shared_ptr<Asset> AddAsset(const std::shared_ptr<Batch>& batch, Edit edit) {
         const auto asset = std::make_shared<Asset>(*batch);

@@ -16,22 +16,26 @@ const Country* StateAt(qint32 index) {
     return Refs::USStates()[index];
 }
 
+// Positions of some countries. Stored sales contain such positions.
+constexpr qint32 Georgia = 78, UnitedKingdom = 220, UnitedStates = 221, LastCountry = 266;
+constexpr qint32 StateOfGeorgia = 9;
+
 TEST(Refs, CountriesKeepTheirPositionsAndAreFoundByTheirCodes) {
     const auto& countries = Refs::Countries();
-    ASSERT_EQ(countries.Count(), 267);
+    ASSERT_EQ(countries.Count(), LastCountry + 1);
     ASSERT_EQ(Refs::USStates().Count(), 51);
-    EXPECT_EQ(Refs::UnitedStates(), CountryAt(221));
-    EXPECT_EQ(CountryAt(78)->Name, StateAt(9)->Name);
+    EXPECT_EQ(Refs::UnitedStates(), CountryAt(UnitedStates));
+    EXPECT_EQ(CountryAt(Georgia)->Name, StateAt(StateOfGeorgia)->Name);
     std::set<QString> codes;
     for (const Country& country : countries.List()) {
         EXPECT_EQ(country.IsoCode.size(), 2);
         codes.insert(country.IsoCode);
-        // What was stored or received for a country leads back to it.
+        // Records and messages contain these codes, so each must lead back to its country.
         EXPECT_EQ(countries.GetForIsoCode(country.IsoCode), &country);
         EXPECT_EQ(countries.GetForKRTCode(country.KRTCode), &country);
         EXPECT_EQ(countries.GetForQuarrinCode(country.QuarrinCode), &country);
     }
-    EXPECT_EQ(codes.size(), 267u);
+    EXPECT_EQ(codes.size(), size_t(countries.Count())) << "two countries have the same code";
 }
 
 TEST(Refs, FindsTheCountryOrStateThatATextNames) {
@@ -41,13 +45,13 @@ TEST(Refs, FindsTheCountryOrStateThatATextNames) {
     } cases[] = {
         {"", {}},
         {"norWAY", {Refs::Countries().GetForName("Norway"), nullptr}},
-        {"teXas", {CountryAt(221), Refs::USStates().GetForName("Texas")}},
-        {"TX", {CountryAt(221), Refs::USStates().GetForName("Texas")}},
-        {"D.C.", {CountryAt(221), StateAt(50)}},
+        {"teXas", {CountryAt(UnitedStates), Refs::USStates().GetForName("Texas")}},
+        {"TX", {CountryAt(UnitedStates), Refs::USStates().GetForName("Texas")}},
+        {"D.C.", {CountryAt(UnitedStates), StateAt(50)}},
         {"tx", {}},
-        {"Georgia", {CountryAt(78), nullptr}},
-        {"uk", {CountryAt(220), nullptr}},
-        {"Usa", {CountryAt(221), nullptr}},
+        {"Georgia", {CountryAt(Georgia), nullptr}},
+        {"uk", {CountryAt(UnitedKingdom), nullptr}},
+        {"Usa", {CountryAt(UnitedStates), nullptr}},
         {"NO", {}},
         {"Czechia", {Refs::Countries().GetForIsoCode("CZ"), nullptr}},
         {"Bosnia & Herzegovina", {Refs::Countries().GetForIsoCode("BA"), nullptr}},
@@ -61,10 +65,13 @@ TEST(Refs, SalesStoreCountryAndStateAsOneNumber) {
     EXPECT_EQ(Refs::GetUnifiedCountryStateIndex(nullptr, nullptr), -1);
     EXPECT_EQ(Refs::GetUnifiedCountryStateIndex(CountryAt(5), nullptr), 5);
     EXPECT_EQ(Refs::GetUnifiedCountryStateIndex(CountryAt(5), StateAt(3)), 1003);
+
+    // 1000 is the first state, and 1050 the last one.
     const std::pair<qint16, Country::Place> cases[] = {
-        {-1, {}},  {266, {CountryAt(266), nullptr}},     {267, {}},
-        {999, {}}, {1003, {CountryAt(221), StateAt(3)}}, {1051, {CountryAt(221), nullptr}},
+        {-1, {}},  {LastCountry, {CountryAt(LastCountry), nullptr}}, {LastCountry + 1, {}},
+        {999, {}}, {1003, {CountryAt(UnitedStates), StateAt(3)}},    {1051, {CountryAt(UnitedStates), nullptr}},
     };
+
     for (const auto& [index, place] : cases)
         EXPECT_EQ(Refs::PlaceForUnifiedIndex(index), place) << index;
 }

@@ -23,7 +23,7 @@ protected:
         Dbs::Options().Change([&](OptionsFields& f) { f.KeywordLanguage = &Refs::Languages().GetForLocale(locale); });
     }
 
-    /// Stores terms: those with texts of their own, in the order given.
+    /// Stores terms with these IDs and texts, and returns references to them in the same order.
     static TermRefs StoreTerms(std::vector<std::pair<qint32, QString>> terms) {
         TermRefs refs;
         for (const auto& [id, text] : terms)
@@ -31,7 +31,7 @@ protected:
         return refs;
     }
 
-    /// Writes a file as an older version of the program did: the records behind their lengths.
+    /// Writes a file as an older version of the program did, with the length before each record.
     static void WriteOldFile(const PersistableRootObject& object, qint32 minor, std::vector<BinaryWriter> records) {
         BinaryWriter file;
         file.WriteInt32(PersistID::Make(object.FileFormat().FileID(), 1, minor).value);
@@ -62,7 +62,7 @@ TEST_F(TermsTest, ATermGetsItsTextOnceTheVocabularyIsLoaded) {
     EXPECT_EQ(terms[13]->Text(), "?");
     terms.SetLocalTermData(Refs::Languages().GetForLocale("de"), {{13, {"Düne"}}});
     EXPECT_EQ(terms[13]->Text(), "düne");
-    EXPECT_EQ(terms[12]->Text(), "beach") << "a term keeps the text that it came with";
+    EXPECT_EQ(terms[12]->Text(), "beach") << "a term that the local vocabulary lacks has lost its text";
 }
 
 TEST_F(TermsTest, PopularityIsShownAsABar) {
@@ -82,7 +82,7 @@ TEST_F(TermsTest, ATermIsFoundByItsTextWhateverItsCaseAndAccents) {
     EXPECT_EQ(terms.FindOrAddTerm("café")->ID(), 5) << "the vocabulary's term comes before the candidate";
     EXPECT_EQ(terms.FindOrAddTerm("coffee")->ID(), -5);
 
-    // The index follows every way of changing.
+    // The index must notice every kind of change.
     terms[5]->Change([](TermFields& f) { f.EnglishText = "Bistro"; });
     EXPECT_EQ(terms.FindOrAddTerm("café"), candidate);
     EXPECT_EQ(terms.FindOrAddTerm("bistro")->ID(), 5);
@@ -94,6 +94,7 @@ TEST_F(TermsTest, ATermIsFoundByItsTextWhateverItsCaseAndAccents) {
 }
 
 TEST_F(TermsTest, CandidatesAreSortedAfterTermsOfTheVocabulary) {
+    // The term with a negative ID is a candidate.
     const TermRefs refs = StoreTerms({{-3, "ant"}, {8, "beta"}, {2, "Alpha"}, {9, "ärmel"}});
     EXPECT_EQ(refs.AsSortedList(), (std::vector{2, 9, 8, -3}));
     EXPECT_EQ(refs.AsCSV(), "ant,beta,alpha,ärmel");
@@ -109,11 +110,12 @@ TEST_F(TermsTest, CandidatesAreSortedAfterTermsOfTheVocabulary) {
 TEST_F(TermsTest, TermsFromTheAgencyAreStored) {
     TermRefs refs = StoreTerms({{5, "sea"}});
     StoreTerms({{7, "Ocean"}});
+    constexpr qint32 NoID = std::numeric_limits<qint32>::min();
     refs.RegisterAndAddTerms({
         std::make_shared<Term>(5, "Sea water"),
         std::make_shared<Term>(9, ""),
-        std::make_shared<Term>(-2147483647 - 1, "OCEAN"),
-        std::make_shared<Term>(-2147483647 - 1, "Shell"),
+        std::make_shared<Term>(NoID, "OCEAN"),
+        std::make_shared<Term>(NoID, "Shell"),
     });
     EXPECT_EQ(refs.IDs, (std::vector{5, 7, -1}));
     EXPECT_EQ(refs.AsCSV(), "sea water,ocean,shell");
@@ -121,15 +123,15 @@ TEST_F(TermsTest, TermsFromTheAgencyAreStored) {
 
 TEST_F(TermsTest, ATagFindsTheTermWithItsTextAndChecksIfTheAssetHasAll) {
     const Tag tag("sea", StoreTerms({{7, "Sea"}, {9, "Ocean"}}));
-    const auto evaluate = [&](const Tag& asked, std::vector<qint32> assetTerms) {
-        TermRefs refs;
-        refs.IDs = std::move(assetTerms);
-        const AutoTermInfo info = asked.EvaluateAutoTerm(refs);
-        return std::pair(info.AutoTerm ? info.AutoTerm->ID() : 0, info.AllTermsPresent);
-    };
-    EXPECT_EQ(evaluate(tag, {9}), std::pair(7, true));
-    EXPECT_EQ(evaluate(tag, {}), std::pair(7, false));
-    EXPECT_EQ(evaluate(Tag("sea", {}), {}), std::pair(0, false));
+    TermRefs ocean;
+    ocean.IDs = {9};
+    EXPECT_EQ(tag.EvaluateAutoTerm(ocean).AutoTerm->ID(), 7);
+    EXPECT_TRUE(tag.EvaluateAutoTerm(ocean).AllTermsPresent) << "the asset has Ocean, and Sea will be added";
+    EXPECT_EQ(tag.EvaluateAutoTerm({}).AutoTerm->ID(), 7);
+    EXPECT_FALSE(tag.EvaluateAutoTerm({}).AllTermsPresent) << "the asset lacks Ocean";
+    const Tag withoutTerms("sea", {});
+    EXPECT_EQ(withoutTerms.EvaluateAutoTerm({}).AutoTerm, nullptr);
+    EXPECT_FALSE(withoutTerms.EvaluateAutoTerm({}).AllTermsPresent);
 
     auto& tags = Dbs::Tags();
     const auto stored = tags.AddOrUpdate(std::make_shared<Tag>(tag));
@@ -137,7 +139,7 @@ TEST_F(TermsTest, ATagFindsTheTermWithItsTextAndChecksIfTheAssetHasAll) {
     TermRefs sameTerms;
     sameTerms.IDs = {9, 7};
     EXPECT_EQ(tags.AddOrUpdate(std::make_shared<Tag>("sea", sameTerms)), stored);
-    EXPECT_FALSE(tags.DiskDirty());
+    EXPECT_FALSE(tags.DiskDirty()) << "another order of the same terms counts as a change";
     EXPECT_EQ(tags.AddOrUpdate(std::make_shared<Tag>("sea", TermRefs())), stored);
     EXPECT_EQ(stored->TermRefs().Count(), 0);
     EXPECT_TRUE(tags.DiskDirty());
@@ -191,7 +193,7 @@ TEST_F(TermsTest, ReadsTermsOfTheOldestFormat) {
     };
     WriteOldFile(Dbs::Terms(), 9, {record("123", "dog"), record("12a", "cat"), record(" +42 ", "cow")});
     ASSERT_EQ(WaitFor(Dbs::Terms().UnpersistFromFile()), LoadResult::Loaded);
-    EXPECT_EQ(Dbs::Terms().Count(), 2) << "a term without a number would stand for all others like it";
+    EXPECT_EQ(Dbs::Terms().Count(), 2) << "a term whose ID is no number was loaded";
     EXPECT_EQ(Dbs::Terms()[123]->EnglishText(), "dog");
     EXPECT_EQ(Dbs::Terms()[42]->EnglishText(), "cow");
     EXPECT_TRUE(Dbs::Terms().DiskDirty());
@@ -226,7 +228,7 @@ TEST_F(TermsTest, ReadsTagsOfTheOldestFormats) {
         EXPECT_EQ(tag->Text(), "Beach");
         EXPECT_EQ(tag->TermRefs().IDs, (std::vector{12, 40}));
         EXPECT_TRUE(tag->Data().UnreadTail->isEmpty());
-        EXPECT_FALSE(Dbs::Tags().ContainsKey("Beach")) << "nobody knows in which language that was";
+        EXPECT_FALSE(Dbs::Tags().ContainsKey("Beach")) << "a tag without a language must be looked up again";
         EXPECT_EQ(Dbs::Tags().TextForV36ID(id), "beach");
     }
 }
@@ -235,11 +237,14 @@ TEST_F(TermsTest, KeywordsAreSentAsThePortalKnowsThem) {
     const TermRefs refs = StoreTerms({{1, "Beach"}, {2, "strand"}, {3, "sun-set"}, {4, "Gull"}, {-1, "my dog"}});
     EXPECT_EQ(KeywordCheck::GetTextsToLookUp(refs),
               QStringList({"beach", "strand", "sun-set", "sun", "gull", "my dog"}));
+    // For each text, the terms that the portal knows. The portal has another text for term 2, and another ID for
+    // "sun-set".
     const KRT_SubmissionTerms answer = {
         {"beach", {{"1", "Beach", {}}, {"1", "Beaches", {}}, {"none", "gull", {}}}},
         {"strand", {{"2", "Seashore", {}}}},
         {"sun", {{"555", "Sun-set", {}}}},
     };
+    // Terms that the portal doesn't know are sent without an ID.
     const std::vector<KRT_SubmissionTermUpdate> all = {
         {"1", "Beach", true}, {"2", "Seashore", true}, {"555", "sun-set", true},
         {{}, "gull", false},  {{}, "my dog", false},
@@ -255,6 +260,7 @@ TEST_F(TermsTest, KeywordsAreSentAsThePortalKnowsThem) {
 }
 
 TEST_F(TermsTest, ATermWithoutTextIsNotSentAsAPlaceholder) {
+    // The catalogue and the vocabulary have no text for 77 and 78. The portal tells the text of 78.
     TermRefs refs = StoreTerms({{1, "Beach"}});
     refs.Add(77);
     refs.Add(78);
@@ -265,7 +271,7 @@ TEST_F(TermsTest, ATermWithoutTextIsNotSentAsAPlaceholder) {
 }
 
 TEST_F(TermsTest, AKeywordKeepsItsMeaningWhenTheLanguageChanges) {
-    // Heard of in German, which calls hot pink so.
+    // These terms were stored while the keyword language was German, in which "Pink" means hot pink.
     const TermRefs refs = StoreTerms({{1, "Baum"}, {2, "Pink"}, {3, "Watt"}});
     Dbs::Terms().SetDefaultTermData({{1, {"tree"}}, {2, {"hot pink"}}, {4, {"pink"}}});
     EXPECT_EQ(KeywordCheck::GetTextsToLookUp(refs), QStringList({"tree", "baum", "hot pink", "pink", "watt"}));
@@ -283,7 +289,7 @@ TEST_F(TermsTest, AKeywordKeepsItsMeaningWhenTheLanguageChanges) {
     EXPECT_LT(Dbs::Terms().FindOrAddTerm("pink")->ID(), 0);
     EXPECT_EQ(Dbs::Terms().FindOrAddTerm("hot pink")->ID(), 2);
 
-    // There is no vocabulary in Dutch, so they are looked up as others call them.
+    // No Dutch vocabulary is loaded, so the terms must be looked up by their English texts.
     SetKeywordLanguage("nl");
     EXPECT_EQ(KeywordCheck::GetTextsInOtherLanguages(refs),
               (QMap<QString, QStringList>{{"en", {"tree", "hot pink", "Watt"}}}));

@@ -34,12 +34,11 @@ TEST_F(ControlledValuesTest, ListsKeepTheirLengthsSinceAssetsStorePositions) {
         {RawMediaType, 10, 10},    {IptcSubjects, 449, 450},
     };
 
-    const QString unset = ControlledValues::GetValues(Source)[0];
+    const QString noValue = ControlledValues::GetValues(Source)[0];
     const auto check = [&](const QStringList& list, int length) {
         EXPECT_EQ(list.size(), length);
-        EXPECT_EQ(list[0], unset);
-        // Each entry must read back as itself.
-        EXPECT_EQ(QSet<QString>(list.begin(), list.end()).size(), length);
+        EXPECT_EQ(list[0], noValue);
+        EXPECT_EQ(QSet<QString>(list.begin(), list.end()).size(), length) << "a text occurs twice";
     };
     for (const auto& [field, values, keys] : cases) {
         SCOPED_TRACE(Enum<FieldDef>::GetName(field).toUtf8().constData());
@@ -66,7 +65,7 @@ TEST_F(ControlledValuesTest, ValuesThatTheProgramRefersToKeepTheirPositions) {
     for (const auto& [index, key] : collections)
         EXPECT_EQ(ControlledValues::GetKey(Collection, index), key);
 
-    // The country editor takes positions in one list for positions in the other.
+    // The country editor uses the same position in both lists.
     const auto& countries = Refs::Countries().SortedCountries();
     for (int i = 0; i < int(countries.size()); ++i)
         ASSERT_EQ(ControlledValues::GetValue(ShootCountry, i + 1), countries[size_t(i)]->Name);
@@ -76,7 +75,8 @@ TEST_F(ControlledValuesTest, AValueThatItsListLacksIsReportedAndCountsAsNone) {
     EXPECT_EQ(ControlledValues::GetValue(Source, 1090), ControlledValues::GetValues(Source).last());
     EXPECT_EQ(ControlledValues::GetValue(Title, 0), QString());
     EXPECT_EQ(ControlledValues::GetKeyIndex(VisualColor, ""), 0);
-    EXPECT_EQ(ControlledValues::GetValueIndex(FrameRate, "25"), 7) << "it uses the list of the original frame rate";
+    EXPECT_EQ(ControlledValues::GetValueIndex(FrameRate, "25"), 7)
+        << "the frame rate must use the list of the original frame rate";
     EXPECT_EQ(ControlledValues::GetKeyValue(Collection, "LB4"), "Lumbre");
     EXPECT_EQ(ControlledValues::GetKeyValue(IptcSubjects, ControlledValues::GetKeys(IptcSubjects)[449]), "UNC");
     EXPECT_TRUE(Events().empty());
@@ -87,7 +87,7 @@ TEST_F(ControlledValuesTest, AValueThatItsListLacksIsReportedAndCountsAsNone) {
     EXPECT_TRUE(ControlledValues::GetKey(Rank, 4).isNull());
     EXPECT_EQ(ControlledValues::GetValueIndex(VisualColor, "color"), 0);
     EXPECT_EQ(ControlledValues::GetKeyIndex(RawMediaType, "Video"), 0);
-    // As often as a list has assets with it.
+    // Each missing value is reported only once, although a list may ask for it again and again.
     for (int i = 0; i < 3; ++i)
         EXPECT_EQ(ControlledValues::GetKeyValue(Collection, "XYZ9"), "XYZ9");
     using enum AppEvent;

@@ -15,10 +15,10 @@ using enum KeywordSuggestionType;
 TEST(KeywordSuggestions, ANewAccountSeesTheMostCommonSuggestions) {
     KeywordSuggestions wanted;
     for (const auto type : KeywordSuggestions::AllTypes)
-        EXPECT_EQ(wanted.IsTypeSet(type), int(type) <= 0x200) << int(type);
+        EXPECT_EQ(wanted.IsTypeSet(type), int(type) <= int(Pandemic)) << int(type);
     wanted.SetType(Age, false);
     wanted.SetType(VideoTechnique, true);
-    EXPECT_EQ(wanted.TypeBank, 0x1FFFB);
+    EXPECT_EQ(wanted.TypeBank, 0x1FFFB) << "the stored bits have changed";
     wanted.SetOption(KeywordSuggestionOption::ShowMore, false);
     EXPECT_TRUE(wanted.IsOptionSet(KeywordSuggestionOption::Popularity));
     EXPECT_FALSE(wanted.IsOptionSet(KeywordSuggestionOption::ShowMore));
@@ -34,9 +34,9 @@ TEST(KeywordSuggestions, ACueCardContainsEachTermOnlyOnce) {
         const auto& more = KeywordSuggestions::MoreTermIDsForType(type);
         entries += terms.size();
         furtherEntries += more.size();
-        // So that the two can be shown as one list.
         if (!more.empty())
-            EXPECT_EQ(more.front(), KeywordSuggestions::SeparatorID);
+            EXPECT_EQ(more.front(), KeywordSuggestions::SeparatorID)
+                << "nothing separates the further terms from the main terms";
         std::set<qint32> seen;
         for (const auto* list : {&terms, &more})
             for (const qint32 id : *list)
