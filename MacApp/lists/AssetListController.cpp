@@ -31,7 +31,7 @@ void AssetListController::OnLoad() {
         PreviewPaneVM().ListGridVM = List()->GetWeakPointer();
         List()->KeepColumnVisible(ColumnID::AssetStatusStr);
     }
-    const std::pair<QKeySequence, std::function<void()>> keys[] = {
+    const std::pair<QKeySequence, std::function<void()>> shortcuts[] = {
         {QKeySequence("Ctrl+E"), [this] { ToggleEditMode(); }},
         {AssetForm::TabKeys[0], [this] { SetEditMode(0); }},
         {AssetForm::TabKeys[1], [this] { SetEditMode(1); }},
@@ -42,7 +42,7 @@ void AssetListController::OnLoad() {
                  form_->ShowSuggestions();
          }},
     };
-    for (const auto& [key, action] : keys) {
+    for (const auto& [key, action] : shortcuts) {
         // While there are no assets, the list and the form are hidden. Then these keys must not give them the focus.
         auto* shortcut = shortcuts_.emplace_back(new QShortcut(key, Widgets().mainSplitter)).get();
         ConnectGuarded(shortcut, &QShortcut::activated, shortcut, action);

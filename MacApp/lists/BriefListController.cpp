@@ -20,8 +20,8 @@ QWidget* BriefListController::MakeView() {
     AddFilter<BriefListTypeVM>(*Widgets().status, 2);
     AddFilter<BriefListMediaTypeVM>(*Widgets().type, 3);
     int segment = 0;
-    for (const auto kind : {AssetType::Photo, AssetType::Video, AssetType::Illustration})
-        Widgets().type->SetImage(segment++, Icons::ForType(kind).toString());
+    for (const auto type : {AssetType::Photo, AssetType::Video, AssetType::Illustration})
+        Widgets().type->SetImage(segment++, Icons::ForType(type).toString());
     return view;
 }
 

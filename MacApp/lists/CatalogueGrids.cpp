@@ -18,8 +18,8 @@ QString FormatListForToolTip(QString list) {
 } // namespace
 
 BatchGridVM::BatchGridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter,
-                         std::function<void()> choose)
-    : CommandGridVM(table, section, std::move(filter), !choose), confirmChoice_(std::move(choose)) {
+                         std::function<void()> confirmChoice)
+    : CommandGridVM(table, section, std::move(filter), !confirmChoice), confirmChoice_(std::move(confirmChoice)) {
     SetRecordSource(Dbs::Batches());
 }
 
@@ -46,14 +46,14 @@ AssetGridVM::AssetGridVM(NSVLTableView& table, ViewSectionID section, FilterCall
                                 [&](const Item& asset) { return std::ranges::binary_search(selected, asset.get()); }))
             movingItems_ = assets;
     });
-    onMoveEnded_ = Macros::MoveAssets().Ended.connect([this](const auto& assets, const auto& now) {
+    onMoveEnded_ = Macros::MoveAssets().Ended.connect([this](const auto& assets, const auto& currentAssets) {
         // Some are copies that have just come, and the next command is meant for these too. Another move may go on.
         if (movingItems_.empty() || assets != movingItems_)
             return;
         movingItems_.clear();
-        TransferSelectionTo(now);
+        TransferSelectionTo(currentAssets);
     });
-    onOwnSelection_ = SelectionChanged.connect([this] {
+    onSelectionChanged_ = SelectionChanged.connect([this] {
         if (WasSelectedByUser())
             movingItems_.clear();
     });
@@ -74,8 +74,8 @@ QString AssetGridVM::ToolTipAt(int row, ColumnID column) const {
 }
 
 void AssetGridVM::UpdateProgressBar(const QUuid& assetID) {
-    const int bottom = Table().viewport()->height();
-    for (int row = Table().rowAt(0); ItemAt(row) && Table().rowViewportPosition(row) < bottom; ++row)
+    const int viewHeight = Table().viewport()->height();
+    for (int row = Table().rowAt(0); ItemAt(row) && Table().rowViewportPosition(row) < viewHeight; ++row)
         if (ItemAt(row)->ID() == assetID)
             Model().NotifyRowChanged(row);
 }

@@ -18,7 +18,8 @@ namespace Velmora {
 class BatchGridVM final : public CommandGridVM<Batch, BatchGrid, BatchGridCommand, BatchSort> {
 public:
     /// A dialog lets the user choose one: a double click does that then, and there are no commands.
-    BatchGridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter, std::function<void()> choose = {});
+    BatchGridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter,
+                std::function<void()> confirmChoice = {});
 
 protected:
     bool PassesFilter(const Batch& batch, const Velmora::FilterData& filter) const override;
@@ -53,7 +54,7 @@ private:
     Connection onProgress_;
     Connection onMoveBegun_;
     Connection onMoveEnded_;
-    Connection onOwnSelection_;
+    Connection onSelectionChanged_;
 };
 
 class ReleaseGridVM final : public CommandGridVM<Release, ReleaseGrid, ReleaseGridCommand, ReleaseSort> {

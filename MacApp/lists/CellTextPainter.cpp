@@ -9,14 +9,15 @@ namespace {
 /// Cuts the text at each x between digits. Our font would turn it into a sign of multiplication, as in the file name
 /// 5640x3172.jpg, if it saw the three together.
 QList<QTextLayout::FormatRange> SeparateXBetweenDigits(const QString& text) {
-    QList<QTextLayout::FormatRange> cuts;
-    for (qsizetype at = text.indexOf('x', 1); at > 0 && at + 1 < text.size(); at = text.indexOf('x', at + 1))
-        if (text[at - 1].isDigit() && text[at + 1].isDigit()) {
-            cuts.append({int(at), 1, {}});
+    QList<QTextLayout::FormatRange> ranges;
+    for (qsizetype index = text.indexOf('x', 1); index > 0 && index + 1 < text.size();
+         index = text.indexOf('x', index + 1))
+        if (text[index - 1].isDigit() && text[index + 1].isDigit()) {
+            ranges.append({int(index), 1, {}});
             // An empty format would cut nothing.
-            cuts.last().format.setProperty(QTextFormat::UserProperty, true);
+            ranges.last().format.setProperty(QTextFormat::UserProperty, true);
         }
-    return cuts;
+    return ranges;
 }
 
 std::unique_ptr<QTextLayout> CreateLayout(const QString& text, const QFont& font) {
@@ -33,8 +34,8 @@ std::unique_ptr<QTextLayout> CreateLayout(const QString& text, const QFont& font
 }
 
 QString ReplaceLineBreaks(QString text) {
-    for (const QChar gap : {u'\n', u'\r', u'\t', u'\u2028'})
-        text.replace(gap, u' ');
+    for (const QChar separator : {u'\n', u'\r', u'\t', u'\u2028'})
+        text.replace(separator, u' ');
     return text;
 }
 
@@ -51,51 +52,51 @@ void CellTextPainter::SetFont(const QFont& font) {
     secondLineStarts_.clear();
 }
 
-void CellTextPainter::DrawWrapped(QPainter& painter, const QRectF& room, const QString& text) {
-    const qsizetype second = FindSecondLineStart(text, painter.font(), room.size());
-    if (second == 0)
-        return Draw(painter, room, Qt::AlignLeft, text);
+void CellTextPainter::DrawWrapped(QPainter& painter, const QRectF& area, const QString& text) {
+    const qsizetype secondLineStart = FindSecondLineStart(text, painter.font(), area.size());
+    if (secondLineStart == 0)
+        return Draw(painter, area, Qt::AlignLeft, text);
     const qreal height = QFontMetricsF(painter.font()).height();
-    QRectF line(room.left(), room.center().y() - height, room.width(), height);
-    Draw(painter, line, Qt::AlignLeft, text.first(second).trimmed());
+    QRectF line(area.left(), area.center().y() - height, area.width(), height);
+    Draw(painter, line, Qt::AlignLeft, text.first(secondLineStart).trimmed());
     line.translate(0, height);
-    Draw(painter, line, Qt::AlignLeft, text.sliced(second));
+    Draw(painter, line, Qt::AlignLeft, text.sliced(secondLineStart));
 }
 
-qsizetype CellTextPainter::FindSecondLineStart(const QString& text, const QFont& font, QSizeF room) {
-    if (room.height() < 2 * QFontMetricsF(font).height())
+qsizetype CellTextPainter::FindSecondLineStart(const QString& text, const QFont& font, QSizeF area) {
+    if (area.height() < 2 * QFontMetricsF(font).height())
         return 0;
     SetFont(font);
-    const std::pair key(text, room.width());
+    const std::pair key(text, area.width());
     if (!secondLineStarts_.contains(key)) {
         QTextLayout layout(ReplaceLineBreaks(text), font_);
         layout.beginLayout();
-        QTextLine first = layout.createLine();
-        first.setLineWidth(room.width());
+        QTextLine firstLine = layout.createLine();
+        firstLine.setLineWidth(area.width());
         layout.endLayout();
-        const bool isWord = first.textLength() == text.size() || first.naturalTextWidth() > room.width();
-        secondLineStarts_.insert(key, new qsizetype(isWord ? 0 : first.textLength()));
+        const bool isOneLine = firstLine.textLength() == text.size() || firstLine.naturalTextWidth() > area.width();
+        secondLineStarts_.insert(key, new qsizetype(isOneLine ? 0 : firstLine.textLength()));
     }
     return *secondLineStarts_[key];
 }
 
-void CellTextPainter::Draw(QPainter& painter, const QRectF& room, Qt::Alignment alignment, const QString& text) {
+void CellTextPainter::Draw(QPainter& painter, const QRectF& area, Qt::Alignment alignment, const QString& text) {
     SetFont(painter.font());
-    const QTextLine line = GetCachedLine(text, room.width());
-    const qreal spare = room.width() - line.horizontalAdvance();
-    const qreal left = alignment.testFlag(Qt::AlignRight)     ? spare
-                       : alignment.testFlag(Qt::AlignHCenter) ? spare / 2
+    const QTextLine line = GetCachedLine(text, area.width());
+    const qreal unusedWidth = area.width() - line.horizontalAdvance();
+    const qreal left = alignment.testFlag(Qt::AlignRight)     ? unusedWidth
+                       : alignment.testFlag(Qt::AlignHCenter) ? unusedWidth / 2
                                                               : 0;
-    line.draw(&painter, room.topLeft() + QPointF(left, (room.height() - line.ascent() - line.descent()) / 2));
+    line.draw(&painter, area.topLeft() + QPointF(left, (area.height() - line.ascent() - line.descent()) / 2));
 }
 
 QTextLine CellTextPainter::GetCachedLine(const QString& text, qreal width) {
     const std::pair key(text, width);
     if (!layouts_.contains(key)) {
-        const QString plain = ReplaceLineBreaks(text);
-        auto layout = CreateLayout(plain, font_);
-        if (plain.size() > 1 && layout->lineAt(0).horizontalAdvance() > width)
-            layout = CreateLayout(QFontMetricsF(font_).elidedText(plain, Qt::ElideRight, width), font_);
+        const QString singleLineText = ReplaceLineBreaks(text);
+        auto layout = CreateLayout(singleLineText, font_);
+        if (singleLineText.size() > 1 && layout->lineAt(0).horizontalAdvance() > width)
+            layout = CreateLayout(QFontMetricsF(font_).elidedText(singleLineText, Qt::ElideRight, width), font_);
         layouts_.insert(key, layout.release());
     }
     return layouts_[key]->lineAt(0);

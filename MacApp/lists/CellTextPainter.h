@@ -11,16 +11,16 @@ namespace Velmora {
 class CellTextPainter {
 public:
     /// In the painter's font and in the middle of the room's height. A text that is too long ends in dots.
-    void Draw(QPainter& painter, const QRectF& room, Qt::Alignment alignment, const QString& text);
+    void Draw(QPainter& painter, const QRectF& area, Qt::Alignment alignment, const QString& text);
 
     /// The width that a text needs to be drawn in full.
     static qreal MeasureWidth(const QString& text, const QFont& font);
 
     /// On two lines if one is too short and the room is high enough.
-    void DrawWrapped(QPainter& painter, const QRectF& room, const QString& text);
+    void DrawWrapped(QPainter& painter, const QRectF& area, const QString& text);
 
     /// Where the second line of a name begins, or 0 if there is one line. A first word that is too long ends in dots.
-    qsizetype FindSecondLineStart(const QString& text, const QFont& font, QSizeF room);
+    qsizetype FindSecondLineStart(const QString& text, const QFont& font, QSizeF area);
 
 private:
     void SetFont(const QFont& font);

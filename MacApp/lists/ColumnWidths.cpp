@@ -14,9 +14,9 @@ constexpr int MaxTextWidth = 200;
 constexpr int MaxCenteredTextWidth = 240;
 constexpr int MinTextWidth = 76;
 /// Two lines of this width show some 30 letters.
-constexpr int ReadableText = 120;
+constexpr int ReadableTextWidth = 120;
 /// Room for "Atlas".
-constexpr int NarrowestCollection = 46;
+constexpr int MinCollectionWidth = 46;
 /// Beside a title there is room for the arrow, or the titles would move whenever the list is sorted.
 constexpr int SortArrowWidth = 12;
 /// So many rows tell what a column shows.
@@ -24,8 +24,8 @@ constexpr int RowsToMeasure = 40;
 
 } // namespace
 
-void ColumnWidths::SetStoredWidths(std::vector<int> stored) {
-    storedWidths_ = std::move(stored);
+void ColumnWidths::SetStoredWidths(std::vector<int> widths) {
+    storedWidths_ = std::move(widths);
     userArrangedAtWidth_ = -1;
     FindWidestTextColumn();
     MeasureColumns();
@@ -57,31 +57,32 @@ void ColumnWidths::SetUserWidth(int column, int width) {
 
 void ColumnWidths::ResetAndFit() {
     auto& header = table_.Header();
-    const int mostInAll = std::max(header.length(), table_.viewport()->width());
-    std::vector<int> before, untouched;
+    const int maxTotalWidth = std::max(header.length(), table_.viewport()->width());
+    std::vector<int> oldWidths, defaultWidths;
     for (int column = 0; column < int(storedWidths_.size()); ++column) {
-        before.push_back(header.sectionSize(column));
-        untouched.push_back(model_.Column(column).DefaultWidth);
+        oldWidths.push_back(header.sectionSize(column));
+        defaultWidths.push_back(model_.Column(column).DefaultWidth);
     }
-    SetStoredWidths(std::move(untouched));
+    SetStoredWidths(std::move(defaultWidths));
     // They are for the rows that the user looks at, which may be far below the first.
     WidenForVisibleRows(true);
     DistributeWidth();
 
-    const auto choose = [&](int column, int width) {
+    const auto setWidth = [&](int column, int width) {
         header.resizeSection(column, width);
         SetUserWidth(column, width);
     };
     isResizing_ = true;
-    for (int most = header.length(); most >= MinTextWidth && header.length() > table_.viewport()->width(); --most)
+    for (int maxWidth = header.length(); maxWidth >= MinTextWidth && header.length() > table_.viewport()->width();
+         --maxWidth)
         for (int column = 0; column < int(storedWidths_.size()); ++column)
-            if (IsLeftAlignedText(column) && header.sectionSize(column) > most)
-                choose(column, most);
+            if (IsLeftAlignedText(column) && header.sectionSize(column) > maxWidth)
+                setWidth(column, maxWidth);
     // The user may have made figures narrower than they need.
-    if (header.length() > mostInAll)
+    if (header.length() > maxTotalWidth)
         for (int column = 0; column < int(storedWidths_.size()); ++column)
-            if (header.sectionSize(column) > before[column])
-                choose(column, before[column]);
+            if (header.sectionSize(column) > oldWidths[column])
+                setWidth(column, oldWidths[column]);
     isResizing_ = false;
 }
 
@@ -96,13 +97,13 @@ void ColumnWidths::OnScrolled() {
         DistributeWidth();
 }
 
-bool ColumnWidths::WidenForVisibleRows(bool withNames) {
-    const int first = std::max(0, table_.rowAt(0));
-    const int end = std::min(first + table_.viewport()->height() / table_.RowHeight() + 2, model_.rowCount());
+bool ColumnWidths::WidenForVisibleRows(bool includeLeftAlignedText) {
+    const int firstRow = std::max(0, table_.rowAt(0));
+    const int endRow = std::min(firstRow + table_.viewport()->height() / table_.RowHeight() + 2, model_.rowCount());
     bool isWider = false;
     for (int column = 0; column < int(ranges_.size()); ++column)
-        if (withNames || !IsLeftAlignedText(column))
-            isWider |= ExtendRange(column, MeasureColumn(column, first, end));
+        if (includeLeftAlignedText || !IsLeftAlignedText(column))
+            isWider |= ExtendRange(column, MeasureColumn(column, firstRow, endRow));
     return isWider;
 }
 
@@ -127,11 +128,11 @@ void ColumnWidths::WidenForRow(int row) {
         DistributeWidth();
 }
 
-bool ColumnWidths::ExtendRange(int column, WidthRange need) {
-    WidthRange& known = ranges_[column];
-    const WidthRange before = known;
-    known = {std::max(known.minimum, need.minimum), std::max(known.preferred, need.preferred)};
-    return known.minimum > before.minimum || known.preferred > before.preferred;
+bool ColumnWidths::ExtendRange(int column, WidthRange range) {
+    WidthRange& knownRange = ranges_[column];
+    const WidthRange oldRange = knownRange;
+    knownRange = {std::max(knownRange.minimum, range.minimum), std::max(knownRange.preferred, range.preferred)};
+    return knownRange.minimum > oldRange.minimum || knownRange.preferred > oldRange.preferred;
 }
 
 void ColumnWidths::MeasureColumns() {
@@ -142,46 +143,47 @@ void ColumnWidths::MeasureColumns() {
 }
 
 void ColumnWidths::WidenForNewRows() {
-    const std::vector<WidthRange> before = ranges_;
+    const std::vector<WidthRange> oldRanges = ranges_;
     MeasureColumns();
-    for (size_t column = 0; column < std::min(before.size(), ranges_.size()); ++column)
-        ExtendRange(int(column), before[column]);
+    for (size_t column = 0; column < std::min(oldRanges.size(), ranges_.size()); ++column)
+        ExtendRange(int(column), oldRanges[column]);
     DistributeWidth();
 }
 
 ColumnWidths::WidthRange ColumnWidths::MeasureColumn(int column, int firstRow, int endRow) const {
-    const auto fixed = [](int width) { return WidthRange{width, width}; };
+    const auto makeFixedRange = [](int width) { return WidthRange{width, width}; };
     const ColumnBase& definition = model_.Column(column);
-    const int stored = storedWidths_[column];
+    const int storedWidth = storedWidths_[column];
     if (definition.Type == ColumnType::Icon)
-        return fixed(std::clamp(stored, MinIconWidth, MaxIconWidth));
-    if (stored != definition.DefaultWidth)
-        return fixed(stored);
+        return makeFixedRange(std::clamp(storedWidth, MinIconWidth, MaxIconWidth));
+    if (storedWidth != definition.DefaultWidth)
+        return makeFixedRange(storedWidth);
     if (definition.Type == ColumnType::Thumbnail)
-        return fixed(std::max(stored, GridCellDelegate::ThumbnailWidth(table_.RowHeight())));
+        return makeFixedRange(std::max(storedWidth, GridCellDelegate::ThumbnailWidth(table_.RowHeight())));
     if (!definition.CanBeRemoved())
-        return fixed(stored);
-    const int title =
+        return makeFixedRange(storedWidth);
+    const int headerWidth =
         GridCellDelegate::TextWidth(definition.Caption(), QFontMetrics(table_.Header().font())) + SortArrowWidth;
     const QFontMetrics metrics(table_.font());
-    const bool areFigures = definition.TextAlign == ColumnGridAlign::Right;
-    int widest = 0;
+    const bool areNumbers = definition.TextAlign == ColumnGridAlign::Right;
+    int widestText = 0;
     for (int row = firstRow; row < endRow; ++row)
-        widest = std::max(
-            widest, GridCellDelegate::TextWidth(model_.index(row, column).data().toString(), metrics, areFigures));
-    const int most =
-        std::max(stored, definition.TextAlign == ColumnGridAlign::Centre ? MaxCenteredTextWidth : MaxTextWidth);
+        widestText = std::max(
+            widestText, GridCellDelegate::TextWidth(model_.index(row, column).data().toString(), metrics, areNumbers));
+    const int maxWidth =
+        std::max(storedWidth, definition.TextAlign == ColumnGridAlign::Centre ? MaxCenteredTextWidth : MaxTextWidth);
     if (!IsLeftAlignedText(column)) {
-        const int least = std::max(title, std::min(widest, most));
-        return {least, std::max(least, stored)};
+        const int minWidth = std::max(headerWidth, std::min(widestText, maxWidth));
+        return {minWidth, std::max(minWidth, storedWidth)};
     }
     // Behind the last column there is nothing to line up, only room that would have to be scrolled to.
     const bool isLast = column + 1 == int(storedWidths_.size());
-    const int usual = isLast ? std::min(stored, MaxTextWidth) : stored;
+    const int normalWidth = isLast ? std::min(storedWidth, MaxTextWidth) : storedWidth;
     // Names of batches often differ only at their ends.
-    const bool isWhole = isLast || definition.ID == ColumnID::BatchName;
-    const int least = std::max(title, isWhole ? std::clamp(widest, usual, most) : stored);
-    return {least, std::max(least, std::min(widest, most))};
+    const bool growsWithText = isLast || definition.ID == ColumnID::BatchName;
+    const int minWidth =
+        std::max(headerWidth, growsWithText ? std::clamp(widestText, normalWidth, maxWidth) : storedWidth);
+    return {minWidth, std::max(minWidth, std::min(widestText, maxWidth))};
 }
 
 void ColumnWidths::DistributeWidth() {
@@ -190,50 +192,51 @@ void ColumnWidths::DistributeWidth() {
     userArrangedAtWidth_ = -1;
     if (measuredRows_ < std::min(model_.rowCount(), RowsToMeasure))
         MeasureColumns();
-    int room = table_.viewport()->width();
-    for (const WidthRange& need : ranges_)
-        room -= need.minimum;
+    int unusedWidth = table_.viewport()->width();
+    for (const WidthRange& range : ranges_)
+        unusedWidth -= range.minimum;
 
     isResizing_ = true;
     // What matters most stands on the left.
     for (int column = 0; column < int(ranges_.size()); ++column) {
-        const auto [least, wanted] = ranges_[column];
-        const int more = std::clamp(room, 0, wanted - least);
-        room -= more;
-        table_.Header().resizeSection(column, least + more);
+        const auto [minimum, preferred] = ranges_[column];
+        const int extraWidth = std::clamp(unusedWidth, 0, preferred - minimum);
+        unusedWidth -= extraWidth;
+        table_.Header().resizeSection(column, minimum + extraWidth);
     }
-    if (widestTextColumn_ >= 0 && room > 0)
-        table_.Header().resizeSection(widestTextColumn_, table_.Header().sectionSize(widestTextColumn_) + room);
+    if (widestTextColumn_ >= 0 && unusedWidth > 0)
+        table_.Header().resizeSection(widestTextColumn_, table_.Header().sectionSize(widestTextColumn_) + unusedWidth);
     ShrinkForVisibleColumn();
     isResizing_ = false;
 }
 
 void ColumnWidths::ShrinkForVisibleColumn() {
     auto& header = table_.Header();
-    int last = 0;
-    while (last < int(storedWidths_.size()) && model_.Column(last).ID != visibleColumn_)
-        ++last;
-    if (last == int(storedWidths_.size()))
+    int visibleIndex = 0;
+    while (visibleIndex < int(storedWidths_.size()) && model_.Column(visibleIndex).ID != visibleColumn_)
+        ++visibleIndex;
+    if (visibleIndex == int(storedWidths_.size()))
         return;
-    const auto narrow = [&](int column, int least) {
-        const int beyond = header.sectionPosition(last) + header.sectionSize(last) - table_.viewport()->width();
-        const int spare = header.sectionSize(column) - least;
-        if (beyond > 0 && spare > 0)
-            header.resizeSection(column, header.sectionSize(column) - std::min(beyond, spare));
+    const auto shrinkColumn = [&](int column, int minWidth) {
+        const int hiddenWidth =
+            header.sectionPosition(visibleIndex) + header.sectionSize(visibleIndex) - table_.viewport()->width();
+        const int maxReduction = header.sectionSize(column) - minWidth;
+        if (hiddenWidth > 0 && maxReduction > 0)
+            header.resizeSection(column, header.sectionSize(column) - std::min(hiddenWidth, maxReduction));
     };
-    const bool hasText = widestTextColumn_ >= 0 && widestTextColumn_ < last;
-    if (hasText)
-        narrow(widestTextColumn_, ReadableText);
-    for (int column = 0; column < last; ++column) {
+    const bool canShrinkText = widestTextColumn_ >= 0 && widestTextColumn_ < visibleIndex;
+    if (canShrinkText)
+        shrinkColumn(widestTextColumn_, ReadableTextWidth);
+    for (int column = 0; column < visibleIndex; ++column) {
         const ColumnBase& definition = model_.Column(column);
         if (definition.Type == ColumnType::Icon)
-            narrow(column, MinIconWidth);
+            shrinkColumn(column, MinIconWidth);
         // Its head is much longer than most names in it, which are the same in nearly all rows.
         if (definition.ID == ColumnID::AssetQuarrinCollectionName && storedWidths_[column] == definition.DefaultWidth)
-            narrow(column, NarrowestCollection);
+            shrinkColumn(column, MinCollectionWidth);
     }
-    if (hasText)
-        narrow(widestTextColumn_, MinTextWidth);
+    if (canShrinkText)
+        shrinkColumn(widestTextColumn_, MinTextWidth);
 }
 
 } // namespace Velmora

@@ -16,7 +16,7 @@ public:
     ColumnWidths(NSVLTableView& table, GridModel& model) : table_(table), model_(model) {}
 
     /// For new columns: their stored widths.
-    void SetStoredWidths(std::vector<int> stored);
+    void SetStoredWidths(std::vector<int> widths);
 
     /// The user has made a column wider or narrower. No other one moves before the list itself gets another width, or
     /// the border would not stay under the mouse.
@@ -62,9 +62,9 @@ private:
     WidthRange MeasureColumn(int column, int firstRow, int endRow) const;
     /// Names may be cut, figures may not.
     bool IsLeftAlignedText(int column) const;
-    bool WidenForVisibleRows(bool withNames);
+    bool WidenForVisibleRows(bool includeLeftAlignedText);
     /// Whether the column needs more than it had.
-    bool ExtendRange(int column, WidthRange need);
+    bool ExtendRange(int column, WidthRange range);
     /// Looks only at columns that the user has left alone.
     void FindWidestTextColumn();
     void ShrinkForVisibleColumn();

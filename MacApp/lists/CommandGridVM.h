@@ -34,12 +34,12 @@ public:
     }
 
     /// Runs the command whose key the menu shows, or one of these. More modifiers may be held.
-    bool KeyDown(const QKeyEvent& event, std::initializer_list<GridKey<Command>> others = {}) {
+    bool KeyDown(const QKeyEvent& event, std::initializer_list<GridKey<Command>> extraKeys = {}) {
         if (const auto command = this->FindCommandForKey(event, Grid::ContextMenu())) {
             RunIfAllowed(Command(*command));
             return true;
         }
-        for (const auto& [key, modifiers, command] : others)
+        for (const auto& [key, modifiers, command] : extraKeys)
             if (event.key() == key && (event.modifiers() & modifiers) == modifiers) {
                 RunIfAllowed(command);
                 return true;

@@ -19,73 +19,73 @@ namespace {
 constexpr int Inset = Theme::CellMargin;
 constexpr int IconSize = 16;
 constexpr int PictureGap = 3;
-constexpr int BarHeight = 3;
-constexpr QColor FaintEdge(128, 128, 128, 80);
+constexpr int ProgressBarHeight = 3;
+constexpr QColor BorderColor(128, 128, 128, 80);
 
 /// The cell names a record, or an icon that stands in for its picture.
-void PaintThumbnail(QPainter* painter, const QRect& cell, const QVariant& named) {
-    const QRect room = cell.adjusted(Inset, PictureGap, -PictureGap, -PictureGap);
-    const qreal density = painter->device()->devicePixelRatio();
-    const bool isIcon = named.typeId() == QMetaType::QString;
-    const QUuid owner = isIcon ? QUuid() : named.toUuid();
-    QPixmap picture = owner.isNull() ? QPixmap() : Thumbnails::Get(owner, (QSizeF(room.size()) * density).toSize());
+void PaintThumbnail(QPainter* painter, const QRect& cell, const QVariant& iconOrOwner) {
+    const QRect area = cell.adjusted(Inset, PictureGap, -PictureGap, -PictureGap);
+    const qreal pixelRatio = painter->device()->devicePixelRatio();
+    const bool isIcon = iconOrOwner.typeId() == QMetaType::QString;
+    const QUuid owner = isIcon ? QUuid() : iconOrOwner.toUuid();
+    QPixmap picture = owner.isNull() ? QPixmap() : Thumbnails::Get(owner, (QSizeF(area.size()) * pixelRatio).toSize());
     if (picture.isNull()) {
-        const auto centred = [&](QSize size) {
-            return QStyle::alignedRect(Qt::LeftToRight, Qt::AlignCenter, size, room);
+        const auto centerInArea = [&](QSize size) {
+            return QStyle::alignedRect(Qt::LeftToRight, Qt::AlignCenter, size, area);
         };
-        Painting::DrawBox(painter, centred(QSize(3, 2).scaled(room.size(), Qt::KeepAspectRatio)),
+        Painting::DrawBox(painter, centerInArea(QSize(3, 2).scaled(area.size(), Qt::KeepAspectRatio)),
                           Theme::Current().Hover, {}, 3);
         if (owner.isNull() || Thumbnails::IsMissing(owner))
-            NSImage::Named(isIcon ? named.toString() : QStringLiteral("BrokenImg"), NSImage::Color::Secondary)
-                .paint(painter, centred(QSize(IconSize, IconSize).boundedTo(room.size())));
+            NSImage::Named(isIcon ? iconOrOwner.toString() : QStringLiteral("BrokenImg"), NSImage::Color::Secondary)
+                .paint(painter, centerInArea(QSize(IconSize, IconSize).boundedTo(area.size())));
         return;
     }
-    picture.setDevicePixelRatio(density);
+    picture.setDevicePixelRatio(pixelRatio);
     const QSize size = picture.deviceIndependentSize().toSize();
-    const QRect place = QStyle::alignedRect(Qt::LeftToRight, Qt::AlignCenter, size, room);
-    painter->drawPixmap(place.topLeft(), picture);
+    const QRect pictureRect = QStyle::alignedRect(Qt::LeftToRight, Qt::AlignCenter, size, area);
+    painter->drawPixmap(pictureRect.topLeft(), picture);
     // Scanned documents are as white as the list.
-    painter->setPen(FaintEdge);
-    painter->drawRect(QRectF(place).adjusted(0.5, 0.5, -0.5, -0.5));
+    painter->setPen(BorderColor);
+    painter->drawRect(QRectF(pictureRect).adjusted(0.5, 0.5, -0.5, -0.5));
 }
 
 /// All digits get the width of a zero, so that those of a column stand below each other. Qt cannot ask the font for
 /// that.
-qreal GetAdvanceInNumber(QChar letter, const QFontMetricsF& metrics) {
-    return metrics.horizontalAdvance(letter.isDigit() ? QChar('0') : letter);
+qreal GetAdvanceInNumber(QChar character, const QFontMetricsF& metrics) {
+    return metrics.horizontalAdvance(character.isDigit() ? QChar('0') : character);
 }
 
 qreal MeasureNumber(const QString& text, const QFontMetricsF& metrics) {
     qreal width = 0;
-    for (const QChar letter : text)
-        width += GetAdvanceInNumber(letter, metrics);
+    for (const QChar character : text)
+        width += GetAdvanceInNumber(character, metrics);
     return width;
 }
 
 /// False for what is more than a figure, or doesn't fit.
-bool PaintNumber(QPainter* painter, CellTextPainter& texts, const QRectF& room, const QString& text) {
+bool PaintNumber(QPainter* painter, CellTextPainter& textPainter, const QRectF& area, const QString& text) {
     const QFontMetricsF metrics(painter->font());
-    if (std::ranges::any_of(text, [](QChar letter) { return letter.isLetter() || letter.isSurrogate(); }))
+    if (std::ranges::any_of(text, [](QChar character) { return character.isLetter() || character.isSurrogate(); }))
         return false;
-    qreal left = room.right() - MeasureNumber(text, metrics);
-    if (left < room.left())
+    qreal left = area.right() - MeasureNumber(text, metrics);
+    if (left < area.left())
         return false;
-    for (const QChar letter : text) {
-        const qreal advance = GetAdvanceInNumber(letter, metrics);
-        texts.Draw(*painter, QRectF(left, room.top(), advance, room.height()), Qt::AlignCenter, letter);
+    for (const QChar character : text) {
+        const qreal advance = GetAdvanceInNumber(character, metrics);
+        textPainter.Draw(*painter, QRectF(left, area.top(), advance, area.height()), Qt::AlignCenter, character);
         left += advance;
     }
     return true;
 }
 
 /// Below the cell's text.
-void PaintProgress(QPainter* painter, const QRect& room, int percentage) {
+void PaintProgress(QPainter* painter, const QRect& area, int percentage) {
     const int top =
-        std::min(room.center().y() + painter->fontMetrics().height() / 2 + 3, room.bottom() - BarHeight + 1);
-    QRectF bar(room.left(), top, room.width(), BarHeight);
-    Painting::DrawBox(painter, bar, FaintEdge, {}, BarHeight / 2.0);
+        std::min(area.center().y() + painter->fontMetrics().height() / 2 + 3, area.bottom() - ProgressBarHeight + 1);
+    QRectF bar(area.left(), top, area.width(), ProgressBarHeight);
+    Painting::DrawBox(painter, bar, BorderColor, {}, ProgressBarHeight / 2.0);
     bar.setWidth(bar.width() * percentage / 100);
-    Painting::DrawBox(painter, bar, Theme::Current().AccentText, {}, BarHeight / 2.0);
+    Painting::DrawBox(painter, bar, Theme::Current().AccentText, {}, ProgressBarHeight / 2.0);
 }
 
 QRect GetIconRect(const QRect& cell) {
@@ -99,8 +99,8 @@ GridCellDelegate::GridCellDelegate(QAbstractItemView* view) : QStyledItemDelegat
     onThumbnails_ = Thumbnails::Changed.connect([view] { view->viewport()->update(); });
 }
 
-int GridCellDelegate::TextWidth(const QString& text, const QFontMetrics& metrics, bool isFigure) {
-    const int width = isFigure ? qCeil(MeasureNumber(text, QFontMetricsF(metrics))) : metrics.horizontalAdvance(text);
+int GridCellDelegate::TextWidth(const QString& text, const QFontMetrics& metrics, bool isNumber) {
+    const int width = isNumber ? qCeil(MeasureNumber(text, QFontMetricsF(metrics))) : metrics.horizontalAdvance(text);
     return text.isEmpty() ? 0 : width + 2 * Inset + 1;
 }
 
@@ -116,7 +116,7 @@ void GridCellDelegate::paint(QPainter* painter, const QStyleOptionViewItem& opti
                        static_cast<const NSVLTableView*>(option.widget)->HoveredRow() == index.row());
     // With smooth edges, light lines would part the cells of a marked row on screens that are scaled.
     style->drawPrimitive(QStyle::PE_PanelItemViewItem, &cell, painter, option.widget);
-    const Painting::PainterStateGuard scope(painter);
+    const Painting::PainterStateGuard painterState(painter);
 
     switch (model->Column(index.column()).Type) {
     case ColumnType::Thumbnail:
@@ -145,20 +145,20 @@ void GridCellDelegate::paint(QPainter* painter, const QStyleOptionViewItem& opti
     const QString text = index.data().toString();
     if (text.isEmpty())
         return;
-    const QRect room = option.rect.adjusted(Inset, 0, -Inset, 0);
+    const QRect area = option.rect.adjusted(Inset, 0, -Inset, 0);
     const auto alignment = Qt::Alignment(index.data(Qt::TextAlignmentRole).toInt());
     painter->setFont(option.font);
     if (const int percentage = index.data(GridModel::ProgressRole).toInt(); percentage > 0)
-        PaintProgress(painter, room, percentage);
+        PaintProgress(painter, area, percentage);
     painter->setPen(index.data(GridModel::FailureRole).toBool()   ? Theme::Current().Error
                     : index.data(GridModel::WarningRole).toBool() ? Theme::Current().Warning
                                                                   : Theme::Current().Text);
-    if (alignment.testFlag(Qt::AlignRight) && PaintNumber(painter, textPainter_, room, text))
+    if (alignment.testFlag(Qt::AlignRight) && PaintNumber(painter, textPainter_, area, text))
         return;
     if (alignment.testFlag(Qt::AlignLeft))
-        textPainter_.DrawWrapped(*painter, room, text);
+        textPainter_.DrawWrapped(*painter, area, text);
     else
-        textPainter_.Draw(*painter, room, alignment, text);
+        textPainter_.Draw(*painter, area, alignment, text);
 }
 
 bool GridCellDelegate::editorEvent(QEvent* event, QAbstractItemModel* model, const QStyleOptionViewItem& option,
@@ -179,21 +179,21 @@ bool GridCellDelegate::helpEvent(QHelpEvent* event, QAbstractItemView* view, con
     if (text.isEmpty() || !index.data(Qt::ToolTipRole).toString().isEmpty())
         return QStyledItemDelegate::helpEvent(event, view, option, index);
     const auto alignment = Qt::Alignment(index.data(Qt::TextAlignmentRole).toInt());
-    const QRect room = option.rect.adjusted(Inset, 0, -Inset, 0);
-    const qsizetype lastLine =
-        alignment.testFlag(Qt::AlignLeft) ? textPainter_.FindSecondLineStart(text, option.font, room.size()) : 0;
-    const qreal width = std::max(CellTextPainter::MeasureWidth(text.first(lastLine), option.font),
-                                 CellTextPainter::MeasureWidth(text.sliced(lastLine), option.font));
+    const QRect area = option.rect.adjusted(Inset, 0, -Inset, 0);
+    const qsizetype lastLineStart =
+        alignment.testFlag(Qt::AlignLeft) ? textPainter_.FindSecondLineStart(text, option.font, area.size()) : 0;
+    const qreal width = std::max(CellTextPainter::MeasureWidth(text.first(lastLineStart), option.font),
+                                 CellTextPainter::MeasureWidth(text.sliced(lastLineStart), option.font));
     const QSize size(qCeil(width), 1);
-    const QRect needed = QStyle::alignedRect(Qt::LeftToRight, alignment, size, room);
+    const QRect textRect = QStyle::alignedRect(Qt::LeftToRight, alignment, size, area);
     // The edge of the list cuts off texts, too.
-    const bool isWhole =
-        needed.width() <= room.width() && needed.left() >= 0 && needed.right() < view->viewport()->width();
+    const bool isFullyVisible =
+        textRect.width() <= area.width() && textRect.left() >= 0 && textRect.right() < view->viewport()->width();
     // Qt wraps only markup, and a description may be long.
-    constexpr int LongestLine = 100;
-    const QString tip =
-        text.size() > LongestLine ? Qt::convertFromPlainText(text, Qt::WhiteSpaceNormal) : EscapeToolTip(text);
-    QToolTip::showText(event->globalPos(), isWhole ? QString() : tip, view->viewport(), option.rect);
+    constexpr int MaxLineLength = 100;
+    const QString toolTip =
+        text.size() > MaxLineLength ? Qt::convertFromPlainText(text, Qt::WhiteSpaceNormal) : EscapeToolTip(text);
+    QToolTip::showText(event->globalPos(), isFullyVisible ? QString() : toolTip, view->viewport(), option.rect);
     return true;
 }
 

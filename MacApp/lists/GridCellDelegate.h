@@ -13,7 +13,7 @@ public:
     explicit GridCellDelegate(QAbstractItemView* view);
 
     /// How wide a column must be to show a text whole, and a photo as large as its row allows.
-    static int TextWidth(const QString& text, const QFontMetrics& metrics, bool isFigure = false);
+    static int TextWidth(const QString& text, const QFontMetrics& metrics, bool isNumber = false);
     static int ThumbnailWidth(int rowHeight);
 
     void paint(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const override;

@@ -42,10 +42,10 @@ ColumnID GetNameColumn(ColumnID thumbnail) {
 
 /// The text for the value that has this icon. Empty if there is none.
 template <typename Value>
-QString FindTextForIcon(const QString& icon, QStringView (*iconFor)(Value), QString (*textOf)(Value)) {
+QString FindTextForIcon(const QString& icon, QStringView (*getIcon)(Value), QString (*getText)(Value)) {
     for (const auto& [value, name] : EnumMembers<Value>)
-        if (iconFor(value) == icon)
-            return textOf(value);
+        if (getIcon(value) == icon)
+            return getText(value);
     return {};
 }
 
@@ -96,20 +96,20 @@ QVariant GridModel::data(const QModelIndex& index, int role) const {
     if (!index.isValid() || index.row() >= rows_.RowCount())
         return {};
     try {
-        return CellData(index, role);
+        return GetCellData(index, role);
     } catch (const std::exception&) {
         // One bad record must not hide the others. Its cell is asked for at every paint, too often to be reported.
         return {};
     }
 }
 
-QVariant GridModel::CellData(const QModelIndex& index, int role) const {
+QVariant GridModel::GetCellData(const QModelIndex& index, int role) const {
     const ColumnBase& column = Column(index.column());
     switch (role) {
     case Qt::DisplayRole:
         return FormatCellValue(column.Type, rows_.ValueAt(index.row(), column.ID));
     case Qt::AccessibleTextRole:
-        return SpokenText(index.row(), column);
+        return GetSpokenText(index.row(), column);
     case PictureRole: {
         const CellValue value = rows_.ValueAt(index.row(), column.ID);
         if (const auto* icon = std::get_if<CellIcon>(&value))
@@ -135,7 +135,7 @@ QVariant GridModel::CellData(const QModelIndex& index, int role) const {
     }
 }
 
-QString GridModel::SpokenText(int row, const ColumnBase& column) const {
+QString GridModel::GetSpokenText(int row, const ColumnBase& column) const {
     if (!column.CanBeRemoved()) {
         // Qt 6.4 doesn't tell screen readers that a cell has a check box.
         const Qt::CheckState state = rows_.CheckStateAt(row);
@@ -149,10 +149,10 @@ QString GridModel::SpokenText(int row, const ColumnBase& column) const {
         return GetSpokenIconText(column, icon->Name);
     if (column.Type != ColumnType::Thumbnail)
         return FormatCellValue(column.Type, value);
-    if (const ColumnID name = GetNameColumn(column.ID); name != ColumnID::None)
-        return FormatCellValue(ColumnType::Text, rows_.ValueAt(row, name));
-    const auto* picture = std::get_if<CellThumbnail>(&value);
-    const auto asset = picture ? Dbs::Assets()[picture->ID] : nullptr;
+    if (const ColumnID nameColumn = GetNameColumn(column.ID); nameColumn != ColumnID::None)
+        return FormatCellValue(ColumnType::Text, rows_.ValueAt(row, nameColumn));
+    const auto* thumbnail = std::get_if<CellThumbnail>(&value);
+    const auto asset = thumbnail ? Dbs::Assets()[thumbnail->ID] : nullptr;
     return asset ? asset->TitleOrFileName() : QString();
 }
 

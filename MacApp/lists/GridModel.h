@@ -76,9 +76,9 @@ public:
     Qt::ItemFlags flags(const QModelIndex& index) const override;
 
 private:
-    QVariant CellData(const QModelIndex& index, int role) const;
+    QVariant GetCellData(const QModelIndex& index, int role) const;
     /// What a screen reader says for a cell. Pictures and icons get a text, so that rows can be told apart.
-    QString SpokenText(int row, const ColumnBase& column) const;
+    QString GetSpokenText(int row, const ColumnBase& column) const;
 
     GridRows& rows_;
     std::vector<const ColumnBase*> columns_;

@@ -15,16 +15,16 @@ public:
     using Item = std::shared_ptr<T>;
 
     GridSelection(const NSVLTableView::SelectionState& selection, const std::vector<Item>& rows) {
-        const auto at = [&](int row) { return row >= 0 && row < int(rows.size()) ? rows[row].get() : nullptr; };
+        const auto getRecord = [&](int row) { return row >= 0 && row < int(rows.size()) ? rows[row].get() : nullptr; };
         size_t count = 0;
         for (const auto [begin, end] : selection.ranges)
             count += size_t(end - begin);
         selected_.reserve(count);
         for (const auto [begin, end] : selection.ranges)
             for (int row = begin; row < end; ++row)
-                selected_.push_back(at(row));
-        current_ = at(selection.currentRow);
-        anchor_ = at(selection.anchorRow);
+                selected_.push_back(getRecord(row));
+        current_ = getRecord(selection.currentRow);
+        anchor_ = getRecord(selection.anchorRow);
     }
 
     bool IsEmpty() const { return selected_.empty() && !current_; }
@@ -33,20 +33,20 @@ public:
     NSVLTableView::SelectionState FindIn(const std::vector<Item>& rows) const {
         auto selected = selected_;
         std::ranges::sort(selected);
-        std::vector<int> places;
+        std::vector<int> selectedRows;
         NSVLTableView::SelectionState found;
         for (int row = 0; row < int(rows.size()); ++row) {
             const T* record = rows[row].get();
             if (std::ranges::binary_search(selected, record))
-                places.push_back(row);
+                selectedRows.push_back(row);
             if (record == current_)
                 found.currentRow = row;
             if (record == anchor_)
                 found.anchorRow = row;
         }
-        found.ranges = NSVLTableView::GroupIntoRanges(places);
-        if (found.currentRow < 0 && !places.empty())
-            found.currentRow = places.front();
+        found.ranges = NSVLTableView::GroupIntoRanges(selectedRows);
+        if (found.currentRow < 0 && !selectedRows.empty())
+            found.currentRow = selectedRows.front();
         if (found.anchorRow < 0)
             found.anchorRow = found.currentRow;
         return found;

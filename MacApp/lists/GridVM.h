@@ -69,13 +69,13 @@ public:
 
     /// Lists the records that have come to pass the filter, as far as this holds for them, and draws all anew. The rows
     /// that are there stay.
-    void AddMissingRecords(const std::function<bool(const T&)>& which) {
-        if (reloading_)
+    void AddMissingRecords(const std::function<bool(const T&)>& isIncluded) {
+        if (isReloading_)
             return UpdateContent();
-        const std::unordered_set<Item> listed(rows_.begin(), rows_.end());
-        const auto next = makeCursor_();
-        while (const Item record = next())
-            if (which(*record) && !listed.contains(record))
+        const std::unordered_set<Item> listedRecords(rows_.begin(), rows_.end());
+        const auto cursor = makeCursor_();
+        while (const Item record = cursor())
+            if (isIncluded(*record) && !listedRecords.contains(record))
                 QueueChange({Change::Changed, record, {}});
         Table().viewport()->update();
     }
@@ -111,16 +111,16 @@ public:
 
     /// CachedSelection in turns, unless there are few enough for one. To be stopped when the selection changes.
     Task<SharedList<T>> ReadSelectionAsync(std::stop_token stop) const {
-        constexpr int AtOnce = 60'000;
+        constexpr int MaxRowsPerTimeSlice = 60'000;
         if (IsOutdated())
             co_return CachedSelection();
         // To select so many pieces has just taken the time of a turn.
-        if (constexpr size_t ManyPieces = 5000; GetTableView().SelectedRanges().size() > ManyPieces) {
+        if (constexpr size_t ManyRanges = 5000; GetTableView().SelectedRanges().size() > ManyRanges) {
             co_await Yield();
             ThrowIfStopped(stop);
         }
         std::vector<Item> items;
-        while (!cachedSelection_ && !AppendSelectedItems(items, AtOnce)) {
+        while (!cachedSelection_ && !AppendSelectedItems(items, MaxRowsPerTimeSlice)) {
             co_await Yield();
             ThrowIfStopped(stop);
         }
@@ -171,10 +171,10 @@ public:
     void SetAllowMultiSelect(bool allow) override { Table().SetAllowsMultipleSelection(allow); }
 
     /// Whether all records have been read since the last UpdateContent.
-    bool IsComplete() const { return !reloading_; }
+    bool IsComplete() const { return !isReloading_; }
 
     /// Whether the rows are still those of another filter. The user can't mean them, so none counts as selected.
-    bool IsOutdated() const { return reloading_ && reloadReason_ == ReloadReason::NewFilter; }
+    bool IsOutdated() const { return isReloading_ && reloadReason_ == ReloadReason::NewFilter; }
 
 protected:
     using Change = CollectionChange<T>;
@@ -215,7 +215,7 @@ protected:
         if (queuedChanges_.size() > MaxQueuedChanges)
             return;
         queuedChanges_.push_back(change);
-        if (!reloading_ && queuedChanges_.size() == 1)
+        if (!isReloading_ && queuedChanges_.size() == 1)
             ApplyChangesSoon();
     }
 
@@ -244,11 +244,11 @@ private:
     /// Why all records are read again. What comes first includes the others.
     enum class ReloadReason { NewFilter, NewOrder, ManyChanges };
 
-    void StartReload(ReloadReason because) {
-        reloadReason_ = reloading_ ? std::min(reloadReason_, because) : because;
+    void StartReload(ReloadReason reason) {
+        reloadReason_ = isReloading_ ? std::min(reloadReason_, reason) : reason;
         reloadStop_.request_stop();
         reloadStop_ = std::stop_source();
-        reloading_ = true;
+        isReloading_ = true;
         queuedChanges_.clear();
         Forget(Reload(reloadStop_.get_token()));
     }
@@ -256,34 +256,34 @@ private:
     NSVLTableView& GetTableView() const { return const_cast<GridVM*>(this)->Table(); }
 
     /// Adds the next of the selected records, and tells whether that was all. Other rows may come and go in between.
-    bool AppendSelectedItems(std::vector<Item>& items, int most) const {
+    bool AppendSelectedItems(std::vector<Item>& items, int maxCount) const {
         items.reserve(size_t(SelectedItemCount()));
         int toSkip = int(items.size());
         for (auto [begin, end] : GetTableView().SelectedRanges()) {
             end = std::clamp(ItemCount(), 0, end);
             begin = std::min(begin, end);
             const int skipped = std::min(toSkip, end - begin);
-            const int taken = std::min(most, end - begin - skipped);
+            const int taken = std::min(maxCount, end - begin - skipped);
             const auto first = rows_.begin() + begin + skipped;
             items.insert(items.end(), first, first + taken);
             if (begin + skipped + taken < end)
                 return false;
             toSkip -= skipped;
-            most -= taken;
+            maxCount -= taken;
         }
         return true;
     }
 
     Task<> Reload(std::stop_token stop) {
-        const AppEvent failed = reloadFailureEvent_;
-        const BusyCursor busy;
+        const AppEvent failureEvent = reloadFailureEvent_;
+        const BusyCursor busyCursor;
         std::vector<Item> rows;
         try {
             rows = co_await ReadRows(stop);
         } catch (...) {
-            VL::ReportAppEvent(failed, std::current_exception());
+            VL::ReportAppEvent(failureEvent, std::current_exception());
             if (!stop.stop_requested()) {
-                reloading_ = false;
+                isReloading_ = false;
                 queuedChanges_.clear();
             }
             co_return;
@@ -291,35 +291,36 @@ private:
         // It also ends this turn: to show a million rows, and to let go of the old ones below, takes one each.
         if (rows.size() > MaxRecordsWithoutYield)
             co_await PreallocateRowMemory(rows.size());
-        NSVLTableView::SelectionState before, found;
+        NSVLTableView::SelectionState oldSelection, newSelection;
         do {
             if (stop.stop_requested())
                 co_return;
-            before = Table().SaveSelection();
-            GridSelection<T> selection(before, rows_);
+            oldSelection = Table().SaveSelection();
+            GridSelection<T> selection(oldSelection, rows_);
             if (selection.IsEmpty())
                 break;
             if (std::max(rows_.size(), rows.size()) <= MaxRecordsWithoutYield) {
-                found = selection.FindIn(rows);
+                newSelection = selection.FindIn(rows);
                 break;
             }
-            found = co_await OnPool([selection = std::move(selection), &rows] { return selection.FindIn(rows); });
+            newSelection =
+                co_await OnPool([selection = std::move(selection), &rows] { return selection.FindIn(rows); });
             // The user may have selected something else meanwhile.
-        } while (stop.stop_requested() || before != Table().SaveSelection());
-        reloading_ = false;
-        const auto old = ReplaceRows(std::move(rows), found);
-        if (old.size() > MaxRecordsWithoutYield)
+        } while (stop.stop_requested() || oldSelection != Table().SaveSelection());
+        isReloading_ = false;
+        const auto oldRows = ReplaceRows(std::move(rows), newSelection);
+        if (oldRows.size() > MaxRecordsWithoutYield)
             co_await Yield();
     }
 
     /// What passes the filter, sorted. Nothing once it was told to stop.
     Task<std::vector<Item>> ReadRows(std::stop_token stop) {
-        const auto next = makeCursor_();
+        const auto cursor = makeCursor_();
         const auto filter = FilterData();
         const auto sorter = CurrentSorter();
-        std::deque<Item> found;
+        std::deque<Item> records;
         std::optional<std::unordered_set<const T*>> selected;
-        const auto stays = [&](const T& record) {
+        const auto staysListed = [&](const T& record) {
             if (reloadReason_ == ReloadReason::NewFilter)
                 return false;
             if (!selected) {
@@ -330,35 +331,35 @@ private:
             return selected->contains(&record) && CanStayListed(record);
         };
         SortKeys keys;
-        TimeSlice turns;
+        TimeSlice timeSlice;
         // A short list is there at once, however busy the machine is.
-        constexpr size_t AtOnce = 100;
-        for (size_t seen = 0; Item record = next(); ++seen) {
-            if (seen >= AtOnce && turns.IsOver()) {
-                co_await turns.YieldAsync();
+        constexpr size_t RecordsBeforeFirstYield = 100;
+        for (size_t readCount = 0; Item record = cursor(); ++readCount) {
+            if (readCount >= RecordsBeforeFirstYield && timeSlice.IsOver()) {
+                co_await timeSlice.YieldAsync();
                 if (stop.stop_requested())
                     co_return {};
             }
             if (!PassesFilter(*record, filter)) {
-                if (!stays(*record))
+                if (!staysListed(*record))
                     continue;
                 itemsListedWhileSelected_.push_back(record);
             }
             keys.Add(sorter.GetSortKey(*record));
-            found.push_back(std::move(record));
+            records.push_back(std::move(record));
         }
 
-        const bool areFew = found.size() <= MaxRecordsWithoutYield;
+        const bool isShortList = records.size() <= MaxRecordsWithoutYield;
         // It moves pointers and touches no record. Letting go of a million keys is left to the pool too.
-        auto sort = [found = std::move(found), keys = std::move(keys), ascending = sorter.IsAscending()]() mutable {
-            auto unsorted = std::exchange(found, {});
+        auto sort = [records = std::move(records), keys = std::move(keys), ascending = sorter.IsAscending()]() mutable {
+            auto unsorted = std::exchange(records, {});
             std::vector<Item> rows;
             rows.reserve(unsorted.size());
-            for (const qint32 place : std::exchange(keys, {}).GetSortedIndexes(ascending))
-                rows.push_back(std::move(unsorted[place]));
+            for (const qint32 index : std::exchange(keys, {}).GetSortedIndexes(ascending))
+                rows.push_back(std::move(unsorted[index]));
             return rows;
         };
-        if (areFew)
+        if (isShortList)
             co_return sort();
         co_return co_await OnPool(std::move(sort));
     }
@@ -367,15 +368,15 @@ private:
 
     /// Returns the ones before.
     std::vector<Item> ReplaceRows(std::vector<Item> rows, const NSVLTableView::SelectionState& selection) {
-        const QScopedValueRollback own(isProgramSelecting_, true);
-        const int scrolled = Table().verticalScrollBar()->value();
-        const auto places = reloadReason_ == ReloadReason::ManyChanges ? GetScrollAnchors() : ScrollAnchors();
+        const QScopedValueRollback programSelects(isProgramSelecting_, true);
+        const int scrollPosition = Table().verticalScrollBar()->value();
+        const auto anchors = reloadReason_ == ReloadReason::ManyChanges ? GetScrollAnchors() : ScrollAnchors();
         rows_.swap(rows);
         cachedSelection_.reset();
         Model().Reset();
         Table().RestoreSelection(selection);
-        Table().verticalScrollBar()->setValue(scrolled);
-        RestoreScrollPosition(places);
+        Table().verticalScrollBar()->setValue(scrollPosition);
+        RestoreScrollPosition(anchors);
         UpdateEmptyText(FilterData().RawText());
         hasNewItemToSelect_ = !itemsToSelect_.empty();
         ApplyChanges();
@@ -386,7 +387,7 @@ private:
 
     void ApplyChangesSoon() {
         PostToMainThread([this, stop = lifetimeStop_.get_token()] {
-            if (stop.stop_requested() || reloading_ || queuedChanges_.empty())
+            if (stop.stop_requested() || isReloading_ || queuedChanges_.empty())
                 return;
             ApplyChanges();
             this->Changed();
@@ -394,17 +395,18 @@ private:
     }
 
     void ApplyChanges() {
-        const QScopedValueRollback own(isProgramSelecting_, true);
+        const QScopedValueRollback programSelects(isProgramSelecting_, true);
         const auto changes = std::exchange(queuedChanges_, {});
         const auto isReset = [](const Change& change) { return change.action == Change::Reset || !change.item; };
         if (changes.size() > MaxQueuedChanges || std::ranges::any_of(changes, isReset))
             return StartReload(ReloadReason::ManyChanges);
-        const auto places = GetScrollAnchors();
+        const auto anchors = GetScrollAnchors();
         // Each of them goes through all rows, so a long list takes them in turns.
         auto next = changes.begin();
-        for (const TimeSlice turn; next != changes.end() && (rows_.size() <= MaxRecordsWithoutYield || !turn.IsOver());)
+        for (const TimeSlice timeSlice;
+             next != changes.end() && (rows_.size() <= MaxRecordsWithoutYield || !timeSlice.IsOver());)
             ApplyChange(*next++);
-        RestoreScrollPosition(places);
+        RestoreScrollPosition(anchors);
         if (next != changes.end()) {
             queuedChanges_.insert(queuedChanges_.begin(), next, changes.end());
             ApplyChangesSoon();
@@ -423,64 +425,65 @@ private:
 
     /// Where the user is looking. While others come and go, the first of these that is still there stays where it is.
     ScrollAnchors GetScrollAnchors() {
-        ScrollAnchors places;
+        ScrollAnchors anchors;
         const bool isAtTop = Table().verticalScrollBar()->value() == 0;
         if (isAtTop && StaysAtTop())
-            return places;
+            return anchors;
         const auto add = [&](int row) {
             if (const Item item = ItemAt(row))
-                places.emplace_back(item, Table().rowViewportPosition(row));
+                anchors.emplace_back(item, Table().rowViewportPosition(row));
         };
         add(Table().HoveredRow());
-        const int top = Table().rowAt(0), last = Table().rowAt(Table().viewport()->height() - 1);
-        const auto& runs = GetTableView().SelectedRanges();
-        const auto inView = std::ranges::find_if(runs, [&](const auto& run) { return run.end > top; });
-        if (inView != runs.end() && (last < 0 || inView->begin <= last))
-            add(std::max(inView->begin, top));
+        const int topRow = Table().rowAt(0), bottomRow = Table().rowAt(Table().viewport()->height() - 1);
+        const auto& ranges = GetTableView().SelectedRanges();
+        const auto selectedInView = std::ranges::find_if(ranges, [&](const auto& range) { return range.end > topRow; });
+        if (selectedInView != ranges.end() && (bottomRow < 0 || selectedInView->begin <= bottomRow))
+            add(std::max(selectedInView->begin, topRow));
         // Who is at the very top wants to see what comes there.
         if (!isAtTop)
-            add(top);
-        return places;
+            add(topRow);
+        return anchors;
     }
 
-    void RestoreScrollPosition(const ScrollAnchors& places) {
-        for (const auto& [item, top] : places)
+    void RestoreScrollPosition(const ScrollAnchors& anchors) {
+        for (const auto& [item, top] : anchors)
             if (const auto found = std::ranges::find(rows_, item); found != rows_.end())
                 return Table().ScrollRowTo(int(found - rows_.begin()), top);
     }
 
     void SelectPendingItems() {
-        const QScopedValueRollback own(isProgramSelecting_, true);
-        std::vector<int> places;
-        for (int row = 0; row < ItemCount() && places.size() < itemsToSelect_.size(); ++row)
+        const QScopedValueRollback programSelects(isProgramSelecting_, true);
+        std::vector<int> rows;
+        for (int row = 0; row < ItemCount() && rows.size() < itemsToSelect_.size(); ++row)
             if (std::ranges::binary_search(itemsToSelect_, rows_[row]))
-                places.push_back(row);
+                rows.push_back(row);
         // Among the rows that are coming they will stand elsewhere.
-        if (places.size() == itemsToSelect_.size() && !reloading_)
+        if (rows.size() == itemsToSelect_.size() && !isReloading_)
             itemsToSelect_.clear();
-        if (places.empty())
+        if (rows.empty())
             Table().clearSelection();
-        else if (places.size() == 1)
-            Table().SelectRow(places.front());
+        else if (rows.size() == 1)
+            Table().SelectRow(rows.front());
         else
-            Table().SelectRows(places);
+            Table().SelectRows(rows);
     }
 
     void ApplyChange(const Change& change) {
-        const auto place = std::ranges::find(rows_, change.item);
-        const bool isShown = place != rows_.end();
+        const auto position = std::ranges::find(rows_, change.item);
+        const bool isListed = position != rows_.end();
         const bool exists = change.action != Change::Removed;
-        const bool belongs = exists && PassesFilter(*change.item, FilterData());
-        const int row = int(place - rows_.begin());
-        const bool isChosen = isShown ? Table().selectionModel()->isRowSelected(row) : change.item == revealedItem_;
-        const bool stays = exists && !belongs && isChosen && CanStayListed(*change.item);
-        if (stays)
+        const bool passesFilter = exists && PassesFilter(*change.item, FilterData());
+        const int row = int(position - rows_.begin());
+        const bool isSelectedOrRevealed =
+            isListed ? Table().selectionModel()->isRowSelected(row) : change.item == revealedItem_;
+        const bool staysListed = exists && !passesFilter && isSelectedOrRevealed && CanStayListed(*change.item);
+        if (staysListed)
             itemsListedWhileSelected_.push_back(change.item);
-        if (isShown && (belongs || stays)) {
+        if (isListed && (passesFilter || staysListed)) {
             Model().NotifyRowChanged(row);
-        } else if (isShown) {
+        } else if (isListed) {
             RemoveRow(row);
-        } else if (belongs || stays) {
+        } else if (passesFilter || staysListed) {
             InsertItem(change.item);
         }
     }
@@ -489,33 +492,33 @@ private:
 
     /// The table tells of its selection while the row is still there, where a listener could select it again.
     void RemoveRow(int row) {
-        const bool concernsSelection =
+        const bool wasSelectedOrCurrent =
             Table().selectionModel()->isRowSelected(row) || Table().currentIndex().row() == row;
         {
-            const boost::signals2::shared_connection_block quiet(onSelection_);
+            const boost::signals2::shared_connection_block blockEvents(onSelection_);
             cachedSelection_.reset();
             Model().BeginRemove(row);
             rows_.erase(rows_.begin() + row);
             Model().EndRemove();
         }
-        wasSelectedRowRemoved_ |= concernsSelection;
+        wasSelectedRowRemoved_ |= wasSelectedOrCurrent;
     }
 
     void InsertItem(const Item& item) {
-        auto place = rows_.end();
+        auto position = rows_.end();
         if (!SortProperty().isEmpty()) {
             const auto sorter = CurrentSorter();
-            place = std::upper_bound(rows_.begin(), rows_.end(), item,
-                                     [&](const Item& a, const Item& b) { return sorter.Compare(*a, *b) < 0; });
+            position = std::upper_bound(rows_.begin(), rows_.end(), item,
+                                        [&](const Item& a, const Item& b) { return sorter.Compare(*a, *b) < 0; });
         }
-        Model().BeginInsert(int(place - rows_.begin()));
-        rows_.insert(place, item);
+        Model().BeginInsert(int(position - rows_.begin()));
+        rows_.insert(position, item);
         Model().EndInsert();
         hasNewItemToSelect_ |= std::ranges::binary_search(itemsToSelect_, item);
     }
 
-    Item MoveSelection(int by) {
-        const int row = SelectedItemCount() == 1 ? SelectedIndex() + by : -1;
+    Item MoveSelection(int offset) {
+        const int row = SelectedItemCount() == 1 ? SelectedIndex() + offset : -1;
         if (!ItemAt(row))
             return {};
         Table().SelectRow(row);
@@ -529,7 +532,7 @@ private:
     mutable SharedList<T> cachedSelection_;
     /// What happened to the records, and the rows don't show yet.
     std::vector<Change> queuedChanges_;
-    bool reloading_ = false;
+    bool isReloading_ = false;
     ReloadReason reloadReason_ = ReloadReason::NewFilter;
     /// Records that may be listed only because they are or were selected.
     std::vector<Item> itemsListedWhileSelected_;

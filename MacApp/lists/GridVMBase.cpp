@@ -96,15 +96,15 @@ QKeySequence GetKeySequence(const GridCommand& command) {
 std::optional<int> GridVMBase::FindCommandForKey(const QKeyEvent& event, const GridMenu& menu) {
     const int key = event.key() == Qt::Key_Backspace ? int(Qt::Key_Delete) : event.key();
     std::optional<int> command;
-    int most = -1;
+    int maxModifiers = -1;
     for (const auto& entry : menu) {
         const QKeySequence keys = entry ? GetKeySequence(*entry) : QKeySequence();
         if (keys.isEmpty() || keys[0].key() != key)
             continue;
         // Of Ctrl+C and Ctrl+Alt+C, the one that needs more is meant.
         const auto modifiers = keys[0].keyboardModifiers();
-        if ((event.modifiers() & modifiers) == modifiers && int(modifiers) > most) {
-            most = int(modifiers);
+        if ((event.modifiers() & modifiers) == modifiers && int(modifiers) > maxModifiers) {
+            maxModifiers = int(modifiers);
             command = entry->Command;
         }
     }
@@ -132,9 +132,9 @@ GridVMBase::GridVMBase(NSVLTableView& table, ViewSectionID section, bool allowIt
                      [this](const QModelIndex& cell) { widths_.WidenForRow(cell.row()); });
     QObject::connect(table_.verticalScrollBar(), &QScrollBar::valueChanged, &context_,
                      [this] { widths_.OnScrolled(); });
-    connections_.emplace_back(header.MenuRequested.connect([this](QPoint place) { ShowHeaderMenu(place); }));
+    connections_.emplace_back(header.MenuRequested.connect([this](QPoint position) { ShowHeaderMenu(position); }));
     connections_.emplace_back(table_.Resized.connect([this] { widths_.DistributeWidth(); }));
-    connections_.emplace_back(table_.MenuRequested.connect([this](QPoint place) { ShowRowMenu(place); }));
+    connections_.emplace_back(table_.MenuRequested.connect([this](QPoint position) { ShowRowMenu(position); }));
 }
 
 void GridVMBase::AttachModel() {
@@ -172,32 +172,33 @@ void GridVMBase::AddTableViewColumns() {
             widths.push_back(column.Width);
         }
     const auto selection = table_.SaveSelection();
-    const int scrolled = table_.verticalScrollBar()->value();
+    const int scrollPosition = table_.verticalScrollBar()->value();
     widths_.SetStoredWidths({});
     model_.SetColumns(columns);
     table_.SetRowHeight(ActiveView().RowHeight);
     widths_.SetStoredWidths(widths);
     table_.RestoreSelection(selection);
-    table_.verticalScrollBar()->setValue(scrolled);
+    table_.verticalScrollBar()->setValue(scrollPosition);
     UpdateSortIndicator();
 }
 
 void GridVMBase::UpdateSortIndicator() {
-    int sorted = -1;
-    for (int column = 0; column < model_.columnCount() && sorted < 0; ++column)
+    int sortColumn = -1;
+    for (int column = 0; column < model_.columnCount() && sortColumn < 0; ++column)
         if (model_.Column(column).Property == sortProperty_)
-            sorted = column;
-    table_.Header().setSortIndicator(sorted, sortAscending_ ? Qt::AscendingOrder : Qt::DescendingOrder);
+            sortColumn = column;
+    table_.Header().setSortIndicator(sortColumn, sortAscending_ ? Qt::AscendingOrder : Qt::DescendingOrder);
 }
 
 void GridVMBase::UpdateEmptyText(const QString& text) {
-    const QString words = text.trimmed();
-    if (words.isEmpty()) {
-        const auto why = EmptyPhrase();
-        return table_.SetEmptyText(why ? Env::rsc(*why) : QString());
+    const QString searchText = text.trimmed();
+    if (searchText.isEmpty()) {
+        const auto emptyPhrase = EmptyPhrase();
+        return table_.SetEmptyText(emptyPhrase ? Env::rsc(*emptyPhrase) : QString());
     }
     const bool isFiltered = HasFilter && HasFilter();
-    table_.SetEmptyText(Env::rsc(isFiltered ? Phrase::NothingMatchesWithFilters : Phrase::SearchFindsNothing, words));
+    table_.SetEmptyText(
+        Env::rsc(isFiltered ? Phrase::NothingMatchesWithFilters : Phrase::SearchFindsNothing, searchText));
 }
 
 void GridVMBase::InitSorting() {
@@ -242,10 +243,10 @@ void GridVMBase::OnSectionResized(int section, int width) {
 void GridVMBase::StoreWidths() {
     ChangeView([&](ViewSetting& view) {
         // A column that the catalogue lacks has no place in the table.
-        int place = 0;
+        int index = 0;
         for (ViewColumn& column : view.Columns.Columns)
             if (column.ColumnDef())
-                column.Width = widths_.GetStoredWidths()[place++];
+                column.Width = widths_.GetStoredWidths()[index++];
     });
 }
 
@@ -255,16 +256,16 @@ QMenu& GridVMBase::MakeMenu() {
     return *menu;
 }
 
-void GridVMBase::ConnectMenuAction(const QAction& choice, std::function<void()> action) {
-    QObject::connect(&choice, &QAction::triggered, &context_, [this, action = std::move(action)] {
-        PostToMainThread([list = QPointer(&context_), action] {
-            if (list)
-                RunGuarded(action);
+void GridVMBase::ConnectMenuAction(const QAction& menuEntry, std::function<void()> command) {
+    QObject::connect(&menuEntry, &QAction::triggered, &context_, [this, command = std::move(command)] {
+        PostToMainThread([context = QPointer(&context_), command] {
+            if (context)
+                RunGuarded(command);
         });
     });
 }
 
-void GridVMBase::ShowRowMenu(QPoint place) {
+void GridVMBase::ShowRowMenu(QPoint position) {
     if (!allowItemContextMenu_)
         return;
     QMenu& menu = MakeMenu();
@@ -284,31 +285,31 @@ void GridVMBase::ShowRowMenu(QPoint place) {
                 ExecCommand(command);
         });
     }
-    menu.popup(place);
+    menu.popup(position);
 }
 
-void GridVMBase::ShowHeaderMenu(QPoint place) {
+void GridVMBase::ShowHeaderMenu(QPoint position) {
     const auto& columns = ActiveView().Columns.Columns;
-    const auto at = size_t(table_.Header().MenuColumn());
-    const bool canRemove = columns.size() > 1 && at < columns.size() && columns[at].CanBeRemoved();
-    const bool canInsert = at != 0 || columns.empty() || columns[0].CanBeRemoved();
+    const auto menuColumn = size_t(table_.Header().MenuColumn());
+    const bool canRemove = columns.size() > 1 && menuColumn < columns.size() && columns[menuColumn].CanBeRemoved();
+    const bool canInsert = menuColumn != 0 || columns.empty() || columns[0].CanBeRemoved();
 
     QMenu& menu = MakeMenu();
     ConnectMenuAction(*menu.addAction(EscapeAmpersands(Env::rsc(Phrase::FitColumnsToWidth))), [this] { FitColumns(); });
     menu.addSeparator();
-    auto* chooser = menu.addMenu(EscapeAmpersands(Env::rsc(Phrase::InsertColumn)));
-    chooser->setEnabled(canInsert);
-    AddColumnChooser(*chooser);
-    auto* remove = menu.addAction(EscapeAmpersands(Env::rsc(Phrase::RemoveColumn)));
-    remove->setEnabled(canRemove);
+    auto* columnMenu = menu.addMenu(EscapeAmpersands(Env::rsc(Phrase::InsertColumn)));
+    columnMenu->setEnabled(canInsert);
+    AddColumnChooser(*columnMenu);
+    auto* removeEntry = menu.addAction(EscapeAmpersands(Env::rsc(Phrase::RemoveColumn)));
+    removeEntry->setEnabled(canRemove);
     if (canRemove)
-        ConnectMenuAction(*remove, [this, column = columns[at].ColumnID] {
+        ConnectMenuAction(*removeEntry, [this, column = columns[menuColumn].ColumnID] {
             ChangeView([&](ViewSetting& view) { view.Columns.Remove(column); });
             AddTableViewColumns();
         });
     menu.addSeparator();
     AddRowHeightChoices(*menu.addMenu(EscapeAmpersands(Env::rsc(Phrase::RowHeight))));
-    menu.popup(place);
+    menu.popup(position);
 }
 
 void GridVMBase::AddColumnChooser(QMenu& menu) {

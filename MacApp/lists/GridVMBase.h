@@ -88,9 +88,9 @@ private:
     /// under it.
     QMenu& MakeMenu();
     /// Carries out what the user has chosen from a menu, when the menu has returned and if the list is still there.
-    void ConnectMenuAction(const QAction& choice, std::function<void()> action);
-    void ShowRowMenu(QPoint place);
-    void ShowHeaderMenu(QPoint place);
+    void ConnectMenuAction(const QAction& menuEntry, std::function<void()> command);
+    void ShowRowMenu(QPoint position);
+    void ShowHeaderMenu(QPoint position);
     void AddColumnChooser(QMenu& menu);
     void AddRowHeightChoices(QMenu& menu);
     void FitColumns();

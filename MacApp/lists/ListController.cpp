@@ -29,10 +29,10 @@ double GetInitialListShare(ViewSectionID section) {
 } // namespace
 
 void SetMediaTypeIcons(NSSegmentedControl& control) {
-    const auto fourth = Dbs::Admin().DomainIsQUARRIN() ? AssetType::EditorialVideo : AssetType::Illustration;
-    const AssetType kinds[] = {AssetType::Photo, AssetType::EditorialPhoto, AssetType::Video, fourth};
-    for (int i = 0; i < int(std::size(kinds)); ++i)
-        control.SetImage(i, Icons::ForType(kinds[i]).toString());
+    const auto fourthType = Dbs::Admin().DomainIsQUARRIN() ? AssetType::EditorialVideo : AssetType::Illustration;
+    const AssetType types[] = {AssetType::Photo, AssetType::EditorialPhoto, AssetType::Video, fourthType};
+    for (int i = 0; i < int(std::size(types)); ++i)
+        control.SetImage(i, Icons::ForType(types[i]).toString());
 }
 
 PreviewPane& AddPreviewPane(NSVLSplitView& splitter, ViewSectionID section) {

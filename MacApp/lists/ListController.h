@@ -93,8 +93,8 @@ protected:
     QWidget* MakeView() override {
         auto* view = new QWidget;
         widgets_.setupUi(view);
-        for (auto* optional : {widgets_.status, widgets_.type, widgets_.viewSelector})
-            optional->hide();
+        for (auto* control : {widgets_.status, widgets_.type, widgets_.viewSelector})
+            control->hide();
         previewPane_ = &AddPreviewPane(*widgets_.mainSplitter, traits_.view);
         emptySection_ = std::make_unique<EmptySection>(*widgets_.nothing, traits_.section);
         preview_ = std::make_unique<PreviewModel>(previewPane_->Controls());
@@ -148,7 +148,7 @@ protected:
 
     /// Gives the list a chooser of its views, which have numbers.
     template <typename Selector>
-    void AddViewSelector(int count, UIEvent chosen) {
+    void AddViewSelector(int count, UIEvent event) {
         auto& control = *widgets_.viewSelector;
         control.SetSegmentCount(count);
         for (int i = 0; i < count; ++i)
@@ -157,7 +157,7 @@ protected:
         control.show();
         viewSelectorControl_ = std::make_unique<SegmentsSingleVM>(control);
         viewSelectorVM_ = std::make_unique<Selector>(*viewSelectorControl_);
-        viewChosenEvent_ = chosen;
+        viewChosenEvent_ = event;
     }
 
     /// Gives the list buttons at the end of its strip. While there is no record at all they stand in the middle, and

@@ -18,14 +18,14 @@ namespace {
 
 FilterData HistoryFilter() {
     FilterData filter;
-    filter.HistoryPredicate = [](const HistoryItem& job) { return job.Type == HistoryItemType::Download; };
+    filter.HistoryPredicate = [](const HistoryItem& item) { return item.Type == HistoryItemType::Download; };
     return filter;
 }
 
 } // namespace
 
 struct SyncPaneController::ViewModels {
-    ViewModels(Ui::SyncPane& outlets, PreviewPane& pane) : ui(outlets), preview(pane.Controls()) {
+    ViewModels(Ui::SyncPane& widgets, PreviewPane& pane) : ui(widgets), preview(pane.Controls()) {
         ui.historyGrid->KeyDown = [this](const QKeyEvent& event) { return historyGrid.KeyDown(event); };
     }
 
@@ -81,9 +81,9 @@ void SyncPaneController::OnLoad() {
 
 void SyncPaneController::OnUnload() {
     try {
-        if (const auto ending = std::move(viewModels_)) {
-            ending->control.Unload();
-            ending->control.OnDeactivate();
+        if (const auto viewModels = std::move(viewModels_)) {
+            viewModels->control.Unload();
+            viewModels->control.OnDeactivate();
         }
     } catch (...) {
         VL::ReportAppEvent(AppEvent::SyncPaneNotUnloaded, std::current_exception());

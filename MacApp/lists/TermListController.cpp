@@ -24,9 +24,9 @@ QWidget* TermListController::MakeView() {
 
 void TermListController::OnLoad() {
     ListController::OnLoad();
-    const auto addUp = [] { Macros::AggregateTermSales().Aggregate(); };
-    onActiveBatch_ = Dbs::Admin().ActiveBatchChanged.connect(addUp);
-    addUp();
+    const auto aggregateSales = [] { Macros::AggregateTermSales().Aggregate(); };
+    onActiveBatch_ = Dbs::Admin().ActiveBatchChanged.connect(aggregateSales);
+    aggregateSales();
 }
 
 void TermListController::OnUnload() {

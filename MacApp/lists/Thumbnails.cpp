@@ -20,7 +20,7 @@ constexpr QSize MaxSize(300, 300);
 constexpr int MaxCacheKilobytes = 256 * 1024;
 constexpr int MaxReaders = 3;
 /// Rows that have scrolled by long ago need no picture any more.
-constexpr size_t MaxWaiting = 200;
+constexpr size_t MaxWaitingCount = 200;
 /// How long a missing file is not looked for again.
 constexpr qint64 MissingRetryMs = 1000;
 
@@ -36,7 +36,7 @@ struct Picture {
     QImage original;
     /// As it was last asked for. Scaling while painting would be quicker to write, but drops most of the pixels.
     QPixmap scaled = {};
-    QSize scaledFor = {};
+    QSize requestedSize = {};
 };
 
 struct Cache {
@@ -78,12 +78,12 @@ struct Cache {
 
 } // namespace
 
-QPixmap Thumbnails::Get(const QUuid& owner, QSize room) {
+QPixmap Thumbnails::Get(const QUuid& owner, QSize size) {
     auto& cache = Cache::GetInstance();
     if (auto* picture = cache.pictures.object(owner)) {
-        if (std::exchange(picture->scaledFor, room) != room)
+        if (std::exchange(picture->requestedSize, size) != size)
             picture->scaled =
-                QPixmap::fromImage(picture->original.scaled(room, Qt::KeepAspectRatio, Qt::SmoothTransformation));
+                QPixmap::fromImage(picture->original.scaled(size, Qt::KeepAspectRatio, Qt::SmoothTransformation));
         return picture->scaled;
     }
     const auto missing = cache.missing.constFind(owner);
@@ -92,7 +92,7 @@ QPixmap Thumbnails::Get(const QUuid& owner, QSize room) {
     if (!cache.reading.contains(owner)) {
         std::erase(cache.waiting, owner);
         cache.waiting.push_front(owner);
-        if (cache.waiting.size() > MaxWaiting)
+        if (cache.waiting.size() > MaxWaitingCount)
             cache.waiting.pop_back();
         cache.StartReaders();
     }

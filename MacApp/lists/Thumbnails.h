@@ -13,7 +13,7 @@ namespace Velmora {
 class Thumbnails {
 public:
     /// The picture, scaled to fit into so many pixels. Null until it was read, and while there is no file.
-    static QPixmap Get(const QUuid& owner, QSize room);
+    static QPixmap Get(const QUuid& owner, QSize size);
 
     /// Whether Get has looked for the picture, and there is none that can be read.
     static bool IsMissing(const QUuid& owner);

@@ -24,38 +24,38 @@ namespace {
 
 // The search field doesn't narrow these lists.
 
-AssetGridVM::FilterCallback MakeAssetFilter(FindAsset::EnumWhat what) {
-    return [what] {
+AssetGridVM::FilterCallback MakeAssetFilter(FindAsset::EnumWhat list) {
+    return [list] {
         FilterData filter;
-        filter.AssetPredicate = FindAsset(what);
+        filter.AssetPredicate = FindAsset(list);
         return filter;
     };
 }
 
 FilterData HistoryFilter() {
     FilterData filter;
-    filter.HistoryPredicate = [](const HistoryItem& job) { return job.Type == HistoryItemType::Upload; };
+    filter.HistoryPredicate = [](const HistoryItem& item) { return item.Type == HistoryItemType::Upload; };
     return filter;
 }
 
 } // namespace
 
 struct UploadPaneController::ViewModels {
-    explicit ViewModels(Ui::UploadPane& outlets) : ui(outlets) {
+    explicit ViewModels(Ui::UploadPane& widgets) : ui(widgets) {
         newGrid.KeepColumnVisible(ColumnID::AssetStatusStr);
         queueGrid.KeepColumnVisible(ColumnID::AssetStatusStr);
-        ChooseAdvice();
-        onUpload = Macros::UploadAssets().StatusChanged.connect([this](bool running) {
+        UpdateQueueAdvice();
+        onUploadStatus = Macros::UploadAssets().StatusChanged.connect([this](bool running) {
             if (running)
                 return;
-            ChooseAdvice();
+            UpdateQueueAdvice();
             queueGrid.UpdateContent();
         });
         ui.newGrid->KeyDown = [this](const QKeyEvent& event) { return newGrid.KeyDown(event); };
         ui.queueGrid->KeyDown = [this](const QKeyEvent& event) { return queueGrid.KeyDown(event); };
         ui.historyGrid->KeyDown = [this](const QKeyEvent& event) { return historyGrid.KeyDown(event); };
         // The user may come back from a program that has just exported a queued file again.
-        QObject::connect(qApp, &QApplication::applicationStateChanged, &whileLoaded,
+        QObject::connect(qApp, &QApplication::applicationStateChanged, &eventContext,
                          [this] { control.CheckQueueSoon(); });
     }
 
@@ -65,7 +65,7 @@ struct UploadPaneController::ViewModels {
     }
 
     /// An upload empties the queue. New users don't know what follows.
-    void ChooseAdvice() {
+    void UpdateQueueAdvice() {
         queueGrid.SetEmptyPhrase(Macros::UploadAssets().HasSubmittedSinceSync() ? Phrase::AgencyReviewsSubmitted
                                                                                 : Phrase::EmptyQueueAdvice);
     }
@@ -86,8 +86,8 @@ struct UploadPaneController::ViewModels {
                              .progress = progress,
                              .progressText = progressText,
                              .shutdownAfterUpload = shutdown}};
-    Connection onUpload;
-    QObject whileLoaded;
+    Connection onUploadStatus;
+    QObject eventContext;
 };
 
 UploadPaneController::UploadPaneController() : ui_(std::make_unique<Ui::UploadPane>()) {}
@@ -122,9 +122,9 @@ void UploadPaneController::OnLoad() {
 
 void UploadPaneController::OnUnload() {
     try {
-        if (const auto ending = std::move(viewModels_)) {
-            ending->control.Unload();
-            ending->lists.Unload();
+        if (const auto viewModels = std::move(viewModels_)) {
+            viewModels->control.Unload();
+            viewModels->lists.Unload();
         }
     } catch (...) {
         VL::ReportAppEvent(AppEvent::UploadPaneNotUnloaded, std::current_exception());
