@@ -77,8 +77,8 @@ private:
     /// True if the portal read the asset's file during the last write, and overwrote fields with metadata from the
     /// file. These fields have to be sent again.
     bool wasOverwrittenByPortal_ = false;
-    /// The asset's fields after the last write. If the user edited the asset during that write, they are not stored,
-    /// and HasSentAllEdits returns false.
+    /// The asset's fields after the last write. Not updated if the user edited the asset during that write, so that
+    /// HasSentAllEdits returns false.
     std::shared_ptr<const AssetFields> sentFields_;
 };
 

@@ -70,8 +70,8 @@ private:
         std::exception_ptr Outage = {};
         /// How long this run has waited for outages to end. Starts at 0 again when a step finishes without an outage.
         qint64 OutageMs = 0;
-        /// How often an outage has interrupted a step of an asset, or the creation of a batch. By the ID of the asset
-        /// or batch.
+        /// How often an outage has interrupted a step of an asset, or the creation of a batch. The key is the ID of the
+        /// asset or batch.
         QHash<QUuid, int> OutageRetries = {};
         /// True if this run starts no more steps. The assets that are still queued wait for the next run.
         bool IsFinishing = false;

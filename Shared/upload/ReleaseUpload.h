@@ -55,8 +55,9 @@ private:
     Task<QString> FindUploadedReleaseAsync(QString key);
     Task<> DeleteIncompleteReleasesAsync(QString key);
     Task<> CreateReleaseAsync(Release release, QString* id);
-    /// Returns what the batch's BegunReleases contains for this key. That is the release's ID if this program has
-    /// uploaded it, an empty text if its upload may be incomplete, and null if this program hasn't begun to upload it.
+    /// Returns how far this program has come with the upload of a release, as stored in the batch's BegunReleases. An
+    /// empty text means that the upload may be incomplete. An ID means that it is complete, but the portal has not
+    /// listed the document yet. Null means that there is no such upload.
     std::optional<QString> GetBegunReleaseID(const QString& key) const;
     void SetBegunReleaseID(const QString& key, const std::optional<QString>& id) const;
     Task<> UploadFileAsync(QString path, QString releaseID);
