@@ -34,7 +34,7 @@ bool ExistsOnPortal(const std::shared_ptr<Batch>& batch) {
     return batch->IsOnKRT() && !batch->IsGoneFromKRT();
 }
 
-/// Returns the portal's batch as a copy of the stored batch, or as a new one.
+/// Returns a copy of the stored batch, or a new batch, with the values of the portal's message.
 std::shared_ptr<Batch> BuildUpdatedBatch(const KRT_SubmissionBatch& message) {
     if (message.id.isEmpty())
         throw APIParseException(nullptr);
@@ -46,20 +46,20 @@ std::shared_ptr<Batch> BuildUpdatedBatch(const KRT_SubmissionBatch& message) {
 
 bool AwaitsReview(const Batch& batch) {
     return std::ranges::any_of(batch.Assets(), [](const auto& asset) {
-        // An unknown status may change as well.
+        // The agency may still review an asset whose status this program doesn't know.
         return asset->SubmissionInDoubt()
                || IsOneOf(asset->Status(), {AssetStatus::Submitted, AssetStatus::Resubmitted, AssetStatus::Unknown});
     });
 }
 
-/// Stores changed batches, and collects the batches whose contributions the sync has to get.
+/// Stores the batches that have changed on the portal. IDs() lists the batches whose contributions the sync has to get.
 class BatchCollector {
 public:
     BatchCollector(SyncRun run, bool fullSync) : run_(std::move(run)), fullSync_(fullSync) {}
 
     /// Stores the changed batches of a page. Returns true if the next page may contain changes too.
     bool StoreChanged(const KRT_SubmissionBatches& page, int pageNumber) {
-        // Without `meta` the answer is no list of batches. It must not look like an account that has none.
+        // An answer without `meta` is not a list of batches. Don't treat it like that of an account without batches.
         if (!page.meta)
             throw APIParseException(nullptr);
         bool isLastChanged = false;
@@ -95,8 +95,8 @@ public:
     int CountLogged() const { return logCount_; }
 
 private:
-    /// Returns true if the batch is new or has changed. An unchanged batch is collected too if the agency still has to
-    /// review its assets.
+    /// Stores the batch and adds it to IDs() if it is new or has changed, and then returns true. An unchanged batch is
+    /// added to IDs() too if its assets still await a review.
     bool StoreChanged(const KRT_SubmissionBatch& message) {
         seenKRTIDs_.insert(message.id);
         const auto stored = Dbs::Batches().GetForKRTID(message.id);
@@ -115,7 +115,7 @@ private:
         return changed;
     }
 
-    /// Returns false if the batch has been collected already.
+    /// Adds the batch to IDs(). Returns false if it was there already.
     bool Add(Batch& stored) {
         SetNeedsPull(stored);
         if (addedIDs_.contains(stored.ID()))
@@ -140,9 +140,9 @@ private:
     std::optional<DateTime> lastUpdatedAt_;
 };
 
-/// Collects batches that lack assets here, or that an earlier sync has not finished. If such a batch is on a page that
-/// was not read, this function first asks the portal whether the batch still exists. If there is no answer, the next
-/// sync asks again.
+/// Adds batches to IDs() that lack assets here, or that an earlier sync has not finished. If such a batch is on a page
+/// that was not read, this function first asks the portal whether the batch still exists. If there is no answer, the
+/// next sync asks again.
 Task<> AddIncompleteAsync(BatchCollector* collector, std::stop_token stop) {
     for (const auto& batch : Dbs::Batches().AsList()) {
         if (!batch->IsStored() || !ExistsOnPortal(batch)

@@ -38,7 +38,7 @@ void MarkPulled(const PulledBatch& pulled);
 void MarkNeedsPull(const QUuid& batchID);
 
 /// Gets `count` batches by their numbers on the portal, and stores those that exist. If the portal refuses a request
-/// with another status than 403 or 404, a whole sync runs before the next request. It stands ready for diagnosis, but
+/// with a status other than 403 or 404, a whole sync runs before the next request. It stands ready for diagnosis, but
 /// nothing calls it yet.
 Task<QList<QUuid>> GetRandomBatchesAsync(SyncRun run, qint32 firstNumber, qint32 count);
 

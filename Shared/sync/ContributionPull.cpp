@@ -68,8 +68,8 @@ bool GiveUpEdits(Asset& asset, const KRT_Contribution& contribution) {
     return asset.MergePortalChanges(contribution.BuildPortalVersion(asset));
 }
 
-/// True if the portal has updated the contribution long after the resubmission, so that its status is current. The date
-/// of the submission doesn't prove that: the portal may keep the date of the first one.
+/// True if the portal updated the contribution at least an hour after the resubmission. Then it shows the current
+/// status. `submitted_at` doesn't prove that, because the portal may keep the date of the first submission.
 bool WasUpdatedAfterResubmission(const Asset& asset, const KRT_Contribution& contribution) {
     constexpr int MaxDelaySeconds = 3600;
     const auto resubmittedAt = asset.KRTUpdatedAt();
@@ -119,8 +119,8 @@ void UpdateDeletedFlag(Asset& asset, const Batch& batch) {
         asset.SetIsDeleted(false);
 }
 
-/// Adds an entry to the history that the asset's last edits came too late for its submission. Usually the upload adds
-/// it. But the program may have been closed before, or the result of the submission was unknown then.
+/// Adds an entry to the history which says that the last edits of the asset came too late for its submission. Usually
+/// the upload does this. But the program may have been closed before, or the result of the submission was unknown then.
 void LogLateEdits(const Asset& asset) {
     HistoryItem job(HistoryItemType::Upload);
     job.Action =
@@ -129,15 +129,16 @@ void LogLateEdits(const Asset& asset) {
     AddToHistory(job, std::make_exception_ptr(Exception(Env::rsc(Phrase::EditCameAfterSubmission))));
 }
 
-/// Creates the asset of a contribution, or updates `found`, the asset that was found for it.
+/// Updates `found`, the asset of this contribution, or creates the asset if `found` is null.
 void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& found, const Batch& batch) {
     const AssetChanges changes(found);
     const auto asset = found ? std::make_shared<Asset>(*found) : std::make_shared<Asset>(batch);
     asset->SetType(Asset::TypeForBatchType(batch.Type()));
-    // Assets from the portfolio import or from the second version have no batch, or only one for the portfolio. Move
-    // them to their real batch.
+    // Assets from the portfolio import or from version 2 of the program have no batch, or only one for the portfolio.
+    // Move them to their real batch.
     if (const auto currentBatch = asset->Batch(); !currentBatch || currentBatch->IsPortfolio())
         asset->SetBatchID(batch.ID());
+    // Late edits were made after the submission, and the user has not been told yet that they came too late.
     const bool mayHaveLateEdits = asset->SubmissionInDoubt() || asset->LateEditsUnreported();
     bool hasNewValues = MergeContribution(*asset, contribution);
     asset->SetPartlyUploaded(false);
@@ -159,8 +160,8 @@ void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& f
         }
     }
     const bool hasLateEdits = mayHaveLateEdits && !asset->AllowEdit() && AssetMetadataWriter::HasUnsentEdits(*asset);
-    // Report nothing about a deleted asset. If the agency sells it after all, a later sync restores it and reports its
-    // late edits.
+    // Say nothing about the late edits of a deleted asset. If the agency sells it after all, a later sync restores the
+    // asset and reports them.
     const bool staysUnreported = hasLateEdits && asset->IsDeleted();
     asset->SetLateEditsUnreported(staysUnreported);
     if (contribution.Status() == Active && asset->StockDirty())
@@ -174,7 +175,7 @@ void Store(const KRT_Contribution& contribution, const std::shared_ptr<Asset>& f
     const auto stored = Dbs::Assets().AddOrUpdate(asset, keepUndo);
     if (!stored->ThumbsExist())
         Macros::DownloadAssetThumbs().Request(stored->ID());
-    // Some assets have no master ID until they are published, so remove the gap that it leaves.
+    // simplified() removes the extra space if the asset has no master ID yet.
     const QString action = Env::rsc(Phrase::UpdatedAsset, stored->MasterID(), stored->Title()).simplified();
     if (const QString changed = changes.WhatHasChanged(*stored); !changed.isEmpty())
         LogSyncResult(action, changed, stored->BatchName());
@@ -198,8 +199,8 @@ public:
         return asset.BatchID() == batchID_ && (!before || AssetMetadataWriter::HasChanged(*before, asset.Data()));
     }
 
-    /// True if an asset of the batch was being uploaded at any time since the request. That upload may have created a
-    /// contribution whose ID is not stored in the asset yet.
+    /// True if an asset of the batch was being uploaded at any time since the request. A contribution that seems to
+    /// have no asset may come from that upload.
     bool HadUpload() const { return hadUpload_; }
 
 private:

@@ -4,8 +4,8 @@
 
 namespace Velmora {
 
-/// Gets the contributions of these batches from the portal, and creates or updates their assets. Macro_Sync calls this
-/// after GetBatchesAsync.
+/// Gets the contributions of these batches, and creates or updates their assets. A contribution is the portal's record
+/// of an uploaded asset. Macro_Sync calls this after GetBatchesAsync.
 ///
 /// It does this for each contribution:
 ///

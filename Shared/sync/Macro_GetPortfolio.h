@@ -22,7 +22,7 @@ class Macro_GetPortfolio final : public Macro {
 public:
     using Map = QRN_AssetMasterIDToQRNMap;
 
-    /// What the latest import has noticed besides the assets themselves.
+    /// Unusual assets that the latest import has noticed.
     struct Findings {
         /// Assets of the catalogue that the search by artist name returned more than once.
         std::vector<QUuid> RepeatedAssets;
@@ -34,8 +34,8 @@ public:
         int LumbreCollectionCount = 0;
     };
 
-    /// True until an import has created a batch for the portfolio. Batches that were made for assets of the second
-    /// version have a note, and don't count.
+    /// True until an import has created a batch for the portfolio. Batches for assets from version 2 of the program
+    /// have a note, and don't count.
     static bool ImportNeeded();
 
     /// Returns the name under which the user's work is sold. For a Quarrin account it is empty until the image API has

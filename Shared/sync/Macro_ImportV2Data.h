@@ -6,8 +6,7 @@
 
 namespace Velmora {
 
-/// Imports the catalogue of the program's second version, once for each account. Macro_Sync runs it as one of its
-/// steps.
+/// Imports the catalogue of version 2 of the program, once for each account. Macro_Sync runs it as one of its steps.
 class Macro_ImportV2Data final : public Macro {
 public:
     static bool CanBeImported();

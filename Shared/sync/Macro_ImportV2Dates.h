@@ -5,8 +5,8 @@
 
 namespace Velmora {
 
-/// Sends the upload dates of the second version's assets to our backend, once for each account. This begins a minute
-/// after the program has started.
+/// Sends the upload dates of assets from version 2 of the program to our backend, once for each account. This begins a
+/// minute after the program has started.
 class Macro_ImportV2Dates final : public Macro {
 public:
     void ImportIfNeeded();

@@ -66,8 +66,7 @@ Task<> Macro_Sync::RunStepsAsync(SyncRun run, AdminFlags flags) {
     // The next sync may skip batches that have not changed since this time. So set it only if the list was complete.
     if (co_await RunPortalStepsAsync(run, flags) && !run.Cancelled())
         Dbs::Admin().Change([&run](AdminFields& f) { f.LastSyncOn = run.StartedAt; });
-    // Merge duplicates after the portal steps. These store the IDs that show which assets of the portfolio are the same
-    // as a contribution.
+    // Merge duplicates only after the portal steps, which have stored the IDs that show which assets are the same.
     for (const bool byLumbreID : {false, true})
         if (!run.Cancelled() && !Dbs::Options().Is(Switch::SkipAssetDedup))
             co_await DedupAssets(byLumbreID);

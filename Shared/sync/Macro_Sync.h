@@ -17,13 +17,13 @@ namespace Velmora {
 /// 2. Portal: get the list of batches, send unsent edits, then get the contributions and reviews of the batches that
 ///    have changed.
 /// 3. Merge assets that the catalogue has twice.
-/// 4. Import the data of the program's second version.
+/// 4. Import the data of version 2 of the program.
 /// 5. Other services: import the published portfolio, then get briefs and boards.
 ///
 /// If a service doesn't answer, the sync continues with the next step. The history lists the result of each step.
 ///
 /// To import the whole portfolio, set FullSyncRequested and ImportFullPortfolio before the start. To import the data of
-/// the second version, set AllowV2Import.
+/// version 2, set AllowV2Import.
 class Macro_Sync final : public Macro {
 public:
     /// Runs all steps, and finishes when they have finished or failed. Does nothing while another sync is running.

@@ -29,7 +29,7 @@ void CopyState(Asset& asset, const QRN_Asset& published, const QString& collecti
     asset.SetTPlusNominated(accepted);
 }
 
-// Both functions copy what the user has entered. CopyDetails runs only if something else has changed.
+// CopyTexts and CopyDetails copy what the user has entered. CopyDetails is called only if something else has changed.
 
 void CopyTexts(Asset& asset, const QRN_Asset& published) {
     asset.SetTitle(published.title);
@@ -53,8 +53,8 @@ void CopyDetails(Asset& asset, const QRN_Asset& published) {
     asset.Change([&](AssetFields& f) { AddKeywords(f.TermRefs, published); });
 }
 
-/// Finds the stored asset by its master ID. An asset from the second version may have only a Lumbre ID, which a photo
-/// may share with a video. So a video is never found by it.
+/// Finds the stored asset by its master ID. An asset from version 2 of the program may only have a Lumbre ID. That ID
+/// is not used for videos, since a photo and a video may have the same one.
 std::shared_ptr<Asset> Find(const QRN_Asset& published) {
     const auto& assets = Dbs::Assets();
     const qint64 lumbreID = published.LumbreID();
@@ -70,7 +70,7 @@ void CreateOrUpdateAsset(const QRN_Asset& published, const QString& collectionCo
     asset->SetMasterID(published.id);
     const auto hasChanged = [&] { return !stored || asset->Data() != stored->Data(); };
 
-    // If the asset is on the portal, the portal's values are better than those of the image API.
+    // Copy these values only if the asset is not on the portal, whose own values are better.
     if (!asset->IsOnKRT()) {
         CopyState(*asset, published, collectionCode);
         if (!asset->StockDirty()) {

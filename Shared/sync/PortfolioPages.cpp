@@ -14,7 +14,8 @@ namespace Velmora::Portfolio {
 
 namespace {
 
-/// If the image API refuses this many single IDs of a page, the IDs are not the reason, and the import fails.
+/// If the image API refuses this many IDs of a page when they are requested one by one, the reason is not a bad ID, and
+/// the import fails.
 constexpr int MaxRefusalsPerPage = 10;
 
 struct PageRequest {
@@ -43,8 +44,8 @@ Task<int> FetchQRNAssetsForPageAndKey(PageRequest request) {
     co_return int(found.size());
 }
 
-/// Does the same, but copes with bad IDs. A single bad ID makes the image API refuse the whole page, so this function
-/// then requests the IDs one by one.
+/// Looks up the IDs of one page, even if some of them are bad. A single bad ID makes the image API refuse the whole
+/// page, so after a refusal this function requests the IDs one by one.
 Task<int> FetchQRNAssetsForPageAndKeyWithRecovery(PageRequest request) {
     std::exception_ptr pageRefusal;
     try {

@@ -26,7 +26,7 @@ QRNKey GetQRNKey(BoardSource source) {
 /// so they need a request of their own.
 void StoreListedBoard(const SyncRun& run, const QRN_Board& listed, BoardSource source, bool forceAll,
                       std::vector<QRN_Board>& boardsToFetch) {
-    // Boards that exist only here have no ID either, and would be taken for this one.
+    // Local boards have an empty ID too. Without this check, GetForAPIID would return one of them.
     if (listed.id.isEmpty())
         throw APIParseException(nullptr);
     const auto stored = Dbs::Boards().GetForAPIID(listed.id);
@@ -91,8 +91,8 @@ Task<> GetBoardAsync(SyncRun run, BoardSource source, QRN_Board listed) {
         const auto board = std::make_shared<Board>(*stored);
         board->Change([&](BoardFields& f) {
             ReadFromAPI(f, details, false);
-            // Use the count and date from the list, since the next sync compares them with the list again. The board
-            // itself may return fewer assets than the list counts.
+            // Use the list's count and date, since the next sync compares them with the list again. The board may
+            // contain fewer assets than the list counts.
             ReadFromAPI(f, listed, true);
         });
         Dbs::Boards().AddOrUpdate(board);

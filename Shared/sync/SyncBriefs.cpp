@@ -92,8 +92,7 @@ Task<bool> SyncBriefsAsync(SyncRun run) {
             const bool isForAccount = IsForAccount(message);
             if (isForAccount)
                 Store(run, message, stats);
-            // Without the account's roles, every brief looks as if this account couldn't upload work for it. Delete
-            // none then.
+            // While the account's roles are unknown, IsForAccount is false for every brief. Delete none then.
             if (isForAccount || !Dbs::Admin().UserDataIsValid())
                 keptIDs.insert(message.id);
         }
