@@ -82,8 +82,8 @@ struct KRT_Contribution : KRT_Response {
     /// Returns the keywords as new terms. TermRefs::RegisterAndAddTerms adds them to the catalogue.
     std::vector<std::shared_ptr<Term>> Terms() const;
 
-    /// Copies all values that the portal decides into a copy of an asset. Doesn't change the asset's ID, batch, type,
-    /// keywords and releases.
+    /// Copies the portal's values into a copy of an asset. Doesn't change the asset's ID, batch, type, keywords and
+    /// releases.
     void ReadAssetFromKRT(Asset& asset) const;
 
     /// Returns the asset as the portal has it now. Values that this answer lacks are taken from the last known portal

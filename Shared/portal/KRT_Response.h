@@ -23,8 +23,8 @@ struct KRT_Response {
     /// True if the portal refused the request. Use this only for requests that it can't accept in part.
     bool IsRefusal() const { return HasErrors() || !error.isEmpty(); }
 
-    /// Parses a date with the month first, with or without a time: `3/14/2021` or `3/14/2021 13:05:09`. Returns none
-    /// for any other text, and reports it unless it is empty.
+    /// Parses a date with the month first, with or without a time: `3/14/2021` or `3/14/2021 13:05:09`. Ignores text
+    /// after the time, even `PM`. Returns none if the text is no such date, and reports it unless it is empty.
     static std::optional<DateTime> ParseKRTDate(const QString& text);
 
     /// Joins several error texts.

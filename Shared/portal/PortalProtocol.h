@@ -110,8 +110,7 @@ inline constexpr QStringView AwaitingReview = ContributionState::AwaitingReview;
 inline constexpr QStringView Rejected = ContributionState::Rejected;
 } // namespace ReviewState
 
-/// The types of batches. Lumbre is the site of the agency's second brand. The other types belong to the agency's own
-/// site.
+/// The types of batches: some for Lumbre, the site of the agency's second brand, the others for the agency's own site.
 namespace SubmissionType {
 inline constexpr QStringView LumbrePhoto = u"lumbre_photo";
 inline constexpr QStringView Photo = u"photo";
@@ -123,10 +122,10 @@ inline constexpr QStringView Editorial = u"editorial";
 inline constexpr QStringView EditorialVideo = u"editorial_video";
 } // namespace SubmissionType
 
-/// In the order of BatchEventType.
+/// The portal's names for the values of BatchEventType, in the same order.
 inline constexpr std::array<QStringView, 3> EventTypes = {u"news", u"entertainment", u"sport"};
 
-/// In the order of the bits of AssetContentWarning, starting with the lowest.
+/// The portal's names for the bits of AssetContentWarning, starting with the lowest bit.
 inline constexpr std::array<QStringView, 5> ContentWarnings = {u"violence", u"blood", u"nudity", u"drugs",
                                                                u"disturbing"};
 
@@ -146,7 +145,7 @@ inline constexpr QStringView TalliskPlus = u"TalliskPlus";
 inline constexpr QStringView ModelRelease = u"model";
 inline constexpr QStringView PropertyRelease = u"property";
 
-/// In the order of ReleaseGender.
+/// The portal's names for the values of ReleaseGender, in the same order.
 inline constexpr std::array<QStringView, 8> Genders = {
     u"male",         u"female", u"non_binary", u"transgender_man", u"transgender_woman",
     u"gender_fluid", u"other",  u"not_stated"};

@@ -17,7 +17,8 @@ namespace {
 using testing::ElementsAre;
 using MessagesTest = PortalTest;
 
-Asset Read(const QByteArray& json, Asset asset = {}) {
+/// Returns the asset after reading this JSON of a contribution into it.
+Asset ReadContribution(const QByteArray& json, Asset asset = {}) {
     Json::Read<KRT_Contribution>(json).ReadAssetFromKRT(asset);
     return asset;
 }
@@ -35,24 +36,25 @@ TEST_F(MessagesTest, EveryFieldThatIsSentCanBeReadBack) {
     AllowEveryField(AssetAPIType::QuarrinVideo);
     Asset sent(*AddBatch(BatchType::Video));
     std::vector<FieldDef> fields;
-    const auto set = [&](std::initializer_list<FieldDef> some, const auto& valueOf) {
-        for (const FieldDef field : some) {
-            sent.SetField(field, valueOf(field));
+    const auto setFields = [&](std::initializer_list<FieldDef> group, const auto& makeValue) {
+        for (const FieldDef field : group) {
+            sent.SetField(field, makeValue(field));
             fields.push_back(field);
         }
     };
-    set({Title, Description, EventID, FrameSize, OriginalFrameSize, CreditLine, Copyright, City, ProvinceState,
-         ContentProviderName, AlternateId, SpecialInstructions, MasteredToCompression},
-        [](FieldDef field) { return QString("港 \"Ø\" %1").arg(int(field)); });
-    set({FrameComposition, FrameRate, MediaFormat, OriginalFrameComposition, OriginalFrameRate, OriginalMediaFormat,
-         ContentProviderTitle, ParentSource, PreferredLicenseModel, ReleaseInformation, PulledReason, ClipType, Source,
-         ShotSpeed, VisualColor, IptcCategory, SourceCode, RiskCategory, RawMediaType},
-        [](FieldDef field) { return qint32(1 + int(field) % (ControlledValues::GetValues(field).size() - 1)); });
-    set({EditorialUseOnly, ExclusiveToQuarrin, ReadyForSale, ExclusiveCoverage, TPlusNominated},
-        [](FieldDef) { return true; });
-    set({Rank}, [](FieldDef) { return 3; });
-    set({ShootCountry}, [](FieldDef) { return Refs::UnitedStates(); });
-    set({CameraShotDate}, [](FieldDef) { return std::optional(DateTime(2021, 3, 5)); });
+    setFields({Title, Description, EventID, FrameSize, OriginalFrameSize, CreditLine, Copyright, City, ProvinceState,
+               ContentProviderName, AlternateId, SpecialInstructions, MasteredToCompression},
+              [](FieldDef field) { return QString("港 \"Ø\" %1").arg(int(field)); });
+    setFields({FrameComposition, FrameRate, MediaFormat, OriginalFrameComposition, OriginalFrameRate,
+               OriginalMediaFormat, ContentProviderTitle, ParentSource, PreferredLicenseModel, ReleaseInformation,
+               PulledReason, ClipType, Source, ShotSpeed, VisualColor, IptcCategory, SourceCode, RiskCategory,
+               RawMediaType},
+              [](FieldDef field) { return qint32(1 + int(field) % (ControlledValues::GetValues(field).size() - 1)); });
+    setFields({EditorialUseOnly, ExclusiveToQuarrin, ReadyForSale, ExclusiveCoverage, TPlusNominated},
+              [](FieldDef) { return true; });
+    setFields({Rank}, [](FieldDef) { return 3; });
+    setFields({ShootCountry}, [](FieldDef) { return Refs::UnitedStates(); });
+    setFields({CameraShotDate}, [](FieldDef) { return std::optional(DateTime(2021, 3, 5)); });
     sent.SetContentWarnings(AssetContentWarning::Blood | AssetContentWarning::DrugUse);
     sent.SetSiteDestination({3, 1});
     sent.SetIptcSubjects({2});
@@ -64,11 +66,13 @@ TEST_F(MessagesTest, EveryFieldThatIsSentCanBeReadBack) {
     EXPECT_EQ(message.value("recorded_date"), "2021-3-5");
     EXPECT_EQ(message.value("content_warnings").dump(), R"(["blood","drugs"])");
     EXPECT_TRUE(message.value("keywords").is_null());
+    // The portal's answers have another format for this date, and always a status.
     message["recorded_date"] = nullptr;
     message["status"] = "open";
-    const Asset back = Read(Json::Write(message));
+    const Asset back = ReadContribution(Json::Write(message));
     for (const FieldDef field : fields)
-        EXPECT_EQ(back.GetField(field), sent.GetField(field)) << int(field);
+        EXPECT_EQ(back.GetField(field), sent.GetField(field))
+            << "another value came back for " << Enum<FieldDef>::GetName(field).toString().toStdString();
     EXPECT_EQ(back.ContentWarnings(), sent.ContentWarnings());
     EXPECT_THAT(back.SiteDestination(), ElementsAre(3, 1));
     EXPECT_THAT(back.IptcSubjects(), ElementsAre(2));
@@ -91,13 +95,15 @@ TEST_F(MessagesTest, OnlyFieldsThatTheSiteAndTheRulesAllowAreSent) {
             {FieldDef::SiteDestination, {FieldRestriction::HasDefault, R"(["Editorial"])"}},
         };
     });
-    const QByteArray common = R"({"id":"","headline":"","caption":"","created_date":"3/5/2021")";
+    const QByteArray fieldsOfBothSites = R"({"id":"","headline":"","caption":"","created_date":"3/5/2021")";
     SetDomain("lumbre.example");
-    EXPECT_EQ(Json::Write(KRT_Contribution_PUT(asset, {})), common + '}');
+    EXPECT_EQ(Json::Write(KRT_Contribution_PUT(asset, {})), fieldsOfBothSites + '}');
     SetDomain("quarrin.example");
+    constexpr qint32 DefaultVideoSubject = 167;
     EXPECT_EQ(Json::Write(KRT_Contribution_PUT(asset, {})),
-              common + R"(,"copyright":"Theirs","city":"Oslo","site_destination":["Editorial"],"iptc_subjects":[")"
-                  + ControlledValues::GetValue(FieldDef::IptcSubjects, 167).toUtf8() + "\"]}");
+              fieldsOfBothSites
+                  + R"(,"copyright":"Theirs","city":"Oslo","site_destination":["Editorial"],"iptc_subjects":[")"
+                  + ControlledValues::GetValue(FieldDef::IptcSubjects, DefaultVideoSubject).toUtf8() + "\"]}");
 }
 
 TEST_F(MessagesTest, EachStateOfAContributionGivesItsAssetAStatus) {
@@ -118,28 +124,31 @@ TEST_F(MessagesTest, EachStateOfAContributionGivesItsAssetAStatus) {
         {R"("Open")", Unknown},
     };
     for (const auto& [state, status] : cases)
-        EXPECT_EQ(Read(R"({"status":)" + state + '}').Status(), status) << state.data();
+        EXPECT_EQ(ReadContribution(R"({"status":)" + state + '}').Status(), status)
+            << "wrong asset status for the state " << state.data();
     EXPECT_THAT(Events(), ElementsAre(AppEvent::UnknownContributionStatus));
 }
 
 TEST_F(MessagesTest, AContributionKeepsLocalFilesAndCannotNameAFolder) {
     SetDomain("lumbre.example");
-    Asset mine;
-    mine.SetFileOrigPath("/photos/a.eps");
-    mine.SetImageWidth(600);
-    mine.SetTPlusNominated(false);
-    const Asset read = Read(R"({"status":"published","file_name":"b.eps","raster_file_name":"/etc/..\\ssh/key",
+    Asset local;
+    local.SetFileOrigPath("/photos/a.eps");
+    local.SetImageWidth(600);
+    local.SetTPlusNominated(false);
+    const Asset read =
+        ReadContribution(R"({"status":"published","file_name":"b.eps","raster_file_name":"/etc/..\\ssh/key",
         "image_height":400,"rank":null,"collection_cfw_name":"Tallisk","nominate_for_tallisk_plus":true,
         "camera_shot_date":"14/3/2021","created_date":"3/14/2021 1:05:09 PM","created_at":"2021-03-14T10:00:00+02:00"})",
-                            mine);
+                         local);
     EXPECT_EQ(read.FileOrigPath(), "/photos/a.eps");
-    EXPECT_EQ(read.RasterOrigPath(), "key");
+    EXPECT_EQ(read.RasterOrigPath(), "key") << "the portal can name a file in any folder of this computer";
     EXPECT_EQ(QSize(read.ImageWidth(), read.ImageHeight()), QSize(600, 400));
     EXPECT_EQ(read.LumbreID(), -1);
     EXPECT_EQ(read.RawLumbreCollection(), AssetLumbreCollection::TalliskPlus);
     EXPECT_TRUE(read.TPlusAccepted() && !read.TPlusNominated());
+    // The first date is invalid, since it has the day first.
     EXPECT_EQ(read.ShootDate(), DateTime(2021, 3, 14, 1, 5, 9));
-    EXPECT_EQ(read.RawUploadedAt(), DateTime(2021, 3, 14, 8));
+    EXPECT_EQ(read.RawUploadedAt(), DateTime(2021, 3, 14, 8)) << "the time isn't in UTC";
     EXPECT_THAT(Events(), ElementsAre(AppEvent::PortalDateUnreadable));
 }
 
@@ -154,37 +163,76 @@ TEST_F(MessagesTest, AKeywordWhoseIDIsNoNumberIsSkipped) {
 
 TEST_F(MessagesTest, ATermKeepsItsNameWhenThePortalReturnsAnAmbiguousWord) {
     const struct {
-        const char* known;
-        QStringList lookedUp;
-        int meanings;
-        QString told;
-        const char* name;
+        const char* label;
+        const char* storedName;
+        /// Keywords that the portal has already looked up. Each means this term, and maybe another one.
+        QStringList keywords;
+        bool isAmbiguous;
+        QString returnedName;
+        const char* expectedName;
         const char* language = "en";
     } cases[] = {
-        {"crane - lifting device", {"crane", "cranes"}, 2, "Crane", "crane - lifting device"},
-        {"crane - lifting device", {"crane", "cranes"}, 2, "cranes", "crane - lifting device"},
-        {"résumé - CV", {"résumé"}, 2, u"re\u0301sume\u0301"_qs, "résumé - CV"},
-        {"jaguar - big cat", {"jaguar"}, 2, "jaguar", "jaguar - big cat", "de"},
-        // The agency has renamed it, or it was last heard of in another language.
-        {"crane - lifting device", {"crane"}, 2, "derrick", "derrick"},
-        {"sneakers", {"sneakers", "trainers"}, 1, "trainers", "trainers"},
-        {"strand", {"beach"}, 1, "beach", "beach"},
+        {.label = "the returned word has two meanings",
+         .storedName = "crane - lifting device",
+         .keywords = {"crane", "cranes"},
+         .isAmbiguous = true,
+         .returnedName = "Crane",
+         .expectedName = "crane - lifting device"},
+        {.label = "the returned word is an ambiguous plural",
+         .storedName = "crane - lifting device",
+         .keywords = {"crane", "cranes"},
+         .isAmbiguous = true,
+         .returnedName = "cranes",
+         .expectedName = "crane - lifting device"},
+        {.label = "the accents are separate characters",
+         .storedName = "résumé - CV",
+         .keywords = {"résumé"},
+         .isAmbiguous = true,
+         .returnedName = u"re\u0301sume\u0301"_qs,
+         .expectedName = "résumé - CV"},
+        {.label = "the keyword language isn't English",
+         .storedName = "jaguar - big cat",
+         .keywords = {"jaguar"},
+         .isAmbiguous = true,
+         .returnedName = "jaguar",
+         .expectedName = "jaguar - big cat",
+         .language = "de"},
+        {.label = "the agency has renamed the term",
+         .storedName = "crane - lifting device",
+         .keywords = {"crane"},
+         .isAmbiguous = true,
+         .returnedName = "derrick",
+         .expectedName = "derrick"},
+        {.label = "the returned word has one meaning",
+         .storedName = "sneakers",
+         .keywords = {"sneakers", "trainers"},
+         .isAmbiguous = false,
+         .returnedName = "trainers",
+         .expectedName = "trainers"},
+        {.label = "the stored name is in another language",
+         .storedName = "strand",
+         .keywords = {"beach"},
+         .isAmbiguous = false,
+         .returnedName = "beach",
+         .expectedName = "beach"},
     };
 
+    constexpr qint32 TermID = 7, OtherMeaningID = 8;
     for (const auto& c : cases) {
         Dbs::Terms().Clear();
         Dbs::Tags().Clear();
         TermRefs meanings;
-        for (int i = 0; i < c.meanings; ++i)
-            meanings.Add(Dbs::Terms().AddOrUpdate(std::make_shared<Term>(7 + i, i ? "another" : c.known))->ID());
-        for (const QString& word : c.lookedUp)
-            Dbs::Tags().AddOrUpdate(std::make_shared<Tag>(word, meanings));
+        meanings.Add(Dbs::Terms().AddOrUpdate(std::make_shared<Term>(TermID, c.storedName))->ID());
+        if (c.isAmbiguous)
+            meanings.Add(Dbs::Terms().AddOrUpdate(std::make_shared<Term>(OtherMeaningID, "another"))->ID());
+        for (const QString& keyword : c.keywords)
+            Dbs::Tags().AddOrUpdate(std::make_shared<Tag>(keyword, meanings));
         Dbs::Options().Change(
             [&](OptionsFields& f) { f.KeywordLanguage = &Refs::Languages().GetForLocale(c.language); });
         KRT_Contribution contribution;
-        contribution.keywords = {{.term_id = "7", .term = c.told, .valid = true}};
+        contribution.keywords = {{.term_id = QString::number(TermID), .term = c.returnedName, .valid = true}};
         TermRefs().RegisterAndAddTerms(contribution.Terms());
-        EXPECT_EQ(Dbs::Terms()[7]->EnglishText(), c.name) << qPrintable(c.told);
+        EXPECT_EQ(Dbs::Terms()[TermID]->EnglishText(), c.expectedName) << "wrong name if " << c.label;
         Dbs::Options().Change([&](OptionsFields& f) { f.KeywordLanguage = &Refs::Languages().DefaultLanguage(); });
     }
 }
@@ -200,10 +248,11 @@ TEST_F(MessagesTest, EveryTypeOfBatchThatASiteAcceptsCanBeCreatedAndReadBack) {
                 f.Note = "Ünïcode";
                 f.EventType = BatchEventType::Sports;
             });
-            const bool isTaken =
+            // Lumbre has no editorial videos, and the agency's own site has no illustrations.
+            const bool isAccepted =
                 type != (site == AgencySite::Lumbre ? BatchType::EditorialVideo : BatchType::Illustration);
-            ASSERT_EQ(Account().Roles.UserCanUpload(type), isTaken);
-            if (!isTaken)
+            ASSERT_EQ(Account().Roles.UserCanUpload(type), isAccepted);
+            if (!isAccepted)
                 continue;
             Batch back;
             ReadFromKRT(back, WaitFor(KRTCmd::CreateSubmissionBatchAsync(sent, {})));
@@ -218,13 +267,13 @@ TEST_F(MessagesTest, UnsentChangesOfABatchAreKeptUntilThePortalClosesIt) {
     Batch batch;
     batch.Change([](BatchFields& f) { f.Name = "Mine"; });
     batch.SetStockDirtyAndFailCount(true);
-    auto told =
+    auto answer =
         Json::Read<KRT_SubmissionBatch>(R"({"status":"open","submission_type":"photo","submission_name":"Theirs",
         "contributions_count":null,"revisable_contributions_count":2})");
-    ReadFromKRT(batch, told);
+    ReadFromKRT(batch, answer);
     EXPECT_EQ(std::tuple(batch.Name(), batch.Status()), std::tuple("Mine", BatchStatus::ToRevise));
-    told.status = "closed";
-    ReadFromKRT(batch, told);
+    answer.status = "closed";
+    ReadFromKRT(batch, answer);
     EXPECT_EQ(std::tuple(batch.Name(), batch.Status(), batch.StockDirty()),
               std::tuple("Theirs", BatchStatus::Closed, false));
 }
@@ -237,53 +286,61 @@ TEST_F(MessagesTest, OnlyAModelReleaseContainsPersonalData) {
         f.BirthDate = DateTime(1985, 7, 4);
         f.Ethnicities = {Ethnicity::All()[3].DbsIdx};
     });
-    const auto thereAndBack = [&] {
+    const auto sendAndReadBack = [&] {
         Release back;
         ReadFromKRT(back, Json::Read<KRT_Release>(Json::Write(KRT_ReleaseCreate(Batch(), sent))));
         const ReleaseFields& f = back.Data();
         return std::tuple(f.Type, f.Gender, f.Enhanced, f.BirthDate, f.Ethnicities);
     };
-    EXPECT_EQ(thereAndBack(), std::tuple(ReleaseType::Model, sent.Gender(), sent.Enhanced(), sent.BirthDate(),
-                                         sent.Data().Ethnicities));
+    EXPECT_EQ(sendAndReadBack(), std::tuple(ReleaseType::Model, sent.Gender(), sent.Enhanced(), sent.BirthDate(),
+                                            sent.Data().Ethnicities));
     sent.Change([](ReleaseFields& f) { f.Type = ReleaseType::Property; });
-    EXPECT_EQ(thereAndBack(), std::tuple(ReleaseType::Property, ReleaseGender::NotGiven, ReleaseEnhanced::NotAnswered,
-                                         std::optional<DateTime>(), std::vector<qint32>()));
+    EXPECT_EQ(sendAndReadBack(),
+              std::tuple(ReleaseType::Property, ReleaseGender::NotGiven, ReleaseEnhanced::NotAnswered,
+                         std::optional<DateTime>(), std::vector<qint32>()));
 }
 
 TEST_F(MessagesTest, AReviewIsLinkedToItsAssetsAndAReasonToItsReview) {
     const auto asset = AddAsset(AddBatch(BatchType::Photo), [](AssetFields& f) { f.KRTID = "8"; });
-    const auto told = Json::Read<KRT_Review>(R"({"id":"3","status":"to_revise","contribution_ids":["9","8"],
+    const auto answer = Json::Read<KRT_Review>(R"({"id":"3","status":"to_revise","contribution_ids":["9","8"],
         "review_revision_reasons":[{"id":57,"contribution_review_id":3,"title":"Noise"}]})");
     const auto review = std::make_shared<Review>();
-    ReadFromKRT(*review, told);
+    ReadFromKRT(*review, answer);
     Dbs::Reviews().AddOrUpdate(review);
     EXPECT_EQ(review->Status(), ReviewStatus::ToRevise);
     EXPECT_THAT(review->AssetIDs(), ElementsAre(asset->ID()));
     Reason reason;
-    ReadFromKRT(reason, told.review_revision_reasons->at(0));
+    ReadFromKRT(reason, answer.review_revision_reasons->at(0));
     EXPECT_EQ(std::tuple(reason.ReviewID(), reason.KRTID(), reason.Title()), std::tuple(review->ID(), "57", "Noise"));
 }
 
 TEST_F(MessagesTest, OnlyRolesOfTheAccountsSiteAllowUploads) {
     Roles roles;
     roles.ReadFromKRT({"lumbre_photo", "lumbre_exclusive_video", "quarrin_video"});
-    const auto rights = [&](BatchType type) {
-        return std::pair(roles.UserCanUpload(type), roles.UserIsExclusive(type));
+
+    struct Rights {
+        bool canUpload, isExclusive;
+        bool operator==(const Rights&) const = default;
+    };
+
+    const auto getRights = [&](BatchType type) {
+        return Rights{.canUpload = roles.UserCanUpload(type), .isExclusive = roles.UserIsExclusive(type)};
     };
     SetDomain("lumbre.example");
-    EXPECT_EQ(rights(BatchType::Photo), std::pair(true, false));
-    EXPECT_EQ(rights(BatchType::Video), std::pair(false, true));
-    EXPECT_EQ(rights(BatchType::EditorialVideo), std::pair(false, true)) << "the site has no such kind";
+    EXPECT_EQ(getRights(BatchType::Photo), (Rights{.canUpload = true, .isExclusive = false}));
+    EXPECT_EQ(getRights(BatchType::Video), (Rights{.canUpload = false, .isExclusive = true}));
+    EXPECT_EQ(getRights(BatchType::EditorialVideo), (Rights{.canUpload = false, .isExclusive = true}))
+        << "the site has no editorial videos, so nobody can upload them";
     EXPECT_TRUE(roles.CanHaveQRNVideos() && !roles.CanHaveQRNImages());
     SetDomain("quarrin.example");
-    EXPECT_EQ(rights(BatchType::Photo), std::pair(false, false));
-    EXPECT_EQ(rights(BatchType::Video), std::pair(true, false));
+    EXPECT_EQ(getRights(BatchType::Photo), (Rights{.canUpload = false, .isExclusive = false}));
+    EXPECT_EQ(getRights(BatchType::Video), (Rights{.canUpload = true, .isExclusive = false}));
     EXPECT_TRUE(roles.UserIsExclusiveForAssetType(AssetType::Video) && roles.CanHaveQRNImages());
 }
 
 TEST_F(MessagesTest, FieldRulesAreTakenFromThePortalExceptForAFewFields) {
     using enum FieldRestriction::Flag;
-    const auto told = Json::Read<KRT_FieldRestrictions>(R"({"max_batch_size":40,"body":{
+    const auto answer = Json::Read<KRT_FieldRestrictions>(R"({"max_batch_size":40,"body":{
         "HEADLINE":{"required_for_publish":true}, "no_such_field":{}, "rank":{"default_value":12},
         "site_destination":{"restriction":"read_only","default_value":["a","b"]}, "embargo":{"required_for_publish":true},
         "event_id":{"restriction":"hidden","default_value":null}, "pulled_reason":{}, "ready_for_sale":{},
@@ -299,14 +356,17 @@ TEST_F(MessagesTest, FieldRulesAreTakenFromThePortalExceptForAFewFields) {
         {FieldDef::ClipType, {}},
         {FieldDef::SourceCode, {}},
     };
-    const auto rules = ReadFromKRT(told, AssetAPIType::LumbreEditorialPhoto);
-    EXPECT_EQ(rules, (FieldRestrictionsForType{40, expected}));
+    constexpr qint32 MaxBatchSize = 40;
+    const auto rules = ReadFromKRT(answer, AssetAPIType::LumbreEditorialPhoto);
+    EXPECT_EQ(rules, (FieldRestrictionsForType{MaxBatchSize, expected}));
     EXPECT_THAT(rules.DefsMissingUI(), ElementsAre(FieldDef::Embargo));
 
+    // Editorial videos have other exceptions.
+    constexpr qint32 DefaultSourceCode = 19;
     expected[FieldDef::EventID] = {Hidden};
     expected[FieldDef::ClipType] = {HasDefault, "News footage"};
-    expected[FieldDef::SourceCode] = {HasDefault, ControlledValues::GetKey(FieldDef::SourceCode, 19)};
-    EXPECT_EQ(ReadFromKRT(told, AssetAPIType::QuarrinEditorialVideo).Fields, expected);
+    expected[FieldDef::SourceCode] = {HasDefault, ControlledValues::GetKey(FieldDef::SourceCode, DefaultSourceCode)};
+    EXPECT_EQ(ReadFromKRT(answer, AssetAPIType::QuarrinEditorialVideo).Fields, expected);
 }
 
 } // namespace

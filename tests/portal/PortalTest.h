@@ -10,22 +10,27 @@
 
 namespace Velmora {
 
-/// An empty catalogue, the stand-in, and a clock that stands still.
+/// A test with an empty catalogue, a stand-in for the agency's services, and a clock that moves only when the test
+/// moves it.
 class PortalTest : public CatalogueTest {
 protected:
     PortalTest() { agency_.RedirectClients(); }
 
+    /// Makes the portal send this JSON in answer to requests whose path starts with `path`. After `times` requests, it
+    /// answers normally again; -1 means never.
     void SetJsonAnswer(const QString& path, const QByteArray& json, int status = 200, int times = -1) {
         agency_.SetAnswer("portal/api/" + path, AgencyAnswer::Json(json, status), times);
     }
 
-    /// Lets the clock jump once something waits for just so long.
+    /// Waits until the program pauses for exactly this time, and then moves the clock forward by it. Fails if no such
+    /// pause begins.
     void SkipPause(qint64 milliseconds) {
-        ASSERT_TRUE(RunUntil([&] { return clock_.GetMsUntilNextAlarm() == milliseconds; })) << milliseconds;
+        ASSERT_TRUE(RunUntil([&] { return clock_.GetMsUntilNextAlarm() == milliseconds; }))
+            << "the program doesn't pause for " << milliseconds << " ms";
         clock_.Advance(milliseconds);
     }
 
-    /// What the task fails with. None when it succeeds.
+    /// Waits for the task and returns the exception that it throws, or none if it succeeds.
     template <typename Failure = Exception, typename T>
     static std::optional<Failure> CatchFailure(Task<T> task) {
         try {

@@ -13,7 +13,7 @@ namespace {
 
 class SoftUpdateDownloadTest : public PortalTest {
 protected:
-    /// The backend knows a newer version, and the store has it.
+    /// Offers a newer version of the program.
     SoftUpdateDownloadTest() {
         agency_.GetService<Backend>()->versions = {{"ReleaseVersion", "1.2.0"},
                                                    {"ReleaseDate", "2026-01-31T00:00:00Z"}};
@@ -22,40 +22,44 @@ protected:
 
     ~SoftUpdateDownloadTest() override { Macros::Close(); }
 
-    static void Trust(const QString& key) {
+    /// Makes the program accept only updates that are signed with this key.
+    static void SetTrustedKey(const QString& key) {
         Deployment changed = Deployment::Current();
         changed.keys.UpdatePublicKey = key;
         Deployment::SetCurrent(changed);
     }
 
-    /// What a run of the program does about updates.
-    static void Run() {
+    /// Searches and downloads an update, as each start of the program does.
+    static void FindAndDownloadUpdate() {
         Macros::Init();
         WaitFor(Macro_DownloadSoftUpdate::FetchLatestVersionsAsync());
-        bool told = false;
-        const Connection onTold = VL::LatestSoftVersionChanged.connect([&] { told = true; });
+        bool hasFinished = false;
+        const Connection onFinished = VL::LatestSoftVersionChanged.connect([&] { hasFinished = true; });
         Macros::DownloadSoftUpdate().Request();
-        ASSERT_TRUE(RunUntil([&] { return told; }));
+        ASSERT_TRUE(RunUntil([&] { return hasFinished; }));
     }
 
-    static QStringList Downloads() {
+    static QStringList ListDownloads() {
         return QDir(Env::DataPathUpdates()).entryList(QDir::AllEntries | QDir::NoDotAndDotDot);
     }
 };
 
 TEST_F(SoftUpdateDownloadTest, ASignedUpdateIsDownloadedOnce) {
+    // The rest of an interrupted download must disappear.
     QDir().mkpath(Env::DataPathUpdates() + "/left-over.part");
-    Run();
+    FindAndDownloadUpdate();
     EXPECT_FALSE(Env::SoftIsLatestVersion());
     EXPECT_TRUE(QFileInfo(Env::SoftUpdateExeLaunchPath()).isExecutable());
-    EXPECT_EQ(Downloads(), QStringList(Env::SoftUpdateFilename()));
-    Run();
-    EXPECT_EQ(agency_.CountRequests("blob/updates/"), 2) << "the archive and its signature";
+    EXPECT_EQ(ListDownloads(), QStringList(Env::SoftUpdateFilename()));
+    FindAndDownloadUpdate();
+    // One request is for the archive, and one for its signature.
+    EXPECT_EQ(agency_.CountRequests("blob/updates/"), 2) << "the second start downloaded the update again";
     EXPECT_EQ(CountEvents(AppEvent::SoftUpdateDownloaded), 1);
 }
 
 TEST_F(SoftUpdateDownloadTest, AnUpdateThatBecomesKnownAfterTheStartIsDownloaded) {
     Macros::Init();
+    // The program usually looks for updates in its tenth second.
     Env::Current().TickCount = 11;
     WaitFor(Macro_DownloadSoftUpdate::FetchLatestVersionsAsync());
     Env::HandleTimerTick();
@@ -64,27 +68,34 @@ TEST_F(SoftUpdateDownloadTest, AnUpdateThatBecomesKnownAfterTheStartIsDownloaded
 
 TEST_F(SoftUpdateDownloadTest, AnUpdateWithoutAValidSignatureIsNeitherUnpackedNorOffered) {
     const QString archive = "blob/updates/velmora-linux-1.2.0.zip";
-    const std::function<void()> frauds[] = {
-        [&] { agency_.SetAnswer(archive, {.body = MakeZip({{"velmora-linux-1.2.0.run", "rm -rf", 0100755}})}, 1); },
-        [&] { agency_.SetAnswer(archive + ".sig", {.status = 404}, 1); },
-        [&] { Trust(QByteArray(32, 'k').toBase64()); },
-        [&] { Trust({}); },
+
+    struct Fraud {
+        const char* label;
+        std::function<void()> prepare;
     };
-    for (int count = 0; const auto& fraud : frauds) {
-        fraud();
-        Run();
-        EXPECT_TRUE(Env::SoftIsLatestVersion()) << count;
-        EXPECT_THAT(Downloads(), testing::IsEmpty()) << count;
-        EXPECT_EQ(CountEvents(AppEvent::SoftUpdateFailed), ++count);
+
+    const Fraud frauds[] = {
+        {"the signature belongs to another archive",
+         [&] { agency_.SetAnswer(archive, {.body = MakeZip({{"velmora-linux-1.2.0.run", "rm -rf", 0100755}})}, 1); }},
+        {"the signature is missing", [&] { agency_.SetAnswer(archive + ".sig", {.status = 404}, 1); }},
+        {"somebody else has signed the archive", [&] { SetTrustedKey(QByteArray(32, 'k').toBase64()); }},
+        {"the program trusts no key", [&] { SetTrustedKey({}); }},
+    };
+    for (int failureCount = 0; const auto& [label, prepare] : frauds) {
+        prepare();
+        FindAndDownloadUpdate();
+        EXPECT_TRUE(Env::SoftIsLatestVersion()) << "the update is offered although " << label;
+        EXPECT_THAT(ListDownloads(), testing::IsEmpty()) << "the update is unpacked although " << label;
+        EXPECT_EQ(CountEvents(AppEvent::SoftUpdateFailed), ++failureCount);
     }
 }
 
 TEST_F(SoftUpdateDownloadTest, AfterAFailedDownloadTheNewVersionIsStillKnown) {
     agency_.SetAnswer("blob/updates/", AgencyAnswer::CutOff());
-    Run();
+    FindAndDownloadUpdate();
     EXPECT_FALSE(Env::SoftIsLatestVersion() || Env::SoftUpdateIsInstallable());
     Macros::DownloadSoftUpdate().Request();
-    EXPECT_FALSE(Macros::DownloadSoftUpdate().Running());
+    EXPECT_FALSE(Macros::DownloadSoftUpdate().Running()) << "the same run of the program tries again";
 }
 
 } // namespace

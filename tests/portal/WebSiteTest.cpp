@@ -13,21 +13,26 @@ TEST_F(WebSiteTest, ARequestSignsInAutomaticallyAndAgainAfterTheSessionHasExpire
     SignIn(agency_);
     EXPECT_EQ(WaitFor(KRTUICmd::GetAuthorizedUser({})).username, Account().UserName);
     agency_.GetService<Portal>()->EndWebSessions();
-    EXPECT_TRUE(CatchFailure(KRTUICmd::GetAuthorizedUser({})));
+    EXPECT_TRUE(CatchFailure(KRTUICmd::GetAuthorizedUser({}))) << "the answer of an expired session is accepted";
     EXPECT_EQ(CountEvents(AppEvent::PortalSiteCallFailed) + CountEvents(AppEvent::GetAuthorizedUserFailed), 2);
     EXPECT_EQ(WaitFor(KRTUICmd::GetAuthorizedUser({})).username, Account().UserName);
-    EXPECT_EQ(agency_.CountRequests("portal/ui/sessions"), 2);
+    EXPECT_EQ(agency_.CountRequests("portal/ui/sessions"), 2) << "the program didn't sign in exactly twice";
 
+    // The site can also say so in an answer with a successful status.
     agency_.SetAnswer("portal/ui/user", AgencyAnswer::Json(R"({"Status":"SessionExpired"})"));
     EXPECT_TRUE(CatchFailure<APIKRTAuthException>(KRTUICmd::GetAuthorizedUser({})));
 }
 
 TEST_F(WebSiteTest, ARefusedSignInFormIsSentThreeTimes) {
-    auto attempt = KRTUIAuth::GetLoginWithRetriesAsync("/", {}, {}, {});
-    SkipPause(2000);
-    SkipPause(4000);
-    EXPECT_EQ(WaitFor(std::move(attempt)), "/portal/ui/sign_in");
+    // Nobody has signed in at the portal, so the site refuses a form without a name.
+    auto signIn = KRTUIAuth::GetLoginWithRetriesAsync("/", {}, {}, {});
+    constexpr qint64 FirstPauseMs = 2000, SecondPauseMs = 4000;
+    SkipPause(FirstPauseMs);
+    SkipPause(SecondPauseMs);
+    EXPECT_EQ(WaitFor(std::move(signIn)), "/portal/ui/sign_in");
     EXPECT_FALSE(KRTUIAuth::LoggedIn());
+
+    // An empty name isn't even sent.
     EXPECT_TRUE(CatchFailure<APIKRTEmptyAuthException>(KRTUIAuth::GetLoginAsync("/", QString(), "secret", {})));
     EXPECT_EQ(agency_.CountRequests("portal/ui/sessions"), 3);
 }
@@ -36,6 +41,7 @@ TEST_F(WebSiteTest, ParallelRequestsKeepTheirOwnLanguage) {
     SignIn(agency_);
     Dbs::Options().Change([](OptionsFields& f) { f.KeywordLanguage = &Refs::Languages().GetForLocale("de"); });
     WaitFor(KRTUICmd::GetAuthorizedUser({}));
+    // Keywords are requested in the keyword language, the recent activity always in English.
     auto keywords = KRTUICmd::GetSubmissionKeywordsAsync({"a b&c"}, {});
     WaitFor(KRTUICmd::GetRecentActivity(0, 100, {}));
     EXPECT_EQ(WaitFor(std::move(keywords)).keywords.at(0).first, "a b&c");
@@ -45,7 +51,8 @@ TEST_F(WebSiteTest, ParallelRequestsKeepTheirOwnLanguage) {
 
 TEST_F(WebSiteTest, TheHashOfTheRecentActivityDependsOnCountsButNotOnOrder) {
     SignIn(agency_);
-    agency_.GetService<Portal>()->AddSampleBatches(AgencySite::Lumbre, 1, 12, Verdict::Accept);
+    constexpr int BatchCount = 1, AssetsPerBatch = 12;
+    agency_.GetService<Portal>()->AddSampleBatches(AgencySite::Lumbre, BatchCount, AssetsPerBatch, Verdict::Accept);
     auto page = WaitFor(KRTUICmd::GetRecentActivity(0, 100, {}));
     ASSERT_GT(page.assets.size(), 1u);
     EXPECT_EQ(page.assets[0].AssetType(), AssetType::Photo);
@@ -53,9 +60,9 @@ TEST_F(WebSiteTest, TheHashOfTheRecentActivityDependsOnCountsButNotOnOrder) {
     EXPECT_GT(page.assets[0].LumbreID(), 0);
     const QByteArray before = page.CalcHash();
     std::ranges::reverse(page.assets);
-    EXPECT_EQ(page.CalcHash(), before);
+    EXPECT_EQ(page.CalcHash(), before) << "the hash depends on the order of the assets";
     ++page.assets.back().views;
-    EXPECT_NE(page.CalcHash(), before);
+    EXPECT_NE(page.CalcHash(), before) << "the hash ignores how often an asset was viewed";
 }
 
 } // namespace
