@@ -14,8 +14,8 @@ public:
     /// Returns the first number that Lumbre gave out on each day, beginning with 2000-01-01.
     static const std::vector<qint32>& FirstIDs();
 
-    /// Returns the day on which Lumbre gave out this number. None if the number is negative or was given out after
-    /// February 2017.
+    /// Returns the day on which Lumbre gave out this number. Returns nullopt if the number is negative or was given out
+    /// after February 2017.
     static std::optional<DateTime> GetUploadDay(qint64 lumbreID);
 };
 

@@ -22,8 +22,8 @@ struct Dateline {
     /// The text after the dateline.
     QString Caption;
 
-    /// Reads the dateline at the beginning of the text. Returns none if there is none or several, or if neither its
-    /// country nor its date is understood.
+    /// Reads the dateline at the beginning of the text. Returns nullopt if the text has no dateline or several, or if
+    /// neither the country nor the date is understood.
     static std::optional<Dateline> Parse(const QString& text);
 };
 

@@ -42,7 +42,7 @@ public:
     /// Returns the only value. If there are several or none, returns the type's default.
     T Value() const { return Single() ? entries_.front().value : T(); }
 
-    /// Returns the only date. None if the dates differ, or if no asset has a date.
+    /// Returns the only date, or nullopt if the dates differ or no asset has a date.
     std::optional<DateTime> DateValue() const
         requires std::same_as<T, DateTime>
     {
@@ -83,7 +83,7 @@ struct DigestBool {
 
     bool Indeterminate() const { return TrueCount > 0 && FalseCount > 0; }
 
-    /// Returns whether the field is on, or none if the assets differ.
+    /// Returns whether the field is on, or nullopt if the assets differ.
     std::optional<bool> State() const { return Indeterminate() ? std::nullopt : std::optional(TrueCount > 0); }
 };
 

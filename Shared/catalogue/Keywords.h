@@ -12,7 +12,7 @@ namespace Velmora {
 struct Keywords : PersistableObject {
     QStringList Texts;
     /// The texts that must still be looked up in the vocabulary, each with the locale of the keyword language in which
-    /// it was typed. The asset's record stores them, not PersistData.
+    /// it was typed. PersistData doesn't write them, but the asset's record does.
     QHash<QString, QString> AutoMatch;
 
     void PersistData(BinaryWriter& to) const;

@@ -87,7 +87,7 @@ public:
     /// True if the list of terms shows this term with this filter. The list never shows terms that no asset has.
     bool PassesFilter(const FilterData& filter) const;
 
-    /// Converts the text of an ID to a number. If it isn't a number, reports that to the backend and returns none.
+    /// Converts the text of an ID to a number. If it isn't a number, reports that to the backend and returns nullopt.
     static std::optional<qint32> IDFromString(const QString& text);
 
 private:

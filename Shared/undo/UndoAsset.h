@@ -51,7 +51,7 @@ private:
     /// One entry for each pasted field. These entries contain no assets: UndoAsset calls their Apply and Restore
     /// functions for its own assets.
     std::vector<std::unique_ptr<UndoAssetsEntry>> fieldEntries_;
-    /// Those of `fieldEntries_` that have changed the current asset.
+    /// The entries that have changed the asset in the last call of Apply or Restore.
     std::vector<UndoAssetsEntry*> entriesWithChanges_;
 };
 

@@ -58,7 +58,7 @@ TEST_F(AssetDeletionTest, ADeletedUploadIsRememberedUntilItIsRestored) {
 
 TEST_F(AssetDeletionTest, ALargeBatchIsDeletedWithItsAssetsAndReviews) {
     const auto other = AddTo(*Dbs::Batches().AddOrUpdate(std::make_shared<Batch>()));
-    const auto shared = AddReview({AddTo(*batch)->ID(), other->ID()});
+    const auto sharedReview = AddReview({AddTo(*batch)->ID(), other->ID()});
     AddReview({AddTo(*batch)->ID(), AddTo(*batch)->ID()});
     for (int i = 0; i < 10 * MaxAssetsWithoutYield; ++i)
         AddTo(*batch);
@@ -68,8 +68,8 @@ TEST_F(AssetDeletionTest, ALargeBatchIsDeletedWithItsAssetsAndReviews) {
         AddTo(*batch);
     ASSERT_TRUE(RunUntil([&] { return !batch->IsStored(); }));
     EXPECT_EQ(Dbs::Assets().AsList(), std::vector{other});
-    EXPECT_EQ(Dbs::Reviews().AsList(), std::vector{shared});
-    EXPECT_EQ(shared->AssetIDs(), std::vector{other->ID()});
+    EXPECT_EQ(Dbs::Reviews().AsList(), std::vector{sharedReview});
+    EXPECT_EQ(sharedReview->AssetIDs(), std::vector{other->ID()});
     EXPECT_EQ(Dbs::Reasons().Count(), 1);
 }
 

@@ -81,21 +81,21 @@ TEST_F(AssetDigestTest, CountsHowManyAssetsHaveEachError) {
 }
 
 TEST_F(AssetDigestTest, CountsTermsAndKeywordsOfTheSelection) {
+    constexpr qint32 Term = 5, Candidate = -1;
     const auto assets = Add({"", "Harbour"});
     assets[0]->Change([](AssetFields& f) {
-        f.TermRefs.IDs = {5, -1};
+        f.TermRefs.IDs = {Term, Candidate};
         f.Keywords.Edit().Texts = {"gull"};
     });
-    assets[1]->Change([](AssetFields& f) { f.TermRefs.IDs = {5}; });
+    assets[1]->Change([](AssetFields& f) { f.TermRefs.IDs = {Term}; });
     const AssetDigest digest(assets);
-    EXPECT_EQ(digest.Terms().Values().front().value, 5);
+    EXPECT_EQ(digest.Terms().Values().front().value, Term);
     EXPECT_EQ(digest.Terms().Values().front().count, 2) << "a term that the vocabulary lacks wasn't counted";
     EXPECT_EQ(digest.Keywords().Value(), "gull");
-    EXPECT_EQ(digest.EditableAssetsWithTerm(-1), AssetDigest::AssetList{assets[0]});
+    EXPECT_EQ(digest.EditableAssetsWithTerm(Candidate), AssetDigest::AssetList{assets[0]});
     EXPECT_EQ(digest.EditableAssetsWithTag("gull"), AssetDigest::AssetList{assets[0]});
     EXPECT_EQ(digest.TitleForTextualSuggestions(), "Harbour");
     // First the terms of all assets, then those of some, then those of none. Candidates follow each group.
-    constexpr qint32 Term = 5, Candidate = -1;
     int order = 0;
     for (const int assetCount : {2, 1, 0})
         for (const qint32 id : {Term, Candidate})

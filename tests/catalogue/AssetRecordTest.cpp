@@ -378,7 +378,8 @@ TEST_F(CatalogueTest, KeywordsOfAnOlderFileAreLookedUpUnlessTheyHaveATag) {
     const QStringList texts = asset.Keywords().Texts;
     OldWriter tag;
     tag.WriteString(texts[0]);
-    for (int terms = 0; terms < 2; ++terms) {
+    // Two empty lists of terms, each with its length in bytes and its count.
+    for (int list = 0; list < 2; ++list) {
         tag.WriteInt32(4);
         tag.WriteInt32(0);
     }

@@ -102,12 +102,13 @@ TEST_F(AssetStatusTest, TheUploadPageShowsOnlyTheActiveBatch) {
 }
 
 TEST_F(AssetStatusTest, TheListShowsOnlyTheChosenStatusesAndTypes) {
+    constexpr qint32 Videos = 0x4, NewOrToBeRevised = 0x1;
     const auto asset = AddAsset(AddBatch(BatchType::Video));
     EXPECT_TRUE(asset->AllowShowInList());
-    Dbs::Options().SetFlag(FlagBank::AssetListType, false, 0x4);
+    Dbs::Options().SetFlag(FlagBank::AssetListType, false, Videos);
     EXPECT_FALSE(asset->AllowShowInList());
-    Dbs::Options().SetFlag(FlagBank::AssetListType, true, 0x4);
-    Dbs::Options().SetFlag(FlagBank::AssetListStatus, false, 0x1);
+    Dbs::Options().SetFlag(FlagBank::AssetListType, true, Videos);
+    Dbs::Options().SetFlag(FlagBank::AssetListStatus, false, NewOrToBeRevised);
     EXPECT_FALSE(asset->AllowShowInList());
 }
 

@@ -89,7 +89,7 @@ TEST(Refs, AnUnknownLanguageIsReplacedByTheDefaultOne) {
     EXPECT_EQ(&languages[16], &languages.DefaultLanguage());
     EXPECT_EQ(languages.GetForLocale("ru").Locale, "en");
     for (const Language& language : languages.List())
-        EXPECT_NE(language.CultureInfo().language(), QLocale::C) << language.Locale.toStdString();
+        EXPECT_NE(language.CultureInfo().language(), QLocale::C) << "Qt doesn't know " << language.Locale.toStdString();
 }
 
 } // namespace

@@ -112,10 +112,10 @@ TEST_F(TermsTest, TermsFromTheAgencyAreStored) {
     StoreTerms({{7, "Ocean"}});
     constexpr qint32 NoID = std::numeric_limits<qint32>::min();
     refs.RegisterAndAddTerms({
-        std::make_shared<Term>(5, "Sea water"),
-        std::make_shared<Term>(9, ""),
-        std::make_shared<Term>(NoID, "OCEAN"),
-        std::make_shared<Term>(NoID, "Shell"),
+        std::make_shared<Term>(5, "Sea water"), // A new text for a stored term.
+        std::make_shared<Term>(9, ""),          // No text: ignored.
+        std::make_shared<Term>(NoID, "OCEAN"),  // The text of a stored term.
+        std::make_shared<Term>(NoID, "Shell"),  // A new candidate.
     });
     EXPECT_EQ(refs.IDs, (std::vector{5, 7, -1}));
     EXPECT_EQ(refs.AsCSV(), "sea water,ocean,shell");
@@ -177,6 +177,7 @@ TEST_F(TermsTest, TermsAndTagsSurviveARestart) {
     Dbs::Close();
     ASSERT_EQ(WaitFor(Dbs::Terms().UnpersistFromFile()), LoadResult::Loaded);
     ASSERT_EQ(WaitFor(Dbs::Tags().UnpersistFromFile()), LoadResult::Loaded);
+    // AddOrUpdate has added the keyword language.
     term.Change([](TermFields& f) { f.Locale = "en"; });
     EXPECT_EQ(Dbs::Terms()[-2]->Data(), term.Data());
     EXPECT_EQ(Dbs::Terms().FindOrAddTerm("KITE")->ID(), -2);
@@ -214,6 +215,7 @@ TEST_F(TermsTest, ReadsTagsOfTheOldestFormats) {
         }
         BinaryWriter record;
         record.WriteGuid(id);
+        // The program no longer needs this number, nor the date at the end.
         record.WriteInt32(3);
         record.WriteString(u"Beach");
         record.WriteInt32(qint32(terms.Bytes().size()));
@@ -275,6 +277,7 @@ TEST_F(TermsTest, AKeywordKeepsItsMeaningWhenTheLanguageChanges) {
     const TermRefs refs = StoreTerms({{1, "Baum"}, {2, "Pink"}, {3, "Watt"}});
     Dbs::Terms().SetDefaultTermData({{1, {"tree"}}, {2, {"hot pink"}}, {4, {"pink"}}});
     EXPECT_EQ(KeywordCheck::GetTextsToLookUp(refs), QStringList({"tree", "baum", "hot pink", "pink", "watt"}));
+    // On the portal, the German texts "baum" and "pink" are other terms. Those must not be sent.
     const KRT_SubmissionTerms answer = {{"tree", {{"1", "tree", {}}}},
                                         {"baum", {{"8", "Baum", {}}}},
                                         {"hot pink", {}},

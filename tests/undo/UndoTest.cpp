@@ -291,6 +291,7 @@ TEST_F(UndoTest, UndoRestoresTheStatusAfterAChangeOfReleases) {
     undo.Undo();
     EXPECT_EQ(asset->Status(), ReadySubmit);
 
+    // Pasting an empty title and a release takes the asset out of the upload queue.
     Asset untitled;
     untitled.Change([&](AssetFields& f) { f.ReleaseRefs.Edit().Add(release); });
     const auto titleAndReleases = PasteFlags(PasteFlag::Title) | PasteFlag::Releases;
