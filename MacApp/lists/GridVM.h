@@ -204,8 +204,8 @@ protected:
     }
 
     /// Lists what each new walk gives, and builds the columns.
-    void SetRecordSource(std::function<Cursor()> records) {
-        makeCursor_ = std::move(records);
+    void SetRecordSource(std::function<Cursor()> makeCursor) {
+        makeCursor_ = std::move(makeCursor);
         AttachModel();
     }
 
