@@ -16,7 +16,7 @@
 
 namespace Velmora {
 
-/// A list of those records of a collection that pass their own filter.
+/// Lists the records of one collection. Each record's own PassesFilter decides whether the list shows it.
 template <typename T, auto Collection, typename Grid, typename Command, typename Sort>
 class CollectionGridVM final : public CommandGridVM<T, Grid, Command, Sort> {
 public:

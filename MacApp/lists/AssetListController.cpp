@@ -43,7 +43,8 @@ void AssetListController::OnLoad() {
          }},
     };
     for (const auto& [key, action] : shortcuts) {
-        // While there are no assets, the list and the form are hidden. Then these keys must not give them the focus.
+        // The shortcuts belong to the splitter, because Qt ignores shortcuts of hidden widgets. While there are no
+        // assets, the splitter is hidden, and these keys must not give the focus to the list or the form.
         auto* shortcut = shortcuts_.emplace_back(new QShortcut(key, Widgets().mainSplitter)).get();
         ConnectGuarded(shortcut, &QShortcut::activated, shortcut, action);
     }
@@ -61,7 +62,7 @@ AssetForm& AssetListController::GetOrCreateForm() {
 }
 
 void AssetListController::SetEditMode(int mode) {
-    // First, since what is hidden cannot take the keyboard.
+    // Show the form first: a hidden field can't get the focus.
     PreviewPaneVM().SetEditMode();
     GetOrCreateForm().SetEditMode(mode);
 }

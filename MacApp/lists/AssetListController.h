@@ -10,14 +10,15 @@ namespace Velmora {
 
 class AssetForm;
 
-/// The list of assets: those of the active batch, or all. Its preview can be the form that edits the selected ones.
+/// The list of assets: those of the active batch, or all if no batch is active. The preview beside it can switch to a
+/// form in which the user edits the selected assets.
 class AssetListController final : public ListController<AssetGridVM, AssetPreviewVM> {
 public:
     AssetListController();
 
     void SelectItem(const QUuid& asset) override;
 
-    /// Shows the form with a pane in front: 0 general, 1 keywords, 2 releases.
+    /// Shows the form and opens one of its tabs: 0 for general fields, 1 for keywords, 2 for releases.
     void SetEditMode(int mode);
 
 protected:
@@ -28,12 +29,12 @@ protected:
     qsizetype RecordCount() const override { return Dbs::Assets().Count(); }
 
 private:
-    /// Made at its first use: many a visit to the list needs none.
+    /// Creates the form only when the user first needs it, since many users open the list without editing.
     AssetForm& GetOrCreateForm();
     void ToggleEditMode();
 
     AssetForm* form_ = nullptr;
-    /// Keys that work wherever the keyboard is, in the form too.
+    /// These keys work in the whole window, even while a field of the form has the focus.
     std::vector<std::unique_ptr<QShortcut>> shortcuts_;
 };
 

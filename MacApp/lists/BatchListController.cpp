@@ -45,7 +45,8 @@ void BatchListController::ShowActiveBatch() {
 }
 
 void BatchListController::OnSelectionChanged() {
-    // New files go to the active batch, so a search must never choose another.
+    // Only a selection by the user changes the active batch, never one by a search. Otherwise new files could go to the
+    // wrong batch.
     const auto selected = List()->SelectedItems();
     if (!List()->WasSelectedByUser()) {
         if (!std::ranges::count(selected, Dbs::Admin().ActiveBatch()))

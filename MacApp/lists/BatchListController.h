@@ -5,8 +5,8 @@
 
 namespace Velmora {
 
-/// The list of batches. Selecting one makes it the active batch, whose assets the list of assets shows. When another
-/// one becomes active elsewhere, this list selects it.
+/// The list of batches. If the user selects a batch, it becomes the active one, whose assets the list of assets shows.
+/// If another batch becomes active, for example through the toolbar, this list selects it.
 class BatchListController final : public ListController<BatchGridVM> {
 public:
     BatchListController();

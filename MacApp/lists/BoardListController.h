@@ -5,7 +5,7 @@
 
 namespace Velmora {
 
-/// The list of the boards that the user keeps on the agency's sites, and of what is on them.
+/// The list of boards, the collections of assets that the user keeps on the agency's sites.
 class BoardListController final : public ListController<BoardGridVM> {
 public:
     BoardListController();

@@ -5,7 +5,7 @@
 
 namespace Velmora {
 
-/// The list of what the agency is looking for.
+/// The list of briefs, the agency's requests for certain pictures or videos.
 class BriefListController final : public ListController<BriefGridVM> {
 public:
     BriefListController();

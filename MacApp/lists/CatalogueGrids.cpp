@@ -10,7 +10,7 @@ namespace Velmora {
 
 namespace {
 
-/// Qt indents a list far too much for a tooltip.
+/// Reduces the indent of the HTML list, which Qt makes much too wide for a tooltip.
 QString FormatListForToolTip(QString list) {
     return list.replace(QStringLiteral("<ul>"), QStringLiteral("<ul style='margin-left: 12px; -qt-list-indent: 0'>"));
 }
@@ -47,9 +47,11 @@ AssetGridVM::AssetGridVM(NSVLTableView& table, ViewSectionID section, FilterCall
             movingItems_ = assets;
     });
     onMoveEnded_ = Macros::MoveAssets().Ended.connect([this](const auto& assets, const auto& currentAssets) {
-        // Some are copies that have just come, and the next command is meant for these too. Another move may go on.
+        // Another move may have ended while the selected assets are still being moved.
         if (movingItems_.empty() || assets != movingItems_)
             return;
+        // Assets that were uploaded have been replaced by new copies. Select these copies, since the user expects the
+        // next command to act on all moved assets.
         movingItems_.clear();
         TransferSelectionTo(currentAssets);
     });
@@ -62,7 +64,7 @@ AssetGridVM::AssetGridVM(NSVLTableView& table, ViewSectionID section, FilterCall
 }
 
 int AssetGridVM::ProgressAt(int row, ColumnID column) const {
-    // 1 only says that a step works on it, which may have no file to send.
+    // Each upload step starts with 1 %, even if it has no file to send. So 1 % shows no progress bar.
     const int percentage = column == ColumnID::AssetStatusStr ? ItemAt(row)->UploadPercentage() : 0;
     return percentage > 1 ? percentage : 0;
 }
@@ -85,10 +87,13 @@ bool AssetGridVM::PassesFilter(const Asset& asset, const Velmora::FilterData& fi
 }
 
 bool AssetGridVM::StaysWhileSelected(const Asset& asset) const {
-    // In the lists of the upload pane assets do nothing but come and go.
+    // The lists of the upload section only show which assets are new or queued. So an asset leaves them at once when
+    // its status changes.
     if (GetViewSectionID() != ViewSectionID::Assets)
         return false;
-    // What is deleted, moved or queued should be seen to go. But a search finds other titles while one is being typed.
+    // While the user types a title or corrects errors, the asset may no longer match the search or the status filter.
+    // Keep it, so that the user can finish. But an asset that was deleted, moved or queued leaves the list, unless the
+    // filters include it.
     auto withoutSearch = FilterData();
     withoutSearch.SetRawText({});
     return asset.MayAppearInUploadNewList() || PassesFilter(asset, withoutSearch);

@@ -17,7 +17,8 @@ namespace Velmora {
 
 class BatchGridVM final : public CommandGridVM<Batch, BatchGrid, BatchGridCommand, BatchSort> {
 public:
-    /// A dialog lets the user choose one: a double click does that then, and there are no commands.
+    /// `confirmChoice` is for dialogs in which the user chooses a batch. A double click then calls it instead of
+    /// opening the batch, and the list has no context menu.
     BatchGridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter,
                 std::function<void()> confirmChoice = {});
 
@@ -33,7 +34,8 @@ class AssetGridVM final : public CommandGridVM<Asset, AssetGrid, AssetGridComman
 public:
     AssetGridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter);
 
-    /// A pane has a new one each time that it is shown.
+    /// Raised for each new list of assets. Its listener is the window for editing assets, which may still be open
+    /// although the list that it belonged to is gone. So it continues with the new list.
     static inline Event<AssetGridVM&> Opened;
 
 protected:
@@ -48,7 +50,8 @@ protected:
 private:
     void UpdateProgressBar(const QUuid& assetID);
 
-    /// What was selected and is on its way to another batch. None once the user has chosen something else.
+    /// The selected assets, while they are being moved to another batch. Empty if the user has selected something else
+    /// since the move began.
     std::vector<Item> movingItems_;
     Connection onActiveBatch_;
     Connection onProgress_;
@@ -59,7 +62,8 @@ private:
 
 class ReleaseGridVM final : public CommandGridVM<Release, ReleaseGrid, ReleaseGridCommand, ReleaseSort> {
 public:
-    /// With a handler of the selection it has a column of check boxes.
+    /// `selection` decides which check boxes are checked and whether the user may change them. The section's view
+    /// decides whether there is a column of check boxes at all.
     ReleaseGridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter,
                   ISelectionHandler<Release>* selection = nullptr);
 
@@ -117,7 +121,7 @@ protected:
         return column == ColumnID::HistoryResult && ItemAt(row)->Failed;
     }
 
-    /// The newest line is what the user waits for.
+    /// New entries appear at the top. The user is waiting for them, so the list doesn't scroll away from them.
     bool StaysAtTop() const override { return true; }
 
 private:

@@ -6,15 +6,15 @@ namespace Velmora {
 
 namespace {
 
-/// Cuts the text at each x between digits. Our font would turn it into a sign of multiplication, as in the file name
-/// 5640x3172.jpg, if it saw the three together.
+/// Returns formats that separate each "x" between two digits from them. Otherwise our font would replace it with a
+/// multiplication sign, for example in the file name 5640x3172.jpg.
 QList<QTextLayout::FormatRange> SeparateXBetweenDigits(const QString& text) {
     QList<QTextLayout::FormatRange> ranges;
     for (qsizetype index = text.indexOf('x', 1); index > 0 && index + 1 < text.size();
          index = text.indexOf('x', index + 1))
         if (text[index - 1].isDigit() && text[index + 1].isDigit()) {
             ranges.append({int(index), 1, {}});
-            // An empty format would cut nothing.
+            // Qt ignores empty formats, so set a property that has no effect.
             ranges.last().format.setProperty(QTextFormat::UserProperty, true);
         }
     return ranges;

@@ -6,26 +6,28 @@
 
 namespace Velmora {
 
-/// Draws the texts of a list's cells. To shape a text takes longer than to draw it, and most come again and again, in
-/// other rows and at the next paint, so it keeps them.
+/// Draws the texts of a list's cells, and caches their layouts. Computing a layout takes longer than drawing it, and
+/// most texts are drawn many times: in several rows, and whenever the list is repainted.
 class CellTextPainter {
 public:
-    /// In the painter's font and in the middle of the room's height. A text that is too long ends in dots.
+    /// Draws the text on one line, vertically centred in the area, with the painter's font. A text that is too wide
+    /// ends with an ellipsis.
     void Draw(QPainter& painter, const QRectF& area, Qt::Alignment alignment, const QString& text);
 
-    /// The width that a text needs to be drawn in full.
+    /// Returns the width that the whole text needs on one line.
     static qreal MeasureWidth(const QString& text, const QFont& font);
 
-    /// On two lines if one is too short and the room is high enough.
+    /// Draws the text on two lines if it is too wide for one line and the area is high enough.
     void DrawWrapped(QPainter& painter, const QRectF& area, const QString& text);
 
-    /// Where the second line of a name begins, or 0 if there is one line. A first word that is too long ends in dots.
+    /// Returns the index at which the second line of the text begins, or 0 if the text is drawn on one line. A text
+    /// whose first word is wider than the area has one line, too, which is cut off within this word.
     qsizetype FindSecondLineStart(const QString& text, const QFont& font, QSizeF area);
 
 private:
     void SetFont(const QFont& font);
 
-    /// The texts of a few screens.
+    /// Enough for the texts of several screens.
     static constexpr int MaxLayouts = 2000;
 
     QTextLine GetCachedLine(const QString& text, qreal width);

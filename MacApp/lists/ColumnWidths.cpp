@@ -8,18 +8,20 @@ namespace {
 
 constexpr int MinIconWidth = 24;
 constexpr int MaxIconWidth = 40;
-/// No text but the widest grows beyond this by itself.
+/// Columns don't grow beyond this to fit their texts. Only the widest text column may get more: the unused width.
 constexpr int MaxTextWidth = 200;
-/// Statuses and other words of a fixed list are whole in every language.
+/// For centred columns, such as statuses. Their texts come from a fixed list, and the longest translation needs this
+/// width.
 constexpr int MaxCenteredTextWidth = 240;
 constexpr int MinTextWidth = 76;
-/// Two lines of this width show some 30 letters.
+/// Shows about 30 letters on two lines, so that the user can still recognise a title.
 constexpr int ReadableTextWidth = 120;
-/// Room for "Atlas".
+/// Wide enough for the collection name "Atlas".
 constexpr int MinCollectionWidth = 46;
-/// Beside a title there is room for the arrow, or the titles would move whenever the list is sorted.
+/// The width of the arrow that marks the sorted column. Every header has space for it. Otherwise the columns would move
+/// whenever the user sorts by another one.
 constexpr int SortArrowWidth = 12;
-/// So many rows tell what a column shows.
+/// How many rows are measured to find the width of a column. Measuring all rows of a long list would take too long.
 constexpr int RowsToMeasure = 40;
 
 } // namespace
@@ -38,7 +40,7 @@ void ColumnWidths::FindWidestTextColumn() {
         const ColumnBase& definition = model_.Column(column);
         if (!IsLeftAlignedText(column) || storedWidths_[column] != definition.DefaultWidth)
             continue;
-        // Most results are one word, and what was done is a sentence.
+        // In the history, the actions are sentences, while most results are a single word. So prefer the actions.
         if (definition.ID == ColumnID::HistoryAction) {
             widestTextColumn_ = column;
             return;
@@ -64,7 +66,7 @@ void ColumnWidths::ResetAndFit() {
         defaultWidths.push_back(model_.Column(column).DefaultWidth);
     }
     SetStoredWidths(std::move(defaultWidths));
-    // They are for the rows that the user looks at, which may be far below the first.
+    // SetStoredWidths has measured the first rows. Measure the visible rows, too, which may be far below.
     WidenForVisibleRows(true);
     DistributeWidth();
 
@@ -78,7 +80,8 @@ void ColumnWidths::ResetAndFit() {
         for (int column = 0; column < int(storedWidths_.size()); ++column)
             if (IsLeftAlignedText(column) && header.sectionSize(column) > maxWidth)
                 setWidth(column, maxWidth);
-    // The user may have made figures narrower than they need.
+    // The columns may now need more width than before, because the user had made numbers narrower than their texts.
+    // Then no column gets wider than it was.
     if (header.length() > maxTotalWidth)
         for (int column = 0; column < int(storedWidths_.size()); ++column)
             if (header.sectionSize(column) > oldWidths[column])
@@ -92,7 +95,7 @@ bool ColumnWidths::IsLeftAlignedText(int column) const {
 }
 
 void ColumnWidths::OnScrolled() {
-    // Names don't, since some are always cut.
+    // Ignore titles and names. They may be cut off, and some always are.
     if (WidenForVisibleRows(false))
         DistributeWidth();
 }
@@ -176,10 +179,11 @@ ColumnWidths::WidthRange ColumnWidths::MeasureColumn(int column, int firstRow, i
         const int minWidth = std::max(headerWidth, std::min(widestText, maxWidth));
         return {minWidth, std::max(minWidth, storedWidth)};
     }
-    // Behind the last column there is nothing to line up, only room that would have to be scrolled to.
+    // Empty space in the last column is useless, and the user might have to scroll to it. So this column may be
+    // narrower than its default width.
     const bool isLast = column + 1 == int(storedWidths_.size());
     const int normalWidth = isLast ? std::min(storedWidth, MaxTextWidth) : storedWidth;
-    // Names of batches often differ only at their ends.
+    // Names of batches often differ only at their ends, so show them in full.
     const bool growsWithText = isLast || definition.ID == ColumnID::BatchName;
     const int minWidth =
         std::max(headerWidth, growsWithText ? std::clamp(widestText, normalWidth, maxWidth) : storedWidth);
@@ -197,7 +201,7 @@ void ColumnWidths::DistributeWidth() {
         unusedWidth -= range.minimum;
 
     isResizing_ = true;
-    // What matters most stands on the left.
+    // The most important columns are on the left, so they get the available space first.
     for (int column = 0; column < int(ranges_.size()); ++column) {
         const auto [minimum, preferred] = ranges_[column];
         const int extraWidth = std::clamp(unusedWidth, 0, preferred - minimum);
@@ -231,7 +235,8 @@ void ColumnWidths::ShrinkForVisibleColumn() {
         const ColumnBase& definition = model_.Column(column);
         if (definition.Type == ColumnType::Icon)
             shrinkColumn(column, MinIconWidth);
-        // Its head is much longer than most names in it, which are the same in nearly all rows.
+        // This column may cut off its header, which is much wider than most names of collections. Nearly all rows show
+        // the same name anyway.
         if (definition.ID == ColumnID::AssetQuarrinCollectionName && storedWidths_[column] == definition.DefaultWidth)
             shrinkColumn(column, MinCollectionWidth);
     }

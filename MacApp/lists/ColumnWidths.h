@@ -5,67 +5,74 @@
 
 namespace Velmora {
 
-/// Shares out the width of a list among its columns.
+/// Distributes the width of a list among its columns.
 ///
-/// A width that the user has chosen is kept. Columns that still have their first one grow to what they show as far as
-/// there is room, and the widest text takes what is left. Where there is little, figures, dates and statuses are no
-/// wider than what they show. Heads, figures, dates and short names are never cut, since
-/// half of one says nothing. Only the chosen widths are stored.
+/// A column keeps the width that the user has given it. Each other column grows until its texts fit, if there is enough
+/// space, and the widest text column gets the rest. In a narrow list, titles and names are cut off first. Headers,
+/// numbers, dates and statuses are shown in full, since half a number is useless.
+///
+/// The program stores only the widths that the user has chosen.
 class ColumnWidths {
 public:
     ColumnWidths(NSVLTableView& table, GridModel& model) : table_(table), model_(model) {}
 
-    /// For new columns: their stored widths.
+    /// Sets the stored widths after the list has got other columns, and adjusts the columns to their texts.
     void SetStoredWidths(std::vector<int> widths);
 
-    /// The user has made a column wider or narrower. No other one moves before the list itself gets another width, or
-    /// the border would not stay under the mouse.
+    /// Stores the width that the user has given to a column. The other columns don't move until the list itself is
+    /// resized. Otherwise the border would slip away from the mouse.
     void SetUserWidth(int column, int width);
 
-    /// Forgets the widths that the user has chosen, and makes the columns end at the list's edge. Names give way for
-    /// that, the widest first. In a list that is too narrow even so, the columns never get wider in all than they were.
+    /// Forgets the widths that the user has chosen, and fits all columns into the list. To achieve this, it narrows the
+    /// text columns, the widest first. If the list is too narrow even then, the columns at least don't need more width
+    /// in total than before.
     void ResetAndFit();
 
     const std::vector<int>& GetStoredWidths() const { return storedWidths_; }
 
-    /// In a narrow list the widest text gives way, so that this column is seen without scrolling. So do icons and the
-    /// names of collections.
+    /// Makes sure that the user sees this column without scrolling sideways. In a narrow list, the widest text column,
+    /// the icons and the names of collections get less width for this.
     void KeepColumnVisible(ColumnID column);
 
-    /// Columns grow with what the row shows now: all for one near the top, and the one that is kept in view for any.
-    /// They don't shrink, or they would never stand still.
+    /// Widens columns whose texts in this row have become too wide: all columns if the row is among the first, else
+    /// only the column of KeepColumnVisible. Columns never get narrower here, or they would move all the time.
     void WidenForRow(int row);
 
-    /// Figures, dates and statuses grow with the rows that have come into view, as they do with those at the top.
+    /// Widens the columns of numbers, dates and statuses if texts that were scrolled into view don't fit.
     void OnScrolled();
 
-    /// Looks at the texts again: in another language, or with another font.
+    /// Measures the texts of the first rows again, for example after a change of the language. Unlike the functions
+    /// above, it may also make columns narrower.
     void MeasureColumns();
 
-    /// Other rows have come to the top. Columns widen for them, but none narrows: they would jitter with each search.
+    /// Widens columns for the rows of a reloaded list. No column gets narrower, or the columns would jump with each
+    /// search.
     void WidenForNewRows();
 
-    /// Shares out the room that there is now.
+    /// Distributes the current width of the list.
     void DistributeWidth();
 
-    /// Whether it is just changing the widths itself.
+    /// True while this class resizes columns. At any other time, it is the user who does.
     bool IsResizing() const { return isResizing_; }
 
 private:
     struct WidthRange {
         int minimum;
-        /// The width that shows the first rows whole.
+        /// The width at which the measured texts fit. The column gets it if there is enough space.
         int preferred;
     };
 
-    /// What a column needs to show these rows.
+    /// Returns the width that the column needs for these rows. The row `endRow` isn't included.
     WidthRange MeasureColumn(int column, int firstRow, int endRow) const;
-    /// Names may be cut, figures may not.
+    /// True for titles, names and similar texts, which may be cut off. Numbers, dates and statuses aren't aligned to
+    /// the left.
     bool IsLeftAlignedText(int column) const;
+    /// Measures the visible rows. Returns true if a column needs more width than before.
     bool WidenForVisibleRows(bool includeLeftAlignedText);
-    /// Whether the column needs more than it had.
+    /// Raises the column's minimum and preferred width to those of `range`, if they are larger. Returns true if they
+    /// were.
     bool ExtendRange(int column, WidthRange range);
-    /// Looks only at columns that the user has left alone.
+    /// Finds the text column that gets the unused width. It is never a column whose width the user has changed.
     void FindWidestTextColumn();
     void ShrinkForVisibleColumn();
 
@@ -76,7 +83,7 @@ private:
     int widestTextColumn_ = -1;
     ColumnID visibleColumn_ = ColumnID::None;
     int measuredRows_ = 0;
-    /// The width of the list for which the user has arranged the columns, or -1.
+    /// The width that the list had when the user last changed a column, or -1 if the list was resized since.
     int userArrangedAtWidth_ = -1;
     bool isResizing_ = false;
 };

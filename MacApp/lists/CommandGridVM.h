@@ -7,7 +7,7 @@
 
 namespace Velmora {
 
-/// A key that runs a command though the list's menu doesn't show it there.
+/// A key that runs a command although the list's context menu doesn't show this key.
 template <typename Command>
 struct GridKey {
     int key;
@@ -15,25 +15,27 @@ struct GridKey {
     Command command;
 };
 
-/// A list with the columns, the order and the commands that its kind of record has everywhere.
+/// A list with columns, sorting and commands. The classes `Grid`, `Command` and `Sort` define them for each kind of
+/// record.
 template <typename T, typename Grid, typename Command, typename Sort>
 class CommandGridVM : public GridVM<T> {
 public:
     using GridVM<T>::GridVM;
 
-    /// Runs a command on the selected records, if it may run.
+    /// Runs a command on the selected records if it is allowed for them.
     void RunIfAllowed(Command command) {
         if (this->IsOutdated())
             return;
         bool isCopy = false;
-        // Without a selection it gives the names of the columns.
+        // Copy is always allowed: without a selection, it copies the names of the columns.
         if constexpr (requires { Command::Copy; })
             isCopy = command == Command::Copy;
         if (isCopy || GetCommandState(int(command)).IsAllowed)
             ExecCommand(int(command));
     }
 
-    /// Runs the command whose key the menu shows, or one of these. More modifiers may be held.
+    /// Runs the command that has this key in the context menu or in `extraKeys`. Returns false if there is none. The
+    /// command also runs if the user holds more modifier keys than it needs.
     bool KeyDown(const QKeyEvent& event, std::initializer_list<GridKey<Command>> extraKeys = {}) {
         if (const auto command = this->FindCommandForKey(event, Grid::ContextMenu())) {
             RunIfAllowed(Command(*command));
@@ -57,7 +59,7 @@ protected:
     }
 
     void ExecCommand(int command) override {
-        // A command may lead to another section, which takes the list away.
+        // Keep the records here: the command may open another section, which destroys this list.
         const auto selected = this->CachedSelection();
         Exec(Command(command), selected);
     }

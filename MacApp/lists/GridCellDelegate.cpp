@@ -22,7 +22,8 @@ constexpr int PictureGap = 3;
 constexpr int ProgressBarHeight = 3;
 constexpr QColor BorderColor(128, 128, 128, 80);
 
-/// The cell names a record, or an icon that stands in for its picture.
+/// Paints a thumbnail. `iconOrOwner` is the ID of the record that it belongs to, or the name of an icon to paint
+/// instead.
 void PaintThumbnail(QPainter* painter, const QRect& cell, const QVariant& iconOrOwner) {
     const QRect area = cell.adjusted(Inset, PictureGap, -PictureGap, -PictureGap);
     const qreal pixelRatio = painter->device()->devicePixelRatio();
@@ -44,13 +45,13 @@ void PaintThumbnail(QPainter* painter, const QRect& cell, const QVariant& iconOr
     const QSize size = picture.deviceIndependentSize().toSize();
     const QRect pictureRect = QStyle::alignedRect(Qt::LeftToRight, Qt::AlignCenter, size, area);
     painter->drawPixmap(pictureRect.topLeft(), picture);
-    // Scanned documents are as white as the list.
+    // Draw a border, because scanned documents are as white as the list.
     painter->setPen(BorderColor);
     painter->drawRect(QRectF(pictureRect).adjusted(0.5, 0.5, -0.5, -0.5));
 }
 
-/// All digits get the width of a zero, so that those of a column stand below each other. Qt cannot ask the font for
-/// that.
+/// Returns the width of a character in a number. Each digit is as wide as a zero, so that the digits of all rows are
+/// exactly below each other. Qt can't ask the font for such digits.
 qreal GetAdvanceInNumber(QChar character, const QFontMetricsF& metrics) {
     return metrics.horizontalAdvance(character.isDigit() ? QChar('0') : character);
 }
@@ -62,7 +63,7 @@ qreal MeasureNumber(const QString& text, const QFontMetricsF& metrics) {
     return width;
 }
 
-/// False for what is more than a figure, or doesn't fit.
+/// Paints a number, aligned to the right. Returns false and paints nothing if the text contains letters or doesn't fit.
 bool PaintNumber(QPainter* painter, CellTextPainter& textPainter, const QRectF& area, const QString& text) {
     const QFontMetricsF metrics(painter->font());
     if (std::ranges::any_of(text, [](QChar character) { return character.isLetter() || character.isSurrogate(); }))
@@ -78,7 +79,7 @@ bool PaintNumber(QPainter* painter, CellTextPainter& textPainter, const QRectF& 
     return true;
 }
 
-/// Below the cell's text.
+/// Paints a progress bar below the cell's text.
 void PaintProgress(QPainter* painter, const QRect& area, int percentage) {
     const int top =
         std::min(area.center().y() + painter->fontMetrics().height() / 2 + 3, area.bottom() - ProgressBarHeight + 1);
@@ -114,7 +115,8 @@ void GridCellDelegate::paint(QPainter* painter, const QStyleOptionViewItem& opti
     QStyleOptionViewItem cell = option;
     cell.state.setFlag(QStyle::State_MouseOver,
                        static_cast<const NSVLTableView*>(option.widget)->HoveredRow() == index.row());
-    // With smooth edges, light lines would part the cells of a marked row on screens that are scaled.
+    // Paint the background before PainterStateGuard turns on antialiasing. Otherwise thin lines would appear between
+    // the cells of a selected row on scaled screens.
     style->drawPrimitive(QStyle::PE_PanelItemViewItem, &cell, painter, option.widget);
     const Painting::PainterStateGuard painterState(painter);
 
@@ -163,13 +165,14 @@ void GridCellDelegate::paint(QPainter* painter, const QStyleOptionViewItem& opti
 
 bool GridCellDelegate::editorEvent(QEvent* event, QAbstractItemModel* model, const QStyleOptionViewItem& option,
                                    const QModelIndex& index) {
-    // Not when the button is let go: the list may be loaded anew after the tick before, and Qt forgets the press then.
+    // Toggle the check box when the mouse button is pressed, not when it is released. After the previous click, the
+    // list may be reloaded at this moment, and then Qt forgets that the button was pressed.
     if (event->type() != QEvent::MouseButtonPress || !index.flags().testFlag(Qt::ItemIsUserCheckable))
         return false;
     const auto& press = static_cast<const QMouseEvent&>(*event);
     if (press.button() == Qt::LeftButton && GetIconRect(option.rect).adjusted(-4, -4, 4, 4).contains(press.pos()))
         model->setData(index, {}, Qt::CheckStateRole);
-    // The row is selected, too.
+    // Return false, so that Qt also selects the row.
     return false;
 }
 
@@ -186,10 +189,10 @@ bool GridCellDelegate::helpEvent(QHelpEvent* event, QAbstractItemView* view, con
                                  CellTextPainter::MeasureWidth(text.sliced(lastLineStart), option.font));
     const QSize size(qCeil(width), 1);
     const QRect textRect = QStyle::alignedRect(Qt::LeftToRight, alignment, size, area);
-    // The edge of the list cuts off texts, too.
+    // The text may also be cut off because part of the column is scrolled out of view.
     const bool isFullyVisible =
         textRect.width() <= area.width() && textRect.left() >= 0 && textRect.right() < view->viewport()->width();
-    // Qt wraps only markup, and a description may be long.
+    // Qt wraps a tooltip only if it is HTML, so convert long texts such as descriptions.
     constexpr int MaxLineLength = 100;
     const QString toolTip =
         text.size() > MaxLineLength ? Qt::convertFromPlainText(text, Qt::WhiteSpaceNormal) : EscapeToolTip(text);

@@ -7,19 +7,21 @@
 
 namespace Velmora {
 
-/// Paints the cells of a list: texts on one line, icons, and small pictures as large as their row allows.
+/// Paints the cells of a list: texts on one or two lines, icons, check boxes, and thumbnails as large as the row
+/// allows.
 class GridCellDelegate final : public QStyledItemDelegate {
 public:
     explicit GridCellDelegate(QAbstractItemView* view);
 
-    /// How wide a column must be to show a text whole, and a photo as large as its row allows.
+    /// Returns the column width at which the text fits on one line.
     static int TextWidth(const QString& text, const QFontMetrics& metrics, bool isNumber = false);
+    /// Returns the column width for thumbnails of photos in rows of this height.
     static int ThumbnailWidth(int rowHeight);
 
     void paint(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const override;
     bool editorEvent(QEvent* event, QAbstractItemModel* model, const QStyleOptionViewItem& option,
                      const QModelIndex& index) override;
-    /// Shows the whole text of a cell that is cut off, unless the model has a tooltip for it.
+    /// Shows the cell's tooltip. If the model has none, and the cell's text is cut off, the tooltip is the whole text.
     bool helpEvent(QHelpEvent* event, QAbstractItemView* view, const QStyleOptionViewItem& option,
                    const QModelIndex& index) override;
 

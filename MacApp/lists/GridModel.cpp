@@ -24,7 +24,8 @@ Qt::Alignment ToQtAlignment(ColumnGridAlign align) {
     return Qt::AlignLeft | Qt::AlignVCenter;
 }
 
-/// The column with the name of the record whose picture this column shows. None where the picture is an asset's.
+/// Returns the column whose text screen readers speak for a thumbnail: the one with the name of the row's record.
+/// Returns None if they speak the title of the asset in the picture instead.
 ColumnID GetNameColumn(ColumnID thumbnail) {
     switch (thumbnail) {
     case ColumnID::ReleaseThumb:
@@ -40,7 +41,7 @@ ColumnID GetNameColumn(ColumnID thumbnail) {
     }
 }
 
-/// The text for the value that has this icon. Empty if there is none.
+/// Returns the text of the value that has this icon, or an empty text if no value has it.
 template <typename Value>
 QString FindTextForIcon(const QString& icon, QStringView (*getIcon)(Value), QString (*getText)(Value)) {
     for (const auto& [value, name] : EnumMembers<Value>)
@@ -52,7 +53,8 @@ QString FindTextForIcon(const QString& icon, QStringView (*getIcon)(Value), QStr
 QString GetSpokenIconText(const ColumnBase& column, const QString& icon) {
     if (icon.isEmpty())
         return {};
-    // Columns of several lists share these properties.
+    // Compare the property, not the column's ID: lists of assets, releases and others have such a column, each with its
+    // own ID.
     if (column.Property == u"TypeImg") {
         if (const QString type = FindTextForIcon<AssetType>(icon, Icons::ForType, Asset::TypeAsStr); !type.isEmpty())
             return type;
@@ -62,7 +64,7 @@ QString GetSpokenIconText(const ColumnBase& column, const QString& icon) {
     }
     QString value;
     if (column.Property == u"ErrorCountImg") {
-        // All higher counts share the icon with "9+".
+        // Ten and more errors have the same icon.
         value = QStringLiteral("9+");
         for (int count = 1; count <= 9; ++count)
             if (Icons::ForErrorCount(count) == icon)
@@ -98,7 +100,8 @@ QVariant GridModel::data(const QModelIndex& index, int role) const {
     try {
         return GetCellData(index, role);
     } catch (const std::exception&) {
-        // One bad record must not hide the others. Its cell is asked for at every paint, too often to be reported.
+        // Leave the cell empty, so that one damaged record doesn't hide the others. Don't report the failure, because
+        // it repeats whenever the cell is painted.
         return {};
     }
 }
@@ -137,7 +140,7 @@ QVariant GridModel::GetCellData(const QModelIndex& index, int role) const {
 
 QString GridModel::GetSpokenText(int row, const ColumnBase& column) const {
     if (!column.CanBeRemoved()) {
-        // Qt 6.4 doesn't tell screen readers that a cell has a check box.
+        // Qt 6.4 doesn't inform screen readers that a cell has a check box, so speak its state as a text.
         const Qt::CheckState state = rows_.CheckStateAt(row);
         return column.Caption() + Literals::LabelSeparator.toString()
                + Env::rsc(state == Qt::Checked     ? Phrase::Yes
@@ -170,7 +173,8 @@ QVariant GridModel::headerData(int section, Qt::Orientation orientation, int rol
     const ColumnBase& column = Column(section);
     switch (role) {
     case Qt::DisplayRole:
-        // A column is only as wide as its pictures or boxes: its name is in the tooltip.
+        // Thumbnails, icons and check boxes have no header text, because their columns are too narrow for it. The
+        // tooltip names them.
         return column.Type == ColumnType::Thumbnail || column.Type == ColumnType::Icon || !column.CanBeRemoved()
                    ? QString()
                    : column.Caption();

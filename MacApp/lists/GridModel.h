@@ -7,7 +7,8 @@
 
 namespace Velmora {
 
-/// The rows of a list, as its table reads them. Only the cells on the screen are ever asked for.
+/// The rows of a list, as its table reads them. The table reads only the visible rows, and the first ones to measure
+/// the column widths.
 class GridRows {
 public:
     virtual ~GridRows() = default;
@@ -15,30 +16,31 @@ public:
     virtual int RowCount() const = 0;
     virtual CellValue ValueAt(int row, ColumnID column) const = 0;
 
-    /// Whether the cell tells of something that went wrong.
+    /// True if the cell reports a failure, which is painted in the colour of errors.
     virtual bool IsFailure(int, ColumnID) const { return false; }
 
-    /// Whether it tells of something that the user should see to.
+    /// True if the cell reports something that the user should take care of. It is painted in the colour of warnings.
     virtual bool IsWarning(int, ColumnID) const { return false; }
 
-    /// What is shown when the user points at the cell. Empty for no more than the cell's own text.
+    /// Returns the cell's tooltip. If it is empty, the tooltip shows the cell's own text where this is cut off.
     virtual QString ToolTipAt(int, ColumnID) const { return {}; }
 
-    /// How far the work has come that the cell tells of, in percent. 0 shows no bar.
+    /// Returns the percentage of the cell's progress bar, or 0 for no bar.
     virtual int ProgressAt(int, ColumnID) const { return 0; }
 
-    /// The state of a row's check box. Lists without check boxes have nothing to say.
+    /// Returns the state of the row's check box. Lists without check boxes don't override this function.
     virtual Qt::CheckState CheckStateAt(int) const { return Qt::Unchecked; }
 
+    /// True if the user may change the check boxes.
     virtual bool AllowToggle() const { return false; }
 
     virtual void ToggleCheck(int) {}
 };
 
-/// Hands a list's rows to its table.
+/// Connects the rows of a list with its table.
 class GridModel final : public QAbstractTableModel {
 public:
-    /// The icon's name or the thumbnail's owner, for the delegate.
+    /// For the delegate: the name of the cell's icon, or the ID of the record whose thumbnail the cell shows.
     static constexpr int PictureRole = Qt::UserRole;
     static constexpr int FailureRole = Qt::UserRole + 1;
     static constexpr int ProgressRole = Qt::UserRole + 2;
@@ -50,10 +52,10 @@ public:
 
     const ColumnBase& Column(int column) const { return *columns_[column]; }
 
-    /// Tells the table that all rows may have changed; it forgets its selection.
+    /// Informs the table that all rows may have changed. The table forgets its selection then.
     void Reset();
 
-    /// Change the rows in between.
+    /// Call these functions before and after a row is inserted or removed.
     void BeginInsert(int row) { beginInsertRows({}, row, row); }
 
     void EndInsert() { endInsertRows(); }
@@ -77,14 +79,15 @@ public:
 
 private:
     QVariant GetCellData(const QModelIndex& index, int role) const;
-    /// What a screen reader says for a cell. Pictures and icons get a text, so that rows can be told apart.
+    /// Returns the text that screen readers speak for a cell. Thumbnails and icons have such a text, too, so that users
+    /// can tell the rows apart.
     QString GetSpokenText(int row, const ColumnBase& column) const;
 
     GridRows& rows_;
     std::vector<const ColumnBase*> columns_;
 };
 
-/// The text that a cell shows: numbers and dates in the user's own forms.
+/// Returns the text of a cell. Dates are written in the user's own format.
 QString FormatCellValue(ColumnType type, const CellValue& value);
 
 } // namespace Velmora

@@ -7,8 +7,8 @@
 
 namespace Velmora {
 
-/// A list's selection by its records, so that it can be found again among other rows. It compares their addresses
-/// alone, so the pool may search for a large one.
+/// Remembers which records of a list are selected, and finds them among other rows. It compares only the records'
+/// addresses and doesn't read the records, so it may run on the pool.
 template <typename T>
 class GridSelection {
 public:
@@ -29,7 +29,8 @@ public:
 
     bool IsEmpty() const { return selected_.empty() && !current_; }
 
-    /// The rows that it was taken from must still be there.
+    /// Returns the selection for these rows. The old rows must still exist, or a new record could have the address of
+    /// an old one.
     NSVLTableView::SelectionState FindIn(const std::vector<Item>& rows) const {
         auto selected = selected_;
         std::ranges::sort(selected);

@@ -22,19 +22,19 @@
 
 namespace Velmora {
 
-/// A list of records: those of a collection that pass the filter, sorted, in a table.
+/// Shows the records of a collection that pass a filter, sorted, in a table.
 ///
-/// However many records there are, the main thread is never held for long: it reads them in short turns, and the pool
-/// sorts. A short list is there as soon as UpdateContent returns. Whatever changes around it, the selection stays on
-/// its records.
+/// Even a list of a million records doesn't block the main thread for long: it reads the records in time slices, and
+/// the pool sorts them. A short list is complete as soon as UpdateContent returns. When the list is reloaded or other
+/// records change, the same records stay selected.
 ///
-/// The concrete lists are final, and call Start at the end of their constructors.
+/// The derived classes are final, and their constructors call SetRecordSource.
 template <typename T>
 class GridVM : public GridVMBase, public IDataGridVM<T>, public ITableVM<T> {
 public:
     using Item = std::shared_ptr<T>;
     using FilterCallback = std::function<Velmora::FilterData()>;
-    /// A list may hold records that nobody changes.
+    /// T is const if the records never change, as in the history. FastSort needs the type without const.
     using Sort = FastSort<std::remove_const_t<T>>;
 
     GridVM(NSVLTableView& table, ViewSectionID section, FilterCallback filter, bool allowItemContextMenu = true)
@@ -61,14 +61,14 @@ public:
         DetachModel();
     }
 
-    /// Filters and sorts all records again, by a filter that may be another one.
+    /// Filters and sorts all records again, with the current filter.
     void UpdateContent() override {
         revealedItem_ = {};
         StartReload(ReloadReason::NewFilter);
     }
 
-    /// Lists the records that have come to pass the filter, as far as this holds for them, and draws all anew. The rows
-    /// that are there stay.
+    /// Adds records that pass the filter now and aren't listed yet. Checks only the records for which `isIncluded`
+    /// returns true. The listed rows stay, even if they no longer pass the filter, and are repainted.
     void AddMissingRecords(const std::function<bool(const T&)>& isIncluded) {
         if (isReloading_)
             return UpdateContent();
@@ -97,7 +97,7 @@ public:
 
     std::vector<Item> SelectedItems() const override { return *CachedSelection(); }
 
-    /// The selected records, read once for all who ask while nothing changes.
+    /// Returns the selected records. Until the selection or the rows change, all callers share the same result.
     SharedList<T> CachedSelection() const {
         if (IsOutdated())
             return MakeSharedList(std::vector<Item>());
@@ -109,12 +109,14 @@ public:
         return cachedSelection_;
     }
 
-    /// CachedSelection in turns, unless there are few enough for one. To be stopped when the selection changes.
+    /// Returns the same as CachedSelection, but reads a large selection in time slices. The caller must request the
+    /// stop when the selection changes.
     Task<SharedList<T>> ReadSelectionAsync(std::stop_token stop) const {
         constexpr int MaxRowsPerTimeSlice = 60'000;
         if (IsOutdated())
             co_return CachedSelection();
-        // To select so many pieces has just taken the time of a turn.
+        // Selecting so many separate ranges has just taken a whole time slice. So let the main thread handle other
+        // events first.
         if (constexpr size_t ManyRanges = 5000; GetTableView().SelectedRanges().size() > ManyRanges) {
             co_await Yield();
             ThrowIfStopped(stop);
@@ -131,16 +133,19 @@ public:
 
     Item SelectedItem() const { return ItemAt(SelectedIndex()); }
 
-    /// Selects these records alone. Those that the list lacks are selected as soon as they are there, unless the user
-    /// has chosen others by then.
+    /// Selects only these records. Records that aren't listed yet are selected as soon as they appear in the list,
+    /// unless the user has selected others by then.
     void SelectItems(std::vector<Item> items) {
         itemsToSelect_ = std::move(items);
         std::ranges::sort(itemsToSelect_);
         SelectPendingItems();
     }
 
-    /// What was selected is becoming these records, of which some are there already. The others join them as they come,
-    /// without a moment in which none is selected: somebody may be typing.
+    /// Call this when the selected records have been replaced by these. Some of them may be listed already. When
+    /// another one appears in the list, all of them are selected.
+    ///
+    /// Until then the old selection stays. Without any selected record, the user would lose the field in which they may
+    /// be typing.
     void TransferSelectionTo(std::vector<Item> items) {
         std::ranges::sort(items);
         itemsToSelect_ = std::move(items);
@@ -150,7 +155,8 @@ public:
 
     void SelectNothing() { SelectItem({}); }
 
-    /// Selects this record alone. If the filter hides it, it is listed all the same until the selection moves on.
+    /// Selects only this record. If the filter hides it, the list shows it anyway until the user selects something else
+    /// or changes the filter.
     void RevealItem(const Item& item) {
         revealedItem_ = item;
         SelectItem(item);
@@ -158,10 +164,11 @@ public:
             QueueChange({Change::Changed, item, {}});
     }
 
-    /// For listeners of SelectionChanged: false when a search, a reload or SelectItem has changed it.
+    /// For listeners of SelectionChanged: false if the program has changed the selection, for example by a search, a
+    /// reload or SelectItem.
     bool WasSelectedByUser() const { return !isProgramSelecting_; }
 
-    /// What a failed reload is reported as. The list keeps its rows then.
+    /// Sets the event that reports a failed reload. After a failure, the list keeps its old rows.
     void SetReloadFailureEvent(AppEvent event) { reloadFailureEvent_ = event; }
 
     Item SelectNextItem() override { return MoveSelection(+1); }
@@ -170,10 +177,11 @@ public:
 
     void SetAllowMultiSelect(bool allow) override { Table().SetAllowsMultipleSelection(allow); }
 
-    /// Whether all records have been read since the last UpdateContent.
+    /// True if all records have been read since the last UpdateContent.
     bool IsComplete() const { return !isReloading_; }
 
-    /// Whether the rows are still those of another filter. The user can't mean them, so none counts as selected.
+    /// True while the list still shows the rows of the previous filter. The user can't mean these rows, so none of them
+    /// counts as selected.
     bool IsOutdated() const { return isReloading_ && reloadReason_ == ReloadReason::NewFilter; }
 
 protected:
@@ -181,37 +189,38 @@ protected:
 
     virtual bool PassesFilter(const T& record, const Velmora::FilterData& filter) const = 0;
 
-    /// Whether a selected record stays in the list when a change takes it out of the filter. It does until the
-    /// selection has moved on: the user may be in the middle of editing it, and wants to step from it to the next one.
+    /// True if the list keeps this record while it is selected, even if a change has taken it out of the filter. The
+    /// user may still be editing it, or may want to go to the next record from there.
     virtual bool StaysWhileSelected(const T&) const { return false; }
 
-    /// The order by a column's `Property`, up (+1) or down (-1).
+    /// Returns the order by a column's `Property`. The direction is +1 for ascending and -1 for descending.
     virtual Sort Sorter(int direction, const QString& property) const = 0;
 
     virtual void DoubleAction(const Item&) {}
 
-    /// True if a list that is scrolled to its top stays there when rows come, even if that moves the row under the
-    /// mouse.
+    /// True if a list that is scrolled to its top stays there when rows are added, even if the row under the mouse
+    /// moves.
     virtual bool StaysAtTop() const { return false; }
 
-    /// Gives the records that the list may show one by one, in their own order, and nothing at the end.
+    /// Returns the next record that the list may show, or null after the last one.
     using Cursor = std::function<Item()>;
 
-    /// Lists this collection and follows it from now on.
+    /// Lists the records of this collection, and updates the list when they change.
     void SetRecordSource(PersistableRootCollection<T>& collection) {
         onCollection_ = collection.CollectionChanged.connect([this](const auto& change) { QueueChange(change); });
         SetRecordSource([&collection] { return collection.MakeCursor(); });
     }
 
-    /// Lists what each new walk gives, and builds the columns.
+    /// Lists the records that the cursors of this function return, and creates the columns. Each reload makes a new
+    /// cursor.
     void SetRecordSource(std::function<Cursor()> makeCursor) {
         makeCursor_ = std::move(makeCursor);
         AttachModel();
     }
 
-    /// Brings the list up to date with a change of its records.
+    /// Updates the list soon after a record was added, changed or removed.
     void QueueChange(const Change& change) {
-        // After that many, all is read again.
+        // After so many changes, ApplyChanges reloads the list anyway, so there is no need to store more.
         if (queuedChanges_.size() > MaxQueuedChanges)
             return;
         queuedChanges_.push_back(change);
@@ -228,20 +237,22 @@ protected:
     Item ItemAt(int row) const { return row >= 0 && row < int(rows_.size()) ? rows_[row] : Item(); }
 
     void OnSortChanged() final {
-        // Not before the first reload.
+        // Before the first UpdateContent there is nothing to sort.
         if (reloadStop_.stop_possible())
             StartReload(ReloadReason::NewOrder);
     }
 
 private:
-    /// Fewer are sorted at once.
+    /// The main thread processes up to this many records without a pause, because that takes only a moment.
     static constexpr size_t MaxRecordsWithoutYield = 2000;
-    /// More changes than these are not worth being looked at one by one.
+    /// After more changes than this, reloading the whole list is quicker than applying them one by one.
     static constexpr size_t MaxQueuedChanges = 100;
-    /// Rows that left at once would move others under a mouse that is still pressed, and select them too.
+    /// How long to wait after a click before removing rows that were listed only while they were selected. If they left
+    /// at once, other rows would move under the mouse while its button is still pressed, and would be selected, too.
     static constexpr qint64 RemovalDelayMs = 500;
 
-    /// Why all records are read again. What comes first includes the others.
+    /// Why the list is reloaded. If a reload begins before the previous one has finished, the first of both reasons in
+    /// this order counts.
     enum class ReloadReason { NewFilter, NewOrder, ManyChanges };
 
     void StartReload(ReloadReason reason) {
@@ -255,7 +266,8 @@ private:
 
     NSVLTableView& GetTableView() const { return const_cast<GridVM*>(this)->Table(); }
 
-    /// Adds the next of the selected records, and tells whether that was all. Other rows may come and go in between.
+    /// Appends the next selected records to `items`, at most `maxCount`. Returns true if these were the last ones. Rows
+    /// that aren't selected may be added or removed between two calls.
     bool AppendSelectedItems(std::vector<Item>& items, int maxCount) const {
         items.reserve(size_t(SelectedItemCount()));
         int toSkip = int(items.size());
@@ -288,7 +300,8 @@ private:
             }
             co_return;
         }
-        // It also ends this turn: to show a million rows, and to let go of the old ones below, takes one each.
+        // This also lets the main thread handle other events. That is necessary, because showing a million rows takes a
+        // whole time slice, and destroying the old ones takes another.
         if (rows.size() > MaxRecordsWithoutYield)
             co_await PreallocateRowMemory(rows.size());
         NSVLTableView::SelectionState oldSelection, newSelection;
@@ -305,7 +318,7 @@ private:
             }
             newSelection =
                 co_await OnPool([selection = std::move(selection), &rows] { return selection.FindIn(rows); });
-            // The user may have selected something else meanwhile.
+            // Search again if the user has selected something else meanwhile.
         } while (stop.stop_requested() || oldSelection != Table().SaveSelection());
         isReloading_ = false;
         const auto oldRows = ReplaceRows(std::move(rows), newSelection);
@@ -313,7 +326,7 @@ private:
             co_await Yield();
     }
 
-    /// What passes the filter, sorted. Nothing once it was told to stop.
+    /// Returns the records that pass the filter, sorted. Returns nothing if the reload was stopped.
     Task<std::vector<Item>> ReadRows(std::stop_token stop) {
         const auto cursor = makeCursor_();
         const auto filter = FilterData();
@@ -332,7 +345,8 @@ private:
         };
         SortKeys keys;
         TimeSlice timeSlice;
-        // A short list is there at once, however busy the machine is.
+        // Read this many records without a pause, so that a short list is complete at once even if the computer is
+        // busy.
         constexpr size_t RecordsBeforeFirstYield = 100;
         for (size_t readCount = 0; Item record = cursor(); ++readCount) {
             if (readCount >= RecordsBeforeFirstYield && timeSlice.IsOver()) {
@@ -350,7 +364,8 @@ private:
         }
 
         const bool isShortList = records.size() <= MaxRecordsWithoutYield;
-        // It moves pointers and touches no record. Letting go of a million keys is left to the pool too.
+        // The pool can run this function, because it only moves pointers and reads no record. It also destroys the keys
+        // there, which takes long for a million of them.
         auto sort = [records = std::move(records), keys = std::move(keys), ascending = sorter.IsAscending()]() mutable {
             auto unsorted = std::exchange(records, {});
             std::vector<Item> rows;
@@ -366,7 +381,7 @@ private:
 
     Sort CurrentSorter() const { return Sorter(SortAscending() ? +1 : -1, SortProperty()); }
 
-    /// Returns the ones before.
+    /// Shows these rows, and returns the old ones. The caller destroys them, which may take long.
     std::vector<Item> ReplaceRows(std::vector<Item> rows, const NSVLTableView::SelectionState& selection) {
         const QScopedValueRollback programSelects(isProgramSelecting_, true);
         const int scrollPosition = Table().verticalScrollBar()->value();
@@ -401,7 +416,7 @@ private:
         if (changes.size() > MaxQueuedChanges || std::ranges::any_of(changes, isReset))
             return StartReload(ReloadReason::ManyChanges);
         const auto anchors = GetScrollAnchors();
-        // Each of them goes through all rows, so a long list takes them in turns.
+        // Each change searches all rows. So for a long list, apply only as many changes as fit into a time slice.
         auto next = changes.begin();
         for (const TimeSlice timeSlice;
              next != changes.end() && (rows_.size() <= MaxRecordsWithoutYield || !timeSlice.IsOver());)
@@ -411,7 +426,8 @@ private:
             queuedChanges_.insert(queuedChanges_.begin(), next, changes.end());
             ApplyChangesSoon();
         }
-        // A batch that just got its first files is no longer empty, even if the filters hide them.
+        // The empty list may say that the batch has no files yet. Update this text if the batch has just got files that
+        // the filters hide.
         if (rows_.empty())
             UpdateEmptyText(FilterData().RawText());
         if (std::exchange(hasNewItemToSelect_, false))
@@ -420,10 +436,12 @@ private:
             this->SelectionChanged();
     }
 
-    /// Records in view, and how far from its top.
+    /// Visible records, each with its distance from the top of the view.
     using ScrollAnchors = std::vector<std::pair<Item, int>>;
 
-    /// Where the user is looking. While others come and go, the first of these that is still there stays where it is.
+    /// Returns the records that the user is probably looking at: the one under the mouse, the first selected one and
+    /// the top one. When other rows are added or removed, the first of these that still exists keeps its place on the
+    /// screen.
     ScrollAnchors GetScrollAnchors() {
         ScrollAnchors anchors;
         const bool isAtTop = Table().verticalScrollBar()->value() == 0;
@@ -439,7 +457,8 @@ private:
         const auto selectedInView = std::ranges::find_if(ranges, [&](const auto& range) { return range.end > topRow; });
         if (selectedInView != ranges.end() && (bottomRow < 0 || selectedInView->begin <= bottomRow))
             add(std::max(selectedInView->begin, topRow));
-        // Who is at the very top wants to see what comes there.
+        // If the list is scrolled to its top, the user wants to see rows that are added there. So don't hold the top
+        // row in its place.
         if (!isAtTop)
             add(topRow);
         return anchors;
@@ -457,7 +476,8 @@ private:
         for (int row = 0; row < ItemCount() && rows.size() < itemsToSelect_.size(); ++row)
             if (std::ranges::binary_search(itemsToSelect_, rows_[row]))
                 rows.push_back(row);
-        // Among the rows that are coming they will stand elsewhere.
+        // A reload will show these records in other places. So keep them in `itemsToSelect_`, to select them again and
+        // scroll to them.
         if (rows.size() == itemsToSelect_.size() && !isReloading_)
             itemsToSelect_.clear();
         if (rows.empty())
@@ -490,7 +510,8 @@ private:
 
     bool CanStayListed(const T& record) const { return &record == revealedItem_.get() || StaysWhileSelected(record); }
 
-    /// The table tells of its selection while the row is still there, where a listener could select it again.
+    /// Removes a row. If the row was selected, ApplyChanges raises SelectionChanged later. The table raises its own
+    /// event while the row still exists, so a listener could select the row again.
     void RemoveRow(int row) {
         const bool wasSelectedOrCurrent =
             Table().selectionModel()->isRowSelected(row) || Table().currentIndex().row() == row;
@@ -530,25 +551,25 @@ private:
     std::function<Cursor()> makeCursor_;
     std::vector<Item> rows_;
     mutable SharedList<T> cachedSelection_;
-    /// What happened to the records, and the rows don't show yet.
+    /// Changes of records that the rows don't show yet.
     std::vector<Change> queuedChanges_;
     bool isReloading_ = false;
     ReloadReason reloadReason_ = ReloadReason::NewFilter;
-    /// Records that may be listed only because they are or were selected.
+    /// Records that may be listed only because they are selected, or were until a moment ago.
     std::vector<Item> itemsListedWhileSelected_;
     SmartDelay removalTimer_{RemovalDelayMs, [this] {
                                  for (const Item& item : std::exchange(itemsListedWhileSelected_, {}))
                                      QueueChange({Change::Changed, item, {}});
                              }};
     AppEvent reloadFailureEvent_ = AppEvent::MainThreadActionFailed;
-    /// To be told once all changes are shown: something else may be selected by then.
+    /// Postpones SelectionChanged until all changes have been applied, since they may also select other records.
     bool wasSelectedRowRemoved_ = false;
-    /// To be selected once they are listed.
+    /// The records to select as soon as they are listed, sorted by address.
     std::vector<Item> itemsToSelect_;
     bool hasNewItemToSelect_ = false;
-    /// Somebody asked for this very record, whatever the filter.
+    /// The record of RevealItem, which is listed even if the filter hides it.
     Item revealedItem_;
-    /// Whatever changes the selection just now is not the user.
+    /// True while the program changes the selection, not the user.
     bool isProgramSelecting_ = false;
     std::stop_source reloadStop_{std::nostopstate};
     std::stop_source lifetimeStop_;

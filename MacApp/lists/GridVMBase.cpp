@@ -30,7 +30,7 @@ constexpr RowHeightChoice RowHeights[] = {
     {20, Phrase::Smallest}, {30, Phrase::VerySmall}, {40, Phrase::Small},   {50, Phrase::RowHeightMedium},
     {60, Phrase::Large},    {80, Phrase::VeryLarge}, {110, Phrase::Largest}};
 
-/// The name of a list for screen readers.
+/// Returns the name that screen readers speak for the list.
 Phrase GetAccessibleName(ViewSectionID section) {
     using enum ViewSectionID;
     switch (section) {
@@ -101,7 +101,7 @@ std::optional<int> GridVMBase::FindCommandForKey(const QKeyEvent& event, const G
         const QKeySequence keys = entry ? GetKeySequence(*entry) : QKeySequence();
         if (keys.isEmpty() || keys[0].key() != key)
             continue;
-        // Of Ctrl+C and Ctrl+Alt+C, the one that needs more is meant.
+        // If the user presses Ctrl+Alt+C, the command for Ctrl+C matches, too. So prefer the one with more modifiers.
         const auto modifiers = keys[0].keyboardModifiers();
         if ((event.modifiers() & modifiers) == modifiers && int(modifiers) > maxModifiers) {
             maxModifiers = int(modifiers);
@@ -150,7 +150,8 @@ void GridVMBase::DetachModel() {
 
 Task<> GridVMBase::PreallocateRowMemory(size_t rows) {
     constexpr size_t BytesPerRow = 12;
-    // Each thread has a heap of its own, so it is taken and given back here.
+    // Allocate and free the memory on the main thread, since each thread has its own heap. Only the writing runs on the
+    // pool.
     QByteArray memory(qsizetype(rows * BytesPerRow), Qt::Uninitialized);
     co_await OnPool([bytes = std::span(memory.data(), size_t(memory.size()))] { std::ranges::fill(bytes, 0); });
 }
@@ -242,7 +243,8 @@ void GridVMBase::OnSectionResized(int section, int width) {
 
 void GridVMBase::StoreWidths() {
     ChangeView([&](ViewSetting& view) {
-        // A column that the catalogue lacks has no place in the table.
+        // The stored view may contain columns that this version of the program doesn't know. The table doesn't show
+        // them.
         int index = 0;
         for (ViewColumn& column : view.Columns.Columns)
             if (column.ColumnDef())
@@ -280,7 +282,7 @@ void GridVMBase::ShowRowMenu(QPoint position) {
         action->setEnabled(state.IsAllowed);
         action->setShortcut(GetKeySequence(*entry));
         ConnectMenuAction(*action, [this, command] {
-            // The row may have gone while the menu was open.
+            // The selected row may have been removed while the menu was open.
             if (table_.selectionModel()->hasSelection() && GetCommandState(command).IsAllowed)
                 ExecCommand(command);
         });
@@ -325,7 +327,7 @@ void GridVMBase::AddColumnChooser(QMenu& menu) {
         ConnectMenuAction(*action, [this, id] {
             ChangeView([&](ViewSetting& view) {
                 view.Columns.Insert(table_.Header().MenuColumn(), ViewColumn(*id));
-                // It may be the sort column that moves.
+                // If the view already had this column, Insert has moved it and forgotten that the list is sorted by it.
                 view.Columns.SetSortProperty(sortProperty_, sortAscending_);
             });
             AddTableViewColumns();

@@ -12,29 +12,30 @@ class QMenu;
 
 namespace Velmora {
 
-/// What all lists have in common, whatever they list: the columns of the stored view, sorting by a click on a header,
-/// the menus, and the row height. Every change of the layout is kept in the options.
+/// The part of a list that doesn't depend on the kind of its records: the columns of the stored view, sorting by a
+/// click on a header, the menus, and the row height. The options store every change that the user makes to them.
 class GridVMBase : protected GridRows {
 public:
     GridVMBase(NSVLTableView& table, ViewSectionID section, bool allowItemContextMenu);
     Q_DISABLE_COPY_MOVE(GridVMBase)
 
-    /// Builds the columns of the section's active view. The rows keep their order and their selection.
+    /// Creates the columns of the section's active view. The rows keep their order and their selection.
     void AddTableViewColumns();
 
-    /// Sorts as that view was sorted last.
+    /// Sorts the list as the user last sorted the active view.
     void InitSorting();
 
-    /// Reads all headers in the current language.
+    /// Shows the headers in the current language.
     void LocalizeColumns();
 
-    /// The view that the list shows, looked up afresh.
+    /// Returns the section's active view. It changes when the user chooses another view above the list.
     const ViewSetting& ActiveView() const;
 
-    /// What the list says while it has no rows though the user searches for nothing.
+    /// Sets the text that the empty list shows while the user isn't searching.
     void SetEmptyPhrase(std::optional<Phrase> phrase) { emptyPhrase_ = phrase; }
 
-    /// Tells whether more than the search may hide records. A list without hits says so then.
+    /// Returns true if not only the search may hide records, but filters, too. If a search finds nothing, the list then
+    /// mentions the filters.
     std::function<bool()> HasFilter;
 
     void KeepColumnVisible(ColumnID column) { widths_.KeepColumnVisible(column); }
@@ -42,34 +43,41 @@ public:
     NSVLTableView& Table() { return table_; }
 
 protected:
-    /// Gives the table its rows, once there is somebody to ask for them, and takes them away in time.
+    /// Connects the table with the rows. The constructor of the derived class must call this, because the table then
+    /// reads the rows through virtual functions. The destructor must call DetachModel for the same reason.
     void AttachModel();
     void DetachModel();
 
-    /// Qt's header of the rows takes memory for all of them in one go: 8 bytes a row, and room to grow. The first touch
-    /// of each page is what costs time, so the pool touches as much for it. `bench/run sales-open-hold` tells.
+    /// Prepares memory for a list of this many rows. The table's vertical header allocates 8 bytes for each row, and
+    /// some more to grow. The first access to each page of new memory takes time, and would block the main thread. So
+    /// this function allocates such a block, lets the pool write to it, and frees it again. The header then gets the
+    /// same block.
+    ///
+    /// `bench/run sales-open-hold` measures the effect.
     static Task<> PreallocateRowMemory(size_t rows);
 
-    /// The columns that the header menu offers.
+    /// Returns the columns that the user can choose in the header's menu.
     virtual ColumnMenu HeaderContextMenuItems() const = 0;
 
     virtual GridMenu ContextMenu() const { return {}; }
 
-    /// The command of a menu that a key runs, if one does. Backspace does as Delete.
+    /// Returns the menu's command for this key, or nothing if the menu has none. Backspace counts as Delete.
     static std::optional<int> FindCommandForKey(const QKeyEvent& event, const GridMenu& menu);
 
-    /// Whether a command of the row menu may run on the selection.
+    /// Returns whether a command of the row menu can run on the selected records, and its title if it has a special
+    /// one.
     virtual CommandState GetCommandState(int) { return {}; }
 
     virtual void ExecCommand(int) {}
 
-    /// Sorts and draws the rows again, by SortProperty.
+    /// Called after SortProperty or SortAscending may have changed. Sorts the rows.
     virtual void OnSortChanged() = 0;
 
-    /// What SetEmptyPhrase has set, unless the list knows better why it is empty.
+    /// Returns the text for the empty list. By default it is the one of SetEmptyPhrase, but a derived class may know
+    /// better why the list is empty.
     virtual std::optional<Phrase> EmptyPhrase() const { return emptyPhrase_; }
 
-    /// What the user searches for, so that a list without hits can say so.
+    /// Updates the text that the empty list shows. `text` is what the user searches for, or empty.
     void UpdateEmptyText(const QString& text);
 
     GridModel& Model() { return model_; }
@@ -84,10 +92,11 @@ private:
     void OnSectionClicked(int column);
     void OnSectionResized(int section, int width);
     void StoreWidths();
-    /// The menu deletes itself once it closes. Nothing waits for it, since a link on a page may change the section
-    /// under it.
+    /// Creates a menu that deletes itself when it closes. No function may wait for it: the program may open another
+    /// section meanwhile, which destroys this list.
     QMenu& MakeMenu();
-    /// Carries out what the user has chosen from a menu, when the menu has returned and if the list is still there.
+    /// Runs the command when the user chooses this menu entry. The command begins after the menu's own code has
+    /// returned, and only if this list still exists.
     void ConnectMenuAction(const QAction& menuEntry, std::function<void()> command);
     void ShowRowMenu(QPoint position);
     void ShowHeaderMenu(QPoint position);

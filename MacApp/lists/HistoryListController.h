@@ -7,7 +7,7 @@
 
 namespace Velmora {
 
-/// The list of what the program has done in this run.
+/// The list of imports, uploads and other operations since the program was started.
 class HistoryListController final : public ListController<HistoryGridVM> {
 public:
     HistoryListController()
@@ -22,7 +22,7 @@ public:
 protected:
     QWidget* MakeView() override {
         auto* view = ListController::MakeView();
-        // Neither filters nor a count stand above it.
+        // The history has no filters and shows no count, so hide the strip above the list.
         Widgets().strip->setFixedHeight(0);
         return view;
     }

@@ -12,8 +12,9 @@ namespace Velmora {
 
 namespace {
 
-/// What a list is opened for must be in sight from the start: an asset's status, a sale's royalty, a brief's title, a
-/// job's result.
+/// Returns the share of the width that the list gets until the user moves the divider. These lists get more, so that
+/// their most important column is visible: the status of assets, the royalty of sales, the title of briefs and the
+/// result in the history.
 double GetInitialListShare(ViewSectionID section) {
     switch (section) {
     case ViewSectionID::Assets:

@@ -22,10 +22,11 @@ namespace Velmora {
 
 enum class AppEvent;
 
-/// Gives the segments of a filter by kind of media their icons. The fourth kind differs from site to site.
+/// Sets the icons of a filter by type of media. The fourth type depends on the agency's site that the account belongs
+/// to.
 void SetMediaTypeIcons(NSSegmentedControl& control);
 
-/// The numbers of events that a list's failures are reported by.
+/// The events that report failures of a list.
 struct ListFailureEvents {
     AppEvent load;
     AppEvent unload;
@@ -34,24 +35,27 @@ struct ListFailureEvents {
     AppEvent localize;
 };
 
-/// Puts a list's preview beside it, with the divider where the user left it.
+/// Adds the preview beside the list. The divider between them is where the user last left it.
 PreviewPane& AddPreviewPane(NSVLSplitView& splitter, ViewSectionID section);
 
-/// Whether a segment of the list's filters is off, or the chosen batch limits the list.
+/// True if the list may hide records because a segment of its filters is off, or because it shows only the records of
+/// the active batch.
 bool IsFiltered(const Ui::RecordList& list, UISection section);
 
-/// A list without records has no preview, so it shows the link itself that the preview would have for a newcomer.
+/// Shows the "More Information" button in an empty section, or removes it if there is no help page for new users. In
+/// other cases the preview has this link, but an empty section has no preview.
 void UpdateHelpButton(EmptyState& state, ViewSectionID section);
 
-/// The pane of a list: above the records its filters, their count and the chooser of its views, and beside them their
-/// preview. Concrete lists build what they have of the first in MakeView.
+/// A section of the main window with a list of records. Above the list are its filters, the number of records and the
+/// view selector. Beside it is the preview of the selected records. The derived classes add their filters and buttons
+/// in MakeView.
 template <typename Grid, typename PreviewModel = ListPreviewVM<typename Grid::Item::element_type>>
 class ListController : public NSVLViewController {
 public:
     struct Traits {
         UISection section;
         ViewSectionID view;
-        /// How the list tells of one record, and of any other number. {0} is the number.
+        /// The texts above the list for one record, and for any other number of records. {0} is the number.
         Phrase singular;
         Phrase plural;
         ListFailureEvents events;
@@ -80,7 +84,7 @@ public:
         });
     }
 
-    /// The list itself, while the pane is loaded.
+    /// Returns the list, or null if the section isn't loaded.
     Grid* List() { return grid_.get(); }
 
 protected:
@@ -137,7 +141,8 @@ protected:
         });
     }
 
-    /// Gives the list a row of filters. Segments of a filter by kind have icons, those of one by state their texts.
+    /// Shows a filter above the list. `Filter` is its view-model, which sets its texts and stores which segments are
+    /// on.
     template <typename Filter>
     void AddFilter(NSSegmentedControl& control, int segments) {
         control.SetSegmentCount(segments);
@@ -146,7 +151,8 @@ protected:
         filters_.push_back(std::make_unique<Filter>(*filterControls_.back()));
     }
 
-    /// Gives the list a chooser of its views, which have numbers.
+    /// Shows the control above the list that switches between its views. The views have numbers. `event` counts how
+    /// often the user switches.
     template <typename Selector>
     void AddViewSelector(int count, UIEvent event) {
         auto& control = *widgets_.viewSelector;
@@ -160,8 +166,8 @@ protected:
         viewChosenEvent_ = event;
     }
 
-    /// Gives the list buttons at the end of its strip. While there is no record at all they stand in the middle, and
-    /// the last one is what the user needs.
+    /// Adds buttons to the right above the list. While there are no records at all, the buttons are in the middle of
+    /// the section. The last one is then highlighted, because it adds the first records.
     void AddButtons(std::initializer_list<QWidget*> buttons) {
         buttons_ = new QWidget;
         auto* row = new QHBoxLayout(buttons_);
@@ -174,10 +180,11 @@ protected:
 
     virtual void OnSelectionChanged() {}
 
-    /// A key that was pressed in the list. False leaves it to the list itself.
+    /// Handles a key that was pressed in the list. If this returns false, the table handles the key.
     virtual bool KeyDown(const QKeyEvent& event) { return List()->KeyDown(event); }
 
-    /// How many records there are at all, whatever the filters.
+    /// Returns the number of records without any filter. If it is 0, the section explains how to get the first ones
+    /// instead of showing the list.
     virtual qsizetype RecordCount() const = 0;
 
 private:
@@ -190,7 +197,8 @@ private:
             filter->Load();
             filter->ModelToView();
         }
-        // After the filters, which store the choice. What they hide goes even if it is selected.
+        // Connect this after the filters, because they must store the user's choice first. UpdateContent also hides
+        // selected records that no longer pass the filters.
         for (const auto& control : filterControls_)
             onFilters_.push_back(control->SelectionChanged.connect([this] { grid_->UpdateContent(); }));
         if (!viewSelectorVM_)
@@ -231,7 +239,8 @@ private:
         auto* page = isEmpty ? static_cast<QWidget*>(widgets_.nothing) : widgets_.mainSplitter;
         const auto* focused = widgets_.pages->window()->focusWidget();
         const bool losesFocus = page != widgets_.pages->currentWidget() && widgets_.pages->isAncestorOf(focused);
-        // Qt would choose the page itself or a column header, and then screen readers don't say where the focus is.
+        // If Qt chose the next widget, it would focus the page itself or a column header, and screen readers would not
+        // say where the focus is.
         if (losesFocus && isEmpty)
             MainWindowController::Instance()->FocusSidebar();
         widgets_.pages->setCurrentWidget(page);

@@ -5,7 +5,7 @@
 
 namespace Velmora {
 
-/// The list of what the agency's reviewers said: about the active batch, or about all.
+/// The list of reviews: those of the active batch, or all if no batch is active.
 class ReviewListController final : public ListController<ReviewGridVM> {
 public:
     ReviewListController();

@@ -24,7 +24,7 @@ QWidget* SaleListController::MakeView() {
 
 bool SaleListController::KeyDown(const QKeyEvent& event) {
     using enum SaleGridCommand;
-    // It says why sales can't be deleted.
+    // Delete only tells the user why sales can't be deleted.
     return List()->KeyDown(event,
                            {{Qt::Key_Backspace, Qt::NoModifier, Delete}, {Qt::Key_Delete, Qt::NoModifier, Delete}});
 }

@@ -5,7 +5,7 @@
 
 namespace Velmora {
 
-/// The list of all sales that the statements tell of.
+/// The list of all sales from the imported royalty statements.
 class SaleListController final : public ListController<SaleGridVM> {
 public:
     SaleListController();

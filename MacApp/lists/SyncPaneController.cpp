@@ -91,7 +91,7 @@ void SyncPaneController::OnUnload() {
 }
 
 void SyncPaneController::Localize() {
-    // The view-models follow the language by themselves.
+    // The other view-models update their texts themselves.
     if (viewModels_)
         viewModels_->historyGrid.LocalizeColumns();
 }

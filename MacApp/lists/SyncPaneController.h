@@ -12,14 +12,14 @@ namespace Velmora {
 
 class PreviewPane;
 
-/// Where the user brings the catalogue level with the agency: the sync's controls, a page of what it brought, and its
-/// steps in this run.
+/// The section in which the user starts and follows the sync with the agency. It has the sync's controls, a page with
+/// its results, and the history of syncs and other downloads since the program was started.
 class SyncPaneController final : public NSVLViewController {
 public:
     SyncPaneController();
     ~SyncPaneController() override;
 
-    /// The search field doesn't narrow anything here.
+    /// Does nothing: the search field has no effect in this section.
     void Refresh() override {}
 
     void Localize() override;
@@ -34,7 +34,7 @@ private:
 
     std::unique_ptr<Ui::SyncPane> ui_;
     PreviewPane* preview_ = nullptr;
-    /// While the pane is loaded.
+    /// Null while the section isn't loaded.
     std::unique_ptr<ViewModels> viewModels_;
 };
 

@@ -6,7 +6,8 @@
 
 namespace Velmora {
 
-/// The list of keywords: those that the assets of the active batch have, or all assets, and what these sold.
+/// The list of keywords that the assets of the active batch have, or all assets if no batch is active. Its columns show
+/// what these assets have earned.
 class TermListController final : public ListController<TermGridVM> {
 public:
     TermListController();
@@ -16,7 +17,8 @@ protected:
     void OnLoad() override;
     void OnUnload() override;
 
-    /// The collection also has terms that no asset has.
+    /// Returns 1 if any asset has a keyword, else 0. The collection's own count doesn't help, because it includes terms
+    /// that no asset has.
     qsizetype RecordCount() const override {
         return std::ranges::any_of(Dbs::Assets(), [](const auto& asset) { return asset->TermCount() > 0; });
     }

@@ -19,9 +19,9 @@ namespace {
 constexpr QSize MaxSize(300, 300);
 constexpr int MaxCacheKilobytes = 256 * 1024;
 constexpr int MaxReaders = 3;
-/// Rows that have scrolled by long ago need no picture any more.
+/// Older requests are dropped, because their rows have long been scrolled out of view.
 constexpr size_t MaxWaitingCount = 200;
-/// How long a missing file is not looked for again.
+/// How long to wait before trying again to read a missing file.
 constexpr qint64 MissingRetryMs = 1000;
 
 QImage ReadThumbnail(const QUuid& owner) {
@@ -34,7 +34,8 @@ QImage ReadThumbnail(const QUuid& owner) {
 
 struct Picture {
     QImage original;
-    /// As it was last asked for. Scaling while painting would be quicker to write, but drops most of the pixels.
+    /// The picture in the size that was last requested. Scaling it while painting would need less code, but look worse,
+    /// because it skips most pixels.
     QPixmap scaled = {};
     QSize requestedSize = {};
 };
@@ -47,7 +48,8 @@ struct Cache {
     Timer changedTimer{[] { Thumbnails::Changed(); }};
 
     static Cache& GetInstance() {
-        // Never destroyed: no picture may outlive the application object, and none needs to be freed at the end.
+        // Never destroy the cache. A static object would be destroyed after the QApplication, but pixmaps must not
+        // exist longer than that.
         static Cache& cache = *new Cache;
         return cache;
     }
@@ -63,7 +65,7 @@ struct Cache {
 
     Task<> ReadAndCacheAsync(QUuid owner) {
         const QImage image = co_await OnPool([owner] { return ReadThumbnail(owner); });
-        // Invalidated meanwhile: what was read may be the old file.
+        // If Invalidate has removed the owner meanwhile, the image may come from the old file. So drop it.
         if (reading.remove(owner)) {
             if (image.isNull())
                 missing.insert(owner, Clock::Current().MonotonicMs());

@@ -7,21 +7,24 @@
 
 namespace Velmora {
 
-/// The small pictures of assets, batches, releases, reviews, boards and briefs, by the ID of their owner. A picture
-/// that is asked for is read from the disk on the pool, the latest first, and kept as long as there is room. Main
-/// thread only.
+/// Supplies the small pictures in the lists. Assets, releases and briefs have such thumbnails. Other lists show the
+/// thumbnail of one of their assets.
+///
+/// When a list first needs a thumbnail, the pool reads it from the disk. The latest request comes first. Thumbnails
+/// then stay in memory, up to a limit. Call these functions only on the main thread.
 class Thumbnails {
 public:
-    /// The picture, scaled to fit into so many pixels. Null until it was read, and while there is no file.
+    /// Returns the thumbnail, scaled to fit into this size in pixels. Returns a null pixmap until the thumbnail has
+    /// been read, and also if its file is missing.
     static QPixmap Get(const QUuid& owner, QSize size);
 
-    /// Whether Get has looked for the picture, and there is none that can be read.
+    /// True if Get has tried to read the thumbnail, but its file is missing or unreadable.
     static bool IsMissing(const QUuid& owner);
 
-    /// The owner's files changed: read them anew when they are asked for next.
+    /// Call this when the file of a thumbnail has changed. The next Get then reads it again.
     static void Invalidate(const QUuid& owner);
 
-    /// Raised when pictures have arrived or were forgotten.
+    /// Raised after thumbnails were read or invalidated. Call Get again then.
     static Event<> Changed;
 };
 

@@ -22,7 +22,7 @@ namespace Velmora {
 
 namespace {
 
-// The search field doesn't narrow these lists.
+// The filters of this section don't contain the text of the search field, which has no effect here.
 
 AssetGridVM::FilterCallback MakeAssetFilter(FindAsset::EnumWhat list) {
     return [list] {
@@ -54,7 +54,7 @@ struct UploadPaneController::ViewModels {
         ui.newGrid->KeyDown = [this](const QKeyEvent& event) { return newGrid.KeyDown(event); };
         ui.queueGrid->KeyDown = [this](const QKeyEvent& event) { return queueGrid.KeyDown(event); };
         ui.historyGrid->KeyDown = [this](const QKeyEvent& event) { return historyGrid.KeyDown(event); };
-        // The user may come back from a program that has just exported a queued file again.
+        // The user may return from another program that has just changed a queued file. So check the queue again.
         QObject::connect(qApp, &QApplication::applicationStateChanged, &eventContext,
                          [this] { control.CheckQueueSoon(); });
     }
@@ -64,7 +64,8 @@ struct UploadPaneController::ViewModels {
             table->KeyDown = nullptr;
     }
 
-    /// An upload empties the queue. New users don't know what follows.
+    /// Chooses the text for an empty queue. After an upload it says that the agency reviews the assets now, because new
+    /// users don't know this.
     void UpdateQueueAdvice() {
         queueGrid.SetEmptyPhrase(Macros::UploadAssets().HasSubmittedSinceSync() ? Phrase::AgencyReviewsSubmitted
                                                                                 : Phrase::EmptyQueueAdvice);
@@ -137,7 +138,7 @@ void UploadPaneController::Refresh() {
 }
 
 void UploadPaneController::Localize() {
-    // The view-models follow the language by themselves.
+    // The other view-models update their texts themselves.
     if (viewModels_)
         viewModels_->historyGrid.LocalizeColumns();
 }

@@ -10,8 +10,8 @@ class UploadPane;
 
 namespace Velmora {
 
-/// Where the user decides what goes to the agency next, and watches it go: what can be queued, the queue, and the
-/// uploads of this run.
+/// The section in which the user chooses what to upload next, and follows the uploads. It lists the assets that can be
+/// queued, the upload queue, and the uploads since the program was started.
 class UploadPaneController final : public NSVLViewController {
 public:
     UploadPaneController();
@@ -29,7 +29,7 @@ private:
     struct ViewModels;
 
     std::unique_ptr<Ui::UploadPane> ui_;
-    /// While the pane is loaded.
+    /// Null while the section isn't loaded.
     std::unique_ptr<ViewModels> viewModels_;
 };
 
