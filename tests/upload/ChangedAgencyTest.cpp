@@ -17,7 +17,8 @@ namespace {
 
 using testing::HasSubstr;
 
-/// The agency has changed its rules, or somebody has deleted there what was sent.
+/// Tests uploads and moves while something else changes: the agency's rules, data that somebody deletes on the portal,
+/// or releases that the user is still adding.
 class ChangedAgencyTest : public UploadTest {
 protected:
     using UploadTest::UploadTest;
@@ -30,7 +31,7 @@ protected:
         return photo;
     }
 
-    /// A document in a folder of its own.
+    /// Returns the path of a picture that can be added as a release. All of them are in the folder "scans".
     QString MakeReleaseDocument(const QString& name) {
         QImage page(1000, 1000, QImage::Format_RGB32);
         page.fill(QColor::fromHsv(name[0].unicode() * 60 % 360, 200, 200));
@@ -38,7 +39,7 @@ protected:
         return GetTempPath("scans/" + name);
     }
 
-    /// The last job's result.
+    /// Returns the latest entry as "Action = result".
     static std::string GetLastHistoryEntry() { return GetHistory().last().toStdString(); }
 
     static std::string GetPhraseText(auto... arguments) { return Env::rsc(arguments...).toStdString(); }
@@ -86,9 +87,9 @@ TEST_F(ChangedQuarrinTest, NothingIsUploadedWithoutFieldRulesForTheTypeOfAsset) 
 TEST_F(ChangedAgencyTest, APhotoWhoseBatchWasDeletedOnThePortalCanBeMoved) {
     const auto photo = UploadWithoutSubmitting("Harbor");
     const auto added = AddAsset(*photo->Batch(), "Quay", "file too");
-    // Its submission may have arrived before the line broke.
+    // After a lost connection, its submission may have arrived.
     photo->SetCoreSubmissionInDoubt(true);
-    EXPECT_FALSE(photo->AllowMove());
+    EXPECT_FALSE(photo->AllowMove()) << "its copy might be submitted a second time";
     GetPortal()->Remove(photo->Batch()->KRTID());
     Upload({photo});
     EXPECT_THAT(GetLastHistoryEntry(), HasSubstr(GetPhraseText(Phrase::AssetGoneFromPortal)));
@@ -163,13 +164,13 @@ TEST_F(ChangedAgencyTest, AReleaseThatThePortalHasLostIsSentAgain) {
     const QString id = GetContribution(*first).releaseIDs[0];
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
 
-    // Its document, as the portal itself has lost it.
+    // The portal loses only the document.
     GetPortal()->Release(id).hasFile = false;
     const auto second = addPhoto("Pier");
     Upload({second});
     expectSubmitted(*second);
 
-    // The whole of it, by somebody on the web site.
+    // Somebody deletes the whole release on the web site.
     GetPortal()->Remove(id);
     Upload({first});
     expectSubmitted(*first);
@@ -182,7 +183,8 @@ TEST_F(ChangedAgencyTest, APhotoIsSubmittedOnlyAfterItsReleasesWereRead) {
     const auto releaseImport = Macros::AddReleases().ImportAsync(scans, ReleaseType::Property, {photo});
     Queue({photo, other});
     upload_ = StartUpload();
-    EXPECT_TRUE(RunUntil([&] { return other->Status() == AssetStatus::Submitted; }, 30)) << "It gets none of them";
+    EXPECT_TRUE(RunUntil([&] { return other->Status() == AssetStatus::Submitted; }, 30))
+        << "a photo that gets none of the releases waits for them, too";
     drive.Resume();
     FinishUpload();
     EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
@@ -210,11 +212,13 @@ TEST_F(ChangedAgencyTest, AMoveWaitsWhileTheUserChoosesAReleaseForThePhoto) {
     agency_.InjectFault(1, ServiceFault::Stall, "portal/api/batches/" + photo->Batch()->KRTID());
     const auto move = Macros::MoveAssets().MoveAsync({photo, submittedElsewhere, other}, target);
     ASSERT_TRUE(RunUntil([&] { return !agency_.GetFaultyRequest().isEmpty(); }));
+    // The user opens a dialog to choose releases for two of the photos.
     std::optional<PendingUserDecision> decision(photo->ID()), otherDecision(submittedElsewhere->ID());
     agency_.SendHeldAnswers();
-    EXPECT_TRUE(RunUntil([&] { return other->IsDeleted(); }, 30)) << "It gets none";
+    EXPECT_TRUE(RunUntil([&] { return other->IsDeleted(); }, 30))
+        << "a photo that gets no release isn't moved in the meantime";
     EXPECT_FALSE(RunUntil([&] { return photo->IsDeleted(); }, 1));
-    // It takes the user until the next morning.
+    // While the user decides, another computer submits one of the photos.
     GetPortal()->SubmitForReview(GetPortal()->Contribution(submittedElsewhere->KRTID()));
     const auto releaseImport =
         Macros::AddReleases().ImportAsync({MakeReleaseDocument("1.png")}, ReleaseType::Property, {photo});
@@ -222,7 +226,8 @@ TEST_F(ChangedAgencyTest, AMoveWaitsWhileTheUserChoosesAReleaseForThePhoto) {
     otherDecision.reset();
     ASSERT_TRUE(RunUntil([&] { return move.isReady(); }));
     EXPECT_EQ(submittedElsewhere->Status(), AssetStatus::ReadySubmit);
-    EXPECT_TRUE(submittedElsewhere->SubmissionInDoubt()) << "or its copy would be submitted, too";
+    EXPECT_TRUE(submittedElsewhere->SubmissionInDoubt())
+        << "it could still be moved, and its copy submitted a second time";
     int releases = 0;
     for (const auto& moved : target->Assets())
         releases += moved->ReleaseCount();
@@ -246,13 +251,13 @@ TEST_F(ChangedAgencyTest, AMoveThatHasWaitedForTheUserChecksAgainWhetherThePhoto
 TEST_F(ChangedAgencyTest, AMoveWaitsForTheUserAlsoWhileItCopiesTheFiles) {
     const auto photo = UploadWithoutSubmitting("Harbor");
     const auto target = AddBatch("Boats");
-    // Whoever reads from it waits for what is written.
+    // Replace its thumbnail by a named pipe. The move waits there when it copies the files.
     const QString path = photo->GetImagePath(ImgSize::Small);
     ASSERT_TRUE(QDir().mkpath(QFileInfo(path).path()));
     QFile::remove(path);
     ASSERT_EQ(::mkfifo(qPrintable(path), 0600), 0);
     const auto move = Macros::MoveAssets().MoveAsync({photo}, target);
-    // Opens when the copy has begun.
+    // The pipe can be opened for writing once the move reads from it.
     int pipe = -1;
     ASSERT_TRUE(RunUntil([&] { return (pipe = ::open(qPrintable(path), O_WRONLY | O_NONBLOCK)) >= 0; }));
     std::optional<PendingUserDecision> decision(photo->ID());
@@ -274,7 +279,7 @@ TEST_F(ChangedAgencyTest, APhotoIsNotSubmittedIfOneOfItsReleasesCouldNotBeAdded)
     const auto releaseImport =
         Macros::AddReleases().ImportAsync({GetTempPath("gone.png"), scan}, ReleaseType::Property, {photo});
     ASSERT_TRUE(RunUntil([] { return HungDrive::GetWaitingCount() > 0; }));
-    // The first has been refused by now, but nobody has been told yet.
+    // The import has refused the missing file by now, but has not shown an alert yet.
     Queue({photo});
     upload_ = StartUpload();
     EXPECT_FALSE(RunUntil([&] { return upload_->isReady(); }, 1));

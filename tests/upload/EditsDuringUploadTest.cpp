@@ -7,7 +7,7 @@ namespace {
 
 using testing::IsEmpty;
 
-/// The user goes on working while an upload runs.
+/// Tests edits that the user makes while an upload runs.
 class EditsDuringUploadTest : public UploadTest {
 protected:
     std::shared_ptr<Asset> QueuePhoto() {
@@ -16,13 +16,14 @@ protected:
         return photo;
     }
 
-    /// Runs the upload, which must have the asset on the portal, until its request to submit has arrived there.
+    /// Starts the upload and holds back the answer to the submission of this asset. The asset must be uploaded already.
     bool StartUploadAndHoldSubmission(const Asset& asset) {
         return StartUploadAndHoldAnswer(
             1,
             QStringLiteral("portal/api/batches/%1/contributions/%2/submit").arg(asset.Batch()->KRTID(), asset.KRTID()));
     }
 
+    /// Uploads a photo without submitting it, and queues it for its submission.
     std::shared_ptr<Asset> QueueUploadedPhoto() {
         const auto photo = QueuePhoto();
         Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
@@ -31,7 +32,8 @@ protected:
         return photo;
     }
 
-    /// As in the form, which stores a title a second after the last letter. It has the first one by now.
+    /// Simulates a user who is typing a title into the asset form. The first letter is already typed. The others follow
+    /// one by one, whenever the program asks whether the asset is being edited. Then the form stores the title.
     void TypeTitle(const std::shared_ptr<Asset>& asset, const QString& title) {
         typedTitle_ = title.left(1);
         const auto store = [=, this] {
@@ -43,10 +45,10 @@ protected:
             if (asked != asset->ID())
                 return;
             isHeldBack |= !typedTitle_.isEmpty();
-            // The next letter comes before the next question.
-            typedTitle_ == title
-                ? store()
-                : void(typedTitle_ = typedTitle_.isEmpty() ? typedTitle_ : title.left(typedTitle_.size() + 1));
+            if (typedTitle_ == title)
+                store();
+            else if (!typedTitle_.isEmpty())
+                typedTitle_ = title.left(typedTitle_.size() + 1);
         });
     }
 
@@ -72,7 +74,7 @@ TEST_F(EditsDuringUploadTest, AnEditDuringAnyRequestOfAnUploadIsSentOrKeptForARe
         EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
         if (!isEditable)
             continue;
-        // What comes too late for this submission is kept for a revision.
+        // An edit that misses the submission stays in the catalogue for a revision.
         EXPECT_EQ(photo->Title(), "After");
         EXPECT_EQ(photo->StockDirty(), isTooLate);
         EXPECT_EQ(GetContribution(*photo).fields["headline"], isTooLate ? "Before" : "After");
@@ -98,7 +100,7 @@ TEST_F(EditsDuringUploadTest, AnAssetCanBeReplacedEmptiedRestoredAndDeletedDurin
     const auto replaced = actDuringUpload("storage/", [](auto photo) { ReplaceFile(*photo, "second"); });
     EXPECT_EQ(replaced->Status(), AssetStatus::Submitted);
     EXPECT_EQ(GetPortal()->File(replaced->KRTID()), "second");
-    EXPECT_FALSE(replaced->ReImported()) << "or a revision would need the file again";
+    EXPECT_FALSE(replaced->ReImported()) << "a revision would send the file again";
 
     const auto emptied = actDuringUpload("storage/", [](auto photo) {
         LinkRelease({photo}, *AddRelease("Quay", "signed"));
@@ -116,7 +118,7 @@ TEST_F(EditsDuringUploadTest, AnAssetCanBeReplacedEmptiedRestoredAndDeletedDurin
 
     const auto restored = actDuringUpload("storage/", [](auto photo) { EditTitle(photo, ""); });
     Dbs::UndoHandler().Undo();
-    EXPECT_EQ(restored->Status(), AssetStatus::QueuedSubmit) << "only the edit has taken it out of the queue";
+    EXPECT_EQ(restored->Status(), AssetStatus::QueuedSubmit) << "the undo doesn't queue the photo again";
 
     const auto deleted = actDuringUpload("storage/", [](auto photo) { photo->SetCoreIsDeleted(true); });
     EXPECT_EQ(GetContribution(*deleted).timesSubmitted, 0);
@@ -127,7 +129,7 @@ TEST_F(EditsDuringUploadTest, ATitleThatIsStillBeingTypedIsNotLost) {
     early->RemoveFromUploadQueue();
     const auto other = QueueUploadedPhoto();
     TypeTitle(early, "Typed");
-    // Half a title is nobody else's business.
+    // A title that is being typed must not delay the submission of another photo.
     Upload({other, early});
     EXPECT_EQ(GetContribution(*other).timesSubmitted, 1);
     EXPECT_EQ(GetContribution(*early).timesSubmitted, 1);
@@ -262,11 +264,11 @@ TEST_F(EditsDuringUploadTest, AReleaseRemovedFromAnUploadedPhotoIsUnlinkedBefore
         const auto copy = std::make_shared<Asset>(*photo);
         copy->Change([&](AssetFields& f) { f.ReleaseRefs.Edit().Remove(wrong->ID()); });
         Dbs::Assets().AddOrUpdate(copy, true)->UpdateStatusAfterEdit(true);
-        // So that it comes to the submission without the step for releases.
+        // This status skips the step that updates the releases, so the submission itself must do it.
         if (isOnlyRelease)
             photo->SetCoreStatus(AssetStatus::ReadySubmit);
         Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
-        // From anybody but the portal, that says nothing about the link.
+        // A proxy answers 404 to the request that removes the link. That doesn't mean that the link is gone.
         agency_.SetAnswer("portal/api/contributions/" + photo->KRTID() + "/releases/" + linked[0],
                           AgencyAnswer{404, "Not found"}, 1);
         Upload({photo});
@@ -295,9 +297,10 @@ TEST_F(EditsDuringUploadTest, ARevisionThatAnEditTakesOutOfTheQueueIsNotResubmit
     EXPECT_TRUE(GetHistory().last().endsWith(Env::rsc(Phrase::AssetLeftQueueMeanwhile))) << GetHistoryText();
 }
 
-/// A sync runs meanwhile, and one of its answers is slow.
+/// Tests edits and uploads during a sync that waits for a slow answer.
 class EditsDuringSyncTest : public EditsDuringUploadTest {
 protected:
+    /// Adds a photo that was submitted and sent back by the reviewers.
     std::shared_ptr<Asset> AddPhotoToRevise() {
         const auto photo = QueuePhoto();
         Upload({photo});
@@ -307,7 +310,7 @@ protected:
         return photo;
     }
 
-    /// The sync has the others checked before it writes anything.
+    /// Removes a keyword. The next sync then asks the portal about the remaining keywords before it writes anything.
     static void RemoveKeyword(const std::shared_ptr<Asset>& photo) {
         const UndoAssetTagTerms::Edit edit{.termsToRemove = {photo->TermRefs().IDs.back()}};
         Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAssetTagTerms>(Assets{photo}, edit));
@@ -321,6 +324,7 @@ protected:
         ASSERT_TRUE(RunUntil([&] { return !agency_.GetFaultyRequest().isEmpty(); }));
     }
 
+    /// Sends the held answer, and checks that the sync finishes without a failure.
     void FinishSync() {
         agency_.SendHeldAnswers();
         ASSERT_TRUE(RunUntil([] { return !Macros::Sync().Running(); }));
@@ -342,7 +346,7 @@ TEST_F(EditsDuringSyncTest, AnUndoWhileASyncSendsTheEditIsSentToo) {
                                          : QString("portal/api/keywords"));
         Dbs::UndoHandler().Undo();
         FinishSync();
-        Sync(true);
+        SyncBothWays();
         EXPECT_EQ(photo->Title(), "Before");
         EXPECT_EQ(GetContribution(*photo).fields["headline"], "Before");
     }
@@ -356,7 +360,7 @@ TEST_F(EditsDuringSyncTest, ATitleOfAResubmissionIsNotReplacedByAnOlderOneFromAS
     EditTitle(photo, "Later");
     Queue({photo});
     upload_ = StartUpload();
-    // It waits for the sync's write, or has none to wait for.
+    // Let the upload run for a second. It may have to wait until the sync has written.
     RunUntil([&] { return upload_->isReady(); }, 1);
     FinishSync();
     FinishUpload();
@@ -389,13 +393,13 @@ TEST_F(EditsDuringSyncTest, AnUploadThatIsCancelledDuringASyncLeavesNoExtraAsset
     ASSERT_TRUE(RunUntil([&] { return upload_->isReady(); }));
     FinishSync();
     EXPECT_EQ(Dbs::Assets().Count(), 2);
-    EXPECT_ANY_THROW(GetPortal()->Contribution(id));
+    EXPECT_FALSE(HasContribution(id));
 }
 
 TEST_F(EditsDuringSyncTest, ASyncsSlowAnswerDoesNotBringBackAnOldDescription) {
     const auto photo = QueueUploadedPhoto();
     photo->RemoveFromUploadQueue();
-    Sync(true);
+    SyncBothWays();
     photo->SetCity("Bergen");
     EditTitle(photo, "Edited");
     StartSyncAndHoldAnswer(GetContributionsPath(*photo) + "/" + photo->KRTID());
@@ -413,7 +417,7 @@ TEST_F(EditsDuringSyncTest, ASyncsSlowAnswerDoesNotBringBackAnOldDescription) {
 
 TEST_F(EditsDuringSyncTest, ASubmissionFromElsewhereIsShownOnceThePhotoHasLeftTheQueue) {
     for (const bool isFoundBySync : {true, false}) {
-        SCOPED_TRACE(isFoundBySync);
+        SCOPED_TRACE(isFoundBySync ? "found by a sync" : "found by an upload");
         const auto photo = QueueUploadedPhoto();
         photo->RemoveFromUploadQueue();
         LinkRelease({photo}, *AddRelease(isFoundBySync ? "Quay" : "Pier", "signed"));
@@ -452,11 +456,11 @@ TEST_F(EditsDuringSyncTest, AnEditThatThePortalNoLongerAcceptsDoesNotFailTheSync
     deleted->SetCoreIsDeleted(true);
     GetPortal()->Remove(deleted->KRTID());
     GetPortal()->Contribution(published->KRTID()).state = PortalContribution::State::Published;
-    // The first one learns of it.
-    Sync(true);
-    Sync(true);
+    // The first sync finds out that the portal refuses these edits.
+    SyncBothWays();
+    SyncBothWays();
     EXPECT_EQ(Macros::Sync().FirstFailure(), QString()) << GetHistoryText();
-    // What is on sale is shown as it is on sale.
+    // A published photo gets the published title back.
     EXPECT_EQ(published->Title(), "Before");
     EXPECT_FALSE(published->StockDirty());
     EXPECT_EQ(inClosedBatch->Title(), "Unsent");

@@ -10,7 +10,7 @@ namespace {
 
 using testing::IsEmpty;
 
-/// What can happen at a request, beyond what the stand-in does to it.
+/// What interrupts the upload at one of its requests.
 enum class Fault {
     Unavailable,
     UnavailableAfterWork,
@@ -29,7 +29,8 @@ const char* const FaultNames[] = {
     "Unavailable", "UnavailableAfterWork", "Outage", "TokenExpires", "SignInPage", "TimeOut", "CutOff",
     "Nonsense",    "EmptyObject",          "Cancel", "Quit"};
 
-/// The whole road of a photo with a release, and of its revision, with a mishap at every request in turn.
+/// Uploads and submits a photo with a release again and again, each time with a fault at the next request. The
+/// parameters are the fault, and whether the photo is a revision with a new file.
 class FaultAtEachRequestTest : public UploadTest, public testing::WithParamInterface<std::tuple<Fault, bool>> {
 protected:
     static Fault GetFault() { return std::get<0>(GetParam()); }
@@ -38,6 +39,7 @@ protected:
 
     std::shared_ptr<Asset> GetPhoto() const { return Dbs::Assets()[id_]; }
 
+    /// Adds and queues a photo for the nth fault.
     void QueuePhoto(int nth) {
         title_ = QStringLiteral("Harbor %1").arg(nth);
         file_ = MakeRandomBytes(3000, nth);
@@ -54,7 +56,7 @@ protected:
         Dbs::History().Clear();
     }
 
-    /// False when the road has fewer requests.
+    /// Uploads the photo with a fault at the nth request. Returns false if the upload has fewer requests.
     bool UploadWithFaultAt(int nth) {
         using enum Fault;
         static const std::map<Fault, ServiceFault> serviceFaults{
@@ -78,7 +80,8 @@ protected:
         return !faultyRequest_.isEmpty();
     }
 
-    /// The worst end: the catalogue is saved as it is, and nothing reaches the portal any more.
+    /// Quits in the worst way, and starts again with the catalogue as it was at the held request. None of the requests
+    /// with which the upload cleans up reaches the portal.
     void QuitAndRestart() {
         faultyRequest_ = agency_.GetFaultyRequest();
         WaitFor(Dbs::PersistIfDirtyAsync(true));
@@ -93,6 +96,7 @@ protected:
         WaitFor(Dbs::UnpersistFromFileAsync());
     }
 
+    /// Checks that the file still exists, and that a failure is shown in an alert and explained in the history.
     void ExpectNothingLost() {
         const auto photo = GetPhoto();
         EXPECT_FALSE(photo->IsUploading());
@@ -122,14 +126,14 @@ protected:
         EXPECT_EQ(contribution.masterID, photo->MasterID());
         EXPECT_TRUE(GetPortal()->File(photo->KRTID()) == file_);
         EXPECT_EQ(GetPortal()->GetBatchContaining(photo->KRTID()).id, photo->Batch()->KRTID());
-        // Only one whose ID never arrived can't be cleared away.
+        // After a quit, the program can't delete a contribution whose ID it never got. All others must be gone.
         if (GetFault() == Fault::Quit && faultyRequest_ != "POST portal/api/contributions")
             EXPECT_EQ(GetPortal()->GetBatchContaining(photo->KRTID()).contributions.size(), 1U);
         ASSERT_EQ(contribution.releaseIDs.size(), 1);
         EXPECT_EQ(GetPortal()->File(contribution.releaseIDs[0]), "signed");
     }
 
-    /// Whatever lets a request in, as the stand-in got it, stands nowhere in what the program has told.
+    /// Checks that no report, history entry or alert contains a key, a token or a signature from the requests.
     void ExpectNoSecretsReported() {
         QSet<QString> secrets;
         for (const auto& request : agency_.Requests("portal/"))
@@ -138,10 +142,11 @@ protected:
             for (const auto& [name, value] : request.query.queryItems())
                 if (name.contains("sig", Qt::CaseInsensitive))
                     secrets << value;
-        EXPECT_GT(secrets.size(), 5);
+        EXPECT_GT(secrets.size(), 5) << "the requests had hardly any secrets, so this check finds nothing";
         const QString reportedText = (reportedTexts_ + Platform().logged).join('\n');
         for (const QString& secret : secrets)
             EXPECT_FALSE(reportedText.contains(secret))
+                << "a secret was reported in: "
                 << reportedText.mid(reportedText.indexOf(secret) - 200, 300).toStdString();
     }
 
@@ -169,7 +174,7 @@ TEST_P(FaultAtEachRequestTest, NothingIsLostAndTheNextUploadSubmitsThePhotoOnce)
         ExpectSubmittedOnce();
         reportedTexts_ << GetHistory() << Platform().alerts;
     }
-    EXPECT_GT(nth, 15);
+    EXPECT_GT(nth, 15) << "the upload has fewer requests than expected, so some faults were not tested";
     ExpectNoSecretsReported();
 }
 

@@ -8,10 +8,11 @@ namespace {
 
 using enum AssetStatus;
 
-/// The program ends, the line drops or an answer is lost in the middle of an upload, and the user goes on later.
+/// Tests uploads that are interrupted by a kill of the program, a lost connection or a lost answer. The user continues
+/// them later, and nothing may be submitted twice or left over.
 class InterruptedUploadTest : public UploadTest {
 protected:
-    /// The file that it was added from is still there.
+    /// Adds an asset whose original file still exists.
     std::shared_ptr<Asset> AddWithOriginal(const QString& title) {
         const auto asset = AddAsset(*batch_, title, MakeRandomBytes(1000));
         WriteFile(GetTempPath(title + ".jpg"), MakeRandomBytes(1000));
@@ -24,6 +25,7 @@ protected:
         return Correct(*release, birthYear, ReleaseEnhanced::No);
     }
 
+    /// Changes a release as its dialog does, and returns the stored one.
     static std::shared_ptr<Release> Correct(const Release& release, int birthYear, ReleaseEnhanced enhanced) {
         const auto copy = std::make_shared<Release>(release);
         copy->Change([&](ReleaseFields& f) {
@@ -43,12 +45,8 @@ protected:
         return QStringLiteral("portal/api/batches/%1/contributions/%2/submit").arg(batch_->KRTID(), asset.KRTID());
     }
 
-    static void WaitMinutes(int minutes) {
-        for (int pause = 0; pause < 2 * minutes; ++pause)
-            WaitFor(Delay(30'000));
-    }
-
-    /// Only what is on the disk is left, and nothing that the program does about its end reaches anybody.
+    /// Simulates a kill during an upload, and starts the program again. The clean-up of the cancelled upload neither
+    /// reaches the portal nor changes the saved catalogue.
     void KillAndRestart() {
         const QString dbs = Env::DataPathAccountDbs(), saved = GetTempPath("saved");
         ASSERT_TRUE(QDir().rename(dbs, saved) && QDir().mkdir(dbs));
@@ -61,7 +59,8 @@ protected:
         RestartWithoutSaving();
     }
 
-    /// Uploads photos until one is held at its submission.
+    /// Uploads a photo, and holds back the answer to its submission. The number of that request isn't known, so this
+    /// uploads photos until it has found it.
     std::shared_ptr<Asset> UploadAndHoldSubmission() {
         for (int nth = 10;; ++nth) {
             const auto photo = AddWithOriginal("Boats");
@@ -73,7 +72,7 @@ protected:
         }
     }
 
-    /// Uploads a photo, and then submits it until that has arrived there.
+    /// Uploads a photo first, then submits it and holds back the answer to the submission.
     std::shared_ptr<Asset> SubmitUploadedAndHoldAnswer(const QString& title) {
         Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
         const auto photo = AddWithOriginal(title);
@@ -83,10 +82,11 @@ protected:
         return photo;
     }
 
-    /// How often the history tells that an edit came too late.
+    /// Returns how often the history reports that an edit came too late for a submission.
     static qsizetype CountLateEdits() { return GetHistory().filter(Env::rsc(Phrase::EditCameAfterSubmission)).size(); }
 
-    /// The line dies with the answer to its submission, and nobody can ask what came of it.
+    /// Submits a photo and loses the connection before the answer. The program can't ask the portal whether the
+    /// submission has arrived.
     void LoseSubmissionAnswer(const std::shared_ptr<Asset>& photo) {
         Queue({photo});
         ASSERT_TRUE(StartUploadAndHoldAnswer(1, SubmitPath(*photo)));
@@ -96,7 +96,7 @@ protected:
         agency_.ClearAnswersAndFaults();
     }
 
-    /// Everything is on the portal and in the catalogue once, and was submitted so often.
+    /// Checks that the portal has exactly one contribution for each asset, and how often this asset was submitted.
     void ExpectNoDuplicates(const Asset& asset, int submissions = 1) {
         EXPECT_EQ(GetPortal()->Contributions().size(), size_t(Dbs::Assets().Count())) << GetHistoryText();
         EXPECT_EQ(GetContribution(asset).timesSubmitted, submissions) << GetHistoryText();
@@ -107,7 +107,7 @@ protected:
 
 TEST_F(InterruptedUploadTest, AfterAKillDuringAnyRequestThePhotoIsSubmittedOnce) {
     const QUuid release = AddRelease("Quay", "signed")->ID();
-    // The save of every second may have come just before the end, or not.
+    // The program saves its data every second. That may have happened just before the kill or not.
     for (const bool isSaved : {false, true}) {
         int nth = 1;
         for (; !HasFailure(); ++nth) {
@@ -118,7 +118,8 @@ TEST_F(InterruptedUploadTest, AfterAKillDuringAnyRequestThePhotoIsSubmittedOnce)
             Save();
             if (!StartUploadAndHoldAnswer(nth))
                 break;
-            SCOPED_TRACE((agency_.GetFaultyRequest() + (isSaved ? ", saved" : "")).toStdString());
+            SCOPED_TRACE(
+                ("killed during " + agency_.GetFaultyRequest() + (isSaved ? ", after a save" : "")).toStdString());
             if (isSaved)
                 Save();
             const QUuid id = photo->ID();
@@ -163,7 +164,7 @@ TEST_F(InterruptedUploadTest, AfterAKillAFileThatThePortalCouldNotReadIsUploaded
 
 TEST_F(InterruptedUploadTest, AnEditAfterAKillDoesNotCountAsSubmitted) {
     for (const bool isSaved : {false, true}) {
-        SCOPED_TRACE(isSaved);
+        SCOPED_TRACE(isSaved ? "saved before the kill" : "not saved before the kill");
         const QUuid id = UploadAndHoldSubmission()->ID();
         if (isSaved)
             Save();
@@ -188,7 +189,7 @@ TEST_F(InterruptedUploadTest, ASyncFindsASubmissionWhoseAnswerWasLostInAKill) {
     EXPECT_EQ(reloaded->Status(), Submitted) << GetHistoryText();
     EXPECT_FALSE(reloaded->StockDirty());
 
-    // As the last save knows it, an edit was yet to be sent. It was, just before the submission.
+    // In the saved catalogue, an edit is still unsent. But the program had sent it just before the submission.
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
     const auto edited = AddAsset(*reloaded->Batch(), "Ships", MakeRandomBytes(100));
     const QUuid editedID = edited->ID();
@@ -247,12 +248,12 @@ TEST_F(InterruptedUploadTest, AConnectionLostInTheMiddleOfAFileLeavesNoExtraCont
 }
 
 TEST_F(InterruptedUploadTest, AnOrphanedContributionIsDeletedButNotThatOfAnotherComputer) {
-    // Its answer never comes, and another one is made.
+    // The answer to the first request is lost, so the upload creates a second contribution and deletes the first.
     const auto photo = AddWithOriginal("Boats");
     agency_.InjectFault(1, ServiceFault::CutOff, "portal/api/contributions");
     Upload({photo});
     EXPECT_EQ(GetPortal()->Contributions().size(), 1U);
-    // Somebody else's is none of our business, and nothing to show.
+    // Another computer begins a contribution. The sync must neither delete it nor show it.
     auto& batch = GetPortal()->Batch(batch_->KRTID());
     GetPortal()->Add(batch, PortalContribution{.fields = {{"file_name", "Others.jpg"}}});
     Sync();
@@ -278,26 +279,27 @@ TEST_F(InterruptedUploadTest, AContributionBegunElsewhereBeforeALostRequestIsNot
     const QString theirs = beginElsewhere(*batch_);
     WaitMinutes(1);
     loseAllAnswers();
-    EXPECT_EQ(GetPortal()->Contributions().size(), 4U) << "the latest attempt's too";
+    EXPECT_EQ(GetPortal()->Contributions().size(), 4U) << "the portal should have two photos, the other computer's "
+                                                          "contribution and one that the last attempt has lost";
     Sync();
     EXPECT_EQ(GetPortal()->Contributions().size(), 3U);
-    EXPECT_NO_THROW(GetPortal()->Contribution(theirs));
+    EXPECT_TRUE(HasContribution(theirs));
 
-    // Nothing was lost where it is moved to.
+    // In the batch to which the photo is moved, the program has lost no contribution, so it must not delete any.
     loseAllAnswers();
     const QString theirsThere = beginElsewhere(*other);
     WaitMinutes(1);
     WaitFor(MoveAsset(photo->ID(), other->ID()));
     Upload({photo});
     EXPECT_EQ(photo->Status(), Submitted) << GetHistoryText();
-    EXPECT_NO_THROW(GetPortal()->Contribution(theirs));
-    EXPECT_NO_THROW(GetPortal()->Contribution(theirsThere));
+    EXPECT_TRUE(HasContribution(theirs));
+    EXPECT_TRUE(HasContribution(theirsThere));
 }
 
 TEST_F(InterruptedUploadTest, AContributionBegunElsewhereAfterALostRequestIsNotDeleted) {
     Upload({AddAsset(*batch_, "First", MakeRandomBytes(100))});
     const auto photo = AddWithOriginal("Boats");
-    // It has never got there.
+    // The requests for a contribution never reach the portal.
     agency_.InjectFault(1, ServiceFault::Unavailable, "portal/api/contributions", 1000);
     Upload({photo});
     agency_.ClearAnswersAndFaults();
@@ -308,12 +310,13 @@ TEST_F(InterruptedUploadTest, AContributionBegunElsewhereAfterALostRequestIsNotD
     Upload({photo});
     Sync();
     EXPECT_EQ(photo->Status(), Submitted) << GetHistoryText();
-    EXPECT_NO_THROW(GetPortal()->Contribution(theirs));
+    EXPECT_TRUE(HasContribution(theirs));
 }
 
 TEST_F(InterruptedUploadTest, AnOrphanedContributionIsDeletedToMakeRoomInABatch) {
     GetPortal()->options.omitsMilliseconds = true;
     Upload({AddAsset(*batch_, "First", MakeRandomBytes(100))});
+    // Fill the batch, except for one place.
     for (int count = 1; count < batch_->MaxAssetCount() - 1; ++count) {
         GetPortal()->Add(GetPortal()->Batch(batch_->KRTID()), PortalContribution{.hasFile = true});
     }
@@ -341,7 +344,7 @@ TEST_F(InterruptedUploadTest, AnIllustrationWithOnlyOneOfItsFilesOnThePortalIsNo
     Queue({drawing});
     ASSERT_TRUE(StartUploadAndHoldAnswer(2, "storage/"));
     KillAndRestart();
-    // The portal speaks of one file, and has one.
+    // The portal has only the first file, and no longer says that there should be a second one.
     auto& contribution = GetPortal()->Contribution(Dbs::Assets()[id]->KRTID());
     ASSERT_TRUE(contribution.hasFile);
     contribution.fields.remove("raster_file_name");
@@ -351,6 +354,7 @@ TEST_F(InterruptedUploadTest, AnIllustrationWithOnlyOneOfItsFilesOnThePortalIsNo
 }
 
 TEST_F(InterruptedUploadTest, AnEmptyReleaseOfAnotherComputerIsWaitedForAndNotDeleted) {
+    constexpr qint64 ReleasePollMs = 5'000;
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
     const auto release = AddRelease("Quay", "signed");
     const QString name = release->GetFilenameForKRT();
@@ -360,7 +364,7 @@ TEST_F(InterruptedUploadTest, AnEmptyReleaseOfAnotherComputerIsWaitedForAndNotDe
     Save();
     RestartWithoutSaving();
     const auto photo = Dbs::Assets()[id];
-    // Older versions linked photos to such a one.
+    // Link the photo to an empty release that another computer has begun. Older versions of the program did that.
     const QString ours = GetContribution(*photo).releaseIDs[0];
     const QString theirs =
         GetPortal()->Add(GetPortal()->GetBatchContaining(ours), PortalRelease{.fields = {{"file_name", name}}}).id;
@@ -369,19 +373,20 @@ TEST_F(InterruptedUploadTest, AnEmptyReleaseOfAnotherComputerIsWaitedForAndNotDe
     clock_.longPauses.clear();
     Upload({photo});
     EXPECT_EQ(photo->Status(), Submitted) << GetHistoryText();
-    EXPECT_EQ(std::ranges::count(clock_.longPauses, 5'000), 12);
-    EXPECT_NO_THROW(GetPortal()->Release(theirs));
+    EXPECT_EQ(std::ranges::count(clock_.longPauses, ReleasePollMs), 12)
+        << "the upload doesn't wait a minute for the other computer to send the document";
+    EXPECT_NO_THROW(GetPortal()->Release(theirs)) << "the release of the other computer was deleted";
     ASSERT_EQ(GetContribution(*photo).releaseIDs.size(), 1);
     EXPECT_EQ(GetPortal()->File(GetContribution(*photo).releaseIDs[0]), "signed");
 
-    // What was sent from here is whole, however late the portal says so.
+    // This program has sent the document itself, so it doesn't wait although the portal has not confirmed it yet.
     GetPortal()->options.confirmDelaySeconds = 1000;
     const auto next = AddWithOriginal("Ships");
     LinkRelease({next}, *Dbs::Releases()[release->ID()]);
     clock_.longPauses.clear();
     Upload({next});
     EXPECT_EQ(GetContribution(*next).releaseIDs, GetContribution(*photo).releaseIDs);
-    EXPECT_EQ(std::ranges::count(clock_.longPauses, 5'000), 0);
+    EXPECT_EQ(std::ranges::count(clock_.longPauses, ReleasePollMs), 0);
 }
 
 TEST_F(InterruptedUploadTest, AReleaseThatThePortalCreatesDespiteAnswering503IsNotCreatedTwice) {
@@ -451,7 +456,7 @@ TEST_F(InterruptedUploadTest, NothingIsSentWhileTheCatalogueCannotBeSaved) {
         FinishUpload();
     }
     EXPECT_EQ(Platform().alerts.size(), 2);
-    EXPECT_EQ(agency_.CountRequests("storage/"), 1) << "of the first";
+    EXPECT_EQ(agency_.CountRequests("storage/"), 1) << "the second photo is sent although the catalogue can't be saved";
     Upload({second});
     ExpectNoDuplicates(*second);
 }
@@ -460,17 +465,20 @@ TEST_F(InterruptedUploadTest, ARevisionIsSubmittedWithTheReleasesThatTheAssetHas
     struct Case {
         const char* change;
         std::function<void(const std::shared_ptr<Asset>&, const Release&)> apply;
+        /// The fields of the release on the portal. Empty if the photo must have no release.
         QJsonObject expected;
     };
 
     const Case cases[] = {
-        {"birth date",
-         [](auto, auto& release) { Correct(release, 1990, ReleaseEnhanced::No); },
-         {{"model_date_of_birth", "1990-03-14"}, {"enhanced", false}}},
-        {"enhanced",
-         [](auto, auto& release) { Correct(release, 1909, ReleaseEnhanced::Yes); },
-         {{"model_date_of_birth", "1909-03-14"}, {"enhanced", true}}},
-        {"taken off", [](auto photo, auto& release) { UnlinkRelease(photo, release); }, {}},
+        {.change = "correct the date of birth",
+         .apply = [](auto, auto& release) { Correct(release, 1990, ReleaseEnhanced::No); },
+         .expected = {{"model_date_of_birth", "1990-03-14"}, {"enhanced", false}}},
+        {.change = "correct \"enhanced\"",
+         .apply = [](auto, auto& release) { Correct(release, 1909, ReleaseEnhanced::Yes); },
+         .expected = {{"model_date_of_birth", "1909-03-14"}, {"enhanced", true}}},
+        {.change = "remove the release",
+         .apply = [](auto photo, auto& release) { UnlinkRelease(photo, release); },
+         .expected = {}},
     };
     for (const Case& c : cases) {
         SCOPED_TRACE(c.change);
@@ -498,7 +506,8 @@ TEST_F(InterruptedUploadTest, ARevisionIsSubmittedWithTheReleasesThatTheAssetHas
 TEST_F(InterruptedUploadTest, APhotoThatWasSentBackAfterALostAnswerIsNotSubmittedAgain) {
     for (const bool isRevision : {false, true})
         for (const bool syncsFirst : {false, true}) {
-            SCOPED_TRACE(QStringLiteral("%1 %2").arg(isRevision).arg(syncsFirst).toStdString());
+            SCOPED_TRACE(testing::Message() << (isRevision ? "second" : "first") << " submission, found by "
+                                            << (syncsFirst ? "a sync" : "an upload"));
             const auto photo = AddWithOriginal(QStringLiteral("Boats %1%2").arg(isRevision).arg(syncsFirst));
             Dbs::Options().Set(MiscFlag::SubmitAfterUpload, isRevision);
             Upload({photo});
@@ -577,7 +586,7 @@ TEST_F(InterruptedUploadTest, APhotoThatMayHaveBeenSubmittedCannotBeMoved) {
         EXPECT_EQ(GetContribution(*photo).timesSubmitted, 1);
         EXPECT_FALSE(photo->SubmissionInDoubt());
     }
-    // Unless the portal no longer has it: then the history advises to move it.
+    // If the portal no longer has the photo, the history advises to move it, so that must be possible.
     const auto gone = AddWithOriginal("Gone");
     Upload({gone});
     LoseSubmissionAnswer(gone);
@@ -601,7 +610,7 @@ TEST_F(InterruptedUploadTest, AnEditThatMissedTheSubmissionIsReportedAlsoAfterAK
         ASSERT_TRUE(
             RunUntil([&] { return agency_.GetFaultyRequest().contains(next) && photo->Status() == Submitted; }));
         Sync();
-        EXPECT_EQ(CountLateEdits(), 0) << "it may still arrive";
+        EXPECT_EQ(CountLateEdits(), 0) << "the edit is reported as too late although it is still being sent";
         Save();
         KillAndRestart();
         GetPortal()->Review(Dbs::Assets()[id]->KRTID(), Verdict::Accept);
@@ -614,14 +623,14 @@ TEST_F(InterruptedUploadTest, AnEditThatMissedTheSubmissionIsReportedAlsoAfterAK
 }
 
 TEST_F(InterruptedUploadTest, AnEditThatMissedTheSubmissionIsReportedOnce) {
-    // A sync learns of it first, since the edit takes the photo out of the queue.
+    // The edit takes the photo out of the queue, so a sync finds the submission before the upload does.
     EditTitle(SubmitUploadedAndHoldAnswer("Boats"), "");
     Sync();
     FinishUpload();
     Sync();
     EXPECT_EQ(CountLateEdits(), 1) << GetHistoryText();
 
-    // By the time that anybody here learns of it, the photo is on sale.
+    // The program finds the submission only after the photo was published.
     const QUuid id = SubmitUploadedAndHoldAnswer("House")->ID();
     EditTitle(Dbs::Assets()[id], "Changed");
     Save();
@@ -638,7 +647,7 @@ TEST_F(InterruptedUploadTest, AnEditThatArrivedAfterItsSubmissionIsNotReportedAs
     const auto photo = SubmitUploadedAndHoldAnswer("Boats");
     GetPortal()->Contribution(photo->KRTID()).state = PortalContribution::State::Open;
     EditTitle(photo, "Changed");
-    // The first request asks for its news.
+    // Hold the answer to the write. The first request only asks for the portal's changes.
     agency_.InjectFault(2, ServiceFault::Stall, SubmitPath(*photo).chopped(7));
     agency_.SendHeldAnswers();
     ASSERT_TRUE(RunUntil([&] { return agency_.GetFaultyRequest().startsWith("PUT"); }));
@@ -663,7 +672,8 @@ TEST_F(InterruptedUploadTest, AChangeMadeBeforeTheSubmissionIsKnownDoesNotCountA
     };
     for (const auto& [name, change] : changes)
         for (const bool isFoundBySync : {true, false}) {
-            SCOPED_TRACE(QStringLiteral("%1 %2").arg(name).arg(isFoundBySync).toStdString());
+            SCOPED_TRACE(testing::Message()
+                         << "changed " << name << ", submission found by " << (isFoundBySync ? "a sync" : "an upload"));
             const auto photo = AddWithOriginal(QStringLiteral("%1 %2").arg(name).arg(isFoundBySync));
             Upload({photo});
             GetPortal()->Review(photo->KRTID(), Verdict::Revise);
@@ -673,7 +683,7 @@ TEST_F(InterruptedUploadTest, AChangeMadeBeforeTheSubmissionIsKnownDoesNotCountA
             change(photo);
             Dbs::History().Clear();
             if (isFoundBySync)
-                Sync(true);
+                SyncBothWays();
             else
                 Upload({photo});
             EXPECT_EQ(photo->Status(), Resubmitted) << GetHistoryText();

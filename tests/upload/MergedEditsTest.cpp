@@ -10,15 +10,20 @@ namespace {
 
 using testing::UnorderedElementsAreArray;
 
-/// A contribution is edited here and on the portal's web site, or on another computer, in any order. Neither side may
-/// take back what the other has changed.
+/// Tests assets that are edited both in the program and on the portal's web site or another computer. Neither side may
+/// undo an edit of the other. Assets are not submitted automatically here.
 class MergedEditsTest : public UploadTest {
 protected:
     MergedEditsTest() : UploadTest(AgencySite::Quarrin) { Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false); }
 
-    std::shared_ptr<Asset> AddPhoto(const QByteArray& file = "photo") {
-        return AddAsset(*AddBatch("Batch " + QString::number(++batchCount_)), "Harbor", file);
+    /// Returns a file in which the portal finds the city Bergen.
+    static QByteArray MakeFileWithCity() { return MakeXmpPacket("photoshop:City='Bergen'>"); }
+
+    std::shared_ptr<Asset> AddToNewBatch(BatchType type, const QByteArray& file) {
+        return AddAsset(*AddBatch("Batch " + QString::number(++batchCount_), type), "Harbor", file);
     }
+
+    std::shared_ptr<Asset> AddPhoto(const QByteArray& file = "photo") { return AddToNewBatch(BatchType::Photo, file); }
 
     std::shared_ptr<Asset> UploadPhoto(const QByteArray& file = "photo") {
         const auto photo = AddPhoto(file);
@@ -38,7 +43,8 @@ protected:
         return QStringLiteral("portal/api/batches/%1/contributions/%2").arg(photo.Batch()->KRTID(), photo.KRTID());
     }
 
-    /// Its file and its texts have arrived, and the upload ends before the portal has read the file.
+    /// Uploads an asset and cancels the upload before the portal has read the file. The file and the user's texts have
+    /// arrived by then.
     void StopWhileFileIsRead(const std::shared_ptr<Asset>& asset) {
         GetPortal()->options.readDelaySeconds = 60;
         Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
@@ -52,18 +58,23 @@ protected:
     }
 
     void WaitUntilFileIsRead() {
-        WaitFor(Delay(30'000));
-        WaitFor(Delay(30'000));
+        WaitMinutes(1);
         GetPortal()->RunDueTasks();
     }
 
-    /// From another computer, and it came back.
+    /// The portal carries out all further writes of a photo, but the program gets no proper answer. The first request
+    /// isn't affected: it only asks for the portal's changes.
+    void LoseAnswersToWrites(const Asset& photo) {
+        agency_.InjectFault(2, ServiceFault::UnavailableAfterWork, GetContributionPath(photo), 100);
+    }
+
+    /// Submits an asset from another computer. The reviewers send it back at once.
     void SubmitElsewhere(const Asset& asset) {
         GetPortal()->SubmitForReview(GetPortal()->Contribution(asset.KRTID()));
         GetPortal()->Review(asset.KRTID(), Verdict::Revise);
     }
 
-    /// Undefined for a field that is empty there.
+    /// Returns a field of the contribution, or undefined if the portal has no value for it.
     QJsonValue GetPortalValue(const Asset& photo, const QString& name) {
         return GetContribution(photo).fields.value(name);
     }
@@ -108,8 +119,8 @@ TEST_F(MergedEditsTest, TextsThatThePortalReadsInAFileStayUnlessTheUserEmptiedTh
     Upload({emptied});
 
     for (const bool isReplaced : {false, true}) {
-        SCOPED_TRACE(isReplaced);
-        Sync(true);
+        SCOPED_TRACE(isReplaced ? "after another file was submitted" : "after the upload");
+        SyncBothWays();
         EXPECT_EQ(GetPortalValue(*untouched, "city"), "Bergen");
         EXPECT_EQ(GetPortalValue(*untouched, "copyright"), "© Jonas");
         EXPECT_EQ(untouched->Copyright(), "© Jonas");
@@ -119,7 +130,7 @@ TEST_F(MergedEditsTest, TextsThatThePortalReadsInAFileStayUnlessTheUserEmptiedTh
         EXPECT_EQ(GetPortalValue(*emptied, "copyright"), "© Jonas");
         if (isReplaced)
             break;
-        // The portal reads the same in the other file.
+        // The portal finds the same texts in the new file.
         for (const auto& photo : {untouched, emptied}) {
             ReplaceFile(*photo, file + "again");
             Submit(photo);
@@ -132,7 +143,7 @@ TEST_F(MergedEditsTest, SendingATitleKeepsTheFieldsThatWereEditedOnTheWebSite) {
     photo->SetProvinceState("Vestland");
     photo->SetSpecialInstructions("Handle with care");
     Upload({photo});
-    Sync(true);
+    SyncBothWays();
     const QJsonObject edits{{"caption", "Polished"},
                             {"city", "Bergen"},
                             {"province_state", "Rogaland"},
@@ -146,24 +157,24 @@ TEST_F(MergedEditsTest, SendingATitleKeepsTheFieldsThatWereEditedOnTheWebSite) {
                             {"content_warnings", QJsonArray{"blood", "drugs"}},
                             {"exclusive_to_quarrin", true},
                             {"editorial_use_only", true}};
-    // Before the program has asked for any of it, and then for what it knows.
+    // The first title is sent before the program knows the edits of the web site, the second one afterwards.
     for (const QString title : {"First", "Second"}) {
         if (title == "First")
             GetPortal()->Edit(photo->KRTID(), edits);
         EditField(photo, FieldDef::Title, title);
-        Sync(true);
+        SyncBothWays();
         const QJsonObject fields = GetContribution(*photo).fields;
         EXPECT_EQ(fields["headline"], title);
         for (const QString& name : edits.keys())
             EXPECT_EQ(fields[name], edits[name] == "" ? QJsonValue::Undefined : edits[name])
-                << name.toStdString() << ' ' << title.toStdString();
+                << name.toStdString() << " is wrong after the title \"" << title.toStdString() << '"';
     }
     EXPECT_EQ(photo->Title(), "Second");
     EXPECT_EQ(photo->Description(), "Polished");
     EXPECT_EQ(photo->City(), "Bergen");
     EXPECT_EQ(photo->SpecialInstructions(), "");
     EXPECT_EQ(photo->ShootCountry()->Name, "Sweden");
-    EXPECT_EQ(int(photo->ContentWarnings()), 10);
+    EXPECT_EQ(photo->ContentWarnings(), (AssetContentWarning::Blood | AssetContentWarning::DrugUse));
     EXPECT_TRUE(photo->ExclusiveToQuarrin());
     EXPECT_FALSE(photo->StockDirty());
 }
@@ -193,21 +204,21 @@ TEST_F(MergedEditsTest, ATitleThatWasEditedOnTheWebSiteIsSubmitted) {
     Submit(photo);
     EXPECT_EQ(GetPortalValue(*photo, "headline"), "Harbor at dawn");
     EXPECT_EQ(GetPortalValue(*photo, "content_warnings"), QJsonArray{"drugs"});
-    Sync(true);
+    SyncBothWays();
     EXPECT_EQ(photo->Title(), "Harbor at dawn");
 }
 
 TEST_F(MergedEditsTest, AWebSiteTitleAndACityEmptiedBeforeTheUploadSurviveALateReadingOfTheFile) {
     GetPortal()->options.readDelaySeconds = 20;
-    const auto photo = AddPhoto(MakeXmpPacket("photoshop:City='Bergen'>"));
+    const auto photo = AddPhoto(MakeFileWithCity());
     photo->SetCity("Bergen");
     EditField(photo, FieldDef::City, "");
     Upload({photo});
     WaitFor(Delay(20'000));
     GetPortal()->RunDueTasks();
     GetPortal()->Edit(photo->KRTID(), {{"headline", "Harbor at dawn"}});
-    Sync(true);
-    Sync(true);
+    SyncBothWays();
+    SyncBothWays();
     EXPECT_EQ(GetPortalValue(*photo, "headline"), "Harbor at dawn");
     EXPECT_TRUE(GetPortalValue(*photo, "city").isUndefined());
     EXPECT_EQ(photo->Title(), "Harbor at dawn");
@@ -216,14 +227,14 @@ TEST_F(MergedEditsTest, AWebSiteTitleAndACityEmptiedBeforeTheUploadSurviveALateR
 
 TEST_F(MergedEditsTest, AFieldThatIsEmptiedBeforeThePortalReadsTheFileStaysEmpty) {
     GetPortal()->options.readDelaySeconds = 20;
-    const auto photo = AddPhoto(MakeXmpPacket("photoshop:City='Bergen'>"));
+    const auto photo = AddPhoto(MakeFileWithCity());
     photo->SetCity("Bergen");
     Upload({photo});
     EditField(photo, FieldDef::City, "");
-    Sync(true);
+    SyncBothWays();
     EXPECT_TRUE(GetPortalValue(*photo, "city").isUndefined());
     WaitFor(Delay(20'000));
-    Sync(true);
+    SyncBothWays();
     EXPECT_EQ(photo->City(), "");
     EXPECT_TRUE(GetPortalValue(*photo, "city").isUndefined());
     EXPECT_FALSE(photo->StockDirty());
@@ -231,16 +242,16 @@ TEST_F(MergedEditsTest, AFieldThatIsEmptiedBeforeThePortalReadsTheFileStaysEmpty
 
 TEST_F(MergedEditsTest, AWebSiteTitleAndACityEmptiedAfterTheUploadSurviveALateReadingOfTheFile) {
     GetPortal()->options.readDelaySeconds = 20;
-    const auto photo = AddPhoto(MakeXmpPacket("photoshop:City='Bergen'>"));
+    const auto photo = AddPhoto(MakeFileWithCity());
     photo->SetCity("Bergen");
     Upload({photo});
     EditField(photo, FieldDef::City, "");
-    Sync(true);
+    SyncBothWays();
     GetPortal()->Edit(photo->KRTID(), {{"headline", "Harbor at dawn"}});
-    Sync(true);
+    SyncBothWays();
     EXPECT_EQ(GetPortalValue(*photo, "headline"), "Harbor at dawn");
     WaitFor(Delay(20'000));
-    Sync(true);
+    SyncBothWays();
     EXPECT_EQ(photo->Title(), "Harbor at dawn");
     EXPECT_EQ(photo->City(), "");
     EXPECT_TRUE(GetPortalValue(*photo, "city").isUndefined());
@@ -250,12 +261,12 @@ TEST_F(MergedEditsTest, AWebSiteTitleAndACityEmptiedAfterTheUploadSurviveALateRe
 TEST_F(MergedEditsTest, TextsOfAReplacementFileDoNotCountAsEditsWhenTheAnswerToItsUploadIsLost) {
     GetPortal()->options.overwritesVideoTexts = true;
     for (const BatchType type : {BatchType::Photo, BatchType::Video}) {
-        SCOPED_TRACE(int(type));
-        const auto asset = AddAsset(*AddBatch("Batch " + QString::number(++batchCount_), type), "Harbor", "file");
+        SCOPED_TRACE(Batch::TypeAsStr(type).toStdString());
+        const auto asset = AddToNewBatch(type, "file");
         asset->SetCity("Bergen");
         EditField(asset, FieldDef::City, "");
         Upload({asset});
-        ReplaceFile(*asset, MakeXmpPacket("photoshop:City='Bergen'>"));
+        ReplaceFile(*asset, MakeFileWithCity());
         Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
         agency_.InjectFault(1, ServiceFault::CutOff, "portal/api/contributions/" + asset->KRTID() + "/complete");
         Submit(asset);
@@ -271,8 +282,9 @@ TEST_F(MergedEditsTest, ASyncThatStillWritesForTheOldFileDoesNotLetTheNewFileFil
     photo->SetCity("Bergen");
     Upload({photo});
     EditField(photo, FieldDef::City, "");
-    ReplaceFile(*photo, MakeXmpPacket("photoshop:City='Bergen'>"));
+    ReplaceFile(*photo, MakeFileWithCity());
     Dbs::Admin().Change([](AdminFields& f) { f.Flags.Set(AdminFlag::SyncToKRT, true); });
+    // Hold the answer to the sync's write. The first request only asks for the portal's changes.
     agency_.InjectFault(2, ServiceFault::Stall, GetContributionPath(*photo));
     const auto sync = Macros::Sync().StartAsync();
     ASSERT_TRUE(RunUntil([&] { return !agency_.GetFaultyRequest().isEmpty(); }));
@@ -282,6 +294,7 @@ TEST_F(MergedEditsTest, ASyncThatStillWritesForTheOldFileDoesNotLetTheNewFileFil
     Queue({photo});
     agency_.InjectFault(1, ServiceFault::CutOff, "portal/api/contributions/" + photo->KRTID() + "/complete");
     upload_ = StartUpload();
+    // Let the upload run for a second while the sync still waits.
     RunUntil([&] { return upload_->isReady(); }, 1);
     FinishUpload();
     ASSERT_TRUE(RunUntil([&] { return sync.isReady(); }));
@@ -292,12 +305,11 @@ TEST_F(MergedEditsTest, ASyncThatStillWritesForTheOldFileDoesNotLetTheNewFileFil
 TEST_F(MergedEditsTest, AfterAStoppedUploadASubmissionFromAnotherComputerKeepsItsTexts) {
     GetPortal()->options.overwritesVideoTexts = true;
     for (const bool isEdited : {false, true}) {
-        SCOPED_TRACE(isEdited);
-        const auto video =
-            AddAsset(*AddBatch("Batch " + QString::number(++batchCount_), BatchType::Video), "Harbor", "file");
+        SCOPED_TRACE(isEdited ? "with a city that is not sent yet" : "without unsent edits");
+        const auto video = AddToNewBatch(BatchType::Video, "file");
         StopWhileFileIsRead(video);
         ChangeKeywords(video, "dolphin", "sky");
-        Sync(true);
+        SyncBothWays();
         ASSERT_THAT(GetKeywords(GetContribution(*video)), testing::Contains("dolphin"));
         if (isEdited)
             EditField(video, FieldDef::City, "Bergen");
@@ -306,9 +318,10 @@ TEST_F(MergedEditsTest, AfterAStoppedUploadASubmissionFromAnotherComputerKeepsIt
         GetPortal()->Edit(video->KRTID(), {{"headline", "Harbor at dawn"}}, {.added = {"whale"}});
         SubmitElsewhere(*video);
         GetPortal()->Edit(video->KRTID(), {{"caption", "Polished"}});
-        Sync(true);
+        SyncBothWays();
         EXPECT_EQ(GetPortalValue(*video, "headline"), "Harbor at dawn");
         EXPECT_EQ(GetPortalValue(*video, "caption"), "Polished");
+        // The portal has replaced the other keywords when it read the video.
         EXPECT_THAT(GetKeywords(GetContribution(*video)), testing::ElementsAre("whale"));
         EXPECT_EQ(video->Title(), "Harbor at dawn");
         EXPECT_THAT(GetKeywords(*video), testing::ElementsAre("whale"));
@@ -318,15 +331,15 @@ TEST_F(MergedEditsTest, AfterAStoppedUploadASubmissionFromAnotherComputerKeepsIt
 
 TEST_F(MergedEditsTest, AFieldEmptiedHereGetsTheValueThatAnotherComputerHasSubmittedSince) {
     for (const BatchType type : {BatchType::Photo, BatchType::Video}) {
-        SCOPED_TRACE(int(type));
-        const auto asset = AddAsset(*AddBatch("Batch " + QString::number(++batchCount_), type), "Harbor", "file");
+        SCOPED_TRACE(Batch::TypeAsStr(type).toStdString());
+        const auto asset = AddToNewBatch(type, "file");
         asset->SetCity("Bergen");
         EditField(asset, FieldDef::City, "");
         StopWhileFileIsRead(asset);
         WaitUntilFileIsRead();
         GetPortal()->Edit(asset->KRTID(), {{"city", "Oslo"}});
         SubmitElsewhere(*asset);
-        Sync(true);
+        SyncBothWays();
         EXPECT_EQ(GetPortalValue(*asset, "city"), "Oslo");
         EXPECT_EQ(asset->City(), "Oslo");
     }
@@ -335,28 +348,28 @@ TEST_F(MergedEditsTest, AFieldEmptiedHereGetsTheValueThatAnotherComputerHasSubmi
 TEST_F(MergedEditsTest, AFieldEmptiedOnTheWebSiteIsNotFilledFromAReplacementFile) {
     GetPortal()->options.overwritesVideoTexts = true;
     for (const BatchType type : {BatchType::Photo, BatchType::Video}) {
-        SCOPED_TRACE(int(type));
+        SCOPED_TRACE(Batch::TypeAsStr(type).toStdString());
         Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
-        const auto asset = AddAsset(*AddBatch("Batch " + QString::number(++batchCount_), type), "Harbor", "file");
+        const auto asset = AddToNewBatch(type, "file");
         asset->SetCity("Bergen");
         Upload({asset});
-        Sync(true);
+        SyncBothWays();
         GetPortal()->Edit(asset->KRTID(), {{"city", ""}});
-        Sync(true);
+        SyncBothWays();
         ASSERT_EQ(asset->City(), "");
-        ReplaceFile(*asset, MakeXmpPacket("photoshop:City='Bergen'>"));
+        ReplaceFile(*asset, MakeFileWithCity());
         Submit(asset);
         EXPECT_TRUE(GetPortalValue(*asset, "city").isUndefined());
     }
 }
 
 TEST_F(MergedEditsTest, AWebSiteTitleAndAnEmptiedCitySurviveAStoppedUpload) {
-    const auto photo = AddPhoto(MakeXmpPacket("photoshop:City='Bergen'>"));
+    const auto photo = AddPhoto(MakeFileWithCity());
     photo->SetCity("Bergen");
     EditField(photo, FieldDef::City, "");
     StopWhileFileIsRead(photo);
     GetPortal()->Edit(photo->KRTID(), {{"headline", "Harbor at dawn"}});
-    Sync(true);
+    SyncBothWays();
     WaitUntilFileIsRead();
     Submit(photo);
     EXPECT_EQ(GetPortalValue(*photo, "headline"), "Harbor at dawn");
@@ -365,22 +378,21 @@ TEST_F(MergedEditsTest, AWebSiteTitleAndAnEmptiedCitySurviveAStoppedUpload) {
 
 TEST_F(MergedEditsTest, AnEmptiedFieldStaysEmptyWhenThePortalReadsTheFileDuringTheNextWrite) {
     for (const bool isAnswered : {true, false}) {
-        SCOPED_TRACE(isAnswered);
+        SCOPED_TRACE(isAnswered ? "the write is answered" : "the answer to the write is lost");
         GetPortal()->options = {.readDelaySeconds = 60};
-        const auto photo = AddPhoto(MakeXmpPacket("photoshop:City='Bergen'>"));
+        const auto photo = AddPhoto(MakeFileWithCity());
         photo->SetCity("Bergen");
         Upload({photo});
         EditField(photo, FieldDef::City, "");
-        Sync(true);
+        SyncBothWays();
         EditField(photo, FieldDef::Title, "Quay");
         GetPortal()->options.readsDuringWrites = true;
-        // The first request asks for its news.
         if (!isAnswered)
-            agency_.InjectFault(2, ServiceFault::UnavailableAfterWork, GetContributionPath(*photo), 100);
+            LoseAnswersToWrites(*photo);
         WaitFor(CatchFailure(AssetMetadataWriter::PushAsync(photo, {})));
         agency_.ClearAnswersAndFaults();
-        Sync(true);
-        Sync(true);
+        SyncBothWays();
+        SyncBothWays();
         EXPECT_EQ(photo->City(), "");
         EXPECT_TRUE(GetPortalValue(*photo, "city").isUndefined());
         EXPECT_EQ(GetPortalValue(*photo, "headline"), "Quay");
@@ -401,11 +413,11 @@ TEST_F(MergedEditsTest, AnEditSentJustBeforeAKillCanStillBeTakenBack) {
     const QUuid id = UploadPhoto()->ID();
     EditField(Dbs::Assets()[id], FieldDef::City, "Bergen");
     Save();
-    Sync(true);
+    SyncBothWays();
     RestartWithoutSaving();
     const auto photo = Dbs::Assets()[id];
     EditField(photo, FieldDef::City, "");
-    Sync(true);
+    SyncBothWays();
     EXPECT_EQ(photo->City(), "");
     EXPECT_TRUE(GetPortalValue(*photo, "city").isUndefined());
 }
@@ -414,28 +426,27 @@ TEST_F(MergedEditsTest, AfterAnUndoThePortalHasTheOldValuesAndTheEditsOfItsWebSi
     enum Delivery { NotSent, SentWithoutAnswer, SentAndAnswered };
 
     for (const Delivery delivery : {NotSent, SentWithoutAnswer, SentAndAnswered}) {
-        SCOPED_TRACE(delivery);
+        SCOPED_TRACE((std::array{"not sent", "sent without an answer", "sent and answered"}[delivery]));
         const auto photo = UploadPhoto();
-        Sync(true);
+        SyncBothWays();
         const QStringList keywords = GetKeywords(*photo);
         EditField(photo, FieldDef::Title, "Rash");
         ChangeKeywords(photo, "pier", "rope");
-        // The first request asks for its news.
         if (delivery == SentWithoutAnswer)
-            agency_.InjectFault(2, ServiceFault::UnavailableAfterWork, GetContributionPath(*photo), 100);
+            LoseAnswersToWrites(*photo);
         if (delivery != NotSent)
-            Sync(true);
+            SyncBothWays();
         agency_.ClearAnswersAndFaults();
         EXPECT_EQ(GetPortalValue(*photo, "headline"), delivery == NotSent ? "Harbor" : "Rash");
         Dbs::UndoHandler().Undo();
         Dbs::UndoHandler().Undo();
         GetPortal()->Edit(photo->KRTID(), {{"caption", "Polished"}});
-        Sync(true);
+        SyncBothWays();
         EXPECT_THAT(GetKeywords(*photo), UnorderedElementsAreArray(keywords));
         EXPECT_EQ(photo->Title(), "Harbor");
         EXPECT_EQ(photo->Description(), "Polished");
         EditField(photo, FieldDef::City, "Bergen");
-        Sync(true);
+        SyncBothWays();
         EXPECT_EQ(GetPortalValue(*photo, "headline"), "Harbor");
         EXPECT_EQ(GetPortalValue(*photo, "caption"), "Polished");
         EXPECT_EQ(GetPortalValue(*photo, "city"), "Bergen");
@@ -445,16 +456,17 @@ TEST_F(MergedEditsTest, AfterAnUndoThePortalHasTheOldValuesAndTheEditsOfItsWebSi
 
 TEST_F(MergedEditsTest, AnUndoneEditDoesNotReplaceALaterEditOnTheWebSite) {
     for (const ServiceFault fault : {ServiceFault::Unavailable, ServiceFault::UnavailableAfterWork}) {
-        SCOPED_TRACE(int(fault));
+        SCOPED_TRACE(fault == ServiceFault::Unavailable ? "the edit never arrived" : "only the answer was lost");
         const auto photo = UploadPhoto();
-        Sync(true);
+        SyncBothWays();
         EditField(photo, FieldDef::Title, "Rash");
+        // The first request only asks for the portal's changes.
         agency_.InjectFault(2, fault, GetContributionPath(*photo), 100);
-        Sync(true);
+        SyncBothWays();
         agency_.ClearAnswersAndFaults();
         Dbs::UndoHandler().Undo();
         GetPortal()->Edit(photo->KRTID(), {{"headline", "Harbor at dawn"}});
-        Sync(true);
+        SyncBothWays();
         EXPECT_EQ(GetPortalValue(*photo, "headline"), "Harbor at dawn");
         EXPECT_EQ(photo->Title(), "Harbor at dawn");
     }
@@ -467,7 +479,8 @@ TEST_F(MergedEditsTest, AShootDateKeepsItsTimeThoughThePortalStoresOnlyTheDay) {
     EditField(edited, FieldDef::Title, "Quay");
     Upload({photo});
     Submit(photo);
-    EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 1);
+    EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 1)
+        << "the day without a time counts as an edit of the web site, which clears the undo list";
     Sync();
     EXPECT_EQ(photo->ShootDate(), shootDate);
 }
@@ -475,7 +488,7 @@ TEST_F(MergedEditsTest, AShootDateKeepsItsTimeThoughThePortalStoresOnlyTheDay) {
 TEST_F(MergedEditsTest, AWebSiteEditThatASyncReadsDuringAWriteIsNotSentBackAsOurs) {
     const auto photo = UploadPhoto();
     EditField(photo, FieldDef::Title, "Quay");
-    // The first request asks for its news.
+    // Hold the answer to the write. The first request only asks for the portal's changes.
     agency_.InjectFault(2, ServiceFault::Stall, GetContributionPath(*photo));
     auto push = AssetMetadataWriter::PushAsync(photo, {});
     ASSERT_TRUE(RunUntil([&] { return agency_.GetFaultyRequest().startsWith("PUT"); }));
@@ -485,7 +498,7 @@ TEST_F(MergedEditsTest, AWebSiteEditThatASyncReadsDuringAWriteIsNotSentBackAsOur
     GetPortal()->Edit(photo->KRTID(), {{"headline", "Polished again"}});
     agency_.SendHeldAnswers();
     WaitFor(std::move(push));
-    Sync(true);
+    SyncBothWays();
     EXPECT_EQ(GetPortalValue(*photo, "headline"), "Polished again");
     EXPECT_EQ(photo->Title(), "Polished again");
 }
@@ -496,11 +509,11 @@ TEST_F(MergedEditsTest, AnEditThatCouldNotBeSentReplacesAnOlderEditOfTheWebSite)
     WaitFor(Delay(2'000));
     EditField(photo, FieldDef::Title, "Newer");
     agency_.InjectFault(1, ServiceFault::Unavailable, "portal/api/batches/", 100);
-    Sync(true);
+    SyncBothWays();
     agency_.ClearAnswersAndFaults();
     WaitFor(Delay(2'000));
     GetPortal()->Edit(photo->KRTID(), {{"caption", "Polished"}});
-    Sync(true);
+    SyncBothWays();
     EXPECT_EQ(photo->Title(), "Newer");
     EXPECT_EQ(GetPortalValue(*photo, "headline"), "Newer");
     EXPECT_EQ(photo->Description(), "Polished");
@@ -523,15 +536,16 @@ TEST_F(MergedEditsTest, AReleaseThatMissedTheSubmissionIsNoLongerUnsentOnceThePh
 
 TEST_F(MergedEditsTest, AnEmptyAnswerOfThePortalEmptiesNoField) {
     const auto photo = UploadPhoto();
-    Sync(true);
+    SyncBothWays();
     ChangeKeywords(photo, "pier", "rope");
     agency_.InjectFault(1, ServiceFault::EmptyObject, GetContributionPath(*photo), 100);
-    Sync(true);
+    SyncBothWays();
     EXPECT_EQ(photo->Title(), "Harbor");
-    EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 1);
+    EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 1) << "the empty answer counts as edits of the web site";
 }
 
 TEST_F(MergedEditsTest, AKeywordThatThePortalNeverListsCanBeRemovedAndBroughtBack) {
+    // The portal only gets keywords of the vocabulary: "sunset", but not "rope".
     Dbs::Options().Set(Switch::OnlySendCVTerms, true);
     Dbs::Terms().AddOrUpdate(std::make_shared<Term>(100, "sunset"));
     const auto photo = AddPhoto();
@@ -541,16 +555,17 @@ TEST_F(MergedEditsTest, AKeywordThatThePortalNeverListsCanBeRemovedAndBroughtBac
     ChangeKeywords(photo, "pier", "rope");
     Dbs::UndoHandler().Undo();
     GetPortal()->Edit(photo->KRTID(), {{"caption", "Polished"}});
-    Sync(true);
+    SyncBothWays();
     EXPECT_EQ(photo->Description(), "Polished");
     EXPECT_THAT(GetKeywords(*photo), UnorderedElementsAreArray(keywords));
 }
 
 TEST_F(MergedEditsTest, KeywordsThatThePortalNeverListsStayWhenItReadsTheFileDuringAWrite) {
+    // The portal only gets keywords of the vocabulary: "sunset", but not "pier".
     Dbs::Options().Set(Switch::OnlySendCVTerms, true);
     Dbs::Terms().AddOrUpdate(std::make_shared<Term>(100, "sunset"));
     GetPortal()->options.readDelaySeconds = 60;
-    const auto photo = AddPhoto(MakeXmpPacket("photoshop:City='Bergen'>"));
+    const auto photo = AddPhoto(MakeFileWithCity());
     photo->SetCity("Bergen");
     photo->Change([](AssetFields& f) { f.TermRefs.Add(100); });
     Upload({photo});
@@ -558,16 +573,16 @@ TEST_F(MergedEditsTest, KeywordsThatThePortalNeverListsStayWhenItReadsTheFileDur
     ChangeKeywords(photo, "pier", "rope");
     const QStringList keywords = GetKeywords(*photo);
     GetPortal()->options.readsDuringWrites = true;
-    Sync(true);
+    SyncBothWays();
     EXPECT_THAT(GetKeywords(*photo), UnorderedElementsAreArray(keywords));
     EXPECT_TRUE(GetPortalValue(*photo, "city").isUndefined());
 }
 
 TEST_F(MergedEditsTest, KeywordsAddedOrRemovedOnEitherSideChangeOnBoth) {
     for (const bool isSubmitted : {false, true}) {
-        SCOPED_TRACE(isSubmitted);
+        SCOPED_TRACE(isSubmitted ? "with a submission" : "with a sync");
         const auto photo = UploadPhoto();
-        Sync(true);
+        SyncBothWays();
         QStringList expected = GetKeywords(*photo);
         for (const char* removed : {"rope", "gull"})
             ASSERT_TRUE(expected.removeOne(removed));
@@ -576,7 +591,7 @@ TEST_F(MergedEditsTest, KeywordsAddedOrRemovedOnEitherSideChangeOnBoth) {
         ChangeKeywords(photo, "pier", "rope");
         if (isSubmitted)
             Submit(photo);
-        Sync(true);
+        SyncBothWays();
         EXPECT_THAT(GetKeywords(GetContribution(*photo)), UnorderedElementsAreArray(expected));
         EXPECT_THAT(GetKeywords(*photo), UnorderedElementsAreArray(expected));
     }
@@ -584,22 +599,21 @@ TEST_F(MergedEditsTest, KeywordsAddedOrRemovedOnEitherSideChangeOnBoth) {
 
 TEST_F(MergedEditsTest, AnEditedDateCanBeUndoneAndRedoneThoughThePortalStoresOnlyTheDay) {
     const auto photo = UploadPhoto();
-    Sync(true);
+    SyncBothWays();
     const auto shootDate = photo->ShootDate();
     ASSERT_NE(shootDate, DateTime::FromDate(shootDate->Date()));
     const std::optional edited(DateTime(2020, 5, 17));
     Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAssetField>(Assets{photo}, FieldDef::CameraShotDate, edited));
-    Sync(true);
+    SyncBothWays();
     ASSERT_EQ(GetPortalValue(*photo, "camera_shot_date"), "5/17/2020");
     Dbs::UndoHandler().Undo();
     ASSERT_EQ(photo->ShootDate(), shootDate);
-    // The first request asks for its news.
-    agency_.InjectFault(2, ServiceFault::UnavailableAfterWork, GetContributionPath(*photo), 100);
-    Sync(true);
+    LoseAnswersToWrites(*photo);
+    SyncBothWays();
     agency_.ClearAnswersAndFaults();
     EXPECT_NE(GetPortalValue(*photo, "camera_shot_date"), "5/17/2020");
     Dbs::UndoHandler().Redo();
-    Sync(true);
+    SyncBothWays();
     EXPECT_EQ(photo->ShootDate(), edited);
     EXPECT_EQ(GetPortalValue(*photo, "camera_shot_date"), "5/17/2020");
 }
@@ -611,7 +625,7 @@ TEST_F(MergedEditsTest, AFieldEmptiedOnTheWebSiteBeforeTheFileIsReadCanBeFilledT
     Upload({photo});
     for (const QString city : {"", "Oslo"}) {
         GetPortal()->Edit(photo->KRTID(), {{"city", city}});
-        Sync(true);
+        SyncBothWays();
         EXPECT_EQ(GetPortalValue(*photo, "city").toString(), city);
         EXPECT_EQ(photo->City(), city);
     }
@@ -621,15 +635,14 @@ TEST_F(MergedEditsTest, UndoingAnEmptiedFieldReplacesTheDefaultThatThePortalHasS
     const auto photo = AddPhoto();
     photo->SetCreditLine("J. Lindqvist");
     Upload({photo});
-    Sync(true);
+    SyncBothWays();
     EditField(photo, FieldDef::CreditLine, "");
-    // The first request asks for its news.
-    agency_.InjectFault(2, ServiceFault::UnavailableAfterWork, GetContributionPath(*photo), 100);
-    Sync(true);
+    LoseAnswersToWrites(*photo);
+    SyncBothWays();
     agency_.ClearAnswersAndFaults();
     ASSERT_EQ(GetPortalValue(*photo, "credit_line"), "Jonas Lindqvist");
     Dbs::UndoHandler().Undo();
-    Sync(true);
+    SyncBothWays();
     EXPECT_EQ(photo->CreditLine(), "J. Lindqvist");
     EXPECT_EQ(GetPortalValue(*photo, "credit_line"), "J. Lindqvist");
 }

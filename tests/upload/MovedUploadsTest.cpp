@@ -12,7 +12,8 @@ using enum AssetStatus;
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-/// What the portal has already leaves a copy there when it moves to another batch. Only one of them may be submitted.
+/// Tests moves of uploaded assets. The portal can't move a contribution, so the moved asset is a new one in the other
+/// batch, and the original stays in its batch, marked as deleted. Only one of them may be submitted.
 class MovedUploadsTest : public UploadTest {
 protected:
     MovedUploadsTest() { Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false); }
@@ -29,6 +30,7 @@ protected:
 
     Task<> Move(const Assets& assets) const { return Macros::MoveAssets().MoveAsync(assets, to_); }
 
+    /// Submits an asset from another computer.
     void SubmitElsewhere(const Asset& asset) { GetPortal()->SubmitForReview(GetPortal()->Contribution(asset.KRTID())); }
 
     const std::shared_ptr<Batch> from_ = AddBatch("Harbour"), to_ = AddBatch("Boats");
@@ -46,7 +48,8 @@ TEST_F(MovedUploadsTest, PhotosSubmittedElsewhereSinceTheLastSyncAreNotMoved) {
 
     const int before = agency_.CountRequests(GetContributionsPath(*from_));
     WaitFor(Move({submitted[0], waiting, rejected, submitted[1], local}));
-    EXPECT_EQ(agency_.CountRequests(GetContributionsPath(*from_)) - before, 1) << "it asks once for the batch";
+    EXPECT_EQ(agency_.CountRequests(GetContributionsPath(*from_)) - before, 1)
+        << "the move doesn't ask exactly once for the whole batch";
     EXPECT_EQ(to_->LocalAssetCount(), 3);
     EXPECT_TRUE(waiting->IsDeleted() && rejected->IsDeleted());
     EXPECT_THAT(Platform().alerts, ElementsAre(Env::rsc(Phrase::NotMovedSubmittedElsewhere, 2)));
@@ -69,7 +72,7 @@ TEST_F(MovedUploadsTest, WithoutAnAnswerOfThePortalAllPhotosMove) {
     WaitFor(Move(photos));
     EXPECT_EQ(to_->LocalAssetCount(), 2);
     EXPECT_THAT(Platform().alerts, IsEmpty());
-    EXPECT_EQ(agency_.CountRequests(GetContributionsPath(*other)), before) << "it doesn't wait for the next time-out";
+    EXPECT_EQ(agency_.CountRequests(GetContributionsPath(*other)), before) << "the move waits for another time-out";
 }
 
 TEST_F(MovedUploadsTest, LocalPhotosMoveAtOnceAndACancellationKeepsUploadedOnesInTheirBatch) {
@@ -80,14 +83,14 @@ TEST_F(MovedUploadsTest, LocalPhotosMoveAtOnceAndACancellationKeepsUploadedOnesI
     const Task<> move = Move({uploaded, local});
     EXPECT_TRUE(RunUntil([&] { return local->Batch() == to_ && !agency_.GetFaultyRequest().isEmpty(); }));
     EXPECT_FALSE(move.isReady());
-    EXPECT_FALSE(from_->AllowDelete()) << "it would take the photo along that is to leave it";
+    EXPECT_FALSE(from_->AllowDelete()) << "the photo would be deleted with the batch before it is moved";
     Macros::CancelAll();
     EXPECT_TRUE(RunUntil([&] { return move.isReady(); }));
     EXPECT_EQ(uploaded->Batch(), from_);
     EXPECT_FALSE(uploaded->IsDeleted());
     EXPECT_TRUE(from_->AllowDelete());
     EXPECT_THAT(Platform().alerts, IsEmpty());
-    // The end of the program tells it when all is saved.
+    // The program shows this alert when it quits, after it has saved everything.
     Macros::MoveAssets().ShowFailures();
     EXPECT_THAT(Platform().alerts, ElementsAre(Env::rsc(Phrase::MoveInterrupted, 1)));
 }
@@ -95,7 +98,7 @@ TEST_F(MovedUploadsTest, LocalPhotosMoveAtOnceAndACancellationKeepsUploadedOnesI
 TEST_F(MovedUploadsTest, APhotoThatIsBeingMovedIsNotSubmittedInItsOldBatch) {
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
     for (const bool isQueuedBefore : {true, false}) {
-        SCOPED_TRACE(isQueuedBefore);
+        SCOPED_TRACE(isQueuedBefore ? "queued before the move" : "queued during the move");
         Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
         const auto photo = Add(*from_), other = Add(*from_);
         Upload({photo});
@@ -106,7 +109,8 @@ TEST_F(MovedUploadsTest, APhotoThatIsBeingMovedIsNotSubmittedInItsOldBatch) {
         ASSERT_TRUE(RunUntil([&] { return !agency_.GetFaultyRequest().isEmpty(); }));
         EXPECT_FALSE(photo->AllowMove() || photo->AllowReImport());
         if (!isQueuedBefore) {
-            EXPECT_TRUE(AssetGrid::CommandAllow(AssetGridCommand::QueueUpload, {photo}).IsAllowed) << "It tells why";
+            EXPECT_TRUE(AssetGrid::CommandAllow(AssetGridCommand::QueueUpload, {photo}).IsAllowed)
+                << "the command is disabled, so it can't explain why the photo isn't queued";
             WaitFor(AssetGrid::ExecQueueUpload(MakeSharedList(Assets{photo})));
             EXPECT_THAT(std::exchange(Platform().alerts, {}),
                         ElementsAre(Env::rsc(Phrase::NothingQueued) + '\n' + Env::rsc(Phrase::AssetBeingMoved)));

@@ -14,7 +14,8 @@ namespace {
 using testing::HasSubstr;
 using testing::IsEmpty;
 
-/// The portal takes only a part of what it is sent, or answers late, and the user must get the whole or be told.
+/// Tests a portal that accepts only a part of what it is sent, or answers late. In the end it must have everything, or
+/// the user must be told what is missing.
 class OddPortalTest : public UploadTest {
 protected:
     using UploadTest::UploadTest;
@@ -26,7 +27,7 @@ protected:
         return asset;
     }
 
-    /// As the form does.
+    /// Edits an asset in the same way as the asset form.
     static void Edit(const std::shared_ptr<Asset>& asset, const std::function<void(Asset&)>& edit) {
         const auto copy = std::make_shared<Asset>(*asset);
         edit(*copy);
@@ -34,6 +35,7 @@ protected:
         Dbs::Assets().AddOrUpdate(copy, true);
     }
 
+    /// Sends the unsent edits of an asset, and returns the failure, if any.
     static Failure PushEdits(const std::shared_ptr<Asset>& asset) {
         return WaitFor(CatchFailure(AssetMetadataWriter::PushAsync(asset, {})));
     }
@@ -46,7 +48,9 @@ protected:
         Dbs::Admin().Change([&](AdminFields& f) { f.FieldRestrictions.ByType[type].Fields[field] = {flags}; });
     }
 
-    /// The asset also has what its file says, which the portal may not take.
+    /// Uploads an asset whose title the portal refuses, and then has its description edited on the web site. Once the
+    /// user has corrected the title, the new description must be submitted with it. The asset also has a city and a
+    /// frame size, which the portal may not accept.
     void ExpectWebSiteDescriptionAfterRefusedTitle(BatchType type) {
         SCOPED_TRACE(int(type));
         GetPortal()->options.refusedText = "cheap";
@@ -66,6 +70,9 @@ protected:
         EXPECT_EQ(GetContribution(*asset).fields["headline"], "A harbor");
         EXPECT_EQ(GetContribution(*asset).fields["caption"].toString(), "Polished");
     }
+
+    /// AddAsset gives each asset so many keywords.
+    static constexpr int KeywordCount = 10;
 
     int batchCount_ = 0;
 };
@@ -87,7 +94,7 @@ TEST_F(OddQuarrinPortalTest, AFieldThatTheUserEmptiesIsEmptiedOnThePortal) {
         a.SetContentWarnings(AssetContentWarning(1));
     });
     EXPECT_FALSE(PushEdits(photo));
-    EXPECT_EQ(countWrites(), writesOfAnUpload + 1) << "there was nothing to remove";
+    EXPECT_EQ(countWrites(), writesOfAnUpload + 1) << "the edit takes more than one write although it empties no field";
     EXPECT_EQ(GetContribution(*photo).fields["city"], "Bergen");
 
     Edit(photo, [](Asset& a) {
@@ -100,9 +107,11 @@ TEST_F(OddQuarrinPortalTest, AFieldThatTheUserEmptiesIsEmptiedOnThePortal) {
     EXPECT_FALSE(photo->StockDirty());
     for (const char* name : {"event_id", "city", "content_warnings", "camera_shot_date"})
         EXPECT_FALSE(GetContribution(*photo).fields.contains(name)) << name;
-    EXPECT_EQ(GetContribution(*photo).fields["credit_line"], "Jonas Lindqvist") << "which is a default";
+    EXPECT_EQ(GetContribution(*photo).fields["credit_line"], "Jonas Lindqvist")
+        << "the portal doesn't keep its default";
 
-    // The portal may also insist. Then its value comes back with the next sync, and nothing is sent for good.
+    // The portal may also keep the old value. Then the next sync brings it back, and the program doesn't send the edit
+    // again.
     Edit(photo, [](Asset& a) { a.SetCity("Bergen"); });
     EXPECT_FALSE(PushEdits(photo));
     Edit(photo, [](Asset& a) { a.SetCity({}); });
@@ -113,7 +122,7 @@ TEST_F(OddQuarrinPortalTest, AFieldThatTheUserEmptiesIsEmptiedOnThePortal) {
     EXPECT_FALSE(PushEdits(photo));
     EXPECT_FALSE(photo->StockDirty());
     EXPECT_EQ(GetContribution(*photo).fields["city"], "Bergen");
-    Sync(true);
+    SyncBothWays();
     EXPECT_EQ(photo->City(), "Bergen");
 }
 
@@ -131,7 +140,7 @@ TEST_F(OddPortalTest, APhotoWhoseTitleThePortalRefusesIsNotSubmittedAndKeepsIt) 
     expectReported("after the upload");
     const auto isWrite = [](const AgencyRequest& request) { return request.method == "PUT"; };
     EXPECT_EQ(std::ranges::count_if(agency_.Requests(GetContributionPath(*photo)), isWrite), 2)
-        << "a second refusal is final";
+        << "after a second refusal, the title must not be sent again";
     Upload({photo});
     expectReported("after a submission");
     EXPECT_THAT(GetMessage(PushEdits(photo)).toStdString(), HasSubstr(reason.toStdString()));
@@ -147,7 +156,7 @@ TEST_F(OddPortalTest, APhotoWhoseTitleThePortalRefusesIsNotSubmittedAndKeepsIt) 
 TEST_F(OddPortalTest, ADescriptionFromTheWebSiteIsSubmittedAfterThePortalHasRefusedATitle) {
     for (const BatchType type : {BatchType::Photo, BatchType::Video})
         ExpectWebSiteDescriptionAfterRefusedTitle(type);
-    // The second brand's site never gets it, whatever it has rules for.
+    // The portal of the second brand has rules for these fields, but never gets them.
     SetRule(AssetAPIType::LumbreVideo, FieldDef::FrameSize, 0);
     SetRule(AssetAPIType::LumbreVideo, FieldDef::ShotSpeed, FieldRestriction::ReadOnly);
     ExpectWebSiteDescriptionAfterRefusedTitle(BatchType::Video);
@@ -182,10 +191,12 @@ TEST_F(OddPortalTest, AWithdrawnNominationIsSentWithoutWaitingForThePortalToRead
     Edit(photo, [](Asset& a) { a.SetTPlusNominated(false); });
     Queue({photo});
     ASSERT_TRUE(StartUploadAndHoldAnswer(1, "storage/"));
-    // The portal may think otherwise.
+    // The portal nominates the photo by itself.
     GetPortal()->Contribution(photo->KRTID()).fields["nominate_for_tallisk_plus"] = true;
     FinishUpload();
-    EXPECT_EQ(std::ranges::count(clock_.longPauses, 5'000), 0);
+    constexpr qint64 PollPauseMs = 5'000;
+    EXPECT_EQ(std::ranges::count(clock_.longPauses, PollPauseMs), 0)
+        << "the upload waits until the portal has read the file";
     EXPECT_FALSE(photo->StockDirty());
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
     Upload({photo});
@@ -264,10 +275,10 @@ TEST_F(OddPortalTest, KeywordsKeepTheirMeaningWhenTheKeywordLanguageHasChanged) 
     const std::pair<const char*, QStringList> cases[] = {
         {"en", english},
         {"de", {"Pink", "Wald", "See", "Baum", "Boot"}},
-        // It has no vocabulary, and the portal answers in English.
+        // Dutch has no vocabulary here, so the portal answers in English.
         {"nl", english},
     };
-    // The vocabularies lack it, and Germans call a boat so.
+    // The English keyword "boot" isn't in the vocabularies. In German, the same word means a boat.
     const Lexicon::Meaning boot = Lexicon::LookUp("boot", "en").front();
     Dbs::Terms().AddOrUpdate(std::make_shared<Term>(boot.id, boot.text));
     for (const auto& [locale, expected] : cases) {
@@ -323,15 +334,14 @@ TEST_F(OddPortalTest, AVideoKeepsItsTextsWhileThePortalReadsIt) {
     GetPortal()->options.readDelaySeconds = 60;
     const auto video = AddAsset(*AddBatch("Films", BatchType::Video), "Waves", "film");
     Queue({video});
-    // It waits to be submitted when the user thinks again.
+    // The user cancels the upload when the video is about to be submitted.
     const Connection onAction = Macros::UploadAssets().ActionChanged.connect([](const QString& action) {
         if (action.startsWith(Env::rsc(Phrase::Submitting)))
             Macros::UploadAssets().Cancel();
     });
     WaitFor(StartUpload());
     ASSERT_EQ(video->Status(), AssetStatus::ReadySubmit) << GetHistoryText();
-    for (int i = 0; i < 3; ++i)
-        WaitFor(Delay(30'000));
+    WaitMinutes(2);
     Sync();
     EXPECT_EQ(video->Title(), "Waves");
     EXPECT_FALSE(PushEdits(video));
@@ -343,9 +353,9 @@ TEST_F(OddPortalTest, AVideoIsSubmittedWithTheUsersTextsThoughThePortalDropsThos
     const std::pair<const char*, Portal::ServiceOptions> cases[] = {
         {"the portal keeps its own keywords at first",
          {.fillsEmptyVideoTexts = true, .dropsKeywordsOfFirstWrite = true}},
-        {"it reads the file during the first write",
+        {"the portal reads the file during the first write",
          {.overwritesVideoTexts = true, .fillsEmptyVideoTexts = true, .readsDuringWrites = true}},
-        {"it takes nothing at first, and reads the file during the second write",
+        {"the portal refuses the first write, and reads the file during the second",
          {.overwritesVideoTexts = true, .readsDuringWrites = true, .refusesFirstWrites = true}},
     };
     for (const auto& [name, options] : cases) {
@@ -356,8 +366,8 @@ TEST_F(OddPortalTest, AVideoIsSubmittedWithTheUsersTextsThoughThePortalDropsThos
         Upload({video});
         EXPECT_EQ(video->Status(), AssetStatus::Submitted) << GetHistoryText();
         EXPECT_EQ(GetContribution(*video).fields["headline"].toString(), "Waves");
-        EXPECT_EQ(GetContribution(*video).fields["keywords"].toArray().size(), 10);
-        EXPECT_EQ(agency_.CountRequests("storage/"), requestsBefore + 1) << "The file need not go again";
+        EXPECT_EQ(GetContribution(*video).fields["keywords"].toArray().size(), KeywordCount);
+        EXPECT_EQ(agency_.CountRequests("storage/"), requestsBefore + 1) << "the file is sent more than once";
     }
 }
 
@@ -386,7 +396,7 @@ TEST_F(OddPortalTest, AllKeywordsAreSubmittedThoughThePortalDropsThoseOfTheFirst
                                               "<rdf:li>boat</rdf:li></rdf:Bag></dc:subject>"));
     Upload({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
-    EXPECT_EQ(GetContribution(*photo).fields["keywords"].toArray().size(), 10);
+    EXPECT_EQ(GetContribution(*photo).fields["keywords"].toArray().size(), KeywordCount);
 }
 
 TEST_F(OddPortalTest, AFileThatThePortalCannotReadCanBeReplaced) {
@@ -399,9 +409,11 @@ TEST_F(OddPortalTest, AFileThatThePortalCannotReadCanBeReplaced) {
                 HasSubstr(Env::rsc(Phrase::PortalCannotUseUploadedFile).toStdString()));
     EXPECT_EQ(photo->Status(), AssetStatus::Ready);
     EXPECT_TRUE(photo->IsLocal() && photo->AllowReImport());
-    EXPECT_TRUE(QFile::exists(photo->LocalCopyFilePath())) << "it may be the only one that is left";
+    EXPECT_TRUE(QFile::exists(photo->LocalCopyFilePath()))
+        << "the copy is deleted although it may be the only file that is left";
     EXPECT_THAT(GetPortal()->Contributions(), IsEmpty());
-    EXPECT_EQ(photo->Batch()->Data().AssetCount, 0) << "In a full batch it could not be queued again";
+    EXPECT_EQ(photo->Batch()->Data().AssetCount, 0)
+        << "the deleted contribution still counts, so a full batch would stay full";
 
     ReplaceFile(*photo, "sound");
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
@@ -441,15 +453,15 @@ TEST_F(OddPortalTest, ASecondRequestToReviseIsNoticedThoughThePortalKeepsTheFirs
     EditTitle(photo, "Quay");
     Upload({photo});
     ASSERT_EQ(photo->Status(), AssetStatus::Resubmitted) << GetHistoryText();
-    // At first it may be late to show the resubmission.
+    // Directly after the resubmission, the old time may mean that the portal shows the resubmission late. After an
+    // hour, it means that the portal never changes it.
     for (const auto expected : {AssetStatus::Resubmitted, AssetStatus::Revise}) {
         GetPortal()->Contribution(photo->KRTID()).state = PortalContribution::State::Resubmitted;
         GetPortal()->Review(photo->KRTID(), Verdict::Revise);
         GetPortal()->Contribution(photo->KRTID()).submittedAt = submittedAt;
         Sync();
         EXPECT_EQ(photo->Status(), expected);
-        for (int halfMinute = 0; halfMinute < 130; ++halfMinute)
-            WaitFor(Delay(30'000));
+        WaitMinutes(65);
     }
 }
 
@@ -459,6 +471,7 @@ TEST_F(OddPortalTest, AVideoThatIsSubmittedOnTheWebSiteDuringItsUploadIsNoFailur
     const auto video = AddAsset(*AddBatch("Films", BatchType::Video), "Waves", "film");
     Queue({video});
     ASSERT_TRUE(StartUploadAndHoldAnswer(1, "storage/"));
+    // Hold a later request about the video, and submit the video on the web site in the meantime.
     agency_.InjectFault(3, ServiceFault::Stall, GetContributionPath(*video));
     agency_.SendHeldAnswers();
     ASSERT_TRUE(RunUntil([&] { return !agency_.GetFaultyRequest().isEmpty(); }));

@@ -6,16 +6,17 @@ namespace {
 
 using testing::HasSubstr;
 
-/// Another file lies by now where one was added from: a clip of the next card, one that was exported anew, or half a
-/// copy.
+/// Tests assets whose file was overwritten after the import: with a clip from another memory card, with a new export,
+/// or with an incomplete copy. The program must not submit the wrong file.
 class OverwrittenFileTest : public UploadTest {
 protected:
-    /// An asset whose files were never copied, or lie in the data folder alone.
+    /// An asset, and the paths of the files that its upload sends.
     struct AddedAsset {
         std::shared_ptr<Asset> asset;
         QString mainPath = {}, rasterPath = {};
     };
 
+    /// Adds an asset whose files were either copied to the data folder, or still exist only where they were added from.
     AddedAsset Add(BatchType type, bool isCopied) {
         const QString name = QStringLiteral("C%1").arg(++count_);
         AddedAsset added{AddAsset(*AddBatch(name, type), name, "the clip")};
@@ -36,7 +37,7 @@ protected:
         return added;
     }
 
-    /// That it was refused once, and how to go on.
+    /// Checks that the upload failed once, and that history and alert report the wrong file.
     void ExpectRefused(const QString& fileName) {
         const QStringList failed = GetHistory().filter("= " + Env::rsc(Phrase::Error));
         ASSERT_EQ(failed.size(), 1) << GetHistoryText();
@@ -51,18 +52,28 @@ protected:
 struct Case {
     const char* name;
     BatchType type;
-    bool isCopied;
-    bool isRaster;
+    /// True if the upload sends the copy in the data folder.
+    bool isCopied = false;
+    /// True if the raster file of an illustration is overwritten.
+    bool isRaster = false;
     QByteArray newContent;
 };
 
+/// The original files contain "the clip" and "the picture".
 const Case Cases[] = {
-    {"the next card's clip", BatchType::Video, false, false, "the next card's clip"},
-    {"as long as the one before", BatchType::Video, false, false, "the film"},
-    {"half a photo", BatchType::Photo, true, false, "the"},
-    {"another drawing", BatchType::Illustration, false, false, "the eps."},
-    {"another picture of a drawing", BatchType::Illustration, false, true, "the drawing"},
-    {"half a picture of a drawing", BatchType::Illustration, true, true, "the pic"},
+    {.name = "clip of another card", .type = BatchType::Video, .newContent = "the next card's clip"},
+    {.name = "clip of the same length", .type = BatchType::Video, .newContent = "the film"},
+    {.name = "half of a photo", .type = BatchType::Photo, .isCopied = true, .newContent = "the"},
+    {.name = "drawing of the same length", .type = BatchType::Illustration, .newContent = "the eps."},
+    {.name = "raster file of the same length",
+     .type = BatchType::Illustration,
+     .isRaster = true,
+     .newContent = "the drawing"},
+    {.name = "half of a raster file",
+     .type = BatchType::Illustration,
+     .isCopied = true,
+     .isRaster = true,
+     .newContent = "the pic"},
 };
 
 TEST_F(OverwrittenFileTest, ANewAssetWhoseFileWasOverwrittenIsNotSubmitted) {
@@ -78,11 +89,13 @@ TEST_F(OverwrittenFileTest, ANewAssetWhoseFileWasOverwrittenIsNotSubmitted) {
         ExpectRefused(c.isRaster ? added.asset->RasterOrigName() : added.asset->FileOrigName());
         EXPECT_EQ(added.asset->Status(), AssetStatus::Ready);
         EXPECT_TRUE(added.asset->IsLocal() && added.asset->AllowReImport());
-        EXPECT_EQ(int(GetPortal()->Contributions().size()), count_ - 1) << "Those before are submitted";
+        EXPECT_EQ(int(GetPortal()->Contributions().size()), count_ - 1)
+            << "the portal keeps a contribution of the wrong file";
         if (c.newContent.size() != originalContent.size())
-            EXPECT_EQ(agency_.CountRequests("storage/"), requestsBefore);
+            EXPECT_EQ(agency_.CountRequests("storage/"), requestsBefore)
+                << "a file of another length is sent although its size shows that it is wrong";
 
-        // The first card is in the reader again.
+        // The user restores the original file.
         WriteFile(path, originalContent);
         Upload({added.asset});
         EXPECT_EQ(added.asset->Status(), AssetStatus::Submitted) << GetHistoryText();
@@ -118,7 +131,7 @@ TEST_F(OverwrittenFileTest, ARevisedAssetWhoseFileWasOverwrittenIsNotResubmitted
         const QByteArray originalContent = c.isRaster ? "the picture" : "the clip";
         if (c.newContent.size() != originalContent.size())
             EXPECT_EQ(GetPortal()->File(asset->KRTID(), c.isRaster), originalContent)
-                << "It gives up its own only for another";
+                << "the portal's file is deleted although the new one is wrong";
 
         restore();
         Upload({asset});
@@ -145,7 +158,7 @@ TEST_F(OverwrittenFileTest, AMovedPhotoWhoseOriginalFileWasEditedIsNotSubmitted)
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
     const AddedAsset added = Add(BatchType::Photo, true);
     Upload({added.asset});
-    ASSERT_FALSE(QFile::exists(added.mainPath)) << "The portal has it";
+    ASSERT_FALSE(QFile::exists(added.mainPath)) << "the copy is kept although the portal has the file";
     WriteFile(added.asset->FileOrigPath(), "edited meanwhile");
     const auto moved = WaitFor(MoveAsset(added.asset->ID(), AddBatch("Other")->ID(), {}));
     Dbs::History().Clear();
@@ -155,7 +168,7 @@ TEST_F(OverwrittenFileTest, AMovedPhotoWhoseOriginalFileWasEditedIsNotSubmitted)
 }
 
 TEST_F(OverwrittenFileTest, AFileIsAcceptedIfItsDigestMatchesOrNoneIsStored) {
-    // Older versions kept the size of a file that was replaced.
+    // Older versions stored no size or digest, or left the size of a replaced file unchanged.
     for (const auto& [size, digest] : {std::pair<qint64, QByteArray>(0, {}), {77, ComputeDigest("the clip")}}) {
         const AddedAsset added = Add(BatchType::Video, false);
         added.asset->SetFileSize(size);

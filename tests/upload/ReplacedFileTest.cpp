@@ -12,7 +12,8 @@ namespace {
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-/// "Replace File" reads a large file for a while, and the user and the upload go on meanwhile.
+/// Tests what the user and an upload do while the command Replace File still reads the new file. In most tests, the
+/// file is on a drive that doesn't answer until Resume.
 class ReplacedFileTest : public UploadTest {
 protected:
     ReplacedFileTest() {
@@ -21,31 +22,36 @@ protected:
         EXPECT_TRUE(QDir().mkpath(QFileInfo(file_).path()) && picture.save(file_, "JPEG"));
     }
 
+    /// True if the portal has the new file.
     bool IsOnPortal(const Asset& asset) {
         QFile file(file_);
         return file.open(QFile::ReadOnly) && GetPortal()->File(asset.KRTID()) == file.readAll();
     }
 
+    /// The new file, in a folder of its own that can be a hung drive.
     const QString file_ = GetTempPath("card/new.jpg");
 };
 
 TEST_F(ReplacedFileTest, AnUploadWaitsForTheReplacementFile) {
     struct Case {
         const char* name;
-        bool isOnItsWay;
+        /// True if the upload has already begun to send the old file.
+        bool isUploading;
+        /// How many files the storage gets in all.
         int filesSent;
     };
 
-    for (const Case& c : {Case{"in the queue", false, 1}, Case{"on its way", true, 2}}) {
+    for (const Case& c : {Case{.name = "replaced in the queue", .isUploading = false, .filesSent = 1},
+                          Case{.name = "replaced during the upload", .isUploading = true, .filesSent = 2}}) {
         SCOPED_TRACE(c.name);
         const auto photo = AddAsset(*AddBatch(c.name), "Harbor", "old");
         const int sentBefore = agency_.CountRequests("storage/");
         Queue({photo});
-        if (c.isOnItsWay)
+        if (c.isUploading)
             ASSERT_TRUE(StartUploadAndHoldAnswer(1, "storage/"));
         HungDrive drive(QFileInfo(file_).path());
         Macros::ReImportAsset().Request(photo->ID(), file_);
-        if (!c.isOnItsWay)
+        if (!c.isUploading)
             upload_ = StartUpload();
         agency_.SendHeldAnswers();
         ASSERT_TRUE(RunUntil([] { return HungDrive::GetWaitingCount() > 0; }));
@@ -60,16 +66,16 @@ TEST_F(ReplacedFileTest, AnUploadWaitsForTheReplacementFile) {
 
 TEST_F(ReplacedFileTest, APhotoWhoseReplacementFileIsDamagedIsNotUploaded) {
     WriteFile(file_, "damaged");
-    for (const bool isOnItsWay : {false, true}) {
-        SCOPED_TRACE(isOnItsWay);
-        const auto photo = AddAsset(*AddBatch(isOnItsWay ? "Boats" : "Ships"), "Harbor", "old"),
+    for (const bool isUploading : {false, true}) {
+        SCOPED_TRACE(isUploading ? "replaced during the upload" : "replaced in the queue");
+        const auto photo = AddAsset(*AddBatch(isUploading ? "Boats" : "Ships"), "Harbor", "old"),
                    other = AddAsset(*photo->Batch(), "Quay", "other");
         Queue({photo, other});
-        if (isOnItsWay)
+        if (isUploading)
             ASSERT_TRUE(StartUploadAndHoldAnswer(1, "storage/"));
         HungDrive drive(QFileInfo(file_).path());
         Macros::ReImportAsset().Request(photo->ID(), file_);
-        if (!isOnItsWay)
+        if (!isUploading)
             upload_ = StartUpload();
         ASSERT_TRUE(RunUntil([&] { return agency_.SendHeldAnswers(), other->Status() == AssetStatus::Submitted; }));
         drive.Resume();
@@ -88,15 +94,15 @@ TEST_F(ReplacedFileTest, ADamagedReplacementDuringTheCleanupOfAnUploadUnqueuesTh
     };
     WriteFile(GetTempPath("card/bad.jpg"), "damaged");
     for (const bool isRefusedLast : {true, false}) {
-        SCOPED_TRACE(isRefusedLast);
+        SCOPED_TRACE(isRefusedLast ? "the damaged file comes last" : "the user queues the photo again");
         const auto photo = AddAsset(*AddBatch(isRefusedLast ? "Boats" : "Ships"), "Harbor", "old");
         Queue({photo});
         ASSERT_TRUE(StartUploadAndHoldAnswer(1, "storage/"));
-        const qsizetype before = agency_.GetFaultyRequest().size();
+        // The new file ends the upload. Hold the request with which the upload deletes its contribution.
         agency_.InjectFault(1, ServiceFault::Stall, "portal/");
         replace(photo, file_);
-        ASSERT_TRUE(RunUntil([&] { return agency_.GetFaultyRequest().size() > before; }));
-        EXPECT_EQ(photo->Status(), AssetStatus::Queued) << "also for the next start";
+        ASSERT_TRUE(RunUntil([&] { return !agency_.GetFaultyRequest().isEmpty(); }));
+        EXPECT_EQ(photo->Status(), AssetStatus::Queued) << "after a restart, the new file would not be uploaded";
         replace(photo, GetTempPath("card/bad.jpg"));
         EXPECT_EQ(photo->Status(), AssetStatus::Ready);
         if (!isRefusedLast)
@@ -140,8 +146,9 @@ TEST_F(ReplacedFileTest, APhotoCannotBeQueuedOrMovedDuringAReplacement) {
     Macros::ReImportAsset().Request(photo->ID(), file_);
     EditTitle(photo, "Quay");
     ASSERT_EQ(photo->Status(), AssetStatus::ReadyResubmit);
-    EXPECT_TRUE(AssetGrid::CommandAllow(AssetGridCommand::QueueUpload, {photo}).IsAllowed) << "It tells why not yet";
-    EXPECT_FALSE(photo->AllowMove()) << "Its copy would keep the old file";
+    EXPECT_TRUE(AssetGrid::CommandAllow(AssetGridCommand::QueueUpload, {photo}).IsAllowed)
+        << "the command is disabled, so it can't explain why the photo isn't queued";
+    EXPECT_FALSE(photo->AllowMove()) << "the moved photo would keep the old file";
     WaitFor(AssetGrid::ExecQueueUpload(MakeSharedList(Assets{photo})));
     EXPECT_THAT(Platform().alerts,
                 ElementsAre(Env::rsc(Phrase::NothingQueued) + '\n' + Env::rsc(Phrase::FileBeingReplaced)));

@@ -21,7 +21,7 @@ namespace {
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-/// From the user's files to the agency's reviewers, while all goes well.
+/// Tests the whole way from the user's files to the agency's reviewers if nothing goes wrong.
 class SuccessfulUploadTest : public UploadTest {
 protected:
     using UploadTest::UploadTest;
@@ -31,6 +31,7 @@ protected:
         return file.open(QFile::ReadOnly) ? file.readAll() : "unreadable";
     }
 
+    /// Saves a JPEG, and returns its path.
     QString MakePicture(const QString& name, QColor color) {
         QImage picture(3000, 2000, QImage::Format_RGB32);
         picture.fill(color);
@@ -38,6 +39,7 @@ protected:
         return GetTempPath(name);
     }
 
+    /// Imports the files of one asset, and fills in its metadata.
     static std::shared_ptr<Asset> Import(const std::shared_ptr<Batch>& batch, const QStringList& paths) {
         const auto before = batch->AssetIDs();
         WaitFor(Macros::AddAssets().ImportAsync(batch, paths));
@@ -91,7 +93,7 @@ TEST_F(SuccessfulUploadTest, PhotosAnIllustrationAndAVideoArriveByteForByte) {
     }
     EXPECT_TRUE(GetPortal()->File(anchor->KRTID(), true) == ReadFile(GetTempPath("Anchor.jpg")));
     const QImage poster = QImage::fromData(GetPortal()->Picture(waves->KRTID(), 64));
-    EXPECT_GT(qGray(poster.pixel(9, 9)), 200) << "The agency shows the blue first frame instead of the white poster";
+    EXPECT_GT(qGray(poster.pixel(9, 9)), 200) << "the agency shows the blue first frame instead of the white poster";
     const QJsonObject fields = GetContribution(*sea).fields;
     EXPECT_EQ(fields["headline"], title);
     EXPECT_EQ(fields["caption"], sea->Description());
@@ -99,10 +101,13 @@ TEST_F(SuccessfulUploadTest, PhotosAnIllustrationAndAVideoArriveByteForByte) {
                 ElementsAre("harbor", "boat", "morning", "quay", "water", "rope", "light", "mast", "gull", "sky"));
     EXPECT_EQ(GetPortal()->Batch(photos->KRTID()).fields["submission_name"], "Photos");
     EXPECT_EQ(photos->Data().AssetCount, 2);
-    EXPECT_EQ(GetHistory().size(), 3 + 4 + 4) << GetHistoryText();
+    constexpr int BatchCount = 3, AssetCount = 4;
+    EXPECT_EQ(GetHistory().size(), BatchCount + 2 * AssetCount)
+        << "each batch should have one entry, and each asset one for its upload and one for its submission\n"
+        << GetHistoryText();
     EXPECT_EQ(GetHistory()[2], "Upload – Photo: Sand (Sand.jpg) = OK");
     EXPECT_EQ(Dbs::History().AsList()[2]->FileSize, QFileInfo(GetTempPath("Sand.jpg")).size());
-    EXPECT_EQ(CountEvents(AppEvent::FileUploaded), 5);
+    EXPECT_EQ(CountEvents(AppEvent::FileUploaded), AssetCount + 1) << "the illustration has two files";
     EXPECT_TRUE(Dbs::Admin().Data().LastUploadOn);
 }
 
@@ -160,7 +165,7 @@ TEST_F(SuccessfulUploadTest, AFileThatIsSentInPartsArrivesWhole) {
         const auto photo = AddAsset(*batch, "Large", file);
         const int before = agency_.CountRequests("storage/");
         Upload({photo});
-        EXPECT_TRUE(GetPortal()->File(photo->KRTID()) == file) << size;
+        EXPECT_TRUE(GetPortal()->File(photo->KRTID()) == file) << "a file of " << size << " bytes arrives changed";
         EXPECT_EQ(agency_.CountRequests("storage/") - before, parts);
     }
 }
@@ -177,7 +182,7 @@ TEST_F(SuccessfulUploadTest, WithoutAutomaticSubmissionAnUploadedPhotoWaitsForTh
     EXPECT_FALSE(photo->StockDirty());
     EXPECT_EQ(GetContribution(*photo).fields["headline"], "Second thought");
 
-    // A release that it gets in the queue is not left behind.
+    // A release that is linked while the photo is queued must be submitted with it.
     Queue({photo});
     LinkRelease({photo}, *AddRelease("Quay", "signed"));
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);

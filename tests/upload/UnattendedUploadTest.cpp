@@ -11,9 +11,13 @@ using enum AssetStatus;
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-/// Nobody is there when the line or the disk fails, and in the morning all is to be done.
+/// Tests uploads that run without their user, for example at night. After an outage or a full disk, the upload must go
+/// on by itself.
 class UnattendedUploadTest : public UploadTest {
 protected:
+    /// During an outage, the upload checks the portal again after this pause.
+    static constexpr qint64 OutageRecheckMs = 30'000;
+
     Assets QueuePhotos(int count) {
         Assets photos;
         for (int i = 0; i < count; ++i)
@@ -22,7 +26,7 @@ protected:
         return photos;
     }
 
-    /// Does that when the run tells of such an action for the nth time.
+    /// Calls back when the upload shows this action for the nth time.
     [[nodiscard]] static Connection RunAtAction(Phrase action, int nth, std::function<void()> callback) {
         const QString begin = Env::rsc(action, QString()).trimmed();
         return Macros::UploadAssets().ActionChanged.connect(
@@ -32,6 +36,7 @@ protected:
             });
     }
 
+    /// Lets all requests fail until Reconnect.
     void Disconnect(ServiceFault fault = ServiceFault::CutOff) { agency_.InjectFault(1, fault, {}, 100'000); }
 
     void Reconnect() { agency_.InjectFault(1, ServiceFault::CutOff, {}, 0); }
@@ -47,15 +52,19 @@ protected:
 };
 
 TEST_F(UnattendedUploadTest, AnUploadGoesOnByItselfAfterAnOutageOrAFullDisk) {
-    constexpr std::pair<const char*, std::optional<ServiceFault>> Outages[] = {{"line", ServiceFault::CutOff},
-                                                                               {"disk", {}},
-                                                                               {"busy", ServiceFault::Unavailable},
-                                                                               {"page", ServiceFault::SignInPage}};
+    // Without a fault of the portal, the test simulates a full disk.
+    constexpr std::pair<const char*, std::optional<ServiceFault>> Outages[] = {
+        {"lost connection", ServiceFault::CutOff},
+        {"full disk", {}},
+        {"busy portal", ServiceFault::Unavailable},
+        {"sign-in page in place of the portal", ServiceFault::SignInPage}};
     Assets all;
     for (const bool isSequential : {true, false})
         for (const auto& [name, fault] : Outages)
             for (const Phrase action : {Phrase::CreatingBatch, Phrase::Uploading, Phrase::Submitting}) {
-                SCOPED_TRACE(QStringLiteral("%1, %2, %3").arg(isSequential).arg(name, Env::rsc(action)).toStdString());
+                SCOPED_TRACE(QStringLiteral("%1 during \"%2\", %3 at a time")
+                                 .arg(name, Env::rsc(action), isSequential ? "one photo" : "several photos")
+                                 .toStdString());
                 Dbs::Options().Set(Switch::ForceSequentialFileUpload, isSequential);
                 const auto batch = AddBatch("Batch " + QString::number(all.size()));
                 for (int i = 0; i < 4; ++i) {
@@ -93,7 +102,7 @@ TEST_F(UnattendedUploadTest, APhotoThatAlwaysFailsHoldsUpNoOther) {
         RunAtAction(Phrase::WaitingToContinue, 2, [&] { ExpectSubmitted({photos[0], photos[2], photos[3]}); });
     WaitFor(StartUpload());
     EXPECT_EQ(photos[1]->Status(), ReadySubmit);
-    EXPECT_THAT(clock_.longPauses, ElementsAre(30'000, 30'000, 30'000));
+    EXPECT_THAT(clock_.longPauses, ElementsAre(OutageRecheckMs, OutageRecheckMs, OutageRecheckMs));
     ExpectSubmitted({photos[0], photos[2], photos[3]});
     EXPECT_EQ(Platform().alerts.size(), 1);
 }
@@ -114,7 +123,8 @@ TEST_F(UnattendedUploadTest, AKeywordThatCannotBeLookedUpHoldsUpOnlyItsOwnPhotos
     for (const size_t i : {0, 1})
         EXPECT_EQ(photos[i]->Status(), ReadySubmit) << GetHistoryText();
     ExpectSubmitted({photos[2]});
-    EXPECT_THAT(clock_.longPauses, testing::Not(testing::Contains(30'000)));
+    EXPECT_THAT(clock_.longPauses, testing::Not(testing::Contains(OutageRecheckMs)))
+        << "the refused keyword is taken for an outage";
     EXPECT_EQ(GetHistory().filter(Env::rsc(Phrase::KeywordNotLookedUp, "lake")).size(), 2) << GetHistoryText();
 }
 
@@ -138,7 +148,8 @@ TEST_F(UnattendedUploadTest, AfterAnHourWithoutAConnectionTheUploadEndsAndReport
     EXPECT_EQ(photos[0]->Status(), Submitted);
     EXPECT_EQ(photos[1]->Status(), QueuedSubmit);
     EXPECT_EQ(photos[2]->Status(), QueuedSubmit);
-    EXPECT_NEAR(double(clock_.MonotonicMs() - begin), 3'600'000, 60'000);
+    constexpr double HourMs = 3'600'000, MinuteMs = 60'000;
+    EXPECT_NEAR(double(clock_.MonotonicMs() - begin), HourMs, MinuteMs);
     EXPECT_TRUE(GetHistory().last().startsWith("Uploading = Error: ")) << GetHistoryText();
     ASSERT_EQ(Platform().alerts.size(), 1);
     EXPECT_TRUE(Platform().alerts[0].endsWith(Env::rsc(Phrase::StillQueued, 2))) << Platform().alerts[0].toStdString();
@@ -153,13 +164,14 @@ TEST_F(UnattendedUploadTest, ACancellationOrASignOutEndsTheWaitForTheConnection)
     for (const auto& endTheWait : waysToEndTheWait) {
         const auto photos = QueuePhotos(2);
         const Connection onFailure = RunAtAction(Phrase::Uploading, 1, [&] { Disconnect(); });
+        // From then on, no pause ends by itself.
         std::optional<ManualClock> stoppedClock;
         const Connection onWait = RunAtAction(Phrase::WaitingToContinue, 1, [&] {
             stoppedClock.emplace();
             PostToMainThread(endTheWait);
         });
         WaitFor(StartUpload());
-        EXPECT_TRUE(stoppedClock);
+        EXPECT_TRUE(stoppedClock) << "the upload never waited for the connection";
         for (const auto& photo : photos) {
             EXPECT_EQ(photo->Status(), Queued);
             photo->RemoveFromUploadQueue();
@@ -170,6 +182,7 @@ TEST_F(UnattendedUploadTest, ACancellationOrASignOutEndsTheWaitForTheConnection)
 
 TEST_F(UnattendedUploadTest, AnUploadEndsWhenSomebodyElseSignsIn) {
     const auto photos = QueuePhotos(2);
+    // Hold the first request of the upload while somebody signs in on the web site.
     agency_.InjectFault(1, ServiceFault::Stall, "portal/api/keywords/locale");
     upload_ = StartUpload();
     ASSERT_TRUE(RunUntil([&] { return !agency_.GetFaultyRequest().isEmpty(); }));
@@ -194,7 +207,7 @@ TEST_F(UnattendedUploadTest, TheWaitForTheConnectionEndsWhenTheUserEmptiesTheQue
             photo->RemoveFromUploadQueue();
     });
     WaitFor(StartUpload());
-    EXPECT_LE(std::ranges::count(clock_.longPauses, 30'000), 1);
+    EXPECT_LE(std::ranges::count(clock_.longPauses, OutageRecheckMs), 1);
     EXPECT_THAT(Platform().alerts, IsEmpty());
 }
 

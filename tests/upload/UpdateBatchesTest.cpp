@@ -7,11 +7,12 @@
 namespace Velmora {
 namespace {
 
+/// Tests how changes of a batch that is already on the portal are sent there.
 class UpdateBatchesTest : public UploadTest {
 protected:
     UpdateBatchesTest() { WaitFor(BatchOnKRT::CreateOnKRTWithRetriesAsync(batch_->ID(), {})); }
 
-    /// As its window does.
+    /// Renames a batch in the same way as its dialog.
     static void Rename(const Batch& batch, const QString& name) {
         const auto copy = std::make_shared<Batch>(batch);
         copy->Change([&](BatchFields& f) { f.Name = name; });
@@ -34,6 +35,7 @@ protected:
 };
 
 TEST_F(UpdateBatchesTest, ANameThatIsGivenDuringAnUpdateIsSentToo) {
+    // Rename the batch while the first or the second request of an update waits for its answer.
     for (const int nth : {1, 2}) {
         agency_.InjectFault(nth, ServiceFault::Stall, "portal/api/batches");
         Rename(*batch_, "Old harbor");
@@ -93,7 +95,7 @@ TEST_F(UpdateBatchesTest, ANameThatThePortalAlreadyHasIsNotSent) {
 
 TEST_F(UpdateBatchesTest, AnUnsentNameFromAnOlderCatalogueKeepsTheNoteOnThePortal) {
     GetPortal()->Edit(batch_->KRTID(), {{"note", "All from one morning"}});
-    // Nothing tells what the edit was.
+    // Older versions only stored that the batch was edited, but not what it was like before.
     batch_->Change([](BatchFields& f) { f.Name = "Quay"; });
     batch_->SetStockDirtyAndFailCount(true);
     Macros::UpdateBatches().RequestIfNeeded();
@@ -104,7 +106,7 @@ TEST_F(UpdateBatchesTest, AnUnsentNameFromAnOlderCatalogueKeepsTheNoteOnThePorta
 }
 
 TEST_F(UpdateBatchesTest, AnUpdateIsGivenUpAfterThreeRefusalsButNotAfterAnOutage) {
-    // The first tick of the retries is over.
+    // Skip the first retry, which comes ten seconds after the start.
     WaitFor(Delay(10'000));
     agency_.SetAnswer("portal/api/batches", AgencyAnswer::CutOff());
     Rename(*batch_, "Old harbor");
@@ -112,7 +114,8 @@ TEST_F(UpdateBatchesTest, AnUpdateIsGivenUpAfterThreeRefusalsButNotAfterAnOutage
         WaitForUpdates();
         clock_.RunTimeouts();
     }
-    EXPECT_EQ(CountEvents(AppEvent::BatchUpdateLoopFailed), 1 + 3);
+    constexpr int Retries = 3;
+    EXPECT_EQ(CountEvents(AppEvent::BatchUpdateLoopFailed), 1 + Retries);
     EXPECT_TRUE(batch_->StockDirty());
     EXPECT_TRUE(Dbs::History().AsList().back()->Failed);
 
@@ -123,6 +126,7 @@ TEST_F(UpdateBatchesTest, AnUpdateIsGivenUpAfterThreeRefusalsButNotAfterAnOutage
 
     agency_.SetAnswer("portal/api/batches", AgencyAnswer::Json(R"({"message":"No"})", 422));
     Rename(*batch_, "Quay");
+    // After the third refusal, the batch gets its old name back.
     for (const bool isUnsent : {true, true, false}) {
         WaitForUpdates();
         EXPECT_EQ(batch_->StockDirty(), isUnsent);
@@ -133,7 +137,7 @@ TEST_F(UpdateBatchesTest, AnUpdateIsGivenUpAfterThreeRefusalsButNotAfterAnOutage
 }
 
 TEST_F(UpdateBatchesTest, ANameThatAFullDiskHoldsBackIsSentOnceThereIsSpace) {
-    // The first tick of the retries is over.
+    // Skip the first retry, which comes ten seconds after the start.
     WaitFor(Delay(10'000));
     {
         const FullDisk full;

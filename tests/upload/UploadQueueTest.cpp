@@ -25,7 +25,7 @@ namespace {
 using testing::ElementsAre;
 using testing::IsEmpty;
 
-/// How a run orders its work, when it tries again, and how it ends.
+/// Tests in which order the upload queue is worked off, when a failed step is repeated, and how an upload ends.
 class UploadQueueTest : public UploadTest {
 protected:
     Assets AddPhotos(int count) {
@@ -35,7 +35,7 @@ protected:
         return photos;
     }
 
-    /// What the user is told after a run with one failure.
+    /// Returns the text of the alert after an upload with one failure.
     static QString MakeAlertText(const QString& name, const QString& reason, int queuedCount = 0) {
         QStringList lines{Env::rsc(Phrase::UploadPartlyFailed, 1), Env::rsc(Phrase::HistoryShowsWhy),
                           "• " + name + ": " + reason};
@@ -44,7 +44,7 @@ protected:
         return lines.join('\n');
     }
 
-    /// The batch comes to the portal with a first photo.
+    /// Uploads a first photo, which also creates the batch on the portal.
     void CreateBatchOnPortal() {
         Upload(AddPhotos(1));
         Dbs::History().Clear();
@@ -62,6 +62,7 @@ TEST_F(UploadQueueTest, TheTotalProgressAdvancesWithEachFile) {
     QStringList endTexts;
     const Connection onEnd = Macros::UploadAssets().Ended.connect([&](const QString& text) { endTexts << text; });
     Upload(AddPhotos(2));
+    // Each of the two photos counts 40 % for its file and 10 % for its submission.
     EXPECT_THAT(progress, ElementsAre(40, 80, 90, 100));
     EXPECT_EQ(endTexts, QStringList(Env::rsc(Phrase::UploadEnded)));
 }
@@ -72,6 +73,7 @@ TEST_F(UploadQueueTest, TenPhotosAreUploadedAtOnceButAVideoAlone) {
     Assets assets = AddPhotos(14);
     const auto video = AddAsset(*AddBatch("Films", BatchType::Video), "Waves", MakeRandomBytes(2 * AWS::ChunkSize));
     assets.insert(assets.begin() + 12, video);
+    // How many assets are being uploaded whenever another upload starts.
     std::vector<int> inFlight, progress;
     const Connection onAction = Macros::UploadAssets().ActionChanged.connect([&](const QString& action) {
         if (action.startsWith("Uploading: "))
@@ -79,15 +81,16 @@ TEST_F(UploadQueueTest, TenPhotosAreUploadedAtOnceButAVideoAlone) {
     });
     const Connection onProgress = Macros::UploadAssets().Progressed.connect([&](int p) { progress.push_back(p); });
 
-    // The first one waits for the storage, and the others have long been started by the time that it answers.
+    // The first photo waits for the storage, so the next ones start before it has finished.
     Queue(assets);
     ASSERT_TRUE(StartUploadAndHoldAnswer(1, "storage/"));
     EXPECT_EQ(Platform().sleepLocks, 1);
     FinishUpload();
     ASSERT_EQ(inFlight.size(), 15U) << GetHistoryText();
     EXPECT_EQ(std::ranges::max(inFlight), 10);
-    EXPECT_THAT(std::vector(inFlight.end() - 2, inFlight.end()), ElementsAre(1, 1));
-    EXPECT_THAT(progress, testing::Contains(50)) << "of the video's two parts";
+    EXPECT_THAT(std::vector(inFlight.end() - 2, inFlight.end()), ElementsAre(1, 1))
+        << "another asset is uploaded beside the video";
+    EXPECT_THAT(progress, testing::Contains(50)) << "the first of the video's two parts isn't shown as half of it";
     EXPECT_THAT(std::vector(progress.end() - 3, progress.end()), ElementsAre(94, 100, 0));
     for (const auto& asset : assets)
         EXPECT_EQ(asset->Status(), AssetStatus::ReadySubmit);
@@ -112,7 +115,8 @@ TEST_F(UploadQueueTest, AFailingUploadHasThreeAttemptsAndLeavesNothingOnThePorta
     EXPECT_TRUE(photo->IsLocal());
     EXPECT_THAT(GetPortal()->Contributions(), IsEmpty());
     EXPECT_THAT(clock_.longPauses, ElementsAre(3000, 10000));
-    EXPECT_EQ(agency_.CountRequests("storage/"), 3 * 3 * 2);
+    constexpr int Uploads = 3, AttemptsPerChunk = 3, RequestsPerAttempt = 2;
+    EXPECT_EQ(agency_.CountRequests("storage/"), Uploads * AttemptsPerChunk * RequestsPerAttempt);
     EXPECT_EQ(agency_.CountRequests("upload-proxy"), 0);
     EXPECT_THAT(Platform().alerts,
                 ElementsAre(MakeAlertText("DSC0815.jpg", "500 " + Env::rsc(Phrase::FileNotSentToStorage))));
@@ -129,24 +133,26 @@ TEST_F(UploadQueueTest, AFailingUploadHasThreeAttemptsAndLeavesNothingOnThePorta
 }
 
 TEST_F(UploadQueueTest, AnExpiredStorageAddressIsReplacedByANewOne) {
+    // The storage answers 403 if the address of a file part has expired.
     const auto refusal = AgencyAnswer::Json("{}", 403);
 
     const struct {
-        const char* path;
+        const char* refusedPath;
         int refusals;
-        AssetStatus status;
+        AssetStatus finalStatus;
+        /// How many addresses the program asks for.
         int addresses;
     } cases[] = {
-        {"storage/", 1, AssetStatus::Submitted, 2},
-        {"storage/", 2, AssetStatus::Submitted, 3},
-        {"storage/", 3, AssetStatus::Ready, 3},
-        // The portal's own no is final.
-        {"portal/api/contributions/", 9, AssetStatus::Ready, 1},
+        {.refusedPath = "storage/", .refusals = 1, .finalStatus = AssetStatus::Submitted, .addresses = 2},
+        {.refusedPath = "storage/", .refusals = 2, .finalStatus = AssetStatus::Submitted, .addresses = 3},
+        {.refusedPath = "storage/", .refusals = 3, .finalStatus = AssetStatus::Ready, .addresses = 3},
+        // If the portal itself refuses to give an address, another attempt is useless.
+        {.refusedPath = "portal/api/contributions/", .refusals = 9, .finalStatus = AssetStatus::Ready, .addresses = 1},
     };
 
     CreateBatchOnPortal();
-    for (const auto& [path, refusals, status, addresses] : cases) {
-        SCOPED_TRACE(path + std::to_string(refusals));
+    for (const auto& [refusedPath, refusals, finalStatus, addresses] : cases) {
+        SCOPED_TRACE(std::to_string(refusals) + " refusals of " + refusedPath);
         const auto photo = AddPhotos(1)[0];
         const auto countAddressRequests = [&] {
             return std::ranges::count_if(agency_.Requests("portal/api/contributions/"),
@@ -154,12 +160,13 @@ TEST_F(UploadQueueTest, AnExpiredStorageAddressIsReplacedByANewOne) {
         };
         const auto before = countAddressRequests();
         agency_.ClearAnswersAndFaults();
-        agency_.SetAnswer(path, refusal, refusals);
+        agency_.SetAnswer(refusedPath, refusal, refusals);
         Upload({photo});
-        EXPECT_EQ(photo->Status(), status) << GetHistoryText();
+        EXPECT_EQ(photo->Status(), finalStatus) << GetHistoryText();
         EXPECT_EQ(countAddressRequests() - before, addresses);
     }
 
+    // The document of a release gets a new address, too.
     agency_.ClearAnswersAndFaults();
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
     const auto photo = AddPhotos(1)[0];
@@ -208,13 +215,14 @@ TEST_F(UploadQueueTest, AbandonedContributionsAreDeletedToMakeRoomInAFullBatch) 
         auto& batch = portal->Batch(batch_->KRTID());
         return portal->Add(batch, PortalContribution{.fields = batch.contributions[0].fields, .hasFile = hasFile}).id;
     };
+    // With the first photo and the two empty contributions below, the batch has 100 contributions, so it is full.
     for (int i = 0; i < 97; ++i)
         add(true);
     add(false);
     const auto photos = AddPhotos(4);
-    // Nobody has told this one that it was made.
+    // This photo has asked for a contribution, but the answer was lost. So the empty contribution is abandoned.
     photos[3]->SetCorePartlyUploaded(true);
-    // Another upload is filling this one.
+    // The other empty contribution belongs to a photo that is being uploaded.
     photos[2]->SetCoreKRTID(add(false));
     photos[2]->SetCoreUploadPercentage(1);
 
@@ -222,25 +230,32 @@ TEST_F(UploadQueueTest, AbandonedContributionsAreDeletedToMakeRoomInAFullBatch) 
     EXPECT_EQ(photos[0]->Status(), AssetStatus::Submitted) << GetHistoryText();
     EXPECT_EQ(photos[1]->Status(), AssetStatus::Ready);
     EXPECT_TRUE(GetHistory()[1].endsWith(Env::rsc(Phrase::NoUploadToFullBatch, "Photos"))) << GetHistoryText();
-    EXPECT_NO_THROW(GetContribution(*photos[2]));
+    EXPECT_TRUE(HasContribution(photos[2]->KRTID()));
 }
 
 TEST_F(UploadQueueTest, ContributionsThatAreStillNeededAreNotDeletedToMakeRoomInAFullBatch) {
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
     const auto photos = AddPhotos(5);
     Upload(photos);
-    // An upload was cut short there, and another one goes on elsewhere.
+    // The upload of the fourth photo was interrupted. The fifth contribution belongs to another computer.
     photos[3]->SetCorePartlyUploaded(true);
     const QString elsewhere = photos[4]->KRTID();
     photos[4]->SetCoreKRTID({});
+    // Fill the batch.
     for (int i = 0; i < 95; ++i) {
         const auto portal = GetPortal();
         portal->Add(portal->Batch(batch_->KRTID()), PortalContribution{.hasFile = true});
     }
-    const QStringList answers{R"("file_uploaded": true, "errors": {"caption": ["no"]})",
+    const QStringList answers{// It has its file, although a text was refused.
+                              R"("file_uploaded": true, "errors": {"caption": ["no"]})",
+                              // It was submitted, and is getting another file.
                               R"("file_uploaded": false, "submitted_at": "2020-03-14T12:00:00Z")",
-                              R"("file_uploaded": false)", // The portal is late to confirm it.
-                              R"("file_uploaded": false)", R"("file_uploaded": false, "file_name": "DSC0815.jpg")"};
+                              // Its file has arrived, but the portal has not confirmed that yet.
+                              R"("file_uploaded": false)",
+                              // Its upload was interrupted. Only this one may be deleted.
+                              R"("file_uploaded": false)",
+                              // Another computer is uploading it.
+                              R"("file_uploaded": false, "file_name": "DSC0815.jpg")"};
     QStringList list;
     for (size_t i = 0; i < photos.size(); ++i)
         list << QStringLiteral(R"({"id": "%1", "status": "open", %2})")
@@ -250,9 +265,9 @@ TEST_F(UploadQueueTest, ContributionsThatAreStillNeededAreNotDeletedToMakeRoomIn
 
     WaitFor(BatchOnKRT::UpdateFromKRTAndCleanupIfNeededAsync(batch_->ID(), {}, {}));
     for (const size_t i : {0, 1, 2})
-        EXPECT_NO_THROW(GetContribution(*photos[i])) << i;
-    EXPECT_ANY_THROW(GetContribution(*photos[3]));
-    EXPECT_NO_THROW(GetPortal()->Contribution(elsewhere));
+        EXPECT_TRUE(HasContribution(photos[i]->KRTID())) << "contribution " << i << " was deleted";
+    EXPECT_FALSE(HasContribution(photos[3]->KRTID()));
+    EXPECT_TRUE(HasContribution(elsewhere));
 }
 
 TEST_F(UploadQueueTest, ABatchThatThePortalRefusesHoldsUpNoOtherBatch) {
@@ -283,7 +298,7 @@ TEST_F(UploadQueueTest, APhotoIsNotUploadedIntoABatchOfAnotherType) {
     Queue(photos);
     ASSERT_TRUE(StartUploadAndHoldAnswer(1, "portal/api/batches"));
     EXPECT_EQ(batch_->CanMoveToBatchTypeStr(BatchType::EditorialPhoto), Env::rsc(Phrase::TypeFixedDuringUpload));
-    // Out of the queue, there is no reason to refuse it.
+    // Once the photo has left the queue, the type of the batch may change.
     photos[0]->RemoveFromUploadQueue();
     EXPECT_EQ(batch_->CanMoveToBatchTypeStr(BatchType::EditorialPhoto), "");
     const auto copy = std::make_shared<Batch>(*batch_);
@@ -304,7 +319,9 @@ TEST_F(UploadQueueTest, APhotoThatWaitsForADecisionOfTheUserHoldsUpNoOther) {
     CreateBatchOnPortal();
     for (const bool isSubmission : {false, true})
         for (const bool isCancelled : {false, true}) {
-            SCOPED_TRACE(testing::Message() << isSubmission << isCancelled);
+            SCOPED_TRACE(testing::Message()
+                         << "the user decides during " << (isSubmission ? "the submission" : "the upload")
+                         << (isCancelled ? ", and then cancels it" : ""));
             const auto photos = AddPhotos(3);
             const auto& photo = photos[0];
             if (isSubmission) {
@@ -314,7 +331,7 @@ TEST_F(UploadQueueTest, APhotoThatWaitsForADecisionOfTheUserHoldsUpNoOther) {
             }
             Queue(photos);
             ASSERT_TRUE(StartUploadAndHoldAnswer(1, isSubmission ? "portal/api/batches/" : "storage/"));
-            // The telephone rings while the user chooses a release.
+            // The user opens a dialog to choose a release, and takes a long time.
             std::optional<PendingUserDecision> chooser(photo->ID());
             agency_.SendHeldAnswers();
             const auto isSubmitted = [](const auto& asset) { return asset->Status() == AssetStatus::Submitted; };
@@ -334,7 +351,7 @@ TEST_F(UploadQueueTest, APhotoThatWaitsForADecisionOfTheUserHoldsUpNoOther) {
         }
 }
 
-/// A dialog stays open until something has happened behind it.
+/// A desktop whose dialogs stay open while a test does something else.
 struct PlatformWithOpenDialog : TestPlatform {
     bool UserConfirmsDialog(const QString&, Phrase, Phrase, Phrase) override {
         whileDialogIsOpen();
@@ -348,6 +365,7 @@ struct PlatformWithOpenDialog : TestPlatform {
     }
 
     std::function<void()> whileDialogIsOpen;
+    /// True if the user closes the dialogs with OK.
     bool isConfirmed = false;
 };
 
@@ -361,7 +379,8 @@ TEST_F(UploadQueueTest, APhotoIsNotSubmittedWhileADialogAsksWhatToDoWithIt) {
     Env::Current().ClipboardAsset = source->ID();
     for (const auto command : {AssetGridCommand::Delete, AssetGridCommand::Paste})
         for (const bool isConfirmed : {false, true}) {
-            SCOPED_TRACE(testing::Message() << int(command) << isConfirmed);
+            SCOPED_TRACE(testing::Message() << (command == AssetGridCommand::Delete ? "delete" : "paste")
+                                            << (isConfirmed ? ", confirmed" : ", cancelled"));
             const auto photos = AddPhotos(3);
             const auto &begun = photos[0], &waiting = photos[1], &last = photos[2];
             Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
@@ -396,7 +415,7 @@ TEST_F(UploadQueueTest, APhotoThatGetsANewFileIsNotSubmittedWhileADialogAsksWhet
     picture.fill(Qt::blue);
     ASSERT_TRUE(picture.save(GetTempPath("new.jpg")));
     for (const bool isBatch : {false, true}) {
-        SCOPED_TRACE(isBatch);
+        SCOPED_TRACE(isBatch ? "the batch is deleted" : "the photos are deleted");
         const auto photo = AddAsset(*AddBatch(isBatch ? "Boats" : "Quays"), "Harbor", isBatch ? "boats" : "quays");
         Queue({photo});
         Macros::ReImportAsset().Request(photo->ID(), GetTempPath("new.jpg"));
@@ -420,11 +439,11 @@ TEST_F(UploadQueueTest, NoUploadStartsForPhotosThatAreBeingDeleted) {
     Env::Current().Platform = platform;
     Dbs::Options().Set(Switch::ForceSequentialFileUpload, true);
     for (const bool isBatch : {false, true}) {
-        SCOPED_TRACE(isBatch);
+        SCOPED_TRACE(isBatch ? "the batch is deleted" : "the photos are deleted");
         const auto others = AddPhotos(2);
         const auto batch = AddBatch(isBatch ? "Boats" : "Quays");
         WaitFor(BatchOnKRT::CreateOnKRTWithRetriesAsync(batch->ID(), {}));
-        // More than are deleted at once.
+        // So many photos are deleted in several parts, and the upload goes on in between.
         Assets photos;
         while (photos.size() < 3 * MaxAssetsWithoutYield)
             photos.push_back(Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(*batch), true));
@@ -452,7 +471,7 @@ TEST_F(UploadQueueTest, NoUploadStartsForPhotosThatAreBeingDeleted) {
 TEST_F(UploadQueueTest, APhotoThatIsSubmittedElsewhereWhileTheUserTypesIsNotSubmittedAgain) {
     CreateBatchOnPortal();
     for (const bool isReviewed : {false, true}) {
-        SCOPED_TRACE(isReviewed);
+        SCOPED_TRACE(isReviewed ? "submitted and sent back meanwhile" : "submitted meanwhile");
         Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
         const auto photo = AddPhotos(1)[0];
         Upload({photo});
@@ -478,7 +497,7 @@ TEST_F(UploadQueueTest, PhotosThatHaveWaitedForTheUserAreSubmittedOneByOne) {
     const auto photos = AddPhotos(13);
     Upload(photos);
     Queue(photos);
-    // A title for all but the last one.
+    // The user types a title for all photos but the last one.
     bool isTyping = true;
     const Connection onEditAskedFor = Dbs::UndoHandler().EditQueried.connect(
         [&](const QUuid& id, bool& isHeldBack) { isHeldBack |= isTyping && id != photos.back()->ID(); });
@@ -492,7 +511,7 @@ TEST_F(UploadQueueTest, PhotosThatHaveWaitedForTheUserAreSubmittedOneByOne) {
     ASSERT_TRUE(RunUntil([&] { return !agency_.GetFaultyRequest().isEmpty(); }));
     const int requestCount = agency_.CountRequests("portal/");
     EXPECT_FALSE(RunUntil([&] { return agency_.CountRequests("portal/") > requestCount; }, 1))
-        << "They are sent one by one";
+        << "several photos are submitted at the same time";
     FinishUpload();
     for (const auto& photo : photos)
         EXPECT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
@@ -503,7 +522,7 @@ TEST_F(UploadQueueTest, TheComputerShutsDownOnceAfterAnUploadIfTheUserHasAskedFo
     CreateBatchOnPortal();
     admin.SetShutdownAfterUpload(true);
     Upload({});
-    EXPECT_TRUE(admin.ShutdownAfterUpload()) << "nothing was uploaded";
+    EXPECT_TRUE(admin.ShutdownAfterUpload()) << "the option is switched off although nothing was uploaded";
     const auto photos = AddPhotos(2);
     Queue(photos);
     ASSERT_TRUE(StartUploadAndHoldAnswer(1, "storage/"));
@@ -521,7 +540,7 @@ TEST_F(UploadQueueTest, TheComputerShutsDownOnceAfterAnUploadIfTheUserHasAskedFo
         EXPECT_EQ(Platform().countdowns, 1 + isConfirmed);
         EXPECT_EQ(Platform().shutdowns, int(isConfirmed));
     }
-    // Power may have failed in between.
+    // After a power failure, the next start must not shut down the computer later.
     admin.SetShutdownAfterUpload(true);
     Save();
     RestartWithoutSaving();
@@ -557,9 +576,12 @@ TEST_F(UploadQueueTest, PhotosQueuedByAnUploadAreNotSubmittedAfterTheOptionIsSwi
     Queue(photos);
     const QString submitting = Env::rsc(Phrase::Submitting);
     const auto atFirstSubmission = [&](auto action) {
-        return Macros::UploadAssets().ActionChanged.connect(
-            [=](const QString& text) { return text.startsWith(submitting) ? action() : void(); });
+        return Macros::UploadAssets().ActionChanged.connect([=](const QString& text) {
+            if (text.startsWith(submitting))
+                action();
+        });
     };
+    // All photos are uploaded, and the user cancels when the first one is to be submitted.
     {
         const Connection onAction = atFirstSubmission([] { Macros::UploadAssets().Cancel(); });
         WaitFor(StartUpload());
@@ -574,11 +596,12 @@ TEST_F(UploadQueueTest, PhotosQueuedByAnUploadAreNotSubmittedAfterTheOptionIsSwi
     RestartWithoutSaving();
     const auto getPhoto = [&](size_t i) { return Dbs::Assets()[ids[i]]; };
     {
-        // The next one is on its way already.
+        // The option is switched off when the submission of the first photo in the queue has already started.
         const Connection onAction = atFirstSubmission([] { Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false); });
         Upload({});
     }
-    EXPECT_EQ(getPhoto(0)->Status(), Submitted) << "The user has queued it. " << GetHistoryText();
+    EXPECT_EQ(getPhoto(0)->Status(), Submitted) << "a photo that the user has queued isn't submitted\n"
+                                                << GetHistoryText();
     for (const size_t i : {1, 2, 3}) {
         EXPECT_EQ(getPhoto(i)->Status(), ReadySubmit) << GetHistoryText();
         EXPECT_EQ(GetContribution(*getPhoto(i)).timesSubmitted, 0);
@@ -605,8 +628,13 @@ TEST_F(UploadQueueTest, APhotoThatIsDeletedWhileItsContributionIsCreatedIsNotSub
 TEST_F(UploadQueueTest, ACancelledPhotoLeavesTheQueueButTheEndOfTheProgramKeepsItQueued) {
     using enum AssetStatus;
     CreateBatchOnPortal();
-    const std::pair<AssetStatus, AssetStatus> steps[] = {
-        {Queued, Ready}, {QueuedSubmit, ReadySubmit}, {QueuedResubmit, ReadyResubmit}};
+
+    const struct {
+        AssetStatus queued, cancelled;
+    } steps[] = {{.queued = Queued, .cancelled = Ready},
+                 {.queued = QueuedSubmit, .cancelled = ReadySubmit},
+                 {.queued = QueuedResubmit, .cancelled = ReadyResubmit}};
+
     for (const auto& [queued, cancelled] : steps)
         for (const bool isEnd : {false, true}) {
             const auto photo = AddPhotos(1)[0];
@@ -635,12 +663,15 @@ TEST_F(UploadQueueTest, ACancelledPhotoLeavesTheQueueButTheEndOfTheProgramKeepsI
 TEST_F(UploadQueueTest, ASubmissionWaitsAQuarterOfAnHourForThePortalToReadTheFile) {
     const auto photo = AddPhotos(1)[0];
     TermRefs terms = photo->TermRefs();
-    while (terms.Count() < 45)
+    constexpr int ManyKeywords = 45;
+    while (terms.Count() < ManyKeywords)
         terms.Add(Dbs::Terms().FindOrAddTerm("word" + QString::number(terms.Count()))->ID());
     photo->SetTermRefs(terms);
     GetPortal()->options.pollsUntilExtracted = 1000;
     Upload({photo});
-    ASSERT_EQ(clock_.longPauses.size(), 1U + 180);
+    // The portal needs half a minute for many keywords. Then the program asks every five seconds.
+    constexpr size_t MaxPolls = 180;
+    ASSERT_EQ(clock_.longPauses.size(), 1 + MaxPolls);
     EXPECT_NEAR(double(clock_.longPauses[0]), 30'000, 1000);
     EXPECT_EQ(photo->Status(), AssetStatus::ReadySubmit);
     EXPECT_TRUE(GetHistory().last().contains(Env::rsc(Phrase::PortalDoesNotAcceptYet))) << GetHistoryText();
@@ -662,7 +693,6 @@ TEST_F(UploadQueueTest, AFileThatThePortalNeverConfirmsIsKeptAndSentAgain) {
 TEST_F(UploadQueueTest, AnAssetThatWasDeletedOnThePortalIsReportedAndCanBeMoved) {
     using enum AssetStatus;
     for (const AssetStatus status : {ReadySubmit, ReadyReleases, ReadyResubmit}) {
-        SCOPED_TRACE(int(status));
         const auto photo = AddAsset(*AddBatch("Photos " + QString::number(int(status))), "Gone", "photo");
         Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
         Upload({photo});
@@ -670,6 +700,7 @@ TEST_F(UploadQueueTest, AnAssetThatWasDeletedOnThePortalIsReportedAndCanBeMoved)
         if (status == ReadyReleases)
             LinkRelease({photo}, *AddRelease("Quay", "signed"));
         photo->SetCoreStatus(status);
+        SCOPED_TRACE(photo->StatusStr().toStdString());
         const QString id = photo->KRTID();
         GetPortal()->Remove(id);
         Upload({photo});
@@ -699,7 +730,7 @@ TEST_F(UploadQueueTest, WithoutASignInTheUserIsAlertedAndTheQueueStays) {
     QStringList announced;
     const Connection onEnd = Macros::UploadAssets().Ended.connect([&](const QString& text) { announced << text; });
     EXPECT_TRUE(WaitFor(StartUpload()));
-    EXPECT_THAT(announced, IsEmpty()) << "screen readers read the alert";
+    EXPECT_THAT(announced, IsEmpty()) << "screen readers announce the failure twice, since they also read the alert";
     EXPECT_EQ(photo->Status(), AssetStatus::Queued);
     EXPECT_FALSE(Macros::UploadAssets().Running());
     EXPECT_THAT(Platform().alerts, ElementsAre("The upload could not be started.\n" + APIKRTAuthException().Message()));
@@ -718,7 +749,9 @@ TEST_F(UploadQueueTest, ASignOutEndsTheUploadAndLeavesAllPhotosQueued) {
         FinishUpload();
         for (const auto& photo : photos)
             EXPECT_EQ(photo->Status(), AssetStatus::Queued) << GetHistoryText();
-        EXPECT_THAT(clock_.longPauses, testing::Not(testing::Contains(3000))) << "another attempt";
+        constexpr qint64 RetryPauseMs = 3'000;
+        EXPECT_THAT(clock_.longPauses, testing::Not(testing::Contains(RetryPauseMs)))
+            << "the upload is repeated although nobody is signed in";
         EXPECT_THAT(std::exchange(Platform().alerts, {}),
                     ElementsAre(MakeAlertText("DSC0815.jpg", APIKRTAuthException().Message(), 3)));
         SignIn(agency_);

@@ -49,6 +49,11 @@ protected:
     /// Returns what the portal has of an asset.
     PortalContribution GetContribution(const Asset& asset) { return GetPortal()->Contribution(asset.KRTID()); }
 
+    /// True if the portal has a contribution with this ID.
+    bool HasContribution(const QString& id) {
+        return std::ranges::count(GetPortal()->Contributions(), id, &PortalContribution::id) > 0;
+    }
+
     /// Puts assets into the upload queue, and checks that they may be queued.
     static void Queue(const Assets& assets) {
         for (const auto& asset : assets) {
@@ -76,6 +81,12 @@ protected:
         return !upload_->isReady();
     }
 
+    /// Lets the clock advance. It takes longer pauses than half a minute for time-outs, which never end by themselves.
+    static void WaitMinutes(int minutes) {
+        for (int pause = 0; pause < 2 * minutes; ++pause)
+            WaitFor(Delay(30'000));
+    }
+
     static void Save() { WaitFor(Dbs::PersistIfDirtyAsync(true)); }
 
     /// Closes the catalogue without saving it and loads it again, as after a kill.
@@ -87,11 +98,11 @@ protected:
         WaitFor(Dbs::UnpersistFromFileAsync());
     }
 
-    /// Runs a sync. It always gets the portal's changes, but sends those of the catalogue only if asked to.
-    static void Sync(bool sendsChanges = false) {
-        Dbs::Admin().Change([&](AdminFields& f) { f.Flags.Set(AdminFlag::SyncToKRT, sendsChanges); });
-        WaitFor(Macros::Sync().StartAsync());
-    }
+    /// Runs a sync that gets the portal's changes, but sends none.
+    static void Sync() { RunSync(false); }
+
+    /// Runs a sync that also sends the user's edits.
+    static void SyncBothWays() { RunSync(true); }
 
     /// Sends all answers that are held back until the upload has finished.
     void FinishUpload() {
@@ -131,6 +142,13 @@ protected:
 
     static std::string GetHistoryText() { return GetHistory().join('\n').toStdString(); }
 
+private:
+    static void RunSync(bool sendsEdits) {
+        Dbs::Admin().Change([&](AdminFields& f) { f.Flags.Set(AdminFlag::SyncToKRT, sendsEdits); });
+        WaitFor(Macros::Sync().StartAsync());
+    }
+
+protected:
     PauseSkippingClock clock_;
     AgencyServer agency_;
     /// The upload that StartUploadAndHoldAnswer has started.
