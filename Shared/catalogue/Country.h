@@ -32,8 +32,8 @@ struct Country {
     /// language, common short forms such as "UK", and names and codes of states.
     static Place ParseCountryAndState(const QString& text);
 
-    /// Finds the country that the text of a country field names. Unlike ParseCountryAndState, it tries country codes
-    /// first, so "CA" is Canada and not California.
+    /// Finds the country for the text of a country field. Unlike ParseCountryAndState, it tries country codes first, so
+    /// "CA" is Canada and not California.
     static const Country* ParseCountry(const QString& text);
 
     /// Returns the name under which drop-down lists contain the country, so that typing "Deutschland" there finds

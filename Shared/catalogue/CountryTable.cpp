@@ -7,8 +7,9 @@ namespace {
 struct Row {
     const char* isoCode;
     const char* name;
-    /// The names at the portal and in the agency's statements. Null if they are the same as the name before.
+    /// The name at the portal. Null if it is the same as `name`.
     const char* krtCode = nullptr;
+    /// The name in the agency's royalty statements. Null if it is the same as at the portal.
     const char* quarrinCode = nullptr;
 };
 

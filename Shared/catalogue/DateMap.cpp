@@ -20,7 +20,7 @@ constexpr KnownDay KnownDays[] = {
     {5844, 82316272}, {6210, 113336320}, {6265, 130365736}, {6266, 132048616}, {6267, 133864104},
 };
 
-/// Lumbre got no uploads from the first of these days until the day before the second one.
+/// Periods in which Lumbre got no uploads: the first day, and the day after the last one.
 constexpr std::pair<qint32, qint32> PeriodsWithoutUploads[] = {
     {922, 926}, {928, 934}, {1222, 1239}, {1250, 1255}, {2289, 2290}, {2450, 2451}, {3751, 3753},
 };

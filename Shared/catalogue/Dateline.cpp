@@ -44,7 +44,7 @@ ParsedDate ParseDate(QString text) {
 } // namespace
 
 std::optional<Dateline> Dateline::Parse(const QString& text) {
-    // The date must have a digit. Otherwise the title "Nice, France - our summer: a diary" would lose its beginning as
+    // The pattern requires a digit in the date, so that the title "Nice, France - our summer: a diary" doesn't count as
     // a dateline.
     static const QRegularExpression pattern(
         QStringLiteral(R"(([^,:]{2,100}),\s*([^,:]{2,100}?)\s+[-–—]\s*(?=[^:]*\d)([^:]{4,20}?)\s*:\s*)"));

@@ -25,8 +25,8 @@ public:
 
     const QString& RawText() const { return rawText_; }
 
-    /// Splits the search text into words. A phrase in quotes counts as one word. If the search text begins with `=`, a
-    /// text matches only if it equals all that follows.
+    /// Splits the search text into words. A phrase in quotes counts as one word. If the search text begins with `=`, it
+    /// isn't split, and only texts that are equal to the rest of it match.
     void SetRawText(const QString& text);
 
     /// Returns the words in the form that Util::NormalizeForComparison gives them.

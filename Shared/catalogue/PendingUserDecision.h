@@ -10,9 +10,9 @@ namespace Velmora {
 
 class Asset;
 
-/// Marks assets while the user decides something about them in a dialog, and until that is done: another file,
-/// releases, pasted metadata or their deletion. Meanwhile they can't be added to the upload queue, no step of their
-/// upload starts, and running steps wait before they finish.
+/// Marks assets while a dialog is open in which the user replaces their file, adds releases, pastes metadata or deletes
+/// them, and until that is done. Meanwhile they can't be added to the upload queue, no step of their upload starts, and
+/// running steps wait before they finish.
 class PendingUserDecision {
 public:
     explicit PendingUserDecision(const QUuid& assetID) : PendingUserDecision(QSet{assetID}) {}

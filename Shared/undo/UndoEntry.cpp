@@ -126,8 +126,8 @@ bool UndoAssetsEntry::RevertAsset(Target& target) {
 }
 
 AssetStatus UndoAssetsEntry::GetStatusToRestore(Asset restored, const StatusChange& change) const {
-    // Don't calculate these statuses. An asset that the reviewers have sent back would count as revised, although the
-    // undo has taken the revision back.
+    // Restore these statuses without calculating them. Otherwise an asset that the reviewers have sent back would count
+    // as revised, although the undo has taken the revision back.
     if (change.from == change.to || IsOneOf(change.from, {AssetStatus::New, AssetStatus::Revise}))
         return change.from;
     // An asset that wasn't in the upload queue may have got errors since, so calculate its status anew.

@@ -66,8 +66,8 @@ void UndoHandler::PushAndDo(std::unique_ptr<UndoEntry> entry, std::optional<QUui
 }
 
 std::shared_ptr<const UndoEntry> UndoHandler::GetOpenEdit() const {
-    // The open edit counts if it is the latest in the history. It also counts if a sync has deleted the history
-    // meanwhile, or if it is still running and will be added later.
+    // The open edit is the latest in the history. Or a sync has deleted the history meanwhile. Or the edit is still
+    // running, and will be added to the history later.
     return undoStack_.empty() || undoStack_.back() == openEdit_ || (runningEdit_ && runningEdit_->entry == openEdit_)
                ? openEdit_
                : nullptr;
