@@ -26,7 +26,7 @@ constexpr std::pair<qint32, qint32> PeriodsWithoutUploads[] = {
 };
 
 /// True if there were uploads on the day before, so that this day begins with a higher number.
-bool HasUploads(qint32 day) {
+bool HadUploadsOnDayBefore(qint32 day) {
     return std::ranges::none_of(PeriodsWithoutUploads,
                                 [day](const auto& period) { return period.first < day && day <= period.second; });
 }
@@ -38,10 +38,10 @@ std::vector<qint32> MakeFirstIDs() {
         const auto [nextDay, nextID] = KnownDays[i];
         qint32 uploadDayCount = 0;
         for (qint32 currentDay = day + 1; currentDay <= nextDay; ++currentDay)
-            uploadDayCount += HasUploads(currentDay);
+            uploadDayCount += HadUploadsOnDayBefore(currentDay);
         qint64 uploadDaysSoFar = 0;
         for (qint32 currentDay = day + 1; currentDay <= nextDay; ++currentDay) {
-            uploadDaysSoFar += HasUploads(currentDay);
+            uploadDaysSoFar += HadUploadsOnDayBefore(currentDay);
             ids.push_back(qint32(id + (nextID - id) * uploadDaysSoFar / uploadDayCount));
         }
     }
