@@ -28,9 +28,9 @@ private:
     /// The version of the file that was loaded for each language.
     QHash<const Language*, int> loadedVersions_;
     bool needsAnotherLoad_ = false;
-    /// WaitForVocabularyAsync doesn't wait for a language's vocabulary until this time. It is set after an attempt in
-    /// vain, or a server that doesn't answer would delay every submission. The key is the index of the language, and
-    /// the time is that of Clock::MonotonicMs.
+    /// If a vocabulary didn't arrive, WaitForVocabularyAsync doesn't wait for it again before this time. Otherwise, a
+    /// server that doesn't answer would delay every submission. The key is the index of the language, and the time is
+    /// that of Clock::MonotonicMs.
     QHash<int, qint64> noWaitUntil_;
 };
 

@@ -82,6 +82,7 @@ Task<QSet<QUuid>> FindAssetsWithTagsAsync(QSet<QString> newTags) {
     });
 }
 
+/// Adds the terms for keywords that were added in another language than the current keyword language.
 void AddForeignTerms(const std::shared_ptr<Asset>& asset, const Answer& answer, const Language& language) {
     UndoAssetTagTerms::Edit edit{.updateStatus = false};
     QStringList answered;

@@ -137,7 +137,8 @@ TEST_F(AddAssetsTest, AFileNameBecomesTheSameAlternateIDOnATurkishSystem) {
     });
     Import(AddBatch(BatchType::Photo), {PaintPhoto("IMG_0002.JPG")});
     ASSERT_EQ(Dbs::Assets().Count(), 1);
-    EXPECT_EQ(Dbs::Assets().AsList().at(0)->AlternateId(), "img_0002.jpg");
+    EXPECT_EQ(Dbs::Assets().AsList().at(0)->AlternateId(), "img_0002.jpg")
+        << "the letter I became the Turkish one without a dot";
 }
 
 TEST_F(AddAssetsTest, EmbeddedMetadataFillsInTheFieldsOfANewAsset) {
@@ -205,7 +206,8 @@ TEST_F(AddAssetsTest, OnAFullDiskAnAlertAppearsAndNoIncompleteCopyStays) {
     const QString path = PaintPhoto("sea.jpg");
     const auto batch = AddBatch(BatchType::Photo);
     {
-        const FullDisk disk(1000);
+        constexpr int FreeBytes = 1000;
+        const FullDisk disk(FreeBytes);
         Import(batch, {path});
     }
     EXPECT_EQ(Dbs::Assets().Count(), 0);

@@ -115,6 +115,7 @@ TEST_F(AddVideosTest, AnIncompleteVideoIsRefusedWhateverItsFormat) {
                   0);
         Import(GetTempPath(name));
         EXPECT_EQ(Dbs::Assets().Count(), ++assetCount) << name;
+        // Cut off the last third of the file.
         QFile file(GetTempPath(name));
         ASSERT_TRUE(file.resize(file.size() * 2 / 3));
         Import(GetTempPath(name));

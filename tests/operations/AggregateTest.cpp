@@ -19,6 +19,8 @@ namespace Velmora {
 
 namespace {
 
+constexpr qint32 TermID = 7;
+
 class AggregateTest : public TestWorld {
 protected:
     AggregateTest() {
@@ -62,7 +64,7 @@ TEST_F(AggregateTest, TheTotalsOfBoardsAreUpdatedAfterThoseOfAssets) {
     const auto asset = std::make_shared<Asset>();
     asset->Change([](AssetFields& f) {
         f.MasterID = "1";
-        f.TermRefs.IDs = {7};
+        f.TermRefs.IDs = {TermID};
     });
     Dbs::Assets().AddOrUpdate(asset, true);
     const auto board = std::make_shared<Board>();
@@ -71,9 +73,9 @@ TEST_F(AggregateTest, TheTotalsOfBoardsAreUpdatedAfterThoseOfAssets) {
     AddSale("1");
     Macros::AggregateAssetSales().Aggregate();
     EXPECT_TRUE(RunUntil([&] { return Dbs::Sales().BoardSaleAggregate(board->ID()).SellingAssets == 1; }));
-    EXPECT_EQ(Dbs::Sales().TermSaleAggregate(7).SellingAssets, 0);
+    EXPECT_EQ(Dbs::Sales().TermSaleAggregate(TermID).SellingAssets, 0);
     WaitFor(Macros::AggregateTermSales().AggregateAsync());
-    EXPECT_EQ(Dbs::Sales().TermSaleAggregate(7).SellingAssets, 1);
+    EXPECT_EQ(Dbs::Sales().TermSaleAggregate(TermID).SellingAssets, 1);
 }
 
 TEST_F(AggregateTest, HugeNumbersFromADamagedFileCauseNoOverflow) {
@@ -83,13 +85,13 @@ TEST_F(AggregateTest, HugeNumbersFromADamagedFileCauseNoOverflow) {
     for (int i = 0; i < 2; ++i) {
         const auto asset = std::make_shared<Asset>(*batch);
         asset->Change([](AssetFields& f) {
-            f.TermRefs.IDs = {7};
+            f.TermRefs.IDs = {TermID};
             f.Statistics.Edit().RecentViews = MaxCount;
         });
         Dbs::Assets().AddOrUpdate(asset, true);
     }
     WaitFor(Macros::AggregateTermSales().AggregateAsync());
-    EXPECT_EQ(Dbs::Sales().TermSaleAggregate(7).RecentViews, 2 * qint64(MaxCount));
+    EXPECT_EQ(Dbs::Sales().TermSaleAggregate(TermID).RecentViews, 2 * qint64(MaxCount));
     EXPECT_EQ(BatchStatistics::GetForBatch(*batch).RecentViews, 2 * qint64(MaxCount));
     Dbs::Activities().RegisterNewEntry(DateTime(2021, 1, 1), 0, 0, 0);
     EXPECT_EQ((*Dbs::Activities().begin())->Data().TotalViews(), MaxCount);

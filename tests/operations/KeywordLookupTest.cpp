@@ -24,6 +24,8 @@ namespace {
 
 using testing::Contains;
 
+constexpr bool AreTyped = true;
+
 constexpr qint64 Second = 1'000;
 constexpr qint64 Minute = 60 * Second;
 
@@ -32,6 +34,19 @@ protected:
     void LookUp(const std::shared_ptr<Asset>& asset) {
         lookup_.Request(asset->Keywords().Texts, {asset});
         WaitForMacro(lookup_);
+    }
+
+    /// From now on, all lookups fail until EndOutage is called.
+    void StartOutage() { agency_.SetAnswer(LookupPath, AgencyAnswer::Json("{}")); }
+
+    void EndOutage() { agency_.ClearAnswersAndFaults(); }
+
+    /// Keywords that were added in German and have no answer yet.
+    static Keywords MakePendingGermanKeywords(const QStringList& texts) {
+        Keywords keywords;
+        for (const QString& text : texts)
+            keywords.Add(text, true, "de");
+        return keywords;
     }
 
     QString WritePhoto(const char* keywords) {
@@ -68,14 +83,14 @@ TEST_F(KeywordLookupTest, KnownKeywordsGetTheirTermsWithoutThePortal) {
     SignIn(agency_);
     lookup_.Request({"beach", "lake", "crane"});
     WaitForMacro(lookup_);
-    agency_.SetAnswer(LookupPath, AgencyAnswer::Json("{}"));
+    StartOutage();
     WaitFor(Macros::AddAssets().ImportAsync(batch_, {WritePhoto("Lake, crane, forest, beach")}));
     WaitForMacro(lookup_);
     const auto asset = Dbs::Assets().AsList().front();
     EXPECT_EQ(GetTexts(asset->TermRefs()), (QStringList{"lake", "beach"}));
     EXPECT_EQ(asset->Keywords().Texts, (QStringList{"crane", "forest"}));
 
-    agency_.ClearAnswersAndFaults();
+    EndOutage();
     clock_.Advance(10 * Second);
     WaitForMacro(lookup_);
     EXPECT_EQ(GetTexts(asset->TermRefs()), (QStringList{"lake", "beach", "forest"}));
@@ -97,6 +112,7 @@ TEST_F(KeywordLookupTest, AKeywordIsReplacedByItsTermAndTheStatusStays) {
     SignIn(agency_);
     agency_.SetAnswer(LookupPath, AgencyAnswer::Json(R"({"keywords":{"Gull":[{"term_id":"900001","term":"Gull"}],
         "tern":[{"term_id":"no number","term":"Tern"}]}})"));
+    // The term for "tern" has no valid ID, so this keyword stays.
     const auto asset = AddPhoto({.tags = {"gull", "tern"}, .status = AssetStatus::Ready});
     LookUp(asset);
     EXPECT_EQ(GetTexts(asset->TermRefs()), QStringList("gull"));
@@ -119,7 +135,7 @@ TEST_F(KeywordLookupTest, TheTermsOfTypedKeywordsCanMakeAnAssetReady) {
     const auto sentBack = add(AssetStatus::Revise), untouched = add(AssetStatus::Revise);
     const auto typed = add(AssetStatus::New), dropped = add(AssetStatus::New);
     lookup_.Request(dropped->Keywords().Texts, {dropped});
-    lookup_.Request(typed->Keywords().Texts, {typed, sentBack}, true);
+    lookup_.Request(typed->Keywords().Texts, {typed, sentBack}, AreTyped);
     WaitForMacro(lookup_);
     EXPECT_FALSE(dropped->HasErrors());
     EXPECT_EQ(dropped->Status(), AssetStatus::New);
@@ -181,8 +197,7 @@ TEST_F(KeywordLookupTest, AKeywordIsLookedUpInTheLanguageInWhichItWasAdded) {
     SignIn(agency_);
     // "Boot" is the German word for a boat. In English it is a shoe.
     LookUp(AddPhoto({.tags = {"boot", "lake"}}));
-    const auto startOutage = [&] { agency_.SetAnswer(LookupPath, AgencyAnswer::Json("{}")); };
-    startOutage();
+    StartOutage();
     const auto waiting = AddPhoto({.tags = {"forest", "lake", "qwzx"}});
     LookUp(waiting);
 
@@ -193,7 +208,7 @@ TEST_F(KeywordLookupTest, AKeywordIsLookedUpInTheLanguageInWhichItWasAdded) {
     const auto inGerman = AddPhoto({.tags = {"boot"}});
     LookUp(inGerman);
     EXPECT_EQ(inGerman->TermRefs().Count(), 0);
-    agency_.ClearAnswersAndFaults();
+    EndOutage();
     LookUp(inGerman);
     EXPECT_EQ(inGerman->TermRefs().IDs, std::vector{GetTermID("boat")});
     WaitFor(Macro_LookupKeywords::MatchPendingKeywordsAsync({waiting}, {}));
@@ -230,11 +245,9 @@ TEST_F(KeywordLookupTest, ALookupWithoutASignInIsRepeatedOnlyAfterASignIn) {
 TEST_F(KeywordLookupTest, AllPendingKeywordsAreLookedUpAfterASignIn) {
     const auto addGerman = [&](AssetStatus status) {
         const auto asset = AddPhoto({.status = status});
-        Keywords tags;
-        for (const char* text : {"wald", "qwzx", "see"})
-            tags.Add(text, true, "de");
-        tags.Add("beach", true);
-        asset->SetKeywords(tags);
+        Keywords keywords = MakePendingGermanKeywords({"wald", "qwzx", "see"});
+        keywords.Add("beach", true);
+        asset->SetKeywords(keywords);
         return asset;
     };
     const auto submitted = addGerman(AssetStatus::Submitted),
@@ -267,7 +280,8 @@ TEST_F(KeywordLookupTest, NoTermIsChosenBeforeTheVocabularyDistinguishesTheMeani
     const auto asset = AddPhoto({.tags = {"crane"}});
     LookUp(asset);
     const auto lifting = Lexicon::LookUp("crane", "en")[0];
-    // The portal uses this short name after it has read the keywords in a photo's file.
+    // The portal uses this short name after it has read the keywords in a photo's file. Only the vocabulary has the
+    // long name, which tells the machine from the bird.
     Dbs::Terms().AddOrUpdate(std::make_shared<Term>(lifting.id, "crane"));
 
     const Language& english = Refs::Languages().DefaultLanguage();
@@ -287,14 +301,12 @@ TEST_F(KeywordLookupTest, AllPendingKeywordsAreLookedUpAfterASubmission) {
     // These keywords are from an earlier run, and the lookup after the sign-in fails because the portal is unavailable.
     const QStringList texts{"river", "beach", "lake"};
     const auto waiting = AddPhoto({.tags = texts}), german = AddPhoto({}), submitted = AddPhoto({.tags = {"beach"}});
-    Keywords tags;
-    tags.Add("wald", true, "de");
-    german->SetKeywords(tags);
-    agency_.SetAnswer(LookupPath, AgencyAnswer::Json("{}"));
+    german->SetKeywords(MakePendingGermanKeywords({"wald"}));
+    StartOutage();
     Macros::AfterLogin().SignedIn();
     WaitForMacro(Macros::MatchKeywords());
 
-    agency_.ClearAnswersAndFaults();
+    EndOutage();
     WaitFor(Macro_LookupKeywords::MatchPendingKeywordsAsync({submitted}, {}));
     WaitForMacro(Macros::MatchKeywords());
     EXPECT_EQ(GetTexts(waiting->TermRefs()), texts);
@@ -307,11 +319,12 @@ TEST_F(KeywordLookupTest, ALookupForASubmissionKeepsTheOrderOfTermsInOtherAssets
         submittedTexts{"sunset", "boat", "sea"};
     const auto failed = AddPhoto({.tags = failedTexts}), typed = AddPhoto({.tags = typedTexts}),
                submitted = AddPhoto({.tags = submittedTexts});
+    // The first lookup fails.
     agency_.SetAnswer(LookupPath, AgencyAnswer::Json("{}"), 1);
     LookUp(failed);
 
     agency_.InjectFault(1, ServiceFault::Stall, LookupPath, 2);
-    lookup_.Request(typedTexts, {typed}, true);
+    lookup_.Request(typedTexts, {typed}, AreTyped);
     ASSERT_TRUE(RunUntil([&] { return agency_.CountRequests(LookupPath) == 2; }));
     auto submission = Macro_LookupKeywords::MatchPendingKeywordsAsync({submitted}, {});
     ASSERT_TRUE(RunUntil([&] { return agency_.CountRequests(LookupPath) == 3; }));
@@ -337,10 +350,7 @@ TEST_F(KeywordLookupTest, AKeywordThatThePortalRefusesDoesNotBlockOthers) {
             QJsonDocument(QJsonObject{{"keywords", Lexicon::LookUpAsJson(texts, locale)}}).toJson());
     });
     const auto asset = AddPhoto({.tags = {"beach", "§", "lake", "forest", "boat"}}), german = AddPhoto({});
-    Keywords tags;
-    for (const char* text : {"wald", "see", "§"})
-        tags.Add(text, true, "de");
-    german->SetKeywords(tags);
+    german->SetKeywords(MakePendingGermanKeywords({"wald", "see", "§"}));
     Macros::AfterLogin().SignedIn();
     WaitForMacro(Macros::MatchKeywords());
     EXPECT_EQ(GetTexts(asset->TermRefs()), (QStringList{"beach", "lake", "forest", "boat"}));
@@ -373,16 +383,14 @@ TEST_F(KeywordLookupTest, DuringAnOutageOneRequestIsSentAndKnownTermsAreAddedImm
     while (texts.size() < 250)
         texts << "qwzx" + QString::number(texts.size());
     const auto many = AddPhoto({.tags = texts}), german = AddPhoto({});
-    Keywords tags;
-    tags.Add("wald", true, "de");
-    german->SetKeywords(tags);
-    agency_.SetAnswer(LookupPath, AgencyAnswer::Json("{}"));
+    german->SetKeywords(MakePendingGermanKeywords({"wald"}));
+    StartOutage();
     lookup_.Request(texts, {many});
     WaitForMacro(lookup_);
     EXPECT_EQ(agency_.CountRequests(LookupPath), 1);
     Macros::AfterLogin().SignedIn();
     ASSERT_TRUE(RunUntil([&] { return CountEvents(AppEvent::GetSubmissionKeywordsFailed) == 3; }));
-    agency_.ClearAnswersAndFaults();
+    EndOutage();
     clock_.Advance(10 * Minute);
     WaitForMacro(Macros::MatchKeywords());
     EXPECT_EQ(GetTexts(many->TermRefs()), QStringList("beach"));
@@ -402,7 +410,7 @@ TEST_F(KeywordLookupTest, DuringAnOutageOneRequestIsSentAndKnownTermsAreAddedImm
 
 TEST_F(KeywordLookupTest, DuringAnOutageTheLookupIsRepeatedEveryMinute) {
     SignIn(agency_);
-    agency_.SetAnswer(LookupPath, AgencyAnswer::Json("{}"));
+    StartOutage();
     const auto asset = AddPhoto({.tags = {"beach"}});
     LookUp(asset);
     for (int minute = 1; minute <= 7; ++minute) {
@@ -411,7 +419,7 @@ TEST_F(KeywordLookupTest, DuringAnOutageTheLookupIsRepeatedEveryMinute) {
         clock_.Advance(minute == 1 ? 10 * Second : Minute);
         WaitForMacro(lookup_);
     }
-    agency_.ClearAnswersAndFaults();
+    EndOutage();
     lookup_.Request({"forest"});
     WaitForMacro(lookup_);
     EXPECT_EQ(lookup_.ErrorFor("beach"), RequestError::Server)
@@ -433,10 +441,10 @@ TEST_F(KeywordLookupTest, TheTermsOfTypedKeywordsCanMakeAnAssetReadyEvenAfterAnO
     asset->SetDescription("Boats at the quay.");
     asset->SetShootDate(DateTime(2020, 6, 3));
     asset->SetShootCountry(Refs::UnitedStates());
-    agency_.SetAnswer(LookupPath, AgencyAnswer::Json("{}"));
-    lookup_.Request(texts, {asset}, true);
+    StartOutage();
+    lookup_.Request(texts, {asset}, AreTyped);
     WaitForMacro(lookup_);
-    agency_.ClearAnswersAndFaults();
+    EndOutage();
     Macros::AfterLogin().SignedIn();
     WaitForMacro(Macros::MatchKeywords());
     WaitForMacro(lookup_);

@@ -80,6 +80,7 @@ TEST_F(MacroTest, AQueueHandlesEachWaitingItemOnceAndContinuesAfterAFailure) {
 TEST_F(MacroTest, CancelStopsOnlyTheCurrentItemOfAQueue) {
     ManualClock clock;
     TestQueue queue;
+    // This must not affect later items.
     queue.Cancel();
     queue.Request(1);
     queue.Request(2);

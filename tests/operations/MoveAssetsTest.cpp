@@ -25,12 +25,14 @@ protected:
     ~MoveAssetsTest() override { Macros::Close(); }
 
     /// Adds an asset to the old batch. Its only file is the copy in the data folder.
-    std::shared_ptr<Asset> AddAsset(const QString& krtID = {}) const {
+    std::shared_ptr<Asset> AddUploadedAsset(const QString& krtID) const {
         const auto asset = std::make_shared<Asset>(*oldBatch);
         asset->Change([&](AssetFields& f) { f.KRTID = krtID; });
         WriteFileAtomically(asset->LocalCopyFilePath(), QByteArray(9 << 20, 'x'));
         return Dbs::Assets().AddOrUpdate(asset, true);
     }
+
+    std::shared_ptr<Asset> AddLocalAsset() const { return AddUploadedAsset({}); }
 
     static qsizetype CountCopies() {
         return QDir(Env::DataPathAccountAssets() + "/Full").entryList(QDir::Files).size();
@@ -41,11 +43,12 @@ protected:
 };
 
 TEST_F(MoveAssetsTest, OnAFullDiskUploadedAssetsStayAndLocalOnesStillMove) {
-    const Macro_MoveAssets::Assets assets = {AddAsset("7"), AddAsset(), AddAsset("8")};
+    const Macro_MoveAssets::Assets assets = {AddUploadedAsset("7"), AddLocalAsset(), AddUploadedAsset("8")};
     Macro_MoveAssets::Assets toSelect;
     const Connection onEnded =
         Macros::MoveAssets().Ended.connect([&](const auto&, const auto& now) { toSelect = now; });
     {
+        // The files to copy need more space.
         const FullDisk disk(5 << 20);
         WaitFor(Macros::MoveAssets().MoveAsync(assets, newBatch));
     }
@@ -62,7 +65,7 @@ TEST_F(MoveAssetsTest, OnAFullDiskUploadedAssetsStayAndLocalOnesStillMove) {
 }
 
 TEST_F(MoveAssetsTest, CancelStopsAllRunningMoves) {
-    const auto one = AddAsset("7"), other = AddAsset("8"), local = AddAsset();
+    const auto one = AddUploadedAsset("7"), other = AddUploadedAsset("8"), local = AddLocalAsset();
     auto first = Macros::MoveAssets().MoveAsync({one}, newBatch);
     auto second = Macros::MoveAssets().MoveAsync({other, local}, newBatch);
     Macros::CancelAll();
@@ -75,7 +78,7 @@ TEST_F(MoveAssetsTest, CancelStopsAllRunningMoves) {
 }
 
 TEST_F(MoveAssetsTest, ACopiedFileIsMarkedUntilItsAssetIsSaved) {
-    const auto asset = AddAsset("7");
+    const auto asset = AddUploadedAsset("7");
     const QString path = asset->LocalCopyFilePath();
     // Replace the file by a named pipe. The program can't finish the copy before this test writes into the pipe.
     QFile::remove(path);
@@ -99,7 +102,7 @@ TEST_F(MoveAssetsTest, ACopiedFileIsMarkedUntilItsAssetIsSaved) {
 TEST_F(MoveAssetsTest, ACopiedFileIsFlushedSoThatItOutlivesAPowerCut) {
     HungDrive drive(Env::DataPathAccountAssets());
     drive.Resume();
-    WaitFor(Macros::MoveAssets().MoveAsync({AddAsset("7")}, newBatch));
+    WaitFor(Macros::MoveAssets().MoveAsync({AddUploadedAsset("7")}, newBatch));
     EXPECT_TRUE(HungDrive::GetFlushedFiles().contains(newBatch->FirstAsset()->LocalCopyFilePath()));
 }
 

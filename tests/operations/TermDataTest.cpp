@@ -28,6 +28,8 @@ constexpr qint32 Forest = 700'003;
 /// The server's paths of the vocabularies.
 constexpr auto EnglishVocabulary = "blob/runtime/td3";
 constexpr auto GermanVocabulary = "blob/runtime/td6-1";
+/// The beginning of the paths of all video tools.
+constexpr auto VideoTools = "blob/runtime/ff";
 
 /// The role of a user who may upload videos. The program downloads the video tools only for such users.
 constexpr qint64 VideoRole = 0x8;
@@ -84,13 +86,13 @@ protected:
 
 TEST_F(TermDataTest, TermsHaveTheirNamesInTheKeywordLanguage) {
     PublishVocabulary();
-    const auto held = Dbs::Terms().AddOrUpdate(std::make_shared<Term>(Beach, "the beach"));
-    const auto own = Dbs::Terms().FindOrAddTerm("my dog");
+    const auto beach = Dbs::Terms().AddOrUpdate(std::make_shared<Term>(Beach, "the beach"));
+    const auto ownTerm = Dbs::Terms().FindOrAddTerm("my dog");
     int resets = 0;
     const Connection onReset = Dbs::Terms().CollectionChangedUnthrottled.connect([&](auto&&) { ++resets; });
 
     Update();
-    EXPECT_EQ(held->Text(), "beach");
+    EXPECT_EQ(beach->Text(), "beach");
     EXPECT_EQ(GetTermText(Mountain), "mountain");
     EXPECT_EQ(Dbs::Terms().GetDefaultTermData(Mountain)->Category, TermCategory::Place);
     EXPECT_EQ(Dbs::Terms().GetDefaultTermData(Beach)->Popularity, 250);
@@ -98,18 +100,18 @@ TEST_F(TermDataTest, TermsHaveTheirNamesInTheKeywordLanguage) {
 
     SetKeywordLanguage(german_);
     Update();
-    EXPECT_EQ(held->Text(), "strand");
+    EXPECT_EQ(beach->Text(), "strand");
     EXPECT_EQ(GetTermText(Mountain), "berg");
     EXPECT_EQ(GetTermText(Forest), "wald");
-    EXPECT_EQ(own->Text(), "my dog");
+    EXPECT_EQ(ownTerm->Text(), "my dog");
     EXPECT_EQ(resets, 2);
-    EXPECT_EQ(Dbs::Terms().FindOrAddTerm("Strand"), held);
+    EXPECT_EQ(Dbs::Terms().FindOrAddTerm("Strand"), beach);
     EXPECT_LT(Dbs::Terms().FindOrAddTerm("the beach")->ID(), 0)
         << "a name that the term had before was found in the vocabulary";
 
     SetKeywordLanguage(english_);
     Update();
-    EXPECT_EQ(Dbs::Terms().FindOrAddTerm("Beach"), held);
+    EXPECT_EQ(Dbs::Terms().FindOrAddTerm("Beach"), beach);
     EXPECT_EQ(CountEvents(AppEvent::TermDataNotLoaded), 0);
 }
 
@@ -206,7 +208,7 @@ TEST_F(TermDataTest, IfOnlyTheDefaultVocabularyIsMissingItIsDownloadedAgain) {
 TEST_F(TermDataTest, WaitingForTheVocabularyDoesNotIncludeTheVideoTools) {
     PublishVocabulary();
     Dbs::Admin().Change([](AdminFields& f) { f.Roles.RoleFlags = VideoRole; });
-    agency_.SetAnswer("blob/runtime/ff", AgencyAnswer::Stall());
+    agency_.SetAnswer(VideoTools, AgencyAnswer::Stall());
     Macros::UpdateRuntime().Request();
     WaitFor(Macros::LoadTermData().WaitForVocabularyAsync({}));
     EXPECT_TRUE(Dbs::Terms().IsKeywordLanguageLoaded());
