@@ -13,7 +13,7 @@ protected:
         AnswerTokenRequests();
     }
 
-    static QJsonObject BoardWith(const QString& id, const QString& asset, const QString& changed = "2020-01-01") {
+    static QJsonObject MakeBoard(const QString& id, const QString& asset, const QString& changed = "2020-01-01") {
         return {{"id", id},
                 {"name", "Board " + id},
                 {"asset_count", 1},
@@ -39,8 +39,7 @@ protected:
         return WaitForSkippingPauses(SyncBoardsAsync(MakeSyncRun(), source, false));
     }
 
-    /// How many requests it took.
-    int SyncCounting() {
+    int SyncAndCountRequests() {
         const int before = agency_.CountRequests("images/");
         EXPECT_TRUE(Sync());
         return agency_.CountRequests("images/") - before;
@@ -52,34 +51,36 @@ protected:
 } // namespace
 
 TEST_F(BoardSyncTest, OnlyNewAndChangedBoardsAreFetched) {
+    // A page lists 100 boards, and each board takes one request for its assets.
+    constexpr int BoardCount = 120, PageCount = 2;
     QList<QJsonObject> boards;
-    for (int i = 0; i < 120; ++i)
-        boards << BoardWith(QString::number(i), "a");
+    for (int i = 0; i < BoardCount; ++i)
+        boards << MakeBoard(QString::number(i), "a");
     Serve(boards);
-    EXPECT_EQ(SyncCounting(), 2 + 120);
+    EXPECT_EQ(SyncAndCountRequests(), PageCount + BoardCount);
     EXPECT_EQ(Dbs::Boards().GetForAPIID("119")->Data().Source, BoardSource::Quarrin);
     EXPECT_EQ(AssetsOn("119"), QStringList{"a"});
     EXPECT_TRUE(Dbs::Admin().Data().BoardsSyncedOn);
 
-    EXPECT_EQ(SyncCounting(), 2);
+    EXPECT_EQ(SyncAndCountRequests(), PageCount) << "the assets of unchanged boards were requested";
 
-    boards[110] = BoardWith("110", "b", "2022-01-01");
-    boards[1] = BoardWith("other", "c");
+    boards[110] = MakeBoard("110", "b", "2022-01-01");
+    boards[1] = MakeBoard("invited", "c");
     boards[1]["board_relationship"] = "invited";
     Serve(boards);
-    EXPECT_EQ(SyncCounting(), 2 + 1);
+    EXPECT_EQ(SyncAndCountRequests(), PageCount + 1);
     EXPECT_EQ(AssetsOn("110"), QStringList{"b"});
-    EXPECT_EQ(Dbs::Boards().Count(), 120) << "none is removed, and that of somebody else is not taken";
+    EXPECT_EQ(Dbs::Boards().Count(), BoardCount) << "a board was deleted, or somebody else's board was added";
 }
 
 TEST_F(BoardSyncTest, ABoardWhoseAssetsDidNotArriveIsRequestedAgain) {
-    Serve({BoardWith("1", "a")});
+    Serve({MakeBoard("1", "a")});
     ASSERT_TRUE(Sync());
     Dbs::Admin().Change([](AdminFields& f) { f.BoardsSyncedOn.reset(); });
     for (const QString path : {"images/boards", "images/boards/1"})
-        for (const AgencyAnswer& bad : BadAnswers()) {
-            Serve({BoardWith("1", "b", "2022-01-01")});
-            agency_.SetAnswer(path, bad);
+        for (const AgencyAnswer& badAnswer : BadAnswers()) {
+            Serve({MakeBoard("1", "b", "2022-01-01")});
+            agency_.SetAnswer(path, badAnswer);
             TakeHistory();
             EXPECT_FALSE(Sync());
             EXPECT_TRUE(HasErrorInTakenHistory());
@@ -88,13 +89,13 @@ TEST_F(BoardSyncTest, ABoardWhoseAssetsDidNotArriveIsRequestedAgain) {
         }
     EXPECT_FALSE(Dbs::Admin().Data().BoardsSyncedOn);
 
-    Serve({BoardWith("1", "b", "2022-01-01")});
+    Serve({MakeBoard("1", "b", "2022-01-01")});
     ASSERT_TRUE(Sync());
     EXPECT_EQ(AssetsOn("1"), QStringList{"b"});
 }
 
 TEST_F(BoardSyncTest, AnAssetThatTheUserRemovedFromABoardComesBackWithTheNextSync) {
-    Serve({BoardWith("1", "a")});
+    Serve({MakeBoard("1", "a")});
     ASSERT_TRUE(Sync());
     Dbs::Boards().GetForAPIID("1")->RemoveAsset("a");
     ASSERT_TRUE(Sync());
@@ -102,10 +103,10 @@ TEST_F(BoardSyncTest, AnAssetThatTheUserRemovedFromABoardComesBackWithTheNextSyn
 }
 
 TEST_F(BoardSyncTest, ABoardThatIsDeletedDuringASyncStaysDeleted) {
-    Serve({BoardWith("1", "a")});
-    AgencyAnswer late = MakeJsonAnswer(BoardWith("1", "a"));
-    late.delivery = AgencyAnswer::Delivery::HeldBack;
-    agency_.SetAnswer("images/boards/1", late);
+    Serve({MakeBoard("1", "a")});
+    AgencyAnswer heldAnswer = MakeJsonAnswer(MakeBoard("1", "a"));
+    heldAnswer.delivery = AgencyAnswer::Delivery::HeldBack;
+    agency_.SetAnswer("images/boards/1", heldAnswer);
     auto sync = SyncBoardsAsync(MakeSyncRun(), BoardSource::Quarrin, false);
     ASSERT_TRUE(RunUntil([&] { return agency_.CountRequests("images/boards/1") == 1; }));
     Dbs::Boards().GetForAPIID("1")->Delete();

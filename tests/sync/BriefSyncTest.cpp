@@ -21,7 +21,7 @@ protected:
         });
     }
 
-    static QJsonObject BriefWith(const QString& id, const QStringList& tags = {}, const QString& type = "stills") {
+    static QJsonObject MakeBrief(const QString& id, const QStringList& tags = {}, const QString& type = "stills") {
         QJsonObject flags;
         for (const QString& tag : tags)
             flags[tag] = true;
@@ -40,7 +40,7 @@ protected:
         return WaitForSkippingPauses(SyncBriefsAsync(MakeSyncRun()));
     }
 
-    static QString Stored() {
+    static QString GetStoredIDs() {
         QStringList ids;
         for (const auto& brief : Dbs::Briefs())
             ids << brief->Data().KRTID;
@@ -52,66 +52,73 @@ protected:
 } // namespace
 
 TEST_F(BriefSyncTest, AnAccountGetsOnlyTheBriefsThatItMayAnswer) {
-    const QList briefs = {BriefWith("all"),
-                          BriefWith("both", {"desktop", "mobile"}),
-                          BriefWith("phone", {"mobile"}),
-                          BriefWith("lumbre", {"lumbreOnly"}),
-                          BriefWith("quarrin", {"quarrinOnly"}),
-                          BriefWith("exclusive", {"exclusiveLumbre"}),
-                          BriefWith("free", {"nonExclusiveLumbre"}),
-                          BriefWith("house", {"exclusiveQuarrin"}),
-                          BriefWith("film", {}, "video"),
-                          BriefWith("FERNICK")};
-    for (const auto& [domain, role, kept] : {
-             std::tuple{Literals::QuarrinDomain, "quarrin_photo", "all both exclusive free house quarrin"},
-             {Literals::LumbreDomain, "lumbre_photo lumbre_exclusive_photo", "all both exclusive lumbre"},
-             {Literals::LumbreDomain, "lumbre_photo", "all both free lumbre"},
-             {Literals::LumbreDomain, "lumbre_video", "film"},
-         }) {
-        SetDomain(domain);
-        SetRoles(role);
+    const QList briefs = {MakeBrief("all"), MakeBrief("both", {"desktop", "mobile"}), MakeBrief("phone", {"mobile"}),
+                          MakeBrief("lumbre", {"lumbreOnly"}), MakeBrief("quarrin", {"quarrinOnly"}),
+                          MakeBrief("exclusive", {"exclusiveLumbre"}), MakeBrief("free", {"nonExclusiveLumbre"}),
+                          MakeBrief("house", {"exclusiveQuarrin"}), MakeBrief("film", {}, "video"),
+                          // The title says that this brief is for another site of the agency.
+                          MakeBrief("FERNICK")};
+
+    const struct {
+        QStringView domain;
+        const char* roles;
+        const char* expectedIDs;
+    } cases[] = {
+        {.domain = Literals::QuarrinDomain,
+         .roles = "quarrin_photo",
+         .expectedIDs = "all both exclusive free house quarrin"},
+        {.domain = Literals::LumbreDomain,
+         .roles = "lumbre_photo lumbre_exclusive_photo",
+         .expectedIDs = "all both exclusive lumbre"},
+        {.domain = Literals::LumbreDomain, .roles = "lumbre_photo", .expectedIDs = "all both free lumbre"},
+        {.domain = Literals::LumbreDomain, .roles = "lumbre_video", .expectedIDs = "film"},
+    };
+
+    for (const auto& test : cases) {
+        SetDomain(test.domain);
+        SetRoles(test.roles);
         EXPECT_TRUE(Sync(briefs));
-        EXPECT_EQ(Stored(), kept) << role;
+        EXPECT_EQ(GetStoredIDs(), test.expectedIDs) << test.roles;
     }
     EXPECT_TRUE(Sync({}));
-    EXPECT_EQ(Stored(), "");
+    EXPECT_EQ(GetStoredIDs(), "");
 }
 
 TEST_F(BriefSyncTest, AChangedBriefIsUpdatedAndKeepsTheUsersMark) {
-    QJsonObject offered = BriefWith("a");
-    Sync({offered, BriefWith("b")});
+    QJsonObject briefA = MakeBrief("a");
+    Sync({briefA, MakeBrief("b")});
     const auto brief = Dbs::Briefs().GetForKRTID("a");
     brief->SetCoreInterested(true);
-    // As after a restart.
+    // The address of the picture is not saved, so it is missing after a restart.
     brief->Change([](BriefFields& f) { f.ThumbUrl.clear(); });
 
-    Sync({offered, BriefWith("b")});
+    Sync({briefA, MakeBrief("b")});
     EXPECT_EQ(TakeHistory().back(), "Briefs: 0 added, 0 updated, 0 removed | OK");
     EXPECT_EQ(brief->Data().ThumbUrl, "picture");
     EXPECT_FALSE(brief->Data().UpdatedAt);
 
-    offered["freewords"] = QJsonArray{"Sea"};
-    Sync({offered, BriefWith("c")});
+    briefA["freewords"] = QJsonArray{"Sea"};
+    Sync({briefA, MakeBrief("c")});
     EXPECT_EQ(TakeHistory().back(), "Briefs: 1 added, 1 updated, 1 removed | OK");
     EXPECT_TRUE(brief->Is(BriefFlag::Interested) && brief->Data().Keywords.Exists("sea") && brief->Data().UpdatedAt);
 }
 
 TEST_F(BriefSyncTest, NoBriefIsDeletedAfterABadAnswerOrWhileTheAccountsRolesAreUnknown) {
-    Sync({BriefWith("a")});
+    Sync({MakeBrief("a")});
     auto answers = BadAnswers();
     answers.push_back(AgencyAnswer::Json(R"({"briefsById":null})"));
     answers.push_back(AgencyAnswer::Json(R"({"briefsById":{"error":{"code":7}}})"));
-    for (const AgencyAnswer& bad : answers) {
-        agency_.SetAnswer("more-briefs/", bad);
+    for (const AgencyAnswer& badAnswer : answers) {
+        agency_.SetAnswer("more-briefs/", badAnswer);
         EXPECT_FALSE(WaitForSkippingPauses(SyncBriefsAsync(MakeSyncRun())));
         EXPECT_TRUE(HasErrorInTakenHistory());
-        EXPECT_EQ(Stored(), "a") << bad.body.data();
+        EXPECT_EQ(GetStoredIDs(), "a") << badAnswer.body.data();
     }
 
     SetRoles({});
     Dbs::Admin().Change([](AdminFields& f) { f.UserDataReadOn.reset(); });
-    Sync({BriefWith("a")});
-    EXPECT_EQ(Stored(), "a");
+    Sync({MakeBrief("a")});
+    EXPECT_EQ(GetStoredIDs(), "a");
 }
 
 } // namespace Velmora

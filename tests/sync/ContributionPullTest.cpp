@@ -14,7 +14,7 @@ namespace {
 using testing::IsEmpty;
 using enum AssetStatus;
 
-/// What a sync makes of contributions and reviews that are not as plain as the usual ones.
+/// Syncs of contributions, batches and reviews in unusual states.
 class ContributionPullTest : public SyncTest {
 protected:
     void ChangeOnPortal(const QString& id, const std::function<void(PortalContribution&)>& edit) {
@@ -29,14 +29,14 @@ TEST_F(ContributionPullTest, AKeywordThatHasAnotherIDOnThePortalIsNotAddedTwice)
     AddBatch("Coast", {State::Revisable});
     Sync();
     const auto asset = AssetAt(0);
-    const qint32 own = Dbs::Terms().FindOrAddTerm("Lighthouse")->ID();
-    asset->Change([&](AssetFields& f) { f.TermRefs.IDs = {700'001, own, 700'002}; });
-    const auto keyword = [](const char* id, const char* term) {
+    const qint32 lighthouseID = Dbs::Terms().FindOrAddTerm("Lighthouse")->ID();
+    asset->Change([&](AssetFields& f) { f.TermRefs.IDs = {700'001, lighthouseID, 700'002}; });
+    const auto makeKeyword = [](const char* id, const char* term) {
         return QJsonObject{{"term_id", id}, {"term", term}, {"valid", true}};
     };
     ChangeOnPortal(asset->KRTID(), [&](PortalContribution& c) {
-        c.fields["keywords"] =
-            QJsonArray{keyword("700002", "mountain"), keyword("912345", "lighthouse"), keyword("912346", "beach")};
+        c.fields["keywords"] = QJsonArray{makeKeyword("700002", "mountain"), makeKeyword("912345", "lighthouse"),
+                                          makeKeyword("912346", "beach")};
     });
     Sync();
     EXPECT_EQ(asset->TermRefs().AsCSV(), "beach,lighthouse,mountain");
@@ -57,32 +57,36 @@ TEST_F(ContributionPullTest, TwoKeywordsWithTheSameTextAreBothKept) {
 
 TEST_F(ContributionPullTest, AnotherMeaningThatTheUserChoseForAKeywordIsKept) {
     AddBatch("Coast", {State::Open});
-    const auto hold = [&](const QList<int>& ids) {
+    const auto setPortalKeywords = [&](const QList<int>& ids) {
         QJsonArray keywords;
         for (const int id : ids)
             keywords << QJsonObject{{"term_id", QString::number(id)}, {"term", "crane"}, {"valid", true}};
         ChangeOnPortal(ContributionID(0), [&](PortalContribution& c) { c.fields["keywords"] = keywords; });
     };
+    // The sync must not send the user's edits in this test.
     Dbs::Admin().Change([](AdminFields& f) { f.Flags.Set(AdminFlag::SyncToKRT, false); });
-    for (const qint32 id : {700, 701})
+    // Two meanings of the word "crane".
+    constexpr qint32 Bird = 700, Machine = 701;
+    for (const qint32 id : {Bird, Machine})
         Dbs::Terms().AddOrUpdate(std::make_shared<Term>(id, "crane"));
-    hold({700});
+    setPortalKeywords({Bird});
     Sync();
     const auto asset = AssetAt(0);
-    // The machine in place of the bird, and then both.
-    for (const std::vector<qint32>& meant : {std::vector{701}, {700, 701}}) {
+    for (const std::vector<qint32>& chosenIDs : {std::vector{Machine}, {Bird, Machine}}) {
         const Asset before(*asset);
-        asset->Change([&](AssetFields& f) { f.TermRefs.IDs = meant; });
+        asset->Change([&](AssetFields& f) { f.TermRefs.IDs = chosenIDs; });
         asset->TrackEdit(before);
+        // The sync gets the contribution only if something has changed on the portal.
         ChangeOnPortal(ContributionID(0), [&](PortalContribution& c) { c.fields["caption"] = "Polished"; });
         Sync();
-        EXPECT_THAT(asset->TermRefs().IDs, testing::UnorderedElementsAreArray(meant));
+        EXPECT_THAT(asset->TermRefs().IDs, testing::UnorderedElementsAreArray(chosenIDs));
         EXPECT_TRUE(asset->StockDirty());
     }
-    // It has come there under an ID that is new here.
-    hold({700, 901});
+    // The portal has accepted the second meaning, but under another ID.
+    constexpr qint32 MachineOnPortal = 901;
+    setPortalKeywords({Bird, MachineOnPortal});
     Sync();
-    EXPECT_THAT(asset->TermRefs().IDs, testing::UnorderedElementsAre(700, 901));
+    EXPECT_THAT(asset->TermRefs().IDs, testing::UnorderedElementsAre(Bird, MachineOnPortal));
 }
 
 TEST_F(ContributionPullTest, ATitleThatThePortalRefusesIsKeptAndReportedInTheHistory) {
@@ -132,7 +136,7 @@ TEST_F(ContributionPullTest, AKeywordRemovedWhileASubmissionIsInDoubtStaysRemove
     });
     asset->TrackEdit(before);
     Sync();
-    EXPECT_EQ(asset->TermCount(), 4);
+    EXPECT_EQ(asset->TermCount(), 4) << "the sync brought the removed keyword back";
     EXPECT_TRUE(asset->StockDirty());
 }
 
@@ -142,6 +146,7 @@ TEST_F(ContributionPullTest, AReleaseThatWasAddedAfterTheSubmissionIsReportedEve
     const auto release = std::make_shared<Release>();
     release->Change([](ReleaseFields& f) { f.Name = "Quay"; });
     Dbs::Releases().AddOrUpdate(release);
+    // The program doesn't know yet that the asset was submitted, and the user has added a release.
     AssetAt(0)->Change([&](AssetFields& f) {
         f.Status = ReadyReleases;
         f.ReleaseRefs.Edit().Add(release->ID());
@@ -184,8 +189,7 @@ TEST_F(ContributionPullTest, AnUnknownStatusIsRequestedAgainAndReplacesNoKnownOn
     Sync();
     EXPECT_EQ(AssetAt(0)->Status(), Active);
 
-    // What was known of it still holds.
-    EXPECT_EQ(AssetAt(1)->Status(), Revise);
+    EXPECT_EQ(AssetAt(1)->Status(), Revise) << "an unknown status replaced a known one";
     EXPECT_TRUE(AssetAt(1)->RevisedSubmission());
 }
 
@@ -212,7 +216,7 @@ TEST_F(ContributionPullTest, AnUnsubmittedAssetOfADeletedBatchComesBackMarkedAsD
     Sync();
     ASSERT_EQ(Dbs::Assets().Count(), 2);
     EXPECT_TRUE(AssetAt(0)->IsDeleted());
-    EXPECT_FALSE(AssetAt(1)->IsDeleted()) << "the agency waits for it";
+    EXPECT_FALSE(AssetAt(1)->IsDeleted()) << "the agency waits for a revision of this asset";
 
     AssetAt(0)->SetCoreIsDeleted(false);
     ChangeOnPortal(ContributionID(0), [](PortalContribution& c) { c.fields["headline"] = "News"; });
@@ -231,15 +235,15 @@ TEST_F(ContributionPullTest, AnAssetThatWasMarkedAsDeletedAndThenRemovedComesBac
     ASSERT_EQ(Dbs::Assets().Count(), 3);
     EXPECT_TRUE(AssetAt(0)->IsDeleted());
     EXPECT_TRUE(AssetAt(1)->IsDeleted());
-    EXPECT_FALSE(AssetAt(2)->IsDeleted()) << "the agency is at work on it";
+    EXPECT_FALSE(AssetAt(2)->IsDeleted()) << "the agency still reviews this asset";
 }
 
 TEST_F(ContributionPullTest, ABatchThatIsGoneFromThePortalIsRequestedOnlyOnce) {
     AddBatch("Coast", {State::AwaitingReview});
-    // The answers about the others don't say what has become of them, and hold up nobody.
-    const std::map<QString, int> answers{{"9996", 403}, {"9997", 500}, {"9998", 410}, {"9999", 404}};
-    const auto countOf = [&](const QString& id) { return agency_->CountRequests("portal/api/batches/" + id); };
-    for (const auto& [id, status] : answers) {
+    // Only 404 and 410 say that a batch is gone.
+    const std::map<QString, int> statusByBatchID{{"9996", 403}, {"9997", 500}, {"9998", 410}, {"9999", 404}};
+    const auto countRequests = [&](const QString& id) { return agency_->CountRequests("portal/api/batches/" + id); };
+    for (const auto& [id, status] : statusByBatchID) {
         const auto batch = std::make_shared<Batch>();
         batch->Change([&](BatchFields& f) {
             f.KRTID = id;
@@ -254,18 +258,18 @@ TEST_F(ContributionPullTest, ABatchThatIsGoneFromThePortalIsRequestedOnlyOnce) {
     Sync();
     EXPECT_EQ(GetFailures().size(), 2) << GetHistory().join('\n').toStdString();
     EXPECT_EQ(GetHistory().filter(Env::rsc(Phrase::BatchGoneFromPortal)).size(), 2);
-    EXPECT_EQ(Dbs::Reviews().Count(), 1);
-    std::map<QString, int> asked;
-    for (const auto& [id, status] : answers)
-        asked[id] = countOf(id);
+    EXPECT_EQ(Dbs::Reviews().Count(), 1) << "the failures kept the sync from getting the reviews of another batch";
+    std::map<QString, int> requestsBefore;
+    for (const auto& [id, status] : statusByBatchID)
+        requestsBefore[id] = countRequests(id);
     Sync();
-    for (const auto& [id, status] : answers)
-        EXPECT_EQ(countOf(id) > asked[id], status == 403 || status == 500) << status;
+    for (const auto& [id, status] : statusByBatchID)
+        EXPECT_EQ(countRequests(id) > requestsBefore[id], status == 403 || status == 500) << "after status " << status;
 }
 
 TEST_F(ContributionPullTest, TheReviewsOfABatchAreStoredEvenIfThoseOfAnotherFail) {
-    AddBatch("Asked last", {State::AwaitingReview});
-    const QString first = AddBatch("Asked first", {State::AwaitingReview});
+    AddBatch("Requested last", {State::AwaitingReview});
+    const QString first = AddBatch("Requested first", {State::AwaitingReview});
     GetPortal()->ReviewAll(Verdict::Reject);
     agency_->SetAnswer("portal/api/batches/" + first + "/reviews", AgencyAnswer::Json("{}", 404));
     Sync();
@@ -280,6 +284,7 @@ TEST_F(ContributionPullTest, ASyncGetsTheChangesOfABatchEvenIfAnUploadHasUpdated
     AddBatch("Coast", {State::Revisable, State::Open});
     Sync();
     ChangeOnPortal(ContributionID(0), [](PortalContribution& c) { c.state = State::Rejected; });
+    // As an upload does.
     WaitFor(BatchOnKRT::UpdateFromKRT(AssetAt(0)->BatchID(), {}));
     Sync();
     EXPECT_EQ(AssetAt(0)->Status(), Rejected);
@@ -288,18 +293,18 @@ TEST_F(ContributionPullTest, ASyncGetsTheChangesOfABatchEvenIfAnUploadHasUpdated
 TEST_F(ContributionPullTest, AnUploadThatWasBegunOnTheWebSiteIsNeitherImportedNorDeleted) {
     const QString batch = AddBatch("Coast", {State::Open});
     Sync();
-    // It was uploaded from here, and has the same file name.
+    // This asset was uploaded from here. Its file has the same name as the one of the other upload.
     AssetAt(0)->SetCoreUploadOrder(1);
     agency_->UseService<Portal>([&](Portal& portal) {
         portal.Add(portal.Batch(batch), PortalContribution{.fields = {{"file_name", "0.jpg"}}});
     });
     Sync();
-    EXPECT_EQ(GetPortal()->Contributions().size(), 2);
+    EXPECT_EQ(GetPortal()->Contributions().size(), 2) << "the sync deleted the other upload";
     Sync();
     EXPECT_THAT(GetHistory().filter("Updated batch"), IsEmpty());
     EXPECT_EQ(Dbs::Assets().Count(), 1);
 
-    // The catalogue still notices when it lacks something itself.
+    // The sync must still notice that the catalogue lacks an asset.
     Dbs::Assets().Remove(AssetAt(0));
     Sync();
     EXPECT_EQ(Dbs::Assets().Count(), 1);
@@ -323,26 +328,32 @@ TEST_F(ContributionPullTest, AnAssetShowsTheReasonsOfItsLatestReview) {
     const struct {
         const char* what;
         QJsonArray reviews;
-        QStringList reasons;
+        QStringList expectedReasons;
     } cases[] = {
-        {"sent back", {review("7", "to_revise", 10, QJsonArray{reason(1, 7, "Title")})}, {"Title"}},
-        {"once more, and under review again",
-         {review("9", "awaiting_review", 30, QJsonArray()),
-          review("7", "to_revise", 10, QJsonArray{reason(1, 7, "Title")}),
-          review("8", "to_revise", 20, QJsonArray{reason(2, 8, "Focus")})},
-         {"Focus"}},
-        {"a review goes on", {review("8", "to_revise", 31, QJsonArray{reason(3, 8, "Noise")})}, {"Noise"}},
-        {"the reasons aren't told again", {review("8", "to_revise", 31, QJsonValue::Undefined)}, {"Noise"}},
+        {.what = "the first review",
+         .reviews = {review("7", "to_revise", 10, QJsonArray{reason(1, 7, "Title")})},
+         .expectedReasons = {"Title"}},
+        {.what = "a second review, while a third one has not finished",
+         .reviews = {review("9", "awaiting_review", 30, QJsonArray()),
+                     review("7", "to_revise", 10, QJsonArray{reason(1, 7, "Title")}),
+                     review("8", "to_revise", 20, QJsonArray{reason(2, 8, "Focus")})},
+         .expectedReasons = {"Focus"}},
+        {.what = "the second review continues with another reason",
+         .reviews = {review("8", "to_revise", 31, QJsonArray{reason(3, 8, "Noise")})},
+         .expectedReasons = {"Noise"}},
+        {.what = "an answer without reasons",
+         .reviews = {review("8", "to_revise", 31, QJsonValue::Undefined)},
+         .expectedReasons = {"Noise"}},
     };
 
     for (const auto& test : cases) {
         agency_->SetAnswer("portal/api/batches/" + batch + "/reviews",
                            AgencyAnswer::Json(QJsonDocument(test.reviews).toJson()));
         Sync();
-        QStringList shown;
-        for (const auto& given : Dbs::Reviews().GetForAsset(*asset)->ReasonList())
-            shown << given->Title();
-        EXPECT_EQ(shown, test.reasons) << test.what;
+        QStringList titles;
+        for (const auto& stored : Dbs::Reviews().GetForAsset(*asset)->ReasonList())
+            titles << stored->Title();
+        EXPECT_EQ(titles, test.expectedReasons) << test.what;
     }
 }
 

@@ -13,19 +13,20 @@ namespace {
 
 using testing::IsEmpty;
 
-enum class Upset { Outage, CutOff, Nonsense, EmptyObject, SignInPage, Cancel, Quit };
+/// What interrupts a sync: one of five faults of a service, or the user.
+enum class Interruption { Outage, CutOff, Nonsense, EmptyObject, SignInPage, Cancel, Quit };
 
-std::string NameOf(const testing::TestParamInfo<Upset>& info) {
+std::string GetInterruptionName(const testing::TestParamInfo<Interruption>& info) {
     constexpr const char* Names[] = {"Outage", "CutOff", "Nonsense", "EmptyObject", "SignInPage", "Cancel", "Quit"};
     return Names[size_t(info.param)];
 }
 
-/// A contributor who has synced before, has edited since, and for whom there is news of every kind.
-class InterruptedSyncTest : public SyncTest, public testing::WithParamInterface<Upset> {
+/// Interrupts the sync of an account that has an unsent edit, and for which every service has changes.
+class InterruptedSyncTest : public SyncTest, public testing::WithParamInterface<Interruption> {
 protected:
-    void SetScene() {
+    void PrepareAccount() {
         StartWithNewAccount();
-        // They take most of the time, and the sync doesn't wait for them.
+        // Refuse pictures: their downloads would take most of the time, and the sync doesn't wait for them.
         for (const char* pictures : {"portal/pictures", "library"})
             agency_->SetAnswer(pictures, AgencyAnswer::Json("{}", 404));
         EnableFlags({AdminFlag::SyncPortfolio, AdminFlag::SyncBoards});
@@ -37,7 +38,7 @@ protected:
         Sync();
 
         clock_.Advance(60'000);
-        EditTitle(AssetAt(1), "Mended");
+        EditTitle(AssetAt(1), "Edited");
         GetPortal()->Review(ContributionID(2), Verdict::Reject);
         const QString hills = AddBatch("Hills", {State::AwaitingReview});
         GetPortal()->Review(ContributionID(3), Verdict::Accept);
@@ -51,96 +52,99 @@ protected:
         clock_.Advance(60'000);
     }
 
-    /// All that the user would miss, without the IDs that are made here.
-    QStringList Catalogue() {
+    /// Describes all records that a sync can change, without the IDs that this program creates.
+    QStringList DescribeCatalogue() {
         QStringList lines;
-        const auto line = [&](const auto&... values) { (QDebug(&lines.emplace_back()) << ... << values); };
+        const auto addLine = [&](const auto&... values) { (QDebug(&lines.emplace_back()) << ... << values); };
         for (const auto& a : Dbs::Assets())
-            line("asset", a->MasterID(), a->KRTID(), a->LumbreID(), a->Title(), a->StatusStr(), a->BatchName(),
-                 a->TermCount(), a->StockDirty(), a->PublishedValid(), a->PublishedLUMBRE(), a->PublishedQUARRIN());
+            addLine("asset", a->MasterID(), a->KRTID(), a->LumbreID(), a->Title(), a->StatusStr(), a->BatchName(),
+                    a->TermCount(), a->StockDirty(), a->PublishedValid(), a->PublishedLUMBRE(), a->PublishedQUARRIN());
         for (const auto& b : Dbs::Batches())
             if (b->LocalAssetCount() > 0 || b->IsOnKRT())
-                line("batch", b->KRTID(), b->Name(), b->StatusStr(), b->LocalAssetCount(), b->NeedsPull());
+                addLine("batch", b->KRTID(), b->Name(), b->StatusStr(), b->LocalAssetCount(), b->NeedsPull());
         for (const auto& r : Dbs::Reviews())
-            line("review", r->KRTID(), r->BatchName(), r->StatusStr(), r->Assets().size(), r->ReasonList().size());
+            addLine("review", r->KRTID(), r->BatchName(), r->StatusStr(), r->Assets().size(), r->ReasonList().size());
         for (const auto& b : Dbs::Briefs())
-            line("brief", b->Data().KRTID, b->Data().Title);
+            addLine("brief", b->Data().KRTID, b->Data().Title);
         for (const auto& b : Dbs::Boards())
-            line("board", b->Data().Name, b->Data().AssetMasterIDs);
-        line("sent", GetPortal()->Contribution(ContributionID(1)).fields["headline"].toString());
+            addLine("board", b->Data().Name, b->Data().AssetMasterIDs);
+        addLine("sent", GetPortal()->Contribution(ContributionID(1)).fields["headline"].toString());
         lines.sort();
         return lines;
     }
 
-    /// Neither removed nor marked, nor taken off sale.
-    static QStringList Kept() {
-        QStringList kept;
+    /// Lists all assets that are not marked as deleted, those that are on sale, and all briefs and boards.
+    static QStringList ListRecords() {
+        QStringList lines;
         for (const auto& asset : Dbs::Assets()) {
             if (!asset->IsDeleted())
-                kept << "asset " + asset->MasterID();
+                lines << "asset " + asset->MasterID();
             if (asset->PublishedLUMBRE())
-                kept << "on sale " + asset->MasterID();
+                lines << "on sale " + asset->MasterID();
         }
         for (const auto& brief : Dbs::Briefs())
-            kept << "brief " + brief->Data().Title;
+            lines << "brief " + brief->Data().Title;
         for (const auto& board : Dbs::Boards())
-            kept << "board " + board->Data().Name + (board->Data().AssetMasterIDs.isEmpty() ? ", empty" : "");
-        return kept;
+            lines << "board " + board->Data().Name + (board->Data().AssetMasterIDs.isEmpty() ? ", empty" : "");
+        return lines;
     }
 
-    void SyncUpsetAt(const QString& service, int nth) {
-        const Upset upset = GetParam();
-        constexpr ServiceFault Troubles[] = {
-            ServiceFault::Unavailable, ServiceFault::CutOff, ServiceFault::Nonsense, ServiceFault::EmptyObject,
-            ServiceFault::SignInPage,  ServiceFault::Stall,  ServiceFault::Stall};
-        // A single failure would only be tried again.
-        agency_->InjectFault(nth, Troubles[size_t(upset)], service, upset == Upset::Outage ? 1000 : 1);
+    void SyncWithInterruption(const QString& service, int nth) {
+        const Interruption interruption = GetParam();
+        constexpr ServiceFault Faults[] = {ServiceFault::Unavailable, ServiceFault::CutOff,     ServiceFault::Nonsense,
+                                           ServiceFault::EmptyObject, ServiceFault::SignInPage, ServiceFault::Stall,
+                                           ServiceFault::Stall};
+        // After a single failure the client would repeat the request, and succeed.
+        agency_->InjectFault(nth, Faults[size_t(interruption)], service,
+                             interruption == Interruption::Outage ? 1000 : 1);
         StartSync();
         RunUntilSkippingPauses([this] { return !agency_->GetFaultyRequest().isEmpty() || !Macros::Sync().Running(); });
-        const QString struck = agency_->GetFaultyRequest();
-        EXPECT_FALSE(struck.isEmpty());
-        if (upset == Upset::Quit)
+        const QString faultyRequest = agency_->GetFaultyRequest();
+        EXPECT_FALSE(faultyRequest.isEmpty());
+        if (interruption == Interruption::Quit)
             QuitAndStartAgain();
-        else if (upset == Upset::Cancel)
+        else if (interruption == Interruption::Cancel)
             Macros::CancelAll();
         WaitForSync();
         agency_->ClearAnswersAndFaults();
         agency_->SendHeldAnswers();
-        if (upset < Upset::Cancel)
-            EXPECT_THAT(GetFailures(), testing::Not(IsEmpty())) << struck.toStdString();
+        const bool isFaultOfService = interruption < Interruption::Cancel;
+        if (isFaultOfService)
+            EXPECT_THAT(GetFailures(), testing::Not(IsEmpty())) << faultyRequest.toStdString();
     }
 };
 
 TEST_P(InterruptedSyncTest, AnInterruptionAtAnyRequestLosesNothingAndTheNextSyncDoesTheRest) {
-    SetScene();
-    const QStringList before = Kept();
-    const size_t earlier = agency_->Requests().size();
+    PrepareAccount();
+    const QStringList before = ListRecords();
+    const size_t requestsBefore = agency_->Requests().size();
     Sync();
     ASSERT_THAT(GetFailures(), IsEmpty());
-    const QStringList undisturbed = Catalogue();
+    const QStringList expected = DescribeCatalogue();
     const std::vector<AgencyRequest> requests = agency_->Requests();
 
     for (const QString service : {"portal/api", "auth", "images", "quarrin"}) {
-        const auto count = std::count_if(requests.begin() + earlier, requests.end(),
+        const auto count = std::count_if(requests.begin() + requestsBefore, requests.end(),
                                          [&](const auto& request) { return request.path.startsWith(service); });
         EXPECT_GT(count, 0) << service.toStdString();
         for (int nth = 1; nth <= count && !HasFailure(); ++nth) {
             SCOPED_TRACE(service.toStdString() + ", request " + std::to_string(nth));
-            SetScene();
-            SyncUpsetAt(service, nth);
-            EXPECT_THAT(Kept(), testing::IsSupersetOf(before));
-            EXPECT_EQ(AssetAt(1)->Title(), "Mended");
+            PrepareAccount();
+            SyncWithInterruption(service, nth);
+            EXPECT_THAT(ListRecords(), testing::IsSupersetOf(before)) << "the interrupted sync removed something";
+            EXPECT_EQ(AssetAt(1)->Title(), "Edited") << "the interrupted sync lost the user's edit";
             Sync();
             EXPECT_THAT(GetFailures(), IsEmpty());
-            EXPECT_THAT(Catalogue(), testing::ContainerEq(undisturbed));
+            EXPECT_THAT(DescribeCatalogue(), testing::ContainerEq(expected));
         }
     }
 }
 
 INSTANTIATE_TEST_SUITE_P(, InterruptedSyncTest,
-                         testing::Values(Upset::Outage, Upset::CutOff, Upset::Nonsense, Upset::EmptyObject,
-                                         Upset::SignInPage, Upset::Cancel, Upset::Quit),
-                         NameOf);
+                         testing::Values(Interruption::Outage, Interruption::CutOff, Interruption::Nonsense,
+                                         Interruption::EmptyObject, Interruption::SignInPage, Interruption::Cancel,
+                                         Interruption::Quit),
+                         GetInterruptionName);
 
 } // namespace
 

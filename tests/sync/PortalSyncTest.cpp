@@ -40,25 +40,35 @@ TEST_F(PortalSyncTest, ASyncGetsTheReviewsOfSubmittedAssetsWithTheirReasons) {
     EXPECT_EQ(AssetAt(0)->TermCount(), 5);
     EXPECT_TRUE(AssetAt(0)->ThumbsExist() && AssetAt(0)->HasThumbWithoutWatermark());
 
-    for (size_t place = 0; const Verdict verdict : {Verdict::Accept, Verdict::Revise, Verdict::Reject})
-        GetPortal()->Review(ContributionID(place++), verdict);
-    QStringList shown, ended;
-    const Connection onAction = Macros::Sync().ActionChanged.connect([&](const QString& text) { shown << text; });
-    const Connection onEnd = Macros::Sync().Ended.connect([&](const QString& text) { ended << text; });
+    for (size_t index = 0; const Verdict verdict : {Verdict::Accept, Verdict::Revise, Verdict::Reject})
+        GetPortal()->Review(ContributionID(index++), verdict);
+    QStringList shownActions, endMessages;
+    const Connection onAction =
+        Macros::Sync().ActionChanged.connect([&](const QString& text) { shownActions << text; });
+    const Connection onEnded = Macros::Sync().Ended.connect([&](const QString& text) { endMessages << text; });
     const DateTime started = DateTime::UtcNow();
     Sync();
 
-    const std::tuple<AssetStatus, ReviewStatus, std::vector<ReasonType>> verdicts[] = {
-        {AssetStatus::Active, ReviewStatus::Accepted, {}},
-        {AssetStatus::Revise, ReviewStatus::ToRevise, {ReasonType::Revision}},
-        {AssetStatus::Rejected, ReviewStatus::Rejected, {ReasonType::Rejection}},
+    const struct {
+        AssetStatus assetStatus;
+        ReviewStatus reviewStatus;
+        std::vector<ReasonType> reasonTypes;
+    } expected[] = {
+        {.assetStatus = AssetStatus::Active, .reviewStatus = ReviewStatus::Accepted, .reasonTypes = {}},
+        {.assetStatus = AssetStatus::Revise,
+         .reviewStatus = ReviewStatus::ToRevise,
+         .reasonTypes = {ReasonType::Revision}},
+        {.assetStatus = AssetStatus::Rejected,
+         .reviewStatus = ReviewStatus::Rejected,
+         .reasonTypes = {ReasonType::Rejection}},
     };
-    for (size_t place = 0; const auto& [status, reviewed, reasonTypes] : verdicts) {
-        const auto asset = AssetAt(place++);
-        EXPECT_EQ(asset->Status(), status);
+
+    for (size_t index = 0; const auto& [assetStatus, reviewStatus, reasonTypes] : expected) {
+        const auto asset = AssetAt(index++);
+        EXPECT_EQ(asset->Status(), assetStatus);
         const auto review = Dbs::Reviews().GetForAsset(*asset);
         ASSERT_TRUE(review);
-        EXPECT_EQ(review->Status(), reviewed);
+        EXPECT_EQ(review->Status(), reviewStatus);
         std::vector<ReasonType> types;
         for (const auto& reason : review->ReasonList())
             types.push_back(reason->Type());
@@ -67,34 +77,38 @@ TEST_F(PortalSyncTest, ASyncGetsTheReviewsOfSubmittedAssetsWithTheirReasons) {
     EXPECT_THAT(GetFailures(), IsEmpty());
     EXPECT_EQ(GetHistory().filter("Updated asset").size(), 3);
     EXPECT_THAT(GetHistory(), testing::IsSupersetOf({"Getting batches | Updated: 1", "Getting reviews | OK"}));
-    EXPECT_EQ(shown.filter("Getting assets of batch").size(), 1);
-    EXPECT_EQ(shown.last(), "Sync ended");
-    EXPECT_EQ(ended, QStringList("Sync ended"));
+    EXPECT_EQ(shownActions.filter("Getting assets of batch").size(), 1);
+    EXPECT_EQ(shownActions.last(), "Sync ended");
+    EXPECT_EQ(endMessages, QStringList("Sync ended"));
     EXPECT_EQ(Dbs::Admin().Data().LastSyncOn, started);
-    EXPECT_EQ(CountEvents(AppEvent::SyncFinished), 2);
+    EXPECT_EQ(CountEvents(AppEvent::SyncFinished), 2) << "not one event for each sync";
 }
 
 TEST_F(PortalSyncTest, ASecondSyncChangesNothingEvenIfItReadsAllBatchesAgain) {
+    constexpr int BatchCount = 2, AssetsPerBatch = 8;
+    // Each batch takes one request for its contributions and one for its reviews.
+    constexpr int RequestsPerSync = BatchCount * 2;
     for (const AgencySite site : {AgencySite::Lumbre, AgencySite::Quarrin}) {
         StartWithNewAccount(site);
-        GetPortal()->AddSampleBatches(site, 2, 8);
+        GetPortal()->AddSampleBatches(site, BatchCount, AssetsPerBatch);
         EnableFlags({AdminFlag::SyncPortfolio});
         Sync();
         const auto before = AssetValues();
         const qsizetype reviews = Dbs::Reviews().Count(), reasons = Dbs::Reasons().Count();
-        ASSERT_EQ(before.size(), 16);
+        ASSERT_EQ(before.size(), BatchCount * AssetsPerBatch);
 
         Sync();
-        EXPECT_EQ(agency_->CountRequests("portal/api/batches/"), 4);
+        EXPECT_EQ(agency_->CountRequests("portal/api/batches/"), RequestsPerSync)
+            << "the second sync got the assets of unchanged batches";
         EXPECT_EQ(AssetValues(), before);
 
         EnableFlags({AdminFlag::FullSyncRequested});
         Sync();
-        EXPECT_EQ(agency_->CountRequests("portal/api/batches/"), 8);
+        EXPECT_EQ(agency_->CountRequests("portal/api/batches/"), 2 * RequestsPerSync);
         EXPECT_EQ(AssetValues(), before);
         EXPECT_THAT(GetHistory().filter("Updated asset") + GetFailures(), IsEmpty());
         EXPECT_EQ(std::tuple(Dbs::Batches().Count(), Dbs::Reviews().Count(), Dbs::Reasons().Count()),
-                  std::tuple(2, reviews, reasons));
+                  std::tuple(BatchCount, reviews, reasons));
         EXPECT_FALSE(Dbs::Admin().Data().Flags.Is(AdminFlag::FullSyncRequested));
     }
 }
@@ -107,77 +121,78 @@ TEST_F(PortalSyncTest, TheHistorySaysThatThePortalCannotBeReached) {
 
 TEST_F(PortalSyncTest, AFailureOfOtherWorkIsNoFailureOfTheSync) {
     StartSyncAndHoldAnswer("portal/api/batches");
-    HistoryItem renamed(HistoryItemType::Download);
-    renamed.Failed = true;
-    Dbs::History().Add(renamed, "Not updated");
+    HistoryItem otherJob(HistoryItemType::Download);
+    otherJob.Failed = true;
+    Dbs::History().Add(otherJob, "Not updated");
     agency_->SendHeldAnswers();
     WaitForSync();
     EXPECT_EQ(Macros::Sync().FirstFailure(), "");
 }
 
 TEST_F(PortalSyncTest, ACancelledSyncIsAnnouncedAsCanceled) {
-    QStringList shown, ended;
-    const Connection onAction = Macros::Sync().ActionChanged.connect([&](const QString& text) { shown << text; });
-    const Connection onEnd = Macros::Sync().Ended.connect([&](const QString& text) { ended << text; });
+    QStringList shownActions, endMessages;
+    const Connection onAction =
+        Macros::Sync().ActionChanged.connect([&](const QString& text) { shownActions << text; });
+    const Connection onEnded = Macros::Sync().Ended.connect([&](const QString& text) { endMessages << text; });
     StartSyncAndHoldAnswer("portal/api/batches");
     Macros::Sync().Cancel();
     WaitForSync();
-    EXPECT_EQ(shown.last(), "Sync ended");
-    EXPECT_EQ(ended, QStringList("Canceled"));
+    EXPECT_EQ(shownActions.last(), "Sync ended");
+    EXPECT_EQ(endMessages, QStringList("Canceled"));
 }
 
 TEST_F(PortalSyncTest, OnlyPagesThatMayContainChangedBatchesAreRead) {
-    GetPortal()->AddSampleBatches(AgencySite::Lumbre, 41, 0);
-    const auto pagesOfASync = [this] {
+    // A page lists 20 batches.
+    constexpr int BatchCount = 41, PageCount = 3;
+    GetPortal()->AddSampleBatches(AgencySite::Lumbre, BatchCount, 0);
+    const auto syncAndCountPages = [this] {
         const int before = CountPages();
         Sync();
         return CountPages() - before;
     };
-    EXPECT_EQ(pagesOfASync(), 3);
-    EXPECT_EQ(Dbs::Batches().Count(), 41);
-    // The last hundred days are always read.
-    EXPECT_EQ(pagesOfASync(), 3);
+    EXPECT_EQ(syncAndCountPages(), PageCount);
+    EXPECT_EQ(Dbs::Batches().Count(), BatchCount);
+    EXPECT_EQ(syncAndCountPages(), PageCount) << "a page with changes of the last hundred days was skipped";
     clock_.Advance(101LL * 24 * 3600 * 1000);
-    EXPECT_EQ(pagesOfASync(), 1);
+    EXPECT_EQ(syncAndCountPages(), 1);
     Dbs::Batches().AsList().back()->Delete();
-    EXPECT_EQ(pagesOfASync(), 3);
-    EXPECT_EQ(Dbs::Batches().Count(), 41);
+    EXPECT_EQ(syncAndCountPages(), PageCount) << "the missing batch was not searched on all pages";
+    EXPECT_EQ(Dbs::Batches().Count(), BatchCount);
 }
 
 TEST_F(PortalSyncTest, AnEditIsSentToThePortalAndNeverOverwrittenByASync) {
     const QString batch = AddBatch("Coast", {State::Revisable, State::Revisable, State::Open, State::AwaitingReview});
     Sync();
-    const auto before = AssetAt(0), during = AssetAt(1), faulty = AssetAt(2);
-    EditTitle(before, "Edited before");
-    // The portal would not take it, so it can't be sent yet.
-    EditTitle(faulty, "");
+    const auto editedBefore = AssetAt(0), editedDuring = AssetAt(1), withError = AssetAt(2);
+    EditTitle(editedBefore, "Edited before");
+    // The portal refuses an asset without a title, so the sync must not send this edit.
+    EditTitle(withError, "");
     StartSyncAndHoldAnswer("portal/api/batches/" + batch + "/contributions", 2);
-    EditTitle(during, "Edited during");
-    during->Change([](AssetFields& f) { f.TermRefs.IDs.pop_back(); });
+    EditTitle(editedDuring, "Edited during");
+    editedDuring->Change([](AssetFields& f) { f.TermRefs.IDs.pop_back(); });
     agency_->SendHeldAnswers();
     WaitForSync();
 
-    EXPECT_EQ(GetPortal()->Contribution(before->KRTID()).fields["headline"], "Edited before");
-    EXPECT_EQ(before->Title(), "Edited before");
-    EXPECT_FALSE(before->StockDirty());
-    EXPECT_EQ(std::tuple(during->Title(), during->TermCount(), during->StockDirty()),
+    EXPECT_EQ(GetPortal()->Contribution(editedBefore->KRTID()).fields["headline"], "Edited before");
+    EXPECT_EQ(editedBefore->Title(), "Edited before");
+    EXPECT_FALSE(editedBefore->StockDirty());
+    EXPECT_EQ(std::tuple(editedDuring->Title(), editedDuring->TermCount(), editedDuring->StockDirty()),
               std::tuple("Edited during", 4, true));
-    EXPECT_EQ(std::tuple(faulty->Title(), faulty->Status(), faulty->StockDirty()),
+    EXPECT_EQ(std::tuple(withError->Title(), withError->Status(), withError->StockDirty()),
               std::tuple("", AssetStatus::New, true));
-    // It can still go into the queue.
-    EXPECT_EQ(before->Status(), AssetStatus::ReadyResubmit);
+    EXPECT_EQ(editedBefore->Status(), AssetStatus::ReadyResubmit) << "it can't be queued any more";
 
-    // Another edit comes while that one is on its way.
-    during->Change([&](AssetFields& f) { f.TermRefs = before->TermRefs(); });
-    EditTitle(during, "On its way");
-    StartSyncAndHoldAnswer("portal/api/batches/" + batch + "/contributions/" + during->KRTID());
-    EditTitle(during, "The last word");
+    // Edit the asset again while its first edit is being sent.
+    editedDuring->Change([&](AssetFields& f) { f.TermRefs = editedBefore->TermRefs(); });
+    EditTitle(editedDuring, "Being sent");
+    StartSyncAndHoldAnswer("portal/api/batches/" + batch + "/contributions/" + editedDuring->KRTID());
+    EditTitle(editedDuring, "Edited again");
     agency_->SendHeldAnswers();
     WaitForSync();
-    EXPECT_EQ(during->Title(), "The last word");
+    EXPECT_EQ(editedDuring->Title(), "Edited again");
     Sync();
-    EXPECT_EQ(GetPortal()->Contribution(during->KRTID()).fields["headline"], "The last word");
-    EXPECT_FALSE(during->StockDirty());
+    EXPECT_EQ(GetPortal()->Contribution(editedDuring->KRTID()).fields["headline"], "Edited again");
+    EXPECT_FALSE(editedDuring->StockDirty());
 }
 
 TEST_F(PortalSyncTest, OnlyAssetsThatCanNeverBeSoldAreMarkedAsDeleted) {
@@ -186,18 +201,20 @@ TEST_F(PortalSyncTest, OnlyAssetsThatCanNeverBeSoldAreMarkedAsDeleted) {
         AddBatch("Closed", {State::Published, State::AwaitingReview, State::Open, State::Rejected, State::Resubmitted});
     GetPortal()->Batch(closed).closed = true;
     Sync();
-    const auto deleted = [this] {
+    const auto getDeletedMarks = [this] {
         std::vector<bool> marks;
-        for (size_t place = 0; place < 7; ++place)
-            marks.push_back(AssetAt(place)->IsDeleted());
+        for (size_t index = 0; index < 7; ++index)
+            marks.push_back(AssetAt(index)->IsDeleted());
         return marks;
     };
-    EXPECT_EQ(deleted(), std::vector({true, false, false, false, true, true, false}));
+    // These are the invalid asset, and in the closed batch the unsubmitted and the rejected one.
+    EXPECT_EQ(getDeletedMarks(), std::vector({true, false, false, false, true, true, false}));
 
     GetPortal()->Contribution(ContributionID(5)).state = State::Published;
     EnableFlags({AdminFlag::FullSyncRequested});
     Sync();
-    EXPECT_EQ(deleted(), std::vector({true, false, false, false, true, false, false}));
+    EXPECT_EQ(getDeletedMarks(), std::vector({true, false, false, false, true, false, false}))
+        << "the rejected asset is on sale now, but was not restored";
 }
 
 TEST_F(PortalSyncTest, AssetsAreFoundByAnyOfTheirIDsAndQueuedOnesStayUnchanged) {
@@ -211,7 +228,7 @@ TEST_F(PortalSyncTest, AssetsAreFoundByAnyOfTheirIDsAndQueuedOnesStayUnchanged) 
     };
     const auto byMasterID = add([&](AssetFields& f) { f.MasterID = contributions[0].masterID; });
     const auto byLumbreID = add([&](AssetFields& f) { f.LumbreID = contributions[1].lumbreID.toLongLong(); });
-    // A younger record of the same asset, with something that the older one lacks.
+    // A newer duplicate of that asset, with a value that the older one lacks.
     clock_.Advance(1000);
     add([&](AssetFields& f) {
         f.LumbreID = byLumbreID->LumbreID();
@@ -234,16 +251,17 @@ TEST_F(PortalSyncTest, AssetsAreFoundByAnyOfTheirIDsAndQueuedOnesStayUnchanged) 
 }
 
 TEST_F(PortalSyncTest, EditedAssetsThatAreSentTogetherShareSavesOfTheCatalogue) {
+    constexpr size_t AssetCount = 8;
     const auto revisable = State::Revisable;
     AddBatch("Coast", {revisable, revisable, revisable, revisable, revisable, revisable, revisable, revisable});
     Sync();
-    for (size_t place = 0; place < 8; ++place)
-        EditTitle(AssetAt(place), "Bay " + QString::number(place));
+    for (size_t index = 0; index < AssetCount; ++index)
+        EditTitle(AssetAt(index), "Bay " + QString::number(index));
     Platform().logged.clear();
     Sync();
-    for (size_t place = 0; place < 8; ++place)
-        EXPECT_EQ(GetPortal()->Contribution(ContributionID(place)).fields["headline"], AssetAt(place)->Title());
-    EXPECT_LE(Platform().logged.filter("Saved in").size(), 3);
+    for (size_t index = 0; index < AssetCount; ++index)
+        EXPECT_EQ(GetPortal()->Contribution(ContributionID(index)).fields["headline"], AssetAt(index)->Title());
+    EXPECT_LE(Platform().logged.filter("Saved in").size(), 3) << "the catalogue was saved for each asset";
 }
 
 TEST_F(PortalSyncTest, MergingDuplicatesNeverLosesUnsentEdits) {
@@ -266,22 +284,22 @@ TEST_F(PortalSyncTest, MergingDuplicatesNeverLosesUnsentEdits) {
         return Dbs::Assets().AddOrUpdate(asset, false);
     };
     add("1", false);
-    const auto younger = add("1", true);
-    const auto older = add("2", true);
+    const auto newerWithEdits = add("1", true);
+    const auto olderWithEdits = add("2", true);
     add("2", false);
-    const auto both = {add("3", true), add("3", true)};
+    const auto bothWithEdits = {add("3", true), add("3", true)};
     Sync();
 
     EXPECT_EQ(Dbs::Assets().Count(), 4);
-    for (const auto& kept : {younger, older}) {
+    for (const auto& kept : {newerWithEdits, olderWithEdits}) {
         EXPECT_TRUE(kept->IsStored() && kept->StockDirty());
         EXPECT_EQ(kept->Title(), "Edited");
         EXPECT_EQ(kept->Description(), "");
         EXPECT_THAT(kept->TermRefs().IDs, testing::ElementsAre(700'001));
         EXPECT_EQ(kept->FileHash(), "hash");
-        EXPECT_EQ(kept->ReleaseRefs().Count(), 1) << "what only the other one knew";
+        EXPECT_EQ(kept->ReleaseRefs().Count(), 1) << "the releases of the duplicate were lost";
     }
-    EXPECT_TRUE(std::ranges::all_of(both, &Asset::IsStored));
+    EXPECT_TRUE(std::ranges::all_of(bothWithEdits, &Asset::IsStored)) << "two assets with unsent edits were merged";
 }
 
 TEST_F(PortalSyncTest, TheResetClearsPublishStatesAndTheNominationsOfReviewedAssets) {
@@ -311,7 +329,7 @@ TEST_F(PortalSyncTest, BatchesCanBeFetchedByTheirNumbersAndThenTheirReleases) {
     const SyncRun run{&Macros::Sync()};
     const QList<QUuid> found = WaitFor(GetRandomBatchesAsync(run, id.toInt() - 2, 5));
     ASSERT_EQ(found.size(), 1);
-    EXPECT_EQ(CountEvents(AppEvent::SyncFinished), 0);
+    EXPECT_EQ(CountEvents(AppEvent::SyncFinished), 0) << "batches that don't exist led to a whole sync";
 
     for (int time = 0; time < 2; ++time) {
         EXPECT_TRUE(WaitFor(GetReleasesAsync(run, found)));
@@ -345,7 +363,7 @@ TEST_P(SamplePortfolioTest, ASyncImportsItAndAllSalesInItsStatementsAreOfPublish
     EXPECT_GT(Dbs::Reasons().Count(), 0);
     EXPECT_EQ(Dbs::Boards().Count(), 5);
     EXPECT_EQ(std::ranges::count(Dbs::Assets(), AssetType::Video, &Asset::Type), 32);
-    EXPECT_EQ(Batch::PrepareBatch({})->Type(), BatchType::Photo) << "a newcomer's first batch is one of photos";
+    EXPECT_EQ(Batch::PrepareBatch({})->Type(), BatchType::Photo) << "a new contributor's first batch is not for photos";
     ASSERT_EQ(Dbs::Briefs().Count(), 10);
     EXPECT_TRUE(std::ranges::all_of(Dbs::Briefs(), &Brief::ThumbsExist));
 

@@ -15,16 +15,22 @@ namespace Velmora {
 
 namespace {
 
+/// Codes of collections with assets of Lumbre. Quarrin sells only those of the second one.
+constexpr char LumbreOnlyCollection[] = "LB1", PremiumCollection[] = "TPS";
+
 class PortfolioTest : public ServiceStepTest {
 protected:
-    /// What the agency has, by master ID. IDs that begin with "v" are videos.
+    /// The assets that the image API returns.
     struct Offer {
+        /// By master ID. IDs that begin with "v" are those of videos.
         QMap<QString, QJsonObject> assets;
-        /// The artist search doesn't give these; of them, the search by ID doesn't give the second kind.
-        QStringList unlisted, unindexed;
+        /// Assets that the search by artist name leaves out.
+        QStringList missingInArtistSearch;
+        /// Assets that the search by master ID leaves out too.
+        QStringList missingInSearchIndex;
     };
 
-    static QJsonObject Hit(const QString& id) {
+    static QJsonObject MakeHit(const QString& id) {
         return {{"id", id},
                 {"title", "Title " + id},
                 {"artist", "Ann Example"},
@@ -39,7 +45,7 @@ protected:
 
     void Publish(const QStringList& ids) {
         for (const QString& id : ids)
-            offer_.assets[id] = Hit(id);
+            offer_.assets[id] = MakeHit(id);
         Serve();
     }
 
@@ -54,14 +60,16 @@ protected:
         QJsonObject answer;
         if (request.path.contains("artists/")) {
             ids = offer.assets.keys();
-            ids.removeIf(
-                [&](const QString& id) { return id.startsWith('v') != videos || offer.unlisted.contains(id); });
+            ids.removeIf([&](const QString& id) {
+                return id.startsWith('v') != videos || offer.missingInArtistSearch.contains(id);
+            });
             answer["result_count"] = ids.size();
             ids = ids.mid((request.query.queryItemValue("page").toInt() - 1) * 100, 100);
         }
         QJsonArray found, notFound;
         for (const QString& id : ids) {
-            if (offer.assets.contains(id) && !(request.path.contains("search/") && offer.unindexed.contains(id)))
+            if (offer.assets.contains(id)
+                && !(request.path.contains("search/") && offer.missingInSearchIndex.contains(id)))
                 found << offer.assets[id];
             else
                 notFound << id;
@@ -71,26 +79,32 @@ protected:
         return MakeJsonAnswer(answer);
     }
 
-    static std::shared_ptr<Asset> Contribution(const QString& masterID, const QString& portalID = "c") {
+    /// Adds a published asset to the catalogue. Without an ID on the portal, it looks like one from an earlier import.
+    static std::shared_ptr<Asset> AddAsset(const QString& masterID, const QString& portalID = {}) {
         const auto asset = std::make_shared<Asset>();
         asset->SetType(masterID.startsWith('v') ? AssetType::Video : AssetType::Photo);
         asset->SetStatus(AssetStatus::Active);
         asset->SetMasterID(masterID);
-        asset->SetKRTID(portalID.isEmpty() ? portalID : portalID + masterID);
+        asset->SetKRTID(portalID);
         asset->SetTitle("Mine");
         return Dbs::Assets().AddOrUpdate(asset, false);
     }
 
-    static std::shared_ptr<Asset> Stored(const QString& masterID) { return Dbs::Assets().GetForMasterID(masterID); }
+    /// Adds a published asset that was uploaded through the portal.
+    static std::shared_ptr<Asset> AddContribution(const QString& masterID) {
+        return AddAsset(masterID, "c" + masterID);
+    }
 
-    static std::vector<AssetFields> Catalogue() {
+    static std::shared_ptr<Asset> FindAsset(const QString& masterID) { return Dbs::Assets().GetForMasterID(masterID); }
+
+    static std::vector<AssetFields> CopyAssets() {
         std::vector<AssetFields> all;
         for (const auto& asset : Dbs::Assets())
             all.push_back(asset->Data());
         return all;
     }
 
-    static QStringList Numbers(int from, int count, const QString& prefix = {}) {
+    static QStringList MakeIDs(int from, int count, const QString& prefix = {}) {
         QStringList ids;
         for (int i = 0; i < count; ++i)
             ids << prefix + QString::number(from + i);
@@ -107,43 +121,48 @@ protected:
 } // namespace
 
 TEST_F(PortfolioTest, OneKnownAssetLeadsToAllPublishedAssetsOfTheArtist) {
-    Contribution("1000");
-    Publish(Numbers(1000, 250) << "v1");
-    offer_.assets["9"] = Hit("9");
-    offer_.assets["9"]["collection_code"] = "LB1";
+    // The API returns 100 photos a page.
+    constexpr int PhotoCount = 250, PageCount = 3, AssetCount = PhotoCount + 1;
+    AddContribution("1000");
+    Publish(MakeIDs(1000, PhotoCount) << "v1");
+    offer_.assets["9"] = MakeHit("9");
+    offer_.assets["9"]["collection_code"] = LumbreOnlyCollection;
     Serve();
-    const auto known = std::make_shared<Term>(5, "Sea");
-    known->Change([](TermFields& f) { f.LocalText = "Meer"; });
-    Dbs::Terms().AddOrUpdate(known);
+    const auto knownTerm = std::make_shared<Term>(5, "Sea");
+    knownTerm->Change([](TermFields& f) { f.LocalText = "Meer"; });
+    Dbs::Terms().AddOrUpdate(knownTerm);
     EXPECT_TRUE(Macro_GetPortfolio::ImportNeeded());
 
     const qint64 start = clock_.MonotonicMs();
     ASSERT_TRUE(Import());
-    EXPECT_GE(clock_.MonotonicMs() - start, 200 * agency_.CountRequests("images/"));
-    EXPECT_EQ(Dbs::Assets().Count(), 251);
-    EXPECT_FALSE(Stored("9")) << "a namesake at the second brand";
+    EXPECT_GE(clock_.MonotonicMs() - start, 200 * agency_.CountRequests("images/"))
+        << "there were more than five requests a second";
+    EXPECT_EQ(Dbs::Assets().Count(), AssetCount);
+    EXPECT_FALSE(FindAsset("9")) << "work of another artist with the same name was imported";
     EXPECT_EQ(CountEvents(AppEvent::SecondBrandCollectionCount), 1);
-    EXPECT_EQ(agency_.CountRequests("images/artists/images"), 3);
+    EXPECT_EQ(agency_.CountRequests("images/artists/images"), PageCount);
     EXPECT_FALSE(Macro_GetPortfolio::ImportNeeded());
     EXPECT_EQ(Dbs::Admin().Data().PortfolioCountQuarrin1, 1);
 
-    const auto found = Stored("1249");
-    EXPECT_EQ(found->Title() + ' ' + found->City() + ' ' + found->FileOrigPath(), "Title 1249 Oslo 1249.jpg");
-    EXPECT_TRUE(found->Batch()->IsPortfolio() && found->PublishedValid() && found->PublishedQUARRIN());
-    EXPECT_EQ(found->TermRefs().IDs, std::vector{5});
-    EXPECT_EQ(Dbs::Terms()[5]->Data().LocalText, "Meer");
-    EXPECT_EQ(Stored("v1")->Batch()->Type(), BatchType::Video);
-    EXPECT_EQ(Stored("1000")->Title() + ' ' + Stored("1000")->ArtistName(), "Mine Ann Example");
-    EXPECT_EQ(Macros::GetPortfolio().LastImportMap()->Count(), 251);
-    EXPECT_FALSE(Macros::GetPortfolio().LastImportMap()->Images().back().QUARRIN) << "it is kept all day";
+    const auto addedAsset = FindAsset("1249");
+    EXPECT_EQ(addedAsset->Title() + ' ' + addedAsset->City() + ' ' + addedAsset->FileOrigPath(),
+              "Title 1249 Oslo 1249.jpg");
+    EXPECT_TRUE(addedAsset->Batch()->IsPortfolio() && addedAsset->PublishedValid() && addedAsset->PublishedQUARRIN());
+    EXPECT_EQ(addedAsset->TermRefs().IDs, std::vector{5});
+    EXPECT_EQ(Dbs::Terms()[5]->Data().LocalText, "Meer") << "the import changed a known term";
+    EXPECT_EQ(FindAsset("v1")->Batch()->Type(), BatchType::Video);
+    EXPECT_EQ(FindAsset("1000")->Title() + ' ' + FindAsset("1000")->ArtistName(), "Mine Ann Example");
+    EXPECT_EQ(Macros::GetPortfolio().LastImportMap()->Count(), AssetCount);
+    EXPECT_FALSE(Macros::GetPortfolio().LastImportMap()->Images().back().QUARRIN)
+        << "the answers of the image API stay in memory";
 
-    const auto before = Catalogue();
+    const auto before = CopyAssets();
     TakeHistory();
     ASSERT_TRUE(Import());
-    EXPECT_TRUE(Catalogue() == before);
+    EXPECT_TRUE(CopyAssets() == before);
     EXPECT_EQ(TakeHistory().filter("portfolio asset "), QStringList());
     ASSERT_TRUE(Import(true));
-    EXPECT_EQ(TakeHistory().filter("Updated portfolio asset ").size(), 251);
+    EXPECT_EQ(TakeHistory().filter("Updated portfolio asset ").size(), AssetCount);
 }
 
 TEST_F(PortfolioTest, WithoutPublishedAssetsTheImportStartsFromTheSales) {
@@ -158,13 +177,13 @@ TEST_F(PortfolioTest, WithoutPublishedAssetsTheImportStartsFromTheSales) {
     });
     WaitFor(Dbs::Sales().Add({sale->SharedData()}));
     ASSERT_TRUE(Import());
-    EXPECT_TRUE(Stored("1") && Stored("v2"));
+    EXPECT_TRUE(FindAsset("1") && FindAsset("v2"));
 }
 
 TEST_F(PortfolioTest, APhotoThatHasOnlyALumbreIDIsNotAddedAgain) {
     SetDomain(Literals::LumbreDomain);
     Dbs::Admin().Change([](AdminFields& f) { f.LumbreUserName = "ann"; });
-    const auto photo = Contribution("", ""), video = Contribution("", "");
+    const auto photo = AddAsset(""), video = AddAsset("");
     photo->SetLumbreID(77);
     video->SetLumbreID(88);
     video->SetType(AssetType::Video);
@@ -173,37 +192,37 @@ TEST_F(PortfolioTest, APhotoThatHasOnlyALumbreIDIsNotAddedAgain) {
     offer_.assets["2"]["alternative_ids"] = QJsonObject{{"LumbrePhoto", "88"}};
     Serve();
     ASSERT_TRUE(Import());
-    EXPECT_EQ(Stored("1"), photo);
-    EXPECT_NE(Stored("2"), video);
+    EXPECT_EQ(FindAsset("1"), photo);
+    EXPECT_NE(FindAsset("2"), video) << "a photo was taken for the video with the same Lumbre ID";
     EXPECT_EQ(Dbs::Assets().Count(), 3);
 }
 
 TEST_F(PortfolioTest, UnsentEditsAndThePathOfTheFileAreKept) {
-    const auto edited = Contribution("1", "");
+    const auto edited = AddAsset("1");
     edited->SetStockDirty(true);
-    Contribution("2", "")->SetFileOrigPath("/home/ann/2.jpg");
+    AddAsset("2")->SetFileOrigPath("/home/ann/2.jpg");
     Publish({"1", "2"});
     ASSERT_TRUE(Import(true));
     EXPECT_EQ(edited->Title(), "Mine");
     EXPECT_TRUE(edited->StockDirty() && edited->PublishedQUARRIN());
-    EXPECT_EQ(Stored("2")->Title() + ' ' + Stored("2")->FileOrigPath(), "Title 2 /home/ann/2.jpg");
+    EXPECT_EQ(FindAsset("2")->Title() + ' ' + FindAsset("2")->FileOrigPath(), "Title 2 /home/ann/2.jpg");
 }
 
 TEST_F(PortfolioTest, ABadAnswerToAnyRequestChangesNoAsset) {
-    Contribution("1");
-    Contribution("v1");
+    AddContribution("1");
+    AddContribution("v1");
     Publish({"1", "2", "v1"});
     ASSERT_TRUE(Import());
-    const auto before = Catalogue();
+    const auto before = CopyAssets();
     const auto importedOn = Dbs::Admin().Data().PortfolioImportedOn;
     for (const QString path : {"images/images", "images/videos", "images/artists/images", "images/artists/videos"})
-        for (const AgencyAnswer& bad : BadAnswers()) {
+        for (const AgencyAnswer& badAnswer : BadAnswers()) {
             Serve();
-            agency_.SetAnswer(path, bad);
+            agency_.SetAnswer(path, badAnswer);
             TakeHistory();
             EXPECT_FALSE(Import());
-            EXPECT_TRUE(Catalogue() == before && HasErrorInTakenHistory())
-                << qPrintable(path) << ' ' << bad.body.data();
+            EXPECT_TRUE(CopyAssets() == before && HasErrorInTakenHistory())
+                << qPrintable(path) << ' ' << badAnswer.body.data();
             EXPECT_EQ(Dbs::Admin().GetMainQuarrinArtistName(), "Ann Example");
             EXPECT_FALSE(Macros::GetPortfolio().LastImportMap() || Macros::GetPortfolio().Running());
         }
@@ -211,30 +230,31 @@ TEST_F(PortfolioTest, ABadAnswerToAnyRequestChangesNoAsset) {
 }
 
 TEST_F(PortfolioTest, APageIsImportedDespiteNineRefusedIDsButNotDespiteTen) {
-    for (const QString& id : Numbers(1, 9, "bad") + QStringList{"1"})
-        Contribution(id);
+    // The API refuses each request with one of these IDs.
+    for (const QString& id : MakeIDs(1, 9, "bad") + QStringList{"1"})
+        AddContribution(id);
     Publish({"1"});
     ASSERT_TRUE(Import());
     EXPECT_EQ(CountEvents(AppEvent::PortfolioAssetSkipped), 9);
-    EXPECT_TRUE(Stored("1")->PublishedValid() && !Stored("bad1")->PublishedValid());
-    Contribution("bad10");
+    EXPECT_TRUE(FindAsset("1")->PublishedValid() && !FindAsset("bad1")->PublishedValid());
+    AddContribution("bad10");
     EXPECT_FALSE(Import());
 }
 
 TEST_F(PortfolioTest, TheHistoryListsAssetsThatCustomersCannotFind) {
-    for (const QString& id : Numbers(100, 60) + QStringList{"3", "20", "v1"})
-        Contribution(id);
-    Stored("v1")->SetType(AssetType::EditorialVideo);
-    offer_.unlisted = Numbers(100, 60) << "v1";
-    offer_.unindexed = {"159"};
-    Publish(offer_.unlisted);
+    for (const QString& id : MakeIDs(100, 60) + QStringList{"3", "20", "v1"})
+        AddContribution(id);
+    FindAsset("v1")->SetType(AssetType::EditorialVideo);
+    offer_.missingInArtistSearch = MakeIDs(100, 60) << "v1";
+    offer_.missingInSearchIndex = {"159"};
+    Publish(offer_.missingInArtistSearch);
     ASSERT_TRUE(Import());
-    EXPECT_EQ(agency_.CountRequests("images/search/images"), 2);
+    EXPECT_EQ(agency_.CountRequests("images/search/images"), 2) << "a search takes 50 IDs";
     EXPECT_EQ(agency_.CountRequests("images/search/videos/editorial"), 1);
     const QStringList history = TakeHistory();
     EXPECT_TRUE(history.contains("2 assets are not on the website: | 20,3")) << qPrintable(history.join('\n'));
     EXPECT_TRUE(history.contains("1 asset is missing from the search index: | 159"));
-    EXPECT_TRUE(Stored("3")->PublishedValid() && !Stored("3")->PublishedQUARRIN());
+    EXPECT_TRUE(FindAsset("3")->PublishedValid() && !FindAsset("3")->PublishedQUARRIN());
 
     SetJsonAnswer("images/search/", "{}");
     EXPECT_TRUE(Import());
@@ -248,11 +268,11 @@ TEST_F(PortfolioTest, ALumbreAccountUsesTheAPIKeysOfBothSites) {
         f.LumbreUserName = "ann";
         f.Roles.ReadFromKRT({"lumbre_exclusive_photo"});
     });
-    Contribution("1");
+    AddContribution("1");
     Publish({"1", "2"});
     Offer atAgency = offer_;
-    atAgency.assets["1"]["collection_code"] = "TPS";
-    atAgency.assets["2"]["collection_code"] = "LB1";
+    atAgency.assets["1"]["collection_code"] = PremiumCollection;
+    atAgency.assets["2"]["collection_code"] = LumbreOnlyCollection;
     offer_.assets["1"]["graphical_style"] = "illustration";
     const QByteArray agencyKey = Deployment::Current().keys.Quarrin.ApiKey.toUtf8();
     agency_.SetAnswer("images/", [=, atBrand = offer_](const AgencyRequest& request) {
@@ -263,22 +283,22 @@ TEST_F(PortfolioTest, ALumbreAccountUsesTheAPIKeysOfBothSites) {
 
     ASSERT_TRUE(Import());
     EXPECT_EQ(GetLastRequest("images/artists/").query.queryItemValue("artist_name"), "ann");
-    EXPECT_EQ(Stored("1")->Type(), AssetType::Illustration);
-    EXPECT_TRUE(Stored("1")->PublishedLUMBRE() && Stored("1")->PublishedQUARRIN());
-    EXPECT_TRUE(Stored("2")->PublishedLUMBRE() && !Stored("2")->PublishedQUARRIN());
-    EXPECT_EQ(Stored("2")->RawLumbreCollection(), AssetLumbreCollection::Brisel);
+    EXPECT_EQ(FindAsset("1")->Type(), AssetType::Illustration);
+    EXPECT_TRUE(FindAsset("1")->PublishedLUMBRE() && FindAsset("1")->PublishedQUARRIN());
+    EXPECT_TRUE(FindAsset("2")->PublishedLUMBRE() && !FindAsset("2")->PublishedQUARRIN());
+    EXPECT_EQ(FindAsset("2")->RawLumbreCollection(), AssetLumbreCollection::Brisel);
     const AdminFields& account = Dbs::Admin().Data();
     EXPECT_EQ(std::tuple(account.PortfolioCountLumbre0, account.PortfolioCountQuarrin0, account.PortfolioCountQuarrin1),
               std::tuple(2, 1234, -1));
 
-    // One key fails while the other is still under way.
+    // The request with one key fails while the other request is still waiting for its answer.
     agency_.SetAnswer("images/images", [=](const AgencyRequest& request) {
         return request.headers.Get("Api-Key") == agencyKey ? AgencyAnswer::Nonsense() : AgencyAnswer::Stall();
     });
     auto import = Macros::GetPortfolio().ImportAsync(MakeSyncRun(), false);
     ASSERT_TRUE(RunUntil([&] { return CountEvents(AppEvent::AnswerUnreadable) > 0; }));
     ProcessDueEvents();
-    EXPECT_FALSE(import.isReady());
+    EXPECT_FALSE(import.isReady()) << "the import did not wait for its second request";
     stop_.request_stop();
     EXPECT_THROW(WaitFor(std::move(import)), TaskCancelled);
     EXPECT_EQ(TakeHistory().back(), "Importing the portfolio | Canceled");
@@ -293,9 +313,9 @@ TEST_F(PortfolioTest, ThePortfolioPageShowsWhatTheImportHasChanged) {
     const auto import = [&](const QStringList& atLumbre, const QStringList& atQuarrin) {
         Offer brand, agency;
         for (const QString& id : atLumbre)
-            brand.assets[id] = Hit(id);
+            brand.assets[id] = MakeHit(id);
         for (const QString& id : atQuarrin)
-            agency.assets[id] = Hit(id);
+            agency.assets[id] = MakeHit(id);
         const QByteArray agencyKey = Deployment::Current().keys.Quarrin.ApiKey.toUtf8();
         agency_.SetAnswer("images/", [=](const AgencyRequest& request) {
             return AnswerAbout(request.headers.Get("Api-Key") == agencyKey ? agency : brand, request);
@@ -305,7 +325,7 @@ TEST_F(PortfolioTest, ThePortfolioPageShowsWhatTheImportHasChanged) {
     };
     using testing::EndsWith, testing::HasSubstr;
     for (const char* id : {"1", "2", "3"})
-        Contribution(id)->SetTitle(id[0] == '2' ? "<b>" : "Mine");
+        AddContribution(id)->SetTitle(id[0] == '2' ? "<b>" : "Mine");
 
     const std::string first = import({"1", "2"}, {"1"});
     EXPECT_THAT(first, HasSubstr("|Before|Now|+/-|Assets found|–|3|Published on Lumbre|–|2|Published on Quarrin|–|1|"));
@@ -319,7 +339,7 @@ TEST_F(PortfolioTest, ThePortfolioPageShowsWhatTheImportHasChanged) {
                          "|Not published on Lumbre: 1|2|&lt;b&gt;|Published on Quarrin: 1|3|Mine"
                          "|These figures cover only the assets in your catalog.|"));
 
-    const std::string many = import(Numbers(1000, 260), {});
+    const std::string many = import(MakeIDs(1000, 260), {});
     EXPECT_THAT(many, testing::AllOf(HasSubstr("|Newly found: 260|"), HasSubstr("|Title 1249|(only the first 250")));
     EXPECT_EQ(CountEvents(AppEvent::SyncPreviewFailed), 0);
 }

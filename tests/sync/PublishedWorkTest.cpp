@@ -9,28 +9,31 @@ namespace Velmora {
 
 namespace {
 
-/// Portfolio and recent activity against the stand-in as it is, for an account of either site.
+/// Imports the portfolio and the recent activity from the stand-in, for an account of each site.
 class PublishedWorkTest : public SyncTest, public testing::WithParamInterface<AgencySite> {
 protected:
     PublishedWorkTest() {
         StartWithNewAccount(GetParam());
         EnableFlags({AdminFlag::SyncPortfolio});
-        GetPortal()->AddSampleBatches(GetParam(), 1, 2, Verdict::Accept);
+        GetPortal()->AddSampleBatches(GetParam(), 1, SampleAssetCount, Verdict::Accept);
     }
+
+    /// How many published assets the portal has at the beginning of each test.
+    static constexpr int SampleAssetCount = 2;
 
     QString Publish(PublishedWork work) {
         work.site = GetParam();
         return agency_->GetService<Library>()->Publish(work);
     }
 
-    static std::shared_ptr<Asset> Stored(const QString& masterID) { return Dbs::Assets().GetForMasterID(masterID); }
+    static std::shared_ptr<Asset> FindAsset(const QString& masterID) { return Dbs::Assets().GetForMasterID(masterID); }
 
     static bool IsOnSale(const QString& masterID) {
-        const auto asset = Stored(masterID);
+        const auto asset = FindAsset(masterID);
         return asset && (GetParam() == AgencySite::Lumbre ? asset->PublishedLUMBRE() : asset->PublishedQUARRIN());
     }
 
-    static std::vector<AssetFields> Catalogue() {
+    static std::vector<AssetFields> CopyAssets() {
         std::vector<AssetFields> all;
         for (const auto& asset : Dbs::Assets())
             all.push_back(asset->Data());
@@ -42,31 +45,35 @@ protected:
 
 TEST_P(PublishedWorkTest, PublishedAssetsAreImportedWithPicturesAndMarkedWhenTheyAreWithdrawn) {
     const QString photo = Publish({.isReleased = true, .title = "Quay", .city = "Oslo", .keywords = {{"5", "sea"}}});
-    const QString news = Publish({.isVideo = true, .isEditorial = true, .title = "Parade"});
-    const QString strangers = Publish({.artist = "Somebody Else"});
+    const QString editorialVideo = Publish({.isVideo = true, .isEditorial = true, .title = "Parade"});
+    const QString workOfSomebodyElse = Publish({.artist = "Somebody Else"});
     Sync();
     EXPECT_EQ(GetFailures().join('\n'), "");
-    EXPECT_EQ(Dbs::Assets().Count(), 4);
-    ASSERT_TRUE(IsOnSale(photo) && IsOnSale(news) && IsOnSale(AssetAt(0)->MasterID()) && !Stored(strangers));
-    EXPECT_EQ(Stored(photo)->Title() + ' ' + Stored(photo)->City(), "Quay Oslo");
-    EXPECT_TRUE(Stored(photo)->HasRelease() && Stored(photo)->TermCount() == 1);
-    EXPECT_EQ(Stored(news)->Type(), AssetType::EditorialVideo);
-    for (const QString& id : {photo, news})
-        EXPECT_TRUE(Stored(id)->ThumbsExist() && Stored(id)->HasThumbWithoutWatermark()) << qPrintable(id);
+    EXPECT_EQ(Dbs::Assets().Count(), SampleAssetCount + 2);
+    ASSERT_TRUE(IsOnSale(photo) && IsOnSale(editorialVideo) && IsOnSale(AssetAt(0)->MasterID())
+                && !FindAsset(workOfSomebodyElse));
+    EXPECT_EQ(FindAsset(photo)->Title() + ' ' + FindAsset(photo)->City(), "Quay Oslo");
+    EXPECT_TRUE(FindAsset(photo)->HasRelease() && FindAsset(photo)->TermCount() == 1);
+    EXPECT_EQ(FindAsset(editorialVideo)->Type(), AssetType::EditorialVideo);
+    for (const QString& id : {photo, editorialVideo})
+        EXPECT_TRUE(FindAsset(id)->ThumbsExist() && FindAsset(id)->HasThumbWithoutWatermark()) << qPrintable(id);
 
-    // Portal and image API both write to a contribution, and mustn't take turns at it.
-    const auto before = Catalogue();
+    // Both the portal and the image API return values for an asset. They must not overwrite each other's values in
+    // each sync.
+    const auto before = CopyAssets();
     EnableFlags({AdminFlag::FullSyncRequested});
     Sync();
-    EXPECT_TRUE(Catalogue() == before);
+    EXPECT_TRUE(CopyAssets() == before);
     EXPECT_EQ(GetHistory().filter("portfolio asset "), QStringList());
 
+    // The photo is withdrawn, and the search no longer finds the video.
     agency_->GetService<Library>()->Withdraw(photo);
-    Publish({.masterID = news, .inSearchIndex = false, .isVideo = true, .isEditorial = true, .title = "Parade"});
+    Publish(
+        {.masterID = editorialVideo, .inSearchIndex = false, .isVideo = true, .isEditorial = true, .title = "Parade"});
     Sync();
-    EXPECT_TRUE(!IsOnSale(photo) && Stored(photo)->PublishedValid() && IsOnSale(news));
+    EXPECT_TRUE(!IsOnSale(photo) && FindAsset(photo)->PublishedValid() && IsOnSale(editorialVideo));
     EXPECT_EQ(Macros::GetPortfolio().LastFindings().NotOnWebsiteIDs, QStringList{photo});
-    EXPECT_EQ(Macros::GetPortfolio().LastFindings().MissingInSearchIndexIDs, QStringList{news});
+    EXPECT_EQ(Macros::GetPortfolio().LastFindings().MissingInSearchIndexIDs, QStringList{editorialVideo});
 }
 
 TEST_P(PublishedWorkTest, TheImportWorksEvenIfTheImageAPILeavesOutEmptyLists) {
@@ -87,37 +94,41 @@ TEST_P(PublishedWorkTest, AnAssetThatIsOnSaleBeforeThePortalSaysSoIsNotAddedTwic
     batch.contributions.push_back({.state = State::AwaitingReview, .fields = {{"headline", "Quay"}}});
     GetPortal()->Add(batch);
     Sync();
-    GetPortal()->Review(ContributionID(2), Verdict::Accept);
+    constexpr int Added = SampleAssetCount;
+    GetPortal()->Review(ContributionID(Added), Verdict::Accept);
+    // Now the asset is on sale, but the portal shows that only after a minute.
     Sync();
-    EXPECT_EQ(AssetAt(2)->Status(), AssetStatus::Submitted);
+    EXPECT_EQ(AssetAt(Added)->Status(), AssetStatus::Submitted);
     clock_.Advance(60'000);
     Sync();
     EXPECT_EQ(GetFailures().join('\n'), "");
-    EXPECT_EQ(Dbs::Assets().Count(), 3);
-    EXPECT_TRUE(AssetAt(2)->Status() == AssetStatus::Active && IsOnSale(AssetAt(2)->MasterID()));
+    EXPECT_EQ(Dbs::Assets().Count(), SampleAssetCount + 1);
+    EXPECT_TRUE(AssetAt(Added)->Status() == AssetStatus::Active && IsOnSale(AssetAt(Added)->MasterID()));
 }
 
 TEST_P(PublishedWorkTest, TheRecentActivityUpdatesViewsAndAddsMissingAssets) {
     Publish({.title = "Older"});
     Sync();
     GetPortal()->AddSampleBatches(GetParam(), 1, 1, Verdict::Accept);
-    const QStringList contributions = {ContributionID(0), ContributionID(2)};
-    for (const QString& id : contributions)
+    // The catalogue has the first of these assets, and lacks the second one.
+    const QString knownID = ContributionID(0), missingID = ContributionID(SampleAssetCount);
+    for (const QString& id : {knownID, missingID})
         GetPortal()->Contribution(id).views = 12;
 
     Macro operation;
-    // With the clock at rest: it would jump to the time-out of the web site's sign-in.
+    // Let the clock stand still. Otherwise it would jump to the time-out of the sign-in at the web site.
     WaitFor(Macros::GetRecentActivity().GetAsync({&operation}));
     WaitForSync();
     EXPECT_EQ(GetFailures().join('\n'), "");
     EXPECT_EQ(AssetAt(0)->RecentViews(), 12);
-    const auto found = Stored(GetPortal()->Contribution(contributions[1]).masterID);
-    ASSERT_TRUE(found);
-    EXPECT_TRUE(found->RecentViews() == 12 && found->TermCount() > 0 && found->ThumbsExist());
+    const auto addedAsset = FindAsset(GetPortal()->Contribution(missingID).masterID);
+    ASSERT_TRUE(addedAsset);
+    EXPECT_TRUE(addedAsset->RecentViews() == 12 && addedAsset->TermCount() > 0 && addedAsset->ThumbsExist());
 
     EnableFlags({AdminFlag::FullSyncRequested});
     Sync();
-    EXPECT_EQ(Dbs::Assets().Count(), 4) << "the portal's contribution is the asset that was found";
+    EXPECT_EQ(Dbs::Assets().Count(), SampleAssetCount + 2)
+        << "the sync added an asset that the recent activity had added already";
 }
 
 using WholePortfolioTest = SyncTest;

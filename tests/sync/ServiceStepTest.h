@@ -11,7 +11,7 @@
 
 namespace Velmora {
 
-/// One step of the sync against answers that the test writes.
+/// Runs single steps of the sync. The test itself writes the answers of the services.
 class ServiceStepTest : public ScriptedServiceTest {
 protected:
     ServiceStepTest() {
@@ -20,7 +20,7 @@ protected:
         Dbs::Options().Change([](OptionsFields& f) { f.UILanguage = "en"; });
         Dbs::Admin().Change([](AdminFields& f) { f.UserDataReadOn = DateTime::Now(); });
         SetDomain(Literals::QuarrinDomain);
-        // Pictures are not the subject here.
+        // All requests that a test gives no answer for fail, such as those for pictures.
         agency_.SetAnswer("", AgencyAnswer::Json("{}", 404));
     }
 
@@ -36,13 +36,13 @@ protected:
         return AgencyAnswer::Json(QJsonDocument(object).toJson(QJsonDocument::Compact));
     }
 
-    /// None of them says anything about what there is.
+    /// Answers without usable data. The sync must not take them for an empty list.
     static std::vector<AgencyAnswer> BadAnswers() {
         return {AgencyAnswer::Unavailable(), AgencyAnswer::CutOff(), AgencyAnswer::Nonsense(), AgencyAnswer::Json("{}"),
                 AgencyAnswer::Html("<form action=sessions>Sign in</form>")};
     }
 
-    /// "action | result" of each entry since the last call.
+    /// Returns "action | result" for each entry since the last call.
     static QStringList TakeHistory() {
         QStringList lines;
         for (const auto& item : Dbs::History().AsList())

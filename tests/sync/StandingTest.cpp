@@ -21,30 +21,37 @@ protected:
         agency_.GetService<SignInRelay>()->SignInDirectly(AgencySite::Quarrin);
     }
 
-    static QJsonObject Listed(const QString& masterID, int views, const QString& lumbreID = {}) {
-        return {{"master_id", masterID}, {"lumbre_id", lumbreID}, {"views", views},
-                {"title", "Listed"},     {"kind", "Creative"},    {"media", "photo"}};
+    struct ListedAsset {
+        QString masterID;
+        int views = 0;
+        QString lumbreID = {};
+    };
+
+    /// Makes an entry of the web site's list of assets that were viewed lately.
+    static QJsonObject MakeEntry(const ListedAsset& asset) {
+        return {{"master_id", asset.masterID}, {"lumbre_id", asset.lumbreID}, {"views", asset.views},
+                {"title", "Listed"},           {"kind", "Creative"},          {"media", "photo"}};
     }
 
-    /// Gives the run's result.
-    QString ReadActivity(const QList<QJsonObject>& list, bool secondPageIsLost = false) {
+    /// Reads the recent activity with these entries on the web site. Returns the result in the history.
+    QString ReadActivity(const QList<QJsonObject>& entries, bool isSecondPageMissing = false) {
         agency_.SetAnswer("portal/ui/activity", [=](const AgencyRequest& request) {
             const int offset = request.query.queryItemValue("offset").toInt();
             QJsonArray page;
             int views = 0;
-            for (const QJsonObject& asset : list)
+            for (const QJsonObject& asset : entries)
                 views += asset["views"].toInt();
-            for (const QJsonObject& asset : list.mid(offset, 100))
+            for (const QJsonObject& asset : entries.mid(offset, 100))
                 page << asset;
-            return MakeJsonAnswer(offset > 0 && secondPageIsLost
+            return MakeJsonAnswer(offset > 0 && isSecondPageMissing
                                       ? QJsonObject()
-                                      : QJsonObject{{"assets", page}, {"views", views}, {"total", list.size()}});
+                                      : QJsonObject{{"assets", page}, {"views", views}, {"total", entries.size()}});
         });
         WaitFor(Macros::GetRecentActivity().GetAsync(MakeSyncRun()));
         return TakeHistory().back().section(" | ", 1);
     }
 
-    static std::shared_ptr<Asset> AssetWith(const QString& masterID, qint64 lumbreID = -1) {
+    static std::shared_ptr<Asset> AddAsset(const QString& masterID, qint64 lumbreID = -1) {
         const auto asset = std::make_shared<Asset>();
         asset->SetMasterID(masterID);
         asset->SetLumbreID(lumbreID);
@@ -84,36 +91,44 @@ TEST_F(StandingTest, RewardsAreStoredOnlyIfTheyHaveChanged) {
 }
 
 TEST_F(StandingTest, ViewsAreStoredOnlyForTheListedAssets) {
-    const auto known = AssetWith("1"), byNumber = AssetWith("", 22), local = AssetWith("");
-    QList list = {Listed("1", 5), Listed("2", 7, "22"), Listed("", 9), Listed("3", 1), Listed("1", 100)};
-    EXPECT_EQ(ReadActivity(list), "Views: 122, interactions: 0, waiting for the portfolio import: 1");
-    EXPECT_EQ(std::tuple(known->RecentViews(), byNumber->RecentViews(), local->RecentViews()), std::tuple(5, 7, 0));
-    EXPECT_EQ(byNumber->MasterID(), "2");
+    const auto byMasterID = AddAsset("1"), byLumbreID = AddAsset("", 22), withoutID = AddAsset("");
+    const QList entries = {MakeEntry({.masterID = "1", .views = 5}),
+                           MakeEntry({.masterID = "2", .views = 7, .lumbreID = "22"}),
+                           MakeEntry({.masterID = "", .views = 9}),
+                           // The catalogue lacks this asset.
+                           MakeEntry({.masterID = "3", .views = 1}),
+                           // A second entry of the same asset is ignored.
+                           MakeEntry({.masterID = "1", .views = 100})};
+    EXPECT_EQ(ReadActivity(entries), "Views: 122, interactions: 0, waiting for the portfolio import: 1");
+    EXPECT_EQ(std::tuple(byMasterID->RecentViews(), byLumbreID->RecentViews(), withoutID->RecentViews()),
+              std::tuple(5, 7, 0));
+    EXPECT_EQ(byLumbreID->MasterID(), "2");
     EXPECT_EQ(CountEvents(AppEvent::DuplicateRecentAsset), 1);
-    EXPECT_TRUE(ReadActivity(list).startsWith("No change"));
+    EXPECT_TRUE(ReadActivity(entries).startsWith("No change"));
 
     Dbs::Batches().CreateOrUpdatePortfolioBatch(BatchType::Photo);
     SetJsonAnswer("images/images",
                   R"({"images":[{"caption":"Found","graphical_style":"photo","asset_family":"creative"}]})");
-    const auto lastViewed = known->LastViewDate();
+    const auto lastViewed = byMasterID->LastViewDate();
     clock_.Advance(1000);
-    EXPECT_TRUE(ReadActivity({Listed("1", 4), Listed("3", 2)}).endsWith("added: 1"));
-    EXPECT_EQ(std::tuple(known->ViewChanges(), byNumber->ViewChanges(), byNumber->RecentViews()),
+    EXPECT_TRUE(ReadActivity({MakeEntry({.masterID = "1", .views = 4}), MakeEntry({.masterID = "3", .views = 2})})
+                    .endsWith("added: 1"));
+    EXPECT_EQ(std::tuple(byMasterID->ViewChanges(), byLumbreID->ViewChanges(), byLumbreID->RecentViews()),
               std::tuple(-1, -7, 0));
-    EXPECT_EQ(known->LastViewDate(), lastViewed);
+    EXPECT_EQ(byMasterID->LastViewDate(), lastViewed) << "the date changed although there are no new views";
     const auto added = Dbs::Assets().GetForMasterID("3");
     EXPECT_TRUE(added->Batch()->IsPortfolio() && added->RecentViews() == 2 && added->Description() == "Found");
 }
 
 TEST_F(StandingTest, AMissingPageOfTheActivityResetsNoCounts) {
-    QList<QJsonObject> list;
+    QList<QJsonObject> entries;
     for (int i = 0; i < 250; ++i)
-        list << Listed(QString::number(i), 1);
-    const auto last = AssetWith("249");
-    ReadActivity(list);
-    list[0]["views"] = 2;
-    EXPECT_TRUE(ReadActivity(list, true).startsWith("Error"));
-    EXPECT_EQ(std::pair(last->RecentViews(), Dbs::Admin().Data().ActivityCount1), std::pair(1, 250));
+        entries << MakeEntry({.masterID = QString::number(i), .views = 1});
+    const auto lastListed = AddAsset("249");
+    ReadActivity(entries);
+    entries[0]["views"] = 2;
+    EXPECT_TRUE(ReadActivity(entries, true).startsWith("Error"));
+    EXPECT_EQ(std::pair(lastListed->RecentViews(), Dbs::Admin().Data().ActivityCount1), std::pair(1, 250));
 }
 
 } // namespace Velmora

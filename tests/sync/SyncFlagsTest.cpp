@@ -19,35 +19,38 @@ TEST_F(SyncFlagsTest, TheAccountsFlagsSelectTheStepsAndAFailedStepRunsAgain) {
     agency_.RedirectClients();
     SignIn(agency_, AgencySite::Lumbre);
     Dbs::Admin().SetCredentials(&AdminFields::LUMBRE, TokenService::User, TokenService::Password);
-    const QString work = agency_.GetService<Library>()->Publish({.title = "Sea"});
-    agency_.GetService<Library>()->Add({.user = TokenService::User, .name = "Best", .masterIDs = {work}});
+    const QString masterID = agency_.GetService<Library>()->Publish({.title = "Sea"});
+    agency_.GetService<Library>()->Add({.user = TokenService::User, .name = "Best", .masterIDs = {masterID}});
     agency_.GetService<BriefFeeds>()->Add({.title = "Coasts"});
-    const auto set = [](AdminFlag flag, bool on) {
+    const auto setFlag = [](AdminFlag flag, bool on) {
         Dbs::Admin().Change([&](AdminFields& f) { f.Flags.Set(flag, on); });
     };
-    const auto sync = [&] {
+    // Returns how many assets, briefs and boards the catalogue has after a sync.
+    const auto syncAndCount = [&] {
         WaitForSkippingPauses(Macros::Sync().StartAsync(), 200);
         return std::vector{Dbs::Assets().Count(), Dbs::Briefs().Count(), Dbs::Boards().Count()};
     };
     using testing::ElementsAre;
 
-    EXPECT_TRUE(Dbs::Admin().Data().Flags.Is(AdminFlag::ImportFullPortfolio)) << "a new account gets all";
+    EXPECT_TRUE(Dbs::Admin().Data().Flags.Is(AdminFlag::ImportFullPortfolio))
+        << "a new account doesn't import the whole portfolio";
     for (const AdminFlag flag : {AdminFlag::SyncPortfolio, AdminFlag::ImportFullPortfolio})
-        set(flag, false);
-    EXPECT_THAT(sync(), ElementsAre(0, 0, 0));
+        setFlag(flag, false);
+    EXPECT_THAT(syncAndCount(), ElementsAre(0, 0, 0));
     const auto firstSync = Dbs::Admin().Data().LastSyncOn;
 
     for (const AdminFlag flag : {AdminFlag::ImportFullPortfolio, AdminFlag::SyncBriefs, AdminFlag::SyncBoards})
-        set(flag, true);
+        setFlag(flag, true);
     clock_.Advance(1000);
     SetJsonAnswer("images/", "{}");
-    EXPECT_THAT(sync(), ElementsAre(0, 1, 0));
+    EXPECT_THAT(syncAndCount(), ElementsAre(0, 1, 0));
     EXPECT_TRUE(Dbs::Admin().Data().Flags.Is(AdminFlag::ImportFullPortfolio));
-    EXPECT_GT(Dbs::Admin().Data().LastSyncOn, firstSync) << "what came from the portal can be shown";
+    EXPECT_GT(Dbs::Admin().Data().LastSyncOn, firstSync)
+        << "a failure of another service kept the portal steps from counting";
     EXPECT_FALSE(Dbs::Admin().Data().BoardsSyncedOn);
 
     agency_.ClearAnswersAndFaults();
-    EXPECT_THAT(sync(), ElementsAre(1, 1, 1));
+    EXPECT_THAT(syncAndCount(), ElementsAre(1, 1, 1));
     EXPECT_FALSE(Dbs::Admin().Data().Flags.Is(AdminFlag::ImportFullPortfolio));
     EXPECT_TRUE(Dbs::Admin().Data().BoardsSyncedOn);
 }
@@ -67,8 +70,8 @@ TEST_F(SampleAccountTest, TheSampleAccountGetsBoardsInItsFirstSyncAndReplacesNoO
     MakeSampleAccount();
     OpenCatalogue();
     SignIn(*agency_, AgencySite::Lumbre);
-    const QString work = agency_->GetService<Library>()->Publish({.title = "Sea"});
-    agency_->GetService<Library>()->Add({.user = TokenService::User, .name = "Best", .masterIDs = {work}});
+    const QString masterID = agency_->GetService<Library>()->Publish({.title = "Sea"});
+    agency_->GetService<Library>()->Add({.user = TokenService::User, .name = "Best", .masterIDs = {masterID}});
     Sync();
     EXPECT_EQ(Dbs::Boards().Count(), 1);
 }

@@ -19,7 +19,7 @@
 
 namespace Velmora {
 
-/// Whole syncs against the stand-in. Time jumps over every wait.
+/// Runs whole syncs against the stand-in for the agency's services. The test's clock skips all pauses.
 class SyncTest : public TestWorld {
 protected:
     using State = PortalContribution::State;
@@ -28,7 +28,8 @@ protected:
 
     ~SyncTest() override { Macros::Close(); }
 
-    /// A new agency, and a newcomer who has signed in there and wants all but the portfolio.
+    /// Starts again with a new stand-in, and with a new account that has signed in there. Its syncs send edits and get
+    /// briefs, but import no portfolio.
     void StartWithNewAccount(AgencySite site = AgencySite::Lumbre, const QString& agencyFolder = {}) {
         Macros::Close();
         WaitForPoolWork();
@@ -48,7 +49,7 @@ protected:
         WaitFor(Dbs::UnpersistFromFileAsync());
     }
 
-    /// Nothing that happens after the last save counts.
+    /// Closes the program like the user, and starts it again with the data that were saved.
     void QuitAndStartAgain() {
         const Task<> closing = Env::HandleApplicationClosing();
         ASSERT_TRUE(RunUntil([&] { return closing.isReady(); }));
@@ -66,17 +67,17 @@ protected:
 
     template <typename Condition>
     void RunUntilSkippingPauses(Condition condition) {
-        QTimer jump;
-        jump.callOnTimeout([this] {
-            // What is further off is the time-out of a request.
+        QTimer clockTimer;
+        clockTimer.callOnTimeout([this] {
+            // A longer wait is the time-out of a request, which must not expire.
             if (const qint64 due = clock_.GetMsUntilNextAlarm(); due >= 0 && due <= 30'000)
                 clock_.Advance(due);
         });
-        jump.start(1);
+        clockTimer.start(1);
         ASSERT_TRUE(RunUntil(condition));
     }
 
-    /// Until the sync has ended, and the pictures that it asked for have come.
+    /// Waits until the sync has finished, and also the downloads of pictures that it has started.
     void WaitForSync() {
         RunUntilSkippingPauses([] {
             return !Macros::Sync().Running() && !Macros::ThumbsAreDownloading()
@@ -84,7 +85,7 @@ protected:
         });
     }
 
-    /// The history then tells of this sync alone.
+    /// Clears the history before the sync, so that it only contains entries of this one.
     static void StartSync() {
         Dbs::History().Clear();
         Forget(Macros::Sync().StartAsync());
@@ -95,7 +96,8 @@ protected:
         WaitForSync();
     }
 
-    /// Starts a sync, and holds back an answer from that path. The agency has made it already.
+    /// Starts a sync, and holds back the nth answer from this path. The stand-in has written this answer already, so
+    /// later changes on the portal are not in it.
     void StartSyncAndHoldAnswer(const QString& path, int nth = 1) {
         agency_->InjectFault(nth, ServiceFault::Stall, path);
         StartSync();
@@ -104,12 +106,13 @@ protected:
 
     auto GetPortal() { return agency_->GetService<Portal>(); }
 
-    /// By its place among all that the portal has.
-    QString ContributionID(size_t place) { return GetPortal()->Contributions().at(place).id; }
+    /// Returns the ID of a contribution by its index among all contributions of the portal.
+    QString ContributionID(size_t index) { return GetPortal()->Contributions().at(index).id; }
 
-    std::shared_ptr<Asset> AssetAt(size_t place) { return Dbs::Assets().GetForKRTID(ContributionID(place)); }
+    std::shared_ptr<Asset> AssetAt(size_t index) { return Dbs::Assets().GetForKRTID(ContributionID(index)); }
 
-    /// A batch of the second brand that is not reviewed yet, or not even submitted.
+    /// Adds a batch of Lumbre photos to the portal, with one contribution for each of these states. Returns its ID on
+    /// the portal.
     QString AddBatch(const QString& name, std::initializer_list<State> states) {
         PortalBatch batch{.fields = {{"submission_name", name}, {"submission_type", "lumbre_photo"}}};
         for (const State state : states) {
@@ -128,7 +131,7 @@ protected:
         return GetPortal()->Add(batch).id;
     }
 
-    /// As the editor does it.
+    /// Changes the title in the same way as the form for assets.
     static void EditTitle(const std::shared_ptr<Asset>& asset, const QString& title) {
         const auto copy = std::make_shared<Asset>(*asset);
         copy->SetTitle(title);
@@ -136,7 +139,7 @@ protected:
         Dbs::Assets().AddOrUpdate(copy, true)->UpdateStatusAfterEdit(false);
     }
 
-    /// "action | result" of each entry of the history, or of each failure there.
+    /// Returns "action | result" for each entry of the history, or only for the failures.
     static QStringList GetHistory(bool failuresOnly = false) {
         QStringList lines;
         for (const auto& item : Dbs::History().AsList())

@@ -21,20 +21,22 @@ protected:
 };
 
 TEST_F(ThumbDownloadTest, MissingPicturesAreDownloadedAfterTheStartAndWithoutWatermarkIfPossible) {
-    const auto still = AddPublished(), video = AddPublished(AssetType::Video), supplied = AddPublished();
+    const auto photo = AddPublished(), video = AddPublished(AssetType::Video), supplied = AddPublished();
     Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), false);
     thumbs_.SupplyNonWatermarkedUrl(supplied->MasterID(),
                                     agency_->GetService<Library>()->PictureAddress(supplied->MasterID(), 612, false));
     thumbs_.SupplyNonWatermarkedUrl(supplied->MasterID(), "");
+    // The next tick is the one that requests missing pictures.
     Env::Current().TickCount = 19;
     Env::HandleTimerTick();
     RunUntilSkippingPauses([&] { return supplied->ThumbsExist() && !thumbs_.Running(); });
 
-    EXPECT_TRUE(still->ThumbsExist() && video->ThumbsExist());
-    EXPECT_FALSE(still->HasThumbWithoutWatermark() || video->HasThumbWithoutWatermark());
+    EXPECT_TRUE(photo->ThumbsExist() && video->ThumbsExist());
+    EXPECT_FALSE(photo->HasThumbWithoutWatermark() || video->HasThumbWithoutWatermark());
     EXPECT_TRUE(supplied->HasThumbWithoutWatermark());
-    EXPECT_EQ(agency_->CountRequests("lumbre/"), 2);
-    EXPECT_EQ(Platform().invalidatedAssetIDs, std::vector({still->ID(), video->ID(), supplied->ID()}));
+    EXPECT_EQ(agency_->CountRequests("lumbre/"), 2)
+        << "a picture came from the site although an address without watermark was known";
+    EXPECT_EQ(Platform().invalidatedAssetIDs, std::vector({photo->ID(), video->ID(), supplied->ID()}));
 }
 
 TEST_F(ThumbDownloadTest, PicturesThatAreMissingAfterAQuitAreDownloadedWithTheNextSync) {
@@ -48,7 +50,7 @@ TEST_F(ThumbDownloadTest, PicturesThatAreMissingAfterAQuitAreDownloadedWithTheNe
     agency_->ClearAnswersAndFaults();
 
     bool hasTried = false;
-    const Connection onEnd =
+    const Connection onStatusChanged =
         Macros::DownloadAssetThumbs().StatusChanged.connect([&](bool running) { hasTried = !running; });
     Macros::DownloadAssetThumbs().RequestIfNeeded();
     RunUntilSkippingPauses([&] { return hasTried; });
@@ -61,20 +63,21 @@ TEST_F(ThumbDownloadTest, AFailedDownloadKeepsTheOldPictureAndADeletedAssetIsSki
     const auto asset = AddPublished();
     thumbs_.Request(asset->ID());
     WaitForSync();
-    const QImage good(asset->LargeThumbFilePath());
+    const QImage oldPicture(asset->LargeThumbFilePath());
     Dbs::Options().Set(Switch::LogThumbDownloadErrors, true);
 
-    for (const ServiceFault trouble : {ServiceFault::Unavailable, ServiceFault::CutOff, ServiceFault::SignInPage}) {
-        const auto gone = AddPublished(), last = AddPublished();
+    for (const ServiceFault fault : {ServiceFault::Unavailable, ServiceFault::CutOff, ServiceFault::SignInPage}) {
+        const auto deleted = AddPublished(), requestedLast = AddPublished();
         const auto before = asset->SharedData();
-        agency_->InjectFault(1, trouble);
-        for (const auto& each : {asset, gone, last, last})
+        agency_->InjectFault(1, fault);
+        for (const auto& each : {asset, deleted, requestedLast, requestedLast})
             thumbs_.RequestReplacement(each->ID());
-        gone->Delete();
+        deleted->Delete();
         WaitForSync();
-        EXPECT_EQ(QImage(asset->LargeThumbFilePath()), good);
+        EXPECT_EQ(QImage(asset->LargeThumbFilePath()), oldPicture);
         EXPECT_EQ(asset->SharedData(), before);
-        EXPECT_EQ(agency_->CountRequests("lumbre/thumbs/" + last->MasterID()), 1);
+        EXPECT_EQ(agency_->CountRequests("lumbre/thumbs/" + requestedLast->MasterID()), 1)
+            << "a picture that was requested twice was downloaded twice";
     }
     EXPECT_EQ(CountEvents(AppEvent::AssetThumbNotDownloaded), 3);
     EXPECT_EQ(QDir(Img::GetFilePathForImgSize(ImgSize::Large)).entryList(QDir::Files).size(), 4);
@@ -85,7 +88,7 @@ TEST_F(ThumbDownloadTest, ADownloadReplacesAnExistingPictureOnlyOnRequest) {
     agency_->InjectFault(1, ServiceFault::Stall, "lumbre/thumbs/");
     thumbs_.Request(asset->ID());
     RunUntilSkippingPauses([&] { return !agency_->GetFaultyRequest().isEmpty(); });
-    // As "Replace File" does.
+    // Give the asset another picture, as "Replace File" does.
     QImage own(800, 600, QImage::Format_RGB32);
     own.fill(Qt::blue);
     for (const ImgSize size : {ImgSize::Large, ImgSize::Small})
@@ -104,42 +107,43 @@ TEST_F(ThumbDownloadTest, ADownloadReplacesAnExistingPictureOnlyOnRequest) {
 }
 
 TEST_F(ThumbDownloadTest, APictureThatCouldNotBeDownloadedForAMomentIsRequestedAgainAfterTenMinutes) {
-    const auto pathOf = [](const Asset& asset) { return "library/" + asset.MasterID(); };
-    const auto makeKnown = [&](const std::shared_ptr<Asset>& asset, const AgencyAnswer& trouble) {
+    const auto getPath = [](const Asset& asset) { return "library/" + asset.MasterID(); };
+    const auto supplyAddress = [&](const std::shared_ptr<Asset>& asset, const AgencyAnswer& firstAnswer) {
         thumbs_.SupplyNonWatermarkedUrl(asset->MasterID(),
                                         agency_->GetService<Library>()->PictureAddress(asset->MasterID(), 612, false));
-        agency_->SetAnswer(pathOf(*asset), trouble, 1);
+        agency_->SetAnswer(getPath(*asset), firstAnswer, 1);
         return asset;
     };
-    const auto marked = AddPublished();
-    thumbs_.Request(marked->ID());
+    const auto withWatermark = AddPublished();
+    thumbs_.Request(withWatermark->ID());
     WaitForSync();
-    ASSERT_TRUE(marked->ThumbsExist() && !marked->HasThumbWithoutWatermark());
-    makeKnown(marked, AgencyAnswer::Unavailable());
-    thumbs_.RequestReplacement(marked->ID());
-    const auto busy = makeKnown(AddPublished(), AgencyAnswer::Unavailable());
-    const auto cutOff = makeKnown(AddPublished(), AgencyAnswer::CutOff());
-    const auto deleted = makeKnown(AddPublished(), AgencyAnswer::Unavailable());
-    const auto lost = makeKnown(AddPublished(), AgencyAnswer{.status = 404});
-    for (const auto& asset : {busy, cutOff, deleted, lost})
+    ASSERT_TRUE(withWatermark->ThumbsExist() && !withWatermark->HasThumbWithoutWatermark());
+    supplyAddress(withWatermark, AgencyAnswer::Unavailable());
+    thumbs_.RequestReplacement(withWatermark->ID());
+    const auto unavailable = supplyAddress(AddPublished(), AgencyAnswer::Unavailable());
+    const auto cutOff = supplyAddress(AddPublished(), AgencyAnswer::CutOff());
+    const auto deleted = supplyAddress(AddPublished(), AgencyAnswer::Unavailable());
+    const auto notFound = supplyAddress(AddPublished(), AgencyAnswer{.status = 404});
+    for (const auto& asset : {unavailable, cutOff, deleted, notFound})
         thumbs_.Request(asset->ID());
     WaitForSync();
     deleted->Delete();
-    clock_.Advance(599'000);
-    EXPECT_FALSE(thumbs_.Running());
+    constexpr qint64 RetryMs = 600'000;
+    clock_.Advance(RetryMs - 1'000);
+    EXPECT_FALSE(thumbs_.Running()) << "the pictures were requested again too early";
     clock_.Advance(1'000);
     WaitForSync();
-    for (const auto& asset : {marked, busy, cutOff})
+    for (const auto& asset : {withWatermark, unavailable, cutOff})
         EXPECT_TRUE(asset->ThumbsExist() && asset->HasThumbWithoutWatermark());
-    for (const auto& asset : {deleted, lost})
-        EXPECT_EQ(agency_->CountRequests(pathOf(*asset)), 1);
+    for (const auto& asset : {deleted, notFound})
+        EXPECT_EQ(agency_->CountRequests(getPath(*asset)), 1) << "a useless request was repeated";
 
-    const auto cancelled = makeKnown(AddPublished(), AgencyAnswer::Unavailable());
+    const auto cancelled = supplyAddress(AddPublished(), AgencyAnswer::Unavailable());
     thumbs_.Request(cancelled->ID());
     WaitForSync();
     thumbs_.Cancel();
-    clock_.Advance(600'000);
-    EXPECT_FALSE(thumbs_.Running());
+    clock_.Advance(RetryMs);
+    EXPECT_FALSE(thumbs_.Running()) << "a cancelled download was requested again";
 }
 
 } // namespace

@@ -19,7 +19,7 @@ namespace {
 
 using testing::IsEmpty;
 
-/// The agency's other services with all their habits at once, for a contributor of the agency's own site.
+/// Syncs of a Quarrin account while the services show all unusual behavior that they are known for.
 class UnusualServicesTest : public SyncTest {
 protected:
     UnusualServicesTest() {
@@ -49,8 +49,10 @@ protected:
 } // namespace
 
 TEST_F(UnusualServicesTest, VideosAreImportedFromSalesThatDoNotSayWhatWasSold) {
+    // The accounting service leaves out the column with the type of the asset (see omitsTypeColumns).
     std::vector<PublishedWork> clips;
-    for (int day = 1; day <= 10; ++day)
+    constexpr int VideoCount = 10;
+    for (int day = 1; day <= VideoCount; ++day)
         clips.push_back({.site = AgencySite::Quarrin,
                          .isVideo = true,
                          .created = QDateTime(QDate(2020, 6, day), {}, Qt::UTC),
@@ -67,7 +69,7 @@ TEST_F(UnusualServicesTest, VideosAreImportedFromSalesThatDoNotSayWhatWasSold) {
 
     Sync();
     EXPECT_THAT(GetFailures(), IsEmpty());
-    ASSERT_EQ(Dbs::Assets().Count(), 10);
+    ASSERT_EQ(Dbs::Assets().Count(), VideoCount);
     for (const PublishedWork& clip : clips) {
         const auto asset = Dbs::Assets().GetForMasterID(clip.masterID);
         ASSERT_TRUE(asset && asset->PublishedQUARRIN() && asset->Type() == AssetType::Video);
@@ -76,20 +78,22 @@ TEST_F(UnusualServicesTest, VideosAreImportedFromSalesThatDoNotSayWhatWasSold) {
     EXPECT_THAT(Macros::GetPortfolio().LastFindings().NotOnWebsiteIDs, IsEmpty());
     Sync();
     EXPECT_THAT(GetHistory().filter("portfolio asset "), IsEmpty());
-    EXPECT_EQ(std::ranges::count_if(Dbs::Assets(), &Asset::PublishedQUARRIN), 10);
+    EXPECT_EQ(std::ranges::count_if(Dbs::Assets(), &Asset::PublishedQUARRIN), VideoCount);
 }
 
 TEST_F(UnusualServicesTest, BoardsAndBriefsAreAddedOnceAndAChangedBoardIsFoundOnAnyPage) {
     const QString photo = Publish({});
-    const QString sold = Publish({});
-    for (int i = 100; i < 203; ++i)
-        AddBoard(QString::number(i), {photo, sold});
-    agency_->GetService<Library>()->Withdraw(sold);
+    const QString withdrawn = Publish({});
+    // More than the 100 boards of a page.
+    constexpr int BoardCount = 103;
+    for (int i = 0; i < BoardCount; ++i)
+        AddBoard(QString::number(100 + i), {photo, withdrawn});
+    agency_->GetService<Library>()->Withdraw(withdrawn);
     agency_->GetService<BriefFeeds>()->Add({.title = "Sea"});
     agency_->GetService<BriefFeeds>()->Add({.title = "Hills"});
     Sync();
     EXPECT_THAT(GetFailures(), IsEmpty());
-    ASSERT_EQ(Dbs::Boards().Count(), 103);
+    ASSERT_EQ(Dbs::Boards().Count(), BoardCount);
     EXPECT_EQ(Dbs::Briefs().Count(), 2);
     EXPECT_TRUE(std::ranges::all_of(
         Dbs::Boards(), [&](const auto& board) { return board->Data().AssetMasterIDs == QStringList{photo}; }));
@@ -100,7 +104,7 @@ TEST_F(UnusualServicesTest, BoardsAndBriefsAreAddedOnceAndAChangedBoardIsFoundOn
 
     {
         const auto library = agency_->GetService<Library>();
-        library->boards.back().masterIDs = {sold, photo, photo};
+        library->boards.back().masterIDs = {withdrawn, photo, photo};
         library->boards.back().updated = AgencyNow();
     }
     Sync();
@@ -114,7 +118,7 @@ TEST_F(UnusualServicesTest, RecentViewsAreReadEvenIfTheSignInLeadsToAVeryLongPag
     Sync();
     GetPortal()->Contribution(ContributionID(0)).views = 12;
     Macro operation;
-    // With the clock at rest: it would jump to the time-out of the web site's sign-in.
+    // Let the clock stand still. Otherwise it would jump to the time-out of the sign-in at the web site.
     WaitFor(Macros::GetRecentActivity().GetAsync({&operation}));
     WaitForSync();
     EXPECT_EQ(AssetAt(0)->RecentViews(), 12);

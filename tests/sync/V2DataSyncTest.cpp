@@ -9,9 +9,13 @@ namespace Velmora {
 
 namespace {
 
+/// Version 2 of the program stores the status of an asset as a number.
+constexpr int NewStatus = 10, ReadyStatus = 20, PublishedStatus = 80;
+
 class V2DataSyncTest : public SyncTest, protected V2CatalogueWriter {
 protected:
-    /// One that was never sent and has lost its file, one that is on sale, and one with its file and a release.
+    /// Writes the data of version 2: a new asset that has lost its file, a published asset, and an asset that is ready
+    /// to be uploaded, with its file and a release.
     V2DataSyncTest() {
         EnableFlags({AdminFlag::AllowV2Import});
         WriteTerms();
@@ -20,10 +24,11 @@ protected:
         WriteRelease(release.ID);
         WritePicture(release.FilePath(), {200, 300}, Qt::white);
         V2Asset old;
-        for (const auto& [id, status] : {std::pair(0x8000001, 10), {7, 80}, {0x8000002, 20}}) {
+        for (const auto& [id, status] :
+             {std::pair(0x8000001, NewStatus), {7, PublishedStatus}, {0x8000002, ReadyStatus}}) {
             old.ID = id;
             old.Status = status;
-            if (status == 20) {
+            if (status == ReadyStatus) {
                 old.ReleaseIDs = {release.ID};
                 WritePicture(old.FullResPath(), {2400, 1600}, Qt::blue);
             }
@@ -34,13 +39,14 @@ protected:
 };
 
 TEST_F(V2DataSyncTest, ACancelledImportIsCompletedByTheNextSyncAndThenNeverRepeated) {
+    // Cancel the sync after the first asset.
     const Connection cancel = Dbs::Assets().CollectionChangedUnthrottled.connect([](const auto& change) {
         if (change.action == Assets::Change::Added && Dbs::Assets().Count() == 1)
             Macros::Sync().Cancel();
     });
     Sync();
     EXPECT_EQ(Dbs::Assets().Count(), 1);
-    EXPECT_TRUE(Platform().alerts.isEmpty());
+    EXPECT_TRUE(Platform().alerts.isEmpty()) << "a cancelled import was reported as finished";
 
     QuitAndStartAgain();
     Sync();
@@ -71,7 +77,7 @@ TEST_F(V2DataSyncTest, ADamagedTermFileStopsTheImportUntilTheNextSync) {
 TEST_F(V2DataSyncTest, AnAssetWithADamagedPictureIsReportedAndTheOthersAreImported) {
     V2Asset damaged;
     damaged.ID = 0x8000003;
-    damaged.Status = 20;
+    damaged.Status = ReadyStatus;
     WriteAsset(damaged);
     Write(damaged.FullResPath(), "no picture");
     Sync();
@@ -83,6 +89,7 @@ TEST_F(V2DataSyncTest, AnAssetWithADamagedPictureIsReportedAndTheOthersAreImport
 
 TEST_F(V2DataSyncTest, TheUploadDatesAreSentToTheBackendOnce) {
     for (int start = 0; start < 2; ++start) {
+        // The next tick is the one that sends the dates.
         Env::Current().TickCount = 59;
         Env::HandleTimerTick();
         RunUntilSkippingPauses([] { return !Macros::ImportV2Dates().Running(); });
