@@ -350,6 +350,7 @@ TEST_F(MessagesTest, FieldRulesAreTakenFromThePortalExceptForAFewFields) {
         {FieldDef::Embargo, {Required}},
         {FieldDef::Rank, {HasDefault, "12"}},
         {FieldDef::SiteDestination, {ReadOnly | HasDefault, R"(["a","b"])"}},
+        // The next three rules differ from the portal's.
         {FieldDef::EventID, {}},
         {FieldDef::PulledReason, {Hidden}},
         {FieldDef::ReadyForSale, {Hidden, "true"}},
@@ -361,7 +362,7 @@ TEST_F(MessagesTest, FieldRulesAreTakenFromThePortalExceptForAFewFields) {
     EXPECT_EQ(rules, (FieldRestrictionsForType{MaxBatchSize, expected}));
     EXPECT_THAT(rules.DefsMissingUI(), ElementsAre(FieldDef::Embargo));
 
-    // Editorial videos have other exceptions.
+    // For editorial videos, the event ID stays hidden, and two fields get defaults that the portal lacks.
     constexpr qint32 DefaultSourceCode = 19;
     expected[FieldDef::EventID] = {Hidden};
     expected[FieldDef::ClipType] = {HasDefault, "News footage"};

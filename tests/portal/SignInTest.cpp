@@ -143,7 +143,7 @@ TEST_F(SignInTest, TheSyncStartsEvenIfThePortalRefusesTheKeywordLanguage) {
     WaitForTasksAfterSignIn();
     EXPECT_EQ(CountEvents(AppEvent::TasksAfterSignInFailed), 1);
     EXPECT_EQ(CountEvents(AppEvent::SyncFinished), 1);
-    EXPECT_EQ(agency_.CountRequests("blob/runtime.json"), 1);
+    EXPECT_EQ(agency_.CountRequests("blob/runtime.json"), 1) << "the update of the tools, the last task, didn't start";
 }
 
 TEST_F(SignInTest, AnotherContributorCannotSignInWhileTheAccountHasUploadedWork) {
@@ -167,6 +167,7 @@ TEST_F(SignInTest, AnotherContributorCannotSignInWhileTheAccountHasUploadedWork)
         EXPECT_EQ(Account().UserID, owner);
         EXPECT_FALSE(Dbs::Admin().DomainIsQUARRIN());
         EXPECT_EQ(agency_.CountRequests("portal/api/batches"), 0);
+        // The second attempt checks that a reset account still knows whose work it holds.
         Dbs::Admin().Reset();
     }
     // If the portal doesn't say who the user is, the sign-in fails too.
@@ -222,13 +223,14 @@ TEST_F(SignInTest, ASignInTimesOutAfterTwoMinutesEvenIfPollsFail) {
     PollForSeconds(29);
     EXPECT_EQ(CountPolls(), 27);
     EXPECT_EQ(CountEvents(AppEvent::SignInPollFailed), 2);
+    // Only a poll can end the sign-in. The first one after two minutes comes in second 125.
     PollForSeconds(95);
     EXPECT_TRUE(Macros::FormLogin().Running());
     PollForSeconds(20);
     EXPECT_FALSE(Macros::FormLogin().Running());
     EXPECT_EQ(Macros::FormLogin().Failure(), Phrase::SignInNotCompleted);
-    EXPECT_EQ(CountPolls(), 27 + 20);
-    EXPECT_EQ(Macros::FormLogin().Progress(), 104);
+    EXPECT_EQ(CountPolls(), 27 + 20) << "the program still polls after the time-out, or too rarely before";
+    EXPECT_EQ(Macros::FormLogin().Progress(), 104) << "the progress isn't 125 of 120 seconds, in percent";
     EXPECT_EQ(CountEvents(AppEvent::TokenRelayAnswerIncomplete), 0) << "an unfinished sign-in is reported as a failure";
 }
 
@@ -338,6 +340,7 @@ TEST_F(SignInTest, ASignOutDuringARenewalStaysInEffect) {
 TEST_F(SignInTest, AFailedRefreshLeavesTheAccountUnchanged) {
     SignIn(agency_);
     const AdminFields before = Account();
+    // A successful refresh would change the account's user name.
     agency_.GetService<Portal>()->Account(AgencySite::Lumbre).username = "other";
     for (const ServiceFault fault : {ServiceFault::Nonsense, ServiceFault::EmptyObject, ServiceFault::CutOff}) {
         // Each refresh makes several requests. A later one fails, when the first answers have already arrived.
