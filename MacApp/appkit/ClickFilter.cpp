@@ -26,7 +26,7 @@ void SendClickEvent(QEvent::Type type, QWindow& window, QPointF globalPosition, 
 
 bool ClickFilter::HitsWrongWindow(const QWidget& receiver, const QEvent& event) {
     const auto type = event.type();
-    // If a click opens a window that was already open, it only comes to the front, which Qt reports as ZOrderChange.
+    // A window that is already open only comes to the front. Qt reports this as ZOrderChange.
     if ((type == QEvent::Show || type == QEvent::ZOrderChange) && receiver.isWindow())
         windowsShownSinceClick_ << &receiver;
     // If a click closes a dialog, a quick second click isn't meant for the window behind it.

@@ -65,8 +65,8 @@ private:
     QPointer<QWindow> redirectTarget_;
     /// The last window that the pointer entered. Under Wayland, only this shows which window is under the pointer.
     QPointer<QWindow> windowUnderPointer_;
-    /// The position of the pointer when a window last reported that the pointer entered. A list also reports this when
-    /// it opens.
+    /// The position of the pointer at its last Enter event. Qt also sends one when a list opens under the pointer, so
+    /// this shows whether the pointer has moved since.
     QPointF enterPosition_;
 };
 

@@ -12,9 +12,9 @@ namespace Velmora {
 /// Checks the spelling of one language with an installed Hunspell dictionary. All threads may use the same object.
 class Dictionary {
 public:
-    /// Loads the dictionary for a language code such as "en" or "pt-BR". If this one isn't installed, any other
-    /// country's dictionary of the language is loaded. Returns nullptr if there is none, or if the language doesn't use
-    /// Latin letters. This is slow, so don't call it on the main thread.
+    /// Loads the dictionary for a language code such as "en" or "pt-BR". If it isn't installed, this function loads a
+    /// dictionary of the same language for another country. Returns nullptr if there is none, or if the language
+    /// doesn't use Latin letters. This is slow, so don't call it on the main thread.
     static std::shared_ptr<const Dictionary> Load(const QString& language);
 
     /// `path` is the path of the dictionary's .aff and .dic files, without the extension.

@@ -56,7 +56,8 @@ void UpdateFocusFrames(QWidget& window, const QEvent& event) {
         focus->update();
 }
 
-/// True if a key has moved the focus to this control, or perhaps between its parts.
+/// True if Tab has moved the focus to this control, or if an arrow key may have moved it to another part of the
+/// control.
 bool MovesFocusByKey(const QEvent& event) {
     if (event.type() == QEvent::KeyPress)
         return IsOneOf(Qt::Key(static_cast<const QKeyEvent&>(event).key()), {Qt::Key_Left, Qt::Key_Right});
@@ -105,8 +106,8 @@ bool NSApplication::IsLateAlt(const QObject& receiver, const QEvent& event) {
 bool NSApplication::notify(QObject* receiver, QEvent* event) {
     if (IsLateAlt(*receiver, *event))
         return true;
-    // Repaint the window, because the shortcut letters of its menus are underlined only while Alt is held (see
-    // ThemeStyle::styleHint).
+    // If Alt is pressed or released, repaint the window: the shortcut letters of its menus are underlined only while
+    // Alt is held (see ThemeStyle::styleHint).
     const bool isKey = event->type() == QEvent::KeyPress || event->type() == QEvent::KeyRelease;
     if (isKey && static_cast<QKeyEvent*>(event)->key() == Qt::Key_Alt && activeWindow())
         activeWindow()->update();

@@ -16,8 +16,8 @@ public:
 
 private:
     /// True if this is a press of Alt that arrives after a later key, so that it must be ignored. While a screen reader
-    /// runs, Qt sends each key to it first and delays the key for the window. A delayed Alt would close the menu that
-    /// Alt+F has just opened, or open the menu bar after Alt+K.
+    /// runs, Qt sends each key to the screen reader first, and to the window only later. A late Alt would close the
+    /// menu that Alt+F has just opened, or open the menu bar after Alt+K.
     bool IsLateAlt(const QObject& receiver, const QEvent& event);
 
     ClickFilter clickFilter_;

@@ -29,9 +29,9 @@ void NSPopUpButton::ContinueSearch(const QString& letter, int startIndex) {
     else
         typedText_ += letter;
     sinceLastLetter_.start();
-    // If the user types the same letter repeatedly, go through all items that begin with it. Search for any other text
-    // from the second item on, because the first one often means that nothing is chosen ("Choose…"). An item whose
-    // whole text was typed comes first.
+    // If the user types the same letter repeatedly, go through all items that begin with it. For any other text, prefer
+    // an item with exactly this text. Otherwise search from the second item on, because the first one often means that
+    // nothing is chosen ("Choose…").
     const QString first = typedText_.left(1);
     const bool isOneLetter = typedText_.count(first, Qt::CaseInsensitive) == typedText_.size();
     const int exactMatch = findText(typedText_, Qt::MatchFixedString);
@@ -39,8 +39,8 @@ void NSPopUpButton::ContinueSearch(const QString& letter, int startIndex) {
     const auto matches = model()->match(model()->index(searchStart, modelColumn()), Qt::DisplayRole,
                                         isOneLetter ? first : typedText_, 1, Qt::MatchStartsWith | Qt::MatchWrap);
     const bool isCode = typedText_.size() == 2 && typedText_.isUpper() && !isOneLetter;
-    // After a pause, the user may have typed only the end of the name that is already selected, such as "Korea" of
-    // "North Korea". This isn't another name of South Korea.
+    // If the user types "North", pauses and then types "Korea", this is the end of the selected item's name. It must
+    // not select South Korea, which has "Korea" as another name.
     const bool isEndOfPreviousItem = itemText(indexBeforeTyping_).endsWith(typedText_);
     const int aliasIndex =
         ResolveAlias && !isEndOfPreviousItem && (matches.isEmpty() || isCode) ? findText(ResolveAlias(typedText_)) : -1;

@@ -63,13 +63,14 @@ private:
     class Segment;
 
     void OnSegmentClicked(Segment* segment);
-    /// Returns the segment that the next key press is for. If only one can be selected, this is the selected one, or
-    /// -1.
+    /// Returns the segment that the next key press is for. If only one can be selected, this is the selected one, or -1
+    /// if there is none.
     int GetFocusedSegment() const;
 
     SelectionMode selectionMode_ = SelectionMode::Single;
     std::vector<Segment*> segments_;
-    /// The segment with the keyboard focus, if any number can be selected.
+    /// The segment with the keyboard focus. It counts only if any number of segments can be selected: otherwise the
+    /// focus is on the selected one.
     int focusedSegment_ = 0;
 };
 

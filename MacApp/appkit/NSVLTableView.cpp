@@ -114,7 +114,7 @@ void NSVLTableHeaderView::paintSection(QPainter* painter, const QRect& rect, int
 
 /// A selection model that is fast even with tens of thousands of selected ranges. If one selection replaces another, Qt
 /// compares each old range with each new one, which would take minutes. So this class first clears the old selection
-/// without a signal. If Qt then finds no other change, it sends no signal either, so this class does.
+/// without a signal. If Qt then has nothing new to select, it sends no signal either, so this class sends one.
 class NSVLTableView::RowSelectionModel final : public QItemSelectionModel {
 public:
     RowSelectionModel(QAbstractItemModel& rows, const NSVLTableView& list)
@@ -200,8 +200,8 @@ void NSVLTableView::setModel(QAbstractItemModel* model) {
         return;
     const std::unique_ptr<QItemSelectionModel> defaultSelection(selectionModel());
     setSelectionModel(new RowSelectionModel(*model, *this));
-    // If rows are added or removed, the selected rows get other numbers. Qt signals a change of the selection only if
-    // selected rows are removed.
+    // If rows are added or removed, the selected rows may get other numbers. Qt signals a change of the selection only
+    // if selected rows are removed, so forget the stored ranges here.
     const auto forgetRanges = [this] { selectedRanges_.reset(); };
     connect(model, &QAbstractItemModel::rowsInserted, this, forgetRanges);
     connect(model, &QAbstractItemModel::rowsRemoved, this, forgetRanges);

@@ -62,7 +62,7 @@ public:
         QColor Error;
         QColor Warning;
         QColor Success;
-        /// The background of a field that edits several records with different values.
+        /// The background of a field that edits several records with different values, and of a MessageBar.
         QColor Mixed;
         /// The background of the button of the open account.
         QColor Active;

@@ -6,7 +6,7 @@
 #include <QStyleOption>
 #include <QWidget>
 
-/// Functions that ThemeStyle and widgets use to paint themselves.
+/// Drawing functions for ThemeStyle, and for widgets that paint themselves.
 namespace Velmora::Painting {
 
 /// Saves the state of a painter and turns on antialiasing. The destructor restores the state.

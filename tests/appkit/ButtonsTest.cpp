@@ -28,13 +28,14 @@ protected:
         EXPECT_TRUE(QTest::qWaitForWindowActive(&dialog_));
     }
 
-    /// Presses a key as the window system does: in the widget that has the focus.
+    /// Sends a key press to the focused widget, as the window system does.
     void Press(Qt::Key key, bool isRepeat = false) {
         QWidget* focus = QApplication::focusWidget();
         QKeyEvent press(QEvent::KeyPress, key, {}, {}, isRepeat);
         qApp->notify(focus ? focus : &dialog_, &press);
     }
 
+    /// Returns the buttons that were pressed since the last call.
     QList<QAbstractButton*> TakePressed() { return std::exchange(pressed_, {}); }
 
     QDialog dialog_;
@@ -54,9 +55,8 @@ TEST_F(ButtonsTest, ReturnPressesTheFocusedButtonOrElseTheDefaultButton) {
             EXPECT_TRUE(ok_.isDefault());
             Press(key);
             EXPECT_EQ(TakePressed(), QList<QAbstractButton*>{expected});
-            // The key is still held when the next question comes up.
             Press(key, true);
-            EXPECT_EQ(TakePressed(), QList<QAbstractButton*>());
+            EXPECT_EQ(TakePressed(), QList<QAbstractButton*>()) << "a held key pressed the button again";
         }
 }
 
@@ -82,27 +82,29 @@ TEST_F(ButtonsTest, TabShowsTheToolTipOfAButtonThatHasOnlyAnIcon) {
         ProcessDueEvents();
         EXPECT_EQ(QToolTip::text(), toolTip);
     }
+
+    // Qt moves the focus from a disabled field to the next control.
     QTest::mouseClick(&field_, Qt::LeftButton);
     field_.setEnabled(false);
     ASSERT_TRUE(help_.hasFocus());
     ProcessDueEvents();
-    EXPECT_EQ(QToolTip::text(), "") << "nobody has pressed Tab";
+    EXPECT_EQ(QToolTip::text(), "") << "a tooltip appeared although the user hasn't pressed Tab";
 }
 
 TEST_F(ButtonsTest, FocusFramesAppearAfterAKeyPressAndDisappearAfterAClick) {
-    const auto look = [this] { return help_.grab().toImage(); };
+    const auto paintButton = [this] { return help_.grab().toImage(); };
     field_.setFocus();
-    const QImage plain = look();
+    const QImage withoutFrame = paintButton();
     Press(Qt::Key_Tab);
     ASSERT_TRUE(help_.hasFocus());
-    EXPECT_NE(look(), plain);
+    EXPECT_NE(paintButton(), withoutFrame);
     QTest::mouseClick(&help_, Qt::LeftButton);
     ASSERT_TRUE(help_.hasFocus());
-    EXPECT_EQ(look(), plain);
+    EXPECT_EQ(paintButton(), withoutFrame);
     Press(Qt::Key_Shift);
-    EXPECT_EQ(look(), plain) << "Shift may belong to the next click";
+    EXPECT_EQ(paintButton(), withoutFrame) << "Shift shows the frame, although users also hold it for clicks";
     Press(Qt::Key_End);
-    EXPECT_NE(look(), plain);
+    EXPECT_NE(paintButton(), withoutFrame);
 }
 
 } // namespace

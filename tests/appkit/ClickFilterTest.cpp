@@ -17,7 +17,16 @@ namespace Velmora {
 
 namespace {
 
-/// Windows that each consist of a button, in the same place of the screen, and somebody who clicks on it too often.
+/// Sends a click to a window, as the window system does, wherever Qt believes other windows to be.
+void SendClick(const QWidget& window, QPoint position, int time) {
+    for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease})
+        if (window.isVisible())
+            qt_handleMouseEvent(window.windowHandle(), position, window.mapToGlobal(position),
+                                type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton, Qt::LeftButton, type,
+                                {}, time);
+}
+
+/// Three windows at the same place of the screen. Each one is a button that records its clicks.
 class ClickFilterTest : public testing::Test {
 protected:
     struct Button : QPushButton {
@@ -32,40 +41,34 @@ protected:
     };
 
     ClickFilterTest() {
-        for (auto* button : {&list_, &editor_, &question_})
+        for (auto* button : {&list_, &editor_, &dialog_})
             QObject::connect(button, &QPushButton::clicked, [=, this] { clicked_ << button->text(); });
         list_.show();
     }
 
-    /// As the window system brings it, so soon after the click before.
-    void Click(QWidget& window, int afterMs) {
-        clock_ += afterMs;
-        const QPoint place = window.rect().center();
-        for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease})
-            if (window.isVisible())
-                qt_handleMouseEvent(window.windowHandle(), place, window.mapToGlobal(place),
-                                    type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton, Qt::LeftButton,
-                                    type, {}, clock_);
-    }
+    /// Clicks in the middle of a window, so many milliseconds after the previous click.
+    void Click(QWidget& window, int afterMs) { SendClick(window, window.rect().center(), clock_ += afterMs); }
 
-    static constexpr int Quick = 100, Slow = 1000;
+    /// Quick clicks follow within Qt's interval for double clicks (400 ms).
+    static constexpr int Quick = 100, JustQuick = 300, Slow = 1000;
     static inline int clock_ = 1'000'000;
 
-    Button list_{"list"}, editor_{"editor"}, question_{"question"};
+    Button list_{"list"}, editor_{"editor"}, dialog_{"dialog"};
     QStringList clicked_;
 };
 
 TEST_F(ClickFilterTest, AQuickSecondClickDoesNotPressAButtonInADialogThatHasJustOpened) {
-    QObject::connect(&list_, &QPushButton::clicked, &question_, &QWidget::show);
+    QObject::connect(&list_, &QPushButton::clicked, &dialog_, &QWidget::show);
     Click(list_, Slow);
-    Click(question_, Quick);
-    Click(question_, 300);
-    question_.move(question_.pos() + QPoint(15, 0));
-    Click(question_, 300);
-    EXPECT_EQ(clicked_, QStringList("list")) << "none has waited until the question can have been read";
-    Click(question_, Slow);
-    Click(question_, Quick);
-    EXPECT_EQ(clicked_, QStringList({"list", "question", "question"}));
+    Click(dialog_, Quick);
+    Click(dialog_, JustQuick);
+    // The hand may move a little between two clicks.
+    dialog_.move(dialog_.pos() + QPoint(15, 0));
+    Click(dialog_, JustQuick);
+    EXPECT_EQ(clicked_, QStringList("list")) << "the dialog got a click before the user could read it";
+    Click(dialog_, Slow);
+    Click(dialog_, Quick);
+    EXPECT_EQ(clicked_, QStringList({"list", "dialog", "dialog"}));
 }
 
 TEST_F(ClickFilterTest, AQuickSecondClickDoesNotReachAWindowThatHasJustComeToTheFront) {
@@ -85,17 +88,18 @@ TEST_F(ClickFilterTest, AThirdClickAfterADoubleClickDoesNotReachAnotherWindow) {
     EXPECT_EQ(clicked_, QStringList({"list", "list"}));
     Click(editor_, Slow);
     Click(list_, Quick);
-    EXPECT_EQ(clicked_, QStringList({"list", "list", "editor", "list"})) << "both are meant";
+    EXPECT_EQ(clicked_, QStringList({"list", "list", "editor", "list"}))
+        << "a click was swallowed although no window had just opened";
 }
 
 TEST_F(ClickFilterTest, AQuickSecondClickDoesNotReachTheWindowBehindADialogThatTheFirstOneClosed) {
-    question_.show();
-    QObject::connect(&question_, &QPushButton::clicked, &question_, &QWidget::hide);
-    Click(question_, Slow);
+    dialog_.show();
+    QObject::connect(&dialog_, &QPushButton::clicked, &dialog_, &QWidget::hide);
+    Click(dialog_, Slow);
     Click(list_, Quick);
-    EXPECT_EQ(clicked_, QStringList("question"));
+    EXPECT_EQ(clicked_, QStringList("dialog"));
     Click(list_, Slow);
-    EXPECT_EQ(clicked_, QStringList({"question", "list"}));
+    EXPECT_EQ(clicked_, QStringList({"dialog", "list"}));
 }
 
 TEST_F(ClickFilterTest, AQuickClickReachesANewWindowIfTheUserHasMovedThePointer) {
@@ -110,26 +114,24 @@ TEST_F(ClickFilterTest, AQuickClickReachesANewWindowIfTheUserHasMovedThePointer)
 }
 
 TEST_F(ClickFilterTest, AfterAMenuCommandAQuickClickReachesTheOldWindowButNotANewDialog) {
+    constexpr int Delete = 0, Copy = 1;
     QMenu menu;
-    QObject::connect(menu.addAction("Delete…"), &QAction::triggered, &question_, &QWidget::show);
+    QObject::connect(menu.addAction("Delete…"), &QAction::triggered, &dialog_, &QWidget::show);
     menu.addAction("Copy");
     QObject::connect(&menu, &QMenu::triggered, [this](const QAction* item) { clicked_ << item->text(); });
     const auto choose = [&](int item) {
         menu.popup({});
-        clock_ += Quick;
-        const QPoint place = menu.actionGeometry(menu.actions()[item]).center();
-        for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease})
-            qt_handleMouseEvent(menu.windowHandle(), place, menu.mapToGlobal(place),
-                                type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton, Qt::LeftButton, type,
-                                {}, clock_);
+        SendClick(menu, menu.actionGeometry(menu.actions()[item]).center(), clock_ += Quick);
     };
     Click(list_, Slow);
-    choose(1);
+    choose(Copy);
     Click(list_, Quick);
     EXPECT_EQ(clicked_, QStringList({"list", "Copy", "list"}));
-    question_.move(menu.actionGeometry(menu.actions()[0]).center() - question_.rect().center());
-    choose(0);
-    Click(question_, Quick);
+
+    // The dialog opens under the pointer.
+    dialog_.move(menu.actionGeometry(menu.actions()[Delete]).center() - dialog_.rect().center());
+    choose(Delete);
+    Click(dialog_, Quick);
     EXPECT_EQ(clicked_.sliced(3), QStringList("Delete…"));
 }
 
@@ -150,80 +152,88 @@ TEST_F(ClickFilterTest, AClickThatClosesAMenuDoesNotStartADoubleClick) {
     EXPECT_EQ(doubleClicks, 1);
 }
 
-// Under Wayland Qt 6.4 doesn't know where a menu or a list has come up, and hands a press beside it to the window that
-// has got it. Later versions know, and hand it to the menu or the list.
+// These tests simulate Wayland. There, Qt 6.4 doesn't know where a menu or list has opened, and sends a press beside it
+// to the window under the pointer. Later versions send the press to the menu or list.
 #if QT_VERSION < QT_VERSION_CHECK(6, 8, 0)
 
 TEST_F(ClickFilterTest, AClickOnAWindowOnlyClosesAMenuThatQtWronglyExpectsThere) {
-    QMenu menu, further;
-    for (QMenu* each : {&menu, &further})
+    QMenu menu, otherMenu;
+    for (QMenu* each : {&menu, &otherMenu})
         each->addAction("Delete");
     const auto choose = [this](const QAction* item) { clicked_ << item->text(); };
     QObject::connect(&menu, &QMenu::triggered, choose);
-    QObject::connect(&further, &QMenu::triggered, choose);
+    QObject::connect(&otherMenu, &QMenu::triggered, choose);
     int doubleClicks = 0;
     list_.DoubleClicked.connect([&] { ++doubleClicks; });
-    const QPoint there = list_.geometry().center() - menu.actionGeometry(menu.actions()[0]).center();
-    for (const bool isInFurther : {false, true}) {
-        menu.popup(isInFurther ? QPoint(600, 400) : there);
-        further.popup(isInFurther ? there : QPoint(600, 400));
+    const QPoint overList = list_.geometry().center() - menu.actionGeometry(menu.actions()[0]).center();
+    const QPoint elsewhere(600, 400);
+    for (const bool isOtherMenuExpected : {false, true}) {
+        menu.popup(isOtherMenuExpected ? elsewhere : overList);
+        otherMenu.popup(isOtherMenuExpected ? overList : elsewhere);
         Click(list_, Slow);
         EXPECT_FALSE(menu.isVisible());
-        EXPECT_FALSE(further.isVisible());
-        EXPECT_TRUE(clicked_.isEmpty());
+        EXPECT_FALSE(otherMenu.isVisible());
+        EXPECT_TRUE(clicked_.isEmpty()) << "the click ran a menu command or pressed the button";
         Click(list_, Quick);
         EXPECT_EQ(std::exchange(clicked_, {}), QStringList("list"));
         EXPECT_EQ(doubleClicks, 0);
     }
 
-    const QPointer once = new QMenu;
-    once->setAttribute(Qt::WA_DeleteOnClose);
-    once->addAction("Delete");
-    once->popup(there);
+    // A menu may be deleted as soon as it closes.
+    const QPointer deletedMenu = new QMenu;
+    deletedMenu->setAttribute(Qt::WA_DeleteOnClose);
+    deletedMenu->addAction("Delete");
+    deletedMenu->popup(overList);
     Click(list_, Slow);
-    QCoreApplication::sendPostedEvents(once, QEvent::DeferredDelete);
-    EXPECT_FALSE(once);
+    QCoreApplication::sendPostedEvents(deletedMenu, QEvent::DeferredDelete);
+    EXPECT_FALSE(deletedMenu);
 }
 
 #endif
 
-/// A form as a hand fills it in: it clicks at a place of the screen, and types to whatever has the keyboard.
+/// A form with drop-downs and other fields. The tests click at positions of the screen, and type into whatever has the
+/// keyboard focus.
 class DropDownTest : public testing::Test {
 protected:
+    /// The items of the drop-down `country_`.
+    static constexpr int NoCountry = 0, Bermuda = 1, Germany = 2, Uganda = 3;
+
     DropDownTest() {
         country_.addItems({"Choose…", "Bermuda", "Germany", "Uganda"});
-        country_.setCurrentIndex(1);
+        country_.setCurrentIndex(Bermuda);
         for (const char* title : {"Harbour", "Sunset"})
             title_.AddProposal(title);
-        QObject::connect(&country_, &QComboBox::activated, [this](int item) { chosen_ << item; });
+        QObject::connect(&country_, &QComboBox::activated, [this](int item) { chosenCountries_ << item; });
         auto* rows = new QVBoxLayout(&form_);
         for (QWidget* field : std::initializer_list<QWidget*>{&title_, &country_, &city_, &gender_, &isForSale_}) {
             rows->addWidget(field);
-            // There the lists, which open below their fields, cover none of the others.
+            // Lists open below their fields. With this space, they don't cover the next field.
             rows->addSpacing(150);
         }
         gender_.addItems({"Female", "Male"});
-        other_.move(600, 0);
-        for (QWidget* window : std::initializer_list<QWidget*>{&other_, &form_}) {
+        otherWindow_.move(600, 0);
+        for (QWidget* window : std::initializer_list<QWidget*>{&otherWindow_, &form_}) {
             window->show();
             EXPECT_TRUE(QTest::qWaitForWindowActive(window));
         }
     }
 
-    static void Send(QEvent::Type type, QPoint place, Qt::MouseButton held, Qt::MouseButton button) {
-        // While a list is open, it gets what happens outside all windows, too.
-        auto* window = QGuiApplication::topLevelAt(place);
+    /// Sends a mouse event to the window at this position of the screen.
+    static void Send(QEvent::Type type, QPoint position, Qt::MouseButton pressedButton, Qt::MouseButton button) {
+        auto* window = QGuiApplication::topLevelAt(position);
+        // An open list also gets the events outside all windows.
         if (!window && QApplication::activePopupWidget())
             window = QApplication::activePopupWidget()->windowHandle();
         if (window)
-            qt_handleMouseEvent(window, window->mapFromGlobal(place), place, held, button, type, {}, clock_ += 50);
+            qt_handleMouseEvent(window, window->mapFromGlobal(position), position, pressedButton, button, type, {},
+                                clock_ += 50);
     }
 
-    static void ClickAt(QPoint place, int times = 1, Qt::MouseButton button = Qt::LeftButton) {
+    static void ClickAt(QPoint position, int times = 1, Qt::MouseButton button = Qt::LeftButton) {
         clock_ += 1000;
         for (int i = 0; i < times; ++i) {
-            Send(QEvent::MouseButtonPress, place, button, button);
-            Send(QEvent::MouseButtonRelease, place, Qt::NoButton, button);
+            Send(QEvent::MouseButtonPress, position, button, button);
+            Send(QEvent::MouseButtonRelease, position, Qt::NoButton, button);
         }
     }
 
@@ -231,15 +241,16 @@ protected:
         ClickAt(widget.mapToGlobal(QPoint(10, widget.height() / 2)), times, button);
     }
 
+    /// Moves the mouse over an item of the open list of countries.
     void HoverOver(int item) {
         const auto* view = country_.view();
-        const QPoint place = view->visualRect(view->model()->index(item, 0)).center();
-        Send(QEvent::MouseMove, view->viewport()->mapToGlobal(place), Qt::NoButton, Qt::NoButton);
+        const QPoint position = view->visualRect(view->model()->index(item, 0)).center();
+        Send(QEvent::MouseMove, view->viewport()->mapToGlobal(position), Qt::NoButton, Qt::NoButton);
         EXPECT_EQ(view->currentIndex().row(), item);
     }
 
     static void Type(const char* text) {
-        // It may pass on with any of the letters.
+        // Each letter may move the keyboard focus.
         for (; *text; ++text)
             QTest::keyClick(QApplication::focusWidget(), *text);
     }
@@ -251,12 +262,13 @@ protected:
     static inline int clock_ = 2'000'000;
 
     QWidget form_;
-    QLineEdit other_;
+    QLineEdit otherWindow_;
     NSComboBox title_;
     NSPopUpButton country_, gender_;
     QLineEdit city_;
     QCheckBox isForSale_{"For sale"};
-    QList<int> chosen_;
+    /// Each country that `country_` has reported as chosen by the user.
+    QList<int> chosenCountries_;
 };
 
 TEST_F(DropDownTest, TypedTextGoesToTheFieldThatWasClickedLast) {
@@ -266,31 +278,32 @@ TEST_F(DropDownTest, TypedTextGoesToTheFieldThatWasClickedLast) {
     Type("Berlin");
     EXPECT_EQ(country_.currentText(), "Germany");
     EXPECT_EQ(city_.text(), "Berlin");
-    EXPECT_EQ(chosen_, QList({2}));
+    EXPECT_EQ(chosenCountries_, QList({Germany}));
 
-    // A mere look at the list, also with the mouse over an item.
+    // Open the list and choose nothing, even if the mouse is over an item.
     for (const bool isHovered : {false, true}) {
         ClickOn(country_);
         if (isHovered)
-            HoverOver(3);
+            HoverOver(Uganda);
         ClickOn(city_, 2);
         Type("Bremen");
-        EXPECT_EQ(city_.text(), "Bremen") << "the double click selects the word";
+        EXPECT_EQ(city_.text(), "Bremen") << "the double click hasn't selected the word";
         city_.setText("Berlin");
     }
-    EXPECT_EQ(chosen_, QList({2}));
+    EXPECT_EQ(chosenCountries_, QList({Germany}));
 
     ClickOn(country_);
     Type("ug");
-    HoverOver(1);
-    ClickOn(other_);
-    ASSERT_TRUE(QTest::qWaitForWindowActive(&other_));
+    HoverOver(Bermuda);
+    ClickOn(otherWindow_);
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&otherWindow_));
     Type("Kampala");
-    EXPECT_EQ(chosen_, QList({2, 3}));
-    EXPECT_EQ(other_.text(), "Kampala") << "another window";
+    EXPECT_EQ(chosenCountries_, QList({Germany, Uganda}));
+    EXPECT_EQ(otherWindow_.text(), "Kampala") << "the other window didn't get the text";
 }
 
 TEST_F(DropDownTest, AClickBesideAnOpenListClosesTheListAndWorksAsUsual) {
+    const QPoint outsideAllWindows(1500, 900);
     int menus = 0;
     city_.setContextMenuPolicy(Qt::CustomContextMenu);
     QObject::connect(&city_, &QWidget::customContextMenuRequested, [&] { ++menus; });
@@ -304,38 +317,38 @@ TEST_F(DropDownTest, AClickBesideAnOpenListClosesTheListAndWorksAsUsual) {
         EXPECT_TRUE(isForSale_.isChecked());
         open();
         ClickOn(isForSale_, 2);
-        EXPECT_TRUE(isForSale_.isChecked()) << "unticked and ticked again";
+        EXPECT_TRUE(isForSale_.isChecked()) << "the check box got only one click of two";
         isForSale_.setChecked(false);
         open();
         ClickOn(gender_);
         EXPECT_TRUE(gender_.view()->isVisible());
         ClickOn(gender_);
-        EXPECT_FALSE(gender_.view()->isVisible()) << "that was its own list";
+        EXPECT_FALSE(gender_.view()->isVisible()) << "a click on the field didn't close its list";
         open();
-        ClickAt({1500, 900});
-        EXPECT_FALSE(field->view()->isVisible()) << "outside all windows";
+        ClickAt(outsideAllWindows);
+        EXPECT_FALSE(field->view()->isVisible()) << "a click outside all windows didn't close the list";
 
         open();
         ClickOn(city_, 1, Qt::RightButton);
         EXPECT_EQ(std::exchange(menus, 0), 1);
     }
-    EXPECT_TRUE(chosen_.isEmpty());
+    EXPECT_TRUE(chosenCountries_.isEmpty());
     ClickOn(country_, 2);
     EXPECT_FALSE(country_.view()->isVisible());
     ClickOn(country_);
     Type("ger");
     ClickOn(country_);
     EXPECT_FALSE(country_.view()->isVisible());
-    EXPECT_EQ(chosen_, QList({2}));
+    EXPECT_EQ(chosenCountries_, QList({Germany}));
 }
 
 TEST_F(DropDownTest, AClickBesideAnOpenListWorksEvenIfTheListGetsItsRelease) {
     ClickOn(country_);
     QWindow* list = country_.view()->window()->windowHandle();
-    const QPoint place = isForSale_.mapToGlobal(QPoint(10, isForSale_.height() / 2));
-    // The button is let go before the list is closed, so the window system hands it that, too.
+    const QPoint position = isForSale_.mapToGlobal(QPoint(10, isForSale_.height() / 2));
+    // If the user is quick, the window system doesn't know yet that the press has closed the list.
     for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease})
-        qt_handleMouseEvent(list, list->mapFromGlobal(place), place,
+        qt_handleMouseEvent(list, list->mapFromGlobal(position), position,
                             type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton, Qt::LeftButton, type, {},
                             clock_ += 1000);
     EXPECT_FALSE(list->isVisible());
@@ -361,64 +374,66 @@ TEST_F(DropDownTest, AClickBesideAnOpenListInADialogDoesNotReachTheWindowBehindT
 #if QT_VERSION < QT_VERSION_CHECK(6, 8, 0)
 
 TEST_F(DropDownTest, AClickBesideAnOpenListReachesItsWindowEvenIfQtExpectsAnotherOneThere) {
-    QPushButton other("Remove all keywords");
-    other.setCheckable(true);
-    other.setGeometry(form_.geometry());
-    const auto clickIn = [](const QWidget& widget) {
-        clock_ += 1000;
-        const QPoint place = widget.mapToGlobal(QPoint(10, widget.height() / 2));
-        auto* window = widget.window()->windowHandle();
-        for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease})
-            qt_handleMouseEvent(window, window->mapFromGlobal(place), place,
-                                type == QEvent::MouseButtonPress ? Qt::LeftButton : Qt::NoButton, Qt::LeftButton, type,
-                                {}, clock_);
+    const auto clickOn = [](const QWidget& widget) {
+        const QWidget& window = *widget.window();
+        SendClick(window, widget.mapTo(&window, QPoint(10, widget.height() / 2)), clock_ += 1000);
     };
-    other.show();
-    clickIn(country_);
+    QPushButton windowInFront("Remove all keywords");
+    windowInFront.setCheckable(true);
+    windowInFront.setGeometry(form_.geometry());
+    windowInFront.show();
+    clickOn(country_);
     EXPECT_TRUE(country_.view()->isVisible());
-    clickIn(isForSale_);
+    clickOn(isForSale_);
     EXPECT_TRUE(isForSale_.isChecked());
-    EXPECT_FALSE(other.isChecked());
-    other.hide();
+    EXPECT_FALSE(windowInFront.isChecked());
+    windowInFront.hide();
 
+    // Now Qt expects the list itself at the position of the click.
     ClickOn(country_);
     Type("ug");
     country_.view()->window()->move(city_.mapToGlobal(QPoint(0, -20)));
-    clickIn(city_);
+    clickOn(city_);
     Type("Kampala");
     EXPECT_EQ(city_.text(), "Kampala");
-    EXPECT_EQ(chosen_, QList({3}));
+    EXPECT_EQ(chosenCountries_, QList({Uganda}));
 }
 
 #endif
 
 TEST_F(DropDownTest, TabAndReturnSelectTheTypedItemOfAnOpenListButEscapeDoesNot) {
+    // Each case begins with the country of the previous one.
     const struct {
         const char* typed;
         Qt::Key key;
-        int item;
-        const QWidget& next;
+        int country;
+        const QWidget& focus;
     } cases[] = {
-        {"ger", Qt::Key_Tab, 2, city_},     {"ug", Qt::Key_Backtab, 3, title_}, {"ger", Qt::Key_Escape, 3, country_},
-        {"b", Qt::Key_Return, 1, country_}, {"", Qt::Key_Tab, 1, city_},        {"ux", Qt::Key_Tab, 1, city_},
+        {.typed = "ger", .key = Qt::Key_Tab, .country = Germany, .focus = city_},
+        {.typed = "ug", .key = Qt::Key_Backtab, .country = Uganda, .focus = title_},
+        {.typed = "ger", .key = Qt::Key_Escape, .country = Uganda, .focus = country_},
+        {.typed = "b", .key = Qt::Key_Return, .country = Bermuda, .focus = country_},
+        {.typed = "", .key = Qt::Key_Tab, .country = Bermuda, .focus = city_},
+        {.typed = "ux", .key = Qt::Key_Tab, .country = Bermuda, .focus = city_},
     };
 
-    for (const auto& [typed, key, item, next] : cases) {
+    for (const auto& [typed, key, country, focus] : cases) {
         SCOPED_TRACE(typed);
         ClickOn(country_);
-        HoverOver(0);
+        HoverOver(NoCountry);
         Type(typed);
         Press(key);
         EXPECT_FALSE(country_.view()->isVisible());
-        EXPECT_EQ(country_.currentIndex(), item);
-        EXPECT_EQ(QApplication::focusWidget(), &next);
+        EXPECT_EQ(country_.currentIndex(), country);
+        EXPECT_EQ(QApplication::focusWidget(), &focus);
     }
-    EXPECT_EQ(chosen_, QList({2, 3, 1}));
+    EXPECT_EQ(chosenCountries_, QList({Germany, Uganda, Bermuda})) << "a country was reported without a change";
     ClickOn(country_);
     Press(Qt::Key_Down);
     Press(Qt::Key_Tab);
-    EXPECT_EQ(chosen_, QList({2, 3, 1, 2}));
+    EXPECT_EQ(chosenCountries_, QList({Germany, Uganda, Bermuda, Germany}));
 
+    // Nothing is selected, and the typed letter matches nothing.
     gender_.setCurrentIndex(-1);
     ClickOn(gender_);
     Type("x");
@@ -434,11 +449,13 @@ TEST_F(DropDownTest, TextThatIsTypedWhileTheProposalsAreOpenGoesIntoTheField) {
     Type("Quay");
     EXPECT_EQ(title_.currentText(), "Quay");
     EXPECT_FALSE(title_.view()->isVisible());
+
+    // Open the list again, and go to the second proposal.
     Press(Qt::Key_Down);
     Press(Qt::Key_Down);
     Press(Qt::Key_Down);
     ClickOn(city_);
-    EXPECT_EQ(title_.currentText(), "Sunset") << "keys have led there";
+    EXPECT_EQ(title_.currentText(), "Sunset") << "the proposal that the arrow keys reached isn't in the field";
     Type("Bremen");
     EXPECT_EQ(city_.text(), "Bremen");
 }
@@ -454,7 +471,7 @@ TEST_F(DropDownTest, OpeningAndClosingTheProposalsKeepsTheTypedText) {
         EXPECT_FALSE(title_.view()->isVisible());
         EXPECT_EQ(title_.currentText(), typed);
 
-        // The next text is typed over a chosen one.
+        // In the second round, the typed text replaces this proposal.
         Press(Qt::Key_Down);
         Press(Qt::Key_Down);
         Press(Qt::Key_Return);
@@ -463,26 +480,26 @@ TEST_F(DropDownTest, OpeningAndClosingTheProposalsKeepsTheTypedText) {
 }
 
 TEST_F(DropDownTest, ClosingAListWithoutChoosingKeepsTheSelectedItem) {
-    const std::pair<Qt::Key, Qt::KeyboardModifiers> keys[] = {
+    const std::pair<Qt::Key, Qt::KeyboardModifiers> closingKeys[] = {
         {Qt::Key_Escape, {}}, {Qt::Key_F4, {}}, {Qt::Key_Down, Qt::AltModifier}};
 
-    for (const auto& [key, modifiers] : keys) {
+    for (const auto& [key, modifiers] : closingKeys) {
         SCOPED_TRACE(key);
         ClickOn(country_);
-        HoverOver(3);
+        HoverOver(Uganda);
         Press(key, modifiers);
         EXPECT_FALSE(country_.view()->isVisible());
         EXPECT_EQ(country_.currentText(), "Bermuda");
         ClickOn(country_);
         Press(Qt::Key_Return);
-        EXPECT_EQ(country_.currentText(), "Bermuda") << "it opens over what the field has";
+        EXPECT_EQ(country_.currentText(), "Bermuda") << "the list opened with another item highlighted";
 
         ClickOn(country_);
         Type("b");
         Press(key, modifiers);
         Type("u");
-        EXPECT_EQ(country_.currentText(), "Uganda") << "a new search";
-        country_.setCurrentIndex(1);
+        EXPECT_EQ(country_.currentText(), "Uganda") << "the letter from before the list closed still counts";
+        country_.setCurrentIndex(Bermuda);
     }
 }
 

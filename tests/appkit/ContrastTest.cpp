@@ -11,6 +11,7 @@ namespace Velmora {
 
 namespace {
 
+/// Returns the relative luminance of a colour as WCAG defines it, from 0 (black) to 1 (white).
 double Luminance(const QColor& color) {
     const auto linear = [](double part) {
         return part <= 0.04045 ? part / 12.92 : std::pow((part + 0.055) / 1.055, 2.4);
@@ -18,44 +19,67 @@ double Luminance(const QColor& color) {
     return 0.2126 * linear(color.redF()) + 0.7152 * linear(color.greenF()) + 0.0722 * linear(color.blueF());
 }
 
-/// As the guidelines for accessible pages define it, from 1 to 21.
+/// Returns the contrast ratio of two colours as WCAG, the guidelines for accessible pages, define it: from 1 to 21.
 double Contrast(const QColor& one, const QColor& other) {
     const auto [darker, lighter] = std::minmax({Luminance(one), Luminance(other)});
     return (lighter + 0.05) / (darker + 0.05);
 }
 
-QColor Blend(const QColor& ground, const QColor& glaze) {
-    const auto mix = [&](int below, int above) { return below + (above - below) * glaze.alpha() / 255; };
-    return {mix(ground.red(), glaze.red()), mix(ground.green(), glaze.green()), mix(ground.blue(), glaze.blue())};
+/// Returns the colour that results from a translucent colour on a background.
+QColor Blend(const QColor& background, const QColor& translucent) {
+    const auto mix = [&](int below, int above) { return below + (above - below) * translucent.alpha() / 255; };
+    return {mix(background.red(), translucent.red()), mix(background.green(), translucent.green()),
+            mix(background.blue(), translucent.blue())};
 }
 
 TEST(ContrastTest, TextsAndOutlinesHaveEnoughContrastToEveryBackground) {
+    // WCAG demands these ratios.
+    constexpr double MinForTexts = 4.5, MinForOutlines = 3;
     for (const bool isDark : {false, true}) {
         const Theme::Colors& c = Theme::GetColors(isDark);
-        const QColor card = Blend(c.Chrome, c.Hover);
+        const QColor groupBox = Blend(c.Chrome, c.Hover);
 
         const struct {
             const char* what;
-            double least;
-            QList<QColor> inks, grounds;
+            double minContrast;
+            QList<QColor> colors, backgrounds;
         } cases[] = {
-            {"texts",
-             4.5,
-             {c.Text, c.Secondary, c.AccentText, c.Error, c.Warning, c.Success},
-             {c.Chrome, c.Sidebar, c.Content, c.Stripe, c.Raised, c.Mixed, card}},
-            {"texts of selected rows", 4.5, {c.Text, c.Error, c.Warning}, {c.Selection, c.SelectionInactive}},
-            {"lit segments", 4.5, {c.AccentText}, {c.Selection}},
-            {"buttons", 4.5, {c.Text}, {c.Button, c.ButtonHover, c.ButtonPressed, c.Active}},
-            {"filled buttons", 4.5, {c.OnAccent}, {c.Accent, c.AccentHover, c.AccentPressed}},
-            {"arrows of drop-downs", 3, {c.Secondary}, {c.Button, c.ButtonHover, c.ButtonPressed}},
-            {"fields and check boxes", 3, {c.Outline}, {c.Chrome, c.Sidebar, c.Content, c.Stripe, c.Raised, card}},
+            {.what = "texts",
+             .minContrast = MinForTexts,
+             .colors = {c.Text, c.Secondary, c.AccentText, c.Error, c.Warning, c.Success},
+             .backgrounds = {c.Chrome, c.Sidebar, c.Content, c.Stripe, c.Raised, c.Mixed, groupBox}},
+            {.what = "texts of selected rows",
+             .minContrast = MinForTexts,
+             .colors = {c.Text, c.Error, c.Warning},
+             .backgrounds = {c.Selection, c.SelectionInactive}},
+            {.what = "selected segments",
+             .minContrast = MinForTexts,
+             .colors = {c.AccentText},
+             .backgrounds = {c.Selection}},
+            {.what = "buttons",
+             .minContrast = MinForTexts,
+             .colors = {c.Text},
+             .backgrounds = {c.Button, c.ButtonHover, c.ButtonPressed, c.Active}},
+            {.what = "buttons with the accent colour",
+             .minContrast = MinForTexts,
+             .colors = {c.OnAccent},
+             .backgrounds = {c.Accent, c.AccentHover, c.AccentPressed}},
+            {.what = "arrows of drop-downs",
+             .minContrast = MinForOutlines,
+             .colors = {c.Secondary},
+             .backgrounds = {c.Button, c.ButtonHover, c.ButtonPressed}},
+            {.what = "outlines of fields and check boxes",
+             .minContrast = MinForOutlines,
+             .colors = {c.Outline},
+             .backgrounds = {c.Chrome, c.Sidebar, c.Content, c.Stripe, c.Raised, groupBox}},
         };
 
-        for (const auto& [what, least, inks, grounds] : cases)
-            for (const QColor& ink : inks)
-                for (const QColor& ground : grounds)
-                    EXPECT_GE(Contrast(ink, ground), least) << what << ": " << ink.name().toStdString() << " on "
-                                                            << ground.name().toStdString() << (isDark ? ", dark" : "");
+        for (const auto& [what, minContrast, colors, backgrounds] : cases)
+            for (const QColor& color : colors)
+                for (const QColor& background : backgrounds)
+                    EXPECT_GE(Contrast(color, background), minContrast)
+                        << what << ": " << color.name().toStdString() << " on " << background.name().toStdString()
+                        << (isDark ? " in the dark theme" : " in the light theme");
     }
 }
 
@@ -70,16 +94,20 @@ TEST(ContrastTest, TheFocusFrameHasEnoughContrastOnEveryButton) {
     window.show();
     window.activateWindow();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    constexpr double MinContrast = 3;
     for (NSButton* button : {&plain, &filled}) {
         field.setFocus();
-        const QImage before = button->grab().toImage();
+        const QImage withoutFrame = button->grab().toImage();
         button->setFocus(Qt::TabFocusReason);
         window.setAttribute(Qt::WA_KeyboardFocusChange);
-        const QImage after = button->grab().toImage();
-        int changed = 0;
-        for (int x = 0; x < after.width(); ++x)
-            changed += Contrast(before.pixelColor(x, after.height() / 2), after.pixelColor(x, after.height() / 2)) >= 3;
-        EXPECT_GE(changed, 4) << "two lines on each side";
+        const QImage withFrame = button->grab().toImage();
+        // Compare the pixels of a horizontal line through the button. It crosses the frame on the left and on the
+        // right.
+        int framePixels = 0;
+        const int y = withFrame.height() / 2;
+        for (int x = 0; x < withFrame.width(); ++x)
+            framePixels += Contrast(withoutFrame.pixelColor(x, y), withFrame.pixelColor(x, y)) >= MinContrast;
+        EXPECT_GE(framePixels, 4) << "the frame isn't two pixels wide on each side";
     }
 }
 

@@ -14,20 +14,16 @@ namespace Velmora {
 
 namespace {
 
-struct Answer {
-    const char* how;
-    Qt::Key key;
-    int expected;
-};
+/// What RunModal returns if the user presses no button.
+constexpr int NoButton = -1;
 
 TEST(NSAlertTest, RunModalReturnsThePressedButton) {
-    for (const auto& [how, key, expected] :
-         {Answer{"Return presses the first", Qt::Key_Return, 0}, Answer{"Escape presses none", Qt::Key_Escape, -1}}) {
+    for (const auto& [key, expected] : {std::pair(Qt::Key_Return, 0), {Qt::Key_Escape, NoButton}}) {
         NSAlert alert("Delete", "Delete <b>3</b> of 5 & more?", AlertStyle::Warning, nullptr);
         alert.AddButton("Delete & Go");
         alert.AddButton("Cancel");
         QTimer::singleShot(0, &alert, [&] { QTest::keyClick(&alert, key); });
-        EXPECT_EQ(alert.RunModal(), expected) << how;
+        EXPECT_EQ(alert.RunModal(), expected) << QKeySequence(key).toString().toStdString();
     }
     NSAlert alert("Delete", "Sure?", AlertStyle::Warning, nullptr);
     alert.AddButton("Delete");
@@ -52,6 +48,7 @@ TEST(NSAlertTest, ReturnPressesTheButtonThatHasTheFocus) {
 }
 
 TEST(NSAlertTest, TextThatIsTypedIntoAQuestionCanPressOnlyItsFirstButton) {
+    // Tab moves the focus to the second button, and a space presses the focused one.
     for (const auto& [typed, expected] : {std::pair("set\tOver the sea", 0), {"\t ", 1}}) {
         NSAlert alert("Delete", "Sure?", AlertStyle::Warning, nullptr);
         alert.AddButton("Cancel");
@@ -94,6 +91,8 @@ TEST(NSAlertTest, ALongMessageScrollsSoThatItsButtonStaysOnTheScreen) {
 }
 
 TEST(NSAlertTest, AMessageThatOpensWhileTheUserIsTypingStaysOpen) {
+    // The alert accepts keys again half a second after the last one.
+    constexpr int PauseMs = 600;
     NSAlert alert("Upload", "Not everything could be uploaded.", AlertStyle::Warning, nullptr);
     alert.AddButton("OK");
     alert.show();
@@ -102,11 +101,11 @@ TEST(NSAlertTest, AMessageThatOpensWhileTheUserIsTypingStaysOpen) {
             QTest::keyClick(alert.focusWidget(), key);
             EXPECT_TRUE(alert.isVisible()) << key;
         }
-        QTest::qWait(600);
+        QTest::qWait(PauseMs);
         QTest::keyClick(alert.focusWidget(), Qt::Key_Escape);
         EXPECT_FALSE(alert.isVisible());
     });
-    EXPECT_EQ(alert.RunModal(), -1);
+    EXPECT_EQ(alert.RunModal(), NoButton);
 }
 
 } // namespace

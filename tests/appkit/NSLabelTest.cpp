@@ -14,7 +14,7 @@ class NSLabelTest : public TestWorld {};
 TEST_F(NSLabelTest, AToolTipShowsTheFullTextIfTheLabelCutsItOff) {
     NSLabel label;
     label.setText("Changed since it was added: Harbor.jpg");
-    const auto tip = [&] {
+    const auto getToolTip = [&] {
         QToolTip::hideText();
         QHelpEvent event(QEvent::ToolTip, QPoint(5, 5), label.mapToGlobal(QPoint(5, 5)));
         QApplication::sendEvent(&label, &event);
@@ -22,13 +22,13 @@ TEST_F(NSLabelTest, AToolTipShowsTheFullTextIfTheLabelCutsItOff) {
     };
     label.resize(label.sizeHint());
     label.show();
-    EXPECT_EQ(tip(), "");
+    EXPECT_EQ(getToolTip(), "") << "a tooltip appeared although the label shows the whole text";
     label.resize(80, label.height());
-    EXPECT_EQ(tip(), label.text());
+    EXPECT_EQ(getToolTip(), label.text());
     label.setText("Saved\nChanged since it was added: Harbor.jpg");
-    EXPECT_EQ(tip(), label.text());
+    EXPECT_EQ(getToolTip(), label.text());
     label.setToolTip("Its own");
-    EXPECT_EQ(tip(), "Its own");
+    EXPECT_EQ(getToolTip(), "Its own");
 }
 
 } // namespace
