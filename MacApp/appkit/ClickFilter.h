@@ -15,7 +15,10 @@ namespace Velmora {
 ///   just opened or come to the front, or it was behind a window that the first click closed.
 /// - CloseMenuOnOutsidePress: the click was beside an open menu and only closed the menu.
 ///
-/// Other clicks are redirected: they reach the widget that the user meant, although Qt would send them elsewhere.
+/// ARCHITECTURE.md lists the other places where a click may end.
+///
+/// This class also redirects some clicks: they reach the widget that the user meant, although Qt would send them
+/// elsewhere.
 class ClickFilter {
 public:
     /// True if the receiver must not get this event. If the click is meant for another widget, this function has
