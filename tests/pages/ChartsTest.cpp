@@ -133,8 +133,8 @@ TEST_F(ChartsTest, WhatNobodyKnowsOfAnAssetStandsByItself) {
     ASSERT_TRUE(OpenCharts());
     const auto royaltiesBy = [](const QString& metric) {
         return EvaluateInCharts(
-            QStringLiteral("sums.groups(Metric.%1).map(group => groupName(sums, Metric.%1, group.key) + ' ' + "
-                           "valueText(Metric.Royalties, group))")
+            QStringLiteral("sums.getGroups(Metric.%1).map(group => getGroupName(sums, Metric.%1, group.key) + ' ' + "
+                           "formatValue(Metric.Royalties, group))")
                 .arg(metric));
     };
     EXPECT_EQ(royaltiesBy("UploadDate"), "Unknown $2.25,May 2019 $100.00");
@@ -192,12 +192,12 @@ TEST_F(ChartsTest, TheChartInSightStaysThereWhenThoseAboveGetHigher) {
     AddCountries(40);
     ShowAllCharts();
     ASSERT_TRUE(OpenCharts());
-    const QString top = "Math.round(byID('chart8').getBoundingClientRect().top)";
-    EvaluateInCharts("byID('chart8').scrollIntoView()");
+    const QString top = "Math.round(getByID('chart8').getBoundingClientRect().top)";
+    EvaluateInCharts("getByID('chart8').scrollIntoView()");
     const std::string before = EvaluateInCharts(top);
-    const int height = Evaluate("byID('chart5').offsetHeight", WebViews::Charts).toInt();
+    const int height = Evaluate("getByID('chart5').offsetHeight", WebViews::Charts).toInt();
     ASSERT_TRUE(ResizeAndWaitForCharts(700));
-    EXPECT_GT(Evaluate("byID('chart5').offsetHeight", WebViews::Charts).toInt(), height + 200);
+    EXPECT_GT(Evaluate("getByID('chart5').offsetHeight", WebViews::Charts).toInt(), height + 200);
     EXPECT_EQ(EvaluateInCharts(top), before);
 }
 
@@ -305,7 +305,7 @@ TEST_F(ChartsTest, EveryChoiceCanBeDrawnAndIsKept) {
 
     Open(UISection::History);
     ASSERT_TRUE(OpenCharts());
-    EXPECT_EQ(EvaluateInCharts("[byID('chart1').hidden, document.querySelector('#chart2 [name=zMetricID]').value]"),
+    EXPECT_EQ(EvaluateInCharts("[getByID('chart1').hidden, document.querySelector('#chart2 [name=zMetricID]').value]"),
               "true,21");
 }
 
@@ -332,7 +332,7 @@ TEST_F(ChartsTest, FiguresThatWereOnTheirWayUndoNoChoice) {
         const before = JSON.stringify({...sums.data, sales: [[...sums.rows.cells.slice(0, FIELD_COUNT)]]});
         document.querySelector('#chart1 .close').click();
         setData(before);
-        return [byID('chart1').hidden, sums.data.options.charts[1].show];
+        return [getByID('chart1').hidden, sums.data.options.charts[1].show];
     })())"),
               "true,false");
 }
@@ -344,8 +344,8 @@ TEST_F(ChartsTest, RowsKeepRefundsAndLargeAmountsAndRefuseNonsense) {
         const json = JSON.stringify({label: ',"sales":[[', sales: [row(-150, -1), row(2 ** 40, 7)], after: 3});
         const {data, rows} = readStats(json);
         const refuses = text => { try { readStats(text); } catch { return true; } return false; };
-        return [rows.count, ...rows.royalties.slice(0, 2), rows.at(0, 19), rows.at(1, 0), rows.at(1, 19), data.after,
-                refuses(json.slice(0, -20)), refuses(json.replace('-150', '1.5'))].join();
+        return [rows.count, ...rows.royalties.slice(0, 2), rows.getCell(0, 19), rows.getCell(1, 0), rows.getCell(1, 19),
+                data.after, refuses(json.slice(0, -20)), refuses(json.replace('-150', '1.5'))].join();
     })())"),
               "2,-150,1099511627776,-1,2024,7,3,true,true");
 }

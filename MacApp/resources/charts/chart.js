@@ -1,23 +1,23 @@
 // The chart page: takes the data from the program, shows a card for each chart, and sends the user's choices back.
 'use strict';
 
-const byID = id => document.getElementById(id);
+const getByID = id => document.getElementById(id);
 
 /** Of the data shown; none before the first. */
 let sums = null;
 const cards = new Map();
 
-function tell(kind, payload = '') {
+function sendEvent(kind, payload = '') {
     app.event_(`${kind}:${payload}`);
 }
 
-function iconButton(icon, title, onclick) {
-    return element(`button.tool.${icon}`, {title, onclick});
+function createIconButton(icon, title, onclick) {
+    return createElement(`button.tool.${icon}`, {title, onclick});
 }
 
 // Screen readers remember whether a control is open, and the engine doesn't tell them when that changes. They ask a new
 // control, so one takes its place.
-function renew(control) {
+function replaceWithCopy(control) {
     const hasFocus = control === document.activeElement;
     const renewed = control.cloneNode(true);
     renewed.onclick = control.onclick;
@@ -26,45 +26,46 @@ function renew(control) {
         renewed.focus();
 }
 
-class Card {
+class ChartCard {
     constructor(id, options) {
-        this.kind = kinds[id];
+        this.kind = chartKinds[id];
         this.options = options;
-        this.heading = element('h3');
-        this.body = element('div.body');
-        this.settings = settingsOf(this.kind, options, () => this.changed());
-        const toggle = iconButton('adjust', texts.settings, ({currentTarget}) => {
-            this.settings.hidden = !this.settings.hidden;
-            currentTarget.ariaExpanded = !this.settings.hidden;
-            renew(currentTarget);
+        this.heading = createElement('h3');
+        this.body = createElement('div.body');
+        this.settingsPanel = createSettingsPanel(this.kind, options, () => this.onOptionsChanged());
+        const toggle = createIconButton('adjust', texts.settings, ({currentTarget}) => {
+            this.settingsPanel.hidden = !this.settingsPanel.hidden;
+            currentTarget.ariaExpanded = !this.settingsPanel.hidden;
+            replaceWithCopy(currentTarget);
         });
         toggle.ariaExpanded = false;
-        const hide = iconButton('close', texts.hide, () => this.show(false));
-        this.element = element('section.chart-card', {id: 'chart' + id, hidden: true},
-                               element('header', {}, this.heading, toggle, hide), this.settings, this.body);
+        const hide = createIconButton('close', texts.hide, () => this.setShown(false));
+        this.element =
+            createElement('section.chart-card', {id: 'chart' + id, hidden: true},
+                          createElement('header', {}, this.heading, toggle, hide), this.settingsPanel, this.body);
         this.element.classList.toggle('narrow', Boolean(this.kind.isNarrow));
-        this.entry = checkBox(this.kind.name, options.show, ({target}) => this.show(target.checked));
+        this.menuEntry = createCheckBox(this.kind.name, options.show, ({target}) => this.setShown(target.checked));
     }
 
-    show(isShown) {
-        this.options.show = this.entry.control.checked = isShown;
-        this.changed();
+    setShown(isShown) {
+        this.options.show = this.menuEntry.control.checked = isShown;
+        this.onOptionsChanged();
         if (isShown)
             this.element.scrollIntoView({block: 'nearest', behavior: 'smooth'});
     }
 
-    changed() {
-        this.arrange();
+    onOptionsChanged() {
+        this.updateVisibilityAndTitle();
         this.draw();
-        tell('options', JSON.stringify(sums.data.options));
+        sendEvent('options', JSON.stringify(sums.data.options));
     }
 
-    arrange() {
+    updateVisibilityAndTitle() {
         this.element.hidden = !this.options.show;
-        this.heading.textContent = titleOf(this.kind, this.options);
+        this.heading.textContent = getChartTitle(this.kind, this.options);
         for (const button of this.element.querySelectorAll('.tool'))
             button.ariaLabel = `${button.title}: ${this.heading.textContent}`;
-        byID('no-chart').hidden = [...cards.values()].some(card => card.options.show);
+        getByID('no-chart').hidden = [...cards.values()].some(card => card.options.show);
     }
 
     draw() {
@@ -75,20 +76,22 @@ class Card {
 }
 
 function showTotals() {
-    const total = sums.total();
-    const months = sums.groups(Metric.SalesMonth).filter(({key}) => key >= FIRST_MONTH);
-    const figure = (name, value) => element('div', {}, element('dt', {}, name), element('dd', {}, value));
-    byID('totals').replaceChildren(...ALL_MEASURES.map(metric => figure(metricNames[metric], valueText(metric, total))),
-                                   figure(texts.assetsSold, format.count(sums.data.assetIDs.length)));
-    const ends = new Set([months.at(0), months.at(-1)].filter(Boolean).map(({key}) => format.month(key)));
-    byID('period').textContent = [...ends].join(' – ');
+    const total = sums.getTotal();
+    const months = sums.getGroups(Metric.SalesMonth).filter(({key}) => key >= MIN_MONTH_KEY);
+    const createTotal = (name, value) =>
+        createElement('div', {}, createElement('dt', {}, name), createElement('dd', {}, value));
+    getByID('totals').replaceChildren(
+        ...ALL_MEASURES.map(metric => createTotal(metricNames[metric], formatValue(metric, total))),
+        createTotal(texts.assetsSold, format.count(sums.data.assetIDs.length)));
+    const firstAndLast = new Set([months.at(0), months.at(-1)].filter(Boolean).map(({key}) => format.month(key)));
+    getByID('period').textContent = [...firstAndLast].join(' – ');
 }
 
-function makeCards(options) {
-    for (const [id, kind] of Object.entries(kinds))
-        cards.set(id, new Card(id, options.charts[id] = mended(kind, options.charts[id])));
-    byID('cards').append(...[...cards.values()].map(card => card.element));
-    byID('menu').append(...[...cards.values()].map(card => card.entry));
+function createCards(options) {
+    for (const [id, kind] of Object.entries(chartKinds))
+        cards.set(id, new ChartCard(id, options.charts[id] = repairOptions(kind, options.charts[id])));
+    getByID('cards').append(...[...cards.values()].map(card => card.element));
+    getByID('menu').append(...[...cards.values()].map(card => card.menuEntry));
     return options;
 }
 
@@ -112,14 +115,14 @@ function setData(json) {
         return showState('failed');
     const {data, rows} = readStats(json);
     // Only this page changes the choice. New figures may have set out before the latest change, and must not undo it.
-    data.options = sums?.data.options ?? makeCards(data.options);
+    data.options = sums?.data.options ?? createCards(data.options);
     sums = new Sums(data, rows);
     if (!rows.count)
         return showState(data.hasSales ? 'nothing-chosen' : 'no-sales');
     showState('charts');
     showTotals();
     // All have their place before the first one measures its own.
-    cards.forEach(card => card.arrange());
+    cards.forEach(card => card.updateVisibilityAndTitle());
     drawCards();
 }
 
@@ -130,17 +133,17 @@ function setSize(text) {
 
 addEventListener('error', ({message, filename, lineno}) => {
     showState('failed');
-    tell('report', `${message} (${filename}:${lineno})`);
+    sendEvent('report', `${message} (${filename}:${lineno})`);
 });
-byID('chooser').ontoggle = ({target}) => renew(target.querySelector('summary'));
-addEventListener('click', ({target}) => byID('chooser').open &&= byID('chooser').contains(target));
-addEventListener('keydown', ({key}) => byID('chooser').open &&= key !== 'Escape');
-followTheme(drawCards);
+getByID('chooser').ontoggle = ({target}) => replaceWithCopy(target.querySelector('summary'));
+addEventListener('click', ({target}) => getByID('chooser').open &&= getByID('chooser').contains(target));
+addEventListener('keydown', ({key}) => getByID('chooser').open &&= key !== 'Escape');
+watchTheme(drawCards);
 // The width decides how names fit below a chart. While the user resizes the window, the charts are only stretched.
 let resizeTimer = 0;
 addEventListener('resize', () => {
     clearTimeout(resizeTimer);
     resizeTimer = setTimeout(() => innerWidth !== drawnWidth && drawCards(), 150);
 });
-setSize(page.size);
-tell('release');
+setSize(pageSettings.size);
+sendEvent('release');

@@ -2,29 +2,29 @@
 'use strict';
 
 /** What the program tells the page: its locale, texts and addresses. */
-const page = JSON.parse(document.getElementById('page-settings').content);
-const texts = page.texts;
+const pageSettings = JSON.parse(document.getElementById('page-settings').content);
+const texts = pageSettings.texts;
 
 const format = (() => {
-    const number = options => new Intl.NumberFormat(page.locale, options).format;
-    const date = options => new Intl.DateTimeFormat(page.locale, {calendar: 'gregory', ...options}).format;
+    const number = options => new Intl.NumberFormat(pageSettings.locale, options).format;
+    const date = options => new Intl.DateTimeFormat(pageSettings.locale, {calendar: 'gregory', ...options}).format;
     const dollars = {style: 'currency', currency: 'USD', currencyDisplay: 'narrowSymbol'};
     const brief = {notation: 'compact', maximumSignificantDigits: 3};
     const [money, briefMoney] = [number(dollars), number({...dollars, ...brief})];
     const month = options => {
-        const write = date(options);
-        return key => write(new Date(Math.floor(key / 12), key % 12));
+        const formatDate = date(options);
+        return key => formatDate(new Date(Math.floor(key / 12), key % 12));
     };
 
     /** Ties go to the even cent, as in the program. */
-    function cents(units) {
-        const rounded = Math.round(units / 1000);
-        return Math.abs(units % 1000) === 500 && rounded % 2 ? rounded - 1 : rounded || 0;
+    function roundToCents(amount) {
+        const rounded = Math.round(amount / 1000);
+        return Math.abs(amount % 1000) === 500 && rounded % 2 ? rounded - 1 : rounded || 0;
     }
 
     return {
-        money: units => money(cents(units) / 100),
-        briefMoney: units => briefMoney(units / 100000),
+        money: amount => money(roundToCents(amount) / 100),
+        briefMoney: amount => briefMoney(amount / 100000),
         count: number({maximumFractionDigits: 0}),
         briefCount: number(brief),
         share: number({style: 'percent', minimumFractionDigits: 1}),
@@ -36,31 +36,32 @@ const format = (() => {
     };
 })();
 
-/** `element('td.number', {title}, 'text', child)`. Texts are never read as markup. */
-function element(name, properties, ...children) {
+/** `createElement('td.number', {title}, 'text', child)`. Texts are never read as markup. */
+function createElement(name, properties, ...children) {
     const [tag, ...classes] = name.split('.');
-    const made = Object.assign(document.createElement(tag), properties);
-    made.classList.add(...classes);
-    made.append(...children.filter(child => child != null));
-    return made;
+    const node = Object.assign(document.createElement(tag), properties);
+    node.classList.add(...classes);
+    node.append(...children.filter(child => child != null));
+    return node;
 }
 
 /** Has screen readers tell a text instead of what an element shows. */
-function spokenAs(text, shown) {
-    shown.setAttribute('role', 'img');
-    shown.ariaLabel = text;
-    return shown;
+function setSpokenText(text, node) {
+    node.setAttribute('role', 'img');
+    node.ariaLabel = text;
+    return node;
 }
 
-function swatch(colour) {
-    const made = element('span.swatch');
-    made.style.background = colour;
-    return made;
+function createSwatch(colour) {
+    const swatch = createElement('span.swatch');
+    swatch.style.background = colour;
+    return swatch;
 }
 
 /** What pointing at something tells: a heading, and rows of a name, a value and maybe a colour. */
-function tooltip(heading, rows) {
+function createTooltip(heading, rows) {
     const line = ({name, value, colour}) =>
-        element('div.line', {}, colour ? swatch(colour) : null, element('span', {}, name), element('b', {}, value));
-    return element('div.chart-tip', {}, element('h4', {}, heading), ...rows.map(line));
+        createElement('div.line', {}, colour ? createSwatch(colour) : null, createElement('span', {}, name),
+                      createElement('b', {}, value));
+    return createElement('div.chart-tip', {}, createElement('h4', {}, heading), ...rows.map(line));
 }

@@ -1,7 +1,7 @@
 // The twelve charts of a preset, by their ChartID, and what the user may choose for each.
 'use strict';
 
-const kinds = (() => {
+const chartKinds = (() => {
     const M = Metric;
     const groups = [
         M.SalesMonth, M.PayoutMonth, M.UploadDate, M.CountryOrState, M.AssetType, M.Collection, M.RoyaltyRate, M.Release
@@ -10,12 +10,13 @@ const kinds = (() => {
     const any = {xs: groups, ys: ALL_MEASURES};
     const ring = {xs: groups, ys: sums, draw: drawRing, isNarrow: true};
     // With an asset a row, "all" would be a hundred thousand of them.
-    const assets = {xs: [M.Asset], ys: ALL_MEASURES, manyYs: true, limits: [10, 25, 50, 100, 250], isNamed: true};
+    const assets =
+        {xs: [M.Asset], ys: ALL_MEASURES, allowsSeveralYs: true, limits: [10, 25, 50, 100, 250], hasFixedTitle: true};
     const assetColumns = [M.Thumbnail, M.Asset, M.UploadDate, M.AssetType, M.Release, M.RoyaltyPerDownload, ...sums];
     return {
         1: {...any, name: texts.overTime, draw: drawColumns},
-        2: {xs: groups, ys: sums, zs: [M.None, ...groups.slice(3)], name: texts.stacked, draw: drawStacked},
-        3: {...any, manyYs: true, name: texts.lines, draw: drawLines},
+        2: {xs: groups, ys: sums, zs: [M.None, ...groups.slice(3)], name: texts.stacked, draw: drawStackedColumns},
+        3: {...any, allowsSeveralYs: true, name: texts.lines, draw: drawLines},
         4: {...any, name: texts.bestValues, draw: drawColumns, isRanking: true},
         5: {...any, name: texts.countries, draw: drawColumns},
         6: {...ring, name: texts.assetTypes},
@@ -24,28 +25,28 @@ const kinds = (() => {
         9: {...any, name: texts.royaltyRates, draw: drawColumns, isNarrow: true},
         10: {...assets, name: texts.bestAssets, draw: drawBestAssets},
         11: {...assets, ys: assetColumns, name: texts.assetTable, draw: drawAssetTable},
-        12: {xs: [M.MapPlace], ys: ALL_MEASURES, name: texts.worldMap, draw: drawMap, isUnordered: true},
+        12: {xs: [M.MapPlace], ys: ALL_MEASURES, name: texts.worldMap, draw: drawMap, hasNoOrder: true},
     };
 })();
 
 /** Makes a chart's stored options ones that its kind can draw, whatever the settings file held. */
-function mended(kind, stored) {
+function repairOptions(kind, stored) {
     const options = {show: false, yMetricIDs: [], sortMetricID: 0, sortDirection: 0, maxItems: -1, ...stored};
     const ys = options.yMetricIDs.filter(metric => kind.ys.includes(metric));
     options.xMetricID = kind.xs.includes(options.xMetricID) ? options.xMetricID : kind.xs[0];
-    options.yMetricIDs = ys.length ? ys.slice(0, kind.manyYs ? undefined : 1) : [kind.ys[0]];
+    options.yMetricIDs = ys.length ? ys.slice(0, kind.allowsSeveralYs ? undefined : 1) : [kind.ys[0]];
     options.zMetricID = kind.zs?.includes(options.zMetricID) ? options.zMetricID : Metric.None;
     if (kind.limits && (options.maxItems < 0 || options.maxItems > kind.limits.at(-1)))
         options.maxItems = kind.limits.at(-1);
     return options;
 }
 
-function titleOf(kind, options) {
-    if (kind.isNamed)
+function getChartTitle(kind, options) {
+    if (kind.hasFixedTitle)
         return kind.name;
     const values = options.yMetricIDs.map(metric => metricNames[metric]);
     // Nouns begin with a capital letter in German alone.
-    const inSentence = name => page.language === 'de' ? name : name.toLocaleLowerCase(page.language);
+    const inSentence = name => pageSettings.language === 'de' ? name : name.toLocaleLowerCase(pageSettings.language);
     const list = values.map((name, i) => i ? inSentence(name) : name).join(', ');
     const title = format.text(texts.title, list, inSentence(metricNames[options.xMetricID]));
     if (options.zMetricID !== Metric.None)

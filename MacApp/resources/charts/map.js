@@ -4,7 +4,7 @@
 const ANTARCTICA = '010';
 
 /** The Equal Earth projection: no country looks larger than it is. */
-function equalEarth([longitude, latitude]) {
+function projectEqualEarth([longitude, latitude]) {
     const [a1, a2, a3, a4] = [1.340264, -0.081106, 0.000893, 0.003796];
     const m = Math.sqrt(3) / 2;
     const t = Math.asin(m * Math.sin(latitude * Math.PI / 180));
@@ -13,13 +13,13 @@ function equalEarth([longitude, latitude]) {
 }
 
 /** An outline that crosses the date line would be drawn across the whole map, so it stays on the eastern side. */
-function projectedRing(ring) {
+function projectRing(ring) {
     const crosses = ring.some((point, i) => i > 0 && Math.abs(point[0] - ring[i - 1][0]) > 180);
-    return ring.map(([x, y]) => equalEarth([crosses && x < 0 ? x + 360 : x, y]));
+    return ring.map(([x, y]) => projectEqualEarth([crosses && x < 0 ? x + 360 : x, y]));
 }
 
 /** The ISO codes of the countries that the map has. It is made when it is first asked for. */
-function mapCountries() {
+function getCountriesOnMap() {
     if (!echarts.getMap('world')) {
         const codes = new Map(countryCodes.map(([letters, , number]) => [number, letters]));
         const outline = ({id, properties, geometry: {type, coordinates}}) => ({
@@ -27,7 +27,7 @@ function mapCountries() {
             properties: {name: codes.get(id) ?? properties.name},
             geometry: {
                 type: 'MultiPolygon',
-                coordinates: (type === 'Polygon' ? [coordinates] : coordinates).map(rings => rings.map(projectedRing)),
+                coordinates: (type === 'Polygon' ? [coordinates] : coordinates).map(rings => rings.map(projectRing)),
             },
         });
         const {features} = topojson.feature(worldAtlas, worldAtlas.objects.countries);
@@ -38,29 +38,29 @@ function mapCountries() {
 }
 
 /** What the shades are worth, at even steps of the colour. */
-function scaleOf(metric, largest, shade) {
+function createColourScale(metric, largest, shade) {
     const {isMoney} = measures[metric];
     const steps = [1 / 16, 1 / 4, 9 / 16, 1].map(share => isMoney ? largest * share : Math.ceil(largest * share));
-    const write = isMoney ? format.briefMoney : format.briefCount;
-    return legendOf([...new Set(steps)].map(value => ({name: write(value), color: shade(value)})));
+    const formatNumber = isMoney ? format.briefMoney : format.briefCount;
+    return createLegend([...new Set(steps)].map(value => ({name: formatNumber(value), color: shade(value)})));
 }
 
 function drawMap(body, sums, {yMetricIDs: [y]}) {
-    const onMap = mapCountries();
-    const all = sums.countries();
-    const byCode = new Map(all.filter(({key}) => onMap.has(key)).map(group => [group.key, group]));
-    const largest = Math.max(1, ...[...byCode.values()].map(measures[y].of));
+    const codesOnMap = getCountriesOnMap();
+    const all = sums.getCountries();
+    const byCode = new Map(all.filter(({key}) => codesOnMap.has(key)).map(group => [group.key, group]));
+    const largest = Math.max(1, ...[...byCode.values()].map(measures[y].getValue));
     // One country mostly has half of all sales; the root keeps the others apart.
     const strength = value => 0.18 + 0.82 * Math.sqrt(Math.max(value, 0) / largest);
-    const shade = value => echarts.color.lerp(strength(value), [cssValue('land'), measureColour(y)]);
+    const shade = value => echarts.color.lerp(strength(value), [getCssVariable('land'), getMeasureColour(y)]);
     const region = ([name, group]) => {
-        const value = measures[y].of(group);
+        const value = measures[y].getValue(group);
         const areaColor = shade(value);
         return {name, value, itemStyle: {areaColor}, emphasis: {itemStyle: {areaColor}}};
     };
-    const nameOf = code => code.length === 2 ? countryNames.of(code) : code;
-    const ranked = [...byCode.values()].sort((a, b) => measures[y].of(b) - measures[y].of(a));
-    plot(body.appendChild(element('div.map')), {
+    const getCountryName = code => code.length === 2 ? countryNames.of(code) : code;
+    const ranked = [...byCode.values()].sort((a, b) => measures[y].getValue(b) - measures[y].getValue(a));
+    drawPlot(body.appendChild(createElement('div.map')), {
         series: [{
             type: 'map',
             map: 'world',
@@ -71,16 +71,24 @@ function drawMap(body, sums, {yMetricIDs: [y]}) {
             top: 0,
             bottom: 0,
             selectedMode: false,
-            itemStyle: {areaColor: cssValue('land'), borderColor: cssValue('content'), borderWidth: 0.5},
-            emphasis: {label: {show: false}, itemStyle: {areaColor: cssValue('land'), borderColor: cssValue('text')}},
+            itemStyle: {areaColor: getCssVariable('land'), borderColor: getCssVariable('content'), borderWidth: 0.5},
+            emphasis: {
+                label: {show: false},
+                itemStyle: {areaColor: getCssVariable('land'), borderColor: getCssVariable('text')}
+            },
             data: [...byCode].map(region),
         }],
-        figures: figuresText(ranked.map(({key}) => nameOf(key)), [{values: ranked.map(group => valueText(y, group))}]),
-        tooltip: {formatter: ({name}) => figuresTip(nameOf(name), byCode.get(name) ?? emptyGroup(name), [y])},
+        description: describeValues(ranked.map(({key}) => getCountryName(key)),
+                                    [{values: ranked.map(group => formatValue(y, group))}]),
+        tooltip: {
+            formatter: ({name}) =>
+                createMeasuresTooltip(getCountryName(name), byCode.get(name) ?? createEmptyGroup(name), [y])
+        },
     });
     if (byCode.size)
-        body.append(scaleOf(y, largest, shade));
-    const elsewhere = all.filter(({key}) => !onMap.has(key));
+        body.append(createColourScale(y, largest, shade));
+    const elsewhere = all.filter(({key}) => !codesOnMap.has(key));
     if (elsewhere.length)
-        body.append(element('p.note', {}, format.text(texts.notOnMap, valueText(y, joined(REST, elsewhere)))));
+        body.append(
+            createElement('p.note', {}, format.text(texts.notOnMap, formatValue(y, mergeGroups(REST_KEY, elsewhere)))));
 }

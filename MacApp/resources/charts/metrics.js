@@ -22,55 +22,56 @@ const metricNames = {
 const ALL_MEASURES = [Metric.Royalties, Metric.Downloads, Metric.RoyaltyPerDownload];
 
 /** A measure has the same colour in every chart. */
-function measureColour(metric) {
-    return seriesColour(ALL_MEASURES.indexOf(metric));
+function getMeasureColour(metric) {
+    return getSeriesColour(ALL_MEASURES.indexOf(metric));
 }
 
 /** A shade of the measure's colour that is easy to read as text. */
-function measureTextColour(metric) {
-    return cssValue('series-text' + ALL_MEASURES.indexOf(metric));
+function getMeasureTextColour(metric) {
+    return getCssVariable('series-text' + ALL_MEASURES.indexOf(metric));
 }
 
 /** An asset type has the same colour in every chart, too. Other groups get theirs by their place. */
-function groupColour(metric, key, place) {
-    if (key === REST || (metric === Metric.AssetType && key === 0))
-        return cssValue('disabled');
-    return seriesColour(metric === Metric.AssetType ? key - 1 : place);
+function getGroupColour(metric, key, index) {
+    if (key === REST_KEY || (metric === Metric.AssetType && key === 0))
+        return getCssVariable('disabled');
+    return getSeriesColour(metric === Metric.AssetType ? key - 1 : index);
 }
 
-const countryNames = new Intl.DisplayNames([page.language], {type: 'region'});
+const countryNames = new Intl.DisplayNames([pageSettings.language], {type: 'region'});
 
 /** The program's names are English. The browser would mistake the codes of former countries and of parts of one. */
-function placeName([name, code, state]) {
+function getPlaceName([name, code, state]) {
     const isCountry = !state && countryCodes.some(([letters]) => letters === code);
-    return isCountry && page.language !== 'en' ? countryNames.of(code) : name;
+    return isCountry && pageSettings.language !== 'en' ? countryNames.of(code) : name;
 }
 
-function groupName(sums, metric, key, isBrief) {
-    if (key === REST)
+function getGroupName(sums, metric, key, isBrief) {
+    if (key === REST_KEY)
         return texts.other;
     if (metric === Metric.CountryOrState)
-        return placeName(sums.data.locations[key]);
+        return getPlaceName(sums.data.locations[key]);
     if (!groupings[metric].isMonth)
-        return sums.nameOf(metric, key) || texts.unknown;
-    return key < FIRST_MONTH ? texts.unknown : isBrief ? format.briefMonth(key) : format.month(key);
+        return sums.getName(metric, key) || texts.unknown;
+    return key < MIN_MONTH_KEY ? texts.unknown : isBrief ? format.briefMonth(key) : format.month(key);
 }
 
-function valueText(metric, group) {
-    const value = measures[metric].of(group);
+function formatValue(metric, group) {
+    const value = measures[metric].getValue(group);
     return value === null ? '–' : measures[metric].isMoney ? format.money(value) : format.count(value);
 }
 
-function measureAxis(metric, more) {
-    return measures[metric].isMoney ? valueAxis(format.briefMoney, more)
-                                    : valueAxis(format.briefCount, {minInterval: 1, ...more});
+function createMeasureAxis(metric, axisOptions) {
+    return measures[metric].isMoney ? createValueAxis(format.briefMoney, axisOptions)
+                                    : createValueAxis(format.briefCount, {minInterval: 1, ...axisOptions});
 }
 
 /** All figures of a group; those that the chart draws have their colour. */
-function figuresTip(heading, group, drawn = []) {
-    return tooltip(heading, ALL_MEASURES.map(metric => ({
-                                                 name: metricNames[metric],
-                                                 value: valueText(metric, group),
-                                                 colour: drawn.includes(metric) && measureColour(metric),
-                                             })));
+function createMeasuresTooltip(heading, group, drawnMetrics = []) {
+    return createTooltip(heading,
+                         ALL_MEASURES.map(metric => ({
+                                              name: metricNames[metric],
+                                              value: formatValue(metric, group),
+                                              colour: drawnMetrics.includes(metric) && getMeasureColour(metric),
+                                          })));
 }

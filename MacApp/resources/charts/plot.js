@@ -1,61 +1,62 @@
 // The look that all drawn charts share, in the colours of the window.
 'use strict';
 
-function cssValue(name) {
+function getCssVariable(name) {
     return getComputedStyle(document.documentElement).getPropertyValue('--' + name).trim();
 }
 
-const SERIES_COLOURS = 10;
+const SERIES_COLOUR_COUNT = 10;
 
-function seriesColour(index) {
-    return cssValue('series' + index % SERIES_COLOURS);
+function getSeriesColour(index) {
+    return getCssVariable('series' + index % SERIES_COLOUR_COUNT);
 }
 
 /** Has the style sheet take the colours of the theme, now and whenever it changes. */
-function followTheme(redraw) {
-    const adopt = () => document.documentElement.classList.toggle('dark', cssValue('dark') === '1');
-    adopt();
+function watchTheme(redraw) {
+    const applyTheme = () => document.documentElement.classList.toggle('dark', getCssVariable('dark') === '1');
+    applyTheme();
     addEventListener('themechanged', () => {
-        adopt();
+        applyTheme();
         redraw();
     });
 }
 
-function axisText() {
-    return {color: cssValue('secondary'), fontSize: 11, hideOverlap: true};
+function getAxisTextStyle() {
+    return {color: getCssVariable('secondary'), fontSize: 11, hideOverlap: true};
 }
 
-function maxAxisTextWidth(texts) {
+function measureWidestAxisText(texts) {
     const canvas = document.createElement('canvas').getContext('2d');
-    canvas.font = `${axisText().fontSize}px ${getComputedStyle(document.body).fontFamily}`;
+    canvas.font = `${getAxisTextStyle().fontSize}px ${getComputedStyle(document.body).fontFamily}`;
     return Math.max(...texts.map(text => canvas.measureText(text).width));
 }
 
-function valueAxis(formatter, more) {
+function createValueAxis(formatter, axisOptions) {
     return {
         type: 'value',
         splitNumber: 4,
-        axisLabel: {...axisText(), formatter},
-        splitLine: {lineStyle: {color: cssValue('rule')}},
-        ...more,
+        axisLabel: {...getAxisTextStyle(), formatter},
+        splitLine: {lineStyle: {color: getCssVariable('rule')}},
+        ...axisOptions,
     };
 }
 
-function baseAxis(more, label) {
+function createBaseAxis(axisOptions, label) {
     return {
-        axisLine: {lineStyle: {color: cssValue('border')}},
+        axisLine: {lineStyle: {color: getCssVariable('border')}},
         axisTick: {show: false},
-        axisLabel: {...axisText(), ...label},
-        ...more,
+        axisLabel: {...getAxisTextStyle(), ...label},
+        ...axisOptions,
     };
 }
 
-function legendOf(series) {
-    return element('div.legend', {},
-                   ...series.map(({name, color}) => element('span', {}, swatch(color), element('span', {}, name))));
+function createLegend(series) {
+    return createElement('div.legend', {},
+                         ...series.map(({name, color}) => createElement('span', {}, createSwatch(color),
+                                                                        createElement('span', {}, name))));
 }
 
-const resizer = new ResizeObserver(entries => {
+const chartResizer = new ResizeObserver(entries => {
     for (const {target, contentRect} of entries) {
         const chart = echarts.getInstanceByDom(target);
         // A hidden one has no size, at which a map can't be laid out.
@@ -67,17 +68,17 @@ const resizer = new ResizeObserver(entries => {
 });
 
 /** The text that stands for a drawing: the name of each item, and its value in each of the series. */
-function figuresText(names, series) {
-    const valueOf = ({name, values}, i) => series.length > 1 ? `${name} ${values[i]}` : values[i];
-    return names.map((name, i) => `${name}: ${series.map(one => valueOf(one, i)).join(', ')}`).join('; ');
+function describeValues(names, series) {
+    const describeValue = ({name, values}, i) => series.length > 1 ? `${name} ${values[i]}` : values[i];
+    return names.map((name, i) => `${name}: ${series.map(entry => describeValue(entry, i)).join(', ')}`).join('; ');
 }
 
 /** Draws at the end of a parent that is in the page already, and follows its size from then on. */
-function plot(parent, {figures, tooltip, ...options}) {
-    const area = parent.appendChild(element('div.plot'));
+function drawPlot(parent, {description, tooltip, ...options}) {
+    const area = parent.appendChild(createElement('div.plot'));
     // Some drawings have a table beside them instead.
-    if (figures)
-        spokenAs(figures, area);
+    if (description)
+        setSpokenText(description, area);
     const chart = echarts.init(area);
     // The last column's name reaches beyond it, and the library doesn't always make room for that.
     const right = options.xAxis?.type === 'category' && options.series[0]?.type === 'bar' ? 26 : 8;
@@ -92,18 +93,18 @@ function plot(parent, {figures, tooltip, ...options}) {
             borderWidth: 0,
             backgroundColor: 'transparent',
             extraCssText: 'box-shadow: none',
-            axisPointer: {shadowStyle: {color: cssValue('hover')}, lineStyle: {color: cssValue('border')}},
+            axisPointer: {shadowStyle: {color: getCssVariable('hover')}, lineStyle: {color: getCssVariable('border')}},
             ...tooltip,
         },
         ...options,
     });
-    resizer.observe(area);
+    chartResizer.observe(area);
     return chart;
 }
 
 function clearPlots(parent) {
     for (const area of parent.querySelectorAll('.plot')) {
-        resizer.unobserve(area);
+        chartResizer.unobserve(area);
         echarts.dispose(area);
     }
     parent.replaceChildren();

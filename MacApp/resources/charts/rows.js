@@ -21,46 +21,46 @@ const Field = {
 
 const FIELD_COUNT = 20;
 
-const [OPEN, CLOSE, MINUS, ZERO] = [...'[]-0'].map(letter => letter.charCodeAt(0));
+const [OPEN_BRACKET, CLOSE_BRACKET, MINUS, ZERO] = [...'[]-0'].map(letter => letter.charCodeAt(0));
 
 /** The rows of sales, one behind the other in `cells`. Only `royalties` has room for any amount. */
-class Rows {
+class SaleRows {
     count = 0;
 
     /** From the list of lists of whole numbers that begins at `start`. `end` is the place behind it. */
     constructor(json, start) {
         // A number takes two characters at least, and room that stays empty costs nothing.
-        const most = Math.ceil((json.length - start) / (2 * FIELD_COUNT));
-        this.cells = new Int32Array(most * FIELD_COUNT);
-        this.royalties = new Float64Array(most);
-        let at = start;
-        while (json.charCodeAt(at) !== CLOSE && json.charCodeAt(++at) === OPEN)
-            at = this.readRow(json, at + 1);
-        this.end = at + 1;
+        const maxRows = Math.ceil((json.length - start) / (2 * FIELD_COUNT));
+        this.cells = new Int32Array(maxRows * FIELD_COUNT);
+        this.royalties = new Float64Array(maxRows);
+        let position = start;
+        while (json.charCodeAt(position) !== CLOSE_BRACKET && json.charCodeAt(++position) === OPEN_BRACKET)
+            position = this.readRow(json, position + 1);
+        this.end = position + 1;
     }
 
     /** Returns the place behind the row's bracket. */
-    readRow(json, at) {
+    readRow(json, position) {
         const {cells, royalties, count} = this;
         let code = 0;
         for (let field = 0; field < FIELD_COUNT; ++field) {
-            code = json.charCodeAt(at++);
+            code = json.charCodeAt(position++);
             const isNegative = code === MINUS;
             let value = isNegative ? 0 : code - ZERO;
-            while ((code = json.charCodeAt(at++)) >= ZERO && code <= ZERO + 9)
+            while ((code = json.charCodeAt(position++)) >= ZERO && code <= ZERO + 9)
                 value = value * 10 + (code - ZERO);
             if (field === Field.Royalty)
                 royalties[count] = isNegative ? -value : value;
             else
                 cells[count * FIELD_COUNT + field] = isNegative ? -value : value;
         }
-        if (code !== CLOSE)
+        if (code !== CLOSE_BRACKET)
             throw new SyntaxError(`Row ${count} has no ${FIELD_COUNT} whole numbers`);
         ++this.count;
-        return at;
+        return position;
     }
 
-    at(row, field) {
+    getCell(row, field) {
         return this.cells[row * FIELD_COUNT + field];
     }
 }
@@ -72,6 +72,6 @@ function readStats(json) {
     const start = json.indexOf(name + '[');
     if (start < 0)
         throw new SyntaxError('The data has no sales');
-    const rows = new Rows(json, start + name.length);
+    const rows = new SaleRows(json, start + name.length);
     return {data: JSON.parse(json.slice(0, start) + json.slice(rows.end)), rows};
 }

@@ -1,53 +1,57 @@
-// The controls with which the user changes a chart. Each changes the options in place and then calls `changed`.
+// The controls with which the user changes a chart. Each changes the options in place and then calls `onChange`.
 'use strict';
 
-const LIMITS = [5, 10, 12, 24, 25, 50, 100, -1];
+const ITEM_LIMITS = [5, 10, 12, 24, 25, 50, 100, -1];
 
-function choice(label, name, entries, value, choose) {
-    const select = element('select', {name, onchange: () => choose(Number(select.value))},
-                           ...entries.map(([number, text]) => new Option(text, number, false, number === value)));
-    return element('label', {}, element('span.note', {}, label), select);
+function createChoice(label, name, entries, value, onChoose) {
+    const select = createElement('select', {name, onchange: () => onChoose(Number(select.value))},
+                                 ...entries.map(([number, text]) => new Option(text, number, false, number === value)));
+    return createElement('label', {}, createElement('span.note', {}, label), select);
 }
 
-function checkBox(text, checked, onchange) {
-    return element('label.check', {}, element('input', {type: 'checkbox', checked, onchange}), text);
+function createCheckBox(text, checked, onchange) {
+    return createElement('label.check', {}, createElement('input', {type: 'checkbox', checked, onchange}), text);
 }
 
-function valueBoxes(kind, options, changed) {
+function createMeasureBoxes(kind, options, onChange) {
     const toggle = metric => ({target}) => {
-        const wanted = kind.ys.filter(y => y === metric ? target.checked : options.yMetricIDs.includes(y));
+        const metrics = kind.ys.filter(y => y === metric ? target.checked : options.yMetricIDs.includes(y));
         // A chart of nothing is none.
-        target.checked ||= !wanted.length;
-        if (wanted.length) {
-            options.yMetricIDs = wanted;
-            changed();
+        target.checked ||= !metrics.length;
+        if (metrics.length) {
+            options.yMetricIDs = metrics;
+            onChange();
         }
     };
-    return element('div.values', {},
-                   ...kind.ys.map(y => checkBox(metricNames[y], options.yMetricIDs.includes(y), toggle(y))));
+    return createElement(
+        'div.values', {},
+        ...kind.ys.map(y => createCheckBox(metricNames[y], options.yMetricIDs.includes(y), toggle(y))));
 }
 
-function settingsOf(kind, options, changed) {
-    const named = metrics => metrics.map(metric => [metric, metricNames[metric]]);
-    const member = (label, name, entries, value = options[name]) => choice(label, name, entries, value, number => {
-        options[name] = name === 'yMetricIDs' ? [number] : number;
-        changed();
-    });
+function createSettingsPanel(kind, options, onChange) {
+    const addNames = metrics => metrics.map(metric => [metric, metricNames[metric]]);
+    const createOptionChoice = (label, name, entries, value = options[name]) =>
+        createChoice(label, name, entries, value, number => {
+            options[name] = name === 'yMetricIDs' ? [number] : number;
+            onChange();
+        });
     const controls = [];
     if (kind.xs.length > 1)
-        controls.push(member(texts.groupBy, 'xMetricID', named(kind.xs)));
-    if (!kind.manyYs)
-        controls.push(member(texts.values, 'yMetricIDs', named(kind.ys), options.yMetricIDs[0]));
+        controls.push(createOptionChoice(texts.groupBy, 'xMetricID', addNames(kind.xs)));
+    if (!kind.allowsSeveralYs)
+        controls.push(createOptionChoice(texts.values, 'yMetricIDs', addNames(kind.ys), options.yMetricIDs[0]));
     if (kind.zs)
-        controls.push(member(texts.splitBy, 'zMetricID', named(kind.zs)));
-    if (!kind.isUnordered) {
-        const orders = [[Metric.X, texts.byGroup], [Metric.FirstY, texts.values], ...named(ALL_MEASURES)];
-        const limits = new Set([...(kind.limits ?? LIMITS), options.maxItems]);
-        controls.push(member(texts.orderBy, 'sortMetricID', orders, options.sortMetricID || Metric.X),
-                      member(texts.direction, 'sortDirection', [[0, texts.ascending], [1, texts.descending]]),
-                      member(texts.atMost, 'maxItems', [...limits].map(n => [n, n < 0 ? texts.all : format.count(n)])));
+        controls.push(createOptionChoice(texts.splitBy, 'zMetricID', addNames(kind.zs)));
+    if (!kind.hasNoOrder) {
+        const orders = [[Metric.X, texts.byGroup], [Metric.FirstY, texts.values], ...addNames(ALL_MEASURES)];
+        const limits = new Set([...(kind.limits ?? ITEM_LIMITS), options.maxItems]);
+        controls.push(
+            createOptionChoice(texts.orderBy, 'sortMetricID', orders, options.sortMetricID || Metric.X),
+            createOptionChoice(texts.direction, 'sortDirection', [[0, texts.ascending], [1, texts.descending]]),
+            createOptionChoice(texts.atMost, 'maxItems',
+                               [...limits].map(n => [n, n < 0 ? texts.all : format.count(n)])));
     }
-    if (kind.manyYs)
-        controls.push(valueBoxes(kind, options, changed));
-    return element('div.settings', {hidden: true}, ...controls);
+    if (kind.allowsSeveralYs)
+        controls.push(createMeasureBoxes(kind, options, onChange));
+    return createElement('div.settings', {hidden: true}, ...controls);
 }

@@ -4,9 +4,9 @@
 
     // So long a new page waits for its first pictures, that text and pictures appear together.
     const PictureWaitMs = 120;
-    const PicturesInSight = 60;
+    const MaxEagerPictures = 60;
     // Should the engine never tell that a frame is on the screen.
-    const PresentWaitMs = 1000;
+    const PaintWaitMs = 1000;
     // After this time the engine has told screen readers of the page, and what the program tells them comes last.
     const FocusWaitMs = 50;
 
@@ -14,21 +14,21 @@
     // The program hears only what is said of its latest page.
     let pageNumber = Number(location.search.slice(1));
     let latestNumber = pageNumber;
-    let calls = Promise.resolve();
+    let callQueue = Promise.resolve();
 
     // Two pages of one title are taken for the same thing.
-    const title = (root) => root?.querySelector('h1, h2')?.textContent;
+    const getPageTitle = (root) => root?.querySelector('h1, h2')?.textContent;
 
-    function say(kind, text = '') {
+    function sendMessage(kind, text = '') {
         log(`velmora:${pageNumber}:${kind}:${text}`);
     }
 
-    function tellFocus() {
-        setTimeout(() => say('focused'), FocusWaitMs);
+    function reportFocus() {
+        setTimeout(() => sendMessage('focused'), FocusWaitMs);
     }
 
     // An animation frame comes long before its picture reaches the window. Only the timing of an element tells that.
-    function presented() {
+    function waitUntilPainted() {
         const mark = document.createElement('span');
         mark.setAttribute('elementtiming', 'presented');
         mark.style.cssText = 'position: fixed; left: 0; top: 0; color: transparent; user-select: none';
@@ -40,7 +40,7 @@
                                                           && resolve());
                    observer.observe({type: 'element'});
                    document.documentElement.append(mark);
-                   requestAnimationFrame(() => setTimeout(resolve, PresentWaitMs));
+                   requestAnimationFrame(() => setTimeout(resolve, PaintWaitMs));
                })
             .then(() => {
                 observer.disconnect();
@@ -48,12 +48,12 @@
             });
     }
 
-    async function sayShown() {
-        const shown = pageNumber;
-        say('loaded');
-        await presented();
-        if (shown === pageNumber)
-            say('painted');
+    async function reportPage() {
+        const reportedNumber = pageNumber;
+        sendMessage('loaded');
+        await waitUntilPainted();
+        if (reportedNumber === pageNumber)
+            sendMessage('painted');
     }
 
     // Null when the program has put a newer text in its place.
@@ -69,17 +69,18 @@
     }
 
     // Puts another page into this document: nothing is blank in between, and the same thing keeps its scroll position.
-    async function swap(number, html) {
-        const next = new DOMParser().parseFromString(html, 'text/html');
-        const pictures = [...next.images];
-        pictures.slice(PicturesInSight).forEach((picture) => (picture.loading = 'lazy'));
-        const body = document.adoptNode(next.body);
-        const ready = Promise.allSettled(pictures.slice(0, PicturesInSight).map((picture) => picture.decode()));
-        await Promise.race([ready, new Promise((resolve) => setTimeout(resolve, PictureWaitMs))]);
+    async function replacePage(number, html) {
+        const newDocument = new DOMParser().parseFromString(html, 'text/html');
+        const pictures = [...newDocument.images];
+        pictures.slice(MaxEagerPictures).forEach((picture) => (picture.loading = 'lazy'));
+        const body = document.adoptNode(newDocument.body);
+        const picturesDecoded =
+            Promise.allSettled(pictures.slice(0, MaxEagerPictures).map((picture) => picture.decode()));
+        await Promise.race([picturesDecoded, new Promise((resolve) => setTimeout(resolve, PictureWaitMs))]);
 
-        const top = title(body) === title(document.body) ? scrollY : 0;
-        document.documentElement.style.cssText = next.documentElement.style.cssText;
-        document.title = next.title;
+        const top = getPageTitle(body) === getPageTitle(document.body) ? scrollY : 0;
+        document.documentElement.style.cssText = newDocument.documentElement.style.cssText;
+        document.title = newDocument.title;
         if (!body.isEqualNode(document.body)) {
             // All of a page that was selected would become all of the next one.
             getSelection().removeAllRanges();
@@ -91,53 +92,53 @@
             const link = [...document.links].find(isSame);
             link?.focus({preventScroll: true});
             if (focused && !link)
-                tellFocus();
+                reportFocus();
         }
         pageNumber = number;
-        sayShown();
+        reportPage();
     }
 
     // Without a function's name the text is the next page.
     function call(number, name, text, isAddress) {
         latestNumber = number;
-        calls = calls
-                    .then(async () => {
-                        if (number !== latestNumber)
-                            return;
-                        const argument = isAddress ? await fetchText(text) : text;
-                        if (argument !== null)
-                            await (name ? window[name](argument) : swap(number, argument));
-                    })
-                    .catch(reportError);
+        callQueue = callQueue
+                        .then(async () => {
+                            if (number !== latestNumber)
+                                return;
+                            const argument = isAddress ? await fetchText(text) : text;
+                            if (argument !== null)
+                                await (name ? window[name](argument) : replacePage(number, argument));
+                        })
+                        .catch(reportError);
     }
 
     // The old colors stay until the new ones are there.
     function showTheme(address) {
-        const before = [...document.querySelectorAll('link[href^="/theme.css"]')];
-        if (before.length === 0 || before.at(-1).getAttribute('href') === address)
+        const oldSheets = [...document.querySelectorAll('link[href^="/theme.css"]')];
+        if (oldSheets.length === 0 || oldSheets.at(-1).getAttribute('href') === address)
             return;
         const link = document.createElement('link');
         link.rel = 'stylesheet';
         link.href = address;
         link.onload = () => {
-            before.forEach((old) => old.remove());
+            oldSheets.forEach((old) => old.remove());
             dispatchEvent(new Event('themechanged'));
         };
-        before.at(-1).after(link);
+        oldSheets.at(-1).after(link);
     }
 
-    function takeClick(event) {
+    function handleClick(event) {
         const link = event.target.closest?.('a[href]');
         if (!link)
             return;
         event.preventDefault();
         if (event.type === 'click')
-            say('link', link.getAttribute('href'));
+            sendMessage('link', link.getAttribute('href'));
     }
 
     // Space presses what looks like a button when it is released, as everywhere in the program. The browser would
     // scroll.
-    function takeSpace(event) {
+    function handleSpaceKey(event) {
         const button = event.key === ' ' && event.target.closest?.('a[role="button"]');
         if (!button)
             return;
@@ -146,20 +147,20 @@
             button.click();
     }
 
-    addEventListener('focus', tellFocus);
-    addEventListener('click', takeClick);
-    addEventListener('auxclick', takeClick);
-    addEventListener('keydown', takeSpace);
-    addEventListener('keyup', takeSpace);
+    addEventListener('focus', reportFocus);
+    addEventListener('click', handleClick);
+    addEventListener('auxclick', handleClick);
+    addEventListener('keydown', handleSpaceKey);
+    addEventListener('keyup', handleSpaceKey);
     // A page with scripts is loaded anew for every change. The window's name is what outlives a document.
-    addEventListener('pagehide', () => (window.name = JSON.stringify([title(document.body), scrollY])));
+    addEventListener('pagehide', () => (window.name = JSON.stringify([getPageTitle(document.body), scrollY])));
     addEventListener('DOMContentLoaded', () => {
-        const [before, top] = JSON.parse(window.name || '[]');
-        if (before && before === title(document.body))
+        const [previousTitle, top] = JSON.parse(window.name || '[]');
+        if (previousTitle && previousTitle === getPageTitle(document.body))
             scrollTo(0, top);
     });
     // Not at "load": a picture of the web may take its time.
-    addEventListener('DOMContentLoaded', sayShown);
+    addEventListener('DOMContentLoaded', reportPage);
     window.velmora = {call, showTheme};
-    window.app = {event_: (message) => say('event', message)};
+    window.app = {event_: (message) => sendMessage('event', message)};
 })();
