@@ -121,7 +121,8 @@ protected:
         return column == ColumnID::HistoryResult && ItemAt(row)->Failed;
     }
 
-    /// New entries appear at the top. The user is waiting for them, so the list doesn't scroll away from them.
+    /// New entries appear at the top. Since the user is waiting for them, a list that is scrolled to its top stays
+    /// there.
     bool StaysAtTop() const override { return true; }
 
 private:

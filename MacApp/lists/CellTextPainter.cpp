@@ -6,8 +6,8 @@ namespace Velmora {
 
 namespace {
 
-/// Returns formats that separate each "x" between two digits from them. Otherwise our font would replace it with a
-/// multiplication sign, for example in the file name 5640x3172.jpg.
+/// Gives each "x" between two digits a format of its own, so that the font sees these characters separately. Otherwise
+/// our font would replace the "x" with a multiplication sign, for example in the file name 5640x3172.jpg.
 QList<QTextLayout::FormatRange> SeparateXBetweenDigits(const QString& text) {
     QList<QTextLayout::FormatRange> ranges;
     for (qsizetype index = text.indexOf('x', 1); index > 0 && index + 1 < text.size();

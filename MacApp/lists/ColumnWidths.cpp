@@ -8,7 +8,8 @@ namespace {
 
 constexpr int MinIconWidth = 24;
 constexpr int MaxIconWidth = 40;
-/// Columns don't grow beyond this to fit their texts. Only the widest text column may get more: the unused width.
+/// To show long texts in full, a column grows only up to this width. The widest text column also gets the unused width
+/// of the list.
 constexpr int MaxTextWidth = 200;
 /// For centred columns, such as statuses. Their texts come from a fixed list, and the longest translation needs this
 /// width.

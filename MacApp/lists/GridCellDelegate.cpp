@@ -22,7 +22,7 @@ constexpr int PictureGap = 3;
 constexpr int ProgressBarHeight = 3;
 constexpr QColor BorderColor(128, 128, 128, 80);
 
-/// Paints a thumbnail. `iconOrOwner` is the ID of the record that it belongs to, or the name of an icon to paint
+/// Paints a thumbnail. `iconOrOwner` is the ID of the record whose thumbnail to paint, or the name of an icon to paint
 /// instead.
 void PaintThumbnail(QPainter* painter, const QRect& cell, const QVariant& iconOrOwner) {
     const QRect area = cell.adjusted(Inset, PictureGap, -PictureGap, -PictureGap);

@@ -64,7 +64,7 @@ QString GetSpokenIconText(const ColumnBase& column, const QString& icon) {
     }
     QString value;
     if (column.Property == u"ErrorCountImg") {
-        // Ten and more errors have the same icon.
+        // Counts above 9 share one icon, which shows "9+".
         value = QStringLiteral("9+");
         for (int count = 1; count <= 9; ++count)
             if (Icons::ForErrorCount(count) == icon)

@@ -202,7 +202,7 @@ protected:
     /// moves.
     virtual bool StaysAtTop() const { return false; }
 
-    /// Returns the next record that the list may show, or null after the last one.
+    /// A function that returns the next record that the list may show, or null after the last one.
     using Cursor = std::function<Item()>;
 
     /// Lists the records of this collection, and updates the list when they change.

@@ -34,8 +34,8 @@ public:
     /// Sets the text that the empty list shows while the user isn't searching.
     void SetEmptyPhrase(std::optional<Phrase> phrase) { emptyPhrase_ = phrase; }
 
-    /// Returns true if not only the search may hide records, but filters, too. If a search finds nothing, the list then
-    /// mentions the filters.
+    /// Returns true if records may be hidden for another reason than the search: by a filter or by the active batch. If
+    /// a search finds nothing, the list then says that there may be more.
     std::function<bool()> HasFilter;
 
     void KeepColumnVisible(ColumnID column) { widths_.KeepColumnVisible(column); }

@@ -42,8 +42,8 @@ PreviewPane& AddPreviewPane(NSVLSplitView& splitter, ViewSectionID section);
 /// the active batch.
 bool IsFiltered(const Ui::RecordList& list, UISection section);
 
-/// Shows the "More Information" button in an empty section, or removes it if there is no help page for new users. In
-/// other cases the preview has this link, but an empty section has no preview.
+/// Shows the "More Information" button in an empty section, or removes it if there is no help page for new users. The
+/// preview would have this link, but it is hidden while there are no records.
 void UpdateHelpButton(EmptyState& state, ViewSectionID section);
 
 /// A section of the main window with a list of records. Above the list are its filters, the number of records and the
@@ -141,8 +141,8 @@ protected:
         });
     }
 
-    /// Shows a filter above the list. `Filter` is its view-model, which sets its texts and stores which segments are
-    /// on.
+    /// Shows a filter above the list. `Filter` is its view-model, which sets the texts of the segments and stores which
+    /// of them are on.
     template <typename Filter>
     void AddFilter(NSSegmentedControl& control, int segments) {
         control.SetSegmentCount(segments);
