@@ -13,7 +13,7 @@ namespace {
 
 class ActiveBatchTest : public ListsTest {
 protected:
-    static std::shared_ptr<Batch> Add(const QString& name) {
+    static std::shared_ptr<Batch> AddBatch(const QString& name) {
         const auto batch = std::make_shared<Batch>();
         batch->Change([&](BatchFields& f) { f.Name = name; });
         return Dbs::Batches().AddOrUpdate(batch);
@@ -25,31 +25,31 @@ protected:
         ProcessChanges();
     }
 
-    static QString Active() { return Dbs::Admin().ActiveBatch()->Name(); }
+    static QString GetActiveBatchName() { return Dbs::Admin().ActiveBatch()->Name(); }
 
-    const std::shared_ptr<Batch> sea = Add("Sea"), hills = Add("Hills");
+    const std::shared_ptr<Batch> sea = AddBatch("Sea"), hills = AddBatch("Hills");
     NSVLTableView& list = Open(UISection::Batches);
 };
 
-TEST_F(ActiveBatchTest, AClickOutdoesTheBatchThatASearchHides) {
+TEST_F(ActiveBatchTest, ABatchThatIsClickedDuringASearchStaysActiveAfterwards) {
     Search("hil");
     Dbs::Admin().SetActiveBatch(sea);
     ClickRow(list, "Hills");
     Search("");
-    EXPECT_EQ(Active(), "Hills");
+    EXPECT_EQ(GetActiveBatchName(), "Hills");
 }
 
-TEST_F(ActiveBatchTest, ASearchDoesNotBringBackTheBatchBefore) {
+TEST_F(ActiveBatchTest, AnActiveBatchThatTheSearchHidesStaysActiveWhenTheSearchChanges) {
     Search("hil");
     ClickRow(list, "Hills");
     Dbs::Admin().SetActiveBatch(sea);
     Search("hill");
-    EXPECT_EQ(Active(), "Sea");
+    EXPECT_EQ(GetActiveBatchName(), "Sea");
     Search("");
     EXPECT_EQ(GetColumnTexts(list, "Name").value(list.SelectedRows().at(0)), "Sea");
 }
 
-TEST_F(ActiveBatchTest, ABatchThatLeavesTheListTakesItsPageAlongAndComesBackSelected) {
+TEST_F(ActiveBatchTest, ASelectedBatchThatTheSearchHidesIsSelectedAgainWhenItReturns) {
     const auto rename = [&](const QString& name) {
         const auto copy = std::make_shared<Batch>(*sea);
         copy->Change([&](BatchFields& f) { f.Name = name; });
@@ -67,14 +67,14 @@ TEST_F(ActiveBatchTest, ABatchThatLeavesTheListTakesItsPageAlongAndComesBackSele
     EXPECT_EQ(GetColumnTexts(list, "Name").value(list.SelectedRows().front()), "Shore");
 }
 
-TEST_F(ActiveBatchTest, ASearchDoesNotChooseAmongTheSelected) {
+TEST_F(ActiveBatchTest, ASearchThatLeavesOneOfSeveralSelectedBatchesDoesNotActivateIt) {
     list.selectAll();
-    const QString before = Active();
-    const QString other = before == "Sea" ? "Hills" : "Sea";
-    Search(other);
-    EXPECT_EQ(Active(), before);
-    ClickRow(list, other);
-    EXPECT_EQ(Active(), other);
+    const QString activeName = GetActiveBatchName();
+    const QString otherName = activeName == "Sea" ? "Hills" : "Sea";
+    Search(otherName);
+    EXPECT_EQ(GetActiveBatchName(), activeName);
+    ClickRow(list, otherName);
+    EXPECT_EQ(GetActiveBatchName(), otherName);
 }
 
 } // namespace

@@ -38,7 +38,7 @@ protected:
     }
 };
 
-TEST_F(AgencyListsTest, BriefsAreShownByTypeAndByTheMediaThatTheyAskFor) {
+TEST_F(AgencyListsTest, BriefsAreFilteredByTypeAndByRequestedMedia) {
     AddBrief("Herons", BriefType::Creative, {BriefFlag::IsStills, BriefFlag::IsVideo});
     AddBrief("Maps", BriefType::Creative, {BriefFlag::IsIllustration});
     AddBrief("Trains", BriefType::Custom, {BriefFlag::IsVideo});
@@ -48,21 +48,21 @@ TEST_F(AgencyListsTest, BriefsAreShownByTypeAndByTheMediaThatTheyAskFor) {
     const struct {
         const char* control;
         int segment;
-        QStringList left;
+        QStringList titles;
     } clicks[] = {
         {"status", 1, {"Herons", "Maps"}}, {"type", 0, {"Herons", "Maps"}},           {"type", 1, {"Maps"}},
         {"status", 1, {"Maps"}},           {"type", 1, {"Herons", "Maps", "Trains"}},
     };
 
-    for (const auto& [control, segment, left] : clicks) {
+    for (const auto& [control, segment, titles] : clicks) {
         Click(control, segment);
-        auto shown = GetColumnTexts(list, "Title");
-        shown.sort();
-        EXPECT_EQ(shown, left) << control << segment;
+        auto shownTitles = GetColumnTexts(list, "Title");
+        shownTitles.sort();
+        EXPECT_EQ(shownTitles, titles) << control << segment;
     }
 }
 
-TEST_F(AgencyListsTest, ABriefsMenuMarksItAndMakesBatchesForIt) {
+TEST_F(AgencyListsTest, ABriefCanBeMarkedGivenABatchAndDeletedFromItsList) {
     Dbs::Admin().Change([](AdminFields& f) { f.Roles.RoleFlags = 0x1E; });
     const auto brief = AddBrief("Herons", BriefType::Creative, {BriefFlag::IsVideo});
     auto& list = Open(UISection::Briefs);
@@ -79,7 +79,7 @@ TEST_F(AgencyListsTest, ABriefsMenuMarksItAndMakesBatchesForIt) {
     EXPECT_EQ(CountRows(list), 0);
 }
 
-TEST_F(AgencyListsTest, BoardsAreShownByTypeInTheViewThatWasChosenLast) {
+TEST_F(AgencyListsTest, TheListOfBoardsRemembersItsFilterAndItsView) {
     AddBoard("Wetlands", BoardType::Own);
     AddBoard("Campaign", BoardType::Shared);
     {
@@ -91,13 +91,13 @@ TEST_F(AgencyListsTest, BoardsAreShownByTypeInTheViewThatWasChosenLast) {
     }
     EXPECT_EQ(Dbs::Admin().Data().Session.UIEvents[size_t(UIEvent::BoardView)], 1U);
     Open(UISection::History);
-    auto& again = Open(UISection::Boards);
-    EXPECT_EQ(GetColumnTexts(again, "Name"), QStringList("Campaign"));
-    EXPECT_GE(FindColumn(again, "Downloads"), 0);
+    auto& reopenedList = Open(UISection::Boards);
+    EXPECT_EQ(GetColumnTexts(reopenedList, "Name"), QStringList("Campaign"));
+    EXPECT_GE(FindColumn(reopenedList, "Downloads"), 0);
     EXPECT_EQ(Dbs::Admin().Data().Session.UIEvents[size_t(UIEvent::BoardView)], 1U) << "Only the user chooses";
 }
 
-TEST_F(AgencyListsTest, KeywordsAreThoseOfTheActiveBatchOrOfAllAssets) {
+TEST_F(AgencyListsTest, TheListShowsTheKeywordsOfTheActiveBatchOrOfAllAssets) {
     const auto sea = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
     const auto addAsset = [](const QString& keyword, const QUuid& batchID) {
         const auto asset = std::make_shared<Asset>();
@@ -112,17 +112,17 @@ TEST_F(AgencyListsTest, KeywordsAreThoseOfTheActiveBatchOrOfAllAssets) {
     Dbs::Terms().FindOrAddTerm("unused");
     Dbs::Admin().SetActiveBatch(sea);
     auto& list = Open(UISection::Terms);
-    const auto shows = [&](const QStringList& keywords) {
+    const auto waitForKeywords = [&](const QStringList& keywords) {
         return RunUntil([&] {
             clock_.Advance(200);
-            auto shown = GetColumnTexts(list, "Keywords");
-            shown.sort();
-            return shown == keywords;
+            auto shownKeywords = GetColumnTexts(list, "Keywords");
+            shownKeywords.sort();
+            return shownKeywords == keywords;
         });
     };
-    EXPECT_TRUE(shows({"wave"}));
+    EXPECT_TRUE(waitForKeywords({"wave"}));
     Dbs::Admin().SetActiveBatch({});
-    EXPECT_TRUE(shows({"peak", "wave"}));
+    EXPECT_TRUE(waitForKeywords({"peak", "wave"}));
     Click("type", 1);
     EXPECT_EQ(CountRows(list), 0) << "Both are the user's own";
 }

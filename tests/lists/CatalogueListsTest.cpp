@@ -42,7 +42,7 @@ protected:
     }
 };
 
-TEST_F(CatalogueListsTest, ColumnsAreChosenSortedAndKeptForTheNextStart) {
+TEST_F(CatalogueListsTest, ColumnsSortingAndRowHeightAreStoredForTheNextStart) {
     const auto trees = AddBatch("Trees");
     for (const char* title : {"Oak", "Ash", "Elm"})
         AddAsset(title, trees);
@@ -65,14 +65,14 @@ TEST_F(CatalogueListsTest, ColumnsAreChosenSortedAndKeptForTheNextStart) {
     WaitFor(Dbs::PersistIfDirtyAsync(true));
     Open(UISection::History);
     WaitFor(Dbs::UnpersistFromFileAsync());
-    auto& again = Open(UISection::Assets);
-    EXPECT_EQ(GetColumnTexts(again, "Title"), QStringList({"Ash", "Elm", "Oak"}));
-    EXPECT_GE(FindColumn(again, "Country"), 0);
-    EXPECT_LT(FindColumn(again, "Batch"), 0);
-    EXPECT_EQ(again.RowHeight(), 80);
+    auto& reopenedList = Open(UISection::Assets);
+    EXPECT_EQ(GetColumnTexts(reopenedList, "Title"), QStringList({"Ash", "Elm", "Oak"}));
+    EXPECT_GE(FindColumn(reopenedList, "Country"), 0);
+    EXPECT_LT(FindColumn(reopenedList, "Batch"), 0);
+    EXPECT_EQ(reopenedList.RowHeight(), 80);
 }
 
-TEST_F(CatalogueListsTest, MenusAndKeysActOnTheSelection) {
+TEST_F(CatalogueListsTest, MenuCommandsAndKeysActOnTheSelectedAssets) {
     const auto sea = AddBatch("Sea");
     const auto trees = AddBatch("Trees");
     AddAsset("Oak", trees);
@@ -104,7 +104,7 @@ TEST_F(CatalogueListsTest, MenusAndKeysActOnTheSelection) {
     EXPECT_EQ(Dbs::Assets().Count(), 0);
 }
 
-TEST_F(CatalogueListsTest, AnEmptyBatchAsksForFilesAndBlamesNoFilter) {
+TEST_F(CatalogueListsTest, AnEmptyListAsksForFilesOrSaysThatFiltersHideTheAssets) {
     AddAsset("Oak", AddBatch("Trees"));
     Dbs::Admin().SetActiveBatch(AddBatch("Sea"));
     auto& list = Open(UISection::Assets);
@@ -123,11 +123,11 @@ TEST_F(CatalogueListsTest, AnEmptyBatchAsksForFilesAndBlamesNoFilter) {
     EXPECT_EQ(list.EmptyText(), Env::rsc(Phrase::FiltersHideAll)) << "The batch has a file now";
 }
 
-TEST_F(CatalogueListsTest, AScreenReaderCanTellRowsApart) {
+TEST_F(CatalogueListsTest, ScreenReadersGetATextForEachThumbnailAndIcon) {
     const auto trees = AddBatch("Trees");
     AddAsset("Oak", trees)->Change([](AssetFields& f) { f.Type = AssetType::EditorialVideo; });
     AddAsset({}, trees)->Change([](AssetFields& f) { f.FileOrigPath = "/photos/ash.jpg"; });
-    const auto spoken = [](NSVLTableView& list, int row) {
+    const auto getSpokenTexts = [](NSVLTableView& list, int row) {
         const auto& cells = *QAccessible::queryAccessibleInterface(&list)->tableInterface();
         QStringList texts;
         for (int column = 0; column < cells.columnCount(); ++column)
@@ -135,14 +135,14 @@ TEST_F(CatalogueListsTest, AScreenReaderCanTellRowsApart) {
         return texts.join(", ").toStdString();
     };
     auto& assets = Open(UISection::Assets);
-    EXPECT_EQ(spoken(assets, 0), "Oak, Trees, , Editorial video, Oak, 1 Jan 2021, , , , , Errors: 2, New");
-    EXPECT_EQ(spoken(assets, 1), "ash.jpg, Trees, , , , 1 Jan 2021, , , , , Errors: 3, New");
+    EXPECT_EQ(getSpokenTexts(assets, 0), "Oak, Trees, , Editorial video, Oak, 1 Jan 2021, , , , , Errors: 2, New");
+    EXPECT_EQ(getSpokenTexts(assets, 1), "ash.jpg, Trees, , , , 1 Jan 2021, , , , , Errors: 3, New");
     // The columns of pictures and icons show no header.
     EXPECT_EQ(assets.model()->headerData(0, Qt::Horizontal, Qt::AccessibleTextRole), "Thumb");
-    EXPECT_EQ(spoken(Open(UISection::Batches), 0), "Trees, , Photo, Trees, New, 1 Jan 2021, , 0, 2, 0, 0, 0");
+    EXPECT_EQ(getSpokenTexts(Open(UISection::Batches), 0), "Trees, , Photo, Trees, New, 1 Jan 2021, , 0, 2, 0, 0, 0");
 }
 
-TEST_F(CatalogueListsTest, AScreenReaderTellsTheValuesOfIconsApart) {
+TEST_F(CatalogueListsTest, ScreenReadersGetTheValueThatAnIconStandsFor) {
     Dbs::Options().ChangeView(ViewSectionID::Assets, [](ViewSection& section) {
         section.Settings.Active().Columns.Columns = {ViewColumn(ColumnID::AssetViewsIndicationImg),
                                                      ViewColumn(ColumnID::AssetLumbreCollectionImg)};
@@ -156,7 +156,7 @@ TEST_F(CatalogueListsTest, AScreenReaderTellsTheValuesOfIconsApart) {
     EXPECT_EQ(model.index(0, 1).data(Qt::AccessibleTextRole), "Collection: TalliskPlus");
 }
 
-TEST_F(CatalogueListsTest, ASearchDoesNotDenyWhatAFilterOrTheBatchHides) {
+TEST_F(CatalogueListsTest, ASearchWithoutHitsSaysWhetherFiltersOrTheBatchMayHideAssets) {
     const auto trees = AddBatch("Trees");
     AddAsset("Oak", trees);
     const auto sea = AddBatch("Sea");
@@ -164,42 +164,42 @@ TEST_F(CatalogueListsTest, ASearchDoesNotDenyWhatAFilterOrTheBatchHides) {
     Dbs::Admin().SetActiveBatch(nullptr);
     auto& list = Open(UISection::Assets);
     Find<NSSearchField>(window_.Window(), "searchField").setText("oak");
-    const auto saysSo = [&] {
+    const auto mentionsFilters = [&] {
         window_.CurrentPane()->Refresh();
         ProcessChanges();
         return list.EmptyText() == Env::rsc(Phrase::NothingMatchesWithFilters, "oak");
     };
     // The last segment is off at first.
     constexpr int New = 0, Other = 4;
-    EXPECT_TRUE(saysSo());
+    EXPECT_TRUE(mentionsFilters());
     Click("status", Other);
-    EXPECT_FALSE(saysSo());
+    EXPECT_FALSE(mentionsFilters());
     Click("status", New);
-    EXPECT_TRUE(saysSo());
+    EXPECT_TRUE(mentionsFilters());
     Click("status", New);
     Dbs::Admin().SetActiveBatch(sea);
-    EXPECT_TRUE(saysSo());
+    EXPECT_TRUE(mentionsFilters());
     EXPECT_EQ(CountRows(list), 0);
 }
 
-TEST_F(CatalogueListsTest, TheBatchIsTintedWhereItChangesWhatIsShown) {
+TEST_F(CatalogueListsTest, TheBatchSelectorIsTintedInSectionsThatDependOnTheActiveBatch) {
     const auto& batches = Find<NSPopUpButton>(window_.Window(), "batches");
     const auto isTinted = [&] { return batches.palette().color(QPalette::Button) == Theme::Current().Selection; };
     Dbs::Admin().SetActiveBatch(AddBatch("Sea"));
-    for (const auto& [section, matters] : {std::pair(UISection::Batches, false),
-                                           {UISection::Assets, true},
-                                           {UISection::Terms, true},
-                                           {UISection::Sales, false},
-                                           {UISection::Reviews, true},
-                                           {UISection::Upload, true}}) {
+    for (const auto& [section, isTintExpected] : {std::pair(UISection::Batches, false),
+                                                  {UISection::Assets, true},
+                                                  {UISection::Terms, true},
+                                                  {UISection::Sales, false},
+                                                  {UISection::Reviews, true},
+                                                  {UISection::Upload, true}}) {
         window_.GoToUISection(section);
-        EXPECT_EQ(isTinted(), matters) << int(section);
+        EXPECT_EQ(isTinted(), isTintExpected) << int(section);
     }
     Dbs::Admin().SetActiveBatch(nullptr);
     EXPECT_FALSE(isTinted());
 }
 
-TEST_F(CatalogueListsTest, AMenuDoesNothingOnceItsRowOrItsListHasGone) {
+TEST_F(CatalogueListsTest, AMenuCommandDoesNothingAfterItsRowOrItsListIsGone) {
     const auto oak = AddAsset("Oak", AddBatch("Trees"));
     AddAsset("Ash", oak->Batch());
     auto& list = Open(UISection::Assets);
@@ -225,7 +225,7 @@ TEST_F(CatalogueListsTest, AMenuDoesNothingOnceItsRowOrItsListHasGone) {
     EXPECT_EQ(Platform().openedDialogs, QStringList());
 }
 
-TEST_F(CatalogueListsTest, TheListAnswersWhileOneTypes) {
+TEST_F(CatalogueListsTest, TypingASearchFiltersTheListAndKeepsTheSelection) {
     const auto trees = AddBatch("Trees");
     for (const char* title : {"Oak at dawn", "Oak and ash", "Elm"})
         AddAsset(title, trees);
@@ -247,7 +247,7 @@ TEST_F(CatalogueListsTest, TheListAnswersWhileOneTypes) {
     EXPECT_EQ(list.model()->rowCount(), 3);
 }
 
-TEST_F(CatalogueListsTest, KeysThatAreFasterThanASearchDoNothingToWhatItHides) {
+TEST_F(CatalogueListsTest, KeysThatArePressedBeforeASearchHasFinishedDoNothingToTheOldRows) {
     const auto trees = AddBatch("Trees");
     for (int i = 0; i < 20'000; ++i)
         AddAsset(i == 7 ? "Ash" : "Elm", trees);
@@ -270,7 +270,7 @@ TEST_F(CatalogueListsTest, KeysThatAreFasterThanASearchDoNothingToWhatItHides) {
     EXPECT_EQ(Dbs::Assets().Count(), 19'999);
 }
 
-TEST_F(CatalogueListsTest, AnAssetThatWasAskedForIsThereWhateverTheFilters) {
+TEST_F(CatalogueListsTest, AnAssetThatTheProgramGoesToIsListedEvenIfFiltersHideIt) {
     const auto oak = AddAsset("Oak", AddBatch("Trees"));
     AddAsset("Ash", oak->Batch());
     auto& list = Open(UISection::Assets);
@@ -293,7 +293,7 @@ TEST_F(CatalogueListsTest, AnAssetThatWasAskedForIsThereWhateverTheFilters) {
     EXPECT_EQ(Platform().openedDialogs, QStringList()) << "there is nothing to edit";
 }
 
-TEST_F(CatalogueListsTest, AFilterHidesWhatIsSelectedToo) {
+TEST_F(CatalogueListsTest, AFilterAlsoHidesTheSelectedAsset) {
     AddAsset("Oak", AddBatch("Trees"));
     auto& list = Open(UISection::Assets);
     ClickRow(list, "Oak");
@@ -302,25 +302,25 @@ TEST_F(CatalogueListsTest, AFilterHidesWhatIsSelectedToo) {
     EXPECT_EQ(list.model()->rowCount(), 0);
 }
 
-TEST_F(CatalogueListsTest, TheSelectedBatchAndTheActiveOneAreTheSame) {
+TEST_F(CatalogueListsTest, SelectingABatchActivatesItAndTheActiveBatchIsSelected) {
     const auto sea = AddBatch("Sea");
     AddAsset("Wave", sea);
     AddAsset("Peak", AddBatch("Hills"));
     Dbs::Admin().SetActiveBatch(sea);
     auto& list = Open(UISection::Batches);
-    const auto selected = [&] {
+    const auto getSelectedName = [&] {
         return list.SelectedRows().empty() ? QString() : GetColumnTexts(list, "Name")[list.SelectedRows()[0]];
     };
-    EXPECT_EQ(selected(), "Sea") << "as the toolbar says";
+    EXPECT_EQ(getSelectedName(), "Sea") << "as the toolbar says";
     ClickRow(list, "Hills");
     EXPECT_EQ(Dbs::Admin().ActiveBatch()->Name(), "Hills");
 
     Dbs::Admin().SetActiveBatch(AddBatch("Storm"));
     ProcessChanges();
-    EXPECT_EQ(selected(), "Storm") << "a new batch is selected as soon as it is listed";
+    EXPECT_EQ(getSelectedName(), "Storm") << "a new batch is selected as soon as it is listed";
 
     QTest::mouseClick(&Find<NSToolbarItem>(window_.Window(), "toolShowAllBatches"), Qt::LeftButton);
-    EXPECT_EQ(selected(), QString());
+    EXPECT_EQ(getSelectedName(), QString());
     ClickRow(list, "Storm");
     EXPECT_EQ(Dbs::Admin().ActiveBatch()->Name(), "Storm") << "a click activates it again";
 
@@ -329,7 +329,7 @@ TEST_F(CatalogueListsTest, TheSelectedBatchAndTheActiveOneAreTheSame) {
     EXPECT_EQ(GetColumnTexts(Open(UISection::Assets), "Title"), QStringList({"Wave"}));
 }
 
-TEST_F(CatalogueListsTest, ABatchThatWasFoundByItsNoteShowsItsFiles) {
+TEST_F(CatalogueListsTest, OpeningABatchThatASearchHasFoundShowsAllItsAssets) {
     const auto sea = AddBatch("Sea");
     sea->Change([](BatchFields& f) { f.Note = "For the calendar"; });
     AddAsset("Wave", sea);
@@ -346,14 +346,14 @@ TEST_F(CatalogueListsTest, ABatchThatWasFoundByItsNoteShowsItsFiles) {
         << "to go on with the next one found";
 }
 
-TEST_F(CatalogueListsTest, AStatusIsWholeInEveryLanguage) {
-    const auto sentBack = AddAsset("Oak", AddBatch("Trees"));
-    const auto english = qScopeGuard([] { Refs::Phrases().Load("en"); });
+TEST_F(CatalogueListsTest, TheStatusColumnFitsItsTextInEveryLanguage) {
+    const auto asset = AddAsset("Oak", AddBatch("Trees"));
+    const auto restoreEnglish = qScopeGuard([] { Refs::Phrases().Load("en"); });
     for (const char* language : {"de", "es", "ru"}) {
         SCOPED_TRACE(language);
         Refs::Phrases().Load(language);
         for (const auto status : {AssetStatus::ReadyResubmit, AssetStatus::QueuedResubmit}) {
-            sentBack->SetCoreStatus(status);
+            asset->SetCoreStatus(status);
             Open(UISection::Batches);
             auto& list = Open(UISection::Assets);
             const int column = FindColumn(list, Env::rsc(Phrase::Status));
@@ -395,7 +395,7 @@ TEST_F(CatalogueListsTest, HomeAndEndGoToTheFirstAndTheLastRow) {
     }
 }
 
-TEST_F(CatalogueListsTest, ReleasesAreSearchedCopiedAndDeleted) {
+TEST_F(CatalogueListsTest, ReleasesCanBeSortedSearchedCopiedAndDeleted) {
     for (const char* name : {"Anna", "Hannah", "Boathouse"}) {
         const auto release = std::make_shared<Release>();
         release->Change([&](ReleaseFields& f) { f.Name = name; });
@@ -420,7 +420,7 @@ TEST_F(CatalogueListsTest, ReleasesAreSearchedCopiedAndDeleted) {
     EXPECT_EQ(list.model()->rowCount(), 0);
 }
 
-TEST_F(CatalogueListsTest, ReviewsAreThoseOfTheActiveBatch) {
+TEST_F(CatalogueListsTest, TheListShowsTheReviewsOfTheActiveBatchOrOfAllBatches) {
     for (const char* name : {"Sea", "Hills"}) {
         const auto batch = AddBatch(name);
         batch->Change([&](BatchFields& f) { f.KRTID = name; });
@@ -443,23 +443,23 @@ TEST_F(CatalogueListsTest, ReviewsAreThoseOfTheActiveBatch) {
     EXPECT_EQ(GetColumnTexts(list, "Batch"), QStringList("Hills"));
 }
 
-TEST_F(CatalogueListsTest, TheColorOfAReviewTellsWhatIsToBeDone) {
+TEST_F(CatalogueListsTest, TheStatusOfAReviewHasAColourForErrorsOrWarnings) {
     const auto review = std::make_shared<Review>();
     review->Change([&](ReviewFields& f) { f.BatchID = AddBatch("Sea")->ID(); });
     Dbs::Reviews().AddOrUpdate(review);
     auto& list = Open(UISection::Reviews);
     const auto& colors = Theme::Current();
-    for (const auto& [status, expected] : {std::pair(ReviewStatus::Accepted, colors.Text),
-                                           {ReviewStatus::ToRevise, colors.Warning},
-                                           {ReviewStatus::Rejected, colors.Error}}) {
+    for (const auto& [status, color] : {std::pair(ReviewStatus::Accepted, colors.Text),
+                                        {ReviewStatus::ToRevise, colors.Warning},
+                                        {ReviewStatus::Rejected, colors.Error}}) {
         review->Change([&](ReviewFields& f) { f.Status = status; });
         const QImage cell =
             list.viewport()->grab(list.visualRect(list.model()->index(0, FindColumn(list, "Status")))).toImage();
-        bool isThere = false;
+        bool hasColor = false;
         for (int x = 0; x < cell.width(); ++x)
             for (int y = 0; y < cell.height(); ++y)
-                isThere |= cell.pixelColor(x, y) == expected;
-        EXPECT_TRUE(isThere) << int(status);
+                hasColor |= cell.pixelColor(x, y) == color;
+        EXPECT_TRUE(hasColor) << int(status);
     }
 }
 

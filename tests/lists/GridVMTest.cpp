@@ -100,14 +100,14 @@ protected:
         table.show();
     }
 
-    QStringList Rows() {
+    QStringList GetRowTexts() {
         QStringList rows;
         for (int row = 0; row < table.model()->rowCount(); ++row)
             rows << table.model()->index(row, 0).data().toString();
         return rows;
     }
 
-    QStringList Selected(NoteGrid& grid) {
+    QStringList GetSelectedTexts(NoteGrid& grid) {
         QStringList texts;
         for (const auto& note : grid.SelectedItems())
             texts << note->Data().Text;
@@ -130,23 +130,23 @@ protected:
     NSVLTableView table;
 };
 
-TEST_F(GridVMTest, ShowsWhatPassesInTheOrderOfTheStoredView) {
+TEST_F(GridVMTest, AListShowsTheRecordsThatPassTheFilterInTheStoredOrder) {
     notes.Add("oak", 3);
     notes.Add("ash", 1);
     notes.Add("beech", 2);
     NoteGrid grid(table, notes, [this] { return FilterData(search); });
-    int changed = 0;
-    const Connection onChanged = grid.Changed.connect([&] { ++changed; });
+    int changeCount = 0;
+    const Connection onChanged = grid.Changed.connect([&] { ++changeCount; });
     grid.UpdateContent();
-    EXPECT_EQ(Rows(), (QStringList{"ash", "beech", "oak"})) << "a short list is there at once";
-    EXPECT_EQ(changed, 1);
+    EXPECT_EQ(GetRowTexts(), (QStringList{"ash", "beech", "oak"})) << "a short list is there at once";
+    EXPECT_EQ(changeCount, 1);
 
     search = "a";
     grid.UpdateContent();
-    EXPECT_EQ(Rows(), (QStringList{"ash", "oak"}));
+    EXPECT_EQ(GetRowTexts(), (QStringList{"ash", "oak"}));
 }
 
-TEST_F(GridVMTest, AClickOnAHeaderSortsAndIsRemembered) {
+TEST_F(GridVMTest, AClickOnAHeaderSortsTheListAndIsStored) {
     notes.Add("oak", 1);
     notes.Add("ash", 3);
     notes.Add("elm", 2);
@@ -154,20 +154,20 @@ TEST_F(GridVMTest, AClickOnAHeaderSortsAndIsRemembered) {
         NoteGrid grid(table, notes, nullptr);
         grid.UpdateContent();
         ClickHeader(1);
-        EXPECT_EQ(Rows(), (QStringList{"oak", "elm", "ash"}));
+        EXPECT_EQ(GetRowTexts(), (QStringList{"oak", "elm", "ash"}));
         EXPECT_EQ(table.Header().sortIndicatorSection(), 1);
         EXPECT_EQ(table.Header().sortIndicatorOrder(), Qt::AscendingOrder);
         EXPECT_TRUE(table.Header().isSortIndicatorShown());
         ClickHeader(1);
-        EXPECT_EQ(Rows(), (QStringList{"ash", "elm", "oak"}));
+        EXPECT_EQ(GetRowTexts(), (QStringList{"ash", "elm", "oak"}));
     }
-    NoteGrid again(table, notes, nullptr);
-    again.UpdateContent();
-    EXPECT_EQ(Rows(), (QStringList{"ash", "elm", "oak"}));
+    NoteGrid newGrid(table, notes, nullptr);
+    newGrid.UpdateContent();
+    EXPECT_EQ(GetRowTexts(), (QStringList{"ash", "elm", "oak"}));
     EXPECT_TRUE(Dbs::Options().DiskDirty());
 }
 
-TEST_F(GridVMTest, TheSelectionStaysOnItsRecords) {
+TEST_F(GridVMTest, TheSameRecordsStaySelectedWhenOtherRowsChange) {
     notes.Add("birch");
     const auto elm = notes.Add("elm");
     notes.Add("oak");
@@ -175,126 +175,128 @@ TEST_F(GridVMTest, TheSelectionStaysOnItsRecords) {
     grid.UpdateContent();
     ClickRow(1);
     ClickRow(2, Qt::ControlModifier);
-    ASSERT_EQ(Selected(grid), (QStringList{"elm", "oak"}));
+    ASSERT_EQ(GetSelectedTexts(grid), (QStringList{"elm", "oak"}));
 
     notes.Add("ash");
     clock.Advance(200);
     ProcessDueEvents();
-    EXPECT_EQ(Rows(), (QStringList{"ash", "birch", "elm", "oak"})) << "a new record finds its place";
-    EXPECT_EQ(Selected(grid), (QStringList{"elm", "oak"}));
+    EXPECT_EQ(GetRowTexts(), (QStringList{"ash", "birch", "elm", "oak"})) << "a new record finds its place";
+    EXPECT_EQ(GetSelectedTexts(grid), (QStringList{"elm", "oak"}));
 
     ClickHeader(0);
-    EXPECT_EQ(Rows(), (QStringList{"oak", "elm", "birch", "ash"}));
-    EXPECT_EQ(Selected(grid), (QStringList{"oak", "elm"}));
+    EXPECT_EQ(GetRowTexts(), (QStringList{"oak", "elm", "birch", "ash"}));
+    EXPECT_EQ(GetSelectedTexts(grid), (QStringList{"oak", "elm"}));
 
-    int changes = 0;
-    const Connection onSelection = grid.SelectionChanged.connect([&] { ++changes; });
+    int changeCount = 0;
+    const Connection onSelection = grid.SelectionChanged.connect([&] { ++changeCount; });
     notes.Remove(elm);
     clock.Advance(200);
     ProcessDueEvents();
-    EXPECT_EQ(Selected(grid), (QStringList{"oak"}));
-    EXPECT_EQ(changes, 1);
+    EXPECT_EQ(GetSelectedTexts(grid), (QStringList{"oak"}));
+    EXPECT_EQ(changeCount, 1);
 
     search = "birch";
     grid.UpdateContent();
-    EXPECT_EQ(Selected(grid), QStringList()) << "what the filter hides can't be acted on";
+    EXPECT_EQ(GetSelectedTexts(grid), QStringList()) << "what the filter hides can't be acted on";
 }
 
-TEST_F(GridVMTest, WhateverTheGesturesCommandsTakeTheRowsThatAreMarked) {
-    constexpr int Rows = 12, Gestures = 5000;
-    for (int row = 0; row < Rows; ++row)
-        notes.Add(QString::number(row, Rows));
+TEST_F(GridVMTest, MouseAndKeysSelectTheSameRowsAsInAPlainQtTable) {
+    constexpr int RowCount = 12, GestureCount = 5000;
+    for (int row = 0; row < RowCount; ++row)
+        notes.Add(QString::number(row, RowCount));
     NoteGrid grid(table, notes, nullptr);
     grid.UpdateContent();
     table.resize(500, 1000);
     // Qt's own list has the same rows in the same places, and must mark the same ones.
-    QTableView plain;
-    plain.setModel(table.model());
-    plain.setSelectionBehavior(QTableView::SelectRows);
-    plain.setEditTriggers(QTableView::NoEditTriggers);
-    plain.horizontalHeader()->setFixedHeight(table.Header().height());
-    plain.verticalHeader()->setMinimumSectionSize(table.RowHeight());
-    plain.verticalHeader()->setDefaultSectionSize(table.RowHeight());
-    plain.resize(table.size());
-    plain.show();
-    QTableView* const lists[] = {&table, &plain};
+    QTableView qtTable;
+    qtTable.setModel(table.model());
+    qtTable.setSelectionBehavior(QTableView::SelectRows);
+    qtTable.setEditTriggers(QTableView::NoEditTriggers);
+    qtTable.horizontalHeader()->setFixedHeight(table.Header().height());
+    qtTable.verticalHeader()->setMinimumSectionSize(table.RowHeight());
+    qtTable.verticalHeader()->setDefaultSectionSize(table.RowHeight());
+    qtTable.resize(table.size());
+    qtTable.show();
+    QTableView* const tables[] = {&table, &qtTable};
 
     // From Qt 6.8 on its own list also looks which keys are held, and only a real event tells of that.
     QWidget keyboard;
     keyboard.show();
-    const auto hold = [&](Qt::KeyboardModifiers keys) { QTest::keyPress(keyboard.windowHandle(), Qt::Key_F35, keys); };
+    const auto setHeldModifiers = [&](Qt::KeyboardModifiers modifiers) {
+        QTest::keyPress(keyboard.windowHandle(), Qt::Key_F35, modifiers);
+    };
 
     QStringList gestures;
     const auto check = [&] {
-        QStringList marked[2];
-        for (int row = 0; row < Rows; ++row)
+        QStringList selectedRows[2];
+        for (int row = 0; row < RowCount; ++row)
             for (int i = 0; i < 2; ++i)
-                if (lists[i]->selectionModel()->isRowSelected(row))
-                    marked[i] << QString::number(row, Rows);
-        ASSERT_EQ(Selected(grid), marked[0]) << qPrintable(gestures.join(", "));
-        ASSERT_EQ(marked[0], marked[1]) << qPrintable(gestures.join(", "));
+                if (tables[i]->selectionModel()->isRowSelected(row))
+                    selectedRows[i] << QString::number(row, RowCount);
+        ASSERT_EQ(GetSelectedTexts(grid), selectedRows[0]) << qPrintable(gestures.join(", "));
+        ASSERT_EQ(selectedRows[0], selectedRows[1]) << qPrintable(gestures.join(", "));
     };
-    const auto mouse = [&](QEvent::Type type, int row, Qt::KeyboardModifiers modifiers) {
+    const auto sendMouseEvent = [&](QEvent::Type type, int row, Qt::KeyboardModifiers modifiers) {
         gestures << QStringLiteral("%1 %2").arg(QVariant::fromValue(type).toString()).arg(row)
                         + QKeySequence(int(modifiers)).toString();
-        hold(modifiers);
-        for (auto* list : lists) {
-            const QPoint place(20, list->rowHeight(0) * row + 5);
+        setHeldModifiers(modifiers);
+        for (auto* eachTable : tables) {
+            const QPoint position(20, eachTable->rowHeight(0) * row + 5);
             const auto button = type == QEvent::MouseMove ? Qt::NoButton : Qt::LeftButton;
-            const auto held = type == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::LeftButton;
-            QMouseEvent event(type, place, list->viewport()->mapToGlobal(place), button, held, modifiers);
-            QApplication::sendEvent(list->viewport(), &event);
+            const auto buttons = type == QEvent::MouseButtonRelease ? Qt::NoButton : Qt::LeftButton;
+            QMouseEvent event(type, position, eachTable->viewport()->mapToGlobal(position), button, buttons, modifiers);
+            QApplication::sendEvent(eachTable->viewport(), &event);
         }
     };
-    const auto click = [&](int row, Qt::KeyboardModifiers modifiers = {}) {
-        mouse(QEvent::MouseButtonPress, row, modifiers);
-        mouse(QEvent::MouseButtonRelease, row, modifiers);
+    const auto clickRow = [&](int row, Qt::KeyboardModifiers modifiers = {}) {
+        sendMouseEvent(QEvent::MouseButtonPress, row, modifiers);
+        sendMouseEvent(QEvent::MouseButtonRelease, row, modifiers);
         check();
     };
-    const auto press = [&](Qt::Key key, Qt::KeyboardModifiers modifiers) {
+    const auto pressKey = [&](Qt::Key key, Qt::KeyboardModifiers modifiers) {
         gestures << QKeySequence(modifiers | key).toString();
-        hold(modifiers);
-        for (auto* list : lists)
-            QTest::keyClick(list, key, modifiers);
+        setHeldModifiers(modifiers);
+        for (auto* eachTable : tables)
+            QTest::keyClick(eachTable, key, modifiers);
         check();
     };
 
-    click(0);
-    click(4, Qt::ShiftModifier);
-    click(9, Qt::ControlModifier);
-    click(2, Qt::ControlModifier);
-    click(7, Qt::ShiftModifier);
-    click(3, Qt::ShiftModifier);
+    clickRow(0);
+    clickRow(4, Qt::ShiftModifier);
+    clickRow(9, Qt::ControlModifier);
+    clickRow(2, Qt::ControlModifier);
+    clickRow(7, Qt::ShiftModifier);
+    clickRow(3, Qt::ShiftModifier);
 
     std::mt19937 random(1);
-    const auto below = [&](int limit) { return int(random() % unsigned(limit)); };
+    const auto randomBelow = [&](int limit) { return int(random() % unsigned(limit)); };
     // Two of the places are below the last row.
-    const auto place = [&] { return below(Rows + 2); };
-    constexpr Qt::KeyboardModifiers Held[] = {
+    const auto randomRow = [&] { return randomBelow(RowCount + 2); };
+    constexpr Qt::KeyboardModifiers ModifierSets[] = {
         {}, Qt::ShiftModifier, Qt::ControlModifier, Qt::ControlModifier | Qt::ShiftModifier};
-    for (int i = 0; i < Gestures && !HasFatalFailure(); ++i) {
-        auto modifiers = Held[below(4)];
-        if (const int die = below(20); die < 12) {
-            click(place(), modifiers);
-        } else if (die < 14) {
+    for (int i = 0; i < GestureCount && !HasFatalFailure(); ++i) {
+        auto modifiers = ModifierSets[randomBelow(4)];
+        if (const int choice = randomBelow(20); choice < 12) {
+            clickRow(randomRow(), modifiers);
+        } else if (choice < 14) {
             // There, Qt's own forgets where a drag with Ctrl began.
             if (QT_VERSION >= QT_VERSION_CHECK(6, 8, 0))
                 modifiers &= ~Qt::ControlModifier;
-            mouse(QEvent::MouseButtonPress, place(), modifiers);
-            mouse(QEvent::MouseMove, place(), modifiers);
+            sendMouseEvent(QEvent::MouseButtonPress, randomRow(), modifiers);
+            sendMouseEvent(QEvent::MouseMove, randomRow(), modifiers);
             check();
-            mouse(QEvent::MouseMove, place(), modifiers);
-            mouse(QEvent::MouseButtonRelease, place(), modifiers);
+            sendMouseEvent(QEvent::MouseMove, randomRow(), modifiers);
+            sendMouseEvent(QEvent::MouseButtonRelease, randomRow(), modifiers);
             check();
-        } else if (die < 19) {
-            press(die < 16 ? Qt::Key_Up : die < 18 ? Qt::Key_Down : Qt::Key_Space, modifiers);
+        } else if (choice < 19) {
+            pressKey(choice < 16 ? Qt::Key_Up : choice < 18 ? Qt::Key_Down : Qt::Key_Space, modifiers);
         } else {
-            press(Qt::Key_A, Qt::ControlModifier);
+            pressKey(Qt::Key_A, Qt::ControlModifier);
         }
     }
 }
 
-TEST_F(GridVMTest, WhereOneCanBeChosenItsNeighbourIsNotWhenItGoes) {
+TEST_F(GridVMTest, InAListForOneSelectionRemovingTheSelectedRowSelectsNoOther) {
     const auto ash = notes.Add("ash");
     notes.Add("elm");
     notes.Add("oak");
@@ -305,12 +307,12 @@ TEST_F(GridVMTest, WhereOneCanBeChosenItsNeighbourIsNotWhenItGoes) {
     notes.Remove(ash);
     clock.Advance(200);
     ProcessDueEvents();
-    EXPECT_EQ(Selected(grid), QStringList());
+    EXPECT_EQ(GetSelectedTexts(grid), QStringList());
     QTest::keyClick(&table, Qt::Key_Down);
-    EXPECT_EQ(Selected(grid), QStringList("oak")) << "the arrow keys go on from there";
+    EXPECT_EQ(GetSelectedTexts(grid), QStringList("oak")) << "the arrow keys go on from there";
 }
 
-TEST_F(GridVMTest, KeysAndShiftGoOnFromWhereTheUserWasBeforeAReload) {
+TEST_F(GridVMTest, ArrowKeysAndShiftContinueFromTheSameRowAfterAReload) {
     for (const char* text : {"a", "b", "c", "d", "e"})
         notes.Add(text);
     NoteGrid grid(table, notes, nullptr);
@@ -319,13 +321,13 @@ TEST_F(GridVMTest, KeysAndShiftGoOnFromWhereTheUserWasBeforeAReload) {
     ClickRow(3, Qt::ShiftModifier);
     grid.UpdateContent();
     ClickRow(4, Qt::ShiftModifier);
-    EXPECT_EQ(Selected(grid), (QStringList{"c", "d", "e"}));
+    EXPECT_EQ(GetSelectedTexts(grid), (QStringList{"c", "d", "e"}));
     ClickHeader(0);
     QTest::keyClick(&table, Qt::Key_Down);
-    EXPECT_EQ(Selected(grid), QStringList("d"));
+    EXPECT_EQ(GetSelectedTexts(grid), QStringList("d"));
 }
 
-TEST_F(GridVMTest, OtherColumnsLeaveTheSelectionAndTheOrderAlone) {
+TEST_F(GridVMTest, ChangingTheColumnsKeepsTheSelectionAndTheOrder) {
     notes.Add("oak", 1);
     notes.Add("ash", 2);
     notes.Add("elm", 3);
@@ -341,7 +343,7 @@ TEST_F(GridVMTest, OtherColumnsLeaveTheSelectionAndTheOrderAlone) {
         SCOPED_TRACE(command.join(' ').toStdString());
         const QPoint second(table.Header().sectionViewportPosition(1) + 5, 5);
         ChooseFromMenu([&] { RightClick(*table.Header().viewport(), second); }, command);
-        EXPECT_EQ(Selected(grid), QStringList("ash"));
+        EXPECT_EQ(GetSelectedTexts(grid), QStringList("ash"));
         EXPECT_EQ(grid.SelectedIndex(), 0);
     }
     EXPECT_EQ(table.Header().sortIndicatorSection(), 1) << "the arrow has moved with its column";
@@ -349,7 +351,7 @@ TEST_F(GridVMTest, OtherColumnsLeaveTheSelectionAndTheOrderAlone) {
     EXPECT_EQ(grid.SelectedIndex(), 0) << "and so has the stored order";
 }
 
-TEST_F(GridVMTest, ABadRecordCostsItsCellOrOneRefresh) {
+TEST_F(GridVMTest, ADamagedRecordLeavesOneCellEmptyAndMakesOnlyItsSortFail) {
     notes.Add("oak", -1);
     notes.Add("ash", 1);
     NoteGrid grid(table, notes, nullptr);
@@ -358,15 +360,15 @@ TEST_F(GridVMTest, ABadRecordCostsItsCellOrOneRefresh) {
     EXPECT_EQ(table.model()->index(1, 1).data().toString(), "");
     ClickHeader(1);
     EXPECT_EQ(Events(), std::vector{AppEvent::BatchListNotRefreshed});
-    EXPECT_EQ(Rows(), (QStringList{"ash", "oak"}));
+    EXPECT_EQ(GetRowTexts(), (QStringList{"ash", "oak"}));
     ClickHeader(0);
     notes.Add("elm");
     clock.Advance(200);
     ProcessDueEvents();
-    EXPECT_EQ(Rows(), (QStringList{"ash", "elm", "oak"}));
+    EXPECT_EQ(GetRowTexts(), (QStringList{"ash", "elm", "oak"}));
 }
 
-TEST_F(GridVMTest, AChangedRecordComesAndGoesWithTheFilter) {
+TEST_F(GridVMTest, AChangedRecordIsListedOnlyWhileItPassesTheFilter) {
     const auto oak = notes.Add("oak");
     notes.Add("elm");
     search = "oak";
@@ -379,12 +381,12 @@ TEST_F(GridVMTest, AChangedRecordComesAndGoesWithTheFilter) {
         ProcessDueEvents();
     };
     rename("ash");
-    EXPECT_EQ(Rows(), QStringList());
+    EXPECT_EQ(GetRowTexts(), QStringList());
     rename("old oak");
-    EXPECT_EQ(Rows(), QStringList{"old oak"});
+    EXPECT_EQ(GetRowTexts(), QStringList{"old oak"});
 }
 
-TEST_F(GridVMTest, WhatIsToBeSelectedLaterScrollsNothingUntilItComes) {
+TEST_F(GridVMTest, ARecordToSelectLaterDoesNotScrollTheListBeforeItIsListed) {
     search = "oak";
     const auto first = notes.Add("oak 0"), hidden = notes.Add("elm");
     for (int i = 1; i < 60; ++i)
@@ -399,14 +401,14 @@ TEST_F(GridVMTest, WhatIsToBeSelectedLaterScrollsNothingUntilItComes) {
     };
     grid.SelectItems({first, hidden});
     table.scrollToBottom();
-    const int scrolled = table.verticalScrollBar()->value();
+    const int scrollPosition = table.verticalScrollBar()->value();
     rename(notes.AsList().back(), "oak 100");
-    EXPECT_EQ(table.verticalScrollBar()->value(), scrolled);
+    EXPECT_EQ(table.verticalScrollBar()->value(), scrollPosition);
     rename(hidden, "oak 101");
     EXPECT_EQ(grid.SelectedItemCount(), 2);
 }
 
-TEST_F(GridVMTest, WhatTheUserLooksAtKeepsItsPlaceWhileRowsComeAndGo) {
+TEST_F(GridVMTest, TheRowThatTheUserLooksAtStaysInPlaceWhenOthersAreAddedOrRemoved) {
     for (int i = 0; i < 100; ++i)
         notes.Add(QStringLiteral("n %1").arg(i, 3, 10, QChar('0')));
     NoteGrid grid(table, notes, nullptr);
@@ -417,51 +419,53 @@ TEST_F(GridVMTest, WhatTheUserLooksAtKeepsItsPlaceWhileRowsComeAndGo) {
             if (note->Data().Text == text)
                 notes.Remove(note);
     };
-    const auto topOf = [&](const QString& text) { return table.rowViewportPosition(int(Rows().indexOf(text))); };
-    const auto point = [&](int row) {
-        const QPointF at = table.visualRect(table.model()->index(row, 0)).center();
-        QHoverEvent hover(QEvent::HoverMove, at, {}, {});
+    const auto getTop = [&](const QString& text) {
+        return table.rowViewportPosition(int(GetRowTexts().indexOf(text)));
+    };
+    const auto moveMouseTo = [&](int row) {
+        const QPointF position = table.visualRect(table.model()->index(row, 0)).center();
+        QHoverEvent hover(QEvent::HoverMove, position, {}, {});
         QApplication::sendEvent(table.viewport(), &hover);
     };
-    int removed = 0;
-    const auto comeAndGo = [&](int count) {
+    int removedCount = 0;
+    const auto addAndRemoveRows = [&](int count) {
         for (int i = 0; i < count; ++i)
             notes.Add("a " + QString::number(i));
-        remove(QStringLiteral("n %1").arg(removed++, 3, 10, QChar('0')));
+        remove(QStringLiteral("n %1").arg(removedCount++, 3, 10, QChar('0')));
         clock.Advance(200);
-        ASSERT_TRUE(RunUntil([&] { return grid.IsComplete() && Rows().size() == int(notes.Count()); }));
+        ASSERT_TRUE(RunUntil([&] { return grid.IsComplete() && GetRowTexts().size() == int(notes.Count()); }));
     };
     // So many are applied one by one, or make the list read all again.
     for (const int count : {5, 150}) {
         SCOPED_TRACE(count);
-        table.ScrollRowTo(int(Rows().indexOf("n 040")), -7);
-        const int top = topOf("n 040");
-        comeAndGo(count);
-        EXPECT_EQ(topOf("n 040"), top) << "the first one in view";
+        table.ScrollRowTo(int(GetRowTexts().indexOf("n 040")), -7);
+        const int top = getTop("n 040");
+        addAndRemoveRows(count);
+        EXPECT_EQ(getTop("n 040"), top) << "the first one in view";
 
-        ClickRow(int(Rows().indexOf("n 042")));
-        const int selected = topOf("n 042");
+        ClickRow(int(GetRowTexts().indexOf("n 042")));
+        const int selected = getTop("n 042");
         remove("n 041");
-        comeAndGo(count);
-        EXPECT_EQ(topOf("n 042"), selected);
+        addAndRemoveRows(count);
+        EXPECT_EQ(getTop("n 042"), selected);
 
-        point(int(Rows().indexOf("n 044")));
-        const int pointed = topOf("n 044");
+        moveMouseTo(int(GetRowTexts().indexOf("n 044")));
+        const int hovered = getTop("n 044");
         remove("n 042");
-        comeAndGo(count);
-        EXPECT_EQ(topOf("n 044"), pointed);
-        EXPECT_EQ(table.HoveredRow(), Rows().indexOf("n 044"));
+        addAndRemoveRows(count);
+        EXPECT_EQ(getTop("n 044"), hovered);
+        EXPECT_EQ(table.HoveredRow(), GetRowTexts().indexOf("n 044"));
         notes.Add("n 042");
         QHoverEvent leave(QEvent::HoverLeave, {}, {}, {});
         QApplication::sendEvent(table.viewport(), &leave);
         grid.SelectNothing();
     }
     table.verticalScrollBar()->setValue(0);
-    comeAndGo(5);
+    addAndRemoveRows(5);
     EXPECT_EQ(table.verticalScrollBar()->value(), 0) << "who is at the very top sees what comes there";
 }
 
-TEST_F(GridVMTest, NothingCountsAsSelectedWhileTheRowsOfAnotherSearchAreComing) {
+TEST_F(GridVMTest, NoRowCountsAsSelectedUntilANewSearchHasFinished) {
     for (int i = 0; i < 100'000; ++i)
         notes.Add(QStringLiteral("%1 %2").arg(i % 20'000 == 0 ? "needle" : "hay").arg(i));
     clock.Advance(200);
@@ -485,7 +489,7 @@ TEST_F(GridVMTest, NothingCountsAsSelectedWhileTheRowsOfAnotherSearchAreComing) 
     ASSERT_EQ(grid.SelectedItemCount(), 5) << "another order is about the same rows";
 }
 
-TEST_F(GridVMTest, ShiftGoesOnFromTheRowThatADoubleClickOpened) {
+TEST_F(GridVMTest, ShiftExtendsTheSelectionFromTheRowThatWasDoubleClicked) {
     for (const char* text : {"a", "b", "c", "d"})
         notes.Add(text);
     NoteGrid grid(table, notes, nullptr);
@@ -494,12 +498,12 @@ TEST_F(GridVMTest, ShiftGoesOnFromTheRowThatADoubleClickOpened) {
     ClickRow(2, Qt::ShiftModifier);
     QTest::mouseDClick(table.viewport(), Qt::LeftButton, Qt::ShiftModifier,
                        table.visualRect(table.model()->index(2, 0)).center());
-    ASSERT_EQ(Selected(grid), QStringList("c"));
+    ASSERT_EQ(GetSelectedTexts(grid), QStringList("c"));
     ClickRow(3, Qt::ShiftModifier);
-    EXPECT_EQ(Selected(grid), (QStringList{"c", "d"}));
+    EXPECT_EQ(GetSelectedTexts(grid), (QStringList{"c", "d"}));
 }
 
-TEST_F(GridVMTest, DoubleClicksAndArrowsGoFromRecordToRecord) {
+TEST_F(GridVMTest, ADoubleClickOpensOnlyTheRecordThatWasClickedFirst) {
     notes.Add("ash");
     notes.Add("elm");
     notes.Add("oak");
@@ -513,49 +517,49 @@ TEST_F(GridVMTest, DoubleClicksAndArrowsGoFromRecordToRecord) {
     EXPECT_EQ(grid.SelectNextItem(), nullptr);
     EXPECT_EQ(grid.SelectPreviousItem()->Data().Text, "elm");
 
-    const auto below = QPoint(20, table.viewport()->height() - 5);
-    DoubleClick(*table.viewport(), below);
+    const auto emptyArea = QPoint(20, table.viewport()->height() - 5);
+    DoubleClick(*table.viewport(), emptyArea);
     EXPECT_EQ(grid.doubleClicked.size(), 1u);
     ClickRow(1);
-    QTest::mouseClick(table.viewport(), Qt::LeftButton, Qt::ControlModifier, below);
-    QTest::mouseDClick(table.viewport(), Qt::LeftButton, Qt::ControlModifier, below);
+    QTest::mouseClick(table.viewport(), Qt::LeftButton, Qt::ControlModifier, emptyArea);
+    QTest::mouseDClick(table.viewport(), Qt::LeftButton, Qt::ControlModifier, emptyArea);
     EXPECT_EQ(grid.SelectedItemCount(), 1);
     EXPECT_EQ(grid.doubleClicked.size(), 1u) << "it was selected before";
 
     // The second click of a double click, after rows have moved under the pointer since the first one.
-    const auto clickAgain = [&](QPoint at) {
-        QMouseEvent second(QEvent::MouseButtonDblClick, at, table.viewport()->mapToGlobal(at), Qt::LeftButton,
-                           Qt::LeftButton, {});
-        QApplication::sendEvent(table.viewport(), &second);
+    const auto sendSecondClick = [&](QPoint position) {
+        QMouseEvent event(QEvent::MouseButtonDblClick, position, table.viewport()->mapToGlobal(position),
+                          Qt::LeftButton, Qt::LeftButton, {});
+        QApplication::sendEvent(table.viewport(), &event);
     };
     ClickRow(1);
     const auto alder = notes.Add("alder");
     clock.Advance(200);
     ProcessDueEvents();
-    clickAgain(middle);
+    sendSecondClick(middle);
     ASSERT_EQ(grid.doubleClicked.size(), 2u);
     EXPECT_EQ(grid.doubleClicked[1]->Data().Text, "elm");
     ClickRow(0);
     notes.Remove(alder);
     clock.Advance(200);
     ProcessDueEvents();
-    clickAgain(table.visualRect(table.model()->index(0, 0)).center());
+    sendSecondClick(table.visualRect(table.model()->index(0, 0)).center());
     EXPECT_EQ(grid.doubleClicked.size(), 2u) << "it is gone, and nobody has clicked the next one";
 }
 
-TEST_F(GridVMTest, ALongListComesInTurnsWithoutHoldingTheWindow) {
+TEST_F(GridVMTest, ALongListIsLoadedWithoutBlockingTheMainThread) {
     for (int i = 0; i < 100'000; ++i)
         notes.Add(QStringLiteral("note %1").arg(i * 7919 % 100'000, 5, 10, QChar('0')));
     clock.Advance(200);
     ProcessDueEvents();
     NoteGrid grid(table, notes, nullptr);
-    QElapsedTimer held;
-    held.start();
+    QElapsedTimer blockedTime;
+    blockedTime.start();
     grid.UpdateContent();
-    EXPECT_LT(held.elapsed(), 200);
+    EXPECT_LT(blockedTime.elapsed(), 200);
     EXPECT_FALSE(grid.IsComplete());
-    const auto late = notes.Add("a late one");
-    grid.SelectItem(late);
+    const auto newNote = notes.Add("a late one");
+    grid.SelectItem(newNote);
     ASSERT_TRUE(RunUntil([&] { return grid.IsComplete(); }));
     clock.Advance(200);
     ProcessDueEvents();
@@ -564,7 +568,7 @@ TEST_F(GridVMTest, ALongListComesInTurnsWithoutHoldingTheWindow) {
     EXPECT_EQ(table.model()->index(100'000, 0).data().toString(), "note 99999");
 }
 
-TEST_F(GridVMTest, ALargeSelectionIsReadInTurnsWhileOtherRowsGo) {
+TEST_F(GridVMTest, ALargeSelectionIsReadInTimeSlicesWhileAnotherRowIsRemoved) {
     for (int i = 0; i < 70'000; ++i)
         notes.Add(QStringLiteral("note %1").arg(i, 5, 10, QChar('0')));
     NoteGrid grid(table, notes, nullptr);
@@ -591,31 +595,31 @@ TEST_F(GridVMTest, ALargeSelectionIsReadInTurnsWhileOtherRowsGo) {
     EXPECT_EQ(grid.SelectedIndex(), 0);
 }
 
-TEST_F(GridVMTest, ASelectionInManyPiecesIsReplacedAndSortedInNoTime) {
-    constexpr int Many = 40'000;
-    for (int i = 0; i < Many; ++i)
+TEST_F(GridVMTest, ASelectionOfManySeparateRowsIsReplacedAndSortedQuickly) {
+    constexpr int RowCount = 40'000;
+    for (int i = 0; i < RowCount; ++i)
         notes.Add(QStringLiteral("note %1").arg(i, 5, 10, QChar('0')), i % 2);
     NoteGrid grid(table, notes, nullptr);
     grid.UpdateContent();
     ASSERT_TRUE(RunUntil([&] { return grid.IsComplete(); }));
     std::vector<int> everySecond;
-    for (int row = 1; row < Many; row += 2)
+    for (int row = 1; row < RowCount; row += 2)
         everySecond.push_back(row);
 
-    QElapsedTimer watch;
-    watch.start();
-    int changes = 0;
-    const Connection onSelection = grid.SelectionChanged.connect([&] { ++changes; });
+    QElapsedTimer duration;
+    duration.start();
+    int changeCount = 0;
+    const Connection onSelection = grid.SelectionChanged.connect([&] { ++changeCount; });
     table.SelectRows(everySecond);
     table.grab();
     table.selectAll();
-    EXPECT_EQ(grid.SelectedItemCount(), Many);
+    EXPECT_EQ(grid.SelectedItemCount(), RowCount);
     table.SelectRows(everySecond);
     ClickRow(2, Qt::ControlModifier);
-    EXPECT_EQ(grid.SelectedItemCount(), Many / 2 + 1);
+    EXPECT_EQ(grid.SelectedItemCount(), RowCount / 2 + 1);
     ClickRow(1, Qt::ControlModifier);
-    EXPECT_EQ(grid.SelectedItemCount(), Many / 2);
-    EXPECT_EQ(changes, 5);
+    EXPECT_EQ(grid.SelectedItemCount(), RowCount / 2);
+    EXPECT_EQ(changeCount, 5);
     ClickRow(1);
     table.SelectRows(everySecond);
     ClickRow(5, Qt::ShiftModifier);
@@ -624,18 +628,18 @@ TEST_F(GridVMTest, ASelectionInManyPiecesIsReplacedAndSortedInNoTime) {
     table.SelectRows(everySecond);
     ClickHeader(1);
     ASSERT_TRUE(RunUntil([&] { return grid.IsComplete(); }));
-    EXPECT_EQ(table.SelectedRanges(), (std::vector<NSVLTableView::RowRange>{{Many / 2, Many}}));
-    EXPECT_LT(watch.elapsed(), 30'000) << "it was minutes, without sanitizers";
+    EXPECT_EQ(table.SelectedRanges(), (std::vector<NSVLTableView::RowRange>{{RowCount / 2, RowCount}}));
+    EXPECT_LT(duration.elapsed(), 30'000) << "it was minutes, without sanitizers";
 }
 
-TEST_F(GridVMTest, ALongListTakesCostlyChangesInTurnsAndLosesNone) {
+TEST_F(GridVMTest, ALongListAppliesSlowChangesInTimeSlicesAndLosesNone) {
     for (int i = 0; i < 3000; ++i)
         notes.Add("note " + QString::number(i));
     clock.Advance(200);
     ProcessDueEvents();
     clock.Advance(200);
     NoteGrid grid(table, notes, [] {
-        for (const TimeSlice turn; !turn.IsOver();) {
+        for (const TimeSlice timeSlice; !timeSlice.IsOver();) {
         }
         return FilterData();
     });
@@ -648,12 +652,12 @@ TEST_F(GridVMTest, ALongListTakesCostlyChangesInTurnsAndLosesNone) {
     notes.Remove(notes.Add("gone again"));
     notes.Add("a");
     clock.Advance(200);
-    ASSERT_TRUE(RunUntil([&] { return Rows().first() == "a"; }));
+    ASSERT_TRUE(RunUntil([&] { return GetRowTexts().first() == "a"; }));
     EXPECT_GE(counts.size(), 3);
-    EXPECT_EQ(Rows().first(3), (QStringList{"a", "b", "note 0"}));
+    EXPECT_EQ(GetRowTexts().first(3), (QStringList{"a", "b", "note 0"}));
 }
 
-TEST_F(GridVMTest, ARecordThatIsGoneToDuringAReloadEndsUpInSight) {
+TEST_F(GridVMTest, ARecordThatIsSelectedDuringAReloadIsVisibleAfterwards) {
     NotePtr wanted;
     for (int i = 0; i < 5000; ++i)
         if (const auto note = notes.Add(QStringLiteral("%1 %2").arg(i < 2500 ? "hay" : "needle").arg(i)); i == 2500)
@@ -671,46 +675,46 @@ TEST_F(GridVMTest, ARecordThatIsGoneToDuringAReloadEndsUpInSight) {
     EXPECT_TRUE(table.viewport()->rect().intersects(table.visualRect(table.currentIndex())));
 }
 
-TEST_F(GridVMTest, ALongerNumberThatComesToTheTopIsNotCut) {
+TEST_F(GridVMTest, AColumnGrowsForALongerNumberInANewRow) {
     for (int count = 0; count < 50; ++count)
         notes.Add("oak", count);
     NoteGrid grid(table, notes, nullptr);
     grid.UpdateContent();
-    const int before = table.Header().sectionSize(1);
+    const int oldWidth = table.Header().sectionSize(1);
     notes.Add("ash", 123'456'789);
     grid.UpdateContent();
     ASSERT_TRUE(RunUntil([&] { return table.model()->index(0, 0).data() == "ash"; }));
-    const int wider = table.Header().sectionSize(1);
-    EXPECT_GT(wider, before);
+    const int newWidth = table.Header().sectionSize(1);
+    EXPECT_GT(newWidth, oldWidth);
 
     notes.Add("alder", 1'234'567'890);
     clock.Advance(200);
     ProcessDueEvents();
-    ASSERT_EQ(Rows()[0], "alder");
-    EXPECT_GT(table.Header().sectionSize(1), wider) << "also when it comes alone, into a list that stays as it is";
+    ASSERT_EQ(GetRowTexts()[0], "alder");
+    EXPECT_GT(table.Header().sectionSize(1), newWidth) << "also when it comes alone, into a list that stays as it is";
 }
 
-TEST_F(GridVMTest, TheMenuKeyOpensTheMenuWhereverTheCurrentRowIs) {
+TEST_F(GridVMTest, TheMenuKeyOpensAVisibleMenuForTheSelectedRows) {
     for (int count = 0; count < 200; ++count)
         notes.Add("oak", count);
     NoteGrid grid(table, notes, nullptr);
     grid.UpdateContent();
-    std::vector<QPoint> menus;
-    const Connection onMenu = table.MenuRequested.connect([&](QPoint place) { menus.push_back(place); });
+    std::vector<QPoint> menuPositions;
+    const Connection onMenu = table.MenuRequested.connect([&](QPoint position) { menuPositions.push_back(position); });
     const auto pressMenuKey = [&] {
         QContextMenuEvent event(QContextMenuEvent::Keyboard, {}, {});
         QApplication::sendEvent(&table, &event);
     };
-    const auto isSeen = [&](QPoint place) {
-        return table.viewport()->rect().contains(table.viewport()->mapFromGlobal(place));
+    const auto isVisible = [&](QPoint position) {
+        return table.viewport()->rect().contains(table.viewport()->mapFromGlobal(position));
     };
     // So many may take several turns.
     ASSERT_TRUE(RunUntil([&] { return grid.IsComplete(); }));
     table.selectAll();
     ASSERT_FALSE(table.currentIndex().isValid());
     pressMenuKey();
-    ASSERT_EQ(menus.size(), 1u);
-    EXPECT_TRUE(isSeen(menus[0]));
+    ASSERT_EQ(menuPositions.size(), 1u);
+    EXPECT_TRUE(isVisible(menuPositions[0]));
     EXPECT_EQ(table.SelectedRowCount(), 200);
 
     table.SelectRows({0, 1, 2});
@@ -721,27 +725,27 @@ TEST_F(GridVMTest, TheMenuKeyOpensTheMenuWhereverTheCurrentRowIs) {
     ClickRow(0);
     table.verticalScrollBar()->setValue(table.verticalScrollBar()->maximum());
     pressMenuKey();
-    ASSERT_EQ(menus.size(), 3u);
-    EXPECT_TRUE(isSeen(menus[2]));
+    ASSERT_EQ(menuPositions.size(), 3u);
+    EXPECT_TRUE(isVisible(menuPositions[2]));
     QTest::keyClick(&table, Qt::Key_F10, Qt::ShiftModifier);
-    EXPECT_EQ(menus.size(), 4u);
+    EXPECT_EQ(menuPositions.size(), 4u);
 }
 
-TEST_F(GridVMTest, ColumnsGrowToWhatTheyShowUntilTheUserChoosesTheirWidth) {
+TEST_F(GridVMTest, ColumnsFitTheirTextsUntilTheUserResizesThem) {
     Dbs::Options().ChangeView(ViewSectionID::Batches, [](ViewSection& section) {
         section.Settings.Active().Columns.Columns.emplace_back(ColumnID::BatchNote);
     });
     NoteGrid grid(table, notes, nullptr);
     auto& header = table.Header();
-    const int untouched = ViewColumn(ColumnID::BatchAssetCount).Width;
+    const int defaultWidth = ViewColumn(ColumnID::BatchAssetCount).Width;
     notes.Add("oak", 1'234'567'890);
     grid.UpdateContent();
-    const int grown = header.sectionSize(1);
-    EXPECT_GT(grown, untouched);
+    const int widthOfLongNumber = header.sectionSize(1);
+    EXPECT_GT(widthOfLongNumber, defaultWidth);
     EXPECT_EQ(header.length(), table.viewport()->width()) << "the widest text takes the room that is left";
 
     table.resize(60, 400);
-    EXPECT_GT(header.sectionSize(1), untouched) << "half a number says nothing";
+    EXPECT_GT(header.sectionSize(1), defaultWidth) << "half a number says nothing";
     table.resize(500, 400);
 
     header.resizeSection(1, 33);
@@ -757,55 +761,55 @@ TEST_F(GridVMTest, ColumnsGrowToWhatTheyShowUntilTheUserChoosesTheirWidth) {
     EXPECT_EQ(header.sectionSize(0), ViewColumn(ColumnID::BatchName).Width) << "no column goes below its own width";
 }
 
-TEST_F(GridVMTest, ABorderStaysUnderTheMouseAndColumnsFitTheList) {
+TEST_F(GridVMTest, ADraggedColumnKeepsItsWidthUntilTheUserFitsAllColumnsToTheList) {
     notes.Add("oak", 1'234'567'890);
     NoteGrid grid(table, notes, nullptr);
     grid.UpdateContent();
     auto& header = table.Header();
-    const int figure = header.sectionSize(1), widest = header.sectionSize(0);
+    const int numberWidth = header.sectionSize(1), textWidth = header.sectionSize(0);
     ASSERT_EQ(header.length(), table.viewport()->width());
-    const auto drag = [&](int column, int by) {
+    const auto drag = [&](int column, int distance) {
         const QPoint border(header.sectionViewportPosition(column) + header.sectionSize(column) - 1, 10);
         QTest::mousePress(header.viewport(), Qt::LeftButton, {}, border);
         for (int step = 1; step <= 5; ++step)
-            QTest::mouseMove(header.viewport(), border + QPoint(by * step / 5, 0));
-        QTest::mouseRelease(header.viewport(), Qt::LeftButton, {}, border + QPoint(by, 0));
+            QTest::mouseMove(header.viewport(), border + QPoint(distance * step / 5, 0));
+        QTest::mouseRelease(header.viewport(), Qt::LeftButton, {}, border + QPoint(distance, 0));
         notes.Add("ash");
         grid.UpdateContent();
     };
     drag(0, -100);
-    EXPECT_EQ(header.sectionSize(0), widest - 100) << "though there is room to spare";
+    EXPECT_EQ(header.sectionSize(0), textWidth - 100) << "though there is room to spare";
     drag(0, 300);
     drag(1, 40);
-    EXPECT_EQ(header.sectionSize(0), widest + 200);
-    EXPECT_EQ(header.sectionSize(1), figure + 40);
+    EXPECT_EQ(header.sectionSize(0), textWidth + 200);
+    EXPECT_EQ(header.sectionSize(1), numberWidth + 40);
 
     ChooseFromMenu([&] { RightClick(*header.viewport(), {5, 5}); }, {"Fit Columns to Width"});
     EXPECT_EQ(header.length(), table.viewport()->width());
-    EXPECT_EQ(header.sectionSize(1), figure);
-    table.resize(figure + 100, 400);
+    EXPECT_EQ(header.sectionSize(1), numberWidth);
+    table.resize(numberWidth + 100, 400);
     ChooseFromMenu([&] { RightClick(*header.viewport(), {5, 5}); }, {"Fit Columns to Width"});
     EXPECT_EQ(header.length(), table.viewport()->width());
-    EXPECT_EQ(header.sectionSize(1), figure) << "names give way, figures don't";
-    const int fitted = header.sectionSize(0);
+    EXPECT_EQ(header.sectionSize(1), numberWidth) << "names give way, figures don't";
+    const int fittedWidth = header.sectionSize(0);
     grid.AddTableViewColumns();
-    EXPECT_EQ(header.sectionSize(0), fitted) << "it is remembered";
+    EXPECT_EQ(header.sectionSize(0), fittedWidth) << "it is remembered";
 
-    table.resize(figure + 40, 400);
-    const int before = header.length();
+    table.resize(numberWidth + 40, 400);
+    const int oldLength = header.length();
     ChooseFromMenu([&] { RightClick(*header.viewport(), {5, 5}); }, {"Fit Columns to Width"});
-    EXPECT_LT(header.length(), before) << "it has to be scrolled, but less";
-    header.resizeSection(1, figure - 20);
-    const int narrowed = header.length();
+    EXPECT_LT(header.length(), oldLength) << "it has to be scrolled, but less";
+    header.resizeSection(1, numberWidth - 20);
+    const int lengthAfterNarrowing = header.length();
     ChooseFromMenu([&] { RightClick(*header.viewport(), {5, 5}); }, {"Fit Columns to Width"});
-    EXPECT_EQ(header.length(), narrowed) << "to fit never widens";
+    EXPECT_EQ(header.length(), lengthAfterNarrowing) << "to fit never widens";
 
     for (int i = 0; i < 60; ++i)
         notes.Add("elm");
     const QString last = "zelkovas at the end";
     notes.Add(last);
     grid.UpdateContent();
-    table.resize(figure + 200, 400);
+    table.resize(numberWidth + 200, 400);
     table.scrollToBottom();
     ChooseFromMenu([&] { RightClick(*header.viewport(), {5, 5}); }, {"Fit Columns to Width"});
     EXPECT_GT(header.sectionSize(0), table.fontMetrics().horizontalAdvance(last)) << "these rows are looked at";

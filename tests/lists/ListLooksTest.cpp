@@ -30,20 +30,20 @@ namespace {
 
 using ListLooksTest = ListsTest;
 
-TEST_F(ListLooksTest, NoColumnStartsNarrowerThanItsHead) {
+TEST_F(ListLooksTest, EveryColumnIsAtFirstWideEnoughForItsHeader) {
     SampleCatalogue({.assets = 20}).Fill();
     window_.Window().resize(1024, 640);
     for (const UISection section : {UISection::Batches, UISection::Assets, UISection::Sales}) {
         auto& header = Open(section).Header();
         for (int column = 0; column < header.count(); ++column) {
-            const QString head = header.model()->headerData(column, Qt::Horizontal).toString();
-            EXPECT_GT(header.sectionSize(column), header.fontMetrics().horizontalAdvance(head) + 16)
-                << head.toStdString();
+            const QString headerText = header.model()->headerData(column, Qt::Horizontal).toString();
+            EXPECT_GT(header.sectionSize(column), header.fontMetrics().horizontalAdvance(headerText) + 16)
+                << headerText.toStdString();
         }
     }
 }
 
-TEST_F(ListLooksTest, ChoosingARowByItsCutCellLeavesThePicturesInSight) {
+TEST_F(ListLooksTest, SelectingARowDoesNotScrollTheListSideways) {
     SampleCatalogue({.assets = 20}).Fill();
     window_.Window().resize(1024, 640);
     auto& list = Open(UISection::Assets);
@@ -55,7 +55,7 @@ TEST_F(ListLooksTest, ChoosingARowByItsCutCellLeavesThePicturesInSight) {
     EXPECT_GT(list.horizontalScrollBar()->value(), 0);
 }
 
-TEST_F(ListLooksTest, PointingAtACellTellsWhatItCutsOffAndWhichErrorsItCounts) {
+TEST_F(ListLooksTest, ToolTipsShowTextsThatAreCutOffAndTheErrorsOfAnAsset) {
     const auto batch = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
     const QString longTitle = QString("A very long title with <tags>\n").repeated(5).trimmed();
     for (const QString& title : {longTitle, QString("Ash")}) {
@@ -67,13 +67,13 @@ TEST_F(ListLooksTest, PointingAtACellTellsWhatItCutsOffAndWhichErrorsItCounts) {
         Dbs::Assets().AddOrUpdate(asset, true);
     }
     auto& list = Open(UISection::Assets);
-    const auto tipAt = [&](QPoint place) {
-        QHelpEvent event(QEvent::ToolTip, place, list.viewport()->mapToGlobal(place));
+    const auto getToolTip = [&](QPoint position) {
+        QHelpEvent event(QEvent::ToolTip, position, list.viewport()->mapToGlobal(position));
         QApplication::sendEvent(list.viewport(), &event);
         return QToolTip::isVisible() ? QToolTip::text() : QString();
     };
-    EXPECT_EQ(tipAt(GetCellCenter(list, "Ash")), "");
-    EXPECT_TRUE(tipAt(GetCellCenter(list, longTitle)).contains(longTitle.toHtmlEscaped().replace("\n", "<br>\n")));
+    EXPECT_EQ(getToolTip(GetCellCenter(list, "Ash")), "");
+    EXPECT_TRUE(getToolTip(GetCellCenter(list, longTitle)).contains(longTitle.toHtmlEscaped().replace("\n", "<br>\n")));
 
     const auto& model = static_cast<const GridModel&>(*list.model());
     int column = 0;
@@ -81,28 +81,28 @@ TEST_F(ListLooksTest, PointingAtACellTellsWhatItCutsOffAndWhichErrorsItCounts) {
         ++column;
     const auto errors = model.index(0, column);
     list.QTableView::scrollTo(errors);
-    EXPECT_TRUE(tipAt(list.visualRect(errors).center()).contains(Env::rsc(Phrase::CountryMissing)));
+    EXPECT_TRUE(getToolTip(list.visualRect(errors).center()).contains(Env::rsc(Phrase::CountryMissing)));
 }
 
-TEST_F(ListLooksTest, HoveringTintsTheRowAndASearchWithoutHitsSaysSo) {
+TEST_F(ListLooksTest, TheRowUnderTheMouseIsTintedAndASearchWithoutHitsShowsItsText) {
     SampleCatalogue({.assets = 20}).Fill();
     auto& list = Open(UISection::Assets);
-    const QPoint place(5, list.RowHeight() / 2), farEnd(list.viewport()->width() - 3, 2);
-    const auto picture = [&] { return list.viewport()->grab().toImage(); };
-    const QColor before = picture().pixelColor(farEnd);
-    QHoverEvent hover(QEvent::HoverMove, place, place, {});
+    const QPoint position(5, list.RowHeight() / 2), emptyPixel(list.viewport()->width() - 3, 2);
+    const auto grabList = [&] { return list.viewport()->grab().toImage(); };
+    const QColor before = grabList().pixelColor(emptyPixel);
+    QHoverEvent hover(QEvent::HoverMove, position, position, {});
     QApplication::sendEvent(list.viewport(), &hover);
-    EXPECT_NE(picture().pixelColor(farEnd), before);
+    EXPECT_NE(grabList().pixelColor(emptyPixel), before);
 
     const auto search = [&](const char* text) {
         Find<QLineEdit>(window_.Window(), "searchField").setText(text);
         window_.CurrentPane()->Refresh();
-        return picture();
+        return grabList();
     };
     EXPECT_NE(search("xyzzy"), search("plugh")) << "it names what was searched for";
 }
 
-TEST_F(ListLooksTest, ABatchWithoutAssetsHasAPlaceholderAndAnEmptyCopyTheHeads) {
+TEST_F(ListLooksTest, AnEmptyBatchHasAPlaceholderPictureAndCopyingNoRowCopiesTheHeaders) {
     Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
     auto& list = Open(UISection::Batches);
     const QRect cell = list.visualRect(list.model()->index(0, 0)).adjusted(1, 1, -1, -1);
@@ -113,7 +113,7 @@ TEST_F(ListLooksTest, ABatchWithoutAssetsHasAPlaceholderAndAnEmptyCopyTheHeads) 
     EXPECT_TRUE(Platform().clipboard.contains("Name") && !Platform().clipboard.contains('\n'));
 }
 
-TEST_F(ListLooksTest, AGroupOfSegmentsIsOneStopForTab) {
+TEST_F(ListLooksTest, TheTabKeyFocusesAGroupOfSegmentsAsAWhole) {
     SampleCatalogue({.assets = 20}).Fill();
     Open(UISection::Assets);
     auto& status = static_cast<NSSegmentedControl&>(Find<QWidget>(Pane(), "status"));
@@ -129,7 +129,7 @@ TEST_F(ListLooksTest, AGroupOfSegmentsIsOneStopForTab) {
     EXPECT_EQ(views.SelectedSegment(), 1);
 }
 
-TEST_F(ListLooksTest, WhatAListIsOpenedForIsInSight) {
+TEST_F(ListLooksTest, TheMostImportantColumnsAreVisibleWithoutScrolling) {
     SampleCatalogue({.assets = 60, .sales = 200}).Fill();
     const auto statement = std::make_shared<Statement>();
     statement->Change([](StatementFields& f) {
@@ -152,7 +152,7 @@ TEST_F(ListLooksTest, WhatAListIsOpenedForIsInSight) {
         f.AddedAt = DateTime(2026, 12, 30);
         f.ShootDate = f.RawUploadedAt = f.AddedAt;
     });
-    const auto pictureOf = [&](NSVLTableView& list, const QString& title) {
+    const auto grabTitleCell = [&](NSVLTableView& list, const QString& title) {
         asset->SetTitle(title);
         Dbs::Assets().NotifyItemChanged(asset, true);
         ProcessChanges();
@@ -179,8 +179,8 @@ TEST_F(ListLooksTest, WhatAListIsOpenedForIsInSight) {
                 }
             }
             auto& list = Open(UISection::Assets);
-            EXPECT_NE(pictureOf(list, "Fresh blades of grass after the rain"),
-                      pictureOf(list, "Fresh blades of grapes after the rain"))
+            EXPECT_NE(grabTitleCell(list, "Fresh blades of grass after the rain"),
+                      grabTitleCell(list, "Fresh blades of grapes after the rain"))
                 << "20 letters can be read, on two lines";
         }
 
@@ -195,8 +195,8 @@ TEST_F(ListLooksTest, WhatAListIsOpenedForIsInSight) {
         << "there is room for one more column";
 }
 
-TEST_F(ListLooksTest, AFrameShowsTheRowThatCtrlAndTheArrowsHaveReached) {
-    const auto light = qScopeGuard([] { Theme::SetDark(false); });
+TEST_F(ListLooksTest, AFrameMarksTheCurrentRowAfterCtrlAndAnArrowKey) {
+    const auto restoreLightTheme = qScopeGuard([] { Theme::SetDark(false); });
     SampleCatalogue({.assets = 20}).Fill();
     auto& list = Open(UISection::Assets);
     const auto isFramed = [&](int row) {
@@ -219,7 +219,7 @@ TEST_F(ListLooksTest, AFrameShowsTheRowThatCtrlAndTheArrowsHaveReached) {
     }
 }
 
-TEST_F(ListLooksTest, TheHeadersObeyTheKeyboard) {
+TEST_F(ListLooksTest, ColumnHeadersCanBeUsedWithTheKeyboard) {
     SampleCatalogue({.assets = 20}).Fill();
     window_.Window().resize(1024, 640);
     auto& list = Open(UISection::Assets);
@@ -252,7 +252,7 @@ TEST_F(ListLooksTest, TheHeadersObeyTheKeyboard) {
     EXPECT_EQ(Platform().openedDialogs, QStringList()) << "the selected asset is not meant";
 }
 
-TEST_F(ListLooksTest, TheHistoryMarksFailuresAndIsBriefAboutShortJobs) {
+TEST_F(ListLooksTest, TheHistoryMarksFailuresAndShowsShortDurationsAsLessThanASecond) {
     Dbs::History().Add(HistoryItem(HistoryItemType::AssetImport), "Error: Invalid file");
     Dbs::History().Add(HistoryItem(HistoryItemType::AssetImport), "Imported");
     auto& list = Open(UISection::History);
@@ -266,15 +266,15 @@ TEST_F(ListLooksTest, TheHistoryMarksFailuresAndIsBriefAboutShortJobs) {
 
 TEST_F(ListLooksTest, ASectionThatFailedToOpenCanBeClickedAgain) {
     SourceListView sidebar;
-    int tries = 0;
+    int attemptCount = 0;
     sidebar.DataSource().AddGroup({}).AddItem({}, "Assets", [&] {
-        ++tries;
+        ++attemptCount;
         throw Exception("Failed");
     });
     sidebar.ReloadAndExpandAll();
     sidebar.SelectRow(1);
     sidebar.SelectRow(1);
-    EXPECT_EQ(tries, 2);
+    EXPECT_EQ(attemptCount, 2);
 }
 
 } // namespace

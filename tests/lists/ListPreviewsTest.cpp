@@ -34,23 +34,23 @@ protected:
         return Dbs::Assets().AddOrUpdate(asset, false);
     }
 
-    static void AllowTitles() {
+    static void MakeTitlesEditable() {
         Dbs::Admin().Change([](AdminFields& f) {
             for (const auto& [type, name] : EnumMembers<AssetAPIType>)
                 f.FieldRestrictions.ByType[type].Fields = {{FieldDef::Title, {}}};
         });
     }
 
-    int Mode() { return Find<NSSegmentedControl>(Pane(), "mode").SelectedSegment(); }
+    int GetPreviewMode() { return Find<NSSegmentedControl>(Pane(), "mode").SelectedSegment(); }
 
-    static void Press(Qt::Key key, Qt::KeyboardModifiers modifiers) {
+    static void PressKey(Qt::Key key, Qt::KeyboardModifiers modifiers) {
         QTest::keyClick(QApplication::focusWidget(), key, modifiers);
     }
 
     const std::shared_ptr<Batch> batch_ = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
 };
 
-TEST_F(ListPreviewsTest, AnAssetIsEditedBesideTheListAndWhatWasTypedIsNeverLost) {
+TEST_F(ListPreviewsTest, TypedTextIsStoredWhenTheUserLeavesTheAssetTheFormOrTheSection) {
     Dbs::Admin().Change([](AdminFields& f) {
         for (const auto& [type, name] : EnumMembers<AssetAPIType>)
             f.FieldRestrictions.ByType[type].Fields = {{FieldDef::Title, {}}, {FieldDef::Keywords, {}}};
@@ -60,8 +60,8 @@ TEST_F(ListPreviewsTest, AnAssetIsEditedBesideTheListAndWhatWasTypedIsNeverLost)
     window_.Window().activateWindow();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&window_.Window()));
     ClickRow(list, "Dune");
-    Press(Qt::Key_E, Qt::ControlModifier);
-    ASSERT_EQ(Mode(), 3);
+    PressKey(Qt::Key_E, Qt::ControlModifier);
+    ASSERT_EQ(GetPreviewMode(), 3);
 
     auto& title = Find<NSComboBox>(Pane(), "title");
     const auto type = [&](const char* text) {
@@ -75,8 +75,8 @@ TEST_F(ListPreviewsTest, AnAssetIsEditedBesideTheListAndWhatWasTypedIsNeverLost)
     EXPECT_EQ(title.currentText(), "Reef");
 
     type("s");
-    Press(Qt::Key_E, Qt::ControlModifier);
-    EXPECT_EQ(Mode(), 0);
+    PressKey(Qt::Key_E, Qt::ControlModifier);
+    EXPECT_EQ(GetPreviewMode(), 0);
     EXPECT_TRUE(list.hasFocus());
     EXPECT_TRUE(static_cast<WebViewHost&>(Find<QWidget>(Pane(), "previewPage")).GetPageHTML().contains("<h1>Reefs<"));
 
@@ -84,11 +84,11 @@ TEST_F(ListPreviewsTest, AnAssetIsEditedBesideTheListAndWhatWasTypedIsNeverLost)
     for (const auto& [key, tab, field] :
          {std::tuple(Qt::Key_R, 2, "releaseGrid"), {Qt::Key_K, 1, "keywordField"}, {Qt::Key_G, 0, "title"}}) {
         EXPECT_EQ(tabs.tabToolTip(tab), QKeySequence(QKeyCombination(Qt::AltModifier, key)).toString());
-        for (const char* before : {"another tab is open", "the tab is open"}) {
-            SCOPED_TRACE(before);
+        for (const char* initialState : {"another tab is open", "the tab is open"}) {
+            SCOPED_TRACE(initialState);
             list.setFocus();
-            Press(key, Qt::AltModifier);
-            EXPECT_EQ(Mode(), 3);
+            PressKey(key, Qt::AltModifier);
+            EXPECT_EQ(GetPreviewMode(), 3);
             EXPECT_EQ(tabs.currentIndex(), tab);
             EXPECT_EQ(QApplication::focusWidget()->objectName(), field);
         }
@@ -98,60 +98,60 @@ TEST_F(ListPreviewsTest, AnAssetIsEditedBesideTheListAndWhatWasTypedIsNeverLost)
     EXPECT_EQ(reef->Title(), "Reefs!");
 }
 
-TEST_F(ListPreviewsTest, KeysOfTheFormGiveTheFocusToNothingThatIsHiddenOrSilent) {
+TEST_F(ListPreviewsTest, ShortcutsOfTheFormFocusOnlyVisibleControlsThatScreenReadersCanName) {
     Open(UISection::Assets);
     window_.Window().activateWindow();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&window_.Window()));
-    const auto pressAll = [] {
+    const auto pressAllShortcuts = [] {
         for (const auto& [key, modifier] : {std::pair(Qt::Key_E, Qt::ControlModifier),
                                             {Qt::Key_E, Qt::ControlModifier},
                                             {Qt::Key_K, Qt::AltModifier}})
-            Press(key, modifier);
+            PressKey(key, modifier);
     };
-    auto& sections = Find<QWidget>(window_.Window(), "sourceList");
-    sections.setFocus();
-    pressAll();
-    EXPECT_TRUE(sections.hasFocus()) << "without assets, the list and the form are hidden";
+    auto& sidebar = Find<QWidget>(window_.Window(), "sourceList");
+    sidebar.setFocus();
+    pressAllShortcuts();
+    EXPECT_TRUE(sidebar.hasFocus()) << "without assets, the list and the form are hidden";
 
     AddAsset("Dune");
     ProcessChanges();
-    pressAll();
+    pressAllShortcuts();
     const QString spoken = QAccessible::queryAccessibleInterface(QApplication::focusWidget())->text(QAccessible::Name);
     EXPECT_EQ(spoken, "Select one or more assets to edit them.");
 }
 
-TEST_F(ListPreviewsTest, TabLeadsThroughTheTabsOfTheFormToAFieldInSight) {
-    AllowTitles();
+TEST_F(ListPreviewsTest, TheTabKeyGoesFromTheTabsOfTheFormToAVisibleField) {
+    MakeTitlesEditable();
     AddAsset("Dune");
     auto& list = Open(UISection::Assets);
     window_.Window().resize(1400, 500);
     window_.Window().activateWindow();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&window_.Window()));
     ClickRow(list, "Dune");
-    Press(Qt::Key_E, Qt::ControlModifier);
+    PressKey(Qt::Key_E, Qt::ControlModifier);
     auto& tabs = *Pane().findChild<QTabWidget*>();
-    auto& bar = *Find<QScrollArea>(Pane(), "scroll").verticalScrollBar();
+    auto& scrollBar = *Find<QScrollArea>(Pane(), "scroll").verticalScrollBar();
     for (const auto& [tab, field] : {std::pair(0, "title"), {1, "keywordField"}}) {
         tabs.setCurrentIndex(tab);
-        bar.setValue(bar.maximum());
+        scrollBar.setValue(scrollBar.maximum());
         Find<QWidget>(Pane(), "previewSlider").setFocus();
-        Press(Qt::Key_Tab, {});
+        PressKey(Qt::Key_Tab, {});
         EXPECT_EQ(QApplication::focusWidget(), tabs.tabBar());
-        Press(Qt::Key_Tab, {});
+        PressKey(Qt::Key_Tab, {});
         EXPECT_EQ(QApplication::focusWidget()->objectName(), field);
         EXPECT_FALSE(QApplication::focusWidget()->visibleRegion().isEmpty());
     }
 }
 
-TEST_F(ListPreviewsTest, AFieldThatHasNotSeenThousandsYetTakesNoTextForTheAssetBefore) {
-    AllowTitles();
+TEST_F(ListPreviewsTest, TextTypedBeforeTheFormShowsTheNewSelectionIsDropped) {
+    MakeTitlesEditable();
     const auto ash = AddAsset("Ash");
     for (int i = 0; i < 600; ++i)
         AddAsset("Fir");
     auto& list = Open(UISection::Assets);
     ClickRow(list, "Ash");
-    Press(Qt::Key_E, Qt::ControlModifier);
-    Press(Qt::Key_K, Qt::AltModifier);
+    PressKey(Qt::Key_E, Qt::ControlModifier);
+    PressKey(Qt::Key_K, Qt::AltModifier);
     list.selectAll();
     const auto& count = Find<QLabel>(Pane(), "selectedFileCount");
     ASSERT_TRUE(RunUntil([&] { return clock_.Advance(100), count.text() == "601 selected"; }));
@@ -163,8 +163,8 @@ TEST_F(ListPreviewsTest, AFieldThatHasNotSeenThousandsYetTakesNoTextForTheAssetB
     EXPECT_EQ(ash->Title(), "Ash");
 }
 
-TEST_F(ListPreviewsTest, ABackspaceForAFieldThatIsLockedOrNotReadyYetDeletesNothing) {
-    AllowTitles();
+TEST_F(ListPreviewsTest, AClickOnADisabledFieldTakesTheFocusFromTheList) {
+    MakeTitlesEditable();
     AddAsset("Ash")->SetCoreStatus(AssetStatus::Submitted);
     for (int i = 0; i < 600; ++i)
         AddAsset("Fir");
@@ -172,48 +172,48 @@ TEST_F(ListPreviewsTest, ABackspaceForAFieldThatIsLockedOrNotReadyYetDeletesNoth
     window_.Window().activateWindow();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&window_.Window()));
     ClickRow(list, "Ash");
-    Press(Qt::Key_E, Qt::ControlModifier);
+    PressKey(Qt::Key_E, Qt::ControlModifier);
     auto& title = Find<NSComboBox>(Pane(), "title");
-    for (const char* why : {"locked", "not ready yet"}) {
-        ASSERT_FALSE(title.isEnabled()) << why;
+    for (const char* reason : {"locked", "not ready yet"}) {
+        ASSERT_FALSE(title.isEnabled()) << reason;
         ASSERT_TRUE(list.hasFocus());
         // As the window system would bring it: also to a field that is disabled.
         QTest::mouseClick(window_.Window().windowHandle(), Qt::LeftButton, {},
                           title.mapTo(&window_.Window(), title.rect().center()));
-        EXPECT_FALSE(list.hasFocus()) << why;
+        EXPECT_FALSE(list.hasFocus()) << reason;
         list.setFocus();
         list.selectAll();
     }
 }
 
-TEST_F(ListPreviewsTest, AfterAClickOnABinNoKeyDeletesMoreKeywordsOrAssets) {
-    Keywords tags;
-    tags.Add("sand", false);
-    AddAsset("Dune")->SetKeywords(tags);
+TEST_F(ListPreviewsTest, AfterAClickOnADeleteButtonNoKeyDeletesMoreKeywordsOrAssets) {
+    Keywords keywords;
+    keywords.Add("sand", false);
+    AddAsset("Dune")->SetKeywords(keywords);
     auto& list = Open(UISection::Assets);
     window_.Window().activateWindow();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&window_.Window()));
     ClickRow(list, "Dune");
-    Press(Qt::Key_K, Qt::AltModifier);
+    PressKey(Qt::Key_K, Qt::AltModifier);
     for (const char* name : {"deleteAllTerms", "deleteAllTags"}) {
-        auto& bin = Find<QAbstractButton>(Pane(), name);
-        for (QWidget* focused : std::initializer_list<QWidget*>{&list, &bin}) {
+        auto& button = Find<QAbstractButton>(Pane(), name);
+        for (QWidget* focused : std::initializer_list<QWidget*>{&list, &button}) {
             focused->setFocus();
             QTest::mouseClick(window_.Window().windowHandle(), Qt::LeftButton, {},
-                              bin.mapTo(&window_.Window(), bin.rect().center()));
-            EXPECT_FALSE(list.hasFocus() || bin.hasFocus()) << name;
+                              button.mapTo(&window_.Window(), button.rect().center()));
+            EXPECT_FALSE(list.hasFocus() || button.hasFocus()) << name;
         }
     }
 }
 
-TEST_F(ListPreviewsTest, ATitleForManyIsTypedToItsEndThoughTheListIsSortedByIt) {
-    AllowTitles();
+TEST_F(ListPreviewsTest, ATitleCanBeTypedForManyAssetsWhileTheListIsSortedByTitle) {
+    MakeTitlesEditable();
     for (int i = 0; i < 120; ++i)
         AddAsset(QString::number(i % 7));
     auto& list = Open(UISection::Assets);
     QTest::mouseClick(list.Header().viewport(), Qt::LeftButton, {}, GetHeaderPosition(list, "Title"));
     ClickRow(list, "0");
-    Press(Qt::Key_E, Qt::ControlModifier);
+    PressKey(Qt::Key_E, Qt::ControlModifier);
     list.selectAll();
     ProcessChanges();
     auto& title = Find<NSComboBox>(Pane(), "title");
@@ -227,8 +227,8 @@ TEST_F(ListPreviewsTest, ATitleForManyIsTypedToItsEndThoughTheListIsSortedByIt) 
         ASSERT_EQ(asset->Title(), "Sunset");
 }
 
-TEST_F(ListPreviewsTest, ATitleIsTypedToItsEndThoughTheSearchNoLongerFindsIt) {
-    AllowTitles();
+TEST_F(ListPreviewsTest, ATitleCanBeTypedToTheEndAfterTheSearchNoLongerFindsIt) {
+    MakeTitlesEditable();
     auto& list = Open(UISection::Assets);
     Find<QLineEdit>(window_.Window(), "searchField").setText("draft");
     for (const bool isQueued : {false, true}) {
@@ -239,8 +239,8 @@ TEST_F(ListPreviewsTest, ATitleIsTypedToItsEndThoughTheSearchNoLongerFindsIt) {
         window_.CurrentPane()->Refresh();
         ProcessChanges();
         ClickRow(list, "draft");
-        if (Mode() != 3)
-            Press(Qt::Key_E, Qt::ControlModifier);
+        if (GetPreviewMode() != 3)
+            PressKey(Qt::Key_E, Qt::ControlModifier);
         auto& title = Find<NSComboBox>(Pane(), "title");
         title.setFocus();
         title.lineEdit()->selectAll();
@@ -260,15 +260,15 @@ TEST_F(ListPreviewsTest, ATitleIsTypedToItsEndThoughTheSearchNoLongerFindsIt) {
     }
 }
 
-TEST_F(ListPreviewsTest, ASlipIsGivenBackThoughAFilterHidesWhatIsSubmittedMeanwhile) {
-    AllowTitles();
+TEST_F(ListPreviewsTest, BackspaceRestoresTheTitlesAfterAFilterHidAnAssetSubmittedMeanwhile) {
+    MakeTitlesEditable();
     const auto ash = AddAsset("Ash"), elm = AddAsset("Elm"), oak = AddAsset("Oak");
     auto& list = Open(UISection::Assets);
     Click("status", 2);
     window_.Window().activateWindow();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&window_.Window()));
     ClickRow(list, "Ash");
-    Press(Qt::Key_E, Qt::ControlModifier);
+    PressKey(Qt::Key_E, Qt::ControlModifier);
     list.selectAll();
     ProcessChanges();
     auto& title = Find<NSComboBox>(Pane(), "title");
@@ -293,45 +293,45 @@ TEST_F(ListPreviewsTest, ASlipIsGivenBackThoughAFilterHidesWhatIsSubmittedMeanwh
     EXPECT_EQ(ash->Title() + oak->Title(), "w") << "another selection is another edit";
 }
 
-TEST_F(ListPreviewsTest, WithoutBoardsTheListLeadsToTheHelp) {
+TEST_F(ListPreviewsTest, AnEmptyListOfBoardsHasAButtonThatOpensTheHelp) {
     Open(UISection::Boards);
-    auto& more = Find<QWidget>(Pane(), "moreInformation");
-    ASSERT_TRUE(RunUntil([&] { return more.isVisible(); }));
-    QTest::mouseClick(&more, Qt::LeftButton);
+    auto& helpButton = Find<QWidget>(Pane(), "moreInformation");
+    ASSERT_TRUE(RunUntil([&] { return helpButton.isVisible(); }));
+    QTest::mouseClick(&helpButton, Qt::LeftButton);
     EXPECT_EQ(Platform().openedAddresses, QStringList{Deployment::Current().pages.Help});
 }
 
-TEST_F(ListPreviewsTest, TheDividerKeepsItsLimitsAndItsPlaceForEachList) {
+TEST_F(ListPreviewsTest, TheDividerHasLimitsAndKeepsItsPlaceForEachList) {
     AddAsset("Dune");
-    const auto drag = [&](int by) {
+    const auto drag = [&](int distance) {
         QWidget* handle = Find<QSplitter>(Pane(), "mainSplitter").handle(1);
         const QPoint middle = handle->rect().center();
         QTest::mousePress(handle, Qt::LeftButton, {}, middle);
-        QTest::mouseMove(handle, middle + QPoint(by, 0));
+        QTest::mouseMove(handle, middle + QPoint(distance, 0));
         QTest::mouseRelease(handle, Qt::LeftButton, {}, middle);
     };
-    const int ofBatches = Open(UISection::Batches).width();
+    const int batchListWidth = Open(UISection::Batches).width();
     const auto& assets = Open(UISection::Assets);
     drag(-1000);
     EXPECT_EQ(assets.width(), 300);
     drag(2000);
     EXPECT_EQ(Find<QWidget>(Pane(), "preview").width(), 280);
     drag(-100);
-    const int left = assets.width();
-    EXPECT_EQ(Open(UISection::Batches).width(), ofBatches);
-    EXPECT_NEAR(Open(UISection::Assets).width(), left, 1);
+    const int assetListWidth = assets.width();
+    EXPECT_EQ(Open(UISection::Batches).width(), batchListWidth);
+    EXPECT_NEAR(Open(UISection::Assets).width(), assetListWidth, 1);
 }
 
-TEST_F(ListPreviewsTest, TheStatisticsOpenWithTheChartsUnlessALinkLeadsThere) {
+TEST_F(ListPreviewsTest, TheStatisticsOpenWithChartsFromTheSidebarAndWithoutThemFromALink) {
     Find<SourceListView>(window_.Window(), "sourceList").SelectRow(14);
     ASSERT_EQ(window_.CurrentSection(), UISection::Stats);
     window_.Localize();
     ProcessChanges();
-    EXPECT_EQ(Mode(), 1);
+    EXPECT_EQ(GetPreviewMode(), 1);
     auto& types = Find<NSSegmentedControl>(Pane(), "type");
     EXPECT_TRUE(types.isVisible() && types.IsSelected(0) && !types.IsSelected(1));
     window_.GoToUISection(UISection::Stats);
-    EXPECT_EQ(Mode(), 0);
+    EXPECT_EQ(GetPreviewMode(), 0);
     EXPECT_FALSE(types.isVisible());
 }
 

@@ -26,7 +26,7 @@ namespace {
 
 class PasteMoveExportTest : public ListsTest {
 protected:
-    static std::shared_ptr<Asset> Add(const QString& title, AssetType type = AssetType::Photo) {
+    static std::shared_ptr<Asset> AddAsset(const QString& title, AssetType type = AssetType::Photo) {
         const auto asset = std::make_shared<Asset>(*Dbs::Batches().AddOrUpdate(std::make_shared<Batch>()));
         asset->SetTitle(title);
         asset->Change([&](AssetFields& f) { f.Type = type; });
@@ -34,8 +34,8 @@ protected:
     }
 
     /// To move it takes a moment, since its file is copied.
-    static std::shared_ptr<Asset> AddUploaded(const QString& title, int size = 9 << 20) {
-        const auto asset = Add(title);
+    static std::shared_ptr<Asset> AddUploadedAsset(const QString& title, int size = 9 << 20) {
+        const auto asset = AddAsset(title);
         asset->Change([](AssetFields& f) {
             f.KRTID = "7";
             f.Status = AssetStatus::ReadySubmit;
@@ -59,9 +59,9 @@ protected:
     }
 };
 
-TEST_F(PasteMoveExportTest, TheAssetThatWasCopiedAloneIsWhatIsPasted) {
-    const auto oak = Add("Oak");
-    const auto ash = Add("Ash");
+TEST_F(PasteMoveExportTest, PasteUsesTheLastAssetThatWasCopiedOnItsOwn) {
+    const auto oak = AddAsset("Oak");
+    const auto ash = AddAsset("Ash");
     auto& list = Open(UISection::Assets);
     ClickRow(list, "Oak");
     list.paste();
@@ -79,51 +79,51 @@ TEST_F(PasteMoveExportTest, TheAssetThatWasCopiedAloneIsWhatIsPasted) {
     EXPECT_FALSE(AssetGrid::CommandAllow(AssetGridCommand::Paste, {ash}).IsAllowed);
 }
 
-TEST_F(PasteMoveExportTest, OnlyOneKindOfMediaMovesAtATime) {
-    const auto photo = Add("Oak");
-    const auto deleted = Add("Ash", AssetType::EditorialPhoto);
+TEST_F(PasteMoveExportTest, PhotosAndVideosCannotBeMovedTogether) {
+    const auto photo = AddAsset("Oak");
+    const auto deleted = AddAsset("Ash", AssetType::EditorialPhoto);
     deleted->SetCoreIsDeleted(true);
     EXPECT_FALSE(AssetGrid::CommandAllow(AssetGridCommand::Move, {deleted}).IsAllowed);
     EXPECT_EQ(AssetGrid::CommandAllow(AssetGridCommand::Move, {photo, deleted}).Title, "Move 1 of 2");
 
-    AssetGrid::CommandExec(AssetGridCommand::Move, {photo, Add("Elm", AssetType::Video)});
+    AssetGrid::CommandExec(AssetGridCommand::Move, {photo, AddAsset("Elm", AssetType::Video)});
     EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(Phrase::MoveMixedMedia)));
     AssetGrid::CommandExec(AssetGridCommand::Move, {photo, deleted});
     EXPECT_EQ(Platform().openedDialogs, QStringList("Move"));
 }
 
-TEST_F(PasteMoveExportTest, WhatHasMovedIsSelectedAsAWholeOrNotAtAll) {
+TEST_F(PasteMoveExportTest, MovedAssetsStaySelectedIfTheListShowsTheirNewBatch) {
     const auto target = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
-    for (const bool goesAlong : {true, false}) {
-        SCOPED_TRACE(goesAlong);
-        const auto local = Add("Oak");
-        const auto from = local->Batch();
-        const auto onPortal = std::make_shared<Asset>(*from);
-        onPortal->Change([](AssetFields& f) {
+    for (const bool showsNewBatch : {true, false}) {
+        SCOPED_TRACE(showsNewBatch);
+        const auto local = AddAsset("Oak");
+        const auto oldBatch = local->Batch();
+        const auto uploaded = std::make_shared<Asset>(*oldBatch);
+        uploaded->Change([](AssetFields& f) {
             f.Title = "Ash";
             f.KRTID = "7";
             f.Status = AssetStatus::ReadySubmit;
         });
-        Dbs::Assets().AddOrUpdate(onPortal, true);
-        Dbs::Admin().SetActiveBatch(from);
+        Dbs::Assets().AddOrUpdate(uploaded, true);
+        Dbs::Admin().SetActiveBatch(oldBatch);
         auto& list = Open(UISection::Assets);
         list.selectAll();
         ASSERT_EQ(list.SelectedRowCount(), 2);
 
-        auto move = Macros::MoveAssets().MoveAsync({local, onPortal}, target);
-        if (goesAlong)
+        auto move = Macros::MoveAssets().MoveAsync({local, uploaded}, target);
+        if (showsNewBatch)
             Dbs::Admin().SetActiveBatch(target);
         WaitFor(std::move(move));
         ProcessChanges();
-        EXPECT_EQ(GetColumnTexts(list, "Title"), goesAlong ? QStringList({"Ash", "Oak"}) : QStringList());
-        EXPECT_EQ(list.SelectedRowCount(), goesAlong ? 2 : 0);
+        EXPECT_EQ(GetColumnTexts(list, "Title"), showsNewBatch ? QStringList({"Ash", "Oak"}) : QStringList());
+        EXPECT_EQ(list.SelectedRowCount(), showsNewBatch ? 2 : 0);
         WaitFor(DeleteAssets(QSet(target->AssetIDs())));
     }
 }
 
-TEST_F(PasteMoveExportTest, WhatWasChosenLastStaysSelectedThoughAnEarlierMoveEnds) {
+TEST_F(PasteMoveExportTest, TheAssetSelectedLastStaysSelectedWhenAnEarlierMoveEnds) {
     const auto target = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
-    const auto quick = AddUploaded("Ash", 1), slow = AddUploaded("Oak", 20 << 20);
+    const auto quick = AddUploadedAsset("Ash", 1), slow = AddUploadedAsset("Oak", 20 << 20);
     auto& list = Open(UISection::Assets);
     std::vector<Task<>> moves;
     for (const auto& asset : {quick, slow}) {
@@ -137,13 +137,13 @@ TEST_F(PasteMoveExportTest, WhatWasChosenLastStaysSelectedThoughAnEarlierMoveEnd
     EXPECT_EQ(GetColumnTexts(list, "Title").value(list.SelectedRows().front()), "Oak");
 }
 
-TEST_F(PasteMoveExportTest, WhatIsTypedWhileFilesAreCopiedGoesAlong) {
+TEST_F(PasteMoveExportTest, TextTypedDuringAMoveIsStoredInTheMovedAsset) {
     Dbs::Admin().Change([](AdminFields& f) {
         for (const auto& [type, name] : EnumMembers<AssetAPIType>)
             f.FieldRestrictions.ByType[type].Fields = {{FieldDef::Title, {}}};
     });
     const auto target = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
-    const auto asset = AddUploaded("Ash");
+    const auto asset = AddUploadedAsset("Ash");
     auto& list = Open(UISection::Assets);
     ClickRow(list, "Ash");
     QTest::keyClick(&list, Qt::Key_E, Qt::ControlModifier);
@@ -161,9 +161,9 @@ TEST_F(PasteMoveExportTest, WhatIsTypedWhileFilesAreCopiedGoesAlong) {
     EXPECT_EQ(title.currentText(), "Ash in autumn");
 }
 
-TEST_F(PasteMoveExportTest, AKeywordIsTypedToItsEndThoughOneOfTheAssetsGoes) {
-    Add("Ash");
-    const auto oak = Add("Oak"), other = Add("Elm");
+TEST_F(PasteMoveExportTest, AKeywordCanBeTypedToTheEndAfterASelectedAssetWasRemoved) {
+    AddAsset("Ash");
+    const auto oak = AddAsset("Oak"), other = AddAsset("Elm");
     auto& list = Open(UISection::Assets);
     ClickRow(list, "Ash");
     ClickRow(list, "Oak", Qt::ControlModifier);
@@ -183,7 +183,7 @@ TEST_F(PasteMoveExportTest, AKeywordIsTypedToItsEndThoughOneOfTheAssetsGoes) {
     EXPECT_EQ(keywords.toPlainText(), "sunset");
 }
 
-TEST_F(PasteMoveExportTest, EveryListExportsItsOwnKind) {
+TEST_F(PasteMoveExportTest, EachListExportsItsSelectedRecords) {
     ExpectExport<AssetGrid, AssetGridCommand>(ExportType::Assets, UIEvent::ExportAssets);
     ExpectExport<ReleaseGrid, ReleaseGridCommand>(ExportType::Releases, UIEvent::ExportReleases);
     ExpectExport<BatchGrid, BatchGridCommand>(ExportType::Batches, UIEvent::ExportBatches);

@@ -34,7 +34,7 @@ protected:
     }
 };
 
-TEST_F(RoyaltyListsTest, StatementsAreShownByTheirTypeAndDeletedByKey) {
+TEST_F(RoyaltyListsTest, StatementsAreFilteredByTypeAndDeletedWithBackspace) {
     AddStatement(7);
     AddStatement(8);
     AddStatement(9, StatementType::Connect);
@@ -45,36 +45,36 @@ TEST_F(RoyaltyListsTest, StatementsAreShownByTheirTypeAndDeletedByKey) {
     EXPECT_EQ(CountRows(list), 2);
 
     Open(UISection::Sales);
-    auto& again = Open(UISection::Statements);
-    EXPECT_EQ(CountRows(again), 2) << "The choice is kept";
-    again.selectAll();
+    auto& reopenedList = Open(UISection::Statements);
+    EXPECT_EQ(CountRows(reopenedList), 2) << "The choice is kept";
+    reopenedList.selectAll();
     Platform().answers = {true};
-    QTest::keyClick(&again, Qt::Key_Backspace);
+    QTest::keyClick(&reopenedList, Qt::Key_Backspace);
     ProcessChanges();
-    EXPECT_EQ(CountRows(again), 0);
+    EXPECT_EQ(CountRows(reopenedList), 0);
     EXPECT_EQ(Dbs::Statements().Count(), 1);
     Click("type", 1);
-    EXPECT_EQ(CountRows(again), 1);
+    EXPECT_EQ(CountRows(reopenedList), 1);
 }
 
-TEST_F(RoyaltyListsTest, ImportAndHelpAreAtHandWithAndWithoutStatements) {
+TEST_F(RoyaltyListsTest, TheButtonsForImportAndHelpWorkWithAndWithoutStatements) {
     Open(UISection::Statements);
-    const auto press = [&] {
+    const auto clickAllButtons = [&] {
         for (auto* button : Pane().findChildren<QPushButton*>())
             if (button->isVisible())
                 QTest::mouseClick(button, Qt::LeftButton);
     };
-    press();
+    clickAllButtons();
     EXPECT_EQ(Platform().openedDialogs, QStringList{"AddStatements"});
     EXPECT_EQ(Platform().openedAddresses.size(), 1);
     AddStatement(7);
     ProcessChanges();
-    press();
+    clickAllButtons();
     EXPECT_EQ(Platform().openedDialogs.size(), 2);
     EXPECT_EQ(Platform().openedAddresses.size(), 2);
 }
 
-TEST_F(RoyaltyListsTest, TheFocusIsNeverLeftOnAPageThatScreenReadersHaveNoNameFor) {
+TEST_F(RoyaltyListsTest, TheFocusMovesToANamedControlWhenTheListAppearsOrDisappears) {
     auto& list = Open(UISection::Statements);
     for (auto* button : Pane().findChildren<QPushButton*>())
         if (button->isVisible())
@@ -87,7 +87,7 @@ TEST_F(RoyaltyListsTest, TheFocusIsNeverLeftOnAPageThatScreenReadersHaveNoNameFo
     EXPECT_EQ(window_.Window().focusWidget(), &Find<QWidget>(window_.Window(), "sourceList"));
 }
 
-TEST_F(RoyaltyListsTest, SalesAreShownByTypeKindAndSearchAndCopiedFromTheMenu) {
+TEST_F(RoyaltyListsTest, SalesAreFilteredByTypeMediaAndSearchAndCopiedThroughTheMenu) {
     const auto regular = AddStatement(7);
     const auto connect = AddStatement(8, StatementType::Connect);
     AddSale(regular, "photo", AssetType::Photo);
@@ -113,7 +113,7 @@ TEST_F(RoyaltyListsTest, SalesAreShownByTypeKindAndSearchAndCopiedFromTheMenu) {
     EXPECT_TRUE(Platform().clipboard.contains("connected")) << Platform().clipboard.toStdString();
 }
 
-TEST_F(RoyaltyListsTest, SalesOfADeletedStatementLeaveTheirList) {
+TEST_F(RoyaltyListsTest, DeletingAStatementRemovesItsSalesFromTheList) {
     const auto statement = AddStatement(7);
     const auto other = AddStatement(8);
     for (int i = 0; i < 300; ++i)
