@@ -54,10 +54,10 @@ Task<> CancelDialogsAsync() {
         co_await Yield();
         co_await Yield();
         auto* popup = QApplication::activePopupWidget();
-        auto* top = popup ? popup : QApplication::activeModalWidget();
-        if (!top)
+        auto* topWindow = popup ? popup : QApplication::activeModalWidget();
+        if (!topWindow)
             co_return;
-        top->hide();
+        topWindow->hide();
     }
 }
 
@@ -74,15 +74,15 @@ void CommitOpenEdits() {
 
 AppDelegate::AppDelegate() {
     instance = this;
-    auto& here = Env::Current();
-    here.PlatformName = QStringLiteral("Linux");
-    here.OsVersion = QSysInfo::prettyProductName();
+    auto& env = Env::Current();
+    env.PlatformName = QStringLiteral("Linux");
+    env.OsVersion = QSysInfo::prettyProductName();
     const auto version = QVersionNumber::fromString(QStringLiteral(VELMORA_VERSION));
-    here.SoftVersion = {version.majorVersion(), version.minorVersion(), version.microVersion(), 0};
-    here.ResourcePath = QDir::cleanPath(QApplication::applicationDirPath() + "/../share/velmora");
-    here.RootPath = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation);
-    here.SecretsPath = QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) + '/' + Env::SoftName();
-    here.Platform = std::make_shared<MacPlatform>();
+    env.SoftVersion = {version.majorVersion(), version.minorVersion(), version.microVersion(), 0};
+    env.ResourcePath = QDir::cleanPath(QApplication::applicationDirPath() + "/../share/velmora");
+    env.RootPath = QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation);
+    env.SecretsPath = QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) + '/' + Env::SoftName();
+    env.Platform = std::make_shared<MacPlatform>();
     QApplication::setWindowIcon(NSImage::Named("Velmora"));
 }
 
@@ -122,13 +122,13 @@ bool AppDelegate::eventFilter(QObject* watched, QEvent* event) {
     // Whoever has just asked for a dialog is leaving, and the desktop would wait until it is answered.
     if (auto* dialog = qobject_cast<QDialog*>(watched); dialog && isSavingForDesktop_ && event->type() == QEvent::Show)
         QMetaObject::invokeMethod(dialog, &QDialog::reject, Qt::QueuedConnection);
-    const bool ends = (event->type() == QEvent::Quit && watched == qApp)
-                      || (event->type() == QEvent::Close && window_ && watched == &window_->Window());
-    if (ends) {
+    const bool isQuitRequest = (event->type() == QEvent::Quit && watched == qApp)
+                               || (event->type() == QEvent::Close && window_ && watched == &window_->Window());
+    if (isQuitRequest) {
         event->ignore();
         Terminate();
     }
-    return ends;
+    return isQuitRequest;
 }
 
 Task<> AppDelegate::DidFinishLaunchingAsync() {
@@ -198,14 +198,15 @@ Task<> AppDelegate::Launch() {
 }
 
 void AppDelegate::AlertAboutLoadProblems() const {
-    const QStringList& lost = Dbs::Sales().IncompleteStatements();
+    const QStringList& incompleteStatements = Dbs::Sales().IncompleteStatements();
     QStringList message;
-    if (isDataDamaged_ || !lost.isEmpty())
+    if (isDataDamaged_ || !incompleteStatements.isEmpty())
         message << Env::rsc(Phrase::CatalogPartlyDamaged);
-    if (!lost.isEmpty())
-        message << Env::rsc(Phrase::ImportStatements) % Literals::LabelSeparator % lost.join(QStringLiteral(", "));
-    if (const int unqueued = Dbs::Assets().UnqueuedForMissingReleaseCount(); unqueued > 0)
-        message << Env::rsc(Phrase::UnqueuedForMissingRelease, unqueued);
+    if (!incompleteStatements.isEmpty())
+        message << Env::rsc(Phrase::ImportStatements) % Literals::LabelSeparator
+                       % incompleteStatements.join(QStringLiteral(", "));
+    if (const int unqueuedCount = Dbs::Assets().UnqueuedForMissingReleaseCount(); unqueuedCount > 0)
+        message << Env::rsc(Phrase::UnqueuedForMissingRelease, unqueuedCount);
     if (!message.isEmpty())
         Env::Platform().ShowAlertDialog(message.join(QStringLiteral("\n\n")), AlertStyle::Warning);
 }
@@ -246,21 +247,21 @@ void AppDelegate::OnUnhandledException(const std::exception_ptr& failure) {
 Task<> AppDelegate::ExplainFailureAndQuitAsync(AppEvent event, std::exception_ptr failure) {
     VL::ReportAppEvent(event, failure);
     const QString account = Env::Current().AccountDirName;
-    QStringList others = Env::ListAccountDirNames();
-    others.removeOne(account);
-    const bool offersOthers = CastFailure<AccountUnreadable>(failure) && !others.isEmpty();
+    QStringList otherAccounts = Env::ListAccountDirNames();
+    otherAccounts.removeOne(account);
+    const bool offersOtherAccounts = CastFailure<AccountUnreadable>(failure) && !otherAccounts.isEmpty();
     Env::Platform().ShowAlertDialog(GetUserReason(failure), AlertStyle::Critical,
-                                    Env::rsc(offersOthers ? Phrase::Accounts : Phrase::Quit));
+                                    Env::rsc(offersOtherAccounts ? Phrase::Accounts : Phrase::Quit));
     if (window_)
         window_->Window().hide();
-    if (offersOthers) {
-        const auto activate = [](const QString& name) {
+    if (offersOtherAccounts) {
+        const auto setActiveAccount = [](const QString& name) {
             Dbs::Options().Change([&](OptionsFields& f) { f.ActiveAccountDirName = name; });
         };
-        activate(others.first());
+        setActiveAccount(otherAccounts.first());
         Env::Current().RestartRequested = Env::Platform().DoAccountSelect();
         if (!Env::Current().RestartRequested)
-            activate(account);
+            setActiveAccount(account);
     }
     if (!Env::Current().RestartRequested)
         co_await Delay(ReportTimeMs);
@@ -271,7 +272,7 @@ void AppDelegate::SaveForDesktop() {
     if (!Env::Current().Initialized)
         return;
     CommitOpenEdits();
-    const QScopedValueRollback waits(isSavingForDesktop_, true);
+    const QScopedValueRollback savingFlag(isSavingForDesktop_, true);
     const auto saving = Dbs::PersistIfDirtyAsync(true);
     while (!saving.isReady())
         QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents | QEventLoop::WaitForMoreEvents);

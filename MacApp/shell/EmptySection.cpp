@@ -31,9 +31,9 @@ Advice GetSyncAdvice(const QString& text) {
 }
 
 /// For records that users add themselves. The first sync also brings those that the agency already has.
-Advice GetAddingAdvice(Phrase how) {
+Advice GetAddingAdvice(Phrase instructions) {
     const auto step = GetNextSetupStep();
-    QStringList paragraphs(Env::rsc(how));
+    QStringList paragraphs(Env::rsc(instructions));
     if (step)
         paragraphs << Env::rsc(step == SetupStep::SignIn ? Phrase::SignInAdvice : Phrase::SyncAdviceForSellers);
     return {paragraphs, step, step == SetupStep::SignIn};
@@ -87,11 +87,11 @@ EmptySection::EmptySection(EmptyState& state, UISection section)
 }
 
 void EmptySection::Update() {
-    const bool isFirst = section_ == UISection::Batches;
-    const Section& about = Sections()[size_t(section_)];
+    const bool showsWelcome = section_ == UISection::Batches;
+    const Section& section = Sections()[size_t(section_)];
     const Advice advice = GetAdvice(section_);
-    emptyState_.SetImage(about.icon);
-    emptyState_.SetTexts(Env::rsc(isFirst ? Phrase::Welcome : about.titleID), advice.paragraphs.join("\n\n"));
+    emptyState_.SetImage(section.icon);
+    emptyState_.SetTexts(Env::rsc(showsWelcome ? Phrase::Welcome : section.titleID), advice.paragraphs.join("\n\n"));
     button_->setVisible(advice.step.has_value());
     if (advice.step) {
         setupStep_ = *advice.step;

@@ -34,7 +34,7 @@ namespace Velmora {
 
 namespace {
 
-struct ChooserOptions {
+struct FileDialogOptions {
     Phrase title;
     /// Of the button that takes the choice.
     Phrase buttonTitle;
@@ -47,17 +47,17 @@ struct ChooserOptions {
 
 /// A chooser that opens on a drive that doesn't answer would not answer either.
 bool IsFolderReachable(const QString& folder) {
-    constexpr qint64 LongestWaitMs = 300;
-    auto look = CheckPath(folder, LongestWaitMs);
+    constexpr qint64 MaxWaitMs = 300;
+    auto check = CheckPath(folder, MaxWaitMs);
     // The window goes on. Only what the user does next waits, as it is meant for the chooser.
-    while (!look.isReady())
+    while (!check.isReady())
         QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents | QEventLoop::WaitForMoreEvents);
-    return QCoro::waitFor(std::move(look)).IsFolder;
+    return QCoro::waitFor(std::move(check)).IsFolder;
 }
 
-QString GetStartingFolder(const QString& last,
-                          QStandardPaths::StandardLocation usual = QStandardPaths::PicturesLocation) {
-    for (const QString& folder : {last, QStandardPaths::writableLocation(usual)})
+QString GetStartingFolder(const QString& lastFolder,
+                          QStandardPaths::StandardLocation defaultLocation = QStandardPaths::PicturesLocation) {
+    for (const QString& folder : {lastFolder, QStandardPaths::writableLocation(defaultLocation)})
         if (IsFolderReachable(folder))
             return folder;
     return QDir::homePath();
@@ -89,20 +89,20 @@ class NonBlockingFileDialog final : public QFileDialog {
 public:
     NonBlockingFileDialog(QWidget* parent, const QString& title, const QString& folder, const QString& filter)
         : QFileDialog(parent, title, folder, filter) {
-        const auto* name = findChild<QLineEdit*>();
+        const auto* nameField = findChild<QLineEdit*>();
         const auto* list = findChild<QListView*>(QStringLiteral("listView"));
-        if (!name || !list)
+        if (!nameField || !list)
             return;
         // Qt 6.8 lets nobody take its place, and looks at all selected files. Only a folder on the way to a typed one
         // can be let go beforehand.
         if (metaObject()->indexOfSlot("_q_autoCompleteFileName(QString)") < 0) {
-            connect(name, &QLineEdit::textEdited, list->selectionModel(), &QItemSelectionModel::clearSelection);
+            connect(nameField, &QLineEdit::textEdited, list->selectionModel(), &QItemSelectionModel::clearSelection);
             return;
         }
-        disconnect(name, SIGNAL(textChanged(QString)), this, SLOT(_q_autoCompleteFileName(QString)));
-        connect(name, &QLineEdit::textChanged, this, [this, name, list](const QString& text) {
+        disconnect(nameField, SIGNAL(textChanged(QString)), this, SLOT(_q_autoCompleteFileName(QString)));
+        connect(nameField, &QLineEdit::textChanged, this, [this, nameField, list](const QString& text) {
             // Otherwise the text is what the selection has just made it.
-            if (!name->hasFocus() && name->isVisible() && !text.isEmpty())
+            if (!nameField->hasFocus() && nameField->isVisible() && !text.isEmpty())
                 return;
             // Qt itself may leave a folder selected that is on the way to the typed file, and go there instead.
             list->selectionModel()->clearSelection();
@@ -113,13 +113,13 @@ public:
     void accept() override {
         // Qt doesn't notice that another window gets the keyboard while a popup is open. With a screen reader, the list
         // of proposals would still be open then, and the main window would take no keys.
-        if (const auto* name = findChild<QLineEdit*>(); name && name->completer())
-            name->completer()->popup()->hide();
-        const auto* files = findChild<QFileSystemModel*>();
+        if (const auto* nameField = findChild<QLineEdit*>(); nameField && nameField->completer())
+            nameField->completer()->popup()->hide();
+        const auto* fileModel = findChild<QFileSystemModel*>();
         const auto* list = findChild<QListView*>(QStringLiteral("listView"));
-        const auto chosen = files && list ? list->selectionModel()->selectedRows() : QModelIndexList();
-        const auto isFolder = [&](const QModelIndex& row) { return files->isDir(row); };
-        if (acceptMode() == AcceptSave || chosen.isEmpty() || std::ranges::any_of(chosen, isFolder))
+        const auto selectedRows = fileModel && list ? list->selectionModel()->selectedRows() : QModelIndexList();
+        const auto isFolder = [&](const QModelIndex& row) { return fileModel->isDir(row); };
+        if (acceptMode() == AcceptSave || selectedRows.isEmpty() || std::ranges::any_of(selectedRows, isFolder))
             QFileDialog::accept();
         else
             QDialog::accept();
@@ -131,47 +131,48 @@ public:
 struct FileDialogDeleter {
     void operator()(QFileDialog* dialog) const {
         // A desktop's own chooser has none.
-        auto* files = dialog->findChild<QFileSystemModel*>();
-        if (files) {
-            files->setOption(QFileSystemModel::DontWatchForChanges);
-            files->setParent(nullptr);
+        auto* fileModel = dialog->findChild<QFileSystemModel*>();
+        if (fileModel) {
+            fileModel->setOption(QFileSystemModel::DontWatchForChanges);
+            fileModel->setParent(nullptr);
         }
         delete dialog;
-        if (!files)
+        if (!fileModel)
             return;
-        files->moveToThread(nullptr);
+        fileModel->moveToThread(nullptr);
         // It may just have set a timer without delay, which only this thread can end.
-        QTimer::singleShot(1, [files] { Pool::StartPathCheck([files] { delete files; }); });
+        QTimer::singleShot(1, [fileModel] { Pool::StartPathCheck([fileModel] { delete fileModel; }); });
     }
 };
 
-using Chooser = std::unique_ptr<QFileDialog, FileDialogDeleter>;
+using FileDialogPtr = std::unique_ptr<QFileDialog, FileDialogDeleter>;
 
-Chooser MakeChooser(Phrase title, const QString& folder, const QString& filter) {
-    return Chooser(new NonBlockingFileDialog(MainWindowController::GetDialogParent(), Env::rsc(title), folder, filter));
+FileDialogPtr MakeFileDialog(Phrase title, const QString& folder, const QString& filter) {
+    return FileDialogPtr(
+        new NonBlockingFileDialog(MainWindowController::GetDialogParent(), Env::rsc(title), folder, filter));
 }
 
 /// Each kind of chooser has its own button, and its own size and place on the screen.
-QStringList RunChooser(QFileDialog& dialog, Phrase prompt) {
+QStringList RunFileDialog(QFileDialog& dialog, Phrase buttonTitle) {
     // A thread of the chooser uses them until its end.
     static FileNameIconProvider icons;
     dialog.setIconProvider(&icons);
     dialog.setOption(QFileDialog::HideNameFilterDetails);
-    dialog.setLabelText(QFileDialog::Accept, Env::rsc(prompt));
-    dialog.setProperty(FileChooserAdjuster::AutosaveName, QStringLiteral("Chooser%1").arg(int(prompt)));
+    dialog.setLabelText(QFileDialog::Accept, Env::rsc(buttonTitle));
+    dialog.setProperty(FileChooserAdjuster::AutosaveName, QStringLiteral("Chooser%1").arg(int(buttonTitle)));
     return dialog.exec() == QDialog::Accepted ? dialog.selectedFiles() : QStringList();
 }
 
-QStringList ChooseFiles(const ChooserOptions& panel) {
+QStringList ChooseFiles(const FileDialogOptions& options) {
     QStringList patterns;
-    for (const FileKind kind : panel.kinds)
+    for (const FileKind kind : options.kinds)
         for (const QString& extension : GetExtensions(kind))
             // Cameras write them in capitals, and not every desktop's chooser sees through that.
             patterns << '*' + extension << '*' + extension.toUpper();
-    const auto dialog =
-        MakeChooser(panel.title, GetStartingFolder(panel.folder), panel.filterName + " (" + patterns.join(' ') + ')');
-    dialog->setFileMode(panel.mode);
-    return RunChooser(*dialog, panel.buttonTitle);
+    const auto dialog = MakeFileDialog(options.title, GetStartingFolder(options.folder),
+                                       options.filterName + " (" + patterns.join(' ') + ')');
+    dialog->setFileMode(options.mode);
+    return RunFileDialog(*dialog, options.buttonTitle);
 }
 
 /// The ends that a name can have for an export of this format.
@@ -223,7 +224,7 @@ void FileChoosers::AddReleases(ReleaseType type, std::vector<std::shared_ptr<Ass
     if (assets.empty() && Macros::AddReleases().Running())
         return ShowWarning(Phrase::ReleasesStillImporting);
     // Nor does it begin with them, or go on to their submission, while the user chooses.
-    const PendingUserDecision mark(assets);
+    const PendingUserDecision pendingDecision(assets);
     const QStringList paths = ChooseFiles({Phrase::ChooseReleaseDocuments,
                                            Phrase::AddReleases,
                                            Dbs::Admin().Data().LastPathReleases,
@@ -237,7 +238,7 @@ void FileChoosers::AddReleases(ReleaseType type, std::vector<std::shared_ptr<Ass
 
 void FileChoosers::ReImport(const std::shared_ptr<Asset>& asset) {
     // An upload goes on only when the user has decided.
-    const PendingUserDecision mark(asset->ID());
+    const PendingUserDecision pendingDecision(asset->ID());
     const AssetType type = asset->Type();
     const MediaType media = asset->AssetMediaType();
     const Phrase title = media == MediaType::Illustration ? Phrase::ChooseNewIllustrationFile
@@ -266,7 +267,7 @@ void FileChoosers::AddStatements() {
 QString FileChoosers::ChooseExportFilePath(ExportFormat format, const QString& suggestedName) {
     const QString suffix = Enum<ExportFormat>::GetName(format).toString();
     // The chooser gives any name the suffix that its filter begins with.
-    const auto dialog = MakeChooser(
+    const auto dialog = MakeFileDialog(
         Phrase::SaveExportAs, GetStartingFolder(Dbs::Admin().Data().LastPathExport, QStandardPaths::DocumentsLocation),
         suffix.toUpper() + " (*." + suffix + ')');
     dialog->setAcceptMode(QFileDialog::AcceptSave);
@@ -274,7 +275,7 @@ QString FileChoosers::ChooseExportFilePath(ExportFormat format, const QString& s
     dialog->setOption(QFileDialog::DontConfirmOverwrite);
     dialog->setDefaultSuffix(suffix);
     dialog->selectFile(suggestedName);
-    const QStringList paths = RunChooser(*dialog, Phrase::Export);
+    const QStringList paths = RunFileDialog(*dialog, Phrase::Export);
     if (paths.isEmpty())
         return {};
     Dbs::Admin().Change([&](AdminFields& f) { f.LastPathExport = GetFolder(paths); });

@@ -25,9 +25,9 @@ protected:
         QPainter painter(this);
         painter.fillRect(rect(), colors.Content);
         painter.setRenderHint(QPainter::Antialiasing);
-        QColor ground = colors.AccentText;
-        ground.setAlphaF(0.06F);
-        painter.setBrush(ground);
+        QColor background = colors.AccentText;
+        background.setAlphaF(0.06F);
+        painter.setBrush(background);
         QPen pen(colors.AccentText, 2);
         pen.setDashPattern({4, 4});
         painter.setPen(pen);

@@ -41,13 +41,13 @@ namespace Velmora {
 
 namespace {
 
-void OpenUrl(const QUrl& target, bool isAllowed) {
-    if (isAllowed && QDesktopServices::openUrl(target))
+void OpenUrl(const QUrl& url, bool isAllowed) {
+    if (isAllowed && QDesktopServices::openUrl(url))
         return;
-    VL::ReportAppEvent(AppEvent::OpenFailed, nullptr, "Not opened: " + target.toString(QUrl::RemoveUserInfo));
+    VL::ReportAppEvent(AppEvent::OpenFailed, nullptr, "Not opened: " + url.toString(QUrl::RemoveUserInfo));
     if (isAllowed)
         Env::Platform().ShowAlertDialog(Env::rsc(Phrase::NotOpened) + "\n\n"
-                                            + target.toString(QUrl::PreferLocalFile | QUrl::FullyEncoded),
+                                            + url.toString(QUrl::PreferLocalFile | QUrl::FullyEncoded),
                                         AlertStyle::Warning);
 }
 
@@ -70,9 +70,10 @@ void MacPlatform::InvokeOnMainThread(std::function<void()> action) {
 
 void MacPlatform::ShowAlertDialog(const QString& message, AlertStyle style, const QString& button) {
     InvokeOnMainThread([=] {
-        constexpr int SoonMs = 100;
+        constexpr int RetryDelayMs = 100;
         if (AppDelegate::IsSavingForDesktop())
-            return QTimer::singleShot(SoonMs, qApp, [=] { Env::Platform().ShowAlertDialog(message, style, button); });
+            return QTimer::singleShot(RetryDelayMs, qApp,
+                                      [=] { Env::Platform().ShowAlertDialog(message, style, button); });
         NSAlert alert(Env::rsc(Phrase::Information), message, style, MainWindowController::GetDialogParent());
         alert.AddButton(button.isEmpty() ? Env::rsc(Phrase::OK) : button);
         alert.RunModal();
@@ -118,7 +119,7 @@ void MacPlatform::DoPreferences(PreferencesTab tab) {
 bool MacPlatform::DoAccountSelect() {
     // It is the first window of the run.
     Theme::SetDark(Dbs::Options().Is(MiscFlag::DarkTheme));
-    const QtTranslation texts;
+    const QtTranslation translation;
     return AccountSelectController().RunModal();
 }
 
@@ -209,25 +210,25 @@ void MacPlatform::StoreToClipboard(const QString& text) {
 
 bool MacPlatform::CountDownToShutdown() {
     constexpr qint64 SecondMs = 1000;
-    int left = 60;
-    const auto message = [&] { return Env::rsc(Phrase::ShutdownIn, left); };
+    int secondsLeft = 60;
+    const auto message = [&] { return Env::rsc(Phrase::ShutdownIn, secondsLeft); };
     NSAlert alert(Env::rsc(Phrase::Attention), message(), AlertStyle::Warning, MainWindowController::GetDialogParent());
     // Whoever is there may be at work in another program.
     alert.setWindowFlag(Qt::WindowStaysOnTopHint);
     alert.AddButton(Env::rsc(Phrase::Cancel));
-    Timer second;
-    second.SetAction([&] {
+    Timer timer;
+    timer.SetAction([&] {
         // Cancelled in the last moment.
         if (!alert.isVisible())
             return;
-        if (--left == 0)
+        if (--secondsLeft == 0)
             return alert.accept();
         alert.SetMessage(message());
-        second.Start(SecondMs);
+        timer.Start(SecondMs);
     });
-    second.Start(SecondMs);
+    timer.Start(SecondMs);
     alert.RunModal();
-    return left == 0;
+    return secondsLeft == 0;
 }
 
 void MacPlatform::ExitApplication() {

@@ -111,11 +111,11 @@ void BringWindowsToFront() {
 } // namespace
 
 MainMenu::MainMenu(QMenuBar& bar) : bar_(bar) {
-    for (const auto& [titleID, entries, behind] : Menus()) {
+    for (const auto& [titleID, entries, insertAfter] : Menus()) {
         auto* menu = new NSMenu(&bar);
-        if (behind) {
-            const auto above = menus_.back()->actions();
-            menus_.back()->insertMenu(above.value(above.indexOf(&Item(*behind)) + 1), menu);
+        if (insertAfter) {
+            const auto parentEntries = menus_.back()->actions();
+            menus_.back()->insertMenu(parentEntries.value(parentEntries.indexOf(&Item(*insertAfter)) + 1), menu);
         } else {
             bar.addMenu(menu);
         }
@@ -164,7 +164,7 @@ void MainMenu::AttachStandardActions(QWidget& window) {
 
 void MainMenu::Localize() {
     for (size_t i = 0; i < menus_.size(); ++i) {
-        const auto& [titleID, entries, behind] = Menus()[i];
+        const auto& [titleID, entries, insertAfter] = Menus()[i];
         menus_[i]->SetTitle(Env::rsc(titleID));
         for (const Entry& entry : entries) {
             const auto title =
@@ -182,13 +182,13 @@ void MainMenu::StartUpdatingUndoItems() {
 }
 
 void MainMenu::UpdateUndoItems() {
-    const auto show = [this](MenuCommand command, Phrase title, const QString& edit) {
+    const auto update = [this](MenuCommand command, Phrase title, const QString& description) {
         const QString name = Env::rsc(title);
-        Item(command).SetTitle(edit.isEmpty() ? name : Env::rsc(Phrase::NamedCommand, name, edit));
-        Item(command).setEnabled(!edit.isEmpty());
+        Item(command).SetTitle(description.isEmpty() ? name : Env::rsc(Phrase::NamedCommand, name, description));
+        Item(command).setEnabled(!description.isEmpty());
     };
-    show(MenuCommand::Undo, Phrase::Undo, Dbs::UndoHandler().TopUndoDescription());
-    show(MenuCommand::Redo, Phrase::Redo, Dbs::UndoHandler().TopRedoDescription());
+    update(MenuCommand::Undo, Phrase::Undo, Dbs::UndoHandler().TopUndoDescription());
+    update(MenuCommand::Redo, Phrase::Redo, Dbs::UndoHandler().TopRedoDescription());
 }
 
 } // namespace Velmora

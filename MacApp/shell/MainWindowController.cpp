@@ -125,9 +125,9 @@ MainWindowController::MainWindowController()
     // Return doesn't: whoever types over the words to search again would delete what they have found.
     ui_->searchField->DownKeyPressed.connect([this] { FocusList(); });
     // Where there is nothing to search, what stands beside it keeps its place.
-    QSizePolicy kept = ui_->searchField->sizePolicy();
-    kept.setRetainSizeWhenHidden(true);
-    ui_->searchField->setSizePolicy(kept);
+    QSizePolicy sizePolicy = ui_->searchField->sizePolicy();
+    sizePolicy.setRetainSizeWhenHidden(true);
+    ui_->searchField->setSizePolicy(sizePolicy);
     ui_->mainArea->setBackgroundRole(QPalette::Base);
     ui_->mainArea->setAutoFillBackground(true);
     // The sidebar keeps its width when the window grows.
@@ -140,8 +140,8 @@ MainWindowController::MainWindowController()
     ui_->sourceList->setFocus();
     onLanguage_ = Refs::Phrases().LanguageChanged.connect([this] { Localize(); });
     onSaveError_ = Dbs::SaveErrorChanged.connect([this] { ShowSaveError(); });
-    onBusy_ = BusyCursor::ShownChanged.connect([](bool isOneMore) {
-        if (isOneMore)
+    onBusy_ = BusyCursor::ShownChanged.connect([](bool isShown) {
+        if (isShown)
             QApplication::setOverrideCursor(Qt::BusyCursor);
         else
             QApplication::restoreOverrideCursor();
@@ -170,30 +170,30 @@ void MainWindowController::MakeWebViews() {
 }
 
 void MainWindowController::ShowWindow() {
-    const WindowMetrics& last = Dbs::Options().Data().Windows[0];
-    QRect place(last.Left, last.Top, last.Width, last.Height);
+    const WindowMetrics& saved = Dbs::Options().Data().Windows[0];
+    QRect geometry(saved.Left, saved.Top, saved.Width, saved.Height);
     // Its screen may be gone since, or smaller. The title bar needs room above it.
-    const QScreen* screen = QGuiApplication::screenAt(place.center());
-    QRect room =
+    const QScreen* screen = QGuiApplication::screenAt(geometry.center());
+    QRect area =
         (screen ? screen : QGuiApplication::primaryScreen())->availableGeometry().adjusted(0, TitleBarHeight, 0, 0);
-    if (!room.contains(place)) {
+    if (!area.contains(geometry)) {
         // One that has to be fitted in can still be resized at its border.
-        room.adjust(BorderWidth, 0, -BorderWidth, -BorderWidth);
-        place.setSize(place.size().boundedTo(room.size()));
-        place.moveTo(std::clamp(place.left(), room.left(), room.right() - place.width() + 1),
-                     std::clamp(place.top(), room.top(), room.bottom() - place.height() + 1));
+        area.adjust(BorderWidth, 0, -BorderWidth, -BorderWidth);
+        geometry.setSize(geometry.size().boundedTo(area.size()));
+        geometry.moveTo(std::clamp(geometry.left(), area.left(), area.right() - geometry.width() + 1),
+                        std::clamp(geometry.top(), area.top(), area.bottom() - geometry.height() + 1));
     }
     // As it was remembered: without its frame.
-    window_->setGeometry(place);
-    if (last.State == MaximizedState)
+    window_->setGeometry(geometry);
+    if (saved.State == MaximizedState)
         window_->showMaximized();
     else
         window_->show();
 }
 
 void MainWindowController::StoreWindowGeometry() {
-    const QRect place = window_->normalGeometry();
-    WindowMetrics metrics(place.left(), place.top(), place.width(), place.height());
+    const QRect geometry = window_->normalGeometry();
+    WindowMetrics metrics(geometry.left(), geometry.top(), geometry.width(), geometry.height());
     metrics.State = window_->isMaximized() ? MaximizedState : 0;
     if (Dbs::Options().Data().Windows[0] != metrics)
         Dbs::Options().Change([&](OptionsFields& f) { f.Windows[0] = metrics; });
@@ -250,8 +250,8 @@ void MainWindowController::EvaluateStartupResult() {
 }
 
 void MainWindowController::ShowSaveError() {
-    const QString& trouble = Dbs::SaveError();
-    ui_->saveTrouble->SetText(trouble.isEmpty() ? QString() : Env::rsc(Phrase::ChangesNotSavedYet, trouble));
+    const QString& error = Dbs::SaveError();
+    ui_->saveTrouble->SetText(error.isEmpty() ? QString() : Env::rsc(Phrase::ChangesNotSavedYet, error));
 }
 
 void MainWindowController::ShowNote(const QString& text) {
@@ -301,15 +301,15 @@ void MainWindowController::LocalizeSearchField() {
 
 void MainWindowController::GoToUISection(UISection section, const QUuid& item) {
     // The words that led there needn't be found in what is there.
-    const std::pair left(section_, ui_->searchField->text());
+    const std::pair previous(section_, ui_->searchField->text());
     if (section_ && section_ != section)
         ui_->searchField->clear();
     int row = 0;
     Phrase groupTitleID = Phrase::NoText;
-    for (const Section& each : Sections()) {
-        row += each.groupTitleID != groupTitleID ? 1 : 0;
-        groupTitleID = each.groupTitleID;
-        if (each.id == section)
+    for (const Section& candidate : Sections()) {
+        row += candidate.groupTitleID != groupTitleID ? 1 : 0;
+        groupTitleID = candidate.groupTitleID;
+        if (candidate.id == section)
             break;
         ++row;
     }
@@ -318,8 +318,8 @@ void MainWindowController::GoToUISection(UISection section, const QUuid& item) {
         SelectTab(section);
     else
         ui_->sourceList->SelectRow(row);
-    if (section_ != left.first)
-        previousSearch_ = left;
+    if (section_ != previous.first)
+        previousSearch_ = previous;
     if (!item.isNull() && pane_)
         pane_->SelectItem(item);
     if (section == UISection::Stats && pane_)
@@ -350,9 +350,9 @@ void MainWindowController::SelectTab(UISection section) {
     section_.reset();
     isPaneForQuarrin_ = Dbs::Admin().DomainIsQUARRIN();
     Dbs::Options().UseQuarrinViews(isPaneForQuarrin_);
-    if (const auto [from, words] = std::exchange(previousSearch_, {});
-        from == section && ui_->searchField->text().isEmpty())
-        ui_->searchField->setText(words);
+    if (const auto [searchedSection, searchText] = std::exchange(previousSearch_, {});
+        searchedSection == section && ui_->searchField->text().isEmpty())
+        ui_->searchField->setText(searchText);
     const Section& next = Sections()[size_t(section)];
     pane_ = next.makePane();
     Dbs::Admin().CountUse(next.usageEvent);

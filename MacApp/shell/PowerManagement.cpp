@@ -47,28 +47,28 @@ void PowerManagement::Shutdown() {
     });
 }
 
-void PowerManagement::CallLoginManager(const QString& method, const QVariantList& arguments, AnswerHandler answered) {
+void PowerManagement::CallLoginManager(const QString& method, const QVariantList& arguments, AnswerHandler onAnswer) {
     auto call = QDBusMessage::createMethodCall("org.freedesktop.login1", "/org/freedesktop/login1",
                                                "org.freedesktop.login1.Manager", method);
     call.setArguments(arguments);
-    Forget(SendAsync(call, std::move(answered)));
+    Forget(SendAsync(call, std::move(onAnswer)));
 }
 
-Task<> PowerManagement::SendAsync(QDBusMessage call, AnswerHandler answered) {
+Task<> PowerManagement::SendAsync(QDBusMessage call, AnswerHandler onAnswer) {
     const QPointer<QObject> alive = &callOwner_;
-    const auto gate = connectionMutex_;
-    const auto pass = co_await gate->LockAsync();
+    const auto mutex = connectionMutex_;
+    const auto lock = co_await mutex->LockAsync();
     if (!alive)
         co_return;
     const auto bus = co_await OnPool(connectToBus_);
     if (!alive)
         co_return;
     if (!bus.isConnected())
-        co_return answered(QDBusMessage::createError(QDBusError::Disconnected, "There is no system bus"));
+        co_return onAnswer(QDBusMessage::createError(QDBusError::Disconnected, "There is no system bus"));
     auto* watcher = new QDBusPendingCallWatcher(bus.asyncCall(call), &callOwner_);
-    ConnectGuarded(watcher, &QDBusPendingCallWatcher::finished, watcher, [watcher, answered = std::move(answered)] {
+    ConnectGuarded(watcher, &QDBusPendingCallWatcher::finished, watcher, [watcher, onAnswer = std::move(onAnswer)] {
         watcher->deleteLater();
-        answered(watcher->reply());
+        onAnswer(watcher->reply());
     });
 }
 

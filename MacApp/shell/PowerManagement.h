@@ -27,8 +27,8 @@ public:
 private:
     using AnswerHandler = std::function<void(const QDBusMessage&)>;
 
-    void CallLoginManager(const QString& method, const QVariantList& arguments, AnswerHandler answered);
-    Task<> SendAsync(QDBusMessage call, AnswerHandler answered);
+    void CallLoginManager(const QString& method, const QVariantList& arguments, AnswerHandler onAnswer);
+    Task<> SendAsync(QDBusMessage call, AnswerHandler onAnswer);
 
     std::function<QDBusConnection()> connectToBus_;
     /// Keeps the calls in their order, and at most one thread waiting.

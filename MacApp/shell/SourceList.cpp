@@ -84,29 +84,29 @@ Qt::ItemFlags SourceListDataSource::flags(const QModelIndex& index) const {
 QSize SourceListDelegate::sizeHint(const QStyleOptionViewItem&, const QModelIndex& index) const {
     const auto& item = *static_cast<const SourceListItem*>(index.internalPointer());
     const auto& view = *static_cast<const SourceListView*>(parent());
-    const auto heightOf = [&](const SourceListItem& group) {
+    const auto getGroupHeight = [&](const SourceListItem& group) {
         return !view.IsNarrow() && HasHeading(group) ? GroupHeight : GapHeight;
     };
     if (item.HasChildren())
-        return {0, heightOf(item)};
+        return {0, getGroupHeight(item)};
     // In a low window the sections move closer before any has to be scrolled to.
-    int room = view.viewport()->height(), sections = 0;
+    int availableHeight = view.viewport()->height(), sectionCount = 0;
     for (int row = 0; row < view.model()->rowCount(); ++row) {
         const auto& group = *static_cast<const SourceListItem*>(view.model()->index(row, 0).internalPointer());
-        room -= heightOf(group);
-        sections += int(group.Children().size());
+        availableHeight -= getGroupHeight(group);
+        sectionCount += int(group.Children().size());
     }
-    return {0, std::clamp(room / sections, MinRowHeight, MaxRowHeight)};
+    return {0, std::clamp(availableHeight / sectionCount, MinRowHeight, MaxRowHeight)};
 }
 
 void SourceListDelegate::paint(QPainter* painter, const QStyleOptionViewItem& option, const QModelIndex& index) const {
     const auto& colors = Theme::Current();
     const auto& item = *static_cast<const SourceListItem*>(index.internalPointer());
     const bool isNarrow = static_cast<const SourceListView*>(parent())->IsNarrow();
-    const auto write = [&](const QRect& rect, const QFont& font, const QColor& ink, Qt::Alignment alignment) {
+    const auto drawTitle = [&](const QRect& rect, const QFont& font, const QColor& color, Qt::Alignment alignment) {
         const QFontMetrics metrics(font);
         painter->setFont(font);
-        painter->setPen(ink);
+        painter->setPen(color);
         painter->drawText(rect, int(alignment) | Qt::TextSingleLine,
                           metrics.elidedText(item.Title(), Qt::ElideRight, rect.width()));
     };
@@ -118,7 +118,7 @@ void SourceListDelegate::paint(QPainter* painter, const QStyleOptionViewItem& op
         } else {
             auto font = Theme::Font(Theme::TextStyle::Caption);
             font.setWeight(QFont::DemiBold);
-            write(row.adjusted(Inset, 0, 0, -6), font, colors.Secondary, Qt::AlignBottom);
+            drawTitle(row.adjusted(Inset, 0, 0, -6), font, colors.Secondary, Qt::AlignBottom);
         }
         return;
     }
@@ -134,8 +134,9 @@ void SourceListDelegate::paint(QPainter* painter, const QStyleOptionViewItem& op
     const QRect icon(iconLeft, row.top() + (row.height() - IconSize) / 2, IconSize, IconSize);
     NSImage::Named(item.Icon(), selected ? NSImage::Color::Accent : NSImage::Color::Secondary).paint(painter, icon);
     if (!isNarrow)
-        write(row.adjusted(Inset + IconSize + 10, 0, -4, 0),
-              Theme::Font(selected ? Theme::TextStyle::Strong : Theme::TextStyle::Body), colors.Text, Qt::AlignVCenter);
+        drawTitle(row.adjusted(Inset + IconSize + 10, 0, -4, 0),
+                  Theme::Font(selected ? Theme::TextStyle::Strong : Theme::TextStyle::Body), colors.Text,
+                  Qt::AlignVCenter);
 }
 
 SourceListView::SourceListView(QWidget* parent) : NSOutlineView(parent), dataSource_(new SourceListDataSource(this)) {
@@ -181,12 +182,12 @@ void SourceListView::selectionChanged(const QItemSelection& selected, const QIte
 }
 
 void SourceListView::UpdateBackground() {
-    QPalette ground;
-    ground.setColor(QPalette::Window, Theme::Current().Sidebar);
-    setPalette(ground);
+    QPalette sidebarPalette;
+    sidebarPalette.setColor(QPalette::Window, Theme::Current().Sidebar);
+    setPalette(sidebarPalette);
     // What stands below the list belongs to the sidebar too.
     if (QWidget* sidebar = parentWidget()) {
-        sidebar->setPalette(ground);
+        sidebar->setPalette(sidebarPalette);
         sidebar->setAutoFillBackground(true);
     }
 }
@@ -200,11 +201,11 @@ void SourceListView::resizeEvent(QResizeEvent* event) {
 
 bool SourceListView::viewportEvent(QEvent* event) {
     if (event->type() == QEvent::ToolTip) {
-        const auto* help = static_cast<QHelpEvent*>(event);
-        const auto index = indexAt(help->pos());
+        const auto* helpEvent = static_cast<QHelpEvent*>(event);
+        const auto index = indexAt(helpEvent->pos());
         const bool isSection = index.isValid() && index.parent().isValid();
         if (isSection && IsNarrow())
-            QToolTip::showText(help->globalPos(), EscapeToolTip(dataSource_->ItemAt(index)->Title()), viewport());
+            QToolTip::showText(helpEvent->globalPos(), EscapeToolTip(dataSource_->ItemAt(index)->Title()), viewport());
         else
             QToolTip::hideText();
         return true;

@@ -21,10 +21,10 @@ struct Pipe {
 const Pipe signalPipe;
 
 void OnSignal(int) {
-    const int before = errno;
+    const int savedErrno = errno;
     // A full pipe has its news already.
     std::ignore = ::write(signalPipe.ends[1], "!", 1);
-    errno = before;
+    errno = savedErrno;
 }
 
 void SetSignalHandler(void (*handler)(int)) {
@@ -37,7 +37,7 @@ void SetSignalHandler(void (*handler)(int)) {
 TerminationSignals::TerminationSignals(std::function<void()> action)
     : notifier_(signalPipe.ends[0], QSocketNotifier::Read) {
     QObject::connect(&notifier_, &QSocketNotifier::activated, [action = std::move(action)] {
-        if (char news = 0; ::read(signalPipe.ends[0], &news, 1) == 1)
+        if (char byte = 0; ::read(signalPipe.ends[0], &byte, 1) == 1)
             action();
     });
     SetSignalHandler(OnSignal);

@@ -26,13 +26,13 @@ bool IsInAssetEditor(const QWidget* widget) {
 bool IsMeantForText(MenuCommand command, const QWidget* focus) {
     if (const auto* combo = qobject_cast<const QComboBox*>(focus))
         focus = combo->lineEdit();
-    const auto* line = qobject_cast<const QLineEdit*>(focus);
-    const auto* area = qobject_cast<const QPlainTextEdit*>(focus);
-    if ((!line && !area) || IsInAssetEditor(focus))
+    const auto* lineEdit = qobject_cast<const QLineEdit*>(focus);
+    const auto* textEdit = qobject_cast<const QPlainTextEdit*>(focus);
+    if ((!lineEdit && !textEdit) || IsInAssetEditor(focus))
         return false;
     if (command == MenuCommand::Undo)
-        return line ? line->isUndoAvailable() : area->document()->isUndoAvailable();
-    return line ? line->isRedoAvailable() : area->document()->isRedoAvailable();
+        return lineEdit ? lineEdit->isUndoAvailable() : textEdit->document()->isUndoAvailable();
+    return lineEdit ? lineEdit->isRedoAvailable() : textEdit->document()->isRedoAvailable();
 }
 
 /// On X11 text fields take a letter with Alt for that letter, and it would replace a text that is selected. One that
@@ -43,17 +43,17 @@ bool IsAltLetterInTextField(const QKeyEvent& key, const QWidget& focus) {
 }
 
 void RunMenuCommand(MenuCommand command) {
-    auto* main = MainWindowController::Instance();
-    if (!main)
+    auto* mainWindow = MainWindowController::Instance();
+    if (!mainWindow)
         return;
     // What was just typed may be the only thing to take back.
     Dbs::UndoHandler().CommitRequested();
-    main->Menu().Item(command).trigger();
+    mainWindow->Menu().Item(command).trigger();
 }
 
 /// Selects the next entry that begins with this letter. Qt's own search (SH_Menu_KeyboardSearch) also takes entries
 /// that have the letter anywhere else.
-bool SelectEntry(QMenu& menu, const QKeyEvent& key) {
+bool SelectMatchingEntry(QMenu& menu, const QKeyEvent& key) {
     const QString letter = key.text();
     auto entries = menu.actions();
     // Qt runs an entry when its underlined letter is pressed, such as Copy in the menu of a text field.
@@ -72,18 +72,18 @@ bool SelectEntry(QMenu& menu, const QKeyEvent& key) {
 }
 
 std::function<void()> GetShortcutAction(const QKeyEvent& key, QWidget* focus) {
-    const auto isControl = [&](Qt::Key letter) { return key.keyCombination() == QKeyCombination(Qt::CTRL, letter); };
-    if (isControl(Qt::Key_Q))
+    const auto isCtrlWith = [&](Qt::Key letter) { return key.keyCombination() == QKeyCombination(Qt::CTRL, letter); };
+    if (isCtrlWith(Qt::Key_Q))
         return [] { Env::Platform().ExitApplication(); };
     // A key that is held a little too long must not close the next window as well, and the main one would end it all.
-    auto* main = MainWindowController::Instance();
-    if ((isControl(Qt::Key_W) || key.matches(QKeySequence::Close)) && !key.isAutoRepeat()
-        && !(main && focus->window() == &main->Window()))
+    auto* mainWindow = MainWindowController::Instance();
+    if ((isCtrlWith(Qt::Key_W) || key.matches(QKeySequence::Close)) && !key.isAutoRepeat()
+        && !(mainWindow && focus->window() == &mainWindow->Window()))
         return [focus] { focus->window()->close(); };
-    if (key.keyCombination() == QKeyCombination(Qt::Key_F10) && main && focus->window() == &main->Window())
-        return [main] { main->Menu().Open(); };
+    if (key.keyCombination() == QKeyCombination(Qt::Key_F10) && mainWindow && focus->window() == &mainWindow->Window())
+        return [mainWindow] { mainWindow->Menu().Open(); };
     // On X11 these two would delete the text and what is marked, while the lists queue their assets with the first.
-    if (IsInAssetEditor(focus) && (isControl(Qt::Key_U) || isControl(Qt::Key_D)))
+    if (IsInAssetEditor(focus) && (isCtrlWith(Qt::Key_U) || isCtrlWith(Qt::Key_D)))
         return [] {};
     // One press too many must not take back an edit that a dialog hides.
     if (QApplication::activeModalWidget())
@@ -121,7 +121,7 @@ bool WindowShortcuts::eventFilter(QObject* watched, QEvent* event) {
         return false;
     const auto& key = static_cast<QKeyEvent&>(*event);
     auto* focus = static_cast<QWidget*>(watched);
-    if (auto* menu = qobject_cast<QMenu*>(focus); menu && isPress && SelectEntry(*menu, key))
+    if (auto* menu = qobject_cast<QMenu*>(focus); menu && isPress && SelectMatchingEntry(*menu, key))
         return true;
     // The menus have had their chance by now.
     if (isPress && IsAltLetterInTextField(key, *focus))
