@@ -19,8 +19,8 @@ std::optional<DateTime> DateVM::Value() const {
 }
 
 void DateVM::SetValue(std::optional<DateTime> value) {
-    const QDate none = Control().minimumDate();
-    DoSilent([&] { Control().setDate(value ? std::max(ToNSDate(*value).date(), none.addDays(1)) : none); });
+    const QDate emptyDate = Control().minimumDate();
+    DoSilent([&] { Control().setDate(value ? std::max(ToNSDate(*value).date(), emptyDate.addDays(1)) : emptyDate); });
 }
 
 void DateVM::SetMinDate(DateTime date) {

@@ -6,14 +6,14 @@
 
 namespace Velmora {
 
-DateComboVM::DateComboVM(NSComboBox& combo, NSLabel& reflect)
-    : combo_(combo), reflectedDateLabel_(reflect), background_(combo), composition_(combo) {
+DateComboVM::DateComboVM(NSComboBox& combo, NSLabel& reflectedDateLabel)
+    : combo_(combo), reflectedDateLabel_(reflectedDateLabel), background_(combo), composition_(combo) {
     Clear();
-    const auto read = [this] { OnTextChanged(combo_.currentText()); };
-    onComposed_ = composition_.Changed.connect(read);
-    onChanged_ = combo.Changed.connect(read);
-    onPicked_ = combo.SelectionChanged.connect([this, read] {
-        read();
+    const auto readText = [this] { OnTextChanged(combo_.currentText()); };
+    onComposed_ = composition_.Changed.connect(readText);
+    onChanged_ = combo.Changed.connect(readText);
+    onPicked_ = combo.SelectionChanged.connect([this, readText] {
+        readText();
         DoEvent(Entered);
     });
     onEntered_ = combo.Activated.connect([this] { DoEvent(Entered); });
@@ -40,12 +40,13 @@ void DateComboVM::ShowDate(const QString& text) {
 void DateComboVM::ShowReflectedDate(const QString& text, bool isUnderstood) {
     reflectedDateLabel_.setText(isUnderstood || !IsEmpty() ? text : QString());
     // There may be no room for all of it.
-    const QString shortened = Util::GetDatePatternWithoutWeekday(QLocale()).replace("MMMM", "MMM");
-    reflectedDateLabel_.SetShorterText(isUnderstood ? QLocale().toString(Value()->Date(), shortened) : QString());
+    const QString shortPattern = Util::GetDatePatternWithoutWeekday(QLocale()).replace("MMMM", "MMM");
+    reflectedDateLabel_.SetShorterText(isUnderstood ? QLocale().toString(Value()->Date(), shortPattern) : QString());
     reflectedDateLabel_.setToolTip(EscapeToolTip(reflectedDateLabel_.text()));
 }
 
-DateExtVM::DateExtVM(QLineEdit& field, NSLabel& reflect) : field_(field), reflectedDateLabel_(reflect) {
+DateExtVM::DateExtVM(QLineEdit& field, NSLabel& reflectedDateLabel)
+    : field_(field), reflectedDateLabel_(reflectedDateLabel) {
     ConnectGuarded(&field, &QLineEdit::textEdited, &field, [this] { OnTextChanged(field_.text()); });
     onTheme_ = Theme::Changed.connect([this] { UpdateTextColor(); });
 }

@@ -13,7 +13,7 @@ namespace Velmora {
 /// A date to type or to pick from a list. A label shows what was understood.
 class DateComboVM final : public DateBaseVM, public IDateComboVM {
 public:
-    DateComboVM(NSComboBox& combo, NSLabel& reflect);
+    DateComboVM(NSComboBox& combo, NSLabel& reflectedDateLabel);
 
     void Clear() override { combo_.RemoveAllProposals(); }
 
@@ -47,7 +47,7 @@ private:
 /// A date to type, such as that of somebody's birth. Beside it stands what was understood, or how to write one.
 class DateExtVM final : public DateBaseVM {
 public:
-    DateExtVM(QLineEdit& field, NSLabel& reflect);
+    DateExtVM(QLineEdit& field, NSLabel& reflectedDateLabel);
 
     void SetEnabled(bool enabled) override { field_.setEnabled(enabled); }
 

@@ -44,12 +44,12 @@ void FieldStatusVM::UpdateImage() {
                          : error_.isEmpty() ? Env::rsc(Phrase::NoErrors)
                                             : EscapeToolTip(error_));
     UseToolTipAsAccessibleName(Control());
-    const bool isStop = enabled_ && copy_;
+    const bool isTabStop = enabled_ && copy_;
     // The field is no longer locked.
-    if (!isStop && Control().hasFocus())
+    if (!isTabStop && Control().hasFocus())
         field_.setFocus(Qt::OtherFocusReason);
-    Control().setFocusPolicy(isStop ? Qt::TabFocus : Qt::NoFocus);
-    if (isStop)
+    Control().setFocusPolicy(isTabStop ? Qt::TabFocus : Qt::NoFocus);
+    if (isTabStop)
         QWidget::setTabOrder(&field_, &Control());
     field_.setAccessibleDescription(enabled_ && !copy_ && revealError_ ? error_ : QString());
 }

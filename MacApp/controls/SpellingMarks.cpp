@@ -109,51 +109,51 @@ void SpellingMarks::ShowGuesses() {
                                 area_.cursorRect().bottomLeft()));
 }
 
-bool SpellingMarks::OpenMenuForWordAt(const QPoint& place) {
-    const QTextCursor word = FindMisspelledWordAt(area_.cursorForPosition(place).position());
+bool SpellingMarks::OpenMenuForWordAt(const QPoint& point) {
+    const QTextCursor word = FindMisspelledWordAt(area_.cursorForPosition(point).position());
     if (!word.isNull())
-        Forget(OpenGuessesMenuAsync(&area_, word, place));
+        Forget(OpenGuessesMenuAsync(&area_, word, point));
     return !word.isNull();
 }
 
-Task<> SpellingMarks::OpenGuessesMenuAsync(QPointer<QPlainTextEdit> area, QTextCursor word, QPoint place) {
+Task<> SpellingMarks::OpenGuessesMenuAsync(QPointer<QPlainTextEdit> area, QTextCursor word, QPoint point) {
     const QString text = word.selectedText();
     const QStringList guesses = co_await NSSpellChecker::Instance().GetGuessesAsync(text);
     if (!area || !area->isVisible())
         co_return;
     QMenu* menu = area->createStandardContextMenu();
     menu->setAttribute(Qt::WA_DeleteOnClose);
-    QAction* standard = menu->insertSeparator(menu->actions().value(0));
-    const auto add = [&](const QString& title, std::function<void()> action) {
+    QAction* separator = menu->insertSeparator(menu->actions().value(0));
+    const auto addItem = [&](const QString& title, std::function<void()> action) {
         auto* item = new NSMenuItem(menu);
         item->SetTitle(title);
         item->SetAction(std::move(action));
-        menu->insertAction(standard, item);
+        menu->insertAction(separator, item);
     };
     for (const QString& guess : guesses.mid(0, MaxGuesses))
-        add(guess, [area, word, text, guess]() mutable {
+        addItem(guess, [area, word, text, guess]() mutable {
             // The program may have written another text, or locked this one, while the menu was open.
             if (area && !area->isReadOnly() && word.selectedText() == text)
                 word.insertText(guess);
         });
     if (guesses.isEmpty())
-        add(Env::rsc(Phrase::NoGuessesFound), nullptr);
-    menu->insertSeparator(standard);
-    add(Env::rsc(Phrase::IgnoreSpelling), [text] { NSSpellChecker::Instance().IgnoreWord(text); });
-    menu->popup(area->viewport()->mapToGlobal(place));
+        addItem(Env::rsc(Phrase::NoGuessesFound), nullptr);
+    menu->insertSeparator(separator);
+    addItem(Env::rsc(Phrase::IgnoreSpelling), [text] { NSSpellChecker::Instance().IgnoreWord(text); });
+    menu->popup(area->viewport()->mapToGlobal(point));
 }
 
 void SpellingMarks::UpdateUnderlines() {
     // A highlighter would count as a change of the text, and so as an edit of the asset. Selections don't.
-    QTextCharFormat mark;
-    mark.setUnderlineStyle(QTextCharFormat::WaveUnderline);
-    mark.setUnderlineColor(Theme::Current().Error);
-    QList<QTextEdit::ExtraSelection> marks;
+    QTextCharFormat underline;
+    underline.setUnderlineStyle(QTextCharFormat::WaveUnderline);
+    underline.setUnderlineColor(Theme::Current().Error);
+    QList<QTextEdit::ExtraSelection> underlines;
     if (NSSpellChecker::Instance().ChecksWhileTyping())
         for (const QTextCursor& word : FindMisspelledWords())
             if (word.position() != lastEditPosition_)
-                marks.append({word, mark});
-    area_.setExtraSelections(marks);
+                underlines.append({word, underline});
+    area_.setExtraSelections(underlines);
 }
 
 } // namespace Velmora

@@ -33,8 +33,8 @@ private:
     std::vector<QTextCursor> FindMisspelledWords() const;
     /// A null cursor where there is none.
     QTextCursor FindMisspelledWordAt(int position) const;
-    bool OpenMenuForWordAt(const QPoint& place);
-    static Task<> OpenGuessesMenuAsync(QPointer<QPlainTextEdit> area, QTextCursor word, QPoint place);
+    bool OpenMenuForWordAt(const QPoint& point);
+    static Task<> OpenGuessesMenuAsync(QPointer<QPlainTextEdit> area, QTextCursor word, QPoint point);
     void UpdateUnderlines();
 
     QPlainTextEdit& area_;

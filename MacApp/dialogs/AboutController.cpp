@@ -25,7 +25,7 @@ struct AboutController::Adapters {
                    .goToVLSite = goToVLSite,
                    .close = close}};
 
-    Adapters(Ui::About& outlets, QDialog& dialog) : ui(outlets), window(dialog) {}
+    Adapters(Ui::About& widgets, QDialog& dialog) : ui(widgets), window(dialog) {}
 };
 
 AboutController::AboutController(QWidget* parent) : DialogController(parent), ui_(std::make_unique<Ui::About>()) {

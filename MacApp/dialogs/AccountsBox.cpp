@@ -20,8 +20,8 @@ struct AccountsBox::Adapters {
                          showAtStartup}) {}
 
     std::vector<IButtonVM*> MakeAccountButtons(Ui::AccountsBox& ui, int columns) {
-        std::vector<IButtonVM*> made;
-        QWidget* last = nullptr;
+        std::vector<IButtonVM*> buttons;
+        QWidget* lastWidget = nullptr;
         for (int index = 0; index < int(AccountSelectVM::MaxAccounts); ++index) {
             auto* button = new NSButton(ui.accountsBox);
             button->setObjectName(QStringLiteral("account%1").arg(index));
@@ -31,16 +31,16 @@ struct AccountsBox::Adapters {
             button->setMinimumHeight(Theme::ControlHeight + Theme::Spacing);
             ui.rows->addWidget(button, index / columns, index % columns);
             ui.rows->setColumnStretch(index % columns, 1);
-            last = button;
-            made.push_back(&accountButtons.emplace_back(*button));
+            lastWidget = button;
+            buttons.push_back(&accountButtons.emplace_back(*button));
         }
         // They were made last, and come first. Qt leaves the first control at the front if it follows the last one
         // around the end, so each of them goes between the rows for a moment.
-        for (QWidget* later : std::initializer_list<QWidget*>{ui.showAtStartup, ui.addAccount, ui.restart}) {
-            QWidget::setTabOrder(ui.rows->itemAt(0)->widget(), later);
-            QWidget::setTabOrder(std::exchange(last, later), later);
+        for (QWidget* widget : std::initializer_list<QWidget*>{ui.showAtStartup, ui.addAccount, ui.restart}) {
+            QWidget::setTabOrder(ui.rows->itemAt(0)->widget(), widget);
+            QWidget::setTabOrder(std::exchange(lastWidget, widget), widget);
         }
-        return made;
+        return buttons;
     }
 
     std::deque<ButtonVM> accountButtons;

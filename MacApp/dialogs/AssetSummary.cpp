@@ -30,8 +30,8 @@ struct AssetSummary::Adapters {
     LabelVM caption;
     ShortLabelVM id, title;
 
-    Adapters(NSImageView& picture, NSLabel& first, NSLabel& second, NSLabel& third)
-        : image(picture), caption(first), id(second), title(third) {}
+    Adapters(NSImageView& picture, NSLabel& captionLabel, NSLabel& idLabel, NSLabel& titleLabel)
+        : image(picture), caption(captionLabel), id(idLabel), title(titleLabel) {}
 };
 
 AssetSummary::AssetSummary(QWidget* parent) : QWidget(parent) {

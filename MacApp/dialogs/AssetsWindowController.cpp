@@ -77,24 +77,24 @@ AssetsWindowController::AssetsWindowController() : ui_(std::make_unique<Ui::Asse
     }));
     connections_.emplace_back(form_->DividerMoved.connect([this] { UpdateReleasesButtonTitle(); }));
     // A field that has something to copy takes its key first.
-    const auto onKey = [this](const QKeySequence& key, auto action) {
+    const auto addShortcut = [this](const QKeySequence& key, auto action) {
         ConnectGuarded(new QShortcut(key, &window_), &QShortcut::activated, &window_, action);
     };
-    onKey(QKeySequence::Copy, [this] { adapters_->editor.CopyToClipboard(); });
-    onKey(QKeyCombination(Qt::ControlModifier, Qt::Key_K), [this] { form_->ShowSuggestions(); });
-    onKey(AssetForm::TabKeys[1], [this] { form_->SetEditMode(1); });
-    onKey(QKeySequence::Back, [this] { ui_->selectPrevious->click(); });
-    onKey(QKeySequence::Forward, [this] { ui_->selectNext->click(); });
+    addShortcut(QKeySequence::Copy, [this] { adapters_->editor.CopyToClipboard(); });
+    addShortcut(QKeyCombination(Qt::ControlModifier, Qt::Key_K), [this] { form_->ShowSuggestions(); });
+    addShortcut(AssetForm::TabKeys[1], [this] { form_->SetEditMode(1); });
+    addShortcut(QKeySequence::Back, [this] { ui_->selectPrevious->click(); });
+    addShortcut(QKeySequence::Forward, [this] { ui_->selectNext->click(); });
     try {
         adapters_->editor.Load();
     } catch (...) {
         VL::ReportAppEvent(AppEvent::AssetEditorFailed, std::current_exception());
     }
     // The new texts of the fields would interrupt a screen reader, so the name of the window comes after them.
-    nameSoon_.setSingleShot(true);
-    nameSoon_.callOnTimeout([this] { NameWindow(); });
+    nameTimer_.setSingleShot(true);
+    nameTimer_.callOnTimeout([this] { UpdateAccessibleName(); });
     for (auto* event : {&form_->ViewModel().AssetsChanged, &form_->ViewModel().LockChanged})
-        connections_.emplace_back(event->connect([this] { nameSoon_.start(0); }));
+        connections_.emplace_back(event->connect([this] { nameTimer_.start(0); }));
 }
 
 AssetsWindowController::~AssetsWindowController() {
@@ -111,7 +111,7 @@ void AssetsWindowController::EditAssets(const std::vector<std::shared_ptr<Asset>
     window_.activateWindow();
 }
 
-void AssetsWindowController::NameWindow() {
+void AssetsWindowController::UpdateAccessibleName() {
     const auto& assets = form_->ViewModel().SelectedAssets();
     const QString title = assets.size() == 1 ? assets.front()->Title() : QString();
     QString name = title.isEmpty() ? window_.windowTitle() : title;

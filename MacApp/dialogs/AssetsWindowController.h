@@ -37,7 +37,7 @@ private:
     /// Screen readers say the new name of a window, but Qt doesn't tell them when its title changes. The title of the
     /// asset says more than the file names in the title bar. The focus never reaches the text that tells why an asset
     /// can't be edited, so the name says that too.
-    void NameWindow();
+    void UpdateAccessibleName();
     void UpdateReleasePane();
     /// Hidden by the button, or pushed shut.
     bool IsReleasePaneHidden() const;
@@ -48,7 +48,7 @@ private:
     std::unique_ptr<Ui::AssetsWindow> ui_;
     AssetForm* form_;
     std::unique_ptr<Adapters> adapters_;
-    QTimer nameSoon_;
+    QTimer nameTimer_;
     std::vector<Connection> connections_;
 };
 

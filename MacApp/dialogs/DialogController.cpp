@@ -21,33 +21,34 @@ bool DialogController::RunModal() {
 }
 
 void DialogController::FitToScreen() {
-    const QSize room = GetMaxWindowSize(window_);
-    if (window_.minimumSizeHint().height() <= room.height()) {
+    const QSize maxSize = GetMaxWindowSize(window_);
+    if (window_.minimumSizeHint().height() <= maxSize.height()) {
         if (window_.testAttribute(Qt::WA_Resized))
-            window_.resize(window_.size().boundedTo(room));
+            window_.resize(window_.size().boundedTo(maxSize));
         return;
     }
     QWidget* focused = window_.focusWidget();
     // All but the last row, which has the buttons, is scrolled.
-    QLayout* form = window_.layout();
-    QLayout* buttons = form->takeAt(form->count() - 1)->layout();
-    auto* scrolled = new QScrollArea(&window_);
-    auto* content = new QWidget(scrolled);
-    const QMargins margins = form->contentsMargins();
-    form->setSizeConstraint(QLayout::SetDefaultConstraint);
-    form->setContentsMargins(0, 0, Theme::Spacing, 0);
-    content->setLayout(form);
-    scrolled->setWidget(content);
-    scrolled->setWidgetResizable(true);
-    scrolled->setFrameShape(QFrame::NoFrame);
-    scrolled->setFocusPolicy(Qt::NoFocus);
-    scrolled->setMinimumWidth(content->minimumSizeHint().width() + scrolled->verticalScrollBar()->sizeHint().width());
-    auto* all = new QVBoxLayout(&window_);
-    all->setContentsMargins(margins);
-    all->addWidget(scrolled);
-    all->addLayout(buttons);
+    QLayout* formLayout = window_.layout();
+    QLayout* buttonRow = formLayout->takeAt(formLayout->count() - 1)->layout();
+    auto* scrollArea = new QScrollArea(&window_);
+    auto* content = new QWidget(scrollArea);
+    const QMargins margins = formLayout->contentsMargins();
+    formLayout->setSizeConstraint(QLayout::SetDefaultConstraint);
+    formLayout->setContentsMargins(0, 0, Theme::Spacing, 0);
+    content->setLayout(formLayout);
+    scrollArea->setWidget(content);
+    scrollArea->setWidgetResizable(true);
+    scrollArea->setFrameShape(QFrame::NoFrame);
+    scrollArea->setFocusPolicy(Qt::NoFocus);
+    scrollArea->setMinimumWidth(content->minimumSizeHint().width()
+                                + scrollArea->verticalScrollBar()->sizeHint().width());
+    auto* outerLayout = new QVBoxLayout(&window_);
+    outerLayout->setContentsMargins(margins);
+    outerLayout->addWidget(scrollArea);
+    outerLayout->addLayout(buttonRow);
     window_.setMaximumSize(QWIDGETSIZE_MAX, QWIDGETSIZE_MAX);
-    window_.resize(window_.width(), room.height());
+    window_.resize(window_.width(), maxSize.height());
     if (focused)
         focused->setFocus();
 }
@@ -60,10 +61,10 @@ void DialogController::SetTabOrder(const QWidgetList& controls) {
     QWidget* previous = nullptr;
     for (auto* control : controls) {
         const bool isGroup = control->focusPolicy() == Qt::NoFocus;
-        for (auto* stop : isGroup ? control->findChildren<QWidget*>() : QWidgetList{control}) {
+        for (auto* widget : isGroup ? control->findChildren<QWidget*>() : QWidgetList{control}) {
             if (previous)
-                QWidget::setTabOrder(previous, stop);
-            previous = stop;
+                QWidget::setTabOrder(previous, widget);
+            previous = widget;
         }
     }
 }

@@ -69,7 +69,7 @@ struct ExportFormController::Adapters {
                        .cancel = cancel,
                        .ok = ok}};
 
-    Adapters(Ui::ExportForm& outlets, QDialog& dialog) : ui(outlets), window(dialog) {}
+    Adapters(Ui::ExportForm& widgets, QDialog& dialog) : ui(widgets), window(dialog) {}
 
     CheckBoxVM* AddCheckBox(const QString& name, int row, int column) {
         auto* box = RetainSizeWhenHidden(new QCheckBox);
@@ -102,10 +102,10 @@ struct ExportFormController::Adapters {
             tabStops.back()->setFont(Theme::Font(Theme::TextStyle::Strong));
             if (!kind.Groups.empty())
                 controls.icon = AddIcon(kind);
-            for (int place = 0; const auto& group : kind.Groups) {
-                controls.groups.push_back(AddCheckBox("group" + QString::number(group.Bit), place / GroupsPerRow,
-                                                      FirstGroupColumn + place % GroupsPerRow));
-                ++place;
+            for (int index = 0; const auto& group : kind.Groups) {
+                controls.groups.push_back(AddCheckBox("group" + QString::number(group.Bit), index / GroupsPerRow,
+                                                      FirstGroupColumn + index % GroupsPerRow));
+                ++index;
             }
         }
         return kinds;

@@ -24,7 +24,7 @@ struct MoveFormController::Adapters {
     BatchGridVM batches{*ui.batchGrid, ViewSectionID::MoveBatches, [this] { return BatchFilter(); },
                         [this] { ui.ok->click(); }};
 
-    Adapters(Ui::MoveForm& outlets, QDialog& dialog) : ui(outlets), window(dialog) {
+    Adapters(Ui::MoveForm& widgets, QDialog& dialog) : ui(widgets), window(dialog) {
         form.emplace(MoveFormVM::Controls{.window = window,
                                           .source = ui.source->ViewModel(),
                                           .actionTabs = actionTabs,

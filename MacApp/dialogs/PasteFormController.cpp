@@ -61,16 +61,16 @@ struct PasteFormController::Adapters {
                       .cancel = cancel,
                       .ok = ok}};
 
-    Adapters(Ui::PasteForm& outlets, QDialog& dialog) : ui(outlets), window(dialog) {}
+    Adapters(Ui::PasteForm& widgets, QDialog& dialog) : ui(widgets), window(dialog) {}
 
     std::map<PasteFlag, ICheckBoxVM*> MakeBoxes() {
         std::map<PasteFlag, ICheckBoxVM*> byFlag;
-        for (const CheckBoxCell& place : CheckBoxCells) {
+        for (const CheckBoxCell& cell : CheckBoxCells) {
             auto* box = new QCheckBox;
-            box->setObjectName(place.objectName);
-            ui.boxes->addWidget(box, place.row, place.column);
-            ui.boxes->setColumnStretch(place.column, 1);
-            byFlag[place.flag] = &boxes.emplace_back(*box);
+            box->setObjectName(cell.objectName);
+            ui.boxes->addWidget(box, cell.row, cell.column);
+            ui.boxes->setColumnStretch(cell.column, 1);
+            byFlag[cell.flag] = &boxes.emplace_back(*box);
         }
         return byFlag;
     }

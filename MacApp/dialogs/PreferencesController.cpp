@@ -134,7 +134,7 @@ PreferencesController::PreferencesController(PreferencesTab tab, QWidget* parent
 PreferencesController::~PreferencesController() = default;
 
 void PreferencesController::ShowWindow() {
-    const QScopedValueRollback here(openController, this);
+    const QScopedValueRollback restorePointer(openController, this);
     RunModal();
     adapters_->preferences.Save();
 }
@@ -160,15 +160,15 @@ void PreferencesController::OnSignInEnded() {
     if (!ui_->cancelButtonKRT->hasFocus())
         return;
     const bool signedIn = Dbs::Admin().Data().LoginData.LoginIsOk();
-    NSButton& next = signedIn ? *ui_->ok : *ui_->verifyCredentialsKRT;
-    next.show();
-    next.setFocus();
+    NSButton& nextButton = signedIn ? *ui_->ok : *ui_->verifyCredentialsKRT;
+    nextButton.show();
+    nextButton.setFocus();
 }
 
 void PreferencesController::Localize() {
     using enum Phrase;
     const auto text = [](Phrase phrase) { return EscapeAmpersands(Env::rsc(phrase)); };
-    const auto both = [&](Phrase first, Phrase second) { return text(first) + " · " + text(second); };
+    const auto joinTexts = [&](Phrase first, Phrase second) { return text(first) + " · " + text(second); };
     this->Window().setWindowTitle(Env::rsc(Preferences));
     for (int index = 0; const Phrase tab : {General, Advanced, Keywords, Updates})
         ui_->tabControl->setTabText(index++, text(tab));
@@ -176,15 +176,15 @@ void PreferencesController::Localize() {
     const std::pair<QGroupBox*, QString> boxes[] = {
         {ui_->credentialsBox, text(PortalSignIn)},
         {ui_->languageBox, text(Language)},
-        {ui_->countryBox, both(Country, UploadRegion)},
+        {ui_->countryBox, joinTexts(Country, UploadRegion)},
         {ui_->fileHandlingBox, text(CopyFilesUntilAgencyHasThem)},
         {ui_->uploadBox, text(UploadLabel)},
         {ui_->systemBox, text(System)},
         {ui_->portfolioBox, text(PortfolioImport)},
         {ui_->appearanceBox, text(Appearance)},
         {ui_->sourcesBox, text(Suggestions)},
-        {ui_->cueCardsBox, both(Suggestions, CueCards)},
-        {ui_->optionsBox, both(Suggestions, Preferences)},
+        {ui_->cueCardsBox, joinTexts(Suggestions, CueCards)},
+        {ui_->optionsBox, joinTexts(Suggestions, Preferences)},
         {ui_->updatesBox, Env::SoftName() + " · " + text(Updates)},
     };
     for (const auto& [box, title] : boxes)

@@ -15,7 +15,7 @@
 namespace Velmora {
 
 struct ReleaseFormController::Adapters {
-    Adapters(Ui::ReleaseForm& outlets, QDialog& dialog) : ui(outlets), window(dialog) {}
+    Adapters(Ui::ReleaseForm& widgets, QDialog& dialog) : ui(widgets), window(dialog) {}
 
     Ui::ReleaseForm& ui;
     WindowVM window;

@@ -16,7 +16,7 @@ namespace {
 /// The window's font and colors, as the variables of every page.
 QByteArray BuildThemeCSS(bool isDark) {
     const Theme::Colors& theme = Theme::GetColors(isDark);
-    const auto soft = [&](QColor color) {
+    const auto makeTranslucent = [&](QColor color) {
         color.setAlphaF(isDark ? 0.14f : 0.1f);
         return color;
     };
@@ -44,18 +44,18 @@ QByteArray BuildThemeCSS(bool isDark) {
         {"success", theme.Success},
         {"warning", theme.Warning},
         {"error", theme.Error},
-        {"accent-soft", soft(theme.AccentText)},
-        {"success-soft", soft(theme.Success)},
-        {"warning-soft", soft(theme.Warning)},
-        {"error-soft", soft(theme.Error)},
+        {"accent-soft", makeTranslucent(theme.AccentText)},
+        {"success-soft", makeTranslucent(theme.Success)},
+        {"warning-soft", makeTranslucent(theme.Warning)},
+        {"error-soft", makeTranslucent(theme.Error)},
     };
-    QString sheet = QStringLiteral(":root { color-scheme: %1; --dark: %2; --family: \"%3\", sans-serif;")
-                        .arg(isDark ? "dark" : "light", isDark ? "1" : "0", Theme::Font().family());
+    QString css = QStringLiteral(":root { color-scheme: %1; --dark: %2; --family: \"%3\", sans-serif;")
+                      .arg(isDark ? "dark" : "light", isDark ? "1" : "0", Theme::Font().family());
     for (const auto& [name, color] : colors)
-        sheet += QString::asprintf(" --%s: rgba(%d, %d, %d, %.3f);", name, color.red(), color.green(), color.blue(),
-                                   color.alphaF());
+        css += QString::asprintf(" --%s: rgba(%d, %d, %d, %.3f);", name, color.red(), color.green(), color.blue(),
+                                 color.alphaF());
     // Scroll bars like those of the lists.
-    return sheet.toUtf8() + R"( }
+    return css.toUtf8() + R"( }
         ::-webkit-scrollbar { width: 12px; height: 12px; }
         ::-webkit-scrollbar-corner { background: none; }
         ::-webkit-scrollbar-thumb {
@@ -72,10 +72,10 @@ QByteArray GetMimeType(const QString& file) {
     return types.value(QFileInfo(file).suffix(), "text/plain");
 }
 
-void Reply(QWebEngineUrlRequestJob* job, const QByteArray& type, const QByteArray& content) {
+void Reply(QWebEngineUrlRequestJob* job, const QByteArray& mimeType, const QByteArray& content) {
     auto* buffer = new QBuffer(job);
     buffer->setData(content);
-    job->reply(type, buffer);
+    job->reply(mimeType, buffer);
 }
 
 } // namespace
@@ -89,9 +89,9 @@ void PageScheme::Register() {
     QWebEngineUrlScheme::registerScheme(scheme);
 }
 
-QUrl PageScheme::Serve(const QString& name, QByteArray content, QByteArray type) {
+QUrl PageScheme::Serve(const QString& name, QByteArray content, QByteArray mimeType) {
     const QString path = QStringLiteral("/served/%1").arg(++lastNumber_);
-    served_.insert(name, {path, std::move(content), std::move(type)});
+    served_.insert(name, {path, std::move(content), std::move(mimeType)});
     return QUrl(Name + QStringLiteral("://app") + path);
 }
 
@@ -106,7 +106,7 @@ void PageScheme::requestStarted(QWebEngineUrlRequestJob* job) {
         return Reply(job, "text/css", BuildThemeCSS(job->requestUrl().query() == "dark"));
     for (const ServedContent& served : std::as_const(served_))
         if (served.path == path)
-            return Reply(job, served.type, served.content);
+            return Reply(job, served.mimeType, served.content);
     const QString name = PageLinks::FindServedFile(path);
     auto* file = new QFile(name, job);
     if (!name.isEmpty() && file->open(QIODevice::ReadOnly))

@@ -17,7 +17,7 @@ public:
 
     /// Keeps a page or a text for the engine to fetch, in place of the one before under that name. Each gets an
     /// address of its own.
-    QUrl Serve(const QString& name, QByteArray content, QByteArray type);
+    QUrl Serve(const QString& name, QByteArray content, QByteArray mimeType);
     void StopServing(const QString& prefix);
 
     void requestStarted(QWebEngineUrlRequestJob* job) override;
@@ -26,7 +26,7 @@ private:
     struct ServedContent {
         QString path;
         QByteArray content;
-        QByteArray type;
+        QByteArray mimeType;
     };
 
     QHash<QString, ServedContent> served_;

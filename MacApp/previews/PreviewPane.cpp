@@ -25,33 +25,33 @@ PreviewPane::PreviewPane(ViewSectionID section, QWidget* parent) : QWidget(paren
     tabs_->addWidget(page_);
     tabs_->addWidget(charts_);
 
-    auto* strip = new QWidget;
+    auto* toolbar = new QWidget;
     // The divider decides how narrow the pane can be.
-    strip->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
-    bar_ = new QHBoxLayout(strip);
-    bar_->setContentsMargins(Theme::Margin, 6, Theme::Margin, 6);
-    bar_->setSpacing(12);
-    bar_->addStrut(Theme::ControlHeight);
-    bar_->addWidget(mode_);
-    bar_->addStretch();
-    bar_->addWidget(slider_, 1);
+    toolbar->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
+    toolbarLayout_ = new QHBoxLayout(toolbar);
+    toolbarLayout_->setContentsMargins(Theme::Margin, 6, Theme::Margin, 6);
+    toolbarLayout_->setSpacing(12);
+    toolbarLayout_->addStrut(Theme::ControlHeight);
+    toolbarLayout_->addWidget(mode_);
+    toolbarLayout_->addStretch();
+    toolbarLayout_->addWidget(slider_, 1);
 
     auto* column = new QVBoxLayout(this);
     column->setContentsMargins({});
     column->setSpacing(0);
-    column->addWidget(strip);
+    column->addWidget(toolbar);
     column->addWidget(tabs_, 1);
     if (modes < 2)
         mode_->hide();
     if (section == ViewSectionID::History)
-        strip->hide();
+        toolbar->hide();
 
     Localize();
     onLanguage_ = Refs::Phrases().LanguageChanged.connect([this] { Localize(); });
 }
 
 void PreviewPane::AddControl(QWidget* control) {
-    bar_->insertWidget(bar_->indexOf(mode_) + 1, control);
+    toolbarLayout_->insertWidget(toolbarLayout_->indexOf(mode_) + 1, control);
     setTabOrder(mode_, control);
 }
 

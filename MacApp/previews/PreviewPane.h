@@ -37,7 +37,7 @@ private:
     QStackedWidget* tabs_ = new QStackedWidget;
     WebViewHost* page_ = new WebViewHost(WebViews::Pages);
     WebViewHost* charts_ = new WebViewHost(WebViews::Charts);
-    QHBoxLayout* bar_ = nullptr;
+    QHBoxLayout* toolbarLayout_ = nullptr;
     SegmentsSingleVM modeVM_{*mode_};
     SliderVM sliderVM_{*slider_};
     PagesVM tabsVM_{*tabs_};

@@ -47,11 +47,11 @@ void WebViewHost::OnLoad() {
 }
 
 void WebViewHost::InsertIntoTabOrder() {
-    QWidget* before = previousInFocusChain();
-    while (before != this && (!(before->focusPolicy() & Qt::TabFocus) || isAncestorOf(before)))
-        before = before->previousInFocusChain();
+    QWidget* previous = previousInFocusChain();
+    while (previous != this && (!(previous->focusPolicy() & Qt::TabFocus) || isAncestorOf(previous)))
+        previous = previous->previousInFocusChain();
     if (WebView* view = View())
-        setTabOrder(before, view);
+        setTabOrder(previous, view);
 }
 
 void WebViewHost::OnUnload() {
