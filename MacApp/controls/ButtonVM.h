@@ -5,7 +5,7 @@
 
 namespace Velmora {
 
-/// A push button, with an icon if it has one.
+/// The adapter of a push button, which may have an icon.
 class ButtonVM final : public ControlAdapter<NSButton>,
                        public IButtonVM,
                        public ILabelVM,

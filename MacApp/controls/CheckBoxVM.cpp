@@ -20,7 +20,7 @@ std::optional<bool> CheckBoxVM::CheckedState() const {
 
 void CheckBoxVM::SetCheckedState(std::optional<bool> state) {
     Control().setCheckState(!state ? Qt::PartiallyChecked : *state ? Qt::Checked : Qt::Unchecked);
-    // Qt lets a box that was mixed once be clicked into that state, too.
+    // Once the program has set the mixed state, Qt lets the user's clicks reach it, too. Turn that off again.
     if (state && skipMixedOnClick_)
         Control().setTristate(false);
 }

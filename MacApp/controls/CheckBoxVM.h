@@ -7,7 +7,7 @@
 
 namespace Velmora {
 
-/// A check box. With `skipMixedOnClick` only the program can put it in the mixed state.
+/// The adapter of a check box. With `skipMixedOnClick`, only the program can set the mixed state, not the user.
 class CheckBoxVM final : public ControlAdapter<QCheckBox>, public ICheckBoxVM {
 public:
     explicit CheckBoxVM(QCheckBox& box, bool skipMixedOnClick = false);

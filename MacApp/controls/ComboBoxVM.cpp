@@ -13,11 +13,11 @@ ComboBoxVM::ComboBoxVM(NSComboBox& combo) : ControlAdapter(combo), background_(c
 }
 
 void ComboBoxVM::SetText(const QString& text) {
-    // Setting the same text again would only move the cursor.
+    // Don't set the same text again, because that would move the cursor.
     if (Text() == text)
         return;
     Control().setEditText(text);
-    // Whoever is typing goes on at the end.
+    // Show the beginning of a long text. While the user is typing, the cursor must stay at the end.
     if (!Control().hasFocus())
         ScrollToStart();
 }

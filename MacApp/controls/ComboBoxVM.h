@@ -7,7 +7,7 @@
 
 namespace Velmora {
 
-/// A field with proposals. Its selected item is the proposal that the text is equal to.
+/// The adapter of a text field with a list of proposals. The proposal that equals the text counts as the selected item.
 class ComboBoxVM final : public ControlAdapter<NSComboBox>, public IComboBoxVM {
 public:
     explicit ComboBoxVM(NSComboBox& combo);
@@ -24,7 +24,7 @@ public:
 
     int SelectedIndex() const override { return int(Control().Proposals().indexOf(Text())); }
 
-    /// The text stays when there is no such item.
+    /// Puts this proposal into the field. If there is none with this index, the field keeps its text.
     void SetSelectedIndex(int index) override;
 
     void SetSilentSelectedIndex(int index) override {

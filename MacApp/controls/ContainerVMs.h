@@ -12,7 +12,7 @@
 
 namespace Velmora {
 
-/// A titled box around other controls.
+/// The adapter of a group box.
 class BoxVM final : public ControlAdapter<QGroupBox>, public ILabelVM, public IViewVM {
 public:
     using ControlAdapter::ControlAdapter;
@@ -22,7 +22,7 @@ public:
     void SetText(const QString& text) override { Control().setTitle(EscapeAmpersands(text)); }
 };
 
-/// A window by its title.
+/// The adapter of a window. View-models only set the window's title.
 class WindowVM final : public ControlAdapter<QWidget>, public ILabelVM, public IViewVM {
 public:
     using ControlAdapter::ControlAdapter;
@@ -34,7 +34,7 @@ public:
     void SetText(const QString& text) override { Control().setWindowTitle(text); }
 };
 
-/// The title of one tab. The tooltip names the keys that open the tab.
+/// The title of one tab. Its tooltip shows the keys that open the tab.
 class TabViewItemVM final : public ILabelVM {
 public:
     TabViewItemVM(QTabWidget& tabs, QWidget& page, QKeySequence keys = {})
@@ -52,7 +52,7 @@ private:
     const QKeySequence keys_;
 };
 
-/// Pages of which one is shown.
+/// The adapter of a tab widget. It raises SelectionChanged even if the program selects the tab.
 class TabContainerVM final : public ControlAdapter<QTabWidget>, public ITabContainerVM, public IViewVM {
 public:
     explicit TabContainerVM(QTabWidget& tabs);
@@ -66,7 +66,7 @@ public:
     void SetSelectedIndex(int index) override { Control().setCurrentIndex(index); }
 };
 
-/// Pages without tabs: the program alone turns them.
+/// The adapter of a stack of pages without tabs. Only the program can switch to another page.
 class PagesVM final : public ControlAdapter<QStackedWidget>, public ITabContainerVM {
 public:
     using ControlAdapter::ControlAdapter;
@@ -87,7 +87,7 @@ public:
     void SetIndeterminate(bool indeterminate) override { Control().setRange(0, indeterminate ? 0 : 100); }
 };
 
-/// A scroll area by its size.
+/// The adapter of a scroll area. View-models read its size.
 class ScrollViewVM final : public ControlAdapter<QAbstractScrollArea>, public IViewVM {
 public:
     using ControlAdapter::ControlAdapter;

@@ -36,14 +36,14 @@ void FieldBackground::SetLocked(bool locked) {
 }
 
 void FieldBackground::UpdatePalette() {
-    // An empty palette takes everything from the application's.
+    // Begin with an empty palette. Colours that it doesn't set come from the application's palette.
     QPalette palette;
     palette.setResolveMask(0);
     if (const auto color = FindNamedColor(colorName_)) {
         palette.setColor(QPalette::Base, *color);
         palette.setColor(QPalette::Button, *color);
     }
-    // As the segments of a filter that are on.
+    // Selected segments of a list's filter have the same text colour.
     if (colorName_ == ColorName::Filter)
         palette.setColor(QPalette::ButtonText, Theme::Current().AccentText);
     if (isLocked_) {

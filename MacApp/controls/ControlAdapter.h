@@ -9,20 +9,20 @@
 
 namespace Velmora {
 
-/// The colour behind one of the names that view-models use (see ColorName), or none for a control's usual one.
+/// Returns the colour with one of the names in ColorName, or nothing if a control should have its usual colour.
 std::optional<QColor> FindNamedColor(const QString& name);
 
-/// Lets screen readers call a button by its tooltip while it has only an icon.
+/// Makes screen readers read the tooltip of a button if the button has only an icon.
 void UseToolTipAsAccessibleName(QAbstractButton& button);
 
-/// Gives a field a ground by the colour's name, and keeps it right when the theme changes.
+/// Sets the background colour of a field, and updates it when the theme changes.
 class FieldBackground {
 public:
     explicit FieldBackground(QWidget& field);
 
     void SetColor(const QString& name);
 
-    /// Makes a field look disabled that still lets its text be read to the end.
+    /// Makes the field look disabled. It isn't really disabled, so that the user can still scroll and select its text.
     void SetLocked(bool locked);
 
 private:
@@ -34,8 +34,8 @@ private:
     Connection onTheme_;
 };
 
-/// What all adapters share: a control of the screen as the core's view-models drive it. An adapter keeps no copy of
-/// what its control shows, and raises events for what the user does alone.
+/// The base class of most adapters. An adapter lets the core's view-models control one widget. Most adapters keep no
+/// copy of the widget's value, and raise events only for changes that the user makes.
 template <typename Widget>
 class ControlAdapter : public VM, public virtual IControlVM {
 public:

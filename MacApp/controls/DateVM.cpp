@@ -9,7 +9,8 @@ namespace Velmora {
 using namespace NSDateExtensions;
 
 DateVM::DateVM(QDateEdit& picker) : ControlAdapter(picker) {
-    // Qt's picker always has a date. Its earliest one, the day before the first that is allowed, stands for none.
+    // QDateEdit always has a date. So its minimum date, which is one day before the first allowed date, means "no
+    // date".
     picker.setSpecialValueText(Literals::MissingValue.toString());
     ConnectGuarded(&picker, &QDateEdit::dateChanged, &picker, [this] { DoEvent(Changed); });
 }

@@ -6,7 +6,7 @@
 
 namespace Velmora {
 
-/// A date to step through or to pick from a calendar.
+/// The adapter of a date field with a calendar. Unlike Qt's own field, it can be empty.
 class DateVM final : public ControlAdapter<QDateEdit>, public IDateVM {
 public:
     explicit DateVM(QDateEdit& picker);

@@ -39,7 +39,7 @@ void DateComboVM::ShowDate(const QString& text) {
 
 void DateComboVM::ShowReflectedDate(const QString& text, bool isUnderstood) {
     reflectedDateLabel_.setText(isUnderstood || !IsEmpty() ? text : QString());
-    // There may be no room for all of it.
+    // The label shows a shorter date if the full one doesn't fit.
     const QString shortPattern = Util::GetDatePatternWithoutWeekday(QLocale()).replace("MMMM", "MMM");
     reflectedDateLabel_.SetShorterText(isUnderstood ? QLocale().toString(Value()->Date(), shortPattern) : QString());
     reflectedDateLabel_.setToolTip(EscapeToolTip(reflectedDateLabel_.text()));

@@ -10,7 +10,8 @@
 
 namespace Velmora {
 
-/// A date to type or to pick from a list. A label shows what was understood.
+/// The adapter of a field for a date that the user types or picks from a list. A label shows the date that the program
+/// has understood.
 class DateComboVM final : public DateBaseVM, public IDateComboVM {
 public:
     DateComboVM(NSComboBox& combo, NSLabel& reflectedDateLabel);
@@ -44,7 +45,8 @@ private:
     Connection onEntered_;
 };
 
-/// A date to type, such as that of somebody's birth. Beside it stands what was understood, or how to write one.
+/// The adapter of a field for a date that the user types, such as a birthday. A label shows the date that the program
+/// has understood, or else how to write a date.
 class DateExtVM final : public DateBaseVM {
 public:
     DateExtVM(QLineEdit& field, NSLabel& reflectedDateLabel);

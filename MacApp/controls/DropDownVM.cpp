@@ -12,7 +12,7 @@ DropDownVM::DropDownVM(NSPopUpButton& button) : ControlAdapter(button), backgrou
 void DropDownVM::AddItem(const QString& text) {
     const int selected = SelectedIndex();
     Control().addItem(text);
-    // Qt selects the first item by itself.
+    // Qt selects the first item that is added to an empty list, so restore the selection.
     Control().setCurrentIndex(selected);
 }
 

@@ -5,7 +5,7 @@
 
 namespace Velmora {
 
-/// A pop-up with items that the program fills in.
+/// The adapter of a drop-down list. The program adds the list's items.
 class DropDownVM final : public ControlAdapter<NSPopUpButton>, public IChoiceVM {
 public:
     explicit DropDownVM(NSPopUpButton& button);
@@ -28,7 +28,7 @@ public:
 
     void SetBackgroundColor(const QString& color) override { background_.SetColor(color); }
 
-    /// Shown instead of the selected item, until it is empty again.
+    /// Shows this text in place of the selected item. If the text is empty, the item is visible again.
     void SetPlaceholder(const QString& text) override { Control().setPlaceholderText(text); }
 
 private:

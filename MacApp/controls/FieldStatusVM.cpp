@@ -45,7 +45,7 @@ void FieldStatusVM::UpdateImage() {
                                             : EscapeToolTip(error_));
     UseToolTipAsAccessibleName(Control());
     const bool isTabStop = enabled_ && copy_;
-    // The field is no longer locked.
+    // The field has been unlocked, so Tab skips the icon again. Move the keyboard focus from the icon to the field.
     if (!isTabStop && Control().hasFocus())
         field_.setFocus(Qt::OtherFocusReason);
     Control().setFocusPolicy(isTabStop ? Qt::TabFocus : Qt::NoFocus);

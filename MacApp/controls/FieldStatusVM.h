@@ -6,8 +6,11 @@
 
 namespace Velmora {
 
-/// The icon beside a field. Its tooltip tells what is wrong, and a click copies the field's value. A screen reader
-/// reads what is wrong together with the field. Tab stops at the icon only while the field is locked.
+/// The adapter of the icon beside a field. The icon shows whether the field is required, correct or wrong, and its
+/// tooltip explains the error. While the field is locked, a click on the icon copies the field's value.
+///
+/// Screen readers read the error together with the field, so Tab normally skips the icon. Tab reaches it only while the
+/// field is locked.
 class FieldStatusVM final : public ControlAdapter<NSVLImageView>, public IFieldStatusVM {
 public:
     FieldStatusVM(NSVLImageView& view, QWidget& field);
@@ -24,7 +27,7 @@ public:
 
     void SetError(const QString& error) override { SetAndUpdate(error_, error); }
 
-    /// The view itself always takes clicks.
+    /// Shows or hides the icon. The widget itself stays enabled.
     void SetEnabled(bool enabled) override { SetAndUpdate(enabled_, enabled); }
 
 private:
@@ -42,7 +45,7 @@ private:
     bool revealError_ = false;
     bool copy_ = false;
     QString error_;
-    /// While it lasts, the icon confirms a click.
+    /// Runs for a moment after a click. Meanwhile the icon shows that the click had an effect.
     Timer flashTimer_;
     Connection onClicked_;
     Connection onLanguage_;

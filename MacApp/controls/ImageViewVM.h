@@ -9,7 +9,7 @@
 
 namespace Velmora {
 
-/// A picture: an icon of the program, a file, or an image that somebody made.
+/// The adapter of a picture: one of the program's icons, a picture file, or an image in memory.
 class ImageViewVM final : public ControlAdapter<NSImageView>, public IImageVM {
 public:
     using ControlAdapter::ControlAdapter;

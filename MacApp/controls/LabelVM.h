@@ -8,14 +8,15 @@
 
 namespace Velmora {
 
-/// A text that the user only reads.
+/// The adapter of a label.
 class LabelVM final : public ControlAdapter<NSLabel>, public ILabelVM, public IViewVM {
 public:
     using ControlAdapter::ControlAdapter;
 
     void SetText(const QString& text) override {
         Control().setText(text);
-        // To a screen reader, the text field in a drop-down has no label of its own.
+        // Screen readers don't notice that this label belongs to the text field inside a drop-down list, so name that
+        // field.
         if (const auto* field = qobject_cast<QComboBox*>(Control().buddy()); field && field->isEditable())
             field->lineEdit()->setAccessibleName(text);
     }

@@ -5,13 +5,14 @@
 
 namespace Velmora {
 
-/// One choice among the segments that the window has. They can't be added or removed.
+/// The adapter of a row of segments of which one can be selected. The window defines the segments, so view-models can't
+/// add or remove any.
 class SegmentsSingleVM final : public ControlAdapter<NSSegmentedControl>, public IChoiceVM {
 public:
     explicit SegmentsSingleVM(NSSegmentedControl& control);
 
-    /// Where the segments show only some of the items: the item of each segment, and the segment of each item. -1 for
-    /// none.
+    /// These maps are for a control that shows only some of the items: the item of each segment, and the segment of
+    /// each item. -1 means that there is none. If the maps are empty, segments and items have the same indexes.
     std::vector<int> SegmentToItem;
     std::vector<int> ItemToSegment;
 
@@ -34,7 +35,7 @@ private:
     Connection onActivated_;
 };
 
-/// Segments that are on or off each for itself, such as the filters of a list.
+/// The adapter of a row of segments that the user turns on and off separately, such as the filters of a list.
 class SegmentsMultiVM final : public ControlAdapter<NSSegmentedControl>, public ISegmentsMultiVM {
 public:
     explicit SegmentsMultiVM(NSSegmentedControl& control);

@@ -10,7 +10,7 @@ SliderVM::SliderVM(QSlider& slider) : ControlAdapter(slider) {
 }
 
 void SliderVM::SetValue(double value) {
-    // Qt signals what the program sets, too.
+    // Raise no event here: Qt also signals changes that the program makes.
     DoSilent([&] { Control().setValue(int(std::lround(value))); });
 }
 

@@ -6,7 +6,8 @@
 
 namespace Velmora {
 
-/// A slider over a range of whole numbers. Screen readers read its value as it is.
+/// The adapter of a slider. The widget has the same range as the view-model, rounded to whole numbers, because screen
+/// readers read the widget's value aloud.
 class SliderVM final : public ControlAdapter<QSlider>, public ISliderVM {
 public:
     explicit SliderVM(QSlider& slider);

@@ -44,12 +44,13 @@ SpellingMarks* SpellingMarks::FindFocused() {
 }
 
 bool SpellingMarks::eventFilter(QObject* watched, QEvent* event) {
-    // An area that has the keyboard loses it in its own destructor, when only its base is left.
+    // When a text area with the keyboard focus is destroyed, its base class still loses the focus. By then, there is no
+    // text to check.
     if (!qobject_cast<QPlainTextEdit*>(&area_))
         return false;
     switch (event->type()) {
     case QEvent::FocusIn:
-        // Whoever never writes a text never needs a dictionary.
+        // Load the dictionary only if the user can type in this area: some users never do.
         if (!area_.isReadOnly())
             NSSpellChecker::Instance().SetLanguage(KeywordText::Language().Locale);
         return false;
@@ -67,7 +68,7 @@ bool SpellingMarks::eventFilter(QObject* watched, QEvent* event) {
         return keys == SelectNextKeys || keys == ShowGuessesKeys;
     }
     case QEvent::ContextMenu:
-        // The menu key asks the area, the mouse its viewport.
+        // The menu key sends this event to the area, but a right-click sends it to the area's viewport.
         return OpenMenuForWordAt(watched == &area_ ? area_.cursorRect().center()
                                                    : static_cast<QContextMenuEvent*>(event)->pos());
     default:
@@ -132,7 +133,7 @@ Task<> SpellingMarks::OpenGuessesMenuAsync(QPointer<QPlainTextEdit> area, QTextC
     };
     for (const QString& guess : guesses.mid(0, MaxGuesses))
         addItem(guess, [area, word, text, guess]() mutable {
-            // The program may have written another text, or locked this one, while the menu was open.
+            // While the menu was open, the program may have changed or locked the text.
             if (area && !area->isReadOnly() && word.selectedText() == text)
                 word.insertText(guess);
         });
@@ -144,7 +145,8 @@ Task<> SpellingMarks::OpenGuessesMenuAsync(QPointer<QPlainTextEdit> area, QTextC
 }
 
 void SpellingMarks::UpdateUnderlines() {
-    // A highlighter would count as a change of the text, and so as an edit of the asset. Selections don't.
+    // Underline words with extra selections. A QSyntaxHighlighter would signal a change of the text, which would count
+    // as an edit of the asset.
     QTextCharFormat underline;
     underline.setUnderlineStyle(QTextCharFormat::WaveUnderline);
     underline.setUnderlineColor(Theme::Current().Error);

@@ -8,8 +8,8 @@
 
 namespace Velmora {
 
-/// Underlines the misspelled words of a text area, by the keyword language, and offers what may have been meant. The
-/// area owns it.
+/// Underlines misspelled words in a text area, and suggests corrections. The text area owns this object. The dictionary
+/// is that of the keyword language.
 class SpellingMarks final : public QObject {
 public:
     static constexpr QKeyCombination SelectNextKeys = Qt::CTRL | Qt::Key_Semicolon;
@@ -17,13 +17,14 @@ public:
 
     explicit SpellingMarks(QPlainTextEdit& area);
 
-    /// The marks of the text area that has the keyboard, or none.
+    /// Returns the object that checks the text area with the keyboard focus, or null if no such area has it.
     static SpellingMarks* FindFocused();
 
-    /// Selects the first misspelled word behind the cursor, or else the first of all. False if there is none.
+    /// Selects the next misspelled word after the cursor. If there is none, selects the first one of the whole text.
+    /// Returns false if no word is misspelled.
     bool SelectNextMisspelled();
 
-    /// Offers guesses for the misspelled word at the cursor, or for the next one.
+    /// Opens a menu with corrections for the misspelled word at the cursor, or else for the next misspelled word.
     void ShowGuesses();
 
 protected:
@@ -31,14 +32,15 @@ protected:
 
 private:
     std::vector<QTextCursor> FindMisspelledWords() const;
-    /// A null cursor where there is none.
+    /// Returns a null cursor if the word at this position isn't misspelled.
     QTextCursor FindMisspelledWordAt(int position) const;
     bool OpenMenuForWordAt(const QPoint& point);
     static Task<> OpenGuessesMenuAsync(QPointer<QPlainTextEdit> area, QTextCursor word, QPoint point);
     void UpdateUnderlines();
 
     QPlainTextEdit& area_;
-    /// Where the last change left the cursor: a word that ends there may not be finished.
+    /// The position of the cursor after the last edit, or -1 after the cursor has moved away. The user may still be
+    /// typing the word that ends there, so this word isn't underlined.
     int lastEditPosition_ = -1;
     Connection onSpelling_;
     Connection onTheme_;

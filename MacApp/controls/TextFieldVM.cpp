@@ -10,7 +10,7 @@ TextFieldVM::TextFieldVM(QLineEdit& field) : ControlAdapter(field), background_(
 }
 
 void TextFieldVM::SetText(const QString& text) {
-    // Setting the same text again would only move the cursor.
+    // Don't set the same text again, because that would move the cursor.
     if (Control().text() != text)
         Control().setText(text);
 }

@@ -9,12 +9,12 @@ TextViewVM::TextViewVM(QPlainTextEdit& view, bool checksSpelling)
     : ControlAdapter(view), background_(view), composition_(view) {
     if (checksSpelling)
         new SpellingMarks(view);
-    // Qt signals what is being composed, too.
+    // Qt also sends this signal while an input method is composing text, so no other one is needed.
     ConnectGuarded(&view, &QPlainTextEdit::textChanged, &view, [this] { DoEvent(Changed); });
 }
 
 void TextViewVM::SetText(const QString& text) {
-    // Qt signals every change, those of the program too.
+    // Raise no event here: Qt also signals changes that the program makes.
     DoSilent([&] {
         if (Text() != text)
             Control().setPlainText(text);

@@ -7,7 +7,7 @@
 
 namespace Velmora {
 
-/// A field for a longer text.
+/// The adapter of a text area with several lines.
 class TextViewVM final : public ControlAdapter<QPlainTextEdit>, public ITextBoxVM, public ILabelVM {
 public:
     explicit TextViewVM(QPlainTextEdit& view, bool checksSpelling = true);
@@ -20,7 +20,8 @@ public:
 
     void SetEnabled(bool enabled) override {
         Control().setReadOnly(!enabled);
-        // Qt would leave a text that is read-only without a cursor. A screen reader reads the line of the cursor.
+        // By default, Qt shows no cursor in a read-only text. Screen readers need one, because they read the line with
+        // the cursor.
         if (!enabled)
             Control().setTextInteractionFlags(Qt::TextSelectableByMouse | Qt::TextSelectableByKeyboard);
         background_.SetLocked(!enabled);

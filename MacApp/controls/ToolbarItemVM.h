@@ -6,7 +6,8 @@
 
 namespace Velmora {
 
-/// A command of the toolbar. It keeps its place there: made invisible, it is only disabled.
+/// The adapter of a toolbar button. If a view-model hides the button, it is only disabled, so that the other buttons
+/// don't move.
 class ToolbarItemVM final : public ControlAdapter<NSToolbarItem>,
                             public IButtonVM,
                             public ILabelVM,
