@@ -10,7 +10,7 @@ class About;
 
 namespace Velmora {
 
-/// The box that tells about the program.
+/// The dialog that shows the program's version and copyright.
 class AboutController : public DialogController {
 public:
     explicit AboutController(QWidget* parent = nullptr);

@@ -16,7 +16,7 @@ AccountSelectController::AccountSelectController() : DialogController(nullptr) {
     CloseOn(accounts->ViewModel().Done);
     accounts->ViewModel().Load();
     accounts->ViewModel().ModelToView();
-    // So that Return opens the account that was used last.
+    // Focus the button that opens an account, so that Return opens the account that was used last.
     accounts->findChild<QWidget*>(QStringLiteral("restart"))->setFocus();
 }
 

@@ -4,7 +4,8 @@
 
 namespace Velmora {
 
-/// Asks at the program's start which account to open. Closed without a choice, it leaves it at the last one.
+/// The dialog that asks at the program's start which account to open. If the user closes it without a choice, the
+/// program opens the same account as last time.
 class AccountSelectController : public DialogController {
 public:
     AccountSelectController();

@@ -25,7 +25,8 @@ struct AccountsBox::Adapters {
         for (int index = 0; index < int(AccountSelectVM::MaxAccounts); ++index) {
             auto* button = new NSButton(ui.accountsBox);
             button->setObjectName(QStringLiteral("account%1").arg(index));
-            // So that Return opens the account that was clicked.
+            // A click must not focus this button. Return would then press it again, instead of the button that opens
+            // the account.
             button->setFocusPolicy(Qt::TabFocus);
             button->setIcon(NSImage::Named(QStringLiteral("Account")));
             button->setMinimumHeight(Theme::ControlHeight + Theme::Spacing);
@@ -34,8 +35,9 @@ struct AccountsBox::Adapters {
             lastWidget = button;
             buttons.push_back(&accountButtons.emplace_back(*button));
         }
-        // They were made last, and come first. Qt leaves the first control at the front if it follows the last one
-        // around the end, so each of them goes between the rows for a moment.
+        // Tab must visit the account buttons before these three widgets, although they were created later. The tab
+        // order is a ring, so the first widget already follows the last one, and setTabOrder would leave both where
+        // they are. So first put each widget between the account buttons.
         for (QWidget* widget : std::initializer_list<QWidget*>{ui.showAtStartup, ui.addAccount, ui.restart}) {
             QWidget::setTabOrder(ui.rows->itemAt(0)->widget(), widget);
             QWidget::setTabOrder(std::exchange(lastWidget, widget), widget);

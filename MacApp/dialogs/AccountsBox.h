@@ -12,7 +12,8 @@ class AccountsBox;
 
 namespace Velmora {
 
-/// The account chooser's controls, for its own window and for the preferences.
+/// The widgets with which the user chooses or adds an account. They appear in a dialog at the program's start, and in
+/// the preferences.
 class AccountsBox : public QWidget {
 public:
     explicit AccountsBox(AccountSelectVM::Mode mode, QWidget* parent = nullptr);

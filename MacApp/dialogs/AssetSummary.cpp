@@ -12,7 +12,7 @@ namespace {
 constexpr QSize PictureSize(96, 72);
 constexpr int TextWidth = 190;
 
-/// A line that is there only while it has a text, and that a long one doesn't stretch beyond two lines.
+/// The adapter of a label that is hidden while it has no text. A long text is cut off after about two lines.
 class ShortLabelVM final : public ControlAdapter<NSLabel>, public ILabelVM {
 public:
     explicit ShortLabelVM(NSLabel& label) : ControlAdapter(label) { label.setWordWrap(true); }

@@ -6,7 +6,7 @@
 
 namespace Velmora {
 
-/// Shows at the head of a dialog which assets it is about.
+/// Shows which asset a dialog is about, or how many assets.
 class AssetSummary : public QWidget {
 public:
     explicit AssetSummary(QWidget* parent = nullptr);

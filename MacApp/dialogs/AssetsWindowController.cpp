@@ -76,7 +76,8 @@ AssetsWindowController::AssetsWindowController() : ui_(std::make_unique<Ui::Asse
         UpdateReleasePane();
     }));
     connections_.emplace_back(form_->DividerMoved.connect([this] { UpdateReleasesButtonTitle(); }));
-    // A field that has something to copy takes its key first.
+    // These shortcuts apply only if the focused field doesn't handle the key itself. For example, Copy in a text field
+    // copies the selected text, not the assets.
     const auto addShortcut = [this](const QKeySequence& key, auto action) {
         ConnectGuarded(new QShortcut(key, &window_), &QShortcut::activated, &window_, action);
     };
@@ -90,7 +91,8 @@ AssetsWindowController::AssetsWindowController() : ui_(std::make_unique<Ui::Asse
     } catch (...) {
         VL::ReportAppEvent(AppEvent::AssetEditorFailed, std::current_exception());
     }
-    // The new texts of the fields would interrupt a screen reader, so the name of the window comes after them.
+    // When other assets are shown, wait until the fields have their new texts, and change the window's name afterwards.
+    // Otherwise these texts would interrupt a screen reader while it reads the name aloud.
     nameTimer_.setSingleShot(true);
     nameTimer_.callOnTimeout([this] { UpdateAccessibleName(); });
     for (auto* event : {&form_->ViewModel().AssetsChanged, &form_->ViewModel().LockChanged})

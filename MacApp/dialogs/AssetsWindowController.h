@@ -13,8 +13,7 @@ namespace Velmora {
 
 class AssetForm;
 
-/// The window that edits assets beside the main window. There is one, made when it is first needed; closing it only
-/// hides it.
+/// The separate window in which the user edits assets. There is only one, and closing it only hides it.
 class AssetsWindowController {
 public:
     AssetsWindowController();
@@ -23,7 +22,8 @@ public:
 
     static AssetsWindowController& Instance();
 
-    /// Stores what was typed last and drops the window, if there is one. For the end of the program.
+    /// Stores the text that the user typed last, and destroys the window if there is one. Called at the end of the
+    /// program.
     static void Close();
 
     QWidget& Window() { return window_; }
@@ -34,16 +34,16 @@ private:
     struct Adapters;
 
     void Localize();
-    /// Screen readers say the new name of a window, but Qt doesn't tell them when its title changes. The title of the
-    /// asset says more than the file names in the title bar. The focus never reaches the text that tells why an asset
-    /// can't be edited, so the name says that too.
+    /// Changes the name that screen readers read aloud, because Qt doesn't tell them when the window's title changes.
+    /// The name contains the asset's title, which says more than the file names in the title bar. It also says why an
+    /// asset can't be edited, because the keyboard focus never reaches the text that explains this.
     void UpdateAccessibleName();
     void UpdateReleasePane();
-    /// Hidden by the button, or pushed shut.
+    /// True if the user has hidden the releases with the button, or has dragged their divider to the edge.
     bool IsReleasePaneHidden() const;
     void UpdateReleasesButtonTitle();
 
-    /// Screen readers take a plain QWidget for a part of a window.
+    /// This is a QMainWindow because screen readers consider a plain QWidget to be a part of another window.
     QMainWindow window_;
     std::unique_ptr<Ui::AssetsWindow> ui_;
     AssetForm* form_;

@@ -11,10 +11,10 @@ class BatchForm;
 
 namespace Velmora {
 
-/// The dialog in which the user makes a batch or edits one.
+/// The dialog in which the user creates or edits a batch.
 class BatchFormController : public DialogController {
 public:
-    /// Takes a copy to edit (see Batch::PrepareBatch).
+    /// `batch` must come from Batch::PrepareBatch, which makes a copy that the user can edit.
     explicit BatchFormController(const std::shared_ptr<Batch>& batch, QWidget* parent = nullptr);
     ~BatchFormController() override;
 

@@ -75,7 +75,7 @@ BatchFormPane::BatchFormPane(QWidget* parent) : QWidget(parent), ui_(std::make_u
     ui_->type->SetImage(1, QStringLiteral("TypeEditorialStill"));
     ui_->type->SetImage(2, QStringLiteral("TypeCreativeVideo"));
     UpdateFourthTypeIcon();
-    // A newcomer's site is known from then on.
+    // The fourth type depends on the account's site, which isn't known before the first sign-in.
     onSignedIn_ = Macros::AfterLogin().SignedIn.connect([this] { UpdateFourthTypeIcon(); });
     ui_->exclusive->SetImage(NSImage::Named(QStringLiteral("ImgCrown"), NSImage::Color::Accent));
     adapters_ = std::make_unique<Adapters>(*ui_);

@@ -10,7 +10,7 @@ class BatchFields;
 
 namespace Velmora {
 
-/// The fields of a batch, for the dialogs that make or edit one.
+/// The form with the fields of a batch. All dialogs that create or edit a batch contain it.
 class BatchFormPane : public QWidget {
 public:
     explicit BatchFormPane(QWidget* parent = nullptr);
@@ -18,7 +18,7 @@ public:
 
     BatchFormVM& ViewModel();
 
-    /// In the order in which Tab visits them.
+    /// Returns the form's widgets in the order in which Tab visits them.
     QWidgetList TabStops() const;
     void FocusName();
 

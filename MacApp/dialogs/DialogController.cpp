@@ -28,7 +28,7 @@ void DialogController::FitToScreen() {
         return;
     }
     QWidget* focused = window_.focusWidget();
-    // All but the last row, which has the buttons, is scrolled.
+    // Put everything into a scroll area, except for the last row, which has the buttons.
     QLayout* formLayout = window_.layout();
     QLayout* buttonRow = formLayout->takeAt(formLayout->count() - 1)->layout();
     auto* scrollArea = new QScrollArea(&window_);

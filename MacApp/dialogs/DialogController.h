@@ -10,9 +10,11 @@ namespace Velmora {
 
 class NSButton;
 
-/// The frame of every modal dialog. A controller is made for one opening, so its texts and its theme are always those
-/// of the moment. Its constructor sets up its form in Window(), binds the controls to its view-model, says what closes
-/// it, and calls the view-model's Load and ModelToView.
+/// The base class for the controllers of modal dialogs. A controller is created whenever its dialog opens, so the
+/// dialog always has the current language and theme.
+///
+/// The constructor of a derived class sets up the widgets in Window(), connects them to a view-model, and passes the
+/// view-model's Done event to CloseOn. Finally it calls the view-model's Load and ModelToView.
 class DialogController {
 public:
     virtual ~DialogController() = default;
@@ -20,31 +22,35 @@ public:
 
     QDialog& Window() { return window_; }
 
-    /// The size that a window can have beside what the window manager puts around it.
+    /// Returns the largest size that a window can have on its screen. The window manager needs some space for the title
+    /// bar and the frame.
     static QSize GetMaxWindowSize(const QWidget& window);
 
-    /// Returns when the window has closed: true if its view-model was done, false after Cancel, Escape or the close
-    /// box. The event loop runs meanwhile.
+    /// Shows the dialog until it closes. Returns true if its view-model was done, and false after Cancel, Escape or the
+    /// close box. The event loop continues meanwhile.
     bool RunModal();
 
 protected:
-    /// There is no parent before the main window exists.
+    /// `parent` is null before the main window exists.
     explicit DialogController(QWidget* parent) : window_(parent) {}
 
-    /// The window always has the size that its controls ask for.
+    /// Gives the window the size that its widgets need, and doesn't let the user resize it.
     void FitToContent();
 
-    /// The order in which Tab visits the controls. Segments are made after the form, and would come last otherwise.
+    /// Sets the order in which Tab visits the widgets. Without this, Tab would reach the buttons of a segmented control
+    /// last, because they are created after the form.
     static void SetTabOrder(const QWidgetList& controls);
 
-    /// For the view-model's Done.
+    /// Closes the dialog when this event is raised. RunModal then returns true.
     void CloseOn(Event<>& done);
 
-    /// A cancel button needs no view-model. While it is disabled, Escape and the close box do nothing either.
+    /// Makes this button cancel the dialog, without a view-model. While the button is disabled, Escape and the close
+    /// box do nothing either.
     void SetCancelButton(NSButton& cancel);
 
 private:
-    /// Whatever the screen, the buttons must be on it.
+    /// Makes the dialog fit on its screen. If the dialog is too high, the form gets a scroll bar, so that the buttons
+    /// below it are always visible.
     void FitToScreen();
 
     class CancelableDialog final : public QDialog {

@@ -20,10 +20,11 @@ namespace {
 
 constexpr int GroupsPerRow = 4;
 
-/// A card has the kind's box in its first column, then its icon, then its groups.
+/// Each kind of record has a card. Its first column has a check box for the whole kind, the second one an icon, and the
+/// others have check boxes for groups of fields.
 constexpr int FirstGroupColumn = 2;
 
-/// The ground of a kind that has groups of fields.
+/// The coloured card of a kind of record that has groups of fields.
 class TintedCard final : public QWidget {
 protected:
     void paintEvent(QPaintEvent*) override {
@@ -35,7 +36,8 @@ protected:
     }
 };
 
-/// Nothing jumps when a kind is ticked.
+/// Reserves space for a widget while it is hidden, so that the others don't move when the user selects a kind of
+/// record.
 template <typename Widget>
 Widget* RetainSizeWhenHidden(Widget* widget) {
     QSizePolicy policy = widget->sizePolicy();
@@ -111,7 +113,7 @@ struct ExportFormController::Adapters {
         return kinds;
     }
 
-    /// Once the boxes have their texts.
+    /// Gives each column the same width in all cards. The check boxes must already have their texts.
     void AlignColumns() const {
         for (int column = 0; column < FirstGroupColumn + GroupsPerRow; ++column) {
             int width = 0;

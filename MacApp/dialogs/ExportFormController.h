@@ -11,7 +11,7 @@ class ExportForm;
 
 namespace Velmora {
 
-/// The dialog that writes records to files for spreadsheets.
+/// The dialog that exports records to files for spreadsheets.
 class ExportFormController : public DialogController {
 public:
     explicit ExportFormController(const ExportItems& items, QWidget* parent = nullptr);

@@ -19,7 +19,8 @@ struct MoveFormController::Adapters {
     LabelVM noTargetBatches{*ui.noTargetBatches}, moveCount{*ui.moveCount}, errors{*ui.errors};
     CheckBoxVM setBatchActive{*ui.setBatchActive};
     ButtonVM cancel{*ui.cancel}, ok{*ui.ok};
-    /// The list asks it, and reads its rows for the first time before there is one.
+    /// Decides which batches the list shows. The list is created before this view-model, and already asks for its
+    /// filter then, so this member is still empty at that time.
     std::optional<MoveFormVM> form;
     BatchGridVM batches{*ui.batchGrid, ViewSectionID::MoveBatches, [this] { return BatchFilter(); },
                         [this] { ui.ok->click(); }};
@@ -49,7 +50,7 @@ struct MoveFormController::Adapters {
 
 namespace {
 
-/// It stays chosen for the rest of the run.
+/// The tab that was open when this dialog closed. The next dialog opens it again.
 int lastTab = 0;
 
 } // namespace

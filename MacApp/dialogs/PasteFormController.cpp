@@ -21,7 +21,8 @@ struct CheckBoxCell {
     int column;
 };
 
-/// In the order of Tab. The last row and column are those that only the agency's own site has.
+/// The check boxes, in the order in which Tab visits them. Some are hidden for accounts of Lumbre. These are at the
+/// right and at the bottom, where they leave no gap.
 constexpr CheckBoxCell CheckBoxCells[] = {
     {PasteFlag::Title, "pasteTitle", 0, 0},
     {PasteFlag::Description, "pasteDescription", 1, 0},

@@ -30,7 +30,8 @@ PreferencesController* openController = nullptr;
 
 } // namespace
 
-/// The controls are too many to name each adapter: they are made as the view-models ask for them.
+/// There are too many widgets to declare an adapter for each. So the lists of controls below call MakeAdapter, which
+/// creates the adapters.
 struct PreferencesController::Adapters {
     Adapters(Ui::Preferences& form, AccountSelectVM& chooser) : ui(form), accounts(chooser) {}
 
@@ -47,7 +48,7 @@ struct PreferencesController::Adapters {
         label->setText(explanation);
         label->SetSecondary(true);
         if (group == CueCards) {
-            // Examples may be cut off; they are not to widen the window.
+            // Cut off long examples, so that they don't widen the window.
             label->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
             label->setText(label->fontMetrics().elidedText(explanation, Qt::ElideRight, MaxExamplesWidth));
             label->setToolTip(EscapeToolTip(explanation));
@@ -112,12 +113,14 @@ PreferencesController::PreferencesController(PreferencesTab tab, QWidget* parent
     ui_->loginStatusImgKRT->SetImage(NSImage::Named(QStringLiteral("FieldCorrect"), NSImage::Color::Success));
     ui_->defaultCountry->ResolveAlias = Country::FindListedName;
     adapters_ = std::make_unique<Adapters>(*ui_, accounts->ViewModel());
-    // Tab goes by the order in which the controls joined the window, and is to reach this one last.
+    // Tab visits widgets in the order in which they were added to the window. Add this button again, so that it comes
+    // last.
     ui_->ok->setParent(nullptr);
     ui_->buttons->addWidget(ui_->ok);
     Localize();
 
-    // Before the view-model, which takes the cancel button away.
+    // Connect this before the view-model is loaded. The view-model hides the Cancel button after a sign-in, and
+    // OnSignInEnded must first check whether that button has the keyboard focus.
     onSignIn_ = Macros::FormLogin().StatusChanged.connect([this](bool running) {
         if (!running)
             OnSignInEnded();
@@ -154,7 +157,8 @@ void PreferencesController::ChooseDefaultButton() {
     (!signedIn && showsSignIn ? ui_->verifyCredentialsKRT : ui_->ok)->setDefault(true);
 }
 
-/// From a button that goes Qt would pass the keyboard on to Help, which opens the browser once more.
+/// Moves the keyboard focus away from the Cancel button, which is about to be hidden. Otherwise Qt would focus the Help
+/// button, and the next Return would open the browser.
 void PreferencesController::OnSignInEnded() {
     ChooseDefaultButton();
     if (!ui_->cancelButtonKRT->hasFocus())

@@ -11,26 +11,26 @@ class Preferences;
 
 namespace Velmora {
 
-/// The window of the preferences.
+/// The dialog with the program's settings.
 class PreferencesController : public DialogController {
 public:
     explicit PreferencesController(PreferencesTab tab, QWidget* parent = nullptr);
     ~PreferencesController() override;
 
-    /// Returns when the window has closed, in whatever way, and what it shows is saved.
+    /// Shows the dialog until it closes, and then saves the settings. There is no way to cancel.
     void ShowWindow();
 
     static bool IsOpen();
 
-    /// Saves what the open window shows, if there is one. The user may go on in it.
+    /// Saves the settings in the open dialog, if there is one. The dialog stays open.
     static void SaveOpenWindow();
 
 private:
     struct Adapters;
 
     void Localize();
-    /// Little works without a sign-in, so Sign In is the default button until there is one. A second computer with the
-    /// same data needs its own.
+    /// Makes Sign In the default button until the user has signed in, because the program can do little before. Even a
+    /// computer with a copy of another one's data needs its own sign-in.
     void ChooseDefaultButton();
     void OnSignInEnded();
 

@@ -55,7 +55,7 @@ ReleaseFormController::ReleaseFormController(const std::shared_ptr<Release>& rel
     ui_->setupUi(&Window());
     ui_->type->SetSegmentCount(2);
     ui_->enhanced->SetSegmentCount(2);
-    // A larger window is for reading the document.
+    // If the user enlarges the window, give all the space to the document, so that it is easier to read.
     ui_->mainSplitter->setStretchFactor(1, 1);
     ui_->mainSplitter->setSizes({520, 400});
     SetTabOrder({ui_->name, ui_->type, ui_->gender, ui_->ethnicities, ui_->birthDate, ui_->enhanced, ui_->enhancedHelp,
