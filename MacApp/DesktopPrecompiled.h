@@ -1,4 +1,4 @@
-// What nearly every file of the desktop includes. Each file still names the headers it uses itself.
+// The precompiled header of MacApp/. Each file still includes all headers that it uses.
 #pragma once
 
 #include "Precompiled.h"

@@ -7,13 +7,14 @@
 
 int main(int argc, char** argv) {
     using namespace Velmora;
-    // Wayland tells no program where its windows lie. So it is the second choice, unless the user has made another.
+    // Prefer X11 to Wayland, unless the user has chosen a platform. Wayland doesn't tell programs where their windows
+    // are, so they couldn't open at the same position next time.
     constexpr const char* PlatformVariable = "QT_QPA_PLATFORM";
     const bool hasUserChosen = !qEnvironmentVariableIsEmpty(PlatformVariable);
     if (!hasUserChosen)
         qputenv(PlatformVariable, "xcb;wayland");
     NSApplication application(argc, argv);
-    // Whatever is opened from here chooses for itself.
+    // Programs that this one starts, such as a browser, must choose their own platform.
     if (!hasUserChosen)
         qunsetenv(PlatformVariable);
     NSApplication::setQuitOnLastWindowClosed(false);
@@ -23,7 +24,8 @@ int main(int argc, char** argv) {
         return 1;
     delegate.DidFinishLaunching();
     const int exitCode = NSApplication::exec();
-    // All is saved by now. What still runs was given up, such as reading from a network drive that is dead.
+    // Everything is saved. If a thread is still busy after this time, it probably waits for a network drive that
+    // doesn't respond. Then end the process without it.
     constexpr int MaxWaitMs = 1'000;
     if (!Pool::WaitForDone(MaxWaitMs))
         std::_Exit(exitCode);

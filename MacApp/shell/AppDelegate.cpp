@@ -42,15 +42,15 @@ namespace Velmora {
 
 namespace {
 
-/// Time for the report of a failed start or end to get out.
+/// How long the program continues after a failed start or end, so that its report can reach the backend.
 constexpr int ReportTimeMs = 5000;
 
 AppDelegate* instance = nullptr;
 
-/// Cancels the menus and dialogs that are open, and waits until those who opened them have gone on.
+/// Cancels all open menus and dialogs, and waits until the functions that opened them have returned.
 Task<> CancelDialogsAsync() {
     while (true) {
-        // The first turn may still belong to the event loop of what was just closed.
+        // Yield twice. After the first time, the event loop of the dialog that was just closed may still be running.
         co_await Yield();
         co_await Yield();
         auto* popup = QApplication::activePopupWidget();
@@ -61,7 +61,8 @@ Task<> CancelDialogsAsync() {
     }
 }
 
-/// Stores what open windows would store only later.
+/// Stores open preferences, unfinished edits and the position of the main window. Otherwise they would be stored only
+/// later, and so be lost now.
 void CommitOpenEdits() {
     PreferencesController::SaveOpenWindow();
     Dbs::UndoHandler().CommitRequested();
@@ -87,7 +88,8 @@ AppDelegate::AppDelegate() {
 }
 
 AppDelegate::~AppDelegate() {
-    // Dialogs that were open lie over these windows, and until the event loops have returned also on the stack.
+    // Delete the windows here and not in Terminate. A dialog is a local variable of the function that shows it, and one
+    // of these windows is its parent. So that function must return before the window is deleted.
     AssetsWindowController::Close();
     window_.reset();
     instance = nullptr;
@@ -96,13 +98,14 @@ AppDelegate::~AppDelegate() {
 bool AppDelegate::WillFinishLaunching() {
     QDir().mkpath(Env::DataPath());
     lockFile_.setFileName(Env::DataPath() + "/velmora.lock");
-    // The system's lock needs no room on the disk, and goes with the process. What the file holds says nothing: it may
-    // have come from another machine, with a copy of the data.
-    // For a lock the right to read is enough. Copied data may belong to somebody else.
+    // Use a lock of the operating system, not the content of the file. This works on a full disk, and the lock
+    // disappears if the program crashes. The content proves nothing, because the user may have copied the data from
+    // another computer.
+    // A file that can only be read can be locked, too. Copied data may belong to another user of the system.
     const bool isOpen = lockFile_.open(QFile::ReadWrite) || lockFile_.open(QFile::ReadOnly);
     if (!isOpen || ::flock(lockFile_.handle(), LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK)
         return true;
-    // The other one's settings say how the user wants to be told.
+    // Another instance is running. Read its settings, so that the message has the user's language and theme.
     auto& options = Dbs::Options();
     QCoro::waitFor(options.ReadFromFile(options.CurPath()));
     Refs::Phrases().Load(options.Data().UILanguage);
@@ -119,7 +122,7 @@ void AppDelegate::DidFinishLaunching() {
 }
 
 bool AppDelegate::eventFilter(QObject* watched, QEvent* event) {
-    // Whoever has just asked for a dialog is leaving, and the desktop would wait until it is answered.
+    // Cancel dialogs that open during a logout, because the desktop would wait until the user has answered them.
     if (auto* dialog = qobject_cast<QDialog*>(watched); dialog && isSavingForDesktop_ && event->type() == QEvent::Show)
         QMetaObject::invokeMethod(dialog, &QDialog::reject, Qt::QueuedConnection);
     const bool isQuitRequest = (event->type() == QEvent::Quit && watched == qApp)
@@ -148,7 +151,8 @@ Task<> AppDelegate::DidFinishLaunchingAsync() {
 
 Task<> AppDelegate::InitRuntime() {
     onEventReported_ = VL::Reported.connect([this](AppEvent event, auto&&...) {
-        // The account chooser reads the files of other accounts too, and the settings hold nothing of the catalogue.
+        // Only count damaged files of the catalogue. While the account chooser is open, it also reads files of other
+        // accounts. Before the settings are loaded, the damaged file is the one of the settings.
         if (!QApplication::activeModalWidget() && Dbs::Options().FileLoaded())
             isDataDamaged_ |= event == AppEvent::FileUnreadable || event == AppEvent::WrongFileFormat
                               || event == AppEvent::RecordDamaged;
@@ -169,7 +173,7 @@ void AppDelegate::OpenWindow() {
 }
 
 Task<> AppDelegate::Launch() {
-    // The pool reads the files while the web engine starts.
+    // Let other threads read the catalogue's files while the web engine starts on this one.
     auto loading = Env::LoadCatalogue();
     try {
         OpenWindow();

@@ -20,28 +20,34 @@ enum class AppEvent;
 enum class MenuCommand;
 enum class UIEvent;
 
-/// Brings the program up in its order, and down again. There is one.
+/// Starts and ends the application. There is only one object of this class.
 class AppDelegate final : public QObject {
 public:
     AppDelegate();
     ~AppDelegate() override;
 
-    /// False when the program runs already on the same data. It says so then, and this one must end.
+    /// Returns false if the program is already running on the same data. Then the user has been told, and this new
+    /// process must end.
     bool WillFinishLaunching();
 
-    /// Starts the launch, which goes on by itself while the event loop runs.
+    /// Starts loading the account and opening the main window. This continues in the event loop, so call it before
+    /// exec().
     void DidFinishLaunching();
 
-    /// Saves everything and ends the program, whatever it is doing. With Env's restart flag set, a new one starts then.
+    /// Saves everything and quits the program, even while dialogs are open or operations are running. If
+    /// RestartRequested is set in Env, the program then starts again.
     static void Terminate();
 
-    /// Whether the desktop waits until all is saved. A dialog that came up now would hold up its logout.
+    /// True while the desktop waits for the program to save, before a logout. A dialog that opened now would delay the
+    /// logout.
     static bool IsSavingForDesktop();
 
-    /// In the main window, if it is there yet.
+    /// Shows this section in the main window, with this record selected. Does nothing if the main window doesn't exist
+    /// yet.
     static void GoToUISection(UISection section, const QUuid& item);
 
-    /// Closing the main window and Qt's own quit end the program as Terminate does.
+    /// Turns closing the main window, and a quit request by Qt, into Terminate. During a logout, also cancels dialogs
+    /// that open.
     bool eventFilter(QObject* watched, QEvent* event) override;
 
 private:
@@ -54,19 +60,23 @@ private:
     void AttachMenuCommands();
     void OnUnhandledException(const std::exception_ptr& failure);
 
-    /// The desktop may end the program as soon as this returns, or let it go on.
+    /// Saves everything before a logout. Once this function has returned, the desktop may end the program. If the user
+    /// cancels the logout, the program continues.
     void SaveForDesktop();
 
-    /// Tells the user why the program cannot run, and ends it.
+    /// Tells the user why the program can't start, and quits it. If only this account is unreadable, the user can first
+    /// choose another one.
     Task<> ExplainFailureAndQuitAsync(AppEvent event, std::exception_ptr failure);
     Task<> WillTerminate();
 
+    /// Is locked while the program runs, so that no second instance can open the same data.
     QFile lockFile_;
     std::optional<TerminationSignals> terminationSignals_;
     std::optional<QtTranslation> qtTranslation_;
     WindowShortcuts shortcuts_;
     std::unique_ptr<MainWindowController> window_;
     Connection onEventReported_;
+    /// True if a file of the catalogue was damaged when it was loaded.
     bool isDataDamaged_ = false;
     bool unhandledExceptionShown_ = false;
     bool isTerminating_ = false;

@@ -20,17 +20,19 @@ namespace {
 struct Advice {
     QStringList paragraphs;
     std::optional<SetupStep> step = {};
-    /// False if users may as well do something else first.
+    /// False if the user can also fill the list without this step. Then the button isn't highlighted.
     bool isStepNeeded = true;
 };
 
-/// Reviews and briefs come with each sync, not only with the first one.
+/// Returns the advice for records that only a sync can bring, such as reviews. There is always a button, because each
+/// sync may bring new ones.
 Advice GetSyncAdvice(const QString& text) {
     const SetupStep step = GetNextSetupStep().value_or(SetupStep::OpenSync);
     return {{step == SetupStep::SignIn ? Env::rsc(Phrase::SignInAdvice) : text}, step};
 }
 
-/// For records that users add themselves. The first sync also brings those that the agency already has.
+/// Returns the advice for records that users add themselves. Until the first sync, there is also a button that leads to
+/// it, because it brings the records that the agency already has.
 Advice GetAddingAdvice(Phrase instructions) {
     const auto step = GetNextSetupStep();
     QStringList paragraphs(Env::rsc(instructions));
@@ -58,13 +60,13 @@ Advice GetAdvice(UISection section) {
         return {{Env::rsc(reason)}, reason == Phrase::ThereAreNoBoardsYet ? GetNextSetupStep() : std::nullopt};
     }
     case UISection::Statements:
-        // The list has the button itself.
+        // This section has its own import button.
         return {{Env::rsc(Phrase::ImportStatementsAdvice)}};
     case UISection::Sales:
         return {{Env::rsc(Phrase::ThereAreNoSalesYet) + ' ' + Env::rsc(Phrase::ImportStatementsAdvice)},
                 SetupStep::ImportStatements};
     case UISection::Briefs:
-        // A sync brings none unless that box is ticked.
+        // A sync fetches briefs only if this check box is selected.
         return GetSyncAdvice(
             Env::rsc(Phrase::PageNeedsDataFrom, Env::rsc(Phrase::Sync) + " › " + Env::rsc(Phrase::GetBriefs)));
     case UISection::History:

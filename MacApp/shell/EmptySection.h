@@ -11,19 +11,20 @@ namespace Velmora {
 class EmptyState;
 class NSButton;
 
-/// Says in place of an empty list what belongs in the section and how it gets there. A button starts the next step.
+/// Explains in an empty section how the user can fill its list, and offers a button for the next step.
 class EmptySection {
 public:
     EmptySection(EmptyState& state, UISection section);
 
-    /// Shows the texts and the button that fit the account and the language now.
+    /// Updates the texts and the button after a change of the account or the language.
     void Update();
 
 private:
     EmptyState& emptyState_;
     const UISection section_;
     SetupStep setupStep_ = {};
-    /// It stays the same for all steps: the sign-in changes the step while the click on the button is still running.
+    /// This button is used for all steps. If each step had its own, a sign-in would replace the button while its click
+    /// is still being handled.
     NSButton* button_;
     std::vector<Connection> connections_;
 };

@@ -36,20 +36,22 @@ namespace {
 
 struct FileDialogOptions {
     Phrase title;
-    /// Of the button that takes the choice.
+    /// The title of the button that confirms the choice.
     Phrase buttonTitle;
     QString folder;
-    /// What the files are together.
+    /// The name of the file filter, which the dialog shows.
     QString filterName;
     std::vector<FileKind> kinds;
     QFileDialog::FileMode mode = QFileDialog::ExistingFiles;
 };
 
-/// A chooser that opens on a drive that doesn't answer would not answer either.
+/// True if this folder exists and its drive responds. On a drive that doesn't respond, the file dialog itself would
+/// freeze.
 bool IsFolderReachable(const QString& folder) {
     constexpr qint64 MaxWaitMs = 300;
     auto check = CheckPath(folder, MaxWaitMs);
-    // The window goes on. Only what the user does next waits, as it is meant for the chooser.
+    // Keep updating the windows, but let clicks and keys wait: the user means them for the file dialog that is about to
+    // open.
     while (!check.isReady())
         QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents | QEventLoop::WaitForMoreEvents);
     return QCoro::waitFor(std::move(check)).IsFolder;
@@ -63,7 +65,8 @@ QString GetStartingFolder(const QString& lastFolder,
     return QDir::homePath();
 }
 
-/// Tells a file's type and icon by its name. Qt's own would look into each listed file, and hold the window for it.
+/// Chooses the icon and type of a file by its name. Qt's own class also reads the content of listed files, which would
+/// freeze the window on a slow drive.
 class FileNameIconProvider final : public QFileIconProvider {
 public:
     QIcon icon(const QFileInfo& file) const override {
@@ -82,9 +85,9 @@ private:
     }
 };
 
-/// Qt's chooser looks at each selected file again with every change of the selection, and twice more as it takes them.
-/// For a drive that thinks the window would have to wait. This one takes them as its list knows them, and looks only on
-/// its way into a folder, and at names that are typed.
+/// Qt's file dialog accesses all selected files whenever the selection changes, and again when the user confirms it. On
+/// a slow drive, this would freeze the window. This dialog relies on the data in its list. It accesses the drive only
+/// when the user opens a folder or types a name.
 class NonBlockingFileDialog final : public QFileDialog {
 public:
     NonBlockingFileDialog(QWidget* parent, const QString& title, const QString& folder, const QString& filter)
@@ -93,26 +96,29 @@ public:
         const auto* list = findChild<QListView*>(QStringLiteral("listView"));
         if (!nameField || !list)
             return;
-        // Qt 6.8 lets nobody take its place, and looks at all selected files. Only a folder on the way to a typed one
-        // can be let go beforehand.
+        // Since Qt 6.8, this slot can't be replaced, so Qt still accesses all selected files. At least clear the
+        // selection when the user types. Otherwise the dialog might open a folder on the way to the typed file, instead
+        // of choosing the file.
         if (metaObject()->indexOfSlot("_q_autoCompleteFileName(QString)") < 0) {
             connect(nameField, &QLineEdit::textEdited, list->selectionModel(), &QItemSelectionModel::clearSelection);
             return;
         }
         disconnect(nameField, SIGNAL(textChanged(QString)), this, SLOT(_q_autoCompleteFileName(QString)));
         connect(nameField, &QLineEdit::textChanged, this, [this, nameField, list](const QString& text) {
-            // Otherwise the text is what the selection has just made it.
+            // If the field doesn't have the focus, the user hasn't typed this text. It is the name of the selected
+            // file.
             if (!nameField->hasFocus() && nameField->isVisible() && !text.isEmpty())
                 return;
-            // Qt itself may leave a folder selected that is on the way to the typed file, and go there instead.
+            // Without this, a folder on the way to the typed file may stay selected, and Qt would open that folder
+            // instead of choosing the file.
             list->selectionModel()->clearSelection();
             QMetaObject::invokeMethod(this, "_q_autoCompleteFileName", Q_ARG(QString, text));
         });
     }
 
     void accept() override {
-        // Qt doesn't notice that another window gets the keyboard while a popup is open. With a screen reader, the list
-        // of proposals would still be open then, and the main window would take no keys.
+        // Close the list of suggested file names before the dialog. With a screen reader, it would otherwise stay open.
+        // Then Qt wouldn't notice that the main window gets the focus, and the main window would ignore all keys.
         if (const auto* nameField = findChild<QLineEdit*>(); nameField && nameField->completer())
             nameField->completer()->popup()->hide();
         const auto* fileModel = findChild<QFileSystemModel*>();
@@ -126,11 +132,11 @@ public:
     }
 };
 
-/// At its end the list of a chooser waits for its own thread, and that one may be looking at something on a drive that
-/// doesn't answer. So the list ends apart from the windows, where it may wait for good.
+/// Deletes a file dialog, but deletes its file model on a thread of the pool. The model's destructor waits for a thread
+/// that may be reading from a drive that doesn't respond. On the main thread, it could freeze the program forever.
 struct FileDialogDeleter {
     void operator()(QFileDialog* dialog) const {
-        // A desktop's own chooser has none.
+        // There is no such model if the desktop supplies the file dialog.
         auto* fileModel = dialog->findChild<QFileSystemModel*>();
         if (fileModel) {
             fileModel->setOption(QFileSystemModel::DontWatchForChanges);
@@ -140,7 +146,8 @@ struct FileDialogDeleter {
         if (!fileModel)
             return;
         fileModel->moveToThread(nullptr);
-        // It may just have set a timer without delay, which only this thread can end.
+        // Wait a moment, because the model may have just started a timer without delay. Only this thread can stop that
+        // timer.
         QTimer::singleShot(1, [fileModel] { Pool::StartPathCheck([fileModel] { delete fileModel; }); });
     }
 };
@@ -152,9 +159,10 @@ FileDialogPtr MakeFileDialog(Phrase title, const QString& folder, const QString&
         new NonBlockingFileDialog(MainWindowController::GetDialogParent(), Env::rsc(title), folder, filter));
 }
 
-/// Each kind of chooser has its own button, and its own size and place on the screen.
+/// Shows the dialog and returns the chosen files. The title of the button also identifies the kind of dialog, for which
+/// the size and position are saved.
 QStringList RunFileDialog(QFileDialog& dialog, Phrase buttonTitle) {
-    // A thread of the chooser uses them until its end.
+    // These icons are static, because a thread of the file dialog may still use them after the dialog has closed.
     static FileNameIconProvider icons;
     dialog.setIconProvider(&icons);
     dialog.setOption(QFileDialog::HideNameFilterDetails);
@@ -167,7 +175,7 @@ QStringList ChooseFiles(const FileDialogOptions& options) {
     QStringList patterns;
     for (const FileKind kind : options.kinds)
         for (const QString& extension : GetExtensions(kind))
-            // Cameras write them in capitals, and not every desktop's chooser sees through that.
+            // Cameras write extensions in capitals, and in some desktops' file dialogs the filter is case-sensitive.
             patterns << '*' + extension << '*' + extension.toUpper();
     const auto dialog = MakeFileDialog(options.title, GetStartingFolder(options.folder),
                                        options.filterName + " (" + patterns.join(' ') + ')');
@@ -175,7 +183,7 @@ QStringList ChooseFiles(const FileDialogOptions& options) {
     return RunFileDialog(*dialog, options.buttonTitle);
 }
 
-/// The ends that a name can have for an export of this format.
+/// Returns the suffixes that a file name may have for an export in this format.
 QStringList GetSuffixes(ExportFormat format) {
     return format == ExportFormat::Comma ? QStringList{"csv", "txt"} : QStringList{"tsv", "tab", "txt"};
 }
@@ -220,10 +228,11 @@ void FileChoosers::AddAssets(std::shared_ptr<Batch> batch) {
 }
 
 void FileChoosers::AddReleases(ReleaseType type, std::vector<std::shared_ptr<Asset>> assets) {
-    // An upload that is under way would submit the assets before the user could try again.
+    // Refuse further releases until the current import has finished. But accept releases for certain assets, because a
+    // running upload might submit these assets before the user can try again.
     if (assets.empty() && Macros::AddReleases().Running())
         return ShowWarning(Phrase::ReleasesStillImporting);
-    // Nor does it begin with them, or go on to their submission, while the user chooses.
+    // While the user chooses, keep these assets from being uploaded or submitted without the new releases.
     const PendingUserDecision pendingDecision(assets);
     const QStringList paths = ChooseFiles({Phrase::ChooseReleaseDocuments,
                                            Phrase::AddReleases,
@@ -237,7 +246,7 @@ void FileChoosers::AddReleases(ReleaseType type, std::vector<std::shared_ptr<Ass
 }
 
 void FileChoosers::ReImport(const std::shared_ptr<Asset>& asset) {
-    // An upload goes on only when the user has decided.
+    // While the user chooses, keep the asset from being uploaded or submitted with its old file.
     const PendingUserDecision pendingDecision(asset->ID());
     const AssetType type = asset->Type();
     const MediaType media = asset->AssetMediaType();
@@ -266,12 +275,14 @@ void FileChoosers::AddStatements() {
 
 QString FileChoosers::ChooseExportFilePath(ExportFormat format, const QString& suggestedName) {
     const QString suffix = Enum<ExportFormat>::GetName(format).toString();
-    // The chooser gives any name the suffix that its filter begins with.
+    // This filter has only the usual suffix of the format, because the file dialog may add the filter's first suffix to
+    // the name.
     const auto dialog = MakeFileDialog(
         Phrase::SaveExportAs, GetStartingFolder(Dbs::Admin().Data().LastPathExport, QStandardPaths::DocumentsLocation),
         suffix.toUpper() + " (*." + suffix + ')');
     dialog->setAcceptMode(QFileDialog::AcceptSave);
-    // The export asks, since it alone knows all the files that it will write.
+    // Don't ask here whether to overwrite the file. The export asks, because only it knows the names of all files that
+    // it will write.
     dialog->setOption(QFileDialog::DontConfirmOverwrite);
     dialog->setDefaultSuffix(suffix);
     dialog->selectFile(suggestedName);
@@ -279,7 +290,8 @@ QString FileChoosers::ChooseExportFilePath(ExportFormat format, const QString& s
     if (paths.isEmpty())
         return {};
     Dbs::Admin().Change([&](AdminFields& f) { f.LastPathExport = GetFolder(paths); });
-    // A date in the name looks like a suffix to the chooser.
+    // If the name ends with a date such as 27.12.2026, the file dialog takes the year for a suffix and adds none. So
+    // add the suffix here.
     const QString path = paths.first();
     return GetSuffixes(format).contains(QFileInfo(path).suffix(), Qt::CaseInsensitive) ? path : path + '.' + suffix;
 }

@@ -7,16 +7,18 @@
 
 namespace Velmora {
 
-/// Has the user choose files, and starts to take them in. Each kind of files opens in the folder it came from last.
+/// Opens file dialogs, and starts to import the chosen files. For each kind of files, the dialog opens in the folder
+/// that was used last time.
 class FileChoosers {
 public:
-    /// For the active batch when none is given.
+    /// Adds files to this batch, or to the active one if `batch` is null.
     static void AddAssets(std::shared_ptr<Batch> batch);
     static void AddReleases(ReleaseType type, std::vector<std::shared_ptr<Asset>> assets);
+    /// Replaces the file of this asset.
     static void ReImport(const std::shared_ptr<Asset>& asset);
     static void AddStatements();
 
-    /// Where an export is to go. Empty when the user cancels.
+    /// Asks where to save an export. Returns an empty path if the user cancels.
     static QString ChooseExportFilePath(ExportFormat format, const QString& suggestedName);
 };
 

@@ -16,7 +16,7 @@ namespace Velmora {
 
 namespace {
 
-/// The zone itself, drawn as something to let go over.
+/// Draws a dashed frame, to show that files can be dropped here.
 class FileDrop final : public EmptyState {
 protected:
     void paintEvent(QPaintEvent*) override {

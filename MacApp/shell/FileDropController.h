@@ -8,7 +8,7 @@ namespace Velmora {
 
 class EmptyState;
 
-/// What covers the main window while files are dragged over it: it says where they would go.
+/// The view that covers the main window while the user drags files over it. It shows where the files will be added.
 class FileDropController final : public NSVLViewController {
 public:
     explicit FileDropController(const QStringList& paths);
@@ -25,7 +25,7 @@ protected:
     void OnUnload() override {}
 
 private:
-    /// Statements go into no batch.
+    /// True if all dragged files are royalty statements, which don't belong to a batch.
     bool areStatements_;
     EmptyState* emptyState_ = nullptr;
 };

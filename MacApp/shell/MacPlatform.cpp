@@ -70,6 +70,8 @@ void MacPlatform::InvokeOnMainThread(std::function<void()> action) {
 
 void MacPlatform::ShowAlertDialog(const QString& message, AlertStyle style, const QString& button) {
     InvokeOnMainThread([=] {
+        // During a logout, show the alert later: the desktop would wait until the user has closed it. If the user
+        // cancels the logout, the alert still appears.
         constexpr int RetryDelayMs = 100;
         if (AppDelegate::IsSavingForDesktop())
             return QTimer::singleShot(RetryDelayMs, qApp,
@@ -84,8 +86,9 @@ bool MacPlatform::UserConfirmsDialog(const QString& message, Phrase confirmPhras
                                      Phrase headingPhrase) {
     const auto style = confirmPhrase == Phrase::Delete ? AlertStyle::Warning : AlertStyle::Information;
     NSAlert alert(Env::rsc(headingPhrase), message, style, MainWindowController::GetDialogParent());
-    // What is deleted is gone, and quitting loses what could not be saved. A key that was meant for something else, as
-    // the question came up, must not press that button.
+    // The first button is the default button. For Delete and Quit, this is the cancel button, because deleted records
+    // and unsaved changes can't be restored. The user may be typing when the question appears, and so press the default
+    // button by mistake.
     const bool confirmComesFirst = confirmPhrase != Phrase::Delete && confirmPhrase != Phrase::Quit;
     alert.AddButton(Env::rsc(confirmComesFirst ? confirmPhrase : cancelPhrase));
     alert.AddButton(Env::rsc(confirmComesFirst ? cancelPhrase : confirmPhrase));
@@ -111,13 +114,13 @@ void MacPlatform::DoRelease(const std::shared_ptr<Release>& release) {
 }
 
 void MacPlatform::DoPreferences(PreferencesTab tab) {
-    // The start opens them for a newcomer, who may have been quicker.
+    // At the start, the program opens the preferences for new users, who may have opened them already.
     if (!PreferencesController::IsOpen())
         PreferencesController(tab, MainWindowController::GetDialogParent()).ShowWindow();
 }
 
 bool MacPlatform::DoAccountSelect() {
-    // It is the first window of the run.
+    // At the start, this dialog opens before AppDelegate sets the theme and translates Qt's texts, so do both here.
     Theme::SetDark(Dbs::Options().Is(MiscFlag::DarkTheme));
     const QtTranslation translation;
     return AccountSelectController().RunModal();
@@ -180,7 +183,7 @@ void MacPlatform::ShowInBrowser(const QString& address) {
 }
 
 void MacPlatform::ShowInOS(const QString& path) {
-    // Desktops open documents, but start no programs.
+    // Start a downloaded update directly, because QDesktopServices opens documents but starts no programs.
     if (!Env::SoftUpdateIsInstallable() || path != Env::SoftUpdateExeLaunchPath())
         OpenUrl(QUrl::fromLocalFile(path), !path.isEmpty());
     else if (!QProcess::startDetached(path, {}))
@@ -196,7 +199,8 @@ void MacPlatform::GoToUISection(UISection section, const QUuid& item) {
 }
 
 MacPlatform::MacPlatform() {
-    // Some desktops tell of what another program has copied again and again, so only what is copied here counts.
+    // Report only texts that were copied in this program. Some desktops send this signal again and again for a text
+    // that another program has copied.
     QObject::connect(QGuiApplication::clipboard(), &QClipboard::dataChanged, &context_, [this] {
         if (QGuiApplication::clipboard()->ownsClipboard())
             CopiedToClipboard();
@@ -213,12 +217,12 @@ bool MacPlatform::CountDownToShutdown() {
     int secondsLeft = 60;
     const auto message = [&] { return Env::rsc(Phrase::ShutdownIn, secondsLeft); };
     NSAlert alert(Env::rsc(Phrase::Attention), message(), AlertStyle::Warning, MainWindowController::GetDialogParent());
-    // Whoever is there may be at work in another program.
+    // Keep the alert above all windows, because the user may be working in another program.
     alert.setWindowFlag(Qt::WindowStaysOnTopHint);
     alert.AddButton(Env::rsc(Phrase::Cancel));
     Timer timer;
     timer.SetAction([&] {
-        // Cancelled in the last moment.
+        // The user has just cancelled the shutdown.
         if (!alert.isVisible())
             return;
         if (--secondsLeft == 0)

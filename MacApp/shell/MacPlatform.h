@@ -8,7 +8,8 @@ namespace Velmora {
 class VLImage;
 enum class Phrase;
 
-/// What the core asks of the desktop. The start-up makes the one object and gives it to Env.
+/// Gives the core access to the desktop, for example to dialogs and the clipboard. AppDelegate creates the only object
+/// of this class and stores it in Env.
 class MacPlatform final : public IPlatform {
 public:
     MacPlatform();
@@ -62,6 +63,7 @@ public:
 
 private:
     PowerManagement power_;
+    /// Disconnects the clipboard's signal when this object is destroyed.
     QObject context_;
 };
 

@@ -5,7 +5,8 @@
 
 namespace Velmora {
 
-/// The desktop shows pictures from the files of the image cache alone, and refuses to take one into a record.
+/// A picture field of a record, which can't load pictures. The desktop doesn't need it, because it reads pictures from
+/// the files of the image cache.
 class MacVLImage final : public VLImage {
 public:
     void LoadFromStream(QIODevice&) override { throw NotImplemented("LoadFromStream"); }

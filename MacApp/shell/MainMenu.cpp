@@ -22,7 +22,7 @@ struct Entry {
     MenuCommand command;
     Phrase titleID;
     QKeySequence keys = {};
-    /// It asks for more before it does anything.
+    /// True if the command opens a dialog or message. Its title then ends with an ellipsis.
     bool opensDialog = false;
     bool startsGroup = false;
     QAction::MenuRole role = QAction::NoRole;
@@ -31,11 +31,12 @@ struct Entry {
 struct Menu {
     Phrase titleID;
     std::vector<Entry> entries;
-    /// For a submenu: the command of the menu before it that it stands behind.
+    /// The command below which this submenu is inserted. It belongs to the previous menu in this table. Menus without
+    /// this value appear in the menu bar.
     std::optional<MenuCommand> insertAfter = {};
 };
 
-/// The portal has no phrase: its name is the same in every language.
+/// Marks the command whose title is the name of the portal's web site. This name isn't translated, so it has no phrase.
 constexpr Phrase PortalTitle = Phrase::NoText;
 
 const std::vector<Menu>& Menus() {
@@ -75,14 +76,15 @@ const std::vector<Menu>& Menus() {
     return menus;
 }
 
-/// Runs a command of the control that has the keyboard: its `copy`, its `paste` …
+/// Calls a method of the focused widget by its name, such as `copy` or `paste`. Does nothing if the widget doesn't have
+/// this method.
 void InvokeOnFocusedControl(const char* command) {
     const QByteArray signature = QByteArray(command).append("()");
     QWidget* focus = QApplication::focusWidget();
-    // It has the keyboard in place of the text field in it.
+    // An editable combo box has the focus itself, instead of its text field.
     if (const auto* combo = qobject_cast<const QComboBox*>(focus); combo && combo->isEditable())
         focus = combo->lineEdit();
-    // A web view leaves the keyboard to a child, which knows no commands.
+    // In a web view, a child widget has the focus, but only the view has these methods.
     while (focus) {
         if (focus->metaObject()->indexOfMethod(signature.constData()) >= 0) {
             QMetaObject::invokeMethod(focus, command);

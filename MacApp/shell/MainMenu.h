@@ -36,20 +36,20 @@ enum class MenuCommand {
     About,
 };
 
-/// The menu bar of the main window. A command stays disabled until it gets its action.
+/// The menu bar of the main window. A command is disabled until NSMenuItem::SetAction has been called for it.
 class MainMenu {
 public:
     explicit MainMenu(QMenuBar& bar);
 
     NSMenuItem& Item(MenuCommand command) { return *items_.at(command); }
 
-    /// Opens the first menu, as the keyboard does.
+    /// Opens the first menu and selects its first command, as Alt+F does.
     void Open();
 
-    /// Takes all titles from the phrases of the current language.
+    /// Updates all titles after a change of the language.
     void Localize();
 
-    /// Has Undo and Redo tell from now on what they would undo and redo.
+    /// From now on, shows in the titles of Undo and Redo which edit they would undo or redo.
     void StartUpdatingUndoItems();
 
 private:

@@ -31,7 +31,8 @@ MainWindow::~MainWindow() = default;
 
 void MainWindow::showEvent(QShowEvent* event) {
     QMainWindow::showEvent(event);
-    // Before any widget in it: a text field would take the files' names as text.
+    // Filter the events of the QWindow, which gets them before any widget does. A text field would insert the names of
+    // dropped files as text.
     windowHandle()->installEventFilter(this);
 }
 
@@ -50,7 +51,7 @@ bool MainWindow::eventFilter(QObject* watched, QEvent* event) {
         const QStringList paths = GetLocalFiles(*drag.mimeData());
         if (paths.isEmpty())
             break;
-        // A dialog comes first.
+        // Refuse files while a dialog is open.
         if (QApplication::activeModalWidget()) {
             drag.ignore();
             return true;
@@ -62,13 +63,14 @@ bool MainWindow::eventFilter(QObject* watched, QEvent* event) {
             return true;
         }
         HideDropZone();
-        // The program that the files come from waits for the end of this event, and the user may have to read first.
+        // Import the files only after this event. Until the event ends, the program from which the files were dragged
+        // is blocked, but the import may show an alert and wait for the user.
         PostToMainThread([paths] { HandleDroppedAssets(paths); });
         return true;
     }
     case QEvent::DragLeave:
-    // Until the end of a drag the mouse belongs to the program that the files come from. If that has ended itself,
-    // nobody tells.
+    // During a drag, the window gets no mouse events. So if one arrives, the drag is over. There was no DragLeave
+    // event, for example because the program from which the files were dragged has crashed.
     case QEvent::Enter:
     case QEvent::MouseMove:
     case QEvent::MouseButtonPress:

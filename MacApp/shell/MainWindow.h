@@ -8,7 +8,7 @@ namespace Velmora {
 
 class FileDropController;
 
-/// The main window as a place to drop files on. It takes them wherever they are over it, text fields included.
+/// The main window. The user can drop files anywhere on it, even on text fields.
 class MainWindow final : public QMainWindow {
 public:
     MainWindow();

@@ -45,19 +45,21 @@ namespace Velmora {
 
 namespace {
 
-/// As WindowMetrics keeps it.
+/// The value of WindowMetrics::State for a maximized window.
 constexpr int MaximizedState = 2;
-/// About what the window system puts around a window. It is known only once the window is there.
+/// The approximate size of the frame that the window manager adds. The exact size is known only after the window is
+/// shown.
 constexpr int TitleBarHeight = 32;
 constexpr int BorderWidth = 6;
-/// Longer than the pause after which the list is searched, so that a slow typist isn't interrupted at each letter.
+/// How long after a search the program tells screen readers the number of results. A search starts when the user pauses
+/// typing. This delay is longer than that pause, so that slow typists aren't interrupted after each letter.
 constexpr int CountDelayMs = 1000;
 
 MainWindowController* instance = nullptr;
 
 } // namespace
 
-/// What drives the window's controls, with the adapters between them.
+/// The view-models of the toolbar, the sidebar's buttons and the status strips, with the adapters of their widgets.
 struct MainWindowController::ViewModels {
     explicit ViewModels(Ui::MainWindow& ui)
         : createBatch(*ui.toolCreateBatch),
@@ -100,8 +102,8 @@ MainWindowController* MainWindowController::Instance() {
 }
 
 QWidget* MainWindowController::GetDialogParent() {
-    // While another program is in front none is active, and the dialog that is open would lie over this one. One that
-    // has just been closed may still count.
+    // Check for an open dialog first. While another program is active, no window of ours is, and a new dialog must
+    // still appear above the open one. Skip hidden windows, because Qt may still return one that has just been closed.
     for (auto* top : {QApplication::activeModalWidget(), QApplication::activeWindow()})
         if (top && top->isVisible())
             return top;
@@ -122,9 +124,10 @@ MainWindowController::MainWindowController()
     ui_->toolShowAllBatches->SetImage(QStringLiteral("ShowAllBatches"));
     ui_->account->setIcon(NSImage::Named(QStringLiteral("Account")));
     ui_->searchField->Activated.connect([this] { OnSearchFieldActivated(); });
-    // Return doesn't: whoever types over the words to search again would delete what they have found.
+    // The Return key leaves the focus in the search field. If it moved the focus to the list, users who want to change
+    // the search text and press Delete would delete records.
     ui_->searchField->DownKeyPressed.connect([this] { FocusList(); });
-    // Where there is nothing to search, what stands beside it keeps its place.
+    // Reserve the space of the search field in sections where it is hidden. Otherwise the widgets beside it would move.
     QSizePolicy sizePolicy = ui_->searchField->sizePolicy();
     sizePolicy.setRetainSizeWhenHidden(true);
     ui_->searchField->setSizePolicy(sizePolicy);
@@ -172,18 +175,19 @@ void MainWindowController::MakeWebViews() {
 void MainWindowController::ShowWindow() {
     const WindowMetrics& saved = Dbs::Options().Data().Windows[0];
     QRect geometry(saved.Left, saved.Top, saved.Width, saved.Height);
-    // Its screen may be gone since, or smaller. The title bar needs room above it.
+    // The screen may have been removed since then, or have a lower resolution now. Leave space for the title bar.
     const QScreen* screen = QGuiApplication::screenAt(geometry.center());
     QRect area =
         (screen ? screen : QGuiApplication::primaryScreen())->availableGeometry().adjusted(0, TitleBarHeight, 0, 0);
     if (!area.contains(geometry)) {
-        // One that has to be fitted in can still be resized at its border.
+        // If the window has to be moved or made smaller, leave space for its borders, so that the user can still drag
+        // them.
         area.adjust(BorderWidth, 0, -BorderWidth, -BorderWidth);
         geometry.setSize(geometry.size().boundedTo(area.size()));
         geometry.moveTo(std::clamp(geometry.left(), area.left(), area.right() - geometry.width() + 1),
                         std::clamp(geometry.top(), area.top(), area.bottom() - geometry.height() + 1));
     }
-    // As it was remembered: without its frame.
+    // Like the saved geometry, setGeometry doesn't include the window's frame.
     window_->setGeometry(geometry);
     if (saved.State == MaximizedState)
         window_->showMaximized();
@@ -235,7 +239,8 @@ void MainWindowController::AttachToolbar() {
 }
 
 void MainWindowController::ReloadSectionIfSiteChanged() {
-    // Filters, columns and pages differ from site to site, and a newcomer's is known from the first sign-in on.
+    // Filters, columns and pages differ between Quarrin and Lumbre. The program learns only from the first sign-in to
+    // which of them a new user belongs.
     if (section_ && isPaneForQuarrin_ != Dbs::Admin().DomainIsQUARRIN())
         GoToUISection(*std::exchange(section_, {}));
 }
@@ -266,7 +271,7 @@ void MainWindowController::Localize() {
     ui_->toolAddPropertyReleases->SetLabel(title(Phrase::AddPropertyReleases, Literals::Ellipsis));
     ui_->toolCreateBatch->SetLabel(title(Phrase::CreateBatch));
     ui_->batches->setToolTip(EscapeToolTip(title(Phrase::ActiveBatch)));
-    // Screen readers learn the name of a drop-down only from a label. This one is never shown.
+    // Screen readers get the name of a drop-down list only from its label. This label is never visible.
     ui_->batchesLabel->setText(title(Phrase::ActiveBatch));
     ui_->sourceList->setAccessibleName(title(Phrase::SectionList));
     if (viewModels_)
@@ -294,13 +299,13 @@ void MainWindowController::LocalizeSearchField() {
     const QString text = Env::rsc(phrase != Phrase::NoText ? phrase : Phrase::SearchPlaceholder);
     ui_->searchField->setPlaceholderText(text);
     ui_->searchField->setAccessibleName(text);
-    // Qt takes the placeholder as the description, but doesn't tell screen readers when it changes.
+    // By default, Qt uses the placeholder as the description, but doesn't tell screen readers when it changes.
     ui_->searchField->setAccessibleDescription(text);
     ui_->searchField->setVisible(phrase != Phrase::NoText);
 }
 
 void MainWindowController::GoToUISection(UISection section, const QUuid& item) {
-    // The words that led there needn't be found in what is there.
+    // Clear the search text when the section changes, because it might hide the record that this call is to show.
     const std::pair previous(section_, ui_->searchField->text());
     if (section_ && section_ != section)
         ui_->searchField->clear();
@@ -313,7 +318,8 @@ void MainWindowController::GoToUISection(UISection section, const QUuid& item) {
             break;
         ++row;
     }
-    // Selecting a row is a click on it, but for one that was selected before its pane could be shown.
+    // Selecting a row opens its section, unless the row is already selected. This happens if the user has clicked it
+    // before the catalogue was loaded.
     if (ui_->sourceList->SelectedRow() == row)
         SelectTab(section);
     else
@@ -324,14 +330,15 @@ void MainWindowController::GoToUISection(UISection section, const QUuid& item) {
         pane_->SelectItem(item);
     if (section == UISection::Stats && pane_)
         pane_->SetPreviewMode(PreviewMode::StatsUploads);
-    // Whatever had the keyboard may be gone with the pane before, and its keys would go to the toolbar.
+    // The focused widget may have been deleted with the previous pane. Qt would then send keys to the toolbar, so focus
+    // the new list.
     if (window_->focusWidget() != ui_->sourceList)
         FocusList();
 }
 
 void MainWindowController::FocusList() {
     auto* list = pane_ ? pane_->View()->findChild<NSVLTableView*>() : nullptr;
-    // The list is hidden while there are no records. A hidden list could have the focus, too.
+    // An empty list is hidden, but Qt would still give it the focus. In that case, focus the sidebar.
     const bool isShown = list && list->isVisibleTo(pane_->View());
     (isShown ? static_cast<QWidget*>(list) : ui_->sourceList)->setFocus();
 }
@@ -356,7 +363,8 @@ void MainWindowController::SelectTab(UISection section) {
     const Section& next = Sections()[size_t(section)];
     pane_ = next.makePane();
     Dbs::Admin().CountUse(next.usageEvent);
-    // That pane tells the same, and the strip would push its Cancel button from under the mouse.
+    // The upload section shows the same status in its pane. There, the strip would also move the pane's Cancel button
+    // away from the mouse pointer.
     ui_->uploadStatusPlace->setVisible(section != UISection::Upload);
     ui_->mainAreaLayout->addWidget(pane_->View());
     pane_->Load();
@@ -382,11 +390,12 @@ void MainWindowController::FocusSidebar() {
 }
 
 void MainWindowController::FocusSearchField() {
-    // Screen readers would say that the hidden field has the focus, while the former control still gets the keys.
+    // Don't focus the field while it is hidden. Screen readers would announce it, but the previous widget would still
+    // get the keys.
     if (!ui_->searchField->isVisible())
         return;
-    // With ShortcutFocusReason, Qt would select the text before it reports the focus, and screen readers would not say
-    // it.
+    // Don't use ShortcutFocusReason: Qt would select the text before it reports the focus, so screen readers wouldn't
+    // say the text.
     ui_->searchField->setFocus(Qt::OtherFocusReason);
     ui_->searchField->selectAll();
 }
@@ -400,7 +409,7 @@ void MainWindowController::OnSearchFieldActivated() {
 
 void MainWindowController::AnnounceCount() const {
     const auto* count = pane_ ? pane_->View()->findChild<QLabel*>(QStringLiteral("itemCount")) : nullptr;
-    // Whoever has left the field is listening to something else.
+    // If the user has left the field, the screen reader is already saying something else.
     if (count && ui_->searchField->hasFocus())
         AnnounceToScreenReader(count->text());
 }

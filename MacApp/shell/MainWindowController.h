@@ -28,44 +28,47 @@ public:
     MainWindowController();
     ~MainWindowController();
 
-    /// The one there is, or none before the start-up has made it.
+    /// Returns the only object of this class, or null if the program hasn't created it yet.
     static MainWindowController* Instance();
 
-    /// The window that a dialog lies over. While the user is in another program, from which files were dropped, none of
-    /// ours is active, and a dialog of its own might stay behind the others.
+    /// Returns the window above which a new dialog must appear: an open dialog, the active window or the main window.
+    /// While another program is active, none of our windows is, for example after files were dropped from that program.
+    /// A dialog without a parent could then open behind other windows.
     static QWidget* GetDialogParent();
 
     MainWindow& Window() { return *window_; }
 
     MainMenu& Menu() { return *menu_; }
 
-    /// Starts the web engine, before the window is shown. Without it the previews stay empty.
+    /// Creates the web views for previews and charts, which stay empty otherwise. Call this before ShowWindow, because
+    /// Qt recreates a visible window when it gets its first web view.
     void MakeWebViews();
 
-    /// Where it stood when the program ran last.
+    /// Shows the window where it was when the program was last closed.
     void ShowWindow();
     void StoreWindowGeometry();
 
-    /// Fills the window once the account's records are loaded.
+    /// Enables the toolbar and shows the first section. Call this once the catalogue is loaded.
     void Activate();
 
-    /// Tells what the user has to know or do first.
+    /// Shows the license at the first start of a new version, and opens the preferences if the account isn't set up
+    /// yet.
     void EvaluateStartupResult();
 
-    /// Says for a few seconds, at the foot of the window, what has been done.
+    /// Shows a text for a few seconds at the bottom of the window, such as "1 release added".
     void ShowNote(const QString& text);
 
-    /// Takes all texts from the phrases of the current language.
+    /// Updates all texts after a change of the language.
     void Localize();
 
-    /// Selects the section in the sidebar, which shows its pane, and then the record in the pane.
+    /// Shows a section, and selects this record in its list if `item` isn't null.
     void GoToUISection(UISection section, const QUuid& item = {});
 
     std::optional<UISection> CurrentSection() const { return section_; }
 
     NSVLViewController* CurrentPane() { return pane_.get(); }
 
-    /// What the lists show just now, by the search field and the active batch.
+    /// Returns the search text and the active batch, which filter the lists.
     FilterData GetFilterData() const;
     void FocusSearchField();
     void FocusSidebar();
@@ -79,26 +82,27 @@ private:
     void LocalizeSidebarButtons();
     void LocalizeSearchField();
     void OnSearchFieldActivated();
-    /// Lets screen readers say how many records a search has found.
+    /// Makes screen readers say how many records a search has found.
     void AnnounceCount() const;
     void FocusList();
     void ShowSaveError();
-    /// The chooser of the batch is tinted where the batch hides records.
+    /// Colors the batch selector if the active batch limits or changes what the section shows.
     void UpdateBatchSelectorColor();
     void ReloadSectionIfSiteChanged();
 
     std::unique_ptr<MainWindow> window_;
     std::unique_ptr<Ui::MainWindow> ui_;
     std::unique_ptr<MainMenu> menu_;
-    /// The window owns it.
+    /// Belongs to the window, which deletes it.
     WindowNote* note_;
-    /// None before the account's records are loaded.
+    /// Null until the catalogue is loaded.
     std::unique_ptr<ViewModels> viewModels_;
     std::unique_ptr<WebViews> webViews_;
     std::optional<UISection> section_;
-    /// Where a command led away from, and what was searched for there: the user may come straight back.
+    /// The section from which GoToUISection has led to the current one, and the search text there. If the user goes
+    /// straight back, the text is restored.
     std::pair<std::optional<UISection>, QString> previousSearch_;
-    /// What the section was made for.
+    /// True if the current pane was created for an account of Quarrin, false for one of Lumbre.
     bool isPaneForQuarrin_ = false;
     std::unique_ptr<NSVLViewController> pane_;
     Timer announceCount_{[this] { AnnounceCount(); }};

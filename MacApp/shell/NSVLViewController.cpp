@@ -11,8 +11,8 @@ NSVLViewController::~NSVLViewController() {
     if (!view_)
         return;
     view_->hide();
-    // Events that were sent to the view may still be on their way. And the dialog or the link that leads to another
-    // section may run above a key or a click in this one, to which it returns.
+    // Don't delete the view yet. One of its event handlers may still be running, for example the one that opened a
+    // dialog from which the user went to another section. So wait until only the main event loop is running.
     const auto isOutermost = [] { return QThread::currentThread()->loopLevel() <= 1; };
     if (isOutermost())
         view_->deleteLater();

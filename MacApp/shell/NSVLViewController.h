@@ -8,8 +8,8 @@ namespace Velmora {
 
 enum class PreviewMode;
 
-/// The controller of one pane of the main window. It lives as long as its section is shown: a new one is made each
-/// time.
+/// Controls one pane of the main window. Each time the user opens a section, a new object is created. It is destroyed
+/// when the user leaves the section.
 class NSVLViewController {
 public:
     NSVLViewController() = default;
@@ -17,27 +17,27 @@ public:
     NSVLViewController& operator=(const NSVLViewController&) = delete;
     virtual ~NSVLViewController();
 
-    /// The pane's view, made at its first use. The controller owns it.
+    /// Returns the pane's widget, which the first call creates. The controller owns the widget.
     QWidget* View();
 
     void Load();
     void Unload();
 
-    /// Filters, sorts and draws the pane's list again.
+    /// Filters, sorts and repaints the pane's list.
     virtual void Refresh() = 0;
 
-    /// Shows and selects a record.
+    /// Selects a record and scrolls to it.
     virtual void SelectItem(const QUuid&) {}
 
     virtual void SetPreviewMode(PreviewMode) {}
 
-    /// Takes all texts from the phrases of the current language.
+    /// Updates all texts after a change of the language.
     virtual void Localize() = 0;
 
 protected:
-    /// Builds the view with its view-models and adapters.
+    /// Creates the pane's widget, with its view-models and adapters.
     virtual QWidget* MakeView() = 0;
-    /// Attaches the pane to the data.
+    /// Fills the pane and starts following changes of its data.
     virtual void OnLoad() = 0;
     virtual void OnUnload() = 0;
 

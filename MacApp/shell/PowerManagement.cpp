@@ -17,7 +17,8 @@ namespace Velmora {
 void PowerManagement::PreventSleep(const QString& reason) {
     if (++preventSleepCount_ > 1)
         return;
-    // "sleep" too, since most desktops decide by themselves when they are idle and heed nothing else.
+    // Block "sleep" as well as "idle". Most desktops detect themselves that the computer is idle, and respect only a
+    // lock of "sleep".
     CallLoginManager("Inhibit", {"idle:sleep", "Velmora", reason, "block"}, [this](const QDBusMessage& answer) {
         if (answer.type() == QDBusMessage::ErrorMessage)
             return VL::ReportAppEvent(AppEvent::SleepNotPrevented, nullptr, answer.errorName());

@@ -11,14 +11,16 @@
 
 namespace Velmora {
 
-/// Sleep and shutdown of the machine, through its login manager. Nothing here waits for an answer.
+/// Keeps the computer awake and shuts it down, through the system's login manager (systemd-logind). No function of this
+/// class waits for an answer.
 class PowerManagement {
 public:
-    /// The bus is connected on the pool, when it is first needed: whoever connects waits for its answer.
+    /// `bus` opens the connection to D-Bus. It runs on the pool, because it blocks its thread until D-Bus answers.
     explicit PowerManagement(std::function<QDBusConnection()> bus = QDBusConnection::systemBus)
         : connectToBus_(std::move(bus)) {}
 
-    /// Counts its holders, since an upload and a sync can overlap.
+    /// Keeps the computer awake until AllowSleep has been called as often as this function. An upload and a sync may
+    /// need this at the same time.
     void PreventSleep(const QString& reason);
     void AllowSleep();
 
@@ -31,12 +33,12 @@ private:
     Task<> SendAsync(QDBusMessage call, AnswerHandler onAnswer);
 
     std::function<QDBusConnection()> connectToBus_;
-    /// Keeps the calls in their order, and at most one thread waiting.
+    /// Makes the calls run in their order, so that at most one thread of the pool waits for D-Bus.
     std::shared_ptr<AsyncMutex> connectionMutex_ = std::make_shared<AsyncMutex>();
     int preventSleepCount_ = 0;
-    /// The machine stays awake for as long as this is open.
+    /// The computer stays awake as long as this file descriptor is open.
     QDBusUnixFileDescriptor sleepLock_;
-    /// Owns the calls that still wait for their answer.
+    /// The parent of all calls that wait for an answer. When it is destroyed, their answers are ignored.
     QObject callOwner_;
 };
 

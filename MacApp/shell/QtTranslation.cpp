@@ -16,7 +16,8 @@ QtTranslation::QtTranslation() {
 
 void QtTranslation::LoadTranslation() {
     QCoreApplication::removeTranslator(&translator_);
-    // With its country, since Qt's only Portuguese is Brazil's. Qt drops the country where no file has it.
+    // The name includes the country, because Qt's only Portuguese translation is the Brazilian one. If there is no file
+    // for the country, Qt looks for one without it.
     const QString name = "qtbase_" + QLocale(Dbs::Options().Data().UILanguage).name();
     if (translator_.load(name, QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
         QCoreApplication::installTranslator(&translator_);

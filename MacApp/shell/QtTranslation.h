@@ -6,8 +6,8 @@
 
 namespace Velmora {
 
-/// Has Qt's own texts, those of file choosers, of the menus of text fields and of keys, follow the program's language
-/// for as long as it lives.
+/// Translates Qt's own texts into the program's language, for example those of file dialogs and of the context menus of
+/// text fields. Also follows later changes of the language, as long as this object exists.
 class QtTranslation {
 public:
     QtTranslation();

@@ -14,27 +14,27 @@ enum class Phrase;
 
 class NSVLViewController;
 
-/// All that the main window knows about a section.
+/// Describes a section of the main window.
 struct Section {
     UISection id;
-    /// The sidebar's group that it stands in, and its own title.
+    /// The title of its group in the sidebar.
     Phrase groupTitleID;
     Phrase titleID;
     const char* icon;
     UIEvent usageEvent;
-    /// What the search field says. Panes without a list to search have none.
+    /// The placeholder of the search field. NoText if the section has no list to search.
     Phrase searchPlaceholderID;
     std::unique_ptr<NSVLViewController> (*makePane)();
 };
 
-/// In the order of UISection.
+/// Returns all sections, in the order of UISection.
 std::span<const Section> Sections();
 
-/// Whether the section shows the records of one batch only, since the user has chosen it in the toolbar.
+/// True if the section shows only records of the active batch. False if the user has chosen no batch in the toolbar.
 bool IsLimitedToBatch(UISection section);
 
-/// Whether another batch would change what the section shows. The list of keywords stays the same, but its downloads
-/// and royalties are those of the batch.
+/// True if the active batch limits or changes what the section shows. The list of keywords always shows all keywords,
+/// but the downloads and royalties beside them are those of the active batch.
 bool DependsOnBatch(UISection section);
 
 } // namespace Velmora

@@ -24,7 +24,7 @@ constexpr int MinRowHeight = 24;
 constexpr int GroupHeight = 34;
 constexpr int GapHeight = 17;
 
-/// A group that bears the name of its only section needs no heading.
+/// False if the group has the same title as its only section, so that a heading would be superfluous.
 bool HasHeading(const SourceListItem& group) {
     return group.Children().size() != 1 || group.Children().front()->Title() != group.Title();
 }
@@ -89,7 +89,8 @@ QSize SourceListDelegate::sizeHint(const QStyleOptionViewItem&, const QModelInde
     };
     if (item.HasChildren())
         return {0, getGroupHeight(item)};
-    // In a low window the sections move closer before any has to be scrolled to.
+    // If the window isn't high enough for all sections, reduce their height first. The user has to scroll only if even
+    // that isn't enough.
     int availableHeight = view.viewport()->height(), sectionCount = 0;
     for (int row = 0; row < view.model()->rowCount(); ++row) {
         const auto& group = *static_cast<const SourceListItem*>(view.model()->index(row, 0).internalPointer());
@@ -146,7 +147,8 @@ SourceListView::SourceListView(QWidget* parent) : NSOutlineView(parent), dataSou
     setItemsExpandable(false);
     setExpandsOnDoubleClick(false);
     setMouseTracking(true);
-    // Its own ground lies beneath the scroll bar, too.
+    // Paint the background of the whole widget instead of the viewport's, so that it also covers the area behind the
+    // scroll bar.
     setAutoFillBackground(true);
     viewport()->setAutoFillBackground(false);
     onTheme_ = Theme::Changed.connect([this] { UpdateBackground(); });
@@ -177,7 +179,7 @@ void SourceListView::selectionChanged(const QItemSelection& selected, const QIte
     if (!failure)
         return;
     VL::ReportAppEvent(AppEvent::SectionSwitchFailed, failure, QStringLiteral("Row %1").arg(SelectedRow()));
-    // So that the next click on it tries again.
+    // Deselect the section. Otherwise the next click on it would do nothing.
     clearSelection();
 }
 
@@ -185,7 +187,7 @@ void SourceListView::UpdateBackground() {
     QPalette sidebarPalette;
     sidebarPalette.setColor(QPalette::Window, Theme::Current().Sidebar);
     setPalette(sidebarPalette);
-    // What stands below the list belongs to the sidebar too.
+    // Give the same background to the parent widget, which also contains the buttons below the list.
     if (QWidget* sidebar = parentWidget()) {
         sidebar->setPalette(sidebarPalette);
         sidebar->setAutoFillBackground(true);

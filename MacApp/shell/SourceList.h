@@ -14,14 +14,14 @@ namespace Velmora {
 
 enum class Phrase;
 
-/// A row of the sidebar: a group, or a section in one. Its title is a phrase, looked up whenever it is shown.
+/// A row of the sidebar: a group, or a section within a group. Its title follows the program's language.
 class SourceListItem {
 public:
     explicit SourceListItem(Phrase titleID, QString icon = {}) : titleID_(titleID), icon_(std::move(icon)) {}
 
     QString Title() const;
 
-    /// The name of the icon, for NSImage.
+    /// Returns the name of the icon, for NSImage::Named.
     const QString& Icon() const { return icon_; }
 
     SourceListItem& AddItem(Phrase titleID, const QString& icon, std::function<void()> clicked);
@@ -41,7 +41,7 @@ private:
     std::vector<std::unique_ptr<SourceListItem>> children_;
 };
 
-/// Hands the tree to the view. Groups can't be selected, and the keyboard skips them.
+/// The model of the sidebar. Groups can't be selected, and the arrow keys skip them.
 class SourceListDataSource final : public QAbstractItemModel {
 public:
     using QAbstractItemModel::QAbstractItemModel;
@@ -72,15 +72,15 @@ public:
     QSize sizeHint(const QStyleOptionViewItem& option, const QModelIndex& index) const override;
 };
 
-/// The sidebar of the main window. Selecting a section, by whatever means, counts as a click on it. When the sidebar is
-/// made narrow, it shows the icons alone.
+/// The sidebar of the main window. It calls SourceListItem::Clicked whenever a section is selected, even if that wasn't
+/// done with the mouse. If the sidebar is narrow, it shows only icons.
 class SourceListView final : public NSOutlineView {
 public:
     explicit SourceListView(QWidget* parent = nullptr);
 
     SourceListDataSource& DataSource() { return *dataSource_; }
 
-    /// Call it once the tree is built.
+    /// Shows all groups and sections. Call this after adding them.
     void ReloadAndExpandAll();
 
     bool IsNarrow() const;

@@ -8,7 +8,8 @@ namespace Velmora {
 
 namespace {
 
-/// A handler may do next to nothing, but it may write to a pipe. It stays open, since a handler may be under way.
+/// Informs the main thread of a signal. A signal handler may call only a few functions, but writing to a pipe is
+/// allowed. The pipe is never closed, because a handler may still be running.
 struct Pipe {
     int ends[2] = {-1, -1};
 
@@ -22,7 +23,7 @@ const Pipe signalPipe;
 
 void OnSignal(int) {
     const int savedErrno = errno;
-    // A full pipe has its news already.
+    // Ignore failures: if the pipe is full, the main thread will be informed anyway.
     std::ignore = ::write(signalPipe.ends[1], "!", 1);
     errno = savedErrno;
 }

@@ -6,8 +6,8 @@
 
 namespace Velmora {
 
-/// While it lives, the signals that ask a process to end (SIGTERM, SIGINT, SIGHUP) run an action on the main thread
-/// instead.
+/// While an object of this class exists, the signals SIGTERM, SIGINT and SIGHUP don't kill the process. Instead, they
+/// run an action on the main thread.
 class TerminationSignals {
 public:
     explicit TerminationSignals(std::function<void()> action);

@@ -22,7 +22,8 @@ bool IsInAssetEditor(const QWidget* widget) {
            && (widget->property(WindowShortcuts::EditsAssets).toBool() || IsInAssetEditor(widget->parentWidget()));
 }
 
-/// Whether Undo or Redo is meant for the text that has the keyboard.
+/// True if the focused text field must handle Undo or Redo itself, because it has typed text to undo or redo. Otherwise
+/// the command applies to the latest edit of assets.
 bool IsMeantForText(MenuCommand command, const QWidget* focus) {
     if (const auto* combo = qobject_cast<const QComboBox*>(focus))
         focus = combo->lineEdit();
@@ -35,8 +36,8 @@ bool IsMeantForText(MenuCommand command, const QWidget* focus) {
     return lineEdit ? lineEdit->isRedoAvailable() : textEdit->document()->isRedoAvailable();
 }
 
-/// On X11 text fields take a letter with Alt for that letter, and it would replace a text that is selected. One that
-/// AltGr makes comes without Alt.
+/// True if this is a letter with Alt, and a text field has the focus. On X11, the field would insert the letter, and so
+/// replace a selected text. Characters that the user types with AltGr don't have the Alt modifier.
 bool IsAltLetterInTextField(const QKeyEvent& key, const QWidget& focus) {
     return key.modifiers().testFlag(Qt::AltModifier) && !key.text().isEmpty() && key.text()[0].isPrint()
            && (focus.testAttribute(Qt::WA_InputMethodEnabled) || qobject_cast<const QComboBox*>(&focus));
@@ -46,17 +47,18 @@ void RunMenuCommand(MenuCommand command) {
     auto* mainWindow = MainWindowController::Instance();
     if (!mainWindow)
         return;
-    // What was just typed may be the only thing to take back.
+    // Store what the user has just typed. Without this there may be nothing to undo, and the command would be disabled.
     Dbs::UndoHandler().CommitRequested();
     mainWindow->Menu().Item(command).trigger();
 }
 
-/// Selects the next entry that begins with this letter. Qt's own search (SH_Menu_KeyboardSearch) also takes entries
-/// that have the letter anywhere else.
+/// Selects the next entry that begins with this letter. Returns false if there is none. Qt's own search
+/// (SH_Menu_KeyboardSearch) would also find entries that contain the letter elsewhere.
 bool SelectMatchingEntry(QMenu& menu, const QKeyEvent& key) {
     const QString letter = key.text();
     auto entries = menu.actions();
-    // Qt runs an entry when its underlined letter is pressed, such as Copy in the menu of a text field.
+    // If an entry has this letter underlined, leave the key to Qt, which runs that entry. For example, this is the case
+    // for Copy in the context menu of a text field.
     const QKeySequence underlined(Qt::ALT | Qt::Key(key.key()));
     if (std::ranges::count(entries, underlined,
                            [](const auto* entry) { return QKeySequence::mnemonic(entry->text()); }))
@@ -71,21 +73,24 @@ bool SelectMatchingEntry(QMenu& menu, const QKeyEvent& key) {
     return true;
 }
 
+/// Returns the action of this key, or null if the focused widget must handle the key itself.
 std::function<void()> GetShortcutAction(const QKeyEvent& key, QWidget* focus) {
     const auto isCtrlWith = [&](Qt::Key letter) { return key.keyCombination() == QKeyCombination(Qt::CTRL, letter); };
     if (isCtrlWith(Qt::Key_Q))
         return [] { Env::Platform().ExitApplication(); };
-    // A key that is held a little too long must not close the next window as well, and the main one would end it all.
+    // Ctrl+W doesn't close the main window, because that would quit the program. Ignore the repeats of a held key,
+    // which would close the next window as well.
     auto* mainWindow = MainWindowController::Instance();
     if ((isCtrlWith(Qt::Key_W) || key.matches(QKeySequence::Close)) && !key.isAutoRepeat()
         && !(mainWindow && focus->window() == &mainWindow->Window()))
         return [focus] { focus->window()->close(); };
     if (key.keyCombination() == QKeyCombination(Qt::Key_F10) && mainWindow && focus->window() == &mainWindow->Window())
         return [mainWindow] { mainWindow->Menu().Open(); };
-    // On X11 these two would delete the text and what is marked, while the lists queue their assets with the first.
+    // Ignore Ctrl+U and Ctrl+D where the user edits assets. On X11, they would delete text in the field. Users may
+    // press Ctrl+U there by mistake, because it queues assets in the lists.
     if (IsInAssetEditor(focus) && (isCtrlWith(Qt::Key_U) || isCtrlWith(Qt::Key_D)))
         return [] {};
-    // One press too many must not take back an edit that a dialog hides.
+    // While a dialog is open, don't undo edits in the windows behind it, because the user wouldn't see that.
     if (QApplication::activeModalWidget())
         return {};
     for (const auto& [keys, command] :
@@ -103,14 +108,14 @@ WindowShortcuts::WindowShortcuts() {
 
 bool WindowShortcuts::eventFilter(QObject* watched, QEvent* event) {
     const bool isPress = event->type() == QEvent::KeyPress;
-    // After Alt, the menu bar has the focus. At Alt+F, Qt would note the bar itself as the place to return to. Escape
-    // gives the focus back first.
+    // If the user has pressed Alt, the menu bar has the focus. When Alt+F then opens a menu, Qt would return the focus
+    // to the menu bar afterwards. So send Escape first, which returns the focus to the former widget.
     if (auto* bar = qobject_cast<QMenuBar*>(watched); bar && event->type() == QEvent::Shortcut && bar->hasFocus()) {
         QKeyEvent escape(QEvent::KeyPress, Qt::Key_Escape, Qt::NoModifier);
         QApplication::sendEvent(bar, &escape);
     }
-    // On X11 fields would take these two, for the end of the line and for deleting up to it, before the commands of
-    // their window get them.
+    // Keep text fields from claiming Ctrl+E and Ctrl+K, which are commands of the window. On X11, a field would move
+    // the cursor to the end of the line, or delete the text up to there.
     if (event->type() == QEvent::ShortcutOverride)
         for (const auto letter : {Qt::Key_E, Qt::Key_K})
             if (static_cast<QKeyEvent*>(event)->keyCombination() == QKeyCombination(Qt::CTRL, letter)) {
@@ -123,7 +128,8 @@ bool WindowShortcuts::eventFilter(QObject* watched, QEvent* event) {
     auto* focus = static_cast<QWidget*>(watched);
     if (auto* menu = qobject_cast<QMenu*>(focus); menu && isPress && SelectMatchingEntry(*menu, key))
         return true;
-    // The menus have had their chance by now.
+    // Ignore this letter with Alt, so that the field doesn't insert it. If the letter opened a menu, it wouldn't arrive
+    // here as a key press.
     if (isPress && IsAltLetterInTextField(key, *focus))
         return true;
     const auto action = GetShortcutAction(key, focus);

@@ -4,14 +4,18 @@
 
 namespace Velmora {
 
-/// While it lives, Undo, Redo and Quit work by their keys in every window, and Close in all but the main one. The menu
-/// bar's own keys reach only the main window. Nothing behind a dialog is undone. And no text is lost to a key that
-/// means something else elsewhere. When a menu closes, the focus returns to where it was. In an open menu, a letter
-/// selects the next entry that begins with it.
+/// Handles certain keys in all windows, before the focused widget gets them:
+///
+/// - Undo, Redo and Quit work in every window, and Close in all but the main window. The shortcuts of the menu bar work
+///   only in the main window. While a dialog is open, edits behind it can't be undone.
+/// - Keys that are commands in other places don't change the text in a field.
+/// - In an open menu, a letter selects the next entry that begins with it. When the menu closes, the focus returns to
+///   the widget that had it before.
 class WindowShortcuts final : public QObject {
 public:
-    /// Set this property on a widget whose text fields store what is typed as edits of assets. There Undo takes back
-    /// the edit, which gives each asset its own text again. Other text fields take back their typing first.
+    /// Set this property on a widget whose text fields edit assets. In these fields, Undo reverts the last edit of the
+    /// assets, so that each asset gets its own text back. In other text fields, Undo first reverts what the user has
+    /// typed there.
     static constexpr const char* EditsAssets = "editsAssets";
 
     WindowShortcuts();
