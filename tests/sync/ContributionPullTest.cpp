@@ -51,7 +51,7 @@ TEST_F(ContributionPullTest, TwoKeywordsWithTheSameTextAreBothKept) {
         keywords << QJsonObject{{"term_id", QString::number(700 + keywords.size())}, {"term", text}, {"valid", true}};
         ChangeOnPortal(AssetAt(0)->KRTID(), [&](PortalContribution& c) { c.fields["keywords"] = keywords; });
         Sync();
-        EXPECT_EQ(AssetAt(0)->TermCount(), keywords.size());
+        EXPECT_EQ(AssetAt(0)->TermCount(), keywords.size()) << "after the portal added " << text.toStdString();
     }
 }
 
@@ -227,6 +227,7 @@ TEST_F(ContributionPullTest, AnUnsubmittedAssetOfADeletedBatchComesBackMarkedAsD
 TEST_F(ContributionPullTest, AnAssetThatWasMarkedAsDeletedAndThenRemovedComesBackMarkedAsDeleted) {
     AddBatch("Coast", {State::Revisable, State::Rejected, State::AwaitingReview});
     Sync();
+    // The user marks the assets as deleted, and then removes them from the catalogue.
     for (int i = 0; i < 3; ++i)
         AssetAt(i)->SetCoreIsDeleted(true);
     WaitFor(DeleteAssets({AssetAt(0)->ID(), AssetAt(1)->ID(), AssetAt(2)->ID()}));
@@ -284,7 +285,7 @@ TEST_F(ContributionPullTest, ASyncGetsTheChangesOfABatchEvenIfAnUploadHasUpdated
     AddBatch("Coast", {State::Revisable, State::Open});
     Sync();
     ChangeOnPortal(ContributionID(0), [](PortalContribution& c) { c.state = State::Rejected; });
-    // As an upload does.
+    // An upload updates the batch like this, so the next sync sees no difference in the list of batches.
     WaitFor(BatchOnKRT::UpdateFromKRT(AssetAt(0)->BatchID(), {}));
     Sync();
     EXPECT_EQ(AssetAt(0)->Status(), Rejected);

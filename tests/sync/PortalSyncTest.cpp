@@ -207,7 +207,7 @@ TEST_F(PortalSyncTest, OnlyAssetsThatCanNeverBeSoldAreMarkedAsDeleted) {
             marks.push_back(AssetAt(index)->IsDeleted());
         return marks;
     };
-    // These are the invalid asset, and in the closed batch the unsubmitted and the rejected one.
+    // Marked as deleted are the invalid asset, and the unsubmitted and the rejected asset of the closed batch.
     EXPECT_EQ(getDeletedMarks(), std::vector({true, false, false, false, true, true, false}));
 
     GetPortal()->Contribution(ContributionID(5)).state = State::Published;
@@ -327,10 +327,12 @@ TEST_F(PortalSyncTest, BatchesCanBeFetchedByTheirNumbersAndThenTheirReleases) {
         AgencyAnswer::Json(R"([{"id":"7","release_type":"property","file_name":"Barn.jpg","storage_url":")"
                            + picture.toUtf8() + "\"}]"));
     const SyncRun run{&Macros::Sync()};
+    // Only one of these five numbers belongs to a batch.
     const QList<QUuid> found = WaitFor(GetRandomBatchesAsync(run, id.toInt() - 2, 5));
     ASSERT_EQ(found.size(), 1);
     EXPECT_EQ(CountEvents(AppEvent::SyncFinished), 0) << "batches that don't exist led to a whole sync";
 
+    // The second time, the release is in the catalogue already.
     for (int time = 0; time < 2; ++time) {
         EXPECT_TRUE(WaitFor(GetReleasesAsync(run, found)));
         WaitForSync();
@@ -359,6 +361,7 @@ TEST_P(SamplePortfolioTest, ASyncImportsItAndAllSalesInItsStatementsAreOfPublish
                                 TokenService::Password);
     Sync();
     EXPECT_THAT(GetFailures(), IsEmpty());
+    // The sample portfolio has these numbers of records.
     EXPECT_EQ(Dbs::Assets().Count(), 288);
     EXPECT_GT(Dbs::Reasons().Count(), 0);
     EXPECT_EQ(Dbs::Boards().Count(), 5);

@@ -203,9 +203,10 @@ TEST_F(PortfolioTest, UnsentEditsAndThePathOfTheFileAreKept) {
     AddAsset("2")->SetFileOrigPath("/home/ann/2.jpg");
     Publish({"1", "2"});
     ASSERT_TRUE(Import(true));
-    EXPECT_EQ(edited->Title(), "Mine");
+    EXPECT_EQ(edited->Title(), "Mine") << "the import replaced an unsent edit";
     EXPECT_TRUE(edited->StockDirty() && edited->PublishedQUARRIN());
-    EXPECT_EQ(FindAsset("2")->Title() + ' ' + FindAsset("2")->FileOrigPath(), "Title 2 /home/ann/2.jpg");
+    EXPECT_EQ(FindAsset("2")->Title() + ' ' + FindAsset("2")->FileOrigPath(), "Title 2 /home/ann/2.jpg")
+        << "the title is not that of the image API, or the path was replaced";
 }
 
 TEST_F(PortfolioTest, ABadAnswerToAnyRequestChangesNoAsset) {

@@ -126,8 +126,10 @@ TEST_F(StandingTest, AMissingPageOfTheActivityResetsNoCounts) {
         entries << MakeEntry({.masterID = QString::number(i), .views = 1});
     const auto lastListed = AddAsset("249");
     ReadActivity(entries);
+    // Without a change on the first page, the other pages would not be read.
     entries[0]["views"] = 2;
-    EXPECT_TRUE(ReadActivity(entries, true).startsWith("Error"));
+    constexpr bool IsSecondPageMissing = true;
+    EXPECT_TRUE(ReadActivity(entries, IsSecondPageMissing).startsWith("Error"));
     EXPECT_EQ(std::pair(lastListed->RecentViews(), Dbs::Admin().Data().ActivityCount1), std::pair(1, 250));
 }
 

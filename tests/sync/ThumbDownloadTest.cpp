@@ -49,6 +49,7 @@ TEST_F(ThumbDownloadTest, PicturesThatAreMissingAfterAQuitAreDownloadedWithTheNe
     QuitAndStartAgain();
     agency_->ClearAnswersAndFaults();
 
+    // The portal's addresses of the pictures are not saved, so this attempt fails.
     bool hasTried = false;
     const Connection onStatusChanged =
         Macros::DownloadAssetThumbs().StatusChanged.connect([&](bool running) { hasTried = !running; });

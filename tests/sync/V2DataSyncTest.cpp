@@ -66,7 +66,8 @@ TEST_F(V2DataSyncTest, ACancelledImportIsCompletedByTheNextSyncAndThenNeverRepea
 }
 
 TEST_F(V2DataSyncTest, ADamagedTermFileStopsTheImportUntilTheNextSync) {
-    WriteTerms(false);
+    constexpr bool IsComplete = false;
+    WriteTerms(IsComplete);
     Sync();
     EXPECT_EQ(Dbs::Assets().Count() + Dbs::Releases().Count(), 0);
     EXPECT_EQ(CountEvents(AppEvent::OldFileUnreadable), 1);
