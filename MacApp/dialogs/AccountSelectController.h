@@ -4,8 +4,8 @@
 
 namespace Velmora {
 
-/// The dialog that asks at the program's start which account to open. If the user closes it without a choice, the
-/// program opens the same account as last time.
+/// The dialog in which the user chooses an account while none is open: at the program's start, or because an account
+/// can't be read. If the user closes it without a choice, the last account remains selected.
 class AccountSelectController : public DialogController {
 public:
     AccountSelectController();

@@ -15,7 +15,7 @@ namespace Velmora {
 namespace {
 
 Task<> OpenFileInOS(QString path) {
-    // The system's opener would fail where nobody hears of it.
+    // Check the file first, because ShowInOS doesn't report whether the file could be opened.
     if (!(co_await CheckPath(path)).IsReadable)
         co_return VL::ReportAppEvent(AppEvent::OpenFileFailed,
                                      std::make_exception_ptr(Exception(path + " cannot be read")));

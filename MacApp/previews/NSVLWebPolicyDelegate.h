@@ -6,14 +6,14 @@
 
 namespace Velmora {
 
-/// Decides what a click on a link of a page does. The page itself always stays.
+/// Handles clicks on the links of a page. The web view itself never follows a link.
 class NSVLWebPolicyDelegate {
 public:
-    /// The command of an action link, with its argument behind a colon.
+    /// The user clicked a link that runs a command. The text has the form "command:argument".
     Event<QString> ActionClicked;
 
-    /// The link as it stands in the page. Web addresses go to the browser, and files to their programs, but only those
-    /// that the page offers.
+    /// Runs the link's command, or opens its web address or file outside the program. `link` is the link's `href`, and
+    /// `page` is the HTML of the page. A file is opened only if this HTML links to it.
     void DecidePolicyForNavigation(const QString& link, const QString& page) const;
 };
 

@@ -13,7 +13,7 @@ namespace Velmora {
 
 namespace {
 
-/// The window's font and colors, as the variables of every page.
+/// Returns a style sheet that defines the theme's font and colors as CSS variables. All pages use them.
 QByteArray BuildThemeCSS(bool isDark) {
     const Theme::Colors& theme = Theme::GetColors(isDark);
     const auto makeTranslucent = [&](QColor color) {
@@ -54,7 +54,7 @@ QByteArray BuildThemeCSS(bool isDark) {
     for (const auto& [name, color] : colors)
         css += QString::asprintf(" --%s: rgba(%d, %d, %d, %.3f);", name, color.red(), color.green(), color.blue(),
                                  color.alphaF());
-    // Scroll bars like those of the lists.
+    // The scroll bars look like those of the program's lists.
     return css.toUtf8() + R"( }
         ::-webkit-scrollbar { width: 12px; height: 12px; }
         ::-webkit-scrollbar-corner { background: none; }
@@ -102,7 +102,8 @@ void PageScheme::StopServing(const QString& prefix) {
 void PageScheme::requestStarted(QWebEngineUrlRequestJob* job) {
     const QString path = job->requestUrl().path();
     if (path == "/theme.css")
-        // Not that of the window, which may have changed since: the engine keeps the answer for this address.
+        // Send the theme that the address asks for, even if the window has another one by now. The engine caches the
+        // answer under this address.
         return Reply(job, "text/css", BuildThemeCSS(job->requestUrl().query() == "dark"));
     for (const ServedContent& served : std::as_const(served_))
         if (served.path == path)

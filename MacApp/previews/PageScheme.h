@@ -6,17 +6,17 @@
 
 namespace Velmora {
 
-/// The program's own URL scheme, velmora://app/, through which pages get all that they are made of: themselves, their
-/// data, the theme, cached pictures, and the resources that are there for pages. No other file can be reached by it.
+/// Handles the program's own URL scheme, velmora://app/. Pages are loaded through it, and so are their data, the
+/// theme's style sheet, cached pictures and resource files. A page can't read any other file.
 class PageScheme final : public QWebEngineUrlSchemeHandler {
 public:
     static constexpr char Name[] = "velmora";
 
-    /// Before the engine starts.
+    /// Registers the scheme. Call this function before the web engine starts.
     static void Register();
 
-    /// Keeps a page or a text for the engine to fetch, in place of the one before under that name. Each gets an
-    /// address of its own.
+    /// Makes a page or a text available to the web engine, and returns its address. This replaces earlier content with
+    /// the same name, but the address is always a new one.
     QUrl Serve(const QString& name, QByteArray content, QByteArray mimeType);
     void StopServing(const QString& prefix);
 

@@ -18,7 +18,7 @@ PreviewPane::PreviewPane(ViewSectionID section, QWidget* parent) : QWidget(paren
 
     const int modes = int(PreviewModeSelectorVM::GetSegments(section).size());
     mode_->SetSegmentCount(modes);
-    // Sizes go in steps of ten.
+    // Let an arrow key change the size by a tenth of the slider's range.
     slider_->setSingleStep(slider_->pageStep());
     slider_->setMinimumWidth(40);
     slider_->setMaximumWidth(112);
@@ -26,7 +26,7 @@ PreviewPane::PreviewPane(ViewSectionID section, QWidget* parent) : QWidget(paren
     tabs_->addWidget(charts_);
 
     auto* toolbar = new QWidget;
-    // The divider decides how narrow the pane can be.
+    // The user can make the pane narrower than this toolbar would like to be.
     toolbar->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Fixed);
     toolbarLayout_ = new QHBoxLayout(toolbar);
     toolbarLayout_->setContentsMargins(Theme::Margin, 6, Theme::Margin, 6);

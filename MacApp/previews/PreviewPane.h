@@ -10,23 +10,24 @@ class QHBoxLayout;
 
 namespace Velmora {
 
-/// A section's preview: the chooser of its mode and the slider of its size, and below them the page or the charts.
+/// The preview of a section of the main window. At the top are segments that choose a mode and a slider for the size,
+/// and below them a page or charts.
 ///
 ///     auto* pane = new PreviewPane(ViewSectionID::SyncHistory);
 ///     SyncPreviewVM preview(pane->Controls());
-///     preview.Load();  // once the pane is in the window
+///     preview.Load();  // after the pane has been added to the window
 ///     preview.OnActivate();
 class PreviewPane final : public QWidget {
 public:
     explicit PreviewPane(ViewSectionID section, QWidget* parent = nullptr);
 
-    /// For the section's view-model, which must not outlive the pane.
+    /// Returns the adapters for the section's view-model. The view-model must not outlive the pane.
     PreviewPaneVM::Controls Controls() { return {modeVM_, sliderVM_, *page_, *charts_, tabsVM_}; }
 
-    /// Puts a control behind the chooser.
+    /// Adds a control to the right of the segments that choose the mode.
     void AddControl(QWidget* control);
 
-    /// What the edit mode shows.
+    /// Sets the form that appears in edit mode.
     void SetForm(QWidget* form);
 
 private:

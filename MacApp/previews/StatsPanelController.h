@@ -6,10 +6,10 @@
 
 namespace Velmora {
 
-/// The statistics of the whole catalogue: its uploads, and the charts of its sales.
+/// The pane with statistics of the whole catalogue: its uploads, and charts of its sales.
 class StatsPanelController final : public NSVLViewController {
 public:
-    /// The page follows the data and the language by itself.
+    /// Does nothing, because the page updates itself when the data or the language change.
     void Refresh() override {}
 
     void Localize() override {}

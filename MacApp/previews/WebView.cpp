@@ -12,7 +12,8 @@ namespace Velmora {
 
 namespace {
 
-/// Whatever a text may smuggle into a page, no script runs but our files, and only pictures come from elsewhere.
+/// Texts from outside the program may contain HTML. This policy allows no scripts except our own files, and nothing
+/// from other sites except pictures.
 constexpr char ContentSecurityPolicy[] =
     R"(<!DOCTYPE html><meta charset="utf-8"><meta name="referrer" content="no-referrer">)"
     R"(<meta http-equiv="Content-Security-Policy" content="default-src 'none'; base-uri 'none';)"
@@ -20,15 +21,16 @@ constexpr char ContentSecurityPolicy[] =
     R"( style-src velmora: 'unsafe-inline';)"
     R"( img-src velmora: data: https: http://127.0.0.1:* http://localhost:*">)";
 
-/// A file like any other: a process that takes the place of a dead one doesn't always get the engine's user scripts.
+/// Pages load this script from a file. The alternative is a QWebEngineScript, but after a crash the web engine's new
+/// process doesn't always get those.
 constexpr char BridgeScript[] = R"(<script src="/pages/bridge.js"></script>)";
 
-/// A longer text is fetched by the page: to pass it within a script would hold the window.
+/// If a text is longer, the page fetches it from PageScheme. Passing it inside a script would block the main thread.
 constexpr qsizetype MaxScriptArgumentSize = 200'000;
 
 constexpr QStringView BridgePrefix = u"velmora:";
 
-/// The engine keeps a sheet that it has fetched, so each theme needs an address of its own.
+/// Returns the address of the theme's style sheet. The web engine caches it, so each theme needs an address of its own.
 QString ThemeAddress() {
     return Theme::IsDark() ? QStringLiteral("/theme.css?dark") : QStringLiteral("/theme.css?light");
 }
@@ -44,12 +46,13 @@ public:
     Page(QWebEngineProfile& profile, WebView& view) : QWebEnginePage(&profile, &view), view_(view) {}
 
 protected:
-    /// Clicks on links never get here: the bridge takes them.
+    /// Allows only pages that WebView itself loads. Clicks on links never get here, because bridge.js handles them.
     bool acceptNavigationRequest(const QUrl& url, NavigationType type, bool isMainFrame) override {
         return isMainFrame && type == NavigationTypeTyped && url.scheme() == PageScheme::Name;
     }
 
-    /// The console is the one way out of a page that is open from its first line on.
+    /// Receives the messages from bridge.js. They come through the console, because a page can use it from its first
+    /// line on.
     void javaScriptConsoleMessage(JavaScriptConsoleMessageLevel level, const QString& message, int,
                                   const QString&) override {
         WebView* view = &view_;
@@ -67,7 +70,7 @@ private:
 WebView::WebView(const QString& name, QWebEngineProfile& profile, PageScheme& scheme, QWidget* parent)
     : QWebEngineView(parent), scheme_(scheme) {
     setObjectName(name);
-    // Tab stops at the view, whose place in the order can't be changed without this.
+    // Without a focus policy, setTabOrder would ignore this view.
     setFocusPolicy(Qt::StrongFocus);
     setPage(new Page(profile, *this));
     setContextMenuPolicy(Qt::NoContextMenu);
@@ -124,13 +127,14 @@ void WebView::OnBridgeMessage(const QString& message) {
     const QString kind = message.section(u':', 1, 1);
     const QString text = message.section(u':', 2);
     if (kind == "loaded") {
-        // The theme may have changed while the document was on its way.
+        // The theme may have changed while the page was being loaded.
         if (!std::exchange(canReplaceContent_, !HasScripts(html_)))
             ShowTheme();
         if (wasRecovered_)
             for (const auto& [function, argument] : latestCalls_)
                 CallBridge(function, argument);
-        // When the window becomes active again, Qt tells screen readers of the engine's own widget.
+        // When the window becomes active again, Qt reports the focus on the web engine's inner widget to screen
+        // readers. Give it the page's title, so that they have something to read aloud.
         if (QWidget* widget = focusProxy())
             widget->setAccessibleName(title());
         Loaded();
@@ -161,7 +165,7 @@ void WebView::ShowTheme() {
 
 void WebView::OnProcessTerminated() {
     canReplaceContent_ = false;
-    // Only once: it may be this page that the engine dies of.
+    // Load the page again only once, because the page itself may have caused the crash.
     if (!html_.isEmpty() && !std::exchange(wasRecovered_, true))
         LoadPage();
 }

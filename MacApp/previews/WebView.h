@@ -10,36 +10,40 @@ namespace Velmora {
 
 class PageScheme;
 
-/// A view of the web engine that shows the program's own pages and can go nowhere else. resources/pages/bridge.js is
-/// its other half, inside every page. When the engine's process dies, it shows its page again.
+/// A web view that shows only the program's own pages. It communicates with the script resources/pages/bridge.js, which
+/// is part of every page. If the web engine's process crashes, the view loads its page again.
 class WebView final : public QWebEngineView {
     Q_OBJECT
 
 public:
     WebView(const QString& name, QWebEngineProfile& profile, PageScheme& scheme, QWidget* parent);
 
-    // Of the latest page alone. None is raised from inside the engine, so listeners may open dialogs.
+    // Only the latest page raises these events. Listeners may open dialogs, because the web engine isn't waiting for
+    // them.
 
-    /// The page's functions can be called.
+    /// The page has been loaded, so its functions can be called.
     Event<> Loaded;
+    /// The page has appeared on the screen.
     Event<> Painted;
+    /// The user clicked a link. The text is the link's `href`.
     Event<QString> LinkClicked;
-    /// What its script passed to `app.event_`.
+    /// A script of the page has called `app.event_` with this text.
     Event<QString> MessageReceived;
-    /// An error of its script, or something that it was not allowed to load.
+    /// A script of the page has failed, or the page has tried to load something that isn't allowed.
     Event<QString> Failed;
 
     void ShowPage(const QString& html);
 
-    /// The menu's Copy and Select All.
+    /// The menu commands Copy and Select All call these two functions by their names.
     Q_INVOKABLE void copy() { triggerPageAction(QWebEnginePage::Copy); }
 
     Q_INVOKABLE void selectAll() { triggerPageAction(QWebEnginePage::SelectAll); }
 
-    /// Calls a global function of the page with a text. Calls arrive in their order.
+    /// Calls a global JavaScript function of the page, with a text as its argument. The page runs these calls one after
+    /// the other.
     void CallFunction(const QString& function, const QByteArray& argument);
 
-    /// Lets go of the page's data, and hears no more of it.
+    /// Deletes the page's data, and ignores all further messages from the page.
     void ClearPage();
 
 private:
@@ -48,20 +52,23 @@ private:
     void LoadPage();
     void OnBridgeMessage(const QString& message);
     void CallBridge(const QString& function, const QByteArray& argument);
-    /// Tells screen readers which control of the page has the focus. When the view gets the focus, the engine tells
-    /// them of the whole page at most.
+    /// Tells screen readers which control of the page has the focus. The web engine doesn't do this when the view gets
+    /// the focus: it reports the whole page at most.
     void ReportFocus();
     void ShowTheme();
     void OnProcessTerminated();
 
     PageScheme& scheme_;
     QString html_;
-    /// Goes to the page and comes back with all that it says.
+    /// The number of the latest page. Each message from a page contains the page's number, so that messages from
+    /// earlier pages can be ignored.
     qint64 pageNumber_ = 0;
-    /// The document that is there has no scripts of its own, so the next such page can take its place inside it.
+    /// True if the loaded page has no scripts of its own. Then the next page without scripts replaces only its content,
+    /// and the view doesn't turn blank in between.
     bool canReplaceContent_ = false;
+    /// True if the latest page has already been loaded again after a crash.
     bool wasRecovered_ = false;
-    /// The latest argument of each function, for a page that has to be shown again.
+    /// The latest call of each function. These calls are repeated if the page is loaded again after a crash.
     std::vector<std::pair<QString, QByteArray>> latestCalls_;
     Connection onTheme_;
 };

@@ -23,7 +23,7 @@ void WebViewHost::OnLoad() {
         return;
     WebView& view = WebViews::Instance()->View(kind_);
     view.setParent(this);
-    // Else it gets its size when the pane has been laid out, and only that once.
+    // If the pane isn't visible yet, resizeEvent sets the view's size as soon as the final size is known.
     if (isVisible())
         view.setGeometry(rect());
     view.show();
@@ -36,7 +36,7 @@ void WebViewHost::OnLoad() {
         isPainted_ = true;
         cover_->hide();
     }));
-    // The charts report their own.
+    // The page with the charts reports its errors itself.
     if (kind_ == WebViews::Pages)
         connections_.emplace_back(view.Failed.connect(
             [](const QString& error) { VL::ReportAppEvent(AppEvent::PreviewFailed, nullptr, error); }));

@@ -6,18 +6,18 @@
 
 namespace Velmora {
 
-/// The place of a web view in a pane, and its adapter. While it is loaded it borrows one of the window's views, and
-/// keeps it covered until a page of its own is painted there.
+/// The place for a web view in a pane, and the view's adapter. All panes share the views of WebViews, so this widget
+/// borrows one of them while it is loaded. It covers the view until its own page has appeared there.
 class WebViewHost final : public QWidget, public WebBrowserVM {
 public:
     explicit WebViewHost(WebViews::Kind kind, QWidget* parent = nullptr);
 
     ~WebViewHost() override { Unload(); }
 
-    /// The latest page, whether or not there is a view to show it.
+    /// Returns the HTML of the latest page, even if there is no web view to show it.
     const QString& GetPageHTML() const { return html_; }
 
-    /// Whether the user sees that page.
+    /// True if the latest page has appeared on the screen.
     bool IsPainted() const { return isPainted_; }
 
     void NavigateToString(const QString& html) override;
@@ -31,9 +31,10 @@ private:
     void SendInvokeScript(const QString& function, const QByteArray& argument) override;
     void resizeEvent(QResizeEvent* event) override;
 
-    /// None while it has borrowed none.
+    /// Returns the borrowed web view, or null if there is none.
     WebView* View() const;
-    /// A borrowed view keeps the place in the order that it had elsewhere, and the engine may make its widget anew.
+    /// Gives the web view this widget's place in the tab order. Otherwise it would keep its place from the pane before.
+    /// This is necessary for each page, because the web engine may have replaced the view's inner widget.
     void InsertIntoTabOrder();
 
     const WebViews::Kind kind_;

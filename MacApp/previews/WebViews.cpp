@@ -19,12 +19,13 @@ namespace {
 WebViews* instance = nullptr;
 
 void PrepareEngine() {
-    // Else it prints its graphics settings at each start.
+    // Keep the web engine from printing its graphics settings at each start.
     QLoggingCategory::setFilterRules(QStringLiteral("qt.webenginecontext.info=false"));
-    // The engine refuses to start in its sandbox as root.
+    // As root, the web engine can only start without its sandbox.
     if (geteuid() == 0)
         qputenv("QTWEBENGINE_DISABLE_SANDBOX", "1");
-    // Without it, pages are empty for a screen reader. The engine prepares their texts only while one runs.
+    // Without this variable, screen readers find no text in the pages. The web engine prepares these texts only while a
+    // screen reader is running.
     qputenv("QTWEBENGINE_ENABLE_LINUX_ACCESSIBILITY", "1");
     if (QGuiApplication::platformName() == "offscreen") {
         qputenv("QT_QUICK_BACKEND", "software");
@@ -39,14 +40,14 @@ WebViews::WebViews(QWidget& window) : hiddenParent_(new QWidget(&window)) {
     hiddenParent_->hide();
     PrepareEngine();
     scheme_ = std::make_unique<PageScheme>();
-    // Without a name it keeps nothing on the disk.
+    // A profile without a name stores nothing on the disk.
     profile_ = std::make_unique<QWebEngineProfile>();
     profile_->installUrlSchemeHandler(PageScheme::Name, scheme_.get());
     profile_->settings()->setAttribute(QWebEngineSettings::ErrorPageEnabled, false);
     profile_->settings()->setAttribute(QWebEngineSettings::NavigateOnDropEnabled, false);
     views_ = {new WebView(QStringLiteral("webViewInfo"), *profile_, *scheme_, hiddenParent_),
               new WebView(QStringLiteral("webViewStats"), *profile_, *scheme_, hiddenParent_)};
-    // Their processes start while the catalogue is loaded.
+    // Show an empty page, so that the processes of the web views start while the catalogue is being loaded.
     for (WebView* view : views_)
         view->ShowPage(Preview::WrapInHtmlBody({}, {}, ViewSectionID::Batches, PreviewSizeID::InfoSingle));
     instance = this;
@@ -54,7 +55,7 @@ WebViews::WebViews(QWidget& window) : hiddenParent_(new QWidget(&window)) {
 
 WebViews::~WebViews() {
     instance = nullptr;
-    // Before their profile.
+    // Web views must be deleted before their profile.
     for (WebView* view : views_)
         delete view;
     delete hiddenParent_;

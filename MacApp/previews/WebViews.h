@@ -12,8 +12,8 @@ namespace Velmora {
 class PageScheme;
 class WebView;
 
-/// The two views of the web engine that a window has, and lends to the pane in front. Each takes long to make, and the
-/// first one put into a window that is shown makes the window anew; so they are made once, before it is shown.
+/// The two web views of the main window. The visible pane borrows them. They are created once, before the window is
+/// shown: creating a web view takes long, and Qt would have to recreate a visible window to add the first one.
 class WebViews {
 public:
     enum Kind { Pages, Charts };
@@ -21,12 +21,12 @@ public:
     explicit WebViews(QWidget& window);
     ~WebViews();
 
-    /// None while no window has any: panes then show no pages.
+    /// Returns null if there are no web views. Panes then show no pages.
     static WebViews* Instance();
 
     WebView& View(Kind kind) const { return *views_[kind]; }
 
-    /// Puts a view back to where it waits, out of sight.
+    /// Takes a web view back from its pane, and keeps it hidden until another pane needs it.
     void ReturnView(Kind kind);
 
 private:
