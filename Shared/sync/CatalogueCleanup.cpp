@@ -11,7 +11,7 @@ namespace Velmora {
 
 namespace {
 
-/// Returns the asset's Lumbre ID, marked if it is a video: a photo and a video may have the same ID.
+/// Returns the asset's Lumbre ID. Videos get a suffix, since a photo and a video may have the same ID.
 QString GetLumbreKey(const Asset& asset) {
     const QString lumbreID = asset.LumbreIDStr();
     return asset.AssetMediaType() == MediaType::Video && !lumbreID.isEmpty() ? lumbreID + " (video)" : lumbreID;

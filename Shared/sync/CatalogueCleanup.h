@@ -11,8 +11,8 @@ namespace Velmora {
 /// third.
 Task<> DedupAssets(bool byLumbreID);
 
-/// Resets on which sites assets are published, which the next import of the portfolio sets again. Also resets the
-/// nominations of assets whose review is over.
+/// Clears the marks that say on which sites assets are published. The next import of the portfolio sets them again.
+/// Also clears the nominations of assets whose review is over.
 Task<> ResetNominationsAndPubStates();
 
 } // namespace Velmora

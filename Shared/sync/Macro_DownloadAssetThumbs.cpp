@@ -101,7 +101,7 @@ Task<> Macro_DownloadAssetThumbs::HandleAsync(QUuid assetID) {
                 toReplace_.insert(assetID);
             retryTimer_.Start(RetryMs);
         }
-        // Report this only on request: it happens after each start for every asset that was taken off sale.
+        // By default this is not reported, since it happens after each start for every asset that was taken off sale.
         if (Dbs::Options().Is(Switch::LogThumbDownloadErrors))
             VL::ReportAppEvent(AppEvent::AssetThumbNotDownloaded, std::current_exception(),
                                QStringLiteral("File: %1, stored address: %2, asked: %3")

@@ -8,8 +8,8 @@
 
 namespace Velmora {
 
-/// Downloads the pictures of assets that were not added on this computer. The sync requests them for new assets. Some
-/// time after the start, the program requests all that are still missing.
+/// Downloads the pictures of assets that were not added on this computer. The sync requests them for new assets. Soon
+/// after the start, the program requests all that are still missing.
 ///
 /// If a picture without a watermark can't be downloaded for a temporary reason, the operation tries again ten minutes
 /// later.
