@@ -16,17 +16,17 @@ constexpr qint64 UnixEpochTicks = 621'355'968'000'000'000;
 
 class SystemClock final : public Clock {
 public:
-    SystemClock() { running_.start(); }
+    SystemClock() { sinceStart_.start(); }
 
     qint64 UtcTicks() const override {
         const auto now = std::chrono::system_clock::now().time_since_epoch();
         return UnixEpochTicks + std::chrono::duration_cast<std::chrono::nanoseconds>(now).count() / 100;
     }
 
-    qint64 MonotonicMs() const override { return running_.elapsed(); }
+    qint64 MonotonicMs() const override { return sinceStart_.elapsed(); }
 
 protected:
-    std::unique_ptr<Alarm> SetAlarm(qint64 milliseconds, std::function<void()> ring) override {
+    std::unique_ptr<Alarm> SetAlarm(qint64 milliseconds, std::function<void()> action) override {
         struct SystemAlarm final : Alarm {
             QTimer timer;
         };
@@ -34,13 +34,13 @@ protected:
         auto alarm = std::make_unique<SystemAlarm>();
         alarm->timer.setSingleShot(true);
         alarm->timer.setTimerType(Qt::PreciseTimer);
-        QObject::connect(&alarm->timer, &QTimer::timeout, [ring = std::move(ring)] { ring(); });
+        QObject::connect(&alarm->timer, &QTimer::timeout, [action = std::move(action)] { action(); });
         alarm->timer.start(int(std::min<qint64>(milliseconds, std::numeric_limits<int>::max())));
         return alarm;
     }
 
 private:
-    QElapsedTimer running_;
+    QElapsedTimer sinceStart_;
 };
 
 } // namespace
@@ -55,7 +55,7 @@ Clock& Clock::Current() {
 void Timer::Start(qint64 milliseconds) {
     alarm_ = Clock::Current().SetAlarm(milliseconds, [this] {
         // The action may start the timer anew or destroy it, so nothing of it is touched afterwards.
-        const auto spent = std::shared_ptr<Clock::Alarm>(std::move(alarm_));
+        const auto expiredAlarm = std::shared_ptr<Clock::Alarm>(std::move(alarm_));
         const auto action = action_;
         if (action)
             RunAndReportFailure(action);
@@ -95,25 +95,25 @@ qint64 ManualClock::GetMsUntilNextAlarm() const {
     return state_->waiting.empty() ? -1 : state_->waiting.begin()->first - monotonicMs_;
 }
 
-std::unique_ptr<Clock::Alarm> ManualClock::SetAlarm(qint64 milliseconds, std::function<void()> ring) {
+std::unique_ptr<Clock::Alarm> ManualClock::SetAlarm(qint64 milliseconds, std::function<void()> action) {
     struct ManualAlarm final : Alarm {
         std::weak_ptr<State> state;
-        std::shared_ptr<bool> armed = std::make_shared<bool>(true);
-        std::multimap<qint64, std::function<void()>>::iterator place;
+        std::shared_ptr<bool> isWaiting = std::make_shared<bool>(true);
+        std::multimap<qint64, std::function<void()>>::iterator position;
 
         ~ManualAlarm() override {
-            if (const auto alive = state.lock(); alive && *armed)
-                alive->waiting.erase(place);
+            if (const auto alive = state.lock(); alive && *isWaiting)
+                alive->waiting.erase(position);
         }
     };
 
     auto alarm = std::make_unique<ManualAlarm>();
     alarm->state = state_;
-    alarm->place = state_->waiting.emplace(monotonicMs_ + std::max<qint64>(milliseconds, 0),
-                                           [armed = alarm->armed, ring = std::move(ring)] {
-                                               *armed = false;
-                                               ring();
-                                           });
+    alarm->position = state_->waiting.emplace(monotonicMs_ + std::max<qint64>(milliseconds, 0),
+                                              [isWaiting = alarm->isWaiting, action = std::move(action)] {
+                                                  *isWaiting = false;
+                                                  action();
+                                              });
     return alarm;
 }
 

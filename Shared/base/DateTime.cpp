@@ -47,20 +47,20 @@ private:
         const auto zone = QTimeZone::systemTimeZone();
         const auto first = QDateTime(QDate(1800, 1, 1), QTime(0, 0), Qt::UTC);
         const auto last = QDateTime(QDate(2200, 1, 1), QTime(0, 0), Qt::UTC);
-        const auto add = [&](const QDateTime& at, int seconds) {
-            const qint64 utc = at.toMSecsSinceEpoch() * DateTime::TicksPerMillisecond + UnixEpochTicks;
+        const auto add = [&](const QDateTime& start, int seconds) {
+            const qint64 utc = start.toMSecsSinceEpoch() * DateTime::TicksPerMillisecond + UnixEpochTicks;
             const qint64 offset = seconds * DateTime::TicksPerSecond;
             transitions_.push_back({utc, utc + offset, offset});
         };
         add(first, zone.offsetFromUtc(first));
         // One by one and a little later each time: Qt knows the changes after 2037 only when asked from there.
-        for (auto change = zone.nextTransition(first); change.atUtc.isValid() && change.atUtc < last;
-             change = zone.nextTransition(change.atUtc.addMSecs(1)))
-            add(change.atUtc, change.offsetFromUtc);
+        for (auto transition = zone.nextTransition(first); transition.atUtc.isValid() && transition.atUtc < last;
+             transition = zone.nextTransition(transition.atUtc.addMSecs(1)))
+            add(transition.atUtc, transition.offsetFromUtc);
     }
 
-    qint64 OffsetAt(qint64 ticks, qint64 Transition::* start) const {
-        const auto next = std::ranges::upper_bound(transitions_, ticks, {}, start);
+    qint64 OffsetAt(qint64 ticks, qint64 Transition::* field) const {
+        const auto next = std::ranges::upper_bound(transitions_, ticks, {}, field);
         return next == transitions_.begin() ? next->offset : std::prev(next)->offset;
     }
 

@@ -112,7 +112,7 @@ Decimal Decimal::FromDouble(double value) {
     return magnitude == 0 ? Decimal() : Make(magnitude, places, value < 0);
 }
 
-std::optional<Decimal> Decimal::Parse(QStringView text, bool groups) {
+std::optional<Decimal> Decimal::Parse(QStringView text, bool allowGroups) {
     // More digits than a decimal can hold still decide how it is rounded, but not without end.
     constexpr int maxDigits = 58;
     text = text.trimmed();
@@ -138,7 +138,7 @@ std::optional<Decimal> Decimal::Parse(QStringView text, bool groups) {
             digits = digits * 10 + (c.unicode() - u'0');
             count += digits != 0;
             scale += hasPoint;
-        } else if (!(groups && c == u',' && hasDigit && !hasPoint)) {
+        } else if (!(allowGroups && c == u',' && hasDigit && !hasPoint)) {
             return std::nullopt;
         }
     }
@@ -263,21 +263,21 @@ Decimal operator/(const Decimal& a, const Decimal& b) {
         throw Exception(QStringLiteral("Division by zero."));
     const Magnitude divisor = b.GetMagnitude();
     Magnitude quotient = a.GetMagnitude() / divisor;
-    Magnitude rest = a.GetMagnitude() % divisor;
+    Magnitude remainder = a.GetMagnitude() % divisor;
     int scale = a.scale_ - b.scale_;
     // By hand, digit for digit, until it comes out even or there is no more room.
-    while (scale < 0 || (rest != 0 && scale < MaxScale)) {
-        const Magnitude longer = quotient * 10 + rest * 10 / divisor;
+    while (scale < 0 || (remainder != 0 && scale < MaxScale)) {
+        const Magnitude longer = quotient * 10 + remainder * 10 / divisor;
         if (longer > MaxMagnitude) {
             if (scale < 0)
                 ThrowTooLarge();
             break;
         }
         quotient = longer;
-        rest = rest * 10 % divisor;
+        remainder = remainder * 10 % divisor;
         ++scale;
     }
-    if (rest * 2 > divisor || (rest * 2 == divisor && quotient % 2 == 1))
+    if (remainder * 2 > divisor || (remainder * 2 == divisor && quotient % 2 == 1))
         ++quotient;
     const auto [magnitude, places] = FitInto96Bits(quotient, scale);
     return Decimal::Make(magnitude, places, a.negative_ != b.negative_);

@@ -5,8 +5,8 @@ namespace Velmora {
 namespace {
 
 QString GetUserMessage(const std::exception_ptr& failure) {
-    const auto* told = CastFailure<Exception>(failure);
-    return told ? told->UserMessage() : GetMessage(failure);
+    const auto* exception = CastFailure<Exception>(failure);
+    return exception ? exception->UserMessage() : GetMessage(failure);
 }
 
 } // namespace

@@ -18,8 +18,8 @@ class Exchange : public std::enable_shared_from_this<Exchange> {
 public:
     enum class Outcome { None, Answered, TimedOut, Stopped };
 
-    void Start(std::coroutine_handle<> waiting, std::function<void(qint64)> onSent) {
-        waiting_ = waiting;
+    void Start(std::coroutine_handle<> coroutine, std::function<void(qint64)> onSent) {
+        coroutine_ = coroutine;
         onSent_ = std::move(onSent);
         transfer->onEnded = [self = shared_from_this()] {
             PostToMainThread([self] { self->Finish(Outcome::Answered); });
@@ -29,14 +29,14 @@ public:
         HttpThread::Start(transfer);
     }
 
-    void Finish(Outcome how) {
+    void Finish(Outcome result) {
         if (outcome != Outcome::None)
             return;
-        outcome = how;
+        outcome = result;
         onSent_ = nullptr;
-        if (how != Outcome::Answered)
+        if (result != Outcome::Answered)
             HttpThread::Cancel(transfer);
-        waiting_.resume();
+        coroutine_.resume();
     }
 
     const std::shared_ptr<HttpTransfer> transfer = std::make_shared<HttpTransfer>();
@@ -54,7 +54,7 @@ private:
         });
     }
 
-    std::coroutine_handle<> waiting_;
+    std::coroutine_handle<> coroutine_;
     std::function<void(qint64)> onSent_;
     std::atomic<qint64> sentBytes_ = 0;
     std::atomic<bool> isReportPending_ = false;
@@ -70,8 +70,8 @@ struct ExchangeAwaiter {
 
     bool await_ready() const noexcept { return false; }
 
-    void await_suspend(std::coroutine_handle<> waiting) {
-        exchange->Start(waiting, std::move(onSent));
+    void await_suspend(std::coroutine_handle<> coroutine) {
+        exchange->Start(coroutine, std::move(onSent));
         if (timeout) {
             timer.SetAction([this] { exchange->Finish(Exchange::Outcome::TimedOut); });
             timer.Start(*timeout);
@@ -105,28 +105,28 @@ bool IsHttpAddress(const QUrl& address) {
 
 /// Turns a request into the one that an answer redirects to. False when it doesn't, or when what was to be written
 /// would get lost on the way.
-bool ApplyRedirect(const HttpResponse& answer, bool isBrowsing, HttpRequest& request, QUrl& address) {
+bool ApplyRedirect(const HttpResponse& answer, bool actsAsBrowser, HttpRequest& request, QUrl& address) {
     const auto location = answer.headers.Get("Location");
     const auto target = address.resolved(QUrl::fromEncoded(location));
     const bool isRedirect = answer.status == 301 || answer.status == 302 || answer.status == 303 || answer.status == 307
                             || answer.status == 308;
     if (!isRedirect || location.isEmpty() || !IsHttpAddress(target))
         return false;
-    const bool isAbroad = GetOrigin(target) != GetOrigin(address);
-    const bool isRead = request.method == "GET" || request.method == "HEAD";
-    const bool becomesRead =
-        !isRead && (isAbroad || answer.status == 303 || (answer.status < 303 && request.method == "POST"));
-    if (becomesRead && !isBrowsing)
+    const bool leavesOrigin = GetOrigin(target) != GetOrigin(address);
+    const bool onlyReads = request.method == "GET" || request.method == "HEAD";
+    const bool becomesGet =
+        !onlyReads && (leavesOrigin || answer.status == 303 || (answer.status < 303 && request.method == "POST"));
+    if (becomesGet && !actsAsBrowser)
         return false;
-    if (isAbroad) {
-        HttpHeaders harmless;
+    if (leavesOrigin) {
+        HttpHeaders harmlessHeaders;
         for (const auto& [name, value] : request.headers)
             if (const auto key = name.toLower(); key == "accept" || key == "accept-language" || key == "user-agent")
-                harmless.Add(name, value);
-        request.headers = harmless;
+                harmlessHeaders.Add(name, value);
+        request.headers = harmlessHeaders;
         request.body = {};
     }
-    if (becomesRead) {
+    if (becomesGet) {
         request.headers.Remove("Content-Type");
         request.method = "GET";
         request.body = {};
@@ -162,10 +162,10 @@ Task<HttpResponse> SendWithRedirects(std::shared_ptr<const HttpClient::Settings>
         transfer.maxAnswerBytes = settings->maxAnswerBytes;
         transfer.pinnedKeys = settings->pinnedKeys;
         transfer.transport = transport;
-        std::optional<qint64> left;
+        std::optional<qint64> remainingMs;
         if (settings->timeout)
-            left = std::max<qint64>(*settings->timeout - (Clock::Current().MonotonicMs() - start), 0);
-        auto answer = co_await ExchangeAwaiter{exchange, request.onBytesSent, left, stop};
+            remainingMs = std::max<qint64>(*settings->timeout - (Clock::Current().MonotonicMs() - start), 0);
+        auto answer = co_await ExchangeAwaiter{exchange, request.onBytesSent, remainingMs, stop};
         answer.address = address;
         if (redirects == settings->maxRedirects || !ApplyRedirect(answer, cookies != nullptr, request, address))
             co_return answer;
@@ -227,8 +227,8 @@ Task<HttpResponse> HttpClient::Send(HttpRequest request, std::stop_token stop) c
     return SendWithRedirects(settings_, std::move(cookies), std::move(request), std::move(stop));
 }
 
-void HttpClient::SetTransport(Transport how) {
-    transport = how;
+void HttpClient::SetTransport(Transport newTransport) {
+    transport = newTransport;
 }
 
 } // namespace Velmora

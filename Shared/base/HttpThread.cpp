@@ -18,7 +18,7 @@ public:
     TransferLoop() : thread_([this] { Run(); }) {}
 
     ~TransferLoop() {
-        PostAction([this] { stopping_ = true; });
+        PostAction([this] { isStopping_ = true; });
         thread_.join();
     }
 
@@ -45,15 +45,15 @@ public:
 
 private:
     void Add(std::shared_ptr<HttpTransfer> transfer) {
-        CURL* easy = transfer->CreateHandle();
-        curl_multi_add_handle(multi_, easy);
-        transfers_.emplace(easy, std::move(transfer));
+        CURL* handle = transfer->CreateHandle();
+        curl_multi_add_handle(multi_, handle);
+        transfers_.emplace(handle, std::move(transfer));
     }
 
-    std::shared_ptr<HttpTransfer> Remove(CURL* easy) {
-        curl_multi_remove_handle(multi_, easy);
+    std::shared_ptr<HttpTransfer> Remove(CURL* handle) {
+        curl_multi_remove_handle(multi_, handle);
         --runningCount;
-        return transfers_.extract(easy).mapped();
+        return transfers_.extract(handle).mapped();
     }
 
     void Run() {
@@ -62,10 +62,10 @@ private:
         curl_multi_setopt(multi_, CURLMOPT_MAX_HOST_CONNECTIONS, MaxConnectionsPerHost);
         SetHandleToWake(multi_);
         while (RunPosted()) {
-            int running = 0;
-            curl_multi_perform(multi_, &running);
-            int left = 0;
-            while (const CURLMsg* message = curl_multi_info_read(multi_, &left)) {
+            int unusedCount = 0;
+            curl_multi_perform(multi_, &unusedCount);
+            int remainingMessages = 0;
+            while (const CURLMsg* message = curl_multi_info_read(multi_, &remainingMessages)) {
                 const auto result = message->data.result;
                 Remove(message->easy_handle)->HandleResult(result);
             }
@@ -84,19 +84,19 @@ private:
     }
 
     bool RunPosted() {
-        std::vector<std::function<void()>> due;
+        std::vector<std::function<void()>> actions;
         {
             const std::scoped_lock lock(mutex_);
-            due.swap(postedActions_);
+            actions.swap(postedActions_);
         }
-        for (const auto& action : due)
+        for (const auto& action : actions)
             action();
-        return !stopping_;
+        return !isStopping_;
     }
 
     CURLM* multi_ = nullptr;
     std::unordered_map<CURL*, std::shared_ptr<HttpTransfer>> transfers_;
-    bool stopping_ = false;
+    bool isStopping_ = false;
 
     std::mutex mutex_;
     std::vector<std::function<void()>> postedActions_;

@@ -14,8 +14,8 @@ constexpr long MaxIdleSeconds = 2;
 constexpr long UploadBufferSize = 512 * 1024;
 
 template <typename Value>
-void SetOption(CURL* easy, CURLoption option, Value value) {
-    curl_easy_setopt(easy, option, value);
+void SetOption(CURL* handle, CURLoption option, Value value) {
+    curl_easy_setopt(handle, option, value);
 }
 
 } // namespace
@@ -134,9 +134,9 @@ void HttpTransfer::HandleResult(CURLcode result) {
         else
             failure = file_.errorString();
     }
-    const auto tellEnd = std::exchange(onEnded, nullptr);
+    const auto reportEnd = std::exchange(onEnded, nullptr);
     FreeResources();
-    tellEnd();
+    reportEnd();
 }
 
 bool HttpTransfer::ParseHeader(QByteArrayView line) {
@@ -191,8 +191,8 @@ size_t HttpTransfer::OnBody(char* bytes, size_t size, size_t count, void* transf
 
 int HttpTransfer::OnSocket(void* transport, curl_socket_t socket, curlsocktype) {
     // Only the system knows what has arrived: it takes megabytes from curl that may never leave.
-    const auto& deadAfter = static_cast<const HttpClient::Transport*>(transport)->tcpUserTimeoutMs;
-    setsockopt(socket, IPPROTO_TCP, TCP_USER_TIMEOUT, &deadAfter, sizeof(deadAfter));
+    const auto& timeoutMs = static_cast<const HttpClient::Transport*>(transport)->tcpUserTimeoutMs;
+    setsockopt(socket, IPPROTO_TCP, TCP_USER_TIMEOUT, &timeoutMs, sizeof(timeoutMs));
     return CURL_SOCKOPT_OK;
 }
 

@@ -11,17 +11,17 @@ constexpr size_t HugePageSize = 2 << 20;
 
 } // namespace
 
-void AdviseHugePages(const void* from, size_t bytes) {
-    const size_t first = reinterpret_cast<size_t>(from) / HugePageSize * HugePageSize + HugePageSize;
+void AdviseHugePages(const void* start, size_t bytes) {
+    const size_t firstWholePage = reinterpret_cast<size_t>(start) / HugePageSize * HugePageSize + HugePageSize;
     // It is only advice: where it is refused, all is as it was.
     if (bytes >= 2 * HugePageSize)
-        madvise(reinterpret_cast<void*>(first), (bytes / HugePageSize - 1) * HugePageSize, MADV_HUGEPAGE);
+        madvise(reinterpret_cast<void*>(firstWholePage), (bytes / HugePageSize - 1) * HugePageSize, MADV_HUGEPAGE);
 }
 
 void HeapGrowth::TrackAllocation(const void* allocated) {
-    const size_t stretch = reinterpret_cast<size_t>(allocated) / HugePageSize;
+    const size_t page = reinterpret_cast<size_t>(allocated) / HugePageSize;
     // A filling that never gets beyond its first stretch has nothing to gain.
-    if (const size_t before = std::exchange(lastPage_, stretch); before != 0 && before != stretch)
+    if (const size_t previousPage = std::exchange(lastPage_, page); previousPage != 0 && previousPage != page)
         AdviseHugePages(allocated, 3 * HugePageSize);
 }
 

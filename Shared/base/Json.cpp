@@ -8,13 +8,13 @@ namespace {
 
 constexpr int MaxNesting = 64;
 
-QString FormatPath(const JsonPath& place) {
-    if (!place.outer)
+QString FormatPath(const JsonPath& path) {
+    if (!path.outer)
         return {};
-    const auto outer = FormatPath(*place.outer);
-    if (!place.name)
-        return outer + QStringLiteral("[%1]").arg(place.index);
-    const auto name = QString::fromUtf8(place.name);
+    const auto outer = FormatPath(*path.outer);
+    if (!path.name)
+        return outer + QStringLiteral("[%1]").arg(path.index);
+    const auto name = QString::fromUtf8(path.name);
     return outer.isEmpty() ? name : outer + u'.' + name;
 }
 
@@ -30,11 +30,11 @@ QString DescribeValue(const JsonValue& value) {
 
 } // namespace
 
-void ThrowJsonError(const JsonPath& place, const char* expected, const JsonValue& found) {
-    const auto path = FormatPath(place);
+void ThrowJsonError(const JsonPath& path, const char* expected, const JsonValue& found) {
+    const auto pathText = FormatPath(path);
     throw JsonException(QStringLiteral("%1: %2 was expected, not %3")
-                            .arg(path.isEmpty() ? QStringLiteral("The JSON text") : path, QString::fromUtf8(expected),
-                                 DescribeValue(found)));
+                            .arg(pathText.isEmpty() ? QStringLiteral("The JSON text") : pathText,
+                                 QString::fromUtf8(expected), DescribeValue(found)));
 }
 
 JsonValue ParseJson(QByteArrayView text) {
@@ -53,19 +53,19 @@ JsonValue ParseJson(QByteArrayView text) {
     }
 }
 
-QString ReadText(const JsonValue& from, const JsonPath& place, const char* expected) {
+QString ReadText(const JsonValue& from, const JsonPath& path, const char* expected) {
     if (!from.is_string())
-        ThrowJsonError(place, expected, from);
+        ThrowJsonError(path, expected, from);
     return QString::fromStdString(from.get_ref<const std::string&>());
 }
 
-DateTime ReadDateTime(const JsonValue& from, const JsonPath& place, bool asWritten) {
+DateTime ReadDateTime(const JsonValue& from, const JsonPath& path, bool asWritten) {
     static const QRegularExpression iso(
         QStringLiteral("^(\\d{4})-(\\d\\d)-(\\d\\d)"
                        "(?:T(\\d\\d):(\\d\\d)(?::(\\d\\d)(?:\\.(\\d{1,16}))?)?(Z|([+-])(\\d\\d):?(\\d\\d))?)?$"));
-    const auto match = iso.match(ReadText(from, place, "a date and time"));
+    const auto match = iso.match(ReadText(from, path, "a date and time"));
     if (!match.hasMatch())
-        ThrowJsonError(place, "a date and time", from);
+        ThrowJsonError(path, "a date and time", from);
     const auto number = [&](int part) { return match.capturedView(part).toInt(); };
     try {
         const auto ticks = match.captured(7).leftJustified(7, u'0', true).toLongLong();
@@ -80,29 +80,29 @@ DateTime ReadDateTime(const JsonValue& from, const JsonPath& place, bool asWritt
     } catch (const JsonException&) {
         throw;
     } catch (const Exception&) {
-        ThrowJsonError(place, "a date and time that exist", from);
+        ThrowJsonError(path, "a date and time that exist", from);
     }
 }
 
-Decimal ReadDecimal(const JsonValue& from, const JsonPath& place) {
+Decimal ReadDecimal(const JsonValue& from, const JsonPath& path) {
     if (from.is_number_unsigned())
         return from.get<quint64>();
     if (from.is_number_integer())
         return from.get<qint64>();
     if (!from.is_number())
-        ThrowJsonError(place, "a number", from);
+        ThrowJsonError(path, "a number", from);
     try {
         return Decimal::FromDouble(from.get<double>());
     } catch (const Exception&) {
-        ThrowJsonError(place, "a number in range", from);
+        ThrowJsonError(path, "a number in range", from);
     }
 }
 
-QUuid ReadUuid(const JsonValue& from, const JsonPath& place) {
-    const auto text = ReadText(from, place, "an identifier");
+QUuid ReadUuid(const JsonValue& from, const JsonPath& path) {
+    const auto text = ReadText(from, path, "an identifier");
     const auto value = QUuid::fromString(text);
     if (value.toString(QUuid::WithoutBraces) != text.toLower())
-        ThrowJsonError(place, "an identifier", from);
+        ThrowJsonError(path, "an identifier", from);
     return value;
 }
 

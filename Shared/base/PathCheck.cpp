@@ -17,34 +17,34 @@ namespace {
 struct PathCheckAwaiter {
     struct Answer {
         PathInfo info;
-        std::coroutine_handle<> waiting;
+        std::coroutine_handle<> coroutine;
 
         void Resume() {
-            if (waiting)
-                std::exchange(waiting, nullptr).resume();
+            if (coroutine)
+                std::exchange(coroutine, nullptr).resume();
         }
     };
 
     QString path;
-    std::optional<qint64> limit;
+    std::optional<qint64> timeoutMs;
     std::shared_ptr<Answer> answer = std::make_shared<Answer>();
     Timer timer = {};
 
     bool await_ready() const { return !QDir::isAbsolutePath(path); }
 
-    void await_suspend(std::coroutine_handle<> waiting) {
-        answer->waiting = waiting;
+    void await_suspend(std::coroutine_handle<> coroutine) {
+        answer->coroutine = coroutine;
         Pool::StartPathCheck([path = path, answer = answer] {
             const QFileInfo file(path);
-            const PathInfo look{file.exists(), file.isDir(), file.isReadable(), file.size()};
-            PostToMainThread([look, answer] {
-                answer->info = look;
+            const PathInfo info{file.exists(), file.isDir(), file.isReadable(), file.size()};
+            PostToMainThread([info, answer] {
+                answer->info = info;
                 answer->Resume();
             });
         });
         timer.SetAction([answer = answer] { answer->Resume(); });
-        if (limit)
-            timer.Start(*limit);
+        if (timeoutMs)
+            timer.Start(*timeoutMs);
     }
 
     PathInfo await_resume() const { return answer->info; }
@@ -61,23 +61,23 @@ QSet<QString>& GetExistingPaths() {
     return paths;
 }
 
-void UpdateExistingPaths(const QString& path, bool isThere) {
+void UpdateExistingPaths(const QString& path, bool exists) {
     auto& paths = GetExistingPaths();
-    if (paths.contains(path) == isThere)
+    if (paths.contains(path) == exists)
         return;
-    if (isThere)
+    if (exists)
         paths.insert(path);
     else
         paths.remove(path);
     CachedPathCheck::Changed(path);
 }
 
-Task<> CheckWaitingPathsAsync(std::shared_ptr<DriveQueue> drive, std::stop_source answered) {
+Task<> CheckWaitingPathsAsync(std::shared_ptr<DriveQueue> drive, std::stop_source firstAnswer) {
     while (!drive->waitingPaths.isEmpty()) {
         const QString path = drive->waitingPaths.takeLast();
         UpdateExistingPaths(path, (co_await CheckPath(path)).Exists);
         // The first is the one that a view waits for.
-        answered.request_stop();
+        firstAnswer.request_stop();
     }
     drive->isBeingChecked = false;
 }
@@ -98,8 +98,8 @@ QByteArray FindMountPoint(const QString& path) {
     return drive;
 }
 
-Task<PathInfo> CheckPath(QString path, std::optional<qint64> limit) {
-    co_return co_await PathCheckAwaiter{std::move(path), limit};
+Task<PathInfo> CheckPath(QString path, std::optional<qint64> timeoutMs) {
+    co_return co_await PathCheckAwaiter{std::move(path), timeoutMs};
 }
 
 Event<const QString&> CachedPathCheck::Changed;
@@ -109,9 +109,9 @@ bool CachedPathCheck::Exists(const QString& path) {
 }
 
 Task<> CachedPathCheck::RefreshAsync(QString path) {
-    constexpr qint64 MomentMs = 50;
+    constexpr qint64 MaxWaitMs = 50;
     // Who goes through a long list has no use for the first ones any more.
-    constexpr qsizetype MostWaiting = 8;
+    constexpr qsizetype MaxWaitingPaths = 8;
     if (!QDir::isAbsolutePath(path))
         co_return;
     static QHash<QByteArray, std::shared_ptr<DriveQueue>> drives;
@@ -120,14 +120,14 @@ Task<> CachedPathCheck::RefreshAsync(QString path) {
         drive = std::make_shared<DriveQueue>();
     drive->waitingPaths.removeOne(path);
     drive->waitingPaths << path;
-    if (drive->waitingPaths.size() > MostWaiting)
+    if (drive->waitingPaths.size() > MaxWaitingPaths)
         drive->waitingPaths.removeFirst();
     if (std::exchange(drive->isBeingChecked, true))
         co_return;
-    const std::stop_source answered;
-    Forget(CheckWaitingPathsAsync(drive, answered));
+    const std::stop_source firstAnswer;
+    Forget(CheckWaitingPathsAsync(drive, firstAnswer));
     try {
-        co_await Delay(MomentMs, answered.get_token());
+        co_await Delay(MaxWaitMs, firstAnswer.get_token());
     } catch (const TaskCancelled&) {
         // It is there in time.
     }

@@ -27,11 +27,11 @@ public:
         ++queuedCount_;
         pool_.start([this, work = std::move(work)] {
             ++startedCount_;
-            clockid_t processorTime = {};
-            ::pthread_getcpuclockid(::pthread_self(), &processorTime);
-            WatchCpuClock(processorTime);
+            clockid_t cpuClock = {};
+            ::pthread_getcpuclockid(::pthread_self(), &cpuClock);
+            WatchCpuClock(cpuClock);
             work();
-            UnwatchCpuClock(processorTime);
+            UnwatchCpuClock(cpuClock);
             ++finishedCount_;
         });
         if (!growthTimer_.isActive())
@@ -42,42 +42,42 @@ public:
 
     QThreadPool& Threads() { return pool_; }
 
-    void WatchCpuClock(clockid_t processorTime) {
+    void WatchCpuClock(clockid_t cpuClock) {
         const std::lock_guard lock(mutex_);
-        watchedClocks_.push_back(processorTime);
+        watchedClocks_.push_back(cpuClock);
     }
 
-    void UnwatchCpuClock(clockid_t processorTime) {
+    void UnwatchCpuClock(clockid_t cpuClock) {
         const std::lock_guard lock(mutex_);
         // Its time must not go with it, or the end of work could look like a standstill.
-        pastCpuMilliseconds_ += GetCpuMilliseconds(processorTime);
-        watchedClocks_.erase(std::ranges::find(watchedClocks_, processorTime));
+        pastCpuMilliseconds_ += GetCpuMilliseconds(cpuClock);
+        watchedClocks_.erase(std::ranges::find(watchedClocks_, cpuClock));
     }
 
     quint64 GetProgressCounter() {
         const std::lock_guard lock(mutex_);
-        quint64 movement = startedCount_ + finishedCount_ + pastCpuMilliseconds_;
+        quint64 progress = startedCount_ + finishedCount_ + pastCpuMilliseconds_;
         // Work that copies or computes takes processor time, and work that waits for a drive takes none.
-        for (const clockid_t processorTime : watchedClocks_)
-            movement += GetCpuMilliseconds(processorTime);
-        return movement;
+        for (const clockid_t cpuClock : watchedClocks_)
+            progress += GetCpuMilliseconds(cpuClock);
+        return progress;
     }
 
 private:
     /// None of a program that has ended.
-    static quint64 GetCpuMilliseconds(clockid_t processorTime) {
+    static quint64 GetCpuMilliseconds(clockid_t cpuClock) {
         timespec used;
-        const bool isThere = ::clock_gettime(processorTime, &used) == 0;
-        return isThere ? quint64(used.tv_sec) * 1'000 + quint64(used.tv_nsec) / 1'000'000 : 0;
+        const bool isRunning = ::clock_gettime(cpuClock, &used) == 0;
+        return isRunning ? quint64(used.tv_sec) * 1'000 + quint64(used.tv_nsec) / 1'000'000 : 0;
     }
 
     void AdjustThreadCount() {
-        constexpr int MostFurther = 64;
-        const quint64 begun = startedCount_;
-        if (begun != queuedCount_ && begun == lastStartedCount_
-            && pool_.maxThreadCount() < normalThreadCount_ + MostFurther)
+        constexpr int MaxExtraThreads = 64;
+        const quint64 startedCount = startedCount_;
+        if (startedCount != queuedCount_ && startedCount == lastStartedCount_
+            && pool_.maxThreadCount() < normalThreadCount_ + MaxExtraThreads)
             pool_.setMaxThreadCount(pool_.maxThreadCount() + 1);
-        lastStartedCount_ = begun;
+        lastStartedCount_ = startedCount;
         if (IsBusy())
             return;
         growthTimer_.stop();
@@ -120,8 +120,8 @@ void Pool::Start(std::function<void()> work) {
     GetWorkPool().Start(std::move(work));
 }
 
-void Pool::StartPathCheck(std::function<void()> look) {
-    GetPathCheckPool().start(std::move(look));
+void Pool::StartPathCheck(std::function<void()> check) {
+    GetPathCheckPool().start(std::move(check));
 }
 
 bool Pool::IsBusy() {
@@ -129,9 +129,9 @@ bool Pool::IsBusy() {
 }
 
 bool Pool::WaitForDone(int milliseconds) {
-    const QDeadlineTimer patience(milliseconds);
-    return GetWorkPool().Threads().waitForDone(int(patience.remainingTime()))
-           && GetPathCheckPool().waitForDone(int(patience.remainingTime()));
+    const QDeadlineTimer deadline(milliseconds);
+    return GetWorkPool().Threads().waitForDone(int(deadline.remainingTime()))
+           && GetPathCheckPool().waitForDone(int(deadline.remainingTime()));
 }
 
 quint64 Pool::GetProgressCounter() {

@@ -38,11 +38,11 @@ Task<> WaitAndReportFailure(Task<> task) {
 
 /// What a waiting coroutine shares with whatever may wake it: only the first one does.
 struct Waker {
-    std::coroutine_handle<> waiting;
+    std::coroutine_handle<> coroutine;
 
     void Resume() {
-        if (waiting)
-            std::exchange(waiting, nullptr).resume();
+        if (coroutine)
+            std::exchange(coroutine, nullptr).resume();
     }
 };
 
@@ -55,8 +55,8 @@ struct DelayAwaiter {
 
     bool await_ready() const noexcept { return stop.stop_requested(); }
 
-    void await_suspend(std::coroutine_handle<> waiting) {
-        waker->waiting = waiting;
+    void await_suspend(std::coroutine_handle<> coroutine) {
+        waker->coroutine = coroutine;
         timer.SetAction([wake = waker] { wake->Resume(); });
         timer.Start(milliseconds);
         if (stop.stop_possible())
@@ -69,8 +69,8 @@ struct DelayAwaiter {
 struct YieldAwaiter {
     bool await_ready() const noexcept { return false; }
 
-    void await_suspend(std::coroutine_handle<> waiting) const {
-        PostToMainThread([waiting] { waiting.resume(); });
+    void await_suspend(std::coroutine_handle<> coroutine) const {
+        PostToMainThread([coroutine] { coroutine.resume(); });
     }
 
     void await_resume() const noexcept {}
@@ -126,8 +126,8 @@ Task<AsyncMutex::Guard> AsyncMutex::LockAsync(std::stop_token stop) {
 
         bool await_ready() const noexcept { return false; }
 
-        void await_suspend(std::coroutine_handle<> waiting) {
-            waiter->waiting = waiting;
+        void await_suspend(std::coroutine_handle<> coroutine) {
+            waiter->coroutine = coroutine;
             if (!stop.stop_possible())
                 return;
             onStop.emplace(stop, [waiter = waiter] { PostToMainThread([waiter] { waiter->Resume(); }); });
@@ -153,7 +153,7 @@ void AsyncMutex::Unlock() {
     while (!waiters_.empty()) {
         const auto next = waiters_.front();
         waiters_.pop_front();
-        if (!next->waiting)
+        if (!next->coroutine)
             continue;
         next->hasLock = true;
         PostToMainThread([next] { next->Resume(); });

@@ -20,17 +20,17 @@ QByteArray RunCipher(const EVP_CIPHER* cipher, const QByteArray& key, const QByt
     const auto* ivBytes = reinterpret_cast<const unsigned char*>(iv.constData());
     QByteArray result(bytes.size() + EVP_MAX_BLOCK_LENGTH, Qt::Uninitialized);
     auto* out = reinterpret_cast<unsigned char*>(result.data());
-    int body = 0;
-    int end = 0;
+    int bodySize = 0;
+    int endSize = 0;
     if (!context || key.size() != EVP_CIPHER_key_length(cipher) || iv.size() < EVP_CIPHER_iv_length(cipher)
         || EVP_CipherInit_ex(context.get(), cipher, nullptr, keyBytes, ivBytes, encrypt) != 1
-        || EVP_CipherUpdate(context.get(), out, &body, reinterpret_cast<const unsigned char*>(bytes.constData()),
+        || EVP_CipherUpdate(context.get(), out, &bodySize, reinterpret_cast<const unsigned char*>(bytes.constData()),
                             int(bytes.size()))
                != 1
-        || EVP_CipherFinal_ex(context.get(), out + body, &end) != 1)
+        || EVP_CipherFinal_ex(context.get(), out + bodySize, &endSize) != 1)
         throw Exception(encrypt ? QStringLiteral("The text cannot be encrypted")
                                 : QStringLiteral("The text is damaged or was encrypted with another key"));
-    result.resize(body + end);
+    result.resize(bodySize + endSize);
     return result;
 }
 

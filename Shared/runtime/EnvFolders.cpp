@@ -17,18 +17,18 @@ namespace {
 const QString OlderLayoutDirName = QStringLiteral("Account");
 
 /// Deletes all that it can, and returns some of the files that stay.
-QStringList DeleteFolderAndMatchingFiles(const QString& folder, QDir loose, const QString& pattern) {
-    constexpr qsizetype Told = 3;
-    QStringList left;
+QStringList DeleteFolderAndMatchingFiles(const QString& folder, QDir parent, const QString& pattern) {
+    constexpr qsizetype MaxReportedFiles = 3;
+    QStringList remaining;
     if (!QDir(folder).removeRecursively()) {
         QDirIterator files(folder, QDir::Files | QDir::Hidden | QDir::System, QDirIterator::Subdirectories);
-        while (files.hasNext() && left.size() < Told)
-            left << files.next();
+        while (files.hasNext() && remaining.size() < MaxReportedFiles)
+            remaining << files.next();
     }
-    for (const QString& name : loose.entryList({pattern}, QDir::Files | QDir::Hidden))
-        if (!loose.remove(name))
-            left << loose.filePath(name);
-    return left;
+    for (const QString& name : parent.entryList({pattern}, QDir::Files | QDir::Hidden))
+        if (!parent.remove(name))
+            remaining << parent.filePath(name);
+    return remaining;
 }
 
 } // namespace
@@ -75,7 +75,7 @@ void Env::CreateAccountDir(const QString& name) {
 Task<QStringList> Env::DeleteDataPathRecursive(bool olderLayout) {
     const QString folder = olderLayout ? DataPath() + '/' + OlderLayoutDirName : DataPathAccount();
     const QString pattern = olderLayout ? "*.v2" : "*.tmp";
-    return OnPool([=, loose = QDir(DataPath())] { return DeleteFolderAndMatchingFiles(folder, loose, pattern); });
+    return OnPool([=, parent = QDir(DataPath())] { return DeleteFolderAndMatchingFiles(folder, parent, pattern); });
 }
 
 int Env::OptimalParallelCount() {

@@ -44,13 +44,13 @@ DateTime ParseDate(const QString& text, QChar separator, int year, int month, in
 
 QString Util::GetDatePatternWithoutWeekday(const QLocale& locale) {
     static const QRegularExpression weekday(QStringLiteral("dddd?"));
-    static const QRegularExpression loose(QStringLiteral("^('[^']*'|[^yMd'])+|[\\s,،、]+$"));
-    const QString whole = locale.dateFormat(QLocale::LongFormat);
-    for (QString part : whole.split(weekday))
+    static const QRegularExpression outerText(QStringLiteral("^('[^']*'|[^yMd'])+|[\\s,،、]+$"));
+    const QString fullPattern = locale.dateFormat(QLocale::LongFormat);
+    for (QString part : fullPattern.split(weekday))
         if (HasDayMonthAndYear(part))
-            return part.remove(loose);
-    VL::ReportAppEvent(AppEvent::DatePatternUnknown, nullptr, locale.name() + ": " + whole);
-    return whole;
+            return part.remove(outerText);
+    VL::ReportAppEvent(AppEvent::DatePatternUnknown, nullptr, locale.name() + ": " + fullPattern);
+    return fullPattern;
 }
 
 QString Util::GetSmartDateString(const std::optional<DateTime>& value) {
@@ -102,8 +102,8 @@ DateTime Util::ParseDateType_MM_DD_YYYY(const QString& text, QChar separator) {
 
 QString Util::TimeSpanWithFrames(qint64 milliseconds, double frameRate) {
     const qint64 seconds = milliseconds / 1000;
-    const qint64 last = std::max(std::lrint(frameRate) - 1, 0L);
-    const qint64 frames = std::min<qint64>(std::lrint(frameRate * double(milliseconds % 1000) / 1000), last);
+    const qint64 lastFrame = std::max(std::lrint(frameRate) - 1, 0L);
+    const qint64 frames = std::min<qint64>(std::lrint(frameRate * double(milliseconds % 1000) / 1000), lastFrame);
     QStringList parts;
     for (const qint64 part : {seconds / 3600 % 24, seconds / 60 % 60, seconds % 60, frames})
         parts += QString::number(part).rightJustified(2, u'0');
@@ -111,8 +111,8 @@ QString Util::TimeSpanWithFrames(qint64 milliseconds, double frameRate) {
 }
 
 qint64 Util::BringTimecodeWithinBounds(qint64 timecode, qint64 duration) {
-    constexpr qint64 margin = 200;
-    return duration < 1000 ? timecode : std::clamp(timecode, margin, duration - margin);
+    constexpr qint64 MarginMs = 200;
+    return duration < 1000 ? timecode : std::clamp(timecode, MarginMs, duration - MarginMs);
 }
 
 } // namespace Velmora

@@ -27,9 +27,9 @@ namespace {
 /// In which programs wrote the user's language before Unicode, and some spreadsheets still do.
 const char* GetLegacyEncoding() {
     // The program speaks English to those, too, whose language it doesn't know.
-    const QLocale spoken(Phrases::Current().Language());
-    const QLocale user = spoken.language() == QLocale::English ? QLocale() : spoken;
-    switch (user.language()) {
+    const QLocale programLocale(Phrases::Current().Language());
+    const QLocale userLocale = programLocale.language() == QLocale::English ? QLocale() : programLocale;
+    switch (userLocale.language()) {
     case QLocale::Belarusian:
     case QLocale::Bulgarian:
     case QLocale::Macedonian:
@@ -58,7 +58,7 @@ const char* GetLegacyEncoding() {
     case QLocale::Korean:
         return "windows-949";
     case QLocale::Chinese:
-        return user.script() == QLocale::TraditionalHanScript ? "Big5" : "GB18030";
+        return userLocale.script() == QLocale::TraditionalHanScript ? "Big5" : "GB18030";
     default:
         return "windows-1252";
     }
@@ -68,9 +68,9 @@ const char* GetLegacyEncoding() {
 /// "Spa\u07c5": a word in Latin letters that ends with one of another script. Greek ones do end units.
 qsizetype CountMisreadLetters(const QString& text) {
     // Zinh is short for Inherited, whose capital the library can't lower on a Turkish system.
-    static const QRegularExpression stray(
+    static const QRegularExpression misreadLetter(
         QStringLiteral("\\p{Latin}[^\\p{Latin}\\p{Greek}\\p{Common}\\p{Zinh}](?!\\p{L})"));
-    return text.count(stray);
+    return text.count(misreadLetter);
 }
 
 /// Of a text that was read as Unicode: one damaged letter among others that are whole makes it no other encoding.
@@ -79,14 +79,14 @@ bool IsMostlyValid(const QString& text) {
     return std::ranges::count_if(text, [](QChar c) { return c > u'\x7f'; }) - CountMisreadLetters(text) > 2 * damaged;
 }
 
-QString DecodeUtf8OrLegacy(QByteArrayView bytes, bool isAmongOlder) {
+QString DecodeUtf8OrLegacy(QByteArrayView bytes, bool isAmongLegacyLines) {
     QStringDecoder unicode(QStringConverter::Utf8, QStringConverter::Flag::Stateless);
     const QString text = unicode(bytes);
-    if ((!unicode.hasError() || IsMostlyValid(text)) && !(isAmongOlder && CountMisreadLetters(text) > 0))
+    if ((!unicode.hasError() || IsMostlyValid(text)) && !(isAmongLegacyLines && CountMisreadLetters(text) > 0))
         return text;
-    QStringDecoder older(GetLegacyEncoding());
+    QStringDecoder legacy(GetLegacyEncoding());
     // Qt knows them only where it was built with ICU, as Debian's is.
-    return older.isValid() ? older(bytes) : QString::fromLatin1(bytes);
+    return legacy.isValid() ? legacy(bytes) : QString::fromLatin1(bytes);
 }
 
 } // namespace
@@ -183,19 +183,19 @@ QString Util::FileReadAllText(const QString& path) {
     const QByteArray bytes = file.readAll();
     if (file.error() != QFile::NoError)
         ThrowFileError(file);
-    const auto marked = QStringConverter::encodingForData(bytes);
-    QStringDecoder decode(marked.value_or(QStringConverter::Utf8), QStringConverter::Flag::Stateless);
+    const auto markedEncoding = QStringConverter::encodingForData(bytes);
+    QStringDecoder decode(markedEncoding.value_or(QStringConverter::Utf8), QStringConverter::Flag::Stateless);
     const QString text = decode(bytes);
-    if (!decode.hasError() || marked)
+    if (!decode.hasError() || markedEncoding)
         return text;
     // Tables are put together from several sources. What a line leaves open, the whole file tells.
-    const bool isOlder = !IsMostlyValid(text);
+    const bool hasLegacyLines = !IsMostlyValid(text);
     QString lines;
-    for (QByteArrayView rest = bytes; !rest.isEmpty();) {
-        const auto end = std::ranges::find_if(rest, [](char c) { return c == '\n' || c == '\r'; });
-        const qsizetype size = std::min<qsizetype>(end - rest.begin() + 1, rest.size());
-        lines += DecodeUtf8OrLegacy(rest.first(size), isOlder);
-        rest = rest.sliced(size);
+    for (QByteArrayView remaining = bytes; !remaining.isEmpty();) {
+        const auto end = std::ranges::find_if(remaining, [](char c) { return c == '\n' || c == '\r'; });
+        const qsizetype size = std::min<qsizetype>(end - remaining.begin() + 1, remaining.size());
+        lines += DecodeUtf8OrLegacy(remaining.first(size), hasLegacyLines);
+        remaining = remaining.sliced(size);
     }
     return lines;
 }

@@ -7,7 +7,7 @@ namespace Velmora {
 QStringList Util::ConditionKeywordString(const QString& text, bool smartSplit, const QLocale& keywordLanguage) {
     static const QRegularExpression lineEnd(QStringLiteral("\r\n|\r"));
     // What web pages have around words: characters that nobody sees, and the marks of lists.
-    static const QRegularExpression unseen(QStringLiteral("\\p{Cf}"));
+    static const QRegularExpression invisible(QStringLiteral("\\p{Cf}"));
     static const QRegularExpression bullets(QStringLiteral("(?<![^,\n])\\h*(?:[•‣◦⁃∙·▪●■]|[-–—*](?=\\h))\\h*"),
                                             QRegularExpression::UseUnicodePropertiesOption);
     // "1. FC Köln" is no list.
@@ -27,8 +27,8 @@ QStringList Util::ConditionKeywordString(const QString& text, bool smartSplit, c
                                              QRegularExpression::UseUnicodePropertiesOption);
 
     // A Mac keeps accents apart from their letters.
-    const QString whole = text.normalized(QString::NormalizationForm_C);
-    QString keywords = keywordLanguage.toLower(whole).remove(unseen).replace(lineEnd, "\n");
+    const QString composed = text.normalized(QString::NormalizationForm_C);
+    QString keywords = keywordLanguage.toLower(composed).remove(invisible).replace(lineEnd, "\n");
     keywords.replace(emphasis, "\\2").remove(quotes).replace(u'‘', u'\'').replace(u'’', u'\'').remove(bullets);
     if (keywords.contains(numbering))
         keywords.remove(numbers);

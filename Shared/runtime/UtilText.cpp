@@ -23,29 +23,29 @@ QString FormatPlaceholder(QStringView placeholder, const std::vector<FormatValue
     const auto comma = head.indexOf(u',');
     bool isIndex = false;
     bool isWidth = true;
-    const uint index = (comma < 0 ? head : head.first(comma)).toUInt(&isIndex);
+    const uint valueIndex = (comma < 0 ? head : head.first(comma)).toUInt(&isIndex);
     const int width = comma < 0 ? 0 : head.sliced(comma + 1).toInt(&isWidth);
-    if (!isIndex || !isWidth || index >= values.size() || std::abs(width) > 1000)
+    if (!isIndex || !isWidth || valueIndex >= values.size() || std::abs(width) > 1000)
         ThrowInvalidFormat(placeholder);
-    const QString text = values[index].ToText(format);
+    const QString text = values[valueIndex].ToText(format);
     return width < 0 ? text.leftJustified(-width) : text.rightJustified(width);
 }
 
 QString FillPlaceholders(QStringView format, const std::vector<FormatValue>& values) {
     QString text;
-    for (qsizetype at = 0; at < format.size(); ++at) {
-        const QChar c = format[at];
+    for (qsizetype index = 0; index < format.size(); ++index) {
+        const QChar c = format[index];
         if (c != u'{' && c != u'}') {
             text += c;
-        } else if (format.sliced(at + 1).startsWith(c)) {
+        } else if (format.sliced(index + 1).startsWith(c)) {
             text += c;
-            ++at;
+            ++index;
         } else {
-            const auto end = format.indexOf(u'}', at + 1);
+            const auto end = format.indexOf(u'}', index + 1);
             if (c == u'}' || end < 0)
                 ThrowInvalidFormat(format);
-            text += FormatPlaceholder(format.sliced(at + 1, end - at - 1), values);
-            at = end;
+            text += FormatPlaceholder(format.sliced(index + 1, end - index - 1), values);
+            index = end;
         }
     }
     return text;
@@ -56,9 +56,9 @@ bool IsWordCharacter(QChar c) {
 }
 
 /// Whether a word begins or ends between this character of a text and the one before.
-bool IsWordBoundary(const QString& text, qsizetype at) {
-    const bool before = at > 0 && IsWordCharacter(text[at - 1]);
-    const bool after = at < text.size() && IsWordCharacter(text[at]);
+bool IsWordBoundary(const QString& text, qsizetype index) {
+    const bool before = index > 0 && IsWordCharacter(text[index - 1]);
+    const bool after = index < text.size() && IsWordCharacter(text[index]);
     return before != after;
 }
 
@@ -85,8 +85,8 @@ QString Util::NormalizeForComparison(const QString& text) {
 }
 
 bool Util::StringContainsWholeWord(const QString& text, const QString& word) {
-    for (qsizetype at = 0; (at = text.indexOf(word, at, Qt::CaseInsensitive)) >= 0; ++at)
-        if (IsWordBoundary(text, at) && IsWordBoundary(text, at + word.size()))
+    for (qsizetype index = 0; (index = text.indexOf(word, index, Qt::CaseInsensitive)) >= 0; ++index)
+        if (IsWordBoundary(text, index) && IsWordBoundary(text, index + word.size()))
             return true;
     return false;
 }
@@ -126,10 +126,10 @@ QString Util::TruncateString(const QString& text, int maximum) {
 QString Util::AppendStringSuffix(const QString& name) {
     // A longer one is a year, or a number that a camera gave.
     static const QRegularExpression copyNumber(QStringLiteral("(?<= )[0-9]{1,3}$"));
-    static const QRegularExpression blanksBehind(QStringLiteral("\\s+$"));
+    static const QRegularExpression trailingBlanks(QStringLiteral("\\s+$"));
     const auto match = copyNumber.match(name);
     return match.hasMatch() ? name.first(match.capturedStart()) + QString::number(match.captured().toInt() + 1)
-                            : QString(name).remove(blanksBehind) + " 2";
+                            : QString(name).remove(trailingBlanks) + " 2";
 }
 
 QString Util::PlurifyLabel(int count, Phrase singularPhrase, Phrase pluralPhrase, bool lowerCase) {
@@ -141,15 +141,15 @@ QString Util::PlurifyLabel(int count, Phrase singularPhrase, Phrase pluralPhrase
 QString Util::ReplaceTokens(const QString& page) {
     static const QRegularExpression token(QStringLiteral("\\{\\{(\\w+)\\}\\}"));
     QString filled;
-    qsizetype done = 0;
+    qsizetype copiedEnd = 0;
     for (const auto& match : token.globalMatch(page)) {
         bool isNumber = false;
         const auto phrase = Phrase(match.capturedView(1).toInt(&isNumber));
-        filled += QStringView(page).sliced(done, match.capturedStart() - done);
+        filled += QStringView(page).sliced(copiedEnd, match.capturedStart() - copiedEnd);
         filled += isNumber ? Env::rsc(phrase).toHtmlEscaped() : Literals::UnknownCode.toString();
-        done = match.capturedEnd();
+        copiedEnd = match.capturedEnd();
     }
-    return filled.append(QStringView(page).sliced(done));
+    return filled.append(QStringView(page).sliced(copiedEnd));
 }
 
 QString Util::MaskLettersAndDigits(QString text) {
