@@ -47,11 +47,12 @@ APIParseException::APIParseException(std::exception_ptr cause)
     : Exception(Env::rsc(Phrase::AnswerUnreadable), std::move(cause)) {}
 
 QString API::UserAgent() {
-    const auto& here = Env::Current();
+    const auto& environment = Env::Current();
     const auto orUnknown = [](const QString& text) { return text.isEmpty() ? QStringLiteral("unknown") : text; };
-    const auto system = orUnknown(here.OsVersion).remove(u'(').remove(u')');
+    const auto system = orUnknown(environment.OsVersion).remove(u'(').remove(u')');
     return QStringLiteral("%1/%2 (%3; %4)")
-        .arg(Env::SoftName(), orUnknown(here.SoftVersion.toString()), orUnknown(here.PlatformName), system);
+        .arg(Env::SoftName(), orUnknown(environment.SoftVersion.toString()), orUnknown(environment.PlatformName),
+             system);
 }
 
 HttpHeaders API::JsonHeaders() {

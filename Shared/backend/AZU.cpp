@@ -23,11 +23,11 @@ AZU::AZU()
 
 Task<HttpResponse> AZU::ClientSendWithRetryAsync(HttpRequest request, std::stop_token stop) {
     const auto client = client_;
-    for (const auto wait : RetryDelaysMs) {
+    for (const auto delayMs : RetryDelaysMs) {
         auto answer = co_await client.Send(request, stop);
         if (!API::WorthRetrying(answer.status))
             co_return answer;
-        co_await Delay(wait, stop);
+        co_await Delay(delayMs, stop);
     }
     co_return co_await client.Send(request, stop);
 }

@@ -24,19 +24,20 @@ constexpr int KeywordLanguageCount = 16;
 constexpr const char* InterfaceLanguages[] = {"de", "en", "es", "fr", "it", "ja", "nl", "pt", "ru", "tr"};
 
 /// Unpacks an archive, checks the file in it and puts that at its place in one step. On the pool.
-void Install(const QString& archive, const QString& folder, const QString& name, const QString& digest, bool isTool,
-             const QString& target) {
+void Install(const QString& archive, const QString& folder, const QString& name, const QString& expectedDigest,
+             bool isTool, const QString& target) {
     Unzip(archive, folder);
     const QString unpacked = folder + '/' + name;
-    const QString found = QFile::exists(unpacked) ? Util::CalcMD5FileString(unpacked) : QString();
-    if (found != digest)
-        throw Exception(QStringLiteral("%1 has the digest \"%2\" in place of \"%3\"").arg(name, found, digest));
+    const QString actualDigest = QFile::exists(unpacked) ? Util::CalcMD5FileString(unpacked) : QString();
+    if (actualDigest != expectedDigest)
+        throw Exception(
+            QStringLiteral("%1 has the digest \"%2\" in place of \"%3\"").arg(name, actualDigest, expectedDigest));
     // The temporary folder may be on another disk, where a rename would be a copy that can break off.
-    const QString beside = target + ".part";
-    Util::CopyFileAndClearReadOnly(unpacked, beside);
+    const QString partialPath = target + ".part";
+    Util::CopyFileAndClearReadOnly(unpacked, partialPath);
     if (isTool)
-        Util::MakeExecutable(beside);
-    if (std::rename(QFile::encodeName(beside).constData(), QFile::encodeName(target).constData()) != 0)
+        Util::MakeExecutable(partialPath);
+    if (std::rename(QFile::encodeName(partialPath).constData(), QFile::encodeName(target).constData()) != 0)
         throw Exception(QStringLiteral("%1 cannot be put in place").arg(target));
 }
 
@@ -46,9 +47,9 @@ RuntimeItems::RuntimeItems() {
     using Kind = RuntimeItem::Kind;
     for (int i = 0; i < KeywordLanguageCount; ++i)
         items_.push_back({Kind::TermData, QStringLiteral("td%1").arg(i + 3), QStringLiteral("tdata%1").arg(i)});
-    int number = 0;
+    int keyNumber = 0;
     for (const auto* language : InterfaceLanguages)
-        items_.push_back({Kind::Phrases, QStringLiteral("txt%1").arg(++number, 2, 10, QChar(u'0')),
+        items_.push_back({Kind::Phrases, QStringLiteral("txt%1").arg(++keyNumber, 2, 10, QChar(u'0')),
                           QStringLiteral("text") + language});
     // They are large, and the keywords of the first photos rest on the vocabularies.
     items_.push_back({Kind::Tool, "ffm", "ffmpeg"});
@@ -80,8 +81,8 @@ void RuntimeItems::ScanFolder() {
     }
 }
 
-const RuntimeItem& RuntimeItems::GetExeItem(RuntimeExe which) const {
-    return items_[KeywordLanguageCount + std::size(InterfaceLanguages) + size_t(which)];
+const RuntimeItem& RuntimeItems::GetExeItem(RuntimeExe tool) const {
+    return items_[KeywordLanguageCount + std::size(InterfaceLanguages) + size_t(tool)];
 }
 
 const RuntimeItem& RuntimeItems::GetTermDataItem(int language) const {
@@ -100,14 +101,14 @@ QString RuntimeItems::GetRscItemPath(const QString& language) const {
     return item == items_.end() ? QString() : item->FullActivePath();
 }
 
-Task<bool> RuntimeItems::TestIfValidAsync(RuntimeExe which, std::stop_token stop) const {
+Task<bool> RuntimeItems::TestIfValidAsync(RuntimeExe tool, std::stop_token stop) const {
     try {
-        for (int waits = 30; waits > 0 && !GetExeItem(which).IsActive(); --waits)
+        for (int remainingSeconds = 30; remainingSeconds > 0 && !GetExeItem(tool).IsActive(); --remainingSeconds)
             co_await Delay(1'000, stop);
     } catch (const TaskCancelled&) {
         co_return false;
     }
-    co_return GetExeItem(which).IsActive();
+    co_return GetExeItem(tool).IsActive();
 }
 
 Task<> RuntimeItems::DownloadMissingItemsAsync(std::stop_token stop) {
@@ -120,10 +121,10 @@ Task<> RuntimeItems::DownloadMissingItemsAsync(std::stop_token stop) {
         for (auto& item : items_) {
             if (!item.IsWanted())
                 continue;
-            const auto offer = storeIndex_->items.value(item.FullKey());
-            if (offer.version > item.activeVersion) {
-                co_await DownloadAsync(&item, offer);
-                downloaded[item.key] = offer;
+            const auto storeItem = storeIndex_->items.value(item.FullKey());
+            if (storeItem.version > item.activeVersion) {
+                co_await DownloadAsync(&item, storeItem);
+                downloaded[item.key] = storeItem;
             }
             item.isUpdatePending = false;
             if (stop.stop_requested())
@@ -136,12 +137,12 @@ Task<> RuntimeItems::DownloadMissingItemsAsync(std::stop_token stop) {
     }
 }
 
-Task<> RuntimeItems::DownloadAsync(RuntimeItem* item, AZU::RuntimeItem offer) {
+Task<> RuntimeItems::DownloadAsync(RuntimeItem* item, AZU::RuntimeItem storeItem) {
     const QTemporaryDir temporary;
     const QString archive = temporary.filePath("archive.zip");
-    const QString name = item->Blobname(offer.version);
-    const QString target = item->FullPath(offer.version);
-    const QString address = Dbs::Options().BlobDomain() + "runtime/" + name;
+    const QString blobName = item->Blobname(storeItem.version);
+    const QString target = item->FullPath(storeItem.version);
+    const QString address = Dbs::Options().BlobDomain() + "runtime/" + blobName;
     try {
         const bool isTool = item->kind == RuntimeItem::Kind::Tool;
         // The digest comes from the same store, so it only tells that a file is whole.
@@ -153,9 +154,9 @@ Task<> RuntimeItems::DownloadAsync(RuntimeItem* item, AZU::RuntimeItem offer) {
             (co_await client.Send({.address = address, .saveTo = archive})).RequireSuccess();
         }
         co_await OnPool([=, folder = temporary.filePath("unpacked")] {
-            Install(archive, folder, name, offer.sig, isTool, target);
+            Install(archive, folder, blobName, storeItem.sig, isTool, target);
         });
-        item->activeVersion = offer.version;
+        item->activeVersion = storeItem.version;
         VL::ReportAppEvent(AppEvent::RuntimeItemDownloaded, nullptr,
                            QStringLiteral("%1 from %2, %3 bytes").arg(target, address).arg(QFileInfo(target).size()));
     } catch (const std::exception&) {

@@ -15,7 +15,7 @@ public:
     /// Finds the newest version of each item in the run-time folder and deletes the older ones. Once, at start-up.
     void ScanFolder();
 
-    const RuntimeItem& GetExeItem(RuntimeExe which) const;
+    const RuntimeItem& GetExeItem(RuntimeExe tool) const;
 
     FFMpeg CreateFFMpeg() const { return FFMpeg(GetExeItem(RuntimeExe::FFMpeg).FullActivePath()); }
 
@@ -31,7 +31,7 @@ public:
     QString GetRscItemPath(const QString& language) const;
 
     /// Waits up to 30 seconds for a tool, or until it is told to stop. False when the tool hasn't come.
-    Task<bool> TestIfValidAsync(RuntimeExe which, std::stop_token stop = {}) const;
+    Task<bool> TestIfValidAsync(RuntimeExe tool, std::stop_token stop = {}) const;
 
     /// Whether the store has told in this run what it has.
     bool HasStoreIndex() const { return storeIndex_.has_value(); }
@@ -43,7 +43,7 @@ public:
     const std::vector<RuntimeItem>& Items() const { return items_; }
 
 private:
-    Task<> DownloadAsync(RuntimeItem* item, AZU::RuntimeItem offer);
+    Task<> DownloadAsync(RuntimeItem* item, AZU::RuntimeItem storeItem);
 
     std::vector<RuntimeItem> items_;
     /// Read once a run.

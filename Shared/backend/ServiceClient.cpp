@@ -31,7 +31,7 @@ QString DescribeCall(const HttpRequest& request, const HttpResponse* answer, boo
 Task<HttpResponse> ServiceClient::SendWithRetries(ServiceClient client, ServiceCall call) {
     if (call.signIn)
         co_await call.signIn();
-    const std::vector<int>& waits = client.rules_.retryDelaySeconds;
+    const std::vector<int>& delays = client.rules_.retryDelaySeconds;
     for (size_t attempt = 0;; ++attempt) {
         HttpRequest request = call.request;
         request.sendOnce |= call.sendOnce;
@@ -40,10 +40,10 @@ Task<HttpResponse> ServiceClient::SendWithRetries(ServiceClient client, ServiceC
         HttpResponse answer = co_await client.http_.Send(std::move(request), call.stop);
         if (call.onAnswer)
             answer = co_await call.onAnswer(std::move(answer));
-        if (call.sendOnce || attempt == waits.size() || !API::WorthRetrying(answer.status))
+        if (call.sendOnce || attempt == delays.size() || !API::WorthRetrying(answer.status))
             co_return answer;
-        if (waits[attempt] > 0)
-            co_await Delay(waits[attempt] * 1000LL, call.stop);
+        if (delays[attempt] > 0)
+            co_await Delay(delays[attempt] * 1000LL, call.stop);
     }
 }
 

@@ -67,8 +67,8 @@ public:
     /// The successful answer as a record, or its body as it is for QByteArray. `accept` may refuse the record by
     /// throwing. Failures are reported, and thrown as API::Rethrow does.
     template <typename T>
-    Task<T> SendAndParseAsync(ServiceCall call, void (*accept)(const T&) = nullptr) const {
-        return SendAndParse<T>(*this, std::move(call), accept);
+    Task<T> SendAndParseAsync(ServiceCall call, void (*checkRecord)(const T&) = nullptr) const {
+        return SendAndParse<T>(*this, std::move(call), checkRecord);
     }
 
 private:
@@ -77,25 +77,25 @@ private:
     [[noreturn]] void ReportAndRethrow(const ServiceCall& call, const HttpResponse* answer) const;
 
     template <typename T>
-    static Task<T> SendAndParse(ServiceClient client, ServiceCall call, void (*accept)(const T&)) {
+    static Task<T> SendAndParse(ServiceClient client, ServiceCall call, void (*checkRecord)(const T&)) {
         std::optional<HttpResponse> answer;
         try {
             answer = co_await SendWithRetries(client, call);
             // Whether another attempt follows is up to the caller then. A page from somewhere on the way must not hide
             // the status by which that is decided.
-            const bool mayFollow = call.sendOnce && API::WorthRetrying(answer->status);
-            const bool readsFirst = client.rules_.parsesBeforeStatusCheck && !mayFollow;
-            if (!readsFirst)
+            const bool callerMayRetry = call.sendOnce && API::WorthRetrying(answer->status);
+            const bool parsesFirst = client.rules_.parsesBeforeStatusCheck && !callerMayRetry;
+            if (!parsesFirst)
                 RequireSuccess(call, *answer);
             T result;
             if constexpr (std::same_as<T, QByteArray>)
                 result = answer->body;
             else
                 result = co_await DeserializeAsync<T>(answer->body);
-            if (readsFirst)
+            if (parsesFirst)
                 RequireSuccess(call, *answer);
-            if (accept)
-                accept(result);
+            if (checkRecord)
+                checkRecord(result);
             co_return result;
         } catch (...) {
             client.ReportAndRethrow(call, answer ? &*answer : nullptr);

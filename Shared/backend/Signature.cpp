@@ -13,19 +13,20 @@ namespace Velmora {
 namespace {
 
 /// Both as raw bytes.
-bool IsSignedBy(const QString& path, const QByteArray& signature, const QByteArray& publicKey) {
+bool HasValidSignature(const QString& path, const QByteArray& signature, const QByteArray& publicKey) {
     QFile file(path);
     // Ed25519 needs all of it at once.
     const uchar* contents = file.open(QIODevice::ReadOnly) ? file.map(0, file.size()) : nullptr;
     if (!contents)
         throw Exception(path + ": " + file.errorString());
-    const auto bytes = [](const QByteArray& raw) { return reinterpret_cast<const uchar*>(raw.constData()); };
+    const auto toBytes = [](const QByteArray& raw) { return reinterpret_cast<const uchar*>(raw.constData()); };
     const std::unique_ptr<EVP_PKEY, decltype(&EVP_PKEY_free)> key(
-        EVP_PKEY_new_raw_public_key(EVP_PKEY_ED25519, nullptr, bytes(publicKey), size_t(publicKey.size())),
+        EVP_PKEY_new_raw_public_key(EVP_PKEY_ED25519, nullptr, toBytes(publicKey), size_t(publicKey.size())),
         EVP_PKEY_free);
-    const std::unique_ptr<EVP_MD_CTX, decltype(&EVP_MD_CTX_free)> check(EVP_MD_CTX_new(), EVP_MD_CTX_free);
-    return key && check && EVP_DigestVerifyInit(check.get(), nullptr, nullptr, nullptr, key.get()) == 1
-           && EVP_DigestVerify(check.get(), bytes(signature), size_t(signature.size()), contents, size_t(file.size()))
+    const std::unique_ptr<EVP_MD_CTX, decltype(&EVP_MD_CTX_free)> verification(EVP_MD_CTX_new(), EVP_MD_CTX_free);
+    return key && verification && EVP_DigestVerifyInit(verification.get(), nullptr, nullptr, nullptr, key.get()) == 1
+           && EVP_DigestVerify(verification.get(), toBytes(signature), size_t(signature.size()), contents,
+                               size_t(file.size()))
                   == 1;
 }
 
@@ -35,16 +36,17 @@ NotSigned::NotSigned(const QString& address)
     : Exception(address + " doesn't bear the signature of the program's maker") {}
 
 Task<> DownloadSignedFile(QString address, QString path, std::stop_token stop) {
-    const HttpClient quick({}), client({.timeout = std::nullopt});
+    const HttpClient signatureClient({}), fileClient({.timeout = std::nullopt});
     // Whatever comes in place of a signature is none. The file may be large, and without one it is of no use.
     constexpr qsizetype SignatureSize = 64;
-    const auto signature = QByteArray::fromBase64((co_await quick.Send({.address = address + ".sig"}, stop)).body);
+    const auto signature =
+        QByteArray::fromBase64((co_await signatureClient.Send({.address = address + ".sig"}, stop)).body);
     if (signature.size() != SignatureSize)
         throw NotSigned(address);
-    (co_await client.Send({.address = address, .saveTo = path}, stop)).RequireSuccess();
+    (co_await fileClient.Send({.address = address, .saveTo = path}, stop)).RequireSuccess();
     const auto key = QByteArray::fromBase64(Deployment::Current().keys.UpdatePublicKey.toLatin1());
     co_await OnPool([=] {
-        if (IsSignedBy(path, signature, key))
+        if (HasValidSignature(path, signature, key))
             return;
         QFile::remove(path);
         throw NotSigned(address);

@@ -42,11 +42,11 @@ QString RedactAndEncrypt(const QString& passphrase, const QString& content) {
 
 /// For whoever looks at the terminal, where the backend doesn't get it.
 Task<> PrintUnsentEvent(int type, QString content) {
-    constexpr qsizetype Longest = 1000;
+    constexpr qsizetype MaxPrintedLength = 1000;
     if (type >= FirstInformationEvent)
         co_return;
     // Whole answers and pages may be in it. They are cut only afterwards, or what tells a secret might be missing.
-    const QString text = co_await OnPool([content] { return RedactSecrets(content).left(Longest); });
+    const QString text = co_await OnPool([content] { return RedactSecrets(content).left(MaxPrintedLength); });
     qWarning("Not sent: event %d: %s", type, qPrintable(text));
 }
 
@@ -112,11 +112,11 @@ void VL::ReportFailure(const std::exception_ptr& failure) {
 
 bool VL::IsFirstReport(AppEvent type, const QString& text) {
     static std::mutex mutex;
-    static QSet<std::pair<int, QString>> told;
+    static QSet<std::pair<int, QString>> reported;
     const std::scoped_lock lock(mutex);
-    const auto before = told.size();
-    told.insert({int(type), text});
-    return told.size() > before;
+    const auto previousCount = reported.size();
+    reported.insert({int(type), text});
+    return reported.size() > previousCount;
 }
 
 void VL::SendAppEvent(AppEvent type, const std::exception_ptr& failure, QString content) {
@@ -129,7 +129,7 @@ void VL::SendAppEvent(AppEvent type, const std::exception_ptr& failure, QString 
     if (!isInformation && client.sentEventCount > FailureReportLimit)
         return Forget(PrintUnsentEvent(int(type), content));
 
-    const auto& here = Env::Current();
+    const auto& environment = Env::Current();
     const auto& account = Dbs::Admin().Data();
     UiData event;
     event.id = GuidTools::ToBase64(QUuid::createUuid());
@@ -137,12 +137,12 @@ void VL::SendAppEvent(AppEvent type, const std::exception_ptr& failure, QString 
     event.gSeq = Dbs::Options().Data().GlobalSequence;
     event.uSeq = account.LoadCount;
     event.eSeq = client.sentEventCount++;
-    if (here.Initialized)
+    if (environment.Initialized)
         event.username = account.LoginData.UserName;
-    if (!here.SoftVersion.isNull())
-        event.softVersion = here.SoftVersion.toString();
-    if (!here.OsVersion.isEmpty())
-        event.osVersion = here.OsVersion;
+    if (!environment.SoftVersion.isNull())
+        event.softVersion = environment.SoftVersion.toString();
+    if (!environment.OsVersion.isEmpty())
+        event.osVersion = environment.OsVersion;
     event.domain = account.Domain;
     Forget(PostEvent(client.primary, std::move(event), std::move(content)));
 }

@@ -73,26 +73,26 @@ ServiceCall MakeCall(const HttpRequest& request, const std::stop_token& stop) {
 }
 
 template <typename T>
-Task<T> Post(AppEvent failed, const char* path, const JsonValue& body, const std::stop_token& stop) {
+Task<T> Post(AppEvent failureEvent, const char* path, const JsonValue& body, const std::stop_token& stop) {
     HttpRequest request{.method = "POST", .address = path};
     if (!body.is_null())
         request.body = HttpBody::Json(API::Serialize(body));
-    return ReportFailureAs(failed,
+    return ReportFailureAs(failureEvent,
                            MakeClient().SendAndParseAsync<T>(MakeCall(KRTUI::AddLocaleCookie(request, true), stop)));
 }
 
 /// The failure is reported already.
 template <typename T>
-Task<std::optional<T>> TryGet(Task<T> answer) {
+Task<std::optional<T>> TryGet(Task<T> task) {
     try {
-        co_return co_await std::move(answer);
+        co_return co_await std::move(task);
     } catch (const std::exception&) {
         co_return std::nullopt;
     }
 }
 
-Task<> RequireAccess(Task<HttpResponse> entry) {
-    const HttpResponse answer = co_await std::move(entry);
+Task<> RequireAccess(Task<HttpResponse> answerTask) {
+    const HttpResponse answer = co_await std::move(answerTask);
     answer.RequireSuccess();
     WebSession::ThrowIfSignInPage(answer);
 }
@@ -116,9 +116,9 @@ Task<> CONTCmd::Init(std::stop_token stop) {
 }
 
 Task<CONT_Briefs> CONTCmd::GetBriefs(BriefType type, std::stop_token stop) {
-    const char* kind =
+    const char* typeName =
         type == BriefType::Custom ? ServiceProtocol::Feed::CustomType : ServiceProtocol::Feed::CreativeType;
-    return Post<CONT_Briefs>(AppEvent::GetContributorBriefsFailed, BriefsPath, {{"type", kind}}, stop);
+    return Post<CONT_Briefs>(AppEvent::GetContributorBriefsFailed, BriefsPath, {{"type", typeName}}, stop);
 }
 
 Task<CONT_Briefs2> CONTCmd::GetBriefsByTagId(const QString& tagID, std::stop_token stop) {

@@ -13,27 +13,27 @@ namespace Velmora {
 namespace {
 
 /// What it doesn't know stays as it is.
-QString DecodeEntity(const QRegularExpressionMatch& reference) {
+QString DecodeEntity(const QRegularExpressionMatch& entity) {
     static const QHash<QString, char32_t> named = {
         {"amp", U'&'},   {"lt", U'<'},     {"gt", U'>'},     {"quot", U'"'},  {"apos", U'\''}, {"nbsp", 0xA0},
         {"ndash", U'–'}, {"mdash", U'—'},  {"lsquo", U'‘'},  {"rsquo", U'’'}, {"ldquo", U'“'}, {"rdquo", U'”'},
         {"copy", U'©'},  {"hellip", U'…'}, {"eacute", U'é'}, {"reg", U'®'},   {"trade", U'™'}};
-    const QString name = reference.captured(1);
+    const QString name = entity.captured(1);
     const char32_t code = name.startsWith("#x", Qt::CaseInsensitive) ? name.mid(2).toUInt(nullptr, 16)
                           : name.startsWith('#')                     ? name.mid(1).toUInt()
                                                                      : named.value(name);
-    return code == 0 || code > QChar::LastValidCodePoint ? reference.captured() : QString::fromUcs4(&code, 1);
+    return code == 0 || code > QChar::LastValidCodePoint ? entity.captured() : QString::fromUcs4(&code, 1);
 }
 
 QString DecodeHtml(const QString& html) {
-    static const QRegularExpression references(QStringLiteral(R"(&(#?\w+);)"));
+    static const QRegularExpression entities(QStringLiteral(R"(&(#?\w+);)"));
     QString text;
-    qsizetype done = 0;
-    for (const auto& reference : references.globalMatch(html)) {
-        text += html.mid(done, reference.capturedStart() - done) + DecodeEntity(reference);
-        done = reference.capturedEnd();
+    qsizetype copiedEnd = 0;
+    for (const auto& entity : entities.globalMatch(html)) {
+        text += html.mid(copiedEnd, entity.capturedStart() - copiedEnd) + DecodeEntity(entity);
+        copiedEnd = entity.capturedEnd();
     }
-    return text + html.mid(done);
+    return text + html.mid(copiedEnd);
 }
 
 /// What the first of the patterns that is found captures.
@@ -92,9 +92,9 @@ std::optional<DateTime> CONT_Brief::ExpiresAt() const {
         return {};
     if (const auto date = ParseDate(*expiry))
         return date;
-    bool isCount = false;
+    bool isDayCount = false;
     // Today is the first of them.
-    if (const int days = expiry->section(' ', 0, 0).toUShort(&isCount); isCount)
+    if (const int days = expiry->section(' ', 0, 0).toUShort(&isDayCount); isDayCount)
         return DateTime::Today().AddDays(days - 1);
     VL::ReportAppEvent(AppEvent::BriefDateUnreadable, nullptr,
                        QStringLiteral("Brief %1, from %2 to %3").arg(QString::number(brief_id), start, *expiry));

@@ -47,10 +47,10 @@ QString ListAsHTML(const QString& title, const std::vector<Item>& items) {
 }
 
 template <typename Type>
-bool HasRoleForAnyType(const FIR_Brief& brief, bool (Roles::*holds)(Type) const) {
+bool HasRoleForAnyType(const FIR_Brief& brief, bool (Roles::*hasRole)(Type) const) {
     const Roles& roles = Dbs::Admin().Data().Roles;
-    return (brief.IsStills() && (roles.*holds)(Type::Photo)) || (brief.IsVideo() && (roles.*holds)(Type::Video))
-           || (brief.IsIllustration() && (roles.*holds)(Type::Illustration));
+    return (brief.IsStills() && (roles.*hasRole)(Type::Photo)) || (brief.IsVideo() && (roles.*hasRole)(Type::Video))
+           || (brief.IsIllustration() && (roles.*hasRole)(Type::Illustration));
 }
 
 /// The feeds tell times in UTC, and a brief compares its own with the clock on the wall.
@@ -93,8 +93,8 @@ QString FIR_Hyperlink::asHTML() const {
 }
 
 QString FIR_Image::asHTML() const {
-    const QString secure = IsLoopback(QUrl(url)) ? url : QString(url).replace("http://", "https://");
-    return "<figure><img src=\"" + AddressAsHTML(secure) + "\" alt=\"\"><figcaption>" + artist.toHtmlEscaped()
+    const QString secureUrl = IsLoopback(QUrl(url)) ? url : QString(url).replace("http://", "https://");
+    return "<figure><img src=\"" + AddressAsHTML(secureUrl) + "\" alt=\"\"><figcaption>" + artist.toHtmlEscaped()
            + "</figcaption></figure>";
 }
 

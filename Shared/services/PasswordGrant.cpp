@@ -26,10 +26,10 @@ Task<AuthToken> PasswordGrant::SignInAsync(PasswordGrant grant, Credentials user
     }
 }
 
-Task<QString> PasswordGrant::GetTokenAsync(SharedToken kept, std::function<Task<AuthToken>()> signIn) {
-    if (kept->Token().isEmpty())
-        *kept = co_await signIn();
-    co_return kept->Token();
+Task<QString> PasswordGrant::GetTokenAsync(SharedToken storedToken, std::function<Task<AuthToken>()> signIn) {
+    if (storedToken->Token().isEmpty())
+        *storedToken = co_await signIn();
+    co_return storedToken->Token();
 }
 
 HttpRequest PasswordGrant::AddBearerToken(HttpRequest request, const QString& token) {

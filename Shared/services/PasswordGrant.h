@@ -54,7 +54,7 @@ struct PasswordGrant {
     static Task<AuthToken> SignInAsync(PasswordGrant grant, Credentials user, std::stop_token stop);
 
     /// The token kept, after a sign-in if it has run out. Empty when that is refused.
-    static Task<QString> GetTokenAsync(SharedToken kept, std::function<Task<AuthToken>()> signIn);
+    static Task<QString> GetTokenAsync(SharedToken storedToken, std::function<Task<AuthToken>()> signIn);
 
     static HttpRequest AddBearerToken(HttpRequest request, const QString& token);
 };

@@ -59,8 +59,8 @@ Task<QByteArray> QRN::ClientSendAsync(QRNKey key, HttpRequest request, const Lan
     request.headers.Set(ServiceProtocol::LanguageHeader, language.Locale.toUtf8());
     ServiceCall call{std::move(request), stop};
     if (mode != QRNAuthenticate::ApiKeyOnly) {
-        call.authorize = [key, mode, stop](HttpRequest attempt) {
-            return QRNAuth::AuthorizeRequestAsync(key, std::move(attempt), mode == QRNAuthenticate::UserOrFallback,
+        call.authorize = [key, mode, stop](HttpRequest plainRequest) {
+            return QRNAuth::AuthorizeRequestAsync(key, std::move(plainRequest), mode == QRNAuthenticate::UserOrFallback,
                                                   stop);
         };
         call.onAnswer = std::bind_front(DropRefusedToken, key);

@@ -18,21 +18,21 @@ void QRN_AssetForKey::SetQRNAsset(QRNKey key, std::shared_ptr<const QRN_Asset> a
 }
 
 void QRN_AssetMasterIDToQRNMap::TryAddID(bool video, QRN_AssetForKey entry) {
-    auto& [entries, places] = kinds_[video];
-    if (const auto known = places.constFind(entry.MasterID); known != places.cend()) {
-        entries[*known].ConfirmedByArtistSearch |= entry.DiscoveredByArtistSearch;
+    auto& [entries, indexes] = kinds_[video];
+    if (const auto found = indexes.constFind(entry.MasterID); found != indexes.cend()) {
+        entries[*found].ConfirmedByArtistSearch |= entry.DiscoveredByArtistSearch;
         return;
     }
-    places.insert(entry.MasterID, entries.size());
+    indexes.insert(entry.MasterID, entries.size());
     entries.push_back(std::move(entry));
 }
 
 void QRN_AssetMasterIDToQRNMap::SetForID(QRNKey key, bool video, const QString& masterID,
                                          std::shared_ptr<const QRN_Asset> asset) {
-    auto& [entries, places] = kinds_[video];
+    auto& [entries, indexes] = kinds_[video];
     const bool isVideo = dynamic_cast<const QRN_Video*>(asset.get()) != nullptr;
-    if (const auto known = places.constFind(masterID); known != places.cend())
-        entries[*known].SetQRNAsset(key, isVideo == video ? std::move(asset) : nullptr);
+    if (const auto found = indexes.constFind(masterID); found != indexes.cend())
+        entries[*found].SetQRNAsset(key, isVideo == video ? std::move(asset) : nullptr);
 }
 
 void QRN_AssetMasterIDToQRNMap::MoveMissingImagesToVideos() {
@@ -44,10 +44,11 @@ void QRN_AssetMasterIDToQRNMap::MoveMissingImagesToVideos() {
 
 void QRN_AssetMasterIDToQRNMap::UpdateQRNArtistNamesToAdmin() const {
     QStringList names;
-    QHash<QString, qint32> uses;
+    QHash<QString, qint32> useCounts;
     for (const Kind& kind : kinds_)
         for (const auto& entry : kind.entries)
-            if (entry.OnKRT && entry.QUARRIN && !entry.QUARRIN->artist.isEmpty() && ++uses[entry.QUARRIN->artist] == 1)
+            if (entry.OnKRT && entry.QUARRIN && !entry.QUARRIN->artist.isEmpty()
+                && ++useCounts[entry.QUARRIN->artist] == 1)
                 names << entry.QUARRIN->artist;
     // The known ones find new work, and these assets may just have left the site.
     if (names.isEmpty())
@@ -59,7 +60,7 @@ void QRN_AssetMasterIDToQRNMap::UpdateQRNArtistNamesToAdmin() const {
         admin.AddQuarrinArtistName(name);
     admin.Change([&](AdminFields& f) {
         for (auto& [name, count] : f.QuarrinArtistNames)
-            count = uses.value(name);
+            count = useCounts.value(name);
     });
 }
 

@@ -18,10 +18,10 @@ using namespace ServiceProtocol::Images;
 
 namespace {
 
-qint32 ParseDimension(const QString& frameSize, int which) {
+qint32 ParseDimension(const QString& frameSize, int group) {
     static const QRegularExpression size(QStringLiteral(R"((\d+)\s*x\s*(\d+))"),
                                          QRegularExpression::CaseInsensitiveOption);
-    return size.match(frameSize).captured(which).toInt();
+    return size.match(frameSize).captured(group).toInt();
 }
 
 qint32 FindLargest(const std::vector<QRN_download_size>& sizes, qint32 (QRN_download_size::*dimension)() const) {

@@ -42,16 +42,16 @@ void ThrowIfSignedOut([[maybe_unused]] const T& record) {
 }
 
 template <typename T>
-Task<T> SendAndParse(AppEvent failed, HttpRequest request, const std::stop_token& stop) {
+Task<T> SendAndParse(AppEvent failureEvent, HttpRequest request, const std::stop_token& stop) {
     const ServiceClient client(WebSession::MakeHttpSettings(Service::TRU, 256'000'000),
                                WebSession::MakeRules(AppEvent::AccountingCallFailed, {5, 30}));
-    return ReportFailureAs(
-        failed, client.SendAndParseAsync<T>({.request = KRTUI::AddLocaleCookie(std::move(request), true),
-                                             .stop = stop,
-                                             .signIn = [stop] { return SignInIfNeeded(!TRUAuth::LoggedIn(), stop); },
-                                             .onAnswer = std::bind_front(RenewExpiredSession, stop),
-                                             .checkAnswer = ThrowIfSignInPage},
-                                            ThrowIfSignedOut<T>));
+    return ReportFailureAs(failureEvent, client.SendAndParseAsync<T>(
+                                             {.request = KRTUI::AddLocaleCookie(std::move(request), true),
+                                              .stop = stop,
+                                              .signIn = [stop] { return SignInIfNeeded(!TRUAuth::LoggedIn(), stop); },
+                                              .onAnswer = std::bind_front(RenewExpiredSession, stop),
+                                              .checkAnswer = ThrowIfSignInPage},
+                                             ThrowIfSignedOut<T>));
 }
 
 QString FormatEntry(const QString& value, const QString& label) {

@@ -46,11 +46,13 @@ ServiceCall WEX::MakeCall(HttpRequest request, std::stop_token stop, std::option
     request.headers.Set(ApiKeyHeader, Deployment::Current().keys.Quarrin.ID.toUtf8());
     request.headers.Set(Exchange::LanguageHeader,
                         Exchange::LanguagePrefix + Dbs::Options().KeywordLanguage().Locale.toUtf8());
-    return {.request = std::move(request),
-            .stop = stop,
-            .authorize = [stop](HttpRequest bare) { return WEXAuth::AuthorizeRequestAsync(std::move(bare), stop); },
-            .onAnswer = DropRefusedToken,
-            .answerEvent = answerEvent};
+    return {
+        .request = std::move(request),
+        .stop = stop,
+        .authorize =
+            [stop](HttpRequest plainRequest) { return WEXAuth::AuthorizeRequestAsync(std::move(plainRequest), stop); },
+        .onAnswer = DropRefusedToken,
+        .answerEvent = answerEvent};
 }
 
 QString WEX::GetErrorStr(const HttpResponse* answer) {

@@ -10,19 +10,19 @@
 
 namespace Velmora {
 
-HttpClient::Settings WebSession::MakeHttpSettings(Service service, qint64 largestAnswer) {
+HttpClient::Settings WebSession::MakeHttpSettings(Service service, qint64 maxAnswerBytes) {
     return {.baseAddress = Dbs::Options().GetServiceAddress(service),
             .headers = API::JsonAndHtmlHeaders(),
             .cookies = KRTUI::Cookies(),
             .maxRedirects = 25,
-            .maxAnswerBytes = largestAnswer,
+            .maxAnswerBytes = maxAnswerBytes,
             .timeout = 180'000};
 }
 
-ServiceClient::Rules WebSession::MakeRules(AppEvent failed, std::vector<int> waits) {
-    return {.failureEvent = failed, .retryDelaySeconds = std::move(waits), .failureText = [](const HttpResponse*) {
-                return Env::rsc(Phrase::ServerError);
-            }};
+ServiceClient::Rules WebSession::MakeRules(AppEvent failureEvent, std::vector<int> retryDelaySeconds) {
+    return {.failureEvent = failureEvent,
+            .retryDelaySeconds = std::move(retryDelaySeconds),
+            .failureText = [](const HttpResponse*) { return Env::rsc(Phrase::ServerError); }};
 }
 
 bool WebSession::IsFromSignInPage(const HttpResponse& answer) {

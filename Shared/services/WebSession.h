@@ -10,8 +10,8 @@ enum class Service;
 /// What the clients have in common that ride on the session of the portal's web site.
 class WebSession {
 public:
-    static HttpClient::Settings MakeHttpSettings(Service service, qint64 largestAnswer);
-    static ServiceClient::Rules MakeRules(AppEvent failed, std::vector<int> waits);
+    static HttpClient::Settings MakeHttpSettings(Service service, qint64 maxAnswerBytes);
+    static ServiceClient::Rules MakeRules(AppEvent failureEvent, std::vector<int> retryDelaySeconds);
 
     /// Whether a request was sent on to a page for strangers: the portal's or the accounting service's.
     static bool IsFromSignInPage(const HttpResponse& answer);
