@@ -36,8 +36,8 @@ protected:
 
     /// Turns the mouse wheel towards the user, over a widget.
     static void ScrollOver(QWidget& widget) {
-        const QPointF place = widget.rect().center();
-        QWheelEvent turn(place, widget.mapToGlobal(place), {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
+        const QPointF position = widget.rect().center();
+        QWheelEvent turn(position, widget.mapToGlobal(position), {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
         QSpontaneKeyEvent::setSpontaneous(&turn);
         // sendEvent would take it for the program's own, which goes to no other widget.
         qApp->notify(&widget, &turn);

@@ -21,8 +21,8 @@ FileDrag::FileDrag(QWidget& window, const QStringList& paths) : window_(window) 
     files_.setText(paths.join('\n'));
 }
 
-bool FileDrag::Enter(QPoint at) {
-    QDragEnterEvent event(at, Qt::CopyAction | Qt::MoveAction, &files_, Qt::LeftButton, {});
+bool FileDrag::Enter(QPoint position) {
+    QDragEnterEvent event(position, Qt::CopyAction | Qt::MoveAction, &files_, Qt::LeftButton, {});
     event.ignore();
     QCoreApplication::sendEvent(window_.windowHandle(), &event);
     return event.isAccepted();
@@ -33,8 +33,8 @@ void FileDrag::Leave() {
     QCoreApplication::sendEvent(window_.windowHandle(), &event);
 }
 
-bool FileDrag::Drop(QPoint at) {
-    QDropEvent event(at, Qt::CopyAction | Qt::MoveAction, &files_, Qt::LeftButton, {});
+bool FileDrag::Drop(QPoint position) {
+    QDropEvent event(position, Qt::CopyAction | Qt::MoveAction, &files_, Qt::LeftButton, {});
     event.ignore();
     QCoreApplication::sendEvent(window_.windowHandle(), &event);
     // The file manager would delete what is moved.

@@ -11,11 +11,11 @@ public:
     FileDrag(QWidget& window, const QStringList& paths);
 
     /// Whether the window would take them.
-    bool Enter(QPoint at = {400, 300});
+    bool Enter(QPoint position = {400, 300});
     void Leave();
 
     /// Lets go, and returns whether the window has taken them.
-    bool Drop(QPoint at = {400, 300});
+    bool Drop(QPoint position = {400, 300});
 
 private:
     QWidget& window_;

@@ -14,7 +14,7 @@ namespace Velmora {
 
 namespace {
 
-QAction* Entry(const QMenu& menu, const QString& text) {
+QAction* FindEntry(const QMenu& menu, const QString& text) {
     QStringList entries;
     for (QAction* action : menu.actions()) {
         const QString shown = QString(action->text()).replace("&&", "&").section('\t', 0, 0);
@@ -30,7 +30,7 @@ void ClickThrough(const QStringList& path) {
     for (const QString& text : path) {
         if (!menu)
             throw Exception("No menu opened for " + text);
-        QAction* action = Entry(*menu, text);
+        QAction* action = FindEntry(*menu, text);
         if (!action->isEnabled())
             throw Exception(text + " is disabled");
         if (action->menu())
@@ -43,16 +43,16 @@ void ClickThrough(const QStringList& path) {
 
 } // namespace
 
-void DoubleClick(QWidget& widget, QPoint place) {
-    QTest::mouseClick(&widget, Qt::LeftButton, {}, place);
-    const QPointer still(&widget);
-    QTest::mouseDClick(&widget, Qt::LeftButton, {}, place);
-    if (still)
-        QTest::mouseRelease(&widget, Qt::LeftButton, {}, place);
+void DoubleClick(QWidget& widget, QPoint position) {
+    QTest::mouseClick(&widget, Qt::LeftButton, {}, position);
+    const QPointer target(&widget);
+    QTest::mouseDClick(&widget, Qt::LeftButton, {}, position);
+    if (target)
+        QTest::mouseRelease(&widget, Qt::LeftButton, {}, position);
 }
 
-void RightClick(QWidget& widget, QPoint place) {
-    QContextMenuEvent event(QContextMenuEvent::Mouse, place, widget.mapToGlobal(place));
+void RightClick(QWidget& widget, QPoint position) {
+    QContextMenuEvent event(QContextMenuEvent::Mouse, position, widget.mapToGlobal(position));
     QApplication::sendEvent(&widget, &event);
 }
 

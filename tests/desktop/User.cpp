@@ -27,7 +27,7 @@ struct PollAwaiter : std::suspend_always {
     }
 };
 
-QStringList TextsInFront() {
+QStringList GetTextsInFront() {
     QStringList texts;
     for (const auto* widget : GetFrontWindow() ? GetFrontWindow()->findChildren<QWidget*>() : QWidgetList()) {
         if (!widget->isVisible())
@@ -92,7 +92,7 @@ Task<> SendInput(std::function<void()> input) {
 }
 
 /// The screen of the tests has no window manager that would do it.
-Task<> ActivateFront() {
+Task<> ActivateFrontWindow() {
     return WaitUntil("a window to take the keyboard", [] {
         QWidget* front = GetFrontWindow();
         if (!front || QApplication::activeWindow() == front)
@@ -107,9 +107,9 @@ Task<> ActivateFront() {
 }
 
 /// Through its window, so that what is covered or cut off can't be hit.
-void ClickAt(QWidget& widget, QPoint place, Clicks clicks = Clicks::One) {
+void ClickAt(QWidget& widget, QPoint position, Clicks clicks = Clicks::One) {
     QTest::mouseEvent(clicks == Clicks::One ? QTest::MouseClick : QTest::MouseDClick, widget.window()->windowHandle(),
-                      Qt::LeftButton, {}, widget.mapTo(widget.window(), place));
+                      Qt::LeftButton, {}, widget.mapTo(widget.window(), position));
 }
 
 void ClickOn(QWidget& widget) {
@@ -125,10 +125,10 @@ QWidget& GetFocusWidget() {
 
 } // namespace
 
-Task<> WaitUntil(QString what, std::function<bool()> holds) {
-    for (const QDeadlineTimer patience(MaxWaitMs); !holds(); co_await PollAwaiter())
-        if (patience.hasExpired())
-            throw Exception("Waited in vain for " + what + ". In front: " + TextsInFront().join(" | "));
+Task<> WaitUntil(QString description, std::function<bool()> condition) {
+    for (const QDeadlineTimer deadline(MaxWaitMs); !condition(); co_await PollAwaiter())
+        if (deadline.hasExpired())
+            throw Exception("Waited in vain for " + description + ". In front: " + GetTextsInFront().join(" | "));
 }
 
 QWidget* GetFrontWindow() {
@@ -142,13 +142,13 @@ QWidget* GetFrontWindow() {
 
 Task<QWidget*> WaitForWidget(QString name) {
     co_await WaitUntil(name, [name] { return FindUsableWidget(name) != nullptr; });
-    co_await ActivateFront();
+    co_await ActivateFrontWindow();
     co_return FindUsableWidget(name);
 }
 
 Task<> WaitForText(QString text) {
     return WaitUntil('"' + text + '"', [text] {
-        return std::ranges::any_of(TextsInFront(), [&](const QString& shown) { return shown.startsWith(text); });
+        return std::ranges::any_of(GetTextsInFront(), [&](const QString& shown) { return shown.startsWith(text); });
     });
 }
 
@@ -196,12 +196,12 @@ Task<> ChooseFromMenuBar(QString menu, QString entry) {
 }
 
 Task<> Press(Qt::Key key, Qt::KeyboardModifiers modifiers) {
-    co_await ActivateFront();
+    co_await ActivateFrontWindow();
     co_await SendInput([=] { QTest::keyClick(&GetFocusWidget(), key, modifiers); });
 }
 
 Task<> Type(QString text) {
-    co_await ActivateFront();
+    co_await ActivateFrontWindow();
     co_await SendInput([text] { QTest::keyClicks(&GetFocusWidget(), text); });
 }
 

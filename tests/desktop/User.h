@@ -17,7 +17,7 @@ namespace User {
 
 enum class Clicks { One, Double };
 
-Task<> WaitUntil(QString what, std::function<bool()> holds);
+Task<> WaitUntil(QString description, std::function<bool()> condition);
 
 /// The window that takes the input: the latest dialog, or else the editor, or else the main window.
 QWidget* GetFrontWindow();

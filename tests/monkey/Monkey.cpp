@@ -65,10 +65,10 @@ void LogOut() {
     QApplication::sendEvent(qApp, &quit);
 }
 
-QString Describe(const QWidget& widget, QPoint place) {
+QString Describe(const QWidget& widget, QPoint position) {
     QStringList words{widget.metaObject()->className(), widget.objectName(), widget.property("text").toString()};
     if (const auto* list = qobject_cast<const QAbstractItemView*>(&widget)) {
-        const QModelIndex item = list->indexAt(place);
+        const QModelIndex item = list->indexAt(position);
         words << item.data().toString() << "row" << QString::number(item.row());
     }
     return words.join(' ');
@@ -82,11 +82,11 @@ void Monkey::Tick() {
     QTimer::singleShot(pendingInput_.empty() ? PickOne<int>({0, 0, 0, 2, 10, 60}) : 0, this, &Monkey::Tick);
     if (pendingInput_.empty() && step_ <= steps_) {
         Step();
-    } else if (auto* lastWords = dynamic_cast<NSAlert*>(QApplication::activeModalWidget());
-               lastWords && !GetMainWindow().isVisible()) {
+    } else if (auto* alert = dynamic_cast<NSAlert*>(QApplication::activeModalWidget());
+               alert && !GetMainWindow().isVisible()) {
         // What was open when it left was the program's to close. This is for the user.
-        EXPECT_EQ(lastWords->findChildren<QPushButton*>().size(), 1) << "The disk responds, so there is nothing to ask";
-        Close(*lastWords);
+        EXPECT_EQ(alert->findChildren<QPushButton*>().size(), 1) << "The disk responds, so there is nothing to ask";
+        Close(*alert);
     }
     // A busy program finds several events waiting.
     for (bool more = true; more && !pendingInput_.empty(); more = RandomBelow(2)) {
@@ -111,15 +111,15 @@ void Monkey::Step() {
         ChooseMenuEntry(*menu);
     else if (IsFileDialog(&front))
         AnswerFileDialog(static_cast<QFileDialog&>(front));
-    else if (const int die = RandomBelow(100); die < 70)
+    else if (const int roll = RandomBelow(100); roll < 70)
         UseRandomWidget(front);
-    else if (die < 91)
+    else if (roll < 91)
         Press(PickOne(QString(Keys).split(' ')));
-    else if (die < 95)
+    else if (roll < 95)
         Type();
     else if (&front != &GetMainWindow())
         Close(front);
-    else if (die < 97)
+    else if (roll < 97)
         DropFiles();
     else
         GetMainWindow().resize(900 + RandomBelow(900), 600 + RandomBelow(400));
@@ -127,11 +127,11 @@ void Monkey::Step() {
 
 void Monkey::QuitProgram() {
     step_ = steps_ + 1;
-    const int way = RandomBelow(3);
-    LogStep(way == 0 ? "log out" : "quit");
-    if (way == 0)
+    const int kind = RandomBelow(3);
+    LogStep(kind == 0 ? "log out" : "quit");
+    if (kind == 0)
         pendingInput_.emplace_back(LogOut);
-    else if (way == 1 || IsFileDialog(GetFrontWindow()))
+    else if (kind == 1 || IsFileDialog(GetFrontWindow()))
         std::raise(SIGTERM);
     else
         Press("Ctrl+Q");
@@ -166,23 +166,23 @@ void Monkey::ChooseMenuEntry(QMenu& menu) {
 }
 
 /// Only by a typed path: the chooser's own list could rename and delete.
-void Monkey::AnswerFileDialog(QFileDialog& chooser) {
-    const bool saves = chooser.acceptMode() == QFileDialog::AcceptSave;
+void Monkey::AnswerFileDialog(QFileDialog& dialog) {
+    const bool saves = dialog.acceptMode() == QFileDialog::AcceptSave;
     const QString path = saves ? QFileInfo(files_[0]).path() + "/export.csv" : PickOne(files_);
     LogStep("answer " + path);
-    pendingInput_.emplace_back([&chooser, path, cancels = RandomBelow(5) == 0] {
-        auto* name = chooser.findChild<QLineEdit*>("fileNameEdit");
+    pendingInput_.emplace_back([&dialog, path, cancels = RandomBelow(5) == 0] {
+        auto* name = dialog.findChild<QLineEdit*>("fileNameEdit");
         name->setText(path);
         QTest::keyClick(name, cancels ? Qt::Key_Escape : Qt::Key_Return);
     });
 }
 
 void Monkey::UseRandomWidget(QWidget& front) {
-    QWidgetList lots;
-    for (auto* each : front.findChildren<QWidget*>())
-        if (each->window() == &front && each->isVisible() && each->isEnabled())
-            lots << QWidgetList(GetWeight(*each), each);
-    QWidget* chosen = PickOne(lots);
+    QWidgetList weightedWidgets;
+    for (auto* candidate : front.findChildren<QWidget*>())
+        if (candidate->window() == &front && candidate->isVisible() && candidate->isEnabled())
+            weightedWidgets << QWidgetList(GetWeight(*candidate), candidate);
+    QWidget* chosen = PickOne(weightedWidgets);
     if (!chosen)
         return Press("Esc");
     if (auto* view = qobject_cast<QWebEngineView*>(chosen); view && RandomBelow(4))
@@ -190,25 +190,26 @@ void Monkey::UseRandomWidget(QWidget& front) {
 
     const auto* area = qobject_cast<QAbstractScrollArea*>(chosen);
     QWidget& surface = area ? *area->viewport() : *chosen;
-    const QRect box = surface.visibleRegion().boundingRect() & GetClickableArea(*chosen);
-    const QPoint place = box.topLeft() + QPoint(RandomBelow(box.width()), RandomBelow(box.height()));
-    const QString name = Describe(*chosen, place);
+    const QRect clickableArea = surface.visibleRegion().boundingRect() & GetClickableArea(*chosen);
+    const QPoint position =
+        clickableArea.topLeft() + QPoint(RandomBelow(clickableArea.width()), RandomBelow(clickableArea.height()));
+    const QString description = Describe(*chosen, position);
 
     const bool hasMenu = area && chosen->objectName() != "sourceList";
-    const auto keys = PickOne<Qt::KeyboardModifier>({{}, {}, {}, {}, {}, Qt::ShiftModifier, Qt::ControlModifier});
-    if (const int die = RandomBelow(100); die < (hasMenu ? 40 : 4)) {
-        LogStep("right click " + name);
-        Click(surface, place, Qt::RightButton);
-    } else if (die >= 82) {
-        LogStep("double click " + name);
-        Click(surface, place);
-        Click(surface, place);
-    } else if (die >= 75) {
-        LogStep("drag " + name);
-        Click(surface, place, Qt::LeftButton, keys, {RandomBelow(600) - 300, RandomBelow(400) - 200});
+    const auto modifiers = PickOne<Qt::KeyboardModifier>({{}, {}, {}, {}, {}, Qt::ShiftModifier, Qt::ControlModifier});
+    if (const int roll = RandomBelow(100); roll < (hasMenu ? 40 : 4)) {
+        LogStep("right click " + description);
+        Click(surface, position, Qt::RightButton);
+    } else if (roll >= 82) {
+        LogStep("double click " + description);
+        Click(surface, position);
+        Click(surface, position);
+    } else if (roll >= 75) {
+        LogStep("drag " + description);
+        Click(surface, position, Qt::LeftButton, modifiers, {RandomBelow(600) - 300, RandomBelow(400) - 200});
     } else {
-        LogStep("click " + name + (keys ? " with a key" : ""));
-        Click(surface, place, Qt::LeftButton, keys);
+        LogStep("click " + description + (modifiers ? " with a key" : ""));
+        Click(surface, position, Qt::LeftButton, modifiers);
         if (chosen->testAttribute(Qt::WA_InputMethodEnabled) && RandomBelow(2))
             Type();
         else if (chosen->inherits("QTableView") && RandomBelow(3) == 0)
@@ -234,9 +235,9 @@ int Monkey::GetWeight(const QWidget& widget) const {
         {"QComboBox", 3},       {"QLineEdit", 3}, {"QAbstractSlider", 3},
         {"QSplitterHandle", 3},
     };
-    for (const auto& [kind, lots] : Kinds)
+    for (const auto& [kind, weight] : Kinds)
         if (widget.inherits(kind))
-            return lots;
+            return weight;
     return 0;
 }
 
@@ -272,8 +273,8 @@ void Monkey::ClickRandomLink(QWebEngineView& view) {
 
 void Monkey::Press(const QString& keys) {
     LogStep("press " + keys);
-    const QKeyCombination both = QKeySequence(keys)[0];
-    Key(both.key(), both.keyboardModifiers(), keys == "Space" ? " " : "");
+    const QKeyCombination combination = QKeySequence(keys)[0];
+    Key(combination.key(), combination.keyboardModifiers(), keys == "Space" ? " " : "");
 }
 
 void Monkey::Type() {
@@ -300,22 +301,24 @@ void Monkey::DropFiles() {
     });
 }
 
-void Monkey::Click(QWidget& widget, QPoint place, Qt::MouseButton button, Qt::KeyboardModifiers keys, QPoint way) {
-    const auto send = [&, window = QPointer(widget.window())](QEvent::Type type, QPoint at, Qt::MouseButtons down) {
+void Monkey::Click(QWidget& widget, QPoint position, Qt::MouseButton button, Qt::KeyboardModifiers modifiers,
+                   QPoint dragOffset) {
+    const auto send = [&, window = QPointer(widget.window())](QEvent::Type type, QPoint globalPosition,
+                                                              Qt::MouseButtons buttons) {
         // Only clicks of one step are close enough in time for a double click.
         pendingInput_.emplace_back([=, this, time = step_ * 1000 + int(pendingInput_.size())] {
             QWidget* target = window && window->isVisible() ? window.data() : GetFrontWindow();
             if (!IsFileDialog(target) || type == QEvent::MouseButtonRelease)
-                qt_handleMouseEvent(target->windowHandle(), target->mapFromGlobal(at), at, down,
-                                    type == QEvent::MouseMove ? Qt::NoButton : button, type, keys, time);
+                qt_handleMouseEvent(target->windowHandle(), target->mapFromGlobal(globalPosition), globalPosition,
+                                    buttons, type == QEvent::MouseMove ? Qt::NoButton : button, type, modifiers, time);
         });
     };
-    const QPoint from = widget.mapToGlobal(place);
+    const QPoint from = widget.mapToGlobal(position);
     send(QEvent::MouseMove, from, {});
     send(QEvent::MouseButtonPress, from, button);
-    if (!way.isNull())
-        send(QEvent::MouseMove, from + way, button);
-    send(QEvent::MouseButtonRelease, from + way, {});
+    if (!dragOffset.isNull())
+        send(QEvent::MouseMove, from + dragOffset, button);
+    send(QEvent::MouseButtonRelease, from + dragOffset, {});
 }
 
 void Monkey::Key(int key, Qt::KeyboardModifiers modifiers, const QString& text) {

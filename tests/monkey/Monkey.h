@@ -48,7 +48,7 @@ private:
     void LogStep(const QString& what) const;
 
     void ChooseMenuEntry(QMenu& menu);
-    void AnswerFileDialog(QFileDialog& chooser);
+    void AnswerFileDialog(QFileDialog& dialog);
     void UseRandomWidget(QWidget& front);
     void ClickRandomLink(QWebEngineView& view);
     void Press(const QString& keys);
@@ -60,8 +60,8 @@ private:
     QRect GetClickableArea(const QWidget& widget);
 
     /// With a way, it is a drag.
-    void Click(QWidget& widget, QPoint place, Qt::MouseButton button = Qt::LeftButton, Qt::KeyboardModifiers keys = {},
-               QPoint way = {});
+    void Click(QWidget& widget, QPoint position, Qt::MouseButton button = Qt::LeftButton,
+               Qt::KeyboardModifiers modifiers = {}, QPoint dragOffset = {});
     void Key(int key, Qt::KeyboardModifiers modifiers, const QString& text);
 
     std::mt19937 random_;

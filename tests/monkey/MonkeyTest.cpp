@@ -48,7 +48,7 @@ namespace Velmora {
 namespace {
 
 /// What the files lack at the program's end.
-QStringList Unsaved() {
+QStringList ListUnsavedDatabases() {
     QStringList names;
     for (const PersistableRootObject* each : std::initializer_list<const PersistableRootObject*>{
              &Dbs::Options(), &Dbs::Admin(), &Dbs::Terms(), &Dbs::Tags(), &Dbs::Batches(), &Dbs::Releases(),
@@ -69,7 +69,7 @@ protected:
         qputenv("DBUS_SESSION_BUS_ADDRESS", "unix:path=/nonexistent");
         for (const char* scheme : {"http", "https", "file"})
             QDesktopServices::setUrlHandler(scheme, &browser_, "anchorClicked");
-        QObject::connect(&browser_, &QTextBrowser::anchorClicked, [this](const QUrl& url) { Forget(Browse(url)); });
+        QObject::connect(&browser_, &QTextBrowser::anchorClicked, [this](const QUrl& url) { Forget(OpenPage(url)); });
     }
 
     ~MonkeyTest() override {
@@ -77,27 +77,27 @@ protected:
             QDesktopServices::unsetUrlHandler(scheme);
     }
 
-    void OpenTheAgency() {
+    void StartStandIn() {
         agency_.emplace();
         agency_->RedirectClients();
         agency_->GetService<BlobStore>()->PutSampleVocabulary();
         agency_->GetService<Portal>()->AddSampleBatches(site_, 1, 3, Verdict::Accept);
         agency_->GetService<Portal>()->AddSampleBatches(site_, 1, 2, Verdict::Revise);
         agency_->GetService<Portal>()->options.autoReviewDelaySeconds = 3;
-        const QStringList sold{agency_->GetService<Portal>()->Contributions().front().masterID};
+        const QStringList soldIDs{agency_->GetService<Portal>()->Contributions().front().masterID};
         agency_->GetService<BriefFeeds>()->Add(
-            {.title = "Harbors", .start = QDateTime::currentDateTime(), .examples = sold});
+            {.title = "Harbors", .start = QDateTime::currentDateTime(), .examples = soldIDs});
         agency_->GetService<Library>()->Add(
-            {.brand = site_, .user = TokenService::User, .name = "Coast", .masterIDs = sold});
+            {.brand = site_, .user = TokenService::User, .name = "Coast", .masterIDs = soldIDs});
         SampleStatement statement;
-        statement.AddSale({{"AssetNumber", sold[0]}, {"GrossRoyalty", "12.25"}});
+        statement.AddSale({{"AssetNumber", soldIDs[0]}, {"GrossRoyalty", "12.25"}});
         files_ << statement.WriteTo(home_.filePath("royalties.txt"));
         for (int i = 0; i < 16; ++i)
             files_ << PaintPhoto(home_.filePath(QString::number(i) + ".jpg"), {2048, 1536 + i}, QString::number(i));
     }
 
     /// An account with something in every section; then the monkey takes over.
-    Task<> MoveIn() {
+    Task<> PrepareAccountAndStart() {
         co_await User::ConfirmAlert("Welcome");
         co_await User::Click("verifyCredentialsKRT");
         co_await User::WaitForText("Signed in as");
@@ -118,7 +118,7 @@ protected:
 
         // Transfers last for many steps, and some end with an alert.
         agency_->Throttle(100'000, 40);
-        monkey_.emplace(seed_, Setting("MONKEY_STEPS", 300), files_);
+        monkey_.emplace(seed_, GetSetting("MONKEY_STEPS", 300), files_);
         monkey_->BeforeEachStep = [this] {
             if (monkey_->RandomBelow(100) == 0)
                 agency_->InjectFault(1 + monkey_->RandomBelow(10),
@@ -127,11 +127,11 @@ protected:
         monkey_->Start();
     }
 
-    static int Setting(const char* name, int usual) {
-        return qEnvironmentVariableIsSet(name) ? qEnvironmentVariableIntValue(name) : usual;
+    static int GetSetting(const char* name, int defaultValue) {
+        return qEnvironmentVariableIsSet(name) ? qEnvironmentVariableIntValue(name) : defaultValue;
     }
 
-    const int seed_ = Setting("MONKEY_SEED", 1);
+    const int seed_ = GetSetting("MONKEY_SEED", 1);
     const AgencySite site_ = seed_ % 2 ? AgencySite::Lumbre : AgencySite::Quarrin;
     const QTemporaryDir home_;
     QStringList files_;
@@ -140,7 +140,7 @@ protected:
 
 private:
     /// Signs in where it is asked to, and opens nothing.
-    Task<> Browse(QUrl page) {
+    Task<> OpenPage(QUrl page) {
         const HttpClient browser({});
         if (page.host() == "127.0.0.1")
             co_await browser.Send(
@@ -151,23 +151,23 @@ private:
     QTextBrowser browser_;
 };
 
-TEST_F(MonkeyTest, NothingThatAUserDoesBreaksTheProgram) {
+TEST_F(MonkeyTest, RandomInputCausesNoFailureAndNoUnsavedChanges) {
     const Connection onReport = VL::Reported.connect([](AppEvent event, const auto& failure, const QString& details) {
         if (event >= AppEvent::LaunchFailed && int(event) < 4000 && event != AppEvent::SleepNotPrevented)
             ADD_FAILURE() << int(event) << ' ' << qPrintable(details + (failure ? GetMessage(failure) : QString()));
     });
     {
         AppDelegate program;
-        OpenTheAgency();
+        StartStandIn();
         ASSERT_TRUE(program.WillFinishLaunching());
         program.DidFinishLaunching();
         alarm(300);
-        Forget(MoveIn());
+        Forget(PrepareAccountAndStart());
         QApplication::exec();
         monkey_.reset();
     }
     alarm(0);
-    EXPECT_EQ(Unsaved().join(", "), "") << "changed after the last save";
+    EXPECT_EQ(ListUnsavedDatabases().join(", "), "") << "changed after the last save";
     Macros::Close();
     Singletons::DestroyAll();
     Dbs::Close();

@@ -70,8 +70,8 @@ class AppDelegateTest : public testing::Test {
 protected:
     AppDelegateTest() {
         qputenv("XDG_DATA_HOME", QFile::encodeName(folder_.path()));
-        pulse_.callOnTimeout([this] { Pulse(); });
-        pulse_.start(10);
+        timer_.callOnTimeout([this] { OnTimer(); });
+        timer_.start(10);
     }
 
     ~AppDelegateTest() override {
@@ -80,11 +80,11 @@ protected:
     }
 
     /// Does so once the window shows its first section, and returns what alerts said in this run.
-    QStringList RunProgram(const std::function<void()>& whenUp) {
+    QStringList RunProgram(const std::function<void()>& onStarted) {
         Dbs::Close();
         Env::Current() = {};
         alerts_.clear();
-        whenUp_ = whenUp;
+        onStarted_ = onStarted;
         AppDelegate program;
         EXPECT_TRUE(program.WillFinishLaunching());
         program.DidFinishLaunching();
@@ -98,18 +98,18 @@ protected:
     static void Quit() { MainWindowController::Instance()->Menu().Item(MenuCommand::Quit).trigger(); }
 
     /// As the desktop does before a logout, which the user may still cancel.
-    static void AskToSave() { Q_EMIT qApp->commitDataRequest(*qApp->findChild<QSessionManager*>()); }
+    static void RequestSaveForLogout() { Q_EMIT qApp->commitDataRequest(*qApp->findChild<QSessionManager*>()); }
 
-    QString DbFile(const QString& name) const { return folder_.filePath("Velmora/Account3/Dbs/" + name); }
+    QString GetDatabasePath(const QString& name) const { return folder_.filePath("Velmora/Account3/Dbs/" + name); }
 
-    static void Write(const QString& path, const QByteArray& bytes) {
+    static void WriteFile(const QString& path, const QByteArray& bytes) {
         QFile file(path);
         ASSERT_TRUE(file.open(QFile::WriteOnly));
         file.write(bytes);
     }
 
     /// Opens the editor on the catalogue's only asset, and returns its title field.
-    static NSComboBox& EditTitle() {
+    static NSComboBox& OpenTitleEditor() {
         AllowCommonFields();
         if (Dbs::Assets().Count() == 0)
             Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(*Dbs::Batches().AddOrUpdate(std::make_shared<Batch>())),
@@ -120,47 +120,49 @@ protected:
             for (auto* window : QApplication::topLevelWidgets())
                 if (window->isVisible() && window != &MainWindowController::Instance()->Window())
                     title = dynamic_cast<NSComboBox*>(window->findChild<QComboBox*>("title"));
-            return title && title->isVisible() && title->currentText() == Title();
+            return title && title->isVisible() && title->currentText() == GetAssetTitle();
         }));
         return *title;
     }
 
-    static QString Title() { return Dbs::Assets().Count() == 0 ? QString() : (*Dbs::Assets().begin())->Title(); }
+    static QString GetAssetTitle() {
+        return Dbs::Assets().Count() == 0 ? QString() : (*Dbs::Assets().begin())->Title();
+    }
 
-    static void Type(NSComboBox& field, const QString& text) {
+    static void ReplaceText(NSComboBox& field, const QString& text) {
         field.lineEdit()->selectAll();
         QTest::keyClicks(&field, text);
     }
 
     QStringList alerts_;
     /// What is pressed in an alert.
-    QKeyCombination answer_ = Qt::Key_Return;
+    QKeyCombination alertKey_ = Qt::Key_Return;
     /// What is done, again and again, while the preferences or the account chooser are open.
-    std::function<void(QDialog&)> inDialog_ = [](QDialog& dialog) { dialog.close(); };
+    std::function<void(QDialog&)> handleDialog_ = [](QDialog& dialog) { dialog.close(); };
     ManualClock clock_;
 
 private:
-    void Pulse() {
+    void OnTimer() {
         if (auto* alert = qobject_cast<QDialog*>(QApplication::activeModalWidget())) {
             if (alert->objectName() == "Preferences" || alert->objectName() == "AccountSelect")
-                return inDialog_(*alert);
+                return handleDialog_(*alert);
             if (const auto* message = alert->findChild<QTextEdit*>())
                 alerts_ << message->toPlainText();
-            QTest::keyClick(alert, answer_.key(), answer_.keyboardModifiers());
+            QTest::keyClick(alert, alertKey_.key(), alertKey_.keyboardModifiers());
             return;
         }
         const auto* window = MainWindowController::Instance();
-        if (whenUp_ && window && window->CurrentSection())
-            PostToMainThread(std::exchange(whenUp_, {}));
+        if (onStarted_ && window && window->CurrentSection())
+            PostToMainThread(std::exchange(onStarted_, {}));
         clock_.Advance(100);
     }
 
     QTemporaryDir folder_;
-    QTimer pulse_;
-    std::function<void()> whenUp_;
+    QTimer timer_;
+    std::function<void()> onStarted_;
 };
 
-TEST_F(AppDelegateTest, TheStartReportsItselfAndGivesEveryMenuItemItsCommand) {
+TEST_F(AppDelegateTest, TheStartSendsAUsageReportAndEnablesTheMenuItems) {
     QJsonArray report;
     const Connection onReport = VL::Reported.connect([&](AppEvent event, const auto&, const QString& content) {
         if (event == AppEvent::StartupUsage)
@@ -184,10 +186,10 @@ TEST_F(AppDelegateTest, TheStartReportsItselfAndGivesEveryMenuItemItsCommand) {
     EXPECT_EQ(report[71].toString(), Env::DataPath());
 }
 
-TEST_F(AppDelegateTest, StartsAndEndsAndKnowsTheUserAgain) {
-    const QStringList first = RunProgram([] { MainWindowController::Instance()->Window().close(); });
-    EXPECT_EQ(first, QStringList(Env::LicenseText())) << "once for each version";
-    EXPECT_TRUE(QFile::exists(DbFile("Admin.db")));
+TEST_F(AppDelegateTest, TheLicenseIsShownOnceAndAPageThatCannotBeOpenedIsNamed) {
+    const QStringList firstStart = RunProgram([] { MainWindowController::Instance()->Window().close(); });
+    EXPECT_EQ(firstStart, QStringList(Env::LicenseText())) << "once for each version";
+    EXPECT_TRUE(QFile::exists(GetDatabasePath("Admin.db")));
     EXPECT_THAT(RunProgram(Quit), IsEmpty());
 
     const QString page = "https://velmora.example/help?a=%20b";
@@ -198,7 +200,7 @@ TEST_F(AppDelegateTest, StartsAndEndsAndKnowsTheUserAgain) {
     EXPECT_EQ(withoutBrowser, QStringList("This could not be opened:\n\n" + page));
 }
 
-TEST_F(AppDelegateTest, ANewcomerSignsInOnceAndIsOfferedAnUpdateNextTime) {
+TEST_F(AppDelegateTest, ANewUserSignsInOnceAndCanInstallAnUpdateAtTheNextStart) {
     AgencyServer agency;
     agency.SetAnswer("blob/runtime", AgencyAnswer::Json(R"({"items":{}})"));
     const auto button = [](const char* name) {
@@ -207,7 +209,7 @@ TEST_F(AppDelegateTest, ANewcomerSignsInOnceAndIsOfferedAnUpdateNextTime) {
     QTextBrowser browser;
     QDesktopServices::setUrlHandler("http", &browser, "anchorClicked");
     const QString name = agency.GetService<Portal>()->Account(AgencySite::Lumbre).username;
-    inDialog_ = [&](QDialog& preferences) {
+    handleDialog_ = [&](QDialog& preferences) {
         agency.RedirectClients();
         Singletons::DestroyAll();
         EXPECT_EQ(button("account")->text(), Env::rsc(Phrase::SignIn));
@@ -223,49 +225,49 @@ TEST_F(AppDelegateTest, ANewcomerSignsInOnceAndIsOfferedAnUpdateNextTime) {
     RunProgram(Quit);
 
     Singletons::DestroyAll();
-    inDialog_ = [](QDialog& dialog) {
+    handleDialog_ = [](QDialog& dialog) {
         ADD_FAILURE() << "Nothing is to be asked again";
         dialog.close();
     };
     const QTemporaryDir elsewhere;
-    const QString proof = elsewhere.filePath("updated");
-    agency.GetService<BlobStore>()->PutUpdate("99.0.0", "#!/bin/sh\ntouch " + proof.toUtf8());
+    const QString createdFile = elsewhere.filePath("updated");
+    agency.GetService<BlobStore>()->PutUpdate("99.0.0", "#!/bin/sh\ntouch " + createdFile.toUtf8());
     agency.GetService<Backend>()->versions["ReleaseVersion"] = "99.0.0";
     RunProgram([&] {
         EXPECT_TRUE(RunUntil([&] { return KRTAuth::IsLoggedIn() && button("account")->text() == name; }));
         EXPECT_TRUE(RunUntil([&] { return button("newVersion")->isVisible() && Env::SoftUpdateIsInstallable(); }));
         button("newVersion")->click();
     });
-    EXPECT_TRUE(RunUntil([&] { return QFile::exists(proof); }));
+    EXPECT_TRUE(RunUntil([&] { return QFile::exists(createdFile); }));
     Singletons::DestroyAll();
     Deployment::SetCurrent(std::nullopt);
 }
 
-TEST_F(AppDelegateTest, AsksForTheAccountOnlyWhenThereIsAChoice) {
-    int asked = 0;
-    inDialog_ = [&](QDialog& dialog) {
+TEST_F(AppDelegateTest, TheStartAsksForTheAccountOnlyIfThereAreSeveral) {
+    int chooserCount = 0;
+    handleDialog_ = [&](QDialog& dialog) {
         if (dialog.objectName() != "AccountSelect")
             return dialog.accept();
-        ++asked;
+        ++chooserCount;
         EXPECT_EQ(QCoreApplication::translate("QPlatformTheme", "Cancel"), "Abbrechen");
         dialog.findChild<QPushButton*>("account1")->click();
         dialog.findChild<QPushButton*>("restart")->click();
     };
-    const auto wishAndQuit = [] {
+    const auto setOptionsAndQuit = [] {
         Dbs::Options().Set(MiscFlag::ShowAccountSelectAtStartup, true);
         Dbs::Options().Change([](OptionsFields& f) { f.UILanguage = "de"; });
         Quit();
     };
-    RunProgram(wishAndQuit);
-    RunProgram(wishAndQuit);
-    EXPECT_EQ(asked, 0);
+    RunProgram(setOptionsAndQuit);
+    RunProgram(setOptionsAndQuit);
+    EXPECT_EQ(chooserCount, 0);
     Env::CreateAccountDir("Account4");
     RunProgram(Quit);
-    EXPECT_EQ(asked, 1);
+    EXPECT_EQ(chooserCount, 1);
     EXPECT_EQ(Env::Current().AccountDirName, "Account4");
 }
 
-TEST_F(AppDelegateTest, ANewcomersFirstPhotoIsThereAgainTomorrow) {
+TEST_F(AppDelegateTest, ADroppedPhotoIsInTheCatalogueAfterARestart) {
     const QTemporaryDir camera;
     const QString photo = PaintPhoto(camera.filePath("DSC0815.JPG"), {2048, 1536}, "Old harbour");
     RunProgram([&] {
@@ -298,14 +300,14 @@ TEST_F(AppDelegateTest, ANewcomersFirstPhotoIsThereAgainTomorrow) {
     EXPECT_TRUE(row.contains("Old harbour")) << row.join(" | ").toStdString();
 }
 
-TEST_F(AppDelegateTest, EveryWayToEndKeepsWhatWasTypedLast) {
+TEST_F(AppDelegateTest, EveryWayToQuitSavesTheTextThatTheUserIsTyping) {
     RunProgram(Quit);
-    const std::pair<QString, std::function<void(QWidget&)>> ways[] = {
+    const std::pair<QString, std::function<void(QWidget&)>> cases[] = {
         {"Menu", [](QWidget&) { Quit(); }},
         {"Key in the editor", [](QWidget& field) { QTest::keyClick(&field, Qt::Key_Q, Qt::ControlModifier); }},
         {"Key in a dialog",
          [this](QWidget&) {
-             answer_ = QKeyCombination(Qt::CTRL, Qt::Key_Q);
+             alertKey_ = QKeyCombination(Qt::CTRL, Qt::Key_Q);
              EXPECT_FALSE(Env::Platform().UserConfirmsDialog("?", Phrase::OK, Phrase::Cancel, Phrase::Attention));
          }},
         {"Main window", [](QWidget&) { MainWindowController::Instance()->Window().close(); }},
@@ -315,107 +317,107 @@ TEST_F(AppDelegateTest, EveryWayToEndKeepsWhatWasTypedLast) {
         {"Toolkit", [](QWidget&) { QCoreApplication::quit(); }},
         {"Logout",
          [](QWidget&) {
-             AskToSave();
+             RequestSaveForLogout();
              EXPECT_FALSE(Dbs::Assets().DiskDirty() || Dbs::IsSaving()) << "the desktop waits no longer than this";
              QCoreApplication::quit();
          }},
     };
-    QString before;
-    for (const auto& way : ways) {
+    QString lastTitle;
+    for (const auto& testCase : cases) {
         RunProgram([&] {
-            EXPECT_EQ(Title(), before);
-            auto& title = EditTitle();
-            Type(title, before = way.first);
-            way.second(title);
+            EXPECT_EQ(GetAssetTitle(), lastTitle);
+            auto& title = OpenTitleEditor();
+            ReplaceText(title, lastTitle = testCase.first);
+            testCase.second(title);
         });
     }
     RunProgram([&] {
-        EXPECT_EQ(Title(), before);
+        EXPECT_EQ(GetAssetTitle(), lastTitle);
         Quit();
     });
 }
 
-TEST_F(AppDelegateTest, ALogoutKeepsWhatAnOpenDialogOfTheEditorShowsAndMayBeCancelled) {
+TEST_F(AppDelegateTest, ALogoutSavesOpenPreferencesAndCanBeCancelled) {
     RunProgram(Quit);
     bool wasAsked = false;
-    inDialog_ = [&](QDialog& dialog) {
+    handleDialog_ = [&](QDialog& dialog) {
         if (!dialog.parentWidget() || dialog.parentWidget() == &MainWindowController::Instance()->Window())
             dialog.close();
         if (!dialog.isVisible() || std::exchange(wasAsked, true))
             return;
         const bool before = Dbs::Options().Is(MiscFlag::SubmitAfterUpload);
         dialog.findChild<QCheckBox*>("submit")->click();
-        AskToSave();
+        RequestSaveForLogout();
         EXPECT_NE(Dbs::Options().Is(MiscFlag::SubmitAfterUpload), before);
         EXPECT_FALSE(Dbs::Options().DiskDirty());
         ProcessDueEvents();
         EXPECT_TRUE(dialog.isVisible() && MainWindowController::Instance()->Window().isVisible());
-        AskToSave();
+        RequestSaveForLogout();
         QCoreApplication::quit();
     };
     RunProgram([] {
-        const QWidget* editor = EditTitle().window();
+        const QWidget* editor = OpenTitleEditor().window();
         EXPECT_TRUE(RunUntil([&] { return editor->isActiveWindow(); }));
         Env::Platform().DoPreferences({});
     });
     EXPECT_TRUE(wasAsked);
 }
 
-TEST_F(AppDelegateTest, NoDialogThatComesUpDuringALogoutHoldsItUp) {
+TEST_F(AppDelegateTest, ADialogThatOpensDuringALogoutDoesNotDelayIt) {
     RunProgram(Quit);
     RunProgram([&] {
         AllowCommonFields();
         PostToMainThread([] { Env::Platform().ShowAlertDialog("Nothing was queued", AlertStyle::Warning); });
-        AskToSave();
+        RequestSaveForLogout();
         EXPECT_THAT(alerts_, IsEmpty()) << "the desktop has waited until somebody had read it";
         EXPECT_FALSE(Dbs::IsSaving());
         EXPECT_TRUE(RunUntil([&] { return !alerts_.isEmpty(); })) << "who cancels the logout reads it then";
 
         AllowCommonFields();
         PostToMainThread([] { Env::Platform().DoExport({}); });
-        AskToSave();
+        RequestSaveForLogout();
         EXPECT_EQ(QApplication::activeModalWidget(), nullptr);
         Quit();
     });
 }
 
-TEST_F(AppDelegateTest, OnlyAClickOnQuitLosesWhatCannotBeSaved) {
+TEST_F(AppDelegateTest, IfSavingFailsEscapeTriesAgainAndNothingIsLost) {
     RunProgram(Quit);
-    answer_ = Qt::Key_Escape;
-    std::optional<FullDisk> full;
+    alertKey_ = Qt::Key_Escape;
+    std::optional<FullDisk> fullDisk;
     QTimer cleaner;
     cleaner.callOnTimeout([&] {
         if (alerts_.size() == 2)
-            full.reset();
+            fullDisk.reset();
     });
     cleaner.start(1);
     const QStringList alerts = RunProgram([&] {
-        Type(EditTitle(), "Harbour");
-        full.emplace();
+        ReplaceText(OpenTitleEditor(), "Harbour");
+        fullDisk.emplace();
         Quit();
     });
     EXPECT_GE(alerts.size(), 2);
     RunProgram([] {
-        EXPECT_EQ(Title(), "Harbour");
+        EXPECT_EQ(GetAssetTitle(), "Harbour");
         Quit();
     });
 }
 
-TEST_F(AppDelegateTest, KeysReachNothingBehindADialogAndDoNotCloseTheMainWindow) {
+TEST_F(AppDelegateTest, UndoDoesNothingBehindADialogAndCtrlWKeepsTheMainWindowOpen) {
     RunProgram(Quit);
     bool isEdited = false;
-    inDialog_ = [&](QDialog& dialog) {
+    handleDialog_ = [&](QDialog& dialog) {
         if (isEdited)
             QTest::keySequence(dialog.findChild<QPushButton*>("ok"), QKeySequence::Undo);
         dialog.close();
     };
     RunProgram([&] {
-        auto& title = EditTitle();
-        Type(title, "Harbour");
+        auto& title = OpenTitleEditor();
+        ReplaceText(title, "Harbour");
         Dbs::UndoHandler().CommitRequested();
         isEdited = true;
         Env::Platform().DoPreferences({});
-        EXPECT_EQ(Title(), "Harbour");
+        EXPECT_EQ(GetAssetTitle(), "Harbour");
         auto& window = MainWindowController::Instance()->Window();
         QTest::keyClick(&window, Qt::Key_W, Qt::ControlModifier);
         ProcessDueEvents();
@@ -424,15 +426,15 @@ TEST_F(AppDelegateTest, KeysReachNothingBehindADialogAndDoNotCloseTheMainWindow)
     });
 }
 
-TEST_F(AppDelegateTest, UndoRedoAndCloseWorkInTheEditor) {
+TEST_F(AppDelegateTest, TheKeysForUndoRedoAndCloseWorkInTheEditor) {
     RunProgram(Quit);
     RunProgram([] {
-        auto& title = EditTitle();
-        Type(title, "Harbour");
+        auto& title = OpenTitleEditor();
+        ReplaceText(title, "Harbour");
         QTest::keySequence(&title, QKeySequence::Undo);
-        EXPECT_EQ(Title(), "");
+        EXPECT_EQ(GetAssetTitle(), "");
         QTest::keySequence(&title, QKeySequence::Redo);
-        EXPECT_EQ(Title(), "Harbour");
+        EXPECT_EQ(GetAssetTitle(), "Harbour");
         const QPointer editor = title.window();
         QTest::keyClick(&title, Qt::Key_W, Qt::ControlModifier);
         EXPECT_TRUE(!editor || !editor->isVisible());
@@ -440,28 +442,28 @@ TEST_F(AppDelegateTest, UndoRedoAndCloseWorkInTheEditor) {
     });
 }
 
-TEST_F(AppDelegateTest, KeysThatMeanSomethingElsewhereChangeNoText) {
+TEST_F(AppDelegateTest, KeysThatAreCommandsElsewhereDoNotChangeATitle) {
     /// What reaches the field, whatever that makes of it on this desktop.
-    struct Presses : QObject {
+    struct KeyCounter : QObject {
         bool eventFilter(QObject*, QEvent* event) override {
-            letters += event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() < Qt::Key_Escape;
+            letterCount += event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() < Qt::Key_Escape;
             return false;
         }
 
-        int letters = 0;
+        int letterCount = 0;
     };
 
     RunProgram(Quit);
     RunProgram([] {
-        auto& title = EditTitle();
-        Type(title, "Harbour");
+        auto& title = OpenTitleEditor();
+        ReplaceText(title, "Harbour");
         title.lineEdit()->selectAll();
-        Presses presses;
-        title.installEventFilter(&presses);
+        KeyCounter counter;
+        title.installEventFilter(&counter);
         QTest::keyClick(&title, Qt::Key_U, Qt::ControlModifier);
         QTest::keyClick(&title, Qt::Key_D, Qt::ControlModifier);
         QTest::keyClick(&title, Qt::Key_R, Qt::AltModifier);
-        EXPECT_EQ(presses.letters, 0);
+        EXPECT_EQ(counter.letterCount, 0);
         // AltGr with Q.
         QTest::sendKeyEvent(QTest::Click, &title, Qt::Key_At, "@", Qt::GroupSwitchModifier);
         EXPECT_EQ(title.currentText(), "@");
@@ -469,7 +471,7 @@ TEST_F(AppDelegateTest, KeysThatMeanSomethingElsewhereChangeNoText) {
     });
 }
 
-TEST_F(AppDelegateTest, AFailureBehindTheScenesIsReportedAndEndsNothing) {
+TEST_F(AppDelegateTest, AFailureOfBackgroundWorkIsReportedAndTheProgramContinues) {
     RunProgram(Quit);
     int reported = 0;
     const Connection onReport = VL::Reported.connect(
@@ -493,7 +495,7 @@ TEST_F(AppDelegateTest, AFailureBehindTheScenesIsReportedAndEndsNothing) {
     EXPECT_THAT(alerts, IsEmpty());
 }
 
-TEST_F(AppDelegateTest, KeepsItsDataAndTheClipboardFromHarm) {
+TEST_F(AppDelegateTest, TheDataFolderIsPrivateAndCopyingAnEmptyTextKeepsTheClipboard) {
     RunProgram([] {
         Env::Platform().StoreToClipboard("Harbour");
         Env::Platform().StoreToClipboard("");
@@ -504,7 +506,7 @@ TEST_F(AppDelegateTest, KeepsItsDataAndTheClipboardFromHarm) {
     });
 }
 
-TEST_F(AppDelegateTest, ASecondStartSaysSoInTheUsersLanguageAndEnds) {
+TEST_F(AppDelegateTest, ASecondInstanceShowsAMessageInTheUsersLanguageAndDoesNotStart) {
     const auto english = qScopeGuard([] { Refs::Phrases().Load("en"); });
     RunProgram([] {
         Dbs::Options().Change([](OptionsFields& f) { f.UILanguage = "de"; });
@@ -513,7 +515,7 @@ TEST_F(AppDelegateTest, ASecondStartSaysSoInTheUsersLanguageAndEnds) {
     Dbs::Close();
     alerts_.clear();
     // As in a copy of the data that was made on another machine, while the program ran there.
-    Write(Env::DataPath() + "/velmora.lock", "4711\nvelmora\nelsewhere\n");
+    WriteFile(Env::DataPath() + "/velmora.lock", "4711\nvelmora\nelsewhere\n");
     // Or by root, who alone may write it then.
     QFile lock(Env::DataPath() + "/velmora.lock");
     ASSERT_TRUE(lock.setPermissions(QFile::ReadOwner) && lock.open(QFile::ReadOnly));
@@ -527,14 +529,14 @@ TEST_F(AppDelegateTest, ASecondStartSaysSoInTheUsersLanguageAndEnds) {
     EXPECT_EQ(alerts_, QStringList("Velmora läuft bereits."));
 }
 
-TEST_F(AppDelegateTest, TellsOfADamagedFileAndOpensTheCopyBeforeIt) {
+TEST_F(AppDelegateTest, IfADatabaseIsDamagedTheUserIsWarnedAndItsOlderCopyIsOpened) {
     RunProgram(Quit);
-    ASSERT_TRUE(QFile::rename(DbFile("Admin.db"), DbFile("Admin.db.old")));
-    Write(DbFile("Admin.db"), "cut sho");
+    ASSERT_TRUE(QFile::rename(GetDatabasePath("Admin.db"), GetDatabasePath("Admin.db.old")));
+    WriteFile(GetDatabasePath("Admin.db"), "cut sho");
     EXPECT_EQ(RunProgram(Quit), QStringList(Env::rsc(Phrase::CatalogPartlyDamaged)));
 }
 
-TEST_F(AppDelegateTest, TellsHowManyLeftTheUploadQueueForAReleaseThatAnOlderFileLacks) {
+TEST_F(AppDelegateTest, AssetsWhoseReleaseIsLostLeaveTheUploadQueueWithAWarning) {
     RunProgram([] {
         Dbs::Releases().AddOrUpdate(std::make_shared<Release>());
         WaitFor(Dbs::SaveAsync());
@@ -547,18 +549,18 @@ TEST_F(AppDelegateTest, TellsHowManyLeftTheUploadQueueForAReleaseThatAnOlderFile
         Dbs::Assets().AddOrUpdate(photo, false);
         Quit();
     });
-    const QString told = Env::rsc(Phrase::UnqueuedForMissingRelease, 1);
-    const QByteArray assets = ReadWholeFile(DbFile("Assets.db"));
-    Write(DbFile("Releases.db"), "cut sho");
-    EXPECT_EQ(RunProgram(Quit), QStringList(Env::rsc(Phrase::CatalogPartlyDamaged) + "\n\n" + told));
+    const QString warning = Env::rsc(Phrase::UnqueuedForMissingRelease, 1);
+    const QByteArray assets = ReadWholeFile(GetDatabasePath("Assets.db"));
+    WriteFile(GetDatabasePath("Releases.db"), "cut sho");
+    EXPECT_EQ(RunProgram(Quit), QStringList(Env::rsc(Phrase::CatalogPartlyDamaged) + "\n\n" + warning));
     EXPECT_THAT(RunProgram(Quit), IsEmpty());
 
     // The user has put a single file back.
-    Write(DbFile("Assets.db"), assets);
-    EXPECT_EQ(RunProgram(Quit), QStringList(told));
+    WriteFile(GetDatabasePath("Assets.db"), assets);
+    EXPECT_EQ(RunProgram(Quit), QStringList(warning));
 }
 
-TEST_F(AppDelegateTest, DamagedSettingsCostOnlyTheChoicesInThem) {
+TEST_F(AppDelegateTest, DamagedSettingsAreResetAndTheCatalogueIsKept) {
     RunProgram([] {
         Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
         Quit();
@@ -567,7 +569,7 @@ TEST_F(AppDelegateTest, DamagedSettingsCostOnlyTheChoicesInThem) {
     for (const QByteArray& damaged : {QByteArray("cut sho"), DeflateFile("of another kind")}) {
         ASSERT_TRUE(QFile::exists(settings));
         QFile::remove(settings + ".old");
-        Write(settings, damaged);
+        WriteFile(settings, damaged);
         const QStringList alerts = RunProgram([] {
             EXPECT_EQ(Dbs::Batches().Count(), 1);
             Quit();
@@ -578,29 +580,29 @@ TEST_F(AppDelegateTest, DamagedSettingsCostOnlyTheChoicesInThem) {
     }
 }
 
-TEST_F(AppDelegateTest, AnAccountThatIsDamagedOrAwayLeadsToTheOthers) {
+TEST_F(AppDelegateTest, IfAnAccountCannotBeReadTheUserCanOpenAnother) {
     // The program starts itself again. Here that is this test.
     qputenv("GTEST_FILTER", "None");
     const auto restore = qScopeGuard([] { qunsetenv("GTEST_FILTER"); });
     RunProgram(Quit);
     Env::CreateAccountDir("Account4");
-    inDialog_ = [](QDialog& dialog) {
+    handleDialog_ = [](QDialog& dialog) {
         if (dialog.objectName() != "AccountSelect")
             return dialog.accept();
         // Another account is chosen already.
         dialog.findChild<QPushButton*>("restart")->click();
     };
     const auto damage = [this](const QString& name) {
-        Write(DbFile(name), "cut sho");
-        QFile::remove(DbFile(name) + ".old");
+        WriteFile(GetDatabasePath(name), "cut sho");
+        QFile::remove(GetDatabasePath(name) + ".old");
     };
-    const auto takeDiskAway = [] {
+    const auto unplugDisk = [] {
         const QString folder = Env::DataPath() + "/Account3";
         ASSERT_TRUE(QDir().rename(folder, Env::DataPath() + "/disk") && QFile::link("/media/nobody/disk", folder));
     };
-    for (const std::function<void()>& happens : std::initializer_list<std::function<void()>>{
-             [&] { damage("Terms.db"); }, [&] { damage("Admin.db"); }, takeDiskAway}) {
-        happens();
+    for (const std::function<void()>& causeFailure : std::initializer_list<std::function<void()>>{
+             [&] { damage("Terms.db"); }, [&] { damage("Admin.db"); }, unplugDisk}) {
+        causeFailure();
         EXPECT_EQ(RunProgram([] { FAIL() << "It came up"; }).size(), 1);
         RunProgram(Quit);
         EXPECT_EQ(Env::Current().AccountDirName, "Account4");
@@ -611,13 +613,13 @@ TEST_F(AppDelegateTest, AnAccountThatIsDamagedOrAwayLeadsToTheOthers) {
     }
 }
 
-TEST_F(AppDelegateTest, NeverOpensNorTouchesACatalogThatItCannotRead) {
+TEST_F(AppDelegateTest, ACatalogueThatCannotBeReadIsNamedAndNotChanged) {
     RunProgram(Quit);
-    Write(DbFile("Terms.db"), "cut sho");
+    WriteFile(GetDatabasePath("Terms.db"), "cut sho");
     const QStringList alerts = RunProgram([] { FAIL() << "It came up"; });
     ASSERT_EQ(alerts.size(), 1);
-    EXPECT_TRUE(alerts[0].contains(DbFile("Terms.db"))) << alerts[0].toStdString();
-    QFile file(DbFile("Terms.db"));
+    EXPECT_TRUE(alerts[0].contains(GetDatabasePath("Terms.db"))) << alerts[0].toStdString();
+    QFile file(GetDatabasePath("Terms.db"));
     ASSERT_TRUE(file.open(QFile::ReadOnly));
     EXPECT_EQ(file.readAll(), "cut sho");
 }

@@ -72,7 +72,7 @@ protected:
     QString suggestion_;
 };
 
-TEST_F(FileChoosersTest, ChosenPhotosGoIntoTheActiveBatch) {
+TEST_F(FileChoosersTest, ChosenPhotosAreAddedToTheActiveBatch) {
     FileChoosers::AddAssets(nullptr);
     EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(Phrase::NoActiveBatch)));
 
@@ -97,7 +97,7 @@ TEST_F(FileChoosersTest, ChosenPhotosGoIntoTheActiveBatch) {
     EXPECT_TRUE(Platform().alerts.join("").startsWith(Env::rsc(Phrase::BatchAcceptsPhotosOnly)));
 }
 
-TEST_F(FileChoosersTest, NoneOpensOnADriveThatDoesNotAnswer) {
+TEST_F(FileChoosersTest, AFileDialogOpensInAnotherFolderWhileTheLastOnesDriveDoesNotRespond) {
     AnswerNextFileDialog(GetTempPath("camera/mine.csv"));
     FileChoosers::ChooseExportFilePath(ExportFormat::Comma, "VL.csv");
     {
@@ -112,36 +112,36 @@ TEST_F(FileChoosersTest, NoneOpensOnADriveThatDoesNotAnswer) {
     EXPECT_EQ(folder_, GetTempPath("camera"));
 }
 
-TEST_F(FileChoosersTest, NoneWaitsAtItsEndForADriveThatDoesNotAnswer) {
-    const auto ask = [] { return FileChoosers::ChooseExportFilePath(ExportFormat::Comma, "VL.csv"); };
+TEST_F(FileChoosersTest, ClosingAFileDialogDoesNotWaitForADriveThatDoesNotRespond) {
+    const auto chooseFile = [] { return FileChoosers::ChooseExportFilePath(ExportFormat::Comma, "VL.csv"); };
     AnswerNextFileDialog(GetTempPath("camera/mine.csv"));
-    ask();
+    chooseFile();
     std::optional<HungDrive> drive;
     HandleNextFileDialog([&](QFileDialog& dialog) {
         drive.emplace(GetTempPath("camera"));
         QTest::keyClick(&dialog, Qt::Key_Escape);
     });
-    EXPECT_EQ(ask(), "");
+    EXPECT_EQ(chooseFile(), "");
     EXPECT_THAT(HungDrive::TakeMainThreadAccesses(), IsEmpty());
 
     QDir().mkpath(GetTempPath("camera/network"));
     drive.emplace(GetTempPath("camera/network"));
-    int hanging = 0;
+    int waitingCount = 0;
     // The user may stay in the folder that has it, or have gone on to another.
-    for (const QString& last : {GetTempPath("camera"), GetTempPath()}) {
-        ++hanging;
+    for (const QString& folder : {GetTempPath("camera"), GetTempPath()}) {
+        ++waitingCount;
         HandleNextFileDialog([=](QFileDialog& dialog) {
             // On a busy machine an earlier one may still be looking, too.
-            EXPECT_TRUE(RunUntil([=] { return HungDrive::GetWaitingCount() >= hanging; }));
-            dialog.setDirectory(last);
+            EXPECT_TRUE(RunUntil([=] { return HungDrive::GetWaitingCount() >= waitingCount; }));
+            dialog.setDirectory(folder);
             QTest::keyClick(&dialog, Qt::Key_Escape);
         });
-        EXPECT_EQ(ask(), "");
+        EXPECT_EQ(chooseFile(), "");
     }
     EXPECT_TRUE(RunUntil([] { return Pool::IsBusy(); }));
 }
 
-TEST_F(FileChoosersTest, ListedFilesAreTakenWithoutAFurtherLook) {
+TEST_F(FileChoosersTest, ChoosingListedFilesDoesNotAccessThemOnTheMainThread) {
     PaintPhoto(GetTempPath("camera/PIER.JPG"));
     Dbs::Admin().SetActiveBatch(Dbs::Batches().AddOrUpdate(std::make_shared<Batch>()));
     Dbs::Admin().SetLastPathAsset(AssetType::Photo, GetTempPath("camera"));
@@ -181,10 +181,10 @@ TEST_F(FileChoosersTest, ListedFilesAreTakenWithoutAFurtherLook) {
     EXPECT_EQ(countAdded(), 1) << "what is typed holds";
 }
 
-TEST_F(FileChoosersTest, TheListOfProposalsClosesBeforeTheChooser) {
+TEST_F(FileChoosersTest, TheListOfSuggestedFileNamesClosesBeforeTheFileDialog) {
     Dbs::Admin().SetActiveBatch(Dbs::Batches().AddOrUpdate(std::make_shared<Batch>()));
     Dbs::Admin().SetLastPathAsset(AssetType::Photo, GetTempPath("camera"));
-    bool isOpenAtTheEnd = true;
+    bool isListOpenAtTheEnd = true;
     HandleNextFileDialog([&](QFileDialog& dialog) {
         auto& list = Find<QTreeView>(dialog, "treeView");
         EXPECT_TRUE(RunUntil([&] { return list.model()->rowCount(list.rootIndex()) == 1; }));
@@ -194,16 +194,16 @@ TEST_F(FileChoosersTest, TheListOfProposalsClosesBeforeTheChooser) {
         QTest::keyClicks(&name, "HARBOUR.JPG");
         EXPECT_TRUE(QApplication::activePopupWidget());
         QObject::connect(&dialog, &QDialog::finished,
-                         [&] { isOpenAtTheEnd = QApplication::activePopupWidget() != nullptr; });
+                         [&] { isListOpenAtTheEnd = QApplication::activePopupWidget() != nullptr; });
         QTest::keyClick(&name, Qt::Key_Return);
     });
     FileChoosers::AddAssets(nullptr);
-    EXPECT_FALSE(isOpenAtTheEnd) << "or Qt would not notice that the main window gets the keyboard";
+    EXPECT_FALSE(isListOpenAtTheEnd) << "or Qt would not notice that the main window gets the keyboard";
     EXPECT_TRUE(RunUntil([] { return !Macros::AddAssets().Running(); }));
     EXPECT_EQ(Dbs::Assets().Count(), 1);
 }
 
-TEST_F(FileChoosersTest, AnExportGoesWhereTheLastOneWent) {
+TEST_F(FileChoosersTest, AnExportStartsInTheLastFolderAndGetsTheSuffixOfItsFormat) {
     for (const auto& [typed, name] :
          {std::pair("mine", "mine.csv"), {"Sales 27.12.2026", "Sales 27.12.2026.csv"}, {"mine.TXT", "mine.TXT"}}) {
         AnswerNextFileDialog(GetTempPath("camera/") + typed);
@@ -215,40 +215,40 @@ TEST_F(FileChoosersTest, AnExportGoesWhereTheLastOneWent) {
     EXPECT_EQ(folder_, GetTempPath("camera"));
 }
 
-TEST_F(FileChoosersTest, TheFoldersOnTheWayToATypedFileAreNotTakenForIt) {
-    const QString mine = GetTempPath("exports/6/1/harbour/mine.csv");
-    QDir().mkpath(QFileInfo(mine).path());
+TEST_F(FileChoosersTest, ATypedPathChoosesItsFileAndNoneOfItsFolders) {
+    const QString path = GetTempPath("exports/6/1/harbour/mine.csv");
+    QDir().mkpath(QFileInfo(path).path());
     HandleNextFileDialog([&](QFileDialog& dialog) {
         auto& name = Find<QLineEdit>(dialog, "fileNameEdit");
         name.setFocus();
         EXPECT_TRUE(RunUntil([&] { return name.hasFocus(); }));
         name.selectAll();
-        const QSignalSpy sorted(dialog.findChild<QFileSystemModel*>(), &QAbstractItemModel::layoutChanged);
-        QTest::keyClicks(&name, mine);
+        const QSignalSpy sortings(dialog.findChild<QFileSystemModel*>(), &QAbstractItemModel::layoutChanged);
+        QTest::keyClicks(&name, path);
         // The folders have been read.
-        EXPECT_TRUE(RunUntil([&] { return sorted.count() > 0; }));
+        EXPECT_TRUE(RunUntil([&] { return sortings.count() > 0; }));
         QTest::keyClick(&name, Qt::Key_Return);
         if (dialog.isVisible())
             dialog.reject();
     });
-    EXPECT_EQ(FileChoosers::ChooseExportFilePath(ExportFormat::Comma, "VL.csv"), mine);
+    EXPECT_EQ(FileChoosers::ChooseExportFilePath(ExportFormat::Comma, "VL.csv"), path);
 }
 
-TEST_F(FileChoosersTest, EachChooserKeepsTheSizeThatTheUserGaveIt) {
-    const QSize given(700, 410);
+TEST_F(FileChoosersTest, EachKindOfFileDialogRemembersItsSize) {
+    const QSize newSize(700, 410);
     const auto openAndResize = [&](const std::function<void()>& open) {
-        QSize found;
+        QSize initialSize;
         HandleNextFileDialog([&](QFileDialog& dialog) {
-            found = dialog.size();
-            dialog.resize(given);
+            initialSize = dialog.size();
+            dialog.resize(newSize);
             QTest::keyClick(&dialog, Qt::Key_Escape);
         });
         open();
-        return found;
+        return initialSize;
     };
-    EXPECT_NE(openAndResize(FileChoosers::AddStatements), given);
-    EXPECT_EQ(openAndResize(FileChoosers::AddStatements), given);
-    EXPECT_NE(openAndResize([] { FileChoosers::AddReleases(ReleaseType::Model, {}); }), given);
+    EXPECT_NE(openAndResize(FileChoosers::AddStatements), newSize);
+    EXPECT_EQ(openAndResize(FileChoosers::AddStatements), newSize);
+    EXPECT_NE(openAndResize([] { FileChoosers::AddReleases(ReleaseType::Model, {}); }), newSize);
 }
 
 TEST_F(FileChoosersTest, ChosenDocumentsBecomeReleases) {
@@ -262,7 +262,7 @@ TEST_F(FileChoosersTest, ChosenDocumentsBecomeReleases) {
     EXPECT_EQ(Dbs::Releases().AsList().front()->Data().Type, ReleaseType::Property);
 }
 
-TEST_F(FileChoosersTest, APhotoWaitsForTheReleasesThatAreBeingChosenForIt) {
+TEST_F(FileChoosersTest, AnAssetIsNotSubmittedWhileTheUserChoosesItsReleases) {
     const auto photo = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
     std::vector<std::shared_ptr<Asset>> shown = {photo};
     HandleNextFileDialog([&](QFileDialog& dialog) {
@@ -279,7 +279,7 @@ TEST_F(FileChoosersTest, APhotoWaitsForTheReleasesThatAreBeingChosenForIt) {
     EXPECT_EQ(photo->ReleaseCount(), 1);
 }
 
-TEST_F(FileChoosersTest, AnUploadWaitsForTheFileThatIsBeingChosen) {
+TEST_F(FileChoosersTest, AnUploadWaitsWhileTheUserChoosesAReplacementFile) {
     const auto photo = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
     HandleNextFileDialog([&](QFileDialog& dialog) {
         EXPECT_EQ(photo->GetHoldReason(), Phrase::FileBeingReplaced);

@@ -42,7 +42,7 @@ protected:
         Dbs::Admin().SetActiveBatch(Dbs::Batches().AddOrUpdate(batch));
     }
 
-    QString MakeText(const QString& name) const {
+    QString WriteTextFile(const QString& name) const {
         QFile file(GetTempPath(name));
         EXPECT_TRUE(file.open(QFile::WriteOnly));
         file.write("No picture");
@@ -58,7 +58,7 @@ protected:
     }
 
     /// What is seen in the middle of the window.
-    QString TextShown() {
+    QString GetShownText() {
         QStringList texts;
         for (const auto* label : window().findChildren<QLabel*>())
             if (!label->text().isEmpty() && !label->visibleRegion().isEmpty())
@@ -66,7 +66,7 @@ protected:
         return texts.join('\n');
     }
 
-    static QStringList NamesInCatalogue() {
+    static QStringList GetFileNamesInCatalogue() {
         QStringList names;
         for (const auto& asset : Dbs::Assets())
             names << asset->FileOrRasterOrigName();
@@ -76,39 +76,39 @@ protected:
     MainWindowController controller_;
 };
 
-TEST_F(FileDropTest, TheWindowSaysWhereFilesGoWhileTheyAreOverIt) {
-    const QString before = TextShown();
+TEST_F(FileDropTest, WhileFilesAreDraggedOverTheWindowItShowsWhereTheyWillBeAdded) {
+    const QString before = GetShownText();
     FileDrag files(window(), {GetTempPath("a.jpg")});
     EXPECT_TRUE(files.Enter());
-    EXPECT_EQ(TextShown(), Env::rsc(Phrase::AddFiles) + '\n' + Env::rsc(Phrase::FirstStepsAdvice));
+    EXPECT_EQ(GetShownText(), Env::rsc(Phrase::AddFiles) + '\n' + Env::rsc(Phrase::FirstStepsAdvice));
     files.Leave();
-    EXPECT_EQ(TextShown(), before);
+    EXPECT_EQ(GetShownText(), before);
 
     MakeActiveBatch();
     EXPECT_TRUE(files.Enter({1100, 45})) << "over the search field";
-    EXPECT_EQ(TextShown(), Env::rsc(Phrase::AddFiles) + "\nBatch: Harbour");
+    EXPECT_EQ(GetShownText(), Env::rsc(Phrase::AddFiles) + "\nBatch: Harbour");
     files.Leave();
     EXPECT_FALSE(FileDrag(window(), {}).Enter()) << "something else";
-    EXPECT_EQ(TextShown(), before);
+    EXPECT_EQ(GetShownText(), before);
 
     EXPECT_TRUE(files.Enter());
     QTest::mouseMove(window().windowHandle(), {500, 300});
-    EXPECT_FALSE(TextShown().contains(Env::rsc(Phrase::AddFiles))) << "the program that they came from has ended";
+    EXPECT_FALSE(GetShownText().contains(Env::rsc(Phrase::AddFiles))) << "the program that they came from has ended";
 }
 
-TEST_F(FileDropTest, DroppedPhotosAreThereAgainTomorrow) {
+TEST_F(FileDropTest, DroppedPhotosAreInTheCatalogueAfterARestart) {
     MakeActiveBatch();
     Drop({PaintPhoto(GetTempPath("a.JPG")), PaintPhoto(GetTempPath("b.jpeg"))});
     EXPECT_THAT(Platform().alerts, IsEmpty());
-    EXPECT_THAT(NamesInCatalogue(), UnorderedElementsAre("a.JPG", "b.jpeg"));
+    EXPECT_THAT(GetFileNamesInCatalogue(), UnorderedElementsAre("a.JPG", "b.jpeg"));
 
     WaitFor(Dbs::PersistIfDirtyAsync(true));
     Dbs::Close();
     OpenNewAccount();
-    EXPECT_THAT(NamesInCatalogue(), UnorderedElementsAre("a.JPG", "b.jpeg"));
+    EXPECT_THAT(GetFileNamesInCatalogue(), UnorderedElementsAre("a.JPG", "b.jpeg"));
 }
 
-TEST_F(FileDropTest, WhatABatchDoesNotTakeKeepsTheWholeDropOut) {
+TEST_F(FileDropTest, IfOneDroppedFileIsNotAcceptedNoneIsAdded) {
     const QString photo = PaintPhoto(GetTempPath("a.jpg"));
     Drop({photo});
     EXPECT_EQ(Platform().alerts, QStringList(Env::rsc(Phrase::NoActiveBatchForDrop)));
@@ -118,9 +118,9 @@ TEST_F(FileDropTest, WhatABatchDoesNotTakeKeepsTheWholeDropOut) {
         QStringList files;
         Phrase refusal;
     } cases[] = {
-        {BatchType::Photo, {photo, MakeText("b.eps")}, Phrase::BatchAcceptsPhotosOnly},
+        {BatchType::Photo, {photo, WriteTextFile("b.eps")}, Phrase::BatchAcceptsPhotosOnly},
         {BatchType::EditorialVideo, {photo}, Phrase::BatchAcceptsVideosOnly},
-        {BatchType::Illustration, {photo, MakeText("b.mov")}, Phrase::BatchAcceptsIllustrationsOnly},
+        {BatchType::Illustration, {photo, WriteTextFile("b.mov")}, Phrase::BatchAcceptsIllustrationsOnly},
     };
 
     for (const auto& [type, files, refusal] : cases) {
@@ -133,18 +133,18 @@ TEST_F(FileDropTest, WhatABatchDoesNotTakeKeepsTheWholeDropOut) {
     ASSERT_TRUE(QDir().mkpath(GetTempPath("Holiday")));
     Drop({photo, GetTempPath("Holiday")});
     EXPECT_EQ(Platform().alerts.last(), Env::rsc(Phrase::FoldersNotAccepted, QStringLiteral("Holiday")));
-    Drop({MakeText("captions.csv")});
+    Drop({WriteTextFile("captions.csv")});
     EXPECT_EQ(Platform().alerts.last(), Env::rsc(Phrase::SheetWithoutFiles, QStringLiteral("captions.csv")));
-    EXPECT_THAT(NamesInCatalogue(), IsEmpty());
+    EXPECT_THAT(GetFileNamesInCatalogue(), IsEmpty());
 }
 
-TEST_F(FileDropTest, StatementsComeInWhateverTheBatch) {
+TEST_F(FileDropTest, DroppedStatementsAreImportedWithAndWithoutAnActiveBatch) {
     SampleStatement july;
     july.AddSale({});
     const QString statement = july.WriteTo(GetTempPath("JULY.TXT"));
     FileDrag drag(window(), {statement});
     EXPECT_TRUE(drag.Enter());
-    EXPECT_EQ(TextShown(), Env::rsc(Phrase::ImportStatements));
+    EXPECT_EQ(GetShownText(), Env::rsc(Phrase::ImportStatements));
     drag.Leave();
 
     Drop({PaintPhoto(GetTempPath("a.jpg")), statement});
@@ -154,14 +154,14 @@ TEST_F(FileDropTest, StatementsComeInWhateverTheBatch) {
     MakeActiveBatch();
     Drop({statement, GetTempPath("a.jpg")});
     EXPECT_EQ(Dbs::Statements().Count(), 1);
-    EXPECT_THAT(NamesInCatalogue(), UnorderedElementsAre("a.jpg"));
+    EXPECT_THAT(GetFileNamesInCatalogue(), UnorderedElementsAre("a.jpg"));
 }
 
-TEST_F(FileDropTest, OneAlertTellsWhatCouldNotComeIn) {
+TEST_F(FileDropTest, OneAlertNamesAllFilesThatCouldNotBeImported) {
     MakeActiveBatch();
-    Drop({PaintPhoto(GetTempPath("good.jpg")), PaintPhoto(GetTempPath("small.jpg"), {640, 480}), MakeText("broken.jpg"),
-          GetTempPath("gone.jpg")});
-    EXPECT_THAT(NamesInCatalogue(), UnorderedElementsAre("good.jpg"));
+    Drop({PaintPhoto(GetTempPath("good.jpg")), PaintPhoto(GetTempPath("small.jpg"), {640, 480}),
+          WriteTextFile("broken.jpg"), GetTempPath("gone.jpg")});
+    EXPECT_THAT(GetFileNamesInCatalogue(), UnorderedElementsAre("good.jpg"));
     ASSERT_EQ(Platform().alerts.size(), 1);
     for (const char* name : {"small.jpg", "broken.jpg", "gone.jpg"})
         EXPECT_TRUE(Platform().alerts.first().contains(name)) << name;

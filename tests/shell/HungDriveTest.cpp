@@ -60,9 +60,9 @@ protected:
     }
 
     /// Lets the step run until it waits for the drive, and then to its end.
-    void RunOnHungDrive(const char* name, const std::function<void()>& step) {
+    void RunOnHungDrive(const char* name, const std::function<void()>& action) {
         HungDrive drive(GetTempPath("network"));
-        step();
+        action();
         EXPECT_TRUE(RunUntil([&] {
             clock_.Advance(100);
             return HungDrive::GetWaitingCount() > 0;
@@ -79,7 +79,7 @@ protected:
     std::shared_ptr<Batch> batch_;
 };
 
-TEST_F(HungDriveTest, TheWindowsGoOnWhateverTheUserDoesWithItsFiles) {
+TEST_F(HungDriveTest, CommandsForFilesDoNotBlockTheMainThreadWhileADriveDoesNotRespond) {
     RunOnHungDrive("drop", [&] {
         HandleDroppedAssets({GetPathOnDrive("a.jpg"), GetPathOnDrive("captions.csv"), GetPathOnDrive("july.txt")});
     });
@@ -105,7 +105,7 @@ TEST_F(HungDriveTest, TheWindowsGoOnWhateverTheUserDoesWithItsFiles) {
     EXPECT_TRUE(QFile::exists(GetPathOnDrive("all.csv")));
 }
 
-TEST_F(HungDriveTest, TheEndWaitsUntilAnExportHasReachedASlowDriveOrSaysWhatHasNot) {
+TEST_F(HungDriveTest, QuittingWaitsForAnExportToASlowDriveAndAsksTheUserAfterAWhile) {
     ExportFormController dialog{ExportItems()};
     dialog.Window().show();
     Find<QAbstractButton>(dialog.Window(), "Batches").click();
@@ -113,12 +113,12 @@ TEST_F(HungDriveTest, TheEndWaitsUntilAnExportHasReachedASlowDriveOrSaysWhatHasN
     HungDrive drive(GetTempPath("network"), HungDrive::Kind::Slow);
     Find<QAbstractButton>(dialog.Window(), "ok").click();
     ASSERT_TRUE(RunUntil([] { return HungDrive::GetWaitingCount() > 0; }));
-    const auto closing = Env::HandleApplicationClosing();
+    const auto quitting = Env::HandleApplicationClosing();
     for (int second = 0; second < 30; ++second) {
         ProcessDueEvents();
         clock_.Advance(1000);
     }
-    EXPECT_FALSE(closing.isReady());
+    EXPECT_FALSE(quitting.isReady());
     EXPECT_TRUE(RunUntil([&] {
         clock_.Advance(1000);
         return !Platform().questions.isEmpty();
@@ -130,13 +130,13 @@ TEST_F(HungDriveTest, TheEndWaitsUntilAnExportHasReachedASlowDriveOrSaysWhatHasN
     drive.Resume();
     EXPECT_TRUE(RunUntil([&] {
         clock_.Advance(100);
-        return closing.isReady();
+        return quitting.isReady();
     }));
     EXPECT_EQ(Platform().questions.size(), 1);
     EXPECT_TRUE(QFile::exists(GetPathOnDrive("all-Assets.csv")) && QFile::exists(GetPathOnDrive("all-Batches.csv")));
 }
 
-TEST_F(HungDriveTest, ViewsShowWhatADriveToldLast) {
+TEST_F(HungDriveTest, PreviewsAndFormsDoNotBlockTheMainThreadWhileADriveDoesNotRespond) {
     AddAsset("b.jpg", AssetType::Photo);
     AddAsset("c.mov", AssetType::Video);
     auto& list = Open(UISection::Assets);
@@ -147,7 +147,7 @@ TEST_F(HungDriveTest, ViewsShowWhatADriveToldLast) {
     });
 }
 
-TEST_F(HungDriveTest, TheUploadPageStillNamesChangedFilesOfOtherDrives) {
+TEST_F(HungDriveTest, TheUploadPageNamesChangedFilesOfDrivesThatRespond) {
     const QTemporaryDir otherDrive("/dev/shm/XXXXXX");
     if (FindMountPoint(otherDrive.path()) == FindMountPoint(GetPathOnDrive("a.jpg")))
         GTEST_SKIP() << "There is no other drive";

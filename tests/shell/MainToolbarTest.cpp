@@ -33,7 +33,7 @@ protected:
         return Dbs::Batches().AddOrUpdate(batch);
     }
 
-    QStringList Entries() const {
+    QStringList GetBatchEntries() const {
         QStringList texts;
         for (int i = 0; i < batches_.count(); ++i)
             texts << batches_.itemText(i);
@@ -48,7 +48,7 @@ protected:
     NSPopUpButton& batches_ = Find<NSPopUpButton>(controller_.Window(), "batches");
 };
 
-TEST_F(MainToolbarTest, CommandsWaitForTheCatalogue) {
+TEST_F(MainToolbarTest, ToolbarButtonsAreDisabledUntilTheCatalogueIsLoaded) {
     for (const char* item : {"toolAddAssets", "toolAddModelReleases", "toolAddPropertyReleases", "toolCreateBatch"})
         Click(item);
     EXPECT_TRUE(Platform().openedDialogs.isEmpty());
@@ -58,12 +58,12 @@ TEST_F(MainToolbarTest, CommandsWaitForTheCatalogue) {
     EXPECT_EQ(Platform().openedDialogs, QStringList({"AddAssets", "AddReleases", "AddReleases", "Batch"}));
 }
 
-TEST_F(MainToolbarTest, TheChooserFollowsTheBatches) {
+TEST_F(MainToolbarTest, TheBatchSelectorFollowsChangesOfTheBatches) {
     controller_.Activate();
-    EXPECT_EQ(Entries(), QStringList("All Batches"));
+    EXPECT_EQ(GetBatchEntries(), QStringList("All Batches"));
     const auto storm = MakeBatch("Storm");
     const auto harbour = MakeBatch("harbour");
-    EXPECT_EQ(Entries(), QStringList({"All Batches", "harbour (0)", "Storm (0)"}));
+    EXPECT_EQ(GetBatchEntries(), QStringList({"All Batches", "harbour (0)", "Storm (0)"}));
 
     batches_.setFocus();
     QTest::keyClick(&batches_, Qt::Key_Down);
@@ -79,11 +79,11 @@ TEST_F(MainToolbarTest, TheChooserFollowsTheBatches) {
     EXPECT_FALSE(Dbs::Admin().ActiveBatch());
     EXPECT_EQ(batches_.currentText(), "All Batches");
     harbour->Delete();
-    EXPECT_TRUE(RunUntil([this] { return Entries() == QStringList({"All Batches", "Storm (0)"}); }));
+    EXPECT_TRUE(RunUntil([this] { return GetBatchEntries() == QStringList({"All Batches", "Storm (0)"}); }));
     EXPECT_FALSE(Find<NSToolbarItem>(controller_.Window(), "toolShowAllBatches").isEnabled());
 }
 
-TEST_F(MainToolbarTest, TheChooserNamesTheActiveBatchAlsoWhileAFilterHidesIt) {
+TEST_F(MainToolbarTest, TheBatchSelectorNamesTheActiveBatchEvenIfAFilterHidesIt) {
     controller_.Activate();
     Dbs::Admin().SetActiveBatch(MakeBatch("Storm"));
     for (const bool isShown : {false, true}) {
@@ -94,7 +94,7 @@ TEST_F(MainToolbarTest, TheChooserNamesTheActiveBatchAlsoWhileAFilterHidesIt) {
     }
 }
 
-TEST_F(MainToolbarTest, LettersThatLeadToNoBatchBringBackAHiddenOne) {
+TEST_F(MainToolbarTest, IfNoBatchMatchesTheTypedLettersTheHiddenBatchBecomesActiveAgain) {
     controller_.Activate();
     const auto storm = MakeBatch("Storm");
     Dbs::Admin().SetActiveBatch(storm);
@@ -107,7 +107,7 @@ TEST_F(MainToolbarTest, LettersThatLeadToNoBatchBringBackAHiddenOne) {
     EXPECT_EQ(batches_.placeholderText(), "Storm (0)");
 }
 
-TEST_F(MainToolbarTest, TheCountsFollowAMove) {
+TEST_F(MainToolbarTest, MovingAnAssetUpdatesTheCountsInTheBatchSelector) {
     ManualClock clock;
     const auto from = MakeBatch("From"), to = MakeBatch("To");
     const auto asset = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(*from), true);
@@ -116,10 +116,10 @@ TEST_F(MainToolbarTest, TheCountsFollowAMove) {
     controller_.Activate();
     WaitFor(MoveAsset(asset->ID(), to->ID()));
     clock.Advance(2000);
-    EXPECT_EQ(Entries(), QStringList({"All Batches", "From (0)", "To (1)"}));
+    EXPECT_EQ(GetBatchEntries(), QStringList({"All Batches", "From (0)", "To (1)"}));
 }
 
-TEST_F(MainToolbarTest, WhatIsTypedIntoTheOpenChooserStaysFoundWhileAssetsAreAdded) {
+TEST_F(MainToolbarTest, NewAssetsKeepTheSelectedEntryOfTheOpenBatchSelector) {
     ManualClock clock;
     const auto harbour = MakeBatch("Harbour"), storm = MakeBatch("Storm");
     controller_.Activate();
@@ -127,12 +127,12 @@ TEST_F(MainToolbarTest, WhatIsTypedIntoTheOpenChooserStaysFoundWhileAssetsAreAdd
     QTest::keyClicks(batches_.view(), "sto");
     Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(*harbour), true);
     clock.Advance(2000);
-    EXPECT_EQ(Entries(), QStringList({"All Batches", "Harbour (1)", "Storm (0)"}));
+    EXPECT_EQ(GetBatchEntries(), QStringList({"All Batches", "Harbour (1)", "Storm (0)"}));
     QTest::keyClick(batches_.view(), Qt::Key_Return);
     EXPECT_EQ(Dbs::Admin().ActiveBatch(), storm);
 }
 
-TEST_F(MainToolbarTest, AStripShowsHowAnImportComesAlong) {
+TEST_F(MainToolbarTest, AStatusStripShowsTheProgressOfAnImport) {
     controller_.Activate();
     Dbs::Admin().SetActiveBatch(MakeBatch("Harbour"));
     auto& strip = Find<StatusStrip>(controller_.Window(), "importStatus");

@@ -54,7 +54,7 @@ protected:
         QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, list.visualRect(rows.last()).center());
     }
 
-    quint32 UsesOf(UIEvent event) const { return Dbs::Admin().Data().Session.UIEvents[size_t(event)]; }
+    quint32 GetUseCount(UIEvent event) const { return Dbs::Admin().Data().Session.UIEvents[size_t(event)]; }
 
     MainWindowController controller_;
     NSSearchField& search_ = Find<NSSearchField>(window(), "searchField");
@@ -79,34 +79,34 @@ TEST_F(MainWindowTest, AClickOnASectionShowsItsPane) {
     Click("Keywords");
     Click("Catalog"); // a heading
     EXPECT_EQ(controller_.CurrentPane(), pane);
-    EXPECT_EQ(UsesOf(UIEvent::GoToKeywords), 1U);
+    EXPECT_EQ(GetUseCount(UIEvent::GoToKeywords), 1U);
 }
 
-TEST_F(MainWindowTest, APaneOutlivesTheDialogThatLeadsAwayFromIt) {
+TEST_F(MainWindowTest, APaneIsDeletedOnlyAfterItsDialogHasReturned) {
     controller_.Activate();
     const QPointer<QWidget> pane = controller_.CurrentPane()->View();
-    bool isThereAfterwards = false;
-    QEventLoop program, dialog;
+    bool existsAfterDialog = false;
+    QEventLoop mainLoop, dialogLoop;
     // As the key or the double click would that opens a dialog.
-    QTimer::singleShot(0, &program, [&] {
-        QTimer::singleShot(0, &dialog, [&] { controller_.GoToUISection(UISection::Assets); });
-        QTimer::singleShot(50, &dialog, &QEventLoop::quit);
-        dialog.exec();
-        isThereAfterwards = pane;
+    QTimer::singleShot(0, &mainLoop, [&] {
+        QTimer::singleShot(0, &dialogLoop, [&] { controller_.GoToUISection(UISection::Assets); });
+        QTimer::singleShot(50, &dialogLoop, &QEventLoop::quit);
+        dialogLoop.exec();
+        existsAfterDialog = pane;
     });
-    QTimer look;
-    QObject::connect(&look, &QTimer::timeout, &program, [&] {
+    QTimer poll;
+    QObject::connect(&poll, &QTimer::timeout, &mainLoop, [&] {
         if (!pane)
-            program.quit();
+            mainLoop.quit();
     });
-    look.start(10);
-    QTimer::singleShot(5'000, &program, &QEventLoop::quit);
-    program.exec();
-    EXPECT_TRUE(isThereAfterwards);
+    poll.start(10);
+    QTimer::singleShot(5'000, &mainLoop, &QEventLoop::quit);
+    mainLoop.exec();
+    EXPECT_TRUE(existsAfterDialog);
     EXPECT_FALSE(pane);
 }
 
-TEST_F(MainWindowTest, SidebarAndPaneAgreeHoweverASectionIsReached) {
+TEST_F(MainWindowTest, SidebarAndPaneShowTheSameSection) {
     controller_.Activate();
     auto& list = Find<SourceListView>(window(), "sourceList");
     const int rows[] = {1, 2, 3, 4, 5, 6, 7, 9, 10, 12, 13, 14, 16};
@@ -120,7 +120,7 @@ TEST_F(MainWindowTest, SidebarAndPaneAgreeHoweverASectionIsReached) {
     EXPECT_EQ(controller_.CurrentSection(), UISection::Stats) << "past the heading";
 }
 
-TEST_F(MainWindowTest, TheSearchFieldBelongsToListsAndKeepsItsText) {
+TEST_F(MainWindowTest, TheSearchFieldIsShownOnlyForListsAndKeepsItsText) {
     Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
     controller_.Activate();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&window()));
@@ -128,7 +128,7 @@ TEST_F(MainWindowTest, TheSearchFieldBelongsToListsAndKeepsItsText) {
     controller_.FocusSearchField();
     QTest::keyClicks(&search_, "\"red car\" sky");
     QTest::keyClick(&search_, Qt::Key_Return);
-    EXPECT_EQ(UsesOf(UIEvent::Search), 1U);
+    EXPECT_EQ(GetUseCount(UIEvent::Search), 1U);
     EXPECT_EQ(controller_.GetFilterData().Words(), QStringList({"red car", "sky"}));
     EXPECT_EQ(window().focusWidget(), &search_) << "whoever types over it would delete what was found";
     QTest::keyClick(&search_, Qt::Key_Down);
@@ -148,7 +148,7 @@ TEST_F(MainWindowTest, TheSearchFieldBelongsToListsAndKeepsItsText) {
     EXPECT_TRUE(controller_.GetFilterData().IsEmpty());
 }
 
-TEST_F(MainWindowTest, AnotherLanguageRetitlesEverythingAtOnce) {
+TEST_F(MainWindowTest, AChangeOfLanguageUpdatesMenusToolbarAndSidebar) {
     controller_.Activate();
     controller_.GoToUISection(UISection::Terms);
     const auto* pane = controller_.CurrentPane();
@@ -176,24 +176,24 @@ TEST_F(MainWindowTest, AnotherLanguageRetitlesEverythingAtOnce) {
     Click("Keywords");
 }
 
-TEST_F(MainWindowTest, TellsAsLongAsChangesCannotBeSaved) {
+TEST_F(MainWindowTest, AMessageIsShownWhileChangesCannotBeSaved) {
     controller_.Activate();
-    auto& trouble = Find<MessageBar>(window(), "saveTrouble");
-    EXPECT_FALSE(trouble.isVisible());
+    auto& message = Find<MessageBar>(window(), "saveTrouble");
+    EXPECT_FALSE(message.isVisible());
 
     // No file can be written in the place of a folder, not even by an administrator.
     QDir().mkpath(Dbs::Admin().NewPath());
     Dbs::Admin().NotifyChanged();
     WaitFor(Dbs::PersistIfDirtyAsync(true));
-    EXPECT_TRUE(trouble.isVisible());
-    EXPECT_TRUE(RunUntil([&] { return trouble.height() < 100; })) << "the lists need the room";
+    EXPECT_TRUE(message.isVisible());
+    EXPECT_TRUE(RunUntil([&] { return message.height() < 100; })) << "the lists need the room";
 
     QDir().rmdir(Dbs::Admin().NewPath());
     WaitFor(Dbs::PersistIfDirtyAsync(true));
-    EXPECT_FALSE(trouble.isVisible());
+    EXPECT_FALSE(message.isVisible());
 }
 
-TEST_F(MainWindowTest, MenuAndToolbarTellWhatTheyWouldUndo) {
+TEST_F(MainWindowTest, MenuAndToolbarNameTheEditThatUndoReverts) {
     controller_.Menu().StartUpdatingUndoItems();
     auto& undo = controller_.Menu().Item(MenuCommand::Undo);
     EXPECT_FALSE(undo.isEnabled());
@@ -201,9 +201,10 @@ TEST_F(MainWindowTest, MenuAndToolbarTellWhatTheyWouldUndo) {
     Dbs::UndoHandler().PushAndDo(
         std::make_unique<UndoAssetField>(AssetDigest::AssetList{asset}, FieldDef::Title, QStringLiteral("Oak")));
     EXPECT_EQ(undo.text(), "Undo “Changed the title of 1 asset”");
-    const auto& told = Find<QLabel>(window(), "undoText");
-    EXPECT_EQ(told.text(), "Changed the title of 1 asset");
-    EXPECT_TRUE(told.isVisible() && told.width() >= told.sizeHint().width()) << "whatever room the toolbar has";
+    const auto& undoText = Find<QLabel>(window(), "undoText");
+    EXPECT_EQ(undoText.text(), "Changed the title of 1 asset");
+    EXPECT_TRUE(undoText.isVisible() && undoText.width() >= undoText.sizeHint().width())
+        << "whatever room the toolbar has";
 
     const auto buttons = Find<UndoStrip>(window(), "undoStrip").findChildren<QToolButton*>();
     ASSERT_EQ(buttons.size(), 2);
@@ -214,7 +215,7 @@ TEST_F(MainWindowTest, MenuAndToolbarTellWhatTheyWouldUndo) {
     EXPECT_EQ(controller_.Menu().Item(MenuCommand::Redo).text(), "Redo “Changed the title of 1 asset”");
 }
 
-TEST_F(MainWindowTest, ANoteOfFinishedWorkDisappearsAndNeverCoversTheOneOfUndo) {
+TEST_F(MainWindowTest, ANoteDisappearsAfterFiveSecondsAndDoesNotCoverTheUndoText) {
     ManualClock clock;
     const auto asset = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
     window().resize(window().minimumSize());
@@ -233,7 +234,7 @@ TEST_F(MainWindowTest, ANoteOfFinishedWorkDisappearsAndNeverCoversTheOneOfUndo) 
     EXPECT_FALSE(note.isVisible());
 }
 
-TEST_F(MainWindowTest, EditCommandsReachTheTextInAComboBox) {
+TEST_F(MainWindowTest, CutAndPasteOfTheMenuBarWorkInAComboBox) {
     NSComboBox title(&window());
     title.setEditText("Harbour");
     title.show();
@@ -248,7 +249,7 @@ TEST_F(MainWindowTest, EditCommandsReachTheTextInAComboBox) {
     EXPECT_EQ(title.currentText(), "HarbourHarbour");
 }
 
-TEST_F(MainWindowTest, TheFocusReturnsFromTheMenusToWhereItWas) {
+TEST_F(MainWindowTest, ClosingAMenuReturnsTheFocusToTheFormerWidget) {
     const WindowShortcuts keys;
     controller_.Activate();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&window()));
@@ -256,7 +257,7 @@ TEST_F(MainWindowTest, TheFocusReturnsFromTheMenusToWhereItWas) {
         auto* popup = QApplication::activePopupWidget();
         QTest::keyClick(popup ? popup : QApplication::focusWidget(), key, modifiers);
     };
-    const std::pair<const char*, std::function<void()>> ways[] = {
+    const std::pair<const char*, std::function<void()>> cases[] = {
         {"Alt", [&] { press(Qt::Key_Alt, Qt::AltModifier); }},
         {"Alt+F", [&] { press(Qt::Key_F, Qt::AltModifier); }},
         {"F10", [&] { press(Qt::Key_F10); }},
@@ -266,8 +267,8 @@ TEST_F(MainWindowTest, TheFocusReturnsFromTheMenusToWhereItWas) {
              press(Qt::Key_F, Qt::AltModifier);
          }},
     };
-    for (const auto& [way, open] : ways) {
-        SCOPED_TRACE(way);
+    for (const auto& [name, open] : cases) {
+        SCOPED_TRACE(name);
         search_.setFocus();
         ASSERT_TRUE(search_.hasFocus());
         open();
@@ -279,7 +280,7 @@ TEST_F(MainWindowTest, TheFocusReturnsFromTheMenusToWhereItWas) {
     }
 }
 
-TEST_F(MainWindowTest, ALetterSelectsTheNextEntryOfAMenuThatBeginsWithIt) {
+TEST_F(MainWindowTest, ALetterSelectsTheNextMenuEntryThatBeginsWithIt) {
     const WindowShortcuts keys;
     QMenu menu;
     for (const char* entry : {"Name of the batch", "Thumbnail", "Date added", "Title"})
@@ -299,7 +300,7 @@ TEST_F(MainWindowTest, ALetterSelectsTheNextEntryOfAMenuThatBeginsWithIt) {
     EXPECT_EQ(QApplication::clipboard()->text(), "Oak") << "Copy has an underlined letter, and Cut comes first";
 }
 
-TEST_F(MainWindowTest, AnAltThatAScreenReaderHasDelayedClosesAndOpensNoMenu) {
+TEST_F(MainWindowTest, AnAltKeyThatAScreenReaderHasDelayedOpensAndClosesNoMenu) {
     controller_.Activate();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&window()));
     search_.setFocus();
@@ -318,7 +319,7 @@ TEST_F(MainWindowTest, AnAltThatAScreenReaderHasDelayedClosesAndOpensNoMenu) {
     QApplication::activePopupWidget()->close();
 }
 
-TEST_F(MainWindowTest, AListThatACommandGoesToHasTheKeyboard) {
+TEST_F(MainWindowTest, GoingToASectionMovesTheFocusToItsList) {
     controller_.Activate();
     controller_.FocusSearchField();
     controller_.GoToUISection(UISection::Assets);
@@ -331,7 +332,7 @@ TEST_F(MainWindowTest, AListThatACommandGoesToHasTheKeyboard) {
     EXPECT_EQ(window().focusWidget(), controller_.CurrentPane()->View()->findChild<NSVLTableView*>());
 }
 
-TEST_F(MainWindowTest, TheOpenSectionFollowsTheSiteOfANewcomer) {
+TEST_F(MainWindowTest, TheFirstSignInUpdatesTheOpenSectionForTheUsersSite) {
     controller_.Activate();
     const auto help = [this] { return controller_.CurrentPane()->View()->findChild<QPushButton*>("moreInformation"); };
     const auto picture = [this] { return Find<QWidget>(*controller_.CurrentPane()->View(), "type").grab().toImage(); };
@@ -397,19 +398,19 @@ TEST_F(MainWindowTest, EmptySectionsLeadNewUsersFromTheSignInToTheirFirstSync) {
     EXPECT_EQ(Platform().openedSections.back().first, UISection::Sync);
 }
 
-TEST_F(MainWindowTest, StandsWhereItStood) {
-    const auto reopen = [&](QRect place) {
-        window().setGeometry(place);
+TEST_F(MainWindowTest, TheWindowOpensWhereItWasAndFitsOnTheScreen) {
+    const auto reopenAt = [&](QRect geometry) {
+        window().setGeometry(geometry);
         controller_.StoreWindowGeometry();
         MainWindowController next;
         next.ShowWindow();
         return next.Window().geometry();
     };
-    EXPECT_EQ(reopen({40, 50, 700, 500}), QRect(40, 50, 700, 500));
-    const QRect room = window().screen()->availableGeometry();
-    EXPECT_TRUE(room.adjusted(5, 20, -5, -5).contains(reopen({300, 200, 3000, 2000}))) << "with its frame";
-    const QRect tall(0, 40, 700, room.height() - 40);
-    EXPECT_EQ(reopen(tall), tall) << "as the window system had fitted it";
+    EXPECT_EQ(reopenAt({40, 50, 700, 500}), QRect(40, 50, 700, 500));
+    const QRect screenArea = window().screen()->availableGeometry();
+    EXPECT_TRUE(screenArea.adjusted(5, 20, -5, -5).contains(reopenAt({300, 200, 3000, 2000}))) << "with its frame";
+    const QRect fullHeight(0, 40, 700, screenArea.height() - 40);
+    EXPECT_EQ(reopenAt(fullHeight), fullHeight) << "as the window system had fitted it";
 }
 
 class EarlyWindowTest : public TestWorld {
@@ -419,7 +420,7 @@ protected:
     ~EarlyWindowTest() override { Macros::Close(); }
 };
 
-TEST_F(EarlyWindowTest, ASectionChosenTooEarlyIsShownOnceTheCatalogIsLoaded) {
+TEST_F(EarlyWindowTest, ASectionThatIsChosenTooEarlyIsShownOnceTheCatalogueIsLoaded) {
     Env::Init("Account3");
     MainWindowController controller;
     controller.Window().show();
@@ -432,7 +433,7 @@ TEST_F(EarlyWindowTest, ASectionChosenTooEarlyIsShownOnceTheCatalogIsLoaded) {
     EXPECT_TRUE(controller.CurrentPane());
 }
 
-TEST_F(EarlyWindowTest, ASectionThatFailsIsReportedAndTheSidebarGoesOn) {
+TEST_F(EarlyWindowTest, ASectionThatFailsToOpenIsReportedAndOthersStillOpen) {
     SourceListView list;
     auto& group = list.DataSource().AddGroup(Phrase::Catalog);
     int clicks = 0;

@@ -89,7 +89,7 @@ protected:
     PowerManagement power_{[this] { return QDBusConnection::connectToBus(address_, "program"); }};
 };
 
-TEST_F(PowerManagementTest, TheMachineStaysAwakeUntilTheLastHolderLetsGo) {
+TEST_F(PowerManagementTest, TheComputerStaysAwakeUntilEveryOperationHasAllowedSleep) {
     power_.AllowSleep();
     power_.PreventSleep("Upload");
     power_.PreventSleep("Sync");
@@ -103,13 +103,13 @@ TEST_F(PowerManagementTest, TheMachineStaysAwakeUntilTheLastHolderLetsGo) {
     EXPECT_THAT(manager_.calls, ElementsAre("org.freedesktop.login1.Manager.Inhibit(ssss)"));
 }
 
-TEST_F(PowerManagementTest, ALockThatComesAfterTheWorkHasEndedIsNotKept) {
+TEST_F(PowerManagementTest, ASleepLockThatArrivesAfterTheOperationIsReleasedAtOnce) {
     power_.PreventSleep("Upload");
     power_.AllowSleep();
     EXPECT_TRUE(RunUntil([&] { return !manager_.locks.empty() && manager_.CountHeldLocks() == 0; }));
 }
 
-TEST_F(PowerManagementTest, ABusThatDoesNotAnswerHoldsNobody) {
+TEST_F(PowerManagementTest, ABusThatDoesNotRespondDoesNotBlockTheCaller) {
     std::promise<void> answer;
     PowerManagement power([hangs = answer.get_future().share()] {
         hangs.wait();
@@ -121,7 +121,7 @@ TEST_F(PowerManagementTest, ABusThatDoesNotAnswerHoldsNobody) {
     EXPECT_TRUE(RunUntil([&] { return CountEvents(AppEvent::SleepNotPrevented) == 1; }));
 }
 
-TEST_F(PowerManagementTest, ShutdownIsAskedForAndRefusalsAreTold) {
+TEST_F(PowerManagementTest, ShutdownCallsTheLoginManagerAndTellsTheUserOfARefusal) {
     power_.Shutdown();
     ASSERT_TRUE(RunUntil([&] { return !manager_.calls.isEmpty(); }));
     EXPECT_THAT(manager_.calls, ElementsAre("org.freedesktop.login1.Manager.PowerOff(b)"));

@@ -10,21 +10,22 @@ namespace {
 
 using QuestionTest = DesktopTest;
 
-TEST_F(QuestionTest, AKeyTooManyDeletesNothing) {
+TEST_F(QuestionTest, AnUnintendedKeyPressNeverConfirmsADeletion) {
     MacPlatform platform;
-    const auto answer = [&](Phrase button, std::initializer_list<Qt::Key> keys) {
+    const auto answer = [&](Phrase confirmButton, std::initializer_list<Qt::Key> keys) {
         QTimer::singleShot(0, qApp, [=] {
             for (const Qt::Key key : keys)
                 QTest::keyClick(QApplication::activeModalWidget()->focusWidget(), key);
         });
-        return platform.UserConfirmsDialog("Sure?", button, Phrase::Cancel, Phrase::Attention);
+        return platform.UserConfirmsDialog("Sure?", confirmButton, Phrase::Cancel, Phrase::Attention);
     };
-    for (const auto [button, isHarmless] :
+    for (const auto [confirmButton, isHarmless] :
          {std::pair(Phrase::OK, true), {Phrase::Replace, true}, {Phrase::Delete, false}, {Phrase::Quit, false}})
         for (const Qt::Key key : {Qt::Key_Return, Qt::Key_Space}) {
-            EXPECT_EQ(answer(button, {key}), isHarmless) << int(button);
-            EXPECT_EQ(answer(button, {Qt::Key_Tab, key}), !isHarmless) << int(button);
-            EXPECT_EQ(answer(button, {Qt::Key_Down, key}), isHarmless) << int(button) << ", meant for the list";
+            EXPECT_EQ(answer(confirmButton, {key}), isHarmless) << int(confirmButton);
+            EXPECT_EQ(answer(confirmButton, {Qt::Key_Tab, key}), !isHarmless) << int(confirmButton);
+            EXPECT_EQ(answer(confirmButton, {Qt::Key_Down, key}), isHarmless)
+                << int(confirmButton) << ", meant for the list";
         }
 }
 

@@ -12,17 +12,17 @@ namespace {
 
 using ShutdownCountdownTest = DesktopTest;
 
-TEST_F(ShutdownCountdownTest, AboveAnyDialogTheUserHasAMinuteToKeepTheMachineOn) {
+TEST_F(ShutdownCountdownTest, TheUserCanCancelAShutdownForAMinuteEvenWhileADialogIsOpen) {
     ManualClock clock;
     MacPlatform platform;
-    QDialog open;
-    open.setModal(true);
-    open.show();
+    QDialog openDialog;
+    openDialog.setModal(true);
+    openDialog.show();
     for (const bool isCancelled : {false, true}) {
-        QTimer::singleShot(0, &open, [&] {
+        QTimer::singleShot(0, &openDialog, [&] {
             auto* alert = QApplication::activeModalWidget();
-            ASSERT_NE(alert, &open);
-            EXPECT_EQ(alert->parentWidget(), &open);
+            ASSERT_NE(alert, &openDialog);
+            EXPECT_EQ(alert->parentWidget(), &openDialog);
             clock.Advance(59'000);
             EXPECT_TRUE(alert->isVisible());
             EXPECT_TRUE(alert->findChild<QTextEdit*>()->toPlainText().contains(" 1 "));
