@@ -6,7 +6,7 @@
 
 namespace Velmora {
 
-/// What a screen reader says of the part of a control that has the focus, such as "beach, checked".
+/// Returns what a screen reader says about the focused part of a control, such as "beach, checked".
 inline QString GetSpokenText(QWidget& control) {
     const auto* part = QAccessible::queryAccessibleInterface(&control)->focusChild();
     if (!part)

@@ -9,10 +9,11 @@
 
 namespace Velmora {
 
-/// Opens an account in Env's folders that has nothing in it yet.
+/// Opens the account in the data folder of this test. The account is empty, unless the test has already saved something
+/// there.
 void OpenNewAccount();
 
-/// A test of windows, over an open account that has nothing in it yet.
+/// The base class of tests that use windows. It opens an empty account.
 class DesktopTest : public TestWorld {
 protected:
     DesktopTest() {
@@ -25,7 +26,7 @@ protected:
         Macros::Close();
     }
 
-    /// A widget of a window by its name in the form.
+    /// Returns the widget with this name. Throws an exception if the window has none.
     template <typename Widget>
     static Widget& Find(const QWidget& window, const char* name) {
         auto* found = dynamic_cast<Widget*>(window.findChild<QWidget*>(QString::fromLatin1(name)));
@@ -34,12 +35,13 @@ protected:
         return *found;
     }
 
-    /// Turns the mouse wheel towards the user, over a widget.
+    /// Turns the mouse wheel down while the pointer is over this widget.
     static void ScrollOver(QWidget& widget) {
         const QPointF position = widget.rect().center();
         QWheelEvent turn(position, widget.mapToGlobal(position), {}, {0, -120}, {}, {}, Qt::NoScrollPhase, false);
         QSpontaneKeyEvent::setSpontaneous(&turn);
-        // sendEvent would take it for the program's own, which goes to no other widget.
+        // Don't use sendEvent, which would mark this as an event of the program. Qt doesn't pass such events on to the
+        // parent widget.
         qApp->notify(&widget, &turn);
     }
 };

@@ -17,7 +17,7 @@ FileDrag::FileDrag(QWidget& window, const QStringList& paths) : window_(window) 
     for (const QString& path : paths)
         urls << QUrl::fromLocalFile(path);
     files_.setUrls(urls);
-    // File managers add it, and text fields would take it.
+    // File managers also add the paths as text, which text fields would accept.
     files_.setText(paths.join('\n'));
 }
 
@@ -37,7 +37,7 @@ bool FileDrag::Drop(QPoint position) {
     QDropEvent event(position, Qt::CopyAction | Qt::MoveAction, &files_, Qt::LeftButton, {});
     event.ignore();
     QCoreApplication::sendEvent(window_.windowHandle(), &event);
-    // The file manager would delete what is moved.
+    // The window must accept the files as a copy. After a move, the file manager would delete them.
     return event.isAccepted() && event.dropAction() == Qt::CopyAction;
 }
 

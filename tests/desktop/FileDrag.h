@@ -5,16 +5,16 @@
 
 namespace Velmora {
 
-/// Files that the user drags over a window, as the screen's system reports them.
+/// Simulates a user who drags files over a window and drops them.
 class FileDrag {
 public:
     FileDrag(QWidget& window, const QStringList& paths);
 
-    /// Whether the window would take them.
+    /// Drags the files into the window. Returns true if the window would accept them.
     bool Enter(QPoint position = {400, 300});
     void Leave();
 
-    /// Lets go, and returns whether the window has taken them.
+    /// Drops the files. Returns true if the window has accepted them.
     bool Drop(QPoint position = {400, 300});
 
 private:
@@ -22,7 +22,8 @@ private:
     QMimeData files_;
 };
 
-/// Writes a photo of one colour, which carries its title. As it is, the agency would take it.
+/// Writes a photo with a single color and this title. By default, the photo is large enough for the agency. Returns its
+/// path.
 QString PaintPhoto(const QString& path, QSize size = {2048, 1536}, const QString& title = {});
 
 } // namespace Velmora

@@ -6,20 +6,20 @@
 
 namespace Velmora {
 
-/// A test of lists in the real window, driven as a user does.
+/// The base class of tests that use the lists of the main window.
 class ListsTest : public DesktopTest {
 protected:
     ListsTest();
 
-    /// Goes to a section and returns its list.
+    /// Opens a section and returns its list.
     NSVLTableView& Open(UISection section);
 
     QWidget& Pane();
 
-    /// Lets what changed reach the window.
+    /// Waits until the window shows the latest changes of the catalogue.
     void ProcessChanges();
 
-    /// A segment of the pane's filters or views.
+    /// Clicks a segment of a control with several buttons, such as the list's filters.
     void Click(const char* control, int segment);
 
     static int CountRows(const NSVLTableView& list) { return list.model()->rowCount(); }
@@ -28,7 +28,7 @@ protected:
     static QStringList GetColumnTexts(const NSVLTableView& list, const QString& title);
 
     static QPoint GetHeaderPosition(NSVLTableView& list, const QString& title);
-    /// The middle of the first cell with this text. Throws when there is none.
+    /// Returns the center of the first cell with this text. Throws an exception if there is none.
     static QPoint GetCellCenter(const NSVLTableView& list, const QString& text);
     static void ClickRow(NSVLTableView& list, const QString& text, Qt::KeyboardModifiers modifiers = {});
 

@@ -8,17 +8,18 @@
 #include <QTemporaryDir>
 #include <gmock/gmock.h>
 
-/// What the sanitizers' runtime asks for before anything runs.
+/// Returns the options of the address sanitizer, which calls this function when the process starts.
 extern "C" const char* __asan_default_options() {
-    // The web engine allocates and frees in ways of its own, and leaves much to the end of the process.
+    // Without these options, the sanitizer would report the web engine, which doesn't free all of its memory, or frees
+    // it in an unusual way.
     return "new_delete_type_mismatch=0:detect_leaks=0";
 }
 
 int main(int argc, char** argv) {
     using namespace Velmora;
-    // No test may keep the machine that runs it awake, let alone switch it off.
+    // Hide the system's D-Bus, so that no test can keep this computer awake or switch it off.
     qputenv("DBUS_SYSTEM_BUS_ADDRESS", "unix:path=/nonexistent");
-    // The program stores sign-ins among the user's settings, and Qt's file dialogs store their state there.
+    // Use a temporary folder for settings. The program stores sign-ins there, and Qt's file dialogs store their state.
     const QTemporaryDir settings;
     qputenv("XDG_CONFIG_HOME", QFile::encodeName(settings.path()));
     if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))
@@ -26,10 +27,11 @@ int main(int argc, char** argv) {
     NSApplication application(argc, argv);
     NSApplication::setQuitOnLastWindowClosed(false);
     Theme::Install();
-    // From Qt 6.8 on a menu takes no click before it knows where the pointer was when it came up.
+    // Move the mouse pointer to a known position. Since Qt 6.8, a menu ignores clicks unless it knows where the pointer
+    // was when the menu opened.
     QCursor::setPos(QGuiApplication::primaryScreen()->geometry().bottomRight());
     QCoreApplication::processEvents();
-    // The phrases are loaded once, by whichever test needs the first one.
+    // Load the program's texts now, because not every test sets this folder before it needs a text.
     Env::Current().ResourcePath = QStringLiteral(VELMORA_SOURCE "/MacApp/resources");
     Refs::Phrases();
     testing::InitGoogleMock(&argc, argv);

@@ -65,7 +65,7 @@ void ChooseFromMenu(const std::function<void()>& open, const QStringList& path) 
         });
         ClickThrough(path);
     }
-    // What was chosen runs once the menu has returned.
+    // The chosen command runs only after the menu has closed.
     ProcessDueEvents();
 }
 

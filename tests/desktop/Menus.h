@@ -7,14 +7,14 @@
 
 namespace Velmora {
 
-/// Asks for the context menu at a place of a widget, as a right click does.
+/// Opens the context menu at this position of a widget, as a right click does.
 void RightClick(QWidget& widget, QPoint position);
 
-/// Both clicks, as the mouse sends them.
+/// Sends both clicks of a double click.
 void DoubleClick(QWidget& widget, QPoint position);
 
-/// Opens a menu and clicks through it: `{"Row Height", "Small"}`. Throws when there is no such entry, or when it
-/// is disabled.
+/// Calls `open`, which must open a menu, and then clicks these entries one after the other, for example `{"Row Height",
+/// "Small"}`. Throws an exception if an entry doesn't exist or is disabled.
 void ChooseFromMenu(const std::function<void()>& open, const QStringList& path);
 
 } // namespace Velmora

@@ -20,7 +20,7 @@ namespace {
 
 constexpr int MaxWaitMs = 60'000;
 
-/// By the machine's own time, whatever the program's clock does.
+/// Waits for five milliseconds of real time, even if the test has replaced the program's clock.
 struct PollAwaiter : std::suspend_always {
     void await_suspend(std::coroutine_handle<> waiting) const {
         QTimer::singleShot(5, [waiting] { waiting.resume(); });
@@ -34,7 +34,7 @@ QStringList GetTextsInFront() {
             continue;
         if (qobject_cast<const QLabel*>(widget) || qobject_cast<const QAbstractButton*>(widget))
             texts << widget->property("text").toString();
-        // An alert's message.
+        // This is the message of an alert.
         if (const auto* message = qobject_cast<const QTextEdit*>(widget))
             texts << message->toPlainText();
     }
@@ -65,7 +65,7 @@ QModelIndex FindCell(const QAbstractItemModel& list, const QStringList& texts, c
     return {};
 }
 
-/// Goes on when the program has taken the input, or has opened a dialog for it.
+/// Sends input, and waits until the program has handled it or has opened a dialog.
 Task<> SendInput(std::function<void()> input) {
     struct State {
         std::optional<int> level;
@@ -91,13 +91,13 @@ Task<> SendInput(std::function<void()> input) {
         std::rethrow_exception(state->failure);
 }
 
-/// The screen of the tests has no window manager that would do it.
+/// Makes the front window active. The tests run without a window manager, which would do that otherwise.
 Task<> ActivateFrontWindow() {
     return WaitUntil("a window to take the keyboard", [] {
         QWidget* front = GetFrontWindow();
         if (!front || QApplication::activeWindow() == front)
             return front != nullptr;
-        // If it had the focus already while a dialog was closing, asking again would change nothing.
+        // If the window got the focus while a dialog was still closing, Qt would ignore another request to activate it.
         if (QGuiApplication::focusWindow() == front->windowHandle())
             QApplication::setActiveWindow(front);
         else
@@ -106,14 +106,15 @@ Task<> ActivateFrontWindow() {
     });
 }
 
-/// Through its window, so that what is covered or cut off can't be hit.
+/// Sends the click to the window, not to the widget. So if another widget covers this one, that one gets the click, as
+/// with a real mouse.
 void ClickAt(QWidget& widget, QPoint position, Clicks clicks = Clicks::One) {
     QTest::mouseEvent(clicks == Clicks::One ? QTest::MouseClick : QTest::MouseDClick, widget.window()->windowHandle(),
                       Qt::LeftButton, {}, widget.mapTo(widget.window(), position));
 }
 
 void ClickOn(QWidget& widget) {
-    // The middle of a check box may lie beside its text.
+    // Click near the left edge, because the middle of a wide check box may be beyond its text, where clicks do nothing.
     ClickAt(widget, {std::min(widget.width() / 2, 12), widget.height() / 2});
 }
 
@@ -213,7 +214,7 @@ Task<> FillField(QString name, QString text) {
 
 Task<> ConfirmAlert(QString text) {
     co_await WaitForText(text);
-    // A message that comes up while somebody is typing takes no key at first.
+    // An alert ignores keys at first, in case the user is still typing when it opens.
     co_await WaitUntil("the text to be read", [reading = QDeadlineTimer(600)] { return reading.hasExpired(); });
     co_await Press(Qt::Key_Return);
 }

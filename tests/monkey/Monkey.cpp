@@ -28,8 +28,10 @@ namespace Velmora {
 
 namespace {
 
+/// If a step takes longer, an alarm ends the process.
 constexpr int MaxStepSeconds = 120;
 
+/// The keys that the monkey presses. It presses those more often that are listed several times.
 constexpr char Keys[] = "Esc Esc Return Return Return Space Space Tab Tab Shift+Backtab Up Down Down Left Right Home "
                         "End PgDown Shift+Down Del Backspace Ctrl+A Ctrl+A Ctrl+C Ctrl+C Ctrl+V Ctrl+V Ctrl+X Ctrl+Z "
                         "Ctrl+Z Ctrl+Shift+Z Ctrl+U Ctrl+B Ctrl+E Ctrl+E Ctrl+K Ctrl+F Ctrl+N Ctrl+O Ctrl+, "
@@ -43,7 +45,7 @@ bool IsFileDialog(const QWidget* window) {
     return qobject_cast<const QFileDialog*>(window) != nullptr;
 }
 
-/// The screen of the tests has no window manager that would do it.
+/// Makes this the active window. The tests run without a window manager, which would do that otherwise.
 void Activate(QWidget& window) {
     if (QApplication::activePopupWidget() || QApplication::activeWindow() == &window)
         return;
@@ -51,14 +53,14 @@ void Activate(QWidget& window) {
     QApplication::setActiveWindow(&window);
 }
 
-/// What would start another program, or end this machine's day.
+/// Hides buttons that would start another program or switch this computer off.
 void HideDangerousButtons(const QWidget& window) {
     for (const char* name : {"restart", "shutdownAfterUpload", "updateOpenDownloadPage"})
         if (auto* button = window.findChild<QWidget*>(name))
             button->hide();
 }
 
-/// The desktop has every program save, and then ends it.
+/// Does what the desktop does at a logout: it asks the program to save, and then to quit.
 void LogOut() {
     Q_EMIT qApp->commitDataRequest(*qApp->findChild<QSessionManager*>());
     QEvent quit(QEvent::Quit);
@@ -84,11 +86,13 @@ void Monkey::Tick() {
         Step();
     } else if (auto* alert = dynamic_cast<NSAlert*>(QApplication::activeModalWidget());
                alert && !GetMainWindow().isVisible()) {
-        // What was open when it left was the program's to close. This is for the user.
-        EXPECT_EQ(alert->findChildren<QPushButton*>().size(), 1) << "The disk responds, so there is nothing to ask";
+        // While the program quits, it closes its dialogs itself. But it may still show an alert, for example about a
+        // failed import, and only the user can close that one.
+        EXPECT_EQ(alert->findChildren<QPushButton*>().size(), 1)
+            << "The program asks a question while it quits, although it can save everything";
         Close(*alert);
     }
-    // A busy program finds several events waiting.
+    // Sometimes send several events at once, as if the program had been busy for a while.
     for (bool more = true; more && !pendingInput_.empty(); more = RandomBelow(2)) {
         const auto event = std::move(pendingInput_.front());
         pendingInput_.pop_front();
@@ -157,7 +161,7 @@ void Monkey::ChooseMenuEntry(QMenu& menu) {
     });
     if (entries.isEmpty())
         return Press("Esc");
-    // Of two, the one that it has chosen less often.
+    // Pick two entries at random, and choose the one that the monkey has chosen less often.
     auto* entry = std::ranges::min({PickOne(entries), PickOne(entries)}, {},
                                    [&](const QAction* it) { return choiceCounts_[it->text()]; });
     ++choiceCounts_[entry->text()];
@@ -165,7 +169,7 @@ void Monkey::ChooseMenuEntry(QMenu& menu) {
     Click(menu, menu.actionGeometry(entry).center());
 }
 
-/// Only by a typed path: the chooser's own list could rename and delete.
+/// Answers a file dialog by typing a path. Clicks in the dialog's list might rename or delete files.
 void Monkey::AnswerFileDialog(QFileDialog& dialog) {
     const bool saves = dialog.acceptMode() == QFileDialog::AcceptSave;
     const QString path = saves ? QFileInfo(files_[0]).path() + "/export.csv" : PickOne(files_);
@@ -217,7 +221,8 @@ void Monkey::UseRandomWidget(QWidget& front) {
     }
 }
 
-/// How many lots a widget has in the draw. What empties the account has none until the last third.
+/// Returns how likely the monkey is to choose this widget. It uses buttons that delete data, or sign in again, only in
+/// the last third of the run.
 int Monkey::GetWeight(const QWidget& widget) const {
     const QString name = widget.objectName();
     if (name == "clearPreferences" || name == "clearLocalDbs" || name == "verifyCredentialsKRT")
@@ -228,7 +233,7 @@ int Monkey::GetWeight(const QWidget& widget) const {
         return 1;
     if (const auto* table = qobject_cast<const QTableView*>(&widget))
         return table->verticalHeader()->count() > 0 ? 40 : 2;
-    // The first that fits counts.
+    // The first matching class counts.
     constexpr std::pair<const char*, int> Kinds[] = {
         {"QHeaderView", 4},     {"QMenuBar", 4},  {"QAbstractScrollArea", 14},
         {"QWebEngineView", 14}, {"QTabBar", 14},  {"QAbstractButton", 3},
@@ -241,13 +246,13 @@ int Monkey::GetWeight(const QWidget& widget) const {
     return 0;
 }
 
-/// Where a click on it mostly hits something.
+/// Returns an area of the widget in which most clicks have an effect.
 QRect Monkey::GetClickableArea(const QWidget& widget) {
     if (const auto* table = qobject_cast<const QTableView*>(&widget); table && RandomBelow(10))
         return {0, 0, table->horizontalHeader()->length(), table->verticalHeader()->length()};
     if (const auto* bar = qobject_cast<const QMenuBar*>(&widget))
         return bar->actionGeometry(PickOne(bar->actions()));
-    // In the sidebar, Assets or Upload.
+    // In the sidebar, this is the row of Assets or Upload.
     if (const auto* tree = qobject_cast<const QTreeView*>(&widget); tree && RandomBelow(2))
         return tree->visualRect(tree->model()->index(1, 0, tree->model()->index(RandomBelow(3) / 2, 0)));
     if (widget.inherits("QCheckBox"))
@@ -255,7 +260,7 @@ QRect Monkey::GetClickableArea(const QWidget& widget) {
     return widget.rect();
 }
 
-/// Or hits a chart, where the page has no links.
+/// Clicks a random link, button or chart of the page.
 void Monkey::ClickRandomLink(QWebEngineView& view) {
     const auto script = QStringLiteral(R"({ const all = document.querySelectorAll('a[href], button, canvas, svg');
         const it = all[%1 % all.length]; it?.scrollIntoView({block: 'nearest'});
@@ -305,7 +310,7 @@ void Monkey::Click(QWidget& widget, QPoint position, Qt::MouseButton button, Qt:
                    QPoint dragOffset) {
     const auto send = [&, window = QPointer(widget.window())](QEvent::Type type, QPoint globalPosition,
                                                               Qt::MouseButtons buttons) {
-        // Only clicks of one step are close enough in time for a double click.
+        // Clicks of different steps are so far apart in time that they can't form a double click.
         pendingInput_.emplace_back([=, this, time = step_ * 1000 + int(pendingInput_.size())] {
             QWidget* target = window && window->isVisible() ? window.data() : GetFrontWindow();
             if (!IsFileDialog(target) || type == QEvent::MouseButtonRelease)

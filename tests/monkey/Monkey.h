@@ -15,23 +15,23 @@ class QWebEngineView;
 
 namespace Velmora {
 
-/// A hasty user, who does at random what mouse and keyboard can do, and leaves the program in the end. Input enters
-/// where the screen's own does, one event at a time and from a timer: so dialogs block what they would block, and the
-/// monkey goes on inside their loops.
+/// Simulates a hasty user, who uses mouse and keyboard at random and finally quits the program. A timer sends one event
+/// at a time, just as the window system does. So a modal dialog blocks the windows behind it, and the monkey continues
+/// in the dialog's event loop.
 ///
-/// It prints each step, since the machine's speed plays along and no run repeats exactly. After two minutes without a
-/// step the program hangs, and an alarm ends the process.
+/// The monkey prints each step, because a run can't be repeated exactly: it also depends on the speed of the computer.
+/// If a step takes more than two minutes, the program hangs, and an alarm ends the process.
 class Monkey final : public QObject {
 public:
-    /// The monkey drops and chooses these files.
+    /// `files` are the files that the monkey drops on the window and chooses in file dialogs.
     Monkey(int seed, int steps, QStringList files);
 
     void Start() { Tick(); }
 
-    /// What goes on in the world between two steps.
+    /// Is called before each step, for example to make a request fail.
     std::function<void()> BeforeEachStep;
 
-    /// A random number from 0 to below the limit.
+    /// Returns a random number that is at least 0 and less than `limit`.
     int RandomBelow(qsizetype limit) { return int(random_() % quint32(std::max<qsizetype>(limit, 1))); }
 
 private:
@@ -59,7 +59,8 @@ private:
     int GetWeight(const QWidget& widget) const;
     QRect GetClickableArea(const QWidget& widget);
 
-    /// With a way, it is a drag.
+    /// Clicks at this position of the widget. If there is a `dragOffset`, moves the mouse that far before releasing the
+    /// button.
     void Click(QWidget& widget, QPoint position, Qt::MouseButton button = Qt::LeftButton,
                Qt::KeyboardModifiers modifiers = {}, QPoint dragOffset = {});
     void Key(int key, Qt::KeyboardModifiers modifiers, const QString& text);
@@ -68,10 +69,10 @@ private:
     int step_ = 0;
     const int steps_;
     const QStringList files_;
-    /// The editor is not modal: beside it the main window can be used.
+    /// True while the monkey uses the main window even if the editor is open.
     bool prefersMain_ = false;
     QHash<QString, int> choiceCounts_;
-    /// What the fingers have done and the program has yet to see.
+    /// Events that the monkey will send next.
     std::deque<std::function<void()>> pendingInput_;
 };
 

@@ -47,7 +47,7 @@ namespace Velmora {
 
 namespace {
 
-/// What the files lack at the program's end.
+/// Returns the names of the databases that have unsaved changes.
 QStringList ListUnsavedDatabases() {
     QStringList names;
     for (const PersistableRootObject* each : std::initializer_list<const PersistableRootObject*>{
@@ -59,11 +59,12 @@ QStringList ListUnsavedDatabases() {
     return names;
 }
 
-/// One run of the whole program, in a process of its own. `MONKEY_SEED=7 MONKEY_STEPS=1000` makes another.
+/// Runs the whole program once with random input. Each run needs a process of its own. For another run, set the
+/// environment variables MONKEY_SEED and MONKEY_STEPS.
 class MonkeyTest : public testing::Test {
 protected:
     MonkeyTest() {
-        // Neither the settings nor the services of whoever runs it play along.
+        // Don't use the settings and the desktop services of the user who runs this test.
         qputenv("HOME", QFile::encodeName(home_.path()));
         qputenv("XDG_DATA_HOME", QFile::encodeName(home_.filePath("data")));
         qputenv("DBUS_SESSION_BUS_ADDRESS", "unix:path=/nonexistent");
@@ -96,7 +97,7 @@ protected:
             files_ << PaintPhoto(home_.filePath(QString::number(i) + ".jpg"), {2048, 1536 + i}, QString::number(i));
     }
 
-    /// An account with something in every section; then the monkey takes over.
+    /// Signs in, adds records to all sections, and starts the monkey.
     Task<> PrepareAccountAndStart() {
         co_await User::ConfirmAlert("Welcome");
         co_await User::Click("verifyCredentialsKRT");
@@ -106,7 +107,7 @@ protected:
             Dbs::Admin().SetCredentials(site, TokenService::User, TokenService::Password);
         Dbs::Admin().Change([](AdminFields& f) { f.Flags.Set(AdminFlag::SyncBoards, true); });
         co_await Macros::Sync().StartAsync();
-        // Long lists and large selections are worked on in turns, between which anything can happen.
+        // With long lists, the program works in time slices, between which anything can happen.
         if (seed_ % 3 == 0)
             SampleCatalogue({.assets = 2500, .sales = 5000}).Fill();
         const auto batch = SampleUploads::AddBatch("Harbor");
@@ -116,7 +117,7 @@ protected:
         co_await Macros::AddReleases().ImportAsync(files_.last(1), ReleaseType::Model);
         Macros::AddStatements().Import(files_.first(1));
 
-        // Transfers last for many steps, and some end with an alert.
+        // Slow down the connection, so that each transfer lasts for many steps of the monkey.
         agency_->Throttle(100'000, 40);
         monkey_.emplace(seed_, GetSetting("MONKEY_STEPS", 300), files_);
         monkey_->BeforeEachStep = [this] {
@@ -139,7 +140,7 @@ protected:
     std::optional<Monkey> monkey_;
 
 private:
-    /// Signs in where it is asked to, and opens nothing.
+    /// Acts as the user's browser: signs in if this is the portal's sign-in page, and ignores other pages.
     Task<> OpenPage(QUrl page) {
         const HttpClient browser({});
         if (page.host() == "127.0.0.1")
@@ -147,7 +148,8 @@ private:
                 {.address = page.toString() + (site_ == AgencySite::Lumbre ? "&as=lumbre" : "&as=quarrin")});
     }
 
-    /// A handler of addresses is called by a method's name, and this one's signal passes them on.
+    /// Receives the addresses that the program opens in the browser. QDesktopServices can only call a slot or signal by
+    /// its name, so use a signal that the class QTextBrowser already has.
     QTextBrowser browser_;
 };
 
@@ -167,7 +169,7 @@ TEST_F(MonkeyTest, RandomInputCausesNoFailureAndNoUnsavedChanges) {
         monkey_.reset();
     }
     alarm(0);
-    EXPECT_EQ(ListUnsavedDatabases().join(", "), "") << "changed after the last save";
+    EXPECT_EQ(ListUnsavedDatabases().join(", "), "") << "these databases have changed after the last save";
     Macros::Close();
     Singletons::DestroyAll();
     Dbs::Close();

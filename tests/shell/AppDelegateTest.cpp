@@ -65,7 +65,11 @@ namespace {
 
 using testing::IsEmpty;
 
-/// The whole program with real files, from its start to its end. Time flies, and alerts are read and closed.
+/// The content of a database that wasn't written completely.
+constexpr const char* DamagedFile = "cut sho";
+
+/// Runs the whole program with real files. Its clock runs ten times as fast as the real one, and alerts are closed
+/// automatically.
 class AppDelegateTest : public testing::Test {
 protected:
     AppDelegateTest() {
@@ -79,7 +83,8 @@ protected:
         Env::Current() = {};
     }
 
-    /// Does so once the window shows its first section, and returns what alerts said in this run.
+    /// Starts the program, calls `onStarted` once the main window shows a section, and returns when the program has
+    /// quit. Returns the texts of all alerts.
     QStringList RunProgram(const std::function<void()>& onStarted) {
         Dbs::Close();
         Env::Current() = {};
@@ -89,7 +94,7 @@ protected:
         EXPECT_TRUE(program.WillFinishLaunching());
         program.DidFinishLaunching();
         QApplication::exec();
-        // What the start set going must end before the next run drops its databases.
+        // Wait for these operations, which the start has begun. They need the databases, which the next run closes.
         EXPECT_TRUE(RunUntil(
             [] { return !Macros::AggregateAssetSales().Running() && !Macros::AggregateBoardSales().Running(); }));
         return alerts_;
@@ -97,7 +102,7 @@ protected:
 
     static void Quit() { MainWindowController::Instance()->Menu().Item(MenuCommand::Quit).trigger(); }
 
-    /// As the desktop does before a logout, which the user may still cancel.
+    /// Asks the program to save, as the desktop does before a logout. The user may still cancel the logout.
     static void RequestSaveForLogout() { Q_EMIT qApp->commitDataRequest(*qApp->findChild<QSessionManager*>()); }
 
     QString GetDatabasePath(const QString& name) const { return folder_.filePath("Velmora/Account3/Dbs/" + name); }
@@ -108,7 +113,8 @@ protected:
         file.write(bytes);
     }
 
-    /// Opens the editor on the catalogue's only asset, and returns its title field.
+    /// Opens the editor with the only asset of the catalogue, and returns its title field. If there is no asset,
+    /// creates one.
     static NSComboBox& OpenTitleEditor() {
         AllowCommonFields();
         if (Dbs::Assets().Count() == 0)
@@ -135,9 +141,9 @@ protected:
     }
 
     QStringList alerts_;
-    /// What is pressed in an alert.
+    /// The key that the test presses in each alert.
     QKeyCombination alertKey_ = Qt::Key_Return;
-    /// What is done, again and again, while the preferences or the account chooser are open.
+    /// The test calls this repeatedly while the preferences or the account chooser are open.
     std::function<void(QDialog&)> handleDialog_ = [](QDialog& dialog) { dialog.close(); };
     ManualClock clock_;
 
@@ -178,19 +184,23 @@ TEST_F(AppDelegateTest, TheStartSendsAUsageReportAndEnablesTheMenuItems) {
         Quit();
     });
     EXPECT_EQ(disabled, (QStringList{"Undo", "Redo"}));
-    ASSERT_EQ(report.size(), 73);
-    EXPECT_EQ(report[14].toObject().size(), 15);
-    EXPECT_TRUE(report[15].isNull());
-    EXPECT_EQ(report[45].toInteger(), OptionsFields().Switches);
-    EXPECT_EQ(report[51].toString(), "0");
-    EXPECT_EQ(report[71].toString(), Env::DataPath());
+
+    // The backend identifies the values by their positions in the report.
+    enum { AccountFlags = 14, LastSync = 15, Switches = 45, PasswordLength = 51, DataFolder = 71, ValueCount = 73 };
+
+    ASSERT_EQ(report.size(), ValueCount);
+    EXPECT_EQ(report[AccountFlags].toObject().size(), 15);
+    EXPECT_TRUE(report[LastSync].isNull());
+    EXPECT_EQ(report[Switches].toInteger(), OptionsFields().Switches);
+    EXPECT_EQ(report[PasswordLength].toString(), "0");
+    EXPECT_EQ(report[DataFolder].toString(), Env::DataPath());
 }
 
 TEST_F(AppDelegateTest, TheLicenseIsShownOnceAndAPageThatCannotBeOpenedIsNamed) {
     const QStringList firstStart = RunProgram([] { MainWindowController::Instance()->Window().close(); });
-    EXPECT_EQ(firstStart, QStringList(Env::LicenseText())) << "once for each version";
+    EXPECT_EQ(firstStart, QStringList(Env::LicenseText())) << "the first start must show the license";
     EXPECT_TRUE(QFile::exists(GetDatabasePath("Admin.db")));
-    EXPECT_THAT(RunProgram(Quit), IsEmpty());
+    EXPECT_THAT(RunProgram(Quit), IsEmpty()) << "the second start has shown an alert";
 
     const QString page = "https://velmora.example/help?a=%20b";
     const QStringList withoutBrowser = RunProgram([&] {
@@ -206,6 +216,7 @@ TEST_F(AppDelegateTest, ANewUserSignsInOnceAndCanInstallAnUpdateAtTheNextStart) 
     const auto button = [](const char* name) {
         return MainWindowController::Instance()->Window().findChild<QPushButton*>(name);
     };
+    // Without a handler, the program would open a real browser.
     QTextBrowser browser;
     QDesktopServices::setUrlHandler("http", &browser, "anchorClicked");
     const QString name = agency.GetService<Portal>()->Account(AgencySite::Lumbre).username;
@@ -226,7 +237,7 @@ TEST_F(AppDelegateTest, ANewUserSignsInOnceAndCanInstallAnUpdateAtTheNextStart) 
 
     Singletons::DestroyAll();
     handleDialog_ = [](QDialog& dialog) {
-        ADD_FAILURE() << "Nothing is to be asked again";
+        ADD_FAILURE() << "The second start has opened a dialog, although the user is signed in";
         dialog.close();
     };
     const QTemporaryDir elsewhere;
@@ -276,7 +287,7 @@ TEST_F(AppDelegateTest, ADroppedPhotoIsInTheCatalogueAfterARestart) {
             FileDrag first(window, {photo});
             EXPECT_TRUE(first.Enter() && first.Drop());
             EXPECT_TRUE(RunUntil([&] { return alerts_.contains(Env::rsc(Phrase::NoActiveBatchForDrop)); }))
-                << "it tells what to do first";
+                << "no alert says that there must be an active batch";
 
             Dbs::Admin().Change([](AdminFields& f) { f.Roles.ReadFromKRT({"lumbre_photo"}); });
             AllowCommonFields();
@@ -302,33 +313,39 @@ TEST_F(AppDelegateTest, ADroppedPhotoIsInTheCatalogueAfterARestart) {
 
 TEST_F(AppDelegateTest, EveryWayToQuitSavesTheTextThatTheUserIsTyping) {
     RunProgram(Quit);
-    const std::pair<QString, std::function<void(QWidget&)>> cases[] = {
+
+    const struct {
+        QString title;
+        std::function<void(QWidget& titleField)> quit;
+    } cases[] = {
         {"Menu", [](QWidget&) { Quit(); }},
-        {"Key in the editor", [](QWidget& field) { QTest::keyClick(&field, Qt::Key_Q, Qt::ControlModifier); }},
-        {"Key in a dialog",
+        {"Shortcut in the editor", [](QWidget& field) { QTest::keyClick(&field, Qt::Key_Q, Qt::ControlModifier); }},
+        {"Shortcut in a dialog",
          [this](QWidget&) {
              alertKey_ = QKeyCombination(Qt::CTRL, Qt::Key_Q);
              EXPECT_FALSE(Env::Platform().UserConfirmsDialog("?", Phrase::OK, Phrase::Cancel, Phrase::Attention));
          }},
-        {"Main window", [](QWidget&) { MainWindowController::Instance()->Window().close(); }},
-        {"Terminate", [](QWidget&) { std::raise(SIGTERM); }},
-        {"Interrupt", [](QWidget&) { std::raise(SIGINT); }},
-        {"Hang up", [](QWidget&) { std::raise(SIGHUP); }},
-        {"Toolkit", [](QWidget&) { QCoreApplication::quit(); }},
+        {"Closing the main window", [](QWidget&) { MainWindowController::Instance()->Window().close(); }},
+        {"SIGTERM", [](QWidget&) { std::raise(SIGTERM); }},
+        {"SIGINT", [](QWidget&) { std::raise(SIGINT); }},
+        {"SIGHUP", [](QWidget&) { std::raise(SIGHUP); }},
+        {"Quit function of Qt", [](QWidget&) { QCoreApplication::quit(); }},
         {"Logout",
          [](QWidget&) {
              RequestSaveForLogout();
-             EXPECT_FALSE(Dbs::Assets().DiskDirty() || Dbs::IsSaving()) << "the desktop waits no longer than this";
+             EXPECT_FALSE(Dbs::Assets().DiskDirty() || Dbs::IsSaving())
+                 << "not everything was saved when the desktop could end the program";
              QCoreApplication::quit();
          }},
     };
+
     QString lastTitle;
     for (const auto& testCase : cases) {
         RunProgram([&] {
             EXPECT_EQ(GetAssetTitle(), lastTitle);
             auto& title = OpenTitleEditor();
-            ReplaceText(title, lastTitle = testCase.first);
-            testCase.second(title);
+            ReplaceText(title, lastTitle = testCase.title);
+            testCase.quit(title);
         });
     }
     RunProgram([&] {
@@ -341,6 +358,7 @@ TEST_F(AppDelegateTest, ALogoutSavesOpenPreferencesAndCanBeCancelled) {
     RunProgram(Quit);
     bool wasAsked = false;
     handleDialog_ = [&](QDialog& dialog) {
+        // Close the preferences that the start has opened. This test needs those that open from the editor.
         if (!dialog.parentWidget() || dialog.parentWidget() == &MainWindowController::Instance()->Window())
             dialog.close();
         if (!dialog.isVisible() || std::exchange(wasAsked, true))
@@ -369,9 +387,10 @@ TEST_F(AppDelegateTest, ADialogThatOpensDuringALogoutDoesNotDelayIt) {
         AllowCommonFields();
         PostToMainThread([] { Env::Platform().ShowAlertDialog("Nothing was queued", AlertStyle::Warning); });
         RequestSaveForLogout();
-        EXPECT_THAT(alerts_, IsEmpty()) << "the desktop has waited until somebody had read it";
+        EXPECT_THAT(alerts_, IsEmpty()) << "an alert has delayed the logout";
         EXPECT_FALSE(Dbs::IsSaving());
-        EXPECT_TRUE(RunUntil([&] { return !alerts_.isEmpty(); })) << "who cancels the logout reads it then";
+        EXPECT_TRUE(RunUntil([&] { return !alerts_.isEmpty(); }))
+            << "the alert must appear if the user cancels the logout";
 
         AllowCommonFields();
         PostToMainThread([] { Env::Platform().DoExport({}); });
@@ -385,9 +404,10 @@ TEST_F(AppDelegateTest, IfSavingFailsEscapeTriesAgainAndNothingIsLost) {
     RunProgram(Quit);
     alertKey_ = Qt::Key_Escape;
     std::optional<FullDisk> fullDisk;
+    constexpr qsizetype FailedAttempts = 2;
     QTimer cleaner;
     cleaner.callOnTimeout([&] {
-        if (alerts_.size() == 2)
+        if (alerts_.size() == FailedAttempts)
             fullDisk.reset();
     });
     cleaner.start(1);
@@ -396,7 +416,7 @@ TEST_F(AppDelegateTest, IfSavingFailsEscapeTriesAgainAndNothingIsLost) {
         fullDisk.emplace();
         Quit();
     });
-    EXPECT_GE(alerts.size(), 2);
+    EXPECT_GE(alerts.size(), FailedAttempts);
     RunProgram([] {
         EXPECT_EQ(GetAssetTitle(), "Harbour");
         Quit();
@@ -443,7 +463,7 @@ TEST_F(AppDelegateTest, TheKeysForUndoRedoAndCloseWorkInTheEditor) {
 }
 
 TEST_F(AppDelegateTest, KeysThatAreCommandsElsewhereDoNotChangeATitle) {
-    /// What reaches the field, whatever that makes of it on this desktop.
+    /// Counts the letters that reach a field. What a field does with them depends on the desktop.
     struct KeyCounter : QObject {
         bool eventFilter(QObject*, QEvent* event) override {
             letterCount += event->type() == QEvent::KeyPress && static_cast<QKeyEvent*>(event)->key() < Qt::Key_Escape;
@@ -464,7 +484,7 @@ TEST_F(AppDelegateTest, KeysThatAreCommandsElsewhereDoNotChangeATitle) {
         QTest::keyClick(&title, Qt::Key_D, Qt::ControlModifier);
         QTest::keyClick(&title, Qt::Key_R, Qt::AltModifier);
         EXPECT_EQ(counter.letterCount, 0);
-        // AltGr with Q.
+        // On a German keyboard, AltGr and Q type this character.
         QTest::sendKeyEvent(QTest::Click, &title, Qt::Key_At, "@", Qt::GroupSwitchModifier);
         EXPECT_EQ(title.currentText(), "@");
         Quit();
@@ -487,8 +507,9 @@ TEST_F(AppDelegateTest, AFailureOfBackgroundWorkIsReportedAndTheProgramContinues
         event.connect(fail);
         event.connect([&] { heard = true; });
         event();
-        EXPECT_TRUE(heard) << "the next listener has its turn";
-        EXPECT_TRUE(RunUntil([&] { return reported == 4; }));
+        EXPECT_TRUE(heard) << "the next listener wasn't called";
+        constexpr int FailureCount = 4; // in the pool, on the main thread, in the timer and in the listener
+        EXPECT_TRUE(RunUntil([&] { return reported == FailureCount; }));
         EXPECT_TRUE(MainWindowController::Instance()->Window().isVisible());
         Quit();
     });
@@ -500,7 +521,8 @@ TEST_F(AppDelegateTest, TheDataFolderIsPrivateAndCopyingAnEmptyTextKeepsTheClipb
         Env::Platform().StoreToClipboard("Harbour");
         Env::Platform().StoreToClipboard("");
         EXPECT_EQ(QGuiApplication::clipboard()->text(), "Harbour");
-        EXPECT_EQ(int(QFile::permissions(Env::DataPath())) & 0x77, 0) << "nothing for the group and for others";
+        constexpr int RightsOfOthers = 0x77; // of the group and of all other users
+        EXPECT_EQ(int(QFile::permissions(Env::DataPath())) & RightsOfOthers, 0) << "others can read the data";
         EXPECT_EQ(Env::Current().SoftVersion.segmentCount(), 4);
         Quit();
     });
@@ -514,9 +536,11 @@ TEST_F(AppDelegateTest, ASecondInstanceShowsAMessageInTheUsersLanguageAndDoesNot
     });
     Dbs::Close();
     alerts_.clear();
-    // As in a copy of the data that was made on another machine, while the program ran there.
+    // The user may have copied the data folder from another computer, while the program was running there. The copy
+    // then contains this lock file.
     WriteFile(Env::DataPath() + "/velmora.lock", "4711\nvelmora\nelsewhere\n");
-    // Or by root, who alone may write it then.
+    // The copied file may belong to another user, so make it read-only. Root can still write to such a file, unless the
+    // file is immutable.
     QFile lock(Env::DataPath() + "/velmora.lock");
     ASSERT_TRUE(lock.setPermissions(QFile::ReadOwner) && lock.open(QFile::ReadOnly));
     const auto setAttributes = [&](int attributes) { return ::ioctl(lock.handle(), FS_IOC_SETFLAGS, &attributes); };
@@ -532,7 +556,7 @@ TEST_F(AppDelegateTest, ASecondInstanceShowsAMessageInTheUsersLanguageAndDoesNot
 TEST_F(AppDelegateTest, IfADatabaseIsDamagedTheUserIsWarnedAndItsOlderCopyIsOpened) {
     RunProgram(Quit);
     ASSERT_TRUE(QFile::rename(GetDatabasePath("Admin.db"), GetDatabasePath("Admin.db.old")));
-    WriteFile(GetDatabasePath("Admin.db"), "cut sho");
+    WriteFile(GetDatabasePath("Admin.db"), DamagedFile);
     EXPECT_EQ(RunProgram(Quit), QStringList(Env::rsc(Phrase::CatalogPartlyDamaged)));
 }
 
@@ -551,11 +575,11 @@ TEST_F(AppDelegateTest, AssetsWhoseReleaseIsLostLeaveTheUploadQueueWithAWarning)
     });
     const QString warning = Env::rsc(Phrase::UnqueuedForMissingRelease, 1);
     const QByteArray assets = ReadWholeFile(GetDatabasePath("Assets.db"));
-    WriteFile(GetDatabasePath("Releases.db"), "cut sho");
+    WriteFile(GetDatabasePath("Releases.db"), DamagedFile);
     EXPECT_EQ(RunProgram(Quit), QStringList(Env::rsc(Phrase::CatalogPartlyDamaged) + "\n\n" + warning));
     EXPECT_THAT(RunProgram(Quit), IsEmpty());
 
-    // The user has put a single file back.
+    // Now the user restores only this file from a backup.
     WriteFile(GetDatabasePath("Assets.db"), assets);
     EXPECT_EQ(RunProgram(Quit), QStringList(warning));
 }
@@ -566,7 +590,7 @@ TEST_F(AppDelegateTest, DamagedSettingsAreResetAndTheCatalogueIsKept) {
         Quit();
     });
     const QString settings = Env::DataPath() + "/Options.db";
-    for (const QByteArray& damaged : {QByteArray("cut sho"), DeflateFile("of another kind")}) {
+    for (const QByteArray& damaged : {QByteArray(DamagedFile), DeflateFile("of another kind")}) {
         ASSERT_TRUE(QFile::exists(settings));
         QFile::remove(settings + ".old");
         WriteFile(settings, damaged);
@@ -581,7 +605,7 @@ TEST_F(AppDelegateTest, DamagedSettingsAreResetAndTheCatalogueIsKept) {
 }
 
 TEST_F(AppDelegateTest, IfAnAccountCannotBeReadTheUserCanOpenAnother) {
-    // The program starts itself again. Here that is this test.
+    // The program restarts itself. Here it starts the test program, which must then run no tests.
     qputenv("GTEST_FILTER", "None");
     const auto restore = qScopeGuard([] { qunsetenv("GTEST_FILTER"); });
     RunProgram(Quit);
@@ -589,11 +613,11 @@ TEST_F(AppDelegateTest, IfAnAccountCannotBeReadTheUserCanOpenAnother) {
     handleDialog_ = [](QDialog& dialog) {
         if (dialog.objectName() != "AccountSelect")
             return dialog.accept();
-        // Another account is chosen already.
+        // The dialog has already selected the other account.
         dialog.findChild<QPushButton*>("restart")->click();
     };
     const auto damage = [this](const QString& name) {
-        WriteFile(GetDatabasePath(name), "cut sho");
+        WriteFile(GetDatabasePath(name), DamagedFile);
         QFile::remove(GetDatabasePath(name) + ".old");
     };
     const auto unplugDisk = [] {
@@ -603,7 +627,7 @@ TEST_F(AppDelegateTest, IfAnAccountCannotBeReadTheUserCanOpenAnother) {
     for (const std::function<void()>& causeFailure : std::initializer_list<std::function<void()>>{
              [&] { damage("Terms.db"); }, [&] { damage("Admin.db"); }, unplugDisk}) {
         causeFailure();
-        EXPECT_EQ(RunProgram([] { FAIL() << "It came up"; }).size(), 1);
+        EXPECT_EQ(RunProgram([] { FAIL() << "The program has opened a damaged account"; }).size(), 1);
         RunProgram(Quit);
         EXPECT_EQ(Env::Current().AccountDirName, "Account4");
         RunProgram([] {
@@ -615,13 +639,13 @@ TEST_F(AppDelegateTest, IfAnAccountCannotBeReadTheUserCanOpenAnother) {
 
 TEST_F(AppDelegateTest, ACatalogueThatCannotBeReadIsNamedAndNotChanged) {
     RunProgram(Quit);
-    WriteFile(GetDatabasePath("Terms.db"), "cut sho");
-    const QStringList alerts = RunProgram([] { FAIL() << "It came up"; });
+    WriteFile(GetDatabasePath("Terms.db"), DamagedFile);
+    const QStringList alerts = RunProgram([] { FAIL() << "The program has opened a damaged account"; });
     ASSERT_EQ(alerts.size(), 1);
     EXPECT_TRUE(alerts[0].contains(GetDatabasePath("Terms.db"))) << alerts[0].toStdString();
     QFile file(GetDatabasePath("Terms.db"));
     ASSERT_TRUE(file.open(QFile::ReadOnly));
-    EXPECT_EQ(file.readAll(), "cut sho");
+    EXPECT_EQ(file.readAll(), DamagedFile);
 }
 
 } // namespace

@@ -42,7 +42,8 @@ protected:
         PaintPhoto(GetTempPath("camera/HARBOUR.JPG"));
     }
 
-    /// Does something with the chooser that comes up next. It first waits for its folder.
+    /// Calls `action` once the next file dialog is open. The dialog opens after a moment, because the program first
+    /// checks its folder.
     static void HandleNextFileDialog(const std::function<void(QFileDialog&)>& action) {
         QTimer::singleShot(10, [action] {
             auto* dialog = qobject_cast<QFileDialog*>(QApplication::activeModalWidget());
@@ -50,7 +51,7 @@ protected:
         });
     }
 
-    /// Types a file's name into the next chooser, and presses Return. Without a name, Escape.
+    /// Types this file name into the next file dialog and presses Return. If the name is empty, presses Escape instead.
     void AnswerNextFileDialog(const QString& name) {
         HandleNextFileDialog([this, name](QFileDialog& dialog) {
             folder_ = dialog.directory().path();
@@ -66,7 +67,7 @@ protected:
         });
     }
 
-    /// Where the last chooser began, and what it offered.
+    /// What the last file dialog showed when it opened.
     QString folder_;
     QString filters_;
     QString suggestion_;
@@ -88,7 +89,7 @@ TEST_F(FileChoosersTest, ChosenPhotosAreAddedToTheActiveBatch) {
 
     AnswerNextFileDialog({});
     FileChoosers::AddAssets(nullptr);
-    EXPECT_EQ(folder_, GetTempPath("camera")) << "where the last ones came from";
+    EXPECT_EQ(folder_, GetTempPath("camera")) << "the dialog doesn't open in the folder of the last photos";
 
     ASSERT_TRUE(QFile(GetTempPath("camera/clip.mov")).open(QFile::WriteOnly));
     Platform().alerts.clear();
@@ -127,11 +128,11 @@ TEST_F(FileChoosersTest, ClosingAFileDialogDoesNotWaitForADriveThatDoesNotRespon
     QDir().mkpath(GetTempPath("camera/network"));
     drive.emplace(GetTempPath("camera/network"));
     int waitingCount = 0;
-    // The user may stay in the folder that has it, or have gone on to another.
+    // The user closes the file dialog in the folder that contains the drive, or in another one.
     for (const QString& folder : {GetTempPath("camera"), GetTempPath()}) {
         ++waitingCount;
         HandleNextFileDialog([=](QFileDialog& dialog) {
-            // On a busy machine an earlier one may still be looking, too.
+            // On a busy computer, the thread of an earlier file dialog may be waiting for the drive, too.
             EXPECT_TRUE(RunUntil([=] { return HungDrive::GetWaitingCount() >= waitingCount; }));
             dialog.setDirectory(folder);
             QTest::keyClick(&dialog, Qt::Key_Escape);
@@ -165,7 +166,7 @@ TEST_F(FileChoosersTest, ChoosingListedFilesDoesNotAccessThemOnTheMainThread) {
         Find<QDialogButtonBox>(dialog, "buttonBox").button(QDialogButtonBox::Open)->click();
     });
     EXPECT_EQ(countAdded(), 2);
-    // Qt 6.8 looks at the selected files itself, so there the window waits for a drive that hangs.
+    // Since Qt 6.8, Qt itself accesses the selected files on the main thread, which the program can't prevent.
     if (QT_VERSION < QT_VERSION_CHECK(6, 8, 0))
         EXPECT_THAT(HungDrive::TakeMainThreadAccesses(), IsEmpty());
 
@@ -178,7 +179,7 @@ TEST_F(FileChoosersTest, ChoosingListedFilesDoesNotAccessThemOnTheMainThread) {
         QTest::keyClicks(&name, "PIER.JPG");
         QTest::keyClick(&name, Qt::Key_Return);
     });
-    EXPECT_EQ(countAdded(), 1) << "what is typed holds";
+    EXPECT_EQ(countAdded(), 1) << "the selected files were added, not the typed one";
 }
 
 TEST_F(FileChoosersTest, TheListOfSuggestedFileNamesClosesBeforeTheFileDialog) {
@@ -198,16 +199,24 @@ TEST_F(FileChoosersTest, TheListOfSuggestedFileNamesClosesBeforeTheFileDialog) {
         QTest::keyClick(&name, Qt::Key_Return);
     });
     FileChoosers::AddAssets(nullptr);
-    EXPECT_FALSE(isListOpenAtTheEnd) << "or Qt would not notice that the main window gets the keyboard";
+    EXPECT_FALSE(isListOpenAtTheEnd) << "Qt won't notice that the main window gets the focus";
     EXPECT_TRUE(RunUntil([] { return !Macros::AddAssets().Running(); }));
     EXPECT_EQ(Dbs::Assets().Count(), 1);
 }
 
 TEST_F(FileChoosersTest, AnExportStartsInTheLastFolderAndGetsTheSuffixOfItsFormat) {
-    for (const auto& [typed, name] :
-         {std::pair("mine", "mine.csv"), {"Sales 27.12.2026", "Sales 27.12.2026.csv"}, {"mine.TXT", "mine.TXT"}}) {
-        AnswerNextFileDialog(GetTempPath("camera/") + typed);
-        EXPECT_EQ(FileChoosers::ChooseExportFilePath(ExportFormat::Comma, "VL.csv"), GetTempPath("camera/") + name);
+    const struct {
+        const char* typedName;
+        const char* fileName;
+    } cases[] = {
+        {.typedName = "mine", .fileName = "mine.csv"},
+        {.typedName = "Sales 27.12.2026", .fileName = "Sales 27.12.2026.csv"},
+        {.typedName = "mine.TXT", .fileName = "mine.TXT"},
+    };
+
+    for (const auto& [typedName, fileName] : cases) {
+        AnswerNextFileDialog(GetTempPath("camera/") + typedName);
+        EXPECT_EQ(FileChoosers::ChooseExportFilePath(ExportFormat::Comma, "VL.csv"), GetTempPath("camera/") + fileName);
     }
     AnswerNextFileDialog({});
     EXPECT_TRUE(FileChoosers::ChooseExportFilePath(ExportFormat::Tab, "VL.tsv").isEmpty());
@@ -225,7 +234,7 @@ TEST_F(FileChoosersTest, ATypedPathChoosesItsFileAndNoneOfItsFolders) {
         name.selectAll();
         const QSignalSpy sortings(dialog.findChild<QFileSystemModel*>(), &QAbstractItemModel::layoutChanged);
         QTest::keyClicks(&name, path);
-        // The folders have been read.
+        // Wait until the dialog has read the folders.
         EXPECT_TRUE(RunUntil([&] { return sortings.count() > 0; }));
         QTest::keyClick(&name, Qt::Key_Return);
         if (dialog.isVisible())
@@ -266,8 +275,8 @@ TEST_F(FileChoosersTest, AnAssetIsNotSubmittedWhileTheUserChoosesItsReleases) {
     const auto photo = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
     std::vector<std::shared_ptr<Asset>> shown = {photo};
     HandleNextFileDialog([&](QFileDialog& dialog) {
-        EXPECT_TRUE(PendingUserDecision::Affects(*photo)) << "or it would be submitted without them";
-        // The list goes on meanwhile.
+        EXPECT_TRUE(PendingUserDecision::Affects(*photo)) << "the photo could be submitted without its releases";
+        // The caller may change its list while the dialog is open.
         shown.clear();
         auto& edit = Find<QLineEdit>(dialog, "fileNameEdit");
         edit.setText(GetTempPath("camera/HARBOUR.JPG"));

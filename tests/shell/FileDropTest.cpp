@@ -22,7 +22,7 @@ namespace {
 using testing::IsEmpty;
 using testing::UnorderedElementsAre;
 
-/// Files dragged over the main window, as the screen's system reports them.
+/// Drags files over the main window and drops them there.
 class FileDropTest : public DesktopTest {
 protected:
     FileDropTest() {
@@ -45,7 +45,7 @@ protected:
     QString WriteTextFile(const QString& name) const {
         QFile file(GetTempPath(name));
         EXPECT_TRUE(file.open(QFile::WriteOnly));
-        file.write("No picture");
+        file.write("This is neither a picture nor a video");
         return GetTempPath(name);
     }
 
@@ -57,7 +57,7 @@ protected:
         EXPECT_TRUE(RunUntil([] { return !Macros::AddAssets().Running() && !Macros::AddStatements().Running(); }));
     }
 
-    /// What is seen in the middle of the window.
+    /// Returns the texts of all labels that the user can see.
     QString GetShownText() {
         QStringList texts;
         for (const auto* label : window().findChildren<QLabel*>())
@@ -85,15 +85,17 @@ TEST_F(FileDropTest, WhileFilesAreDraggedOverTheWindowItShowsWhereTheyWillBeAdde
     EXPECT_EQ(GetShownText(), before);
 
     MakeActiveBatch();
-    EXPECT_TRUE(files.Enter({1100, 45})) << "over the search field";
+    constexpr QPoint SearchField(1100, 45);
+    EXPECT_TRUE(files.Enter(SearchField)) << "the search field refuses files";
     EXPECT_EQ(GetShownText(), Env::rsc(Phrase::AddFiles) + "\nBatch: Harbour");
     files.Leave();
-    EXPECT_FALSE(FileDrag(window(), {}).Enter()) << "something else";
+    EXPECT_FALSE(FileDrag(window(), {}).Enter()) << "the window accepts something else than files";
     EXPECT_EQ(GetShownText(), before);
 
+    // If the program from which the files are dragged crashes, the drag ends without an event.
     EXPECT_TRUE(files.Enter());
     QTest::mouseMove(window().windowHandle(), {500, 300});
-    EXPECT_FALSE(GetShownText().contains(Env::rsc(Phrase::AddFiles))) << "the program that they came from has ended";
+    EXPECT_FALSE(GetShownText().contains(Env::rsc(Phrase::AddFiles))) << "the window still waits for the files";
 }
 
 TEST_F(FileDropTest, DroppedPhotosAreInTheCatalogueAfterARestart) {

@@ -31,7 +31,7 @@ namespace {
 
 using testing::IsEmpty;
 
-/// A user whose files lie on a network drive that has stopped to answer.
+/// Tests the program with files on a network drive that doesn't respond.
 class HungDriveTest : public ListsTest {
 protected:
     HungDriveTest() {
@@ -59,7 +59,8 @@ protected:
         return Dbs::Assets().AddOrUpdate(asset, true);
     }
 
-    /// Lets the step run until it waits for the drive, and then to its end.
+    /// Runs an action until it waits for the drive, which doesn't respond. Then the drive responds, and the action
+    /// finishes. The check fails if the main thread has accessed the drive.
     void RunOnHungDrive(const char* name, const std::function<void()>& action) {
         HungDrive drive(GetTempPath("network"));
         action();
@@ -114,11 +115,12 @@ TEST_F(HungDriveTest, QuittingWaitsForAnExportToASlowDriveAndAsksTheUserAfterAWh
     Find<QAbstractButton>(dialog.Window(), "ok").click();
     ASSERT_TRUE(RunUntil([] { return HungDrive::GetWaitingCount() > 0; }));
     const auto quitting = Env::HandleApplicationClosing();
-    for (int second = 0; second < 30; ++second) {
+    constexpr int SecondsWithoutQuestion = 30;
+    for (int second = 0; second < SecondsWithoutQuestion; ++second) {
         ProcessDueEvents();
         clock_.Advance(1000);
     }
-    EXPECT_FALSE(quitting.isReady());
+    EXPECT_FALSE(quitting.isReady()) << "the program hasn't waited for the export";
     EXPECT_TRUE(RunUntil([&] {
         clock_.Advance(1000);
         return !Platform().questions.isEmpty();
@@ -162,11 +164,12 @@ TEST_F(HungDriveTest, TheUploadPageNamesChangedFilesOfDrivesThatRespond) {
     const auto& text = Find<QLabel>(Pane(), "uploadProgressText");
     EXPECT_TRUE(RunUntil([&] { return text.text() == Env::rsc(Phrase::OneFileChanged, "Rocket.jpg"); }));
     EXPECT_TRUE(RunUntil([] { return HungDrive::GetWaitingCount() > 0; }));
-    for (int times = 0; times < 5; ++times) {
+    // The page checks the files again whenever the user returns to the program.
+    for (int i = 0; i < 5; ++i) {
         Q_EMIT qApp->applicationStateChanged(Qt::ApplicationActive);
         ProcessChanges();
     }
-    EXPECT_EQ(HungDrive::GetWaitingCount(), 1) << "Each further one would hold a thread";
+    EXPECT_EQ(HungDrive::GetWaitingCount(), 1) << "each check of the files blocks another thread";
     EXPECT_THAT(HungDrive::TakeMainThreadAccesses(), IsEmpty());
 }
 

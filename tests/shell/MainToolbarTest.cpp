@@ -20,6 +20,9 @@ namespace Velmora {
 
 namespace {
 
+/// Within this time, the batch selector shows new counts of assets.
+constexpr qint64 CountDelayMs = 2000;
+
 class MainToolbarTest : public DesktopTest {
 protected:
     MainToolbarTest() {
@@ -101,7 +104,7 @@ TEST_F(MainToolbarTest, IfNoBatchMatchesTheTypedLettersTheHiddenBatchBecomesActi
     Dbs::Options().SetFlag(FlagBank::BatchListType, false, ~0);
     Dbs::Batches().NotifyReset(false);
     QTest::keyClicks(&batches_, "a");
-    EXPECT_FALSE(Dbs::Admin().ActiveBatch()) << "all batches";
+    EXPECT_FALSE(Dbs::Admin().ActiveBatch()) << "the letter doesn't select “All Batches”";
     QTest::keyClicks(&batches_, "x");
     EXPECT_EQ(Dbs::Admin().ActiveBatch(), storm);
     EXPECT_EQ(batches_.placeholderText(), "Storm (0)");
@@ -111,11 +114,12 @@ TEST_F(MainToolbarTest, MovingAnAssetUpdatesTheCountsInTheBatchSelector) {
     ManualClock clock;
     const auto from = MakeBatch("From"), to = MakeBatch("To");
     const auto asset = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(*from), true);
-    // The news of the new asset would refresh the chooser anyhow.
-    clock.Advance(2000);
+    // Wait until the batch selector has counted the new asset. Otherwise this might update the counts, and not the
+    // move.
+    clock.Advance(CountDelayMs);
     controller_.Activate();
     WaitFor(MoveAsset(asset->ID(), to->ID()));
-    clock.Advance(2000);
+    clock.Advance(CountDelayMs);
     EXPECT_EQ(GetBatchEntries(), QStringList({"All Batches", "From (0)", "To (1)"}));
 }
 
@@ -126,7 +130,7 @@ TEST_F(MainToolbarTest, NewAssetsKeepTheSelectedEntryOfTheOpenBatchSelector) {
     batches_.showPopup();
     QTest::keyClicks(batches_.view(), "sto");
     Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(*harbour), true);
-    clock.Advance(2000);
+    clock.Advance(CountDelayMs);
     EXPECT_EQ(GetBatchEntries(), QStringList({"All Batches", "Harbour (1)", "Storm (0)"}));
     QTest::keyClick(batches_.view(), Qt::Key_Return);
     EXPECT_EQ(Dbs::Admin().ActiveBatch(), storm);

@@ -6,6 +6,7 @@
 #include "appkit/NSSearchField.h"
 #include "appkit/NSToolbar.h"
 #include "appkit/NSVLTableView.h"
+#include "appkit/WindowNote.h"
 #include "catalogue/AssetDigest.h"
 #include "catalogue/Assets.h"
 #include "catalogue/Refs.h"
@@ -45,7 +46,7 @@ protected:
 
     QWidget& window() { return controller_.Window(); }
 
-    /// As the user does: a row of the sidebar is found by its title.
+    /// Clicks the row of the sidebar that has this title.
     void Click(const QString& title) {
         auto& list = Find<SourceListView>(window(), "sourceList");
         const auto rows = list.model()->match(list.model()->index(0, 0, {}), Qt::DisplayRole, title, -1,
@@ -77,7 +78,7 @@ TEST_F(MainWindowTest, AClickOnASectionShowsItsPane) {
 
     const auto* pane = controller_.CurrentPane();
     Click("Keywords");
-    Click("Catalog"); // a heading
+    Click("Catalog"); // This is a heading.
     EXPECT_EQ(controller_.CurrentPane(), pane);
     EXPECT_EQ(GetUseCount(UIEvent::GoToKeywords), 1U);
 }
@@ -87,7 +88,7 @@ TEST_F(MainWindowTest, APaneIsDeletedOnlyAfterItsDialogHasReturned) {
     const QPointer<QWidget> pane = controller_.CurrentPane()->View();
     bool existsAfterDialog = false;
     QEventLoop mainLoop, dialogLoop;
-    // As the key or the double click would that opens a dialog.
+    // A double click in a list, for example, opens a dialog in this way.
     QTimer::singleShot(0, &mainLoop, [&] {
         QTimer::singleShot(0, &dialogLoop, [&] { controller_.GoToUISection(UISection::Assets); });
         QTimer::singleShot(50, &dialogLoop, &QEventLoop::quit);
@@ -109,15 +110,16 @@ TEST_F(MainWindowTest, APaneIsDeletedOnlyAfterItsDialogHasReturned) {
 TEST_F(MainWindowTest, SidebarAndPaneShowTheSameSection) {
     controller_.Activate();
     auto& list = Find<SourceListView>(window(), "sourceList");
+    // The sidebar's row of each section. The missing rows are headings.
     const int rows[] = {1, 2, 3, 4, 5, 6, 7, 9, 10, 12, 13, 14, 16};
-    for (int section = 0; section < 13; ++section) {
+    for (size_t section = 0; section < std::size(rows); ++section) {
         controller_.GoToUISection(UISection(section));
         EXPECT_EQ(controller_.CurrentSection(), UISection(section));
         EXPECT_EQ(list.SelectedRow(), rows[section]);
     }
     list.setFocus();
     QTest::keyClick(&list, Qt::Key_Up);
-    EXPECT_EQ(controller_.CurrentSection(), UISection::Stats) << "past the heading";
+    EXPECT_EQ(controller_.CurrentSection(), UISection::Stats) << "the key must skip the heading";
 }
 
 TEST_F(MainWindowTest, TheSearchFieldIsShownOnlyForListsAndKeepsItsText) {
@@ -130,7 +132,7 @@ TEST_F(MainWindowTest, TheSearchFieldIsShownOnlyForListsAndKeepsItsText) {
     QTest::keyClick(&search_, Qt::Key_Return);
     EXPECT_EQ(GetUseCount(UIEvent::Search), 1U);
     EXPECT_EQ(controller_.GetFilterData().Words(), QStringList({"red car", "sky"}));
-    EXPECT_EQ(window().focusWidget(), &search_) << "whoever types over it would delete what was found";
+    EXPECT_EQ(window().focusWidget(), &search_) << "Return has moved the focus, so the next keys could delete records";
     QTest::keyClick(&search_, Qt::Key_Down);
     EXPECT_EQ(window().focusWidget(), controller_.CurrentPane()->View()->findChild<NSVLTableView*>());
 
@@ -152,11 +154,12 @@ TEST_F(MainWindowTest, AChangeOfLanguageUpdatesMenusToolbarAndSidebar) {
     controller_.Activate();
     controller_.GoToUISection(UISection::Terms);
     const auto* pane = controller_.CurrentPane();
-    QStringList texts(1320);
-    texts[182] = "Datei";
-    texts[417] = "Paket anlegen";
-    texts[13] = "Stichwörter";
-    texts[931] = "Stichwörter suchen";
+    constexpr int PhraseCount = 1320;
+    QStringList texts(PhraseCount);
+    texts[int(Phrase::FileMenu)] = "Datei";
+    texts[int(Phrase::CreateBatch)] = "Paket anlegen";
+    texts[int(Phrase::Keywords)] = "Stichwörter";
+    texts[int(Phrase::SearchKeywords)] = "Stichwörter suchen";
     QFile file(GetTempPath("textde.txt"));
     ASSERT_TRUE(file.open(QFile::WriteOnly));
     file.write(texts.join('\n').toUtf8());
@@ -181,12 +184,12 @@ TEST_F(MainWindowTest, AMessageIsShownWhileChangesCannotBeSaved) {
     auto& message = Find<MessageBar>(window(), "saveTrouble");
     EXPECT_FALSE(message.isVisible());
 
-    // No file can be written in the place of a folder, not even by an administrator.
+    // Create a folder with the name of the file to be written. Then not even root can save.
     QDir().mkpath(Dbs::Admin().NewPath());
     Dbs::Admin().NotifyChanged();
     WaitFor(Dbs::PersistIfDirtyAsync(true));
     EXPECT_TRUE(message.isVisible());
-    EXPECT_TRUE(RunUntil([&] { return message.height() < 100; })) << "the lists need the room";
+    EXPECT_TRUE(RunUntil([&] { return message.height() < 100; })) << "the message leaves too little space for the list";
 
     QDir().rmdir(Dbs::Admin().NewPath());
     WaitFor(Dbs::PersistIfDirtyAsync(true));
@@ -204,11 +207,11 @@ TEST_F(MainWindowTest, MenuAndToolbarNameTheEditThatUndoReverts) {
     const auto& undoText = Find<QLabel>(window(), "undoText");
     EXPECT_EQ(undoText.text(), "Changed the title of 1 asset");
     EXPECT_TRUE(undoText.isVisible() && undoText.width() >= undoText.sizeHint().width())
-        << "whatever room the toolbar has";
+        << "the text is hidden or cut off";
 
     const auto buttons = Find<UndoStrip>(window(), "undoStrip").findChildren<QToolButton*>();
     ASSERT_EQ(buttons.size(), 2);
-    EXPECT_FALSE(buttons[1]->isVisible()) << "nothing to do again yet";
+    EXPECT_FALSE(buttons[1]->isVisible()) << "there is nothing to redo yet";
     QTest::mouseClick(buttons[0], Qt::LeftButton);
     EXPECT_EQ(asset->Title(), "");
     EXPECT_FALSE(undo.isEnabled());
@@ -230,7 +233,7 @@ TEST_F(MainWindowTest, ANoteDisappearsAfterFiveSecondsAndDoesNotCoverTheUndoText
 
     window().resize(1200, 800);
     EXPECT_TRUE(isAtFoot(note) && !isAtFoot(undo));
-    clock.Advance(5000);
+    clock.Advance(WindowNote::ShownMilliseconds);
     EXPECT_FALSE(note.isVisible());
 }
 
@@ -297,7 +300,8 @@ TEST_F(MainWindowTest, ALetterSelectsTheNextMenuEntryThatBeginsWithIt) {
     const std::unique_ptr<QMenu> commands(field.createStandardContextMenu());
     commands->popup({});
     QTest::keyClick(commands.get(), Qt::Key_C);
-    EXPECT_EQ(QApplication::clipboard()->text(), "Oak") << "Copy has an underlined letter, and Cut comes first";
+    EXPECT_EQ(QApplication::clipboard()->text(), "Oak")
+        << "the underlined letter of Copy must run it, although Cut comes first";
 }
 
 TEST_F(MainWindowTest, AnAltKeyThatAScreenReaderHasDelayedOpensAndClosesNoMenu) {
@@ -305,6 +309,7 @@ TEST_F(MainWindowTest, AnAltKeyThatAScreenReaderHasDelayedOpensAndClosesNoMenu) 
     ASSERT_TRUE(QTest::qWaitForWindowActive(&window()));
     search_.setFocus();
     QWindow* receiver = window().windowHandle();
+    // The screen reader gets each key first, so the press of Alt reaches the window after the letter.
     const auto pressWithLateAlt = [&](Qt::Key key) {
         QTest::keyPress(receiver, Qt::Key_Alt, Qt::AltModifier);
         QTest::keyClick(receiver, key, Qt::AltModifier);
@@ -323,7 +328,8 @@ TEST_F(MainWindowTest, GoingToASectionMovesTheFocusToItsList) {
     controller_.Activate();
     controller_.FocusSearchField();
     controller_.GoToUISection(UISection::Assets);
-    EXPECT_EQ(window().focusWidget(), &Find<QWidget>(window(), "sourceList")) << "an empty list is hidden";
+    EXPECT_EQ(window().focusWidget(), &Find<QWidget>(window(), "sourceList"))
+        << "an empty list is hidden and can't have the focus";
 
     Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
     controller_.GoToUISection(UISection::Batches);
@@ -342,7 +348,7 @@ TEST_F(MainWindowTest, TheFirstSignInUpdatesTheOpenSectionForTheUsersSite) {
     Macros::AfterLogin().SignedIn();
     EXPECT_EQ(controller_.CurrentSection(), UISection::Batches);
     EXPECT_TRUE(help());
-    EXPECT_NE(picture(), before) << "the fourth kind of media";
+    EXPECT_NE(picture(), before) << "the filter lacks the media type that only Quarrin has";
     const auto& columns = Dbs::Options().View(ViewSectionID::Assets).Settings.Active().Columns;
     EXPECT_TRUE(columns.ColumnExists(ColumnID::AssetQuarrinCollectionName));
 }
@@ -362,16 +368,20 @@ TEST_F(MainWindowTest, EmptySectionsLeadNewUsersFromTheSignInToTheirFirstSync) {
     const auto step = [&] { return button().isHidden() ? QString() : button().text(); };
     controller_.Activate();
 
+    // The title of the button in each section: for new users, after the sign-in, and after the first sync.
     const struct {
         UISection section;
         QString newUser, signedIn, synced;
     } cases[] = {
-        {UISection::Batches, "Sign In", "Sync", ""},
-        {UISection::Assets, "Sign In", "Sync", ""},
-        {UISection::Terms, "Sign In", "Sync", ""},
-        {UISection::Briefs, "Sign In", "Sync", "Sync"},
-        {UISection::History, "Sign In", "Sync", ""},
-        {UISection::Sales, "Import Statements", "Import Statements", "Import Statements"},
+        {.section = UISection::Batches, .newUser = "Sign In", .signedIn = "Sync", .synced = ""},
+        {.section = UISection::Assets, .newUser = "Sign In", .signedIn = "Sync", .synced = ""},
+        {.section = UISection::Terms, .newUser = "Sign In", .signedIn = "Sync", .synced = ""},
+        {.section = UISection::Briefs, .newUser = "Sign In", .signedIn = "Sync", .synced = "Sync"},
+        {.section = UISection::History, .newUser = "Sign In", .signedIn = "Sync", .synced = ""},
+        {.section = UISection::Sales,
+         .newUser = "Import Statements",
+         .signedIn = "Import Statements",
+         .synced = "Import Statements"},
     };
 
     for (const auto& [section, newUser, signedIn, synced] : cases) {
@@ -385,7 +395,8 @@ TEST_F(MainWindowTest, EmptySectionsLeadNewUsersFromTheSignInToTheirFirstSync) {
         signIn({});
     }
 
-    // A sign-in at the other site replaces the pane while the click on its button is still running.
+    // If the account belongs to the other site, the sign-in replaces the pane while the click on its button is still
+    // being handled.
     controller_.GoToUISection(UISection::Batches);
     Platform().onPreferencesOpened = [&] {
         signIn("jonas");
@@ -408,9 +419,10 @@ TEST_F(MainWindowTest, TheWindowOpensWhereItWasAndFitsOnTheScreen) {
     };
     EXPECT_EQ(reopenAt({40, 50, 700, 500}), QRect(40, 50, 700, 500));
     const QRect screenArea = window().screen()->availableGeometry();
-    EXPECT_TRUE(screenArea.adjusted(5, 20, -5, -5).contains(reopenAt({300, 200, 3000, 2000}))) << "with its frame";
+    EXPECT_TRUE(screenArea.adjusted(5, 20, -5, -5).contains(reopenAt({300, 200, 3000, 2000})))
+        << "the window and its frame don't fit on the screen";
     const QRect fullHeight(0, 40, 700, screenArea.height() - 40);
-    EXPECT_EQ(reopenAt(fullHeight), fullHeight) << "as the window system had fitted it";
+    EXPECT_EQ(reopenAt(fullHeight), fullHeight) << "a window that fits on the screen was moved or resized";
 }
 
 class EarlyWindowTest : public TestWorld {

@@ -16,7 +16,7 @@ namespace {
 
 using testing::ElementsAre;
 
-/// Speaks as the login manager does. Its locks are pipes, which it sees being closed.
+/// Simulates the system's login manager. Its locks are pipes, so it notices when the program closes one.
 class LoginManager : public QDBusVirtualObject {
 public:
     ~LoginManager() override {
@@ -52,7 +52,7 @@ public:
     bool refuses = false;
 };
 
-/// All of it happens on a bus of the test's own.
+/// Starts a D-Bus daemon for the test, with a simulated login manager.
 class PowerManagementTest : public TestWorld {
 protected:
     void SetUp() override {
@@ -72,7 +72,8 @@ protected:
         daemon_.waitForFinished();
     }
 
-    /// Answers come in the order of the calls, so all earlier ones are in when this one is.
+    /// Waits until all earlier calls have been answered. Answers arrive in the order of the calls, so it makes another
+    /// call and waits for that one.
     void WaitForAnswers() {
         const auto alerts = Platform().alerts.size();
         const auto calls = manager_.calls.size();

@@ -19,13 +19,14 @@ TEST_F(QuestionTest, AnUnintendedKeyPressNeverConfirmsADeletion) {
         });
         return platform.UserConfirmsDialog("Sure?", confirmButton, Phrase::Cancel, Phrase::Attention);
     };
+    // A harmless button is the default button. For the others, the user must first press Tab.
     for (const auto [confirmButton, isHarmless] :
          {std::pair(Phrase::OK, true), {Phrase::Replace, true}, {Phrase::Delete, false}, {Phrase::Quit, false}})
         for (const Qt::Key key : {Qt::Key_Return, Qt::Key_Space}) {
             EXPECT_EQ(answer(confirmButton, {key}), isHarmless) << int(confirmButton);
             EXPECT_EQ(answer(confirmButton, {Qt::Key_Tab, key}), !isHarmless) << int(confirmButton);
             EXPECT_EQ(answer(confirmButton, {Qt::Key_Down, key}), isHarmless)
-                << int(confirmButton) << ", meant for the list";
+                << int(confirmButton) << ": the Down key has selected another button";
         }
 }
 

@@ -25,7 +25,7 @@ TEST_F(ShutdownCountdownTest, TheUserCanCancelAShutdownForAMinuteEvenWhileADialo
             EXPECT_EQ(alert->parentWidget(), &openDialog);
             clock.Advance(59'000);
             EXPECT_TRUE(alert->isVisible());
-            EXPECT_TRUE(alert->findChild<QTextEdit*>()->toPlainText().contains(" 1 "));
+            EXPECT_TRUE(alert->findChild<QTextEdit*>()->toPlainText().contains(" 1 ")) << "one second must be left";
             if (isCancelled)
                 QTest::mouseClick(alert->findChild<QPushButton*>(), Qt::LeftButton);
             clock.Advance(1000);
