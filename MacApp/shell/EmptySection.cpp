@@ -66,7 +66,7 @@ Advice GetAdvice(UISection section) {
         return {{Env::rsc(Phrase::ThereAreNoSalesYet) + ' ' + Env::rsc(Phrase::ImportStatementsAdvice)},
                 SetupStep::ImportStatements};
     case UISection::Briefs:
-        // A sync fetches briefs only if this check box is selected.
+        // A sync fetches briefs only if its option "Get Briefs" is selected.
         return GetSyncAdvice(
             Env::rsc(Phrase::PageNeedsDataFrom, Env::rsc(Phrase::Sync) + " › " + Env::rsc(Phrase::GetBriefs)));
     case UISection::History:

@@ -228,7 +228,7 @@ void FileChoosers::AddAssets(std::shared_ptr<Batch> batch) {
 }
 
 void FileChoosers::AddReleases(ReleaseType type, std::vector<std::shared_ptr<Asset>> assets) {
-    // Refuse further releases until the current import has finished. But accept releases for certain assets, because a
+    // While releases are being imported, refuse further ones. But accept those that are for certain assets, because a
     // running upload might submit these assets before the user can try again.
     if (assets.empty() && Macros::AddReleases().Running())
         return ShowWarning(Phrase::ReleasesStillImporting);

@@ -114,7 +114,8 @@ void MacPlatform::DoRelease(const std::shared_ptr<Release>& release) {
 }
 
 void MacPlatform::DoPreferences(PreferencesTab tab) {
-    // At the start, the program opens the preferences for new users, who may have opened them already.
+    // At the start, the program opens the preferences for new users. If the user has already opened them, don't open
+    // them again.
     if (!PreferencesController::IsOpen())
         PreferencesController(tab, MainWindowController::GetDialogParent()).ShowWindow();
 }

@@ -100,6 +100,9 @@ protected:
         return alerts_;
     }
 
+    /// Starts the program and quits it. The first start shows the license, which would disturb most tests.
+    void RunFirstStart() { RunProgram(Quit); }
+
     static void Quit() { MainWindowController::Instance()->Menu().Item(MenuCommand::Quit).trigger(); }
 
     /// Asks the program to save, as the desktop does before a logout. The user may still cancel the logout.
@@ -312,7 +315,7 @@ TEST_F(AppDelegateTest, ADroppedPhotoIsInTheCatalogueAfterARestart) {
 }
 
 TEST_F(AppDelegateTest, EveryWayToQuitSavesTheTextThatTheUserIsTyping) {
-    RunProgram(Quit);
+    RunFirstStart();
 
     const struct {
         QString title;
@@ -355,7 +358,7 @@ TEST_F(AppDelegateTest, EveryWayToQuitSavesTheTextThatTheUserIsTyping) {
 }
 
 TEST_F(AppDelegateTest, ALogoutSavesOpenPreferencesAndCanBeCancelled) {
-    RunProgram(Quit);
+    RunFirstStart();
     bool wasAsked = false;
     handleDialog_ = [&](QDialog& dialog) {
         // Close the preferences that the start has opened. This test needs those that open from the editor.
@@ -382,7 +385,7 @@ TEST_F(AppDelegateTest, ALogoutSavesOpenPreferencesAndCanBeCancelled) {
 }
 
 TEST_F(AppDelegateTest, ADialogThatOpensDuringALogoutDoesNotDelayIt) {
-    RunProgram(Quit);
+    RunFirstStart();
     RunProgram([&] {
         AllowCommonFields();
         PostToMainThread([] { Env::Platform().ShowAlertDialog("Nothing was queued", AlertStyle::Warning); });
@@ -401,7 +404,7 @@ TEST_F(AppDelegateTest, ADialogThatOpensDuringALogoutDoesNotDelayIt) {
 }
 
 TEST_F(AppDelegateTest, IfSavingFailsEscapeTriesAgainAndNothingIsLost) {
-    RunProgram(Quit);
+    RunFirstStart();
     alertKey_ = Qt::Key_Escape;
     std::optional<FullDisk> fullDisk;
     constexpr qsizetype FailedAttempts = 2;
@@ -424,7 +427,7 @@ TEST_F(AppDelegateTest, IfSavingFailsEscapeTriesAgainAndNothingIsLost) {
 }
 
 TEST_F(AppDelegateTest, UndoDoesNothingBehindADialogAndCtrlWKeepsTheMainWindowOpen) {
-    RunProgram(Quit);
+    RunFirstStart();
     bool isEdited = false;
     handleDialog_ = [&](QDialog& dialog) {
         if (isEdited)
@@ -447,7 +450,7 @@ TEST_F(AppDelegateTest, UndoDoesNothingBehindADialogAndCtrlWKeepsTheMainWindowOp
 }
 
 TEST_F(AppDelegateTest, TheKeysForUndoRedoAndCloseWorkInTheEditor) {
-    RunProgram(Quit);
+    RunFirstStart();
     RunProgram([] {
         auto& title = OpenTitleEditor();
         ReplaceText(title, "Harbour");
@@ -492,7 +495,7 @@ TEST_F(AppDelegateTest, KeysThatAreCommandsElsewhereDoNotChangeATitle) {
 }
 
 TEST_F(AppDelegateTest, AFailureOfBackgroundWorkIsReportedAndTheProgramContinues) {
-    RunProgram(Quit);
+    RunFirstStart();
     int reported = 0;
     const Connection onReport = VL::Reported.connect(
         [&](AppEvent event, auto&&...) { reported += event == AppEvent::MainThreadActionFailed ? 1 : 0; });
@@ -554,7 +557,7 @@ TEST_F(AppDelegateTest, ASecondInstanceShowsAMessageInTheUsersLanguageAndDoesNot
 }
 
 TEST_F(AppDelegateTest, IfADatabaseIsDamagedTheUserIsWarnedAndItsOlderCopyIsOpened) {
-    RunProgram(Quit);
+    RunFirstStart();
     ASSERT_TRUE(QFile::rename(GetDatabasePath("Admin.db"), GetDatabasePath("Admin.db.old")));
     WriteFile(GetDatabasePath("Admin.db"), DamagedFile);
     EXPECT_EQ(RunProgram(Quit), QStringList(Env::rsc(Phrase::CatalogPartlyDamaged)));
@@ -562,6 +565,7 @@ TEST_F(AppDelegateTest, IfADatabaseIsDamagedTheUserIsWarnedAndItsOlderCopyIsOpen
 
 TEST_F(AppDelegateTest, AssetsWhoseReleaseIsLostLeaveTheUploadQueueWithAWarning) {
     RunProgram([] {
+        // The database is saved after each release, so its older copy lacks the second one.
         Dbs::Releases().AddOrUpdate(std::make_shared<Release>());
         WaitFor(Dbs::SaveAsync());
         const auto release = Dbs::Releases().AddOrUpdate(std::make_shared<Release>());
@@ -638,7 +642,7 @@ TEST_F(AppDelegateTest, IfAnAccountCannotBeReadTheUserCanOpenAnother) {
 }
 
 TEST_F(AppDelegateTest, ACatalogueThatCannotBeReadIsNamedAndNotChanged) {
-    RunProgram(Quit);
+    RunFirstStart();
     WriteFile(GetDatabasePath("Terms.db"), DamagedFile);
     const QStringList alerts = RunProgram([] { FAIL() << "The program has opened a damaged account"; });
     ASSERT_EQ(alerts.size(), 1);

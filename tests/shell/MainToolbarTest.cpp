@@ -43,6 +43,12 @@ protected:
         return texts;
     }
 
+    /// Shows or hides all batches, as the user does with the filter of the list of batches.
+    static void ShowBatches(bool isShown) {
+        Dbs::Options().SetFlag(FlagBank::BatchListType, isShown, ~0);
+        Dbs::Batches().NotifyReset(false);
+    }
+
     void Click(const char* item) {
         QTest::mouseClick(&Find<NSToolbarItem>(controller_.Window(), item), Qt::LeftButton);
     }
@@ -90,8 +96,7 @@ TEST_F(MainToolbarTest, TheBatchSelectorNamesTheActiveBatchEvenIfAFilterHidesIt)
     controller_.Activate();
     Dbs::Admin().SetActiveBatch(MakeBatch("Storm"));
     for (const bool isShown : {false, true}) {
-        Dbs::Options().SetFlag(FlagBank::BatchListType, isShown, ~0);
-        Dbs::Batches().NotifyReset(false);
+        ShowBatches(isShown);
         EXPECT_EQ(batches_.currentText(), isShown ? "Storm (0)" : "");
         EXPECT_EQ(batches_.placeholderText(), isShown ? "" : "Storm (0)");
     }
@@ -101,10 +106,10 @@ TEST_F(MainToolbarTest, IfNoBatchMatchesTheTypedLettersTheHiddenBatchBecomesActi
     controller_.Activate();
     const auto storm = MakeBatch("Storm");
     Dbs::Admin().SetActiveBatch(storm);
-    Dbs::Options().SetFlag(FlagBank::BatchListType, false, ~0);
-    Dbs::Batches().NotifyReset(false);
+    ShowBatches(false);
     QTest::keyClicks(&batches_, "a");
     EXPECT_FALSE(Dbs::Admin().ActiveBatch()) << "the letter doesn't select “All Batches”";
+    // No entry begins with "ax".
     QTest::keyClicks(&batches_, "x");
     EXPECT_EQ(Dbs::Admin().ActiveBatch(), storm);
     EXPECT_EQ(batches_.placeholderText(), "Storm (0)");

@@ -118,6 +118,7 @@ TEST_F(PowerManagementTest, ABusThatDoesNotRespondDoesNotBlockTheCaller) {
     });
     power.PreventSleep("Upload");
     power.AllowSleep();
+    // Both calls have returned, although there is no connection to the bus yet.
     answer.set_value();
     EXPECT_TRUE(RunUntil([&] { return CountEvents(AppEvent::SleepNotPrevented) == 1; }));
 }

@@ -12,6 +12,7 @@ using QuestionTest = DesktopTest;
 
 TEST_F(QuestionTest, AnUnintendedKeyPressNeverConfirmsADeletion) {
     MacPlatform platform;
+    // Asks a question and presses these keys. Returns true if they have confirmed it.
     const auto answer = [&](Phrase confirmButton, std::initializer_list<Qt::Key> keys) {
         QTimer::singleShot(0, qApp, [=] {
             for (const Qt::Key key : keys)
