@@ -233,7 +233,7 @@ int Monkey::GetWeight(const QWidget& widget) const {
         return 1;
     if (const auto* table = qobject_cast<const QTableView*>(&widget))
         return table->verticalHeader()->count() > 0 ? 40 : 2;
-    // The first matching class counts.
+    // The weight of a widget is that of the first class in this table to which it belongs.
     constexpr std::pair<const char*, int> Kinds[] = {
         {"QHeaderView", 4},     {"QMenuBar", 4},  {"QAbstractScrollArea", 14},
         {"QWebEngineView", 14}, {"QTabBar", 14},  {"QAbstractButton", 3},
