@@ -25,16 +25,16 @@ class APITest : public TestWorld {};
 template <>
 constexpr bool CanBeReplacedByMessage<std::vector<Names>> = true;
 
-TEST_F(APITest, TellsWhoAsks) {
+TEST_F(APITest, TheUserAgentNamesTheProgramAndTheSystem) {
     Env::Current().OsVersion = "Debian (12)";
     EXPECT_EQ(API::UserAgent(), "Velmora/1.0.0.0 (Linux; Debian 12)");
     Env::Current() = {};
     EXPECT_EQ(API::UserAgent(), "Velmora/unknown (unknown; unknown)");
 }
 
-TEST_F(APITest, ReportsAnswersThatItCannotRead) {
+TEST_F(APITest, AnUnreadableAnswerIsReportedAndExplainedToTheUser) {
     EXPECT_EQ(API::Deserialize<Names>(R"({"names":["a"],"more":1})").names, QStringList("a"));
-    const auto told = [](auto read, const char* answer) {
+    const auto getReason = [](auto read, const char* answer) {
         try {
             read(answer);
         } catch (const Exception&) {
@@ -43,18 +43,18 @@ TEST_F(APITest, ReportsAnswersThatItCannotRead) {
         return QString();
     };
     const QString unreadable = Env::rsc(Phrase::AnswerUnreadable);
-    EXPECT_EQ(told(API::Deserialize<Names>, "<html>"), unreadable);
+    EXPECT_EQ(getReason(API::Deserialize<Names>, "<html>"), unreadable);
     EXPECT_EQ(Events(), std::vector{AppEvent::AnswerUnreadable});
     const auto readList = API::Deserialize<std::vector<Names>>;
-    EXPECT_EQ(told(readList, R"({"message":"Not now"})"), "Not now");
-    EXPECT_EQ(told(readList, "{}"), unreadable);
-    EXPECT_EQ(told(readList, "null"), unreadable);
-    EXPECT_EQ(told(readList, "<html>"), unreadable);
+    EXPECT_EQ(getReason(readList, R"({"message":"Not now"})"), "Not now");
+    EXPECT_EQ(getReason(readList, "{}"), unreadable);
+    EXPECT_EQ(getReason(readList, "null"), unreadable);
+    EXPECT_EQ(getReason(readList, "<html>"), unreadable);
     EXPECT_EQ(CountEvents(AppEvent::AnswerListUnreadable), 3);
     EXPECT_NO_THROW(API::Deserialize<APIVoid>("<html>"));
 }
 
-TEST_F(APITest, KnowsWhichFailuresPass) {
+TEST_F(APITest, OnlyTemporaryFailuresAreWorthRetrying) {
     for (const auto& [failure, worth] : {std::pair{APIHttpException({}, ""), true},
                                          {APIHttpException(401, ""), true},
                                          {APIHttpException(503, ""), true},
@@ -67,8 +67,8 @@ TEST_F(APITest, KnowsWhichFailuresPass) {
     EXPECT_THROW(API::RethrowAsAPIException(std::make_exception_ptr(TaskCancelled())), TaskCancelled);
 }
 
-TEST_F(APITest, TellsAFailureInTheUsersWords) {
-    const auto told = [](const HttpException& failure, const QString& text) {
+TEST_F(APITest, AFailedRequestHasAReasonForTheUser) {
+    const auto getReason = [](const HttpException& failure, const QString& text) {
         try {
             API::RethrowAsAPIException(std::make_exception_ptr(failure), text);
         } catch (const APIHttpException&) {
@@ -76,12 +76,12 @@ TEST_F(APITest, TellsAFailureInTheUsersWords) {
         }
     };
     const HttpException noAnswer("Couldn't connect to server"), refusal("Refused", 403);
-    EXPECT_EQ(told(noAnswer, {}), Env::rsc(Phrase::ServerUnreachable));
-    EXPECT_EQ(told(noAnswer, "The portal sleeps"), "The portal sleeps");
-    EXPECT_EQ(told(refusal, "Not you"), "403 Not you");
+    EXPECT_EQ(getReason(noAnswer, {}), Env::rsc(Phrase::ServerUnreachable));
+    EXPECT_EQ(getReason(noAnswer, "The portal sleeps"), "The portal sleeps");
+    EXPECT_EQ(getReason(refusal, "Not you"), "403 Not you");
 }
 
-TEST_F(APITest, KeepsTheUtcTimeWithoutAZone) {
+TEST_F(APITest, TimesAreConvertedToUtcAndLoseTheirZone) {
     const auto read = [](const char* text) { return API::DateAsUnspecifiedKind(Json::Read<DateTime>(text)); };
     EXPECT_EQ(read("\"2021-03-14T13:00:00+02:00\""), DateTime(2021, 3, 14, 11));
     EXPECT_EQ(read("\"2021-03-14T13:00:00Z\"")->GetKind(), DateTime::Kind::Unspecified);

@@ -32,19 +32,19 @@ protected:
 
     RuntimeItems& Items() { return Singleton<RuntimeItems>::Instance(); }
 
-    void Offer(const QString& key, int version, const QByteArray& file) {
+    void PutInStore(const QString& key, int version, const QByteArray& file) {
         agency_.UseService<BlobStore>([&](BlobStore& blob) { blob.PutRuntimeItem(key, version, file); });
     }
 
-    void AllowVideo() {
+    void AllowVideoUploads() {
         Dbs::Admin().Change([](AdminFields& f) { f.Roles.RoleFlags = 0x8; });
     }
 
-    void Update() { WaitFor(Items().DownloadMissingItemsAsync({})); }
+    void DownloadItems() { WaitFor(Items().DownloadMissingItemsAsync({})); }
 
-    static QStringList Files() { return QDir(Env::DataPathRuntime()).entryList(QDir::Files); }
+    static QStringList GetFileNames() { return QDir(Env::DataPathRuntime()).entryList(QDir::Files); }
 
-    static void Touch(const QString& name) {
+    static void CreateEmptyFile(const QString& name) {
         QFile file(Env::DataPathRuntime() + '/' + name);
         EXPECT_TRUE(file.open(QIODevice::WriteOnly));
     }
@@ -54,10 +54,10 @@ protected:
 
 } // namespace
 
-TEST_F(RuntimeItemsTest, UseTheNewestFileOfTheirKind) {
+TEST_F(RuntimeItemsTest, TheNewestFileOfEachItemIsUsedAndOlderOnesAreDeleted) {
     for (const auto* name : {"texten-9.txt", "texten-10.txt", "texten-11.tmp", "texten-x.txt", "Texten-12.txt",
                              "ffmpeg-3", "ffprobe-2", "ffprobe-02", "tdata1-4.data", "tdata11-5.data"})
-        Touch(name);
+        CreateEmptyFile(name);
     Items().ScanFolder();
     EXPECT_EQ(Items().GetRscItemPath("en"), Env::DataPathRuntime() + "/texten-10.txt");
     EXPECT_EQ(Items().GetRscItemPath("xx"), "");
@@ -67,16 +67,16 @@ TEST_F(RuntimeItemsTest, UseTheNewestFileOfTheirKind) {
     EXPECT_TRUE(Items().GetExeItem(RuntimeExe::FFProbe).IsActive());
     EXPECT_TRUE(QFileInfo(Env::DataPathRuntime() + "/ffprobe-2").isExecutable()) << "it may have come over a stick";
     EXPECT_FALSE(QFileInfo(Env::DataPathRuntime() + "/texten-10.txt").isExecutable());
-    EXPECT_FALSE(Files().contains("texten-9.txt"));
-    EXPECT_EQ(Files().size(), 9);
+    EXPECT_FALSE(GetFileNames().contains("texten-9.txt"));
+    EXPECT_EQ(GetFileNames().size(), 9);
 }
 
-TEST_F(RuntimeItemsTest, BringTheVideoToolsToWhoMayUploadVideos) {
-    Update();
-    EXPECT_EQ(Files(), QStringList());
-    AllowVideo();
-    Update();
-    EXPECT_EQ(Files(), QStringList({"ffmpeg-1", "ffprobe-1"}));
+TEST_F(RuntimeItemsTest, VideoToolsAreDownloadedIfTheAccountMayUploadVideos) {
+    DownloadItems();
+    EXPECT_EQ(GetFileNames(), QStringList());
+    AllowVideoUploads();
+    DownloadItems();
+    EXPECT_EQ(GetFileNames(), QStringList({"ffmpeg-1", "ffprobe-1"}));
     EXPECT_EQ(CountEvents(AppEvent::RuntimeItemDownloaded), 2);
     EXPECT_EQ(CountEvents(AppEvent::RuntimeItemsUpdated), 1);
 
@@ -85,64 +85,64 @@ TEST_F(RuntimeItemsTest, BringTheVideoToolsToWhoMayUploadVideos) {
                       {"-v", "error", "-f", "lavfi", "-i", "testsrc=duration=1:size=64x48", video});
     EXPECT_EQ(WaitFor(Items().CreateFFProbe().GetMediaInfo(video)).Streams.front().Width, 64);
 
-    Update();
+    DownloadItems();
     EXPECT_EQ(agency_.CountRequests("blob/runtime.json"), 1);
     EXPECT_EQ(agency_.CountRequests("blob/runtime/"), 4) << "each with its signature";
 }
 
-TEST_F(RuntimeItemsTest, RunNoVideoToolOnTheWordOfTheStoreAlone) {
-    AllowVideo();
+TEST_F(RuntimeItemsTest, AVideoToolWithoutAValidSignatureIsNotInstalled) {
+    AllowVideoUploads();
     // Whoever can write there can also write its digest into the index.
-    Offer("ffpl", 2, "#!/bin/sh\ntouch stolen\n");
+    PutInStore("ffpl", 2, "#!/bin/sh\ntouch stolen\n");
     agency_.SetAnswer("blob/runtime/ffpl-2.sig", {.body = QByteArray(64, 's').toBase64()}, 1);
-    Update();
-    EXPECT_EQ(Files(), QStringList("ffmpeg-1"));
+    DownloadItems();
+    EXPECT_EQ(GetFileNames(), QStringList("ffmpeg-1"));
     EXPECT_EQ(CountEvents(AppEvent::RuntimeItemFailed), 1);
 
     // Each start would fetch it in vain.
     const int requests = agency_.CountRequests("blob/runtime/");
     agency_.SetAnswer("blob/runtime/ffpl-2.sig", {.status = 404}, 1);
-    Update();
+    DownloadItems();
     EXPECT_EQ(agency_.CountRequests("blob/runtime/"), requests + 1);
     EXPECT_EQ(CountEvents(AppEvent::RuntimeItemFailed), 2);
 }
 
-TEST_F(RuntimeItemsTest, BringNoVideoToolsBeforeAnybodySignedIn) {
+TEST_F(RuntimeItemsTest, NoVideoToolsAreDownloadedBeforeTheFirstSignIn) {
     SignInAs({});
-    Update();
-    EXPECT_EQ(Files(), QStringList());
+    DownloadItems();
+    EXPECT_EQ(GetFileNames(), QStringList());
 }
 
-TEST_F(RuntimeItemsTest, RefuseWhatIsNotAsAnnounced) {
-    Offer("txt02", 3, "Hello");
-    Offer("td3", 1, "terms");
+TEST_F(RuntimeItemsTest, ADamagedFileIsNotInstalled) {
+    PutInStore("txt02", 3, "Hello");
+    PutInStore("td3", 1, "terms");
     agency_.UseService<BlobStore>([](BlobStore& blob) { blob.Index().items["txt02"].sig = "0"; });
-    Update();
-    EXPECT_EQ(Files(), QStringList("tdata0-1.data"));
+    DownloadItems();
+    EXPECT_EQ(GetFileNames(), QStringList("tdata0-1.data"));
     EXPECT_EQ(CountEvents(AppEvent::RuntimeItemFailed), 1);
 
-    for (const auto& trouble : {AgencyAnswer::Unavailable(), AgencyAnswer::CutOff(), AgencyAnswer::Nonsense()}) {
-        agency_.SetAnswer("blob/runtime/", trouble);
-        Update();
+    for (const auto& badAnswer : {AgencyAnswer::Unavailable(), AgencyAnswer::CutOff(), AgencyAnswer::Nonsense()}) {
+        agency_.SetAnswer("blob/runtime/", badAnswer);
+        DownloadItems();
     }
     EXPECT_EQ(CountEvents(AppEvent::RuntimeItemFailed), 4);
-    EXPECT_EQ(Files(), QStringList("tdata0-1.data"));
+    EXPECT_EQ(GetFileNames(), QStringList("tdata0-1.data"));
 }
 
-TEST_F(RuntimeItemsTest, ReadTheIndexAgainAfterAFailure) {
+TEST_F(RuntimeItemsTest, AnIndexThatCouldNotBeReadIsRequestedAgain) {
     agency_.SetAnswer("blob/runtime.json", AgencyAnswer::Nonsense(), 1);
-    Update();
+    DownloadItems();
     EXPECT_EQ(Events(),
               (std::vector{AppEvent::AnswerUnreadable, AppEvent::BlobCallFailed, AppEvent::RuntimeItemsNotChecked}));
     agency_.SetAnswer("blob/runtime.json", {404}, 1);
-    Update();
+    DownloadItems();
     EXPECT_EQ(agency_.CountRequests("blob/"), 2);
-    Offer("txt02", 1, "Hello");
-    Update();
-    EXPECT_EQ(Files(), QStringList("texten-1.txt"));
+    PutInStore("txt02", 1, "Hello");
+    DownloadItems();
+    EXPECT_EQ(GetFileNames(), QStringList("texten-1.txt"));
 }
 
-TEST_F(RuntimeItemsTest, WaitLongerAndLongerForAStoreInTrouble) {
+TEST_F(RuntimeItemsTest, AnUnavailableStoreIsAskedFourTimesWithGrowingPauses) {
     ManualClock clock;
     agency_.SetAnswer("blob/", AgencyAnswer::Unavailable());
     auto update = Items().DownloadMissingItemsAsync({});
@@ -155,7 +155,7 @@ TEST_F(RuntimeItemsTest, WaitLongerAndLongerForAStoreInTrouble) {
     EXPECT_EQ(CountEvents(AppEvent::BlobCallFailed), 1);
 }
 
-TEST_F(RuntimeItemsTest, AreWaitedForAWhile) {
+TEST_F(RuntimeItemsTest, AMissingToolIsAwaitedForThirtySeconds) {
     ManualClock clock;
     auto missing = Items().TestIfValidAsync(RuntimeExe::FFMpeg);
     clock.Advance(29'999);
@@ -165,7 +165,7 @@ TEST_F(RuntimeItemsTest, AreWaitedForAWhile) {
 
     auto coming = Items().TestIfValidAsync(RuntimeExe::FFProbe);
     clock.Advance(2'500);
-    Touch("ffprobe-1");
+    CreateEmptyFile("ffprobe-1");
     Items().ScanFolder();
     clock.Advance(500);
     EXPECT_TRUE(WaitFor(std::move(coming)));

@@ -4,7 +4,7 @@
 
 namespace Velmora {
 
-TEST(Secrets, StayOnThisMachine) {
+TEST(Secrets, AreReplacedInEveryFormThatReportsContain) {
     const std::pair<const char*, const char*> cases[] = {
         {"PUT https://store.example/part/1?X-Signature=abc&n=2 failed", "PUT https://store.example/part/1?… failed"},
         {"https://proxy.example/up/https%3A%2F%2Fstore.example%2Fpart%3FX-Signature%3Dabc",
@@ -35,8 +35,8 @@ TEST(Secrets, StayOnThisMachine) {
          R"({"model_class":{"restriction":"hidden"},"errors":{"file_name":["is required"]}})"},
         {"Assets: the disk is full", "Assets: the disk is full"},
     };
-    for (const auto& [text, told] : cases)
-        EXPECT_EQ(RedactSecrets(QString::fromUtf8(text)).toStdString(), told);
+    for (const auto& [text, redacted] : cases)
+        EXPECT_EQ(RedactSecrets(QString::fromUtf8(text)).toStdString(), redacted);
 
     // A whole page or answer may be in an event.
     const auto body = QStringLiteral(R"({"id":1,"token":"%1"})").arg(QString(1'000'000, 'x') + "\\\"y");

@@ -18,12 +18,12 @@ class VLTest : public TestWorld {
 protected:
     VLTest() { agency_.RedirectClients(); }
 
-    std::vector<Backend::Event> EventsReceived() {
+    std::vector<Backend::Event> GetReceivedEvents() {
         return agency_.UseService<Backend>([](Backend& backend) { return backend.Events(); });
     }
 
     bool WaitForEvents(size_t count) {
-        return RunUntil([&] { return EventsReceived().size() >= count; });
+        return RunUntil([&] { return GetReceivedEvents().size() >= count; });
     }
 
     AgencyServer agency_;
@@ -34,20 +34,20 @@ class CapturedOutput {
 public:
     CapturedOutput() { lines.clear(); }
 
-    ~CapturedOutput() { qInstallMessageHandler(before_); }
+    ~CapturedOutput() { qInstallMessageHandler(previousHandler_); }
 
     Q_DISABLE_COPY_MOVE(CapturedOutput)
 
     static inline QStringList lines;
 
 private:
-    const QtMessageHandler before_ =
+    const QtMessageHandler previousHandler_ =
         qInstallMessageHandler([](QtMsgType, const QMessageLogContext&, const QString& line) { lines << line; });
 };
 
 } // namespace
 
-TEST_F(VLTest, TellsWhoWhereAndWhat) {
+TEST_F(VLTest, AnEventContainsTheUserTheSystemAndTheFailure) {
     VL::ReportAppEvent(AppEvent::AutoSaveFailed);
     ASSERT_TRUE(WaitForEvents(1));
 
@@ -61,7 +61,7 @@ TEST_F(VLTest, TellsWhoWhereAndWhat) {
     VL::ReportAppEvent(AppEvent::SaveFailed, std::make_exception_ptr(Exception("Not saved", inner)), "Assets {0}");
     ASSERT_TRUE(WaitForEvents(2));
 
-    const auto events = EventsReceived();
+    const auto events = GetReceivedEvents();
     EXPECT_EQ(events[0].data.username, "");
     EXPECT_EQ(events[0].content, "");
     const auto& [data, content] = events[1];
@@ -77,8 +77,8 @@ TEST_F(VLTest, TellsWhoWhereAndWhat) {
     EXPECT_NE(data.id, events[0].data.id);
 }
 
-TEST_F(VLTest, SendsNoFailuresAfterManyAndPrintsThem) {
-    const CapturedOutput terminal;
+TEST_F(VLTest, AfterManyEventsFailuresArePrintedInsteadOfSent) {
+    const CapturedOutput output;
     Dbs::Options().Set(Switch::Skip4000PlusLogEvents, true);
     VL::ReportAppEvent(AppEvent::PreviousSession);
     for (int i = 0; i < 60; ++i)
@@ -89,15 +89,15 @@ TEST_F(VLTest, SendsNoFailuresAfterManyAndPrintsThem) {
     ASSERT_TRUE(WaitForEvents(52));
 
     std::vector<int> types(52);
-    for (const auto& event : EventsReceived())
+    for (const auto& event : GetReceivedEvents())
         types[event.data.eSeq] = event.data.type;
     EXPECT_EQ(std::ranges::count(types, 1004), 51);
     EXPECT_EQ(types.back(), 4014);
     EXPECT_TRUE(RunUntil([] { return CapturedOutput::lines.size() == 9; }));
 }
 
-TEST_F(VLTest, PrintsNoSecretWhoseNameIsCutOff) {
-    const CapturedOutput terminal;
+TEST_F(VLTest, SecretsAreRemovedBeforeALongTextIsCut) {
+    const CapturedOutput output;
     agency_.SetAnswer("backend/", AgencyAnswer::Unavailable());
     const QString page = "<input value=\"s3cret\" " + QString(1000, ' ') + "type=\"hidden\">";
     VL::ReportAppEvent(AppEvent::AutoSaveFailed, nullptr, page);
@@ -105,11 +105,11 @@ TEST_F(VLTest, PrintsNoSecretWhoseNameIsCutOff) {
     EXPECT_TRUE(CapturedOutput::lines.filter("s3cret").isEmpty());
 }
 
-TEST_F(VLTest, OnlyTheTerminalTellsOfTheBackendsTroubles) {
-    const CapturedOutput terminal;
-    for (const auto& trouble :
+TEST_F(VLTest, AnEventThatTheBackendDoesNotAcceptIsOnlyPrinted) {
+    const CapturedOutput output;
+    for (const auto& badAnswer :
          {AgencyAnswer::Stall(), AgencyAnswer::CutOff(), AgencyAnswer::Nonsense(), AgencyAnswer::Unavailable()}) {
-        agency_.SetAnswer("backend/", trouble);
+        agency_.SetAnswer("backend/", badAnswer);
         VL::ReportAppEvent(AppEvent::AutoSaveFailed);
     }
     ASSERT_TRUE(RunUntil([&] { return agency_.CountRequests("backend/") == 4; }));
@@ -119,15 +119,15 @@ TEST_F(VLTest, OnlyTheTerminalTellsOfTheBackendsTroubles) {
     EXPECT_TRUE(RunUntil([] { return !CapturedOutput::lines.filter("1004").isEmpty(); }));
 }
 
-TEST_F(VLTest, TurnsToTheFallbackWhenRefused) {
+TEST_F(VLTest, ARefusedRequestGoesToTheFallbackAndThenToTheFirstAddressAgain) {
     struct Case {
         int refusals;
-        QStringList asked;
+        QStringList expectedPaths;
         int status;
     };
 
     const HttpRequest request{.method = "POST", .address = "knock?x=1", .body = HttpBody::Json("{}")};
-    for (const auto& [refusals, asked, status] :
+    for (const auto& [refusals, expectedPaths, status] :
          {Case{0, {"backend/knock"}, 200}, Case{1, {"backend/knock", "backend-fallback/knock"}, 200},
           Case{2, {"backend/knock", "backend-fallback/knock", "backend/knock"}, 200},
           Case{3, {"backend/knock", "backend-fallback/knock", "backend/knock"}, 503}}) {
@@ -149,11 +149,11 @@ TEST_F(VLTest, TurnsToTheFallbackWhenRefused) {
             EXPECT_EQ(sent.query.toString(), "x=1");
             paths += sent.path;
         }
-        EXPECT_EQ(paths.mid(before), asked);
+        EXPECT_EQ(paths.mid(before), expectedPaths);
     }
 }
 
-TEST_F(VLTest, FailsAtOnceWithoutAnAnswer) {
+TEST_F(VLTest, ARequestWithoutAnAnswerIsNotRepeated) {
     agency_.SetAnswer("backend/", AgencyAnswer::CutOff());
     EXPECT_THROW(WaitFor(VL::ClientRequestWithFallbackAsync({.address = "knock"})), HttpException);
     EXPECT_EQ(agency_.CountRequests("backend-fallback"), 0);

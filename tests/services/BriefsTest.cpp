@@ -12,7 +12,7 @@ namespace {
 
 class BriefsTest : public ScriptedServiceTest {
 protected:
-    static BriefFields Read(const QByteArray& json, const QString& language = "en") {
+    static BriefFields ParseBrief(const QByteArray& json, const QString& language = "en") {
         Dbs::Options().Change([&](OptionsFields& f) { f.UILanguage = language; });
         BriefFields brief;
         ReadFromKRT(brief, Json::Read<FIR_Brief>(json));
@@ -22,7 +22,7 @@ protected:
 
 } // namespace
 
-TEST_F(BriefsTest, TheFeedsGiveTheirBriefsInTheirOrder) {
+TEST_F(BriefsTest, BriefsKeepTheOrderOfTheirFeed) {
     SetJsonAnswer("more-briefs/briefs", R"({"briefsById":{"z":{"id":"1"},"a":{"id":"2"},"m":{"id":"3"}}})");
     QString order;
     for (const FIR_Brief& brief : WaitForSkippingPauses(DOCmd::GetBriefsAsync({})).asList())
@@ -35,7 +35,7 @@ TEST_F(BriefsTest, TheFeedsGiveTheirBriefsInTheirOrder) {
     EXPECT_FALSE(briefs.GetForMeId("8"));
 }
 
-TEST_F(BriefsTest, AFeedIsAskedThreeTimesAndACancellationIsNotItsFailure) {
+TEST_F(BriefsTest, AFeedIsAskedThreeTimesAndACancelledRequestIsNoFailedCall) {
     agency_.SetAnswer("more-briefs/", AgencyAnswer::Unavailable());
     EXPECT_EQ(CatchFailure<APIHttpException>(DOCmd::GetBriefsAsync({})).value().Status(), 503);
     EXPECT_EQ(std::pair(agency_.CountRequests("more-briefs/"), clock_.MonotonicMs()), std::pair(3, 35'000LL));
@@ -46,8 +46,8 @@ TEST_F(BriefsTest, AFeedIsAskedThreeTimesAndACancellationIsNotItsFailure) {
                                       AppEvent::GetBriefFeedFailed));
 }
 
-TEST_F(BriefsTest, NothingOfTheFeedBecomesMarkup) {
-    const BriefFields brief = Read(R"json({
+TEST_F(BriefsTest, TextsOfTheFeedCannotAddHtmlOrUnsafeLinks) {
+    const BriefFields brief = ParseBrief(R"json({
         "en":{"summary":"<b>a\r\nb\nc",
               "bulletedLists":[{"propertyName":"whatWe<Need","bullets":[
                   {"bulletType":"link","bodyText":"x&y","linkDestination":"javascript:alert(1)"},
@@ -63,17 +63,17 @@ TEST_F(BriefsTest, NothingOfTheFeedBecomesMarkup) {
     EXPECT_FALSE(brief.ExampleImages.contains("<i>") || brief.ExampleImages.contains("passwd"));
 }
 
-TEST_F(BriefsTest, TextsComeInTheUsersLanguageAndTimesByTheirClock) {
+TEST_F(BriefsTest, ABriefHasTextsInTheUsersLanguageAndLocalTimes) {
     const QByteArray json = R"({"meId":" 4711 ","title":"Sea","description":"Plain","endDate":"2021-06-01T12:00:00Z",
         "modelRequirements":"required","briefType":"custom","tags":{"exclusiveLumbre":true},"contentTypes":["video"],
         "en":{"title":"The sea","bulletedLists":[{"propertyName":"regions","bullets":[{"bodyText":"Asia"},
                                                                                       {"bodyText":"Peru"}]}]},
         "de":{"title":"Das Meer"}})";
     for (const auto& [language, title] : {std::pair{"de", "Das Meer"}, {"fr", "Sea"}, {"pt", "The sea"}})
-        EXPECT_EQ(Read(json, language).Title, title);
-    EXPECT_EQ(Read(json, "fr").Body, "Plain");
+        EXPECT_EQ(ParseBrief(json, language).Title, title);
+    EXPECT_EQ(ParseBrief(json, "fr").Body, "Plain");
 
-    const BriefFields brief = Read(json);
+    const BriefFields brief = ParseBrief(json);
     EXPECT_EQ(brief.Regions, "Asia, Peru");
     EXPECT_EQ(brief.MEID, "4711");
     EXPECT_EQ(brief.ExpiresAt->GetKind(), DateTime::Kind::Local);
@@ -82,7 +82,7 @@ TEST_F(BriefsTest, TextsComeInTheUsersLanguageAndTimesByTheirClock) {
     EXPECT_EQ(brief.Flags, qint32(BriefFlag::IsVideo) | qint32(BriefFlag::ExclusivesOnly));
 }
 
-TEST_F(BriefsTest, TheAppsBriefsAreReadOutOfTheirTexts) {
+TEST_F(BriefsTest, DetailsOfTheAppsBriefsAreParsedFromTheirTexts) {
     CONT_Brief brief;
     for (const auto& [expiry, date] : {std::pair<QString, std::optional<DateTime>>{"Always needed", {}},
                                        {"-2 days", {}},

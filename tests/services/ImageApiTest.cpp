@@ -28,22 +28,24 @@ protected:
         AnswerTokenRequests();
     }
 
-    static Task<QByteArray> Lookup(QRNKey key = QRNKey::AccountSite, std::stop_token stop = {}) {
+    static Task<QByteArray> RequestAsset(QRNKey key = QRNKey::AccountSite, std::stop_token stop = {}) {
         return QRNCmd::GetAssetsAsync(key, false, {"1"}, "id", English(), std::move(stop));
     }
 
-    static Task<QByteArray> Boards(QRNKey key = QRNKey::Agency, QRNAuthenticate mode = QRNAuthenticate::User) {
+    static Task<QByteArray> RequestBoards(QRNKey key = QRNKey::Agency, QRNAuthenticate mode = QRNAuthenticate::User) {
         return QRNCmd::GetBoardsAsync(key, 1, English(), {}, mode);
     }
 
-    QByteArray LastBearer() const { return GetLastRequest("images/").headers.Get("Authorization"); }
+    QByteArray GetLastAuthorization() const { return GetLastRequest("images/").headers.Get("Authorization"); }
 
-    static QRN_Image Image(const QByteArray& members) { return Json::Read<QRN_Image>(QByteArray('{' + members + '}')); }
+    static QRN_Image ParseImage(const QByteArray& members) {
+        return Json::Read<QRN_Image>(QByteArray('{' + members + '}'));
+    }
 };
 
 } // namespace
 
-TEST_F(ImageApiTest, OutsideTextsCannotChangeTheAddress) {
+TEST_F(ImageApiTest, ValuesAreEncodedSoThatTheyCannotChangeTheAddress) {
     const auto key = QRNKey::Agency;
     WaitForSkippingPauses(QRNCmd::GetAssetsAsync(key, true, {"1", "2&fields=x", "a,b+c d"}, "id", English(), {}));
     EXPECT_EQ(GetLastAddress("images/"), "images/videos?ids=1,2%26fields%3Dx,a%2Cb%2Bc+d&fields=id");
@@ -71,7 +73,7 @@ TEST_F(ImageApiTest, OutsideTextsCannotChangeTheAddress) {
     EXPECT_THAT(Events(), ElementsAre(AppEvent::GetArtistsFailed));
 }
 
-TEST_F(ImageApiTest, TheKeyIsThatOfTheBrand) {
+TEST_F(ImageApiTest, EachBrandHasItsOwnApiKey) {
     const auto keys = Deployment::Current().keys;
     for (const auto& [domain, key, apiKey] : {
              std::tuple{Literals::QuarrinDomain, QRNKey::AccountSite, keys.Quarrin.ApiKey},
@@ -80,14 +82,14 @@ TEST_F(ImageApiTest, TheKeyIsThatOfTheBrand) {
              {Literals::LumbreDomain, QRNKey::Agency, keys.Quarrin.ApiKey},
          }) {
         SetDomain(domain);
-        WaitForSkippingPauses(Lookup(key));
+        WaitForSkippingPauses(RequestAsset(key));
         EXPECT_EQ(GetLastRequest("images/").headers.Get("Api-Key"), apiKey.toUtf8());
     }
     EXPECT_EQ(GetLastRequest("images/").headers.Get("Accept-Language"), English().Locale.toUtf8());
     EXPECT_EQ(agency_.CountRequests("auth/"), 0);
 }
 
-TEST_F(ImageApiTest, OnlyStatusesWorthItAreTriedAgain) {
+TEST_F(ImageApiTest, OnlyTemporaryErrorStatusesAreRetried) {
     struct Case {
         AgencyAnswer answer;
         int attempts;
@@ -102,7 +104,7 @@ TEST_F(ImageApiTest, OnlyStatusesWorthItAreTriedAgain) {
         agency_.SetAnswer("images/", c.answer);
         const int before = agency_.CountRequests("images/");
         const qint64 start = clock_.MonotonicMs();
-        const auto failure = CatchFailure<APIHttpException>(Lookup());
+        const auto failure = CatchFailure<APIHttpException>(RequestAsset());
         ASSERT_TRUE(failure);
         EXPECT_EQ(failure->Status(), c.status);
         EXPECT_EQ(agency_.CountRequests("images/") - before, c.attempts);
@@ -113,78 +115,78 @@ TEST_F(ImageApiTest, OnlyStatusesWorthItAreTriedAgain) {
 
     SetJsonAnswer("images/", "good");
     agency_.SetAnswer("images/", AgencyAnswer::Unavailable(), 3);
-    EXPECT_EQ(WaitForSkippingPauses(Lookup()), "good");
+    EXPECT_EQ(WaitForSkippingPauses(RequestAsset()), "good");
 }
 
-TEST_F(ImageApiTest, ACancellationIsNoTimeOut) {
+TEST_F(ImageApiTest, ACancelledRequestAndATimeoutThrowDifferentExceptions) {
     agency_.SetAnswer("images/", AgencyAnswer::Unavailable());
     std::stop_source stop;
-    auto waiting = Lookup(QRNKey::Agency, stop.get_token());
+    auto waiting = RequestAsset(QRNKey::Agency, stop.get_token());
     ASSERT_TRUE(RunUntil([&] { return clock_.GetMsUntilNextAlarm() == 2000; }));
     stop.request_stop();
     EXPECT_THROW(WaitFor(std::move(waiting)), TaskCancelled);
     EXPECT_EQ(agency_.CountRequests("images/"), 1);
 
     agency_.SetAnswer("images/", AgencyAnswer::Stall());
-    EXPECT_THROW(WaitForSkippingPauses(Lookup(), 180'000), APITimeoutException);
+    EXPECT_THROW(WaitForSkippingPauses(RequestAsset(), 180'000), APITimeoutException);
 }
 
-TEST_F(ImageApiTest, ATokenServesUntilItRunsOutOrIsRefused) {
+TEST_F(ImageApiTest, ATokenIsUsedUntilItExpiresOrIsRefusedOrTheUserChanges) {
     Dbs::Admin().SetCredentials(&AdminFields::QUARRIN, "anna", "p&w");
     AnswerTokenRequests(R"("3600")");
-    WaitForSkippingPauses(Boards());
+    WaitForSkippingPauses(RequestBoards());
     const auto& client = Deployment::Current().keys.Quarrin;
     EXPECT_EQ(GetLastRequest("auth/").body, "client_id=" + client.ID.toUtf8()
                                                 + "&client_secret=" + client.Secret.toUtf8()
                                                 + "&grant_type=password&username=anna&password=p%26w");
     clock_.Advance(3'540'000);
-    WaitForSkippingPauses(Boards(QRNKey::AccountSite));
-    EXPECT_EQ(LastBearer(), "Bearer token-1");
+    WaitForSkippingPauses(RequestBoards(QRNKey::AccountSite));
+    EXPECT_EQ(GetLastAuthorization(), "Bearer token-1");
     clock_.Advance(1);
-    WaitForSkippingPauses(Boards());
-    EXPECT_EQ(LastBearer(), "Bearer token-2");
+    WaitForSkippingPauses(RequestBoards());
+    EXPECT_EQ(GetLastAuthorization(), "Bearer token-2");
 
     agency_.SetAnswer("images/", AgencyAnswer::Unauthorized(), 1);
-    WaitForSkippingPauses(Boards());
-    EXPECT_EQ(LastBearer(), "Bearer token-3");
-    WaitForSkippingPauses(Boards(QRNKey::SecondBrand));
-    EXPECT_EQ(LastBearer(), "Bearer token-4");
+    WaitForSkippingPauses(RequestBoards());
+    EXPECT_EQ(GetLastAuthorization(), "Bearer token-3");
+    WaitForSkippingPauses(RequestBoards(QRNKey::SecondBrand));
+    EXPECT_EQ(GetLastAuthorization(), "Bearer token-4");
 
     Dbs::Admin().SetCredentials(&AdminFields::QUARRIN, "bert", "other");
-    WaitForSkippingPauses(Boards());
-    EXPECT_EQ(LastBearer(), "Bearer token-5");
+    WaitForSkippingPauses(RequestBoards());
+    EXPECT_EQ(GetLastAuthorization(), "Bearer token-5");
 
     // The answer to the sign-in of the user before comes last.
     Dbs::Admin().SetCredentials(&AdminFields::QUARRIN, "carl", "other");
-    auto late = Boards();
+    auto late = RequestBoards();
     Dbs::Admin().SetCredentials(&AdminFields::QUARRIN, "dora", "other");
     WaitForSkippingPauses(std::move(late));
-    WaitForSkippingPauses(Boards());
-    EXPECT_EQ(LastBearer(), "Bearer token-7");
+    WaitForSkippingPauses(RequestBoards());
+    EXPECT_EQ(GetLastAuthorization(), "Bearer token-7");
 }
 
-TEST_F(ImageApiTest, LatePagesOfAnArtistFallBackOnTheInstallationsAccount) {
+TEST_F(ImageApiTest, ASearchForAnArtistSignsInFromPage101On) {
     WaitForSkippingPauses(QRNCmd::GetArtistsAsync(QRNKey::Agency, "Ann", false, "id", 100, English(), {}));
-    EXPECT_TRUE(LastBearer().isNull());
+    EXPECT_TRUE(GetLastAuthorization().isNull());
     WaitForSkippingPauses(QRNCmd::GetArtistsAsync(QRNKey::Agency, "Ann", false, "id", 101, English(), {}));
-    EXPECT_EQ(LastBearer(), "Bearer token-1");
+    EXPECT_EQ(GetLastAuthorization(), "Bearer token-1");
     EXPECT_TRUE(GetLastRequest("auth/").body.contains("username=" + Deployment::Current().keys.FallbackUser.toUtf8()));
 }
 
-TEST_F(ImageApiTest, ARefusedSignInSendsNothingAndIsTriedAgainNextTime) {
+TEST_F(ImageApiTest, AfterARefusedSignInTheRequestIsNotSentAndTheNextOneSignsInAgain) {
     SetJsonAnswer("auth/", R"({"error":"invalid_grant","error_description":"Wrong password"})", 400, 2);
     const QRN_AuthToken answer = WaitForSkippingPauses(QRNAuth::GetLoginAsync(QRNKey::Agency, {"anna", "x"}, {}));
     EXPECT_EQ(answer.error_description, "Wrong password");
     EXPECT_EQ(answer.Token(), "");
     EXPECT_THAT(Events(), ElementsAre());
 
-    const auto failure = CatchFailure<APIQRNAuthException>(Boards());
+    const auto failure = CatchFailure<APIQRNAuthException>(RequestBoards());
     ASSERT_TRUE(failure);
     EXPECT_THAT(failure->what(), HasSubstr("quarrin.example"));
     EXPECT_EQ(agency_.CountRequests("images/"), 0);
     EXPECT_THAT(Events(), ElementsAre(AppEvent::ImageApiAuthorizationFailed, AppEvent::ImageApiCallFailed,
                                       AppEvent::GetBoardsFailed));
-    EXPECT_NO_THROW(WaitForSkippingPauses(Boards()));
+    EXPECT_NO_THROW(WaitForSkippingPauses(RequestBoards()));
 
     agency_.SetAnswer("auth/", AgencyAnswer::Nonsense());
     QString reported;
@@ -194,7 +196,7 @@ TEST_F(ImageApiTest, ARefusedSignInSendsNothingAndIsTriedAgainNextTime) {
     EXPECT_TRUE(reported.contains("anna") && !reported.contains("hunter2"));
 }
 
-TEST_F(ImageApiTest, TheSearchByImageNamesTheUploadedThumbnail) {
+TEST_F(ImageApiTest, TheSearchByImageUsesTheAddressOfTheUploadedThumbnail) {
     const QUuid asset = QUuid::createUuid();
     EXPECT_THROW(WaitForSkippingPauses(QRN::UploadThumb(asset, {})), Exception);
     EXPECT_EQ(agency_.CountRequests("images/"), 0);
@@ -213,7 +215,7 @@ TEST_F(ImageApiTest, TheSearchByImageNamesTheUploadedThumbnail) {
     EXPECT_THROW(WaitForSkippingPauses(QRN::UploadThumb(asset, {})), HttpException);
 }
 
-TEST_F(ImageApiTest, AnAnswerWithoutAnyListIsNoAnswer) {
+TEST_F(ImageApiTest, AnAnswerWithoutAListOfAssetsIsAnError) {
     for (const char* text : {"{}", "null", R"({"message":"Later"})", R"({"result_count":3})", "<html>"})
         EXPECT_THROW(WaitForSkippingPauses(QRNCmd::ReadAssetsAsync(text)), Exception) << text;
     EXPECT_TRUE(WaitForSkippingPauses(QRNCmd::ReadAssetsAsync(R"({"result_count":0})")).assets(true)->empty());
@@ -224,7 +226,7 @@ TEST_F(ImageApiTest, AnAnswerWithoutAnyListIsNoAnswer) {
     EXPECT_EQ(videos.assets(true)->size(), 1);
 }
 
-TEST_F(ImageApiTest, StyleAndFamilyGiveTheType) {
+TEST_F(ImageApiTest, TheTypeOfAnAssetDependsOnItsStyleAndFamily) {
     using enum AssetType;
     SetDomain(Literals::LumbreDomain);
     for (const auto& [members, type] : {
@@ -234,26 +236,26 @@ TEST_F(ImageApiTest, StyleAndFamilyGiveTheType) {
              {R"("graphical_style":"photo")", Photo},
              {R"("graphical_style":"hologram","asset_family":"editorial")", Photo},
          })
-        EXPECT_EQ(Image(members).AssetType(), type) << members;
+        EXPECT_EQ(ParseImage(members).AssetType(), type) << members;
     EXPECT_THAT(Events(), ElementsAre(AppEvent::UnknownAssetFamily, AppEvent::UnknownGraphicalStyle));
     SetDomain(Literals::QuarrinDomain);
-    EXPECT_EQ(Image(R"("graphical_style":"illustration")").AssetType(), Photo);
+    EXPECT_EQ(ParseImage(R"("graphical_style":"illustration")").AssetType(), Photo);
     EXPECT_EQ(Json::Read<QRN_Video>(R"({"asset_family":"editorial"})").AssetType(), EditorialVideo);
 }
 
-TEST_F(ImageApiTest, AnImportWithoutAnyArtistKeepsTheNamesThatFindNewWork) {
+TEST_F(ImageApiTest, AnImportThatFindsNoArtistNamesKeepsTheStoredOnes) {
     Dbs::Admin().AddQuarrinArtistName("Ann");
     QRN_AssetMasterIDToQRNMap map;
     map.TryAddID(false, {.MasterID = "1", .OnKRT = true});
     map.UpdateQRNArtistNamesToAdmin();
     EXPECT_EQ(Dbs::Admin().QuarrinArtistNamesAsString(), "Ann");
-    map.SetForID(QRNKey::Agency, false, "1", std::make_shared<QRN_Image>(Image(R"("artist":"Bea")")));
+    map.SetForID(QRNKey::Agency, false, "1", std::make_shared<QRN_Image>(ParseImage(R"("artist":"Bea")")));
     map.UpdateQRNArtistNamesToAdmin();
     EXPECT_EQ(Dbs::Admin().QuarrinArtistNamesAsString(), "Bea");
 }
 
-TEST_F(ImageApiTest, AHitIsReadAsTheCatalogueNeedsIt) {
-    const QRN_Image hit = Image(R"(
+TEST_F(ImageApiTest, AFoundAssetIsConvertedForTheCatalogue) {
+    const QRN_Image hit = ParseImage(R"(
         "alternative_ids":{"LumbrePhoto":"12x"}, "color_type":"color", "date_created":"2020-05-01T01:00:00+02:00",
         "allowed_use":{"release_info":"Model NOT Released","how_can_i_use_it":"Editorial use only"},
         "keywords":[{"keyword_id":"5","text":"Sea"},{"keyword_id":"6","text":""},{"keyword_id":"x"}],

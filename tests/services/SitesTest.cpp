@@ -26,14 +26,14 @@ class SitesTest : public ScriptedServiceTest {
 protected:
     SitesTest() { agency_.GetService<SignInRelay>()->SignInDirectly(AgencySite::Quarrin); }
 
-    static void EndSessionUnnoticed() { KRTUI::Cookies()->Clear("127.0.0.1"); }
+    static void DeleteSessionCookies() { KRTUI::Cookies()->Clear("127.0.0.1"); }
 
-    int WebSignIns() const { return agency_.CountRequests("portal/ui/sessions"); }
+    int CountWebSignIns() const { return agency_.CountRequests("portal/ui/sessions"); }
 };
 
 } // namespace
 
-TEST_F(SitesTest, TheBrandsSitesTellOfPublishedWork) {
+TEST_F(SitesTest, TheAgencysWebSitesShowPublishedAssets) {
     const QString photo = agency_.GetService<Library>()->Publish({.lumbreID = "3000000000", .artist = "Ä & B"});
     const QString video = agency_.GetService<Library>()->Publish({.isVideo = true});
     const QString board = agency_.GetService<Library>()->Add({.brand = AgencySite::Quarrin, .masterIDs = {video}}).id;
@@ -60,7 +60,7 @@ TEST_F(SitesTest, TheBrandsSitesTellOfPublishedWork) {
                                       AppEvent::SecondBrandCallFailed, AppEvent::GetSecondBrandAssetFailed));
 }
 
-TEST_F(SitesTest, TheImageApiUnderstandsEveryQuestion) {
+TEST_F(SitesTest, EachRequestToTheImageApiFindsItsAssets) {
     const std::vector<PublishedWork::Keyword> sea = {{"5", "sea & sky"}};
     const QString photo =
         agency_.GetService<Library>()->Publish({.artist = "Ä & B", .title = "Red boat", .keywords = sea});
@@ -110,19 +110,19 @@ TEST_F(SitesTest, TheImageApiUnderstandsEveryQuestion) {
     EXPECT_THAT(Events(), ElementsAre());
 }
 
-TEST_F(SitesTest, BothFeedsTellTheSameBrief) {
+TEST_F(SitesTest, BothFeedsSupplyTheSameBrief) {
     const QString example = agency_.GetService<Library>()->Publish({});
     agency_.GetService<BriefFeeds>()->Add({.title = "Coasts", .regions = {"Peru", "Asia"}, .examples = {example}});
-    for (const FIR_Brief& told :
+    for (const FIR_Brief& feedBrief :
          {WaitFor(FIRCmd::GetBriefs({})).at(0), WaitFor(DOCmd::GetBriefsAsync({})).asList().at(0)}) {
         BriefFields brief;
-        ReadFromKRT(brief, told);
+        ReadFromKRT(brief, feedBrief);
         EXPECT_EQ(brief.Title + ": " + brief.Regions, "Coasts: Peru, Asia");
         EXPECT_TRUE(brief.ExampleImages.contains(example) && brief.ThumbUrl.contains(example) && brief.StartsAt);
     }
 }
 
-TEST_F(SitesTest, TheAccountingServiceTakesThePortalsSession) {
+TEST_F(SitesTest, TheAccountingServiceAcceptsThePortalsSession) {
     agency_.GetService<Accounting>()->GetContributorData(AgencySite::Quarrin).statements = {{{2020, 11, 1}, "a\nb\n"},
                                                                                             {{2020, 3, 1}, "c\n"}};
     const TRU_StatementPeriod periods = WaitFor(TRUCmd::GetAvailableStatementPeriod({}));
@@ -131,16 +131,16 @@ TEST_F(SitesTest, TheAccountingServiceTakesThePortalsSession) {
     const QString contract = WaitFor(TRUCmd::GetAvailableContracts(last, {})).contracts.at(0).id;
     EXPECT_TRUE(WaitFor(TRUCmd::GetReportsSummary(last, contract, {})).contains("Licences: 1"));
     EXPECT_EQ(WaitFor(TRUCmd::CreateReportsExport(last, contract, false, {})), "a\nb\n");
-    EXPECT_EQ(std::pair(WebSignIns(), agency_.CountRequests("accounting/signin")), std::pair(1, 0));
+    EXPECT_EQ(std::pair(CountWebSignIns(), agency_.CountRequests("accounting/signin")), std::pair(1, 0));
 
-    EndSessionUnnoticed();
+    DeleteSessionCookies();
     EXPECT_THROW(WaitFor(TRUCmd::GetProfileAsync({})), TRUAuthException) << "the sign-in page is not the profile";
     SetJsonAnswer("accounting/reports/periods", R"({"Status":"SessionExpired"})");
     Dbs::Admin().SetCredentials(&AdminFields::TRU, "", Accounting::Password);
     EXPECT_THROW(WaitFor(TRUCmd::GetAvailableStatementPeriod({})), TRUAuthException);
 }
 
-TEST_F(SitesTest, WithoutThatSessionItTakesItsPassword) {
+TEST_F(SitesTest, WithoutThePortalsSessionTheAccountingServiceNeedsItsPassword) {
     agency_.SetAnswer("portal/ui/", AgencyAnswer::Unavailable());
     EXPECT_FALSE(WaitFor(TRUAuth::GetLoginAsync("wrong", {})));
     Dbs::Admin().SetCredentials(&AdminFields::TRU, "", Accounting::Password);
@@ -155,7 +155,7 @@ TEST_F(SitesTest, WithoutThatSessionItTakesItsPassword) {
     EXPECT_FALSE(WaitFor(TRUAuth::GetLoginAsync({}, {})));
 }
 
-TEST_F(SitesTest, TheContributorAppSignsInByItself) {
+TEST_F(SitesTest, TheContributorAppsClientSignsInAutomatically) {
     const QString example = agency_.GetService<Library>()->Publish({.keywords = {{"1\"2", "sea"}}});
     const int id =
         agency_.GetService<BriefFeeds>()->Add({.title = "A & B", .type = "custom", .examples = {example}}).id.toInt();
@@ -167,9 +167,9 @@ TEST_F(SitesTest, TheContributorAppSignsInByItself) {
     EXPECT_TRUE(WaitFor(CONTCmd::GetLastRewardsUpdate({}))->Date());
     WaitFor(CONTCmd::DownloadFile("start", GetTempPath("page")));
     EXPECT_GT(QFile(GetTempPath("page")).size(), 0);
-    EXPECT_EQ(WebSignIns(), 1);
+    EXPECT_EQ(CountWebSignIns(), 1);
 
-    EndSessionUnnoticed();
+    DeleteSessionCookies();
     EXPECT_FALSE(WaitFor(CONTCmd::GetMember({})));
     EXPECT_THAT(Events(), ElementsAre(AppEvent::ContributorCallFailed, AppEvent::GetMemberFailed));
     EXPECT_EQ(WaitFor(CONTCmd::GetMember({})).value().reward_level, 2);
@@ -180,7 +180,7 @@ TEST_F(SitesTest, TheContributorAppSignsInByItself) {
     EXPECT_EQ(GetLastRequest("contributor/").method + GetLastRequest("contributor/").body, R"(POST{"brief_id":9})");
 }
 
-TEST_F(SitesTest, NoErrorPageIsSavedAsTheFile) {
+TEST_F(SitesTest, AFailedDownloadKeepsTheOldFile) {
     const auto saved = [&] {
         QFile file(GetTempPath("file"));
         return file.open(QIODevice::ReadOnly) ? file.readAll() : QByteArray();
@@ -193,7 +193,7 @@ TEST_F(SitesTest, NoErrorPageIsSavedAsTheFile) {
     EXPECT_EQ(saved(), "content");
 }
 
-TEST_F(SitesTest, TheFurtherApiSignsInAgainWhenItsTokenIsRefused) {
+TEST_F(SitesTest, TheWexClientSignsInAgainWhenItsTokenIsRefused) {
     EXPECT_THROW(WaitFor(WEXCmd::TestAPIAsync()), APIKRTEmptyAuthException);
     EXPECT_EQ(agency_.CountRequests("auth/"), 0);
     Dbs::Admin().SetCredentials(&AdminFields::QUARRIN, TokenService::User, "wrong");
