@@ -11,6 +11,8 @@ namespace Velmora {
 
 namespace {
 
+/// Opens the list of batches, with the batches "Sea" and "Hills". Neither search nor filter may change the active
+/// batch, because new files are added to it.
 class ActiveBatchTest : public ListsTest {
 protected:
     static std::shared_ptr<Batch> AddBatch(const QString& name) {
@@ -59,7 +61,7 @@ TEST_F(ActiveBatchTest, ASelectedBatchThatTheSearchHidesIsSelectedAgainWhenItRet
     Search("s");
     ClickRow(list, "Sea");
     rename("Lake");
-    EXPECT_EQ(list.SelectedRowCount(), 0);
+    EXPECT_EQ(list.SelectedRowCount(), 0) << "a batch that the search no longer finds is still selected";
     EXPECT_TRUE(
         static_cast<WebViewHost&>(Find<QWidget>(Pane(), "previewPage")).GetPageHTML().contains("Nothing is selected"));
     rename("Shore");

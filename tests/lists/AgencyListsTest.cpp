@@ -45,25 +45,38 @@ TEST_F(AgencyListsTest, BriefsAreFilteredByTypeAndByRequestedMedia) {
     auto& list = Open(UISection::Briefs);
     EXPECT_EQ(Find<QLabel>(Pane(), "itemCount").text(), "3 briefs");
 
+    constexpr int Custom = 1, Photos = 0, Videos = 1;
+
     const struct {
-        const char* control;
+        const char* effect;
+        const char* filter;
         int segment;
         QStringList titles;
     } clicks[] = {
-        {"status", 1, {"Herons", "Maps"}}, {"type", 0, {"Herons", "Maps"}},           {"type", 1, {"Maps"}},
-        {"status", 1, {"Maps"}},           {"type", 1, {"Herons", "Maps", "Trains"}},
+        {.effect = "hide custom briefs", .filter = "status", .segment = Custom, .titles = {"Herons", "Maps"}},
+        {.effect = "hide photos, but Herons also asks for videos",
+         .filter = "type",
+         .segment = Photos,
+         .titles = {"Herons", "Maps"}},
+        {.effect = "hide videos, too", .filter = "type", .segment = Videos, .titles = {"Maps"}},
+        {.effect = "show custom briefs, but Trains asks for videos",
+         .filter = "status",
+         .segment = Custom,
+         .titles = {"Maps"}},
+        {.effect = "show videos", .filter = "type", .segment = Videos, .titles = {"Herons", "Maps", "Trains"}},
     };
 
-    for (const auto& [control, segment, titles] : clicks) {
-        Click(control, segment);
+    for (const auto& [effect, filter, segment, titles] : clicks) {
+        Click(filter, segment);
         auto shownTitles = GetColumnTexts(list, "Title");
         shownTitles.sort();
-        EXPECT_EQ(shownTitles, titles) << control << segment;
+        EXPECT_EQ(shownTitles, titles) << effect;
     }
 }
 
 TEST_F(AgencyListsTest, ABriefCanBeMarkedGivenABatchAndDeletedFromItsList) {
-    Dbs::Admin().Change([](AdminFields& f) { f.Roles.RoleFlags = 0x1E; });
+    constexpr qint64 MayUploadAllMedia = 0x1E;
+    Dbs::Admin().Change([](AdminFields& f) { f.Roles.RoleFlags = MayUploadAllMedia; });
     const auto brief = AddBrief("Herons", BriefType::Creative, {BriefFlag::IsVideo});
     auto& list = Open(UISection::Briefs);
     const auto openMenu = [&] { RightClick(*list.viewport(), GetCellCenter(list, "Herons")); };
@@ -80,21 +93,23 @@ TEST_F(AgencyListsTest, ABriefCanBeMarkedGivenABatchAndDeletedFromItsList) {
 }
 
 TEST_F(AgencyListsTest, TheListOfBoardsRemembersItsFilterAndItsView) {
+    constexpr int StatisticsView = 1, OwnBoards = 0;
     AddBoard("Wetlands", BoardType::Own);
     AddBoard("Campaign", BoardType::Shared);
     {
         auto& list = Open(UISection::Boards);
         ASSERT_LT(FindColumn(list, "Downloads"), 0);
-        Click("viewSelector", 1);
+        Click("viewSelector", StatisticsView);
         EXPECT_GE(FindColumn(list, "Downloads"), 0);
-        Click("type", 0);
+        Click("type", OwnBoards);
     }
     EXPECT_EQ(Dbs::Admin().Data().Session.UIEvents[size_t(UIEvent::BoardView)], 1U);
     Open(UISection::History);
     auto& reopenedList = Open(UISection::Boards);
     EXPECT_EQ(GetColumnTexts(reopenedList, "Name"), QStringList("Campaign"));
     EXPECT_GE(FindColumn(reopenedList, "Downloads"), 0);
-    EXPECT_EQ(Dbs::Admin().Data().Session.UIEvents[size_t(UIEvent::BoardView)], 1U) << "Only the user chooses";
+    EXPECT_EQ(Dbs::Admin().Data().Session.UIEvents[size_t(UIEvent::BoardView)], 1U)
+        << "reopening the list counted as a use of the view selector";
 }
 
 TEST_F(AgencyListsTest, TheListShowsTheKeywordsOfTheActiveBatchOrOfAllAssets) {
@@ -123,8 +138,9 @@ TEST_F(AgencyListsTest, TheListShowsTheKeywordsOfTheActiveBatchOrOfAllAssets) {
     EXPECT_TRUE(waitForKeywords({"wave"}));
     Dbs::Admin().SetActiveBatch({});
     EXPECT_TRUE(waitForKeywords({"peak", "wave"}));
-    Click("type", 1);
-    EXPECT_EQ(CountRows(list), 0) << "Both are the user's own";
+    constexpr int OwnKeywords = 1;
+    Click("type", OwnKeywords);
+    EXPECT_EQ(CountRows(list), 0) << "both keywords are the user's own, so the filter must hide them";
 }
 
 } // namespace

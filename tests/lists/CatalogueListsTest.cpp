@@ -26,6 +26,9 @@ namespace {
 
 class CatalogueListsTest : public ListsTest {
 protected:
+    /// The segments of the assets' status filter.
+    enum StatusSegment { New = 0, Other = 4 };
+
     static std::shared_ptr<Batch> AddBatch(const QString& name) {
         const auto batch = std::make_shared<Batch>();
         batch->Change([&](BatchFields& f) { f.Name = name; });
@@ -51,7 +54,8 @@ TEST_F(CatalogueListsTest, ColumnsSortingAndRowHeightAreStoredForTheNextStart) {
         ASSERT_LT(FindColumn(list, "Country"), 0);
         ChooseFromMenu([&] { RightClick(*list.Header().viewport(), GetHeaderPosition(list, "Title")); },
                        {"Insert Column", "Country where the asset was created"});
-        EXPECT_EQ(FindColumn(list, "Country"), FindColumn(list, "Title") - 1) << "where the menu was asked for";
+        EXPECT_EQ(FindColumn(list, "Country"), FindColumn(list, "Title") - 1)
+            << "the column isn't where the menu was opened";
 
         QTest::mouseClick(list.Header().viewport(), Qt::LeftButton, {}, GetHeaderPosition(list, "Title"));
         EXPECT_EQ(GetColumnTexts(list, "Title"), QStringList({"Ash", "Elm", "Oak"}));
@@ -110,7 +114,7 @@ TEST_F(CatalogueListsTest, AnEmptyListAsksForFilesOrSaysThatFiltersHideTheAssets
     auto& list = Open(UISection::Assets);
     EXPECT_EQ(list.EmptyText(), Env::rsc(Phrase::DropFilesAdvice));
     Dbs::Admin().SetActiveBatch(Dbs::Assets().AsList().front()->Batch());
-    Click("status", 0);
+    Click("status", New);
     ProcessChanges();
     EXPECT_EQ(list.EmptyText(), Env::rsc(Phrase::FiltersHideAll));
 
@@ -120,7 +124,7 @@ TEST_F(CatalogueListsTest, AnEmptyListAsksForFilesOrSaysThatFiltersHideTheAssets
     EXPECT_EQ(list.EmptyText(), Env::rsc(Phrase::DropFilesAdvice));
     AddAsset("Pier", lake);
     ProcessChanges();
-    EXPECT_EQ(list.EmptyText(), Env::rsc(Phrase::FiltersHideAll)) << "The batch has a file now";
+    EXPECT_EQ(list.EmptyText(), Env::rsc(Phrase::FiltersHideAll)) << "the text still says that the batch has no files";
 }
 
 TEST_F(CatalogueListsTest, ScreenReadersGetATextForEachThumbnailAndIcon) {
@@ -137,7 +141,7 @@ TEST_F(CatalogueListsTest, ScreenReadersGetATextForEachThumbnailAndIcon) {
     auto& assets = Open(UISection::Assets);
     EXPECT_EQ(getSpokenTexts(assets, 0), "Oak, Trees, , Editorial video, Oak, 1 Jan 2021, , , , , Errors: 2, New");
     EXPECT_EQ(getSpokenTexts(assets, 1), "ash.jpg, Trees, , , , 1 Jan 2021, , , , , Errors: 3, New");
-    // The columns of pictures and icons show no header.
+    // The header of this column shows no text, but screen readers get one.
     EXPECT_EQ(assets.model()->headerData(0, Qt::Horizontal, Qt::AccessibleTextRole), "Thumb");
     EXPECT_EQ(getSpokenTexts(Open(UISection::Batches), 0), "Trees, , Photo, Trees, New, 1 Jan 2021, , 0, 2, 0, 0, 0");
 }
@@ -169,8 +173,7 @@ TEST_F(CatalogueListsTest, ASearchWithoutHitsSaysWhetherFiltersOrTheBatchMayHide
         ProcessChanges();
         return list.EmptyText() == Env::rsc(Phrase::NothingMatchesWithFilters, "oak");
     };
-    // The last segment is off at first.
-    constexpr int New = 0, Other = 4;
+    // At first, the segment "Other" is off.
     EXPECT_TRUE(mentionsFilters());
     Click("status", Other);
     EXPECT_FALSE(mentionsFilters());
@@ -178,7 +181,7 @@ TEST_F(CatalogueListsTest, ASearchWithoutHitsSaysWhetherFiltersOrTheBatchMayHide
     EXPECT_TRUE(mentionsFilters());
     Click("status", New);
     Dbs::Admin().SetActiveBatch(sea);
-    EXPECT_TRUE(mentionsFilters());
+    EXPECT_TRUE(mentionsFilters()) << "the text doesn't say that the active batch may hide the asset";
     EXPECT_EQ(CountRows(list), 0);
 }
 
@@ -193,7 +196,7 @@ TEST_F(CatalogueListsTest, TheBatchSelectorIsTintedInSectionsThatDependOnTheActi
                                                   {UISection::Reviews, true},
                                                   {UISection::Upload, true}}) {
         window_.GoToUISection(section);
-        EXPECT_EQ(isTinted(), isTintExpected) << int(section);
+        EXPECT_EQ(isTinted(), isTintExpected) << "section " << int(section);
     }
     Dbs::Admin().SetActiveBatch(nullptr);
     EXPECT_FALSE(isTinted());
@@ -216,7 +219,7 @@ TEST_F(CatalogueListsTest, AMenuCommandDoesNothingAfterItsRowOrItsListIsGone) {
     const QPointer<QWidget> menu = QApplication::activePopupWidget();
     ASSERT_TRUE(menu);
     QAction* edit = menu->actions().front();
-    // The click on the entry and the end of the list come together.
+    // The user chooses the entry, and at the same moment the program opens another section.
     edit->trigger();
     Open(UISection::Batches);
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
@@ -241,25 +244,27 @@ TEST_F(CatalogueListsTest, TypingASearchFiltersTheListAndKeepsTheSelection) {
     clock_.Advance(1000);
     ProcessDueEvents();
     EXPECT_EQ(GetColumnTexts(list, "Title"), QStringList({"Oak and ash"}));
-    EXPECT_EQ(list.SelectedRows(), std::vector{0}) << "still the one that was clicked";
+    EXPECT_EQ(list.SelectedRows(), std::vector{0}) << "the clicked asset is no longer selected";
     QTest::keyClick(&search, Qt::Key_Escape);
     ProcessDueEvents();
     EXPECT_EQ(list.model()->rowCount(), 3);
 }
 
 TEST_F(CatalogueListsTest, KeysThatArePressedBeforeASearchHasFinishedDoNothingToTheOldRows) {
+    // So many that the search takes longer than the keys.
+    constexpr int AssetCount = 20'000;
     const auto trees = AddBatch("Trees");
-    for (int i = 0; i < 20'000; ++i)
+    for (int i = 0; i < AssetCount; ++i)
         AddAsset(i == 7 ? "Ash" : "Elm", trees);
     auto& list = Open(UISection::Assets);
-    ASSERT_TRUE(RunUntil([&] { return list.model()->rowCount() == 20'000; }));
+    ASSERT_TRUE(RunUntil([&] { return list.model()->rowCount() == AssetCount; }));
     auto& search = Find<NSSearchField>(window_.Window(), "searchField");
     QTest::keyClicks(&search, "ash");
     QTest::keyClick(&search, Qt::Key_Down);
     QTest::keyClick(&list, Qt::Key_A, Qt::ControlModifier);
     QTest::keyClick(&list, Qt::Key_Delete);
     QTest::keyClick(&list, Qt::Key_C, Qt::ControlModifier);
-    ASSERT_EQ(list.model()->rowCount(), 20'000) << "the search was faster";
+    ASSERT_EQ(list.model()->rowCount(), AssetCount) << "the search finished before the keys, so this checks nothing";
     EXPECT_EQ(Platform().openedDialogs, QStringList());
     EXPECT_EQ(Platform().clipboard, QString());
 
@@ -267,14 +272,14 @@ TEST_F(CatalogueListsTest, KeysThatArePressedBeforeASearchHasFinishedDoNothingTo
     Platform().answers = {true};
     QTest::keyClick(&list, Qt::Key_Delete);
     ProcessChanges();
-    EXPECT_EQ(Dbs::Assets().Count(), 19'999);
+    EXPECT_EQ(Dbs::Assets().Count(), AssetCount - 1) << "not exactly the found asset was deleted";
 }
 
 TEST_F(CatalogueListsTest, AnAssetThatTheProgramGoesToIsListedEvenIfFiltersHideIt) {
     const auto oak = AddAsset("Oak", AddBatch("Trees"));
     AddAsset("Ash", oak->Batch());
     auto& list = Open(UISection::Assets);
-    Click("status", 0);
+    Click("status", New);
     ProcessChanges();
     ASSERT_EQ(list.model()->rowCount(), 0);
     window_.GoToUISection(UISection::Assets, oak->ID());
@@ -290,14 +295,14 @@ TEST_F(CatalogueListsTest, AnAssetThatTheProgramGoesToIsListedEvenIfFiltersHideI
     EXPECT_EQ(list.model()->rowCount(), 0);
 
     QTest::keyClick(&list, Qt::Key_Return);
-    EXPECT_EQ(Platform().openedDialogs, QStringList()) << "there is nothing to edit";
+    EXPECT_EQ(Platform().openedDialogs, QStringList()) << "Return opened an asset that isn't listed";
 }
 
 TEST_F(CatalogueListsTest, AFilterAlsoHidesTheSelectedAsset) {
     AddAsset("Oak", AddBatch("Trees"));
     auto& list = Open(UISection::Assets);
     ClickRow(list, "Oak");
-    Click("status", 0);
+    Click("status", New);
     ProcessChanges();
     EXPECT_EQ(list.model()->rowCount(), 0);
 }
@@ -311,18 +316,18 @@ TEST_F(CatalogueListsTest, SelectingABatchActivatesItAndTheActiveBatchIsSelected
     const auto getSelectedName = [&] {
         return list.SelectedRows().empty() ? QString() : GetColumnTexts(list, "Name")[list.SelectedRows()[0]];
     };
-    EXPECT_EQ(getSelectedName(), "Sea") << "as the toolbar says";
+    EXPECT_EQ(getSelectedName(), "Sea") << "the active batch isn't selected";
     ClickRow(list, "Hills");
     EXPECT_EQ(Dbs::Admin().ActiveBatch()->Name(), "Hills");
 
     Dbs::Admin().SetActiveBatch(AddBatch("Storm"));
     ProcessChanges();
-    EXPECT_EQ(getSelectedName(), "Storm") << "a new batch is selected as soon as it is listed";
+    EXPECT_EQ(getSelectedName(), "Storm") << "the new active batch wasn't selected when it was listed";
 
     QTest::mouseClick(&Find<NSToolbarItem>(window_.Window(), "toolShowAllBatches"), Qt::LeftButton);
     EXPECT_EQ(getSelectedName(), QString());
     ClickRow(list, "Storm");
-    EXPECT_EQ(Dbs::Admin().ActiveBatch()->Name(), "Storm") << "a click activates it again";
+    EXPECT_EQ(Dbs::Admin().ActiveBatch()->Name(), "Storm") << "the click didn't activate the batch again";
 
     DoubleClick(*list.viewport(), GetCellCenter(list, "Sea"));
     EXPECT_EQ(Platform().openedSections.back().first, UISection::Assets);
@@ -343,7 +348,7 @@ TEST_F(CatalogueListsTest, OpeningABatchThatASearchHasFoundShowsAllItsAssets) {
     ASSERT_EQ(Platform().openedSections.back().first, UISection::Assets);
     EXPECT_EQ(GetColumnTexts(Open(UISection::Assets), "Title"), QStringList("Wave"));
     EXPECT_EQ(GetColumnTexts(Open(UISection::Batches), "Name"), QStringList("Sea"))
-        << "to go on with the next one found";
+        << "the search is gone, so the user can't go on to the next batch that it found";
 }
 
 TEST_F(CatalogueListsTest, TheStatusColumnFitsItsTextInEveryLanguage) {
@@ -375,22 +380,24 @@ TEST_F(CatalogueListsTest, HomeAndEndGoToTheFirstAndTheLastRow) {
     const struct {
         Qt::Key key;
         Qt::KeyboardModifiers modifiers;
+        /// The first selected row, and the one after the last.
         NSVLTableView::RowRange selected;
     } steps[] = {
-        {Qt::Key_End, {}, {59, 60}},
-        {Qt::Key_Home, {}, {0, 1}},
-        {Qt::Key_End, Qt::ControlModifier, {59, 60}},
-        {Qt::Key_Up, {}, {58, 59}},
-        {Qt::Key_Home, Qt::ShiftModifier, {0, 59}},
-        {Qt::Key_End, Qt::ShiftModifier | Qt::ControlModifier, {58, 60}},
-        {Qt::Key_Home, Qt::ControlModifier, {0, 1}},
+        {.key = Qt::Key_End, .modifiers = {}, .selected = {59, 60}},
+        {.key = Qt::Key_Home, .modifiers = {}, .selected = {0, 1}},
+        {.key = Qt::Key_End, .modifiers = Qt::ControlModifier, .selected = {59, 60}},
+        {.key = Qt::Key_Up, .modifiers = {}, .selected = {58, 59}},
+        {.key = Qt::Key_Home, .modifiers = Qt::ShiftModifier, .selected = {0, 59}},
+        {.key = Qt::Key_End, .modifiers = Qt::ShiftModifier | Qt::ControlModifier, .selected = {58, 60}},
+        {.key = Qt::Key_Home, .modifiers = Qt::ControlModifier, .selected = {0, 1}},
     };
 
     for (const auto& [key, modifiers, selected] : steps) {
         SCOPED_TRACE(QKeySequence(key | modifiers).toString().toStdString());
         QTest::keyClick(&list, key, modifiers);
         EXPECT_EQ(list.SelectedRanges(), std::vector{selected});
-        EXPECT_TRUE(list.viewport()->rect().intersects(list.visualRect(list.currentIndex()))) << "it can be seen";
+        EXPECT_TRUE(list.viewport()->rect().intersects(list.visualRect(list.currentIndex())))
+            << "the row is out of view";
         EXPECT_EQ(list.horizontalScrollBar()->value(), 0);
     }
 }
@@ -433,7 +440,7 @@ TEST_F(CatalogueListsTest, TheListShowsTheReviewsOfTheActiveBatchOrOfAllBatches)
     }
     Dbs::Admin().SetActiveBatch(nullptr);
     auto& list = Open(UISection::Reviews);
-    EXPECT_EQ(GetColumnTexts(list, "Batch"), QStringList({"Hills", "Sea"})) << "the latest first";
+    EXPECT_EQ(GetColumnTexts(list, "Batch"), QStringList({"Hills", "Sea"})) << "the latest review isn't the first";
     ClickRow(list, "Sea");
     QTest::keyClick(&list, Qt::Key_B, Qt::ControlModifier);
     ASSERT_EQ(Platform().openedAddresses.size(), 1);
@@ -459,7 +466,7 @@ TEST_F(CatalogueListsTest, TheStatusOfAReviewHasAColourForErrorsOrWarnings) {
         for (int x = 0; x < cell.width(); ++x)
             for (int y = 0; y < cell.height(); ++y)
                 hasColor |= cell.pixelColor(x, y) == color;
-        EXPECT_TRUE(hasColor) << int(status);
+        EXPECT_TRUE(hasColor) << "status " << int(status);
     }
 }
 

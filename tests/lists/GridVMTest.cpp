@@ -14,6 +14,7 @@ namespace Velmora {
 
 namespace {
 
+/// A simple record, so that these tests don't depend on the real ones.
 struct NoteFields : PersistableObject {
     QUuid ID = QUuid::createUuid();
     QString Text = {};
@@ -56,6 +57,7 @@ public:
     }
 };
 
+/// A negative count stands for a damaged record, whose cell can't be read.
 CellValue GetCellValue(ColumnID column, const Note& note) {
     if (note.Data().Count < 0 && column == ColumnID::BatchAssetCount)
         throw Exception("A bad record");
@@ -138,7 +140,8 @@ TEST_F(GridVMTest, AListShowsTheRecordsThatPassTheFilterInTheStoredOrder) {
     int changeCount = 0;
     const Connection onChanged = grid.Changed.connect([&] { ++changeCount; });
     grid.UpdateContent();
-    EXPECT_EQ(GetRowTexts(), (QStringList{"ash", "beech", "oak"})) << "a short list is there at once";
+    EXPECT_EQ(GetRowTexts(), (QStringList{"ash", "beech", "oak"}))
+        << "a short list isn't complete when UpdateContent returns";
     EXPECT_EQ(changeCount, 1);
 
     search = "a";
@@ -180,7 +183,8 @@ TEST_F(GridVMTest, TheSameRecordsStaySelectedWhenOtherRowsChange) {
     notes.Add("ash");
     clock.Advance(200);
     ProcessDueEvents();
-    EXPECT_EQ(GetRowTexts(), (QStringList{"ash", "birch", "elm", "oak"})) << "a new record finds its place";
+    EXPECT_EQ(GetRowTexts(), (QStringList{"ash", "birch", "elm", "oak"}))
+        << "the new record isn't where it belongs in this order";
     EXPECT_EQ(GetSelectedTexts(grid), (QStringList{"elm", "oak"}));
 
     ClickHeader(0);
@@ -197,17 +201,19 @@ TEST_F(GridVMTest, TheSameRecordsStaySelectedWhenOtherRowsChange) {
 
     search = "birch";
     grid.UpdateContent();
-    EXPECT_EQ(GetSelectedTexts(grid), QStringList()) << "what the filter hides can't be acted on";
+    EXPECT_EQ(GetSelectedTexts(grid), QStringList()) << "hidden records are still selected";
 }
 
 TEST_F(GridVMTest, MouseAndKeysSelectTheSameRowsAsInAPlainQtTable) {
-    constexpr int RowCount = 12, GestureCount = 5000;
+    constexpr int RowCount = 12, ActionCount = 5000;
+    // Numbers to the base of 12, so that each row has a name of one character.
     for (int row = 0; row < RowCount; ++row)
         notes.Add(QString::number(row, RowCount));
     NoteGrid grid(table, notes, nullptr);
     grid.UpdateContent();
     table.resize(500, 1000);
-    // Qt's own list has the same rows in the same places, and must mark the same ones.
+    // A plain Qt table shows the same rows in the same places. Each action is done in both tables, and must select the
+    // same rows.
     QTableView qtTable;
     qtTable.setModel(table.model());
     qtTable.setSelectionBehavior(QTableView::SelectRows);
@@ -219,7 +225,8 @@ TEST_F(GridVMTest, MouseAndKeysSelectTheSameRowsAsInAPlainQtTable) {
     qtTable.show();
     QTableView* const tables[] = {&table, &qtTable};
 
-    // From Qt 6.8 on its own list also looks which keys are held, and only a real event tells of that.
+    // From Qt 6.8 on, the plain table also asks the keyboard which modifier keys are held. Only an event for a window
+    // sets them.
     QWidget keyboard;
     keyboard.show();
     const auto setHeldModifiers = [&](Qt::KeyboardModifiers modifiers) {
@@ -270,16 +277,16 @@ TEST_F(GridVMTest, MouseAndKeysSelectTheSameRowsAsInAPlainQtTable) {
 
     std::mt19937 random(1);
     const auto randomBelow = [&](int limit) { return int(random() % unsigned(limit)); };
-    // Two of the places are below the last row.
+    // Two of these rows don't exist: there, the mouse hits the empty area below the last row.
     const auto randomRow = [&] { return randomBelow(RowCount + 2); };
     constexpr Qt::KeyboardModifiers ModifierSets[] = {
         {}, Qt::ShiftModifier, Qt::ControlModifier, Qt::ControlModifier | Qt::ShiftModifier};
-    for (int i = 0; i < GestureCount && !HasFatalFailure(); ++i) {
+    for (int i = 0; i < ActionCount && !HasFatalFailure(); ++i) {
         auto modifiers = ModifierSets[randomBelow(4)];
         if (const int choice = randomBelow(20); choice < 12) {
             clickRow(randomRow(), modifiers);
         } else if (choice < 14) {
-            // There, Qt's own forgets where a drag with Ctrl began.
+            // In Qt 6.8, the plain table forgets where a drag with Ctrl began, so don't drag with Ctrl.
             if (QT_VERSION >= QT_VERSION_CHECK(6, 8, 0))
                 modifiers &= ~Qt::ControlModifier;
             sendMouseEvent(QEvent::MouseButtonPress, randomRow(), modifiers);
@@ -309,7 +316,8 @@ TEST_F(GridVMTest, InAListForOneSelectionRemovingTheSelectedRowSelectsNoOther) {
     ProcessDueEvents();
     EXPECT_EQ(GetSelectedTexts(grid), QStringList());
     QTest::keyClick(&table, Qt::Key_Down);
-    EXPECT_EQ(GetSelectedTexts(grid), QStringList("oak")) << "the arrow keys go on from there";
+    EXPECT_EQ(GetSelectedTexts(grid), QStringList("oak"))
+        << "the arrow key didn't start at the row that took the place of the removed one";
 }
 
 TEST_F(GridVMTest, ArrowKeysAndShiftContinueFromTheSameRowAfterAReload) {
@@ -346,9 +354,9 @@ TEST_F(GridVMTest, ChangingTheColumnsKeepsTheSelectionAndTheOrder) {
         EXPECT_EQ(GetSelectedTexts(grid), QStringList("ash"));
         EXPECT_EQ(grid.SelectedIndex(), 0);
     }
-    EXPECT_EQ(table.Header().sortIndicatorSection(), 1) << "the arrow has moved with its column";
+    EXPECT_EQ(table.Header().sortIndicatorSection(), 1) << "the sort arrow hasn't moved with its column";
     grid.InitSorting();
-    EXPECT_EQ(grid.SelectedIndex(), 0) << "and so has the stored order";
+    EXPECT_EQ(grid.SelectedIndex(), 0) << "the stored view has forgotten the order";
 }
 
 TEST_F(GridVMTest, ADamagedRecordLeavesOneCellEmptyAndMakesOnlyItsSortFail) {
@@ -435,25 +443,25 @@ TEST_F(GridVMTest, TheRowThatTheUserLooksAtStaysInPlaceWhenOthersAreAddedOrRemov
         clock.Advance(200);
         ASSERT_TRUE(RunUntil([&] { return grid.IsComplete() && GetRowTexts().size() == int(notes.Count()); }));
     };
-    // So many are applied one by one, or make the list read all again.
+    // Five changes are applied one by one. For 150 changes, the list is reloaded.
     for (const int count : {5, 150}) {
         SCOPED_TRACE(count);
         table.ScrollRowTo(int(GetRowTexts().indexOf("n 040")), -7);
         const int top = getTop("n 040");
         addAndRemoveRows(count);
-        EXPECT_EQ(getTop("n 040"), top) << "the first one in view";
+        EXPECT_EQ(getTop("n 040"), top) << "the top row has moved";
 
         ClickRow(int(GetRowTexts().indexOf("n 042")));
         const int selected = getTop("n 042");
         remove("n 041");
         addAndRemoveRows(count);
-        EXPECT_EQ(getTop("n 042"), selected);
+        EXPECT_EQ(getTop("n 042"), selected) << "the selected row has moved";
 
         moveMouseTo(int(GetRowTexts().indexOf("n 044")));
         const int hovered = getTop("n 044");
         remove("n 042");
         addAndRemoveRows(count);
-        EXPECT_EQ(getTop("n 044"), hovered);
+        EXPECT_EQ(getTop("n 044"), hovered) << "the row under the mouse has moved";
         EXPECT_EQ(table.HoveredRow(), GetRowTexts().indexOf("n 044"));
         notes.Add("n 042");
         QHoverEvent leave(QEvent::HoverLeave, {}, {}, {});
@@ -462,7 +470,7 @@ TEST_F(GridVMTest, TheRowThatTheUserLooksAtStaysInPlaceWhenOthersAreAddedOrRemov
     }
     table.verticalScrollBar()->setValue(0);
     addAndRemoveRows(5);
-    EXPECT_EQ(table.verticalScrollBar()->value(), 0) << "who is at the very top sees what comes there";
+    EXPECT_EQ(table.verticalScrollBar()->value(), 0) << "new rows at the top of the list aren't visible";
 }
 
 TEST_F(GridVMTest, NoRowCountsAsSelectedUntilANewSearchHasFinished) {
@@ -486,7 +494,7 @@ TEST_F(GridVMTest, NoRowCountsAsSelectedUntilANewSearchHasFinished) {
     EXPECT_EQ(grid.SelectedItemCount(), 5);
 
     ClickHeader(0);
-    ASSERT_EQ(grid.SelectedItemCount(), 5) << "another order is about the same rows";
+    ASSERT_EQ(grid.SelectedItemCount(), 5) << "no row counts as selected while the list is only being sorted";
 }
 
 TEST_F(GridVMTest, ShiftExtendsTheSelectionFromTheRowThatWasDoubleClicked) {
@@ -524,9 +532,9 @@ TEST_F(GridVMTest, ADoubleClickOpensOnlyTheRecordThatWasClickedFirst) {
     QTest::mouseClick(table.viewport(), Qt::LeftButton, Qt::ControlModifier, emptyArea);
     QTest::mouseDClick(table.viewport(), Qt::LeftButton, Qt::ControlModifier, emptyArea);
     EXPECT_EQ(grid.SelectedItemCount(), 1);
-    EXPECT_EQ(grid.doubleClicked.size(), 1u) << "it was selected before";
+    EXPECT_EQ(grid.doubleClicked.size(), 1u) << "a double click on the empty area opened the selected record";
 
-    // The second click of a double click, after rows have moved under the pointer since the first one.
+    // Sends only the second click of a double click. Since the first one, the rows under the mouse have moved.
     const auto sendSecondClick = [&](QPoint position) {
         QMouseEvent event(QEvent::MouseButtonDblClick, position, table.viewport()->mapToGlobal(position),
                           Qt::LeftButton, Qt::LeftButton, {});
@@ -544,7 +552,7 @@ TEST_F(GridVMTest, ADoubleClickOpensOnlyTheRecordThatWasClickedFirst) {
     clock.Advance(200);
     ProcessDueEvents();
     sendSecondClick(table.visualRect(table.model()->index(0, 0)).center());
-    EXPECT_EQ(grid.doubleClicked.size(), 2u) << "it is gone, and nobody has clicked the next one";
+    EXPECT_EQ(grid.doubleClicked.size(), 2u) << "the record that took the place of the clicked one was opened";
 }
 
 TEST_F(GridVMTest, ALongListIsLoadedWithoutBlockingTheMainThread) {
@@ -574,7 +582,7 @@ TEST_F(GridVMTest, ALargeSelectionIsReadInTimeSlicesWhileAnotherRowIsRemoved) {
     NoteGrid grid(table, notes, nullptr);
     grid.UpdateContent();
     ASSERT_TRUE(RunUntil([&] { return grid.IsComplete(); }));
-    // Ranges that overlap, and not from the top.
+    // These ranges overlap, and the first one isn't at the top.
     for (const auto& [first, last] : {std::pair(30'000, 69'998), {5, 40'000}, {1, 2}})
         table.selectionModel()->select({table.model()->index(first, 0), table.model()->index(last, 0)},
                                        QItemSelectionModel::Select | QItemSelectionModel::Rows);
@@ -590,7 +598,7 @@ TEST_F(GridVMTest, ALargeSelectionIsReadInTimeSlicesWhileAnotherRowIsRemoved) {
     EXPECT_FALSE(reading.isReady());
     const auto selected = WaitFor(std::move(reading));
     EXPECT_TRUE(*selected == expected);
-    EXPECT_EQ(grid.CachedSelection(), selected) << "so many are read once for all who ask";
+    EXPECT_EQ(grid.CachedSelection(), selected) << "the large selection was read twice";
     EXPECT_TRUE(grid.SelectedItems() == expected);
     EXPECT_EQ(grid.SelectedIndex(), 0);
 }
@@ -629,7 +637,7 @@ TEST_F(GridVMTest, ASelectionOfManySeparateRowsIsReplacedAndSortedQuickly) {
     ClickHeader(1);
     ASSERT_TRUE(RunUntil([&] { return grid.IsComplete(); }));
     EXPECT_EQ(table.SelectedRanges(), (std::vector<NSVLTableView::RowRange>{{RowCount / 2, RowCount}}));
-    EXPECT_LT(duration.elapsed(), 30'000) << "it was minutes, without sanitizers";
+    EXPECT_LT(duration.elapsed(), 30'000) << "selecting or sorting is slow again: it once took minutes";
 }
 
 TEST_F(GridVMTest, ALongListAppliesSlowChangesInTimeSlicesAndLosesNone) {
@@ -638,6 +646,7 @@ TEST_F(GridVMTest, ALongListAppliesSlowChangesInTimeSlicesAndLosesNone) {
     clock.Advance(200);
     ProcessDueEvents();
     clock.Advance(200);
+    // Each change asks for the filter, which takes a whole time slice here.
     NoteGrid grid(table, notes, [] {
         for (const TimeSlice timeSlice; !timeSlice.IsOver();) {
         }
@@ -691,7 +700,7 @@ TEST_F(GridVMTest, AColumnGrowsForALongerNumberInANewRow) {
     clock.Advance(200);
     ProcessDueEvents();
     ASSERT_EQ(GetRowTexts()[0], "alder");
-    EXPECT_GT(table.Header().sectionSize(1), newWidth) << "also when it comes alone, into a list that stays as it is";
+    EXPECT_GT(table.Header().sectionSize(1), newWidth) << "the column doesn't grow when a single row is added";
 }
 
 TEST_F(GridVMTest, TheMenuKeyOpensAVisibleMenuForTheSelectedRows) {
@@ -708,7 +717,7 @@ TEST_F(GridVMTest, TheMenuKeyOpensAVisibleMenuForTheSelectedRows) {
     const auto isVisible = [&](QPoint position) {
         return table.viewport()->rect().contains(table.viewport()->mapFromGlobal(position));
     };
-    // So many may take several turns.
+    // So many rows may be loaded in several time slices.
     ASSERT_TRUE(RunUntil([&] { return grid.IsComplete(); }));
     table.selectAll();
     ASSERT_FALSE(table.currentIndex().isValid());
@@ -720,7 +729,7 @@ TEST_F(GridVMTest, TheMenuKeyOpensAVisibleMenuForTheSelectedRows) {
     table.SelectRows({0, 1, 2});
     ClickRow(1, Qt::ControlModifier);
     pressMenuKey();
-    EXPECT_EQ(table.SelectedRows(), (std::vector{0, 2})) << "the menu is about what is selected";
+    EXPECT_EQ(table.SelectedRows(), (std::vector{0, 2})) << "the menu key has changed the selection";
 
     ClickRow(0);
     table.verticalScrollBar()->setValue(table.verticalScrollBar()->maximum());
@@ -742,23 +751,24 @@ TEST_F(GridVMTest, ColumnsFitTheirTextsUntilTheUserResizesThem) {
     grid.UpdateContent();
     const int widthOfLongNumber = header.sectionSize(1);
     EXPECT_GT(widthOfLongNumber, defaultWidth);
-    EXPECT_EQ(header.length(), table.viewport()->width()) << "the widest text takes the room that is left";
+    EXPECT_EQ(header.length(), table.viewport()->width()) << "the widest text column doesn't fill the list";
 
     table.resize(60, 400);
-    EXPECT_GT(header.sectionSize(1), defaultWidth) << "half a number says nothing";
+    EXPECT_GT(header.sectionSize(1), defaultWidth) << "the number is cut off";
     table.resize(500, 400);
 
     header.resizeSection(1, 33);
-    EXPECT_EQ(header.sectionSize(1), 33) << "narrower than it would like to be";
+    EXPECT_EQ(header.sectionSize(1), 33) << "the user can't make the column narrower than its text";
     EXPECT_EQ(grid.ActiveView().Columns.Columns[1].Width, 33);
     EXPECT_EQ(grid.ActiveView().Columns.Columns[0].Width, ViewColumn(ColumnID::BatchName).Width)
-        << "what the others grew by is no choice of the user's";
+        << "a width that the user hasn't chosen was stored";
     table.resize(900, 400);
     EXPECT_EQ(header.sectionSize(1), 33);
     EXPECT_EQ(header.length(), table.viewport()->width());
 
     table.resize(60, 400);
-    EXPECT_EQ(header.sectionSize(0), ViewColumn(ColumnID::BatchName).Width) << "no column goes below its own width";
+    EXPECT_EQ(header.sectionSize(0), ViewColumn(ColumnID::BatchName).Width)
+        << "a column is narrower than its default width";
 }
 
 TEST_F(GridVMTest, ADraggedColumnKeepsItsWidthUntilTheUserFitsAllColumnsToTheList) {
@@ -778,7 +788,7 @@ TEST_F(GridVMTest, ADraggedColumnKeepsItsWidthUntilTheUserFitsAllColumnsToTheLis
         grid.UpdateContent();
     };
     drag(0, -100);
-    EXPECT_EQ(header.sectionSize(0), textWidth - 100) << "though there is room to spare";
+    EXPECT_EQ(header.sectionSize(0), textWidth - 100) << "the column took the unused width back";
     drag(0, 300);
     drag(1, 40);
     EXPECT_EQ(header.sectionSize(0), textWidth + 200);
@@ -790,19 +800,19 @@ TEST_F(GridVMTest, ADraggedColumnKeepsItsWidthUntilTheUserFitsAllColumnsToTheLis
     table.resize(numberWidth + 100, 400);
     ChooseFromMenu([&] { RightClick(*header.viewport(), {5, 5}); }, {"Fit Columns to Width"});
     EXPECT_EQ(header.length(), table.viewport()->width());
-    EXPECT_EQ(header.sectionSize(1), numberWidth) << "names give way, figures don't";
+    EXPECT_EQ(header.sectionSize(1), numberWidth) << "the number was cut off instead of the text";
     const int fittedWidth = header.sectionSize(0);
     grid.AddTableViewColumns();
-    EXPECT_EQ(header.sectionSize(0), fittedWidth) << "it is remembered";
+    EXPECT_EQ(header.sectionSize(0), fittedWidth) << "the width wasn't stored";
 
     table.resize(numberWidth + 40, 400);
     const int oldLength = header.length();
     ChooseFromMenu([&] { RightClick(*header.viewport(), {5, 5}); }, {"Fit Columns to Width"});
-    EXPECT_LT(header.length(), oldLength) << "it has to be scrolled, but less";
+    EXPECT_LT(header.length(), oldLength) << "the columns didn't get narrower, although they don't fit";
     header.resizeSection(1, numberWidth - 20);
     const int lengthAfterNarrowing = header.length();
     ChooseFromMenu([&] { RightClick(*header.viewport(), {5, 5}); }, {"Fit Columns to Width"});
-    EXPECT_EQ(header.length(), lengthAfterNarrowing) << "to fit never widens";
+    EXPECT_EQ(header.length(), lengthAfterNarrowing) << "fitting the columns made them wider";
 
     for (int i = 0; i < 60; ++i)
         notes.Add("elm");
@@ -812,7 +822,8 @@ TEST_F(GridVMTest, ADraggedColumnKeepsItsWidthUntilTheUserFitsAllColumnsToTheLis
     table.resize(numberWidth + 200, 400);
     table.scrollToBottom();
     ChooseFromMenu([&] { RightClick(*header.viewport(), {5, 5}); }, {"Fit Columns to Width"});
-    EXPECT_GT(header.sectionSize(0), table.fontMetrics().horizontalAdvance(last)) << "these rows are looked at";
+    EXPECT_GT(header.sectionSize(0), table.fontMetrics().horizontalAdvance(last))
+        << "the text of a visible row is cut off";
 }
 
 } // namespace

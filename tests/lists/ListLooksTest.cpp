@@ -67,6 +67,7 @@ TEST_F(ListLooksTest, ToolTipsShowTextsThatAreCutOffAndTheErrorsOfAnAsset) {
         Dbs::Assets().AddOrUpdate(asset, true);
     }
     auto& list = Open(UISection::Assets);
+    /// Returns the text of the tooltip, or an empty text if none is shown.
     const auto getToolTip = [&](QPoint position) {
         QHelpEvent event(QEvent::ToolTip, position, list.viewport()->mapToGlobal(position));
         QApplication::sendEvent(list.viewport(), &event);
@@ -99,7 +100,7 @@ TEST_F(ListLooksTest, TheRowUnderTheMouseIsTintedAndASearchWithoutHitsShowsItsTe
         window_.CurrentPane()->Refresh();
         return grabList();
     };
-    EXPECT_NE(search("xyzzy"), search("plugh")) << "it names what was searched for";
+    EXPECT_NE(search("xyzzy"), search("plugh")) << "the text for a search without hits doesn't contain the search";
 }
 
 TEST_F(ListLooksTest, AnEmptyBatchHasAPlaceholderPictureAndCopyingNoRowCopiesTheHeaders) {
@@ -181,7 +182,7 @@ TEST_F(ListLooksTest, TheMostImportantColumnsAreVisibleWithoutScrolling) {
             auto& list = Open(UISection::Assets);
             EXPECT_NE(grabTitleCell(list, "Fresh blades of grass after the rain"),
                       grabTitleCell(list, "Fresh blades of grapes after the rain"))
-                << "20 letters can be read, on two lines";
+                << "the titles look the same, so less than 20 letters are visible";
         }
 
     Open(UISection::Statements);
@@ -192,7 +193,7 @@ TEST_F(ListLooksTest, TheMostImportantColumnsAreVisibleWithoutScrolling) {
     ASSERT_EQ(FindColumn(list, "Royalty"), 5);
     const int status = FindColumn(list, "Status");
     EXPECT_LE(list.columnViewportPosition(status) + list.columnWidth(status), list.viewport()->width())
-        << "there is room for one more column";
+        << "with one more column, the status is out of view";
 }
 
 TEST_F(ListLooksTest, AFrameMarksTheCurrentRowAfterCtrlAndAnArrowKey) {
@@ -210,7 +211,7 @@ TEST_F(ListLooksTest, AFrameMarksTheCurrentRowAfterCtrlAndAnArrowKey) {
         Theme::SetDark(isDark);
         click(1);
         ASSERT_TRUE(RunUntil([&] { return list.hasFocus(); }));
-        EXPECT_FALSE(isFramed(1)) << "the user works with the mouse";
+        EXPECT_FALSE(isFramed(1)) << "after a click there should be no frame, since the user works with the mouse";
         QTest::keyClick(&list, Qt::Key_Down, Qt::ControlModifier);
         QTest::keyClick(&list, Qt::Key_Down, Qt::ControlModifier);
         EXPECT_TRUE(isFramed(3) && !isFramed(2));
@@ -230,7 +231,8 @@ TEST_F(ListLooksTest, ColumnHeadersCanBeUsedWithTheKeyboard) {
     ASSERT_TRUE(RunUntil([&] { return header.hasFocus(); }));
 
     const int title = FindColumn(list, "Title");
-    EXPECT_EQ(header.GetAccessibleCell(title)->text(QAccessible::Name), "Title") << "for screen readers";
+    EXPECT_EQ(header.GetAccessibleCell(title)->text(QAccessible::Name), "Title")
+        << "screen readers get no name for the header";
     for (int column = 0; column < title; ++column)
         QTest::keyClick(&header, Qt::Key_Right);
     QTest::keyClick(&header, Qt::Key_Space);
@@ -242,14 +244,15 @@ TEST_F(ListLooksTest, ColumnHeadersCanBeUsedWithTheKeyboard) {
     EXPECT_EQ(header.sortIndicatorOrder(), Qt::DescendingOrder);
 
     ChooseFromMenu([&] { QTest::keyClick(&header, Qt::Key_F10, Qt::ShiftModifier); }, {"Remove Column"});
-    EXPECT_EQ(FindColumn(list, "Title"), -1) << "the menu is about that column";
+    EXPECT_EQ(FindColumn(list, "Title"), -1) << "the menu has removed another column than the focused one";
 
     header.resizeSection(0, 2000);
     ProcessChanges();
     QTest::keyClick(&header, Qt::Key_End);
-    EXPECT_LE(header.sectionViewportPosition(header.count() - 1), header.viewport()->width() - 20) << "it can be seen";
+    EXPECT_LE(header.sectionViewportPosition(header.count() - 1), header.viewport()->width() - 20)
+        << "the focused header is out of view";
     QTest::keyClick(&header, Qt::Key_Delete);
-    EXPECT_EQ(Platform().openedDialogs, QStringList()) << "the selected asset is not meant";
+    EXPECT_EQ(Platform().openedDialogs, QStringList()) << "Delete in the header acted on the selected asset";
 }
 
 TEST_F(ListLooksTest, TheHistoryMarksFailuresAndShowsShortDurationsAsLessThanASecond) {

@@ -25,7 +25,7 @@ namespace Velmora {
 
 namespace {
 
-/// The previews as far as they need no web engine.
+/// Tests of the preview beside the lists. They need no web engine.
 class ListPreviewsTest : public ListsTest {
 protected:
     std::shared_ptr<Asset> AddAsset(const QString& title) {
@@ -34,12 +34,19 @@ protected:
         return Dbs::Assets().AddOrUpdate(asset, false);
     }
 
+    /// Makes titles editable. By default, a new account has no editable fields.
     static void MakeTitlesEditable() {
         Dbs::Admin().Change([](AdminFields& f) {
             for (const auto& [type, name] : EnumMembers<AssetAPIType>)
                 f.FieldRestrictions.ByType[type].Fields = {{FieldDef::Title, {}}};
         });
     }
+
+    /// Segments of the selector for the preview's mode, in the list of assets.
+    enum ModeSegment { Info = 0, Edit = 3 };
+
+    /// So many selected assets that the form needs some time to show them.
+    static constexpr int ManyAssets = 600;
 
     int GetPreviewMode() { return Find<NSSegmentedControl>(Pane(), "mode").SelectedSegment(); }
 
@@ -61,7 +68,7 @@ TEST_F(ListPreviewsTest, TypedTextIsStoredWhenTheUserLeavesTheAssetTheFormOrTheS
     ASSERT_TRUE(QTest::qWaitForWindowActive(&window_.Window()));
     ClickRow(list, "Dune");
     PressKey(Qt::Key_E, Qt::ControlModifier);
-    ASSERT_EQ(GetPreviewMode(), 3);
+    ASSERT_EQ(GetPreviewMode(), Edit);
 
     auto& title = Find<NSComboBox>(Pane(), "title");
     const auto type = [&](const char* text) {
@@ -76,7 +83,7 @@ TEST_F(ListPreviewsTest, TypedTextIsStoredWhenTheUserLeavesTheAssetTheFormOrTheS
 
     type("s");
     PressKey(Qt::Key_E, Qt::ControlModifier);
-    EXPECT_EQ(GetPreviewMode(), 0);
+    EXPECT_EQ(GetPreviewMode(), Info);
     EXPECT_TRUE(list.hasFocus());
     EXPECT_TRUE(static_cast<WebViewHost&>(Find<QWidget>(Pane(), "previewPage")).GetPageHTML().contains("<h1>Reefs<"));
 
@@ -88,7 +95,7 @@ TEST_F(ListPreviewsTest, TypedTextIsStoredWhenTheUserLeavesTheAssetTheFormOrTheS
             SCOPED_TRACE(initialState);
             list.setFocus();
             PressKey(key, Qt::AltModifier);
-            EXPECT_EQ(GetPreviewMode(), 3);
+            EXPECT_EQ(GetPreviewMode(), Edit);
             EXPECT_EQ(tabs.currentIndex(), tab);
             EXPECT_EQ(QApplication::focusWidget()->objectName(), field);
         }
@@ -111,7 +118,7 @@ TEST_F(ListPreviewsTest, ShortcutsOfTheFormFocusOnlyVisibleControlsThatScreenRea
     auto& sidebar = Find<QWidget>(window_.Window(), "sourceList");
     sidebar.setFocus();
     pressAllShortcuts();
-    EXPECT_TRUE(sidebar.hasFocus()) << "without assets, the list and the form are hidden";
+    EXPECT_TRUE(sidebar.hasFocus()) << "a hidden control of the list or the form has the focus";
 
     AddAsset("Dune");
     ProcessChanges();
@@ -146,7 +153,7 @@ TEST_F(ListPreviewsTest, TheTabKeyGoesFromTheTabsOfTheFormToAVisibleField) {
 TEST_F(ListPreviewsTest, TextTypedBeforeTheFormShowsTheNewSelectionIsDropped) {
     MakeTitlesEditable();
     const auto ash = AddAsset("Ash");
-    for (int i = 0; i < 600; ++i)
+    for (int i = 0; i < ManyAssets; ++i)
         AddAsset("Fir");
     auto& list = Open(UISection::Assets);
     ClickRow(list, "Ash");
@@ -154,10 +161,11 @@ TEST_F(ListPreviewsTest, TextTypedBeforeTheFormShowsTheNewSelectionIsDropped) {
     PressKey(Qt::Key_K, Qt::AltModifier);
     list.selectAll();
     const auto& count = Find<QLabel>(Pane(), "selectedFileCount");
-    ASSERT_TRUE(RunUntil([&] { return clock_.Advance(100), count.text() == "601 selected"; }));
+    ASSERT_TRUE(RunUntil(
+        [&] { return clock_.Advance(100), count.text() == QStringLiteral("%1 selected").arg(ManyAssets + 1); }));
     Find<QTabWidget>(Pane(), "tabPanel").setCurrentIndex(0);
     auto& title = Find<NSComboBox>(Pane(), "title");
-    ASSERT_EQ(title.currentText(), "Ash");
+    ASSERT_EQ(title.currentText(), "Ash") << "the form already shows the new selection, so this checks nothing";
     QTest::keyClicks(&title, "x");
     EXPECT_TRUE(RunUntil([&] { return clock_.Advance(100), title.currentText().isEmpty(); }));
     EXPECT_EQ(ash->Title(), "Ash");
@@ -166,7 +174,7 @@ TEST_F(ListPreviewsTest, TextTypedBeforeTheFormShowsTheNewSelectionIsDropped) {
 TEST_F(ListPreviewsTest, AClickOnADisabledFieldTakesTheFocusFromTheList) {
     MakeTitlesEditable();
     AddAsset("Ash")->SetCoreStatus(AssetStatus::Submitted);
-    for (int i = 0; i < 600; ++i)
+    for (int i = 0; i < ManyAssets; ++i)
         AddAsset("Fir");
     auto& list = Open(UISection::Assets);
     window_.Window().activateWindow();
@@ -174,10 +182,11 @@ TEST_F(ListPreviewsTest, AClickOnADisabledFieldTakesTheFocusFromTheList) {
     ClickRow(list, "Ash");
     PressKey(Qt::Key_E, Qt::ControlModifier);
     auto& title = Find<NSComboBox>(Pane(), "title");
-    for (const char* reason : {"locked", "not ready yet"}) {
+    // Otherwise a Backspace meant for the field would delete the selected assets.
+    for (const char* reason : {"the asset is submitted", "the form doesn't show the new selection yet"}) {
         ASSERT_FALSE(title.isEnabled()) << reason;
         ASSERT_TRUE(list.hasFocus());
-        // As the window system would bring it: also to a field that is disabled.
+        // Send the click to the window, as the window system does. QTest would not send it to a disabled field.
         QTest::mouseClick(window_.Window().windowHandle(), Qt::LeftButton, {},
                           title.mapTo(&window_.Window(), title.rect().center()));
         EXPECT_FALSE(list.hasFocus()) << reason;
@@ -239,7 +248,7 @@ TEST_F(ListPreviewsTest, ATitleCanBeTypedToTheEndAfterTheSearchNoLongerFindsIt) 
         window_.CurrentPane()->Refresh();
         ProcessChanges();
         ClickRow(list, "draft");
-        if (GetPreviewMode() != 3)
+        if (GetPreviewMode() != Edit)
             PressKey(Qt::Key_E, Qt::ControlModifier);
         auto& title = Find<NSComboBox>(Pane(), "title");
         title.setFocus();
@@ -248,14 +257,14 @@ TEST_F(ListPreviewsTest, ATitleCanBeTypedToTheEndAfterTheSearchNoLongerFindsIt) 
             QTest::keyClicks(&title, part);
             clock_.Advance(1000);
             ProcessChanges();
-            EXPECT_EQ(CountRows(list), 2);
+            EXPECT_EQ(CountRows(list), 2) << "the asset disappeared while its title was being typed";
         }
         EXPECT_EQ(draft->Title(), "Rainbow colours");
         EXPECT_EQ(draft->Status() == AssetStatus::Queued, isQueued);
         ClickRow(list, "draft of a reef");
         clock_.Advance(1000);
         ProcessChanges();
-        EXPECT_EQ(CountRows(list), 1);
+        EXPECT_EQ(CountRows(list), 1) << "the search should hide the asset after the user has left it";
         Dbs::Assets().Clear();
     }
 }
@@ -264,7 +273,8 @@ TEST_F(ListPreviewsTest, BackspaceRestoresTheTitlesAfterAFilterHidAnAssetSubmitt
     MakeTitlesEditable();
     const auto ash = AddAsset("Ash"), elm = AddAsset("Elm"), oak = AddAsset("Oak");
     auto& list = Open(UISection::Assets);
-    Click("status", 2);
+    constexpr int InReview = 2;
+    Click("status", InReview);
     window_.Window().activateWindow();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&window_.Window()));
     ClickRow(list, "Ash");
@@ -283,14 +293,15 @@ TEST_F(ListPreviewsTest, BackspaceRestoresTheTitlesAfterAFilterHidAnAssetSubmitt
     elm->SetCoreStatus(AssetStatus::Submitted);
     clock_.Advance(1000);
     ProcessChanges();
-    ASSERT_EQ(CountRows(list), 2);
+    ASSERT_EQ(CountRows(list), 2) << "the filter should hide the submitted asset";
     press(Qt::Key_Backspace);
     EXPECT_EQ(ash->Title() + oak->Title(), "AshOak");
 
     press(Qt::Key_W);
     ClickRow(list, "w", Qt::ControlModifier);
     press(Qt::Key_Backspace);
-    EXPECT_EQ(ash->Title() + oak->Title(), "w") << "another selection is another edit";
+    EXPECT_EQ(ash->Title() + oak->Title(), "w")
+        << "after a change of the selection, Backspace must not restore the old titles";
 }
 
 TEST_F(ListPreviewsTest, AnEmptyListOfBoardsHasAButtonThatOpensTheHelp) {
@@ -313,9 +324,9 @@ TEST_F(ListPreviewsTest, TheDividerHasLimitsAndKeepsItsPlaceForEachList) {
     const int batchListWidth = Open(UISection::Batches).width();
     const auto& assets = Open(UISection::Assets);
     drag(-1000);
-    EXPECT_EQ(assets.width(), 300);
+    EXPECT_EQ(assets.width(), 300) << "the minimum width of the list";
     drag(2000);
-    EXPECT_EQ(Find<QWidget>(Pane(), "preview").width(), 280);
+    EXPECT_EQ(Find<QWidget>(Pane(), "preview").width(), 280) << "the minimum width of the preview";
     drag(-100);
     const int assetListWidth = assets.width();
     EXPECT_EQ(Open(UISection::Batches).width(), batchListWidth);
@@ -323,15 +334,16 @@ TEST_F(ListPreviewsTest, TheDividerHasLimitsAndKeepsItsPlaceForEachList) {
 }
 
 TEST_F(ListPreviewsTest, TheStatisticsOpenWithChartsFromTheSidebarAndWithoutThemFromALink) {
-    Find<SourceListView>(window_.Window(), "sourceList").SelectRow(14);
+    constexpr int StatisticsRow = 14, Uploads = 0, SalesCharts = 1;
+    Find<SourceListView>(window_.Window(), "sourceList").SelectRow(StatisticsRow);
     ASSERT_EQ(window_.CurrentSection(), UISection::Stats);
     window_.Localize();
     ProcessChanges();
-    EXPECT_EQ(GetPreviewMode(), 1);
+    EXPECT_EQ(GetPreviewMode(), SalesCharts);
     auto& types = Find<NSSegmentedControl>(Pane(), "type");
     EXPECT_TRUE(types.isVisible() && types.IsSelected(0) && !types.IsSelected(1));
     window_.GoToUISection(UISection::Stats);
-    EXPECT_EQ(GetPreviewMode(), 0);
+    EXPECT_EQ(GetPreviewMode(), Uploads);
     EXPECT_FALSE(types.isVisible());
 }
 

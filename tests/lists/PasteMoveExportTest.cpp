@@ -33,17 +33,18 @@ protected:
         return Dbs::Assets().AddOrUpdate(asset, true);
     }
 
-    /// To move it takes a moment, since its file is copied.
-    static std::shared_ptr<Asset> AddUploadedAsset(const QString& title, int size = 9 << 20) {
+    /// Adds an asset that was uploaded. Moving it takes a moment, because its file must be copied.
+    static std::shared_ptr<Asset> AddUploadedAsset(const QString& title, int fileSize = 9 << 20) {
         const auto asset = AddAsset(title);
         asset->Change([](AssetFields& f) {
             f.KRTID = "7";
             f.Status = AssetStatus::ReadySubmit;
         });
-        SampleUploads::WriteFile(asset->LocalCopyFilePath(), QByteArray(size, 'x'));
+        SampleUploads::WriteFile(asset->LocalCopyFilePath(), QByteArray(fileSize, 'x'));
         return asset;
     }
 
+    /// Checks that a list's export command needs a selection, exports it, and counts as this event of the user.
     template <typename Grid, typename Command>
     void ExpectExport(ExportType type, UIEvent event) {
         EXPECT_FALSE(Grid::CommandAllow(Command::Export, {}).IsAllowed);
@@ -67,7 +68,8 @@ TEST_F(PasteMoveExportTest, PasteUsesTheLastAssetThatWasCopiedOnItsOwn) {
     list.paste();
     list.copy();
     list.paste();
-    EXPECT_TRUE(Platform().openedDialogs.isEmpty()) << "nothing was copied, and then it is not pasted onto itself";
+    EXPECT_TRUE(Platform().openedDialogs.isEmpty())
+        << "Paste opened although no asset, or only the selected one, was copied";
 
     list.selectAll();
     list.copy();
@@ -95,7 +97,7 @@ TEST_F(PasteMoveExportTest, PhotosAndVideosCannotBeMovedTogether) {
 TEST_F(PasteMoveExportTest, MovedAssetsStaySelectedIfTheListShowsTheirNewBatch) {
     const auto target = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
     for (const bool showsNewBatch : {true, false}) {
-        SCOPED_TRACE(showsNewBatch);
+        SCOPED_TRACE(showsNewBatch ? "the list shows the new batch" : "the list shows the old batch");
         const auto local = AddAsset("Oak");
         const auto oldBatch = local->Batch();
         const auto uploaded = std::make_shared<Asset>(*oldBatch);
@@ -123,7 +125,8 @@ TEST_F(PasteMoveExportTest, MovedAssetsStaySelectedIfTheListShowsTheirNewBatch) 
 
 TEST_F(PasteMoveExportTest, TheAssetSelectedLastStaysSelectedWhenAnEarlierMoveEnds) {
     const auto target = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
-    const auto quick = AddUploadedAsset("Ash", 1), slow = AddUploadedAsset("Oak", 20 << 20);
+    constexpr int SmallFile = 1, LargeFile = 20 << 20;
+    const auto quick = AddUploadedAsset("Ash", SmallFile), slow = AddUploadedAsset("Oak", LargeFile);
     auto& list = Open(UISection::Assets);
     std::vector<Task<>> moves;
     for (const auto& asset : {quick, slow}) {
@@ -170,9 +173,11 @@ TEST_F(PasteMoveExportTest, AKeywordCanBeTypedToTheEndAfterASelectedAssetWasRemo
     QTest::keyClick(&list, Qt::Key_K, Qt::AltModifier);
     auto& keywords = Find<QPlainTextEdit>(Pane(), "keywordField");
     QTest::keyClicks(&keywords, "sun");
-    // While changes keep coming, the list doesn't wait for them to pause, and knows it before the form.
-    for (int i = 0; i < 33; ++i) {
-        if (i == 29)
+    // The form updates only after a pause in the changes, but the list updates at once. So the list already lacks the
+    // removed asset while the form still edits it.
+    constexpr int ChangeCount = 33, RemovalIndex = 29;
+    for (int i = 0; i < ChangeCount; ++i) {
+        if (i == RemovalIndex)
             Dbs::Assets().Remove(oak);
         other->SetCoreUploadOrder(i);
         clock_.Advance(50);

@@ -13,6 +13,9 @@ namespace {
 
 class RoyaltyListsTest : public ListsTest {
 protected:
+    /// A segment of the filters by type, in the lists of statements and of sales.
+    static constexpr int Connect = 1;
+
     static std::shared_ptr<Statement> AddStatement(int month, StatementType type = StatementType::Regular) {
         const auto statement = std::make_shared<Statement>();
         statement->Change([&](StatementFields& f) {
@@ -41,19 +44,19 @@ TEST_F(RoyaltyListsTest, StatementsAreFilteredByTypeAndDeletedWithBackspace) {
     auto& list = Open(UISection::Statements);
     EXPECT_EQ(CountRows(list), 3);
     EXPECT_EQ(Find<QLabel>(Pane(), "itemCount").text(), "3 statements");
-    Click("type", 1);
+    Click("type", Connect);
     EXPECT_EQ(CountRows(list), 2);
 
     Open(UISection::Sales);
     auto& reopenedList = Open(UISection::Statements);
-    EXPECT_EQ(CountRows(reopenedList), 2) << "The choice is kept";
+    EXPECT_EQ(CountRows(reopenedList), 2) << "the list has forgotten its filter";
     reopenedList.selectAll();
     Platform().answers = {true};
     QTest::keyClick(&reopenedList, Qt::Key_Backspace);
     ProcessChanges();
     EXPECT_EQ(CountRows(reopenedList), 0);
     EXPECT_EQ(Dbs::Statements().Count(), 1);
-    Click("type", 1);
+    Click("type", Connect);
     EXPECT_EQ(CountRows(reopenedList), 1);
 }
 
@@ -66,7 +69,7 @@ TEST_F(RoyaltyListsTest, TheButtonsForImportAndHelpWorkWithAndWithoutStatements)
     };
     clickAllButtons();
     EXPECT_EQ(Platform().openedDialogs, QStringList{"AddStatements"});
-    EXPECT_EQ(Platform().openedAddresses.size(), 1);
+    EXPECT_EQ(Platform().openedAddresses.size(), 1) << "the help wasn't opened";
     AddStatement(7);
     ProcessChanges();
     clickAllButtons();
@@ -76,6 +79,7 @@ TEST_F(RoyaltyListsTest, TheButtonsForImportAndHelpWorkWithAndWithoutStatements)
 
 TEST_F(RoyaltyListsTest, TheFocusMovesToANamedControlWhenTheListAppearsOrDisappears) {
     auto& list = Open(UISection::Statements);
+    // The buttons of the empty section disappear when the list appears.
     for (auto* button : Pane().findChildren<QPushButton*>())
         if (button->isVisible())
             button->setFocus();
@@ -95,12 +99,13 @@ TEST_F(RoyaltyListsTest, SalesAreFilteredByTypeMediaAndSearchAndCopiedThroughThe
     AddSale(connect, "connected", AssetType::Photo);
     auto& list = Open(UISection::Sales);
     EXPECT_EQ(CountRows(list), 3);
-    Click("status", 1);
+    constexpr int Videos = 2;
+    Click("status", Connect);
     EXPECT_EQ(CountRows(list), 2);
-    Click("type", 2);
+    Click("type", Videos);
     EXPECT_EQ(CountRows(list), 1);
-    Click("status", 1);
-    Click("type", 2);
+    Click("status", Connect);
+    Click("type", Videos);
 
     auto& search = Find<NSSearchField>(window_.Window(), "searchField");
     search.setFocus();
@@ -116,13 +121,14 @@ TEST_F(RoyaltyListsTest, SalesAreFilteredByTypeMediaAndSearchAndCopiedThroughThe
 TEST_F(RoyaltyListsTest, DeletingAStatementRemovesItsSalesFromTheList) {
     const auto statement = AddStatement(7);
     const auto other = AddStatement(8);
-    for (int i = 0; i < 300; ++i)
+    constexpr int SaleCount = 300;
+    for (int i = 0; i < SaleCount; ++i)
         AddSale(i % 3 == 0 ? other : statement, QString::number(i), AssetType::Photo);
     auto& list = Open(UISection::Sales);
-    ASSERT_EQ(CountRows(list), 300);
+    ASSERT_EQ(CountRows(list), SaleCount);
     WaitFor(statement->Delete());
     ProcessChanges();
-    EXPECT_EQ(CountRows(list), 100);
+    EXPECT_EQ(CountRows(list), SaleCount / 3);
 }
 
 } // namespace
