@@ -233,19 +233,19 @@ TEST_F(GridVMTest, MouseAndKeysSelectTheSameRowsAsInAPlainQtTable) {
         QTest::keyPress(keyboard.windowHandle(), Qt::Key_F35, modifiers);
     };
 
-    QStringList gestures;
+    QStringList actions;
     const auto check = [&] {
         QStringList selectedRows[2];
         for (int row = 0; row < RowCount; ++row)
             for (int i = 0; i < 2; ++i)
                 if (tables[i]->selectionModel()->isRowSelected(row))
                     selectedRows[i] << QString::number(row, RowCount);
-        ASSERT_EQ(GetSelectedTexts(grid), selectedRows[0]) << qPrintable(gestures.join(", "));
-        ASSERT_EQ(selectedRows[0], selectedRows[1]) << qPrintable(gestures.join(", "));
+        ASSERT_EQ(GetSelectedTexts(grid), selectedRows[0]) << qPrintable(actions.join(", "));
+        ASSERT_EQ(selectedRows[0], selectedRows[1]) << qPrintable(actions.join(", "));
     };
     const auto sendMouseEvent = [&](QEvent::Type type, int row, Qt::KeyboardModifiers modifiers) {
-        gestures << QStringLiteral("%1 %2").arg(QVariant::fromValue(type).toString()).arg(row)
-                        + QKeySequence(int(modifiers)).toString();
+        actions << QStringLiteral("%1 %2").arg(QVariant::fromValue(type).toString()).arg(row)
+                       + QKeySequence(int(modifiers)).toString();
         setHeldModifiers(modifiers);
         for (auto* eachTable : tables) {
             const QPoint position(20, eachTable->rowHeight(0) * row + 5);
@@ -261,7 +261,7 @@ TEST_F(GridVMTest, MouseAndKeysSelectTheSameRowsAsInAPlainQtTable) {
         check();
     };
     const auto pressKey = [&](Qt::Key key, Qt::KeyboardModifiers modifiers) {
-        gestures << QKeySequence(modifiers | key).toString();
+        actions << QKeySequence(modifiers | key).toString();
         setHeldModifiers(modifiers);
         for (auto* eachTable : tables)
             QTest::keyClick(eachTable, key, modifiers);
@@ -303,7 +303,7 @@ TEST_F(GridVMTest, MouseAndKeysSelectTheSameRowsAsInAPlainQtTable) {
     }
 }
 
-TEST_F(GridVMTest, InAListForOneSelectionRemovingTheSelectedRowSelectsNoOther) {
+TEST_F(GridVMTest, InASingleSelectionListRemovingTheSelectedRowSelectsNoOther) {
     const auto ash = notes.Add("ash");
     notes.Add("elm");
     notes.Add("oak");

@@ -269,7 +269,7 @@ TEST_F(ListPreviewsTest, ATitleCanBeTypedToTheEndAfterTheSearchNoLongerFindsIt) 
     }
 }
 
-TEST_F(ListPreviewsTest, BackspaceRestoresTheTitlesAfterAFilterHidAnAssetSubmittedMeanwhile) {
+TEST_F(ListPreviewsTest, BackspaceRestoresTheOtherTitlesAfterOneAssetWasSubmittedMeanwhile) {
     MakeTitlesEditable();
     const auto ash = AddAsset("Ash"), elm = AddAsset("Elm"), oak = AddAsset("Oak");
     auto& list = Open(UISection::Assets);
