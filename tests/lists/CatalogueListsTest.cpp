@@ -224,7 +224,7 @@ TEST_F(CatalogueListsTest, AMenuCommandDoesNothingAfterItsRowOrItsListIsGone) {
     Open(UISection::Batches);
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     ProcessChanges();
-    EXPECT_FALSE(menu);
+    EXPECT_FALSE(menu) << "the menu is still open";
     EXPECT_EQ(Platform().openedDialogs, QStringList());
 }
 

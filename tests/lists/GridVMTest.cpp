@@ -116,6 +116,12 @@ protected:
         return texts;
     }
 
+    /// Lets the notes report their changes, which they do after a short pause, and the list show them.
+    void ProcessChanges() {
+        clock.Advance(200);
+        ProcessDueEvents();
+    }
+
     void ClickHeader(int column) {
         auto& header = table.Header();
         QTest::mouseClick(header.viewport(), Qt::LeftButton, {}, {header.sectionViewportPosition(column) + 10, 10});
@@ -181,8 +187,7 @@ TEST_F(GridVMTest, TheSameRecordsStaySelectedWhenOtherRowsChange) {
     ASSERT_EQ(GetSelectedTexts(grid), (QStringList{"elm", "oak"}));
 
     notes.Add("ash");
-    clock.Advance(200);
-    ProcessDueEvents();
+    ProcessChanges();
     EXPECT_EQ(GetRowTexts(), (QStringList{"ash", "birch", "elm", "oak"}))
         << "the new record isn't where it belongs in this order";
     EXPECT_EQ(GetSelectedTexts(grid), (QStringList{"elm", "oak"}));
@@ -194,8 +199,7 @@ TEST_F(GridVMTest, TheSameRecordsStaySelectedWhenOtherRowsChange) {
     int changeCount = 0;
     const Connection onSelection = grid.SelectionChanged.connect([&] { ++changeCount; });
     notes.Remove(elm);
-    clock.Advance(200);
-    ProcessDueEvents();
+    ProcessChanges();
     EXPECT_EQ(GetSelectedTexts(grid), (QStringList{"oak"}));
     EXPECT_EQ(changeCount, 1);
 
@@ -312,8 +316,7 @@ TEST_F(GridVMTest, InASingleSelectionListRemovingTheSelectedRowSelectsNoOther) {
     grid.UpdateContent();
     ClickRow(0);
     notes.Remove(ash);
-    clock.Advance(200);
-    ProcessDueEvents();
+    ProcessChanges();
     EXPECT_EQ(GetSelectedTexts(grid), QStringList());
     QTest::keyClick(&table, Qt::Key_Down);
     EXPECT_EQ(GetSelectedTexts(grid), QStringList("oak"))
@@ -342,15 +345,15 @@ TEST_F(GridVMTest, ChangingTheColumnsKeepsTheSelectionAndTheOrder) {
     NoteGrid grid(table, notes, nullptr);
     grid.UpdateContent();
     ClickRow(0);
-    const auto nameOf = [](ColumnID id) { return ColumnDefs::Find(id)->NameWithShortInfo(); };
-    const QStringList commands[] = {{"Insert Column", nameOf(ColumnID::BatchNote)},
+    const auto getMenuText = [](ColumnID id) { return ColumnDefs::Find(id)->NameWithShortInfo(); };
+    const QStringList commands[] = {{"Insert Column", getMenuText(ColumnID::BatchNote)},
                                     {"Fit Columns to Width"},
                                     {"Remove Column"},
-                                    {"Insert Column", nameOf(ColumnID::BatchName)}};
+                                    {"Insert Column", getMenuText(ColumnID::BatchName)}};
     for (const QStringList& command : commands) {
         SCOPED_TRACE(command.join(' ').toStdString());
-        const QPoint second(table.Header().sectionViewportPosition(1) + 5, 5);
-        ChooseFromMenu([&] { RightClick(*table.Header().viewport(), second); }, command);
+        const QPoint secondHeader(table.Header().sectionViewportPosition(1) + 5, 5);
+        ChooseFromMenu([&] { RightClick(*table.Header().viewport(), secondHeader); }, command);
         EXPECT_EQ(GetSelectedTexts(grid), QStringList("ash"));
         EXPECT_EQ(grid.SelectedIndex(), 0);
     }
@@ -371,8 +374,7 @@ TEST_F(GridVMTest, ADamagedRecordLeavesOneCellEmptyAndMakesOnlyItsSortFail) {
     EXPECT_EQ(GetRowTexts(), (QStringList{"ash", "oak"}));
     ClickHeader(0);
     notes.Add("elm");
-    clock.Advance(200);
-    ProcessDueEvents();
+    ProcessChanges();
     EXPECT_EQ(GetRowTexts(), (QStringList{"ash", "elm", "oak"}));
 }
 
@@ -385,8 +387,7 @@ TEST_F(GridVMTest, AChangedRecordIsListedOnlyWhileItPassesTheFilter) {
     const auto rename = [&](const QString& text) {
         oak->Change([&](NoteFields& f) { f.Text = text; });
         notes.NotifyItemChanged(oak, true);
-        clock.Advance(200);
-        ProcessDueEvents();
+        ProcessChanges();
     };
     rename("ash");
     EXPECT_EQ(GetRowTexts(), QStringList());
@@ -404,8 +405,7 @@ TEST_F(GridVMTest, ARecordToSelectLaterDoesNotScrollTheListBeforeItIsListed) {
     const auto rename = [&](const NotePtr& note, const QString& text) {
         note->Change([&](NoteFields& f) { f.Text = text; });
         notes.NotifyItemChanged(note, true);
-        clock.Advance(200);
-        ProcessDueEvents();
+        ProcessChanges();
     };
     grid.SelectItems({first, hidden});
     table.scrollToBottom();
@@ -476,8 +476,7 @@ TEST_F(GridVMTest, TheRowThatTheUserLooksAtStaysInPlaceWhenOthersAreAddedOrRemov
 TEST_F(GridVMTest, NoRowCountsAsSelectedUntilANewSearchHasFinished) {
     for (int i = 0; i < 100'000; ++i)
         notes.Add(QStringLiteral("%1 %2").arg(i % 20'000 == 0 ? "needle" : "hay").arg(i));
-    clock.Advance(200);
-    ProcessDueEvents();
+    ProcessChanges();
     NoteGrid grid(table, notes, [&] { return FilterData(search); });
     grid.UpdateContent();
     ASSERT_TRUE(RunUntil([&] { return grid.IsComplete(); }));
@@ -542,15 +541,13 @@ TEST_F(GridVMTest, ADoubleClickOpensOnlyTheRecordThatWasClickedFirst) {
     };
     ClickRow(1);
     const auto alder = notes.Add("alder");
-    clock.Advance(200);
-    ProcessDueEvents();
+    ProcessChanges();
     sendSecondClick(middle);
     ASSERT_EQ(grid.doubleClicked.size(), 2u);
     EXPECT_EQ(grid.doubleClicked[1]->Data().Text, "elm");
     ClickRow(0);
     notes.Remove(alder);
-    clock.Advance(200);
-    ProcessDueEvents();
+    ProcessChanges();
     sendSecondClick(table.visualRect(table.model()->index(0, 0)).center());
     EXPECT_EQ(grid.doubleClicked.size(), 2u) << "the record that took the place of the clicked one was opened";
 }
@@ -558,8 +555,7 @@ TEST_F(GridVMTest, ADoubleClickOpensOnlyTheRecordThatWasClickedFirst) {
 TEST_F(GridVMTest, ALongListIsLoadedWithoutBlockingTheMainThread) {
     for (int i = 0; i < 100'000; ++i)
         notes.Add(QStringLiteral("note %1").arg(i * 7919 % 100'000, 5, 10, QChar('0')));
-    clock.Advance(200);
-    ProcessDueEvents();
+    ProcessChanges();
     NoteGrid grid(table, notes, nullptr);
     QElapsedTimer blockedTime;
     blockedTime.start();
@@ -569,8 +565,7 @@ TEST_F(GridVMTest, ALongListIsLoadedWithoutBlockingTheMainThread) {
     const auto newNote = notes.Add("a late one");
     grid.SelectItem(newNote);
     ASSERT_TRUE(RunUntil([&] { return grid.IsComplete(); }));
-    clock.Advance(200);
-    ProcessDueEvents();
+    ProcessChanges();
     EXPECT_EQ(grid.ItemCount(), 100'001);
     EXPECT_EQ(table.model()->index(0, 0).data().toString(), "a late one");
     EXPECT_EQ(table.model()->index(100'000, 0).data().toString(), "note 99999");
@@ -643,8 +638,7 @@ TEST_F(GridVMTest, ASelectionOfManySeparateRowsIsReplacedAndSortedQuickly) {
 TEST_F(GridVMTest, ALongListAppliesSlowChangesInTimeSlicesAndLosesNone) {
     for (int i = 0; i < 3000; ++i)
         notes.Add("note " + QString::number(i));
-    clock.Advance(200);
-    ProcessDueEvents();
+    ProcessChanges();
     clock.Advance(200);
     // Each change asks for the filter, which takes a whole time slice here.
     NoteGrid grid(table, notes, [] {
@@ -662,7 +656,7 @@ TEST_F(GridVMTest, ALongListAppliesSlowChangesInTimeSlicesAndLosesNone) {
     notes.Add("a");
     clock.Advance(200);
     ASSERT_TRUE(RunUntil([&] { return GetRowTexts().first() == "a"; }));
-    EXPECT_GE(counts.size(), 3);
+    EXPECT_GE(counts.size(), 3) << "the list applied several changes in one time slice";
     EXPECT_EQ(GetRowTexts().first(3), (QStringList{"a", "b", "note 0"}));
 }
 
@@ -671,8 +665,7 @@ TEST_F(GridVMTest, ARecordThatIsSelectedDuringAReloadIsVisibleAfterwards) {
     for (int i = 0; i < 5000; ++i)
         if (const auto note = notes.Add(QStringLiteral("%1 %2").arg(i < 2500 ? "hay" : "needle").arg(i)); i == 2500)
             wanted = note;
-    clock.Advance(200);
-    ProcessDueEvents();
+    ProcessChanges();
     NoteGrid grid(table, notes, [&] { return FilterData(search); });
     grid.UpdateContent();
     ASSERT_TRUE(RunUntil([&] { return grid.IsComplete(); }));
@@ -681,7 +674,8 @@ TEST_F(GridVMTest, ARecordThatIsSelectedDuringAReloadIsVisibleAfterwards) {
     grid.SelectItem(wanted);
     ASSERT_TRUE(RunUntil([&] { return grid.IsComplete(); }));
     EXPECT_EQ(grid.SelectedItem(), wanted);
-    EXPECT_TRUE(table.viewport()->rect().intersects(table.visualRect(table.currentIndex())));
+    EXPECT_TRUE(table.viewport()->rect().intersects(table.visualRect(table.currentIndex())))
+        << "the selected row is out of view";
 }
 
 TEST_F(GridVMTest, AColumnGrowsForALongerNumberInANewRow) {
@@ -694,11 +688,10 @@ TEST_F(GridVMTest, AColumnGrowsForALongerNumberInANewRow) {
     grid.UpdateContent();
     ASSERT_TRUE(RunUntil([&] { return table.model()->index(0, 0).data() == "ash"; }));
     const int newWidth = table.Header().sectionSize(1);
-    EXPECT_GT(newWidth, oldWidth);
+    EXPECT_GT(newWidth, oldWidth) << "the column doesn't grow when the list is reloaded";
 
     notes.Add("alder", 1'234'567'890);
-    clock.Advance(200);
-    ProcessDueEvents();
+    ProcessChanges();
     ASSERT_EQ(GetRowTexts()[0], "alder");
     EXPECT_GT(table.Header().sectionSize(1), newWidth) << "the column doesn't grow when a single row is added";
 }

@@ -145,6 +145,7 @@ TEST_F(ListLooksTest, TheMostImportantColumnsAreVisibleWithoutScrolling) {
     } lists[] = {{UISection::Assets, {ColumnID::AssetErrorCountImg, ColumnID::AssetStatusStr}},
                  {UISection::Statements, {ColumnID::StatementActual_GrossRoyaltyStr}}};
 
+    // Fill the columns to the left of the status, so that they need more space.
     const auto asset = Dbs::Assets().AsList().front();
     asset->Change([](AssetFields& f) {
         f.MasterID = "480000192";

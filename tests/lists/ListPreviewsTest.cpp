@@ -324,9 +324,10 @@ TEST_F(ListPreviewsTest, TheDividerHasLimitsAndKeepsItsPlaceForEachList) {
     const int batchListWidth = Open(UISection::Batches).width();
     const auto& assets = Open(UISection::Assets);
     drag(-1000);
-    EXPECT_EQ(assets.width(), 300) << "the minimum width of the list";
+    EXPECT_EQ(assets.width(), 300) << "the list isn't as narrow as its minimum width allows";
     drag(2000);
-    EXPECT_EQ(Find<QWidget>(Pane(), "preview").width(), 280) << "the minimum width of the preview";
+    EXPECT_EQ(Find<QWidget>(Pane(), "preview").width(), 280)
+        << "the preview isn't as narrow as its minimum width allows";
     drag(-100);
     const int assetListWidth = assets.width();
     EXPECT_EQ(Open(UISection::Batches).width(), batchListWidth);
