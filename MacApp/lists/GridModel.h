@@ -7,8 +7,8 @@
 
 namespace Velmora {
 
-/// The rows of a list, as its table reads them. The table reads only the visible rows, and the first ones to measure
-/// the column widths.
+/// The interface through which a table reads the rows of its list. The table reads only the visible rows, and the first
+/// ones to measure the column widths.
 class GridRows {
 public:
     virtual ~GridRows() = default;

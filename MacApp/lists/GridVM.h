@@ -476,8 +476,8 @@ private:
         for (int row = 0; row < ItemCount() && rows.size() < itemsToSelect_.size(); ++row)
             if (std::ranges::binary_search(itemsToSelect_, rows_[row]))
                 rows.push_back(row);
-        // A reload will show these records in other places. So keep them in `itemsToSelect_`, to select them again and
-        // scroll to them.
+        // During a reload, keep the records in `itemsToSelect_`. The reloaded list shows them in other places, and must
+        // select them again to scroll there.
         if (rows.size() == itemsToSelect_.size() && !isReloading_)
             itemsToSelect_.clear();
         if (rows.empty())
@@ -510,8 +510,8 @@ private:
 
     bool CanStayListed(const T& record) const { return &record == revealedItem_.get() || StaysWhileSelected(record); }
 
-    /// Removes a row. If the row was selected, ApplyChanges raises SelectionChanged later. The table raises its own
-    /// event while the row still exists, so a listener could select the row again.
+    /// Removes a row without raising the table's own event for a changed selection. That event comes while the row
+    /// still exists, so a listener could select the row again. Instead, ApplyChanges raises SelectionChanged later.
     void RemoveRow(int row) {
         const bool wasSelectedOrCurrent =
             Table().selectionModel()->isRowSelected(row) || Table().currentIndex().row() == row;

@@ -182,7 +182,7 @@ TEST_F(ListPreviewsTest, AClickOnADisabledFieldTakesTheFocusFromTheList) {
     ClickRow(list, "Ash");
     PressKey(Qt::Key_E, Qt::ControlModifier);
     auto& title = Find<NSComboBox>(Pane(), "title");
-    // Otherwise a Backspace meant for the field would delete the selected assets.
+    // If the list kept the focus, a Backspace meant for the field would delete the selected assets.
     for (const char* reason : {"the asset is submitted", "the form doesn't show the new selection yet"}) {
         ASSERT_FALSE(title.isEnabled()) << reason;
         ASSERT_TRUE(list.hasFocus());
