@@ -19,8 +19,8 @@ constexpr int MinTextWidth = 76;
 constexpr int ReadableTextWidth = 120;
 /// Wide enough for the collection name "Atlas".
 constexpr int MinCollectionWidth = 46;
-/// The width of the arrow that marks the sorted column. Every header has space for it. Otherwise the columns would move
-/// whenever the user sorts by another one.
+/// The width of the arrow that marks the sorted column. Every column has space for it. Otherwise the arrow would cover
+/// or move the header's text when the user sorts by this column.
 constexpr int SortArrowWidth = 12;
 /// How many rows are measured to find the width of a column. Measuring all rows of a long list would take too long.
 constexpr int RowsToMeasure = 40;
