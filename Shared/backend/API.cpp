@@ -64,7 +64,7 @@ HttpHeaders API::JsonAndHtmlHeaders() {
 }
 
 bool API::WorthRetrying(int status) {
-    // After 401 the next attempt goes with a new token.
+    // After 401, the clients discard their access token. So the next attempt uses a new one.
     return status == 401 || std::ranges::count(RetriedStatusCodes, status) > 0;
 }
 
@@ -72,7 +72,8 @@ std::optional<DateTime> API::DateAsUnspecifiedKind(const std::optional<DateTime>
     if (!value || value->GetKind() == DateTime::Kind::Unspecified)
         return value;
     const DateTime utc = value->ToUtc();
-    // In the calendar's first and last hours a time of another zone may have none in UTC.
+    // In the first and last hours of the calendar, some local times have no equivalent in UTC. Converting such a time
+    // to UTC and back leads to another time.
     if (value->GetKind() == DateTime::Kind::Local && utc.ToLocal().Ticks() != value->Ticks()) {
         VL::ReportAppEvent(AppEvent::DateNotNormalized,
                            std::make_exception_ptr(Exception(QStringLiteral("The time is outside the calendar"))));
@@ -91,7 +92,8 @@ void API::RethrowAsAPIException(const std::exception_ptr& failure, const QString
     } catch (const HttpTimeout&) {
         throw APITimeoutException();
     } catch (const HttpException& e) {
-        // What the transport said means nothing to the user.
+        // If no answer came, the exception contains a technical text of the HTTP library, which users wouldn't
+        // understand.
         throw APIHttpException(e.Status(), e.Status() || !text.isEmpty() ? text : Env::rsc(Phrase::ServerUnreachable));
     }
 }
@@ -110,7 +112,7 @@ void API::ThrowUnreadableAnswer(const QByteArray& text, const std::exception_ptr
         VL::ReportAppEvent(AppEvent::AnswerUnreadable, failure, QStringLiteral("Answer: ") + body);
     if (message && !message->isEmpty())
         throw Exception(*message);
-    // Without the parser's failure behind it, which the user would be shown in its place.
+    // Don't pass `failure` as the cause: the user would see the parser's technical text.
     throw APIParseException(nullptr);
 }
 

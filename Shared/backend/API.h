@@ -6,10 +6,10 @@
 
 namespace Velmora {
 
-/// The answer of an operation that has nothing to tell.
+/// The result type of requests whose answer contains no data. Its body isn't parsed.
 struct APIVoid {};
 
-/// What a service may send in place of what was asked for.
+/// The portal may answer with this message instead of a list, to explain why there is no list.
 struct APIMessage {
     QString message;
 
@@ -19,23 +19,25 @@ struct APIMessage {
     }
 };
 
-/// Lists for which the portal may answer with an APIMessage instead. They specialise this.
+/// True for lists that the portal may replace by an APIMessage. The header files of these lists specialise this
+/// constant.
 template <typename T>
 constexpr bool CanBeReplacedByMessage = false;
 
-/// What the clients of all outside services have in common.
+/// Functions that the clients of all outside services share.
 class API {
 public:
     static QString UserAgent();
 
-    /// What a client sends along with every request: one that speaks JSON, or one that also reads pages.
+    /// These functions return the headers for all requests of a client: one that only expects JSON, or one that also
+    /// expects web pages.
     static HttpHeaders JsonHeaders();
     static HttpHeaders JsonAndHtmlHeaders();
 
-    /// Whether a later attempt may succeed after an answer with this status.
+    /// True if the same request may succeed later, although the service has answered with this status now.
     static bool WorthRetrying(int status);
 
-    /// Writes a message. Reports and throws when that fails.
+    /// Converts a message to JSON. If that fails, reports the exception and throws it again.
     template <typename T>
     static QByteArray Serialize(const T& message) {
         try {
@@ -45,14 +47,15 @@ public:
         }
     }
 
-    /// Reads an answer's body. Reports and throws when it is something else.
+    /// Parses the body of an answer. If it isn't the expected JSON, throws APIParseException, or an Exception with the
+    /// portal's text if the body is an APIMessage. Most such answers are reported, too.
     template <typename T>
     static T Deserialize(const QByteArray& text) {
         if constexpr (std::same_as<T, APIVoid>) {
             return {};
         } else {
             try {
-                // In place of a list, null would pass for an empty one.
+                // Read an optional value. Otherwise, the answer `null` would count as an empty list.
                 if (auto answer = Json::Read<std::optional<T>>(text))
                     return std::move(*answer);
                 throw JsonException(QStringLiteral("The answer is null"));
@@ -62,15 +65,16 @@ public:
         }
     }
 
-    /// Services tell times with or without a zone. The program keeps the UTC time, and without a zone.
+    /// Converts a service's time to UTC and removes the zone. A time without a zone stays as it is. Returns none, and
+    /// reports this, if the calendar can't represent the time in UTC.
     static std::optional<DateTime> DateAsUnspecifiedKind(const std::optional<DateTime>& value);
 
-    /// An answer's status for the event log. Null: none came.
+    /// Returns the status of an answer as a text for reports. `response` is null if no answer came.
     static QString GetHttpErrorString(const HttpResponse* response);
 
-    /// Turns a failure of HttpClient into the one that the callers of services know: a time-out into
-    /// APITimeoutException, a failed exchange into APIHttpException with the service's text, if it has answered. Others
-    /// stay as they are.
+    /// Converts an exception of HttpClient into one for the callers of services: HttpTimeout into APITimeoutException,
+    /// and HttpException into APIHttpException. `text` explains the failure to the user. If it is empty and no answer
+    /// came, the exception says that the server can't be reached. Throws any other exception unchanged.
     [[noreturn]] static void RethrowAsAPIException(const std::exception_ptr& failure, const QString& text = {});
 
 private:

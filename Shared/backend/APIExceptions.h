@@ -12,17 +12,17 @@ public:
     APITimeoutException();
 };
 
-/// The exchange with a service failed, or the service refused.
+/// A service refused a request, or didn't answer at all.
 class APIHttpException : public Exception {
 public:
-    /// Without a status when no answer came. The text is the service's own.
+    /// `status` is the HTTP status, or none if no answer came. `text` explains the failure to the user.
     APIHttpException(std::optional<int> status, const QString& text);
 
     std::optional<int> Status() const { return status_; }
 
     const QString& Text() const { return text_; }
 
-    /// Without the 0 that stands for no status.
+    /// If no answer came, Message() begins with the status 0, which users shouldn't see.
     QString UserMessage() const override { return status_ ? Message() : text_; }
 
     bool WorthRetrying() const;
@@ -38,7 +38,7 @@ public:
     APIKRTAuthException();
 };
 
-/// A sign-in without a user name or a password.
+/// The user name or the password for a sign-in is missing.
 class APIKRTEmptyAuthException : public Exception {
 public:
     APIKRTEmptyAuthException();
@@ -50,13 +50,13 @@ public:
     TRUAuthException();
 };
 
-/// The portal no longer knows the contribution.
+/// The contribution no longer exists on the portal.
 class APIContributionNotFoundException : public Exception {
 public:
     APIContributionNotFoundException();
 };
 
-/// An answer that cannot be read.
+/// A service sent an answer that the program can't parse or that lacks necessary data.
 class APIParseException : public Exception {
 public:
     explicit APIParseException(std::exception_ptr cause);
@@ -68,13 +68,13 @@ public:
     using Exception::Exception;
 };
 
-/// More attempts would not help.
+/// A failure that would occur again if the program repeated the operation.
 class APIFatalException : public Exception {
 public:
     using Exception::Exception;
 };
 
-/// The portal said no, and why.
+/// The portal refused a request. The message tells the user why.
 class APIKRTException : public Exception {
 public:
     using Exception::Exception;

@@ -9,7 +9,7 @@ namespace Velmora {
 
 namespace {
 
-/// In milliseconds, before the second, third and fourth attempt.
+/// How long to wait before the second, third and fourth attempt.
 constexpr qint64 RetryDelaysMs[] = {2'000, 5'000, 15'000};
 
 } // namespace

@@ -6,11 +6,11 @@
 
 namespace Velmora {
 
-/// The client of the product's blob store, from which the program downloads its tools, vocabularies and phrases. Reach
-/// it through Singleton<AZU>.
+/// Downloads JSON documents from our file store. Use `Singleton<AZU>::Instance()`. The store's other files, such as
+/// vocabularies, are downloaded by RuntimeItems.
 class AZU {
 public:
-    /// What the store has of one run-time item.
+    /// The latest version of a file that the program can download, see Velmora::RuntimeItem.
     struct RuntimeItem {
         int version = 0;
         /// The MD5 digest of the unpacked file.
@@ -22,7 +22,7 @@ public:
         }
     };
 
-    /// The store's index.
+    /// The index of the store. The keys are those of Velmora::RuntimeItem::FullKey.
     struct RuntimeItems {
         QMap<QString, RuntimeItem> items;
 
@@ -34,7 +34,8 @@ public:
 
     AZU();
 
-    /// Reads a JSON document of the store. Reports its failures, and throws them as the API family does.
+    /// Downloads and parses a JSON document. Reports a failure and throws it like API::RethrowAsAPIException. Doesn't
+    /// report a cancellation.
     template <typename T>
     Task<T> RequestBlobAsync(QString name, std::stop_token stop) {
         HttpResponse answer;
@@ -50,7 +51,7 @@ public:
     }
 
 private:
-    /// Up to four times, while the store refuses for a reason that may pass.
+    /// Sends a request. After an error that may be temporary, repeats it up to three times.
     Task<HttpResponse> ClientSendWithRetryAsync(HttpRequest request, std::stop_token stop);
 
     [[noreturn]] static void ReportAndRethrow(const QString& name, const HttpResponse& answer,

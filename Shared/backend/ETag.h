@@ -4,9 +4,10 @@
 
 namespace Velmora {
 
-/// The object storage's receipt for one part of a file.
+/// Confirms that the portal's storage has received one part of a file. The portal needs the entity tags of all parts to
+/// put the file together.
 struct ETag {
-    /// From 1.
+    /// The first part has number 1.
     qint32 part_number = 0;
     QString etag;
 

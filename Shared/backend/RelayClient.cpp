@@ -19,7 +19,7 @@ namespace {
 using Passphrases = Deployment::Passphrases;
 using Counter = qint32 AdminFields::*;
 
-/// What travels enciphered, in both directions.
+/// The encrypted content of a request to the relay, or of its answer. Each message uses only some of these members.
 struct EnvelopeContent {
     std::optional<QString> state = {}, userName = {}, pageAddress = {}, token = {}, handle = {}, key = {}, runID = {},
                            proof = {}, installID = {}, accountID = {}, dataFolder = {};
@@ -39,7 +39,7 @@ struct EnvelopeContent {
 };
 
 struct Envelope {
-    /// Each step has another name for the cipher.
+    /// The JSON name of `cipher`, which is different for each step of the sign-in.
     const char* cipherName = nullptr;
     QString SoftVersion = {}, Username = {}, cipher = {};
 
@@ -85,7 +85,8 @@ constexpr RelayStep RenewStep = {1930,
                                  AppEvent::RenewalRelayProofWrong,
                                  AppEvent::RenewalRelayFailed};
 
-/// Reads a plain answer of the backend, which is not particular about the case of names and about quotes round numbers.
+/// Reads the members of a JSON object. Ignores the case of their names and accepts numbers in quotes, since the backend
+/// sends both.
 class LenientReader {
 public:
     explicit LenientReader(const QByteArray& text) : members_(Json::Read<OrderedMap<JsonValue>>(text)) {}
@@ -139,7 +140,8 @@ Task<HttpResponse> Post(QStringView path, QByteArray json, HttpHeaders headers =
     co_return answer;
 }
 
-/// Whoever can't prove to be the relay must not get to name a page, or to end a sign-in.
+/// Rejects an answer without the right proof. It may come from an attacker, who could send the user to a false sign-in
+/// page or sign the user out.
 [[noreturn]] void ThrowWrongProof(Counter wrongProofs, AppEvent event, const QString& exchange) {
     Dbs::Admin().Change([&](AdminFields& f) { ++(f.*wrongProofs); });
     VL::ReportAppEvent(event, nullptr, exchange);
@@ -153,7 +155,7 @@ Task<HttpResponse> Post(QStringView path, QByteArray json, HttpHeaders headers =
     } catch (const HttpTimeout&) {
         throw APITimeoutException();
     } catch (const std::exception&) {
-        // An upload waits until it answers again.
+        // An exception without a status means an outage. So uploads wait until the relay answers again.
         throw APIHttpException({}, Env::rsc(Phrase::SignInServiceFailed));
     }
 }
@@ -173,7 +175,7 @@ Task<EnvelopeContent> SendStep(RelayStep step, EnvelopeContent sent, Relay::Proo
             Crypto::EncryptAesToString(passphrases.*step.requestPassphrase, QString::fromUtf8(Json::Write(sent)))};
         const HttpResponse answer = co_await Post(step.path, Json::Write(envelope));
         const QString cipher = ReadLeniently(answer.body, Envelope{step.cipherName}).cipher;
-        // Not through API::Deserialize, which would report the deciphered text.
+        // Don't use API::Deserialize: it would report a text that it can't parse, and this text is confidential.
         received =
             Json::Read<EnvelopeContent>(Crypto::DecryptAesString(passphrases.*step.answerPassphrase, cipher).toUtf8());
         if (received->proof != proofs.answer)

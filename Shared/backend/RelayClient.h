@@ -7,26 +7,28 @@
 
 namespace Velmora {
 
-/// What the relay has got from the portal. Empty where it has not.
+/// The result of a sign-in at the portal. Members that the relay doesn't have are empty.
 struct PortalSignIn {
     /// The portal's API key.
     QString apiKey;
     QString token;
-    /// Renews the token.
+    /// Allows the relay to request a new token when this one expires.
     QString refreshToken;
-    /// Of the token, in seconds.
+    /// How long the token is valid.
     qint32 lifetimeSeconds = 0;
 
     bool IsComplete() const { return !apiKey.isEmpty() && !token.isEmpty() && !refreshToken.isEmpty(); }
 
-    /// As long as the user has not finished signing in.
+    /// True until the user has signed in on the portal's web page.
     bool IsEmpty() const { return apiKey.isEmpty() && token.isEmpty() && refreshToken.isEmpty(); }
 };
 
-/// The plain form of the relay's messages, in both directions.
+/// The message that RelayClient::Knock sends to the relay, and the relay's answer. Unlike the other messages, it isn't
+/// encrypted.
 struct VL_Knock {
-    /// The state of the sign-in.
+    /// Identifies the sign-in, like `state` in the functions of RelayClient.
     std::optional<QString> Id = {};
+    /// The step of the sign-in: Relay::PageKnock, TokenKnock or RenewKnock.
     std::optional<qint32> Seq = {};
     std::optional<QString> Username = {}, Form = {}, Authcode = {}, Token = {}, Handle = {};
     std::optional<qint32> Exp = {};
@@ -41,19 +43,25 @@ struct VL_Knock {
     }
 };
 
-/// The program never signs in at the portal itself: the product's backend does each step for it. The state names one
-/// sign-in. A step that fails is reported and throws; an answer with a wrong proof fails too, and is counted.
+/// The client of the sign-in relay, a part of our backend. The program never signs in at the portal itself: the relay
+/// does that for it. `state` identifies a sign-in.
+///
+/// The functions report a failure and throw it, as APITimeoutException or APIHttpException. An answer with a wrong
+/// proof is a failure, too.
 class RelayClient {
 public:
-    /// The address of the page on which the user signs in. Empty when the relay gives none.
+    /// Returns the address of the web page on which the user signs in. Returns an empty text if the relay has none.
     static Task<QString> GetSignInPageAsync(QString state);
 
-    /// Complete once the user has signed in.
+    /// Returns the result of the sign-in. It is empty until the user has signed in on the web page, so the program asks
+    /// repeatedly.
     static Task<PortalSignIn> GetSignInAsync(std::optional<QString> state);
 
-    /// A new token for the stored sign-in. Without key or token when the portal no longer honours that.
+    /// Requests a new token for the stored sign-in. If the portal no longer accepts this sign-in, the result has no API
+    /// key or no token.
     static Task<PortalSignIn> RenewSignInAsync(std::optional<QString> state);
 
+    /// Does one of these three steps, as VL_Knock::Seq says, with an unencrypted message.
     static Task<VL_Knock> Knock(VL_Knock knock);
 };
 

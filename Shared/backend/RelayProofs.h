@@ -3,29 +3,30 @@
 #include <QByteArray>
 #include <QString>
 
-/// What the program and the sign-in relay of the product's backend agree on: where the steps go, and how each side
-/// shows the other that it is meant. The stand-in uses the same.
+/// The protocol between the program and the sign-in relay of our backend: paths, headers and proofs. With the proofs,
+/// each side shows that it is genuine. The stand-in uses this header, too.
 namespace Velmora::Relay {
 
-/// Relative to the backend's address.
+/// These paths are relative to the backend's address.
 inline constexpr QStringView KnockPath = u"knock";
 inline constexpr QStringView PagePath = u"signin/page";
 inline constexpr QStringView TokenPath = u"signin/token";
 inline constexpr QStringView RenewPath = u"signin/renew";
 
-/// Of a knock. Its answer has a ProofHeader too.
+/// The headers of a knock, which is an unencrypted request (see VL_Knock). Its answer also has ProofHeader.
 inline constexpr char RunHeader[] = "Relay-Run";
 inline constexpr char NonceHeader[] = "Relay-Nonce";
 inline constexpr char ProofHeader[] = "Relay-Proof";
 inline constexpr char InstallHeader[] = "Relay-Install";
 inline constexpr char AccountHeader[] = "Relay-Account";
 
-/// Of every request: the relay could make no proof without knowing the Machine.
+/// The header of every request that contains the Machine. The relay needs it to compute the proofs.
 inline constexpr char MachineHeader[] = "Relay-Machine";
 
-/// The `Seq` of a knock.
+/// The steps of a sign-in, as VL_Knock::Seq names them.
 inline constexpr int PageKnock = 100, TokenKnock = 200, RenewKnock = 250;
 
+/// Properties of the user's computer.
 struct Machine {
     QString platform, osVersion, processorCount, runtimeVersion;
 
@@ -34,7 +35,7 @@ struct Machine {
     QByteArray ToHeader() const;
 };
 
-/// The `F15` of a step's request, and that of its answer.
+/// The proof that a request must contain, and the proof that its answer must contain.
 struct Proofs {
     QString request, answer;
 };
@@ -43,7 +44,8 @@ Proofs ComputePageProofs(const Machine& machine, const QString& state, qint32 ti
 Proofs ComputeTokenProofs(const Machine& machine, const QString& runID, const QString& userName, qint32 ticks);
 Proofs ComputeRenewProofs(const Machine& machine, qint32 ticks);
 
-/// The ProofHeader of a knock, and that of its answer.
+/// Computes the proofs of a knock, which are sent in ProofHeader. Those of the functions above are sent in the
+/// encrypted content.
 Proofs ComputeKnockProofs(int seq, const Machine& machine, const QString& runID, const QString& state,
                           const QString& userName, const QString& nonce);
 

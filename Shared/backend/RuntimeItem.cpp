@@ -9,7 +9,7 @@ namespace Velmora {
 
 namespace {
 
-/// Tells the platform's tools from those of others.
+/// The store has video tools for several platforms. Keys with this suffix belong to those for Linux.
 const QString PlatformSuffix = QStringLiteral("l");
 
 QString GetFileExtension(RuntimeItem::Kind kind) {

@@ -6,33 +6,36 @@ namespace Velmora {
 
 enum class RuntimeExe { FFMpeg = 0, FFProbe = 1 };
 
-/// A file that the program downloads while it runs, and of which it keeps the newest version.
+/// A file that isn't installed with the program but downloaded later: a video tool, a vocabulary or the texts of an
+/// interface language.
 struct RuntimeItem {
     enum class Kind { Tool, TermData, Phrases };
 
     Kind kind;
-    /// Its name in the blob store.
+    /// The key of the file in the store's index. The keys of tools also need a suffix, which FullKey adds.
     QString key;
-    /// Its file name without version and extension.
+    /// The name of the local file, without version and extension.
     QString name;
-    /// The version in use. 0: there is none.
+    /// The version that is installed, or 0 if there is none.
     int activeVersion = 0;
-    /// Whether the update that runs, if any, has yet to get to it.
+    /// True while RuntimeItems::DownloadMissingItemsAsync is running and hasn't finished with this file yet. Has no
+    /// meaning at any other time.
     bool isUpdatePending = false;
 
     bool IsActive() const { return activeVersion > 0; }
 
-    /// Whether this account and these settings have a use for it.
+    /// True if the user needs this file. Video tools need an account that may upload videos, and other files belong to
+    /// a language that the user has chosen.
     bool IsWanted() const;
 
-    /// The blob store has tools for each platform.
+    /// Returns the key in the store's index. For a tool, it includes the platform.
     QString FullKey() const;
     QString Blobname(int version) const;
 
     QString FullFilename(int version) const;
     QString FullPath(int version) const;
 
-    /// When there is none, that of a file that doesn't exist.
+    /// Returns the path of the installed version. If there is none, no file exists at this path.
     QString FullActivePath() const { return FullPath(activeVersion); }
 };
 

@@ -20,10 +20,10 @@ namespace Velmora {
 namespace {
 
 constexpr int KeywordLanguageCount = 16;
-/// In the order of their keys in the store.
+/// Keep this order: the store's keys of the languages are numbered in the same order.
 constexpr const char* InterfaceLanguages[] = {"de", "en", "es", "fr", "it", "ja", "nl", "pt", "ru", "tr"};
 
-/// Unpacks an archive, checks the file in it and puts that at its place in one step. On the pool.
+/// Unpacks an archive into `folder`, checks the digest of the file, and moves the file to `target`. Runs on the pool.
 void Install(const QString& archive, const QString& folder, const QString& name, const QString& expectedDigest,
              bool isTool, const QString& target) {
     Unzip(archive, folder);
@@ -32,7 +32,8 @@ void Install(const QString& archive, const QString& folder, const QString& name,
     if (actualDigest != expectedDigest)
         throw Exception(
             QStringLiteral("%1 has the digest \"%2\" in place of \"%3\"").arg(name, actualDigest, expectedDigest));
-    // The temporary folder may be on another disk, where a rename would be a copy that can break off.
+    // `folder` may be on another disk, and std::rename can't move a file from one disk to another. So copy the file
+    // into the target's folder first, and then rename it. This way, `target` is never incomplete.
     const QString partialPath = target + ".part";
     Util::CopyFileAndClearReadOnly(unpacked, partialPath);
     if (isTool)
@@ -51,7 +52,8 @@ RuntimeItems::RuntimeItems() {
     for (const auto* language : InterfaceLanguages)
         items_.push_back({Kind::Phrases, QStringLiteral("txt%1").arg(++keyNumber, 2, 10, QChar(u'0')),
                           QStringLiteral("text") + language});
-    // They are large, and the keywords of the first photos rest on the vocabularies.
+    // The files are downloaded in this order. The tools come last, since they are large and the user may need the
+    // vocabularies at once.
     items_.push_back({Kind::Tool, "ffm", "ffmpeg"});
     items_.push_back({Kind::Tool, "ffp", "ffprobe"});
 }
@@ -71,7 +73,8 @@ void RuntimeItems::ScanFolder() {
         if (versions.empty())
             continue;
         item.activeVersion = std::ranges::max(versions);
-        // Whoever copies the data folder over a stick loses the right to run them.
+        // A tool may have lost its permission to be executed, for example if the user has copied the data folder with a
+        // USB stick.
         if (const QString path = item.FullActivePath();
             item.kind == RuntimeItem::Kind::Tool && !QFileInfo(path).isExecutable())
             RunAndReportAs(AppEvent::RuntimeItemFailed, [&] { Util::MakeExecutable(path); });
@@ -145,11 +148,12 @@ Task<> RuntimeItems::DownloadAsync(RuntimeItem* item, AZU::RuntimeItem storeItem
     const QString address = Dbs::Options().BlobDomain() + "runtime/" + blobName;
     try {
         const bool isTool = item->kind == RuntimeItem::Kind::Tool;
-        // The digest comes from the same store, so it only tells that a file is whole.
+        // The digest only reveals a damaged download. Anybody who can replace a tool in the store can also replace its
+        // digest, so a tool needs a signature, too.
         if (isTool) {
             co_await DownloadSignedFile(address, archive, {});
         } else {
-            // However long it takes.
+            // There is no time limit, since a slow connection may need long for this file.
             const HttpClient client({.headers = API::JsonAndHtmlHeaders(), .timeout = std::nullopt});
             (co_await client.Send({.address = address, .saveTo = archive})).RequireSuccess();
         }

@@ -6,13 +6,13 @@
 
 namespace Velmora {
 
-/// Everything that the program downloads while it runs: the video tools, a vocabulary per keyword language and the
-/// phrases of each interface language. Reach it through Singleton<RuntimeItems>.
+/// The files that the program downloads after its installation: video tools, a vocabulary for each keyword language,
+/// and texts for each interface language. Use `Singleton<RuntimeItems>::Instance()`.
 class RuntimeItems {
 public:
     RuntimeItems();
 
-    /// Finds the newest version of each item in the run-time folder and deletes the older ones. Once, at start-up.
+    /// Finds the latest installed version of each file, and deletes older versions. Runs once, when the program starts.
     void ScanFolder();
 
     const RuntimeItem& GetExeItem(RuntimeExe tool) const;
@@ -21,32 +21,34 @@ public:
 
     FFProbe CreateFFProbe() const { return FFProbe(GetExeItem(RuntimeExe::FFProbe).FullActivePath()); }
 
-    /// The vocabulary of a keyword language, by its index. Throws Exception when there is no such language.
+    /// Returns the vocabulary of the keyword language with this index. Throws Exception if there is no such language.
     const RuntimeItem& GetTermDataItem(int language) const;
 
-    /// Whether there is such a vocabulary, and none of its versions has come yet.
+    /// True if the store offers this vocabulary, but no version of it is installed.
     bool NeedsTermDataDownload(int language) const;
 
-    /// The phrases of an interface language. Empty when there is no such language.
+    /// Returns the path of the file with the texts of this interface language. The file may not exist. Returns an empty
+    /// text if the program doesn't support the language.
     QString GetRscItemPath(const QString& language) const;
 
-    /// Waits up to 30 seconds for a tool, or until it is told to stop. False when the tool hasn't come.
+    /// Waits up to 30 seconds until the tool is installed. Returns false if it still isn't, or if a stop is requested.
     Task<bool> TestIfValidAsync(RuntimeExe tool, std::stop_token stop = {}) const;
 
-    /// Whether the store has told in this run what it has.
+    /// True if the store's index has been downloaded since the program started.
     bool HasStoreIndex() const { return storeIndex_.has_value(); }
 
-    /// Downloads every item that is wanted and of which the store has a newer version. Reports its failures.
+    /// Downloads the files that the user needs and of which the store has a newer version. Reports failures, but
+    /// doesn't throw them.
     Task<> DownloadMissingItemsAsync(std::stop_token stop);
 
-    /// All items, in the order in which they are downloaded.
+    /// Returns all files in the order in which they are downloaded.
     const std::vector<RuntimeItem>& Items() const { return items_; }
 
 private:
     Task<> DownloadAsync(RuntimeItem* item, AZU::RuntimeItem storeItem);
 
     std::vector<RuntimeItem> items_;
-    /// Read once a run.
+    /// The store's index, which is downloaded once in each run of the program.
     std::optional<AZU::RuntimeItems> storeIndex_;
 };
 

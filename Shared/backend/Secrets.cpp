@@ -6,7 +6,8 @@ namespace Velmora {
 
 namespace {
 
-/// NAME stands for the name of something secret, PERSON for a member of a release that tells about the model.
+/// Compiles a pattern in which NAME stands for the name of any secret, such as `access_token`. PERSON stands for a
+/// member of a release that contains personal data of the model.
 QRegularExpression CompilePattern(const char* text) {
     const auto name =
         QStringLiteral(R"([\w.-]*(?:token|handle|passw(?:or)?d|secret|authcode|authorization|cookie|key))");
@@ -20,21 +21,23 @@ QRegularExpression CompilePattern(const char* text) {
 
 QString RedactSecrets(QString text) {
     static const std::pair<QRegularExpression, QString> rules[] = {
-        // Web addresses: signed ones, and those that end a sign-in. Slashes and question mark may be encoded.
+        // The query of a web address may contain a signature or the code of a sign-in. Slashes and question marks may
+        // be encoded.
         {CompilePattern(R"((https?(?:://|:\\/\\/|%3A%2F%2F)(?:(?!\?|%3F)[^\s"'<>])*+)(?:\?|%3F)[^\s"'<>\\]*)"),
          "\\1?…"},
-        // JSON, also when it is cut off. F1, F2 … and C840013 are members of the sign-in relay.
+        // Members of a JSON object. A value may be cut off at the end of the text. Members such as F1 and C840013
+        // belong to messages of the sign-in relay.
         {CompilePattern(R"re("(NAME|PERSON|F\d+|C\d{6})"\s*:\s*"[^"\\]*+(?:\\.[^"\\]*+)*+(?:"|\z))re"),
          "\"\\1\":\"…\""},
-        // The same as a text within JSON, with its quotes escaped.
+        // The same members within a JSON text that is itself a value in JSON. Their quotes are escaped.
         {CompilePattern(R"re((?<!\\)(\\+)"(NAME|PERSON|F\d+|C\d{6})\1"\s*:\s*\1".*?(?:(?<!\\)\1"|\z))re"),
          "\\1\"\\2\\1\":\\1\"…\\1\""},
-        // A list, with or without escaped quotes.
+        // The list of a model's ethnicities, with or without escaped quotes.
         {CompilePattern(R"re((\\*)"(model_ethnicities)\1"\s*:\s*\[[^\]]*(?:\]|\z))re"), "\\1\"\\2\\1\":[\\1\"…\\1\"]"},
-        // Headers, one a line or in a list.
+        // HTTP headers, either one in each line or all in a list.
         {CompilePattern(R"(\b((?:proxy-)?authorization|set-cookie|cookie|[\w-]*api-?key)(\s*[:=]\s*)[^\r\n}]+)"),
          "\\1\\2…"},
-        // Forms on their way, and the hidden values of pages.
+        // Fields of a submitted form, and hidden fields of a web page.
         {CompilePattern(R"(\b(NAME=)[^&\s"'<>,}]+)"), "\\1…"},
         {CompilePattern(R"((<input\b(?=[^>]*\bhidden\b)[^>]*?\bvalue\s*=\s*)("[^"]*"|'[^']*'|[^\s>]+))"), "\\1\"…\""},
     };

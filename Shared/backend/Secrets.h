@@ -4,9 +4,9 @@
 
 namespace Velmora {
 
-/// The text of an event as it may leave this machine. Sign-ins, keys and cookies become "…" wherever they stand: in
-/// headers, in JSON, in forms, in pages and in the queries of web addresses. So does what the members of a release tell
-/// about the model.
+/// Replaces passwords, tokens, keys and cookies by "…", so that the text can be sent in a report. Finds them in
+/// headers, JSON, forms, web pages and the queries of web addresses. Also replaces the personal data of models in
+/// releases.
 QString RedactSecrets(QString text);
 
 } // namespace Velmora

@@ -8,7 +8,7 @@ namespace Velmora {
 
 namespace {
 
-/// Nobody reads more of an answer in a report, and some have many megabytes.
+/// A report contains only the beginning of an answer, since some answers have many megabytes.
 constexpr qsizetype MaxReportedBytes = 64'000;
 
 QString DescribeCall(const HttpRequest& request, const HttpResponse* answer, bool withHeaders) {

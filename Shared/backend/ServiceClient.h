@@ -7,31 +7,34 @@ namespace Velmora {
 
 enum class AppEvent;
 
-/// One request to a service, and what its client does around the attempts. Every hook may be left out.
+/// A request to a service, with functions that ServiceClient calls before and after each attempt. All of them are
+/// optional.
 struct ServiceCall {
     HttpRequest request;
     std::stop_token stop = {};
-    /// Once, before the first attempt.
+    /// Runs once before the first attempt, for example to sign in.
     std::function<Task<>()> signIn = {};
-    /// Before each attempt: gives the request as it is to be sent.
+    /// Runs before each attempt. Returns the request with additions such as an access token.
     std::function<Task<HttpRequest>(HttpRequest)> authorize = {};
-    /// After each attempt: gives the answer that counts.
+    /// Runs after each attempt. Returns the same answer or another one, for example after following a redirect.
     std::function<Task<HttpResponse>(HttpResponse)> onAnswer = {};
-    /// Throws when a successful answer is not the one that was asked for.
+    /// Throws if an answer has a successful status but isn't the expected one, for example if it is a sign-in page.
     std::function<void(const HttpResponse&)> checkAnswer = {};
-    /// Reported with the body of the answer, whatever its status.
+    /// SendAndParseAsync reports the body of each answer that it can parse as this event, even if the status is an
+    /// error.
     std::optional<AppEvent> answerEvent = {};
-    /// Whatever the answer is.
+    /// Prevents further attempts, even after an error that may be temporary.
     bool sendOnce = false;
 };
 
-/// Reads an answer's body as API::Deserialize does, off the main thread.
+/// Parses the body of an answer like API::Deserialize. Does this on the pool, since a large answer takes long.
 template <typename T>
 Task<T> DeserializeAsync(QByteArray text) {
     return OnPool([text = std::move(text)] { return API::Deserialize<T>(text); });
 }
 
-/// Ends as the task does, and reports its failure as that event first.
+/// Waits for a task and returns its result. If the task throws, reports the exception as this event and throws it
+/// again.
 template <typename T>
 Task<T> ReportFailureAs(AppEvent event, Task<T> task, QString content = {}) {
     try {
@@ -42,30 +45,33 @@ Task<T> ReportFailureAs(AppEvent event, Task<T> task, QString content = {}) {
     }
 }
 
-/// The request loop and the reading of answers that the clients of all services share. Calls outlive their client.
+/// Sends requests to a service, repeats them after errors that may be temporary, and parses the answers. The clients of
+/// the portal and of most other services use this class. A call continues even if its client is destroyed.
 class ServiceClient {
 public:
     struct Rules {
-        /// Reported when a call fails.
+        /// A failed call is reported as this event.
         AppEvent failureEvent;
-        /// In seconds, before the second attempt, the third, and so on. There are no more attempts than that.
+        /// How long to wait before the second attempt, before the third, and so on. Two numbers allow three attempts.
         std::vector<int> retryDelaySeconds;
-        /// What an APIHttpException says. The answer is null when none came. None: which status it has.
+        /// Returns the text of the APIHttpException that a failed call throws. `answer` is null if no answer came.
+        /// Without this function, the text contains the status of the answer.
         QString (*failureText)(const HttpResponse* answer) = nullptr;
         bool reportsCancellation = true;
         bool reportsHeaders = false;
-        /// A refusal must be readable as the record too; one that is not fails as an unreadable answer.
+        /// Parses an answer even if its status is an error. If it can't be parsed, the call throws APIParseException
+        /// instead of APIHttpException. So a proxy's error page doesn't count as a refusal by the service.
         bool parsesBeforeStatusCheck = false;
     };
 
     ServiceClient(HttpClient::Settings settings, Rules rules) : http_(std::move(settings)), rules_(std::move(rules)) {}
 
-    /// Sends until the status is not worth another attempt or none is left, and returns the last answer. A failure
-    /// without an answer ends it at once, as HttpClient throws it. Nothing is reported.
+    /// Sends a request, repeats it while its status is worth another attempt, and returns the last answer. If no answer
+    /// comes, throws the exception of HttpClient without another attempt. Reports nothing.
     Task<HttpResponse> SendAsync(ServiceCall call) const { return SendWithRetries(*this, std::move(call)); }
 
-    /// The successful answer as a record, or its body as it is for QByteArray. `accept` may refuse the record by
-    /// throwing. Failures are reported, and thrown as API::Rethrow does.
+    /// Sends a request like SendAsync, and parses the answer. A QByteArray gets the body unparsed. `checkRecord` may
+    /// throw to reject the parsed answer. A failure is reported, and thrown as API::RethrowAsAPIException does.
     template <typename T>
     Task<T> SendAndParseAsync(ServiceCall call, void (*checkRecord)(const T&) = nullptr) const {
         return SendAndParse<T>(*this, std::move(call), checkRecord);
@@ -81,8 +87,8 @@ private:
         std::optional<HttpResponse> answer;
         try {
             answer = co_await SendWithRetries(client, call);
-            // Whether another attempt follows is up to the caller then. A page from somewhere on the way must not hide
-            // the status by which that is decided.
+            // A request that is sent only once may be repeated by the caller, who decides by the status. So check the
+            // status first. If a proxy has answered with a web page, parsing would fail and hide the status.
             const bool callerMayRetry = call.sendOnce && API::WorthRetrying(answer->status);
             const bool parsesFirst = client.rules_.parsesBeforeStatusCheck && !callerMayRetry;
             if (!parsesFirst)

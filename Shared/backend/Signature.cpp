@@ -12,10 +12,11 @@ namespace Velmora {
 
 namespace {
 
-/// Both as raw bytes.
+/// True if the signature of the file was made with the private key that belongs to `publicKey`. Signature and key are
+/// raw bytes.
 bool HasValidSignature(const QString& path, const QByteArray& signature, const QByteArray& publicKey) {
     QFile file(path);
-    // Ed25519 needs all of it at once.
+    // Ed25519 can only verify the whole file at once, so map it into memory.
     const uchar* contents = file.open(QIODevice::ReadOnly) ? file.map(0, file.size()) : nullptr;
     if (!contents)
         throw Exception(path + ": " + file.errorString());
@@ -37,7 +38,8 @@ NotSigned::NotSigned(const QString& address)
 
 Task<> DownloadSignedFile(QString address, QString path, std::stop_token stop) {
     const HttpClient signatureClient({}), fileClient({.timeout = std::nullopt});
-    // Whatever comes in place of a signature is none. The file may be large, and without one it is of no use.
+    // Get the signature first: without one, the file is useless, and it may be large. The size is a sufficient check,
+    // since an error page has another size.
     constexpr qsizetype SignatureSize = 64;
     const auto signature =
         QByteArray::fromBase64((co_await signatureClient.Send({.address = address + ".sig"}, stop)).body);

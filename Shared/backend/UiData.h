@@ -6,19 +6,19 @@
 
 namespace Velmora {
 
-/// One event on its way to the product's backend.
+/// The message that reports one event to our backend.
 struct UiData {
     QString username;
     std::optional<QString> softVersion;
     QString id;
     int type = 0;
-    /// Which run of the installation, which of the account, and which event of the run it was.
+    /// How often the program was started, how often the account was loaded, and the number of the event in this run.
     int gSeq = 0;
     int uSeq = 0;
     int eSeq = 0;
     std::optional<QString> osVersion;
     QString domain;
-    /// What happened, encrypted under the event passphrase.
+    /// The encrypted details of the event.
     QString e240054;
 
     template <class V>

@@ -22,9 +22,9 @@ namespace Velmora {
 
 namespace {
 
-/// From here on events are information.
+/// Events with this number or a higher one are information. Those below are failures.
 constexpr int FirstInformationEvent = 4000;
-/// After that many events, failures are no news any more, and only printed.
+/// If a run has sent more events than this, it only prints further failures. They probably repeat earlier ones.
 constexpr int FailureReportLimit = 50;
 constexpr qint64 RetryDelayMs = 15'000;
 
@@ -40,21 +40,22 @@ QString RedactAndEncrypt(const QString& passphrase, const QString& content) {
     return Crypto::EncryptAesToString(passphrase, RedactSecrets(content));
 }
 
-/// For whoever looks at the terminal, where the backend doesn't get it.
+/// Prints a failure that the backend doesn't receive, so that developers can see it in the terminal.
 Task<> PrintUnsentEvent(int type, QString content) {
     constexpr qsizetype MaxPrintedLength = 1000;
     if (type >= FirstInformationEvent)
         co_return;
-    // Whole answers and pages may be in it. They are cut only afterwards, or what tells a secret might be missing.
+    // Do this on the pool, since the text may contain a whole web page. Remove the secrets before shortening the text:
+    // RedactSecrets recognises some of them only by the text that follows.
     const QString text = co_await OnPool([content] { return RedactSecrets(content).left(MaxPrintedLength); });
     qWarning("Not sent: event %d: %s", type, qPrintable(text));
 }
 
-/// Nobody waits for an event, and a backend that is down is no news: the failure would be reported where it comes from.
+/// Sends an event to the backend. Doesn't throw or report a failure, since such a report would need the backend, too.
 Task<> PostEvent(HttpClient client, UiData event, QString content) {
     bool isSent = false;
     try {
-        // Whole answers and pages may be in it.
+        // Encrypt the text on the pool, since it may contain a whole web page.
         event.e240054 = co_await OnPool([content, passphrase = Deployment::Current().passphrases.Event] {
             return RedactAndEncrypt(passphrase, content);
         });
@@ -96,7 +97,8 @@ void VL::ReportAppEvent(AppEvent type, std::exception_ptr failure, QString conte
         return;
     }
     Reported(type, failure, content);
-    // Not now: it may be a database in the making that reports.
+    // Send the event later. It may come from the constructor of one of the collections in Dbs, and SendAppEvent needs
+    // them.
     PostToMainThread([=] {
         try {
             SendAppEvent(type, failure, content);
