@@ -79,8 +79,8 @@ void Activities::RegisterNewEntry(const DateTime& date, int imageDownloads, int 
         f.ImageDownloads = imageDownloads;
         f.IllustrationDownloads = illustrationDownloads;
         f.VideoDownloads = videoDownloads;
-        const auto increase = [](qint32& sum, qint64 by) {
-            sum = qint32(std::min<qint64>(sum + by, std::numeric_limits<qint32>::max()));
+        const auto increase = [](qint32& sum, qint64 amount) {
+            sum = qint32(std::min<qint64>(sum + amount, std::numeric_limits<qint32>::max()));
         };
         const auto add = [&](const AssetFields& asset, qint32 Fields::* views, qint32 Fields::* interactions) {
             increase(f.*views, asset.Statistics->RecentViews);

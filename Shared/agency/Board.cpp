@@ -136,10 +136,10 @@ QString Board::StatusAsStr(BoardStatus status) {
 BoardChanges::BoardChanges(const Board* stored) : before_(stored ? std::optional(stored->Data()) : std::nullopt) {}
 
 bool BoardChanges::SetNewAndHasChanged(const Board& updated) const {
-    const auto compared = [](const BoardFields& f) {
+    const auto getComparedFields = [](const BoardFields& f) {
         return std::tie(f.Name, f.Description, f.AssetCount, f.APIDateCreated, f.APIDateLastUpdated);
     };
-    return !before_ || compared(*before_) != compared(updated.Data());
+    return !before_ || getComparedFields(*before_) != getComparedFields(updated.Data());
 }
 
 QString BoardChanges::WhatHasChanged() {

@@ -137,10 +137,10 @@ bool Brief::AllowShowTypeInList() const {
 
 bool Brief::AllowShowMediaTypeInList() const {
     // The list's flags are those of the brief.
-    constexpr qint32 MediaTypes =
+    constexpr qint32 AllMediaTypeFlags =
         qint32(BriefFlag::IsStills) | qint32(BriefFlag::IsVideo) | qint32(BriefFlag::IsIllustration);
-    const qint32 wanted = Data().Flags & MediaTypes;
-    return IsUnknownMediaType() || Dbs::Options().IsFlagSet(FlagBank::BriefListMediaType, wanted);
+    const qint32 mediaTypeFlags = Data().Flags & AllMediaTypeFlags;
+    return IsUnknownMediaType() || Dbs::Options().IsFlagSet(FlagBank::BriefListMediaType, mediaTypeFlags);
 }
 
 bool Brief::AllowShowInList() const {
@@ -214,14 +214,15 @@ QString Brief::StatusAsStr(BriefStatus status) {
 BriefChanges::BriefChanges(const Brief* stored) : before_(stored ? std::optional(stored->Data()) : std::nullopt) {}
 
 bool BriefChanges::SetNewAndHasChanged(const Brief& updated) const {
-    constexpr qint32 Compared = qint32(BriefFlag::IsStills) | qint32(BriefFlag::IsVideo)
-                                | qint32(BriefFlag::IsIllustration) | qint32(BriefFlag::ExclusivesOnly);
-    const auto compared = [](const BriefFields& f) {
+    constexpr qint32 ComparedFlags = qint32(BriefFlag::IsStills) | qint32(BriefFlag::IsVideo)
+                                     | qint32(BriefFlag::IsIllustration) | qint32(BriefFlag::ExclusivesOnly);
+    const auto getComparedFields = [](const BriefFields& f) {
         return std::tie(f.KRTID, f.Title, f.TitleInEnglish, f.Body, f.ExampleImages, f.StartsAt, f.ExpiresAt,
                         f.RewardPoints, f.MEID, f.Type, f.Regions, f.ModelType, f.Keywords);
     };
     const BriefFields& after = updated.Data();
-    return !before_ || (before_->Flags & Compared) != (after.Flags & Compared) || compared(*before_) != compared(after);
+    return !before_ || (before_->Flags & ComparedFlags) != (after.Flags & ComparedFlags)
+           || getComparedFields(*before_) != getComparedFields(after);
 }
 
 QString BriefChanges::WhatHasChanged() {

@@ -16,10 +16,10 @@ bool RewardFields::UnpersistData(BinaryReader& from) {
 }
 
 bool Reward::ValuesEqual(const Reward& other) const {
-    const auto values = [](const RewardFields& f) {
+    const auto getValues = [](const RewardFields& f) {
         return std::tie(f.RewardLevel, f.FutureLevel, f.CreativeBriefPoints, f.CustomBriefPoints, f.ExtraPoints);
     };
-    return values(Data()) == values(other.Data());
+    return getValues(Data()) == getValues(other.Data());
 }
 
 Rewards::Item Rewards::LastReward() const {

@@ -95,11 +95,11 @@ QString Sale::RoyaltyRateStr() const {
 }
 
 quint16 Sale::ToStoredRoyaltyRate(const Decimal& rate) {
-    constexpr qint64 Highest = std::numeric_limits<quint16>::max();
+    constexpr qint64 MaxStored = std::numeric_limits<quint16>::max();
     const qint64 units = Money(rate).Units() / 10;
-    if (units < 0 || units > Highest)
+    if (units < 0 || units > MaxStored)
         VL::ReportAppEvent(AppEvent::UnknownSaleText, nullptr, "Royalty rate " + rate.ToString());
-    return quint16(std::clamp<qint64>(units, 0, Highest));
+    return quint16(std::clamp<qint64>(units, 0, MaxStored));
 }
 
 // The place
@@ -185,16 +185,17 @@ bool Sale::PassesFilter(const FilterData& filter) const {
     const bool found = filter.FindsAllWords([&](const QString& word) {
         const bool asksForRoyalty = filter.StringContains(royaltyWord, word);
         needsRoyalty |= asksForRoyalty;
-        const auto has = [&](const QString& text) { return filter.StringContains(text, word); };
+        const auto contains = [&](const QString& text) { return filter.StringContains(text, word); };
         return asksForRoyalty
                || filter.MatchesCached(word, GetStatementCacheKey(),
-                                       [&] { return has(TypeStr()) || has(RoyaltyMonthStr()); })
+                                       [&] { return contains(TypeStr()) || contains(RoyaltyMonthStr()); })
                || filter.MatchesCached(word, GetCodesCacheKey(),
                                        [&] {
-                                           return has(CollectionStr()) || has(ProductTypeStr()) || has(RegionStr())
-                                                  || has(Territory()) || has(SiteStr());
+                                           return contains(CollectionStr()) || contains(ProductTypeStr())
+                                                  || contains(RegionStr()) || contains(Territory())
+                                                  || contains(SiteStr());
                                        })
-               || has(AssetMasterID()) || has(Data().InvoiceNumber) || has(RightsUsage());
+               || contains(AssetMasterID()) || contains(Data().InvoiceNumber) || contains(RightsUsage());
     });
     return found && !(needsRoyalty && Data().GrossRoyalty.IsZero());
 }

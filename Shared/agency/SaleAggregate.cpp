@@ -88,10 +88,10 @@ Decimal Ratio(const Decimal& value, qint32 count) {
 
 constexpr qint32 RemaindersPerUnit = 100'000;
 
-void AddWithRemainder(Money& sum, qint32& rest, qint64 more) {
-    more += rest;
-    sum += Money::FromUnits(more / RemaindersPerUnit);
-    rest = qint32(more % RemaindersPerUnit);
+void AddWithRemainder(Money& sum, qint32& remainder, qint64 addend) {
+    addend += remainder;
+    sum += Money::FromUnits(addend / RemaindersPerUnit);
+    remainder = qint32(addend % RemaindersPerUnit);
 }
 
 } // namespace
@@ -117,10 +117,10 @@ void AssetSaleAggregate::Aggregate(const SaleFields& sale, bool isConnect, int d
     }
     Downloads += downloads;
     Royalty += sale.GrossRoyalty;
-    for (const Subtotal& share : {GetSubtotal(sale.Region), GetSubtotal(sale.ProductType), GetSubtotal(sale.Site)})
-        if (share.downloads) {
-            this->*share.downloads += downloads;
-            this->*share.royalty += sale.GrossRoyalty;
+    for (const Subtotal& subtotal : {GetSubtotal(sale.Region), GetSubtotal(sale.ProductType), GetSubtotal(sale.Site)})
+        if (subtotal.downloads) {
+            this->*subtotal.downloads += downloads;
+            this->*subtotal.royalty += sale.GrossRoyalty;
         }
 }
 
@@ -133,11 +133,11 @@ AssetsSaleAggregate::AssetsSaleAggregate(const AssetFields& asset, const AssetSa
     static_cast<SaleAggregate&>(*this) = *sales;
     SellingAssets = Downloads > 0 ? 1 : 0;
     const auto since = Util::DateSinceKRT(asset.UploadedAt());
-    const auto tenPlaces = [&](const Decimal& total) {
+    const auto calcPerMonth = [&](const Decimal& total) {
         return Money(Util::ValuePerMonth(total, since) * RemaindersPerUnit).Units();
     };
-    AddWithRemainder(DownloadsPerMonth, DownloadsPerMonthRemainder, tenPlaces(Downloads));
-    AddWithRemainder(RoyaltyPerMonth, RoyaltyPerMonthRemainder, tenPlaces(Royalty.ToDecimal()));
+    AddWithRemainder(DownloadsPerMonth, DownloadsPerMonthRemainder, calcPerMonth(Downloads));
+    AddWithRemainder(RoyaltyPerMonth, RoyaltyPerMonthRemainder, calcPerMonth(Royalty.ToDecimal()));
 }
 
 void AssetsSaleAggregate::Add(const AssetsSaleAggregate& other) {

@@ -29,16 +29,16 @@ qint64 CombineHalves(qint32 low, qint32 high) {
 } // namespace
 
 QUuid SaleFields::NewID() {
-    static const quint64 run = QRandomGenerator::system()->generate64();
+    static const quint64 runID = QRandomGenerator::system()->generate64();
     // Threads draw their numbers by the handful, or they would queue at the counter. The numbers must stay close
     // together: a QUuid's hash is little more than its number, and far ones crowd in a QHash.
-    constexpr quint64 Handful = 1024;
-    static std::atomic<quint64> drawn = 0;
+    constexpr quint64 BlockSize = 1024;
+    static std::atomic<quint64> reservedCount = 0;
     thread_local quint64 next = 0;
-    if (next % Handful == 0)
-        next = drawn.fetch_add(Handful);
+    if (next % BlockSize == 0)
+        next = reservedCount.fetch_add(BlockSize);
     const quint64 number = ++next;
-    const auto byte = [](int i) { return quint8(run >> (8 * i)); };
+    const auto byte = [](int i) { return quint8(runID >> (8 * i)); };
     return QUuid(quint32(number), quint16(number >> 32), quint16(number >> 48), byte(0), byte(1), byte(2), byte(3),
                  byte(4), byte(5), byte(6), byte(7));
 }

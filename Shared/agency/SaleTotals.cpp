@@ -94,8 +94,8 @@ struct AssetSaleAggregation {
     }
 
     void GroupByInvoice(int part) {
-        auto& handed = byInvoice[part];
-        for (auto& lines : handed)
+        auto& linesByPart = byInvoice[part];
+        for (auto& lines : linesByPart)
             lines.reserve(size_t(sales.Count()) / (PartCount() * PartCount()) * 5 / 4);
         // The sales of a statement mostly stand together.
         QUuid statement;
@@ -106,21 +106,21 @@ struct AssetSaleAggregation {
                 isConnect = connectStatementIDs.contains(statement);
             }
             const HashedText invoice(sale.InvoiceNumber);
-            handed[GetPart(invoice.hash)].push_back({invoice, {&sale, HashedText(GetMasterID(sale)), isConnect}});
+            linesByPart[GetPart(invoice.hash)].push_back({invoice, {&sale, HashedText(GetMasterID(sale)), isConnect}});
         });
     }
 
     void FindDownloads(int part) {
         size_t count = 0;
-        for (const auto& handed : byInvoice)
-            count += handed[part].size();
-        QHash<HashedText, Line*> first;
-        first.reserve(qsizetype(count));
-        for (auto& handed : byInvoice)
-            for (auto& [invoice, line] : handed[part]) {
+        for (const auto& linesByPart : byInvoice)
+            count += linesByPart[part].size();
+        QHash<HashedText, Line*> earliestByInvoice;
+        earliestByInvoice.reserve(qsizetype(count));
+        for (auto& linesByPart : byInvoice)
+            for (auto& [invoice, line] : linesByPart[part]) {
                 if (line.isConnect)
                     continue;
-                Line*& earliest = first[invoice];
+                Line*& earliest = earliestByInvoice[invoice];
                 if (earliest && !ComesBeforeOnInvoice(*line.sale, *earliest->sale))
                     continue;
                 if (earliest)
@@ -130,24 +130,24 @@ struct AssetSaleAggregation {
             }
         for (auto& lines : byAsset[part])
             lines.reserve(count / PartCount() * 5 / 4);
-        for (auto& handed : byInvoice) {
-            for (const auto& [invoice, line] : handed[part])
+        for (auto& linesByPart : byInvoice) {
+            for (const auto& [invoice, line] : linesByPart[part])
                 byAsset[part][GetPart(line.masterID.hash)].push_back(line);
-            std::exchange(handed[part], {});
+            std::exchange(linesByPart[part], {});
         }
     }
 
     void AddUp(int part) {
-        QHash<HashedText, AssetSaleAggregate> assets;
-        for (auto& handed : byAsset) {
-            for (const Line& line : handed[part])
-                assets[line.masterID].Aggregate(*line.sale, line.isConnect, line.isDownload ? 1 : 0);
-            std::exchange(handed[part], {});
+        QHash<HashedText, AssetSaleAggregate> totalsByAsset;
+        for (auto& linesByPart : byAsset) {
+            for (const Line& line : linesByPart[part])
+                totalsByAsset[line.masterID].Aggregate(*line.sale, line.isConnect, line.isDownload ? 1 : 0);
+            std::exchange(linesByPart[part], {});
         }
-        auto& kept = totals->parts_[part];
-        kept.reserve(assets.size());
-        for (auto asset = assets.cbegin(); asset != assets.cend(); ++asset)
-            kept.insert(*asset.key().text, *asset);
+        auto& partTotals = totals->parts_[part];
+        partTotals.reserve(totalsByAsset.size());
+        for (auto asset = totalsByAsset.cbegin(); asset != totalsByAsset.cend(); ++asset)
+            partTotals.insert(*asset.key().text, *asset);
     }
 
     static Task<std::shared_ptr<const AssetSaleTotals>> RunAsync(std::shared_ptr<AssetSaleAggregation> run) {
@@ -167,9 +167,10 @@ const AssetSaleAggregate* AssetSaleTotals::Find(const QString& masterID) const {
     return found == part.cend() ? nullptr : &*found;
 }
 
-Task<std::shared_ptr<const AssetSaleTotals>> AddUpAssetSales(RecordTable<SaleFields> sales, QSet<QUuid> connect) {
+Task<std::shared_ptr<const AssetSaleTotals>> AddUpAssetSales(RecordTable<SaleFields> sales,
+                                                             QSet<QUuid> connectStatementIDs) {
     co_return co_await AssetSaleAggregation::RunAsync(
-        std::make_shared<AssetSaleAggregation>(std::move(sales), std::move(connect)));
+        std::make_shared<AssetSaleAggregation>(std::move(sales), std::move(connectStatementIDs)));
 }
 
 // Terms
@@ -182,9 +183,9 @@ Task<std::shared_ptr<const TermSaleTotals>> AddUpTermSales(RecordTable<AssetFiel
         ForEachInPart(assets, part, [&](const AssetFields& asset) {
             if (!batchID.isNull() && asset.BatchID != batchID)
                 return;
-            const AssetsSaleAggregate own(asset, sales ? sales->Find(asset.MasterID) : nullptr);
+            const AssetsSaleAggregate assetTotal(asset, sales ? sales->Find(asset.MasterID) : nullptr);
             for (const qint32 term : asset.TermRefs.IDs)
-                terms[term].Add(own);
+                terms[term].Add(assetTotal);
         });
     });
     co_return co_await OnPool([parts] {
@@ -202,21 +203,21 @@ Task<std::shared_ptr<const BoardSaleTotals>> AddUpBoardSales(RecordTable<BoardFi
                                                              RecordTable<AssetFields> assets,
                                                              std::shared_ptr<const AssetSaleTotals> sales) {
     co_return co_await OnPool([=] {
-        QHash<QString, const AssetFields*> onBoards;
+        QHash<QString, const AssetFields*> assetsOnBoards;
         boards.ForEach([&](const auto& board) {
             for (const QString& id : board->AssetMasterIDs)
                 if (!id.isEmpty())
-                    onBoards.insert(id, nullptr);
+                    assetsOnBoards.insert(id, nullptr);
         });
         assets.ForEach([&](const auto& asset) {
-            if (const auto found = onBoards.find(asset->MasterID); found != onBoards.end())
+            if (const auto found = assetsOnBoards.find(asset->MasterID); found != assetsOnBoards.end())
                 *found = asset.get();
         });
         auto all = std::make_shared<BoardSaleTotals>();
         boards.ForEach([&](const auto& board) {
             AssetsSaleAggregate& total = (*all)[board->ID];
             for (const QString& id : board->AssetMasterIDs)
-                if (const AssetFields* asset = onBoards.value(id))
+                if (const AssetFields* asset = assetsOnBoards.value(id))
                     total.Add({*asset, sales ? sales->Find(id) : nullptr});
         });
         return std::shared_ptr<const BoardSaleTotals>(all);

@@ -30,7 +30,8 @@ const QString& GetMasterID(const SaleFields& sale);
 bool ComesBeforeOnInvoice(const SaleFields& a, const SaleFields& b);
 
 /// `connect` names the statements whose sales are no downloads.
-Task<std::shared_ptr<const AssetSaleTotals>> AddUpAssetSales(RecordTable<SaleFields> sales, QSet<QUuid> connect);
+Task<std::shared_ptr<const AssetSaleTotals>> AddUpAssetSales(RecordTable<SaleFields> sales,
+                                                             QSet<QUuid> connectStatementIDs);
 
 using TermSaleTotals = QHash<qint32, AssetsSaleAggregate>;
 using BoardSaleTotals = QHash<QUuid, AssetsSaleAggregate>;

@@ -15,7 +15,7 @@
 namespace Velmora {
 
 Task<> Sales::RemoveForStatements(QSet<QUuid> statementIDs) {
-    const auto lines = co_await OnPool([sales = Values(), statementIDs] {
+    const auto saleIDs = co_await OnPool([sales = Values(), statementIDs] {
         std::vector<QUuid> ids;
         sales.ForEach([&](const auto& sale) {
             if (statementIDs.contains(sale->StatementID))
@@ -24,22 +24,22 @@ Task<> Sales::RemoveForStatements(QSet<QUuid> statementIDs) {
         return ids;
     });
     // One statement may have a hundred thousand of them.
-    TimeSlice turns;
-    for (const QUuid& id : lines) {
-        if (turns.IsOver())
-            co_await turns.YieldAsync();
+    TimeSlice timeSlice;
+    for (const QUuid& id : saleIDs) {
+        if (timeSlice.IsOver())
+            co_await timeSlice.YieldAsync();
         Take(id);
     }
-    if (!lines.empty())
+    if (!saleIDs.empty())
         NotifyReset(true);
 }
 
 Task<> Sales::Add(std::vector<std::shared_ptr<const SaleFields>> sales) {
     co_await ReserveAsync(qsizetype(sales.size()));
-    TimeSlice turns;
+    TimeSlice timeSlice;
     for (auto& sale : sales) {
-        if (turns.IsOver())
-            co_await turns.YieldAsync();
+        if (timeSlice.IsOver())
+            co_await timeSlice.YieldAsync();
         Put(std::move(sale));
     }
     NotifyReset(true);
@@ -64,34 +64,34 @@ Task<> Sales::RemoveOrphans() {
         if (count == 0)
             statements.Remove(statement);
     }
-    QSet<QUuid> lost;
+    QSet<QUuid> missingStatementIDs;
     for (auto total = totals.cbegin(); total != totals.cend(); ++total)
         if (!statements.ContainsKey(total.key()))
-            lost.insert(total.key());
-    if (lost.isEmpty())
+            missingStatementIDs.insert(total.key());
+    if (missingStatementIDs.isEmpty())
         co_return;
     // An import that was cut short leaves such sales too, but then the account has no statement that it could miss.
     const bool isDamage = statements.Count() == 0 && Dbs::Admin().Data().StatementCount > 0;
     VL::ReportAppEvent(isDamage ? AppEvent::RecordDamaged : AppEvent::RecordsRefused, nullptr,
-                       QStringLiteral("Sales without their statement: %1 statements").arg(lost.size()));
-    co_await RemoveForStatements(lost);
+                       QStringLiteral("Sales without their statement: %1 statements").arg(missingStatementIDs.size()));
+    co_await RemoveForStatements(missingStatementIDs);
 }
 
 // The totals
 
 const AssetSaleAggregate& Sales::AssetSaleAggregate(const QString& masterID) const {
-    static const Velmora::AssetSaleAggregate nothing;
+    static const Velmora::AssetSaleAggregate noSales;
     const auto* found = byAsset_ ? byAsset_->Find(masterID) : nullptr;
-    return found ? *found : nothing;
+    return found ? *found : noSales;
 }
 
 template <typename Totals>
 static const AssetsSaleAggregate& Find(const Totals& totals, const auto& key) {
-    static const AssetsSaleAggregate nothing;
+    static const AssetsSaleAggregate noSales;
     if (!totals)
-        return nothing;
+        return noSales;
     const auto found = totals->constFind(key);
-    return found == totals->cend() ? nothing : *found;
+    return found == totals->cend() ? noSales : *found;
 }
 
 const AssetsSaleAggregate& Sales::TermSaleAggregate(qint32 termID) const {
@@ -102,7 +102,7 @@ const AssetsSaleAggregate& Sales::BoardSaleAggregate(const QUuid& boardID) const
     return Find(byBoard_, boardID);
 }
 
-Task<std::vector<std::shared_ptr<Asset>>> Sales::SortedAssetsOfTerm(qint32 termID, size_t most) const {
+Task<std::vector<std::shared_ptr<Asset>>> Sales::SortedAssetsOfTerm(qint32 termID, size_t maxCount) const {
     const auto best = co_await OnPool([=, batchID = termBatchID_, totals = byAsset_, assets = Dbs::Assets().Values()] {
         std::vector<std::pair<Money, QUuid>> ranked;
         assets.ForEach([&](const auto& asset) {
@@ -112,7 +112,7 @@ Task<std::vector<std::shared_ptr<Asset>>> Sales::SortedAssetsOfTerm(qint32 termI
             }
         });
         std::ranges::stable_sort(ranked, std::greater(), [](const auto& entry) { return entry.first; });
-        ranked.resize(std::min(ranked.size(), most));
+        ranked.resize(std::min(ranked.size(), maxCount));
         return ranked;
     });
     std::vector<std::shared_ptr<Asset>> found;
@@ -146,11 +146,11 @@ std::vector<std::shared_ptr<Asset>> Sales::SortedByRoyalty(std::vector<std::shar
 }
 
 Task<> Sales::AggregateAssetSales() {
-    QSet<QUuid> connect;
+    QSet<QUuid> connectStatementIDs;
     for (const auto& statement : Dbs::Statements())
         if (statement->Type() == StatementType::Connect)
-            connect.insert(statement->ID());
-    auto totals = co_await AddUpAssetSales(Values(), connect);
+            connectStatementIDs.insert(statement->ID());
+    auto totals = co_await AddUpAssetSales(Values(), connectStatementIDs);
     totals.swap(byAsset_);
     Dbs::Assets().NotifyReset(false);
     Dbs::Batches().NotifyReset(false);
@@ -174,10 +174,10 @@ Task<> Sales::AggregateTermSales() {
 Task<std::vector<std::shared_ptr<Term>>> Sales::GetTermsWithTotalSales() const {
     const auto totals = co_await AddUpTermSales(Dbs::Assets().Values(), {}, byAsset_);
     std::vector<std::shared_ptr<Term>> terms;
-    TimeSlice turns;
+    TimeSlice timeSlice;
     for (const auto& term : Dbs::Terms().AsList()) {
-        if (turns.IsOver())
-            co_await turns.YieldAsync();
+        if (timeSlice.IsOver())
+            co_await timeSlice.YieldAsync();
         terms.push_back(std::make_shared<Term>(*term));
         terms.back()->SetSales({totals, &Find(totals, term->ID())});
     }

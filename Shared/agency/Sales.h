@@ -32,7 +32,7 @@ public:
 
     /// The assets that TermSaleAggregate counts, as they are now, those with the highest royalties first, and no more
     /// than `most`. They are looked for on the pool.
-    Task<std::vector<std::shared_ptr<Asset>>> SortedAssetsOfTerm(qint32 termID, size_t most) const;
+    Task<std::vector<std::shared_ptr<Asset>>> SortedAssetsOfTerm(qint32 termID, size_t maxCount) const;
     /// The master IDs of the assets that it counts for any of these terms, looked for on the pool.
     Task<QStringList> GetMasterIDsOfAssetsWithTerms(QSet<qint32> termIDs) const;
     static std::vector<std::shared_ptr<Asset>> SortedByRoyalty(std::vector<std::shared_ptr<Asset>> assets);

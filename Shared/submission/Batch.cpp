@@ -43,9 +43,9 @@ bool Batch::HasSameSyncedFields(const Batch& other) const {
 }
 
 EarlierVersion<BatchFields> Batch::CopyWithoutEarlierVersions(const Batch& batch) {
-    const auto alone = std::make_shared<BatchFields>(batch.Data());
-    alone->PortalVersion = alone->UnconfirmedVersion = {};
-    return std::shared_ptr<const BatchFields>(alone);
+    const auto copy = std::make_shared<BatchFields>(batch.Data());
+    copy->PortalVersion = copy->UnconfirmedVersion = {};
+    return std::shared_ptr<const BatchFields>(copy);
 }
 
 void Batch::TrackEdit(const Batch& before) {
@@ -62,28 +62,28 @@ void Batch::TrackWrite() {
         Change([sent = CopyWithoutEarlierVersions(*this)](BatchFields& f) { f.UnconfirmedVersion = sent; });
 }
 
-void Batch::ConfirmWrite(const Batch& theirs) {
+void Batch::ConfirmWrite(const Batch& portalVersion) {
     Change([&](BatchFields& f) {
-        f.PortalVersion = CopyWithoutEarlierVersions(theirs);
+        f.PortalVersion = CopyWithoutEarlierVersions(portalVersion);
         f.UnconfirmedVersion = {};
     });
-    if (HasSameSyncedFields(theirs))
+    if (HasSameSyncedFields(portalVersion))
         SetStockDirtyAndFailCount(false);
 }
 
-void Batch::MergePortalChanges(const Batch& theirs) {
+void Batch::MergePortalChanges(const Batch& portalVersion) {
     const Batch before(*this);
-    const auto take = [&](BatchFields& f, auto field) {
+    const auto mergeField = [&](BatchFields& f, auto field) {
         // What was sent, and has changed there since, has either arrived or is older.
         const bool wasReplaced = f.PortalVersion && f.UnconfirmedVersion && (*f.UnconfirmedVersion).*field == f.*field
-                                 && !((*f.PortalVersion).*field == theirs.Data().*field);
+                                 && !((*f.PortalVersion).*field == portalVersion.Data().*field);
         if (!before.StockDirty() || !before.IsUnsent(field) || wasReplaced)
-            f.*field = theirs.Data().*field;
+            f.*field = portalVersion.Data().*field;
     };
-    Change([&](BatchFields& f) { std::apply([&](auto... field) { (take(f, field), ...); }, SyncedFields); });
+    Change([&](BatchFields& f) { std::apply([&](auto... field) { (mergeField(f, field), ...); }, SyncedFields); });
     // Nothing tells what was changed in an older catalogue.
     if (Data().PortalVersion || Data().UnconfirmedVersion)
-        ConfirmWrite(theirs);
+        ConfirmWrite(portalVersion);
 }
 
 void Batch::SetBriefOrEventID(const QString& id) {
@@ -101,9 +101,9 @@ std::shared_ptr<Batch> Batch::PrepareBatch(const std::shared_ptr<Batch>& batch,
                                            const std::shared_ptr<Velmora::Brief>& brief, MediaType type) {
     if (batch)
         return std::make_shared<Batch>(*batch);
-    const auto made = std::make_shared<Batch>();
+    const auto newBatch = std::make_shared<Batch>();
     const auto latest = Dbs::Batches().GetMostRecent();
-    made->Change([&](BatchFields& f) {
+    newBatch->Change([&](BatchFields& f) {
         if (brief) {
             f.Flags |= BatchFields::LockedToBriefFlag;
             f.BriefID = brief->Data().MEID;
@@ -113,7 +113,7 @@ std::shared_ptr<Batch> Batch::PrepareBatch(const std::shared_ptr<Batch>& batch,
             f.Type = latest->Type();
         }
     });
-    return made;
+    return newBatch;
 }
 
 std::vector<std::shared_ptr<Asset>> Batch::Assets() const {
@@ -161,10 +161,10 @@ void Batch::NotifyAssetsChanged() {
 }
 
 int Batch::MaxAssetCount() const {
-    constexpr int Usual = 100;
+    constexpr int DefaultMax = 100;
     const auto& rules = Dbs::Admin().Data().FieldRestrictions.ByType;
-    const auto own = rules.find(Asset::AssetAPITypeForType(Asset::TypeForBatchType(Type())));
-    return own == rules.end() || own->second.MaxBatchSize <= 0 ? Usual : own->second.MaxBatchSize;
+    const auto found = rules.find(Asset::AssetAPITypeForType(Asset::TypeForBatchType(Type())));
+    return found == rules.end() || found->second.MaxBatchSize <= 0 ? DefaultMax : found->second.MaxBatchSize;
 }
 
 int Batch::VirtualAssetCount() const {

@@ -154,9 +154,9 @@ public:
     /// The portal is being sent the batch as it is now.
     void TrackWrite();
     /// The portal has it as it was then.
-    void ConfirmWrite(const Batch& theirs);
+    void ConfirmWrite(const Batch& portalVersion);
     /// Takes over what has changed in the batch as the portal has it now. The user's edits since then hold.
-    void MergePortalChanges(const Batch& theirs);
+    void MergePortalChanges(const Batch& portalVersion);
 
     /// Whether it was made for a brief.
     bool LockedToBrief() const { return Data().Flags & BatchFields::LockedToBriefFlag; }

@@ -12,15 +12,15 @@ namespace {
 /// The batch goes last, or a save in between would keep assets without one. Files may still come in meanwhile, and with
 /// an asset whose upload has begun the batch stays.
 Task<> DeleteWithAssets(QUuid id) {
-    QSet<QUuid> deleted;
+    QSet<QUuid> deletedIDs;
     while (const auto batch = Dbs::Batches()[id]) {
-        if (batch->AssetIDs().isEmpty() || batch->AssetIDs() == deleted) {
+        if (batch->AssetIDs().isEmpty() || batch->AssetIDs() == deletedIDs) {
             if (batch->AllowDelete())
                 Dbs::Batches().Remove(batch);
             break;
         }
-        deleted = batch->AssetIDs();
-        co_await DeleteAssets(deleted);
+        deletedIDs = batch->AssetIDs();
+        co_await DeleteAssets(deletedIDs);
     }
 }
 
@@ -33,10 +33,10 @@ Task<> DeleteBatches(std::vector<QUuid> ids) {
             assets.unite(batch->AssetIDs());
     if (!assets.isEmpty())
         co_await DeleteAssets(std::move(assets));
-    TimeSlice turns;
+    TimeSlice timeSlice;
     for (const QUuid& id : ids) {
-        if (turns.IsOver())
-            co_await turns.YieldAsync();
+        if (timeSlice.IsOver())
+            co_await timeSlice.YieldAsync();
         co_await DeleteWithAssets(id);
     }
 }

@@ -46,8 +46,8 @@ std::optional<DateTime> Batch::ClosesAt() const {
     const BatchFields& f = Data();
     if (Status() == BatchStatus::Closed && !IsPortfolio())
         return f.KRTUpdatedAt ? *f.KRTUpdatedAt : CreatedAt().AddDays(DaysOpen);
-    const auto& opened = f.KRTCreatedAt ? f.KRTCreatedAt : f.KRTLastSubmittedAt;
-    return opened ? std::optional(opened->AddDays(DaysOpen)) : std::nullopt;
+    const auto& openedAt = f.KRTCreatedAt ? f.KRTCreatedAt : f.KRTLastSubmittedAt;
+    return openedAt ? std::optional(openedAt->AddDays(DaysOpen)) : std::nullopt;
 }
 
 bool Batch::BriefOrEventIDIsValid(const QString& id) {
@@ -68,12 +68,12 @@ QString Batch::CanMoveToBatchTypeStr(BatchType type) const {
     // The portal may be making the batch just now, and has been told its type.
     if (Dbs::Assets().IsProcessingQueue() && std::ranges::any_of(assets, &Asset::IsInQueue))
         return Env::rsc(Phrase::TypeFixedDuringUpload);
-    const auto unfit =
+    const auto unsuitable =
         std::ranges::find_if(assets, [&](const auto& asset) { return !asset->AllowMoveToBatchType(type); });
-    if (unfit == assets.end())
+    if (unsuitable == assets.end())
         return {};
     if (BatchMediaType() == MediaType::Illustration && MediaTypeFromType(type) == MediaType::Photo
-        && (*unfit)->IsEPSIllustration())
+        && (*unsuitable)->IsEPSIllustration())
         return Env::rsc(Phrase::EpsCannotBecomePhoto);
     return Env::rsc(Phrase::BatchTypeFixed) + ' '
            + Env::rsc(Phrase::AssetTypeDoesNotFitBatch, TypeStr(), TypeAsStr(type));

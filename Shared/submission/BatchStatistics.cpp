@@ -64,9 +64,9 @@ public:
         const QDate today = DateTime::UtcNow().Date();
         if (std::exchange(day_, today) != today)
             byBatch_.clear();
-        const auto known = byBatch_.find(batch.ID());
-        return known != byBatch_.end() ? known->second
-                                       : byBatch_.emplace(batch.ID(), CalculateStatistics(batch)).first->second;
+        const auto cached = byBatch_.find(batch.ID());
+        return cached != byBatch_.end() ? cached->second
+                                        : byBatch_.emplace(batch.ID(), CalculateStatistics(batch)).first->second;
     }
 
 private:
@@ -106,8 +106,8 @@ Decimal BatchStatistics::STR() const {
 }
 
 const BatchStatistics& BatchStatistics::GetForBatch(const Batch& batch) {
-    static StatisticsCache known;
-    return known.Get(batch);
+    static StatisticsCache cache;
+    return cache.Get(batch);
 }
 
 } // namespace Velmora

@@ -109,12 +109,12 @@ const Ethnicity* Ethnicity::GetForKRTName(const QString& name) {
     return FindFirst([&](const Ethnicity& ethnicity) { return ethnicity.KRTName == name; });
 }
 
-const Ethnicity* Ethnicity::GetForDbsIdx(qint32 stored) {
-    return FindFirst([&](const Ethnicity& ethnicity) { return ethnicity.DbsIdx == stored; });
+const Ethnicity* Ethnicity::GetForDbsIdx(qint32 dbsIdx) {
+    return FindFirst([&](const Ethnicity& ethnicity) { return ethnicity.DbsIdx == dbsIdx; });
 }
 
-int Ethnicity::GetChoiceIndex(qint32 stored) {
-    const Ethnicity* found = GetForDbsIdx(stored);
+int Ethnicity::GetChoiceIndex(qint32 dbsIdx) {
+    const Ethnicity* found = GetForDbsIdx(dbsIdx);
     return found ? int(found - All().data()) : -1;
 }
 

@@ -26,10 +26,10 @@ struct Ethnicity {
     // None where there is no such entry.
 
     static const Ethnicity* GetForKRTName(const QString& name);
-    static const Ethnicity* GetForDbsIdx(qint32 stored);
+    static const Ethnicity* GetForDbsIdx(qint32 dbsIdx);
 
     /// The place among the choices, or -1.
-    static int GetChoiceIndex(qint32 stored);
+    static int GetChoiceIndex(qint32 dbsIdx);
 };
 
 } // namespace Velmora

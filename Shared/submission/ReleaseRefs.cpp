@@ -39,10 +39,10 @@ void ReleaseRefs::Add(const QUuid& releaseID) {
 }
 
 bool ReleaseRefs::Remove(const QUuid& releaseID) {
-    const auto place = FindRef(*this, releaseID);
-    if (place == Refs.end())
+    const auto found = FindRef(*this, releaseID);
+    if (found == Refs.end())
         return false;
-    Refs.erase(place);
+    Refs.erase(found);
     return true;
 }
 

@@ -23,10 +23,10 @@ void ForEachChangedAsset(const Chunks& chunks, const Chunks& others, Action acti
 } // namespace
 
 const QSet<QUuid>& ReleaseUses::GetAssetIDs(const QUuid& releaseID) {
-    static const QSet<QUuid> nobody;
+    static const QSet<QUuid> noAssets;
     Update();
-    const auto users = assetsByRelease_.constFind(releaseID);
-    return users == assetsByRelease_.cend() ? nobody : *users;
+    const auto found = assetsByRelease_.constFind(releaseID);
+    return found == assetsByRelease_.cend() ? noAssets : *found;
 }
 
 QList<QUuid> ReleaseUses::GetReleaseIDsInBatch(const QUuid& batchID) {

@@ -19,9 +19,9 @@ Releases::Item Releases::GetForHash(const QByteArray& hash) const {
     return found == end() ? Item() : *found;
 }
 
-static bool EqualsIgnoringExtension(const QString& own, const QString& wanted) {
-    return Util::StringEquals(own, wanted)
-           || (Util::StringEquals(own.left(own.lastIndexOf('.')), wanted) && GetFileKind(own) != FileKind::Other);
+static bool EqualsIgnoringExtension(const QString& name, const QString& text) {
+    return Util::StringEquals(name, text)
+           || (Util::StringEquals(name.left(name.lastIndexOf('.')), text) && GetFileKind(name) != FileKind::Other);
 }
 
 bool Releases::MatchesSpelling(const QString& name, const QString& text) {
@@ -44,9 +44,9 @@ std::vector<Releases::Item> Releases::GetAllForName(const QString& name) const {
         return MatchesName(release->Name(), name) || MatchesName(release->FileName(), name);
     });
     std::ranges::stable_sort(found, std::greater(), [&](const Item& release) {
-        const bool isCalledSo =
+        const bool isOwnName =
             Util::StringEquals(Util::NormalizeForComparison(release->Name()), Util::NormalizeForComparison(name));
-        return std::tuple(MatchesSpelling(*release, name), isCalledSo, release->Data().AddedAt);
+        return std::tuple(MatchesSpelling(*release, name), isOwnName, release->Data().AddedAt);
     });
     return found;
 }
@@ -81,10 +81,10 @@ Task<> Releases::Remove(QUuid releaseID) {
 }
 
 Task<> Releases::ForEachAsset(QUuid releaseID, std::function<void(Asset&)> action) {
-    TimeSlice turns;
+    TimeSlice timeSlice;
     for (const QUuid& assetID : QSet(uses_.GetAssetIDs(releaseID))) {
-        if (turns.IsOver())
-            co_await turns.YieldAsync();
+        if (timeSlice.IsOver())
+            co_await timeSlice.YieldAsync();
         if (const auto asset = Dbs::Assets()[assetID])
             action(*asset);
     }
@@ -106,11 +106,11 @@ Task<> Releases::CalcMissingHashes() {
         if (!lacksScaled && !lacksFile)
             continue;
         const QString scaledPath = release->GetImagePath(ImgSize::Release);
-        const auto hashOf = [](const QString& path, bool wanted) {
-            return wanted && QFileInfo::exists(path) ? Util::CalcMD5FileHash(path) : QByteArray();
+        const auto calcHash = [](const QString& path, bool isMissing) {
+            return isMissing && QFileInfo::exists(path) ? Util::CalcMD5FileHash(path) : QByteArray();
         };
         const auto [scaled, file] = co_await OnPool(
-            [=] { return std::pair(hashOf(scaledPath, lacksScaled), hashOf(before->FilePath, lacksFile)); });
+            [=] { return std::pair(calcHash(scaledPath, lacksScaled), calcHash(before->FilePath, lacksFile)); });
         if (!release->IsStored() || (scaled.isEmpty() && file.isEmpty()))
             continue;
         // For its assets it stays the same release, whose upload still counts.

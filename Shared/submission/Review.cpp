@@ -111,13 +111,14 @@ bool Review::PassesFilter(const FilterData& filter) const {
 }
 
 void Review::RemoveAsset(const QUuid& assetID) {
-    const auto place = std::ranges::find(AssetIDs(), assetID);
-    if (place == AssetIDs().end())
+    const auto found = std::ranges::find(AssetIDs(), assetID);
+    if (found == AssetIDs().end())
         return;
     if (AssetIDs().size() == 1)
         return Delete();
     const auto copy = std::make_shared<Review>(*this);
-    copy->Change([at = place - AssetIDs().begin()](ReviewFields& f) { f.AssetIDs.erase(f.AssetIDs.begin() + at); });
+    copy->Change(
+        [index = found - AssetIDs().begin()](ReviewFields& f) { f.AssetIDs.erase(f.AssetIDs.begin() + index); });
     Dbs::Reviews().AddOrUpdate(copy);
 }
 
