@@ -31,7 +31,7 @@ protected:
     };
 
     /// Calls back once, on the main thread, unless the alarm is destroyed before.
-    virtual std::unique_ptr<Alarm> SetAlarm(qint64 milliseconds, std::function<void()> ring) = 0;
+    virtual std::unique_ptr<Alarm> SetAlarm(qint64 milliseconds, std::function<void()> action) = 0;
 
     static Clock* override_;
 };
@@ -77,7 +77,7 @@ public:
     qint64 GetMsUntilNextAlarm() const;
 
 protected:
-    std::unique_ptr<Alarm> SetAlarm(qint64 milliseconds, std::function<void()> ring) override;
+    std::unique_ptr<Alarm> SetAlarm(qint64 milliseconds, std::function<void()> action) override;
 
 private:
     struct State;

@@ -31,7 +31,7 @@ public:
     static Decimal FromDouble(double value);
 
     /// Reads "-1234.50" and, with `groups`, "1,234.50" too. Blanks around it are ignored. None when it is no number.
-    static std::optional<Decimal> Parse(QStringView text, bool groups = true);
+    static std::optional<Decimal> Parse(QStringView text, bool allowGroups = true);
 
     /// A literal: throws Exception when it is no number.
     static Decimal FromLiteral(const char* text);

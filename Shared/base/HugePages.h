@@ -6,7 +6,7 @@ namespace Velmora {
 
 /// Advises the system that this memory is about to be filled. It then hands it out by megabytes in place of pages of
 /// four kilobytes, whose faults cost more than loading a catalogue into them. Any address will do, and any thread.
-void AdviseHugePages(const void* from, size_t bytes);
+void AdviseHugePages(const void* start, size_t bytes);
 
 /// AdviseHugePages for a thread that allocates a great many small things: tell it one of them now and then.
 class HeapGrowth {

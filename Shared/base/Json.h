@@ -56,13 +56,13 @@ struct JsonPath {
     size_t index = 0;
 };
 
-[[noreturn]] void ThrowJsonError(const JsonPath& place, const char* expected, const JsonValue& found);
+[[noreturn]] void ThrowJsonError(const JsonPath& path, const char* expected, const JsonValue& found);
 JsonValue ParseJson(QByteArrayView text);
 
-QString ReadText(const JsonValue& from, const JsonPath& place, const char* expected = "a text");
-DateTime ReadDateTime(const JsonValue& from, const JsonPath& place, bool asWritten = false);
-Decimal ReadDecimal(const JsonValue& from, const JsonPath& place);
-QUuid ReadUuid(const JsonValue& from, const JsonPath& place);
+QString ReadText(const JsonValue& from, const JsonPath& path, const char* expected = "a text");
+DateTime ReadDateTime(const JsonValue& from, const JsonPath& path, bool asWritten = false);
+Decimal ReadDecimal(const JsonValue& from, const JsonPath& path);
+QUuid ReadUuid(const JsonValue& from, const JsonPath& path);
 
 std::string ToJsonText(const QString& value);
 std::string ToJsonText(const DateTime& value);
@@ -93,11 +93,11 @@ concept JsonList = requires(T list) {
 } && !std::same_as<T, QString> && !std::same_as<T, QByteArray> && !JsonMap<T>;
 
 template <class T>
-void ReadJson(const JsonValue& from, T& to, const JsonPath& place);
+void ReadJson(const JsonValue& from, T& to, const JsonPath& path);
 
 class JsonReader {
 public:
-    JsonReader(const JsonValue& from, const JsonPath& place) : from_(from), path_(place) {}
+    JsonReader(const JsonValue& from, const JsonPath& path) : from_(from), path_(path) {}
 
     template <class T>
     JsonReader& operator()(const char* name, T& value) {
@@ -112,7 +112,7 @@ private:
 };
 
 template <class T>
-void ReadJson(const JsonValue& from, T& to, const JsonPath& place) {
+void ReadJson(const JsonValue& from, T& to, const JsonPath& path) {
     if (std::is_arithmetic_v<T> && from.is_null())
         return;
     if constexpr (std::same_as<T, JsonValue>) {
@@ -121,54 +121,54 @@ void ReadJson(const JsonValue& from, T& to, const JsonPath& place) {
         if (from.is_null())
             to.reset();
         else
-            ReadJson(from, to.emplace(), place);
+            ReadJson(from, to.emplace(), path);
     } else if constexpr (std::same_as<T, bool>) {
         if (!from.is_boolean())
-            ThrowJsonError(place, "true or false", from);
+            ThrowJsonError(path, "true or false", from);
         to = from.get<bool>();
     } else if constexpr (std::integral<T>) {
         const bool fits = from.is_number_unsigned()  ? std::in_range<T>(from.get<quint64>())
                           : from.is_number_integer() ? std::in_range<T>(from.get<qint64>())
                                                      : false;
         if (!fits)
-            ThrowJsonError(place, "a whole number in range", from);
+            ThrowJsonError(path, "a whole number in range", from);
         to = from.get<T>();
     } else if constexpr (std::floating_point<T>) {
         if (!from.is_number())
-            ThrowJsonError(place, "a number", from);
+            ThrowJsonError(path, "a number", from);
         to = from.get<T>();
     } else if constexpr (std::same_as<T, Decimal>) {
-        to = ReadDecimal(from, place);
+        to = ReadDecimal(from, path);
     } else if constexpr (std::same_as<T, DateTime>) {
-        to = ReadDateTime(from, place);
+        to = ReadDateTime(from, path);
     } else if constexpr (std::same_as<T, DateWithoutZone>) {
-        to = {ReadDateTime(from, place, true)};
+        to = {ReadDateTime(from, path, true)};
     } else if constexpr (std::same_as<T, QUuid>) {
-        to = ReadUuid(from, place);
+        to = ReadUuid(from, path);
     } else if (from.is_null()) {
         to = {};
     } else if constexpr (std::same_as<T, QString>) {
-        to = ReadText(from, place);
+        to = ReadText(from, path);
     } else if constexpr (JsonMap<T>) {
         if (!from.is_object())
-            ThrowJsonError(place, "an object", from);
+            ThrowJsonError(path, "an object", from);
         to = {};
         for (const auto& [key, value] : from.items())
-            ReadJson(value, to[QString::fromStdString(key)], {&place, key.c_str()});
+            ReadJson(value, to[QString::fromStdString(key)], {&path, key.c_str()});
     } else if constexpr (JsonList<T>) {
         if (!from.is_array())
-            ThrowJsonError(place, "a list", from);
+            ThrowJsonError(path, "a list", from);
         to = {};
         for (size_t i = 0; i < from.size(); ++i) {
             typename T::value_type item = {};
-            ReadJson(from[i], item, {&place, nullptr, i});
+            ReadJson(from[i], item, {&path, nullptr, i});
             to.push_back(std::move(item));
         }
     } else {
         static_assert(JsonRecord<T>, "This type has no JSON form: give it a Fields function");
         if (!from.is_object())
-            ThrowJsonError(place, "an object", from);
-        JsonReader reader(from, place);
+            ThrowJsonError(path, "an object", from);
+        JsonReader reader(from, path);
         to.Fields(reader);
     }
 }

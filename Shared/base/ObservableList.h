@@ -55,26 +55,26 @@ public:
     }
 
     void Remove(T item) {
-        if (const auto place = std::ranges::find(items_, item); place != items_.end())
-            items_.erase(place);
+        if (const auto found = std::ranges::find(items_, item); found != items_.end())
+            items_.erase(found);
         NotifyRemoved({std::move(item)});
     }
 
     template <typename Predicate>
     void RemoveAll(Predicate matches) {
-        std::vector<T> kept, gone;
-        std::ranges::partition_copy(items_, std::back_inserter(gone), std::back_inserter(kept), matches);
+        std::vector<T> kept, removed;
+        std::ranges::partition_copy(items_, std::back_inserter(removed), std::back_inserter(kept), matches);
         items_ = std::move(kept);
-        NotifyRemoved(std::move(gone));
+        NotifyRemoved(std::move(removed));
     }
 
     void RemoveAt(int index) { RemoveRange(index, 1); }
 
     void RemoveRange(int index, int count) {
         const auto first = GetIterator(index, count);
-        std::vector<T> gone(first, first + count);
+        std::vector<T> removed(first, first + count);
         items_.erase(first, first + count);
-        NotifyRemoved(std::move(gone));
+        NotifyRemoved(std::move(removed));
     }
 
     void Clear() {

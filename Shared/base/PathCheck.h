@@ -20,7 +20,7 @@ struct PathInfo {
 /// For a step that needs the answer, however long the drive takes. With a limit in milliseconds there is nothing on a
 /// drive that takes longer. Nor is there ever anything at a path that is only a name: the portal tells no more of some
 /// files, and one in the working directory may have the same.
-Task<PathInfo> CheckPath(QString path, std::optional<qint64> limit = {});
+Task<PathInfo> CheckPath(QString path, std::optional<qint64> timeoutMs = {});
 
 /// Where the path's drive is mounted. The system's table tells that without asking the drive.
 QByteArray FindMountPoint(const QString& path);

@@ -16,12 +16,12 @@ public:
 
     /// To let go of a great many things takes its time.
     template <typename T>
-    static void DestroyInBackground(T old) {
-        Start([box = std::make_shared<T>(std::move(old))] { *box = {}; });
+    static void DestroyInBackground(T object) {
+        Start([sharedObject = std::make_shared<T>(std::move(object))] { *sharedObject = {}; });
     }
 
     /// Starts a look at a file that may hang for good. Nothing else needs the threads of looks.
-    static void StartPathCheck(std::function<void()> look);
+    static void StartPathCheck(std::function<void()> check);
 
     /// Whether anything has yet to end, work or look.
     static bool IsBusy();

@@ -20,16 +20,16 @@ public:
 
     /// -1 for what is not there.
     int IndexOf(const T& item) const {
-        const auto place = std::ranges::find(*list_, item);
-        return place == list_->end() ? -1 : int(place - list_->begin());
+        const auto found = std::ranges::find(*list_, item);
+        return found == list_->end() ? -1 : int(found - list_->begin());
     }
 
     /// In a sorted list: the item's place, or the complement (`~`) of the place where it would belong.
     template <typename Less = std::ranges::less>
     int BinarySearch(const T& item, Less less = {}) const {
-        const auto place = std::ranges::lower_bound(*list_, item, less);
-        const int index = int(place - list_->begin());
-        return place != list_->end() && !less(item, *place) ? index : ~index;
+        const auto found = std::ranges::lower_bound(*list_, item, less);
+        const int index = int(found - list_->begin());
+        return found != list_->end() && !less(item, *found) ? index : ~index;
     }
 
 private:

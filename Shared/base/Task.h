@@ -53,14 +53,14 @@ struct PoolAwaiter {
 
     bool await_ready() const noexcept { return false; }
 
-    void await_suspend(std::coroutine_handle<> waiting) {
-        StartOnPool([this, waiting] {
+    void await_suspend(std::coroutine_handle<> coroutine) {
+        StartOnPool([this, coroutine] {
             try {
                 result.emplace(work());
             } catch (...) {
                 failure = std::current_exception();
             }
-            PostToMainThread([waiting] { waiting.resume(); });
+            PostToMainThread([coroutine] { coroutine.resume(); });
         });
     }
 
@@ -85,17 +85,17 @@ template <typename Work>
 auto OnPool(Work work) -> Task<std::invoke_result_t<Work>> {
     using Result = std::invoke_result_t<Work>;
     // A shared box, since std::function copies and the work may hold what can only be moved.
-    auto box = std::make_shared<Work>(std::move(work));
+    auto sharedWork = std::make_shared<Work>(std::move(work));
     if constexpr (std::is_void_v<Result>) {
-        const auto run = [](std::function<bool()> wrapped) -> Task<> {
-            co_await Detail::PoolAwaiter<bool>{std::move(wrapped)};
+        const auto run = [](std::function<bool()> action) -> Task<> {
+            co_await Detail::PoolAwaiter<bool>{std::move(action)};
         };
-        return run([box] {
-            (*box)();
+        return run([sharedWork] {
+            (*sharedWork)();
             return true;
         });
     } else {
-        return Detail::RunOnPool<Result>([box] { return (*box)(); });
+        return Detail::RunOnPool<Result>([sharedWork] { return (*sharedWork)(); });
     }
 }
 
@@ -105,7 +105,7 @@ class AsyncMutex {
 public:
     class Guard {
     public:
-        explicit Guard(AsyncMutex* gate) : mutex_(gate) {}
+        explicit Guard(AsyncMutex* mutex) : mutex_(mutex) {}
 
         Guard(Guard&& other) noexcept : mutex_(std::exchange(other.mutex_, nullptr)) {}
 

@@ -24,8 +24,8 @@ constexpr std::array<std::pair<E, QStringView>, N> EnumTable(const std::pair<E, 
 /// `IsOneOf(status, {AssetStatus::New, AssetStatus::Ready})`
 template <typename E>
     requires std::is_enum_v<E>
-constexpr bool IsOneOf(E value, std::initializer_list<E> all) {
-    return std::ranges::find(all, value) != all.end();
+constexpr bool IsOneOf(E value, std::initializer_list<E> values) {
+    return std::ranges::find(values, value) != values.end();
 }
 
 /// Turns stored numbers and received names into members, and never into a value that the enumeration lacks.

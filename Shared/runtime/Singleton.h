@@ -11,8 +11,8 @@ class Singletons {
 public:
     /// Drops them all, so that the next use makes new ones. For tests.
     static void DestroyAll() {
-        for (const auto& drop : std::exchange(destroyers_, {}))
-            drop();
+        for (const auto& destroy : std::exchange(destroyers_, {}))
+            destroy();
     }
 
 private:

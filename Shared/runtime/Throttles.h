@@ -99,7 +99,7 @@ public:
 
     void ItemsChanged(ThrottleReason reason, std::vector<T> items, std::optional<QUuid> id = {}) override {
         state_->waiting = Request{reason, std::move(items), id};
-        if (!std::exchange(state_->busy, true))
+        if (!std::exchange(state_->isBusy, true))
             Forget(Work(state_));
     }
 
@@ -114,7 +114,7 @@ private:
         ItemPrepare prepare;
         ItemAction show;
         std::optional<Request> waiting;
-        bool busy = false;
+        bool isBusy = false;
     };
 
     static Task<> Work(std::shared_ptr<State> state) {
@@ -133,7 +133,7 @@ private:
                     show(request->reason, std::move(value), request->id);
             });
         }
-        state->busy = false;
+        state->isBusy = false;
     }
 
     std::shared_ptr<State> state_;
