@@ -7,36 +7,43 @@
 
 namespace Velmora {
 
-/// The program's time. Whatever waits or asks for the time goes through here, so that a test can set it
-/// (see ManualClock) and nobody ever sleeps for it. Main thread only, but for the two time readings.
+/// The program's source of time. All code gets the time and sets timers through this class, so that a test can replace
+/// it (see ManualClock) and never has to wait. Only UtcTicks and MonotonicMs may be called on other threads than the
+/// main thread.
 class Clock {
 public:
     virtual ~Clock() = default;
 
-    /// The clock in force.
+    /// Returns the system's clock, or the one with which a test has replaced it.
     static Clock& Current();
 
-    /// Ticks of 100 ns since 0001-01-01 00:00 UTC.
+    /// Returns the current time in ticks of 100 ns since 0001-01-01 00:00 UTC.
     virtual qint64 UtcTicks() const = 0;
 
-    /// Milliseconds of a clock that never jumps.
+    /// Returns the milliseconds of a clock that never jumps, even if the user changes the system's time.
     virtual qint64 MonotonicMs() const = 0;
 
 protected:
     friend class Timer;
 
+    /// Destroying an alarm cancels it.
     class Alarm {
     public:
         virtual ~Alarm() = default;
     };
 
-    /// Calls back once, on the main thread, unless the alarm is destroyed before.
+    /// Runs the action once on the main thread after this time, unless the returned alarm is destroyed before.
     virtual std::unique_ptr<Alarm> SetAlarm(qint64 milliseconds, std::function<void()> action) = 0;
 
+    /// The clock of a test, which replaces the system's clock. Null in the program.
     static Clock* override_;
 };
 
-/// Calls an action on the main thread, some time after its latest start. It never repeats by itself.
+/// Runs an action once on the main thread, some time after the last call of Start:
+///
+///     Timer timer_{[this] { SaveDraft(); }};
+///     …
+///     timer_.Start(500);
 class Timer {
 public:
     Timer() = default;
@@ -45,7 +52,7 @@ public:
 
     void SetAction(std::function<void()> action) { action_ = std::move(action); }
 
-    /// Starts it, or starts it anew.
+    /// Starts the timer. If it is already running, the time begins again.
     void Start(qint64 milliseconds);
 
     void Stop() { alarm_.reset(); }
@@ -57,10 +64,11 @@ private:
     std::unique_ptr<Clock::Alarm> alarm_;
 };
 
-/// A clock for tests. It stands still until it is told to advance; what falls due meanwhile runs in order.
+/// A clock for tests. Its time stands still until the test calls Advance, which also runs all timers that become due,
+/// in their order.
 class ManualClock final : public Clock {
 public:
-    /// Takes over from the system's clock until it is destroyed.
+    /// Replaces the system's clock until this object is destroyed.
     explicit ManualClock(qint64 utcTicks = 637'450'560'000'000'000); // 2021-01-01
     ~ManualClock() override;
 
@@ -70,10 +78,10 @@ public:
 
     void Advance(qint64 milliseconds);
 
-    /// The number of timers and delays that wait.
+    /// Returns how many timers and delays are waiting.
     int GetWaitingCount() const;
 
-    /// In how many milliseconds the next of them is due; none waits: -1.
+    /// Returns in how many milliseconds the next timer or delay is due, or -1 if none is waiting.
     qint64 GetMsUntilNextAlarm() const;
 
 protected:

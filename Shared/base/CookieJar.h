@@ -8,13 +8,14 @@ namespace Velmora {
 
 class CookieStore;
 
-/// The cookies of one or more HTTP clients, kept for as long as it lives. A change holds for every request sent later.
+/// The cookies of one or more HTTP clients. They are not saved to disk. Changes affect all requests that are sent
+/// afterwards.
 class CookieJar {
 public:
     struct Cookie {
         QString name = {};
         QString value = {};
-        /// Its subdomains get the cookie too.
+        /// The host that gets the cookie. Its subdomains get it, too.
         QString domain = {};
         QString path = QStringLiteral("/");
         bool secure = false;
@@ -22,10 +23,10 @@ public:
 
     CookieJar();
 
-    /// Replaces the one with the same name, domain and path.
+    /// Adds a cookie, or replaces the one with the same name, domain and path.
     void Add(const Cookie& cookie);
 
-    /// Forgets every cookie that this host would get.
+    /// Deletes all cookies that would be sent to this host.
     void Clear(const QString& host);
 
 private:

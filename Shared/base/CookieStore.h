@@ -6,21 +6,22 @@
 
 namespace Velmora {
 
-/// The cookies of a CookieJar, as the HTTP thread keeps them. Used there only.
+/// Stores the cookies of a CookieJar. Only the HTTP thread uses this class.
 class CookieStore {
 public:
     CookieStore() = default;
     Q_DISABLE_COPY_MOVE(CookieStore)
     ~CookieStore();
 
-    /// What a transfer is given, so that it sends and keeps these cookies.
+    /// Returns a handle for libcurl's transfers. With it, they send the stored cookies and store new ones.
     CURLSH* GetShareHandle();
 
-    /// Lines are in the Netscape file format.
+    /// Adds a cookie. The line has the format of Netscape's cookie files.
     void Add(const QByteArray& line);
     void Clear(const QByteArray& host);
 
 private:
+    /// Returns the handle of a transfer that never starts. libcurl needs one to read and change the stored cookies.
     CURL* GetEditHandle();
 
     CURLSH* shareHandle_ = nullptr;

@@ -14,16 +14,16 @@ namespace {
 
 constexpr qint64 TicksMask = 0x3FFF'FFFF'FFFF'FFFF;
 constexpr int KindShift = 62;
-constexpr qint64 FirstJulianDay = 1'721'426; // of 0001-01-01
+constexpr qint64 FirstJulianDay = 1'721'426; // the Julian day of 0001-01-01
 constexpr qint64 UnixEpochTicks = 621'355'968'000'000'000;
-constexpr qint64 MaxTicks = 3'155'378'975'999'999'999; // the last one of the year 9999
+constexpr qint64 MaxTicks = 3'155'378'975'999'999'999; // the last tick of the year 9999
 
 [[noreturn]] void ThrowInvalidDate() {
     throw Exception(QStringLiteral("There is no such date or time."));
 }
 
-/// When this machine's clocks change, and by how much they differ from UTC since. Read once, since asking the time zone
-/// each time is far too slow for sorting a million sales.
+/// The clock changes of this computer's time zone, and the offset from UTC after each of them. They are read only once,
+/// because asking QTimeZone for each date would make sorting a million sales far too slow.
 class LocalZone {
 public:
     static const LocalZone& Get() {
@@ -33,10 +33,11 @@ public:
 
     qint64 OffsetAtUtc(qint64 utcTicks) const { return OffsetAt(utcTicks, &Transition::utc); }
 
-    /// A time that a change of the clocks skips or repeats counts as standard time.
+    /// A clock change skips or repeats an hour. A time in this hour counts as standard time.
     qint64 OffsetAtLocal(qint64 shownTicks) const { return OffsetAt(shownTicks, &Transition::local); }
 
 private:
+    /// A clock change: its time in UTC and in the new local time, and the new offset from UTC. All three are in ticks.
     struct Transition {
         qint64 utc;
         qint64 local;
@@ -53,7 +54,8 @@ private:
             transitions_.push_back({utc, utc + offset, offset});
         };
         add(first, zone.offsetFromUtc(first));
-        // One by one and a little later each time: Qt knows the changes after 2037 only when asked from there.
+        // Search from each transition for the next one. In one search from the start, Qt doesn't find the transitions
+        // after 2037.
         for (auto transition = zone.nextTransition(first); transition.atUtc.isValid() && transition.atUtc < last;
              transition = zone.nextTransition(transition.atUtc.addMSecs(1)))
             add(transition.atUtc, transition.offsetFromUtc);
@@ -67,7 +69,8 @@ private:
     std::vector<Transition> transitions_;
 };
 
-/// The instant of a local time may lie just before the first moment there is; it is stored as a negative number then.
+/// Returns the ticks that a local time stores, which are in UTC. They may be negative: east of Greenwich, 0001-01-01
+/// 00:00 is still the previous day in UTC.
 constexpr qint64 SignedTicks(qint64 binary) {
     const qint64 ticks = binary & TicksMask;
     return ticks > TicksMask - DateTime::TicksPerDay ? ticks - TicksMask - 1 : ticks;
@@ -123,7 +126,7 @@ DateTime DateTime::Today() {
 }
 
 DateTime DateTime::FromBinary(qint64 binary) {
-    // A local time may show the last day of all while it is the next one in UTC.
+    // West of Greenwich, the last evening of the year 9999 is already the next day in UTC.
     if (binary < 0 ? SignedTicks(binary) > MaxTicks + TicksPerDay : (binary & TicksMask) > MaxTicks)
         ThrowInvalidDate();
     return DateTime(binary);
@@ -191,7 +194,8 @@ DateTime DateTime::AddTicks(qint64 ticks) const {
     if (ticks > MaxTicks - shown || ticks < -shown)
         ThrowInvalidDate();
     if (kind == Kind::Local)
-        // In the hour that the clocks repeat, the same side of the change is kept.
+        // When the clocks are set back, an hour occurs twice. Adding to the UTC time gives a result in the right one of
+        // them.
         if (const DateTime moved(Pack(SignedTicks(binary_) + ticks, kind)); moved.Ticks() == shown + ticks)
             return moved;
     return FromTicks(shown + ticks, kind);

@@ -7,11 +7,12 @@
 
 namespace Velmora {
 
-/// A moment in 64 bits: ticks of 100 ns since 0001-01-01 and a kind, exactly as records store it.
+/// A date and time in 64 bits, exactly as records store it: a number of ticks and a kind. A tick is 100 ns, counted
+/// from 0001-01-01.
 ///
-/// A local time holds its instant in UTC and is shown in the time zone of this machine. The other two kinds hold what
-/// is shown. Comparing, adding and the parts (Year, Hour …) go by the time that is shown, whatever the kind. Values
-/// outside the years 1 to 9999 cannot be made.
+/// A local time stores its ticks in UTC. Its displayed time is that of this computer's time zone. The other two kinds
+/// store their displayed time. All functions use the displayed time: 12:00 local time equals 12:00 UTC. The year is
+/// always between 1 and 9999.
 class DateTime {
 public:
     enum class Kind { Unspecified = 0, Utc = 1, Local = 2 };
@@ -20,36 +21,37 @@ public:
     static constexpr qint64 TicksPerSecond = 10'000'000;
     static constexpr qint64 TicksPerDay = 864'000'000'000;
 
-    /// The first moment there is: 0001-01-01 00:00, of unspecified kind. Records use it for "none".
+    /// Creates 0001-01-01 00:00 of unspecified kind, which means "no date" in records.
     constexpr DateTime() = default;
 
-    /// Throws Exception when there is no such day or time.
+    /// Throws Exception if this date or time doesn't exist.
     DateTime(int year, int month, int day, int hour = 0, int minute = 0, int second = 0, int millisecond = 0,
              Kind kind = Kind::Unspecified);
 
-    /// The ticks are those that are shown.
+    /// Returns the date and time whose displayed time has these ticks.
     static DateTime FromTicks(qint64 shownTicks, Kind kind = Kind::Unspecified);
 
     static DateTime FromDate(QDate date);
 
-    /// Of kind local for a local time, else of kind UTC.
+    /// Returns a local time if the QDateTime is local, and else a time in UTC.
     static DateTime FromQDateTime(const QDateTime& value);
 
-    /// By the clock in force (see Clock), of kind local and UTC.
+    /// These functions use Clock::Current(). Now and Today return a local time, UtcNow returns UTC.
     static DateTime Now();
     static DateTime UtcNow();
     static DateTime Today();
 
-    /// The 64 bits as records store them. Reading throws Exception when the ticks are out of range.
+    /// Converts from and to the 64 bits that records store. FromBinary throws Exception if the ticks are out of range.
     static DateTime FromBinary(qint64 binary);
 
     constexpr qint64 ToBinary() const { return binary_; }
 
     Kind GetKind() const;
 
-    /// The ticks that are shown.
+    /// Returns the ticks of the displayed time.
     qint64 Ticks() const { return binary_ < 0 ? LocalTicks() : binary_ & 0x3FFF'FFFF'FFFF'FFFF; }
 
+    /// True if the stored ticks are 0, whatever the kind. Records store this value for "no date".
     bool IsEmpty() const { return (quint64(binary_) << 2) == 0; }
 
     int Year() const { return Date().year(); }
@@ -65,17 +67,18 @@ public:
 
     QDate Date() const;
 
-    /// The same day at 00:00, of the same kind.
+    /// Returns 00:00 of the same day, with the same kind.
     DateTime AtMidnight() const;
 
-    /// Shows the same date and time. One of unspecified kind says UTC, which has no clock changes to trip over.
+    /// Returns the same displayed time. An unspecified time becomes UTC. As a local time, it could be in an hour that a
+    /// clock change skips, and QDateTime would change it.
     QDateTime ToQDateTime() const;
 
-    /// An unspecified time counts as UTC in ToLocal and as local in ToUtc.
+    /// ToLocal treats an unspecified time as UTC. ToUtc treats it as local.
     DateTime ToLocal() const;
     DateTime ToUtc() const;
 
-    /// Shows the same, whatever instant that is then.
+    /// Changes the kind, but not the displayed time. So the result may be another moment.
     DateTime WithKind(Kind kind) const;
 
     DateTime AddTicks(qint64 ticks) const;
@@ -90,11 +93,12 @@ public:
 
     DateTime AddDays(double days) const { return AddUnits(days, TicksPerDay); }
 
-    /// The day is cut to the target month's last one.
+    /// If the target month is too short for the day, the result is its last day: January 31 plus one month is February
+    /// 28.
     DateTime AddMonths(int months) const;
     DateTime AddYears(int years) const;
 
-    /// Milliseconds from the other time to this one, by what both show.
+    /// Returns the milliseconds from the other time to this one. Like DaysSince, it compares the displayed times.
     qint64 MillisecondsSince(const DateTime& other) const { return (Ticks() - other.Ticks()) / TicksPerMillisecond; }
 
     double DaysSince(const DateTime& other) const { return double(Ticks() - other.Ticks()) / double(TicksPerDay); }

@@ -12,7 +12,7 @@ namespace Velmora {
 namespace {
 
 using Magnitude = unsigned __int128;
-/// Holds the product of two magnitudes, and a magnitude brought to any other scale.
+/// Large enough for the product of two magnitudes, and for a magnitude that is converted to any other scale.
 using WideMagnitude = boost::multiprecision::uint256_t;
 
 constexpr int MaxScale = 28;
@@ -29,7 +29,7 @@ constexpr auto PowersOfTen = [] {
     throw Exception(QStringLiteral("The number is too large for a decimal."));
 }
 
-/// Divides by a power of ten, ties to even.
+/// Divides by a power of ten and rounds ties to even.
 template <typename Number>
 Number DivideByPowerOfTen(const Number& value, int digits) {
     const Number divisor = PowersOfTen[digits];
@@ -40,7 +40,8 @@ Number DivideByPowerOfTen(const Number& value, int digits) {
     return quotient;
 }
 
-/// Drops as many places as it takes to fit the value into 96 bits, and returns how many are left.
+/// Drops decimal places until the value fits into 96 bits. Returns the value and the number of places that are left.
+/// Throws Exception if it is too large even without decimal places.
 template <typename Number>
 std::pair<Magnitude, int> FitInto96Bits(const Number& value, int scale) {
     if (scale <= MaxScale && value <= MaxMagnitude)
@@ -51,7 +52,8 @@ std::pair<Magnitude, int> FitInto96Bits(const Number& value, int scale) {
     ThrowTooLarge();
 }
 
-/// The magnitudes of two numbers at the larger of their scales, handed on in the narrowest type that surely holds them.
+/// Converts two magnitudes to the larger of their scales, and passes them to `use`. Their type is 128 bits wide if both
+/// surely fit, because calculating with 256 bits is slower.
 template <typename Use>
 auto AlignScales(Magnitude a, int scaleA, Magnitude b, int scaleB, Use use) {
     const Magnitude factorA = PowersOfTen[std::max(scaleB - scaleA, 0)];
@@ -113,7 +115,8 @@ Decimal Decimal::FromDouble(double value) {
 }
 
 std::optional<Decimal> Decimal::Parse(QStringView text, bool allowGroups) {
-    // More digits than a decimal can hold still decide how it is rounded, but not without end.
+    // Digits after the last one that a decimal can store still influence how it is rounded. But after this many digits,
+    // ignore the rest.
     constexpr int maxDigits = 58;
     text = text.trimmed();
     const bool negative = text.startsWith(u'-');
@@ -174,7 +177,8 @@ std::array<quint32, 4> Decimal::ToWords() const {
 }
 
 double Decimal::ToDouble() const {
-    // Where a double holds both parts exactly, one division rounds as it should.
+    // If a double can store both numbers exactly, their quotient is rounded correctly. Otherwise, let Qt convert the
+    // text.
     if (high_ != 0 || low_ > quint64(1) << 53 || scale_ > 22)
         return ToString().toDouble();
     const double value = double(low_) / double(PowersOfTen[scale_]);
@@ -265,7 +269,7 @@ Decimal operator/(const Decimal& a, const Decimal& b) {
     Magnitude quotient = a.GetMagnitude() / divisor;
     Magnitude remainder = a.GetMagnitude() % divisor;
     int scale = a.scale_ - b.scale_;
-    // By hand, digit for digit, until it comes out even or there is no more room.
+    // Long division: add one digit after another, until nothing remains or the next digit doesn't fit.
     while (scale < 0 || (remainder != 0 && scale < MaxScale)) {
         const Magnitude longer = quotient * 10 + remainder * 10 / divisor;
         if (longer > MaxMagnitude) {

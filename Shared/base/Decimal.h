@@ -9,10 +9,12 @@
 
 namespace Velmora {
 
-/// An exact decimal number for money and rates: a 96-bit magnitude, a sign and a scale of 0 to 28 places.
+/// An exact decimal number for money and rates. It consists of an integer of up to 96 bits, a sign, and a scale: the
+/// number of decimal places, from 0 to 28.
 ///
-/// Results keep their scale (1.10 + 2.20 is 3.30) and lose places, rounding ties to even, only where 96 bits cannot
-/// hold them. What is too large throws Exception.
+/// Results keep their decimal places: 1.10 + 2.20 is 3.30. They are rounded only if they don't fit into 96 bits. A
+/// number exactly between two others is rounded to the one with an even last digit ("ties to even"). Throws Exception
+/// if a result is too large.
 class Decimal {
 public:
     constexpr Decimal() = default;
@@ -27,16 +29,19 @@ public:
         }
     }
 
-    /// With the 15 significant digits that a double holds.
+    /// Converts the 15 significant digits that a double stores reliably.
     static Decimal FromDouble(double value);
 
-    /// Reads "-1234.50" and, with `groups`, "1,234.50" too. Blanks around it are ignored. None when it is no number.
+    /// Reads a number such as "-1234.50". If groups are allowed, it may also be "1,234.50". Spaces around it are
+    /// ignored. Returns std::nullopt if the text is no number.
     static std::optional<Decimal> Parse(QStringView text, bool allowGroups = true);
 
-    /// A literal: throws Exception when it is no number.
+    /// Returns a number that is written in the source code: `Decimal::FromLiteral("0.35")`. Throws Exception if the
+    /// text is no number.
     static Decimal FromLiteral(const char* text);
 
-    /// The 16 bytes of a record as four words: low, middle, high, and the flags with scale and sign.
+    /// Converts from and to the four words that records store: the low, middle and high 32 bits of the integer, and a
+    /// word with the scale and the sign.
     static Decimal FromWords(const std::array<quint32, 4>& words);
     std::array<quint32, 4> ToWords() const;
 
@@ -48,16 +53,16 @@ public:
 
     double ToDouble() const;
 
-    /// Cuts the fraction. Throws Exception when the number does not fit.
+    /// Returns the number without its decimal places. Throws Exception if it doesn't fit into 64 bits.
     qint64 ToInt64() const;
 
-    /// The value as it stands, with a point and no groups: "3.30".
+    /// Returns the number with all its decimal places, a decimal point and no group separators: "3.30".
     QString ToString() const;
 
-    /// With exactly this many places, ties to even, and no groups: 3.25 with one place is "3.2".
+    /// Returns the number with exactly this many decimal places, ties to even: 3.25 with one place is "3.2".
     QString ToString(int places) const;
 
-    /// To at most this many places, ties to even.
+    /// Rounds to at most this many decimal places, ties to even.
     Decimal Round(int places = 0) const;
     Decimal Truncate() const;
     Decimal Abs() const;
@@ -77,7 +82,7 @@ public:
 
     Decimal& operator*=(const Decimal& other) { return *this = *this * other; }
 
-    /// By value: 1.0 equals 1.00.
+    /// Compares the values: 1.0 equals 1.00.
     friend bool operator==(const Decimal& a, const Decimal& b) { return (a <=> b) == 0; }
 
     friend std::strong_ordering operator<=>(const Decimal& a, const Decimal& b);

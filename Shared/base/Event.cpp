@@ -21,7 +21,7 @@ boost::signals2::connection Listeners::Add(std::function<void(const void*)> list
 }
 
 void Listeners::Call(const void* arguments) const {
-    // A listener may destroy the event.
+    // Keep the signal alive, because a listener may destroy the event.
     if (const auto alive = signal_)
         alive->signal(arguments);
 }

@@ -8,12 +8,13 @@
 
 namespace Velmora {
 
-/// What a listener keeps for as long as it listens. Destroying it or assigning to it ends the subscription.
+/// The subscription of a listener. Destroying it, or assigning another one to it, ends the subscription.
 using Connection = boost::signals2::scoped_connection;
 
 namespace Detail {
 
-/// The one kind of signal behind all events: each further kind would cost every file that uses it seconds to compile.
+/// The listeners of an event. All events share this one type of signal, whatever their arguments: each further type
+/// would add seconds to the compilation of every file that uses it.
 class Listeners {
 public:
     Listeners() = default;
@@ -30,10 +31,16 @@ private:
 
 } // namespace Detail
 
-/// An event that objects offer and others listen to. Raise it by calling it. It lives on the main thread and takes
-/// no lock. Records have none of their own, since there are millions of them: their collection speaks for them.
+/// An event that an object raises and others listen to:
 ///
-/// Raising never throws: the failure of a listener is reported (see RunAndReportFailure), and the next one is called.
+///     Event<const QString&> NameChanged;
+///     const Connection onNameChanged = batch.NameChanged.connect([](const QString& name) { … });
+///     NameChanged(newName); // calls all listeners
+///
+/// Events belong to the main thread, so they need no locks. Records have no events of their own, because there may be
+/// millions of records. Their collection raises events for them.
+///
+/// If a listener throws an exception, RunAndReportFailure reports it, and the other listeners are still called.
 template <typename... Args>
 class Event {
 public:

@@ -8,7 +8,8 @@ class QFileDevice;
 
 namespace Velmora {
 
-/// The base of every failure of the program: a message for people and, where there is one, the failure behind it.
+/// The base class of the program's exceptions. It has a message and, if another exception has caused it, that inner
+/// exception.
 class Exception : public std::exception {
 public:
     explicit Exception(QString message, std::exception_ptr inner = nullptr);
@@ -17,7 +18,7 @@ public:
 
     const std::exception_ptr& Inner() const { return inner_; }
 
-    /// The part of the message that means something to the user.
+    /// Returns the part of the message that means something to the user.
     virtual QString UserMessage() const { return message_; }
 
     const char* what() const noexcept override { return utf8_.constData(); }
@@ -28,19 +29,21 @@ private:
     std::exception_ptr inner_;
 };
 
-/// A wait that was cancelled through its stop token.
+/// Thrown by a waiting coroutine when its stop token requests a stop.
 class TaskCancelled : public Exception {
 public:
     TaskCancelled();
 };
 
-/// The message of any exception, ours or the standard library's. Empty for none.
+/// Returns the message of any exception, including those of the standard library. Returns an empty text for a null
+/// pointer.
 QString GetMessage(const std::exception_ptr& failure);
 
-/// Why a file could not be written, asked at once. Qt keeps no reason when only a part had room on a full disk.
+/// Returns why writing to this file has failed. Call it directly after the failure: if only a part of the data fitted
+/// on a full disk, Qt stores no error, and this function uses the system's last error instead.
 QString GetWriteError(const QFileDevice& file);
 
-/// The failure that stands behind another one, if any.
+/// Returns the exception that has caused this one, or null.
 std::exception_ptr GetInnerException(const std::exception_ptr& failure);
 
 } // namespace Velmora

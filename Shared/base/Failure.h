@@ -4,13 +4,15 @@
 
 namespace Velmora {
 
-/// What was thrown, or nothing. A task can't return the plain pointer, since it keeps its own failure as one.
+/// The exception that a task has thrown, or null. This type exists because a task can't return a std::exception_ptr:
+/// QCoro::Task already stores its own exception as one.
 struct Failure : std::exception_ptr {};
 
-/// Waits for a task, and returns what it threw, if anything. For failures whose handling has to wait in turn.
+/// Waits for a task, and returns its exception or null. C++ allows no `co_await` in a catch block. So use this function
+/// if handling the failure also takes a `co_await`.
 Task<Failure> CatchFailure(Task<> task);
 
-/// The failure as that kind of exception, or null. It lives as long as the pointer that holds it.
+/// Returns the exception if it has this type, and else null. The result is valid as long as `failure` exists.
 template <typename Kind>
 const Kind* CastFailure(const std::exception_ptr& failure) {
     try {
@@ -24,7 +26,8 @@ const Kind* CastFailure(const std::exception_ptr& failure) {
     return nullptr;
 }
 
-/// How a failure reads to people: what lies behind it says more than the step that failed.
+/// Returns the reason of a failure for the user. If the exception has inner ones, their messages replace its own,
+/// because they describe the cause more exactly.
 QString GetUserReason(const std::exception_ptr& failure);
 
 } // namespace Velmora

@@ -8,8 +8,8 @@ namespace Velmora {
 
 namespace {
 
-/// Nobody reads it, and no program must be without it: where all thread-local data start as zero, mold 1.10 now and
-/// then links one that can't load.
+/// Works around a fault of the linker mold 1.10. If all thread-local variables of a program start as zero, mold
+/// sometimes links a program that can't be loaded. Nothing reads this variable.
 [[gnu::used]] thread_local int moldLinkerWorkaround = 1;
 
 std::function<void(std::exception_ptr)>& GetFailureHandler() {
@@ -18,7 +18,8 @@ std::function<void(std::exception_ptr)>& GetFailureHandler() {
 }
 
 void ReportFailure(const std::exception_ptr& failure) {
-    // The handler raises events itself, and their listeners may fail too.
+    // The handler raises events, and their listeners may fail, too. Print such a failure instead of calling the handler
+    // again.
     static thread_local bool isReporting = false;
     if (isReporting || !GetFailureHandler()) {
         qWarning("An action failed: %s", qPrintable(GetMessage(failure)));

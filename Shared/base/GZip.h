@@ -4,7 +4,7 @@
 
 namespace Velmora {
 
-/// The contents of a .gz file that holds these bytes.
+/// Compresses the bytes and returns the content of a .gz file.
 QByteArray GZip(const QByteArray& bytes);
 
 } // namespace Velmora

@@ -13,7 +13,8 @@ namespace {
 
 HttpClient::Transport transport;
 
-/// A transfer, the coroutine that waits for it, and whatever may end the wait. It lives on the main thread.
+/// An HTTP transfer and the coroutine that waits for it. The wait ends with the answer, a timeout or a stop request.
+/// Exchanges belong to the main thread.
 class Exchange : public std::enable_shared_from_this<Exchange> {
 public:
     enum class Outcome { None, Answered, TimedOut, Stopped };
@@ -43,7 +44,8 @@ public:
     Outcome outcome = Outcome::None;
 
 private:
-    /// On the HTTP thread. One call on the main thread tells all that was sent until then.
+    /// Runs on the HTTP thread. While a report is waiting for the main thread, no second one is queued: the first will
+    /// report the latest number.
     void ReportSentBytes(qint64 sent) {
         if (sentBytes_.exchange(sent) == sent || isReportPending_.exchange(true))
             return;
@@ -103,8 +105,8 @@ bool IsHttpAddress(const QUrl& address) {
     return (address.scheme() == u"https" || address.scheme() == u"http") && !address.host().isEmpty();
 }
 
-/// Turns a request into the one that an answer redirects to. False when it doesn't, or when what was to be written
-/// would get lost on the way.
+/// Changes the request and its address as the redirect demands. Returns false if the answer is no redirect, or if the
+/// redirect would turn a write request into a GET and the client isn't allowed to follow it.
 bool ApplyRedirect(const HttpResponse& answer, bool actsAsBrowser, HttpRequest& request, QUrl& address) {
     const auto location = answer.headers.Get("Location");
     const auto target = address.resolved(QUrl::fromEncoded(location));

@@ -7,7 +7,7 @@
 
 namespace Velmora {
 
-/// The headers of a message, in their order. Names are compared without their case.
+/// The headers of a request or an answer, in their order. Names are compared without regard to upper and lower case.
 class HttpHeaders {
 public:
     using Header = std::pair<QByteArray, QByteArray>;
@@ -16,10 +16,10 @@ public:
 
     HttpHeaders(std::initializer_list<Header> headers) : headers_(headers) {}
 
-    /// The first value of that name, or a null one.
+    /// Returns the value of the first header with this name. Returns a null QByteArray if there is none.
     QByteArray Get(QByteArrayView name) const;
 
-    /// Replaces every header of that name.
+    /// Replaces all headers with this name.
     void Set(const QByteArray& name, const QByteArray& value);
     void Add(const QByteArray& name, const QByteArray& value);
     void Remove(QByteArrayView name);
@@ -34,7 +34,7 @@ private:
 
 struct HttpBody {
     QByteArray bytes = {};
-    /// The media type. Empty: the request's headers may name one.
+    /// The media type, such as "application/json". If it is empty, the request's headers may contain one.
     QByteArray type = {};
 
     static HttpBody Json(QByteArray text);
@@ -43,16 +43,17 @@ struct HttpBody {
 
 struct HttpRequest {
     QByteArray method = "GET";
-    /// Absolute, or relative to the client's base address.
+    /// An absolute address, or one relative to the client's base address.
     QString address = {};
     std::optional<HttpBody> body = {};
     HttpHeaders headers = {};
-    /// It must not arrive twice. libcurl sends a request again by itself when a kept connection ends without an answer,
-    /// so this one gets a connection of its own, as every POST does.
+    /// True if the server must not get this request twice. When a server closes a reused connection without an answer,
+    /// libcurl sends the request again. So this request gets a new connection, like every POST.
     bool sendOnce = false;
-    /// Called on the main thread with the bytes of the body that are on their way.
+    /// Called on the main thread with the number of bytes of the body that have been sent so far.
     std::function<void(qint64)> onBytesSent = {};
-    /// A file that takes the body of a successful answer, whatever its size. Without success none is left behind.
+    /// The path of a file to which the body of a successful answer is written, whatever its size. If the download
+    /// fails, the incomplete file is deleted.
     QString saveTo = {};
 };
 
@@ -61,16 +62,17 @@ struct HttpResponse {
     QString reason = {};
     HttpHeaders headers = {};
     QByteArray body = {};
-    /// Where the answer came from, after all redirects.
+    /// The address from which the answer came, after all redirects.
     QUrl address = {};
 
     bool IsSuccess() const { return status >= 200 && status < 300; }
 
-    /// Throws HttpException with the status unless it tells of success.
+    /// Throws HttpException if the status isn't 2xx.
     void RequireSuccess() const;
 };
 
-/// An exchange failed: without a status when no whole answer came.
+/// A request has failed. The exception has a status if the server has answered with an error, and none if there is no
+/// complete answer.
 class HttpException : public Exception {
 public:
     explicit HttpException(const QString& message, std::optional<int> status = {})
@@ -82,54 +84,67 @@ private:
     std::optional<int> status_;
 };
 
-/// No answer came in the client's time.
+/// The server hasn't answered within the client's timeout.
 class HttpTimeout : public Exception {
 public:
     HttpTimeout();
 };
 
-/// An address of this machine itself.
+/// True if the address belongs to this computer.
 bool IsLoopback(const QUrl& address);
 
-/// Whether nobody can read on its way what goes to an address: by https, or because it never leaves this machine.
+/// True if nobody can intercept what is sent to this address: it uses https or belongs to this computer.
 bool IsSecureAddress(const QUrl& address);
 
-/// Speaks http and https for one service. Requests run side by side on a thread of their own; the main thread never
-/// waits. Requests under way outlive their client.
+/// Sends requests to a service by http or https:
 ///
-/// A redirect within the same origin keeps what the request carries. To another origin it goes on without keys and
-/// tokens, and without a body. A write that would go on as a GET ends with the redirect as its answer, since what that
-/// GET brings would pass for success. Only a client with cookies is sent on then, as a browser is after a form.
+///     const HttpClient client({.baseAddress = "https://agency.example/api/"});
+///     const HttpResponse answer = co_await client.Send({.address = "batches?page=2"});
+///     answer.RequireSuccess();
+///
+/// Requests run in parallel on a thread of their own and never block the main thread. They continue if their client is
+/// destroyed.
+///
+/// A redirect to the same origin keeps the request's headers. A redirect to another origin drops the body and all
+/// headers that may contain keys or tokens.
+///
+/// If a redirect would turn a write request, such as a PUT, into a GET, Send returns the redirect instead of following
+/// it. Otherwise the success of the GET would look like that of the write. Only clients with cookies follow such
+/// redirects, as a browser does after the user has submitted a form.
 class HttpClient {
 public:
     struct Settings {
         QString baseAddress = {};
-        /// Sent with every request, unless the request has a header of the same name.
+        /// Sent with each request, unless the request has a header with the same name.
         HttpHeaders headers = {};
-        /// Clients may share one. None: cookies are neither kept nor sent.
+        /// Several clients may share their cookies. If this is null, cookies are neither stored nor sent.
         std::shared_ptr<CookieJar> cookies = {};
-        /// The answer that would lead beyond is returned as it is.
+        /// After this many redirects, Send returns the next one instead of following it.
         int maxRedirects = 50;
-        /// In bytes, unpacked. A longer answer fails.
+        /// The maximum size of an unpacked answer. A request with a longer answer fails, unless it saves the answer to
+        /// a file.
         qint64 maxAnswerBytes = 256'000;
-        /// In milliseconds, for the whole exchange. None: it may take for ever.
+        /// In milliseconds, for a request with all its redirects. Without a value, there is no timeout.
         std::optional<qint64> timeout = 60'000;
-        /// SHA-256 digests of public keys in Base64. Where there are any, the server must have one of them.
+        /// SHA-256 digests of public keys in Base64. If there are any, the client only talks to a server with one of
+        /// these keys.
         QStringList pinnedKeys = {};
     };
 
     explicit HttpClient(Settings settings) : settings_(std::make_shared<const Settings>(std::move(settings))) {}
 
-    /// Returns the answer, whatever its status. Throws HttpException when there is none, HttpTimeout, and TaskCancelled
-    /// as soon as the token asks for it.
+    /// Sends a request and returns the answer, whatever its status. Throws HttpException if there is no answer,
+    /// HttpTimeout if it takes too long, and TaskCancelled as soon as the token requests a stop.
     Task<HttpResponse> Send(HttpRequest request, std::stop_token stop = {}) const;
 
-    /// How all clients send from now on.
+    /// Technical settings for the requests of all clients.
     struct Transport {
+        /// Asks the server whether it accepts a large body before sending it ("Expect: 100-continue").
         bool expectContinue = false;
-        /// Gathers small packets instead of sending each at once.
+        /// Collects small packets instead of sending each at once (Nagle's algorithm).
         bool nagle = false;
-        /// In milliseconds. The line is dead when for so long nobody has taken what is being sent.
+        /// In milliseconds. If the server hasn't confirmed any of the sent data for this long, the connection counts as
+        /// lost.
         unsigned tcpUserTimeoutMs = 60'000;
     };
 

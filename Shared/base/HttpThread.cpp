@@ -69,7 +69,7 @@ private:
                 const auto result = message->data.result;
                 Remove(message->easy_handle)->HandleResult(result);
             }
-            // It returns early for curl's own timers and when something is posted.
+            // Wait until there is something to do. Data, libcurl's own timers and posted actions all end this wait.
             curl_multi_poll(multi_, nullptr, 0, 60'000, nullptr);
         }
         SetHandleToWake(nullptr);

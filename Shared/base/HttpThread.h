@@ -4,19 +4,19 @@
 
 namespace Velmora {
 
-/// The one thread that carries out all HTTP exchanges. It starts with the first one and ends with the application.
-/// Called from the main thread; what is posted runs there in its order.
+/// The thread that runs all HTTP transfers. It starts when it is first used and ends with the application. Call these
+/// functions on the main thread. Posted actions run on the HTTP thread, in their order.
 class HttpThread {
 public:
     static void PostAction(std::function<void()> action);
 
     static void Start(std::shared_ptr<HttpTransfer> transfer);
 
-    /// Breaks a transfer off. Its onEnded is not called any more, unless that has happened already.
+    /// Stops a transfer. Its onEnded is no longer called, unless the transfer has already ended.
     static void Cancel(std::shared_ptr<HttpTransfer> transfer);
 
-    /// Transfers that have been started and neither ended nor dropped. For tests that wait until all have got
-    /// somewhere.
+    /// Returns the number of transfers that have started and neither ended nor been cancelled. Tests compare it with
+    /// the requests that have arrived at their server.
     static size_t GetRunningCount();
 };
 

@@ -9,7 +9,8 @@ namespace Velmora {
 
 namespace {
 
-/// An idle connection is used again only for so many seconds: servers close them, and a request would go into the void.
+/// The number of seconds for which a connection may be idle and is still used again. Servers close idle connections,
+/// and a request on a closed one gets no answer.
 constexpr long MaxIdleSeconds = 2;
 constexpr long UploadBufferSize = 512 * 1024;
 
@@ -30,7 +31,7 @@ void HttpTransfer::FreeResources() {
     cookies.reset();
     onBytesSent = nullptr;
     onEnded = nullptr;
-    // Who is ready has closed the file.
+    // The file is still open only if the download is incomplete.
     if (file_.isOpen())
         file_.remove();
 }
@@ -46,7 +47,7 @@ CURL* HttpTransfer::CreateHandle() {
     SetOption(handle_, CURLOPT_ACCEPT_ENCODING, "gzip, deflate");
     if (cookies) {
         SetOption(handle_, CURLOPT_SHARE, cookies->GetShareHandle());
-        // No file, but without one curl leaves cookies alone.
+        // This loads no file, but libcurl ignores cookies unless this option is set.
         SetOption(handle_, CURLOPT_COOKIEFILE, "");
     }
     if (onBytesSent) {
@@ -78,15 +79,15 @@ void HttpTransfer::PrepareBody() {
 void HttpTransfer::PrepareHeaders() {
     const auto add = [&](const QByteArray& line) { headerLines_ = curl_slist_append(headerLines_, line.constData()); };
     for (const auto& [name, value] : headers)
-        // A line break would start a header that nobody asked for.
+        // Skip headers with a line break. The text after it would be sent as another header.
         if (!(name + value).contains('\n') && !(name + value).contains('\r')) {
-            // Its own cookies share one header with those of the jar.
+            // Let libcurl combine the request's own cookies with those of the cookie jar in one header.
             if (name == "Cookie")
                 SetOption(handle_, CURLOPT_COOKIE, value.constData());
             else
                 add(value.isEmpty() ? name + ';' : name + ": " + value);
         }
-    // A name with a colon alone keeps curl from sending a header of its own.
+    // A name without a value stops libcurl from adding a default header.
     if (headers.Get("Content-Type").isNull())
         add("Content-Type:");
     if (headers.Get("Accept").isNull())
@@ -98,7 +99,7 @@ void HttpTransfer::PrepareHeaders() {
 
 void HttpTransfer::PrepareConnection() {
     SetOption(handle_, CURLOPT_PROTOCOLS_STR, "http,https");
-    // A connection a request: uploads to one host are to run side by side, not through one pipe.
+    // With HTTP 1.1, parallel uploads to one host each have a connection. With HTTP 2, they would all share one.
     SetOption(handle_, CURLOPT_HTTP_VERSION, long(CURL_HTTP_VERSION_1_1));
     SetOption(handle_, CURLOPT_SSLVERSION, long(CURL_SSLVERSION_TLSv1_2));
     SetOption(handle_, CURLOPT_MAXAGE_CONN, MaxIdleSeconds);
@@ -109,15 +110,16 @@ void HttpTransfer::PrepareConnection() {
     SetOption(handle_, CURLOPT_SOCKOPTDATA, &transport);
     SetOption(handle_, CURLOPT_NOSIGNAL, 1L);
     if (!saveTo.isEmpty()) {
-        // A download may take long, but not stand still.
+        // A download may take long, but it fails if no data arrive for a minute.
         SetOption(handle_, CURLOPT_LOW_SPEED_LIMIT, 1L);
         SetOption(handle_, CURLOPT_LOW_SPEED_TIME, 60L);
     }
-    // Don't wait for a name look-up when a transfer is broken off.
+    // When a transfer is cancelled, don't wait for its DNS lookup.
     SetOption(handle_, CURLOPT_QUICK_EXIT, 1L);
     if (IsLoopback(QUrl::fromEncoded(url)))
         SetOption(handle_, CURLOPT_PROXY, "");
-    // The usual way to name the authorities that one trusts, which libcurl leaves to its callers.
+    // Users can set this environment variable to the certificate authorities that they trust. libcurl doesn't read it
+    // itself.
     if (const QByteArray authorities = qgetenv("SSL_CERT_FILE"); !authorities.isEmpty())
         SetOption(handle_, CURLOPT_CAINFO, authorities.constData());
     if (!pinnedKeys.isEmpty())
@@ -142,7 +144,7 @@ void HttpTransfer::HandleResult(CURLcode result) {
 bool HttpTransfer::ParseHeader(QByteArrayView line) {
     line = line.trimmed();
     if (line.startsWith("HTTP/")) {
-        // An interim answer came before this one.
+        // These may be headers of an interim answer, such as "100 Continue". Only the last answer counts.
         response.headers = {};
         const auto parts = line.toByteArray().split(' ');
         response.status = parts.value(1).toInt();
@@ -185,12 +187,13 @@ size_t HttpTransfer::OnHeader(char* bytes, size_t size, size_t count, void* tran
 
 size_t HttpTransfer::OnBody(char* bytes, size_t size, size_t count, void* transfer) {
     const auto length = size * count;
-    // No bytes taken is curl's sign for a failure.
+    // If this function returns 0, libcurl stops the transfer.
     return static_cast<HttpTransfer*>(transfer)->ReceiveBody({bytes, qsizetype(length)}) ? length : 0;
 }
 
 int HttpTransfer::OnSocket(void* transport, curl_socket_t socket, curlsocktype) {
-    // Only the system knows what has arrived: it takes megabytes from curl that may never leave.
+    // Let the system detect a lost connection. libcurl can't do so, because the system accepts megabytes from it that
+    // may never reach the server.
     const auto& timeoutMs = static_cast<const HttpClient::Transport*>(transport)->tcpUserTimeoutMs;
     setsockopt(socket, IPPROTO_TCP, TCP_USER_TIMEOUT, &timeoutMs, sizeof(timeoutMs));
     return CURL_SOCKOPT_OK;

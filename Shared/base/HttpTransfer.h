@@ -8,7 +8,7 @@
 
 namespace Velmora {
 
-/// One request and its answer. Once started it belongs to the HTTP thread, until that has called onEnded.
+/// One request and its answer. From its start until it calls onEnded, only the HTTP thread may access it.
 struct HttpTransfer {
     HttpTransfer() = default;
     Q_DISABLE_COPY_MOVE(HttpTransfer)
@@ -26,14 +26,14 @@ struct HttpTransfer {
     HttpClient::Transport transport = {};
 
     HttpResponse response = {};
-    /// Why there is no answer.
+    /// The reason why there is no answer. Empty if there is one.
     QString failure = {};
 
-    /// Both are called on the HTTP thread.
+    /// The HTTP thread calls these two functions.
     std::function<void(qint64)> onBytesSent = {};
     std::function<void()> onEnded = {};
 
-    /// These are called on the HTTP thread.
+    /// The HTTP thread calls these three functions: when the transfer starts, when it ends, and when it is cancelled.
     CURL* CreateHandle();
     void HandleResult(CURLcode result);
     void FreeResources();

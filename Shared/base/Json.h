@@ -15,32 +15,33 @@
 
 namespace Velmora {
 
-/// A text that is no JSON, or holds something else than was expected. The message names the place: "items[2].id".
+/// The text is no valid JSON, or a value in it has the wrong type. The message says where: "items[2].id".
 class JsonException : public Exception {
 public:
     using Exception::Exception;
 };
 
-/// A member that may hold anything.
+/// Any JSON value, for members without a fixed type.
 using JsonValue = nlohmann::ordered_json;
 
-/// A day as it was written, whatever time zone stands behind it: converted it could be the day before or after.
+/// A date that is read without its time zone. Converting it to this computer's time zone could make it the day before
+/// or after.
 struct DateWithoutZone : DateTime {};
 
-/// A map for a few members whose order matters.
+/// A map that keeps its entries in their order. It searches them one by one, so use it only for a few entries.
 template <class T>
 struct OrderedMap : std::vector<std::pair<QString, T>> {
     using key_type = QString;
     using mapped_type = T;
     using std::vector<std::pair<QString, T>>::vector;
 
-    /// Adds the key at the end unless it is there.
+    /// Returns the value of a key. A missing key is added at the end.
     T& operator[](const QString& key) {
         const auto found = std::ranges::find(*this, key, &std::pair<QString, T>::first);
         return found != this->end() ? found->second : this->emplace_back(key, T()).second;
     }
 
-    /// An empty value for a key that is not there.
+    /// Returns the value of a key, or an empty value if the key is missing.
     T value(const QString& key) const {
         const auto found = std::ranges::find(*this, key, &std::pair<QString, T>::first);
         return found != this->end() ? found->second : T();
@@ -49,7 +50,8 @@ struct OrderedMap : std::vector<std::pair<QString, T>> {
 
 namespace Detail {
 
-/// Where a reader stands, as a chain that lies on the stack and costs nothing until something is wrong.
+/// The path of the value that is being read, for error messages. Each part is on the stack and points to the outer one.
+/// So it costs nothing unless an error occurs.
 struct JsonPath {
     const JsonPath* outer = nullptr;
     const char* name = nullptr;
@@ -68,6 +70,7 @@ std::string ToJsonText(const QString& value);
 std::string ToJsonText(const DateTime& value);
 std::string ToJsonText(const QUuid& value);
 
+/// Helps JsonRecord to check whether a type has a Fields function.
 struct AnyVisitor {
     template <class T>
     AnyVisitor& operator()(const char* name, T& value);
@@ -184,7 +187,7 @@ public:
     JsonWriter& operator()(const char* name, const T& value) {
         auto written = WriteJson(value, withNulls_);
         if (withNulls_ || !written.is_null())
-            // Names differ, so the search that operator[] makes for each is spared.
+            // All names are different, so append the member directly. operator[] would first search for its name.
             object_.get_ref<JsonValue::object_t&>().emplace_back(name, std::move(written));
         return *this;
     }
@@ -224,7 +227,7 @@ JsonValue WriteJson(const T& value, bool withNulls) {
     } else {
         static_assert(JsonRecord<T>, "This type has no JSON form: give it a Fields function");
         JsonWriter writer(withNulls);
-        // One Fields function serves both ways; the writer only reads through it.
+        // Fields isn't const because it is also used for reading. The writer changes nothing.
         const_cast<T&>(value).Fields(writer);
         return writer.TakeObject();
     }
@@ -234,7 +237,7 @@ QByteArray DumpJson(const JsonValue& value);
 
 } // namespace Detail
 
-/// Turns wire records into JSON and back. A record is a plain struct that names its members once:
+/// Converts structs to JSON and back. A struct lists its members in a Fields function:
 ///
 ///     struct KRT_Token {
 ///         QString access_token;
@@ -248,10 +251,12 @@ QByteArray DumpJson(const JsonValue& value);
 ///
 ///     const auto token = Json::Read<KRT_Token>(answer.body);
 ///
-/// Members may be numbers, texts, DateTime, Decimal, QUuid, further records, lists of all these, maps from QString, and
-/// std::optional for what may be absent. A text that is left out when there is none is a std::optional<QString>.
+/// Members may be numbers, bools, texts, DateTime, Decimal, QUuid, other such structs, lists of all these, and maps
+/// with QString keys. A member that may be missing is a std::optional. This includes texts: an empty QString is written
+/// as "".
 class Json {
 public:
+    /// Whether an empty std::optional is left out or written as null.
     enum class Nulls { Omit, Keep };
 
     template <class T>
@@ -264,8 +269,9 @@ public:
         return Detail::WriteJson(value, false);
     }
 
-    /// Names are matched exactly, unknown members ignored, and what the text lacks keeps its default. So does a number
-    /// or flag that is null. A number in quotes is no number. Throws JsonException.
+    /// Reads a struct from a JSON text. Unknown members are ignored. Missing members keep their default value, and so
+    /// do numbers and bools that are null. Names must match exactly, including upper and lower case. Throws
+    /// JsonException if a value has the wrong type, for example if a number is in quotes.
     template <class T>
     static T Read(QByteArrayView text) {
         T value = {};

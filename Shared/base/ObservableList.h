@@ -12,21 +12,21 @@ namespace Velmora {
 
 enum class ListAction { Add, Remove, Replace, Move, Reset };
 
-/// What happened to a list.
+/// A change of a list, which its event passes to the listeners.
 template <typename T>
 struct ListChange {
     ListAction Action = ListAction::Reset;
     std::vector<T> NewItems = {};
     std::vector<T> OldItems = {};
-    /// -1 where the list doesn't tell.
+    /// The index of the first new item and that of the first old item. -1 if the list doesn't provide them.
     int NewStartingIndex = -1;
     int OldStartingIndex = -1;
 
     bool operator==(const ListChange&) const = default;
 };
 
-/// A list that tells once after each change which items came and went, even if there were none. A place outside the
-/// list throws std::out_of_range and changes nothing.
+/// A list that raises CollectionChanged once after each change, even if no item was added or removed. An index outside
+/// the list throws std::out_of_range and changes nothing.
 template <typename T>
 class ObservableList {
 public:

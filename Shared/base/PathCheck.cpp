@@ -50,7 +50,7 @@ struct PathCheckAwaiter {
     PathInfo await_resume() const { return answer->info; }
 };
 
-/// Paths to be looked at, the latest last.
+/// The paths of one drive that are waiting for their check. The last one was added last, and is checked first.
 struct DriveQueue {
     bool isBeingChecked = false;
     QStringList waitingPaths;
@@ -76,7 +76,7 @@ Task<> CheckWaitingPathsAsync(std::shared_ptr<DriveQueue> drive, std::stop_sourc
     while (!drive->waitingPaths.isEmpty()) {
         const QString path = drive->waitingPaths.takeLast();
         UpdateExistingPaths(path, (co_await CheckPath(path)).Exists);
-        // The first is the one that a view waits for.
+        // End the wait in RefreshAsync, which waits for the first result only.
         firstAnswer.request_stop();
     }
     drive->isBeingChecked = false;
@@ -110,7 +110,8 @@ bool CachedPathCheck::Exists(const QString& path) {
 
 Task<> CachedPathCheck::RefreshAsync(QString path) {
     constexpr qint64 MaxWaitMs = 50;
-    // Who goes through a long list has no use for the first ones any more.
+    // If the user goes through a long list quickly, many paths are added. Forget the oldest, because their records are
+    // no longer shown.
     constexpr qsizetype MaxWaitingPaths = 8;
     if (!QDir::isAbsolutePath(path))
         co_return;
@@ -129,7 +130,7 @@ Task<> CachedPathCheck::RefreshAsync(QString path) {
     try {
         co_await Delay(MaxWaitMs, firstAnswer.get_token());
     } catch (const TaskCancelled&) {
-        // It is there in time.
+        // The result has arrived, which ends the delay early.
     }
 }
 

@@ -7,9 +7,11 @@
 
 namespace Velmora {
 
-// The user's own files may lie on a drive that sleeps, thinks or never answers. So the main thread never looks at one,
-// not even whether it exists: it asks here. Work that reads a file anyway looks at it itself, on the pool.
+// Never access the user's files on the main thread, not even to check whether a file exists. They may be on a drive
+// that is asleep or never responds, and the program would freeze. Use these functions instead. Code that runs on the
+// pool can access the files itself.
 
+/// The properties of a file or folder. If there is none at a path, all members are false or 0.
 struct PathInfo {
     bool Exists = false;
     bool IsFolder = false;
@@ -17,25 +19,29 @@ struct PathInfo {
     qint64 Size = 0;
 };
 
-/// For a step that needs the answer, however long the drive takes. With a limit in milliseconds there is nothing on a
-/// drive that takes longer. Nor is there ever anything at a path that is only a name: the portal tells no more of some
-/// files, and one in the working directory may have the same.
+/// Returns what is at this path, however long its drive takes to respond. If there is a timeout and the drive needs
+/// longer, the result is the same as for a missing file.
+///
+/// A relative path always counts as missing. Of some assets, the portal only provides the file's name, and a file of
+/// that name in the working directory would be another one.
 Task<PathInfo> CheckPath(QString path, std::optional<qint64> timeoutMs = {});
 
-/// Where the path's drive is mounted. The system's table tells that without asking the drive.
+/// Returns the folder where the path's drive is mounted. It comes from the system's table of mounted drives, so a drive
+/// that doesn't respond can't block the call.
 QByteArray FindMountPoint(const QString& path);
 
-/// For what only decorates a view, such as a link or a slider: it shows what a drive has told, and asks again. Of each
-/// drive one thing is asked at a time.
+/// Remembers which paths exist. Views use this class for details such as a link to a file: they show the last known
+/// state at once, and call RefreshAsync to update it. Of each drive, only one path is checked at a time.
 class CachedPathCheck {
 public:
-    /// Whether something was there when the path was last looked at. Before that, nothing is.
+    /// True if there was a file or folder at this path when it was last checked. False if it has never been checked.
     static bool Exists(const QString& path);
 
-    /// Looks again. It waits a moment for the answer, so that a view shows it at once if the drive is awake.
+    /// Checks the path again. Waits a moment for the result, so that a view can show it immediately if the drive
+    /// responds quickly. Doesn't wait while another path of the same drive is being checked.
     static Task<> RefreshAsync(QString path);
 
-    /// Now Exists says otherwise of this path.
+    /// Raised when the result of Exists has changed for this path.
     static Event<const QString&> Changed;
 };
 

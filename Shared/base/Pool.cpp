@@ -14,9 +14,9 @@ namespace Velmora {
 
 namespace {
 
-/// One thread for each processor is quickest and takes the least memory. But a drive that doesn't answer holds each
-/// thread that reads from it, and the rest of the program must still be able to save. So as long as work waits and none
-/// begins, it gets further threads.
+/// A thread pool that grows while all its threads hang. Normally, one thread per processor is fastest and needs the
+/// least memory. But a drive that doesn't respond blocks each thread that reads from it, and the program must still be
+/// able to save. So while work is waiting and none has started for half a second, the pool adds a thread.
 class GrowingPool {
 public:
     GrowingPool() {
@@ -49,7 +49,8 @@ public:
 
     void UnwatchCpuClock(clockid_t cpuClock) {
         const std::lock_guard lock(mutex_);
-        // Its time must not go with it, or the end of work could look like a standstill.
+        // Keep counting the CPU time of this thread. Without it, the progress counter could happen to show its previous
+        // number, as if all work hung.
         pastCpuMilliseconds_ += GetCpuMilliseconds(cpuClock);
         watchedClocks_.erase(std::ranges::find(watchedClocks_, cpuClock));
     }
@@ -57,14 +58,14 @@ public:
     quint64 GetProgressCounter() {
         const std::lock_guard lock(mutex_);
         quint64 progress = startedCount_ + finishedCount_ + pastCpuMilliseconds_;
-        // Work that copies or computes takes processor time, and work that waits for a drive takes none.
+        // Work that copies or calculates uses CPU time. Work that waits for a drive uses none.
         for (const clockid_t cpuClock : watchedClocks_)
             progress += GetCpuMilliseconds(cpuClock);
         return progress;
     }
 
 private:
-    /// None of a program that has ended.
+    /// Returns 0 if the clock belongs to a process that has ended.
     static quint64 GetCpuMilliseconds(clockid_t cpuClock) {
         timespec used;
         const bool isRunning = ::clock_gettime(cpuClock, &used) == 0;
@@ -86,7 +87,7 @@ private:
 
     QThreadPool pool_;
     const int normalThreadCount_ = pool_.maxThreadCount();
-    // The drive's silence lasts by the real clock.
+    // This isn't a Timer, because Timer uses the clock of a test. Threads hang in real time.
     QTimer growthTimer_;
     quint64 queuedCount_ = 0;
     std::atomic<quint64> startedCount_ = 0;
@@ -97,7 +98,7 @@ private:
     quint64 pastCpuMilliseconds_ = 0;
 };
 
-// Neither is ever destroyed, as something may still hang when the program ends.
+// Neither pool is ever destroyed, because a thread may still hang when the program ends.
 
 GrowingPool& GetWorkPool() {
     static auto& pool = *new GrowingPool;
@@ -107,7 +108,8 @@ GrowingPool& GetWorkPool() {
 QThreadPool& GetPathCheckPool() {
     static auto& pool = *[] {
         auto* threads = new QThreadPool;
-        // They only wait. So many drives don't hang at once.
+        // These threads only wait for drives, so they need little memory and no processor time. Have enough of them,
+        // because each check on a drive that doesn't respond blocks one.
         threads->setMaxThreadCount(256);
         return threads;
     }();
@@ -139,7 +141,7 @@ quint64 Pool::GetProgressCounter() {
 }
 
 Pool::WatchedProcess::WatchedProcess(qint64 processID) {
-    // One that didn't start has no ID.
+    // The ID is 0 if the process couldn't be started.
     if (processID > 0 && ::clock_getcpuclockid(pid_t(processID), &cpuClock_) == 0)
         GetWorkPool().WatchCpuClock(cpuClock_);
     else

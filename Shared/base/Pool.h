@@ -7,32 +7,36 @@
 
 namespace Velmora {
 
-/// The threads behind OnPool and CheckPath. They are the program's own: Qt scales pictures on its common ones while the
-/// main thread waits, and a drive that doesn't answer holds each thread that asks it.
+/// The threads on which OnPool and CheckPath do their work. They are separate from Qt's global thread pool: Qt scales
+/// pictures there while the main thread waits, and a drive that doesn't respond blocks each thread that accesses it.
 class Pool {
 public:
-    /// Starts work for which saves need a thread too. It gets further threads as long as all hang.
+    /// Runs work on a pool thread. If all threads hang, the pool adds further ones, so that the program can still save.
     static void Start(std::function<void()> work);
 
-    /// To let go of a great many things takes its time.
+    /// Destroys an object on a pool thread. Freeing a large collection would block the main thread noticeably.
     template <typename T>
     static void DestroyInBackground(T object) {
         Start([sharedObject = std::make_shared<T>(std::move(object))] { *sharedObject = {}; });
     }
 
-    /// Starts a look at a file that may hang for good. Nothing else needs the threads of looks.
+    /// Runs a check of a file that may hang forever. Such checks have threads of their own, so they can't delay other
+    /// work.
     static void StartPathCheck(std::function<void()> check);
 
-    /// Whether anything has yet to end, work or look.
+    /// True if any work or path check hasn't finished.
     static bool IsBusy();
 
-    /// Waits until all has ended, for so many milliseconds at most. False when something has not.
+    /// Waits until all work and all path checks have finished, but at most this many milliseconds. -1 means no limit.
+    /// Returns false if something is still running.
     static bool WaitForDone(int milliseconds = -1);
 
-    /// A number that changes for as long as any work gets on. It stays the same while all of it hangs.
+    /// Returns a number that changes while any work makes progress. If it stays the same, all work hangs, for example
+    /// because a drive doesn't respond.
     static quint64 GetProgressCounter();
 
-    /// A program that works for us. For as long as this lives, what it does is movement too.
+    /// A process that works for this program, such as a video tool. While this object exists, GetProgressCounter also
+    /// counts the progress of that process.
     class WatchedProcess {
     public:
         explicit WatchedProcess(qint64 processID);

@@ -36,7 +36,7 @@ Task<> WaitAndReportFailure(Task<> task) {
         ReportForgottenFailure(std::move(failure));
 }
 
-/// What a waiting coroutine shares with whatever may wake it: only the first one does.
+/// Resumes a waiting coroutine once. A timer and a stop request may both try to resume it; only the first one succeeds.
 struct Waker {
     std::coroutine_handle<> coroutine;
 
@@ -79,7 +79,7 @@ struct YieldAwaiter {
 } // namespace
 
 void Forget(Task<> task) {
-    WaitAndReportFailure(std::move(task)); // NOLINT(bugprone-unused-return-value): it catches its own failure.
+    WaitAndReportFailure(std::move(task)); // NOLINT(bugprone-unused-return-value): this task never throws.
 }
 
 void SetForgottenFailureHandler(std::function<void(std::exception_ptr)> handler) {

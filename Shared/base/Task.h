@@ -14,29 +14,37 @@
 
 namespace Velmora {
 
-/// What an asynchronous function returns. It starts at once, runs on the main thread and is awaited with `co_await`.
+/// The return type of asynchronous functions. Such a function is a coroutine. It starts at once, runs on the main
+/// thread, and its caller waits for the result with `co_await`:
 ///
-/// Take parameters by value, and let nothing that the coroutine uses end before it. Await what you start, or hand it
+///     Task<QString> GetAccountNameAsync(HttpClient client) {
+///         const HttpResponse answer = co_await client.Send({.address = "account"});
+///         co_return QString::fromUtf8(answer.body);
+///     }
+///
+/// Pass parameters by value, and make sure that everything the coroutine uses outlives it. Await each task, or pass it
 /// to Forget.
 template <typename T = void>
 using Task = QCoro::Task<T>;
 
-/// Lets a task run on by itself. A failure other than a cancellation reaches SetForgottenFailureHandler.
+/// Lets a task run without waiting for it. If it throws an exception other than TaskCancelled, the function that was
+/// passed to SetForgottenFailureHandler gets the exception.
 void Forget(Task<> task);
 
-/// Where failures of forgotten tasks go. Set once at start-up.
+/// Sets the function that gets the exceptions of forgotten tasks. Called once, when the program starts.
 void SetForgottenFailureHandler(std::function<void(std::exception_ptr)> handler);
 
-/// Throws TaskCancelled when the token was told to stop.
+/// Throws TaskCancelled if somebody has requested a stop through this token.
 void ThrowIfStopped(const std::stop_token& stop);
 
-/// Waits without holding a thread. Throws TaskCancelled when the token stops it.
+/// Waits without blocking the thread. Throws TaskCancelled as soon as the token requests a stop.
 Task<> Delay(qint64 milliseconds, std::stop_token stop = {});
 
-/// Lets the main thread do what else is due, and goes on then.
+/// Lets the main thread process other events, such as clicks, before the coroutine continues.
 Task<> Yield();
 
-/// Runs an action on the main thread as soon as its event loop gets to it. Any thread may ask.
+/// Queues an action for the main thread and returns at once. Any thread may call this. If the action throws an
+/// exception, RunAndReportFailure reports it.
 void PostToMainThread(std::function<void()> action);
 
 bool IsMainThread();
@@ -78,13 +86,18 @@ Task<Result> RunOnPool(std::function<Result()> work) {
 
 } // namespace Detail
 
-/// Runs work on a pool thread: `const auto hash = co_await OnPool([bytes] { return HashOf(bytes); });`
-/// It gets values and returns values; it touches nothing that lives on the main thread. What it throws is thrown at
-/// the `co_await`. It starts at once, so several can run side by side before the first is awaited.
+/// Runs a function on a thread of the pool, so that the main thread stays free:
+///
+///     const QByteArray digest = co_await OnPool([bytes] { return ComputeDigest(bytes); });
+///
+/// The function gets copies of its data and returns its result. It must not access anything that belongs to the main
+/// thread. If it throws, the `co_await` throws the same exception. The function starts at once, so several can run in
+/// parallel before the first is awaited.
 template <typename Work>
 auto OnPool(Work work) -> Task<std::invoke_result_t<Work>> {
     using Result = std::invoke_result_t<Work>;
-    // A shared box, since std::function copies and the work may hold what can only be moved.
+    // std::function copies its content, but the work may own objects that can only be moved. So all copies share one
+    // object.
     auto sharedWork = std::make_shared<Work>(std::move(work));
     if constexpr (std::is_void_v<Result>) {
         const auto run = [](std::function<bool()> action) -> Task<> {
@@ -99,8 +112,11 @@ auto OnPool(Work work) -> Task<std::invoke_result_t<Work>> {
     }
 }
 
-/// A gate that one coroutine passes at a time, in the order of their coming: `const auto pass = co_await gate.Enter();`
-/// Destroying the pass lets the next one in.
+/// A mutex for coroutines on the main thread. A coroutine has the lock as long as its guard exists:
+///
+///     const auto guard = co_await mutex.LockAsync();
+///
+/// Waiting coroutines get the lock in the order in which they asked for it.
 class AsyncMutex {
 public:
     class Guard {
@@ -123,7 +139,7 @@ public:
         AsyncMutex* mutex_;
     };
 
-    /// Throws TaskCancelled when the token stops the wait.
+    /// Waits for the lock. Throws TaskCancelled if the token requests a stop first.
     Task<Guard> LockAsync(std::stop_token stop = {});
 
     bool IsLocked() const { return isLocked_; }

@@ -6,26 +6,29 @@
 
 namespace Velmora {
 
-/// Splits long work of the main thread into short turns, between which it answers the user.
+/// Splits a long loop on the main thread into short slices, so that the program can respond to the user in between:
 ///
-///     Turns turns;
+///     TimeSlice timeSlice;
 ///     for (const auto& record : records) {
-///         if (turns.IsOver())
-///             co_await turns.Next();
+///         if (timeSlice.IsOver())
+///             co_await timeSlice.YieldAsync();
 ///         …
+///     }
 class TimeSlice {
 public:
     TimeSlice() { timer_.start(); }
 
     bool IsOver() const { return timer_.elapsed() >= MaxMilliseconds; }
 
+    /// Lets the main thread process other events, and then starts the next slice.
     Task<> YieldAsync() {
         co_await Yield();
         timer_.restart();
     }
 
 private:
-    /// One event may hold the end of one work and the first turn of the next.
+    /// Only a few milliseconds, because the last slice of one loop and the first slice of the next one may run without
+    /// a pause between them.
     static constexpr qint64 MaxMilliseconds = 5;
 
     QElapsedTimer timer_;

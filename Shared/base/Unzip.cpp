@@ -17,7 +17,8 @@ constexpr quint32 UnixFile = 0100000;
 constexpr quint32 UnixFolder = 0040000;
 constexpr quint32 UnixExecutable = 0100;
 
-/// The permissions and the type that the entry had on a Unix system. 0: it comes from elsewhere.
+/// Returns the type and the permissions that an entry had on a Unix system. Returns 0 if the archive comes from another
+/// system.
 quint32 GetUnixMode(zip_t* archive, zip_uint64_t index) {
     zip_uint8_t system = 0;
     zip_uint32_t attributes = 0;
@@ -26,7 +27,7 @@ quint32 GetUnixMode(zip_t* archive, zip_uint64_t index) {
 }
 
 bool IsInsideFolder(const QString& name) {
-    // A colon would lead to another drive, or into another file, on some systems.
+    // On some systems, a name with a colon leads to another drive or into another file.
     return !name.startsWith('/') && !name.contains(':') && !name.split('/').contains("..");
 }
 

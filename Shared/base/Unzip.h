@@ -4,10 +4,11 @@
 
 namespace Velmora {
 
-/// Unpacks a ZIP archive into a folder, which it makes if need be. Programs stay programs. Any thread may call it.
+/// Unpacks a ZIP archive into a folder, which is created if necessary. Executable files stay executable. Any thread may
+/// call this.
 ///
-/// Throws Exception for a damaged archive, and for one with a link or a file that would land outside the folder. What
-/// was unpacked until then stays.
+/// Throws Exception if the archive is damaged, or if it contains a link or a file that would be written outside the
+/// folder. Files that were unpacked before the exception stay in the folder.
 void Unzip(const QString& archive, const QString& folder);
 
 } // namespace Velmora

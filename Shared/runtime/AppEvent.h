@@ -2,8 +2,9 @@
 
 namespace Velmora {
 
-/// The numbered events that the program reports to its maker: from 1000 failures of an operation, from 2000 failures
-/// of the program itself, from 4000 information. The numbers are the backend's; keep them in order.
+/// The events that the program reports to our backend. Numbers from 1000 mean that an operation has failed, numbers
+/// from 2000 that another part of the program has failed, and numbers from 4000 are information. The backend knows the
+/// numbers, so never change one. Keep the list sorted.
 enum class AppEvent {
     StoragePartNotSent = 1000,
     ReleaseThumbNotDownloaded = 1001,

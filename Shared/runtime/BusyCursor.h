@@ -5,8 +5,12 @@
 
 namespace Velmora {
 
-/// Keep one while something is made that the user has asked for and sees nothing of yet. After half a second the mouse
-/// pointer says so.
+/// Shows a busy mouse pointer while the program prepares something that the user is waiting for:
+///
+///     const BusyCursor busy;
+///     const QString text = co_await CreateTextAsync();
+///
+/// The pointer changes after half a second and changes back when the object is destroyed.
 class BusyCursor {
 public:
     BusyCursor() { delayTimer_.Start(500); }
@@ -19,7 +23,7 @@ public:
     BusyCursor(const BusyCursor&) = delete;
     BusyCursor& operator=(const BusyCursor&) = delete;
 
-    /// Whether there is one more, or one less.
+    /// Raised with true when a BusyCursor changes the pointer, and with false when it changes the pointer back.
     static inline Event<bool> ShownChanged;
 
 private:

@@ -36,7 +36,7 @@ QByteArray RunCipher(const EVP_CIPHER* cipher, const QByteArray& key, const QByt
 
 QByteArray RunCipher(const QString& passphrase, const QByteArray& bytes, bool encrypt) {
     const QByteArray key = QCryptographicHash::hash(passphrase.toUtf8(), QCryptographicHash::Sha256);
-    // The first half of the key is the initialisation vector too.
+    // The first half of the key is also the initialisation vector.
     return RunCipher(EVP_aes_256_cbc(), key, key, bytes, encrypt);
 }
 

@@ -5,23 +5,24 @@
 
 namespace Velmora {
 
-/// Encrypts short texts under a passphrase: AES-256 in CBC mode, the key being the passphrase's digest. Equal texts
-/// give equal results. Any thread may call it.
+/// Encrypts short texts with a passphrase. The method is AES-256 in CBC mode, and the key is the SHA-256 digest of the
+/// passphrase. Equal texts give equal results. Any thread may call these functions.
 class Crypto {
 public:
     static QByteArray EncryptAes(const QString& passphrase, const QString& text);
 
-    /// In Base64.
+    /// Returns the encrypted text in Base64.
     static QString EncryptAesToString(const QString& passphrase, const QString& text);
 
-    /// Throws Exception for bytes that this passphrase did not encrypt. Rarely, such bytes give a senseless text.
+    /// Decrypts a text. Throws Exception if it was encrypted with another passphrase. In rare cases, the result is a
+    /// meaningless text instead.
     static QString DecryptAes(const QString& passphrase, const QByteArray& cipher);
 
-    /// The empty text stands for itself.
+    /// Decrypts a text in Base64. An empty text stays empty.
     static QString DecryptAesString(const QString& passphrase, const QString& cipher);
 
-    /// The records of a term-data file: AES-128 in CBC mode, under the deployment's own key. Decrypting throws as
-    /// above.
+    /// Encrypt and decrypt the records of a vocabulary file with AES-128 in CBC mode. The key is in deployment.json.
+    /// DecryptTermData throws Exception if the records were encrypted with another key.
     static QByteArray EncryptTermData(const QByteArray& records);
     static QByteArray DecryptTermData(const QByteArray& cipher);
 };

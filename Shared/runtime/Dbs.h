@@ -27,10 +27,12 @@ class Tags;
 class Terms;
 class UndoHandler;
 
-/// Everything that the program keeps of the open account, each kind under its own name: `Dbs::Assets()`.
+/// All stored data of the open account. Each kind of record has its own collection:
 ///
-/// The members are made together on first use, in the order of the table in Dbs.cpp: add a new one there. None of their
-/// constructors may touch the disk, since the account is chosen later. Main thread only.
+///     const std::shared_ptr<Asset> asset = Dbs::Assets()[id];
+///
+/// The first call of any function creates all members, in the order of the list in Dbs.cpp. Add new members to that
+/// list. Their constructors must not read files, because the account is chosen later. Main thread only.
 class Dbs {
 public:
     static Velmora::Refs& Refs() { return Get<Velmora::Refs>(); }
@@ -73,49 +75,50 @@ public:
 
     static Velmora::UndoHandler& UndoHandler() { return Get<Velmora::UndoHandler>(); }
 
-    /// Whether the account's records are there. Until then no background operation starts.
+    /// True if the account's records are loaded. Operations only start afterwards.
     static bool Loaded();
 
-    /// Raised once the account's records are there.
+    /// Raised when the account's records have been loaded.
     static Event<> LoadCompleted;
 
-    /// Reads the account's databases, all but the settings and the account record, which the start-up reads itself.
-    /// Unreadable: no copy of some database could be read. Then nothing is taken over, nothing will be written, and the
-    /// program must not go on.
+    /// Loads the account's databases. The settings and the account record are not among them: Env::Start has already
+    /// loaded these. Returns LoadResult::Unreadable if all copies of a database are damaged. In that case, no data are
+    /// loaded or saved, and the program must end.
     static Task<LoadResult> UnpersistFromFileAsync();
 
-    /// Writes every database that has changed. True when at least one was written. Use PersistIfDirtyAsync, which keeps
-    /// saves apart.
+    /// Saves all databases that have changed. Returns true if it has written at least one. Don't call this directly,
+    /// but PersistIfDirtyAsync, which never runs two saves at the same time.
     static Task<bool> PersistToFileAsync();
 
-    /// Saves what has changed, and backs the files up first when that is due. While another save runs, it returns at
-    /// once; with `wait` it ends when the changes so far are saved too. Never fails: what cannot be written stays
-    /// marked for the next save, and SaveError tells why.
+    /// Saves all changes, and makes a backup first if one is due. If another save is running, returns at once. With
+    /// `wait`, it returns only after a save that includes all changes made so far. Never throws an exception: the next
+    /// save tries again to write what has failed, and SaveError returns the reason.
     static Task<> PersistIfDirtyAsync(bool wait);
 
-    /// For a step that rests on what has changed so far: ends when that is on the disk. Those who wait share one save.
-    /// False when it can't be written.
+    /// Saves all changes made so far, and returns when they are on the disk. Call this before a step that relies on
+    /// them. Calls at the same time share one save. Returns false if the changes couldn't be written.
     static Task<bool> SaveAsync();
 
+    /// True while a save or DeleteAll is running.
     static bool IsSaving();
 
-    /// Whether anything has changed since the latest save began.
+    /// True if there are changes that aren't part of the last save.
     static bool HasChanged();
 
-    /// Why the user's latest changes are not on the disk, in the system's words. Empty while all is well.
+    /// Returns the reason why the last save has failed. Empty if it has succeeded.
     static const QString& SaveError();
 
-    /// Raised when saves begin to fail, and when everything is saved again.
+    /// Raised when a save fails after a successful one, and when saving succeeds again.
     static Event<> SaveErrorChanged;
 
-    /// Deletes all that the open account has on this computer, and leaves it like a new one. Returns what to tell the
-    /// user when something stayed.
+    /// Deletes all data of the open account from this computer, so that it looks like a new account. Returns a message
+    /// for the user if some data couldn't be deleted.
     static Task<QString> DeleteAll();
 
-    /// Deletes the data of the older layout.
+    /// Deletes the data of the program's older version.
     static Task<> DeleteAllV2();
 
-    /// Drops every member, so that the next use starts afresh. For the program's very end and for tests.
+    /// Destroys all members. The next use creates new ones. Only tests call this.
     static void Close();
 
 private:

@@ -10,16 +10,17 @@ namespace Velmora {
 
 namespace {
 
-/// Takes the place of the shipped one.
+/// The deployment of a test, which replaces the one from the resources.
 std::optional<Deployment> replacement;
 
-/// Whether deployment.json names no key of its own. Earlier versions came with the second one, whose private half
-/// everybody could read. An upgrade keeps a deployment.json that was edited, and with it that key.
+/// True if deployment.json contains no key that can be trusted. Earlier versions came with the key below, whose private
+/// key everybody could read. If a user has edited deployment.json, upgrades don't replace the file, so it may still
+/// contain that key.
 bool IsUnusableKey(const QString& key) {
     return key.isEmpty() || key == QStringLiteral("XdfgkJUJZ9dRmQmJandiJTGtUzG8vXLo2SOZkvhbj7I=");
 }
 
-/// Visits the members of Addresses and refuses those that would send secrets in the clear.
+/// Checks each member of Addresses. Throws Exception if the program would send secrets to it without encryption.
 struct AddressChecker {
     AddressChecker& operator()(const char* name, const QString& address) {
         const bool isBase = qstrcmp(name, "MapFIRBRIEF") != 0 && qstrcmp(name, "MapKRTAUTHPTRN") != 0;
@@ -51,7 +52,8 @@ static Deployment ReadFromResources() {
 const Deployment& Deployment::Current() {
     if (replacement)
         return *replacement;
-    // Pool threads may be the first to ask: records are encrypted there.
+    // Initialise a static variable, because this is thread-safe: pool threads encrypt records, and may be the first to
+    // call this function.
     static const Deployment shipped = ReadFromResources();
     return shipped;
 }

@@ -8,17 +8,17 @@
 
 namespace Velmora {
 
-/// What belongs to an installation and not to the program: addresses, keys, passphrases. It comes from the resource
-/// file deployment.json, whose member names are those used here.
+/// The addresses, keys and passphrases that this installation of the program uses. They are read from the resource file
+/// deployment.json, which has the same names.
 struct Deployment {
-    /// Base addresses end with a slash, so that relative ones can follow.
+    /// Base addresses end with a slash, so that relative addresses can be appended to them.
     struct Addresses {
         QString Backend, BackendFallback, Blob, BlobBackup, UploadProxy;
         QString MapKRTAPI, MapKRTSITE, MapKRTUI, MapKRTUIAUTH, MapKRTAUTH;
         QString MapQRNAPI, MapQRNAUTH, MapQRNW, MapLBR, MapTRU, MapTRUAUTH, MapCONT, MapFIR, Wex, Do;
-        /// Relative to MapFIR.
+        /// This address is relative to MapFIR.
         QString MapFIRBRIEF;
-        /// No address: the pattern that finds a hidden value in the portal's sign-in page.
+        /// This is no address, but a regular expression. It finds a hidden value in the portal's sign-in page.
         QString MapKRTAUTHPTRN;
 
         template <class V>
@@ -32,10 +32,10 @@ struct Deployment {
         }
     };
 
-    /// What is shown in the browser.
+    /// Web pages that the program opens in the browser.
     struct Pages {
         QString Product, Download, GettingStarted, Help, Privacy, Quarrin, Lumbre;
-        /// Of a search engine. The address of a picture follows it.
+        /// A search engine. The address of a picture is appended.
         QString ImageSearch;
 
         template <class V>
@@ -45,7 +45,7 @@ struct Deployment {
         }
     };
 
-    /// How the program makes itself known to one brand's image API.
+    /// The program's own credentials for the image API of one of the agency's two sites.
     struct Client {
         QString ApiKey, ID, Secret;
 
@@ -57,11 +57,11 @@ struct Deployment {
 
     struct Keys {
         Client Quarrin, Lumbre;
-        /// 16 bytes each, in hexadecimal digits.
+        /// The key and the initialisation vector of vocabulary files: 16 bytes each, in hexadecimal digits.
         QString TermDataKey, TermDataIV;
         QString ProxySignature;
-        /// Who signs updates and video tools: an Ed25519 key in Base64. An empty one trusts nobody, but Read replaces
-        /// it by the key of this build.
+        /// The public key that checks the signature of updates and video tools: Ed25519, in Base64. If it is empty in
+        /// deployment.json, Read replaces it with the key of this build.
         QString UpdatePublicKey;
         QString FallbackUser, FallbackPassword;
 
@@ -75,7 +75,7 @@ struct Deployment {
 
     struct Passphrases {
         QString UserName, Password, Handle, Event, Proxy;
-        /// Of the sign-in relay's three steps.
+        /// For the requests and answers of the sign-in relay's three steps.
         QString PageRequest, PageAnswer, TokenRequest, TokenAnswer, RenewRequest, RenewAnswer;
 
         template <class V>
@@ -90,7 +90,8 @@ struct Deployment {
     Pages pages;
     Keys keys;
     Passphrases passphrases;
-    /// SHA-256 digests, in Base64, of the public keys that the product's own backend may have.
+    /// SHA-256 digests of public keys, in Base64. If there are any, the program only talks to a backend with one of
+    /// these keys.
     QStringList pins;
 
     template <class V>
@@ -98,14 +99,15 @@ struct Deployment {
         v("addresses", addresses)("pages", pages)("keys", keys)("passphrases", passphrases)("pins", pins);
     }
 
-    /// Reads deployment.json. Throws Exception when the text is no deployment, or when it has an address that is
-    /// neither https nor of this machine.
+    /// Reads deployment.json. Throws Exception if the text is invalid, or if an address is neither https nor on this
+    /// computer.
     static Deployment Read(QByteArrayView json);
 
-    /// The one in force: read from the resources on first use, where it throws if that fails.
+    /// Returns the current deployment. The first call reads it from the resources, and throws an exception if that
+    /// fails.
     static const Deployment& Current();
 
-    /// Puts another one in force, for tests. None: the resources count again.
+    /// Replaces the deployment in a test. Without a value, the one from the resources is used again.
     static void SetCurrent(std::optional<Deployment> deployment);
 };
 

@@ -10,7 +10,7 @@
 
 namespace Velmora {
 
-/// The members of an enumeration with their names. Specialise it beside each enumeration that is stored or received:
+/// The values of an enumeration with their names. Define this table for each enumeration that is stored or received:
 ///
 ///     template <> inline constexpr auto EnumMembers<Colour> = EnumTable<Colour>({{Colour::Red, u"Red"}, …});
 template <typename E>
@@ -21,14 +21,17 @@ constexpr std::array<std::pair<E, QStringView>, N> EnumTable(const std::pair<E, 
     return std::to_array(members);
 }
 
-/// `IsOneOf(status, {AssetStatus::New, AssetStatus::Ready})`
+/// True if the list contains the value: `IsOneOf(status, {AssetStatus::New, AssetStatus::Ready})`
 template <typename E>
     requires std::is_enum_v<E>
 constexpr bool IsOneOf(E value, std::initializer_list<E> values) {
     return std::ranges::find(values, value) != values.end();
 }
 
-/// Turns stored numbers and received names into members, and never into a value that the enumeration lacks.
+/// Converts stored numbers and received names to values of an enumeration. The result is always a value that the
+/// enumeration has:
+///
+///     const auto status = Enum<AssetStatus>::CastOrDefault(storedNumber, AssetStatus::New);
 template <typename E>
 struct Enum {
     static constexpr E CastOrDefault(qint64 value, E fallback) {
@@ -38,7 +41,7 @@ struct Enum {
         return fallback;
     }
 
-    /// By name, whatever its case, or by a number as text.
+    /// The text may be a name, in upper or lower case, or a number.
     static E CastOrDefault(QStringView text, E fallback) {
         for (const auto& [member, name] : EnumMembers<E>)
             if (name.compare(text, Qt::CaseInsensitive) == 0)

@@ -19,51 +19,53 @@ namespace Velmora {
 class IPlatform;
 enum class Phrase;
 
-/// The files of the open account can't be read, and the start ends there. Those of other accounts may be whole.
+/// Thrown at the program's start if the files of the open account can't be read. The user may then open another
+/// account.
 class AccountUnreadable : public Exception {
 public:
     using Exception::Exception;
 };
 
-/// The program's surroundings: where its data lie, which version runs, the desktop behind it and its texts.
+/// The program's environment: its folders, version, desktop and texts. Also starts and ends the core.
 class Env {
 public:
-    /// What the start-up sets once, before anything else of the core is used.
+    /// The state of the running program. The application sets the paths, the version and the platform before it uses
+    /// any other part of the core.
     struct State {
-        /// The folder that holds the product's data folder.
+        /// The folder that contains the program's data folder.
         QString RootPath;
-        /// The folder for each account's passwords and sign-ins. It must not be in the data folder, which people copy
-        /// and share. Empty: the accounts' records keep them.
+        /// The folder for the passwords and sign-ins of all accounts. It must be outside the data folder, because users
+        /// copy and share that one. If this path is empty, the account's record stores them.
         QString SecretsPath = {};
-        /// The program's own resource files.
+        /// The folder of the program's resource files.
         QString ResourcePath;
         QString PlatformName;
         QString OsVersion;
         QVersionNumber SoftVersion;
         std::shared_ptr<IPlatform> Platform;
-        /// The account folder that is open.
+        /// The name of the open account's folder.
         QString AccountDirName = "Account3";
-        /// Set once the account's folders exist.
+        /// True if the account's folders exist.
         bool Initialized = false;
         bool RestartRequested = false;
-        /// The ID of the asset that was last copied alone: what Paste takes its metadata from.
+        /// The last asset that the user has copied on its own. The "Paste" command copies metadata from this asset.
         QUuid ClipboardAsset = {};
-        /// The seconds since the catalogue was loaded.
+        /// How often HandleTimerTick was called: the number of seconds since the catalogue was loaded.
         qint64 TickCount = 0;
         Timer HousekeepingTimer = {};
-        /// Whether ReportDbsFolderContents has done its work.
+        /// True if ReportDbsFolderContents was called before. It sends only one report per run.
         bool DbsFolderReported = false;
         VL_LatestVersions LatestVersions = {};
-        /// Where the downloaded phrase file of a language would be.
+        /// Returns the path of the phrase file that was downloaded for a language. The file may not exist.
         std::function<QString(const QString&)> FindDownloadedPhrases = {};
     };
 
-    /// The state of this run. Tests replace it whole.
+    /// Returns the state of this run. Tests replace it completely.
     static State& Current();
 
     static IPlatform& Platform() { return *Current().Platform; }
 
-    /// The product's name: in the window's title, and of its data folder.
+    /// Returns the product's name, which is also the name of the data folder.
     static QString SoftName();
 
     static QString DataPath();
@@ -74,56 +76,59 @@ public:
     static QString DataPathAccountDbs();
     static QString DataPathAccountBackups();
 
-    /// Opens this account folder: from now on the paths above lead into it, and all of them exist. Throws Exception
-    /// when one cannot be made.
+    /// Opens the account with this folder. From now on, the functions above return its paths. Creates the folders that
+    /// don't exist yet, and throws AccountUnreadable if that fails.
     static void Init(const QString& accountDirName);
     static void CreateDataFoldersIfNotExists();
 
-    /// The account folders there are, those of older layouts left out.
+    /// Returns the names of all account folders, except the one of the program's older version.
     static QStringList ListAccountDirNames();
     static QString FindNextFreeAccountDirName();
     static void CreateAccountDir(const QString& name);
 
-    /// Deletes the open account's folder, or the one of the older layout. Returns some of the files that
-    /// stay.
+    /// Deletes the folder of the open account, or that of the program's older version. Returns the paths of some files
+    /// that couldn't be deleted.
     static Task<QStringList> DeleteDataPathRecursive(bool olderLayout);
 
-    /// The program's start, once Current() is filled and before there is a window: reads the settings, opens the
-    /// account that they name, and reads who it is. Throws Exception with what to tell the user; the program must end
-    /// then.
+    /// Starts the core: reads the settings, and opens the account that they name. Fill in Current() before, and open
+    /// windows afterwards. If this function throws an exception, show its message to the user and end the program.
     static Task<> Start();
 
-    /// Reads the account's records. Throws like Start, and the program must end then too.
+    /// Loads the account's records. If this function throws an exception, show its message to the user and end the
+    /// program.
     static Task<> LoadCatalogue();
 
-    /// From now on, what has changed is saved every second.
+    /// Starts a timer that calls HandleTimerTick every second.
     static void StartHousekeeping();
 
-    /// After an upload: switches the machine off if the user has asked for that, once nothing else is at work.
+    /// Shuts the computer down after an upload if the user has chosen that. Waits until imports, exports, syncs and
+    /// other uploads have finished.
     static Task<> ShutDownComputerIfRequested();
 
-    /// The program's end: stops what runs and saves everything. It takes a minute at most and needs a running event
-    /// loop, so it is awaited before the application quits.
+    /// Stops all operations and saves everything before the program quits. Waits until all files are written, unless a
+    /// drive doesn't respond. This needs a running event loop, so await it before the application quits.
     static Task<> HandleApplicationClosing();
 
-    /// What happens once a second from StartHousekeeping on.
+    /// Called once a second after StartHousekeeping. Saves all changes, and starts those operations that can wait until
+    /// the program has started.
     static void HandleTimerTick();
 
-    /// Identifies this run towards the services.
+    /// Returns an ID for this run of the program. It is a different one after each start.
     static const QString& RunId();
 
     static bool IsMacOS() { return Current().PlatformName == "macOS"; }
 
-    /// How many files to take in side by side.
+    /// Returns how many files to import in parallel.
     static int OptimalParallelCount();
 
-    /// The bytes that are free where the account's databases lie.
+    /// Returns the number of free bytes on the drive with the account's databases.
     static qint64 AvailableDiskSpace();
 
-    /// A file of the program's resources: `Env::Resource("icons/heart.svg")`.
+    /// Returns the path of a resource file: `Env::GetResourcePath("icons/heart.svg")`.
     static QString GetResourcePath(const QString& name);
 
-    /// A text in the user's language, with {0}, {1} … filled in from the arguments. Any thread may ask.
+    /// Returns a text in the user's language. The arguments replace {0}, {1} … in the text:
+    /// `Env::rsc(Phrase::ImportingFiles, count)`. Any thread may call this.
     template <typename... Args>
     static QString rsc(Phrase phrase, const Args&... args) {
         return Format(phrase, {FormatValue(args)...});
@@ -133,19 +138,20 @@ public:
 
     static QString SoftNameWithVersion();
 
-    /// None unless the user wants beta versions too.
+    /// Returns a null version unless the user wants beta versions, too.
     static QVersionNumber LatestWantedBetaVersion();
     static std::optional<DateTime> LatestWantedBetaDate();
 
-    /// The newest version that the user can have. None while it is unknown; then the names below mean nothing.
+    /// Returns the newest version that the user can install. As long as it is unknown, returns a null version, and the
+    /// names and paths below are meaningless.
     static QVersionNumber LatestReleaseOrBetaVersion();
     static DateTime LatestReleaseOrBetaDate();
 
-    /// True as long as nobody told of a newer one.
+    /// True if no newer version is known.
     static bool SoftIsLatestVersion();
 
-    /// The update is downloaded as an archive, unpacked into a temporary folder, and that is renamed to
-    /// SoftUpdateExePath.
+    /// The program downloads an update as a ZIP archive and unpacks it into a temporary folder. It then renames this
+    /// folder to SoftUpdateExePath.
     static QString SoftUpdateFilename();
     static QString SoftUpdateZipFilename();
     static QString SoftUpdateZipPath();
@@ -153,20 +159,22 @@ public:
     static QString SoftUpdateExePath();
     static QString SoftUpdateExeLaunchPath();
 
-    /// Whether it is there, ready to be started.
+    /// True if the update is unpacked and can be started.
     static bool SoftUpdateIsInstallable();
 
-    /// Starts the update, or shows where to download it, and ends the program.
+    /// Starts the update and ends the program. With `ask`, asks the user before. If no update is ready, opens the
+    /// download page in the browser instead of starting one.
     static void LaunchSoftUpdateAndExit(bool ask);
 
-    // Longer texts, in the user's language of the moment.
+    // Longer texts in the user's language.
 
-    /// Greets the user of a new version with its license terms.
+    /// Welcomes the user to a new version and shows the license terms.
     static QString LicenseText();
-    /// Tells where the data and their backups are.
+    /// Explains where the user's data and their backups are.
     static QString BackupInfo();
+    /// Says that the stored data can't be read and may come from a newer version of the program.
     static QString ErrorIncompatibleDbs();
-    /// The program's maker.
+    /// Returns the name of the program's maker.
     static QString Company();
     static QString Copyright();
 

@@ -16,7 +16,8 @@ namespace {
 
 const QString OlderLayoutDirName = QStringLiteral("Account");
 
-/// Deletes all that it can, and returns some of the files that stay.
+/// Deletes a folder, and those files in its parent folder that match the pattern. Returns the paths of some files that
+/// couldn't be deleted.
 QStringList DeleteFolderAndMatchingFiles(const QString& folder, QDir parent, const QString& pattern) {
     constexpr qsizetype MaxReportedFiles = 3;
     QStringList remaining;
@@ -38,7 +39,7 @@ void Env::Init(const QString& accountDirName) {
     try {
         CreateDataFoldersIfNotExists();
     } catch (const Exception&) {
-        // The account may lie on a disk that is away.
+        // The account may be on a drive that isn't connected. This exception lets the user open another account.
         throw AccountUnreadable(rsc(Phrase::StoredDataCannotBeRead) % QStringLiteral("\n\n") % rsc(Phrase::DataFolder)
                                 % Literals::LabelSeparator % DataPathAccount());
     }
@@ -47,7 +48,8 @@ void Env::Init(const QString& accountDirName) {
 
 void Env::CreateDataFoldersIfNotExists() {
     Util::CreateDirIfNotExists(DataPath());
-    // It tells about models and royalties. Some file systems know no such rights, and the program must run there too.
+    // Let no other user of the computer read the data, because they include personal data of models and royalties.
+    // Ignore a failure: some file systems have no permissions, and the program must run there, too.
     QFile::setPermissions(DataPath(), QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
     for (const QString& path : {DataPathUpdates(), DataPathRuntime(), DataPathAccountDbs(), DataPathAccountBackups()})
         Util::CreateDirIfNotExists(path);

@@ -11,7 +11,7 @@ const QString Paragraph = QStringLiteral("\n\n");
 } // namespace
 
 QString Env::LicenseText() {
-    // A phrase is one line; it marks its paragraphs like this.
+    // A phrase can't contain line breaks. "||" separates its paragraphs instead.
     return rsc(Phrase::WelcomeToVersion, Util::VersionAsVerboseString(Current().SoftVersion)).replace("||", Paragraph);
 }
 

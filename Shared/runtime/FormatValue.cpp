@@ -15,7 +15,7 @@ QLocale GetLocaleWithoutGroups() {
     return locale;
 }
 
-/// The letter of a number's format and the figure behind it.
+/// The format of a number: a letter and the number behind it.
 struct NumberFormat {
     explicit NumberFormat(QStringView format) {
         if (format.isEmpty())

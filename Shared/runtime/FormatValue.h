@@ -10,7 +10,8 @@
 
 namespace Velmora {
 
-/// A value that a text is filled with. It is made from any number, date or text.
+/// A value that replaces a placeholder in a text (see Util::SafeFormat). Numbers, dates and texts are converted to it
+/// automatically.
 class FormatValue {
 public:
     template <std::integral Integer>
@@ -29,9 +30,15 @@ public:
 
     FormatValue(const char* value) : value_(QString::fromUtf8(value)) {}
 
-    /// As the user's locale writes it. Formats of numbers, with a count of places or digits: "N2" with groups, "F2"
-    /// without, "D2" with zeros in front. Formats of dates: "d" the date, "D" in words, "t" the time, "g" both, else a
-    /// pattern of QLocale. Throws Exception when the value has no such format.
+    /// Returns the value as the user's locale writes it. These formats are possible:
+    ///
+    /// Numbers: "N2" has group separators and two decimal places, "F2" has two decimal places, "D2" has at least two
+    /// digits.
+    ///
+    /// Dates: "d" is the date, "D" the date in words, "t" the time, "g" date and time. Anything else is a pattern of
+    /// QLocale.
+    ///
+    /// Throws Exception if the format of a number is none of these.
     QString ToText(QStringView format = {}) const;
 
 private:

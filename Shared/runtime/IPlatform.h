@@ -28,103 +28,109 @@ enum class ReleaseType;
 
 enum class AlertStyle { Information = 0, Warning = 1, Critical = 2 };
 
-/// What the core asks of the desktop, but for the controls (see ControlInterfaces.h). Env keeps the object that
-/// implements it.
+/// The functions of the desktop application that the core calls. The controls of windows have their own interfaces, see
+/// ControlInterfaces.h. Env::Platform() returns the object that implements this class.
 class IPlatform {
 public:
     virtual ~IPlatform() = default;
 
-    /// One line for whoever watches the program's output.
+    /// Writes a line to the program's standard output.
     virtual void Log(const QString& line) = 0;
 
-    /// Runs an action on the main thread: at once when already there, else as soon as that thread gets to it. A failure
-    /// of the action is reported and goes no further.
+    /// Runs an action on the main thread. If the caller is on the main thread already, the action runs at once. If the
+    /// action throws an exception, it is reported and not passed on.
     virtual void InvokeOnMainThread(std::function<void()> action) = 0;
 
-    /// Shows a message with one button and returns when it was closed. The event loop runs meanwhile.
+    /// Shows a message with one button, and returns when the user has closed it. The event loop continues meanwhile.
     virtual void ShowAlertDialog(const QString& message, AlertStyle style, const QString& button = {}) = 0;
 
-    /// Asks a question with two buttons. The event loop runs meanwhile, so look records up again
-    /// afterwards.
+    /// Asks the user a question with two buttons. Returns true if the user chooses the first phrase. The event loop
+    /// continues meanwhile, so records may have changed afterwards: fetch them again.
     virtual bool UserConfirmsDialog(const QString& message, Phrase confirmPhrase, Phrase cancelPhrase,
                                     Phrase headingPhrase) = 0;
 
-    /// Says for a few seconds, at the foot of the main window, what has been done.
+    /// Shows for a few seconds at the bottom of the main window what the program has done.
     virtual void ShowNote(const QString& text) = 0;
 
-    /// Opens the window that edits these assets, or has the open one edit them. It can step through the list.
+    /// Opens a window where the user can edit these assets. If it is already open, it shows these assets instead. With
+    /// `list`, the user can step through the assets of that list.
     virtual void DoAssets(const std::vector<std::shared_ptr<Asset>>& assets,
                           const std::weak_ptr<IDataGridVM<Asset>>& list = {}) = 0;
 
-    /// Opens the form of a batch, or of a new one: for that brief and kind of media, if there is one.
+    /// Opens the form of a batch. Without a batch, the form creates one, for this brief and this type of media if they
+    /// are given.
     virtual void DoBatch(const std::shared_ptr<Batch>& batch = {}, const std::shared_ptr<Brief>& brief = {},
                          MediaType type = {}) = 0;
 
-    /// Opens the form of a release. What the user enters is stored with OK, and not before.
+    /// Opens the form of a release. What the user enters is only stored when the user clicks OK.
     virtual void DoRelease(const std::shared_ptr<Release>& release) = 0;
 
-    /// Lets the user copy metadata of one asset onto others.
+    /// Opens a form where the user can copy metadata of one asset to others.
     virtual void DoPaste(const std::shared_ptr<Asset>& source, const std::vector<std::shared_ptr<Asset>>& targets) = 0;
 
-    /// Lets the user move assets into another batch.
+    /// Opens a form where the user can move assets to another batch.
     virtual void DoMove(const std::vector<std::shared_ptr<Asset>>& assets) = 0;
 
-    /// Lets the user write these records to a file, or all of any kinds.
+    /// Opens a form where the user can export these records. Without records, the user can export all records of any
+    /// kind.
     virtual void DoExport(const ExportItems& items) = 0;
 
-    /// Asks where an export is to go. Empty when the user cancels. Whether a file is there is left to the caller.
+    /// Asks the user for the path of an exported file. Returns an empty path if the user cancels. The caller must ask
+    /// before it replaces an existing file.
     virtual QString ChooseExportFilePath(ExportFormat format, const QString& suggestedName) = 0;
 
     virtual void DoAbout() = 0;
     virtual void DoPreferences(PreferencesTab tab = {}) = 0;
-    /// False when the user closes it without opening an account.
+    /// Returns false if the user closes the dialog without opening an account.
     virtual bool DoAccountSelect() = 0;
 
-    /// Before an upload or a sync: opens the preferences if the account isn't set up yet.
+    /// Opens the preferences if the account isn't set up yet. Called before an upload or a sync.
     virtual void ShowConfigFormIfNeeded() = 0;
 
-    // Each lets the user choose files, and starts to take them in.
+    // The next four functions let the user choose files, and start to import them.
 
-    /// For the active batch when none is given.
+    /// Adds assets to this batch or, if there is none, to the active batch.
     virtual void DoAddAssets(const std::shared_ptr<Batch>& batch = {}) = 0;
-    /// For these assets, if any.
+    /// Adds releases, and links them to these assets if there are any.
     virtual void DoAddReleases(ReleaseType type, const std::vector<std::shared_ptr<Asset>>& assets = {}) = 0;
-    /// A file in place of the asset's own.
+    /// Replaces the file of an asset.
     virtual void DoReImport(const std::shared_ptr<Asset>& asset) = 0;
-    /// Royalty statements.
+    /// Adds royalty statements.
     virtual void DoAddStatements() = 0;
 
-    /// Opens a web address in the browser. Anything but http and https is refused and reported.
+    /// Opens a web address in the browser. An address that is neither http nor https is refused and reported.
     virtual void ShowInBrowser(const QString& address) = 0;
 
-    /// Opens a file or folder with the program that the system has for it.
+    /// Opens a file or folder with the system's default program for it.
     virtual void ShowInOS(const QString& path) = 0;
 
-    /// The record's pictures changed: forget what is cached of them. Any thread may say so.
+    /// Removes the pictures of this record from the cache. Called when their files have changed. Any thread may call
+    /// this.
     virtual void InvalidateForAssetID(const QUuid& id) = 0;
 
-    /// Shows a section of the main window, with this record selected if there is one.
+    /// Shows a section of the main window, and selects this record if there is one.
     virtual void GoToUISection(UISection section, const QUuid& item = {}) = 0;
 
     virtual void StoreToClipboard(const QString& text) = 0;
 
-    /// Something was copied in the program, in whatever way.
+    /// Raised whenever a text is copied within the program, for example with Ctrl+C in a text field.
     Event<> CopiedToClipboard;
 
     virtual void ExitApplication() = 0;
     virtual void RestartApplication() = 0;
 
-    /// Keeps the machine awake until each who asked has allowed sleep again. KeepAwake pairs the two.
+    /// Keeps the computer awake until AllowOSSystemSleep is called as often as this function. Use the class KeepAwake,
+    /// which calls both.
     virtual void PreventOSSystemSleep(const QString& reason) = 0;
     virtual void AllowOSSystemSleep() = 0;
 
-    /// What the desktop can tell about the machine.
+    /// Returns facts about the computer, which the program reports to our backend when it starts.
     virtual QStringList SysPrint() const { return {}; }
 
-    /// Tells for a minute that the machine will be switched off. False when the user keeps it from that.
+    /// Warns the user for a minute that the computer will shut down. Returns false if the user cancels this.
     virtual bool CountDownToShutdown() = 0;
 
-    /// Switches the machine off.
+    /// Shuts the computer down.
     virtual void ShutdownSystem() = 0;
 };
 

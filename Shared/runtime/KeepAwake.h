@@ -5,7 +5,7 @@
 
 namespace Velmora {
 
-/// The machine doesn't fall asleep while one of these lives.
+/// Keeps the computer awake while this object exists.
 class KeepAwake {
 public:
     explicit KeepAwake(const QString& reason) : platform_(Env::Current().Platform) {

@@ -8,7 +8,7 @@
 
 namespace Velmora {
 
-/// The newest versions of the program, as its maker's backend told them. Null versions until it has.
+/// The newest versions of the program, according to our backend. They are null until the backend has answered.
 struct VL_LatestVersions {
     QVersionNumber ReleaseVersion;
     std::optional<DateTime> ReleaseDate;

@@ -2,15 +2,15 @@
 
 #include <QString>
 
-/// Short texts that many places share and that must look alike everywhere.
+/// Short texts that occur in many places and must look the same everywhere.
 namespace Velmora::Literals {
 
 inline constexpr QStringView ListSeparator = u",";
-/// As French writes it, with a space before the colon.
+/// French has a space before the colon.
 inline constexpr QStringView FrenchLabelSeparator = u"\u00a0: ";
-/// Between a label and its value. It follows the interface language (see Phrases).
+/// Between a label and its value. Phrases changes it when the user chooses another language.
 inline QStringView LabelSeparator = FrenchLabelSeparator.sliced(1);
-/// Behind the label of a field.
+/// After the label of a field. It changes with the language, too.
 inline QStringView LabelColon = FrenchLabelSeparator.sliced(1, 1);
 inline constexpr QStringView Ellipsis = u"…";
 inline constexpr QStringView ChangeArrow = u" → ";
@@ -19,10 +19,10 @@ inline constexpr QStringView ClosingBracket = u")";
 inline constexpr QStringView UnknownCode = u"?";
 inline constexpr QStringView MissingValue = u"–";
 inline constexpr QStringView AlertLineBreak = u"\n";
-/// The agency's two sites, as its services and statements name them.
+/// The domains of the agency's two sites, as its services and statements write them.
 inline constexpr QStringView QuarrinDomain = u"quarrin.example";
 inline constexpr QStringView LumbreDomain = u"lumbre.example";
-/// Between a contract and its period.
+/// Between the ID of a contract and the month, in the name of a royalty statement.
 inline constexpr QStringView PeriodSeparator = u" ";
 
 } // namespace Velmora::Literals

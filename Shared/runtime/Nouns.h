@@ -5,7 +5,8 @@
 
 namespace Velmora {
 
-/// Whether a noun keeps its capital inside a sentence, as in German. The phrases themselves tell.
+/// True if nouns begin with a capital letter even within a sentence, as in German. The phrase below is "keywords" in
+/// English and "Keywords" in German.
 inline bool AreNounsCapitalized() {
     return Env::rsc(Phrase::KeywordsLowerCase).front().isUpper();
 }

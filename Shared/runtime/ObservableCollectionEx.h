@@ -6,9 +6,8 @@
 
 namespace Velmora {
 
-/// A list that tells the place of each change too, and has the desktop deliver the news on the main thread. A place
-/// outside the list throws std::out_of_range and changes nothing. It stands ready for lists that the desktop follows
-/// row by row.
+/// A list that also reports the index of each change, and raises its event on the main thread. An index outside the
+/// list throws std::out_of_range and changes nothing. So far, only tests use it.
 template <typename T>
 class ObservableCollectionEx {
 public:
@@ -57,7 +56,7 @@ private:
     }
 
     ObservableList<T> list_;
-    /// Shared with news that is still on its way when the list goes.
+    /// Shared with events that are still waiting for the main thread when the list is destroyed.
     std::shared_ptr<Event<const Change&>> changed_ = std::make_shared<Event<const Change&>>();
 };
 

@@ -2,11 +2,13 @@
 
 namespace Velmora {
 
-/// Every text that a user sees: `Env::rsc(Phrase::ImportingFiles, count)`. The number is the text's line in the phrase
-/// files, counted from 0. Those files are also downloaded, so a number never changes; a new text goes at the end.
-/// Nothing shows a Former… one any more: its meaning had changed, and older files still had the old one.
+/// All texts that the user sees. This returns one in the user's language: `Env::rsc(Phrase::ImportingFiles, count)`
+///
+/// The number is the text's line in the phrase files, counted from 0. The program also downloads phrase files, which
+/// may be older than itself. So never change a number, and add new texts at the end. If the meaning of a text changes,
+/// add a new one, and rename the old one to Former…: older files still contain the old text.
 enum class Phrase {
-    /// In a table: there is no text here.
+    /// Tables use this value where there is no text.
     NoText = 0,
     VisitWebsite = 1,
     System = 2,

@@ -18,7 +18,7 @@ namespace {
 
 const QString English = QStringLiteral("en");
 
-/// Once for each text, since lists would ask for it again and again.
+/// Reports a missing text, but only once, because lists get the same text again and again.
 void ReportMissingOnce(const QString& language, Phrase phrase) {
     static std::mutex mutex;
     static QSet<std::pair<QString, int>> reported;
@@ -34,7 +34,8 @@ void ReportMissingOnce(const QString& language, Phrase phrase) {
 
 QStringList ReadLines(const QString& path) {
     static const QRegularExpression lineEnd(QStringLiteral("\r\n|\r|\n"));
-    // Not as other texts: to read a damaged one of those takes the language that these tell.
+    // Don't call Util::FileReadAllText. To decode a damaged file, it uses the program's language, which isn't known
+    // before this file is loaded.
     const QByteArray bytes = ReadWholeFile(path);
     QStringDecoder decode(QStringConverter::encodingForData(bytes).value_or(QStringConverter::Utf8),
                           QStringConverter::Flag::Stateless);
@@ -87,7 +88,8 @@ QStringList Phrases::LoadStrings(const QString& language) {
         const QString downloaded = find ? find(language) : QString();
         if (!QFile::exists(downloaded))
             return texts;
-        // It is newer, unless the program was upgraded since and says more than before.
+        // The downloaded file is usually newer than the one in the resources, so its texts have priority. But after an
+        // upgrade of the program, it may lack some texts.
         const QStringList newer = ReadLines(downloaded);
         texts.resize(std::max(texts.size(), newer.size()));
         for (qsizetype i = 0; i < newer.size(); ++i)

@@ -12,27 +12,26 @@ namespace Velmora {
 
 enum class Phrase;
 
-/// Every text that a user sees, in the language that the program speaks. Use it through Env::rsc.
+/// The texts that the user sees, in the language of the program. To get one, call Env::rsc.
 ///
-/// It speaks English until it is told another language, and wherever the other language lacks a text. Any thread may
-/// look texts up.
+/// The program starts in English. If another language lacks a text, the English one is used. Any thread may get texts.
 class Phrases {
 public:
     Phrases();
 
-    /// The phrases that the program shows.
+    /// Returns the texts that the program shows.
     static Phrases& Current();
 
-    /// Raised when the language has changed: show all texts anew.
+    /// Raised when the language has changed. Listeners then show all their texts again.
     Event<> LanguageChanged;
 
-    /// Takes the texts of a language, by the code that the settings hold.
+    /// Loads the texts of a language. The parameter is the language's code in the settings, such as "de".
     void Load(const QString& language);
 
-    /// Does so and raises LanguageChanged.
+    /// Loads the texts of a language and raises LanguageChanged.
     void Reset(const QString& language);
 
-    /// The code of the language that it speaks.
+    /// Returns the code of the current language.
     const QString& Language() const { return currentTexts_.load()->language; }
 
     QString operator[](Phrase phrase) const;
@@ -46,7 +45,8 @@ private:
 
     static QStringList LoadStrings(const QString& language);
 
-    /// All that were ever loaded, the current one last: another thread may still be reading an older one.
+    /// The texts of all languages that were ever loaded, the current one last. They are never deleted, because another
+    /// thread may still be reading them.
     std::vector<std::unique_ptr<const Texts>> allTexts_;
     std::atomic<const Texts*> currentTexts_ = nullptr;
 };

@@ -7,7 +7,9 @@ namespace Velmora {
 
 enum class AppEvent;
 
-/// Runs an action, and reports its failure under this event.
+/// Runs an action. If it throws an exception, reports this to our backend as the given event:
+///
+///     RunAndReportAs(AppEvent::RuntimeItemFailed, [&] { Util::MakeExecutable(path); });
 template <typename Action>
 void RunAndReportAs(AppEvent failed, Action action) {
     try {
@@ -17,7 +19,10 @@ void RunAndReportAs(AppEvent failed, Action action) {
     }
 }
 
-/// The same for a task, which is then handed to Forget.
+/// Waits for a task. If it throws an exception, reports this to our backend as the given event. Pass the result to
+/// Forget:
+///
+///     Forget(RunAndReportAs(AppEvent::DropFailed, ImportAsync(paths)));
 inline Task<> RunAndReportAs(AppEvent failed, Task<> task) {
     try {
         co_await std::move(task);

@@ -6,10 +6,10 @@
 
 namespace Velmora {
 
-/// The clients of the outside services, each made when it is first used.
+/// Keeps track of all objects that Singleton has created.
 class Singletons {
 public:
-    /// Drops them all, so that the next use makes new ones. For tests.
+    /// Destroys all singletons. The next use creates new ones. Only tests call this.
     static void DestroyAll() {
         for (const auto& destroy : std::exchange(destroyers_, {}))
             destroy();
@@ -22,7 +22,8 @@ private:
     static inline std::vector<std::function<void()>> destroyers_;
 };
 
-/// The one object of its class: `Singleton<AZU>::Instance()`. Main thread only.
+/// The only object of its class, such as the client of a service: `Singleton<AZU>::Instance()`. It is created when it
+/// is first used. Main thread only.
 template <typename T>
 class Singleton {
 public:

@@ -15,7 +15,7 @@ void EventThrottler::EventOccurred(ThrottleReason reason, std::optional<QUuid> i
 }
 
 void EventThrottler::HandleWaitingEvents() {
-    // An action may destroy the throttler.
+    // Copy the action, because it may destroy this throttler.
     const auto action = action_;
     for (const ThrottleArgs& args : std::exchange(waiting_, {}))
         Env::Platform().InvokeOnMainThread([&] { action(args.reason, args.id); });

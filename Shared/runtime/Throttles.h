@@ -12,17 +12,18 @@
 
 namespace Velmora {
 
-/// Why a view is refreshed.
+/// Why a view is updated.
 enum class ThrottleReason {
-    /// Another set of items is shown.
+    /// The view shows other items.
     OtherItems = 0,
-    /// The data of the shown items changed.
+    /// The data of its items have changed.
     DataChanged = 1,
-    /// Only the view itself changed: another tab, size or language.
+    /// Only the view itself has changed, for example its size or language.
     ViewChanged = 2,
 };
 
-/// Passes requests on once none has come for a while. Equal ones in a row count as one.
+/// Collects events, and passes them on when no further event has occurred for a while. Equal events in a row are passed
+/// on only once.
 class EventThrottler {
 public:
     using EventAction = std::function<void(ThrottleReason, std::optional<QUuid>)>;
@@ -47,19 +48,20 @@ private:
     Timer timer_;
 };
 
-/// Runs an action once, some time after the latest start.
+/// Runs an action once, some time after the last call of Start. Unlike a Timer, it can also run a waiting action
+/// immediately.
 class SmartDelay {
 public:
     SmartDelay(qint64 milliseconds, std::function<void()> action);
 
     void Start() { timer_.Start(milliseconds_); }
 
-    /// The action does not run.
+    /// Stops waiting without running the action.
     void Cancel() { timer_.Stop(); }
 
     bool IsWaiting() const { return timer_.IsActive(); }
 
-    /// An action that waits runs now.
+    /// If the action is waiting, runs it now.
     void Stop();
 
 private:
@@ -68,13 +70,13 @@ private:
     Timer timer_;
 };
 
-/// Prepares what a view shows of some items on the pool, one request at a time, and shows it then. Of the requests that
-/// come meanwhile only the latest is kept. T is a value that the pool may read, such as a record's shared fields. It
-/// stands ready for views that take long to prepare.
+/// Prepares on the pool what a view shows for some items, and then shows it. Only one request runs at a time. While it
+/// does, only the latest of the other requests is kept. T must be safe to read on the pool, such as the shared fields
+/// of a record. So far, only tests use this class.
 template <typename T, typename V = void>
 class ItemThrottler;
 
-/// Any item throttler, whatever it prepares.
+/// The base class of all item throttlers for items of type T, whatever they prepare.
 template <typename T>
 class ItemThrottler<T, void> {
 public:
@@ -86,7 +88,7 @@ template <typename T, typename V>
 class ItemThrottler final : public ItemThrottler<T> {
 public:
     using ItemPrepare = std::function<V(ThrottleReason, const std::vector<T>&)>;
-    /// After a failed preparation it gets an empty value.
+    /// Shows the prepared value. If the preparation has failed, this is an empty one.
     using ItemAction = std::function<void(ThrottleReason, V, std::optional<QUuid>)>;
 
     ItemThrottler(ItemPrepare prepare, ItemAction show) : state_(std::make_shared<State>()) {
@@ -128,7 +130,8 @@ private:
                 }
             });
             Env::Platform().InvokeOnMainThread([&] {
-                // The throttler and its view may be gone by now, or go while this shows.
+                // The throttler may have been destroyed meanwhile, or `show` may destroy it. So call a copy of the
+                // function.
                 if (const auto show = state->show)
                     show(request->reason, std::move(value), request->id);
             });

@@ -19,10 +19,10 @@ namespace Velmora {
 
 enum class Phrase;
 
-/// Small functions that the whole program shares. They keep no state, and any thread may call them.
+/// Small functions for the whole program. They keep no state, and any thread may call them.
 class Util {
 public:
-    // Searching texts. Case never counts, by the rules that Unicode has for all languages.
+    // Searching texts. Upper and lower case make no difference.
 
     static bool StringContains(const QString& text, const QString& part) {
         return text.contains(part, Qt::CaseInsensitive);
@@ -32,33 +32,37 @@ public:
 
     static bool StringEquals(const QString& a, const QString& b) { return a.compare(b, Qt::CaseInsensitive) == 0; }
 
-    /// A text to compare with others that come from elsewhere: accents stand with their letters, which a Mac keeps
-    /// apart, and Turkish has one i in place of four, since I and İ are the capitals of other letters there.
+    /// Changes a text so that it can be compared with texts from other sources. Combines each letter with its accent,
+    /// because macOS stores them as two characters. Replaces the Turkish letters İ and ı with i, because ignoring upper
+    /// and lower case isn't enough to make them equal.
     static QString NormalizeForComparison(const QString& text);
 
-    /// The words that a search text asks for. What stands in quotes is one word.
+    /// Returns the words of a search text. Words in quotes count as one.
     static QStringList ParseFindString(const QString& text);
 
     // Keywords.
 
-    /// The keywords in a text that somebody typed or pasted, or that a file brought along: lower-case, each once, in
-    /// their order. With `smartSplit` it finds out what separates them.
+    /// Returns the keywords in a text that the user has typed or pasted, or that comes from a file. They are in lower
+    /// case, in their order and without duplicates. With `smartSplit`, guesses which characters separate them.
     static QStringList ConditionKeywordString(const QString& text, bool smartSplit, const QLocale& keywordLanguage);
+    /// Guesses which characters separate the keywords of a text, and replaces them with commas.
     static QString SmartKeywordSplit(const QString& text);
 
-    /// Whether there is any Chinese, Japanese or Korean character, Hiragana aside.
+    /// True if the text contains a character from U+30A0 to U+2FA1F. These are mostly Chinese, Japanese and Korean
+    /// ones, without Hiragana. Some others, such as emoji, are among them, too.
     static bool IsCJKText(const QString& text);
 
-    // Making texts.
+    // Creating texts.
 
-    /// Fills in {0}, {1} … from the values, each with an alignment and a format if need be: "{0,-8}", "{1:N2}". Without
-    /// values the text stays as it is, braces and all. So does a text that cannot be filled in; that is reported.
+    /// Replaces {0}, {1} … with the values. A placeholder may contain a width and a format: "{0,-8}", "{1:N2}". Without
+    /// values, the text stays unchanged, including all braces. If a placeholder is invalid, the text stays unchanged,
+    /// too, and the error is reported to our backend.
     static QString SafeFormat(const QString& format, const std::vector<FormatValue>& values);
 
-    /// At most so many characters, and an ellipsis if there were more.
+    /// Cuts a text off after this many characters and appends an ellipsis. Doesn't change shorter texts.
     static QString TruncateString(const QString& text, int maximum);
 
-    /// The next name of its kind: "Sea" becomes "Sea 2", and that "Sea 3".
+    /// Returns the next name in a series: "Sea" becomes "Sea 2", and "Sea 2" becomes "Sea 3".
     static QString AppendStringSuffix(const QString& name);
 
     static Phrase PlurifyRscIndex(int count, Phrase singularPhrase, Phrase pluralPhrase) {
@@ -67,31 +71,33 @@ public:
 
     static QString PlurifyLabel(int count, Phrase singularPhrase, Phrase pluralPhrase, bool lowerCase);
 
-    /// Puts phrases into a page: {{123}} becomes phrase 123, safe as HTML.
+    /// Inserts texts into an HTML page: {{123}} becomes the escaped text of phrase 123.
     static QString ReplaceTokens(const QString& page);
 
-    /// The text with an x for each letter and a 0 for each digit. A report may hold it although the text may name
-    /// people: it still shows separators and quotes.
+    /// Replaces each letter with x and each digit with 0. A report may then contain the text even if there are names of
+    /// people in it. It still shows separators and quotes.
     static QString MaskLettersAndDigits(QString text);
 
+    /// Returns all entries as one text: "{name=value,other=value}".
     static QString StringDictToString(const QMap<QString, QString>& entries);
 
-    /// The first three numbers of a version.
+    /// Returns the first three numbers of a version, such as "4.2.1".
     static QString VersionAsVerboseString(const QVersionNumber& version);
 
-    // Numbers. These texts have a point for the decimals and no groups, whatever the locale.
+    // Numbers. These texts have a decimal point and no group separators, whatever the locale.
 
     static QString As5DecimalString(const Decimal& value) { return value.ToString(5); }
 
     static QString As2DecimalString(const Decimal& value) { return value.ToString(2); }
 
-    /// 0.125 is "12%".
+    /// Converts 0.125 to "12%".
     static QString AsPercentString(const Decimal& fraction) { return (fraction * 100).ToString(0) + '%'; }
 
-    /// 0.125 is "12.50".
+    /// Converts 0.125 to "12.50".
     static QString As2DecimalPercentString(const Decimal& fraction) { return (fraction * 100).ToString(2); }
 
-    /// -1 when it is no number.
+    /// Returns the number in a text that may contain group separators, such as "1,234". Returns -1 if the text is no
+    /// number.
     static int Extract1000SeparatedNumber(const QString& text);
 
     struct Trend {
@@ -100,7 +106,7 @@ public:
         double Slope = 0;
     };
 
-    /// The straight line that fits the points best. It is not finite when all x are the same.
+    /// Returns the straight line that fits the points best. Its values aren't finite if all x are equal.
     static Trend LinearRegression(std::span<const double> x, std::span<const double> y);
 
     template <std::integral Bank>
@@ -110,93 +116,102 @@ public:
 
     // Dates.
 
-    /// How a locale writes a date, day, month and year without the weekday, as a pattern of QLocale.
+    /// Returns the pattern, as QLocale uses it, for a date with day, month and year but no weekday: "d MMMM yyyy".
     static QString GetDatePatternWithoutWeekday(const QLocale& locale);
 
-    /// In the user's locale, with all digits of the year. Empty for no date.
+    /// Returns a date in the format of the user's locale, but always with four digits for the year. Returns an empty
+    /// text if there is no date.
     static QString GetSmartDateString(const std::optional<DateTime>& value);
     static QString GetSmartDateTimeString(const std::optional<DateTime>& value);
 
-    /// Days since 1970 in 16 bits. 0, which is also what a date outside 1970 to 2149 becomes, stands for none.
+    /// Converts a date to the number of days since 1970. Returns 0 if there is no date, or if it isn't between 1970 and
+    /// 2149.
     static quint16 DateToEpochDays(const std::optional<DateTime>& value);
     static std::optional<DateTime> EpochDaysToDate(quint16 days);
 
-    /// Months since January 2000, which is also what earlier dates count as.
+    /// Returns the number of months since January 2000. Returns 0 for earlier dates.
     static int MonthsSince2000(const DateTime& value);
     static DateTime DateSince2000(int months);
 
-    /// Not before November 2016, when the agency's portal opened.
+    /// Returns the date, but at least November 1, 2016, when the agency's portal opened.
     static std::optional<DateTime> DateSinceKRT(const std::optional<DateTime>& value);
 
-    /// What a value that has grown since a date makes per month.
+    /// Returns the average per month of a value that has grown from zero since this date. Returns 0 if there is no date
+    /// or less than a day has passed.
     static Decimal ValuePerMonth(const Decimal& value, const std::optional<DateTime>& since);
 
-    /// Reads "2021-07-31" and "07/31/2021", with any separator. Throws Exception for anything else.
+    /// These two functions read dates such as "2021-07-31" and "07/31/2021", with any separator. They throw Exception
+    /// if the text is no date.
     static DateTime ParseDateType_YYYY_MM_DD(const QString& text, QChar separator);
     static DateTime ParseDateType_MM_DD_YYYY(const QString& text, QChar separator);
 
-    /// A place in a video: "01:02:03:12".
+    /// Returns a time in a video as hours, minutes, seconds and frames: "01:02:03:12".
     static QString TimeSpanWithFrames(qint64 milliseconds, double frameRate);
 
-    /// Keeps a place in a video off its first and last moments, where there is often nothing to see. In milliseconds.
+    /// Moves a time in a video away from its first and last moments, where the picture is often black. Both times are
+    /// in milliseconds.
     static qint64 BringTimecodeWithinBounds(qint64 timecode, qint64 duration);
 
-    // Digests. None is an empty array.
+    // Digests. The result is empty if the file doesn't exist or an error occurs.
 
     static QByteArray CalcMD5FileHash(const QString& path);
 
-    /// In hexadecimal digits.
+    /// Returns the digest in hexadecimal digits.
     static QString CalcMD5FileString(const QString& path);
     static QByteArray CalcMD5StringHash(const QString& text);
     static QByteArray CalcSHA2Hash(const QString& text);
 
-    // Files. What goes wrong is thrown as Exception.
+    // Files. If one of these functions fails, it throws a std::exception, which isn't always of our own class
+    // Exception.
 
     static void CreateDirIfNotExists(const QString& path);
 
-    /// Links are removed and never followed.
+    /// Deletes everything in a folder and, if requested, the folder itself. If it contains a link, the link is deleted,
+    /// but not the file that it leads to.
     static void DeleteDirectoryRecursive(const QString& path, bool withFolderItself);
 
-    /// Replaces the target. The copy can be written to even if the source cannot.
+    /// Copies a file and replaces the target. The copy is writable even if the source is read-only.
     static void CopyFileAndClearReadOnly(const QString& source, const QString& target);
     static void MakeExecutable(const QString& path);
 
-    /// The size of all files in a folder and those below it, and their number.
+    /// Returns the total size of all files in a folder and its subfolders, and stores their number in `fileCount`.
     static qint64 CalcDirectorySize(const QString& path, int& fileCount);
 
     static bool FilePathIsPDF(const QString& path) { return path.endsWith(".pdf", Qt::CaseInsensitive); }
 
-    /// Fit for a page, whatever characters are in the path.
+    /// Returns the path as a file:// address for an HTML page. Special characters are escaped.
     static QString LocalFileURL(const QString& path);
 
-    /// "1.5 MB", as the locale writes it.
+    /// Returns a size such as "1.5 MB" in the format of the user's locale.
     static QString ReadableFileSize(qint64 bytes);
 
-    /// Text files are UTF-8, unless a byte-order mark says otherwise. A line that can't be that is in the encoding in
-    /// which Windows writes the user's language, and so is one that makes no sense as UTF-8 among such lines.
+    /// Reads a text file. It is decoded as UTF-8, unless it begins with a byte order mark of another encoding. Each
+    /// line that is no valid UTF-8 is decoded with the old Windows encoding of the user's language. In a file with such
+    /// lines, this also applies to lines that are valid UTF-8 by accident, but make no sense.
     static QString FileReadAllText(const QString& path);
 
-    /// Another text that doesn't tell its encoding, in either of the two.
+    /// Decodes a text of unknown encoding. It is either UTF-8 or the old Windows encoding of the user's language.
     static QString DecodeText(QByteArrayView bytes);
 
-    /// A text file of the program's resources.
+    /// Reads a text file from the program's resources.
     static QString GetData(const QString& name);
 
     static Task<QString> FileReadAllTextAsync(QString path);
     static Task<QStringList> FileReadAllLinesAsync(QString path);
     static Task<> FileWriteAllTextAsync(QString path, QString text);
 
-    // Else.
+    // Other functions.
 
-    /// Starts a program and does not wait for it. A failure is reported.
+    /// Starts a program and doesn't wait for it. Reports a failure to our backend.
     static void ExecProcess(const QString& program, const QStringList& arguments);
 
-    /// How long to wait before the next request, that no more than so many start in a second.
+    /// Returns how many milliseconds to wait before the next request, so that at most `perSecond` requests start in a
+    /// second.
     static qint64 MSToWaitForMaxRate(int perSecond, qint64 elapsedSincePrevious) {
         return std::max<qint64>(1000 / perSecond - elapsedSincePrevious, 0);
     }
 
-    /// Groups of so many items, the last one smaller if need be.
+    /// Splits a list into groups of this size. The last group may be smaller.
     template <typename T>
     static std::vector<QList<T>> SplitInGroups(const QList<T>& items, int size) {
         std::vector<QList<T>> groups;

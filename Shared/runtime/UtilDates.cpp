@@ -17,7 +17,7 @@ bool HasDayMonthAndYear(const QString& datePattern) {
     return datePattern.contains(u'y') && datePattern.contains(u'M') && datePattern.contains(u'd');
 }
 
-/// People read times in their own zone. One of unspecified kind may be a mere day, which has none.
+/// Converts a time in UTC to the user's time zone. A time of unspecified kind may be just a day, so it doesn't change.
 DateTime UtcToLocal(const DateTime& value) {
     return value.GetKind() == DateTime::Kind::Utc ? value.ToLocal() : value;
 }

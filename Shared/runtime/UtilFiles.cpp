@@ -24,9 +24,11 @@ namespace {
     throw Exception(QStringLiteral("%1: %2").arg(file.fileName(), file.errorString()));
 }
 
-/// In which programs wrote the user's language before Unicode, and some spreadsheets still do.
+/// Returns the encoding that Windows programs used for the user's language before Unicode. Some spreadsheet programs
+/// still use it.
 const char* GetLegacyEncoding() {
-    // The program speaks English to those, too, whose language it doesn't know.
+    // If the program isn't translated into the user's language, it is in English. Then the system knows the user's
+    // language.
     const QLocale programLocale(Phrases::Current().Language());
     const QLocale userLocale = programLocale.language() == QLocale::English ? QLocale() : programLocale;
     switch (userLocale.language()) {
@@ -64,16 +66,19 @@ const char* GetLegacyEncoding() {
     }
 }
 
-/// How many letters of a text that was read as Unicode are hardly meant. "Spaß…" in an older encoding becomes
-/// "Spa\u07c5": a word in Latin letters that ends with one of another script. Greek ones do end units.
+/// Counts letters in a text decoded as UTF-8 that probably come from another encoding. The bytes of "Spaß…" in an old
+/// Windows encoding are also valid UTF-8, but mean "Spa\u07c5": a word in Latin letters that ends with a letter of
+/// another script. Greek letters don't count, because units such as kΩ end with them.
 qsizetype CountMisreadLetters(const QString& text) {
-    // Zinh is short for Inherited, whose capital the library can't lower on a Turkish system.
+    // Zinh is the short name of the script "Inherited". With the long name, the regular expression fails on a Turkish
+    // system, because lower-casing its I gives another letter there.
     static const QRegularExpression misreadLetter(
         QStringLiteral("\\p{Latin}[^\\p{Latin}\\p{Greek}\\p{Common}\\p{Zinh}](?!\\p{L})"));
     return text.count(misreadLetter);
 }
 
-/// Of a text that was read as Unicode: one damaged letter among others that are whole makes it no other encoding.
+/// True if a text decoded as UTF-8 contains far more valid special characters than damaged ones. Then it is UTF-8 with
+/// a few damaged letters, and not in another encoding.
 bool IsMostlyValid(const QString& text) {
     const auto damaged = text.count(QChar::ReplacementCharacter);
     return std::ranges::count_if(text, [](QChar c) { return c > u'\x7f'; }) - CountMisreadLetters(text) > 2 * damaged;
@@ -85,7 +90,7 @@ QString DecodeUtf8OrLegacy(QByteArrayView bytes, bool isAmongLegacyLines) {
     if ((!unicode.hasError() || IsMostlyValid(text)) && !(isAmongLegacyLines && CountMisreadLetters(text) > 0))
         return text;
     QStringDecoder legacy(GetLegacyEncoding());
-    // Qt knows them only where it was built with ICU, as Debian's is.
+    // Qt only knows these encodings if it was built with ICU, as in Debian.
     return legacy.isValid() ? legacy(bytes) : QString::fromLatin1(bytes);
 }
 
@@ -108,7 +113,7 @@ QString Util::CalcMD5FileString(const QString& path) {
 
 QByteArray Util::CalcMD5StringHash(const QString& text) {
     QByteArray digest = QCryptographicHash::hash(text.toUtf8(), QCryptographicHash::Md5);
-    // Newer versions of Qt leave it to OpenSSL, where the system's policy can forbid it.
+    // Newer versions of Qt leave MD5 to OpenSSL, and the system's policy may forbid it there.
     if (digest.isEmpty())
         VL::ReportAppEvent(AppEvent::TextNotHashed, std::make_exception_ptr(Exception("There is no MD5 here")));
     return digest;
@@ -134,7 +139,7 @@ void Util::DeleteDirectoryRecursive(const QString& path, bool withFolderItself) 
 }
 
 void Util::CopyFileAndClearReadOnly(const QString& source, const QString& target) {
-    // By way of a file beside it, so that a failure leaves the old target as it was.
+    // Copy to a temporary file first, so that a failure leaves the old target unchanged.
     const QString copy = target + ".tmp";
     QFile::remove(copy);
     QFile file(source);
@@ -188,7 +193,8 @@ QString Util::FileReadAllText(const QString& path) {
     const QString text = decode(bytes);
     if (!decode.hasError() || markedEncoding)
         return text;
-    // Tables are put together from several sources. What a line leaves open, the whole file tells.
+    // Users combine tables from several sources, so decode each line separately. If a line can be read in both ways,
+    // the rest of the file decides.
     const bool hasLegacyLines = !IsMostlyValid(text);
     QString lines;
     for (QByteArrayView remaining = bytes; !remaining.isEmpty();) {

@@ -15,7 +15,8 @@ namespace {
     throw Exception(QStringLiteral("\"%1\" cannot be filled in.").arg(format));
 }
 
-/// One placeholder without its braces: index, alignment, format.
+/// Returns the text that replaces a placeholder. The placeholder comes without its braces, and consists of an index, a
+/// width and a format: "1,-8:N2".
 QString FormatPlaceholder(QStringView placeholder, const std::vector<FormatValue>& values) {
     const auto colon = placeholder.indexOf(u':');
     const auto format = colon < 0 ? QStringView() : placeholder.sliced(colon + 1);
@@ -55,22 +56,22 @@ bool IsWordCharacter(QChar c) {
     return c.isLetterOrNumber() || c == u'_';
 }
 
-/// Whether a word begins or ends between this character of a text and the one before.
+/// True if a word begins or ends between this character and the one before it.
 bool IsWordBoundary(const QString& text, qsizetype index) {
     const bool before = index > 0 && IsWordCharacter(text[index - 1]);
     const bool after = index < text.size() && IsWordCharacter(text[index]);
     return before != after;
 }
 
-/// Whether a text may have what Comparable changes. Lists ask this of each text that they search, so it has no
-/// branches.
+/// True if the text may contain a character that NormalizeForComparison changes. Searches call this for every text in a
+/// list, so the loop has no branches, which makes it faster.
 bool NeedsNormalization(const QString& text) {
     quint16 found = 0;
     for (const QChar c : text) {
         const auto isIn = [code = c.unicode()](quint16 first, quint16 last) {
             return quint16(quint16(code - first) <= quint16(last - first));
         };
-        // Turkish, accents, voiced Japanese, Korean in parts.
+        // Turkish letters, accents, Japanese voicing marks, and parts of Korean syllables.
         found |= isIn(u'İ', u'ı') | isIn(0x300, 0x36F) | isIn(0x3099, 0x309A) | isIn(0x1100, 0x11FF);
     }
     return found;
@@ -124,7 +125,7 @@ QString Util::TruncateString(const QString& text, int maximum) {
 }
 
 QString Util::AppendStringSuffix(const QString& name) {
-    // A longer one is a year, or a number that a camera gave.
+    // A number of four or more digits is a year or comes from a camera.
     static const QRegularExpression copyNumber(QStringLiteral("(?<= )[0-9]{1,3}$"));
     static const QRegularExpression trailingBlanks(QStringLiteral("\\s+$"));
     const auto match = copyNumber.match(name);
@@ -134,7 +135,7 @@ QString Util::AppendStringSuffix(const QString& name) {
 
 QString Util::PlurifyLabel(int count, Phrase singularPhrase, Phrase pluralPhrase, bool lowerCase) {
     QString label = Env::rsc(PlurifyRscIndex(count, singularPhrase, pluralPhrase));
-    // Every locale but the Turkish would leave a second dot on that i.
+    // Except in Turkish, toLower turns İ into an i with a second dot, so replace this letter before.
     return lowerCase && !AreNounsCapitalized() ? QLocale().toLower(label.replace(u'İ', u'i')) : label;
 }
 
@@ -153,7 +154,7 @@ QString Util::ReplaceTokens(const QString& page) {
 }
 
 QString Util::MaskLettersAndDigits(QString text) {
-    // Some scripts write vowels as marks on the letter before them.
+    // Some scripts write vowels as marks on letters, so replace these marks, too.
     static const QRegularExpression letter(QStringLiteral("[\\p{L}\\p{M}]")), digit(QStringLiteral("\\p{N}"));
     return text.replace(letter, QStringLiteral("x")).replace(digit, QStringLiteral("0"));
 }

@@ -11,37 +11,44 @@ struct HttpRequest;
 struct HttpResponse;
 enum class AppEvent;
 
-/// The product's own backend. Every floor reports to it; the sending is in backend/VL.cpp.
+/// Our own backend. All layers of the program report events to it. backend/VL.cpp implements this class.
 class VL {
 public:
-    /// Reports an event, with the failure behind it and details that help to understand it. Any thread may call it; it
-    /// returns at once and never fails, whatever becomes of the backend. Secrets in the details are left out.
+    /// Reports an event to our backend, with the exception that has caused it and further details:
+    ///
+    ///     VL::ReportAppEvent(AppEvent::SyncFailed, std::current_exception(), "Step: reviews");
+    ///
+    /// Passwords and keys are removed from the details. Any thread may call this function. It returns at once and never
+    /// throws an exception, even if the backend can't be reached.
     static void ReportAppEvent(AppEvent type, std::exception_ptr failure = nullptr, QString content = {});
 
-    /// Whether nothing was reported of this text under this event yet: for what may come up with every asset, and would
-    /// leave no room for other failures. Any thread may call it.
+    /// True if this function is called for the first time with this event and text. Check it before reporting something
+    /// that may occur with every asset: the program only sends a limited number of failures per run. Any thread may
+    /// call this.
     static bool IsFirstReport(AppEvent type, const QString& text);
 
-    /// Reports how the program is set up and used. Once a run, when the catalogue is loaded; it never fails.
+    /// Reports the program's settings and usage. Called once per run, when the catalogue is loaded. Never throws an
+    /// exception.
     static void RegStartup2();
 
-    /// For SetFailureHandler.
+    /// Reports an exception that no other code has caught. Env::Start passes this function to SetFailureHandler.
     static void ReportFailure(const std::exception_ptr& failure);
 
-    /// Raised on the main thread for every event reported, whether or not it is sent.
+    /// Raised on the main thread for each reported event, even if it isn't sent to the backend.
     static Event<AppEvent, std::exception_ptr, QString> Reported;
 
-    /// A failure and all that stand behind it, one a line.
+    /// Returns a text with the type and message of an exception and of all its inner ones, one per line.
     static QString ExceptionToLog(std::exception_ptr failure);
 
-    /// Sends a request with a relative address. When the backend refuses, the fallback one gets it, and then the first
-    /// one once more. Throws as HttpClient does.
+    /// Sends a request to our backend. The request has a relative address. If the backend answers with an error, the
+    /// request is sent to the fallback address, and some seconds later to the first address again. Throws the same
+    /// exceptions as HttpClient::Send.
     static Task<HttpResponse> ClientRequestWithFallbackAsync(HttpRequest request);
 
-    /// What is known of the newest version may have changed. Raised on the main thread.
+    /// Raised on the main thread when the program may have learned of a newer version.
     static Event<> LatestSoftVersionChanged;
 
-    /// Any thread may call it.
+    /// Raises LatestSoftVersionChanged. Any thread may call this.
     static void NotifyLatestSoftVersionChanged();
 
 private:
