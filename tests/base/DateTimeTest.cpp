@@ -34,7 +34,7 @@ TEST(DateTime, TheLocalTimeFollowsTheClockChanges) {
     EXPECT_EQ(RepeatedHourInSummerTime.ToLocal().AddMinutes(5).ToUtc(), RepeatedHourInSummerTime.AddMinutes(5));
 }
 
-TEST(DateTime, AgreesWithTheSystemsTimeZoneAtAnyInstant) {
+TEST(DateTime, LocalTimesAgreeWithThoseOfQtAtRandomMoments) {
     std::mt19937_64 random(7);
     for (int i = 0; i < 2000; ++i) {
         const qint64 seconds = qint64(random() % 6'000'000'000) - 2'000'000'000;
@@ -46,7 +46,7 @@ TEST(DateTime, AgreesWithTheSystemsTimeZoneAtAnyInstant) {
     }
 }
 
-TEST(DateTime, StoredBitsComeBackAndNonsenseIsRefused) {
+TEST(DateTime, StoredBitsAreReadUnchangedAndInvalidOnesThrow) {
     EXPECT_EQ(DateTime().ToBinary(), 0);
     EXPECT_EQ(DateTime(1, 1, 2).ToBinary(), DateTime::TicksPerDay);
     const DateTime local(2021, 7, 1, 12, 0, 0, 0, Kind::Local);
@@ -65,7 +65,7 @@ TEST(DateTime, StoredBitsComeBackAndNonsenseIsRefused) {
         EXPECT_THROW(DateTime::FromBinary(qint64(binary)), Exception);
 }
 
-TEST(DateTime, OrdersByWhatIsShownWhateverTheKind) {
+TEST(DateTime, ComparesDisplayedTimesWhateverTheirKind) {
     const DateTime utc(2021, 7, 1, 12, 0, 0, 0, Kind::Utc);
     const DateTime local(2021, 7, 1, 12, 0, 0, 0, Kind::Local);
     EXPECT_EQ(utc, local);
@@ -75,7 +75,7 @@ TEST(DateTime, OrdersByWhatIsShownWhateverTheKind) {
     EXPECT_TRUE(DateTime().WithKind(Kind::Utc).IsEmpty());
 }
 
-TEST(DateTime, CalculatesWithinTheCalendar) {
+TEST(DateTime, AddingKeepsToTheCalendarAndThrowsOutsideTheYears1To9999) {
     const DateTime leapDay(2020, 2, 29, 8, 30);
     EXPECT_EQ(leapDay.AddYears(1), DateTime(2021, 2, 28, 8, 30));
     EXPECT_EQ(DateTime(2021, 1, 31).AddMonths(1), DateTime(2021, 2, 28));
@@ -93,7 +93,7 @@ TEST(DateTime, CalculatesWithinTheCalendar) {
     EXPECT_THROW(leapDay.AddDays(1e300), Exception);
 }
 
-TEST(DateTime, NowIsWhatTheClockInForceSays) {
+TEST(DateTime, NowAndTodayComeFromTheCurrentClock) {
     ManualClock clock(LastHourOfWinter.Ticks());
     EXPECT_EQ(DateTime::UtcNow(), LastHourOfWinter);
     clock.Advance(1000);
@@ -101,7 +101,7 @@ TEST(DateTime, NowIsWhatTheClockInForceSays) {
     EXPECT_EQ(DateTime::Today().ToUtc(), DateTime(2021, 3, 27, 23));
 }
 
-TEST(DateTimeTest, TheLargestStoredYearIsNoDate) {
+TEST(DateTime, AYearAfter9999Throws) {
     EXPECT_THROW(DateTime(0xFFFF, 1, 1), Exception);
 }
 

@@ -67,7 +67,7 @@ TEST(Decimal, CalculatesExactlyAndRoundsTiesToEven) {
     }
 }
 
-TEST(Decimal, RoundsTiesToEvenAndShowsAsManyPlacesAsAsked) {
+TEST(Decimal, RoundsTiesToEvenAndFormatsWithTheGivenNumberOfPlaces) {
     struct Case {
         const char* value;
         int places;
@@ -87,7 +87,7 @@ TEST(Decimal, RoundsTiesToEvenAndShowsAsManyPlacesAsAsked) {
     EXPECT_EQ(Text(Decimal::FromLiteral("-2.99").Truncate()), "-2");
 }
 
-TEST(Decimal, StoredWordsComeBackBitForBit) {
+TEST(Decimal, StoredWordsAreReadAndWrittenUnchanged) {
     const std::array<quint32, 4> minusZero{0, 0, 0, 0x80020000};
     EXPECT_EQ(Decimal::FromWords(minusZero).ToWords(), minusZero);
     EXPECT_EQ(Text(Decimal::FromWords(minusZero)), "0.00");
@@ -106,7 +106,7 @@ TEST(Decimal, StoredWordsComeBackBitForBit) {
         EXPECT_THROW(Decimal::FromWords({1, 0, 0, flags}), Exception);
 }
 
-TEST(Decimal, ComparesByValue) {
+TEST(Decimal, ComparesValuesAndIgnoresZerosAtTheEnd) {
     const char* const rising[] = {"-1000000000000000000",
                                   "-1.1",
                                   "-1.01",
@@ -126,7 +126,7 @@ TEST(Decimal, ComparesByValue) {
     EXPECT_EQ(qHash(Decimal::FromLiteral("-0.0")), qHash(Decimal(0)));
 }
 
-TEST(Decimal, ReadsWhatPeopleAndServicesWrite) {
+TEST(Decimal, ParseReadsCommonNotationsAndRejectsOtherTexts) {
     struct Case {
         const char* text;
         const char* value;
@@ -152,7 +152,7 @@ TEST(Decimal, ReadsWhatPeopleAndServicesWrite) {
     EXPECT_EQ(Decimal::Parse(u"1,234", false), std::nullopt);
 }
 
-TEST(Decimal, GoesToAndFromOtherNumbers) {
+TEST(Decimal, ConvertsFromDoubleAndToDoubleAndInt64) {
     EXPECT_EQ(Text(Decimal::FromDouble(0.1)), "0.1");
     EXPECT_EQ(Text(Decimal::FromDouble(0.1 + 0.2)), "0.3");
     EXPECT_EQ(Text(Decimal::FromDouble(-1234.5)), "-1234.5");
@@ -168,7 +168,7 @@ TEST(Decimal, GoesToAndFromOtherNumbers) {
     EXPECT_THROW(Decimal::FromLiteral("9223372036854775808").ToInt64(), Exception);
 }
 
-TEST(DecimalTest, AnyNumberOfZerosBehindThePointIsZero) {
+TEST(Decimal, ParseReadsANumberThatIsTooSmallAsZero) {
     EXPECT_EQ(Decimal::Parse("0." + QString(1'000'000, '0') + '1'), Decimal());
 }
 

@@ -41,7 +41,7 @@ protected:
 
 } // namespace
 
-TEST_F(HttpClientTest, SendsWhatItIsGiven) {
+TEST_F(HttpClientTest, ARequestArrivesWithItsHeadersAndBody) {
     agency_.SetAnswer("portal/", AgencyAnswer::Json(R"({"id":5})", 201));
     auto settings = Settings();
     settings.headers = {{"X-Api-Key", "k1"}, {"Accept", "application/json"}};
@@ -67,7 +67,7 @@ TEST_F(HttpClientTest, SendsWhatItIsGiven) {
     EXPECT_EQ(agency_.Requests().back().body, "user=a+b%26c&password=%C3%BC%2B%25");
 }
 
-TEST_F(HttpClientTest, SendsOnceWhatMustNotArriveTwice) {
+TEST_F(HttpClientTest, ASendOnceRequestIsNotRepeatedWhenTheServerClosesTheConnection) {
     // A server that closes a kept connection when the next request comes in.
     QTcpServer server;
     ASSERT_TRUE(server.listen(QHostAddress::LocalHost));
@@ -94,7 +94,7 @@ TEST_F(HttpClientTest, SendsOnceWhatMustNotArriveTwice) {
     }
 }
 
-TEST_F(HttpClientTest, TakesASecretAlongOnlyWithinTheOrigin) {
+TEST_F(HttpClientTest, ARedirectToAnotherOriginDropsTheBodyAndAllSecrets) {
     auto settings = Settings();
     settings.headers = {{"X-Api-Key", "k1"}, {"User-Agent", "Velmora"}};
     settings.cookies = std::make_shared<CookieJar>();
@@ -127,7 +127,7 @@ TEST_F(HttpClientTest, TakesASecretAlongOnlyWithinTheOrigin) {
     }
 }
 
-TEST_F(HttpClientTest, TakesNoOtherPageForTheAnswerToAWrite) {
+TEST_F(HttpClientTest, ARedirectThatTurnsAWriteIntoAGetIsNotFollowed) {
     struct Case {
         const char* method;
         int status;
@@ -146,7 +146,7 @@ TEST_F(HttpClientTest, TakesNoOtherPageForTheAnswerToAWrite) {
     }
 }
 
-TEST_F(HttpClientTest, FollowsNoRedirectTooManyAndNoneToAFile) {
+TEST_F(HttpClientTest, TheNumberOfRedirectsIsLimitedAndNoneLeadsToAFile) {
     agency_.SetAnswer("portal/", AgencyAnswer::Redirect("/portal/again"));
     auto settings = Settings();
     settings.maxRedirects = 3;
@@ -161,7 +161,7 @@ TEST_F(HttpClientTest, FollowsNoRedirectTooManyAndNoneToAFile) {
               "Only web addresses can be asked, not \"file:\"");
 }
 
-TEST_F(HttpClientTest, TellsAFailureFromARefusal) {
+TEST_F(HttpClientTest, AnErrorStatusIsReturnedAndALostConnectionThrows) {
     agency_.SetAnswer("portal/", AgencyAnswer::Unavailable());
     const auto answer = Send({});
     EXPECT_EQ(answer.status, 503);
@@ -179,7 +179,7 @@ TEST_F(HttpClientTest, TellsAFailureFromARefusal) {
     EXPECT_NE(GetFailureMessage(nowhere, {}), "");
 }
 
-TEST_F(HttpClientTest, TakesNoMoreThanItsLimitUnpacked) {
+TEST_F(HttpClientTest, AnAnswerThatIsTooLongAfterUnpackingFails) {
     agency_.SetAnswer("portal/", {.body = GZip(QByteArray(300'000, 'a')), .headers = {{"Content-Encoding", "gzip"}}});
     EXPECT_EQ(GetFailureMessage(Settings(), {}), "The answer is longer than 256000 bytes");
     auto settings = Settings();
@@ -187,7 +187,7 @@ TEST_F(HttpClientTest, TakesNoMoreThanItsLimitUnpacked) {
     EXPECT_EQ(Send(settings, {}).body, QByteArray(300'000, 'a'));
 }
 
-TEST_F(HttpClientTest, EndsAWaitInTimeOrWhenAsked) {
+TEST_F(HttpClientTest, ARequestEndsAtItsTimeoutOrWhenItIsStopped) {
     agency_.SetAnswer("portal/", AgencyAnswer::Stall());
     {
         ManualClock clock;
@@ -207,7 +207,7 @@ TEST_F(HttpClientTest, EndsAWaitInTimeOrWhenAsked) {
     EXPECT_THROW(WaitFor(HttpClient(Settings()).Send({}, stop.get_token())), TaskCancelled);
 }
 
-TEST_F(HttpClientTest, GivesUpWhenNobodyTakesWhatItSends) {
+TEST_F(HttpClientTest, AnUploadFailsIfTheServerConfirmsNoData) {
     QTcpServer deaf;
     ASSERT_TRUE(deaf.listen(QHostAddress::LocalHost));
     deaf.pauseAccepting();
@@ -219,7 +219,7 @@ TEST_F(HttpClientTest, GivesUpWhenNobodyTakesWhatItSends) {
     EXPECT_NE(GetFailureMessage(settings, {.method = "PUT", .body = HttpBody{QByteArray(30'000'000, 'x')}}), "");
 }
 
-TEST_F(HttpClientTest, SendsManySideBySide) {
+TEST_F(HttpClientTest, FiftyRequestsRunInParallel) {
     agency_.SetAnswer("portal/", AgencyAnswer::Stall());
     std::vector<Task<HttpResponse>> tasks;
     for (int i = 0; i < 50; ++i)
@@ -230,7 +230,7 @@ TEST_F(HttpClientTest, SendsManySideBySide) {
         EXPECT_EQ(WaitFor(std::move(task)).status, 200);
 }
 
-TEST_F(HttpClientTest, KeepsCookiesWhereTheyBelong) {
+TEST_F(HttpClientTest, CookiesAreOnlySentToTheirHostAndPath) {
     agency_.SetAnswer("portal/sign-in", {.headers = {{"Set-Cookie", "session=s1; Path=/portal; HttpOnly"}}});
     auto settings = Settings();
     settings.cookies = std::make_shared<CookieJar>();
@@ -250,7 +250,7 @@ TEST_F(HttpClientTest, KeepsCookiesWhereTheyBelong) {
     EXPECT_EQ(cookieSent(settings, "batches"), "");
 }
 
-TEST_F(HttpClientTest, SavesAnAnswerOnlyWhole) {
+TEST_F(HttpClientTest, OnlyACompleteDownloadLeavesAFile) {
     const QTemporaryDir folder;
     const auto path = folder.filePath("tool.zip");
     const QByteArray body(1'000'000, 'z');
@@ -270,7 +270,7 @@ TEST_F(HttpClientTest, SavesAnAnswerOnlyWhole) {
     EXPECT_NE(GetFailureMessage(Settings(), {.saveTo = folder.filePath("no/such/folder")}), "Try again later");
 }
 
-TEST_F(HttpClientTest, TellsHowMuchIsSent) {
+TEST_F(HttpClientTest, TheNumberOfSentBytesIsReportedDuringAnUpload) {
     std::vector<qint64> told;
     agency_.SetAnswer(
         {}, [](const AgencyRequest& request) { return AgencyAnswer{.body = QByteArray::number(request.body.size())}; });

@@ -51,7 +51,7 @@ QString FailureOf(const QByteArray& text) {
 
 } // namespace
 
-TEST(Json, WritesWhatItReads) {
+TEST(Json, AStructIsWrittenAsTheSameTextFromWhichItWasRead) {
     const QByteArray text =
         R"({"text":"Grüße \"x\"","flag":true,"large":-9007199254740993,"small":255,"ratio":0.5,"price":12.34,)"
         R"("count":3,"when":"2021-03-04T05:06:07.25Z","id":"0f8fad5b-d9cb-469f-a165-70867728950e","words":["a","b"],)"
@@ -64,7 +64,7 @@ TEST(Json, WritesWhatItReads) {
     EXPECT_EQ(Json::Write(value), text);
 }
 
-TEST(Json, KeepsDefaultsAndLeavesNothingOutThatIsEmpty) {
+TEST(Json, MissingMembersKeepTheirDefaultsAndEmptyOptionalsAreLeftOut) {
     const auto value = Json::Read<Everything>(R"({"unknown":{"a":[1]},"TEXT":"x","count":null,"words":null})");
     EXPECT_EQ(value.text, "kept");
     EXPECT_EQ(value.count, std::nullopt);
@@ -74,7 +74,7 @@ TEST(Json, KeepsDefaultsAndLeavesNothingOutThatIsEmpty) {
     EXPECT_EQ(Json::Write(Item{}, Json::Nulls::Keep), R"({"version":0,"sig":null})");
 }
 
-TEST(Json, ReadsDatesWithTheirZone) {
+TEST(Json, DatesAreReadWithTheirTimeZone) {
     struct Case {
         const char* text;
         DateTime expected;
@@ -101,7 +101,7 @@ TEST(Json, ReadsDatesWithTheirZone) {
     EXPECT_EQ(Json::Read<std::vector<DateTime>>(written).front(), local);
 }
 
-TEST(Json, TellsWhatIsWrongAndWhere) {
+TEST(Json, TheErrorMessageSaysWhatIsWrongAndWhere) {
     const std::pair<QByteArray, const char*> cases[] = {
         {R"({"items":{"ffm":{"version":"9"}}})", "items.ffm.version: a whole number in range was expected, not a text"},
         {R"({"list":[{},{"version":1.5}]})",

@@ -8,7 +8,7 @@ namespace Velmora {
 
 namespace {
 
-TEST(Pool, MovesForAsLongAsWorkOrAHelperGetsOn) {
+TEST(Pool, TheProgressCounterChangesWhileWorkOrAWatchedProcessMakesProgress) {
     std::promise<void> begun;
     std::promise<void> answer;
     Pool::Start([&, drive = answer.get_future().share()] {

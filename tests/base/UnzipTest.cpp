@@ -36,7 +36,7 @@ protected:
 
 } // namespace
 
-TEST_F(UnzipTest, BringsEveryFileToItsPlace) {
+TEST_F(UnzipTest, FilesAndFoldersAreUnpackedWithTheirPermissions) {
     const QByteArray large(1'000'000, 'x');
     EXPECT_EQ(GetFailureMessage(MakeZip({{"tool", large, 0100755}, {"empty/"}, {"a/b/größe.txt", "12"}})), "");
     QFile tool(folder_.filePath("in/out/tool"));
@@ -49,7 +49,7 @@ TEST_F(UnzipTest, BringsEveryFileToItsPlace) {
     EXPECT_FALSE(text.isExecutable());
 }
 
-TEST_F(UnzipTest, LetsNothingOutOfItsFolder) {
+TEST_F(UnzipTest, LinksAndEntriesOutsideTheFolderAreRefused) {
     for (const auto& entry : {ZipEntry{"../evil", "x"}, ZipEntry{"a/../../evil", "x"}, ZipEntry{"..\\evil", "x"},
                               ZipEntry{"/tmp/velmora-evil", "x"}, ZipEntry{"C:/evil", "x"},
                               ZipEntry{"link", "/etc/passwd", 0120777}, ZipEntry{"pipe", "", 0010644}})
@@ -59,7 +59,7 @@ TEST_F(UnzipTest, LetsNothingOutOfItsFolder) {
             << entry.name.constData();
 }
 
-TEST_F(UnzipTest, TellsOfDamage) {
+TEST_F(UnzipTest, ADamagedArchiveThrowsAnException) {
     auto archive = MakeZip({{"text", QByteArray("Sea and sky. ").repeated(1'000)}});
     EXPECT_NE(GetFailureMessage(archive.first(archive.size() / 2)), "");
     archive[60] = char(archive[60] ^ 0x55);

@@ -8,7 +8,7 @@ namespace Velmora {
 
 namespace {
 
-TEST(Crypto, TextsComeBackUnderTheirPassphraseAlone) {
+TEST(Crypto, ATextCanOnlyBeDecryptedWithItsPassphrase) {
     for (const QString text : {"", "0123456789abcdef", "Grüße, 写真", "a"}) {
         const QString cipher = Crypto::EncryptAesToString("passphrase", text);
         EXPECT_EQ(cipher.size(), text.toUtf8().size() < 16 ? 24 : 44);
@@ -21,7 +21,7 @@ TEST(Crypto, TextsComeBackUnderTheirPassphraseAlone) {
     EXPECT_THROW(Crypto::DecryptAesString("passphrase", "no Base64!"), Exception);
 }
 
-TEST(Crypto, WritesWhatOtherProgramsRead) {
+TEST(Crypto, TheResultIsTheSameAsThatOfOpenSSL) {
     // echo -n text | openssl enc -aes-256-cbc -K $(sha256 passphrase) -iv $(its first half) -a
     EXPECT_EQ(Crypto::EncryptAesToString("passphrase", "text"), "vwGbNPrOcOJnv8nCsT5L7A==");
 }

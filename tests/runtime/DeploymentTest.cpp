@@ -9,7 +9,7 @@ namespace {
 
 class DeploymentTest : public TestWorld {};
 
-TEST_F(DeploymentTest, UpdatesAreTrustedByTheKeyOfThisBuildUntilTheDeploymentNamesAnother) {
+TEST_F(DeploymentTest, UpdatesAreCheckedWithTheKeyOfThisBuildUnlessTheDeploymentHasAnother) {
     const QString file = Util::GetData("deployment.json");
     const auto trustedKey = [&](const QString& namedKey) {
         const QString text = QString(file).replace(R"("UpdatePublicKey": "")",

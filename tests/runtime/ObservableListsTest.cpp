@@ -10,7 +10,7 @@ using enum ListAction;
 using Changes = std::vector<ListChange<int>>;
 using ObservableListsTest = TestWorld;
 
-TEST_F(ObservableListsTest, AListTellsOnceWhatCameAndWent) {
+TEST_F(ObservableListsTest, AListRaisesOneEventForEachChange) {
     ObservableList<int> list;
     Changes told;
     const Connection onChanged = list.CollectionChanged.connect([&](const auto& change) { told.push_back(change); });
@@ -34,7 +34,7 @@ TEST_F(ObservableListsTest, AListTellsOnceWhatCameAndWent) {
                              {Reset}}));
 }
 
-TEST_F(ObservableListsTest, ACollectionTellsThePlacesToo) {
+TEST_F(ObservableListsTest, ACollectionAlsoReportsTheIndexOfEachChange) {
     ObservableCollectionEx<int> list;
     list.Add(1);
     list.Add(2);
@@ -51,7 +51,7 @@ TEST_F(ObservableListsTest, ACollectionTellsThePlacesToo) {
         (Changes{{Add, {3}, {}, 2}, {Move, {1}, {1}, 2, 0}, {Replace, {4}, {3}, 1, 1}, {Remove, {}, {2}, -1, 0}}));
 }
 
-TEST(SwappableList, AReaderKeepsTheListThatItBeganWith) {
+TEST(SwappableList, AReaderKeepsTheOldListWhenItIsReplaced) {
     SwappableList<int> list;
     list->push_back(1);
     const auto before = list.List();

@@ -28,7 +28,7 @@ std::set<std::string> PlaceholdersOf(const QString& text) {
     return found;
 }
 
-TEST_F(PhraseFilesTest, EveryNameHasItsEnglishTextAndEveryTextItsName) {
+TEST_F(PhraseFilesTest, EveryPhraseHasAnEnglishTextAndEveryEnglishTextAPhrase) {
     const QStringList english = LinesOf("texten.txt");
     const QString header = Util::FileReadAllText(Env::GetResourcePath("../../Shared/runtime/Phrase.h"));
     std::set<int> named;
@@ -42,7 +42,7 @@ TEST_F(PhraseFilesTest, EveryNameHasItsEnglishTextAndEveryTextItsName) {
         EXPECT_TRUE(english[number].isEmpty() || named.contains(number)) << "No name for line " << number;
 }
 
-TEST_F(PhraseFilesTest, EveryTranslationHasEveryPhraseWithItsPlaceholders) {
+TEST_F(PhraseFilesTest, EveryTranslationHasAllPhrasesWithTheSamePlaceholders) {
     const QStringList english = LinesOf("texten.txt");
     for (const QString& file : QDir(Env::GetResourcePath({})).entryList({"text*.txt"})) {
         SCOPED_TRACE(file.toStdString());

@@ -40,7 +40,7 @@ TEST_F(PhrasesTest, FallsBackToEnglishAndReportsAMissingTextOnce) {
     EXPECT_EQ(CountEvents(AppEvent::PhraseMissing), 2);
 }
 
-TEST_F(PhrasesTest, SpeaksEnglishWhenALanguageHasNoFile) {
+TEST_F(PhrasesTest, ALanguageWithoutAFileUsesTheEnglishTexts) {
     Write("en", "zero\n");
     Phrases phrases;
     int raised = 0;
@@ -51,7 +51,7 @@ TEST_F(PhrasesTest, SpeaksEnglishWhenALanguageHasNoFile) {
     EXPECT_EQ(raised, 1);
 }
 
-TEST_F(PhrasesTest, SetTheColonAsTheLanguageDoes) {
+TEST_F(PhrasesTest, FrenchLabelsHaveASpaceBeforeTheColon) {
     Write("en", "Name\n");
     Write("fr", "Nom\n");
     Phrases phrases;
@@ -63,7 +63,7 @@ TEST_F(PhrasesTest, SetTheColonAsTheLanguageDoes) {
     EXPECT_EQ(Literals::LabelColon, QStringView(u":"));
 }
 
-TEST_F(PhrasesTest, ADownloadedFileIsNewerThanTheShippedOneButMayLackWhatAnUpgradeBrought) {
+TEST_F(PhrasesTest, DownloadedTextsReplaceThoseOfTheProgramUnlessTheyAreMissing) {
     Write("en", "old\nfilled\nadded\n");
     QDir().mkpath(Env::DataPathRuntime());
     QFile file(Env::DataPathRuntime() + "/texten-2.txt");
@@ -82,7 +82,7 @@ TEST_F(PhrasesTest, ADownloadedFileIsNewerThanTheShippedOneButMayLackWhatAnUpgra
     EXPECT_EQ(Phrases()[Phrase(0)], "New") << "as some editors save it";
 }
 
-TEST_F(PhrasesTest, TheProgramsOwnTextsAreFilledIn) {
+TEST_F(PhrasesTest, ArgumentsReplaceThePlaceholdersOfAPhrase) {
     EXPECT_EQ(Env::rsc(Phrase::PrivacyPolicy), "Privacy Policy");
     EXPECT_EQ(Env::rsc(Phrase::TitleLengthError, 5, "250"), "Enter a title of 5 to 250 characters.");
     EXPECT_TRUE(Events().empty());

@@ -13,7 +13,7 @@ protected:
     ManualClock clock_;
 };
 
-TEST_F(Throttles, RequestsArePassedOnOnceNoneCameForAWhile) {
+TEST_F(Throttles, EventsArePassedOnWhenNoFurtherOneOccursForAWhile) {
     std::vector<std::pair<ThrottleReason, std::optional<QUuid>>> passed;
     EventThrottler throttler([&](ThrottleReason reason, auto id) { passed.emplace_back(reason, id); }, 100);
     const QUuid asset = QUuid::createUuid();
@@ -51,7 +51,7 @@ TEST_F(Throttles, ADelayRunsItsActionOnce) {
     EXPECT_EQ(runs, 2);
 }
 
-TEST_F(Throttles, OnlyTheLatestItemsArePreparedWhileOthersAreInTheWorks) {
+TEST_F(Throttles, OfTheRequestsDuringAPreparationOnlyTheLatestIsKept) {
     std::vector<std::tuple<ThrottleReason, int, std::optional<QUuid>>> shown;
     std::atomic<int> prepared = 0;
     ItemThrottler<int, int> throttler(
@@ -73,7 +73,7 @@ TEST_F(Throttles, OnlyTheLatestItemsArePreparedWhileOthersAreInTheWorks) {
     EXPECT_EQ(prepared, 3);
 }
 
-TEST_F(Throttles, AViewThatIsGoneIsShownNothing) {
+TEST_F(Throttles, ADestroyedThrottlerShowsNothing) {
     bool shown = false;
     {
         ItemThrottler<int, int> throttler([](auto, const auto&) { return 1; }, [&](auto, int, auto) { shown = true; });

@@ -22,7 +22,7 @@ protected:
     }
 };
 
-TEST_F(UtilTest, WritesAmountsTheSameWayEverywhere) {
+TEST_F(UtilTest, AmountsAndPercentagesLookTheSameInEveryLocale) {
     QLocale::setDefault(QLocale("de_DE"));
     EXPECT_EQ(Util::As2DecimalString(Decimal::FromLiteral("2.345")), "2.34");
     EXPECT_EQ(Util::As2DecimalString(Decimal::FromLiteral("1234.355")), "1234.36");
@@ -33,14 +33,14 @@ TEST_F(UtilTest, WritesAmountsTheSameWayEverywhere) {
     QLocale::setDefault(QLocale::c());
 }
 
-TEST_F(UtilTest, ReadsNumbersWithGroups) {
+TEST_F(UtilTest, NumbersWithGroupSeparatorsAreRead) {
     const std::pair<const char*, int> cases[] = {
         {"1.234.567", 1234567}, {"1,234,567", 1234567}, {" 12 ", 12}, {"many", -1}, {"", -1}, {"99999999999", -1}};
     for (const auto& [text, number] : cases)
         EXPECT_EQ(Util::Extract1000SeparatedNumber(text), number) << text;
 }
 
-TEST_F(UtilTest, DrawsTheLineThatFitsBest) {
+TEST_F(UtilTest, LinearRegressionReturnsTheLineThatFitsBest) {
     const double x[] = {1, 2, 3, 4};
     const double y[] = {2, 4, 6, 8};
     const auto line = Util::LinearRegression(x, y);
@@ -58,7 +58,7 @@ TEST_F(UtilTest, DrawsTheLineThatFitsBest) {
     EXPECT_FALSE(std::isfinite(Util::LinearRegression(same, y).Slope));
 }
 
-TEST_F(UtilTest, CountsDaysAndMonths) {
+TEST_F(UtilTest, DatesAreConvertedToDaysAndMonths) {
     EXPECT_EQ(Util::DateToEpochDays(DateTime(1970, 1, 2, 23, 59)), 1);
     EXPECT_EQ(Util::DateToEpochDays(DateTime(2149, 6, 6)), 65535);
     for (const auto& none : {std::optional<DateTime>(), std::optional(DateTime(1970, 1, 1)),
@@ -83,7 +83,7 @@ TEST_F(UtilTest, CountsDaysAndMonths) {
     EXPECT_EQ(Util::ValuePerMonth(100, std::nullopt), Decimal());
 }
 
-TEST_F(UtilTest, ShowsTimesInTheUsersZoneAndDaysAsTheyAre) {
+TEST_F(UtilTest, TimesAreShownInTheUsersTimeZoneAndDaysUnchanged) {
     QLocale::setDefault(QLocale("en_US"));
     const DateTime evening(2021, 7, 31, 23, 30, 0, 0, DateTime::Kind::Utc);
     EXPECT_EQ(Util::GetSmartDateString(evening), "8/1/2021");
@@ -93,7 +93,7 @@ TEST_F(UtilTest, ShowsTimesInTheUsersZoneAndDaysAsTheyAre) {
     QLocale::setDefault(QLocale::c());
 }
 
-TEST_F(UtilTest, KnowsHowDatesAreWrittenWithoutTheirWeekday) {
+TEST_F(UtilTest, TheDatePatternsOfLocalesContainNoWeekday) {
     const std::pair<const char*, const char*> cases[] = {
         {"en_US", "MMMM d, yyyy"}, {"en_GB", "d MMMM yyyy"},           {"de_DE", "d. MMMM yyyy"},
         {"nl_NL", "d MMMM yyyy"},  {"es_ES", "d 'de' MMMM 'de' yyyy"}, {"ja_JP", "yyyy年M月d日"},
@@ -103,7 +103,7 @@ TEST_F(UtilTest, KnowsHowDatesAreWrittenWithoutTheirWeekday) {
         EXPECT_EQ(Util::GetDatePatternWithoutWeekday(QLocale(locale)), pattern) << locale;
 }
 
-TEST_F(UtilTest, ReadsTheDatesOfTheServices) {
+TEST_F(UtilTest, DatesOfServicesAreReadAndOtherTextsThrow) {
     const DateTime day(2021, 7, 31);
     EXPECT_EQ(Util::ParseDateType_YYYY_MM_DD("2021-07-31", u'-'), day);
     EXPECT_EQ(Util::ParseDateType_YYYY_MM_DD("2021-07-31-rest", u'-'), day);
@@ -112,7 +112,7 @@ TEST_F(UtilTest, ReadsTheDatesOfTheServices) {
         EXPECT_THROW(Util::ParseDateType_YYYY_MM_DD(text, u'-'), Exception) << text;
 }
 
-TEST_F(UtilTest, ShowsAndKeepsPlacesInVideos) {
+TEST_F(UtilTest, VideoTimesAreShownWithFramesAndKeptAwayFromTheEnds) {
     EXPECT_EQ(Util::TimeSpanWithFrames(500, 25), "00:00:00:12");
     EXPECT_EQ(Util::TimeSpanWithFrames(990, 25), "00:00:00:24") << "a second has no more";
     EXPECT_EQ(Util::TimeSpanWithFrames(999, 30000. / 1001), "00:00:00:29");
@@ -126,7 +126,7 @@ TEST_F(UtilTest, ShowsAndKeepsPlacesInVideos) {
     EXPECT_EQ(Util::BringTimecodeWithinBounds(5000, 10000), 5000);
 }
 
-TEST_F(UtilTest, HashesFiles) {
+TEST_F(UtilTest, OnlyAnUnreadableFileIsReportedWhenADigestIsCalculated) {
     EXPECT_EQ(Util::CalcMD5FileString(Write("empty", "")), "d41d8cd98f00b204e9800998ecf8427e");
     EXPECT_EQ(Util::CalcMD5FileString(Write("a", "a")), QString::fromLatin1(Util::CalcMD5StringHash("a").toHex()));
     EXPECT_EQ(Util::CalcMD5FileString(GetTempPath("missing")), "");
@@ -135,7 +135,7 @@ TEST_F(UtilTest, HashesFiles) {
     EXPECT_EQ(Events(), std::vector{AppEvent::FileNotHashed});
 }
 
-TEST_F(UtilTest, DeletesFoldersButNothingBehindALink) {
+TEST_F(UtilTest, DeletingAFolderKeepsTheFilesBehindItsLinks) {
     Util::CreateDirIfNotExists(GetTempPath("kept"));
     const QString kept = Write("kept/photo", "x");
     Util::CreateDirIfNotExists(GetTempPath("old/deep/deeper"));
@@ -149,7 +149,7 @@ TEST_F(UtilTest, DeletesFoldersButNothingBehindALink) {
     EXPECT_FALSE(QFile::exists(GetTempPath("old")));
 }
 
-TEST_F(UtilTest, CopiesOverAReadOnlyFile) {
+TEST_F(UtilTest, ACopyReplacesAReadOnlyFileAndCanBeWritten) {
     const QString source = Write("source", "new");
     const QString target = Write("target", "old one");
     for (const QString& path : {source, target})
@@ -165,7 +165,7 @@ TEST_F(UtilTest, CopiesOverAReadOnlyFile) {
     EXPECT_EQ(count, 2);
 }
 
-TEST_F(UtilTest, ReadsAndWritesTextsInAnyEncoding) {
+TEST_F(UtilTest, TextFilesAreReadInUnicodeAndInOldWindowsEncodings) {
     EXPECT_EQ(WaitFor(Util::FileReadAllTextAsync(Write("utf16", QByteArray("\xFF\xFE\xE9\0", 4)))), "é");
     EXPECT_EQ(WaitFor(Util::FileReadAllTextAsync(Write("utf8", "\xEF\xBB\xBF\xC3\xA9"))), "é");
     EXPECT_EQ(WaitFor(Util::FileReadAllTextAsync(Write("windows", "\x80 5, caf\xE9 \x93 \x9F"))), "€ 5, café “ Ÿ");
@@ -207,7 +207,7 @@ TEST_F(UtilTest, ReadsAndWritesTextsInAnyEncoding) {
     EXPECT_EQ(WaitFor(Util::FileReadAllTextAsync(GetTempPath("lines"))), "é") << "Half a text took its place";
 }
 
-TEST_F(UtilTest, TellsSizesAndAddressesOfFiles) {
+TEST_F(UtilTest, FileSizesAreRoundedAndFileAddressesAreEscaped) {
     const std::pair<qint64, const char*> cases[] = {
         {0, "0 bytes"}, {1023, "1,023 bytes"}, {1024, "1.0 kB"}, {1536, "1.5 kB"}, {5'000'000, "4.8 MB"}};
     QLocale::setDefault(QLocale("en_US"));
@@ -226,7 +226,7 @@ TEST_F(UtilTest, StartsProgramsAndReportsThoseThatDoNotStart) {
     EXPECT_EQ(Events(), std::vector{AppEvent::ProgramNotStarted});
 }
 
-TEST_F(UtilTest, SpacesRequestsAndMakesGroups) {
+TEST_F(UtilTest, RequestsAreSpacedAndListsAreSplitIntoGroups) {
     EXPECT_EQ(Util::MSToWaitForMaxRate(5, 50), 150);
     EXPECT_EQ(Util::MSToWaitForMaxRate(5, 250), 0);
     using Groups = std::vector<QList<int>>;
@@ -234,7 +234,7 @@ TEST_F(UtilTest, SpacesRequestsAndMakesGroups) {
     EXPECT_EQ(Util::SplitInGroups(QList<int>(), 3), Groups());
 }
 
-TEST_F(UtilTest, ComposesTheLongerTexts) {
+TEST_F(UtilTest, LongerTextsContainTheVersionAndTheDataFolder) {
     Env::Current().SoftVersion = {4, 2, 1, 9};
     EXPECT_TRUE(Env::LicenseText().startsWith("Welcome to version 4.2.1.\n\nThis software"));
     EXPECT_TRUE(Env::BackupInfo().contains('\n' + Env::DataPath() + '\n'));

@@ -9,7 +9,7 @@ namespace {
 
 class UtilTextTest : public TestWorld {};
 
-TEST_F(UtilTextTest, FillsInValuesWithAlignmentAndFormat) {
+TEST_F(UtilTextTest, ValuesReplacePlaceholdersWithTheirWidthAndFormat) {
     struct Case {
         const char* format;
         std::vector<FormatValue> values;
@@ -41,14 +41,14 @@ TEST_F(UtilTextTest, FillsInValuesWithAlignmentAndFormat) {
     QLocale::setDefault(QLocale::c());
 }
 
-TEST_F(UtilTextTest, LeavesATextThatCannotBeFilledInAndReportsIt) {
+TEST_F(UtilTextTest, ATextWithAnInvalidPlaceholderStaysUnchangedAndIsReported) {
     const char* const formats[] = {"{1}", "{0", "0}", "{}", "{x}", "{-1}", "{0,x}", "{0:Q}", "{0,99999999}"};
     for (const char* const format : formats)
         EXPECT_EQ(Util::SafeFormat(format, {5}), format);
     EXPECT_EQ(CountEvents(AppEvent::TextNotFormatted), int(std::size(formats)));
 }
 
-TEST_F(UtilTextTest, TakesSearchTextsApart) {
+TEST_F(UtilTextTest, ASearchTextIsSplitIntoWordsAndQuotedPhrases) {
     struct Case {
         const char* text;
         QStringList words;
@@ -86,7 +86,7 @@ TEST_F(UtilTextTest, FindsWholeWordsOnly) {
         EXPECT_EQ(Util::StringContainsWholeWord(text, word), found) << text << ": " << word;
 }
 
-TEST_F(UtilTextTest, TurnsLooseTextIntoKeywords) {
+TEST_F(UtilTextTest, TypedAndPastedTextIsSplitIntoKeywords) {
     struct Case {
         const char* text;
         QStringList keywords;
@@ -139,14 +139,14 @@ TEST_F(UtilTextTest, TurnsLooseTextIntoKeywords) {
     EXPECT_EQ(Util::ConditionKeywordString(marked.sliced(1).join(u'\n'), true, QLocale("en")), marked.sliced(1));
 }
 
-TEST_F(UtilTextTest, KnowsChineseJapaneseAndKorean) {
+TEST_F(UtilTextTest, ChineseJapaneseAndKoreanTextsAreRecognised) {
     for (const char* const text : {"abcカ", "漢", "한", "𠀀"})
         EXPECT_TRUE(Util::IsCJKText(text)) << text;
     for (const char* const text : {"", "ひらがな", "Ελλάδα Россия"})
         EXPECT_FALSE(Util::IsCJKText(text)) << text;
 }
 
-TEST_F(UtilTextTest, NamesTheNextOfItsKind) {
+TEST_F(UtilTextTest, TheNextNameInASeriesGetsTheNextNumber) {
     const std::pair<const char*, const char*> cases[] = {
         {"Sea", "Sea 2"},
         {"Sea 9", "Sea 10"},
@@ -160,7 +160,7 @@ TEST_F(UtilTextTest, NamesTheNextOfItsKind) {
         EXPECT_EQ(Util::AppendStringSuffix(name), next);
 }
 
-TEST_F(UtilTextTest, PutsPhrasesIntoPages) {
+TEST_F(UtilTextTest, PhraseNumbersInPagesAreReplacedWithTheirTexts) {
     EXPECT_EQ(Util::ReplaceTokens("<b>{{8}}</b> {{x}} {{{0}}} { }"), "<b>Privacy Policy</b> ? {?} { }");
     EXPECT_EQ(Util::ReplaceTokens("function f() { return {}; }"), "function f() { return {}; }");
     EXPECT_EQ(Util::PlurifyLabel(1, Phrase::PrivacyPolicy, Phrase::OtherTrademarks, true), "privacy policy");
