@@ -7,27 +7,28 @@
 
 namespace Velmora {
 
-/// A value as it stands in the query of an address.
+/// Encodes a text as a value in the query of a web address.
 inline QString EncodeQueryValue(const QString& value) {
     return QString::fromLatin1(QUrl::toPercentEncoding(value, " !*()", "~").replace(' ', '+'));
 }
 
-/// Several as one, with plain commas between them.
+/// Encodes several texts as one value in the query of a web address. Commas separate them.
 inline QString EncodeQueryList(QStringList values) {
     for (QString& value : values)
         value = EncodeQueryValue(value);
     return values.join(',');
 }
 
-/// Throws Exception for the two values that a path takes for folders, however they are written.
+/// Encodes a text as one segment of a path. Throws Exception for `.` and `..`, which a server would interpret as
+/// folders even if they were encoded.
 inline QString EncodePathSegment(const QString& value) {
     if (value == u"." || value == u"..")
         throw Exception(QStringLiteral("\"%1\" is no ID").arg(value));
     return QString::fromLatin1(QUrl::toPercentEncoding(value));
 }
 
-/// An address with places %1, %2 … for values, none of which can change where the request goes. Throws Exception for
-/// one that would.
+/// Fills in a pattern such as `batches/%1` with encoded values, which can't change the rest of the address. Throws
+/// Exception if a value is `.` or `..`.
 QString BuildAddress(QStringView pattern, const auto&... values) {
     return pattern.arg(EncodePathSegment(values)...);
 }

@@ -5,15 +5,15 @@
 
 namespace Velmora {
 
-// Neither feed needs a sign-in. Failures are reported, and thrown as ServiceClient::SendAndParseAsync does.
+// Neither feed needs a sign-in. Both classes report a failure and throw it like ServiceClient::SendAndParseAsync.
 
-/// The creative-brief feed. It stands ready for briefs that neither the portal nor the second feed has.
+/// The client of the first feed of briefs. So far, only tests use this.
 class FIRCmd {
 public:
     static Task<FIR_Briefs> GetBriefs(std::stop_token stop);
 };
 
-/// The second brief feed. The sync asks it in place of the portal where the settings say so.
+/// The client of the second feed of briefs. The sync uses it instead of the portal if Switch::UseFIRForBriefs is set.
 class DOCmd {
 public:
     static Task<DO_Briefs> GetBriefsAsync(std::stop_token stop);

@@ -30,14 +30,14 @@ HttpClient::Settings MakeHttpSettings() {
     return WebSession::MakeHttpSettings(Service::CONT, 32'000'000);
 }
 
-/// It leaves the first redirect to FollowRedirect.
+/// Creates a client that doesn't follow redirects. FollowRedirect does that.
 ServiceClient MakeClient() {
     auto settings = MakeHttpSettings();
     settings.maxRedirects = 0;
     return {settings, WebSession::MakeRules(AppEvent::ContributorCallFailed, {0, 0})};
 }
 
-/// The service wants the same request at the new address, where HttpClient would make a GET of it.
+/// If the answer is a redirect, sends the same request to the new address. HttpClient would change a POST into a GET.
 Task<HttpResponse> FollowRedirect(HttpRequest request, std::stop_token stop, HttpResponse answer) {
     const QByteArray location = answer.headers.Get("Location");
     if (answer.status / 100 != 3 || location.isEmpty())
@@ -45,7 +45,7 @@ Task<HttpResponse> FollowRedirect(HttpRequest request, std::stop_token stop, Htt
     const auto settings = MakeHttpSettings();
     const QUrl base(settings.baseAddress);
     const QUrl target = base.resolved(QUrl::fromEncoded(location));
-    // Pages of other services, such as that of the sign-in, get neither method nor body.
+    // After status 303, and for pages outside this server such as the sign-in page, send a GET without a body.
     if (answer.status == 303 || !base.isParentOf(target))
         request = {};
     request.address = target.toString(QUrl::FullyEncoded);
@@ -59,7 +59,7 @@ Task<> SignInIfNeeded(bool needed, std::stop_token stop) {
 
 Task<HttpResponse> FollowRedirectAndSignIn(HttpRequest request, std::stop_token stop, HttpResponse answer) {
     answer = co_await FollowRedirect(request, stop, answer);
-    // For the next call.
+    // If the session has expired, this call fails. Sign in now, so that the next call succeeds.
     co_await SignInIfNeeded(KRTUIAuth::IsSignInUrl(answer), stop);
     co_return answer;
 }
@@ -81,7 +81,7 @@ Task<T> Post(AppEvent failureEvent, const char* path, const JsonValue& body, con
                            MakeClient().SendAndParseAsync<T>(MakeCall(KRTUI::AddLocaleCookie(request, true), stop)));
 }
 
-/// The failure is reported already.
+/// Waits for a task and returns its result, or none if the task throws. The task has already reported its failure.
 template <typename T>
 Task<std::optional<T>> TryGet(Task<T> task) {
     try {

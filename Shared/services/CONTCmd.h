@@ -16,7 +16,7 @@ struct CONT_Briefs {
     }
 };
 
-/// The briefs with a tag.
+/// The answer to CONTCmd::GetBriefsByTagId.
 struct CONT_Briefs2 {
     CONT_Briefs results;
 
@@ -46,7 +46,7 @@ struct CONT_LastRewardsUpdate {
     }
 };
 
-/// The contributor's standing.
+/// The points and the reward level that the contributor has reached.
 struct CONT_Member {
     qint32 creative_brief_points = 0, custom_brief_points = 0, reward_level = 0, future_reward_level = 0,
            extra_points = 0;
@@ -60,27 +60,29 @@ struct CONT_Member {
 
 void ReadFromKRT(RewardFields& reward, const CONT_Member& member);
 
-/// The backend of the agency's app for contributors. It takes the portal's web session, which is opened if need be.
-/// Failures are reported, and thrown as ServiceClient::SendAndParseAsync does; the sign-in page is APIKRTAuthException. It
-/// stands ready for GetRewardsAsync.
+/// The client of the server behind the agency's app for contributors. So far, only tests use this.
+///
+/// It uses the session of the portal's web site, and signs in there if necessary. Failures are reported, and thrown as
+/// ServiceClient::SendAndParseAsync does. If the server answers with a sign-in page, that is an APIKRTAuthException.
 class CONTCmd {
 public:
-    /// Succeeds when the service lets the user in.
+    /// Checks that the server accepts the user. Throws if it doesn't.
     static Task<> Init(std::stop_token stop);
 
     static Task<CONT_Briefs> GetBriefs(BriefType type, std::stop_token stop);
     static Task<CONT_Briefs2> GetBriefsByTagId(const QString& tagID, std::stop_token stop);
     static Task<CONT_Brief2> GetBrief(qint32 briefID, std::stop_token stop);
 
-    // These two give none where the others throw.
+    // If these two functions fail, they return none instead of throwing.
 
     static Task<std::optional<CONT_LastRewardsUpdate>> GetLastRewardsUpdate(std::stop_token stop);
     static Task<std::optional<CONT_Member>> GetMember(std::stop_token stop);
 
-    /// What the app files its briefs under.
+    /// Returns the categories by which the app sorts its briefs.
     static QStringList GetAllNeedCategories();
 
-    /// One attempt, within the session as it is, and nothing is reported. A failure leaves the file untouched.
+    /// Downloads a file to `path`. Doesn't sign in, repeat the request or report a failure. If the download fails, an
+    /// existing file stays unchanged.
     static Task<> DownloadFile(QString address, QString path);
 };
 

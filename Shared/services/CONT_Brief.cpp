@@ -12,7 +12,7 @@ namespace Velmora {
 
 namespace {
 
-/// What it doesn't know stays as it is.
+/// Returns the character for an HTML entity such as `&amp;`. Returns an unknown entity unchanged.
 QString DecodeEntity(const QRegularExpressionMatch& entity) {
     static const QHash<QString, char32_t> named = {
         {"amp", U'&'},   {"lt", U'<'},     {"gt", U'>'},     {"quot", U'"'},  {"apos", U'\''}, {"nbsp", 0xA0},
@@ -36,7 +36,7 @@ QString DecodeHtml(const QString& html) {
     return text + html.mid(copiedEnd);
 }
 
-/// What the first of the patterns that is found captures.
+/// Tries the patterns one after the other, and returns the captured text of the first one that matches.
 QString ExtractFirstMatch(const QString& text, std::initializer_list<const char*> patterns) {
     for (const char* pattern : patterns)
         if (const auto match = QRegularExpression(pattern, QRegularExpression::CaseInsensitiveOption).match(text);
@@ -93,7 +93,7 @@ std::optional<DateTime> CONT_Brief::ExpiresAt() const {
     if (const auto date = ParseDate(*expiry))
         return date;
     bool isDayCount = false;
-    // Today is the first of them.
+    // Today counts as the first of the remaining days.
     if (const int days = expiry->section(' ', 0, 0).toUShort(&isDayCount); isDayCount)
         return DateTime::Today().AddDays(days - 1);
     VL::ReportAppEvent(AppEvent::BriefDateUnreadable, nullptr,

@@ -26,13 +26,14 @@ struct CONT_Tag {
     }
 };
 
-/// A brief as the agency's app for contributors shows it. Most of what it says stands in texts written for people.
+/// A brief in the agency's app for contributors. The server sends most of the details only as text for people, so the
+/// functions below search this text for them.
 struct CONT_Brief {
     qint32 brief_id = 0;
-    /// Both in HTML.
+    /// Both texts are HTML.
     QString title, description;
     QString meid, start;
-    /// A date, a number of days that remain, or that it is always needed.
+    /// When the brief expires: a date, the number of remaining days, or "Always needed".
     std::optional<QString> expiry;
     std::vector<CONT_Image> images;
     std::vector<CONT_Tag> tags;
@@ -53,10 +54,10 @@ struct CONT_Brief {
 
     std::optional<DateTime> StartsAt() const { return ParseDate(start); }
 
-    /// Reports a text that it can't make sense of.
+    /// Returns the day on which the brief expires, or none. Reports a text that it can't parse.
     std::optional<DateTime> ExpiresAt() const;
 
-    /// The day alone.
+    /// Parses a date in one of several formats. Ignores the time of day.
     static std::optional<DateTime> ParseDate(const QString& text);
 
     template <class V>

@@ -5,15 +5,16 @@
 
 namespace Velmora {
 
-/// The answer of the second brief feed, and the portal's list of briefs.
+/// The list of briefs that the second feed and the portal send.
 struct DO_Briefs {
-    /// An answer without it says nothing about which briefs there are.
+    /// None if the answer has no list. This doesn't mean that there are no briefs, so the sync must not delete those in
+    /// the catalogue.
     std::optional<OrderedMap<FIR_Brief>> briefsById;
 
-    /// This service refuses by its status, never within such an answer.
+    /// Always empty, because the service reports errors only by the HTTP status.
     static QString ErrorStr() { return {}; }
 
-    /// In the order of the answer. A brief without an ID has that of its key.
+    /// Returns the briefs in the order of the answer. A brief without an ID gets its key as the ID.
     std::vector<FIR_Brief> asList() const {
         std::vector<FIR_Brief> briefs;
         if (briefsById)

@@ -53,14 +53,15 @@ bool HasRoleForAnyType(const FIR_Brief& brief, bool (Roles::*hasRole)(Type) cons
            || (brief.IsIllustration() && (roles.*hasRole)(Type::Illustration));
 }
 
-/// The feeds tell times in UTC, and a brief compares its own with the clock on the wall.
+/// Converts a time to the user's time zone. The feeds send times in UTC, but the catalogue stores the times of briefs
+/// as local times.
 std::optional<DateTime> ToLocalTime(const std::optional<DateTime>& time) {
     return time ? std::optional(time->ToLocal()) : std::nullopt;
 }
 
 } // namespace
 
-// The body
+// The text of a brief
 
 QString FIR_Briefs::TitleAsHTML(const QString& text) {
     return "<p><b>" + text.toHtmlEscaped() + "</b></p>";
@@ -127,7 +128,7 @@ const FIR_LocalizedInfo* FIR_Brief::LocalizedInfo() const {
     return info ? &*info : nullptr;
 }
 
-// For whom it is
+// Which users and assets a brief is meant for
 
 bool FIR_Brief::LumbreOnly() const {
     return GetTag(Feed::LumbreOnlyTag);

@@ -6,7 +6,8 @@
 
 namespace Velmora {
 
-// Whatever gives HTML here escapes the feed's texts, and lets none but web addresses into links and images.
+// The functions in this file that return HTML escape the feed's texts. They only accept http and https addresses for
+// links and images.
 
 struct FIR_Bullet {
     QString bulletType, bodyText, linkDestination;
@@ -20,7 +21,7 @@ struct FIR_Bullet {
 };
 
 struct FIR_BulletedList {
-    /// In camel case.
+    /// The title of the list in camel case, such as `whatWeNeed`.
     QString propertyName;
     std::vector<FIR_Bullet> bullets;
 
@@ -63,7 +64,8 @@ struct FIR_LocalizedInfo {
     std::optional<std::vector<FIR_Hyperlink>> hyperlinks;
     std::vector<FIR_BulletedList> bulletedLists;
 
-    /// In HTML.
+    // Summary and asHTML return HTML.
+
     QString Summary() const;
     QString asHTML() const;
     QString Regions() const;
@@ -74,9 +76,10 @@ struct FIR_LocalizedInfo {
     }
 };
 
-/// A creative brief as both feeds and the portal tell it.
+/// A brief as the portal and both feeds send it.
 struct FIR_Brief {
-    /// English comes first.
+    /// The languages in which a brief may have texts. English must be the first, since it is used if the user's
+    /// language isn't in this list.
     static constexpr std::array Languages = {"en", "fr", "de", "ru", "es", "ko", "ja", "it", "pl", "sv", "nl", "tr"};
 
     QString id, meId;
@@ -88,7 +91,7 @@ struct FIR_Brief {
     QString modelRequirements, backgroundImageUrl;
     QStringList freewords;
     std::vector<FIR_Image> exampleImages;
-    /// In the order of Languages.
+    /// The brief's texts in each language, in the order of Languages.
     std::array<std::optional<FIR_LocalizedInfo>, Languages.size()> localized;
 
     bool GetTag(const QString& key) const { return tags.value(key); }
@@ -110,11 +113,13 @@ struct FIR_Brief {
     bool UserCanUploadOneOfTheTypes() const;
     bool UserIsLumbreExclusiveForOneOfTheTypes() const;
 
-    /// In the program's language; in English where the feeds don't know that language. Null when the brief lacks it.
+    /// Returns the texts in the language of the user interface, or in English if Languages doesn't contain it. Returns
+    /// null if the brief has no texts in that language.
     const FIR_LocalizedInfo* LocalizedInfo() const;
     Velmora::ModelType ModelType() const;
     Velmora::BriefType BriefType() const;
-    /// Both in HTML.
+    // BodyFallback and ExampleImages return HTML.
+
     QString BodyFallback() const;
     QString ExampleImages() const;
 
@@ -129,18 +134,18 @@ struct FIR_Brief {
     }
 };
 
-/// The answer of the creative-brief feed.
+/// The answer of the first feed.
 struct FIR_Briefs : std::vector<FIR_Brief> {
-    /// The first with that ID, or null.
+    /// Returns the first brief with this ID, or null.
     const FIR_Brief* GetForMeId(const QString& meId) const;
 
     static QString TitleAsHTML(const QString& text);
 
-    /// This service refuses by its status, never within such an answer.
+    /// Always empty, because the service reports errors only by the HTTP status.
     static QString ErrorStr() { return {}; }
 };
 
-/// Takes over what the feed says. What the user marked stays.
+/// Copies the feed's data to a brief of the catalogue. Doesn't change what the user has marked.
 void ReadFromKRT(BriefFields& brief, const FIR_Brief& feed);
 
 } // namespace Velmora

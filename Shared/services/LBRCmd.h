@@ -5,12 +5,13 @@
 
 namespace Velmora {
 
-/// The second brand's web site. It needs no sign-in. It stands ready for what only that site tells.
+/// The client of Lumbre, the web site of the agency's second brand. It needs no sign-in. So far, only tests use this.
 class LBRCmd {
 public:
     enum class Kind { Photo = 0, Video = 1 };
 
-    /// The data of an asset's page. Failures are reported, and thrown as ServiceClient::SendAndParseAsync does.
+    /// Returns the data that an asset's page on Lumbre shows. Reports a failure and throws it like
+    /// ServiceClient::SendAndParseAsync.
     static Task<QByteArray> GetADPAsync(Kind kind, qint64 lumbreID, const Language& language, std::stop_token stop);
 };
 

@@ -8,9 +8,9 @@ namespace Velmora {
 
 enum class AppEvent;
 
-/// What a sign-in address answers: a token, or why there is none.
+/// The answer to a sign-in: a token, or the reason why there is none.
 struct AuthToken : KRT_Response {
-    /// Services send it as a number or as a text. What is neither counts as 0.
+    /// A number of seconds. Some services send it as a number, others as a text. Any other value counts as 0.
     struct Seconds {
         int value = 0;
 
@@ -21,10 +21,11 @@ struct AuthToken : KRT_Response {
 
     QString access_token, token_type, refresh_token;
     Seconds expires_in;
-    /// In UTC. The sign-in sets it.
+    /// When the program stops using the token, in UTC. The service doesn't send this: PasswordGrant::SignInAsync sets
+    /// it.
     DateTime ExpiryDate;
 
-    /// Empty when the sign-in was refused or has run out.
+    /// Returns the token. Returns an empty text if the sign-in was refused or the token has expired.
     QString Token() const { return DateTime::UtcNow() > ExpiryDate ? QString() : access_token; }
 
     template <class V>
@@ -35,25 +36,29 @@ struct AuthToken : KRT_Response {
     }
 };
 
-/// The token of a sign-in while it is good. A sign-in that ends after another token took its place leaves that alone.
+/// The token that a client uses at the moment. To discard it, replace the pointer with MakeEmptyToken(). A sign-in that
+/// is still running then fills the old object, which nobody uses any more.
 using SharedToken = std::shared_ptr<AuthToken>;
 
 inline SharedToken MakeEmptyToken() {
     return std::make_shared<AuthToken>();
 }
 
-/// The password grant of OAuth 2.0 at one sign-in address.
+/// Signs in at a service with a user name and a password (the password grant of OAuth 2.0). The members describe the
+/// service.
 struct PasswordGrant {
     QString address;
     QString clientID, clientSecret;
     AppEvent failureEvent;
-    /// For how many seconds a token is used, of those that it is good for.
+    /// Returns for how many seconds the program uses a token that is valid for `expiresIn` seconds.
     int (*getUsableSeconds)(int expiresIn);
 
-    /// One attempt. A refusal is no failure: it comes back without a token. Failures are reported.
+    /// Tries once to sign in. If the service refuses, returns its answer, which has no token. Reports any other failure
+    /// and throws it like API::RethrowAsAPIException.
     static Task<AuthToken> SignInAsync(PasswordGrant grant, Credentials user, std::stop_token stop);
 
-    /// The token kept, after a sign-in if it has run out. Empty when that is refused.
+    /// Returns the stored token. If there is none or it has expired, signs in first. Returns an empty text if the
+    /// service refuses the sign-in.
     static Task<QString> GetTokenAsync(SharedToken storedToken, std::function<Task<AuthToken>()> signIn);
 
     static HttpRequest AddBearerToken(HttpRequest request, const QString& token);

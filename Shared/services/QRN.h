@@ -8,28 +8,29 @@
 
 namespace Velmora {
 
-/// The client of the agency's public image API: `Singleton<QRN>::Instance()`. Its operations are in QRNCmd.
+/// The HTTP client of the agency's image API. QRNCmd has a function for each request. Use `Singleton<QRN>::Instance()`.
 class QRN {
 public:
     QRN();
 
     static bool KeyIsQuarrin(QRNKey key);
 
-    /// The API key, client ID and secret of that brand.
+    /// Returns the API key, client ID and secret for this brand.
     static const Deployment::Client& GetClientKeys(QRNKey key);
 
-    /// The domain of that brand's site.
+    /// Returns the domain of this brand's web site.
     static QString QRNKeyStr(QRNKey key);
 
-    /// Seconds before the further attempts. The second brand's site asks for the same.
+    /// Returns how long to wait before the second, third and fourth attempt. LBRCmd uses the same values.
     static std::vector<int> GetRetryDelaySeconds() { return {2, 10, 30}; }
 
-    /// The body of the successful answer. Throws as ServiceClient::SendAndParseAsync, and APIQRNAuthException.
+    /// Sends a request and returns the body of the answer. Throws like ServiceClient::SendAndParseAsync. If a sign-in
+    /// is necessary and fails, throws APIQRNAuthException.
     Task<QByteArray> ClientSendAsync(QRNKey key, HttpRequest request, const Language& language, QRNAuthenticate mode,
                                      std::stop_token stop) const;
 
-    /// Uploads the asset's large thumbnail, and returns the address that QRNCmd::GetSearchByImageAsync takes. One
-    /// attempt, and nothing is reported.
+    /// Uploads the asset's large thumbnail. Returns its address, which QRNCmd::GetSearchByImageAsync needs. Doesn't
+    /// repeat the request or report a failure.
     static Task<QString> UploadThumb(QUuid assetID, std::stop_token stop);
 
 private:

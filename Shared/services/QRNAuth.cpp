@@ -29,7 +29,8 @@ QString GetRefusalText(QRNKey key) {
 
 } // namespace
 
-// A token of the user before would bring that user's boards.
+// Discard the tokens when the user enters other credentials. Otherwise, the sync would fetch the boards of the previous
+// user.
 QRNAuth::QRNAuth()
     : onCredentialsChanged_(Dbs::Admin().CredentialsChanged.connect([this] {
           lumbre_ = MakeEmptyToken();

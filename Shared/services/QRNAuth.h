@@ -9,19 +9,22 @@ namespace Velmora {
 
 using QRN_AuthToken = AuthToken;
 
-/// The sign-ins at the image API, one for each brand: `Singleton<QRNAuth>::Instance()`.
+/// Signs in at the agency's image API, separately for each brand. Use `Singleton<QRNAuth>::Instance()`.
 class QRNAuth {
 public:
     QRNAuth();
 
-    /// Tries these credentials at that brand, and keeps nothing. They are good when the answer has a Token.
+    /// Tries to sign in with these credentials, but doesn't store the token. The credentials are correct if the answer
+    /// has a token.
     static Task<QRN_AuthToken> GetLoginAsync(QRNKey key, Credentials user, std::stop_token stop);
 
-    /// The request with the brand's token, after a sign-in if need be. Throws APIQRNAuthException when that is refused.
+    /// Adds the brand's token to a request, and signs in first if necessary. If `allowFallback` is true and the user
+    /// has no credentials for this brand, uses the program's own ones. Throws APIQRNAuthException if the sign-in is
+    /// refused.
     static Task<HttpRequest> AuthorizeRequestAsync(QRNKey key, HttpRequest request, bool allowFallback,
                                                    std::stop_token stop);
 
-    /// The token of the brand's latest sign-in.
+    /// Returns the token of the latest sign-in at this brand.
     SharedToken& Token(QRNKey key);
 
     void InvalidateAuthToken(QRNKey key) { Token(key) = MakeEmptyToken(); }

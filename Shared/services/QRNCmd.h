@@ -7,35 +7,39 @@
 
 namespace Velmora {
 
-/// The operations of the agency's public image API. Each reports its failure and throws it as QRN does. Most give the
-/// answer's text: read that with `co_await QRNCmd::ReadAssetsAsync(text)`, or as QRN_Boards or QRN_Board.
+/// The requests to the agency's image API. Each function reports a failure and throws it like QRN::ClientSendAsync.
+///
+/// Functions that return a QByteArray don't parse the answer. If it contains assets, parse it with ReadAssetsAsync,
+/// otherwise as QRN_Boards or QRN_Board.
 class QRNCmd {
 public:
-    // What each use needs to be told of an asset
+    // Lists of the fields that the API returns, for requests with different purposes
 
     static const QString FieldsRecentVideos, FieldsRecentImages, FieldsPortfolioVideos, FieldsPortfolioImages,
         FieldsPresence, FieldsArtist, FieldsKeywords, FieldsThumbs, FieldsDetailedImages, FieldsDetailedVideos;
 
+    /// So far, only tests use this.
     static Task<QByteArray> GetSearchPhraseAsync(QRNKey key, const QString& phrase, const Language& language,
                                                  const QString& fields, std::stop_token stop);
 
-    /// Which of these assets the search finds. The kind is one of ServiceProtocol::Images.
+    /// Returns those of the assets that a search can find. `kind` is one of the kinds in ServiceProtocol::Images.
     static Task<QByteArray> GetSearchIDsAsync(QRNKey key, const QString& kind, const QStringList& ids,
                                               std::stop_token stop);
 
-    /// An empty phrase or artist narrows nothing.
+    /// Searches for a phrase, an artist or both. Ignores an empty text. So far, only tests use this.
     static Task<QRN_Assets> GetDetailedSearchAsync(QRNKey key, const QString& kind, const QString& phrase,
                                                    const QString& artist, const QString& sortOrder, int page,
                                                    int pageSize, std::stop_token stop);
 
-    /// A page of what the artist has published. The first is page 1.
+    /// Returns one page of the assets that the artist has published. The first page is number 1.
     static Task<QByteArray> GetArtistsAsync(QRNKey key, const QString& artist, bool videos, const QString& fields,
                                             int page, const Language& language, std::stop_token stop);
 
+    /// So far, only tests use this.
     static Task<QByteArray> GetKeywordsAsync(QRNKey key, bool videos, const QStringList& ids, const Language& language,
                                              std::stop_token stop);
 
-    /// Up to 100 assets by their master IDs.
+    /// These two functions return up to 100 assets by their master IDs.
     static Task<QByteArray> GetAssetsAsync(QRNKey key, bool videos, const QStringList& ids, const QString& fields,
                                            const Language& language, std::stop_token stop);
     static Task<QRN_Assets> GetAssetsByIDAsync(QRNKey key, bool videos, const QStringList& ids, const QString& fields,
@@ -46,12 +50,13 @@ public:
     static Task<QByteArray> GetBoardAsync(QRNKey key, const QString& boardID, const Language& language,
                                           std::stop_token stop, QRNAuthenticate mode);
 
-    /// Images like the one that QRN::UploadThumb put at that address, with their keywords.
+    /// Searches for images that look like the one at the address `image`, and returns their keywords. QRN::UploadThumb
+    /// uploads an image and returns its address.
     static Task<QByteArray> GetSearchByImageAsync(QRNKey key, const QString& image, const Language& language,
                                                   std::stop_token stop);
 
-    /// Off the main thread. Throws when the text is no such answer, also when it lists nothing, found or not: that must
-    /// never pass for "there is none".
+    /// Parses an answer on the pool. Throws if the text isn't an answer with assets. If it has neither assets nor
+    /// missing IDs, it must say that the number of results is 0: otherwise, an error would look like an empty result.
     static Task<QRN_Assets> ReadAssetsAsync(QByteArray text);
 };
 

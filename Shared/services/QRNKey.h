@@ -2,15 +2,16 @@
 
 namespace Velmora {
 
-/// The brand whose key and sign-in a request to the image API goes with.
+/// The brand whose API key and sign-in a request to the image API uses. AccountSite is the brand of the user's account,
+/// SecondBrand is always Lumbre, and Agency is always Quarrin.
 enum class QRNKey { AccountSite = 0, SecondBrand = 1, Agency = 2 };
 
-/// What a request to the image API shows besides the brand's key.
+/// Which sign-in a request to the image API needs, besides the API key.
 enum class QRNAuthenticate {
     ApiKeyOnly = 0,
-    /// The account's sign-in at that brand.
+    /// The user's own sign-in at this brand.
     User = 1,
-    /// The installation's, when the account has none.
+    /// The user's own sign-in, or that of the program if the user has entered no credentials.
     UserOrFallback = 2,
 };
 

@@ -10,9 +10,10 @@
 namespace Velmora {
 
 struct QRNW_Asset {
-    /// Segments with colons between them.
+    /// Several parts with colons between them, such as `asset:1234`.
     QString uri;
 
+    /// Returns the second part, which is the ID of the asset.
     QString BoardID() const { return uri.section(':', 1, 1); }
 
     template <class V>
@@ -21,7 +22,7 @@ struct QRNW_Asset {
     }
 };
 
-/// What is on a board.
+/// The assets on a board.
 struct QRNW_Assets {
     QString Status;
     std::vector<QRNW_Asset> assets;
@@ -81,7 +82,7 @@ struct QRNW_DetailedAsset {
 
     qint32 LargestHeight() const { return GetLargest(&QRNW_Size::height_px); }
 
-    // Empty where there is no such rendition.
+    // These functions return the addresses of previews. The text is empty if there is no such preview.
 
     QString CompUrl() const;
 
@@ -103,12 +104,14 @@ private:
     qint32 GetLargest(qint32 QRNW_Size::* dimension) const;
 };
 
-/// The agency's web site, within the portal's web session if there is one. Failures are reported, and thrown as
-/// ServiceClient::SendAndParseAsync does.
+/// The client of Quarrin, the agency's main web site. It uses the session of the portal's web site if there is one.
+/// Failures are reported, and thrown as ServiceClient::SendAndParseAsync does.
 class QRNWCmd {
 public:
-    /// A page of what the artist has published, in HTML. The first is page 1.
+    /// Returns a web page with assets that the artist has published. The first page is number 1.
     static Task<QByteArray> GetPortfolioAsync(const QString& artist, int page, bool videos, std::stop_token stop);
+
+    // So far, only tests use these two functions.
 
     static Task<QRNW_Assets> GetBoardAsync(const QString& boardID, std::stop_token stop);
     static Task<std::vector<QRNW_DetailedAsset>> GetBoardAssetsAsync(const QStringList& ids, std::stop_token stop);

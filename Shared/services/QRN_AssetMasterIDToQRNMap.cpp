@@ -50,10 +50,11 @@ void QRN_AssetMasterIDToQRNMap::UpdateQRNArtistNamesToAdmin() const {
             if (entry.OnKRT && entry.QUARRIN && !entry.QUARRIN->artist.isEmpty()
                 && ++useCounts[entry.QUARRIN->artist] == 1)
                 names << entry.QUARRIN->artist;
-    // The known ones find new work, and these assets may just have left the site.
+    // Keep the stored names, since the import needs them to search for new assets. The known assets may only have
+    // disappeared from the site.
     if (names.isEmpty())
         return;
-    // Counted first, since every change of the account copies it.
+    // Don't change the account while counting: each change copies all of its data.
     Admin& admin = Dbs::Admin();
     admin.ResetQuarrinArtistNames();
     for (const QString& name : names)

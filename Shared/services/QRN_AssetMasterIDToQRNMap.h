@@ -7,35 +7,38 @@
 
 namespace Velmora {
 
-/// All that a portfolio import knows about one master ID.
+/// What an import of the user's portfolio knows about one published asset.
 struct QRN_AssetForKey {
     QString MasterID;
-    /// The catalogue and the sales didn't know the ID.
+    /// True if only the search for the artist has found the asset: neither the catalogue nor the sales contain it.
     bool DiscoveredByArtistSearch = false;
-    /// The published flags of the catalogue's asset before the import.
+    /// The flags PublishedValid, PublishedLUMBRE and PublishedQUARRIN of the asset in the catalogue, as they were
+    /// before the import.
     bool WasValid = false, WasOnLUMBRE = false, WasOnQUARRIN = false;
-    /// The asset is the user's for certain: a contribution on the portal, or something that sold.
+    /// True if the asset certainly belongs to the user, because it has a contribution on the portal or has been sold.
     bool OnKRT = false;
 
-    /// The search by the artist's name found an ID that was here already.
+    /// True if the search for the artist has found the asset after the import had already added it.
     bool ConfirmedByArtistSearch = false;
-    /// The image API answered about it, if only that it has none.
+    /// True if the image API has answered a request for this asset, even if it didn't find the asset.
     bool IsValid = false;
-    /// What it answered under each brand's key.
+    /// The asset as the image API described it for each brand. Null if the API didn't find it there.
     std::shared_ptr<const QRN_Asset> LUMBRE = {}, QUARRIN = {};
 
     bool IsOnLUMBRE() const { return LUMBRE != nullptr; }
 
     bool IsOnQUARRIN() const { return QUARRIN != nullptr; }
 
-    /// On the account's own site. Main thread, as are the next two.
+    /// True if the asset is on the web site of the account's brand. Call this and the next two functions only on the
+    /// main thread.
     bool IsOnWebsite() const { return GetQRNAsset(QRNKey::AccountSite) != nullptr; }
 
     const QRN_Asset* GetQRNAsset(QRNKey key) const;
     void SetQRNAsset(QRNKey key, std::shared_ptr<const QRN_Asset> asset);
 };
 
-/// The master IDs of one portfolio import, images and videos apart, each in the order of their coming.
+/// The published assets that one import of the user's portfolio deals with. Photos and videos are stored separately,
+/// each in the order in which they were added.
 class QRN_AssetMasterIDToQRNMap {
 public:
     const std::vector<QRN_AssetForKey>& Entries(bool videos) const { return kinds_[videos].entries; }
@@ -46,24 +49,27 @@ public:
 
     qsizetype Count() const { return qsizetype(Images().size() + Videos().size()); }
 
-    /// An ID that is there keeps its entry. If the artist search brings it again, that is noted.
+    /// Adds an entry, unless there is one with this master ID. In that case, the existing entry only notes whether the
+    /// search for the artist has found it, too.
     void TryAddID(bool video, QRN_AssetForKey entry);
 
-    /// Notes the answer about an ID that is there. An asset of the other kind counts as none.
+    /// Stores the image API's answer in the entry with this master ID, if there is one. An answer of the wrong kind,
+    /// such as a video for a photo, counts as not found.
     void SetForID(QRNKey key, bool video, const QString& masterID, std::shared_ptr<const QRN_Asset> asset);
 
-    /// Takes the images that the agency's site lacks for videos.
+    /// Moves the images that weren't found on Quarrin to the videos.
     void MoveMissingImagesToVideos();
 
-    /// Replaces the account's artist names by those that the agency gives for what is the user's for certain, if any.
+    /// Replaces the account's artist names with those of the assets that certainly belong to the user. Changes nothing
+    /// if there are no such names.
     void UpdateQRNArtistNamesToAdmin() const;
 
-    /// Lets go of the answers, which are nearly all of its size. The IDs and their flags stay.
+    /// Deletes the image API's answers, which use most of the memory. Keeps the master IDs and their flags.
     void ClearAnswers();
 
     QStringList GetMasterIDs(bool videos, bool onlyDiscovered) const;
 
-    /// As many in each as the image API takes at once.
+    /// Returns the master IDs in groups. Each group is small enough for one request to the image API.
     std::vector<QStringList> CreateMasterIDPages(bool videos, bool onlyDiscovered) const;
 
 private:

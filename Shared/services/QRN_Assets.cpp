@@ -54,7 +54,7 @@ qint32 QRN_download_size::Height() const {
     return ParseDimension(frame_size, 2);
 }
 
-// What the catalogue takes over
+// Data for the catalogue
 
 const Country* QRN_Asset::Country() const {
     return Refs::Countries().GetForKRTCode(country);
@@ -74,7 +74,7 @@ qint32 QRN_Asset::ValidKeywordCount() const {
 
 std::vector<std::shared_ptr<Term>> QRN_Asset::Terms() const {
     std::vector<std::shared_ptr<Term>> terms;
-    // Without an ID or a text it would be a blank in the asset's keywords.
+    // Skip a term without an ID or a text. It would appear as an empty keyword.
     for (const auto& keyword : keywords)
         if (auto term = keyword.AsTerm(); term->ID() != 0 && term->IsValid())
             terms.push_back(std::move(term));
@@ -133,7 +133,7 @@ AssetType QRN_Video::AssetType() const {
     return asset_family == EditorialFamily ? AssetType::EditorialVideo : AssetType::Video;
 }
 
-// Renditions
+// Previews
 
 QString QRN_Asset::GetThumbUrl(const char* sizeName, bool watermarked) const {
     for (const auto& size : display_sizes)

@@ -19,7 +19,7 @@ struct QRN_keyword {
     std::optional<QString> text;
     QString type;
 
-    /// With the ID 0 when the agency's is no number.
+    /// Returns the keyword as a term. The term's ID is 0 if `keyword_id` isn't a number.
     std::shared_ptr<Term> AsTerm() const;
 
     template <class V>
@@ -66,7 +66,7 @@ struct QRN_display_size {
 };
 
 struct QRN_download_size {
-    /// "1920x1080"
+    /// The width and height in pixels, such as `1920x1080`.
     QString frame_size;
 
     qint32 Width() const;
@@ -78,7 +78,7 @@ struct QRN_download_size {
     }
 };
 
-/// What the image API tells of an image or a video, as far as it was asked for.
+/// An image or a video of the image API. Only the members that the request asked for have values.
 struct QRN_Asset {
     /// The master ID.
     QString id;
@@ -104,7 +104,7 @@ struct QRN_Asset {
     QRN_Asset& operator=(QRN_Asset&&) = default;
     virtual ~QRN_Asset() = default;
 
-    /// The asset's number on the second brand's site, or -1.
+    /// Returns the asset's number on Lumbre's web site, or -1 if it has none.
     virtual qint64 LumbreID() const = 0;
     virtual Velmora::AssetType AssetType() const = 0;
 
@@ -116,17 +116,17 @@ struct QRN_Asset {
     QString CleanedArtist() const;
     qint32 ValidKeywordCount() const;
     std::vector<std::shared_ptr<Term>> Terms() const;
-    /// A text of the portal's list, or empty.
+    /// Returns the text that the portal uses for the asset's color type, or an empty text if the type is unknown.
     QString VisualColor() const;
     bool HasRelease() const;
     bool EditorialUse() const;
-    /// Reports a collection that it doesn't know.
+    /// Returns the asset's collection on Lumbre. Returns None for an unknown collection, and reports it.
     AssetLumbreCollection LumbreCollection() const;
 
-    // The addresses of renditions. Empty where there is none.
+    // These functions return the addresses of previews. The text is empty if there is no such preview.
 
     QString GetThumbUrl(const char* sizeName, bool watermarked) const;
-    /// By its renditions.
+    /// True if the asset has a preview of the kind that only videos have.
     bool IsVideo() const;
     QString Thumb507Url() const;
     QString Thumb612Url() const;
@@ -140,7 +140,7 @@ struct QRN_Asset {
     qint32 LargestDownloadWidth() const;
     qint32 LargestDownloadHeight() const;
 
-    /// What images and videos have in common, for a report.
+    /// Returns the members that images and videos share, as a text for a report.
     QString AsJson() const;
 
     template <class V>
@@ -170,7 +170,7 @@ struct QRN_Image final : QRN_Asset {
     QString graphical_style;
 
     qint64 LumbreID() const override;
-    /// Reports a style or a family that it doesn't know, and takes the image for a photo.
+    /// Returns Photo if the style or the family is unknown, and reports it.
     Velmora::AssetType AssetType() const override;
 
     template <class V>
@@ -186,12 +186,12 @@ struct QRN_Video final : QRN_Asset {
     Velmora::AssetType AssetType() const override;
 };
 
-/// What all answers to a search have.
+/// The member that all answers to a search share.
 struct QRN_Result {
-    /// On all pages.
+    /// The number of results on all pages together.
     qint32 result_count = 0;
 
-    /// This service refuses by its status, never within such an answer.
+    /// Always empty, because the service reports errors only by the HTTP status.
     static QString ErrorStr() { return {}; }
 
     template <class V>
@@ -200,7 +200,7 @@ struct QRN_Result {
     }
 };
 
-/// For who wants only the images of an answer.
+/// Reads only the images of an answer.
 struct QRN_Images : QRN_Result {
     std::vector<QRN_Image> images;
 
@@ -211,18 +211,19 @@ struct QRN_Images : QRN_Result {
     }
 };
 
-/// For who wants only to know how many videos there are.
+/// Reads only the number of videos in an answer.
 struct QRN_Videos : QRN_Result {};
 
-/// The answer to a search or a look-up.
+/// The answer to a search, or to a request for certain assets.
 struct QRN_Assets : QRN_Result {
     std::optional<std::vector<QRN_Video>> videos;
     std::optional<std::vector<QRN_Image>> images;
     std::optional<QStringList> images_not_found, videos_not_found;
 
-    // Of the kind that was asked for: the other list may be there as well, and empty
+    // An answer with photos may also contain an empty list of videos, and the reverse. So these functions need to know
+    // which kind was requested.
 
-    /// The assets as pointers into this answer.
+    /// Returns the assets as pointers into this answer, or none if it has no list of this kind.
     std::optional<std::vector<const QRN_Asset*>> assets(bool ofVideos) const;
 
     const std::optional<QStringList>& assetsNotFound(bool ofVideos) const {

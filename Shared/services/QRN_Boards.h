@@ -30,7 +30,8 @@ struct QRN_BoardAsset {
     }
 };
 
-/// A board as the image API tells it: in the list without its assets, by itself with them.
+/// A board as the image API sends it. Only a request for a single board returns its assets; the list of boards doesn't
+/// contain them.
 struct QRN_Board {
     QString id, name;
     qint32 asset_count = 0;
@@ -52,13 +53,13 @@ struct QRN_Board {
     }
 };
 
-/// A page of the user's boards.
+/// One page of the list of the user's boards.
 struct QRN_Boards {
     std::optional<std::vector<QRN_Board>> boards;
-    /// On all pages.
+    /// The number of boards on all pages together.
     qint32 board_count = 0;
 
-    /// This service refuses by its status, never within such an answer.
+    /// Always empty, because the service reports errors only by the HTTP status.
     static QString ErrorStr() { return {}; }
 
     template <class V>
@@ -67,7 +68,8 @@ struct QRN_Boards {
     }
 };
 
-/// Takes over what the agency says: from the list the board's type too, else its assets.
+/// Copies a message to a board of the catalogue. If it comes from the list of boards, this includes the type of the
+/// board, otherwise its assets.
 void ReadFromAPI(BoardFields& board, const QRN_Board& message, bool fromList);
 
 } // namespace Velmora

@@ -1,7 +1,7 @@
 #pragma once
 
-/// The fixed texts that the agency's services, all but the portal, and their clients agree on. Paths are relative to
-/// the service's base address.
+/// Paths, names and values for the agency's services, except the portal. The clients and the stand-in use them. Paths
+/// are relative to the base address of the service.
 namespace Velmora::ServiceProtocol {
 
 inline constexpr char ApiKeyHeader[] = "Api-Key";
@@ -9,18 +9,18 @@ inline constexpr char LanguageHeader[] = "Accept-Language";
 inline constexpr char AuthorizationHeader[] = "Authorization";
 inline constexpr char BearerPrefix[] = "Bearer ";
 
-/// The password grant of OAuth 2.0, at the sign-in address.
+/// The sign-in with a user name and a password (the password grant of OAuth 2.0).
 namespace Grant {
 inline constexpr char TokenPath[] = "oauth2/token";
 inline constexpr char ClientID[] = "client_id";
 inline constexpr char ClientSecret[] = "client_secret";
 inline constexpr char GrantType[] = "grant_type";
 inline constexpr char UserName[] = "username";
-/// The name of the field, and the type of the grant.
+/// This is the name of the field for the password, and also the value of GrantType.
 inline constexpr char Password[] = "password";
 } // namespace Grant
 
-/// The public image API.
+/// QRN, the agency's image API.
 namespace Images {
 inline constexpr char ImageKind[] = "images";
 inline constexpr char VideoKind[] = "videos";
@@ -34,10 +34,10 @@ inline constexpr char ArtistsPath[] = "artists/";
 inline constexpr char BoardsPath[] = "boards";
 
 inline constexpr int PageSize = 100;
-/// Later pages of an artist need a sign-in.
+/// A search for an artist returns the pages after this one only with a sign-in.
 inline constexpr int LastPublicPage = 100;
 
-// The names of renditions
+// The names of previews in different sizes
 inline constexpr char CompSize[] = "comp";
 inline constexpr char VideoSize[] = "poster";
 inline constexpr char Size507[] = "preview_507";
@@ -53,16 +53,17 @@ inline constexpr char EditorialFamily[] = "editorial";
 inline constexpr char CreativeFamily[] = "creative";
 inline constexpr char Color[] = "color";
 
-// What the statements about an asset's use contain, in lower case
+// The API describes in a sentence how an asset may be used. Convert it to lower case before searching it for these
+// words.
 inline constexpr char ReleasedMarker[] = "released";
 inline constexpr char NotReleasedMarker[] = "not released";
 inline constexpr char EditorialMarker[] = "editorial";
 
-/// The relationship to a board of somebody else.
+/// The value of `board_relationship` for a board of another user.
 inline constexpr char InvitedBoard[] = "invited";
 } // namespace Images
 
-/// The agency's web site.
+/// Quarrin, the agency's main web site.
 namespace Site {
 inline constexpr char PhotoPortfolioPath[] = "portfolio/photos";
 inline constexpr char VideoPortfolioPath[] = "portfolio/videos";
@@ -72,14 +73,14 @@ inline constexpr char AssetsPath[] = "api/assets";
 inline constexpr char VideoType[] = "video";
 } // namespace Site
 
-/// The second brand's site.
+/// Lumbre, the web site of the agency's second brand.
 namespace Lumbre {
 inline constexpr char ApiPath[] = "api/";
 inline constexpr char PhotoKind[] = "photo";
 inline constexpr char VideoKind[] = "video";
 } // namespace Lumbre
 
-/// The accounting service.
+/// TRU, the agency's accounting service.
 namespace Accounting {
 inline constexpr char EntryPath[] = "home";
 inline constexpr char SignInPath[] = "signin";
@@ -89,18 +90,18 @@ inline constexpr char ContractsPath[] = "reports/contracts";
 inline constexpr char SummaryPath[] = "reports/summary";
 inline constexpr char ExportPath[] = "reports/export";
 inline constexpr char ProfilePath[] = "profile";
-/// In a profile page without figures.
+/// A profile page contains this text if it has no numbers.
 inline constexpr char ProfileUnavailableMarker[] = "profile-unavailable";
 } // namespace Accounting
 
-/// The further API.
+/// WEX, another API of the agency.
 namespace Exchange {
 inline constexpr char AccountPath[] = "account";
 inline constexpr char LanguageHeader[] = "X-Locale";
 inline constexpr char LanguagePrefix[] = "locale=";
 } // namespace Exchange
 
-/// The backend of the agency's app for contributors.
+/// CONT, the server of the agency's app for contributors.
 namespace Contributor {
 inline constexpr char StartPath[] = "start";
 inline constexpr char BriefsPath[] = "api/briefs";
@@ -111,9 +112,9 @@ inline constexpr char MemberPath[] = "api/member";
 inline constexpr char AlwaysNeeded[] = "Always needed";
 } // namespace Contributor
 
-/// Creative briefs, from both feeds and from the portal.
+/// Values in the briefs that the portal and both feeds send.
 namespace Feed {
-/// Of the second feed. That of the first is a setting.
+/// The path of the second feed. The path of the first one is in the settings.
 inline constexpr char ListPath[] = "briefs";
 
 inline constexpr char Stills[] = "stills";
@@ -137,7 +138,7 @@ inline constexpr char CreativeType[] = "creative";
 
 inline constexpr char LinkBullet[] = "link";
 inline constexpr char RegionsList[] = "regions";
-/// In the title of a brief for another of the agency's sites.
+/// The title contains this word if the brief is meant for Fernick, another site of the agency.
 inline constexpr char FernickMarker[] = "Fernick";
 } // namespace Feed
 

@@ -46,7 +46,8 @@ Task<bool> TRUAuth::GetLoginAsync(std::optional<QString> password, std::stop_tok
                              .headers = {{"Accept", "text/html"}},
                              .cookies = KRTUI::Cookies(),
                              .maxRedirects = 25,
-                             // Only the address counts on which it ends, however long that page is.
+                             // The page that follows the sign-in may be very long. Only its address is used, but a page
+                             // above this limit would make the sign-in fail.
                              .maxAnswerBytes = 256'000'000,
                              .timeout = 30'000});
     const auto form =

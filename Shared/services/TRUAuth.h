@@ -4,22 +4,23 @@
 
 namespace Velmora {
 
-/// The sign-in at the accounting service. The session of the portal's web site mostly does; else it takes a password.
+/// Signs in at the agency's accounting service. Usually, the session of the portal's web site is sufficient. If the
+/// service doesn't accept it, this class sends the service's own password.
 class TRUAuth {
 public:
-    /// Whether the last sign-in succeeded.
+    /// True if the last sign-in succeeded.
     static bool LoggedIn();
 
-    /// Whether it is signed in afterwards. Without a password it takes the account's. Throws as HttpClient does when
-    /// the form can't be sent.
+    /// Signs in, and returns true if that succeeds. If `password` is none, uses the password that is stored in the
+    /// account. Throws the exception of HttpClient if no answer to the sign-in form comes.
     static Task<bool> GetLoginAsync(std::optional<QString> password, std::stop_token stop);
 
-    // Whether a request ended on that page of the service.
+    // These functions return true if the service redirected the request to its sign-in page or error page.
 
     static bool IsSignInUrl(const HttpResponse& answer);
     static bool IsErrorUrl(const HttpResponse& answer);
 
-    /// Ends the session.
+    /// Ends the session by deleting its cookies.
     static void ClearCookies();
 };
 

@@ -23,7 +23,7 @@ Task<> SignInIfNeeded(bool needed, std::stop_token stop) {
         co_await TRUAuth::GetLoginAsync({}, stop);
 }
 
-/// For the next call.
+/// If the session has expired, this call fails. Signs in again, so that the next call succeeds.
 Task<HttpResponse> RenewExpiredSession(std::stop_token stop, HttpResponse answer) {
     co_await SignInIfNeeded(WebSession::IsFromSignInPage(answer), stop);
     co_return answer;

@@ -11,7 +11,7 @@ namespace Velmora {
 struct TRU_StatementPeriodEntry {
     QString label, value;
 
-    /// Reports a value that is no date, and gives the first moment there is.
+    /// Returns the value as a date. If it is no date, reports this and returns the first date of the calendar.
     DateTime ValueAsDate() const;
 
     template <class V>
@@ -29,12 +29,12 @@ struct TRU_StatementPeriodOptions {
     }
 };
 
-/// The periods that there are statements for.
+/// The months for which there are royalty statements.
 struct TRU_StatementPeriod {
     QString Status;
     TRU_StatementPeriodOptions options;
 
-    /// Empty when there is a list of them.
+    /// Returns the reason why the answer has no list of months. Returns an empty text if it has one.
     QString ErrorStr() const;
     std::optional<DateTime> GetLastPeriodDate() const;
     std::optional<qint32> PeriodCount() const;
@@ -49,7 +49,7 @@ struct TRU_StatementContractEntry {
     QString label;
     std::optional<QString> value;
 
-    /// Reports an entry without a value.
+    /// Returns the ID that the value begins with. Reports an entry without a value.
     QString ContractID() const;
 
     template <class V>
@@ -77,20 +77,21 @@ struct TRU_AvailableContracts {
     }
 };
 
-/// The accounting service. It signs in through TRUAuth if need be. Failures are reported, and thrown as
-/// ServiceClient::SendAndParseAsync does; an answer that asks for a sign-in is TRUAuthException. It stands ready for
-/// GetProfileYTDCountsAsync.
+/// The client of the agency's accounting service. So far, only tests use this.
+///
+/// It signs in through TRUAuth if necessary. Failures are reported, and thrown as ServiceClient::SendAndParseAsync
+/// does. If the service asks for a sign-in instead of answering, that is a TRUAuthException.
 class TRUCmd {
 public:
     static Task<TRU_StatementPeriod> GetAvailableStatementPeriod(std::stop_token stop);
     static Task<TRU_AvailableContracts> GetAvailableContracts(const DateTime& date, std::stop_token stop);
     static Task<QByteArray> GetReportsSummary(const DateTime& date, const QString& contract, std::stop_token stop);
 
-    /// The statement of that month as a file: a PDF, or else text.
+    /// Returns the royalty statement of this month as a PDF file or a text file.
     static Task<QByteArray> CreateReportsExport(const DateTime& date, const QString& contract, bool asPDF,
                                                 std::stop_token stop);
 
-    /// In HTML.
+    /// Returns the web page with the contributor's profile.
     static Task<QByteArray> GetProfileAsync(std::stop_token stop);
 };
 

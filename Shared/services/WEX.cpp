@@ -98,7 +98,7 @@ void WEXAuth::InvalidateAuthToken() {
 }
 
 Task<> WEXCmd::TestAPIAsync() {
-    // It shares the number of its event with the portal's first call.
+    // This request has no event of its own. It uses that of KRTCmd::SetKeywordsLocaleAsync.
     co_await ReportFailureAs(
         AppEvent::SetKeywordsLocaleFailed,
         WEX::ClientSendAndParseAsync<KRT_UserAccount>({.address = ServiceProtocol::Exchange::AccountPath}, {}));

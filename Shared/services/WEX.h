@@ -9,17 +9,19 @@ enum class AppEvent;
 
 using WEX_AuthToken = AuthToken;
 
-/// The client of the agency's further API.
+/// The HTTP client of WEX, another API of the agency.
 class WEX {
 public:
-    /// Throws as ServiceClient::SendAndParseAsync and as WEXAuth::AuthorizeRequestAsync.
+    /// Sends a request with a token, and parses the answer. Throws like ServiceClient::SendAndParseAsync and
+    /// WEXAuth::AuthorizeRequestAsync.
     template <typename T>
     static Task<T> ClientSendAndParseAsync(HttpRequest request, std::stop_token stop,
                                            std::optional<AppEvent> answerEvent = {}) {
         return MakeClient().SendAndParseAsync<T>(MakeCall(std::move(request), std::move(stop), answerEvent));
     }
 
-    /// Why a service refused, in its words if it has any. The answer is null when none came.
+    /// Returns the reason for a failed request: the service's own text, or a general text if it sent none. `answer` is
+    /// null if no answer came.
     static QString GetErrorStr(const HttpResponse* answer);
 
 private:
@@ -27,22 +29,24 @@ private:
     static ServiceCall MakeCall(HttpRequest request, std::stop_token stop, std::optional<AppEvent> answerEvent);
 };
 
-/// The sign-in for that API: the account's at its own site, at the portal's sign-in address.
+/// Signs in at WEX with the user's credentials for the site of the account, Quarrin or Lumbre.
 class WEXAuth {
 public:
-    /// A refusal comes back without a token. Throws APIKRTEmptyAuthException without a name or a password.
+    /// Tries once to sign in. If the service refuses, the result has no token. Throws APIKRTEmptyAuthException if the
+    /// name or the password is empty.
     static Task<WEX_AuthToken> GetLoginAsync(Credentials user, std::stop_token stop);
 
-    /// The request with a token, after a sign-in if need be. Throws APIKRTAuthException when that is refused.
+    /// Adds a token to the request, and signs in first if necessary. Throws APIKRTAuthException if the sign-in is
+    /// refused.
     static Task<HttpRequest> AuthorizeRequestAsync(HttpRequest request, std::stop_token stop);
 
     static void InvalidateAuthToken();
 };
 
-/// The requests to the further API. It stands ready to try the account there.
+/// The requests to WEX. So far, only tests use this.
 class WEXCmd {
 public:
-    /// Succeeds when the API answers about the account.
+    /// Checks that WEX accepts the account. Throws if it doesn't.
     static Task<> TestAPIAsync();
 };
 

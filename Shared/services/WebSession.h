@@ -7,16 +7,17 @@ namespace Velmora {
 enum class AppEvent;
 enum class Service;
 
-/// What the clients have in common that ride on the session of the portal's web site.
+/// Functions for the clients that use the session of the portal's web site.
 class WebSession {
 public:
     static HttpClient::Settings MakeHttpSettings(Service service, qint64 maxAnswerBytes);
     static ServiceClient::Rules MakeRules(AppEvent failureEvent, std::vector<int> retryDelaySeconds);
 
-    /// Whether a request was sent on to a page for strangers: the portal's or the accounting service's.
+    /// True if the request was redirected to a sign-in page. This may be the page of the portal or of the accounting
+    /// service. The accounting service's error page counts, too.
     static bool IsFromSignInPage(const HttpResponse& answer);
 
-    /// Throws APIKRTAuthException then.
+    /// Throws APIKRTAuthException if IsFromSignInPage returns true.
     static void ThrowIfSignInPage(const HttpResponse& answer);
 };
 
