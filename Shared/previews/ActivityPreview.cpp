@@ -81,22 +81,23 @@ Entries GetEntriesNewestFirst() {
 }
 
 Html ActivityRows(const Entries& entries) {
-    const auto change = [](qint64 by) { return (by > 0 ? "+" : "") + Preview::FormatNumber(by); };
+    const auto formatChange = [](qint64 change) { return (change > 0 ? "+" : "") + Preview::FormatNumber(change); };
     Html rows;
     for (size_t i = 0; i < std::min(entries.size(), MaxActivityRows); ++i) {
         const F& entry = entries[i];
-        const F& older = entries[std::min(i + 1, entries.size() - 1)];
-        const auto withChange = [&](qint32 F::* count) {
-            return Preview::NumberCell(Html::Format("<small>{}</small> {}", change(qint64(entry.*count) - older.*count),
+        const F& previous = entries[std::min(i + 1, entries.size() - 1)];
+        const auto createCountCell = [&](qint32 F::* count) {
+            return Preview::NumberCell(Html::Format("<small>{}</small> {}",
+                                                    formatChange(qint64(entry.*count) - previous.*count),
                                                     Preview::FormatNumber(entry.*count)));
         };
         Html cells = Preview::Cell(Preview::ConstructDateOnly(entry.Date));
         for (const auto& kind : MediaTypeFields) {
             // Downloads start from nothing in every year.
-            const qint32 before = older.Date.Year() == entry.Date.Year() ? older.*kind.downloads : 0;
+            const qint32 previousDownloads = previous.Date.Year() == entry.Date.Year() ? previous.*kind.downloads : 0;
             cells << Preview::NumberCell(Preview::FormatNumber(entry.*kind.downloads))
-                  << Preview::NumberCell(change(qint64(entry.*kind.downloads) - before)) << withChange(kind.views)
-                  << withChange(kind.interactions);
+                  << Preview::NumberCell(formatChange(qint64(entry.*kind.downloads) - previousDownloads))
+                  << createCountCell(kind.views) << createCountCell(kind.interactions);
         }
         rows << Preview::Row({cells});
     }
@@ -106,16 +107,17 @@ Html ActivityRows(const Entries& entries) {
 Html ActivityTable(const DateTime& date, const Html& rows) {
     const Html views = Preview::Icon(u"Views", Phrase::RecentViews);
     const Html interactions = Preview::Icon(u"Interactions", Phrase::RecentInteractions);
-    Html groups = Html::Format(R"(<th title="{}">{}</th>)", Phrase::DateWhenFiguresWereRecorded, Phrase::DateLabel);
-    Html heads = Html::Format("<th></th>");
+    Html groupHeaders =
+        Html::Format(R"(<th title="{}">{}</th>)", Phrase::DateWhenFiguresWereRecorded, Phrase::DateLabel);
+    Html headers = Html::Format("<th></th>");
     for (const auto& kind : MediaTypeFields) {
-        const Html hover = kind.media == MediaType::Photo
-                               ? Html::Format("{}, {}", Phrase::Photo, Phrase::EditorialPhoto)
-                               : Html(kind.name);
-        groups << Html::Format(R"(<th colspan="4" title="{}">{}</th>)", hover, kind.name);
-        for (const Html& head : {Html::Format("{} {}", Phrase::DownloadsPage, date.Year()), Html(Phrase::NewLowerCase),
-                                 views, interactions})
-            heads << Html::Format(R"(<th class="number">{}</th>)", head);
+        const Html toolTip = kind.media == MediaType::Photo
+                                 ? Html::Format("{}, {}", Phrase::Photo, Phrase::EditorialPhoto)
+                                 : Html(kind.name);
+        groupHeaders << Html::Format(R"(<th colspan="4" title="{}">{}</th>)", toolTip, kind.name);
+        for (const Html& header : {Html::Format("{} {}", Phrase::DownloadsPage, date.Year()),
+                                   Html(Phrase::NewLowerCase), views, interactions})
+            headers << Html::Format(R"(<th class="number">{}</th>)", header);
     }
     const Html heading = Html::Format(
         "{} {} · {} <small>{} – {}</small>", Preview::Icon(u"Statistics"), Phrase::DownloadsPage, Phrase::YearToDate,
@@ -126,7 +128,7 @@ Html ActivityTable(const DateTime& date, const Html& rows) {
                                                     Phrase::DownloadsPage, Phrase::NewLowerCase));
     content << Html::Format(R"(<div class="table activity"><table><thead><tr>{}</tr><tr>{}</tr></thead>)"
                             "<tbody>{}</tbody></table></div>",
-                            groups, heads, rows);
+                            groupHeaders, headers, rows);
     return Preview::Section(heading, content);
 }
 
@@ -139,18 +141,18 @@ struct KeywordScores {
 
 KeywordScores ScoreKeywords(const RecordTable<AssetFields>& assets) {
     KeywordScores scores;
-    QHash<qint32, size_t> places;
+    QHash<qint32, size_t> indexes;
     assets.ForEach([&](const auto& asset) {
         const qint64 weight = qint64(asset->Statistics->RecentViews) + asset->Statistics->RecentInteractions;
         if (weight == 0)
             return;
         for (const qint32 id : asset->TermRefs.IDs) {
-            auto place = places.constFind(id);
-            if (place == places.cend()) {
-                place = places.insert(id, scores.best.size());
+            auto index = indexes.constFind(id);
+            if (index == indexes.cend()) {
+                index = indexes.insert(id, scores.best.size());
                 scores.best.emplace_back(id, 0);
             }
-            scores.best[*place].second += weight;
+            scores.best[*index].second += weight;
             scores.total += weight;
         }
     });

@@ -6,12 +6,12 @@
 namespace Velmora {
 
 Html AssetPreview::ConstructImageTag(const Asset& asset, ImgSize size, bool withStatistics) {
-    Html hover;
+    Html toolTip;
     if (withStatistics)
-        hover = Html::Format("{}: {}\n{}: {}", Phrase::Royalty,
-                             Preview::AddDollarSign(Util::As2DecimalString(asset.Sales().Royalty.ToDecimal())),
-                             Phrase::Downloads, Preview::FormatNumber(asset.Sales().Downloads));
-    return Preview::Picture(size, asset.ID(), asset.UpdatedAt().value_or(asset.AddedAt()), hover);
+        toolTip = Html::Format("{}: {}\n{}: {}", Phrase::Royalty,
+                               Preview::AddDollarSign(Util::As2DecimalString(asset.Sales().Royalty.ToDecimal())),
+                               Phrase::Downloads, Preview::FormatNumber(asset.Sales().Downloads));
+    return Preview::Picture(size, asset.ID(), asset.UpdatedAt().value_or(asset.AddedAt()), toolTip);
 }
 
 Html AssetPreview::LinkToBatch(const Asset& asset) {

@@ -64,43 +64,44 @@ Html GetFieldValue(const Asset& asset, FieldDef field) {
 /// Those that the portal has for the asset's kind and doesn't hide, even while they are empty.
 Html FieldRows(const Asset& asset, std::initializer_list<FieldDef> fields) {
     const auto& rules = Dbs::Admin().Data().FieldRestrictions;
-    Html facts;
+    Html detailRows;
     for (const FieldDef field : fields)
         if (!rules.FieldIsNullOrHidden(asset.APIType(), field))
-            facts << Preview::DetailRow(FieldRestriction::FieldLabel(field), GetFieldValue(asset, field));
-    return facts;
+            detailRows << Preview::DetailRow(FieldRestriction::FieldLabel(field), GetFieldValue(asset, field));
+    return detailRows;
 }
 
 Html Metadata(const Asset& asset) {
     using enum FieldDef;
-    Html facts;
-    Preview::AppendFilePath(facts, asset.FileOrigPath(), asset.FileOrigName(), Phrase::OriginalFile);
-    Preview::AppendFilePath(facts, asset.RasterOrigPath(), asset.RasterOrigName(), Phrase::JPEGFile);
-    facts << FieldRows(asset, {AlternateId});
+    Html detailRows;
+    Preview::AppendFilePath(detailRows, asset.FileOrigPath(), asset.FileOrigName(), Phrase::OriginalFile);
+    Preview::AppendFilePath(detailRows, asset.RasterOrigPath(), asset.RasterOrigName(), Phrase::JPEGFile);
+    detailRows << FieldRows(asset, {AlternateId});
     if (const qint64 size = asset.FileOrRasterOrigSize(); size > 0)
-        facts << Preview::DetailRow(
+        detailRows << Preview::DetailRow(
             Phrase::FileSizeLabel,
             Html::Format("{} <small>({})</small>", Util::ReadableFileSize(size), Preview::FormatNumber(size)));
     if (asset.ImageWidth() > 0)
-        facts << Preview::DetailRow(Phrase::Width, asset.ImageWidth());
+        detailRows << Preview::DetailRow(Phrase::Width, asset.ImageWidth());
     if (asset.ImageHeight() > 0)
-        facts << Preview::DetailRow(Phrase::Height, asset.ImageHeight());
+        detailRows << Preview::DetailRow(Phrase::Height, asset.ImageHeight());
     if (asset.AssetMediaType() == MediaType::Video)
-        facts << Preview::DetailRow(Phrase::Length, asset.ClipLength() > 0 ? asset.ClipLengthStr() : QString())
-              << Preview::DetailRow(Phrase::PosterTimecode, asset.PosterTimecode())
-              << Preview::DetailRow(Phrase::Format, asset.Format())
-              << Preview::DetailRow(Phrase::FrameRate, AssetTexts::VideoFramerateStr(asset))
-              << Preview::DetailRow(Phrase::VideoCodec, asset.VideoCodec())
-              << Preview::DetailRow(Phrase::PixelFormat, asset.VideoPixelFormat())
-              << Preview::DetailRow(Phrase::AudioCodec, asset.AudioCodec()) << FieldRows(asset, {ShotSpeed, Audio});
-    facts << FieldRows(asset, {CameraShotDate, RecordedDate, ShootCountry, City, ProvinceState});
+        detailRows << Preview::DetailRow(Phrase::Length, asset.ClipLength() > 0 ? asset.ClipLengthStr() : QString())
+                   << Preview::DetailRow(Phrase::PosterTimecode, asset.PosterTimecode())
+                   << Preview::DetailRow(Phrase::Format, asset.Format())
+                   << Preview::DetailRow(Phrase::FrameRate, AssetTexts::VideoFramerateStr(asset))
+                   << Preview::DetailRow(Phrase::VideoCodec, asset.VideoCodec())
+                   << Preview::DetailRow(Phrase::PixelFormat, asset.VideoPixelFormat())
+                   << Preview::DetailRow(Phrase::AudioCodec, asset.AudioCodec())
+                   << FieldRows(asset, {ShotSpeed, Audio});
+    detailRows << FieldRows(asset, {CameraShotDate, RecordedDate, ShootCountry, City, ProvinceState});
     if (asset.TPlusAccepted())
-        facts << Preview::DetailRow(asset.NominationStr(),
-                                    Preview::Icon(Icons::ForNomination(asset.Nomination()), asset.NominationStr()));
-    facts << FieldRows(asset, {VisualColor});
+        detailRows << Preview::DetailRow(
+            asset.NominationStr(), Preview::Icon(Icons::ForNomination(asset.Nomination()), asset.NominationStr()));
+    detailRows << FieldRows(asset, {VisualColor});
     if (Dbs::Admin().Data().FieldRestrictions.GetForTypeAndDef(asset.APIType(), EventID))
-        facts << AssetPreview::BriefCodeWithLink(asset.IsEditorial(), asset.EventID(), asset.Brief());
-    return Preview::DetailList(facts);
+        detailRows << AssetPreview::BriefCodeWithLink(asset.IsEditorial(), asset.EventID(), asset.Brief());
+    return Preview::DetailList(detailRows);
 }
 
 Html AgencyFields(const Asset& asset) {
@@ -147,12 +148,12 @@ Html KeywordChips(const Asset& asset) {
 
 Html PublicationSection(const Asset& asset) {
     Html lines;
-    const auto line = [&](QStringView icon, Phrase label, const QString& value, const Html& hover = {}) {
-        lines << Preview::ConstructGenericSnippet(icon, Preview::Labeled(label, value), hover);
+    const auto line = [&](QStringView icon, Phrase label, const QString& value, const Html& toolTip = {}) {
+        lines << Preview::ConstructGenericSnippet(icon, Preview::Labeled(label, value), toolTip);
     };
-    const auto date = [&](const std::optional<DateTime>& value, Phrase label, Phrase hover) {
+    const auto date = [&](const std::optional<DateTime>& value, Phrase label, Phrase toolTip) {
         if (value)
-            line(u"Date", label, Preview::ConstructDate(value), hover);
+            line(u"Date", label, Preview::ConstructDate(value), toolTip);
     };
     date(asset.ShootDate(), Phrase::Created, Phrase::DateWhenAssetWasCreated);
     date(asset.UploadedAt(), Phrase::Uploaded, Phrase::UploadDate);
@@ -176,9 +177,9 @@ Html PublicationSection(const Asset& asset) {
 
 } // namespace
 
-void AssetPreview::AppendSingleInfo(Html& page, const std::shared_ptr<Asset>& shown) {
-    const Asset& asset = *shown;
-    page << Preview::Title(asset.Title()) << ActionBar(shown);
+void AssetPreview::AppendSingleInfo(Html& page, const std::shared_ptr<Asset>& sharedAsset) {
+    const Asset& asset = *sharedAsset;
+    page << Preview::Title(asset.Title()) << ActionBar(sharedAsset);
 
     const bool isPublished = asset.Status() == AssetStatus::Active;
     const auto review = isPublished ? nullptr : Dbs::Reviews().GetForAsset(asset);

@@ -23,12 +23,12 @@ using StatementsByID = QHash<QUuid, StatementDetails>;
 Html SaleTable(std::vector<const SaleFields*> sales, const StatementsByID& statements, Phrase kind) {
     if (sales.empty())
         return {};
-    const auto shown = std::span(sales).first(std::min(sales.size(), size_t(MaxSaleRows)));
-    std::ranges::partial_sort(sales, sales.begin() + std::ssize(shown), [](const auto* a, const auto* b) {
+    const auto shownSales = std::span(sales).first(std::min(sales.size(), size_t(MaxSaleRows)));
+    std::ranges::partial_sort(sales, sales.begin() + std::ssize(shownSales), [](const auto* a, const auto* b) {
         return std::tie(a->SalesDate, a->InvoiceNumber) > std::tie(b->SalesDate, b->InvoiceNumber);
     });
     Html rows;
-    for (const SaleFields* sale : shown)
+    for (const SaleFields* sale : shownSales)
         rows << Preview::Row({Preview::Cell(Util::GetSmartDateString(sale->SalesDate)),
                               Preview::Cell(statements[sale->StatementID].period),
                               Preview::Cell(Sale::CollectionAsStr(sale->Collection)),
@@ -44,14 +44,14 @@ Html SaleTable(std::vector<const SaleFields*> sales, const StatementsByID& state
 
 Html BuildSaleTables(const QStringList& masterIDs, const RecordTable<SaleFields>& sales,
                      const StatementsByID& statements) {
-    QSet<QString> wanted(masterIDs.begin(), masterIDs.end());
+    QSet<QString> wantedIDs(masterIDs.begin(), masterIDs.end());
     // Sales that name no asset are not those of an asset that has no name yet.
-    wanted.remove(QString());
-    if (wanted.isEmpty())
+    wantedIDs.remove(QString());
+    if (wantedIDs.isEmpty())
         return {};
     std::vector<const SaleFields*> regular, connect;
     sales.ForEach([&](const auto& sale) {
-        if (!wanted.contains(GetMasterID(*sale)))
+        if (!wantedIDs.contains(GetMasterID(*sale)))
             return;
         if (const auto statement = statements.constFind(sale->StatementID); statement != statements.cend())
             (statement->type == StatementType::Connect ? connect : regular).push_back(sale.get());

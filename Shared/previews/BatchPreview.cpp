@@ -39,12 +39,12 @@ Task<Html> StatusSummary(SharedList<Asset> assets) {
 }
 
 Html Details(const Batch& batch) {
-    Html facts;
+    Html detailRows;
     if (!batch.Note().isEmpty())
-        facts << Preview::DetailRow(Phrase::Note, Preview::Paragraph(batch.Note()));
+        detailRows << Preview::DetailRow(Phrase::Note, Preview::Paragraph(batch.Note()));
     if (batch.AllowEventType())
-        facts << Preview::DetailRow(Phrase::EventType, batch.EventTypeStr());
-    Html details = Preview::DetailList(facts);
+        detailRows << Preview::DetailRow(Phrase::EventType, batch.EventTypeStr());
+    Html details = Preview::DetailList(detailRows);
     if (batch.BriefOrEventID().isEmpty())
         return details;
     const auto brief = batch.Brief();
@@ -87,11 +87,11 @@ Task<Html> BuildStatsPage(Html title, SharedList<Batch> batches) {
 
 Task<SharedList<Asset>> BatchPreview::CollectAssets(SharedList<Batch> batches) {
     std::vector<std::shared_ptr<Asset>> assets;
-    TimeSlice turns;
+    TimeSlice timeSlice;
     for (const auto& batch : *batches)
         for (const QSet<QUuid> ids = batch->AssetIDs(); const QUuid& id : ids) {
-            if (turns.IsOver())
-                co_await turns.YieldAsync();
+            if (timeSlice.IsOver())
+                co_await timeSlice.YieldAsync();
             if (auto asset = Dbs::Assets()[id])
                 assets.push_back(std::move(asset));
         }

@@ -15,13 +15,13 @@ constexpr int MaxRewardIcons = 12;
 
 /// A tile for each kind of batch that answers the brief, and one for its page on the portal.
 Html CommandTiles(const std::shared_ptr<Brief>& brief) {
-    const auto tile = [&](Command command, QStringView icon, Phrase caption, Phrase hover) {
+    const auto tile = [&](Command command, QStringView icon, Phrase caption, Phrase toolTip) {
         if (!BriefGrid::CommandAllow(command, {brief}).IsAllowed)
             return Html::Format(
                 R"(<a class="tile" role="button" href="{}" title="{}" tabindex="-1" aria-disabled="true">{}</a>)",
                 PageLinks::DisabledLink, Phrase::BriefNotForYou, Preview::Icon(icon));
         return Html::Format(R"(<a class="tile" role="button" href="{}" title="{}">{}{}</a>)",
-                            PageLinks::Action(command), hover, Preview::Icon(icon), caption);
+                            PageLinks::Action(command), toolTip, Preview::Icon(icon), caption);
     };
     return Html::Format(R"(<nav class="tiles">{}{}{}{}</nav>)",
                         tile(Command::CreatePhotoBatch, Icons::ForType(AssetType::Photo), Phrase::CreateBatchForPhotos,
@@ -46,8 +46,8 @@ Html InterestedSnippet(const Brief& brief) {
 Html BriefDetails(const Brief& brief) {
     const BriefFields& fields = brief.Data();
     Html lines = InterestedSnippet(brief) << BriefPreview::ConstructRewardSnippet(brief);
-    const auto line = [&](QStringView icon, Phrase label, const QString& value, Phrase hover, bool marked = false) {
-        lines << Preview::ConstructGenericSnippet(icon, Preview::Labeled(label, value), hover, false, marked);
+    const auto line = [&](QStringView icon, Phrase label, const QString& value, Phrase toolTip, bool marked = false) {
+        lines << Preview::ConstructGenericSnippet(icon, Preview::Labeled(label, value), toolTip, false, marked);
     };
     line(u"Briefs", Phrase::Type, brief.TypeLongStr(), Phrase::Type);
     line(u"Globe", Phrase::Regions, fields.Regions, Phrase::Regions);

@@ -36,10 +36,10 @@ Html Html::Trusted(QString markup) {
 Html Html::FillPlaceholders(std::string_view markup, std::span<const Html> values) {
     Html html;
     for (const Html& value : values) {
-        const size_t place = markup.find("{}");
-        html.markup_ += QString::fromUtf8(markup.data(), qsizetype(place));
+        const size_t position = markup.find("{}");
+        html.markup_ += QString::fromUtf8(markup.data(), qsizetype(position));
         html << value;
-        markup.remove_prefix(place + 2);
+        markup.remove_prefix(position + 2);
     }
     html.markup_ += QString::fromUtf8(markup.data(), qsizetype(markup.size()));
     return html;
@@ -47,44 +47,44 @@ Html Html::FillPlaceholders(std::string_view markup, std::span<const Html> value
 
 Html Html::Sanitized(const QString& markup) {
     static const QRegularExpression tag(R"(<(/?)([A-Za-z][A-Za-z0-9]*)((?:[\s/][^<>]*)?)>)");
-    static const QStringList kept{"p",  "ul", "ol", "li", "b",  "strong", "i",          "em",     "u",
-                                  "h1", "h2", "h3", "h4", "h5", "h6",     "blockquote", "figure", "figcaption"};
-    static const QStringList layout{"div",   "span", "font", "center", "section", "table", "thead",
-                                    "tbody", "tr",   "td",   "th",     "hr",      "sup",   "sub"};
+    static const QStringList keptTags{"p",  "ul", "ol", "li", "b",  "strong", "i",          "em",     "u",
+                                      "h1", "h2", "h3", "h4", "h5", "h6",     "blockquote", "figure", "figcaption"};
+    static const QStringList layoutTags{"div",   "span", "font", "center", "section", "table", "thead",
+                                        "tbody", "tr",   "td",   "th",     "hr",      "sup",   "sub"};
     Html html;
-    QStringList open;
-    const auto closeDownTo = [&](qsizetype depth) {
-        while (open.size() > depth)
-            html.markup_ += "</" + open.takeLast() + '>';
+    QStringList openTags;
+    const auto closeTagsAbove = [&](qsizetype depth) {
+        while (openTags.size() > depth)
+            html.markup_ += "</" + openTags.takeLast() + '>';
     };
-    qsizetype done = 0;
+    qsizetype textStart = 0;
     for (const auto& match : tag.globalMatch(markup)) {
-        html.markup_ += EscapeExceptEntities(QStringView(markup).sliced(done, match.capturedStart() - done));
-        done = match.capturedEnd();
+        html.markup_ += EscapeExceptEntities(QStringView(markup).sliced(textStart, match.capturedStart() - textStart));
+        textStart = match.capturedEnd();
         const QString name = match.captured(2).toLower();
-        const bool closes = match.capturedLength(1) > 0;
+        const bool isClosing = match.capturedLength(1) > 0;
         if (name == "br") {
             html << Format("<br>");
         } else if (name == "img") {
             if (const QString address = FindWebAddress(match.captured(3), "src"); !address.isEmpty())
                 html << Format(R"(<img src="{}" alt="">)", address);
-        } else if (layout.contains(name)) {
+        } else if (layoutTags.contains(name)) {
             html << Format(" ");
-        } else if (name != "a" && !kept.contains(name)) {
+        } else if (name != "a" && !keptTags.contains(name)) {
             html << match.captured();
-        } else if (closes) {
-            if (open.contains(name))
-                closeDownTo(open.lastIndexOf(name));
+        } else if (isClosing) {
+            if (openTags.contains(name))
+                closeTagsAbove(openTags.lastIndexOf(name));
         } else if (name != "a") {
             html.markup_ += '<' + name + '>';
-            open << name;
+            openTags << name;
         } else if (const QString address = FindWebAddress(match.captured(3), "href"); !address.isEmpty()) {
             html << Format(R"(<a href="{}">)", address);
-            open << name;
+            openTags << name;
         }
     }
-    html.markup_ += EscapeExceptEntities(QStringView(markup).sliced(done));
-    closeDownTo(0);
+    html.markup_ += EscapeExceptEntities(QStringView(markup).sliced(textStart));
+    closeTagsAbove(0);
     return html;
 }
 

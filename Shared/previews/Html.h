@@ -21,10 +21,10 @@ public:
     template <size_t Values>
     struct Markup {
         consteval Markup(const char* literal) : Text(literal) {
-            size_t places = 0;
-            for (size_t at = Text.find("{}"); at != Text.npos; at = Text.find("{}", at + 2))
-                ++places;
-            if (places != Values)
+            size_t placeholders = 0;
+            for (size_t position = Text.find("{}"); position != Text.npos; position = Text.find("{}", position + 2))
+                ++placeholders;
+            if (placeholders != Values)
                 throw "one {} for each value";
         }
 
@@ -55,8 +55,8 @@ public:
     /// Mark-up from outside, of which only paragraphs, lists, emphasis, web links and web pictures stay.
     static Html Sanitized(const QString& markup);
 
-    Html& operator<<(const Html& more) {
-        markup_ += more.markup_;
+    Html& operator<<(const Html& other) {
+        markup_ += other.markup_;
         return *this;
     }
 

@@ -49,10 +49,10 @@ Html BuildEmptyPage(ViewSectionID section, QStringView icon) {
     const QString help = GetNewcomerHelpURL(section);
     if (help.isEmpty())
         return Preview::Placeholder(icon, {}, Phrase::NothingIsSelected);
-    const Html more = Html::Format(R"(<a href="{}">{}</a>)", PageLinks::ToWebAddress(help), Phrase::MoreInformation);
+    const Html link = Html::Format(R"(<a href="{}">{}</a>)", PageLinks::ToWebAddress(help), Phrase::MoreInformation);
     if (section == ViewSectionID::Boards)
-        return Preview::Placeholder(icon, BoardPreview::GetNoBoardsReason(), more);
-    return Preview::Placeholder(u"Velmora", Phrase::Welcome, Html::Format("{}<br>{}", Phrase::FirstStepsAdvice, more));
+        return Preview::Placeholder(icon, BoardPreview::GetNoBoardsReason(), link);
+    return Preview::Placeholder(u"Velmora", Phrase::Welcome, Html::Format("{}<br>{}", Phrase::FirstStepsAdvice, link));
 }
 
 /// The files that a page leads to.

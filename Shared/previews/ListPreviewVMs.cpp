@@ -89,7 +89,7 @@ struct ListTraitsBase {
     using Grid = G;
     using Command = C;
 
-    static void ForEachChangeEvent([[maybe_unused]] auto follow) { (follow(Collections().CollectionChanged), ...); }
+    static void ForEachChangeEvent([[maybe_unused]] auto connect) { (connect(Collections().CollectionChanged), ...); }
 };
 
 template <typename T>
@@ -139,7 +139,7 @@ void ListPreviewVM<T>::ExecAction(const QString& action, const QString& argument
 
 template <typename T>
 void ListPreviewVM<T>::ConnectToChanges() {
-    ListTraits<T>::ForEachChangeEvent([this](auto& changed) { this->UpdateOn(changed); });
+    ListTraits<T>::ForEachChangeEvent([this](auto& event) { this->UpdateOn(event); });
     // Their pages lead to files.
     if constexpr (std::same_as<T, Asset> || std::same_as<T, Release>)
         this->UpdateOn(CachedPathCheck::Changed);

@@ -27,22 +27,22 @@ QString PageLinks::File(const QString& path) {
     return QUrl::fromLocalFile(path).toString(QUrl::FullyEncoded);
 }
 
-QString PageLinks::Picture(ImgSize size, const QUuid& owner, const DateTime& changedAt) {
-    const QFileInfo file(Img::GetFilePathForImage(size, owner, ImgType::jpg));
+QString PageLinks::Picture(ImgSize size, const QUuid& recordID, const DateTime& changedAt) {
+    const QFileInfo file(Img::GetFilePathForImage(size, recordID, ImgType::jpg));
     return QStringLiteral("/pictures/%1/%2?%3-%4")
-        .arg(Enum<ImgSize>::GetName(size), owner.toString(QUuid::WithoutBraces))
+        .arg(Enum<ImgSize>::GetName(size), recordID.toString(QUuid::WithoutBraces))
         .arg(changedAt.Ticks())
         .arg(file.lastModified().toMSecsSinceEpoch());
 }
 
 QString PageLinks::FindServedFile(const QString& path) {
-    const QStringList steps = path.split(u'/', Qt::SkipEmptyParts);
-    if (steps.size() < 2 || steps.contains(".."))
+    const QStringList parts = path.split(u'/', Qt::SkipEmptyParts);
+    if (parts.size() < 2 || parts.contains(".."))
         return {};
-    if (steps[0] == "pages" || steps[0] == "charts" || steps[0] == "icons")
-        return Env::GetResourcePath(steps.join(u'/'));
-    if (const QUuid owner = QUuid::fromString(steps.value(2)); steps[0] == "pictures" && !owner.isNull())
-        return Img::GetFilePathForImage(Enum<ImgSize>::CastOrDefault(steps[1], ImgSize::Small), owner, ImgType::jpg);
+    if (parts[0] == "pages" || parts[0] == "charts" || parts[0] == "icons")
+        return Env::GetResourcePath(parts.join(u'/'));
+    if (const QUuid recordID = QUuid::fromString(parts.value(2)); parts[0] == "pictures" && !recordID.isNull())
+        return Img::GetFilePathForImage(Enum<ImgSize>::CastOrDefault(parts[1], ImgSize::Small), recordID, ImgType::jpg);
     return {};
 }
 

@@ -36,7 +36,7 @@ public:
     static QString File(const QString& path);
 
     /// A record's cached picture. Its address changes with the record and with the file.
-    static QString Picture(ImgSize size, const QUuid& owner, const DateTime& changedAt);
+    static QString Picture(ImgSize size, const QUuid& recordID, const DateTime& changedAt);
 
     /// The file behind the path of an address of ours: a picture, or a resource below pages/, charts/ or icons/. Empty
     /// for anything else.

@@ -14,7 +14,7 @@ namespace Velmora {
 
 QString Preview::WrapInHtmlBody(const Html& title, const Html& body, ViewSectionID section, PreviewSizeID size) {
     const double slider = Dbs::Options().View(section).GetPreviewSize(size);
-    const auto pixels = [&](double factor, int least) { return int(std::nearbyint(factor * slider)) + least; };
+    const auto pixels = [&](double factor, int minimum) { return int(std::nearbyint(factor * slider)) + minimum; };
     return Html::Format(R"(<!DOCTYPE html>
 <html lang="{}" style="--font:{}px;--picture:{}px;--thumb:{}px;--card:{}px;--badge:{}px"><head><meta charset="utf-8">
 <title>{}</title><link rel="stylesheet" href="/theme.css"><link rel="stylesheet" href="/pages/page.css">
@@ -38,12 +38,12 @@ Html Preview::Paragraph(const Html& text) {
     return Html::Format(R"(<p class="text">{}</p>)", text);
 }
 
-Html Preview::DetailList(const Html& facts) {
-    return facts.IsEmpty() ? Html() : Html::Format(R"(<dl class="facts">{}</dl>)", facts);
+Html Preview::DetailList(const Html& detailRows) {
+    return detailRows.IsEmpty() ? Html() : Html::Format(R"(<dl class="facts">{}</dl>)", detailRows);
 }
 
-Html Preview::DetailRow(const Html& label, const Html& value, const Html& hover) {
-    return Html::Format(R"(<div><dt title="{}">{}</dt><dd>{}</dd></div>)", hover, label, value);
+Html Preview::DetailRow(const Html& label, const Html& value, const Html& toolTip) {
+    return Html::Format(R"(<div><dt title="{}">{}</dt><dd>{}</dd></div>)", toolTip, label, value);
 }
 
 Html Preview::ChipList(const Html& chips) {
@@ -70,12 +70,12 @@ Html Preview::Panel(QStringView style, QStringView icon, const Html& heading, co
                         heading.IsEmpty() ? Html() : Html::Format("<h2>{}</h2>", heading), content);
 }
 
-Html Preview::SummaryList(const Html& figures) {
-    return Html::Format(R"(<dl class="figures">{}</dl>)", figures);
+Html Preview::SummaryList(const Html& numbers) {
+    return Html::Format(R"(<dl class="figures">{}</dl>)", numbers);
 }
 
-Html Preview::SummaryNumber(const Html& label, const Html& value, const Html& hover) {
-    return Html::Format(R"(<div title="{}"><dt>{}</dt><dd>{}</dd></div>)", hover, label, value);
+Html Preview::SummaryNumber(const Html& label, const Html& value, const Html& toolTip) {
+    return Html::Format(R"(<div title="{}"><dt>{}</dt><dd>{}</dd></div>)", toolTip, label, value);
 }
 
 Html Preview::Placeholder(QStringView icon, const Html& heading, const Html& text, std::optional<SetupStep> step) {
@@ -90,7 +90,7 @@ Html Preview::Table(const std::vector<TableColumn>& columns, const Html& rows) {
     Html header;
     for (const auto& column : columns)
         header << Html::Format(R"(<th class="{}" title="{}">{}</th>)", QStringView(column.IsNumber ? u"number" : u""),
-                               column.Hover, column.Caption);
+                               column.ToolTip, column.Caption);
     return Html::Format(R"(<div class="table"><table><thead><tr>{}</tr></thead><tbody>{}</tbody></table></div>)",
                         header, rows);
 }
@@ -110,12 +110,12 @@ Html Preview::NumberCell(const Html& content) {
     return Html::Format(R"(<td class="number">{}</td>)", content);
 }
 
-Html Preview::OnlyFirstXShown(qsizetype count, int x) {
-    return count > x ? Html::Format(" <small>({})</small>", Env::rsc(Phrase::OnlyFirstShown, x)) : Html();
+Html Preview::OnlyFirstXShown(qsizetype count, int max) {
+    return count > max ? Html::Format(" <small>({})</small>", Env::rsc(Phrase::OnlyFirstShown, max)) : Html();
 }
 
-void Preview::AppendOnlyFirstXShown(Html& page, int x) {
-    page << Html::Format(R"(<p class="note">({})</p>)", Env::rsc(Phrase::OnlyFirstShown, x));
+void Preview::AppendOnlyFirstXShown(Html& page, int max) {
+    page << Html::Format(R"(<p class="note">({})</p>)", Env::rsc(Phrase::OnlyFirstShown, max));
 }
 
 void Preview::AppendSmallPrint(Html& page, const Html& text) {
@@ -173,10 +173,10 @@ Html Preview::OkorNotIcon(bool ok) {
     return ok ? Icon(u"FieldCorrect", Phrase::Yes) : Icon(u"Close", Phrase::No);
 }
 
-Html Preview::ConstructGenericSnippet(QStringView icon, const Html& text, const Html& hover, bool compact,
+Html Preview::ConstructGenericSnippet(QStringView icon, const Html& text, const Html& toolTip, bool compact,
                                       bool marked) {
     return Html::Format(R"(<div class="snippet{}{}" title="{}">{}<span>{}</span></div>)",
-                        QStringView(compact ? u" compact" : u""), QStringView(marked ? u" marked" : u""), hover,
+                        QStringView(compact ? u" compact" : u""), QStringView(marked ? u" marked" : u""), toolTip,
                         Icon(icon), text);
 }
 
@@ -184,43 +184,43 @@ Html Preview::ActionBar(const Html& buttons) {
     return Html::Format(R"(<nav class="actions">{}</nav>)", buttons);
 }
 
-void Preview::AppendActionButton(Html& page, const QString& target, const Html& label, const Html& hover) {
+void Preview::AppendActionButton(Html& page, const QString& target, const Html& label, const Html& toolTip) {
     // The keyboard passes a refused one by.
     page << Html::Format(
-        R"(<a class="button" role="button" href="{}" title="{}"{}>{}</a>)", target, hover.IsEmpty() ? label : hover,
+        R"(<a class="button" role="button" href="{}" title="{}"{}>{}</a>)", target, toolTip.IsEmpty() ? label : toolTip,
         target == PageLinks::DisabledLink ? Html::Format(R"( tabindex="-1" aria-disabled="true")") : Html(), label);
 }
 
-void Preview::AppendFilePath(Html& facts, const QString& path, const QString& name, const Html& caption) {
+void Preview::AppendFilePath(Html& detailRows, const QString& path, const QString& name, const Html& caption) {
     if (path.isEmpty())
         return;
     if (!CachedPathCheck::Exists(path)) {
-        facts << DetailRow(caption, Html::Format(R"(<span title="{}">{}</span>)", path, name));
+        detailRows << DetailRow(caption, Html::Format(R"(<span title="{}">{}</span>)", path, name));
         return;
     }
     Html links = Html::Format(R"(<a href="{}" title="{}">{}</a>)", PageLinks::File(path), path, name);
     if (!Env::IsMacOS())
         links << Html::Format(R"( <a class="quiet" role="button" href="{}">{}</a>)",
                               PageLinks::File(QFileInfo(path).path()), Icon(u"ImgFolder", Phrase::ShowFolder));
-    facts << DetailRow(caption, links);
+    detailRows << DetailRow(caption, links);
 }
 
 void Preview::AppendSalesSummaryTable(Html& page, qint64 downloads, const QString& royalty,
                                       const QString& royaltyPerDownload, qint64 recentViews, qint64 recentInteractions,
                                       const std::optional<QString>& royaltyPerAsset,
                                       const std::optional<QString>& sellThroughRate) {
-    Html figures;
-    figures << SummaryNumber(Phrase::Downloads, FormatNumber(downloads), Phrase::NumberOfDownloads)
+    Html numbers;
+    numbers << SummaryNumber(Phrase::Downloads, FormatNumber(downloads), Phrase::NumberOfDownloads)
             << SummaryNumber(Phrase::Royalty, AddDollarSign(royalty), Phrase::TotalRoyalty)
             << SummaryNumber(Phrase::RPD, AddDollarSign(royaltyPerDownload), Phrase::RoyaltyPerDownload);
     if (royaltyPerAsset)
-        figures << SummaryNumber(Phrase::RPA, AddDollarSign(*royaltyPerAsset), Phrase::RoyaltyPerAsset);
+        numbers << SummaryNumber(Phrase::RPA, AddDollarSign(*royaltyPerAsset), Phrase::RoyaltyPerAsset);
     if (sellThroughRate)
-        figures << SummaryNumber(Phrase::STR, *sellThroughRate, Phrase::SellThroughRate);
+        numbers << SummaryNumber(Phrase::STR, *sellThroughRate, Phrase::SellThroughRate);
     if (Dbs::Admin().Data().ActivityFetchedOn)
-        figures << SummaryNumber(Icon(u"Views"), FormatNumber(recentViews), Phrase::RecentViews)
+        numbers << SummaryNumber(Icon(u"Views"), FormatNumber(recentViews), Phrase::RecentViews)
                 << SummaryNumber(Icon(u"Interactions"), FormatNumber(recentInteractions), Phrase::RecentInteractions);
-    page << Section(Phrase::Summary, SummaryList(figures));
+    page << Section(Phrase::Summary, SummaryList(numbers));
 }
 
 } // namespace Velmora

@@ -34,8 +34,8 @@ public:
     static Html Section(const Html& heading, const Html& content);
     static Html Paragraph(const Html& text);
     /// Pairs of a label and a value, one below the other. Nothing when there are none.
-    static Html DetailList(const Html& facts);
-    static Html DetailRow(const Html& label, const Html& value, const Html& hover = {});
+    static Html DetailList(const Html& detailRows);
+    static Html DetailRow(const Html& label, const Html& value, const Html& toolTip = {});
     /// Words in a row, each in a frame. Styles are "term", "candidate" and "free".
     static Html ChipList(const Html& chips);
     static Html Chip(const Html& text, QStringView style = u"term");
@@ -45,15 +45,15 @@ public:
     static Html StatusLine(const QString& id, const Html& status, const QString& remark = {});
     static Html Panel(QStringView style, QStringView icon, const Html& heading, const Html& content);
     /// Large numbers side by side.
-    static Html SummaryList(const Html& figures);
-    static Html SummaryNumber(const Html& label, const Html& value, const Html& hover = {});
+    static Html SummaryList(const Html& numbers);
+    static Html SummaryNumber(const Html& label, const Html& value, const Html& toolTip = {});
     /// What stands in the middle of a page that has nothing to show. The step is a button below the text.
     static Html Placeholder(QStringView icon, const Html& heading, const Html& text = {},
                             std::optional<SetupStep> step = {});
 
     struct TableColumn {
         Html Caption;
-        Html Hover = {};
+        Html ToolTip = {};
         bool IsNumber = false;
     };
 
@@ -65,8 +65,8 @@ public:
     // Notes.
 
     /// " (only the first 100 are shown)" behind a heading, if there are more.
-    static Html OnlyFirstXShown(qsizetype count, int x = MaxThumbs);
-    static void AppendOnlyFirstXShown(Html& page, int x);
+    static Html OnlyFirstXShown(qsizetype count, int max = MaxThumbs);
+    static void AppendOnlyFirstXShown(Html& page, int max);
     static void AppendSmallPrint(Html& page, const Html& text);
     static void AppendNoStatsData(Html& page);
     static void AppendInfoPanel(Html& page, const Html& text);
@@ -89,14 +89,14 @@ public:
     static Html Icon(QStringView name, const Html& title = {});
     static Html OkorNotIcon(bool ok);
     /// An icon and a text: a line of its own, or a `compact` piece of a card.
-    static Html ConstructGenericSnippet(QStringView icon, const Html& text, const Html& hover = {},
+    static Html ConstructGenericSnippet(QStringView icon, const Html& text, const Html& toolTip = {},
                                         bool compact = false, bool marked = false);
 
     // Commands.
 
     static Html ActionBar(const Html& buttons);
     /// Without a hover text the label is that too.
-    static void AppendActionButton(Html& page, const QString& target, const Html& label, const Html& hover);
+    static void AppendActionButton(Html& page, const QString& target, const Html& label, const Html& toolTip);
 
     template <typename Command>
     static Html ActionButton(Command command, const CommandState& state, const Html& label) {
@@ -122,7 +122,7 @@ public:
     // Records.
 
     /// A Fact that opens the file, if a Glance has found it. Nothing for the empty path. Main thread.
-    static void AppendFilePath(Html& facts, const QString& path, const QString& name, const Html& caption);
+    static void AppendFilePath(Html& detailRows, const QString& path, const QString& name, const Html& caption);
 
     /// Views and interactions are left out until the agency told any. Main thread.
     static void AppendSalesSummaryTable(Html& page, qint64 downloads, const QString& royalty,
@@ -131,7 +131,7 @@ public:
                                         const std::optional<QString>& sellThroughRate = {});
 
     /// A record's cached picture, or a placeholder while there is none.
-    static Html Picture(ImgSize size, const QUuid& owner, const DateTime& changedAt, const Html& hover = {});
+    static Html Picture(ImgSize size, const QUuid& recordID, const DateTime& changedAt, const Html& toolTip = {});
     /// Shows a Picture large. The small form is for pages on which something below the picture matters more.
     static Html MainPicture(const Html& picture, bool isSmall = false);
 

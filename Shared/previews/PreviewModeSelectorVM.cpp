@@ -11,30 +11,30 @@ namespace Velmora {
 using enum PreviewMode;
 
 std::span<const PreviewModeSelectorVM::Segment> PreviewModeSelectorVM::GetSegments(ViewSectionID section) {
-    static constexpr Segment lists[] = {{Info, Phrase::InformationMode},
-                                        {Stats, Phrase::Statistics},
-                                        {Charts, Phrase::Charts},
-                                        {Edit, Phrase::EditMode}};
-    static constexpr Segment royalties[] = {{Info, Phrase::InformationMode}, {Charts, Phrase::Statistics}};
-    static constexpr Segment sync[] = {
+    static constexpr Segment listSegments[] = {{Info, Phrase::InformationMode},
+                                               {Stats, Phrase::Statistics},
+                                               {Charts, Phrase::Charts},
+                                               {Edit, Phrase::EditMode}};
+    static constexpr Segment saleSegments[] = {{Info, Phrase::InformationMode}, {Charts, Phrase::Statistics}};
+    static constexpr Segment syncSegments[] = {
         {SyncReviewQueue, Phrase::ReviewQueue}, {SyncReviews, Phrase::ReviewsPage}, {SyncPortfolio, Phrase::Portfolio}};
-    static constexpr Segment statistics[] = {{StatsUploads, Phrase::Uploads}, {StatsCharts, Phrase::Sales}};
+    static constexpr Segment statisticsSegments[] = {{StatsUploads, Phrase::Uploads}, {StatsCharts, Phrase::Sales}};
     switch (section) {
     case ViewSectionID::Assets:
-        return lists;
+        return listSegments;
     case ViewSectionID::Batches:
     case ViewSectionID::Terms:
     case ViewSectionID::Boards:
-        return std::span(lists).first(3);
+        return std::span(listSegments).first(3);
     case ViewSectionID::Sales:
     case ViewSectionID::Statements:
-        return royalties;
+        return saleSegments;
     case ViewSectionID::SyncHistory:
-        return sync;
+        return syncSegments;
     case ViewSectionID::Stats:
-        return statistics;
+        return statisticsSegments;
     default:
-        return std::span(lists).first(1);
+        return std::span(listSegments).first(1);
     }
 }
 
@@ -95,8 +95,8 @@ void PreviewModeSelectorVM::ShowMode(PreviewMode mode) {
 void PreviewModeSelectorVM::Localize() {
     const QString key =
         Env::IsMacOS() ? QStringLiteral("⌘E") : QKeySequence(Qt::CTRL | Qt::Key_E).toString(QKeySequence::NativeText);
-    for (int place = 0; const auto& [mode, label] : GetSegments(section_))
-        choice_.SetText(place++, mode == Edit ? Env::rsc(label) + " (" + key + ')' : Env::rsc(label));
+    for (int index = 0; const auto& [mode, label] : GetSegments(section_))
+        choice_.SetText(index++, mode == Edit ? Env::rsc(label) + " (" + key + ')' : Env::rsc(label));
 }
 
 } // namespace Velmora

@@ -28,17 +28,17 @@ constexpr int SyncUpdateDelayMs = 2500;
 PreviewPaneVM::PreviewPaneVM(ViewSectionID section, const Controls& controls)
     : section_(section),
       controls_(controls),
-      modes_(section, controls.ModeChoice),
+      modeSelector_(section, controls.ModeChoice),
       throttler_([this](auto...) { UpdatePreview(); },
                  section == ViewSectionID::SyncHistory ? SyncUpdateDelayMs : UpdateDelayMs) {}
 
 void PreviewPaneVM::OnLoad() {
     updateState_ = std::make_shared<UpdateState>();
     shownHtml_.clear();
-    modes_.Load();
+    modeSelector_.Load();
     controls_.WebBrowser.Load();
     controls_.StatsBrowser.Load();
-    controlConnections_.emplace_back(modes_.Changed.connect([this] { SetMode(); }));
+    controlConnections_.emplace_back(modeSelector_.Changed.connect([this] { SetMode(); }));
     controlConnections_.emplace_back(controls_.Slider.Changed.connect([this] { OnSizeSliderChanged(); }));
     for (WebBrowserVM* browser : {&controls_.WebBrowser, &controls_.StatsBrowser})
         controlConnections_.emplace_back(
@@ -53,7 +53,7 @@ void PreviewPaneVM::OnLoad() {
 void PreviewPaneVM::OnUnload() {
     updateState_.reset();
     controlConnections_.clear();
-    modes_.Unload();
+    modeSelector_.Unload();
     controls_.WebBrowser.Unload();
     controls_.StatsBrowser.Unload();
 }
@@ -136,11 +136,11 @@ void PreviewPaneVM::UpdatePreview(bool isOutdated) {
         Forget(RunUpdatesAsync(this, updateState_));
 }
 
-Task<> PreviewPaneVM::RunUpdatesAsync(PreviewPaneVM* pane, std::weak_ptr<UpdateState> work) {
-    while (std::exchange(work.lock()->isRequested, false)) {
-        work.lock()->isOutdated = false;
+Task<> PreviewPaneVM::RunUpdatesAsync(PreviewPaneVM* pane, std::weak_ptr<UpdateState> state) {
+    while (std::exchange(state.lock()->isRequested, false)) {
+        state.lock()->isOutdated = false;
         const bool isCharts = pane->CurrentTab() == Tab::Charts;
-        const AppEvent failed = isCharts ? AppEvent::ChartsPreviewFailed : pane->GetPageFailureEvent();
+        const AppEvent failureEvent = isCharts ? AppEvent::ChartsPreviewFailed : pane->GetPageFailureEvent();
         std::optional<Html> body;
         QByteArray charts;
         try {
@@ -149,22 +149,22 @@ Task<> PreviewPaneVM::RunUpdatesAsync(PreviewPaneVM* pane, std::weak_ptr<UpdateS
             else
                 body = co_await pane->CreateHTML();
         } catch (...) {
-            VL::ReportAppEvent(failed, std::current_exception());
+            VL::ReportAppEvent(failureEvent, std::current_exception());
         }
-        if (work.expired())
+        if (state.expired())
             co_return;
-        if (work.lock()->isOutdated)
+        if (state.lock()->isOutdated)
             continue;
         if (isCharts)
             pane->controls_.StatsBrowser.InvokeScript(QStringLiteral("setData"), charts);
         else if (body)
             pane->ShowPage(*body);
     }
-    work.lock()->isRunning = false;
+    state.lock()->isRunning = false;
 }
 
 void PreviewPaneVM::ShowPage(const Html& body) {
-    const QString page = Preview::WrapInHtmlBody(modes_.Label(), body, section_, SizeID());
+    const QString page = Preview::WrapInHtmlBody(modeSelector_.Label(), body, section_, SizeID());
     if (std::exchange(shownHtml_, page) != page)
         controls_.WebBrowser.NavigateToString(page);
 }
@@ -189,10 +189,10 @@ void PreviewPaneVM::OnActionClicked(const QString& target) {
     // The second half of a double click may arrive while the first one's dialog is open.
     if (std::exchange(updateState_->isRunningCommand, true))
         return;
-    const std::weak_ptr<UpdateState> alive = updateState_;
-    const auto acted = qScopeGuard([&] {
-        if (const auto work = alive.lock())
-            work->isRunningCommand = false;
+    const std::weak_ptr<UpdateState> weakState = updateState_;
+    const auto resetOnExit = qScopeGuard([&] {
+        if (const auto state = weakState.lock())
+            state->isRunningCommand = false;
     });
     const QString action = target.section(u':', 0, 0);
     const auto step = std::ranges::find(EnumMembers<SetupStep>, action, &std::pair<SetupStep, QStringView>::second);
@@ -200,7 +200,7 @@ void PreviewPaneVM::OnActionClicked(const QString& target) {
         StartSetupStep(step->first);
     else
         ExecAction(action, QUrl::fromPercentEncoding(target.section(u':', 1, 1).toUtf8()));
-    if (!alive.expired())
+    if (!weakState.expired())
         UpdatePreviewThrottled(ThrottleReason::ViewChanged);
 }
 

@@ -28,13 +28,13 @@ public:
 
     void OnDeactivate() { changeConnections_.clear(); }
 
-    PreviewMode Mode() const { return modes_.Mode(); }
+    PreviewMode Mode() const { return modeSelector_.Mode(); }
 
-    void SetPreviewMode(PreviewMode mode) { modes_.SetMode(mode); }
+    void SetPreviewMode(PreviewMode mode) { modeSelector_.SetMode(mode); }
 
-    void SetEditMode() { modes_.SetEditMode(); }
+    void SetEditMode() { modeSelector_.SetEditMode(); }
 
-    void ToggleEditMode() { modes_.ToggleEditMode(); }
+    void ToggleEditMode() { modeSelector_.ToggleEditMode(); }
 
     /// Shows the pane anew at once.
     void Refresh() { UpdatePreview(); }
@@ -58,11 +58,11 @@ protected:
         changeConnections_.emplace_back(event.connect([this](const auto&...) { UpdatePreviewThrottled(); }));
     }
 
-    /// Follow for only those events that `concerns` holds for.
-    template <typename... Args, typename Concerns>
-    void UpdateOn(Event<Args...>& event, Concerns concerns) {
-        changeConnections_.emplace_back(event.connect([this, concerns](const auto&... args) {
-            if (concerns(args...))
+    /// UpdateOn for only those events for which `isRelevant` returns true.
+    template <typename... Args, typename Condition>
+    void UpdateOn(Event<Args...>& event, Condition isRelevant) {
+        changeConnections_.emplace_back(event.connect([this, isRelevant](const auto&... args) {
+            if (isRelevant(args...))
                 UpdatePreviewThrottled();
         }));
     }
@@ -106,7 +106,7 @@ private:
         bool isRunningCommand = false;
     };
 
-    static Task<> RunUpdatesAsync(PreviewPaneVM* pane, std::weak_ptr<UpdateState> work);
+    static Task<> RunUpdatesAsync(PreviewPaneVM* pane, std::weak_ptr<UpdateState> state);
 
     Tab CurrentTab() const;
     PreviewSizeID SizeID() const;
@@ -122,7 +122,7 @@ private:
 
     const ViewSectionID section_;
     const Controls controls_;
-    PreviewModeSelectorVM modes_;
+    PreviewModeSelectorVM modeSelector_;
     EventThrottler throttler_;
     QString shownHtml_;
     /// While the pane is loaded. The task that does the work holds it weakly, and so knows when to stop.

@@ -4,10 +4,10 @@
 
 namespace Velmora {
 
-Html Preview::Picture(ImgSize size, const QUuid& owner, const DateTime& changedAt, const Html& hover) {
-    if (!Img::ImageExists(size, owner, ImgType::jpg))
+Html Preview::Picture(ImgSize size, const QUuid& recordID, const DateTime& changedAt, const Html& toolTip) {
+    if (!Img::ImageExists(size, recordID, ImgType::jpg))
         return Html::Format(R"(<span class="no-picture">{}</span>)", Icon(u"Assets"));
-    return Html::Format(R"(<img src="{}" title="{}" alt="">)", PageLinks::Picture(size, owner, changedAt), hover);
+    return Html::Format(R"(<img src="{}" title="{}" alt="">)", PageLinks::Picture(size, recordID, changedAt), toolTip);
 }
 
 Html Preview::MainPicture(const Html& picture, bool isSmall) {

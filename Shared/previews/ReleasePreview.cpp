@@ -18,27 +18,27 @@ Html ActionBar(const ReleaseGrid::Selection& releases) {
 }
 
 Html ModelDetailRows(const Release& release) {
-    Html facts;
+    Html detailRows;
     if (release.Enhanced() != ReleaseEnhanced::NotAnswered)
-        facts << Preview::DetailRow(Phrase::DigitallyEnhanced, release.EnhancedStr());
-    facts << Preview::DetailRow(Phrase::DateOfBirth, Util::GetSmartDateString(release.BirthDate()));
+        detailRows << Preview::DetailRow(Phrase::DigitallyEnhanced, release.EnhancedStr());
+    detailRows << Preview::DetailRow(Phrase::DateOfBirth, Util::GetSmartDateString(release.BirthDate()));
     if (release.Gender() != ReleaseGender::NotGiven)
-        facts << Preview::DetailRow(Phrase::Gender, release.GenderStr());
+        detailRows << Preview::DetailRow(Phrase::Gender, release.GenderStr());
     const auto& ethnicities = release.Data().Ethnicities;
     if (const auto* first = ethnicities.empty() ? nullptr : Ethnicity::GetForDbsIdx(ethnicities.front()))
-        facts << Preview::DetailRow(Phrase::Ethnicity, first->Phrase);
-    return facts;
+        detailRows << Preview::DetailRow(Phrase::Ethnicity, first->Phrase);
+    return detailRows;
 }
 
 } // namespace
 
 void ReleasePreview::AppendSingleInfo(Html& page, const std::shared_ptr<Release>& release) {
-    Html facts = release->Type() == ReleaseType::Model ? ModelDetailRows(*release) : Html();
-    Preview::AppendFilePath(facts, release->FilePath(), release->FileName(), Phrase::File);
+    Html detailRows = release->Type() == ReleaseType::Model ? ModelDetailRows(*release) : Html();
+    Preview::AppendFilePath(detailRows, release->FilePath(), release->FileName(), Phrase::File);
     page << Preview::Title(release->Name()) << ActionBar({release})
          << Preview::StatusLine(
                 {}, Preview::Badge(u"plain", Preview::Icon(Icons::ForType(release->Type())) << release->TypeStr()))
-         << Preview::DetailList(facts);
+         << Preview::DetailList(detailRows);
     if (const ReleaseErrors errors = release->Errors(); errors.HasErrors())
         page << Preview::Panel(u"bad", u"Warning", Phrase::Errors, Html::Trusted(errors.ErrorStringHtml()));
     if (Util::FilePathIsPDF(release->FilePath()))

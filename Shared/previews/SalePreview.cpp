@@ -18,9 +18,9 @@ Html SalePicture(const Sale& sale) {
 
 } // namespace
 
-void SalePreview::AppendSingleInfo(Html& page, const std::shared_ptr<Sale>& shown) {
+void SalePreview::AppendSingleInfo(Html& page, const std::shared_ptr<Sale>& sharedSale) {
     using enum Phrase;
-    const Velmora::Sale& sale = *shown;
+    const Velmora::Sale& sale = *sharedSale;
     const QString date = Util::GetSmartDateString(sale.Data().SalesDate);
     page << Preview::Title(Html::Format("{} · {}", date, sale.GrossRoyaltyStr()))
          << Preview::MainPicture(SalePicture(sale), true);
@@ -51,10 +51,10 @@ void SalePreview::AppendSingleInfo(Html& page, const std::shared_ptr<Sale>& show
         {Territory, TerritoryInfo, sale.Territory()},
         {Usage, AllowedUsage, sale.RightsUsage()},
     };
-    Html facts;
-    for (const auto& [caption, hover, value] : rows)
-        facts << Preview::DetailRow(caption, value, hover);
-    page << Preview::Section(Summary, Preview::DetailList(facts));
+    Html detailRows;
+    for (const auto& [caption, toolTip, value] : rows)
+        detailRows << Preview::DetailRow(caption, value, toolTip);
+    page << Preview::Section(Summary, Preview::DetailList(detailRows));
 }
 
 Task<Html> SalePreview::MultiInfo(SharedList<Sale> sales) {

@@ -67,21 +67,21 @@ template <typename Code>
 class CodeIndex {
 public:
     int Add(Code code) {
-        int& place = indexes_[quint16(code)];
-        if (place < 0) {
-            place = int(codes_.size());
+        int& index = indexes_[quint16(code)];
+        if (index < 0) {
+            index = int(codes_.size());
             codes_.push_back(code);
         }
-        return place;
+        return index;
     }
 
     int operator[](Code code) const { return indexes_[quint16(code)]; }
 
     template <typename List>
-    List Labels(auto labelOf) const {
+    List Labels(auto getLabel) const {
         List labels;
         for (const Code code : codes_)
-            labels.push_back(labelOf(code));
+            labels.push_back(getLabel(code));
         return labels;
     }
 
@@ -100,7 +100,8 @@ QStringList GetLocationEntry(qint16 index) {
     return {country->Name, country->IsoCode == u"UK" ? QStringLiteral("GB") : country->IsoCode};
 }
 
-/// One build, on the pool. Select comes first; IndexCodes and MarkDownloads then run side by side, and so do all that write.
+/// One build, on the pool. SelectSales comes first; IndexCodes and MarkDownloads then run side by side, and so do all
+/// that write.
 struct SaleStatsBuilder {
     struct StatementDetails {
         DateTime period = {};
@@ -141,25 +142,25 @@ struct SaleStatsBuilder {
         // The sales of a statement mostly stand together.
         std::optional<QUuid> statementID;
         const StatementDetails* statement = nullptr;
-        bool counts = false;
-        const auto take = [&](const std::shared_ptr<const SaleFields>& sale) {
+        bool isWanted = false;
+        const auto addIfWanted = [&](const std::shared_ptr<const SaleFields>& sale) {
             if (sale->StatementID != statementID) {
                 statementID = sale->StatementID;
                 const auto found = statements.constFind(*statementID);
                 statement = found == statements.cend() ? &noStatement : &*found;
-                counts = (statement->isRegular ? scope.includeRegular : scope.includeConnect)
-                         && (!scope.statements || scope.statements->contains(*statementID));
+                isWanted = (statement->isRegular ? scope.includeRegular : scope.includeConnect)
+                           && (!scope.statements || scope.statements->contains(*statementID));
             }
-            if (counts && (!scope.assetSet || scope.assetSet->contains(GetMasterID(*sale))))
+            if (isWanted && (!scope.assetSet || scope.assetSet->contains(GetMasterID(*sale))))
                 selectedSales.push_back({sale.get(), statement});
         };
         selectedSales.reserve(scope.sales ? scope.sales->size() : size_t(allSales.Count()));
         if (!scope.assetSet && !scope.statements)
             AdviseHugePages(selectedSales.data(), selectedSales.capacity() * sizeof(SelectedSale));
         if (scope.sales)
-            std::ranges::for_each(*scope.sales, take);
+            std::ranges::for_each(*scope.sales, addIfWanted);
         else
-            allSales.ForEach(take);
+            allSales.ForEach(addIfWanted);
     }
 
     /// A sale and its texts lie anywhere in memory. To wait for each in turn would take most of the time.
@@ -177,21 +178,22 @@ struct SaleStatsBuilder {
     /// which know all lines and leave those of Connect out.
     void MarkDownloads() {
         isDownload.resize(selectedSales.size());
-        QHash<QStringView, size_t> first;
-        first.reserve(qsizetype(selectedSales.size()));
+        QHash<QStringView, size_t> firstLines;
+        firstLines.reserve(qsizetype(selectedSales.size()));
         for (size_t i = 0; i < selectedSales.size(); ++i) {
             PrefetchSale(i, &SaleFields::InvoiceNumber);
-            const auto known = first.size();
-            size_t& earliest = first[selectedSales[i].sale->InvoiceNumber];
-            if (first.size() > known || ComesBeforeOnInvoice(*selectedSales[i].sale, *selectedSales[earliest].sale))
-                earliest = i;
+            const auto countBefore = firstLines.size();
+            size_t& firstLine = firstLines[selectedSales[i].sale->InvoiceNumber];
+            if (firstLines.size() > countBefore
+                || ComesBeforeOnInvoice(*selectedSales[i].sale, *selectedSales[firstLine].sale))
+                firstLine = i;
         }
-        for (const size_t line : std::as_const(first))
+        for (const size_t line : std::as_const(firstLines))
             isDownload[line] = true;
     }
 
     void IndexCodes() {
-        QHash<QStringView, int> assetPlaces;
+        QHash<QStringView, int> assetIndexes;
         DateTime earliest(9999, 12, 31);
         DateTime latest;
         for (size_t i = 0; i < selectedSales.size(); ++i) {
@@ -199,13 +201,13 @@ struct SaleStatsBuilder {
             SelectedSale& line = selectedSales[i];
             const SaleFields& sale = *line.sale;
             const QString& masterID = GetMasterID(sale);
-            auto place = assetPlaces.constFind(masterID);
-            if (place == assetPlaces.cend()) {
+            auto index = assetIndexes.constFind(masterID);
+            if (index == assetIndexes.cend()) {
                 // Copies lie close together, where a million comparisons find them at hand.
                 data.assetIDs << QStringView(masterID).toString();
-                place = assetPlaces.insert(data.assetIDs.back(), int(data.assetIDs.size()) - 1);
+                index = assetIndexes.insert(data.assetIDs.back(), int(data.assetIDs.size()) - 1);
             }
-            line.asset = *place;
+            line.asset = *index;
             transactions.Add(SaleBuckets::GetBucket(sale.ProductType));
             regions.Add(SaleBuckets::GetBucket(sale.Region));
             rates.Add(SaleBuckets::ToWholePercent(sale.RoyaltyRate));
@@ -215,15 +217,15 @@ struct SaleStatsBuilder {
             earliest = std::min({earliest, sale.SalesDate, line.statement->period});
             latest = std::max({latest, sale.SalesDate, line.statement->period});
         }
-        FindSoldAssets(assetPlaces);
+        FindSoldAssets(assetIndexes);
         SetDates(earliest, latest);
     }
 
-    void FindSoldAssets(const QHash<QStringView, int>& places) {
-        assets.resize(size_t(places.size()));
+    void FindSoldAssets(const QHash<QStringView, int>& assetIndexes) {
+        assets.resize(size_t(assetIndexes.size()));
         allAssets.ForEach([&](const auto& asset) {
-            if (const int place = places.value(asset->MasterID, -1); place >= 0 && !asset->MasterID.isEmpty())
-                assets[size_t(place)] = {asset.get(), asset->UploadedAt()};
+            if (const int index = assetIndexes.value(asset->MasterID, -1); index >= 0 && !asset->MasterID.isEmpty())
+                assets[size_t(index)] = {asset.get(), asset->UploadedAt()};
         });
     }
 
@@ -323,46 +325,46 @@ QByteArray JoinPieces(const QByteArrayList& pieces) {
     qsizetype size = 0;
     for (const QByteArray& piece : pieces)
         size += piece.size();
-    QByteArray whole;
-    whole.reserve(size);
-    AdviseHugePages(whole.constData(), size_t(size));
+    QByteArray joined;
+    joined.reserve(size);
+    AdviseHugePages(joined.constData(), size_t(size));
     for (const QByteArray& piece : pieces)
-        whole += piece;
-    return whole;
+        joined += piece;
+    return joined;
 }
 
 } // namespace
 
 Task<QByteArray> SaleStats::Create(ViewSectionID section, Scope scope) {
-    auto build = std::make_shared<SaleStatsBuilder>(std::move(scope), Dbs::Sales().Values(), Dbs::Assets().Values());
+    auto builder = std::make_shared<SaleStatsBuilder>(std::move(scope), Dbs::Sales().Values(), Dbs::Assets().Values());
     for (const auto& statement : Dbs::Statements())
-        build->statements[statement->ID()] = {.period = statement->Data().Period,
-                                              .isRegular = statement->Type() == StatementType::Regular};
-    const auto& assetSet = build->scope.assetSet;
-    build->data.assetCount = assetSet ? qint32(assetSet->size()) : build->scope.allAssets ? -1 : 0;
-    build->data.hasSales = build->allSales.Count() > 0;
-    build->data.hasSynced = Dbs::Admin().Data().LastSyncOn.has_value();
-    build->data.options = StatsOptionJson::FromOption(Dbs::Options().View(section).StatsOptions.Active());
+        builder->statements[statement->ID()] = {.period = statement->Data().Period,
+                                                .isRegular = statement->Type() == StatementType::Regular};
+    const auto& assetSet = builder->scope.assetSet;
+    builder->data.assetCount = assetSet ? qint32(assetSet->size()) : builder->scope.allAssets ? -1 : 0;
+    builder->data.hasSales = builder->allSales.Count() > 0;
+    builder->data.hasSynced = Dbs::Admin().Data().LastSyncOn.has_value();
+    builder->data.options = StatsOptionJson::FromOption(Dbs::Options().View(section).StatsOptions.Active());
 
-    co_await OnPool([build] { build->SelectSales(); });
-    auto downloads = OnPool([build] { build->MarkDownloads(); });
-    co_await OnPool([build] { build->IndexCodes(); });
+    co_await OnPool([builder] { builder->SelectSales(); });
+    auto downloads = OnPool([builder] { builder->MarkDownloads(); });
+    co_await OnPool([builder] { builder->IndexCodes(); });
     co_await downloads;
 
     constexpr size_t RowsAtOnce = 50'000;
-    std::vector<Task<QByteArray>> writing;
-    writing.push_back(OnPool([build] { return build->WriteHeader(); }));
-    for (size_t from = 0, count = build->selectedSales.size(); from < count; from += RowsAtOnce)
-        writing.push_back(OnPool([=] { return build->WriteRows(from, std::min(from + RowsAtOnce, count)); }));
+    std::vector<Task<QByteArray>> pendingPieces;
+    pendingPieces.push_back(OnPool([builder] { return builder->WriteHeader(); }));
+    for (size_t from = 0, count = builder->selectedSales.size(); from < count; from += RowsAtOnce)
+        pendingPieces.push_back(OnPool([=] { return builder->WriteRows(from, std::min(from + RowsAtOnce, count)); }));
     QByteArrayList pieces;
-    for (auto& piece : writing)
+    for (auto& piece : pendingPieces)
         pieces << co_await piece;
     pieces << "]}";
-    writing.clear();
+    pendingPieces.clear();
     const QByteArray json = co_await OnPool([pieces] { return JoinPieces(pieces); });
     // Letting go of so much takes its time too.
-    Forget(OnPool([pieces = std::move(pieces), build = std::move(build)]() mutable {
-        build.reset();
+    Forget(OnPool([pieces = std::move(pieces), builder = std::move(builder)]() mutable {
+        builder.reset();
         pieces.clear();
     }));
     co_return json;

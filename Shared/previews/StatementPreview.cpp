@@ -46,21 +46,21 @@ Html Total(const StatementList& statements, Decimal F::* value) {
 }
 
 Html Totals(const StatementList& statements, std::span<const LabeledAmount> lines) {
-    Html facts;
+    Html detailRows;
     for (const auto& [label, value] : lines)
-        facts << Preview::DetailRow(label, Total(statements, value), label);
-    return facts;
+        detailRows << Preview::DetailRow(label, Total(statements, value), label);
+    return detailRows;
 }
 
 Html MeanRates(const StatementList& statements) {
-    Html facts;
+    Html detailRows;
     for (const auto& [label, value] : Rates)
-        facts << Preview::DetailRow(label,
-                                    statements.empty()
-                                        ? Literals::MissingValue.toString()
-                                        : Util::As2DecimalString(Sum(statements, value) / qint64(statements.size())),
-                                    label);
-    return facts;
+        detailRows << Preview::DetailRow(
+            label,
+            statements.empty() ? Literals::MissingValue.toString()
+                               : Util::As2DecimalString(Sum(statements, value) / qint64(statements.size())),
+            label);
+    return detailRows;
 }
 
 Html Summary(Html counts, const StatementList& statements) {
@@ -70,10 +70,10 @@ Html Summary(Html counts, const StatementList& statements) {
     return Preview::Section(Phrase::Summary, Preview::SummaryList(counts));
 }
 
-Html TotalsSection(const Html& facts) {
+Html TotalsSection(const Html& detailRows) {
     return Html::Format(R"(<div class="amounts">{}</div>)",
                         Preview::Section(Html::Format("{} <small>({})</small>", Phrase::Totals, Phrase::Regular),
-                                         Preview::DetailList(facts)));
+                                         Preview::DetailList(detailRows)));
 }
 
 /// A contract is paid once a month, however many files tell of it: each of them repeats the amounts.
@@ -88,18 +88,18 @@ struct Payouts {
 };
 
 Payouts CalcPayouts(const StatementList& statements) {
-    QSet<QString> wanted, met;
+    QSet<QString> wantedKeys, countedKeys;
     for (const auto& statement : statements)
-        wanted << statement->ContractAndPeriod();
+        wantedKeys << statement->ContractAndPeriod();
     Payouts payouts;
     for (const auto& statement : Dbs::Statements()) {
         const QString key = statement->ContractAndPeriod();
-        if (!wanted.contains(key))
+        if (!wantedKeys.contains(key))
             continue;
         payouts.itemCount += statement->Data().ItemCount;
-        if (!met.contains(key))
+        if (!countedKeys.contains(key))
             payouts.firstStatements.push_back(statement);
-        met << key;
+        countedKeys << key;
     }
     return payouts;
 }
@@ -108,14 +108,15 @@ Payouts CalcPayouts(const StatementList& statements) {
 
 void StatementPreview::AppendSingleInfo(Html& page, const std::shared_ptr<Statement>& statement) {
     const F& fields = statement->Data();
-    const StatementList one{statement};
+    const StatementList singleStatement{statement};
     page << Preview::Title(statement->PeriodStr())
          << Summary(Preview::SummaryNumber(Phrase::SalesColumn, Preview::FormatNumber(fields.ItemCount),
                                            Phrase::NumberOfSales),
-                    one)
+                    singleStatement)
          << TotalsSection(Preview::DetailRow(Phrase::Period, statement->PeriodStr(), Phrase::MonthThatStatementCovers)
-                          << CalcPayouts(one).ItemCount() << Totals(one, Earnings) << Totals(one, CarriedForward)
-                          << Totals(one, Payment) << Totals(one, Balances) << MeanRates(one));
+                          << CalcPayouts(singleStatement).ItemCount() << Totals(singleStatement, Earnings)
+                          << Totals(singleStatement, CarriedForward) << Totals(singleStatement, Payment)
+                          << Totals(singleStatement, Balances) << MeanRates(singleStatement));
 
     const std::tuple<Phrase, Phrase, QString> identity[] = {
         {Phrase::Paid, Phrase::DateOfRoyaltyPayment, Util::GetSmartDateString(fields.RoyaltyPayDate)},
@@ -128,10 +129,10 @@ void StatementPreview::AppendSingleInfo(Html& page, const std::shared_ptr<Statem
         {Phrase::Added, Phrase::DateAdded, Util::GetSmartDateString(fields.AddedAt)},
         {Phrase::Updated, Phrase::DateOfLastUpdate, Util::GetSmartDateString(fields.UpdatedAt)},
     };
-    Html facts;
-    for (const auto& [label, hover, value] : identity)
-        facts << Preview::DetailRow(label, value, hover);
-    page << Html::Format(R"(<div class="amounts">{}</div>)", Preview::Section({}, Preview::DetailList(facts)));
+    Html detailRows;
+    for (const auto& [label, toolTip, value] : identity)
+        detailRows << Preview::DetailRow(label, value, toolTip);
+    page << Html::Format(R"(<div class="amounts">{}</div>)", Preview::Section({}, Preview::DetailList(detailRows)));
 }
 
 void StatementPreview::AppendMultiInfo(Html& page, const SharedList<Statement>& statements) {

@@ -48,34 +48,34 @@ constexpr struct {
 };
 
 Html AppendLastSyncTable() {
-    Html facts;
-    for (const auto& [label, time, isAlwaysShown] : Operations)
-        if (const auto& at = Dbs::Admin().Data().*time; at || isAlwaysShown)
-            facts << Preview::DetailRow(label, Preview::ConstructDate(at));
-    return Preview::Section(Phrase::LastSync, Preview::DetailList(facts));
+    Html detailRows;
+    for (const auto& [label, timeField, isAlwaysShown] : Operations)
+        if (const auto& time = Dbs::Admin().Data().*timeField; time || isAlwaysShown)
+            detailRows << Preview::DetailRow(label, Preview::ConstructDate(time));
+    return Preview::Section(Phrase::LastSync, Preview::DetailList(detailRows));
 }
 
 } // namespace
 
 Task<Html> SyncPreview::AppendHTML(PreviewMode mode) {
     const auto notice = [](const Html& text) { return Preview::Placeholder(u"Sync", {}, text); };
-    const auto about = std::ranges::find(Pages, mode, &Page::mode);
-    if (about == std::end(Pages))
+    const auto pageInfo = std::ranges::find(Pages, mode, &Page::mode);
+    if (pageInfo == std::end(Pages))
         co_return notice({});
     Html page;
     try {
-        auto source = Dbs::Admin().Data().*about->source;
+        auto source = Dbs::Admin().Data().*pageInfo->source;
         if (mode == PreviewMode::SyncPortfolio && !HasPortfolioData())
             source.reset();
-        page << Preview::Title(Html::Format("{} <small>{}</small>", about->title,
+        page << Preview::Title(Html::Format("{} <small>{}</small>", pageInfo->title,
                                             source ? Preview::ConstructDateOnly(source) : QString()));
-        const bool needsStep = about->step != Phrase::NoText;
+        const bool needsStep = pageInfo->step != Phrase::NoText;
         if (needsStep && Dbs::Admin().DomainIsQUARRIN())
             co_return page << notice(Phrase::PageNotForQuarrin);
         if (!source)
             // The button that starts a sync is beside the page.
             co_return page << BuildEmptyPage(
-                u"Sync", about->step, GetNextSetupStep() == SetupStep::SignIn ? GetNextSetupStep() : std::nullopt);
+                u"Sync", pageInfo->step, GetNextSetupStep() == SetupStep::SignIn ? GetNextSetupStep() : std::nullopt);
         if (!needsStep)
             page << AppendLastSyncTable();
         page << co_await (mode == PreviewMode::SyncReviewQueue ? AppendWaitingForReview(*source)

@@ -23,16 +23,16 @@ struct FoundAssets {
 };
 
 /// Of the assets that have a key, those with the smallest. Equal ones stay in the catalogue's order.
-Task<FoundAssets> FindFirstAssets(std::function<std::optional<qint64>(const Asset&)> keyOf, size_t most) {
-    return OnPool([assets = Dbs::Assets().Values(), keyOf = std::move(keyOf), most] {
+Task<FoundAssets> FindFirstAssets(std::function<std::optional<qint64>(const Asset&)> getKey, size_t maxCount) {
+    return OnPool([assets = Dbs::Assets().Values(), getKey = std::move(getKey), maxCount] {
         std::vector<std::pair<qint64, std::shared_ptr<const AssetFields>>> all;
         assets.ForEach([&](const auto& fields) {
-            if (const auto key = keyOf(Asset(fields)))
+            if (const auto key = getKey(Asset(fields)))
                 all.emplace_back(*key, fields);
         });
         std::ranges::stable_sort(all, {}, [](const auto& entry) { return entry.first; });
         FoundAssets found = {{}, all.size()};
-        for (size_t i = 0; i < std::min(most, all.size()); ++i)
+        for (size_t i = 0; i < std::min(maxCount, all.size()); ++i)
             found.first.push_back(all[i].second);
         return found;
     });
@@ -44,8 +44,8 @@ Html InfoPanel(Phrase text) {
     return panel;
 }
 
-Html Snippet(QStringView icon, Phrase label, const QString& value, const Html& hover = {}) {
-    return Preview::ConstructGenericSnippet(icon, Html::Format("{}: {}", label, value), hover, true);
+Html Snippet(QStringView icon, Phrase label, const QString& value, const Html& toolTip = {}) {
+    return Preview::ConstructGenericSnippet(icon, Html::Format("{}: {}", label, value), toolTip, true);
 }
 
 Html UploadSnippet(const Asset& asset) {
@@ -97,7 +97,7 @@ struct ActivityKind {
     qint32 AssetStatistics::* count;
     qint32 AssetStatistics::* change;
     QStringView icon;
-    Phrase noActivityText, explanation, heading, countLabel, changeLabel, changeHover;
+    Phrase noActivityText, explanation, heading, countLabel, changeLabel, changeToolTip;
 };
 
 constexpr ActivityKind Views = {&AssetStatistics::LastViewDate,
@@ -127,10 +127,10 @@ constexpr ActivityKind Interactions = {&AssetStatistics::LastInteractionDate,
 QString SyncPreview::TimeInQueue(const DateTime& lastSync, const std::optional<DateTime>& uploaded) {
     if (!uploaded)
         return Literals::MissingValue.toString();
-    const auto inUtc = [](const DateTime& time) {
+    const auto toUtc = [](const DateTime& time) {
         return time.GetKind() == DateTime::Kind::Local ? time.ToUtc() : time;
     };
-    const qint64 waited = inUtc(lastSync).MillisecondsSince(inUtc(*uploaded));
+    const qint64 waited = toUtc(lastSync).MillisecondsSince(toUtc(*uploaded));
     const qint64 minutes = waited / 60'000;
     return waited > 0 ? Env::rsc(Phrase::WaitingForDuration, minutes / 1440, minutes / 60 % 24, minutes % 60)
                       : QString();
@@ -167,19 +167,19 @@ Task<Html> SyncPreview::AppendReviews() {
         return sorted;
     });
     Html cards;
-    QSet<QUuid> taken;
+    QSet<QUuid> shownIDs;
     for (const auto& review : reviews)
-        for (auto id = review->AssetIDs.begin(); id != review->AssetIDs.end() && size_t(taken.size()) < MaxCards;
+        for (auto id = review->AssetIDs.begin(); id != review->AssetIDs.end() && size_t(shownIDs.size()) < MaxCards;
              ++id) {
             const auto asset = Dbs::Assets()[*id];
-            if (!asset || WaitsForReview(*asset) || asset->IsDeleted() || taken.contains(*id))
+            if (!asset || WaitsForReview(*asset) || asset->IsDeleted() || shownIDs.contains(*id))
                 continue;
-            taken.insert(*id);
+            shownIDs.insert(*id);
             const auto [style, icon] = GetReviewBadge(review->Status);
             AssetPreview::AppendCard(cards, *asset, style, icon, Review(review).StatusStr(),
                                      PublicationSnippets(*asset));
         }
-    co_return CardSection(Env::rsc(Phrase::LatestReviews, taken.size()), cards, size_t(taken.size()), MaxCards);
+    co_return CardSection(Env::rsc(Phrase::LatestReviews, shownIDs.size()), cards, size_t(shownIDs.size()), MaxCards);
 }
 
 Task<Html> SyncPreview::AppendLatestViewsOrInteractions(bool views) {
@@ -194,13 +194,13 @@ Task<Html> SyncPreview::AppendLatestViewsOrInteractions(bool views) {
         co_return InfoPanel(kind.noActivityText);
     Html cards;
     for (const auto& fields : latest.first) {
-        const AssetStatistics& figures = *fields->Statistics;
-        std::vector lines = {Snippet(kind.icon, kind.countLabel, Preview::FormatNumber(figures.*kind.count))};
-        if (figures.*kind.change > 0)
-            lines.push_back(Snippet(kind.icon, kind.changeLabel, '+' + Preview::FormatNumber(figures.*kind.change),
-                                    kind.changeHover));
+        const AssetStatistics& statistics = *fields->Statistics;
+        std::vector lines = {Snippet(kind.icon, kind.countLabel, Preview::FormatNumber(statistics.*kind.count))};
+        if (statistics.*kind.change > 0)
+            lines.push_back(Snippet(kind.icon, kind.changeLabel, '+' + Preview::FormatNumber(statistics.*kind.change),
+                                    kind.changeToolTip));
         AssetPreview::AppendCard(cards, Asset(fields), u"accent", kind.icon,
-                                 Preview::ConstructDateOnly(figures.*kind.date), lines);
+                                 Preview::ConstructDateOnly(statistics.*kind.date), lines);
     }
     co_return InfoPanel(kind.explanation) << CardSection(kind.heading, cards, latest.count, MaxCards);
 }

@@ -22,8 +22,8 @@ struct PortfolioComparison {
     struct List {
         std::vector<std::shared_ptr<const AssetFields>> assets;
 
-        void AddIf(bool belongs, const std::shared_ptr<const AssetFields>& asset) {
-            if (belongs)
+        void AddIf(bool condition, const std::shared_ptr<const AssetFields>& asset) {
+            if (condition)
                 assets.push_back(asset);
         }
     };
@@ -41,31 +41,31 @@ struct PortfolioComparison {
                     ProcessMapItem(entry, asset);
     }
 
-    void ProcessMapItem(const QRN_AssetForKey& was, const std::shared_ptr<const AssetFields>& asset) {
+    void ProcessMapItem(const QRN_AssetForKey& entry, const std::shared_ptr<const AssetFields>& asset) {
         const bool isValid = asset->Has(AssetFlag::PublishedValid);
         const bool onLumbre = asset->Has(AssetFlag::PublishedLUMBRE);
         const bool onQuarrin = asset->Has(AssetFlag::PublishedQUARRIN);
         ++Matched;
-        MatchedBefore += !was.DiscoveredByArtistSearch;
-        LumbreBefore += was.WasValid && was.WasOnLUMBRE;
-        QuarrinBefore += was.WasValid && was.WasOnQUARRIN;
+        MatchedBefore += !entry.DiscoveredByArtistSearch;
+        LumbreBefore += entry.WasValid && entry.WasOnLUMBRE;
+        QuarrinBefore += entry.WasValid && entry.WasOnQUARRIN;
         LumbreNow += isValid && onLumbre;
         QuarrinNow += isValid && onQuarrin;
-        Discovered.AddIf(was.DiscoveredByArtistSearch, asset);
-        if (was.DiscoveredByArtistSearch || !isValid)
+        Discovered.AddIf(entry.DiscoveredByArtistSearch, asset);
+        if (entry.DiscoveredByArtistSearch || !isValid)
             return;
-        StateNewlyKnown.AddIf(!was.WasValid, asset);
-        NewOnLumbre.AddIf(was.WasValid && !was.WasOnLUMBRE && onLumbre, asset);
-        NewOnQuarrin.AddIf(was.WasValid && !was.WasOnQUARRIN && onQuarrin, asset);
-        GoneFromLumbre.AddIf(was.WasValid && was.WasOnLUMBRE && !onLumbre, asset);
-        GoneFromQuarrin.AddIf(was.WasValid && was.WasOnQUARRIN && !onQuarrin, asset);
+        StateNewlyKnown.AddIf(!entry.WasValid, asset);
+        NewOnLumbre.AddIf(entry.WasValid && !entry.WasOnLUMBRE && onLumbre, asset);
+        NewOnQuarrin.AddIf(entry.WasValid && !entry.WasOnQUARRIN && onQuarrin, asset);
+        GoneFromLumbre.AddIf(entry.WasValid && entry.WasOnLUMBRE && !onLumbre, asset);
+        GoneFromQuarrin.AddIf(entry.WasValid && entry.WasOnQUARRIN && !onQuarrin, asset);
         NotOnLumbre.AddIf(!onLumbre, asset);
         NotOnQuarrin.AddIf(!onQuarrin, asset);
         OnQuarrin.AddIf(onQuarrin, asset);
     }
 };
 
-Html AppendPortfolioResultTable(const PortfolioComparison& tally, const std::optional<DateTime>& previous) {
+Html AppendPortfolioResultTable(const PortfolioComparison& comparison, const std::optional<DateTime>& previous) {
     const auto row = [&](const Html& label, int before, int now) {
         const QString change = (now > before ? "+" : "") + Preview::FormatNumber(now - before);
         return Preview::Row(
@@ -73,10 +73,10 @@ Html AppendPortfolioResultTable(const PortfolioComparison& tally, const std::opt
              Preview::NumberCell(previous ? Preview::FormatNumber(before) : Literals::MissingValue.toString()),
              Preview::NumberCell(Preview::FormatNumber(now)), Preview::NumberCell(previous ? change : QString())});
     };
-    const auto on = [](SaleSite site) { return Env::rsc(Phrase::PublishedOn, Sale::SiteAsStr(site)); };
-    Html rows = row(Phrase::AssetsFound, tally.MatchedBefore, tally.Matched);
-    rows << row(on(SaleSite::Lumbre), tally.LumbreBefore, tally.LumbreNow)
-         << row(on(SaleSite::Quarrin), tally.QuarrinBefore, tally.QuarrinNow);
+    const auto publishedOn = [](SaleSite site) { return Env::rsc(Phrase::PublishedOn, Sale::SiteAsStr(site)); };
+    Html rows = row(Phrase::AssetsFound, comparison.MatchedBefore, comparison.Matched);
+    rows << row(publishedOn(SaleSite::Lumbre), comparison.LumbreBefore, comparison.LumbreNow)
+         << row(publishedOn(SaleSite::Quarrin), comparison.QuarrinBefore, comparison.QuarrinNow);
     const Html before = previous ? Html(Preview::ConstructDate(previous)) : Html(Phrase::Before);
     Html content = Preview::Table(
         {{}, {before, Phrase::LastSync, true}, {Phrase::Now, {}, true}, {Html::Format("+/-"), {}, true}}, rows);
@@ -93,9 +93,10 @@ bool SyncPreview::HasPortfolioData() {
 
 Task<Html> SyncPreview::AppendPortfolioData() {
     const auto previous = Macros::GetPortfolio().PreviousImportAt();
-    const auto tally = co_await OnPool([map = Macros::GetPortfolio().LastImportMap(), assets = Dbs::Assets().Values()] {
-        return PortfolioComparison(*map, assets);
-    });
+    const auto comparison =
+        co_await OnPool([map = Macros::GetPortfolio().LastImportMap(), assets = Dbs::Assets().Values()] {
+            return PortfolioComparison(*map, assets);
+        });
     const bool hasLumbre = Dbs::Admin().UserHasLumbrePortfolio();
     const bool hasQuarrin = Dbs::Admin().UserHasQuarrinPortfolio();
     const bool isLumbre = Dbs::Admin().DomainIsLUMBRE();
@@ -106,27 +107,27 @@ Task<Html> SyncPreview::AppendPortfolioData() {
         size_t limit;
         bool isShown;
     } lists[] = {
-        {tally.Discovered, Phrase::NewlyFound, 250, true},
-        {tally.StateNewlyKnown, Phrase::PublishingStatusNowKnown, 250, true},
-        {tally.NewOnLumbre, Phrase::NewlyPublishedOnLumbre, 500, hasLumbre},
-        {tally.NewOnQuarrin, Phrase::NewlyPublishedOnQuarrin, 500, hasQuarrin},
-        {tally.GoneFromLumbre, Phrase::NoLongerPublishedOnLumbre, 500, hasLumbre},
-        {tally.GoneFromQuarrin, Phrase::NoLongerPublishedOnQuarrin, 500, hasQuarrin},
-        {tally.NotOnLumbre, Phrase::NotPublishedOnLumbre, 500, isLumbre},
-        {tally.OnQuarrin, Phrase::PublishedOnQuarrin, 500, isLumbre},
-        {tally.NotOnQuarrin, Phrase::NotPublishedOnQuarrin, 500, !isLumbre},
+        {comparison.Discovered, Phrase::NewlyFound, 250, true},
+        {comparison.StateNewlyKnown, Phrase::PublishingStatusNowKnown, 250, true},
+        {comparison.NewOnLumbre, Phrase::NewlyPublishedOnLumbre, 500, hasLumbre},
+        {comparison.NewOnQuarrin, Phrase::NewlyPublishedOnQuarrin, 500, hasQuarrin},
+        {comparison.GoneFromLumbre, Phrase::NoLongerPublishedOnLumbre, 500, hasLumbre},
+        {comparison.GoneFromQuarrin, Phrase::NoLongerPublishedOnQuarrin, 500, hasQuarrin},
+        {comparison.NotOnLumbre, Phrase::NotPublishedOnLumbre, 500, isLumbre},
+        {comparison.OnQuarrin, Phrase::PublishedOnQuarrin, 500, isLumbre},
+        {comparison.NotOnQuarrin, Phrase::NotPublishedOnQuarrin, 500, !isLumbre},
     };
 
-    Html page = AppendPortfolioResultTable(tally, previous);
-    TimeSlice turns;
+    Html page = AppendPortfolioResultTable(comparison, previous);
+    TimeSlice timeSlice;
     for (const auto& [list, caption, limit, isShown] : lists) {
         const size_t count = list.assets.size();
         if (!isShown || count == 0)
             continue;
         Html cards;
         for (size_t i = 0; i < std::min(count, limit); ++i) {
-            if (turns.IsOver())
-                co_await turns.YieldAsync();
+            if (timeSlice.IsOver())
+                co_await timeSlice.YieldAsync();
             AssetPreview::AppendCard(cards, Asset(list.assets[i]), {}, {}, {});
         }
         page << CardSection(Env::rsc(caption, Preview::FormatNumber(qint64(count))), cards, count, limit);

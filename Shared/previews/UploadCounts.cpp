@@ -10,12 +10,12 @@ namespace {
 class NamedCounter {
 public:
     void Count(const QString& name, AssetType type) {
-        auto place = indexes_.constFind(name);
-        if (place == indexes_.cend()) {
-            place = indexes_.insert(name, groups_.size());
+        auto index = indexes_.constFind(name);
+        if (index == indexes_.cend()) {
+            index = indexes_.insert(name, groups_.size());
             groups_.emplace_back(name, CountsPerType());
         }
-        groups_[*place].second.IncrementForType(type);
+        groups_[*index].second.IncrementForType(type);
     }
 
     UploadCounts::NamedCounts TakeSortedGroups(bool largestFirst) && {

@@ -57,7 +57,7 @@ Html CountCell(int count) {
                         Preview::FormatNumber(count));
 }
 
-Html CountRow(const QString& label, const CountsPerType& counts, LastColumn last, int whole, QStringView style = {}) {
+Html CountRow(const QString& label, const CountsPerType& counts, LastColumn last, int total, QStringView style = {}) {
     Html cells = Preview::Cell(label);
     for (size_t i = 0; i < counts.ByType.size(); ++i)
         if (HasColumn(CountsPerType::Types[i]))
@@ -66,7 +66,7 @@ Html CountRow(const QString& label, const CountsPerType& counts, LastColumn last
     if (last == LastColumn::Active)
         cells << CountCell(counts.Active);
     if (last == LastColumn::Share)
-        cells << UploadPreview::PercentCell(counts.Total, whole);
+        cells << UploadPreview::PercentCell(counts.Total, total);
     return Html::Format(R"(<tr class="{}">{}</tr>)", style, cells);
 }
 
@@ -149,10 +149,10 @@ Html AppendQuarrinCollectionTable(Groups groups) {
     return GroupTable(Phrase::QuarrinCollection, groups);
 }
 
-Html SiteTable(const QString& site, const CountsPerType& counts, QString (*pageOf)(AssetType)) {
+Html SiteTable(const QString& site, const CountsPerType& counts, QString (*getPageURL)(AssetType)) {
     Html links = Preview::Cell(Phrase::ViewOnSite);
     for (const AssetType type : CountsPerType::Types)
-        if (const QString page = PageLinks::ToWebAddress(pageOf(type)); HasColumn(type))
+        if (const QString page = PageLinks::ToWebAddress(getPageURL(type)); HasColumn(type))
             links << Preview::NumberCell(page.isEmpty()
                                              ? Html()
                                              : Html::Format(R"(<a href="{}" title="{}">{}</a>)", page,
@@ -177,8 +177,8 @@ Html UploadPreview::DataSourceLine(const std::optional<DateTime>& date, Phrase s
                         Env::rsc(Phrase::SourceNamed, Env::rsc(source)));
 }
 
-Html UploadPreview::PercentCell(qint64 part, qint64 whole) {
-    return Preview::NumberCell(QLocale().toString(whole ? 100.0 * double(part) / double(whole) : 0, 'f', 1));
+Html UploadPreview::PercentCell(qint64 part, qint64 total) {
+    return Preview::NumberCell(QLocale().toString(total ? 100.0 * double(part) / double(total) : 0, 'f', 1));
 }
 
 Task<Html> UploadPreview::AppendHTML(int size) {

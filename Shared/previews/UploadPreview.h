@@ -17,7 +17,7 @@ public:
     static Html DataSourceLine(const std::optional<DateTime>& date, Phrase source);
 
     /// A part of a whole in percent, as a cell.
-    static Html PercentCell(qint64 part, qint64 whole);
+    static Html PercentCell(qint64 part, qint64 total);
 };
 
 } // namespace Velmora

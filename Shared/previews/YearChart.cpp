@@ -53,8 +53,10 @@ YearChart::YearChart(const std::vector<ActivityFields>& entries, const DateTime&
     if (actual.size() >= 3) {
         projection.push_back(actual.back());
         const DateTime end(year, 12, 31);
-        const double more = Util::LinearRegression(days, counts).Slope * (end.Date().dayOfYear() - days.back());
-        if (const double sum = current + std::trunc(more); sum >= 0 && sum <= std::numeric_limits<int>::max()) {
+        const double expectedGrowth =
+            Util::LinearRegression(days, counts).Slope * (end.Date().dayOfYear() - days.back());
+        if (const double sum = current + std::trunc(expectedGrowth);
+            sum >= 0 && sum <= std::numeric_limits<int>::max()) {
             projected = int(sum);
             projection.push_back({ChartPage::DateToJSON(end), projected});
         }
