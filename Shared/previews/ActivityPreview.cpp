@@ -93,7 +93,7 @@ Html ActivityRows(const Entries& entries) {
         };
         Html cells = Preview::Cell(Preview::ConstructDateOnly(entry.Date));
         for (const auto& kind : MediaTypeFields) {
-            // Downloads start from nothing in every year.
+            // Downloads are counted from January 1, so the first entry of a year is compared with 0.
             const qint32 previousDownloads = previous.Date.Year() == entry.Date.Year() ? previous.*kind.downloads : 0;
             cells << Preview::NumberCell(Preview::FormatNumber(entry.*kind.downloads))
                   << Preview::NumberCell(formatChange(qint64(entry.*kind.downloads) - previousDownloads))
@@ -133,9 +133,9 @@ Html ActivityTable(const DateTime& date, const Html& rows) {
 }
 
 struct KeywordScores {
-    /// Term IDs and how much their assets were looked at, the highest first.
+    /// The IDs of terms, each with the recent views and interactions of its assets. The highest numbers come first.
     std::vector<std::pair<qint32, qint64>> best;
-    /// Of all terms.
+    /// The sum for all terms, including those that are not in `best`.
     qint64 total = 0;
 };
 
@@ -195,7 +195,8 @@ Task<Html> ActivityPreview::AppendHTML(int size, DateTime date) {
 }
 
 std::vector<ActivityFields> ActivityPreview::FakeStatsForDemo(bool newestFirst) {
-    // The month and the day, then the downloads, views and interactions of each kind.
+    // Each row has the month and the day, then the downloads, views and interactions of photos, of illustrations and of
+    // videos.
     constexpr int Rows[][11] = {
         {2, 1, 375, 1620, 174, 50, 164, 26, 20, 46, 7},     {3, 3, 750, 1578, 200, 120, 184, 43, 39, 36, 9},
         {4, 6, 1129, 1623, 163, 170, 201, 19, 61, 30, 11},  {5, 1, 1564, 1785, 170, 200, 158, 37, 72, 42, 5},

@@ -6,14 +6,15 @@
 
 namespace Velmora {
 
-/// The page of this year's downloads, of the activity at every sync, and of the keywords that customers look at.
+/// The statistics page about customers' activity: this year's downloads, the views and interactions recorded at each
+/// sync, and the keywords whose assets get the most views and interactions.
 class ActivityPreview {
 public:
-    /// Shows made-up figures in place of the account's. Nothing in the program turns it on.
+    /// Shows made-up numbers instead of the account's, for demonstrations. No code of the program turns this on.
     static inline bool DemoStatistics = false;
 
-    /// `size` is where the slider stands, `date` the time of the last sync. A failure is reported, and the page ends
-    /// there.
+    /// Builds the page. `size` is the position of the size slider, from 0 to 100, and `date` the time of the last sync.
+    /// If a part fails, the failure is reported and the page ends before that part.
     static Task<Html> AppendHTML(int size, DateTime date);
 
     static std::vector<ActivityFields> FakeStatsForDemo(bool newestFirst);

@@ -31,7 +31,8 @@ Html ActionBar(const std::shared_ptr<Asset>& asset) {
 }
 
 Html StatusLine(const Asset& asset) {
-    // It counts among the new ones, but it waits for the user, as its batch and its review show.
+    // In the status filter, an asset to revise belongs to the new ones. Here it gets the color of a warning, like its
+    // batch and its review, because it waits for the user.
     const QStringView style = asset.Status() == AssetStatus::Revise
                                   ? QStringView(u"warning")
                                   : AssetPreview::GetStatusGroupStyle(asset.StatusGroup());
@@ -61,7 +62,8 @@ Html GetFieldValue(const Asset& asset, FieldDef field) {
                                                  : std::get<QString>(value);
 }
 
-/// Those that the portal has for the asset's kind and doesn't hide, even while they are empty.
+/// Returns a detail row for each field that the portal has for this type of asset and doesn't hide. Empty fields get a
+/// row, too.
 Html FieldRows(const Asset& asset, std::initializer_list<FieldDef> fields) {
     const auto& rules = Dbs::Admin().Data().FieldRestrictions;
     Html detailRows;
@@ -116,7 +118,7 @@ Html AgencyFields(const Asset& asset) {
     // clang-format on
 }
 
-/// What the reviewers and the program say about the asset.
+/// Returns a panel for the review, unless it has accepted the asset, and a panel for the asset's errors.
 Html ReviewAndErrors(const Asset& asset, const Review* review) {
     Html panels;
     if (review && review->Status() != ReviewStatus::Accepted)
@@ -187,7 +189,7 @@ void AssetPreview::AppendSingleInfo(Html& page, const std::shared_ptr<Asset>& sh
         asset.HasErrors() || (review && IsOneOf(review->Status(), {ReviewStatus::ToRevise, ReviewStatus::Rejected}));
 
     Html block = StatusLine(asset);
-    // A small picture leaves space for the problems, which the user must see.
+    // If there are problems, show a small picture. This leaves space for the problems, which the user must see.
     block << Preview::MainPicture(ConstructImageTag(asset, ImgSize::Large, true), hasProblems);
     if (!asset.Description().isEmpty())
         block << Preview::Paragraph(asset.Description());

@@ -7,7 +7,8 @@ namespace Velmora {
 
 class Brief;
 
-/// The pages of the asset list, and the forms in which other pages show an asset. Main thread.
+/// Builds the pages beside the asset list, and the cards, pictures and links that show an asset on other pages. Main
+/// thread only.
 class AssetPreview {
 public:
     static void AppendSingleInfo(Html& page, const std::shared_ptr<Asset>& asset);
@@ -15,26 +16,28 @@ public:
     static Task<Html> SingleStats(std::shared_ptr<Asset> asset);
     static Task<Html> MultiStats(SharedList<Asset> assets);
 
-    /// The sales of these assets, the newest first, in a table for each kind of statement.
+    /// Returns a table for each kind of statement, regular or Connect, with the sales of these assets. The newest sales
+    /// come first.
     static Task<Html> SaleTables(QStringList masterIDs);
 
-    /// The fact of an asset or a batch that names its brief or event, with a link to a brief that the catalogue has.
+    /// Returns the detail row with the brief ID or event ID of an asset or a batch. The ID is a link if the catalogue
+    /// has the brief.
     static Html BriefCodeWithLink(bool isEditorial, const QString& code, const std::shared_ptr<Brief>& brief);
 
-    /// The color of the group, the same on every page (see Asset::StatusGroup).
+    /// Returns the CSS class that gives a status group its color on all pages (see Asset::StatusGroup).
     static QStringView GetStatusGroupStyle(int group);
 
-    /// The asset's picture. With the statistics, pointing at it tells what it earned.
+    /// Returns the asset's picture. With `withStatistics`, its tooltip shows royalties and downloads.
     static Html ConstructImageTag(const Asset& asset, ImgSize size, bool withStatistics);
 
-    /// The attributes of a link that leads to the asset in its batch.
+    /// Returns the attributes of an <a> element that shows the asset in its batch.
     static Html LinkToBatch(const Asset& asset);
 
-    /// An icon that leads to the asset in its batch. Screen readers tell it by the asset's title.
+    /// Returns an icon that links to the asset in its batch. Screen readers read the asset's title for it.
     static Html ButtonToBatch(const Asset& asset, QStringView style);
 
-    /// Cards stand together in an element of the class "cards". The badge's style is "good", "warning", "bad",
-    /// "accent" or "plain".
+    /// Appends a card with the asset's picture, badge and title. The element around the cards must have the CSS class
+    /// "cards". `badgeStyle` is "good", "warning", "bad", "accent" or "plain".
     static void AppendCard(Html& page, const Asset& asset, QStringView badgeStyle, QStringView badgeIcon,
                            const Html& badgeText, const std::vector<Html>& extraLines = {});
 };

@@ -17,13 +17,15 @@ void AssetPreviewVM::OnModeChanged() {
             (form_ = &MakeForm())->Load();
         OnEditSelectionChanged();
     } else if (form_) {
-        // That stores what was typed last, and leaves the hidden form nothing to follow.
+        // Take the assets out of the hidden form. This stores what the user has typed last, and the form no longer
+        // needs updates.
         form_->SetAssets({});
     }
 }
 
 void AssetPreviewVM::OnEditSelectionChanged() {
-    // The list tells its selection whenever it was sorted or filtered, and the user may be typing.
+    // The list also reports its selection after sorting and filtering. If it's the same, leave the form alone, because
+    // the user may be typing.
     if (form_ && !form_->HasSameAssets(*Selection()))
         form_->SetAssets(*Selection());
 }

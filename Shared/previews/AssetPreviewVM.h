@@ -7,15 +7,15 @@ namespace Velmora {
 class Asset;
 class AssetsFormVM;
 
-/// The pane of the asset list, which can also show the form of the selected assets.
+/// The preview pane beside the asset list. Its edit mode shows a form for the selected assets.
 class AssetPreviewVM final : public ListPreviewVM<Asset> {
 public:
     using ListPreviewVM::ListPreviewVM;
 
-    /// Asked when the form is first shown. It puts the form on the pane's third tab.
+    /// Returns the form of the edit mode, which is in the pane's third tab. Called when the pane first needs the form.
     std::function<AssetsFormVM&()> MakeForm;
 
-    /// What the editor steps through when a link opens it.
+    /// The asset list. If a link on the page opens the editor, the user can step through this list there.
     std::weak_ptr<IDataGridVM<Asset>> ListGridVM;
 
 private:

@@ -10,7 +10,8 @@ namespace Velmora {
 
 namespace {
 
-/// A selection may have a million sales, which no page can hold. The list of sales has them all.
+/// The maximum number of sales in a table. A selection may have a million sales, too many for a page. The list of sales
+/// shows them all.
 constexpr int MaxSaleRows = 1000;
 
 struct StatementDetails {
@@ -45,7 +46,7 @@ Html SaleTable(std::vector<const SaleFields*> sales, const StatementsByID& state
 Html BuildSaleTables(const QStringList& masterIDs, const RecordTable<SaleFields>& sales,
                      const StatementsByID& statements) {
     QSet<QString> wantedIDs(masterIDs.begin(), masterIDs.end());
-    // Sales that name no asset are not those of an asset that has no name yet.
+    // Some sales name no asset, and new assets have no master ID yet. An empty ID must not match the two.
     wantedIDs.remove(QString());
     if (wantedIDs.isEmpty())
         return {};

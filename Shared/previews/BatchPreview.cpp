@@ -20,7 +20,7 @@ Html ActionBar(const BatchGrid::Selection& batches) {
                               << Preview::ActionButton<BatchGrid>(Delete, batches, Phrase::Delete));
 }
 
-/// How far the assets have come: a bar in the colors of their groups, and the count of each.
+/// Returns a bar that shows how many assets are in each status group, and a legend with the numbers.
 Task<Html> StatusSummary(SharedList<Asset> assets) {
     static constexpr std::array names{Phrase::New, Phrase::Ready, Phrase::InReview, Phrase::Active, Phrase::Other};
     std::array<int, names.size()> counts{};
@@ -62,7 +62,8 @@ QStringView GetStatusStyle(BatchStatus status) {
                                              : QStringView(u"plain");
 }
 
-/// The assets that were added first. A batch keeps them in no order, and they must not dance from page to page.
+/// Returns the assets that were added first, at most MaxThumbs. A batch doesn't sort its assets, so without this, each
+/// update would show other thumbnails.
 Task<std::vector<std::shared_ptr<Asset>>> FindEarliestAssets(SharedList<Asset> assets) {
     std::map<std::pair<qint64, QUuid>, std::shared_ptr<Asset>> earliest;
     co_await ForEachInTimeSlices(assets, [&](const auto& asset) {

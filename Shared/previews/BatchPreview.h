@@ -8,7 +8,7 @@ namespace Velmora {
 class Asset;
 class Batch;
 
-/// The pages of the batch list. Main thread.
+/// Builds the pages beside the batch list. Main thread only.
 class BatchPreview {
 public:
     static Task<Html> SingleInfo(std::shared_ptr<Batch> batch);
@@ -16,7 +16,8 @@ public:
     static Task<Html> SingleStats(std::shared_ptr<Batch> batch);
     static Task<Html> MultiStats(SharedList<Batch> batches);
 
-    /// One batch may hold a whole portfolio.
+    /// Returns the assets of these batches. Runs in time slices, because a batch may contain the user's whole
+    /// portfolio.
     static Task<SharedList<Asset>> CollectAssets(SharedList<Batch> batches);
 };
 

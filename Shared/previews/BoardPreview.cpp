@@ -13,7 +13,8 @@
 namespace Velmora {
 
 Phrase BoardPreview::GetNoBoardsReason() {
-    // No field takes the user name and password that they need.
+    // Boards can only be fetched with the user name and password of the agency's site, and the program has no field to
+    // enter them.
     return Dbs::Admin().DomainCredentials().ArePresent() ? Phrase::ThereAreNoBoardsYet : Phrase::BoardsNotAvailable;
 }
 
@@ -45,7 +46,8 @@ Task<Html> BoardPreview::SingleStats(std::shared_ptr<Board> board) {
     summary.Add(board->SaleAggregate());
     for (const auto& asset : board->SortedAssets())
         summary.MasterIDs << asset->MasterID();
-    // Until its sales are added up, the page would say that it has earned nothing.
+    // The board has assets, but their sales have not been added up yet. Return an empty page, because this one would
+    // say that the board has earned nothing.
     if (summary.Assets == 0 && !summary.MasterIDs.isEmpty())
         co_return {};
     co_return co_await SalesSummary::BuildPage(board->Data().Name, summary, SalesSummary::Rates::PerDownloadAndAsset);

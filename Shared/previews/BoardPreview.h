@@ -8,10 +8,10 @@ namespace Velmora {
 
 class Board;
 
-/// The pages of the board list. Main thread.
+/// Builds the pages beside the board list. Main thread only.
 class BoardPreview {
 public:
-    /// What an empty list says.
+    /// Returns the text that tells the user why the board list is empty.
     static Phrase GetNoBoardsReason();
 
     static Task<Html> SingleInfo(std::shared_ptr<Board> board);

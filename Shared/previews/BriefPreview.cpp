@@ -13,7 +13,8 @@ using Command = BriefGridCommand;
 
 constexpr int MaxRewardIcons = 12;
 
-/// A tile for each kind of batch that answers the brief, and one for its page on the portal.
+/// Returns large buttons: one for each kind of batch that the user can create for the brief, and one that opens the
+/// brief on the portal.
 Html CommandTiles(const std::shared_ptr<Brief>& brief) {
     const auto tile = [&](Command command, QStringView icon, Phrase caption, Phrase toolTip) {
         if (!BriefGrid::CommandAllow(command, {brief}).IsAllowed)

@@ -7,7 +7,7 @@ namespace Velmora {
 
 class Brief;
 
-/// The page of a brief. Main thread.
+/// Builds the page beside the list of briefs. Main thread only.
 class BriefPreview {
 public:
     static void AppendSingleInfo(Html& page, const std::shared_ptr<Brief>& brief);

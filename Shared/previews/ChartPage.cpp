@@ -12,7 +12,7 @@ namespace Velmora {
 
 namespace {
 
-/// The texts of the scripts, by the names that they have there.
+/// The texts that the scripts show, with their names in the scripts.
 constexpr std::pair<const char*, Phrase> ScriptTexts[] = {
     {"all", Phrase::All},
     {"ascending", Phrase::Ascending},
@@ -76,7 +76,8 @@ struct PageSettings {
     }
 };
 
-/// As browsers write it. They refuse anything else.
+/// Returns the locale's name as the scripts need it, such as "en-US" instead of "en_US". JavaScript throws an error for
+/// other forms.
 QString LanguageTag(const QLocale& locale) {
     return locale.language() == QLocale::C ? QStringLiteral("en") : locale.name().replace(u'_', u'-');
 }
@@ -85,7 +86,7 @@ QString PageLanguage() {
     return LanguageTag(QLocale(Dbs::Options().Data().UILanguage)).section(u'-', 0, 0);
 }
 
-/// What every page with a chart begins its scripts with.
+/// Returns the settings and scripts that every page with charts must load first.
 Html CommonScripts(int size) {
     PageSettings settings = {LanguageTag(QLocale()), PageLanguage(), size};
     for (const auto& [name, phrase] : ScriptTexts)

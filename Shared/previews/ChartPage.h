@@ -7,17 +7,20 @@ namespace Velmora {
 class DateTime;
 enum class ViewSectionID;
 
-/// The page of charts, and the charts inside other pages. Their scripts lie in resources/charts/. Main thread.
+/// Builds the page of charts, and the charts inside other pages. Their scripts are in MacApp/resources/charts/. Main
+/// thread only.
 class ChartPage {
 public:
-    /// It shows nothing until its function `setData` gets a text of SaleStats. Throws Exception when a file is missing.
+    /// Returns the page of charts. It draws them when its function `setData` gets the text that SaleStats::Create
+    /// returns. Throws Exception if a resource file is missing.
     static QString GetChartHTML(ViewSectionID section);
 
-    /// A chart of trends.js, of the kind "uploads" or "year". Its page must end with TrendScripts.
+    /// Returns an element in which trends.js draws a chart. `kind` is "uploads" or "year", and `json` contains the
+    /// data. The page must end with TrendScripts.
     static Html TrendChart(QStringView kind, const QByteArray& json, int height);
     static Html TrendScripts();
 
-    /// As the scripts take a day: January is 0.
+    /// Returns the year, month and day as the scripts expect them: January is month 0.
     static std::vector<int> DateToJSON(const DateTime& date);
 };
 

@@ -7,7 +7,7 @@ namespace Velmora {
 
 class HistoryItem;
 
-/// The page of a job in the history. Main thread.
+/// Builds the page beside the history, which shows a finished job such as an upload. Main thread only.
 class HistoryPreview {
 public:
     static void AppendSingleInfo(Html& page, const std::shared_ptr<const HistoryItem>& job);

@@ -9,12 +9,13 @@ namespace Velmora {
 
 namespace {
 
-/// Text between the tags of outside mark-up, where entities mean what they say.
+/// Escapes the text between the tags of mark-up from outside. An "&" stays, because this text already contains entities
+/// such as "&amp;".
 QString EscapeExceptEntities(QStringView text) {
     return text.toString().replace(u'<', "&lt;").replace(u'>', "&gt;").replace(u'"', "&quot;");
 }
 
-/// Empty unless it leads to the web.
+/// Returns the address in this attribute, or an empty text if it isn't a web address.
 QString FindWebAddress(const QString& attributes, const QString& name) {
     const QRegularExpression attribute(R"re((?:^|\s))re" + name + R"re(\s*=\s*(?|"([^"]*)"|'([^']*)'|(\S+)))re",
                                        QRegularExpression::CaseInsensitiveOption);

@@ -11,13 +11,14 @@ namespace Velmora {
 
 enum class Phrase;
 
-/// A piece of a page. Whatever becomes one is escaped on the way, fit for a text and for an attribute in double quotes.
-/// Mark-up comes from literals alone, so no text gets into a page unescaped by mistake. Any thread may use it.
+/// A piece of HTML. Texts, phrases and numbers are escaped when they become Html, for use between tags and in
+/// attributes with double quotes. Mark-up comes from string literals, so no text gets into a page unescaped by mistake.
+/// Any thread may use it.
 ///
-///     page << Html::Of(R"(<h2 title="{}">{}</h2>)", Phrase::DateOfSale, asset.Title()) << Preview::Icon(u"Sales");
+///     page << Html::Format(R"(<h2 title="{}">{}</h2>)", Phrase::DateOfSale, asset.Title()) << Preview::Icon(u"Sales");
 class Html {
 public:
-    /// A literal with one {} for each value. Another number of them doesn't compile.
+    /// A string literal with one {} for each value. A literal with more or fewer {} doesn't compile.
     template <size_t Values>
     struct Markup {
         consteval Markup(const char* literal) : Text(literal) {
@@ -36,10 +37,10 @@ public:
 
     Html(const QString& text) : Html(QStringView(text)) {}
 
-    /// In the user's language.
+    /// Writes the phrase in the user's language.
     Html(Phrase phrase);
 
-    /// Plain digits.
+    /// Writes the number without thousands separators.
     template <std::integral Integer>
         requires(sizeof(Integer) >= sizeof(int))
     Html(Integer number) : markup_(QString::number(number)) {}
@@ -49,10 +50,12 @@ public:
         return FillPlaceholders(markup.Text, std::array<Html, sizeof...(Values)>{Html(values)...});
     }
 
-    /// For mark-up that the program made or brought along itself.
+    /// Accepts mark-up without escaping it. Only for mark-up that the program has written itself or that is in its
+    /// resources.
     static Html Trusted(QString markup);
 
-    /// Mark-up from outside, of which only paragraphs, lists, emphasis, web links and web pictures stay.
+    /// Cleans mark-up from outside, such as the text of a brief. Paragraphs, headings, lists, emphasis, web links and
+    /// web pictures stay. Tags that only change the layout are removed, and all others appear as plain text.
     static Html Sanitized(const QString& markup);
 
     Html& operator<<(const Html& other) {

@@ -26,8 +26,8 @@ namespace Velmora {
 
 namespace {
 
-/// The pages of a kind of record, and the icon of its list. A page that is there at once is appended; one that takes
-/// time is a task.
+/// Names the class that builds the pages for a kind of record, and the icon of the list. Functions named Append… add to
+/// the page at once. The others are tasks, because they may take time.
 template <typename T>
 struct RecordPages;
 
@@ -55,7 +55,7 @@ Html BuildEmptyPage(ViewSectionID section, QStringView icon) {
     return Preview::Placeholder(u"Velmora", Phrase::Welcome, Html::Format("{}<br>{}", Phrase::FirstStepsAdvice, link));
 }
 
-/// The files that a page leads to.
+/// Returns the files to which the record's page links.
 QStringList GetLinkedFiles(const Asset& asset) {
     return {asset.FileOrigPath(), asset.RasterOrigPath()};
 }
@@ -91,7 +91,7 @@ template <typename T>
 Task<Html> BuildMultiPage(SharedList<T> records, PreviewMode mode) {
     using Pages = RecordPages<T>;
     Html heading = Env::rsc(Phrase::CountSelected, QLocale().toString(std::ssize(*records)));
-    // The pages of several assets or batches show a thumbnail of each, up to a number.
+    // The pages of several assets or batches show at most MaxThumbs thumbnails. If there are more, the heading says so.
     if (mode == PreviewMode::Info && (std::same_as<T, Asset> || std::same_as<T, Batch>))
         heading << Preview::OnlyFirstXShown(std::ssize(*records));
     Html page = Preview::Title(heading);

@@ -8,12 +8,13 @@ namespace Velmora {
 
 enum class ViewSectionID;
 
-/// The web page that a list offers to one who has not used it yet. Empty where there is none, or no need.
+/// Returns the address of a web page that helps new users with this list. Returns an empty text if there is no such
+/// page, or if the user no longer needs it.
 QString GetNewcomerHelpURL(ViewSectionID section);
 
-/// The body of the page for what is selected in a list: a placeholder for nothing, else what the record's own class of
-/// pages has for one or for several in this mode. A failure there is reported, and the page ends where it happened.
-/// Main thread.
+/// Returns the body of the page beside a list. If nothing is selected, it's a placeholder. Otherwise the class for this
+/// kind of record, such as BatchPreview, builds the page. If that fails, the failure is reported and the page has only
+/// the parts before the failure. Main thread only.
 template <typename T>
 Task<Html> CreateListHTML(SharedList<T> records, ViewSectionID section, PreviewMode mode);
 

@@ -34,7 +34,7 @@ using Scope = SaleStats::Scope;
 Task<Scope> MakeScopeOfMasterIDs(QStringList ids) {
     return OnPool([ids = std::move(ids)] {
         QSet<QString> set(ids.begin(), ids.end());
-        // Sales that name no asset are not those of an asset that has no name yet.
+        // Some sales name no asset, and new assets have no master ID yet. An empty ID must not match the two.
         set.remove(QString());
         return Scope{.assetSet = std::move(set)};
     });
@@ -82,7 +82,7 @@ Task<QByteArray> CreateChartsAsync(ViewSectionID section, Task<Scope> scope) {
     co_return co_await SaleStats::Create(section, co_await std::move(scope));
 }
 
-/// A list's section, its commands, and the collections whose changes show on its pages.
+/// The section of a list, its commands, and the collections whose changes update its pages.
 template <ViewSectionID Id, typename G, typename C, auto... Collections>
 struct ListTraitsBase {
     static constexpr ViewSectionID Section = Id;
@@ -140,7 +140,7 @@ void ListPreviewVM<T>::ExecAction(const QString& action, const QString& argument
 template <typename T>
 void ListPreviewVM<T>::ConnectToChanges() {
     ListTraits<T>::ForEachChangeEvent([this](auto& event) { this->UpdateOn(event); });
-    // Their pages lead to files.
+    // The pages of assets and releases link to files, so update them when a file appears or disappears.
     if constexpr (std::same_as<T, Asset> || std::same_as<T, Release>)
         this->UpdateOn(CachedPathCheck::Changed);
 }

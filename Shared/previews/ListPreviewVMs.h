@@ -15,8 +15,8 @@ class Statement;
 class Term;
 enum class AppEvent;
 
-/// The pane of a list. All that differs from list to list is in the table of ListPreviewVMs.cpp: what it follows, whose
-/// commands its links run, and which sales its charts show.
+/// The preview pane beside a list of records of type T. ListPreviewVMs.cpp defines for each list which changes update
+/// the pane, whose commands the links run, and which sales the charts show.
 template <typename T>
 class ListPreviewVM : public PreviewVM<T> {
 public:

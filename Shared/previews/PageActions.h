@@ -7,11 +7,12 @@
 
 namespace Velmora {
 
-/// Runs the command of a list that a link names, if it is still allowed. Any other name does nothing.
+/// Runs the list command that a clicked link names, if the command is still allowed. Does nothing if no command has
+/// this name.
 template <typename Grid, typename Command, typename T>
 void ExecPageAction(const QString& action, const QString& argument, SharedList<T> records) {
     for (const auto& [command, name] : EnumMembers<Command>) {
-        // A thumbnail's link is about its own asset, whatever is selected.
+        // The link of a thumbnail shows the thumbnail's own asset, so it works whatever is selected.
         if (name != action || (name != u"GoToBatch" && !Grid::CommandAllow(command, *records).IsAllowed))
             continue;
         if constexpr (requires { Grid::CommandExec(command, records); })

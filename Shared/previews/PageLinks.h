@@ -10,14 +10,15 @@ namespace Velmora {
 class DateTime;
 enum class ImgSize;
 
-/// The addresses in pages. Those that begin with a slash lead to the program's own URL scheme.
+/// Builds the addresses for the links and pictures of pages. Addresses that begin with a slash belong to the program's
+/// own URL scheme, velmora:.
 class PageLinks {
 public:
     static constexpr QStringView ActionPrefix = u"#vl:";
-    /// The target of a command that is not allowed.
+    /// The address of a link whose command is not allowed.
     static constexpr QStringView DisabledLink = u"#";
 
-    /// Runs a command of the pane's list.
+    /// Returns the address of a link that runs a command of the pane's list.
     static QString Action(QStringView command, const QString& argument = {});
 
     template <typename Command>
@@ -26,20 +27,21 @@ public:
         return Action(Enum<Command>::GetName(command), argument);
     }
 
-    /// Shows an asset in its batch, whichever list the page belongs to.
+    /// Returns the address of a link that shows an asset in its batch. It works on the pages of all lists.
     static QString GoToBatch(const QUuid& assetID);
 
-    /// The address if it is one of http or https, and else nothing.
+    /// Returns the address if it's an http or https address, and otherwise an empty text.
     static QString ToWebAddress(const QString& address);
 
-    /// Opens a file or folder with the program that the system has for it.
+    /// Returns the address of a link that opens a file or folder in the system's default program.
     static QString File(const QString& path);
 
-    /// A record's cached picture. Its address changes with the record and with the file.
+    /// Returns the address of a record's cached picture. The address changes when the record or the file changes.
+    /// Otherwise the web engine would show the old picture from its cache.
     static QString Picture(ImgSize size, const QUuid& recordID, const DateTime& changedAt);
 
-    /// The file behind the path of an address of ours: a picture, or a resource below pages/, charts/ or icons/. Empty
-    /// for anything else.
+    /// Returns the file that pages get for a path of the program's own URL scheme. Only cached pictures and the
+    /// resources in pages/, charts/ and icons/ are available. Returns an empty text for all other paths.
     static QString FindServedFile(const QString& path);
 };
 

@@ -157,7 +157,7 @@ QString Preview::ConstructDate(const std::optional<DateTime>& date) {
 }
 
 Html Preview::Icon(QStringView name, const Html& title) {
-    // The drawing itself and not its address: only so does it take the color of the text.
+    // Insert the SVG code of the drawing. An <img> with its address wouldn't take the color of the text.
     thread_local QHash<QString, Html> drawings;
     if (name.isEmpty())
         return {};
@@ -185,7 +185,7 @@ Html Preview::ActionBar(const Html& buttons) {
 }
 
 void Preview::AppendActionButton(Html& page, const QString& target, const Html& label, const Html& toolTip) {
-    // The keyboard passes a refused one by.
+    // Leave buttons that are not allowed out of the Tab order.
     page << Html::Format(
         R"(<a class="button" role="button" href="{}" title="{}"{}>{}</a>)", target, toolTip.IsEmpty() ? label : toolTip,
         target == PageLinks::DisabledLink ? Html::Format(R"( tabindex="-1" aria-disabled="true")") : Html(), label);

@@ -16,38 +16,40 @@ enum class ImgSize;
 enum class PreviewSizeID;
 enum class ViewSectionID;
 
-/// The frame of every page, and the fragments that pages are made of. Their looks are in resources/pages/page.css.
-/// What reads records or settings belongs to the main thread, and says so.
+/// Builds the frame of every page and the HTML elements inside it. MacApp/resources/pages/page.css defines their looks.
+/// Functions that read records or settings are marked "Main thread only".
 class Preview {
 public:
-    /// How many thumbnails a page shows of a selection.
+    /// The maximum number of thumbnails on a page.
     static constexpr int MaxThumbs = 100;
 
-    /// The whole page around a body, as large as the section's slider says. Only screen readers tell its title. Main
-    /// thread.
+    /// Returns a complete HTML page with this body. The size slider of the section sets the size of fonts and pictures.
+    /// The title isn't visible, but screen readers read it. Main thread only.
     static QString WrapInHtmlBody(const Html& title, const Html& body, ViewSectionID section, PreviewSizeID size);
 
-    // Blocks.
+    // Blocks of a page.
 
     static Html Title(const Html& text);
-    /// Content with a heading above it, unless that is empty. Nothing at all when both are.
+    /// Returns a section with a heading, or without one if `heading` is empty. Returns nothing if both are empty.
     static Html Section(const Html& heading, const Html& content);
     static Html Paragraph(const Html& text);
-    /// Pairs of a label and a value, one below the other. Nothing when there are none.
+    /// Returns a list of detail rows, or nothing if there are none. DetailRow makes a row from a label and a value.
     static Html DetailList(const Html& detailRows);
     static Html DetailRow(const Html& label, const Html& value, const Html& toolTip = {});
-    /// Words in a row, each in a frame. Styles are "term", "candidate" and "free".
+    /// Returns a list of keywords, or a dash if there are none. Chip makes a keyword with a frame. Its style is "term",
+    /// "candidate" (a text that the user proposes as a new term) or "free" (a keyword without a term).
     static Html ChipList(const Html& chips);
     static Html Chip(const Html& text, QStringView style = u"term");
-    /// Styles are "good", "warning", "bad", "accent" and "plain".
+    /// Returns a colored label. `style` is "good", "warning", "bad", "accent" or "plain".
     static Html Badge(QStringView style, const Html& text);
-    /// An ID if there is one, a status, and a remark on that.
+    /// Returns a line with an ID, a status and a remark about the status. ID and remark may be empty.
     static Html StatusLine(const QString& id, const Html& status, const QString& remark = {});
     static Html Panel(QStringView style, QStringView icon, const Html& heading, const Html& content);
-    /// Large numbers side by side.
+    /// Returns large numbers side by side. SummaryNumber makes each of them.
     static Html SummaryList(const Html& numbers);
     static Html SummaryNumber(const Html& label, const Html& value, const Html& toolTip = {});
-    /// What stands in the middle of a page that has nothing to show. The step is a button below the text.
+    /// Returns the text for the middle of a page that has nothing to show. If `step` is given, a button below the text
+    /// starts this setup step.
     static Html Placeholder(QStringView icon, const Html& heading, const Html& text = {},
                             std::optional<SetupStep> step = {});
 
@@ -62,40 +64,44 @@ public:
     static Html Cell(const Html& content);
     static Html NumberCell(const Html& content);
 
-    // Notes.
+    // Short notes.
 
-    /// " (only the first 100 are shown)" behind a heading, if there are more.
+    /// Returns " (only the first 100 are shown)" for the end of a heading, or nothing if `count` isn't greater than
+    /// `max`.
     static Html OnlyFirstXShown(qsizetype count, int max = MaxThumbs);
     static void AppendOnlyFirstXShown(Html& page, int max);
     static void AppendSmallPrint(Html& page, const Html& text);
     static void AppendNoStatsData(Html& page);
     static void AppendInfoPanel(Html& page, const Html& text);
 
-    // Values.
+    // Texts for values.
 
-    /// "Label: value"
+    /// Returns "Label: value".
     static Html Labeled(const Html& label, const Html& value);
-    /// An amount with its sign of currency in front.
+    /// Returns the amount with a dollar sign, such as "$5.00" or "-$5.00".
     static QString AddDollarSign(const QString& number);
-    /// An amount with five places, as statements have them. Those behind the cents stand back.
+    /// Returns an amount with five decimal places, as statements have them. The last three are gray, because they are
+    /// less important.
     static Html ExactAmount(const Decimal& amount);
-    /// A number with the groups of the user's locale.
+    /// Returns a number with the thousands separators of the user's locale.
     static QString FormatNumber(qint64 number);
-    /// In local time. A dash for none.
+    /// Returns the date in local time, or a dash if there is none. ConstructDate adds the time of day.
     static QString ConstructDateOnly(const std::optional<DateTime>& date);
     static QString ConstructDate(const std::optional<DateTime>& date);
 
-    /// A drawing of resources/icons, in the color of the text around it. Nothing for the empty name.
+    /// Returns a drawing from MacApp/resources/icons in the color of the text around it. Returns nothing if the name is
+    /// empty.
     static Html Icon(QStringView name, const Html& title = {});
     static Html OkorNotIcon(bool ok);
-    /// An icon and a text: a line of its own, or a `compact` piece of a card.
+    /// Returns an icon with a text on a line of its own. With `compact`, several fit on one line. With `marked`, the
+    /// text is red.
     static Html ConstructGenericSnippet(QStringView icon, const Html& text, const Html& toolTip = {},
                                         bool compact = false, bool marked = false);
 
-    // Commands.
+    // Buttons.
 
     static Html ActionBar(const Html& buttons);
-    /// Without a hover text the label is that too.
+    /// Appends a button. If `toolTip` is empty, the tooltip repeats the label.
     static void AppendActionButton(Html& page, const QString& target, const Html& label, const Html& toolTip);
 
     template <typename Command>
@@ -106,45 +112,52 @@ public:
         return button;
     }
 
-    /// For a command of a list's Grid, which says whether it is allowed. Main thread.
+    /// Returns a button for a list's command. Grid::CommandAllow decides whether the button is enabled. Main thread
+    /// only.
     template <typename Grid, typename Command>
     static Html ActionButton(Command command, const typename Grid::Selection& selection, const Html& label) {
         return ActionButton(command, Grid::CommandAllow(command, selection), label);
     }
 
-    /// A button whose label is short, and the same in every language.
+    /// Returns the button that shows the selected records on the portal. Its label "Web" is short and the same in every
+    /// language.
     template <typename Grid, typename Command>
     static Html PortalButton(Command command, const typename Grid::Selection& selection) {
         return ActionButton(command, {Grid::CommandAllow(command, selection).IsAllowed, Env::rsc(Phrase::ViewOnPortal)},
                             QStringView(u"Web"));
     }
 
-    // Records.
+    // Files, sales and pictures.
 
-    /// A Fact that opens the file, if a Glance has found it. Nothing for the empty path. Main thread.
+    /// Appends a detail row with the name of a file. It links to the file if CachedPathCheck has found it. Appends
+    /// nothing if the path is empty. Main thread only.
     static void AppendFilePath(Html& detailRows, const QString& path, const QString& name, const Html& caption);
 
-    /// Views and interactions are left out until the agency told any. Main thread.
+    /// Appends a summary of downloads and royalties. It includes views and interactions once a sync has fetched them
+    /// from the agency. Main thread only.
     static void AppendSalesSummaryTable(Html& page, qint64 downloads, const QString& royalty,
                                         const QString& royaltyPerDownload, qint64 recentViews,
                                         qint64 recentInteractions, const std::optional<QString>& royaltyPerAsset = {},
                                         const std::optional<QString>& sellThroughRate = {});
 
-    /// A record's cached picture, or a placeholder while there is none.
+    /// Returns a record's cached picture, or an icon if there is none.
     static Html Picture(ImgSize size, const QUuid& recordID, const DateTime& changedAt, const Html& toolTip = {});
-    /// Shows a Picture large. The small form is for pages on which something below the picture matters more.
+    /// Returns the frame for the main picture of a page. With `isSmall`, the frame is lower, for pages on which
+    /// something below the picture is more important.
     static Html MainPicture(const Html& picture, bool isSmall = false);
 
     static Html Thumb(const Asset& asset, bool withCaption, bool markDeleted = true);
     static Html ThumbList(const Html& thumbs);
 
-    /// The first `max` of the assets; a caption leads to the asset's batch. Main thread.
+    /// Appends thumbnails of the first `max` assets. With `withCaption`, each links to the asset in its batch. Main
+    /// thread only.
     static void AppendThumbs(Html& page, std::span<const std::shared_ptr<Asset>> assets, bool withCaption, int max,
                              bool markDeleted = true);
-    /// Uncropped and without captions, in rows that fill the width. Their page needs JustifiedImgGridCSSStyle.
+    /// Appends thumbnails without links, in rows that fill the width of the page. The page must contain
+    /// JustifiedImgGridCSSStyle.
     static void AppendJustifiedThumbs(Html& page, std::span<const std::shared_ptr<Asset>> assets, int max);
     static Html JustifiedImgGridCSSStyle();
-    /// Pictures of the web.
+    /// Appends pictures from the web. Each links to its own address.
     static void AppendForeignThumbs(Html& page, const QStringList& addresses, int max);
 };
 

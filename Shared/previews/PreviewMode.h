@@ -2,12 +2,12 @@
 
 namespace Velmora {
 
-/// What a preview pane shows.
+/// What a preview pane shows. PreviewModeSelectorVM lists the modes that each section offers.
 enum class PreviewMode {
     Info = 0,
     Stats = 1,
     Charts = 2,
-    /// The form of the selected assets.
+    /// A form to edit the selected assets.
     Edit = 3,
     SyncReviewQueue = 4,
     SyncReviews = 5,

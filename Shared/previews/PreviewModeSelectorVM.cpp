@@ -44,7 +44,7 @@ PreviewModeSelectorVM::PreviewModeSelectorVM(ViewSectionID section, IChoiceVM& c
       mode_(section == ViewSectionID::SyncHistory ? SyncReviews
             : section == ViewSectionID::Stats     ? StatsCharts
                                                   : Info) {
-    // Before the pane is laid out, or its first frame has segments without width.
+    // Set the texts before the pane is laid out. Without them, the segments have no width when the pane first appears.
     Localize();
 }
 

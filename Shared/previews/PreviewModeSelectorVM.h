@@ -10,7 +10,7 @@ namespace Velmora {
 
 enum class Phrase;
 
-/// Holds what a preview pane shows, and keeps the segments above the pane in step with it.
+/// Stores the mode of a preview pane. The segments above the pane show the mode, and the user changes it there.
 class PreviewModeSelectorVM : public VM {
 public:
     struct Segment {
@@ -18,27 +18,27 @@ public:
         Phrase label;
     };
 
-    /// The modes that a section offers, from the left. Its control has as many segments.
+    /// Returns the modes of a section in the order of their segments, from left to right.
     static std::span<const Segment> GetSegments(ViewSectionID section);
 
     PreviewModeSelectorVM(ViewSectionID section, IChoiceVM& choice);
 
-    /// Both are raised at every choice, even of the mode that there is.
+    /// WillChange and Changed are raised whenever somebody chooses a mode, even if it's the current one.
     Event<> WillChange;
     Event<> Changed;
 
     PreviewMode Mode() const { return mode_; }
 
-    /// What the user reads on the mode's segment.
+    /// Returns the text of the current mode's segment.
     Phrase Label() const;
 
-    /// As if the user had chosen it.
+    /// Changes the mode, as a click on its segment does.
     void SetMode(PreviewMode mode);
 
-    // The asset list alone has a form.
+    // Only the asset list has an edit mode. In other sections, these functions do nothing.
 
     void SetEditMode();
-    /// From the information to the form, and from anywhere else to the information.
+    /// Switches from the information page to the form, and from any other mode to the information page.
     void ToggleEditMode();
 
 protected:

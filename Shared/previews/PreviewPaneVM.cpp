@@ -20,7 +20,8 @@ namespace Velmora {
 namespace {
 
 constexpr int UpdateDelayMs = 100;
-/// A sync fetches thumbnails one after the other, for minutes.
+/// The pane beside the sync waits longer: for minutes, a sync downloads one thumbnail after the other, and each
+/// requests an update.
 constexpr int SyncUpdateDelayMs = 2500;
 
 } // namespace
@@ -61,7 +62,7 @@ void PreviewPaneVM::OnUnload() {
 void PreviewPaneVM::OnActivate() {
     changeConnections_.clear();
     changeConnections_.emplace_back(Refs::Phrases().LanguageChanged.connect([this] {
-        // The chart page has words of its own.
+        // The page of charts contains translated texts, so load it again.
         if (CurrentTab() == Tab::Charts)
             SetMode();
         else
@@ -97,7 +98,7 @@ AppEvent PreviewPaneVM::GetPageFailureEvent() const {
 void PreviewPaneVM::SetMode() {
     const Tab tab = CurrentTab();
     if (tab != Tab::Page) {
-        // By the time that the page is in front again, other records may be selected.
+        // Clear the page now. When the user returns to it, other records may be selected.
         controls_.WebBrowser.ClearPage();
         shownHtml_.clear();
     }
@@ -130,7 +131,7 @@ void PreviewPaneVM::UpdatePreview(bool isOutdated) {
     if (!updateState_)
         return;
     updateState_->isOutdated |= isOutdated;
-    // The form follows the catalogue by itself.
+    // The form updates itself when the catalogue changes.
     updateState_->isRequested = CurrentTab() != Tab::Form;
     if (updateState_->isRequested && !std::exchange(updateState_->isRunning, true))
         Forget(RunUpdatesAsync(this, updateState_));
@@ -183,10 +184,11 @@ void PreviewPaneVM::OnSizeSliderChanged() {
 }
 
 void PreviewPaneVM::OnActionClicked(const QString& target) {
-    // The page is of records that are no longer the selected ones.
+    // Ignore the click: the page still shows the previous selection, and the command would change the new one.
     if (updateState_->isRunning && updateState_->isOutdated)
         return;
-    // The second half of a double click may arrive while the first one's dialog is open.
+    // Ignore the second click of a double click. It may arrive while the dialog that the first one opened is still
+    // open.
     if (std::exchange(updateState_->isRunningCommand, true))
         return;
     const std::weak_ptr<UpdateState> weakState = updateState_;

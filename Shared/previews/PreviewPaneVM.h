@@ -10,8 +10,8 @@ namespace Velmora {
 enum class AppEvent;
 enum class PreviewSizeID;
 
-/// Drives a preview pane: keeps its page or its charts in step with the mode, the size, the language and the data, and
-/// runs the commands of its links. What is shown, and what a command does, is the business of each section's own.
+/// Controls a preview pane. It updates the page or the charts when the mode, the size, the language or the data change,
+/// and it runs the commands of clicked links. Derived classes decide what the pane shows and what the commands do.
 class PreviewPaneVM : public VM {
 public:
     struct Controls {
@@ -19,11 +19,11 @@ public:
         ISliderVM& Slider;
         WebBrowserVM& WebBrowser;
         WebBrowserVM& StatsBrowser;
-        /// The page, the charts and the form, in this order.
+        /// Contains the page, the charts and the form, in this order.
         ITabContainerVM& TabContainer;
     };
 
-    /// While the pane is active it follows the data and the language.
+    /// Updates the pane, and from now on whenever the data or the language change. OnDeactivate stops these updates.
     void OnActivate();
 
     void OnDeactivate() { changeConnections_.clear(); }
@@ -36,10 +36,10 @@ public:
 
     void ToggleEditMode() { modeSelector_.ToggleEditMode(); }
 
-    /// Shows the pane anew at once.
+    /// Updates the pane at once.
     void Refresh() { UpdatePreview(); }
 
-    /// Shows the pane anew once no such request has come for a while.
+    /// Updates the pane when no further request has come for a moment. So a series of changes causes one update.
     void UpdatePreviewThrottled(ThrottleReason reason = ThrottleReason::DataChanged) {
         throttler_.EventOccurred(reason);
     }
@@ -52,13 +52,13 @@ protected:
 
     ViewSectionID Section() const { return section_; }
 
-    /// Has every event of this kind show the pane anew. For ConnectToChanges.
+    /// Updates the pane after each event of this kind. Only ConnectToChanges may call it.
     template <typename... Args>
     void UpdateOn(Event<Args...>& event) {
         changeConnections_.emplace_back(event.connect([this](const auto&...) { UpdatePreviewThrottled(); }));
     }
 
-    /// UpdateOn for only those events for which `isRelevant` returns true.
+    /// Updates the pane after those events for which `isRelevant` returns true. Only ConnectToChanges may call it.
     template <typename... Args, typename Condition>
     void UpdateOn(Event<Args...>& event, Condition isRelevant) {
         changeConnections_.emplace_back(event.connect([this, isRelevant](const auto&... args) {
@@ -69,40 +69,43 @@ protected:
 
     void OnSelectionChanged();
 
-    /// None for a pane that shows no selection.
+    /// Returns how many records are selected. Returns nothing for panes that don't depend on a selection.
     virtual std::optional<size_t> SelectedCount() const { return {}; }
 
-    /// The body of the page, and the JSON text for the charts. The pane may be gone before their tasks end.
+    /// Returns the body of the page. The pane may be destroyed before the task has finished, so the task must not use
+    /// the pane after a co_await.
     virtual Task<Html> CreateHTML() = 0;
 
+    /// Returns the data of the charts as JSON text. The same rule applies to this task.
     virtual Task<QByteArray> GetChartsString() { throw NotImplemented("Charts"); }
 
-    /// A command may lead to another section, and so end the pane.
+    /// Runs the command of a clicked link. The command may open another section, which destroys this pane.
     virtual void ExecAction(const QString& action, const QString& argument) = 0;
 
     virtual void ConnectToChanges() {}
 
     virtual void OnModeChanged() {}
 
-    // For the pane that has a form.
+    // Only the pane with a form overrides these functions.
 
     virtual void OnEditSelectionChanged() {}
 
     virtual void OnSliderChanged(int) {}
 
-    /// What a page is reported by that could not be made at all.
+    /// Returns the event that reports a failure to build a page.
     virtual AppEvent GetPageFailureEvent() const;
 
 private:
     enum class Tab { Page, Charts, Form };
 
-    /// Pages and charts are made one at a time. Of the requests that come meanwhile one is kept.
+    /// The state of the pane's updates. They run one at a time: requests that come during an update cause a single
+    /// further one.
     struct UpdateState {
         bool isRunning = false;
         bool isRequested = false;
-        /// What is being made is of another selection or mode, and must not be shown.
+        /// True if the selection or the mode has changed since the running update began. Its result must not be shown.
         bool isOutdated = false;
-        /// The command of a link is running, or asking the user.
+        /// True while the command of a link is running, which may include a question to the user.
         bool isRunningCommand = false;
     };
 
@@ -125,7 +128,7 @@ private:
     PreviewModeSelectorVM modeSelector_;
     EventThrottler throttler_;
     QString shownHtml_;
-    /// While the pane is loaded. The task that does the work holds it weakly, and so knows when to stop.
+    /// Exists only while the pane is loaded. RunUpdatesAsync has a weak pointer to it, which tells when to stop.
     std::shared_ptr<UpdateState> updateState_;
     std::vector<Connection> controlConnections_;
     std::vector<Connection> changeConnections_;

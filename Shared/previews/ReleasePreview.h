@@ -7,7 +7,7 @@ namespace Velmora {
 
 class Release;
 
-/// The pages of the list of releases. Main thread.
+/// Builds the pages beside the list of releases. Main thread only.
 class ReleasePreview {
 public:
     static void AppendSingleInfo(Html& page, const std::shared_ptr<Release>& release);

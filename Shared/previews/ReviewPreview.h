@@ -7,13 +7,13 @@ namespace Velmora {
 
 class Review;
 
-/// The page of a review. Main thread.
+/// Builds the page beside the list of reviews. Main thread only.
 class ReviewPreview {
 public:
     static void AppendSingleInfo(Html& page, const std::shared_ptr<Review>& review);
 
-    /// The review's reasons and its note, in the color of its status. With details, each reason tells its kind and its
-    /// date.
+    /// Returns a panel with the reasons and the note of the review, in the color of its status. With `withDetails`,
+    /// each reason also shows its type and date.
     static Html ReviewPanel(const Review& review, const Html& heading, bool withDetails);
 };
 

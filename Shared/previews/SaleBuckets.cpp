@@ -16,7 +16,7 @@ using enum SaleProductType;
 constexpr struct {
     SaleProductType first;
     SaleProductType last;
-    /// Without one, the statement's word is shown.
+    /// If this is NoText, charts show the name that statements use.
     Phrase label = Phrase::NoText;
 } ProductTypeGroups[] = {
     {Credits, Credits, Phrase::SoldForCredits},

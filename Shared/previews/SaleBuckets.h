@@ -5,8 +5,8 @@
 
 namespace Velmora {
 
-/// The groups in which charts show the many codes of a sale. A bucket is the code that stands for its group; Unknown
-/// stands for all that charts don't tell apart.
+/// Combines the many codes of sales into the groups that charts show. One code of each group stands for the whole group
+/// and is called its bucket. Unknown is the bucket for all codes that charts don't distinguish.
 class SaleBuckets {
 public:
     static SaleProductType GetBucket(SaleProductType type);
@@ -19,11 +19,11 @@ public:
     static QString Label(SaleSite bucket);
     static QString Label(SaleRegion bucket);
 
-    /// Types are numbered the same whichever of them sold, so that each keeps its colour.
+    /// Returns the index of the type in TypeLabels. It's the same for all data, so each type keeps its color.
     static int GetTypeIndex(AssetType type);
     static QStringList TypeLabels();
 
-    /// In whole percent, ties to even, of a rate as sales store it.
+    /// Converts a rate from hundredths of a percent to whole percent. Halves are rounded to the even number.
     static int ToWholePercent(quint16 rate);
 };
 

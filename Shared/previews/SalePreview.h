@@ -7,7 +7,7 @@ namespace Velmora {
 
 class Sale;
 
-/// The pages of the list of sales. Main thread.
+/// Builds the pages beside the list of sales. Main thread only.
 class SalePreview {
 public:
     static void AppendSingleInfo(Html& page, const std::shared_ptr<Sale>& sale);

@@ -23,10 +23,10 @@ namespace Velmora {
 
 namespace {
 
-/// All of the JSON text but its rows, which are too many for the general writer.
+/// All parts of the JSON text except the rows. There may be a million rows, too many for the general JSON writer.
 struct StatsData {
     qint32 assetCount = 0;
-    /// Whether the catalogue has any sales, chosen or not.
+    /// True if the catalogue has any sales, even if none of them is selected.
     bool hasSales = false;
     bool hasSynced = false;
     StatsOptionJson options = {};
@@ -45,7 +45,7 @@ struct StatsData {
     }
 };
 
-/// A date as the page counts: January is 0. It is the user's own day, as in the lists.
+/// A date as the scripts expect it, with January as month 0. It's a day in the user's time zone, as in the lists.
 struct ChartDate {
     int year = 0;
     int month = 0;
@@ -62,7 +62,7 @@ struct ChartDate {
     }
 };
 
-/// Numbers the values of a 16-bit code in the order in which they are met.
+/// Numbers the different values of a 16-bit code, in the order in which they are added.
 template <typename Code>
 class CodeIndex {
 public:
@@ -96,12 +96,12 @@ QStringList GetLocationEntry(qint16 index) {
         return {state->Name, country->IsoCode, state->IsoCode};
     if (!country)
         return {Env::rsc(Phrase::Unknown), {}};
-    // The agency writes the United Kingdom its own way.
+    // The agency's code for the United Kingdom is UK, but its ISO code is GB.
     return {country->Name, country->IsoCode == u"UK" ? QStringLiteral("GB") : country->IsoCode};
 }
 
-/// One build, on the pool. SelectSales comes first; IndexCodes and MarkDownloads then run side by side, and so do all
-/// that write.
+/// The work of one call of SaleStats::Create, on the pool. SelectSales runs first, then IndexCodes and MarkDownloads in
+/// parallel, and finally WriteHeader and WriteRows in parallel.
 struct SaleStatsBuilder {
     struct StatementDetails {
         DateTime period = {};
@@ -139,7 +139,8 @@ struct SaleStatsBuilder {
     CodeIndex<qint16> locations = {};
 
     void SelectSales() {
-        // The sales of a statement mostly stand together.
+        // Sales of one statement usually follow each other. So look up a statement only when it differs from the
+        // previous sale's.
         std::optional<QUuid> statementID;
         const StatementDetails* statement = nullptr;
         bool isWanted = false;
@@ -163,7 +164,8 @@ struct SaleStatsBuilder {
             allSales.ForEach(addIfWanted);
     }
 
-    /// A sale and its texts lie anywhere in memory. To wait for each in turn would take most of the time.
+    /// Loads the data of later sales into the processor's cache. Sales and their texts are scattered in memory, and
+    /// without this, waiting for them would take most of the time.
     void PrefetchSale(size_t index, const QString SaleFields::* text) const {
         constexpr size_t Ahead = 16;
         if (index + 2 * Ahead >= selectedSales.size())
@@ -174,8 +176,9 @@ struct SaleStatsBuilder {
         __builtin_prefetch((selectedSales[index + Ahead].sale->*text).constData());
     }
 
-    /// Of an invoice's lines that are shown, the first is its download. So the charts may count more than the lists,
-    /// which know all lines and leave those of Connect out.
+    /// Marks the sales that count as downloads. An invoice with several lines is one download, so only the first of its
+    /// selected lines counts. The lists consider all lines of the catalogue except those of Connect, so charts may show
+    /// more downloads than lists.
     void MarkDownloads() {
         isDownload.resize(selectedSales.size());
         QHash<QStringView, size_t> firstLines;
@@ -203,7 +206,8 @@ struct SaleStatsBuilder {
             const QString& masterID = GetMasterID(sale);
             auto index = assetIndexes.constFind(masterID);
             if (index == assetIndexes.cend()) {
-                // Copies lie close together, where a million comparisons find them at hand.
+                // Store a copy of the ID. The copies are close together in memory, which speeds up a million
+                // comparisons.
                 data.assetIDs << QStringView(masterID).toString();
                 index = assetIndexes.insert(data.assetIDs.back(), int(data.assetIDs.size()) - 1);
             }
@@ -237,7 +241,7 @@ struct SaleStatsBuilder {
                 latest = std::max(latest, *asset.uploadedAt);
             }
         const DateTime firstUpload = earliestUpload.value_or(DateTime(2000, 1, 1));
-        // Where nobody knows the date, the year 0 says so.
+        // Assets without an upload date keep the year 0. The page shows them as "Unknown".
         for (SoldAsset& asset : assets)
             if (asset.uploadedAt)
                 asset.upload = ChartDate(*asset.uploadedAt);
@@ -246,7 +250,8 @@ struct SaleStatsBuilder {
             data.dates.insert(data.dates.end(), {day.year, day.month, day.day});
     }
 
-    /// Behind "no" and "yes".
+    /// The release of an asset that the catalogue doesn't have is unknown. The numbers 0 and 1 stand for "no" and
+    /// "yes".
     static constexpr qint64 UnknownRelease = 2;
 
     std::array<qint64, SaleStats::FieldCount> GetRow(size_t index) const {
@@ -294,7 +299,7 @@ struct SaleStatsBuilder {
         return text;
     }
 
-    /// Up to where the rows begin.
+    /// Returns the JSON text up to the beginning of the rows.
     QByteArray WriteHeader() {
         for (const SoldAsset& asset : assets) {
             data.assetHashes << (asset.fields ? GuidTools::ToBase64(asset.fields->ID) : QString());
@@ -314,13 +319,14 @@ struct SaleStatsBuilder {
             rates.Labels<QStringList>([](int percent) { return Util::AsPercentString(Decimal(percent) / 100); }));
         set(SaleStats::Exclusive, {Env::rsc(Phrase::NonExclusive), Env::rsc(Phrase::Exclusive)});
         set(SaleStats::HasRelease, {Env::rsc(Phrase::No), Env::rsc(Phrase::Yes), Env::rsc(Phrase::Unknown)});
-        // The page's rows.js looks for `sales` as it is spelled here, and takes no white space in its rows.
-        // Statements come from outside, and nothing in them may ever read as markup.
+        // rows.js searches for `,"sales":[` exactly as it's spelled here, and accepts no white space in the rows.
+        // Escape each "<", because texts from statements must never be read as mark-up.
         return API::Serialize(data).replace('<', "\\u003c").chopped(1) + R"(,"sales":[)";
     }
 };
 
-/// As QByteArrayList::join, but into huge pages: a million sales would mostly wait for page faults.
+/// Joins the pieces. Unlike QByteArrayList::join, it asks the system for huge memory pages. With the usual small ones,
+/// a million sales would take much longer.
 QByteArray JoinPieces(const QByteArrayList& pieces) {
     qsizetype size = 0;
     for (const QByteArray& piece : pieces)
@@ -362,7 +368,7 @@ Task<QByteArray> SaleStats::Create(ViewSectionID section, Scope scope) {
     pieces << "]}";
     pendingPieces.clear();
     const QByteArray json = co_await OnPool([pieces] { return JoinPieces(pieces); });
-    // Letting go of so much takes its time too.
+    // Freeing so much memory takes time, so do it on the pool.
     Forget(OnPool([pieces = std::move(pieces), builder = std::move(builder)]() mutable {
         builder.reset();
         pieces.clear();

@@ -8,11 +8,11 @@
 
 namespace Velmora {
 
-/// The data behind the charts of a pane, as the JSON text that the chart page takes. Each sale is a row of 20 numbers;
-/// every text stands once in a list beside the rows, which carry its place there.
+/// Builds the data for the charts of a pane, as JSON text for the page of charts. Each sale is a row of 20 numbers.
+/// Each text is stored once, in a list beside the rows, and the rows contain its index.
 class SaleStats {
 public:
-    /// The columns of a row. The chart page knows them by the same numbers.
+    /// The columns of a row. The scripts in MacApp/resources/charts/ use the same numbers.
     enum Field {
         RoyaltyYear,
         RoyaltyMonth,
@@ -37,21 +37,22 @@ public:
         FieldCount
     };
 
-    /// Which sales count.
+    /// Selects the sales for the charts. All conditions must be met.
     struct Scope {
-        /// None: all of the catalogue.
+        /// If set, only these sales are included. Otherwise, all sales of the catalogue are.
         std::optional<std::vector<std::shared_ptr<const SaleFields>>> sales = {};
-        /// Only those of these statements.
+        /// If set, only sales from these statements are included.
         std::optional<QSet<QUuid>> statements = {};
-        /// Only those of these master IDs.
+        /// If set, only sales of assets with these master IDs are included.
         std::optional<QSet<QString>> assetSet = {};
-        /// Tells the page that it shows the whole catalogue.
+        /// True if the charts are about the whole catalogue. The JSON text then has -1 as its `assetCount`.
         bool allAssets = false;
         bool includeRegular = true;
         bool includeConnect = false;
     };
 
-    /// Takes the catalogue as it is now, and does all the work on the pool. The section must be one with charts.
+    /// Returns the JSON text for the catalogue as it is now. The work runs on the pool. `section` must be a section
+    /// with charts.
     static Task<QByteArray> Create(ViewSectionID section, Scope scope);
 };
 

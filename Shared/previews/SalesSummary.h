@@ -11,16 +11,17 @@ namespace Velmora {
 class Asset;
 struct AssetsSaleAggregate;
 
-/// What some assets earned: the figures of every page of statistics, added up from those of the selected records.
+/// Adds up the sales of the selected records for a page of statistics.
 struct SalesSummary {
     qint64 Downloads = 0;
     Money Royalty = {};
     qint64 RecentViews = 0;
     qint64 RecentInteractions = 0;
-    /// The assets that the rates per asset are of, and those that ever sold.
+    /// The number of active assets, which the royalty per asset refers to.
     qint64 Assets = 0;
+    /// The number of assets that have been sold at least once.
     qint64 SellingAssets = 0;
-    /// Whose sales are listed.
+    /// The master IDs of the assets whose sales the page lists.
     QStringList MasterIDs = {};
 
     enum class Rates { PerDownload, PerDownloadAndAsset };
@@ -28,7 +29,8 @@ struct SalesSummary {
     void Add(const Asset& asset);
     void Add(const AssetsSaleAggregate& sales);
 
-    /// The figures and the tables of the sales, or how to get some while the catalogue has none. Main thread.
+    /// Builds the page with the sums and the tables of sales. If the catalogue has no sales at all, the page tells how
+    /// to import them. Main thread only.
     static Task<Html> BuildPage(Html title, SalesSummary summary, Rates rates);
 };
 

@@ -8,7 +8,7 @@ namespace Velmora {
 
 enum class Phrase;
 
-/// What new users do to fill their empty lists and pages.
+/// The steps that fill the lists and pages of a new user.
 enum class SetupStep { SignIn, OpenSync, ImportStatements };
 
 template <>
@@ -18,10 +18,10 @@ inline constexpr auto EnumMembers<SetupStep> = EnumTable<SetupStep>({
     {SetupStep::ImportStatements, u"ImportStatements"},
 });
 
-/// Returns the step that the user has yet to take to get the agency's records. After the first sync there is none.
+/// Returns the next step before the first sync: to sign in, or to open the sync. Returns nothing after the first sync.
 std::optional<SetupStep> GetNextSetupStep();
 
-/// The text of the button for this step.
+/// Returns the text of the button that starts this step.
 Phrase GetSetupStepTitle(SetupStep step);
 
 /// Opens the window or section where the user takes the step.

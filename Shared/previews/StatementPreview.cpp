@@ -15,7 +15,7 @@ struct LabeledAmount {
     Decimal F::* value;
 };
 
-/// What is paid out, and so adds up over months.
+/// Amounts that are paid out each month. So the page of several statements can show their sum.
 constexpr LabeledAmount Earnings[] = {{Phrase::TotalGross, &F::Totals_Gross},
                                       {Phrase::TotalNetEarnings, &F::Totals_NetEarnings},
                                       {Phrase::TotalNetPayment, &F::Totals_NetPayment}};
@@ -23,7 +23,7 @@ constexpr LabeledAmount Payment[] = {
     {Phrase::TotalEstimatedTax, &F::Totals_EstimatedTaxOnAmount},
     {Phrase::TotalEstimatedTaxInLocalCurrency, &F::Totals_EstimatedTaxOnAmountInCurrency},
     {Phrase::ContributorNetPayment, &F::ContributorsNetPayment}};
-/// What goes from one month to the next, and so doesn't.
+/// An amount that moves on from one month to the next. The sum of several months would count it more than once.
 constexpr LabeledAmount CarriedForward[] = {{Phrase::TotalPaymentCarriedForward, &F::Totals_PaymentCarriedForward}};
 constexpr LabeledAmount Balances[] = {{Phrase::OpeningBalance, &F::OpeningBalance},
                                       {Phrase::NegativeEarningsCarriedForward, &F::CarryForwardNegativeEarnings},
@@ -76,9 +76,10 @@ Html TotalsSection(const Html& detailRows) {
                                          Preview::DetailList(detailRows)));
 }
 
-/// A contract is paid once a month, however many files tell of it: each of them repeats the amounts.
+/// The payouts of some contracts and months. Several statement files may cover the same month of a contract. Each
+/// repeats the same amounts, so only one of the files counts.
 struct Payouts {
-    /// The catalogue's first statement of each contract and month.
+    /// The first statement in the catalogue for each contract and month.
     StatementList firstStatements;
     qint64 itemCount = 0;
 

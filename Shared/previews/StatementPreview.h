@@ -7,7 +7,7 @@ namespace Velmora {
 
 class Statement;
 
-/// The pages of the list of royalty statements. Main thread.
+/// Builds the pages beside the list of royalty statements. Main thread only.
 class StatementPreview {
 public:
     static void AppendSingleInfo(Html& page, const std::shared_ptr<Statement>& statement);

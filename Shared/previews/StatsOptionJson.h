@@ -6,7 +6,8 @@
 
 namespace Velmora {
 
-/// A choice of charts as the chart page gets it and sends it back: all by numbers, and the charts by theirs as text.
+/// The user's settings for the charts, in the JSON form that the page of charts receives and sends back. Enum values
+/// are numbers. The keys of `charts` are the numbers of ChartID, written as text.
 struct StatsOptionJson {
     struct Chart {
         bool show = false;
@@ -35,7 +36,7 @@ struct StatsOptionJson {
 
     static StatsOptionJson FromOption(const StatsOption& option);
 
-    /// Numbers that mean nothing become 0, as they do in the settings file.
+    /// Converts the settings back. Unknown numbers become 0, as they do when the settings file is read.
     StatsOption ToOption() const;
 };
 

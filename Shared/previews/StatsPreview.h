@@ -6,10 +6,11 @@
 
 namespace Velmora {
 
-/// The pages of the statistics section, which are about the whole catalogue. Main thread; the counting is on the pool.
+/// Builds the pages of the statistics section, which are about the whole catalogue. Main thread only. The counting runs
+/// on the pool.
 class StatsPreview {
 public:
-    /// The body of the page, or of a notice that tells why there is none.
+    /// Returns the body of the page, or a text that explains why the page has no data.
     static Task<Html> AppendHTML(PreviewMode mode);
 };
 

@@ -5,10 +5,10 @@
 
 namespace Velmora {
 
-/// The pane of the statistics, which are about the whole catalogue.
+/// The pane of the statistics section, which is about the whole catalogue.
 class StatsPreviewVM final : public PreviewPaneVM {
 public:
-    /// The segments choose which kinds of sales the charts count.
+    /// `typeSegments` lets the user choose which kinds of sales the charts include.
     StatsPreviewVM(const Controls& controls, ISegmentsMultiVM& typeSegments);
 
 private:

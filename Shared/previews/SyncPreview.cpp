@@ -22,7 +22,8 @@ constexpr struct Page {
     PreviewMode mode;
     Phrase title;
     TimeField source;
-    /// The step of the sync that brings its data, unless every sync does. The agency's own accounts have none of them.
+    /// The part of the sync that fetches the page's data, or NoText if every sync does. Accounts of Quarrin have no
+    /// such parts, so they can't see these pages.
     Phrase step = Phrase::NoText;
 } Pages[] = {
     {PreviewMode::SyncReviewQueue, Phrase::ReviewQueue, &AdminFields::LastSyncOn},
@@ -73,7 +74,7 @@ Task<Html> SyncPreview::AppendHTML(PreviewMode mode) {
         if (needsStep && Dbs::Admin().DomainIsQUARRIN())
             co_return page << notice(Phrase::PageNotForQuarrin);
         if (!source)
-            // The button that starts a sync is beside the page.
+            // Offer a button only to sign in: the one that starts a sync is already beside the page.
             co_return page << BuildEmptyPage(
                 u"Sync", pageInfo->step, GetNextSetupStep() == SetupStep::SignIn ? GetNextSetupStep() : std::nullopt);
         if (!needsStep)

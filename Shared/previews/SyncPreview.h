@@ -9,14 +9,15 @@ namespace Velmora {
 class DateTime;
 enum class SetupStep;
 
-/// The pages beside the sync, which tell what it brought. Main thread; the catalogue is searched on the pool.
+/// Builds the pages beside the sync, which show what it has fetched. Main thread only. The search through the catalogue
+/// runs on the pool.
 class SyncPreview {
 public:
-    /// The body of the page. A failure is reported, and the page ends there.
+    /// Returns the body of the page. If a part fails, the failure is reported and the page ends before that part.
     static Task<Html> AppendHTML(PreviewMode mode);
 
-    /// Tells why a page has nothing to show yet, and offers what the user does next. `step` is that of the sync which
-    /// brings its data, unless every sync does.
+    /// Returns a page that explains why there is no data yet, with a button for the step `next`. `step` is the part of
+    /// the sync that fetches the data, or NoText if every sync does.
     static Html BuildEmptyPage(QStringView icon, Phrase step, std::optional<SetupStep> next);
 
     static QString TimeInQueue(const DateTime& lastSync, const std::optional<DateTime>& uploaded);
@@ -28,7 +29,7 @@ private:
     static bool HasPortfolioData();
     static Task<Html> AppendPortfolioData();
 
-    /// Cards under their heading, with a note when they are as many as the limit.
+    /// Returns a section with cards. If `count` has reached `limit`, a note says that only the first ones are shown.
     static Html CardSection(const Html& heading, const Html& cards, size_t count, size_t limit);
 };
 

@@ -22,7 +22,8 @@ struct FoundAssets {
     size_t count = 0;
 };
 
-/// Of the assets that have a key, those with the smallest. Equal ones stay in the catalogue's order.
+/// Returns the assets with the smallest keys, and how many assets have a key at all. Assets with equal keys stay in the
+/// order of the catalogue.
 Task<FoundAssets> FindFirstAssets(std::function<std::optional<qint64>(const Asset&)> getKey, size_t maxCount) {
     return OnPool([assets = Dbs::Assets().Values(), getKey = std::move(getKey), maxCount] {
         std::vector<std::pair<qint64, std::shared_ptr<const AssetFields>>> all;
@@ -74,7 +75,7 @@ std::vector<Html> PublicationSnippets(const Asset& asset) {
     return lines;
 }
 
-/// The style and the icon of a card's badge.
+/// Returns the style and the icon of a card's badge.
 std::pair<QStringView, QStringView> GetReviewBadge(ReviewStatus status) {
     switch (status) {
     case ReviewStatus::Accepted:

@@ -17,7 +17,7 @@ namespace Velmora {
 
 namespace {
 
-/// What a portfolio import has changed.
+/// Compares what was published on the agency's sites before and after the last portfolio import.
 struct PortfolioComparison {
     struct List {
         std::vector<std::shared_ptr<const AssetFields>> assets;

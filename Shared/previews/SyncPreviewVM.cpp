@@ -14,7 +14,7 @@ SyncPreviewVM::SyncPreviewVM(const Controls& controls) : PreviewPaneVM(ViewSecti
 
 void SyncPreviewVM::ConnectToChanges() {
     UpdateOn(Macros::DownloadAssetThumbs().ActionChanged);
-    // They go with the rest when the local data is deleted.
+    // Deleting the local data also deletes the credentials, so this event updates the page then.
     UpdateOn(Dbs::Admin().CredentialsChanged);
 }
 

@@ -6,10 +6,10 @@ namespace Velmora {
 
 enum class AppEvent;
 
-/// The pane beside the sync, which tells what it brought.
+/// The pane beside the sync, which shows what the sync has fetched.
 class SyncPreviewVM final : public PreviewPaneVM {
 public:
-    /// The action of a link that leads to the statistics.
+    /// The action of the link that opens the statistics.
     static constexpr QStringView StatisticsAction = u"Statistics";
 
     explicit SyncPreviewVM(const Controls& controls);

@@ -7,7 +7,7 @@ namespace Velmora {
 
 class Term;
 
-/// The pages of the list of terms. One that no asset has gets none. Main thread.
+/// Builds the pages beside the list of terms. A term that no asset has gets an empty page. Main thread only.
 class TermPreview {
 public:
     static Task<Html> SingleInfo(std::shared_ptr<Term> term);

@@ -7,41 +7,42 @@
 
 namespace Velmora {
 
+/// The number of assets of each type.
 struct CountsPerType {
-    /// In the order of the columns.
+    /// The asset types in the order of the table's columns.
     static constexpr std::array Types = {AssetType::Photo, AssetType::Illustration, AssetType::Video,
                                          AssetType::EditorialPhoto, AssetType::EditorialVideo};
 
     std::array<int, Types.size()> ByType = {};
-    /// Also those of no known type.
+    /// Includes assets of an unknown type.
     int Total = 0;
-    /// Counted for months alone.
+    /// The number of active assets. Only the counts of months have it.
     int Active = 0;
 
     void IncrementForType(AssetType type);
     CountsPerType& operator+=(const CountsPerType& other);
 };
 
-/// All that the page of uploads counts, from one walk through the catalogue. Any thread may make it.
+/// All numbers on the page of uploads. The constructor goes through the catalogue once. Any thread may call it.
 struct UploadCounts {
-    /// The group without a name first, then the others as they were met.
+    /// Counts by name. Assets without a name come first, the others in the order in which they were found.
     using NamedCounts = std::vector<std::pair<QString, CountsPerType>>;
 
     explicit UploadCounts(const RecordTable<AssetFields>& assets);
 
-    /// By Util::MonthsSince2000, with every month from the first upload to the last.
+    /// The uploads of each month, from the first upload to the last. The key is Util::MonthsSince2000.
     std::map<int, CountsPerType> Months;
     std::map<AssetStatus, CountsPerType> Statuses;
 
-    // Of active assets.
+    // The following members count only active assets.
 
     std::map<AssetLumbreCollection, CountsPerType> LumbreCollections;
-    /// By their codes.
+    /// The names are the codes of the collections.
     NamedCounts QuarrinCollections;
     CountsPerType OnLumbre;
     CountsPerType OnQuarrin;
     NamedCounts Artists;
-    /// Those with the most assets first.
+    /// Countries with the most assets come first, after the assets without a country.
     NamedCounts Countries;
 };
 

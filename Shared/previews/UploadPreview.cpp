@@ -22,7 +22,7 @@ namespace {
 
 using Groups = UploadCounts::NamedCounts;
 
-/// What follows the total in a table.
+/// The last column of a table, behind the total.
 enum class LastColumn { None, Active, Share };
 
 constexpr AssetStatus ListedStatuses[] = {
@@ -32,7 +32,8 @@ constexpr AssetStatus ListedStatuses[] = {
     AssetStatus::Active, AssetStatus::Rejected,       AssetStatus::Deleted,
 };
 
-/// A type that the account's site doesn't have gets no column, and still counts in the total.
+/// True if tables have a column for this type. Types that the account's site doesn't accept have none, but their assets
+/// are still part of the total.
 bool HasColumn(AssetType type) {
     return type == AssetType::Illustration     ? Dbs::Admin().DomainIsLUMBRE()
            : type == AssetType::EditorialVideo ? Dbs::Admin().DomainIsQUARRIN()
@@ -84,7 +85,7 @@ Html GroupTable(Phrase heading, const Groups& groups, LastColumn last = LastColu
 struct UploadChart {
     std::vector<std::vector<int>> months = {};
     QStringList names = {};
-    /// A list for each name, with a number for each month.
+    /// One list for each name, with the number of uploads in each month.
     std::vector<std::vector<int>> counts = {};
     std::vector<int> colours = {};
 
@@ -100,7 +101,7 @@ Html AppendUploadChart(const UploadCounts& counts, int size) {
         chart.months.push_back(ChartPage::DateToJSON(Util::DateSince2000(month)));
     for (size_t i = 0; const AssetType type : CountsPerType::Types) {
         chart.names << Asset::TypeAsStr(type);
-        // The colour that the type has among the sales.
+        // The type has the same color in the charts of sales.
         chart.colours.push_back(SaleBuckets::GetTypeIndex(type) - 1);
         auto& series = chart.counts.emplace_back();
         for (const auto& [month, uploads] : counts.Months)
@@ -113,7 +114,7 @@ Html AppendUploadChart(const UploadCounts& counts, int size) {
 Html AppendUploadDateTable(const UploadCounts& counts) {
     Groups groups;
     for (auto month = counts.Months.rbegin(); month != counts.Months.rend(); ++month) {
-        // The first month also holds all earlier ones.
+        // Month 0 is January 2000, which also includes all earlier uploads.
         const QString prefix = month->first == 0 ? QStringLiteral("≤ ") : QString();
         groups.emplace_back(prefix + Util::DateSince2000(month->first).Date().toString(u"MM/yyyy"), month->second);
     }

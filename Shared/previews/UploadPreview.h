@@ -7,16 +7,17 @@ namespace Velmora {
 
 class DateTime;
 
-/// The page that sums up the catalogue: uploads by month, and assets by status, collection, artist and country.
+/// Builds the page that summarizes the catalogue: uploads by month, and assets by status, collection, artist and
+/// country.
 class UploadPreview {
 public:
-    /// `size` is where the slider stands.
+    /// `size` is the position of the size slider, from 0 to 100.
     static Task<Html> AppendHTML(int size);
 
-    /// Tells when the figures of a page came, and from which step of the sync.
+    /// Returns a line that tells when the data of a page were fetched, and by which part of the sync.
     static Html DataSourceLine(const std::optional<DateTime>& date, Phrase source);
 
-    /// A part of a whole in percent, as a cell.
+    /// Returns a table cell that shows how many percent of the total this part is.
     static Html PercentCell(qint64 part, qint64 total);
 };
 

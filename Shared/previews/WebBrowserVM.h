@@ -5,22 +5,23 @@
 
 namespace Velmora {
 
-/// A web view as the core sees it: it shows a page, calls the page's functions as soon as the page can take it, and
-/// hears what the page says with `app.event_("kind:payload")`. The desktop does the loading and the calling.
+/// A web view, as the core uses it. It shows a page, calls functions of the page once that has loaded, and receives the
+/// messages that the page sends with `app.event_("kind:payload")`. The desktop implements the loading and the calls.
 class WebBrowserVM : public VM, public IWebBrowserVM {
 public:
-    /// The kind and the payload of each message that is not answered here.
+    /// Passes on the kind and the payload of a message. This class handles the kinds "report" and "release" itself.
     Event<QString, QString> ScriptEvent;
 
-    /// Calls a global function of the page with one text. While a page loads, the latest call of each function waits.
-    /// The text comes in UTF-8: the data of charts are too large to be converted on the way.
+    /// Calls a global function of the page with one text. While the page is still loading, only the latest call of each
+    /// function is kept. The text is UTF-8, because the data of charts are so large that a conversion would take too
+    /// long.
     void InvokeScript(const QString& function, const QByteArray& argument);
 
     void SendInvokeScript(const QString& function, const QString& argument) final {
         SendInvokeScript(function, argument.toUtf8());
     }
 
-    /// Shows nothing until the next page is there.
+    /// Hides the page until the next one has been painted.
     virtual void ClearPage() = 0;
 
     void OnLoadCompleted();
@@ -29,7 +30,7 @@ public:
 protected:
     virtual void SendInvokeScript(const QString& function, const QByteArray& argument) = 0;
 
-    /// The first thing that NavigateToString does.
+    /// Derived classes must call this before they load a page.
     void OnLoadStarted() { pageLoaded_ = false; }
 
 private:

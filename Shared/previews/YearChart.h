@@ -7,9 +7,10 @@ namespace Velmora {
 
 struct Roles;
 
-/// The downloads of one kind of media through a year, where they are heading, and the targets on their way.
+/// The data of a chart that shows the downloads of one media type in a year, a projection up to the end of the year,
+/// and the download targets.
 struct YearChart {
-    /// The only year for which the levels of the targets are known.
+    /// The program knows the targets of this year only. In other years, the chart shows none.
     static constexpr int TargetYear = 2022;
 
     struct Target {
@@ -32,16 +33,16 @@ struct YearChart {
         }
     };
 
-    /// Of the year of `date`, from its entries in the order of their days.
+    /// Creates the chart for the year of `date`. `entries` must belong to this year and be sorted by date.
     YearChart(const std::vector<ActivityFields>& entries, const DateTime& date, MediaType type, const Roles& roles);
 
     static int GetDownloadCount(const ActivityFields& entry, MediaType type);
     static std::vector<Target> GetTargets(MediaType type, const Roles& roles);
 
-    /// All that are reached, the next one, and those that the projection reaches.
+    /// Returns the targets that are already reached, the next one, and all others that the projection reaches.
     static std::vector<Target> GetApplicableTargets(std::vector<Target> targets, int current, int projected);
 
-    // As trends.js names them.
+    // trends.js uses these members by the same names.
 
     int year;
     std::vector<int> today;
