@@ -10,7 +10,10 @@ function createThumbnail(sums, key) {
     return frame;
 }
 
-/** Shows the agency's number of an asset, which tells little to those who can't see the picture beside it. */
+/**
+ * Returns the agency's number of an asset. Screen readers read its title instead, because the number says little
+ * without the picture beside it.
+ */
 function createAssetNumber(sums, key) {
     const number = createElement('span', {}, getGroupName(sums, Metric.Asset, key));
     const title = sums.data.assetTitles[key];
@@ -21,14 +24,15 @@ function hasPictures(sums, items) {
     return items.some(({key}) => sums.data.assetHashes[key]);
 }
 
-/** Says how to get the pictures that no asset has yet. */
+/** Before the first sync, no asset has a picture. Tells the user that a sync fetches them. */
 function appendSyncAdvice(body, sums) {
     if (!sums.data.hasSynced)
         body.append(createElement('p.note', {}, texts.syncForPictures));
 }
 
 function getThumbnailAddress(id) {
-    // The ID comes as the Base64 text of its bytes, of which the first three fields are little-endian.
+    // The ID is a GUID, as the Base64 text of its 16 bytes. In each of its first three fields, the lowest byte comes
+    // first.
     const bytes = atob(id.replaceAll('-', '+').replaceAll('_', '/'));
     const toHex = indices => indices.map(index => bytes.charCodeAt(index).toString(16).padStart(2, '0')).join('');
     return '/pictures/Small/' + [[3, 2, 1, 0], [5, 4], [7, 6], [8, 9], [10, 11, 12, 13, 14, 15]].map(toHex).join('-');
@@ -64,7 +68,10 @@ function formatUploadDate(sums, row) {
     return year ? format.day(new Date(year, ...monthAndDay)) : '–';
 }
 
-/** What the table shows of an asset besides its figures. What the catalogue doesn't have, nobody knows that of. */
+/**
+ * These functions create the cells that describe an asset. A dash means that the catalogue doesn't have the asset, or
+ * not this value.
+ */
 const assetCells = {
     [Metric.Thumbnail]: (sums, {key}) => createThumbnail(sums, key),
     [Metric.Asset]: (sums, {key}) => createAssetNumber(sums, key),
@@ -74,7 +81,10 @@ const assetCells = {
         sums.data.assetHashes[key] ? sums.getName(Metric.Release, sums.rows.getCell(row, Field.HasRelease)) : '–',
 };
 
-/** In the table, these columns come first, so that a narrow window shows them. The settings keep their own order. */
+/**
+ * The table begins with these columns, so that they are visible in a narrow window. The settings list the columns in
+ * another order.
+ */
 const FIRST_COLUMNS = [Metric.Thumbnail, Metric.Asset, Metric.Royalties, Metric.Downloads];
 
 function drawAssetTable(body, sums, options) {

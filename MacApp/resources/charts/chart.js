@@ -1,9 +1,9 @@
-// The chart page: takes the data from the program, shows a card for each chart, and sends the user's choices back.
+// The page of charts. It gets its data from the program, shows a card for each chart, and sends changed options back.
 'use strict';
 
 const getByID = id => document.getElementById(id);
 
-/** Of the data shown; none before the first. */
+/** The sums of the current data, or null before the program has sent any. */
 let sums = null;
 const cards = new Map();
 
@@ -15,8 +15,8 @@ function createIconButton(icon, title, onclick) {
     return createElement(`button.tool.${icon}`, {title, onclick});
 }
 
-// Screen readers remember whether a control is open, and the engine doesn't tell them when that changes. They ask a new
-// control, so one takes its place.
+// Replaces a button by a copy. Screen readers remember whether a button is expanded, and the web engine doesn't report
+// changes to them. They only ask again for a new element.
 function replaceWithCopy(control) {
     const hasFocus = control === document.activeElement;
     const renewed = control.cloneNode(true);
@@ -95,7 +95,7 @@ function createCards(options) {
     return options;
 }
 
-/** The width of the window for which the charts were drawn. */
+/** The width of the window when the charts were last drawn. */
 let drawnWidth = 0;
 
 function drawCards() {
@@ -109,24 +109,24 @@ function showState(state) {
     document.body.dataset.state = state;
 }
 
-/** For the program. The empty text means that it could not make the data. */
+/** The program calls this with the data from SaleStats, or with an empty text if it could not create the data. */
 function setData(json) {
     if (!json)
         return showState('failed');
     const {data, rows} = readStats(json);
-    // Only this page changes the choice. New figures may have set out before the latest change, and must not undo it.
+    // Keep the options that the page already has. The user may have changed them after the program created this data.
     data.options = sums?.data.options ?? createCards(data.options);
     sums = new Sums(data, rows);
     if (!rows.count)
         return showState(data.hasSales ? 'nothing-chosen' : 'no-sales');
     showState('charts');
     showTotals();
-    // All have their place before the first one measures its own.
+    // Show all cards before drawing, because each chart measures the space in its card.
     cards.forEach(card => card.updateVisibilityAndTitle());
     drawCards();
 }
 
-/** For the program: where the slider stands, from 0 to 100. */
+/** The program calls this with the position of the size slider, from 0 to 100. */
 function setSize(text) {
     document.documentElement.style.setProperty('--chart-size', Number(text));
 }
@@ -139,7 +139,8 @@ getByID('chooser').ontoggle = ({target}) => replaceWithCopy(target.querySelector
 addEventListener('click', ({target}) => getByID('chooser').open &&= getByID('chooser').contains(target));
 addEventListener('keydown', ({key}) => getByID('chooser').open &&= key !== 'Escape');
 watchTheme(drawCards);
-// The width decides how names fit below a chart. While the user resizes the window, the charts are only stretched.
+// Draw the charts again for their new width, since it decides how names fit below the columns. Wait until the user has
+// finished resizing the window. Until then, the charts are only stretched.
 let resizeTimer = 0;
 addEventListener('resize', () => {
     clearTimeout(resizeTimer);

@@ -1,4 +1,4 @@
-// The charts with axes, and the ring. Each draws into the body of its card from the sums and its options.
+// The charts with axes, and the ring. Each function draws a chart into the body of its card.
 'use strict';
 
 const MAX_NAME_WIDTH = 110;
@@ -10,17 +10,20 @@ function createGroupAxis(sums, metric, items, axisOptions) {
                           isMonth ? {} : {width: MAX_NAME_WIDTH, overflow: 'truncate'});
 }
 
-/** The width that a slanted name needs below its column. */
+/** The width that a slanted name takes up below its column. */
 const SLANTED_NAME_WIDTH = 15;
 const NAME_GAP = 8;
 
-/** The width that each item has below a chart. */
+/** Returns the width that a chart has for each item. */
 function getItemWidth(items, {yMetricIDs}, body) {
     const valueAxes = 25 + 40 * yMetricIDs.length;
     return (body.clientWidth - valueAxes) / items.length;
 }
 
-/** Months in their order can be guessed from their neighbours, ranked items can't. So a ranking shows all names. */
+/**
+ * True if the items are not just months in their order. Such a chart must show all names, because nobody can guess a
+ * missing one from its neighbours.
+ */
 function isRanking({xMetricID, sortMetricID}) {
     return !groupings[xMetricID].isMonth || ![Metric.X, Metric.None].includes(sortMetricID);
 }
@@ -35,12 +38,12 @@ function showAllNamesOfRanking(axis, options, body) {
     return axis;
 }
 
-/** True if a ranking has too many items for names below columns. Then it is drawn as bars, one below the other. */
+/** True if a ranking has too many items for names below columns. It then has horizontal bars, one below the other. */
 function needsBars(options, items, body) {
     return isRanking(options) && getItemWidth(items, options, body) < SLANTED_NAME_WIDTH;
 }
 
-/** Adds an element in which a plot is high enough for one bar below the other, each with its name. */
+/** Adds an element that is high enough for a horizontal bar and a name for each item. */
 function addBarContainer(items, body) {
     const container = body.appendChild(createElement('div'));
     container.style.setProperty('--min-plot', `${items.length * 18 + 30}px`);
@@ -140,7 +143,10 @@ function drawStackedColumns(body, sums, options) {
     });
 }
 
-/** The measures differ in size a thousandfold, so each has an axis of its own, in its colour. */
+/**
+ * Draws a line for each measure. The values of two measures may differ by a factor of a thousand, so each measure has
+ * its own axis, in its own colour.
+ */
 function drawLines(body, sums, options) {
     const {items} = sums.getItems(options);
     const createLine = (metric, index) => ({
@@ -157,8 +163,9 @@ function drawLines(body, sums, options) {
         const axis = createMeasureAxis(metric, {position: index ? 'right' : 'left', offset: index === 2 ? 44 : 0});
         axis.axisLabel.color = getMeasureTextColour(metric);
         axis.splitLine.show = index === 0;
-        // The library aligns the ticks of the amounts with those of the downloads. The reverse could give fractions of
-        // downloads. An axis with a single step would make the library fail at negative amounts, so there are four.
+        // ECharts aligns the ticks of the amounts with those of the downloads. The other way round, there could be
+        // ticks at fractions of a download. If the axis of the downloads had a single step, ECharts would fail with
+        // negative amounts, so this axis goes up to at least four.
         if (measures[metric].isMoney)
             axis.alignTicks = true;
         else
@@ -176,7 +183,10 @@ function drawLines(body, sums, options) {
     });
 }
 
-/** A ring can't show what refunds have made negative; the list beside it does. */
+/**
+ * Draws a ring with a table beside it. A group whose refunds exceed its sales has no slice and appears only in the
+ * table.
+ */
 function drawRing(body, sums, options) {
     const {xMetricID: x, yMetricIDs: [y]} = options;
     const {items, rest} = sums.getItems(options);

@@ -1,7 +1,9 @@
-// Numbers and dates as the user writes them, and the few things of the page that all charts build alike.
+// Formats numbers and dates for the user's locale, and creates the HTML elements that all charts use.
 'use strict';
 
-/** What the program tells the page: its locale, texts and addresses. */
+/**
+ * The settings that the program has written into the page: locale, language, position of the size slider, and texts.
+ */
 const pageSettings = JSON.parse(document.getElementById('page-settings').content);
 const texts = pageSettings.texts;
 
@@ -16,7 +18,7 @@ const format = (() => {
         return key => formatDate(new Date(Math.floor(key / 12), key % 12));
     };
 
-    /** Ties go to the even cent, as in the program. */
+    /** Rounds an amount to whole cents. Halves are rounded to the even cent, as in the rest of the program. */
     function roundToCents(amount) {
         const rounded = Math.round(amount / 1000);
         return Math.abs(amount % 1000) === 500 && rounded % 2 ? rounded - 1 : rounded || 0;
@@ -36,7 +38,7 @@ const format = (() => {
     };
 })();
 
-/** `createElement('td.number', {title}, 'text', child)`. Texts are never read as markup. */
+/** Creates an element, as in `createElement('td.number', {title}, 'text', child)`. Texts are never read as mark-up. */
 function createElement(name, properties, ...children) {
     const [tag, ...classes] = name.split('.');
     const node = Object.assign(document.createElement(tag), properties);
@@ -45,7 +47,7 @@ function createElement(name, properties, ...children) {
     return node;
 }
 
-/** Has screen readers tell a text instead of what an element shows. */
+/** Makes screen readers read this text instead of the element's content. */
 function setSpokenText(text, node) {
     node.setAttribute('role', 'img');
     node.ariaLabel = text;
@@ -58,7 +60,7 @@ function createSwatch(colour) {
     return swatch;
 }
 
-/** What pointing at something tells: a heading, and rows of a name, a value and maybe a colour. */
+/** Creates a tooltip with a heading and rows. Each row has a name and a value, and may have a colour. */
 function createTooltip(heading, rows) {
     const line = ({name, value, colour}) =>
         createElement('div.line', {}, colour ? createSwatch(colour) : null, createElement('span', {}, name),

@@ -1,4 +1,5 @@
-// The twelve charts of a preset, by their ChartID, and what the user may choose for each.
+// The twelve charts by the numbers of ChartID, and what the user can choose for each. A chart groups sales by one of
+// the metrics `xs`, measures one or more of the `ys`, and may split the groups by one of the `zs`.
 'use strict';
 
 const chartKinds = (() => {
@@ -9,7 +10,7 @@ const chartKinds = (() => {
     const sums = [M.Royalties, M.Downloads];
     const any = {xs: groups, ys: ALL_MEASURES};
     const ring = {xs: groups, ys: sums, draw: drawRing, isNarrow: true};
-    // With an asset a row, "all" would be a hundred thousand of them.
+    // These charts have a row for each asset. Without a limit, there could be a hundred thousand rows.
     const assets =
         {xs: [M.Asset], ys: ALL_MEASURES, allowsSeveralYs: true, limits: [10, 25, 50, 100, 250], hasFixedTitle: true};
     const assetColumns = [M.Thumbnail, M.Asset, M.UploadDate, M.AssetType, M.Release, M.RoyaltyPerDownload, ...sums];
@@ -29,7 +30,10 @@ const chartKinds = (() => {
     };
 })();
 
-/** Makes a chart's stored options ones that its kind can draw, whatever the settings file held. */
+/**
+ * Returns the stored options of a chart. Replaces those that this kind of chart can't draw, because a settings file may
+ * contain anything.
+ */
 function repairOptions(kind, stored) {
     const options = {show: false, yMetricIDs: [], sortMetricID: 0, sortDirection: 0, maxItems: -1, ...stored};
     const ys = options.yMetricIDs.filter(metric => kind.ys.includes(metric));
@@ -45,7 +49,7 @@ function getChartTitle(kind, options) {
     if (kind.hasFixedTitle)
         return kind.name;
     const values = options.yMetricIDs.map(metric => metricNames[metric]);
-    // Nouns begin with a capital letter in German alone.
+    // Only in German do nouns always begin with a capital letter.
     const inSentence = name => pageSettings.language === 'de' ? name : name.toLocaleLowerCase(pageSettings.language);
     const list = values.map((name, i) => i ? inSentence(name) : name).join(', ');
     const title = format.text(texts.title, list, inSentence(metricNames[options.xMetricID]));

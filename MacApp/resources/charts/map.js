@@ -3,7 +3,10 @@
 
 const ANTARCTICA = '010';
 
-/** The Equal Earth projection: no country looks larger than it is. */
+/**
+ * Projects a point of the globe onto the map. The Equal Earth projection shows the areas of all countries at the same
+ * scale.
+ */
 function projectEqualEarth([longitude, latitude]) {
     const [a1, a2, a3, a4] = [1.340264, -0.081106, 0.000893, 0.003796];
     const m = Math.sqrt(3) / 2;
@@ -12,13 +15,16 @@ function projectEqualEarth([longitude, latitude]) {
     return [x, t * (a1 + a2 * t ** 2 + t ** 6 * (a3 + a4 * t ** 2)) * 180 / Math.PI];
 }
 
-/** An outline that crosses the date line would be drawn across the whole map, so it stays on the eastern side. */
+/**
+ * Projects the outline of a country. If it crosses the date line, its western part moves to the eastern edge of the
+ * map. Otherwise the outline would stretch across the whole map.
+ */
 function projectRing(ring) {
     const crosses = ring.some((point, i) => i > 0 && Math.abs(point[0] - ring[i - 1][0]) > 180);
     return ring.map(([x, y]) => projectEqualEarth([crosses && x < 0 ? x + 360 : x, y]));
 }
 
-/** The ISO codes of the countries that the map has. It is made when it is first asked for. */
+/** Returns the ISO codes of all countries on the map. The first call creates the map. */
 function getCountriesOnMap() {
     if (!echarts.getMap('world')) {
         const codes = new Map(countryCodes.map(([letters, , number]) => [number, letters]));
@@ -37,7 +43,10 @@ function getCountriesOnMap() {
     return new Set(echarts.getMap('world').geoJSON.features.map(({properties}) => properties.name));
 }
 
-/** What the shades are worth, at even steps of the colour. */
+/**
+ * Returns a legend for the colours of the map. The steps between its colours are equal, those between its values are
+ * not.
+ */
 function createColourScale(metric, largest, shade) {
     const {isMoney} = measures[metric];
     const steps = [1 / 16, 1 / 4, 9 / 16, 1].map(share => isMoney ? largest * share : Math.ceil(largest * share));
@@ -50,7 +59,7 @@ function drawMap(body, sums, {yMetricIDs: [y]}) {
     const all = sums.getCountries();
     const byCode = new Map(all.filter(({key}) => codesOnMap.has(key)).map(group => [group.key, group]));
     const largest = Math.max(1, ...[...byCode.values()].map(measures[y].getValue));
-    // One country mostly has half of all sales; the root keeps the others apart.
+    // One country often has half of all sales. The square root makes the colours of the others easier to distinguish.
     const strength = value => 0.18 + 0.82 * Math.sqrt(Math.max(value, 0) / largest);
     const shade = value => echarts.color.lerp(strength(value), [getCssVariable('land'), getMeasureColour(y)]);
     const region = ([name, group]) => {

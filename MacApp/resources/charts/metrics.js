@@ -1,4 +1,4 @@
-// How metrics, groups and their values read.
+// The names, texts and colours of metrics, groups and values.
 'use strict';
 
 const metricNames = {
@@ -21,17 +21,20 @@ const metricNames = {
 
 const ALL_MEASURES = [Metric.Royalties, Metric.Downloads, Metric.RoyaltyPerDownload];
 
-/** A measure has the same colour in every chart. */
+/** Returns the colour of a measure, which is the same in every chart. */
 function getMeasureColour(metric) {
     return getSeriesColour(ALL_MEASURES.indexOf(metric));
 }
 
-/** A shade of the measure's colour that is easy to read as text. */
+/** Returns the colour of a measure for texts, which need more contrast. */
 function getMeasureTextColour(metric) {
     return getCssVariable('series-text' + ALL_MEASURES.indexOf(metric));
 }
 
-/** An asset type has the same colour in every chart, too. Other groups get theirs by their place. */
+/**
+ * Returns the colour of a group. An asset type has the same colour in every chart. The colour of other groups depends
+ * on their position in the chart.
+ */
 function getGroupColour(metric, key, index) {
     if (key === REST_KEY || (metric === Metric.AssetType && key === 0))
         return getCssVariable('disabled');
@@ -40,7 +43,10 @@ function getGroupColour(metric, key, index) {
 
 const countryNames = new Intl.DisplayNames([pageSettings.language], {type: 'region'});
 
-/** The program's names are English. The browser would mistake the codes of former countries and of parts of one. */
+/**
+ * Returns the name of a country or state. The program sends English names, and the browser can translate those of
+ * today's countries. It would misread the codes of states and of former countries.
+ */
 function getPlaceName([name, code, state]) {
     const isCountry = !state && countryCodes.some(([letters]) => letters === code);
     return isCountry && pageSettings.language !== 'en' ? countryNames.of(code) : name;
@@ -66,7 +72,7 @@ function createMeasureAxis(metric, axisOptions) {
                                     : createValueAxis(format.briefCount, {minInterval: 1, ...axisOptions});
 }
 
-/** All figures of a group; those that the chart draws have their colour. */
+/** Creates a tooltip with all measures of a group. Those in `drawnMetrics` have their colour beside them. */
 function createMeasuresTooltip(heading, group, drawnMetrics = []) {
     return createTooltip(heading,
                          ALL_MEASURES.map(metric => ({

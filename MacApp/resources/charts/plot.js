@@ -1,4 +1,4 @@
-// The look that all drawn charts share, in the colours of the window.
+// Draws charts with the library ECharts, in the colours of the program's theme.
 'use strict';
 
 function getCssVariable(name) {
@@ -11,7 +11,10 @@ function getSeriesColour(index) {
     return getCssVariable('series' + index % SERIES_COLOUR_COUNT);
 }
 
-/** Has the style sheet take the colours of the theme, now and whenever it changes. */
+/**
+ * Switches the page to the light or dark theme, now and whenever the program's theme changes. After a change, calls
+ * `redraw`.
+ */
 function watchTheme(redraw) {
     const applyTheme = () => document.documentElement.classList.toggle('dark', getCssVariable('dark') === '1');
     applyTheme();
@@ -59,7 +62,7 @@ function createLegend(series) {
 const chartResizer = new ResizeObserver(entries => {
     for (const {target, contentRect} of entries) {
         const chart = echarts.getInstanceByDom(target);
-        // A hidden one has no size, at which a map can't be laid out.
+        // A hidden chart has no size, and ECharts can't lay out a map without one.
         if (!chart || !contentRect.width || !contentRect.height)
             continue;
         if (Math.hypot(chart.getWidth() - contentRect.width, chart.getHeight() - contentRect.height) >= 1)
@@ -67,20 +70,23 @@ const chartResizer = new ResizeObserver(entries => {
     }
 });
 
-/** The text that stands for a drawing: the name of each item, and its value in each of the series. */
+/** Describes a chart for screen readers: returns the name of each item with its value in each series. */
 function describeValues(names, series) {
     const describeValue = ({name, values}, i) => series.length > 1 ? `${name} ${values[i]}` : values[i];
     return names.map((name, i) => `${name}: ${series.map(entry => describeValue(entry, i)).join(', ')}`).join('; ');
 }
 
-/** Draws at the end of a parent that is in the page already, and follows its size from then on. */
+/**
+ * Draws a chart at the end of `parent`, which must already be in the page. From then on, the chart adapts to the size
+ * of its element.
+ */
 function drawPlot(parent, {description, tooltip, ...options}) {
     const area = parent.appendChild(createElement('div.plot'));
-    // Some drawings have a table beside them instead.
+    // Some charts have no description, because a table on the page has the same values.
     if (description)
         setSpokenText(description, area);
     const chart = echarts.init(area);
-    // The last column's name reaches beyond it, and the library doesn't always make room for that.
+    // The name of the last column may reach beyond that column, and ECharts doesn't always leave space for it.
     const right = options.xAxis?.type === 'category' && options.series[0]?.type === 'bar' ? 26 : 8;
     chart.setOption({
         animation: false,

@@ -1,7 +1,8 @@
-// Reads the program's JSON text. As arrays, a million rows would take longer to make, and keep the collector busy.
+// Reads the JSON text with the sales. JSON.parse would create an array for each of up to a million rows, which takes
+// longer and keeps the garbage collector busy. So this code puts the rows into typed arrays.
 'use strict';
 
-/** The columns of a row, as SaleStats::Field numbers them. */
+/** The columns of a row. SaleStats::Field has the same numbers. */
 const Field = {
     RoyaltyYear: 0,
     RoyaltyMonth: 1,
@@ -23,13 +24,17 @@ const FIELD_COUNT = 20;
 
 const [OPEN_BRACKET, CLOSE_BRACKET, MINUS, ZERO] = [...'[]-0'].map(letter => letter.charCodeAt(0));
 
-/** The rows of sales, one behind the other in `cells`. Only `royalties` has room for any amount. */
+/**
+ * All rows of sales, one after the other in `cells`. Royalties have an array of their own, because an amount may need
+ * more than 32 bits.
+ */
 class SaleRows {
     count = 0;
 
-    /** From the list of lists of whole numbers that begins at `start`. `end` is the place behind it. */
+    /** Reads the list of rows that begins at position `start`. `end` becomes the position after the list. */
     constructor(json, start) {
-        // A number takes two characters at least, and room that stays empty costs nothing.
+        // Each number takes at least two characters, so there can't be more rows than this. Unused memory of these
+        // arrays costs nothing.
         const maxRows = Math.ceil((json.length - start) / (2 * FIELD_COUNT));
         this.cells = new Int32Array(maxRows * FIELD_COUNT);
         this.royalties = new Float64Array(maxRows);
@@ -39,7 +44,7 @@ class SaleRows {
         this.end = position + 1;
     }
 
-    /** Returns the place behind the row's bracket. */
+    /** Reads a row, and returns the position after its closing bracket. */
     readRow(json, position) {
         const {cells, royalties, count} = this;
         let code = 0;
@@ -65,9 +70,9 @@ class SaleRows {
     }
 }
 
-/** The members other than `sales`, and the rows. */
+/** Returns the sales as SaleRows, and everything else as an object. */
 function readStats(json) {
-    // No text can hold this: its quotes would be escaped.
+    // No text in the data can contain this name, because its quotes would be escaped there.
     const name = ',"sales":';
     const start = json.indexOf(name + '[');
     if (start < 0)

@@ -1,4 +1,5 @@
-// The controls with which the user changes a chart. Each changes the options in place and then calls `onChange`.
+// The controls with which the user changes the options of a chart. Each control changes the object `options` and then
+// calls `onChange`.
 'use strict';
 
 const ITEM_LIMITS = [5, 10, 12, 24, 25, 50, 100, -1];
@@ -16,7 +17,7 @@ function createCheckBox(text, checked, onchange) {
 function createMeasureBoxes(kind, options, onChange) {
     const toggle = metric => ({target}) => {
         const metrics = kind.ys.filter(y => y === metric ? target.checked : options.yMetricIDs.includes(y));
-        // A chart of nothing is none.
+        // A chart needs at least one measure, so the last ticked box stays ticked.
         target.checked ||= !metrics.length;
         if (metrics.length) {
             options.yMetricIDs = metrics;

@@ -1,7 +1,7 @@
-// What the charts show, added up from the rows of sales. Nothing here draws or knows the page.
+// Adds up the sales for the charts. The code in this file draws nothing and doesn't access the page.
 'use strict';
 
-/** As ChartMetricID numbers them. */
+/** What a chart can measure, group by or sort by. ChartMetricID has the same numbers. */
 const Metric = {
     None: 0,
     PayoutMonth: 2,
@@ -22,7 +22,10 @@ const Metric = {
     X: 28,
 };
 
-/** By what sales are grouped: a column, or a year's column with the month's behind it. */
+/**
+ * The column that decides to which group a sale belongs. For months, this is the column of the year, and the next one
+ * has the month.
+ */
 const groupings = {
     [Metric.PayoutMonth]: {field: Field.RoyaltyYear, isMonth: true},
     [Metric.SalesMonth]: {field: Field.SalesYear, isMonth: true},
@@ -35,7 +38,10 @@ const groupings = {
     [Metric.Release]: {field: Field.HasRelease},
 };
 
-/** Money is in hundred-thousandths, and so adds up exactly. A value that doesn't exist is null. */
+/**
+ * The measures of a group. Amounts are in 1/100,000 of a dollar, so that their sums are exact. `getValue` returns null
+ * if the value doesn't exist.
+ */
 const measures = {
     [Metric.Royalties]: {isMoney: true, adds: true, getValue: group => group.royalty},
     [Metric.Downloads]: {isMoney: false, adds: true, getValue: group => group.downloads},
@@ -43,11 +49,15 @@ const measures = {
         {isMoney: true, getValue: group => group.downloads ? group.royalty / group.downloads : null},
 };
 
-/** The key of the group that holds all for which a chart has no room. */
+/** The key of the group that combines all groups for which a chart has no space. */
 const REST_KEY = -1;
 
-/** Sales without a statement or a date stand in the year 1; the months from there on are no gap to show. */
+/**
+ * The key of January 1990. Sales without a date are in the year 1, so a smaller key means that the month is unknown.
+ */
 const MIN_MONTH_KEY = 1990 * 12;
+
+/** Months without sales are only added if the first and the last sale are no further apart than this. */
 const MAX_MONTHS = 1200;
 
 function createEmptyGroup(key) {
@@ -67,10 +77,14 @@ function getGroupKey(rows, row, {field, isMonth}) {
     return isMonth ? rows.getCell(row, field) * 12 + rows.getCell(row, field + 1) : rows.getCell(row, field);
 }
 
-/** The groups that have sales, by their keys. Each keeps the number of one of its rows, for what they all share. */
+/**
+ * Returns the groups that have sales, sorted by their keys. `row` is the number of one of the group's rows. Use it to
+ * read what all rows of a group have in common, such as the upload date of an asset.
+ */
 function sumRowsByGroup(rows, grouping) {
     const byKey = [];
-    // Keys of months are large, and an array that begins with so wide a gap is slow.
+    // The keys of months are large. Set the length of the array first, because an array that begins with a large gap is
+    // slow.
     byKey.length = grouping.isMonth ? 10000 * 12 : 0;
     for (let row = 0; row < rows.count; ++row) {
         const key = getGroupKey(rows, row, grouping);
@@ -100,7 +114,7 @@ class Sums {
         this.rows = rows;
     }
 
-    /** In the order of their keys; months without sales are there too. */
+    /** Returns the groups of a metric, sorted by their keys. Months without sales are included. */
     getGroups(metric) {
         if (!this.#groups.has(metric)) {
             const groups = sumRowsByGroup(this.rows, groupings[metric]);
@@ -113,7 +127,7 @@ class Sums {
         return mergeGroups(REST_KEY, this.getGroups(Metric.SalesMonth));
     }
 
-    /** The name of a group that is no month. */
+    /** Returns the name of a group. It must not be a month. */
     getName(metric, key) {
         if (metric === Metric.Asset)
             return this.data.assetIDs[key];
@@ -122,7 +136,10 @@ class Sums {
         return this.data.fields[groupings[metric].field][key];
     }
 
-    /** What a chart shows, in its order, and the sum of what it has no room for, if any. */
+    /**
+     * Returns the items that a chart shows, in their order. `rest` is the sum of the items beyond the chart's limit, or
+     * null if there are none.
+     */
     getItems({xMetricID, yMetricIDs, sortMetricID, sortDirection, maxItems}) {
         const measure = measures[sortMetricID === Metric.FirstY ? yMetricIDs.find(y => y in measures) : sortMetricID];
         const {isMonth} = groupings[xMetricID];
@@ -138,13 +155,16 @@ class Sums {
         }
         if (maxItems < 0 || items.length <= maxItems)
             return {items, rest: null};
-        // Of a course of time, the latest months are what counts.
+        // If the chart shows months in their order, keep the latest ones.
         const isTimeline = isMonth && !measure && sign > 0;
         const others = isTimeline ? items.splice(0, items.length - maxItems) : items.splice(maxItems);
         return {items, rest: mergeGroups(REST_KEY, others)};
     }
 
-    /** The items split by another metric: its largest groups, then the rest, each with a part for every item. */
+    /**
+     * Splits the items by another metric. Returns a layer for each of its largest groups, and one for all others. A
+     * layer has a part for each item.
+     */
     getLayers(metric, items, splitMetric, maxLayers) {
         const all =
             this.getGroups(splitMetric).filter(group => group.row !== null).sort((a, b) => b.royalty - a.royalty);
@@ -166,7 +186,10 @@ class Sums {
         return layers;
     }
 
-    /** By ISO code, with the states in their country. Sales from nowhere have the empty code. */
+    /**
+     * Returns the sums of each country, with the ISO code as key. States are part of their country. Sales from unknown
+     * places have an empty code.
+     */
     getCountries() {
         const byCode = new Map();
         for (const group of this.getGroups(Metric.CountryOrState)) {

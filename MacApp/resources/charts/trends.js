@@ -1,4 +1,5 @@
-// The charts inside the pages of uploads and of activity. Each element of the class "trend" carries its own data.
+// Draws the charts inside the pages of uploads and of activity. Each element with the class "trend" contains the data
+// of its chart.
 'use strict';
 
 const toDate = ([year, month, day]) => new Date(year, month, day);
@@ -43,7 +44,7 @@ function drawDownloadsOfYear(parent, {year, today, actual, projection, maxY, tar
     drawPlot(parent, {
         xAxis: createBaseAxis({type: 'time', minInterval: 28 * 864e5, splitNumber: 12, ...range},
                               {formatter: format.monthOnly}),
-        // The axis reaches the next target, and ends on a round number above it.
+        // The last series below is invisible. It makes the axis reach `maxY`, and so the next target.
         yAxis: createValueAxis(format.briefCount, {minInterval: 1}),
         series: [
             {...createLine(texts.downloads, actual), areaStyle: {opacity: 0.1}, markLine},

@@ -1,22 +1,24 @@
-// The half of MacApp/previews/WebView that lives in the page. It runs before anything else of every page.
+// Connects a page with the class WebView in MacApp/previews/. Every page runs this script first.
 (() => {
     'use strict';
 
-    // So long a new page waits for its first pictures, that text and pictures appear together.
+    // A new page waits up to this time for its first pictures, so that text and pictures appear together.
     const PictureWaitMs = 120;
+    // This many pictures of a page are loaded at once, the others when the user scrolls to them.
     const MaxEagerPictures = 60;
-    // Should the engine never tell that a frame is on the screen.
+    // After this time, the page counts as painted even if the engine hasn't confirmed it.
     const PaintWaitMs = 1000;
-    // After this time the engine has told screen readers of the page, and what the program tells them comes last.
+    // The program reports the focused link to screen readers after this time. By then, the engine has reported the page
+    // itself, so the link is read last.
     const FocusWaitMs = 50;
 
     const log = console.info.bind(console);
-    // The program hears only what is said of its latest page.
+    // WebView ignores all messages that don't have the number of its latest page.
     let pageNumber = Number(location.search.slice(1));
     let latestNumber = pageNumber;
     let callQueue = Promise.resolve();
 
-    // Two pages of one title are taken for the same thing.
+    // Two pages with the same title are about the same record, so the scroll position is kept.
     const getPageTitle = (root) => root?.querySelector('h1, h2')?.textContent;
 
     function sendMessage(kind, text = '') {
@@ -27,7 +29,8 @@
         setTimeout(() => sendMessage('focused'), FocusWaitMs);
     }
 
-    // An animation frame comes long before its picture reaches the window. Only the timing of an element tells that.
+    // Waits until the page is visible in the window, which is long after an animation frame. The engine reports this
+    // time only for elements with the attribute "elementtiming".
     function waitUntilPainted() {
         const mark = document.createElement('span');
         mark.setAttribute('elementtiming', 'presented');
@@ -56,7 +59,7 @@
             sendMessage('painted');
     }
 
-    // Null when the program has put a newer text in its place.
+    // Returns null if the text is no longer available, because the program has already replaced it by a newer one.
     function fetchText(path) {
         return new Promise((resolve) => {
             const request = new XMLHttpRequest();
@@ -68,7 +71,8 @@
         });
     }
 
-    // Puts another page into this document: nothing is blank in between, and the same thing keeps its scroll position.
+    // Replaces the page inside the same document, so that the view is never blank. If both pages are about the same
+    // record, the scroll position stays.
     async function replacePage(number, html) {
         const newDocument = new DOMParser().parseFromString(html, 'text/html');
         const pictures = [...newDocument.images];
@@ -82,12 +86,12 @@
         document.documentElement.style.cssText = newDocument.documentElement.style.cssText;
         document.title = newDocument.title;
         if (!body.isEqualNode(document.body)) {
-            // All of a page that was selected would become all of the next one.
+            // If the whole old page was selected, the whole new page would be selected, too.
             getSelection().removeAllRanges();
             const focused = document.activeElement?.getAttribute('href');
             document.body = body;
             scrollTo(0, top);
-            // A dialog that a link has opened changes the page when it closes. The focus stays on that link.
+            // If a link has opened a dialog, the page may change when the dialog closes. The focus stays on that link.
             const isSame = (link) => link.tabIndex >= 0 && link.getAttribute('href') === focused;
             const link = [...document.links].find(isSame);
             link?.focus({preventScroll: true});
@@ -98,7 +102,8 @@
         reportPage();
     }
 
-    // Without a function's name the text is the next page.
+    // WebView calls this to run the function `name` of the page with a text. Without a name, the text is the next page.
+    // If `isAddress` is true, the text must first be fetched from this address.
     function call(number, name, text, isAddress) {
         latestNumber = number;
         callQueue = callQueue
@@ -112,7 +117,7 @@
                         .catch(reportError);
     }
 
-    // The old colors stay until the new ones are there.
+    // Replaces the colors of the page. The old ones stay until the new style sheet has loaded.
     function showTheme(address) {
         const oldSheets = [...document.querySelectorAll('link[href^="/theme.css"]')];
         if (oldSheets.length === 0 || oldSheets.at(-1).getAttribute('href') === address)
@@ -136,8 +141,8 @@
             sendMessage('link', link.getAttribute('href'));
     }
 
-    // Space presses what looks like a button when it is released, as everywhere in the program. The browser would
-    // scroll.
+    // The space key presses links that look like buttons. As everywhere in the program, this happens when the key is
+    // released. The browser itself would scroll the page.
     function handleSpaceKey(event) {
         const button = event.key === ' ' && event.target.closest?.('a[role="button"]');
         if (!button)
@@ -152,14 +157,15 @@
     addEventListener('auxclick', handleClick);
     addEventListener('keydown', handleSpaceKey);
     addEventListener('keyup', handleSpaceKey);
-    // A page with scripts is loaded anew for every change. The window's name is what outlives a document.
+    // A page with scripts is loaded again for every change. The window's name survives that, so it stores the scroll
+    // position.
     addEventListener('pagehide', () => (window.name = JSON.stringify([getPageTitle(document.body), scrollY])));
     addEventListener('DOMContentLoaded', () => {
         const [previousTitle, top] = JSON.parse(window.name || '[]');
         if (previousTitle && previousTitle === getPageTitle(document.body))
             scrollTo(0, top);
     });
-    // Not at "load": a picture of the web may take its time.
+    // Don't wait for the event "load", because pictures from the web may take a long time.
     addEventListener('DOMContentLoaded', reportPage);
     window.velmora = {call, showTheme};
     window.app = {event_: (message) => sendMessage('event', message)};
