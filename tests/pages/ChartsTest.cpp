@@ -39,7 +39,7 @@ protected:
         const qint16 alaska = Refs::GetUnifiedCountryStateIndex(nullptr, Refs::USStates().GetForIsoCode("AK"));
         const std::tuple<int, const char*, const char*, const char*, qint16> lines[] = {
             {1, "100.004", "A", "1", germany},
-            {1, "0.246", "B", Hostile, -1},
+            {1, "0.246", "B", ScriptInText, -1},
             {3, "5", "C", "2", alaska},
             {3, "-3", "C", "2", alaska},
         };
@@ -56,7 +56,7 @@ protected:
     }
 
     bool OpenCharts(const QString& state = "charts") {
-        Open(UISection::Stats);
+        OpenSection(UISection::Stats);
         window_.CurrentPane()->SetPreviewMode(PreviewMode::StatsCharts);
         return WaitForCondition("document.body?.dataset.state === '" + state + '\'', WebViews::Charts);
     }
@@ -81,12 +81,12 @@ protected:
         return EvaluateInCharts(GetChartScript(id) + ".getOption().series[0].data.map(d => d?.value ?? d)");
     }
 
-    static std::string TextOf(const QString& selector) {
+    static std::string GetText(const QString& selector) {
         return EvaluateInCharts("document.querySelector('" + selector + "').innerText.replace(/\\s+/g, ' ')");
     }
 
     /// Adds sales in as many countries.
-    static void AddCountries(int count) {
+    static void AddSalesInCountries(int count) {
         std::vector<std::shared_ptr<const SaleFields>> sales;
         for (const Country& country : Refs::Countries().List() | std::views::take(count))
             sales.push_back(std::make_shared<const SaleFields>(
@@ -97,31 +97,31 @@ protected:
         WaitFor(Dbs::Sales().Add(sales));
     }
 
-    static constexpr char Hostile[] = "</script><img src=x onerror=\"throw 1\">{0}";
+    static constexpr char ScriptInText[] = "</script><img src=x onerror=\"throw 1\">{0}";
 };
 
-TEST_F(ChartsTest, TheSumsAreThoseOfTheStatements) {
+TEST_F(ChartsTest, TheChartsShowTheSumsOfAllSales) {
     AddSales();
     ShowAllCharts();
     ASSERT_TRUE(OpenCharts());
-    EXPECT_EQ(TextOf("#totals"), "Royalty $102.25 Downloads 3 Royalty per download $34.08 Assets sold 3");
+    EXPECT_EQ(GetText("#totals"), "Royalty $102.25 Downloads 3 Royalty per download $34.08 Assets sold 3");
     EXPECT_EQ(GetDrawnValues(1), "2,0,1") << "downloads by month";
     EXPECT_EQ(GetDrawnValues(2), "10025000,0,200000");
     EXPECT_EQ(GetDrawnValues(4), "10025000,200000,0") << "the best month first";
-    EXPECT_EQ(TextOf("#chart7 table"), "Germany $100.00 97.8% Alaska $2.00 2.0% Unknown $0.25 0.2%");
+    EXPECT_EQ(GetText("#chart7 table"), "Germany $100.00 97.8% Alaska $2.00 2.0% Unknown $0.25 0.2%");
     EXPECT_EQ(EvaluateInCharts(GetChartScript(12)
                                + ".getOption().series[0].data.filter(d => d.value).map(d => d.name + d.value)"),
               "DE10000400,US200000");
-    EXPECT_EQ(TextOf("#chart12 .body > p"), "Not on the map: $0.25");
+    EXPECT_EQ(GetText("#chart12 .body > p"), "Not on the map: $0.25");
 
     EvaluateInCharts(GetChartScript(3) + ".dispatchAction({type: 'showTip', seriesIndex: 0, dataIndex: 0})");
-    EXPECT_EQ(TextOf("#chart3 .chart-tip"), "January 2021 Royalty $100.25 Downloads 2 Royalty per download $50.12");
+    EXPECT_EQ(GetText("#chart3 .chart-tip"), "January 2021 Royalty $100.25 Downloads 2 Royalty per download $50.12");
     for (const char* chart : {"#chart10", "#chart11"})
-        EXPECT_NE(TextOf(chart).find(Hostile), std::string::npos) << chart;
+        EXPECT_NE(GetText(chart).find(ScriptInText), std::string::npos) << chart;
     EXPECT_EQ(EvaluateInCharts("document.images.length"), "0");
 }
 
-TEST_F(ChartsTest, WhatNobodyKnowsOfAnAssetStandsByItself) {
+TEST_F(ChartsTest, SalesOfAssetsThatTheCatalogueLacksAreGroupedAsUnknown) {
     const auto asset = std::make_shared<Asset>();
     asset->Change([](AssetFields& f) {
         f.MasterID = "1";
@@ -141,11 +141,11 @@ TEST_F(ChartsTest, WhatNobodyKnowsOfAnAssetStandsByItself) {
     EXPECT_EQ(royaltiesBy("Release"), "No $100.00,Unknown $2.25");
 }
 
-TEST_F(ChartsTest, EachBarOfARankingHasItsNameInAnyWidthOfTheWindow) {
+TEST_F(ChartsTest, EachBarOfARankingHasItsNameAtAnyWindowWidth) {
     AddSales();
     constexpr int Months = 18;
     constexpr int Countries = 30;
-    AddCountries(Countries);
+    AddSalesInCountries(Countries);
     std::vector<std::shared_ptr<const SaleFields>> sales;
     for (int month = 0; month < Months; ++month)
         sales.push_back(
@@ -187,9 +187,9 @@ TEST_F(ChartsTest, EachBarOfARankingHasItsNameInAnyWidthOfTheWindow) {
     }
 }
 
-TEST_F(ChartsTest, TheChartInSightStaysThereWhenThoseAboveGetHigher) {
+TEST_F(ChartsTest, AVisibleChartKeepsItsPlaceWhenTheChartsAboveItGetHigher) {
     AddSales();
-    AddCountries(40);
+    AddSalesInCountries(40);
     ShowAllCharts();
     ASSERT_TRUE(OpenCharts());
     const QString top = "Math.round(getByID('chart8').getBoundingClientRect().top)";
@@ -201,7 +201,7 @@ TEST_F(ChartsTest, TheChartInSightStaysThereWhenThoseAboveGetHigher) {
     EXPECT_EQ(EvaluateInCharts(top), before);
 }
 
-TEST_F(ChartsTest, TheAxisOfDownloadsHasWholeNumbersBesideThatOfRoyalties) {
+TEST_F(ChartsTest, TheAxisOfDownloadsHasOnlyWholeNumbers) {
     AddSales();
     ASSERT_TRUE(OpenCharts());
     EXPECT_EQ(EvaluateInCharts(GetChartScript(3)
@@ -209,14 +209,14 @@ TEST_F(ChartsTest, TheAxisOfDownloadsHasWholeNumbersBesideThatOfRoyalties) {
               "0,1,2,3,4");
 }
 
-TEST_F(ChartsTest, TheTableOfAssetsBeginsWithWhatTheyEarned) {
+TEST_F(ChartsTest, TheTableOfAssetsBeginsWithRoyaltiesAndDownloads) {
     AddSales();
     ShowAllCharts();
     ASSERT_TRUE(OpenCharts());
-    EXPECT_EQ(TextOf("#chart11 tr"), "Asset Royalty Downloads Upload date Asset type Release Royalty per download");
+    EXPECT_EQ(GetText("#chart11 tr"), "Asset Royalty Downloads Upload date Asset type Release Royalty per download");
 }
 
-TEST_F(ChartsTest, ScreenReadersHearTheFiguresOfADrawing) {
+TEST_F(ChartsTest, ScreenReadersReadTheValuesOfAChart) {
     AddSales();
     ShowAllCharts();
     ChangePreset([](StatsOption& preset) {
@@ -236,7 +236,7 @@ TEST_F(ChartsTest, ScreenReadersHearTheFiguresOfADrawing) {
                   figures);
 }
 
-TEST_F(ChartsTest, ScreenReadersHearTheTitleOfAnAssetInsteadOfItsNumber) {
+TEST_F(ChartsTest, ScreenReadersReadTheTitleOfAnAssetInsteadOfItsNumber) {
     const auto asset = std::make_shared<Asset>();
     asset->Change([](AssetFields& f) {
         f.MasterID = "1";
@@ -252,7 +252,7 @@ TEST_F(ChartsTest, ScreenReadersHearTheTitleOfAnAssetInsteadOfItsNumber) {
               "Lighthouse for 1,Lighthouse for 1");
 }
 
-TEST_F(ChartsTest, UntilTheFirstSyncTheChartsOfAssetsAskForOneAndShowNoEmptyFrames) {
+TEST_F(ChartsTest, BeforeTheFirstSyncTheChartsOfAssetsAskForOneAndShowNoEmptyFrames) {
     AddSales();
     ShowAllCharts();
     ASSERT_TRUE(OpenCharts());
@@ -267,7 +267,7 @@ TEST_F(ChartsTest, UntilTheFirstSyncTheChartsOfAssetsAskForOneAndShowNoEmptyFram
     EXPECT_TRUE(WaitForCondition(found + " === '0 times, 6 frames'", WebViews::Charts)) << "one for each asset sold";
 }
 
-TEST_F(ChartsTest, TheChooserStaysInSightWhenThePageScrolls) {
+TEST_F(ChartsTest, TheMenuOfChartsStaysVisibleWhenThePageScrolls) {
     AddSales();
     ASSERT_TRUE(OpenCharts());
     EXPECT_EQ(EvaluateInCharts(R"((() => {
@@ -278,7 +278,7 @@ TEST_F(ChartsTest, TheChooserStaysInSightWhenThePageScrolls) {
               "600 SUMMARY");
 }
 
-TEST_F(ChartsTest, EveryChoiceCanBeDrawnAndIsKept) {
+TEST_F(ChartsTest, EveryOptionOfEveryChartCanBeDrawnAndIsStored) {
     AddSales();
     ChangePreset([](StatsOption& preset) {
         preset.charts.erase(ChartID::Collections);
@@ -303,13 +303,13 @@ TEST_F(ChartsTest, EveryChoiceCanBeDrawnAndIsKept) {
     EXPECT_EQ(stacked.zMetricID, ChartMetricID::Release);
     EXPECT_EQ(stacked.sortDirection, ChartSortDirection::Falling);
 
-    Open(UISection::History);
+    OpenSection(UISection::History);
     ASSERT_TRUE(OpenCharts());
     EXPECT_EQ(EvaluateInCharts("[getByID('chart1').hidden, document.querySelector('#chart2 [name=zMetricID]').value]"),
               "true,21");
 }
 
-TEST_F(ChartsTest, TheButtonsOfAChartAreNamedAfterItAndScreenReadersHearThatTheyAreOpen) {
+TEST_F(ChartsTest, ScreenReadersReadWhichChartAButtonBelongsToAndWhetherItIsExpanded) {
     AddSales();
     ASSERT_TRUE(OpenCharts());
     EXPECT_EQ(EvaluateInCharts("[...document.querySelectorAll('#chart1 .tool')].map(button => button.ariaLabel)"),
@@ -325,7 +325,7 @@ TEST_F(ChartsTest, TheButtonsOfAChartAreNamedAfterItAndScreenReadersHearThatThey
         "document.activeElement !== pressed && document.activeElement.matches('[open] > summary')", WebViews::Charts));
 }
 
-TEST_F(ChartsTest, FiguresThatWereOnTheirWayUndoNoChoice) {
+TEST_F(ChartsTest, DataFromBeforeAChangeOfOptionsDoNotUndoTheChange) {
     AddSales();
     ASSERT_TRUE(OpenCharts());
     EXPECT_EQ(EvaluateInCharts(R"((() => {
@@ -337,7 +337,7 @@ TEST_F(ChartsTest, FiguresThatWereOnTheirWayUndoNoChoice) {
               "true,false");
 }
 
-TEST_F(ChartsTest, RowsKeepRefundsAndLargeAmountsAndRefuseNonsense) {
+TEST_F(ChartsTest, RowsMayHaveNegativeAndLargeAmountsButNoInvalidNumbers) {
     ASSERT_TRUE(OpenCharts("no-sales"));
     EXPECT_EQ(EvaluateInCharts(R"((() => {
         const row = (royalty, last) => [...Array(8).fill(2024), royalty, ...Array(10).fill(0), last];
@@ -350,9 +350,9 @@ TEST_F(ChartsTest, RowsKeepRefundsAndLargeAmountsAndRefuseNonsense) {
               "2,-150,1099511627776,-1,2024,7,3,true,true");
 }
 
-TEST_F(ChartsTest, WithoutSalesThePageTellsHowToGetSome) {
+TEST_F(ChartsTest, WithoutSalesThePageOffersToImportStatements) {
     ASSERT_TRUE(OpenCharts("no-sales"));
-    EXPECT_EQ(TextOf("main"),
+    EXPECT_EQ(GetText("main"),
               "There are no sales yet. Import your royalty statements to see them here. Import Statements");
     EvaluateInCharts("document.querySelector('main a').click()");
     EXPECT_TRUE(RunUntil([this] { return Platform().openedDialogs == QStringList("AddStatements"); }));
@@ -363,7 +363,7 @@ TEST_F(ChartsTest, WithoutSalesThePageTellsHowToGetSome) {
     EXPECT_TRUE(WaitForCondition("document.body.dataset.state === 'nothing-chosen'", WebViews::Charts));
 }
 
-TEST_F(ChartsTest, ASelectionWithoutSalesAfterOneWithSalesIsNoFailure) {
+TEST_F(ChartsTest, ASelectionWithoutSalesCanFollowOneWithSales) {
     AddSales();
     ShowAllCharts();
     ASSERT_TRUE(OpenCharts());
@@ -374,7 +374,7 @@ TEST_F(ChartsTest, ASelectionWithoutSalesAfterOneWithSalesIsNoFailure) {
         new ResizeObserver(() => window.isLaidOut = true).observe(document.body);
     })())");
     ASSERT_TRUE(WaitForCondition("window.isLaidOut", WebViews::Charts));
-    EXPECT_EQ(TextOf("main"), "There are no sales for this selection.");
+    EXPECT_EQ(GetText("main"), "There are no sales for this selection.");
 }
 
 TEST_F(ChartsTest, ThePagesOfUploadsAndActivityDrawTheirCharts) {
@@ -386,7 +386,7 @@ TEST_F(ChartsTest, ThePagesOfUploadsAndActivityDrawTheirCharts) {
         f.LastSyncOn = now;
     });
     Dbs::Activities().RegisterNewEntry(now, 30, 20, 10);
-    Open(UISection::Stats);
+    OpenSection(UISection::Stats);
     EXPECT_TRUE(WaitForCondition("document.querySelectorAll('[data-kind=uploads] canvas').length === 1"));
     EXPECT_EQ(FindLowContrastTexts(), "");
 

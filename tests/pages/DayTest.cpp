@@ -34,35 +34,35 @@ using namespace User;
 using testing::UnorderedElementsAre;
 
 /// The program's pauses and ticks take a fifth of their time. Its patience with a server stays whole.
-class BriskClock final : public Clock {
+class FastClock final : public Clock {
 public:
-    BriskClock() : usual_(Current()), previous_(std::exchange(override_, this)) {}
+    FastClock() : realClock_(Current()), previous_(std::exchange(override_, this)) {}
 
-    ~BriskClock() override { override_ = previous_; }
+    ~FastClock() override { override_ = previous_; }
 
-    qint64 UtcTicks() const override { return usual_.UtcTicks(); }
+    qint64 UtcTicks() const override { return realClock_.UtcTicks(); }
 
-    qint64 MonotonicMs() const override { return usual_.MonotonicMs(); }
+    qint64 MonotonicMs() const override { return realClock_.MonotonicMs(); }
 
 protected:
-    std::unique_ptr<Alarm> SetAlarm(qint64 milliseconds, std::function<void()> ring) override {
-        struct Armed : Alarm {
+    std::unique_ptr<Alarm> SetAlarm(qint64 milliseconds, std::function<void()> onAlarm) override {
+        struct TimerAlarm : Alarm {
             QTimer timer;
         };
 
-        auto alarm = std::make_unique<Armed>();
+        auto alarm = std::make_unique<TimerAlarm>();
         alarm->timer.setSingleShot(true);
-        alarm->timer.callOnTimeout(std::move(ring));
+        alarm->timer.callOnTimeout(std::move(onAlarm));
         alarm->timer.start(std::chrono::milliseconds(milliseconds <= 10'000 ? milliseconds / 5 : milliseconds));
         return alarm;
     }
 
 private:
-    const Clock& usual_;
+    const Clock& realClock_;
     Clock* const previous_;
 };
 
-QByteArray BytesOf(const QString& path) {
+QByteArray ReadBytes(const QString& path) {
     QFile file(path);
     return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
 }
@@ -70,7 +70,7 @@ QByteArray BytesOf(const QString& path) {
 /// A contributor's first day with the whole program, by mouse and keyboard alone.
 class DayTest : public testing::Test {
 protected:
-    using Doing = Task<> (DayTest::*)();
+    using UserActions = Task<> (DayTest::*)();
 
     DayTest() {
         qputenv("XDG_DATA_HOME", QFile::encodeName(home_.filePath("data")));
@@ -80,15 +80,15 @@ protected:
     ~DayTest() override { QDesktopServices::unsetUrlHandler("http"); }
 
     /// Starts the program, and returns when the user has quit it.
-    void Run(Doing doing) {
+    void Run(UserActions actions) {
         {
             AppDelegate program;
             if (!agency_)
-                OpenTheAgency();
+                StartAgency();
             agency_->RedirectClients();
             ASSERT_TRUE(program.WillFinishLaunching());
             program.DidFinishLaunching();
-            auto user = SitDown(doing);
+            auto user = RunUser(actions);
             QApplication::exec();
             WaitFor(std::move(user));
         }
@@ -103,47 +103,47 @@ protected:
 public:
     Task<> FirstDay() {
         co_await SignIn();
-        co_await FetchThePast();
-        co_await CreateABatch();
-        co_await DropTwoPhotos();
-        co_await DescribeThem();
-        co_await AddAModelRelease();
-        co_await UploadThem();
-        co_await HearOfTheReview();
+        co_await SyncEarlierWork();
+        co_await CreateBatch();
+        co_await DropPhotos();
+        co_await DescribePhotos();
+        co_await AddModelRelease();
+        co_await UploadPhotos();
+        co_await SyncReviews();
         co_await ReviseAndResubmit();
-        co_await DropAStatement();
-        co_await LookAtItsChart();
-        co_await ExportTheAssets();
+        co_await DropStatement();
+        co_await CheckChartOfStatement();
+        co_await ExportAssets();
     }
 
     Task<> NextMorning() {
         co_await WaitUntil("the sign-in of its own accord", [] { return KRTAuth::IsLoggedIn(); });
         co_await WaitForText(UserName());
-        co_await GoTo("Assets");
+        co_await OpenSection("Assets");
         co_await WaitForRow("grid", {"Boats", "Active"});
         co_await WaitForRow("grid", {"Quay at dawn", "Resubmitted"});
-        co_await GoTo("Releases");
+        co_await OpenSection("Releases");
         co_await WaitForRow("grid", {"Anna Berg"});
-        co_await GoTo("Statements");
-        co_await LookAtItsChart();
+        co_await OpenSection("Statements");
+        co_await CheckChartOfStatement();
 
         agency_->GetService<Portal>()->ReviewAll(Verdict::Accept);
         co_await Sync();
-        co_await GoTo("Assets");
+        co_await OpenSection("Assets");
         co_await WaitForRow("grid", {"Quay at dawn", "Active"});
         EXPECT_EQ(Dbs::Assets().Count(), 3 + 2);
     }
 
 private:
-    void OpenTheAgency() {
+    void StartAgency() {
         agency_.emplace();
         agency_->GetService<BlobStore>()->PutSampleVocabulary();
         agency_->GetService<Portal>()->AddSampleBatches(AgencySite::Lumbre, 1, 3, Verdict::Accept);
     }
 
-    Task<> SitDown(Doing doing) {
+    Task<> RunUser(UserActions actions) {
         try {
-            co_await (this->*doing)();
+            co_await (this->*actions)();
             co_await Press(Qt::Key_Q, Qt::ControlModifier);
         } catch (...) {
             ADD_FAILURE() << GetMessage(std::current_exception()).toStdString();
@@ -163,25 +163,25 @@ private:
         co_await WaitForText(UserName());
     }
 
-    Task<> FetchThePast() {
+    Task<> SyncEarlierWork() {
         co_await Sync();
-        co_await GoTo("Assets");
+        co_await OpenSection("Assets");
         co_await WaitForRow("grid", {"Shoot 1, picture 3", "Active"});
     }
 
-    Task<> CreateABatch() {
+    Task<> CreateBatch() {
         co_await Click("toolCreateBatch");
         co_await FillField("name", "Harbor");
         co_await Press(Qt::Key_Return);
     }
 
-    Task<> DropTwoPhotos() {
+    Task<> DropPhotos() {
         co_await DropFiles({boats_, PaintPhoto(home_.filePath("quay.jpg"), {2400, 1600}, "Quay")});
         co_await WaitForRow("grid", {"Boats", "Harbor", "New"});
         co_await WaitForRow("grid", {"Quay", "Harbor", "New"});
     }
 
-    Task<> DescribeThem() {
+    Task<> DescribePhotos() {
         co_await ClickRow("grid", "Boats");
         co_await Press(Qt::Key_A, Qt::ControlModifier);
         co_await Press(Qt::Key_Return);
@@ -196,7 +196,7 @@ private:
         co_await WaitForText("5 keywords");
     }
 
-    Task<> AddAModelRelease() {
+    Task<> AddModelRelease() {
         co_await Click("addModelReleases");
         co_await ChooseFile(release_);
         co_await ClickRow("releaseGrid", "anna.jpg", Clicks::Double);
@@ -208,37 +208,37 @@ private:
         co_await Click("close");
     }
 
-    Task<> UploadThem() {
+    Task<> UploadPhotos() {
         co_await WaitForRow("grid", {"Boats", "Ready"});
         co_await Upload("Boats", "2 assets in the queue");
 
-        const PortalContribution boats = OnThePortal("Boats");
+        const PortalContribution boats = GetContribution("Boats");
         EXPECT_EQ(boats.state, PortalContribution::State::AwaitingReview);
-        EXPECT_TRUE(agency_->GetService<Portal>()->File(boats.id) == BytesOf(boats_));
+        EXPECT_TRUE(agency_->GetService<Portal>()->File(boats.id) == ReadBytes(boats_));
         EXPECT_EQ(boats.fields["caption"].toString(), "The old harbor in the first light");
         EXPECT_EQ(boats.fields["country_of_shoot"].toString(), "Norway");
         QStringList keywords;
         for (const auto& keyword : boats.fields["keywords"].toArray())
             keywords << keyword.toObject()["term"].toString();
         EXPECT_THAT(keywords, UnorderedElementsAre("family", "mother", "daughter", "child", "adult"));
-        EXPECT_EQ(boats.releaseIDs, OnThePortal("Quay").releaseIDs) << "one release serves both";
+        EXPECT_EQ(boats.releaseIDs, GetContribution("Quay").releaseIDs) << "one release serves both";
         EXPECT_FALSE(QImage::fromData(agency_->GetService<Portal>()->File(boats.releaseIDs.value(0))).isNull());
     }
 
-    Task<> HearOfTheReview() {
-        agency_->GetService<Portal>()->Review(OnThePortal("Boats").id, Verdict::Accept);
-        agency_->GetService<Portal>()->Review(OnThePortal("Quay").id, Verdict::Revise);
+    Task<> SyncReviews() {
+        agency_->GetService<Portal>()->Review(GetContribution("Boats").id, Verdict::Accept);
+        agency_->GetService<Portal>()->Review(GetContribution("Quay").id, Verdict::Revise);
         co_await Sync();
-        co_await GoTo("Assets");
+        co_await OpenSection("Assets");
         co_await WaitForRow("grid", {"Boats", "Active"});
         co_await WaitForRow("grid", {"Quay", "To revise"});
         co_await ClickRow("grid", "Quay");
         const QString reason = agency_->GetService<Portal>()
-                                   ->GetBatchContaining(OnThePortal("Quay").id)
+                                   ->GetBatchContaining(GetContribution("Quay").id)
                                    .reviews.back()
                                    .reasons.at(0)
                                    .title;
-        co_await ReadOnPage(WebViews::Pages, reason);
+        co_await WaitForTextOnPage(WebViews::Pages, reason);
     }
 
     Task<> ReviseAndResubmit() {
@@ -247,60 +247,60 @@ private:
         co_await FillField("title", "Quay at dawn");
         co_await Click("close");
         co_await Upload("Quay at dawn", "1 asset in the queue");
-        EXPECT_EQ(OnThePortal("Quay at dawn").state, PortalContribution::State::Resubmitted);
-        EXPECT_EQ(OnThePortal("Quay at dawn").timesSubmitted, 2);
-        EXPECT_EQ(OnThePortal("Boats").timesSubmitted, 1);
+        EXPECT_EQ(GetContribution("Quay at dawn").state, PortalContribution::State::Resubmitted);
+        EXPECT_EQ(GetContribution("Quay at dawn").timesSubmitted, 2);
+        EXPECT_EQ(GetContribution("Boats").timesSubmitted, 1);
     }
 
-    Task<> DropAStatement() {
+    Task<> DropStatement() {
         SampleStatement statement;
-        const QString sold = OnThePortal("Boats").masterID;
+        const QString sold = GetContribution("Boats").masterID;
         statement.AddSale({{"AssetNumber", sold}, {"GrossRoyalty", "12.25"}});
         statement.AddSale({{"AssetNumber", sold}, {"GrossRoyalty", "30.50"}, {"InvoiceNumber", "20000002"}});
-        co_await GoTo("Statements");
+        co_await OpenSection("Statements");
         co_await DropFiles({statement.WriteTo(home_.filePath("royalties.txt"))});
         co_await ConfirmAlert(Env::rsc(Phrase::StatementFilesImported, 1));
     }
 
-    Task<> LookAtItsChart() {
+    Task<> CheckChartOfStatement() {
         co_await ClickRow("grid", "2021-07");
         co_await ClickSegment("mode", 1);
-        co_await ReadOnPage(WebViews::Charts, "$42.75");
+        co_await WaitForTextOnPage(WebViews::Charts, "$42.75");
     }
 
-    Task<> ExportTheAssets() {
+    Task<> ExportAssets() {
         co_await ChooseFromMenuBar("File", "Export…");
         co_await Click("ok");
         co_await ChooseFile(home_.filePath("Mine.csv"));
         co_await WaitForWidget("sourceList");
         const QStringList files = QDir(home_.path()).entryList({"Mine*"});
         EXPECT_EQ(files.size(), 1);
-        const QStringList lines = QString::fromUtf8(BytesOf(home_.filePath(files.value(0)))).trimmed().split('\n');
+        const QStringList lines = QString::fromUtf8(ReadBytes(home_.filePath(files.value(0)))).trimmed().split('\n');
         EXPECT_EQ(lines.size(), 1 + 3 + 2);
         EXPECT_EQ(lines.filter("Boats").filter("42.75").size(), 1) << lines.join('\n').toStdString();
     }
 
-    static Task<> GoTo(QString section) { return ClickRow("sourceList", section); }
+    static Task<> OpenSection(QString section) { return ClickRow("sourceList", section); }
 
     static Task<> Sync() {
-        co_await GoTo("Sync");
+        co_await OpenSection("Sync");
         co_await Click("sync");
         co_await WaitUntil("the sync's end", [] { return !Macros::Sync().Running(); });
     }
 
     /// All that is ready.
-    static Task<> Upload(QString oneOfThem, QString queued) {
-        co_await GoTo("Upload");
-        co_await ClickRow("newGrid", oneOfThem);
+    static Task<> Upload(QString assetTitle, QString queueText) {
+        co_await OpenSection("Upload");
+        co_await ClickRow("newGrid", assetTitle);
         co_await Press(Qt::Key_A, Qt::ControlModifier);
         co_await Click("moveToQueue");
-        co_await WaitForText(queued);
+        co_await WaitForText(queueText);
         co_await Click("upload");
         co_await WaitForText(Env::rsc(Phrase::UploadEnded));
         co_await WaitForText("0 assets in the queue");
     }
 
-    static Task<> ReadOnPage(WebViews::Kind kind, QString text) {
+    static Task<> WaitForTextOnPage(WebViews::Kind kind, QString text) {
         co_await WaitForWidget(kind == WebViews::Pages ? "previewPage" : "previewCharts");
         co_await WaitUntil("a page with " + text, [=] {
             return PagesTest::Evaluate("document.body?.innerText", kind).toString().contains(text);
@@ -309,14 +309,14 @@ private:
 
     QString UserName() { return agency_->GetService<Portal>()->Account(AgencySite::Lumbre).username; }
 
-    PortalContribution OnThePortal(const QString& title) {
+    PortalContribution GetContribution(const QString& title) {
         for (const auto all = agency_->GetService<Portal>()->Contributions(); const auto& each : all)
             if (each.fields["headline"] == title)
                 return each;
         throw Exception("The portal has no " + title);
     }
 
-    BriskClock clock_;
+    FastClock clock_;
     const QTemporaryDir home_;
     QTextBrowser browser_;
     const QString boats_ = PaintPhoto(home_.filePath("boats.jpg"), {2048, 1536}, "Boats");
@@ -324,7 +324,7 @@ private:
     std::optional<AgencyServer> agency_;
 };
 
-TEST_F(DayTest, FromTheFirstStartToTheNextMorning) {
+TEST_F(DayTest, ANewUserGetsFromTheSignInToTheFirstSalesAndContinuesTheNextDay) {
     const Connection onReport = VL::Reported.connect([](AppEvent event, const auto& failure, const auto&) {
         if (event == AppEvent::MainThreadActionFailed || event == AppEvent::UnhandledException)
             ADD_FAILURE() << "Behind the scenes: " << GetMessage(failure).toStdString();

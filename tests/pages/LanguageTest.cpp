@@ -37,15 +37,17 @@ void AddTitles(QStringList& texts, const QAbstractItemModel& model, const QModel
 }
 
 /// Whether a widget belongs to a web view that waits for a page. It still has the title of its last one.
-bool IsOfWaitingPage(const QWidget& widget) {
-    const auto isWaiting = [](const QWidget* view) { return qobject_cast<const WebView*>(view) && !view->isVisible(); };
-    return isWaiting(&widget) || isWaiting(widget.parentWidget());
+bool BelongsToHiddenPage(const QWidget& widget) {
+    const auto isHiddenPage = [](const QWidget* view) {
+        return qobject_cast<const WebView*>(view) && !view->isVisible();
+    };
+    return isHiddenPage(&widget) || isHiddenPage(widget.parentWidget());
 }
 
 /// All that a widget itself says or would say.
-QStringList TextsOf(const QWidget& widget) {
+QStringList GetTexts(const QWidget& widget) {
     QStringList texts;
-    if (IsOfWaitingPage(widget))
+    if (BelongsToHiddenPage(widget))
         return texts;
     for (const char* name : {"text", "title", "windowTitle", "placeholderText", "toolTip", "accessibleName"})
         if (!qobject_cast<const QLineEdit*>(&widget) || name != QByteArrayView("text"))
@@ -86,14 +88,14 @@ protected:
         Phrases::Current().Reset(language);
     }
 
-    void OpenFilled(UISection section) {
-        Open(section);
+    void OpenSectionWithRows(UISection section) {
+        OpenSection(section);
         EXPECT_TRUE(RunUntil([&] { return List().model()->rowCount() > 0; }));
     }
 
     /// What is still marked in English. This way round, the user's own texts need not be told from the program's.
     static std::string FindMarkedTexts(const QWidget& window) {
-        return TextsWhere(window, [](const QString& text) { return text.contains(Mark); });
+        return FindTexts(window, [](const QString& text) { return text.contains(Mark); });
     }
 
     /// Words that came from no phrase.
@@ -101,13 +103,13 @@ protected:
         static const QRegularExpression word("[A-Za-z]{3}");
         // Names, paths, and what Qt itself says to screen readers.
         static const QRegularExpression name("^(Velmora|velmora://|Quarrin Portal|/|Scroll (Left|Right))");
-        return TextsWhere(window, [](const QString& text) {
+        return FindTexts(window, [](const QString& text) {
             return text.contains(word) && !text.contains(Mark) && !text.contains(name);
         });
     }
 
     /// Waits until no page that is shown has a mark, or until each has one.
-    bool PagesBecome(bool marked) {
+    bool WaitForPages(bool marked) {
         return std::ranges::all_of(std::array{WebViews::Pages, WebViews::Charts}, [&](WebViews::Kind kind) {
             return !View(kind).isVisible()
                    || WaitForCondition(QStringLiteral("document.body?.innerText.includes('§') === ")
@@ -117,51 +119,51 @@ protected:
     }
 
 private:
-    static std::string TextsWhere(const QWidget& window, const std::function<bool(const QString&)>& isWanted) {
+    static std::string FindTexts(const QWidget& window, const std::function<bool(const QString&)>& matches) {
         ProcessDueEvents();
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
         QStringList found;
         auto widgets = window.findChildren<const QWidget*>();
         for (const QWidget* widget : widgets << &window)
-            for (const QString& text : TextsOf(*widget))
-                if (isWanted(Qt::mightBeRichText(text) ? QTextDocumentFragment::fromHtml(text).toPlainText() : text))
+            for (const QString& text : GetTexts(*widget))
+                if (matches(Qt::mightBeRichText(text) ? QTextDocumentFragment::fromHtml(text).toPlainText() : text))
                     found << widget->objectName() + " (" + widget->metaObject()->className() + "): " + text;
         return found.join('\n').toStdString();
     }
 };
 
-TEST_F(LanguageTest, EveryTextOfEveryPaneIsAPhraseAndFollowsAtOnce) {
+TEST_F(LanguageTest, EveryTextInEveryPaneIsTranslatedWhenTheLanguageChanges) {
     for (const Section& section : Sections()) {
         SCOPED_TRACE(int(section.id));
         SetLanguage("en");
-        Open(section.id);
+        OpenSection(section.id);
         SetLanguage("de");
         EXPECT_EQ(FindUnmarkedTexts(window_.Window()), "");
     }
 }
 
-TEST_F(LanguageTest, NothingOfTheOldLanguageStaysBesideRecords) {
+TEST_F(LanguageTest, PanesWithRecordsKeepNoTextOfTheOldLanguage) {
     SampleCatalogue({.assets = 200, .sales = 200}).Fill();
     WaitFor(Dbs::Sales().AggregateAssetSales());
     for (const Section& section : Sections()) {
         SCOPED_TRACE(int(section.id));
         SetLanguage("de");
-        Open(section.id);
-        EXPECT_TRUE(PagesBecome(true));
+        OpenSection(section.id);
+        EXPECT_TRUE(WaitForPages(true));
         SetLanguage("en");
-        EXPECT_TRUE(PagesBecome(false));
+        EXPECT_TRUE(WaitForPages(false));
         EXPECT_EQ(FindMarkedTexts(window_.Window()), "");
     }
 }
 
-TEST_F(LanguageTest, EveryEntryOfEveryListsMenusIsAPhrase) {
+TEST_F(LanguageTest, EveryEntryInTheMenusOfListsIsTranslated) {
     SampleCatalogue({.assets = 200, .sales = 200}).Fill();
     SetLanguage("de");
     using enum UISection;
     // Batches come last, since a click on one narrows the other lists.
     for (const UISection section : {Assets, Releases, Reviews, Briefs, Terms, Boards, Statements, Sales, Batches}) {
         SCOPED_TRACE(int(section));
-        OpenFilled(section);
+        OpenSectionWithRows(section);
         for (QWidget* clicked : {List().viewport(), List().horizontalHeader()->viewport()}) {
             RightClick(*clicked, {10, 10});
             QWidget* menu = QApplication::activePopupWidget();
@@ -172,10 +174,10 @@ TEST_F(LanguageTest, EveryEntryOfEveryListsMenusIsAPhrase) {
     }
 }
 
-TEST_F(LanguageTest, TheFormBesideTheAssetsFollowsAtOnce) {
+TEST_F(LanguageTest, TheAssetFormChangesItsLanguageAtOnce) {
     SampleCatalogue({.assets = 200}).Fill();
     SetLanguage("de");
-    OpenFilled(UISection::Assets);
+    OpenSectionWithRows(UISection::Assets);
     List().selectRow(0);
     ChooseMode(3);
     WaitForPoolWork();
@@ -185,7 +187,7 @@ TEST_F(LanguageTest, TheFormBesideTheAssetsFollowsAtOnce) {
     EXPECT_EQ(FindMarkedTexts(window_.Window()), "");
 }
 
-TEST_F(LanguageTest, TheEditorFollowsAtOnce) {
+TEST_F(LanguageTest, TheAssetEditorChangesItsLanguageAtOnce) {
     SampleCatalogue({.assets = 200}).Fill();
     AssetDigest::AssetList editable;
     std::ranges::copy_if(Dbs::Assets().AsList(), std::back_inserter(editable), &Asset::AllowEdit);
@@ -202,7 +204,7 @@ TEST_F(LanguageTest, TheEditorFollowsAtOnce) {
 }
 
 // A dialog is made anew for each opening, and the language can't change while it is open.
-TEST_F(LanguageTest, EveryTextOfEveryDialogIsAPhrase) {
+TEST_F(LanguageTest, EveryTextInEveryDialogIsTranslated) {
     SetLanguage("de");
     OpenEachDialog([](QWidget& window) {
         // Countries, ethnicities and the names of languages are lists of their own.
@@ -213,7 +215,7 @@ TEST_F(LanguageTest, EveryTextOfEveryDialogIsAPhrase) {
     });
 }
 
-TEST_F(LanguageTest, CountedNounsKeepTheirCapitalInGermanOnly) {
+TEST_F(LanguageTest, OnlyGermanNounsKeepTheirCapitalLetterAfterANumber) {
     Env::Current().FindDownloadedPhrases = {};
     for (const auto& [language, noun] : {std::pair{"de", "Assets"}, {"tr", "içerik"}, {"en", "assets"}}) {
         SetLanguage(language);
@@ -221,10 +223,10 @@ TEST_F(LanguageTest, CountedNounsKeepTheirCapitalInGermanOnly) {
     }
 }
 
-TEST_F(LanguageTest, AListTellsItsCountAsTheLanguageDoes) {
+TEST_F(LanguageTest, TheNumberOfRecordsFollowsTheGrammarOfTheLanguage) {
     Env::Current().FindDownloadedPhrases = {};
     SampleCatalogue({.assets = 200}).Fill();
-    OpenFilled(UISection::Batches);
+    OpenSectionWithRows(UISection::Batches);
     for (const auto& [language, count] :
          {std::pair{"ru", "Пакетов: 2"}, {"tr", "2 paket"}, {"ja", "2件のバッチ"}, {"en", "2 batches"}}) {
         SetLanguage(language);
@@ -233,11 +235,11 @@ TEST_F(LanguageTest, AListTellsItsCountAsTheLanguageDoes) {
     }
 }
 
-TEST_F(LanguageTest, TheSmallestWindowHoldsTheFormBesideTheAssets) {
+TEST_F(LanguageTest, TheAssetFormFitsIntoTheSmallestWindowInEveryLanguage) {
     Env::Current().FindDownloadedPhrases = {};
     SampleCatalogue({.assets = 200}).Fill();
     window_.Window().resize(window_.Window().minimumSize());
-    OpenFilled(UISection::Assets);
+    OpenSectionWithRows(UISection::Assets);
     List().selectRow(0);
     for (const char* language : {"en", "de", "es", "fr", "it", "ja", "nl", "pt", "ru", "tr"}) {
         SetLanguage(language);
@@ -248,7 +250,7 @@ TEST_F(LanguageTest, TheSmallestWindowHoldsTheFormBesideTheAssets) {
     }
 }
 
-TEST_F(LanguageTest, QtSpeaksEveryLanguageToo) {
+TEST_F(LanguageTest, TheTextsOfQtAreTranslatedIntoEveryLanguage) {
     const QtTranslation texts;
     QLineEdit field;
     const auto undo = [&] {

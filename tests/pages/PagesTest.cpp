@@ -22,7 +22,7 @@ namespace Velmora {
 
 namespace {
 
-QString Quoted(const QString& text) {
+QString ToScriptString(const QString& text) {
     return QString::fromUtf8(QJsonDocument(QJsonArray{text}).toJson(QJsonDocument::Compact)) + "[0]";
 }
 
@@ -41,7 +41,7 @@ PagesTest::~PagesTest() {
     EXPECT_EQ(scriptErrors_.join('\n').toStdString(), "");
 }
 
-QWidget& PagesTest::Open(UISection section) {
+QWidget& PagesTest::OpenSection(UISection section) {
     window_.GoToUISection(section);
     ProcessDueEvents();
     return Pane();
@@ -88,7 +88,7 @@ bool PagesTest::WaitForCondition(const QString& condition, WebViews::Kind kind) 
 }
 
 bool PagesTest::WaitForText(const QString& text) {
-    return WaitForCondition("document.body?.innerText.includes(" + Quoted(text) + ')');
+    return WaitForCondition("document.body?.innerText.includes(" + ToScriptString(text) + ')');
 }
 
 std::string PagesTest::FindLowContrastTexts(WebViews::Kind kind) {
@@ -138,13 +138,13 @@ std::string PagesTest::FindLowContrastTexts(WebViews::Kind kind) {
 }
 
 void PagesTest::Click(const QString& selector) {
-    const QVariantList place = Evaluate("{ const it = document.querySelector(" + Quoted(selector)
-                                        + "); it.scrollIntoView({block: 'nearest'});"
-                                          "const box = it.getClientRects()[0];"
-                                          "[box.x + box.width / 2, box.y + box.height / 2] }")
-                                   .toList();
-    ASSERT_EQ(place.size(), 2) << selector.toStdString();
-    QTest::mouseClick(View().focusProxy(), Qt::LeftButton, {}, QPoint(place[0].toInt(), place[1].toInt()));
+    const QVariantList position = Evaluate("{ const it = document.querySelector(" + ToScriptString(selector)
+                                           + "); it.scrollIntoView({block: 'nearest'});"
+                                             "const box = it.getClientRects()[0];"
+                                             "[box.x + box.width / 2, box.y + box.height / 2] }")
+                                      .toList();
+    ASSERT_EQ(position.size(), 2) << selector.toStdString();
+    QTest::mouseClick(View().focusProxy(), Qt::LeftButton, {}, QPoint(position[0].toInt(), position[1].toInt()));
 }
 
 } // namespace Velmora

@@ -18,7 +18,7 @@ protected:
     ~PagesTest() override;
 
     /// Goes to a section and returns its pane.
-    QWidget& Open(UISection section);
+    QWidget& OpenSection(UISection section);
     QWidget& Pane();
 
     NSVLTableView& List() { return Find<NSVLTableView>(Pane(), "grid"); }

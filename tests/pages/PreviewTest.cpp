@@ -35,7 +35,7 @@ namespace {
 class PreviewTest : public PagesTest {
 protected:
     template <typename T, typename Collection, typename Edit>
-    static std::shared_ptr<T> Add(Collection& collection, Edit edit) {
+    static std::shared_ptr<T> AddRecord(Collection& collection, Edit edit) {
         const auto record = std::make_shared<T>();
         record->Change(edit);
         return collection.AddOrUpdate(record);
@@ -47,11 +47,11 @@ protected:
         return Dbs::Assets().AddOrUpdate(asset, false);
     }
 
-    void Show(const std::shared_ptr<Asset>& asset) { window_.GoToUISection(UISection::Assets, asset->ID()); }
+    void ShowAsset(const std::shared_ptr<Asset>& asset) { window_.GoToUISection(UISection::Assets, asset->ID()); }
 
     /// Opens a list and selects its first rows.
-    void Select(UISection section, int rows) {
-        Open(section);
+    void SelectRows(UISection section, int rows) {
+        OpenSection(section);
         ASSERT_TRUE(RunUntil([&] { return List().model()->rowCount() >= rows; })) << int(section);
         const auto* model = List().model();
         List().selectionModel()->select(rows ? QItemSelection(model->index(0, 0), model->index(rows - 1, 0))
@@ -76,17 +76,17 @@ protected:
         return WaitForCondition("isLaidOut", WebViews::Charts);
     }
 
-    QColor ColorOfPage() { return Host().grab().toImage().pixelColor(4, 4); }
+    QColor GetPageColor() { return Host().grab().toImage().pixelColor(4, 4); }
 
-    const std::shared_ptr<Batch> batch_ = Add<Batch>(Dbs::Batches(), [](BatchFields& f) {
+    const std::shared_ptr<Batch> batch_ = AddRecord<Batch>(Dbs::Batches(), [](BatchFields& f) {
         f.Name = "Coast";
         f.Status = BatchStatus::Ready;
     });
 };
 
-TEST_F(PreviewTest, TabLeadsFromTheSidebarThroughTheListIntoThePageAndBack) {
-    Open(UISection::Batches);
-    Show(AddAsset("Lighthouse"));
+TEST_F(PreviewTest, TheTabKeyMovesFromTheSidebarThroughTheListIntoThePageAndBack) {
+    OpenSection(UISection::Batches);
+    ShowAsset(AddAsset("Lighthouse"));
     ASSERT_TRUE(WaitForText("Lighthouse"));
     window_.Window().activateWindow();
     auto& account = Find<QWidget>(window_.Window(), "account");
@@ -111,7 +111,7 @@ TEST_F(PreviewTest, TabLeadsFromTheSidebarThroughTheListIntoThePageAndBack) {
     EXPECT_TRUE(RunUntil([] { return !View().hasFocus(); }));
 }
 
-TEST_F(PreviewTest, EveryListHasItsPagesForNoneOneAndSeveralInEveryMode) {
+TEST_F(PreviewTest, EveryModeOfEveryListHasAPageForNoneOneAndSeveralRecords) {
     SampleCatalogue catalogue({.assets = 200, .sales = 200});
     catalogue.Fill();
     WaitFor(Dbs::Sales().AggregateAssetSales());
@@ -132,7 +132,7 @@ TEST_F(PreviewTest, EveryListHasItsPagesForNoneOneAndSeveralInEveryMode) {
     bool isDark = false;
     for (const auto& [section, id] : lists) {
         Dbs::Admin().SetActiveBatchID({});
-        Select(section, 2);
+        SelectRows(section, 2);
         const int all = List().model()->rowCount();
         const auto segments = PreviewModeSelectorVM::GetSegments(id);
         for (int place = 0; const auto& segment : segments) {
@@ -147,7 +147,7 @@ TEST_F(PreviewTest, EveryListHasItsPagesForNoneOneAndSeveralInEveryMode) {
                 // Else the next reload of the batches selects the active one again.
                 if (rows == 0)
                     Dbs::Admin().SetActiveBatchID({});
-                Select(section, rows);
+                SelectRows(section, rows);
                 ASSERT_TRUE(WaitForSelection(segment.mode, rows));
                 if (!IsOneOf(segment.mode, {PreviewMode::Charts, PreviewMode::Edit}))
                     EXPECT_EQ(Evaluate("document.title"), Env::rsc(segment.label)) << "for screen readers";
@@ -164,7 +164,7 @@ TEST_F(PreviewTest, EveryListHasItsPagesForNoneOneAndSeveralInEveryMode) {
     Dbs::Admin().Change([](AdminFields& f) { f.LastSyncOn = DateTime::Now(); });
     // The cards of this page have the least contrast in the light theme.
     Theme::SetDark(false);
-    Open(Sync);
+    OpenSection(Sync);
     for (int place = 0; const auto& segment : PreviewModeSelectorVM::GetSegments(Id::SyncHistory)) {
         ChooseMode(place++);
         EXPECT_TRUE(
@@ -174,10 +174,10 @@ TEST_F(PreviewTest, EveryListHasItsPagesForNoneOneAndSeveralInEveryMode) {
     EXPECT_THAT(failures, testing::IsEmpty());
 }
 
-TEST_F(PreviewTest, WhatIsWrongWithAnAssetIsInSightBelowLongFacts) {
+TEST_F(PreviewTest, TheErrorsOfAnAssetAreVisibleEvenIfItsDetailsFillTheWindow) {
     const auto asset = AddAsset("Reef");
     asset->SetDescription(QString("A fact.\n").repeated(60));
-    Show(asset);
+    ShowAsset(asset);
     ASSERT_TRUE(WaitForText(Env::rsc(Phrase::Errors)));
     const auto isInSight = [](const QString& selector) {
         return Evaluate("{ const {top, bottom} = document.querySelector('" + selector
@@ -190,7 +190,7 @@ TEST_F(PreviewTest, WhatIsWrongWithAnAssetIsInSightBelowLongFacts) {
     EXPECT_TRUE(isInSight(".panel")) << "at its own place";
 }
 
-TEST_F(PreviewTest, HostileTextsAreShownAsTheyAreAndDoNothing) {
+TEST_F(PreviewTest, MarkupAndScriptsInTextsAppearAsPlainText) {
     const QString text =
         R"x("'></script><script>hit=1</script><img src=x onerror="hit=1">{0}{})x"
         R"x(<a href="javascript:hit=1">j</a><a href="#vl:Delete:">d</a><a href="file:///bin/sh">f</a>)x";
@@ -202,25 +202,26 @@ TEST_F(PreviewTest, HostileTextsAreShownAsTheyAreAndDoNothing) {
     });
     asset->SetFileOrigPath(GetTempPath(QString(text).remove('/')));
     ASSERT_TRUE(QFile(asset->FileOrigPath()).open(QFile::WriteOnly));
-    Add<Release>(Dbs::Releases(), [&](ReleaseFields& f) { f.Name = f.FilePath = text; });
-    const auto review = Add<Review>(Dbs::Reviews(), [&](ReviewFields& f) {
+    AddRecord<Release>(Dbs::Releases(), [&](ReleaseFields& f) { f.Name = f.FilePath = text; });
+    const auto review = AddRecord<Review>(Dbs::Reviews(), [&](ReviewFields& f) {
         f.BatchID = batch_->ID();
         f.AssetIDs = {asset->ID()};
         f.Note = text;
     });
-    Add<Reason>(Dbs::Reasons(), [&](ReasonFields& f) {
+    AddRecord<Reason>(Dbs::Reasons(), [&](ReasonFields& f) {
         f.ReviewID = review->ID();
         f.Title = f.Description = text;
     });
-    Add<Brief>(Dbs::Briefs(), [&](BriefFields& f) { f.Title = f.MEID = f.Regions = f.Body = f.ExampleImages = text; });
-    Add<Board>(Dbs::Boards(), [&](BoardFields& f) {
+    AddRecord<Brief>(Dbs::Briefs(),
+                     [&](BriefFields& f) { f.Title = f.MEID = f.Regions = f.Body = f.ExampleImages = text; });
+    AddRecord<Board>(Dbs::Boards(), [&](BoardFields& f) {
         f.Type = BoardType::Own;
         f.Name = text;
         f.AssetMasterIDs = {text};
     });
     const auto statement =
-        Add<Statement>(Dbs::Statements(), [&](StatementFields& f) { f.ContractName = f.ContractID = text; });
-    Add<Sale>(Dbs::Sales(), [&](SaleFields& f) {
+        AddRecord<Statement>(Dbs::Statements(), [&](StatementFields& f) { f.ContractName = f.ContractID = text; });
+    AddRecord<Sale>(Dbs::Sales(), [&](SaleFields& f) {
         f.StatementID = statement->ID();
         f.InvoiceNumber = f.AssetMasterID = text;
     });
@@ -231,7 +232,7 @@ TEST_F(PreviewTest, HostileTextsAreShownAsTheyAreAndDoNothing) {
     using enum UISection;
     for (const UISection section : {Batches, Assets, Releases, Reviews, Briefs, Boards, Statements, Sales, History}) {
         SCOPED_TRACE(int(section));
-        Select(section, 1);
+        SelectRows(section, 1);
         ASSERT_TRUE(WaitForText(text));
         EXPECT_EQ(
             Evaluate(
@@ -241,8 +242,8 @@ TEST_F(PreviewTest, HostileTextsAreShownAsTheyAreAndDoNothing) {
     }
 }
 
-TEST_F(PreviewTest, WhatGotIntoAPageAfterAllCanNeitherRunNorLeaveIt) {
-    Show(AddAsset("Dune"));
+TEST_F(PreviewTest, ScriptsInsideAPageCannotRunAndItsLinksCannotLeaveIt) {
+    ShowAsset(AddAsset("Dune"));
     ASSERT_TRUE(WaitForText("Dune"));
     Host().NavigateToString("<h1>Raw</h1><script>hit=1</script><img src='/icons/No.svg' onerror='hit=1'>"
                             "<iframe src='/pages/page.css'></iframe><a id=j href='javascript:hit=1'>j</a>");
@@ -255,16 +256,16 @@ TEST_F(PreviewTest, WhatGotIntoAPageAfterAllCanNeitherRunNorLeaveIt) {
     EXPECT_TRUE(Platform().openedPaths.isEmpty());
     EXPECT_TRUE(scriptErrors_.join(' ').contains("Content Security Policy"));
 
-    Show(AddAsset("Next"));
+    ShowAsset(AddAsset("Next"));
     EXPECT_TRUE(WaitForText("Next"));
     scriptErrors_.clear();
 }
 
-TEST_F(PreviewTest, LinksRunTheirCommandsAndRefusedOnesLookAndActDead) {
+TEST_F(PreviewTest, LinksRunTheirCommandsButDisabledLinksAreGrayAndDoNothing) {
     const auto asset = AddAsset("Dune");
     asset->SetFileOrigPath(GetTempPath("a+b #1%.jpg"));
     ASSERT_TRUE(QFile(asset->FileOrigPath()).open(QFile::WriteOnly));
-    Show(asset);
+    ShowAsset(asset);
     ASSERT_TRUE(WaitForText("Dune"));
     EXPECT_TRUE(Evaluate("{ const color = (it) => getComputedStyle(document.querySelector(it)).color;"
                          "color('a[href=\"#\"]') !== color('a[href=\"#vl:Edit:\"]') }")
@@ -284,9 +285,9 @@ TEST_F(PreviewTest, LinksRunTheirCommandsAndRefusedOnesLookAndActDead) {
     EXPECT_EQ(Platform().openedPaths, QStringList({asset->FileOrigPath(), QFileInfo(asset->FileOrigPath()).path()}));
     EXPECT_TRUE(Platform().openedAddresses.isEmpty());
 
-    Add<Brief>(Dbs::Briefs(),
-               [](BriefFields& f) { f.Body = "<a href='https://a.example/#vl:Delete:' target=_blank>Read</a>"; });
-    Select(UISection::Briefs, 1);
+    AddRecord<Brief>(Dbs::Briefs(),
+                     [](BriefFields& f) { f.Body = "<a href='https://a.example/#vl:Delete:' target=_blank>Read</a>"; });
+    SelectRows(UISection::Briefs, 1);
     ASSERT_TRUE(WaitForText("Not Interested"));
     Click(".prose a");
     ASSERT_TRUE(RunUntil([&] { return !Platform().openedAddresses.isEmpty(); }));
@@ -296,8 +297,8 @@ TEST_F(PreviewTest, LinksRunTheirCommandsAndRefusedOnesLookAndActDead) {
     EXPECT_TRUE(Platform().questions.isEmpty());
 }
 
-TEST_F(PreviewTest, WhatAPageSaysCanBeCopied) {
-    Show(AddAsset("Dune"));
+TEST_F(PreviewTest, TheTextOfAPageCanBeCopied) {
+    ShowAsset(AddAsset("Dune"));
     ASSERT_TRUE(WaitForText("Dune"));
     window_.Window().activateWindow();
     Click("h1");
@@ -306,30 +307,30 @@ TEST_F(PreviewTest, WhatAPageSaysCanBeCopied) {
     ASSERT_TRUE(WaitForCondition("String(getSelection()).includes('Dune')"));
     QTest::keyClick(View().focusProxy(), Qt::Key_C, Qt::ControlModifier);
     EXPECT_TRUE(RunUntil([] { return QGuiApplication::clipboard()->text().contains("Dune"); }));
-    Show(AddAsset("Reef"));
+    ShowAsset(AddAsset("Reef"));
     ASSERT_TRUE(WaitForText("Reef"));
     EXPECT_EQ(Evaluate("String(getSelection())"), "") << "the next page is not selected for that";
 }
 
-TEST_F(PreviewTest, APaneNeverShowsThePageOfAnotherAndNeverFlashesWhite) {
+TEST_F(PreviewTest, APaneNeverShowsThePageOfAnotherPaneAndNeverFlashesWhite) {
     Theme::SetDark(true);
     const auto light = qScopeGuard([] { Theme::SetDark(false); });
     const auto asset = AddAsset("Dune");
-    Select(UISection::Batches, 1);
+    SelectRows(UISection::Batches, 1);
     ASSERT_TRUE(WaitForText("Coast"));
 
     // A page that no other can be taken for.
     Evaluate("document.body.style.background = 'red'");
-    ASSERT_TRUE(RunUntil([&] { return ColorOfPage() == Qt::red; }));
+    ASSERT_TRUE(RunUntil([&] { return GetPageColor() == Qt::red; }));
 
-    Show(asset);
+    ShowAsset(asset);
     EXPECT_TRUE(RunUntil([&] {
-        const QColor color = ColorOfPage();
+        const QColor color = GetPageColor();
         EXPECT_TRUE(color == Theme::Current().Content || !Host().isVisible()) << color.name().toStdString();
         return Host().IsPainted();
     }));
     EXPECT_TRUE(Evaluate("document.querySelector('h1').innerText === 'Dune'").toBool());
-    EXPECT_EQ(ColorOfPage(), Theme::Current().Content);
+    EXPECT_EQ(GetPageColor(), Theme::Current().Content);
 
     // Both views had their first page in the light theme.
     const QString isDark = "getComputedStyle(document.documentElement).getPropertyValue('--dark') == 1";
@@ -338,10 +339,10 @@ TEST_F(PreviewTest, APaneNeverShowsThePageOfAnotherAndNeverFlashesWhite) {
     ChooseMode(0);
     EXPECT_TRUE(WaitForCondition(isDark));
     Theme::SetDark(false);
-    EXPECT_TRUE(RunUntil([&] { return ColorOfPage() == Theme::Current().Content; }));
+    EXPECT_TRUE(RunUntil([&] { return GetPageColor() == Theme::Current().Content; }));
 }
 
-TEST_F(PreviewTest, PicturesFollowTheSliderAndAnEditKeepsThePlaceOnThePage) {
+TEST_F(PreviewTest, TheSliderResizesPicturesAndAnEditKeepsTheScrollPosition) {
     const auto asset = AddAsset("Dune");
     asset->SetDescription(QString("A long story.\n").repeated(200));
     QImage picture(800, 800, QImage::Format_RGB32);
@@ -350,7 +351,7 @@ TEST_F(PreviewTest, PicturesFollowTheSliderAndAnEditKeepsThePlaceOnThePage) {
     ASSERT_TRUE(picture.save(asset->LargeThumbFilePath()));
     const auto next = AddAsset("Next");
     next->SetDescription(asset->Description());
-    Show(asset);
+    ShowAsset(asset);
     ASSERT_TRUE(WaitForCondition("document.images[0]?.naturalWidth === 800"));
     const int height = Evaluate("document.images[0].height").toInt();
     QTest::keyClick(&Find<QSlider>(Pane(), "previewSlider"), Qt::Key_Right);
@@ -361,17 +362,17 @@ TEST_F(PreviewTest, PicturesFollowTheSliderAndAnEditKeepsThePlaceOnThePage) {
     asset->NotifyCoreItemChanged();
     ASSERT_TRUE(WaitForText("The end."));
     EXPECT_EQ(Evaluate("scrollY"), 500);
-    Show(next);
+    ShowAsset(next);
     ASSERT_TRUE(WaitForText("Next"));
     EXPECT_EQ(Evaluate("scrollY"), 0);
 }
 
-TEST_F(PreviewTest, SpacePressesWhatLooksLikeAButtonAndElseScrolls) {
+TEST_F(PreviewTest, TheSpaceKeyPressesLinksThatLookLikeButtonsAndOtherwiseScrolls) {
     const auto asset = AddAsset("Dune");
     asset->SetDescription(QString("A long story.\n").repeated(200));
     asset->SetFileOrigPath(GetTempPath("dune.jpg"));
     ASSERT_TRUE(QFile(asset->FileOrigPath()).open(QFile::WriteOnly));
-    Show(asset);
+    ShowAsset(asset);
     ASSERT_TRUE(WaitForText("Dune"));
     window_.Window().activateWindow();
     View().setFocus();
@@ -389,10 +390,10 @@ TEST_F(PreviewTest, SpacePressesWhatLooksLikeAButtonAndElseScrolls) {
 
 TEST_F(PreviewTest, TheFocusStaysOnTheLinkWhoseDialogChangedThePage) {
     const auto asset = AddAsset("Dune");
-    Show(asset);
+    ShowAsset(asset);
     ASSERT_TRUE(WaitForText("Dune"));
     window_.Window().activateWindow();
-    const auto rename = [&](const QString& title) {
+    const auto changeTitle = [&](const QString& title) {
         asset->SetTitle(title);
         asset->NotifyCoreItemChanged();
         return WaitForText(title);
@@ -400,30 +401,30 @@ TEST_F(PreviewTest, TheFocusStaysOnTheLinkWhoseDialogChangedThePage) {
     const QString focused = "document.activeElement.textContent + document.querySelectorAll(':focus-visible').length";
     Click("a[href='#vl:Edit:']");
     ASSERT_TRUE(RunUntil([&] { return !Platform().openedDialogs.isEmpty(); }));
-    ASSERT_TRUE(rename("Reef"));
+    ASSERT_TRUE(changeTitle("Reef"));
     EXPECT_EQ(Evaluate(focused), "Edit0") << "there is no frame after a click";
     QTest::keyClick(View().focusProxy(), Qt::Key_Tab);
     ASSERT_TRUE(WaitForCondition(focused + " === 'Move1'"));
-    ASSERT_TRUE(rename("Cliff"));
+    ASSERT_TRUE(changeTitle("Cliff"));
     EXPECT_EQ(Evaluate(focused), "Move1");
 }
 
-TEST_F(PreviewTest, APageOfManyMegabytesAndAQuickRunOfPagesEndRight) {
+TEST_F(PreviewTest, AVeryLongPageIsShownAndSoIsTheLastOfAQuickSeriesOfPages) {
     const auto large = AddAsset("Large");
     large->SetDescription(QString("é").repeated(20).append(' ').repeated(60'000) + "The end.");
     std::vector<std::shared_ptr<Asset>> assets{large};
     for (int i = 0; i < 20; ++i)
         assets.push_back(AddAsset("Number " + QString::number(i)));
-    Show(large);
+    ShowAsset(large);
     ASSERT_TRUE(WaitForText("éé The end."));
     for (const auto& asset : assets)
-        Show(asset);
+        ShowAsset(asset);
     EXPECT_TRUE(WaitForText("Number 19"));
-    Show(large);
+    ShowAsset(large);
     EXPECT_TRUE(WaitForText("éé The end."));
 }
 
-TEST_F(PreviewTest, WhenTheEngineDiesThePageComesBackAndSoDoesTheNext) {
+TEST_F(PreviewTest, ThePageIsShownAgainAfterTheWebEngineHasCrashed) {
     const auto first = AddAsset("First"), second = AddAsset("Second");
     const auto killEngine = [] {
         const qint64 process = View().page()->renderProcessPid();
@@ -434,7 +435,7 @@ TEST_F(PreviewTest, WhenTheEngineDiesThePageComesBackAndSoDoesTheNext) {
         kill(pid_t(process), SIGKILL);
         ASSERT_TRUE(RunUntil([&] { return hasDied; }));
     };
-    Show(first);
+    ShowAsset(first);
     ASSERT_TRUE(WaitForText("First"));
     bool isBack = false;
     const Connection onPainted = View().Painted.connect([&] { isBack = true; });
@@ -442,7 +443,7 @@ TEST_F(PreviewTest, WhenTheEngineDiesThePageComesBackAndSoDoesTheNext) {
     ASSERT_TRUE(RunUntil([&] { return isBack; }));
     EXPECT_TRUE(WaitForText("First"));
     killEngine();
-    Show(second);
+    ShowAsset(second);
     EXPECT_TRUE(WaitForText("Second"));
 }
 

@@ -10,7 +10,7 @@ namespace {
 
 using HtmlTest = TestWorld;
 
-TEST_F(HtmlTest, ValuesAreEscapedOnceAndNeverFilledInThemselves) {
+TEST_F(HtmlTest, TextsAreEscapedOnceAndTheirBracesAreNoPlaceholders) {
     const QString hostile = R"("><script>{}</script>&amp;)";
     const Html inner = Html::Format("<b>{}</b>", hostile);
     EXPECT_EQ(Html::Format(R"(<p title="{}">{}{}</p>)", hostile, inner, 7).ToString(),
@@ -18,7 +18,7 @@ TEST_F(HtmlTest, ValuesAreEscapedOnceAndNeverFilledInThemselves) {
               R"(<b>&quot;&gt;&lt;script&gt;{}&lt;/script&gt;&amp;amp;</b>7</p>)");
 }
 
-TEST_F(HtmlTest, MarkupFromOutsideKeepsItsLooksAndNothingElse) {
+TEST_F(HtmlTest, MarkupFromOutsideKeepsOnlyHarmlessTagsAndWebAddresses) {
     const std::pair<const char*, const char*> cases[] = {
         {"<P class=x onclick='go()'>A &amp; <B>b</B></P>", "<p>A &amp; <b>b</b></p>"},
         {"<ul><li>open<br/>", "<ul><li>open<br></li></ul>"},
@@ -36,7 +36,7 @@ TEST_F(HtmlTest, MarkupFromOutsideKeepsItsLooksAndNothingElse) {
         EXPECT_EQ(Html::Sanitized(markup).ToString().toStdString(), kept) << markup;
 }
 
-TEST_F(HtmlTest, PagesReachPicturesAndTheirOwnResourcesAlone) {
+TEST_F(HtmlTest, PagesCanLoadOnlyCachedPicturesAndPageResources) {
     const QUuid id = QUuid::createUuid();
     const QString picture = QUrl(PageLinks::Picture(ImgSize::Large, id, DateTime::Now())).path();
     EXPECT_EQ(PageLinks::FindServedFile(picture), Img::GetFilePathForImage(ImgSize::Large, id, ImgType::jpg));

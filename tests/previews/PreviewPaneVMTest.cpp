@@ -17,9 +17,9 @@ namespace {
 struct Choice final : IChoiceVM {
     int SelectedIndex() const override { return index; }
 
-    void SetSelectedIndex(int chosen) override { index = chosen; }
+    void SetSelectedIndex(int newIndex) override { index = newIndex; }
 
-    void SetSilentSelectedIndex(int chosen) override { index = chosen; }
+    void SetSilentSelectedIndex(int newIndex) override { index = newIndex; }
 
     int ItemCount() const override { return 0; }
 
@@ -31,9 +31,9 @@ struct Choice final : IChoiceVM {
 struct Slider final : ISliderVM {
     double Value() const override { return value; }
 
-    void SetValue(double next) override { value = next; }
+    void SetValue(double newValue) override { value = newValue; }
 
-    void SetSilentValue(double next) override { value = next; }
+    void SetSilentValue(double newValue) override { value = newValue; }
 
     double Minimum() const override { return 0; }
 
@@ -57,7 +57,7 @@ struct Slider final : ISliderVM {
 struct Tabs final : ITabContainerVM {
     int SelectedIndex() const override { return index; }
 
-    void SetSelectedIndex(int chosen) override { index = chosen; }
+    void SetSelectedIndex(int newIndex) override { index = newIndex; }
 
     int index = 0;
 };
@@ -100,7 +100,7 @@ protected:
 
     ~PreviewPaneVMTest() override { Macros::Close(); }
 
-    std::shared_ptr<Asset> Titled(const QString& title) {
+    std::shared_ptr<Asset> AddTitledAsset(const QString& title) {
         return AddAsset(batch_, [&](AssetFields& f) { f.Title = f.MasterID = title; });
     }
 
@@ -113,7 +113,7 @@ protected:
         Dbs::Sales().AddOrUpdate(sale);
     }
 
-    void ProcessChanges() {
+    void WaitForUpdates() {
         clock_.Advance(500);
         ProcessDueEvents();
     }
@@ -128,31 +128,31 @@ protected:
         std::make_unique<AssetPreviewVM>(PreviewPaneVM::Controls{modes_, slider_, page_, charts_, tabs_});
 };
 
-TEST_F(PreviewPaneVMTest, ThePageFollowsItsRecordWhileActiveAndIsLoadedOnlyWhenItDiffers) {
-    const auto asset = Titled("Dune");
+TEST_F(PreviewPaneVMTest, AnActivePaneLoadsItsPageAgainOnlyWhenItsRecordChanges) {
+    const auto asset = AddTitledAsset("Dune");
     pane_->SelectionChanged(MakeSharedList<Asset>({asset}));
     ASSERT_EQ(page_.pages.size(), 2);
-    Titled("Another");
-    ProcessChanges();
+    AddTitledAsset("Another");
+    WaitForUpdates();
     EXPECT_EQ(page_.pages.size(), 2);
 
     for (const char* title : {"Sa", "San", "Sand"}) {
         asset->SetTitle(title);
         asset->NotifyCoreItemChanged();
     }
-    ProcessChanges();
+    WaitForUpdates();
     ASSERT_EQ(page_.pages.size(), 3);
     EXPECT_TRUE(page_.pages.last().contains("<h1>Sand<"));
 
     pane_->OnDeactivate();
     asset->SetTitle("Unseen");
     asset->NotifyCoreItemChanged();
-    ProcessChanges();
+    WaitForUpdates();
     EXPECT_EQ(page_.pages.size(), 3);
 }
 
-TEST_F(PreviewPaneVMTest, ThePageOfAnAssetFollowsItsReviewAndTheReasons) {
-    const auto asset = Titled("Dune");
+TEST_F(PreviewPaneVMTest, ThePageOfAnAssetIsUpdatedWhenItsReviewOrAReasonChanges) {
+    const auto asset = AddTitledAsset("Dune");
     pane_->SelectionChanged(MakeSharedList<Asset>({asset}));
     const auto review = std::make_shared<Review>();
     review->Change([&](ReviewFields& f) {
@@ -162,7 +162,7 @@ TEST_F(PreviewPaneVMTest, ThePageOfAnAssetFollowsItsReviewAndTheReasons) {
         f.Note = "Nearly there";
     });
     Dbs::Reviews().AddOrUpdate(review);
-    ProcessChanges();
+    WaitForUpdates();
     EXPECT_TRUE(page_.pages.last().contains("Nearly there"));
 
     const auto reason = std::make_shared<Reason>();
@@ -171,15 +171,15 @@ TEST_F(PreviewPaneVMTest, ThePageOfAnAssetFollowsItsReviewAndTheReasons) {
         f.Title = "Too dark";
     });
     Dbs::Reasons().AddOrUpdate(reason);
-    ProcessChanges();
+    WaitForUpdates();
     EXPECT_TRUE(page_.pages.last().contains("Too dark"));
     Dbs::Reasons().Remove(reason);
-    ProcessChanges();
+    WaitForUpdates();
     EXPECT_FALSE(page_.pages.last().contains("Too dark"));
 }
 
-TEST_F(PreviewPaneVMTest, ASlowPageOfAnEarlierSelectionIsNeverShownNorOneOfAPaneThatIsGone) {
-    const auto first = Titled("First"), second = Titled("Second"), third = Titled("Third");
+TEST_F(PreviewPaneVMTest, APageIsNotShownIfTheSelectionChangesOrThePaneClosesBeforeItIsFinished) {
+    const auto first = AddTitledAsset("First"), second = AddTitledAsset("Second"), third = AddTitledAsset("Third");
     AddSale("First");
     pane_->SetPreviewMode(PreviewMode::Stats);
     page_.pages.clear();
@@ -196,8 +196,8 @@ TEST_F(PreviewPaneVMTest, ASlowPageOfAnEarlierSelectionIsNeverShownNorOneOfAPane
     EXPECT_EQ(page_.pages.size(), 1);
 }
 
-TEST_F(PreviewPaneVMTest, EachModeKeepsItsSizesForOneAndForSeveral) {
-    const auto asset = Titled("Dune");
+TEST_F(PreviewPaneVMTest, EachModeStoresOneSizeForASingleRecordAndOneForSeveral) {
+    const auto asset = AddTitledAsset("Dune");
     EXPECT_FALSE(slider_.isVisible);
     pane_->SelectionChanged(MakeSharedList<Asset>({asset}));
     EXPECT_TRUE(slider_.isVisible);
@@ -217,8 +217,8 @@ TEST_F(PreviewPaneVMTest, EachModeKeepsItsSizesForOneAndForSeveral) {
     EXPECT_EQ(Dbs::Options().View(ViewSectionID::Assets).PreviewSizes, (std::array{96, 0, 40, 71, 20, 50}));
 }
 
-TEST_F(PreviewPaneVMTest, LinksRunAllowedCommandsByTheirNamesAlone) {
-    const auto asset = Titled("Dune"), other = Titled("Other");
+TEST_F(PreviewPaneVMTest, ALinkRunsACommandOnlyIfItsNameIsExactAndTheCommandIsAllowed) {
+    const auto asset = AddTitledAsset("Dune"), other = AddTitledAsset("Other");
     pane_->SelectionChanged(MakeSharedList<Asset>({asset}));
     for (const char* target : {"", "2", "delete", "Delete ", "ViewOnKRTSite:", "Undelete:", "NoSuch:1"})
         page_.Navigating(target);
@@ -233,8 +233,8 @@ TEST_F(PreviewPaneVMTest, LinksRunAllowedCommandsByTheirNamesAlone) {
     EXPECT_EQ(Platform().openedSections, (std::vector{std::pair(UISection::Assets, other->ID())}));
 }
 
-TEST_F(PreviewPaneVMTest, AClickThatArrivesWhileACommandRunsIsDropped) {
-    pane_->SelectionChanged(MakeSharedList<Asset>({Titled("Dune")}));
+TEST_F(PreviewPaneVMTest, AClickIsIgnoredWhileTheCommandOfAnotherLinkRuns) {
+    pane_->SelectionChanged(MakeSharedList<Asset>({AddTitledAsset("Dune")}));
     Platform().answers = {true};
     const Connection meanwhile =
         Dbs::Assets().CollectionChangedUnthrottled.connect([&](const auto&) { page_.Navigating("Edit:"); });
@@ -245,10 +245,10 @@ TEST_F(PreviewPaneVMTest, AClickThatArrivesWhileACommandRunsIsDropped) {
     EXPECT_EQ(Platform().openedDialogs, QStringList{"Assets"});
 }
 
-TEST_F(PreviewPaneVMTest, TheChartsGetTheirSizeAndDataOnceLoadedAndTheirOptionsAreKept) {
+TEST_F(PreviewPaneVMTest, ThePageOfChartsGetsItsSizeAndDataAfterLoadingAndItsOptionsAreStored) {
     AddSale("Dune");
     AddSale("Elsewhere");
-    pane_->SelectionChanged(MakeSharedList<Asset>({Titled("Dune")}));
+    pane_->SelectionChanged(MakeSharedList<Asset>({AddTitledAsset("Dune")}));
     modes_.index = 2;
     modes_.SelectionChanged();
     EXPECT_EQ(tabs_.index, 1);
@@ -271,15 +271,15 @@ TEST_F(PreviewPaneVMTest, TheChartsGetTheirSizeAndDataOnceLoadedAndTheirOptionsA
     EXPECT_EQ(CountEvents(AppEvent::ChartOptionsRefused), 1);
     EXPECT_EQ(CountEvents(AppEvent::ChartPageReport), 1);
 
-    StatsOptionJson chosen = StatsOptionJson::FromOption(before);
-    chosen.charts.begin()->second.maxItems = 7;
-    charts_.OnBrowserScriptEvent("options:" + QString::fromUtf8(Json::Write(chosen)));
-    EXPECT_EQ(stored(), chosen.ToOption());
+    StatsOptionJson changedOptions = StatsOptionJson::FromOption(before);
+    changedOptions.charts.begin()->second.maxItems = 7;
+    charts_.OnBrowserScriptEvent("options:" + QString::fromUtf8(Json::Write(changedOptions)));
+    EXPECT_EQ(stored(), changedOptions.ToOption());
 }
 
-TEST_F(PreviewPaneVMTest, AnUploadLeavesTheChartsOfAllSalesAlone) {
+TEST_F(PreviewPaneVMTest, AChangedAssetUpdatesTheChartsOfAllSalesOnlyIfItHasSales) {
     pane_.reset();
-    const auto sold = Titled("Sold"), uploading = Titled("Uploading");
+    const auto sold = AddTitledAsset("Sold"), uploading = AddTitledAsset("Uploading");
     AddSale("Sold");
     WaitFor(Dbs::Sales().AggregateAssetSales());
     Segments segments;
@@ -287,18 +287,18 @@ TEST_F(PreviewPaneVMTest, AnUploadLeavesTheChartsOfAllSalesAlone) {
     statistics.Load();
     statistics.OnActivate();
     charts_.OnLoadCompleted();
-    ProcessChanges();
+    WaitForUpdates();
     WaitForPoolWork();
 
-    const auto drawnAfter = [&](const std::shared_ptr<Asset>& changed) {
+    const auto countDrawingsAfterChange = [&](const std::shared_ptr<Asset>& changed) {
         charts_.calls.clear();
         changed->NotifyCoreItemChanged();
-        ProcessChanges();
+        WaitForUpdates();
         WaitForPoolWork();
         return std::ranges::count(charts_.calls, "setData", &std::pair<QString, QByteArray>::first);
     };
-    EXPECT_EQ(drawnAfter(uploading), 0);
-    EXPECT_EQ(drawnAfter(sold), 1);
+    EXPECT_EQ(countDrawingsAfterChange(uploading), 0);
+    EXPECT_EQ(countDrawingsAfterChange(sold), 1);
 }
 
 } // namespace

@@ -33,13 +33,13 @@ protected:
         return sale;
     }
 
-    static QByteArray Text(Scope scope = {}) {
+    static QByteArray CreateText(Scope scope = {}) {
         return WaitFor(SaleStats::Create(ViewSectionID::Stats, std::move(scope)));
     }
 
-    static json Stats(Scope scope = {}) { return json::parse(Text(std::move(scope)).toStdString()); }
+    static json CreateStats(Scope scope = {}) { return json::parse(CreateText(std::move(scope)).toStdString()); }
 
-    static json Column(const json& stats, SaleStats::Field field) {
+    static json GetColumn(const json& stats, SaleStats::Field field) {
         json values = json::array();
         for (const json& row : stats["sales"])
             values.push_back(row[field]);
@@ -49,7 +49,7 @@ protected:
     const QUuid regular = AddStatement(StatementType::Regular);
 };
 
-TEST_F(SaleStatsTest, ARowTellsAllOfASaleAndOfItsAsset) {
+TEST_F(SaleStatsTest, ARowContainsTheDataOfASaleAndOfItsAsset) {
     const auto asset = AddAsset(AddBatch(BatchType::Video), [](AssetFields& f) {
         f.MasterID = "7";
         f.KRTID = "k";
@@ -80,7 +80,7 @@ TEST_F(SaleStatsTest, ARowTellsAllOfASaleAndOfItsAsset) {
              .Site = SaleSite::Other,
              .AssetType = AssetType::Illustration});
 
-    const json stats = Stats({.allAssets = true});
+    const json stats = CreateStats({.allAssets = true});
     EXPECT_EQ(stats["sales"][0],
               json({2021, 6, 2021, 5, 30, 0, 0, 0, 3'000'012'345, 0, 0, 0, 2, 0, 1, 0, 2019, 2, 4, 1}));
     EXPECT_EQ(stats["sales"][1], json({2021, 6, 2021, 4, 1, 1, 0, 1, -150'000, 1, 1, 1, 3, 1, 0, 1, 0, 0, 0, 2}))
@@ -96,10 +96,10 @@ TEST_F(SaleStatsTest, ARowTellsAllOfASaleAndOfItsAsset) {
     EXPECT_EQ(stats["fields"]["10"], json({"Altamar", "Other"}));
     EXPECT_EQ(stats["fields"]["13"], json({"Quarrin", "Other"}));
     EXPECT_EQ(stats["fields"]["12"][2], "Video");
-    EXPECT_FALSE(Text().contains('<'));
+    EXPECT_FALSE(CreateText().contains('<'));
 }
 
-TEST_F(SaleStatsTest, TheScopeChoosesTheSales) {
+TEST_F(SaleStatsTest, TheScopeSelectsTheSales) {
     const QUuid connect = AddStatement(StatementType::Connect);
     const auto add = [](QUuid statement, const char* masterID, int units) {
         return AddSale({.StatementID = statement, .GrossRoyalty = Money::FromUnits(units), .AssetMasterID = masterID});
@@ -118,14 +118,14 @@ TEST_F(SaleStatsTest, TheScopeChoosesTheSales) {
         {{.assetSet = QSet<QString>()}, json::array()},
     };
     for (const auto& [scope, royalties] : cases)
-        EXPECT_EQ(Column(Stats(scope), SaleStats::Royalty), royalties);
-    EXPECT_EQ(Stats({.includeRegular = false})["dates"], json({9999, 11, 31, 2000, 0, 1, 1, 0, 2}));
+        EXPECT_EQ(GetColumn(CreateStats(scope), SaleStats::Royalty), royalties);
+    EXPECT_EQ(CreateStats({.includeRegular = false})["dates"], json({9999, 11, 31, 2000, 0, 1, 1, 0, 2}));
 }
 
-TEST_F(SaleStatsTest, TheRowsAddUpToWhatTheListsShow) {
+TEST_F(SaleStatsTest, TheRowsHaveTheSameSumsAsTheLists) {
     SampleCatalogue({.assets = 400, .sales = 1500}).Fill();
     WaitFor(Dbs::Sales().AggregateAssetSales());
-    const json stats = Stats({.includeConnect = true});
+    const json stats = CreateStats({.includeConnect = true});
     ASSERT_EQ(qsizetype(stats["sales"].size()), Dbs::Sales().Count());
     std::map<size_t, qint64> royalties;
     for (const json& row : stats["sales"])
@@ -135,8 +135,8 @@ TEST_F(SaleStatsTest, TheRowsAddUpToWhatTheListsShow) {
                   units);
 }
 
-TEST_F(SaleStatsTest, AChoiceOfChartsComesBackAsItWent) {
-    const auto sent = Json::Read<StatsOptionJson>(QByteArray::fromStdString(Stats()["options"].dump()));
+TEST_F(SaleStatsTest, ChartOptionsSurviveJsonAndUnknownNumbersAreReplaced) {
+    const auto sent = Json::Read<StatsOptionJson>(QByteArray::fromStdString(CreateStats()["options"].dump()));
     EXPECT_EQ(sent.ToOption(), Dbs::Options().View(ViewSectionID::Stats).StatsOptions.Active());
 
     const auto odd = Json::Read<StatsOptionJson>(R"({"charts": {"3": {"xMetricID": 99, "yMetricIDs": null}}})");

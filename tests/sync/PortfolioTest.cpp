@@ -322,7 +322,7 @@ TEST_F(PortfolioTest, ThePortfolioPageShowsWhatTheImportHasChanged) {
             return AnswerAbout(request.headers.Get("Api-Key") == agencyKey ? agency : brand, request);
         });
         EXPECT_TRUE(Import());
-        return PageText(WaitFor(SyncPreview::AppendHTML(PreviewMode::SyncPortfolio)));
+        return GetPageText(WaitFor(SyncPreview::AppendHTML(PreviewMode::SyncPortfolio)));
     };
     using testing::EndsWith, testing::HasSubstr;
     for (const char* id : {"1", "2", "3"})
