@@ -15,6 +15,8 @@ namespace Velmora {
 
 namespace {
 
+/// Tests the page of charts. The card of each chart has the ID "chart" with the number of its ChartID. Chart 1, for
+/// example, is DownloadsOverTime.
 class ChartsTest : public PagesTest {
 protected:
     static StatsOption Preset() { return Dbs::Options().View(ViewSectionID::Stats).StatsOptions.Active(); }
@@ -30,19 +32,28 @@ protected:
         });
     }
 
-    /// $ 102.25 in all: a sale in Germany, one from nowhere, a month without any, one in Alaska and its refund.
+    /// Adds sales for $102.25: one in Germany, one in an unknown place, and one in Alaska with its partial refund.
+    /// There is none in February.
     static void AddSales() {
         const auto statement = std::make_shared<Statement>();
         statement->Change([](StatementFields& f) { f.Period = DateTime(2021, 4, 1); });
         Dbs::Statements().AddOrUpdate(statement);
         const qint16 germany = Refs::GetUnifiedCountryStateIndex(Refs::Countries().GetForIsoCode("DE"), nullptr);
         const qint16 alaska = Refs::GetUnifiedCountryStateIndex(nullptr, Refs::USStates().GetForIsoCode("AK"));
-        const std::tuple<int, const char*, const char*, const char*, qint16> lines[] = {
-            {1, "100.004", "A", "1", germany},
-            {1, "0.246", "B", ScriptInText, -1},
-            {3, "5", "C", "2", alaska},
-            {3, "-3", "C", "2", alaska},
+
+        const struct {
+            int month;
+            const char* royalty;
+            const char* invoice;
+            const char* masterID;
+            qint16 place;
+        } lines[] = {
+            {.month = 1, .royalty = "100.004", .invoice = "A", .masterID = "1", .place = germany},
+            {.month = 1, .royalty = "0.246", .invoice = "B", .masterID = ScriptInText, .place = -1},
+            {.month = 3, .royalty = "5", .invoice = "C", .masterID = "2", .place = alaska},
+            {.month = 3, .royalty = "-3", .invoice = "C", .masterID = "2", .place = alaska},
         };
+
         std::vector<std::shared_ptr<const SaleFields>> sales;
         for (const auto& [month, royalty, invoice, masterID, place] : lines)
             sales.push_back(
@@ -61,7 +72,7 @@ protected:
         return WaitForCondition("document.body?.dataset.state === '" + state + '\'', WebViews::Charts);
     }
 
-    /// Resizes the window, and waits until the charts are drawn for its new width.
+    /// Resizes the window, and waits until the charts have been drawn for its new width.
     bool ResizeAndWaitForCharts(int width) {
         window_.Window().resize(width, 900);
         const auto drawn = QStringLiteral("innerWidth === %1 && drawnWidth === innerWidth");
@@ -72,12 +83,12 @@ protected:
         return Evaluate("String(" + script + ')', WebViews::Charts).toString().toStdString();
     }
 
-    static QString GetChartScript(int id) {
-        return QStringLiteral("echarts.getInstanceByDom(document.querySelector('#chart%1 .plot'))").arg(id);
+    static QString GetChartScript(ChartID id) {
+        return QStringLiteral("echarts.getInstanceByDom(document.querySelector('#chart%1 .plot'))").arg(int(id));
     }
 
-    /// The values that the first series of a chart draws.
-    static std::string GetDrawnValues(int id) {
+    /// Returns the values of a chart's first series.
+    static std::string GetDrawnValues(ChartID id) {
         return EvaluateInCharts(GetChartScript(id) + ".getOption().series[0].data.map(d => d?.value ?? d)");
     }
 
@@ -85,7 +96,12 @@ protected:
         return EvaluateInCharts("document.querySelector('" + selector + "').innerText.replace(/\\s+/g, ' ')");
     }
 
-    /// Adds sales in as many countries.
+    /// Returns the text of a part of a chart's card.
+    static std::string GetText(ChartID id, const QString& selector) {
+        return GetText(QStringLiteral("#chart%1 ").arg(int(id)) + selector);
+    }
+
+    /// Adds a sale in each of the first `count` countries.
     static void AddSalesInCountries(int count) {
         std::vector<std::shared_ptr<const SaleFields>> sales;
         for (const Country& country : Refs::Countries().List() | std::views::take(count))
@@ -97,6 +113,8 @@ protected:
         WaitFor(Dbs::Sales().Add(sales));
     }
 
+    /// The roles of a user who sells all types of media only through Lumbre.
+    static constexpr qint64 ExclusiveToLumbre = 0x1E0;
     static constexpr char ScriptInText[] = "</script><img src=x onerror=\"throw 1\">{0}";
 };
 
@@ -105,20 +123,22 @@ TEST_F(ChartsTest, TheChartsShowTheSumsOfAllSales) {
     ShowAllCharts();
     ASSERT_TRUE(OpenCharts());
     EXPECT_EQ(GetText("#totals"), "Royalty $102.25 Downloads 3 Royalty per download $34.08 Assets sold 3");
-    EXPECT_EQ(GetDrawnValues(1), "2,0,1") << "downloads by month";
-    EXPECT_EQ(GetDrawnValues(2), "10025000,0,200000");
-    EXPECT_EQ(GetDrawnValues(4), "10025000,200000,0") << "the best month first";
-    EXPECT_EQ(GetText("#chart7 table"), "Germany $100.00 97.8% Alaska $2.00 2.0% Unknown $0.25 0.2%");
-    EXPECT_EQ(EvaluateInCharts(GetChartScript(12)
+    EXPECT_EQ(GetDrawnValues(ChartID::DownloadsOverTime), "2,0,1");
+    EXPECT_EQ(GetDrawnValues(ChartID::RoyaltiesStacked), "10025000,0,200000");
+    EXPECT_EQ(GetDrawnValues(ChartID::BestValues), "10025000,200000,0") << "the months are not sorted by royalties";
+    EXPECT_EQ(GetText(ChartID::CountriesPie, "table"), "Germany $100.00 97.8% Alaska $2.00 2.0% Unknown $0.25 0.2%");
+    EXPECT_EQ(EvaluateInCharts(GetChartScript(ChartID::WorldMap)
                                + ".getOption().series[0].data.filter(d => d.value).map(d => d.name + d.value)"),
               "DE10000400,US200000");
-    EXPECT_EQ(GetText("#chart12 .body > p"), "Not on the map: $0.25");
+    EXPECT_EQ(GetText(ChartID::WorldMap, ".body > p"), "Not on the map: $0.25");
 
-    EvaluateInCharts(GetChartScript(3) + ".dispatchAction({type: 'showTip', seriesIndex: 0, dataIndex: 0})");
-    EXPECT_EQ(GetText("#chart3 .chart-tip"), "January 2021 Royalty $100.25 Downloads 2 Royalty per download $50.12");
-    for (const char* chart : {"#chart10", "#chart11"})
-        EXPECT_NE(GetText(chart).find(ScriptInText), std::string::npos) << chart;
-    EXPECT_EQ(EvaluateInCharts("document.images.length"), "0");
+    EvaluateInCharts(GetChartScript(ChartID::SeveralLines)
+                     + ".dispatchAction({type: 'showTip', seriesIndex: 0, dataIndex: 0})");
+    EXPECT_EQ(GetText(ChartID::SeveralLines, ".chart-tip"),
+              "January 2021 Royalty $100.25 Downloads 2 Royalty per download $50.12");
+    for (const ChartID chart : {ChartID::BestAssets, ChartID::AssetTable})
+        EXPECT_NE(GetText(chart, ".body").find(ScriptInText), std::string::npos) << int(chart);
+    EXPECT_EQ(EvaluateInCharts("document.images.length"), "0") << "the master ID was read as mark-up";
 }
 
 TEST_F(ChartsTest, SalesOfAssetsThatTheCatalogueLacksAreGroupedAsUnknown) {
@@ -157,7 +177,7 @@ TEST_F(ChartsTest, EachBarOfARankingHasItsNameAtAnyWindowWidth) {
     ShowAllCharts();
     ASSERT_TRUE(OpenCharts());
 
-    // The names that a chart draws, and how many of them are too close to the one before.
+    // Counts the names that a chart draws, and those that are too close to the previous one.
     Evaluate(R"(names = id => {
         const chart = echarts.getInstanceByDom(document.querySelector(`#chart${id} .plot`));
         const texts = chart.getZr().storage.getDisplayList().filter(({type, style}) =>
@@ -176,14 +196,15 @@ TEST_F(ChartsTest, EachBarOfARankingHasItsNameAtAnyWindowWidth) {
         return `${texts.length} names, ${overlaps.length} overlap`;
     })",
              WebViews::Charts);
-    // AddSales has sales in three more places.
-    const std::pair<int, int> namesOfCharts[] = {{4, Months}, {5, Countries + 3}};
+    // The sales from AddSales are in three more places.
+    const std::pair<ChartID, int> namesOfCharts[] = {{ChartID::BestValues, Months},
+                                                     {ChartID::Countries, Countries + 3}};
     for (const int width : {1440, 1000, 700, 1366}) {
         ASSERT_TRUE(ResizeAndWaitForCharts(width));
         for (const auto& [chart, count] : namesOfCharts)
-            EXPECT_EQ(EvaluateInCharts(QStringLiteral("names(%1)").arg(chart)),
+            EXPECT_EQ(EvaluateInCharts(QStringLiteral("names(%1)").arg(int(chart))),
                       std::to_string(count) + " names, 0 overlap")
-                << "chart " << chart << " at " << width << " pixels";
+                << "chart " << int(chart) << " at " << width << " pixels";
     }
 }
 
@@ -204,7 +225,7 @@ TEST_F(ChartsTest, AVisibleChartKeepsItsPlaceWhenTheChartsAboveItGetHigher) {
 TEST_F(ChartsTest, TheAxisOfDownloadsHasOnlyWholeNumbers) {
     AddSales();
     ASSERT_TRUE(OpenCharts());
-    EXPECT_EQ(EvaluateInCharts(GetChartScript(3)
+    EXPECT_EQ(EvaluateInCharts(GetChartScript(ChartID::SeveralLines)
                                + ".getModel().getComponent('yAxis', 1).axis.scale.getTicks().map(tick => tick.value)"),
               "0,1,2,3,4");
 }
@@ -213,7 +234,8 @@ TEST_F(ChartsTest, TheTableOfAssetsBeginsWithRoyaltiesAndDownloads) {
     AddSales();
     ShowAllCharts();
     ASSERT_TRUE(OpenCharts());
-    EXPECT_EQ(GetText("#chart11 tr"), "Asset Royalty Downloads Upload date Asset type Release Royalty per download");
+    EXPECT_EQ(GetText(ChartID::AssetTable, "tr"),
+              "Asset Royalty Downloads Upload date Asset type Release Royalty per download");
 }
 
 TEST_F(ChartsTest, ScreenReadersReadTheValuesOfAChart) {
@@ -223,17 +245,20 @@ TEST_F(ChartsTest, ScreenReadersReadTheValuesOfAChart) {
         preset.charts[ChartID::RoyaltiesStacked].zMetricID = ChartMetricID::CountryOrState;
     });
     ASSERT_TRUE(OpenCharts());
-    const std::pair<int, const char*> charts[] = {
-        {1, "January 2021: 2; February 2021: 0; March 2021: 1"},
-        {2, "January 2021: Germany $100.00, Alaska $0.00, Unknown $0.25; February 2021: Germany $0.00, Alaska $0.00, "
-            "Unknown $0.00; March 2021: Germany $0.00, Alaska $2.00, Unknown $0.00"},
-        {3, "January 2021: Royalty $100.25, Downloads 2, Royalty per download $50.12; February 2021: Royalty $0.00, "
-            "Downloads 0, Royalty per download –; March 2021: Royalty $2.00, Downloads 1, Royalty per download $2.00"},
-        {4, "January 2021: $100.25; March 2021: $2.00; February 2021: $0.00"},
-        {12, "Germany: $100.00; United States: $2.00"}};
-    for (const auto& [chart, figures] : charts)
-        EXPECT_EQ(EvaluateInCharts(QStringLiteral("document.querySelector('#chart%1 .plot').ariaLabel").arg(chart)),
-                  figures);
+    const std::pair<ChartID, const char*> charts[] = {
+        {ChartID::DownloadsOverTime, "January 2021: 2; February 2021: 0; March 2021: 1"},
+        {ChartID::RoyaltiesStacked,
+         "January 2021: Germany $100.00, Alaska $0.00, Unknown $0.25; February 2021: Germany $0.00, Alaska $0.00, "
+         "Unknown $0.00; March 2021: Germany $0.00, Alaska $2.00, Unknown $0.00"},
+        {ChartID::SeveralLines,
+         "January 2021: Royalty $100.25, Downloads 2, Royalty per download $50.12; February 2021: Royalty $0.00, "
+         "Downloads 0, Royalty per download –; March 2021: Royalty $2.00, Downloads 1, Royalty per download $2.00"},
+        {ChartID::BestValues, "January 2021: $100.25; March 2021: $2.00; February 2021: $0.00"},
+        {ChartID::WorldMap, "Germany: $100.00; United States: $2.00"}};
+    for (const auto& [chart, description] : charts)
+        EXPECT_EQ(
+            EvaluateInCharts(QStringLiteral("document.querySelector('#chart%1 .plot').ariaLabel").arg(int(chart))),
+            description);
 }
 
 TEST_F(ChartsTest, ScreenReadersReadTheTitleOfAnAssetInsteadOfItsNumber) {
@@ -264,7 +289,8 @@ TEST_F(ChartsTest, BeforeTheFirstSyncTheChartsOfAssetsAskForOneAndShowNoEmptyFra
     asset->Change([](AssetFields& f) { f.MasterID = "1"; });
     Dbs::Assets().AddOrUpdate(asset, false);
     Dbs::Assets().NotifyReset(false);
-    EXPECT_TRUE(WaitForCondition(found + " === '0 times, 6 frames'", WebViews::Charts)) << "one for each asset sold";
+    EXPECT_TRUE(WaitForCondition(found + " === '0 times, 6 frames'", WebViews::Charts))
+        << "the two charts don't have a frame for each of the three assets";
 }
 
 TEST_F(ChartsTest, TheMenuOfChartsStaysVisibleWhenThePageScrolls) {
@@ -314,7 +340,7 @@ TEST_F(ChartsTest, ScreenReadersReadWhichChartAButtonBelongsToAndWhetherItIsExpa
     ASSERT_TRUE(OpenCharts());
     EXPECT_EQ(EvaluateInCharts("[...document.querySelectorAll('#chart1 .tool')].map(button => button.ariaLabel)"),
               "Chart settings: Downloads by month of sale,Hide this chart: Downloads by month of sale");
-    // Only of a new control they ask whether it is open.
+    // Screen readers ask only a new element whether it's expanded, so the page must have replaced the button.
     const QString press =
         "(button => { button.focus(); button.click(); return button; })(document.querySelector('%1'))";
     EvaluateInCharts("pressed = " + press.arg("#chart1 .adjust"));
@@ -370,7 +396,7 @@ TEST_F(ChartsTest, ASelectionWithoutSalesCanFollowOneWithSales) {
     EvaluateInCharts(R"((() => {
         setData(JSON.stringify({...sums.data, sales: []}));
         dispatchEvent(new Event('themechanged'));
-        // It hears after the charts' own, which is older.
+        // This observer is called after the one of the charts, because it's newer.
         new ResizeObserver(() => window.isLaidOut = true).observe(document.body);
     })())");
     ASSERT_TRUE(WaitForCondition("window.isLaidOut", WebViews::Charts));
@@ -382,7 +408,7 @@ TEST_F(ChartsTest, ThePagesOfUploadsAndActivityDrawTheirCharts) {
     const DateTime now = DateTime::Now();
     Dbs::Admin().Change([&](AdminFields& f) {
         f.Domain = Literals::LumbreDomain.toString();
-        f.Roles.RoleFlags = 0x1E0;
+        f.Roles.RoleFlags = ExclusiveToLumbre;
         f.LastSyncOn = now;
     });
     Dbs::Activities().RegisterNewEntry(now, 30, 20, 10);
@@ -394,7 +420,7 @@ TEST_F(ChartsTest, ThePagesOfUploadsAndActivityDrawTheirCharts) {
     Dbs::Admin().Change([&](AdminFields& f) { f.PortfolioImportedOn = now.AddDays(-1); });
     window_.CurrentPane()->SetPreviewMode(PreviewMode::StatsUploads);
     ASSERT_TRUE(WaitForCondition("!window.isOld"));
-    EXPECT_EQ(Evaluate("scrollY"), 300) << "new figures leave the user where they were";
+    EXPECT_EQ(Evaluate("scrollY"), 300) << "new data changed the scroll position";
 
     window_.CurrentPane()->SetPreviewMode(PreviewMode::StatsActivity);
     EXPECT_TRUE(WaitForCondition("document.querySelectorAll('[data-kind=year] canvas').length === 3"));

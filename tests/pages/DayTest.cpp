@@ -33,7 +33,8 @@ namespace {
 using namespace User;
 using testing::UnorderedElementsAre;
 
-/// The program's pauses and ticks take a fifth of their time. Its patience with a server stays whole.
+/// Shortens the timers of the program to a fifth, so that the test is faster. Long timers, such as time limits for
+/// servers, keep their time.
 class FastClock final : public Clock {
 public:
     FastClock() : realClock_(Current()), previous_(std::exchange(override_, this)) {}
@@ -67,7 +68,7 @@ QByteArray ReadBytes(const QString& path) {
     return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
 }
 
-/// A contributor's first day with the whole program, by mouse and keyboard alone.
+/// The first day of a new user with the whole program. The test controls it only by mouse and keyboard.
 class DayTest : public testing::Test {
 protected:
     using UserActions = Task<> (DayTest::*)();
@@ -79,7 +80,7 @@ protected:
 
     ~DayTest() override { QDesktopServices::unsetUrlHandler("http"); }
 
-    /// Starts the program, and returns when the user has quit it.
+    /// Starts the program and lets the user act. Returns when the user has quit the program.
     void Run(UserActions actions) {
         {
             AppDelegate program;
@@ -92,7 +93,7 @@ protected:
             QApplication::exec();
             WaitFor(std::move(user));
         }
-        // Nothing but its files is left of a program that has ended.
+        // Delete everything that the program has in memory. The next start must get by with its files.
         Macros::Close();
         Singletons::DestroyAll();
         Dbs::Close();
@@ -221,7 +222,7 @@ private:
         for (const auto& keyword : boats.fields["keywords"].toArray())
             keywords << keyword.toObject()["term"].toString();
         EXPECT_THAT(keywords, UnorderedElementsAre("family", "mother", "daughter", "child", "adult"));
-        EXPECT_EQ(boats.releaseIDs, GetContribution("Quay").releaseIDs) << "one release serves both";
+        EXPECT_EQ(boats.releaseIDs, GetContribution("Quay").releaseIDs) << "the photos don't have the same release";
         EXPECT_FALSE(QImage::fromData(agency_->GetService<Portal>()->File(boats.releaseIDs.value(0))).isNull());
     }
 
@@ -288,7 +289,7 @@ private:
         co_await WaitUntil("the sync's end", [] { return !Macros::Sync().Running(); });
     }
 
-    /// All that is ready.
+    /// Uploads all assets that are ready. `assetTitle` is the title of one of them.
     static Task<> Upload(QString assetTitle, QString queueText) {
         co_await OpenSection("Upload");
         co_await ClickRow("newGrid", assetTitle);
@@ -327,7 +328,7 @@ private:
 TEST_F(DayTest, ANewUserGetsFromTheSignInToTheFirstSalesAndContinuesTheNextDay) {
     const Connection onReport = VL::Reported.connect([](AppEvent event, const auto& failure, const auto&) {
         if (event == AppEvent::MainThreadActionFailed || event == AppEvent::UnhandledException)
-            ADD_FAILURE() << "Behind the scenes: " << GetMessage(failure).toStdString();
+            ADD_FAILURE() << "The program has reported a failure: " << GetMessage(failure).toStdString();
     });
     Run(&DayTest::FirstDay);
     if (!HasFailure())

@@ -36,7 +36,7 @@ void AddTitles(QStringList& texts, const QAbstractItemModel& model, const QModel
     }
 }
 
-/// Whether a widget belongs to a web view that waits for a page. It still has the title of its last one.
+/// True if the widget is a hidden web view or part of one. A hidden web view still has the title of its last page.
 bool BelongsToHiddenPage(const QWidget& widget) {
     const auto isHiddenPage = [](const QWidget* view) {
         return qobject_cast<const WebView*>(view) && !view->isVisible();
@@ -44,7 +44,7 @@ bool BelongsToHiddenPage(const QWidget& widget) {
     return isHiddenPage(&widget) || isHiddenPage(widget.parentWidget());
 }
 
-/// All that a widget itself says or would say.
+/// Returns all texts of a widget, including those that it doesn't show now, such as tooltips.
 QStringList GetTexts(const QWidget& widget) {
     QStringList texts;
     if (BelongsToHiddenPage(widget))
@@ -68,7 +68,7 @@ QStringList GetTexts(const QWidget& widget) {
     return texts;
 }
 
-/// A made-up language, in which every phrase is the English one behind a mark.
+/// Tests translations with an artificial language. Each of its phrases is the English one with a mark in front.
 class LanguageTest : public PagesTest {
 protected:
     LanguageTest() {
@@ -93,22 +93,23 @@ protected:
         EXPECT_TRUE(RunUntil([&] { return List().model()->rowCount() > 0; }));
     }
 
-    /// What is still marked in English. This way round, the user's own texts need not be told from the program's.
+    /// Returns the texts that have the mark. After a change from the artificial language to English, there must be
+    /// none.
     static std::string FindMarkedTexts(const QWidget& window) {
         return FindTexts(window, [](const QString& text) { return text.contains(Mark); });
     }
 
-    /// Words that came from no phrase.
+    /// Returns the texts without a mark. They are not phrases, so nobody can translate them.
     static std::string FindUnmarkedTexts(const QWidget& window) {
         static const QRegularExpression word("[A-Za-z]{3}");
-        // Names, paths, and what Qt itself says to screen readers.
+        // Names and paths are never translated, and Qt itself supplies some texts for screen readers.
         static const QRegularExpression name("^(Velmora|velmora://|Quarrin Portal|/|Scroll (Left|Right))");
         return FindTexts(window, [](const QString& text) {
             return text.contains(word) && !text.contains(Mark) && !text.contains(name);
         });
     }
 
-    /// Waits until no page that is shown has a mark, or until each has one.
+    /// Waits until all visible pages have the mark, or until none has it.
     bool WaitForPages(bool marked) {
         return std::ranges::all_of(std::array{WebViews::Pages, WebViews::Charts}, [&](WebViews::Kind kind) {
             return !View(kind).isVisible()
@@ -160,7 +161,7 @@ TEST_F(LanguageTest, EveryEntryInTheMenusOfListsIsTranslated) {
     SampleCatalogue({.assets = 200, .sales = 200}).Fill();
     SetLanguage("de");
     using enum UISection;
-    // Batches come last, since a click on one narrows the other lists.
+    // Batches come last: the click selects a batch, and then the other lists show only its records.
     for (const UISection section : {Assets, Releases, Reviews, Briefs, Terms, Boards, Statements, Sales, Batches}) {
         SCOPED_TRACE(int(section));
         OpenSectionWithRows(section);
@@ -179,7 +180,7 @@ TEST_F(LanguageTest, TheAssetFormChangesItsLanguageAtOnce) {
     SetLanguage("de");
     OpenSectionWithRows(UISection::Assets);
     List().selectRow(0);
-    ChooseMode(3);
+    ChooseMode(EditSegment);
     WaitForPoolWork();
     ASSERT_NE(FindMarkedTexts(Find<QWidget>(Pane(), "keywordPane")), "");
     SetLanguage("en");
@@ -203,11 +204,11 @@ TEST_F(LanguageTest, TheAssetEditorChangesItsLanguageAtOnce) {
     }
 }
 
-// A dialog is made anew for each opening, and the language can't change while it is open.
+// The language can't change while a dialog is open, so it's enough to open each dialog in the artificial language.
 TEST_F(LanguageTest, EveryTextInEveryDialogIsTranslated) {
     SetLanguage("de");
     OpenEachDialog([](QWidget& window) {
-        // Countries, ethnicities and the names of languages are lists of their own.
+        // Countries, ethnicities and languages are not phrases. Only their lists have ten or more entries.
         for (auto* list : window.findChildren<QComboBox*>())
             if (const QSignalBlocker quiet(list); list->count() >= 10)
                 list->clear();
@@ -243,7 +244,7 @@ TEST_F(LanguageTest, TheAssetFormFitsIntoTheSmallestWindowInEveryLanguage) {
     List().selectRow(0);
     for (const char* language : {"en", "de", "es", "fr", "it", "ja", "nl", "pt", "ru", "tr"}) {
         SetLanguage(language);
-        ChooseMode(3);
+        ChooseMode(EditSegment);
         WaitForPoolWork();
         const auto& form = Find<QWidget>(Pane(), "tabPanel");
         EXPECT_LE(form.mapTo(&window_.Window(), QPoint(form.width(), 0)).x(), window_.Window().width()) << language;

@@ -49,7 +49,7 @@ protected:
 
     void ShowAsset(const std::shared_ptr<Asset>& asset) { window_.GoToUISection(UISection::Assets, asset->ID()); }
 
-    /// Opens a list and selects its first rows.
+    /// Opens a list and selects its first `rows` rows.
     void SelectRows(UISection section, int rows) {
         OpenSection(section);
         ASSERT_TRUE(RunUntil([&] { return List().model()->rowCount() >= rows; })) << int(section);
@@ -59,7 +59,8 @@ protected:
                                         QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows);
     }
 
-    /// Waits for what a mode shows of so many rows, after another number of them. Several must have sales.
+    /// Waits until the pane shows the selected rows in this mode. `rows` is their number, which must differ from the
+    /// previous one. If there are several rows, some of them must have sales.
     bool WaitForSelection(PreviewMode mode, int rows) {
         if (mode == PreviewMode::Edit)
             return RunUntil([&] { return Find<QWidget>(Pane(), "title").isVisible() == (rows > 0); });
@@ -70,7 +71,7 @@ protected:
         if (!WaitForCondition("/" + state + "/.test(document.body?.dataset.state) && sums !== window.seen",
                               WebViews::Charts))
             return false;
-        // It hears after the charts' own observer, which is older.
+        // This observer is called after the one of the charts, because it's newer.
         Evaluate("seen = sums; isLaidOut = false; new ResizeObserver(() => isLaidOut = true).observe(document.body)",
                  WebViews::Charts);
         return WaitForCondition("isLaidOut", WebViews::Charts);
@@ -118,7 +119,7 @@ TEST_F(PreviewTest, EveryModeOfEveryListHasAPageForNoneOneAndSeveralRecords) {
     WaitFor(Dbs::Sales().AggregateBoardSales());
     std::vector<int> failures;
     const Connection onReported = VL::Reported.connect([&](AppEvent event, auto&&...) {
-        // From there on, events only inform.
+        // Events with higher numbers are not failures.
         if (int(event) < 4000)
             failures.push_back(int(event));
     });
@@ -135,22 +136,23 @@ TEST_F(PreviewTest, EveryModeOfEveryListHasAPageForNoneOneAndSeveralRecords) {
         SelectRows(section, 2);
         const int all = List().model()->rowCount();
         const auto segments = PreviewModeSelectorVM::GetSegments(id);
-        for (int place = 0; const auto& segment : segments) {
-            // The map is the most delicate of the charts.
+        for (int index = 0; const auto& segment : segments) {
+            // Show the map, too, because it's the chart that fails most easily.
             if (segment.mode == PreviewMode::Charts)
                 Dbs::Options().ChangeView(
                     id, [](ViewSection& view) { view.StatsOptions.Active().charts[ChartID::WorldMap].show = true; });
             if (segments.size() > 1)
-                ChooseMode(place++);
+                ChooseMode(index++);
             for (const int rows : {0, all, 0, 1}) {
                 SCOPED_TRACE(testing::Message() << int(section) << ", mode " << int(segment.mode) << ", " << rows);
-                // Else the next reload of the batches selects the active one again.
+                // Otherwise, the next update of the batch list selects the active batch again.
                 if (rows == 0)
                     Dbs::Admin().SetActiveBatchID({});
                 SelectRows(section, rows);
                 ASSERT_TRUE(WaitForSelection(segment.mode, rows));
                 if (!IsOneOf(segment.mode, {PreviewMode::Charts, PreviewMode::Edit}))
-                    EXPECT_EQ(Evaluate("document.title"), Env::rsc(segment.label)) << "for screen readers";
+                    EXPECT_EQ(Evaluate("document.title"), Env::rsc(segment.label))
+                        << "screen readers read a wrong title";
                 if (segment.mode != PreviewMode::Edit)
                     EXPECT_EQ(
                         FindLowContrastTexts(segment.mode == PreviewMode::Charts ? WebViews::Charts : WebViews::Pages),
@@ -162,11 +164,11 @@ TEST_F(PreviewTest, EveryModeOfEveryListHasAPageForNoneOneAndSeveralRecords) {
         Theme::SetDark(isDark = !isDark);
     }
     Dbs::Admin().Change([](AdminFields& f) { f.LastSyncOn = DateTime::Now(); });
-    // The cards of this page have the least contrast in the light theme.
+    // In the light theme, the cards of this page have the lowest contrast.
     Theme::SetDark(false);
     OpenSection(Sync);
-    for (int place = 0; const auto& segment : PreviewModeSelectorVM::GetSegments(Id::SyncHistory)) {
-        ChooseMode(place++);
+    for (int index = 0; const auto& segment : PreviewModeSelectorVM::GetSegments(Id::SyncHistory)) {
+        ChooseMode(index++);
         EXPECT_TRUE(
             WaitForCondition("document.querySelector('h1')?.innerText.startsWith('" + Env::rsc(segment.label) + "')"));
         EXPECT_EQ(FindLowContrastTexts(), "") << Env::rsc(segment.label).toStdString();
@@ -184,10 +186,10 @@ TEST_F(PreviewTest, TheErrorsOfAnAssetAreVisibleEvenIfItsDetailsFillTheWindow) {
                         + "').getBoundingClientRect(); top >= 0 && bottom <= innerHeight }")
             .toBool();
     };
-    EXPECT_TRUE(isInSight(".panel")) << "at the top of the page";
+    EXPECT_TRUE(isInSight(".panel")) << "the errors are not visible at the top of the page";
     EXPECT_TRUE(isInSight(".stage"));
     Evaluate("scrollTo(0, document.body.scrollHeight)");
-    EXPECT_TRUE(isInSight(".panel")) << "at its own place";
+    EXPECT_TRUE(isInSight(".panel")) << "the errors are not visible at the end of the page";
 }
 
 TEST_F(PreviewTest, MarkupAndScriptsInTextsAppearAsPlainText) {
@@ -271,7 +273,7 @@ TEST_F(PreviewTest, LinksRunTheirCommandsButDisabledLinksAreGrayAndDoNothing) {
                          "color('a[href=\"#\"]') !== color('a[href=\"#vl:Edit:\"]') }")
                     .toBool());
     Click("a[title='View on Portal']");
-    // The engine may tell of a click before it tells of the one before.
+    // Wait after each click. Otherwise, the engine may report two clicks in the wrong order.
     const auto hasOpened = [&](qsizetype count) {
         return RunUntil([&] { return Platform().openedPaths.size() == count; });
     };
@@ -309,7 +311,7 @@ TEST_F(PreviewTest, TheTextOfAPageCanBeCopied) {
     EXPECT_TRUE(RunUntil([] { return QGuiApplication::clipboard()->text().contains("Dune"); }));
     ShowAsset(AddAsset("Reef"));
     ASSERT_TRUE(WaitForText("Reef"));
-    EXPECT_EQ(Evaluate("String(getSelection())"), "") << "the next page is not selected for that";
+    EXPECT_EQ(Evaluate("String(getSelection())"), "") << "the next page is selected, too";
 }
 
 TEST_F(PreviewTest, APaneNeverShowsThePageOfAnotherPaneAndNeverFlashesWhite) {
@@ -319,7 +321,7 @@ TEST_F(PreviewTest, APaneNeverShowsThePageOfAnotherPaneAndNeverFlashesWhite) {
     SelectRows(UISection::Batches, 1);
     ASSERT_TRUE(WaitForText("Coast"));
 
-    // A page that no other can be taken for.
+    // Color this page, so that it can't be confused with another one.
     Evaluate("document.body.style.background = 'red'");
     ASSERT_TRUE(RunUntil([&] { return GetPageColor() == Qt::red; }));
 
@@ -332,11 +334,11 @@ TEST_F(PreviewTest, APaneNeverShowsThePageOfAnotherPaneAndNeverFlashesWhite) {
     EXPECT_TRUE(Evaluate("document.querySelector('h1').innerText === 'Dune'").toBool());
     EXPECT_EQ(GetPageColor(), Theme::Current().Content);
 
-    // Both views had their first page in the light theme.
+    // Both web views have loaded their first page in the light theme, so they must change their colors now.
     const QString isDark = "getComputedStyle(document.documentElement).getPropertyValue('--dark') == 1";
-    ChooseMode(2);
+    ChooseMode(ChartsSegment);
     EXPECT_TRUE(WaitForCondition(isDark, WebViews::Charts));
-    ChooseMode(0);
+    ChooseMode(InformationSegment);
     EXPECT_TRUE(WaitForCondition(isDark));
     Theme::SetDark(false);
     EXPECT_TRUE(RunUntil([&] { return GetPageColor() == Theme::Current().Content; }));
@@ -402,7 +404,7 @@ TEST_F(PreviewTest, TheFocusStaysOnTheLinkWhoseDialogChangedThePage) {
     Click("a[href='#vl:Edit:']");
     ASSERT_TRUE(RunUntil([&] { return !Platform().openedDialogs.isEmpty(); }));
     ASSERT_TRUE(changeTitle("Reef"));
-    EXPECT_EQ(Evaluate(focused), "Edit0") << "there is no frame after a click";
+    EXPECT_EQ(Evaluate(focused), "Edit0") << "the link has a focus frame after a click";
     QTest::keyClick(View().focusProxy(), Qt::Key_Tab);
     ASSERT_TRUE(WaitForCondition(focused + " === 'Move1'"));
     ASSERT_TRUE(changeTitle("Cliff"));

@@ -11,7 +11,8 @@ namespace Velmora {
 
 namespace {
 
-/// A drop-down's own name is its value, so only a label can name it.
+/// Returns the name that screen readers read for a control. A drop-down list returns its value as its name, so only a
+/// label can name it.
 QString GetName(const QAccessibleInterface& control) {
     for (const auto& [label, relation] : control.relations(QAccessible::Label))
         if (const QString name = label->text(QAccessible::Name); !name.isEmpty())
@@ -22,10 +23,10 @@ QString GetName(const QAccessibleInterface& control) {
 void CollectUnnamedControls(QStringList& unnamed, QAccessibleInterface& control) {
     const auto* widget = qobject_cast<QWidget*>(control.object());
     const auto role = control.role();
-    // Pages are documents, and tell of their parts themselves.
+    // The web engine itself describes the parts of a page to screen readers.
     if (control.state().invisible || qobject_cast<const QWebEngineView*>(widget))
         return;
-    // The text field in a drop-down leaves the keyboard to it, and a group to its parts.
+    // The focus is never on a group, nor on the text field of a drop-down list, which passes it on to the list.
     const bool canHaveFocus =
         control.state().focusable && role != QAccessible::Grouping && !(widget && widget->focusProxy());
     const bool needsName = canHaveFocus || role == QAccessible::Button || (widget && widget->isWindow());
@@ -34,13 +35,13 @@ void CollectUnnamedControls(QStringList& unnamed, QAccessibleInterface& control)
                        .arg(widget ? widget->objectName() : QString(), widget ? widget->metaObject()->className() : "")
                        .arg(int(role))
                        .arg(GetName(control));
-    // Lists have a test of their own for what is in them.
+    // Another test checks the cells of lists.
     for (int i = 0; i < control.childCount() && !control.tableInterface(); ++i)
         if (auto* child = control.child(i))
             CollectUnnamedControls(unnamed, *child);
 }
 
-/// The controls that a screen reader can't name, or has no role for.
+/// Returns the controls that have no name or no role for screen readers.
 std::string FindUnnamedControls(QWidget& window) {
     QStringList unnamed;
     CollectUnnamedControls(unnamed, *QAccessible::queryAccessibleInterface(&window));
@@ -61,7 +62,7 @@ TEST_F(ScreenReaderTest, EveryControlHasANameAndARole) {
     }
     OpenSection(UISection::Assets);
     List().selectRow(0);
-    ChooseMode(3);
+    ChooseMode(EditSegment);
     WaitForPoolWork();
     EXPECT_EQ(FindUnnamedControls(window_.Window()), "");
 

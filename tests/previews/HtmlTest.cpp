@@ -32,8 +32,8 @@ TEST_F(HtmlTest, MarkupFromOutsideKeepsOnlyHarmlessTagsAndWebAddresses) {
          R"x(<img src="https://a.example/%22onerror=%22go()" alt="">)x"},
         {R"(<img src="/pictures/Small/1"><img src="velmora://app/x"><img data-src="https://a.example/">)", ""},
     };
-    for (const auto& [markup, kept] : cases)
-        EXPECT_EQ(Html::Sanitized(markup).ToString().toStdString(), kept) << markup;
+    for (const auto& [markup, expected] : cases)
+        EXPECT_EQ(Html::Sanitized(markup).ToString().toStdString(), expected) << markup;
 }
 
 TEST_F(HtmlTest, PagesCanLoadOnlyCachedPicturesAndPageResources) {

@@ -52,27 +52,40 @@ protected:
         });
     }
 
-    static std::shared_ptr<Statement> AddStatement(int month, StatementType type, int items = 0, int gross = 0) {
+    struct StatementAmounts {
+        int items = 0;
+        int gross = 0;
+    };
+
+    static std::shared_ptr<Statement> AddStatement(int month, StatementType type, StatementAmounts amounts = {}) {
         return AddRecord<Statement>(Dbs::Statements(), [&](StatementFields& f) {
             f.Period = DateTime(2021, month, 1);
             f.ContractID = "C1";
             f.Type = type;
-            f.ItemCount = items;
-            f.Totals_Gross = gross;
-            f.Actual_GrossRoyalty = items;
+            f.ItemCount = amounts.items;
+            f.Totals_Gross = amounts.gross;
+            f.Actual_GrossRoyalty = amounts.items;
             f.ContributorsPercentage = 10 * month;
         });
     }
 
-    static std::shared_ptr<Sale> AddSale(const QString& masterID, const Statement& statement, int day, int cents,
-                                         quint16 rate = 2000) {
+    struct NewSale {
+        QString masterID;
+        /// The day of the year 2021.
+        int day;
+        int cents;
+        /// In hundredths of a percent.
+        quint16 rate = 2000;
+    };
+
+    static std::shared_ptr<Sale> AddSale(const Statement& statement, const NewSale& sale) {
         return AddRecord<Sale>(Dbs::Sales(), [&](SaleFields& f) {
-            f.AssetMasterID = masterID;
+            f.AssetMasterID = sale.masterID;
             f.StatementID = statement.ID();
-            f.SalesDate = DateTime(2021, 1, 1).AddDays(day - 1);
+            f.SalesDate = DateTime(2021, 1, 1).AddDays(sale.day - 1);
             f.InvoiceNumber = QString::number(Dbs::Sales().Count());
-            f.GrossRoyalty = Money::FromUnits(cents * 1000);
-            f.RoyaltyRate = rate;
+            f.GrossRoyalty = Money::FromUnits(sale.cents * 1000);
+            f.RoyaltyRate = sale.rate;
         });
     }
 
@@ -153,7 +166,7 @@ TEST_F(ListPagesTest, ThePageOfAnAssetHasARowForEachFieldThatThePortalShows) {
     AddRecord<Brief>(Dbs::Briefs(), [](BriefFields& f) { f.MEID = "123456"; });
     EXPECT_THAT(BuildText<Asset>({video}), HasSubstr("|Copyright|Ada|"));
     EXPECT_THAT(GetLinkTargets(BuildPage<Asset>({video})), testing::Contains("#vl:ViewBrief:123456"));
-    EXPECT_EQ(CountEvents(AppEvent::PreviewFailed), 0) << "Every field has a text";
+    EXPECT_EQ(CountEvents(AppEvent::PreviewFailed), 0) << "a field without a text made the page fail";
 }
 
 TEST_F(ListPagesTest, APageShowsAtMostAHundredThumbnailsAndSaysSo) {
@@ -168,10 +181,10 @@ TEST_F(ListPagesTest, APageShowsAtMostAHundredThumbnailsAndSaysSo) {
     AddAsset(batch_);
     EXPECT_THAT(BuildText<Batch>({batch_}), HasSubstr("|New|1|Ready|0|In review|0|Active|101|Other|0|Status:|Ready|"));
     const Html both = BuildPage<Batch>({batch_, AddBatch(BatchType::Video)});
-    EXPECT_EQ(CountThumbs(both), 1) << "An empty batch has no cover";
+    EXPECT_EQ(CountThumbs(both), 1) << "the empty batch has a thumbnail, too";
     const auto toAsset = testing::StartsWith("#vl:GoToBatch:");
     EXPECT_THAT(GetLinkTargets(both), ElementsAre("#", "#", "#", "#vl:Delete:", toAsset, toAsset))
-        << "The cover and its button lead to the asset";
+        << "the cover or its button doesn't lead to the asset";
 }
 
 TEST_F(ListPagesTest, StatisticsShowTheSumsOfTheSelectionAndItsNewestSalesFirst) {
@@ -180,11 +193,11 @@ TEST_F(ListPagesTest, StatisticsShowTheSumsOfTheSelectionAndItsNewestSalesFirst)
     EXPECT_THAT(BuildText<Asset>({first}, PreviewMode::Stats), HasSubstr("There are no sales yet."));
 
     const auto regular = AddStatement(1, StatementType::Regular), connect = AddStatement(2, StatementType::Connect);
-    AddSale("1", *regular, 5, 100);
-    AddSale("2", *regular, 9, 400);
-    AddSale("1", *connect, 7, 0);
-    AddSale("9", *regular, 1, 900);
-    AddSale({}, *regular, 2, 800);
+    AddSale(*regular, {.masterID = "1", .day = 5, .cents = 100});
+    AddSale(*regular, {.masterID = "2", .day = 9, .cents = 400});
+    AddSale(*connect, {.masterID = "1", .day = 7, .cents = 0});
+    AddSale(*regular, {.masterID = "9", .day = 1, .cents = 900});
+    AddSale(*regular, {.masterID = {}, .day = 2, .cents = 800});
     const auto board = AddRecord<Board>(Dbs::Boards(), [](BoardFields& f) { f.AssetMasterIDs = {"1", "9"}; });
     WaitFor(Dbs::Sales().AggregateAssetSales());
     WaitFor(Dbs::Sales().AggregateBoardSales());
@@ -196,7 +209,7 @@ TEST_F(ListPagesTest, StatisticsShowTheSumsOfTheSelectionAndItsNewestSalesFirst)
     EXPECT_EQ(BuildText<Asset>({first, second, unsold, local}, PreviewMode::Stats), "|4 selected" + all);
     EXPECT_EQ(BuildText<Batch>({batch_}, PreviewMode::Stats), "|Photo" + all);
     EXPECT_EQ(BuildText<Asset>({local}, PreviewMode::Stats), "|Summary|Downloads|0|Royalty|$0.00|RPD|$0.00|")
-        << "A sale that names no asset is not of one that has no name yet";
+        << "the sale without a master ID was attributed to the asset without one";
 
     EXPECT_THAT(BuildText<Board>({board}), HasSubstr("|Assets: 1|Not in your catalog: 1|"));
     EXPECT_THAT(BuildText<Board>({board}, PreviewMode::Stats),
@@ -209,7 +222,7 @@ TEST_F(ListPagesTest, StatisticsShowTheSumsOfTheSelectionAndItsNewestSalesFirst)
 TEST_F(ListPagesTest, ALongTableOfSalesShowsOnlyTheNewest) {
     const auto statement = AddStatement(1, StatementType::Regular);
     for (int day = 1; day <= 1001; ++day)
-        AddSale("1", *statement, day, 1);
+        AddSale(*statement, {.masterID = "1", .day = day, .cents = 1});
     EXPECT_THAT(
         BuildText<Asset>({AddPublishedAsset("1")}, PreviewMode::Stats),
         testing::AllOf(HasSubstr("only the first 1000"), HasSubstr("|1/2/2021|"), Not(HasSubstr("|1/1/2021|"))));
@@ -221,7 +234,7 @@ TEST_F(ListPagesTest, ThePageOfATermShowsItsAssetsOnceItsSalesAreAddedUp) {
     AddPublishedAsset("3");
     const auto statement = AddStatement(1, StatementType::Regular);
     for (const int id : {1, 2, 3})
-        AddSale(QString::number(id), *statement, id, id * 100);
+        AddSale(*statement, {.masterID = QString::number(id), .day = id, .cents = id * 100});
     for (const auto& asset : {lowSeller, bestSeller})
         asset->Change([](AssetFields& f) { f.TermRefs.IDs = {5}; });
     EXPECT_EQ(BuildText<Term>({term}), "");
@@ -232,7 +245,7 @@ TEST_F(ListPagesTest, ThePageOfATermShowsItsAssetsOnceItsSalesAreAddedUp) {
     };
     EXPECT_THAT(GetLinkTargets(BuildPage<Term>({term})),
                 ElementsAre(link(bestSeller), link(bestSeller), link(lowSeller), link(lowSeller)))
-        << "Each picture and its button lead to the asset";
+        << "the pictures and their buttons don't lead to the assets, the best seller first";
     EXPECT_THAT(BuildText<Term>({term}, PreviewMode::Stats),
                 testing::AllOf(HasSubstr("|Royalty|$3.00|"), HasSubstr("$2.00000"), Not(HasSubstr("$3.00000"))));
 }
@@ -240,8 +253,8 @@ TEST_F(ListPagesTest, ThePageOfATermShowsItsAssetsOnceItsSalesAreAddedUp) {
 TEST_F(ListPagesTest, ABoardShowsItsAssetsAtOnceAndItsStatisticsOnceItsSalesAreAddedUp) {
     AddPublishedAsset("1");
     const auto statement = AddStatement(1, StatementType::Regular);
-    AddSale("1", *statement, 1, 100);
-    AddSale("9", *statement, 2, 700);
+    AddSale(*statement, {.masterID = "1", .day = 1, .cents = 100});
+    AddSale(*statement, {.masterID = "9", .day = 2, .cents = 700});
     const auto board = AddRecord<Board>(Dbs::Boards(), [](BoardFields& f) { f.AssetMasterIDs = {"1", "9"}; });
     const Html info = BuildPage<Board>({board});
     EXPECT_EQ(CountThumbs(info), 2);
@@ -256,9 +269,9 @@ TEST_F(ListPagesTest, ABoardShowsItsAssetsAtOnceAndItsStatisticsOnceItsSalesAreA
 }
 
 TEST_F(ListPagesTest, ThePayoutOfAMonthCountsOnceEvenIfTwoStatementsContainIt) {
-    const auto regular = AddStatement(1, StatementType::Regular, 100, 50);
-    const auto connect = AddStatement(1, StatementType::Connect, 20, 50);
-    const auto later = AddStatement(2, StatementType::Regular, 3, 7);
+    const auto regular = AddStatement(1, StatementType::Regular, {.items = 100, .gross = 50});
+    const auto connect = AddStatement(1, StatementType::Connect, {.items = 20, .gross = 50});
+    const auto later = AddStatement(2, StatementType::Regular, {.items = 3, .gross = 7});
     EXPECT_THAT(BuildText<Statement>({connect}),
                 HasSubstr("|2021-01|Summary|Sales|20|Gross royalty|$20.00000|License fee|$0.00000|Totals|(Regular)"
                           "|Period|2021-01|Sales|120|Total gross|$50.00000|"));
@@ -273,7 +286,8 @@ TEST_F(ListPagesTest, ThePayoutOfAMonthCountsOnceEvenIfTwoStatementsContainIt) {
 
 TEST_F(ListPagesTest, OneSaleShowsItsDetailsAndSeveralShowTheirSums) {
     const auto statement = AddStatement(1, StatementType::Regular);
-    const auto low = AddSale("1", *statement, 5, 125, 2000), high = AddSale("2", *statement, 6, -25, 4500);
+    const auto low = AddSale(*statement, {.masterID = "1", .day = 5, .cents = 125, .rate = 2000}),
+               high = AddSale(*statement, {.masterID = "2", .day = 6, .cents = -25, .rate = 4500});
     EXPECT_THAT(BuildText<Sale>({low}), testing::StartsWith("|1/5/2021 · 1.25000|1|Summary|Agency ID of the asset|1|"));
     EXPECT_EQ(BuildText<Sale>({low, high}),
               "|2 selected|Summary|Gross royalty|$1.00000|License fee|$0.00000|Royalty rate|32%|");
@@ -292,7 +306,7 @@ TEST_F(ListPagesTest, ThePageOfABriefHasOnlyAllowedCommandsAndAtMostTwelveStars)
     });
     Html page = BuildPage<Brief>({brief});
     EXPECT_THAT(GetLinkTargets(page), ElementsAre("#", "#", "#", "#vl:ViewOnKRTSite:", "#vl:Interested:"))
-        << "The account may upload nothing";
+        << "the page offers to create batches, although the account may not upload";
     EXPECT_EQ(page.ToString().count("StarBlackFilled"), 12);
     EXPECT_EQ(page.ToString().count("snippet marked"), 1);
     EXPECT_THAT(GetPageText(page), HasSubstr("|Starts: –|Ends: 1/1/2001|Wanted|"));
@@ -324,7 +338,7 @@ TEST_F(ListPagesTest, NewUsersAreWelcomedAndAFailureKeepsTheFinishedPartOfAPage)
     const auto job = std::make_shared<HistoryItem>(HistoryItemType::Upload);
     EXPECT_EQ(BuildText<const HistoryItem>({job, job}), "|2 selected|");
 
-    // No decimal holds their sum.
+    // The sum of two such amounts is too large for Decimal, so building the page fails.
     const auto huge = AddStatement(1, StatementType::Regular);
     huge->Change(
         [](StatementFields& f) { f.Actual_GrossRoyalty = Decimal(7'000'000'000'000'000'000) * 10'000'000'000; });

@@ -186,7 +186,7 @@ TEST_F(PreviewPaneVMTest, APageIsNotShownIfTheSelectionChangesOrThePaneClosesBef
     for (const auto& asset : {first, second, third})
         pane_->SelectionChanged(MakeSharedList<Asset>({asset}));
     page_.Navigating("Delete:");
-    EXPECT_TRUE(Platform().questions.isEmpty()) << "That link is of the page before";
+    EXPECT_TRUE(Platform().questions.isEmpty()) << "a link of the previous page ran its command";
     ASSERT_TRUE(RunUntil([&] { return !page_.pages.isEmpty(); }));
     EXPECT_TRUE(page_.pages.first().contains("<h1>Third<"));
 

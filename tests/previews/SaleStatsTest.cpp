@@ -46,6 +46,14 @@ protected:
         return values;
     }
 
+    /// Returns a row with these values. All others are 0.
+    static json MakeRow(const std::vector<std::pair<SaleStats::Field, qint64>>& values) {
+        std::vector<qint64> row(SaleStats::FieldCount);
+        for (const auto& [field, value] : values)
+            row[field] = value;
+        return row;
+    }
+
     const QUuid regular = AddStatement(StatementType::Regular);
 };
 
@@ -81,10 +89,35 @@ TEST_F(SaleStatsTest, ARowContainsTheDataOfASaleAndOfItsAsset) {
              .AssetType = AssetType::Illustration});
 
     const json stats = CreateStats({.allAssets = true});
-    EXPECT_EQ(stats["sales"][0],
-              json({2021, 6, 2021, 5, 30, 0, 0, 0, 3'000'012'345, 0, 0, 0, 2, 0, 1, 0, 2019, 2, 4, 1}));
-    EXPECT_EQ(stats["sales"][1], json({2021, 6, 2021, 4, 1, 1, 0, 1, -150'000, 1, 1, 1, 3, 1, 0, 1, 0, 0, 0, 2}))
-        << "the earlier line of the invoice is its download";
+    using enum SaleStats::Field;
+    EXPECT_EQ(stats["sales"][0], MakeRow({{RoyaltyYear, 2021},
+                                          {RoyaltyMonth, 6},
+                                          {SalesYear, 2021},
+                                          {SalesMonth, 5},
+                                          {SalesDay, 30},
+                                          {Royalty, 3'000'012'345},
+                                          {Type, 2},
+                                          {Exclusive, 1},
+                                          {UploadYear, 2019},
+                                          {UploadMonth, 2},
+                                          {UploadDay, 4},
+                                          {HasRelease, 1}}));
+    EXPECT_EQ(stats["sales"][1], MakeRow({{RoyaltyYear, 2021},
+                                          {RoyaltyMonth, 6},
+                                          {SalesYear, 2021},
+                                          {SalesMonth, 4},
+                                          {SalesDay, 1},
+                                          {AssetIndex, 1},
+                                          {Region, 1},
+                                          {Royalty, -150'000},
+                                          {Rate, 1},
+                                          {Collection, 1},
+                                          {Location, 1},
+                                          {Type, 3},
+                                          {Site, 1},
+                                          {IsDownload, 1},
+                                          {HasRelease, 2}}))
+        << "the earliest line of the invoice doesn't count as its download";
     EXPECT_EQ(stats["assetCount"], -1);
     EXPECT_EQ(stats["dates"], json({2021, 4, 1, 2019, 2, 4, 2021, 6, 2}));
     EXPECT_EQ(stats["assetIDs"], json({"7", "</script>"}));
@@ -108,15 +141,19 @@ TEST_F(SaleStatsTest, TheScopeSelectsTheSales) {
     const auto second = add(connect, "1", 2);
     add({}, "2", 3);
 
-    const std::pair<Scope, json> cases[] = {
-        {{}, {1, 3}},
-        {{.includeConnect = true}, {1, 2, 3}},
-        {{.includeRegular = false}, json::array()},
-        {{.sales = std::vector{second}, .includeConnect = true}, json::array({2})},
-        {{.statements = QSet{regular}, .includeConnect = true}, json::array({1})},
-        {{.assetSet = QSet<QString>{"2"}}, json::array({3})},
-        {{.assetSet = QSet<QString>()}, json::array()},
+    const struct {
+        Scope scope;
+        json royalties;
+    } cases[] = {
+        {.scope = {}, .royalties = {1, 3}},
+        {.scope = {.includeConnect = true}, .royalties = {1, 2, 3}},
+        {.scope = {.includeRegular = false}, .royalties = json::array()},
+        {.scope = {.sales = std::vector{second}, .includeConnect = true}, .royalties = json::array({2})},
+        {.scope = {.statements = QSet{regular}, .includeConnect = true}, .royalties = json::array({1})},
+        {.scope = {.assetSet = QSet<QString>{"2"}}, .royalties = json::array({3})},
+        {.scope = {.assetSet = QSet<QString>()}, .royalties = json::array()},
     };
+
     for (const auto& [scope, royalties] : cases)
         EXPECT_EQ(GetColumn(CreateStats(scope), SaleStats::Royalty), royalties);
     EXPECT_EQ(CreateStats({.includeRegular = false})["dates"], json({9999, 11, 31, 2000, 0, 1, 1, 0, 2}));

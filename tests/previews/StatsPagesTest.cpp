@@ -42,7 +42,7 @@ protected:
             .ToString();
     }
 
-    /// What one reads, with one blank between any two things.
+    /// Returns the text that the user reads on a page, with a space between the elements.
     static QString BuildText(PreviewMode mode) {
         return BuildPage(mode).replace(QRegularExpression("<[^>]*>"), " ").simplified();
     }
@@ -77,7 +77,8 @@ TEST_F(StatsPagesTest, APageWithoutDataSaysWhatIsMissing) {
     for (const auto mode : {StatsUploads, SyncReviewQueue, SyncReviews}) {
         EXPECT_TRUE(BuildText(mode).contains(Env::rsc(Phrase::PageNeedsSync))) << int(mode);
         Macros::Sync().SetRunning(true);
-        EXPECT_TRUE(BuildText(mode).endsWith(Env::rsc(Phrase::Syncing) + "…")) << "the first one is under way";
+        EXPECT_TRUE(BuildText(mode).endsWith(Env::rsc(Phrase::Syncing) + "…"))
+            << "the page asks for a sync, although one is running";
         Macros::Sync().SetRunning(false);
     }
 }
@@ -116,7 +117,7 @@ TEST_F(StatsPagesTest, UploadsAreCountedByMonthStatusSiteAndArtist) {
 
 TEST_F(StatsPagesTest, TheProjectionContinuesFromTheLastEntryToTheEndOfTheYear) {
     const Roles roles = {ExclusiveToLumbre};
-    // Ten downloads a day; the last sync was long after the last entry.
+    // The user has ten downloads a day. The last sync was long after the last entry.
     const std::vector entries = {MakeEntry(DateTime(2021, 1, 11), 100), MakeEntry(DateTime(2021, 1, 21), 200)};
     const YearChart chart(entries, DateTime(2021, 12, 1), MediaType::Photo, roles);
     ASSERT_EQ(chart.projection.size(), 2u);
@@ -125,7 +126,7 @@ TEST_F(StatsPagesTest, TheProjectionContinuesFromTheLastEntryToTheEndOfTheYear) 
 
     const YearChart early({entries[0]}, DateTime(2021, 1, 11), MediaType::Photo, roles);
     EXPECT_TRUE(early.projection.empty());
-    EXPECT_EQ(early.maxY, 1000) << "the next target";
+    EXPECT_EQ(early.maxY, 1000) << "the axis doesn't end at the next target";
 
     const auto sameDay = MakeEntry(DateTime(2021, 1, 1), 5);
     EXPECT_EQ(YearChart({sameDay, sameDay}, sameDay.Date, MediaType::Photo, roles).projection.size(), 1u);
