@@ -76,7 +76,7 @@ protected:
     /// the pane after a co_await.
     virtual Task<Html> CreateHTML() = 0;
 
-    /// Returns the data of the charts as JSON text. The same rule applies to this task.
+    /// Returns the data of the charts as JSON text. This task must not use the pane after a co_await, either.
     virtual Task<QByteArray> GetChartsString() { throw NotImplemented("Charts"); }
 
     /// Runs the command of a clicked link. The command may open another section, which destroys this pane.

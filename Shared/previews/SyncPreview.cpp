@@ -21,6 +21,7 @@ using TimeField = std::optional<DateTime> AdminFields::*;
 constexpr struct Page {
     PreviewMode mode;
     Phrase title;
+    /// The time when a sync last fetched the page's data.
     TimeField source;
     /// The part of the sync that fetches the page's data, or NoText if every sync does. Accounts of Quarrin have no
     /// such parts, so they can't see these pages.

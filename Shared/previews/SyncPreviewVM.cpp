@@ -14,7 +14,7 @@ SyncPreviewVM::SyncPreviewVM(const Controls& controls) : PreviewPaneVM(ViewSecti
 
 void SyncPreviewVM::ConnectToChanges() {
     UpdateOn(Macros::DownloadAssetThumbs().ActionChanged);
-    // Deleting the local data also deletes the credentials, so this event updates the page then.
+    // The program also raises this event when the user deletes the local data, which the page must no longer show.
     UpdateOn(Dbs::Admin().CredentialsChanged);
 }
 

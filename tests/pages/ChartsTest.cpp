@@ -213,6 +213,7 @@ TEST_F(ChartsTest, AVisibleChartKeepsItsPlaceWhenTheChartsAboveItGetHigher) {
     AddSalesInCountries(40);
     ShowAllCharts();
     ASSERT_TRUE(OpenCharts());
+    // Chart 5, Countries, gets higher in a narrow window. Chart 8, Collections, is below it.
     const QString top = "Math.round(getByID('chart8').getBoundingClientRect().top)";
     EvaluateInCharts("getByID('chart8').scrollIntoView()");
     const std::string before = EvaluateInCharts(top);
@@ -301,7 +302,8 @@ TEST_F(ChartsTest, TheMenuOfChartsStaysVisibleWhenThePageScrolls) {
         const {x, y} = document.getElementById('chooser').getBoundingClientRect();
         return `${scrollY} ${document.elementFromPoint(x + 8, y + 8)?.tagName}`;
     })())"),
-              "600 SUMMARY");
+              "600 SUMMARY")
+        << "the button of the menu is no longer where it was";
 }
 
 TEST_F(ChartsTest, EveryOptionOfEveryChartCanBeDrawnAndIsStored) {
@@ -360,7 +362,8 @@ TEST_F(ChartsTest, DataFromBeforeAChangeOfOptionsDoNotUndoTheChange) {
         setData(before);
         return [getByID('chart1').hidden, sums.data.options.charts[1].show];
     })())"),
-              "true,false");
+              "true,false")
+        << "the chart that the user has hidden is visible again";
 }
 
 TEST_F(ChartsTest, RowsMayHaveNegativeAndLargeAmountsButNoInvalidNumbers) {
@@ -370,8 +373,9 @@ TEST_F(ChartsTest, RowsMayHaveNegativeAndLargeAmountsButNoInvalidNumbers) {
         const json = JSON.stringify({label: ',"sales":[[', sales: [row(-150, -1), row(2 ** 40, 7)], after: 3});
         const {data, rows} = readStats(json);
         const refuses = text => { try { readStats(text); } catch { return true; } return false; };
-        return [rows.count, ...rows.royalties.slice(0, 2), rows.getCell(0, 19), rows.getCell(1, 0), rows.getCell(1, 19),
-                data.after, refuses(json.slice(0, -20)), refuses(json.replace('-150', '1.5'))].join();
+        return [rows.count, ...rows.royalties.slice(0, 2), rows.getCell(0, Field.HasRelease),
+                rows.getCell(1, Field.RoyaltyYear), rows.getCell(1, Field.HasRelease), data.after,
+                refuses(json.slice(0, -20)), refuses(json.replace('-150', '1.5'))].join();
     })())"),
               "2,-150,1099511627776,-1,2024,7,3,true,true");
 }

@@ -28,6 +28,8 @@ namespace Velmora {
 namespace {
 
 const QChar Mark = u'§';
+/// The tests replace the phrases of this language by English ones with a mark.
+constexpr char ArtificialLanguage[] = "de";
 
 void AddTitles(QStringList& texts, const QAbstractItemModel& model, const QModelIndex& parent = {}) {
     for (int row = 0; row < model.rowCount(parent); ++row) {
@@ -138,7 +140,7 @@ TEST_F(LanguageTest, EveryTextInEveryPaneIsTranslatedWhenTheLanguageChanges) {
         SCOPED_TRACE(int(section.id));
         SetLanguage("en");
         OpenSection(section.id);
-        SetLanguage("de");
+        SetLanguage(ArtificialLanguage);
         EXPECT_EQ(FindUnmarkedTexts(window_.Window()), "");
     }
 }
@@ -148,7 +150,7 @@ TEST_F(LanguageTest, PanesWithRecordsKeepNoTextOfTheOldLanguage) {
     WaitFor(Dbs::Sales().AggregateAssetSales());
     for (const Section& section : Sections()) {
         SCOPED_TRACE(int(section.id));
-        SetLanguage("de");
+        SetLanguage(ArtificialLanguage);
         OpenSection(section.id);
         EXPECT_TRUE(WaitForPages(true));
         SetLanguage("en");
@@ -159,7 +161,7 @@ TEST_F(LanguageTest, PanesWithRecordsKeepNoTextOfTheOldLanguage) {
 
 TEST_F(LanguageTest, EveryEntryInTheMenusOfListsIsTranslated) {
     SampleCatalogue({.assets = 200, .sales = 200}).Fill();
-    SetLanguage("de");
+    SetLanguage(ArtificialLanguage);
     using enum UISection;
     // Batches come last: the click selects a batch, and then the other lists show only its records.
     for (const UISection section : {Assets, Releases, Reviews, Briefs, Terms, Boards, Statements, Sales, Batches}) {
@@ -177,7 +179,7 @@ TEST_F(LanguageTest, EveryEntryInTheMenusOfListsIsTranslated) {
 
 TEST_F(LanguageTest, TheAssetFormChangesItsLanguageAtOnce) {
     SampleCatalogue({.assets = 200}).Fill();
-    SetLanguage("de");
+    SetLanguage(ArtificialLanguage);
     OpenSectionWithRows(UISection::Assets);
     List().selectRow(0);
     ChooseMode(EditSegment);
@@ -193,7 +195,7 @@ TEST_F(LanguageTest, TheAssetEditorChangesItsLanguageAtOnce) {
     AssetDigest::AssetList editable;
     std::ranges::copy_if(Dbs::Assets().AsList(), std::back_inserter(editable), &Asset::AllowEdit);
     for (const auto& assets : {AssetDigest::AssetList{editable.at(0)}, editable}) {
-        SetLanguage("de");
+        SetLanguage(ArtificialLanguage);
         AssetsWindowController editor;
         editor.EditAssets(assets, {});
         WaitForPoolWork();
@@ -206,7 +208,7 @@ TEST_F(LanguageTest, TheAssetEditorChangesItsLanguageAtOnce) {
 
 // The language can't change while a dialog is open, so it's enough to open each dialog in the artificial language.
 TEST_F(LanguageTest, EveryTextInEveryDialogIsTranslated) {
-    SetLanguage("de");
+    SetLanguage(ArtificialLanguage);
     OpenEachDialog([](QWidget& window) {
         // Countries, ethnicities and languages are not phrases. Only their lists have ten or more entries.
         for (auto* list : window.findChildren<QComboBox*>())
@@ -254,15 +256,15 @@ TEST_F(LanguageTest, TheAssetFormFitsIntoTheSmallestWindowInEveryLanguage) {
 TEST_F(LanguageTest, TheTextsOfQtAreTranslatedIntoEveryLanguage) {
     const QtTranslation texts;
     QLineEdit field;
-    const auto undo = [&] {
+    const auto getUndoText = [&] {
         return std::unique_ptr<QMenu>(field.createStandardContextMenu())->actions().first()->text().section('\t', 0, 0);
     };
     for (const char* language : {"de", "es", "fr", "it", "ja", "nl", "pt", "ru", "tr"}) {
         SetLanguage(language);
-        EXPECT_NE(undo(), "&Undo") << language;
+        EXPECT_NE(getUndoText(), "&Undo") << language;
     }
     SetLanguage("en");
-    EXPECT_EQ(undo(), "&Undo");
+    EXPECT_EQ(getUndoText(), "&Undo");
 }
 
 } // namespace

@@ -214,6 +214,7 @@ TEST_F(PreviewPaneVMTest, EachModeStoresOneSizeForASingleRecordAndOneForSeveral)
 
     pane_.reset();
     Restart();
+    // In the order of PreviewSizeID. The user has changed the first, second and fourth.
     EXPECT_EQ(Dbs::Options().View(ViewSectionID::Assets).PreviewSizes, (std::array{96, 0, 40, 71, 20, 50}));
 }
 
@@ -249,9 +250,9 @@ TEST_F(PreviewPaneVMTest, ThePageOfChartsGetsItsSizeAndDataAfterLoadingAndItsOpt
     AddSale("Dune");
     AddSale("Elsewhere");
     pane_->SelectionChanged(MakeSharedList<Asset>({AddTitledAsset("Dune")}));
-    modes_.index = 2;
+    modes_.index = int(PreviewMode::Charts);
     modes_.SelectionChanged();
-    EXPECT_EQ(tabs_.index, 1);
+    EXPECT_EQ(tabs_.index, 1) << "the pane doesn't show the tab with the charts";
     slider_.Drag(30);
     slider_.Drag(60);
     EXPECT_TRUE(charts_.calls.empty());

@@ -119,16 +119,18 @@ TEST_F(SaleStatsTest, ARowContainsTheDataOfASaleAndOfItsAsset) {
                                           {HasRelease, 2}}))
         << "the earliest line of the invoice doesn't count as its download";
     EXPECT_EQ(stats["assetCount"], -1);
+    // The first day of the sales, that of the uploads, and the day after the latest date. January is month 0.
     EXPECT_EQ(stats["dates"], json({2021, 4, 1, 2019, 2, 4, 2021, 6, 2}));
     EXPECT_EQ(stats["assetIDs"], json({"7", "</script>"}));
     EXPECT_EQ(stats["assetHashes"], json({GuidTools::ToBase64(asset->ID()).toStdString(), ""}));
     EXPECT_EQ(stats["locations"][0].size(), 3u);
     EXPECT_EQ(stats["locations"][0][1], "US");
     EXPECT_EQ(stats["locations"][1], json::array({"Unknown", ""}));
-    EXPECT_EQ(stats["fields"]["9"], json({"12%", "14%"}));
-    EXPECT_EQ(stats["fields"]["10"], json({"Altamar", "Other"}));
-    EXPECT_EQ(stats["fields"]["13"], json({"Quarrin", "Other"}));
-    EXPECT_EQ(stats["fields"]["12"][2], "Video");
+    const auto getLabels = [&](SaleStats::Field field) { return stats["fields"][std::to_string(field)]; };
+    EXPECT_EQ(getLabels(Rate), json({"12%", "14%"}));
+    EXPECT_EQ(getLabels(Collection), json({"Altamar", "Other"}));
+    EXPECT_EQ(getLabels(Site), json({"Quarrin", "Other"}));
+    EXPECT_EQ(getLabels(Type)[2], "Video");
     EXPECT_FALSE(CreateText().contains('<'));
 }
 
@@ -156,7 +158,8 @@ TEST_F(SaleStatsTest, TheScopeSelectsTheSales) {
 
     for (const auto& [scope, royalties] : cases)
         EXPECT_EQ(GetColumn(CreateStats(scope), SaleStats::Royalty), royalties);
-    EXPECT_EQ(CreateStats({.includeRegular = false})["dates"], json({9999, 11, 31, 2000, 0, 1, 1, 0, 2}));
+    EXPECT_EQ(CreateStats({.includeRegular = false})["dates"], json({9999, 11, 31, 2000, 0, 1, 1, 0, 2}))
+        << "without sales, the dates are not the default ones";
 }
 
 TEST_F(SaleStatsTest, TheRowsHaveTheSameSumsAsTheLists) {

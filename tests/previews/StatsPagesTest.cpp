@@ -108,6 +108,7 @@ TEST_F(StatsPagesTest, UploadsAreCountedByMonthStatusSiteAndArtist) {
     AddAssetWithStatus(AssetStatus::Withdrawn, "c", uploaded(DateTime(2000, 3, 9), "gone"));
 
     const QString text = BuildText(StatsUploads);
+    // A row has the uploads of four types, their total, and the number of active assets or the share in percent.
     for (const char* row : {"03/2000 2 0 0 0 2 1 02/2000 0 0 0 0 0 0 ≤ 01/2000 1 0 0 0 1 1 TOTAL 3 0 0 0 3 2",
                             "Unknown 1 0 0 0 1 33.3 TOTAL 3", "Published on Lumbre 2 0 0 0 2",
                             "% None 1 0 0 0 1 50.0 &lt;script&gt; 1 0 0 0 1 50.0 TOTAL 2"})
@@ -132,8 +133,10 @@ TEST_F(StatsPagesTest, TheProjectionContinuesFromTheLastEntryToTheEndOfTheYear) 
     EXPECT_EQ(YearChart({sameDay, sameDay}, sameDay.Date, MediaType::Photo, roles).projection.size(), 1u);
 
     const auto targets = YearChart::GetTargets(MediaType::Photo, roles);
-    EXPECT_EQ(YearChart::GetApplicableTargets(targets, 12'000, 50'000).back().Threshold, 43'500);
-    EXPECT_EQ(YearChart::GetApplicableTargets(targets, 12'000, 700'000).back().Threshold, 648'650);
+    EXPECT_EQ(YearChart::GetApplicableTargets(targets, /*current*/ 12'000, /*projected*/ 50'000).back().Threshold,
+              43'500);
+    EXPECT_EQ(YearChart::GetApplicableTargets(targets, /*current*/ 12'000, /*projected*/ 700'000).back().Threshold,
+              648'650);
 }
 
 TEST_F(StatsPagesTest, DownloadsAreComparedWithinAYearAndKeywordsShowTheirShareOfAllViews) {
@@ -159,6 +162,7 @@ TEST_F(StatsPagesTest, TheReviewQueueBeginsWithTheAssetThatHasWaitedLongest) {
                        [](Asset& asset) { asset.SetRawUploadedAt(DateTime(2021, 7, 6).AddHours(19).AddSeconds(1)); });
     AddAssetWithStatus(AssetStatus::Submitted, "unsent",
                        [](Asset& asset) { asset.Change([](AssetFields& f) { f.KRTID.clear(); }); });
+    // The waiting time ends with the last sync, which was on July 10.
     const QString text = BuildText(SyncReviewQueue);
     EXPECT_TRUE(text.contains(QRegularExpression("Assets: 2 Waiting for 3 d 4 h 59 min first.*second")))
         << qPrintable(text);
