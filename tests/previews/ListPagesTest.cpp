@@ -21,6 +21,20 @@ using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::Not;
 
+struct StatementAmounts {
+    int items = 0;
+    int gross = 0;
+};
+
+struct NewSale {
+    QString masterID;
+    /// The day of the year 2021.
+    int day;
+    int cents;
+    /// In hundredths of a percent.
+    quint16 rate = 2000;
+};
+
 class ListPagesTest : public CatalogueTest {
 protected:
     ListPagesTest() { QLocale::setDefault(QLocale(QLocale::English, QLocale::UnitedStates)); }
@@ -52,11 +66,6 @@ protected:
         });
     }
 
-    struct StatementAmounts {
-        int items = 0;
-        int gross = 0;
-    };
-
     static std::shared_ptr<Statement> AddStatement(int month, StatementType type, StatementAmounts amounts = {}) {
         return AddRecord<Statement>(Dbs::Statements(), [&](StatementFields& f) {
             f.Period = DateTime(2021, month, 1);
@@ -68,15 +77,6 @@ protected:
             f.ContributorsPercentage = 10 * month;
         });
     }
-
-    struct NewSale {
-        QString masterID;
-        /// The day of the year 2021.
-        int day;
-        int cents;
-        /// In hundredths of a percent.
-        quint16 rate = 2000;
-    };
 
     static std::shared_ptr<Sale> AddSale(const Statement& statement, const NewSale& sale) {
         return AddRecord<Sale>(Dbs::Sales(), [&](SaleFields& f) {
