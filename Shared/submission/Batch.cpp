@@ -74,14 +74,16 @@ void Batch::ConfirmWrite(const Batch& portalVersion) {
 void Batch::MergePortalChanges(const Batch& portalVersion) {
     const Batch before(*this);
     const auto mergeField = [&](BatchFields& f, auto field) {
-        // What was sent, and has changed there since, has either arrived or is older.
+        // If the portal's value has changed since this value was sent, the portal has either received it or a newer
+        // edit from its web site. Both times, copy the portal's value.
         const bool wasReplaced = f.PortalVersion && f.UnconfirmedVersion && (*f.UnconfirmedVersion).*field == f.*field
                                  && !((*f.PortalVersion).*field == portalVersion.Data().*field);
         if (!before.StockDirty() || !before.IsUnsent(field) || wasReplaced)
             f.*field = portalVersion.Data().*field;
     };
     Change([&](BatchFields& f) { std::apply([&](auto... field) { (mergeField(f, field), ...); }, SyncedFields); });
-    // Nothing tells what was changed in an older catalogue.
+    // A catalogue from an older version of the program may have unsent edits without these versions. Then nobody knows
+    // which fields were edited, so keep all of them unsent.
     if (Data().PortalVersion || Data().UnconfirmedVersion)
         ConfirmWrite(portalVersion);
 }

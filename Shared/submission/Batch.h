@@ -14,7 +14,7 @@ class Brief;
 class FilterData;
 class Release;
 
-/// The kinds of batches. They have the values of the asset types.
+/// Each value is the same as that of the matching AssetType, since the types are converted by their numbers.
 enum class BatchType { Photo = 10, EditorialPhoto = 20, Illustration = 30, Video = 40, EditorialVideo = 50 };
 
 template <>
@@ -27,15 +27,16 @@ inline constexpr auto EnumMembers<BatchType> = EnumTable<BatchType>({
 });
 
 enum class BatchStatus {
-    /// Not saved by the user yet, or in a state on the portal that this program doesn't know.
+    /// The user hasn't saved the batch yet, or the portal reports a status that this program doesn't know.
     New = 10,
-    /// Saved here; the first upload creates it on the portal.
+    /// The user has saved the batch. Its first upload creates it on the portal.
     Ready = 20,
-    /// On the portal and open.
+    /// The batch is open on the portal.
     Active = 30,
-    /// Closed on the portal. A local batch with this status holds the published portfolio.
+    /// The batch is closed on the portal. A closed batch that exists only here groups published assets (see
+    /// IsPortfolio).
     Closed = 40,
-    /// On the portal and open, with assets to revise.
+    /// The batch is open on the portal, and the reviewers have sent some of its assets back.
     ToRevise = 50,
 };
 
@@ -65,7 +66,7 @@ struct BatchFields : PersistableObject {
     static constexpr qint32 GoneFromKRTFlag = 0x8;
 
     QUuid ID;
-    /// The portal's ID of the batch, empty as long as it exists only here.
+    /// The portal's ID of the batch. Empty until the batch exists on the portal.
     QString KRTID;
     BatchType Type = BatchType::Photo;
     BatchStatus Status = BatchStatus::New;
@@ -75,15 +76,18 @@ struct BatchFields : PersistableObject {
     QString BriefID;
     QString EventID;
     qint32 Flags = 0;
-    /// The portal's counts of contributions.
+    /// How many contributions the batch has, as the portal last reported: all, those that await a review, those that
+    /// were reviewed, and those that the user should revise.
     qint32 AssetCount = 0;
     qint32 PendingCount = 0;
     qint32 ReviewedCount = 0;
     qint32 RevisableCount = 0;
+    /// Nothing uses this number. It only keeps its place in the stored record.
     qint32 SubmittedCount = 0;
-    /// Contributions that the latest sync left alone, such as one that was begun and abandoned on the web site.
+    /// How many contributions the latest sync has skipped because they have no asset in this batch here. Somebody may
+    /// have begun such a contribution on the portal's web site and abandoned it.
     qint32 LeftAloneCount = 0;
-    /// Attempts to send the batch's changes to the portal that failed in a row.
+    /// How often the portal has refused the current edits. After several refusals, Macro_UpdateBatches undoes them.
     qint32 UpdateFailCount = 0;
     DateTime AddedAt;
     std::optional<DateTime> UpdatedAt;
@@ -91,12 +95,13 @@ struct BatchFields : PersistableObject {
     std::optional<DateTime> KRTUpdatedAt;
     std::optional<DateTime> KRTLastSubmittedAt;
     std::optional<DateTime> KRTLastContributionSubmittedAt;
-    /// The batch as the portal had it before the first edit that it lacks, and as it was sent last while nobody knows
-    /// what of that has arrived. None while there are no such edits.
+    /// The batch as the portal had it before the user's edits. Stored until the portal has these edits, too.
     EarlierVersion<BatchFields> PortalVersion;
+    /// The batch as it was last sent to the portal. Stored until the portal has confirmed it.
     EarlierVersion<BatchFields> UnconfirmedVersion;
-    /// The releases that were begun on the portal from here, and that it hasn't shown with their documents since, by
-    /// what ReleaseUpload calls them. One whose document it has taken has its ID; any other may have broken off.
+    /// The releases whose upload this program has begun in this batch. The key is built by ReleaseUpload. The value is
+    /// the portal's ID of the release, or empty if the upload may be incomplete. An entry is removed when the portal
+    /// lists the release with its document.
     QMap<QString, QString> BegunReleases;
 
     void PersistData(BinaryWriter& to) const;
@@ -104,15 +109,15 @@ struct BatchFields : PersistableObject {
     bool operator==(const BatchFields&) const = default;
 };
 
-/// A group of assets of one kind that goes to the agency's portal together.
+/// A group of assets of one type that go to the agency together.
 class Batch : public Record<BatchFields> {
 public:
-    /// What both the user and the portal's web site may still change of a batch that the portal has. The type is sent
-    /// too, but only with a new batch.
+    /// The fields that can be edited both here and on the portal's web site. The type isn't one of them: it is only
+    /// sent when the batch is created on the portal.
     static constexpr std::tuple SyncedFields{&BatchFields::Name, &BatchFields::Note, &BatchFields::BriefID,
                                              &BatchFields::EventID, &BatchFields::EventType};
 
-    /// A new batch, made now.
+    /// Creates a batch with a new ID. AddedAt is the current time.
     Batch();
     using Record::Record;
 
@@ -130,51 +135,56 @@ public:
 
     QString Note() const { return Data().Note; }
 
-    /// Whether the portal lacks changes that were made here.
+    /// True if the user has edited the batch, and the portal doesn't have these edits yet.
     bool StockDirty() const { return Data().Flags & BatchFields::StockDirtyFlag; }
 
-    /// Forgets earlier attempts to send the changes, too. Without changes, the portal has all.
+    /// Also sets UpdateFailCount to 0. If `dirty` is false, the portal has all edits, so PortalVersion and
+    /// UnconfirmedVersion are cleared, too.
     void SetStockDirtyAndFailCount(bool dirty);
 
-    /// Whether the portal would be sent the same of both.
+    /// True if all SyncedFields of the two batches are equal.
     bool HasSameSyncedFields(const Batch& other) const;
 
-    // What the portal lacks of it, and what it has that is new here.
+    // Synchronizing the SyncedFields with the portal
 
-    /// The user has edited this copy, which was like `before`.
+    /// Updates StockDirty after an edit. `before` is the batch before the edit. The first edit also stores it as
+    /// PortalVersion.
     void TrackEdit(const Batch& before);
 
-    /// Whether the portal has to be sent this one of the SyncedFields.
+    /// True if this field, one of the SyncedFields, has to be sent to the portal. If there is no earlier version to
+    /// compare with, that is every field.
     bool IsUnsent(auto field) const {
         const BatchFields& f = Data();
         const auto differs = [&](const auto& earlier) { return earlier && !((*earlier).*field == f.*field); };
         return (!f.PortalVersion && !f.UnconfirmedVersion) || differs(f.PortalVersion) || differs(f.UnconfirmedVersion);
     }
 
-    /// The portal is being sent the batch as it is now.
+    /// Stores the current values as UnconfirmedVersion. Call this before they are sent to the portal.
     void TrackWrite();
-    /// The portal has it as it was then.
+    /// Stores `portalVersion` as the values that the portal has now. Edits that were made since they were sent stay
+    /// unsent.
     void ConfirmWrite(const Batch& portalVersion);
-    /// Takes over what has changed in the batch as the portal has it now. The user's edits since then hold.
+    /// Copies the values that have changed on the portal. Fields with unsent edits keep the user's values.
     void MergePortalChanges(const Batch& portalVersion);
 
-    /// Whether it was made for a brief.
+    /// True if the batch was created for a brief.
     bool LockedToBrief() const { return Data().Flags & BatchFields::LockedToBriefFlag; }
 
-    /// Whether the portal has told of a change, and no sync got through its contributions and reviews since.
+    /// True if the next sync has to get the contributions and reviews of this batch.
     bool NeedsPull() const { return Data().Flags & BatchFields::NeedsPullFlag; }
 
-    /// Whether the portal no longer had it when it was last asked.
+    /// True if the portal no longer had the batch when the program last asked for it.
     bool IsGoneFromKRT() const { return Data().Flags & BatchFields::GoneFromKRTFlag; }
 
-    /// Whether the portal has contributions of which the catalogue should have an asset, and has none.
+    /// True if the catalogue lacks assets of this batch: the portal has more contributions than the catalogue has
+    /// assets, not counting the skipped ones.
     bool HasContributionsWithoutAsset() const { return Data().AssetCount > LocalAssetCount() + Data().LeftAloneCount; }
 
     bool IsLocal() const { return Data().KRTID.isEmpty(); }
 
     bool IsOnKRT() const { return !IsLocal(); }
 
-    /// Whether it stands for the published assets of its type that belong to no known batch.
+    /// True if the batch exists only here and groups published assets whose batch on the portal isn't known.
     bool IsPortfolio() const { return IsLocal() && Status() == BatchStatus::Closed; }
 
     bool IsEditorial() const { return IsEditorialFromType(Type()); }
@@ -183,17 +193,19 @@ public:
 
     DateTime CreatedAt() const { return Data().KRTCreatedAt.value_or(Data().AddedAt); }
 
-    /// When the portal closes it, or has closed it. None as long as it was never there.
+    /// Returns when the portal closes the batch or has closed it. Empty if the batch was never on the portal.
     std::optional<DateTime> ClosesAt() const;
 
-    /// The event that an editorial batch covers, or the brief that another one answers. Set the type first.
+    /// Returns the ID of the event that an editorial batch covers. For any other batch, returns the ID of its brief.
     QString BriefOrEventID() const { return IsEditorial() ? Data().EventID : Data().BriefID; }
 
+    /// Sets the ID of the event or of the brief, depending on the type. So set the type first.
     void SetBriefOrEventID(const QString& id);
-    /// One rule for both, and for the assets that take the ID over.
+    /// True if the user may enter this text as the ID of a brief or an event, for a batch or an asset. It must be empty
+    /// or a number of 6 to 10 digits.
     static bool BriefOrEventIDIsValid(const QString& id);
 
-    /// The agency's call that it answers, or none.
+    /// Returns the brief with this ID. Null if the catalogue has no such brief.
     std::shared_ptr<Velmora::Brief> Brief() const;
 
     // Texts for the user
@@ -204,40 +216,42 @@ public:
 
     QString EventTypeStr() const { return EventTypeAsStr(EventType()); }
 
-    /// What a batch is called that the user gives no name.
+    /// Returns the name of a batch for which the user enters no name.
     QString DefaultName() const;
     QString NameWithCount() const;
 
-    // Its assets
+    // The batch's assets
 
-    /// The assets that belong to the batch. The asset collection keeps them up to date; they are not stored.
+    /// Returns the IDs of the batch's assets. They aren't stored with the batch: the asset collection adds and removes
+    /// them.
     const QSet<QUuid>& AssetIDs() const { return assetIDs_; }
 
     int LocalAssetCount() const { return int(assetIDs_.size()); }
 
     std::vector<std::shared_ptr<Asset>> Assets() const;
 
-    /// The one whose picture stands for the batch, or none.
+    /// Returns the asset whose picture represents the batch, or null if the batch is empty.
     std::shared_ptr<Asset> FirstAsset() const;
 
-    /// The releases that its assets have, each once.
+    /// Returns the releases of all assets of the batch, without duplicates.
     std::vector<std::shared_ptr<Release>> Releases() const;
 
-    /// Tells the batch that an asset has joined or left it. The batch is announced as changed, unless `quiet`.
+    /// The asset collection calls these two functions when an asset joins or leaves the batch. They notify all lists
+    /// that show the batch, unless `quiet` is true.
     void AddAsset(const QUuid& assetID, bool quiet = false);
     void RemoveAsset(const QUuid& assetID);
 
-    /// Tells it all its assets at once, after loading. The first one is its cover.
+    /// Sets all assets after the catalogue was loaded. `first` becomes the FirstAsset.
     void SetAssets(QSet<QUuid> assetIDs, const QUuid& first);
 
-    /// The assets that the portal takes in a batch of this type.
+    /// Returns how many assets the portal accepts in a batch of this type.
     int MaxAssetCount() const;
 
-    /// The places taken on the portal, with those that queued assets will take.
+    /// Returns how many assets the batch will have on the portal once the queued assets are uploaded.
     int VirtualAssetCount() const;
     QString WarningInsufficientSlots() const;
 
-    /// Empty, or the picture of its first asset.
+    /// Returns the path of the first asset's thumbnail, or an empty text if the batch is empty.
     QString LargeThumbFilePath() const;
 
     // What the user may do
@@ -246,7 +260,7 @@ public:
 
     bool AllowBriefOrEventEdit() const { return AllowEdit() && IsLocal(); }
 
-    /// Why it may not become a batch of that type. Empty when it may.
+    /// Returns why this batch can't be changed to `type`, as a text for the user. Empty if it can.
     QString CanMoveToBatchTypeStr(BatchType type) const;
 
     bool AllowEventType() const { return Type() == BatchType::EditorialVideo; }
@@ -255,30 +269,29 @@ public:
 
     bool AllowViewOnKRTSite() const { return IsOnKRT(); }
 
-    /// Not while one of its assets is being uploaded, or moved.
+    /// False while an asset of the batch is being uploaded or moved to another batch.
     bool AllowDelete() const;
 
-    /// Deletes it with its assets.
+    /// Starts to delete the batch with its assets, and returns immediately.
     void Delete();
 
-    /// Whether a list that is narrowed to that batch, or to none, shows what this one holds.
+    /// True if `other` is this batch, or null for all batches. So far, nothing uses this.
     bool Matches(const Batch* other) const { return !other || other == this; }
 
-    /// Whether the batch list's choice of states and kinds includes it.
+    /// True if the batch list shows batches of this status and type. The user chooses them above the list.
     bool AllowShowInList() const;
 
-    /// Whether it is in the list that this filter leaves.
+    /// True if the batch list shows this batch while `filter` is set.
     bool PassesFilter(const FilterData& filter) const;
 
-    // Batches as a whole
-
-    /// What the user edits to change this batch, or to make a new one (none). A new one is for a brief, if there is
-    /// one, and for its kind of media. It is not in the catalogue.
+    /// Returns a copy of `batch` for the user to edit. If `batch` is null, returns a new batch for `brief` and this
+    /// type of media. Without a brief, the new batch has the type of the latest one. The caller adds the result to the
+    /// catalogue when the user has confirmed it.
     static std::shared_ptr<Batch> PrepareBatch(const std::shared_ptr<Batch>& batch,
                                                const std::shared_ptr<Velmora::Brief>& brief = {},
                                                MediaType type = MediaType::None);
 
-    // The texts and relations of the enumerations
+    // Texts and conversions of the enumerations
 
     static QString TypeAsStr(BatchType type);
     static QString StatusAsStr(BatchStatus status);
@@ -293,7 +306,7 @@ private:
     void NotifyAssetsChanged();
 
     QSet<QUuid> assetIDs_;
-    /// The batch's cover: it stays the same while other assets come and go.
+    /// The asset whose picture represents the batch. It only changes when this asset leaves the batch.
     QUuid firstAssetID_;
 };
 

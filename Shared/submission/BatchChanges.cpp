@@ -27,7 +27,7 @@ BatchChanges::BatchChanges(const std::shared_ptr<Batch>& before)
 
 bool BatchChanges::SetNewAndHasChanged(const Batch& now) {
     now_ = now.SharedData();
-    // More assets there than here: some are still missing from the catalogue.
+    // The last condition is true if the portal has assets that are still missing in the catalogue.
     return !before_ || GetComparedFields(*before_) != GetComparedFields(*now_)
            || now_->AssetCount > localAssetsBefore_ + now_->LeftAloneCount;
 }

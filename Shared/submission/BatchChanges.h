@@ -4,16 +4,16 @@
 
 namespace Velmora {
 
-/// What the portal changed about a batch. Make one of the stored batch, if there is one, before reading the portal's
-/// answer into a copy.
+/// Finds out what a sync changes in a batch. Create this object from the stored batch, or from null if the batch is
+/// new. Then apply the portal's answer to a copy and pass it to SetNewAndHasChanged.
 class BatchChanges {
 public:
     explicit BatchChanges(const std::shared_ptr<Batch>& before);
 
-    /// Whether the batch as it is now is worth storing and telling.
+    /// Returns true if the sync has to store the updated batch, mention it in the history and get its assets.
     bool SetNewAndHasChanged(const Batch& now);
 
-    /// For the job history.
+    /// Returns a text for the history that describes the changes. Call SetNewAndHasChanged first.
     QString WhatHasChanged() const;
 
 private:

@@ -9,8 +9,9 @@ namespace Velmora {
 
 namespace {
 
-/// The batch goes last, or a save in between would keep assets without one. Files may still come in meanwhile, and with
-/// an asset whose upload has begun the batch stays.
+/// Deletes the assets of a batch and then the batch itself. In the reverse order, the catalogue could be saved in
+/// between, with assets that have no batch. Files may be added to the batch meanwhile, so this repeats until no new
+/// assets are found. The batch stays if one of its assets can't be deleted because it is being uploaded.
 Task<> DeleteWithAssets(QUuid id) {
     QSet<QUuid> deletedIDs;
     while (const auto batch = Dbs::Batches()[id]) {

@@ -8,7 +8,8 @@
 
 namespace Velmora {
 
-/// Batch::Delete for any number: their assets are looked up in the reviews, and their pictures deleted, in one go.
+/// Deletes these batches with their assets. This is faster than calling Batch::Delete for each batch, because the
+/// reviews are searched only once. A batch stays if one of its assets is being uploaded.
 Task<> DeleteBatches(std::vector<QUuid> ids);
 
 } // namespace Velmora

@@ -14,7 +14,7 @@ namespace Velmora {
 
 namespace {
 
-/// The texts of the states and kinds, and the flags by which the batch list's filter knows them.
+/// The text of a status, and the bit that stands for it in the filter of the batch list.
 struct StatusDisplay {
     BatchStatus status;
     Phrase phrase;
@@ -38,6 +38,7 @@ const StatusDisplay& GetStatusDisplay(BatchStatus status) {
     return *std::ranges::find(StatusDisplays, status, &StatusDisplay::status);
 }
 
+/// The portal closes a batch after this number of days.
 constexpr int DaysOpen = 90;
 
 } // namespace
@@ -65,7 +66,7 @@ QString Batch::CanMoveToBatchTypeStr(BatchType type) const {
     if (IsOnKRT())
         return Env::rsc(Phrase::TypeFixedOnPortal);
     const auto assets = Assets();
-    // The portal may be making the batch just now, and has been told its type.
+    // An upload may be creating the batch on the portal right now, with its current type.
     if (Dbs::Assets().IsProcessingQueue() && std::ranges::any_of(assets, &Asset::IsInQueue))
         return Env::rsc(Phrase::TypeFixedDuringUpload);
     const auto unsuitable =

@@ -13,13 +13,14 @@ namespace Velmora {
 
 namespace {
 
-/// What a value of that many hundred-thousandths makes in an average month. Only the sum is rounded, or the errors of
+/// Returns the average per month of a value that has accumulated in `days`. Doesn't round it: the rounding errors of
 /// many assets would add up.
 constexpr long double PerMonth(qint64 units, qint64 days) {
     return units * 30.4375L / days;
 }
 
-/// A portfolio has very many assets, and the list that asks is being drawn: so no decimals, and no copies.
+/// Lists call this while they are being drawn, and a batch may have very many assets. So avoid copies and the slow
+/// class Decimal.
 BatchStatistics CalculateStatistics(const Batch& batch) {
     const DateTime now = DateTime::UtcNow();
     BatchStatistics sum;
@@ -54,11 +55,11 @@ BatchStatistics CalculateStatistics(const Batch& batch) {
     return sum;
 }
 
-/// The sums that are still right.
+/// Keeps the statistics of each batch until its assets or the date change.
 class StatisticsCache {
 public:
     const BatchStatistics& Get(const Batch& batch) {
-        // The databases may have been closed and opened since.
+        // Closing the catalogue disconnects these events. After it is opened again, the cached statistics may be wrong.
         if (!onAssets_.connected())
             ConnectToChanges();
         const QDate today = DateTime::UtcNow().Date();
@@ -72,7 +73,8 @@ public:
 private:
     void ConnectToChanges() {
         byBatch_.clear();
-        // New sales reset the assets, and an asset that moves away announces its old batch.
+        // New sales reset the asset collection. That clears the whole cache, because such a change has no item. When an
+        // asset moves to another batch, its old batch raises a change, too.
         onAssets_ = Dbs::Assets().CollectionChangedUnthrottled.connect(
             [this](const auto& change) { Invalidate(change.item ? change.item->BatchID() : QUuid()); });
         onBatches_ = Dbs::Batches().CollectionChangedUnthrottled.connect(

@@ -6,24 +6,25 @@ namespace Velmora {
 
 class Batch;
 
-/// What the assets of a batch sold, and how much they are looked at.
+/// The sales, views and interactions of all assets of a batch.
 struct BatchStatistics : SaleAggregate {
-    /// The assets that are on sale, and those that ever sold.
+    /// How many assets are on sale.
     qint32 ActiveCount = 0;
+    /// How many assets were sold at least once.
     qint32 DownloadedAssetCount = 0;
-    /// The sums of what the assets make since their upload.
+    /// The average downloads and royalties per month since the upload of each asset, added up for all assets.
     Money DownloadsPerMonth, RoyaltyPerMonth;
     qint64 RecentViews = 0, ViewChanges = 0;
     qint64 RecentInteractions = 0, InteractionChanges = 0;
     std::optional<DateTime> LastViewDate, LastInteractionDate;
 
-    /// Royalty per active asset.
+    /// Returns the royalty per asset that is on sale.
     Decimal RPI() const;
-    /// Assets that sold per active one.
+    /// Returns the number of assets that were ever sold, divided by the number of assets on sale.
     Decimal STR() const;
 
-    /// Always of the present. It is kept until something of it changes, since a list asks for each figure on its own.
-    /// Main thread; valid until the event loop runs again.
+    /// Returns the current statistics. They are cached until something changes, because a list requests each of the
+    /// numbers separately. Call this only on the main thread. The reference is valid until the event loop runs again.
     static const BatchStatistics& GetForBatch(const Batch& batch);
 };
 

@@ -32,7 +32,8 @@ Batches::Item Batches::GetMostRecent() const {
 }
 
 Batches::Item Batches::CreateOrUpdatePortfolioBatch(BatchType type) {
-    // Newer ones are the user's, for published work that was moved there.
+    // The user may have moved published assets to other batches, which look the same. These are newer, so take the
+    // oldest.
     Item oldest;
     for (const Item& batch : *this)
         if (batch->Type() == type && batch->IsPortfolio()
@@ -71,7 +72,8 @@ void Batches::Remove(const Item& batch) {
 
 Task<> Batches::OnLoaded() {
     byKRTID_.Invalidate();
-    // The agency's own site has no illustrations: what was one before the account moved there counts as photos.
+    // Quarrin has no batches of illustrations. If the account has moved there from Lumbre, its old ones count as
+    // photos.
     if (Dbs::Admin().DomainIsQUARRIN())
         for (const Item& batch : *this)
             if (batch->Type() == BatchType::Illustration)

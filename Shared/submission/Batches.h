@@ -12,28 +12,30 @@ public:
 
     QString NameForFile() const override { return QStringLiteral("Batches"); }
 
-    /// The batch with this ID on the portal, or none.
+    /// Returns the batch with this ID on the portal, or null.
     Item GetForKRTID(const QString& id) const;
 
-    /// Whether a batch has this name, not counting one of them. The portal takes none twice for one type.
+    /// True if a batch other than `except` has this name. The portal refuses two batches of the same type with the same
+    /// name.
     bool HasName(const QString& name, const QUuid& except = {}) const;
 
-    /// The name, with a number when a batch has it already.
+    /// Returns the name, with a number added if a batch already has it.
     QString MakeUniqueName(QString name) const;
 
-    /// The one that was added last, or none.
+    /// Returns the batch that was added last, or null.
     Item GetMostRecent() const;
 
-    /// The batch that stands for the published assets of this type, made if need be.
+    /// Returns the batch that groups published assets of this type whose batch on the portal isn't known. Creates it if
+    /// necessary.
     Item CreateOrUpdatePortfolioBatch(BatchType type);
 
-    /// Stores a new batch, or gives the stored one the values of an edited copy. Returns the stored one.
+    /// Stores a new batch, or copies the values of an edited copy to the stored batch. Returns the stored batch.
     Item AddOrUpdate(const Item& batch);
 
-    /// Takes the batch out, but not its assets. No batch is the active one then.
+    /// Removes the batch, but not its assets. Also resets the active batch, to which the user can limit the lists.
     void Remove(const Item& batch);
 
-    /// Whether any batch was renamed since the last call.
+    /// True if a batch was renamed since the last call.
     bool HaveBatchNamesChanged() { return std::exchange(namesChanged_, false); }
 
 protected:

@@ -8,11 +8,11 @@ namespace Velmora {
 
 struct DeletedUploadFields : PersistableObject {
     QString KRTID;
-    /// That of the asset, if it was ever moved.
+    /// The Origin of the deleted asset: the ID of its original, if the asset was ever moved to another batch.
     QUuid Origin;
-    /// A move had left the asset behind.
+    /// True if the deleted asset was the original of a moved asset.
     bool LeftBehind = false;
-    /// It comes back as deleted. Others come only with what is known of them here.
+    /// True if the next sync marks the restored asset as deleted. Otherwise the asset becomes visible again.
     bool StaysDeleted = true;
 
     const QString& Key() const { return KRTID; }
@@ -31,7 +31,7 @@ struct DeletedUploadFields : PersistableObject {
             LeftBehind = from.ReadBool();
             StaysDeleted = from.ReadBool();
         } else if (from.BytesLeft() > 0)
-            // For a while it was the digest of the file.
+            // Some older versions stored the digest of the file here.
             from.ReadBytes();
         return !KRTID.isEmpty();
     }
@@ -44,8 +44,8 @@ public:
     using Record::Record;
 };
 
-/// The contributions whose assets the user has deleted here for good, and doesn't want to see again. The portal keeps
-/// them, so a sync brings them back, and must not take them for work that waits to be submitted.
+/// The contributions whose assets the user has deleted for good. The portal keeps these contributions, so the next sync
+/// restores the assets. The entries tell the sync which assets to mark as deleted, and which belong to a moved asset.
 class DeletedUploads final : public PersistableRootCollection<DeletedUpload> {
 public:
     PersistID FileFormat() const override { return PersistID::Make(18); }
@@ -54,17 +54,19 @@ public:
 
     void Add(const DeletedUploadFields& upload);
 
-    /// Whether the portal has what a move has made of an asset of that origin, and it was deleted here since.
+    /// True if the user has moved the asset with this origin to another batch, and then deleted the moved copy. The
+    /// portal may still have that copy.
     bool HasMovedCopyOf(const QUuid& origin) const;
 
-    /// What was noted of it, once, or none: what the user decides about it from now on holds.
+    /// Removes the entry of this contribution and returns it, or null if there is none. A sync applies an entry only
+    /// once, so that the user can restore the asset afterwards.
     Item Remove(const QString& krtID);
 
 protected:
     Task<> OnLoaded() override;
 
 private:
-    /// The origins of those that no move had left behind. Made when it is first asked for.
+    /// The origins of deleted copies, for HasMovedCopyOf. Collected at its first call.
     mutable std::optional<QSet<QUuid>> originsOfMovedCopies_;
 };
 

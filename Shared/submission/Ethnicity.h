@@ -9,26 +9,26 @@ namespace Velmora {
 
 enum class Phrase;
 
-/// One of the ethnicities that a model release can name.
+/// An ethnicity that the user can choose in a model release.
 struct Ethnicity {
-    /// What a release stores.
+    /// The number that stands for the ethnicity in stored releases.
     qint32 DbsIdx = 0;
     Velmora::Phrase Phrase = {};
-    /// The portal's name for it.
+    /// The portal's name of the ethnicity.
     QString KRTName = {};
 
-    /// All of them, in the order in which the user chooses among them.
+    /// Returns all ethnicities, in the order in which the release form lists them.
     static const std::vector<Ethnicity>& All();
 
-    /// The names in the user's language, in that order.
+    /// Returns the names in the user's language, in the order of All().
     static QStringList UINames();
 
-    // None where there is no such entry.
+    // These two return null if there is no such ethnicity.
 
     static const Ethnicity* GetForKRTName(const QString& name);
     static const Ethnicity* GetForDbsIdx(qint32 dbsIdx);
 
-    /// The place among the choices, or -1.
+    /// Returns the position of the ethnicity in All(), or -1.
     static int GetChoiceIndex(qint32 dbsIdx);
 };
 

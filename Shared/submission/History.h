@@ -8,15 +8,16 @@
 
 namespace Velmora {
 
-/// The jobs that have ended since the program started, in their order. It is not stored.
+/// The uploads, syncs and imports that have finished since the program started, the earliest first. The history isn't
+/// stored.
 class History {
 public:
     using Item = std::shared_ptr<const HistoryItem>;
 
-    /// Raised for each new entry, and with none when the list was emptied.
+    /// Raised with each new entry, and with null when the history was cleared.
     Event<const Item&> CollectionChanged;
 
-    /// Numbers the entry, notes its end and appends it.
+    /// Sets the number and the end time of the entry, and adds it to the history.
     void Add(HistoryItem item);
     void Add(HistoryItem item, const QString& result);
     void Clear();

@@ -8,7 +8,7 @@ namespace Velmora {
 
 class FilterData;
 
-/// What a job in the history did.
+/// The kind of work that an entry of the history describes. Download includes syncs.
 enum class HistoryItemType {
     AssetImport = 0,
     ReleaseImport = 1,
@@ -17,7 +17,7 @@ enum class HistoryItemType {
     StatementImport = 4,
 };
 
-/// A finished job as the history lists it. A job makes one when it starts, fills it in, and adds it when it ends.
+/// An entry of the history. An operation creates it when it starts, and adds it to the history when it has finished.
 class HistoryItem {
 public:
     explicit HistoryItem(HistoryItemType type) : Type(type) {}
@@ -28,15 +28,15 @@ public:
     DateTime EndedAt;
     QString Action;
     QString Result;
-    /// The result tells of a failure, and is shown like one.
+    /// True if Result describes a failure. The history then shows it like an error.
     bool Failed = false;
-    /// The bytes that the job handled.
+    /// The size of the files that the job has processed, in bytes.
     qint64 FileSize = 0;
     QString BatchName;
 
     bool PassesFilter(const FilterData& filter) const;
 
-    /// How long the job took, without the hours and minutes that it did not take.
+    /// Returns how long the job took. Omits hours and minutes if they are 0, as in "5 s".
     QString DurationStr() const;
     QString StartedAtStr() const;
     QString EndedAtStr() const;

@@ -20,7 +20,7 @@ struct ReasonFields : PersistableObject {
     QString KRTID;
     QString Title;
     QString Description;
-    /// The portal's times, in UTC.
+    /// When the reason was created and last changed on the portal, in UTC.
     std::optional<DateTime> CreatedAt;
     std::optional<DateTime> UpdatedAt;
 
@@ -29,10 +29,10 @@ struct ReasonFields : PersistableObject {
     bool operator==(const ReasonFields&) const = default;
 };
 
-/// One of the reasons that a review gives.
+/// A reason that a review gives for its decision.
 class Reason : public Record<ReasonFields> {
 public:
-    /// A new reason, made now.
+    /// Creates a reason with a new ID.
     Reason();
     using Record::Record;
 

@@ -5,21 +5,21 @@
 
 namespace Velmora {
 
-/// All reasons of the account's reviews.
+/// The reasons of all reviews.
 class Reasons final : public PersistableRootCollection<Reason> {
 public:
     PersistID FileFormat() const override { return PersistID::Make(10); }
 
     QString NameForFile() const override { return QStringLiteral("Reasons"); }
 
-    /// The reason with this ID on the portal, or none.
+    /// Returns the reason with this ID on the portal, or null.
     Item GetForKRTID(const QString& id) const;
 
     std::vector<Item> GetForReview(const QUuid& reviewID) const { return byReview_.FindAll(reviewID); }
 
-    // Both announce the review as changed too, since those who show reviews show their reasons.
+    // Both functions also raise a change of the review, because views that show a review show its reasons, too.
 
-    /// Stores a new reason, or gives the stored one the values of an edited copy. Returns the stored one.
+    /// Stores a new reason, or copies the values of an edited copy to the stored reason. Returns the stored reason.
     Item AddOrUpdate(const Item& reason);
     void Remove(const Item& reason);
 

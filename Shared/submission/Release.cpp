@@ -25,12 +25,13 @@ std::shared_ptr<const ReleaseFields> NewReleaseFields() {
     return fields;
 }
 
-/// The first four bytes of a digest as a number.
+/// Returns the first four bytes of a digest as a number.
 qint32 GetNumberFromDigest(const QByteArray& digest) {
     return digest.size() < 4 ? 0 : qFromLittleEndian<qint32>(digest.constData());
 }
 
-/// What tells two releases of the same document apart: the model that they describe.
+/// Returns the data that distinguishes two releases of the same document: the model's date of birth, gender and
+/// ethnicities.
 QByteArray ModelData(const ReleaseFields& release) {
     QStringList ethnicities;
     for (const qint32 ethnicity : release.Ethnicities)

@@ -41,7 +41,7 @@ inline constexpr auto EnumMembers<ReleaseGender> = EnumTable<ReleaseGender>({
     {ReleaseGender::PreferNotToSay, u"PreferNotToSay"},
 });
 
-/// Whether the model's looks were changed digitally. Mind that yes is 0.
+/// Says whether the model's appearance was changed digitally. Beware: Yes is 0.
 enum class ReleaseEnhanced { NotAnswered = -1, Yes = 0, No = 1 };
 
 template <>
@@ -54,7 +54,7 @@ inline constexpr auto EnumMembers<ReleaseEnhanced> = EnumTable<ReleaseEnhanced>(
 struct ReleaseFields : PersistableObject {
     QUuid ID;
     ReleaseType Type = ReleaseType::Model;
-    /// Where the document came from.
+    /// The file from which the user has added the document.
     QString FilePath;
     QString Name;
     ReleaseGender Gender = ReleaseGender::NotGiven;
@@ -63,10 +63,10 @@ struct ReleaseFields : PersistableObject {
     std::optional<DateTime> UpdatedAt;
     std::optional<DateTime> BirthDate;
     std::optional<DateTime> ShootDate;
-    /// MD5 of the document, and of the scaled picture that is uploaded. Empty when not known.
+    /// The MD5 digests of the document and of the scaled picture that is made from it. Empty if not known.
     QByteArray FileHash;
     QByteArray ScaledFileHash;
-    /// Stored indexes of the ethnicity table (see Ethnicity.h).
+    /// The Ethnicity::DbsIdx of each of the model's ethnicities.
     std::vector<qint32> Ethnicities;
 
     void PersistData(BinaryWriter& to) const;
@@ -74,10 +74,10 @@ struct ReleaseFields : PersistableObject {
     bool operator==(const ReleaseFields&) const = default;
 };
 
-/// A signed document that allows the use of assets: by the person or for the property that they show.
+/// A signed document in which a person or an owner allows the use of an asset.
 class Release : public Record<ReleaseFields> {
 public:
-    /// A new release, made now.
+    /// Creates a release with a new ID. AddedAt is the current time.
     Release();
     using Record::Record;
 
@@ -99,7 +99,7 @@ public:
 
     int ErrorCount() const { return Errors().ErrorCount(); }
 
-    /// The assets of the catalogue that it covers.
+    /// Returns how many assets have this release.
     int LiveUseCount() const;
 
     // Texts for the user
@@ -118,12 +118,13 @@ public:
     static QString GenderAsStr(ReleaseGender gender);
     static QString EnhancedAsStr(ReleaseEnhanced enhanced);
 
-    /// Of a release that all, none or some of several assets have.
+    /// Returns a text that says whether all, none or some of several assets have a release. `selected` is empty for
+    /// "some". So far, nothing uses this.
     static QString SelectedAsStr(std::optional<bool> selected);
 
     bool PassesFilter(const FilterData& filter) const;
 
-    // Its files
+    // The release's files
 
     QString FileName() const;
     QString GetImagePath(ImgSize size) const;
@@ -132,25 +133,28 @@ public:
 
     bool ThumbsExist() const;
 
-    /// The copy of the document itself, which only a PDF has.
+    /// Returns the path of the program's own copy of the document. Only a PDF document has such a copy.
     QString DocumentPath() const;
 
-    /// What the portal gets: the document if it is a PDF, else the picture of it. When those copies are lost, it is the
-    /// file that they were made from.
+    /// Returns the file that is uploaded: the copy of a PDF document, or else the scaled picture. If both are missing,
+    /// returns the file from which the user has added the document.
     QString UploadPath() const;
     QString MimeType() const;
 
-    /// The name under which the portal gets the file. It stays the same as long as the document and what is said about
-    /// the model do, since that is how a release is known there: never change how it is made.
+    /// Returns the release's file name on the portal. The program recognises its releases there by this name. So never
+    /// change how it is built, or all releases are uploaded again. It depends on the document and on the data of the
+    /// model.
     QString GetFilenameForKRT() const;
 
-    /// Any thread may call it.
+    /// Deletes the pictures of the release and the copy of its document. Can be called on any thread.
     void DeletePictures() const;
 
-    /// Deletes it with its pictures, and takes it off all assets. The document stays where it came from.
+    /// Deletes the release with its pictures, and removes it from all assets. The file from which the user has added
+    /// the document stays.
     Task<> Delete();
 
-    /// Where the portal keeps the document, once it has told. It is not stored, and AddOrUpdate doesn't pass it on.
+    /// The address of the document on the portal. Empty until a sync has reported it. It isn't stored, and
+    /// Releases::AddOrUpdate doesn't copy it.
     QString StorageURL = {};
 };
 

@@ -5,8 +5,8 @@
 
 namespace Velmora {
 
-/// How many of some releases are of each kind, and how often they are used. It stands ready for the summary of a
-/// selection.
+/// Counts the model releases and the property releases among some releases, and the assets that have them. So far, only
+/// tests use this.
 class ReleaseAggr final : public Aggr {
 public:
     int TypeIsModel() const { return typeIsModel_; }

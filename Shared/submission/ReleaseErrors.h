@@ -9,7 +9,8 @@ namespace Velmora {
 enum class ReleaseType;
 enum class ReleaseEnhanced;
 
-/// What is wrong with a release: a model's must say when the model was born and whether the picture was enhanced.
+/// Finds the errors of a release. A model release must contain the model's date of birth, and say whether the model's
+/// appearance was changed digitally.
 class ReleaseErrors {
 public:
     ReleaseErrors(ReleaseType type, const std::optional<DateTime>& birthDate, ReleaseEnhanced enhanced);
@@ -18,11 +19,11 @@ public:
 
     bool HasErrors() const { return ErrorCount() > 0; }
 
-    /// The texts for the user, empty where nothing is wrong.
+    /// These two return a text for the user, or an empty text if there is no error.
     QString BirthDateErrorString() const;
     QString EnhancedErrorString() const;
 
-    /// All of them as a list for a page.
+    /// Returns all errors as an HTML list.
     QString ErrorStringHtml() const;
 
 private:

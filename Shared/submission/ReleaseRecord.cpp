@@ -4,7 +4,7 @@ namespace Velmora {
 
 void ReleaseFields::PersistData(BinaryWriter& to) const {
     to.WriteGuid(ID);
-    // Two fields that older versions used.
+    // Older versions of the program stored two more fields here. Fill their places with empty values.
     to.WriteString(u"");
     to.WriteGuid({});
     to.WriteEnum(Type);
@@ -42,7 +42,8 @@ bool ReleaseFields::UnpersistData(BinaryReader& from) {
         FileHash = from.ReadBytes();
         ScaledFileHash = from.ReadBytes();
     }
-    // Older versions asked no such question; their releases stand as answered.
+    // Older versions didn't ask this question. Read "No" for their releases. Otherwise they would all have an error
+    // now.
     Enhanced = from.MinorVersion() >= 35
                    ? Enum<ReleaseEnhanced>::CastOrDefault(from.ReadInt32(), ReleaseEnhanced::NotAnswered)
                    : ReleaseEnhanced::No;

@@ -8,7 +8,7 @@ namespace Velmora {
 
 class Release;
 
-/// An asset's mention of a release.
+/// A reference from an asset to one of its releases.
 struct ReleaseRef : PersistableObject {
     QUuid ReleaseID;
 
@@ -22,7 +22,7 @@ struct ReleaseRef : PersistableObject {
     bool operator==(const ReleaseRef&) const = default;
 };
 
-/// The releases that cover an asset, each once, in the order of their coming. A record within the asset's record.
+/// The releases of an asset, in the order in which they were added. This record is stored within the asset's record.
 struct ReleaseRefs : PersistableObject {
     std::vector<ReleaseRef> Refs;
 
@@ -35,23 +35,24 @@ struct ReleaseRefs : PersistableObject {
     bool Contains(const QUuid& releaseID) const;
     void Add(const QUuid& releaseID);
 
-    /// False when it was not there.
+    /// Removes the release. Returns false if the asset didn't have it.
     bool Remove(const QUuid& releaseID);
 
     void Clear() { Refs.clear(); }
 
     std::vector<QUuid> IDs() const;
 
-    /// The releases themselves, without those that the catalogue no longer has.
+    /// Returns the releases, except those that are no longer in the catalogue.
     std::vector<std::shared_ptr<Release>> Releases() const;
 
-    /// The errors of all these releases together.
+    /// Returns the total number of errors in these releases.
     int ErrorCount() const;
 
-    /// Name, path, type, birth date and gender of each, with commas between the releases.
+    /// Returns the name, path, type, date of birth and gender of each release. A comma separates the releases. So far,
+    /// only tests use this.
     QString AsCSV() const;
 
-    /// Their names, with commas between.
+    /// Returns the names of the releases, separated by commas.
     QString AsCompactCSV() const;
 };
 

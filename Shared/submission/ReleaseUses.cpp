@@ -7,7 +7,7 @@ namespace Velmora {
 
 namespace {
 
-/// Calls `action` with each asset whose value isn't the same in the other state of the table.
+/// Calls `action` with each asset in `chunks` that `others` lacks, or has with other values.
 template <typename Chunks, typename Action>
 void ForEachChangedAsset(const Chunks& chunks, const Chunks& others, Action action) {
     for (size_t i = 0; i < chunks.size(); ++i) {
@@ -38,7 +38,8 @@ void ReleaseUses::Update() {
     const auto& assets = Dbs::Assets().Values().Chunks();
     if (assets == lastChunks_)
         return;
-    // The old ones first, since an asset may have found another place.
+    // Remove the old entries before adding the new ones. An asset may have moved to another place in the table. In the
+    // reverse order, its new entry would be removed, too.
     ForEachChangedAsset(lastChunks_, assets, [this](const AssetFields& asset) {
         for (const ReleaseRef& ref : asset.ReleaseRefs->Refs) {
             assetsByRelease_[ref.ReleaseID].remove(asset.ID);

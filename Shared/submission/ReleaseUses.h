@@ -8,13 +8,13 @@
 
 namespace Velmora {
 
-/// Which assets have which release, and which releases are in which batch. It looks only at the assets that changed
-/// since it was last asked, so that lists may ask it for each of their rows.
+/// Finds the assets of a release, and the releases of a batch. Each call first updates the index, but only for assets
+/// that have changed since the last call. So it is fast enough for a list that calls it for each row.
 class ReleaseUses {
 public:
     const QSet<QUuid>& GetAssetIDs(const QUuid& releaseID);
 
-    /// The releases that the batch's assets have, each once.
+    /// Returns the releases of all assets in this batch, without duplicates.
     QList<QUuid> GetReleaseIDsInBatch(const QUuid& batchID);
 
 private:
@@ -22,10 +22,10 @@ private:
 
     void Update();
 
-    /// The assets as they were when it was last asked.
+    /// The assets at the time of the last update.
     Chunks lastChunks_;
     QHash<QUuid, QSet<QUuid>> assetsByRelease_;
-    /// By batch and release, the number of assets.
+    /// For each batch and release, the number of assets.
     QHash<QUuid, QHash<QUuid, int>> releaseCountsByBatch_;
 };
 

@@ -39,7 +39,8 @@ bool Releases::MatchesName(const QString& name, const QString& text) {
 
 std::vector<Releases::Item> Releases::GetAllForName(const QString& name) const {
     std::vector<Item> found;
-    // Who has given it the model's name may still know it by that of its file.
+    // Also compare the name of the document. The user may have renamed the release after the model, but still search
+    // for the file name.
     std::ranges::copy_if(*this, std::back_inserter(found), [&](const Item& release) {
         return MatchesName(release->Name(), name) || MatchesName(release->FileName(), name);
     });
@@ -75,7 +76,8 @@ Task<> Releases::Remove(QUuid releaseID) {
         copy->UpdateStatusAfterEdit(true);
         Dbs::Assets().AddOrUpdate(copy, false);
     });
-    // It goes last: whenever the catalogue is saved meanwhile, no asset has a release that doesn't exist.
+    // Remove the release last. The catalogue may be saved before, and no asset may then have a release that doesn't
+    // exist.
     if (const Item removed = Take(releaseID))
         NotifyItemRemoved(removed, true);
 }
@@ -113,7 +115,8 @@ Task<> Releases::CalcMissingHashes() {
             [=] { return std::pair(calcHash(scaledPath, lacksScaled), calcHash(before->FilePath, lacksFile)); });
         if (!release->IsStored() || (scaled.isEmpty() && file.isEmpty()))
             continue;
-        // For its assets it stays the same release, whose upload still counts.
+        // Don't call AddOrUpdate here. It would mark the release as changed in all its assets, although its upload is
+        // still valid.
         release->Change([&](ReleaseFields& f) {
             if (!scaled.isEmpty())
                 f.ScaledFileHash = scaled;

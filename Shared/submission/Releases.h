@@ -14,43 +14,46 @@ public:
 
     QString NameForFile() const override { return QStringLiteral("Releases"); }
 
-    /// By the digest of its document, or of the picture made of it. None for an empty one.
+    /// Returns the release whose document or scaled picture has this MD5 digest. Null if there is none, or if `hash` is
+    /// empty.
     Item GetForHash(const QByteArray& hash) const;
 
-    /// Whether the text means the name of a release or document: in any case, and with or without the extension of a
-    /// file. "Ana M" is not "Ana M. Sousa".
+    /// True if `text` is the name of a release or document. Upper and lower case don't matter, and the file extension
+    /// may be missing. "Ana M" doesn't match "Ana M. Sousa".
     static bool MatchesName(const QString& name, const QString& text);
 
-    /// The same where the dots of an i count: "Sila" is not "Sıla".
+    /// Like MatchesName, but distinguishes "i" from the Turkish "ı": "Sila" doesn't match "Sıla".
     static bool MatchesSpelling(const QString& name, const QString& text);
     static bool MatchesSpelling(const Release& release, const QString& text);
 
-    /// Those that are written so come before those with other dots. Of each, by their own name first, then by that of
-    /// their document, and the newest first.
+    /// Returns all releases whose own name or document's name matches `name` (see MatchesName). The best match comes
+    /// first: the exact spelling (see MatchesSpelling) counts most, then a match of the release's own name, then a
+    /// later date.
     std::vector<Item> GetAllForName(const QString& name) const;
 
-    /// The first of those.
+    /// Returns the first release of GetAllForName, or null.
     Item GetForName(const QString& name) const;
 
-    /// Stores a new release, or gives the stored one the values of an edited copy. Returns the stored one. The assets
-    /// that it covers are checked anew when it changed.
+    /// Stores a new release, or copies the values of an edited copy to the stored release. Returns the stored release.
+    /// If it has changed, the status of its assets is updated, too.
     Item AddOrUpdate(const Item& release);
 
-    /// Takes the release off all its assets and out of the catalogue: in short turns, as there may be thousands of
-    /// them.
+    /// Removes the release from all its assets and then from the catalogue. Works in time slices, since there may be
+    /// thousands of assets.
     Task<> Remove(QUuid releaseID);
 
-    /// The number of assets that have it.
+    /// Returns how many assets have this release.
     int UseCount(const QUuid& releaseID) const { return int(uses_.GetAssetIDs(releaseID).size()); }
 
-    /// The releases that the batch's assets have, each once.
+    /// Returns the releases of all assets in this batch, without duplicates.
     std::vector<Item> GetForBatch(const QUuid& batchID) const;
 
-    /// Looks for the digests that releases lack, as far as their files are still there.
+    /// Calculates missing digests of releases whose files still exist.
     Task<> CalcMissingHashes();
 
 private:
-    /// Calls `action` with each asset that has the release: in short turns, as there may be thousands of them.
+    /// Calls `action` with each asset that has the release. Works in time slices, since there may be thousands of
+    /// assets.
     Task<> ForEachAsset(QUuid releaseID, std::function<void(Asset&)> action);
 
     mutable ReleaseUses uses_;

@@ -26,11 +26,11 @@ struct ReviewFields : PersistableObject {
     QString KRTID;
     QUuid BatchID;
     ReviewStatus Status = ReviewStatus::InReview;
-    /// What the reviewer wrote.
+    /// The reviewer's comment.
     QString Note;
-    /// The assets that it covers, in the portal's order.
+    /// The reviewed assets, in the portal's order.
     std::vector<QUuid> AssetIDs;
-    /// The portal's time, in UTC.
+    /// When the review last changed on the portal, in UTC.
     std::optional<DateTime> UpdatedAt;
 
     void PersistData(BinaryWriter& to) const;
@@ -38,10 +38,10 @@ struct ReviewFields : PersistableObject {
     bool operator==(const ReviewFields&) const = default;
 };
 
-/// What the agency's reviewer said about some assets of a batch.
+/// The agency's review of some assets of a batch.
 class Review : public Record<ReviewFields> {
 public:
-    /// A new review, made now.
+    /// Creates a review with a new ID.
     Review();
     using Record::Record;
 
@@ -59,18 +59,18 @@ public:
 
     std::optional<DateTime> UpdatedAt() const { return Data().UpdatedAt; }
 
-    /// The batch that it is about, or none if the catalogue doesn't have it.
+    /// Returns the batch of the reviewed assets. Null if the catalogue doesn't have it.
     std::shared_ptr<Velmora::Batch> Batch() const;
 
-    /// The review's assets, as far as the catalogue still has them.
+    /// Returns the reviewed assets that are still in the catalogue.
     std::vector<std::shared_ptr<Asset>> Assets() const;
 
     QUuid FirstAssetID() const { return AssetIDs().empty() ? QUuid() : AssetIDs().front(); }
 
-    /// None when the catalogue doesn't have it.
+    /// Returns the first reviewed asset. Null if it is no longer in the catalogue.
     std::shared_ptr<Asset> FirstAsset() const;
 
-    /// Its reasons, the one that changed last at the end.
+    /// Returns the reasons of the review. The one that has changed last is at the end.
     std::vector<std::shared_ptr<Reason>> ReasonList() const;
 
     // Texts for the user
@@ -85,10 +85,10 @@ public:
 
     bool PassesFilter(const FilterData& filter) const;
 
-    /// Takes an asset out of the review, which goes with its last one.
+    /// Removes an asset from the review. If it was the only one, deletes the review.
     void RemoveAsset(const QUuid& assetID);
 
-    /// Deletes it with its reasons.
+    /// Deletes the review with its reasons.
     void Delete();
 };
 

@@ -12,17 +12,17 @@ public:
 
     QString NameForFile() const override { return QStringLiteral("Reviews"); }
 
-    /// The review with this ID on the portal, or none.
+    /// Returns the review with this ID on the portal, or null.
     Item GetForKRTID(const QString& id) const;
 
-    /// The latest review of the asset within its batch, or none. One that is under way counts only if there is no
-    /// other.
+    /// Returns the latest review of the asset in its batch, or null. A review without a decision counts only if there
+    /// is no other.
     Item GetForAsset(const Asset& asset) const;
 
-    /// Stores a new review, or gives the stored one the values of an edited copy. Returns the stored one.
+    /// Stores a new review, or copies the values of an edited copy to the stored review. Returns the stored review.
     Item AddOrUpdate(const Item& review);
 
-    /// Takes the review out, but leaves its reasons.
+    /// Removes the review, but not its reasons.
     void Remove(const Item& review);
 
 protected:
