@@ -61,7 +61,8 @@ std::vector<Activities::Item> Activities::GetForYear(int year, bool skipSpurious
                  [&](const Item& activity) { return activity->IsValidForYear(year, skipSpurious); });
     const auto date = [](const Item& activity) { return activity->Data().Date; };
     std::ranges::stable_sort(found, {}, date);
-    // The counts fall only where a year begins.
+    // The agency counts downloads from the beginning of each year. So if the second entry has fewer downloads than the
+    // first, the first one still has the numbers of the previous year.
     if (found.size() >= 2 && found[0]->MoreDownloadsThan(*found[1]))
         found.erase(found.begin());
     if (descending)

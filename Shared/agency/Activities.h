@@ -5,11 +5,11 @@
 namespace Velmora {
 
 struct ActivityFields : PersistableObject {
-    /// Good for this run alone: it is not stored.
+    /// Not stored: the program creates new IDs each time it loads the records.
     QUuid ID = QUuid::createUuid();
-    /// The day alone is stored.
+    /// Only the day is stored, not the time.
     DateTime Date = {};
-    /// Downloads are those of the year so far.
+    /// The downloads since the beginning of the year, and the recent views and interactions of all assets.
     qint32 ImageDownloads = 0, ImageViews = 0, ImageInteractions = 0;
     qint32 IllustrationDownloads = 0, IllustrationViews = 0, IllustrationInteractions = 0;
     qint32 VideoDownloads = 0, VideoViews = 0, VideoInteractions = 0;
@@ -20,7 +20,8 @@ struct ActivityFields : PersistableObject {
         return qint64(ImageInteractions) + IllustrationInteractions + VideoInteractions;
     }
 
-    /// Nobody looked at anything: the agency had not counted yet.
+    /// True if there are no views and no interactions at all. Then the agency probably hadn't counted them yet on that
+    /// day.
     bool IsSpurious() const { return TotalViews() == 0 && TotalInteractions() == 0; }
 
     void PersistData(BinaryWriter& to) const;
@@ -28,7 +29,7 @@ struct ActivityFields : PersistableObject {
     bool operator==(const ActivityFields&) const = default;
 };
 
-/// What happened to the user's assets up to some day.
+/// The downloads, views and interactions of the user's assets, as they were counted on one day.
 class Activity : public Record<ActivityFields> {
 public:
     using Record::Record;
@@ -37,14 +38,14 @@ public:
 
     bool IsValidForYear(int year, bool skipSpurious) const;
 
-    /// Of at least one kind of media.
+    /// True if this day has more downloads than `other` for photos, illustrations or videos.
     bool MoreDownloadsThan(const Activity& other) const;
 
-    /// What came since another day; nothing when there is none.
+    /// Returns the increase since `other`. All numbers are 0 if `other` is null. So far, only tests use this.
     std::shared_ptr<Activity> Difference(const Activity* other) const;
 };
 
-/// The user's activity over time: an entry for each day with a sync.
+/// The downloads and views of the user's assets over time. There is an entry for each day with a sync.
 class Activities final : public EditableCollection<Activity> {
 public:
     PersistID FileFormat() const override { return PersistID::Make(15); }
@@ -53,10 +54,12 @@ public:
 
     bool DateExists(const DateTime& date) const;
 
-    /// The entries of a year in the order of their days, without one that still counts the year before.
+    /// Returns the entries of a year, sorted by date. Omits the first entry if its downloads still belong to the
+    /// previous year. `skipSpurious` omits all entries without views and interactions.
     std::vector<Item> GetForYear(int year, bool skipSpurious, bool descending) const;
 
-    /// Notes these downloads, and how much all assets were looked at. The first entry of a day stays.
+    /// Adds an entry with these downloads, and with the current views and interactions of all assets. Does nothing if
+    /// the day already has an entry.
     void RegisterNewEntry(const DateTime& date, int imageDownloads, int illustrationDownloads, int videoDownloads);
 };
 

@@ -28,7 +28,8 @@ void BoardFields::PersistData(BinaryWriter& to) const {
     to.WriteNullableDateTime(APIDateCreated);
     to.WriteNullableDateTime(APIDateLastUpdated);
     to.WriteInt32(qint32(AssetMasterIDs.size()));
-    // Older versions knew master IDs as numbers alone.
+    // Older versions of the program read only the numbers. The texts follow them, since master IDs may contain letters
+    // today.
     for (const QString& id : AssetMasterIDs)
         to.WriteInt64(Asset::MasterIDAsNumber(id));
     for (const QString& id : AssetMasterIDs)

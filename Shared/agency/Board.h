@@ -9,7 +9,7 @@ class Asset;
 class FilterData;
 struct AssetsSaleAggregate;
 
-/// The site that a board is on.
+/// The site where the user keeps a board. Local means that the board exists only in this program.
 enum class BoardSource { Local = 0, Lumbre = 1, Quarrin = 2 };
 
 template <>
@@ -35,14 +35,15 @@ inline constexpr auto EnumMembers<BoardStatus> = EnumTable<BoardStatus>({{BoardS
 
 struct BoardFields : PersistableObject {
     QUuid ID = QUuid::createUuid();
-    /// The agency's ID of the board. Empty for a local one.
+    /// The agency's ID of the board. Empty for a local board.
     QString APIID = {};
     BoardSource Source = BoardSource::Local;
     BoardType Type = BoardType::Unknown;
     BoardStatus Status = BoardStatus::None;
     QString Name = {};
     QString Description = {};
-    /// As the agency counted when its assets came. Where it counts otherwise now, they are fetched again.
+    /// The number of assets that the agency reported when the program last got the assets. If the agency reports
+    /// another number, the next sync gets them again.
     qint32 AssetCount = 0;
     DateTime AddedAt = DateTime::Now();
     std::optional<DateTime> UpdatedAt = {};
@@ -66,19 +67,20 @@ public:
 
     bool AllowViewOnSite() const { return !IsLocal(); }
 
-    /// The board's page there.
+    /// Returns the address of the board's page on its site.
     QString SiteURL() const;
 
     qint32 LocalAssetCount() const { return qint32(Data().AssetMasterIDs.size()); }
 
-    /// What the board's assets sold, as far as the catalogue has them.
+    /// Returns the total sales of the board's assets. Assets that aren't in the catalogue don't count.
     const AssetsSaleAggregate& SaleAggregate() const;
 
-    /// The first that the catalogue has, or none. Its thumbnail is the board's.
+    /// Returns the first asset that is in the catalogue, or null. Lists show its thumbnail for the board.
     std::shared_ptr<Asset> FirstAsset() const;
 
-    /// The assets that the catalogue has, those with the highest royalties first, and the master IDs of the others.
+    /// Returns the assets that are in the catalogue, those with the highest royalties first.
     std::vector<std::shared_ptr<Asset>> SortedAssets() const;
+    /// Returns the master IDs of the assets that aren't in the catalogue.
     QStringList ForeignMasterIDs() const;
 
     QString SourceStr() const { return SourceAsStr(Data().Source); }
@@ -90,7 +92,7 @@ public:
     bool AllowShowTypeInList() const;
     bool PassesFilter(const FilterData& filter) const;
 
-    /// Takes the asset off the board here.
+    /// Removes the asset from the board in the catalogue, but not on the agency's site.
     void RemoveAsset(const QString& masterID);
     void Delete();
 
@@ -99,13 +101,14 @@ public:
     static QString StatusAsStr(BoardStatus status);
 };
 
-/// What a sync compares to tell whether a board has changed: taken of the stored board, or of none.
+/// Finds out whether a sync changes a board. Create this object from the stored board, or from null if the board is
+/// new.
 struct BoardChanges {
     explicit BoardChanges(const Board* stored);
 
     bool SetNewAndHasChanged(const Board& updated) const;
 
-    /// For the history. It says the same whatever differs.
+    /// Returns a text for the history. It is the same for all changes.
     static QString WhatHasChanged();
 
 private:

@@ -12,7 +12,7 @@ public:
 
     QString NameForFile() const override { return QStringLiteral("Boards"); }
 
-    /// The board with this ID at the agency, or none.
+    /// Returns the board with this ID at the agency, or null.
     Item GetForAPIID(const QString& id) const;
 
 protected:

@@ -15,7 +15,8 @@ namespace Velmora {
 
 namespace {
 
-/// What the reader sees of a marked-up text.
+/// Returns the text of some HTML, without the tags and with decoded entities. Otherwise, a search for "class" would
+/// find an attribute.
 QString StripMarkup(QString markup) {
     static const QRegularExpression tag(QStringLiteral("<[^>]*>"));
     markup.replace(tag, QStringLiteral(" "));
@@ -25,7 +26,7 @@ QString StripMarkup(QString markup) {
         {QLatin1StringView("&quot;"), u'"'},
         {QLatin1StringView("&#39;"), u'\''},
         {QLatin1StringView("&nbsp;"), u' '},
-        // The last, since what it leaves is no entity.
+        // This must be the last entry. If it were the first, "&amp;lt;" would become "<" instead of "&lt;".
         {QLatin1StringView("&amp;"), u'&'},
     };
     for (const auto& [entity, letter] : Entities)
@@ -136,7 +137,7 @@ bool Brief::AllowShowTypeInList() const {
 }
 
 bool Brief::AllowShowMediaTypeInList() const {
-    // The list's flags are those of the brief.
+    // The filter of the brief list uses the same bits as BriefFlag.
     constexpr qint32 AllMediaTypeFlags =
         qint32(BriefFlag::IsStills) | qint32(BriefFlag::IsVideo) | qint32(BriefFlag::IsIllustration);
     const qint32 mediaTypeFlags = Data().Flags & AllMediaTypeFlags;

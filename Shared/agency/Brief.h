@@ -17,7 +17,7 @@ inline constexpr auto EnumMembers<BriefType> = EnumTable<BriefType>({
     {BriefType::Custom, u"Custom"},
 });
 
-/// What the dates of a brief say. It is not stored.
+/// Calculated from the dates of the brief, so it isn't stored.
 enum class BriefStatus { NotStarted = 10, Running = 20, Ended = 30 };
 
 template <>
@@ -27,7 +27,7 @@ inline constexpr auto EnumMembers<BriefStatus> = EnumTable<BriefStatus>({
     {BriefStatus::Ended, u"Ended"},
 });
 
-/// Whether a brief asks for people in the pictures.
+/// Says whether a brief asks for people in the pictures.
 enum class ModelType { Unknown = 0, None = 10, Optional = 20, Required = 30 };
 
 template <>
@@ -45,7 +45,7 @@ enum class BriefFlag {
     AlwaysNeeded = 0x8,
     NegativeDaysRemaining = 0x10,
     ExclusivesOnly = 0x20,
-    /// The user's own mark: no sync changes it.
+    /// The user has marked the brief as interesting. No sync changes this flag.
     Interested = 0x40,
 };
 
@@ -54,12 +54,12 @@ struct BriefFields : PersistableObject {
     QUuid ID = QUuid::createUuid();
     qint32 Reserved = 0;
     qint32 KRTParentID = 0;
-    /// By this ID assets and batches name their brief.
+    /// Assets and batches refer to the brief by this ID.
     QString MEID = {};
     BriefType Type = BriefType::Creative;
     QString Title = {};
     QString Headline = {};
-    /// In HTML.
+    /// HTML text.
     QString Body = {};
     QString Regions = {};
     Velmora::ModelType ModelType = Velmora::ModelType::Unknown;
@@ -69,12 +69,12 @@ struct BriefFields : PersistableObject {
     std::optional<DateTime> ExpiresAt = {};
     Velmora::Keywords Keywords = {};
     qint32 RewardPoints = 0;
-    /// The ID in the brief feed.
+    /// The brief's ID in the feed that the sync reads.
     QString KRTID = {};
-    /// In HTML.
+    /// HTML text.
     QString ExampleImages = {};
     QString TitleInEnglish = {};
-    /// Not stored: each sync brings it.
+    /// The address of the brief's picture. It isn't stored, because every sync sets it again.
     QString ThumbUrl = {};
 
     bool Has(BriefFlag flag) const { return Flags & qint32(flag); }
@@ -86,7 +86,7 @@ struct BriefFields : PersistableObject {
     bool operator==(const BriefFields&) const = default;
 };
 
-/// A call of the agency for a kind of content.
+/// The agency's request for certain pictures or videos.
 class Brief : public Record<BriefFields> {
 public:
     using Record::Record;
@@ -97,7 +97,7 @@ public:
 
     BriefStatus Status() const;
 
-    /// Stores the user's mark on the live record and tells the lists.
+    /// Changes the Interested flag of the stored brief, and updates the lists.
     void SetCoreInterested(bool interested);
 
     bool ModelsRequired() const { return Data().ModelType == ModelType::Required; }
@@ -109,11 +109,12 @@ public:
     QString StatusStr() const { return StatusAsStr(Status()); }
 
     QString MediaTypeStr() const;
-    /// A flag in words, or nothing while it is off.
+    /// Returns a text for the user if the flag is set, and otherwise an empty text. Interested has a text for both
+    /// states, and NegativeDaysRemaining has none.
     QString FlagStr(BriefFlag flag) const;
     QString ModelsRequiredStr() const;
 
-    // Lists.
+    // What the brief list shows
 
     bool AllowShowStatusInList() const;
     bool AllowShowTypeInList() const;
@@ -121,19 +122,19 @@ public:
     bool AllowShowInList() const;
     bool PassesFilter(const FilterData& filter) const;
 
-    // Batches for the brief.
+    // Batches for the brief
 
-    /// The brief doesn't say which media it wants.
+    /// True if the brief doesn't say for which types of media it asks.
     bool IsUnknownMediaType() const;
     bool AllowedForMediaType(MediaType type) const;
-    /// Whether this account may work for it.
+    /// True if this account may submit media of this type for the brief.
     bool AllowCreateBatch(MediaType type) const;
 
     bool AllowBatchNameChange() const { return Data().Type != BriefType::Custom; }
 
     QString SuggestedBatchName() const;
 
-    // Pictures.
+    // Pictures
 
     QString GetImagePath(ImgSize size) const { return Img::GetFilePathForImage(size, ID(), ImgType::jpg); }
 
@@ -141,7 +142,7 @@ public:
 
     bool ThumbsExist() const;
 
-    /// Deletes it with its pictures.
+    /// Deletes the brief and its pictures.
     void Delete();
 
     static QString TypeAsStr(BriefType type);
@@ -149,7 +150,8 @@ public:
     static QString StatusAsStr(BriefStatus status);
 };
 
-/// What a sync compares to tell whether a brief has changed: taken of the stored brief, or of none.
+/// Finds out whether a sync changes a brief. Create this object from the stored brief, or from null if the brief is
+/// new.
 struct BriefChanges {
     explicit BriefChanges(const Brief* stored);
 
@@ -157,7 +159,7 @@ struct BriefChanges {
 
     bool SetNewAndHasChanged(const Brief& updated) const;
 
-    /// For the history. It is the same whatever has changed.
+    /// Returns a text for the history. It is the same for all changes.
     static QString WhatHasChanged();
 
 private:

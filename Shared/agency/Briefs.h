@@ -5,14 +5,14 @@
 
 namespace Velmora {
 
-/// All briefs that the agency has published lately.
+/// The agency's current briefs, as the last sync has read them.
 class Briefs final : public EditableCollection<Brief> {
 public:
     PersistID FileFormat() const override { return PersistID::Make(16); }
 
     QString NameForFile() const override { return QStringLiteral("Briefs"); }
 
-    // The brief with that ID, or none.
+    // These two return null if there is no such brief.
 
     Item GetForKRTID(const QString& id) const;
     Item GetForMEID(const QString& id) const;

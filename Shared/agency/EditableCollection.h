@@ -4,14 +4,15 @@
 
 namespace Velmora {
 
-/// A collection whose records come, change and go one by one, with no more to it.
+/// A collection with functions that add, change and remove single records. Collections that need special rules for
+/// this, such as Batches, don't use this class.
 template <typename T>
 class EditableCollection : public PersistableRootCollection<T> {
 public:
     using Base = PersistableRootCollection<T>;
     using Item = Base::Item;
 
-    /// Stores a new record, or gives the stored one the values of an edited copy. Returns the stored one.
+    /// Stores a new record, or copies the values of an edited copy to the stored record. Returns the stored record.
     Item AddOrUpdate(const Item& record) {
         Item stored = record;
         const auto merged = this->Merge(stored);
@@ -30,7 +31,7 @@ public:
     }
 
 protected:
-    /// Notes on a stored record that it has changed.
+    /// Called when a stored record has changed. A collection can override this function to store the time.
     virtual void UpdateTimestamp(T& record) const { Q_UNUSED(record); }
 };
 

@@ -6,13 +6,14 @@
 
 namespace Velmora {
 
-/// An amount of money to five places, as sales are stored. A million of them add up in no time; what is too large stays
-/// at the largest amount.
+/// An amount of money with five decimal places. It is stored as an integer, so that a million sales can be added up
+/// quickly. If a sum is too large, the result is the largest possible amount.
 class Money {
 public:
     constexpr Money() = default;
 
-    /// Cuts further places off.
+    /// Cuts off all further decimal places. An amount that is too large becomes the largest possible one, and is
+    /// reported to the backend.
     explicit Money(const Decimal& value) : units_(ToUnits(value)) {}
 
     static constexpr Money FromUnits(qint64 hundredThousandths) {

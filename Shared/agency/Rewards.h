@@ -5,7 +5,7 @@
 namespace Velmora {
 
 struct RewardFields : PersistableObject {
-    /// Good for this run alone: it is not stored.
+    /// Not stored: the program creates new IDs each time it loads the records.
     QUuid ID = QUuid::createUuid();
     DateTime Date = {};
     qint32 RewardLevel = 0;
@@ -19,25 +19,25 @@ struct RewardFields : PersistableObject {
     bool operator==(const RewardFields&) const = default;
 };
 
-/// The user's standing with the agency on some day.
+/// The level and the points that the agency had given the user by a certain day.
 class Reward : public Record<RewardFields> {
 public:
     using Record::Record;
 
     QUuid ID() const { return Data().ID; }
 
-    /// Whether the standing is the same, whenever it was.
+    /// True if the level and all points are equal. The dates may differ.
     bool ValuesEqual(const Reward& other) const;
 };
 
-/// The user's standing over time: an entry for each change.
+/// The user's rewards over time. There is an entry for each change.
 class Rewards final : public EditableCollection<Reward> {
 public:
     PersistID FileFormat() const override { return PersistID::Make(17); }
 
     QString NameForFile() const override { return QStringLiteral("Rewards"); }
 
-    /// The latest, or none.
+    /// Returns the latest entry, or null.
     Item LastReward() const;
 };
 

@@ -129,7 +129,8 @@ QString Sale::Territory() const {
 
 // The list
 
-/// Mostly a list hides nothing. A million sales then need not be asked what they are.
+/// True if the filter of the sale list allows all these types, as it usually does. Then the caller doesn't have to look
+/// up the type of each sale, which would be slow for a million sales.
 static bool HasAllFlags(FlagBank bank, qint32 flags) {
     return (Dbs::Options().Data().Flags[size_t(bank)] & flags) == flags;
 }
@@ -160,8 +161,9 @@ bool Sale::AllowShowAssetTypeInList() const {
     return true;
 }
 
-// The filter looks once at what sales have in common: those of a statement, and those with the same codes. The keys are
-// the statement's address, and a number larger than any address.
+// Many sales have the same statement, or the same collection, product type, region, site and territory. PassesFilter
+// searches these texts only once for all such sales, and caches the result under one of these two keys. The first is
+// the address of the statement. The second is larger than any address, so the two can't be equal.
 
 quint64 Sale::GetStatementCacheKey() const {
     const auto statement = Statement();
@@ -177,7 +179,7 @@ quint64 Sale::GetCodesCacheKey() const {
 }
 
 bool Sale::PassesFilter(const FilterData& filter) const {
-    // Searching for "income" leaves out what brought none.
+    // If the user searches for "income", the list shows only sales with a royalty.
     static const QString royaltyWord = QStringLiteral("income");
     if (!AllowShowTypeInList() || !AllowShowAssetTypeInList())
         return false;

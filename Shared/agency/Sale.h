@@ -10,22 +10,23 @@ namespace Velmora {
 
 class Asset;
 
-/// One line of a statement. There can be millions, so it is kept small.
+/// One line of a royalty statement. A catalogue may have millions of them, so this struct must stay small.
 struct SaleFields : PersistableObject {
-    /// Good for this run alone: it is not stored.
+    /// Not stored: the program creates new IDs each time it loads the records.
     QUuid ID = NewID();
     QUuid StatementID = {};
-    /// The day alone is stored.
+    /// Only the day is stored, not the time.
     DateTime SalesDate = {};
     Money GrossRoyalty = {};
     Money LicenseFee = {};
     QString InvoiceNumber = {};
-    /// As the statement has it; Sale::AssetMasterID knows better.
+    /// The master ID in the statement. Usually, call Sale::AssetMasterID instead: it returns a common ID for all DACS
+    /// payments.
     QString AssetMasterID = {};
     SparseField<QString> Agent = {};
     SparseField<QString> RightsUsage = {};
     SparseField<QString> RightsTerritoryDuration = {};
-    /// A country or a state of the US; see Refs::PlaceForUnifiedIndex.
+    /// The number of a country or US state (see Refs::PlaceForUnifiedIndex). -1 if it isn't known.
     qint16 Territory = -1;
     /// In hundredths of a percent.
     quint16 RoyaltyRate = 0;
@@ -37,18 +38,20 @@ struct SaleFields : PersistableObject {
     bool Exclusive = false;
     Velmora::AssetType AssetType = Velmora::AssetType::None;
 
-    /// A payment from a collecting society. It belongs to no asset of its own: all of them stand under one master ID.
+    /// True for a payment from DACS, a collecting society. Such a payment isn't for a single asset, so all these
+    /// payments are counted under one common master ID.
     bool IsDACS() const { return ProductType == SaleProductType::DACSPayment && Site == SaleSite::PartnerPortal; }
 
     void PersistData(BinaryWriter& to) const;
     bool UnpersistData(BinaryReader& from);
     bool operator==(const SaleFields&) const = default;
 
-    /// Random ones for each of a million sales would take longer than reading them.
+    /// Returns an ID that is unique while the program runs. Random IDs for a million sales would take longer than
+    /// reading the sales.
     static QUuid NewID();
 };
 
-/// One licence of one of the user's assets, as a royalty statement tells it.
+/// One licence that the agency has sold for one of the user's assets, as listed in a royalty statement.
 class Sale : public Record<SaleFields> {
 public:
     using Record::Record;
@@ -57,10 +60,10 @@ public:
 
     QUuid ID() const { return Data().ID; }
 
-    /// None when it is gone.
+    /// Returns the statement that lists the sale. Null if it was deleted.
     std::shared_ptr<Velmora::Statement> Statement() const;
 
-    /// Of the statement; regular without one.
+    /// Returns the type of the statement, or Regular if there is no statement.
     Velmora::StatementType StatementType() const;
     QString TypeStr() const;
 
@@ -78,10 +81,10 @@ public:
 
     const QString& RightsTerritoryDuration() const { return *Data().RightsTerritoryDuration; }
 
-    /// The asset that was sold, if the catalogue has it.
+    /// Returns the asset that was sold. Null if it isn't in the catalogue.
     std::shared_ptr<Velmora::Asset> Asset() const;
 
-    /// Of that asset, else as the statement has it.
+    /// Returns the type of the sold asset. If it isn't in the catalogue, returns the type that the statement contains.
     AssetType ResolvedAssetType() const;
     QString AssetTypeStr() const;
     std::optional<DateTime> UploadDate() const;
@@ -98,27 +101,29 @@ public:
     QString LicenseFeeStr() const;
     QString RoyaltyRateStr() const;
 
-    /// The fraction: 0.15 is 15 %.
+    /// Returns the rate as a fraction: 0.15 means 15 %.
     Decimal RoyaltyRate() const { return Decimal(Data().RoyaltyRate) / 10'000; }
 
     void SetRoyaltyRate(const Decimal& rate) {
         Change([&](SaleFields& f) { f.RoyaltyRate = ToStoredRoyaltyRate(rate); });
     }
 
-    /// A rate as the fields have it. What is too large is cut to the largest and reported. Any thread may call it.
+    /// Converts a fraction to the unit of SaleFields::RoyaltyRate. If the value is too large or negative, returns the
+    /// nearest possible one and reports this to the backend. Can be called on any thread.
     static quint16 ToStoredRoyaltyRate(const Decimal& rate);
 
-    // Where it was sold.
+    // Where the licence was sold
 
     Country::Place Place() const;
     void SetPlace(const Country* country, const Country* state);
     QString CountryStr() const;
     QString USStateStr() const;
-    /// The state, else the country.
+    /// Returns the name of the US state, or else of the country.
     QString Territory() const;
 
-    /// The asset's picture: in the cache, and on the agency's site.
+    /// Returns the path of the asset's thumbnail in the data folder.
     QString LargeThumbFilePath() const;
+    /// Returns the address of the asset's thumbnail on the agency's site.
     QString PublicThumbURL() const;
 
     bool AllowShowTypeInList() const;

@@ -9,7 +9,8 @@ namespace {
 
 using Total = SaleAggregate;
 
-/// Where a sale counts for its region, its kind of licence and its site.
+/// The two members of SaleAggregate that count the sales of one region, type of licence or site. Both are null if no
+/// members count them.
 struct Subtotal {
     qint32 Total::* downloads = nullptr;
     Money Total::* royalty = nullptr;
@@ -144,7 +145,7 @@ void AssetsSaleAggregate::Add(const AssetsSaleAggregate& other) {
     AssetCount += other.AssetCount;
     RecentViews += other.RecentViews;
     RecentInteractions += other.RecentInteractions;
-    // Most assets never sold.
+    // An asset without sales has nothing more to add. Most assets are like that.
     if (!other.LastDownloadedAt)
         return;
     SaleAggregate::Add(other);

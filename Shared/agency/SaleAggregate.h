@@ -6,7 +6,8 @@ namespace Velmora {
 
 struct AssetFields;
 
-/// What a number of sales adds up to, and how it is divided by region, kind of licence and site.
+/// The totals of several sales: the number of downloads and the royalties, also for each region, type of licence and
+/// site.
 struct SaleAggregate {
     std::optional<DateTime> LastDownloadedAt;
     qint32 Downloads = 0;
@@ -20,42 +21,45 @@ struct SaleAggregate {
     Money RoyaltyPremium, RoyaltySubscription, RoyaltyCredits;
     Money RoyaltyLumbre, RoyaltyQuarrin, RoyaltyVornhall, RoyaltyOstrova, RoyaltyPartnerPortal;
 
-    /// Royalty per download.
+    /// Returns the royalty per download.
     Decimal RPD() const;
 
     void Add(const SaleAggregate& other);
 };
 
-/// The sales of one asset.
+/// The total sales of one asset.
 struct AssetSaleAggregate : SaleAggregate {
-    /// A line of a statement counts as one download, or as none when another line tells of the same sale.
+    /// Adds one line of a statement. `downloads` is 1, or 0 if the line doesn't count as a download. That is so if it
+    /// belongs to a Connect statement, or if another line reports the same sale.
     void Aggregate(const SaleFields& sale, bool isConnect, int downloads);
 };
 
-/// The sales of a set of assets: those of a term, or those on a board.
+/// The total sales of several assets, such as all assets on a board or with a certain term.
 struct AssetsSaleAggregate : SaleAggregate {
-    /// One that is on a board twice counts twice.
+    /// An asset that is on a board twice counts twice.
     qint32 AssetCount = 0;
     qint32 SellingAssets = 0;
     qint64 RecentViews = 0;
     qint64 RecentInteractions = 0;
-    /// What the assets make in a month since their upload. Downloads have five places too.
+    /// The average downloads and royalties per month since the upload of each asset, added up for all assets. The
+    /// downloads are stored as Money, too, because they need decimal places.
     Money DownloadsPerMonth, RoyaltyPerMonth;
-    /// The next five places of these, which add up over thousands of assets.
+    /// The next five decimal places of the two averages above. Without them, the rounding errors of thousands of assets
+    /// would add up.
     qint32 DownloadsPerMonthRemainder = 0, RoyaltyPerMonthRemainder = 0;
 
     AssetsSaleAggregate() = default;
 
-    /// Of a single asset, and what it sold if anything.
+    /// Creates the totals of a single asset. `sales` is null if it was never sold.
     AssetsSaleAggregate(const AssetFields& asset, const AssetSaleAggregate* sales);
 
     void Add(const AssetsSaleAggregate& other);
 
     qint32 UseCount() const { return AssetCount; }
 
-    /// Royalty per image.
+    /// Returns the royalty per asset.
     Decimal RPI() const;
-    /// The fraction of the assets that ever sold.
+    /// Returns the fraction of the assets that were sold at least once.
     Decimal STR() const;
 };
 

@@ -4,9 +4,9 @@
 
 namespace Velmora {
 
-// What a statement says of each sale. Records store the numbers in a byte. The names are those that the agency's
-// statements use, in any case, and that lists show; they are the same in every language. SaleTexts knows the few that
-// statements write differently. The collections are also in the value lists of the fields "source" and "collection".
+// The values that a royalty statement contains for each sale. The catalogue stores their numbers, each in one byte.
+// Imports recognise the names below in a statement, in upper or lower case, and SaleTexts contains a few other
+// spellings. Lists show most of these names, without translating them.
 
 enum class SaleType : quint8 { Regular = 0 };
 
@@ -61,7 +61,7 @@ enum class SaleCollection : quint8 {
     Driftwood = 14,
     EmberStudio = 15,
     Fernhill = 16,
-    /// The statement left it empty.
+    /// The statement's field is empty.
     None = 17,
     Glasshouse = 18,
     HarbourLight = 19,
@@ -149,7 +149,7 @@ enum class SaleProductType : quint8 {
     Video8K = 89,
     PartnerSale = 95,
     DACSPayment = 96,
-    /// The statement left it empty.
+    /// The statement's field is empty.
     None = 97,
     Adjustment = 98,
     Refund = 99,

@@ -9,7 +9,8 @@ namespace Velmora {
 
 namespace {
 
-/// A million sales have seven of these each: too many to search the members for.
+/// Reads an enumeration value, or its default if the number is unknown. The table makes this fast, because a million
+/// sales have six such values each.
 template <typename E>
 E ReadByteEnum(BinaryReader& from) {
     static constexpr auto Known = [] {
@@ -30,8 +31,9 @@ qint64 CombineHalves(qint32 low, qint32 high) {
 
 QUuid SaleFields::NewID() {
     static const quint64 runID = QRandomGenerator::system()->generate64();
-    // Threads draw their numbers by the handful, or they would queue at the counter. The numbers must stay close
-    // together: a QUuid's hash is little more than its number, and far ones crowd in a QHash.
+    // Each thread reserves a block of numbers, so that the threads don't wait for each other at the counter. Keep the
+    // blocks small: the hash of a QUuid depends mostly on its number, and numbers that are far apart cause many
+    // collisions in a QHash.
     constexpr quint64 BlockSize = 1024;
     static std::atomic<quint64> reservedCount = 0;
     thread_local quint64 next = 0;
@@ -47,7 +49,8 @@ void SaleFields::PersistData(BinaryWriter& to) const {
     to.WriteByte(quint8(Type));
     to.WriteGuid(StatementID);
     to.WriteDate(SalesDate);
-    // Amounts outgrew 32 bits: their upper halves came behind what there was.
+    // In older versions of the program, amounts had only 32 bits. So only the lower halves are written here, and the
+    // upper halves at the end.
     to.WriteInt32(qint32(GrossRoyalty.Units()));
     to.WriteString(InvoiceNumber);
     to.WriteByte(quint8(Collection));

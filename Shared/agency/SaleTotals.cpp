@@ -6,13 +6,14 @@ namespace Velmora {
 
 namespace {
 
-/// How many threads share the work.
+/// Returns the number of parts into which the work is divided. Each part runs on a thread of its own.
 int PartCount() {
     static const int count = std::clamp(QThread::idealThreadCount(), 1, 16);
     return count;
 }
 
-/// Runs the work for each part, all of them side by side. What the work uses must be held by the work itself.
+/// Calls `work` with the number of each part, for all parts at the same time. `work` must own everything that it uses:
+/// if one part throws an exception, this function ends while the others still run.
 Task<> RunInParallel(std::function<void(int)> work) {
     std::vector<Task<>> running;
     for (int part = 0; part < PartCount(); ++part)
@@ -21,7 +22,7 @@ Task<> RunInParallel(std::function<void(int)> work) {
         co_await task;
 }
 
-/// Calls `action` with each record in the part's stretch of the table.
+/// Divides the table into equal sections, one for each part. Calls `action` with each record in the section of `part`.
 template <typename F, typename Action>
 void ForEachInPart(const RecordTable<F>& table, int part, Action action) {
     const auto& chunks = table.Chunks();
@@ -31,7 +32,8 @@ void ForEachInPart(const RecordTable<F>& table, int part, Action action) {
                 action(*record);
 }
 
-/// The part that a text belongs to. QHash goes by the lower bits.
+/// Returns the part that handles texts with this hash. Uses the upper half of the hash, because QHash uses the lower
+/// bits. Otherwise, all texts of a part would collide in its QHash.
 size_t GetPart(size_t hash) {
     return size_t((quint64(hash) >> 32) * quint64(PartCount()) >> 32);
 }
@@ -48,11 +50,18 @@ bool ComesBeforeOnInvoice(const SaleFields& a, const SaleFields& b) {
     return a.SalesDate != b.SalesDate ? a.SalesDate < b.SalesDate : GetMasterID(a) < GetMasterID(b);
 }
 
-/// One run over all sales, in three steps. Each part first reads a stretch of them and hands every line on to the part
-/// that its invoice number hashes to. That one finds the downloads, and hands the line on by its master ID. So no two
-/// parts ever touch the same invoice or asset, and no line is looked at by a part that has no use for it.
+/// Adds up the sales of each asset in three steps. In each step, all parts work at the same time:
+///
+/// 1. GroupByInvoice: each part reads one section of the sales. It passes each line to the part that handles the line's
+///    invoice number.
+/// 2. FindDownloads: each part decides which of its lines count as downloads. It passes each line to the part that
+///    handles the line's master ID.
+/// 3. AddUp: each part adds up the sales of its assets.
+///
+/// So two threads never access the same invoice or asset, and they need no locks.
 struct AssetSaleAggregation {
-    /// With the hashes at hand, the texts themselves are looked at only where they are likely to be the same.
+    /// A text with its hash. Comparing two of them is fast, because the texts themselves are compared only if their
+    /// hashes are equal.
     struct HashedText {
         size_t hash = 0;
         const QString* text = nullptr;
@@ -83,7 +92,7 @@ struct AssetSaleAggregation {
 
     RecordTable<SaleFields> sales;
     QSet<QUuid> connectStatementIDs;
-    /// From part to part.
+    /// The lines that one part passes to another, as `byInvoice[from][to]` and `byAsset[from][to]`.
     LinesBetweenParts<InvoiceLine> byInvoice = MakeLinesBetweenParts<InvoiceLine>();
     LinesBetweenParts<Line> byAsset = MakeLinesBetweenParts<Line>();
     std::shared_ptr<AssetSaleTotals> totals = std::make_shared<AssetSaleTotals>();
@@ -97,7 +106,8 @@ struct AssetSaleAggregation {
         auto& linesByPart = byInvoice[part];
         for (auto& lines : linesByPart)
             lines.reserve(size_t(sales.Count()) / (PartCount() * PartCount()) * 5 / 4);
-        // The sales of a statement mostly stand together.
+        // Usually, the previous sale belongs to the same statement. So search for the statement only if it is another
+        // one.
         QUuid statement;
         bool isConnect = false;
         ForEachInPart(sales, part, [&](const SaleFields& sale) {
@@ -229,7 +239,7 @@ Task<std::shared_ptr<const BoardSaleTotals>> AddUpBoardSales(RecordTable<BoardFi
 Task<QHash<QUuid, StatementTotals>> AddUpStatements(RecordTable<SaleFields> sales) {
     co_return co_await OnPool([sales] {
         QHash<QUuid, StatementTotals> all;
-        // The sales of a statement stand together.
+        // Usually, the previous sale belongs to the same statement. So search for its total only if it is another one.
         QUuid statementID;
         StatementTotals* total = nullptr;
         sales.ForEach([&](const auto& sale) {

@@ -9,49 +9,55 @@
 
 namespace Velmora {
 
-// Adds up a million sales. All of it runs on the pool, from snapshots, and several threads share the work.
+// These functions add up the sales by asset, term, board or statement. There may be a million sales, so the functions
+// run on the pool, and most of them on several threads. They get copies of the record tables, so the user can edit
+// records meanwhile.
 
-/// What each asset sold, by its master ID.
+/// The total sales of each asset.
 class AssetSaleTotals {
 public:
-    /// None for what never sold.
+    /// Returns null if the asset was never sold.
     const AssetSaleAggregate* Find(const QString& masterID) const;
 
 private:
     friend struct AssetSaleAggregation;
 
-    /// The threads' shares: each keeps the master IDs that hash to it.
+    /// The sales are added up on several threads, and each fills one of these tables. The hash of a master ID
+    /// determines its table.
     std::vector<QHash<QString, AssetSaleAggregate>> parts_;
 };
 
+/// Returns the same as Sale::AssetMasterID, but can be called on any thread.
 const QString& GetMasterID(const SaleFields& sale);
 
-/// Of several lines with one invoice number, the first by date and asset counts as the download.
+/// True if `a` comes before `b` when sorted by date and then by master ID. If several lines have the same invoice
+/// number, only the first one counts as a download.
 bool ComesBeforeOnInvoice(const SaleFields& a, const SaleFields& b);
 
-/// `connect` names the statements whose sales are no downloads.
+/// Adds up the sales of each asset. The sales of the statements in `connectStatementIDs` don't count as downloads.
 Task<std::shared_ptr<const AssetSaleTotals>> AddUpAssetSales(RecordTable<SaleFields> sales,
                                                              QSet<QUuid> connectStatementIDs);
 
 using TermSaleTotals = QHash<qint32, AssetsSaleAggregate>;
 using BoardSaleTotals = QHash<QUuid, AssetsSaleAggregate>;
 
-/// Of the assets in this batch, or of all when there is none.
+/// Adds up the sales of all assets that have the same term. If `batchID` isn't null, only assets of this batch count.
 Task<std::shared_ptr<const TermSaleTotals>> AddUpTermSales(RecordTable<AssetFields> assets, QUuid batchID,
                                                            std::shared_ptr<const AssetSaleTotals> sales);
 
-/// Of the assets that the catalogue has.
+/// Adds up the sales of all assets on the same board. Assets that aren't in the catalogue don't count.
 Task<std::shared_ptr<const BoardSaleTotals>> AddUpBoardSales(RecordTable<BoardFields> boards,
                                                              RecordTable<AssetFields> assets,
                                                              std::shared_ptr<const AssetSaleTotals> sales);
 
-/// What the sales of each statement make, by its ID.
+/// The sums of all sales of a statement.
 struct StatementTotals {
     qint32 SaleCount = 0;
     Money GrossRoyalty;
     Money LicenseFee;
 };
 
+/// Returns the sums of each statement, by the ID of the statement.
 Task<QHash<QUuid, StatementTotals>> AddUpStatements(RecordTable<SaleFields> sales);
 
 } // namespace Velmora

@@ -23,7 +23,7 @@ Task<> Sales::RemoveForStatements(QSet<QUuid> statementIDs) {
         });
         return ids;
     });
-    // One statement may have a hundred thousand of them.
+    // A statement may have a hundred thousand sales, so remove them in time slices.
     TimeSlice timeSlice;
     for (const QUuid& id : saleIDs) {
         if (timeSlice.IsOver())
@@ -70,7 +70,8 @@ Task<> Sales::RemoveOrphans() {
             missingStatementIDs.insert(total.key());
     if (missingStatementIDs.isEmpty())
         co_return;
-    // An import that was cut short leaves such sales too, but then the account has no statement that it could miss.
+    // An interrupted import also leaves sales without a statement. So it is only damage if the account had statements
+    // before and has none now.
     const bool isDamage = statements.Count() == 0 && Dbs::Admin().Data().StatementCount > 0;
     VL::ReportAppEvent(isDamage ? AppEvent::RecordDamaged : AppEvent::RecordsRefused, nullptr,
                        QStringLiteral("Sales without their statement: %1 statements").arg(missingStatementIDs.size()));
@@ -135,7 +136,7 @@ Task<QStringList> Sales::GetMasterIDsOfAssetsWithTerms(QSet<qint32> termIDs) con
 }
 
 std::vector<std::shared_ptr<Asset>> Sales::SortedByRoyalty(std::vector<std::shared_ptr<Asset>> assets) {
-    // Each royalty is looked up once, and not at every comparison.
+    // Look up each royalty only once, and not for each comparison while sorting.
     std::vector<std::pair<Money, std::shared_ptr<Asset>>> ranked;
     ranked.reserve(assets.size());
     for (const auto& asset : assets)
@@ -154,7 +155,7 @@ Task<> Sales::AggregateAssetSales() {
     totals.swap(byAsset_);
     Dbs::Assets().NotifyReset(false);
     Dbs::Batches().NotifyReset(false);
-    // To let go of the old ones takes as long as a short turn.
+    // Free the old totals on the pool, since this takes several milliseconds.
     co_await OnPool([old = std::move(totals)]() mutable { old.reset(); });
 }
 
@@ -185,7 +186,7 @@ Task<std::vector<std::shared_ptr<Term>>> Sales::GetTermsWithTotalSales() const {
 }
 
 Task<> Sales::RecalcStatements() {
-    // One that arrives meanwhile has its totals already.
+    // Leave out statements that are imported during the calculation. They have their sums already.
     const auto statements = Dbs::Statements().AsList();
     const auto totals = co_await AddUpStatements(Values());
     for (const auto& each : statements) {

@@ -11,52 +11,55 @@ class Asset;
 class AssetSaleTotals;
 class Term;
 
-/// All sales of the account, and what they add up to.
+/// All sales of the account, and the total sales of each asset, term and board.
 class Sales final : public EditableCollection<Sale> {
 public:
     PersistID FileFormat() const override { return PersistID::Make(12); }
 
     QString NameForFile() const override { return QStringLiteral("Sales"); }
 
-    /// Removes all sales of these statements, and announces it once.
+    /// Removes all sales of these statements. Raises a single event for all of them.
     Task<> RemoveForStatements(QSet<QUuid> statementIDs);
 
-    /// Stores all these new sales, and announces it once.
+    /// Stores new sales. Raises a single event for all of them.
     Task<> Add(std::vector<std::shared_ptr<const SaleFields>> sales);
 
-    // What an asset, a term and a board sold. All zero as long as nothing was added up, and for what never sold.
+    // These three return the total sales of an asset, a term or a board. All numbers are 0 if nothing was sold, or if
+    // the totals were not calculated yet.
 
     const Velmora::AssetSaleAggregate& AssetSaleAggregate(const QString& masterID) const;
     const AssetsSaleAggregate& TermSaleAggregate(qint32 termID) const;
     const AssetsSaleAggregate& BoardSaleAggregate(const QUuid& boardID) const;
 
-    /// The assets that TermSaleAggregate counts, as they are now, those with the highest royalties first, and no more
-    /// than `most`. They are looked for on the pool.
+    /// Returns the assets that TermSaleAggregate counts for this term, those with the highest royalties first. Returns
+    /// at most `maxCount`. The search runs on the pool.
     Task<std::vector<std::shared_ptr<Asset>>> SortedAssetsOfTerm(qint32 termID, size_t maxCount) const;
-    /// The master IDs of the assets that it counts for any of these terms, looked for on the pool.
+    /// Returns the master IDs of all assets that TermSaleAggregate counts for at least one of these terms. The search
+    /// runs on the pool.
     Task<QStringList> GetMasterIDsOfAssetsWithTerms(QSet<qint32> termIDs) const;
     static std::vector<std::shared_ptr<Asset>> SortedByRoyalty(std::vector<std::shared_ptr<Asset>> assets);
 
-    // Each of these adds up on the pool what there is when it starts, puts the result in the place of the last one and
-    // has the lists show it. A failure leaves the last one in force.
+    // These three calculate new totals on the pool, replace the old ones and update the lists. If a calculation fails,
+    // the old totals stay.
 
     Task<> AggregateAssetSales();
-    /// From what the assets sold.
+    /// Needs the totals of AggregateAssetSales, so call that first.
     Task<> AggregateBoardSales();
-    /// From what the assets sold: all of them, or those of the active batch if there is one.
+    /// Needs the totals of AggregateAssetSales, too. If a batch is active, only its assets count.
     Task<> AggregateTermSales();
 
-    /// Copies of all terms that tell what they sold in all batches, whichever is active.
+    /// Returns copies of all terms with their sales in all batches, even if a batch is active.
     Task<std::vector<std::shared_ptr<Term>>> GetTermsWithTotalSales() const;
 
-    /// Sets what the sales of each statement add up to.
+    /// Calculates the sums of each statement's sales again, and stores them in the statement.
     Task<> RecalcStatements();
 
-    /// After a load, since each of the two files may have fallen back to an older copy: drops sales whose statement is
-    /// gone and statements whose sales are gone.
+    /// Removes sales without a statement, and statements without sales. Call this after loading. Sales and statements
+    /// are in separate files, and if one is damaged, an older copy of it is loaded. Then the two don't match.
     Task<> RemoveOrphans();
 
-    /// The statements that lost sales that way, for the user to import again.
+    /// Returns the contracts and months of statements that lack sales, as found by RemoveOrphans. The user is asked to
+    /// import them again.
     const QStringList& IncompleteStatements() const { return incompleteStatements_; }
 
     void Clear() override;
@@ -65,7 +68,7 @@ private:
     QStringList incompleteStatements_;
     std::shared_ptr<const AssetSaleTotals> byAsset_;
     std::shared_ptr<const QHash<qint32, AssetsSaleAggregate>> byTerm_;
-    /// The batch whose assets alone count there, if any.
+    /// The batch to which byTerm_ is limited. Null if all assets count.
     QUuid termBatchID_;
     std::shared_ptr<const QHash<QUuid, AssetsSaleAggregate>> byBoard_;
 };

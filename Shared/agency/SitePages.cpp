@@ -19,7 +19,7 @@ QString BuildURL(const QString& site, const char* folder, const QString& id) {
     return site + folder + QString::fromLatin1(QUrl::toPercentEncoding(id));
 }
 
-/// The sites' own numbers.
+/// Returns the number that stands for the type of media in the addresses of the sites.
 int GetMediaCode(MediaType type) {
     switch (type) {
     case MediaType::Photo:

@@ -10,28 +10,31 @@ class Board;
 class Brief;
 enum class AssetType;
 
-/// The web addresses of records on the agency's sites.
+/// Returns the addresses of records on the agency's web sites.
 class SitePages {
 public:
-    /// On the portal, whose batch pages show the assets too.
+    /// Returns the batch's page on the portal's web site. It shows the assets of the batch, too.
     static QString GetURL(const Batch& batch);
+    /// Returns the brief's page on the portal's web site.
     static QString GetURL(const Brief& brief);
 
-    /// On the site that it comes from.
+    /// Returns the board's page on Quarrin or Lumbre, whichever site has the board.
     static QString GetURL(const Board& board);
 
-    /// Where customers find it, on the site of the account.
+    /// Returns the page on which customers find the asset. It is on Quarrin or Lumbre, depending on the account.
     static QString GetURL(const Asset& asset);
 
-    /// What the account has on sale of a type there. Empty where the site has no such page.
+    /// These two return the page with all assets of a type that the account sells on Lumbre or Quarrin. Empty if the
+    /// site has no such page.
     static QString GetLumbrePortfolioURL(AssetType type);
     static QString GetQuarrinPortfolioURL(AssetType type);
 
-    /// The small picture that everybody may see. Empty for an asset that the agency doesn't sell yet.
+    /// Returns the asset's thumbnail that anybody can download. Empty if the agency doesn't sell the asset yet.
     static QString GetThumbnailURL(const Asset& asset);
     static QString GetThumbnailURLForMasterID(const QString& masterID);
 
-    /// The small picture with a watermark, as the site of the account shows it.
+    /// Returns the thumbnail with a watermark, from the site of the account. Empty if the agency doesn't sell the asset
+    /// yet.
     static QString GetWatermarkedThumbnailURL(const Asset& asset);
 };
 

@@ -20,7 +20,7 @@ namespace {
 
 using Fields = StatementFields;
 
-/// In the order of the record, behind the currency.
+/// The amounts, in the order in which the record stores them after the currency.
 constexpr Decimal Fields::* FileAmounts[] = {
     &Fields::CarryForwardNegativeEarnings,
     &Fields::CarryForwardNegativePrevious,
@@ -115,7 +115,7 @@ bool StatementFields::UnpersistData(BinaryReader& from) {
         Actual_GrossRoyalty = from.ReadDecimal();
         Actual_LicenseFee = from.ReadDecimal();
     }
-    // Any other was never wholly imported.
+    // A statement with another status was never imported completely. Returning false removes it from the catalogue.
     return Status == StatementStatus::Imported;
 }
 
@@ -175,10 +175,12 @@ Task<> Statements::Delete(QSet<QUuid> ids) {
     for (const QUuid& id : ids)
         if (const Item statement = (*this)[id])
             Remove(statement);
-    // The next start may find some of their sales, which is no damage.
+    // Save the new count before removing the sales. Otherwise, if the program ends now, its next start could report the
+    // remaining sales as damage (see Sales::RemoveOrphans).
     Dbs::Admin().Change([this](AdminFields& f) { f.StatementCount = qint32(Count()); });
     co_await Dbs::Sales().RemoveForStatements(ids);
-    // Until the catalogue is saved, the next start may still find the statements in it.
+    // Keep the copies of the files until the catalogue is saved. Before that, the next start could still load these
+    // statements.
     if (co_await Dbs::SaveAsync())
         for (const QUuid& id : ids)
             Img::DeleteAll(id, ImgType::dat);

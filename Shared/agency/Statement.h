@@ -9,7 +9,8 @@ class FilterData;
 
 enum class StatementType {
     Regular = 0,
-    /// A statement whose sales are transactions of a subscription: they bring royalties and count as no downloads.
+    /// The sales of such a statement are transactions of a subscription. They bring royalties, but don't count as
+    /// downloads.
     Connect = 1,
 };
 
@@ -29,7 +30,7 @@ inline constexpr auto EnumMembers<StatementStatus> = EnumTable<StatementStatus>(
 
 struct StatementFields : PersistableObject {
     QUuid ID = QUuid::createUuid();
-    /// The version of the import that read the statement's file.
+    /// The version of the import code that has read the statement's file.
     quint8 ParseVersion = 3;
     StatementType Type = StatementType::Regular;
     StatementStatus Status = StatementStatus::New;
@@ -41,13 +42,14 @@ struct StatementFields : PersistableObject {
     qint32 ItemCount = 0;
     QString FileOrigPath = {};
     DateTime AddedAt = DateTime::Now();
-    /// Set when it took the place of an earlier import.
+    /// When this statement replaced an earlier import of the same month. Empty if it was the first import.
     std::optional<DateTime> UpdatedAt = {};
     QByteArray FileHash = {};
     DateTime RoyaltyPayDate = {};
     qint32 Currency = 0;
 
-    // The amounts of the file. Those of the US, of elsewhere and of all are named alike.
+    // The amounts in the statement's file. Many of them exist for the US, for all other countries (NonUS) and as a
+    // total.
     Decimal ContributorsNetPayment = {}, CarryForwardNegativeEarnings = {}, CarryForwardNegativePrevious = {},
             ContributorsPercentage = {}, ExchangeRate = {}, NewAdvance = {}, OpeningBalance = {};
     Decimal US_ContributorsShare = {}, US_Deductions = {}, US_Gross = {}, US_MinimumNotMetCarriedForward = {},
@@ -62,10 +64,11 @@ struct StatementFields : PersistableObject {
             Totals_PaymentCarriedForward = {}, Totals_EstimatedTaxOnAmount = {},
             Totals_EstimatedTaxOnAmountInCurrency = {};
 
-    /// What the statement's sales add up to.
+    /// The sums of the statement's sales.
     Decimal Actual_GrossRoyalty = {}, Actual_LicenseFee = {};
 
-    /// A spreadsheet takes the zeros off the beginning of a contract's ID, so they don't count.
+    /// True if this is the statement of that contract, month and type. Leading zeros of the contract's ID don't count,
+    /// because spreadsheets remove them from the file.
     bool Matches(QStringView contractID, const DateTime& period, StatementType type) const;
 
     void PersistData(BinaryWriter& to) const;
@@ -86,20 +89,20 @@ public:
 
     QString StatusStr() const { return StatusAsStr(Data().Status); }
 
-    /// "2021-07"
+    /// Returns the royalty month, such as "2021-07".
     QString PeriodStr() const;
 
-    /// The file's name without its folder.
+    /// Returns the name of the imported file, without its folder.
     QString FileOrigName() const;
     QString ContractAndPeriod() const;
 
-    /// One of the amounts as text: `statement.AmountStr(&StatementFields::US_Gross)`.
+    /// Returns one of the amounts as text: `statement.AmountStr(&StatementFields::US_Gross)`.
     QString AmountStr(Decimal StatementFields::* amount) const;
 
     bool AllowShowTypeInList() const;
     bool PassesFilter(const FilterData& filter) const;
 
-    /// Deletes it with its sales and the copy of its file. The sales, of which there may be many, go last.
+    /// Deletes the statement, its sales, and the program's copy of its file.
     Task<> Delete() const;
 
     static QString TypeAsStr(StatementType type);

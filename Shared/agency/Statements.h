@@ -14,10 +14,11 @@ public:
 
     QString NameForFile() const override { return QStringLiteral("Statements"); }
 
-    /// The statement of that contract and month, or none.
+    /// Returns the statement of this contract, month and type, or null. So far, only tests use this.
     Item GetForPeriod(const QString& contractID, const DateTime& period, StatementType type) const;
 
-    /// Deletes them at once, then their sales, and the copies of their files once that is saved.
+    /// Deletes the statements and then their sales. After saving the catalogue, also deletes the program's copies of
+    /// the statement files.
     Task<> Delete(QSet<QUuid> ids);
 };
 
