@@ -18,25 +18,26 @@ const DateTime LastHourOfWinter(2021, 3, 28, 0, 59, 59, 0, Kind::Utc);
 const DateTime RepeatedHourInSummerTime(2021, 10, 31, 0, 30, 0, 0, Kind::Utc);
 const DateTime RepeatedHourInWinterTime(2021, 10, 31, 1, 30, 0, 0, Kind::Utc);
 
-std::string Shown(const DateTime& value) {
+std::string ToText(const DateTime& value) {
     return value.ToQDateTime().toString("yyyy-MM-dd HH:mm:ss").toStdString();
 }
 
 TEST(DateTime, TheLocalTimeFollowsTheClockChanges) {
-    EXPECT_EQ(Shown(LastHourOfWinter.ToLocal()), "2021-03-28 01:59:59");
-    EXPECT_EQ(Shown(LastHourOfWinter.AddSeconds(1).ToLocal()), "2021-03-28 03:00:00");
+    EXPECT_EQ(ToText(LastHourOfWinter.ToLocal()), "2021-03-28 01:59:59");
+    EXPECT_EQ(ToText(LastHourOfWinter.AddSeconds(1).ToLocal()), "2021-03-28 03:00:00");
     EXPECT_EQ(RepeatedHourInSummerTime.ToLocal().Hour(), 2);
     EXPECT_EQ(RepeatedHourInWinterTime.ToLocal().Hour(), 2);
 
-    // 02:30 happened twice on the one day and never on the other.
+    // On October 31, 02:30 occurred twice. On March 28, it never occurred.
     EXPECT_EQ(DateTime(2021, 10, 31, 2, 30, 0, 0, Kind::Local).ToUtc(), RepeatedHourInWinterTime);
-    EXPECT_EQ(Shown(DateTime(2021, 3, 28, 2, 30, 0, 0, Kind::Local)), "2021-03-28 03:30:00");
+    EXPECT_EQ(ToText(DateTime(2021, 3, 28, 2, 30, 0, 0, Kind::Local)), "2021-03-28 03:30:00");
     EXPECT_EQ(RepeatedHourInSummerTime.ToLocal().AddMinutes(5).ToUtc(), RepeatedHourInSummerTime.AddMinutes(5));
 }
 
 TEST(DateTime, LocalTimesAgreeWithThoseOfQtAtRandomMoments) {
     std::mt19937_64 random(7);
     for (int i = 0; i < 2000; ++i) {
+        // Seconds since 1970: from the year 1906 to the year 2096.
         const qint64 seconds = qint64(random() % 6'000'000'000) - 2'000'000'000;
         const auto expected = QDateTime::fromSecsSinceEpoch(seconds);
         const auto local = DateTime::FromQDateTime(expected.toUTC()).ToLocal();
@@ -50,8 +51,9 @@ TEST(DateTime, StoredBitsAreReadUnchangedAndInvalidOnesThrow) {
     EXPECT_EQ(DateTime().ToBinary(), 0);
     EXPECT_EQ(DateTime(1, 1, 2).ToBinary(), DateTime::TicksPerDay);
     const DateTime local(2021, 7, 1, 12, 0, 0, 0, Kind::Local);
-    EXPECT_EQ(quint64(local.ToBinary()) >> 62, 2U);
-    EXPECT_EQ(local.ToBinary() & 0x3FFF'FFFF'FFFF'FFFF, DateTime(2021, 7, 1, 10).Ticks());
+    EXPECT_EQ(quint64(local.ToBinary()) >> 62, 2U) << "The highest two bits aren't the kind";
+    EXPECT_EQ(local.ToBinary() & 0x3FFF'FFFF'FFFF'FFFF, DateTime(2021, 7, 1, 10).Ticks())
+        << "The other bits aren't the time in UTC";
 
     const DateTime edges[] = {DateTime(1, 1, 1, 0, 0, 0, 0, Kind::Local),
                               DateTime(9999, 12, 31, 23, 59, 59, 999, Kind::Local),
@@ -81,7 +83,8 @@ TEST(DateTime, AddingKeepsToTheCalendarAndThrowsOutsideTheYears1To9999) {
     EXPECT_EQ(DateTime(2021, 1, 31).AddMonths(1), DateTime(2021, 2, 28));
     EXPECT_EQ(leapDay.AddMonths(-14), DateTime(2018, 12, 29, 8, 30));
     EXPECT_EQ(leapDay.AddDays(-0.5), DateTime(2020, 2, 28, 20, 30));
-    EXPECT_EQ(DateTime().AddDays(3'652'058), DateTime(9999, 12, 31));
+    constexpr int DaysFromFirstToLastDate = 3'652'058;
+    EXPECT_EQ(DateTime().AddDays(DaysFromFirstToLastDate), DateTime(9999, 12, 31));
     EXPECT_EQ(leapDay.AtMidnight().DaysSince(DateTime(2020, 1, 1)), 59);
     EXPECT_EQ(leapDay.MillisecondsSince(leapDay.AddHours(1)), -3'600'000);
 
@@ -97,12 +100,14 @@ TEST(DateTime, NowAndTodayComeFromTheCurrentClock) {
     ManualClock clock(LastHourOfWinter.Ticks());
     EXPECT_EQ(DateTime::UtcNow(), LastHourOfWinter);
     clock.Advance(1000);
-    EXPECT_EQ(DateTime::Now().Hour(), 3);
+    EXPECT_EQ(DateTime::Now().Hour(), 3) << "The hour that is skipped at the start of summer time has occurred";
     EXPECT_EQ(DateTime::Today().ToUtc(), DateTime(2021, 3, 27, 23));
 }
 
 TEST(DateTime, AYearAfter9999Throws) {
-    EXPECT_THROW(DateTime(0xFFFF, 1, 1), Exception);
+    constexpr int MaxYearIn16Bits = 0xFFFF;
+    EXPECT_THROW(DateTime(10'000, 1, 1), Exception);
+    EXPECT_THROW(DateTime(MaxYearIn16Bits, 1, 1), Exception);
 }
 
 } // namespace

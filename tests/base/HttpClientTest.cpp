@@ -14,7 +14,7 @@ namespace Velmora {
 
 namespace {
 
-/// A client of one server, beside another server that it must not trust.
+/// A client of the agency's server. The client must not send secrets to the other server.
 class HttpClientTest : public testing::Test {
 protected:
     HttpClient::Settings Settings() const { return {.baseAddress = agency_.Address("portal/")}; }
@@ -36,7 +36,7 @@ protected:
     }
 
     AgencyServer agency_;
-    AgencyServer stranger_;
+    AgencyServer otherServer_;
 };
 
 } // namespace
@@ -68,29 +68,36 @@ TEST_F(HttpClientTest, ARequestArrivesWithItsHeadersAndBody) {
 }
 
 TEST_F(HttpClientTest, ASendOnceRequestIsNotRepeatedWhenTheServerClosesTheConnection) {
-    // A server that closes a kept connection when the next request comes in.
+    // This server answers the first request of each connection. At the second one, it closes the connection.
     QTcpServer server;
     ASSERT_TRUE(server.listen(QHostAddress::LocalHost));
-    int arrived = 0;
+    int requestCount = 0;
     QObject::connect(&server, &QTcpServer::newConnection, [&] {
         auto* socket = server.nextPendingConnection();
-        QObject::connect(socket, &QTcpSocket::readyRead, [&arrived, socket, isKept = false]() mutable {
+        QObject::connect(socket, &QTcpSocket::readyRead, [&requestCount, socket, hasAnswered = false]() mutable {
             socket->readAll();
-            ++arrived;
-            if (std::exchange(isKept, true))
+            ++requestCount;
+            if (std::exchange(hasAnswered, true))
                 socket->abort();
             else
                 socket->write("HTTP/1.1 200 OK\r\nContent-Length: 2\r\n\r\nOK");
         });
     });
     const HttpClient client({.baseAddress = QStringLiteral("http://127.0.0.1:%1").arg(server.serverPort())});
-    const std::pair<HttpRequest, int> cases[] = {
-        {{.method = "PUT"}, 2}, {{.method = "PUT", .sendOnce = true}, 1}, {{.method = "POST"}, 1}};
-    for (const auto& [request, times] : cases) {
-        EXPECT_EQ(WaitFor(client.Send({})).status, 200) << "This connection is kept";
-        arrived = 0;
+
+    struct Case {
+        HttpRequest request;
+        int expectedRequests;
+    };
+
+    const Case cases[] = {{.request = {.method = "PUT"}, .expectedRequests = 2},
+                          {.request = {.method = "PUT", .sendOnce = true}, .expectedRequests = 1},
+                          {.request = {.method = "POST"}, .expectedRequests = 1}};
+    for (const auto& [request, expectedRequests] : cases) {
+        EXPECT_EQ(WaitFor(client.Send({})).status, 200) << "There is no connection that could be reused";
+        requestCount = 0;
         EXPECT_EQ(WaitFor(client.Send(request)).status, 200);
-        EXPECT_EQ(arrived, times) << request.method.toStdString() << request.sendOnce;
+        EXPECT_EQ(requestCount, expectedRequests) << request.method.toStdString() << ", once: " << request.sendOnce;
     }
 }
 
@@ -105,17 +112,23 @@ TEST_F(HttpClientTest, ARedirectToAnotherOriginDropsTheBodyAndAllSecrets) {
 
     struct Case {
         int status;
-        bool abroad;
+        bool toOtherServer;
+        /// What the target of the redirect gets.
         const char* method;
         const char* body;
         bool secrets;
     };
 
-    for (const auto& [status, abroad, method, body, secrets] :
-         {Case{302, false, "GET", "", true}, Case{303, false, "GET", "", true}, Case{307, false, "POST", "{}", true},
-          Case{308, false, "POST", "{}", true}, Case{302, true, "GET", "", false}, Case{307, true, "GET", "", false}}) {
-        auto& target = abroad ? stranger_ : agency_;
-        agency_.SetAnswer("portal/start", AgencyAnswer::Redirect(abroad ? stranger_.Address("end") : "/end", status));
+    for (const auto& [status, toOtherServer, method, body, secrets] :
+         {Case{.status = 302, .toOtherServer = false, .method = "GET", .body = "", .secrets = true},
+          Case{.status = 303, .toOtherServer = false, .method = "GET", .body = "", .secrets = true},
+          Case{.status = 307, .toOtherServer = false, .method = "POST", .body = "{}", .secrets = true},
+          Case{.status = 308, .toOtherServer = false, .method = "POST", .body = "{}", .secrets = true},
+          Case{.status = 302, .toOtherServer = true, .method = "GET", .body = "", .secrets = false},
+          Case{.status = 307, .toOtherServer = true, .method = "GET", .body = "", .secrets = false}}) {
+        auto& target = toOtherServer ? otherServer_ : agency_;
+        agency_.SetAnswer("portal/start",
+                          AgencyAnswer::Redirect(toOtherServer ? otherServer_.Address("end") : "/end", status));
         const auto answer = Send(settings, post);
         EXPECT_EQ(answer.address.toString(), target.Address("end"));
         const auto sent = target.Requests("end").back();
@@ -131,18 +144,25 @@ TEST_F(HttpClientTest, ARedirectThatTurnsAWriteIntoAGetIsNotFollowed) {
     struct Case {
         const char* method;
         int status;
-        bool abroad;
-        int answered;
+        bool toOtherServer;
+        bool isFollowed;
     };
 
-    for (const auto& [method, status, abroad, answered] :
-         {Case{"PUT", 307, true, 307}, Case{"PUT", 302, true, 302}, Case{"DELETE", 302, true, 302},
-          Case{"POST", 302, false, 302}, Case{"PUT", 303, false, 303}, Case{"PUT", 307, false, 200},
-          Case{"PUT", 302, false, 200}, Case{"GET", 302, true, 200}}) {
-        agency_.SetAnswer("portal/start", AgencyAnswer::Redirect(abroad ? stranger_.Address("end") : "/end", status));
-        for (auto* server : {&agency_, &stranger_})
+    for (const auto& [method, status, toOtherServer, isFollowed] :
+         {Case{.method = "PUT", .status = 307, .toOtherServer = true, .isFollowed = false},
+          Case{.method = "PUT", .status = 302, .toOtherServer = true, .isFollowed = false},
+          Case{.method = "DELETE", .status = 302, .toOtherServer = true, .isFollowed = false},
+          Case{.method = "POST", .status = 302, .toOtherServer = false, .isFollowed = false},
+          Case{.method = "PUT", .status = 303, .toOtherServer = false, .isFollowed = false},
+          Case{.method = "PUT", .status = 307, .toOtherServer = false, .isFollowed = true},
+          Case{.method = "PUT", .status = 302, .toOtherServer = false, .isFollowed = true},
+          Case{.method = "GET", .status = 302, .toOtherServer = true, .isFollowed = true}}) {
+        agency_.SetAnswer("portal/start",
+                          AgencyAnswer::Redirect(toOtherServer ? otherServer_.Address("end") : "/end", status));
+        for (auto* server : {&agency_, &otherServer_})
             server->SetAnswer("end", AgencyAnswer::Html("Welcome"));
-        EXPECT_EQ(Send({.method = method, .address = "start"}).status, answered) << method << status << abroad;
+        EXPECT_EQ(Send({.method = method, .address = "start"}).status, isFollowed ? 200 : status)
+            << method << ", status " << status << ", to the other server: " << toOtherServer;
     }
 }
 
@@ -151,7 +171,7 @@ TEST_F(HttpClientTest, TheNumberOfRedirectsIsLimitedAndNoneLeadsToAFile) {
     auto settings = Settings();
     settings.maxRedirects = 3;
     EXPECT_EQ(Send(settings, {}).status, 302);
-    EXPECT_EQ(agency_.CountRequests("portal/"), 4);
+    EXPECT_EQ(agency_.CountRequests("portal/"), 1 + settings.maxRedirects);
 
     agency_.SetAnswer("portal/", AgencyAnswer::Redirect("file:///etc/passwd"));
     const auto answer = Send({});
@@ -167,16 +187,16 @@ TEST_F(HttpClientTest, AnErrorStatusIsReturnedAndALostConnectionThrows) {
     EXPECT_EQ(answer.status, 503);
     try {
         answer.RequireSuccess();
-        ADD_FAILURE();
+        ADD_FAILURE() << "Status 503 counts as success";
     } catch (const HttpException& e) {
         EXPECT_EQ(e.Status(), 503);
     }
 
     agency_.SetAnswer("portal/", AgencyAnswer::CutOff());
-    EXPECT_NE(GetFailureMessage(Settings(), {}), "");
-    auto nowhere = Settings();
-    nowhere.baseAddress = "http://127.0.0.1:1/";
-    EXPECT_NE(GetFailureMessage(nowhere, {}), "");
+    EXPECT_NE(GetFailureMessage(Settings(), {}), "") << "Half an answer was accepted";
+    auto withoutServer = Settings();
+    withoutServer.baseAddress = "http://127.0.0.1:1/";
+    EXPECT_NE(GetFailureMessage(withoutServer, {}), "");
 }
 
 TEST_F(HttpClientTest, AnAnswerThatIsTooLongAfterUnpackingFails) {
@@ -191,40 +211,45 @@ TEST_F(HttpClientTest, ARequestEndsAtItsTimeoutOrWhenItIsStopped) {
     agency_.SetAnswer("portal/", AgencyAnswer::Stall());
     {
         ManualClock clock;
-        auto late = HttpClient(Settings()).Send({});
+        auto withoutAnswer = HttpClient(Settings()).Send({});
         ASSERT_TRUE(RunUntil([&] { return agency_.CountRequests("portal/") == 1; }));
-        clock.Advance(59'999);
+        const qint64 timeout = *Settings().timeout;
+        clock.Advance(timeout - 1);
         ProcessDueEvents();
-        EXPECT_FALSE(late.isReady());
+        EXPECT_FALSE(withoutAnswer.isReady()) << "The request has ended too early";
         clock.Advance(1);
-        EXPECT_THROW(WaitFor(std::move(late)), HttpTimeout);
+        EXPECT_THROW(WaitFor(std::move(withoutAnswer)), HttpTimeout);
     }
     std::stop_source stop;
     auto stopped = HttpClient(Settings()).Send({}, stop.get_token());
     ASSERT_TRUE(RunUntil([&] { return agency_.CountRequests("portal/") == 2; }));
     stop.request_stop();
     EXPECT_THROW(WaitFor(std::move(stopped)), TaskCancelled);
-    EXPECT_THROW(WaitFor(HttpClient(Settings()).Send({}, stop.get_token())), TaskCancelled);
+    EXPECT_THROW(WaitFor(HttpClient(Settings()).Send({}, stop.get_token())), TaskCancelled)
+        << "A request was sent after the stop";
 }
 
 TEST_F(HttpClientTest, AnUploadFailsIfTheServerConfirmsNoData) {
-    QTcpServer deaf;
-    ASSERT_TRUE(deaf.listen(QHostAddress::LocalHost));
-    deaf.pauseAccepting();
+    // This server accepts no connections, so the system soon stops accepting data for it.
+    QTcpServer server;
+    ASSERT_TRUE(server.listen(QHostAddress::LocalHost));
+    server.pauseAccepting();
     HttpClient::SetTransport({.tcpUserTimeoutMs = 300});
     const auto restore = qScopeGuard([] { HttpClient::SetTransport({}); });
     auto settings = Settings();
-    settings.baseAddress = QStringLiteral("http://127.0.0.1:%1/").arg(deaf.serverPort());
+    settings.baseAddress = QStringLiteral("http://127.0.0.1:%1/").arg(server.serverPort());
     settings.timeout = std::nullopt;
-    EXPECT_NE(GetFailureMessage(settings, {.method = "PUT", .body = HttpBody{QByteArray(30'000'000, 'x')}}), "");
+    EXPECT_NE(GetFailureMessage(settings, {.method = "PUT", .body = HttpBody{QByteArray(30'000'000, 'x')}}), "")
+        << "The upload counts as complete";
 }
 
 TEST_F(HttpClientTest, FiftyRequestsRunInParallel) {
     agency_.SetAnswer("portal/", AgencyAnswer::Stall());
+    constexpr int RequestCount = 50;
     std::vector<Task<HttpResponse>> tasks;
-    for (int i = 0; i < 50; ++i)
+    for (int i = 0; i < RequestCount; ++i)
         tasks.push_back(HttpClient(Settings()).Send({}));
-    ASSERT_TRUE(RunUntil([&] { return agency_.CountRequests("portal/") == 50; }));
+    ASSERT_TRUE(RunUntil([&] { return agency_.CountRequests("portal/") == RequestCount; }));
     agency_.SendHeldAnswers();
     for (auto& task : tasks)
         EXPECT_EQ(WaitFor(std::move(task)).status, 200);
@@ -234,20 +259,20 @@ TEST_F(HttpClientTest, CookiesAreOnlySentToTheirHostAndPath) {
     agency_.SetAnswer("portal/sign-in", {.headers = {{"Set-Cookie", "session=s1; Path=/portal; HttpOnly"}}});
     auto settings = Settings();
     settings.cookies = std::make_shared<CookieJar>();
-    const auto cookieSent = [&](const HttpClient::Settings& with, const QString& address) {
-        Send(with, {.address = address});
+    const auto sendAndGetCookies = [&](const HttpClient::Settings& client, const QString& address) {
+        Send(client, {.address = address});
         return agency_.Requests().back().headers.Get("Cookie");
     };
-    EXPECT_EQ(cookieSent(settings, "sign-in"), "");
-    EXPECT_EQ(cookieSent(settings, "batches"), "session=s1");
-    EXPECT_EQ(cookieSent(settings, "/images/"), "");
-    EXPECT_EQ(cookieSent(Settings(), "batches"), "");
+    EXPECT_EQ(sendAndGetCookies(settings, "sign-in"), "");
+    EXPECT_EQ(sendAndGetCookies(settings, "batches"), "session=s1");
+    EXPECT_EQ(sendAndGetCookies(settings, "/images/"), "");
+    EXPECT_EQ(sendAndGetCookies(Settings(), "batches"), "");
 
     settings.cookies->Add({"region", "eu", "127.0.0.1"});
-    EXPECT_EQ(cookieSent(settings, "/images/"), "region=eu");
+    EXPECT_EQ(sendAndGetCookies(settings, "/images/"), "region=eu");
     settings.cookies->Add({"other", "o1", "elsewhere.example"});
     settings.cookies->Clear("127.0.0.1");
-    EXPECT_EQ(cookieSent(settings, "batches"), "");
+    EXPECT_EQ(sendAndGetCookies(settings, "batches"), "");
 }
 
 TEST_F(HttpClientTest, OnlyACompleteDownloadLeavesAFile) {
@@ -255,7 +280,7 @@ TEST_F(HttpClientTest, OnlyACompleteDownloadLeavesAFile) {
     const auto path = folder.filePath("tool.zip");
     const QByteArray body(1'000'000, 'z');
     agency_.SetAnswer("portal/", {.body = body});
-    EXPECT_EQ(Send({.saveTo = path}).body, "");
+    EXPECT_EQ(Send({.saveTo = path}).body, "") << "The download is in the file and in memory";
     QFile file(path);
     ASSERT_TRUE(file.open(QIODevice::ReadOnly));
     EXPECT_EQ(file.readAll(), body);
@@ -263,25 +288,26 @@ TEST_F(HttpClientTest, OnlyACompleteDownloadLeavesAFile) {
 
     agency_.SetAnswer("portal/", {.body = body, .delivery = AgencyAnswer::Delivery::CutOff});
     EXPECT_NE(GetFailureMessage(Settings(), {.saveTo = path}), "");
-    EXPECT_FALSE(QFile::exists(path));
+    EXPECT_FALSE(QFile::exists(path)) << "An incomplete file is left";
     agency_.SetAnswer("portal/", AgencyAnswer::Unavailable());
     EXPECT_EQ(Send({.saveTo = path}).body, "Try again later");
-    EXPECT_FALSE(QFile::exists(path));
+    EXPECT_FALSE(QFile::exists(path)) << "An error message was saved as the file";
     EXPECT_NE(GetFailureMessage(Settings(), {.saveTo = folder.filePath("no/such/folder")}), "Try again later");
 }
 
 TEST_F(HttpClientTest, TheNumberOfSentBytesIsReportedDuringAnUpload) {
-    std::vector<qint64> told;
+    constexpr qint64 Size = 5 * 1024 * 1024;
+    std::vector<qint64> reported;
     agency_.SetAnswer(
         {}, [](const AgencyRequest& request) { return AgencyAnswer{.body = QByteArray::number(request.body.size())}; });
     const auto answer =
-        Send({.method = "PUT", .body = HttpBody{QByteArray(5'242'880, 'x')}, .onBytesSent = [&](qint64 sent) {
-                  told.push_back(sent);
+        Send({.method = "PUT", .body = HttpBody{QByteArray(Size, 'x')}, .onBytesSent = [&](qint64 sent) {
+                  reported.push_back(sent);
               }});
-    EXPECT_EQ(answer.body, "5242880");
-    ASSERT_FALSE(told.empty());
-    EXPECT_TRUE(std::ranges::is_sorted(told));
-    EXPECT_EQ(told.back(), 5'242'880);
+    EXPECT_EQ(answer.body, QByteArray::number(Size));
+    ASSERT_FALSE(reported.empty());
+    EXPECT_TRUE(std::ranges::is_sorted(reported));
+    EXPECT_EQ(reported.back(), Size);
 }
 
 } // namespace Velmora

@@ -19,7 +19,8 @@ struct Item {
     }
 };
 
-struct Everything {
+/// A struct with a member of each type.
+struct AllTypes {
     QString text = "kept";
     bool flag = false;
     qint64 large = 0;
@@ -40,9 +41,9 @@ struct Everything {
     }
 };
 
-QString FailureOf(const QByteArray& text) {
+QString GetErrorMessage(const QByteArray& text) {
     try {
-        Json::Read<Everything>(text);
+        Json::Read<AllTypes>(text);
     } catch (const JsonException& e) {
         return e.Message();
     }
@@ -56,7 +57,7 @@ TEST(Json, AStructIsWrittenAsTheSameTextFromWhichItWasRead) {
         R"({"text":"Grüße \"x\"","flag":true,"large":-9007199254740993,"small":255,"ratio":0.5,"price":12.34,)"
         R"("count":3,"when":"2021-03-04T05:06:07.25Z","id":"0f8fad5b-d9cb-469f-a165-70867728950e","words":["a","b"],)"
         R"("list":[{"version":1},{"version":2,"sig":""}],"items":{"ffm":{"version":9,"sig":"ab"}}})";
-    const auto value = Json::Read<Everything>(text);
+    const auto value = Json::Read<AllTypes>(text);
     EXPECT_EQ(value.text, QString::fromUtf8("Grüße \"x\""));
     EXPECT_EQ(value.large, -9007199254740993);
     EXPECT_EQ(value.price, Decimal::FromLiteral("12.34"));
@@ -65,7 +66,7 @@ TEST(Json, AStructIsWrittenAsTheSameTextFromWhichItWasRead) {
 }
 
 TEST(Json, MissingMembersKeepTheirDefaultsAndEmptyOptionalsAreLeftOut) {
-    const auto value = Json::Read<Everything>(R"({"unknown":{"a":[1]},"TEXT":"x","count":null,"words":null})");
+    const auto value = Json::Read<AllTypes>(R"({"unknown":{"a":[1]},"TEXT":"x","count":null,"words":null})");
     EXPECT_EQ(value.text, "kept");
     EXPECT_EQ(value.count, std::nullopt);
 
@@ -77,24 +78,28 @@ TEST(Json, MissingMembersKeepTheirDefaultsAndEmptyOptionalsAreLeftOut) {
 TEST(Json, DatesAreReadWithTheirTimeZone) {
     struct Case {
         const char* text;
+        /// In UTC, unless the text has no time zone.
         DateTime expected;
         DateTime::Kind kind;
     };
 
     const Case cases[] = {
-        {"2021-03-04", {2021, 3, 4}, DateTime::Kind::Unspecified},
-        {"2021-03-04T05:06", {2021, 3, 4, 5, 6}, DateTime::Kind::Unspecified},
-        {"2021-03-04T05:06:07.125", {2021, 3, 4, 5, 6, 7, 125}, DateTime::Kind::Unspecified},
-        {"2021-03-04T05:06:07Z", {2021, 3, 4, 5, 6, 7}, DateTime::Kind::Utc},
-        {"2021-03-04T05:06:07+02:00", {2021, 3, 4, 3, 6, 7}, DateTime::Kind::Local},
-        {"2021-01-01T00:30:00-01:00", {2021, 1, 1, 1, 30}, DateTime::Kind::Local},
+        {.text = "2021-03-04", .expected = {2021, 3, 4}, .kind = DateTime::Kind::Unspecified},
+        {.text = "2021-03-04T05:06", .expected = {2021, 3, 4, 5, 6}, .kind = DateTime::Kind::Unspecified},
+        {.text = "2021-03-04T05:06:07.125",
+         .expected = {2021, 3, 4, 5, 6, 7, 125},
+         .kind = DateTime::Kind::Unspecified},
+        {.text = "2021-03-04T05:06:07Z", .expected = {2021, 3, 4, 5, 6, 7}, .kind = DateTime::Kind::Utc},
+        {.text = "2021-03-04T05:06:07+02:00", .expected = {2021, 3, 4, 3, 6, 7}, .kind = DateTime::Kind::Local},
+        {.text = "2021-01-01T00:30:00-01:00", .expected = {2021, 1, 1, 1, 30}, .kind = DateTime::Kind::Local},
     };
     for (const auto& [text, expected, kind] : cases) {
-        const auto read = *Json::Read<Everything>(QByteArray("{\"when\":\"") + text + "\"}").when;
+        const auto read = *Json::Read<AllTypes>(QByteArray("{\"when\":\"") + text + "\"}").when;
         EXPECT_EQ(read.GetKind(), kind) << text;
         EXPECT_EQ(kind == DateTime::Kind::Unspecified ? read : read.ToUtc(), expected) << text;
     }
 
+    // The tests run in Europe/Amsterdam, which is two hours ahead of UTC in summer.
     const auto local = DateTime(2021, 7, 1, 12, 0, 0, 500, DateTime::Kind::Utc).ToLocal();
     const auto written = Json::Write(std::vector{local});
     EXPECT_EQ(written, R"(["2021-07-01T14:00:00.5+02:00"])");
@@ -121,8 +126,8 @@ TEST(Json, TheErrorMessageSaysWhatIsWrongAndWhere) {
         {QByteArray(100'000, '['), "The JSON text is nested too deeply"},
     };
     for (const auto& [text, message] : cases)
-        EXPECT_TRUE(FailureOf(text).startsWith(QString::fromUtf8(message)))
-            << text.left(80).constData() << ": " << qPrintable(FailureOf(text));
+        EXPECT_TRUE(GetErrorMessage(text).startsWith(QString::fromUtf8(message)))
+            << text.left(80).constData() << ": " << qPrintable(GetErrorMessage(text));
 }
 
 } // namespace Velmora

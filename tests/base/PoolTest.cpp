@@ -9,29 +9,32 @@ namespace Velmora {
 namespace {
 
 TEST(Pool, TheProgressCounterChangesWhileWorkOrAWatchedProcessMakesProgress) {
-    std::promise<void> begun;
-    std::promise<void> answer;
-    Pool::Start([&, drive = answer.get_future().share()] {
-        begun.set_value();
-        drive.wait();
+    // This work hangs like on a drive that doesn't respond.
+    std::promise<void> hasStarted;
+    std::promise<void> driveResponds;
+    Pool::Start([&, response = driveResponds.get_future().share()] {
+        hasStarted.set_value();
+        response.wait();
     });
-    begun.get_future().wait();
-    quint64 movement = 0;
-    EXPECT_TRUE(
-        RunUntil([&] { return std::exchange(movement, Pool::GetProgressCounter()) == Pool::GetProgressCounter(); }));
-    const auto moves = [&] { return RunUntil([&] { return Pool::GetProgressCounter() != movement; }); };
+    hasStarted.get_future().wait();
+    quint64 counter = 0;
+    const auto staysTheSame = [&] {
+        return std::exchange(counter, Pool::GetProgressCounter()) == Pool::GetProgressCounter();
+    };
+    EXPECT_TRUE(RunUntil(staysTheSame)) << "The counter changes although all work hangs";
+    const auto changes = [&] { return RunUntil([&] { return Pool::GetProgressCounter() != counter; }); };
 
-    QProcess program;
-    program.start("sh", {"-c", "while :; do :; done"});
+    QProcess process;
+    process.start("sh", {"-c", "while :; do :; done"});
     {
-        const Pool::WatchedProcess helper(program.processId());
-        EXPECT_TRUE(moves());
+        const Pool::WatchedProcess watched(process.processId());
+        EXPECT_TRUE(changes()) << "The watched process doesn't count";
     }
-    program.kill();
-    program.waitForFinished();
-    movement = Pool::GetProgressCounter();
-    answer.set_value();
-    EXPECT_TRUE(moves());
+    process.kill();
+    process.waitForFinished();
+    counter = Pool::GetProgressCounter();
+    driveResponds.set_value();
+    EXPECT_TRUE(changes()) << "Work that has finished doesn't count";
     EXPECT_TRUE(Pool::WaitForDone());
 }
 

@@ -14,7 +14,8 @@ class UnzipTest : public testing::Test {
 protected:
     UnzipTest() { QDir(folder_.path()).mkdir("in"); }
 
-    /// What is wrong with an archive. Nothing may land beside the folder.
+    /// Unpacks an archive into the folder "in/out". Returns the message of the exception, or an empty text if there is
+    /// none. Also checks that nothing was written to "in" beside that folder.
     QString GetFailureMessage(const QByteArray& archive) {
         QFile file(folder_.filePath("a.zip"));
         EXPECT_TRUE(file.open(QIODevice::WriteOnly));
@@ -27,7 +28,8 @@ protected:
             failure = e.Message();
         }
         EXPECT_EQ(QDir(folder_.filePath("in")).entryList(QDir::AllEntries | QDir::NoDotAndDotDot).size(),
-                  QFile::exists(folder_.filePath("in/out")) ? 1 : 0);
+                  QFile::exists(folder_.filePath("in/out")) ? 1 : 0)
+            << "A file was written outside the folder";
         return failure;
     }
 
@@ -50,6 +52,7 @@ TEST_F(UnzipTest, FilesAndFoldersAreUnpackedWithTheirPermissions) {
 }
 
 TEST_F(UnzipTest, LinksAndEntriesOutsideTheFolderAreRefused) {
+    // The numbers are Unix types with permissions: a link and a pipe.
     for (const auto& entry : {ZipEntry{"../evil", "x"}, ZipEntry{"a/../../evil", "x"}, ZipEntry{"..\\evil", "x"},
                               ZipEntry{"/tmp/velmora-evil", "x"}, ZipEntry{"C:/evil", "x"},
                               ZipEntry{"link", "/etc/passwd", 0120777}, ZipEntry{"pipe", "", 0010644}})
@@ -61,10 +64,11 @@ TEST_F(UnzipTest, LinksAndEntriesOutsideTheFolderAreRefused) {
 
 TEST_F(UnzipTest, ADamagedArchiveThrowsAnException) {
     auto archive = MakeZip({{"text", QByteArray("Sea and sky. ").repeated(1'000)}});
-    EXPECT_NE(GetFailureMessage(archive.first(archive.size() / 2)), "");
-    archive[60] = char(archive[60] ^ 0x55);
-    EXPECT_NE(GetFailureMessage(archive), "");
-    EXPECT_NE(GetFailureMessage("<html>"), "");
+    EXPECT_NE(GetFailureMessage(archive.first(archive.size() / 2)), "") << "Half of the archive was accepted";
+    constexpr qsizetype InsideCompressedText = 60;
+    archive[InsideCompressedText] = char(archive[InsideCompressedText] ^ 0x55);
+    EXPECT_NE(GetFailureMessage(archive), "") << "A changed byte was accepted";
+    EXPECT_NE(GetFailureMessage("<html>"), "") << "A web page was accepted";
 }
 
 } // namespace Velmora

@@ -17,7 +17,7 @@ class PhrasesTest : public TestWorld {
 protected:
     PhrasesTest() { Env::Current().ResourcePath = GetTempPath(); }
 
-    void Write(const QString& language, const QByteArray& texts) {
+    void WritePhraseFile(const QString& language, const QByteArray& texts) {
         QFile file(GetTempPath("text" + language + ".txt"));
         ASSERT_TRUE(file.open(QFile::WriteOnly));
         file.write(texts);
@@ -25,8 +25,9 @@ protected:
 };
 
 TEST_F(PhrasesTest, FallsBackToEnglishAndReportsAMissingTextOnce) {
-    Write("en", "zero\none\n\nthree\n");
-    Write("de", "\xEF\xBB\xBFnull\r\n\r\n{0}\r");
+    WritePhraseFile("en", "zero\none\n\nthree\n");
+    // This file begins with a byte order mark, and has the line ends of Windows and of old Macs.
+    WritePhraseFile("de", "\xEF\xBB\xBFnull\r\n\r\n{0}\r");
     Phrases phrases;
     phrases.Load("de");
     EXPECT_EQ(phrases[Phrase(0)], "null");
@@ -37,23 +38,23 @@ TEST_F(PhrasesTest, FallsBackToEnglishAndReportsAMissingTextOnce) {
 
     for (const int missing : {-1, 4, 4, 4})
         EXPECT_EQ(phrases[Phrase(missing)], "?");
-    EXPECT_EQ(CountEvents(AppEvent::PhraseMissing), 2);
+    EXPECT_EQ(CountEvents(AppEvent::PhraseMissing), 2) << "A missing text was reported repeatedly or not at all";
 }
 
 TEST_F(PhrasesTest, ALanguageWithoutAFileUsesTheEnglishTexts) {
-    Write("en", "zero\n");
+    WritePhraseFile("en", "zero\n");
     Phrases phrases;
-    int raised = 0;
-    const Connection onChanged = phrases.LanguageChanged.connect([&] { ++raised; });
+    int languageChanges = 0;
+    const Connection onChanged = phrases.LanguageChanged.connect([&] { ++languageChanges; });
     phrases.Reset("nl");
     EXPECT_EQ(phrases[Phrase(0)], "zero");
     EXPECT_EQ(Events(), std::vector{AppEvent::PhrasesNotLoaded});
-    EXPECT_EQ(raised, 1);
+    EXPECT_EQ(languageChanges, 1);
 }
 
 TEST_F(PhrasesTest, FrenchLabelsHaveASpaceBeforeTheColon) {
-    Write("en", "Name\n");
-    Write("fr", "Nom\n");
+    WritePhraseFile("en", "Name\n");
+    WritePhraseFile("fr", "Nom\n");
     Phrases phrases;
     phrases.Load("fr");
     EXPECT_EQ(Literals::LabelSeparator, QStringView(u"\u00a0: "));
@@ -64,7 +65,7 @@ TEST_F(PhrasesTest, FrenchLabelsHaveASpaceBeforeTheColon) {
 }
 
 TEST_F(PhrasesTest, DownloadedTextsReplaceThoseOfTheProgramUnlessTheyAreMissing) {
-    Write("en", "old\nfilled\nadded\n");
+    WritePhraseFile("en", "old\nempty in the download\nnot in the download\n");
     QDir().mkpath(Env::DataPathRuntime());
     QFile file(Env::DataPathRuntime() + "/texten-2.txt");
     ASSERT_TRUE(file.open(QFile::WriteOnly));
@@ -73,13 +74,14 @@ TEST_F(PhrasesTest, DownloadedTextsReplaceThoseOfTheProgramUnlessTheyAreMissing)
     Singleton<RuntimeItems>::Instance().ScanFolder();
     const Phrases phrases;
     EXPECT_EQ(phrases[Phrase(0)], "new");
-    EXPECT_EQ(phrases[Phrase(1)], "filled");
-    EXPECT_EQ(phrases[Phrase(2)], "added");
+    EXPECT_EQ(phrases[Phrase(1)], "empty in the download");
+    EXPECT_EQ(phrases[Phrase(2)], "not in the download");
 
+    // Some editors save texts as UTF-16.
     ASSERT_TRUE(file.open(QFile::WriteOnly));
     file.write("\xFF\xFEN\0e\0w\0\n\0", 10);
     file.close();
-    EXPECT_EQ(Phrases()[Phrase(0)], "New") << "as some editors save it";
+    EXPECT_EQ(Phrases()[Phrase(0)], "New");
 }
 
 TEST_F(PhrasesTest, ArgumentsReplaceThePlaceholdersOfAPhrase) {

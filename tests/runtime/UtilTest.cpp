@@ -14,6 +14,7 @@ namespace {
 
 class UtilTest : public TestWorld {
 protected:
+    /// Writes a temporary file and returns its path.
     QString Write(const QString& name, const QByteArray& content) {
         QFile file(GetTempPath(name));
         EXPECT_TRUE(file.open(QFile::WriteOnly));
@@ -60,11 +61,13 @@ TEST_F(UtilTest, LinearRegressionReturnsTheLineThatFitsBest) {
 
 TEST_F(UtilTest, DatesAreConvertedToDaysAndMonths) {
     EXPECT_EQ(Util::DateToEpochDays(DateTime(1970, 1, 2, 23, 59)), 1);
-    EXPECT_EQ(Util::DateToEpochDays(DateTime(2149, 6, 6)), 65535);
-    for (const auto& none : {std::optional<DateTime>(), std::optional(DateTime(1970, 1, 1)),
-                             std::optional(DateTime(1969, 12, 30)), std::optional(DateTime(2149, 6, 7))})
-        EXPECT_EQ(Util::DateToEpochDays(none), 0);
-    EXPECT_EQ(Util::EpochDaysToDate(65535), DateTime(2149, 6, 6));
+    constexpr quint16 MaxDays = 65535;
+    const DateTime lastDate(2149, 6, 6);
+    EXPECT_EQ(Util::DateToEpochDays(lastDate), MaxDays);
+    for (const auto& invalid : {std::optional<DateTime>(), std::optional(DateTime(1970, 1, 1)),
+                                std::optional(DateTime(1969, 12, 30)), std::optional(lastDate.AddDays(1))})
+        EXPECT_EQ(Util::DateToEpochDays(invalid), 0);
+    EXPECT_EQ(Util::EpochDaysToDate(MaxDays), lastDate);
     EXPECT_EQ(Util::EpochDaysToDate(0), std::nullopt);
 
     EXPECT_EQ(Util::MonthsSince2000(DateTime(1999, 12, 31)), 0);
@@ -72,7 +75,8 @@ TEST_F(UtilTest, DatesAreConvertedToDaysAndMonths) {
     EXPECT_EQ(Util::DateSince2000(13), DateTime(2001, 2, 1));
     EXPECT_EQ(Util::DateSince2000(-5), DateTime(2000, 1, 1));
 
-    EXPECT_EQ(Util::DateSinceKRT(DateTime(2010, 5, 5)), DateTime(2016, 11, 1));
+    const DateTime portalOpened(2016, 11, 1);
+    EXPECT_EQ(Util::DateSinceKRT(DateTime(2010, 5, 5)), portalOpened);
     EXPECT_EQ(Util::DateSinceKRT(DateTime(2020, 1, 1)), DateTime(2020, 1, 1));
     EXPECT_EQ(Util::DateSinceKRT(std::nullopt), std::nullopt);
 
@@ -85,6 +89,7 @@ TEST_F(UtilTest, DatesAreConvertedToDaysAndMonths) {
 
 TEST_F(UtilTest, TimesAreShownInTheUsersTimeZoneAndDaysUnchanged) {
     QLocale::setDefault(QLocale("en_US"));
+    // The tests run in Europe/Amsterdam, where this is 1:30 on August 1.
     const DateTime evening(2021, 7, 31, 23, 30, 0, 0, DateTime::Kind::Utc);
     EXPECT_EQ(Util::GetSmartDateString(evening), "8/1/2021");
     EXPECT_TRUE(Util::GetSmartDateTimeString(evening).startsWith("8/1/2021 1:30"));
@@ -114,13 +119,14 @@ TEST_F(UtilTest, DatesOfServicesAreReadAndOtherTextsThrow) {
 
 TEST_F(UtilTest, VideoTimesAreShownWithFramesAndKeptAwayFromTheEnds) {
     EXPECT_EQ(Util::TimeSpanWithFrames(500, 25), "00:00:00:12");
-    EXPECT_EQ(Util::TimeSpanWithFrames(990, 25), "00:00:00:24") << "a second has no more";
+    EXPECT_EQ(Util::TimeSpanWithFrames(990, 25), "00:00:00:24")
+        << "The frame number is too large: the last of 25 frames is 24";
     EXPECT_EQ(Util::TimeSpanWithFrames(999, 30000. / 1001), "00:00:00:29");
     EXPECT_EQ(Util::TimeSpanWithFrames(999, 30.02), "00:00:00:29");
     EXPECT_EQ(Util::TimeSpanWithFrames(999, 0), "00:00:00:00");
     EXPECT_EQ(Util::TimeSpanWithFrames(((25 * 60 + 2) * 60 + 3) * 1000, 25), "01:02:03:00");
 
-    EXPECT_EQ(Util::BringTimecodeWithinBounds(0, 900), 0);
+    EXPECT_EQ(Util::BringTimecodeWithinBounds(0, 900), 0) << "The time has changed although the video is very short";
     EXPECT_EQ(Util::BringTimecodeWithinBounds(0, 10000), 200);
     EXPECT_EQ(Util::BringTimecodeWithinBounds(9900, 10000), 9800);
     EXPECT_EQ(Util::BringTimecodeWithinBounds(5000, 10000), 5000);
@@ -130,8 +136,8 @@ TEST_F(UtilTest, OnlyAnUnreadableFileIsReportedWhenADigestIsCalculated) {
     EXPECT_EQ(Util::CalcMD5FileString(Write("empty", "")), "d41d8cd98f00b204e9800998ecf8427e");
     EXPECT_EQ(Util::CalcMD5FileString(Write("a", "a")), QString::fromLatin1(Util::CalcMD5StringHash("a").toHex()));
     EXPECT_EQ(Util::CalcMD5FileString(GetTempPath("missing")), "");
-    EXPECT_TRUE(Events().empty());
-    EXPECT_EQ(Util::CalcMD5FileString(GetTempPath()), "");
+    EXPECT_TRUE(Events().empty()) << "A missing file was reported";
+    EXPECT_EQ(Util::CalcMD5FileString(GetTempPath()), "") << "A folder has got a digest";
     EXPECT_EQ(Events(), std::vector{AppEvent::FileNotHashed});
 }
 
@@ -144,7 +150,7 @@ TEST_F(UtilTest, DeletingAFolderKeepsTheFilesBehindItsLinks) {
 
     Util::DeleteDirectoryRecursive(GetTempPath("old"), false);
     EXPECT_TRUE(QDir(GetTempPath("old")).isEmpty());
-    EXPECT_TRUE(QFile::exists(kept));
+    EXPECT_TRUE(QFile::exists(kept)) << "The file behind the link was deleted";
     Util::DeleteDirectoryRecursive(GetTempPath("old"), true);
     EXPECT_FALSE(QFile::exists(GetTempPath("old")));
 }
@@ -158,7 +164,7 @@ TEST_F(UtilTest, ACopyReplacesAReadOnlyFileAndCanBeWritten) {
     EXPECT_EQ(WaitFor(Util::FileReadAllTextAsync(target)), "new");
     EXPECT_TRUE(QFile::permissions(target) & QFile::WriteOwner);
     EXPECT_THROW(Util::CopyFileAndClearReadOnly(GetTempPath("missing"), target), Exception);
-    EXPECT_EQ(WaitFor(Util::FileReadAllTextAsync(target)), "new");
+    EXPECT_EQ(WaitFor(Util::FileReadAllTextAsync(target)), "new") << "The failed copy has changed the target";
 
     int count = 0;
     EXPECT_EQ(Util::CalcDirectorySize(GetTempPath(), count), 6);
@@ -169,21 +175,27 @@ TEST_F(UtilTest, TextFilesAreReadInUnicodeAndInOldWindowsEncodings) {
     EXPECT_EQ(WaitFor(Util::FileReadAllTextAsync(Write("utf16", QByteArray("\xFF\xFE\xE9\0", 4)))), "é");
     EXPECT_EQ(WaitFor(Util::FileReadAllTextAsync(Write("utf8", "\xEF\xBB\xBF\xC3\xA9"))), "é");
     EXPECT_EQ(WaitFor(Util::FileReadAllTextAsync(Write("windows", "\x80 5, caf\xE9 \x93 \x9F"))), "€ 5, café “ Ÿ");
-    // As spreadsheets write "Moscow", "Łódź" and "Tokyo" where people speak so.
-    const std::tuple<const char*, QByteArray, QString> older[] = {{"ru", "\xCC\xEE\xF1\xEA\xE2\xE0", "Москва"},
-                                                                  {"pl", "\xA3\xF3\x64\x9F", "Łódź"},
-                                                                  {"ja", "\x93\x8C\x8B\x9E", "東京"}};
+    // Spreadsheet programs use the old encoding of the system's language.
+    const std::tuple<const char*, QByteArray, QString> cities[] = {{"ru", "\xCC\xEE\xF1\xEA\xE2\xE0", "Москва"},
+                                                                   {"pl", "\xA3\xF3\x64\x9F", "Łódź"},
+                                                                   {"ja", "\x93\x8C\x8B\x9E", "東京"}};
     const auto restore = qScopeGuard([before = QLocale()] { QLocale::setDefault(before); });
-    for (const auto& [language, bytes, text] : older) {
+    for (const auto& [language, bytes, text] : cities) {
         QLocale::setDefault(QLocale(language));
-        EXPECT_EQ(WaitFor(Util::FileReadAllTextAsync(Write("older", "Köln\r\n" + bytes + "\r\n"))),
+        EXPECT_EQ(WaitFor(Util::FileReadAllTextAsync(Write("city", "Köln\r\n" + bytes + "\r\n"))),
                   "Köln\r\n" + text + "\r\n");
     }
     QLocale::setDefault(QLocale("en"));
     Phrases::Current().Load("ru");
-    EXPECT_EQ(Util::FileReadAllText(Write("spoken", "\xCC\xEE\xF1\xEA\xE2\xE0")), "Москва") << "as the program speaks";
+    EXPECT_EQ(Util::FileReadAllText(Write("russian", "\xCC\xEE\xF1\xEA\xE2\xE0")), "Москва")
+        << "The program's language doesn't decide, although it isn't English";
     Phrases::Current().Load("en");
-    // The bytes of "ß…" and "é…”" are letters in Unicode, of N'Ko and of Chinese.
+}
+
+TEST_F(UtilTest, LinesThatAreUtf8OnlyByAccidentAreReadInTheEncodingOfTheOtherLines) {
+    const auto restore = qScopeGuard([before = QLocale()] { QLocale::setDefault(before); });
+    QLocale::setDefault(QLocale("en"));
+    // In an old Windows encoding, the bytes of "ß…" and "é…”" are also valid UTF-8: a letter of N'Ko and a Chinese one.
     EXPECT_EQ(Util::FileReadAllText(Write("open", "Spa\xDF\x85\nCaf\xE9\x85\x94\nT\xFCr\nM\xFCnchen\nK\xF6ln\nDüne")),
               "Spaß…\nCafé…”\nTür\nMünchen\nKöln\nDüne");
     EXPECT_EQ(Util::FileReadAllText(Write("few", "Spa\xDF\x85\nSpa\xDF\x85\nT\xFCr")), "Spaß…\nSpaß…\nTür");
@@ -192,9 +204,13 @@ TEST_F(UtilTest, TextFilesAreReadInUnicodeAndInOldWindowsEncodings) {
               "東京\n東京\n東京の桜\n5 kΩ");
     Phrases::Current().Load("en");
     EXPECT_EQ(Util::FileReadAllText(Write("mixed", "Tシャツ\nT\xFCr")), "Tシャツ\nTür")
-        << "nothing is wrong with a T-shirt";
+        << "A Japanese word that begins with a Latin letter was decoded wrongly";
     EXPECT_EQ(WaitFor(Util::FileReadAllTextAsync(Write("damaged", "Zürich, Köln, M\xC3nster\nDüne"))),
-              "Zürich, Köln, M\uFFFDnster\nDüne");
+              "Zürich, Köln, M\uFFFDnster\nDüne")
+        << "One damaged letter has changed the encoding of the line";
+}
+
+TEST_F(UtilTest, ATextFileIsWrittenCompletelyOrStaysUnchanged) {
     EXPECT_EQ(WaitFor(Util::FileReadAllLinesAsync(Write("lines", "a\nb\n"))), QStringList({"a", "b", ""}));
     WaitFor(Util::FileWriteAllTextAsync(GetTempPath("lines"), "é"));
     EXPECT_EQ(WaitFor(Util::FileReadAllTextAsync(GetTempPath("lines"))), "é");
@@ -204,7 +220,8 @@ TEST_F(UtilTest, TextFilesAreReadInUnicodeAndInOldWindowsEncodings) {
         const FullDisk disk(50);
         EXPECT_THROW(WaitFor(Util::FileWriteAllTextAsync(GetTempPath("lines"), QString(size, 'x'))), Exception);
     }
-    EXPECT_EQ(WaitFor(Util::FileReadAllTextAsync(GetTempPath("lines"))), "é") << "Half a text took its place";
+    EXPECT_EQ(WaitFor(Util::FileReadAllTextAsync(GetTempPath("lines"))), "é")
+        << "An incomplete text has replaced the old one";
 }
 
 TEST_F(UtilTest, FileSizesAreRoundedAndFileAddressesAreEscaped) {

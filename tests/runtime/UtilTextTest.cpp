@@ -32,8 +32,8 @@ TEST_F(UtilTextTest, ValuesReplacePlaceholdersWithTheirWidthAndFormat) {
     };
     QLocale::setDefault(QLocale("en_US"));
     for (const auto& [format, values, text] : cases)
-        // Before "PM", later versions of Qt have a narrow blank.
-        EXPECT_EQ(Util::SafeFormat(format, values).replace(QChar(0x202F), ' ').toStdString(), text);
+        // Later versions of Qt put a narrow space before "PM".
+        EXPECT_EQ(Util::SafeFormat(format, values).replace(QChar(0x202F), ' ').toStdString(), text) << format;
     EXPECT_TRUE(Events().empty());
 
     QLocale::setDefault(QLocale("de_DE"));
@@ -44,7 +44,7 @@ TEST_F(UtilTextTest, ValuesReplacePlaceholdersWithTheirWidthAndFormat) {
 TEST_F(UtilTextTest, ATextWithAnInvalidPlaceholderStaysUnchangedAndIsReported) {
     const char* const formats[] = {"{1}", "{0", "0}", "{}", "{x}", "{-1}", "{0,x}", "{0:Q}", "{0,99999999}"};
     for (const char* const format : formats)
-        EXPECT_EQ(Util::SafeFormat(format, {5}), format);
+        EXPECT_EQ(Util::SafeFormat(format, {5}), format) << format;
     EXPECT_EQ(CountEvents(AppEvent::TextNotFormatted), int(std::size(formats)));
 }
 
@@ -72,15 +72,15 @@ TEST_F(UtilTextTest, FindsWholeWordsOnly) {
     };
 
     const Case cases[] = {
-        {"Cat on a mat", "cat", true},
-        {"on a mat, cat", "CAT", true},
-        {"concatenate", "cat", false},
-        {"concatenate the cat", "cat", true},
-        {"a.b", "a.b", true},
-        {"axb", "a.b", false},
-        {"Über-Öl", "öl", true},
-        {"cat_5", "cat", false},
-        {"cat", "", true},
+        {.text = "Cat on a mat", .word = "cat", .found = true},
+        {.text = "on a mat, cat", .word = "CAT", .found = true},
+        {.text = "concatenate", .word = "cat", .found = false},
+        {.text = "concatenate the cat", .word = "cat", .found = true},
+        {.text = "a.b", .word = "a.b", .found = true},
+        {.text = "axb", .word = "a.b", .found = false},
+        {.text = "Über-Öl", .word = "öl", .found = true},
+        {.text = "cat_5", .word = "cat", .found = false},
+        {.text = "cat", .word = "", .found = true},
     };
     for (const auto& [text, word, found] : cases)
         EXPECT_EQ(Util::StringContainsWholeWord(text, word), found) << text << ": " << word;
@@ -102,11 +102,11 @@ TEST_F(UtilTextTest, TypedAndPastedTextIsSplitIntoKeywords) {
         {"red car\tblue sky\tgreen tree\tsandy beach\twet dog;cat",
          {"red car", "blue sky", "green tree", "sandy beach", "wet dog", "cat"}},
         {" , \n ,, ", {}},
-        // Web pages have what nobody sees.
+        // Text from web pages contains invisible characters.
         {"\u200Bchild\uFEFF, child, sea\u00ADside", {"child", "seaside"}},
         {"Cafe\u0301, u\u0308ber, café", {"café", "über"}},
         {"•\tbeach\n• old man of the sea\n·\u00A0sand\n•", {"beach", "old man of the sea", "sand"}},
-        // Mails and assistants have marks of their own.
+        // E-mails and chat assistants mark lists and words.
         {"- beach\n– old dog\n* 24/7\n- -40 degrees", {"beach", "old dog", "24/7", "-40 degrees"}},
         {"Here you are:\n\n1. Beach\n2. Old dog\n\n10. 3D", {"here you are:", "beach", "old dog", "3d"}},
         {"1) **Beach**\r\n2) **Old dog**", {"beach", "old dog"}},
@@ -127,16 +127,17 @@ TEST_F(UtilTextTest, TypedAndPastedTextIsSplitIntoKeywords) {
     };
     for (const auto& [text, keywords] : cases)
         EXPECT_EQ(Util::ConditionKeywordString(text, true, QLocale("en")), keywords) << text;
-    EXPECT_EQ(Util::ConditionKeywordString("IRMAK", true, QLocale("tr")), QStringList("ırmak"));
+    EXPECT_EQ(Util::ConditionKeywordString("IRMAK", true, QLocale("tr")), QStringList("ırmak"))
+        << "The lower-case letters aren't Turkish";
 
-    // What belongs to a keyword stays, alone, in a line and in a list.
-    const QStringList marked = {"1. bundesliga", "2. bundesliga", "c#",     "24/7",  "3d",       "rock 'n' roll",
-                                "o'hare",        "50's",          "f*ck",   "f**k",  "and/or",   "-40 degrees",
-                                "m*a*s*h",       "#1 dad",        "apt #5", "1.5 l", "5* hotel", "_people_"};
-    for (const QString& keyword : marked)
+    // These signs belong to the keywords. They stay in a single keyword, in a line and in a list.
+    const QStringList withSigns = {"1. bundesliga", "2. bundesliga", "c#",     "24/7",  "3d",       "rock 'n' roll",
+                                   "o'hare",        "50's",          "f*ck",   "f**k",  "and/or",   "-40 degrees",
+                                   "m*a*s*h",       "#1 dad",        "apt #5", "1.5 l", "5* hotel", "_people_"};
+    for (const QString& keyword : withSigns)
         EXPECT_EQ(Util::ConditionKeywordString(keyword, true, QLocale("en")), QStringList(keyword));
-    EXPECT_EQ(Util::ConditionKeywordString(marked.join(u','), true, QLocale("en")), marked);
-    EXPECT_EQ(Util::ConditionKeywordString(marked.sliced(1).join(u'\n'), true, QLocale("en")), marked.sliced(1));
+    EXPECT_EQ(Util::ConditionKeywordString(withSigns.join(u','), true, QLocale("en")), withSigns);
+    EXPECT_EQ(Util::ConditionKeywordString(withSigns.sliced(1).join(u'\n'), true, QLocale("en")), withSigns.sliced(1));
 }
 
 TEST_F(UtilTextTest, ChineseJapaneseAndKoreanTextsAreRecognised) {
@@ -157,7 +158,7 @@ TEST_F(UtilTextTest, TheNextNameInASeriesGetsTheNextNumber) {
         {"Abisko, December 2027 2", "Abisko, December 2027 3"},
     };
     for (const auto& [name, next] : cases)
-        EXPECT_EQ(Util::AppendStringSuffix(name), next);
+        EXPECT_EQ(Util::AppendStringSuffix(name), next) << name;
 }
 
 TEST_F(UtilTextTest, PhraseNumbersInPagesAreReplacedWithTheirTexts) {
