@@ -20,7 +20,7 @@ namespace Velmora {
 namespace {
 
 constexpr int KeywordLanguageCount = 16;
-/// Keep this order: the store's keys of the languages are numbered in the same order.
+/// Keep this order: the store numbers the texts of these languages in the same order, from `txt01` to `txt10`.
 constexpr const char* InterfaceLanguages[] = {"de", "en", "es", "fr", "it", "ja", "nl", "pt", "ru", "tr"};
 
 /// Unpacks an archive into `folder`, checks the digest of the file, and moves the file to `target`. Runs on the pool.

@@ -118,6 +118,7 @@ struct FIR_Brief {
     const FIR_LocalizedInfo* LocalizedInfo() const;
     Velmora::ModelType ModelType() const;
     Velmora::BriefType BriefType() const;
+
     // BodyFallback and ExampleImages return HTML.
 
     QString BodyFallback() const;

@@ -50,17 +50,18 @@ TEST_F(APITest, AnUnreadableAnswerIsReportedAndExplainedToTheUser) {
     EXPECT_EQ(getReason(readList, "{}"), unreadable);
     EXPECT_EQ(getReason(readList, "null"), unreadable);
     EXPECT_EQ(getReason(readList, "<html>"), unreadable);
+    // The web page isn't reported as this event. ServiceClient reports it.
     EXPECT_EQ(CountEvents(AppEvent::AnswerListUnreadable), 3);
     EXPECT_NO_THROW(API::Deserialize<APIVoid>("<html>"));
 }
 
 TEST_F(APITest, OnlyTemporaryFailuresAreWorthRetrying) {
-    for (const auto& [failure, worth] : {std::pair{APIHttpException({}, ""), true},
-                                         {APIHttpException(401, ""), true},
-                                         {APIHttpException(503, ""), true},
-                                         {APIHttpException(404, ""), false},
-                                         {APIHttpException(200, ""), false}})
-        EXPECT_EQ(failure.WorthRetrying(), worth) << failure.what();
+    for (const auto& [failure, isTemporary] : {std::pair{APIHttpException({}, ""), true},
+                                               {APIHttpException(401, ""), true},
+                                               {APIHttpException(503, ""), true},
+                                               {APIHttpException(404, ""), false},
+                                               {APIHttpException(200, ""), false}})
+        EXPECT_EQ(failure.WorthRetrying(), isTemporary) << failure.what();
     EXPECT_THROW(API::RethrowAsAPIException(std::make_exception_ptr(HttpTimeout())), APITimeoutException);
     EXPECT_THROW(API::RethrowAsAPIException(std::make_exception_ptr(HttpException("refused", 404)), "gone"),
                  APIHttpException);
@@ -87,7 +88,8 @@ TEST_F(APITest, TimesAreConvertedToUtcAndLoseTheirZone) {
     EXPECT_EQ(read("\"2021-03-14T13:00:00Z\"")->GetKind(), DateTime::Kind::Unspecified);
     EXPECT_EQ(read("\"2021-03-14T13:00:00\""), DateTime(2021, 3, 14, 13));
     EXPECT_EQ(API::DateAsUnspecifiedKind({}), std::nullopt);
-    // East of Greenwich the calendar begins before that of UTC.
+    // The tests run in a time zone that is ahead of UTC. So the first local time of the calendar has no equivalent in
+    // UTC.
     EXPECT_EQ(API::DateAsUnspecifiedKind(DateTime::FromTicks(0, DateTime::Kind::Local)), std::nullopt);
     EXPECT_EQ(CountEvents(AppEvent::DateNotNormalized), 1);
 }

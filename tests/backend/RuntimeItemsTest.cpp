@@ -37,7 +37,8 @@ protected:
     }
 
     void AllowVideoUploads() {
-        Dbs::Admin().Change([](AdminFields& f) { f.Roles.RoleFlags = 0x8; });
+        constexpr qint64 VideoRole = 0x8;
+        Dbs::Admin().Change([](AdminFields& f) { f.Roles.RoleFlags = VideoRole; });
     }
 
     void DownloadItems() { WaitFor(Items().DownloadMissingItemsAsync({})); }
@@ -55,6 +56,8 @@ protected:
 } // namespace
 
 TEST_F(RuntimeItemsTest, TheNewestFileOfEachItemIsUsedAndOlderOnesAreDeleted) {
+    // Four of these names don't count: they have the wrong extension, no number, an upper-case letter or a leading
+    // zero.
     for (const auto* name : {"texten-9.txt", "texten-10.txt", "texten-11.tmp", "texten-x.txt", "Texten-12.txt",
                              "ffmpeg-3", "ffprobe-2", "ffprobe-02", "tdata1-4.data", "tdata11-5.data"})
         CreateEmptyFile(name);
@@ -65,10 +68,10 @@ TEST_F(RuntimeItemsTest, TheNewestFileOfEachItemIsUsedAndOlderOnesAreDeleted) {
     EXPECT_FALSE(QFile::exists(Items().GetTermDataItem(0).FullActivePath()));
     EXPECT_THROW(Items().GetTermDataItem(16), Exception);
     EXPECT_TRUE(Items().GetExeItem(RuntimeExe::FFProbe).IsActive());
-    EXPECT_TRUE(QFileInfo(Env::DataPathRuntime() + "/ffprobe-2").isExecutable()) << "it may have come over a stick";
+    EXPECT_TRUE(QFileInfo(Env::DataPathRuntime() + "/ffprobe-2").isExecutable()) << "the tool can't be executed";
     EXPECT_FALSE(QFileInfo(Env::DataPathRuntime() + "/texten-10.txt").isExecutable());
     EXPECT_FALSE(GetFileNames().contains("texten-9.txt"));
-    EXPECT_EQ(GetFileNames().size(), 9);
+    EXPECT_EQ(GetFileNames().size(), 9) << "more than the older version was deleted";
 }
 
 TEST_F(RuntimeItemsTest, VideoToolsAreDownloadedIfTheAccountMayUploadVideos) {
@@ -87,19 +90,20 @@ TEST_F(RuntimeItemsTest, VideoToolsAreDownloadedIfTheAccountMayUploadVideos) {
 
     DownloadItems();
     EXPECT_EQ(agency_.CountRequests("blob/runtime.json"), 1);
-    EXPECT_EQ(agency_.CountRequests("blob/runtime/"), 4) << "each with its signature";
+    EXPECT_EQ(agency_.CountRequests("blob/runtime/"), 4) << "the program didn't request two tools and their signatures";
 }
 
 TEST_F(RuntimeItemsTest, AVideoToolWithoutAValidSignatureIsNotInstalled) {
     AllowVideoUploads();
-    // Whoever can write there can also write its digest into the index.
+    // An attacker who can replace the tool in the store can also replace its digest in the index.
     PutInStore("ffpl", 2, "#!/bin/sh\ntouch stolen\n");
     agency_.SetAnswer("blob/runtime/ffpl-2.sig", {.body = QByteArray(64, 's').toBase64()}, 1);
     DownloadItems();
     EXPECT_EQ(GetFileNames(), QStringList("ffmpeg-1"));
     EXPECT_EQ(CountEvents(AppEvent::RuntimeItemFailed), 1);
 
-    // Each start would fetch it in vain.
+    // If there is no signature, the program doesn't request the tool either. Otherwise, it would download the tool in
+    // vain after each start.
     const int requests = agency_.CountRequests("blob/runtime/");
     agency_.SetAnswer("blob/runtime/ffpl-2.sig", {.status = 404}, 1);
     DownloadItems();
@@ -116,6 +120,7 @@ TEST_F(RuntimeItemsTest, NoVideoToolsAreDownloadedBeforeTheFirstSignIn) {
 TEST_F(RuntimeItemsTest, ADamagedFileIsNotInstalled) {
     PutInStore("txt02", 3, "Hello");
     PutInStore("td3", 1, "terms");
+    // The digest of the texts is wrong. That of the vocabulary is right.
     agency_.UseService<BlobStore>([](BlobStore& blob) { blob.Index().items["txt02"].sig = "0"; });
     DownloadItems();
     EXPECT_EQ(GetFileNames(), QStringList("tdata0-1.data"));
@@ -136,7 +141,7 @@ TEST_F(RuntimeItemsTest, AnIndexThatCouldNotBeReadIsRequestedAgain) {
               (std::vector{AppEvent::AnswerUnreadable, AppEvent::BlobCallFailed, AppEvent::RuntimeItemsNotChecked}));
     agency_.SetAnswer("blob/runtime.json", {404}, 1);
     DownloadItems();
-    EXPECT_EQ(agency_.CountRequests("blob/"), 2);
+    EXPECT_EQ(agency_.CountRequests("blob/"), 2) << "each run didn't request the index exactly once";
     PutInStore("txt02", 1, "Hello");
     DownloadItems();
     EXPECT_EQ(GetFileNames(), QStringList("texten-1.txt"));
@@ -163,6 +168,7 @@ TEST_F(RuntimeItemsTest, AMissingToolIsAwaitedForThirtySeconds) {
     clock.Advance(1);
     EXPECT_FALSE(WaitFor(std::move(missing)));
 
+    // This tool is installed after 2.5 seconds. The next check, after 3 seconds, finds it.
     auto coming = Items().TestIfValidAsync(RuntimeExe::FFProbe);
     clock.Advance(2'500);
     CreateEmptyFile("ffprobe-1");

@@ -29,7 +29,7 @@ protected:
     AgencyServer agency_;
 };
 
-/// What is printed as long as it lives.
+/// Collects the lines that are printed while this object exists.
 class CapturedOutput {
 public:
     CapturedOutput() { lines.clear(); }
@@ -78,27 +78,31 @@ TEST_F(VLTest, AnEventContainsTheUserTheSystemAndTheFailure) {
 }
 
 TEST_F(VLTest, AfterManyEventsFailuresArePrintedInsteadOfSent) {
+    constexpr int FailureCount = 60, SentFailureCount = 51;
+    constexpr int AutoSaveFailedNumber = 1004, PreviousSessionNumber = 4014;
     const CapturedOutput output;
+    // This switch suppresses information, but not failures.
     Dbs::Options().Set(Switch::Skip4000PlusLogEvents, true);
     VL::ReportAppEvent(AppEvent::PreviousSession);
-    for (int i = 0; i < 60; ++i)
+    for (int i = 0; i < FailureCount; ++i)
         VL::ReportAppEvent(AppEvent::AutoSaveFailed);
     ProcessDueEvents();
     Dbs::Options().Set(Switch::Skip4000PlusLogEvents, false);
     VL::ReportAppEvent(AppEvent::PreviousSession);
-    ASSERT_TRUE(WaitForEvents(52));
+    ASSERT_TRUE(WaitForEvents(SentFailureCount + 1));
 
-    std::vector<int> types(52);
+    std::vector<int> types(SentFailureCount + 1);
     for (const auto& event : GetReceivedEvents())
         types[event.data.eSeq] = event.data.type;
-    EXPECT_EQ(std::ranges::count(types, 1004), 51);
-    EXPECT_EQ(types.back(), 4014);
-    EXPECT_TRUE(RunUntil([] { return CapturedOutput::lines.size() == 9; }));
+    EXPECT_EQ(std::ranges::count(types, AutoSaveFailedNumber), SentFailureCount);
+    EXPECT_EQ(types.back(), PreviousSessionNumber);
+    EXPECT_TRUE(RunUntil([] { return CapturedOutput::lines.size() == FailureCount - SentFailureCount; }));
 }
 
 TEST_F(VLTest, SecretsAreRemovedBeforeALongTextIsCut) {
     const CapturedOutput output;
     agency_.SetAnswer("backend/", AgencyAnswer::Unavailable());
+    // The end of the text shows that the field is hidden, so only the whole text reveals that its value is a secret.
     const QString page = "<input value=\"s3cret\" " + QString(1000, ' ') + "type=\"hidden\">";
     VL::ReportAppEvent(AppEvent::AutoSaveFailed, nullptr, page);
     ASSERT_TRUE(RunUntil([] { return !CapturedOutput::lines.isEmpty(); }));
@@ -128,9 +132,14 @@ TEST_F(VLTest, ARefusedRequestGoesToTheFallbackAndThenToTheFirstAddressAgain) {
 
     const HttpRequest request{.method = "POST", .address = "knock?x=1", .body = HttpBody::Json("{}")};
     for (const auto& [refusals, expectedPaths, status] :
-         {Case{0, {"backend/knock"}, 200}, Case{1, {"backend/knock", "backend-fallback/knock"}, 200},
-          Case{2, {"backend/knock", "backend-fallback/knock", "backend/knock"}, 200},
-          Case{3, {"backend/knock", "backend-fallback/knock", "backend/knock"}, 503}}) {
+         {Case{.refusals = 0, .expectedPaths = {"backend/knock"}, .status = 200},
+          Case{.refusals = 1, .expectedPaths = {"backend/knock", "backend-fallback/knock"}, .status = 200},
+          Case{.refusals = 2,
+               .expectedPaths = {"backend/knock", "backend-fallback/knock", "backend/knock"},
+               .status = 200},
+          Case{.refusals = 3,
+               .expectedPaths = {"backend/knock", "backend-fallback/knock", "backend/knock"},
+               .status = 503}}) {
         ManualClock clock;
         const int before = agency_.CountRequests({});
         agency_.ClearAnswersAndFaults();

@@ -29,6 +29,7 @@ TEST_F(BriefsTest, BriefsKeepTheOrderOfTheirFeed) {
         order += brief.id;
     EXPECT_EQ(order, "123");
 
+    // Two briefs have the same ID. The first one counts.
     SetJsonAnswer("briefs/list", R"([{"id":"1","meId":"7"},{"id":"2","meId":"7"}])");
     const FIR_Briefs briefs = WaitForSkippingPauses(FIRCmd::GetBriefs({}));
     EXPECT_EQ(briefs.GetForMeId("7")->id, "1");
@@ -38,7 +39,9 @@ TEST_F(BriefsTest, BriefsKeepTheOrderOfTheirFeed) {
 TEST_F(BriefsTest, AFeedIsAskedThreeTimesAndACancelledRequestIsNoFailedCall) {
     agency_.SetAnswer("more-briefs/", AgencyAnswer::Unavailable());
     EXPECT_EQ(CatchFailure<APIHttpException>(DOCmd::GetBriefsAsync({})).value().Status(), 503);
-    EXPECT_EQ(std::pair(agency_.CountRequests("more-briefs/"), clock_.MonotonicMs()), std::pair(3, 35'000LL));
+    constexpr qint64 PausesMs = 5'000 + 30'000;
+    EXPECT_EQ(agency_.CountRequests("more-briefs/"), 3);
+    EXPECT_EQ(clock_.MonotonicMs(), PausesMs);
     std::stop_source stop;
     stop.request_stop();
     EXPECT_THROW(WaitForSkippingPauses(FIRCmd::GetBriefs(stop.get_token())), TaskCancelled);
@@ -69,6 +72,7 @@ TEST_F(BriefsTest, ABriefHasTextsInTheUsersLanguageAndLocalTimes) {
         "en":{"title":"The sea","bulletedLists":[{"propertyName":"regions","bullets":[{"bodyText":"Asia"},
                                                                                       {"bodyText":"Peru"}]}]},
         "de":{"title":"Das Meer"}})";
+    // This brief has no French texts, and briefs never have Portuguese ones.
     for (const auto& [language, title] : {std::pair{"de", "Das Meer"}, {"fr", "Sea"}, {"pt", "The sea"}})
         EXPECT_EQ(ParseBrief(json, language).Title, title);
     EXPECT_EQ(ParseBrief(json, "fr").Body, "Plain");

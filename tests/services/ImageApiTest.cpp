@@ -58,6 +58,7 @@ TEST_F(ImageApiTest, ValuesAreEncodedSoThatTheyCannotChangeTheAddress) {
     EXPECT_EQ(GetLastAddress("images/"), "images/search/images?phrase=red+%231&fields=id");
     WaitForSkippingPauses(QRNCmd::GetKeywordsAsync(key, true, {"7"}, English(), {}));
     EXPECT_EQ(GetLastAddress("images/"), "images/videos?ids=7&fields=id,keywords");
+    // The server sees this path only after decoding it: the slash and the question mark of the ID were encoded.
     WaitForSkippingPauses(QRNCmd::GetBoardAsync(key, "../x?y", English(), {}, QRNAuthenticate::ApiKeyOnly));
     EXPECT_EQ(GetLastRequest("images/").path, "images/boards/../x?y");
 
@@ -93,14 +94,16 @@ TEST_F(ImageApiTest, OnlyTemporaryErrorStatusesAreRetried) {
     struct Case {
         AgencyAnswer answer;
         int attempts;
-        qint64 waited;
+        qint64 pausesMs;
         std::optional<int> status;
     };
 
-    for (const Case& c : {Case{AgencyAnswer::Unavailable(), 4, 42'000, 503},
-                          {AgencyAnswer::Unauthorized(), 4, 42'000, 401},
-                          {AgencyAnswer::Json("{}", 400), 1, 0, 400},
-                          {AgencyAnswer::CutOff(), 1, 0, {}}}) {
+    constexpr qint64 AllPausesMs = 2'000 + 10'000 + 30'000;
+    for (const Case& c :
+         {Case{.answer = AgencyAnswer::Unavailable(), .attempts = 4, .pausesMs = AllPausesMs, .status = 503},
+          {.answer = AgencyAnswer::Unauthorized(), .attempts = 4, .pausesMs = AllPausesMs, .status = 401},
+          {.answer = AgencyAnswer::Json("{}", 400), .attempts = 1, .pausesMs = 0, .status = 400},
+          {.answer = AgencyAnswer::CutOff(), .attempts = 1, .pausesMs = 0, .status = {}}}) {
         agency_.SetAnswer("images/", c.answer);
         const int before = agency_.CountRequests("images/");
         const qint64 start = clock_.MonotonicMs();
@@ -108,7 +111,7 @@ TEST_F(ImageApiTest, OnlyTemporaryErrorStatusesAreRetried) {
         ASSERT_TRUE(failure);
         EXPECT_EQ(failure->Status(), c.status);
         EXPECT_EQ(agency_.CountRequests("images/") - before, c.attempts);
-        EXPECT_EQ(clock_.MonotonicMs() - start, c.waited);
+        EXPECT_EQ(clock_.MonotonicMs() - start, c.pausesMs);
     }
     EXPECT_EQ(CountEvents(AppEvent::ImageApiCallFailed), 4);
     EXPECT_EQ(CountEvents(AppEvent::GetImagesFailed), 4);
@@ -133,13 +136,15 @@ TEST_F(ImageApiTest, ACancelledRequestAndATimeoutThrowDifferentExceptions) {
 
 TEST_F(ImageApiTest, ATokenIsUsedUntilItExpiresOrIsRefusedOrTheUserChanges) {
     Dbs::Admin().SetCredentials(&AdminFields::QUARRIN, "anna", "p&w");
+    constexpr qint64 TokenUseMs = (3600 - 60) * 1000;
+    // Some services send the lifetime as a text.
     AnswerTokenRequests(R"("3600")");
     WaitForSkippingPauses(RequestBoards());
     const auto& client = Deployment::Current().keys.Quarrin;
     EXPECT_EQ(GetLastRequest("auth/").body, "client_id=" + client.ID.toUtf8()
                                                 + "&client_secret=" + client.Secret.toUtf8()
                                                 + "&grant_type=password&username=anna&password=p%26w");
-    clock_.Advance(3'540'000);
+    clock_.Advance(TokenUseMs);
     WaitForSkippingPauses(RequestBoards(QRNKey::AccountSite));
     EXPECT_EQ(GetLastAuthorization(), "Bearer token-1");
     clock_.Advance(1);
@@ -149,6 +154,8 @@ TEST_F(ImageApiTest, ATokenIsUsedUntilItExpiresOrIsRefusedOrTheUserChanges) {
     agency_.SetAnswer("images/", AgencyAnswer::Unauthorized(), 1);
     WaitForSkippingPauses(RequestBoards());
     EXPECT_EQ(GetLastAuthorization(), "Bearer token-3");
+
+    // Each brand has its own token.
     WaitForSkippingPauses(RequestBoards(QRNKey::SecondBrand));
     EXPECT_EQ(GetLastAuthorization(), "Bearer token-4");
 
@@ -156,7 +163,7 @@ TEST_F(ImageApiTest, ATokenIsUsedUntilItExpiresOrIsRefusedOrTheUserChanges) {
     WaitForSkippingPauses(RequestBoards());
     EXPECT_EQ(GetLastAuthorization(), "Bearer token-5");
 
-    // The answer to the sign-in of the user before comes last.
+    // Carl's sign-in finishes after Dora has replaced his credentials. His token must not be used for her boards.
     Dbs::Admin().SetCredentials(&AdminFields::QUARRIN, "carl", "other");
     auto late = RequestBoards();
     Dbs::Admin().SetCredentials(&AdminFields::QUARRIN, "dora", "other");
@@ -188,6 +195,7 @@ TEST_F(ImageApiTest, AfterARefusedSignInTheRequestIsNotSentAndTheNextOneSignsInA
                                       AppEvent::GetBoardsFailed));
     EXPECT_NO_THROW(WaitForSkippingPauses(RequestBoards()));
 
+    // An answer that can't be parsed is reported with the user name, but without the password.
     agency_.SetAnswer("auth/", AgencyAnswer::Nonsense());
     QString reported;
     const Connection onReport = VL::Reported.connect([&](AppEvent, auto&&, const QString& text) { reported += text; });

@@ -21,7 +21,7 @@ using testing::ElementsAre;
 
 namespace {
 
-/// The services that no sync needs, against the stand-in as it is.
+/// Tests the clients of the agency's services against the stand-in.
 class SitesTest : public ScriptedServiceTest {
 protected:
     SitesTest() { agency_.GetService<SignInRelay>()->SignInDirectly(AgencySite::Quarrin); }
@@ -44,6 +44,7 @@ TEST_F(SitesTest, TheAgencysWebSitesShowPublishedAssets) {
     ASSERT_EQ(details.size(), 2);
     EXPECT_EQ(details[0].CompUrl(), details[0].delivery_urls.comp_watermarked);
     EXPECT_TRUE(details[0].VideoThumbUrl().isEmpty() && !details[1].VideoThumbUrl().isEmpty());
+    // Without this member, the largest of the other sizes counts.
     details[0].largest_size.reset();
     EXPECT_EQ(details[0].LargestHeight(), 4000);
     const Language& language = Refs::Languages().DefaultLanguage();
@@ -103,7 +104,7 @@ TEST_F(SitesTest, EachRequestToTheImageApiFindsItsAssets) {
                 WaitFor(HttpClient({}).Send({.address = shown.assets(isVideo)->at(0)->Thumb612Url()})).IsSuccess());
         }
 
-        // Only the installation's own account gets this far.
+        // Pages after the 100th need a sign-in. Since the user has entered no credentials, the program uses its own.
         const QByteArray late = WaitFor(QRNCmd::GetArtistsAsync(key, "Ä & B", true, "id", 101, english, {}));
         EXPECT_EQ(Json::Read<QRN_Videos>(late).result_count, 1);
     }
@@ -131,10 +132,13 @@ TEST_F(SitesTest, TheAccountingServiceAcceptsThePortalsSession) {
     const QString contract = WaitFor(TRUCmd::GetAvailableContracts(last, {})).contracts.at(0).id;
     EXPECT_TRUE(WaitFor(TRUCmd::GetReportsSummary(last, contract, {})).contains("Licences: 1"));
     EXPECT_EQ(WaitFor(TRUCmd::CreateReportsExport(last, contract, false, {})), "a\nb\n");
-    EXPECT_EQ(std::pair(CountWebSignIns(), agency_.CountRequests("accounting/signin")), std::pair(1, 0));
+    EXPECT_EQ(CountWebSignIns(), 1);
+    EXPECT_EQ(agency_.CountRequests("accounting/signin"), 0) << "the portal's session wasn't used";
 
+    // When the session has expired, the service answers with its sign-in page or with a status.
     DeleteSessionCookies();
-    EXPECT_THROW(WaitFor(TRUCmd::GetProfileAsync({})), TRUAuthException) << "the sign-in page is not the profile";
+    EXPECT_THROW(WaitFor(TRUCmd::GetProfileAsync({})), TRUAuthException)
+        << "the sign-in page was returned as the profile";
     SetJsonAnswer("accounting/reports/periods", R"({"Status":"SessionExpired"})");
     Dbs::Admin().SetCredentials(&AdminFields::TRU, "", Accounting::Password);
     EXPECT_THROW(WaitFor(TRUCmd::GetAvailableStatementPeriod({})), TRUAuthException);
@@ -148,7 +152,7 @@ TEST_F(SitesTest, WithoutThePortalsSessionTheAccountingServiceNeedsItsPassword) 
 
     TRUAuth::ClearCookies();
     agency_.SetAnswer("accounting/home", AgencyAnswer::Html(QByteArray(300'000, 'x')));
-    EXPECT_TRUE(WaitFor(TRUAuth::GetLoginAsync({}, {}))) << "the page behind the form may be long";
+    EXPECT_TRUE(WaitFor(TRUAuth::GetLoginAsync({}, {}))) << "a long page after the sign-in form made the sign-in fail";
 
     TRUAuth::ClearCookies();
     agency_.SetAnswer("accounting/signin", AgencyAnswer::Unavailable());
@@ -169,11 +173,13 @@ TEST_F(SitesTest, TheContributorAppsClientSignsInAutomatically) {
     EXPECT_GT(QFile(GetTempPath("page")).size(), 0);
     EXPECT_EQ(CountWebSignIns(), 1);
 
+    // When the session has expired, a call fails but signs in again. So the next call succeeds.
     DeleteSessionCookies();
     EXPECT_FALSE(WaitFor(CONTCmd::GetMember({})));
     EXPECT_THAT(Events(), ElementsAre(AppEvent::ContributorCallFailed, AppEvent::GetMemberFailed));
     EXPECT_EQ(WaitFor(CONTCmd::GetMember({})).value().reward_level, 2);
 
+    // After a redirect, the client sends the same POST to the new address.
     agency_.SetAnswer("contributor/api/brief", AgencyAnswer::Redirect("api/moved"));
     SetJsonAnswer("contributor/api/moved", R"({"brief":{"brief_id":9}})");
     EXPECT_EQ(WaitFor(CONTCmd::GetBrief(9, {})).brief->brief_id, 9);
@@ -187,6 +193,7 @@ TEST_F(SitesTest, AFailedDownloadKeepsTheOldFile) {
     };
     SetJsonAnswer("contributor/file", "content", 200, 1);
     WaitFor(CONTCmd::DownloadFile("file", GetTempPath("file")));
+    // Now the server answers with its sign-in page, since this function never signs in.
     EXPECT_THROW(WaitFor(CONTCmd::DownloadFile("file", GetTempPath("file"))), APIKRTAuthException);
     SetJsonAnswer("contributor/file", "Not found", 404);
     EXPECT_THROW(WaitFor(CONTCmd::DownloadFile("file", GetTempPath("file"))), HttpException);
@@ -202,16 +209,17 @@ TEST_F(SitesTest, TheWexClientSignsInAgainWhenItsTokenIsRefused) {
     Dbs::Admin().SetCredentials(&AdminFields::QUARRIN, TokenService::User, TokenService::Password);
     WaitFor(WEXCmd::TestAPIAsync());
     WaitFor(WEXCmd::TestAPIAsync());
-    EXPECT_EQ(agency_.CountRequests("auth/"), 2);
+    EXPECT_EQ(agency_.CountRequests("auth/"), 2) << "the second call didn't use the token of the first one";
     agency_.GetService<TokenService>()->ExpireTokens();
     WaitForSkippingPauses(WEXCmd::TestAPIAsync());
-    EXPECT_EQ(std::pair(agency_.CountRequests("auth/"), clock_.MonotonicMs()), std::pair(3, 5000LL));
+    EXPECT_EQ(agency_.CountRequests("auth/"), 3);
+    EXPECT_EQ(clock_.MonotonicMs(), 5'000) << "there wasn't exactly one pause before the second attempt";
 
     SetJsonAnswer("exchange/", R"({"error_description":"Closed today"})", 403);
     EXPECT_EQ(CatchFailure<APIHttpException>(WEXCmd::TestAPIAsync()).value().Text(), "Closed today");
 
     Dbs::Admin().SetCredentials(&AdminFields::QUARRIN, "somebody", "else");
-    EXPECT_THROW(WaitFor(WEXCmd::TestAPIAsync()), APIKRTAuthException) << "not with the token of the user before";
+    EXPECT_THROW(WaitFor(WEXCmd::TestAPIAsync()), APIKRTAuthException) << "the token of the previous user was used";
 }
 
 } // namespace Velmora
