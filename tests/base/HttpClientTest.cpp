@@ -265,8 +265,8 @@ TEST_F(HttpClientTest, CookiesAreOnlySentToTheirHostAndPath) {
     };
     EXPECT_EQ(sendAndGetCookies(settings, "sign-in"), "");
     EXPECT_EQ(sendAndGetCookies(settings, "batches"), "session=s1");
-    EXPECT_EQ(sendAndGetCookies(settings, "/images/"), "");
-    EXPECT_EQ(sendAndGetCookies(Settings(), "batches"), "");
+    EXPECT_EQ(sendAndGetCookies(settings, "/images/"), "") << "The cookie was sent outside its path";
+    EXPECT_EQ(sendAndGetCookies(Settings(), "batches"), "") << "Another client has sent the cookie";
 
     settings.cookies->Add({"region", "eu", "127.0.0.1"});
     EXPECT_EQ(sendAndGetCookies(settings, "/images/"), "region=eu");
@@ -292,7 +292,9 @@ TEST_F(HttpClientTest, OnlyACompleteDownloadLeavesAFile) {
     agency_.SetAnswer("portal/", AgencyAnswer::Unavailable());
     EXPECT_EQ(Send({.saveTo = path}).body, "Try again later");
     EXPECT_FALSE(QFile::exists(path)) << "An error message was saved as the file";
-    EXPECT_NE(GetFailureMessage(Settings(), {.saveTo = folder.filePath("no/such/folder")}), "Try again later");
+    agency_.SetAnswer("portal/", {.body = body});
+    EXPECT_NE(GetFailureMessage(Settings(), {.saveTo = folder.filePath("no/such/folder")}), "")
+        << "The file couldn't be written, but the download counts as complete";
 }
 
 TEST_F(HttpClientTest, TheNumberOfSentBytesIsReportedDuringAnUpload) {

@@ -16,10 +16,10 @@ TEST_F(ObservableListsTest, AListRaisesOneEventForEachChange) {
     const Connection onChanged =
         list.CollectionChanged.connect([&](const auto& change) { reported.push_back(change); });
     list.AddRange({1, 2, 3, 4, 5});
-    list.Insert(1, 6);
-    list.Set(0, 7);
-    list.Remove(9);
-    list.RemoveAt(2);
+    list.Insert(1, 6); // Now the items are 1 6 2 3 4 5.
+    list.Set(0, 7);    // 7 6 2 3 4 5
+    list.Remove(9);    // The list has no such item.
+    list.RemoveAt(2);  // 7 6 3 4 5
     list.RemoveAll([](int item) { return item % 2 == 0; });
     EXPECT_THROW(list.RemoveRange(2, 2), std::out_of_range);
     EXPECT_THROW(list.Insert(-1, 0), std::out_of_range);

@@ -36,6 +36,7 @@ TEST_F(PhrasesTest, FallsBackToEnglishAndReportsAMissingTextOnce) {
     EXPECT_EQ(phrases[Phrase(3)], "three");
     EXPECT_TRUE(Events().empty());
 
+    // No language has a text with these numbers.
     for (const int missing : {-1, 4, 4, 4})
         EXPECT_EQ(phrases[Phrase(missing)], "?");
     EXPECT_EQ(CountEvents(AppEvent::PhraseMissing), 2) << "A missing text was reported repeatedly or not at all";

@@ -166,6 +166,7 @@ TEST_F(UtilTest, ACopyReplacesAReadOnlyFileAndCanBeWritten) {
     EXPECT_THROW(Util::CopyFileAndClearReadOnly(GetTempPath("missing"), target), Exception);
     EXPECT_EQ(WaitFor(Util::FileReadAllTextAsync(target)), "new") << "The failed copy has changed the target";
 
+    // The folder contains the source and the target, with three letters each.
     int count = 0;
     EXPECT_EQ(Util::CalcDirectorySize(GetTempPath(), count), 6);
     EXPECT_EQ(count, 2);
@@ -216,8 +217,10 @@ TEST_F(UtilTest, ATextFileIsWrittenCompletelyOrStaysUnchanged) {
     EXPECT_EQ(WaitFor(Util::FileReadAllTextAsync(GetTempPath("lines"))), "é");
     EXPECT_THROW(WaitFor(Util::FileReadAllTextAsync(GetTempPath("missing"))), Exception);
     EXPECT_THROW(WaitFor(Util::FileWriteAllTextAsync(GetTempPath("no/such/folder"), "")), Exception);
+    // A short text is only written when the file is closed, and a long one at once. Neither fits on the disk.
     for (const int size : {100, 100'000}) {
-        const FullDisk disk(50);
+        constexpr int FreeBytes = 50;
+        const FullDisk disk(FreeBytes);
         EXPECT_THROW(WaitFor(Util::FileWriteAllTextAsync(GetTempPath("lines"), QString(size, 'x'))), Exception);
     }
     EXPECT_EQ(WaitFor(Util::FileReadAllTextAsync(GetTempPath("lines"))), "é")
