@@ -178,9 +178,9 @@ const AssetSaleAggregate* AssetSaleTotals::Find(const QString& masterID) const {
 }
 
 Task<std::shared_ptr<const AssetSaleTotals>> AddUpAssetSales(RecordTable<SaleFields> sales,
-                                                             QSet<QUuid> connectStatementIDs) {
+                                                             QSet<QUuid> connectStatements) {
     co_return co_await AssetSaleAggregation::RunAsync(
-        std::make_shared<AssetSaleAggregation>(std::move(sales), std::move(connectStatementIDs)));
+        std::make_shared<AssetSaleAggregation>(std::move(sales), std::move(connectStatements)));
 }
 
 // Terms

@@ -34,9 +34,9 @@ const QString& GetMasterID(const SaleFields& sale);
 /// number, only the first one counts as a download.
 bool ComesBeforeOnInvoice(const SaleFields& a, const SaleFields& b);
 
-/// Adds up the sales of each asset. The sales of the statements in `connectStatementIDs` don't count as downloads.
+/// Adds up the sales of each asset. The sales of the statements in `connectStatements` don't count as downloads.
 Task<std::shared_ptr<const AssetSaleTotals>> AddUpAssetSales(RecordTable<SaleFields> sales,
-                                                             QSet<QUuid> connectStatementIDs);
+                                                             QSet<QUuid> connectStatements);
 
 using TermSaleTotals = QHash<qint32, AssetsSaleAggregate>;
 using BoardSaleTotals = QHash<QUuid, AssetsSaleAggregate>;

@@ -19,9 +19,10 @@ Releases::Item Releases::GetForHash(const QByteArray& hash) const {
     return found == end() ? Item() : *found;
 }
 
-static bool EqualsIgnoringExtension(const QString& name, const QString& text) {
-    return Util::StringEquals(name, text)
-           || (Util::StringEquals(name.left(name.lastIndexOf('.')), text) && GetFileKind(name) != FileKind::Other);
+static bool EqualsIgnoringExtension(const QString& fullName, const QString& searchText) {
+    return Util::StringEquals(fullName, searchText)
+           || (Util::StringEquals(fullName.left(fullName.lastIndexOf('.')), searchText)
+               && GetFileKind(fullName) != FileKind::Other);
 }
 
 bool Releases::MatchesSpelling(const QString& name, const QString& text) {

@@ -22,10 +22,10 @@ protected:
 };
 
 template <typename F>
-F ReadBack(const F& record, int minor = PersistID::CurrentMinor) {
+F WriteAndRead(const F& record, int minorVersion = PersistID::CurrentMinor) {
     BinaryWriter to;
     record.PersistData(to);
-    BinaryReader from(to.Bytes(), PersistID::Make(1, 1, minor));
+    BinaryReader from(to.Bytes(), PersistID::Make(1, 1, minorVersion));
     F read;
     EXPECT_TRUE(read.UnpersistData(from));
     return read;
@@ -52,9 +52,9 @@ TEST_F(AgencyRecords, AStatementIsStoredWithAllItsAmounts) {
     stored.Totals_EstimatedTaxOnAmountInCurrency = Decimal::FromLiteral("4.5");
     stored.ExchangeRate = Decimal::FromLiteral("1.125");
     stored.Actual_LicenseFee = Decimal::FromLiteral("6");
-    EXPECT_EQ(ReadBack(stored), stored);
+    EXPECT_EQ(WriteAndRead(stored), stored);
 
-    const StatementFields older = ReadBack(stored, 26);
+    const StatementFields older = WriteAndRead(stored, 26);
     EXPECT_TRUE(older.Actual_LicenseFee.IsZero());
     EXPECT_EQ(older.Totals_EstimatedTaxOnAmountInCurrency, Decimal::FromLiteral("4.5"));
 
@@ -95,16 +95,16 @@ TEST_F(AgencyRecords, ABoardIsStoredWithItsAssets) {
     stored.AssetCount = 3;
     stored.APIDateCreated = DateTime(2020, 1, 2);
     stored.AssetMasterIDs = {"123", "abc"};
-    EXPECT_EQ(ReadBack(stored), stored);
-    EXPECT_EQ(ReadBack(stored, 22).AssetMasterIDs, (QStringList{"123", "-1"})) << "there were numbers alone";
+    EXPECT_EQ(WriteAndRead(stored), stored);
+    EXPECT_EQ(WriteAndRead(stored, 22).AssetMasterIDs, (QStringList{"123", "-1"})) << "there were numbers alone";
 
     stored.Source = BoardSource(7);
     stored.Type = BoardType(15);
-    EXPECT_EQ(ReadBack(stored).Source, BoardSource::Local);
-    EXPECT_EQ(ReadBack(stored).Type, BoardType::Unknown);
+    EXPECT_EQ(WriteAndRead(stored).Source, BoardSource::Local);
+    EXPECT_EQ(WriteAndRead(stored).Type, BoardType::Unknown);
 }
 
-TEST_F(AgencyRecords, ABoardTellsOfItsChangesAndItsSales) {
+TEST_F(AgencyRecords, ABoardHasTheDateOfItsLastChangeAndTheSalesOfItsAssets) {
     auto& boards = Dbs::Boards();
     const auto board = boards.AddOrUpdate(std::make_shared<Board>());
     EXPECT_FALSE(board->Data().UpdatedAt);
@@ -150,7 +150,7 @@ TEST_F(AgencyRecords, TheBoardListFiltersByTypeAndWords) {
     EXPECT_FALSE(board.PassesFilter({}));
 }
 
-TEST_F(AgencyRecords, ASyncSeesWhetherABoardOrBriefHasChanged) {
+TEST_F(AgencyRecords, ASyncDetectsWhetherABoardOrBriefHasChanged) {
     Board board;
     Board newBoard = board;
     EXPECT_TRUE(BoardChanges(nullptr).SetNewAndHasChanged(board));
@@ -178,7 +178,7 @@ TEST_F(AgencyRecords, ASyncSeesWhetherABoardOrBriefHasChanged) {
 
 // Briefs
 
-TEST_F(AgencyRecords, ABriefIsStoredInEveryFormat) {
+TEST_F(AgencyRecords, ABriefIsReadFromCurrentAndOlderFiles) {
     BriefFields stored;
     stored.Flags = 0x45;
     stored.MEID = " ME1 ";
@@ -198,14 +198,14 @@ TEST_F(AgencyRecords, ABriefIsStoredInEveryFormat) {
     BriefFields expected = stored;
     expected.MEID = "ME1";
     expected.ThumbUrl.clear();
-    EXPECT_EQ(ReadBack(stored), expected);
+    EXPECT_EQ(WriteAndRead(stored), expected);
     expected.KRTID = expected.ExampleImages = expected.TitleInEnglish = QString();
-    EXPECT_EQ(ReadBack(stored, 33), expected);
+    EXPECT_EQ(WriteAndRead(stored, 33), expected);
     expected.RewardPoints = 0;
-    EXPECT_EQ(ReadBack(stored, 29), expected);
+    EXPECT_EQ(WriteAndRead(stored, 29), expected);
 }
 
-TEST_F(AgencyRecords, ABriefsDatesTellItsStatus) {
+TEST_F(AgencyRecords, TheDatesOfABriefDetermineItsStatus) {
     const DateTime now = DateTime::Now();
     const DateTime past = now.AddDays(-1);
     const DateTime future = now.AddDays(1);
@@ -230,7 +230,7 @@ TEST_F(AgencyRecords, ABriefsDatesTellItsStatus) {
     }
 }
 
-TEST_F(AgencyRecords, ABriefIsShownAndOpenForTheMediaItWants) {
+TEST_F(AgencyRecords, ABriefIsShownAndAcceptsBatchesForItsTypesOfMedia) {
     Brief brief;
     EXPECT_TRUE(brief.AllowedForMediaType(MediaType::Video)) << "it doesn't say";
     brief.Change([](BriefFields& f) {
@@ -253,7 +253,7 @@ TEST_F(AgencyRecords, ABriefIsShownAndOpenForTheMediaItWants) {
     EXPECT_FALSE(brief.AllowCreateBatch(MediaType::Illustration));
 }
 
-TEST_F(AgencyRecords, ABriefIsFoundByWhatItSays) {
+TEST_F(AgencyRecords, ASearchFindsABriefByItsTextAndNotByItsHtmlTags) {
     Brief brief;
     brief.Change([](BriefFields& f) { f.Body = "<p class=\"wide\"><b>Snow &amp; ice</b></p><ul><li>Sledges</ul>"; });
     for (const char* words : {"snow", "& ice", "sledges ice"})
@@ -262,7 +262,7 @@ TEST_F(AgencyRecords, ABriefIsFoundByWhatItSays) {
         EXPECT_FALSE(brief.PassesFilter(FilterData(words))) << words;
 }
 
-TEST_F(AgencyRecords, ABriefKeepsTheUsersMark) {
+TEST_F(AgencyRecords, TheUsersMarkOnABriefIsStored) {
     auto& briefs = Dbs::Briefs();
     const auto brief = std::make_shared<Brief>();
     brief->Change([](BriefFields& f) { f.KRTID = "k1"; });
@@ -305,7 +305,7 @@ TEST_F(AgencyRecords, RewardsAndActivitySurviveARestart) {
     EXPECT_EQ(activity->Data().VideoDownloads, 3);
 }
 
-TEST_F(AgencyRecords, ActivityIsNotedOnceADay) {
+TEST_F(AgencyRecords, OnlyTheFirstActivityOfADayIsStored) {
     const auto asset = std::make_shared<Asset>();
     asset->SetType(AssetType::Illustration);
     asset->SetRecentViews(5);
@@ -320,10 +320,10 @@ TEST_F(AgencyRecords, ActivityIsNotedOnceADay) {
     EXPECT_EQ(entry->Difference(entry.get())->Data().IllustrationViews, 0);
 }
 
-TEST_F(AgencyRecords, AYearBeginsWithoutTheCountsOfTheLastOne) {
-    const auto days = [](int first, bool skipSpurious, bool descending) {
+TEST_F(AgencyRecords, AYearOmitsAFirstEntryWithTheDownloadsOfThePreviousYear) {
+    const auto getDays = [](int firstDownloads, bool skipSpurious, bool descending) {
         Activities activities;
-        for (const auto& [day, downloads, views] : {std::tuple(3, 12, 1), {2, first, 1}, {4, 13, 0}}) {
+        for (const auto& [day, downloads, views] : {std::tuple(3, 12, 1), {2, firstDownloads, 1}, {4, 13, 0}}) {
             const auto entry = std::make_shared<Activity>();
             entry->Change([&](ActivityFields& f) {
                 f.Date = DateTime(2023, 1, day);
@@ -338,9 +338,9 @@ TEST_F(AgencyRecords, AYearBeginsWithoutTheCountsOfTheLastOne) {
         EXPECT_TRUE(activities.GetForYear(2022, false, false).empty());
         return found;
     };
-    EXPECT_EQ(days(500, false, false), (std::vector{3, 4}));
-    EXPECT_EQ(days(500, true, true), (std::vector{3}));
-    EXPECT_EQ(days(10, false, true), (std::vector{4, 3, 2}));
+    EXPECT_EQ(getDays(500, false, false), (std::vector{3, 4}));
+    EXPECT_EQ(getDays(500, true, true), (std::vector{3}));
+    EXPECT_EQ(getDays(10, false, true), (std::vector{4, 3, 2}));
 }
 
 } // namespace

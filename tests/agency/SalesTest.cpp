@@ -66,17 +66,17 @@ protected:
     }
 };
 
-SaleFields ReadBack(const SaleFields& sale, int minor = PersistID::CurrentMinor) {
+SaleFields WriteAndRead(const SaleFields& sale, int minorVersion = PersistID::CurrentMinor) {
     BinaryWriter to;
     sale.PersistData(to);
-    BinaryReader from(to.Bytes(), PersistID::Make(12, 1, minor));
+    BinaryReader from(to.Bytes(), PersistID::Make(12, 1, minorVersion));
     SaleFields read;
     EXPECT_TRUE(read.UnpersistData(from));
     read.ID = sale.ID;
     return read;
 }
 
-TEST_F(SalesTest, ASaleIsStoredWhole) {
+TEST_F(SalesTest, ASaleIsStoredWithAllItsValues) {
     const auto sale = std::make_shared<Sale>();
     sale->SetRoyaltyRate(Decimal::FromLiteral("0.123456"));
     sale->SetPlace(Refs::UnitedStates(), Refs::USStates()[1]);
@@ -97,7 +97,7 @@ TEST_F(SalesTest, ASaleIsStoredWhole) {
         f.Exclusive = true;
         f.AssetType = AssetType::EditorialVideo;
     });
-    EXPECT_EQ(ReadBack(sale->Data()), sale->Data());
+    EXPECT_EQ(WriteAndRead(sale->Data()), sale->Data());
     EXPECT_EQ(sale->GrossRoyaltyStr(), "30000.50000");
     EXPECT_EQ(sale->LicenseFeeStr(), "-0.00001") << "cut, not rounded";
     EXPECT_EQ(sale->RoyaltyRate(), Decimal::FromLiteral("0.1234"));
@@ -105,22 +105,22 @@ TEST_F(SalesTest, ASaleIsStoredWhole) {
     EXPECT_EQ(sale->Place().country, Refs::UnitedStates());
 }
 
-TEST_F(SalesTest, OlderFilesHaveSmallAmountsAndNumbersForIDs) {
+TEST_F(SalesTest, SalesAreReadFromFilesOfOlderVersions) {
     SaleFields sale;
     sale.GrossRoyalty = Money::FromUnits(250);
     sale.AssetMasterID = "987";
-    for (const int minor : {16, 22, 38}) {
-        const SaleFields read = ReadBack(sale, minor);
-        EXPECT_EQ(read.GrossRoyalty.ToDecimal(), Decimal::FromLiteral("0.0025")) << minor;
-        EXPECT_EQ(read.AssetMasterID, "987") << minor;
+    for (const int minorVersion : {16, 22, 38}) {
+        const SaleFields read = WriteAndRead(sale, minorVersion);
+        EXPECT_EQ(read.GrossRoyalty.ToDecimal(), Decimal::FromLiteral("0.0025")) << minorVersion;
+        EXPECT_EQ(read.AssetMasterID, "987") << minorVersion;
     }
     sale.AssetMasterID = "ABC";
     sale.GrossRoyalty = Money(Decimal(30000));
-    EXPECT_EQ(ReadBack(sale, 22).AssetMasterID, "");
-    EXPECT_EQ(ReadBack(sale, 17).GrossRoyalty, sale.GrossRoyalty);
+    EXPECT_EQ(WriteAndRead(sale, 22).AssetMasterID, "");
+    EXPECT_EQ(WriteAndRead(sale, 17).GrossRoyalty, sale.GrossRoyalty);
 }
 
-TEST_F(SalesTest, AValueTooLargeIsCutToTheLargestAndReported) {
+TEST_F(SalesTest, AValueThatIsTooLargeBecomesTheMaximumAndIsReported) {
     Sale sale;
     sale.SetRoyaltyRate(Decimal(7));
     EXPECT_EQ(sale.RoyaltyRate(), Decimal::FromLiteral("6.5535"));
@@ -131,7 +131,7 @@ TEST_F(SalesTest, AValueTooLargeIsCutToTheLargestAndReported) {
     EXPECT_EQ(CountEvents(AppEvent::UnknownSaleText), 2);
 }
 
-TEST_F(SalesTest, SalesWithoutTheirStatementAreDropped) {
+TEST_F(SalesTest, SalesWithoutAStatementAreRemovedAfterLoading) {
     WaitFor(Dbs::Statements().UnpersistFromFile());
     WaitFor(Dbs::Sales().UnpersistFromFile());
     const auto kept = AddStatement();
@@ -155,7 +155,7 @@ TEST_F(SalesTest, SalesWithoutTheirStatementAreDropped) {
     EXPECT_EQ(sale->ContractID(), "C1");
 }
 
-TEST_F(SalesTest, AFileThatSeveralThreadsReadKeepsEverySaleAndTheirOrder) {
+TEST_F(SalesTest, SeveralThreadsReadALargeFileWithoutChangingTheOrderOfSales) {
     WaitFor(Dbs::Statements().UnpersistFromFile());
     WaitFor(Dbs::Sales().UnpersistFromFile());
     const auto statement = AddStatement();
@@ -177,7 +177,7 @@ TEST_F(SalesTest, AFileThatSeveralThreadsReadKeepsEverySaleAndTheirOrder) {
     EXPECT_TRUE(read == written);
 }
 
-TEST_F(SalesTest, DeletingAStatementTakesItsSalesAlong) {
+TEST_F(SalesTest, DeletingAStatementDeletesItsSales) {
     const auto one = AddStatement();
     const auto other = AddStatement();
     AddSale(one, "1", "1");
@@ -189,7 +189,7 @@ TEST_F(SalesTest, DeletingAStatementTakesItsSalesAlong) {
     EXPECT_EQ((*Dbs::Sales().begin())->Statement(), other);
 }
 
-TEST_F(SalesTest, SalesAddUpByRegionLicenceAndSite) {
+TEST_F(SalesTest, SalesAreAddedUpByRegionLicenceAndSite) {
     const auto statement = AddStatement();
     const auto connect = AddStatement(StatementType::Connect);
     AddSale(statement, "1", "0.10001", [](SaleFields& f) {
@@ -228,20 +228,20 @@ TEST_F(SalesTest, SalesAddUpByRegionLicenceAndSite) {
     EXPECT_EQ(GetSaleAggregate("any").Downloads, 0);
 }
 
-TEST_F(SalesTest, TheFirstLineOfAnInvoiceIsTheDownload) {
+TEST_F(SalesTest, OnlyTheFirstLineOfAnInvoiceCountsAsADownload) {
     const auto statement = AddStatement();
     const auto connect = AddStatement(StatementType::Connect);
-    const auto of = [](int day, const char* invoice = "same") {
+    const auto setInvoiceAndDay = [](int day, const char* invoice = "same") {
         return [=](SaleFields& f) {
             f.InvoiceNumber = invoice;
             f.SalesDate = DateTime(2021, 7, day);
         };
     };
-    AddSale(statement, "C", "1", of(5));
-    AddSale(statement, "B", "1", of(4));
-    AddSale(statement, "A", "1", of(4));
-    AddSale(connect, "D", "1", of(1));
-    AddSale(statement, "E", "1", of(9, "other"));
+    AddSale(statement, "C", "1", setInvoiceAndDay(5));
+    AddSale(statement, "B", "1", setInvoiceAndDay(4));
+    AddSale(statement, "A", "1", setInvoiceAndDay(4));
+    AddSale(connect, "D", "1", setInvoiceAndDay(1));
+    AddSale(statement, "E", "1", setInvoiceAndDay(9, "other"));
     WaitFor(Dbs::Sales().AggregateAssetSales());
     EXPECT_EQ(GetSaleAggregate("A").Downloads, 1);
     EXPECT_EQ(GetSaleAggregate("B").Downloads + GetSaleAggregate("C").Downloads + GetSaleAggregate("D").Downloads, 0);
@@ -249,7 +249,7 @@ TEST_F(SalesTest, TheFirstLineOfAnInvoiceIsTheDownload) {
     EXPECT_EQ(GetSaleAggregate("E").Downloads, 1);
 }
 
-TEST_F(SalesTest, TheMonthlyFiguresOfManyAssetsLoseNothing) {
+TEST_F(SalesTest, MonthlyAveragesOfManyAssetsAddUpWithoutRoundingErrors) {
     const ManualClock clock;
     const auto asset = AddAsset("1", [](AssetFields& f) {
         f.KRTID = "k";
@@ -274,7 +274,7 @@ TEST_F(SalesTest, TheMonthlyFiguresOfManyAssetsLoseNothing) {
               (asset->RoyaltyPerMonth() * 100).ToString(5));
 }
 
-TEST_F(SalesTest, TermsAddUpTheirAssets) {
+TEST_F(SalesTest, ATermHasTheTotalSalesOfItsAssets) {
     const QUuid batch = QUuid::createUuid();
     const auto best = AddAsset("1", [&](AssetFields& f) {
         f.BatchID = batch;
@@ -304,7 +304,7 @@ TEST_F(SalesTest, TermsAddUpTheirAssets) {
     EXPECT_EQ(Dbs::Sales().TermSaleAggregate(9).UseCount(), 0);
 }
 
-TEST_F(SalesTest, StatementsAreBroughtInLineWithTheirSales) {
+TEST_F(SalesTest, TheSumsOfAStatementAreCalculatedFromItsSales) {
     const auto statement = AddStatement();
     const auto empty = AddStatement();
     AddSale(statement, "1", "1.5", [](SaleFields& f) { f.LicenseFee = Money(Decimal(4)); });
@@ -321,7 +321,7 @@ TEST_F(SalesTest, StatementsAreBroughtInLineWithTheirSales) {
     EXPECT_EQ(Dbs::Statements()[late->ID()]->Data().Actual_GrossRoyalty, Decimal(7)) << "it came meanwhile";
 }
 
-TEST_F(SalesTest, TheListFiltersByKindAndWords) {
+TEST_F(SalesTest, TheSaleListFiltersByTypeAndWords) {
     const auto connect = AddStatement(StatementType::Connect);
     const auto sale = AddSale(connect, "4711", "0", [](SaleFields& f) {
         f.ProductType = SaleProductType::VideoHD;

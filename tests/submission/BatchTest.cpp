@@ -29,7 +29,7 @@ std::shared_ptr<Asset> StoreAsset(const Batch& batch, AssetStatus status = Asset
     return Dbs::Assets().AddOrUpdate(asset, true);
 }
 
-TEST_F(BatchTest, ClosesNinetyDaysAfterThePortalGotIt) {
+TEST_F(BatchTest, ThePortalClosesABatchNinetyDaysAfterItsCreation) {
     const DateTime created(2021, 3, 1, 10), submitted(2021, 4, 1), updated(2021, 5, 5), added(2021, 1, 1);
 
     const struct {
@@ -60,7 +60,7 @@ TEST_F(BatchTest, ClosesNinetyDaysAfterThePortalGotIt) {
     }
 }
 
-TEST_F(BatchTest, ChecksTheIDOfItsEventOrBrief) {
+TEST_F(BatchTest, TheIDOfABriefOrEventIsANumberAndIsStoredByTheBatchType) {
     for (const char* id : {"", "123456", "1234567890"})
         EXPECT_TRUE(Batch::BriefOrEventIDIsValid(id)) << id;
     for (const char* id : {"12345", "12345678901", "12345a", "summer-24", "123456\n"})
@@ -74,7 +74,7 @@ TEST_F(BatchTest, ChecksTheIDOfItsEventOrBrief) {
     EXPECT_EQ(batch.Data().BriefID, "");
 }
 
-TEST_F(BatchTest, CountsThePlacesThatQueuedAssetsWillTake) {
+TEST_F(BatchTest, QueuedAssetsCountAsTakenPlacesOfTheirBatch) {
     const auto batch = Store("Sea");
     for (int i = 0; i < 3; ++i)
         StoreAsset(*batch, i ? AssetStatus::Queued : AssetStatus::Ready);
@@ -91,7 +91,7 @@ TEST_F(BatchTest, CountsThePlacesThatQueuedAssetsWillTake) {
     EXPECT_EQ(batch->WarningInsufficientSlots(), QStringLiteral("The batch “Sea” has 5 of 5 places taken and 0 free."));
 }
 
-TEST_F(BatchTest, CannotBeDeletedDuringAnUpload) {
+TEST_F(BatchTest, ABatchCannotBeDeletedWhileAnAssetIsBeingUploaded) {
     const auto batch = Store("Sea");
     const auto asset = StoreAsset(*batch);
     asset->SetCoreUploadPercentage(1);
@@ -100,7 +100,7 @@ TEST_F(BatchTest, CannotBeDeletedDuringAnUpload) {
     EXPECT_TRUE(batch->AllowDelete());
 }
 
-TEST_F(BatchTest, SaysWhyItMustKeepItsType) {
+TEST_F(BatchTest, ABatchSaysWhyItsTypeCannotBeChanged) {
     const auto art = Store("Art", BatchType::Illustration);
     EXPECT_EQ(art->CanMoveToBatchTypeStr(BatchType::Video), "");
     const auto asset = StoreAsset(*art);
@@ -116,7 +116,7 @@ TEST_F(BatchTest, SaysWhyItMustKeepItsType) {
               "The type cannot be changed because the batch is already on the portal.");
 }
 
-TEST_F(BatchTest, ANewOneIsLikeTheLastOrMadeForABrief) {
+TEST_F(BatchTest, ANewBatchHasTheTypeOfTheLatestBatchOrTheDataOfItsBrief) {
     EXPECT_EQ(Batch::PrepareBatch({})->Type(), BatchType::Photo);
     const auto last = Store("Clips", BatchType::Video);
     EXPECT_EQ(Batch::PrepareBatch({})->Type(), BatchType::Video);
@@ -139,7 +139,7 @@ TEST_F(BatchTest, ANewOneIsLikeTheLastOrMadeForABrief) {
     EXPECT_EQ(Batch::PrepareBatch({}, brief, MediaType::Video)->Name(), "Seas 2") << "the portal takes no name twice";
 }
 
-TEST_F(BatchTest, IsFoundByTheWordsInItsTexts) {
+TEST_F(BatchTest, ASearchFindsABatchByItsNameAndNote) {
     const auto batch = Store("Sea and sand");
     batch->Change([](BatchFields& f) { f.Note = "For Anna"; });
     EXPECT_TRUE(batch->PassesFilter(FilterData("")));
@@ -149,7 +149,7 @@ TEST_F(BatchTest, IsFoundByTheWordsInItsTexts) {
     EXPECT_FALSE(batch->PassesFilter(FilterData("")));
 }
 
-TEST_F(BatchTest, StoringAnEditedCopyTellsWhatHappened) {
+TEST_F(BatchTest, StoringACopyReportsOnlyRealChangesAndNewNames) {
     auto& batches = Dbs::Batches();
     const auto batch = Store("Sea");
     EXPECT_FALSE(batch->Data().UpdatedAt);
@@ -172,7 +172,7 @@ TEST_F(BatchTest, StoringAnEditedCopyTellsWhatHappened) {
     EXPECT_FALSE(batches.HaveBatchNamesChanged());
 }
 
-TEST_F(BatchTest, ThereIsOnePortfolioOfEachType) {
+TEST_F(BatchTest, EachTypeHasOnePortfolioBatch) {
     auto& batches = Dbs::Batches();
     const auto videos = batches.CreateOrUpdatePortfolioBatch(BatchType::Video);
     EXPECT_EQ(batches.CreateOrUpdatePortfolioBatch(BatchType::Video), videos);
@@ -181,7 +181,7 @@ TEST_F(BatchTest, ThereIsOnePortfolioOfEachType) {
     EXPECT_TRUE(videos->IsPortfolio());
 }
 
-TEST_F(BatchTest, TheImportLeavesAloneWhatTheUserHasMadeForPublishedWork) {
+TEST_F(BatchTest, ThePortfolioImportIgnoresTheUsersOwnBatchesOfPublishedAssets) {
     auto& batches = Dbs::Batches();
     const auto sea = Store("Sea");
     const auto portfolio = batches.CreateOrUpdatePortfolioBatch(BatchType::Photo);
@@ -194,7 +194,7 @@ TEST_F(BatchTest, TheImportLeavesAloneWhatTheUserHasMadeForPublishedWork) {
     EXPECT_EQ(batches.CreateOrUpdatePortfolioBatch(BatchType::Photo), portfolio);
 }
 
-TEST_F(BatchTest, TellsWhatThePortalChanged) {
+TEST_F(BatchTest, TheHistoryDescribesWhatThePortalHasChangedInABatch) {
     const auto batch = Store("Sea");
     batch->Change([](BatchFields& f) { f.ReviewedCount = 3; });
 

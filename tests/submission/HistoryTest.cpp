@@ -11,7 +11,7 @@ namespace {
 
 using HistoryTest = TestWorld;
 
-TEST_F(HistoryTest, NumbersItsEntriesAndTimesThem) {
+TEST_F(HistoryTest, EachEntryHasANumberAndADuration) {
     ManualClock clock;
     auto& history = Dbs::History();
     HistoryItem item(HistoryItemType::Upload);
@@ -27,7 +27,7 @@ TEST_F(HistoryTest, NumbersItsEntriesAndTimesThem) {
     EXPECT_EQ(history.AsList()[0]->SequenceNr, 0);
 }
 
-TEST_F(HistoryTest, IsSearchedByWhatWasDoneAndHowItWent) {
+TEST_F(HistoryTest, ASearchFindsAnEntryByItsActionAndResult) {
     HistoryItem item(HistoryItemType::Upload);
     item.Action = "Uploaded sea.jpg";
     item.Result = "Done";

@@ -9,9 +9,9 @@ namespace Velmora {
 
 namespace {
 
-const DateTime At(2021, 7, 31, 12, 30);
+const DateTime SampleDate(2021, 7, 31, 12, 30);
 
-BatchFields FullBatch() {
+BatchFields CreateFilledBatch() {
     BatchFields f;
     f.ID = QUuid::createUuid();
     f.KRTID = "4711";
@@ -25,17 +25,17 @@ BatchFields FullBatch() {
     f.Flags = 3;
     std::tie(f.AssetCount, f.PendingCount, f.ReviewedCount, f.RevisableCount) = std::tuple(1, 2, 3, 4);
     std::tie(f.SubmittedCount, f.UpdateFailCount) = std::tuple(5, 6);
-    f.AddedAt = At;
-    f.UpdatedAt = At.AddDays(1);
-    f.KRTCreatedAt = At.AddDays(2);
-    f.KRTUpdatedAt = At.AddDays(3);
-    f.KRTLastSubmittedAt = At.AddDays(4);
+    f.AddedAt = SampleDate;
+    f.UpdatedAt = SampleDate.AddDays(1);
+    f.KRTCreatedAt = SampleDate.AddDays(2);
+    f.KRTUpdatedAt = SampleDate.AddDays(3);
+    f.KRTLastSubmittedAt = SampleDate.AddDays(4);
     f.LeftAloneCount = 7;
     f.BegunReleases = {{"+Anna.pdf", "12"}, {"-Quay.jpg", ""}};
     return f;
 }
 
-ReleaseFields FullRelease() {
+ReleaseFields CreateFilledRelease() {
     ReleaseFields f;
     f.ID = QUuid::createUuid();
     f.Type = ReleaseType::Property;
@@ -43,7 +43,7 @@ ReleaseFields FullRelease() {
     f.Name = "House";
     f.Gender = ReleaseGender::NonBinary;
     f.Enhanced = ReleaseEnhanced::Yes;
-    f.AddedAt = At;
+    f.AddedAt = SampleDate;
     f.BirthDate = DateTime(1990, 2, 28);
     f.FileHash = QByteArray(16, 'a');
     f.ScaledFileHash = QByteArray(16, 'b');
@@ -52,23 +52,23 @@ ReleaseFields FullRelease() {
 }
 
 template <typename F>
-F ReadBack(const F& record, qint32 minor = PersistID::CurrentMinor, qsizetype bytesMissing = 0) {
+F WriteAndRead(const F& record, qint32 minorVersion = PersistID::CurrentMinor, qsizetype missingBytes = 0) {
     BinaryWriter to;
     record.PersistData(to);
-    BinaryReader from(QByteArrayView(to.Bytes()).chopped(bytesMissing), PersistID::Make(8, 1, minor));
+    BinaryReader from(QByteArrayView(to.Bytes()).chopped(missingBytes), PersistID::Make(8, 1, minorVersion));
     F read;
     EXPECT_TRUE(read.UnpersistData(from));
     EXPECT_EQ(from.BytesLeft(), 0);
     return read;
 }
 
-TEST(SubmissionRecords, ReadBackAsTheyWere) {
-    BatchFields edited = FullBatch();
-    edited.PortalVersion = std::make_shared<const BatchFields>(FullBatch());
-    for (const auto& batch : {FullBatch(), BatchFields(), edited})
-        EXPECT_EQ(ReadBack(batch), batch);
-    for (const auto& release : {FullRelease(), ReleaseFields()})
-        EXPECT_EQ(ReadBack(release), release);
+TEST(SubmissionRecords, RecordsAreReadAsTheyWereWritten) {
+    BatchFields edited = CreateFilledBatch();
+    edited.PortalVersion = std::make_shared<const BatchFields>(CreateFilledBatch());
+    for (const auto& batch : {CreateFilledBatch(), BatchFields(), edited})
+        EXPECT_EQ(WriteAndRead(batch), batch);
+    for (const auto& release : {CreateFilledRelease(), ReleaseFields()})
+        EXPECT_EQ(WriteAndRead(release), release);
 
     ReviewFields review;
     review.ID = QUuid::createUuid();
@@ -76,50 +76,50 @@ TEST(SubmissionRecords, ReadBackAsTheyWere) {
     review.BatchID = QUuid::createUuid();
     review.Status = ReviewStatus::Rejected;
     review.AssetIDs = {QUuid::createUuid(), QUuid::createUuid()};
-    review.UpdatedAt = At;
-    EXPECT_EQ(ReadBack(review), review);
+    review.UpdatedAt = SampleDate;
+    EXPECT_EQ(WriteAndRead(review), review);
 
     ReasonFields reason;
     reason.ReviewID = review.ID;
     reason.Type = ReasonType::Rejection;
     reason.Title = "Noise";
-    reason.CreatedAt = At;
-    EXPECT_EQ(ReadBack(reason), reason);
+    reason.CreatedAt = SampleDate;
+    EXPECT_EQ(WriteAndRead(reason), reason);
 }
 
 /// The bytes that are missing are those of all fields newer than the format: another one adds to each of these numbers.
-TEST(SubmissionRecords, OlderFilesLackTheirLastFields) {
-    BatchFields whole = FullBatch();
+TEST(SubmissionRecords, FieldsThatOlderFilesLackGetTheirDefaults) {
+    BatchFields whole = CreateFilledBatch();
     whole.BegunReleases.clear();
     BatchFields expected = whole;
-    EXPECT_EQ(ReadBack(whole, 40, 6), expected);
+    EXPECT_EQ(WriteAndRead(whole, 40, 6), expected);
     expected.LeftAloneCount = 0;
-    EXPECT_EQ(ReadBack(whole, 39, 10), expected);
+    EXPECT_EQ(WriteAndRead(whole, 39, 10), expected);
     expected.EventType = BatchEventType::None;
-    EXPECT_EQ(ReadBack(whole, 31, 14), expected);
+    EXPECT_EQ(WriteAndRead(whole, 31, 14), expected);
     expected.Flags = expected.UpdateFailCount = 0;
-    EXPECT_EQ(ReadBack(whole, 21, 22), expected);
+    EXPECT_EQ(WriteAndRead(whole, 21, 22), expected);
     expected.SubmittedCount = 0;
-    EXPECT_EQ(ReadBack(whole, 10, 26), expected);
+    EXPECT_EQ(WriteAndRead(whole, 10, 26), expected);
 
-    EXPECT_EQ(ReadBack(FullRelease(), 34, 4).Enhanced, ReleaseEnhanced::No);
-    EXPECT_EQ(ReadBack(FullRelease(), 0, 44).FileHash, QByteArray());
+    EXPECT_EQ(WriteAndRead(CreateFilledRelease(), 34, 4).Enhanced, ReleaseEnhanced::No);
+    EXPECT_EQ(WriteAndRead(CreateFilledRelease(), 0, 44).FileHash, QByteArray());
 }
 
-TEST(SubmissionRecords, UnknownNumbersBecomeTheDefaults) {
+TEST(SubmissionRecords, UnknownEnumNumbersAreReadAsDefaults) {
     BatchFields batch;
     batch.Type = BatchType(35);
     batch.Status = BatchStatus(0);
     batch.EventType = BatchEventType(7);
-    EXPECT_EQ(ReadBack(batch), BatchFields());
+    EXPECT_EQ(WriteAndRead(batch), BatchFields());
     ReleaseFields release;
     release.Type = ReleaseType(7);
     release.Gender = ReleaseGender(9);
     release.Enhanced = ReleaseEnhanced(5);
-    EXPECT_EQ(ReadBack(release), ReleaseFields());
+    EXPECT_EQ(WriteAndRead(release), ReleaseFields());
     ReviewFields review;
     review.Status = ReviewStatus(5);
-    EXPECT_EQ(ReadBack(review), ReviewFields());
+    EXPECT_EQ(WriteAndRead(review), ReviewFields());
 }
 
 } // namespace

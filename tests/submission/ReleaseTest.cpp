@@ -32,7 +32,7 @@ std::shared_ptr<Asset> StoreAssetWith(const std::vector<std::shared_ptr<Release>
     return Dbs::Assets().AddOrUpdate(asset, true);
 }
 
-TEST_F(ReleaseTest, WithoutItsCopiesTheDocumentItselfIsUploaded) {
+TEST_F(ReleaseTest, TheOriginalDocumentIsUploadedIfThereIsNoCopy) {
     Env::CreateDataFoldersIfNotExists();
     const auto release = Store([](ReleaseFields& f) { f.FilePath = "/home/anna/house.pdf"; });
     EXPECT_EQ(release->UploadPath(), "/home/anna/house.pdf");
@@ -43,7 +43,7 @@ TEST_F(ReleaseTest, WithoutItsCopiesTheDocumentItselfIsUploaded) {
 }
 
 // The portal knows releases by these names: a change here means that all are uploaded again.
-TEST_F(ReleaseTest, KeepsItsNameOnThePortalForEver) {
+TEST_F(ReleaseTest, AReleaseAlwaysKeepsItsNameOnThePortal) {
     const QByteArray hash = QByteArray::fromHex("01000000aabbccddeeff00112233445566");
     const QByteArray lowest = QByteArray::fromHex("00000080aabbccddeeff00112233445566");
 
@@ -92,7 +92,7 @@ TEST_F(ReleaseTest, KeepsItsNameOnThePortalForEver) {
     }
 }
 
-TEST_F(ReleaseTest, SaysWhatIsWrongWithAModel) {
+TEST_F(ReleaseTest, AModelReleaseNeedsADateOfBirthAndAnAnswerAboutEnhancement) {
     const ManualClock clock;
     const DateTime now = DateTime::Now();
 
@@ -114,7 +114,7 @@ TEST_F(ReleaseTest, SaysWhatIsWrongWithAModel) {
         EXPECT_EQ(ReleaseErrors(test.type, test.birthDate, test.enhanced).ErrorCount(), test.errors) << &test - cases;
 }
 
-TEST_F(ReleaseTest, IsFoundByNameAndDigest) {
+TEST_F(ReleaseTest, AReleaseIsFoundByItsNameAndByItsDigest) {
     auto& releases = Dbs::Releases();
     const auto older = Store([](ReleaseFields& f) {
         f.Name = "Model.JPG";
@@ -133,7 +133,7 @@ TEST_F(ReleaseTest, IsFoundByNameAndDigest) {
     EXPECT_EQ(releases.GetForHash({}), nullptr);
 }
 
-TEST_F(ReleaseTest, CountsItsAssetsAndLeavesThemWhenDeleted) {
+TEST_F(ReleaseTest, ADeletedReleaseIsRemovedFromItsAssets) {
     const auto anna = Store([](ReleaseFields& f) { f.Name = "Anna"; });
     const auto house = Store([](ReleaseFields& f) { f.Name = "House"; });
     const auto both = StoreAssetWith({anna, house});
@@ -158,7 +158,7 @@ TEST_F(ReleaseTest, CountsItsAssetsAndLeavesThemWhenDeleted) {
     EXPECT_EQ(house->LiveUseCount(), 0);
 }
 
-TEST_F(ReleaseTest, GetsTheDigestsThatItLacks) {
+TEST_F(ReleaseTest, MissingDigestsAreCalculatedWithoutChangingAnyAsset) {
     QFile document(GetTempPath("anna.txt"));
     ASSERT_TRUE(document.open(QIODevice::WriteOnly));
     document.write("abc");
@@ -174,7 +174,7 @@ TEST_F(ReleaseTest, GetsTheDigestsThatItLacks) {
     EXPECT_TRUE(gone->Data().FileHash.isEmpty());
 }
 
-TEST_F(ReleaseTest, TheChoiceOfEthnicitiesIsNotInTheOrderOfTheirStoredNumbers) {
+TEST_F(ReleaseTest, EthnicitiesAreListedInAnotherOrderThanTheirStoredNumbers) {
     const auto& all = Ethnicity::All();
     ASSERT_EQ(all.size(), 76u);
     QSet<QString> names;
@@ -188,7 +188,7 @@ TEST_F(ReleaseTest, TheChoiceOfEthnicitiesIsNotInTheOrderOfTheirStoredNumbers) {
     EXPECT_EQ(all[75].Phrase, Phrase::EthnicityNotStated);
 }
 
-TEST_F(ReleaseTest, AreTalliedAndListed) {
+TEST_F(ReleaseTest, ReleasesAreCountedByTypeAndExportedAsText) {
     const auto model = Store([](ReleaseFields& f) {
         f.Name = "Berg,\"Ada\"";
         f.FilePath = "/ada.jpg";
@@ -200,13 +200,13 @@ TEST_F(ReleaseTest, AreTalliedAndListed) {
     ASSERT_EQ(tokens.size(), 2);
     EXPECT_EQ(tokens[0], "Berg 'Ada'|/ada.jpg|" + model->TypeStr() + "||Female");
 
-    ReleaseAggr tally;
-    const auto figures = [&] { return std::array{tally.TypeIsModel(), tally.TypeIsProperty(), tally.UseCount()}; };
-    tally.AddRelease(*house, false);
-    tally.ClearAndAddReleases({model, house});
-    EXPECT_EQ(figures(), (std::array{1, 1, 3}));
-    tally.RemoveRelease(*model);
-    EXPECT_EQ(figures(), (std::array{0, 1, 1}));
+    ReleaseAggr counts;
+    const auto getCounts = [&] { return std::array{counts.TypeIsModel(), counts.TypeIsProperty(), counts.UseCount()}; };
+    counts.AddRelease(*house, false);
+    counts.ClearAndAddReleases({model, house});
+    EXPECT_EQ(getCounts(), (std::array{1, 1, 3}));
+    counts.RemoveRelease(*model);
+    EXPECT_EQ(getCounts(), (std::array{0, 1, 1}));
 }
 
 } // namespace

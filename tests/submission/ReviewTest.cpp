@@ -41,7 +41,7 @@ protected:
     std::shared_ptr<Review> review;
 };
 
-TEST_F(ReviewTest, ListsItsReasonsByTheirLastChange) {
+TEST_F(ReviewTest, AReviewListsItsReasonsByTheirLastChange) {
     int changes = 0;
     const Connection listening = Dbs::Reviews().CollectionChangedUnthrottled.connect([&](const auto&) { ++changes; });
     const auto late = AddReason("Noise", DateTime(2021, 5, 1));
@@ -51,7 +51,7 @@ TEST_F(ReviewTest, ListsItsReasonsByTheirLastChange) {
     EXPECT_EQ(changes, 3) << "Pages that show a review show its reasons";
 }
 
-TEST_F(ReviewTest, GoesWithItsLastAsset) {
+TEST_F(ReviewTest, AReviewIsDeletedWithItsLastAsset) {
     AddReason("Noise", {});
     review->RemoveAsset(QUuid::createUuid());
     review->RemoveAsset(first->ID());
@@ -63,7 +63,7 @@ TEST_F(ReviewTest, GoesWithItsLastAsset) {
     EXPECT_EQ(Dbs::Reasons().Count(), 0);
 }
 
-TEST_F(ReviewTest, BearsThatItsAssetAndBatchAreGone) {
+TEST_F(ReviewTest, AReviewCanBeShownWithoutItsAssetOrBatch) {
     Dbs::Assets().Remove(first);
     EXPECT_EQ(review->Assets().size(), 1u);
     EXPECT_EQ(review->LargeThumbFilePath(), "");
