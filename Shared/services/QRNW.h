@@ -13,7 +13,7 @@ struct QRNW_Asset {
     /// Several parts with colons between them, such as `asset:1234`.
     QString uri;
 
-    /// Returns the second part, which is the ID of the asset.
+    /// Returns the second part. In spite of the name BoardID, this is the ID of the asset.
     QString BoardID() const { return uri.section(':', 1, 1); }
 
     template <class V>
