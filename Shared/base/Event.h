@@ -33,9 +33,9 @@ private:
 
 /// An event that an object raises and others listen to:
 ///
-///     Event<const QString&> NameChanged;
-///     const Connection onNameChanged = batch.NameChanged.connect([](const QString& name) { … });
-///     NameChanged(newName); // calls all listeners
+///     Event<int> ProgressChanged;
+///     const Connection onProgress = download.ProgressChanged.connect([](int percent) { … });
+///     ProgressChanged(50); // calls all listeners
 ///
 /// Events belong to the main thread, so they need no locks. Records have no events of their own, because there may be
 /// millions of records. Their collection raises events for them.

@@ -82,7 +82,7 @@ public:
     static Event<> LoadCompleted;
 
     /// Loads the account's databases. The settings and the account record are not among them: Env::Start has already
-    /// loaded these. Returns LoadResult::Unreadable if all copies of a database are damaged. In that case, no data are
+    /// loaded these. Returns LoadResult::Unreadable if no copy of some database can be read. In that case, no data are
     /// loaded or saved, and the program must end.
     static Task<LoadResult> UnpersistFromFileAsync();
 

@@ -32,8 +32,8 @@ public:
 
     /// Returns the value as the user's locale writes it. These formats are possible:
     ///
-    /// Numbers: "N2" has group separators and two decimal places, "F2" has two decimal places, "D2" has at least two
-    /// digits.
+    /// Numbers: "N2" has group separators and two decimal places, "F2" has two decimal places. For whole numbers, "D2"
+    /// has at least two digits.
     ///
     /// Dates: "d" is the date, "D" the date in words, "t" the time, "g" date and time. Anything else is a pattern of
     /// QLocale.

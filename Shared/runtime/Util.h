@@ -185,9 +185,9 @@ public:
     /// Returns a size such as "1.5 MB" in the format of the user's locale.
     static QString ReadableFileSize(qint64 bytes);
 
-    /// Reads a text file. It is decoded as UTF-8, unless it begins with a byte order mark of another encoding. Each
-    /// line that is no valid UTF-8 is decoded with the old Windows encoding of the user's language. In a file with such
-    /// lines, this also applies to lines that are valid UTF-8 by accident, but make no sense.
+    /// Reads a text file. It is decoded as UTF-8, unless it begins with a byte order mark of another encoding. Lines
+    /// that are clearly not UTF-8 are decoded with the old Windows encoding of the user's language. In a file with many
+    /// such lines, this also applies to lines that are valid UTF-8 by accident, but make no sense.
     static QString FileReadAllText(const QString& path);
 
     /// Decodes a text of unknown encoding. It is either UTF-8 or the old Windows encoding of the user's language.
