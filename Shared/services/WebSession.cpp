@@ -10,18 +10,18 @@
 
 namespace Velmora {
 
-HttpClient::Settings WebSession::MakeHttpSettings(Service service, qint64 maxAnswerBytes) {
+HttpClient::Settings WebSession::MakeHttpSettings(Service service, qint64 maxBytes) {
     return {.baseAddress = Dbs::Options().GetServiceAddress(service),
             .headers = API::JsonAndHtmlHeaders(),
             .cookies = KRTUI::Cookies(),
             .maxRedirects = 25,
-            .maxAnswerBytes = maxAnswerBytes,
+            .maxAnswerBytes = maxBytes,
             .timeout = 180'000};
 }
 
-ServiceClient::Rules WebSession::MakeRules(AppEvent failureEvent, std::vector<int> retryDelaySeconds) {
-    return {.failureEvent = failureEvent,
-            .retryDelaySeconds = std::move(retryDelaySeconds),
+ServiceClient::Rules WebSession::MakeRules(AppEvent event, std::vector<int> delaySeconds) {
+    return {.failureEvent = event,
+            .retryDelaySeconds = std::move(delaySeconds),
             .failureText = [](const HttpResponse*) { return Env::rsc(Phrase::ServerError); }};
 }
 

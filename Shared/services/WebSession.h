@@ -10,8 +10,8 @@ enum class Service;
 /// Functions for the clients that use the session of the portal's web site.
 class WebSession {
 public:
-    static HttpClient::Settings MakeHttpSettings(Service service, qint64 maxAnswerBytes);
-    static ServiceClient::Rules MakeRules(AppEvent failureEvent, std::vector<int> retryDelaySeconds);
+    static HttpClient::Settings MakeHttpSettings(Service service, qint64 maxBytes);
+    static ServiceClient::Rules MakeRules(AppEvent event, std::vector<int> delaySeconds);
 
     /// True if the request was redirected to a sign-in page. This may be the page of the portal or of the accounting
     /// service. The accounting service's error page counts, too.
