@@ -135,9 +135,8 @@ TEST_F(ChangedAgencyTest, AnUnknownCountryNameFromThePortalDoesNotReplaceTheCoun
 
 TEST_F(ChangedAgencyTest, ASubmissionThatIsAnsweredWithErrorsAndStatus200CountsAsRefused) {
     const auto photo = UploadWithoutSubmitting("Harbor");
-    agency_.SetAnswer(
-        QStringLiteral("portal/api/batches/%1/contributions/%2/submit").arg(photo->Batch()->KRTID(), photo->KRTID()),
-        AgencyAnswer::Json(R"({"errors":{"headline":["is too plain"]}})"));
+    agency_.SetAnswer(GetContributionPath(*photo) + "/submit",
+                      AgencyAnswer::Json(R"({"errors":{"headline":["is too plain"]}})"));
     Upload({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::ReadySubmit);
     EXPECT_FALSE(photo->SubmissionInDoubt());
@@ -209,9 +208,9 @@ TEST_F(ChangedAgencyTest, AMoveWaitsWhileTheUserChoosesAReleaseForThePhoto) {
     const auto photo = UploadWithoutSubmitting("Harbor"), submittedElsewhere = UploadWithoutSubmitting("Pier"),
                other = UploadWithoutSubmitting("Quay");
     const auto target = AddBatch("Boats");
-    agency_.InjectFault(1, ServiceFault::Stall, "portal/api/batches/" + photo->Batch()->KRTID());
+    HoldAnswer(1, "portal/api/batches/" + photo->Batch()->KRTID());
     const auto move = Macros::MoveAssets().MoveAsync({photo, submittedElsewhere, other}, target);
-    ASSERT_TRUE(RunUntil([&] { return !agency_.GetFaultyRequest().isEmpty(); }));
+    ASSERT_TRUE(WaitForHeldRequest());
     // The user opens a dialog to choose releases for two of the photos.
     std::optional<PendingUserDecision> decision(photo->ID()), otherDecision(submittedElsewhere->ID());
     agency_.SendHeldAnswers();
@@ -237,11 +236,11 @@ TEST_F(ChangedAgencyTest, AMoveWaitsWhileTheUserChoosesAReleaseForThePhoto) {
 
 TEST_F(ChangedAgencyTest, AMoveThatHasWaitedForTheUserChecksAgainWhetherThePhotoWasSubmitted) {
     const auto photo = UploadWithoutSubmitting("Harbor");
-    agency_.InjectFault(1, ServiceFault::Unavailable, "portal/api/batches/", 100);
+    FailAllRequests(ServiceFault::Unavailable, "portal/api/batches/");
     const auto move = Macros::MoveAssets().MoveAsync({photo}, AddBatch("Boats"));
     std::optional<PendingUserDecision> decision(photo->ID());
     EXPECT_FALSE(RunUntil([&] { return move.isReady(); }, 1));
-    agency_.InjectFault(0, ServiceFault::Unavailable);
+    StopFaults();
     GetPortal()->SubmitForReview(GetPortal()->Contribution(photo->KRTID()));
     decision.reset();
     ASSERT_TRUE(RunUntil([&] { return move.isReady(); }));

@@ -18,9 +18,7 @@ protected:
 
     /// Starts the upload and holds back the answer to the submission of this asset. The asset must be uploaded already.
     bool StartUploadAndHoldSubmission(const Asset& asset) {
-        return StartUploadAndHoldAnswer(
-            1,
-            QStringLiteral("portal/api/batches/%1/contributions/%2/submit").arg(asset.Batch()->KRTID(), asset.KRTID()));
+        return StartUploadAndHoldAnswer(1, GetContributionPath(asset) + "/submit");
     }
 
     /// Uploads a photo without submitting it, and queues it for its submission.
@@ -181,9 +179,7 @@ TEST_F(EditsDuringUploadTest, AnUndoQueuesAPhotoAgainOnlyIfTheEditTookItOutOfThe
 TEST_F(EditsDuringUploadTest, ASubmissionThatThePortalIsTooBusyForCanStillBeEditedOrCancelled) {
     const auto refuseOnceAndHoldSubmission = [&] {
         const auto photo = QueueUploadedPhoto();
-        agency_.SetAnswer(QStringLiteral("portal/api/batches/%1/contributions/%2/submit")
-                              .arg(photo->Batch()->KRTID(), photo->KRTID()),
-                          AgencyAnswer::Unavailable(), 1);
+        agency_.SetAnswer(GetContributionPath(*photo) + "/submit", AgencyAnswer::Unavailable(), 1);
         EXPECT_TRUE(StartUploadAndHoldSubmission(*photo));
         return photo;
     };
@@ -207,6 +203,7 @@ TEST_F(EditsDuringUploadTest, AnEditDuringTheSubmissionIsSentAfterwardsIfThePort
     for (const QString title : {"After", ""}) {
         const auto photo = QueueUploadedPhoto();
         ASSERT_TRUE(StartUploadAndHoldSubmission(*photo));
+        // The portal still accepts edits, although it has got the submission.
         GetPortal()->Contribution(photo->KRTID()).state = PortalContribution::State::Open;
         EditTitle(photo, title);
         LinkRelease({photo}, *AddRelease("Quay", "signed"));
@@ -319,9 +316,9 @@ protected:
     void StartSyncAndHoldAnswer(const QString& path) {
         for (const AdminFlag flag : {AdminFlag::SyncToKRT, AdminFlag::FullSyncRequested})
             Dbs::Admin().Change([flag](AdminFields& f) { f.Flags.Set(flag, true); });
-        agency_.InjectFault(1, ServiceFault::Stall, path);
+        HoldAnswer(1, path);
         Forget(Macros::Sync().StartAsync());
-        ASSERT_TRUE(RunUntil([&] { return !agency_.GetFaultyRequest().isEmpty(); }));
+        ASSERT_TRUE(WaitForHeldRequest());
     }
 
     /// Sends the held answer, and checks that the sync finishes without a failure.
@@ -331,7 +328,7 @@ protected:
         EXPECT_EQ(Macros::Sync().FirstFailure(), QString());
     }
 
-    QString GetContributionsPath(const Asset& asset) {
+    QString GetContributionListPath(const Asset& asset) {
         return QStringLiteral("portal/api/batches/%1/contributions").arg(asset.Batch()->KRTID());
     }
 };
@@ -342,8 +339,7 @@ TEST_F(EditsDuringSyncTest, AnUndoWhileASyncSendsTheEditIsSentToo) {
         RemoveKeyword(photo);
         EditTitle(photo, "Once");
         EditTitle(photo, "Twice");
-        StartSyncAndHoldAnswer(isWriting ? GetContributionsPath(*photo) + "/" + photo->KRTID()
-                                         : QString("portal/api/keywords"));
+        StartSyncAndHoldAnswer(isWriting ? GetContributionPath(*photo) : QString("portal/api/keywords"));
         Dbs::UndoHandler().Undo();
         FinishSync();
         SyncBothWays();
@@ -370,7 +366,7 @@ TEST_F(EditsDuringSyncTest, ATitleOfAResubmissionIsNotReplacedByAnOlderOneFromAS
 
 TEST_F(EditsDuringSyncTest, ASyncsAnswerFromBeforeAResubmissionDoesNotResetThePhoto) {
     const auto photo = AddPhotoToRevise();
-    StartSyncAndHoldAnswer(GetContributionsPath(*photo));
+    StartSyncAndHoldAnswer(GetContributionListPath(*photo));
     EditTitle(photo, "Revised");
     Upload({photo});
     ASSERT_EQ(photo->Status(), AssetStatus::Resubmitted) << GetHistoryText();
@@ -386,13 +382,13 @@ TEST_F(EditsDuringSyncTest, AnUploadThatIsCancelledDuringASyncLeavesNoExtraAsset
     Queue({second});
     ASSERT_TRUE(StartUploadAndHoldAnswer(1, "storage"));
     const QString id = second->KRTID();
-    agency_.InjectFault(1, ServiceFault::Stall, GetContributionsPath(*first));
+    HoldAnswer(1, GetContributionListPath(*first));
     Forget(Macros::Sync().StartAsync());
-    ASSERT_TRUE(RunUntil([&] { return !agency_.GetFaultyRequest().isEmpty(); }));
+    ASSERT_TRUE(WaitForHeldRequest());
     Macros::UploadAssets().Cancel();
     ASSERT_TRUE(RunUntil([&] { return upload_->isReady(); }));
     FinishSync();
-    EXPECT_EQ(Dbs::Assets().Count(), 2);
+    EXPECT_EQ(Dbs::Assets().Count(), 2) << "the sync has added the cancelled upload as a new asset";
     EXPECT_FALSE(HasContribution(id));
 }
 
@@ -402,7 +398,7 @@ TEST_F(EditsDuringSyncTest, ASyncsSlowAnswerDoesNotBringBackAnOldDescription) {
     SyncBothWays();
     photo->SetCity("Bergen");
     EditTitle(photo, "Edited");
-    StartSyncAndHoldAnswer(GetContributionsPath(*photo) + "/" + photo->KRTID());
+    StartSyncAndHoldAnswer(GetContributionPath(*photo));
     GetPortal()->Edit(photo->KRTID(), {{"caption", "From another computer"}});
     GetPortal()->SubmitForReview(GetPortal()->Contribution(photo->KRTID()));
     GetPortal()->Review(photo->KRTID(), Verdict::Revise);

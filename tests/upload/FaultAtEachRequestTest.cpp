@@ -65,7 +65,8 @@ protected:
             {SignInPage, ServiceFault::SignInPage},   {CutOff, ServiceFault::CutOff},
             {Nonsense, ServiceFault::Nonsense},       {EmptyObject, ServiceFault::EmptyObject}};
         if (serviceFaults.contains(GetFault())) {
-            agency_.InjectFault(nth, serviceFaults.at(GetFault()), {}, GetFault() == Outage ? 10'000 : 1);
+            const int failingRequests = GetFault() == Outage ? 10'000 : 1;
+            agency_.InjectFault(nth, serviceFaults.at(GetFault()), {}, failingRequests);
             WaitFor(StartUpload());
         } else if (StartUploadAndHoldAnswer(nth)) {
             if (GetFault() == TimeOut)
@@ -88,7 +89,7 @@ protected:
         const std::filesystem::path live = Env::DataPathAccountDbs().toStdString();
         const std::filesystem::path saved = GetTempPath("saved").toStdString();
         std::filesystem::copy(live, saved, std::filesystem::copy_options::recursive);
-        agency_.InjectFault(1, ServiceFault::Unavailable, {}, 10'000);
+        FailAllRequests(ServiceFault::Unavailable);
         Macros::CancelAll();
         FinishUpload();
         std::filesystem::remove_all(live);
@@ -167,7 +168,7 @@ TEST_P(FaultAtEachRequestTest, NothingIsLostAndTheNextUploadSubmitsThePhotoOnce)
         if (!UploadWithFaultAt(nth))
             break;
         SCOPED_TRACE(QStringLiteral("request %1, %2").arg(nth).arg(faultyRequest_).toStdString());
-        agency_.InjectFault(1, ServiceFault::Unavailable, {}, 0);
+        StopFaults();
         ExpectNothingLost();
         if (GetPhoto()->AllowEdit())
             Upload({GetPhoto()});

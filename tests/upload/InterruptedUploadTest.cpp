@@ -41,19 +41,15 @@ protected:
             Assets{asset}, UndoAssetReleases::Edit{.releases = {release.ID()}, .add = false}));
     }
 
-    QString SubmitPath(const Asset& asset) const {
-        return QStringLiteral("portal/api/batches/%1/contributions/%2/submit").arg(batch_->KRTID(), asset.KRTID());
-    }
-
     /// Simulates a kill during an upload, and starts the program again. The clean-up of the cancelled upload neither
     /// reaches the portal nor changes the saved catalogue.
     void KillAndRestart() {
         const QString dbs = Env::DataPathAccountDbs(), saved = GetTempPath("saved");
         ASSERT_TRUE(QDir().rename(dbs, saved) && QDir().mkdir(dbs));
-        agency_.InjectFault(1, ServiceFault::Unavailable, {}, 10'000);
+        FailAllRequests(ServiceFault::Unavailable);
         Macros::CancelAll();
         FinishUpload();
-        agency_.InjectFault(1, ServiceFault::Unavailable, {}, 0);
+        StopFaults();
         QDir(dbs).removeRecursively();
         QDir().rename(saved, dbs);
         RestartWithoutSaving();
@@ -78,7 +74,7 @@ protected:
         const auto photo = AddWithOriginal(title);
         Upload({photo});
         Queue({photo});
-        EXPECT_TRUE(StartUploadAndHoldAnswer(1, SubmitPath(*photo)));
+        EXPECT_TRUE(StartUploadAndHoldAnswer(1, GetContributionPath(*photo) + "/submit"));
         return photo;
     }
 
@@ -89,8 +85,8 @@ protected:
     /// submission has arrived.
     void LoseSubmissionAnswer(const std::shared_ptr<Asset>& photo) {
         Queue({photo});
-        ASSERT_TRUE(StartUploadAndHoldAnswer(1, SubmitPath(*photo)));
-        agency_.InjectFault(1, ServiceFault::Unavailable, {}, 1000);
+        ASSERT_TRUE(StartUploadAndHoldAnswer(1, GetContributionPath(*photo) + "/submit"));
+        FailAllRequests(ServiceFault::Unavailable);
         clock_.RunTimeouts();
         FinishUpload();
         agency_.ClearAnswersAndFaults();
@@ -196,8 +192,7 @@ TEST_F(InterruptedUploadTest, ASyncFindsASubmissionWhoseAnswerWasLostInAKill) {
     Upload({edited});
     EditTitle(edited, "Large ships");
     Queue({edited});
-    ASSERT_TRUE(StartUploadAndHoldAnswer(1, "portal/api/batches/" + edited->Batch()->KRTID() + "/contributions/"
-                                                + edited->KRTID() + "/submit"));
+    ASSERT_TRUE(StartUploadAndHoldAnswer(1, GetContributionPath(*edited) + "/submit"));
     KillAndRestart();
     const auto reloadedEdited = Dbs::Assets()[editedID];
     reloadedEdited->RemoveFromUploadQueue();
@@ -211,7 +206,7 @@ TEST_F(InterruptedUploadTest, APhotoWhoseSubmissionIsCancelledTooLateCountsAsSub
     const auto photo = AddWithOriginal("Boats");
     Upload({photo});
     Queue({photo});
-    ASSERT_TRUE(StartUploadAndHoldAnswer(1, SubmitPath(*photo)));
+    ASSERT_TRUE(StartUploadAndHoldAnswer(1, GetContributionPath(*photo) + "/submit"));
     Macros::UploadAssets().Cancel();
     FinishUpload();
     EXPECT_EQ(photo->Status(), Submitted) << GetHistoryText();
@@ -222,8 +217,8 @@ TEST_F(InterruptedUploadTest, A404ThatIsNotFromThePortalCausesNoSecondContributi
     const QUuid id = UploadAndHoldSubmission()->ID();
     KillAndRestart();
     const auto reloaded = Dbs::Assets()[id];
-    agency_.SetAnswer("portal/api/batches/" + reloaded->Batch()->KRTID() + "/contributions/" + reloaded->KRTID(),
-                      AgencyAnswer{404, "Not found"}, 2);
+    // A proxy answers in place of the portal.
+    agency_.SetAnswer(GetContributionPath(*reloaded), AgencyAnswer{404, "Not found"}, 2);
     Upload({reloaded});
     agency_.ClearAnswersAndFaults();
     if (reloaded->AllowEdit())
@@ -235,7 +230,7 @@ TEST_F(InterruptedUploadTest, AConnectionLostInTheMiddleOfAFileLeavesNoExtraCont
     const auto photo = AddWithOriginal("Boats");
     Queue({photo});
     ASSERT_TRUE(StartUploadAndHoldAnswer(1, "storage"));
-    agency_.InjectFault(1, ServiceFault::Unavailable, {}, 1000);
+    FailAllRequests(ServiceFault::Unavailable);
     FinishUpload();
     agency_.ClearAnswersAndFaults();
     EXPECT_EQ(photo->Status(), Queued);
@@ -248,7 +243,7 @@ TEST_F(InterruptedUploadTest, AConnectionLostInTheMiddleOfAFileLeavesNoExtraCont
 }
 
 TEST_F(InterruptedUploadTest, AnOrphanedContributionIsDeletedButNotThatOfAnotherComputer) {
-    // The answer to the first request is lost, so the upload creates a second contribution and deletes the first.
+    // The answer to the first request is lost, so the upload deletes that contribution and creates another.
     const auto photo = AddWithOriginal("Boats");
     agency_.InjectFault(1, ServiceFault::CutOff, "portal/api/contributions");
     Upload({photo});
@@ -271,7 +266,7 @@ TEST_F(InterruptedUploadTest, AContributionBegunElsewhereBeforeALostRequestIsNot
         return GetPortal()->Add(GetPortal()->Batch(batch.KRTID()), sameFile).id;
     };
     const auto loseAllAnswers = [&] {
-        agency_.InjectFault(1, ServiceFault::CutOff, "portal/api/contributions", 1000);
+        FailAllRequests(ServiceFault::CutOff, "portal/api/contributions");
         Upload({photo});
         agency_.ClearAnswersAndFaults();
         EXPECT_EQ(photo->Status(), Ready) << GetHistoryText();
@@ -300,7 +295,7 @@ TEST_F(InterruptedUploadTest, AContributionBegunElsewhereAfterALostRequestIsNotD
     Upload({AddAsset(*batch_, "First", MakeRandomBytes(100))});
     const auto photo = AddWithOriginal("Boats");
     // The requests for a contribution never reach the portal.
-    agency_.InjectFault(1, ServiceFault::Unavailable, "portal/api/contributions", 1000);
+    FailAllRequests(ServiceFault::Unavailable, "portal/api/contributions");
     Upload({photo});
     agency_.ClearAnswersAndFaults();
     ASSERT_TRUE(photo->PartlyUploaded()) << GetHistoryText();
@@ -322,7 +317,7 @@ TEST_F(InterruptedUploadTest, AnOrphanedContributionIsDeletedToMakeRoomInABatch)
     }
     const auto photo = AddWithOriginal("Boats");
     const auto loseAnswer = [&] {
-        agency_.InjectFault(1, ServiceFault::CutOff, "portal/api/contributions", 1000);
+        FailAllRequests(ServiceFault::CutOff, "portal/api/contributions");
         Upload({photo});
         agency_.ClearAnswersAndFaults();
         ASSERT_EQ(int(GetPortal()->Contributions().size()), batch_->MaxAssetCount()) << GetHistoryText();
@@ -547,7 +542,7 @@ TEST_F(InterruptedUploadTest, AFailedSubmissionRepeatsNoneOfTheEarlierSteps) {
     Save();
     RestartWithoutSaving();
     const auto reloaded = Dbs::Assets()[id];
-    agency_.InjectFault(1, ServiceFault::Unavailable, "portal/api/batches", 1000);
+    FailAllRequests(ServiceFault::Unavailable, "portal/api/batches");
     Upload({reloaded});
     agency_.ClearAnswersAndFaults();
     EXPECT_EQ(reloaded->Status(), ReadySubmit) << GetHistoryText();
@@ -604,8 +599,8 @@ TEST_F(InterruptedUploadTest, AnEditThatMissedTheSubmissionIsReportedAlsoAfterAK
             LinkRelease({photo}, *AddRelease("Quay", "signed"));
         else
             EditTitle(photo, "Changed");
-        const QString next = isRelease ? "storage" : SubmitPath(*photo).chopped(7);
-        agency_.InjectFault(1, ServiceFault::Stall, next);
+        const QString next = isRelease ? "storage" : GetContributionPath(*photo);
+        HoldAnswer(1, next);
         agency_.SendHeldAnswers();
         ASSERT_TRUE(
             RunUntil([&] { return agency_.GetFaultyRequest().contains(next) && photo->Status() == Submitted; }));
@@ -645,10 +640,11 @@ TEST_F(InterruptedUploadTest, AnEditThatMissedTheSubmissionIsReportedOnce) {
 
 TEST_F(InterruptedUploadTest, AnEditThatArrivedAfterItsSubmissionIsNotReportedAsTooLate) {
     const auto photo = SubmitUploadedAndHoldAnswer("Boats");
+    // The portal still accepts edits, although it has got the submission.
     GetPortal()->Contribution(photo->KRTID()).state = PortalContribution::State::Open;
     EditTitle(photo, "Changed");
     // Hold the answer to the write. The first request only asks for the portal's changes.
-    agency_.InjectFault(2, ServiceFault::Stall, SubmitPath(*photo).chopped(7));
+    HoldAnswer(2, GetContributionPath(*photo));
     agency_.SendHeldAnswers();
     ASSERT_TRUE(RunUntil([&] { return agency_.GetFaultyRequest().startsWith("PUT"); }));
     Save();

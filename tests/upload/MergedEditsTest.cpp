@@ -39,10 +39,6 @@ protected:
         EXPECT_EQ(GetContribution(*photo).timesSubmitted, 1);
     }
 
-    static QString GetContributionPath(const Asset& photo) {
-        return QStringLiteral("portal/api/batches/%1/contributions/%2").arg(photo.Batch()->KRTID(), photo.KRTID());
-    }
-
     /// Uploads an asset and cancels the upload before the portal has read the file. The file and the user's texts have
     /// arrived by then.
     void StopWhileFileIsRead(const std::shared_ptr<Asset>& asset) {
@@ -285,9 +281,9 @@ TEST_F(MergedEditsTest, ASyncThatStillWritesForTheOldFileDoesNotLetTheNewFileFil
     ReplaceFile(*photo, MakeFileWithCity());
     Dbs::Admin().Change([](AdminFields& f) { f.Flags.Set(AdminFlag::SyncToKRT, true); });
     // Hold the answer to the sync's write. The first request only asks for the portal's changes.
-    agency_.InjectFault(2, ServiceFault::Stall, GetContributionPath(*photo));
+    HoldAnswer(2, GetContributionPath(*photo));
     const auto sync = Macros::Sync().StartAsync();
-    ASSERT_TRUE(RunUntil([&] { return !agency_.GetFaultyRequest().isEmpty(); }));
+    ASSERT_TRUE(WaitForHeldRequest());
     ASSERT_THAT(agency_.GetFaultyRequest().toStdString(), testing::StartsWith("PUT"));
 
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
@@ -489,7 +485,7 @@ TEST_F(MergedEditsTest, AWebSiteEditThatASyncReadsDuringAWriteIsNotSentBackAsOur
     const auto photo = UploadPhoto();
     EditField(photo, FieldDef::Title, "Quay");
     // Hold the answer to the write. The first request only asks for the portal's changes.
-    agency_.InjectFault(2, ServiceFault::Stall, GetContributionPath(*photo));
+    HoldAnswer(2, GetContributionPath(*photo));
     auto push = AssetMetadataWriter::PushAsync(photo, {});
     ASSERT_TRUE(RunUntil([&] { return agency_.GetFaultyRequest().startsWith("PUT"); }));
     WaitFor(Delay(2'000));
@@ -508,7 +504,7 @@ TEST_F(MergedEditsTest, AnEditThatCouldNotBeSentReplacesAnOlderEditOfTheWebSite)
     GetPortal()->Edit(photo->KRTID(), {{"headline", "Older"}});
     WaitFor(Delay(2'000));
     EditField(photo, FieldDef::Title, "Newer");
-    agency_.InjectFault(1, ServiceFault::Unavailable, "portal/api/batches/", 100);
+    FailAllRequests(ServiceFault::Unavailable, "portal/api/batches/");
     SyncBothWays();
     agency_.ClearAnswersAndFaults();
     WaitFor(Delay(2'000));
@@ -538,7 +534,7 @@ TEST_F(MergedEditsTest, AnEmptyAnswerOfThePortalEmptiesNoField) {
     const auto photo = UploadPhoto();
     SyncBothWays();
     ChangeKeywords(photo, "pier", "rope");
-    agency_.InjectFault(1, ServiceFault::EmptyObject, GetContributionPath(*photo), 100);
+    FailAllRequests(ServiceFault::EmptyObject, GetContributionPath(*photo));
     SyncBothWays();
     EXPECT_EQ(photo->Title(), "Harbor");
     EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 1) << "the empty answer counts as edits of the web site";

@@ -24,7 +24,7 @@ protected:
         return AddAsset(batch, "Photo " + QString::number(seed), MakeRandomBytes(100, seed));
     }
 
-    static QString GetContributionsPath(const Batch& batch) {
+    static QString GetContributionListPath(const Batch& batch) {
         return QStringLiteral("portal/api/batches/%1/contributions").arg(batch.KRTID());
     }
 
@@ -46,9 +46,9 @@ TEST_F(MovedUploadsTest, PhotosSubmittedElsewhereSinceTheLastSyncAreNotMoved) {
     SubmitElsewhere(*rejected);
     rejected->SetCoreStatus(Rejected);
 
-    const int before = agency_.CountRequests(GetContributionsPath(*from_));
+    const int before = agency_.CountRequests(GetContributionListPath(*from_));
     WaitFor(Move({submitted[0], waiting, rejected, submitted[1], local}));
-    EXPECT_EQ(agency_.CountRequests(GetContributionsPath(*from_)) - before, 1)
+    EXPECT_EQ(agency_.CountRequests(GetContributionListPath(*from_)) - before, 1)
         << "the move doesn't ask exactly once for the whole batch";
     EXPECT_EQ(to_->LocalAssetCount(), 3);
     EXPECT_TRUE(waiting->IsDeleted() && rejected->IsDeleted());
@@ -67,19 +67,19 @@ TEST_F(MovedUploadsTest, WithoutAnAnswerOfThePortalAllPhotosMove) {
     const auto other = AddBatch("Hills");
     const Assets photos = {Add(*from_), Add(*other)};
     Upload(photos);
-    agency_.InjectFault(1, ServiceFault::CutOff, "portal/", 1000);
-    const int before = agency_.CountRequests(GetContributionsPath(*other));
+    FailAllRequests(ServiceFault::CutOff, "portal/");
+    const int before = agency_.CountRequests(GetContributionListPath(*other));
     WaitFor(Move(photos));
     EXPECT_EQ(to_->LocalAssetCount(), 2);
     EXPECT_THAT(Platform().alerts, IsEmpty());
-    EXPECT_EQ(agency_.CountRequests(GetContributionsPath(*other)), before) << "the move waits for another time-out";
+    EXPECT_EQ(agency_.CountRequests(GetContributionListPath(*other)), before) << "the move waits for another time-out";
 }
 
 TEST_F(MovedUploadsTest, LocalPhotosMoveAtOnceAndACancellationKeepsUploadedOnesInTheirBatch) {
     const auto uploaded = Add(*from_), local = Add(*from_);
     Upload({uploaded});
     SubmitElsewhere(*uploaded);
-    agency_.InjectFault(1, ServiceFault::Stall, GetContributionsPath(*from_));
+    HoldAnswer(1, GetContributionListPath(*from_));
     const Task<> move = Move({uploaded, local});
     EXPECT_TRUE(RunUntil([&] { return local->Batch() == to_ && !agency_.GetFaultyRequest().isEmpty(); }));
     EXPECT_FALSE(move.isReady());
@@ -104,9 +104,9 @@ TEST_F(MovedUploadsTest, APhotoThatIsBeingMovedIsNotSubmittedInItsOldBatch) {
         Upload({photo});
         if (isQueuedBefore)
             Queue({photo});
-        agency_.InjectFault(1, ServiceFault::Stall, GetContributionsPath(*from_));
+        HoldAnswer(1, GetContributionListPath(*from_));
         const Task<> move = Move({photo});
-        ASSERT_TRUE(RunUntil([&] { return !agency_.GetFaultyRequest().isEmpty(); }));
+        ASSERT_TRUE(WaitForHeldRequest());
         EXPECT_FALSE(photo->AllowMove() || photo->AllowReImport());
         if (!isQueuedBefore) {
             EXPECT_TRUE(AssetGrid::CommandAllow(AssetGridCommand::QueueUpload, {photo}).IsAllowed)

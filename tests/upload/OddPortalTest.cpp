@@ -40,10 +40,6 @@ protected:
         return WaitFor(CatchFailure(AssetMetadataWriter::PushAsync(asset, {})));
     }
 
-    static QString GetContributionPath(const Asset& asset) {
-        return QStringLiteral("portal/api/batches/%1/contributions/%2").arg(asset.Batch()->KRTID(), asset.KRTID());
-    }
-
     static void SetRule(AssetAPIType type, FieldDef field, qint32 flags) {
         Dbs::Admin().Change([&](AdminFields& f) { f.FieldRestrictions.ByType[type].Fields[field] = {flags}; });
     }
@@ -71,7 +67,7 @@ protected:
         EXPECT_EQ(GetContribution(*asset).fields["caption"].toString(), "Polished");
     }
 
-    /// AddAsset gives each asset so many keywords.
+    /// The number of keywords that AddAsset gives to each asset.
     static constexpr int KeywordCount = 10;
 
     int batchCount_ = 0;
@@ -232,7 +228,7 @@ TEST_F(OddPortalTest, TypedKeywordsAreLookedUpBeforeTheSubmission) {
     other->Change([](AssetFields& f) { f.Keywords.Edit().Add("lake", true); });
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
     Upload({other});
-    agency_.InjectFault(1, ServiceFault::Unavailable, "portal/api/keywords/lookup", 1000);
+    FailAllRequests(ServiceFault::Unavailable, "portal/api/keywords/lookup");
     Upload({other});
     EXPECT_EQ(other->Status(), AssetStatus::ReadySubmit);
     EXPECT_THAT(GetHistory().last().toStdString(),
@@ -472,9 +468,9 @@ TEST_F(OddPortalTest, AVideoThatIsSubmittedOnTheWebSiteDuringItsUploadIsNoFailur
     Queue({video});
     ASSERT_TRUE(StartUploadAndHoldAnswer(1, "storage/"));
     // Hold a later request about the video, and submit the video on the web site in the meantime.
-    agency_.InjectFault(3, ServiceFault::Stall, GetContributionPath(*video));
+    HoldAnswer(3, GetContributionPath(*video));
     agency_.SendHeldAnswers();
-    ASSERT_TRUE(RunUntil([&] { return !agency_.GetFaultyRequest().isEmpty(); }));
+    ASSERT_TRUE(WaitForHeldRequest());
     {
         const auto portal = GetPortal();
         auto& contribution = portal->Contribution(video->KRTID());

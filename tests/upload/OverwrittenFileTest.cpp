@@ -37,7 +37,7 @@ protected:
         return added;
     }
 
-    /// Checks that the upload failed once, and that history and alert report the wrong file.
+    /// Checks that the upload failed once, and that the history and an alert report the wrong file.
     void ExpectRefused(const QString& fileName) {
         const QStringList failed = GetHistory().filter("= " + Env::rsc(Phrase::Error));
         ASSERT_EQ(failed.size(), 1) << GetHistoryText();
@@ -168,7 +168,7 @@ TEST_F(OverwrittenFileTest, AMovedPhotoWhoseOriginalFileWasEditedIsNotSubmitted)
 }
 
 TEST_F(OverwrittenFileTest, AFileIsAcceptedIfItsDigestMatchesOrNoneIsStored) {
-    // Older versions stored no size or digest, or left the size of a replaced file unchanged.
+    // Older versions stored neither size nor digest, or kept the old size when a file was replaced.
     for (const auto& [size, digest] : {std::pair<qint64, QByteArray>(0, {}), {77, ComputeDigest("the clip")}}) {
         const AddedAsset added = Add(BatchType::Video, false);
         added.asset->SetFileSize(size);

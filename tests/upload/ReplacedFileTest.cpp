@@ -99,9 +99,9 @@ TEST_F(ReplacedFileTest, ADamagedReplacementDuringTheCleanupOfAnUploadUnqueuesTh
         Queue({photo});
         ASSERT_TRUE(StartUploadAndHoldAnswer(1, "storage/"));
         // The new file ends the upload. Hold the request with which the upload deletes its contribution.
-        agency_.InjectFault(1, ServiceFault::Stall, "portal/");
+        HoldAnswer(1, "portal/");
         replace(photo, file_);
-        ASSERT_TRUE(RunUntil([&] { return !agency_.GetFaultyRequest().isEmpty(); }));
+        ASSERT_TRUE(WaitForHeldRequest());
         EXPECT_EQ(photo->Status(), AssetStatus::Queued) << "after a restart, the new file would not be uploaded";
         replace(photo, GetTempPath("card/bad.jpg"));
         EXPECT_EQ(photo->Status(), AssetStatus::Ready);

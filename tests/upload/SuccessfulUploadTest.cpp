@@ -119,6 +119,7 @@ TEST_F(SuccessfulUploadTest, TheMainThreadNeverAccessesTheDriveThatTheFilesAreOn
     const auto sea = Import(AddBatch("Photos"), {MakePicture("network/Sea.jpg", Qt::blue)});
     const auto anchor = Import(AddBatch("Drawings", BatchType::Illustration),
                                {GetTempPath("network/Anchor.eps"), MakePicture("network/Anchor.jpg", Qt::gray)});
+    // This drive answers at once, but notes what the main thread accesses.
     HungDrive drive(GetTempPath("network"));
     drive.Resume();
     Upload({sea, anchor});

@@ -36,11 +36,6 @@ protected:
             });
     }
 
-    /// Lets all requests fail until Reconnect.
-    void Disconnect(ServiceFault fault = ServiceFault::CutOff) { agency_.InjectFault(1, fault, {}, 100'000); }
-
-    void Reconnect() { agency_.InjectFault(1, ServiceFault::CutOff, {}, 0); }
-
     void ExpectSubmitted(const Assets& photos) {
         for (const auto& photo : photos) {
             ASSERT_EQ(photo->Status(), Submitted) << GetHistoryText();
@@ -74,13 +69,13 @@ TEST_F(UnattendedUploadTest, AnUploadGoesOnByItselfAfterAnOutageOrAFullDisk) {
                 std::optional<FullDisk> fullDisk;
                 const Connection onFailure = RunAtAction(action, action == Phrase::CreatingBatch ? 1 : 2, [&] {
                     if (fault)
-                        Disconnect(*fault);
+                        FailAllRequests(*fault);
                     else
                         fullDisk.emplace();
                 });
                 const Connection onWait = RunAtAction(Phrase::WaitingToContinue, 3, [&] {
                     fullDisk.reset();
-                    Reconnect();
+                    StopFaults();
                 });
                 Upload({all.end() - 4, all.end()});
                 ExpectSubmitted(all);
@@ -95,8 +90,7 @@ TEST_F(UnattendedUploadTest, APhotoThatAlwaysFailsHoldsUpNoOther) {
     Upload({});
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, true);
     Queue(photos);
-    agency_.SetAnswer(QStringLiteral("portal/api/batches/%1/contributions/%2").arg(batch_->KRTID(), photos[1]->KRTID()),
-                      AgencyAnswer::CutOff());
+    agency_.SetAnswer(GetContributionPath(*photos[1]), AgencyAnswer::CutOff());
     clock_.longPauses.clear();
     const Connection onWait =
         RunAtAction(Phrase::WaitingToContinue, 2, [&] { ExpectSubmitted({photos[0], photos[2], photos[3]}); });
@@ -142,7 +136,7 @@ TEST_F(UnattendedUploadTest, WhileOnlyTheStorageIsDownAllPhotosStayQueued) {
 
 TEST_F(UnattendedUploadTest, AfterAnHourWithoutAConnectionTheUploadEndsAndReportsHowManyAreQueued) {
     const auto photos = QueuePhotos(3);
-    const Connection onFailure = RunAtAction(Phrase::Submitting, 2, [&] { Disconnect(); });
+    const Connection onFailure = RunAtAction(Phrase::Submitting, 2, [&] { FailAllRequests(ServiceFault::CutOff); });
     const qint64 begin = clock_.MonotonicMs();
     WaitFor(StartUpload());
     EXPECT_EQ(photos[0]->Status(), Submitted);
@@ -153,7 +147,7 @@ TEST_F(UnattendedUploadTest, AfterAnHourWithoutAConnectionTheUploadEndsAndReport
     EXPECT_TRUE(GetHistory().last().startsWith("Uploading = Error: ")) << GetHistoryText();
     ASSERT_EQ(Platform().alerts.size(), 1);
     EXPECT_TRUE(Platform().alerts[0].endsWith(Env::rsc(Phrase::StillQueued, 2))) << Platform().alerts[0].toStdString();
-    Reconnect();
+    StopFaults();
     Upload({});
     ExpectSubmitted(photos);
 }
@@ -163,7 +157,7 @@ TEST_F(UnattendedUploadTest, ACancellationOrASignOutEndsTheWaitForTheConnection)
                                                       [] { Macros::UploadAssets().CancelButKeepQueue(); }, SignOut};
     for (const auto& endTheWait : waysToEndTheWait) {
         const auto photos = QueuePhotos(2);
-        const Connection onFailure = RunAtAction(Phrase::Uploading, 1, [&] { Disconnect(); });
+        const Connection onFailure = RunAtAction(Phrase::Uploading, 1, [&] { FailAllRequests(ServiceFault::CutOff); });
         // From then on, no pause ends by itself.
         std::optional<ManualClock> stoppedClock;
         const Connection onWait = RunAtAction(Phrase::WaitingToContinue, 1, [&] {
@@ -176,16 +170,16 @@ TEST_F(UnattendedUploadTest, ACancellationOrASignOutEndsTheWaitForTheConnection)
             EXPECT_EQ(photo->Status(), Queued);
             photo->RemoveFromUploadQueue();
         }
-        Reconnect();
+        StopFaults();
     }
 }
 
 TEST_F(UnattendedUploadTest, AnUploadEndsWhenSomebodyElseSignsIn) {
     const auto photos = QueuePhotos(2);
     // Hold the first request of the upload while somebody signs in on the web site.
-    agency_.InjectFault(1, ServiceFault::Stall, "portal/api/keywords/locale");
+    HoldAnswer(1, "portal/api/keywords/locale");
     upload_ = StartUpload();
-    ASSERT_TRUE(RunUntil([&] { return !agency_.GetFaultyRequest().isEmpty(); }));
+    ASSERT_TRUE(WaitForHeldRequest());
     Macros::FormLogin().Request();
     ASSERT_TRUE(RunUntil([&] { return !Platform().openedAddresses.isEmpty(); }));
     WaitFor(HttpClient({}).Send({.address = Platform().openedAddresses.last() + "&as=lumbre"}));
@@ -201,13 +195,14 @@ TEST_F(UnattendedUploadTest, AnUploadEndsWhenSomebodyElseSignsIn) {
 
 TEST_F(UnattendedUploadTest, TheWaitForTheConnectionEndsWhenTheUserEmptiesTheQueue) {
     const auto photos = QueuePhotos(2);
-    const Connection onFailure = RunAtAction(Phrase::Uploading, 1, [&] { Disconnect(); });
+    const Connection onFailure = RunAtAction(Phrase::Uploading, 1, [&] { FailAllRequests(ServiceFault::CutOff); });
     const Connection onWait = RunAtAction(Phrase::WaitingToContinue, 1, [&] {
         for (const auto& photo : photos)
             photo->RemoveFromUploadQueue();
     });
     WaitFor(StartUpload());
-    EXPECT_LE(std::ranges::count(clock_.longPauses, OutageRecheckMs), 1);
+    EXPECT_LE(std::ranges::count(clock_.longPauses, OutageRecheckMs), 1)
+        << "the upload goes on waiting although the queue is empty";
     EXPECT_THAT(Platform().alerts, IsEmpty());
 }
 

@@ -37,9 +37,9 @@ protected:
 TEST_F(UpdateBatchesTest, ANameThatIsGivenDuringAnUpdateIsSentToo) {
     // Rename the batch while the first or the second request of an update waits for its answer.
     for (const int nth : {1, 2}) {
-        agency_.InjectFault(nth, ServiceFault::Stall, "portal/api/batches");
+        HoldAnswer(nth, "portal/api/batches");
         Rename(*batch_, "Old harbor");
-        ASSERT_TRUE(RunUntil([&] { return !agency_.GetFaultyRequest().isEmpty(); }));
+        ASSERT_TRUE(WaitForHeldRequest());
         const QString last = "Quay " + QString::number(nth);
         Rename(*batch_, last);
         ASSERT_TRUE(RunUntil([&] { return agency_.SendHeldAnswers(), !Macros::UpdateBatches().Running(); }));
@@ -110,7 +110,8 @@ TEST_F(UpdateBatchesTest, AnUpdateIsGivenUpAfterThreeRefusalsButNotAfterAnOutage
     WaitFor(Delay(10'000));
     agency_.SetAnswer("portal/api/batches", AgencyAnswer::CutOff());
     Rename(*batch_, "Old harbor");
-    for (int tick = 0; tick < 5; ++tick) {
+    // Leave time for five retries. The program must only make three.
+    for (int retry = 0; retry < 5; ++retry) {
         WaitForUpdates();
         clock_.RunTimeouts();
     }

@@ -187,8 +187,9 @@ TEST_F(UploadQueueTest, FilesGoThroughTheProxyIfTheStorageCannotBeReached) {
     Upload({photo});
     ASSERT_EQ(photo->Status(), AssetStatus::Submitted) << GetHistoryText();
     EXPECT_EQ(GetPortal()->File(photo->KRTID()), "photo");
-    EXPECT_EQ(CountEvents(AppEvent::ChunkNotUploaded), 2);
-    EXPECT_EQ(CountEvents(AppEvent::StorageProxyUsed), 2);
+    constexpr int PhotoAndRelease = 2;
+    EXPECT_EQ(CountEvents(AppEvent::ChunkNotUploaded), PhotoAndRelease);
+    EXPECT_EQ(CountEvents(AppEvent::StorageProxyUsed), PhotoAndRelease);
 }
 
 TEST_F(UploadQueueTest, AFailureThatNoRetryCanFixIsReportedAtOnce) {
@@ -332,7 +333,7 @@ TEST_F(UploadQueueTest, APhotoThatWaitsForADecisionOfTheUserHoldsUpNoOther) {
             Queue(photos);
             ASSERT_TRUE(StartUploadAndHoldAnswer(1, isSubmission ? "portal/api/batches/" : "storage/"));
             // The user opens a dialog to choose a release, and takes a long time.
-            std::optional<PendingUserDecision> chooser(photo->ID());
+            std::optional<PendingUserDecision> decision(photo->ID());
             agency_.SendHeldAnswers();
             const auto isSubmitted = [](const auto& asset) { return asset->Status() == AssetStatus::Submitted; };
             EXPECT_TRUE(RunUntil([&] { return isSubmitted(photos[1]) && isSubmitted(photos[2]); }, 30))
@@ -344,7 +345,7 @@ TEST_F(UploadQueueTest, APhotoThatWaitsForADecisionOfTheUserHoldsUpNoOther) {
             if (isCancelled)
                 Macros::UploadAssets().Cancel();
             else
-                chooser.reset();
+                decision.reset();
             FinishUpload();
             EXPECT_EQ(isSubmitted(photo), !isCancelled) << GetHistoryText();
             EXPECT_EQ(photo->IsInQueue() || photo->SubmissionInDoubt(), false);
@@ -506,9 +507,9 @@ TEST_F(UploadQueueTest, PhotosThatHaveWaitedForTheUserAreSubmittedOneByOne) {
     EXPECT_TRUE(RunUntil([&] { return countSteps() == 10; }, 30));
     EXPECT_FALSE(RunUntil([&] { return countSteps() != 10; }, 1));
 
-    agency_.InjectFault(1, ServiceFault::Stall, "portal/");
+    HoldAnswer(1, "portal/");
     isTyping = false;
-    ASSERT_TRUE(RunUntil([&] { return !agency_.GetFaultyRequest().isEmpty(); }));
+    ASSERT_TRUE(WaitForHeldRequest());
     const int requestCount = agency_.CountRequests("portal/");
     EXPECT_FALSE(RunUntil([&] { return agency_.CountRequests("portal/") > requestCount; }, 1))
         << "several photos are submitted at the same time";
@@ -557,9 +558,9 @@ TEST_F(UploadQueueTest, TheComputerShutsDownOnlyWhenNoExportSyncOrUploadIsRunnin
     };
     Upload(AddPhotos(1));
     EXPECT_TRUE(waitsWithoutShutdown());
-    agency_.InjectFault(1, ServiceFault::Stall, "portal/");
+    HoldAnswer(1, "portal/");
     const auto sync = Macros::Sync().StartAsync();
-    ASSERT_TRUE(RunUntil([&] { return !agency_.GetFaultyRequest().isEmpty(); }));
+    ASSERT_TRUE(WaitForHeldRequest());
     pending.reset();
     EXPECT_TRUE(waitsWithoutShutdown());
     Queue(AddPhotos(1));
@@ -648,9 +649,8 @@ TEST_F(UploadQueueTest, ACancelledPhotoLeavesTheQueueButTheEndOfTheProgramKeepsI
             }
             Queue({photo});
             EXPECT_EQ(photo->Status(), queued);
-            ASSERT_TRUE(StartUploadAndHoldAnswer(1, queued == Queued ? "storage/"
-                                                                     : "portal/api/batches/" + batch_->KRTID()
-                                                                           + "/contributions/" + photo->KRTID()));
+            ASSERT_TRUE(
+                StartUploadAndHoldAnswer(1, queued == Queued ? QString("storage/") : GetContributionPath(*photo)));
             if (isEnd)
                 Macros::UploadAssets().CancelButKeepQueue();
             Macros::CancelAll();
@@ -716,8 +716,7 @@ TEST_F(UploadQueueTest, A404ForAContributionThatIsStillListedIsNotReportedAsADel
     Dbs::Options().Set(MiscFlag::SubmitAfterUpload, false);
     Upload({photo});
     const QString id = photo->KRTID();
-    agency_.SetAnswer(QStringLiteral("portal/api/batches/%1/contributions/%2").arg(photo->Batch()->KRTID(), id),
-                      AgencyAnswer::Json("{}", 404));
+    agency_.SetAnswer(GetContributionPath(*photo), AgencyAnswer::Json("{}", 404));
     Upload({photo});
     EXPECT_EQ(photo->Status(), AssetStatus::ReadySubmit);
     EXPECT_TRUE(GetHistory().last().contains("Error: 404")) << GetHistoryText();

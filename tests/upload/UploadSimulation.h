@@ -94,11 +94,11 @@ private:
         QUuid id;
         /// The content of its files. Only an illustration has a raster file, too.
         QByteArray file, raster = {};
-        /// The texts that the portal may have found in any of its files so far, by part. The portal gives a video
-        /// without a description the one below.
+        /// The texts that the portal may have found in any of its files so far, by part. With some options, the portal
+        /// describes every video as "Recorded by the camera".
         QMultiMap<QString, QString> textsInFiles = {{"description", "Recorded by the camera"}};
         EditTracker edits = {};
-        /// The portal's ID of its contribution.
+        /// The ID of its contribution on the portal.
         QString contribution = {};
         /// The content of its file when the portal last had all that the program could send.
         QByteArray confirmedFile = {};
@@ -227,20 +227,21 @@ private:
     std::array<QUuid, 4> batches_;
     std::map<QUuid, EditTracker> batchEdits_;
     std::array<QUuid, 2> releases_;
-    /// By the number of the asset.
+    /// The assets by their numbers.
     std::map<int, TrackedAsset> trackedAssets_;
+    /// The status of each asset that was last written to the log.
     std::map<int, AssetStatus> statuses_;
     /// The contributions of assets that were deleted or moved, and the names of files that no asset has any more.
     QSet<QString> abandonedUploads_;
     /// The contributions that another computer has begun. The program must not delete them.
     QStringList contributionsElsewhere_;
-    /// When the program last lost the answer to a request for a contribution. For two minutes from then on, the other
-    /// computer begins none: nobody could tell it from the lost one.
+    /// When the program last lost the answer to a request for a contribution. For two minutes afterwards, the other
+    /// computer begins no contribution: the program would take it for its own lost one and delete it.
     QDateTime creationLostAt_;
     /// The releases that another computer has begun to upload. The program must not delete them.
     QStringList releasesElsewhere_;
-    /// True once the upload of a release was interrupted. The other computer begins none from then on: nobody could
-    /// tell it from the interrupted one.
+    /// True once the upload of a release was interrupted. From then on, the other computer begins no release: the
+    /// program would take it for the interrupted one and delete it.
     bool isReleaseInDoubt_ = false;
     /// True if the catalogue is saved every second, as in the real program. Only a plan with a crash needs that.
     bool savesRegularly_ = false;

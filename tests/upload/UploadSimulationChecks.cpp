@@ -73,7 +73,7 @@ Content UploadSimulation::GetShownContent(const TrackedAsset& tracked) {
             shown["warning:" + PortalProtocol::ContentWarnings[bit].toString()] = "yes";
     for (const qint32 id : asset->TermRefs().IDs)
         shown[GetKeywordPart(Dbs::Terms()[id]->Text())] = "yes";
-    // The portal has yet to be asked what some typed keywords mean.
+    // Typed keywords count, too, although the portal may not have been asked for their meanings yet.
     for (const QString& text : asset->Keywords().Texts)
         if (FindWord(text) && (asset->Keywords().AutoMatch.contains(text) || !Dbs::Tags().ContainsKey(text)))
             shown[GetKeywordPart(text)] = "yes";
@@ -331,8 +331,8 @@ void UploadSimulation::CheckAsset(int number, const TrackedAsset& tracked) {
     if (!hasCurrentFile && !tracked.isOverwritten
         && !(contribution && agency_.GetService<Portal>()->File(contribution->id) == tracked.file))
         throw Violation{"a file is gone", GetAssetLabel(number)};
-    // If both batches of photos are full, the asset can't be uploaded. And some options let the portal report a state
-    // that the program doesn't know.
+    // An asset is stuck if its status doesn't fit the portal's state. Two cases are no fault: both batches of photos
+    // may be full, and with some options the portal reports a state that the program doesn't know.
     const bool isStuck = !contribution || !ExpectedStatuses.contains(contribution->state)
                          || ExpectedStatuses.at(contribution->state) != asset->Status();
     if (!contribution && std::ranges::all_of(std::span(batches_).first(2), [&](auto& id) {

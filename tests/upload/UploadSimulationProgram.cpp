@@ -51,7 +51,7 @@ const QStringList UploadSimulation::SyncStopRequests{"GET keywords/lookup", "PUT
 
 namespace {
 
-/// Returns the body of an HTTP message.
+/// Reads the JSON in the body of an HTTP message.
 QJsonObject ParseJson(const QByteArray& message) {
     return QJsonDocument::fromJson(message.mid(message.indexOf("\r\n\r\n") + 4)).object();
 }

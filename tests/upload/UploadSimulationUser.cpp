@@ -40,11 +40,11 @@ namespace {
 
 using AssetList = std::vector<std::shared_ptr<Asset>>;
 
-/// Returns the description if the action was allowed, or nothing.
-QString RunIfAllowed(bool isAllowed, const QString& what, auto action) {
+/// Runs an action if it is allowed, and returns its description. Otherwise returns nothing.
+QString RunIfAllowed(bool isAllowed, const QString& description, auto action) {
     if (isAllowed)
         action();
-    return isAllowed ? what : QString();
+    return isAllowed ? description : QString();
 }
 
 bool IsCommandAllowed(AssetGridCommand command, const std::shared_ptr<Asset>& asset) {
@@ -300,7 +300,8 @@ QString UploadSimulation::ReplaceFile(int number, int variant) {
             WriteFile(asset->FileOrigPath(), tracked.file);
         if (!asset->RasterOrigPath().isEmpty())
             WriteFile(asset->RasterOrigPath(), tracked.raster);
-        // If the upload uses a copy in the data folder, that may still be overwritten.
+        // An upload may use a copy in the data folder instead of the original. If that copy was overwritten, it still
+        // is.
         tracked.isOverwritten &= asset->FilePath() != asset->FileOrigPath();
         return "restore the original files";
     }

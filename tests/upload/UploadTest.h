@@ -49,6 +49,11 @@ protected:
     /// Returns what the portal has of an asset.
     PortalContribution GetContribution(const Asset& asset) { return GetPortal()->Contribution(asset.KRTID()); }
 
+    /// Returns the path of the portal's API for the contribution of an asset.
+    static QString GetContributionPath(const Asset& asset) {
+        return QStringLiteral("portal/api/batches/%1/contributions/%2").arg(asset.Batch()->KRTID(), asset.KRTID());
+    }
+
     /// True if the portal has a contribution with this ID.
     bool HasContribution(const QString& id) {
         return std::ranges::count(GetPortal()->Contributions(), id, &PortalContribution::id) > 0;
@@ -72,10 +77,28 @@ protected:
         WaitFor(Macros::UploadAssets().UploadAsync());
     }
 
+    /// Holds back the answer to the nth request from now on whose path begins like this. The stand-in still carries out
+    /// the request. SendHeldAnswers sends the answer.
+    void HoldAnswer(int nth, const QString& path) { agency_.InjectFault(nth, ServiceFault::Stall, path); }
+
+    /// Waits until the request has arrived whose answer is to be held back.
+    bool WaitForHeldRequest() {
+        return RunUntil([&] { return !agency_.GetFaultyRequest().isEmpty(); });
+    }
+
+    /// Gives a fault to all further requests whose path begins like this.
+    void FailAllRequests(ServiceFault fault, const QString& path = {}) {
+        constexpr int Always = 1'000'000;
+        agency_.InjectFault(1, fault, path, Always);
+    }
+
+    /// Lets all requests succeed again.
+    void StopFaults() { agency_.InjectFault(1, ServiceFault::Unavailable, {}, 0); }
+
     /// Starts the upload, and holds back the answer to its nth request whose path begins like this. The stand-in still
     /// carries out that request. Returns false if the upload has finished without an nth request.
     bool StartUploadAndHoldAnswer(int nth, const QString& path = {}) {
-        agency_.InjectFault(nth, ServiceFault::Stall, path);
+        HoldAnswer(nth, path);
         upload_ = StartUpload();
         EXPECT_TRUE(RunUntil([&] { return upload_->isReady() || !agency_.GetFaultyRequest().isEmpty(); }));
         return !upload_->isReady();
