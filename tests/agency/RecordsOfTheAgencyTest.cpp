@@ -21,6 +21,7 @@ protected:
     AgencyRecords() { Env::Init("Account3"); }
 };
 
+/// Writes a record and reads it again, as if it came from a file with this version of the format.
 template <typename F>
 F WriteAndRead(const F& record, int minorVersion = PersistID::CurrentMinor) {
     BinaryWriter to;
@@ -64,7 +65,8 @@ TEST_F(AgencyRecords, AStatementIsStoredWithAllItsAmounts) {
     EXPECT_EQ(statement.AmountStr(&StatementFields::ExchangeRate), "1.12");
     EXPECT_EQ(statement.AmountStr(&StatementFields::US_NetPayment), "-2.50000");
     EXPECT_TRUE(statement.PassesFilter(FilterData("connect import")));
-    Dbs::Options().SetFlag(FlagBank::StatementListType, false, 0x2);
+    constexpr qint32 ConnectStatements = 0x2;
+    Dbs::Options().SetFlag(FlagBank::StatementListType, false, ConnectStatements);
     EXPECT_FALSE(statement.PassesFilter({}));
 }
 
@@ -96,7 +98,8 @@ TEST_F(AgencyRecords, ABoardIsStoredWithItsAssets) {
     stored.APIDateCreated = DateTime(2020, 1, 2);
     stored.AssetMasterIDs = {"123", "abc"};
     EXPECT_EQ(WriteAndRead(stored), stored);
-    EXPECT_EQ(WriteAndRead(stored, 22).AssetMasterIDs, (QStringList{"123", "-1"})) << "there were numbers alone";
+    EXPECT_EQ(WriteAndRead(stored, 22).AssetMasterIDs, (QStringList{"123", "-1"}))
+        << "older files contain only numbers, and -1 for any other ID";
 
     stored.Source = BoardSource(7);
     stored.Type = BoardType(15);
@@ -110,7 +113,7 @@ TEST_F(AgencyRecords, ABoardHasTheDateOfItsLastChangeAndTheSalesOfItsAssets) {
     EXPECT_FALSE(board->Data().UpdatedAt);
     const auto copy = std::make_shared<Board>(*board);
     EXPECT_EQ(boards.AddOrUpdate(copy), board);
-    EXPECT_FALSE(board->Data().UpdatedAt) << "nothing has changed";
+    EXPECT_FALSE(board->Data().UpdatedAt) << "an identical copy counts as a change";
     copy->Change([](BoardFields& f) { f.AssetMasterIDs = {"foreign", "1", "1", "2"}; });
     boards.AddOrUpdate(copy);
     EXPECT_TRUE(board->Data().UpdatedAt);
@@ -127,7 +130,7 @@ TEST_F(AgencyRecords, ABoardHasTheDateOfItsLastChangeAndTheSalesOfItsAssets) {
     Dbs::Sales().AddOrUpdate(sale);
     WaitFor(Dbs::Sales().AggregateAssetSales());
     WaitFor(Dbs::Sales().AggregateBoardSales());
-    EXPECT_EQ(board->SaleAggregate().UseCount(), 2) << "it is on the board twice";
+    EXPECT_EQ(board->SaleAggregate().UseCount(), 2) << "an asset that is on the board twice must count twice";
     EXPECT_EQ(board->SaleAggregate().Royalty.ToDecimal(), Decimal(8));
     EXPECT_EQ(board->ForeignMasterIDs(), (QStringList{"foreign", "2"}));
 
@@ -146,7 +149,8 @@ TEST_F(AgencyRecords, TheBoardListFiltersByTypeAndWords) {
     });
     EXPECT_TRUE(board.PassesFilter(FilterData("sea night")));
     EXPECT_FALSE(board.PassesFilter(FilterData("sea day")));
-    Dbs::Options().SetFlag(FlagBank::BoardListType, false, 0x2);
+    constexpr qint32 SharedBoards = 0x2;
+    Dbs::Options().SetFlag(FlagBank::BoardListType, false, SharedBoards);
     EXPECT_FALSE(board.PassesFilter({}));
 }
 
@@ -155,24 +159,30 @@ TEST_F(AgencyRecords, ASyncDetectsWhetherABoardOrBriefHasChanged) {
     Board newBoard = board;
     EXPECT_TRUE(BoardChanges(nullptr).SetNewAndHasChanged(board));
     newBoard.Change([](BoardFields& f) { f.AssetMasterIDs = {"1"}; });
-    EXPECT_FALSE(BoardChanges(&board).SetNewAndHasChanged(newBoard)) << "the sync compares the list itself";
+    EXPECT_FALSE(BoardChanges(&board).SetNewAndHasChanged(newBoard)) << "the IDs of the assets must not be compared";
     newBoard.Change([](BoardFields& f) { f.Description = "new"; });
     EXPECT_TRUE(BoardChanges(&board).SetNewAndHasChanged(newBoard));
 
     const Brief brief;
     EXPECT_TRUE(BriefChanges(nullptr).IsNew());
-    const std::pair<std::function<void(BriefFields&)>, bool> Cases[] = {
-        {[](BriefFields&) {}, false},
-        {[](BriefFields& f) { f.ThumbUrl = "x"; }, false},
-        {[](BriefFields& f) { f.Set(BriefFlag::Interested, true); }, false},
-        {[](BriefFields& f) { f.Set(BriefFlag::ExclusivesOnly, true); }, true},
-        {[](BriefFields& f) { f.ExpiresAt = DateTime(2030, 1, 1); }, true},
-        {[](BriefFields& f) { f.Keywords.Texts << "sea"; }, true},
+
+    const struct {
+        const char* label;
+        std::function<void(BriefFields&)> edit;
+        bool hasChanged;
+    } Cases[] = {
+        {"no change", [](BriefFields&) {}, false},
+        {"address of the picture", [](BriefFields& f) { f.ThumbUrl = "x"; }, false},
+        {"mark of the user", [](BriefFields& f) { f.Set(BriefFlag::Interested, true); }, false},
+        {"flag of the agency", [](BriefFields& f) { f.Set(BriefFlag::ExclusivesOnly, true); }, true},
+        {"date", [](BriefFields& f) { f.ExpiresAt = DateTime(2030, 1, 1); }, true},
+        {"keywords", [](BriefFields& f) { f.Keywords.Texts << "sea"; }, true},
     };
-    for (const auto& [edit, changed] : Cases) {
+
+    for (const auto& [label, edit, hasChanged] : Cases) {
         Brief updated = brief;
         updated.Change(edit);
-        EXPECT_EQ(BriefChanges(&brief).SetNewAndHasChanged(updated), changed);
+        EXPECT_EQ(BriefChanges(&brief).SetNewAndHasChanged(updated), hasChanged) << label;
     }
 }
 
@@ -211,13 +221,13 @@ TEST_F(AgencyRecords, TheDatesOfABriefDetermineItsStatus) {
     const DateTime future = now.AddDays(1);
 
     const struct {
-        std::optional<DateTime> starts, expires;
+        std::optional<DateTime> starts = {}, expires = {};
         BriefStatus status;
     } Cases[] = {
-        {{}, {}, BriefStatus::Running},
-        {past, future, BriefStatus::Running},
-        {future, {}, BriefStatus::NotStarted},
-        {future, past, BriefStatus::Ended},
+        {.status = BriefStatus::Running},
+        {.starts = past, .expires = future, .status = BriefStatus::Running},
+        {.starts = future, .status = BriefStatus::NotStarted},
+        {.starts = future, .expires = past, .status = BriefStatus::Ended},
     };
 
     for (const auto& [starts, expires, status] : Cases) {
@@ -232,22 +242,27 @@ TEST_F(AgencyRecords, TheDatesOfABriefDetermineItsStatus) {
 
 TEST_F(AgencyRecords, ABriefIsShownAndAcceptsBatchesForItsTypesOfMedia) {
     Brief brief;
-    EXPECT_TRUE(brief.AllowedForMediaType(MediaType::Video)) << "it doesn't say";
+    EXPECT_TRUE(brief.AllowedForMediaType(MediaType::Video)) << "a brief without types of media must accept all";
     brief.Change([](BriefFields& f) {
         f.Set(BriefFlag::IsStills, true);
         f.Set(BriefFlag::IsIllustration, true);
         f.Set(BriefFlag::ExclusivesOnly, true);
     });
     EXPECT_FALSE(brief.AllowedForMediaType(MediaType::Video));
-    Dbs::Options().SetFlag(FlagBank::BriefListMediaType, false, 0x3);
-    EXPECT_TRUE(brief.AllowShowInList());
-    Dbs::Options().SetFlag(FlagBank::BriefListMediaType, false, 0x4);
+    const auto hide = [](BriefFlag mediaType) {
+        Dbs::Options().SetFlag(FlagBank::BriefListMediaType, false, qint32(mediaType));
+    };
+    hide(BriefFlag::IsStills);
+    hide(BriefFlag::IsVideo);
+    EXPECT_TRUE(brief.AllowShowInList()) << "the list still shows briefs for illustrations";
+    hide(BriefFlag::IsIllustration);
     EXPECT_FALSE(brief.AllowShowInList());
 
     Admin& admin = Dbs::Admin();
     EXPECT_FALSE(brief.AllowCreateBatch(MediaType::Photo));
-    admin.Change([](AdminFields& f) { f.Roles.RoleFlags = 0x2; });
-    EXPECT_FALSE(brief.AllowCreateBatch(MediaType::Photo)) << "not exclusive";
+    constexpr qint64 CanUploadPhotosToLumbre = 0x2;
+    admin.Change([](AdminFields& f) { f.Roles.RoleFlags = CanUploadPhotosToLumbre; });
+    EXPECT_FALSE(brief.AllowCreateBatch(MediaType::Photo)) << "the account isn't exclusive, as the brief demands";
     admin.Change([](AdminFields& f) { f.Domain = "quarrin.example"; });
     EXPECT_TRUE(brief.AllowCreateBatch(MediaType::Photo));
     EXPECT_FALSE(brief.AllowCreateBatch(MediaType::Illustration));
@@ -311,8 +326,9 @@ TEST_F(AgencyRecords, OnlyTheFirstActivityOfADayIsStored) {
     asset->SetRecentViews(5);
     Dbs::Assets().AddOrUpdate(asset, true);
     auto& activities = Dbs::Activities();
-    activities.RegisterNewEntry(DateTime(2023, 5, 7, 1), 1, 0, 0);
-    activities.RegisterNewEntry(DateTime(2023, 5, 7, 23, 59), 9, 9, 9);
+    const DateTime morning(2023, 5, 7, 1), night(2023, 5, 7, 23, 59);
+    activities.RegisterNewEntry(morning, 1, 0, 0);
+    activities.RegisterNewEntry(night, 9, 9, 9);
     ASSERT_EQ(activities.Count(), 1);
     const auto entry = *activities.begin();
     EXPECT_EQ(entry->Data().ImageDownloads, 1);
@@ -321,9 +337,16 @@ TEST_F(AgencyRecords, OnlyTheFirstActivityOfADayIsStored) {
 }
 
 TEST_F(AgencyRecords, AYearOmitsAFirstEntryWithTheDownloadsOfThePreviousYear) {
+    struct Entry {
+        int day, downloads, views;
+    };
+
+    // Stores entries for three days of January, and returns the days that GetForYear lists.
     const auto getDays = [](int firstDownloads, bool skipSpurious, bool descending) {
         Activities activities;
-        for (const auto& [day, downloads, views] : {std::tuple(3, 12, 1), {2, firstDownloads, 1}, {4, 13, 0}}) {
+        for (const auto& [day, downloads, views] :
+             {Entry{.day = 3, .downloads = 12, .views = 1}, Entry{.day = 2, .downloads = firstDownloads, .views = 1},
+              Entry{.day = 4, .downloads = 13, .views = 0}}) {
             const auto entry = std::make_shared<Activity>();
             entry->Change([&](ActivityFields& f) {
                 f.Date = DateTime(2023, 1, day);
@@ -338,8 +361,10 @@ TEST_F(AgencyRecords, AYearOmitsAFirstEntryWithTheDownloadsOfThePreviousYear) {
         EXPECT_TRUE(activities.GetForYear(2022, false, false).empty());
         return found;
     };
-    EXPECT_EQ(getDays(500, false, false), (std::vector{3, 4}));
-    EXPECT_EQ(getDays(500, true, true), (std::vector{3}));
+    // The first entry has more downloads than the second, so they belong to the previous year.
+    constexpr int DownloadsOfPreviousYear = 500;
+    EXPECT_EQ(getDays(DownloadsOfPreviousYear, false, false), (std::vector{3, 4}));
+    EXPECT_EQ(getDays(DownloadsOfPreviousYear, true, true), (std::vector{3})) << "the entry without views is listed";
     EXPECT_EQ(getDays(10, false, true), (std::vector{4, 3, 2}));
 }
 

@@ -66,6 +66,7 @@ protected:
     }
 };
 
+/// Writes a sale and reads it again, as if it came from a file with this version of the format.
 SaleFields WriteAndRead(const SaleFields& sale, int minorVersion = PersistID::CurrentMinor) {
     BinaryWriter to;
     sale.PersistData(to);
@@ -99,7 +100,7 @@ TEST_F(SalesTest, ASaleIsStoredWithAllItsValues) {
     });
     EXPECT_EQ(WriteAndRead(sale->Data()), sale->Data());
     EXPECT_EQ(sale->GrossRoyaltyStr(), "30000.50000");
-    EXPECT_EQ(sale->LicenseFeeStr(), "-0.00001") << "cut, not rounded";
+    EXPECT_EQ(sale->LicenseFeeStr(), "-0.00001") << "the sixth decimal place must be cut off, not rounded";
     EXPECT_EQ(sale->RoyaltyRate(), Decimal::FromLiteral("0.1234"));
     EXPECT_EQ(sale->Territory(), Refs::USStates()[1]->Name);
     EXPECT_EQ(sale->Place().country, Refs::UnitedStates());
@@ -115,19 +116,21 @@ TEST_F(SalesTest, SalesAreReadFromFilesOfOlderVersions) {
         EXPECT_EQ(read.AssetMasterID, "987") << minorVersion;
     }
     sale.AssetMasterID = "ABC";
-    sale.GrossRoyalty = Money(Decimal(30000));
-    EXPECT_EQ(WriteAndRead(sale, 22).AssetMasterID, "");
-    EXPECT_EQ(WriteAndRead(sale, 17).GrossRoyalty, sale.GrossRoyalty);
+    EXPECT_EQ(WriteAndRead(sale, 22).AssetMasterID, "") << "files before version 23 have only numbers as IDs";
+    const Money amountOver32Bits(Decimal(30000));
+    sale.GrossRoyalty = amountOver32Bits;
+    EXPECT_EQ(WriteAndRead(sale, 17).GrossRoyalty, amountOver32Bits);
 }
 
 TEST_F(SalesTest, AValueThatIsTooLargeBecomesTheMaximumAndIsReported) {
     Sale sale;
     sale.SetRoyaltyRate(Decimal(7));
     EXPECT_EQ(sale.RoyaltyRate(), Decimal::FromLiteral("6.5535"));
-    Money most(Decimal::FromLiteral("100000000000000000"));
-    EXPECT_EQ(most.Units(), std::numeric_limits<qint64>::max());
-    most += most;
-    EXPECT_EQ(most.Units(), std::numeric_limits<qint64>::max());
+    constexpr qint64 MaxUnits = std::numeric_limits<qint64>::max();
+    Money money(Decimal::FromLiteral("100000000000000000"));
+    EXPECT_EQ(money.Units(), MaxUnits);
+    money += money;
+    EXPECT_EQ(money.Units(), MaxUnits);
     EXPECT_EQ(CountEvents(AppEvent::UnknownSaleText), 2);
 }
 
@@ -147,7 +150,7 @@ TEST_F(SalesTest, SalesWithoutAStatementAreRemovedAfterLoading) {
     WaitFor(Dbs::Statements().UnpersistFromFile());
     WaitFor(Dbs::Sales().UnpersistFromFile());
     WaitFor(Dbs::Sales().RemoveOrphans());
-    EXPECT_EQ(Dbs::Statements().Count(), 1) << "the other was never wholly imported";
+    EXPECT_EQ(Dbs::Statements().Count(), 1) << "a statement that was never imported completely was loaded";
     ASSERT_EQ(Dbs::Sales().Count(), 1);
     const auto sale = *Dbs::Sales().begin();
     EXPECT_EQ(sale->Data().AssetMasterID, "1");
@@ -159,9 +162,10 @@ TEST_F(SalesTest, SeveralThreadsReadALargeFileWithoutChangingTheOrderOfSales) {
     WaitFor(Dbs::Statements().UnpersistFromFile());
     WaitFor(Dbs::Sales().UnpersistFromFile());
     const auto statement = AddStatement();
+    constexpr int SaleCount = 13'000, AssetCount = 7;
     QStringList written;
-    for (int i = 0; i < 13'000; ++i)
-        written << AddSale(statement, QString::number(i % 7), "1")->Data().InvoiceNumber;
+    for (int i = 0; i < SaleCount; ++i)
+        written << AddSale(statement, QString::number(i % AssetCount), "1")->Data().InvoiceNumber;
     ASSERT_TRUE(WaitFor(Dbs::Statements().PersistToFile()));
     ASSERT_TRUE(WaitFor(Dbs::Sales().PersistToFile()));
 
@@ -171,10 +175,10 @@ TEST_F(SalesTest, SeveralThreadsReadALargeFileWithoutChangingTheOrderOfSales) {
     QStringList read;
     for (const auto& sale : Dbs::Sales()) {
         ASSERT_EQ(Dbs::Sales()[sale->ID()], sale);
-        ASSERT_EQ(sale->AssetMasterID(), QString::number(read.size() % 7));
+        ASSERT_EQ(sale->AssetMasterID(), QString::number(read.size() % AssetCount));
         read << sale->Data().InvoiceNumber;
     }
-    EXPECT_TRUE(read == written);
+    EXPECT_TRUE(read == written) << "sales are missing or in another order";
 }
 
 TEST_F(SalesTest, DeletingAStatementDeletesItsSales) {
@@ -204,11 +208,12 @@ TEST_F(SalesTest, SalesAreAddedUpByRegionLicenceAndSite) {
     });
     AddSale(connect, "1", "0.3");
     AddSale(connect, "1", "0.4");
+    // A payment from DACS counts under the common ID "DACS", whatever ID the statement contains.
     AddSale(statement, "any", "5", [](SaleFields& f) {
         f.ProductType = SaleProductType::DACSPayment;
         f.Site = SaleSite::PartnerPortal;
     });
-    EXPECT_EQ(GetSaleAggregate("1").Downloads, 0) << "nothing was added up yet";
+    EXPECT_EQ(GetSaleAggregate("1").Downloads, 0) << "the sales are counted before AggregateAssetSales";
     WaitFor(Dbs::Sales().AggregateAssetSales());
 
     const AssetSaleAggregate& total = GetSaleAggregate("1");
@@ -237,6 +242,7 @@ TEST_F(SalesTest, OnlyTheFirstLineOfAnInvoiceCountsAsADownload) {
             f.SalesDate = DateTime(2021, 7, day);
         };
     };
+    // The first line is that of asset A: the date decides, then the ID. Lines of Connect statements are no downloads.
     AddSale(statement, "C", "1", setInvoiceAndDay(5));
     AddSale(statement, "B", "1", setInvoiceAndDay(4));
     AddSale(statement, "A", "1", setInvoiceAndDay(4));
@@ -251,35 +257,38 @@ TEST_F(SalesTest, OnlyTheFirstLineOfAnInvoiceCountsAsADownload) {
 
 TEST_F(SalesTest, MonthlyAveragesOfManyAssetsAddUpWithoutRoundingErrors) {
     const ManualClock clock;
+    constexpr double DaysPerMonth = 30.4375;
     const auto asset = AddAsset("1", [](AssetFields& f) {
         f.KRTID = "k";
-        f.RawUploadedAt = DateTime::Now().AddDays(-30.4375 * 7);
+        f.RawUploadedAt = DateTime::Now().AddDays(-DaysPerMonth * 7);
     });
     AddSale(AddStatement(), "1", "1");
     WaitFor(Dbs::Sales().AggregateAssetSales());
     const AssetsSaleAggregate one(asset->Data(), &Dbs::Sales().AssetSaleAggregate("1"));
+    constexpr int AssetCount = 100'000, BatchAssetCount = 100;
     AssetsSaleAggregate sum;
-    for (int i = 0; i < 100'000; ++i)
+    for (int i = 0; i < AssetCount; ++i)
         sum.Add(one);
-    EXPECT_EQ(sum.RoyaltyPerMonth.ToDecimal().ToString(2), (asset->RoyaltyPerMonth() * 100'000).ToString(2));
+    EXPECT_EQ(sum.RoyaltyPerMonth.ToDecimal().ToString(2), (asset->RoyaltyPerMonth() * AssetCount).ToString(2));
 
     const auto batch = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
-    for (int i = 0; i < 100; ++i)
+    for (int i = 0; i < BatchAssetCount; ++i)
         AddAsset("1", [&](AssetFields& f) {
             f.BatchID = batch->ID();
             f.KRTID = "k";
             f.RawUploadedAt = asset->Data().RawUploadedAt;
         });
     EXPECT_EQ(BatchStatistics::GetForBatch(*batch).RoyaltyPerMonth.ToDecimal().ToString(5),
-              (asset->RoyaltyPerMonth() * 100).ToString(5));
+              (asset->RoyaltyPerMonth() * BatchAssetCount).ToString(5));
 }
 
 TEST_F(SalesTest, ATermHasTheTotalSalesOfItsAssets) {
     const QUuid batch = QUuid::createUuid();
+    constexpr double DaysPerMonth = 30.4375;
     const auto best = AddAsset("1", [&](AssetFields& f) {
         f.BatchID = batch;
         f.KRTID = "k";
-        f.RawUploadedAt = DateTime::Now().AddDays(-30.4375 * 10);
+        f.RawUploadedAt = DateTime::Now().AddDays(-DaysPerMonth * 10);
         f.TermRefs.IDs = {7, -8};
         f.Statistics.Edit().RecentViews = 3;
     });
@@ -318,7 +327,8 @@ TEST_F(SalesTest, TheSumsOfAStatementAreCalculatedFromItsSales) {
     const auto late = AddStatement();
     late->Change([](StatementFields& f) { f.Actual_GrossRoyalty = Decimal(7); });
     WaitFor(std::move(running));
-    EXPECT_EQ(Dbs::Statements()[late->ID()]->Data().Actual_GrossRoyalty, Decimal(7)) << "it came meanwhile";
+    EXPECT_EQ(Dbs::Statements()[late->ID()]->Data().Actual_GrossRoyalty, Decimal(7))
+        << "the sum of a statement that was imported during the calculation has changed";
 }
 
 TEST_F(SalesTest, TheSaleListFiltersByTypeAndWords) {
@@ -332,11 +342,12 @@ TEST_F(SalesTest, TheSaleListFiltersByTypeAndWords) {
         {"income", false}, {"connect", true}};
     for (const auto& [text, passes] : Cases)
         EXPECT_EQ(sale->PassesFilter(FilterData(text)), passes) << text;
-    Dbs::Options().SetFlag(FlagBank::SaleListAssetType, false, 0x8);
+    constexpr qint32 EditorialPhotos = 0x8, ConnectSales = 0x2;
+    Dbs::Options().SetFlag(FlagBank::SaleListAssetType, false, EditorialPhotos);
     EXPECT_FALSE(sale->PassesFilter({}));
     AddAsset("4711", [](AssetFields& f) { f.Type = AssetType::Photo; });
-    EXPECT_TRUE(sale->PassesFilter({})) << "the catalogue knows the asset's type better";
-    Dbs::Options().SetFlag(FlagBank::SaleListType, false, 0x2);
+    EXPECT_TRUE(sale->PassesFilter({})) << "the type in the catalogue must count, not the type in the statement";
+    Dbs::Options().SetFlag(FlagBank::SaleListType, false, ConnectSales);
     EXPECT_FALSE(sale->PassesFilter({}));
 }
 

@@ -33,17 +33,37 @@ TEST_F(BatchTest, ThePortalClosesABatchNinetyDaysAfterItsCreation) {
     const DateTime created(2021, 3, 1, 10), submitted(2021, 4, 1), updated(2021, 5, 5), added(2021, 1, 1);
 
     const struct {
+        const char* label;
         const char* krtID;
         BatchStatus status;
-        std::optional<DateTime> created, submitted, updated, closes;
+        std::optional<DateTime> created = {}, submitted = {}, updated = {}, closes = {};
     } cases[] = {
-        {"1", BatchStatus::Active, created, submitted, updated, DateTime(2021, 5, 30, 10)},
-        {"1", BatchStatus::Active, {}, submitted, updated, DateTime(2021, 6, 30)},
-        {"", BatchStatus::Ready, {}, {}, {}, {}},
-        {"1", BatchStatus::Closed, created, submitted, updated, updated},
-        {"1", BatchStatus::Closed, {}, {}, {}, DateTime(2021, 4, 1)},
-        // The portfolio never closes.
-        {"", BatchStatus::Closed, {}, {}, {}, {}},
+        {.label = "open, 90 days after its creation",
+         .krtID = "1",
+         .status = BatchStatus::Active,
+         .created = created,
+         .submitted = submitted,
+         .updated = updated,
+         .closes = DateTime(2021, 5, 30, 10)},
+        {.label = "open, without the date of its creation",
+         .krtID = "1",
+         .status = BatchStatus::Active,
+         .submitted = submitted,
+         .updated = updated,
+         .closes = DateTime(2021, 6, 30)},
+        {.label = "not on the portal yet", .krtID = "", .status = BatchStatus::Ready},
+        {.label = "closed at its last change",
+         .krtID = "1",
+         .status = BatchStatus::Closed,
+         .created = created,
+         .submitted = submitted,
+         .updated = updated,
+         .closes = updated},
+        {.label = "closed, without any date of the portal",
+         .krtID = "1",
+         .status = BatchStatus::Closed,
+         .closes = DateTime(2021, 4, 1)},
+        {.label = "the portfolio, which never closes", .krtID = "", .status = BatchStatus::Closed},
     };
 
     for (const auto& test : cases) {
@@ -56,7 +76,7 @@ TEST_F(BatchTest, ThePortalClosesABatchNinetyDaysAfterItsCreation) {
             f.KRTLastSubmittedAt = test.submitted;
             f.KRTUpdatedAt = test.updated;
         });
-        EXPECT_EQ(batch.ClosesAt(), test.closes) << &test - cases;
+        EXPECT_EQ(batch.ClosesAt(), test.closes) << test.label;
     }
 }
 
@@ -76,8 +96,8 @@ TEST_F(BatchTest, TheIDOfABriefOrEventIsANumberAndIsStoredByTheBatchType) {
 
 TEST_F(BatchTest, QueuedAssetsCountAsTakenPlacesOfTheirBatch) {
     const auto batch = Store("Sea");
-    for (int i = 0; i < 3; ++i)
-        StoreAsset(*batch, i ? AssetStatus::Queued : AssetStatus::Ready);
+    for (const AssetStatus status : {AssetStatus::Ready, AssetStatus::Queued, AssetStatus::Queued})
+        StoreAsset(*batch, status);
     EXPECT_EQ(batch->LocalAssetCount(), 3);
     batch->Change([](BatchFields& f) { f.AssetCount = 30; });
     EXPECT_EQ(batch->WarningInsufficientSlots(),
@@ -136,7 +156,8 @@ TEST_F(BatchTest, ANewBatchHasTheTypeOfTheLatestBatchOrTheDataOfItsBrief) {
     Dbs::Briefs().AddOrUpdate(brief);
     EXPECT_EQ(made->Brief(), brief);
     Dbs::Batches().AddOrUpdate(made);
-    EXPECT_EQ(Batch::PrepareBatch({}, brief, MediaType::Video)->Name(), "Seas 2") << "the portal takes no name twice";
+    EXPECT_EQ(Batch::PrepareBatch({}, brief, MediaType::Video)->Name(), "Seas 2")
+        << "the name is the same as that of another batch";
 }
 
 TEST_F(BatchTest, ASearchFindsABatchByItsNameAndNote) {
@@ -145,7 +166,8 @@ TEST_F(BatchTest, ASearchFindsABatchByItsNameAndNote) {
     EXPECT_TRUE(batch->PassesFilter(FilterData("")));
     EXPECT_TRUE(batch->PassesFilter(FilterData("sand anna")));
     EXPECT_FALSE(batch->PassesFilter(FilterData("sand otto")));
-    Dbs::Options().SetFlag(FlagBank::BatchListType, false, 0x1);
+    constexpr qint32 PhotoBatches = 0x1;
+    Dbs::Options().SetFlag(FlagBank::BatchListType, false, PhotoBatches);
     EXPECT_FALSE(batch->PassesFilter(FilterData("")));
 }
 
@@ -156,20 +178,20 @@ TEST_F(BatchTest, StoringACopyReportsOnlyRealChangesAndNewNames) {
     EXPECT_FALSE(batches.HaveBatchNamesChanged());
     batches.SetDiskDirty(false);
     EXPECT_EQ(batches.AddOrUpdate(std::make_shared<Batch>(*batch)), batch);
-    EXPECT_FALSE(batches.DiskDirty());
+    EXPECT_FALSE(batches.DiskDirty()) << "an identical copy counts as a change";
 
     const auto copy = std::make_shared<Batch>(*batch);
     copy->Change([](BatchFields& f) { f.Note = "note"; });
     batches.AddOrUpdate(copy);
     EXPECT_TRUE(batches.DiskDirty());
     EXPECT_TRUE(batch->Data().UpdatedAt);
-    EXPECT_FALSE(batches.HaveBatchNamesChanged());
+    EXPECT_FALSE(batches.HaveBatchNamesChanged()) << "a new note counts as a new name";
 
     const auto renamed = std::make_shared<Batch>(*batch);
     renamed->Change([](BatchFields& f) { f.Name = "Sand"; });
     batches.AddOrUpdate(renamed);
     EXPECT_TRUE(batches.HaveBatchNamesChanged());
-    EXPECT_FALSE(batches.HaveBatchNamesChanged());
+    EXPECT_FALSE(batches.HaveBatchNamesChanged()) << "the same new name is reported twice";
 }
 
 TEST_F(BatchTest, EachTypeHasOnePortfolioBatch) {
@@ -186,7 +208,7 @@ TEST_F(BatchTest, ThePortfolioImportIgnoresTheUsersOwnBatchesOfPublishedAssets) 
     const auto sea = Store("Sea");
     const auto portfolio = batches.CreateOrUpdatePortfolioBatch(BatchType::Photo);
     batches.Remove(sea);
-    // It takes the place of the one that was deleted, before the other.
+    // This batch gets the free place of "Sea", so the collection lists it before the portfolio batch.
     Store("Best of mine")->Change([&](BatchFields& f) {
         f.Status = BatchStatus::Closed;
         f.AddedAt = portfolio->Data().AddedAt.AddSeconds(1);
@@ -203,23 +225,28 @@ TEST_F(BatchTest, TheHistoryDescribesWhatThePortalHasChangedInABatch) {
         bool hasChanged;
         const char* report;
     } cases[] = {
-        {[](BatchFields&) {}, false, ""},
-        {[](BatchFields& f) { f.ReviewedCount = 5; }, true, "Newly reviewed: 2"},
-        {[](BatchFields& f) {
-             f.Status = BatchStatus::Active;
-             f.EventType = BatchEventType::News;
-         },
-         true, "Status: New → Active, Event type:  → News"},
-        // No line of its own for what only became less.
-        {[](BatchFields& f) {
-             f.ReviewedCount = 1;
-             f.KRTUpdatedAt = DateTime(2021, 7, 31, 22, 5, 0, 0, DateTime::Kind::Utc);
-         },
-         true, "Updated on the portal on 1 Aug 2021 at 00:05:00"},
-        {[](BatchFields& f) { f.ReviewedCount = std::numeric_limits<qint32>::min(); }, true,
-         "Updated on the portal on "},
-        // The portal has an asset that is missing here.
-        {[](BatchFields& f) { f.AssetCount = 1; }, true, "Updated on the portal on "},
+        {.change = [](BatchFields&) {}, .hasChanged = false, .report = ""},
+        {.change = [](BatchFields& f) { f.ReviewedCount = 5; }, .hasChanged = true, .report = "Newly reviewed: 2"},
+        {.change =
+             [](BatchFields& f) {
+                 f.Status = BatchStatus::Active;
+                 f.EventType = BatchEventType::News;
+             },
+         .hasChanged = true,
+         .report = "Status: New → Active, Event type:  → News"},
+        // The report doesn't mention a number that has become smaller.
+        {.change =
+             [](BatchFields& f) {
+                 f.ReviewedCount = 1;
+                 f.KRTUpdatedAt = DateTime(2021, 7, 31, 22, 5, 0, 0, DateTime::Kind::Utc);
+             },
+         .hasChanged = true,
+         .report = "Updated on the portal on 1 Aug 2021 at 00:05:00"},
+        {.change = [](BatchFields& f) { f.ReviewedCount = std::numeric_limits<qint32>::min(); },
+         .hasChanged = true,
+         .report = "Updated on the portal on "},
+        // The portal has an asset that is missing in the catalogue.
+        {.change = [](BatchFields& f) { f.AssetCount = 1; }, .hasChanged = true, .report = "Updated on the portal on "},
     };
 
     for (const auto& test : cases) {

@@ -15,7 +15,8 @@ TEST_F(HistoryTest, EachEntryHasANumberAndADuration) {
     ManualClock clock;
     auto& history = Dbs::History();
     HistoryItem item(HistoryItemType::Upload);
-    clock.Advance((25 * 3600 + 5) * 1000);
+    constexpr int JobSeconds = 25 * 3600 + 5;
+    clock.Advance(JobSeconds * 1000);
     history.Add(item, "Done");
     history.Add(HistoryItem(HistoryItemType::AssetImport));
     ASSERT_EQ(history.AsList().size(), 2u);
@@ -24,7 +25,7 @@ TEST_F(HistoryTest, EachEntryHasANumberAndADuration) {
     EXPECT_EQ(history.AsList()[0]->DurationStr(), "25 h 0 min 5 s");
     history.Clear();
     history.Add(item, "Again");
-    EXPECT_EQ(history.AsList()[0]->SequenceNr, 0);
+    EXPECT_EQ(history.AsList()[0]->SequenceNr, 0) << "the numbers don't begin again after the history was cleared";
 }
 
 TEST_F(HistoryTest, ASearchFindsAnEntryByItsActionAndResult) {
@@ -34,7 +35,7 @@ TEST_F(HistoryTest, ASearchFindsAnEntryByItsActionAndResult) {
     EXPECT_TRUE(item.PassesFilter(FilterData("sea done")));
     EXPECT_FALSE(item.PassesFilter(FilterData("sea failed")));
     FilterData downloads;
-    downloads.HistoryPredicate = [](const HistoryItem& one) { return one.Type == HistoryItemType::Download; };
+    downloads.HistoryPredicate = [](const HistoryItem& entry) { return entry.Type == HistoryItemType::Download; };
     EXPECT_FALSE(item.PassesFilter(downloads));
 }
 

@@ -51,6 +51,8 @@ ReleaseFields CreateFilledRelease() {
     return f;
 }
 
+/// Writes a record and reads it again. To read it as if an older version of the program had written it, pass the number
+/// of this version's file format, and the size of all fields that the format lacks.
 template <typename F>
 F WriteAndRead(const F& record, qint32 minorVersion = PersistID::CurrentMinor, qsizetype missingBytes = 0) {
     BinaryWriter to;
@@ -87,7 +89,8 @@ TEST(SubmissionRecords, RecordsAreReadAsTheyWereWritten) {
     EXPECT_EQ(WriteAndRead(reason), reason);
 }
 
-/// The bytes that are missing are those of all fields newer than the format: another one adds to each of these numbers.
+/// The last argument of WriteAndRead is the size of all fields that the format lacks. So whoever adds a field to a
+/// record must add its size to all of these numbers.
 TEST(SubmissionRecords, FieldsThatOlderFilesLackGetTheirDefaults) {
     BatchFields whole = CreateFilledBatch();
     whole.BegunReleases.clear();

@@ -42,53 +42,65 @@ TEST_F(ReleaseTest, TheOriginalDocumentIsUploadedIfThereIsNoCopy) {
     EXPECT_EQ(release->MimeType(), "image/jpeg");
 }
 
-// The portal knows releases by these names: a change here means that all are uploaded again.
+// The program recognises its releases on the portal by these names. If they change, it uploads all releases again.
 TEST_F(ReleaseTest, AReleaseAlwaysKeepsItsNameOnThePortal) {
-    const QByteArray hash = QByteArray::fromHex("01000000aabbccddeeff00112233445566");
-    const QByteArray lowest = QByteArray::fromHex("00000080aabbccddeeff00112233445566");
+    // The names contain the first four bytes of the digest as a number.
+    const QByteArray digestWithNumber1 = QByteArray::fromHex("01000000aabbccddeeff00112233445566");
+    const QByteArray digestWithLowestNumber = QByteArray::fromHex("00000080aabbccddeeff00112233445566");
 
     const struct {
+        const char* label;
         std::function<void(ReleaseFields&)> edit;
         const char* name;
     } cases[] = {
-        {[&](ReleaseFields& f) {
-             f.Type = ReleaseType::Property;
-             f.FilePath = "/home/anna/my house.v2.PDF";
-             f.FileHash = hash;
-             f.Name = "does not matter";
-             f.BirthDate = DateTime(1990, 1, 1);
-         },
-         "my_house.v2-1.PDF"},
-        {[&](ReleaseFields& f) {
-             f.Type = ReleaseType::Property;
-             f.FilePath = "house";
-             f.FileHash = lowest;
-         },
-         "house-2147483648"},
-        {[](ReleaseFields& f) {
-             f.ID = QUuid("00000007-0000-0000-0000-000000000000");
-             f.Type = ReleaseType::Property;
-         },
-         "BwAAAAAAAAAAAAAAAAAAAA-7.jpg"},
-        {[&](ReleaseFields& f) {
-             f.FilePath = "anna.jpg";
-             f.FileHash = hash;
-         },
-         "anna-1058633749.jpg"},
-        {[&](ReleaseFields& f) {
-             f.FilePath = "anna.jpg";
-             f.FileHash = hash;
-             f.BirthDate = DateTime(1990, 2, 28);
-             f.Gender = ReleaseGender::Female;
-             f.Ethnicities = {73, 4};
-         },
-         "anna-43377952.jpg"},
+        {.label = "only the document matters for a property release",
+         .edit =
+             [&](ReleaseFields& f) {
+                 f.Type = ReleaseType::Property;
+                 f.FilePath = "/home/anna/my house.v2.PDF";
+                 f.FileHash = digestWithNumber1;
+                 f.Name = "does not matter";
+                 f.BirthDate = DateTime(1990, 1, 1);
+             },
+         .name = "my_house.v2-1.PDF"},
+        {.label = "a document without an extension",
+         .edit =
+             [&](ReleaseFields& f) {
+                 f.Type = ReleaseType::Property;
+                 f.FilePath = "house";
+                 f.FileHash = digestWithLowestNumber;
+             },
+         .name = "house-2147483648"},
+        {.label = "without a document, the ID is used",
+         .edit =
+             [](ReleaseFields& f) {
+                 f.ID = QUuid("00000007-0000-0000-0000-000000000000");
+                 f.Type = ReleaseType::Property;
+             },
+         .name = "BwAAAAAAAAAAAAAAAAAAAA-7.jpg"},
+        {.label = "a model release without data of the model",
+         .edit =
+             [&](ReleaseFields& f) {
+                 f.FilePath = "anna.jpg";
+                 f.FileHash = digestWithNumber1;
+             },
+         .name = "anna-1058633749.jpg"},
+        {.label = "the data of the model change the number",
+         .edit =
+             [&](ReleaseFields& f) {
+                 f.FilePath = "anna.jpg";
+                 f.FileHash = digestWithNumber1;
+                 f.BirthDate = DateTime(1990, 2, 28);
+                 f.Gender = ReleaseGender::Female;
+                 f.Ethnicities = {73, 4};
+             },
+         .name = "anna-43377952.jpg"},
     };
 
     for (const auto& test : cases) {
         Release release;
         release.Change(test.edit);
-        EXPECT_EQ(release.GetFilenameForKRT(), test.name);
+        EXPECT_EQ(release.GetFilenameForKRT(), test.name) << test.label;
     }
 }
 
@@ -97,21 +109,22 @@ TEST_F(ReleaseTest, AModelReleaseNeedsADateOfBirthAndAnAnswerAboutEnhancement) {
     const DateTime now = DateTime::Now();
 
     const struct {
+        const char* label;
         ReleaseType type;
         std::optional<DateTime> birthDate;
         ReleaseEnhanced enhanced;
-        int errors;
+        int errorCount;
     } cases[] = {
-        {ReleaseType::Model, {}, ReleaseEnhanced::NotAnswered, 2},
-        {ReleaseType::Model, now.AddDays(1), ReleaseEnhanced::Yes, 0},
-        {ReleaseType::Model, now.AddDays(1).AddTicks(1), ReleaseEnhanced::Yes, 1},
-        {ReleaseType::Model, DateTime(1754, 1, 1), ReleaseEnhanced::No, 0},
-        {ReleaseType::Model, DateTime(1753, 12, 31), ReleaseEnhanced::No, 1},
-        {ReleaseType::Property, {}, ReleaseEnhanced::NotAnswered, 0},
+        {"both are missing", ReleaseType::Model, {}, ReleaseEnhanced::NotAnswered, 2},
+        {"latest possible date of birth", ReleaseType::Model, now.AddDays(1), ReleaseEnhanced::Yes, 0},
+        {"too late", ReleaseType::Model, now.AddDays(1).AddTicks(1), ReleaseEnhanced::Yes, 1},
+        {"earliest possible date of birth", ReleaseType::Model, DateTime(1754, 1, 1), ReleaseEnhanced::No, 0},
+        {"too early", ReleaseType::Model, DateTime(1753, 12, 31), ReleaseEnhanced::No, 1},
+        {"a property release needs neither", ReleaseType::Property, {}, ReleaseEnhanced::NotAnswered, 0},
     };
 
     for (const auto& test : cases)
-        EXPECT_EQ(ReleaseErrors(test.type, test.birthDate, test.enhanced).ErrorCount(), test.errors) << &test - cases;
+        EXPECT_EQ(ReleaseErrors(test.type, test.birthDate, test.enhanced).ErrorCount(), test.errorCount) << test.label;
 }
 
 TEST_F(ReleaseTest, AReleaseIsFoundByItsNameAndByItsDigest) {
@@ -146,8 +159,9 @@ TEST_F(ReleaseTest, ADeletedReleaseIsRemovedFromItsAssets) {
     QDir().mkpath(Img::GetFilePathForImgSize(ImgSize::Small));
     QFile picture(anna->GetImagePath(ImgSize::Small));
     ASSERT_TRUE(picture.open(QIODevice::WriteOnly));
-    const Connection onRelease = Dbs::Releases().CollectionChangedUnthrottled.connect(
-        [&](const auto&) { EXPECT_EQ(anna->LiveUseCount(), 0) << "no asset ever has a release that doesn't exist"; });
+    const Connection onRelease = Dbs::Releases().CollectionChangedUnthrottled.connect([&](const auto&) {
+        EXPECT_EQ(anna->LiveUseCount(), 0) << "the release was removed while an asset still had it";
+    });
     WaitFor(anna->Delete());
     EXPECT_TRUE(RunUntil([&] { return !picture.exists(); }));
     EXPECT_FALSE(Dbs::Releases().ContainsKey(anna->ID()));
@@ -168,7 +182,7 @@ TEST_F(ReleaseTest, MissingDigestsAreCalculatedWithoutChangingAnyAsset) {
     const auto asset = StoreAssetWith({here});
     asset->SetCoreStatus(AssetStatus::ReadySubmit);
     WaitFor(Dbs::Releases().CalcMissingHashes());
-    EXPECT_EQ(asset->Status(), AssetStatus::ReadySubmit) << "the portal has it already";
+    EXPECT_EQ(asset->Status(), AssetStatus::ReadySubmit) << "the asset would be sent to the portal again";
     EXPECT_EQ(here->Data().FileHash.toHex(), "900150983cd24fb0d6963f7d28e17f72");
     EXPECT_TRUE(here->Data().ScaledFileHash.isEmpty());
     EXPECT_TRUE(gone->Data().FileHash.isEmpty());
@@ -181,9 +195,9 @@ TEST_F(ReleaseTest, EthnicitiesAreListedInAnotherOrderThanTheirStoredNumbers) {
     for (const auto& ethnicity : all)
         names << ethnicity.KRTName;
     EXPECT_EQ(names.size(), 76);
-    for (const auto& [stored, place] :
+    for (const auto& [storedNumber, position] :
          {std::pair(73, 0), {0, 1}, {43, 44}, {44, -1}, {45, 45}, {74, 69}, {69, 71}, {76, 75}})
-        EXPECT_EQ(Ethnicity::GetChoiceIndex(stored), place) << stored;
+        EXPECT_EQ(Ethnicity::GetChoiceIndex(storedNumber), position) << storedNumber;
     EXPECT_EQ(all[1].Phrase, Phrase::Afghan);
     EXPECT_EQ(all[75].Phrase, Phrase::EthnicityNotStated);
 }

@@ -48,12 +48,13 @@ TEST_F(ReviewTest, AReviewListsItsReasonsByTheirLastChange) {
     const auto early = AddReason("Focus", DateTime(2021, 4, 1));
     const auto undated = AddReason("Other", {});
     EXPECT_EQ(review->ReasonList(), (std::vector{undated, early, late}));
-    EXPECT_EQ(changes, 3) << "Pages that show a review show its reasons";
+    EXPECT_EQ(changes, 3) << "a new reason must also raise a change of its review";
 }
 
 TEST_F(ReviewTest, AReviewIsDeletedWithItsLastAsset) {
     AddReason("Noise", {});
-    review->RemoveAsset(QUuid::createUuid());
+    const QUuid unknownAssetID = QUuid::createUuid();
+    review->RemoveAsset(unknownAssetID);
     review->RemoveAsset(first->ID());
     EXPECT_EQ(review->AssetIDs(), std::vector{second->ID()});
     EXPECT_EQ(Dbs::Reviews().GetForAsset(*second), review);
@@ -71,7 +72,7 @@ TEST_F(ReviewTest, AReviewCanBeShownWithoutItsAssetOrBatch) {
     EXPECT_FALSE(review->PassesFilter(FilterData("light")));
     Dbs::Batches().Remove(batch);
     EXPECT_EQ(review->BatchName(), QStringLiteral("–"));
-    EXPECT_TRUE(review->PassesFilter(FilterData("light")));
+    EXPECT_TRUE(review->PassesFilter(FilterData("light"))) << "a search hides a review without a batch";
 }
 
 } // namespace
