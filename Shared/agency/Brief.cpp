@@ -15,8 +15,7 @@ namespace Velmora {
 
 namespace {
 
-/// Returns the text of some HTML, without the tags and with decoded entities. Otherwise, a search for "class" would
-/// find an attribute.
+/// Removes the tags from HTML text and decodes its entities. Otherwise, a search for "class" would find an attribute.
 QString StripMarkup(QString markup) {
     static const QRegularExpression tag(QStringLiteral("<[^>]*>"));
     markup.replace(tag, QStringLiteral(" "));

@@ -29,8 +29,8 @@ struct SaleAggregate {
 
 /// The total sales of one asset.
 struct AssetSaleAggregate : SaleAggregate {
-    /// Adds one line of a statement. `downloads` is 1, or 0 if the line doesn't count as a download. That is so if it
-    /// belongs to a Connect statement, or if another line reports the same sale.
+    /// Adds one line of a statement. `downloads` is 1, or 0 if the line doesn't count as a download, because it belongs
+    /// to a Connect statement or because another line reports the same sale.
     void Aggregate(const SaleFields& sale, bool isConnect, int downloads);
 };
 

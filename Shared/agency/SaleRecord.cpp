@@ -9,8 +9,8 @@ namespace Velmora {
 
 namespace {
 
-/// Reads an enumeration value, or its default if the number is unknown. The table makes this fast, because a million
-/// sales have six such values each.
+/// Reads an enumeration value, or its default if the number is unknown. Searching the members would be too slow,
+/// because a million sales have six such values each.
 template <typename E>
 E ReadByteEnum(BinaryReader& from) {
     static constexpr auto Known = [] {

@@ -106,8 +106,7 @@ struct AssetSaleAggregation {
         auto& linesByPart = byInvoice[part];
         for (auto& lines : linesByPart)
             lines.reserve(size_t(sales.Count()) / (PartCount() * PartCount()) * 5 / 4);
-        // Usually, the previous sale belongs to the same statement. So search for the statement only if it is another
-        // one.
+        // Most sales belong to the same statement as the sale before. So search for the statement only when it changes.
         QUuid statement;
         bool isConnect = false;
         ForEachInPart(sales, part, [&](const SaleFields& sale) {
@@ -239,7 +238,7 @@ Task<std::shared_ptr<const BoardSaleTotals>> AddUpBoardSales(RecordTable<BoardFi
 Task<QHash<QUuid, StatementTotals>> AddUpStatements(RecordTable<SaleFields> sales) {
     co_return co_await OnPool([sales] {
         QHash<QUuid, StatementTotals> all;
-        // Usually, the previous sale belongs to the same statement. So search for its total only if it is another one.
+        // Most sales belong to the same statement as the sale before. So search for its total only when it changes.
         QUuid statementID;
         StatementTotals* total = nullptr;
         sales.ForEach([&](const auto& sale) {

@@ -64,7 +64,7 @@ struct StatementFields : PersistableObject {
             Totals_PaymentCarriedForward = {}, Totals_EstimatedTaxOnAmount = {},
             Totals_EstimatedTaxOnAmountInCurrency = {};
 
-    /// The sums of the statement's sales.
+    /// The sums of the statement's sales, calculated from the sales in the catalogue.
     Decimal Actual_GrossRoyalty = {}, Actual_LicenseFee = {};
 
     /// True if this is the statement of that contract, month and type. Leading zeros of the contract's ID don't count,

@@ -74,8 +74,8 @@ void Batch::ConfirmWrite(const Batch& portalVersion) {
 void Batch::MergePortalChanges(const Batch& portalVersion) {
     const Batch before(*this);
     const auto mergeField = [&](BatchFields& f, auto field) {
-        // If the portal's value has changed since this value was sent, the portal has either received it or a newer
-        // edit from its web site. Both times, copy the portal's value.
+        // True if this value was already sent, and the portal's value has changed since. Then the portal has received
+        // it, or somebody has edited the field on the web site later. In both cases, the portal's value is the latest.
         const bool wasReplaced = f.PortalVersion && f.UnconfirmedVersion && (*f.UnconfirmedVersion).*field == f.*field
                                  && !((*f.PortalVersion).*field == portalVersion.Data().*field);
         if (!before.StockDirty() || !before.IsUnsent(field) || wasReplaced)

@@ -84,7 +84,7 @@ struct BatchFields : PersistableObject {
     qint32 RevisableCount = 0;
     /// Nothing uses this number. It only keeps its place in the stored record.
     qint32 SubmittedCount = 0;
-    /// How many contributions the latest sync has skipped because they have no asset in this batch here. Somebody may
+    /// How many contributions the latest sync has skipped, because no asset of this batch belongs to them. Somebody may
     /// have begun such a contribution on the portal's web site and abandoned it.
     qint32 LeftAloneCount = 0;
     /// How often the portal has refused the current edits. After several refusals, Macro_UpdateBatches undoes them.
@@ -161,8 +161,8 @@ public:
 
     /// Stores the current values as UnconfirmedVersion. Call this before they are sent to the portal.
     void TrackWrite();
-    /// Stores `portalVersion` as the values that the portal has now. Edits that were made since they were sent stay
-    /// unsent.
+    /// Stores `portalVersion` as the values that the portal has now. Edits that the user has made after sending the
+    /// batch stay unsent.
     void ConfirmWrite(const Batch& portalVersion);
     /// Copies the values that have changed on the portal. Fields with unsent edits keep the user's values.
     void MergePortalChanges(const Batch& portalVersion);

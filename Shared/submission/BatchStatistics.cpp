@@ -55,11 +55,12 @@ BatchStatistics CalculateStatistics(const Batch& batch) {
     return sum;
 }
 
-/// Keeps the statistics of each batch until its assets or the date change.
+/// Keeps the statistics of each batch until its assets change or a new day begins.
 class StatisticsCache {
 public:
     const BatchStatistics& Get(const Batch& batch) {
-        // Closing the catalogue disconnects these events. After it is opened again, the cached statistics may be wrong.
+        // Closing the catalogue disconnects the events. Another one may be open now, so clear the cache and connect
+        // them again.
         if (!onAssets_.connected())
             ConnectToChanges();
         const QDate today = DateTime::UtcNow().Date();

@@ -32,8 +32,8 @@ Batches::Item Batches::GetMostRecent() const {
 }
 
 Batches::Item Batches::CreateOrUpdatePortfolioBatch(BatchType type) {
-    // The user may have moved published assets to other batches, which look the same. These are newer, so take the
-    // oldest.
+    // The user may have moved published assets to a new batch, for which IsPortfolio is true, too. The import must not
+    // use that one, so take the oldest.
     Item oldest;
     for (const Item& batch : *this)
         if (batch->Type() == type && batch->IsPortfolio()

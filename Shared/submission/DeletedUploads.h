@@ -8,11 +8,12 @@ namespace Velmora {
 
 struct DeletedUploadFields : PersistableObject {
     QString KRTID;
-    /// The Origin of the deleted asset: the ID of its original, if the asset was ever moved to another batch.
+    /// If the asset was ever moved to another batch, the ID of its original. Otherwise empty.
     QUuid Origin;
-    /// True if the deleted asset was the original of a moved asset.
+    /// True if a move to another batch had already replaced the asset by a copy.
     bool LeftBehind = false;
-    /// True if the next sync marks the restored asset as deleted. Otherwise the asset becomes visible again.
+    /// The next sync creates the asset again, since the portal still has it. If this is true, the sync marks the new
+    /// asset as deleted, so that the user doesn't see it.
     bool StaysDeleted = true;
 
     const QString& Key() const { return KRTID; }

@@ -36,7 +36,7 @@ public:
 
     bool PassesFilter(const FilterData& filter) const;
 
-    /// Returns how long the job took. Omits hours and minutes if they are 0, as in "5 s".
+    /// Returns how long the job took, beginning with the largest unit that isn't 0: "2 min 5 s".
     QString DurationStr() const;
     QString StartedAtStr() const;
     QString EndedAtStr() const;

@@ -17,7 +17,7 @@ public:
 
     std::vector<Item> GetForReview(const QUuid& reviewID) const { return byReview_.FindAll(reviewID); }
 
-    // Both functions also raise a change of the review, because views that show a review show its reasons, too.
+    // The next two functions also raise a change of the review, because views that show a review show its reasons, too.
 
     /// Stores a new reason, or copies the values of an edited copy to the stored reason. Returns the stored reason.
     Item AddOrUpdate(const Item& reason);
