@@ -55,7 +55,8 @@ TEST_F(AgencyRecords, AStatementIsStoredWithAllItsAmounts) {
     stored.Actual_LicenseFee = Decimal::FromLiteral("6");
     EXPECT_EQ(WriteAndRead(stored), stored);
 
-    const StatementFields older = WriteAndRead(stored, 26);
+    constexpr int VersionWithoutActualSums = 26;
+    const StatementFields older = WriteAndRead(stored, VersionWithoutActualSums);
     EXPECT_TRUE(older.Actual_LicenseFee.IsZero());
     EXPECT_EQ(older.Totals_EstimatedTaxOnAmountInCurrency, Decimal::FromLiteral("4.5"));
 
@@ -98,8 +99,8 @@ TEST_F(AgencyRecords, ABoardIsStoredWithItsAssets) {
     stored.APIDateCreated = DateTime(2020, 1, 2);
     stored.AssetMasterIDs = {"123", "abc"};
     EXPECT_EQ(WriteAndRead(stored), stored);
-    EXPECT_EQ(WriteAndRead(stored, 22).AssetMasterIDs, (QStringList{"123", "-1"}))
-        << "older files contain only numbers, and -1 for any other ID";
+    constexpr int VersionWithNumericIDs = 22;
+    EXPECT_EQ(WriteAndRead(stored, VersionWithNumericIDs).AssetMasterIDs, (QStringList{"123", "-1"}));
 
     stored.Source = BoardSource(7);
     stored.Type = BoardType(15);
@@ -190,7 +191,8 @@ TEST_F(AgencyRecords, ASyncDetectsWhetherABoardOrBriefHasChanged) {
 
 TEST_F(AgencyRecords, ABriefIsReadFromCurrentAndOlderFiles) {
     BriefFields stored;
-    stored.Flags = 0x45;
+    for (const BriefFlag flag : {BriefFlag::IsStills, BriefFlag::IsIllustration, BriefFlag::Interested})
+        stored.Set(flag, true);
     stored.MEID = " ME1 ";
     stored.Type = BriefType::Custom;
     stored.Title = "Title";
@@ -210,9 +212,10 @@ TEST_F(AgencyRecords, ABriefIsReadFromCurrentAndOlderFiles) {
     expected.ThumbUrl.clear();
     EXPECT_EQ(WriteAndRead(stored), expected);
     expected.KRTID = expected.ExampleImages = expected.TitleInEnglish = QString();
-    EXPECT_EQ(WriteAndRead(stored, 33), expected);
+    constexpr int VersionWithoutFeedTexts = 33, VersionWithoutRewardPoints = 29;
+    EXPECT_EQ(WriteAndRead(stored, VersionWithoutFeedTexts), expected);
     expected.RewardPoints = 0;
-    EXPECT_EQ(WriteAndRead(stored, 29), expected);
+    EXPECT_EQ(WriteAndRead(stored, VersionWithoutRewardPoints), expected);
 }
 
 TEST_F(AgencyRecords, TheDatesOfABriefDetermineItsStatus) {
@@ -254,7 +257,7 @@ TEST_F(AgencyRecords, ABriefIsShownAndAcceptsBatchesForItsTypesOfMedia) {
     };
     hide(BriefFlag::IsStills);
     hide(BriefFlag::IsVideo);
-    EXPECT_TRUE(brief.AllowShowInList()) << "the list still shows briefs for illustrations";
+    EXPECT_TRUE(brief.AllowShowInList()) << "a brief for illustrations is hidden, although the list shows those";
     hide(BriefFlag::IsIllustration);
     EXPECT_FALSE(brief.AllowShowInList());
 
@@ -262,7 +265,7 @@ TEST_F(AgencyRecords, ABriefIsShownAndAcceptsBatchesForItsTypesOfMedia) {
     EXPECT_FALSE(brief.AllowCreateBatch(MediaType::Photo));
     constexpr qint64 CanUploadPhotosToLumbre = 0x2;
     admin.Change([](AdminFields& f) { f.Roles.RoleFlags = CanUploadPhotosToLumbre; });
-    EXPECT_FALSE(brief.AllowCreateBatch(MediaType::Photo)) << "the account isn't exclusive, as the brief demands";
+    EXPECT_FALSE(brief.AllowCreateBatch(MediaType::Photo)) << "the brief is open to an account that isn't exclusive";
     admin.Change([](AdminFields& f) { f.Domain = "quarrin.example"; });
     EXPECT_TRUE(brief.AllowCreateBatch(MediaType::Photo));
     EXPECT_FALSE(brief.AllowCreateBatch(MediaType::Illustration));
@@ -292,8 +295,12 @@ TEST_F(AgencyRecords, TheUsersMarkOnABriefIsStored) {
 // Rewards and activity
 
 TEST_F(AgencyRecords, RewardsAndActivitySurviveARestart) {
-    WaitFor(Dbs::Rewards().UnpersistFromFile());
-    WaitFor(Dbs::Activities().UnpersistFromFile());
+    const auto load = [] {
+        WaitFor(Dbs::Rewards().UnpersistFromFile());
+        WaitFor(Dbs::Activities().UnpersistFromFile());
+    };
+    // Only a collection that was loaded can be saved.
+    load();
     EXPECT_EQ(Dbs::Rewards().LastReward(), nullptr);
     for (const int month : {3, 1}) {
         const auto reward = std::make_shared<Reward>();
@@ -309,8 +316,7 @@ TEST_F(AgencyRecords, RewardsAndActivitySurviveARestart) {
     const auto before = Dbs::Rewards().LastReward();
 
     Dbs::Close();
-    WaitFor(Dbs::Rewards().UnpersistFromFile());
-    WaitFor(Dbs::Activities().UnpersistFromFile());
+    load();
     EXPECT_EQ(Dbs::Rewards().Count(), 2);
     EXPECT_EQ(Dbs::Rewards().LastReward()->Data().RewardLevel, 3);
     EXPECT_TRUE(Dbs::Rewards().LastReward()->ValuesEqual(*before));

@@ -51,6 +51,13 @@ protected:
         return AddSale(statement, masterID, royalty, [](SaleFields&) {});
     }
 
+    /// Loads both collections from their files. Call this first if a test saves them: only a collection that was loaded
+    /// can be saved.
+    static void LoadStatementsAndSales() {
+        WaitFor(Dbs::Statements().UnpersistFromFile());
+        WaitFor(Dbs::Sales().UnpersistFromFile());
+    }
+
     static const AssetSaleAggregate& GetSaleAggregate(const QString& masterID) {
         return Dbs::Sales().AssetSaleAggregate(masterID);
     }
@@ -110,16 +117,17 @@ TEST_F(SalesTest, SalesAreReadFromFilesOfOlderVersions) {
     SaleFields sale;
     sale.GrossRoyalty = Money::FromUnits(250);
     sale.AssetMasterID = "987";
-    for (const int minorVersion : {16, 22, 38}) {
+    constexpr int VersionWith32BitAmounts = 16, VersionWithNumericIDs = 22;
+    for (const int minorVersion : {VersionWith32BitAmounts, VersionWithNumericIDs, 38}) {
         const SaleFields read = WriteAndRead(sale, minorVersion);
         EXPECT_EQ(read.GrossRoyalty.ToDecimal(), Decimal::FromLiteral("0.0025")) << minorVersion;
         EXPECT_EQ(read.AssetMasterID, "987") << minorVersion;
     }
     sale.AssetMasterID = "ABC";
-    EXPECT_EQ(WriteAndRead(sale, 22).AssetMasterID, "") << "files before version 23 have only numbers as IDs";
+    EXPECT_EQ(WriteAndRead(sale, VersionWithNumericIDs).AssetMasterID, "");
     const Money amountOver32Bits(Decimal(30000));
     sale.GrossRoyalty = amountOver32Bits;
-    EXPECT_EQ(WriteAndRead(sale, 17).GrossRoyalty, amountOver32Bits);
+    EXPECT_EQ(WriteAndRead(sale, VersionWith32BitAmounts + 1).GrossRoyalty, amountOver32Bits);
 }
 
 TEST_F(SalesTest, AValueThatIsTooLargeBecomesTheMaximumAndIsReported) {
@@ -135,22 +143,21 @@ TEST_F(SalesTest, AValueThatIsTooLargeBecomesTheMaximumAndIsReported) {
 }
 
 TEST_F(SalesTest, SalesWithoutAStatementAreRemovedAfterLoading) {
-    WaitFor(Dbs::Statements().UnpersistFromFile());
-    WaitFor(Dbs::Sales().UnpersistFromFile());
+    LoadStatementsAndSales();
     const auto kept = AddStatement();
-    const auto lost = AddStatement();
+    const auto incomplete = AddStatement();
     AddSale(kept, "1", "1");
-    AddSale(lost, "2", "1");
+    AddSale(incomplete, "2", "1");
     AddSale(nullptr, "3", "1");
-    lost->Change([](StatementFields& f) { f.Status = StatementStatus::New; });
+    // A statement with this status was never imported completely, and isn't loaded.
+    incomplete->Change([](StatementFields& f) { f.Status = StatementStatus::New; });
     ASSERT_TRUE(WaitFor(Dbs::Statements().PersistToFile()));
     ASSERT_TRUE(WaitFor(Dbs::Sales().PersistToFile()));
 
     Dbs::Close();
-    WaitFor(Dbs::Statements().UnpersistFromFile());
-    WaitFor(Dbs::Sales().UnpersistFromFile());
+    LoadStatementsAndSales();
     WaitFor(Dbs::Sales().RemoveOrphans());
-    EXPECT_EQ(Dbs::Statements().Count(), 1) << "a statement that was never imported completely was loaded";
+    EXPECT_EQ(Dbs::Statements().Count(), 1) << "the incomplete statement was loaded";
     ASSERT_EQ(Dbs::Sales().Count(), 1);
     const auto sale = *Dbs::Sales().begin();
     EXPECT_EQ(sale->Data().AssetMasterID, "1");
@@ -159,8 +166,7 @@ TEST_F(SalesTest, SalesWithoutAStatementAreRemovedAfterLoading) {
 }
 
 TEST_F(SalesTest, SeveralThreadsReadALargeFileWithoutChangingTheOrderOfSales) {
-    WaitFor(Dbs::Statements().UnpersistFromFile());
-    WaitFor(Dbs::Sales().UnpersistFromFile());
+    LoadStatementsAndSales();
     const auto statement = AddStatement();
     constexpr int SaleCount = 13'000, AssetCount = 7;
     QStringList written;
@@ -170,8 +176,7 @@ TEST_F(SalesTest, SeveralThreadsReadALargeFileWithoutChangingTheOrderOfSales) {
     ASSERT_TRUE(WaitFor(Dbs::Sales().PersistToFile()));
 
     Dbs::Close();
-    WaitFor(Dbs::Statements().UnpersistFromFile());
-    WaitFor(Dbs::Sales().UnpersistFromFile());
+    LoadStatementsAndSales();
     QStringList read;
     for (const auto& sale : Dbs::Sales()) {
         ASSERT_EQ(Dbs::Sales()[sale->ID()], sale);
@@ -257,6 +262,7 @@ TEST_F(SalesTest, OnlyTheFirstLineOfAnInvoiceCountsAsADownload) {
 
 TEST_F(SalesTest, MonthlyAveragesOfManyAssetsAddUpWithoutRoundingErrors) {
     const ManualClock clock;
+    // The royalty is 1 in seven months. So the royalty per month has an infinite number of decimal places.
     constexpr double DaysPerMonth = 30.4375;
     const auto asset = AddAsset("1", [](AssetFields& f) {
         f.KRTID = "k";
@@ -284,22 +290,23 @@ TEST_F(SalesTest, MonthlyAveragesOfManyAssetsAddUpWithoutRoundingErrors) {
 
 TEST_F(SalesTest, ATermHasTheTotalSalesOfItsAssets) {
     const QUuid batch = QUuid::createUuid();
+    constexpr qint32 Sea = 7, Sky = -8, UnusedTerm = 9;
     constexpr double DaysPerMonth = 30.4375;
     const auto best = AddAsset("1", [&](AssetFields& f) {
         f.BatchID = batch;
         f.KRTID = "k";
         f.RawUploadedAt = DateTime::Now().AddDays(-DaysPerMonth * 10);
-        f.TermRefs.IDs = {7, -8};
+        f.TermRefs.IDs = {Sea, Sky};
         f.Statistics.Edit().RecentViews = 3;
     });
-    const auto unsold = AddAsset("2", [](AssetFields& f) { f.TermRefs.IDs = {7}; });
+    const auto unsold = AddAsset("2", [](AssetFields& f) { f.TermRefs.IDs = {Sea}; });
     const auto statement = AddStatement();
     AddSale(statement, "1", "10");
     AddSale(statement, "1", "20");
     WaitFor(Dbs::Sales().AggregateAssetSales());
     WaitFor(Dbs::Sales().AggregateTermSales());
 
-    const AssetsSaleAggregate& term = Dbs::Sales().TermSaleAggregate(7);
+    const AssetsSaleAggregate& term = Dbs::Sales().TermSaleAggregate(Sea);
     EXPECT_EQ(term.UseCount(), 2);
     EXPECT_EQ(term.SellingAssets, 1);
     EXPECT_EQ(term.RecentViews, 3);
@@ -307,10 +314,10 @@ TEST_F(SalesTest, ATermHasTheTotalSalesOfItsAssets) {
     EXPECT_EQ(term.STR(), Decimal::FromLiteral("0.5"));
     EXPECT_EQ(term.RoyaltyPerMonth.ToDecimal().ToString(2), "3.00");
     EXPECT_EQ(term.DownloadsPerMonth.ToDecimal().ToString(2), "0.20");
-    EXPECT_EQ(WaitFor(Dbs::Sales().SortedAssetsOfTerm(7, 10)), (std::vector{best, unsold}));
-    EXPECT_EQ(WaitFor(Dbs::Sales().SortedAssetsOfTerm(7, 1)), std::vector{best});
-    EXPECT_EQ(Dbs::Sales().TermSaleAggregate(-8).Downloads, 2);
-    EXPECT_EQ(Dbs::Sales().TermSaleAggregate(9).UseCount(), 0);
+    EXPECT_EQ(WaitFor(Dbs::Sales().SortedAssetsOfTerm(Sea, 10)), (std::vector{best, unsold}));
+    EXPECT_EQ(WaitFor(Dbs::Sales().SortedAssetsOfTerm(Sea, 1)), std::vector{best});
+    EXPECT_EQ(Dbs::Sales().TermSaleAggregate(Sky).Downloads, 2);
+    EXPECT_EQ(Dbs::Sales().TermSaleAggregate(UnusedTerm).UseCount(), 0);
 }
 
 TEST_F(SalesTest, TheSumsOfAStatementAreCalculatedFromItsSales) {
@@ -337,6 +344,7 @@ TEST_F(SalesTest, TheSaleListFiltersByTypeAndWords) {
         f.ProductType = SaleProductType::VideoHD;
         f.AssetType = AssetType::EditorialPhoto;
     });
+    // The search for "income" finds only sales with a royalty. This sale has none.
     const std::pair<const char*, bool> Cases[] = {
         {"", true},        {"471", true},    {"video 2021-07", true}, {"video nowhere", false},
         {"income", false}, {"connect", true}};

@@ -51,13 +51,19 @@ ReleaseFields CreateFilledRelease() {
     return f;
 }
 
-/// Writes a record and reads it again. To read it as if an older version of the program had written it, pass the number
-/// of this version's file format, and the size of all fields that the format lacks.
+struct FileFormat {
+    qint32 minorVersion = PersistID::CurrentMinor;
+    /// The size of all fields that this format lacks.
+    qsizetype missingBytes = 0;
+};
+
+/// Writes a record in a file format and reads it again.
 template <typename F>
-F WriteAndRead(const F& record, qint32 minorVersion = PersistID::CurrentMinor, qsizetype missingBytes = 0) {
+F WriteAndRead(const F& record, FileFormat format = {}) {
     BinaryWriter to;
     record.PersistData(to);
-    BinaryReader from(QByteArrayView(to.Bytes()).chopped(missingBytes), PersistID::Make(8, 1, minorVersion));
+    BinaryReader from(QByteArrayView(to.Bytes()).chopped(format.missingBytes),
+                      PersistID::Make(8, 1, format.minorVersion));
     F read;
     EXPECT_TRUE(read.UnpersistData(from));
     EXPECT_EQ(from.BytesLeft(), 0);
@@ -89,24 +95,24 @@ TEST(SubmissionRecords, RecordsAreReadAsTheyWereWritten) {
     EXPECT_EQ(WriteAndRead(reason), reason);
 }
 
-/// The last argument of WriteAndRead is the size of all fields that the format lacks. So whoever adds a field to a
-/// record must add its size to all of these numbers.
 TEST(SubmissionRecords, FieldsThatOlderFilesLackGetTheirDefaults) {
+    // If you add a field to one of these records, add its size to all its `missingBytes`.
     BatchFields whole = CreateFilledBatch();
     whole.BegunReleases.clear();
     BatchFields expected = whole;
-    EXPECT_EQ(WriteAndRead(whole, 40, 6), expected);
+    EXPECT_EQ(WriteAndRead(whole, {.minorVersion = 40, .missingBytes = 6}), expected);
     expected.LeftAloneCount = 0;
-    EXPECT_EQ(WriteAndRead(whole, 39, 10), expected);
+    EXPECT_EQ(WriteAndRead(whole, {.minorVersion = 39, .missingBytes = 10}), expected);
     expected.EventType = BatchEventType::None;
-    EXPECT_EQ(WriteAndRead(whole, 31, 14), expected);
+    EXPECT_EQ(WriteAndRead(whole, {.minorVersion = 31, .missingBytes = 14}), expected);
     expected.Flags = expected.UpdateFailCount = 0;
-    EXPECT_EQ(WriteAndRead(whole, 21, 22), expected);
+    EXPECT_EQ(WriteAndRead(whole, {.minorVersion = 21, .missingBytes = 22}), expected);
     expected.SubmittedCount = 0;
-    EXPECT_EQ(WriteAndRead(whole, 10, 26), expected);
+    EXPECT_EQ(WriteAndRead(whole, {.minorVersion = 10, .missingBytes = 26}), expected);
 
-    EXPECT_EQ(WriteAndRead(CreateFilledRelease(), 34, 4).Enhanced, ReleaseEnhanced::No);
-    EXPECT_EQ(WriteAndRead(CreateFilledRelease(), 0, 44).FileHash, QByteArray());
+    EXPECT_EQ(WriteAndRead(CreateFilledRelease(), {.minorVersion = 34, .missingBytes = 4}).Enhanced,
+              ReleaseEnhanced::No);
+    EXPECT_EQ(WriteAndRead(CreateFilledRelease(), {.minorVersion = 0, .missingBytes = 44}).FileHash, QByteArray());
 }
 
 TEST(SubmissionRecords, UnknownEnumNumbersAreReadAsDefaults) {

@@ -195,6 +195,7 @@ TEST_F(ReleaseTest, EthnicitiesAreListedInAnotherOrderThanTheirStoredNumbers) {
     for (const auto& ethnicity : all)
         names << ethnicity.KRTName;
     EXPECT_EQ(names.size(), 76);
+    // No ethnicity has the number 44.
     for (const auto& [storedNumber, position] :
          {std::pair(73, 0), {0, 1}, {43, 44}, {44, -1}, {45, 45}, {74, 69}, {69, 71}, {76, 75}})
         EXPECT_EQ(Ethnicity::GetChoiceIndex(storedNumber), position) << storedNumber;
@@ -202,25 +203,33 @@ TEST_F(ReleaseTest, EthnicitiesAreListedInAnotherOrderThanTheirStoredNumbers) {
     EXPECT_EQ(all[75].Phrase, Phrase::EthnicityNotStated);
 }
 
-TEST_F(ReleaseTest, ReleasesAreCountedByTypeAndExportedAsText) {
+TEST_F(ReleaseTest, TheReleasesOfAnAssetAreWrittenAsText) {
     const auto model = Store([](ReleaseFields& f) {
         f.Name = "Berg,\"Ada\"";
         f.FilePath = "/ada.jpg";
         f.Gender = ReleaseGender::Female;
     });
     const auto house = Store([](ReleaseFields& f) { f.Type = ReleaseType::Property; });
-    StoreAssetWith({model});
     const QStringList tokens = StoreAssetWith({model, house})->ReleaseRefs().AsCSV().split(',');
     ASSERT_EQ(tokens.size(), 2);
     EXPECT_EQ(tokens[0], "Berg 'Ada'|/ada.jpg|" + model->TypeStr() + "||Female");
+}
 
+TEST_F(ReleaseTest, ReleasesAndTheirAssetsAreCountedByType) {
+    const auto model = Store([](ReleaseFields& f) { f.Type = ReleaseType::Model; });
+    const auto house = Store([](ReleaseFields& f) { f.Type = ReleaseType::Property; });
+    StoreAssetWith({model});
+    StoreAssetWith({model, house});
     ReleaseAggr counts;
-    const auto getCounts = [&] { return std::array{counts.TypeIsModel(), counts.TypeIsProperty(), counts.UseCount()}; };
     counts.AddRelease(*house, false);
     counts.ClearAndAddReleases({model, house});
-    EXPECT_EQ(getCounts(), (std::array{1, 1, 3}));
+    EXPECT_EQ(counts.TypeIsModel(), 1);
+    EXPECT_EQ(counts.TypeIsProperty(), 1) << "the house was counted again, although the counts were cleared";
+    EXPECT_EQ(counts.UseCount(), 3) << "two assets have the model, and one has the house";
     counts.RemoveRelease(*model);
-    EXPECT_EQ(getCounts(), (std::array{0, 1, 1}));
+    EXPECT_EQ(counts.TypeIsModel(), 0);
+    EXPECT_EQ(counts.TypeIsProperty(), 1);
+    EXPECT_EQ(counts.UseCount(), 1);
 }
 
 } // namespace

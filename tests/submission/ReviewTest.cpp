@@ -55,6 +55,7 @@ TEST_F(ReviewTest, AReviewIsDeletedWithItsLastAsset) {
     AddReason("Noise", {});
     const QUuid unknownAssetID = QUuid::createUuid();
     review->RemoveAsset(unknownAssetID);
+    EXPECT_EQ(review->AssetIDs().size(), 2u);
     review->RemoveAsset(first->ID());
     EXPECT_EQ(review->AssetIDs(), std::vector{second->ID()});
     EXPECT_EQ(Dbs::Reviews().GetForAsset(*second), review);
