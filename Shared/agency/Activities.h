@@ -45,7 +45,8 @@ public:
     std::shared_ptr<Activity> Difference(const Activity* other) const;
 };
 
-/// The downloads and views of the user's assets over time. There is an entry for each day with a sync.
+/// The downloads and views of the user's assets over time. There is one entry for each day on which a sync has read the
+/// numbers.
 class Activities final : public EditableCollection<Activity> {
 public:
     PersistID FileFormat() const override { return PersistID::Make(15); }

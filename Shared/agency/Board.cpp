@@ -28,8 +28,7 @@ void BoardFields::PersistData(BinaryWriter& to) const {
     to.WriteNullableDateTime(APIDateCreated);
     to.WriteNullableDateTime(APIDateLastUpdated);
     to.WriteInt32(qint32(AssetMasterIDs.size()));
-    // Older versions of the program read only the numbers. The texts follow them, since master IDs may contain letters
-    // today.
+    // Master IDs may contain letters, but older versions of the program can only read numbers. So write both.
     for (const QString& id : AssetMasterIDs)
         to.WriteInt64(Asset::MasterIDAsNumber(id));
     for (const QString& id : AssetMasterIDs)

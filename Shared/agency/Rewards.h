@@ -19,7 +19,7 @@ struct RewardFields : PersistableObject {
     bool operator==(const RewardFields&) const = default;
 };
 
-/// The level and the points that the agency had given the user by a certain day.
+/// The reward level and the points that the user had on a certain day.
 class Reward : public Record<RewardFields> {
 public:
     using Record::Record;

@@ -175,8 +175,8 @@ Task<> Statements::Delete(QSet<QUuid> ids) {
     for (const QUuid& id : ids)
         if (const Item statement = (*this)[id])
             Remove(statement);
-    // Save the new count before removing the sales. Otherwise, if the program ends now, its next start could report the
-    // remaining sales as damage (see Sales::RemoveOrphans).
+    // Update the count first, since removing the sales takes some time. If the program ends meanwhile, its next start
+    // finds sales without a statement. With the old count, it could report them as damage (see Sales::RemoveOrphans).
     Dbs::Admin().Change([this](AdminFields& f) { f.StatementCount = qint32(Count()); });
     co_await Dbs::Sales().RemoveForStatements(ids);
     // Keep the copies of the files until the catalogue is saved. Before that, the next start could still load these

@@ -59,8 +59,8 @@ BatchStatistics CalculateStatistics(const Batch& batch) {
 class StatisticsCache {
 public:
     const BatchStatistics& Get(const Batch& batch) {
-        // Closing the catalogue disconnects the events. Another one may be open now, so clear the cache and connect
-        // them again.
+        // Closing the catalogue disconnects the events. Another catalogue may be open now, so clear the cache and
+        // connect the events again.
         if (!onAssets_.connected())
             ConnectToChanges();
         const QDate today = DateTime::UtcNow().Date();

@@ -33,7 +33,7 @@ Batches::Item Batches::GetMostRecent() const {
 
 Batches::Item Batches::CreateOrUpdatePortfolioBatch(BatchType type) {
     // The user may have moved published assets to a new batch, for which IsPortfolio is true, too. The import must not
-    // use that one, so take the oldest.
+    // add assets to that batch, so take the oldest one.
     Item oldest;
     for (const Item& batch : *this)
         if (batch->Type() == type && batch->IsPortfolio()

@@ -67,7 +67,7 @@ protected:
     Task<> OnLoaded() override;
 
 private:
-    /// The origins of deleted copies, for HasMovedCopyOf. Collected at its first call.
+    /// The origins of all deleted copies. Collected when HasMovedCopyOf is called for the first time.
     mutable std::optional<QSet<QUuid>> originsOfMovedCopies_;
 };
 

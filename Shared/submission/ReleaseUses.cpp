@@ -7,7 +7,7 @@ namespace Velmora {
 
 namespace {
 
-/// Calls `action` with each asset in `chunks` that `others` lacks, or has with other values.
+/// Calls `action` with each asset in `chunks` that is missing or different in `others`.
 template <typename Chunks, typename Action>
 void ForEachChangedAsset(const Chunks& chunks, const Chunks& others, Action action) {
     for (size_t i = 0; i < chunks.size(); ++i) {

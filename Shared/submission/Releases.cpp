@@ -77,8 +77,7 @@ Task<> Releases::Remove(QUuid releaseID) {
         copy->UpdateStatusAfterEdit(true);
         Dbs::Assets().AddOrUpdate(copy, false);
     });
-    // Remove the release last. The catalogue may be saved before, and no asset may then have a release that doesn't
-    // exist.
+    // Remove the release last. If the catalogue is saved meanwhile, no asset may have a release that doesn't exist.
     if (const Item removed = Take(releaseID))
         NotifyItemRemoved(removed, true);
 }
