@@ -92,7 +92,8 @@ public:
     bool AllowShowTypeInList() const;
     bool PassesFilter(const FilterData& filter) const;
 
-    /// Removes the asset from the board in the catalogue, but not on the agency's site.
+    /// Removes the asset from the board in the catalogue, but not on the agency's site. If it is still on the board
+    /// there, the next sync adds it again.
     void RemoveAsset(const QString& masterID);
     void Delete();
 
