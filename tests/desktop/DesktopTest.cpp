@@ -7,7 +7,7 @@
 
 namespace Velmora {
 
-void OpenNewAccount() {
+void OpenAccount() {
     WaitFor(Dbs::Options().UnpersistFromFile());
     Env::Init(Dbs::Options().SafeActiveAccountDirName());
     WaitFor(Dbs::Admin().UnpersistFromFile());

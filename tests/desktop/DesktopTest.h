@@ -11,14 +11,14 @@ namespace Velmora {
 
 /// Opens the account in the data folder of this test. The account is empty, unless the test has already saved something
 /// there.
-void OpenNewAccount();
+void OpenAccount();
 
 /// The base class of tests that use windows. It opens an empty account.
 class DesktopTest : public TestWorld {
 protected:
     DesktopTest() {
         Macros::Init();
-        OpenNewAccount();
+        OpenAccount();
     }
 
     ~DesktopTest() override {

@@ -312,7 +312,7 @@ int main(int argc, char** argv) {
     QLocale::setDefault(QLocale(QLocale::English, QLocale::UnitedStates));
     Theme::Install();
     Macros::Init();
-    OpenNewAccount();
+    OpenAccount();
     ShootEmpty();
     SampleCatalogue catalogue({.assets = 400, .sales = 2000});
     catalogue.Fill();

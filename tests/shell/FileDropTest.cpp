@@ -106,7 +106,7 @@ TEST_F(FileDropTest, DroppedPhotosAreInTheCatalogueAfterARestart) {
 
     WaitFor(Dbs::PersistIfDirtyAsync(true));
     Dbs::Close();
-    OpenNewAccount();
+    OpenAccount();
     EXPECT_THAT(GetFileNamesInCatalogue(), UnorderedElementsAre("a.JPG", "b.jpeg"));
 }
 
