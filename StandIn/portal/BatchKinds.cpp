@@ -141,8 +141,8 @@ bool IsTerm(const QJsonValue& term) {
     return !term["term"].toString().isEmpty() && term["valid"] == hasID;
 }
 
-QDate ParseDate(const QJsonValue& value, ValueType shape) {
-    return QDate::fromString(value.toString(), shape == MonthFirstDate ? u"M/d/yyyy" : u"yyyy-M-d");
+QDate ParseDate(const QJsonValue& value, ValueType type) {
+    return QDate::fromString(value.toString(), type == MonthFirstDate ? u"M/d/yyyy" : u"yyyy-M-d");
 }
 
 bool IsValidValue(const Field& field, const QJsonValue& value) {

@@ -21,14 +21,14 @@ constexpr Property Properties[] = {
 
 /// It lies near the beginning or the end of a file.
 QByteArray FindXmpPacket(const QString& path) {
-    constexpr qint64 Stretch = 1'000'000;
+    constexpr qint64 SearchSize = 1'000'000;
     constexpr QByteArrayView Start = "<x:xmpmeta", End = "</x:xmpmeta>";
     QFile file(path);
     if (!file.open(QFile::ReadOnly))
         return {};
-    for (const qint64 place : {qint64(0), std::max<qint64>(file.size() - Stretch, 0)}) {
-        file.seek(place);
-        const QByteArray bytes = file.read(Stretch);
+    for (const qint64 offset : {qint64(0), std::max<qint64>(file.size() - SearchSize, 0)}) {
+        file.seek(offset);
+        const QByteArray bytes = file.read(SearchSize);
         const qsizetype start = bytes.indexOf(Start), end = bytes.indexOf(End, start);
         if (start >= 0 && end >= 0)
             return bytes.sliced(start, end + End.size() - start);
@@ -39,32 +39,32 @@ QByteArray FindXmpPacket(const QString& path) {
 } // namespace
 
 FileMetadata FileMetadata::ReadFromFile(const QString& path) {
-    FileMetadata found;
-    const auto take = [&](QStringView name, const QString& text) {
+    FileMetadata metadata;
+    const auto addProperty = [&](QStringView name, const QString& text) {
         const auto* property = std::ranges::find(Properties, name, &Property::name);
         if (name == Subject)
-            found.keywords << text;
+            metadata.keywords << text;
         else if (name == ColorMode)
-            found.fields[property->field] = text == "1" ? "Black and white" : "Color";
+            metadata.fields[property->field] = text == "1" ? "Black and white" : "Color";
         // Of a text in several languages, the first is the usual one.
-        else if (property != std::end(Properties) && !found.fields.contains(property->field))
-            found.fields[property->field] = text;
+        else if (property != std::end(Properties) && !metadata.fields.contains(property->field))
+            metadata.fields[property->field] = text;
     };
     QXmlStreamReader xml(FindXmpPacket(path));
-    QString open;
+    QString element;
     while (!xml.atEnd()) {
         const auto token = xml.readNext();
         const QString name = xml.qualifiedName().toString();
         if (token == QXmlStreamReader::StartElement) {
             for (const auto& attribute : xml.attributes())
-                take(attribute.qualifiedName(), attribute.value().toString());
+                addProperty(attribute.qualifiedName(), attribute.value().toString());
             if (!name.startsWith("rdf:"))
-                open = name;
+                element = name;
         } else if (token == QXmlStreamReader::Characters && !xml.isWhitespace()) {
-            take(open, xml.text().toString());
+            addProperty(element, xml.text().toString());
         }
     }
-    return found;
+    return metadata;
 }
 
 } // namespace Velmora

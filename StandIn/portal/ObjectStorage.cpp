@@ -139,7 +139,7 @@ QString ObjectStorage::GetDownloadAddress(const QString& key, const QString& fil
     return server_.Address(QStringLiteral("storage/%1/%2?signature=%3").arg(key, name, Signature({key})));
 }
 
-QString ObjectStorage::Signature(const QStringList& facts) {
+QString ObjectStorage::Signature(const QStringList& values) {
     if (secret_.isEmpty()) {
         // The program keeps the addresses of releases, so they must outlast a restart.
         const QString path = Folder() + "/secret.json";
@@ -147,7 +147,7 @@ QString ObjectStorage::Signature(const QStringList& facts) {
             SaveState(path, {{"secret", RandomText()}});
         secret_ = LoadState(path).value("secret").toString();
     }
-    return QString::fromLatin1(Sha256Hex((facts.join('\n') + secret_).toUtf8()));
+    return QString::fromLatin1(Sha256Hex((values.join('\n') + secret_).toUtf8()));
 }
 
 QString ObjectStorage::Folder() {

@@ -54,7 +54,7 @@ private:
     AgencyAnswer HandleProxyRequest(const AgencyRequest& request);
     AgencyAnswer StorePart(const AgencyRequest& request, const QString& key, const QString& number);
     AgencyAnswer Download(const AgencyRequest& request, const QString& key);
-    QString Signature(const QStringList& facts);
+    QString Signature(const QStringList& values);
     QString Folder();
 
     AgencyServer& server_;

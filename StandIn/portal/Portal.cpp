@@ -49,9 +49,9 @@ Portal::Portal(AgencyServer& server)
     if (server_.Folder().isEmpty())
         return;
     for (const QFileInfo& file : QDir(server_.Folder() + "/batches").entryInfoList({"*.json"})) {
-        const QJsonObject kept = LoadState(file.filePath());
-        lastID_ = std::max(lastID_, kept["lastID"].toInt());
-        StoreBatch(PortalJson::FromStoredJson(kept));
+        const QJsonObject stored = LoadState(file.filePath());
+        lastID_ = std::max(lastID_, stored["lastID"].toInt());
+        StoreBatch(PortalJson::FromStoredJson(stored));
     }
 }
 
@@ -142,12 +142,12 @@ PortalBatch& Portal::Add(PortalBatch batch) {
         contribution.hasFile = contribution.fields.contains("file_name");
         contribution.hasRaster = contribution.fields.contains("raster_file_name");
     }
-    PortalBatch& taken = StoreBatch(std::move(batch));
-    Save(taken);
-    for (const PortalContribution& contribution : taken.contributions)
+    PortalBatch& added = StoreBatch(std::move(batch));
+    Save(added);
+    for (const PortalContribution& contribution : added.contributions)
         if (onPublished && contribution.state == PortalContribution::State::Published)
-            onPublished(taken, contribution);
-    return taken;
+            onPublished(added, contribution);
+    return added;
 }
 
 PortalBatch& Portal::StoreBatch(PortalBatch batch) {
@@ -171,9 +171,9 @@ PortalBatch& Portal::StoreBatch(PortalBatch batch) {
 }
 
 void Portal::FillInMissing(const PortalBatch& batch, PortalContribution& contribution, const QDateTime& at) {
-    const auto fill = [](auto& value, const auto& usual) {
+    const auto fill = [](auto& value, const auto& defaultValue) {
         if (value.isNull())
-            value = usual;
+            value = defaultValue;
     };
     if (contribution.id.isEmpty())
         contribution.id = NextID();
@@ -291,13 +291,13 @@ void Portal::ReadDueFiles() {
             return true;
         PortalBatch& batch = GetBatchContaining(id);
         PortalContribution& contribution = Contribution(id);
-        const QDateTime confirmed = contribution.fileReceivedAt.addSecs(options.confirmDelaySeconds);
-        if (!contribution.isFileConfirmed && confirmed <= now) {
+        const QDateTime confirmedAt = contribution.fileReceivedAt.addSecs(options.confirmDelaySeconds);
+        if (!contribution.isFileConfirmed && confirmedAt <= now) {
             contribution.isFileConfirmed = true;
             MarkChanged(batch);
         }
-        const int readsAfter = std::max(options.readDelaySeconds, options.readsDuringWrites ? 10 : 0);
-        if (!contribution.isFileRead && confirmed.addSecs(readsAfter) <= now)
+        const int readDelay = std::max(options.readDelaySeconds, options.readsDuringWrites ? 10 : 0);
+        if (!contribution.isFileRead && confirmedAt.addSecs(readDelay) <= now)
             FinishReading(contribution);
         return contribution.isFileRead;
     });
@@ -335,9 +335,9 @@ QString Portal::NextID() {
 void Portal::Save(const PortalBatch& batch) const {
     if (server_.Folder().isEmpty())
         return;
-    QJsonObject kept = PortalJson::ToStoredJson(batch);
-    kept["lastID"] = lastID_;
-    SaveState(GetPath(batch), kept);
+    QJsonObject stored = PortalJson::ToStoredJson(batch);
+    stored["lastID"] = lastID_;
+    SaveState(GetPath(batch), stored);
 }
 
 QString Portal::GetPath(const PortalBatch& batch) const {

@@ -47,14 +47,14 @@ QJsonValue ConvertTimes(const QJsonValue& value, int minutes, bool wholeSeconds)
             *member = ConvertTimes(*member, minutes, wholeSeconds);
         return members;
     }
-    static const QRegularExpression time(R"(^\d{4}-\d\d-\d\dT.*Z$)");
-    if (!time.match(value.toString()).hasMatch())
+    static const QRegularExpression timePattern(R"(^\d{4}-\d\d-\d\dT.*Z$)");
+    if (!timePattern.match(value.toString()).hasMatch())
         return value;
     const QTimeZone zone = minutes == 0 ? QTimeZone::utc() : QTimeZone(minutes * 60);
     // A day begins there at midnight.
-    const auto at = QDateTime::fromString(value.toString(), Qt::ISODateWithMs);
+    const auto time = QDateTime::fromString(value.toString(), Qt::ISODateWithMs);
     const bool isDay = value.toString().endsWith("T00:00:00Z");
-    return (isDay ? QDateTime(at.date(), at.time(), zone) : at.toTimeZone(zone))
+    return (isDay ? QDateTime(time.date(), time.time(), zone) : time.toTimeZone(zone))
         .toString(wholeSeconds ? Qt::ISODate : Qt::ISODateWithMs);
 }
 
@@ -125,10 +125,11 @@ QJsonValue PortalAPI::GetAccount() {
         throw HttpError(404, "There is no such account.");
     QJsonObject account = PortalJson::ToJson(account_);
     if (portal_.options.splitsAccount) {
-        const QStringList ofSelf{"id",       "email",     "integration_id", "lumbre_username", "signatory_id",
-                                 "username", "vendor_id", "roles",          "needs_enrollment"};
+        const QStringList ownAccountMembers{
+            "id",       "email",     "integration_id", "lumbre_username", "signatory_id",
+            "username", "vendor_id", "roles",          "needs_enrollment"};
         for (const QString& name : account.keys())
-            if (ofSelf.contains(name) != (pathValues_[0] == PortalProtocol::OwnAccount))
+            if (ownAccountMembers.contains(name) != (pathValues_[0] == PortalProtocol::OwnAccount))
                 account.remove(name);
     }
     return account;

@@ -56,15 +56,15 @@ void PortalAPI::MarkChanged(PortalContribution& contribution) {
 }
 
 QJsonObject PortalAPI::MakeContributionJson(PortalContribution contribution, const PortalBatch& batch) {
-    if (const auto former = contribution.shownState) {
-        contribution.state = former->state;
-        contribution.submittedAt = former->submittedAt;
-        contribution.publishedAt = former->publishedAt;
+    if (const auto shown = contribution.shownState) {
+        contribution.state = shown->state;
+        contribution.submittedAt = shown->submittedAt;
+        contribution.publishedAt = shown->publishedAt;
     }
     QJsonObject json = PortalJson::ToJson(contribution, batch);
-    const auto& habits = portal_.options;
-    json["status"] = habits.stateNames.value(json["status"].toString(), json["status"].toString());
-    if (habits.assignsMasterIDOnPublication && contribution.state != State::Published)
+    const auto& options = portal_.options;
+    json["status"] = options.stateNames.value(json["status"].toString(), json["status"].toString());
+    if (options.assignsMasterIDOnPublication && contribution.state != State::Published)
         json["master_id"] = json["lumbre_master_id"] = QJsonValue();
     if (!contribution.HasAllFiles() || !contribution.isFileConfirmed)
         return json;
@@ -82,9 +82,9 @@ QJsonObject PortalAPI::MakeContributionJson(PortalContribution contribution, con
         json[member] = storage->GetDownloadAddress(key, contribution.fields[GetFileNameMember(raster)].toString());
         QImageReader reader(storage->GetPath(key), "jpeg");
         if (const QSize size = reader.canRead() ? reader.size() : QSize(); size.isValid()) {
-            const bool isTurned = reader.transformation() & QImageIOHandler::TransformationRotate90;
-            json["image_width"] = isTurned ? size.height() : size.width();
-            json["image_height"] = isTurned ? size.width() : size.height();
+            const bool isRotated = reader.transformation() & QImageIOHandler::TransformationRotate90;
+            json["image_width"] = isRotated ? size.height() : size.width();
+            json["image_height"] = isRotated ? size.width() : size.height();
         }
     }
     return json;

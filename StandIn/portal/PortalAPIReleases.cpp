@@ -22,14 +22,14 @@ QJsonObject FindReleaseErrors(const QJsonObject& fields) {
     check("release_type", type == PortalProtocol::ModelRelease || type == PortalProtocol::PropertyRelease);
     check("file_name", !fields["file_name"].toString().isEmpty());
     check("mime_type", fields["mime_type"] == "image/jpeg" || fields["mime_type"] == "application/pdf");
-    const auto checkOfModel = [&](const QString& name, bool isValid) {
+    const auto checkModelField = [&](const QString& name, bool isValid) {
         check(name, !fields.contains(name) || (isValid && type == PortalProtocol::ModelRelease));
     };
-    checkOfModel("enhanced", fields["enhanced"].isBool());
-    checkOfModel("model_gender", std::ranges::count(PortalProtocol::Genders, fields["model_gender"].toString()) > 0);
-    checkOfModel("model_date_of_birth",
-                 QDate::fromString(fields["model_date_of_birth"].toString(), u"yyyy-MM-dd").isValid());
-    checkOfModel("model_ethnicities", fields["model_ethnicities"].isArray());
+    checkModelField("enhanced", fields["enhanced"].isBool());
+    checkModelField("model_gender", std::ranges::count(PortalProtocol::Genders, fields["model_gender"].toString()) > 0);
+    checkModelField("model_date_of_birth",
+                    QDate::fromString(fields["model_date_of_birth"].toString(), u"yyyy-MM-dd").isValid());
+    checkModelField("model_ethnicities", fields["model_ethnicities"].isArray());
     return errors;
 }
 
@@ -55,10 +55,10 @@ QJsonValue PortalAPI::ListReleases() {
     for (const PortalRelease& release : GetOwnBatch(pathValues_[0]).releases) {
         QJsonObject json = PortalJson::ToJson(release);
         json["release_id"] = GetUploadID(release.id);
-        const bool isLate = release.fileReceivedAt.isValid()
-                            && release.fileReceivedAt.addSecs(portal_.options.confirmDelaySeconds) > AgencyNow();
+        const bool isUnconfirmed = release.fileReceivedAt.isValid()
+                                   && release.fileReceivedAt.addSecs(portal_.options.confirmDelaySeconds) > AgencyNow();
         // Only this tells one that is whole from one whose upload broke off.
-        if (release.hasFile && !isLate)
+        if (release.hasFile && !isUnconfirmed)
             json["storage_url"] = server_.GetService<ObjectStorage>()->GetDownloadAddress(
                 StorageKey(release.id), release.fields["file_name"].toString());
         releases << json;
@@ -109,15 +109,15 @@ QString PortalAPI::GetReleaseIDFromPath() {
 }
 
 QJsonValue PortalAPI::LinkRelease() {
-    const QString release = GetReleaseIDFromPath();
-    if (GetOwnContribution(pathValues_[0]).releaseIDs.contains(release))
+    const QString releaseID = GetReleaseIDFromPath();
+    if (GetOwnContribution(pathValues_[0]).releaseIDs.contains(releaseID))
         throw HttpError(422,
                         PortalProtocol::Marker::AlreadyAssociated.toString() + ": The contribution has this release.");
     PortalContribution& contribution = GetEditableContribution(pathValues_[0]);
-    const bool isFit = GetOwnRelease(release).hasFile || portal_.options.linksReleasesWithoutFile;
-    if (!isFit || &portal_.GetBatchContaining(release) != &portal_.GetBatchContaining(pathValues_[0]))
+    const bool isLinkable = GetOwnRelease(releaseID).hasFile || portal_.options.linksReleasesWithoutFile;
+    if (!isLinkable || &portal_.GetBatchContaining(releaseID) != &portal_.GetBatchContaining(pathValues_[0]))
         throw HttpError(422, "The release has no file, or is in another batch.");
-    contribution.releaseIDs << release;
+    contribution.releaseIDs << releaseID;
     MarkChanged(contribution);
     return {};
 }

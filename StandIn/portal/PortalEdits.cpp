@@ -21,8 +21,8 @@ QJsonArray Portal::MakeKeywords(const QStringList& texts) const {
     const QJsonObject known = Lexicon::LookUpAsJson(texts, "en");
     QJsonArray keywords;
     for (const QString& text : texts) {
-        const QString own = GetRenumberedKeywordID(text);
-        const QJsonValue id = own.isEmpty() ? known[text][0]["term_id"] : own;
+        const QString renumberedID = GetRenumberedKeywordID(text);
+        const QJsonValue id = renumberedID.isEmpty() ? known[text][0]["term_id"] : renumberedID;
         keywords << (id.isString() ? QJsonObject{{"term_id", id}, {"term", text}, {"valid", true}}
                                    : QJsonObject{{"term", text}, {"valid", false}});
     }
@@ -40,7 +40,7 @@ QJsonObject Portal::MergeBatchFields(AgencySite site, const QString& type, const
         else if (body[name].isString())
             fields[name] = body[name];
     const QString name = fields["submission_name"].toString();
-    const auto hasName = [&](const auto& other) {
+    const auto hasSameName = [&](const auto& other) {
         const PortalBatch& batch = other.second;
         return batch.id != ownID && batch.site == site && batch.Type() == type
                && batch.fields["submission_name"] == name;
@@ -48,7 +48,7 @@ QJsonObject Portal::MergeBatchFields(AgencySite site, const QString& type, const
     const bool keepsName = !ownID.isEmpty() && batches_.at(ownID).fields.value("submission_name") == name;
     if (name.trimmed().isEmpty())
         errors["submission_name"] = QJsonArray{"is required"};
-    else if (!keepsName && std::ranges::any_of(batches_, hasName))
+    else if (!keepsName && std::ranges::any_of(batches_, hasSameName))
         errors["submission_name"] = QJsonArray{PortalProtocol::Marker::BatchNameTaken.toString()};
     if (fields.contains("event_type")
         && (type != PortalProtocol::SubmissionType::EditorialVideo
@@ -84,21 +84,22 @@ void Portal::Edit(const QString& id, const QJsonObject& fields, const PortalKeyw
 void Portal::CopyFileMetadata(const PortalBatch& batch, PortalContribution& contribution) {
     const BatchKind& kind = BatchKind::GetForType(batch.Type());
     const QString key = StorageKey(contribution.id, !contribution.hasFile);
-    const FileMetadata found = FileMetadata::ReadFromFile(server_.GetService<ObjectStorage>()->GetPath(key));
-    const bool isVideo = kind.medium == BatchKind::Video, replaces = isVideo && options.overwritesVideoTexts;
-    const bool describes = isVideo && options.fillsEmptyVideoTexts;
-    QJsonObject read;
-    if (replaces || describes)
-        read = {{"headline", contribution.fields["file_name"]}, {"caption", "Recorded by the camera"}};
-    for (const QString& name : found.fields.keys())
-        read[name] = found.fields[name];
-    if (!found.keywords.isEmpty() || describes)
-        read["keywords"] = MakeKeywords(found.keywords.isEmpty() ? QStringList("camera") : found.keywords);
-    if (replaces)
+    const FileMetadata fileMetadata = FileMetadata::ReadFromFile(server_.GetService<ObjectStorage>()->GetPath(key));
+    const bool isVideo = kind.medium == BatchKind::Video, replacesTexts = isVideo && options.overwritesVideoTexts;
+    const bool fillsEmptyTexts = isVideo && options.fillsEmptyVideoTexts;
+    QJsonObject newFields;
+    if (replacesTexts || fillsEmptyTexts)
+        newFields = {{"headline", contribution.fields["file_name"]}, {"caption", "Recorded by the camera"}};
+    for (const QString& name : fileMetadata.fields.keys())
+        newFields[name] = fileMetadata.fields[name];
+    if (!fileMetadata.keywords.isEmpty() || fillsEmptyTexts)
+        newFields["keywords"] =
+            MakeKeywords(fileMetadata.keywords.isEmpty() ? QStringList("camera") : fileMetadata.keywords);
+    if (replacesTexts)
         contribution.fields.remove("keywords");
-    for (const QString& name : read.keys())
-        if (kind.HasEditableField(name) && (replaces || !contribution.fields.contains(name)))
-            contribution.fields[name] = read[name];
+    for (const QString& name : newFields.keys())
+        if (kind.HasEditableField(name) && (replacesTexts || !contribution.fields.contains(name)))
+            contribution.fields[name] = newFields[name];
 }
 
 } // namespace Velmora

@@ -193,17 +193,17 @@ QJsonObject ToStoredJson(const PortalBatch& batch) {
             {"reviews", reviews}};
 }
 
-PortalBatch FromStoredJson(const QJsonObject& kept) {
-    PortalBatch batch{kept["id"].toString(),   AgencySite(kept["site"].toInt()), kept["fields"].toObject(),
-                      kept["closed"].toBool(), TimeFromJson(kept["created"]),    TimeFromJson(kept["updated"])};
-    for (const QJsonValue c : kept["contributions"].toArray())
+PortalBatch FromStoredJson(const QJsonObject& stored) {
+    PortalBatch batch{stored["id"].toString(),   AgencySite(stored["site"].toInt()), stored["fields"].toObject(),
+                      stored["closed"].toBool(), TimeFromJson(stored["created"]),    TimeFromJson(stored["updated"])};
+    for (const QJsonValue c : stored["contributions"].toArray())
         batch.contributions.push_back({c[0].toString(), c[1].toString(), c[2].toString(), State(c[3].toInt()),
                                        c[4].toObject(), c[5].toBool(), c[6].toBool(), c[7].toString(), c[8].toInt(),
                                        ToStringList(c[9]), c[10].toInt(), c[11].toInt(), TimeFromJson(c[12]),
                                        TimeFromJson(c[13]), TimeFromJson(c[14]), TimeFromJson(c[15])});
-    for (const QJsonValue r : kept["releases"].toArray())
+    for (const QJsonValue r : stored["releases"].toArray())
         batch.releases.push_back({r[0].toString(), r[1].toObject(), r[2].toBool()});
-    for (const QJsonValue r : kept["reviews"].toArray()) {
+    for (const QJsonValue r : stored["reviews"].toArray()) {
         PortalReview review{r[0].toString(),    Verdict(r[1].toInt()), r[2].toString(), ToStringList(r[3]), {},
                             TimeFromJson(r[5]), r[6].toBool()};
         for (const QJsonValue reason : r[4].toArray())

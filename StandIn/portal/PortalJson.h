@@ -19,6 +19,6 @@ QString GetCollection(const PortalContribution& contribution);
 
 /// A batch with all that is in it, as it is kept across restarts.
 QJsonObject ToStoredJson(const PortalBatch& batch);
-PortalBatch FromStoredJson(const QJsonObject& kept);
+PortalBatch FromStoredJson(const QJsonObject& stored);
 
 } // namespace Velmora::PortalJson

@@ -37,10 +37,10 @@ constexpr const char* Notes[] = {
 };
 
 /// Of ten in a row one comes back and one is rejected. Who mends what was asked for is accepted.
-Verdict UsualVerdict(const PortalContribution& contribution, size_t place) {
+Verdict ChooseVerdict(const PortalContribution& contribution, size_t index) {
     if (contribution.state == State::Resubmitted)
         return Verdict::Accept;
-    return place % 10 == 2 ? Verdict::Revise : place % 10 == 6 ? Verdict::Reject : Verdict::Accept;
+    return index % 10 == 2 ? Verdict::Revise : index % 10 == 6 ? Verdict::Reject : Verdict::Accept;
 }
 
 } // namespace
@@ -75,15 +75,16 @@ void Portal::ReviewWaitingContributions(PortalBatch& batch, std::optional<Verdic
                                         const QDateTime& submittedUntil, const QDateTime& at) {
     std::vector<PortalContribution*> accepted;
     bool isAnyReviewed = false;
-    for (size_t place = 0; place < batch.contributions.size(); ++place) {
-        PortalContribution& contribution = batch.contributions[place];
+    for (size_t index = 0; index < batch.contributions.size(); ++index) {
+        PortalContribution& contribution = batch.contributions[index];
         if (!contribution.AwaitsReview() || (submittedUntil.isValid() && contribution.submittedAt > submittedUntil))
             continue;
         isAnyReviewed = true;
-        if (const Verdict own = verdict.value_or(UsualVerdict(contribution, place)); own == Verdict::Accept)
+        if (const Verdict chosenVerdict = verdict.value_or(ChooseVerdict(contribution, index));
+            chosenVerdict == Verdict::Accept)
             accepted.push_back(&contribution);
         else
-            Review(batch, {&contribution}, own, at);
+            Review(batch, {&contribution}, chosenVerdict, at);
     }
     if (!accepted.empty())
         Review(batch, accepted, Verdict::Accept, at);
@@ -98,8 +99,8 @@ void Portal::Review(PortalBatch& batch, const std::vector<PortalContribution*>& 
     constexpr State States[] = {State::Published, State::Revisable, State::Rejected};
     PortalReview review;
     for (PortalContribution* contribution : contributions) {
-        if (PortalReview* begun = FindReviewToContinue(batch, contribution->id))
-            CompleteReview(batch, *begun, verdict, at);
+        if (PortalReview* continuedReview = FindReviewToContinue(batch, contribution->id))
+            CompleteReview(batch, *continuedReview, verdict, at);
         else
             review.contributionIDs << contribution->id;
         if (verdict == Verdict::Accept)

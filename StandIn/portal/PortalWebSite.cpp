@@ -27,9 +27,9 @@ AgencyAnswer SiteAnswer(QJsonObject members) {
 AgencyAnswer PortalWebSite::Answer(const AgencyRequest& request) {
     const QString path = request.path.section('/', 2);
     if (!request.path.startsWith("portal/ui/") || path.isEmpty())
-        return Page(path);
+        return ShowPage(path);
     if (path == Site::SignInPage)
-        return SignInPage();
+        return ShowSignInPage();
     if (path == Site::SignInForm && request.method == "POST")
         return SignIn(request);
     const auto site = FindVisitorSite(request);
@@ -44,9 +44,9 @@ AgencyAnswer PortalWebSite::Answer(const AgencyRequest& request) {
         return SiteAnswer({{"id", account["id"]}, {"username", account["username"]}, {"email", account["email"]}});
     }
     if (MatchPath(Site::RecentActivity, path))
-        return SiteAnswer(RecentActivity(*site, request));
+        return SiteAnswer(GetRecentActivity(*site, request));
     if (const auto ids = MatchPath(Site::ReleaseAssociations, path))
-        return Associations(*site, ids->first());
+        return ListReleaseLinks(*site, ids->first());
     if (MatchPath(Site::Keywords, path)) {
         QStringList texts;
         for (const QByteArray& text : RawFormValues(request.rawQuery, Site::KeywordField))
@@ -65,9 +65,9 @@ AgencyAnswer PortalWebSite::RedirectToSignInPage() const {
     return AgencyAnswer::Redirect(server_.Address("portal/ui/" + Site::SignInPage.toString()));
 }
 
-AgencyAnswer PortalWebSite::SignInPage() {
+AgencyAnswer PortalWebSite::ShowSignInPage() {
     const QString first = RandomText();
-    const QString second = forms_[first] = RandomText();
+    const QString second = hiddenFormValues_[first] = RandomText();
     return MakePageAnswer("Sign in", QStringLiteral(R"(<form method="post" action="%1">)"
                                                     R"(<input type="hidden" name="%2" value="%3">)"
                                                     R"(<input type="hidden" name="%4" value="%5">)"
@@ -81,13 +81,13 @@ AgencyAnswer PortalWebSite::SignInPage() {
 
 AgencyAnswer PortalWebSite::SignIn(const AgencyRequest& request) {
     const auto field = [&](QStringView name) { return FormValue(request.body, name); };
-    const QString expected = forms_.take(field(Site::FirstHiddenField));
+    const QString expected = hiddenFormValues_.take(field(Site::FirstHiddenField));
     // The program sends no name, and means whoever signed in through the browser. Any password will do.
     auto site =
         field(Site::UserField).isEmpty() ? server_.GetService<SignInRelay>()->GetLastSignedInSite() : std::nullopt;
-    for (const AgencySite named : {AgencySite::Lumbre, AgencySite::Quarrin})
-        if (field(Site::UserField) == portal_.Account(named).username)
-            site = named;
+    for (const AgencySite candidate : {AgencySite::Lumbre, AgencySite::Quarrin})
+        if (field(Site::UserField) == portal_.Account(candidate).username)
+            site = candidate;
     if (!site || expected.isEmpty() || field(Site::SecondHiddenField) != expected)
         return RedirectToSignInPage();
     const QString session = RandomText();
@@ -97,7 +97,7 @@ AgencyAnswer PortalWebSite::SignIn(const AgencyRequest& request) {
     return answer;
 }
 
-QJsonObject PortalWebSite::RecentActivity(AgencySite site, const AgencyRequest& request) {
+QJsonObject PortalWebSite::GetRecentActivity(AgencySite site, const AgencyRequest& request) {
     const int first = FormValue(request.rawQuery, u"offset").toInt(),
               count = FormValue(request.rawQuery, u"count").toInt();
     if (first < 0 || count < 1)
@@ -125,7 +125,7 @@ QJsonObject PortalWebSite::RecentActivity(AgencySite site, const AgencyRequest& 
     return {{"assets", assets}, {"views", views}, {"interactions", interactions}, {"total", total}};
 }
 
-AgencyAnswer PortalWebSite::Associations(AgencySite site, const QString& releaseID) {
+AgencyAnswer PortalWebSite::ListReleaseLinks(AgencySite site, const QString& releaseID) {
     const PortalBatch& batch = portal_.GetBatchContaining(releaseID);
     QJsonArray associations;
     for (const PortalContribution& contribution : batch.contributions)
@@ -134,7 +134,7 @@ AgencyAnswer PortalWebSite::Associations(AgencySite site, const QString& release
     return MakeJsonAnswer(associations);
 }
 
-AgencyAnswer PortalWebSite::Page(const QString& path) {
+AgencyAnswer PortalWebSite::ShowPage(const QString& path) {
     const auto ids = MatchPath(u"batches/%1", path);
     if (!ids || !portal_.Batches().contains(ids->first())) {
         const QString news =
@@ -144,15 +144,15 @@ AgencyAnswer PortalWebSite::Page(const QString& path) {
                                                              + news);
     }
     const PortalBatch& batch = portal_.Batch(ids->first());
-    QString sheet;
+    QString thumbnails;
     for (const PortalContribution& contribution : batch.contributions)
-        sheet += QStringLiteral("<div><img loading=lazy alt='' src='%1'>%2<small>%3</small></div>")
-                     .arg(portal_.PictureAddress(contribution.id, 400),
-                          contribution.fields["headline"].toString().toHtmlEscaped(),
-                          PortalJson::GetStateName(contribution.state).replace('_', ' '));
+        thumbnails += QStringLiteral("<div><img loading=lazy alt='' src='%1'>%2<small>%3</small></div>")
+                          .arg(portal_.PictureAddress(contribution.id, 400),
+                               contribution.fields["headline"].toString().toHtmlEscaped(),
+                               PortalJson::GetStateName(contribution.state).replace('_', ' '));
     return MakePageAnswer(batch.fields["submission_name"].toString(),
                           QStringLiteral("<p>Batch %1 of %2</p><div class=sheet>%3</div>")
-                              .arg(batch.id, portal_.Account(batch.site).Name(), sheet));
+                              .arg(batch.id, portal_.Account(batch.site).Name(), thumbnails));
 }
 
 } // namespace Velmora

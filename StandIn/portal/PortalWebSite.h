@@ -22,17 +22,17 @@ public:
     void EndSessions() { sessions_.clear(); }
 
 private:
-    AgencyAnswer SignInPage();
+    AgencyAnswer ShowSignInPage();
     AgencyAnswer SignIn(const AgencyRequest& request);
     AgencyAnswer RedirectToSignInPage() const;
-    QJsonObject RecentActivity(AgencySite site, const AgencyRequest& request);
-    AgencyAnswer Associations(AgencySite site, const QString& releaseID);
-    AgencyAnswer Page(const QString& path);
+    QJsonObject GetRecentActivity(AgencySite site, const AgencyRequest& request);
+    AgencyAnswer ListReleaseLinks(AgencySite site, const QString& releaseID);
+    AgencyAnswer ShowPage(const QString& path);
 
     AgencyServer& server_;
     Portal& portal_;
     /// The second hidden value of each form that is out, by its first.
-    QHash<QString, QString> forms_;
+    QHash<QString, QString> hiddenFormValues_;
     QHash<QString, AgencySite> sessions_;
 };
 

@@ -13,7 +13,7 @@ namespace Velmora::Thumbnails {
 
 namespace {
 
-QByteArray AsJpeg(const QImage& image) {
+QByteArray EncodeJpeg(const QImage& image) {
     QBuffer buffer;
     buffer.open(QIODevice::WriteOnly);
     image.save(&buffer, "JPEG", 85);
@@ -21,18 +21,18 @@ QByteArray AsJpeg(const QImage& image) {
 }
 
 /// The last part of the timecode counts frames: 00:00:09:12.
-QByteArray Frame(const QString& path, int size, const QString& timecode) {
-    QProcess tool;
-    tool.start("ffmpeg", {"-v", "quiet", "-nostdin", "-ss", timecode.isEmpty() ? "0" : timecode.section(':', 0, 2),
-                          "-f", "mov", "-i", path, "-frames:v", "1", "-vf",
-                          QStringLiteral("select=gte(n\\,%1),scale=%2:%2:force_original_aspect_ratio=decrease")
-                              .arg(timecode.section(':', 3).toInt())
-                              .arg(size),
-                          "-f", "mjpeg", "-"});
-    return tool.waitForFinished() && tool.exitCode() == 0 ? tool.readAllStandardOutput() : QByteArray();
+QByteArray ExtractFrame(const QString& path, int size, const QString& timecode) {
+    QProcess ffmpeg;
+    ffmpeg.start("ffmpeg", {"-v", "quiet", "-nostdin", "-ss", timecode.isEmpty() ? "0" : timecode.section(':', 0, 2),
+                            "-f", "mov", "-i", path, "-frames:v", "1", "-vf",
+                            QStringLiteral("select=gte(n\\,%1),scale=%2:%2:force_original_aspect_ratio=decrease")
+                                .arg(timecode.section(':', 3).toInt())
+                                .arg(size),
+                            "-f", "mjpeg", "-"});
+    return ffmpeg.waitForFinished() && ffmpeg.exitCode() == 0 ? ffmpeg.readAllStandardOutput() : QByteArray();
 }
 
-QImage Landscape(int variant, int size) {
+QImage PaintLandscape(int variant, int size) {
     QImage image(size, size * 2 / 3, QImage::Format_RGB32);
     const double width = image.width(), height = image.height();
     const int hue = variant * 137 % 360;
@@ -62,22 +62,22 @@ QImage Landscape(int variant, int size) {
 QByteArray MakeFromFile(const QString& path, int size, const QString& posterTimecode) {
     QImageReader reader(path);
     if (!reader.canRead())
-        return Frame(path, size, posterTimecode);
+        return ExtractFrame(path, size, posterTimecode);
     reader.setAutoTransform(true);
-    if (const QSize whole = reader.size(); whole.width() > size || whole.height() > size)
-        reader.setScaledSize(whole.scaled(size, size, Qt::KeepAspectRatio).expandedTo({1, 1}));
+    if (const QSize fullSize = reader.size(); fullSize.width() > size || fullSize.height() > size)
+        reader.setScaledSize(fullSize.scaled(size, size, Qt::KeepAspectRatio).expandedTo({1, 1}));
     const QImage image = reader.read();
-    return image.isNull() ? QByteArray() : AsJpeg(image);
+    return image.isNull() ? QByteArray() : EncodeJpeg(image);
 }
 
 QByteArray GetPlaceholder(int number, int size) {
     static std::mutex mutex;
-    static std::map<std::pair<int, int>, QByteArray> painted;
+    static std::map<std::pair<int, int>, QByteArray> cache;
     const std::scoped_lock lock(mutex);
     const int variant = number % 24;
-    QByteArray& picture = painted[{variant, size}];
+    QByteArray& picture = cache[{variant, size}];
     if (picture.isEmpty())
-        picture = AsJpeg(Landscape(variant, size));
+        picture = EncodeJpeg(PaintLandscape(variant, size));
     return picture;
 }
 
