@@ -58,18 +58,18 @@ QFileInfoList FindMarkers(const QString& folder) {
     return QDir(folder).entryInfoList({MarkerFileName + '*'}, QDir::Files);
 }
 
-bool IsFromAnotherRun(const QFileInfo& mark) {
-    QFile file(mark.filePath());
-    const QByteArray run = file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
-    return !run.isEmpty() && run != Env::RunId().toLatin1();
+bool IsFromAnotherRun(const QFileInfo& marker) {
+    QFile file(marker.filePath());
+    const QByteArray runID = file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
+    return !runID.isEmpty() && runID != Env::RunId().toLatin1();
 }
 
 /// Whether the mark stands there, alone. If not, it can tell nobody anything later.
 bool WriteMarker(const QString& folder) {
-    for (const QFileInfo& mark : FindMarkers(folder))
-        QFile::remove(mark.filePath());
-    QFile mark(folder + '/' + MarkerFileName);
-    return mark.open(QFile::WriteOnly) && mark.write(Env::RunId().toLatin1()) > 0 && mark.flush()
+    for (const QFileInfo& marker : FindMarkers(folder))
+        QFile::remove(marker.filePath());
+    QFile marker(folder + '/' + MarkerFileName);
+    return marker.open(QFile::WriteOnly) && marker.write(Env::RunId().toLatin1()) > 0 && marker.flush()
            && FindMarkers(folder).size() == 1;
 }
 
@@ -112,9 +112,9 @@ struct Dbs::Members {
     }
 
     template <typename T>
-    void Add(MemberOrder places) {
+    void Add(MemberOrder order) {
         const auto object = std::make_shared<T>();
-        Member member = {places, object, nullptr, {}, [] { member_<T> = nullptr; }};
+        Member member = {order, object, nullptr, {}, [] { member_<T> = nullptr; }};
         if constexpr (std::derived_from<T, PersistableRootObject>)
             member.root = object.get();
         if constexpr (requires { object->Clear(); })
@@ -136,13 +136,13 @@ struct Dbs::Members {
     static std::vector<PersistableRootObject*> GetSalesAndStatements() { return {&Dbs::Sales(), &Dbs::Statements()}; }
 
     /// The members that have a place there, in its order.
-    std::vector<const Member*> GetInOrder(int MemberOrder::* place) const {
-        std::vector<const Member*> found;
+    std::vector<const Member*> GetInOrder(int MemberOrder::* position) const {
+        std::vector<const Member*> members;
         for (const Member& member : all)
-            if (member.order.*place > 0)
-                found.push_back(&member);
-        std::ranges::sort(found, {}, [place](const Member* member) { return member->order.*place; });
-        return found;
+            if (member.order.*position > 0)
+                members.push_back(&member);
+        std::ranges::sort(members, {}, [position](const Member* member) { return member->order.*position; });
+        return members;
     }
 
     /// The members that a save may write, in their order.
@@ -222,13 +222,13 @@ Task<LoadResult> Dbs::UnpersistFromFileAsync() {
     std::vector<Task<std::shared_ptr<PersistableRootObject::ReadResult>>> tasks;
     for (const Member* member : order)
         tasks.push_back(member->root->ReadFiles());
-    std::vector<std::shared_ptr<PersistableRootObject::ReadResult>> readings;
+    std::vector<std::shared_ptr<PersistableRootObject::ReadResult>> results;
     for (auto& task : tasks)
-        readings.push_back(co_await std::move(task));
-    if (std::ranges::any_of(readings, &PersistableRootObject::IsUnreadable))
+        results.push_back(co_await std::move(task));
+    if (std::ranges::any_of(results, &PersistableRootObject::IsUnreadable))
         co_return LoadResult::Unreadable;
     for (size_t i = 0; i < order.size(); ++i)
-        co_await order[i]->root->ApplyReadResult(readings[i]);
+        co_await order[i]->root->ApplyReadResult(results[i]);
     co_await Sales().RemoveOrphans();
     co_await members.MarkAsOpened();
     members.loaded = true;
@@ -244,29 +244,30 @@ Task<bool> Dbs::PersistToFileAsync() {
     if (HasChanged())
         co_await Members::Get().CheckOpenedElsewhereAsync();
     // All are caught at the same moment, so that no file speaks of a record that another one lacks.
-    const quint64 asked = Members::Get().requestedSaves;
-    const auto royalties = Members::GetSalesAndStatements();
-    const QStringList marks = PendingFiles::TakeFinishedMarkers();
+    const quint64 requestedSaves = Members::Get().requestedSaves;
+    const auto salesAndStatements = Members::GetSalesAndStatements();
+    const QStringList markers = PendingFiles::TakeFinishedMarkers();
     std::vector<std::vector<PersistableRootObject::PendingSave>> groups;
     for (const Member* member : Members::Get().GetMembersToSave()) {
-        if (!std::ranges::count(royalties, member->root))
+        if (!std::ranges::count(salesAndStatements, member->root))
             groups.push_back({{member->root, member->root->BeginSave()}});
-        else if (member->root == royalties.front())
-            groups.push_back({{royalties[0], royalties[0]->BeginSave()}, {royalties[1], royalties[1]->BeginSave()}});
+        else if (member->root == salesAndStatements.front())
+            groups.push_back({{salesAndStatements[0], salesAndStatements[0]->BeginSave()},
+                              {salesAndStatements[1], salesAndStatements[1]->BeginSave()}});
     }
     bool written = false;
     for (auto& group : groups)
         written |= co_await PersistableRootObject::FinishSave(std::move(group));
-    QString trouble = Members::Get().isOpenedElsewhere ? Env::rsc(Phrase::CatalogueOpenedElsewhere) : QString();
+    QString error = Members::Get().isOpenedElsewhere ? Env::rsc(Phrase::CatalogueOpenedElsewhere) : QString();
     for (const Member* member : Members::Get().GetMembersToSave())
-        if (trouble.isEmpty())
-            trouble = member->root->SaveError();
-    if (trouble.isEmpty()) {
-        Members::Get().finishedSaves = asked;
-        if (!marks.isEmpty())
-            co_await OnPool([marks] { std::ranges::for_each(marks, Img::DeleteIfExists); });
+        if (error.isEmpty())
+            error = member->root->SaveError();
+    if (error.isEmpty()) {
+        Members::Get().finishedSaves = requestedSaves;
+        if (!markers.isEmpty())
+            co_await OnPool([markers] { std::ranges::for_each(markers, Img::DeleteIfExists); });
     }
-    if (std::exchange(Members::Get().saveError, trouble).isEmpty() != trouble.isEmpty())
+    if (std::exchange(Members::Get().saveError, error).isEmpty() != error.isEmpty())
         SaveErrorChanged();
     co_return written;
 }
@@ -278,12 +279,12 @@ Task<> Dbs::PersistIfDirtyAsync(bool wait) {
 
 Task<bool> Dbs::SaveAsync() {
     Members& members = Members::Get();
-    const quint64 mine = ++members.requestedSaves;
-    const auto pass = co_await members.saveMutex.LockAsync();
+    const quint64 ownRequest = ++members.requestedSaves;
+    const auto lock = co_await members.saveMutex.LockAsync();
     // A save that began since has everybody's changes.
-    if (members.finishedSaves < mine)
+    if (members.finishedSaves < ownRequest)
         co_await SaveNow();
-    co_return members.finishedSaves >= mine;
+    co_return members.finishedSaves >= ownRequest;
 }
 
 Task<> Dbs::SaveNow() {
@@ -303,32 +304,32 @@ Task<> Dbs::SaveNow() {
 }
 
 Task<QString> Dbs::DeleteAll() {
-    QString trouble;
+    QString error;
     std::exception_ptr failure;
     try {
         // From here on nothing is saved, and the program's end waits for its last save.
-        const auto pass = co_await Members::Get().saveMutex.LockAsync();
+        const auto lock = co_await Members::Get().saveMutex.LockAsync();
         Macros::CancelAll();
         // Time for them to come to their end.
         co_await Delay(2000);
         for (const Member* member : Members::Get().GetInOrder(&MemberOrder::deleted))
             member->clear();
-        if (const QStringList left = co_await Env::DeleteDataPathRecursive(false); !left.isEmpty())
-            trouble = Env::rsc(Phrase::LocalDataRemains, left.join(QStringLiteral(", ")));
+        if (const QStringList remainingPaths = co_await Env::DeleteDataPathRecursive(false); !remainingPaths.isEmpty())
+            error = Env::rsc(Phrase::LocalDataRemains, remainingPaths.join(QStringLiteral(", ")));
         Env::CreateDataFoldersIfNotExists();
         co_await Members::Get().MarkAsOpened();
     } catch (...) {
         failure = std::current_exception();
-        trouble = GetMessage(failure);
+        error = GetMessage(failure);
     }
-    if (!trouble.isEmpty())
-        VL::ReportAppEvent(AppEvent::DeleteAllFailed, failure, trouble);
-    co_return trouble;
+    if (!error.isEmpty())
+        VL::ReportAppEvent(AppEvent::DeleteAllFailed, failure, error);
+    co_return error;
 }
 
 Task<> Dbs::DeleteAllV2() {
-    if (const QStringList left = co_await Env::DeleteDataPathRecursive(true); !left.isEmpty())
-        VL::ReportAppEvent(AppEvent::DeleteOldLayoutFailed, nullptr, left.join('\n'));
+    if (const QStringList remainingPaths = co_await Env::DeleteDataPathRecursive(true); !remainingPaths.isEmpty())
+        VL::ReportAppEvent(AppEvent::DeleteOldLayoutFailed, nullptr, remainingPaths.join('\n'));
 }
 
 } // namespace Velmora

@@ -60,7 +60,9 @@ Task<bool> LoadOptions() {
     Options& options = Dbs::Options();
     if (co_await options.UnpersistFromFile() != LoadResult::Unreadable)
         co_return false;
-    if (co_await OnPool([path = options.CurPath(), own = options.FileFormat()] { return HasNewerFormat(path, own); }))
+    if (co_await OnPool([path = options.CurPath(), currentFormat = options.FileFormat()] {
+            return HasNewerFormat(path, currentFormat);
+        }))
         throw Exception(Env::ErrorIncompatibleDbs());
     options.ContinueWithoutFile();
     co_return true;
@@ -84,10 +86,10 @@ class InactivityTimer {
 public:
     /// In milliseconds, after a moment's wait that can be cut short.
     Task<qint64> WaitAndMeasureAsync(std::stop_token stop = {}) {
-        constexpr qint64 MomentMs = 20;
-        co_await CatchFailure(Delay(MomentMs, std::move(stop)));
+        constexpr qint64 PauseMs = 20;
+        co_await CatchFailure(Delay(PauseMs, std::move(stop)));
         const qint64 now = Clock::Current().MonotonicMs();
-        if (const quint64 movement = Pool::GetProgressCounter(); std::exchange(progressCounter_, movement) != movement)
+        if (const quint64 progress = Pool::GetProgressCounter(); std::exchange(progressCounter_, progress) != progress)
             lastProgressAt_ = now;
         co_return now - lastProgressAt_;
     }
@@ -101,18 +103,18 @@ private:
 constexpr qint64 MaxInactivityMs = 60'000;
 constexpr qint64 MaxImportInactivityMs = 5'000;
 
-Task<> SaveAndSignalEnd(std::stop_source ended) {
+Task<> SaveAndSignalEnd(std::stop_source finished) {
     co_await Dbs::PersistIfDirtyAsync(true);
-    ended.request_stop();
+    finished.request_stop();
 }
 
 /// False when it hangs. A save that fails has ended too: Dbs::SaveError tells why.
 Task<bool> SaveWithTimeout() {
-    InactivityTimer standstill;
-    const std::stop_source ended;
-    Forget(SaveAndSignalEnd(ended));
-    while (!ended.stop_requested())
-        if (co_await standstill.WaitAndMeasureAsync(ended.get_token()) >= MaxInactivityMs)
+    InactivityTimer inactivity;
+    const std::stop_source finished;
+    Forget(SaveAndSignalEnd(finished));
+    while (!finished.stop_requested())
+        if (co_await inactivity.WaitAndMeasureAsync(finished.get_token()) >= MaxInactivityMs)
             co_return false;
     co_return true;
 }
@@ -131,38 +133,38 @@ bool IsWorkRunning() {
 }
 
 /// Whether something still writes and has not stood still for too long.
-bool ShouldKeepWaiting(qint64 still) {
+bool ShouldKeepWaiting(qint64 inactiveMs) {
     const bool isExporting = !PendingExport::Paths().isEmpty();
     // Without work on a drive it waits until the user has read why a file could not be written.
     if (isExporting && !Pool::IsBusy())
         return true;
-    return (isExporting || IsImporting()) && still < (isExporting ? MaxInactivityMs : MaxImportInactivityMs);
+    return (isExporting || IsImporting()) && inactiveMs < (isExporting ? MaxInactivityMs : MaxImportInactivityMs);
 }
 
-QStringList DescribeLossesAtQuit(const QString& saveTrouble) {
-    QStringList lost;
-    if (!saveTrouble.isEmpty())
-        lost << Env::rsc(Phrase::AskQuitUnsaved, saveTrouble);
+QStringList DescribeLossesAtQuit(const QString& saveError) {
+    QStringList losses;
+    if (!saveError.isEmpty())
+        losses << Env::rsc(Phrase::AskQuitUnsaved, saveError);
     for (const QString& path : PendingExport::Paths())
-        lost << Env::rsc(Phrase::ExportNotWritten, path, Env::rsc(Phrase::DiskDoesNotRespond));
-    return lost;
+        losses << Env::rsc(Phrase::ExportNotWritten, path, Env::rsc(Phrase::DiskDoesNotRespond));
+    return losses;
 }
 
 /// Stops all operations, saves everything and lets what still writes come to its end, unless it hangs. Returns what
 /// would be lost now.
 Task<QStringList> StopAndSaveAll() {
-    InactivityTimer standstill;
-    bool hasFailed = false;
-    for (qint64 still = 0;; still = co_await standstill.WaitAndMeasureAsync()) {
+    InactivityTimer inactivity;
+    bool hasSaveFailed = false;
+    for (qint64 inactiveMs = 0;; inactiveMs = co_await inactivity.WaitAndMeasureAsync()) {
         // Files that were dropped in the last moment may begin a run of their own.
         Macros::CancelAll();
         Dbs::UndoHandler().FinishRunningEdit();
-        const bool isLast = !ShouldKeepWaiting(still);
-        if (isLast)
+        const bool isLastSave = !ShouldKeepWaiting(inactiveMs);
+        if (isLastSave)
             Macros::AddReleases().AbandonPendingImports();
         // What has changed never waits for the rest, since a desktop that shuts down may not. But on a full disk the
         // next try does: what comes to its end may make room, and saves and backups that fail would pass for movement.
-        if (!isLast && (hasFailed || !Dbs::HasChanged()))
+        if (!isLastSave && (hasSaveFailed || !Dbs::HasChanged()))
             continue;
         // An upload may still take in what came of its last request, and have begun to save it: that too comes to its
         // end.
@@ -170,14 +172,14 @@ Task<QStringList> StopAndSaveAll() {
             if (!co_await SaveWithTimeout())
                 co_return DescribeLossesAtQuit(Env::rsc(Phrase::DiskDoesNotRespond));
         } while (Dbs::IsSaving() || (Dbs::HasChanged() && Dbs::SaveError().isEmpty()));
-        hasFailed = !Dbs::SaveError().isEmpty();
+        hasSaveFailed = !Dbs::SaveError().isEmpty();
         // What has ended since a save began may have stored something that it lacks.
-        if (isLast && !ShouldKeepWaiting(still))
+        if (isLastSave && !ShouldKeepWaiting(inactiveMs))
             co_return DescribeLossesAtQuit(Dbs::HasChanged() ? Dbs::SaveError() : QString());
     }
 }
 
-Task<> SaveWhatChanged() {
+Task<> SaveChanges() {
     try {
         co_await Dbs::PersistIfDirtyAsync(false);
     } catch (...) {
@@ -206,16 +208,16 @@ Task<> Env::Start() {
     SetFailureHandler(VL::ReportFailure);
     SetForgottenFailureHandler(VL::ReportFailure);
     Macros::Init();
-    const bool settingsAreLost = co_await LoadOptions();
+    const bool areSettingsLost = co_await LoadOptions();
     HttpClient::SetTransport({.expectContinue = Dbs::Options().Is(Switch::SendHTTPExpect100Header),
                               .nagle = Dbs::Options().Is(Switch::UseTCPNagleAlgorithm)});
     Singleton<RuntimeItems>::Instance().ScanFolder();
     const QString language = Dbs::Options().Data().UILanguage;
     Refs::Phrases().Load(language);
-    if (settingsAreLost)
+    if (areSettingsLost)
         Platform().ShowAlertDialog(rsc(Phrase::SettingsNotRead), AlertStyle::Warning);
     // With the settings it is lost which account was the open one.
-    if ((settingsAreLost || Dbs::Options().Is(MiscFlag::ShowAccountSelectAtStartup))
+    if ((areSettingsLost || Dbs::Options().Is(MiscFlag::ShowAccountSelectAtStartup))
         && ListAccountDirNames().size() > 1)
         Platform().DoAccountSelect();
     Init(Dbs::Options().SafeActiveAccountDirName());
@@ -225,8 +227,8 @@ Task<> Env::Start() {
     Dbs::Options().EvalSoftVersion();
     Dbs::Options().UpdateSoftVersion();
     // A newer version may speak the user's own language.
-    if (const QString& learned = Dbs::Options().Data().UILanguage; learned != language)
-        Refs::Phrases().Load(learned);
+    if (const QString& newLanguage = Dbs::Options().Data().UILanguage; newLanguage != language)
+        Refs::Phrases().Load(newLanguage);
 }
 
 Task<> Env::LoadCatalogue() {
@@ -243,7 +245,7 @@ void Env::StartHousekeeping() {
 
 void Env::HandleTimerTick() {
     const int tick = ++Current().TickCount;
-    Forget(SaveWhatChanged());
+    Forget(SaveChanges());
     Macros::FormLogin().OnTimerTick();
     // Keywords that are typed now rest on it, and the store may be long in answering.
     if (tick == 1)
@@ -267,16 +269,16 @@ void Env::HandleTimerTick() {
 }
 
 Task<> Env::ShutDownComputerIfRequested() {
-    const auto isAsked = [] { return Dbs::Admin().ShutdownAfterUpload(); };
+    const auto isRequested = [] { return Dbs::Admin().ShutdownAfterUpload(); };
     // Another upload may end meanwhile.
-    static bool isComing = false;
-    if (!isAsked() || std::exchange(isComing, true))
+    static bool isWaiting = false;
+    if (!isRequested() || std::exchange(isWaiting, true))
         co_return;
-    const auto atEnd = qScopeGuard([] { isComing = false; });
+    const auto resetIsWaiting = qScopeGuard([] { isWaiting = false; });
     const KeepAwake awake(rsc(Phrase::ShutDownComputerAfterUpload));
-    while (isAsked() && IsWorkRunning())
+    while (isRequested() && IsWorkRunning())
         co_await Delay(1000);
-    if (!isAsked())
+    if (!isRequested())
         co_return;
     // What can't be saved would be lost.
     const bool isAllowed = co_await Dbs::SaveAsync() && Platform().CountDownToShutdown();
@@ -291,13 +293,13 @@ Task<> Env::HandleApplicationClosing() {
     Dbs::Admin().SetShutdownAfterUpload(false);
     Macros::UploadAssets().CancelButKeepQueue();
     Dbs::Admin().Change([](AdminFields& f) { f.Session.StoppedOn = DateTime::Now(); });
-    QStringList lost;
+    QStringList losses;
     do {
-        lost = co_await StopAndSaveAll();
+        losses = co_await StopAndSaveAll();
         // The user may be told something now, for which no timer should wait.
         co_await Yield();
-    } while (!lost.isEmpty()
-             && !Platform().UserConfirmsDialog(lost.join(QStringLiteral("\n\n")), Phrase::Quit, Phrase::Retry,
+    } while (!losses.isEmpty()
+             && !Platform().UserConfirmsDialog(losses.join(QStringLiteral("\n\n")), Phrase::Quit, Phrase::Retry,
                                                Phrase::Quit));
     Macros::AddAssets().ShowFailures();
     Macros::AddReleases().ShowFailures();

@@ -105,7 +105,7 @@ ShownValue ShowYesNo(const T& record) {
 /// What sales are divided by, which assets, batches, terms and boards have alike. `royalty` is the column of all
 /// royalties, behind which those columns stand.
 template <typename T>
-std::vector<ExportField<T>> MakeSaleBreakdownFields(int group, ColumnID royalty) {
+std::vector<ExportField<T>> MakeSaleBreakdownFields(int group, ColumnID royaltyColumn) {
     static constexpr std::pair<int, QStringView> Headers[] = {
         {4, u"DownloadsUS"},           {5, u"DownloadsNonUS"},
         {6, u"DownloadsPremium"},      {7, u"DownloadsSubscription"},
@@ -120,8 +120,8 @@ std::vector<ExportField<T>> MakeSaleBreakdownFields(int group, ColumnID royalty)
         {24, u"RoyaltyPartnerPortal"}, {14, u"RoyaltyConnect"},
     };
     std::vector<ExportField<T>> fields;
-    for (const auto& [place, header] : Headers)
-        fields.push_back({group, ColumnID(int(royalty) + place), header});
+    for (const auto& [offset, header] : Headers)
+        fields.push_back({group, ColumnID(int(royaltyColumn) + offset), header});
     return fields;
 }
 

@@ -84,11 +84,11 @@ template <typename T>
 Task<std::vector<qint32>> GetSortedOrder(SharedList<T> records) {
     const FastSort<T> sort = RecordSource<T>::template Sort<T>();
     SortKeys keys;
-    TimeSlice turns;
+    TimeSlice timeSlice;
     for (const auto& record : *records) {
         keys.Add(sort.GetSortKey(*record));
-        if (turns.IsOver())
-            co_await turns.YieldAsync();
+        if (timeSlice.IsOver())
+            co_await timeSlice.YieldAsync();
     }
     co_return co_await OnPool([keys = std::move(keys), ascending = sort.IsAscending()]() mutable {
         return std::move(keys).GetSortedIndexes(ascending);
@@ -113,13 +113,13 @@ Task<> WriteRecords(std::shared_ptr<QSaveFile> file, SharedList<T> records) {
     co_await OnPool([file] { ThrowIfFailed(file->open(QFile::WriteOnly), *file); });
     QString text = lines.Header() + '\n';
     const auto order = co_await GetSortedOrder(records);
-    TimeSlice turns;
-    for (const qint32 place : order) {
-        text += lines.Line(*(*records)[place]) + '\n';
+    TimeSlice timeSlice;
+    for (const qint32 index : order) {
+        text += lines.Line(*(*records)[index]) + '\n';
         if (text.size() >= BlockSize)
             co_await OnPool([file, block = std::exchange(text, {})] { Append(*file, block); });
-        if (turns.IsOver())
-            co_await turns.YieldAsync();
+        if (timeSlice.IsOver())
+            co_await timeSlice.YieldAsync();
     }
     co_await OnPool([file, text] {
         Append(*file, text);

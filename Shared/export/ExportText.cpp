@@ -78,9 +78,9 @@ QChar GetExportDelimiter() {
     return Dbs::Admin().Data().Export.FileFormat == ExportFormat::Comma ? ',' : '\t';
 }
 
-QString FormatExportValue(const ShownValue& value, ExportQuoting form, QChar delimiter) {
+QString FormatExportValue(const ShownValue& value, ExportQuoting quoting, QChar delimiter) {
     const QString text = FormatCellValue(value.ToCellValue());
-    return form == ExportQuoting::Quoted || NeedsQuotes(text, delimiter) || IsFormula(text) ? QuoteText(text) : text;
+    return quoting == ExportQuoting::Quoted || NeedsQuotes(text, delimiter) || IsFormula(text) ? QuoteText(text) : text;
 }
 
 } // namespace Velmora

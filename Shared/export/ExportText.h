@@ -13,7 +13,7 @@ namespace Velmora {
 QChar GetExportDelimiter();
 
 /// A value as it stands in a line.
-QString FormatExportValue(const ShownValue& value, ExportQuoting form, QChar delimiter);
+QString FormatExportValue(const ShownValue& value, ExportQuoting quoting, QChar delimiter);
 
 /// Lines of text about records of one kind, each with the values of the same fields. It goes by the account's rules and
 /// choices at the time that it is made. Main thread.
@@ -52,12 +52,12 @@ private:
             fields_.push_back(&field);
     }
 
-    QString Join(auto textOf) const {
+    QString Join(auto getText) const {
         QString line;
         for (const auto* field : fields_) {
             if (field != fields_.front())
                 line += delimiter_;
-            line += textOf(*field);
+            line += getText(*field);
         }
         return line;
     }
@@ -74,11 +74,11 @@ Task<QString> ExportColumns(ViewSectionID list, SharedList<T> records) {
     const bool isShort = records->size() <= 100;
     QStringList text{lines.Header()};
     text.reserve(qsizetype(records->size() + 1));
-    TimeSlice turns;
+    TimeSlice timeSlice;
     for (const auto& record : *records) {
         text << lines.Line(*record);
-        if (!isShort && turns.IsOver())
-            co_await turns.YieldAsync();
+        if (!isShort && timeSlice.IsOver())
+            co_await timeSlice.YieldAsync();
     }
     // To free a million lines takes as long as to join them, so that is done there too.
     auto join = [text = std::move(text)]() mutable { return std::exchange(text, {}).join(QStringLiteral("\r\n")); };

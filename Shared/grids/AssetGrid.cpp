@@ -38,16 +38,16 @@ struct BulkCommandRule {
         bool canRun = false;
     };
 
-    void Add(const Asset& asset, Counts& tally) const {
+    void CountAsset(const Asset& asset, Counts& counts) const {
         const bool isAllowed = allows(asset);
-        tally.allowed += isAllowed;
-        tally.canRun = tally.canRun || isAllowed || canExplainRefusal(asset);
+        counts.allowed += isAllowed;
+        counts.canRun = counts.canRun || isAllowed || canExplainRefusal(asset);
     }
 
     /// For several assets the title says how many of them it will be: "Delete 2 of 3".
-    CommandState MakeCommandState(const Counts& tally, size_t selected) const {
-        return {tally.canRun,
-                selected == 1 ? QString() : Env::rsc(countPhrase, tally.allowed, selected) + suffix.toString()};
+    CommandState MakeCommandState(const Counts& counts, size_t selected) const {
+        return {counts.canRun,
+                selected == 1 ? QString() : Env::rsc(countPhrase, counts.allowed, selected) + suffix.toString()};
     }
 
     static const BulkCommandRule* Find(AssetGridCommand command) {
@@ -75,34 +75,34 @@ struct BulkCommandRule {
 
 /// Those that the portal has, or may be getting, are only marked. The user has been told that the first ones can be
 /// restored, so none of them is deleted for good, whatever has become of it since.
-Task<> DeleteOrMarkDeleted(Selection assets, size_t restorable) {
-    QSet<QUuid> gone;
-    TimeSlice turns;
+Task<> DeleteOrMarkDeleted(Selection assets, size_t restorableCount) {
+    QSet<QUuid> deletedIDs;
+    TimeSlice timeSlice;
     for (size_t index = 0; index < assets.size(); ++index) {
-        if (assets.size() > MaxAssetsWithoutYield && turns.IsOver())
-            co_await turns.YieldAsync();
+        if (assets.size() > MaxAssetsWithoutYield && timeSlice.IsOver())
+            co_await timeSlice.YieldAsync();
         const auto& asset = assets[index];
         if (!asset->IsStored())
             continue;
         // Its upload may have broken off since, before the portal had it.
-        if (asset->AllowSoftDelete() || (index < restorable && asset->IsLocal()))
+        if (asset->AllowSoftDelete() || (index < restorableCount && asset->IsLocal()))
             asset->SetCoreIsDeleted(true);
-        else if (index >= restorable && asset->AllowDelete())
-            gone.insert(asset->ID());
+        else if (index >= restorableCount && asset->AllowDelete())
+            deletedIDs.insert(asset->ID());
     }
-    co_await DeleteAssets(std::move(gone));
+    co_await DeleteAssets(std::move(deletedIDs));
 }
 
 /// What can be had back afterwards, and what the agency goes on with.
 QString DescribeDeletionConsequences(const Selection& assets) {
     using enum AssetStatus;
-    qsizetype marked = 0, gone = 0;
+    qsizetype restorableCount = 0, finalCount = 0;
     bool isSent = false, waitsOnPortal = false;
     for (const auto& asset : assets) {
         if (asset->AllowSoftDelete())
-            ++marked;
+            ++restorableCount;
         else if (asset->AllowDelete())
-            ++gone;
+            ++finalCount;
         else
             continue;
         // One that is marked already keeps it beneath the mark.
@@ -110,9 +110,10 @@ QString DescribeDeletionConsequences(const Selection& assets) {
         waitsOnPortal = waitsOnPortal || asset->AwaitsSubmissionOnPortal();
     }
     // Each stands on a line of its own: after the "1." of a count, one would look like the point of a list.
-    QStringList sentences{gone == 0     ? Env::rsc(Phrase::DeletionCanBeUndone, Env::rsc(Phrase::Restore))
-                          : marked == 0 ? Env::rsc(Phrase::DeletionIsFinal)
-                                        : Env::rsc(Phrase::DeleteAssetsConsequence, marked, gone)};
+    QStringList sentences{finalCount == 0 ? Env::rsc(Phrase::DeletionCanBeUndone, Env::rsc(Phrase::Restore))
+                          : restorableCount == 0
+                              ? Env::rsc(Phrase::DeletionIsFinal)
+                              : Env::rsc(Phrase::DeleteAssetsConsequence, restorableCount, finalCount)};
     if (isSent)
         sentences << Env::rsc(Phrase::AgencyKeepsAssets);
     if (waitsOnPortal)
@@ -134,15 +135,16 @@ Task<> ConfirmAndDelete(Selection assets) {
     std::erase_if(assets, [](const auto& asset) { return !IsDeletable(*asset); });
     if (assets.empty())
         co_return;
-    const PendingUserDecision mark(assets);
-    const auto forGood = std::ranges::partition(assets, [](const auto& asset) { return asset->AllowSoftDelete(); });
-    const QString what = DescribeDeletedAssets(assets);
-    if (!Env::Platform().UserConfirmsDialog(Env::rsc(Phrase::AskDelete, what) + "\n\n"
+    const PendingUserDecision decision(assets);
+    const auto finalDeletions =
+        std::ranges::partition(assets, [](const auto& asset) { return asset->AllowSoftDelete(); });
+    const QString description = DescribeDeletedAssets(assets);
+    if (!Env::Platform().UserConfirmsDialog(Env::rsc(Phrase::AskDelete, description) + "\n\n"
                                                 + DescribeDeletionConsequences(assets),
                                             Phrase::Delete, Phrase::Cancel, Phrase::Attention))
         co_return;
-    const size_t restorable = assets.size() - forGood.size();
-    co_await DeleteOrMarkDeleted(std::move(assets), restorable);
+    const size_t restorableCount = assets.size() - finalDeletions.size();
+    co_await DeleteOrMarkDeleted(std::move(assets), restorableCount);
 }
 
 void RestoreAsset(const std::shared_ptr<Asset>& asset) {
@@ -163,9 +165,10 @@ std::shared_ptr<Asset> GetPasteSource(const Selection& targets) {
 }
 
 void MoveAssets(const Selection& assets) {
-    const auto typed =
+    const auto firstWithType =
         std::ranges::find_if(assets, [](const auto& a) { return a->AssetMediaType() != MediaType::None; });
-    if (std::ranges::adjacent_find(typed, assets.end(), std::not_equal_to{}, &Asset::AssetMediaType) != assets.end())
+    if (std::ranges::adjacent_find(firstWithType, assets.end(), std::not_equal_to{}, &Asset::AssetMediaType)
+        != assets.end())
         Env::Platform().ShowAlertDialog(Env::rsc(Phrase::MoveMixedMedia), AlertStyle::Warning);
     else if (!assets.empty())
         Env::Platform().DoMove(assets);
@@ -192,10 +195,10 @@ Task<> DownloadAsync(std::shared_ptr<Asset> asset) {
 CommandState AssetGrid::CommandAllow(AssetGridCommand command, const Selection& assets) {
     using enum AssetGridCommand;
     if (const auto* rule = BulkCommandRule::Find(command)) {
-        BulkCommandRule::Counts tally;
+        BulkCommandRule::Counts counts;
         for (const auto& asset : assets)
-            rule->Add(*asset, tally);
-        return rule->MakeCommandState(tally, assets.size());
+            rule->CountAsset(*asset, counts);
+        return rule->MakeCommandState(counts, assets.size());
     }
     switch (command) {
     case Edit:
@@ -235,9 +238,9 @@ Task<CommandState> AssetGrid::CommandAllowAsync(AssetGridCommand command, Shared
     const auto* rule = BulkCommandRule::Find(command);
     if (!rule)
         co_return CommandAllow(command, *assets);
-    BulkCommandRule::Counts tally;
-    co_await ForEachInTimeSlices(assets, [&](const auto& asset) { rule->Add(*asset, tally); });
-    co_return rule->MakeCommandState(tally, assets->size());
+    BulkCommandRule::Counts counts;
+    co_await ForEachInTimeSlices(assets, [&](const auto& asset) { rule->CountAsset(*asset, counts); });
+    co_return rule->MakeCommandState(counts, assets->size());
 }
 
 void AssetGrid::ExecEdit(const Selection& assets, const std::weak_ptr<IDataGridVM<Asset>>& list) {
@@ -245,9 +248,9 @@ void AssetGrid::ExecEdit(const Selection& assets, const std::weak_ptr<IDataGridV
     Env::Platform().DoAssets(assets, list);
 }
 
-void AssetGrid::CommandExec(AssetGridCommand command, const Selection& assets, const QString& argument) {
+void AssetGrid::CommandExec(AssetGridCommand command, const Selection& assets, const QString& linkedAssetID) {
     using enum AssetGridCommand;
-    const auto show = [&](UIEvent event, auto address) {
+    const auto showPage = [&](UIEvent event, auto address) {
         Dbs::Admin().CountUse(event);
         if (CommandAllow(command, assets).IsAllowed)
             Env::Platform().ShowInBrowser(address(*assets.front()));
@@ -283,7 +286,7 @@ void AssetGrid::CommandExec(AssetGridCommand command, const Selection& assets, c
     case Paste:
         Dbs::Admin().CountUse(UIEvent::PasteAssets);
         if (const auto source = GetPasteSource(assets)) {
-            const PendingUserDecision mark(assets);
+            const PendingUserDecision decision(assets);
             Env::Platform().DoPaste(source, assets);
         }
         return;
@@ -294,19 +297,20 @@ void AssetGrid::CommandExec(AssetGridCommand command, const Selection& assets, c
         return ListCommands::ExecExport(UIEvent::ExportAssets, MakeSharedList(assets));
     case GoToBatch:
         Dbs::Admin().CountUse(UIEvent::AssetGoToBatch);
-        if (const auto asset = Dbs::Assets().GetForID(argument))
+        if (const auto asset = Dbs::Assets().GetForID(linkedAssetID))
             return ListCommands::GoToBatch(asset);
         return ListCommands::GoToBatch(ListCommands::FindAssetInCommonBatch(assets, std::identity{}));
     case ViewOnKRTSite:
-        return show(UIEvent::ViewAssetOnPortal, [](const Asset& asset) { return SitePages::GetURL(*asset.Batch()); });
+        return showPage(UIEvent::ViewAssetOnPortal,
+                        [](const Asset& asset) { return SitePages::GetURL(*asset.Batch()); });
     case ViewOnWebsite:
-        return show(UIEvent::ViewAssetOnSite, [](const Asset& asset) { return SitePages::GetURL(asset); });
+        return showPage(UIEvent::ViewAssetOnSite, [](const Asset& asset) { return SitePages::GetURL(asset); });
     case Download:
         if (!assets.empty())
             Forget(DownloadAsync(assets.front()));
         return;
     case ViewBrief:
-        return show(UIEvent::AssetViewBrief, [](const Asset& asset) { return SitePages::GetURL(*asset.Brief()); });
+        return showPage(UIEvent::AssetViewBrief, [](const Asset& asset) { return SitePages::GetURL(*asset.Brief()); });
     default:
         return;
     }

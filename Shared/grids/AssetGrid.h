@@ -69,7 +69,7 @@ public:
     static Task<CommandState> CommandAllowAsync(AssetGridCommand command, SharedList<Asset> assets);
 
     /// `argument` is what a link in a page adds: the ID of the asset to go to.
-    static void CommandExec(AssetGridCommand command, const Selection& assets, const QString& argument = {});
+    static void CommandExec(AssetGridCommand command, const Selection& assets, const QString& linkedAssetID = {});
     /// Several panes list assets, each with columns of its own to copy.
     static void CommandExec(AssetGridCommand command, const Selection& assets, ViewSectionID list);
     /// Opens the window that edits assets. It can step through the list that they are selected in.

@@ -31,7 +31,7 @@ ColumnMenu AssetGrid::PossibleColumns() {
         AssetRecentViewsStr, AssetViewChangesStr, AssetLastViewDate, AssetRecentInteractionsStr,
         AssetInteractionChangesStr, AssetLastInteractionDate, AssetViewsIndicationImg, separator,
     };
-    static const ColumnMenu earlierFigures = {
+    static const ColumnMenu olderStatistics = {
         separator, AssetV2LastDownloadAt, AssetV2RoyaltyStr, AssetV2Views, AssetV2Downloads,
     };
     static const ColumnMenu quarrin = {
@@ -50,7 +50,7 @@ ColumnMenu AssetGrid::PossibleColumns() {
     ColumnMenu columns = isQuarrin ? quarrin : lumbre;
     columns.insert(columns.end(), sales.begin(), sales.end());
     if (!isQuarrin)
-        columns.insert(columns.end(), earlierFigures.begin(), earlierFigures.end());
+        columns.insert(columns.end(), olderStatistics.begin(), olderStatistics.end());
     return columns;
 }
 

@@ -47,57 +47,57 @@ Task<> AssetGrid::ExecQueueUpload(SharedList<Asset> assets) {
     // Only an asset that was never uploaded needs its files here.
     const auto withoutFiles = co_await FindMissingFilesAsync(assets, std::mem_fn(&Asset::IsLocal));
     // Two at once would count on the same free places.
-    static AsyncMutex gate;
-    const auto pass = co_await gate.LockAsync();
-    Selection fit;
+    static AsyncMutex mutex;
+    const auto lock = co_await mutex.LockAsync();
+    Selection queueable;
     std::set<Phrase> reasons;
-    QSet<QUuid> seen;
+    QSet<QUuid> checkedIDs;
     co_await ForEachInTimeSlices(assets, [&](const auto& asset) {
-        const auto before = seen.size();
-        seen.insert(asset->ID());
-        if (seen.size() == before || withoutFiles.contains(asset->ID()))
+        const auto checkedCount = checkedIDs.size();
+        checkedIDs.insert(asset->ID());
+        if (checkedIDs.size() == checkedCount || withoutFiles.contains(asset->ID()))
             return;
         if (const Phrase reason = asset->GetQueueObstacle(); reason != Phrase::NoText)
             reasons.insert(reason);
         else
-            fit.push_back(asset);
+            queueable.push_back(asset);
     });
     if (!withoutFiles.isEmpty())
         ShowWarning({Env::rsc(Phrase::NotQueuedFilesMissing), Env::rsc(Phrase::UseReplaceFile)});
-    if (fit.empty() && !reasons.empty()) {
+    if (queueable.empty() && !reasons.empty()) {
         QStringList lines(Env::rsc(Phrase::NothingQueued));
         for (const Phrase reason : reasons)
             lines << Env::rsc(reason);
         ShowWarning(lines);
     }
-    if (const QStringList full = GetFullBatchWarnings(fit); !full.isEmpty()) {
-        ShowWarning(QStringList(Env::rsc(Phrase::NothingQueued)) + full
+    if (const QStringList fullBatchWarnings = GetFullBatchWarnings(queueable); !fullBatchWarnings.isEmpty()) {
+        ShowWarning(QStringList(Env::rsc(Phrase::NothingQueued)) + fullBatchWarnings
                     + QStringList(Env::rsc(Phrase::MoveSomeAssetsFirst)));
         co_return;
     }
-    int queued = 0;
-    co_await ForEachInTimeSlices(MakeSharedList(std::move(fit)), [&](const auto& asset) {
+    int queuedCount = 0;
+    co_await ForEachInTimeSlices(MakeSharedList(std::move(queueable)), [&](const auto& asset) {
         // It may have been edited or deleted since.
         if (!asset->IsStored() || !asset->AllowMoveToQueue())
             return;
         asset->MoveToUploadQueue(true);
-        ++queued;
+        ++queuedCount;
     });
-    if (queued > 0)
-        Env::Platform().ShowNote(
-            Env::rsc(Util::PlurifyRscIndex(queued, Phrase::OneAssetQueued, Phrase::ManyAssetsQueued), queued));
+    if (queuedCount > 0)
+        Env::Platform().ShowNote(Env::rsc(
+            Util::PlurifyRscIndex(queuedCount, Phrase::OneAssetQueued, Phrase::ManyAssetsQueued), queuedCount));
 }
 
 Task<> AssetGrid::ExecUnqueueUpload(SharedList<Asset> assets) {
     Dbs::Admin().CountUse(UIEvent::UnqueueAssets);
-    bool isAnyFree = false;
+    bool hasRemovedAny = false;
     co_await ForEachInTimeSlices(assets, [&](const auto& asset) {
         if (!asset->AllowMoveToNew())
             return;
         asset->RemoveFromUploadQueue();
-        isAnyFree = true;
+        hasRemovedAny = true;
     });
-    if (!isAnyFree && assets->size() == 1 && assets->front()->IsUploading())
+    if (!hasRemovedAny && assets->size() == 1 && assets->front()->IsUploading())
         ShowWarning({Env::rsc(Phrase::ThisAssetIsBeingUploaded), Env::rsc(Phrase::CancelUploadToUnqueue)});
 }
 

@@ -15,23 +15,23 @@ namespace Velmora {
 namespace {
 
 Task<> SearchWebByImage(QString masterID, bool isVideo) {
-    QString why;
+    QString reason;
     try {
         const QRN_Assets found = co_await QRNCmd::ReadAssetsAsync(co_await QRNCmd::GetAssetsAsync(
             QRNKey::AccountSite, isVideo, {masterID}, QRNCmd::FieldsThumbs, Refs::Languages().DefaultLanguage(), {}));
-        const auto first = [](const auto& hits) -> const QRN_Asset* {
+        const auto getFirst = [](const auto& hits) -> const QRN_Asset* {
             return hits && !hits->empty() ? &hits->front() : nullptr;
         };
-        if (const QRN_Asset* hit = isVideo ? first(found.videos) : first(found.images)) {
+        if (const QRN_Asset* hit = isVideo ? getFirst(found.videos) : getFirst(found.images)) {
             Env::Platform().ShowInBrowser(Deployment::Current().pages.ImageSearch
                                           + EncodeQueryValue(hit->Thumb612Url()));
             co_return;
         }
-        why = Env::rsc(Phrase::AssetNotOnWebsite, 1);
+        reason = Env::rsc(Phrase::AssetNotOnWebsite, 1);
     } catch (const Exception&) {
-        why = GetUserReason(std::current_exception());
+        reason = GetUserReason(std::current_exception());
     }
-    Env::Platform().ShowAlertDialog(Env::rsc(Phrase::WebSearchFailed) + "\n\n" + why, AlertStyle::Warning);
+    Env::Platform().ShowAlertDialog(Env::rsc(Phrase::WebSearchFailed) + "\n\n" + reason, AlertStyle::Warning);
 }
 
 } // namespace

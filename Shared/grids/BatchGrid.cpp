@@ -33,22 +33,22 @@ qsizetype CountLostAssets(const Batch& batch) {
 }
 
 QString BuildDeleteQuestion(const Selection& batches) {
-    qsizetype assets = 0;
-    qsizetype withAssets = 0;
+    qsizetype assetCount = 0;
+    qsizetype batchesWithAssets = 0;
     for (const auto& batch : batches) {
-        const qsizetype own = CountLostAssets(*batch);
-        assets += own;
-        withAssets += own > 0;
+        const qsizetype batchAssetCount = CountLostAssets(*batch);
+        assetCount += batchAssetCount;
+        batchesWithAssets += batchAssetCount > 0;
     }
     const bool isOne = batches.size() == 1;
     const QString question =
         isOne ? Env::rsc(Phrase::AskDeleteBatch) : Env::rsc(Phrase::AskDeleteBatches, batches.size());
     const QString name = isOne ? ListCommands::MakeNameLine(batches.front()->Name()) : QString();
-    if (assets == 0)
+    if (assetCount == 0)
         return question + "\n\n" + name + Env::rsc(isOne ? Phrase::BatchHasNoAssets : Phrase::BatchesHaveNoAssets);
     return question + "\n\n" + name
-           + (isOne ? Env::rsc(Phrase::AssetsDeletedWithBatch, assets)
-                    : Env::rsc(Phrase::AssetsDeletedWithBatches, withAssets, assets))
+           + (isOne ? Env::rsc(Phrase::AssetsDeletedWithBatch, assetCount)
+                    : Env::rsc(Phrase::AssetsDeletedWithBatches, batchesWithAssets, assetCount))
            + '\n' + Env::rsc(Phrase::DeletionIsFinal);
 }
 
@@ -59,22 +59,22 @@ Selection GetDeletable(const Selection& batches) {
 }
 
 Task<> ConfirmAndDelete(Selection batches) {
-    const Selection asked = GetDeletable(batches);
-    const PendingUserDecision mark(asked);
-    if (asked.empty()
-        || !Env::Platform().UserConfirmsDialog(BuildDeleteQuestion(asked), Phrase::Delete, Phrase::Cancel,
+    const Selection deletable = GetDeletable(batches);
+    const PendingUserDecision decision(deletable);
+    if (deletable.empty()
+        || !Env::Platform().UserConfirmsDialog(BuildDeleteQuestion(deletable), Phrase::Delete, Phrase::Cancel,
                                                Phrase::Attention))
         co_return;
     // Where an upload has begun since, it must not go on to submit what the user has deleted.
     std::vector<QUuid> ids;
-    for (const auto& batch : asked)
+    for (const auto& batch : deletable)
         ids.push_back(batch->ID());
     co_await DeleteBatches(std::move(ids));
 }
 
-void ShowBatchAssets(const std::shared_ptr<Batch>& batch, const QUuid& asset) {
+void ShowBatchAssets(const std::shared_ptr<Batch>& batch, const QUuid& assetID) {
     Dbs::Admin().SetActiveBatch(batch);
-    Env::Platform().GoToUISection(UISection::Assets, asset);
+    Env::Platform().GoToUISection(UISection::Assets, assetID);
 }
 
 } // namespace
@@ -141,7 +141,7 @@ CommandState BatchGrid::CommandAllow(BatchGridCommand command, const Selection& 
     }
 }
 
-void BatchGrid::CommandExec(BatchGridCommand command, const Selection& batches, const QString& argument) {
+void BatchGrid::CommandExec(BatchGridCommand command, const Selection& batches, const QString& linkedAssetID) {
     using enum BatchGridCommand;
     const bool isAllowed = CommandAllow(command, batches).IsAllowed;
     switch (command) {
@@ -160,7 +160,7 @@ void BatchGrid::CommandExec(BatchGridCommand command, const Selection& batches, 
         return;
     case GoToBatch:
         Dbs::Admin().CountUse(UIEvent::BatchGoToBatch);
-        if (const auto asset = Dbs::Assets().GetForID(argument); asset && asset->Batch())
+        if (const auto asset = Dbs::Assets().GetForID(linkedAssetID); asset && asset->Batch())
             ShowBatchAssets(asset->Batch(), asset->ID());
         return;
     case ViewOnKRTSite:

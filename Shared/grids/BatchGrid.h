@@ -43,7 +43,7 @@ public:
     static GridMenu ContextMenu();
 
     static CommandState CommandAllow(BatchGridCommand command, const Selection& batches);
-    static void CommandExec(BatchGridCommand command, const Selection& batches, const QString& argument = {});
+    static void CommandExec(BatchGridCommand command, const Selection& batches, const QString& linkedAssetID = {});
 };
 
 } // namespace Velmora

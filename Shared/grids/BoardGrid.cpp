@@ -75,7 +75,7 @@ CommandState BoardGrid::CommandAllow(BoardGridCommand command, const Selection& 
     }
 }
 
-void BoardGrid::CommandExec(BoardGridCommand command, const Selection& boards, const QString& argument) {
+void BoardGrid::CommandExec(BoardGridCommand command, const Selection& boards, const QString& linkArgument) {
     using enum BoardGridCommand;
     switch (command) {
     case Delete:
@@ -88,11 +88,11 @@ void BoardGrid::CommandExec(BoardGridCommand command, const Selection& boards, c
         return;
     case GoToBatch:
         Dbs::Admin().CountUse(UIEvent::BoardGoToBatch);
-        return ListCommands::GoToAsset(argument);
+        return ListCommands::GoToAsset(linkArgument);
     case RemoveAsset:
         Dbs::Admin().CountUse(UIEvent::RemoveFromBoard);
         if (boards.size() == 1)
-            boards.front()->RemoveAsset(argument);
+            boards.front()->RemoveAsset(linkArgument);
         return;
     case Copy:
         return ListCommands::Copy(UIEvent::CopyBoards, ViewSectionID::Boards, MakeSharedList(boards));

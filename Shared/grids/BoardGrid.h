@@ -39,7 +39,7 @@ public:
     static GridMenu ContextMenu();
 
     static CommandState CommandAllow(BoardGridCommand command, const Selection& boards);
-    static void CommandExec(BoardGridCommand command, const Selection& boards, const QString& argument = {});
+    static void CommandExec(BoardGridCommand command, const Selection& boards, const QString& linkArgument = {});
 };
 
 } // namespace Velmora

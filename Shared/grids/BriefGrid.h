@@ -41,7 +41,7 @@ public:
 
     static CommandState CommandAllow(BriefGridCommand command, const Selection& briefs);
     /// No command needs the argument that a link may carry.
-    static void CommandExec(BriefGridCommand command, const Selection& briefs, const QString& argument = {});
+    static void CommandExec(BriefGridCommand command, const Selection& briefs, const QString& linkArgument = {});
 };
 
 } // namespace Velmora

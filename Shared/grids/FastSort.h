@@ -14,7 +14,7 @@ public:
     using KeyReader = std::function<SortKey(const T&)>;
 
     /// Without a reader all records are equal.
-    FastSort(int direction, KeyReader read) : ascending_(direction > 0), readKey_(std::move(read)) {}
+    FastSort(int direction, KeyReader readKey) : ascending_(direction > 0), readKey_(std::move(readKey)) {}
 
     bool IsAscending() const { return ascending_; }
 
@@ -34,8 +34,8 @@ public:
             keys.Add(GetSortKey(*record));
         std::vector<std::shared_ptr<T>> sorted;
         sorted.reserve(records.size());
-        for (const qint32 place : std::move(keys).GetSortedIndexes(ascending_))
-            sorted.push_back(std::move(records[place]));
+        for (const qint32 index : std::move(keys).GetSortedIndexes(ascending_))
+            sorted.push_back(std::move(records[index]));
         records = std::move(sorted);
     }
 

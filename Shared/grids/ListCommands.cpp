@@ -26,12 +26,12 @@ void ShowAssetInBatch(const Asset& asset) {
 }
 
 Task<> CopyUnlessOutdated(Task<QString> text) {
-    static int copies = 0;
-    const int copy = ++copies;
-    const Connection onOther = Env::Platform().CopiedToClipboard.connect([] { ++copies; });
+    static int lastCopyNumber = 0;
+    const int copyNumber = ++lastCopyNumber;
+    const Connection onOtherCopy = Env::Platform().CopiedToClipboard.connect([] { ++lastCopyNumber; });
     const BusyCursor busy;
     const QString copied = co_await text;
-    if (copy == copies)
+    if (copyNumber == lastCopyNumber)
         Env::Platform().StoreToClipboard(copied);
 }
 
@@ -41,14 +41,14 @@ void Copy(Task<QString> text) {
     Forget(CopyUnlessOutdated(std::move(text)));
 }
 
-CommandState AllowCopy(size_t selected) {
-    return {selected > 0, AppendSelectedCount(Phrase::Copy, selected)};
+CommandState AllowCopy(size_t selectedCount) {
+    return {selectedCount > 0, AppendSelectedCount(Phrase::Copy, selectedCount)};
 }
 
-CommandState AllowExport(size_t selected) {
+CommandState AllowExport(size_t selectedCount) {
     const QString ellipsis = Literals::Ellipsis.toString();
-    return {selected > 0, selected == 1 ? Env::rsc(Phrase::Export) + ellipsis
-                                        : AppendSelectedCount(Phrase::Export, selected) + ellipsis};
+    return {selectedCount > 0, selectedCount == 1 ? Env::rsc(Phrase::Export) + ellipsis
+                                                  : AppendSelectedCount(Phrase::Export, selectedCount) + ellipsis};
 }
 
 void ExecExport(UIEvent event, const ExportItems& selected) {
@@ -56,8 +56,8 @@ void ExecExport(UIEvent event, const ExportItems& selected) {
     Env::Platform().DoExport(selected);
 }
 
-QString GetDeleteTitle(size_t selected) {
-    return (selected == 1 ? Env::rsc(Phrase::Delete) : Env::rsc(Phrase::DeleteItems, selected))
+QString GetDeleteTitle(size_t selectedCount) {
+    return (selectedCount == 1 ? Env::rsc(Phrase::Delete) : Env::rsc(Phrase::DeleteItems, selectedCount))
            + Literals::Ellipsis.toString();
 }
 

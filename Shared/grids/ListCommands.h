@@ -9,16 +9,16 @@
 namespace Velmora::ListCommands {
 
 /// A command for a single record that allows it.
-CommandState AllowIfSingle(const auto& selected, auto allows) {
-    return {selected.size() == 1 && allows(*selected.front())};
+CommandState AllowIfSingle(const auto& selected, auto isAllowed) {
+    return {selected.size() == 1 && isAllowed(*selected.front())};
 }
 
 /// Titles that say how many records are selected, and whether there are any.
-CommandState AllowCopy(size_t selected);
-CommandState AllowExport(size_t selected);
+CommandState AllowCopy(size_t selectedCount);
+CommandState AllowExport(size_t selectedCount);
 
 /// The title of deleting: always allowed, as the question before it tells what will happen.
-QString GetDeleteTitle(size_t selected);
+QString GetDeleteTitle(size_t selectedCount);
 
 /// Stands below the question whether to delete a record, since the list may have moved under the mouse.
 QString MakeNameLine(const QString& name);
@@ -40,11 +40,11 @@ void Copy(UIEvent event, ViewSectionID list, SharedList<T> selected) {
 void ExecExport(UIEvent event, const ExportItems& selected);
 
 /// The first of the records' assets that has a batch, if all behind it are in the same one. A record may have no asset.
-template <typename Records, typename AssetOf>
-std::shared_ptr<Asset> FindAssetInCommonBatch(const Records& records, AssetOf assetOf) {
+template <typename Records, typename GetAsset>
+std::shared_ptr<Asset> FindAssetInCommonBatch(const Records& records, GetAsset getAsset) {
     std::shared_ptr<Asset> first;
     for (const auto& record : records) {
-        const std::shared_ptr<Asset> asset = std::invoke(assetOf, record);
+        const std::shared_ptr<Asset> asset = std::invoke(getAsset, record);
         const auto batch = asset ? asset->Batch() : nullptr;
         if (!first && batch)
             first = asset;

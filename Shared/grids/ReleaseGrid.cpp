@@ -15,29 +15,30 @@ using Selection = ReleaseGrid::Selection;
 namespace {
 
 QString BuildDeleteQuestion(const Selection& releases) {
-    int uses = 0;
-    int used = 0;
+    int useCount = 0;
+    int usedReleaseCount = 0;
     for (const auto& release : releases) {
         const int count = release->LiveUseCount();
-        uses += count;
-        used += count > 0;
+        useCount += count;
+        usedReleaseCount += count > 0;
     }
     const bool isOne = releases.size() == 1;
     const QString question =
         isOne ? Env::rsc(Phrase::AskDeleteRelease) : Env::rsc(Phrase::AskDeleteReleases, releases.size());
     const QString name = isOne ? ListCommands::MakeNameLine(releases.front()->Name()) : QString();
-    if (uses == 0)
+    if (useCount == 0)
         return question + "\n\n" + name + Env::rsc(Phrase::NoAssetsAreAffected);
     return question + "\n\n" + name
-           + (isOne ? Env::rsc(Phrase::ReleaseUsedBy, uses) : Env::rsc(Phrase::ReleasesUsedBy, used, uses)) + '\n'
-           + Env::rsc(Phrase::DeleteReleaseConsequence);
+           + (isOne ? Env::rsc(Phrase::ReleaseUsedBy, useCount)
+                    : Env::rsc(Phrase::ReleasesUsedBy, usedReleaseCount, useCount))
+           + '\n' + Env::rsc(Phrase::DeleteReleaseConsequence);
 }
 
 Task<> DeleteReleases(Selection releases) {
-    TimeSlice turns;
+    TimeSlice timeSlice;
     for (const auto& release : releases) {
-        if (turns.IsOver())
-            co_await turns.YieldAsync();
+        if (timeSlice.IsOver())
+            co_await timeSlice.YieldAsync();
         co_await release->Delete();
     }
 }

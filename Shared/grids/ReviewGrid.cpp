@@ -18,14 +18,14 @@ namespace {
 
 /// The batch that all reviews are about. The first ones may have lost theirs.
 std::shared_ptr<Batch> GetCommonBatch(const Selection& reviews) {
-    std::shared_ptr<Batch> only;
+    std::shared_ptr<Batch> commonBatch;
     for (const auto& review : reviews) {
         const auto batch = review->Batch();
-        if (only && batch != only)
+        if (commonBatch && batch != commonBatch)
             return {};
-        only = batch;
+        commonBatch = batch;
     }
-    return only;
+    return commonBatch;
 }
 
 CommandState AllowViewOnKRTSite(const Selection& reviews) {
@@ -68,7 +68,7 @@ CommandState ReviewGrid::CommandAllow(ReviewGridCommand command, const Selection
     }
 }
 
-void ReviewGrid::CommandExec(ReviewGridCommand command, const Selection& reviews, const QString& argument) {
+void ReviewGrid::CommandExec(ReviewGridCommand command, const Selection& reviews, const QString& linkedAssetID) {
     using enum ReviewGridCommand;
     switch (command) {
     case Delete:
@@ -78,7 +78,7 @@ void ReviewGrid::CommandExec(ReviewGridCommand command, const Selection& reviews
         return;
     case GoToBatch:
         Dbs::Admin().CountUse(UIEvent::ReviewGoToBatch);
-        if (const auto asset = Dbs::Assets().GetForID(argument))
+        if (const auto asset = Dbs::Assets().GetForID(linkedAssetID))
             return ListCommands::GoToBatch(asset);
         return ListCommands::GoToBatch(GetCommonBatch(reviews));
     case ViewOnKRTSite:

@@ -31,7 +31,7 @@ public:
     static CommandState CommandAllow(ReviewGridCommand command, const Selection& reviews);
 
     /// `argument` is what a link in a page adds: the ID of the asset to go to.
-    static void CommandExec(ReviewGridCommand command, const Selection& reviews, const QString& argument = {});
+    static void CommandExec(ReviewGridCommand command, const Selection& reviews, const QString& linkedAssetID = {});
 };
 
 } // namespace Velmora

@@ -22,10 +22,10 @@ Task<> ForEachInTimeSlices(SharedList<T> records, Action action) {
     // To list so many has just taken the time of a turn.
     if (records->size() > 10'000)
         co_await Yield();
-    TimeSlice turns;
+    TimeSlice timeSlice;
     for (const auto& record : *records) {
-        if (turns.IsOver())
-            co_await turns.YieldAsync();
+        if (timeSlice.IsOver())
+            co_await timeSlice.YieldAsync();
         action(record);
     }
 }

@@ -24,15 +24,15 @@ static_assert(FirstRoyaltyIndex + std::size(Royalties) + 1 == SharedSaleColumns:
 
 } // namespace
 
-ShownValue SharedSaleColumns::GetValue(const SaleAggregate& sales, size_t place) {
-    if (place == 0)
+ShownValue SharedSaleColumns::GetValue(const SaleAggregate& sales, size_t index) {
+    if (index == 0)
         return sales.Royalty;
-    if (place == 1)
+    if (index == 1)
         return sales.LastDownloadedAt;
-    if (place < FirstRoyaltyIndex)
-        return sales.*Downloads[place - FirstDownloadIndex];
-    if (place < FirstRoyaltyIndex + std::size(Royalties))
-        return sales.*Royalties[place - FirstRoyaltyIndex];
+    if (index < FirstRoyaltyIndex)
+        return sales.*Downloads[index - FirstDownloadIndex];
+    if (index < FirstRoyaltyIndex + std::size(Royalties))
+        return sales.*Royalties[index - FirstRoyaltyIndex];
     return sales.RPD();
 }
 

@@ -14,16 +14,17 @@ public:
     static constexpr int Count = 26;
 
     /// `Of` gives the sales of a record.
-    template <typename T, auto Of>
+    template <typename T, auto GetSales>
     static std::vector<ColumnReader<T>> Create(ColumnID first) {
-        return [&]<size_t... Places>(std::index_sequence<Places...>) {
-            return std::vector<ColumnReader<T>>{
-                {ColumnID(int(first) + int(Places)), [](const T& record) { return GetValue(Of(record), Places); }}...};
+        return [&]<size_t... Indexes>(std::index_sequence<Indexes...>) {
+            return std::vector<ColumnReader<T>>{{ColumnID(int(first) + int(Indexes)), [](const T& record) {
+                                                     return GetValue(GetSales(record), Indexes);
+                                                 }}...};
         }(std::make_index_sequence<Count>());
     }
 
 private:
-    static ShownValue GetValue(const SaleAggregate& sales, size_t place);
+    static ShownValue GetValue(const SaleAggregate& sales, size_t index);
 };
 
 } // namespace Velmora

@@ -20,9 +20,9 @@ public:
     ShownValue(const DateTime& date) : value_(date) {}
 
     /// An amount with so many decimals.
-    ShownValue(const Decimal& amount, int places = 2) : value_(amount), decimalPlaces_(places) {}
+    ShownValue(const Decimal& amount, int decimalPlaces = 2) : value_(amount), decimalPlaces_(decimalPlaces) {}
 
-    ShownValue(Money amount, int places = 2) : value_(amount), decimalPlaces_(places) {}
+    ShownValue(Money amount, int decimalPlaces = 2) : value_(amount), decimalPlaces_(decimalPlaces) {}
 
     static ShownValue Percent(const Decimal& fraction) { return {fraction, ShowAsPercent}; }
 
@@ -38,7 +38,7 @@ public:
     }
 
     /// The small picture of a record, by the ID under which the cache keeps it.
-    static ShownValue Thumbnail(const QUuid& owner) { return Value(CellThumbnail{owner}); }
+    static ShownValue Thumbnail(const QUuid& recordID) { return Value(CellThumbnail{recordID}); }
 
     CellValue ToCellValue() const;
     SortKey GetSortKey() const;

@@ -30,33 +30,33 @@ struct RankedText {
 };
 
 /// Sorts long lists on several processors, which takes most of the time of sorting a million records.
-void SortInParallel(std::span<RankedText> texts, int splits = 3) {
-    constexpr size_t Few = 5000;
-    if (splits == 0 || texts.size() < Few) {
+void SortInParallel(std::span<RankedText> texts, int maxSplits = 3) {
+    constexpr size_t MinParallelCount = 5000;
+    if (maxSplits == 0 || texts.size() < MinParallelCount) {
         const QCollator collator;
-        for (RankedText& each : texts)
-            each.key = collator.sortKey(each.text);
+        for (RankedText& entry : texts)
+            entry.key = collator.sortKey(entry.text);
         std::ranges::sort(texts, std::less());
         return;
     }
     const auto middle = texts.size() / 2;
     {
-        const std::jthread other([&] { SortInParallel(texts.first(middle), splits - 1); });
-        SortInParallel(texts.subspan(middle), splits - 1);
+        const std::jthread firstHalf([&] { SortInParallel(texts.first(middle), maxSplits - 1); });
+        SortInParallel(texts.subspan(middle), maxSplits - 1);
     }
     std::inplace_merge(texts.begin(), texts.begin() + middle, texts.end());
 }
 
 std::vector<qint32> SortIndexesByNumber(const std::deque<qint64>& numbers, bool ascending) {
-    std::vector<std::pair<qint64, qint32>> places;
-    places.reserve(numbers.size());
+    std::vector<std::pair<qint64, qint32>> numbersWithIndexes;
+    numbersWithIndexes.reserve(numbers.size());
     for (const qint64 number : numbers)
-        places.emplace_back(ascending ? number : ~number, qint32(places.size()));
-    std::ranges::sort(places);
+        numbersWithIndexes.emplace_back(ascending ? number : ~number, qint32(numbersWithIndexes.size()));
+    std::ranges::sort(numbersWithIndexes);
     std::vector<qint32> order;
-    order.reserve(places.size());
-    for (const auto& [number, place] : places)
-        order.push_back(place);
+    order.reserve(numbersWithIndexes.size());
+    for (const auto& [number, index] : numbersWithIndexes)
+        order.push_back(index);
     return order;
 }
 
@@ -74,14 +74,15 @@ SortKey SortKey::AsNumber(const QString& text) {
 }
 
 SortKey SortKey::AsDigitText(const QString& text) {
-    constexpr int Most = 16;
-    if (text.size() > Most || std::ranges::any_of(text, [](QChar each) { return each < u'0' || each > u'9'; }))
+    constexpr int MaxDigits = 16;
+    if (text.size() > MaxDigits
+        || std::ranges::any_of(text, [](QChar character) { return character < u'0' || character > u'9'; }))
         return text;
-    qint64 place = 0;
-    for (int i = 0; i < Most; ++i)
-        place = place * 10 + (i < text.size() ? text[i].unicode() - u'0' : 0);
+    qint64 number = 0;
+    for (int i = 0; i < MaxDigits; ++i)
+        number = number * 10 + (i < text.size() ? text[i].unicode() - u'0' : 0);
     // Of two that differ only by zeros at the end, the shorter one comes first.
-    return place * (Most + 1) + text.size();
+    return number * (MaxDigits + 1) + text.size();
 }
 
 int SortKey::CompareValues(const Value& a, const Value& b, const QCollator& collator) {
@@ -97,13 +98,13 @@ int SortKey::CompareValues(const Value& a, const Value& b, const QCollator& coll
     if (a.index() != b.index())
         return Sign(a.index() <=> b.index());
     if (const auto* rank = std::get_if<Rank>(&a))
-        return Sign(rank->place <=> std::get<Rank>(b).place);
+        return Sign(rank->position <=> std::get<Rank>(b).position);
     if (const auto* text = std::get_if<QString>(&a))
         return Sign(collator.compare(*text, std::get<QString>(b)));
-    if (const auto* code = std::get_if<LengthSortedText>(&a)) {
+    if (const auto* lengthSorted = std::get_if<LengthSortedText>(&a)) {
         const QString& other = std::get<LengthSortedText>(b).text;
-        const int byLength = Sign(code->text.size() <=> other.size());
-        return byLength != 0 ? byLength : Sign(collator.compare(code->text, other));
+        const int byLength = Sign(lengthSorted->text.size() <=> other.size());
+        return byLength != 0 ? byLength : Sign(collator.compare(lengthSorted->text, other));
     }
     if (const auto* id = std::get_if<QUuid>(&a))
         return *id == std::get<QUuid>(b) ? 0 : *id < std::get<QUuid>(b) ? -1 : 1;
@@ -137,8 +138,8 @@ void SortKeys::ReplaceTextsByRanks() {
 
     std::vector<RankedText> texts;
     texts.reserve(ranks.size());
-    for (auto each = ranks.begin(); each != ranks.end(); ++each)
-        texts.push_back({each.key(), &each.value()});
+    for (auto entry = ranks.begin(); entry != ranks.end(); ++entry)
+        texts.push_back({entry.key(), &entry.value()});
     SortInParallel(texts);
     for (size_t i = 0; i < texts.size(); ++i)
         *texts[i].rank = i > 0 && !(texts[i - 1] < texts[i]) ? *texts[i - 1].rank : qint64(i);
@@ -153,7 +154,7 @@ std::vector<qint32> SortKeys::GetSortedIndexes(bool ascending) && {
     };
     if (numbers_.empty() && std::ranges::all_of(otherKeys_, isRank))
         for (const SortKey& key : std::exchange(otherKeys_, {}))
-            numbers_.push_back(std::get<SortKey::Rank>(key.first_).place);
+            numbers_.push_back(std::get<SortKey::Rank>(key.first_).position);
     if (otherKeys_.empty())
         return SortIndexesByNumber(numbers_, ascending);
 

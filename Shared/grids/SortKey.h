@@ -70,7 +70,7 @@ private:
 
     /// A text's place among all those of its list.
     struct Rank {
-        qint64 place;
+        qint64 position;
     };
 
     /// Missing, whole number, number, ID, code, text, or what stands for a text.

@@ -40,18 +40,18 @@ ColumnMenu StatementGrid::PossibleColumns() {
         StatementTypeStr,   StatementStatusStr,  StatementItemCount,    separator, StatementFileOrigName,
         separator,          StatementAddedAt,    StatementUpdatedAt,    separator,
     };
-    const auto addAll = [&](ColumnID first, ColumnID last) {
+    const auto addRange = [&](ColumnID first, ColumnID last) {
         for (int id = int(first); id <= int(last); ++id)
             columns.emplace_back(ColumnID(id));
     };
-    addAll(StatementTypeStr, StatementOpeningBalanceStr);
+    addRange(StatementTypeStr, StatementOpeningBalanceStr);
     columns.insert(columns.end(), {separator, StatementActual_GrossRoyaltyStr, StatementActual_LicenseFeeStr,
                                    StatementRoyaltyPayDate, StatementContributorsNetPaymentStr, separator});
-    addAll(StatementUS_ContributorsShareStr, StatementUS_EstimatedTaxOnAmountInCurrencyStr);
+    addRange(StatementUS_ContributorsShareStr, StatementUS_EstimatedTaxOnAmountInCurrencyStr);
     columns.emplace_back(separator);
-    addAll(StatementNonUS_ContributorsShareStr, StatementNonUS_EstimatedTaxOnAmountInCurrencyStr);
+    addRange(StatementNonUS_ContributorsShareStr, StatementNonUS_EstimatedTaxOnAmountInCurrencyStr);
     columns.emplace_back(separator);
-    addAll(StatementTotals_ClosingBalanceStr, StatementTotals_EstimatedTaxOnAmountInCurrencyStr);
+    addRange(StatementTotals_ClosingBalanceStr, StatementTotals_EstimatedTaxOnAmountInCurrencyStr);
     return columns;
 }
 

@@ -40,12 +40,12 @@ CommandState TermGrid::CommandAllow(TermGridCommand command, const Selection& te
     return command == TermGridCommand::Copy ? ListCommands::AllowCopy(terms.size()) : CommandState();
 }
 
-void TermGrid::CommandExec(TermGridCommand command, const Selection& terms, const QString& argument) {
+void TermGrid::CommandExec(TermGridCommand command, const Selection& terms, const QString& linkedAssetID) {
     using enum TermGridCommand;
     switch (command) {
     case GoToBatch:
         Dbs::Admin().CountUse(UIEvent::TermGoToBatch);
-        return ListCommands::GoToAsset(argument);
+        return ListCommands::GoToAsset(linkedAssetID);
     case Copy:
         return ListCommands::Copy(UIEvent::CopyTerms, ViewSectionID::Terms, MakeSharedList(terms));
     case Export:

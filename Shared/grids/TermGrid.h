@@ -33,7 +33,7 @@ public:
     static GridMenu ContextMenu();
 
     static CommandState CommandAllow(TermGridCommand command, const Selection& terms);
-    static void CommandExec(TermGridCommand command, const Selection& terms, const QString& argument = {});
+    static void CommandExec(TermGridCommand command, const Selection& terms, const QString& linkedAssetID = {});
 };
 
 } // namespace Velmora

@@ -91,20 +91,20 @@ bool Admin::UserHasQuarrinPortfolio() const {
 
 // Sign-ins
 
-void Admin::SetCredentials(Credentials AdminFields::* which, const QString& userName, const QString& password) {
-    const Credentials& now = Data().*which;
-    if (now.UserName == userName && now.Password == password)
+void Admin::SetCredentials(Credentials AdminFields::* site, const QString& userName, const QString& password) {
+    const Credentials& current = Data().*site;
+    if (current.UserName == userName && current.Password == password)
         return;
     Change([&](AdminFields& f) {
-        (f.*which).UserName = userName;
-        (f.*which).Password = password;
+        (f.*site).UserName = userName;
+        (f.*site).Password = password;
     });
     CredentialsChanged();
 }
 
 void Admin::SetLogin(const QString& handle, const QString& refreshToken) {
-    const LoginData& now = Data().LoginData;
-    if (now.Handle == handle && now.RefreshToken == refreshToken)
+    const LoginData& current = Data().LoginData;
+    if (current.Handle == handle && current.RefreshToken == refreshToken)
         return;
     Change([&](AdminFields& f) {
         f.LoginData.Handle = handle;
@@ -159,13 +159,13 @@ void Admin::SetLastPathAsset(AssetType type, const QString& folder) {
 }
 
 bool Admin::CopyFileOnImport(BatchType type) const {
-    const auto place = GetTypeIndex(int(type));
-    return place && Data().ImportFlags[*place] & 1;
+    const auto index = GetTypeIndex(int(type));
+    return index && Data().ImportFlags[*index] & 1;
 }
 
 void Admin::SetCopyFileOnImport(BatchType type, bool copy) {
-    if (const auto place = GetTypeIndex(int(type)))
-        Change([&](AdminFields& f) { f.ImportFlags[*place] = copy ? 1 : 0; });
+    if (const auto index = GetTypeIndex(int(type)))
+        Change([&](AdminFields& f) { f.ImportFlags[*index] = copy ? 1 : 0; });
 }
 
 const Country* Admin::ShootCountry() const {
@@ -252,12 +252,12 @@ QString Admin::GetLumbreUploadStatus(MediaType type) const {
     return QStringLiteral("%1 (%2%)").arg(kind).arg(GetRoyaltyRate(type));
 }
 
-void Admin::SetOfficialPortfolioCount(int count, bool second) {
+void Admin::SetOfficialPortfolioCount(int count, bool isVideoCount) {
     Change([&](AdminFields& f) {
         if (DomainIsLUMBRE())
-            (second ? f.PortfolioCountLumbre1 : f.PortfolioCountLumbre0) = count;
+            (isVideoCount ? f.PortfolioCountLumbre1 : f.PortfolioCountLumbre0) = count;
         else
-            (second ? f.PortfolioCountQuarrin1 : f.PortfolioCountQuarrin0) = count;
+            (isVideoCount ? f.PortfolioCountQuarrin1 : f.PortfolioCountQuarrin0) = count;
     });
 }
 

@@ -142,7 +142,7 @@ public:
     // Sign-ins
 
     /// `admin.SetCredentials(&AdminFields::QUARRIN, name, password)`
-    void SetCredentials(Credentials AdminFields::* which, const QString& userName, const QString& password);
+    void SetCredentials(Credentials AdminFields::* site, const QString& userName, const QString& password);
     void SetLogin(const QString& handle, const QString& refreshToken);
     /// Signs out at the portal. Who the user was is still known.
     void InvalidateLogin();
@@ -184,7 +184,7 @@ public:
 
     int GetRoyaltyRate(MediaType type) const;
     QString GetLumbreUploadStatus(MediaType type) const;
-    void SetOfficialPortfolioCount(int count, bool second);
+    void SetOfficialPortfolioCount(int count, bool isVideoCount);
 
 protected:
     Task<> OnLoaded() override;

@@ -66,14 +66,14 @@ void AdminFields::PersistData(BinaryWriter& to) const {
 }
 
 static void ReadArtistNames(BinaryReader& from, std::vector<std::pair<QString, qint32>>& names) {
-    std::unordered_map<QString, size_t> places;
+    std::unordered_map<QString, size_t> indexes;
     names.clear();
     for (qint32 left = from.ReadCount(5); left > 0; --left) {
         const QString name = from.ReadString();
-        const size_t place = places.try_emplace(name, names.size()).first->second;
-        if (place == names.size())
+        const size_t index = indexes.try_emplace(name, names.size()).first->second;
+        if (index == names.size())
             names.emplace_back(name, 0);
-        names[place].second = from.ReadInt32();
+        names[index].second = from.ReadInt32();
     }
 }
 

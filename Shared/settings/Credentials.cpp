@@ -8,7 +8,7 @@
 namespace Velmora {
 
 /// A text that cannot be encrypted is left out of the file, never written in the clear.
-static QString Encr(QString Deployment::Passphrases::* passphrase, const QString& text) {
+static QString Encrypt(QString Deployment::Passphrases::* passphrase, const QString& text) {
     try {
         return Crypto::EncryptAesToString(Deployment::Current().passphrases.*passphrase, text);
     } catch (...) {
@@ -18,9 +18,9 @@ static QString Encr(QString Deployment::Passphrases::* passphrase, const QString
 }
 
 /// One that cannot be decrypted is as good as none: the user signs in again.
-static QString Decr(QString Deployment::Passphrases::* passphrase, const QString& cipher) {
+static QString Decrypt(QString Deployment::Passphrases::* passphrase, const QString& encryptedText) {
     try {
-        return Crypto::DecryptAesString(Deployment::Current().passphrases.*passphrase, cipher);
+        return Crypto::DecryptAesString(Deployment::Current().passphrases.*passphrase, encryptedText);
     } catch (...) {
         VL::ReportAppEvent(AppEvent::DecryptionFailed, std::current_exception());
         return {};
@@ -28,21 +28,21 @@ static QString Decr(QString Deployment::Passphrases::* passphrase, const QString
 }
 
 void Credentials::PersistData(BinaryWriter& to) const {
-    to.WriteString(Encr(&Deployment::Passphrases::UserName, UserName));
-    to.WriteString(Encr(&Deployment::Passphrases::Password, ForgetPassword() ? QString() : Password));
+    to.WriteString(Encrypt(&Deployment::Passphrases::UserName, UserName));
+    to.WriteString(Encrypt(&Deployment::Passphrases::Password, ForgetPassword() ? QString() : Password));
     to.WriteInt32(Flags);
 }
 
 void Credentials::UnpersistData(BinaryReader& from) {
-    UserName = Decr(&Deployment::Passphrases::UserName, from.ReadString());
-    Password = Decr(&Deployment::Passphrases::Password, from.ReadString());
+    UserName = Decrypt(&Deployment::Passphrases::UserName, from.ReadString());
+    Password = Decrypt(&Deployment::Passphrases::Password, from.ReadString());
     if (from.MinorVersion() >= 5)
         Flags = from.ReadInt32();
 }
 
 void LoginData::PersistData(BinaryWriter& to) const {
     to.WriteString(ForgetHandle() ? QString() : RefreshToken);
-    to.WriteString(ForgetHandle() || Handle.isEmpty() ? QString() : Encr(&Deployment::Passphrases::Handle, Handle));
+    to.WriteString(ForgetHandle() || Handle.isEmpty() ? QString() : Encrypt(&Deployment::Passphrases::Handle, Handle));
     to.WriteNullableDateTime(ChangedOn);
     to.WriteNullableDateTime(ReservedDate);
     to.WriteString(UserName);
@@ -51,7 +51,7 @@ void LoginData::PersistData(BinaryWriter& to) const {
 
 void LoginData::UnpersistData(BinaryReader& from) {
     RefreshToken = from.ReadString();
-    Handle = Decr(&Deployment::Passphrases::Handle, from.ReadString());
+    Handle = Decrypt(&Deployment::Passphrases::Handle, from.ReadString());
     ChangedOn = from.ReadNullableDateTime();
     ReservedDate = from.ReadNullableDateTime();
     UserName = from.ReadString();

@@ -105,14 +105,14 @@ constexpr FieldDef EditorFields[] = {
 constexpr FieldDef DateFields[] = {FieldDef::CameraShotDate, FieldDef::CreatedDate, FieldDef::RecordedDate};
 
 /// Whether the rule for a field of the asset is like that. The three dates are one field to the user.
-bool AnyRuleIs(const FieldRestrictions& all, const Asset& asset, FieldDef field,
-               bool (FieldRestriction::*isLikeThat)() const) {
-    const auto holds = [&, type = asset.APIType()](FieldDef def) {
-        const FieldRestriction* rule = all.GetForTypeAndDef(type, def);
-        return rule && (rule->*isLikeThat)();
+bool AnyRuleIs(const FieldRestrictions& restrictions, const Asset& asset, FieldDef field,
+               bool (FieldRestriction::*condition)() const) {
+    const auto isTrueFor = [&, type = asset.APIType()](FieldDef def) {
+        const FieldRestriction* rule = restrictions.GetForTypeAndDef(type, def);
+        return rule && (rule->*condition)();
     };
-    return std::ranges::find(DateFields, field) == std::end(DateFields) ? holds(field)
-                                                                        : std::ranges::any_of(DateFields, holds);
+    return std::ranges::find(DateFields, field) == std::end(DateFields) ? isTrueFor(field)
+                                                                        : std::ranges::any_of(DateFields, isTrueFor);
 }
 
 /// The premium collection takes photos, and illustrations with a vector file, of those who sell nowhere else.

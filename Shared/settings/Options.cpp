@@ -23,8 +23,8 @@ void Options::Reset() {
 }
 
 ViewSectionID Options::GetStoredSectionID(ViewSectionID pane) const {
-    const auto own = std::ranges::find(QuarrinSectionIDs, pane, &std::pair<ViewSectionID, ViewSectionID>::first);
-    return usesQuarrinViews_ && own != std::end(QuarrinSectionIDs) ? own->second : pane;
+    const auto entry = std::ranges::find(QuarrinSectionIDs, pane, &std::pair<ViewSectionID, ViewSectionID>::first);
+    return usesQuarrinViews_ && entry != std::end(QuarrinSectionIDs) ? entry->second : pane;
 }
 
 static qint64 GetSwitchMask(Switch which) {
@@ -153,18 +153,19 @@ UploadRegion Options::BackupRegion() const {
 }
 
 QString Options::UploadRegionBucket(AssetType type, bool useBackup) const {
-    const bool enforced = Is(Switch::EnforceIllustrationRegion) && type == AssetType::Illustration;
-    const auto region = useBackup ? BackupRegion() : enforced ? UploadRegion::Virginia : Data().UploadRegion;
+    const bool mustUseVirginia = Is(Switch::EnforceIllustrationRegion) && type == AssetType::Illustration;
+    const auto region = useBackup ? BackupRegion() : mustUseVirginia ? UploadRegion::Virginia : Data().UploadRegion;
     return Enum<UploadRegion>::GetName(region).toString().toLower();
 }
 
 // Another version of the program
 
 QString OptionsFields::DetectOSLanguage() {
-    static constexpr QStringView Spoken[] = {u"en", u"de", u"es", u"fr", u"it", u"ja", u"nl", u"pt", u"ru", u"tr"};
+    static constexpr QStringView SupportedLanguages[] = {u"en", u"de", u"es", u"fr", u"it",
+                                                         u"ja", u"nl", u"pt", u"ru", u"tr"};
     const QLocale locale(QLocale::system().uiLanguages().value(0));
     const QString code = QLocale::languageToCode(locale.language());
-    return std::ranges::count(Spoken, code) > 0 ? code : "en";
+    return std::ranges::count(SupportedLanguages, code) > 0 ? code : "en";
 }
 
 } // namespace Velmora

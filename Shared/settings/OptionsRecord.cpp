@@ -42,7 +42,7 @@ void OptionsFields::PersistData(BinaryWriter& to) const {
     to.WriteVersion(SoftVersion);
     to.WriteBool(ShowAllReleasesInListForm);
     to.WriteBool(ShowAllReleasesInEditor);
-    for (int retired = 0; retired < 4; ++retired)
+    for (int unused = 0; unused < 4; ++unused)
         to.WriteString({});
     writeFlags({Paste});
     to.WriteInt32(qint32(Switches));
@@ -107,7 +107,7 @@ bool OptionsFields::UnpersistData(BinaryReader& from) {
     SoftVersion = from.ReadVersion();
     ShowAllReleasesInListForm = from.ReadBool();
     ShowAllReleasesInEditor = from.ReadBool();
-    for (int retired = 0; retired < 4; ++retired)
+    for (int unused = 0; unused < 4; ++unused)
         from.ReadString();
     readFlags({Paste});
     // Files from before the switches outgrew 32 bits have the sign alone in the upper half.

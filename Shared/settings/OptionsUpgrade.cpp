@@ -29,23 +29,24 @@ constexpr QStringView NewLanguages[] = {u"nl", u"ru"};
 } // namespace
 
 void Options::EvalSoftVersion() {
-    const QVersionNumber before = Data().SoftVersion;
+    const QVersionNumber previousVersion = Data().SoftVersion;
     const bool isDefaultLanguage = Data().UILanguage == "en";
-    showLicenseOnStart_ = isDefaultLanguage && before.normalized() != Env::Current().SoftVersion.normalized();
+    showLicenseOnStart_ = isDefaultLanguage && previousVersion.normalized() != Env::Current().SoftVersion.normalized();
 
     Dbs::Admin().Change([&](AdminFields& admin) {
         for (const auto& [first, last, flags] : AccountUpgrades)
-            if (before >= first && before <= last)
+            if (previousVersion >= first && previousVersion <= last)
                 for (const AdminFlag flag : flags)
                     admin.Flags.Set(flag, true);
-        if (before <= LastVersionWithOldRelay)
+        if (previousVersion <= LastVersionWithOldRelay)
             admin.RelayCount2 = 0;
     });
-    if (before <= LastVersionWithoutNewLanguages && isDefaultLanguage) {
-        const QString culture = QLocale::system().uiLanguages().value(0);
-        const auto learned = std::ranges::find_if(NewLanguages, [&](auto code) { return culture.startsWith(code); });
-        if (learned != std::end(NewLanguages)) {
-            Change([&](OptionsFields& f) { f.UILanguage = learned->toString(); });
+    if (previousVersion <= LastVersionWithoutNewLanguages && isDefaultLanguage) {
+        const QString systemLanguage = QLocale::system().uiLanguages().value(0);
+        const auto newLanguage =
+            std::ranges::find_if(NewLanguages, [&](auto code) { return systemLanguage.startsWith(code); });
+        if (newLanguage != std::end(NewLanguages)) {
+            Change([&](OptionsFields& f) { f.UILanguage = newLanguage->toString(); });
             Dbs::Refs().Phrases().Reset(Data().UILanguage);
         }
     }

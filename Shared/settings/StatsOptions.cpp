@@ -30,7 +30,7 @@ bool ChartOptions::UnpersistData(BinaryReader& from) {
     return true;
 }
 
-void StatsOption::CreateDefaults(bool more) {
+void StatsOption::CreateDefaults(bool showExtraCharts) {
     using enum ChartMetricID;
     constexpr auto Rising = ChartSortDirection::Rising;
     constexpr auto Falling = ChartSortDirection::Falling;
@@ -68,7 +68,7 @@ void StatsOption::CreateDefaults(bool more) {
 
     for (const auto& [id, show, x, y, z, sort, direction, maxItems] : BuiltIn)
         charts[id] = {{}, show, x, y, z, sort, direction, maxItems};
-    if (more)
+    if (showExtraCharts)
         charts[ChartID::CountriesPie].show = charts[ChartID::BestAssets].show = true;
 }
 

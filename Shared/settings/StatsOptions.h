@@ -121,7 +121,7 @@ struct StatsOption : PersistableObject {
     std::map<ChartID, ChartOptions> charts = {};
 
     /// Sets all built-in charts to what they show at first; `more` shows two more of them.
-    void CreateDefaults(bool more);
+    void CreateDefaults(bool showExtraCharts);
 
     void PersistData(BinaryWriter& to) const;
     bool UnpersistData(BinaryReader& from);

@@ -182,24 +182,24 @@ constexpr QStringView ViewNames[] = {u"Standard", u"Activity", u"Sales"};
 
 constexpr ViewSectionID PanesWithCharts[] = {Batches, Assets, Sales, Statements, Terms, Stats, Boards};
 
-ViewSetting MakeView(const BuiltInView& from, QStringView name) {
+ViewSetting MakeView(const BuiltInView& definition, QStringView name) {
     ViewSetting view;
     view.Name = name.toString();
-    view.RowHeight = from.rowHeight;
-    for (const ColumnID id : from.columns)
-        view.Columns.Columns.emplace_back(id, id == from.sortColumn ? from.sort : 0);
+    view.RowHeight = definition.rowHeight;
+    for (const ColumnID id : definition.columns)
+        view.Columns.Columns.emplace_back(id, id == definition.sortColumn ? definition.sort : 0);
     return view;
 }
 
 /// Appends the built-in views that the pane has no counterpart for. False when it has them all.
 bool AddMissingViews(ViewSection& pane) {
     auto& views = pane.Settings.Views;
-    const size_t before = views.size();
-    size_t place = 0;
-    for (const BuiltInView& view : BuiltInViews)
-        if (view.pane == pane.ID && place++ >= before)
-            views.push_back(MakeView(view, ViewNames[place - 1]));
-    return views.size() > before;
+    const size_t storedCount = views.size();
+    size_t viewCount = 0;
+    for (const BuiltInView& definition : BuiltInViews)
+        if (definition.pane == pane.ID && viewCount++ >= storedCount)
+            views.push_back(MakeView(definition, ViewNames[viewCount - 1]));
+    return views.size() > storedCount;
 }
 
 /// Adds the columns that came later to views that were stored before.
@@ -241,11 +241,11 @@ void ViewSections::LoadDefaultsWhereNeeded(const QVersionNumber& writtenBy) {
         if (pane.StatsOptions.Presets.empty() && std::ranges::count(PanesWithCharts, id) > 0)
             pane.StatsOptions.Presets.push_back(MakeChartPreset(id));
     }
-    for (const auto& [id, onQuarrin] : QuarrinSectionIDs) {
-        if (Sections.contains(onQuarrin))
+    for (const auto& [id, quarrinID] : QuarrinSectionIDs) {
+        if (Sections.contains(quarrinID))
             continue;
-        ViewSection& pane = Sections[onQuarrin] = Sections.at(id);
-        pane.ID = onQuarrin;
+        ViewSection& pane = Sections[quarrinID] = Sections.at(id);
+        pane.ID = quarrinID;
         for (ViewSetting& view : pane.Settings.Views)
             view.Columns.AdaptToQRN();
     }

@@ -42,12 +42,12 @@ void ViewColumns::Insert(qsizetype index, ViewColumn column) {
     Columns.insert(Columns.begin() + std::clamp<qsizetype>(index, 0, std::ssize(Columns)), std::move(column));
 }
 
-void ViewColumns::ReplaceWithID(ColumnID old, ColumnID next, qint32 width) {
-    if (ColumnExists(next))
+void ViewColumns::ReplaceWithID(ColumnID oldID, ColumnID newID, qint32 width) {
+    if (ColumnExists(newID))
         return;
     for (ViewColumn& column : Columns)
-        if (column.ColumnID == old) {
-            column.ColumnID = next;
+        if (column.ColumnID == oldID) {
+            column.ColumnID = newID;
             column.Width = width;
         }
 }
@@ -85,8 +85,8 @@ void ViewColumns::AdaptToQRN() {
     using enum ColumnID;
 
     static constexpr struct {
-        ColumnID old;
-        ColumnID next;
+        ColumnID oldID;
+        ColumnID newID;
         qint32 width;
     } Replaced[] = {
         {AssetLumbreCollectionImg, AssetQuarrinCollectionName, 100},
@@ -102,8 +102,8 @@ void ViewColumns::AdaptToQRN() {
 
     static constexpr ColumnID Removed[] = {AssetV2LastDownloadAt, AssetV2RoyaltyStr, AssetV2Views, AssetV2Downloads};
 
-    for (const auto& [old, next, width] : Replaced)
-        ReplaceWithID(old, next, width);
+    for (const auto& [oldID, newID, width] : Replaced)
+        ReplaceWithID(oldID, newID, width);
     std::erase_if(Columns, [](const ViewColumn& column) { return std::ranges::count(Removed, column.ColumnID) > 0; });
 }
 

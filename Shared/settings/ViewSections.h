@@ -84,7 +84,7 @@ struct ViewColumns : PersistableObject {
     void Insert(qsizetype index, ViewColumn column);
 
     /// Turns a column into another one, unless the view has that one already.
-    void ReplaceWithID(ColumnID old, ColumnID next, qint32 width);
+    void ReplaceWithID(ColumnID oldID, ColumnID newID, qint32 width);
 
     /// Makes this the one column that sorts.
     void SetSortIdx(qsizetype index, bool ascending);
