@@ -31,9 +31,10 @@ quint16 AgencyListener::StartServer(QTcpServer* tcp, quint16 port, QString& fail
         while (QTcpSocket* socket = tcp->nextPendingConnection()) {
             socket->setSocketOption(QAbstractSocket::LowDelayOption, 1);
             connect(socket, &QTcpSocket::disconnected, socket, &QObject::deleteLater);
-            connect(
-                socket, &QTcpSocket::readyRead, this,
-                [this, socket, incoming = std::make_shared<ConnectionState>()] { ReadRequests(socket, *incoming); });
+            connect(socket, &QTcpSocket::readyRead, this,
+                    [this, socket, connection = std::make_shared<ConnectionState>()] {
+                        ReadRequests(socket, *connection);
+                    });
         }
     });
     if (!tcp->listen(QHostAddress::LocalHost, port))
@@ -46,36 +47,37 @@ void AgencyListener::Throttle(double bytesPerSecond, int latencyMilliseconds) {
     latency_ = std::chrono::milliseconds(latencyMilliseconds);
 }
 
-std::chrono::milliseconds AgencyListener::GetDelay(Time::time_point begun, qsizetype bytes) {
+std::chrono::milliseconds AgencyListener::GetDelay(Time::time_point startedAt, qsizetype bytes) {
     using namespace std::chrono;
     if (bytesPerSecond_ <= 0)
         return latency_;
-    const auto needed = duration_cast<Time::duration>(duration<double>(double(bytes) / bytesPerSecond_));
-    auto done = begun + needed;
+    const auto transferTime = duration_cast<Time::duration>(duration<double>(double(bytes) / bytesPerSecond_));
+    auto finishedAt = startedAt + transferTime;
     // A short message slips in between the packets of the long ones.
-    bandwidthFreeAt_ = std::max(bandwidthFreeAt_, begun) + needed;
+    bandwidthFreeAt_ = std::max(bandwidthFreeAt_, startedAt) + transferTime;
     if (bytes > 64 * 1024)
-        done = bandwidthFreeAt_;
-    return duration_cast<milliseconds>(done + latency_ - Time::now());
+        finishedAt = bandwidthFreeAt_;
+    return duration_cast<milliseconds>(finishedAt + latency_ - Time::now());
 }
 
-void AgencyListener::ReadRequests(QTcpSocket* socket, ConnectionState& incoming) {
-    incoming.bytes += socket->readAll();
-    while (incoming.request || ReadRequestHeader(incoming)) {
-        if (incoming.request->headers.Get("Expect") == "100-continue") {
-            incoming.request->headers.Remove("Expect");
+void AgencyListener::ReadRequests(QTcpSocket* socket, ConnectionState& connection) {
+    connection.bytes += socket->readAll();
+    while (connection.request || ReadRequestHeader(connection)) {
+        if (connection.request->headers.Get("Expect") == "100-continue") {
+            connection.request->headers.Remove("Expect");
             socket->write("HTTP/1.1 100 Continue\r\n\r\n");
         }
-        if (incoming.bytes.size() < incoming.bodySize)
+        if (connection.bytes.size() < connection.bodySize)
             return;
-        auto request = *std::exchange(incoming.request, {});
-        request.body = std::exchange(incoming.bytes, incoming.bytes.sliced(incoming.bodySize));
-        request.body.truncate(incoming.bodySize);
+        auto request = *std::exchange(connection.request, {});
+        request.body = std::exchange(connection.bytes, connection.bytes.sliced(connection.bodySize));
+        request.body.truncate(connection.bodySize);
 
         auto answer = server_.HandleRequest(request);
-        if (const int most = server_.maxAnswersPerConnection; most > 0 && incoming.requestCount++ >= most)
+        if (const int maxAnswers = server_.maxAnswersPerConnection;
+            maxAnswers > 0 && connection.requestCount++ >= maxAnswers)
             return socket->disconnectFromHost();
-        const auto delay = GetDelay(incoming.requestStartedAt, request.body.size() + answer.body.size());
+        const auto delay = GetDelay(connection.requestStartedAt, request.body.size() + answer.body.size());
         if (answer.delivery == AgencyAnswer::Delivery::HeldBack)
             heldAnswers_.push_back({socket, request.method, std::move(answer)});
         else if (delay.count() > 0)
@@ -86,23 +88,23 @@ void AgencyListener::ReadRequests(QTcpSocket* socket, ConnectionState& incoming)
     }
 }
 
-bool AgencyListener::ReadRequestHeader(ConnectionState& incoming) {
-    const auto end = incoming.bytes.indexOf("\r\n\r\n");
-    if (end < 0)
+bool AgencyListener::ReadRequestHeader(ConnectionState& connection) {
+    const auto headerEnd = connection.bytes.indexOf("\r\n\r\n");
+    if (headerEnd < 0)
         return false;
-    auto lines = incoming.bytes.first(end).split('\n');
-    incoming.bytes.remove(0, end + 4);
-    const auto first = lines.takeFirst().split(' ');
-    const auto address = QUrl::fromEncoded(first.value(1));
-    AgencyRequest request{first.value(0), address.path().mid(1), QUrlQuery(address)};
-    if (const auto mark = first.value(1).indexOf('?'); mark >= 0)
-        request.rawQuery = first[1].sliced(mark + 1);
+    auto lines = connection.bytes.first(headerEnd).split('\n');
+    connection.bytes.remove(0, headerEnd + 4);
+    const auto requestLine = lines.takeFirst().split(' ');
+    const auto address = QUrl::fromEncoded(requestLine.value(1));
+    AgencyRequest request{requestLine.value(0), address.path().mid(1), QUrlQuery(address)};
+    if (const auto queryMark = requestLine.value(1).indexOf('?'); queryMark >= 0)
+        request.rawQuery = requestLine[1].sliced(queryMark + 1);
     for (const auto& line : lines)
         if (const auto colon = line.indexOf(':'); colon > 0)
             request.headers.Add(line.first(colon), line.sliced(colon + 1).trimmed());
-    incoming.bodySize = request.headers.Get("Content-Length").toLongLong();
-    incoming.requestStartedAt = Time::now();
-    incoming.request = std::move(request);
+    connection.bodySize = request.headers.Get("Content-Length").toLongLong();
+    connection.requestStartedAt = Time::now();
+    connection.request = std::move(request);
     return true;
 }
 

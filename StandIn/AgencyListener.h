@@ -47,9 +47,9 @@ private:
 
     quint16 StartServer(QTcpServer* tcp, quint16 port, QString& failure);
     /// How long the line would still need for an exchange of so many bytes.
-    std::chrono::milliseconds GetDelay(Time::time_point begun, qsizetype bytes);
-    void ReadRequests(QTcpSocket* socket, ConnectionState& incoming);
-    static bool ReadRequestHeader(ConnectionState& incoming);
+    std::chrono::milliseconds GetDelay(Time::time_point startedAt, qsizetype bytes);
+    void ReadRequests(QTcpSocket* socket, ConnectionState& connection);
+    static bool ReadRequestHeader(ConnectionState& connection);
     static void SendAnswer(QTcpSocket* socket, const QByteArray& method, const AgencyAnswer& answer);
 
     AgencyServer& server_;

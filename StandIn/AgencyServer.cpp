@@ -41,30 +41,31 @@ void AgencyServer::RedirectClientsTo(const QString& address) {
     if (!file.open(QIODevice::ReadOnly))
         throw Exception(file.errorString());
     const auto text = file.readAll();
-    const auto usual = QUrl(Deployment::Read(text).addresses.Backend).resolved(QUrl(QStringLiteral("/"))).toEncoded();
-    Deployment::SetCurrent(Deployment::Read(QByteArray(text).replace(usual, address.toLatin1())));
+    const auto defaultOrigin =
+        QUrl(Deployment::Read(text).addresses.Backend).resolved(QUrl(QStringLiteral("/"))).toEncoded();
+    Deployment::SetCurrent(Deployment::Read(QByteArray(text).replace(defaultOrigin, address.toLatin1())));
     // Clients that exist already know the former addresses.
     Singletons::DestroyAll();
 }
 
-void AgencyServer::SetAnswer(const QString& path, Handler handler, int times) {
+void AgencyServer::SetAnswer(const QString& pathPrefix, Handler handler, int times) {
     const std::scoped_lock lock(mutex_);
-    rules_.push_back({path, std::move(handler), times});
+    answerRules_.push_back({pathPrefix, std::move(handler), times});
 }
 
-void AgencyServer::SetAnswer(const QString& path, AgencyAnswer answer, int times) {
-    SetAnswer(path, [answer = std::move(answer)](const AgencyRequest&) { return answer; }, times);
+void AgencyServer::SetAnswer(const QString& pathPrefix, AgencyAnswer answer, int times) {
+    SetAnswer(pathPrefix, [answer = std::move(answer)](const AgencyRequest&) { return answer; }, times);
 }
 
 void AgencyServer::ClearAnswersAndFaults() {
     const std::scoped_lock lock(mutex_);
-    rules_.clear();
+    answerRules_.clear();
     injectedFault_.times = 0;
 }
 
-void AgencyServer::InjectFault(int nth, ServiceFault trouble, const QString& path, int times) {
+void AgencyServer::InjectFault(int nth, ServiceFault fault, const QString& pathPrefix, int times) {
     const std::scoped_lock lock(mutex_);
-    injectedFault_ = {nth - 1, times, trouble, path};
+    injectedFault_ = {nth - 1, times, fault, pathPrefix};
 }
 
 QString AgencyServer::GetFaultyRequest() const {
@@ -92,28 +93,28 @@ void AgencyServer::SendHeldAnswers() {
     QMetaObject::invokeMethod(listener_, [listener = listener_] { listener->SendHeldAnswers(); });
 }
 
-std::vector<AgencyRequest> AgencyServer::Requests(const QString& path) const {
+std::vector<AgencyRequest> AgencyServer::Requests(const QString& pathPrefix) const {
     const std::scoped_lock lock(mutex_);
-    std::vector<AgencyRequest> found;
-    std::ranges::copy_if(requests_, std::back_inserter(found),
-                         [&](const AgencyRequest& request) { return request.path.startsWith(path); });
-    return found;
+    std::vector<AgencyRequest> matching;
+    std::ranges::copy_if(requests_, std::back_inserter(matching),
+                         [&](const AgencyRequest& request) { return request.path.startsWith(pathPrefix); });
+    return matching;
 }
 
-int AgencyServer::CountRequests(const QString& path) const {
-    return int(Requests(path).size());
+int AgencyServer::CountRequests(const QString& pathPrefix) const {
+    return int(Requests(pathPrefix).size());
 }
 
 AgencyAnswer AgencyServer::HandleRequest(const AgencyRequest& request) {
-    const auto trouble = ConsumeFault(request);
-    if (!trouble)
+    const auto fault = ConsumeFault(request);
+    if (!fault)
         return HandleWithoutFault(request);
     AgencyAnswer answer;
-    if (*trouble <= ServiceFault::SignInPage)
+    if (*fault <= ServiceFault::SignInPage)
         RecordRequest(request);
     else
         answer = HandleWithoutFault(request);
-    switch (*trouble) {
+    switch (*fault) {
     case ServiceFault::Unauthorized:
         return AgencyAnswer::Unauthorized();
     case ServiceFault::SignInPage:
@@ -154,8 +155,8 @@ AgencyAnswer AgencyServer::HandleWithoutFault(const AgencyRequest& request) {
         requests_.back().body.clear();
     try {
         return service->second->Answer(request);
-    } catch (const HttpError& refusal) {
-        return refusal.ToAnswer();
+    } catch (const HttpError& error) {
+        return error.ToAnswer();
     } catch (const std::exception& e) {
         return HttpError(500, QString::fromUtf8(e.what())).ToAnswer();
     }
@@ -163,8 +164,8 @@ AgencyAnswer AgencyServer::HandleWithoutFault(const AgencyRequest& request) {
 
 std::optional<ServiceFault> AgencyServer::ConsumeFault(const AgencyRequest& request) {
     const std::scoped_lock lock(mutex_);
-    const bool isReport = request.path.startsWith("backend") && request.path.endsWith("/events");
-    if (injectedFault_.times == 0 || isReport || !request.path.startsWith(injectedFault_.path)
+    const bool isEventReport = request.path.startsWith("backend") && request.path.endsWith("/events");
+    if (injectedFault_.times == 0 || isEventReport || !request.path.startsWith(injectedFault_.pathPrefix)
         || injectedFault_.requestsBefore-- > 0)
         return {};
     --injectedFault_.times;
@@ -174,8 +175,8 @@ std::optional<ServiceFault> AgencyServer::ConsumeFault(const AgencyRequest& requ
 }
 
 AgencyServer::Handler AgencyServer::ConsumeAnswerRule(const QString& path) {
-    for (auto rule = rules_.rbegin(); rule != rules_.rend(); ++rule)
-        if (rule->times != 0 && path.startsWith(rule->path)) {
+    for (auto rule = answerRules_.rbegin(); rule != answerRules_.rend(); ++rule)
+        if (rule->times != 0 && path.startsWith(rule->pathPrefix)) {
             if (rule->times > 0)
                 --rule->times;
             return rule->handler;

@@ -51,12 +51,12 @@ public:
 
     /// What paths that start so are answered from now on, in place of their service; the latest rule holds. It is used
     /// up after so many times.
-    void SetAnswer(const QString& path, Handler handler, int times = -1);
-    void SetAnswer(const QString& path, AgencyAnswer answer, int times = -1);
+    void SetAnswer(const QString& pathPrefix, Handler handler, int times = -1);
+    void SetAnswer(const QString& pathPrefix, AgencyAnswer answer, int times = -1);
 
     /// Spoils the nth request from now, counted from 1, of those whose paths start so, and then so many in a row. The
     /// program's reports of events don't count. It takes the place of an earlier disturbance.
-    void InjectFault(int nth, ServiceFault trouble, const QString& path = {}, int times = 1);
+    void InjectFault(int nth, ServiceFault fault, const QString& pathPrefix = {}, int times = 1);
 
     /// The request that it struck first, as "PUT portal/api/…". Empty while the nth has not come.
     QString GetFaultyRequest() const;
@@ -82,8 +82,8 @@ public:
     void SendHeldAnswers();
 
     /// What came in so far for paths that start so, in its order. The large bodies that the storage took are left out.
-    std::vector<AgencyRequest> Requests(const QString& path = {}) const;
-    int CountRequests(const QString& path) const;
+    std::vector<AgencyRequest> Requests(const QString& pathPrefix = {}) const;
+    int CountRequests(const QString& pathPrefix) const;
 
     /// Holds the server still until the end of the statement.
     template <typename Service>
@@ -107,16 +107,16 @@ public:
     /// Looks into a service, from a test or from another service:
     /// `agency.Ask<Backend>([](Backend& backend) { return backend.Events(); })`.
     template <typename Service>
-    auto UseService(auto question) {
-        const auto held = GetService<Service>();
-        return question(held.service);
+    auto UseService(auto action) {
+        const auto locked = GetService<Service>();
+        return action(locked.service);
     }
 
 private:
     friend class AgencyListener;
 
-    struct Rule {
-        QString path;
+    struct AnswerRule {
+        QString pathPrefix;
         Handler handler;
         int times;
     };
@@ -126,7 +126,7 @@ private:
         int requestsBefore = 0;
         int times = 0;
         ServiceFault fault = {};
-        QString path = {};
+        QString pathPrefix = {};
         QString faultyRequest = {};
     };
 
@@ -144,7 +144,7 @@ private:
     /// Services may ask one another.
     mutable std::recursive_mutex mutex_;
     std::map<QString, std::shared_ptr<AgencyService>> services_;
-    std::vector<Rule> rules_;
+    std::vector<AnswerRule> answerRules_;
     InjectedFault injectedFault_;
     std::vector<AgencyRequest> requests_;
 

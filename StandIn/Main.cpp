@@ -39,8 +39,8 @@ void PrintFailure(const Backend::Event& event) {
 /// `agency --account FOLDER` only prepares the folder in which the program will keep its data folder.
 int main(int argc, char** argv) {
     const QCoreApplication application(argc, argv);
-    const bool makesAccount = argc == 3 && std::string_view(argv[1]) == "--account";
-    if ((argc != 2 && !makesAccount) || argv[argc - 1][0] == '-') {
+    const bool createsAccount = argc == 3 && std::string_view(argv[1]) == "--account";
+    if ((argc != 2 && !createsAccount) || argv[argc - 1][0] == '-') {
         std::cerr << "Usage: agency FOLDER (where it keeps what it knows), or agency --account FOLDER\n";
         return 2;
     }
@@ -48,7 +48,7 @@ int main(int argc, char** argv) {
         const QString folder = QDir(QFile::decodeName(argv[argc - 1])).absolutePath();
         QDir().mkpath(folder);
         Env::Current().ResourcePath = QStringLiteral(VELMORA_SOURCE "/MacApp/resources");
-        if (makesAccount) {
+        if (createsAccount) {
             Env::Current().RootPath = folder;
             MakeSampleAccount();
             return 0;
@@ -57,8 +57,8 @@ int main(int argc, char** argv) {
         agency.UseService<BlobStore>([](BlobStore& blob) { blob.PutSampleVocabulary(); });
         const QString statements = QDir::cleanPath(folder + "/../statements");
         // Some show in the past that is made next.
-        for (const ServiceOption& oddity : ServiceOption::EnableFromEnvironment(agency))
-            std::cout << "The portal " << oddity.description << '\n';
+        for (const ServiceOption& option : ServiceOption::EnableFromEnvironment(agency))
+            std::cout << "The portal " << option.description << '\n';
         AddSamplePortfolio(agency, statements);
         std::cout << "Royalty statements to drop on the window are in " << qPrintable(statements) << '\n';
         agency.GetService<Portal>()->options.autoReviewDelaySeconds = 20;

@@ -36,7 +36,7 @@ struct SampleBoard {
     const char* name;
     const char* description;
     /// Places among the photos.
-    std::vector<int> motifs;
+    std::vector<int> photoIndexes;
     bool invited = false;
 };
 
@@ -54,9 +54,9 @@ struct SampleBrief {
     const char* summary;
     const char* needs;
     const char* regions;
-    int motif;
+    int photoIndex;
     /// Days from today. None that ends is always needed.
-    int starts, ends;
+    int startsInDays, endsInDays;
     const char* contentTypes = "stills,video";
     const char* models = "none";
     int points = 0;
@@ -92,28 +92,29 @@ public:
     explicit SamplePortfolioBuilder(AgencyServer& server) : server_(server), folder_(server.Folder() + "/past") {
         // All is counted from the first start, so that statements stay what they were when they were imported.
         const QString file = folder_ + "/past.json";
-        QJsonObject kept = LoadState(file);
-        isNew_ = kept.isEmpty();
-        if (isNew_) {
+        QJsonObject state = LoadState(file);
+        isFirstStart_ = state.isEmpty();
+        if (isFirstStart_) {
             SavePictures();
-            kept["begun"] = TimeAsJson(AgencyNow());
-            SaveState(file, kept);
+            state["begun"] = TimeAsJson(AgencyNow());
+            SaveState(file, state);
         }
-        firstStart_ = TimeFromJson(kept["begun"]);
+        firstStart_ = TimeFromJson(state["begun"]);
         for (const SamplePhoto& photo : SamplePhoto::All())
             keywordsByPhoto_.push_back(FindTerms(photo));
     }
 
     void AddToSite(AgencySite site, const QString& statementsFolder) {
         std::vector<PublishedWork> portfolio;
-        for (int number = 0; number < PicturesOutsideBatches; ++number) {
-            PublishedWork& work = portfolio.emplace_back(Work(site, number, firstStart_.addDays(-2400 + 12 * number)));
+        for (int pictureNumber = 0; pictureNumber < PicturesOutsideBatches; ++pictureNumber) {
+            PublishedWork& work =
+                portfolio.emplace_back(MakeWork(site, pictureNumber, firstStart_.addDays(-2400 + 12 * pictureNumber)));
             work.masterID = server_.GetService<Library>()->Publish(work);
         }
         AddBoards(site, portfolio);
         if (site == AgencySite::Quarrin)
             AddBriefs(portfolio);
-        for (int batch = 0; isNew_ && batch < BatchCount; ++batch)
+        for (int batch = 0; isFirstStart_ && batch < BatchCount; ++batch)
             AddBatch(site, batch);
         server_.GetService<Portal>()->ForEachPublished(
             site, [&](const PortalBatch&, const PortalContribution& contribution) {
@@ -126,17 +127,20 @@ public:
     }
 
 private:
-    QString GetPicturePath(int number) const { return QStringLiteral("%1/%2.jpg").arg(folder_).arg(number); }
+    QString GetPicturePath(int pictureNumber) const {
+        return QStringLiteral("%1/%2.jpg").arg(folder_).arg(pictureNumber);
+    }
 
     void SavePictures() const {
         QDir().mkpath(folder_);
         QThreadPool pool;
-        const int motifs = int(SamplePhoto::All().size());
-        for (int motif = 0; motif < motifs; ++motif)
-            pool.start([this, motif, motifs] {
-                const QImage photo = SamplePhoto::All()[motif].ReadImage(1280);
-                for (int number = motif; number < PictureCount && !photo.isNull(); number += motifs)
-                    SamplePhoto::Variation(photo, number).save(GetPicturePath(number), "JPG", 88);
+        const int photoCount = int(SamplePhoto::All().size());
+        for (int photoIndex = 0; photoIndex < photoCount; ++photoIndex)
+            pool.start([this, photoIndex, photoCount] {
+                const QImage photo = SamplePhoto::All()[photoIndex].ReadImage(1280);
+                for (int pictureNumber = photoIndex; pictureNumber < PictureCount && !photo.isNull();
+                     pictureNumber += photoCount)
+                    SamplePhoto::MakeVariation(photo, pictureNumber).save(GetPicturePath(pictureNumber), "JPG", 88);
             });
     }
 
@@ -152,24 +156,24 @@ private:
         return terms;
     }
 
-    PublishedWork Work(AgencySite site, int number, const QDateTime& submitted) const {
-        const size_t motif = size_t(number) % keywordsByPhoto_.size();
-        const SampleTrip& trip = SampleTrip::GetByNumber(number / PicturesPerBatch);
+    PublishedWork MakeWork(AgencySite site, int pictureNumber, const QDateTime& submitted) const {
+        const size_t photoIndex = size_t(pictureNumber) % keywordsByPhoto_.size();
+        const SampleTrip& trip = SampleTrip::GetByNumber(pictureNumber / PicturesPerBatch);
         return {.site = site,
-                .isTallisk = number % 3 == 0,
-                .title = SamplePhoto::GetTitle(number),
-                .caption = SamplePhoto::All()[motif].description,
+                .isTallisk = pictureNumber % 3 == 0,
+                .title = SamplePhoto::GetTitle(pictureNumber),
+                .caption = SamplePhoto::All()[photoIndex].description,
                 .country = Refs::Countries().GetForIsoCode(trip.country)->KRTCode,
                 .city = trip.city,
                 .province = trip.province,
-                .keywords = keywordsByPhoto_[motif],
-                .created = submitted.addDays(-9 - number % 4),
+                .keywords = keywordsByPhoto_[photoIndex],
+                .created = submitted.addDays(-9 - pictureNumber % 4),
                 .submitted = submitted,
-                .file = GetPicturePath(number)};
+                .file = GetPicturePath(pictureNumber)};
     }
 
-    PortalContribution Contribution(const PublishedWork& work, int number, const BatchKind& kind) const {
-        const bool isClip = kind.medium == BatchKind::Video, isDrawing = kind.medium == BatchKind::Illustration;
+    PortalContribution MakeContribution(const PublishedWork& work, int pictureNumber, const BatchKind& kind) const {
+        const bool isVideo = kind.medium == BatchKind::Video, isIllustration = kind.medium == BatchKind::Illustration;
         QJsonArray keywords;
         for (const auto& [id, text] : work.keywords)
             keywords << QJsonObject{{"term_id", id}, {"term", text}, {"valid", true}};
@@ -178,12 +182,12 @@ private:
             {"caption", work.caption},
             {"keywords", keywords},
             {"country_of_shoot", work.country},
-            {"file_name", QStringLiteral("DSC_%1.%2").arg(1000 + 17 * number).arg(isClip ? "mov" : "jpg")},
-            {"mime_type", isClip ? "video/quicktime" : "image/jpeg"}};
-        if (isClip && work.site == AgencySite::Quarrin)
+            {"file_name", QStringLiteral("DSC_%1.%2").arg(1000 + 17 * pictureNumber).arg(isVideo ? "mov" : "jpg")},
+            {"mime_type", isVideo ? "video/quicktime" : "image/jpeg"}};
+        if (isVideo && work.site == AgencySite::Quarrin)
             fields["recorded_date"] = work.created.toString("yyyy-M-d");
         else
-            fields[isDrawing ? "created_date" : "camera_shot_date"] = work.created.toString("M/d/yyyy");
+            fields[isIllustration ? "created_date" : "camera_shot_date"] = work.created.toString("M/d/yyyy");
         if (work.site == AgencySite::Quarrin) {
             fields["city"] = work.city;
             fields["province_state"] = work.province;
@@ -196,35 +200,35 @@ private:
                 .fields = fields,
                 .picturePath = work.file,
                 .timesSubmitted = 1,
-                .views = number * 37 % 89,
-                .interactions = number % 7};
+                .views = pictureNumber * 37 % 89,
+                .interactions = pictureNumber % 7};
     }
 
-    static QStringView GetSubmissionType(AgencySite site, int place) {
+    static QStringView GetSubmissionType(AgencySite site, int batchIndex) {
         using namespace PortalProtocol::SubmissionType;
         const bool isLumbre = site == AgencySite::Lumbre;
-        if (std::ranges::count(VideoBatches, place) > 0)
+        if (std::ranges::count(VideoBatches, batchIndex) > 0)
             return isLumbre ? LumbreVideo : Video;
-        if (place == EditorialBatch)
+        if (batchIndex == EditorialBatch)
             return isLumbre ? LumbreEditorial : Editorial;
-        return !isLumbre ? Photo : place == IllustrationBatch ? LumbreIllustration : LumbrePhoto;
+        return !isLumbre ? Photo : batchIndex == IllustrationBatch ? LumbreIllustration : LumbrePhoto;
     }
 
-    void AddBatch(AgencySite site, int place) {
-        const int first = PicturesOutsideBatches + place * PicturesPerBatch;
-        const QDateTime day = firstStart_.addDays(-BatchAgesInDays[place]);
+    void AddBatch(AgencySite site, int batchIndex) {
+        const int first = PicturesOutsideBatches + batchIndex * PicturesPerBatch;
+        const QDateTime day = firstStart_.addDays(-BatchAgesInDays[batchIndex]);
         const SampleTrip& trip = SampleTrip::GetByNumber(first / PicturesPerBatch);
         PortalBatch batch{.site = site,
                           .fields = {{"submission_name", trip.city + day.toString(", MMMM yyyy")},
-                                     {"submission_type", GetSubmissionType(site, place).toString()},
+                                     {"submission_type", GetSubmissionType(site, batchIndex).toString()},
                                      {"note", ""}},
-                          .closed = BatchAgesInDays[place] > 30,
+                          .closed = BatchAgesInDays[batchIndex] > 30,
                           .createdAt = day};
         for (int i = 0; i < PicturesPerBatch; ++i) {
             // Each begins with another subject, which becomes its cover.
-            const int number = first + (i + 5 * place) % PicturesPerBatch;
-            batch.contributions.push_back(
-                Contribution(Work(site, number, day), number, BatchKind::GetForType(batch.Type())));
+            const int pictureNumber = first + (i + 5 * batchIndex) % PicturesPerBatch;
+            batch.contributions.push_back(MakeContribution(MakeWork(site, pictureNumber, day), pictureNumber,
+                                                           BatchKind::GetForType(batch.Type())));
         }
         const auto portal = server_.GetService<Portal>();
         PortalBatch& added = portal->Add(std::move(batch));
@@ -232,27 +236,28 @@ private:
                             day.addSecs(20 * 3600));
     }
 
-    static QStringList FindWorksWithMotifs(const std::vector<int>& motifs, const std::vector<PublishedWork>& older) {
+    static QStringList FindWorksFromPhotos(const std::vector<int>& photoIndexes,
+                                           const std::vector<PublishedWork>& works) {
         QStringList masterIDs;
-        for (size_t number = 0; number < older.size(); ++number)
-            if (std::ranges::count(motifs, int(number % SamplePhoto::All().size())) > 0)
-                masterIDs << older[number].masterID;
+        for (size_t pictureNumber = 0; pictureNumber < works.size(); ++pictureNumber)
+            if (std::ranges::count(photoIndexes, int(pictureNumber % SamplePhoto::All().size())) > 0)
+                masterIDs << works[pictureNumber].masterID;
         return masterIDs;
     }
 
-    void AddBoards(AgencySite site, const std::vector<PublishedWork>& older) {
+    void AddBoards(AgencySite site, const std::vector<PublishedWork>& works) {
         for (int days = 700; const SampleBoard& board : SampleBoards)
             server_.GetService<Library>()->Add({.brand = site,
                                                 .user = TokenService::User,
                                                 .invited = board.invited,
                                                 .name = board.name,
                                                 .description = board.description,
-                                                .masterIDs = FindWorksWithMotifs(board.motifs, older),
+                                                .masterIDs = FindWorksFromPhotos(board.photoIndexes, works),
                                                 .created = firstStart_.addDays(-(days -= 90))});
     }
 
     /// They move on with the calendar, so that some are always open.
-    void AddBriefs(const std::vector<PublishedWork>& older) {
+    void AddBriefs(const std::vector<PublishedWork>& works) {
         const QDateTime today = AgencyNow().date().startOfDay(Qt::UTC);
         for (const SampleBrief& brief : SampleBriefs)
             server_.GetService<BriefFeeds>()->Add(
@@ -260,14 +265,14 @@ private:
                  .summary = brief.summary,
                  .needs = QString(brief.needs).split(';'),
                  .regions = QString(brief.regions).split(';'),
-                 .keywords = QString(SamplePhoto::All()[brief.motif].keywords).split(',').first(3),
+                 .keywords = QString(SamplePhoto::All()[brief.photoIndex].keywords).split(',').first(3),
                  .contentTypes = QString(brief.contentTypes).split(','),
                  .type = brief.points >= 4 ? "custom" : "creative",
                  .models = brief.models,
                  .points = brief.points,
-                 .start = today.addDays(brief.starts),
-                 .end = brief.ends == 0 ? QDateTime() : today.addDays(brief.ends),
-                 .examples = FindWorksWithMotifs({brief.motif}, older)});
+                 .start = today.addDays(brief.startsInDays),
+                 .end = brief.endsInDays == 0 ? QDateTime() : today.addDays(brief.endsInDays),
+                 .examples = FindWorksFromPhotos({brief.photoIndex}, works)});
     }
 
     void AddStatements(AgencySite site, const std::vector<PublishedWork>& portfolio, const QString& statementsFolder) {
@@ -275,13 +280,13 @@ private:
         const QString folder = statementsFolder + (site == AgencySite::Lumbre ? "/Lumbre" : "/Quarrin");
         QDir().mkpath(folder);
         const auto accounting = server_.GetService<Accounting>();
-        Accounting::ContributorData& books = accounting->GetContributorData(site);
+        Accounting::ContributorData& data = accounting->GetContributorData(site);
         const QDate thisMonth(firstStart_.date().year(), firstStart_.date().month(), 1);
         for (QDate month = thisMonth.addYears(-3); month < thisMonth; month = month.addMonths(1)) {
-            const QByteArray text = books.statements[month] =
+            const QByteArray text = data.statements[month] =
                 MakeRoyaltyStatement(accounting.service, account, portfolio, month);
             if (month.year() == thisMonth.year())
-                books.downloads[0] += int(text.count('\n')) - 1;
+                data.downloads[0] += int(text.count('\n')) - 1;
             QSaveFile file(folder + "/royalties-" + month.toString("yyyy-MM") + ".txt");
             if (!QFile::exists(file.fileName())
                 && !(file.open(QFile::WriteOnly) && file.write(text) > 0 && file.commit()))
@@ -291,7 +296,7 @@ private:
 
     AgencyServer& server_;
     const QString folder_;
-    bool isNew_ = false;
+    bool isFirstStart_ = false;
     QDateTime firstStart_;
     /// Of each photo.
     std::vector<std::vector<PublishedWork::Keyword>> keywordsByPhoto_;
@@ -301,10 +306,10 @@ private:
 
 void AddSamplePortfolio(AgencyServer& server, const QString& statementsFolder) {
     // Who asks meanwhile waits, and doesn't see half of it.
-    const auto held = server.GetService<Portal>();
-    SamplePortfolioBuilder past(server);
+    const auto portalLock = server.GetService<Portal>();
+    SamplePortfolioBuilder builder(server);
     for (const AgencySite site : {AgencySite::Lumbre, AgencySite::Quarrin})
-        past.AddToSite(site, statementsFolder);
+        builder.AddToSite(site, statementsFolder);
 }
 
 } // namespace Velmora

@@ -99,7 +99,7 @@ constexpr SamplePhoto Photos[] = {
      "material,copy space,minimalism"},
 };
 
-constexpr const char* Moments[] = {
+constexpr const char* TitleSuffixes[] = {
     "",           ", detail",         " at first light", " after the rain", " in late summer",
     ", panorama", " with copy space", " in soft light",  " at dusk",        ", from a low angle",
 };
@@ -123,18 +123,20 @@ QImage SamplePhoto::ReadImage(int size) const {
     return reader.read();
 }
 
-QString SamplePhoto::GetTitle(int number) {
+QString SamplePhoto::GetTitle(int pictureNumber) {
     const size_t count = std::size(Photos);
-    return QString(Photos[size_t(number) % count].title) + Moments[size_t(number) / count % std::size(Moments)];
+    return QString(Photos[size_t(pictureNumber) % count].title)
+           + TitleSuffixes[size_t(pictureNumber) / count % std::size(TitleSuffixes)];
 }
 
-QImage SamplePhoto::Variation(const QImage& photo, int number) {
-    const int step = number / int(All().size()) % 12;
-    const double size = 1 - 0.035 * step;
-    const QSize part = photo.size() * size;
-    const QPoint corner((photo.width() - part.width()) * (step % 3) / 2, (photo.height() - part.height()) * (step % 2));
-    const QImage cut = photo.copy(QRect(corner, part));
-    return step % 5 == 4 ? cut.mirrored(true, false) : cut;
+QImage SamplePhoto::MakeVariation(const QImage& photo, int pictureNumber) {
+    const int variation = pictureNumber / int(All().size()) % 12;
+    const double scale = 1 - 0.035 * variation;
+    const QSize croppedSize = photo.size() * scale;
+    const QPoint corner((photo.width() - croppedSize.width()) * (variation % 3) / 2,
+                        (photo.height() - croppedSize.height()) * (variation % 2));
+    const QImage cropped = photo.copy(QRect(corner, croppedSize));
+    return variation % 5 == 4 ? cropped.mirrored(true, false) : cropped;
 }
 
 const SampleTrip& SampleTrip::GetByNumber(int number) {

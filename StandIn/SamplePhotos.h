@@ -22,10 +22,10 @@ struct SamplePhoto {
 
     // Any number of pictures is made of them: number N shows photo N modulo their count.
 
-    static QString GetTitle(int number);
+    static QString GetTitle(int pictureNumber);
 
     /// A part of the photo, now and then mirrored, so that no two pictures of a series look the same.
-    static QImage Variation(const QImage& photo, int number);
+    static QImage MakeVariation(const QImage& photo, int pictureNumber);
 };
 
 /// A place where photos were taken.

@@ -12,7 +12,7 @@ namespace Velmora {
 namespace {
 
 /// A way in which licences are sold, with its share of a hundred sales and its fees in dollars.
-struct Deal {
+struct LicenseType {
     int salesPercent;
     const char* product;
     /// None: the contributor's own.
@@ -23,7 +23,7 @@ struct Deal {
     const char* agent = "";
 };
 
-constexpr Deal Deals[] = {
+constexpr LicenseType LicenseTypes[] = {
     {34, "Subscription Monthly", nullptr, 1, 6},
     {20, "Subscription Yearly", "quarrin.example", 1, 9, 20},
     {12, "Subscription Team", nullptr, 2, 14},
@@ -51,11 +51,11 @@ constexpr int USTaxPercent = 15;
 /// How many pictures a clip costs.
 constexpr int ClipPriceFactor = 3;
 
-const Deal& GetDeal(int percentile) {
-    const Deal* deal = Deals;
-    while ((percentile -= deal->salesPercent) >= 0)
-        ++deal;
-    return *deal;
+const LicenseType& GetLicenseType(int percentile) {
+    const LicenseType* license = LicenseTypes;
+    while ((percentile -= license->salesPercent) >= 0)
+        ++license;
+    return *license;
 }
 
 const char* GetAssetTypeName(const PublishedWork& work) {
@@ -63,32 +63,32 @@ const char* GetAssetTypeName(const PublishedWork& work) {
 }
 
 const char* GetCollection(const PublishedWork& work) {
-    constexpr const char* ofQuarrin[] = {"Driftwood", "Northlight", "Driftwood", "Open Road", "Saltmarsh"};
+    constexpr const char* QuarrinCollections[] = {"Driftwood", "Northlight", "Driftwood", "Open Road", "Saltmarsh"};
     if (work.site == AgencySite::Quarrin)
-        return ofQuarrin[work.masterID.toULongLong() % std::size(ofQuarrin)];
+        return QuarrinCollections[work.masterID.toULongLong() % std::size(QuarrinCollections)];
     if (work.isVideo)
         return work.isTallisk ? "TalliskPlus Motion" : "Tallisk Motion";
     return work.isTallisk ? "TalliskPlus" : work.isIllustration ? "Brisel Drawings" : "Lumbre";
 }
 
-QString Dollars(qint64 cents) {
+QString FormatHundredths(qint64 cents) {
     return QStringLiteral("%1.%2").arg(cents / 100).arg(cents % 100, 2, 10, QChar('0'));
 }
 
-SampleStatement::Cells Totals(qint64 us, qint64 elsewhere) {
-    const qint64 tax = us * USTaxPercent / 100;
+SampleStatement::Cells MakeTotals(qint64 usCents, qint64 otherCents) {
+    const qint64 tax = usCents * USTaxPercent / 100;
     SampleStatement::Cells cells;
     const auto set = [&](std::initializer_list<const char*> columns, qint64 cents) {
         for (const char* column : columns)
-            cells[column] = Dollars(cents);
+            cells[column] = FormatHundredths(cents);
     };
-    set({"US_Gross", "US_ContributorsShare"}, us);
+    set({"US_Gross", "US_ContributorsShare"}, usCents);
     set({"US_Deductions", "Totals_Deductions"}, tax);
-    set({"US_Net", "US_NetPayment", "US_NetPaymentInCurrency"}, us - tax);
+    set({"US_Net", "US_NetPayment", "US_NetPaymentInCurrency"}, usCents - tax);
     set({"NonUS_Gross", "NonUS_ContributorsShare", "NonUS_Net", "NonUS_NetEarnings", "NonUS_NetPaymentInCurrency"},
-        elsewhere);
-    set({"Totals_Gross"}, us + elsewhere);
-    set({"Totals_NetEarnings", "Totals_NetPayment", "ContributorsNetPayment"}, us + elsewhere - tax);
+        otherCents);
+    set({"Totals_Gross"}, usCents + otherCents);
+    set({"Totals_NetEarnings", "Totals_NetPayment", "ContributorsNetPayment"}, usCents + otherCents - tax);
     return cells;
 }
 
@@ -102,51 +102,52 @@ QByteArray MakeRoyaltyStatement(const Accounting& accounting, const PortalAccoun
             onSale.push_back(&work);
     QRandomGenerator random(quint32(month.toJulianDay()) * 2 + quint32(account.site));
     // Few sell most.
-    const auto among = [&](size_t count, double skew) {
+    const auto pickIndex = [&](size_t count, double skew) {
         return size_t(std::pow(random.generateDouble(), skew) * double(count));
     };
     std::ranges::sort(onSale, {}, [](const PublishedWork* work) { return work->masterID.toLongLong() * 7919 % 1009; });
 
     std::vector<SampleStatement::Cells> sales(
         size_t(std::ssize(onSale) * SalesPercentByMonth[month.month() - 1] * random.bounded(70, 90) / 10'000));
-    qint64 us = 0, elsewhere = 0;
+    qint64 usCents = 0, otherCents = 0;
     for (int invoice = 0; SampleStatement::Cells & sale : sales) {
-        const Deal& deal = GetDeal(random.bounded(100));
-        const QString buyer = Buyers[among(std::size(Buyers), 1.8)];
+        const LicenseType& license = GetLicenseType(random.bounded(100));
+        const QString buyer = Buyers[pickIndex(std::size(Buyers), 1.8)];
         const bool isUS = buyer[0].isLower();
-        const PublishedWork& work = *onSale[among(onSale.size(), 1.8)];
-        const int fee = random.bounded(100 * deal.minFee, 100 * deal.maxFee) * (work.isVideo ? ClipPriceFactor : 1);
+        const PublishedWork& work = *onSale[pickIndex(onSale.size(), 1.8)];
+        const int fee =
+            random.bounded(100 * license.minFee, 100 * license.maxFee) * (work.isVideo ? ClipPriceFactor : 1);
         const QString day = month.addDays(random.bounded(month.daysInMonth())).toString(Qt::ISODate) + "T00:00:00";
-        (isUS ? us : elsewhere) += fee * deal.royaltyPercent / 100;
+        (isUS ? usCents : otherCents) += fee * license.royaltyPercent / 100;
         sale = {{"SalesDate", day},
                 {"InvoiceDate", day},
                 {"InvoiceNumber", month.toString("yyMM") + QString::number(10'000 + ++invoice)},
                 {"AssetNumber", work.masterID},
                 {"AssetType", GetAssetTypeName(work)},
                 {"Collection", GetCollection(work)},
-                {"ProductType", deal.product},
-                {"Site", deal.site ? deal.site : account.domain},
+                {"ProductType", license.product},
+                {"Site", license.site ? license.site : account.domain},
                 {"Region", isUS ? "US" : "Non-US"},
                 {"Country", buyer},
-                {"Agent", deal.agent},
-                {"RightsUsage", deal.usage},
-                {"RightsTerritoryDuration", *deal.usage ? "World, one year" : ""},
-                {"LicenseFee", Dollars(fee)},
-                {"RoyaltyRate", Dollars(deal.royaltyPercent)},
-                {"GrossRoyalty", Dollars(fee * deal.royaltyPercent / 100)}};
+                {"Agent", license.agent},
+                {"RightsUsage", license.usage},
+                {"RightsTerritoryDuration", *license.usage ? "World, one year" : ""},
+                {"LicenseFee", FormatHundredths(fee)},
+                {"RoyaltyRate", FormatHundredths(license.royaltyPercent)},
+                {"GrossRoyalty", FormatHundredths(fee * license.royaltyPercent / 100)}};
     }
-    SampleStatement::Cells contract = Totals(us, elsewhere);
-    contract.insert({{"ContactID", "C-" + account.id},
-                     {"ContractID", accounting.ContractID(account.site)},
-                     {"ContractName", account.Name()},
-                     {"RoyaltyMonth", month.toString("MMM-yy")},
-                     {"RoyaltyPayDate", month.addMonths(1).addDays(24).toString(Qt::ISODate) + "T00:00:00"}});
+    SampleStatement::Cells contractCells = MakeTotals(usCents, otherCents);
+    contractCells.insert({{"ContactID", "C-" + account.id},
+                          {"ContractID", accounting.ContractID(account.site)},
+                          {"ContractName", account.Name()},
+                          {"RoyaltyMonth", month.toString("MMM-yy")},
+                          {"RoyaltyPayDate", month.addMonths(1).addDays(24).toString(Qt::ISODate) + "T00:00:00"}});
     SampleStatement statement;
     if (accounting.options.omitsTypeColumns)
         for (const char* column : {"AssetType", "Exclusive"})
             statement.RemoveColumn(column);
     for (SampleStatement::Cells& sale : sales) {
-        sale.insert(contract.begin(), contract.end());
+        sale.insert(contractCells.begin(), contractCells.end());
         statement.AddSale(sale);
     }
     return statement.Text();

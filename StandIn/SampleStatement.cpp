@@ -88,24 +88,24 @@ void SampleStatement::RemoveColumn(const QString& column) {
 
 void SampleStatement::AddSale(const Cells& cells) {
     QStringList line;
-    for (const auto& [name, usual] : Columns)
+    for (const auto& [name, defaultValue] : Columns)
         if (columns_.contains(name)) {
-            const auto own = cells.find(name);
-            line << (own == cells.end() ? QString(usual) : own->second);
+            const auto cell = cells.find(name);
+            line << (cell == cells.end() ? QString(defaultValue) : cell->second);
         }
     lines_ << line.join('\t');
 }
 
-QByteArray SampleStatement::Text(const QByteArray& lineEnd) const {
-    QByteArray text = columns_.join('\t').toUtf8() + lineEnd;
+QByteArray SampleStatement::Text(const QByteArray& lineEnding) const {
+    QByteArray text = columns_.join('\t').toUtf8() + lineEnding;
     for (const QString& line : lines_)
-        text += line.toUtf8() + lineEnd;
+        text += line.toUtf8() + lineEnding;
     return text;
 }
 
-QString SampleStatement::WriteTo(const QString& path, const QByteArray& lineEnd) const {
+QString SampleStatement::WriteTo(const QString& path, const QByteArray& lineEnding) const {
     QFile file(path);
-    if (!file.open(QFile::WriteOnly) || file.write(Text(lineEnd)) < 0)
+    if (!file.open(QFile::WriteOnly) || file.write(Text(lineEnding)) < 0)
         throw Exception(path + ": " + file.errorString());
     return path;
 }

@@ -26,8 +26,8 @@ public:
 
     void RemoveColumn(const QString& column);
 
-    QByteArray Text(const QByteArray& lineEnd = "\r\n") const;
-    QString WriteTo(const QString& path, const QByteArray& lineEnd = "\r\n") const;
+    QByteArray Text(const QByteArray& lineEnding = "\r\n") const;
+    QString WriteTo(const QString& path, const QByteArray& lineEnding = "\r\n") const;
 
 private:
     QStringList columns_;

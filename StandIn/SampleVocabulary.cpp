@@ -221,16 +221,16 @@ std::vector<SampleVocabulary::Entry> MakeEntries() {
     for (const auto& [id, words] : Colors)
         add(id, QString::fromUtf8(words), TermCategory::Composition, 120);
     qint32 ownID = 700'001;
-    for (const TermGroup& page : TermGroups) {
+    for (const TermGroup& group : TermGroups) {
         std::vector<qint32> cardIDs;
-        if (page.card) {
-            cardIDs = KeywordSuggestions::TermIDsForType(*page.card);
-            std::ranges::copy(KeywordSuggestions::MoreTermIDsForType(*page.card), std::back_inserter(cardIDs));
+        if (group.card) {
+            cardIDs = KeywordSuggestions::TermIDsForType(*group.card);
+            std::ranges::copy(KeywordSuggestions::MoreTermIDsForType(*group.card), std::back_inserter(cardIDs));
             std::erase(cardIDs, KeywordSuggestions::SeparatorID);
         }
-        const QStringList words = QString::fromUtf8(page.words).split(',');
+        const QStringList words = QString::fromUtf8(group.words).split(',');
         for (qsizetype i = 0; i < words.size(); ++i)
-            add(page.card ? cardIDs.at(size_t(i)) : ownID++, words[i], page.category, 250 - 230 * i / words.size());
+            add(group.card ? cardIDs.at(size_t(i)) : ownID++, words[i], group.category, 250 - 230 * i / words.size());
     }
     return entries;
 }
@@ -253,20 +253,20 @@ Terms::Vocabulary SampleVocabulary::GetForLanguage(const Language& language) {
 QByteArray SampleVocabulary::MakeTermDataFile(const Terms::Vocabulary& vocabulary, const Language& language) {
     auto ids = vocabulary.keys();
     std::ranges::sort(ids);
-    BinaryWriter to;
-    to.WriteInt32(qint32(ids.size()));
-    qint32 before = 0;
+    BinaryWriter writer;
+    writer.WriteInt32(qint32(ids.size()));
+    qint32 previousID = 0;
     for (const qint32 id : ids) {
         const Terms::TermData& data = *vocabulary.constFind(id);
-        to.WriteVarInt(quint32(id - before));
+        writer.WriteVarInt(quint32(id - previousID));
         if (&language == &Refs::Languages().DefaultLanguage()) {
-            to.WriteByte(quint8(data.Category));
-            to.WriteByte(data.Popularity);
+            writer.WriteByte(quint8(data.Category));
+            writer.WriteByte(data.Popularity);
         }
-        to.WriteString(data.Text);
-        before = id;
+        writer.WriteString(data.Text);
+        previousID = id;
     }
-    return DeflateFile(Crypto::EncryptTermData(to.Bytes()));
+    return DeflateFile(Crypto::EncryptTermData(writer.Bytes()));
 }
 
 } // namespace Velmora

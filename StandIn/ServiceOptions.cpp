@@ -104,14 +104,14 @@ std::span<const ServiceOption> ServiceOption::All() {
 }
 
 std::vector<ServiceOption> ServiceOption::EnableFromEnvironment(AgencyServer& agency) {
-    std::vector<ServiceOption> begun;
-    const QStringList asked = qEnvironmentVariable("HABITS").split(',', Qt::SkipEmptyParts);
-    for (size_t place = 0; place < std::size(AllServiceOptions); ++place)
-        if (asked.contains("all") || asked.contains(QString::number(place))) {
-            AllServiceOptions[place].Enable(agency);
-            begun.push_back(AllServiceOptions[place]);
+    std::vector<ServiceOption> enabled;
+    const QStringList requested = qEnvironmentVariable("HABITS").split(',', Qt::SkipEmptyParts);
+    for (size_t index = 0; index < std::size(AllServiceOptions); ++index)
+        if (requested.contains("all") || requested.contains(QString::number(index))) {
+            AllServiceOptions[index].Enable(agency);
+            enabled.push_back(AllServiceOptions[index]);
         }
-    return begun;
+    return enabled;
 }
 
 } // namespace Velmora

@@ -46,9 +46,9 @@ HttpError::HttpError(const QJsonObject& errors)
 }
 
 HttpError HttpError::WithMember(const QString& name, const QJsonValue& value) const {
-    HttpError longer = *this;
-    longer.body_[name] = value;
-    return longer;
+    HttpError extended = *this;
+    extended.body_[name] = value;
+    return extended;
 }
 
 AgencyAnswer HttpError::ToAnswer() const {
@@ -70,15 +70,15 @@ QJsonObject ParseJsonBody(const AgencyRequest& request) {
 }
 
 std::optional<QStringList> MatchPath(QStringView pattern, QStringView path) {
-    const auto wanted = pattern.split(u'?').first().split(u'/');
-    const auto given = path.split(u'/');
-    if (wanted.size() != given.size())
+    const auto patternParts = pattern.split(u'?').first().split(u'/');
+    const auto pathParts = path.split(u'/');
+    if (patternParts.size() != pathParts.size())
         return {};
     QStringList values;
-    for (qsizetype i = 0; i < wanted.size(); ++i) {
-        if (wanted[i].startsWith(u'%') && !given[i].isEmpty())
-            values << given[i].toString();
-        else if (wanted[i] != given[i])
+    for (qsizetype i = 0; i < patternParts.size(); ++i) {
+        if (patternParts[i].startsWith(u'%') && !pathParts[i].isEmpty())
+            values << pathParts[i].toString();
+        else if (patternParts[i] != pathParts[i])
             return {};
     }
     return values;
@@ -91,8 +91,8 @@ QString DecodeFormText(QByteArray text) {
 QByteArrayList RawFormValues(const QByteArray& form, QStringView name) {
     QByteArrayList values;
     for (const QByteArray& pair : form.split('&'))
-        if (const auto sign = pair.indexOf('='); sign > 0 && DecodeFormText(pair.first(sign)) == name)
-            values << pair.sliced(sign + 1);
+        if (const auto equalsSign = pair.indexOf('='); equalsSign > 0 && DecodeFormText(pair.first(equalsSign)) == name)
+            values << pair.sliced(equalsSign + 1);
     return values;
 }
 

@@ -29,12 +29,12 @@ constexpr RelayStep Steps[] = {
     {Relay::RenewPath, 1930, u"C035959", &Passphrases::RenewRequest, &Passphrases::RenewAnswer},
 };
 
-struct Choice {
+struct SiteChoice {
     AgencySite site;
-    QStringView name, title, color, sells;
+    QStringView name, title, color, description;
 };
 
-constexpr Choice Choices[] = {
+constexpr SiteChoice Choices[] = {
     {AgencySite::Lumbre, u"lumbre", u"Lumbre", u"#c2410c", u"Photos, illustrations and videos"},
     {AgencySite::Quarrin, u"quarrin", u"Quarrin", u"#2f62d9", u"Creative and editorial work"},
 };
@@ -68,8 +68,8 @@ void SignInRelay::Save() const {
     if (server_.Folder().isEmpty())
         return;
     QJsonObject handles;
-    for (const auto& [handle, site] : sitesByRefreshToken_.asKeyValueRange())
-        handles[handle] = int(site);
+    for (const auto& [refreshToken, site] : sitesByRefreshToken_.asKeyValueRange())
+        handles[refreshToken] = int(site);
     QJsonObject state{{"handles", handles}};
     if (lastSignedInSite_)
         state["latest"] = int(*lastSignedInSite_);
@@ -85,7 +85,7 @@ AgencyAnswer SignInRelay::Answer(const AgencyRequest& request) {
     }
     const auto portal = server_.GetService<Portal>();
     QString choices;
-    for (const Choice& choice : Choices) {
+    for (const SiteChoice& choice : Choices) {
         const PortalAccount& account = portal->Account(choice.site);
         if (FormValue(request.rawQuery, u"as") == choice.name) {
             signIns_[state] = SignInDirectly(choice.site);
@@ -100,7 +100,7 @@ AgencyAnswer SignInRelay::Answer(const AgencyRequest& request) {
                                   "<span><b>%5</b><small>%6 · %7</small></span></a>")
                        .arg(QString::fromLatin1(QUrl::toPercentEncoding(state)), choice.name, choice.color,
                             QString(account.firstName.left(1) + account.lastName.left(1)), account.Name(), choice.title,
-                            choice.sells);
+                            choice.description);
     }
     return MakePageAnswer("Sign in to Velmora", "<p>Choose a contributor. No password is needed.</p>" + choices);
 }
@@ -136,13 +136,13 @@ AgencyAnswer SignInRelay::AnswerEnvelope(const AgencyRequest& request, QStringVi
     QJsonObject answer{{"F2", step->code}, {"F15", proofs.answer}};
     if (path == Relay::PagePath) {
         answer["F4"] = BeginSignIn(state);
-    } else if (const auto grant = path == Relay::TokenPath
-                                      ? signIns_.value(state)
-                                      : RenewSignIn(bundle["F10"].toString(), bundle["F7"].toString())) {
-        answer["F6"] = grant->token;
-        answer["F7"] = grant->refreshToken;
+    } else if (const auto result = path == Relay::TokenPath
+                                       ? signIns_.value(state)
+                                       : RenewSignIn(bundle["F10"].toString(), bundle["F7"].toString())) {
+        answer["F6"] = result->token;
+        answer["F7"] = result->refreshToken;
         answer["F8"] = tokenLifetimeSeconds;
-        answer["F10"] = grant->apiKey;
+        answer["F10"] = result->apiKey;
     }
     envelope[step->cipherMember] = Crypto::EncryptAesToString(passphrases.*step->answerPassphrase,
                                                               QString::fromUtf8(QJsonDocument(answer).toJson()));
@@ -166,18 +166,18 @@ AgencyAnswer SignInRelay::AnswerKnock(const AgencyRequest& request) {
         throw HttpError(403, "The proof is wrong.");
 
     QJsonObject reply{{"Seq", seq}};
-    auto grant = signIns_.value(state);
-    if (seq == Relay::RenewKnock && grant)
-        grant = RenewSignIn(grant->apiKey, grant->refreshToken);
+    auto result = signIns_.value(state);
+    if (seq == Relay::RenewKnock && result)
+        result = RenewSignIn(result->apiKey, result->refreshToken);
     if (seq == Relay::PageKnock)
         reply["Form"] = BeginSignIn(state);
     else if (seq != Relay::TokenKnock && seq != Relay::RenewKnock)
         throw HttpError(400, "There is no such step.");
-    else if (grant)
+    else if (result)
         reply = {{"Seq", seq},
-                 {"Token", grant->token},
-                 {"Handle", grant->refreshToken},
-                 {"Key", grant->apiKey},
+                 {"Token", result->token},
+                 {"Handle", result->refreshToken},
+                 {"Key", result->apiKey},
                  {"Exp", tokenLifetimeSeconds}};
     auto answer = MakeJsonAnswer(reply);
     answer.headers.Set(Relay::ProofHeader, proofs.answer.toUtf8());
@@ -199,23 +199,23 @@ void SignInRelay::ClickSignIn(AgencySite site) {
 }
 
 SignInRelay::SignInResult SignInRelay::SignInDirectly(AgencySite site) {
-    const QString handle = RandomText();
-    sitesByRefreshToken_[handle] = site;
+    const QString refreshToken = RandomText();
+    sitesByRefreshToken_[refreshToken] = site;
     lastSignedInSite_ = site;
     Save();
-    return {GetApiKeyForSite(site), handle, CreateToken(site)};
+    return {GetApiKeyForSite(site), refreshToken, CreateToken(site)};
 }
 
-std::optional<SignInRelay::SignInResult> SignInRelay::RenewSignIn(const QString& key, const QString& handle) {
-    const auto site = sitesByRefreshToken_.constFind(handle);
-    if (site == sitesByRefreshToken_.constEnd() || key != GetApiKeyForSite(*site))
+std::optional<SignInRelay::SignInResult> SignInRelay::RenewSignIn(const QString& apiKey, const QString& refreshToken) {
+    const auto site = sitesByRefreshToken_.constFind(refreshToken);
+    if (site == sitesByRefreshToken_.constEnd() || apiKey != GetApiKeyForSite(*site))
         return {};
     if (std::exchange(lastSignedInSite_, *site) != *site)
         Save();
     const QString token = CreateToken(*site);
     if (renewsApiKeys)
         tokens_[token].apiKey = RandomText();
-    return SignInResult{GetApiKeyForToken(token), handle, token};
+    return SignInResult{GetApiKeyForToken(token), refreshToken, token};
 }
 
 QString SignInRelay::CreateToken(AgencySite site) {

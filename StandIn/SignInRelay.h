@@ -61,7 +61,7 @@ private:
     };
 
     QString BeginSignIn(const QString& state);
-    std::optional<SignInResult> RenewSignIn(const QString& key, const QString& handle);
+    std::optional<SignInResult> RenewSignIn(const QString& apiKey, const QString& refreshToken);
     QString CreateToken(AgencySite site);
     AgencyAnswer AnswerEnvelope(const AgencyRequest& request, QStringView path);
     AgencyAnswer AnswerKnock(const AgencyRequest& request);

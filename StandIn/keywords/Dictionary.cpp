@@ -114,8 +114,8 @@ struct SynonymSet {
     /// One single person, place or thing.
     bool isName = false;
 
-    SynonymSet(const WordClass& kind, int offset) {
-        WordReader line{kind.data.GetLine(size_t(offset))};
+    SynonymSet(const WordClass& wordClass, int offset) {
+        WordReader line{wordClass.data.GetLine(size_t(offset))};
         line.Skip(1);
         area = line.ReadNumber();
         line.Skip(1);
@@ -145,7 +145,7 @@ struct SynonymSet {
 
 /// A word's line in an index.
 struct IndexEntry {
-    const WordClass* kind = nullptr;
+    const WordClass* wordClass = nullptr;
     Line line;
     int senseCount = 0;
     /// So many of its meanings, which come first, were met in everyday texts.
@@ -154,7 +154,8 @@ struct IndexEntry {
 
     IndexEntry() = default;
 
-    IndexEntry(const WordClass& wordClass, Line indexLine) : kind(&wordClass), line(indexLine), offsets{indexLine} {
+    IndexEntry(const WordClass& entryClass, Line indexLine)
+        : wordClass(&entryClass), line(indexLine), offsets{indexLine} {
         offsets.Skip(2);
         senseCount = offsets.ReadNumber();
         offsets.Skip(offsets.ReadNumber() + 1);
@@ -172,36 +173,38 @@ IndexEntry FindEntry(Line key) {
 }
 
 std::vector<Sense> SelectSenses(IndexEntry entry) {
-    constexpr size_t MostSenses = 4;
-    const bool isNoun = entry.kind == &GetWordClasses()[0];
-    std::vector<SynonymSet> kept;
-    size_t keptCommon = 0;
-    for (int rank = 0; rank < (isNoun ? entry.senseCount : std::min(entry.senseCount, 1)) && kept.size() < MostSenses;
-         ++rank) {
-        const SynonymSet meaning(*entry.kind, entry.offsets.ReadNumber());
+    constexpr size_t MaxSenses = 4;
+    const bool isNoun = entry.wordClass == &GetWordClasses()[0];
+    std::vector<SynonymSet> selected;
+    size_t commonCount = 0;
+    for (int rank = 0;
+         rank < (isNoun ? entry.senseCount : std::min(entry.senseCount, 1)) && selected.size() < MaxSenses; ++rank) {
+        const SynonymSet meaning(*entry.wordClass, entry.offsets.ReadNumber());
         const bool isCommon = rank < std::min(entry.commonSenseCount, 2);
         // Names count only for a word that is nothing else, or first of all a place.
-        if (meaning.isName && (!kept.empty() || (meaning.area != Location && !isCommon && rank + 1 < entry.senseCount)))
+        if (meaning.isName
+            && (!selected.empty() || (meaning.area != Location && !isCommon && rank + 1 < entry.senseCount)))
             continue;
-        const bool isAnother = std::ranges::count(kept, meaning.area, &SynonymSet::area) == 0;
-        if (kept.empty() || (isAnother && !kept[0].isName && (isCommon || meaning.IsVisibleThing()))) {
-            kept.push_back(meaning);
-            keptCommon += isCommon;
+        const bool isNewArea = std::ranges::count(selected, meaning.area, &SynonymSet::area) == 0;
+        if (selected.empty() || (isNewArea && !selected[0].isName && (isCommon || meaning.IsVisibleThing()))) {
+            selected.push_back(meaning);
+            commonCount += isCommon;
         }
     }
     const QString word = DecodeWord(WordReader{entry.line}.ReadWord());
     std::vector<Sense> senses;
-    for (SynonymSet& meaning : kept) {
-        const auto own = std::ranges::find_if(
+    for (SynonymSet& meaning : selected) {
+        const auto ownWord = std::ranges::find_if(
             meaning.words, [&](const QString& w) { return w.compare(word, Qt::CaseInsensitive) == 0; });
-        QString text = own == meaning.words.end() ? word : meaning.words.takeAt(own - meaning.words.begin());
+        QString text = ownWord == meaning.words.end() ? word : meaning.words.takeAt(ownWord - meaning.words.begin());
         // Where one meaning is the usual one, it is the plain word.
-        if (kept.size() > 1 && !(senses.empty() && keptCommon == 1) && meaning.broaderTermOffset)
-            text += QualifierSeparator.toString() + SynonymSet(*entry.kind, meaning.broaderTermOffset).words.value(0);
+        if (selected.size() > 1 && !(senses.empty() && commonCount == 1) && meaning.broaderTermOffset)
+            text +=
+                QualifierSeparator.toString() + SynonymSet(*entry.wordClass, meaning.broaderTermOffset).words.value(0);
         if (std::ranges::count(senses, text, &Sense::text) > 0)
             continue;
         // A line of the index is longer than a word has meanings here, so no two terms get one ID.
-        const auto id = entry.kind->firstID + qint32(entry.kind->index.GetOffset(entry.line) + senses.size());
+        const auto id = entry.wordClass->firstID + qint32(entry.wordClass->index.GetOffset(entry.line) + senses.size());
         const int popularity =
             std::clamp(15 + 40 * entry.commonSenseCount + 5 * entry.senseCount - 30 * int(senses.size()), 5, 220);
         senses.push_back(
@@ -221,8 +224,8 @@ QStringList GetBaseForms(const QString& word) {
                                                                {u"men", u"man"}, {u"ing", u"e"}, {u"ing", u""},
                                                                {u"ed", u"e"},    {u"ed", u""}};
     QStringList forms{word};
-    for (const WordClass& kind : GetWordClasses())
-        if (WordReader line{kind.irregular.FindLine(EncodeWord(word).toStdString())}; !line.ReadWord().empty())
+    for (const WordClass& wordClass : GetWordClasses())
+        if (WordReader line{wordClass.irregular.FindLine(EncodeWord(word).toStdString())}; !line.ReadWord().empty())
             forms << DecodeWord(line.ReadWord());
     for (const auto& [ending, base] : Endings)
         if (word.size() > ending.size() + 2 && word.endsWith(ending))
@@ -235,22 +238,22 @@ QStringList GetBroaderWords(const Sense& sense) {
     QStringList words;
     for (int offset = sense.category == TermCategory::Concept ? 0 : sense.broaderTermOffset;
          offset && words.size() < 3;) {
-        const SynonymSet wider(GetWordClasses()[0], offset);
-        if (wider.area == Tops)
+        const SynonymSet broader(GetWordClasses()[0], offset);
+        if (broader.area == Tops)
             break;
-        words << wider.words.value(0);
-        offset = wider.broaderTermOffset;
+        words << broader.words.value(0);
+        offset = broader.broaderTermOffset;
     }
     return words;
 }
 
 void ForEachSense(const std::function<void(const QString&, const Sense&)>& visit) {
-    for (const WordClass& kind : GetWordClasses())
-        for (Line line = kind.index.GetLine(0); !line.empty();
-             line = kind.index.GetLine(kind.index.GetOffset(line) + line.size() + 1)) {
+    for (const WordClass& wordClass : GetWordClasses())
+        for (Line line = wordClass.index.GetLine(0); !line.empty();
+             line = wordClass.index.GetLine(wordClass.index.GetOffset(line) + line.size() + 1)) {
             // The licence at the top is indented, and has no first word.
             const Line key = WordReader{line}.ReadWord();
-            if (const IndexEntry entry = FindEntry(key); entry.senseCount > 0 && entry.kind == &kind)
+            if (const IndexEntry entry = FindEntry(key); entry.senseCount > 0 && entry.wordClass == &wordClass)
                 for (const Sense& sense : SelectSenses(entry))
                     visit(DecodeWord(key), sense);
         }

@@ -37,25 +37,25 @@ std::vector<Meaning> FindInSampleVocabulary(const QString& word, const QString& 
 }
 
 bool IsStopWord(const QString& word) {
-    static const QStringList fillers =
+    static const QStringList stopWords =
         QStringLiteral(
             "the and with from into onto over under near for her his its their our this that are was has have "
             "while during against between through some very out off der die das und mit ein eine von auf")
             .split(' ');
-    return word.size() < 3 || fillers.contains(word) || word[0].isDigit();
+    return word.size() < 3 || stopWords.contains(word) || word[0].isDigit();
 }
 
 } // namespace
 
 std::vector<Meaning> LookUp(const QString& keyword, const QString& locale) {
     const QString text = keyword.simplified().toLower();
-    if (const auto made = FindInSampleVocabulary(text, locale); !made.empty())
-        return made;
+    if (const auto sampleMeanings = FindInSampleVocabulary(text, locale); !sampleMeanings.empty())
+        return sampleMeanings;
     // One meaning of several is asked for by its whole text.
     const QString word = text.section(Dictionary::QualifierSeparator.toString(), 0, 0);
     for (const QString& form : Dictionary::GetBaseForms(word)) {
-        if (const auto made = FindInSampleVocabulary(form, locale); !made.empty() && word == text)
-            return made;
+        if (const auto sampleMeanings = FindInSampleVocabulary(form, locale); !sampleMeanings.empty() && word == text)
+            return sampleMeanings;
         std::vector<Meaning> meanings;
         for (const auto& sense : Dictionary::FindSenses(form))
             if (word == text || sense.text.toLower() == text)
@@ -80,29 +80,29 @@ QJsonObject LookUpAsJson(const QStringList& keywords, const QString& locale) {
 }
 
 std::vector<Meaning> SuggestTerms(const QString& phrase, const QString& locale) {
-    static const QRegularExpression gap(QStringLiteral(R"([^\p{L}\p{N}'-]+)"));
-    const QStringList words = phrase.toLower().split(gap, Qt::SkipEmptyParts);
+    static const QRegularExpression separators(QStringLiteral(R"([^\p{L}\p{N}'-]+)"));
+    const QStringList words = phrase.toLower().split(separators, Qt::SkipEmptyParts);
     std::vector<Meaning> suggestions;
     const auto add = [&](const Meaning& meaning) {
         if (suggestions.size() < MaxSuggestions && std::ranges::count(suggestions, meaning.id, &Meaning::id) == 0)
             suggestions.push_back(meaning);
     };
-    QStringList wider;
-    for (qsizetype at = 0; at < words.size(); ++at)
+    QStringList broaderWords;
+    for (qsizetype start = 0; start < words.size(); ++start)
         // "golden retriever" is one thing.
-        for (qsizetype length = std::min<qsizetype>(3, words.size() - at); length > 0; --length) {
-            const QString text = words.mid(at, length).join(' ');
-            const auto meanings = IsStopWord(words[at + length - 1]) ? std::vector<Meaning>() : LookUp(text, locale);
+        for (qsizetype length = std::min<qsizetype>(3, words.size() - start); length > 0; --length) {
+            const QString text = words.mid(start, length).join(' ');
+            const auto meanings = IsStopWord(words[start + length - 1]) ? std::vector<Meaning>() : LookUp(text, locale);
             if (meanings.empty())
                 continue;
             std::ranges::for_each(meanings, add);
             if (const auto senses = Dictionary::FindSenses(meanings[0].text.toLower());
                 meanings.size() == 1 && !senses.empty())
-                wider << Dictionary::GetBroaderWords(senses[0]);
-            at += length - 1;
+                broaderWords << Dictionary::GetBroaderWords(senses[0]);
+            start += length - 1;
             break;
         }
-    for (const QString& word : wider)
+    for (const QString& word : broaderWords)
         if (const auto meanings = LookUp(word, locale); meanings.size() == 1)
             add(meanings[0]);
     return suggestions;

@@ -29,7 +29,7 @@ AgencyAnswer Accounting::Answer(const AgencyRequest& request) {
     if (path == EntryPath)
         return MakePageAnswer("Accounting", "<p>Welcome.");
     if (path == ProfilePath)
-        return Profile(*site);
+        return MakeProfilePage(*site);
     if (path == PeriodsPath) {
         QJsonArray entries;
         for (const auto& [month, file] : GetContributorData(*site).statements)
@@ -46,8 +46,9 @@ AgencyAnswer Accounting::Answer(const AgencyRequest& request) {
         return MakeJsonAnswer(QJsonObject{{"Status", "OK"}, {"contracts", QJsonArray{contract}}});
     }
     if (path == SummaryPath) {
-        const QByteArray& file = Statement(*site, QDate::fromString(FormValue(request.rawQuery, u"date"), Qt::ISODate),
-                                           FormValue(request.rawQuery, u"contract"));
+        const QByteArray& file =
+            GetStatement(*site, QDate::fromString(FormValue(request.rawQuery, u"date"), Qt::ISODate),
+                         FormValue(request.rawQuery, u"contract"));
         return MakePageAnswer("Summary", QStringLiteral("<p>Licences: %1").arg(file.count('\n') - 1));
     }
     if (path != ExportPath)
@@ -56,7 +57,7 @@ AgencyAnswer Accounting::Answer(const AgencyRequest& request) {
     if (form("summary") != "False" || form("report") != "royalties"
         || (form("format") != "txt" && form("format") != "pdf"))
         throw HttpError(400, "There is no such report.");
-    const QByteArray& file = Statement(*site, {form("year").toInt(), form("month").toInt(), 1}, form("contract"));
+    const QByteArray& file = GetStatement(*site, {form("year").toInt(), form("month").toInt(), 1}, form("contract"));
     if (form("format") == "pdf")
         throw HttpError(404, "This statement was never printed.");
     return {200, file, {{"Content-Type", "text/plain; charset=utf-8"}}};
@@ -70,21 +71,21 @@ AgencyAnswer Accounting::SignIn(const AgencyRequest& request) {
     return answer;
 }
 
-AgencyAnswer Accounting::Profile(AgencySite site) {
-    const ContributorData& books = GetContributorData(site);
+AgencyAnswer Accounting::MakeProfilePage(AgencySite site) {
+    const ContributorData& data = GetContributorData(site);
     const PortalAccount& account = server_.GetService<Portal>()->Account(site);
     QString page;
     for (const auto& [name, value] :
          {std::pair("name", account.Name()), {"number", account.id}, {"since", "2016"}, {"payment", "Bank transfer"}})
         page += QStringLiteral("<p><span id=\"profile-%1\">%2</span>").arg(name, value.toHtmlEscaped());
     page += "<table>";
-    for (size_t kind = 0; kind < books.royaltyRates.size(); ++kind)
-        page += "<tr><td class=\"ytd-downloads\">" + QLocale(QLocale::English).toString(books.downloads[kind])
-                + "</td><td class=\"royalty-rate\">" + QString::number(books.royaltyRates[kind]) + "%</td>";
+    for (size_t kind = 0; kind < data.royaltyRates.size(); ++kind)
+        page += "<tr><td class=\"ytd-downloads\">" + QLocale(QLocale::English).toString(data.downloads[kind])
+                + "</td><td class=\"royalty-rate\">" + QString::number(data.royaltyRates[kind]) + "%</td>";
     return MakePageAnswer("Profile", page + "</table>");
 }
 
-const QByteArray& Accounting::Statement(AgencySite site, QDate day, const QString& contract) {
+const QByteArray& Accounting::GetStatement(AgencySite site, QDate day, const QString& contract) {
     const auto& statements = GetContributorData(site).statements;
     const auto found = statements.find({day.year(), day.month(), 1});
     if (found == statements.end() || contract != ContractID(site))

@@ -44,8 +44,8 @@ public:
 
 private:
     AgencyAnswer SignIn(const AgencyRequest& request);
-    AgencyAnswer Profile(AgencySite site);
-    const QByteArray& Statement(AgencySite site, QDate day, const QString& contract);
+    AgencyAnswer MakeProfilePage(AgencySite site);
+    const QByteArray& GetStatement(AgencySite site, QDate day, const QString& contract);
 
     AgencyServer& server_;
     std::array<ContributorData, 2> contributorData_;

@@ -52,7 +52,7 @@ AgencyAnswer BrandSite::AnswerAsQuarrin(const AgencyRequest& request, const QStr
     if (path == AssetsPath) {
         for (const QString& id : FormValue(request.rawQuery, u"ids").split(','))
             if (const auto work = library->Find(brand_, id))
-                assets << Details(*work);
+                assets << MakeDetails(*work);
         return MakeJsonAnswer(assets);
     }
     for (const LibraryBoard& board : library->boards)
@@ -74,7 +74,7 @@ AgencyAnswer BrandSite::AnswerAsLumbre(const AgencyRequest& request, const QStri
     return MakeJsonAnswer(QJsonObject{{"id", work.lumbreID}, {"master_id", work.masterID}, {"title", work.title}});
 }
 
-QJsonObject BrandSite::Details(const PublishedWork& work) {
+QJsonObject BrandSite::MakeDetails(const PublishedWork& work) {
     QJsonObject addresses;
     for (const auto& [name, size] : {std::pair("thumb612", 612), {"comp", 507}, {"comp1024", 1024}, {"thumb256", 256}})
         for (const bool watermarked : {false, true})

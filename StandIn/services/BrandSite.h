@@ -14,7 +14,7 @@ public:
 private:
     AgencyAnswer AnswerAsQuarrin(const AgencyRequest& request, const QString& path);
     AgencyAnswer AnswerAsLumbre(const AgencyRequest& request, const QString& path);
-    QJsonObject Details(const PublishedWork& work);
+    QJsonObject MakeDetails(const PublishedWork& work);
 
     /// By its master ID or, on the second brand's site, by its number there. Throws a Refusal when there is none.
     PublishedWork GetWork(const QString& id);

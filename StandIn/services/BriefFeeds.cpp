@@ -12,7 +12,7 @@ namespace Velmora {
 
 namespace {
 
-QJsonObject BulletedList(const char* name, const QStringList& entries) {
+QJsonObject MakeBulletedList(const char* name, const QStringList& entries) {
     QJsonArray bullets;
     for (const QString& entry : entries)
         bullets << QJsonObject{{"bulletType", "text"}, {"bodyText", entry}};
@@ -68,8 +68,8 @@ QJsonObject BriefFeeds::ToJson(const FeedBrief& brief) const {
     const QJsonObject english{
         {"title", brief.title},
         {"summary", brief.summary},
-        {"bulletedLists", QJsonArray{BulletedList("whatWeNeed", brief.needs),
-                                     BulletedList(ServiceProtocol::Feed::RegionsList, brief.regions)}},
+        {"bulletedLists", QJsonArray{MakeBulletedList("whatWeNeed", brief.needs),
+                                     MakeBulletedList(ServiceProtocol::Feed::RegionsList, brief.regions)}},
     };
     QJsonObject json{{"id", brief.id},
                      {"meId", brief.meID},

@@ -5,19 +5,19 @@
 namespace Velmora {
 
 ColorHistogram::ColorHistogram(const QImage& picture) {
-    constexpr int Edge = 32;
-    constexpr double Pixel = 1.0 / (Edge * Edge);
-    const QImage small = picture.scaled(Edge, Edge, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    constexpr int EdgeLength = 32;
+    constexpr double PixelShare = 1.0 / (EdgeLength * EdgeLength);
+    const QImage small = picture.scaled(EdgeLength, EdgeLength, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
     for (int y = 0; y < small.height(); ++y)
         for (int x = 0; x < small.width(); ++x) {
             const QColor colour = small.pixelColor(x, y).toHsv();
             const bool isGrey = colour.hsvSaturation() < 40 || colour.value() < 32;
             // Red lies in the middle of the first hue, not on both sides of a border.
             const int hue = (colour.hsvHue() + 180 / Hues) % 360 * Hues / 360;
-            const int place =
+            const int bin =
                 isGrey ? Hues * Shades + colour.value() * Greys / 256 : hue * Shades + colour.value() * Shades / 256;
-            shares_[y < Edge / 2 ? 0 : 1][place] += Pixel;
-            shares_[2][place] += Pixel;
+            shares_[y < EdgeLength / 2 ? 0 : 1][bin] += PixelShare;
+            shares_[2][bin] += PixelShare;
         }
 }
 

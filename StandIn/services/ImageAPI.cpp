@@ -42,9 +42,10 @@ QStringList ParseIDs(const AgencyRequest& request) {
     return ids;
 }
 
-int ParseNumber(const AgencyRequest& request, const char* name, int usual, int most) {
-    const int number = request.query.hasQueryItem(name) ? FormValue(request.rawQuery, QString(name)).toInt() : usual;
-    if (number < 1 || number > most)
+int ParseNumber(const AgencyRequest& request, const char* name, int defaultValue, int maxValue) {
+    const int number =
+        request.query.hasQueryItem(name) ? FormValue(request.rawQuery, QString(name)).toInt() : defaultValue;
+    if (number < 1 || number > maxValue)
         throw HttpError(400, QStringLiteral("The parameter %1 is out of range.").arg(name));
     return number;
 }
@@ -56,18 +57,18 @@ QList<T> GetPage(const AgencyRequest& request, const QList<T>& all) {
 }
 
 /// Only what was asked for, and always the ID.
-QJsonObject SelectRequestedFields(const AgencyRequest& request, const QJsonObject& whole) {
-    QJsonObject chosen{{"id", whole["id"]}};
+QJsonObject SelectRequestedFields(const AgencyRequest& request, const QJsonObject& allFields) {
+    QJsonObject selected{{"id", allFields["id"]}};
     for (const QString& field : FormValue(request.rawQuery, u"fields").split(',', Qt::SkipEmptyParts)) {
-        if (!whole.contains(field))
+        if (!allFields.contains(field))
             throw HttpError(400, QStringLiteral("There is no field \"%1\" here.").arg(field));
-        if (!whole[field].isNull())
-            chosen[field] = whole[field];
+        if (!allFields[field].isNull())
+            selected[field] = allFields[field];
     }
-    return chosen;
+    return selected;
 }
 
-QString OtherKind(const QString& kind) {
+QString GetOtherKind(const QString& kind) {
     return kind == ImageKind ? VideoKind : ImageKind;
 }
 
@@ -102,7 +103,7 @@ AgencyAnswer ImageAPI::Answer(const AgencyRequest& request) {
     if (path.startsWith(ArtistsPath) && (rest == ImageKind || rest == VideoKind))
         return MakeJsonAnswer(FindByArtist(call, rest));
     if (path.section('/', 0, 0) == BoardsPath)
-        return MakeJsonAnswer(Boards(call, rest));
+        return MakeJsonAnswer(GetBoards(call, rest));
     throw HttpError(404, "There is no such address.");
 }
 
@@ -130,7 +131,7 @@ QJsonObject ImageAPI::FindByIDs(const Call& call, const QString& kind) {
             missing << id;
     QJsonObject answer{{kind, found}, {kind + "_not_found", missing}};
     if (options.addsEmptyListOfOtherKind)
-        answer[OtherKind(kind)] = answer[OtherKind(kind) + "_not_found"] = QJsonArray();
+        answer[GetOtherKind(kind)] = answer[GetOtherKind(kind) + "_not_found"] = QJsonArray();
     return RemoveEmptyListsIfSet(answer);
 }
 
@@ -176,14 +177,14 @@ QJsonObject ImageAPI::SearchByImage(const Call& call) {
         ranked.emplace(upload->GetSimilarity(histograms_.at(id)), id);
     }
     // What lags far behind the best would only water down the keywords.
-    QStringList alike;
-    for (const auto& [likeness, id] : ranked)
-        if (likeness >= std::max(0.2, 0.7 * ranked.begin()->first))
-            alike << id;
-    return MakeResultPage(call, ImageKind, alike);
+    QStringList similarIDs;
+    for (const auto& [similarity, id] : ranked)
+        if (similarity >= std::max(0.2, 0.7 * ranked.begin()->first))
+            similarIDs << id;
+    return MakeResultPage(call, ImageKind, similarIDs);
 }
 
-QJsonObject ImageAPI::Boards(const Call& call, const QString& id) {
+QJsonObject ImageAPI::GetBoards(const Call& call, const QString& id) {
     const auto library = server_.GetService<Library>();
     const QString user = server_.GetService<TokenService>()->GetTokenOwner(call.request, call.brand).user;
     QList<const LibraryBoard*> boards;
@@ -212,7 +213,7 @@ QJsonObject ImageAPI::MakeResultPage(const Call& call, const QString& kind, cons
         hits << MakeHit(call, *library->Find(call.brand, id));
     QJsonObject answer{{"result_count", masterIDs.size()}, {kind, hits}};
     if (options.addsEmptyListOfOtherKind)
-        answer[OtherKind(kind)] = QJsonArray();
+        answer[GetOtherKind(kind)] = QJsonArray();
     return RemoveEmptyListsIfSet(answer);
 }
 

@@ -43,7 +43,7 @@ private:
     QJsonObject Search(const Call& call, const QString& segment);
     QJsonObject SearchByImage(const Call& call);
     void StoreUpload(const AgencyRequest& request);
-    QJsonObject Boards(const Call& call, const QString& id);
+    QJsonObject GetBoards(const Call& call, const QString& id);
 
     /// The page of these works that is asked for.
     QJsonObject MakeResultPage(const Call& call, const QString& kind, const QStringList& masterIDs);

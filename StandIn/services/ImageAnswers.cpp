@@ -21,7 +21,7 @@ constexpr Rendition ImageRenditions[] = {{CompSize, 612, true},  {CompSize, 612,
                                          {Size1024, 1024, true}, {Size2048, 2048, true}, {ThumbSize, 170, false}};
 constexpr Rendition VideoRenditions[] = {{VideoSize, 640, true}, {VideoSize, 640, false}, {CompSize, 640, true}};
 
-QJsonArray Renditions(const Library& library, const PublishedWork& work) {
+QJsonArray MakeRenditions(const Library& library, const PublishedWork& work) {
     QJsonArray all;
     for (const auto& [name, size, watermarked] :
          work.isVideo ? std::span<const Rendition>(VideoRenditions) : ImageRenditions)
@@ -40,7 +40,7 @@ std::pair<const char*, const char*> GetCollection(const PublishedWork& work, Age
     return {BriselCollection, "Brisel"};
 }
 
-QJsonObject BoardAsset(Library& library, const LibraryBoard& board, const QString& masterID) {
+QJsonObject MakeBoardAsset(Library& library, const LibraryBoard& board, const QString& masterID) {
     const auto work = library.Find(board.brand, masterID);
     QJsonArray sizes;
     for (const auto& [name, size] : {std::pair(CompSize, 612), {ThumbSize, 170}})
@@ -87,7 +87,7 @@ QJsonObject MakeHit(Library& library, const PublishedWork& work, AgencySite bran
         {"keywords", keywords},
         {"referral_destinations",
          QJsonArray{QJsonObject{{"site_name", site}, {"uri", library.PageAddress(brand, work.masterID)}}}},
-        {"display_sizes", Renditions(library, work)},
+        {"display_sizes", MakeRenditions(library, work)},
         {"download_sizes",
          QJsonArray{QJsonObject{{"frame_size", QStringLiteral("%1x%2").arg(size.width()).arg(size.height())}}}},
     };
@@ -104,7 +104,7 @@ QJsonObject MakeBoard(Library& library, const LibraryBoard& board, bool withAsse
         {"name", board.name},
         {"description", board.description},
         {"asset_count", board.masterIDs.size()},
-        {"hero_asset", board.masterIDs.isEmpty() ? QJsonValue() : BoardAsset(library, board, board.masterIDs[0])},
+        {"hero_asset", board.masterIDs.isEmpty() ? QJsonValue() : MakeBoardAsset(library, board, board.masterIDs[0])},
         {"permissions", QJsonObject{{"can_add_assets", true}, {"can_delete_board", !board.invited}}},
         {"board_relationship", board.invited ? InvitedBoard : "owned"},
         {"date_created", TimeAsJson(board.created)},
@@ -114,7 +114,7 @@ QJsonObject MakeBoard(Library& library, const LibraryBoard& board, bool withAsse
         QJsonArray assets;
         for (const QString& id : board.masterIDs)
             if (!onlyOnSale || library.Find(board.brand, id))
-                assets << BoardAsset(library, board, id);
+                assets << MakeBoardAsset(library, board, id);
         answer["assets"] = assets;
     }
     return answer;

@@ -87,8 +87,8 @@ LibraryBoard& Library::Add(LibraryBoard board) {
 std::optional<PublishedWork> Library::Find(AgencySite brand, const QString& masterID) {
     std::optional<PublishedWork> work;
     const auto portal = server_.GetService<Portal>();
-    if (const auto own = works_.find(masterID); own != works_.end())
-        work = own->second;
+    if (const auto publishedHere = works_.find(masterID); publishedHere != works_.end())
+        work = publishedHere->second;
     else if (const auto* found = portal->FindByMasterID(masterID);
              found && found->state == PortalContribution::State::Published)
         work = FromPortal(portal->GetBatchContaining(found->id), *found);
@@ -105,13 +105,13 @@ QStringList Library::GetSearchableIDs(AgencySite brand, bool videos, const QStri
             ids << id;
     for (const AgencySite site : {AgencySite::Lumbre, AgencySite::Quarrin})
         if (isWanted({.site = site})) {
-            const PortalBatch* looked = nullptr;
-            bool fits = false;
+            const PortalBatch* lastBatch = nullptr;
+            bool isRequestedKind = false;
             server_.GetService<Portal>()->ForEachPublished(site,
                                                            [&](const PortalBatch& batch, const auto& contribution) {
-                                                               if (std::exchange(looked, &batch) != &batch)
-                                                                   fits = IsVideo(batch) == videos;
-                                                               if (fits)
+                                                               if (std::exchange(lastBatch, &batch) != &batch)
+                                                                   isRequestedKind = IsVideo(batch) == videos;
+                                                               if (isRequestedKind)
                                                                    ids << contribution.masterID;
                                                            });
         }
@@ -126,13 +126,13 @@ QString Library::GetArtistName(const PublishedWork& work, AgencySite brand) {
 }
 
 QByteArray Library::Picture(const PublishedWork& work, int size, bool watermarked) {
-    const QByteArray whole = !work.contributionID.isEmpty()
-                                 ? server_.GetService<Portal>()->Picture(work.contributionID, size)
-                             : !work.file.isEmpty() ? Thumbnails::MakeFromFile(work.file, size)
-                                                    : QByteArray();
-    if (!whole.isEmpty() && !watermarked)
-        return whole;
-    QImage image = whole.isEmpty() ? work.pixels : QImage::fromData(whole);
+    const QByteArray original = !work.contributionID.isEmpty()
+                                    ? server_.GetService<Portal>()->Picture(work.contributionID, size)
+                                : !work.file.isEmpty() ? Thumbnails::MakeFromFile(work.file, size)
+                                                       : QByteArray();
+    if (!original.isEmpty() && !watermarked)
+        return original;
+    QImage image = original.isEmpty() ? work.pixels : QImage::fromData(original);
     if (image.isNull()) {
         image = QImage(3, 2, QImage::Format_RGB32);
         image.fill(Qt::gray);

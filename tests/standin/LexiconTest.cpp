@@ -8,7 +8,7 @@ namespace {
 
 using StandInLexicon = StandInTest;
 
-std::string TextsOf(const std::vector<Lexicon::Meaning>& meanings) {
+std::string JoinTexts(const std::vector<Lexicon::Meaning>& meanings) {
     QStringList texts;
     for (const auto& meaning : meanings)
         texts << meaning.text;
@@ -31,8 +31,8 @@ TEST_F(StandInLexicon, FindsTheMeaningsOfAKeyword) {
         {"灯台", ""},
     };
     for (const auto& [keyword, texts] : cases)
-        EXPECT_EQ(TextsOf(Lexicon::LookUp(keyword, "en")), texts);
-    EXPECT_EQ(TextsOf(Lexicon::LookUp("strand", "de")), "Strand");
+        EXPECT_EQ(JoinTexts(Lexicon::LookUp(keyword, "en")), texts);
+    EXPECT_EQ(JoinTexts(Lexicon::LookUp("strand", "de")), "Strand");
     EXPECT_EQ(Lexicon::LookUp("strand", "de").at(0).id, Lexicon::LookUp("beach", "en").at(0).id);
     EXPECT_EQ(Lexicon::LookUp("red", "en").at(0).id, 62184);
 }
@@ -72,7 +72,7 @@ TEST_F(StandInLexicon, AnswersLookupsAndSuggestionsOverTheWire) {
     QStringList suggested;
     for (const QJsonValue term :
          CallPortal("GET", "keywords/suggestions?submission_type=lumbre_photo&phrase=The+golden+retriever+and+tulips")
-             .List())
+             .ToArray())
         suggested << term["term"].toString();
     EXPECT_EQ(suggested.mid(0, 2), (QStringList{"golden retriever", "tulip"}));
     EXPECT_TRUE(suggested.contains("retriever"));

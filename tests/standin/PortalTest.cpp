@@ -104,7 +104,7 @@ TEST_F(StandInPortal, TellsBesideASuccessWhatItDidNotTake) {
     EXPECT_EQ(reply["errors"].toObject().keys(), QStringList{"headline"});
     EXPECT_EQ(reply["headline"], "灯台 at dusk");
     EXPECT_EQ(reply["caption"], "Dusk");
-    EXPECT_TRUE(CallPortal("GET", "batches/" + batchID_ + "/contributions").List().at(0)["errors"].isObject());
+    EXPECT_TRUE(CallPortal("GET", "batches/" + batchID_ + "/contributions").ToArray().at(0)["errors"].isObject());
     EXPECT_TRUE(WriteMetadata()["errors"].isUndefined());
 }
 
@@ -220,7 +220,7 @@ TEST_F(StandInPortal, ListsReviewsThatAreUnderWayAndGoesOnWithThem) {
                             .listsOpenReviews = true,
                             .reopensReviews = true};
     UploadAndSubmit();
-    const auto reviews = [&] { return CallPortal("GET", "batches/" + batchID_ + "/reviews").List(); };
+    const auto reviews = [&] { return CallPortal("GET", "batches/" + batchID_ + "/reviews").ToArray(); };
     EXPECT_EQ(CallPortal("GET", GetContributionPath())["status"], "queued");
     const QJsonValue begun = reviews()[0];
     EXPECT_EQ(begun["status"], "awaiting_review");
@@ -282,7 +282,7 @@ TEST_F(StandInPortal, LetsWhatCameBackBeReplacedAndResubmitted) {
     UploadAndSubmit();
     GetPortal()->Review(contributionID_, Verdict::Revise);
     EXPECT_EQ(CallPortal("GET", "batches/" + batchID_)["revisable_contributions_count"], 1);
-    const QJsonValue review = CallPortal("GET", "batches/" + batchID_ + "/reviews").List().at(0);
+    const QJsonValue review = CallPortal("GET", "batches/" + batchID_ + "/reviews").ToArray().at(0);
     EXPECT_EQ(review["status"], "to_revise");
     EXPECT_EQ(review["review_revision_reasons"][0]["contribution_review_id"], review["id"].toString().toInt());
 
@@ -351,7 +351,7 @@ TEST_F(StandInPortal, PagesALargePastWithTheLatestFirst) {
     EXPECT_EQ(QSet(ids.begin(), ids.end()).size(), 200);
     EXPECT_TRUE(std::ranges::is_sorted(times, std::greater()));
     QMap<QString, int> states;
-    for (const QJsonValue contribution : CallPortal("GET", "batches/" + ids[0] + "/contributions").List())
+    for (const QJsonValue contribution : CallPortal("GET", "batches/" + ids[0] + "/contributions").ToArray())
         ++states[contribution["status"].toString()];
     EXPECT_EQ(states, (QMap<QString, int>{{"published", 80}, {"rejected", 10}, {"revisable", 10}}));
     const Reply oneMore = CallPortal("POST", "contributions",

@@ -12,7 +12,7 @@ namespace {
 
 class ServicesTest : public StandInTest {
 protected:
-    Reply Images(const QString& path, QJsonObject headers = {}, const QByteArray& upload = {}) {
+    Reply CallImageAPI(const QString& path, QJsonObject headers = {}, const QByteArray& upload = {}) {
         const QJsonObject usual{{"Api-Key", keys_.Lumbre.ApiKey}, {"Accept-Language", "en"}};
         for (const QString& name : usual.keys())
             if (!headers.contains(name))
@@ -20,7 +20,7 @@ protected:
         return Send(upload.isEmpty() ? "GET" : "PUT", agency_->Address("images/" + path), upload, headers);
     }
 
-    QString Token(const Deployment::Client& client, const QString& password) {
+    QString RequestToken(const Deployment::Client& client, const QString& password) {
         const auto form = HttpBody::Form({{"client_id", client.ID},
                                           {"client_secret", client.Secret},
                                           {"grant_type", "password"},
@@ -43,10 +43,10 @@ TEST_F(ServicesTest, TheImageSearchFindsOtherViewsOfTheSameSubjectFirst) {
             {.title = photo.title, .pixels = read.emplace_back(photo.ReadImage(160))});
     for (int motif = 0; motif < count; ++motif) {
         QBuffer jpeg;
-        ASSERT_TRUE(SamplePhoto::Variation(read[motif], 4 * count).save(&jpeg, "JPG")) << photos[motif].file;
-        ASSERT_EQ(Images("search/uploads/a.jpg", {{"Content-Type", "image/jpeg"}}, jpeg.data()).status, 200);
+        ASSERT_TRUE(SamplePhoto::MakeVariation(read[motif], 4 * count).save(&jpeg, "JPG")) << photos[motif].file;
+        ASSERT_EQ(CallImageAPI("search/uploads/a.jpg", {{"Content-Type", "image/jpeg"}}, jpeg.data()).status, 200);
         const QString address = QUrl::toPercentEncoding(agency_->Address("images/search/uploads/a.jpg"));
-        const QJsonArray hits = Images("search/by-image?fields=title&image_url=" + address)["images"].toArray();
+        const QJsonArray hits = CallImageAPI("search/by-image?fields=title&image_url=" + address)["images"].toArray();
         EXPECT_EQ(hits.at(0)["title"].toString(), photos[motif].title);
         EXPECT_LT(hits.size(), count / 2);
     }
@@ -60,13 +60,13 @@ TEST_F(ServicesTest, WhatThePortalAcceptsGoesOnSale) {
         if (contribution.state == PortalContribution::State::Published)
             accepted << contribution.masterID;
     }
-    const Reply byIDs = Images("images?fields=artist&ids=" + all.join(','));
+    const Reply byIDs = CallImageAPI("images?fields=artist&ids=" + all.join(','));
     EXPECT_EQ(byIDs["images"].toArray().size(), accepted.size());
     EXPECT_EQ(byIDs["images_not_found"].toArray().size(), 2);
     EXPECT_EQ(byIDs["images"][0].toObject().keys(), QStringList({"artist", "id"}));
 
     const QString artist = byIDs["images"][0]["artist"].toString();
-    const Reply page = Images("artists/images?fields=display_sizes&page=2&page_size=3&artist_name=" + artist);
+    const Reply page = CallImageAPI("artists/images?fields=display_sizes&page=2&page_size=3&artist_name=" + artist);
     EXPECT_EQ(page["result_count"].toInt(), accepted.size());
     EXPECT_EQ(page["images"][0]["id"].toString(), accepted[3]);
     EXPECT_FALSE(QImage::fromData(Send("GET", page["images"][0]["display_sizes"][0]["uri"].toString()).body).isNull());
@@ -74,9 +74,9 @@ TEST_F(ServicesTest, WhatThePortalAcceptsGoesOnSale) {
 
 TEST_F(ServicesTest, TheImageAPIRefusesWhatTheRealOneWould) {
     const QString id = agency_->GetService<Library>()->Publish({.isVideo = true});
-    EXPECT_EQ(Token(keys_.Lumbre, "wrong"), "");
-    const QString own = "Bearer " + Token(keys_.Lumbre, TokenService::Password);
-    const QString foreign = "Bearer " + Token(keys_.Quarrin, TokenService::Password);
+    EXPECT_EQ(RequestToken(keys_.Lumbre, "wrong"), "");
+    const QString own = "Bearer " + RequestToken(keys_.Lumbre, TokenService::Password);
+    const QString foreign = "Bearer " + RequestToken(keys_.Quarrin, TokenService::Password);
     const std::tuple<QString, QJsonObject, int> cases[] = {
         {"videos?ids=" + id, {}, 200},
         {"videos?ids=" + id, {{"Api-Key", "guess"}}, 403},
@@ -91,7 +91,7 @@ TEST_F(ServicesTest, TheImageAPIRefusesWhatTheRealOneWould) {
         {"boards/b1", {{"Authorization", own}}, 404},
     };
     for (const auto& [path, headers, status] : cases)
-        EXPECT_EQ(Images(path, headers).status, status) << path.toStdString();
+        EXPECT_EQ(CallImageAPI(path, headers).status, status) << path.toStdString();
 }
 
 } // namespace

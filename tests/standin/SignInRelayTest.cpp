@@ -9,7 +9,7 @@ namespace {
 class StandInRelay : public StandInTest {
 protected:
     /// The answer's bundle, or only the status of a refusal.
-    QJsonObject Step(QStringView path, QJsonObject bundle) {
+    QJsonObject CallRelay(QStringView path, QJsonObject bundle) {
         const auto& all = Deployment::Current().passphrases;
         const auto machine = Relay::Machine::Current();
         const auto [code, member, out, back, proofs] =
@@ -41,23 +41,23 @@ protected:
 TEST_F(StandInRelay, SignsInOnlyAfterTheClickAndRenewsAfterARestart) {
     Start(GetTempPath("agency"));
     const QString state = "a+b/c==";
-    EXPECT_EQ(Step(Relay::PagePath, {{"F1", state}, {"F15", "forged"}}).value("status"), 403);
-    const QString page = Step(Relay::PagePath, {{"F1", state}}).value("F4").toString();
+    EXPECT_EQ(CallRelay(Relay::PagePath, {{"F1", state}, {"F15", "forged"}}).value("status"), 403);
+    const QString page = CallRelay(Relay::PagePath, {{"F1", state}}).value("F4").toString();
     const QString link =
         QString(Send("GET", page).body).section("href='", 2, 2).section('\'', 0, 0).replace("&amp;", "&");
-    EXPECT_FALSE(Step(Relay::TokenPath, {{"F1", state}}).contains("F6"));
+    EXPECT_FALSE(CallRelay(Relay::TokenPath, {{"F1", state}}).contains("F6"));
 
     EXPECT_EQ(Send("GET", page.section('?', 0, 0) + link).status, 200);
-    EXPECT_FALSE(Step(Relay::TokenPath, {{"F1", "another"}}).contains("F6"));
-    const QJsonObject given = Step(Relay::TokenPath, {{"F1", state}});
+    EXPECT_FALSE(CallRelay(Relay::TokenPath, {{"F1", "another"}}).contains("F6"));
+    const QJsonObject given = CallRelay(Relay::TokenPath, {{"F1", state}});
 
     Start(GetTempPath("agency"));
     const QJsonObject stored{{"F7", given["F7"]}, {"F10", given["F10"]}};
-    signIn_ = {given["F10"].toString(), {}, Step(Relay::RenewPath, stored).value("F6").toString()};
+    signIn_ = {given["F10"].toString(), {}, CallRelay(Relay::RenewPath, stored).value("F6").toString()};
     EXPECT_EQ(CallPortal("GET", "accounts/me")["domain"], "quarrin.example");
 
     agency_->GetService<SignInRelay>()->renewsApiKeys = true;
-    const QJsonObject renewed = Step(Relay::RenewPath, stored);
+    const QJsonObject renewed = CallRelay(Relay::RenewPath, stored);
     signIn_.token = renewed["F6"].toString();
     EXPECT_EQ(CallPortal("GET", "accounts/me").status, 401);
     signIn_.apiKey = renewed["F10"].toString();
@@ -65,7 +65,7 @@ TEST_F(StandInRelay, SignsInOnlyAfterTheClickAndRenewsAfterARestart) {
 
     agency_->GetService<SignInRelay>()->RevokeAllTokens();
     EXPECT_EQ(CallPortal("GET", "accounts/me").status, 401);
-    EXPECT_EQ(Step(Relay::RenewPath, stored).keys(), (QStringList{"F15", "F2"}));
+    EXPECT_EQ(CallRelay(Relay::RenewPath, stored).keys(), (QStringList{"F15", "F2"}));
 }
 
 } // namespace

@@ -24,7 +24,7 @@ protected:
 
         QJsonValue operator[](const char* name) const { return QJsonDocument::fromJson(body).object().value(name); }
 
-        QJsonArray List() const { return QJsonDocument::fromJson(body).array(); }
+        QJsonArray ToArray() const { return QJsonDocument::fromJson(body).array(); }
     };
 
     StandInTest() {
@@ -47,9 +47,9 @@ protected:
             request.setRawHeader(name.toLatin1(), headers[name].toString().toLatin1());
         const std::unique_ptr<QNetworkReply> reply(network_.sendCustomRequest(request, method, body));
         EXPECT_TRUE(RunUntil([&] { return reply->isFinished(); }));
-        const bool brokeOff = reply->error() == QNetworkReply::RemoteHostClosedError;
-        return {brokeOff ? 0 : reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt(), reply->readAll(),
-                reply->rawHeader("ETag")};
+        const bool isConnectionLost = reply->error() == QNetworkReply::RemoteHostClosedError;
+        return {isConnectionLost ? 0 : reply->attribute(QNetworkRequest::HttpStatusCodeAttribute).toInt(),
+                reply->readAll(), reply->rawHeader("ETag")};
     }
 
     Reply CallPortal(const QByteArray& method, const QString& path, const QJsonObject& body = {}) {
@@ -83,9 +83,9 @@ protected:
     /// Returns its entry for the completion.
     QJsonObject SendPart(int part, const QByteArray& bytes) {
         const Reply target = AuthorizePart(part, bytes);
-        const Reply stored = Send("PUT", target["upload_url"].toString(), bytes, target["headers"].toObject());
-        EXPECT_EQ(stored.status, 200) << stored.body.toStdString();
-        return {{"part_number", part}, {"etag", QString(stored.etag)}};
+        const Reply answer = Send("PUT", target["upload_url"].toString(), bytes, target["headers"].toObject());
+        EXPECT_EQ(answer.status, 200) << answer.body.toStdString();
+        return {{"part_number", part}, {"etag", QString(answer.etag)}};
     }
 
     Reply CompleteFile(const QJsonArray& etags) {

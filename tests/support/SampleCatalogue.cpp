@@ -181,9 +181,9 @@ void SampleCatalogue::MakePictures(int assets) const {
         if (scaled.isNull())
             continue;
         for (int number = motif; number < assets; number += motifs)
-            SavePictures(SamplePhoto::Variation(scaled, number), assets_[number]);
+            SavePictures(SamplePhoto::MakeVariation(scaled, number), assets_[number]);
         for (const QUuid& brief : FindBriefsWithMotif(size_t(motif)))
-            SavePictures(SamplePhoto::Variation(scaled, motif + 7 * motifs), brief);
+            SavePictures(SamplePhoto::MakeVariation(scaled, motif + 7 * motifs), brief);
     }
 }
 
