@@ -13,14 +13,15 @@ namespace Velmora {
 class AgencyServer;
 class SelfSignedCertificate;
 
-/// The sockets of an AgencyServer. It lives on the server's thread.
+/// Accepts the connections of an AgencyServer, on the server's thread.
 ///
-/// Written by hand, since the HTTP servers that one can install know only how to answer well.
+/// This class parses HTTP itself: the available HTTP server libraries can't send the broken answers that tests need.
 class AgencyListener : public QObject {
 public:
     explicit AgencyListener(AgencyServer& server) : server_(server) {}
 
-    /// Returns the port, or 0 and the failure.
+    /// Listens at this port, or at a free one if `port` is 0. Returns the port. If it can't listen, returns 0 and sets
+    /// `failure`.
     quint16 Listen(quint16 port, QString& failure);
     quint16 ListenSecurely(const std::shared_ptr<SelfSignedCertificate>& certificate, QString& failure);
     void SendHeldAnswers();
@@ -29,16 +30,18 @@ public:
 private:
     using Time = std::chrono::steady_clock;
 
-    /// What has come in on a connection and is no whole request yet.
+    /// The data of a connection that doesn't form a complete request yet.
     struct ConnectionState {
         QByteArray bytes = {};
+        /// The header of the next request. Its body hasn't arrived completely.
         std::optional<AgencyRequest> request = {};
         qsizetype bodySize = 0;
         Time::time_point requestStartedAt = {};
-        /// On this connection.
+        /// How many requests this connection has sent.
         int requestCount = 0;
     };
 
+    /// An answer that is sent only when the test calls AgencyServer::SendHeldAnswers.
     struct HeldAnswer {
         QPointer<QTcpSocket> socket;
         QByteArray method;
@@ -46,7 +49,8 @@ private:
     };
 
     quint16 StartServer(QTcpServer* tcp, quint16 port, QString& failure);
-    /// How long the line would still need for an exchange of so many bytes.
+    /// Returns how long to wait before sending an answer, so that the connection seems as slow as Throttle demands.
+    /// `bytes` is the size of the request and its answer.
     std::chrono::milliseconds GetDelay(Time::time_point startedAt, qsizetype bytes);
     void ReadRequests(QTcpSocket* socket, ConnectionState& connection);
     static bool ReadRequestHeader(ConnectionState& connection);
@@ -56,6 +60,7 @@ private:
     std::vector<std::shared_ptr<SelfSignedCertificate>> certificates_;
     double bytesPerSecond_ = 0;
     std::chrono::milliseconds latency_ = {};
+    /// When the simulated connection will have transferred all large messages so far.
     Time::time_point bandwidthFreeAt_;
     std::vector<HeldAnswer> heldAnswers_;
 };

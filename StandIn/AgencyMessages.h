@@ -6,25 +6,26 @@
 
 namespace Velmora {
 
-/// What the stand-in was sent.
+/// A request to the stand-in.
 struct AgencyRequest {
     QByteArray method = {};
-    /// Decoded and without the slash in front: "backend/events".
+    /// The decoded path without its first slash, such as "backend/events".
     QString path = {};
     QUrlQuery query = {};
     HttpHeaders headers = {};
     QByteArray body = {};
-    /// As it came, for lists whose items may hold their separator.
+    /// The query before decoding. Services need it to split a list at its commas, because the items may contain encoded
+    /// commas.
     QByteArray rawQuery = {};
 };
 
-/// What it answers, in good order or as a service in trouble would.
+/// An answer of the stand-in. It can also be one of a service that fails.
 struct AgencyAnswer {
     enum class Delivery {
         Complete,
         /// The connection ends in the middle of the body.
         CutOff,
-        /// Nothing comes until AgencyServer::Release, and this answer then.
+        /// The answer is sent only when the test calls AgencyServer::SendHeldAnswers.
         HeldBack,
     };
 
@@ -56,8 +57,8 @@ struct AgencyAnswer {
     static AgencyAnswer Nonsense() { return {.body = "<html>\xff\xfe It works! {]", .headers = {{"ETag", ""}}}; }
 };
 
-/// What can go wrong with one request. With the first three its service never sees it, whatever the caller may think;
-/// with the others the service does its work, and the caller doesn't learn of it.
+/// A failure of a single request. With the first three, the service never gets the request. With the others, the
+/// service carries it out, but the program doesn't get the result.
 enum class ServiceFault {
     Unavailable,
     Unauthorized,
@@ -69,7 +70,8 @@ enum class ServiceFault {
     EmptyObject
 };
 
-/// One outside service. It lives under the first part of the path. The server lets one request in at a time.
+/// The simulation of one outside service. AgencyServer selects it by the first part of the request's path, and never
+/// calls it for two requests at once.
 class AgencyService {
 public:
     virtual ~AgencyService() = default;

@@ -44,7 +44,7 @@ void AgencyServer::RedirectClientsTo(const QString& address) {
     const auto defaultOrigin =
         QUrl(Deployment::Read(text).addresses.Backend).resolved(QUrl(QStringLiteral("/"))).toEncoded();
     Deployment::SetCurrent(Deployment::Read(QByteArray(text).replace(defaultOrigin, address.toLatin1())));
-    // Clients that exist already know the former addresses.
+    // The clients read the addresses only when they are created, so destroy the existing ones.
     Singletons::DestroyAll();
 }
 
@@ -124,7 +124,7 @@ AgencyAnswer AgencyServer::HandleRequest(const AgencyRequest& request) {
         return answer;
     case ServiceFault::CutOff:
         answer.delivery = AgencyAnswer::Delivery::CutOff;
-        // An answer without a body would be whole all the same.
+        // An answer without a body would arrive completely, so send half of another body.
         return answer.body.isEmpty() ? AgencyAnswer::CutOff() : answer;
     case ServiceFault::Nonsense:
         return AgencyAnswer::Nonsense();

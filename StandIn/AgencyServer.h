@@ -14,78 +14,85 @@ namespace Velmora {
 
 class AgencyListener;
 
-/// The other side of every wire: one HTTP server on this machine that speaks as the outside services do. It has a
-/// thread of its own, so a test may wait for it and ask it from the main thread.
+/// The stand-in: an HTTP server on this machine that simulates all outside services. It runs on its own thread, so a
+/// test can wait for its answers and call its functions on the main thread.
 ///
 ///     AgencyServer agency;
-///     agency.Deploy();
-///     agency.Answer("backend/events", AgencyAnswer::Fail(), 2); // twice, then as usual
+///     agency.RedirectClients();
+///     agency.SetAnswer("backend/events", AgencyAnswer::Unavailable(), 2); // The third request succeeds.
 ///     …
 ///     EXPECT_EQ(agency.CountRequests("backend/events"), 3);
 class AgencyServer {
 public:
     using Handler = std::function<AgencyAnswer(const AgencyRequest&)>;
 
-    /// Without a port it takes a free one. With a folder, its services keep their state there, and it doesn't note what
-    /// it is sent: it may run for days. Throws Exception when it can't listen.
+    /// Listens at this port, or at a free one if `port` is 0. If there is a folder, the services store their data
+    /// there. The server then doesn't record its requests, since it may run for days. Throws Exception if it can't
+    /// listen.
     explicit AgencyServer(quint16 port = 0, QString folder = {});
     ~AgencyServer();
 
-    /// Unless it is 0, a connection that has served so many requests serves one more, and ends without its answer.
+    /// After this number of answers, a connection accepts one more request and closes without answering it. 0 means no
+    /// limit.
     std::atomic<int> maxAnswersPerConnection = 0;
 
-    /// The address of a path here.
+    /// Returns the URL of this path on the server.
     QString Address(const QString& path = {}) const;
 
-    /// Has all addresses that it gives lead to this port, where a test stands before it.
+    /// Makes Address return URLs with this port. Tests use it to put a proxy between the program and the server.
     void SetProxyPort(quint16 port) { port_ = port; }
 
-    /// Where services keep their state. Empty: only in memory.
+    /// Returns the folder in which the services store their data. It is empty if they only keep their data in memory.
     QString Folder() const { return folder_; }
 
-    /// Makes every client speak to this server, and else as deployment.json says.
+    /// Makes the program send all its requests to this server.
     void RedirectClients() const { RedirectClientsTo(Address()); }
 
-    /// Deploy for a server in another process.
+    /// Does the same for a server in another process.
     static void RedirectClientsTo(const QString& address);
 
-    /// What paths that start so are answered from now on, in place of their service; the latest rule holds. It is used
-    /// up after so many times.
+    /// Sets the answer to all requests whose paths begin with `pathPrefix`. Their service doesn't get these requests.
+    /// If several answers match, the server sends the one that was set last. With `times`, the answer is only sent that
+    /// often.
     void SetAnswer(const QString& pathPrefix, Handler handler, int times = -1);
     void SetAnswer(const QString& pathPrefix, AgencyAnswer answer, int times = -1);
 
-    /// Spoils the nth request from now, counted from 1, of those whose paths start so, and then so many in a row. The
-    /// program's reports of events don't count. It takes the place of an earlier disturbance.
+    /// Makes requests fail, beginning with the nth from now on. Only requests whose paths begin with `pathPrefix`
+    /// count, and never the program's reports to the backend. `times` is the number of requests that fail. There is
+    /// only one fault at a time: a new call replaces the previous one.
     void InjectFault(int nth, ServiceFault fault, const QString& pathPrefix = {}, int times = 1);
 
-    /// The request that it struck first, as "PUT portal/api/…". Empty while the nth has not come.
+    /// Returns the first request that failed because of InjectFault, such as "PUT portal/api/batches/7". Returns an
+    /// empty string if none has failed yet.
     QString GetFaultyRequest() const;
 
-    /// Makes all connections share one line of this speed, whose answers come so much later. 0, 0: as fast as can be.
+    /// Simulates a slow connection, which all clients share. The latency is added to each answer. 0 and 0 switch the
+    /// simulation off.
     void Throttle(double bytesPerSecond, int latencyMilliseconds);
 
     struct SecurePort {
         QString address;
-        /// The digest of its public key, as deployment.json lists them.
+        /// The digest of the server's public key, in the format of `pins` in deployment.json.
         QString pin;
-        /// A PEM file of the certificate, which signs itself.
+        /// A PEM file with the server's self-signed certificate.
         QString certificatePath;
     };
 
-    /// Listens over TLS too, at a free port and with a new key.
+    /// Also listens over TLS, at a free port and with a new key.
     SecurePort ListenSecurely();
 
-    /// Lets the services speak for themselves again.
+    /// Removes everything that SetAnswer and InjectFault have set.
     void ClearAnswersAndFaults();
 
-    /// Sends the answers that were held back.
+    /// Sends the answers that ServiceFault::Stall and AgencyAnswer::Stall have held back.
     void SendHeldAnswers();
 
-    /// What came in so far for paths that start so, in its order. The large bodies that the storage took are left out.
+    /// Returns all recorded requests whose paths begin with `pathPrefix`, in the order of their arrival. A PUT request
+    /// of more than 1 MB has lost its body, which saves memory.
     std::vector<AgencyRequest> Requests(const QString& pathPrefix = {}) const;
     int CountRequests(const QString& pathPrefix) const;
 
-    /// Holds the server still until the end of the statement.
+    /// Gives access to a service. The server answers no requests as long as this object exists.
     template <typename Service>
     struct LockedService {
         std::unique_lock<std::recursive_mutex> lock;
@@ -94,7 +101,8 @@ public:
         Service* operator->() const { return &service; }
     };
 
-    /// One thing of a service: `agency.The<Portal>()->ReviewAll()`. Don't wait for the program in that statement.
+    /// Returns a service, for a single call: `agency.GetService<Portal>()->ReviewAll()`. Never wait for the program
+    /// while the result exists, since the server can't answer it.
     template <typename Service>
     LockedService<Service> GetService() {
         std::unique_lock lock(mutex_);
@@ -104,8 +112,9 @@ public:
         throw Exception("The stand-in has no such service");
     }
 
-    /// Looks into a service, from a test or from another service:
-    /// `agency.Ask<Backend>([](Backend& backend) { return backend.Events(); })`.
+    /// Calls a function with a service, and returns its result. The server answers no requests meanwhile.
+    ///
+    ///     const auto events = agency.UseService<Backend>([](Backend& backend) { return backend.Events(); });
     template <typename Service>
     auto UseService(auto action) {
         const auto locked = GetService<Service>();
@@ -115,6 +124,7 @@ public:
 private:
     friend class AgencyListener;
 
+    /// An answer that a test has set with SetAnswer.
     struct AnswerRule {
         QString pathPrefix;
         Handler handler;
@@ -122,7 +132,7 @@ private:
     };
 
     struct InjectedFault {
-        /// So many requests pass before it strikes.
+        /// How many requests succeed before the first one fails.
         int requestsBefore = 0;
         int times = 0;
         ServiceFault fault = {};
@@ -130,10 +140,10 @@ private:
         QString faultyRequest = {};
     };
 
-    /// All services, by the first part of their paths.
+    /// Creates all services. The keys are the first parts of their paths.
     static std::map<QString, std::shared_ptr<AgencyService>> MakeServices(AgencyServer& server);
 
-    /// On the server's thread.
+    /// Answers a request. AgencyListener calls this on the server's thread.
     AgencyAnswer HandleRequest(const AgencyRequest& request);
     void RecordRequest(const AgencyRequest& request);
     AgencyAnswer HandleWithoutFault(const AgencyRequest& request);
@@ -141,7 +151,7 @@ private:
     std::optional<ServiceFault> ConsumeFault(const AgencyRequest& request);
 
     const QString folder_;
-    /// Services may ask one another.
+    /// This mutex is recursive because services call each other.
     mutable std::recursive_mutex mutex_;
     std::map<QString, std::shared_ptr<AgencyService>> services_;
     std::vector<AnswerRule> answerRules_;

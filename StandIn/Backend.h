@@ -11,8 +11,7 @@ namespace Velmora {
 
 class AgencyServer;
 
-/// The product's own backend. It reads the events that the program reports, knows the latest versions, and relays
-/// sign-ins.
+/// Our own backend (VL). It receives the program's reports, announces new versions and relays sign-ins.
 class Backend : public AgencyService {
 public:
     struct Event {
@@ -20,10 +19,10 @@ public:
         QString content;
     };
 
-    /// What it tells of the latest versions: `versions["ReleaseVersion"] = "1.2.0"`.
+    /// The answer to a request for the latest versions: `versions["ReleaseVersion"] = "1.2.0"`.
     QJsonObject versions;
 
-    /// Hears of each event, on the stand-in's thread.
+    /// Called with each received report, on the server's thread.
     std::function<void(const Event&)> onEventReceived;
 
     explicit Backend(AgencyServer& server) : server_(server) {}

@@ -19,7 +19,7 @@ namespace {
 
 using Key = std::unique_ptr<EVP_PKEY, decltype(&EVP_PKEY_free)>;
 
-/// The key that the program of the same build trusts.
+/// Reads the private key with which updates are signed. The program of the same build has its public key.
 Key ReadSigningKey() {
     const QByteArray pem = ReadWholeFile(QStringLiteral(VELMORA_SIGNING_KEY));
     const std::unique_ptr<BIO, decltype(&BIO_free)> file(BIO_new_mem_buf(pem.constData(), int(pem.size())), BIO_free);
@@ -54,7 +54,7 @@ void BlobStore::PutRuntimeItem(const QString& key, int version, const QByteArray
 }
 
 void BlobStore::PutVocabulary(const Terms::Vocabulary& vocabulary, const Language& language) {
-    // The first numbers belong to other things.
+    // The program looks for the vocabularies under the keys "td3", "td4" and so on.
     PutRuntimeItem(QStringLiteral("td%1").arg(language.Index + 3), 1,
                    SampleVocabulary::MakeTermDataFile(vocabulary, language));
 }
@@ -68,7 +68,8 @@ void BlobStore::PutSampleVocabulary() {
 
 void BlobStore::PutUpdate(const QString& version, const QByteArray& program) {
     const QString name = "velmora-linux-" + version;
-    // Whoever packs it elsewhere keeps no Unix modes.
+    // The archive doesn't mark the program as executable, as if it had been packed on Windows. Velmora must cope with
+    // that.
     PutSigned("updates/" + name + ".zip", MakeZip({{name.toUtf8() + ".run", program}}));
 }
 
@@ -88,7 +89,7 @@ void BlobStore::PutSigned(const QString& path, const QByteArray& archive) {
 
 QByteArray MakeZip(const std::vector<ZipEntry>& entries) {
     zip_source_t* target = zip_source_buffer_create(nullptr, 0, 0, nullptr);
-    // Closing the archive would free it.
+    // zip_close frees the buffer unless somebody else uses it. It is read below.
     zip_source_keep(target);
     zip_t* archive = zip_open_from_source(target, ZIP_TRUNCATE, nullptr);
     for (const auto& [name, contents, mode] : entries) {

@@ -6,23 +6,25 @@
 
 namespace Velmora {
 
-/// The product's blob store. It offers this machine's own video tools, as the first version, and what a test puts in.
+/// Our file store (AZU). It offers the video tools that are installed on this machine. Tests can add other files.
 class BlobStore : public AgencyService {
 public:
     BlobStore();
 
     AgencyAnswer Answer(const AgencyRequest& request) override;
 
-    /// Offers a file under an item's full key: `blob.Put("txt01", 3, text)`.
+    /// Offers a file that the program downloads at run time: `blob.PutRuntimeItem("txt01", 3, text)`. The key of a
+    /// video tool ends with its platform, such as "ffml" for Linux.
     void PutRuntimeItem(const QString& key, int version, const QByteArray& file);
 
-    /// Offers a vocabulary to those who have its language as their keyword language.
+    /// Offers a vocabulary to users who have chosen this language for their keywords.
     void PutVocabulary(const Terms::Vocabulary& vocabulary, const Language& language);
 
-    /// Offers the made vocabulary, in each language that it has.
+    /// Offers the SampleVocabulary in English and German.
     void PutSampleVocabulary();
 
-    /// Offers a version of the program for Linux, such as "1.2.0". Backend::versions makes it known.
+    /// Offers a version of the program, such as "1.2.0". The program only looks for it if Backend::versions announces
+    /// this version.
     void PutUpdate(const QString& version, const QByteArray& program);
 
     AZU::RuntimeItems& Index() { return index_; }
@@ -31,17 +33,19 @@ private:
     void PutSigned(const QString& path, const QByteArray& archive);
 
     AZU::RuntimeItems index_;
-    /// By their paths.
+    /// The offered files, by their paths.
     QMap<QString, QByteArray> files_;
 };
 
-/// A ZIP archive of some files: name, contents and, for what is no plain file, its Unix type and permissions.
+/// An entry of a ZIP archive. If its name ends with a slash, it is a folder. `mode` has the Unix file type and
+/// permissions.
 struct ZipEntry {
     QByteArray name;
     QByteArray contents = {};
     quint32 mode = 0100644;
 };
 
+/// Returns a ZIP archive with these entries.
 QByteArray MakeZip(const std::vector<ZipEntry>& entries);
 
 } // namespace Velmora

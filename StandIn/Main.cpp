@@ -22,7 +22,7 @@ namespace {
 
 using namespace Velmora;
 
-/// The program tells its failures to its maker. Under ./run that is whoever looks at the terminal.
+/// Prints the failures that the program reports to the backend. Developers see them in the terminal of `./run`.
 void PrintFailure(const Backend::Event& event) {
     static const QString names = Util::FileReadAllText(QStringLiteral(VELMORA_SOURCE "/Shared/runtime/AppEvent.h"));
     constexpr int FirstInformation = 4000;
@@ -35,8 +35,8 @@ void PrintFailure(const Backend::Event& event) {
 
 } // namespace
 
-/// The stand-in for all outside services, at the address where the program looks for them: `agency FOLDER`.
-/// `agency --account FOLDER` only prepares the folder in which the program will keep its data folder.
+/// `agency FOLDER` runs the stand-in, at the address at which the program expects the outside services.
+/// `agency --account FOLDER` only creates an account for the program, whose data folder will be in FOLDER.
 int main(int argc, char** argv) {
     const QCoreApplication application(argc, argv);
     const bool createsAccount = argc == 3 && std::string_view(argv[1]) == "--account";
@@ -56,7 +56,7 @@ int main(int argc, char** argv) {
         AgencyServer agency(quint16(QUrl(Deployment::Current().addresses.Backend).port()), folder);
         agency.UseService<BlobStore>([](BlobStore& blob) { blob.PutSampleVocabulary(); });
         const QString statements = QDir::cleanPath(folder + "/../statements");
-        // Some show in the past that is made next.
+        // Switch on the options first, since some of them change the sample data.
         for (const ServiceOption& option : ServiceOption::EnableFromEnvironment(agency))
             std::cout << "The portal " << option.description << '\n';
         AddSamplePortfolio(agency, statements);
@@ -64,7 +64,8 @@ int main(int argc, char** argv) {
         agency.GetService<Portal>()->options.autoReviewDelaySeconds = 20;
         agency.GetService<Backend>()->onEventReceived = PrintFailure;
         std::cout << "The stand-in for the outside services is at " << qPrintable(agency.Address()) << std::endl;
-        // The dictionary's terms take a moment, in which the program is served already.
+        // Add the large vocabulary last. Creating it takes a while, and the server already answers the program
+        // meanwhile.
         const QByteArray termData =
             SampleVocabulary::MakeTermDataFile(Lexicon::GetVocabulary(), Refs::Languages().DefaultLanguage());
         agency.GetService<BlobStore>()->PutRuntimeItem("td3", 2, termData);

@@ -4,7 +4,7 @@
 
 namespace Velmora {
 
-/// The product's own web site: the pages that the program opens in the browser.
+/// Our own web site, with the pages that the program opens in the browser.
 class ProductSite : public AgencyService {
 public:
     AgencyAnswer Answer(const AgencyRequest& request) override;

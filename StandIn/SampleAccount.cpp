@@ -17,7 +17,8 @@ void MakeSampleAccount() {
     for (const auto site : {&AdminFields::LUMBRE, &AdminFields::QUARRIN})
         admin.SetCredentials(site, TokenService::User, TokenService::Password);
     admin.Change([](AdminFields& f) { f.Flags.Set(AdminFlag::SyncBoards, true); });
-    // The ordinary save reports to a desktop, and there is none here.
+    // The usual way of saving reports its errors to the desktop application, which isn't running here. So write the
+    // file directly.
     QSaveFile file(admin.CurPath());
     if (!file.open(QIODevice::WriteOnly) || file.write(admin.BeginSave()()) < 0 || !file.commit())
         throw Exception(file.fileName() + ": " + file.errorString());

@@ -2,8 +2,9 @@
 
 namespace Velmora {
 
-/// Gives a data folder without an account the one of a contributor from the days when the preferences took the sites'
-/// user names and passwords. Only such an account gets boards. In all else it is new, and not signed in.
+/// Creates an account in a data folder that has none. The account isn't signed in yet, but it has user names and
+/// passwords for both of the agency's sites. Users can't enter these any more, and without them the program doesn't
+/// fetch boards.
 void MakeSampleAccount();
 
 } // namespace Velmora

@@ -23,19 +23,20 @@ namespace Velmora {
 
 namespace {
 
-/// The first pictures are older than the portal, and only the portfolio's import finds them.
+/// These pictures are on sale, but not on the portal. The program finds them only when it imports the portfolio.
 constexpr int PicturesOutsideBatches = 96;
 constexpr int BatchCount = 12, PicturesPerBatch = 16;
 constexpr int PictureCount = PicturesOutsideBatches + BatchCount * PicturesPerBatch;
 constexpr int BatchAgesInDays[BatchCount] = {1150, 1020, 880, 730, 590, 450, 330, 210, 24, 15, 6, 1};
-/// The batches that hold other work than photos. The older pictures have none: the program proposes the type of the
-/// latest batch for a new one, and that is one which the portfolio's import made.
+/// The positions of the batches that don't contain ordinary photos. The pictures outside batches are all photos, so
+/// that the import of the portfolio puts them into a batch of photos. This is then the latest batch, whose type the
+/// program proposes for the user's next one.
 constexpr int VideoBatches[] = {1, 5}, IllustrationBatch = 2, EditorialBatch = 3;
 
 struct SampleBoard {
     const char* name;
     const char* description;
-    /// Places among the photos.
+    /// The positions of the board's photos in SamplePhoto::All().
     std::vector<int> photoIndexes;
     bool invited = false;
 };
@@ -52,10 +53,11 @@ const SampleBoard SampleBoards[] = {
 struct SampleBrief {
     const char* title;
     const char* summary;
+    /// The items of this list are separated by semicolons, and those of `regions`, too.
     const char* needs;
     const char* regions;
     int photoIndex;
-    /// Days from today. None that ends is always needed.
+    /// When the brief starts and ends, in days from today. If `endsInDays` is 0, the brief has no end.
     int startsInDays, endsInDays;
     const char* contentTypes = "stills,video";
     const char* models = "none";
@@ -90,7 +92,8 @@ constexpr SampleBrief SampleBriefs[] = {
 class SamplePortfolioBuilder {
 public:
     explicit SamplePortfolioBuilder(AgencyServer& server) : server_(server), folder_(server.Folder() + "/past") {
-        // All is counted from the first start, so that statements stay what they were when they were imported.
+        // All dates are relative to the first start. Otherwise the statements would change with each start, and differ
+        // from those that the user has already imported.
         const QString file = folder_ + "/past.json";
         QJsonObject state = LoadState(file);
         isFirstStart_ = state.isEmpty();
@@ -147,7 +150,8 @@ private:
     static std::vector<PublishedWork::Keyword> FindTerms(const SamplePhoto& photo) {
         std::vector<PublishedWork::Keyword> terms;
         for (const QString& keyword : QString(photo.keywords).split(','))
-            // Which of several meanings a photo shows, no dictionary knows.
+            // Skip a keyword whose first meaning has a qualifier, as in "crane - wading bird". The dictionary doesn't
+            // know which meaning the photo shows.
             if (const auto meanings = Lexicon::LookUp(keyword, "en");
                 !meanings.empty() && !meanings[0].text.contains(Dictionary::QualifierSeparator))
                 if (const QString id = QString::number(meanings[0].id);
@@ -225,7 +229,7 @@ private:
                           .closed = BatchAgesInDays[batchIndex] > 30,
                           .createdAt = day};
         for (int i = 0; i < PicturesPerBatch; ++i) {
-            // Each begins with another subject, which becomes its cover.
+            // Begin each batch with another photo, because the program shows the first one as the batch's cover.
             const int pictureNumber = first + (i + 5 * batchIndex) % PicturesPerBatch;
             batch.contributions.push_back(MakeContribution(MakeWork(site, pictureNumber, day), pictureNumber,
                                                            BatchKind::GetForType(batch.Type())));
@@ -256,7 +260,7 @@ private:
                                                 .created = firstStart_.addDays(-(days -= 90))});
     }
 
-    /// They move on with the calendar, so that some are always open.
+    /// Adds briefs whose dates are relative to today, so that some of them are always open.
     void AddBriefs(const std::vector<PublishedWork>& works) {
         const QDateTime today = AgencyNow().date().startOfDay(Qt::UTC);
         for (const SampleBrief& brief : SampleBriefs)
@@ -298,14 +302,14 @@ private:
     const QString folder_;
     bool isFirstStart_ = false;
     QDateTime firstStart_;
-    /// Of each photo.
+    /// The terms of each photo in SamplePhoto::All().
     std::vector<std::vector<PublishedWork::Keyword>> keywordsByPhoto_;
 };
 
 } // namespace
 
 void AddSamplePortfolio(AgencyServer& server, const QString& statementsFolder) {
-    // Who asks meanwhile waits, and doesn't see half of it.
+    // Block all requests until everything exists. Otherwise the program could get half of it.
     const auto portalLock = server.GetService<Portal>();
     SamplePortfolioBuilder builder(server);
     for (const AgencySite site : {AgencySite::Lumbre, AgencySite::Quarrin})

@@ -6,9 +6,11 @@ namespace Velmora {
 
 class AgencyServer;
 
-/// Gives the contributors of both sites a working life to come back to: a portfolio of real photos, batches with
-/// their reviews, boards, briefs, and three years of royalty statements. The server must have a folder. What the portal
-/// keeps there is made only once; the statements are written to `statementsFolder` for the user to drop on the window.
+/// Creates sample data for the contributors of both sites: a portfolio of real photos, batches with reviews, boards,
+/// briefs, and royalty statements of three years. The server must have a folder.
+///
+/// The portal stores its batches, so only the first start creates them. The statements are written to
+/// `statementsFolder`, from where the user can drop them on the program's window.
 void AddSamplePortfolio(AgencyServer& server, const QString& statementsFolder);
 
 } // namespace Velmora

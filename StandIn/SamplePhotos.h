@@ -6,36 +6,38 @@
 
 namespace Velmora {
 
-/// A real photo, and what a photographer would write about it.
+/// A real photo, with the texts that a photographer would write about it.
+///
+/// The stand-in needs more pictures than there are photos. So each photo serves for several pictures: with 24 photos,
+/// the pictures 0, 24 and 48 are variations of the first one.
 struct SamplePhoto {
-    /// Under /usr/share/backgrounds, where the packages mate-backgrounds and lomiri-wallpapers-16.04 put it.
+    /// The path in /usr/share/backgrounds. The packages mate-backgrounds and lomiri-wallpapers-16.04 install the photos
+    /// there.
     const char* file;
     const char* title;
     const char* description;
-    /// In lower case, with commas between.
+    /// The keywords in lower case, separated by commas.
     const char* keywords;
 
     static std::span<const SamplePhoto> All();
 
-    /// Null on a machine that lacks it.
+    /// Reads the photo and scales it to fit a square of this size. Returns a null image if the photo isn't installed.
     QImage ReadImage(int size) const;
-
-    // Any number of pictures is made of them: number N shows photo N modulo their count.
 
     static QString GetTitle(int pictureNumber);
 
-    /// A part of the photo, now and then mirrored, so that no two pictures of a series look the same.
+    /// Crops the photo, and sometimes mirrors it, so that the pictures of a photo look different.
     static QImage MakeVariation(const QImage& photo, int pictureNumber);
 };
 
-/// A place where photos were taken.
+/// A place where sample pictures were taken.
 struct SampleTrip {
-    /// Its ISO code.
+    /// The ISO code of the country.
     const char* country;
     const char* city;
     const char* province;
 
-    /// The trips come round again.
+    /// Returns a trip for any number. After the last trip, the list starts again.
     static const SampleTrip& GetByNumber(int number);
 };
 

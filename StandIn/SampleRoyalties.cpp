@@ -11,11 +11,12 @@ namespace Velmora {
 
 namespace {
 
-/// A way in which licences are sold, with its share of a hundred sales and its fees in dollars.
+/// A type of licence that customers buy. The fees are in dollars.
 struct LicenseType {
+    /// How many of a hundred sales have this type.
     int salesPercent;
     const char* product;
-    /// None: the contributor's own.
+    /// The site that sells the licence. Null means the contributor's own site.
     const char* site;
     int minFee, maxFee;
     int royaltyPercent = 25;
@@ -36,7 +37,8 @@ constexpr LicenseType LicenseTypes[] = {
     {1, "Custom Licence", "quarrin.example", 250, 700, 25, "Book cover, Europe"},
 };
 
-/// Those who buy most come first. States are in lower case.
+/// The countries and US states of the buyers. The first ones buy most. Only names of states begin with a lower-case
+/// letter.
 constexpr const char* Buyers[] = {
     "california", "Germany",  "new york",  "United Kingdom", "France",        "texas",   "Netherlands", "Japan",
     "Canada",     "illinois", "Australia", "Spain",          "Italy",         "Sweden",  "washington",  "Switzerland",
@@ -44,11 +46,11 @@ constexpr const char* Buyers[] = {
     "Austria",    "Mexico",   "Belgium",   "New Zealand",    "South Africa",  "Finland",
 };
 
-/// In percent of a usual month.
+/// How many works are sold from January to December, in percent of an average month.
 constexpr int SalesPercentByMonth[] = {95, 105, 125, 115, 105, 90, 75, 78, 110, 120, 112, 70};
 
 constexpr int USTaxPercent = 15;
-/// How many pictures a clip costs.
+/// A licence for a video costs as much as this number of licences for photos.
 constexpr int ClipPriceFactor = 3;
 
 const LicenseType& GetLicenseType(int percentile) {
@@ -101,7 +103,7 @@ QByteArray MakeRoyaltyStatement(const Accounting& accounting, const PortalAccoun
         if (work.submitted.date() < month)
             onSale.push_back(&work);
     QRandomGenerator random(quint32(month.toJulianDay()) * 2 + quint32(account.site));
-    // Few sell most.
+    // Prefer low indexes, since a few works and buyers account for most sales.
     const auto pickIndex = [&](size_t count, double skew) {
         return size_t(std::pow(random.generateDouble(), skew) * double(count));
     };

@@ -6,8 +6,8 @@ namespace Velmora {
 
 class Accounting;
 
-/// The file of a month's royalty statement as the accounting writes it, with sales of those works that were on sale by
-/// then. The same arguments give the same file.
+/// Returns the royalty statement of a month, as the agency's accounting writes it. It contains sales of the works that
+/// were on sale before this month. The sales are random, but the same arguments always lead to the same file.
 QByteArray MakeRoyaltyStatement(const Accounting& accounting, const PortalAccount& account,
                                 const std::vector<PublishedWork>& portfolio, QDate month);
 

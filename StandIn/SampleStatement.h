@@ -6,22 +6,22 @@
 
 namespace Velmora {
 
-/// A royalty statement's file as the agency delivers it: tab-separated, a line for each sale, and on each the totals of
-/// the contract. What a line doesn't say is as in every other line.
+/// Writes a royalty statement as the agency does: a tab-separated file with a line for each sale. Each line repeats the
+/// totals of the whole statement. AddSale fills in a default value for each column that the test doesn't name.
 ///
 ///     SampleStatement july;
-///     july.Add({{"AssetNumber", "1100000013"}, {"GrossRoyalty", "1.25"}});
-///     july.WriteTo(Folder("july.txt"));
+///     july.AddSale({{"AssetNumber", "1100000013"}, {"GrossRoyalty", "1.25"}});
+///     july.WriteTo(GetTempPath("july.txt"));
 class SampleStatement {
 public:
     using Cells = std::map<QString, QString>;
 
-    /// Statements of the second brand's subscriptions tell no days of sale.
+    /// Creates a statement without sales. Those of the type Connect have no column for the day of a sale.
     explicit SampleStatement(StatementType type = StatementType::Regular);
 
     void AddSale(const Cells& cells);
 
-    /// Any line, as it stands.
+    /// Adds a line exactly as it is. It needn't be valid.
     void AddLine(const QString& line) { lines_ << line; }
 
     void RemoveColumn(const QString& column);

@@ -12,9 +12,10 @@ using enum KeywordSuggestionType;
 
 struct TermGroup {
     TermCategory category;
-    /// The cue card whose terms these are. None: they have numbers of their own.
+    /// The list of keyword suggestions that contains these terms. The program has fixed IDs for them. Terms without
+    /// such a list get new IDs.
     std::optional<KeywordSuggestionType> card;
-    /// `English=German`, with commas between, those that customers search for most first.
+    /// The terms as `English=German`, separated by commas. The most popular ones come first.
     const char* words;
 };
 
@@ -157,13 +158,13 @@ constexpr TermGroup TermGroups[] = {
      "teamwork=Teamarbeit,success=Erfolg,creativity=Kreativität,tradition=Tradition,celebration=Feier,"
      "environment=Umwelt,sustainability=Nachhaltigkeit,friendship=Freundschaft,strength=Stärke,speed=Geschwindigkeit,"
      "time=Zeit,music=Musik,art=Kunst,luxury=Luxus,hiking=Wandern,cooking=Kochen,reading=Lesen,playing=Spielen"},
-    // Words of which the dictionary knows fewer meanings than photographers do.
+    // The dictionary lacks some meanings of this word, so list all of them here.
     {TermCategory::Subject, std::nullopt,
      "jaguar - big cat=Jaguar - Raubkatze,jaguar - sports car=Jaguar - Sportwagen,"
      "jaguar - Aztec warrior=Jaguar - Aztekenkrieger"},
 };
 
-/// The terms that the color suggestions name.
+/// The terms of the suggestions for colours. Their IDs are fixed in the program.
 constexpr std::pair<qint32, const char*> Colors[] = {
     {95563, "aquamarine=Aquamarin"},
     {70958, "beige=Beige"},
@@ -213,7 +214,7 @@ std::vector<SampleVocabulary::Entry> MakeEntries() {
     std::vector<SampleVocabulary::Entry> entries;
     QSet<qint32> ids;
     const auto add = [&](qint32 id, const QString& words, TermCategory category, qsizetype popularity) {
-        // Some terms are on two cards.
+        // Some terms are in two lists of suggestions.
         if (!ids.contains(id))
             entries.push_back({id, words.section('=', 0, 0), words.section('=', 1), category, quint8(popularity)});
         ids << id;

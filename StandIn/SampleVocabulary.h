@@ -4,8 +4,8 @@
 
 namespace Velmora {
 
-/// A small vocabulary: keywords as photographers use them, in English and German. Every cue card of
-/// the keyword suggestions has its terms here, and so have the colors.
+/// A small vocabulary with the keywords that photographers use, in English and German. It contains all terms of the
+/// program's keyword suggestions.
 class SampleVocabulary {
 public:
     struct Entry {
@@ -17,10 +17,11 @@ public:
 
     static const std::vector<Entry>& Entries();
 
-    /// In English, or in German when `language` is the German one.
+    /// Returns the German terms for German, and the English ones for any other language.
     static Terms::Vocabulary GetForLanguage(const Language& language);
 
-    /// The file that brings a vocabulary to the program. That of the default language tells more.
+    /// Returns the file in which the program downloads a vocabulary. Only the file of the default language contains
+    /// categories and popularity, because they are the same in all languages.
     static QByteArray MakeTermDataFile(const Terms::Vocabulary& vocabulary, const Language& language);
 };
 

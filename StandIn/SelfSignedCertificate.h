@@ -4,7 +4,7 @@
 
 namespace Velmora {
 
-/// A new key, and a certificate for 127.0.0.1 that it signs itself.
+/// A new key, and a self-signed certificate for 127.0.0.1.
 class SelfSignedCertificate {
 public:
     SelfSignedCertificate();
@@ -13,10 +13,10 @@ public:
 
     const QByteArray& KeyPem() const { return keyPem_; }
 
-    /// The SHA-256 digest of its public key, in Base64.
+    /// The SHA-256 digest of the public key, in Base64.
     const QString& Pin() const { return pin_; }
 
-    /// A file with Pem, for a client to trust.
+    /// The path of a file that contains Pem(). Clients can add it to the certificates that they trust.
     QString Path() const { return file_.fileName(); }
 
 private:

@@ -7,16 +7,17 @@ namespace Velmora {
 
 class AgencyServer;
 
-/// A habit that a service may have, for trials that choose several at random.
+/// Something that the real services do only sometimes, such as confirming files late. Tests with random actions switch
+/// on several options at once.
 struct ServiceOption {
-    /// What "the portal …" does.
+    /// What the portal does with this option. The text continues a sentence that begins with "The portal".
     const char* description;
     void (*Enable)(AgencyServer&);
 
     static std::span<const ServiceOption> All();
 
-    /// Begins those that the variable HABITS names: "all", or by their places in that list, as in "0,3".
-    /// Returns them.
+    /// Switches on the options that the environment variable HABITS names: "all", or their positions in All(), such as
+    /// "0,3". Returns these options.
     static std::vector<ServiceOption> EnableFromEnvironment(AgencyServer& agency);
 };
 

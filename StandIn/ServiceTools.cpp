@@ -130,7 +130,7 @@ QString RandomText() {
 }
 
 QByteArray Sha256Hex(QByteArrayView bytes) {
-    // Qt's own is too slow for a fast line.
+    // Use OpenSSL here. QCryptographicHash is so slow that it would delay uploads on a fast connection.
     QByteArray digest(SHA256_DIGEST_LENGTH, Qt::Uninitialized);
     SHA256(reinterpret_cast<const uchar*>(bytes.data()), size_t(bytes.size()), reinterpret_cast<uchar*>(digest.data()));
     return digest.toHex();

@@ -7,18 +7,18 @@
 #include <QJsonArray>
 #include <QJsonObject>
 
-/// What the stand-in's services need to read requests and to answer them.
+/// Functions with which the stand-in's services read requests and write answers.
 namespace Velmora {
 
-/// Thrown anywhere in a service, it becomes the answer.
+/// An error answer. When a service throws it, the server sends it to the client.
 class HttpError : public Exception {
 public:
     HttpError(int status, const QString& message) : Exception(message), status_(status), body_{{"message", message}} {}
 
-    /// With status 422: the texts about each field that is at fault.
+    /// Creates an answer with status 422. `errors` contains messages for each invalid field.
     explicit HttpError(const QJsonObject& errors);
 
-    /// Adds a member to its body.
+    /// Returns a copy with one more member in its JSON body.
     HttpError WithMember(const QString& name, const QJsonValue& value) const;
 
     AgencyAnswer ToAnswer() const;
@@ -28,43 +28,45 @@ private:
     QJsonObject body_;
 };
 
-/// Of an object or an array.
+/// Returns an answer with an object or array as its body.
 AgencyAnswer MakeJsonAnswer(const QJsonValue& value, int status = 200);
 
-/// Refuses what is no JSON object, or doesn't say that it is.
+/// Returns the body of a request. Throws HttpError if it isn't a JSON object, or if Content-Type says something else.
 QJsonObject ParseJsonBody(const AgencyRequest& request);
 
-/// What stands in a path for the %1, %2 … of a pattern, whose query doesn't count. None when it is another path.
+/// Returns the parts of a path that a pattern calls %1, %2 and so on. Returns nullopt if the path doesn't match. A
+/// query in the pattern is ignored.
 std::optional<QStringList> MatchPath(QStringView pattern, QStringView path);
 
 QString DecodeFormText(QByteArray text);
 
-/// The values of a name in a query or a form, still encoded.
+/// Returns all values of this name in a query or a form, without decoding them.
 QByteArrayList RawFormValues(const QByteArray& form, QStringView name);
 
-/// The first of them, decoded. Null when there is none.
+/// Returns the first value of this name, decoded. Returns a null string if there is none.
 QString FormValue(const QByteArray& form, QStringView name);
 
 QString GetCookie(const AgencyRequest& request, QStringView name);
 
-/// In UTC, by the program's Clock, which a test may set.
+/// Returns the current time in UTC. It comes from the program's Clock, so tests can change it.
 QDateTime AgencyNow();
 
-/// In ISO 8601, or null for no time.
+/// Converts a time to ISO 8601, and an invalid time to null.
 QJsonValue TimeAsJson(const QDateTime& time);
 QDateTime TimeFromJson(const QJsonValue& value);
 
-/// Letters and digits that nobody can guess.
+/// Returns 32 random digits and letters, for tokens and keys.
 QString RandomText();
 
-/// In lower-case hexadecimal digits.
+/// Returns the SHA-256 digest in lower-case hexadecimal digits.
 QByteArray Sha256Hex(QByteArrayView bytes);
 
-/// What a service keeps across restarts. A file that is not there reads as empty; other failures throw.
+/// Reads what a service stored before its last restart. Returns an empty object if the file doesn't exist, and throws
+/// if it can't be read.
 QJsonObject LoadState(const QString& path);
 void SaveState(const QString& path, const QJsonObject& state);
 
-/// A page of the agency for the browser, light or dark as that is. The body is HTML.
+/// Returns a web page of the agency. `body` is HTML. The colours follow the browser's light or dark theme.
 AgencyAnswer MakePageAnswer(const QString& title, const QString& body);
 
 } // namespace Velmora

@@ -9,48 +9,53 @@ namespace Velmora {
 
 class AgencyServer;
 
-/// The portal's authorisation service, and the relay of the product's backend that leads to it.
+/// The portal's sign-in page, and the part of our backend that passes a sign-in from this page to the program.
 class SignInRelay : public AgencyService {
 public:
-    /// What a sign-in gives the program.
+    /// What the program gets when the user has signed in.
     struct SignInResult {
         QString apiKey, refreshToken, token;
     };
 
-    /// How many seconds new tokens last, by the program's Clock.
+    /// How many seconds a new token is valid.
     int tokenLifetimeSeconds = 3600;
 
-    /// A renewed token comes with an API key of its own. The next renewal still takes that of the sign-in.
+    /// Makes each renewal of a token return a new API key, too. The next renewal still needs the API key of the
+    /// sign-in.
     bool renewsApiKeys = false;
 
     explicit SignInRelay(AgencyServer& server);
 
-    /// Answers the sign-in page; Backend hands the relay's steps to Step.
+    /// Shows the sign-in page.
     AgencyAnswer Answer(const AgencyRequest& request) override;
+
+    /// Answers the program's requests for a sign-in. Backend calls this.
     AgencyAnswer AnswerRelayStep(const AgencyRequest& request);
 
-    /// Does for the sign-in that was begun last what the user's click in the browser does. Throws when none was.
+    /// Completes the latest sign-in, as if the user had chosen this contributor on the sign-in page. Throws Exception
+    /// if the program hasn't started a sign-in.
     void ClickSignIn(AgencySite site);
 
-    /// Signs in without the relay.
+    /// Signs in without the sign-in page, for tests that need a token at once.
     SignInResult SignInDirectly(AgencySite site);
 
-    /// The portal refuses all tokens given so far. They can be renewed.
+    /// Makes the portal reject all current tokens. The program can renew them.
     void ExpireTokens() { tokens_.clear(); }
 
-    /// The portal refuses all tokens given so far, and they can't be renewed.
+    /// Makes the portal reject all current tokens, and their renewal, too. The user must sign in again.
     void RevokeAllTokens();
 
-    /// Whose token this is, while it lasts.
+    /// Returns the site to which this token belongs. Returns nullopt if the token is unknown or has expired.
     std::optional<AgencySite> FindSiteForToken(const QString& token) const;
 
-    /// The API key that goes with this token.
+    /// Returns the API key that requests with this token must contain.
     QString GetApiKeyForToken(const QString& token) const { return tokens_[token].apiKey; }
 
-    /// The API key of a sign-in.
+    /// Returns the API key that each sign-in at this site gets.
     static QString GetApiKeyForSite(AgencySite site);
 
-    /// Who signed in last. The portal's web site takes its visitor for that one.
+    /// Returns the site of the latest sign-in. Whoever opens the portal's web site without a user name is signed in as
+    /// the contributor of this site.
     std::optional<AgencySite> GetLastSignedInSite() const { return lastSignedInSite_; }
 
 private:
@@ -68,7 +73,8 @@ private:
     void Save() const;
 
     AgencyServer& server_;
-    /// By state value. Without a grant the user has not clicked yet.
+    /// The sign-ins by their state value, which the program sends to recognize its own sign-in. The result is missing
+    /// until the user has chosen a contributor on the sign-in page.
     QHash<QString, std::optional<SignInResult>> signIns_;
     QString lastState_;
     QHash<QString, AgencySite> sitesByRefreshToken_;
