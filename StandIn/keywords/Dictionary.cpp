@@ -11,7 +11,7 @@ namespace {
 
 using Line = std::string_view;
 
-/// A file of lines that are sorted by their first words.
+/// A file whose lines are sorted by their first word.
 class DictionaryFile {
 public:
     explicit DictionaryFile(const QString& name) : file_("/usr/share/wordnet/" + name) {
@@ -59,7 +59,7 @@ const std::array<WordClass, 3>& GetWordClasses() {
     return classes;
 }
 
-/// Reads a line word by word.
+/// Reads the words of a line one after the other.
 struct WordReader {
     Line rest;
 
@@ -83,7 +83,7 @@ struct WordReader {
 };
 
 QString DecodeWord(Line word) {
-    // Adjectives may say where they stand: "afloat(p)".
+    // Some adjectives end with a marker for their position in a sentence, such as "afloat(p)". Remove it.
     word = word.substr(0, word.find('('));
     return QString::fromLatin1(word.data(), qsizetype(word.size())).replace('_', ' ');
 }
@@ -92,7 +92,7 @@ QByteArray EncodeWord(const QString& word) {
     return word.toUtf8().replace(' ', '_');
 }
 
-/// The dictionary's numbers of subject areas.
+/// The subject areas, with the numbers that the dictionary gives them.
 enum Area {
     Tops = 3,
     Animal = 5,
@@ -106,12 +106,12 @@ enum Area {
     Substance = 27
 };
 
-/// The words that share one meaning.
+/// A meaning, with all words that have it.
 struct SynonymSet {
     int area = 0;
     QStringList words;
     int broaderTermOffset = 0;
-    /// One single person, place or thing.
+    /// True for the name of a single person, place or thing, such as "Paris".
     bool isName = false;
 
     SynonymSet(const WordClass& wordClass, int offset) {
@@ -143,12 +143,12 @@ struct SynonymSet {
     }
 };
 
-/// A word's line in an index.
+/// The line of a word in the index. It lists the word's meanings.
 struct IndexEntry {
     const WordClass* wordClass = nullptr;
     Line line;
     int senseCount = 0;
-    /// So many of its meanings, which come first, were met in everyday texts.
+    /// How many of the meanings occur in everyday texts. They come first.
     int commonSenseCount = 0;
     WordReader offsets;
 
@@ -163,7 +163,8 @@ struct IndexEntry {
     }
 };
 
-/// A keyword is a noun, unless it is mostly an adjective, or nothing but a verb.
+/// Finds the index entry of a word. Most keywords are nouns. The word counts as an adjective if it is no noun or more
+/// common as an adjective, and as a verb only if it is neither.
 IndexEntry FindEntry(Line key) {
     const auto& [nouns, adjectives, verbs] = GetWordClasses();
     const IndexEntry noun(nouns, nouns.index.FindLine(key)), adjective(adjectives, adjectives.index.FindLine(key));
@@ -181,7 +182,8 @@ std::vector<Sense> SelectSenses(IndexEntry entry) {
          rank < (isNoun ? entry.senseCount : std::min(entry.senseCount, 1)) && selected.size() < MaxSenses; ++rank) {
         const SynonymSet meaning(*entry.wordClass, entry.offsets.ReadNumber());
         const bool isCommon = rank < std::min(entry.commonSenseCount, 2);
-        // Names count only for a word that is nothing else, or first of all a place.
+        // Keywords rarely mean names. So use a name only as the first meaning, and only if it is a place, a common
+        // meaning or the word's last one.
         if (meaning.isName
             && (!selected.empty() || (meaning.area != Location && !isCommon && rank + 1 < entry.senseCount)))
             continue;
@@ -197,13 +199,15 @@ std::vector<Sense> SelectSenses(IndexEntry entry) {
         const auto ownWord = std::ranges::find_if(
             meaning.words, [&](const QString& w) { return w.compare(word, Qt::CaseInsensitive) == 0; });
         QString text = ownWord == meaning.words.end() ? word : meaning.words.takeAt(ownWord - meaning.words.begin());
-        // Where one meaning is the usual one, it is the plain word.
+        // If there are several meanings, add the broader word to their texts, as in "crane - wading bird". If only the
+        // first meaning is common, its text stays "crane".
         if (selected.size() > 1 && !(senses.empty() && commonCount == 1) && meaning.broaderTermOffset)
             text +=
                 QualifierSeparator.toString() + SynonymSet(*entry.wordClass, meaning.broaderTermOffset).words.value(0);
         if (std::ranges::count(senses, text, &Sense::text) > 0)
             continue;
-        // A line of the index is longer than a word has meanings here, so no two terms get one ID.
+        // The ID is the position of the word's line plus the number of the meaning. A line has more characters than a
+        // word has meanings, so all IDs are different.
         const auto id = entry.wordClass->firstID + qint32(entry.wordClass->index.GetOffset(entry.line) + senses.size());
         const int popularity =
             std::clamp(15 + 40 * entry.commonSenseCount + 5 * entry.senseCount - 30 * int(senses.size()), 5, 220);
@@ -251,7 +255,8 @@ void ForEachSense(const std::function<void(const QString&, const Sense&)>& visit
     for (const WordClass& wordClass : GetWordClasses())
         for (Line line = wordClass.index.GetLine(0); !line.empty();
              line = wordClass.index.GetLine(wordClass.index.GetOffset(line) + line.size() + 1)) {
-            // The licence at the top is indented, and has no first word.
+            // The file begins with the text of its licence. These lines begin with a space, so their first word is
+            // empty and FindEntry finds nothing.
             const Line key = WordReader{line}.ReadWord();
             if (const IndexEntry entry = FindEntry(key); entry.senseCount > 0 && entry.wordClass == &wordClass)
                 for (const Sense& sense : SelectSenses(entry))

@@ -7,33 +7,38 @@
 #include <functional>
 #include <vector>
 
-/// English words as terms, out of the files of Debian's wordnet-base. They are searched where they lie, so nothing is
-/// read before the first question. Without them no word is known.
+/// Finds the meanings of English words in WordNet, a dictionary that the Debian package wordnet-base installs. Without
+/// this package, no word has a meaning. The files are searched on the disk, so the stand-in starts without reading
+/// them.
 namespace Velmora::Dictionary {
 
-/// Stands between a word and what tells this meaning from its others: "crane - wading bird".
+/// Separates a word from the text that distinguishes its meanings: "crane - wading bird".
 inline constexpr QStringView QualifierSeparator = u" - ";
 
 struct Sense {
-    /// Above those of the made vocabulary.
+    /// The term's ID. It is greater than all IDs of SampleVocabulary.
     qint32 id;
     QString text;
     QStringList synonyms;
     TermCategory category;
     quint8 popularity;
-    /// Where the dictionary has the next wider noun, or 0.
+    /// The position of the next broader noun in the dictionary's file, or 0. For "crane", that is "wading bird".
     qint32 broaderTermOffset;
 };
 
-/// The few meanings of a word, in lower case and its base form, that a picture may have.
+/// Returns the meanings of a word that a picture may show, at most four. The word must be in lower case and in its base
+/// form.
 std::vector<Sense> FindSenses(const QString& word);
 
-/// The word itself, and then what it may be the plural or a participle of.
+/// Returns the word itself and then other forms that the dictionary may list: for "wolves", also "wolf". Some of them
+/// may not exist.
 QStringList GetBaseForms(const QString& word);
 
-/// What a thing is a kind of, as far as that can still be seen: "retriever", "dog" …
+/// Returns up to three broader words, such as "dog" for a retriever. Leaves out the most general ones, such as
+/// "object", and returns none for a concept.
 QStringList GetBroaderWords(const Sense& sense);
 
+/// Calls `visit` for each meaning of each word in the dictionary.
 void ForEachSense(const std::function<void(const QString& word, const Sense&)>& visit);
 
 } // namespace Velmora::Dictionary

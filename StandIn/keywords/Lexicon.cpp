@@ -13,7 +13,8 @@ namespace {
 
 constexpr size_t MaxSuggestions = 24;
 
-/// A meaning is found by its whole text, and with the word's other meanings by the word alone.
+/// Finds the sample terms with this text. A term with a qualifier, such as "jaguar - big cat", is also found by the
+/// word before it.
 std::vector<Meaning> FindInSampleVocabulary(const QString& word, const QString& locale) {
     using Index = QHash<QString, std::vector<const SampleVocabulary::Entry*>>;
     const auto indexBy = [](QString SampleVocabulary::Entry::* member) {
@@ -51,7 +52,8 @@ std::vector<Meaning> LookUp(const QString& keyword, const QString& locale) {
     const QString text = keyword.simplified().toLower();
     if (const auto sampleMeanings = FindInSampleVocabulary(text, locale); !sampleMeanings.empty())
         return sampleMeanings;
-    // One meaning of several is asked for by its whole text.
+    // The keyword may already name one of several meanings, as in "crane - wading bird". Then look up its first part,
+    // and return only this meaning.
     const QString word = text.section(Dictionary::QualifierSeparator.toString(), 0, 0);
     for (const QString& form : Dictionary::GetBaseForms(word)) {
         if (const auto sampleMeanings = FindInSampleVocabulary(form, locale); !sampleMeanings.empty() && word == text)
@@ -89,7 +91,7 @@ std::vector<Meaning> SuggestTerms(const QString& phrase, const QString& locale) 
     };
     QStringList broaderWords;
     for (qsizetype start = 0; start < words.size(); ++start)
-        // "golden retriever" is one thing.
+        // Look up the longest phrase first: "golden retriever" is a single term.
         for (qsizetype length = std::min<qsizetype>(3, words.size() - start); length > 0; --length) {
             const QString text = words.mid(start, length).join(' ');
             const auto meanings = IsStopWord(words[start + length - 1]) ? std::vector<Meaning>() : LookUp(text, locale);

@@ -7,7 +7,7 @@
 
 #include <vector>
 
-/// The agency's controlled vocabulary: the made one, which is in English and German, and behind it an English
+/// The agency's controlled vocabulary. It consists of SampleVocabulary in English and German, and an English
 /// dictionary.
 namespace Velmora::Lexicon {
 
@@ -17,16 +17,17 @@ struct Meaning {
     QStringList aliases = {};
 };
 
-/// The terms that a keyword may mean, with their texts in that language where they have one.
+/// Returns the terms that a keyword may mean. `locale` is the language of the keyword. Terms of the dictionary are
+/// always in English.
 std::vector<Meaning> LookUp(const QString& keyword, const QString& locale);
 
-/// LookUp for several keywords, as the portal answers it.
+/// Looks up several keywords, and returns the portal's answer to such a request.
 QJsonObject LookUpAsJson(const QStringList& keywords, const QString& locale);
 
-/// Terms for the words of a title, and then wider ones.
+/// Returns terms for the words of a title, followed by broader terms.
 std::vector<Meaning> SuggestTerms(const QString& phrase, const QString& locale);
 
-/// All its terms in English, for the program's term data.
+/// Returns all terms in English, for the vocabulary that the program downloads.
 Terms::Vocabulary GetVocabulary();
 
 } // namespace Velmora::Lexicon

@@ -10,29 +10,31 @@ namespace Velmora {
 
 class AgencyServer;
 
-/// The agency's accounting service. It lets in who has a session of the portal's web site, or knows its password.
+/// The agency's accounting service (TRU). It accepts visitors who are signed in at the portal's web site, or who enter
+/// its own password.
 class Accounting : public AgencyService {
 public:
     static constexpr char Password[] = "ledger";
 
-    /// How it writes its statements.
+    /// Things that the real service does only sometimes.
     struct ServiceOptions {
-        /// Contract IDs have six digits: 004711.
+        /// Writes contract IDs with six digits, such as 004711.
         bool padsContractIDs = false;
-        /// The columns of the assets' types and of exclusivity are missing.
+        /// Leaves out the columns AssetType and Exclusive.
         bool omitsTypeColumns = false;
     } options;
 
-    /// Each contributor has one.
+    /// Returns the ID of the contract between this site's contributor and the agency.
     QString ContractID(AgencySite site) const {
         return (options.padsContractIDs ? "00" : QString()) + (site == AgencySite::Lumbre ? "4711" : "4712");
     }
 
-    /// What it knows of a contributor.
+    /// What the service stores about a contributor.
     struct ContributorData {
-        /// The files of the royalty statements, by the first day of their month.
+        /// The royalty statements, by the first day of their month.
         std::map<QDate, QByteArray> statements = {};
-        /// This year's downloads and the rates in percent: of photos, illustrations and videos.
+        /// This year's number of downloads and the royalty rates in percent. Both have a value for photos, one for
+        /// illustrations and one for videos.
         std::array<int, 3> downloads = {}, royaltyRates = {25, 20, 30};
     };
 
@@ -49,7 +51,7 @@ private:
 
     AgencyServer& server_;
     std::array<ContributorData, 2> contributorData_;
-    /// The session of whoever came with the password.
+    /// The session cookie of all visitors who have entered the password.
     const QByteArray cookie_ = "accounting=" + QUuid::createUuid().toByteArray(QUuid::Id128);
 };
 

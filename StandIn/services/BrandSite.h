@@ -4,7 +4,7 @@
 
 namespace Velmora {
 
-/// The web site of one of the agency's brands: pages and thumbnails for everybody, and what its own scripts ask for.
+/// The web site of Quarrin or Lumbre. It has pages and thumbnails for everybody, and an API for its own scripts.
 class BrandSite : public AgencyService {
 public:
     BrandSite(AgencyServer& server, AgencySite brand) : server_(server), brand_(brand) {}
@@ -16,7 +16,8 @@ private:
     AgencyAnswer AnswerAsLumbre(const AgencyRequest& request, const QString& path);
     QJsonObject MakeDetails(const PublishedWork& work);
 
-    /// By its master ID or, on the second brand's site, by its number there. Throws a Refusal when there is none.
+    /// Finds a work by its master ID or, on Lumbre's site, also by its Lumbre ID. Throws HttpError if this site doesn't
+    /// sell it.
     PublishedWork GetWork(const QString& id);
 
     AgencyServer& server_;

@@ -7,29 +7,29 @@
 
 namespace Velmora {
 
-/// What the agency asks its contributors for.
+/// A brief, in which the agency requests certain pictures or videos from its contributors.
 struct FeedBrief {
-    /// BriefFeeds::Add gives these where they are empty.
+    /// If these IDs are empty, BriefFeeds::Add assigns them.
     QString id = {}, meID = {};
     QString title = {}, summary = {};
     QStringList needs = {}, regions = {}, keywords = {};
-    /// In the feeds' own words.
+    /// These lists, `type` and `models` contain values from ServiceProtocol::Feed.
     QStringList contentTypes = {"stills"}, tags = {"desktop"};
     QString type = "creative", models = "none";
     int points = 0;
-    /// One without an end is always needed.
+    /// A brief without an end stays open for ever.
     QDateTime start = {}, end = {};
-    /// Master IDs of the Library. The first one stands for the brief.
+    /// The master IDs of works in the Library. The first one becomes the picture of the brief.
     QStringList examples = {};
 };
 
 class AgencyServer;
 
-/// Both feeds of creative briefs. The portal and the contributors' app list the same ones.
+/// Both feeds of briefs (FIR and DO). The portal and the app for contributors show the same briefs.
 class BriefFeeds : public AgencyService {
 public:
     struct ServiceOptions {
-        /// In the list by ID each brief is named only by its key.
+        /// Leaves the ID out of each brief in MakeListByID. It is then only the brief's key in the list.
         bool omitsIDs = false;
     } options;
 
@@ -41,7 +41,7 @@ public:
 
     FeedBrief& Add(FeedBrief brief);
 
-    /// The answer of the second feed and of the portal.
+    /// Returns the answer of the second feed, which the portal sends, too.
     QJsonObject MakeListByID() const;
 
 private:

@@ -12,7 +12,8 @@ ColorHistogram::ColorHistogram(const QImage& picture) {
         for (int x = 0; x < small.width(); ++x) {
             const QColor colour = small.pixelColor(x, y).toHsv();
             const bool isGrey = colour.hsvSaturation() < 40 || colour.value() < 32;
-            // Red lies in the middle of the first hue, not on both sides of a border.
+            // Shift the hues by half a range. Otherwise red would be split, because its hues are at both ends of the
+            // scale.
             const int hue = (colour.hsvHue() + 180 / Hues) % 360 * Hues / 360;
             const int bin =
                 isGrey ? Hues * Shades + colour.value() * Greys / 256 : hue * Shades + colour.value() * Shades / 256;

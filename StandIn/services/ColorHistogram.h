@@ -6,19 +6,20 @@
 
 namespace Velmora {
 
-/// What a picture looks like, as far as its colours tell: how much there is of each in its upper and its lower half.
+/// The shares of colours in a picture. Pictures with similar colours in the same half often show similar things.
 class ColorHistogram {
 public:
     explicit ColorHistogram(const QImage& picture);
 
-    /// From 0 for pictures without a colour in common to 1 for the same.
+    /// Returns a number from 0 to 1. 0 means that the pictures have no colour in common, and 1 that their shares are
+    /// equal.
     double GetSimilarity(const ColorHistogram& other) const;
 
 private:
     static constexpr int Hues = 12, Shades = 3, Greys = 4;
     static constexpr int Colours = Hues * Shades + Greys;
 
-    /// The shares in the upper half, in the lower half, and in the whole.
+    /// The share of each colour: in the upper half, in the lower half, and in the whole picture.
     std::array<std::array<double, Colours>, 3> shares_ = {};
 };
 

@@ -16,7 +16,7 @@ using namespace ServiceProtocol::Contributor;
 
 namespace {
 
-/// A brief's tags are the keywords of its first example.
+/// Returns the tags of a brief. These are the keywords of its first example.
 std::vector<PublishedWork::Keyword> GetTags(Library& library, const FeedBrief& brief) {
     return library.Find(AgencySite::Quarrin, brief.examples.value(0)).value_or(PublishedWork()).keywords;
 }

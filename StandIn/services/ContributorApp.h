@@ -9,7 +9,7 @@ namespace Velmora {
 class AgencyServer;
 struct FeedBrief;
 
-/// The backend of the agency's app for contributors. It wants a session of the portal's web site.
+/// The server of the agency's app for contributors (CONT). Its visitors must be signed in at the portal's web site.
 class ContributorApp : public AgencyService {
 public:
     QJsonObject member = {{"creative_brief_points", 120},

@@ -6,7 +6,7 @@ namespace Velmora {
 
 class AgencyServer;
 
-/// The agency's further API. All that it has is the account of whoever asks.
+/// One more API of the agency (WEX). It only returns the user's account.
 class ExchangeAPI : public AgencyService {
 public:
     explicit ExchangeAPI(AgencyServer& server) : server_(server) {}

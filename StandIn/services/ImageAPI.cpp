@@ -56,7 +56,7 @@ QList<T> GetPage(const AgencyRequest& request, const QList<T>& all) {
     return all.mid((ParseNumber(request, "page", 1, 10'000) - 1) * size, size);
 }
 
-/// Only what was asked for, and always the ID.
+/// Returns the ID and the fields that the request asks for.
 QJsonObject SelectRequestedFields(const AgencyRequest& request, const QJsonObject& allFields) {
     QJsonObject selected{{"id", allFields["id"]}};
     for (const QString& field : FormValue(request.rawQuery, u"fields").split(',', Qt::SkipEmptyParts)) {
@@ -176,7 +176,8 @@ QJsonObject ImageAPI::SearchByImage(const Call& call) {
             histograms_.emplace(id, QImage::fromData(library->Picture(*library->Find(call.brand, id), 64, false)));
         ranked.emplace(upload->GetSimilarity(histograms_.at(id)), id);
     }
-    // What lags far behind the best would only water down the keywords.
+    // Leave out works that are much less similar than the best one. Their keywords would make the program's suggestions
+    // worse.
     QStringList similarIDs;
     for (const auto& [similarity, id] : ranked)
         if (similarity >= std::max(0.2, 0.7 * ranked.begin()->first))

@@ -7,20 +7,21 @@
 
 namespace Velmora {
 
-/// The agency's public image API: the Library as either brand shows it.
+/// The agency's image API (QRN). It finds works in the Library. The API key of a request decides whether Quarrin or
+/// Lumbre answers.
 class ImageAPI : public AgencyService {
 public:
-    /// Where its answers are odder than usual.
+    /// Things that the real API does only sometimes.
     struct ServiceOptions {
-        /// Whoever asks for images gets an empty list of videos too, and the other way round.
+        /// Adds an empty list of videos to an answer with images, and an empty list of images to one with videos.
         bool addsEmptyListOfOtherKind = false;
-        /// The day of a picture begins at midnight of a zone east of Greenwich.
+        /// Sends creation dates in the time zone +02:00 instead of UTC.
         bool sendsDatesWithOffset = false;
-        /// Boards come by name, not with the latest change first.
+        /// Sorts boards by name instead of showing the latest change first.
         bool sortsBoardsByName = false;
-        /// A board counts what is no longer on sale, but doesn't list it.
+        /// Doesn't list the works of a board that are no longer on sale, but still counts them.
         bool countsWithdrawnWorks = false;
-        /// An answer names only the lists in which there is something.
+        /// Leaves empty lists out of its answers.
         bool omitsEmptyLists = false;
     } options;
 
@@ -29,14 +30,14 @@ public:
     AgencyAnswer Answer(const AgencyRequest& request) override;
 
 private:
-    /// A request, and the brand whose key it has.
+    /// A request with the brand to which its API key belongs.
     struct Call {
         const AgencyRequest& request;
         AgencySite brand;
     };
 
     QJsonObject RemoveEmptyListsIfSet(QJsonObject answer) const;
-    /// What an answer tells of one work, as far as it was asked for.
+    /// Returns the fields of a work that the request asks for.
     QJsonObject MakeHit(const Call& call, const PublishedWork& work);
     QJsonObject FindByIDs(const Call& call, const QString& kind);
     QJsonObject FindByArtist(const Call& call, const QString& kind);
@@ -45,13 +46,13 @@ private:
     void StoreUpload(const AgencyRequest& request);
     QJsonObject GetBoards(const Call& call, const QString& id);
 
-    /// The page of these works that is asked for.
+    /// Returns the page of this list that the request asks for.
     QJsonObject MakeResultPage(const Call& call, const QString& kind, const QStringList& masterIDs);
 
     AgencyServer& server_;
-    /// By their addresses.
+    /// The colours of the pictures that clients have uploaded for a search, by the address of the upload.
     QHash<QString, ColorHistogram> uploadedHistograms_;
-    /// By master ID.
+    /// The colours of the works on sale, by master ID.
     std::map<QString, ColorHistogram> histograms_;
 };
 

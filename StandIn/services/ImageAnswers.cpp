@@ -31,7 +31,7 @@ QJsonArray MakeRenditions(const Library& library, const PublishedWork& work) {
     return all;
 }
 
-/// Its code and its name.
+/// Returns the code and the name of the collection to which the work belongs.
 std::pair<const char*, const char*> GetCollection(const PublishedWork& work, AgencySite brand) {
     if (work.site == AgencySite::Quarrin)
         return {"ATL", "Atlas"};

@@ -45,7 +45,7 @@ PublishedWork FromPortal(const PortalBatch& batch, const PortalContribution& con
     return work;
 }
 
-/// A pale band across the lower part.
+/// Draws a pale band in the lower right part of the picture.
 void Watermark(QImage& image) {
     image.convertTo(QImage::Format_RGB32);
     for (int y = image.height() * 62 / 100; y < image.height() * 72 / 100; ++y)
@@ -68,7 +68,8 @@ QString Library::Publish(PublishedWork work) {
     ++lastNumber_;
     if (work.masterID.isEmpty())
         work.masterID = QString::number(480'000'000 + lastNumber_);
-    // A lower number would tell the program that the work came before 2017.
+    // Begin with a high number. Lumbre gave the lower ones to its assets until 2017, and the program derives the day of
+    // an upload from them.
     if (work.lumbreID.isEmpty() && work.site == AgencySite::Lumbre)
         work.lumbreID = QString::number(210'000'000 + lastNumber_);
     return works_.insert_or_assign(work.masterID, work).first->first;

@@ -11,89 +11,92 @@ namespace Velmora {
 
 class AgencyServer;
 
-/// A picture or a clip that customers can buy.
+/// A photo, illustration or video that customers can buy.
 struct PublishedWork {
     struct Keyword {
         QString id, text;
     };
 
-    /// Library::Publish gives these where they are empty; the last only on the second brand's site.
+    /// If these IDs are empty, Library::Publish assigns them. Only works from Lumbre get a Lumbre ID.
     QString masterID = {}, lumbreID = {};
-    /// Where it was handed in. The agency's own site sells the second brand's works too, unless `onQuarrin` is off.
+    /// The site whose contributor submitted the work. Quarrin also sells the works of Lumbre's contributors, unless
+    /// `onQuarrin` is false.
     AgencySite site = AgencySite::Lumbre;
     bool onQuarrin = true;
-    /// Empty: the stand-in's contributor of that site.
+    /// The artist's name. If it is empty, the work belongs to the stand-in's own contributor of this site.
     QString artist = {};
-    /// Without it, only who knows its ID finds it.
+    /// If this is false, searches don't find the work. Requests for its ID still do.
     bool inSearchIndex = true;
     bool isVideo = false, isIllustration = false, isEditorial = false, isReleased = false;
-    /// In the second brand's better collection.
+    /// The work belongs to Tallisk, the better one of Lumbre's two collections.
     bool isTallisk = false;
     QString title = {}, caption = {}, country = {}, city = {}, province = {};
     std::vector<Keyword> keywords = {};
     QDateTime created = {}, submitted = {};
-    /// What shows it: these pixels, this file, or what the portal has of this contribution. Else it is plain grey.
+    /// The source of the picture: these pixels, this file, or the portal's picture of this contribution. Without a
+    /// source, the picture is grey.
     QImage pixels = {};
     QString file = {}, contributionID = {};
 
     bool IsSoldBy(AgencySite brand) const { return brand == AgencySite::Quarrin ? onQuarrin : site == brand; }
 };
 
-/// Works that a user of a site has put together.
+/// A board: a collection of works that a user keeps on one of the agency's sites.
 struct LibraryBoard {
     QString id = {};
     AgencySite brand = AgencySite::Lumbre;
     QString user = {};
-    /// Somebody else's, which the user may see.
+    /// The board belongs to another user, who has invited this one to see it.
     bool invited = false;
     QString name = {}, description = {};
     QStringList masterIDs = {};
     QDateTime created = {}, updated = {};
 };
 
-/// All that the agency has on sale: what the portal has accepted, and what is put in here. It serves their pictures;
-/// ImageAPI and the sites speak for the rest.
+/// All works that the agency sells: those that the portal's reviewers have accepted, and those that tests add with
+/// Publish. This class only serves the pictures. ImageAPI and BrandSite answer requests about the works.
 ///
-///     agency.The<Library>()->Publish({.artist = "Somebody Else", .keywords = {{"12", "red"}}, .pixels = red});
+///     agency.GetService<Library>()->Publish({.artist = "Somebody Else", .keywords = {{"12", "red"}}, .pixels = red});
 class Library : public AgencyService {
 public:
-    /// In the order of their coming.
+    /// All boards, in the order in which they were added.
     std::vector<LibraryBoard> boards;
 
     explicit Library(AgencyServer& server) : server_(server) {}
 
     AgencyAnswer Answer(const AgencyRequest& request) override;
 
-    /// Puts a work on sale that the portal knows nothing of. Returns its master ID.
+    /// Puts a work on sale without the portal. Returns its master ID.
     QString Publish(PublishedWork work);
 
-    /// Takes such a work off sale.
+    /// Removes a work that was added with Publish.
     void Withdraw(const QString& masterID) { works_.erase(masterID); }
 
-    /// Fills in the ID and the times that are missing.
+    /// Adds a board. If its ID or its times are missing, this function sets them.
     LibraryBoard& Add(LibraryBoard board);
 
-    /// None unless that brand sells it.
+    /// Finds a work by its master ID. Returns nullopt if this brand doesn't sell it.
     std::optional<PublishedWork> Find(AgencySite brand, const QString& masterID);
 
-    /// The master IDs of what a brand's search knows, by one artist or by all.
+    /// Returns the master IDs of all works that this brand's search can find. With an artist, returns only the works of
+    /// this artist.
     QStringList GetSearchableIDs(AgencySite brand, bool videos, const QString& artist = {});
 
-    /// The name under which a brand shows the maker of a work.
+    /// Returns the name of the work's artist as this brand shows it.
     QString GetArtistName(const PublishedWork& work, AgencySite brand);
 
-    /// A JPEG that fits a square of this size.
+    /// Returns the work's picture as a JPEG that fits a square of this size.
     QByteArray Picture(const PublishedWork& work, int size, bool watermarked);
 
-    /// Where anybody may fetch it.
+    /// Returns the address of the work's picture. Everybody can download it.
     QString PictureAddress(const QString& masterID, int size, bool watermarked) const;
 
-    /// Its page on a brand's site.
+    /// Returns the address of the work's page on the brand's web site.
     QString PageAddress(AgencySite brand, const QString& masterID) const;
 
 private:
     AgencyServer& server_;
-    /// By master ID.
+    /// The works that were added with Publish, by master ID.
     std::map<QString, PublishedWork> works_;
     int lastNumber_ = 0;
 };

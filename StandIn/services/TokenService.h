@@ -7,10 +7,10 @@
 
 namespace Velmora {
 
-/// Signs users in for the image API and the further API, by name and password.
+/// Signs users in with a name and password. The image API and the exchange API accept its tokens.
 class TokenService : public AgencyService {
 public:
-    /// What a test enters as the account's credentials of either site.
+    /// The user name and password of the stand-in's contributors. Tests store them in the program's account.
     static constexpr char User[] = "ada", Password[] = "open sesame+&";
 
     struct TokenOwner {
@@ -18,12 +18,14 @@ public:
         QString user;
     };
 
-    /// By user name. The installation's fallback account is let in too.
+    /// The passwords by user name. The program's fallback account, whose password is in deployment.json, can sign in,
+    /// too.
     QHash<QString, QString> passwords = {{User, Password}};
 
     AgencyAnswer Answer(const AgencyRequest& request) override;
 
-    /// Whose token a request carries. Throws a Refusal unless it has one that lasts, for that brand.
+    /// Returns the owner of the token in a request. Throws HttpError if the token is missing, has expired or belongs to
+    /// the other brand.
     TokenOwner GetTokenOwner(const AgencyRequest& request, AgencySite brand) const;
 
     void ExpireTokens() { tokens_.clear(); }
