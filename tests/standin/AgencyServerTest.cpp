@@ -7,7 +7,7 @@ namespace {
 
 using StandInServer = StandInTest;
 
-TEST_F(StandInServer, SpoilsTheNthRequestBeforeOrAfterItsWork) {
+TEST_F(StandInServer, AnInjectedFaultSpoilsOnlyTheNthRequest) {
     const struct {
         ServiceFault trouble;
         int status;
@@ -36,7 +36,7 @@ TEST_F(StandInServer, SpoilsTheNthRequestBeforeOrAfterItsWork) {
     }
 }
 
-TEST_F(StandInServer, IsNoFasterThanItsLine) {
+TEST_F(StandInServer, AThrottledServerTakesAsLongAsASlowConnection) {
     CreateContribution();
     agency_->Throttle(10e6, 30);
     QElapsedTimer time;
@@ -45,7 +45,7 @@ TEST_F(StandInServer, IsNoFasterThanItsLine) {
     EXPECT_GE(time.elapsed(), 2 * 30 + 100 - 5);
 }
 
-TEST_F(StandInServer, SpeaksTLSWithTheKeyThatItNames) {
+TEST_F(StandInServer, TheSecurePortUsesTheKeyWhosePinItReturns) {
     const auto secure = agency_->ListenSecurely();
     QNetworkRequest request{QUrl(secure.address + "backend/versions")};
     QSslConfiguration trust = request.sslConfiguration();

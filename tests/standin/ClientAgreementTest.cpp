@@ -22,7 +22,7 @@ protected:
 };
 
 // The two were written apart. What the one demands of a kind of asset, the other must ask of its user or fill in.
-TEST_P(StandInAndClient, AgreeOnWhatAnAssetNeeds) {
+TEST_P(StandInAndClient, ThePortalAcceptsTheFieldsThatTheProgramRequires) {
     agency_.RedirectClients();
     Env::Init(Env::Current().AccountDirName);
     WaitFor(Dbs::UnpersistFromFileAsync());

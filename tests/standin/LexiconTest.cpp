@@ -15,7 +15,7 @@ std::string JoinTexts(const std::vector<Lexicon::Meaning>& meanings) {
     return texts.join(u", ").toStdString();
 }
 
-TEST_F(StandInLexicon, FindsTheMeaningsOfAKeyword) {
+TEST_F(StandInLexicon, AKeywordLeadsToAllItsMeanings) {
     const std::pair<const char*, const char*> cases[] = {
         {"Beach", "beach"},
         {"dogs", "dog"},
@@ -38,7 +38,7 @@ TEST_F(StandInLexicon, FindsTheMeaningsOfAKeyword) {
 }
 
 // Before it sends a term, the program asks for it by its text.
-TEST_F(StandInLexicon, FindsItsTermsAgainByTheirTexts) {
+TEST_F(StandInLexicon, EachTermIsFoundByItsOwnText) {
     for (const auto& entry : SampleVocabulary::Entries())
         for (const auto& [text, locale] : {std::pair{entry.english, "en"}, {entry.german, "de"}})
             EXPECT_EQ(std::ranges::count(Lexicon::LookUp(text, locale), entry.id, &Lexicon::Meaning::id), 1)
@@ -53,7 +53,7 @@ TEST_F(StandInLexicon, FindsItsTermsAgainByTheirTexts) {
     }
 }
 
-TEST_F(StandInLexicon, HasInItsTermDataWhatItsLookupsFind) {
+TEST_F(StandInLexicon, TheDownloadedVocabularyContainsTheTermsThatLookupsFind) {
     const auto whole = Lexicon::GetVocabulary();
     EXPECT_GT(whole.size(), 100'000);
     for (const char* word : {"crane", "beautiful", "beach", "paris", "skydive"})
@@ -61,7 +61,7 @@ TEST_F(StandInLexicon, HasInItsTermDataWhatItsLookupsFind) {
             EXPECT_EQ(whole[meaning.id].Text, meaning.text);
 }
 
-TEST_F(StandInLexicon, AnswersLookupsAndSuggestionsOverTheWire) {
+TEST_F(StandInLexicon, ThePortalLooksUpAndSuggestsKeywords) {
     const QJsonObject found =
         CallPortal("GET", "keywords/lookup?submission_type=lumbre_photo&keywords=Copy+space,a%2Cb,c%2B%2B")["keywords"]
             .toObject();

@@ -12,7 +12,7 @@ namespace {
 
 using StandInPortal = StandInTest;
 
-TEST_F(StandInPortal, JoinsOnlyThePartsThatCameAndHandsTheFileBack) {
+TEST_F(StandInPortal, AFileIsCompleteOnlyWithAllItsUploadedParts) {
     const QByteArray first(ObjectStorage::PartSize, 'a'), last = "the end";
     CreateContribution();
     const QJsonObject second = SendPart(2, last);
@@ -34,7 +34,7 @@ TEST_F(StandInPortal, JoinsOnlyThePartsThatCameAndHandsTheFileBack) {
     EXPECT_EQ(CompleteFile({SendPart(1, "short"), SendPart(2, last)}).status, 400);
 }
 
-TEST_F(StandInPortal, TakesAPartOnlyAsItWasAuthorized) {
+TEST_F(StandInPortal, APartIsAcceptedOnlyAsItWasAuthorized) {
     CreateContribution();
     const Reply target = AuthorizePart(1, "right");
     const QString address = target["upload_url"].toString();
@@ -51,7 +51,7 @@ TEST_F(StandInPortal, TakesAPartOnlyAsItWasAuthorized) {
     EXPECT_EQ(AuthorizePart(1, "right").status, 404);
 }
 
-TEST_F(StandInPortal, RefusesMetadataThatIsWrong) {
+TEST_F(StandInPortal, AnInvalidFieldIsRejectedByName) {
     CreateContribution();
     const QJsonObject cases = {
         {"headline", 5},
@@ -69,7 +69,7 @@ TEST_F(StandInPortal, RefusesMetadataThatIsWrong) {
     EXPECT_EQ(WriteMetadata({{"content_warnings", QJsonArray{"drugs"}}})["camera_shot_date"], "03/05/2020 00:00:00");
 }
 
-TEST_F(StandInPortal, KeepsWhatAWriteDoesNotNameAndClearsWhatComesEmpty) {
+TEST_F(StandInPortal, AWriteKeepsMissingFieldsAndClearsEmptyOnes) {
     CreateContribution();
     const auto write = [&](const QString& name, const QJsonValue& value) {
         return CallPortal("PUT", GetContributionPath(),
@@ -95,7 +95,7 @@ TEST_F(StandInPortal, KeepsWhatAWriteDoesNotNameAndClearsWhatComesEmpty) {
     EXPECT_EQ(update({{"submission_name", ""}}).status, 422);
 }
 
-TEST_F(StandInPortal, TellsBesideASuccessWhatItDidNotTake) {
+TEST_F(StandInPortal, ASuccessfulWriteListsTheFieldsThatWereNotAccepted) {
     GetPortal()->options.refusedText = "cheap";
     CreateContribution();
     WriteMetadata();
@@ -108,7 +108,7 @@ TEST_F(StandInPortal, TellsBesideASuccessWhatItDidNotTake) {
     EXPECT_TRUE(WriteMetadata()["errors"].isUndefined());
 }
 
-TEST_F(StandInPortal, HasOwnIDsForSomeKeywords) {
+TEST_F(StandInPortal, ThePortalCanHaveItsOwnIDsForKeywords) {
     GetPortal()->options.renumberedKeywordText = "sea";
     CreateContribution();
     const QJsonArray sent{QJsonObject{{"term", "sea"}, {"term_id", "7"}, {"valid", true}},
@@ -124,7 +124,7 @@ TEST_F(StandInPortal, HasOwnIDsForSomeKeywords) {
     EXPECT_EQ(kept[2], sent[2]);
 }
 
-TEST_F(StandInPortal, TakesItsTimeWithAFileAndMayFindItUnreadable) {
+TEST_F(StandInPortal, AFileIsConfirmedLateAndMayTurnOutToBeUnreadable) {
     ManualClock clock;
     Start();
     const auto told = [&] {
@@ -147,7 +147,7 @@ TEST_F(StandInPortal, TakesItsTimeWithAFileAndMayFindItUnreadable) {
     agency_.reset();
 }
 
-TEST_F(StandInPortal, DescribesAVideoByItselfBeforeOrDuringTheWriteOfItsTexts) {
+TEST_F(StandInPortal, ThePortalDescribesAVideoBeforeOrDuringTheFirstWrite) {
     GetPortal()->options = {
         .overwritesVideoTexts = true, .fillsEmptyVideoTexts = true, .dropsKeywordsOfFirstWrite = true};
     const auto told = [](const Reply& reply) {
@@ -167,7 +167,7 @@ TEST_F(StandInPortal, DescribesAVideoByItselfBeforeOrDuringTheWriteOfItsTexts) {
     }
 }
 
-TEST_F(StandInPortal, MakesTheCallerTryAgain) {
+TEST_F(StandInPortal, ABusyPortalAcceptsAContributionAndItsPartsAfterSomeAttempts) {
     GetPortal()->options = {.partRequestsNotFound = 2, .busyCreationCount = 1, .maxBatchSizes = {{"lumbre_photo", 1}}};
     CreateContribution();
     EXPECT_EQ(contributionID_, "");
@@ -186,7 +186,7 @@ TEST_F(StandInPortal, MakesTheCallerTryAgain) {
     EXPECT_EQ(CallPortal("GET", "accounts/" + account + "/field_restrictions/lumbre_photo")["max_batch_size"], 1);
 }
 
-TEST_F(StandInPortal, MayHaveOtherIDsForTheUploadsOfReleases) {
+TEST_F(StandInPortal, TheUploadOfAReleaseCanHaveAnIDOfItsOwn) {
     GetPortal()->options.usesReleaseUploadIDs = true;
     CreateContribution();
     const Reply created = CallPortal("POST", "releases",
@@ -214,7 +214,7 @@ TEST_F(StandInPortal, MayHaveOtherIDsForTheUploadsOfReleases) {
     EXPECT_EQ(CallPortal("DELETE", "batches/" + batchID_ + "/releases/" + upload).status, 200);
 }
 
-TEST_F(StandInPortal, ListsReviewsThatAreUnderWayAndGoesOnWithThem) {
+TEST_F(StandInPortal, AnOpenReviewIsListedAndContinuesAfterAResubmission) {
     GetPortal()->options = {.assignsMasterIDOnPublication = true,
                             .stateNames = {{"awaiting_review", "queued"}},
                             .listsOpenReviews = true,
@@ -237,7 +237,7 @@ TEST_F(StandInPortal, ListsReviewsThatAreUnderWayAndGoesOnWithThem) {
     EXPECT_TRUE(CallPortal("GET", GetContributionPath())["master_id"].isString());
 }
 
-TEST_F(StandInPortal, TellsTimesAsItsClocksShowThem) {
+TEST_F(StandInPortal, ThePortalSendsTimesInItsTimeZone) {
     ManualClock clock;
     Start({}, AgencySite::Quarrin);
     GetPortal()->options.utcOffsetMinutes = 120;
@@ -260,7 +260,7 @@ TEST_F(StandInPortal, TellsTimesAsItsClocksShowThem) {
     agency_.reset();
 }
 
-TEST_F(StandInPortal, TakesASubmissionOnlyWhenReadyAndOnlyOnce) {
+TEST_F(StandInPortal, AContributionCanBeSubmittedOnlyOnceAndOnlyIfComplete) {
     GetPortal()->options.pollsUntilExtracted = 1;
     CreateContribution();
     WriteMetadata();
@@ -278,7 +278,7 @@ TEST_F(StandInPortal, TakesASubmissionOnlyWhenReadyAndOnlyOnce) {
     EXPECT_EQ(GetPortal()->Contribution(contributionID_).timesSubmitted, 1);
 }
 
-TEST_F(StandInPortal, LetsWhatCameBackBeReplacedAndResubmitted) {
+TEST_F(StandInPortal, AReturnedPhotoCanBeReplacedAndResubmitted) {
     UploadAndSubmit();
     GetPortal()->Review(contributionID_, Verdict::Revise);
     EXPECT_EQ(CallPortal("GET", "batches/" + batchID_)["revisable_contributions_count"], 1);
@@ -297,7 +297,7 @@ TEST_F(StandInPortal, LetsWhatCameBackBeReplacedAndResubmitted) {
     EXPECT_EQ(QImage::fromData(Send("GET", published["thumbnail_url"].toString()).body).size(), QSize(800, 533));
 }
 
-TEST_F(StandInPortal, ShowsAnAccountOnlyItsOwnAndOnlyWhileItsTokenLasts) {
+TEST_F(StandInPortal, AnAccountSeesOnlyItsOwnWorkAndOnlyWithAValidToken) {
     ManualClock clock;
     Start();
     CreateContribution();
@@ -317,7 +317,7 @@ TEST_F(StandInPortal, ShowsAnAccountOnlyItsOwnAndOnlyWhileItsTokenLasts) {
     agency_.reset();
 }
 
-TEST_F(StandInPortal, KeepsAllAcrossARestartAndReviewsByItself) {
+TEST_F(StandInPortal, SubmissionsSurviveARestartAndAreReviewedAutomatically) {
     ManualClock clock;
     Start(GetTempPath("agency"));
     UploadAndSubmit("first");
@@ -339,7 +339,7 @@ TEST_F(StandInPortal, KeepsAllAcrossARestartAndReviewsByItself) {
     agency_.reset();
 }
 
-TEST_F(StandInPortal, PagesALargePastWithTheLatestFirst) {
+TEST_F(StandInPortal, BatchesAreListedInPagesWithTheLatestFirst) {
     GetPortal()->AddSampleBatches(AgencySite::Lumbre, 200, 100);
     QStringList ids, times;
     for (int page = 1; page <= 11; ++page)
@@ -362,7 +362,7 @@ TEST_F(StandInPortal, PagesALargePastWithTheLatestFirst) {
     EXPECT_EQ(oneMore["message"], "The batch is full.");
 }
 
-TEST_F(StandInPortal, OpensItsWebSiteOnlyThroughAFormThatItGaveOut) {
+TEST_F(StandInPortal, TheWebSiteAcceptsOnlyItsOwnSignInForm) {
     GetPortal()->AddSampleBatches(AgencySite::Lumbre, 1, 3, Verdict::Accept);
     const auto site = [&](const QString& path) { return agency_->Address("portal/ui/" + path); };
     const auto post = [&](const QString& first, const QString& second) {

@@ -34,7 +34,7 @@ protected:
     const Deployment::Keys keys_ = Deployment::Current().keys;
 };
 
-TEST_F(ServicesTest, TheImageSearchFindsOtherViewsOfTheSameSubjectFirst) {
+TEST_F(ServicesTest, ASearchByImageFindsThePhotoOfAVariationFirst) {
     const auto photos = SamplePhoto::All();
     const int count = int(photos.size());
     std::vector<QImage> read;
@@ -52,7 +52,7 @@ TEST_F(ServicesTest, TheImageSearchFindsOtherViewsOfTheSameSubjectFirst) {
     }
 }
 
-TEST_F(ServicesTest, WhatThePortalAcceptsGoesOnSale) {
+TEST_F(ServicesTest, ContributionsThatThePortalAcceptsGoOnSale) {
     GetPortal()->AddSampleBatches(AgencySite::Lumbre, 1, 7);
     QStringList all, accepted;
     for (const PortalContribution& contribution : GetPortal()->Contributions()) {
@@ -72,7 +72,7 @@ TEST_F(ServicesTest, WhatThePortalAcceptsGoesOnSale) {
     EXPECT_FALSE(QImage::fromData(Send("GET", page["images"][0]["display_sizes"][0]["uri"].toString()).body).isNull());
 }
 
-TEST_F(ServicesTest, TheImageAPIRefusesWhatTheRealOneWould) {
+TEST_F(ServicesTest, TheImageAPIRejectsInvalidRequests) {
     const QString id = agency_->GetService<Library>()->Publish({.isVideo = true});
     EXPECT_EQ(RequestToken(keys_.Lumbre, "wrong"), "");
     const QString own = "Bearer " + RequestToken(keys_.Lumbre, TokenService::Password);

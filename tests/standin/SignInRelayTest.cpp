@@ -38,7 +38,7 @@ protected:
     }
 };
 
-TEST_F(StandInRelay, SignsInOnlyAfterTheClickAndRenewsAfterARestart) {
+TEST_F(StandInRelay, ASignInNeedsAClickAndCanBeRenewedUntilItIsRevoked) {
     Start(GetTempPath("agency"));
     const QString state = "a+b/c==";
     EXPECT_EQ(CallRelay(Relay::PagePath, {{"F1", state}, {"F15", "forged"}}).value("status"), 403);
