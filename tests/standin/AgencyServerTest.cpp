@@ -9,40 +9,47 @@ using StandInServer = StandInTest;
 
 TEST_F(StandInServer, AnInjectedFaultSpoilsOnlyTheNthRequest) {
     const struct {
-        ServiceFault trouble;
+        ServiceFault fault;
+        /// 0 if the connection is lost.
         int status;
-        bool isDone;
+        /// Whether the portal creates the batch although the program doesn't get the answer.
+        bool createsBatch;
     } cases[] = {
-        {ServiceFault::Unavailable, 503, false}, {ServiceFault::Unauthorized, 401, false},
-        {ServiceFault::SignInPage, 200, false},  {ServiceFault::UnavailableAfterWork, 503, true},
-        {ServiceFault::CutOff, 0, true},         {ServiceFault::Nonsense, 200, true},
-        {ServiceFault::EmptyObject, 200, true},
+        {.fault = ServiceFault::Unavailable, .status = 503, .createsBatch = false},
+        {.fault = ServiceFault::Unauthorized, .status = 401, .createsBatch = false},
+        {.fault = ServiceFault::SignInPage, .status = 200, .createsBatch = false},
+        {.fault = ServiceFault::UnavailableAfterWork, .status = 503, .createsBatch = true},
+        {.fault = ServiceFault::CutOff, .status = 0, .createsBatch = true},
+        {.fault = ServiceFault::Nonsense, .status = 200, .createsBatch = true},
+        {.fault = ServiceFault::EmptyObject, .status = 200, .createsBatch = true},
     };
 
-    for (const auto& [trouble, status, isDone] : cases) {
-        SCOPED_TRACE(int(trouble));
+    for (const auto& [fault, status, createsBatch] : cases) {
+        SCOPED_TRACE(int(fault));
         Start();
-        agency_->InjectFault(2, trouble);
-        EXPECT_EQ(CallPortal("GET", "accounts/me").status, 200);
+        agency_->InjectFault(2, fault);
+        EXPECT_EQ(CallPortal("GET", "accounts/me").status, 200) << "the first request failed, not the second one";
         Send("POST", agency_->Address("backend/events"), "{}", {{"Content-Type", "application/json"}});
-        EXPECT_EQ(agency_->GetFaultyRequest(), "");
+        EXPECT_EQ(agency_->GetFaultyRequest(), "") << "a report to the backend counted as the second request";
         const Reply spoiled =
             CallPortal("POST", "batches", {{"submission_name", "A"}, {"submission_type", "lumbre_photo"}});
         EXPECT_EQ(spoiled.status, status);
-        EXPECT_TRUE(spoiled["id"].isUndefined());
+        EXPECT_TRUE(spoiled["id"].isUndefined()) << "the answer arrived in spite of the fault";
         EXPECT_EQ(agency_->GetFaultyRequest(), "POST portal/api/batches");
-        EXPECT_EQ(GetPortal()->Batches().size(), isDone ? 1u : 0u);
-        EXPECT_EQ(CallPortal("GET", "accounts/me").status, 200);
+        EXPECT_EQ(GetPortal()->Batches().size(), createsBatch ? 1u : 0u);
+        EXPECT_EQ(CallPortal("GET", "accounts/me").status, 200) << "the third request failed, too";
     }
 }
 
 TEST_F(StandInServer, AThrottledServerTakesAsLongAsASlowConnection) {
+    constexpr int BytesPerMs = 10'000, LatencyMs = 30, TransferMs = 100, TimerErrorMs = 5;
     CreateContribution();
-    agency_->Throttle(10e6, 30);
+    agency_->Throttle(1000.0 * BytesPerMs, LatencyMs);
     QElapsedTimer time;
     time.start();
-    SendPart(1, QByteArray(1'000'000, 'a'));
-    EXPECT_GE(time.elapsed(), 2 * 30 + 100 - 5);
+    // This sends two requests: the first one asks for the address to which the second one sends the part.
+    SendPart(1, QByteArray(BytesPerMs * TransferMs, 'a'));
+    EXPECT_GE(time.elapsed(), 2 * LatencyMs + TransferMs - TimerErrorMs);
 }
 
 TEST_F(StandInServer, TheSecurePortUsesTheKeyWhosePinItReturns) {

@@ -9,19 +9,20 @@
 namespace Velmora {
 namespace {
 
-struct Kind {
+struct AssetKind {
     AgencySite site;
     BatchType type;
 };
 
-class StandInAndClient : public TestWorld, public testing::WithParamInterface<Kind> {
+class StandInAndClient : public TestWorld, public testing::WithParamInterface<AssetKind> {
 protected:
     ~StandInAndClient() override { WaitForPoolWork(); }
 
     AgencyServer agency_;
 };
 
-// The two were written apart. What the one demands of a kind of asset, the other must ask of its user or fill in.
+// The stand-in and the program have separate rules for required fields. They must agree: otherwise the program would
+// submit assets that the portal rejects.
 TEST_P(StandInAndClient, ThePortalAcceptsTheFieldsThatTheProgramRequires) {
     agency_.RedirectClients();
     Env::Init(Env::Current().AccountDirName);
@@ -49,26 +50,29 @@ TEST_P(StandInAndClient, ThePortalAcceptsTheFieldsThatTheProgramRequires) {
         asset.SetField(field, 1);
     asset.SetKRTID(WaitFor(KRTCmd::CreateContributionAsync(asset, "ireland", {})).contribution_id);
     agency_.GetService<Portal>()->Contribution(asset.KRTID()).hasFile = true;
-    const auto told = WaitFor(KRTCmd::UpdateContributionMetadataAsync(asset, {{{"62184", "red", true}}}, {}));
-    EXPECT_EQ(told.submittable, true);
-    EXPECT_EQ(asset.ErrorCount(), 1) << "only its keywords: " << asset.ErrorStringHtml().toStdString();
+    const auto answer = WaitFor(KRTCmd::UpdateContributionMetadataAsync(asset, {{{"62184", "red", true}}}, {}));
+    EXPECT_EQ(answer.submittable, true) << "the portal requires more fields";
+    EXPECT_EQ(asset.ErrorCount(), 1) << "only the keywords should be missing: "
+                                     << asset.ErrorStringHtml().toStdString();
 
-    Asset back(*batch);
-    told.ReadAssetFromKRT(back);
-    EXPECT_EQ(back.ShootDate(), asset.ShootDate());
-    EXPECT_EQ(back.ShootCountry(), asset.ShootCountry());
-    EXPECT_EQ(back.CreditLine(), asset.CreditLine());
+    Asset received(*batch);
+    answer.ReadAssetFromKRT(received);
+    EXPECT_EQ(received.ShootDate(), asset.ShootDate());
+    EXPECT_EQ(received.ShootCountry(), asset.ShootCountry());
+    EXPECT_EQ(received.CreditLine(), asset.CreditLine());
+    constexpr int FirstInformation = 4000;
     for (const AppEvent event : Events())
-        EXPECT_GE(int(event), 4000) << "a failure was reported";
+        EXPECT_GE(int(event), FirstInformation) << "the program reported a failure";
 }
 
 using enum AgencySite;
 
-INSTANTIATE_TEST_SUITE_P(EveryKind, StandInAndClient,
-                         testing::Values(Kind{Lumbre, BatchType::Photo}, Kind{Lumbre, BatchType::EditorialPhoto},
-                                         Kind{Lumbre, BatchType::Illustration}, Kind{Lumbre, BatchType::Video},
-                                         Kind{Quarrin, BatchType::Photo}, Kind{Quarrin, BatchType::EditorialPhoto},
-                                         Kind{Quarrin, BatchType::Video}, Kind{Quarrin, BatchType::EditorialVideo}));
+INSTANTIATE_TEST_SUITE_P(
+    EveryKind, StandInAndClient,
+    testing::Values(AssetKind{Lumbre, BatchType::Photo}, AssetKind{Lumbre, BatchType::EditorialPhoto},
+                    AssetKind{Lumbre, BatchType::Illustration}, AssetKind{Lumbre, BatchType::Video},
+                    AssetKind{Quarrin, BatchType::Photo}, AssetKind{Quarrin, BatchType::EditorialPhoto},
+                    AssetKind{Quarrin, BatchType::Video}, AssetKind{Quarrin, BatchType::EditorialVideo}));
 
 } // namespace
 } // namespace Velmora

@@ -13,25 +13,27 @@ namespace {
 using StandInPortal = StandInTest;
 
 TEST_F(StandInPortal, AFileIsCompleteOnlyWithAllItsUploadedParts) {
-    const QByteArray first(ObjectStorage::PartSize, 'a'), last = "the end";
+    const QByteArray firstPart(ObjectStorage::PartSize, 'a'), lastPart = "the end";
     CreateContribution();
-    const QJsonObject second = SendPart(2, last);
-    EXPECT_EQ(CompleteFile({QJsonObject{{"part_number", 1}, {"etag", "guessed"}}, second}).status, 400);
-    const QJsonObject one = SendPart(1, first);
-    EXPECT_EQ(CompleteFile({second, one}).status, 400);
-    EXPECT_EQ(CompleteFile({one}).status, 400);
+    const QJsonObject last = SendPart(2, lastPart);
+    EXPECT_EQ(CompleteFile({QJsonObject{{"part_number", 1}, {"etag", "guessed"}}, last}).status, 400)
+        << "accepted a part that was never uploaded";
+    const QJsonObject first = SendPart(1, firstPart);
+    EXPECT_EQ(CompleteFile({last, first}).status, 400) << "accepted the parts in the wrong order";
+    EXPECT_EQ(CompleteFile({first}).status, 400) << "accepted a list without the last part";
     EXPECT_EQ(CallPortal("GET", GetContributionPath())["file_uploaded"], false);
 
-    EXPECT_EQ(CompleteFile({one, second}).status, 200);
-    EXPECT_EQ(CompleteFile({one, second}).status, 200) << "for one who missed the answer";
-    EXPECT_TRUE(GetPortal()->File(contributionID_) == first + last);
+    EXPECT_EQ(CompleteFile({first, last}).status, 200);
+    EXPECT_EQ(CompleteFile({first, last}).status, 200) << "the program can't repeat the request after a lost answer";
+    EXPECT_TRUE(GetPortal()->File(contributionID_) == firstPart + lastPart);
     const QString address = CallPortal("GET", GetContributionPath())["storage_url"].toString();
-    EXPECT_TRUE(Send("GET", address).body == first + last);
-    EXPECT_EQ(Send("GET", address + '0').status, 403);
-    EXPECT_EQ(AuthorizePart(1, last).status, 409);
+    EXPECT_TRUE(Send("GET", address).body == firstPart + lastPart) << "the download differs from the upload";
+    EXPECT_EQ(Send("GET", address + '0').status, 403) << "accepted an address with a wrong signature";
+    EXPECT_EQ(AuthorizePart(1, lastPart).status, 409) << "accepted a part after the file was complete";
 
     CreateContribution();
-    EXPECT_EQ(CompleteFile({SendPart(1, "short"), SendPart(2, last)}).status, 400);
+    EXPECT_EQ(CompleteFile({SendPart(1, "short"), SendPart(2, lastPart)}).status, 400)
+        << "accepted a first part that is shorter than PartSize";
 }
 
 TEST_F(StandInPortal, APartIsAcceptedOnlyAsItWasAuthorized) {
@@ -39,21 +41,22 @@ TEST_F(StandInPortal, APartIsAcceptedOnlyAsItWasAuthorized) {
     const Reply target = AuthorizePart(1, "right");
     const QString address = target["upload_url"].toString();
     const QJsonObject headers = target["headers"].toObject();
-    EXPECT_EQ(Send("PUT", address, "wrong", headers).status, 400);
-    EXPECT_EQ(Send("PUT", QString(address).replace("parts/1", "parts/2"), "right", headers).status, 403);
+    EXPECT_EQ(Send("PUT", address, "wrong", headers).status, 400) << "accepted other content";
+    EXPECT_EQ(Send("PUT", QString(address).replace("parts/1", "parts/2"), "right", headers).status, 403)
+        << "accepted another part number";
     for (const QString& name : headers.keys()) {
-        QJsonObject fewer = headers;
-        fewer.remove(name);
-        EXPECT_EQ(Send("PUT", address, "right", fewer).status, 403) << name.toStdString();
+        QJsonObject otherHeaders = headers;
+        otherHeaders.remove(name);
+        EXPECT_EQ(Send("PUT", address, "right", otherHeaders).status, 403) << "accepted without " << name.toStdString();
     }
     EXPECT_EQ(CallPortal("DELETE", GetContributionPath()).status, 200);
-    EXPECT_EQ(Send("PUT", address, "right", headers).status, 404);
+    EXPECT_EQ(Send("PUT", address, "right", headers).status, 404) << "accepted for a deleted contribution";
     EXPECT_EQ(AuthorizePart(1, "right").status, 404);
 }
 
 TEST_F(StandInPortal, AnInvalidFieldIsRejectedByName) {
     CreateContribution();
-    const QJsonObject cases = {
+    const QJsonObject invalidFields = {
         {"headline", 5},
         {"camera_shot_date", "2020-03-05"},
         {"content_warnings", QJsonArray{"drug_use"}},
@@ -61,8 +64,8 @@ TEST_F(StandInPortal, AnInvalidFieldIsRejectedByName) {
         {"city", "only for the other site"},
         {"colour", "unheard of"},
     };
-    for (const QString& name : cases.keys()) {
-        const Reply reply = WriteMetadata({{name, cases[name]}});
+    for (const QString& name : invalidFields.keys()) {
+        const Reply reply = WriteMetadata({{name, invalidFields[name]}});
         EXPECT_EQ(reply.status, 422);
         EXPECT_EQ(reply["errors"].toObject().keys(), QStringList{name});
     }
@@ -76,20 +79,20 @@ TEST_F(StandInPortal, AWriteKeepsMissingFieldsAndClearsEmptyOnes) {
                           {{"contribution", QJsonObject{{"id", contributionID_}, {name, value}}}});
     };
     WriteMetadata({{"content_warnings", QJsonArray{"drugs"}}, {"caption", "Dusk"}});
-    const QJsonValue none = QJsonValue::Null;
+    const QJsonValue null = QJsonValue::Null;
     for (const auto& [name, empty] : {std::pair<const char*, QJsonValue>{"content_warnings", QJsonArray()},
-                                      {"country_of_shoot", none},
+                                      {"country_of_shoot", null},
                                       {"camera_shot_date", ""},
                                       {"caption", ""}}) {
-        EXPECT_FALSE(write("headline", "Dawn")[name].isUndefined()) << name;
+        EXPECT_FALSE(write("headline", "Dawn")[name].isUndefined()) << name << " was lost by a write without it";
         const Reply cleared = write(name, empty);
         EXPECT_EQ(cleared.status, 200) << cleared.body.toStdString();
-        EXPECT_TRUE(cleared[name].isUndefined()) << name;
+        EXPECT_TRUE(cleared[name].isUndefined()) << name << " was not cleared";
     }
 
     const auto update = [&](const QJsonObject& fields) { return CallPortal("PUT", "batches/" + batchID_, fields); };
     update({{"brief_id", "12"}, {"note", "Hi"}});
-    const Reply cleared = update({{"brief_id", none}});
+    const Reply cleared = update({{"brief_id", null}});
     EXPECT_TRUE(cleared["brief_id"].isUndefined());
     EXPECT_EQ(cleared["note"], "Hi");
     EXPECT_EQ(update({{"submission_name", ""}}).status, 422);
@@ -102,10 +105,10 @@ TEST_F(StandInPortal, ASuccessfulWriteListsTheFieldsThatWereNotAccepted) {
     const Reply reply = WriteMetadata({{"headline", "A cheap lamp"}, {"caption", "Dusk"}});
     EXPECT_EQ(reply.status, 200);
     EXPECT_EQ(reply["errors"].toObject().keys(), QStringList{"headline"});
-    EXPECT_EQ(reply["headline"], "灯台 at dusk");
-    EXPECT_EQ(reply["caption"], "Dusk");
+    EXPECT_EQ(reply["headline"], "灯台 at dusk") << "the portal must keep the old title";
+    EXPECT_EQ(reply["caption"], "Dusk") << "the portal must accept the other field";
     EXPECT_TRUE(CallPortal("GET", "batches/" + batchID_ + "/contributions").ToArray().at(0)["errors"].isObject());
-    EXPECT_TRUE(WriteMetadata()["errors"].isUndefined());
+    EXPECT_TRUE(WriteMetadata()["errors"].isUndefined()) << "the error stays after a valid write";
 }
 
 TEST_F(StandInPortal, ThePortalCanHaveItsOwnIDsForKeywords) {
@@ -117,32 +120,30 @@ TEST_F(StandInPortal, ThePortalCanHaveItsOwnIDsForKeywords) {
     const QJsonArray kept = WriteMetadata({{"keywords", sent}})["keywords"].toArray();
     const QJsonValue found =
         CallPortal("GET", "keywords/lookup?submission_type=lumbre_photo&keywords=sea,seaside")["keywords"];
-    EXPECT_NE(kept[0]["term_id"], "7");
-    EXPECT_EQ(kept[0]["term_id"], found["sea"][0]["term_id"]);
-    EXPECT_EQ(kept[1]["term_id"], found["seaside"][0]["term_id"]);
-    EXPECT_EQ(kept[1]["valid"], true);
-    EXPECT_EQ(kept[2], sent[2]);
+    EXPECT_NE(kept[0]["term_id"], "7") << "the portal kept the ID of the vocabulary";
+    EXPECT_EQ(kept[0]["term_id"], found["sea"][0]["term_id"]) << "a lookup returns another ID than the write";
+    EXPECT_EQ(kept[1]["term_id"], found["seaside"][0]["term_id"]) << "a lookup returns another ID than the write";
+    EXPECT_EQ(kept[1]["valid"], true) << "the portal must recognize this keyword by its text";
+    EXPECT_EQ(kept[2], sent[2]) << "a keyword without \"sea\" changed";
 }
 
 TEST_F(StandInPortal, AFileIsConfirmedLateAndMayTurnOutToBeUnreadable) {
     ManualClock clock;
     Start();
-    const auto told = [&] {
-        const Reply now = CallPortal("GET", GetContributionPath());
-        return QStringLiteral("%1 %2 %3")
-            .arg(now["status"].toString())
-            .arg(now["file_uploaded"].toBool())
-            .arg(now["extracted_metadata_present"].toBool());
+    const auto getState = [&] {
+        const Reply contribution = CallPortal("GET", GetContributionPath());
+        return contribution["status"].toString() + (contribution["file_uploaded"].toBool() ? ", uploaded" : "")
+               + (contribution["extracted_metadata_present"].toBool() ? ", read" : "");
     };
     GetPortal()->options = {.confirmDelaySeconds = 5, .readDelaySeconds = 10, .unreadableFileCount = 1};
-    for (const QString& end : {"invalid 1 1", "open 1 1"}) {
+    for (const QString& finalState : {"invalid, uploaded, read", "open, uploaded, read"}) {
         CreateContribution();
         CompleteFile({SendPart(1, "picture")});
-        EXPECT_EQ(told(), "open 0 0");
+        EXPECT_EQ(getState(), "open");
         clock.Advance(5'000);
-        EXPECT_EQ(told(), "open 1 0");
+        EXPECT_EQ(getState(), "open, uploaded");
         clock.Advance(10'000);
-        EXPECT_EQ(told(), end);
+        EXPECT_EQ(getState(), finalState);
     }
     agency_.reset();
 }
@@ -150,27 +151,30 @@ TEST_F(StandInPortal, AFileIsConfirmedLateAndMayTurnOutToBeUnreadable) {
 TEST_F(StandInPortal, ThePortalDescribesAVideoBeforeOrDuringTheFirstWrite) {
     GetPortal()->options = {
         .overwritesVideoTexts = true, .fillsEmptyVideoTexts = true, .dropsKeywordsOfFirstWrite = true};
-    const auto told = [](const Reply& reply) {
-        return QStringLiteral("%1, %2, %3")
-            .arg(reply["headline"].toString(), reply["keywords"][0]["term"].toString())
-            .arg(reply["extracted_metadata_present"].toBool());
+    const auto getTexts = [](const Reply& reply) {
+        return QStringLiteral("title \"%1\", keyword \"%2\"%3")
+            .arg(reply["headline"].toString(), reply["keywords"][0]["term"].toString(),
+                 reply["extracted_metadata_present"].toBool() ? ", read" : "");
     };
-    for (const bool reads : {false, true}) {
-        GetPortal()->options.readsDuringWrites = reads;
+    const QString textsOfPortal = R"(title "a b.jpg", keyword "camera", read)";
+    for (const bool readsDuringWrite : {false, true}) {
+        GetPortal()->options.readsDuringWrites = readsDuringWrite;
         CreateContribution("lumbre_video");
         CompleteFile({SendPart(1, "film")});
-        EXPECT_EQ(told(CallPortal("GET", GetContributionPath())), reads ? ", , 0" : "a b.jpg, camera, 1");
-        const Reply first = WriteMetadata();
-        EXPECT_EQ(told(first), reads ? "a b.jpg, camera, 1" : "灯台 at dusk, camera, 1");
-        EXPECT_TRUE(first["errors"].isUndefined());
-        EXPECT_EQ(told(WriteMetadata()), "灯台 at dusk, sea, 1");
+        EXPECT_EQ(getTexts(CallPortal("GET", GetContributionPath())),
+                  readsDuringWrite ? R"(title "", keyword "")" : textsOfPortal);
+        const Reply firstWrite = WriteMetadata();
+        EXPECT_EQ(getTexts(firstWrite),
+                  readsDuringWrite ? textsOfPortal : R"(title "灯台 at dusk", keyword "camera", read)");
+        EXPECT_TRUE(firstWrite["errors"].isUndefined());
+        EXPECT_EQ(getTexts(WriteMetadata()), R"(title "灯台 at dusk", keyword "sea", read)");
     }
 }
 
 TEST_F(StandInPortal, ABusyPortalAcceptsAContributionAndItsPartsAfterSomeAttempts) {
     GetPortal()->options = {.partRequestsNotFound = 2, .busyCreationCount = 1, .maxBatchSizes = {{"lumbre_photo", 1}}};
     CreateContribution();
-    EXPECT_EQ(contributionID_, "");
+    EXPECT_EQ(contributionID_, "") << "the first attempt succeeded";
     const auto create = [&] {
         return CallPortal("POST", "contributions",
                           {{"submission_batch_id", batchID_},
@@ -181,6 +185,7 @@ TEST_F(StandInPortal, ABusyPortalAcceptsAContributionAndItsPartsAfterSomeAttempt
     contributionID_ = create()["contribution_id"].toString();
     for (const int status : {404, 404, 200})
         EXPECT_EQ(AuthorizePart(1, "picture").status, status);
+    // maxBatchSizes allows one contribution in each batch.
     EXPECT_EQ(create()["message"], "The batch is full.");
     const QString account = GetPortal()->Account(AgencySite::Lumbre).id;
     EXPECT_EQ(CallPortal("GET", "accounts/" + account + "/field_restrictions/lumbre_photo")["max_batch_size"], 1);
@@ -194,24 +199,25 @@ TEST_F(StandInPortal, TheUploadOfAReleaseCanHaveAnIDOfItsOwn) {
                                       {"release_type", "property"},
                                       {"file_name", "quay.jpg"},
                                       {"mime_type", "image/jpeg"}});
-    const QString id = created["id"].toString(), upload = created["release_id"].toString();
-    const auto complete = [&](const QString& name) {
+    const QString id = created["id"].toString(), uploadID = created["release_id"].toString();
+    const auto uploadFile = [&](const QString& usedID) {
         const QString query = "?part_number=1&sha256=" + QString(Sha256Hex("quay"));
-        const Reply target = CallPortal("GET", "releases/" + name + "/authorize" + query);
+        const Reply target = CallPortal("GET", "releases/" + usedID + "/authorize" + query);
         if (target.status != 200)
             return target.status;
         const Reply stored = Send("PUT", target["upload_url"].toString(), "quay", target["headers"].toObject());
         const QJsonArray etags{QJsonObject{{"part_number", 1}, {"etag", QString(stored.etag)}}};
-        return CallPortal("PUT", "releases/" + name + "/complete", {{"id", name}, {"etags", etags}}).status;
+        return CallPortal("PUT", "releases/" + usedID + "/complete", {{"id", usedID}, {"etags", etags}}).status;
     };
-    EXPECT_EQ(complete(id), 404);
-    EXPECT_EQ(complete(upload), 200);
-    for (const QString& name : {id, upload}) {
-        EXPECT_EQ(CallPortal("POST", "contributions/" + contributionID_ + "/releases/" + name).status, 200);
+    EXPECT_EQ(uploadFile(id), 404);
+    EXPECT_EQ(uploadFile(uploadID), 200);
+    // All other requests accept both IDs.
+    for (const QString& usedID : {id, uploadID}) {
+        EXPECT_EQ(CallPortal("POST", "contributions/" + contributionID_ + "/releases/" + usedID).status, 200);
         EXPECT_EQ(GetPortal()->Contribution(contributionID_).releaseIDs, QStringList(id));
-        EXPECT_EQ(CallPortal("DELETE", "contributions/" + contributionID_ + "/releases/" + name).status, 200);
+        EXPECT_EQ(CallPortal("DELETE", "contributions/" + contributionID_ + "/releases/" + usedID).status, 200);
     }
-    EXPECT_EQ(CallPortal("DELETE", "batches/" + batchID_ + "/releases/" + upload).status, 200);
+    EXPECT_EQ(CallPortal("DELETE", "batches/" + batchID_ + "/releases/" + uploadID).status, 200);
 }
 
 TEST_F(StandInPortal, AnOpenReviewIsListedAndContinuesAfterAResubmission) {
@@ -222,18 +228,19 @@ TEST_F(StandInPortal, AnOpenReviewIsListedAndContinuesAfterAResubmission) {
     UploadAndSubmit();
     const auto reviews = [&] { return CallPortal("GET", "batches/" + batchID_ + "/reviews").ToArray(); };
     EXPECT_EQ(CallPortal("GET", GetContributionPath())["status"], "queued");
-    const QJsonValue begun = reviews()[0];
-    EXPECT_EQ(begun["status"], "awaiting_review");
+    const QJsonValue open = reviews()[0];
+    EXPECT_EQ(open["status"], "awaiting_review");
     GetPortal()->Review(contributionID_, Verdict::Revise);
-    const QJsonValue first = reviews().at(0);
-    EXPECT_EQ(first["id"], begun["id"]);
-    EXPECT_EQ(first["review_revision_reasons"].toArray().size(), 1);
+    const QJsonValue finished = reviews().at(0);
+    EXPECT_EQ(finished["id"], open["id"]) << "the result is in another review";
+    EXPECT_EQ(finished["review_revision_reasons"].toArray().size(), 1);
     EXPECT_EQ(Submit().status, 200);
-    EXPECT_TRUE(reviews().at(0)["review_revision_reasons"].toArray().isEmpty());
-    EXPECT_TRUE(CallPortal("GET", GetContributionPath())["master_id"].isNull());
+    EXPECT_TRUE(reviews().at(0)["review_revision_reasons"].toArray().isEmpty())
+        << "the old reasons stay after the resubmission";
+    EXPECT_TRUE(CallPortal("GET", GetContributionPath())["master_id"].isNull()) << "has a master ID before publication";
     GetPortal()->Review(contributionID_, Verdict::Accept);
-    EXPECT_EQ(reviews().size(), 1);
-    EXPECT_EQ(reviews().at(0)["id"], begun["id"]);
+    EXPECT_EQ(reviews().size(), 1) << "the resubmission has led to a second review";
+    EXPECT_EQ(reviews().at(0)["id"], open["id"]);
     EXPECT_TRUE(CallPortal("GET", GetContributionPath())["master_id"].isString());
 }
 
@@ -250,11 +257,11 @@ TEST_F(StandInPortal, ThePortalSendsTimesInItsTimeZone) {
                                   {"file_name", "a.mov"},
                                   {"mime_type", "video/quicktime"}})["contribution_id"]
                           .toString();
-    const Reply told =
+    const Reply contribution =
         CallPortal("PUT", GetContributionPath(),
                    {{"contribution", QJsonObject{{"id", contributionID_}, {"recorded_date", "2020-6-3"}}}});
-    EXPECT_EQ(told["recorded_date"], "2020-06-03T00:00:00.000+02:00");
-    const QString created = told["created_at"].toString();
+    EXPECT_EQ(contribution["recorded_date"], "2020-06-03T00:00:00.000+02:00") << "a day must begin at midnight there";
+    const QString created = contribution["created_at"].toString();
     EXPECT_TRUE(created.endsWith("+02:00")) << created.toStdString();
     EXPECT_EQ(QDateTime::fromString(created, Qt::ISODateWithMs), AgencyNow());
     agency_.reset();
@@ -264,17 +271,18 @@ TEST_F(StandInPortal, AContributionCanBeSubmittedOnlyOnceAndOnlyIfComplete) {
     GetPortal()->options.pollsUntilExtracted = 1;
     CreateContribution();
     WriteMetadata();
-    EXPECT_EQ(Submit().status, 422);
+    EXPECT_EQ(Submit().status, 422) << "submitted without a file";
     CompleteFile({SendPart(1, "picture")});
-    EXPECT_EQ(Submit().status, 422);
+    EXPECT_EQ(Submit().status, 422) << "submitted before the portal has read the file";
     EXPECT_EQ(CallPortal("GET", GetContributionPath())["extracted_metadata_present"], false);
     EXPECT_EQ(WriteMetadata({{"country_of_shoot", ""}})["submittable"], false);
     EXPECT_EQ(Submit()["errors"].toObject().keys(), QStringList{"country_of_shoot"});
     EXPECT_EQ(WriteMetadata()["submittable"], true);
 
     EXPECT_EQ(Submit().status, 200);
-    for (const Reply& again : {Submit(), WriteMetadata(), CallPortal("DELETE", GetContributionPath())})
-        EXPECT_TRUE(again.status == 422 && again["message"].toString().contains("already_submitted"));
+    for (const Reply& reply : {Submit(), WriteMetadata(), CallPortal("DELETE", GetContributionPath())})
+        EXPECT_TRUE(reply.status == 422 && reply["message"].toString().contains("already_submitted"))
+            << "a submitted contribution was submitted, changed or deleted";
     EXPECT_EQ(GetPortal()->Contribution(contributionID_).timesSubmitted, 1);
 }
 
@@ -287,7 +295,7 @@ TEST_F(StandInPortal, AReturnedPhotoCanBeReplacedAndResubmitted) {
     EXPECT_EQ(review["review_revision_reasons"][0]["contribution_review_id"], review["id"].toString().toInt());
 
     EXPECT_EQ(CallPortal("PUT", "contributions/" + contributionID_ + "/replace?upload_bucket=oregon").status, 200);
-    EXPECT_EQ(Submit().status, 422);
+    EXPECT_EQ(Submit().status, 422) << "submitted without the new file";
     CompleteFile({SendPart(1, Thumbnails::GetPlaceholder(1, 1200))});
     EXPECT_EQ(Submit().status, 200);
     GetPortal()->ReviewAll();
@@ -309,11 +317,12 @@ TEST_F(StandInPortal, AnAccountSeesOnlyItsOwnWorkAndOnlyWithAValidToken) {
               403);
 
     const QString key = std::exchange(signIn_.apiKey, SignInRelay::GetApiKeyForSite(AgencySite::Lumbre));
-    EXPECT_EQ(CallPortal("GET", "accounts/me").status, 401);
+    EXPECT_EQ(CallPortal("GET", "accounts/me").status, 401) << "accepted the API key of the other site";
     signIn_.apiKey = key;
     EXPECT_EQ(CallPortal("GET", "accounts/me").status, 200);
-    clock.Advance(3'601'000);
-    EXPECT_EQ(CallPortal("GET", "accounts/me").status, 401);
+    const int tokenLifetimeSeconds = agency_->GetService<SignInRelay>()->tokenLifetimeSeconds;
+    clock.Advance(1000 * (tokenLifetimeSeconds + 1));
+    EXPECT_EQ(CallPortal("GET", "accounts/me").status, 401) << "accepted an expired token";
     agency_.reset();
 }
 
@@ -335,21 +344,24 @@ TEST_F(StandInPortal, SubmissionsSurviveARestartAndAreReviewedAutomatically) {
     clock.Advance(20'000);
     EXPECT_EQ(CallPortal("GET", GetContributionPath())["status"], "published");
     CreateContribution();
-    EXPECT_EQ(GetPortal()->Batches().size(), 3u) << "no ID is given twice";
+    EXPECT_EQ(GetPortal()->Batches().size(), 3u) << "the new batch has got the ID of an old one";
     agency_.reset();
 }
 
 TEST_F(StandInPortal, BatchesAreListedInPagesWithTheLatestFirst) {
-    GetPortal()->AddSampleBatches(AgencySite::Lumbre, 200, 100);
+    constexpr int BatchCount = 200, MaxBatchSize = 100, PageCount = 10;
+    GetPortal()->AddSampleBatches(AgencySite::Lumbre, BatchCount, MaxBatchSize);
     QStringList ids, times;
-    for (int page = 1; page <= 11; ++page)
+    // The page after the last one must be empty.
+    for (int page = 1; page <= PageCount + 1; ++page)
         for (const QJsonValue batch :
              CallPortal("GET", "batches?page_size=20&page=" + QString::number(page))["items"].toArray()) {
             ids << batch["id"].toString();
             times << batch["updated_at"].toString();
         }
-    EXPECT_EQ(QSet(ids.begin(), ids.end()).size(), 200);
-    EXPECT_TRUE(std::ranges::is_sorted(times, std::greater()));
+    EXPECT_EQ(ids.size(), BatchCount);
+    EXPECT_EQ(QSet(ids.begin(), ids.end()).size(), BatchCount) << "a batch is on two pages";
+    EXPECT_TRUE(std::ranges::is_sorted(times, std::greater())) << "the latest change must come first";
     QMap<QString, int> states;
     for (const QJsonValue contribution : CallPortal("GET", "batches/" + ids[0] + "/contributions").ToArray())
         ++states[contribution["status"].toString()];
@@ -365,24 +377,24 @@ TEST_F(StandInPortal, BatchesAreListedInPagesWithTheLatestFirst) {
 TEST_F(StandInPortal, TheWebSiteAcceptsOnlyItsOwnSignInForm) {
     GetPortal()->AddSampleBatches(AgencySite::Lumbre, 1, 3, Verdict::Accept);
     const auto site = [&](const QString& path) { return agency_->Address("portal/ui/" + path); };
-    const auto post = [&](const QString& first, const QString& second) {
+    const auto signIn = [&](const QString& token, const QString& session) {
         const QString form =
-            "authenticity_token=" + first + "&session=" + second + "&return_to=%2F&username=&password=";
+            "authenticity_token=" + token + "&session=" + session + "&return_to=%2F&username=&password=";
         Send("POST", site("sessions"), form.toLatin1(), {{"Content-Type", "application/x-www-form-urlencoded"}});
     };
     network_.setRedirectPolicy(QNetworkRequest::ManualRedirectPolicy);
     network_.cookieJar()->setCookiesFromUrl({QNetworkCookie("locale", "en")}, QUrl(site("")));
-    post("made", "up");
-    EXPECT_EQ(Send("GET", site("user")).status, 302);
+    signIn("invented", "invented");
+    EXPECT_EQ(Send("GET", site("user")).status, 302) << "signed in with values that aren't from the form";
 
     const QString page = Send("GET", site("sign_in")).body;
-    const auto hidden = [&](const QString& name) {
+    const auto getHiddenValue = [&](const QString& name) {
         return page.section("name=\"" + name + "\" value=\"", 1).section('"', 0, 0);
     };
-    post(hidden("authenticity_token"), hidden("session"));
+    signIn(getHiddenValue("authenticity_token"), getHiddenValue("session"));
     const Reply activity = Send("GET", site("activity?offset=2&count=100"));
     EXPECT_EQ(activity["total"], 3);
-    EXPECT_EQ(activity["assets"].toArray().size(), 1);
+    EXPECT_EQ(activity["assets"].toArray().size(), 1) << "the offset of 2 must skip two of three assets";
 }
 
 } // namespace

@@ -37,22 +37,25 @@ protected:
 TEST_F(ServicesTest, ASearchByImageFindsThePhotoOfAVariationFirst) {
     const auto photos = SamplePhoto::All();
     const int count = int(photos.size());
-    std::vector<QImage> read;
+    std::vector<QImage> images;
     for (const SamplePhoto& photo : photos)
         agency_->GetService<Library>()->Publish(
-            {.title = photo.title, .pixels = read.emplace_back(photo.ReadImage(160))});
-    for (int motif = 0; motif < count; ++motif) {
+            {.title = photo.title, .pixels = images.emplace_back(photo.ReadImage(160))});
+    // This picture number leads to a variation that is cropped and mirrored.
+    const int variation = 4 * count;
+    for (int i = 0; i < count; ++i) {
         QBuffer jpeg;
-        ASSERT_TRUE(SamplePhoto::MakeVariation(read[motif], 4 * count).save(&jpeg, "JPG")) << photos[motif].file;
+        ASSERT_TRUE(SamplePhoto::MakeVariation(images[i], variation).save(&jpeg, "JPG")) << photos[i].file;
         ASSERT_EQ(CallImageAPI("search/uploads/a.jpg", {{"Content-Type", "image/jpeg"}}, jpeg.data()).status, 200);
         const QString address = QUrl::toPercentEncoding(agency_->Address("images/search/uploads/a.jpg"));
         const QJsonArray hits = CallImageAPI("search/by-image?fields=title&image_url=" + address)["images"].toArray();
-        EXPECT_EQ(hits.at(0)["title"].toString(), photos[motif].title);
-        EXPECT_LT(hits.size(), count / 2);
+        EXPECT_EQ(hits.at(0)["title"].toString(), photos[i].title);
+        EXPECT_LT(hits.size(), count / 2) << "the search also found photos that aren't similar";
     }
 }
 
 TEST_F(ServicesTest, ContributionsThatThePortalAcceptsGoOnSale) {
+    // The reviewers accept five of these seven contributions.
     GetPortal()->AddSampleBatches(AgencySite::Lumbre, 1, 7);
     QStringList all, accepted;
     for (const PortalContribution& contribution : GetPortal()->Contributions()) {
@@ -63,7 +66,8 @@ TEST_F(ServicesTest, ContributionsThatThePortalAcceptsGoOnSale) {
     const Reply byIDs = CallImageAPI("images?fields=artist&ids=" + all.join(','));
     EXPECT_EQ(byIDs["images"].toArray().size(), accepted.size());
     EXPECT_EQ(byIDs["images_not_found"].toArray().size(), 2);
-    EXPECT_EQ(byIDs["images"][0].toObject().keys(), QStringList({"artist", "id"}));
+    EXPECT_EQ(byIDs["images"][0].toObject().keys(), QStringList({"artist", "id"}))
+        << "the answer must contain the ID and the requested fields";
 
     const QString artist = byIDs["images"][0]["artist"].toString();
     const Reply page = CallImageAPI("artists/images?fields=display_sizes&page=2&page_size=3&artist_name=" + artist);
@@ -75,23 +79,33 @@ TEST_F(ServicesTest, ContributionsThatThePortalAcceptsGoOnSale) {
 TEST_F(ServicesTest, TheImageAPIRejectsInvalidRequests) {
     const QString id = agency_->GetService<Library>()->Publish({.isVideo = true});
     EXPECT_EQ(RequestToken(keys_.Lumbre, "wrong"), "");
-    const QString own = "Bearer " + RequestToken(keys_.Lumbre, TokenService::Password);
-    const QString foreign = "Bearer " + RequestToken(keys_.Quarrin, TokenService::Password);
-    const std::tuple<QString, QJsonObject, int> cases[] = {
-        {"videos?ids=" + id, {}, 200},
-        {"videos?ids=" + id, {{"Api-Key", "guess"}}, 403},
-        {"videos?fields=graphical_style&ids=" + id, {}, 400},
-        {"videos?ids=" + id + ",a%2Fb", {}, 400},
-        {"videos?ids=1" + QString(",1").repeated(100), {}, 400},
-        {"artists/images?artist_name=x&page=100", {}, 200},
-        {"artists/images?artist_name=x&page=101", {}, 401},
-        {"search/by-image?image_url=nowhere", {}, 400},
-        {"boards", {{"Authorization", own}}, 200},
-        {"boards", {{"Authorization", foreign}}, 401},
-        {"boards/b1", {{"Authorization", own}}, 404},
+    const QString token = "Bearer " + RequestToken(keys_.Lumbre, TokenService::Password);
+    const QString tokenOfOtherBrand = "Bearer " + RequestToken(keys_.Quarrin, TokenService::Password);
+
+    const struct {
+        const char* label;
+        QString path;
+        QJsonObject headers = {};
+        int status;
+    } cases[] = {
+        {.label = "a valid request", .path = "videos?ids=" + id, .status = 200},
+        {.label = "a wrong API key", .path = "videos?ids=" + id, .headers = {{"Api-Key", "guess"}}, .status = 403},
+        {.label = "a field that videos don't have", .path = "videos?fields=graphical_style&ids=" + id, .status = 400},
+        {.label = "an ID with a slash", .path = "videos?ids=" + id + ",a%2Fb", .status = 400},
+        {.label = "101 IDs", .path = "videos?ids=1" + QString(",1").repeated(100), .status = 400},
+        {.label = "the last public page", .path = "artists/images?artist_name=x&page=100", .status = 200},
+        {.label = "a later page without a token", .path = "artists/images?artist_name=x&page=101", .status = 401},
+        {.label = "an image that wasn't uploaded", .path = "search/by-image?image_url=nowhere", .status = 400},
+        {.label = "boards with a token", .path = "boards", .headers = {{"Authorization", token}}, .status = 200},
+        {.label = "boards with the other brand's token",
+         .path = "boards",
+         .headers = {{"Authorization", tokenOfOtherBrand}},
+         .status = 401},
+        {.label = "an unknown board", .path = "boards/b1", .headers = {{"Authorization", token}}, .status = 404},
     };
-    for (const auto& [path, headers, status] : cases)
-        EXPECT_EQ(CallImageAPI(path, headers).status, status) << path.toStdString();
+
+    for (const auto& [label, path, headers, status] : cases)
+        EXPECT_EQ(CallImageAPI(path, headers).status, status) << label;
 }
 
 } // namespace

@@ -14,11 +14,12 @@
 
 namespace Velmora {
 
-/// Speaks to the stand-in by hand, so that it can make the mistakes that the program's clients must not.
+/// Sends requests to the stand-in without the program's clients. So a test can also send invalid requests, which these
+/// clients never do.
 class StandInTest : public TestWorld {
 protected:
     struct Reply {
-        /// 0 when the exchange broke off.
+        /// The HTTP status, or 0 if the connection was lost.
         int status;
         QByteArray body, etag;
 
@@ -32,6 +33,7 @@ protected:
         Start();
     }
 
+    /// Starts a new stand-in and signs in at this site.
     void Start(const QString& folder = {}, AgencySite site = AgencySite::Lumbre) {
         agency_.reset();
         agency_.emplace(0, folder);
@@ -61,7 +63,7 @@ protected:
                      {"Content-Type", "application/json"}});
     }
 
-    /// In a batch of its own.
+    /// Creates a batch with an empty contribution, and sets `batchID_` and `contributionID_`.
     void CreateContribution(const QString& type = "lumbre_photo") {
         const QString name = QStringLiteral("Coast %1").arg(GetPortal()->Batches().size());
         batchID_ =
@@ -75,12 +77,13 @@ protected:
                 .toString();
     }
 
+    /// Requests the address and headers with which this part of the contribution's file can be uploaded.
     Reply AuthorizePart(int part, const QByteArray& bytes) {
         return CallPortal("GET", QStringLiteral("contributions/%1/authorize?part_number=%2&sha256=%3&raster_file=false")
                                      .arg(contributionID_, QString::number(part), QString(Sha256Hex(bytes))));
     }
 
-    /// Returns its entry for the completion.
+    /// Uploads a part of the contribution's file. Returns the entry that CompleteFile needs.
     QJsonObject SendPart(int part, const QByteArray& bytes) {
         const Reply target = AuthorizePart(part, bytes);
         const Reply answer = Send("PUT", target["upload_url"].toString(), bytes, target["headers"].toObject());
@@ -88,6 +91,7 @@ protected:
         return {{"part_number", part}, {"etag", QString(answer.etag)}};
     }
 
+    /// Tells the portal that all parts of the file have been uploaded.
     Reply CompleteFile(const QJsonArray& etags) {
         return CallPortal("PUT", "contributions/" + contributionID_ + "/complete",
                           {{"id", contributionID_}, {"etags", etags}, {"raster_file", false}});
@@ -95,7 +99,7 @@ protected:
 
     QString GetContributionPath() const { return "batches/" + batchID_ + "/contributions/" + contributionID_; }
 
-    /// All that a submission needs, with these changes. Null leaves a member out.
+    /// Writes all fields that a submission needs, with these changes. A field that changes to null isn't sent.
     Reply WriteMetadata(const QJsonObject& changes = {}) {
         QJsonObject fields{{"id", contributionID_},
                            {"headline", "灯台 at dusk"},
