@@ -145,6 +145,7 @@ TEST_F(StandInPortal, AFileIsConfirmedLateAndMayTurnOutToBeUnreadable) {
         clock.Advance(10'000);
         EXPECT_EQ(getState(), finalState);
     }
+    // The stand-in uses the clock, so destroy it first.
     agency_.reset();
 }
 
@@ -209,7 +210,7 @@ TEST_F(StandInPortal, TheUploadOfAReleaseCanHaveAnIDOfItsOwn) {
         const QJsonArray etags{QJsonObject{{"part_number", 1}, {"etag", QString(stored.etag)}}};
         return CallPortal("PUT", "releases/" + usedID + "/complete", {{"id", usedID}, {"etags", etags}}).status;
     };
-    EXPECT_EQ(uploadFile(id), 404);
+    EXPECT_EQ(uploadFile(id), 404) << "the file was uploaded with the ID of the release";
     EXPECT_EQ(uploadFile(uploadID), 200);
     // All other requests accept both IDs.
     for (const QString& usedID : {id, uploadID}) {
@@ -227,7 +228,7 @@ TEST_F(StandInPortal, AnOpenReviewIsListedAndContinuesAfterAResubmission) {
                             .reopensReviews = true};
     UploadAndSubmit();
     const auto reviews = [&] { return CallPortal("GET", "batches/" + batchID_ + "/reviews").ToArray(); };
-    EXPECT_EQ(CallPortal("GET", GetContributionPath())["status"], "queued");
+    EXPECT_EQ(CallPortal("GET", GetContributionPath())["status"], "queued") << "stateNames has no effect";
     const QJsonValue open = reviews()[0];
     EXPECT_EQ(open["status"], "awaiting_review");
     GetPortal()->Review(contributionID_, Verdict::Revise);
@@ -264,6 +265,7 @@ TEST_F(StandInPortal, ThePortalSendsTimesInItsTimeZone) {
     const QString created = contribution["created_at"].toString();
     EXPECT_TRUE(created.endsWith("+02:00")) << created.toStdString();
     EXPECT_EQ(QDateTime::fromString(created, Qt::ISODateWithMs), AgencyNow());
+    // The stand-in uses the clock, so destroy it first.
     agency_.reset();
 }
 
@@ -323,6 +325,7 @@ TEST_F(StandInPortal, AnAccountSeesOnlyItsOwnWorkAndOnlyWithAValidToken) {
     const int tokenLifetimeSeconds = agency_->GetService<SignInRelay>()->tokenLifetimeSeconds;
     clock.Advance(1000 * (tokenLifetimeSeconds + 1));
     EXPECT_EQ(CallPortal("GET", "accounts/me").status, 401) << "accepted an expired token";
+    // The stand-in uses the clock, so destroy it first.
     agency_.reset();
 }
 
@@ -345,6 +348,7 @@ TEST_F(StandInPortal, SubmissionsSurviveARestartAndAreReviewedAutomatically) {
     EXPECT_EQ(CallPortal("GET", GetContributionPath())["status"], "published");
     CreateContribution();
     EXPECT_EQ(GetPortal()->Batches().size(), 3u) << "the new batch has got the ID of an old one";
+    // The stand-in uses the clock, so destroy it first.
     agency_.reset();
 }
 
@@ -362,6 +366,7 @@ TEST_F(StandInPortal, BatchesAreListedInPagesWithTheLatestFirst) {
     EXPECT_EQ(ids.size(), BatchCount);
     EXPECT_EQ(QSet(ids.begin(), ids.end()).size(), BatchCount) << "a batch is on two pages";
     EXPECT_TRUE(std::ranges::is_sorted(times, std::greater())) << "the latest change must come first";
+    // The reviewers of the sample batches accept eight of ten contributions.
     QMap<QString, int> states;
     for (const QJsonValue contribution : CallPortal("GET", "batches/" + ids[0] + "/contributions").ToArray())
         ++states[contribution["status"].toString()];
