@@ -320,7 +320,9 @@ TEST_F(InterruptedUploadTest, AnOrphanedContributionIsDeletedToMakeRoomInABatch)
         FailAllRequests(ServiceFault::CutOff, "portal/api/contributions");
         Upload({photo});
         agency_.ClearAnswersAndFaults();
-        ASSERT_EQ(int(GetPortal()->Contributions().size()), batch_->MaxAssetCount()) << GetHistoryText();
+        ASSERT_EQ(int(GetPortal()->Contributions().size()), batch_->MaxAssetCount())
+            << "the lost contribution doesn't fill the batch\n"
+            << GetHistoryText();
     };
     loseAnswer();
     Sync();

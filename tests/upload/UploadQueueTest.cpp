@@ -503,9 +503,11 @@ TEST_F(UploadQueueTest, PhotosThatHaveWaitedForTheUserAreSubmittedOneByOne) {
     const Connection onEditAskedFor = Dbs::UndoHandler().EditQueried.connect(
         [&](const QUuid& id, bool& isHeldBack) { isHeldBack |= isTyping && id != photos.back()->ID(); });
     upload_ = StartUpload();
-    const auto countSteps = [&] { return std::ranges::count_if(photos, &Asset::IsUploading); };
-    EXPECT_TRUE(RunUntil([&] { return countSteps() == 10; }, 30));
-    EXPECT_FALSE(RunUntil([&] { return countSteps() != 10; }, 1));
+    // At most ten submissions can wait for the user. No other one starts until then.
+    constexpr int MaxWaiting = 10;
+    const auto countStarted = [&] { return std::ranges::count_if(photos, &Asset::IsUploading); };
+    EXPECT_TRUE(RunUntil([&] { return countStarted() == MaxWaiting; }, 30));
+    EXPECT_FALSE(RunUntil([&] { return countStarted() != MaxWaiting; }, 1));
 
     HoldAnswer(1, "portal/");
     isTyping = false;
