@@ -62,7 +62,7 @@ protected:
     static QString File(const QString& name) { return Env::DataPathAccountDbs() + '/' + name; }
 };
 
-TEST_F(RoyaltiesSurviveTest, ADiskThatIsFullAtAnyPointOfASave) {
+TEST_F(RoyaltiesSurviveTest, AFullDiskDuringASaveLosesNoSales) {
     Import(2);
     for (const char* name : {"Sales.db.new", "Statements.db.new"}) {
         SCOPED_TRACE(name);
@@ -75,7 +75,7 @@ TEST_F(RoyaltiesSurviveTest, ADiskThatIsFullAtAnyPointOfASave) {
     }
 }
 
-TEST_F(RoyaltiesSurviveTest, AnEndBetweenTheTwoFiles) {
+TEST_F(RoyaltiesSurviveTest, AKillBetweenReplacingTheTwoFilesLosesNoSales) {
     const auto takeBack = [](const QString& name) {
         EXPECT_TRUE(QFile::rename(File(name), File(name + ".new")) && QFile::rename(File(name + ".old"), File(name)));
     };
@@ -92,7 +92,7 @@ TEST_F(RoyaltiesSurviveTest, AnEndBetweenTheTwoFiles) {
     EXPECT_FALSE(QFile::exists(File("Statements.db.new")));
 }
 
-TEST_F(RoyaltiesSurviveTest, AfterADamagedFileEachStatementHasItsSalesOrIsNamed) {
+TEST_F(RoyaltiesSurviveTest, AfterADamagedFileIncompleteStatementsAreRemovedAndNamed) {
     const auto cutShort = [](const QString& name) {
         QFile file(File(name));
         ASSERT_TRUE(file.resize(file.size() / 2));
@@ -131,7 +131,7 @@ TEST_F(RoyaltiesSurviveTest, AfterADamagedFileEachStatementHasItsSalesOrIsNamed)
     EXPECT_EQ(CountEvents(AppEvent::RecordDamaged), told + 1);
 }
 
-TEST_F(RoyaltiesSurviveTest, AnEndInTheMiddleOfADeletionIsNoDamage) {
+TEST_F(RoyaltiesSurviveTest, AKillDuringADeletionIsNotReportedAsDamage) {
     Import(2);
     WaitFor((*Dbs::Statements().begin())->Delete());
     ASSERT_TRUE(QFile::remove(File("Sales.db")) && QFile::rename(File("Sales.db.old"), File("Sales.db")));
@@ -148,7 +148,7 @@ TEST_F(RoyaltiesSurviveTest, DISABLED_Victim) {
         Import(1 + round % 7);
 }
 
-TEST_F(RoyaltiesSurviveTest, AKillAtAnyMoment) {
+TEST_F(RoyaltiesSurviveTest, AKillAtAnyMomentLosesNoSales) {
     Import(2);
     auto environment = QProcessEnvironment::systemEnvironment();
     environment.insert("VELMORA_VICTIM", GetTempPath());

@@ -29,7 +29,7 @@ protected:
     }
 };
 
-TEST_F(SoftUpdate, KnowsTheNewestVersionThatTheUserWants) {
+TEST_F(SoftUpdate, BetaVersionsCountAsUpdatesOnlyIfTheUserWantsThem) {
     const QVersionNumber None, Older(2, 9, 0), Running(3, 2, 1), Beta(3, 3, 0);
 
     const struct {
@@ -56,7 +56,7 @@ TEST_F(SoftUpdate, KnowsTheNewestVersionThatTheUserWants) {
     }
 }
 
-TEST_F(SoftUpdate, StartsWhatWasDownloadedIfTheUserAgrees) {
+TEST_F(SoftUpdate, TheDownloadedUpdateStartsIfTheUserAgrees) {
     Publish({9, 8, 7}, {});
     FinishDownload();
     Env::LaunchSoftUpdateAndExit(true);
@@ -69,7 +69,7 @@ TEST_F(SoftUpdate, StartsWhatWasDownloadedIfTheUserAgrees) {
     EXPECT_EQ(Platform().exits, 1);
 }
 
-TEST_F(SoftUpdate, ShowsTheDownloadPageWhenThereIsNothingToStart) {
+TEST_F(SoftUpdate, TheDownloadPageOpensIfNoUpdateCanBeStarted) {
     Publish({9, 8, 7}, {});
     Env::LaunchSoftUpdateAndExit(true);
     FinishDownload();

@@ -88,7 +88,7 @@ TEST_F(Storing, ANewAccountHasItsFoldersAndItsFiles) {
     EXPECT_TRUE(QFile::exists(Dbs::Admin().CurPath()));
 }
 
-TEST_F(Storing, WhatChangesIsOnTheDiskASecondLater) {
+TEST_F(Storing, ChangesAreSavedASecondLater) {
     ManualClock clock;
     Start();
     AddBatch("first");
@@ -120,7 +120,7 @@ TEST_F(Storing, CountingACommandWritesNothing) {
     EXPECT_FALSE(Dbs::Admin().DiskDirty());
 }
 
-TEST_F(Storing, ClosingSavesWhatChangedWhileASaveWasRunning) {
+TEST_F(Storing, QuittingSavesChangesMadeDuringARunningSave) {
     Start();
     AddBatch("first");
     auto running = Dbs::PersistIfDirtyAsync(false);
@@ -132,7 +132,7 @@ TEST_F(Storing, ClosingSavesWhatChangedWhileASaveWasRunning) {
     EXPECT_TRUE(Dbs::Admin().Data().Session.StoppedOn);
 }
 
-TEST_F(Storing, TheEndTakesNoSaveThatHasJustBegunForOneThatHangs) {
+TEST_F(Storing, QuittingDoesNotMistakeRepeatedSavesForAHungSave) {
     Start();
     const auto upload = SaveAgainAndAgain();
     WaitFor(Env::HandleApplicationClosing());
@@ -141,7 +141,7 @@ TEST_F(Storing, TheEndTakesNoSaveThatHasJustBegunForOneThatHangs) {
     EXPECT_FALSE(Dbs::Batches().DiskDirty());
 }
 
-TEST_F(Storing, WithoutAFolderToWriteToTheProgramGoesOnAndSavesLater) {
+TEST_F(Storing, WithoutItsFoldersTheProgramContinuesAndSavesLater) {
     Start();
     WaitFor(Dbs::PersistIfDirtyAsync(false));
     AddBatch("first");
@@ -169,7 +169,7 @@ TEST_F(Storing, WithoutAFolderToWriteToTheProgramGoesOnAndSavesLater) {
     EXPECT_EQ(Dbs::Batches().Count(), 1);
 }
 
-TEST_F(Storing, NothingIsWrittenOverACatalogueThatWasOpenedElsewhereSince) {
+TEST_F(Storing, ACatalogueThatWasOpenedElsewhereIsNotOverwritten) {
     const QString alarm = Env::rsc(Phrase::CatalogueOpenedElsewhere);
     const QString mark = QStringLiteral("/OpenedBy");
     Start();
@@ -196,7 +196,7 @@ TEST_F(Storing, NothingIsWrittenOverACatalogueThatWasOpenedElsewhereSince) {
     }
 }
 
-TEST_F(Storing, WhoHasChangedNothingIsNotAskedAboutACatalogueOpenedElsewhere) {
+TEST_F(Storing, QuittingWithoutChangesAsksNothingAboutACatalogueOpenedElsewhere) {
     Start();
     AddBatch("saved");
     ASSERT_TRUE(WaitFor(Dbs::SaveAsync()));
@@ -207,7 +207,7 @@ TEST_F(Storing, WhoHasChangedNothingIsNotAskedAboutACatalogueOpenedElsewhere) {
     EXPECT_EQ(ReadWholeFile(Dbs::Admin().CurPath()), before);
 }
 
-TEST_F(Storing, OnlyWhoHasLoadedTheCatalogueMindsWhoElseHas) {
+TEST_F(Storing, AMissingMarkerOrAFailedStartCausesNoWarningOfACatalogueOpenedElsewhere) {
     const QString mark = Env::DataPath() + "/Account3/Dbs/OpenedBy";
     Start();
     AddBatch("first");
@@ -226,7 +226,7 @@ TEST_F(Storing, OnlyWhoHasLoadedTheCatalogueMindsWhoElseHas) {
     EXPECT_EQ(ReadWholeFile(mark), "another run");
 }
 
-TEST_F(Storing, WorkThatHangsKeepsNobodyFromSaving) {
+TEST_F(Storing, HungTasksDoNotPreventSaving) {
     Start();
     std::promise<void> end;
     const auto drive = end.get_future().share();
@@ -242,7 +242,7 @@ TEST_F(Storing, WorkThatHangsKeepsNobodyFromSaving) {
         WaitFor(std::move(task));
 }
 
-TEST_F(Storing, ASaveThatHangsLeadsToTheQuestionAboutUnsavedChanges) {
+TEST_F(Storing, IfASaveHangsTheUserIsAskedWhetherToQuitAnyway) {
     ManualClock clock;
     Start();
     WaitFor(Dbs::PersistIfDirtyAsync(true));
@@ -269,7 +269,7 @@ TEST_F(Storing, ASaveThatHangsLeadsToTheQuestionAboutUnsavedChanges) {
     ::close(reader);
 }
 
-TEST_F(Storing, WhatCannotBeReadEndsTheStartAndStaysAsItIs) {
+TEST_F(Storing, AnUnreadableFileEndsTheStartAndIsNotChanged) {
     Start();
     AddBatch("first");
     WaitFor(Dbs::PersistIfDirtyAsync(false));
@@ -289,7 +289,7 @@ TEST_F(Storing, WhatCannotBeReadEndsTheStartAndStaysAsItIs) {
     EXPECT_EQ(ReadWholeFile(path), "damaged");
 }
 
-TEST_F(Storing, DeletingAllLeavesANewAccount) {
+TEST_F(Storing, DeletingAllDataLeavesAnEmptyAccount) {
     ManualClock clock;
     Start();
     AddBatch("first");
@@ -304,7 +304,7 @@ TEST_F(Storing, DeletingAllLeavesANewAccount) {
     EXPECT_EQ(Dbs::Batches().Count(), 0);
 }
 
-TEST_F(Storing, WhatCannotBeDeletedIsToldAndTheAccountStillWorks) {
+TEST_F(Storing, DeletingAllDataReportsRemainingFilesAndTheAccountStillWorks) {
     ManualClock clock;
     Start();
     // Some keep their data on another disk.
@@ -325,7 +325,7 @@ TEST_F(Storing, WhatCannotBeDeletedIsToldAndTheAccountStillWorks) {
     setAttributes(0);
 }
 
-TEST_F(Storing, TheEndWaitsForADeletion) {
+TEST_F(Storing, QuittingWaitsUntilAllDataIsDeleted) {
     ManualClock clock;
     Start();
     AddBatch("first");
@@ -341,7 +341,7 @@ TEST_F(Storing, TheEndWaitsForADeletion) {
     EXPECT_EQ(Dbs::Batches().Count(), 0);
 }
 
-TEST_F(Storing, TheEndWaitsUntilABrokenOffImportHasClearedUp) {
+TEST_F(Storing, QuittingWaitsUntilACancelledImportHasCleanedUp) {
     Start();
     QStringList photos;
     for (int i = 0; i < 12; ++i) {
@@ -368,7 +368,7 @@ TEST_F(Storing, TheEndWaitsUntilABrokenOffImportHasClearedUp) {
             << size;
 }
 
-TEST_F(Storing, ReleasesOfABrokenOffImportAreOnTheirPhotoWhichIsNoLongerQueued) {
+TEST_F(Storing, ACancelledReleaseImportLinksFinishedReleasesAndUnqueuesThePhoto) {
     Start();
     QStringList scans;
     for (int i = 0; i < 12; ++i) {
@@ -387,7 +387,7 @@ TEST_F(Storing, ReleasesOfABrokenOffImportAreOnTheirPhotoWhichIsNoLongerQueued) 
     EXPECT_EQ(stored->Status(), AssetStatus::Ready);
 }
 
-TEST_F(Storing, AnImportFromADriveThatHangsIsGivenUpOnceAllIsSaved) {
+TEST_F(Storing, QuittingSavesAndThenAbandonsImportsFromAHungDrive) {
     ManualClock clock;
     Start();
     AddBatch("first");
@@ -429,7 +429,7 @@ TEST_F(Storing, AnImportFromADriveThatHangsIsGivenUpOnceAllIsSaved) {
     }));
 }
 
-TEST_F(Storing, AFullDiskIsToldAlsoWhileAnImportHangs) {
+TEST_F(Storing, QuittingReportsAFullDiskEvenWhileAnImportHangs) {
     ManualClock clock;
     Start();
     AddBatch("first");
@@ -459,7 +459,7 @@ TEST_F(Storing, AFullDiskIsToldAlsoWhileAnImportHangs) {
     }));
 }
 
-TEST_F(Storing, AnExportThatHangsIsToldAlsoWhileNoBackupCanBeMade) {
+TEST_F(Storing, QuittingReportsAHungExportEvenIfBackupsFail) {
     ManualClock clock;
     StartAgain();
     WaitFor(Dbs::PersistIfDirtyAsync(true));
@@ -492,7 +492,7 @@ TEST_F(Storing, AnExportThatHangsIsToldAlsoWhileNoBackupCanBeMade) {
     end.set_value();
 }
 
-TEST_F(Storing, WhatEndsDuringASaveIsSavedToo) {
+TEST_F(Storing, AnImportThatFinishesDuringASaveIsSavedToo) {
     Start();
     ASSERT_TRUE(QImage(200, 200, QImage::Format_RGB32).save(GetTempPath("release.jpg")));
     WaitFor(Dbs::PersistIfDirtyAsync(true));
@@ -506,7 +506,7 @@ TEST_F(Storing, WhatEndsDuringASaveIsSavedToo) {
     EXPECT_EQ(Dbs::Releases().Count(), 1);
 }
 
-TEST_F(Storing, WhatChangesDuringTheLastSaveIsSavedToo) {
+TEST_F(Storing, ChangesMadeDuringTheLastSaveAreSavedToo) {
     Start();
     AddBatch("first");
     WaitFor(Dbs::PersistIfDirtyAsync(true));
@@ -520,7 +520,7 @@ TEST_F(Storing, WhatChangesDuringTheLastSaveIsSavedToo) {
     EXPECT_EQ(Dbs::Batches().Count(), 2);
 }
 
-TEST_F(Storing, TheEndStopsAMoveInTheMiddleOfALongVideo) {
+TEST_F(Storing, QuittingStopsAMoveWhileItCopiesALongVideo) {
     Start();
     AddBatch("first");
     AddBatch("second");
@@ -538,7 +538,7 @@ TEST_F(Storing, TheEndStopsAMoveInTheMiddleOfALongVideo) {
     EXPECT_EQ(QDir(Env::DataPathAccountAssets() + "/Full").entryList(QDir::Files).size(), 1);
 }
 
-TEST_F(Storing, WhatAKilledImportWasMakingIsDeletedButNothingThatHasAnOwner) {
+TEST_F(Storing, TheNextStartDeletesFilesOfAKilledImportUnlessTheyBelongToARecord) {
     Start();
     AddBatch("first");
     const auto photo = std::make_shared<Asset>(*Dbs::Batches().AsList().front());
@@ -558,7 +558,7 @@ TEST_F(Storing, WhatAKilledImportWasMakingIsDeletedButNothingThatHasAnOwner) {
     EXPECT_TRUE(QDir(Env::DataPathAccountAssets()).entryList(QDir::Files).isEmpty());
 }
 
-TEST_F(Storing, NewAccountsTakeTheNextFreeNumber) {
+TEST_F(Storing, ANewAccountGetsTheNextFreeNumber) {
     EXPECT_EQ(Env::FindNextFreeAccountDirName(), "Account4");
     for (const char* name : {"Account", "Account3", "Account4", "Account6", "Other"})
         Env::CreateAccountDir(name);

@@ -146,7 +146,7 @@ void CheckReadsBack(const T& record, size_t count) {
     }
 }
 
-TEST_F(ExportTest, EveryFieldCanBeReadBack) {
+TEST_F(ExportTest, EveryExportedFieldCanBeReadBack) {
     ShowFields(AssetAPIType::LumbrePhoto);
     const QString text = "Sea, sand";
     const DateTime day(2021, 7, 3);
@@ -219,7 +219,7 @@ TEST_F(ExportTest, EveryFieldCanBeReadBack) {
     EXPECT_EQ(Events(), std::vector<AppEvent>());
 }
 
-TEST_F(ExportTest, CopiesWhatTheListShows) {
+TEST_F(ExportTest, CopyingRecordsExportsTheColumnsOfTheirList) {
     const auto batch = Add(Dbs::Batches(), [](BatchFields& f) { f.Name = "Sea"; });
     const auto copy = [&](std::vector<std::shared_ptr<Batch>> batches) {
         return WaitFor(ExportColumns(ViewSectionID::Batches, MakeSharedList(batches))).toStdString();
@@ -237,7 +237,7 @@ TEST_F(ExportTest, CopiesWhatTheListShows) {
     EXPECT_EQ(copy({batch}), "\r\n");
 }
 
-TEST_F(ExportTest, AFieldIsThereIfThePortalShowsItForAnyKindOfAsset) {
+TEST_F(ExportTest, AFieldIsExportedIfThePortalShowsItForAnyTypeOfAsset) {
     const auto header = [] { return ExportLines<Asset>().Header().split('\t'); };
     EXPECT_FALSE(header().contains("City"));
     ShowFields(AssetAPIType::LumbrePhoto, true);
@@ -246,7 +246,7 @@ TEST_F(ExportTest, AFieldIsThereIfThePortalShowsItForAnyKindOfAsset) {
     EXPECT_TRUE(header().contains("City"));
 }
 
-TEST_F(ExportTest, AFileHasAllRecordsInOrderOrThoseGiven) {
+TEST_F(ExportTest, AnExportContainsAllRecordsOrOnlyTheGivenOnesInOrder) {
     const auto add = [](const char* masterID, bool deleted = false) {
         const auto asset = std::make_shared<Asset>();
         asset->Change([&](AssetFields& f) {
@@ -282,7 +282,7 @@ TEST_F(ExportTest, AFileHasAllRecordsInOrderOrThoseGiven) {
     EXPECT_TRUE(Platform().alerts.isEmpty());
 }
 
-TEST_F(ExportTest, AFileOfAllKeywordsTellsOfAllBatches) {
+TEST_F(ExportTest, AnExportOfAllKeywordsIncludesTheSalesOfAllBatches) {
     Env::Init(Env::Current().AccountDirName);
     WaitFor(Dbs::UnpersistFromFileAsync());
     Macros::Init();
@@ -315,7 +315,7 @@ TEST_F(ExportTest, AFileOfAllKeywordsTellsOfAllBatches) {
     Macros::Close();
 }
 
-TEST_F(ExportTest, AFailureLeavesTheOldFile) {
+TEST_F(ExportTest, AFailedExportKeepsTheOldFile) {
     for (int i = 0; i < 100; ++i)
         Add(Dbs::Statements(), [](StatementFields&) {});
     SetExport(ExportFormat::Comma);

@@ -84,7 +84,7 @@ void CheckAll(const T& record, std::set<ColumnID>& seen) {
     }
 }
 
-TEST_F(ColumnsTest, EveryColumnReadsAValueOfItsTypeEvenFromAnEmptyRecord) {
+TEST_F(ColumnsTest, EveryColumnShowsAValueOfItsTypeEvenForAnEmptyRecord) {
     std::set<ColumnID> seen;
     CheckAll(Asset(), seen);
     CheckAll(Batch(), seen);
@@ -102,7 +102,7 @@ TEST_F(ColumnsTest, EveryColumnReadsAValueOfItsTypeEvenFromAnEmptyRecord) {
     EXPECT_EQ(GetCellValue(ColumnID::AssetTitle, Batch()), CellValue());
 }
 
-TEST_F(ColumnsTest, WhatHappensOnThePortalLateInTheEveningIsOfTheDayThatItIsHere) {
+TEST_F(ColumnsTest, TimesOfThePortalAreShownInLocalTime) {
     const DateTime late(2021, 7, 31, 22, 30);
     Batch batch;
     batch.Change([&](BatchFields& f) { f.KRTCreatedAt = late; });
@@ -114,7 +114,7 @@ TEST_F(ColumnsTest, WhatHappensOnThePortalLateInTheEveningIsOfTheDayThatItIsHere
     EXPECT_EQ(dayOf(GetCellValue(ColumnID::ReviewUpdatedAt, review)), QDate(2021, 8, 1));
 }
 
-TEST_F(ColumnsTest, AnAssetAndItsBatchShowWhatTheySold) {
+TEST_F(ColumnsTest, AssetsAndBatchesShowTheirSales) {
     const auto batch = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
     const auto asset = AddAsset([&](AssetFields& f) {
         f.BatchID = batch->ID();
@@ -157,7 +157,7 @@ TEST_F(ColumnsTest, AnAssetAndItsBatchShowWhatTheySold) {
     EXPECT_EQ(GetCellValue(ColumnID::BatchRoyaltyStr, *batch), CellValue("0.00"));
 }
 
-TEST_F(ColumnsTest, IconsStandForStates) {
+TEST_F(ColumnsTest, IconsShowTheStateOfAnAsset) {
     Asset asset;
     asset.Change([](AssetFields& f) {
         f.Status = AssetStatus::Active;
@@ -177,7 +177,7 @@ TEST_F(ColumnsTest, IconsStandForStates) {
     EXPECT_EQ(Icons::ForErrorCount(14), u"Errors10");
 }
 
-TEST_F(ColumnsTest, ListsSortByTheValueBehindTheText) {
+TEST_F(ColumnsTest, AssetsAreSortedByTheValuesOfAColumn) {
     std::vector<std::shared_ptr<Asset>> assets;
     const auto add = [&](const char* title, const char* masterID, const char* krtID, qint32 changes, const char* city) {
         assets.push_back(std::make_shared<Asset>());
@@ -216,7 +216,7 @@ TEST_F(ColumnsTest, ListsSortByTheValueBehindTheText) {
     QLocale::setDefault(QLocale::c());
 }
 
-TEST_F(ColumnsTest, BatchesSortByWhatIsToBeDone) {
+TEST_F(ColumnsTest, SortingBatchesByStatusPutsUnfinishedOnesFirst) {
     std::vector<std::shared_ptr<Batch>> batches;
     for (const auto& [status, name] : EnumMembers<BatchStatus>) {
         batches.push_back(std::make_shared<Batch>());
@@ -230,7 +230,7 @@ TEST_F(ColumnsTest, BatchesSortByWhatIsToBeDone) {
     EXPECT_EQ(order, (std::vector{New, ToRevise, Ready, Active, Closed}));
 }
 
-TEST_F(ColumnsTest, TheShootDateIsShownOnlyWhereTheAccountHasThatField) {
+TEST_F(ColumnsTest, TheShootDateIsOnlyShownToAccountsThatHaveThisField) {
     const auto asset = AddAsset([](AssetFields& f) { f.ShootDate = DateTime(2021, 7, 3); });
     EXPECT_EQ(TextOf(GetCellValue(ColumnID::AssetShootDateStr, *asset)), "");
     Dbs::Admin().Change(

@@ -44,7 +44,7 @@ protected:
 
 using enum AssetGridCommand;
 
-TEST_F(GridCommandsTest, DeletingMarksWhatThePortalHasOrIsGettingAndSparesWhatIsJustBeingSubmitted) {
+TEST_F(GridCommandsTest, DeletingMarksUploadedAssetsRemovesLocalOnesAndSkipsThoseBeingSubmitted) {
     const auto onPortal = AddAsset({}, "7", AssetStatus::Rejected);
     const auto uploading = AddAsset();
     const auto submitted = AddAsset({}, "8", AssetStatus::Submitted);
@@ -78,7 +78,7 @@ TEST_F(GridCommandsTest, DeletingMarksWhatThePortalHasOrIsGettingAndSparesWhatIs
     EXPECT_FALSE(onPortal->IsDeleted());
 }
 
-TEST_F(GridCommandsTest, WhatChangesWhileTheUserIsAskedIsNotDeletedForGoodUnlessItWasToBe) {
+TEST_F(GridCommandsTest, AnAssetThatChangesWhileTheUserIsAskedIsNotDeletedForGood) {
     using enum AssetStatus;
 
     /// The question stays open for a while.
@@ -122,7 +122,7 @@ TEST_F(GridCommandsTest, WhatChangesWhileTheUserIsAskedIsNotDeletedForGoodUnless
     EXPECT_TRUE(begun->IsDeleted()) << "or its upload goes on to submit it";
 }
 
-TEST_F(GridCommandsTest, WhatWasTakenBackOutOfTheQueueStaysOutOfItWhenItIsRestored) {
+TEST_F(GridCommandsTest, RestoringADeletedAssetDoesNotQueueItAgain) {
     using enum AssetStatus;
     for (const auto& [before, after] : {std::pair(Queued, Ready), {QueuedSubmit, ReadySubmit}, {Rejected, Rejected}}) {
         const auto asset = AddAsset({}, "7", before);
@@ -132,7 +132,7 @@ TEST_F(GridCommandsTest, WhatWasTakenBackOutOfTheQueueStaysOutOfItWhenItIsRestor
     }
 }
 
-TEST_F(GridCommandsTest, TheQuestionBeforeDeletingNamesTheOneThatGoes) {
+TEST_F(GridCommandsTest, TheQuestionBeforeDeletingNamesASingleAsset) {
     const auto photo = AddAsset();
     const auto question = [&](const AssetGrid::Selection& assets) {
         AssetGrid::CommandExec(Delete, assets);
@@ -146,7 +146,7 @@ TEST_F(GridCommandsTest, TheQuestionBeforeDeletingNamesTheOneThatGoes) {
     EXPECT_EQ(question({photo, AddAsset()}), "Do you want to delete these 2 items?");
 }
 
-TEST_F(GridCommandsTest, TheQuestionBeforeDeletingTellsWhatCanBeHadBack) {
+TEST_F(GridCommandsTest, TheQuestionBeforeDeletingSaysWhatCanBeRestored) {
     const auto local = AddAsset();
     const auto onPortal = AddAsset({}, "7", AssetStatus::Rejected);
     const auto submitted = AddAsset({}, "8", AssetStatus::Submitted);
@@ -185,7 +185,7 @@ TEST_F(GridCommandsTest, TheQuestionBeforeDeletingTellsWhatCanBeHadBack) {
     }
 }
 
-TEST_F(GridCommandsTest, GoesToTheBatchThatTheMenuNames) {
+TEST_F(GridCommandsTest, GoToBatchOpensTheCommonBatchOfTheSelectedAssets) {
     const auto sea = AddBatch("Sea");
     const auto loose = AddAsset();
     const auto inSea = AddAsset(sea);
@@ -202,7 +202,7 @@ TEST_F(GridCommandsTest, GoesToTheBatchThatTheMenuNames) {
     EXPECT_EQ(Dbs::Admin().ActiveBatchID(), sea->ID());
 }
 
-TEST_F(GridCommandsTest, OpensTheRecordsOwnPages) {
+TEST_F(GridCommandsTest, TheWebPagesOfAnAssetOpenInTheBrowser) {
     auto brief = std::make_shared<Brief>();
     brief->Change([](BriefFields& f) {
         f.MEID = "ME1";
@@ -232,7 +232,7 @@ TEST_F(GridCommandsTest, OpensTheRecordsOwnPages) {
     EXPECT_TRUE(Platform().openedAddresses[2].endsWith("/briefs/b%2F1")) << Platform().openedAddresses[2].toStdString();
 }
 
-TEST_F(GridCommandsTest, OpensDialogsForOneRecordThatMayChange) {
+TEST_F(GridCommandsTest, DialogsOpenOnlyForASingleRecordThatCanBeEdited) {
     const auto batch = AddBatch("Sea");
     const auto asset = AddAsset(batch);
     const auto sent = AddAsset(batch, "5", AssetStatus::Submitted);
@@ -246,7 +246,7 @@ TEST_F(GridCommandsTest, OpensDialogsForOneRecordThatMayChange) {
     EXPECT_EQ(Platform().openedDialogs, QStringList({"ReImport", "Batch"}));
 }
 
-TEST_F(GridCommandsTest, CopiesWhatItsListShows) {
+TEST_F(GridCommandsTest, CopyPutsTheColumnsOfTheListOnTheClipboard) {
     const auto batch = AddBatch("Sea");
     const auto asset = AddAsset(batch);
     const auto job = std::make_shared<const HistoryItem>(HistoryItemType::Upload);
@@ -275,7 +275,7 @@ TEST_F(GridCommandsTest, CopiesWhatItsListShows) {
     EXPECT_EQ(Count(UIEvent::CopyHistory), 1U);
 }
 
-TEST_F(GridCommandsTest, ALongCopyDoesNotReplaceALaterOne) {
+TEST_F(GridCommandsTest, ALongCopyDoesNotReplaceWhatWasCopiedLater) {
     const auto asset = AddAsset();
     AssetGrid::CommandExec(Copy, AssetGrid::Selection(5'000, asset));
     EXPECT_EQ(Platform().clipboard, "") << "The window was held until all was copied";
@@ -292,7 +292,7 @@ TEST_F(GridCommandsTest, ALongCopyDoesNotReplaceALaterOne) {
     EXPECT_EQ(Platform().clipboard, "a word");
 }
 
-TEST_F(GridCommandsTest, QueuesWhatIsFitUnlessABatchHasNoRoom) {
+TEST_F(GridCommandsTest, CompleteAssetsAreQueuedUnlessTheirBatchIsFull) {
     const auto batch = AddBatch("Sea");
     const auto addFit = [&](const QString& path, const QString& krtID, AssetStatus status) {
         const auto asset = AddAsset(batch, krtID, status);
@@ -348,7 +348,7 @@ TEST_F(GridCommandsTest, QueuesWhatIsFitUnlessABatchHasNoRoom) {
     EXPECT_EQ(Platform().notes.size(), 2) << "one for each time that something was queued";
 }
 
-TEST_F(GridCommandsTest, TakesAssetsOutOfTheQueueUnlessTheyAreOnTheirWay) {
+TEST_F(GridCommandsTest, AssetsCanLeaveTheQueueUntilTheirUploadStarts) {
     const auto waiting = AddAsset({}, {}, AssetStatus::Queued);
     const auto uploading = AddAsset({}, {}, AssetStatus::Queued);
     uploading->SetCoreUploadPercentage(1);
@@ -360,7 +360,7 @@ TEST_F(GridCommandsTest, TakesAssetsOutOfTheQueueUnlessTheyAreOnTheirWay) {
     EXPECT_EQ(Platform().alerts.size(), 1);
 }
 
-TEST_F(GridCommandsTest, DeletingBatchesTellsWhatGoesWithThem) {
+TEST_F(GridCommandsTest, DeletingBatchesAlsoDeletesTheirAssetsAndSaysSo) {
     const auto sea = AddBatch("Sea");
     const auto hills = AddBatch("Hills");
     const auto empty = AddBatch("Empty");

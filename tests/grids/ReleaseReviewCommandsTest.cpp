@@ -30,7 +30,7 @@ protected:
     }
 };
 
-TEST_F(ReleaseCommandsTest, DeletingReleasesTellsWhichAssetsLoseThem) {
+TEST_F(ReleaseCommandsTest, TheQuestionBeforeDeletingReleasesCountsTheAssetsThatUseThem) {
     using enum ReleaseGridCommand;
     const auto unused = AddRelease("Unused");
     const auto twice = AddRelease("Twice", 2);
@@ -70,7 +70,7 @@ TEST_F(ReleaseCommandsTest, DeletingReleasesTellsWhichAssetsLoseThem) {
     EXPECT_EQ(twice->LiveUseCount(), 2);
 }
 
-TEST_F(ReleaseCommandsTest, EqualReleasesSortByTheDateOfTheirComing) {
+TEST_F(ReleaseCommandsTest, ReleasesWithEqualValuesAreSortedByDateAdded) {
     std::vector<std::shared_ptr<Release>> releases;
     const auto add = [&](const char* name, ReleaseEnhanced enhanced, int day) {
         releases.push_back(AddRelease(name));
@@ -128,7 +128,7 @@ protected:
 
 using enum ReviewGridCommand;
 
-TEST_F(ReviewCommandsTest, GoesToTheBatchThatAllReviewsAreAbout) {
+TEST_F(ReviewCommandsTest, GoToBatchOpensTheCommonBatchOfTheSelectedReviews) {
     const struct {
         ReviewGrid::Selection selection;
         const char* title;
@@ -160,7 +160,7 @@ TEST_F(ReviewCommandsTest, GoesToTheBatchThatAllReviewsAreAbout) {
               (std::vector{std::pair(UISection::Assets, QUuid()), {UISection::Assets, asset->ID()}}));
 }
 
-TEST_F(ReviewCommandsTest, ShowsThePortalsPageOfOneReviewsBatch) {
+TEST_F(ReviewCommandsTest, ThePortalsPageOpensForTheBatchOfASingleReview) {
     for (const ReviewGrid::Selection& selection : {ReviewGrid::Selection{ofSea, ofSea}, {ofNone}, {}}) {
         EXPECT_FALSE(ReviewGrid::CommandAllow(ViewOnKRTSite, selection).IsAllowed);
         ReviewGrid::CommandExec(ViewOnKRTSite, selection);
@@ -172,7 +172,7 @@ TEST_F(ReviewCommandsTest, ShowsThePortalsPageOfOneReviewsBatch) {
         << Platform().openedAddresses[0].toStdString();
 }
 
-TEST_F(ReviewCommandsTest, DeletedReviewsTakeTheirReasonsAlong) {
+TEST_F(ReviewCommandsTest, DeletingAReviewAlsoDeletesItsReasons) {
     const auto reason = std::make_shared<Reason>();
     reason->Change([&](ReasonFields& f) { f.ReviewID = ofSea->ID(); });
     Dbs::Reasons().AddOrUpdate(reason);

@@ -17,13 +17,13 @@ QString Order(const std::vector<SortKey>& keys, bool ascending) {
     return places;
 }
 
-TEST(SortTest, PutsMissingThenNumbersThenTextsFirst) {
+TEST(SortTest, MissingValuesSortBeforeNumbersAndNumbersBeforeTexts) {
     const std::vector<SortKey> keys = {7, QStringLiteral("oak"), SortKey(), Decimal(7) / 2, QStringLiteral("ash"), 2};
     EXPECT_EQ(Order(keys, true), "253041");
     EXPECT_EQ(Order(keys, false), "140352");
 }
 
-TEST(SortTest, KeepsEqualRecordsInTheirOrderInBothDirections) {
+TEST(SortTest, EqualKeysKeepTheirOrderInBothDirections) {
     const std::vector<SortKey> keys = {1, 0, 1, 0, 1};
     EXPECT_EQ(Order(keys, true), "13024");
     EXPECT_EQ(Order(keys, false), "02413");
@@ -33,7 +33,7 @@ TEST(SortTest, KeepsEqualRecordsInTheirOrderInBothDirections) {
     EXPECT_EQ(Order(texts, false), "02413");
 }
 
-TEST(SortTest, ReadsIDsAsNumbersWhereverItCan) {
+TEST(SortTest, IDsAreSortedAsNumbersIfPossible) {
     const struct {
         const char* first;
         const char* second;
@@ -50,7 +50,7 @@ TEST(SortTest, ReadsIDsAsNumbersWhereverItCan) {
     EXPECT_EQ(SortKey::Compare(SortKey::AsNumber(" 42 "), SortKey::AsNumber("42")), 0);
 }
 
-TEST(SortTest, DigitsSortAsTheTextsThatTheyAre) {
+TEST(SortTest, TextsOfDigitsAreSortedAsTexts) {
     const QStringList sorted = {"",
                                 "0",
                                 "00",
@@ -70,7 +70,7 @@ TEST(SortTest, DigitsSortAsTheTextsThatTheyAre) {
             << sorted[i].toStdString();
 }
 
-TEST(SortTest, BreaksTiesWithTheSecondKeyAndTurnsThemRoundToo) {
+TEST(SortTest, TheSecondKeyDecidesTiesAndIsReversedInDescendingOrder) {
     const FastSort<int> up(1, [](const int& n) { return SortKey(n / 10).ThenBy(n % 10); });
     const FastSort<int> down(-1, [](const int& n) { return SortKey(n / 10).ThenBy(n % 10); });
     EXPECT_LT(up.Compare(21, 23), 0);
@@ -78,7 +78,7 @@ TEST(SortTest, BreaksTiesWithTheSecondKeyAndTurnsThemRoundToo) {
     EXPECT_EQ(FastSort<int>(1, nullptr).Compare(1, 2), 0);
 }
 
-TEST(FilterDataTest, FindsEveryWordOrTheWholeText) {
+TEST(FilterDataTest, ASearchFindsAllItsWordsAQuotedPhraseOrTheWholeText) {
     const struct {
         const char* search;
         const char* text;

@@ -103,7 +103,7 @@ TEST_F(StatementSaleCommandsTest, SalesAreOnlyDeletedWithTheirStatement) {
     EXPECT_EQ(Dbs::Sales().Count(), 1);
 }
 
-TEST_F(StatementSaleCommandsTest, GoesToTheBatchOfTheSoldAssets) {
+TEST_F(StatementSaleCommandsTest, GoToBatchOpensTheCommonBatchOfTheSoldAssets) {
     using enum SaleGridCommand;
     const auto sea = AddBatch("Sea");
     const auto wave = AddSale(AddAsset(sea));

@@ -38,7 +38,7 @@ protected:
     static quint32 Count(UIEvent event) { return Dbs::Admin().Data().Session.UIEvents[size_t(event)]; }
 };
 
-TEST_F(TermBoardBriefCommandsTest, LinksShowAnAssetInItsBatchOrAmongAll) {
+TEST_F(TermBoardBriefCommandsTest, ALinkShowsItsAssetInTheBatchOrAmongAllAssets) {
     const auto batch = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
     const auto inBatch = std::make_shared<Asset>();
     inBatch->Change([&](AssetFields& f) { f.BatchID = batch->ID(); });
@@ -73,7 +73,7 @@ TEST_F(TermBoardBriefCommandsTest, BoardsAreDeletedOnceTheUserAgrees) {
     EXPECT_EQ(Count(UIEvent::DeleteBoards), 3U);
 }
 
-TEST_F(TermBoardBriefCommandsTest, ABoardIsShownOnItsSiteAndLosesTheAssetThatALinkNames) {
+TEST_F(TermBoardBriefCommandsTest, ABoardOpensInTheBrowserAndALinkRemovesAnAssetFromIt) {
     using enum BoardGridCommand;
     const auto board = AddBoard("a/1", {"7", "8", "7"});
     const auto local = AddBoard({}, {"7"});
@@ -90,7 +90,7 @@ TEST_F(TermBoardBriefCommandsTest, ABoardIsShownOnItsSiteAndLosesTheAssetThatALi
     EXPECT_EQ(board->Data().AssetMasterIDs, QStringList({"8", "7"}));
 }
 
-TEST_F(TermBoardBriefCommandsTest, ABatchIsCreatedForWhatABriefAsksFor) {
+TEST_F(TermBoardBriefCommandsTest, ABatchCanBeCreatedForTheMediaTypeThatABriefWants) {
     using enum BriefGridCommand;
     Dbs::Admin().Change([](AdminFields& f) { f.Roles.RoleFlags = 0x1E; });
     const auto brief = AddBrief([](BriefFields& f) {
@@ -111,7 +111,7 @@ TEST_F(TermBoardBriefCommandsTest, ABatchIsCreatedForWhatABriefAsksFor) {
               QStringList(Env::rsc(Phrase::ThisBriefEndedOn, Util::GetSmartDateString(DateTime(2020, 3, 9)))));
 }
 
-TEST_F(TermBoardBriefCommandsTest, InterestIsOfferedWhereAnyOfTheSelectedBriefsLacksIt) {
+TEST_F(TermBoardBriefCommandsTest, TheInterestCommandsAreEnabledIfTheyWouldChangeABrief) {
     using enum BriefGridCommand;
     const auto wanted = AddBrief([](BriefFields& f) { f.Set(BriefFlag::Interested, true); });
     const auto other = AddBrief([](BriefFields&) {});
@@ -131,7 +131,7 @@ TEST_F(TermBoardBriefCommandsTest, InterestIsOfferedWhereAnyOfTheSelectedBriefsL
     EXPECT_FALSE(wanted->Is(BriefFlag::Interested));
 }
 
-TEST_F(TermBoardBriefCommandsTest, BriefsAreDeletedAndShownOnThePortal) {
+TEST_F(TermBoardBriefCommandsTest, BriefsCanBeDeletedAndOpenedOnThePortal) {
     using enum BriefGridCommand;
     const auto brief = AddBrief([](BriefFields& f) { f.KRTID = "b 1"; });
     const auto other = AddBrief([](BriefFields&) {});
@@ -146,7 +146,7 @@ TEST_F(TermBoardBriefCommandsTest, BriefsAreDeletedAndShownOnThePortal) {
     EXPECT_EQ(Dbs::Briefs().Count(), 0);
 }
 
-TEST_F(TermBoardBriefCommandsTest, AlikeBriefsAndLocalBoardsStillHaveAnOrder) {
+TEST_F(TermBoardBriefCommandsTest, BriefsAndBoardsWithEqualValuesAreSortedByTheirIDs) {
     const auto first = AddBrief([](BriefFields& f) {
         f.KRTID = "a";
         f.MEID = "10";
@@ -166,7 +166,7 @@ TEST_F(TermBoardBriefCommandsTest, AlikeBriefsAndLocalBoardsStillHaveAnOrder) {
     EXPECT_EQ(BoardSort(+1, u"APIID").Compare(*local, *otherLocal), local->ID() < otherLocal->ID() ? -1 : 1);
 }
 
-TEST_F(TermBoardBriefCommandsTest, KeywordsAndBoardsAreCopied) {
+TEST_F(TermBoardBriefCommandsTest, KeywordsAndBoardsCanBeCopiedToTheClipboard) {
     const auto term = Dbs::Terms().FindOrAddTerm("heron");
     EXPECT_EQ(TermGrid::CommandAllow(TermGridCommand::Copy, {term}).Title, "Copy (1 selected)");
     EXPECT_FALSE(TermGrid::CommandAllow(TermGridCommand::Copy, {}).IsAllowed);

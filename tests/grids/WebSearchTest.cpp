@@ -6,7 +6,7 @@ namespace Velmora {
 
 using WebSearchTest = ScriptedServiceTest;
 
-TEST_F(WebSearchTest, OpensTheSearchForThePublishedPictureOrSaysWhyNot) {
+TEST_F(WebSearchTest, SearchingTheWebByImageOpensTheBrowserOrExplainsTheFailure) {
     const auto video = std::make_shared<Asset>();
     video->SetType(AssetType::EditorialVideo);
     video->SetStatus(AssetStatus(70));

@@ -91,7 +91,7 @@ TEST_F(AdminTest, TheAccountSurvivesARestartAndItsSecretsAreEncrypted) {
         EXPECT_FALSE(file.contains(secret)) << secret;
 }
 
-TEST_F(AdminTest, WhatIsToBeForgottenIsNotStored) {
+TEST_F(AdminTest, SecretsThatAreOnlyForThisRunAreNotStored) {
     Load();
     admin.Change([](AdminFields& f) {
         f.QUARRIN = {"name", "password", 0};
@@ -109,7 +109,7 @@ TEST_F(AdminTest, WhatIsToBeForgottenIsNotStored) {
     EXPECT_TRUE(admin.Data().LoginData.LoginIsOk()) << "it is good for this run";
 }
 
-TEST_F(AdminTest, SecretsOfAnotherInstallationAreDropped) {
+TEST_F(AdminTest, SecretsThatCannotBeDecryptedAreDropped) {
     Load();
     admin.Change([](AdminFields& f) { f = MakeNonDefaultFields(); });
     ASSERT_TRUE(WaitFor(admin.PersistToFile()));
@@ -136,7 +136,7 @@ QString SecretsOf(const AdminFields& f) {
            + f.LoginData.RefreshToken + f.LoginData.Handle;
 }
 
-TEST_F(AdminTest, SecretsStayOutOfTheDataFolderInAFileThatOnlyTheUserCanRead) {
+TEST_F(AdminTest, SecretsAreStoredOutsideTheDataFolderInAFileThatOnlyTheUserCanRead) {
     Env::Current().SecretsPath = GetTempPath("config/Velmora");
     Load();
     admin.Change([](AdminFields& f) { f = MakeNonDefaultFields(); });
@@ -152,7 +152,7 @@ TEST_F(AdminTest, SecretsStayOutOfTheDataFolderInAFileThatOnlyTheUserCanRead) {
         EXPECT_EQ(int(QFile::permissions(path)) & GroupAndOthers, 0) << path.toStdString();
 }
 
-TEST_F(AdminTest, TheSecretsOfAnOlderVersionLeaveTheRecordAndItsBackups) {
+TEST_F(AdminTest, SecretsOfAnOlderVersionAreRemovedFromTheRecordAndItsBackups) {
     Load();
     admin.Change([](AdminFields& f) { f = MakeNonDefaultFields(); });
     ASSERT_TRUE(WaitFor(admin.PersistToFile()));
@@ -176,7 +176,7 @@ TEST_F(AdminTest, TheSecretsOfAnOlderVersionLeaveTheRecordAndItsBackups) {
     }
 }
 
-TEST_F(AdminTest, BackupsLoseTheirSecretsAlsoAfterASignOutAndBesideAFileThatCannotBeWritten) {
+TEST_F(AdminTest, SecretsAreRemovedFromBackupsEvenAfterASignOutOrIfOneBackupCannotBeWritten) {
     Load();
     admin.Change([](AdminFields& f) { f = MakeNonDefaultFields(); });
     ASSERT_TRUE(WaitFor(admin.PersistToFile()));
@@ -237,7 +237,7 @@ TEST_F(AdminTest, TheRecordKeepsTheSecretsWhileTheirFileCannotBeWritten) {
     EXPECT_EQ(SecretsOf(ReadRecord(admin.CurPath())), "");
 }
 
-TEST_F(AdminTest, ADamagedFileOfSecretsCostsOnlyTheSignIn) {
+TEST_F(AdminTest, ADamagedSecretsFileOnlyRequiresANewSignIn) {
     Env::Current().SecretsPath = GetTempPath("config/Velmora");
     Load();
     admin.SetLogin("handle", "token");
@@ -252,7 +252,7 @@ TEST_F(AdminTest, ADamagedFileOfSecretsCostsOnlyTheSignIn) {
     EXPECT_EQ(Restart().LoginData.RefreshToken, "token") << "the next sign-in is stored";
 }
 
-TEST_F(AdminTest, ComputersThatShareADataFolderHaveSignInsOfTheirOwn) {
+TEST_F(AdminTest, ComputersThatShareADataFolderHaveTheirOwnSignIns) {
     // Opens the account on one of the computers, and returns its token. With a new token, the user signs in there.
     const auto open = [&](const char* computer, const QString& user = {}, const QString& newToken = {}) {
         Env::Current().SecretsPath = GetTempPath(computer);
@@ -274,7 +274,7 @@ TEST_F(AdminTest, ComputersThatShareADataFolderHaveSignInsOfTheirOwn) {
     EXPECT_EQ(open("desktop"), "") << "the token is ann's, but the account is bob's now";
 }
 
-TEST_F(AdminTest, ReadsTheOldestFilesAndMendsBadValues) {
+TEST_F(AdminTest, TheOldestFileFormatIsReadAndInvalidValuesAreReplaced) {
     BinaryWriter to;
     Credentials{"name", "password", 0}.PersistData(to);
     QByteArray bytes = to.TakeBytes();
@@ -303,7 +303,7 @@ TEST_F(AdminTest, ReadsTheOldestFilesAndMendsBadValues) {
     EXPECT_TRUE(read.Flags.Is(AdminFlag::RecalcStatements)) << "its statements have no sums";
 }
 
-TEST_F(AdminTest, TellsWhenTheActiveBatchChanges) {
+TEST_F(AdminTest, ActiveBatchChangedIsRaisedOncePerChange) {
     int changes = 0;
     const Connection listener = admin.ActiveBatchChanged.connect([&] { ++changes; });
     admin.SetActiveBatchID({});
@@ -326,7 +326,7 @@ TEST_F(AdminTest, TellsWhenTheActiveBatchChanges) {
     EXPECT_EQ(changes, 4);
 }
 
-TEST_F(AdminTest, TellsWhenASignInChanges) {
+TEST_F(AdminTest, CredentialsChangedIsRaisedOncePerChange) {
     int changes = 0;
     const Connection listener = admin.CredentialsChanged.connect([&] { ++changes; });
     admin.SetCredentials(&AdminFields::QUARRIN, "name", "password");
@@ -342,7 +342,7 @@ TEST_F(AdminTest, TellsWhenASignInChanges) {
     EXPECT_FALSE(admin.Data().LoginData.AuthRefreshIsPossible());
 }
 
-TEST_F(AdminTest, TheSiteFollowsTheDomain) {
+TEST_F(AdminTest, TheDomainDecidesWhichSiteAndColumnsAnAccountHas) {
     admin.Change([](AdminFields& f) {
         f.QUARRIN.UserName = "q";
         f.LUMBRE.UserName = "l";
@@ -381,7 +381,7 @@ TEST_F(AdminTest, TheSiteFollowsTheDomain) {
         << "what one site's accounts do is not for the other's";
 }
 
-TEST_F(AdminTest, TakesOverWhatThePortalSaysOfTheUser) {
+TEST_F(AdminTest, TheAccountStoresThePortalsDataAboutTheUser) {
     auto user = Json::Read<KRT_UserAccount>(R"({"id": "7", "username": "ann", "vendor_id": 12345, "email": null,
         "roles": ["lumbre_photo", "quarrin_video", "juggler"], "needs_enrollment": true, "tier": "of the user"})");
     const auto account = Json::Read<KRT_UserAccount>(R"({"domain": "lumbre.example", "first_name": "Ann",
@@ -406,7 +406,7 @@ TEST_F(AdminTest, TakesOverWhatThePortalSaysOfTheUser) {
     EXPECT_EQ(data.VendorID, "");
 }
 
-TEST_F(AdminTest, TheShootCountryFollowsItsMode) {
+TEST_F(AdminTest, TheModeDecidesWhichShootCountryNewAssetsGet) {
     const Country* us = Refs::UnitedStates();
     admin.SetShootCountry(us);
     EXPECT_EQ(admin.ShootCountry(), us);
@@ -417,7 +417,7 @@ TEST_F(AdminTest, TheShootCountryFollowsItsMode) {
     EXPECT_EQ(admin.ShootCountry(), us) << "it is fixed";
 }
 
-TEST_F(AdminTest, EachKindOfAssetHasItsOwnChoices) {
+TEST_F(AdminTest, EachTypeOfAssetHasItsOwnImportSettings) {
     admin.SetLastPathAsset(AssetType::Illustration, "/art");
     EXPECT_EQ(admin.GetLastPathAsset(AssetType::Illustration), "/art");
     EXPECT_EQ(admin.GetLastPathAsset(AssetType::Photo), "");
@@ -432,7 +432,7 @@ TEST_F(AdminTest, EachKindOfAssetHasItsOwnChoices) {
     EXPECT_FALSE(admin.CopyFileOnImport(BatchType(60)));
 }
 
-TEST_F(AdminTest, TheMainArtistNameIsTheOneSeenMost) {
+TEST_F(AdminTest, TheMainArtistNameIsTheMostFrequentOne) {
     admin.Change([](AdminFields& f) { f.LumbreUserName = "me"; });
     EXPECT_EQ(admin.GetMainQuarrinArtistName(), "me");
     for (const char* name : {"A", "B", "C", "C", "B"})

@@ -64,7 +64,7 @@ TEST_F(OptionsTest, SettingsAndLayoutsSurviveARestart) {
     EXPECT_EQ(next, expected);
 }
 
-TEST_F(OptionsTest, KeepsWhatANewerVersionStored) {
+TEST_F(OptionsTest, SettingsThatANewerVersionStoredAreKept) {
     Load();
     options.Change([](OptionsFields& f) {
         ViewSection& pane = f.ViewSections[ViewSectionID::Assets];
@@ -90,7 +90,7 @@ TEST_F(OptionsTest, KeepsWhatANewerVersionStored) {
     EXPECT_EQ(InflateFile(ReadWholeFile(next.CurPath())), written);
 }
 
-TEST_F(OptionsTest, ReadsOfOlderFilesWhatTheyHad) {
+TEST_F(OptionsTest, FilesOfOlderVersionsAreReadAndCompletedWithDefaults) {
     const OptionsFields stored = MakeNonDefaultFields();
     BinaryWriter to;
     stored.PersistData(to);
@@ -147,7 +147,7 @@ TEST_F(OptionsTest, ReadsOfOlderFilesWhatTheyHad) {
     }
 }
 
-TEST_F(OptionsTest, MendsValuesThatAreOutOfRange) {
+TEST_F(OptionsTest, ValuesThatAreOutOfRangeAreCorrected) {
     Load();
     options.Change([](OptionsFields& f) {
         f.UploadRegion = UploadRegion(9);
@@ -171,7 +171,7 @@ TEST_F(OptionsTest, MendsValuesThatAreOutOfRange) {
     EXPECT_EQ(pane.Settings.Views[0].Columns.Columns.size(), 11) << "without the column that nobody knows";
 }
 
-TEST_F(OptionsTest, AResetKeepsLayoutsAndVersion) {
+TEST_F(OptionsTest, AResetKeepsTheViewsAndTheVersion) {
     options.Change([](OptionsFields& f) { f = MakeNonDefaultFields(); });
     const OptionsFields before = options.Data();
     options.Reset();
@@ -183,7 +183,7 @@ TEST_F(OptionsTest, AResetKeepsLayoutsAndVersion) {
     EXPECT_NE(options.Data().InstallID, before.InstallID);
 }
 
-TEST_F(OptionsTest, SwitchesAndFlagsAreBits) {
+TEST_F(OptionsTest, SwitchesAndFlagsChangeOnlyTheirOwnBits) {
     using enum Switch;
     for (const Switch on : {EnableHttpErrorReporting, AutoFetchOnTick, UseKeywordAPIFallback, ForceSequentialFileUpload,
                             ForceSequentialChunkUpload})
@@ -207,7 +207,7 @@ TEST_F(OptionsTest, SwitchesAndFlagsAreBits) {
     EXPECT_EQ(options.Data().Flags[size_t(FlagBank::Misc)], 0x9);
 }
 
-TEST_F(OptionsTest, AnAddressIsReplacedOnlyByAPrivateOne) {
+TEST_F(OptionsTest, AServiceAddressIsOnlyOverriddenByASecureOne) {
     const QString shipped = Deployment::Current().addresses.MapKRTAPI;
     const std::pair<std::optional<QString>, QString> Cases[] = {
         {std::nullopt, shipped},
@@ -236,7 +236,7 @@ TEST_F(OptionsTest, UploadsGoToTheChosenRegionOrItsBackup) {
     EXPECT_EQ(Options::UploadRegions().size(), 7);
 }
 
-TEST_F(OptionsTest, AFirstStartAsksForEverythingAndALaterOneForNothing) {
+TEST_F(OptionsTest, TheFirstStartRequestsAFullSyncAndLaterOnesDoNot) {
     options.Change([](OptionsFields& f) { f.UILanguage = "en"; });
     Dbs::Admin().Change([](AdminFields& f) { f.RelayCount2 = 5; });
     options.EvalSoftVersion();

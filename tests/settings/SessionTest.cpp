@@ -19,7 +19,7 @@ protected:
 
 } // namespace
 
-TEST_F(SessionTest, CountsCommands) {
+TEST_F(SessionTest, EachUseOfACommandIsCounted) {
     Session session;
     session.IncUIEvent(UIEvent::ReleaseHelp);
     session.UIEvents[0] = std::numeric_limits<quint32>::max();
@@ -31,7 +31,7 @@ TEST_F(SessionTest, CountsCommands) {
     EXPECT_EQ(CountEvents(AppEvent::UnknownUIEvent), 2);
 }
 
-TEST_F(SessionTest, IsStoredWhateverTheNumberOfItsCounters) {
+TEST_F(SessionTest, SessionsWithFewerOrMoreCountersCanBeRead) {
     Session session;
     session.IncUIEvent(UIEvent::Upload);
     BinaryWriter to;
@@ -52,7 +52,7 @@ TEST_F(SessionTest, IsStoredWhateverTheNumberOfItsCounters) {
     }
 }
 
-TEST_F(SessionTest, TellsOfItsEndOnceItHasOne) {
+TEST_F(SessionTest, TheJsonTextHasAnEndTimeOnlyAfterTheSessionHasEnded) {
     Session session;
     EXPECT_TRUE(session.AsJson().startsWith("{\"UIEvents\":[0,0,"));
     EXPECT_TRUE(session.AsJson().contains("\"StartedOn\""));

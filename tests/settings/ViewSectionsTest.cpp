@@ -22,7 +22,7 @@ ViewColumns Make(std::initializer_list<ColumnID> ids) {
     return columns;
 }
 
-TEST(ViewSections, EveryPaneBeginsWithItsViews) {
+TEST(ViewSections, EveryPaneHasItsBuiltInViews) {
     const ViewSections sections;
     const std::map<ViewSectionID, size_t> several = {{ViewSectionID::Batches, 3},
                                                      {ViewSectionID::Assets, 3},
@@ -49,7 +49,7 @@ TEST(ViewSections, EveryPaneBeginsWithItsViews) {
     EXPECT_TRUE(sections[ViewSectionID::Stats].StatsOptions.Active().charts.at(ChartID::BestAssets).show);
 }
 
-TEST(ViewSections, StoredPanesGetWhatTheyLack) {
+TEST(ViewSections, StoredPanesGetMissingViewsAndNewColumns) {
     ViewSections sections;
     auto& views = sections[ViewSectionID::Assets].Settings.Views;
     views.resize(1);
@@ -78,7 +78,7 @@ TEST(ViewSections, StoredPanesGetWhatTheyLack) {
     EXPECT_EQ(sections, once);
 }
 
-TEST(ViewSections, TheAgencysOwnSiteTakesOverHowListsLookedBefore) {
+TEST(ViewSections, PanesThatQuarrinLacksAreCopiedFromTheOtherSitesPanes) {
     ViewSections older;
     older[ViewSectionID::Assets].Settings.Views[0].RowHeight = 80;
     for (const auto& [id, onQuarrin] : QuarrinSectionIDs)
@@ -93,7 +93,7 @@ TEST(ViewSections, TheAgencysOwnSiteTakesOverHowListsLookedBefore) {
     EXPECT_EQ(sections[ViewSectionID::QuarrinAssets].Settings.Views[0].RowHeight, 80);
 }
 
-TEST(ViewSections, TheAgencysOwnSiteHasOtherColumns) {
+TEST(ViewSections, QuarrinPanesHaveTheirOwnColumns) {
     const ViewSections sections;
     const auto& views = sections[ViewSectionID::QuarrinAssets].Settings.Views;
     EXPECT_EQ(Numbers(views[0].Columns), (std::vector{101, 102, 121, 103, 105, 109, 117, 111, 170, 161, 113, 104}));
@@ -106,7 +106,7 @@ TEST(ViewSections, TheAgencysOwnSiteHasOtherColumns) {
     EXPECT_EQ(Numbers(both), (std::vector{168, 128}));
 }
 
-TEST(ViewColumns, SortByTheMarkedColumnElseTheFirstThatCan) {
+TEST(ViewColumns, TheMarkedColumnOrElseTheFirstSortableOneSortsAList) {
     auto columns = Make({ID::AssetThumb, ID::AssetTitle, ID::AssetAddedAt});
     ASSERT_FALSE(columns.Columns[0].ColumnDef()->AllowSort);
     EXPECT_EQ(columns.GetSortColumnIdx(), 1);
@@ -118,7 +118,7 @@ TEST(ViewColumns, SortByTheMarkedColumnElseTheFirstThatCan) {
     EXPECT_EQ(ViewColumns().GetSortColumn(), nullptr);
 }
 
-TEST(ViewColumns, AColumnStandsInAViewOnce) {
+TEST(ViewColumns, InsertingAColumnMovesItIfTheViewAlreadyHasIt) {
     auto columns = Make({ID::AssetThumb, ID::AssetTitle, ID::AssetBatchName});
     columns.Insert(0, ViewColumn(ID::AssetTitle, 1));
     EXPECT_EQ(Numbers(columns), (std::vector{105, 101, 102}));
@@ -126,7 +126,7 @@ TEST(ViewColumns, AColumnStandsInAViewOnce) {
     EXPECT_EQ(Numbers(columns), (std::vector{105, 102, 101}));
 }
 
-TEST(ViewSection, PreviewsGrowInSteps) {
+TEST(ViewSection, PreviewSizesAreRoundedToSteps) {
     ViewSection pane(ViewSectionID::Stats);
     EXPECT_EQ(pane.GetPreviewSize(PreviewSizeID::Charts), 50);
     for (const auto& [stored, size] : {std::pair(24, 20), {25, 20}, {26, 30}, {35, 40}, {0, 0}}) {
