@@ -26,7 +26,8 @@ ShownValue ShowChange(const Asset& asset) {
     return ShownValue::SignedCountOrBlank(std::invoke(Member, asset));
 }
 
-/// No change comes before the largest fall.
+/// Sorts assets without a change before all others, because their cells are empty. As the number 0, they would come
+/// between falling and rising numbers.
 template <auto Member>
 SortKey SortByChange(const Asset& asset) {
     const qint32 change = std::invoke(Member, asset);

@@ -24,13 +24,14 @@ bool IsDeletable(const Asset& asset) {
     return asset.AllowDelete() || asset.AllowSoftDelete();
 }
 
-/// A command that takes those of the selected assets that allow it.
+/// A command that changes only those of the selected assets that allow it.
 struct BulkCommandRule {
     AssetGridCommand command;
     bool (*allows)(const Asset&);
     Phrase countPhrase;
     QStringView suffix;
-    /// Others may be chosen too, since the command tells why they have to wait.
+    /// True for an asset that the command can't change now, but for which it can tell the user why. Such an asset is
+    /// enough to enable the command.
     bool (*canExplainRefusal)(const Asset&) = [](const Asset&) { return false; };
 
     struct Counts {
@@ -44,7 +45,7 @@ struct BulkCommandRule {
         counts.canRun = counts.canRun || isAllowed || canExplainRefusal(asset);
     }
 
-    /// For several assets the title says how many of them it will be: "Delete 2 of 3".
+    /// For several assets, the title says how many of them the command will change: "Delete 2 of 3".
     CommandState MakeCommandState(const Counts& counts, size_t selected) const {
         return {counts.canRun,
                 selected == 1 ? QString() : Env::rsc(countPhrase, counts.allowed, selected) + suffix.toString()};
@@ -73,8 +74,9 @@ struct BulkCommandRule {
     }
 };
 
-/// Those that the portal has, or may be getting, are only marked. The user has been told that the first ones can be
-/// restored, so none of them is deleted for good, whatever has become of it since.
+/// Deletes the assets. Those that the portal has or may be receiving are only marked as deleted, so that they can be
+/// restored. The user was told that the first `restorableCount` assets can be restored. So none of these is deleted for
+/// good, even if it has changed since.
 Task<> DeleteOrMarkDeleted(Selection assets, size_t restorableCount) {
     QSet<QUuid> deletedIDs;
     TimeSlice timeSlice;
@@ -84,7 +86,7 @@ Task<> DeleteOrMarkDeleted(Selection assets, size_t restorableCount) {
         const auto& asset = assets[index];
         if (!asset->IsStored())
             continue;
-        // Its upload may have broken off since, before the portal had it.
+        // An upload that was running during the question may have stopped before the portal had the asset.
         if (asset->AllowSoftDelete() || (index < restorableCount && asset->IsLocal()))
             asset->SetCoreIsDeleted(true);
         else if (index >= restorableCount && asset->AllowDelete())
@@ -93,7 +95,7 @@ Task<> DeleteOrMarkDeleted(Selection assets, size_t restorableCount) {
     co_await DeleteAssets(std::move(deletedIDs));
 }
 
-/// What can be had back afterwards, and what the agency goes on with.
+/// Returns sentences for the user: how many assets can be restored later, and whether the agency keeps some of them.
 QString DescribeDeletionConsequences(const Selection& assets) {
     using enum AssetStatus;
     qsizetype restorableCount = 0, finalCount = 0;
@@ -105,11 +107,12 @@ QString DescribeDeletionConsequences(const Selection& assets) {
             ++finalCount;
         else
             continue;
-        // One that is marked already keeps it beneath the mark.
+        // The asset may already be marked as deleted. StoredStatus still returns its status before that.
         isSent = isSent || IsOneOf(asset->StoredStatus(), {Submitted, Resubmitted, Active});
         waitsOnPortal = waitsOnPortal || asset->AwaitsSubmissionOnPortal();
     }
-    // Each stands on a line of its own: after the "1." of a count, one would look like the point of a list.
+    // Put each sentence on its own line. If the first one ends with "1.", the next one would look like an item of a
+    // list.
     QStringList sentences{finalCount == 0 ? Env::rsc(Phrase::DeletionCanBeUndone, Env::rsc(Phrase::Restore))
                           : restorableCount == 0
                               ? Env::rsc(Phrase::DeletionIsFinal)
@@ -121,7 +124,8 @@ QString DescribeDeletionConsequences(const Selection& assets) {
     return sentences.join('\n');
 }
 
-/// The file by its name, since the list may have moved under the mouse.
+/// Returns "this item" with its file name, or "these 3 items". The list may have scrolled under the mouse pointer, so
+/// the user must see which asset was clicked.
 QString DescribeDeletedAssets(const Selection& assets) {
     if (assets.size() != 1)
         return Env::rsc(Phrase::TheseItems, assets.size());
@@ -153,12 +157,13 @@ void RestoreAsset(const std::shared_ptr<Asset>& asset) {
     const auto copy = std::make_shared<Asset>(*asset);
     copy->SetIsDeleted(false);
     copy->SetMovedAway(false);
-    // It was taken back, so the next upload must not take it along unasked.
+    // The asset may have been queued when it was deleted. The next upload must not include it unless the user queues
+    // it.
     copy->RemoveFromUploadQueue();
     Dbs::Assets().AddOrUpdate(copy, false);
 }
 
-/// The copied asset as it is now. None when it is gone, or when it alone is selected.
+/// Returns the asset that was copied last. Returns null if it was deleted, or if nothing else is selected.
 std::shared_ptr<Asset> GetPasteSource(const Selection& targets) {
     const auto source = Dbs::Assets()[Env::Current().ClipboardAsset];
     return targets.empty() || (targets.size() == 1 && targets.front() == source) ? nullptr : source;
@@ -180,7 +185,7 @@ Task<> DownloadAsync(std::shared_ptr<Asset> asset) {
         if (const auto batch = asset->Batch())
             address = (co_await KRTCmd::GetContributionAsync(batch->KRTID(), asset->KRTID(), {})).storage_url;
     } catch (const Exception&) {
-        // The client has reported it.
+        // KRTCmd has already reported the failure to the backend.
         address.clear();
     }
     Dbs::Admin().CountUse(address.isEmpty() ? UIEvent::DownloadAssetFailed : UIEvent::DownloadAsset);

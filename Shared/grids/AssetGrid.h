@@ -13,7 +13,7 @@ enum class ViewSectionID;
 template <typename T>
 class IDataGridVM;
 
-/// What can be done with the selected assets of a list. Links in pages name a command by its member.
+/// The commands for the selected assets of a list. Links in HTML pages use the names of these values.
 enum class AssetGridCommand {
     Edit = 0,
     ToggleEditMode = 1,
@@ -55,33 +55,37 @@ inline constexpr auto EnumMembers<AssetGridCommand> = EnumTable<AssetGridCommand
     {AssetGridCommand::Export, u"Export"},
 });
 
-/// The columns and commands of every list of assets. Main thread.
+/// The columns and commands of all lists of assets. Main thread only.
 class AssetGrid {
 public:
     using Selection = std::vector<std::shared_ptr<Asset>>;
 
-    /// The columns that mean something on the account's site.
+    /// Returns the columns that the user can add to a list. Accounts of Lumbre have other columns than those of
+    /// Quarrin.
     static ColumnMenu PossibleColumns();
     static GridMenu ContextMenu();
 
     static CommandState CommandAllow(AssetGridCommand command, const Selection& assets);
-    /// CommandAllow for very many assets, without holding the window.
+    /// Does the same as CommandAllow, but in time slices, so that many assets don't block the main thread.
     static Task<CommandState> CommandAllowAsync(AssetGridCommand command, SharedList<Asset> assets);
 
-    /// `argument` is what a link in a page adds: the ID of the asset to go to.
+    /// Runs a command. If a link in an HTML page has named an asset, GoToBatch shows this asset instead of the selected
+    /// ones.
     static void CommandExec(AssetGridCommand command, const Selection& assets, const QString& linkedAssetID = {});
-    /// Several panes list assets, each with columns of its own to copy.
+    /// Runs a command of this list. Copy takes the columns that the list shows.
     static void CommandExec(AssetGridCommand command, const Selection& assets, ViewSectionID list);
-    /// Opens the window that edits assets. It can step through the list that they are selected in.
+    /// Opens a window where the user can edit these assets. With `list`, the user can step through the assets of that
+    /// list.
     static void ExecEdit(const Selection& assets, const std::weak_ptr<IDataGridVM<Asset>>& list = {});
 
-    /// Puts what may be uploaded into the queue, in the order of the selection, and says what cannot.
+    /// Adds the assets that can be uploaded to the upload queue, in the order of the selection. An alert says if files
+    /// are missing, or why nothing could be added.
     static Task<> ExecQueueUpload(SharedList<Asset> assets);
 
-    /// Has the browser search the web for the published picture of one asset. Says so when that can't be done.
+    /// Opens the browser with a web search for the asset's published picture. If that fails, an alert says why.
     static void ExecGoogleSearch(const Selection& assets);
 
-    /// Takes assets out of the queue again.
+    /// Removes assets from the upload queue, unless they are being uploaded.
     static Task<> ExecUnqueueUpload(SharedList<Asset> assets);
 };
 

@@ -23,7 +23,7 @@ void ShowWarning(const QStringList& lines) {
     Env::Platform().ShowAlertDialog(lines.join(Literals::AlertLineBreak), AlertStyle::Warning);
 }
 
-/// What the batches have no room for, a line a batch.
+/// Returns a warning for each batch that would get more assets than the portal accepts.
 QStringList GetFullBatchWarnings(const Selection& assets) {
     std::vector<std::shared_ptr<Batch>> batches;
     QHash<QUuid, int> counts;
@@ -42,11 +42,12 @@ QStringList GetFullBatchWarnings(const Selection& assets) {
 
 Task<> AssetGrid::ExecQueueUpload(SharedList<Asset> assets) {
     Dbs::Admin().CountUse(UIEvent::QueueAssets);
-    // A button or a menu takes no keyboard.
+    // The user may still be typing a text, because a click on a button or a menu doesn't take the keyboard focus. Store
+    // the text before the assets are queued.
     Dbs::UndoHandler().FinishField();
-    // Only an asset that was never uploaded needs its files here.
+    // Only assets that were never uploaded need their files on this computer.
     const auto withoutFiles = co_await FindMissingFilesAsync(assets, std::mem_fn(&Asset::IsLocal));
-    // Two at once would count on the same free places.
+    // Two calls at the same time would both fill the last free places of a batch.
     static AsyncMutex mutex;
     const auto lock = co_await mutex.LockAsync();
     Selection queueable;
@@ -77,7 +78,7 @@ Task<> AssetGrid::ExecQueueUpload(SharedList<Asset> assets) {
     }
     int queuedCount = 0;
     co_await ForEachInTimeSlices(MakeSharedList(std::move(queueable)), [&](const auto& asset) {
-        // It may have been edited or deleted since.
+        // The asset may have been edited or deleted since the check above.
         if (!asset->IsStored() || !asset->AllowMoveToQueue())
             return;
         asset->MoveToUploadQueue(true);

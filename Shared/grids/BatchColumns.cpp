@@ -37,7 +37,7 @@ SortKey SortByKRTID(const Batch& batch) {
     return SortKey::AsNumber(batch.KRTID()).ThenBy(batch.ID());
 }
 
-/// From what is to be done to what is done.
+/// Puts batches first that still need work, and closed ones last.
 SortKey SortByStatus(const Batch& batch) {
     static constexpr BatchStatus order[] = {BatchStatus::New, BatchStatus::ToRevise, BatchStatus::Ready,
                                             BatchStatus::Active, BatchStatus::Closed};

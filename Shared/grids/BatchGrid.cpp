@@ -26,7 +26,8 @@ CommandState AllowDelete(const Selection& batches) {
     return {count > 0, Env::rsc(Phrase::DeleteSomeOfAll, count, batches.size()) + Literals::Ellipsis.toString()};
 }
 
-/// What a move has left behind is no loss.
+/// Returns how many assets the user would lose with the batch. The originals of moved assets don't count, because their
+/// copies are in other batches.
 qsizetype CountLostAssets(const Batch& batch) {
     return std::ranges::count_if(batch.Assets(),
                                  [](const auto& asset) { return !asset->IsDeleted() || asset->AllowUndelete(); });
@@ -65,10 +66,11 @@ Task<> ConfirmAndDelete(Selection batches) {
         || !Env::Platform().UserConfirmsDialog(BuildDeleteQuestion(deletable), Phrase::Delete, Phrase::Cancel,
                                                Phrase::Attention))
         co_return;
-    // Where an upload has begun since, it must not go on to submit what the user has deleted.
     std::vector<QUuid> ids;
     for (const auto& batch : deletable)
         ids.push_back(batch->ID());
+    // Pass all batches, even if an upload has started since the question. DeleteBatches then marks the uploading asset
+    // as deleted, so that it isn't submitted.
     co_await DeleteBatches(std::move(ids));
 }
 

@@ -9,12 +9,12 @@ namespace Velmora {
 
 class Batch;
 
-/// What can be done with the selected batches. Links in pages name a command by its member.
+/// The commands for the selected batches. Links in HTML pages use the names of these values.
 enum class BatchGridCommand {
     Edit = 0,
     Delete = 1,
     ViewFiles = 2,
-    /// Only for links: it shows the asset that the link names.
+    /// Shows an asset. Only links in HTML pages run this command. They name the asset.
     GoToBatch = 3,
     ViewOnKRTSite = 4,
     ViewBrief = 5,
@@ -34,7 +34,7 @@ inline constexpr auto EnumMembers<BatchGridCommand> = EnumTable<BatchGridCommand
     {BatchGridCommand::Export, u"Export"},
 });
 
-/// The columns and commands of the batch list. Main thread.
+/// The columns and commands of the list of batches. Main thread only.
 class BatchGrid {
 public:
     using Selection = std::vector<std::shared_ptr<Batch>>;

@@ -13,7 +13,7 @@ const SaleAggregate& GetSaleAggregate(const Board& board) {
     return board.SaleAggregate();
 }
 
-/// A figure of the board's assets.
+/// Shows a statistic about all assets on the board.
 template <auto Member>
 ShownValue ShowStatistic(const Board& board) {
     return std::invoke(Member, board.SaleAggregate());

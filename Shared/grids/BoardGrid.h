@@ -9,12 +9,13 @@ namespace Velmora {
 
 class Board;
 
-/// What can be done with the selected boards. Links in pages name a command by its member.
+/// The commands for the selected boards. Links in HTML pages use the names of these values.
 enum class BoardGridCommand {
     Delete = 0,
     ViewOnSite = 1,
-    // Only for links, which name an asset: to show it, and to take it off the board.
+    /// Shows an asset. Only links in HTML pages run this command. They name the asset.
     GoToBatch = 2,
+    /// Removes an asset from the board. Only links run this command, too.
     RemoveAsset = 3,
     Copy = 4,
     Export = 5,
@@ -30,7 +31,7 @@ inline constexpr auto EnumMembers<BoardGridCommand> = EnumTable<BoardGridCommand
     {BoardGridCommand::Export, u"Export"},
 });
 
-/// The columns and commands of the list of boards. Main thread.
+/// The columns and commands of the list of boards. Main thread only.
 class BoardGrid {
 public:
     using Selection = std::vector<std::shared_ptr<Board>>;

@@ -9,7 +9,7 @@ namespace Velmora {
 
 class Brief;
 
-/// What can be done with the selected briefs. Links in pages name a command by its member.
+/// The commands for the selected briefs. Links in HTML pages use the names of these values.
 enum class BriefGridCommand {
     ViewOnKRTSite = 0,
     CreatePhotoBatch = 1,
@@ -31,7 +31,7 @@ inline constexpr auto EnumMembers<BriefGridCommand> = EnumTable<BriefGridCommand
     {BriefGridCommand::NotInterested, u"NotInterested"},
 });
 
-/// The columns and commands of the list of briefs. Main thread.
+/// The columns and commands of the list of briefs. Main thread only.
 class BriefGrid {
 public:
     using Selection = std::vector<std::shared_ptr<Brief>>;
@@ -40,7 +40,7 @@ public:
     static GridMenu ContextMenu();
 
     static CommandState CommandAllow(BriefGridCommand command, const Selection& briefs);
-    /// No command needs the argument that a link may carry.
+    /// Runs a command. `linkArgument` comes from a link in an HTML page, but no command uses it.
     static void CommandExec(BriefGridCommand command, const Selection& briefs, const QString& linkArgument = {});
 };
 

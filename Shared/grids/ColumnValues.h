@@ -21,24 +21,27 @@ class Sale;
 class Statement;
 class Term;
 
-/// An icon of the program by its name; see Icons.h.
+/// One of the program's icons. Icons.h returns the names.
 struct CellIcon {
     QString Name;
 
     bool operator==(const CellIcon&) const = default;
 };
 
-/// The small picture of an asset, release or brief, by that record's ID. Batches, sales and others show an asset's.
+/// The thumbnail of the asset, release or brief with this ID. Other records, such as batches, show the thumbnail of an
+/// asset.
 struct CellThumbnail {
     QUuid ID;
 
     bool operator==(const CellThumbnail&) const = default;
 };
 
-/// What a cell shows. The core names pictures; the desktop has them. A check-box column has no value: its list decides.
+/// The value that a cell shows. A picture is only named here, and the desktop application loads it. Check boxes have no
+/// value, because only the list knows which records are selected.
 using CellValue = std::variant<std::monostate, QString, qint32, DateTime, CellIcon, CellThumbnail>;
 
-/// What a column shows of a record, read afresh each time. Nothing for a column of another kind of record. Main thread.
+/// Returns what a column shows for a record. The value is empty if the column belongs to another kind of record. Main
+/// thread only.
 CellValue GetCellValue(ColumnID column, const Asset& asset);
 CellValue GetCellValue(ColumnID column, const Batch& batch);
 CellValue GetCellValue(ColumnID column, const Board& board);

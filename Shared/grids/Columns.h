@@ -10,14 +10,14 @@
 
 namespace Velmora {
 
-/// How a list reads one column of its records.
+/// Reads the value of one column from a record.
 template <typename T>
 struct ColumnReader {
     ColumnID ID;
     ShownValue (*Value)(const T& record);
-    /// What the column sorts by, where that isn't the value that it shows.
+    /// Returns the value to sort by. Null if the column is sorted by the value that it shows.
     SortKey (*CustomSortKey)(const T& record) = nullptr;
-    /// Ascending order starts with the highest value.
+    /// True if ascending order starts with the highest value.
     bool HighestFirst = false;
 
     SortKey GetSortKey(const T& record) const {
@@ -25,7 +25,7 @@ struct ColumnReader {
     }
 };
 
-// Readers for tables of columns, by a member of the record or of its stored fields.
+// Functions for the tables of columns. `Member` is a member of the record, or of the struct with its stored fields.
 
 template <auto Member, typename T>
 decltype(auto) ReadMember(const T& record) {
@@ -35,13 +35,13 @@ decltype(auto) ReadMember(const T& record) {
         return std::invoke(Member, record.Data());
 }
 
-/// `{ColumnID::SaleAgent, Show<&Sale::Agent>}`
+/// Shows a member of the record: `{ColumnID::SaleAgent, Show<&Sale::Agent>}`
 template <auto Member, typename T>
 ShownValue Show(const T& record) {
     return ReadMember<Member>(record);
 }
 
-/// For the portal's times, which are kept in UTC.
+/// Converts a UTC time to local time. Times from the portal are stored in UTC.
 template <auto Member, typename T>
 ShownValue ShowLocalTime(const T& record) {
     const std::optional<DateTime> time = ReadMember<Member>(record);
@@ -53,7 +53,7 @@ SortKey SortBy(const T& record) {
     return ReadMember<Member>(record);
 }
 
-/// For IDs, which are texts and mostly numbers.
+/// Sorts IDs by their number. They are stored as texts, but most of them are numbers.
 template <auto Member, typename T>
 SortKey SortAsNumber(const T& record) {
     return SortKey::AsNumber(ReadMember<Member>(record));
@@ -63,7 +63,7 @@ SortKey SortAsNumber(const T& record) {
 template <typename T>
 class Columns {
 public:
-    /// In the order of their IDs. Each kind of record has its own table.
+    /// Returns the columns, sorted by ID. The table for assets is in AssetColumns.cpp, and so on.
     static const std::vector<ColumnReader<T>>& All();
 
     static const ColumnReader<T>* Find(ColumnID id) {
@@ -77,14 +77,14 @@ public:
         return found != All().end() ? &*found : nullptr;
     }
 
-    /// Nothing for a column of another list.
+    /// Returns an empty value if the column belongs to another kind of record.
     static ShownValue Value(const T& record, ColumnID id) {
         const auto* column = Find(id);
         return column ? column->Value(record) : ShownValue();
     }
 
 private:
-    /// A table in any order, and columns that several kinds of records share.
+    /// Adds the columns that several kinds of records share, and sorts all columns by ID, because Find expects that.
     static std::vector<ColumnReader<T>> MergeTables(std::vector<ColumnReader<T>> table,
                                                     const std::vector<ColumnReader<T>>& shared = {}) {
         table.insert(table.end(), shared.begin(), shared.end());
@@ -108,7 +108,8 @@ VELMORA_COLUMNS(Statement);
 VELMORA_COLUMNS(Term);
 #undef VELMORA_COLUMNS
 
-/// Sorts records by one of their columns. A property that none of them has leaves the records as they are.
+/// Sorts records by the column with this ColumnBase::Property. If there is no such column, the records keep their
+/// order.
 template <typename T>
 class ColumnSort : public FastSort<T> {
 public:

@@ -6,28 +6,30 @@
 
 namespace Velmora {
 
-/// How a list sorts: by one property of its records, up or down. Each kind of record has its own class, whose
-/// constructor takes the direction (+1 or -1) and the column's `Property`, and picks what to read of a record.
+/// Sorts records by a key that `readKey` returns for each of them. Each kind of record has a class of its own, such as
+/// AssetSort. Its constructor gets the direction (1 or -1) and the ColumnBase::Property of a column, and chooses the
+/// key.
 template <typename T>
 class FastSort {
 public:
     using KeyReader = std::function<SortKey(const T&)>;
 
-    /// Without a reader all records are equal.
+    /// Without `readKey`, all records are equal.
     FastSort(int direction, KeyReader readKey) : ascending_(direction > 0), readKey_(std::move(readKey)) {}
 
     bool IsAscending() const { return ascending_; }
 
-    /// Main thread, as it reads the record.
+    /// Main thread only, because it reads the record.
     SortKey GetSortKey(const T& record) const { return readKey_ ? readKey_(record) : SortKey(); }
 
-    /// Negative when `a` comes first.
+    /// Returns a negative number if `a` comes first.
     int Compare(const T& a, const T& b) const {
         const int order = SortKey::Compare(GetSortKey(a), GetSortKey(b));
         return ascending_ ? order : -order;
     }
 
-    /// Sorts a list of shared records at once. A window with a long list reads the keys and lets the pool sort them.
+    /// Sorts the records and blocks the thread meanwhile. For a long list, collect the keys in SortKeys instead, and
+    /// sort these on the pool.
     void Sort(std::vector<std::shared_ptr<T>>& records) const {
         SortKeys keys;
         for (const auto& record : records)

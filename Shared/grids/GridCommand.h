@@ -12,7 +12,7 @@
 
 namespace Velmora {
 
-/// The modifier keys of a menu entry's shortcut.
+/// The modifier keys of a menu entry's shortcut. Control and Command both mean the Ctrl key, and Option means Alt.
 enum class GridHotkeyModifier {
     None = 0,
     Control = 1,
@@ -24,12 +24,12 @@ enum class GridHotkeyModifier {
 
 /// An entry of a list's context menu.
 struct GridCommand {
-    /// A member of the list's own enumeration of commands.
+    /// A value of the list's own enum, such as AssetGridCommand.
     int Command = 0;
     Phrase TextID = Phrase::NoText;
-    /// Whether the command asks for more before it acts.
+    /// True if the entry's text ends with an ellipsis.
     bool Ellipsis = false;
-    /// A letter, "\r" for Return or "\b" for Delete. Empty for none.
+    /// A letter, "\r" for the Return key, or "\b" for the Delete key. Empty if the entry has no shortcut.
     QString Hotkey = {};
     GridHotkeyModifier Modifier = GridHotkeyModifier::None;
 
@@ -42,16 +42,18 @@ struct GridCommand {
     QString Text() const { return Env::rsc(TextID) + (Ellipsis ? Literals::Ellipsis.toString() : QString()); }
 };
 
-/// Whether a command can run on the selected records, and a title that suits them better than the entry's own.
+/// Describes the menu entry of a command for the selected records.
 struct CommandState {
+    /// True if the command can run on these records.
     bool IsAllowed = false;
+    /// Replaces the text of the GridCommand, unless it is empty.
     QString Title = {};
 };
 
-/// A context menu from the top; an empty entry is a separator.
+/// The entries of a context menu. std::nullopt is a separator.
 using GridMenu = std::vector<std::optional<GridCommand>>;
 
-/// The columns that a list offers; an empty one is a separator.
+/// The menu of columns that the user can add to a list. std::nullopt is a separator.
 using ColumnMenu = std::vector<std::optional<ColumnID>>;
 
 } // namespace Velmora

@@ -11,7 +11,7 @@ class HistoryItem;
 
 enum class HistoryGridCommand { Copy = 0 };
 
-/// The columns and commands of the lists of finished jobs.
+/// The columns and commands of the lists that show which operations have run.
 class HistoryGrid {
 public:
     using Selection = std::vector<std::shared_ptr<const HistoryItem>>;
@@ -20,7 +20,7 @@ public:
     static GridMenu ContextMenu();
 
     static CommandState CommandAllow(HistoryGridCommand command, const Selection& items);
-    /// Several panes list jobs, each with columns of its own to copy.
+    /// Runs a command of this list. Copy takes the columns that the list shows.
     static void CommandExec(HistoryGridCommand command, const Selection& items,
                             ViewSectionID list = ViewSectionID::History);
 };

@@ -27,7 +27,7 @@ QStringView Icons::ForType(ReleaseType type) {
 QStringView Icons::ForErrorCount(int count) {
     static constexpr QStringView names[] = {u"Errors1", u"Errors2", u"Errors3", u"Errors4", u"Errors5",
                                             u"Errors6", u"Errors7", u"Errors8", u"Errors9", u"Errors10"};
-    // The last one stands for more, too.
+    // The last icon also stands for all higher numbers.
     return count >= 1 ? names[std::min(count, int(std::size(names))) - 1] : QStringView();
 }
 

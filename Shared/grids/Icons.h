@@ -9,24 +9,26 @@
 
 namespace Velmora {
 
-/// Which icon of resources/icons stands for a value in lists and pages. Empty where there is nothing to show.
+/// Returns the names of the icons that lists and HTML pages show for a value. The files are in
+/// `MacApp/resources/icons`. An empty name means that there is no icon.
 class Icons {
 public:
     static QStringView ForType(AssetType type);
     static QStringView ForType(ReleaseType type);
 
-    /// 1 to 10; more errors than that have no icon.
+    /// Returns an icon with the number of errors. All numbers from 10 on have the same icon.
     static QStringView ForErrorCount(int count);
-    /// 1 to 5 stars; any other number has five empty ones.
+    /// Returns an icon with 1 to 5 filled stars. For any other number, none of the stars is filled.
     static QStringView ForRating(int rating);
     static QStringView ForNomination(AssetTPlusNomination nomination);
     static QStringView ForCollection(AssetLumbreCollection collection);
     static QStringView ForViewsIndication(AssetViewsIndication indication);
 
-    /// Where a published asset is on sale. It is unknown until the agency told.
+    /// Returns an icon for the sites that sell a published asset. `known` is false until the agency has reported the
+    /// sites.
     static QStringView ForPublished(bool published, bool known, bool onLumbre, bool onQuarrin);
 
-    /// None for some of several records.
+    /// Returns a check box. Without a value, it shows that only some of several records are selected.
     static QStringView ForSelected(std::optional<bool> selected);
 
     static QStringView NameIf(bool on, QStringView name = u"Bullet") { return on ? name : QStringView(); }

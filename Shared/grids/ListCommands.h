@@ -5,31 +5,33 @@
 #include "export/ExportText.h"
 #include "grids/GridCommand.h"
 
-/// What the lists' commands have in common, whatever their records are.
+/// Functions that the commands of several lists share.
 namespace Velmora::ListCommands {
 
-/// A command for a single record that allows it.
+/// Allows a command if exactly one record is selected and `isAllowed` returns true for it.
 CommandState AllowIfSingle(const auto& selected, auto isAllowed) {
     return {selected.size() == 1 && isAllowed(*selected.front())};
 }
 
-/// Titles that say how many records are selected, and whether there are any.
+/// Allows the command if any records are selected. The title says how many, unless a single record is exported.
 CommandState AllowCopy(size_t selectedCount);
 CommandState AllowExport(size_t selectedCount);
 
-/// The title of deleting: always allowed, as the question before it tells what will happen.
+/// Returns the title of a command that deletes records. It says how many they are, unless there is only one.
 QString GetDeleteTitle(size_t selectedCount);
 
-/// Stands below the question whether to delete a record, since the list may have moved under the mouse.
+/// Returns a line with the record's name for the question whether to delete it. The list may have scrolled under the
+/// mouse pointer, so the user must see which record was clicked.
 QString MakeNameLine(const QString& name);
 
-/// Shows the asset that a link names: in its batch, or among all assets when it has none.
+/// Selects the asset with this ID in the list of assets. The list then shows the asset's batch, or all assets if the
+/// asset is in none.
 void GoToAsset(const QString& id);
 
-/// Puts a text on the clipboard once it is there, unless something else was copied since.
+/// Copies the text to the clipboard when the task has finished, unless the user has copied something else meanwhile.
 void Copy(Task<QString> text);
 
-/// Puts the selected records on the clipboard, with the columns that the list shows: for spreadsheets.
+/// Copies the selected records to the clipboard, with the columns that the list shows. Spreadsheets can read the text.
 template <typename T>
 void Copy(UIEvent event, ViewSectionID list, SharedList<T> selected) {
     Dbs::Admin().CountUse(event);
@@ -39,7 +41,8 @@ void Copy(UIEvent event, ViewSectionID list, SharedList<T> selected) {
 /// Opens the export dialog for the selected records.
 void ExecExport(UIEvent event, const ExportItems& selected);
 
-/// The first of the records' assets that has a batch, if all behind it are in the same one. A record may have no asset.
+/// Returns the first asset that is in a batch. Returns null if a later record has no asset, or if its asset is in
+/// another batch or in none.
 template <typename Records, typename GetAsset>
 std::shared_ptr<Asset> FindAssetInCommonBatch(const Records& records, GetAsset getAsset) {
     std::shared_ptr<Asset> first;
@@ -54,14 +57,15 @@ std::shared_ptr<Asset> FindAssetInCommonBatch(const Records& records, GetAsset g
     return first;
 }
 
-/// The title names the batch. There may be none.
+/// Allows the command unless there is no batch. The title names the batch.
 CommandState AllowGoToBatch(const std::shared_ptr<Batch>& batch);
 CommandState AllowGoToBatch(const std::shared_ptr<Asset>& asset);
 
-/// Makes the asset's batch the active one and shows the asset in it, if it has one.
+/// Makes the asset's batch the active one, and selects the asset in the list of assets. Does nothing if there is no
+/// asset or no batch.
 void GoToBatch(const std::shared_ptr<Asset>& asset);
 
-/// Makes the batch, if there is one, the active one and shows its assets.
+/// Makes this batch the active one and shows its assets. Does nothing if there is no batch.
 void GoToBatch(const std::shared_ptr<Batch>& batch);
 
 } // namespace Velmora::ListCommands

@@ -11,8 +11,8 @@ namespace Velmora {
 
 class Asset;
 
-/// Returns the assets that need their files and of which a file is not on this computer. Their drive may be slow, so
-/// the pool looks for the files.
+/// Returns the IDs of the assets that lack a file on this computer. Checks only assets for which `needsFiles` returns
+/// true. The pool checks the files, because their drive may be slow.
 Task<QSet<QUuid>> FindMissingFilesAsync(SharedList<Asset> assets, std::function<bool(const Asset&)> needsFiles);
 
 } // namespace Velmora

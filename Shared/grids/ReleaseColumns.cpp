@@ -9,7 +9,8 @@ using ID = ColumnID;
 template <>
 const std::vector<ColumnReader<Release>>& Columns<Release>::All() {
     static const auto all = MergeTables({
-        // Releases have neither a number on the portal nor a batch; older layouts may still show the columns.
+        // Releases have no portal ID and no batch. But settings of an older version may still contain these two
+        // columns.
         {ID::ReleaseKRTID, [](const Release&) { return ShownValue(); }, SortBy<&Release::ID>},
         {ID::ReleaseThumb, [](const Release& r) { return ShownValue::Thumbnail(r.ID()); }, SortBy<&Release::ID>},
         {ID::ReleaseBatchStr, [](const Release&) { return ShownValue(); }},
@@ -20,7 +21,7 @@ const std::vector<ColumnReader<Release>>& Columns<Release>::All() {
         {ID::ReleaseLiveUseCount, Show<&Release::LiveUseCount>},
         {ID::ReleaseBirthDate, Show<&Release::BirthDate>},
         {ID::ReleaseGenderStr, Show<&Release::GenderStr>},
-        // Whether it is ticked is for the list to know.
+        // The list draws the check box itself, because only the list knows which releases are selected.
         {ID::ReleaseSelectedImg, [](const Release&) { return ShownValue(); }, SortBy<&ReleaseFields::AddedAt>},
         {ID::ReleaseErrorCountImg,
          [](const Release& r) { return ShownValue::Icon(Icons::ForErrorCount(r.ErrorCount())); },

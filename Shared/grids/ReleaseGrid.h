@@ -9,7 +9,7 @@ namespace Velmora {
 
 class Release;
 
-/// What can be done with the selected releases. Links in pages name a command by its member.
+/// The commands for the selected releases. Links in HTML pages use the names of these values.
 enum class ReleaseGridCommand { Edit = 0, Delete = 1, Copy = 2, Export = 3 };
 
 template <>
@@ -20,7 +20,7 @@ inline constexpr auto EnumMembers<ReleaseGridCommand> = EnumTable<ReleaseGridCom
     {ReleaseGridCommand::Export, u"Export"},
 });
 
-/// The columns and commands of every list of releases. Main thread.
+/// The columns and commands of all lists of releases. Main thread only.
 class ReleaseGrid {
 public:
     using Selection = std::vector<std::shared_ptr<Release>>;

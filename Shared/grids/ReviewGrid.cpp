@@ -16,7 +16,8 @@ using Selection = ReviewGrid::Selection;
 
 namespace {
 
-/// The batch that all reviews are about. The first ones may have lost theirs.
+/// Returns the batch that all these reviews are about, or null if there are several. Ignores the first reviews if their
+/// batches were deleted.
 std::shared_ptr<Batch> GetCommonBatch(const Selection& reviews) {
     std::shared_ptr<Batch> commonBatch;
     for (const auto& review : reviews) {

@@ -9,7 +9,7 @@ namespace Velmora {
 
 class Review;
 
-/// What can be done with the selected reviews. Links in pages name a command by its member.
+/// The commands for the selected reviews. Links in HTML pages use the names of these values.
 enum class ReviewGridCommand { Delete = 0, GoToBatch = 1, ViewOnKRTSite = 2, Copy = 3 };
 
 template <>
@@ -20,7 +20,7 @@ inline constexpr auto EnumMembers<ReviewGridCommand> = EnumTable<ReviewGridComma
     {ReviewGridCommand::Copy, u"Copy"},
 });
 
-/// The columns and commands of the review list. Main thread.
+/// The columns and commands of the list of reviews. Main thread only.
 class ReviewGrid {
 public:
     using Selection = std::vector<std::shared_ptr<Review>>;
@@ -30,7 +30,7 @@ public:
 
     static CommandState CommandAllow(ReviewGridCommand command, const Selection& reviews);
 
-    /// `argument` is what a link in a page adds: the ID of the asset to go to.
+    /// Runs a command. If a link in an HTML page has named an asset, GoToBatch shows this asset.
     static void CommandExec(ReviewGridCommand command, const Selection& reviews, const QString& linkedAssetID = {});
 };
 

@@ -7,7 +7,8 @@ namespace Velmora {
 
 using ID = ColumnID;
 
-/// Payments without an asset have a picture all the same.
+/// Shows the sold asset. Payments of the collecting society DACS aren't for a single asset, so they have an icon
+/// instead.
 static ShownValue ShowThumbnail(const Sale& sale) {
     if (sale.IsDACS())
         return ShownValue::Icon(u"Statements");

@@ -10,10 +10,10 @@ namespace Velmora {
 
 class Sale;
 
-/// What can be done with the selected sales. Links in pages name a command by its member.
+/// The commands for the selected sales. Links in HTML pages use the names of these values.
 enum class SaleGridCommand {
     GoToBatch = 0,
-    /// Only tells that sales go with their statement.
+    /// Deletes nothing, but tells the user to delete the royalty statement with all its sales.
     Delete = 1,
     Copy = 2,
     Export = 3,
@@ -27,7 +27,7 @@ inline constexpr auto EnumMembers<SaleGridCommand> = EnumTable<SaleGridCommand>(
     {SaleGridCommand::Export, u"Export"},
 });
 
-/// The columns and commands of the list of sales. Main thread.
+/// The columns and commands of the list of sales. Main thread only.
 class SaleGrid {
 public:
     using Selection = std::vector<std::shared_ptr<Sale>>;

@@ -7,7 +7,7 @@
 
 namespace Velmora {
 
-/// The records that are selected in a list. There may be a million, so they are shared and never copied.
+/// The records that are selected in a list. There may be a million, so functions share this list and never copy it.
 template <typename T>
 using SharedList = std::shared_ptr<const std::vector<std::shared_ptr<T>>>;
 
@@ -16,10 +16,10 @@ SharedList<T> MakeSharedList(std::vector<std::shared_ptr<T>> records) {
     return std::make_shared<const std::vector<std::shared_ptr<T>>>(std::move(records));
 }
 
-/// Calls an action with each of them, and answers the user in between.
+/// Calls the action for each record. Does so in time slices, so that the program reacts to the user meanwhile.
 template <typename T, typename Action>
 Task<> ForEachInTimeSlices(SharedList<T> records, Action action) {
-    // To list so many has just taken the time of a turn.
+    // The caller has just created this long list, which takes as long as a time slice. So let the program react first.
     if (records->size() > 10'000)
         co_await Yield();
     TimeSlice timeSlice;

@@ -7,13 +7,14 @@
 
 namespace Velmora {
 
-/// The figures that the lists of assets, batches, terms and boards show of sales, in the order of their columns.
-/// `first` is the royalty's.
+/// The columns about sales that assets, batches, terms and boards have in common. Their ColumnIDs have the same order
+/// for each kind of record, without gaps.
 class SharedSaleColumns {
 public:
     static constexpr int Count = 26;
 
-    /// `Of` gives the sales of a record.
+    /// Creates the columns for one kind of record. `GetSales` returns the sales of a record. `first` is the ID of the
+    /// first column, which shows the royalties.
     template <typename T, auto GetSales>
     static std::vector<ColumnReader<T>> Create(ColumnID first) {
         return [&]<size_t... Indexes>(std::index_sequence<Indexes...>) {

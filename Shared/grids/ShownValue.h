@@ -6,7 +6,8 @@
 
 namespace Velmora {
 
-/// What a column reads of a record: what its cell shows, with the value behind a text, so that the list can sort by it.
+/// The value of a column for one record. A cell shows it as text, but the list sorts by the value itself: the
+/// amount 9.00 comes before 10.00.
 class ShownValue {
 public:
     ShownValue() = default;
@@ -19,31 +20,32 @@ public:
 
     ShownValue(const DateTime& date) : value_(date) {}
 
-    /// An amount with so many decimals.
+    /// Shows an amount with this number of decimal places.
     ShownValue(const Decimal& amount, int decimalPlaces = 2) : value_(amount), decimalPlaces_(decimalPlaces) {}
 
     ShownValue(Money amount, int decimalPlaces = 2) : value_(amount), decimalPlaces_(decimalPlaces) {}
 
     static ShownValue Percent(const Decimal& fraction) { return {fraction, ShowAsPercent}; }
 
-    /// A count that shows nothing for 0.
+    /// Shows a number, or nothing if it is 0.
     static ShownValue CountOrBlank(qint32 count) { return Value(BlankIfZero{count, false}); }
 
-    /// A count with its sign, "+5" or "-3", that shows nothing for 0.
+    /// Shows a number with its sign, such as "+5" or "-3", or nothing if it is 0.
     static ShownValue SignedCountOrBlank(qint32 change) { return Value(BlankIfZero{change, true}); }
 
-    /// A file of resources/icons, without its extension. An empty name shows nothing.
+    /// Shows an icon. `name` comes from the class Icons. If it is empty, there is no icon.
     static ShownValue Icon(QStringView name) {
         return name.isEmpty() ? ShownValue() : Value(CellIcon{name.toString()});
     }
 
-    /// The small picture of a record, by the ID under which the cache keeps it.
+    /// Shows the thumbnail of the asset, release or brief with this ID.
     static ShownValue Thumbnail(const QUuid& recordID) { return Value(CellThumbnail{recordID}); }
 
     CellValue ToCellValue() const;
     SortKey GetSortKey() const;
 
 private:
+    /// A value of decimalPlaces_ for amounts that are shown as a percentage.
     static constexpr int ShowAsPercent = -1;
 
     struct BlankIfZero {

@@ -20,16 +20,18 @@ int Sign(int order) {
     return Sign(order <=> 0);
 }
 
-/// A text of a list, and where its rank belongs.
+/// A text for which the position among all sorted texts is needed.
 struct RankedText {
     QString text;
+    /// Points to the variable that gets the position.
     qint64* rank;
     std::optional<QCollatorSortKey> key = {};
 
     bool operator<(const RankedText& other) const { return key->compare(*other.key) < 0; }
 };
 
-/// Sorts long lists on several processors, which takes most of the time of sorting a million records.
+/// Sorts the texts. Uses several threads if there are many, because this takes most of the time when a million records
+/// are sorted.
 void SortInParallel(std::span<RankedText> texts, int maxSplits = 3) {
     constexpr size_t MinParallelCount = 5000;
     if (maxSplits == 0 || texts.size() < MinParallelCount) {
@@ -51,6 +53,7 @@ std::vector<qint32> SortIndexesByNumber(const std::deque<qint64>& numbers, bool 
     std::vector<std::pair<qint64, qint32>> numbersWithIndexes;
     numbersWithIndexes.reserve(numbers.size());
     for (const qint64 number : numbers)
+        // ~number reverses the order of the numbers, but equal numbers are still sorted by their index.
         numbersWithIndexes.emplace_back(ascending ? number : ~number, qint32(numbersWithIndexes.size()));
     std::ranges::sort(numbersWithIndexes);
     std::vector<qint32> order;
@@ -81,7 +84,8 @@ SortKey SortKey::AsDigitText(const QString& text) {
     qint64 number = 0;
     for (int i = 0; i < MaxDigits; ++i)
         number = number * 10 + (i < text.size() ? text[i].unicode() - u'0' : 0);
-    // Of two that differ only by zeros at the end, the shorter one comes first.
+    // Texts that differ only by zeros at their end have the same number here. Add the length, so that the shorter one
+    // comes first.
     return number * (MaxDigits + 1) + text.size();
 }
 
@@ -125,7 +129,8 @@ void SortKeys::Add(SortKey key) {
         otherKeys_.push_back(std::move(key));
 }
 
-/// Many records share their texts, and numbers compare in no time.
+/// Replaces all texts by their positions among the sorted texts. Many records have the same text, so this needs fewer
+/// comparisons of texts than sorting the records by their texts.
 void SortKeys::ReplaceTextsByRanks() {
     QHash<QString, qint64> ranks;
     const auto forEachText = [&](auto action) {

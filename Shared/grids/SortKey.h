@@ -14,13 +14,13 @@
 
 namespace Velmora {
 
-/// What a record sorts by in one column. It is read once for each record, so that a sort gives one consistent order,
-/// needs no record while it compares and may run on the pool.
+/// The value by which a record is sorted. A list reads the keys of all its records before it sorts them. So the sorting
+/// can run on the pool, and changes of the records don't disturb it.
 ///
-/// What is missing comes first, then numbers, dates and IDs, then texts by the rules of the user's language.
+/// Missing values come first, then numbers and dates, then UUIDs, then texts in the order of the user's language.
 class SortKey {
 public:
-    /// Nothing to sort by: equal to every other such key.
+    /// Creates a missing value. All missing values are equal.
     SortKey() = default;
 
     SortKey(bool value) : SortKey(qint64(value)) {}
@@ -43,37 +43,38 @@ public:
         requires std::is_enum_v<E>
     SortKey(E value) : SortKey(qint64(value)) {}
 
-    /// A text that usually holds a number, such as the portal's IDs. Other texts sort by their length first, so that
-    /// "x9" comes before "x10".
+    /// Returns a key for a text that is usually a number, such as an ID of the portal. Numbers are sorted by their
+    /// value. Other texts come after them, sorted by their length first, so that "x9" comes before "x10".
     static SortKey AsNumber(const QString& text);
 
-    /// A text that usually holds digits alone, and sorts as a text nevertheless: "12" before "3". A million different
-    /// texts would take seconds.
+    /// Returns a key for a text that usually has only digits, but is still sorted as a text: "12" before "3". The key
+    /// is a number, because sorting a million different texts would take seconds.
     static SortKey AsDigitText(const QString& text);
 
-    /// What decides between records that are equal otherwise.
+    /// Adds a second key, which decides between records whose first keys are equal.
     SortKey ThenBy(const SortKey& next) && {
         second_ = next.first_;
         return std::move(*this);
     }
 
-    /// Negative when `a` comes first.
+    /// Returns a negative number if `a` comes first.
     static int Compare(const SortKey& a, const SortKey& b);
 
 private:
     friend class SortKeys;
 
-    /// A text of the kind that AsNumber is for.
+    /// A text that AsNumber couldn't convert to a number. Shorter texts come first.
     struct LengthSortedText {
         QString text;
     };
 
-    /// A text's place among all those of its list.
+    /// The position of a text among all sorted texts of its list. It replaces the text while the list is sorted.
     struct Rank {
         qint64 position;
     };
 
-    /// Missing, whole number, number, ID, code, text, or what stands for a text.
+    /// Numbers are compared with each other. Otherwise, values of different types come in the order of these types.
+    /// std::monostate is a missing value.
     using Value = std::variant<std::monostate, qint64, Decimal, QUuid, LengthSortedText, QString, Rank>;
 
     static int CompareValues(const Value& a, const Value& b, const QCollator& collator);
@@ -82,23 +83,25 @@ private:
     Value second_;
 };
 
-/// The keys of a list's records, in the order of the records. There may be millions: they never move to a larger place
-/// all at once, and whole numbers, which most columns sort by, take the least room.
+/// The keys of all records of a list, in the order of the records. There may be millions. A std::deque never copies
+/// them to a larger block of memory. Most columns are sorted by whole numbers, which are stored separately to save
+/// memory.
 class SortKeys {
 public:
     void Add(SortKey key);
 
     size_t Size() const { return numbers_.size() + otherKeys_.size(); }
 
-    /// The places of the records when they are sorted: the first number tells which record comes first. Equal ones stay
-    /// as they are, in either direction. Any thread.
+    /// Returns the indexes of the records in their new order. Records with equal keys keep their order, whether the
+    /// list is sorted in ascending or descending order. Any thread may call this.
     std::vector<qint32> GetSortedIndexes(bool ascending) &&;
 
 private:
     void ReplaceTextsByRanks();
 
-    /// As long as there is nothing else.
+    /// The first keys, as long as they are only whole numbers.
     std::deque<qint64> numbers_;
+    /// The first other key, and all keys after it.
     std::deque<SortKey> otherKeys_;
 };
 

@@ -18,14 +18,14 @@ using SaleSort = ColumnSort<Sale>;
 using StatementSort = ColumnSort<Statement>;
 using TermSort = ColumnSort<Term>;
 
-/// Where releases are chosen for assets, the column of check boxes sorts them so: those that none of the assets has,
-/// those that some have, those that all have.
+/// Sorts releases. While the user chooses releases for some assets, `selection` tells which of them the assets have.
+/// The column of check boxes then shows releases first that no asset has, then those of some assets, then those of all.
 class ReleaseSort : public FastSort<Release> {
 public:
     ReleaseSort(int direction, QStringView property, const ISelectionHandler<Release>* selection = nullptr);
 };
 
-/// Knows one property besides the columns: "RawUploadedAt", when the portal got the asset.
+/// Sorts assets by a column or by "RawUploadedAt", the time of the upload.
 class AssetSort : public FastSort<Asset> {
 public:
     AssetSort(int direction, QStringView property)
@@ -33,7 +33,7 @@ public:
                                                 : ColumnSort<Asset>(direction, property)) {}
 };
 
-/// Briefs that are equal in a column come in the order of their IDs in the brief feed.
+/// Sorts briefs by a column. Briefs with equal values are sorted by their KRTID.
 class BriefSort : public FastSort<Brief> {
 public:
     BriefSort(int direction, QStringView property)
@@ -42,7 +42,7 @@ public:
           }) {}
 };
 
-/// No list shows activities; exports sort them by "Date".
+/// Sorts activities by "Date", the only property. Only exports need this, because no list shows activities.
 class ActivitySort : public FastSort<Activity> {
 public:
     ActivitySort(int direction, QStringView property)

@@ -9,7 +9,7 @@ namespace Velmora {
 
 class Statement;
 
-/// What can be done with the selected statements. Links in pages name a command by its member.
+/// The commands for the selected statements. Links in HTML pages use the names of these values.
 enum class StatementGridCommand { Delete = 0, Copy = 1, Export = 2 };
 
 template <>
@@ -19,12 +19,13 @@ inline constexpr auto EnumMembers<StatementGridCommand> = EnumTable<StatementGri
     {StatementGridCommand::Export, u"Export"},
 });
 
-/// The columns and commands of the list of royalty statements. Main thread.
+/// The columns and commands of the list of royalty statements. Main thread only.
 class StatementGrid {
 public:
     using Selection = std::vector<std::shared_ptr<Statement>>;
 
-    /// The columns that tell one statement from another come first, and again among all the others.
+    /// Returns the columns that the user can add. Those that identify a statement come first, and once more among all
+    /// the others.
     static ColumnMenu PossibleColumns();
     static GridMenu ContextMenu();
 

@@ -18,7 +18,7 @@ const SaleAggregate& GetSaleAggregate(const Term& term) {
     return GetSales(term);
 }
 
-/// A figure of the assets with the term.
+/// Shows a statistic about all assets with this term.
 template <auto Member>
 ShownValue ShowStatistic(const Term& term) {
     return std::invoke(Member, GetSales(term));

@@ -9,9 +9,9 @@ namespace Velmora {
 
 class Term;
 
-/// What can be done with the selected keywords. Links in pages name a command by its member.
+/// The commands for the selected terms. Links in HTML pages use the names of these values.
 enum class TermGridCommand {
-    /// Only for links: it shows the asset that the link names.
+    /// Shows an asset. Only links in HTML pages run this command. They name the asset.
     GoToBatch = 0,
     Copy = 1,
     Export = 2,
@@ -24,7 +24,7 @@ inline constexpr auto EnumMembers<TermGridCommand> = EnumTable<TermGridCommand>(
     {TermGridCommand::Export, u"Export"},
 });
 
-/// The columns and commands of the list of keywords. Main thread.
+/// The columns and commands of the list of terms, which the user knows as keywords. Main thread only.
 class TermGrid {
 public:
     using Selection = std::vector<std::shared_ptr<Term>>;
