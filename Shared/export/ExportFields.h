@@ -8,27 +8,27 @@ namespace Velmora {
 class Activity;
 
 enum class ExportQuoting {
-    /// As it is. Quotes come only where it would break the line.
+    /// Puts the text in quotes only if it would otherwise break the line or run as a formula.
     Plain,
-    /// What people wrote: always in quotes.
+    /// Always puts the text in quotes. Used for texts that people have written.
     Quoted,
 };
 
-/// Who gets a field.
+/// Decides which accounts can export a field.
 class ExportAccess {
 public:
     constexpr ExportAccess() = default;
 
-    /// Accounts whose portal shows that field for some kind of asset.
+    /// Allows the field if the portal shows it for any type of asset.
     constexpr ExportAccess(FieldDef field) : rule_(Rule::FieldShown), field_(field) {}
 
-    /// Accounts of the second brand's site.
+    /// Allows the field for accounts of Lumbre, the site of the agency's second brand.
     static constexpr ExportAccess Lumbre() { return ExportAccess(Rule::Lumbre); }
 
-    /// Accounts of the agency's own site.
+    /// Allows the field for accounts of Quarrin, the agency's main site.
     static constexpr ExportAccess Quarrin() { return ExportAccess(Rule::Quarrin); }
 
-    /// Accounts that took over a catalogue of the older layout.
+    /// Allows the field for accounts with data from the program's older version.
     static constexpr ExportAccess V2Imported() { return ExportAccess(Rule::V2Imported); }
 
     bool IsAllowed() const;
@@ -42,19 +42,22 @@ private:
     FieldDef field_ = FieldDef::None;
 };
 
-/// The group of fields that are in every file of their kind.
+/// The group of fields that every file contains.
 inline constexpr int AlwaysIncluded = -1;
 
-/// One value of a record in exported text.
+/// A field of a record that can be exported.
 template <typename T>
 struct ExportField {
-    /// The bit of the group that the user chooses it with (see Export::WantedGroups), or AlwaysIncluded.
+    /// The number of the field's group, or AlwaysIncluded. The user chooses which groups to export.
+    /// Export::WantedGroups has a bit for each group.
     int Group;
-    /// The list column whose place it takes in copied text.
+    /// The column that shows this field in a list. When the user copies records, the text contains the fields of all
+    /// shown columns.
     ColumnID Column;
     QStringView Header;
     ExportQuoting Quoting = ExportQuoting::Plain;
-    /// Not needed where it is what the column shows.
+    /// Returns the field's value. In the tables, this can be left out if the exported value is the one that the column
+    /// shows.
     ShownValue (*Value)(const T& record) = nullptr;
     ExportAccess Access = {};
 };
@@ -63,7 +66,7 @@ struct ExportField {
 template <typename T>
 class ExportFields {
 public:
-    /// In the order of a file's columns. Each kind of record has its own table.
+    /// Returns the fields in the order of a file's columns.
     static const std::vector<ExportField<T>>& All();
 
 private:
@@ -95,15 +98,15 @@ VELMORA_EXPORT_FIELDS(Statement);
 VELMORA_EXPORT_FIELDS(Term);
 #undef VELMORA_EXPORT_FIELDS
 
-// Readers for the tables, beside those of the columns.
+// Functions for the tables of fields. Columns.h has more of them.
 
 template <auto Member, typename T>
 ShownValue ShowYesNo(const T& record) {
     return ReadMember<Member>(record) ? QStringLiteral("true") : QStringLiteral("false");
 }
 
-/// What sales are divided by, which assets, batches, terms and boards have alike. `royalty` is the column of all
-/// royalties, behind which those columns stand.
+/// Creates the fields that divide downloads and royalties by country, price and site. Assets, batches, terms and boards
+/// all have them. `royaltyColumn` is the first of their columns about sales. The numbers below are added to its ID.
 template <typename T>
 std::vector<ExportField<T>> MakeSaleBreakdownFields(int group, ColumnID royaltyColumn) {
     static constexpr std::pair<int, QStringView> Headers[] = {

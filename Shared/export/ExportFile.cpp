@@ -28,7 +28,7 @@ QStringList pendingPaths;
 template <typename T>
 using Records = std::vector<std::shared_ptr<T>>;
 
-/// Where all records of a kind are, and the column that a file of them is sorted by.
+/// Returns all records of a collection, and sorts them by this column in descending order.
 template <auto Collection, ColumnID Column>
 struct CollectionSource {
     static auto List() { return Collection().AsList(); }
@@ -79,7 +79,7 @@ struct RecordSource<Activity> {
     }
 };
 
-/// The places of the records in the file.
+/// Returns the indexes of the records in the order of the file.
 template <typename T>
 Task<std::vector<qint32>> GetSortedOrder(SharedList<T> records) {
     const FastSort<T> sort = RecordSource<T>::template Sort<T>();
@@ -105,7 +105,7 @@ void Append(QSaveFile& file, const QString& text) {
     ThrowIfFailed(file.write(bytes) == bytes.size() && file.flush(), file);
 }
 
-/// The old file makes way only when the new one is complete.
+/// Writes the file. If there is an older file with this name, QSaveFile replaces it only when the new one is complete.
 template <typename T>
 Task<> WriteRecords(std::shared_ptr<QSaveFile> file, SharedList<T> records) {
     constexpr qsizetype BlockSize = 1 << 20;
@@ -155,7 +155,7 @@ Task<bool> WriteExportFile(QString path, SharedList<T> records) {
     if (file->isOpen())
         co_await OnPool([file] {
             file->cancelWriting();
-            // That deletes what there is of it.
+            // After cancelWriting, this only deletes the incomplete temporary file.
             file->commit();
         });
     VL::ReportAppEvent(AppEvent::ExportFailed, failure);

@@ -4,7 +4,7 @@
 
 namespace Velmora {
 
-/// A file that an export has yet to write. The end of the program waits for all of them.
+/// Registers a file that an export still has to write. Before the program quits, it waits for all these files.
 class PendingExport {
 public:
     explicit PendingExport(QString path);
@@ -17,11 +17,11 @@ private:
     const QString path_;
 };
 
-/// Writes a text file with a line for each of these records, or for all of their kind, the latest or best ones first.
+/// Writes a text file with a line for each of these records. Without `records`, it writes all records of this kind:
 /// `co_await WriteExportFile<Sale>(path);`
 ///
-/// It never throws. If it returns false, the user has been told what went wrong, and a file that was there before is
-/// still the old one. For the kinds that have files, which reviews and the history don't.
+/// Never throws an exception. If it fails, it tells the user why and returns false. An older file with this name is
+/// then unchanged. Reviews and the history can't be written to files.
 template <typename T>
 Task<bool> WriteExportFile(QString path, SharedList<T> records = {});
 

@@ -15,7 +15,8 @@ class Sale;
 class Statement;
 class Term;
 
-/// The records that a list hands to the export, or none when it is opened from the menu.
+/// The records that the user wants to export from a list. Empty if the user has opened the export dialog from the main
+/// menu.
 class ExportItems {
 public:
     ExportItems() = default;
@@ -27,7 +28,7 @@ public:
 
     size_t Count() const { return count_; }
 
-    /// None unless they are of that kind.
+    /// Returns the records, or null if they are of another kind.
     template <typename T>
     SharedList<T> As() const {
         const auto* records = std::get_if<SharedList<T>>(&records_);
@@ -36,7 +37,7 @@ public:
 
 private:
     size_t count_ = 0;
-    /// In the order of ExportType's numbers.
+    /// The order of these types must match the numbers of ExportType, because Type() converts one to the other.
     std::variant<std::monostate, SharedList<Asset>, SharedList<Release>, SharedList<Batch>, SharedList<Term>,
                  SharedList<Board>, SharedList<Statement>, SharedList<Sale>>
         records_;

@@ -23,7 +23,7 @@ Task<bool> WriteItems(QString path, ExportItems items) {
     return WriteExportFile<T>(path, items.As<T>());
 }
 
-/// What terms sold is only added up when somebody wants to know.
+/// Writes terms. Their sales must be calculated first, because the program only does this when it needs them.
 Task<bool> WriteTerms(QString path, ExportItems items) {
     co_await Macros::AggregateTermSales().AggregateAsync();
     if (const auto failure = Macros::AggregateTermSales().LastFailure()) {
@@ -33,11 +33,12 @@ Task<bool> WriteTerms(QString path, ExportItems items) {
     }
     if (items.As<Term>() || !Dbs::Admin().ActiveBatch())
         co_return co_await WriteItems<Term>(path, std::move(items));
-    // The list shows what the active batch sold. A file of all keywords is about all.
+    // The calculated sales are only those of the active batch, because the list of terms shows these. But a file of all
+    // terms must contain the sales of all batches.
     co_return co_await WriteExportFile<Term>(path, MakeSharedList(co_await Dbs::Sales().GetTermsWithTotalSales()));
 }
 
-/// No list shows them, so there are none selected.
+/// Writes all activities. The user can't select some of them, because no list shows activities.
 Task<bool> WriteActivities(QString path, ExportItems) {
     return WriteExportFile<Activity>(path);
 }

@@ -7,27 +7,27 @@ namespace Velmora {
 
 enum class Phrase;
 
-/// A kind of record as the user exports it: each gets a file of its own.
+/// A kind of record that the user can export. Each kind gets its own file.
 struct ExportKind {
-    /// Fields that are chosen together.
+    /// A group of fields. The user chooses which groups a file contains.
     struct Group {
-        /// Of Export::WantedGroups.
+        /// The number of the group's bit in Export::WantedGroups.
         int Bit;
         Phrase Title;
     };
 
     ExportType Type;
     Phrase Title;
-    /// What stands for it in the names of files, in every language.
+    /// The kind's name in file names. It is the same in every language.
     QString UntranslatedName;
-    /// Of Export::WantedGroups: whether the last export from the menu had it.
+    /// The number of a bit in Export::WantedGroups. It is set if the last export from the main menu included this kind.
     int Bit;
     std::vector<Group> Groups;
-    /// Writes the items if they are of its kind, and else all that there are. If it returns false, the user has
-    /// been told what went wrong.
+    /// Writes the items if they are of this kind, and otherwise all records of this kind. If it fails, it tells the
+    /// user why and returns false.
     Task<bool> (*Write)(QString path, ExportItems items);
 
-    /// In the order in which they are offered.
+    /// Returns all kinds in the order in which the export dialog shows them.
     static const std::vector<ExportKind>& All();
 };
 

@@ -6,15 +6,17 @@ namespace Velmora {
 
 namespace {
 
-/// Whether a spreadsheet would run it, in quotes or not. Texts come from other people too, as on shared boards. After
-/// a sign or an @ it takes a call or a link to do harm, so numbers and handles stay as they are.
+/// True if a spreadsheet could run the text as a harmful formula, even if it is in quotes. Some texts come from other
+/// people, for example on shared boards. A text that begins with a sign or an @ can only do harm if it also calls a
+/// function or contains a link. So numbers and user names like @anna aren't changed.
 bool IsFormula(QStringView text) {
     const auto isOneOf = [](QStringView set) { return [set](QChar c) { return set.contains(c); }; };
     return text.startsWith('=')
            || (!text.isEmpty() && isOneOf(u"+-@")(text.front()) && std::ranges::any_of(text, isOneOf(u"(|!")));
 }
 
-/// Fit for any program that reads such lines, even one that knows nothing of quotes within quotes or of line breaks.
+/// Puts a text in quotes. Replaces quotes, semicolons, tabs and line breaks within the text, because some programs
+/// can't read them there.
 QString QuoteText(QString text) {
     while (text.startsWith('"'))
         text.remove(0, 1);

@@ -9,18 +9,18 @@
 
 namespace Velmora {
 
-/// What separates the values of a line in the account's format.
+/// Returns the character between the values of a line: a comma or a tab, depending on the user's choice.
 QChar GetExportDelimiter();
 
-/// A value as it stands in a line.
+/// Converts a value to the text that a line contains.
 QString FormatExportValue(const ShownValue& value, ExportQuoting quoting, QChar delimiter);
 
-/// Lines of text about records of one kind, each with the values of the same fields. It goes by the account's rules and
-/// choices at the time that it is made. Main thread.
+/// Creates the lines of an exported text. Each line has the values of one record. The user's export settings are read
+/// only once, by the constructor. Main thread only.
 template <typename T>
 class ExportLines {
 public:
-    /// The fields that the account may see and that the user wants in files.
+    /// Exports the groups of fields that the user has chosen, except fields that the account doesn't have.
     ExportLines() {
         const Export& choices = Dbs::Admin().Data().Export;
         for (const auto& field : ExportFields<T>::All())
@@ -28,7 +28,7 @@ public:
                 AddIfAllowed(field);
     }
 
-    /// The fields of a list's columns, as far as they have one.
+    /// Exports the fields that these columns of a list show. Some columns, such as thumbnails, have no field.
     explicit ExportLines(const ViewColumns& columns) {
         const auto& all = ExportFields<T>::All();
         for (const ViewColumn& column : columns.Columns)
@@ -66,8 +66,8 @@ private:
     QChar delimiter_ = GetExportDelimiter();
 };
 
-/// What copying these records puts on the clipboard: the columns that the list shows, below their names. For a few
-/// records it is there at once.
+/// Returns the text that is copied to the clipboard for these records: their columns in the list, with a header line.
+/// For up to 100 records, the task has finished when this function returns.
 template <typename T>
 Task<QString> ExportColumns(ViewSectionID list, SharedList<T> records) {
     const ExportLines<std::remove_const_t<T>> lines(Dbs::Options().View(list).Settings.Active().Columns);
@@ -80,7 +80,8 @@ Task<QString> ExportColumns(ViewSectionID list, SharedList<T> records) {
         if (!isShort && timeSlice.IsOver())
             co_await timeSlice.YieldAsync();
     }
-    // To free a million lines takes as long as to join them, so that is done there too.
+    // Joining a million lines takes long, and so does freeing them. The pool does both: std::exchange moves the lines
+    // into a temporary object, which is freed there.
     auto join = [text = std::move(text)]() mutable { return std::exchange(text, {}).join(QStringLiteral("\r\n")); };
     co_return isShort ? join() : co_await OnPool(std::move(join));
 }
