@@ -35,7 +35,7 @@ namespace Velmora {
 
 namespace {
 
-/// Where a member stands in the orders of saving, loading and deleting. 0: it takes no part.
+/// The positions of a member in the orders of saving, loading and deleting. With 0, the member is skipped.
 struct MemberOrder {
     int saved = 0;
     int loaded = 0;
@@ -50,8 +50,9 @@ struct Member {
     std::function<void()> unregister;
 };
 
-/// The mark that each run leaves beside the files that it has loaded. Where a cloud drive has got two of them, it keeps
-/// the second one under a longer name.
+/// The name of a file that each run of the program writes into the folder of the databases after it has loaded them. If
+/// another run has written this file since, that run has opened the catalogue, too. Cloud drives add something to the
+/// name if they receive two files with this name.
 const QString MarkerFileName = QStringLiteral("OpenedBy");
 
 QFileInfoList FindMarkers(const QString& folder) {
@@ -64,7 +65,8 @@ bool IsFromAnotherRun(const QFileInfo& marker) {
     return !runID.isEmpty() && runID != Env::RunId().toLatin1();
 }
 
-/// Whether the mark stands there, alone. If not, it can tell nobody anything later.
+/// Writes the marker of this run. Returns false if it couldn't be written or if there are others. The marker can't show
+/// then whether the catalogue is opened elsewhere.
 bool WriteMarker(const QString& folder) {
     for (const QFileInfo& marker : FindMarkers(folder))
         QFile::remove(marker.filePath());
@@ -79,15 +81,17 @@ struct Dbs::Members {
     std::vector<Member> all;
     AsyncMutex saveMutex;
     QString saveError;
-    /// How often somebody has asked for a save, and how many of them have got it.
+    /// How often SaveAsync was called, and up to which of these calls all changes are saved.
     quint64 requestedSaves = 0;
     quint64 finishedSaves = 0;
     bool loaded = false;
     bool hasWrittenMarker = false;
-    /// Whatever is written from then on would destroy what was done there.
+    /// True if another run of the program has opened the catalogue. This run then no longer saves it, because it would
+    /// overwrite the other run's changes.
     bool isOpenedElsewhere = false;
 
-    /// A member's constructor may use those above its line. To add one, include its header and give it its line.
+    /// Creates all members. A constructor may only use members above its own line. To add a new member, include its
+    /// header and add a line.
     void AddAll() {
         Add<Velmora::Refs>({});
         Add<Velmora::Options>({.saved = 1});
@@ -132,10 +136,11 @@ struct Dbs::Members {
         }
     }
 
-    /// A statement is never there without its sales, so their files are replaced together.
+    /// Returns the two collections whose files must always be replaced together. Otherwise, a statement could lose its
+    /// sales.
     static std::vector<PersistableRootObject*> GetSalesAndStatements() { return {&Dbs::Sales(), &Dbs::Statements()}; }
 
-    /// The members that have a place there, in its order.
+    /// Returns the members that take part in this order, sorted by their position.
     std::vector<const Member*> GetInOrder(int MemberOrder::* position) const {
         std::vector<const Member*> members;
         for (const Member& member : all)
@@ -145,10 +150,10 @@ struct Dbs::Members {
         return members;
     }
 
-    /// The members that a save may write, in their order.
+    /// Returns the members that a save may write, in the order of saving.
     std::vector<const Member*> GetMembersToSave() const {
         auto found = GetInOrder(&MemberOrder::saved);
-        // The settings belong to no account.
+        // The other run has opened this account. The settings belong to all accounts, so still save them.
         if (isOpenedElsewhere)
             std::erase_if(found, [](const Member* member) { return member->root != &Dbs::Options(); });
         return found;
@@ -172,7 +177,8 @@ struct Dbs::Members {
         return *Instance();
     }
 
-    /// Never destroyed by the end of the process, when half of Qt is gone already.
+    /// Returns the pointer to the members. They aren't destroyed when the process ends, because Qt has already
+    /// destroyed some of its own objects then.
     static Members*& Instance() {
         static Members* instance = nullptr;
         return instance;
@@ -204,7 +210,8 @@ bool Dbs::IsSaving() {
 bool Dbs::HasChanged() {
     const Members& members = Members::Get();
     return std::ranges::any_of(members.GetInOrder(&MemberOrder::saved), [&](const Member* member) {
-        // There the account's settings went on too. What was noted here since, such as each click, is no work.
+        // The other run also continues with the account's record. This run's changes to it can't be saved. They may
+        // only be counted clicks, so don't ask the user about them.
         const bool isOutdated = members.isOpenedElsewhere && member->root == &Dbs::Admin();
         return !isOutdated && member->root->FileLoaded() && member->root->DiskDirty();
     });
@@ -218,7 +225,8 @@ Task<LoadResult> Dbs::UnpersistFromFileAsync() {
     Members& members = Members::Get();
     const auto order = members.GetInOrder(&MemberOrder::loaded);
     co_await PersistableRootObject::RecoverInterruptedSave(Members::GetSalesAndStatements());
-    // All are read side by side. They are taken over in their order, since later ones link to earlier ones.
+    // Read all files in parallel, but apply the results one after the other. Later collections link to records of
+    // earlier ones.
     std::vector<Task<std::shared_ptr<PersistableRootObject::ReadResult>>> tasks;
     for (const Member* member : order)
         tasks.push_back(member->root->ReadFiles());
@@ -233,7 +241,7 @@ Task<LoadResult> Dbs::UnpersistFromFileAsync() {
     co_await members.MarkAsOpened();
     members.loaded = true;
     LoadCompleted();
-    // They are written anew in the current format.
+    // Save the settings and the account again, because an older version may have written their files.
     for (const Member* member : members.GetInOrder(&MemberOrder::saved))
         if (member->order.loaded == 0)
             member->root->NotifyChanged();
@@ -243,7 +251,8 @@ Task<LoadResult> Dbs::UnpersistFromFileAsync() {
 Task<bool> Dbs::PersistToFileAsync() {
     if (HasChanged())
         co_await Members::Get().CheckOpenedElsewhereAsync();
-    // All are caught at the same moment, so that no file speaks of a record that another one lacks.
+    // Copy the data of all members without a co_await in between. Otherwise, one file could refer to a record that is
+    // missing in another file.
     const quint64 requestedSaves = Members::Get().requestedSaves;
     const auto salesAndStatements = Members::GetSalesAndStatements();
     const QStringList markers = PendingFiles::TakeFinishedMarkers();
@@ -281,7 +290,7 @@ Task<bool> Dbs::SaveAsync() {
     Members& members = Members::Get();
     const quint64 ownRequest = ++members.requestedSaves;
     const auto lock = co_await members.saveMutex.LockAsync();
-    // A save that began since has everybody's changes.
+    // Another save may have started after this call. It has also saved the changes of this call.
     if (members.finishedSaves < ownRequest)
         co_await SaveNow();
     co_return members.finishedSaves >= ownRequest;
@@ -291,7 +300,7 @@ Task<> Dbs::SaveNow() {
     const qint64 start = Clock::Current().MonotonicMs();
     std::exception_ptr failure;
     try {
-        // Damaged files must not become the newest backup, to which the user is sent for whole ones.
+        // Back up only files that this run could load. If a file is damaged, the user needs the older backups.
         if (Loaded() && !Members::Get().isOpenedElsewhere)
             co_await Backup().BackupIfNeeded();
         if (co_await PersistToFileAsync())
@@ -307,10 +316,11 @@ Task<QString> Dbs::DeleteAll() {
     QString error;
     std::exception_ptr failure;
     try {
-        // From here on nothing is saved, and the program's end waits for its last save.
+        // Keep this lock, so that nothing is saved until everything is deleted. The program also waits for it before it
+        // quits.
         const auto lock = co_await Members::Get().saveMutex.LockAsync();
         Macros::CancelAll();
-        // Time for them to come to their end.
+        // Give the operations time to stop.
         co_await Delay(2000);
         for (const Member* member : Members::Get().GetInOrder(&MemberOrder::deleted))
             member->clear();

@@ -46,7 +46,7 @@ namespace Velmora {
 
 namespace {
 
-/// A database that is cut short, and so is the copy before it, if there is one.
+/// Returns the path of a database that is incomplete and has no complete older copy.
 QString FindDamagedFile(const QString& folder) {
     for (const QFileInfo& file : QDir(folder).entryInfoList({"*.db"}, QDir::Files))
         if (!IsCompleteRecordFile(file.filePath()) && !IsCompleteRecordFile(file.filePath() + ".old"))
@@ -54,8 +54,8 @@ QString FindDamagedFile(const QString& folder) {
     return {};
 }
 
-/// Whether the settings had to begin anew. They hold only choices, so nobody is kept from the catalogue by their
-/// damage.
+/// Loads the settings. If their file is damaged, continues with the defaults and returns true, because the user can
+/// still work with the catalogue.
 Task<bool> LoadOptions() {
     Options& options = Dbs::Options();
     if (co_await options.UnpersistFromFile() != LoadResult::Unreadable)
@@ -81,10 +81,10 @@ Task<> RequireReadable(LoadResult result) {
     throw AccountUnreadable(message.join(QStringLiteral("\n\n")));
 }
 
-/// How long all work has stood still. It does when a drive doesn't answer, or when there is none.
+/// Measures how long the pool has made no progress. Either a drive doesn't respond, or the pool has nothing to do.
 class InactivityTimer {
 public:
-    /// In milliseconds, after a moment's wait that can be cut short.
+    /// Waits for a moment and returns the time without progress in milliseconds. `stop` ends the wait earlier.
     Task<qint64> WaitAndMeasureAsync(std::stop_token stop = {}) {
         constexpr qint64 PauseMs = 20;
         co_await CatchFailure(Delay(PauseMs, std::move(stop)));
@@ -99,7 +99,8 @@ private:
     qint64 lastProgressAt_ = Clock::Current().MonotonicMs();
 };
 
-/// The longest standstill for what the user would lose, and for files on their way into the catalogue.
+/// How long the program waits without any progress before it abandons its work: saves and exports, whose data the user
+/// would lose, and imports, which can be repeated.
 constexpr qint64 MaxInactivityMs = 60'000;
 constexpr qint64 MaxImportInactivityMs = 5'000;
 
@@ -108,7 +109,8 @@ Task<> SaveAndSignalEnd(std::stop_source finished) {
     finished.request_stop();
 }
 
-/// False when it hangs. A save that fails has ended too: Dbs::SaveError tells why.
+/// Saves all changes. Returns false if a drive doesn't respond. Also returns true if the save has failed, and
+/// Dbs::SaveError then has the reason.
 Task<bool> SaveWithTimeout() {
     InactivityTimer inactivity;
     const std::stop_source finished;
@@ -119,23 +121,25 @@ Task<bool> SaveWithTimeout() {
     co_return true;
 }
 
-/// Those that write originals and pictures clear up what they began, or store what it belongs to.
+/// True while an operation that writes files into the catalogue is running. After it was cancelled, it still has to
+/// delete incomplete files or store the records of complete ones.
 bool IsImporting() {
     return Macros::AddAssets().HasActiveRun() || Macros::AddReleases().HasActiveRun()
            || Macros::AddStatements().HasActiveRun() || Macros::ReImportAsset().HasActiveRun()
            || Macros::MoveAssets().HasActiveRun();
 }
 
-/// What the machine must not break off: what the program's end waits for, and what the user has begun besides.
+/// True while the computer must not shut down: an import, export, sync or upload is running.
 bool IsWorkRunning() {
     return IsImporting() || !PendingExport::Paths().isEmpty() || Macros::Sync().HasActiveRun()
            || Macros::UploadAssets().HasActiveRun();
 }
 
-/// Whether something still writes and has not stood still for too long.
+/// True if an import or export is still writing files and has made progress recently.
 bool ShouldKeepWaiting(qint64 inactiveMs) {
     const bool isExporting = !PendingExport::Paths().isEmpty();
-    // Without work on a drive it waits until the user has read why a file could not be written.
+    // If the pool has nothing to do, the export is waiting until the user has read a message about a file that couldn't
+    // be written.
     if (isExporting && !Pool::IsBusy())
         return true;
     return (isExporting || IsImporting()) && inactiveMs < (isExporting ? MaxInactivityMs : MaxImportInactivityMs);
@@ -150,30 +154,32 @@ QStringList DescribeLossesAtQuit(const QString& saveError) {
     return losses;
 }
 
-/// Stops all operations, saves everything and lets what still writes come to its end, unless it hangs. Returns what
-/// would be lost now.
+/// Stops all operations, saves everything, and waits until imports and exports have written their files. If a drive
+/// doesn't respond, returns what the user would lose now.
 Task<QStringList> StopAndSaveAll() {
     InactivityTimer inactivity;
     bool hasSaveFailed = false;
     for (qint64 inactiveMs = 0;; inactiveMs = co_await inactivity.WaitAndMeasureAsync()) {
-        // Files that were dropped in the last moment may begin a run of their own.
+        // Repeat this, because files that the user has just dropped on the window may start a new import.
         Macros::CancelAll();
         Dbs::UndoHandler().FinishRunningEdit();
         const bool isLastSave = !ShouldKeepWaiting(inactiveMs);
         if (isLastSave)
             Macros::AddReleases().AbandonPendingImports();
-        // What has changed never waits for the rest, since a desktop that shuts down may not. But on a full disk the
-        // next try does: what comes to its end may make room, and saves and backups that fail would pass for movement.
+        // Save at once and not only at the end, because the system may end the program when it shuts down. But after a
+        // failed save, first wait for the other work. It may free some space on a full disk, and repeated saves would
+        // look like progress.
         if (!isLastSave && (hasSaveFailed || !Dbs::HasChanged()))
             continue;
-        // An upload may still take in what came of its last request, and have begun to save it: that too comes to its
-        // end.
+        // An upload may still store the answer to its last request, and start a save of its own. Wait for that save,
+        // too.
         do {
             if (!co_await SaveWithTimeout())
                 co_return DescribeLossesAtQuit(Env::rsc(Phrase::DiskDoesNotRespond));
         } while (Dbs::IsSaving() || (Dbs::HasChanged() && Dbs::SaveError().isEmpty()));
         hasSaveFailed = !Dbs::SaveError().isEmpty();
-        // What has ended since a save began may have stored something that it lacks.
+        // Finish only if all work had ended before this save. Otherwise, the work may have changed the catalogue during
+        // the save.
         if (isLastSave && !ShouldKeepWaiting(inactiveMs))
             co_return DescribeLossesAtQuit(Dbs::HasChanged() ? Dbs::SaveError() : QString());
     }
@@ -187,12 +193,12 @@ Task<> SaveChanges() {
     }
 }
 
-/// By default a pool thread's heap grows by a few pages at a time, and each step stops all threads that touch new
-/// memory, the main thread among them. What is set aside this way costs nothing until it is used.
+/// Lets the heaps of threads grow in large steps. By default, they grow by only a few pages. Each step stops all
+/// threads that need new memory, including the main thread. Memory that isn't used yet costs nothing.
 void GrowHeapsInLargeSteps() {
     mallopt(M_TOP_PAD, 64 << 20);
-    // With that set, this limit no longer rises by itself, and large buffers would be new memory again and again.
-    // GridVMBase::PreallocateRowMemory counts on getting the same block back.
+    // M_TOP_PAD disables the automatic increase of this limit. Without a high limit, each large buffer would get new
+    // memory from the system. GridVMBase::PreallocateRowMemory expects to get the same block again.
     mallopt(M_MMAP_THRESHOLD, 32 << 20);
 }
 
@@ -216,17 +222,17 @@ Task<> Env::Start() {
     Refs::Phrases().Load(language);
     if (areSettingsLost)
         Platform().ShowAlertDialog(rsc(Phrase::SettingsNotRead), AlertStyle::Warning);
-    // With the settings it is lost which account was the open one.
+    // The lost settings also contained the name of the last account, so let the user choose one.
     if ((areSettingsLost || Dbs::Options().Is(MiscFlag::ShowAccountSelectAtStartup))
         && ListAccountDirNames().size() > 1)
         Platform().DoAccountSelect();
     Init(Dbs::Options().SafeActiveAccountDirName());
     co_await RequireReadable(co_await Dbs::Admin().UnpersistFromFile());
-    // It was meant for the upload of another day.
+    // The user has chosen this for an upload of an earlier run.
     Dbs::Admin().SetShutdownAfterUpload(false);
     Dbs::Options().EvalSoftVersion();
     Dbs::Options().UpdateSoftVersion();
-    // A newer version may speak the user's own language.
+    // EvalSoftVersion may have changed the language, because a new version is translated into the user's.
     if (const QString& newLanguage = Dbs::Options().Data().UILanguage; newLanguage != language)
         Refs::Phrases().Load(newLanguage);
 }
@@ -247,15 +253,15 @@ void Env::HandleTimerTick() {
     const int tick = ++Current().TickCount;
     Forget(SaveChanges());
     Macros::FormLogin().OnTimerTick();
-    // Keywords that are typed now rest on it, and the store may be long in answering.
+    // The user needs the vocabulary to enter keywords, and the download may take long. So start it first.
     if (tick == 1)
         Forget(Macros::LoadTermData().WaitForVocabularyAsync({}));
-    // The start itself is to be quick, so all that can wait comes later.
+    // The following operations can wait, so that the program starts quickly.
     if (tick == 5)
         Macros::UpdateRuntime().Request();
     if (tick == 10)
         Macros::RecalcStatements().RequestIfNeeded();
-    // It runs once at most, and a slow backend tells of a newer version later than this.
+    // Request this every second, because the backend may report a new version late. It downloads the update only once.
     if (tick >= 10)
         Macros::DownloadSoftUpdate().Request();
     if (tick == 20)
@@ -270,7 +276,7 @@ void Env::HandleTimerTick() {
 
 Task<> Env::ShutDownComputerIfRequested() {
     const auto isRequested = [] { return Dbs::Admin().ShutdownAfterUpload(); };
-    // Another upload may end meanwhile.
+    // Another upload may finish while this function is waiting, and call it again.
     static bool isWaiting = false;
     if (!isRequested() || std::exchange(isWaiting, true))
         co_return;
@@ -280,7 +286,7 @@ Task<> Env::ShutDownComputerIfRequested() {
         co_await Delay(1000);
     if (!isRequested())
         co_return;
-    // What can't be saved would be lost.
+    // Don't shut down if the changes can't be saved.
     const bool isAllowed = co_await Dbs::SaveAsync() && Platform().CountDownToShutdown();
     Dbs::Admin().SetShutdownAfterUpload(false);
     const bool isSaved = co_await Dbs::SaveAsync();
@@ -296,7 +302,8 @@ Task<> Env::HandleApplicationClosing() {
     QStringList losses;
     do {
         losses = co_await StopAndSaveAll();
-        // The user may be told something now, for which no timer should wait.
+        // This function may show a dialog now. Leave the current timer event first, so that the dialog doesn't block
+        // the timer.
         co_await Yield();
     } while (!losses.isEmpty()
              && !Platform().UserConfirmsDialog(losses.join(QStringLiteral("\n\n")), Phrase::Quit, Phrase::Retry,

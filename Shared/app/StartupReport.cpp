@@ -25,7 +25,8 @@ namespace Velmora {
 
 namespace {
 
-/// The backend knows a value by its place, so places that mean nothing any more stay.
+/// A JSON array of values. The backend identifies each value by its index, so never remove a value, even if it is no
+/// longer needed.
 class ValueList {
 public:
     template <typename... Values>
@@ -114,7 +115,7 @@ void VL::RegStartup2() {
     try {
         ReportAppEvent(AppEvent::StartupUsage, nullptr, BuildStartupReport());
     } catch (...) {
-        // The start goes on without it.
+        // Start the program even if the report couldn't be created.
         return;
     }
 }

@@ -37,7 +37,7 @@ AdminFields ReadRecord(const QString& path) {
     return ReadRecordFile<AdminFields>(ReadWholeFile(path), Admin::Format);
 }
 
-/// The records in a folder and its subfolders that have secrets, by their paths.
+/// Returns the records with secrets in a folder and its subfolders, by their paths.
 std::map<QString, AdminFields> FindRecordsWithSecrets(const QString& folder) {
     std::map<QString, AdminFields> found;
     for (QDirIterator files(folder, {"Admin*"}, QDir::Files, QDirIterator::Subdirectories); files.hasNext();)
@@ -46,12 +46,12 @@ std::map<QString, AdminFields> FindRecordsWithSecrets(const QString& folder) {
             if (const AdminFields record = ReadRecord(path); HasSecrets(record))
                 found.emplace(path, record);
         } catch (const std::exception&) {
-            // Nothing can be taken out of a damaged record.
+            // A damaged record can't be read, so nothing can be removed from it.
         }
     return found;
 }
 
-/// One that can't be written doesn't keep the others from losing their secrets.
+/// Removes the secrets from these records. If a record can't be written, continues with the others.
 void RemoveSecretsFromRecords(const std::map<QString, AdminFields>& records) {
     for (auto [path, record] : records)
         try {
@@ -75,7 +75,7 @@ void WriteFile(const QString& path, const AdminFields& account) {
     constexpr auto Private = QFile::ReadOwner | QFile::WriteOwner;
     const QString folder = QFileInfo(path).path();
     Util::CreateDirIfNotExists(folder);
-    // Some file systems have no permissions.
+    // Ignore a failure, because some file systems don't support permissions.
     QFile::setPermissions(folder, Private | QFile::ExeOwner);
     WriteFileAtomically(path, bytes);
     QFile::setPermissions(path, Private);
@@ -101,7 +101,7 @@ AdminFields AccountSecrets::ReadFile(const QString& path) {
         if (QFile::exists(path))
             return ReadRecord(path);
     } catch (const std::exception&) {
-        // FileUnreadable would tell the user that the catalogue is damaged.
+        // Don't report FileUnreadable, because that event also tells the user that the catalogue is damaged.
         VL::ReportAppEvent(AppEvent::DecryptionFailed, std::current_exception(), path);
     }
     return {};

@@ -16,8 +16,8 @@
 namespace Velmora {
 
 void Admin::Reset() {
-    // The account gets a new ID, by which nobody finds this file. The next save deletes it, since one that has begun
-    // may still write it.
+    // The account gets a new ID and thus a new file for its secrets. The next save deletes the old file, because a save
+    // that is running now may still write it.
     if (const QString path = SecretsPath(); !path.isEmpty())
         obsoleteSecretsFiles_ << path;
     Change([](AdminFields& f) {
@@ -46,7 +46,7 @@ auto Admin::MakeEncoder() const -> EncodeFunction {
         try {
             AccountSecrets::MoveToFile(path, account, dbs, backups, areBackupsDue);
         } catch (const std::exception&) {
-            // The record keeps them until a later save succeeds.
+            // Keep the secrets in the account's record until a later save can write their file.
             if (VL::IsFirstReport(AppEvent::FileNotWritten, path))
                 VL::ReportAppEvent(AppEvent::FileNotWritten, std::current_exception(), path);
         }
@@ -60,7 +60,8 @@ Task<> Admin::OnLoaded() {
         AccountSecrets::Restore(data_, stored);
     }
     NotifyIfActiveBatchChanged();
-    // The account chooser reads other accounts; the views are those of the open one.
+    // The dialog for choosing an account also loads other accounts. Only the open one decides which views the lists
+    // have.
     if (this == &Dbs::Admin())
         Dbs::Options().UseQuarrinViews(DomainIsQUARRIN());
     co_return;
@@ -123,7 +124,7 @@ void Admin::InvalidateLogin() {
     CredentialsChanged();
 }
 
-// Working choices
+// Settings
 
 void Admin::SetActiveBatchID(const QUuid& id) {
     if (id == ActiveBatchID())
@@ -145,7 +146,7 @@ void Admin::SetActiveBatch(const std::shared_ptr<Batch>& batch) {
     SetActiveBatchID(batch ? batch->Data().ID : QUuid());
 }
 
-/// The place of a kind of asset or batch in a PerAssetType. Both kinds run from 10 to 50.
+/// Returns the index of a type in a PerAssetType. Both AssetType and BatchType have the values 10, 20, 30, 40 and 50.
 static std::optional<size_t> GetTypeIndex(int type) {
     return type >= 10 && type <= 50 && type % 10 == 0 ? std::optional<size_t>(type / 10 - 1) : std::nullopt;
 }

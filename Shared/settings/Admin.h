@@ -16,9 +16,9 @@ namespace Velmora {
 class Batch;
 enum class BatchType;
 
-/// What new assets get as their shoot country.
+/// Decides which shoot country new assets get.
 enum class ShootCountryMode {
-    /// The country that the user set last.
+    /// The country that the user has last given an asset.
     LastUsed = 0,
     None = 10,
     Fixed = 20,
@@ -31,25 +31,25 @@ inline constexpr auto EnumMembers<ShootCountryMode> = EnumTable<ShootCountryMode
     {ShootCountryMode::Fixed, u"Fixed"},
 });
 
-/// A value for each of the five kinds of assets and batches: photo, editorial photo, illustration, video, editorial
+/// An array with a value for each type of assets and batches: photo, editorial photo, illustration, video, editorial
 /// video.
 template <typename T>
 using PerAssetType = std::array<T, 5>;
 
-/// What the account's record holds. A new one holds the defaults.
+/// The data of the account's record. A new object has the values of a new account.
 struct AdminFields : PersistableObject {
-    /// 1: files of that kind are copied into the data folder when they are added.
+    /// 1 if the program copies imported files of this type into its data folder, and otherwise 0.
     PerAssetType<qint32> ImportFlags = {1, 1, 1, 0, 0};
-    /// The folders that files came from last.
+    /// The folders from which the user has last added assets.
     PerAssetType<QString> LastPathAssets = {};
     QString LastPathReleases = {}, LastPathExport = {}, LastPathStatements = {};
 
-    /// The first sync of a new account brings all that was ever published.
+    /// The first sync of a new account imports everything that was ever published.
     AdminFlags Flags = AdminFlags(qint32(AdminFlag::FullSyncRequested) | qint32(AdminFlag::ImportFullPortfolio));
     Credentials ReservedCredentials = {}, TRU = {}, LUMBRE = {}, QUARRIN = {};
     Velmora::LoginData LoginData = {};
 
-    /// What the portal says about the user.
+    /// The portal's data about the user.
     QString Domain = {}, Tier = {}, UserID = {}, IntegrationID = {}, VendorID = {}, SignatoryID = {}, UserName = {},
             LumbreUserName = {}, LumbreUserID = {}, Email = {}, FirstName = {}, LastName = {};
     Velmora::Roles Roles = {};
@@ -62,34 +62,37 @@ struct AdminFields : PersistableObject {
     Velmora::ShootCountryMode ShootCountryMode = Velmora::ShootCountryMode::LastUsed;
     const Country* ShootCountry = nullptr;
     QUuid ActiveBatchID = {};
-    /// Identifies this account on this machine.
+    /// Identifies this account on this computer.
     QUuid AccountID = QUuid::createUuid();
 
-    /// The artist names seen in the portfolio and how often, in the order of their coming.
+    /// The artist names of the published assets, and how many assets have each name. The names are in the order in
+    /// which they were found.
     std::vector<std::pair<QString, qint32>> QuarrinArtistNames = {};
-    /// The contributor's profile, in the words of the accounting site.
+    /// The user's profile on the agency's accounting site, as the site writes it.
     QString ProfileName = {}, ProfileNumber = {}, ProfileSince = {}, ProfilePayment = {};
     qint32 RoyaltyRate1 = 0, RoyaltyRate2 = 0, RoyaltyRate3 = 0;
     qint32 PortfolioCountLumbre0 = 0, PortfolioCountLumbre1 = 0, PortfolioCountQuarrin0 = 0, PortfolioCountQuarrin1 = 0;
 
-    /// The last answer about recent activity, to see whether the next one differs.
+    /// A hash of the portal's last list of recent activity. Nothing uses it.
     QByteArray ActivityHash = {};
     qint32 ActivityCount1 = 0, ActivityCount2 = 0;
 
-    /// When each of these was last done. In UTC: LastSyncOn, PortfolioImportedOn, LastUploadOn.
+    /// The last time of each of these actions. LastSyncOn, ActivityFetchedOn, PortfolioImportedOn and LastUploadOn are
+    /// in UTC, the others in local time.
     std::optional<DateTime> UserDataReadOn = {}, V2DataImportedOn = {}, LastSyncOn = {}, ActivityFetchedOn = {},
                             PortfolioImportedOn = {}, StatementsImportedOn = {}, BoardsSyncedOn = {},
                             BriefsSyncedOn = {}, FieldRestrictionsFetchedOn = {}, LastUploadOn = {},
                             RewardsSyncedOn = {};
 
-    /// The statements that the catalogue had after the last import without a failure.
+    /// The number of statements after the last complete import or deletion. If the catalogue suddenly has none, its
+    /// file was damaged.
     qint32 StatementCount = 0;
-    /// How often the record was read.
+    /// How often the record was loaded.
     qint32 LoadCount = 0;
-    /// How the steps of the sign-in at the relay went.
+    /// How often the sign-in relay has answered with a wrong proof, in each step of the sign-in.
     qint32 RelayCount1 = 0, RelayCount2 = 0, RelayCount3 = 0;
 
-    /// Stored, and used by nothing.
+    /// Nothing uses these fields, but the file contains them.
     std::array<qint32, 5> ReservedCounts = {};
     std::optional<DateTime> ReservedDate1 = {}, ReservedDate2 = {};
 
@@ -98,14 +101,15 @@ struct AdminFields : PersistableObject {
     bool operator==(const AdminFields&) const = default;
 };
 
-/// The account: who it is, its sign-ins, and its working choices. Read its fields through Data(), and change them
-/// through Change(), which also sees to their saving. Passwords and sign-ins go to a file outside the data folder.
+/// The account: the user's data, sign-ins and settings. Read the fields with Data(), and change them with Change(),
+/// which also saves them. Passwords and sign-ins are stored in a file outside the data folder.
 class Admin : public PersistableRootRecord<AdminFields> {
 public:
     Event<> ActiveBatchChanged;
-    /// A user name, a password or the sign-in changed.
+    /// Raised when a user name, a password or the sign-in has changed.
     Event<> CredentialsChanged;
-    /// The choice of keyword suggestions changed. Whoever changes it raises this.
+    /// Raised when the user has chosen other keyword suggestions. Code that changes KeywordSuggestions must raise this
+    /// event.
     Event<> KeywordingChanged;
     Event<> ShutdownAfterUploadChanged;
 
@@ -115,23 +119,23 @@ public:
 
     PersistID FileFormat() const override { return Format; }
 
-    /// As a new account begins, but it still knows whose records it holds.
+    /// Resets everything except the user's ID. The program needs this ID to notice when another user signs in.
     void Reset();
 
-    /// Counts one use of a command. The count is saved with the next change: mere browsing writes nothing.
+    /// Counts one use of a command. Doesn't save the account, so the count is only stored with the next other change.
     void CountUse(UIEvent event) { data_.Session.IncUIEvent(event); }
 
-    /// Nobody ever signed in: the preferences come first.
+    /// True if nobody has signed in yet. The program then opens its preferences, where the user can sign in.
     bool MemberConfigNeeded() const { return !Data().LoginData.ArePresent(); }
 
     bool UserDataIsValid() const { return Data().UserDataReadOn.has_value(); }
 
-    // Which of the two sites the account is on
+    // The site to which the account belongs
 
     bool DomainIsQUARRIN() const;
     bool DomainIsLUMBRE() const;
     QString DomainUrl() const;
-    /// The sign-in for that site.
+    /// Returns the user name and password for this site.
     const Credentials& DomainCredentials() const;
     bool UserHasQuarrinPortfolio() const;
 
@@ -141,19 +145,19 @@ public:
 
     // Sign-ins
 
-    /// `admin.SetCredentials(&AdminFields::QUARRIN, name, password)`
+    /// Example: `admin.SetCredentials(&AdminFields::QUARRIN, name, password)`
     void SetCredentials(Credentials AdminFields::* site, const QString& userName, const QString& password);
     void SetLogin(const QString& handle, const QString& refreshToken);
-    /// Signs out at the portal. Who the user was is still known.
+    /// Forgets the sign-in at the portal, but not the user's name.
     void InvalidateLogin();
 
-    // Working choices
+    // Settings
 
     QUuid ActiveBatchID() const { return Data().ActiveBatchID; }
 
     void SetActiveBatchID(const QUuid& id);
 
-    /// The batch that new assets go to. None when there is none, or it is gone.
+    /// Returns the batch to which new assets are added. Null if the user has chosen none, or if it was deleted.
     std::shared_ptr<Batch> ActiveBatch() const;
     void SetActiveBatch(const std::shared_ptr<Batch>& batch);
 
@@ -162,13 +166,15 @@ public:
     bool CopyFileOnImport(BatchType type) const;
     void SetCopyFileOnImport(BatchType type, bool copy);
 
-    /// The country that new assets get, or none.
+    /// Returns the shoot country for new assets, or null.
     const Country* ShootCountry() const;
-    /// Remembers the country that the user gave an asset, if that is the mode.
+    /// Stores the country that the user has given an asset, so that new assets get it, too. Only does so in the mode
+    /// LastUsed.
     void SetShootCountry(const Country* country);
     void SetFixedShootCountry(const Country* country);
 
-    /// Whether the machine is switched off after the upload. That holds for one upload.
+    /// True if the computer will shut down after the upload. The program resets this after each upload and at its
+    /// start.
     bool ShutdownAfterUpload() const { return Data().Flags.Is(AdminFlag::ShutdownAfterUpload); }
 
     void SetShutdownAfterUpload(bool on);
@@ -179,7 +185,7 @@ public:
     QString QuarrinArtistNamesAsString() const;
     void ResetQuarrinArtistNames();
     void AddQuarrinArtistName(const QString& name);
-    /// The name that most of the portfolio bears.
+    /// Returns the artist name that most published assets have. If none is known, returns the user's name on Lumbre.
     QString GetMainQuarrinArtistName() const;
 
     int GetRoyaltyRate(MediaType type) const;
@@ -199,7 +205,7 @@ private:
     mutable bool mustCleanBackups_ = true;
     /// The files of accounts that were reset in this run.
     QStringList obsoleteSecretsFiles_;
-    /// The one that listeners know of.
+    /// The active batch when ActiveBatchChanged was last raised.
     QUuid lastNotifiedBatchID_;
 };
 

@@ -4,7 +4,7 @@
 
 namespace Velmora {
 
-/// What the account's sync and upload are to do, and what is known of its state.
+/// Flags of the account: its state, and what the next syncs and uploads must do.
 enum class AdminFlag {
     AllowV2Import = 0x1,
     FullSyncRequested = 0x2,
@@ -23,7 +23,7 @@ enum class AdminFlag {
     Terminated = 0x4000,
 };
 
-/// The flags of an account as one word. Flags that it does not know are kept.
+/// The flags of an account in one number. Keeps flags of newer versions that this version doesn't know.
 class AdminFlags {
 public:
     constexpr AdminFlags() = default;
@@ -41,7 +41,7 @@ public:
     bool operator==(const AdminFlags&) const = default;
 
 private:
-    /// Whether the flag is on for a new account, whose word is 0.
+    /// True for flags that are on if their bit is 0. So they are on by default.
     static constexpr bool IsStoredInverted(AdminFlag flag) {
         return flag == AdminFlag::SyncStatistics || flag == AdminFlag::SyncPortfolio;
     }

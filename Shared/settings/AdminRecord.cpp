@@ -162,7 +162,7 @@ bool AdminFields::UnpersistData(BinaryReader& from) {
         Export.FileFormat = Enum<ExportFormat>::CastOrDefault(from.ReadInt32(), ExportFormat::Comma);
         Export.WantedGroups = from.ReadInt64();
     }
-    // Until then statements were stored without their sums.
+    // Older versions stored statements without their totals, so request that they are calculated.
     if (!has(27))
         Flags.Set(AdminFlag::RecalcStatements, true);
     if (has(29))

@@ -11,7 +11,8 @@ using ID = ColumnID;
 using enum ColumnType;
 using enum ColumnGridAlign;
 
-// ID, property, caption, short info, type, align, totals, width, sorts
+// Each row has the ID, sort name, caption, entry in the menu of columns, type, alignment, 0, default width, and whether
+// lists can sort by the column.
 static constexpr ColumnBase Columns[] = {
     {ID::AssetKRTID, u"KRTID", Phrase::PortalID, Phrase::PortalID, Text, Right, 0, 66, true},
     {ID::AssetThumb, u"Thumb", Phrase::Thumb, Phrase::Thumbnail, Thumbnail, Centre, 0, 50, false},

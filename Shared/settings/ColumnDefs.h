@@ -18,7 +18,7 @@ enum class ColumnType {
     Text = 13,
     Date = 14,
     DateAndTime = 15,
-    /// A check box that only works while its row is edited.
+    /// A check box that the user can only click while its row is being edited.
     EditCheckBox = 21,
     CheckBox = 22,
     Icon = 23,
@@ -26,21 +26,21 @@ enum class ColumnType {
 
 enum class ColumnGridAlign { Left = 0, Centre = 1, Right = 2 };
 
-/// What a list needs to know of a column, whichever view shows it.
+/// The definition of a column. It is the same in all views.
 struct ColumnBase {
     ColumnID ID;
-    /// The key by which a list sorts. Columns of different lists share it when they show the same.
+    /// Lists use this name to sort by the column. Columns of different kinds of records may have the same name.
     QStringView Property;
-    /// The phrases of its header and of its entry in the column chooser.
+    /// The texts of the column's header, and of its entry in the menu of columns.
     Phrase CaptionRscID;
     Phrase ShortInfoRscID;
     ColumnType Type;
     ColumnGridAlign TextAlign;
-    /// Nothing acts on it: 0 for a new column.
+    /// Nothing uses this value. Use 0 for a new column.
     int TotalsType;
     int DefaultWidth;
     bool AllowSort;
-    /// Narrower than this, it shows the compact form of its property.
+    /// If the column is narrower than this, GetSmartProperty returns the name of a more compact value.
     int CompactWidthTresshold = 0;
 
     QString GetSmartProperty(int width) const;
@@ -52,10 +52,10 @@ struct ColumnBase {
     bool CanBeRemoved() const { return Type != ColumnType::EditCheckBox && Type != ColumnType::CheckBox; }
 };
 
-/// The catalogue of all columns.
+/// The definitions of all columns.
 class ColumnDefs {
 public:
-    /// In the order of their IDs.
+    /// Returns all columns, sorted by ID.
     static std::span<const ColumnBase> All();
 
     static const ColumnBase* Find(ColumnID id);

@@ -2,8 +2,7 @@
 
 namespace Velmora {
 
-/// Every column that a list can show. Settings files and exports name columns by these numbers, so a number never
-/// changes its meaning.
+/// All columns that lists can show. Settings files contain these numbers, so never change the meaning of a number.
 enum class ColumnID {
     None = -1,
 
@@ -342,7 +341,7 @@ enum class ColumnID {
     BriefRewardPoints = 1017,
 };
 
-/// The column that a stored number stands for, or none.
+/// Returns the column with this number from a settings file, or None if there is no such column.
 ColumnID ToColumnID(int number);
 
 } // namespace Velmora

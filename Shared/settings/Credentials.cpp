@@ -7,7 +7,7 @@
 
 namespace Velmora {
 
-/// A text that cannot be encrypted is left out of the file, never written in the clear.
+/// Encrypts a text for a file. If that fails, returns an empty text, because a secret must never be stored unencrypted.
 static QString Encrypt(QString Deployment::Passphrases::* passphrase, const QString& text) {
     try {
         return Crypto::EncryptAesToString(Deployment::Current().passphrases.*passphrase, text);
@@ -17,7 +17,7 @@ static QString Encrypt(QString Deployment::Passphrases::* passphrase, const QStr
     }
 }
 
-/// One that cannot be decrypted is as good as none: the user signs in again.
+/// Decrypts a text of a file. If that fails, returns an empty text, so that the user must sign in again.
 static QString Decrypt(QString Deployment::Passphrases::* passphrase, const QString& encryptedText) {
     try {
         return Crypto::DecryptAesString(Deployment::Current().passphrases.*passphrase, encryptedText);

@@ -4,7 +4,7 @@
 
 namespace Velmora {
 
-/// A user name and password for an outside site. Both are encrypted in the account's file.
+/// A user name and password for one of the agency's sites. Both are encrypted in the account's file.
 struct Credentials {
     QString UserName = {};
     QString Password = {};
@@ -12,12 +12,13 @@ struct Credentials {
 
     bool ArePresent() const { return !UserName.isEmpty() && !Password.isEmpty(); }
 
-    /// The password is good for this run and is not stored.
+    /// True if the password is only for this run of the program and isn't stored.
     bool ForgetPassword() const { return Flags & 0x1; }
 
     void SetForgetPassword(bool forget) { Flags = forget ? Flags | 0x1 : Flags & ~0x1; }
 
-    /// Whether there is a password, as 1 or 0. Its length is nobody's business.
+    /// Returns "1" if there is a password, and otherwise "0". Reports contain this text, because they must not reveal
+    /// anything else about the password.
     QString PLen() const { return Password.isEmpty() ? "0" : "1"; }
 
     void PersistData(BinaryWriter& to) const;
@@ -27,14 +28,14 @@ struct Credentials {
 
 /// The sign-in at the portal.
 struct LoginData {
-    /// The user who signed in last.
+    /// The name of the user who has last signed in.
     QString UserName = {};
-    /// Renews the sign-in. The relay encrypts it.
+    /// The token that renews the sign-in. It is encrypted in memory, too.
     QString RefreshToken = {};
-    /// The key for the portal. It is encrypted in the account's file.
+    /// The API key for requests to the portal. It is encrypted only in the account's file.
     QString Handle = {};
     qint32 Flags = 0;
-    /// When the sign-in changed, in UTC.
+    /// The time of the last change of the sign-in, in UTC.
     std::optional<DateTime> ChangedOn = {};
     std::optional<DateTime> ReservedDate = {};
 
@@ -44,7 +45,7 @@ struct LoginData {
 
     bool LoginIsOk() const { return !UserName.isEmpty() && !RefreshToken.isEmpty(); }
 
-    /// The sign-in is good for this run and is not stored.
+    /// True if the sign-in is only for this run of the program and isn't stored.
     bool ForgetHandle() const { return Flags & 0x1; }
 
     void SetForgetHandle(bool forget) { Flags = forget ? Flags | 0x1 : Flags & ~0x1; }

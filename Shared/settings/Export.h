@@ -4,14 +4,14 @@
 
 namespace Velmora {
 
-/// What stands between the values of an exported line. The names are what files of that kind end in.
+/// The character between the values of an exported line. The names of these values are also the endings of the files.
 enum class ExportFormat { Comma = 0, Tab = 1 };
 
 template <>
 inline constexpr auto EnumMembers<ExportFormat> =
     EnumTable<ExportFormat>({{ExportFormat::Comma, u"csv"}, {ExportFormat::Tab, u"tsv"}});
 
-/// The kinds of records that have export files.
+/// The kinds of records that can be exported to files.
 enum class ExportType {
     None = 0,
     Assets = 1,
@@ -24,10 +24,11 @@ enum class ExportType {
     Activities = 10,
 };
 
-/// The user's choices for exported text.
+/// The user's settings for exports.
 struct Export {
     ExportFormat FileFormat = ExportFormat::Tab;
-    /// A bit for each group of fields, and from bit 39 on for each kind of record.
+    /// Has a bit for each group of fields that can be exported. From bit 39 on, there is a bit for each kind of record.
+    /// ExportKinds.cpp lists all of them.
     qint64 WantedGroups = 0xFFFFFFFFFF;
 
     bool IsGroupWanted(qint64 mask) const { return (WantedGroups & mask) != 0; }

@@ -104,7 +104,8 @@ constexpr FieldDef EditorFields[] = {
 
 constexpr FieldDef DateFields[] = {FieldDef::CameraShotDate, FieldDef::CreatedDate, FieldDef::RecordedDate};
 
-/// Whether the rule for a field of the asset is like that. The three dates are one field to the user.
+/// True if the rule for a field of this asset meets the condition. The portal has three fields for the date, but the
+/// user sees only one. So for a date, it is enough if one of the three rules meets the condition.
 bool AnyRuleIs(const FieldRestrictions& restrictions, const Asset& asset, FieldDef field,
                bool (FieldRestriction::*condition)() const) {
     const auto isTrueFor = [&, type = asset.APIType()](FieldDef def) {
@@ -115,7 +116,8 @@ bool AnyRuleIs(const FieldRestrictions& restrictions, const Asset& asset, FieldD
                                                                         : std::ranges::any_of(DateFields, isTrueFor);
 }
 
-/// The premium collection takes photos, and illustrations with a vector file, of those who sell nowhere else.
+/// True if the user may nominate the asset for the premium collection. It accepts photos, and illustrations with a
+/// vector file, but only from users who sell this type exclusively on Lumbre.
 bool CanBeNominated(const Asset& asset) {
     const AssetAPIType type = asset.APIType();
     return Dbs::Admin().Data().Roles.UserIsExclusive(type)

@@ -11,7 +11,7 @@ namespace Velmora {
 
 class Asset;
 
-/// What the portal demands of one field of one kind of asset.
+/// The portal's rule for one field of one type of asset.
 struct FieldRestriction {
     enum Flag { Required = 0x1, Hidden = 0x2, ReadOnly = 0x4, HasDefault = 0x8 };
 
@@ -22,21 +22,22 @@ struct FieldRestriction {
 
     void Set(Flag flag, bool on) { Flags = on ? Flags | flag : Flags & ~flag; }
 
-    // The default, in the form that the field has. None where there is none of that form.
+    // These functions return the field's default value. Call the one for the field's type. Without a default of this
+    // type, they return no value or false.
 
     std::optional<QString> DefaultAsString() const;
     std::optional<qint32> DefaultAsInt() const;
     bool DefaultAsBool() const;
-    /// Throws JsonException for a default that is no list of texts.
+    /// Throws JsonException if the default isn't a list of texts.
     std::optional<std::vector<QString>> DefaultAsStrings() const;
 
-    /// Whether the user may fill it in.
+    /// True if the user may fill in the field.
     bool IsUIAllowed() const { return !Is(Hidden) && !Is(ReadOnly); }
 
-    /// Whether the user must fill it in.
+    /// True if the user must fill in the field.
     bool IsUIRequired() const { return Is(Required) && !Is(HasDefault); }
 
-    /// What editors and messages call a field. Empty for one that they never name.
+    /// Returns the field's name for the user. Empty for fields that the user never sees.
     static QString FieldLabel(FieldDef field);
 
     bool operator==(const FieldRestriction&) const = default;
@@ -46,39 +47,41 @@ struct FieldRestrictionsForType {
     qint32 MaxBatchSize = 100;
     std::map<FieldDef, FieldRestriction> Fields = {};
 
-    /// The fields that the user must fill in, and those of them that the editor has no input for.
+    /// Returns the fields that the user must fill in. DefsMissingUI returns only those that the asset form doesn't
+    /// contain.
     std::vector<FieldDef> DefsRequiringUI() const;
     std::vector<FieldDef> DefsMissingUI() const;
 
     bool operator==(const FieldRestrictionsForType&) const = default;
 };
 
-/// The portal's rules for each kind of asset that the account may upload.
+/// The portal's rules for each type of asset that the account may upload.
 struct FieldRestrictions {
     std::map<AssetAPIType, FieldRestrictionsForType> ByType = {};
 
-    /// None when the kind or the field has no rule.
+    /// Returns null if there is no rule for the type or the field.
     const FieldRestriction* GetForTypeAndDef(AssetAPIType type, FieldDef field) const;
 
-    /// Whether any kind of asset has the field.
+    /// True if any type of asset has the field.
     bool FieldExists(FieldDef field) const;
 
     bool FieldExists(AssetAPIType type, FieldDef field) const { return GetForTypeAndDef(type, field) != nullptr; }
 
-    /// Whether no kind of asset shows the field, or this one doesn't.
+    /// True if no type of asset shows the field, or if the given type doesn't show it.
     bool FieldIsNullOrHidden(FieldDef field) const;
     bool FieldIsNullOrHidden(AssetAPIType type, FieldDef field) const;
 
-    /// Whether any kind of asset needs the field.
+    /// True if the field is required for any type of asset.
     bool FieldIsRequired(FieldDef field) const;
 
-    /// Whether editors always tell if the field is right.
+    /// True if an icon beside the field shows whether its value is correct.
     bool FieldNeedsRevealErrors(FieldDef field) const;
 
-    /// Whether the editor offers the field for this asset.
+    /// True if the user can edit the field of this asset.
     bool FieldIsUIAllowed(const Asset& asset, FieldDef field) const;
 
-    /// Whether the user must fill it in for this asset. The three dates are one field to the user.
+    /// True if the user must fill in the field for this asset. The portal has three fields for the date, but the user
+    /// sees only one. It is required if any of the three is.
     bool FieldIsUIRequired(const Asset& asset, FieldDef field) const;
 
     void PersistData(BinaryWriter& to) const;

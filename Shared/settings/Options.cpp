@@ -75,7 +75,7 @@ struct AddressRow {
     std::optional<QString> VL_Mappings::* replacement;
 };
 
-// By the service's number.
+// In the order of the enum Service.
 constexpr AddressRow Addresses[] = {
     {&Deployment::Addresses::MapKRTAPI, &VL_Mappings::KrtApi},
     {&Deployment::Addresses::MapKRTSITE, &VL_Mappings::KrtSite},
@@ -100,7 +100,7 @@ QString Options::GetServiceAddress(Service service) const {
     const AddressRow& row = Addresses[size_t(service)];
     const bool isAddress = service != Service::FIRBRIEF && service != Service::KRTAUTHPTRN;
     const auto replacement = Data().Mappings ? *Data().Mappings.*row.replacement : std::nullopt;
-    // Sign-ins go there: nothing must read them on their way.
+    // The program sends passwords to some of these addresses, so nobody must be able to read them on the way.
     if (replacement && (!isAddress || replacement->isEmpty() || IsSecureAddress(QUrl(*replacement))))
         return *replacement;
     return Deployment::Current().addresses.*row.defaultAddress;
@@ -121,7 +121,7 @@ struct RegionRow {
     UploadRegion backup;
 };
 
-// By the region's number.
+// In the order of the enum UploadRegion.
 constexpr RegionRow Regions[] = {
     {Phrase::AsiaPacific, Phrase::Sydney, UploadRegion::Tokyo},
     {Phrase::AsiaPacific, Phrase::Tokyo, UploadRegion::Sydney},
@@ -158,7 +158,7 @@ QString Options::UploadRegionBucket(AssetType type, bool useBackup) const {
     return Enum<UploadRegion>::GetName(region).toString().toLower();
 }
 
-// Another version of the program
+// The program's language
 
 QString OptionsFields::DetectOSLanguage() {
     static constexpr QStringView SupportedLanguages[] = {u"en", u"de", u"es", u"fr", u"it",

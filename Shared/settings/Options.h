@@ -9,7 +9,7 @@
 
 namespace Velmora {
 
-/// The regions that take uploads. Their names in lower case are the codes that the portal's storage knows.
+/// The regions where the portal's file storage accepts uploads. It calls them by these names in lower case.
 enum class UploadRegion { Sydney = 0, Tokyo = 1, Ireland = 2, Frankfurt = 3, Oregon = 4, Virginia = 5, SaoPaulo = 6 };
 
 template <>
@@ -23,7 +23,7 @@ inline constexpr auto EnumMembers<UploadRegion> = EnumTable<UploadRegion>({
     {UploadRegion::SaoPaulo, u"SaoPaulo"},
 });
 
-/// The services whose addresses the settings may override.
+/// The services whose addresses the settings can replace.
 enum class Service {
     KRTAPI,
     KRTSITE,
@@ -38,13 +38,13 @@ enum class Service {
     TRUAUTH,
     CONT,
     FIR,
-    /// A path on the brief feed.
+    /// Not an address, but a path on the server FIR, which has a feed of briefs.
     FIRBRIEF,
-    /// A pattern that finds the end of a sign-in.
+    /// Not an address, but a regular expression. It finds the session in a sign-in page, but nothing uses it yet.
     KRTAUTHPTRN,
 };
 
-/// Addresses that replace those of the installation.
+/// Addresses that replace those of `deployment.json`.
 struct VL_Mappings {
     std::optional<QString> KrtApi, KrtSite, KrtUi, KrtUiAuth, KrtAuth, QrnApi, QrnAuth, QrnW, Lbr, Tru, TruAuth, Cont,
         Fir, FirBrief, KrtAuthPtrn;
@@ -59,7 +59,7 @@ struct VL_Mappings {
     }
 };
 
-/// Where a window stood.
+/// The position, size and state of a window.
 struct WindowMetrics : PersistableObject {
     qint32 Left = 0;
     qint32 Top = 0;
@@ -75,21 +75,21 @@ struct WindowMetrics : PersistableObject {
     bool operator==(const WindowMetrics&) const = default;
 };
 
-/// What the settings hold. A new one holds the defaults.
+/// The data of the settings. A new object has the default settings.
 struct OptionsFields : PersistableObject {
-    /// The version that last ran with these settings.
+    /// The version of the program that has last used these settings.
     QVersionNumber SoftVersion = {0, 0, 0, 0};
     bool ShowAllReleasesInListForm = false;
     bool ShowAllReleasesInEditor = false;
     qint64 Switches = 0x18042000110;
     qint64 Switches2 = 0;
     std::array<qint32, size_t(FlagBank::Count)> Flags = DefaultFlags();
-    /// Beta versions are offered as updates too.
+    /// True if the user wants updates to beta versions, too.
     bool UpdateCheckBeta = false;
     bool SpareFlag = false;
-    /// The language that keywords are in. Never none.
+    /// The language of the user's keywords. Never null.
     const Language* KeywordLanguage = &Refs::Languages().DefaultLanguage();
-    /// The code of the language that the program speaks.
+    /// The code of the program's language, such as "en".
     QString UILanguage = DetectOSLanguage();
     Velmora::ViewSections ViewSections = {};
     std::array<WindowMetrics, 8> Windows = {{{30, 30, 1075, 750},
@@ -104,9 +104,9 @@ struct OptionsFields : PersistableObject {
                                            140, 400, 400, 400, 400, 450, 200, 60,  150, 200, 200, 400};
     Velmora::UploadRegion UploadRegion = Velmora::UploadRegion::Virginia;
     std::optional<VL_Mappings> Mappings = {};
-    /// The folder of the account that the program starts with.
+    /// The name of the account folder that the next start of the program opens.
     QString ActiveAccountDirName = Env::State().AccountDirName;
-    /// How often the settings were read.
+    /// How often the settings were loaded.
     qint32 GlobalSequence = 0;
     QUuid InstallID = QUuid::createUuid();
 
@@ -114,15 +114,15 @@ struct OptionsFields : PersistableObject {
     bool UnpersistData(BinaryReader& from);
     bool operator==(const OptionsFields&) const = default;
 
-    /// The language of this machine, if the program speaks it.
+    /// Returns the code of the computer's language if the program is translated into it, and otherwise "en".
     static QString DetectOSLanguage();
 
 private:
     static std::array<qint32, size_t(FlagBank::Count)> DefaultFlags();
 };
 
-/// The settings that all accounts of this machine share. Read its fields through Data(), and change them through
-/// Change(), which also sees to their saving.
+/// The settings that all accounts on this computer share. Read the fields with Data(), and change them with Change(),
+/// which also saves them.
 class Options : public PersistableRootRecord<OptionsFields> {
 public:
     QString PathForFile() const override;
@@ -131,15 +131,15 @@ public:
 
     PersistID FileFormat() const override { return PersistID::Make(1); }
 
-    /// The language that keywords are in.
+    /// Returns the language of the user's keywords.
     const Language& KeywordLanguage() const { return *Data().KeywordLanguage; }
 
-    /// For whatever keeps settings to itself while the program runs, and stores them here at its end.
+    /// Asks listeners to store settings that they have only kept in memory, because the program is about to end.
     Event<> StoringUponExit;
 
     void RequestStoringUponExit() { StoringUponExit(); }
 
-    /// Back to the defaults. The views and the version stay.
+    /// Resets all settings except the views of the lists and the version.
     void Reset();
 
     Event<> WasReset;
@@ -147,14 +147,14 @@ public:
     bool Is(Switch which) const;
     void Set(Switch which, bool on);
 
-    /// Whether any of the flags is set in that bank.
+    /// True if any of these flags is set in the bank.
     bool IsFlagSet(FlagBank bank, qint32 flags) const;
     void SetFlag(FlagBank bank, bool on, qint32 flags);
 
     bool Is(MiscFlag which) const;
     void Set(MiscFlag which, bool on);
 
-    /// How a pane looks: `Dbs::Options().View(ViewSectionID::Assets).Settings.Active()`.
+    /// Returns the views of a pane: `Dbs::Options().View(ViewSectionID::Assets).Settings.Active()`.
     const ViewSection& View(ViewSectionID pane) const { return Data().ViewSections[GetStoredSectionID(pane)]; }
 
     template <typename Edit>
@@ -162,27 +162,29 @@ public:
         Change([&](OptionsFields& f) { edit(f.ViewSections[GetStoredSectionID(pane)]); });
     }
 
-    /// Shows the panes as accounts of the agency's own site have them, or as all others do.
+    /// Decides whether lists of assets have the columns for accounts of Quarrin, or those for all other accounts.
     void UseQuarrinViews(bool quarrin) { usesQuarrinViews_ = quarrin; }
 
     QString SafeActiveAccountDirName() const;
 
-    /// Where a service is to be found. An override counts only if it is https or on this machine.
+    /// Returns the address of a service. The settings can replace the address in `deployment.json`, but only by an
+    /// HTTPS address or one on this computer.
     QString GetServiceAddress(Service service) const;
-    /// Where run-time items and updates are downloaded from.
+    /// Returns the address of our file store, from which the program downloads updates and other files.
     QString BlobDomain() const;
 
     static QStringList UploadRegions();
     static QString UploadRegionStr(UploadRegion region);
     UploadRegion BackupRegion() const;
-    /// The storage's code of the region that takes such an asset.
+    /// Returns the region to which assets of this type are uploaded, by the name that the file storage uses.
     QString UploadRegionBucket(AssetType type, bool useBackup) const;
 
-    /// Brings account and settings up to date when an older version ran with them last. Then call UpdateSoftVersion.
+    /// Updates the account and the settings if an older version of the program has last used them. Call
+    /// UpdateSoftVersion afterwards.
     void EvalSoftVersion();
     void UpdateSoftVersion();
 
-    /// Set by EvalSoftVersion: the start-up shows the licence once.
+    /// True if the program must show the license after its start. EvalSoftVersion decides this.
     bool ShowLicenseOnStart() const { return showLicenseOnStart_; }
 
 private:

@@ -110,7 +110,8 @@ bool OptionsFields::UnpersistData(BinaryReader& from) {
     for (int unused = 0; unused < 4; ++unused)
         from.ReadString();
     readFlags({Paste});
-    // Files from before the switches outgrew 32 bits have the sign alone in the upper half.
+    // Files of older versions have only the first 32 switches. The others become copies of switch 31, the number's
+    // sign.
     Switches = from.ReadInt32();
     UpdateCheckBeta = from.ReadBool();
     SpareFlag = from.ReadBool();

@@ -7,14 +7,15 @@ namespace Velmora {
 
 namespace {
 
-/// What an account needs when a version from `first` to `last` ran with it before.
+/// The flags that an account gets if it was last used by a version from `first` to `last`.
 struct AccountUpgrade {
     QVersionNumber first;
     QVersionNumber last;
     std::initializer_list<AdminFlag> flags;
 };
 
-// A new installation has version 0.0.0.0. Its first sync brings all that was ever published, which statements sell.
+// A new installation has the version 0.0.0.0. Its first sync must import everything that was ever published, because
+// royalty statements contain sales of all these assets.
 const AccountUpgrade AccountUpgrades[] = {
     {{0, 0, 0, 0}, {0, 0, 0, 1}, {AdminFlag::FullSyncRequested, AdminFlag::ImportFullPortfolio}},
     {{}, {0, 0, 0, 0}, {AdminFlag::FullSyncRequested, AdminFlag::ResetNominations, AdminFlag::RecalcStatements}},
@@ -23,7 +24,8 @@ const AccountUpgrade AccountUpgrades[] = {
 const QVersionNumber LastVersionWithoutNewLanguages = {0, 0, 0, 0};
 const QVersionNumber LastVersionWithOldRelay = {0, 0, 0, 0};
 
-/// Languages that the program learned later: whoever uses the machine in one of them gets it now.
+/// Languages that were added in later versions. If the computer uses one of them, the program changes to this language
+/// once.
 constexpr QStringView NewLanguages[] = {u"nl", u"ru"};
 
 } // namespace

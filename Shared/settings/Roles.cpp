@@ -75,7 +75,7 @@ constexpr RoleBit RoleBits[] = {
     {u"payout_choice", 57},
 };
 
-/// The bits that concern one of the portal's kinds.
+/// The bits of the roles for one type of asset on one of the two sites.
 struct TypeRoleBits {
     AssetAPIType apiType;
     AssetType type;
@@ -94,7 +94,8 @@ constexpr TypeRoleBits RoleBitsByType[] = {
     {AssetAPIType::LumbreIllustration, AssetType::Illustration, 2, 6},
 };
 
-/// One bit of each row that has this key. 0 when none has.
+/// Returns a mask with the upload bit or the exclusive bit of each row for this type. Returns 0 if there is no such
+/// row.
 template <typename Key>
 qint64 BuildRoleMask(int TypeRoleBits::* bit, Key TypeRoleBits::* column, Key key) {
     qint64 mask = 0;

@@ -10,30 +10,30 @@ namespace Velmora {
 
 enum class BatchType;
 
-/// What the portal lets the contributor do, a bit a role.
+/// The user's roles on the portal. They decide what the user may do. Each role has a bit.
 struct Roles {
     qint64 RoleFlags = 0;
 
-    /// Takes the roles by the names that the portal gives them. Unknown ones are reported.
+    /// Sets the roles from the names that the portal uses. Reports unknown names to the backend.
     void ReadFromKRT(const std::vector<QString>& roles);
 
     bool IsRoleFlagSet(qint64 mask) const { return (RoleFlags & mask) > 0; }
 
-    /// Exclusive to the second brand for some kind of media.
+    /// True if the user sells any type of media only through Lumbre.
     bool UserIsExclusiveToLumbre() const { return IsRoleFlagSet(0x1E0); }
 
     bool UserIsExclusiveToLumbre(MediaType type) const;
     bool UserIsNonExclusiveToLumbre(MediaType type) const;
 
-    /// To any of the two brands. Without a type: anything at all.
+    /// True if the user can upload this type of media to Quarrin or Lumbre. With MediaType::None, any type is enough.
     bool UserCanUpload(MediaType type) const;
 
     bool UserCanUploadToLumbre(MediaType type) const {
         return UserIsExclusiveToLumbre(type) || UserIsNonExclusiveToLumbre(type);
     }
 
-    // By the portal's kinds. Kinds of assets and batches count as on the account's site; one that it doesn't take
-    // can't be uploaded, and counts as exclusive.
+    // The following functions check types of assets or batches. AssetType and BatchType mean the account's own site. If
+    // that site doesn't accept a type, the user can't upload it, but counts as exclusive.
 
     bool UserCanUpload(AssetAPIType type) const;
     bool UserCanUpload(AssetType type) const;
@@ -42,10 +42,10 @@ struct Roles {
     bool UserIsExclusive(AssetType type) const;
     bool UserIsExclusive(BatchType type) const;
 
-    /// On either site.
+    /// True if the user is exclusive for this type on Quarrin or Lumbre.
     bool UserIsExclusiveForAssetType(AssetType type) const;
 
-    /// Whether the agency's own site may sell the account's work.
+    /// True if Quarrin may sell the user's photos or videos.
     bool CanHaveQRNImages() const;
     bool CanHaveQRNVideos() const;
 

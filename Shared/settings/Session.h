@@ -7,19 +7,21 @@
 
 namespace Velmora {
 
-/// How often each command was given during one run. The account record keeps it and stores it among its own fields.
+/// Counts how often the user has run each command since the program was started. The next start reports the counts to
+/// the backend and begins a new session.
 struct Session {
     std::array<quint32, 156> UIEvents = {};
     std::optional<DateTime> StartedOn = DateTime::Now();
-    /// None while the session runs, and for ever if the program did not close in order.
+    /// The time when the program quit. Empty while it runs, and also if it was killed or has crashed.
     std::optional<DateTime> StoppedOn = {};
 
-    /// Counts one use. What has no counter is reported.
+    /// Counts one use of a command. Reports commands without a counter to the backend.
     void IncUIEvent(UIEvent event);
 
     QString AsJson() const;
 
-    /// The session's own fields, without a length in front.
+    /// These functions write and read only the fields. Other records also store their length, but the session is a part
+    /// of the account's record.
     void PersistData(BinaryWriter& to) const;
     void UnpersistData(BinaryReader& from);
 

@@ -7,7 +7,7 @@
 
 namespace Velmora {
 
-/// The charts of a preset. The chart page knows them by the same numbers.
+/// The charts of a preset. The HTML page with the charts uses the same numbers.
 enum class ChartID {
     None = 0,
     DownloadsOverTime = 1,
@@ -41,7 +41,7 @@ inline constexpr auto EnumMembers<ChartID> = EnumTable<ChartID>({
     {ChartID::WorldMap, u"WorldMap"},
 });
 
-/// What a chart measures, groups by or sorts by.
+/// The values that a chart can show, group by or sort by.
 enum class ChartMetricID {
     None = 0,
     PayoutMonth = 2,
@@ -98,7 +98,8 @@ inline constexpr auto EnumMembers<StatsOptionType> = EnumTable<StatsOptionType>(
     {StatsOptionType::Standard, u"Standard"},
 });
 
-/// What one chart shows. The members of this and the next struct are named as the chart page names them.
+/// The settings of one chart. The members of ChartOptions and StatsOption have the names that the HTML page with the
+/// charts uses.
 struct ChartOptions : PersistableObject {
     bool show = false;
     ChartMetricID xMetricID = ChartMetricID::None;
@@ -106,7 +107,7 @@ struct ChartOptions : PersistableObject {
     ChartMetricID zMetricID = ChartMetricID::None;
     ChartMetricID sortMetricID = ChartMetricID::None;
     ChartSortDirection sortDirection = ChartSortDirection::Rising;
-    /// No limit when negative.
+    /// The maximum number of bars or rows. There is no limit if it is negative.
     qint32 maxItems = -1;
 
     void PersistData(BinaryWriter& to) const;
@@ -114,13 +115,13 @@ struct ChartOptions : PersistableObject {
     bool operator==(const ChartOptions&) const = default;
 };
 
-/// A named choice of charts.
+/// A preset. It has a name, and settings for each chart.
 struct StatsOption : PersistableObject {
     StatsOptionType type = StatsOptionType::Standard;
     QString name = {};
     std::map<ChartID, ChartOptions> charts = {};
 
-    /// Sets all built-in charts to what they show at first; `more` shows two more of them.
+    /// Sets all charts to their defaults. With `showExtraCharts`, two more of them are visible.
     void CreateDefaults(bool showExtraCharts);
 
     void PersistData(BinaryWriter& to) const;
@@ -133,7 +134,7 @@ struct StatsOptions : PersistableObject {
     std::vector<StatsOption> Presets = {};
     qint32 ActiveIndex = 0;
 
-    /// There must be a preset. Every pane with charts has one.
+    /// Returns the chosen preset. Only call this for a pane with charts, because other panes have no presets.
     const StatsOption& Active() const { return Presets[GetValidActiveIndex()]; }
 
     StatsOption& Active() { return Presets[GetValidActiveIndex()]; }

@@ -2,8 +2,8 @@
 
 namespace Velmora {
 
-/// How the program behaves, as bits of the settings: 0 to 63 of the first word, from 64 on those of the second. Support
-/// sets them in a user's file; no dialog does.
+/// Hidden settings, which no dialog shows. Support can change them in a user's settings file. The numbers 0 to 63 are
+/// bits of OptionsFields::Switches, and the others are bits of Switches2.
 enum class Switch {
     EnforceIllustrationRegion = 0,
     SkipPortfolioImport = 1,
@@ -66,7 +66,8 @@ enum class Switch {
     UseFIRForBriefs = 64,
 };
 
-/// Words of 31 flags. Most say which kinds and states of records a list shows; what each flag stands for is the list's.
+/// Groups of up to 31 flags. Most groups are filters of a list, which say which types and states of records the list
+/// shows. The code of the list defines the meaning of each flag.
 enum class FlagBank {
     Misc,
     Paste,
@@ -90,12 +91,12 @@ enum class FlagBank {
     Count,
 };
 
-/// The flags of the bank for miscellany.
+/// The flags of FlagBank::Misc.
 enum class MiscFlag {
     SubmitAfterUpload = 0x1,
     DarkTheme = 0x2,
     HideAssetsWindowReleases = 0x4,
-    /// Stored the other way round.
+    /// This flag is on if its bit is 0, so that it is on by default.
     MakeNewBatchActive = 0x8,
     ShowAccountSelectAtStartup = 0x10,
 };

@@ -2,7 +2,8 @@
 
 namespace Velmora {
 
-/// The commands whose uses a Session counts. The numbers are stored and sent: keep them in order.
+/// The commands whose uses Session counts. The numbers are stored and sent to the backend, so never change their
+/// meaning.
 enum class UIEvent {
     GoToBatches = 0,
     GoToAssets = 1,
@@ -38,7 +39,7 @@ enum class UIEvent {
     PosterTimecode = 35,
     BatchFormType = 36,
     BatchStatusFilter = 37,
-    /// The batch, board and brief lists share it.
+    /// Used by the lists of batches, boards and briefs.
     MediaTypeFilter = 38,
     MoveToExistingBatch = 39,
     MoveToNewBatch = 40,

@@ -15,7 +15,7 @@ struct BuiltInView {
     std::initializer_list<ColumnID> columns;
 };
 
-// Each pane's views stand in the order of its chooser.
+// The views of each pane are in the order in which the user sees them.
 const BuiltInView BuiltInViews[] = {
     {Batches,
      40,
@@ -191,7 +191,8 @@ ViewSetting MakeView(const BuiltInView& definition, QStringView name) {
     return view;
 }
 
-/// Appends the built-in views that the pane has no counterpart for. False when it has them all.
+/// If the pane has fewer views than there are built-in ones for it, adds the last built-in ones. Returns true if it has
+/// added any.
 bool AddMissingViews(ViewSection& pane) {
     auto& views = pane.Settings.Views;
     const size_t storedCount = views.size();
@@ -202,7 +203,7 @@ bool AddMissingViews(ViewSection& pane) {
     return views.size() > storedCount;
 }
 
-/// Adds the columns that came later to views that were stored before.
+/// Adds columns that the pane's first view lacks because an older version of the program has stored it.
 void UpgradeFirstView(ViewSection& pane, const QVersionNumber& writtenBy) {
     if (pane.Settings.Views.empty())
         return;

@@ -156,7 +156,7 @@ ViewSection::ViewSection(ViewSectionID id) : ID(id) {
 }
 
 qint32 ViewSection::GetPreviewSize(PreviewSizeID id) const {
-    // nearbyint sends halves to the even neighbour.
+    // nearbyint rounds halves to the next even number, so 25 becomes 20, and 35 becomes 40.
     const double size = std::nearbyint(PreviewSizes[size_t(id)] / 10.0) * 10;
     return qint32(std::clamp<double>(size, std::numeric_limits<qint32>::min(), std::numeric_limits<qint32>::max()));
 }
@@ -200,7 +200,7 @@ void ViewSections::PersistData(BinaryWriter& to) const {
 }
 
 bool ViewSections::UnpersistData(BinaryReader& from) {
-    // What the file lacks may have to be made from what it has.
+    // Also remove the built-in panes. LoadDefaultsWhereNeeded may have to create missing panes from those in the file.
     Sections.clear();
     UnpersistCollection<ViewSection>(from, [&](ViewSection&& section) {
         const ViewSectionID id = section.ID;

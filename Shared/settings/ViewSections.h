@@ -7,7 +7,7 @@
 
 namespace Velmora {
 
-/// The panes that show a list. Settings files keep the numbers.
+/// The panes that show a list. Settings files contain these numbers, so never change their meaning.
 enum class ViewSectionID {
     None = -1,
     Batches = 0,
@@ -22,42 +22,44 @@ enum class ViewSectionID {
     Sales = 9,
     Statements = 10,
     Terms = 11,
-    /// Charts alone: it has no grid.
+    /// This pane shows only charts and no list.
     Stats = 12,
     Boards = 13,
     SyncHistory = 14,
     AssetListReleases = 15,
     MoveBatches = 16,
     Briefs = 17,
-    // Lists of assets have other columns for accounts of the agency's own site. See Options::View.
+    // For accounts of Quarrin, lists of assets have other columns. Options::View decides which ones are used.
     QuarrinAssets = 18,
     QuarrinUploadNew = 19,
     QuarrinUploadQueue = 20,
 };
 
-/// The panes that look different to accounts of the agency's own site, and as what they are stored for them.
+/// The panes that have other columns for accounts of Quarrin. The second ID is the one under which these columns are
+/// stored.
 inline constexpr std::pair<ViewSectionID, ViewSectionID> QuarrinSectionIDs[] = {
     {ViewSectionID::Assets, ViewSectionID::QuarrinAssets},
     {ViewSectionID::UploadNew, ViewSectionID::QuarrinUploadNew},
     {ViewSectionID::UploadQueue, ViewSectionID::QuarrinUploadQueue},
 };
 
-/// A pane's preview sizes: each way of previewing keeps its own, apart for one record and for several.
+/// The ways to show details beside a list. The user can choose a size for each of them, in some cases separately for
+/// one selected record and for several.
 enum class PreviewSizeID { InfoSingle = 0, InfoMulti = 1, StatsSingle = 2, StatsMulti = 3, Charts = 4, Edit = 5 };
 
 /// A column that a view shows.
 struct ViewColumn : PersistableObject {
     Velmora::ColumnID ColumnID = Velmora::ColumnID::None;
     qint32 Width = 0;
-    /// Rises above 0, falls below it, and does not sort at 0.
+    /// 1 if the list is sorted by this column in ascending order, -1 for descending order, and otherwise 0.
     qint32 Sort = 0;
 
     ViewColumn() = default;
 
-    /// As wide as the column is by itself.
+    /// Creates a column with its default width.
     explicit ViewColumn(Velmora::ColumnID id, qint32 sort = 0);
 
-    /// What the catalogue says of it, or none.
+    /// Returns the column's definition, or null if there is none.
     const ColumnBase* ColumnDef() const { return ColumnDefs::Find(ColumnID); }
 
     bool SortIsWanted() const { return Sort != 0; }
@@ -71,7 +73,7 @@ struct ViewColumn : PersistableObject {
     bool operator==(const ViewColumn&) const = default;
 };
 
-/// The columns of a view, from the left.
+/// The columns of a view, from left to right.
 struct ViewColumns : PersistableObject {
     std::vector<ViewColumn> Columns = {};
 
@@ -80,21 +82,22 @@ struct ViewColumns : PersistableObject {
     const ViewColumn* FindColumn(ColumnID id) const;
     void Remove(ColumnID id);
 
-    /// Puts a column there, in place of one with its ID elsewhere.
+    /// Inserts a column. If the view already has it, the old one is removed.
     void Insert(qsizetype index, ViewColumn column);
 
-    /// Turns a column into another one, unless the view has that one already.
+    /// Replaces a column by another one, unless the view already has that one.
     void ReplaceWithID(ColumnID oldID, ColumnID newID, qint32 width);
 
-    /// Makes this the one column that sorts.
+    /// Sorts the list by this column, and no longer by any other.
     void SetSortIdx(qsizetype index, bool ascending);
     void SetSortProperty(QStringView property, bool ascending);
 
-    /// The column to sort by: the one marked, else the first that can. -1 when none can.
+    /// Returns the index of the column by which the list is sorted. If the user has chosen none, returns the first
+    /// column by which the list can be sorted. Returns -1 if there is none.
     qsizetype GetSortColumnIdx() const;
     const ViewColumn* GetSortColumn() const;
 
-    /// Swaps columns that mean nothing on the agency's own site for such as do.
+    /// Replaces columns that only make sense for accounts of Lumbre by columns for Quarrin.
     void AdaptToQRN();
 
     void PersistData(BinaryWriter& to) const;
@@ -102,14 +105,14 @@ struct ViewColumns : PersistableObject {
     bool operator==(const ViewColumns&) const = default;
 };
 
-/// A way to look at a list, with a name.
+/// A named view of a list. The user can change its columns.
 struct ViewSetting : PersistableObject {
     QString Name = {};
     std::array<bool, 3> HeaderExtras = {};
     ViewColumns Columns = {};
     qint32 RowHeight = 40;
 
-    /// The three extras are switched together.
+    /// True if any of the extras is on. Nothing uses them.
     bool ShowHeaderExtras() const { return HeaderExtraCount() > 0; }
 
     int HeaderExtraCount() const { return int(std::ranges::count(HeaderExtras, true)); }
@@ -119,12 +122,12 @@ struct ViewSetting : PersistableObject {
     bool operator==(const ViewSetting&) const = default;
 };
 
-/// The views of one pane, in the order of its chooser.
+/// The views of one pane, in the order in which the user sees them.
 struct ViewSettings : PersistableObject {
     std::vector<ViewSetting> Views = {};
     qint32 ActiveIndex = 0;
 
-    /// There must be a view. Every pane with a grid has one.
+    /// Returns the chosen view. Only call this for a pane with a list, because other panes have no views.
     const ViewSetting& Active() const { return Views[GetValidActiveIndex()]; }
 
     ViewSetting& Active() { return Views[GetValidActiveIndex()]; }
@@ -137,19 +140,19 @@ private:
     size_t GetValidActiveIndex() const;
 };
 
-/// How one pane looks.
+/// The views, charts and preview sizes of one pane.
 struct ViewSection : PersistableObject {
     ViewSectionID ID = ViewSectionID::Batches;
     ViewSettings Settings = {};
     Velmora::StatsOptions StatsOptions = {};
-    /// By PreviewSizeID.
+    /// The sizes, in the order of PreviewSizeID.
     std::array<qint32, 6> PreviewSizes = {40, 20, 40, 40, 20, 50};
 
     ViewSection() = default;
 
     explicit ViewSection(ViewSectionID id);
 
-    /// In steps of 10.
+    /// Returns the size, rounded to a multiple of 10.
     qint32 GetPreviewSize(PreviewSizeID id) const;
 
     void SetPreviewSize(PreviewSizeID id, qint32 size) { PreviewSizes[size_t(id)] = size; }
@@ -159,7 +162,7 @@ struct ViewSection : PersistableObject {
     bool operator==(const ViewSection&) const = default;
 };
 
-/// How all panes look. A new one holds the built-in views; every pane has its section at all times.
+/// The views of all panes. A new object has the built-in views. Each pane has a section at any time.
 struct ViewSections : PersistableObject {
     std::map<ViewSectionID, ViewSection> Sections = {};
 
@@ -169,11 +172,12 @@ struct ViewSections : PersistableObject {
 
     const ViewSection& operator[](ViewSectionID id) const { return Sections.at(id); }
 
-    /// Gives each pane what it lacks, and brings it up to date when this version of the program wrote it.
+    /// Adds missing panes and built-in views, and columns that older versions didn't have. `writtenBy` is the version
+    /// of the program that has stored the settings.
     void LoadDefaultsWhereNeeded(const QVersionNumber& writtenBy);
 
     void PersistData(BinaryWriter& to) const;
-    /// Call LoadDefaultsWhereNeeded afterwards.
+    /// Reads the stored panes. Call LoadDefaultsWhereNeeded afterwards, because some may be missing.
     bool UnpersistData(BinaryReader& from);
     bool operator==(const ViewSections&) const = default;
 };
