@@ -46,14 +46,14 @@ protected:
         Dbs::Sales().AddOrUpdate(sale);
     }
 
-    static QString TextOf(const CellValue& value) {
+    static QString GetText(const CellValue& value) {
         const auto* text = std::get_if<QString>(&value);
         return text ? *text : QString();
     }
 };
 
-/// Whether a list can draw the value in a column of that type.
-bool Fits(const CellValue& value, ColumnType type) {
+/// True if a list can draw this value in a column of this type.
+bool CanBeDrawn(const CellValue& value, ColumnType type) {
     if (std::holds_alternative<std::monostate>(value))
         return type != ColumnType::Number;
     switch (type) {
@@ -72,56 +72,59 @@ bool Fits(const CellValue& value, ColumnType type) {
     }
 }
 
+/// Checks all columns of one kind of record, and adds them to `seen`.
 template <typename T>
-void CheckAll(const T& record, std::set<ColumnID>& seen) {
+void CheckColumns(const T& record, std::set<ColumnID>& seen) {
     for (const auto& column : Columns<T>::All()) {
         const auto* definition = ColumnDefs::Find(column.ID);
         ASSERT_TRUE(definition) << int(column.ID);
-        EXPECT_TRUE(Fits(column.Value(record).ToCellValue(), definition->Type)) << int(column.ID);
-        EXPECT_EQ(Columns<T>::Find(definition->Property)->ID, column.ID) << "Two columns of one name";
-        EXPECT_TRUE(seen.insert(column.ID).second) << int(column.ID);
+        EXPECT_TRUE(CanBeDrawn(column.Value(record).ToCellValue(), definition->Type)) << int(column.ID);
+        EXPECT_EQ(Columns<T>::Find(definition->Property)->ID, column.ID) << "two columns have the same name";
+        EXPECT_TRUE(seen.insert(column.ID).second) << "two kinds of records have column " << int(column.ID);
         column.GetSortKey(record);
     }
 }
 
 TEST_F(ColumnsTest, EveryColumnShowsAValueOfItsTypeEvenForAnEmptyRecord) {
     std::set<ColumnID> seen;
-    CheckAll(Asset(), seen);
-    CheckAll(Batch(), seen);
-    CheckAll(Board(), seen);
-    CheckAll(Brief(), seen);
-    CheckAll(HistoryItem(HistoryItemType::Upload), seen);
-    CheckAll(Release(), seen);
-    CheckAll(Review(), seen);
-    CheckAll(Sale(), seen);
-    CheckAll(Statement(), seen);
-    CheckAll(Term(), seen);
+    CheckColumns(Asset(), seen);
+    CheckColumns(Batch(), seen);
+    CheckColumns(Board(), seen);
+    CheckColumns(Brief(), seen);
+    CheckColumns(HistoryItem(HistoryItemType::Upload), seen);
+    CheckColumns(Release(), seen);
+    CheckColumns(Review(), seen);
+    CheckColumns(Sale(), seen);
+    CheckColumns(Statement(), seen);
+    CheckColumns(Term(), seen);
     for (const ColumnBase& column : ColumnDefs::All())
-        EXPECT_TRUE(seen.contains(column.ID)) << int(column.ID);
+        EXPECT_TRUE(seen.contains(column.ID)) << "no record has column " << int(column.ID);
     EXPECT_TRUE(Events().empty());
-    EXPECT_EQ(GetCellValue(ColumnID::AssetTitle, Batch()), CellValue());
+    EXPECT_EQ(GetCellValue(ColumnID::AssetTitle, Batch()), CellValue()) << "a batch shows the title of an asset";
 }
 
 TEST_F(ColumnsTest, TimesOfThePortalAreShownInLocalTime) {
-    const DateTime late(2021, 7, 31, 22, 30);
+    // The tests run in the time zone of Amsterdam, where the next day has already begun.
+    const DateTime evening(2021, 7, 31, 22, 30);
     Batch batch;
-    batch.Change([&](BatchFields& f) { f.KRTCreatedAt = late; });
+    batch.Change([&](BatchFields& f) { f.KRTCreatedAt = evening; });
     Review review;
-    review.Change([&](ReviewFields& f) { f.UpdatedAt = late; });
-    const auto dayOf = [](const CellValue& value) { return std::get<DateTime>(value).Date(); };
-    EXPECT_EQ(dayOf(GetCellValue(ColumnID::BatchCreatedAt, batch)), QDate(2021, 8, 1));
-    EXPECT_EQ(dayOf(GetCellValue(ColumnID::BatchClosesAt, batch)), QDate(2021, 10, 30));
-    EXPECT_EQ(dayOf(GetCellValue(ColumnID::ReviewUpdatedAt, review)), QDate(2021, 8, 1));
+    review.Change([&](ReviewFields& f) { f.UpdatedAt = evening; });
+    const auto getDay = [](const CellValue& value) { return std::get<DateTime>(value).Date(); };
+    EXPECT_EQ(getDay(GetCellValue(ColumnID::BatchCreatedAt, batch)), QDate(2021, 8, 1));
+    EXPECT_EQ(getDay(GetCellValue(ColumnID::BatchClosesAt, batch)), QDate(2021, 10, 30));
+    EXPECT_EQ(getDay(GetCellValue(ColumnID::ReviewUpdatedAt, review)), QDate(2021, 8, 1));
 }
 
 TEST_F(ColumnsTest, AssetsAndBatchesShowTheirSales) {
+    constexpr int DaysOfTwoMonths = 61;
     const auto batch = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
     const auto asset = AddAsset([&](AssetFields& f) {
         f.BatchID = batch->ID();
         f.MasterID = "12";
         f.KRTID = "1";
         f.Status = AssetStatus::Active;
-        f.RawUploadedAt = DateTime::UtcNow().AddDays(-61);
+        f.RawUploadedAt = DateTime::UtcNow().AddDays(-DaysOfTwoMonths);
         f.Statistics.Edit().ViewChanges = 3;
     });
     const auto other = AddAsset([&](AssetFields& f) {
@@ -150,7 +153,7 @@ TEST_F(ColumnsTest, AssetsAndBatchesShowTheirSales) {
     EXPECT_EQ(GetCellValue(ColumnID::BatchRoyaltyPerMonthStr, *batch),
               GetCellValue(ColumnID::AssetRoyaltyPerMonthStr, *asset));
 
-    // The sums follow whatever happens to the assets.
+    // The batch's totals follow every change of its assets.
     other->SetCoreStatus(AssetStatus::Active);
     EXPECT_EQ(GetCellValue(ColumnID::BatchSTRStr, *batch), CellValue("50%"));
     asset->Delete();
@@ -196,22 +199,29 @@ TEST_F(ColumnsTest, AssetsAreSortedByTheValuesOfAColumn) {
     struct Case {
         const char* property;
         int direction;
-        const char* order;
+        const char* titles;
     };
 
     const Case cases[] = {
-        {"Title", 1, "Aäb"}, {"Title", -1, "bäA"}, {"MasterID", 1, "äAb"},
-        {"Thumb", 1, "äAb"}, {"KRTID", 1, "Abä"},  {"ViewChangesStr", 1, "bAä"},
-        {"City", 1, "äAb"},  {"title", 1, "bAä"},  {"", -1, "bAä"},
+        {.property = "Title", .direction = +1, .titles = "Aäb"},
+        {.property = "Title", .direction = -1, .titles = "bäA"},
+        {.property = "MasterID", .direction = +1, .titles = "äAb"},
+        {.property = "Thumb", .direction = +1, .titles = "äAb"},
+        {.property = "KRTID", .direction = +1, .titles = "Abä"},
+        {.property = "ViewChangesStr", .direction = +1, .titles = "bAä"},
+        {.property = "City", .direction = +1, .titles = "äAb"},
+        // There are no such columns, so the assets keep their order.
+        {.property = "title", .direction = +1, .titles = "bAä"},
+        {.property = "", .direction = -1, .titles = "bAä"},
     };
     QLocale::setDefault(QLocale("en_US"));
-    for (const auto& [property, direction, order] : cases) {
+    for (const auto& [property, direction, titles] : cases) {
         auto sorted = assets;
         AssetSort(direction, QString(property)).Sort(sorted);
-        QString titles;
+        QString sortedTitles;
         for (const auto& asset : sorted)
-            titles += asset->Title();
-        EXPECT_EQ(titles.toStdString(), order) << property << direction;
+            sortedTitles += asset->Title();
+        EXPECT_EQ(sortedTitles.toStdString(), titles) << "sorted by " << property << ", direction " << direction;
     }
     QLocale::setDefault(QLocale::c());
 }
@@ -232,10 +242,10 @@ TEST_F(ColumnsTest, SortingBatchesByStatusPutsUnfinishedOnesFirst) {
 
 TEST_F(ColumnsTest, TheShootDateIsOnlyShownToAccountsThatHaveThisField) {
     const auto asset = AddAsset([](AssetFields& f) { f.ShootDate = DateTime(2021, 7, 3); });
-    EXPECT_EQ(TextOf(GetCellValue(ColumnID::AssetShootDateStr, *asset)), "");
+    EXPECT_EQ(GetText(GetCellValue(ColumnID::AssetShootDateStr, *asset)), "");
     Dbs::Admin().Change(
         [&](AdminFields& f) { f.FieldRestrictions.ByType[asset->APIType()].Fields[FieldDef::CreatedDate] = {}; });
-    EXPECT_NE(TextOf(GetCellValue(ColumnID::AssetShootDateStr, *asset)), "");
+    EXPECT_NE(GetText(GetCellValue(ColumnID::AssetShootDateStr, *asset)), "");
 }
 
 } // namespace

@@ -39,6 +39,7 @@ protected:
         return Dbs::Assets().AddOrUpdate(asset, true);
     }
 
+    /// Returns how often the user has run a command.
     static quint32 Count(UIEvent event) { return Dbs::Admin().Data().Session.UIEvents[size_t(event)]; }
 };
 
@@ -47,41 +48,41 @@ using enum AssetGridCommand;
 TEST_F(GridCommandsTest, DeletingMarksUploadedAssetsRemovesLocalOnesAndSkipsThoseBeingSubmitted) {
     const auto onPortal = AddAsset({}, "7", AssetStatus::Rejected);
     const auto uploading = AddAsset();
-    const auto submitted = AddAsset({}, "8", AssetStatus::Submitted);
+    const auto beingSubmitted = AddAsset({}, "8", AssetStatus::Submitted);
     const auto local = AddAsset();
     uploading->SetCoreUploadPercentage(30);
-    submitted->SetCoreUploadPercentage(30);
-    const AssetGrid::Selection all = {onPortal, uploading, submitted, local};
+    beingSubmitted->SetCoreUploadPercentage(30);
+    const AssetGrid::Selection assets = {onPortal, uploading, beingSubmitted, local};
 
-    const auto state = AssetGrid::CommandAllow(Delete, all);
+    const auto state = AssetGrid::CommandAllow(Delete, assets);
     EXPECT_TRUE(state.IsAllowed);
     EXPECT_EQ(state.Title, "Delete 3 of 4…");
-    EXPECT_FALSE(AssetGrid::CommandAllow(Delete, {submitted}).IsAllowed);
-    AssetGrid::CommandExec(Delete, {submitted});
-    EXPECT_EQ(Platform().questions.size(), 0);
+    EXPECT_FALSE(AssetGrid::CommandAllow(Delete, {beingSubmitted}).IsAllowed);
+    AssetGrid::CommandExec(Delete, {beingSubmitted});
+    EXPECT_EQ(Platform().questions.size(), 0) << "the program asks about an asset that can't be deleted";
 
-    AssetGrid::CommandExec(Delete, all);
+    AssetGrid::CommandExec(Delete, assets);
     ASSERT_EQ(Platform().questions.size(), 1);
     EXPECT_TRUE(Platform().questions[0].startsWith("Do you want to delete these 3 items?"));
-    EXPECT_EQ(Dbs::Assets().Count(), 4) << "The user said no";
+    EXPECT_EQ(Dbs::Assets().Count(), 4) << "an asset was deleted although the user said no";
     Platform().answers = {true};
-    AssetGrid::CommandExec(Delete, all);
+    AssetGrid::CommandExec(Delete, assets);
     EXPECT_EQ(Count(UIEvent::DeleteAssets), 3U);
     EXPECT_TRUE(onPortal->IsDeleted());
     EXPECT_TRUE(uploading->IsDeleted());
-    EXPECT_FALSE(submitted->IsDeleted());
-    EXPECT_TRUE(Dbs::Assets().ContainsKey(submitted->ID()));
+    EXPECT_FALSE(beingSubmitted->IsDeleted());
+    EXPECT_TRUE(Dbs::Assets().ContainsKey(beingSubmitted->ID()));
     EXPECT_FALSE(Dbs::Assets().ContainsKey(local->ID()));
 
-    EXPECT_EQ(AssetGrid::CommandAllow(Undelete, {onPortal, submitted}).Title, "Restore 1 of 2");
-    AssetGrid::CommandExec(Undelete, {onPortal, submitted});
+    EXPECT_EQ(AssetGrid::CommandAllow(Undelete, {onPortal, beingSubmitted}).Title, "Restore 1 of 2");
+    AssetGrid::CommandExec(Undelete, {onPortal, beingSubmitted});
     EXPECT_FALSE(onPortal->IsDeleted());
 }
 
 TEST_F(GridCommandsTest, AnAssetThatChangesWhileTheUserIsAskedIsNotDeletedForGood) {
     using enum AssetStatus;
 
-    /// The question stays open for a while.
+    /// Changes assets while the question is open, and then answers yes.
     struct SlowPlatform : TestPlatform {
         bool UserConfirmsDialog(const QString&, Phrase, Phrase, Phrase) override {
             meanwhile();
@@ -93,57 +94,61 @@ TEST_F(GridCommandsTest, AnAssetThatChangesWhileTheUserIsAskedIsNotDeletedForGoo
 
     const auto platform = std::make_shared<SlowPlatform>();
     Env::Current().Platform = platform;
-    const auto left = [&](std::shared_ptr<Asset> asset, std::function<void(Asset&)> change) {
+    // Deletes the asset and changes it while the question is open. Returns the asset, or null if it was deleted for
+    // good.
+    const auto deleteAndChange = [&](std::shared_ptr<Asset> asset, std::function<void(Asset&)> change) {
         platform->meanwhile = [=] { change(*asset); };
         AssetGrid::CommandExec(Delete, {asset});
         return Dbs::Assets()[asset->ID()];
     };
-    const auto uploaded = [] { return AddAsset({}, "7", QueuedSubmit); };
-    const auto submitted = left(uploaded(), [](Asset& a) { a.SetCoreStatus(Submitted); });
+    const auto addUploaded = [] { return AddAsset({}, "7", QueuedSubmit); };
+    const auto submitted = deleteAndChange(addUploaded(), [](Asset& a) { a.SetCoreStatus(Submitted); });
     ASSERT_TRUE(submitted);
     EXPECT_FALSE(submitted->IsDeleted());
-    EXPECT_TRUE(left(uploaded(), [](Asset& a) { a.SetCoreIsDeleted(true); })) << "from another window";
-    const auto rejected = left(uploaded(), [](Asset& a) { a.SetCoreStatus(Rejected); });
+    EXPECT_TRUE(deleteAndChange(addUploaded(), [](Asset& a) { a.SetCoreIsDeleted(true); }))
+        << "an asset that was also deleted in another window can't be restored";
+    const auto rejected = deleteAndChange(addUploaded(), [](Asset& a) { a.SetCoreStatus(Rejected); });
     EXPECT_TRUE(rejected && rejected->IsDeleted());
 
-    const auto onItsWay = AddAsset({}, {}, Queued);
-    onItsWay->SetCoreUploadPercentage(1);
-    const auto brokenOff = left(onItsWay, [](Asset& a) { a.SetCoreUploadPercentage(0); });
-    ASSERT_TRUE(brokenOff);
-    EXPECT_FALSE(brokenOff->IsInQueue()) << "or the next upload submits it";
-    EXPECT_TRUE(brokenOff->AllowUndelete());
+    const auto uploading = AddAsset({}, {}, Queued);
+    uploading->SetCoreUploadPercentage(1);
+    const auto interrupted = deleteAndChange(uploading, [](Asset& a) { a.SetCoreUploadPercentage(0); });
+    ASSERT_TRUE(interrupted);
+    EXPECT_FALSE(interrupted->IsInQueue()) << "the next upload would submit the deleted asset";
+    EXPECT_TRUE(interrupted->AllowUndelete());
 
     const auto sea = AddBatch("Sea");
-    const auto waiting = AddAsset(sea, {}, Queued)->ID();
-    const auto begun = AddAsset(sea, {}, Queued);
-    platform->meanwhile = [&] { begun->SetCoreUploadPercentage(1); };
+    const auto queuedID = AddAsset(sea, {}, Queued)->ID();
+    const auto uploadStarted = AddAsset(sea, {}, Queued);
+    platform->meanwhile = [&] { uploadStarted->SetCoreUploadPercentage(1); };
     BatchGrid::CommandExec(BatchGridCommand::Delete, {sea});
-    EXPECT_TRUE(RunUntil([&] { return !Dbs::Assets().ContainsKey(waiting); }));
-    EXPECT_TRUE(begun->IsDeleted()) << "or its upload goes on to submit it";
+    EXPECT_TRUE(RunUntil([&] { return !Dbs::Assets().ContainsKey(queuedID); }));
+    EXPECT_TRUE(uploadStarted->IsDeleted()) << "its upload would submit the deleted asset";
 }
 
 TEST_F(GridCommandsTest, RestoringADeletedAssetDoesNotQueueItAgain) {
     using enum AssetStatus;
-    for (const auto& [before, after] : {std::pair(Queued, Ready), {QueuedSubmit, ReadySubmit}, {Rejected, Rejected}}) {
-        const auto asset = AddAsset({}, "7", before);
+    for (const auto& [deleted, restored] :
+         {std::pair(Queued, Ready), {QueuedSubmit, ReadySubmit}, {Rejected, Rejected}}) {
+        const auto asset = AddAsset({}, "7", deleted);
         asset->SetCoreIsDeleted(true);
         AssetGrid::CommandExec(Undelete, {asset});
-        EXPECT_EQ(asset->Status(), after);
+        EXPECT_EQ(asset->Status(), restored);
     }
 }
 
 TEST_F(GridCommandsTest, TheQuestionBeforeDeletingNamesASingleAsset) {
     const auto photo = AddAsset();
-    const auto question = [&](const AssetGrid::Selection& assets) {
+    const auto askToDelete = [&](const AssetGrid::Selection& assets) {
         AssetGrid::CommandExec(Delete, assets);
         return Platform().questions.last().section("\n\n", 0, 0);
     };
-    EXPECT_EQ(question({photo}), "Do you want to delete this item?");
+    EXPECT_EQ(askToDelete({photo}), "Do you want to delete this item?");
     photo->SetTitle("Harbor");
-    EXPECT_EQ(question({photo}), "Do you want to delete this item (Harbor)?");
+    EXPECT_EQ(askToDelete({photo}), "Do you want to delete this item (Harbor)?");
     photo->SetFileOrigPath("/card/DSC0815.jpg");
-    EXPECT_EQ(question({photo}), "Do you want to delete this item (DSC0815.jpg)?");
-    EXPECT_EQ(question({photo, AddAsset()}), "Do you want to delete these 2 items?");
+    EXPECT_EQ(askToDelete({photo}), "Do you want to delete this item (DSC0815.jpg)?");
+    EXPECT_EQ(askToDelete({photo, AddAsset()}), "Do you want to delete these 2 items?");
 }
 
 TEST_F(GridCommandsTest, TheQuestionBeforeDeletingSaysWhatCanBeRestored) {
@@ -155,28 +160,31 @@ TEST_F(GridCommandsTest, TheQuestionBeforeDeletingSaysWhatCanBeRestored) {
     const auto uploaded = AddAsset({}, "11", AssetStatus::ReadySubmit);
     const auto halfUploaded = AddAsset({}, "12", AssetStatus::Ready);
     halfUploaded->SetCorePartlyUploaded(true);
-    const auto marked = AddAsset({}, "13", AssetStatus::QueuedSubmit);
-    marked->SetCoreIsDeleted(true);
+    const auto deleted = AddAsset({}, "13", AssetStatus::QueuedSubmit);
+    deleted->SetCoreIsDeleted(true);
 
     const struct {
         AssetGrid::Selection assets;
         const char* consequence;
     } cases[] = {
-        {{onPortal}, "You can undo this later with “Restore”."},
-        {{halfUploaded}, "You can undo this later with “Restore”."},
-        {{uploaded},
-         "You can undo this later with “Restore”.\nUploaded assets stay on the portal, and can still be submitted from "
-         "another computer."},
-        {{marked, onSale},
-         "This cannot be undone.\nSubmitted and published assets stay with the agency.\nUploaded assets stay on the "
-         "portal, and can still be submitted from another computer."},
-        {{resubmitted},
-         "You can undo this later with “Restore”.\nSubmitted and published assets stay with the agency."},
-        {{local}, "This cannot be undone."},
-        {{submitted, onSale}, "This cannot be undone.\nSubmitted and published assets stay with the agency."},
-        {{local, onPortal}, "Can be restored later: 1. Deleted for good: 1."},
-        {{onPortal, onSale, local},
-         "Can be restored later: 1. Deleted for good: 2.\nSubmitted and published assets stay with the agency."},
+        {.assets = {onPortal}, .consequence = "You can undo this later with “Restore”."},
+        {.assets = {halfUploaded}, .consequence = "You can undo this later with “Restore”."},
+        {.assets = {uploaded},
+         .consequence = "You can undo this later with “Restore”.\nUploaded assets stay on the portal, and can still be "
+                        "submitted from another computer."},
+        {.assets = {deleted, onSale},
+         .consequence = "This cannot be undone.\nSubmitted and published assets stay with the agency.\nUploaded assets "
+                        "stay on the portal, and can still be submitted from another computer."},
+        {.assets = {resubmitted},
+         .consequence =
+             "You can undo this later with “Restore”.\nSubmitted and published assets stay with the agency."},
+        {.assets = {local}, .consequence = "This cannot be undone."},
+        {.assets = {submitted, onSale},
+         .consequence = "This cannot be undone.\nSubmitted and published assets stay with the agency."},
+        {.assets = {local, onPortal}, .consequence = "Can be restored later: 1. Deleted for good: 1."},
+        {.assets = {onPortal, onSale, local},
+         .consequence = "Can be restored later: 1. Deleted for good: 2.\nSubmitted and published assets stay with the "
+                        "agency."},
     };
 
     for (const auto& [assets, consequence] : cases) {
@@ -187,19 +195,19 @@ TEST_F(GridCommandsTest, TheQuestionBeforeDeletingSaysWhatCanBeRestored) {
 
 TEST_F(GridCommandsTest, GoToBatchOpensTheCommonBatchOfTheSelectedAssets) {
     const auto sea = AddBatch("Sea");
-    const auto loose = AddAsset();
+    const auto withoutBatch = AddAsset();
     const auto inSea = AddAsset(sea);
-    EXPECT_EQ(AssetGrid::CommandAllow(GoToBatch, {loose, inSea}).Title, "Go to Batch “Sea”");
-    EXPECT_FALSE(AssetGrid::CommandAllow(GoToBatch, {loose}).IsAllowed);
+    EXPECT_EQ(AssetGrid::CommandAllow(GoToBatch, {withoutBatch, inSea}).Title, "Go to Batch “Sea”");
+    EXPECT_FALSE(AssetGrid::CommandAllow(GoToBatch, {withoutBatch}).IsAllowed);
     EXPECT_FALSE(AssetGrid::CommandAllow(GoToBatch, {inSea, AddAsset(AddBatch("Hills"))}).IsAllowed);
-    EXPECT_FALSE(AssetGrid::CommandAllow(GoToBatch, {inSea, loose}).IsAllowed);
+    EXPECT_FALSE(AssetGrid::CommandAllow(GoToBatch, {inSea, withoutBatch}).IsAllowed);
 
-    AssetGrid::CommandExec(GoToBatch, {loose, inSea});
+    AssetGrid::CommandExec(GoToBatch, {withoutBatch, inSea});
     EXPECT_EQ(Dbs::Admin().ActiveBatchID(), sea->ID());
     EXPECT_EQ(Platform().openedSections, (std::vector{std::pair(UISection::Assets, inSea->ID())}));
 
-    AssetGrid::CommandExec(GoToBatch, {loose}, "no asset");
-    EXPECT_EQ(Dbs::Admin().ActiveBatchID(), sea->ID());
+    AssetGrid::CommandExec(GoToBatch, {withoutBatch}, "no asset");
+    EXPECT_EQ(Dbs::Admin().ActiveBatchID(), sea->ID()) << "the active batch changed although there was none to go to";
 }
 
 TEST_F(GridCommandsTest, TheWebPagesOfAnAssetOpenInTheBrowser) {
@@ -235,10 +243,10 @@ TEST_F(GridCommandsTest, TheWebPagesOfAnAssetOpenInTheBrowser) {
 TEST_F(GridCommandsTest, DialogsOpenOnlyForASingleRecordThatCanBeEdited) {
     const auto batch = AddBatch("Sea");
     const auto asset = AddAsset(batch);
-    const auto sent = AddAsset(batch, "5", AssetStatus::Submitted);
+    const auto submitted = AddAsset(batch, "5", AssetStatus::Submitted);
     AssetGrid::CommandExec(ReImport, {asset, asset});
     EXPECT_EQ(Platform().alerts, QStringList("Select exactly one item (File) and try again."));
-    AssetGrid::CommandExec(ReImport, {sent});
+    AssetGrid::CommandExec(ReImport, {submitted});
     BatchGrid::CommandExec(BatchGridCommand::Edit, {batch, batch});
     EXPECT_TRUE(Platform().openedDialogs.isEmpty());
     AssetGrid::CommandExec(ReImport, {asset});
@@ -249,15 +257,15 @@ TEST_F(GridCommandsTest, DialogsOpenOnlyForASingleRecordThatCanBeEdited) {
 TEST_F(GridCommandsTest, CopyPutsTheColumnsOfTheListOnTheClipboard) {
     const auto batch = AddBatch("Sea");
     const auto asset = AddAsset(batch);
-    const auto job = std::make_shared<const HistoryItem>(HistoryItemType::Upload);
-    const auto show = [](ViewSectionID list, ColumnID column) {
+    const auto historyItem = std::make_shared<const HistoryItem>(HistoryItemType::Upload);
+    const auto setColumn = [](ViewSectionID list, ColumnID column) {
         Dbs::Options().ChangeView(
             list, [&](ViewSection& section) { section.Settings.Active().Columns.Columns = {ViewColumn(column)}; });
     };
-    show(ViewSectionID::Assets, ColumnID::AssetBatchName);
-    show(ViewSectionID::UploadNew, ColumnID::AssetStatusStr);
-    show(ViewSectionID::Batches, ColumnID::BatchName);
-    show(ViewSectionID::History, ColumnID::HistorySequenceNr);
+    setColumn(ViewSectionID::Assets, ColumnID::AssetBatchName);
+    setColumn(ViewSectionID::UploadNew, ColumnID::AssetStatusStr);
+    setColumn(ViewSectionID::Batches, ColumnID::BatchName);
+    setColumn(ViewSectionID::History, ColumnID::HistorySequenceNr);
 
     EXPECT_FALSE(AssetGrid::CommandAllow(Copy, {}).IsAllowed);
     EXPECT_EQ(AssetGrid::CommandAllow(Copy, {asset, asset}).Title, "");
@@ -268,8 +276,8 @@ TEST_F(GridCommandsTest, CopyPutsTheColumnsOfTheListOnTheClipboard) {
     EXPECT_TRUE(BatchGrid::CommandAllow(BatchGridCommand::Copy, {batch}).IsAllowed);
     BatchGrid::CommandExec(BatchGridCommand::Copy, {batch});
     EXPECT_EQ(Platform().clipboard, "Name\r\n\"Sea\"");
-    EXPECT_TRUE(HistoryGrid::CommandAllow(HistoryGridCommand::Copy, {job}).IsAllowed);
-    HistoryGrid::CommandExec(HistoryGridCommand::Copy, {job});
+    EXPECT_TRUE(HistoryGrid::CommandAllow(HistoryGridCommand::Copy, {historyItem}).IsAllowed);
+    HistoryGrid::CommandExec(HistoryGridCommand::Copy, {historyItem});
     EXPECT_EQ(Platform().clipboard, "SequenceNr\r\n0");
     EXPECT_EQ(Count(UIEvent::CopyAssets), 2U);
     EXPECT_EQ(Count(UIEvent::CopyHistory), 1U);
@@ -277,24 +285,26 @@ TEST_F(GridCommandsTest, CopyPutsTheColumnsOfTheListOnTheClipboard) {
 
 TEST_F(GridCommandsTest, ALongCopyDoesNotReplaceWhatWasCopiedLater) {
     const auto asset = AddAsset();
-    AssetGrid::CommandExec(Copy, AssetGrid::Selection(5'000, asset));
-    EXPECT_EQ(Platform().clipboard, "") << "The window was held until all was copied";
+    const AssetGrid::Selection manyAssets(5'000, asset);
+    const AssetGrid::Selection moreAssets(10'000, asset);
+    AssetGrid::CommandExec(Copy, manyAssets);
+    EXPECT_EQ(Platform().clipboard, "") << "the main thread was blocked until all was copied";
     AssetGrid::CommandExec(Copy, {asset});
     const QString copied = Platform().clipboard;
     EXPECT_EQ(copied.count('\n'), 1);
-    // They take turns, so that the longer text is the last to be there.
-    WaitFor(ExportColumns(ViewSectionID::Assets, MakeSharedList(AssetGrid::Selection(10'000, asset))));
-    EXPECT_EQ(Platform().clipboard, copied);
+    // Both copies take time slices in turns. So when a longer one has finished, the first copy has finished, too.
+    WaitFor(ExportColumns(ViewSectionID::Assets, MakeSharedList(moreAssets)));
+    EXPECT_EQ(Platform().clipboard, copied) << "the earlier copy has replaced the later one";
 
-    AssetGrid::CommandExec(Copy, AssetGrid::Selection(5'000, asset));
+    AssetGrid::CommandExec(Copy, manyAssets);
     Platform().StoreToClipboard("a word");
-    WaitFor(ExportColumns(ViewSectionID::Assets, MakeSharedList(AssetGrid::Selection(10'000, asset))));
+    WaitFor(ExportColumns(ViewSectionID::Assets, MakeSharedList(moreAssets)));
     EXPECT_EQ(Platform().clipboard, "a word");
 }
 
 TEST_F(GridCommandsTest, CompleteAssetsAreQueuedUnlessTheirBatchIsFull) {
     const auto batch = AddBatch("Sea");
-    const auto addFit = [&](const QString& path, const QString& krtID, AssetStatus status) {
+    const auto addComplete = [&](const QString& path, const QString& krtID, AssetStatus status) {
         const auto asset = AddAsset(batch, krtID, status);
         asset->Change([&](AssetFields& f) {
             f.FileOrigPath = path;
@@ -308,56 +318,59 @@ TEST_F(GridCommandsTest, CompleteAssetsAreQueuedUnlessTheirBatchIsFull) {
         return asset;
     };
     ASSERT_TRUE(QFile(GetTempPath("a.jpg")).open(QFile::WriteOnly));
-    const auto uploaded = addFit({}, "7", AssetStatus::ReadySubmit);
-    const auto fileGone = addFit("/gone.jpg", {}, AssetStatus::Ready);
-    const auto local = addFit(GetTempPath("a.jpg"), {}, AssetStatus::Ready);
-    const auto empty = AddAsset(batch);
+    const auto uploaded = addComplete({}, "7", AssetStatus::ReadySubmit);
+    const auto withoutFile = addComplete("/gone.jpg", {}, AssetStatus::Ready);
+    const auto local = addComplete(GetTempPath("a.jpg"), {}, AssetStatus::Ready);
+    const auto incomplete = AddAsset(batch);
 
-    EXPECT_EQ(AssetGrid::CommandAllow(QueueUpload, {uploaded, empty}).Title, "Queue 1 of 2 for Upload");
+    EXPECT_EQ(AssetGrid::CommandAllow(QueueUpload, {uploaded, incomplete}).Title, "Queue 1 of 2 for Upload");
     const auto queue = [](AssetGrid::Selection assets) {
         WaitFor(AssetGrid::ExecQueueUpload(MakeSharedList(std::move(assets))));
     };
-    queue({uploaded, fileGone, uploaded});
+    queue({uploaded, withoutFile, uploaded});
     EXPECT_EQ(uploaded->Status(), AssetStatus::QueuedSubmit);
-    EXPECT_EQ(fileGone->Status(), AssetStatus::Ready);
+    EXPECT_EQ(withoutFile->Status(), AssetStatus::Ready);
     EXPECT_EQ(Platform().alerts.size(), 1);
     EXPECT_EQ(Platform().notes, QStringList("1 asset queued for upload"));
 
-    // Each asset that stays is told its own reason.
+    // The alert has the reason that applies to the asset.
     Platform().alerts.clear();
-    const QString missing = Env::rsc(Phrase::NotQueuedFilesMissing), nothing = Env::rsc(Phrase::NothingQueued);
-    queue({fileGone});
-    EXPECT_EQ(Platform().alerts, QStringList(missing + '\n' + Env::rsc(Phrase::UseReplaceFile)));
-    queue({addFit({}, "8", AssetStatus::Revise)});
-    EXPECT_EQ(Platform().alerts.last(), nothing + '\n' + Env::rsc(Phrase::ReviseNeedsChange));
-    queue({AddAsset(batch, "9")});
-    EXPECT_EQ(Platform().alerts.last(), nothing + '\n' + Env::rsc(Phrase::CorrectErrorsAndTryAgain));
-    Platform().alerts = {missing};
+    const QString filesMissing = Env::rsc(Phrase::NotQueuedFilesMissing),
+                  nothingQueued = Env::rsc(Phrase::NothingQueued);
+    queue({withoutFile});
+    EXPECT_EQ(Platform().alerts, QStringList(filesMissing + '\n' + Env::rsc(Phrase::UseReplaceFile)));
+    queue({addComplete({}, "8", AssetStatus::Revise)});
+    EXPECT_EQ(Platform().alerts.last(), nothingQueued + '\n' + Env::rsc(Phrase::ReviseNeedsChange));
+    const auto uploadedWithErrors = AddAsset(batch, "9");
+    queue({uploadedWithErrors});
+    EXPECT_EQ(Platform().alerts.last(), nothingQueued + '\n' + Env::rsc(Phrase::CorrectErrorsAndTryAgain));
+    Platform().alerts = {filesMissing};
 
-    // What the portal has already needs no place.
+    // Uploaded assets already have their place in the batch, and only the local one needs another.
     uploaded->RemoveFromUploadQueue();
-    batch->Change([](BatchFields& f) { f.AssetCount = 100; });
+    constexpr int MaxAssetCount = 100;
+    batch->Change([](BatchFields& f) { f.AssetCount = MaxAssetCount; });
     queue({uploaded, local});
     EXPECT_EQ(uploaded->Status(), AssetStatus::ReadySubmit);
-    EXPECT_TRUE(Platform().alerts.value(1).contains("Sea"));
-    batch->Change([](BatchFields& f) { f.AssetCount = 99; });
+    EXPECT_TRUE(Platform().alerts.value(1).contains("Sea")) << "the alert doesn't name the full batch";
+    batch->Change([](BatchFields& f) { f.AssetCount = MaxAssetCount - 1; });
     queue({uploaded, local});
     EXPECT_TRUE(uploaded->IsInQueue() && local->IsInQueue());
     EXPECT_LT(uploaded->UploadOrder(), local->UploadOrder());
     EXPECT_EQ(Platform().alerts.size(), 2);
-    EXPECT_EQ(Platform().notes.size(), 2) << "one for each time that something was queued";
+    EXPECT_EQ(Platform().notes.size(), 2) << "each time that assets are queued, one note says so";
 }
 
 TEST_F(GridCommandsTest, AssetsCanLeaveTheQueueUntilTheirUploadStarts) {
-    const auto waiting = AddAsset({}, {}, AssetStatus::Queued);
+    const auto queued = AddAsset({}, {}, AssetStatus::Queued);
     const auto uploading = AddAsset({}, {}, AssetStatus::Queued);
     uploading->SetCoreUploadPercentage(1);
-    WaitFor(AssetGrid::ExecUnqueueUpload(MakeSharedList<Asset>({waiting, uploading})));
-    EXPECT_EQ(waiting->Status(), AssetStatus::Ready);
+    WaitFor(AssetGrid::ExecUnqueueUpload(MakeSharedList<Asset>({queued, uploading})));
+    EXPECT_EQ(queued->Status(), AssetStatus::Ready);
     EXPECT_TRUE(uploading->IsInQueue());
     EXPECT_TRUE(Platform().alerts.isEmpty());
     WaitFor(AssetGrid::ExecUnqueueUpload(MakeSharedList<Asset>({uploading})));
-    EXPECT_EQ(Platform().alerts.size(), 1);
+    EXPECT_EQ(Platform().alerts.size(), 1) << "nothing has happened, but no alert says why";
 }
 
 TEST_F(GridCommandsTest, DeletingBatchesAlsoDeletesTheirAssetsAndSaysSo) {

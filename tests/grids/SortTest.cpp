@@ -7,30 +7,34 @@ namespace Velmora {
 
 namespace {
 
-QString Order(const std::vector<SortKey>& keys, bool ascending) {
+constexpr bool Ascending = true;
+constexpr bool Descending = false;
+
+/// Returns the indexes of the sorted keys: "201" means that the third key comes first.
+QString GetOrder(const std::vector<SortKey>& keys, bool ascending) {
     SortKeys all;
     for (const SortKey& key : keys)
         all.Add(key);
-    QString places;
-    for (const qint32 place : std::move(all).GetSortedIndexes(ascending))
-        places += QString::number(place);
-    return places;
+    QString indexes;
+    for (const qint32 index : std::move(all).GetSortedIndexes(ascending))
+        indexes += QString::number(index);
+    return indexes;
 }
 
 TEST(SortTest, MissingValuesSortBeforeNumbersAndNumbersBeforeTexts) {
     const std::vector<SortKey> keys = {7, QStringLiteral("oak"), SortKey(), Decimal(7) / 2, QStringLiteral("ash"), 2};
-    EXPECT_EQ(Order(keys, true), "253041");
-    EXPECT_EQ(Order(keys, false), "140352");
+    EXPECT_EQ(GetOrder(keys, Ascending), "253041");
+    EXPECT_EQ(GetOrder(keys, Descending), "140352");
 }
 
 TEST(SortTest, EqualKeysKeepTheirOrderInBothDirections) {
-    const std::vector<SortKey> keys = {1, 0, 1, 0, 1};
-    EXPECT_EQ(Order(keys, true), "13024");
-    EXPECT_EQ(Order(keys, false), "02413");
+    const std::vector<SortKey> numbers = {1, 0, 1, 0, 1};
+    EXPECT_EQ(GetOrder(numbers, Ascending), "13024");
+    EXPECT_EQ(GetOrder(numbers, Descending), "02413");
     const std::vector<SortKey> texts = {QStringLiteral("b"), QStringLiteral("a"), QStringLiteral("b"),
                                         QStringLiteral("a"), QStringLiteral("b")};
-    EXPECT_EQ(Order(texts, true), "13024");
-    EXPECT_EQ(Order(texts, false), "02413");
+    EXPECT_EQ(GetOrder(texts, Ascending), "13024");
+    EXPECT_EQ(GetOrder(texts, Descending), "02413");
 }
 
 TEST(SortTest, IDsAreSortedAsNumbersIfPossible) {
@@ -38,7 +42,14 @@ TEST(SortTest, IDsAreSortedAsNumbersIfPossible) {
         const char* first;
         const char* second;
     } cases[] = {
-        {"9", "10"}, {"2147483648", "99999999999"}, {"", "-3"}, {"42", "abc"}, {"x9", "x10"}, {"b", "aa"},
+        {"9", "10"},
+        {"2147483648", "99999999999"},
+        // Missing values come before all numbers.
+        {"", "-3"},
+        // Other texts come after all numbers, and short ones first.
+        {"42", "abc"},
+        {"x9", "x10"},
+        {"b", "aa"},
     };
 
     for (const auto& [first, second] : cases) {
@@ -47,7 +58,7 @@ TEST(SortTest, IDsAreSortedAsNumbersIfPossible) {
         EXPECT_LT(SortKey::Compare(a, b), 0) << first << " before " << second;
         EXPECT_GT(SortKey::Compare(b, a), 0) << second << " after " << first;
     }
-    EXPECT_EQ(SortKey::Compare(SortKey::AsNumber(" 42 "), SortKey::AsNumber("42")), 0);
+    EXPECT_EQ(SortKey::Compare(SortKey::AsNumber(" 42 "), SortKey::AsNumber("42")), 0) << "spaces change the order";
 }
 
 TEST(SortTest, TextsOfDigitsAreSortedAsTexts) {
@@ -67,15 +78,16 @@ TEST(SortTest, TextsOfDigitsAreSortedAsTexts) {
                                 "x1"};
     for (int i = 1; i < sorted.size(); ++i)
         EXPECT_LT(SortKey::Compare(SortKey::AsDigitText(sorted[i - 1]), SortKey::AsDigitText(sorted[i])), 0)
-            << sorted[i].toStdString();
+            << sorted[i - 1].toStdString() << " before " << sorted[i].toStdString();
 }
 
 TEST(SortTest, TheSecondKeyDecidesTiesAndIsReversedInDescendingOrder) {
-    const FastSort<int> up(1, [](const int& n) { return SortKey(n / 10).ThenBy(n % 10); });
-    const FastSort<int> down(-1, [](const int& n) { return SortKey(n / 10).ThenBy(n % 10); });
-    EXPECT_LT(up.Compare(21, 23), 0);
-    EXPECT_GT(down.Compare(21, 23), 0);
-    EXPECT_EQ(FastSort<int>(1, nullptr).Compare(1, 2), 0);
+    const auto sortByTensThenOnes = [](const int& number) { return SortKey(number / 10).ThenBy(number % 10); };
+    const FastSort<int> ascending(+1, sortByTensThenOnes);
+    const FastSort<int> descending(-1, sortByTensThenOnes);
+    EXPECT_LT(ascending.Compare(21, 23), 0);
+    EXPECT_GT(descending.Compare(21, 23), 0);
+    EXPECT_EQ(FastSort<int>(+1, nullptr).Compare(1, 2), 0) << "without a key, all records are equal";
 }
 
 TEST(FilterDataTest, ASearchFindsAllItsWordsAQuotedPhraseOrTheWholeText) {
@@ -84,16 +96,17 @@ TEST(FilterDataTest, ASearchFindsAllItsWordsAQuotedPhraseOrTheWholeText) {
         const char* text;
         bool found;
     } cases[] = {
-        {"", "anything", true},
-        {"   ", "anything", true},
-        {"oak FOREST", "Forest path with an oak", true},
-        {"oak sea", "Forest path with an oak", false},
-        {"\"forest path\"", "A forest path", true},
-        {"\"forest path\"", "The path in the forest", false},
-        {"==Oak", "oak", true},
-        {"=Oak", "oak tree", false},
-        {"= Oak", "oak", false},
-        {"=", "", true},
+        {.search = "", .text = "anything", .found = true},
+        {.search = "   ", .text = "anything", .found = true},
+        {.search = "oak FOREST", .text = "Forest path with an oak", .found = true},
+        {.search = "oak sea", .text = "Forest path with an oak", .found = false},
+        {.search = "\"forest path\"", .text = "A forest path", .found = true},
+        {.search = "\"forest path\"", .text = "The path in the forest", .found = false},
+        // With an equals sign, the whole text must match.
+        {.search = "==Oak", .text = "oak", .found = true},
+        {.search = "=Oak", .text = "oak tree", .found = false},
+        {.search = "= Oak", .text = "oak", .found = false},
+        {.search = "=", .text = "", .found = true},
     };
 
     for (const auto& [search, text, found] : cases) {
@@ -102,9 +115,9 @@ TEST(FilterDataTest, ASearchFindsAllItsWordsAQuotedPhraseOrTheWholeText) {
             << search << " in " << text;
     }
 
-    FilterData kept("=Oak");
-    kept.SetRawText("oak");
-    EXPECT_TRUE(kept.StringContains("An oak tree", "oak")) << "a new text without the sign searches as usual";
+    FilterData changedFilter("=Oak");
+    changedFilter.SetRawText("oak");
+    EXPECT_TRUE(changedFilter.StringContains("An oak tree", "oak")) << "the equals sign of the old search still counts";
 }
 
 } // namespace

@@ -9,20 +9,23 @@ using WebSearchTest = ScriptedServiceTest;
 TEST_F(WebSearchTest, SearchingTheWebByImageOpensTheBrowserOrExplainsTheFailure) {
     const auto video = std::make_shared<Asset>();
     video->SetType(AssetType::EditorialVideo);
-    video->SetStatus(AssetStatus(70));
-    EXPECT_FALSE(AssetGrid::CommandAllow(AssetGridCommand::GoogleSearch, {video}).IsAllowed);
+    video->SetStatus(AssetStatus::Active);
+    EXPECT_FALSE(AssetGrid::CommandAllow(AssetGridCommand::GoogleSearch, {video}).IsAllowed)
+        << "without an ID, the agency can't find the picture";
     video->SetMasterID("77");
     const auto search = [&] {
-        const auto shown = [&] { return Platform().openedAddresses.size() + Platform().alerts.size(); };
-        const auto before = shown();
+        const auto countReactions = [&] { return Platform().openedAddresses.size() + Platform().alerts.size(); };
+        const auto before = countReactions();
         AssetGrid::CommandExec(AssetGridCommand::GoogleSearch, {video});
-        EXPECT_TRUE(RunUntil([&] { return shown() > before; }));
+        EXPECT_TRUE(RunUntil([&] { return countReactions() > before; })) << "neither a page nor an alert has opened";
     };
 
     SetJsonAnswer("images/videos",
                   R"({"videos":[{"display_sizes":[{"name":"poster","is_watermarked":true,"uri":"a b&c"}]}]})");
     search();
-    for (const char* answer : {R"({"videos":[],"videos_not_found":["77"]})", "<html>"}) {
+    constexpr const char* NotFound = R"({"videos":[],"videos_not_found":["77"]})";
+    constexpr const char* Unreadable = "<html>";
+    for (const char* answer : {NotFound, Unreadable}) {
         SetJsonAnswer("images/videos", answer);
         search();
     }
