@@ -39,7 +39,7 @@ protected:
         Dbs::Admin().Change([&](AdminFields& f) { f.Export = {format, groups}; });
     }
 
-    /// Has the portal show all fields, or hide them for one kind of asset.
+    /// Sets the portal's rules: all fields of this type of asset are visible or hidden.
     static void ShowFields(AssetAPIType type, bool hidden = false) {
         Dbs::Admin().Change([&](AdminFields& f) {
             for (const auto& [field, name] : EnumMembers<FieldDef>)
@@ -63,14 +63,14 @@ protected:
         return collection.AddOrUpdate(record);
     }
 
-    QString Written(const QString& name = "export.csv") const {
+    QString ReadExport(const QString& name = "export.csv") const {
         QFile file(GetTempPath(name));
         return file.open(QFile::ReadOnly) ? QString::fromUtf8(file.readAll()) : QStringLiteral("no file");
     }
 };
 
-/// Reads a line as spreadsheets do.
-QStringList Cells(const QString& line, QChar delimiter) {
+/// Splits a line into its values, as spreadsheets do.
+QStringList SplitLine(const QString& line, QChar delimiter) {
     QStringList cells{QString()};
     bool isQuoted = false;
     for (const QChar character : line)
@@ -88,49 +88,57 @@ TEST_F(ExportTest, NoValueBreaksItsLineOrRunsAsAFormula) {
 
     struct Case {
         ShownValue value;
-        ExportQuoting form;
+        ExportQuoting quoting;
         const char* withComma;
         const char* withTab;
     };
 
     const Case cases[] = {
-        {QString("\"\"a;b\tc\r\nd\ne\rf \"g\" h\""), Quoted, "\"a,b c d e f 'g' h\"", "\"a,b c d e f 'g' h\""},
-        {QString(), Quoted, "\"\"", "\"\""},
-        {QString("\"\""), Quoted, "\"\"", "\"\""},
-        {QString("Oslo; Bergen"), Plain, "Oslo; Bergen", "Oslo; Bergen"},
-        {QString("Ann, Bo"), Plain, "\"Ann, Bo\"", "Ann, Bo"},
-        {QString("Ann\tBo"), Plain, "\"Ann Bo\"", "\"Ann Bo\""},
-        {QString("Ann\rBo"), Plain, "\"Ann Bo\"", "\"Ann Bo\""},
-        {QString("\"=1+2"), Quoted, "\"'=1+2\"", "\"'=1+2\""},
-        {QString("=A1"), Plain, "\"'=A1\"", "\"'=A1\""},
-        {QString("@SUM(A1)"), Quoted, "\"'@SUM(A1)\"", "\"'@SUM(A1)\""},
-        {QString("@ada"), Quoted, "\"@ada\"", "\"@ada\""},
-        {QString("-12.50"), Plain, "-12.50", "-12.50"},
-        {QString(), Plain, "", ""},
-        {-12'000, Plain, "-12000", "-12000"},
-        {Decimal::FromLiteral("1234.5"), Plain, "1234.50", "1234.50"},
-        {DateTime(2021, 7, 3, 23, 59), Plain, "7/3/2021", "7/3/2021"},
-        {std::optional<DateTime>(), Plain, "", ""},
+        // Characters that could break a line are replaced or removed.
+        {.value = QString("\"\"a;b\tc\r\nd\ne\rf \"g\" h\""),
+         .quoting = Quoted,
+         .withComma = "\"a,b c d e f 'g' h\"",
+         .withTab = "\"a,b c d e f 'g' h\""},
+        {.value = QString(), .quoting = Quoted, .withComma = "\"\"", .withTab = "\"\""},
+        {.value = QString("\"\""), .quoting = Quoted, .withComma = "\"\"", .withTab = "\"\""},
+        // A text is quoted only if it contains the separator or a line break.
+        {.value = QString("Oslo; Bergen"), .quoting = Plain, .withComma = "Oslo; Bergen", .withTab = "Oslo; Bergen"},
+        {.value = QString("Ann, Bo"), .quoting = Plain, .withComma = "\"Ann, Bo\"", .withTab = "Ann, Bo"},
+        {.value = QString("Ann\tBo"), .quoting = Plain, .withComma = "\"Ann Bo\"", .withTab = "\"Ann Bo\""},
+        {.value = QString("Ann\rBo"), .quoting = Plain, .withComma = "\"Ann Bo\"", .withTab = "\"Ann Bo\""},
+        // An apostrophe prevents a spreadsheet from running a formula.
+        {.value = QString("\"=1+2"), .quoting = Quoted, .withComma = "\"'=1+2\"", .withTab = "\"'=1+2\""},
+        {.value = QString("=A1"), .quoting = Plain, .withComma = "\"'=A1\"", .withTab = "\"'=A1\""},
+        {.value = QString("@SUM(A1)"), .quoting = Quoted, .withComma = "\"'@SUM(A1)\"", .withTab = "\"'@SUM(A1)\""},
+        // User names and negative numbers aren't formulas.
+        {.value = QString("@ada"), .quoting = Quoted, .withComma = "\"@ada\"", .withTab = "\"@ada\""},
+        {.value = QString("-12.50"), .quoting = Plain, .withComma = "-12.50", .withTab = "-12.50"},
+        // Empty values, numbers and dates aren't quoted.
+        {.value = QString(), .quoting = Plain, .withComma = "", .withTab = ""},
+        {.value = -12'000, .quoting = Plain, .withComma = "-12000", .withTab = "-12000"},
+        {.value = Decimal::FromLiteral("1234.5"), .quoting = Plain, .withComma = "1234.50", .withTab = "1234.50"},
+        {.value = DateTime(2021, 7, 3, 23, 59), .quoting = Plain, .withComma = "7/3/2021", .withTab = "7/3/2021"},
+        {.value = std::optional<DateTime>(), .quoting = Plain, .withComma = "", .withTab = ""},
     };
-    for (const auto& [value, form, withComma, withTab] : cases) {
-        EXPECT_EQ(FormatExportValue(value, form, ',').toStdString(), withComma);
-        EXPECT_EQ(FormatExportValue(value, form, '\t').toStdString(), withTab);
+    for (const auto& [value, quoting, withComma, withTab] : cases) {
+        EXPECT_EQ(FormatExportValue(value, quoting, ',').toStdString(), withComma) << "separated by commas";
+        EXPECT_EQ(FormatExportValue(value, quoting, '\t').toStdString(), withTab) << "separated by tabs";
     }
 }
 
-/// Every field of a record comes back from its line as the value that the record has.
+/// Exports a record to a line, reads the line, and compares each value with the record's.
 template <typename T>
-void CheckReadsBack(const T& record, size_t count) {
+void CheckFieldsCanBeRead(const T& record, size_t fieldCount) {
     const auto& fields = ExportFields<T>::All();
-    EXPECT_EQ(fields.size(), count);
+    EXPECT_EQ(fields.size(), fieldCount);
     const QChar delimiter = GetExportDelimiter();
     const ExportLines<T> lines;
-    const QStringList headers = Cells(lines.Header(), delimiter);
-    const QStringList cells = Cells(lines.Line(record), delimiter);
-    ASSERT_EQ(headers.size(), qsizetype(count));
+    const QStringList headers = SplitLine(lines.Header(), delimiter);
+    const QStringList cells = SplitLine(lines.Line(record), delimiter);
+    ASSERT_EQ(headers.size(), qsizetype(fieldCount));
     ASSERT_EQ(cells.size(), headers.size());
-    EXPECT_EQ(QSet<QString>(headers.begin(), headers.end()).size(), headers.size()) << "Two fields of one name";
-    for (size_t i = 0; i < count; ++i) {
+    EXPECT_EQ(QSet<QString>(headers.begin(), headers.end()).size(), headers.size()) << "two fields have the same name";
+    for (size_t i = 0; i < fieldCount; ++i) {
         SCOPED_TRACE(headers[int(i)].toStdString());
         EXPECT_EQ(headers[int(i)], fields[i].Header);
         const QString& cell = cells[int(i)];
@@ -199,22 +207,22 @@ TEST_F(ExportTest, EveryExportedFieldCanBeReadBack) {
     });
     Activity activity;
     activity.Change([&](ActivityFields& f) { f.Date = day; });
-    HistoryItem job(HistoryItemType::Upload);
-    job.Action = text;
-    job.EndedAt = job.StartedAt;
+    HistoryItem historyItem(HistoryItemType::Upload);
+    historyItem.Action = text;
+    historyItem.EndedAt = historyItem.StartedAt;
 
     for (const auto format : {ExportFormat::Comma, ExportFormat::Tab}) {
         SetExport(format);
-        CheckReadsBack(*asset, 123);
-        CheckReadsBack(*release, 8);
-        CheckReadsBack(*batch, 52);
-        CheckReadsBack(Term(5, text), 34);
-        CheckReadsBack(*board, 44);
-        CheckReadsBack(*statement, 46);
-        CheckReadsBack(*sale, 24);
-        CheckReadsBack(*review, 8);
-        CheckReadsBack(job, 7);
-        CheckReadsBack(activity, 10);
+        CheckFieldsCanBeRead(*asset, 123);
+        CheckFieldsCanBeRead(*release, 8);
+        CheckFieldsCanBeRead(*batch, 52);
+        CheckFieldsCanBeRead(Term(5, text), 34);
+        CheckFieldsCanBeRead(*board, 44);
+        CheckFieldsCanBeRead(*statement, 46);
+        CheckFieldsCanBeRead(*sale, 24);
+        CheckFieldsCanBeRead(*review, 8);
+        CheckFieldsCanBeRead(historyItem, 7);
+        CheckFieldsCanBeRead(activity, 10);
     }
     EXPECT_EQ(Events(), std::vector<AppEvent>());
 }
@@ -225,60 +233,62 @@ TEST_F(ExportTest, CopyingRecordsExportsTheColumnsOfTheirList) {
         return WaitFor(ExportColumns(ViewSectionID::Batches, MakeSharedList(batches))).toStdString();
     };
     using enum ColumnID;
-    // The picture has no text, and what the user leaves out of files is copied all the same.
+    // The column of thumbnails has no text. Copying ignores which groups of fields the user has chosen for files.
     SetExport(ExportFormat::Tab, 0);
     ShowColumns(ViewSectionID::Batches, {BatchSTRStr, BatchThumb, BatchRecentViewsStr, BatchTypeImg, BatchName});
     EXPECT_EQ(copy({batch, batch}), "STR\tRecentViews\tType\tName\r\n0.00\t\tPhoto\t\"Sea\"\r\n0.00\t\tPhoto\t\"Sea\"");
     EXPECT_EQ(copy({}), "STR\tRecentViews\tType\tName");
     SetDomain("quarrin.example");
     SetExport(ExportFormat::Comma);
-    EXPECT_EQ(copy({batch}), "STR,Type,Name\r\n0.00,Photo,\"Sea\"") << "That site counts no views";
+    EXPECT_EQ(copy({batch}), "STR,Type,Name\r\n0.00,Photo,\"Sea\"")
+        << "an account of Quarrin exports views, which only Lumbre counts";
     ShowColumns(ViewSectionID::Batches, {BatchThumb});
     EXPECT_EQ(copy({batch}), "\r\n");
 }
 
 TEST_F(ExportTest, AFieldIsExportedIfThePortalShowsItForAnyTypeOfAsset) {
-    const auto header = [] { return ExportLines<Asset>().Header().split('\t'); };
-    EXPECT_FALSE(header().contains("City"));
+    const auto getHeaders = [] { return ExportLines<Asset>().Header().split('\t'); };
+    EXPECT_FALSE(getHeaders().contains("City"));
     ShowFields(AssetAPIType::LumbrePhoto, true);
-    EXPECT_FALSE(header().contains("City"));
+    EXPECT_FALSE(getHeaders().contains("City"));
     ShowFields(AssetAPIType::LumbreIllustration);
-    EXPECT_TRUE(header().contains("City"));
+    EXPECT_TRUE(getHeaders().contains("City"));
 }
 
 TEST_F(ExportTest, AnExportContainsAllRecordsOrOnlyTheGivenOnesInOrder) {
-    const auto add = [](const char* masterID, bool deleted = false) {
+    const auto addAsset = [](const char* masterID, bool isDeleted = false) {
         const auto asset = std::make_shared<Asset>();
         asset->Change([&](AssetFields& f) {
             f.MasterID = masterID;
-            f.Set(AssetFlag::IsDeleted, deleted);
+            f.Set(AssetFlag::IsDeleted, isDeleted);
         });
         return Dbs::Assets().AddOrUpdate(asset, true);
     };
-    const auto nine = add("9");
-    add("10");
-    const auto gone = add("11", true);
-    constexpr qint64 batchAndCollection = 1 << 1;
-    SetExport(ExportFormat::Comma, 1);
-    const auto idsOf = [&](SharedList<Asset> assets) {
+    const auto withID9 = addAsset("9");
+    addAsset("10");
+    const auto deleted = addAsset("11", true);
+    constexpr qint64 GeneralGroup = 1 << 0;
+    constexpr qint64 CollectionGroup = 1 << 1;
+    SetExport(ExportFormat::Comma, GeneralGroup);
+    const auto exportFirstColumn = [&](SharedList<Asset> assets) {
         WaitFor(WriteExportFile<Asset>(GetTempPath("export.csv"), assets));
         QStringList ids;
-        for (const QString& line : Written().split('\n'))
+        for (const QString& line : ReadExport().split('\n'))
             ids << line.section(',', 0, 0);
         return ids.join(' ').toStdString();
     };
-    EXPECT_EQ(idsOf({}), "MasterID 10 9 ");
-    EXPECT_EQ(idsOf(MakeSharedList<Asset>({nine, gone})), "MasterID 11 9 ");
-    EXPECT_EQ(idsOf(MakeSharedList<Asset>({})), "MasterID ");
-    SetExport(ExportFormat::Comma, batchAndCollection);
-    EXPECT_TRUE(idsOf({}).starts_with("BatchKRTID")) << Written().toStdString();
+    EXPECT_EQ(exportFirstColumn({}), "MasterID 10 9 ");
+    EXPECT_EQ(exportFirstColumn(MakeSharedList<Asset>({withID9, deleted})), "MasterID 11 9 ");
+    EXPECT_EQ(exportFirstColumn(MakeSharedList<Asset>({})), "MasterID ");
+    SetExport(ExportFormat::Comma, CollectionGroup);
+    EXPECT_TRUE(exportFirstColumn({}).starts_with("BatchKRTID")) << ReadExport().toStdString();
 
     Dbs::Activities().RegisterNewEntry(DateTime(2021, 7, 3), 5, 0, 0);
     Dbs::Activities().RegisterNewEntry(DateTime(2021, 12, 24), 7, 0, 0);
     SetExport(ExportFormat::Comma);
     WaitFor(WriteExportFile<Activity>(GetTempPath("days.csv")));
-    EXPECT_TRUE(Written("days.csv").contains("\n12/24/2021,7,0,0,0,0,0,0,0,0\n7/3/2021,5,"))
-        << Written("days.csv").toStdString();
+    EXPECT_TRUE(ReadExport("days.csv").contains("\n12/24/2021,7,0,0,0,0,0,0,0,0\n7/3/2021,5,"))
+        << ReadExport("days.csv").toStdString();
     EXPECT_TRUE(Platform().alerts.isEmpty());
 }
 
@@ -305,13 +315,14 @@ TEST_F(ExportTest, AnExportOfAllKeywordsIncludesTheSalesOfAllBatches) {
     Dbs::Admin().SetActiveBatch(batch);
     SetExport(ExportFormat::Comma);
     const auto& kind = *std::ranges::find(ExportKind::All(), ExportType::Terms, &ExportKind::Type);
-    const auto royalty = [&](const ExportItems& items) {
+    const auto exportRoyalty = [&](const ExportItems& items) {
         WaitFor(kind.Write(GetTempPath("export.csv"), items));
-        const QStringList lines = Written().split('\n');
-        return Cells(lines.value(1), ',').value(Cells(lines[0], ',').indexOf("Royalty"));
+        const QStringList lines = ReadExport().split('\n');
+        return SplitLine(lines.value(1), ',').value(SplitLine(lines[0], ',').indexOf("Royalty"));
     };
-    EXPECT_EQ(royalty({}), "20.00");
-    EXPECT_EQ(royalty(MakeSharedList(std::vector{flower})), "10.00") << "as the list shows it";
+    EXPECT_EQ(exportRoyalty({}), "20.00");
+    EXPECT_EQ(exportRoyalty(MakeSharedList(std::vector{flower})), "10.00")
+        << "a selected keyword has other royalties than in the list, which shows the active batch";
     Macros::Close();
 }
 
@@ -320,7 +331,7 @@ TEST_F(ExportTest, AFailedExportKeepsTheOldFile) {
         Add(Dbs::Statements(), [](StatementFields&) {});
     SetExport(ExportFormat::Comma);
     WaitFor(WriteExportFile<Statement>(GetTempPath("export.csv")));
-    const QString before = Written();
+    const QString before = ReadExport();
     EXPECT_EQ(before.count('\n'), 101);
     Dbs::Statements().Clear();
     Add(Dbs::Statements(), [](StatementFields&) {});
@@ -328,7 +339,7 @@ TEST_F(ExportTest, AFailedExportKeepsTheOldFile) {
         const FullDisk full(1000);
         WaitFor(WriteExportFile<Statement>(GetTempPath("export.csv")));
     }
-    EXPECT_EQ(Written(), before);
+    EXPECT_EQ(ReadExport(), before);
     EXPECT_EQ(CountEvents(AppEvent::ExportFailed), 1);
     WaitFor(WriteExportFile<Statement>(GetTempPath("no folder/export.csv")));
     EXPECT_EQ(CountEvents(AppEvent::ExportFailed), 2);

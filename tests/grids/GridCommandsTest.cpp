@@ -358,7 +358,7 @@ TEST_F(GridCommandsTest, CompleteAssetsAreQueuedUnlessTheirBatchIsFull) {
     EXPECT_TRUE(uploaded->IsInQueue() && local->IsInQueue());
     EXPECT_LT(uploaded->UploadOrder(), local->UploadOrder());
     EXPECT_EQ(Platform().alerts.size(), 2);
-    EXPECT_EQ(Platform().notes.size(), 2) << "each time that assets are queued, one note says so";
+    EXPECT_EQ(Platform().notes.size(), 2) << "not every successful call has shown one note";
 }
 
 TEST_F(GridCommandsTest, AssetsCanLeaveTheQueueUntilTheirUploadStarts) {

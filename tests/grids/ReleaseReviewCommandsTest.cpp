@@ -16,12 +16,12 @@ namespace {
 
 class ReleaseCommandsTest : public TestWorld {
 protected:
-    /// With so many assets that it covers.
-    static std::shared_ptr<Release> AddRelease(const QString& name, int uses = 0) {
+    /// Adds a release, and this number of assets that use it.
+    static std::shared_ptr<Release> AddRelease(const QString& name, int useCount = 0) {
         const auto release = std::make_shared<Release>();
         release->Change([&](ReleaseFields& f) { f.Name = name; });
         Dbs::Releases().AddOrUpdate(release);
-        for (int i = 0; i < uses; ++i) {
+        for (int i = 0; i < useCount; ++i) {
             const auto asset = std::make_shared<Asset>();
             asset->Change([&](AssetFields& f) { f.ReleaseRefs.Edit().Add(release->ID()); });
             Dbs::Assets().AddOrUpdate(asset, true);
@@ -33,8 +33,8 @@ protected:
 TEST_F(ReleaseCommandsTest, TheQuestionBeforeDeletingReleasesCountsTheAssetsThatUseThem) {
     using enum ReleaseGridCommand;
     const auto unused = AddRelease("Unused");
-    const auto twice = AddRelease("Twice", 2);
-    const auto often = AddRelease("Often", 5);
+    const auto usedTwice = AddRelease("Twice", 2);
+    const auto usedFiveTimes = AddRelease("Often", 5);
     const auto unnamed = AddRelease("");
 
     const struct {
@@ -42,16 +42,20 @@ TEST_F(ReleaseCommandsTest, TheQuestionBeforeDeletingReleasesCountsTheAssetsThat
         const char* title;
         const char* question;
     } cases[] = {
-        {{unused}, "Delete…", "Do you want to delete this release?\n\nUnused\nNo assets are affected."},
-        {{unnamed}, "Delete…", "Do you want to delete this release?\n\nNo assets are affected."},
-        {{often},
-         "Delete…",
-         "Do you want to delete this release?\n\nOften\nAssets that use it: 5\nAt the agency, deleted releases are "
-         "removed when these assets are next submitted."},
-        {{unused, twice, often},
-         "Delete 3 Items…",
-         "Do you want to delete these 3 releases?\n\nReleases in use: 2, assets that use them: 7\nAt the agency, "
-         "deleted releases are removed when these assets are next submitted."},
+        {.selection = {unused},
+         .title = "Delete…",
+         .question = "Do you want to delete this release?\n\nUnused\nNo assets are affected."},
+        {.selection = {unnamed},
+         .title = "Delete…",
+         .question = "Do you want to delete this release?\n\nNo assets are affected."},
+        {.selection = {usedFiveTimes},
+         .title = "Delete…",
+         .question = "Do you want to delete this release?\n\nOften\nAssets that use it: 5\nAt the agency, deleted "
+                     "releases are removed when these assets are next submitted."},
+        {.selection = {unused, usedTwice, usedFiveTimes},
+         .title = "Delete 3 Items…",
+         .question = "Do you want to delete these 3 releases?\n\nReleases in use: 2, assets that use them: 7\nAt the "
+                     "agency, deleted releases are removed when these assets are next submitted."},
     };
 
     for (const auto& [selection, title, question] : cases) {
@@ -59,15 +63,15 @@ TEST_F(ReleaseCommandsTest, TheQuestionBeforeDeletingReleasesCountsTheAssetsThat
         ReleaseGrid::CommandExec(Delete, selection);
         EXPECT_EQ(Platform().questions.takeLast(), question);
     }
-    EXPECT_EQ(Dbs::Releases().Count(), 4) << "The user said no";
+    EXPECT_EQ(Dbs::Releases().Count(), 4) << "a release was deleted although the user said no";
     EXPECT_FALSE(ReleaseGrid::CommandAllow(Delete, {}).IsAllowed);
 
     Platform().answers = {true};
-    ReleaseGrid::CommandExec(Delete, {unused, often, unnamed});
+    ReleaseGrid::CommandExec(Delete, {unused, usedFiveTimes, unnamed});
     EXPECT_TRUE(RunUntil([] { return Dbs::Releases().Count() == 1; }));
-    EXPECT_EQ(Dbs::Assets().Count(), 7);
-    EXPECT_EQ(Dbs::Releases().UseCount(often->ID()), 0);
-    EXPECT_EQ(twice->LiveUseCount(), 2);
+    EXPECT_EQ(Dbs::Assets().Count(), 7) << "assets were deleted with their releases";
+    EXPECT_EQ(Dbs::Releases().UseCount(usedFiveTimes->ID()), 0);
+    EXPECT_EQ(usedTwice->LiveUseCount(), 2);
 }
 
 TEST_F(ReleaseCommandsTest, ReleasesWithEqualValuesAreSortedByDateAdded) {
@@ -86,19 +90,24 @@ TEST_F(ReleaseCommandsTest, ReleasesWithEqualValuesAreSortedByDateAdded) {
     const struct {
         int direction;
         const char* property;
-        const char* order;
+        const char* names;
     } cases[] = {
-        {+1, "EnhancedImg", "abc"}, {-1, "EnhancedImg", "cba"}, {+1, "SelectedImg", "acb"},
-        {-1, "AddedAt", "bca"},     {+1, "Name", "abc"},        {+1, "BatchStr", "cba"},
+        {.direction = +1, .property = "EnhancedImg", .names = "abc"},
+        {.direction = -1, .property = "EnhancedImg", .names = "cba"},
+        {.direction = +1, .property = "SelectedImg", .names = "acb"},
+        {.direction = -1, .property = "AddedAt", .names = "bca"},
+        {.direction = +1, .property = "Name", .names = "abc"},
+        // This column is always empty, so the releases keep their order.
+        {.direction = +1, .property = "BatchStr", .names = "cba"},
     };
 
-    for (const auto& [direction, property, order] : cases) {
+    for (const auto& [direction, property, names] : cases) {
         auto sorted = releases;
         ReleaseSort(direction, QString(property)).Sort(sorted);
-        QString names;
+        QString sortedNames;
         for (const auto& release : sorted)
-            names += release->Name();
-        EXPECT_EQ(names, order) << property << ' ' << direction;
+            sortedNames += release->Name();
+        EXPECT_EQ(sortedNames, names) << "sorted by " << property << ", direction " << direction;
     }
 }
 
@@ -121,9 +130,9 @@ protected:
 
     std::shared_ptr<Batch> sea = AddBatch("Sea", "s/1");
     std::shared_ptr<Batch> hills = AddBatch("Hills", "2");
-    std::shared_ptr<Review> ofSea = AddReview(sea);
-    std::shared_ptr<Review> ofHills = AddReview(hills);
-    std::shared_ptr<Review> ofNone = AddReview({});
+    std::shared_ptr<Review> reviewOfSea = AddReview(sea);
+    std::shared_ptr<Review> reviewOfHills = AddReview(hills);
+    std::shared_ptr<Review> reviewWithoutBatch = AddReview({});
 };
 
 using enum ReviewGridCommand;
@@ -133,12 +142,12 @@ TEST_F(ReviewCommandsTest, GoToBatchOpensTheCommonBatchOfTheSelectedReviews) {
         ReviewGrid::Selection selection;
         const char* title;
     } cases[] = {
-        {{ofSea}, "Go to Batch “Sea”"},
-        {{ofNone, ofSea, ofSea}, "Go to Batch “Sea”"},
-        {{ofSea, ofNone}, ""},
-        {{ofSea, ofHills}, ""},
-        {{ofNone}, ""},
-        {{}, ""},
+        {.selection = {reviewOfSea}, .title = "Go to Batch “Sea”"},
+        {.selection = {reviewWithoutBatch, reviewOfSea, reviewOfSea}, .title = "Go to Batch “Sea”"},
+        {.selection = {reviewOfSea, reviewWithoutBatch}, .title = ""},
+        {.selection = {reviewOfSea, reviewOfHills}, .title = ""},
+        {.selection = {reviewWithoutBatch}, .title = ""},
+        {.selection = {}, .title = ""},
     };
 
     for (const auto& [selection, title] : cases) {
@@ -148,25 +157,26 @@ TEST_F(ReviewCommandsTest, GoToBatchOpensTheCommonBatchOfTheSelectedReviews) {
     }
 
     Dbs::Admin().SetActiveBatch(hills);
-    ReviewGrid::CommandExec(GoToBatch, {ofNone});
-    EXPECT_EQ(Dbs::Admin().ActiveBatchID(), hills->ID()) << "stays, as there is nowhere to go";
+    ReviewGrid::CommandExec(GoToBatch, {reviewWithoutBatch});
+    EXPECT_EQ(Dbs::Admin().ActiveBatchID(), hills->ID()) << "the active batch changed although there was none to go to";
     EXPECT_TRUE(Platform().openedSections.empty());
 
-    ReviewGrid::CommandExec(GoToBatch, {ofNone, ofSea});
+    ReviewGrid::CommandExec(GoToBatch, {reviewWithoutBatch, reviewOfSea});
     EXPECT_EQ(Dbs::Admin().ActiveBatchID(), sea->ID());
     const auto asset = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(*sea), true);
-    ReviewGrid::CommandExec(GoToBatch, {ofSea}, asset->ID().toString(QUuid::WithoutBraces));
+    ReviewGrid::CommandExec(GoToBatch, {reviewOfSea}, asset->ID().toString(QUuid::WithoutBraces));
     EXPECT_EQ(Platform().openedSections,
               (std::vector{std::pair(UISection::Assets, QUuid()), {UISection::Assets, asset->ID()}}));
 }
 
 TEST_F(ReviewCommandsTest, ThePortalsPageOpensForTheBatchOfASingleReview) {
-    for (const ReviewGrid::Selection& selection : {ReviewGrid::Selection{ofSea, ofSea}, {ofNone}, {}}) {
+    for (const ReviewGrid::Selection& selection :
+         {ReviewGrid::Selection{reviewOfSea, reviewOfSea}, {reviewWithoutBatch}, {}}) {
         EXPECT_FALSE(ReviewGrid::CommandAllow(ViewOnKRTSite, selection).IsAllowed);
         ReviewGrid::CommandExec(ViewOnKRTSite, selection);
     }
-    EXPECT_TRUE(ReviewGrid::CommandAllow(ViewOnKRTSite, {ofSea}).IsAllowed);
-    ReviewGrid::CommandExec(ViewOnKRTSite, {ofSea});
+    EXPECT_TRUE(ReviewGrid::CommandAllow(ViewOnKRTSite, {reviewOfSea}).IsAllowed);
+    ReviewGrid::CommandExec(ViewOnKRTSite, {reviewOfSea});
     ASSERT_EQ(Platform().openedAddresses.size(), 1);
     EXPECT_TRUE(Platform().openedAddresses[0].endsWith("/batches/s%2F1"))
         << Platform().openedAddresses[0].toStdString();
@@ -174,11 +184,11 @@ TEST_F(ReviewCommandsTest, ThePortalsPageOpensForTheBatchOfASingleReview) {
 
 TEST_F(ReviewCommandsTest, DeletingAReviewAlsoDeletesItsReasons) {
     const auto reason = std::make_shared<Reason>();
-    reason->Change([&](ReasonFields& f) { f.ReviewID = ofSea->ID(); });
+    reason->Change([&](ReasonFields& f) { f.ReviewID = reviewOfSea->ID(); });
     Dbs::Reasons().AddOrUpdate(reason);
-    ReviewGrid::CommandExec(Delete, {ofSea, ofNone});
-    EXPECT_EQ(Dbs::Reviews().AsList(), std::vector{ofHills});
-    EXPECT_EQ(Dbs::Reasons().Count(), 0);
+    ReviewGrid::CommandExec(Delete, {reviewOfSea, reviewWithoutBatch});
+    EXPECT_EQ(Dbs::Reviews().AsList(), std::vector{reviewOfHills});
+    EXPECT_EQ(Dbs::Reasons().Count(), 0) << "the reason of a deleted review remains";
 }
 
 } // namespace

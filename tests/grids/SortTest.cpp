@@ -87,7 +87,7 @@ TEST(SortTest, TheSecondKeyDecidesTiesAndIsReversedInDescendingOrder) {
     const FastSort<int> descending(-1, sortByTensThenOnes);
     EXPECT_LT(ascending.Compare(21, 23), 0);
     EXPECT_GT(descending.Compare(21, 23), 0);
-    EXPECT_EQ(FastSort<int>(+1, nullptr).Compare(1, 2), 0) << "without a key, all records are equal";
+    EXPECT_EQ(FastSort<int>(+1, nullptr).Compare(1, 2), 0) << "records were sorted without a key";
 }
 
 TEST(FilterDataTest, ASearchFindsAllItsWordsAQuotedPhraseOrTheWholeText) {

@@ -25,9 +25,9 @@ protected:
 
     ~StatementSaleCommandsTest() override { Macros::Close(); }
 
-    static std::shared_ptr<Statement> AddStatement(int sales) {
+    static std::shared_ptr<Statement> AddStatement(int saleCount) {
         const auto statement = Dbs::Statements().AddOrUpdate(std::make_shared<Statement>());
-        for (int i = 0; i < sales; ++i)
+        for (int i = 0; i < saleCount; ++i)
             AddSale({}, statement);
         return statement;
     }
@@ -58,6 +58,7 @@ protected:
         return Dbs::Assets().AddOrUpdate(asset, true);
     }
 
+    /// Returns how often the user has run a command.
     static quint32 Count(UIEvent event) { return Dbs::Admin().Data().Session.UIEvents[size_t(event)]; }
 };
 
@@ -66,73 +67,79 @@ TEST_F(StatementSaleCommandsTest, StatementsAreDeletedWithTheirSalesAndFilesOnce
     const auto july = AddStatement(40);
     const auto august = AddStatement(2);
     const auto september = AddStatement(3);
-    const auto harbour = AddAsset({});
-    AddSale(harbour, july);
-    AddSale(harbour, september);
+    const auto soldAsset = AddAsset({});
+    AddSale(soldAsset, july);
+    AddSale(soldAsset, september);
     WaitFor(Macro_AggregateAssetSales::AggregateAllAsync());
-    EXPECT_EQ(harbour->Sales().Royalty.ToDecimal(), Decimal(4));
-    const QString file = Img::GetFilePathForImage(ImgSize::Statement, july->ID(), ImgType::dat);
-    ASSERT_TRUE(QDir().mkpath(QFileInfo(file).path()) && QFile(file).open(QFile::WriteOnly));
+    EXPECT_EQ(soldAsset->Sales().Royalty.ToDecimal(), Decimal(4));
+    const QString copiedFile = Img::GetFilePathForImage(ImgSize::Statement, july->ID(), ImgType::dat);
+    ASSERT_TRUE(QDir().mkpath(QFileInfo(copiedFile).path()) && QFile(copiedFile).open(QFile::WriteOnly));
 
     EXPECT_EQ(StatementGrid::CommandAllow(Delete, {july}).Title, "Delete…");
     EXPECT_EQ(StatementGrid::CommandAllow(Delete, {july, august}).Title, "Delete 2 Items…");
     StatementGrid::CommandExec(Delete, {july, august});
     EXPECT_EQ(Platform().questions.size(), 1);
-    EXPECT_EQ(Dbs::Statements().Count(), 3) << "The user said no";
+    EXPECT_EQ(Dbs::Statements().Count(), 3) << "a statement was deleted although the user said no";
 
-    int announced = 0;
-    const Connection onSales = Dbs::Sales().CollectionChangedUnthrottled.connect([&](const auto&) { ++announced; });
+    int saleEvents = 0;
+    const Connection onSalesChanged =
+        Dbs::Sales().CollectionChangedUnthrottled.connect([&](const auto&) { ++saleEvents; });
     Platform().answers = {true};
     StatementGrid::CommandExec(Delete, {july, august});
     EXPECT_EQ(Dbs::Statements().AsList(), std::vector{september});
-    EXPECT_TRUE(RunUntil([&] { return !QFile::exists(file); }));
-    ASSERT_TRUE(RunUntil([&] { return announced > 0; }));
+    EXPECT_TRUE(RunUntil([&] { return !QFile::exists(copiedFile); }));
+    ASSERT_TRUE(RunUntil([&] { return saleEvents > 0; }));
     ASSERT_EQ(Dbs::Sales().Count(), 4);
     for (const auto& sale : Dbs::Sales())
         EXPECT_EQ(sale->Statement(), september);
-    EXPECT_EQ(announced, 1) << "A hundred thousand changes would keep the lists busy";
+    EXPECT_EQ(saleEvents, 1) << "each deleted sale has raised an event, which would block the lists if there were many";
     EXPECT_EQ(Count(UIEvent::DeleteStatements), 2U);
-    EXPECT_TRUE(RunUntil([&] { return harbour->Sales().Royalty.ToDecimal() == Decimal(2); }));
+    EXPECT_TRUE(RunUntil([&] { return soldAsset->Sales().Royalty.ToDecimal() == Decimal(2); }));
 }
 
 TEST_F(StatementSaleCommandsTest, SalesAreOnlyDeletedWithTheirStatement) {
     const auto sale = AddSale({});
     EXPECT_TRUE(SaleGrid::CommandAllow(SaleGridCommand::Delete, {sale}).IsAllowed);
     SaleGrid::CommandExec(SaleGridCommand::Delete, MakeSharedList<Sale>({sale}));
-    EXPECT_EQ(Platform().alerts.size(), 1);
+    EXPECT_EQ(Platform().alerts.size(), 1) << "no alert says that the sale can't be deleted";
     EXPECT_EQ(Dbs::Sales().Count(), 1);
 }
 
 TEST_F(StatementSaleCommandsTest, GoToBatchOpensTheCommonBatchOfTheSoldAssets) {
     using enum SaleGridCommand;
     const auto sea = AddBatch("Sea");
-    const auto wave = AddSale(AddAsset(sea));
-    const auto beach = AddSale(AddAsset(sea));
-    const auto forest = AddSale(AddAsset(AddBatch("Hills")));
-    const auto loose = AddSale(AddAsset({}));
-    const auto unknown = AddSale({});
+    const auto saleInSea = AddSale(AddAsset(sea));
+    const auto otherSaleInSea = AddSale(AddAsset(sea));
+    const auto saleInHills = AddSale(AddAsset(AddBatch("Hills")));
+    const auto saleWithoutBatch = AddSale(AddAsset({}));
+    const auto saleWithoutAsset = AddSale({});
 
     const struct {
-        const char* what;
+        const char* label;
         SaleGrid::Selection sales;
         bool isAllowed;
     } cases[] = {
-        {"one batch", {wave, beach}, true},     {"a batch after sales without one", {unknown, loose, beach}, true},
-        {"two batches", {wave, forest}, false}, {"a batch and then none", {wave, unknown}, false},
-        {"no batch", {loose}, false},           {"nothing", {}, false},
+        {.label = "one batch", .sales = {saleInSea, otherSaleInSea}, .isAllowed = true},
+        {.label = "first sales without a batch",
+         .sales = {saleWithoutAsset, saleWithoutBatch, otherSaleInSea},
+         .isAllowed = true},
+        {.label = "two batches", .sales = {saleInSea, saleInHills}, .isAllowed = false},
+        {.label = "last sale without a batch", .sales = {saleInSea, saleWithoutAsset}, .isAllowed = false},
+        {.label = "no batch", .sales = {saleWithoutBatch}, .isAllowed = false},
+        {.label = "no sale", .sales = {}, .isAllowed = false},
     };
 
-    for (const auto& [what, sales, isAllowed] : cases) {
+    for (const auto& [label, sales, isAllowed] : cases) {
         const auto state = SaleGrid::CommandAllow(GoToBatch, sales);
-        EXPECT_EQ(state.IsAllowed, isAllowed) << what;
-        EXPECT_EQ(state.Title, isAllowed ? "Go to Batch “Sea”" : "") << what;
+        EXPECT_EQ(state.IsAllowed, isAllowed) << label;
+        EXPECT_EQ(state.Title, isAllowed ? "Go to Batch “Sea”" : "") << label;
     }
 
-    SaleGrid::CommandExec(GoToBatch, MakeSharedList<Sale>({unknown, beach}));
+    SaleGrid::CommandExec(GoToBatch, MakeSharedList<Sale>({saleWithoutAsset, otherSaleInSea}));
     EXPECT_EQ(Dbs::Admin().ActiveBatchID(), sea->ID());
-    EXPECT_EQ(Platform().openedSections, (std::vector{std::pair(UISection::Assets, beach->Asset()->ID())}));
-    SaleGrid::CommandExec(GoToBatch, MakeSharedList<Sale>({unknown}));
-    EXPECT_EQ(Dbs::Admin().ActiveBatchID(), sea->ID()) << "There is none to go to";
+    EXPECT_EQ(Platform().openedSections, (std::vector{std::pair(UISection::Assets, otherSaleInSea->Asset()->ID())}));
+    SaleGrid::CommandExec(GoToBatch, MakeSharedList<Sale>({saleWithoutAsset}));
+    EXPECT_EQ(Dbs::Admin().ActiveBatchID(), sea->ID()) << "the active batch changed although there was none to go to";
 }
 
 } // namespace

@@ -19,11 +19,11 @@ namespace {
 
 class TermBoardBriefCommandsTest : public TestWorld {
 protected:
-    static std::shared_ptr<Board> AddBoard(const QString& apiID, const QStringList& assets = {}) {
+    static std::shared_ptr<Board> AddBoard(const QString& apiID, const QStringList& assetMasterIDs = {}) {
         const auto board = std::make_shared<Board>();
         board->Change([&](BoardFields& f) {
             f.APIID = apiID;
-            f.AssetMasterIDs = assets;
+            f.AssetMasterIDs = assetMasterIDs;
         });
         return Dbs::Boards().AddOrUpdate(board);
     }
@@ -35,6 +35,7 @@ protected:
         return Dbs::Briefs().AddOrUpdate(brief);
     }
 
+    /// Returns how often the user has run a command.
     static quint32 Count(UIEvent event) { return Dbs::Admin().Data().Session.UIEvents[size_t(event)]; }
 };
 
@@ -43,17 +44,17 @@ TEST_F(TermBoardBriefCommandsTest, ALinkShowsItsAssetInTheBatchOrAmongAllAssets)
     const auto inBatch = std::make_shared<Asset>();
     inBatch->Change([&](AssetFields& f) { f.BatchID = batch->ID(); });
     Dbs::Assets().AddOrUpdate(inBatch, true);
-    const auto loose = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
-    const auto link = [](const auto& asset) { return asset->ID().toString(QUuid::WithoutBraces); };
+    const auto withoutBatch = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
+    const auto getLinkedID = [](const auto& asset) { return asset->ID().toString(QUuid::WithoutBraces); };
 
-    TermGrid::CommandExec(TermGridCommand::GoToBatch, {}, link(inBatch));
+    TermGrid::CommandExec(TermGridCommand::GoToBatch, {}, getLinkedID(inBatch));
     EXPECT_EQ(Dbs::Admin().ActiveBatch(), batch);
     BoardGrid::CommandExec(BoardGridCommand::GoToBatch, {}, "no asset");
     EXPECT_EQ(Dbs::Admin().ActiveBatch(), batch);
-    BoardGrid::CommandExec(BoardGridCommand::GoToBatch, {}, link(loose));
-    EXPECT_FALSE(Dbs::Admin().ActiveBatch()) << "or the list would hide it";
-    EXPECT_EQ(Platform().openedSections,
-              (std::vector{std::pair(UISection::Assets, inBatch->ID()), std::pair(UISection::Assets, loose->ID())}));
+    BoardGrid::CommandExec(BoardGridCommand::GoToBatch, {}, getLinkedID(withoutBatch));
+    EXPECT_FALSE(Dbs::Admin().ActiveBatch()) << "the list shows only the active batch and hides the asset";
+    EXPECT_EQ(Platform().openedSections, (std::vector{std::pair(UISection::Assets, inBatch->ID()),
+                                                      std::pair(UISection::Assets, withoutBatch->ID())}));
     EXPECT_FALSE(TermGrid::CommandAllow(TermGridCommand::GoToBatch, {}).IsAllowed);
 }
 
@@ -63,7 +64,7 @@ TEST_F(TermBoardBriefCommandsTest, BoardsAreDeletedOnceTheUserAgrees) {
     AddBoard("3");
     EXPECT_FALSE(BoardGrid::CommandAllow(Delete, {}).IsAllowed);
     BoardGrid::CommandExec(Delete, boards);
-    EXPECT_EQ(Dbs::Boards().Count(), 3) << "The user said no";
+    EXPECT_EQ(Dbs::Boards().Count(), 3) << "a board was deleted although the user said no";
     Platform().answers = {true, true};
     BoardGrid::CommandExec(Delete, boards);
     BoardGrid::CommandExec(Delete, Dbs::Boards().AsList());
@@ -85,14 +86,15 @@ TEST_F(TermBoardBriefCommandsTest, ABoardOpensInTheBrowserAndALinkRemovesAnAsset
     EXPECT_TRUE(Platform().openedAddresses[0].endsWith("/boards/a%2F1")) << Platform().openedAddresses[0].toStdString();
 
     BoardGrid::CommandExec(RemoveAsset, {board, local}, "7");
-    EXPECT_EQ(local->LocalAssetCount(), 1) << "It isn't clear which board is meant";
+    EXPECT_EQ(local->LocalAssetCount(), 1) << "the asset was removed although two boards are selected";
     BoardGrid::CommandExec(RemoveAsset, {board}, "7");
-    EXPECT_EQ(board->Data().AssetMasterIDs, QStringList({"8", "7"}));
+    EXPECT_EQ(board->Data().AssetMasterIDs, QStringList({"8", "7"})) << "both entries with the same ID were removed";
 }
 
 TEST_F(TermBoardBriefCommandsTest, ABatchCanBeCreatedForTheMediaTypeThatABriefWants) {
     using enum BriefGridCommand;
-    Dbs::Admin().Change([](AdminFields& f) { f.Roles.RoleFlags = 0x1E; });
+    constexpr qint64 MayUploadAllTypes = 0x1E;
+    Dbs::Admin().Change([](AdminFields& f) { f.Roles.RoleFlags = MayUploadAllTypes; });
     const auto brief = AddBrief([](BriefFields& f) {
         f.Set(BriefFlag::IsVideo, true);
         f.ExpiresAt = DateTime::Now().AddDays(1);
@@ -113,22 +115,29 @@ TEST_F(TermBoardBriefCommandsTest, ABatchCanBeCreatedForTheMediaTypeThatABriefWa
 
 TEST_F(TermBoardBriefCommandsTest, TheInterestCommandsAreEnabledIfTheyWouldChangeABrief) {
     using enum BriefGridCommand;
-    const auto wanted = AddBrief([](BriefFields& f) { f.Set(BriefFlag::Interested, true); });
-    const auto other = AddBrief([](BriefFields&) {});
+    const auto interesting = AddBrief([](BriefFields& f) { f.Set(BriefFlag::Interested, true); });
+    const auto ordinary = AddBrief([](BriefFields&) {});
 
     const struct {
         BriefGrid::Selection briefs;
-        bool interested, notInterested;
-    } cases[] = {{{}, false, false}, {{wanted}, false, true}, {{other}, true, false}, {{wanted, other}, true, true}};
+        bool allowsInterested, allowsNotInterested;
+    } cases[] = {
+        {.briefs = {}, .allowsInterested = false, .allowsNotInterested = false},
+        {.briefs = {interesting}, .allowsInterested = false, .allowsNotInterested = true},
+        {.briefs = {ordinary}, .allowsInterested = true, .allowsNotInterested = false},
+        {.briefs = {interesting, ordinary}, .allowsInterested = true, .allowsNotInterested = true},
+    };
 
-    for (const auto& [briefs, interested, notInterested] : cases) {
-        EXPECT_EQ(BriefGrid::CommandAllow(Interested, briefs).IsAllowed, interested) << briefs.size();
-        EXPECT_EQ(BriefGrid::CommandAllow(NotInterested, briefs).IsAllowed, notInterested) << briefs.size();
+    for (const auto& [briefs, allowsInterested, allowsNotInterested] : cases) {
+        EXPECT_EQ(BriefGrid::CommandAllow(Interested, briefs).IsAllowed, allowsInterested)
+            << briefs.size() << " selected";
+        EXPECT_EQ(BriefGrid::CommandAllow(NotInterested, briefs).IsAllowed, allowsNotInterested)
+            << briefs.size() << " selected";
     }
-    BriefGrid::CommandExec(Interested, {wanted, other});
-    EXPECT_TRUE(other->Is(BriefFlag::Interested));
-    BriefGrid::CommandExec(NotInterested, {wanted, other});
-    EXPECT_FALSE(wanted->Is(BriefFlag::Interested));
+    BriefGrid::CommandExec(Interested, {interesting, ordinary});
+    EXPECT_TRUE(ordinary->Is(BriefFlag::Interested));
+    BriefGrid::CommandExec(NotInterested, {interesting, ordinary});
+    EXPECT_FALSE(interesting->Is(BriefFlag::Interested));
 }
 
 TEST_F(TermBoardBriefCommandsTest, BriefsCanBeDeletedAndOpenedOnThePortal) {
@@ -158,7 +167,8 @@ TEST_F(TermBoardBriefCommandsTest, BriefsAndBoardsWithEqualValuesAreSortedByThei
     EXPECT_LT(BriefSort(+1, u"Title").Compare(*first, *second), 0);
     EXPECT_GT(BriefSort(-1, u"Title").Compare(*first, *second), 0);
     EXPECT_GT(BriefSort(+1, u"MEID").Compare(*first, *second), 0);
-    EXPECT_EQ(BriefSort(+1, u"title").Compare(*first, *second), 0);
+    EXPECT_EQ(BriefSort(+1, u"title").Compare(*first, *second), 0)
+        << "briefs were sorted by a column that doesn't exist";
 
     const auto local = AddBoard({});
     const auto otherLocal = AddBoard({});

@@ -11,7 +11,7 @@ TEST_F(WebSearchTest, SearchingTheWebByImageOpensTheBrowserOrExplainsTheFailure)
     video->SetType(AssetType::EditorialVideo);
     video->SetStatus(AssetStatus::Active);
     EXPECT_FALSE(AssetGrid::CommandAllow(AssetGridCommand::GoogleSearch, {video}).IsAllowed)
-        << "without an ID, the agency can't find the picture";
+        << "the search is enabled for an asset without an ID";
     video->SetMasterID("77");
     const auto search = [&] {
         const auto countReactions = [&] { return Platform().openedAddresses.size() + Platform().alerts.size(); };
