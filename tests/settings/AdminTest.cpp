@@ -18,20 +18,20 @@ class AdminTest : public TestWorld {
 protected:
     AdminTest() { Env::Init("Account3"); }
 
-    /// Saves the account and reads it as another program would.
-    AdminFields Restart() {
+    /// Saves the account, and returns what the next start of the program reads.
+    AdminFields SaveAndReload() {
         EXPECT_TRUE(WaitFor(admin.PersistToFile()));
         Admin next;
         EXPECT_EQ(WaitFor(next.UnpersistFromFile()), LoadResult::Loaded);
         return next.Data();
     }
 
-    void Load() { WaitFor(admin.UnpersistFromFile()); }
+    void LoadAccount() { WaitFor(admin.UnpersistFromFile()); }
 
     Admin& admin = Dbs::Admin();
 };
 
-/// An account that differs from a new one in every field.
+/// Returns an account that differs from a new one in every field.
 AdminFields MakeNonDefaultFields() {
     AdminFields f;
     f.ImportFlags = {0, 0, 0, 1, 1};
@@ -75,24 +75,24 @@ AdminFields MakeNonDefaultFields() {
 }
 
 TEST_F(AdminTest, TheAccountSurvivesARestartAndItsSecretsAreEncrypted) {
-    Load();
+    LoadAccount();
     admin.Change([](AdminFields& f) {
         f = MakeNonDefaultFields();
         f.UnreadTail = "newer";
     });
-    AdminFields next = Restart();
-    EXPECT_EQ(next.LoadCount, 1);
-    next.LoadCount = 0;
-    EXPECT_EQ(next, admin.Data());
-    EXPECT_EQ(*next.UnreadTail, "newer");
+    AdminFields reloaded = SaveAndReload();
+    EXPECT_EQ(reloaded.LoadCount, 1);
+    reloaded.LoadCount = 0;
+    EXPECT_EQ(reloaded, admin.Data());
+    EXPECT_EQ(*reloaded.UnreadTail, "newer");
 
     const QByteArray file = InflateFile(ReadWholeFile(admin.CurPath()));
     for (const char* secret : {"pässword", "secret-4", "the-handle", "quarrin"})
-        EXPECT_FALSE(file.contains(secret)) << secret;
+        EXPECT_FALSE(file.contains(secret)) << secret << " isn't encrypted";
 }
 
 TEST_F(AdminTest, SecretsThatAreOnlyForThisRunAreNotStored) {
-    Load();
+    LoadAccount();
     admin.Change([](AdminFields& f) {
         f.QUARRIN = {"name", "password", 0};
         f.QUARRIN.SetForgetPassword(true);
@@ -101,51 +101,52 @@ TEST_F(AdminTest, SecretsThatAreOnlyForThisRunAreNotStored) {
         f.LoginData.RefreshToken = "token";
         f.LoginData.SetForgetHandle(true);
     });
-    const AdminFields next = Restart();
-    EXPECT_EQ(next.QUARRIN, (Credentials{"name", "", 1}));
-    EXPECT_EQ(next.LoginData.Handle + next.LoginData.RefreshToken, "");
-    EXPECT_TRUE(next.LoginData.ArePresent());
-    EXPECT_FALSE(next.LoginData.LoginIsOk());
-    EXPECT_TRUE(admin.Data().LoginData.LoginIsOk()) << "it is good for this run";
+    const AdminFields reloaded = SaveAndReload();
+    EXPECT_EQ(reloaded.QUARRIN, (Credentials{"name", "", 1}));
+    EXPECT_EQ(reloaded.LoginData.Handle + reloaded.LoginData.RefreshToken, "");
+    EXPECT_TRUE(reloaded.LoginData.ArePresent());
+    EXPECT_FALSE(reloaded.LoginData.LoginIsOk());
+    EXPECT_TRUE(admin.Data().LoginData.LoginIsOk()) << "the secrets are also lost for this run";
 }
 
 TEST_F(AdminTest, SecretsThatCannotBeDecryptedAreDropped) {
-    Load();
+    LoadAccount();
     admin.Change([](AdminFields& f) { f = MakeNonDefaultFields(); });
     ASSERT_TRUE(WaitFor(admin.PersistToFile()));
-    const Deployment ours = Deployment::Current();
-    Deployment other = ours;
-    other.passphrases.Password = "another";
-    Deployment::SetCurrent(other);
-    Admin next;
-    WaitFor(next.UnpersistFromFile());
-    Deployment::SetCurrent(ours);
-    EXPECT_EQ(next.Data().QUARRIN.UserName, "quarrin");
-    EXPECT_NE(next.Data().QUARRIN.Password, "secret-4");
-    EXPECT_EQ(next.Data().LastPathStatements, "/statements") << "the rest is read";
+    const Deployment deployment = Deployment::Current();
+    Deployment otherDeployment = deployment;
+    otherDeployment.passphrases.Password = "another";
+    Deployment::SetCurrent(otherDeployment);
+    Admin reloaded;
+    WaitFor(reloaded.UnpersistFromFile());
+    Deployment::SetCurrent(deployment);
+    EXPECT_EQ(reloaded.Data().QUARRIN.UserName, "quarrin");
+    EXPECT_NE(reloaded.Data().QUARRIN.Password, "secret-4");
+    EXPECT_EQ(reloaded.Data().LastPathStatements, "/statements") << "fields without encryption were lost, too";
     EXPECT_GT(CountEvents(AppEvent::DecryptionFailed), 0);
 }
 
-/// The account as it stands in a record on the disk, without what belongs to this computer.
+/// Reads a record without the secrets that are stored in another file.
 AdminFields ReadRecord(const QString& path) {
     return ReadRecordFile<AdminFields>(ReadWholeFile(path), Admin::Format);
 }
 
-QString SecretsOf(const AdminFields& f) {
+/// Returns all passwords and tokens in one text. It is empty if there are none.
+QString GetSecrets(const AdminFields& f) {
     return f.ReservedCredentials.Password + f.TRU.Password + f.LUMBRE.Password + f.QUARRIN.Password
            + f.LoginData.RefreshToken + f.LoginData.Handle;
 }
 
 TEST_F(AdminTest, SecretsAreStoredOutsideTheDataFolderInAFileThatOnlyTheUserCanRead) {
     Env::Current().SecretsPath = GetTempPath("config/Velmora");
-    Load();
+    LoadAccount();
     admin.Change([](AdminFields& f) { f = MakeNonDefaultFields(); });
-    AdminFields next = Restart();
-    next.LoadCount = 0;
-    EXPECT_EQ(next, admin.Data());
-    EXPECT_EQ(SecretsOf(ReadRecord(admin.CurPath())), "");
+    AdminFields reloaded = SaveAndReload();
+    reloaded.LoadCount = 0;
+    EXPECT_EQ(reloaded, admin.Data());
+    EXPECT_EQ(GetSecrets(ReadRecord(admin.CurPath())), "");
 
-    const QString file = GetTempPath("config/Velmora/" + next.AccountID.toString(QUuid::WithoutBraces));
+    const QString file = GetTempPath("config/Velmora/" + reloaded.AccountID.toString(QUuid::WithoutBraces));
     ASSERT_TRUE(QFile::exists(file));
     constexpr int GroupAndOthers = 0x77;
     for (const QString& path : {file, GetTempPath("config/Velmora")})
@@ -153,7 +154,7 @@ TEST_F(AdminTest, SecretsAreStoredOutsideTheDataFolderInAFileThatOnlyTheUserCanR
 }
 
 TEST_F(AdminTest, SecretsOfAnOlderVersionAreRemovedFromTheRecordAndItsBackups) {
-    Load();
+    LoadAccount();
     admin.Change([](AdminFields& f) { f = MakeNonDefaultFields(); });
     ASSERT_TRUE(WaitFor(admin.PersistToFile()));
     admin.NotifyChanged();
@@ -164,24 +165,24 @@ TEST_F(AdminTest, SecretsOfAnOlderVersionAreRemovedFromTheRecordAndItsBackups) {
 
     Env::Current().SecretsPath = GetTempPath("config/Velmora");
     for (int start = 0; start < 2; ++start) {
-        Admin next;
-        WaitFor(next.UnpersistFromFile());
-        EXPECT_EQ(SecretsOf(next.Data()), SecretsOf(MakeNonDefaultFields()));
-        next.NotifyChanged();
-        ASSERT_TRUE(WaitFor(next.PersistToFile()));
+        Admin account;
+        WaitFor(account.UnpersistFromFile());
+        EXPECT_EQ(GetSecrets(account.Data()), GetSecrets(MakeNonDefaultFields()));
+        account.NotifyChanged();
+        ASSERT_TRUE(WaitFor(account.PersistToFile()));
     }
     for (const QString& path : {admin.CurPath(), admin.OldPath(), backup + "/Admin.db"}) {
-        EXPECT_EQ(SecretsOf(ReadRecord(path)), "") << path.toStdString();
+        EXPECT_EQ(GetSecrets(ReadRecord(path)), "") << path.toStdString();
         EXPECT_EQ(ReadRecord(path).LastPathReleases, "/releases") << path.toStdString();
     }
 }
 
 TEST_F(AdminTest, SecretsAreRemovedFromBackupsEvenAfterASignOutOrIfOneBackupCannotBeWritten) {
-    Load();
+    LoadAccount();
     admin.Change([](AdminFields& f) { f = MakeNonDefaultFields(); });
     ASSERT_TRUE(WaitFor(admin.PersistToFile()));
     const QString backup = Env::DataPathAccountBackups() + "/2024-05-31 12.00.00/";
-    // The name has no room for the ending of a temporary file.
+    // The name is so long that a temporary file with an additional suffix can't be created.
     const QString unwritable = backup + QStringLiteral("Admin").leftJustified(250, '-');
     ASSERT_TRUE(QDir().mkpath(backup) && QFile::copy(admin.CurPath(), unwritable));
     ASSERT_TRUE(QFile::rename(admin.CurPath(), backup + "Admin.db"));
@@ -190,26 +191,26 @@ TEST_F(AdminTest, SecretsAreRemovedFromBackupsEvenAfterASignOutOrIfOneBackupCann
 
     Env::Current().SecretsPath = GetTempPath("config/Velmora");
     admin.SetLogin("handle", "token");
-    EXPECT_EQ(Restart().LoginData.RefreshToken, "token");
-    EXPECT_EQ(SecretsOf(ReadRecord(admin.CurPath())), "");
-    EXPECT_EQ(SecretsOf(ReadRecord(backup + "Admin.db")), "");
-    EXPECT_NE(SecretsOf(ReadRecord(unwritable)), "");
+    EXPECT_EQ(SaveAndReload().LoginData.RefreshToken, "token");
+    EXPECT_EQ(GetSecrets(ReadRecord(admin.CurPath())), "");
+    EXPECT_EQ(GetSecrets(ReadRecord(backup + "Admin.db")), "");
+    EXPECT_NE(GetSecrets(ReadRecord(unwritable)), "");
     admin.NotifyChanged();
     ASSERT_TRUE(WaitFor(admin.PersistToFile()));
     EXPECT_EQ(CountEvents(AppEvent::FileNotWritten), 1);
 
     const QString writable = backup + "Admin.old";
     ASSERT_TRUE(QFile::rename(unwritable, writable));
-    Admin next;
-    WaitFor(next.UnpersistFromFile());
-    next.NotifyChanged();
-    ASSERT_TRUE(WaitFor(next.PersistToFile()));
-    EXPECT_EQ(SecretsOf(ReadRecord(writable)), "") << "the next start tries again";
+    Admin restarted;
+    WaitFor(restarted.UnpersistFromFile());
+    restarted.NotifyChanged();
+    ASSERT_TRUE(WaitFor(restarted.PersistToFile()));
+    EXPECT_EQ(GetSecrets(ReadRecord(writable)), "") << "the next start has not removed the remaining secrets";
 }
 
 TEST_F(AdminTest, AResetAlsoDeletesTheSecretsThatASaveIsStillWriting) {
     Env::Current().SecretsPath = GetTempPath("config/Velmora");
-    Load();
+    LoadAccount();
     admin.Change([](AdminFields& f) { f = MakeNonDefaultFields(); });
     const QString file = GetTempPath("config/Velmora/" + admin.Data().AccountID.toString(QUuid::WithoutBraces));
     const auto save = admin.BeginSave();
@@ -223,33 +224,33 @@ TEST_F(AdminTest, AResetAlsoDeletesTheSecretsThatASaveIsStillWriting) {
 TEST_F(AdminTest, TheRecordKeepsTheSecretsWhileTheirFileCannotBeWritten) {
     WriteFileAtomically(GetTempPath("config"), "This file is where the folder should be.");
     Env::Current().SecretsPath = GetTempPath("config/Velmora");
-    Load();
+    LoadAccount();
     admin.Change([](AdminFields& f) { f = MakeNonDefaultFields(); });
     for (int save = 0; save < 2; ++save) {
         admin.NotifyChanged();
-        EXPECT_EQ(SecretsOf(Restart()), SecretsOf(MakeNonDefaultFields()));
+        EXPECT_EQ(GetSecrets(SaveAndReload()), GetSecrets(MakeNonDefaultFields()));
     }
     EXPECT_EQ(CountEvents(AppEvent::FileNotWritten), 1);
 
     QFile::remove(GetTempPath("config"));
     admin.NotifyChanged();
-    EXPECT_EQ(SecretsOf(Restart()), SecretsOf(MakeNonDefaultFields()));
-    EXPECT_EQ(SecretsOf(ReadRecord(admin.CurPath())), "");
+    EXPECT_EQ(GetSecrets(SaveAndReload()), GetSecrets(MakeNonDefaultFields()));
+    EXPECT_EQ(GetSecrets(ReadRecord(admin.CurPath())), "");
 }
 
 TEST_F(AdminTest, ADamagedSecretsFileOnlyRequiresANewSignIn) {
     Env::Current().SecretsPath = GetTempPath("config/Velmora");
-    Load();
+    LoadAccount();
     admin.SetLogin("handle", "token");
     ASSERT_TRUE(WaitFor(admin.PersistToFile()));
     WriteFileAtomically(GetTempPath("config/Velmora/" + admin.Data().AccountID.toString(QUuid::WithoutBraces)),
                         "cut sho");
     admin.NotifyChanged();
-    Admin next;
-    WaitFor(next.UnpersistFromFile());
-    EXPECT_FALSE(next.Data().LoginData.AuthRefreshIsPossible());
-    EXPECT_EQ(CountEvents(AppEvent::FileUnreadable), 0) << "the user would read that the catalogue is damaged";
-    EXPECT_EQ(Restart().LoginData.RefreshToken, "token") << "the next sign-in is stored";
+    Admin restarted;
+    WaitFor(restarted.UnpersistFromFile());
+    EXPECT_FALSE(restarted.Data().LoginData.AuthRefreshIsPossible());
+    EXPECT_EQ(CountEvents(AppEvent::FileUnreadable), 0) << "this event tells the user that the catalogue is damaged";
+    EXPECT_EQ(SaveAndReload().LoginData.RefreshToken, "token") << "a new sign-in isn't stored";
 }
 
 TEST_F(AdminTest, ComputersThatShareADataFolderHaveTheirOwnSignIns) {
@@ -271,14 +272,14 @@ TEST_F(AdminTest, ComputersThatShareADataFolderHaveTheirOwnSignIns) {
     EXPECT_EQ(open("desktop"), "token 1");
     EXPECT_EQ(open("laptop"), "token 2");
     EXPECT_EQ(open("laptop", "bob", "token 3"), "token 2");
-    EXPECT_EQ(open("desktop"), "") << "the token is ann's, but the account is bob's now";
+    EXPECT_EQ(open("desktop"), "") << "bob's account has the token of ann";
 }
 
 TEST_F(AdminTest, TheOldestFileFormatIsReadAndInvalidValuesAreReplaced) {
     BinaryWriter to;
     Credentials{"name", "password", 0}.PersistData(to);
     QByteArray bytes = to.TakeBytes();
-    bytes.chop(4); // Flags came later.
+    bytes.chop(4); // The oldest format has no flags here.
     to.WriteRawBytes(bytes);
     to.WriteBool(true);
     to.WriteInt32(77);
@@ -300,45 +301,46 @@ TEST_F(AdminTest, TheOldestFileFormatIsReadAndInvalidValuesAreReplaced) {
     EXPECT_EQ(read.ActiveBatchID, batch);
     EXPECT_EQ(read.LoadCount, 1);
     EXPECT_FALSE(read.LoginData.ArePresent());
-    EXPECT_TRUE(read.Flags.Is(AdminFlag::RecalcStatements)) << "its statements have no sums";
+    EXPECT_TRUE(read.Flags.Is(AdminFlag::RecalcStatements))
+        << "the missing totals of the statements will not be calculated";
 }
 
 TEST_F(AdminTest, ActiveBatchChangedIsRaisedOncePerChange) {
-    int changes = 0;
-    const Connection listener = admin.ActiveBatchChanged.connect([&] { ++changes; });
+    int eventCount = 0;
+    const Connection listener = admin.ActiveBatchChanged.connect([&] { ++eventCount; });
     admin.SetActiveBatchID({});
-    EXPECT_EQ(changes, 0);
+    EXPECT_EQ(eventCount, 0);
     const QUuid id = QUuid::createUuid();
     admin.SetActiveBatchID(id);
     admin.SetActiveBatchID(id);
-    EXPECT_EQ(changes, 1);
-    EXPECT_EQ(admin.ActiveBatch(), nullptr) << "there is no such batch";
+    EXPECT_EQ(eventCount, 1);
+    EXPECT_EQ(admin.ActiveBatch(), nullptr) << "there is an active batch that doesn't exist";
     admin.Reset();
     admin.Reset();
-    EXPECT_EQ(changes, 2);
+    EXPECT_EQ(eventCount, 2) << "the second reset has raised the event, too, but has changed nothing";
 
-    Load();
+    LoadAccount();
     admin.SetActiveBatchID(id);
     ASSERT_TRUE(WaitFor(admin.PersistToFile()));
-    Admin next;
-    const Connection nextListener = next.ActiveBatchChanged.connect([&] { ++changes; });
-    WaitFor(next.UnpersistFromFile());
-    EXPECT_EQ(changes, 4);
+    Admin restarted;
+    const Connection restartedListener = restarted.ActiveBatchChanged.connect([&] { ++eventCount; });
+    WaitFor(restarted.UnpersistFromFile());
+    EXPECT_EQ(eventCount, 4);
 }
 
 TEST_F(AdminTest, CredentialsChangedIsRaisedOncePerChange) {
-    int changes = 0;
-    const Connection listener = admin.CredentialsChanged.connect([&] { ++changes; });
+    int eventCount = 0;
+    const Connection listener = admin.CredentialsChanged.connect([&] { ++eventCount; });
     admin.SetCredentials(&AdminFields::QUARRIN, "name", "password");
     admin.SetCredentials(&AdminFields::QUARRIN, "name", "password");
-    EXPECT_EQ(changes, 1);
+    EXPECT_EQ(eventCount, 1);
     admin.SetLogin("handle", "token");
     const auto changedOn = admin.Data().LoginData.ChangedOn;
     admin.SetLogin("handle", "token");
-    EXPECT_EQ(changes, 2);
+    EXPECT_EQ(eventCount, 2);
     EXPECT_EQ(admin.Data().LoginData.ChangedOn, changedOn);
     admin.InvalidateLogin();
-    EXPECT_EQ(changes, 3);
+    EXPECT_EQ(eventCount, 3);
     EXPECT_FALSE(admin.Data().LoginData.AuthRefreshIsPossible());
 }
 
@@ -350,35 +352,39 @@ TEST_F(AdminTest, TheDomainDecidesWhichSiteAndColumnsAnAccountHas) {
 
     const struct {
         const char* domain;
-        const char* credentials;
-        bool lumbre;
-        bool quarrin;
-    } Cases[] = {{"quarrin.example", "q", false, true}, {"lumbre.example", "l", true, false}, {"", "l", false, false}};
+        const char* userName;
+        bool hasLumbre;
+        bool hasQuarrin;
+    } Cases[] = {
+        {.domain = "quarrin.example", .userName = "q", .hasLumbre = false, .hasQuarrin = true},
+        {.domain = "lumbre.example", .userName = "l", .hasLumbre = true, .hasQuarrin = false},
+        {.domain = "", .userName = "l", .hasLumbre = false, .hasQuarrin = false},
+    };
 
-    for (const auto& [domain, credentials, lumbre, quarrin] : Cases) {
+    for (const auto& [domain, userName, hasLumbre, hasQuarrin] : Cases) {
         admin.Change([&](AdminFields& f) { f.Domain = domain; });
-        EXPECT_EQ(admin.DomainCredentials().UserName, credentials) << domain;
-        EXPECT_EQ(admin.UserHasLumbrePortfolio(), lumbre) << domain;
-        EXPECT_EQ(admin.UserHasQuarrinPortfolio(), quarrin) << domain;
+        EXPECT_EQ(admin.DomainCredentials().UserName, userName) << domain;
+        EXPECT_EQ(admin.UserHasLumbrePortfolio(), hasLumbre) << domain;
+        EXPECT_EQ(admin.UserHasQuarrinPortfolio(), hasQuarrin) << domain;
     }
 
-    Load();
+    LoadAccount();
     admin.Change([](AdminFields& f) { f.Domain = "quarrin.example"; });
     ASSERT_TRUE(WaitFor(admin.PersistToFile()));
-    const auto hasColumnOfQuarrin = [] {
+    const auto hasQuarrinColumns = [] {
         const auto& columns = Dbs::Options().View(ViewSectionID::Assets).Settings.Active().Columns;
         return columns.ColumnExists(ColumnID::AssetQuarrinCollectionName);
     };
-    EXPECT_FALSE(hasColumnOfQuarrin());
-    Load();
-    EXPECT_TRUE(hasColumnOfQuarrin()) << "the columns follow the site";
+    EXPECT_FALSE(hasQuarrinColumns());
+    LoadAccount();
+    EXPECT_TRUE(hasQuarrinColumns()) << "the lists still have the columns of Lumbre";
     Dbs::Options().ChangeView(ViewSectionID::Assets, [](ViewSection& pane) { pane.Settings.Active().RowHeight = 80; });
     admin.Change([](AdminFields& f) { f.Domain = "lumbre.example"; });
     ASSERT_TRUE(WaitFor(admin.PersistToFile()));
-    Load();
-    EXPECT_FALSE(hasColumnOfQuarrin());
+    LoadAccount();
+    EXPECT_FALSE(hasQuarrinColumns());
     EXPECT_EQ(Dbs::Options().View(ViewSectionID::Assets), ViewSections()[ViewSectionID::Assets])
-        << "what one site's accounts do is not for the other's";
+        << "a change for accounts of Quarrin has also changed the lists of Lumbre";
 }
 
 TEST_F(AdminTest, TheAccountStoresThePortalsDataAboutTheUser) {
@@ -397,12 +403,12 @@ TEST_F(AdminTest, TheAccountStoresThePortalsDataAboutTheUser) {
     EXPECT_TRUE(admin.UserDataIsValid());
     EXPECT_TRUE(data.Roles.UserIsNonExclusiveToLumbre(MediaType::Photo));
     EXPECT_TRUE(data.Roles.UserCanUpload(MediaType::Video));
-    EXPECT_EQ(CountEvents(AppEvent::UnknownAccountRole), 1) << "juggler";
+    EXPECT_EQ(CountEvents(AppEvent::UnknownAccountRole), 1) << "the unknown role \"juggler\" was not reported";
 
     user.roles.reset();
     user.vendor_id.reset();
     ReadFromKRT(admin, user, account);
-    EXPECT_TRUE(data.Roles.UserCanUpload(MediaType::Video)) << "an answer without roles changes none";
+    EXPECT_TRUE(data.Roles.UserCanUpload(MediaType::Video)) << "an answer without roles has removed the known ones";
     EXPECT_EQ(data.VendorID, "");
 }
 
@@ -414,22 +420,24 @@ TEST_F(AdminTest, TheModeDecidesWhichShootCountryNewAssetsGet) {
     EXPECT_EQ(admin.ShootCountry(), nullptr);
     admin.SetFixedShootCountry(us);
     admin.SetShootCountry(nullptr);
-    EXPECT_EQ(admin.ShootCountry(), us) << "it is fixed";
+    EXPECT_EQ(admin.ShootCountry(), us) << "an edit has changed the fixed country";
 }
 
 TEST_F(AdminTest, EachTypeOfAssetHasItsOwnImportSettings) {
     admin.SetLastPathAsset(AssetType::Illustration, "/art");
     EXPECT_EQ(admin.GetLastPathAsset(AssetType::Illustration), "/art");
     EXPECT_EQ(admin.GetLastPathAsset(AssetType::Photo), "");
-    admin.SetLastPathAsset(AssetType(0), "/photos");
-    EXPECT_EQ(admin.GetLastPathAsset(AssetType::Photo), "/photos");
+    admin.SetLastPathAsset(AssetType::None, "/photos");
+    EXPECT_EQ(admin.GetLastPathAsset(AssetType::Photo), "/photos")
+        << "the folder of assets without a type isn't used for photos";
 
-    EXPECT_TRUE(admin.CopyFileOnImport(BatchType(10)));
-    EXPECT_FALSE(admin.CopyFileOnImport(BatchType(40)));
-    admin.SetCopyFileOnImport(BatchType(40), true);
-    admin.SetCopyFileOnImport(BatchType(60), true);
-    EXPECT_TRUE(admin.CopyFileOnImport(BatchType(40)));
-    EXPECT_FALSE(admin.CopyFileOnImport(BatchType(60)));
+    constexpr auto UnknownType = BatchType(60);
+    EXPECT_TRUE(admin.CopyFileOnImport(BatchType::Photo));
+    EXPECT_FALSE(admin.CopyFileOnImport(BatchType::Video));
+    admin.SetCopyFileOnImport(BatchType::Video, true);
+    admin.SetCopyFileOnImport(UnknownType, true);
+    EXPECT_TRUE(admin.CopyFileOnImport(BatchType::Video));
+    EXPECT_FALSE(admin.CopyFileOnImport(UnknownType));
 }
 
 TEST_F(AdminTest, TheMainArtistNameIsTheMostFrequentOne) {
@@ -439,10 +447,13 @@ TEST_F(AdminTest, TheMainArtistNameIsTheMostFrequentOne) {
         admin.AddQuarrinArtistName(name);
     EXPECT_EQ(admin.GetMainQuarrinArtistName(), "B");
     EXPECT_EQ(admin.QuarrinArtistNamesAsString(), "A,B,C");
-    for (int i = 0; i < 200; ++i)
+    constexpr int KnownNames = 3;
+    constexpr int NewNames = 200;
+    constexpr int MaxNames = 101;
+    for (int i = 0; i < NewNames; ++i)
         admin.AddQuarrinArtistName(QString::number(i));
-    EXPECT_EQ(admin.Data().QuarrinArtistNames.size(), 101);
-    EXPECT_EQ(CountEvents(AppEvent::TooManyArtistNames), 102);
+    EXPECT_EQ(admin.Data().QuarrinArtistNames.size(), MaxNames);
+    EXPECT_EQ(CountEvents(AppEvent::TooManyArtistNames), KnownNames + NewNames - MaxNames);
 }
 
 } // namespace

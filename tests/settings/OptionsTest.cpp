@@ -14,19 +14,19 @@ class OptionsTest : public TestWorld {
 protected:
     OptionsTest() { Env::Init("Account3"); }
 
-    /// What the next start of the program finds.
-    static OptionsFields Restart() {
+    /// Returns the settings that the next start of the program reads.
+    static OptionsFields ReadSavedSettings() {
         Options next;
         EXPECT_EQ(WaitFor(next.UnpersistFromFile()), LoadResult::Loaded);
         return next.Data();
     }
 
-    void Load() { WaitFor(options.UnpersistFromFile()); }
+    void LoadSettings() { WaitFor(options.UnpersistFromFile()); }
 
     Options& options = Dbs::Options();
 };
 
-/// Settings that differ from the defaults in every field.
+/// Returns settings that differ from the defaults in every field.
 OptionsFields MakeNonDefaultFields() {
     OptionsFields f;
     f.SoftVersion = {3, 2, 1, 4};
@@ -35,7 +35,7 @@ OptionsFields MakeNonDefaultFields() {
     f.Switches2 = -2;
     for (size_t i = 0; i < f.Flags.size(); ++i)
         f.Flags[i] = qint32(100 + i);
-    f.Flags[size_t(FlagBank::Import)] = 1; // It begins anew with every start.
+    f.Flags[size_t(FlagBank::Import)] = 1; // The file doesn't contain this group.
     f.KeywordLanguage = &Refs::Languages().GetForLocale("pt-BR");
     f.UILanguage = "ja";
     for (size_t i = 0; i < f.Windows.size(); ++i)
@@ -53,23 +53,24 @@ OptionsFields MakeNonDefaultFields() {
 }
 
 TEST_F(OptionsTest, SettingsAndLayoutsSurviveARestart) {
-    Load();
+    LoadSettings();
     options.Change([](OptionsFields& f) { f = MakeNonDefaultFields(); });
     ASSERT_TRUE(WaitFor(options.PersistToFile()));
 
-    OptionsFields next = Restart();
-    EXPECT_EQ(next.GlobalSequence, 1) << "it counts the starts";
-    next.GlobalSequence = 0;
+    OptionsFields restarted = ReadSavedSettings();
+    EXPECT_EQ(restarted.GlobalSequence, 1) << "the start was not counted";
+    restarted.GlobalSequence = 0;
     OptionsFields expected = options.Data();
-    EXPECT_EQ(next, expected);
+    EXPECT_EQ(restarted, expected);
 }
 
 TEST_F(OptionsTest, SettingsThatANewerVersionStoredAreKept) {
-    Load();
+    LoadSettings();
     options.Change([](OptionsFields& f) {
         ViewSection& pane = f.ViewSections[ViewSectionID::Assets];
         ViewSetting& view = pane.Settings.Active();
         StatsOption& preset = pane.StatsOptions.Active();
+        // A newer version may have added fields to any of these records.
         char tail = 'a';
         for (PersistableObject* record :
              {static_cast<PersistableObject*>(&f), static_cast<PersistableObject*>(&f.ViewSections),
@@ -81,74 +82,78 @@ TEST_F(OptionsTest, SettingsThatANewerVersionStoredAreKept) {
             record->UnreadTail = QByteArray(3, tail++);
     });
     ASSERT_TRUE(WaitFor(options.PersistToFile()));
-    const QByteArray written = InflateFile(ReadWholeFile(options.CurPath()));
+    const QByteArray storedBytes = InflateFile(ReadWholeFile(options.CurPath()));
 
-    Options next;
-    WaitFor(next.UnpersistFromFile());
-    next.Change([](OptionsFields& f) { f.GlobalSequence = 0; });
-    ASSERT_TRUE(WaitFor(next.PersistToFile()));
-    EXPECT_EQ(InflateFile(ReadWholeFile(next.CurPath())), written);
+    Options restarted;
+    WaitFor(restarted.UnpersistFromFile());
+    restarted.Change([](OptionsFields& f) { f.GlobalSequence = 0; });
+    ASSERT_TRUE(WaitFor(restarted.PersistToFile()));
+    EXPECT_EQ(InflateFile(ReadWholeFile(restarted.CurPath())), storedBytes);
 }
 
 TEST_F(OptionsTest, FilesOfOlderVersionsAreReadAndCompletedWithDefaults) {
     const OptionsFields stored = MakeNonDefaultFields();
     BinaryWriter to;
     stored.PersistData(to);
-    // Later versions only ever added fields behind the others.
-    const auto readAs = [&](int minor) {
+    // Newer versions have only added fields at the end. So the current file can be read as one of an older version.
+    const auto readAsVersion = [&](int minor) {
         BinaryReader from(to.Bytes(), PersistID::Make(1, 1, minor));
         OptionsFields read;
         EXPECT_TRUE(read.UnpersistData(from));
         return read;
     };
-    const auto flag = [](FlagBank bank) {
+    const auto getFlags = [](FlagBank bank) {
         return [bank](const OptionsFields& f) { return qint64(f.Flags[size_t(bank)]); };
     };
-    const auto layout = [](size_t number) {
+    const auto getLayoutValue = [](size_t number) {
         return [number](const OptionsFields& f) { return qint64(f.LayoutValues[number - 1]); };
     };
 
     const struct {
+        /// The minor version of the file format that added the value.
         int since;
         std::function<qint64(const OptionsFields&)> value;
     } Cases[] = {
-        {0, flag(FlagBank::Paste)},
+        {0, getFlags(FlagBank::Paste)},
         {1, [](auto& f) { return qint64(f.UploadRegion); }},
-        {2, flag(FlagBank::Misc)},
-        {3, layout(13)},
-        {4, layout(16)},
+        {2, getFlags(FlagBank::Misc)},
+        {3, getLayoutValue(13)},
+        {4, getLayoutValue(16)},
         {5, [](auto& f) { return f.UILanguage == "ja" ? 1 : 0; }},
-        {6, flag(FlagBank::BatchListStatus)},
+        {6, getFlags(FlagBank::BatchListStatus)},
         {7, [](auto& f) { return f.ViewSections[ViewSectionID::Assets].Settings.ActiveIndex; }},
-        {8, flag(FlagBank::HistoryListType)},
-        {10, flag(FlagBank::TermListType)},
-        {15, flag(FlagBank::BoardListType)},
+        {8, getFlags(FlagBank::HistoryListType)},
+        {10, getFlags(FlagBank::TermListType)},
+        {15, getFlags(FlagBank::BoardListType)},
         {15,
          [](auto& f) {
              return f.ViewSections[ViewSectionID::Stats].StatsOptions.Active().charts.at(ChartID::Countries).maxItems;
          }},
-        {16, layout(19)},
+        {16, getLayoutValue(19)},
         {16, [](auto& f) { return f.ViewSections[ViewSectionID::Stats].GetPreviewSize(PreviewSizeID::StatsMulti); }},
-        {20, layout(22)},
-        {21, layout(24)},
+        {20, getLayoutValue(22)},
+        {21, getLayoutValue(24)},
         {25, [](auto& f) { return f.Windows[7].Left; }},
         {26, [](auto& f) { return f.Mappings ? 1 : 0; }},
-        {28, flag(FlagBank::BriefListMediaType)},
+        {28, getFlags(FlagBank::BriefListMediaType)},
         {31, [](auto& f) { return f.ActiveAccountDirName == "Account7" ? 1 : 0; }},
-        {33, flag(FlagBank::SaleListAssetType)},
+        {33, getFlags(FlagBank::SaleListAssetType)},
         {36, [](auto& f) { return f.Switches2; }},
     };
 
     for (int minor = 0; minor <= PersistID::CurrentMinor; ++minor) {
-        const OptionsFields read = readAs(minor);
+        const OptionsFields read = readAsVersion(minor);
         for (const auto& [since, value] : Cases)
-            EXPECT_EQ(value(read), value(minor >= since ? stored : OptionsFields())) << minor << ", since " << since;
-        EXPECT_EQ(read.Switches, minor >= 18 ? stored.Switches : qint64(0xFFFFFFFF80000001)) << minor;
+            EXPECT_EQ(value(read), value(minor >= since ? stored : OptionsFields()))
+                << "file of version " << minor << ", value added in version " << since;
+        // Files before version 18 contain only 32 switches, and the last of them was copied to all others.
+        EXPECT_EQ(read.Switches, minor >= 18 ? stored.Switches : qint64(0xFFFFFFFF80000001))
+            << "file of version " << minor;
     }
 }
 
 TEST_F(OptionsTest, ValuesThatAreOutOfRangeAreCorrected) {
-    Load();
+    LoadSettings();
     options.Change([](OptionsFields& f) {
         f.UploadRegion = UploadRegion(9);
         f.Windows[0].State = 7;
@@ -160,15 +165,15 @@ TEST_F(OptionsTest, ValuesThatAreOutOfRangeAreCorrected) {
     });
     ASSERT_TRUE(WaitFor(options.PersistToFile()));
 
-    Options next;
-    WaitFor(next.UnpersistFromFile());
-    EXPECT_EQ(next.Data().UploadRegion, UploadRegion::Virginia);
-    EXPECT_EQ(next.Data().Windows[0].State, 0);
-    EXPECT_EQ(next.SafeActiveAccountDirName(), "Account3");
-    const ViewSection& pane = next.View(ViewSectionID::Batches);
+    Options restarted;
+    WaitFor(restarted.UnpersistFromFile());
+    EXPECT_EQ(restarted.Data().UploadRegion, UploadRegion::Virginia);
+    EXPECT_EQ(restarted.Data().Windows[0].State, 0);
+    EXPECT_EQ(restarted.SafeActiveAccountDirName(), "Account3");
+    const ViewSection& pane = restarted.View(ViewSectionID::Batches);
     EXPECT_EQ(pane.Settings.Active(), pane.Settings.Views.back());
     EXPECT_EQ(pane.StatsOptions.Active(), pane.StatsOptions.Presets.front());
-    EXPECT_EQ(pane.Settings.Views[0].Columns.Columns.size(), 11) << "without the column that nobody knows";
+    EXPECT_EQ(pane.Settings.Views[0].Columns.Columns.size(), 11) << "the unknown column was not removed";
 }
 
 TEST_F(OptionsTest, AResetKeepsTheViewsAndTheVersion) {
@@ -180,7 +185,7 @@ TEST_F(OptionsTest, AResetKeepsTheViewsAndTheVersion) {
     expected.ViewSections = before.ViewSections;
     expected.InstallID = options.Data().InstallID;
     EXPECT_EQ(options.Data(), expected);
-    EXPECT_NE(options.Data().InstallID, before.InstallID);
+    EXPECT_NE(options.Data().InstallID, before.InstallID) << "the installation has no new ID";
 }
 
 TEST_F(OptionsTest, SwitchesAndFlagsChangeOnlyTheirOwnBits) {
@@ -192,12 +197,14 @@ TEST_F(OptionsTest, SwitchesAndFlagsChangeOnlyTheirOwnBits) {
     EXPECT_FALSE(options.Is(UseFIRForBriefs));
     options.Set(UseFIRForBriefs, true);
     EXPECT_TRUE(options.Is(UseFIRForBriefs));
-    EXPECT_FALSE(options.Is(EnforceIllustrationRegion)) << "the same bit of the other word";
+    EXPECT_FALSE(options.Is(EnforceIllustrationRegion)) << "the same bit in the other number has changed";
 
-    EXPECT_FALSE(options.IsFlagSet(FlagBank::AssetListStatus, 0x10));
-    options.SetFlag(FlagBank::AssetListStatus, true, 0x10);
-    EXPECT_TRUE(options.IsFlagSet(FlagBank::AssetListStatus, 0x10));
-    options.SetFlag(FlagBank::AssetListStatus, false, 0x6);
+    constexpr qint32 OneFlag = 0x10;
+    constexpr qint32 TwoFlags = 0x6;
+    EXPECT_FALSE(options.IsFlagSet(FlagBank::AssetListStatus, OneFlag));
+    options.SetFlag(FlagBank::AssetListStatus, true, OneFlag);
+    EXPECT_TRUE(options.IsFlagSet(FlagBank::AssetListStatus, OneFlag));
+    options.SetFlag(FlagBank::AssetListStatus, false, TwoFlags);
     EXPECT_EQ(options.Data().Flags[size_t(FlagBank::AssetListStatus)], 0x7FFFFFF9);
 
     EXPECT_TRUE(options.Is(MiscFlag::SubmitAfterUpload));
@@ -208,21 +215,23 @@ TEST_F(OptionsTest, SwitchesAndFlagsChangeOnlyTheirOwnBits) {
 }
 
 TEST_F(OptionsTest, AServiceAddressIsOnlyOverriddenByASecureOne) {
-    const QString shipped = Deployment::Current().addresses.MapKRTAPI;
+    const QString defaultAddress = Deployment::Current().addresses.MapKRTAPI;
+    // The replacement, and the address that is used.
     const std::pair<std::optional<QString>, QString> Cases[] = {
-        {std::nullopt, shipped},
+        {std::nullopt, defaultAddress},
         {"https://portal.example/", "https://portal.example/"},
         {"http://127.0.0.1:81/", "http://127.0.0.1:81/"},
-        {"http://portal.example/", shipped},
+        {"http://portal.example/", defaultAddress},
         {"", ""},
     };
-    EXPECT_EQ(options.GetServiceAddress(Service::KRTAPI), shipped);
+    EXPECT_EQ(options.GetServiceAddress(Service::KRTAPI), defaultAddress);
     for (const auto& [replacement, expected] : Cases) {
         options.Change([&](OptionsFields& f) { f.Mappings.emplace().KrtApi = replacement; });
-        EXPECT_EQ(options.GetServiceAddress(Service::KRTAPI), expected);
+        EXPECT_EQ(options.GetServiceAddress(Service::KRTAPI), expected) << replacement.value_or("none").toStdString();
     }
     options.Change([](OptionsFields& f) { f.Mappings->FirBrief = "other/list"; });
-    EXPECT_EQ(options.GetServiceAddress(Service::FIRBRIEF), "other/list") << "a path, no address";
+    EXPECT_EQ(options.GetServiceAddress(Service::FIRBRIEF), "other/list")
+        << "a path was rejected as an insecure address";
 }
 
 TEST_F(OptionsTest, UploadsGoToTheChosenRegionOrItsBackup) {
@@ -241,11 +250,11 @@ TEST_F(OptionsTest, TheFirstStartRequestsAFullSyncAndLaterOnesDoNot) {
     Dbs::Admin().Change([](AdminFields& f) { f.RelayCount2 = 5; });
     options.EvalSoftVersion();
     EXPECT_TRUE(options.ShowLicenseOnStart());
-    const AdminFlags first = Dbs::Admin().Data().Flags;
-    EXPECT_TRUE(first.Is(AdminFlag::FullSyncRequested));
-    EXPECT_TRUE(first.Is(AdminFlag::ImportFullPortfolio));
-    EXPECT_TRUE(first.Is(AdminFlag::ResetNominations));
-    EXPECT_TRUE(first.Is(AdminFlag::RecalcStatements));
+    const AdminFlags flags = Dbs::Admin().Data().Flags;
+    EXPECT_TRUE(flags.Is(AdminFlag::FullSyncRequested));
+    EXPECT_TRUE(flags.Is(AdminFlag::ImportFullPortfolio));
+    EXPECT_TRUE(flags.Is(AdminFlag::ResetNominations));
+    EXPECT_TRUE(flags.Is(AdminFlag::RecalcStatements));
     EXPECT_EQ(Dbs::Admin().Data().RelayCount2, 0);
     options.UpdateSoftVersion();
 

@@ -9,6 +9,7 @@ namespace {
 
 class SessionTest : public TestWorld {
 protected:
+    /// Reads a stored session into an existing one.
     static Session ReadBack(const QByteArray& block, Session into = {}) {
         BinaryReader from(block, PersistID::Make(2));
         into.UnpersistData(from);
@@ -24,9 +25,10 @@ TEST_F(SessionTest, EachUseOfACommandIsCounted) {
     session.IncUIEvent(UIEvent::ReleaseHelp);
     session.UIEvents[0] = std::numeric_limits<quint32>::max();
     session.IncUIEvent(UIEvent::GoToBatches);
-    EXPECT_EQ(session.UIEvents[155], 1);
-    EXPECT_EQ(session.UIEvents[0], std::numeric_limits<quint32>::max());
-    for (const int number : {156, -1})
+    EXPECT_EQ(session.UIEvents[size_t(UIEvent::ReleaseHelp)], 1);
+    EXPECT_EQ(session.UIEvents[0], std::numeric_limits<quint32>::max()) << "a full counter has started again at 0";
+    constexpr int FirstUnknownCommand = 156;
+    for (const int number : {FirstUnknownCommand, -1})
         session.IncUIEvent(UIEvent(number));
     EXPECT_EQ(CountEvents(AppEvent::UnknownUIEvent), 2);
 }
@@ -36,19 +38,22 @@ TEST_F(SessionTest, SessionsWithFewerOrMoreCountersCanBeRead) {
     session.IncUIEvent(UIEvent::Upload);
     BinaryWriter to;
     session.PersistData(to);
-    EXPECT_EQ(to.Bytes().size(), 642);
+    constexpr int CounterCount = 156;
+    constexpr int DatesAndCounterCount = 2 * 8 + 2;
+    EXPECT_EQ(to.Bytes().size(), DatesAndCounterCount + CounterCount * 4);
     EXPECT_EQ(ReadBack(to.Bytes()), session);
 
     for (const int count : {11, 201}) {
-        BinaryWriter other;
-        other.WriteNullableDateTime({});
-        other.WriteNullableDateTime({});
-        other.WriteUInt16(quint16(count - 1));
+        BinaryWriter stored;
+        stored.WriteNullableDateTime({});
+        stored.WriteNullableDateTime({});
+        stored.WriteUInt16(quint16(count - 1));
         for (int i = 0; i < count; ++i)
-            other.WriteUInt32(5);
-        const auto read = ReadBack(other.Bytes(), session);
-        EXPECT_EQ(std::ranges::count(read.UIEvents, 5u), std::min(count, 156));
-        EXPECT_EQ(read.UIEvents[size_t(UIEvent::Upload)], count > 61 ? 5 : 1);
+            stored.WriteUInt32(5);
+        const auto read = ReadBack(stored.Bytes(), session);
+        EXPECT_EQ(std::ranges::count(read.UIEvents, 5u), std::min(count, CounterCount));
+        const bool hasUploadCounter = count > int(UIEvent::Upload);
+        EXPECT_EQ(read.UIEvents[size_t(UIEvent::Upload)], hasUploadCounter ? 5 : 1);
     }
 }
 
