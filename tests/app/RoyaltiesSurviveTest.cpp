@@ -19,7 +19,7 @@ namespace Velmora {
 
 namespace {
 
-/// A statement that is imported again and again, each time in place of the one before.
+/// These tests import a royalty statement several times. Each import replaces the statement of the previous one.
 class RoyaltiesSurviveTest : public TestWorld {
 protected:
     RoyaltiesSurviveTest() {
@@ -30,7 +30,7 @@ protected:
 
     ~RoyaltiesSurviveTest() override { Macros::Close(); }
 
-    /// Forgets all that is not on the disk.
+    /// Starts the program again. Changes that aren't saved are lost.
     void Start() {
         WaitForPoolWork();
         Macros::Close();
@@ -48,18 +48,19 @@ protected:
         WaitFor(Dbs::PersistIfDirtyAsync(true));
     }
 
-    /// The sales that the next start finds, if they are those of the statement and its lines are there too. Else -1.
-    int SalesAfterRestart() {
+    /// Restarts the program and returns the number of sales. Returns -1 if there isn't exactly one statement, or if
+    /// some of its sales or its copied file are missing.
+    int CountSalesAfterRestart() {
         Start();
         if (Dbs::Statements().Count() != 1)
             return -1;
         const auto statement = *Dbs::Statements().begin();
-        const bool isWhole = Dbs::Sales().Count() == statement->Data().ItemCount
-                             && Img::ImageExists(ImgSize::Statement, statement->ID(), ImgType::dat);
-        return isWhole ? statement->Data().ItemCount : -1;
+        const bool isComplete = Dbs::Sales().Count() == statement->Data().ItemCount
+                                && Img::ImageExists(ImgSize::Statement, statement->ID(), ImgType::dat);
+        return isComplete ? statement->Data().ItemCount : -1;
     }
 
-    static QString File(const QString& name) { return Env::DataPathAccountDbs() + '/' + name; }
+    static QString GetDbPath(const QString& name) { return Env::DataPathAccountDbs() + '/' + name; }
 };
 
 TEST_F(RoyaltiesSurviveTest, AFullDiskDuringASaveLosesNoSales) {
@@ -68,36 +69,38 @@ TEST_F(RoyaltiesSurviveTest, AFullDiskDuringASaveLosesNoSales) {
         SCOPED_TRACE(name);
         SampleStatement july;
         july.AddSale({});
-        ASSERT_TRUE(QFile::link("/dev/full", File(name)));
+        ASSERT_TRUE(QFile::link("/dev/full", GetDbPath(name)));
         WaitFor(Macros::AddStatements().ImportAsync({july.WriteTo(GetTempPath("july.txt"))}));
         EXPECT_TRUE(Dbs::SaveError().contains("No space"));
-        EXPECT_EQ(SalesAfterRestart(), 2);
+        EXPECT_EQ(CountSalesAfterRestart(), 2);
     }
 }
 
 TEST_F(RoyaltiesSurviveTest, AKillBetweenReplacingTheTwoFilesLosesNoSales) {
-    const auto takeBack = [](const QString& name) {
-        EXPECT_TRUE(QFile::rename(File(name), File(name + ".new")) && QFile::rename(File(name + ".old"), File(name)));
+    const auto undoReplacement = [](const QString& name) {
+        EXPECT_TRUE(QFile::rename(GetDbPath(name), GetDbPath(name + ".new"))
+                    && QFile::rename(GetDbPath(name + ".old"), GetDbPath(name)));
     };
     Import(2);
     Import(3);
-    takeBack("Statements.db");
-    EXPECT_EQ(SalesAfterRestart(), 3) << "the sales had taken their place";
+    undoReplacement("Statements.db");
+    EXPECT_EQ(CountSalesAfterRestart(), 3)
+        << "the start has kept the old statement, although the new sales were already in place";
 
     Import(4);
-    takeBack("Statements.db");
-    takeBack("Sales.db");
+    undoReplacement("Statements.db");
+    undoReplacement("Sales.db");
     Start();
-    EXPECT_EQ(Dbs::Sales().Count(), 3) << "both were only written";
-    EXPECT_FALSE(QFile::exists(File("Statements.db.new")));
+    EXPECT_EQ(Dbs::Sales().Count(), 3) << "the start has used the new files, although none of them was in place";
+    EXPECT_FALSE(QFile::exists(GetDbPath("Statements.db.new")));
 }
 
 TEST_F(RoyaltiesSurviveTest, AfterADamagedFileIncompleteStatementsAreRemovedAndNamed) {
-    const auto cutShort = [](const QString& name) {
-        QFile file(File(name));
+    const auto truncate = [](const QString& name) {
+        QFile file(GetDbPath(name));
         ASSERT_TRUE(file.resize(file.size() / 2));
     };
-    const auto left = [this] {
+    const auto getMonthsAfterRestart = [this] {
         Start();
         QStringList months;
         for (const auto& statement : Dbs::Statements()) {
@@ -110,38 +113,39 @@ TEST_F(RoyaltiesSurviveTest, AfterADamagedFileIncompleteStatementsAreRemovedAndN
     };
     Import(2);
     Import(3, "Aug-21");
-    cutShort("Sales.db");
-    EXPECT_EQ(left(), "2021-07");
+    truncate("Sales.db");
+    EXPECT_EQ(getMonthsAfterRestart(), "2021-07");
     EXPECT_EQ(Dbs::Sales().IncompleteStatements(), QStringList("4711 2021-08"));
     WaitFor(Dbs::PersistIfDirtyAsync(true));
-    EXPECT_EQ(left(), "2021-07");
+    EXPECT_EQ(getMonthsAfterRestart(), "2021-07");
     EXPECT_TRUE(Dbs::Sales().IncompleteStatements().isEmpty());
 
     Import(4);
-    cutShort("Statements.db");
-    EXPECT_EQ(left(), "");
+    truncate("Statements.db");
+    EXPECT_EQ(getMonthsAfterRestart(), "");
     EXPECT_EQ(Dbs::Sales().IncompleteStatements(), QStringList("4711 2021-07"));
     EXPECT_EQ(Dbs::Sales().Count(), 0);
 
     Import(4);
-    const int told = CountEvents(AppEvent::RecordDamaged);
+    const int reportCount = CountEvents(AppEvent::RecordDamaged);
     for (const char* name : {"Statements.db", "Statements.db.old"})
-        QFile::remove(File(name));
-    EXPECT_EQ(left(), "");
-    EXPECT_EQ(CountEvents(AppEvent::RecordDamaged), told + 1);
+        QFile::remove(GetDbPath(name));
+    EXPECT_EQ(getMonthsAfterRestart(), "");
+    EXPECT_EQ(CountEvents(AppEvent::RecordDamaged), reportCount + 1);
 }
 
 TEST_F(RoyaltiesSurviveTest, AKillDuringADeletionIsNotReportedAsDamage) {
     Import(2);
     WaitFor((*Dbs::Statements().begin())->Delete());
-    ASSERT_TRUE(QFile::remove(File("Sales.db")) && QFile::rename(File("Sales.db.old"), File("Sales.db")));
+    ASSERT_TRUE(QFile::remove(GetDbPath("Sales.db"))
+                && QFile::rename(GetDbPath("Sales.db.old"), GetDbPath("Sales.db")));
     Start();
     EXPECT_EQ(Dbs::Sales().Count(), 0);
     EXPECT_EQ(CountEvents(AppEvent::RecordsRefused), 1);
     EXPECT_EQ(CountEvents(AppEvent::RecordDamaged), 0);
 }
 
-/// The program that the next test kills.
+/// This isn't a test, but the program that the next test kills.
 TEST_F(RoyaltiesSurviveTest, DISABLED_Victim) {
     std::fputs("!", stderr);
     for (int round = 0; round < 1000; ++round)
@@ -152,7 +156,7 @@ TEST_F(RoyaltiesSurviveTest, AKillAtAnyMomentLosesNoSales) {
     Import(2);
     auto environment = QProcessEnvironment::systemEnvironment();
     environment.insert("VELMORA_VICTIM", GetTempPath());
-    // What it cannot clear away goes with this test's folder.
+    // The killed program can't delete its temporary files. So let it write them into this test's folder.
     environment.insert("TMPDIR", GetTempPath());
     std::mt19937 random(1);
     for (int kill = 0; kill < 150; ++kill) {
@@ -162,11 +166,11 @@ TEST_F(RoyaltiesSurviveTest, AKillAtAnyMomentLosesNoSales) {
         victim.start(QCoreApplication::applicationFilePath(),
                      {"--gtest_also_run_disabled_tests", "--gtest_filter=*.DISABLED_Victim"});
         ASSERT_TRUE(victim.waitForReadyRead(60'000));
-        // Nothing is waited for: any moment will do.
+        // Kill the program at any moment.
         QThread::usleep(random() % 40'000);
         victim.kill();
         ASSERT_TRUE(victim.waitForFinished(60'000));
-        ASSERT_GT(SalesAfterRestart(), 0) << "kill " << kill;
+        ASSERT_GT(CountSalesAfterRestart(), 0) << "kill " << kill;
     }
 }
 

@@ -36,23 +36,26 @@ TEST_F(SoftUpdate, BetaVersionsCountAsUpdatesOnlyIfTheUserWantsThem) {
         QVersionNumber release, beta;
         bool wantBeta;
         QVersionNumber latest;
+        /// True if the running version is the latest one.
         bool isLatest;
     } Cases[] = {
-        {None, None, true, None, true},
-        {Running, Beta, false, Running, true},
-        {Running, Beta, true, Beta, false},
-        {Beta, Running, true, Beta, false},
-        {Older, None, true, Older, true},
-        {None, Beta, true, Beta, true},
-        {{3, 2, 1, 0}, None, true, {3, 2, 1, 0}, true},
+        {.release = None, .beta = None, .wantBeta = true, .latest = None, .isLatest = true},
+        {.release = Running, .beta = Beta, .wantBeta = false, .latest = Running, .isLatest = true},
+        {.release = Running, .beta = Beta, .wantBeta = true, .latest = Beta, .isLatest = false},
+        {.release = Beta, .beta = Running, .wantBeta = true, .latest = Beta, .isLatest = false},
+        {.release = Older, .beta = None, .wantBeta = true, .latest = Older, .isLatest = true},
+        {.release = None, .beta = Beta, .wantBeta = true, .latest = Beta, .isLatest = true},
+        // This is the running version, with another zero.
+        {.release = {3, 2, 1, 0}, .beta = None, .wantBeta = true, .latest = {3, 2, 1, 0}, .isLatest = true},
     };
 
     Env::Current().SoftVersion = Running;
     for (const auto& [release, beta, wantBeta, latest, isLatest] : Cases) {
         Publish(release, beta);
         WantBeta(wantBeta);
+        SCOPED_TRACE(qPrintable("release " + release.toString() + ", beta " + beta.toString()));
         EXPECT_EQ(Env::LatestReleaseOrBetaVersion(), latest);
-        EXPECT_EQ(Env::SoftIsLatestVersion(), isLatest) << qPrintable(release.toString() + '/' + beta.toString());
+        EXPECT_EQ(Env::SoftIsLatestVersion(), isLatest);
     }
 }
 
@@ -60,7 +63,7 @@ TEST_F(SoftUpdate, TheDownloadedUpdateStartsIfTheUserAgrees) {
     Publish({9, 8, 7}, {});
     FinishDownload();
     Env::LaunchSoftUpdateAndExit(true);
-    EXPECT_EQ(Platform().exits, 0) << "the user said no";
+    EXPECT_EQ(Platform().exits, 0) << "the update has started although the user said no";
     ASSERT_EQ(Platform().questions.size(), 1);
     EXPECT_TRUE(Platform().questions[0].contains("9.8.7"));
     Platform().answers = {true};

@@ -49,13 +49,13 @@ protected:
         Env::StartHousekeeping();
     }
 
-    /// As if the program ended and began anew.
-    void StartAgain() {
+    /// Ends the program without saving, and starts it again.
+    void Restart() {
         ProcessDueEvents();
         Dbs::Close();
-        auto& here = Env::Current();
-        here.HousekeepingTimer.Stop();
-        here.Initialized = false;
+        auto& state = Env::Current();
+        state.HousekeepingTimer.Stop();
+        state.Initialized = false;
         Start();
     }
 
@@ -68,8 +68,8 @@ protected:
         Dbs::Batches().AddOrUpdate(batch);
     }
 
-    /// As an upload does that has been stopped.
-    static Task<> SaveAgainAndAgain() {
+    /// Saves as often as an upload that was stopped.
+    static Task<> SaveRepeatedly() {
         for (int step = 0; step < 20; ++step) {
             AddBatch(QString::number(step));
             co_await Dbs::SaveAsync();
@@ -97,7 +97,7 @@ TEST_F(Storing, ChangesAreSavedASecondLater) {
     AddBatch("second");
     clock.Advance(1000);
     EXPECT_TRUE(RunUntil([] { return !Dbs::Batches().DiskDirty() && !Dbs::IsSaving(); }));
-    StartAgain();
+    Restart();
     EXPECT_EQ(Dbs::Batches().Count(), 2);
 }
 
@@ -106,9 +106,9 @@ TEST_F(Storing, DamagedFilesDoNotBecomeTheNewestBackup) {
     Start();
     WaitFor(Dbs::PersistIfDirtyAsync(true));
     const QString terms = Dbs::Terms().CurPath();
-    WriteFileAtomically(terms, "cut sho");
+    WriteFileAtomically(terms, "damaged");
     QFile::remove(terms + ".old");
-    EXPECT_THROW(StartAgain(), AccountUnreadable);
+    EXPECT_THROW(Restart(), AccountUnreadable);
     clock.Advance(120'000);
     WaitFor(Env::HandleApplicationClosing());
     EXPECT_TRUE(QDir(Env::DataPathAccountBackups()).isEmpty());
@@ -123,18 +123,18 @@ TEST_F(Storing, CountingACommandWritesNothing) {
 TEST_F(Storing, QuittingSavesChangesMadeDuringARunningSave) {
     Start();
     AddBatch("first");
-    auto running = Dbs::PersistIfDirtyAsync(false);
+    auto runningSave = Dbs::PersistIfDirtyAsync(false);
     AddBatch("second");
     WaitFor(Env::HandleApplicationClosing());
-    EXPECT_TRUE(running.isReady());
-    StartAgain();
+    EXPECT_TRUE(runningSave.isReady());
+    Restart();
     EXPECT_EQ(Dbs::Batches().Count(), 2);
     EXPECT_TRUE(Dbs::Admin().Data().Session.StoppedOn);
 }
 
 TEST_F(Storing, QuittingDoesNotMistakeRepeatedSavesForAHungSave) {
     Start();
-    const auto upload = SaveAgainAndAgain();
+    const auto upload = SaveRepeatedly();
     WaitFor(Env::HandleApplicationClosing());
     EXPECT_EQ(Platform().questions, QStringList());
     EXPECT_TRUE(upload.isReady());
@@ -145,53 +145,53 @@ TEST_F(Storing, WithoutItsFoldersTheProgramContinuesAndSavesLater) {
     Start();
     WaitFor(Dbs::PersistIfDirtyAsync(false));
     AddBatch("first");
-    // As when a drive is away whose mount point can be written.
+    // Simulate a drive that isn't mounted: its folder is empty, but files can be written there.
     const QString folder = Env::DataPathAccount();
     ASSERT_TRUE(QDir().rename(folder, folder + ".away") && QDir().mkdir(folder));
-    int changes = 0;
-    const Connection onChanged = Dbs::SaveErrorChanged.connect([&] { ++changes; });
+    int eventCount = 0;
+    const Connection onSaveErrorChanged = Dbs::SaveErrorChanged.connect([&] { ++eventCount; });
     WaitFor(Dbs::PersistIfDirtyAsync(false));
     WaitFor(Dbs::PersistIfDirtyAsync(false));
     EXPECT_NE(Dbs::SaveError(), "");
-    EXPECT_EQ(changes, 1);
+    EXPECT_EQ(eventCount, 1) << "the event isn't raised exactly once for two failed saves";
 
-    // The user may still free some room before leaving.
+    // The user first wants to free some space, and then quits without saving.
     Platform().answers = {false, true};
     WaitFor(Env::HandleApplicationClosing());
     EXPECT_EQ(Platform().questions.size(), 2);
 
-    ASSERT_TRUE(QDir().rmdir(folder)) << "something was saved there";
+    ASSERT_TRUE(QDir().rmdir(folder)) << "the program has saved files in the folder of the missing drive";
     ASSERT_TRUE(QDir().rename(folder + ".away", folder));
     WaitFor(Dbs::PersistIfDirtyAsync(false));
     EXPECT_EQ(Dbs::SaveError(), "");
-    EXPECT_EQ(changes, 2);
-    StartAgain();
+    EXPECT_EQ(eventCount, 2);
+    Restart();
     EXPECT_EQ(Dbs::Batches().Count(), 1);
 }
 
 TEST_F(Storing, ACatalogueThatWasOpenedElsewhereIsNotOverwritten) {
-    const QString alarm = Env::rsc(Phrase::CatalogueOpenedElsewhere);
-    const QString mark = QStringLiteral("/OpenedBy");
+    const QString warning = Env::rsc(Phrase::CatalogueOpenedElsewhere);
+    const QString markerName = QStringLiteral("/OpenedBy");
     Start();
-    for (const char* name : {"", " (Anna's conflicted copy)"}) {
+    for (const char* suffix : {"", " (Anna's conflicted copy)"}) {
         Dbs::Batches().NotifyChanged();
-        ASSERT_TRUE(WaitFor(Dbs::SaveAsync())) << "the mark of the run before says nothing any more";
+        ASSERT_TRUE(WaitFor(Dbs::SaveAsync())) << "the marker of an earlier run prevents saving";
         AddBatch("here");
-        WriteFileAtomically(Env::DataPathAccountDbs() + mark + name, "another run");
-        const QByteArray before = ReadWholeFile(Dbs::Batches().CurPath());
+        WriteFileAtomically(Env::DataPathAccountDbs() + markerName + suffix, "another run");
+        const QByteArray savedBatches = ReadWholeFile(Dbs::Batches().CurPath());
         Dbs::Options().NotifyChanged();
         EXPECT_FALSE(WaitFor(Dbs::SaveAsync()));
-        EXPECT_EQ(Dbs::SaveError(), alarm);
+        EXPECT_EQ(Dbs::SaveError(), warning);
         EXPECT_FALSE(Dbs::Options().DiskDirty());
 
-        // Some drives bring the older mark back.
-        QFile::remove(Env::DataPathAccountDbs() + mark + name);
+        // Some cloud drives restore the older marker. The program must still remember that it has seen the other one.
+        QFile::remove(Env::DataPathAccountDbs() + markerName + suffix);
         Platform().questions.clear();
         Platform().answers = {true};
         WaitFor(Env::HandleApplicationClosing());
-        EXPECT_EQ(Platform().questions, QStringList(Env::rsc(Phrase::AskQuitUnsaved, alarm)));
-        EXPECT_EQ(ReadWholeFile(Dbs::Batches().CurPath()), before);
-        StartAgain();
+        EXPECT_EQ(Platform().questions, QStringList(Env::rsc(Phrase::AskQuitUnsaved, warning)));
+        EXPECT_EQ(ReadWholeFile(Dbs::Batches().CurPath()), savedBatches);
+        Restart();
         EXPECT_EQ(Dbs::Batches().Count(), 0);
     }
 }
@@ -201,44 +201,44 @@ TEST_F(Storing, QuittingWithoutChangesAsksNothingAboutACatalogueOpenedElsewhere)
     AddBatch("saved");
     ASSERT_TRUE(WaitFor(Dbs::SaveAsync()));
     WriteFileAtomically(Env::DataPathAccountDbs() + "/OpenedBy", "another run");
-    const QByteArray before = ReadWholeFile(Dbs::Admin().CurPath());
+    const QByteArray savedAccount = ReadWholeFile(Dbs::Admin().CurPath());
     WaitFor(Env::HandleApplicationClosing());
     EXPECT_EQ(Platform().questions, QStringList());
-    EXPECT_EQ(ReadWholeFile(Dbs::Admin().CurPath()), before);
+    EXPECT_EQ(ReadWholeFile(Dbs::Admin().CurPath()), savedAccount);
 }
 
 TEST_F(Storing, AMissingMarkerOrAFailedStartCausesNoWarningOfACatalogueOpenedElsewhere) {
-    const QString mark = Env::DataPath() + "/Account3/Dbs/OpenedBy";
+    const QString markerPath = Env::DataPath() + "/Account3/Dbs/OpenedBy";
     Start();
     AddBatch("first");
-    ASSERT_TRUE(QFile::remove(mark));
+    ASSERT_TRUE(QFile::remove(markerPath));
     EXPECT_TRUE(WaitFor(Dbs::SaveAsync()));
     AddBatch("second");
-    WriteFileAtomically(mark, "");
-    EXPECT_TRUE(WaitFor(Dbs::SaveAsync())) << "a drive is just bringing it";
+    WriteFileAtomically(markerPath, "");
+    EXPECT_TRUE(WaitFor(Dbs::SaveAsync())) << "an incomplete marker prevents saving";
 
-    WriteFileAtomically(mark, "another run");
-    WriteFileAtomically(Dbs::Batches().CurPath(), "cut sho");
+    WriteFileAtomically(markerPath, "another run");
+    WriteFileAtomically(Dbs::Batches().CurPath(), "damaged");
     QFile::remove(Dbs::Batches().OldPath());
-    EXPECT_THROW(StartAgain(), AccountUnreadable);
+    EXPECT_THROW(Restart(), AccountUnreadable);
     WaitFor(Env::HandleApplicationClosing());
     EXPECT_EQ(Platform().questions, QStringList());
-    EXPECT_EQ(ReadWholeFile(mark), "another run");
+    EXPECT_EQ(ReadWholeFile(markerPath), "another run");
 }
 
 TEST_F(Storing, HungTasksDoNotPreventSaving) {
     Start();
-    std::promise<void> end;
-    const auto drive = end.get_future().share();
-    std::vector<Task<>> hanging;
+    std::promise<void> resume;
+    const auto resumed = resume.get_future().share();
+    std::vector<Task<>> hungTasks;
     for (int i = 0; i < QThread::idealThreadCount() + 2; ++i)
-        hanging.push_back(OnPool([drive] { drive.wait(); }));
+        hungTasks.push_back(OnPool([resumed] { resumed.wait(); }));
     AddBatch("first");
-    const auto saving = Dbs::PersistIfDirtyAsync(true);
-    EXPECT_TRUE(RunUntil([&] { return saving.isReady(); }));
+    const auto save = Dbs::PersistIfDirtyAsync(true);
+    EXPECT_TRUE(RunUntil([&] { return save.isReady(); }));
     EXPECT_FALSE(Dbs::Batches().DiskDirty());
-    end.set_value();
-    for (auto& task : hanging)
+    resume.set_value();
+    for (auto& task : hungTasks)
         WaitFor(std::move(task));
 }
 
@@ -247,10 +247,10 @@ TEST_F(Storing, IfASaveHangsTheUserIsAskedWhetherToQuitAnyway) {
     Start();
     WaitFor(Dbs::PersistIfDirtyAsync(true));
     AddBatch("first");
-    // Nobody reads from it yet, so whoever writes to it waits.
+    // Nothing reads from this pipe yet, so the save waits when it writes there.
     const QByteArray pipe = QFile::encodeName(Dbs::Batches().NewPath());
     ASSERT_EQ(::mkfifo(pipe.constData(), 0600), 0);
-    const PendingExport file("all.csv");
+    const PendingExport hungExport("all.csv");
     auto closing = Env::HandleApplicationClosing();
     ProcessDueEvents();
     EXPECT_EQ(Platform().questions.size(), 0);
@@ -280,8 +280,8 @@ TEST_F(Storing, AnUnreadableFileEndsTheStartAndIsNotChanged) {
     file.close();
 
     try {
-        StartAgain();
-        ADD_FAILURE() << "The start must end here";
+        Restart();
+        ADD_FAILURE() << "the program has started with a damaged file";
     } catch (const Exception& e) {
         EXPECT_TRUE(e.Message().contains(path) && e.Message().contains(Env::DataPathAccountBackups()));
     }
@@ -300,14 +300,14 @@ TEST_F(Storing, DeletingAllDataLeavesAnEmptyAccount) {
     EXPECT_EQ(Dbs::Batches().Count(), 0);
     EXPECT_EQ(QDir(Env::DataPathAccountDbs()).entryList(QDir::Files), QStringList("OpenedBy"));
     WaitFor(Dbs::PersistIfDirtyAsync(false));
-    StartAgain();
+    Restart();
     EXPECT_EQ(Dbs::Batches().Count(), 0);
 }
 
 TEST_F(Storing, DeletingAllDataReportsRemainingFilesAndTheAccountStillWorks) {
     ManualClock clock;
     Start();
-    // Some keep their data on another disk.
+    // Some users move the folder to another disk and replace it by a link.
     ASSERT_TRUE(QDir().rename(Env::DataPathAccount(), GetTempPath("elsewhere")));
     ASSERT_TRUE(QFile::link(GetTempPath("elsewhere"), Env::DataPathAccount()));
     QFile file(Env::DataPathAccountDbs() + "/kept");
@@ -315,12 +315,13 @@ TEST_F(Storing, DeletingAllDataReportsRemainingFilesAndTheAccountStillWorks) {
     const auto setAttributes = [&](int attributes) {
         return ::ioctl(file.handle(), FS_IOC_SETFLAGS, &attributes) == 0;
     };
-    const bool isKept = setAttributes(FS_IMMUTABLE_FL);
+    // Only root can make a file undeletable.
+    const bool isUndeletable = setAttributes(FS_IMMUTABLE_FL);
     auto deleting = Dbs::DeleteAll();
     clock.Advance(2000);
-    const QString told = WaitFor(std::move(deleting));
-    EXPECT_EQ(told.contains("/kept"), isKept) << "only root may keep a file so";
-    EXPECT_EQ(told.isEmpty(), !isKept);
+    const QString message = WaitFor(std::move(deleting));
+    EXPECT_EQ(message.contains("/kept"), isUndeletable) << "the message doesn't fit the remaining file";
+    EXPECT_EQ(message.isEmpty(), !isUndeletable);
     EXPECT_TRUE(QDir(Img::GetFilePathForImgSize(ImgSize::Full)).exists());
     setAttributes(0);
 }
@@ -337,7 +338,7 @@ TEST_F(Storing, QuittingWaitsUntilAllDataIsDeleted) {
     clock.Advance(2000);
     WaitFor(std::move(closing));
     EXPECT_TRUE(deleting.isReady());
-    StartAgain();
+    Restart();
     EXPECT_EQ(Dbs::Batches().Count(), 0);
 }
 
@@ -357,12 +358,12 @@ TEST_F(Storing, QuittingWaitsUntilACancelledImportHasCleanedUp) {
     ASSERT_TRUE(RunUntil([] { return Dbs::Assets().Count() > 0; }));
     WaitFor(Env::HandleApplicationClosing());
     EXPECT_TRUE(import.isReady());
-    const qsizetype left = photos.size() - qsizetype(Dbs::Assets().Count());
+    const qsizetype missingCount = photos.size() - qsizetype(Dbs::Assets().Count());
     ASSERT_EQ(Platform().alerts.size(), 1);
-    EXPECT_TRUE(Platform().alerts[0].startsWith(Env::rsc(Phrase::FilesNotAdded, left)))
+    EXPECT_TRUE(Platform().alerts[0].startsWith(Env::rsc(Phrase::FilesNotAdded, missingCount)))
         << Platform().alerts[0].toStdString();
-    StartAgain();
-    EXPECT_GT(left, 0);
+    Restart();
+    EXPECT_GT(missingCount, 0);
     for (const char* size : {"Full", "Large", "Small"})
         EXPECT_EQ(QDir(Env::DataPathAccountAssets() + '/' + size).entryList(QDir::Files).size(), Dbs::Assets().Count())
             << size;
@@ -380,7 +381,7 @@ TEST_F(Storing, ACancelledReleaseImportLinksFinishedReleasesAndUnqueuesThePhoto)
     const auto import = Macros::AddReleases().ImportAsync(scans, ReleaseType::Property, {photo});
     ASSERT_TRUE(RunUntil([] { return Dbs::Releases().Count() > 0; }));
     WaitFor(Env::HandleApplicationClosing());
-    StartAgain();
+    Restart();
     const auto stored = Dbs::Assets().AsList().front();
     EXPECT_LT(stored->ReleaseCount(), scans.size());
     EXPECT_EQ(stored->ReleaseCount(), Dbs::Releases().Count());
@@ -395,19 +396,21 @@ TEST_F(Storing, QuittingSavesAndThenAbandonsImportsFromAHungDrive) {
     HungDrive drive(GetTempPath("network"));
     const auto import = Macros::AddAssets().ImportAsync(Dbs::Batches().AsList().front(),
                                                         {GetTempPath("network/a.jpg"), GetTempPath("network/b.jpg")});
-    const auto next = Macros::AddAssets().ImportAsync(Dbs::Batches().AsList().front(), {GetTempPath("network/c.jpg")});
+    const auto nextImport =
+        Macros::AddAssets().ImportAsync(Dbs::Batches().AsList().front(), {GetTempPath("network/c.jpg")});
     const auto photo = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(*Dbs::Batches().AsList().front()), false);
     photo->SetCoreStatus(AssetStatus::Queued);
-    const auto releases =
+    const auto releaseImport =
         Macros::AddReleases().ImportAsync({GetTempPath("network/d.jpg")}, ReleaseType::Model, {photo});
-    const auto statements = Macros::AddStatements().ImportAsync({GetTempPath("network/e.txt")});
-    const auto other = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(*Dbs::Batches().AsList().front()), false);
-    Macros::ReImportAsset().Request(other->ID(), GetTempPath("network/f.jpg"));
+    const auto statementImport = Macros::AddStatements().ImportAsync({GetTempPath("network/e.txt")});
+    const auto replacedAsset =
+        Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(*Dbs::Batches().AsList().front()), false);
+    Macros::ReImportAsset().Request(replacedAsset->ID(), GetTempPath("network/f.jpg"));
     ASSERT_TRUE(RunUntil([] { return HungDrive::GetWaitingCount() > 0; }));
     const auto closing = Env::HandleApplicationClosing();
     const qint64 start = clock.MonotonicMs();
     EXPECT_TRUE(RunUntil([&] {
-        // In small steps, or the last save would seem to take seconds.
+        // Advance the clock in small steps, and not during a save. Otherwise, the save would seem to take many seconds.
         if (!Dbs::IsSaving() && !Dbs::Batches().DiskDirty())
             clock.Advance(20);
         return closing.isReady();
@@ -421,11 +424,11 @@ TEST_F(Storing, QuittingSavesAndThenAbandonsImportsFromAHungDrive) {
                                               Env::rsc(Phrase::FilesNotAdded, 1) + "\n\n• e.txt",
                                               Env::rsc(Phrase::FilesNotAdded, 1) + "\n\n• f.jpg"}));
     drive.Resume();
-    // So does what was given up.
-    int turns = 0;
+    // The abandoned import must also finish without an error.
+    int rounds = 0;
     EXPECT_TRUE(RunUntil([&] {
         clock.Advance(20);
-        return import.isReady() && !Pool::IsBusy() && ++turns > 100;
+        return import.isReady() && !Pool::IsBusy() && ++rounds > 100;
     }));
 }
 
@@ -450,7 +453,7 @@ TEST_F(Storing, QuittingReportsAFullDiskEvenWhileAnImportHangs) {
         60));
     ASSERT_EQ(Platform().questions.size(), 1);
     EXPECT_EQ(Platform().questions[0], Env::rsc(Phrase::AskQuitUnsaved, Dbs::SaveError()));
-    // Each further try would pass for work that gets on, and the end would never come.
+    // Each further save would count as progress, so the program would never quit.
     EXPECT_EQ(Platform().logged.count("Saving Batches"), 2);
     drive.Resume();
     EXPECT_TRUE(RunUntil([&] {
@@ -461,35 +464,35 @@ TEST_F(Storing, QuittingReportsAFullDiskEvenWhileAnImportHangs) {
 
 TEST_F(Storing, QuittingReportsAHungExportEvenIfBackupsFail) {
     ManualClock clock;
-    StartAgain();
+    Restart();
     WaitFor(Dbs::PersistIfDirtyAsync(true));
     const QString backups = Env::DataPathAccountBackups();
     ASSERT_TRUE(QDir().rmdir(backups) && QFile(backups).open(QFile::WriteOnly));
-    const PendingExport file("all.csv");
+    const PendingExport hungExport("all.csv");
     const auto closing = Env::HandleApplicationClosing();
     int seconds = 0;
-    const auto letPass = [&] {
+    const auto advanceOneSecond = [&] {
         clock.Advance(1000);
         ++seconds;
     };
-    // It only waits until the user has read that another file could not be written.
+    // While the pool has nothing to do, the export is only waiting until the user has read a message.
     RunUntil([&] {
-        letPass();
+        advanceOneSecond();
         return seconds > 200;
     });
     EXPECT_FALSE(closing.isReady());
 
-    std::promise<void> end;
-    const auto writing = OnPool([drive = end.get_future().share()] { drive.wait(); });
+    std::promise<void> resume;
+    const auto hungTask = OnPool([resumed = resume.get_future().share()] { resumed.wait(); });
     Platform().answers = {true};
     EXPECT_TRUE(RunUntil(
         [&] {
-            letPass();
+            advanceOneSecond();
             return closing.isReady();
         },
         20));
     EXPECT_EQ(Platform().questions.size(), 1);
-    end.set_value();
+    resume.set_value();
 }
 
 TEST_F(Storing, AnImportThatFinishesDuringASaveIsSavedToo) {
@@ -502,7 +505,7 @@ TEST_F(Storing, AnImportThatFinishesDuringASaveIsSavedToo) {
     ASSERT_TRUE(RunUntil([&] { return import.isReady() && HungDrive::GetWaitingCount() > 0; }));
     drive.Resume();
     ASSERT_TRUE(RunUntil([&] { return closing.isReady(); }));
-    StartAgain();
+    Restart();
     EXPECT_EQ(Dbs::Releases().Count(), 1);
 }
 
@@ -516,7 +519,7 @@ TEST_F(Storing, ChangesMadeDuringTheLastSaveAreSavedToo) {
     AddBatch("second");
     drive.Resume();
     ASSERT_TRUE(RunUntil([&] { return closing.isReady(); }));
-    StartAgain();
+    Restart();
     EXPECT_EQ(Dbs::Batches().Count(), 2);
 }
 
@@ -543,18 +546,20 @@ TEST_F(Storing, TheNextStartDeletesFilesOfAKilledImportUnlessTheyBelongToARecord
     AddBatch("first");
     const auto photo = std::make_shared<Asset>(*Dbs::Batches().AsList().front());
     Dbs::Assets().AddOrUpdate(photo, true);
-    const QUuid lost = QUuid::createUuid();
-    // They live on, as after a kill.
-    const std::array marks = {std::make_unique<PendingFiles>(photo->ID()), std::make_unique<PendingFiles>(lost)};
-    const auto pathFor = [](const QUuid& id) { return Img::GetFilePathForImage(ImgSize::Full, id, ImgType::jpg); };
-    for (const QUuid& id : {photo->ID(), lost, QUuid()})
-        WriteFileAtomically(pathFor(id), "photo");
+    const QUuid idWithoutRecord = QUuid::createUuid();
+    // Don't delete these objects now. After a kill, their files would also remain.
+    const std::array markers = {std::make_unique<PendingFiles>(photo->ID()),
+                                std::make_unique<PendingFiles>(idWithoutRecord)};
+    const auto getPath = [](const QUuid& id) { return Img::GetFilePathForImage(ImgSize::Full, id, ImgType::jpg); };
+    for (const QUuid& id : {photo->ID(), idWithoutRecord, QUuid()})
+        WriteFileAtomically(getPath(id), "photo");
     WaitFor(Dbs::PersistIfDirtyAsync(true));
-    StartAgain();
+    Restart();
     WaitForPoolWork();
-    EXPECT_TRUE(QFile::exists(pathFor(Dbs::Assets().AsList().front()->ID())));
-    EXPECT_TRUE(QFile::exists(pathFor({}))) << "the record may be in another catalogue, which comes back later";
-    EXPECT_FALSE(QFile::exists(pathFor(lost)));
+    EXPECT_TRUE(QFile::exists(getPath(Dbs::Assets().AsList().front()->ID())));
+    EXPECT_TRUE(QFile::exists(getPath({})))
+        << "a file without a marker was deleted, but it may belong to a record of another catalogue";
+    EXPECT_FALSE(QFile::exists(getPath(idWithoutRecord)));
     EXPECT_TRUE(QDir(Env::DataPathAccountAssets()).entryList(QDir::Files).isEmpty());
 }
 
@@ -568,16 +573,17 @@ TEST_F(Storing, ANewAccountGetsTheNextFreeNumber) {
     EXPECT_EQ(names, (QStringList{"Account3", "Account4", "Account6"}));
 }
 
-// A program that is killed. Each one starts with what those before it left, and tells through a pipe how many batches
-// it has found or made safe. The killing runs in a process of its own, since only one without threads can be copied.
+// The following tests kill a program while it saves. Each program starts with the files that the previous one has left.
+// It reports through a pipe how many batches it has loaded or saved. A process of its own starts these programs,
+// because only a process without threads can be copied with fork().
 
 class Killing : public Storing {
 protected:
     [[noreturn]] void AddAndSaveUntilKilled(int pipe) {
         Start();
         for (;;) {
-            const auto safe = qint32(Dbs::Batches().Count());
-            if (!Events().empty() || ::write(pipe, &safe, sizeof safe) != sizeof safe)
+            const auto savedCount = qint32(Dbs::Batches().Count());
+            if (!Events().empty() || ::write(pipe, &savedCount, sizeof savedCount) != sizeof savedCount)
                 ::_exit(1);
             AddBatch("another");
             Dbs::Options().NotifyChanged();
@@ -585,38 +591,38 @@ protected:
         }
     }
 
-    /// Lets the program save that often and kills it some time into the next save. Returns the last number that it
-    /// told, or -1.
+    /// Starts a program and kills it after this number of saves and microseconds. Returns the last number of batches
+    /// that it has reported, or -1.
     int StartAndKill(int saves, int microseconds) {
-        int ends[2];
-        if (::pipe(ends) != 0)
+        int pipeEnds[2];
+        if (::pipe(pipeEnds) != 0)
             return -1;
-        const pid_t program = ::fork();
-        if (program == 0)
-            AddAndSaveUntilKilled(ends[1]);
-        ::close(ends[1]);
-        qint32 safe = -1;
-        for (int i = 0; i <= saves && ::read(ends[0], &safe, sizeof safe) == sizeof safe; ++i) {
+        const pid_t processID = ::fork();
+        if (processID == 0)
+            AddAndSaveUntilKilled(pipeEnds[1]);
+        ::close(pipeEnds[1]);
+        qint32 savedCount = -1;
+        for (int i = 0; i <= saves && ::read(pipeEnds[0], &savedCount, sizeof savedCount) == sizeof savedCount; ++i) {
         }
         ::usleep(microseconds);
-        ::kill(program, SIGKILL);
-        while (::read(ends[0], &safe, sizeof safe) == sizeof safe) {
+        ::kill(processID, SIGKILL);
+        while (::read(pipeEnds[0], &savedCount, sizeof savedCount) == sizeof savedCount) {
         }
-        ::close(ends[0]);
-        ::waitpid(program, nullptr, 0);
-        return safe;
+        ::close(pipeEnds[0]);
+        ::waitpid(processID, nullptr, 0);
+        return savedCount;
     }
 };
 
 TEST_F(Killing, DISABLED_Run) {
     std::mt19937 random(1);
-    int safe = 0;
+    int savedCount = 0;
     for (int i = 0; i < 100; ++i) {
-        const int now = StartAndKill(int(random() % 4), int(random() % 20'000));
-        ASSERT_GE(now, safe) << "start " << i;
-        safe = now;
+        const int countAfterKill = StartAndKill(int(random() % 4), int(random() % 20'000));
+        ASSERT_GE(countAfterKill, savedCount) << "start " << i;
+        savedCount = countAfterKill;
     }
-    EXPECT_GT(safe, 100);
+    EXPECT_GT(savedCount, 100);
 }
 
 TEST_F(Killing, AProgramKilledWhileItSavesLosesNothingThatWasSaved) {
@@ -624,7 +630,7 @@ TEST_F(Killing, AProgramKilledWhileItSavesLosesNothingThatWasSaved) {
     killing.setProcessChannelMode(QProcess::ForwardedChannels);
     killing.start(QCoreApplication::applicationFilePath(),
                   {"--gtest_also_run_disabled_tests", "--gtest_filter=Killing.DISABLED_Run"});
-    // However busy the machine is.
+    // Wait without a limit, because the computer may be busy.
     ASSERT_TRUE(killing.waitForFinished(-1));
     EXPECT_EQ(killing.exitCode(), 0);
 }

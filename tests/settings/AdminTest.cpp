@@ -161,7 +161,7 @@ TEST_F(AdminTest, SecretsOfAnOlderVersionAreRemovedFromTheRecordAndItsBackups) {
     ASSERT_TRUE(WaitFor(admin.PersistToFile()));
     const QString backup = Env::DataPathAccountBackups() + "/2024-05-31 12.00.00";
     ASSERT_TRUE(QDir().mkpath(backup) && QFile::copy(admin.CurPath(), backup + "/Admin.db"));
-    WriteFileAtomically(Env::DataPathAccountDbs() + "/Admin.db.damaged", "cut sho");
+    WriteFileAtomically(Env::DataPathAccountDbs() + "/Admin.db.damaged", "damaged");
 
     Env::Current().SecretsPath = GetTempPath("config/Velmora");
     for (int start = 0; start < 2; ++start) {
@@ -244,7 +244,7 @@ TEST_F(AdminTest, ADamagedSecretsFileOnlyRequiresANewSignIn) {
     admin.SetLogin("handle", "token");
     ASSERT_TRUE(WaitFor(admin.PersistToFile()));
     WriteFileAtomically(GetTempPath("config/Velmora/" + admin.Data().AccountID.toString(QUuid::WithoutBraces)),
-                        "cut sho");
+                        "damaged");
     admin.NotifyChanged();
     Admin restarted;
     WaitFor(restarted.UnpersistFromFile());
