@@ -17,11 +17,11 @@ private:
     const QString path_;
 };
 
-/// Writes a text file with a line for each of these records. Without `records`, it writes all records of this kind:
+/// Writes a text file with one line for each of these records. Without `records`, writes all records of this kind:
 /// `co_await WriteExportFile<Sale>(path);`
 ///
 /// Never throws an exception. If it fails, it tells the user why and returns false. An older file with this name is
-/// then unchanged. Reviews and the history can't be written to files.
+/// then unchanged. Reviews and the history can't be exported to files.
 template <typename T>
 Task<bool> WriteExportFile(QString path, SharedList<T> records = {});
 

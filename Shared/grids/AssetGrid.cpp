@@ -86,7 +86,8 @@ Task<> DeleteOrMarkDeleted(Selection assets, size_t restorableCount) {
         const auto& asset = assets[index];
         if (!asset->IsStored())
             continue;
-        // An upload that was running during the question may have stopped before the portal had the asset.
+        // If the asset's upload has stopped since the question, the portal may not have it. Still only mark the asset,
+        // because the user was told that it can be restored.
         if (asset->AllowSoftDelete() || (index < restorableCount && asset->IsLocal()))
             asset->SetCoreIsDeleted(true);
         else if (index >= restorableCount && asset->AllowDelete())

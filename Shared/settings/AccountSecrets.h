@@ -11,16 +11,16 @@ struct AdminFields;
 namespace AccountSecrets {
 
 /// Stores the account's secrets in this file, and removes them from the account and from all records in the two
-/// folders. Throws Exception if it can't write the file. The account and the records in the first folder are unchanged
-/// then. To save time, it reads the backups only if they are due or the first folder has secrets.
+/// folders. Throws Exception if it can't write the file. Then the account and the records in the first folder don't
+/// change. To save time, it reads the backups only if `areBackupsDue` is true or the first folder contains secrets.
 void MoveToFile(const QString& path, AdminFields& account, const QString& dbsFolder, const QString& backupsFolder,
                 bool areBackupsDue);
 
-/// Returns an account that has only the secrets of this file. There are none if the file can't be read, which is
-/// reported.
+/// Returns an account that contains only the secrets of this file. If the file can't be read, reports this and returns
+/// an account without secrets.
 AdminFields ReadFile(const QString& path);
 
-/// Gives the account the stored secrets that it lacks, but none of another user.
+/// Copies the stored secrets to the account where it has none, but only if they belong to the same user.
 void Restore(AdminFields& account, const AdminFields& stored);
 
 } // namespace AccountSecrets

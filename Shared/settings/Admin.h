@@ -197,13 +197,14 @@ protected:
     EncodeFunction MakeEncoder() const override;
 
 private:
-    /// This computer's file for the account's secrets. Empty if the account's record keeps them.
+    /// Returns the path of the file in which this computer stores the account's secrets. Empty if the account's record
+    /// contains them.
     QString SecretsPath() const;
     void NotifyIfActiveBatchChanged();
 
-    /// The first save of each run looks for secrets in the backups.
+    /// True until the first save of this run, which also removes secrets from the backups.
     mutable bool mustCleanBackups_ = true;
-    /// The files of accounts that were reset in this run.
+    /// The secrets files of accounts that were reset in this run. The next save deletes them.
     QStringList obsoleteSecretsFiles_;
     /// The active batch when ActiveBatchChanged was last raised.
     QUuid lastNotifiedBatchID_;

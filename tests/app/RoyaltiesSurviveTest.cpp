@@ -137,6 +137,7 @@ TEST_F(RoyaltiesSurviveTest, AfterADamagedFileIncompleteStatementsAreRemovedAndN
 TEST_F(RoyaltiesSurviveTest, AKillDuringADeletionIsNotReportedAsDamage) {
     Import(2);
     WaitFor((*Dbs::Statements().begin())->Delete());
+    // Restore the old file of sales, as if the program had been killed before it replaced that file.
     ASSERT_TRUE(QFile::remove(GetDbPath("Sales.db"))
                 && QFile::rename(GetDbPath("Sales.db.old"), GetDbPath("Sales.db")));
     Start();

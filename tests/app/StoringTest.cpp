@@ -109,7 +109,8 @@ TEST_F(Storing, DamagedFilesDoNotBecomeTheNewestBackup) {
     WriteFileAtomically(terms, "damaged");
     QFile::remove(terms + ".old");
     EXPECT_THROW(Restart(), AccountUnreadable);
-    clock.Advance(120'000);
+    constexpr qint64 LongEnoughForABackupMs = 120'000;
+    clock.Advance(LongEnoughForABackupMs);
     WaitFor(Env::HandleApplicationClosing());
     EXPECT_TRUE(QDir(Env::DataPathAccountBackups()).isEmpty());
 }
@@ -136,7 +137,7 @@ TEST_F(Storing, QuittingDoesNotMistakeRepeatedSavesForAHungSave) {
     Start();
     const auto upload = SaveRepeatedly();
     WaitFor(Env::HandleApplicationClosing());
-    EXPECT_EQ(Platform().questions, QStringList());
+    EXPECT_EQ(Platform().questions, QStringList()) << "the program asks whether to quit without saving";
     EXPECT_TRUE(upload.isReady());
     EXPECT_FALSE(Dbs::Batches().DiskDirty());
 }
@@ -204,7 +205,7 @@ TEST_F(Storing, QuittingWithoutChangesAsksNothingAboutACatalogueOpenedElsewhere)
     const QByteArray savedAccount = ReadWholeFile(Dbs::Admin().CurPath());
     WaitFor(Env::HandleApplicationClosing());
     EXPECT_EQ(Platform().questions, QStringList());
-    EXPECT_EQ(ReadWholeFile(Dbs::Admin().CurPath()), savedAccount);
+    EXPECT_EQ(ReadWholeFile(Dbs::Admin().CurPath()), savedAccount) << "the account's record was overwritten";
 }
 
 TEST_F(Storing, AMissingMarkerOrAFailedStartCausesNoWarningOfACatalogueOpenedElsewhere) {
@@ -212,18 +213,19 @@ TEST_F(Storing, AMissingMarkerOrAFailedStartCausesNoWarningOfACatalogueOpenedEls
     Start();
     AddBatch("first");
     ASSERT_TRUE(QFile::remove(markerPath));
-    EXPECT_TRUE(WaitFor(Dbs::SaveAsync()));
+    EXPECT_TRUE(WaitFor(Dbs::SaveAsync())) << "a missing marker prevents saving";
     AddBatch("second");
     WriteFileAtomically(markerPath, "");
     EXPECT_TRUE(WaitFor(Dbs::SaveAsync())) << "an incomplete marker prevents saving";
 
+    // A run that can't load the catalogue saves nothing either, so it needn't care about other runs.
     WriteFileAtomically(markerPath, "another run");
     WriteFileAtomically(Dbs::Batches().CurPath(), "damaged");
     QFile::remove(Dbs::Batches().OldPath());
     EXPECT_THROW(Restart(), AccountUnreadable);
     WaitFor(Env::HandleApplicationClosing());
     EXPECT_EQ(Platform().questions, QStringList());
-    EXPECT_EQ(ReadWholeFile(markerPath), "another run");
+    EXPECT_EQ(ReadWholeFile(markerPath), "another run") << "the marker of the other run was replaced";
 }
 
 TEST_F(Storing, HungTasksDoNotPreventSaving) {
@@ -256,7 +258,7 @@ TEST_F(Storing, IfASaveHangsTheUserIsAskedWhetherToQuitAnyway) {
     EXPECT_EQ(Platform().questions.size(), 0);
     Platform().answers = {true};
     clock.Advance(10'000);
-    EXPECT_EQ(Platform().questions.size(), 0);
+    EXPECT_EQ(Platform().questions.size(), 0) << "the program gives up after only ten seconds";
     EXPECT_TRUE(RunUntil([&] {
         clock.Advance(10'000);
         return closing.isReady();
@@ -384,8 +386,8 @@ TEST_F(Storing, ACancelledReleaseImportLinksFinishedReleasesAndUnqueuesThePhoto)
     Restart();
     const auto stored = Dbs::Assets().AsList().front();
     EXPECT_LT(stored->ReleaseCount(), scans.size());
-    EXPECT_EQ(stored->ReleaseCount(), Dbs::Releases().Count());
-    EXPECT_EQ(stored->Status(), AssetStatus::Ready);
+    EXPECT_EQ(stored->ReleaseCount(), Dbs::Releases().Count()) << "an imported release isn't linked to the photo";
+    EXPECT_EQ(stored->Status(), AssetStatus::Ready) << "the next upload would submit the photo without all releases";
 }
 
 TEST_F(Storing, QuittingSavesAndThenAbandonsImportsFromAHungDrive) {
@@ -480,7 +482,7 @@ TEST_F(Storing, QuittingReportsAHungExportEvenIfBackupsFail) {
         advanceOneSecond();
         return seconds > 200;
     });
-    EXPECT_FALSE(closing.isReady());
+    EXPECT_FALSE(closing.isReady()) << "the program has quit before the export was finished";
 
     std::promise<void> resume;
     const auto hungTask = OnPool([resumed = resume.get_future().share()] { resumed.wait(); });
@@ -559,8 +561,8 @@ TEST_F(Storing, TheNextStartDeletesFilesOfAKilledImportUnlessTheyBelongToARecord
     EXPECT_TRUE(QFile::exists(getPath(Dbs::Assets().AsList().front()->ID())));
     EXPECT_TRUE(QFile::exists(getPath({})))
         << "a file without a marker was deleted, but it may belong to a record of another catalogue";
-    EXPECT_FALSE(QFile::exists(getPath(idWithoutRecord)));
-    EXPECT_TRUE(QDir(Env::DataPathAccountAssets()).entryList(QDir::Files).isEmpty());
+    EXPECT_FALSE(QFile::exists(getPath(idWithoutRecord))) << "the file of the killed import remains";
+    EXPECT_TRUE(QDir(Env::DataPathAccountAssets()).entryList(QDir::Files).isEmpty()) << "the markers remain";
 }
 
 TEST_F(Storing, ANewAccountGetsTheNextFreeNumber) {
