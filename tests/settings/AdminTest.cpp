@@ -186,6 +186,7 @@ TEST_F(AdminTest, SecretsAreRemovedFromBackupsEvenAfterASignOutOrIfOneBackupCann
     const QString unwritable = backup + QStringLiteral("Admin").leftJustified(250, '-');
     ASSERT_TRUE(QDir().mkpath(backup) && QFile::copy(admin.CurPath(), unwritable));
     ASSERT_TRUE(QFile::rename(admin.CurPath(), backup + "Admin.db"));
+    // After a sign-out, only the backups contain secrets.
     admin.Change([](AdminFields& f) { f = {}; });
     ASSERT_TRUE(WaitFor(admin.PersistToFile()));
 
@@ -194,10 +195,10 @@ TEST_F(AdminTest, SecretsAreRemovedFromBackupsEvenAfterASignOutOrIfOneBackupCann
     EXPECT_EQ(SaveAndReload().LoginData.RefreshToken, "token");
     EXPECT_EQ(GetSecrets(ReadRecord(admin.CurPath())), "");
     EXPECT_EQ(GetSecrets(ReadRecord(backup + "Admin.db")), "");
-    EXPECT_NE(GetSecrets(ReadRecord(unwritable)), "");
+    EXPECT_NE(GetSecrets(ReadRecord(unwritable)), "") << "this test should have made the backup unwritable";
     admin.NotifyChanged();
     ASSERT_TRUE(WaitFor(admin.PersistToFile()));
-    EXPECT_EQ(CountEvents(AppEvent::FileNotWritten), 1);
+    EXPECT_EQ(CountEvents(AppEvent::FileNotWritten), 1) << "each save reports the same backup again";
 
     const QString writable = backup + "Admin.old";
     ASSERT_TRUE(QFile::rename(unwritable, writable));
@@ -281,8 +282,10 @@ TEST_F(AdminTest, TheOldestFileFormatIsReadAndInvalidValuesAreReplaced) {
     QByteArray bytes = to.TakeBytes();
     bytes.chop(4); // The oldest format has no flags here.
     to.WriteRawBytes(bytes);
+    // A flag and a number that newer versions ignore.
     to.WriteBool(true);
     to.WriteInt32(77);
+    // The import flags of four types of assets. 7 is invalid, so the default replaces it.
     for (const int flags : {7, 0, 1, 7})
         to.WriteInt32(flags);
     to.WriteString(u"/photos");
@@ -325,7 +328,7 @@ TEST_F(AdminTest, ActiveBatchChangedIsRaisedOncePerChange) {
     Admin restarted;
     const Connection restartedListener = restarted.ActiveBatchChanged.connect([&] { ++eventCount; });
     WaitFor(restarted.UnpersistFromFile());
-    EXPECT_EQ(eventCount, 4);
+    EXPECT_EQ(eventCount, 4) << "loading an account with an active batch must raise the event, too";
 }
 
 TEST_F(AdminTest, CredentialsChangedIsRaisedOncePerChange) {

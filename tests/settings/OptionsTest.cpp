@@ -88,7 +88,7 @@ TEST_F(OptionsTest, SettingsThatANewerVersionStoredAreKept) {
     WaitFor(restarted.UnpersistFromFile());
     restarted.Change([](OptionsFields& f) { f.GlobalSequence = 0; });
     ASSERT_TRUE(WaitFor(restarted.PersistToFile()));
-    EXPECT_EQ(InflateFile(ReadWholeFile(restarted.CurPath())), storedBytes);
+    EXPECT_EQ(InflateFile(ReadWholeFile(restarted.CurPath())), storedBytes) << "fields of the newer version were lost";
 }
 
 TEST_F(OptionsTest, FilesOfOlderVersionsAreReadAndCompletedWithDefaults) {

@@ -95,7 +95,8 @@ TEST(ViewSections, PanesThatQuarrinLacksAreCopiedFromTheOtherSitesPanes) {
     ViewSections sections;
     ASSERT_TRUE(sections.UnpersistData(from));
     sections.LoadDefaultsWhereNeeded({1, 0, 0, 0});
-    EXPECT_EQ(sections[ViewSectionID::QuarrinAssets].Settings.Views[0].RowHeight, 80);
+    EXPECT_EQ(sections[ViewSectionID::QuarrinAssets].Settings.Views[0].RowHeight, 80)
+        << "the list for Quarrin doesn't have the row height that the user has chosen before";
 }
 
 TEST(ViewSections, QuarrinPanesHaveTheirOwnColumns) {
