@@ -135,6 +135,7 @@ public:
     const Language& KeywordLanguage() const { return *Data().KeywordLanguage; }
 
     /// Asks listeners to store settings that they have only kept in memory, because the program is about to end.
+    /// Nothing raises this event yet.
     Event<> StoringUponExit;
 
     void RequestStoringUponExit() { StoringUponExit(); }
