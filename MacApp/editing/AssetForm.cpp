@@ -142,7 +142,7 @@ AssetForm::AssetForm(Arrangement arrangement, QWidget* parent)
                                                    .selectedCount = adapters_->labels.emplace_back(*selectedCount),
                                                    .counters = counters,
                                                    .notEditableCount = notEditable,
-                                                   .whyLocked = adapters_->labels.emplace_back(*whyLocked_),
+                                                   .lockReason = adapters_->labels.emplace_back(*whyLocked_),
                                                    .thumbSelector = thumbnails_->PageSelector(),
                                                    .thumbnail = thumbnails_->Thumbnail(),
                                                    .thumbWall = thumbnails_->Wall(),

@@ -36,10 +36,10 @@ void AssetsFormVM::OnLoad() {
     Localize();
     connections_.emplace_back(controls_.thumbnail.TimecodeChanged.connect([this] { timecodeSaveDelay_.Start(); }));
     connections_.emplace_back(Dbs::UndoHandler().CommitRequested.connect([this] { timecodeSaveDelay_.Stop(); }));
-    connections_.emplace_back(Dbs::UndoHandler().EditQueried.connect([this](const QUuid& asset, bool& isHeldBack) {
+    connections_.emplace_back(Dbs::UndoHandler().EditQueried.connect([this](const QUuid& asset, bool& isBeingEdited) {
         const auto shown = digest_->EditableAsset();
-        isHeldBack |= timecodeSaveDelay_.IsWaiting() && shown && shown->ID() == asset;
-        isHeldBack |= IsSelected(asset) && controls_.keywordPane.IsTyping();
+        isBeingEdited |= timecodeSaveDelay_.IsWaiting() && shown && shown->ID() == asset;
+        isBeingEdited |= IsSelected(asset) && controls_.keywordPane.IsTyping();
     }));
     connections_.emplace_back(Dbs::UndoHandler().FinalCommitRequested.connect([this](const QUuid& asset) {
         if (!IsSelected(asset))
@@ -97,10 +97,10 @@ void AssetsFormVM::Localize() {
 
 void AssetsFormVM::SetAssets(AssetDigest::AssetList assets) {
     // A filter may hide what was just submitted. What is being typed goes on for the others.
-    const bool goesOn = Dbs::UndoHandler().GetOpenEdit() && HasSameEditableAssets(assets);
-    if (!goesOn)
+    const bool continuesEdit = Dbs::UndoHandler().GetOpenEdit() && HasSameEditableAssets(assets);
+    if (!continuesEdit)
         CommitTypedText();
-    ReplaceAssets(std::move(assets), goesOn ? ThrottleReason::DataChanged : ThrottleReason::OtherItems);
+    ReplaceAssets(std::move(assets), continuesEdit ? ThrottleReason::DataChanged : ThrottleReason::OtherItems);
     if (IsLoaded())
         Refresh();
 }
@@ -116,8 +116,8 @@ void AssetsFormVM::ReplaceAssets(AssetDigest::AssetList assets, ThrottleReason r
 }
 
 bool AssetsFormVM::HasSameAssets(const AssetDigest::AssetList& assets) const {
-    const auto gone = mayHaveRemovedAssets_ ? std::ranges::count_if(assets_, IsRemoved) : 0;
-    return assets.size() + size_t(gone) == assets_.size()
+    const auto removedCount = mayHaveRemovedAssets_ ? std::ranges::count_if(assets_, IsRemoved) : 0;
+    return assets.size() + size_t(removedCount) == assets_.size()
            && std::ranges::all_of(assets, [this](const auto& asset) { return assetSet_.contains(asset.get()); });
 }
 
@@ -157,7 +157,7 @@ void AssetsFormVM::AddPendingUpdate(Update update) {
 }
 
 void AssetsFormVM::CancelRefresh() {
-    std::exchange(refreshing_, {}).request_stop();
+    std::exchange(refreshStop_, {}).request_stop();
     if (runningUpdate_)
         AddPendingUpdate(*std::exchange(runningUpdate_, {}));
 }
@@ -169,7 +169,7 @@ void AssetsFormVM::Refresh() {
     if (std::exchange(mayHaveRemovedAssets_, false) && std::erase_if(assets_, IsRemoved) > 0)
         ReplaceAssets(std::exchange(assets_, {}), ThrottleReason::DataChanged);
     runningUpdate_ = std::exchange(pendingUpdate_, {});
-    Forget(RefreshAsync(refreshing_.get_token()));
+    Forget(RefreshAsync(refreshStop_.get_token()));
 }
 
 Task<> AssetsFormVM::RefreshAsync(std::stop_token stop) {
@@ -301,8 +301,8 @@ void AssetsFormVM::ShowCounts() {
     controls_.notEditableCount.SetVisible(ignored > 0);
     controls_.notEditableCount.SetText(Env::rsc(Phrase::NotEditable, QLocale().toString(ignored)));
     controls_.notEditableCount.SetToolTip(Env::rsc(Phrase::EditableStatuses));
-    controls_.whyLocked.SetVisible(IsLocked());
-    controls_.whyLocked.SetText(Env::rsc(Phrase::EditableStatuses));
+    controls_.lockReason.SetVisible(IsLocked());
+    controls_.lockReason.SetText(Env::rsc(Phrase::EditableStatuses));
 }
 
 void AssetsFormVM::SaveThumbTimecode() {

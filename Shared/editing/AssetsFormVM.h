@@ -32,7 +32,7 @@ public:
         std::vector<Counter> counters;
         IButtonVM& notEditableCount;
         /// Visible while none of the assets can be edited.
-        ILabelVM& whyLocked;
+        ILabelVM& lockReason;
 
         /// Page 0 is for one picture, page 1 for several.
         ITabContainerVM& thumbSelector;
@@ -53,7 +53,7 @@ public:
 
     explicit AssetsFormVM(const Controls& controls);
 
-    ~AssetsFormVM() override { refreshing_.request_stop(); }
+    ~AssetsFormVM() override { refreshStop_.request_stop(); }
 
     /// The form has other assets now: by SetAssets, or since some have left the catalogue.
     Event<> AssetsChanged;
@@ -129,7 +129,7 @@ private:
     /// Whether some of the assets may have left the catalogue.
     bool mayHaveRemovedAssets_ = false;
     Timer refreshTimer_;
-    std::stop_source refreshing_;
+    std::stop_source refreshStop_;
     std::shared_ptr<const AssetDigest> digest_ = std::make_shared<AssetDigest>();
     std::vector<std::shared_ptr<Asset>> shownThumbs_;
     /// The slider moves through many places on its way.

@@ -84,11 +84,11 @@ auto AssetsGeneralPaneVM::Rows() -> std::span<const Row> {
     return rows;
 }
 
-AssetsGeneralPaneVM::AssetsGeneralPaneVM(std::map<FieldDef, FieldControls> controls, ILabelVM& whyNoFields)
-    : controls_(std::move(controls)), noFieldsReason_(whyNoFields) {}
+AssetsGeneralPaneVM::AssetsGeneralPaneVM(std::map<FieldDef, FieldControls> controls, ILabelVM& noFieldsReason)
+    : controls_(std::move(controls)), noFieldsReason_(noFieldsReason) {}
 
 AssetsGeneralPaneVM::~AssetsGeneralPaneVM() {
-    showing_.request_stop();
+    showFieldsStop_.request_stop();
 }
 
 void AssetsGeneralPaneVM::OnLoad() {
@@ -105,7 +105,7 @@ void AssetsGeneralPaneVM::OnLoad() {
 }
 
 void AssetsGeneralPaneVM::OnUnload() {
-    showing_.request_stop();
+    showFieldsStop_.request_stop();
     for (const auto& field : fields_)
         field->OnUnload();
 }
@@ -117,19 +117,19 @@ void AssetsGeneralPaneVM::ModelToView(ThrottleReason reason, const std::shared_p
         EnableFields(enabled_);
         reason = ThrottleReason::OtherItems;
     }
-    const QString whyNoFields = GetNoFieldsReason(*digest);
-    noFieldsReason_.SetText(whyNoFields);
-    noFieldsReason_.SetVisible(!whyNoFields.isEmpty());
+    const QString noFieldsReason = GetNoFieldsReason(*digest);
+    noFieldsReason_.SetText(noFieldsReason);
+    noFieldsReason_.SetVisible(!noFieldsReason.isEmpty());
 
-    std::exchange(showing_, {}).request_stop();
+    std::exchange(showFieldsStop_, {}).request_stop();
     // Each field looks at every asset for its errors. Only of the same assets may its value show later too.
-    constexpr int MostAtOnce = 2000;
-    const bool areFew = digest->TotalAssetCount() <= MostAtOnce;
-    if (areFew || reason != ThrottleReason::DataChanged)
+    constexpr int MaxAssetsAtOnce = 2000;
+    const bool showsErrorsAtOnce = digest->TotalAssetCount() <= MaxAssetsAtOnce;
+    if (showsErrorsAtOnce || reason != ThrottleReason::DataChanged)
         for (const auto& field : fields_)
-            field->ModelToView(reason, digest, areFew);
-    if (!areFew)
-        Forget(ShowFieldsAsync(digest, showing_.get_token()));
+            field->ModelToView(reason, digest, showsErrorsAtOnce);
+    if (!showsErrorsAtOnce)
+        Forget(ShowFieldsAsync(digest, showFieldsStop_.get_token()));
 }
 
 Task<> AssetsGeneralPaneVM::ShowFieldsAsync(std::shared_ptr<const AssetDigest> digest, std::stop_token stop) {

@@ -30,7 +30,7 @@ public:
     static std::span<const Row> Rows();
 
     /// The controls of all fields that the pane can have, and a text for assets that have no fields at all.
-    AssetsGeneralPaneVM(std::map<FieldDef, FieldControls> controls, ILabelVM& whyNoFields);
+    AssetsGeneralPaneVM(std::map<FieldDef, FieldControls> controls, ILabelVM& noFieldsReason);
     ~AssetsGeneralPaneVM() override;
 
     void ModelToView(ThrottleReason reason, const std::shared_ptr<const AssetDigest>& digest);
@@ -52,7 +52,7 @@ private:
     FieldRestrictions rules_;
     std::vector<std::unique_ptr<UIField>> fields_;
     bool enabled_ = true;
-    std::stop_source showing_;
+    std::stop_source showFieldsStop_;
 };
 
 } // namespace Velmora

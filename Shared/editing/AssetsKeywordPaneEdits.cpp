@@ -131,8 +131,9 @@ void AssetsKeywordPaneVM::ApplyTerm(qint32 termID, bool toAll, const QString& ta
     const auto assets = toAll ? digest_->EditableAssets() : digest_->EditableAssetsWithTag(tag);
     int count = int(assets.size());
     if (const auto box = controls_.termPanel.GetForKey<MultiTermBoxVM>(termID); box && !toAll)
-        count = box->Count()
-                + int(std::ranges::count_if(assets, [&](const auto& one) { return !one->TermRefs().Exists(termID); }));
+        count =
+            box->Count()
+            + int(std::ranges::count_if(assets, [&](const auto& asset) { return !asset->TermRefs().Exists(termID); }));
     Edit edit{.termsToAdd = {termID}};
     if (removeTag && IsTag(tag))
         edit.tagsToRemove << tag;

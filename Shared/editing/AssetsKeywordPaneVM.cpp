@@ -52,24 +52,26 @@ void AssetsKeywordPaneVM::OnLoad() {
     Localize();
     ShowTagsAdvice();
 
-    const auto on = [this](auto& event, auto listener) { connections_.emplace_back(event.connect(listener)); };
-    on(controls_.keywordField.Changed, [this] { typedAt_ = Clock::Current().MonotonicMs(); });
-    on(Dbs::UndoHandler().TextFinished, [this] { typedAt_.reset(); });
-    on(controls_.keywordField.Entered, [this] { OnKeywordFieldEntered(); });
-    on(controls_.addKeywords.Clicked, [this] { OnKeywordFieldEntered(); });
-    on(refineType_.Changed, [this] { OnRefineTypeChanged(); });
-    on(controls_.suggestionPrefs.Clicked, [] { Env::Platform().DoPreferences(PreferencesTab::Keywords); });
-    on(controls_.removeAllTerms.Clicked, [this] { RemoveAllTerms(); });
-    on(controls_.removeAllTags.Clicked, [this] { RemoveAllTags(); });
-    on(Macros::LookupKeywords().KeywordStatusChanged, [this](const QStringList& texts) { OnKeywordsLookedUp(texts); });
+    const auto connect = [this](auto& event, auto listener) { connections_.emplace_back(event.connect(listener)); };
+    connect(controls_.keywordField.Changed, [this] { typedAt_ = Clock::Current().MonotonicMs(); });
+    connect(Dbs::UndoHandler().TextFinished, [this] { typedAt_.reset(); });
+    connect(controls_.keywordField.Entered, [this] { OnKeywordFieldEntered(); });
+    connect(controls_.addKeywords.Clicked, [this] { OnKeywordFieldEntered(); });
+    connect(refineType_.Changed, [this] { OnRefineTypeChanged(); });
+    connect(controls_.suggestionPrefs.Clicked, [] { Env::Platform().DoPreferences(PreferencesTab::Keywords); });
+    connect(controls_.removeAllTerms.Clicked, [this] { RemoveAllTerms(); });
+    connect(controls_.removeAllTags.Clicked, [this] { RemoveAllTags(); });
+    connect(Macros::LookupKeywords().KeywordStatusChanged,
+            [this](const QStringList& texts) { OnKeywordsLookedUp(texts); });
     for (const auto type : RequestedTypes)
-        on(Macro_GetKeywordSuggestions::ForType(type)->StatusChanged, [this, type](bool) { UpdateSuggestBox(type); });
-    on(Dbs::Admin().KeywordingChanged, [this] {
+        connect(Macro_GetKeywordSuggestions::ForType(type)->StatusChanged,
+                [this, type](bool) { UpdateSuggestBox(type); });
+    connect(Dbs::Admin().KeywordingChanged, [this] {
         controls_.termPanel.Update(KeywordAction::ResizeItems);
         FillTagPanel(false);
     });
     // The vocabulary has come, or is in another language now.
-    on(Dbs::Terms().CollectionChanged, [this](const auto&) {
+    connect(Dbs::Terms().CollectionChanged, [this](const auto&) {
         // The digest may not know of the latest edit yet, so that one must be shown again.
         ownChangeID_ = QUuid::createUuid();
         FillTermPanel(false);
@@ -84,7 +86,7 @@ void AssetsKeywordPaneVM::OnUnload() {
     connections_.clear();
     retryTimer_.Stop();
     refineType_.Unload();
-    countingWaitingTags_.request_stop();
+    countWaitingTagsStop_.request_stop();
     std::exchange(alive_, {}).request_stop();
 }
 
@@ -117,7 +119,7 @@ void AssetsKeywordPaneVM::ModelToView(ThrottleReason reason, std::optional<QUuid
 
 Task<> AssetsKeywordPaneVM::ModelToViewAsync(ThrottleReason reason, std::optional<QUuid> changeID,
                                              std::shared_ptr<const AssetDigest> digest, std::stop_token stop) {
-    const QUuid paneID = ownChangeID_;
+    const QUuid previousChangeID = ownChangeID_;
     TermBoxes boxes;
     if (!IsAlreadyShown(changeID))
         boxes = co_await MakeSortedTermBoxesAsync(digest, stop);
@@ -125,7 +127,7 @@ Task<> AssetsKeywordPaneVM::ModelToViewAsync(ThrottleReason reason, std::optiona
     if (stop.stop_requested())
         co_return;
     // The vocabulary has changed meanwhile.
-    if (paneID != ownChangeID_)
+    if (previousChangeID != ownChangeID_)
         boxes.clear();
     ShowPanels(reason, changeID, std::move(digest), std::move(boxes));
     co_await Yield();
@@ -140,23 +142,24 @@ Task<> AssetsKeywordPaneVM::ModelToViewAsync(ThrottleReason reason, std::optiona
 auto AssetsKeywordPaneVM::MakeSortedTermBoxesAsync(std::shared_ptr<const AssetDigest> digest, std::stop_token stop)
     -> Task<TermBoxes> {
     TermBoxes boxes;
-    TimeSlice turns;
+    TimeSlice timeSlice;
     for (const auto& [id, count] : digest->Terms().Values()) {
-        if (turns.IsOver())
-            co_await turns.YieldAsync();
+        if (timeSlice.IsOver())
+            co_await timeSlice.YieldAsync();
         if (stop.stop_requested())
             co_return {};
         boxes.push_back(MakeTermBox(*digest, id, count));
     }
     // A sort by merging can pause.
-    const auto at = [&](size_t place) { return boxes.begin() + qsizetype(std::min(place, boxes.size())); };
-    for (size_t width = 1; width < boxes.size(); width *= 2)
-        for (size_t first = 0; first + width < boxes.size(); first += 2 * width) {
-            if (turns.IsOver())
-                co_await turns.YieldAsync();
+    const auto iteratorAt = [&](size_t index) { return boxes.begin() + qsizetype(std::min(index, boxes.size())); };
+    for (size_t runLength = 1; runLength < boxes.size(); runLength *= 2)
+        for (size_t start = 0; start + runLength < boxes.size(); start += 2 * runLength) {
+            if (timeSlice.IsOver())
+                co_await timeSlice.YieldAsync();
             if (stop.stop_requested())
                 co_return {};
-            std::inplace_merge(at(first), at(first + width), at(first + 2 * width), MakeTermBoxCompare(*digest));
+            std::inplace_merge(iteratorAt(start), iteratorAt(start + runLength), iteratorAt(start + 2 * runLength),
+                               MakeTermBoxCompare(*digest));
         }
     co_return boxes;
 }
@@ -173,24 +176,24 @@ void AssetsKeywordPaneVM::ShowPanels(ThrottleReason reason, std::optional<QUuid>
         return;
     // The digest may not know of an edit that is still under way.
     ownChangeID_ = QUuid::createUuid();
-    const bool isNew = reason != ThrottleReason::DataChanged;
-    if (isNew)
+    const bool isFullUpdate = reason != ThrottleReason::DataChanged;
+    if (isFullUpdate)
         for (const auto type : RequestedTypes)
             Macro_GetKeywordSuggestions::ForType(type)->ClearSuggestions();
     const QSet<QString> tagsBefore = std::exchange(tags_, {});
     for (const auto& [text, count] : digest_->Keywords().Values())
         tags_ << KeywordText::ToLower(text);
     // Most changes are of other fields. Then the boxes stay where they are.
-    if (isNew || !IsTermPanelUpToDate())
-        FillTermPanel(isNew, std::move(boxes));
-    const bool hasOtherTags = isNew || tags_ != tagsBefore;
+    if (isFullUpdate || !IsTermPanelUpToDate())
+        FillTermPanel(isFullUpdate, std::move(boxes));
+    const bool haveTagsChanged = isFullUpdate || tags_ != tagsBefore;
     const bool showsTags = refineType_.Current() == KeywordRefineType::Tags;
-    if (hasOtherTags || !showsTags)
-        FillTagPanel(isNew);
+    if (haveTagsChanged || !showsTags)
+        FillTagPanel(isFullUpdate);
     else
         UpdateTagPanel();
     // The segment of the tags also counts them while the panel shows something else.
-    if (hasOtherTags && !showsTags)
+    if (haveTagsChanged && !showsTags)
         LookUpTags();
 }
 
@@ -205,15 +208,16 @@ bool AssetsKeywordPaneVM::IsTermPanelUpToDate() const {
 
 void AssetsKeywordPaneVM::UpdateTermInfo() {
     const auto& assets = digest_->EditableAssetCount() > 0 ? digest_->EditableAssets() : digest_->IgnoredAssets();
-    qint32 fewest = assets.empty() ? 0 : assets.front()->TermCount();
-    qint32 most = fewest;
+    qint32 minCount = assets.empty() ? 0 : assets.front()->TermCount();
+    qint32 maxCount = minCount;
     for (const auto& asset : assets) {
-        fewest = std::min(fewest, asset->TermCount());
-        most = std::max(most, asset->TermCount());
+        minCount = std::min(minCount, asset->TermCount());
+        maxCount = std::max(maxCount, asset->TermCount());
     }
-    const QString number = fewest == most ? QString::number(most) : QStringLiteral("%1–%2").arg(fewest).arg(most);
+    const QString number =
+        minCount == maxCount ? QString::number(maxCount) : QStringLiteral("%1–%2").arg(minCount).arg(maxCount);
     controls_.termInfo.SetText(
-        Env::rsc(fewest == 1 && most == 1 ? Phrase::CountOfOneKeyword : Phrase::CountOfKeywords, number));
+        Env::rsc(minCount == 1 && maxCount == 1 ? Phrase::CountOfOneKeyword : Phrase::CountOfKeywords, number));
 
     // Thousands of assets have the same few things wrong with them.
     QHash<std::pair<qint32, bool>, std::optional<QString>> errors;
@@ -226,16 +230,16 @@ void AssetsKeywordPaneVM::UpdateTermInfo() {
 }
 
 void AssetsKeywordPaneVM::UpdateWaitingTagCount() {
-    std::exchange(countingWaitingTags_, {}).request_stop();
-    Forget(CountWaitingTagsAsync(digest_, countingWaitingTags_.get_token()));
+    std::exchange(countWaitingTagsStop_, {}).request_stop();
+    Forget(CountWaitingTagsAsync(digest_, countWaitingTagsStop_.get_token()));
 }
 
 Task<> AssetsKeywordPaneVM::CountWaitingTagsAsync(std::shared_ptr<const AssetDigest> digest, std::stop_token stop) {
     QSet<QString> waiting;
-    TimeSlice turns;
+    TimeSlice timeSlice;
     for (const auto& asset : digest->EditableAssets()) {
-        if (turns.IsOver())
-            co_await turns.YieldAsync();
+        if (timeSlice.IsOver())
+            co_await timeSlice.YieldAsync();
         if (stop.stop_requested())
             co_return;
         for (const QString& text : AssetMetadataWriter::KeywordsAwaitingChoice(*asset))
@@ -301,13 +305,13 @@ void AssetsKeywordPaneVM::LookUpTags() {
         Macros::LookupKeywords().Request(unknown, digest_->EditableAssets());
 }
 
-std::vector<std::shared_ptr<SuggestBoxVM>> AssetsKeywordPaneVM::MakeSuggestBoxes(bool keep) {
+std::vector<std::shared_ptr<SuggestBoxVM>> AssetsKeywordPaneVM::MakeSuggestBoxes(bool keepShownBoxes) {
     std::vector<std::shared_ptr<SuggestBoxVM>> boxes;
     const auto add = [&](KeywordSuggestionType type, const QString& query) {
         if (!IsTypeEnabled(type))
             return;
         auto box = controls_.tagPanel.GetForKey<SuggestBoxVM>(SuggestBoxVM::SuggestionKey(type));
-        if (!keep || !box || box->Query() != query) {
+        if (!keepShownBoxes || !box || box->Query() != query) {
             box = std::make_shared<SuggestBoxVM>(type, query, *this);
             if (box->IsRealSuggestion())
                 box->Request();
@@ -354,9 +358,9 @@ void AssetsKeywordPaneVM::UpdateSuggestBox(KeywordSuggestionType type) {
     // It goes ahead of those that still wait, but never pushes away terms that the user may be aiming at.
     const auto isWaitingOrThis = [&](const auto& other) { return other == box || !HasTerms(other); };
     if (HasTerms(box)) {
-        const auto place = size_t(std::ranges::find_if(panel.Items(), isWaitingOrThis) - panel.Items().begin());
+        const auto index = size_t(std::ranges::find_if(panel.Items(), isWaitingOrThis) - panel.Items().begin());
         panel.Remove(box->Key());
-        panel.Insert(place, box);
+        panel.Insert(index, box);
     }
     UpdateTagPanel();
 }

@@ -95,7 +95,7 @@ private:
     /// Asks about those that nobody has looked up in the keyword language.
     void LookUpTags();
     /// A box for each kind of suggestions. With `keep`, those that are shown stay, unless they ask something else now.
-    std::vector<std::shared_ptr<SuggestBoxVM>> MakeSuggestBoxes(bool keep);
+    std::vector<std::shared_ptr<SuggestBoxVM>> MakeSuggestBoxes(bool keepShownBoxes);
     void OnRefineTypeChanged();
     void UpdateSuggestBox(KeywordSuggestionType type);
     void RequestMissingSuggestions();
@@ -141,7 +141,7 @@ private:
     std::optional<qint64> typedAt_;
     /// Until it is unloaded.
     std::stop_source alive_;
-    std::stop_source countingWaitingTags_;
+    std::stop_source countWaitingTagsStop_;
     bool hasWaitingTags_ = false;
     std::vector<Connection> connections_;
 };

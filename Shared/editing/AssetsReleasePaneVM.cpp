@@ -61,8 +61,10 @@ void AssetsReleasePaneVM::ModelToView(ThrottleReason reason, std::shared_ptr<con
     showingAll_ = canEdit && showAll;
     UpdateSearchInfo();
     UpdateStatusInfo();
-    const bool listsOthers = std::exchange(listedBatchIDs_, digest_->BatchIDs()) != digest_->BatchIDs() && !showingAll_;
-    if (reason == ThrottleReason::DataChanged && canEdit == couldEdit && showingAll_ == wasShowingAll && !listsOthers)
+    const bool haveBatchesChanged =
+        std::exchange(listedBatchIDs_, digest_->BatchIDs()) != digest_->BatchIDs() && !showingAll_;
+    if (reason == ThrottleReason::DataChanged && canEdit == couldEdit && showingAll_ == wasShowingAll
+        && !haveBatchesChanged)
         AddMissingToList();
     else
         RefreshList();

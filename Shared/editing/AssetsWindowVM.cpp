@@ -63,9 +63,9 @@ std::shared_ptr<Asset> AssetsWindowVM::ReconnectToList(IDataGridVM<Asset>& list)
 void AssetsWindowVM::SetList(std::weak_ptr<IDataGridVM<Asset>> list) {
     list_ = std::move(list);
     listConnections_.clear();
-    if (const auto followed = list_.lock()) {
-        section_ = followed->GetViewSectionID();
-        for (auto* event : {&followed->Changed, &followed->SelectionChanged})
+    if (const auto newList = list_.lock()) {
+        section_ = newList->GetViewSectionID();
+        for (auto* event : {&newList->Changed, &newList->SelectionChanged})
             listConnections_.emplace_back(event->connect([this] { UpdateButtonStates(); }));
     }
     UpdateButtonStates();
@@ -82,8 +82,8 @@ void AssetsWindowVM::ShowTitle() {
     for (const auto& asset : assets)
         if (names.size() < MaxNames)
             names << asset->FileNameOrTitle();
-    const bool areMore = qsizetype(assets.size()) > MaxNames;
-    controls_.window.SetText(names.join(QStringLiteral(", ")) + (areMore ? QStringLiteral(", …") : QString()));
+    const bool hasMore = qsizetype(assets.size()) > MaxNames;
+    controls_.window.SetText(names.join(QStringLiteral(", ")) + (hasMore ? QStringLiteral(", …") : QString()));
 }
 
 void AssetsWindowVM::UpdateButtonStates() {

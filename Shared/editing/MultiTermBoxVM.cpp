@@ -34,10 +34,10 @@ QString MultiTermBoxVM::Background() const {
 QString MultiTermBoxVM::ToolTip() const {
     if (!IsOwnKeyword() || count_ == 0)
         return {};
-    const QString where = !Selected()      ? Env::rsc(Phrase::OwnKeywordOnSome, count_)
+    const QString usage = !Selected()      ? Env::rsc(Phrase::OwnKeywordOnSome, count_)
                           : SingleSelect() ? Env::rsc(Phrase::OwnKeywordOnAsset)
                                            : Env::rsc(Phrase::OwnKeywordOnAll);
-    return QStringList{where, QString(), Env::rsc(Phrase::KeywordNotInVocabulary), Env::rsc(Phrase::KeywordSentAsNew),
+    return QStringList{usage, QString(), Env::rsc(Phrase::KeywordNotInVocabulary), Env::rsc(Phrase::KeywordSentAsNew),
                        Env::rsc(Phrase::PreferVocabularyKeyword)}
         .join('\n');
 }
@@ -53,10 +53,11 @@ bool MultiTermBoxCompare::operator()(const FlowPanelItemVM<qint32>& first,
                                      const FlowPanelItemVM<qint32>& second) const {
     const auto& a = static_cast<const MultiTermBoxVM&>(first);
     const auto& b = static_cast<const MultiTermBoxVM&>(second);
-    if (const int groups = digest.GetTermSortOrder(a.Key(), a.Count()) - digest.GetTermSortOrder(b.Key(), b.Count()))
-        return groups < 0;
-    const int texts = KeywordText::Compare(a.Text(), b.Text());
-    return texts != 0 ? texts < 0 : a.Key() < b.Key();
+    if (const int groupDifference =
+            digest.GetTermSortOrder(a.Key(), a.Count()) - digest.GetTermSortOrder(b.Key(), b.Count()))
+        return groupDifference < 0;
+    const int textDifference = KeywordText::Compare(a.Text(), b.Text());
+    return textDifference != 0 ? textDifference < 0 : a.Key() < b.Key();
 }
 
 } // namespace Velmora

@@ -52,12 +52,12 @@ void SliderHandlerVM::SetThumbRowsAndColumns() {
 }
 
 int SliderHandlerVM::GetShownThumbCount() const {
-    const int most = sliderValue_ > 75   ? 4
-                     : sliderValue_ > 50 ? 8
-                     : sliderValue_ > 25 ? 16
-                     : sliderValue_ > 10 ? 24
-                                         : thumbCount_;
-    return std::min(thumbCount_, most);
+    const int maxCount = sliderValue_ > 75   ? 4
+                         : sliderValue_ > 50 ? 8
+                         : sliderValue_ > 25 ? 16
+                         : sliderValue_ > 10 ? 24
+                                             : thumbCount_;
+    return std::min(thumbCount_, maxCount);
 }
 
 } // namespace Velmora

@@ -43,10 +43,10 @@ bool SuggestBoxVM::UpdateFromMacro() {
 }
 
 QString SuggestBoxVM::EmptyResponseTxt() const {
-    const QString none = Env::rsc(Phrase::NoSuggestionsFound);
+    const QString noneFound = Env::rsc(Phrase::NoSuggestionsFound);
     if (type_ != KeywordSuggestionType::Textual)
-        return none;
-    return none + ' ' + Env::rsc(query_.isEmpty() ? Phrase::EnterTitleFirst : Phrase::TryOtherWordsInTitle);
+        return noneFound;
+    return noneFound + ' ' + Env::rsc(query_.isEmpty() ? Phrase::EnterTitleFirst : Phrase::TryOtherWordsInTitle);
 }
 
 bool SuggestBoxVM::HasMoreTerms() const {

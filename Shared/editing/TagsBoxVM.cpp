@@ -44,8 +44,8 @@ QString TagsBoxVM::GetOwnKeywordObstacle() const {
 }
 
 void TagsBoxVM::OnLabelClicked(bool addToAll) {
-    if (const QString refusal = GetOwnKeywordObstacle(); !refusal.isEmpty())
-        Env::Platform().ShowAlertDialog(refusal, AlertStyle::Warning);
+    if (const QString obstacle = GetOwnKeywordObstacle(); !obstacle.isEmpty())
+        Env::Platform().ShowAlertDialog(obstacle, AlertStyle::Warning);
     else
         Controller().AddTermRemoveTag(Dbs::Terms().FindOrAddTerm(Key())->ID(), addToAll, Key());
 }

@@ -34,20 +34,20 @@ QImage ReadScaledImage(const QString& path) {
 
 /// Null when the tool is still missing or finds no frame, or when the file is another: then the picture that is there
 /// stays.
-Task<QImage> ExtractFrame(QString video, qint64 size, qint64 timecode) {
-    if (size > 0 && (co_await CheckPath(video)).Size != size)
+Task<QImage> ExtractFrame(QString videoPath, qint64 fileSize, qint64 timecode) {
+    if (fileSize > 0 && (co_await CheckPath(videoPath)).Size != fileSize)
         co_return {};
     if (!co_await Macros::UpdateRuntime().HasToolAsync(RuntimeExe::FFMpeg))
         co_return {};
     const QTemporaryDir folder;
-    const QString picture = folder.filePath(QStringLiteral("frame.jpg"));
+    const QString framePath = folder.filePath(QStringLiteral("frame.jpg"));
     try {
-        co_await Singleton<RuntimeItems>::Instance().CreateFFMpeg().GetVideoThumbnail(video, picture,
+        co_await Singleton<RuntimeItems>::Instance().CreateFFMpeg().GetVideoThumbnail(videoPath, framePath,
                                                                                       double(timecode) / 1000);
     } catch (const Exception&) {
         co_return {};
     }
-    co_return co_await OnPool([picture] { return ReadScaledImage(picture); });
+    co_return co_await OnPool([framePath] { return ReadScaledImage(framePath); });
 }
 
 } // namespace
@@ -73,11 +73,11 @@ void ThumbVM::ShowVideoControls(bool visible) const {
 }
 
 void ThumbVM::ShowPicture(const QString& path) {
-    const QDateTime changed = QFileInfo(path).lastModified();
-    if (!video_ && path == picturePath_ && changed == pictureModifiedAt_)
+    const QDateTime modifiedAt = QFileInfo(path).lastModified();
+    if (!video_ && path == picturePath_ && modifiedAt == pictureModifiedAt_)
         return;
     picturePath_ = path;
-    pictureModifiedAt_ = changed;
+    pictureModifiedAt_ = modifiedAt;
     video_.reset();
     wantedFrame_.reset();
     ShowVideoControls(false);

@@ -17,10 +17,10 @@ namespace {
 /// Lists that are filled already stay as they are: only their first item follows the language.
 template <typename Values, typename TextOf>
 void FillChoiceIfEmpty(IChoiceVM& choice, const Values& values, TextOf textOf) {
-    const QString none = Env::rsc(Phrase::Choose) % Literals::Ellipsis;
+    const QString chooseText = Env::rsc(Phrase::Choose) % Literals::Ellipsis;
     if (choice.ItemCount() > 0)
-        return choice.SetText(0, none);
-    choice.AddItem(none);
+        return choice.SetText(0, chooseText);
+    choice.AddItem(chooseText);
     for (const auto& value : values)
         choice.AddItem(textOf(value));
 }

@@ -46,10 +46,10 @@ UIField::UIField(FieldDef field, const FieldControls& controls)
 void UIField::OnLoad() {
     onCommitRequested_ = Dbs::UndoHandler().CommitRequested.connect([this] { CommitPendingEdit(); });
     onTextFinished_ = Dbs::UndoHandler().TextFinished.connect([this] { LostFocus(); });
-    onEditQueried_ = Dbs::UndoHandler().EditQueried.connect([this](const QUuid& asset, bool& isHeldBack) {
+    onEditQueried_ = Dbs::UndoHandler().EditQueried.connect([this](const QUuid& asset, bool& isBeingEdited) {
         if ((isBeingTyped_ || HasPendingEdit())
             && std::ranges::count(digest_->EditableAssets(), Dbs::Assets()[asset]) > 0)
-            isHeldBack |= IsBeingEdited();
+            isBeingEdited |= IsBeingEdited();
     });
     SetLabelText(FieldRestriction::FieldLabel(field_));
     if (controls_.status) {

@@ -55,15 +55,15 @@ protected:
         const T value = Value();
         if (value == lastValue_)
             return;
-        const bool differed = AssetsDiffer();
+        const bool didDiffer = AssetsDiffer();
         lastValue_ = value;
-        if (differed && value == T())
+        if (didDiffer && value == T())
             return Dbs::UndoHandler().RevertOpenEdit();
         // The latest edit was of assets that a sync has made differ since.
-        if (differed && editOfMixedAssets_.lock() != Dbs::UndoHandler().GetOpenEdit())
+        if (didDiffer && editOfMixedAssets_.lock() != Dbs::UndoHandler().GetOpenEdit())
             Dbs::UndoHandler().CloseOpenEdit();
         Dbs::UndoHandler().PushAndDo(MakeEdit(assets, value));
-        editOfMixedAssets_ = differed ? Dbs::UndoHandler().GetOpenEdit() : nullptr;
+        editOfMixedAssets_ = didDiffer ? Dbs::UndoHandler().GetOpenEdit() : nullptr;
     }
 
     const auto& DigestField() const {
