@@ -74,8 +74,8 @@ void AccountSelectVM::ModelToView() {
             accounts_.push_back({name, {}});
         UpdateOpenAccountLabel();
         UpdateShowAtStartup();
-        std::exchange(reading_, {}).request_stop();
-        Forget(ReadLabels(reading_.get_token()));
+        std::exchange(readLabelsStop_, {}).request_stop();
+        Forget(ReadLabels(readLabelsStop_.get_token()));
     });
 }
 

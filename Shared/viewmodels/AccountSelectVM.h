@@ -34,7 +34,7 @@ public:
 
     AccountSelectVM(Mode mode, Controls controls) : mode_(mode), ui_(std::move(controls)) {}
 
-    ~AccountSelectVM() override { reading_.request_stop(); }
+    ~AccountSelectVM() override { readLabelsStop_.request_stop(); }
 
     void ModelToView();
     void UpdateShowAtStartup();
@@ -67,7 +67,7 @@ private:
     /// The added one, which has no folder yet.
     QString newDirName_;
     QString activeDirName_;
-    std::stop_source reading_;
+    std::stop_source readLabelsStop_;
     std::vector<Connection> listeners_;
 };
 

@@ -66,9 +66,9 @@ void BatchFormVM::ModelToView(const Batch& batch) {
     isEditorial_ = batch.IsEditorial();
     hiddenID_ = isEditorial_ ? batch.Data().BriefID : batch.Data().EventID;
     // A batch that was stored without an event type stays so until the user chooses one.
-    const bool isWithout = !isNew_ && batch.Type() == BatchType::EditorialVideo;
-    controls_.eventType.SetSilentSelectedIndex(isWithout ? int(batch.EventType())
-                                                         : std::max(int(batch.EventType()), 0));
+    const bool mayLackEventType = !isNew_ && batch.Type() == BatchType::EditorialVideo;
+    controls_.eventType.SetSilentSelectedIndex(mayLackEventType ? int(batch.EventType())
+                                                                : std::max(int(batch.EventType()), 0));
 
     const bool isLocked = batch.LockedToBrief();
     const auto brief = isLocked ? batch.Brief() : nullptr;
@@ -83,25 +83,25 @@ void BatchFormVM::ModelToView(const Batch& batch) {
     UpdateUI();
 }
 
-void BatchFormVM::ViewToModel(Batch& batch, const Batch* shown) const {
+void BatchFormVM::ViewToModel(Batch& batch, const Batch* shownBatch) const {
     const BatchType type = SelectedBatchType();
     const bool isEditorial = Batch::IsEditorialFromType(type);
     const QString name = controls_.name.Text().trimmed();
     const QString id = EventIDIsValid() ? GetEnteredID() : QString();
     const int eventType = controls_.eventType.SelectedIndex();
     batch.Change([&](BatchFields& f) {
-        const auto put = [&]<typename T>(T BatchFields::* field, const std::type_identity_t<T>& entered) {
-            if (!shown || shown->Data().*field != entered)
+        const auto setField = [&]<typename T>(T BatchFields::* field, const std::type_identity_t<T>& entered) {
+            if (!shownBatch || shownBatch->Data().*field != entered)
                 f.*field = entered;
         };
-        put(&BatchFields::Type, type);
-        put(&BatchFields::Name, name.isEmpty() ? DefaultName(type, id_) : name);
-        put(&BatchFields::Note, controls_.note.Text().trimmed());
-        put(&BatchFields::EventID, isEditorial ? id : QString());
-        put(&BatchFields::BriefID, isEditorial ? QString() : id);
-        put(&BatchFields::EventType, type == BatchType::EditorialVideo
-                                         ? Enum<BatchEventType>::CastOrDefault(eventType, BatchEventType::None)
-                                         : BatchEventType::None);
+        setField(&BatchFields::Type, type);
+        setField(&BatchFields::Name, name.isEmpty() ? DefaultName(type, id_) : name);
+        setField(&BatchFields::Note, controls_.note.Text().trimmed());
+        setField(&BatchFields::EventID, isEditorial ? id : QString());
+        setField(&BatchFields::BriefID, isEditorial ? QString() : id);
+        setField(&BatchFields::EventType, type == BatchType::EditorialVideo
+                                              ? Enum<BatchEventType>::CastOrDefault(eventType, BatchEventType::None)
+                                              : BatchEventType::None);
     });
 }
 

@@ -40,7 +40,7 @@ public:
     void ModelToView(const Batch& batch);
 
     /// Puts the entries into the batch: all, or only those that differ from the batch that was shown.
-    void ViewToModel(Batch& batch, const Batch* shown = nullptr) const;
+    void ViewToModel(Batch& batch, const Batch* shownBatch = nullptr) const;
 
     BatchType SelectedBatchType() const { return controls_.type.SelectedBatchType(); }
 

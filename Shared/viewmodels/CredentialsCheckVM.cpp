@@ -37,9 +37,9 @@ Task<> CredentialsCheckVM::VerifyAsync() {
     ui_.result.SetText({});
     ui_.verify.SetEnabled(false);
     const std::stop_token stop = stop_.get_token();
-    const QString verdict = co_await CheckCredentials(brand_, user, stop);
+    const QString resultText = co_await CheckCredentials(brand_, user, stop);
     ThrowIfStopped(stop);
-    ui_.result.SetText(verdict);
+    ui_.result.SetText(resultText);
     ui_.verify.SetEnabled(true);
     ui_.progress.SetVisible(false);
 }

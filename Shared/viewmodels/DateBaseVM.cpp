@@ -34,8 +34,8 @@ QString EntryHint() {
     const QString letters = Env::rsc(Phrase::DayMonthYearLetters);
     QString hint = EntryPattern().toUpper();
     for (QChar& character : hint)
-        if (const auto place = QStringView(u"DMY").indexOf(character); place >= 0 && place < letters.size())
-            character = letters[place];
+        if (const auto index = QStringView(u"DMY").indexOf(character); index >= 0 && index < letters.size())
+            character = letters[index];
     return hint;
 }
 
@@ -48,8 +48,8 @@ struct DateParts {
 DateParts SplitDateText(const QString& text) {
     static const QRegularExpression part(QStringLiteral("(\\p{Nd}+)|(\\p{L}[\\p{L}\\p{M}]*)"));
     DateParts parts;
-    for (auto found = part.globalMatch(text); found.hasNext();) {
-        const auto match = found.next();
+    for (auto matches = part.globalMatch(text); matches.hasNext();) {
+        const auto match = matches.next();
         if (!match.hasCaptured(1)) {
             parts.words << match.captured(2);
             continue;

@@ -54,12 +54,12 @@ std::vector<File> GetExportFiles(const Kinds& kinds, const QString& chosenPath) 
 }
 
 Task<bool> ConfirmOverwrite(std::vector<File> files, std::stop_token stop) {
-    std::vector<Task<PathInfo>> looks;
+    std::vector<Task<PathInfo>> pathChecks;
     for (const File& file : files)
-        looks.push_back(CheckPath(file.path));
+        pathChecks.push_back(CheckPath(file.path));
     QStringList existing;
     for (size_t i = 0; i < files.size(); ++i)
-        if ((co_await looks[i]).Exists)
+        if ((co_await pathChecks[i]).Exists)
             existing << QFileInfo(files[i].path).fileName();
     if (stop.stop_requested())
         co_return false;
@@ -182,8 +182,8 @@ Task<> ExportFormVM::WriteExportFiles() {
     std::deque<PendingExport> pending;
     for (const File& file : files)
         pending.emplace_back(file.path);
-    static AsyncMutex oneAtATime;
-    const auto pass = co_await oneAtATime.LockAsync();
+    static AsyncMutex exportMutex;
+    const auto guard = co_await exportMutex.LockAsync();
     bool areWritten = true;
     for (const File& file : files) {
         areWritten &= co_await file.kind->Write(file.path, items);

@@ -19,11 +19,11 @@ using Segments = std::vector<ListFilterVM::Segment>;
 
 /// Photos, editorial photos and videos, and the fourth kind, which differs from site to site.
 Segments GetMediaTypeSegments() {
-    const bool agency = Dbs::Admin().DomainIsQUARRIN();
+    const bool isQuarrin = Dbs::Admin().DomainIsQUARRIN();
     return {{1, Phrase::NoText, {Phrase::Photo}},
             {8, Phrase::NoText, {Phrase::EditorialPhotoFilter}},
             {4, Phrase::NoText, {Phrase::Video}},
-            {agency ? 16 : 2, Phrase::NoText, {agency ? Phrase::EditorialVideo : Phrase::Illustration}}};
+            {isQuarrin ? 16 : 2, Phrase::NoText, {isQuarrin ? Phrase::EditorialVideo : Phrase::Illustration}}};
 }
 
 const Filter assetTypes = {FlagBank::AssetListType, UIEvent::AssetTypeFilter, Phrase::NoText, GetMediaTypeSegments,

@@ -20,18 +20,18 @@ namespace Velmora {
 
 namespace {
 
-bool UserConfirms(const QString& question, UIEvent confirmed, Phrase button = Phrase::OK) {
+bool UserConfirms(const QString& question, UIEvent confirmationEvent, Phrase button = Phrase::OK) {
     if (!Env::Platform().UserConfirmsDialog(question, button, Phrase::Cancel, Phrase::Attention))
         return false;
-    Dbs::Admin().CountUse(confirmed);
+    Dbs::Admin().CountUse(confirmationEvent);
     return true;
 }
 
-Task<> SyncAndReport(AppEvent failed) {
+Task<> SyncAndReport(AppEvent failureEvent) {
     try {
         co_await Macros::Sync().StartAsync();
     } catch (const std::exception&) {
-        VL::ReportAppEvent(failed, std::current_exception());
+        VL::ReportAppEvent(failureEvent, std::current_exception());
     }
 }
 
@@ -53,10 +53,11 @@ void MaintenanceVM::OnLoad() {
 }
 
 void MaintenanceVM::ModelToView() {
-    const auto& here = Env::Current();
+    const auto& environment = Env::Current();
     const QString ids = Env::rsc(Phrase::SystemDetails, GuidTools::ToBase64(Dbs::Options().Data().InstallID),
                                  GuidTools::ToBase64(Dbs::Admin().Data().AccountID));
-    ui_.systemInfo.SetText(QStringLiteral("%1, %2, Qt %3\n%4").arg(here.PlatformName, here.OsVersion, qVersion(), ids));
+    ui_.systemInfo.SetText(
+        QStringLiteral("%1, %2, Qt %3\n%4").arg(environment.PlatformName, environment.OsVersion, qVersion(), ids));
     ui_.portfolioImported.SetText(Macro_GetPortfolio::ImportNeeded() ? Literals::MissingValue.toString()
                                                                      : Env::rsc(Phrase::OK));
 }
@@ -83,13 +84,13 @@ void MaintenanceVM::ClearLocalDbs_Clicked() {
     Forget(DeleteLocalData(lifetimeGuard_));
 }
 
-Task<> MaintenanceVM::DeleteLocalData(std::weak_ptr<void> open) {
-    const QString trouble = co_await Dbs::DeleteAll();
+Task<> MaintenanceVM::DeleteLocalData(std::weak_ptr<void> preferencesLifetime) {
+    const QString error = co_await Dbs::DeleteAll();
     // The sign-in is gone with the rest, but a request may have renewed the token while the operations ended.
     KRTAuth::InvalidateAuthToken();
-    if (!trouble.isEmpty())
-        Env::Platform().ShowAlertDialog(trouble, AlertStyle::Warning);
-    if (open.expired())
+    if (!error.isEmpty())
+        Env::Platform().ShowAlertDialog(error, AlertStyle::Warning);
+    if (preferencesLifetime.expired())
         co_return;
     WasReset();
     Done();

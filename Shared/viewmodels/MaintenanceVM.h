@@ -42,7 +42,7 @@ private:
     void ClearPreferences_Clicked();
     void ClearLocalDbs_Clicked();
     /// The preferences stay open until all is gone, unless the user closes them.
-    Task<> DeleteLocalData(std::weak_ptr<void> open);
+    Task<> DeleteLocalData(std::weak_ptr<void> preferencesLifetime);
     void ImportPortfolio_Clicked();
     bool AlertIfSyncing();
 

@@ -43,24 +43,24 @@ bool CanMove(const Asset& asset, const std::shared_ptr<Batch>& target, BatchType
 /// Sends those that may go to the batch, which can be a new one. A great many take a moment, and go on behind the
 /// closed dialog; so does the move itself.
 Task<> StartMove(SharedList<Asset> assets, std::shared_ptr<Batch> batch, bool makeActive) {
-    constexpr size_t FewAssets = 1000;
+    constexpr size_t MaxAssetsAtOnce = 1000;
     const auto target = batch->IsStored() ? batch : nullptr;
     MoveFormVM::Assets allowed;
-    qsizetype placesTaken = 0;
+    qsizetype slotsNeeded = 0;
     bool arePortfolio = true;
-    TimeSlice turns;
+    TimeSlice timeSlice;
     for (const auto& asset : *assets) {
-        if (assets->size() > FewAssets && turns.IsOver())
-            co_await turns.YieldAsync();
+        if (assets->size() > MaxAssetsAtOnce && timeSlice.IsOver())
+            co_await timeSlice.YieldAsync();
         if (!asset->IsStored() || !CanMove(*asset, target, batch->Type()))
             continue;
         allowed.push_back(asset);
-        placesTaken += asset->TakesUpVirtualSlot();
+        slotsNeeded += asset->TakesUpVirtualSlot();
         arePortfolio = arePortfolio && asset->IsPortfolio();
     }
     if (!target)
         batch->Change([&](BatchFields& f) { f.Status = arePortfolio ? BatchStatus::Closed : BatchStatus::Ready; });
-    if (placesTaken + batch->VirtualAssetCount() > batch->MaxAssetCount()) {
+    if (slotsNeeded + batch->VirtualAssetCount() > batch->MaxAssetCount()) {
         Env::Platform().ShowAlertDialog(batch->WarningInsufficientSlots(), AlertStyle::Warning);
         co_return;
     }
@@ -88,7 +88,7 @@ void MoveFormVM::OnLoad() {
 }
 
 void MoveFormVM::OnUnload() {
-    findingFiles_.request_stop();
+    findFilesStop_.request_stop();
     listeners_.clear();
     controls_.batchForm.Unload();
 }
@@ -106,8 +106,8 @@ void MoveFormVM::ModelToView(Assets assets) {
     controls_.setBatchActive.SetSilentCheckedState(Dbs::Options().Is(MiscFlag::MakeNewBatchActive));
     Localize();
     UpdateUI();
-    std::exchange(findingFiles_, {}).request_stop();
-    Forget(FindMissingFilesAsync(findingFiles_.get_token()));
+    std::exchange(findFilesStop_, {}).request_stop();
+    Forget(FindMissingFilesAsync(findFilesStop_.get_token()));
 }
 
 Task<> MoveFormVM::FindMissingFilesAsync(std::stop_token stop) {
@@ -149,13 +149,14 @@ auto MoveFormVM::Groups() const -> const std::map<Kind, Group>& {
 template <typename Action>
 void MoveFormVM::ForEachKind(const std::shared_ptr<Batch>& target, Action action) const {
     for (const auto& [kind, group] : Groups()) {
-        const auto there = target ? group.byBatch.constFind(target->ID()) : group.byBatch.cend();
-        const size_t countThere = there == group.byBatch.cend() ? 0 : there->count;
-        if (countThere > 0)
-            action(*there->example, countThere);
-        if (group.count > countThere)
-            action(*(there == group.byBatch.cbegin() ? std::next(there) : group.byBatch.cbegin())->example,
-                   group.count - countThere);
+        const auto groupInTarget = target ? group.byBatch.constFind(target->ID()) : group.byBatch.cend();
+        const size_t countInTarget = groupInTarget == group.byBatch.cend() ? 0 : groupInTarget->count;
+        if (countInTarget > 0)
+            action(*groupInTarget->example, countInTarget);
+        if (group.count > countInTarget)
+            action(
+                *(groupInTarget == group.byBatch.cbegin() ? std::next(groupInTarget) : group.byBatch.cbegin())->example,
+                group.count - countInTarget);
     }
 }
 
@@ -174,19 +175,20 @@ void MoveFormVM::ShowAssetsToMove() {
 }
 
 void MoveFormVM::ProposeBatch() {
-    const Asset& first = *assets_->front();
-    const auto from = first.Batch();
-    const bool isOnlySource = from && std::ranges::all_of(Groups(), [&](const auto& entry) {
-                                  return entry.second.byBatch.size() == 1 && entry.second.byBatch.contains(from->ID());
-                              });
+    const Asset& firstAsset = *assets_->front();
+    const auto sourceBatch = firstAsset.Batch();
+    const bool isOnlySource =
+        sourceBatch && std::ranges::all_of(Groups(), [&](const auto& entry) {
+            return entry.second.byBatch.size() == 1 && entry.second.byBatch.contains(sourceBatch->ID());
+        });
     Batch proposal;
     proposal.Change([&](BatchFields& f) {
-        f.Type = from ? from->Type() : Batch::TypeForAssetType(first.Type());
-        f.Name = from ? Dbs::Batches().MakeUniqueName(from->Name()) : QString();
-        f.Note = isOnlySource ? from->Note() : QString();
+        f.Type = sourceBatch ? sourceBatch->Type() : Batch::TypeForAssetType(firstAsset.Type());
+        f.Name = sourceBatch ? Dbs::Batches().MakeUniqueName(sourceBatch->Name()) : QString();
+        f.Note = isOnlySource ? sourceBatch->Note() : QString();
     });
     if (isOnlySource)
-        proposal.SetBriefOrEventID(from->BriefOrEventID());
+        proposal.SetBriefOrEventID(sourceBatch->BriefOrEventID());
     controls_.batchForm.ModelToView(proposal);
 }
 

@@ -108,7 +108,7 @@ private:
     mutable std::optional<std::map<Kind, Group>> groups_;
     /// Uploaded assets whose files are not on this computer. Their successors in the other batch will need them.
     QSet<QUuid> assetsWithoutFiles_;
-    std::stop_source findingFiles_;
+    std::stop_source findFilesStop_;
     std::vector<Connection> listeners_;
 };
 

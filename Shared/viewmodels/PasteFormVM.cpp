@@ -52,10 +52,10 @@ void PasteFormVM::ModelToView(std::shared_ptr<Asset> source, AssetList targets) 
     Localize();
     for (const auto& [flag, box] : controls_.boxes)
         box->SetSilentCheckedState(Dbs::Options().IsFlagSet(FlagBank::Paste, qint32(flag)));
-    for (const RestrictedBox& ruled : RestrictedBoxes) {
-        ICheckBoxVM& box = Box(ruled.flag);
-        const bool isAllowed = Dbs::Admin().Data().FieldRestrictions.FieldIsUIAllowed(*source_, ruled.field);
-        box.SetVisible(!ruled.isQuarrinOnly || Dbs::Admin().DomainIsQUARRIN());
+    for (const RestrictedBox& restricted : RestrictedBoxes) {
+        ICheckBoxVM& box = Box(restricted.flag);
+        const bool isAllowed = Dbs::Admin().Data().FieldRestrictions.FieldIsUIAllowed(*source_, restricted.field);
+        box.SetVisible(!restricted.isQuarrinOnly || Dbs::Admin().DomainIsQUARRIN());
         box.SetSilentCheckedState(isAllowed && box.Checked());
         box.SetEnabled(isAllowed);
     }
@@ -81,8 +81,8 @@ void PasteFormVM::Localize() {
     Box(PasteFlag::ShootCountry).SetText(Env::rsc(Phrase::Country));
     Box(PasteFlag::ShootDate).SetText(Env::rsc(Phrase::Date));
     Box(PasteFlag::EventID).SetText(Env::rsc(source_->IsEditorial() ? Phrase::EventID : Phrase::BriefID));
-    for (const RestrictedBox& ruled : RestrictedBoxes)
-        Box(ruled.flag).SetText(Env::rsc(ruled.text));
+    for (const RestrictedBox& restricted : RestrictedBoxes)
+        Box(restricted.flag).SetText(Env::rsc(restricted.text));
     for (const auto& [paste, replace] : ReplaceOptions)
         Box(replace).SetText(Env::rsc(Phrase::Replace));
 }
@@ -100,11 +100,11 @@ void PasteFormVM::ShowBusy(bool busy) {
 
 Task<> PasteFormVM::PasteAsync() {
     Dbs::Admin().CountUse(UIEvent::PasteMetadata);
-    PasteFlags what;
+    PasteFlags flags;
     for (const auto& [flag, box] : controls_.boxes)
-        what.setFlag(flag, box->Checked());
+        flags.setFlag(flag, box->Checked());
     try {
-        Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAsset>(targets_, *source_, what));
+        Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAsset>(targets_, *source_, flags));
     } catch (...) {
         VL::ReportFailure(std::current_exception());
         Env::Platform().ShowAlertDialog(Env::rsc(Phrase::PasteFailed, GetUserReason(std::current_exception())),
@@ -112,7 +112,7 @@ Task<> PasteFormVM::PasteAsync() {
         co_return;
     }
     for (const auto& [flag, box] : controls_.boxes)
-        Dbs::Options().SetFlag(FlagBank::Paste, what.testFlag(flag), qint32(flag));
+        Dbs::Options().SetFlag(FlagBank::Paste, flags.testFlag(flag), qint32(flag));
 
     // A paste onto very many goes on in turns, also when the window is closed meanwhile.
     ShowBusy(true);

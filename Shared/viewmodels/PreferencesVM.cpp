@@ -92,9 +92,10 @@ void PreferencesVM::ShowSettings() {
     ui_.suggestions.ModelToView();
     ui_.updates.ModelToView();
     ui_.keywordLanguage.SetSelectedIndex(options.KeywordLanguage().Index);
-    const auto* spoken = std::ranges::find(InterfaceLanguages, QStringView(options.Data().UILanguage),
-                                           &std::pair<QStringView, QStringView>::first);
-    ui_.uiLanguage.SetSelectedIndex(spoken == std::end(InterfaceLanguages) ? 0 : int(spoken - InterfaceLanguages));
+    const auto* activeLanguage = std::ranges::find(InterfaceLanguages, QStringView(options.Data().UILanguage),
+                                                   &std::pair<QStringView, QStringView>::first);
+    ui_.uiLanguage.SetSelectedIndex(
+        activeLanguage == std::end(InterfaceLanguages) ? 0 : int(activeLanguage - InterfaceLanguages));
     ui_.defaultCountry.SetSelectedIndex(GetDefaultCountryIndex(account.Data()));
     ui_.uploadRegion.SetSelectedIndex(int(options.Data().UploadRegion));
     ui_.copyImages.SetChecked(account.CopyFileOnImport(BatchType::Photo));
@@ -143,18 +144,18 @@ void PreferencesVM::SaveAccount() {
 }
 
 void PreferencesVM::SaveLanguages() {
-    const Language* keywords = &Refs::Languages()[ui_.keywordLanguage.SelectedIndex()];
-    const QString spoken = InterfaceLanguages[std::max(0, ui_.uiLanguage.SelectedIndex())].first.toString();
+    const Language* keywordLanguage = &Refs::Languages()[ui_.keywordLanguage.SelectedIndex()];
+    const QString uiLanguage = InterfaceLanguages[std::max(0, ui_.uiLanguage.SelectedIndex())].first.toString();
     Dbs::Options().Change([&](OptionsFields& f) {
-        f.KeywordLanguage = keywords;
-        f.UILanguage = spoken;
+        f.KeywordLanguage = keywordLanguage;
+        f.UILanguage = uiLanguage;
     });
-    if (std::exchange(activeKeywordLanguage_, keywords) != keywords) {
-        Forget(SendKeywordLanguage(keywords));
+    if (std::exchange(activeKeywordLanguage_, keywordLanguage) != keywordLanguage) {
+        Forget(SendKeywordLanguage(keywordLanguage));
         Macros::UpdateRuntime().Request();
     }
-    if (std::exchange(activeUILanguage_, spoken) != spoken)
-        Refs::Phrases().Reset(spoken);
+    if (std::exchange(activeUILanguage_, uiLanguage) != uiLanguage)
+        Refs::Phrases().Reset(uiLanguage);
 }
 
 } // namespace Velmora

@@ -42,8 +42,8 @@ void UpdateStatusVM::ModelToView() {
                                           : Phrase::CheckForUpdates));
     ui_.details.SetText(details);
 
-    const bool installs = !Dbs::Options().Is(Switch::SkipManageSoftUpdates) && Env::SoftUpdateIsInstallable();
-    ui_.update.SetText(Env::rsc(installs ? Phrase::InstallUpdateAndQuit : Phrase::OpenDownloadPageAndQuit));
+    const bool canInstall = !Dbs::Options().Is(Switch::SkipManageSoftUpdates) && Env::SoftUpdateIsInstallable();
+    ui_.update.SetText(Env::rsc(canInstall ? Phrase::InstallUpdateAndQuit : Phrase::OpenDownloadPageAndQuit));
     ui_.update.SetEnabled(isNewer);
     ui_.checkBeta.SetSilentCheckedState(Dbs::Options().Data().UpdateCheckBeta);
 }

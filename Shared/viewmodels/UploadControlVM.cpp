@@ -32,8 +32,8 @@ constexpr qsizetype MaxKeywords = 4;
 /// For example "Moon.eps, Rocket.eps, +9".
 QString FirstNames(QStringList names, qsizetype max) {
     names.sort();
-    if (const qsizetype left = names.size() - max; left > 0)
-        names = names.first(max) << QStringLiteral("+%1").arg(left);
+    if (const qsizetype remainingCount = names.size() - max; remainingCount > 0)
+        names = names.first(max) << QStringLiteral("+%1").arg(remainingCount);
     return names.join(QStringLiteral(", "));
 }
 
@@ -84,8 +84,8 @@ void UploadControlVM::OnLoad() {
 
 void UploadControlVM::OnUnload() {
     listeners_.clear();
-    checkSoon_.Cancel();
-    checking_.request_stop();
+    checkQueueDelay_.Cancel();
+    checkQueueStop_.request_stop();
 }
 
 void UploadControlVM::Localize() {
@@ -134,9 +134,9 @@ QStringList UploadControlVM::Warnings() const {
 }
 
 void UploadControlVM::CheckQueue() {
-    std::exchange(checking_, {}).request_stop();
+    std::exchange(checkQueueStop_, {}).request_stop();
     if (!Macros::UploadAssets().Running())
-        return Forget(CheckQueueAsync(checking_.get_token()));
+        return Forget(CheckQueueAsync(checkQueueStop_.get_token()));
     waitingKeywords_.clear();
     changedFiles_.clear();
     ShowText();
@@ -146,10 +146,10 @@ Task<> UploadControlVM::CheckQueueAsync(std::stop_token stop) {
     QSet<QString> waitingKeywords;
     QHash<QString, QByteArray> driveOfFolder;
     std::map<QByteArray, std::vector<std::shared_ptr<const AssetFields>>> drives;
-    TimeSlice turns;
+    TimeSlice timeSlice;
     for (const auto& asset : Dbs::Assets().UploadQueue()) {
-        if (turns.IsOver())
-            co_await turns.YieldAsync();
+        if (timeSlice.IsOver())
+            co_await timeSlice.YieldAsync();
         if (stop.stop_requested())
             co_return;
         // Some keywords still get their meaning without the user.

@@ -25,13 +25,13 @@ public:
 
     ~UploadControlVM() override {
         alive_.request_stop();
-        checking_.request_stop();
+        checkQueueStop_.request_stop();
     }
 
     void Localize();
 
     /// Looks soon for what the user should know before the upload starts. A change of many assets is told one by one.
-    void CheckQueueSoon() { checkSoon_.Start(); }
+    void CheckQueueSoon() { checkQueueDelay_.Start(); }
 
 protected:
     void OnLoad() override;
@@ -58,8 +58,8 @@ private:
     QSet<QString> waitingKeywords_;
     /// The files of the queue that were changed after they had been added, by their drive. None during an upload.
     std::map<QByteArray, std::vector<ChangedFile>> changedFiles_;
-    SmartDelay checkSoon_{0, [this] { CheckQueue(); }};
-    std::stop_source checking_;
+    SmartDelay checkQueueDelay_{0, [this] { CheckQueue(); }};
+    std::stop_source checkQueueStop_;
     std::vector<Connection> listeners_;
     std::stop_source alive_;
 };
