@@ -6,17 +6,19 @@
 
 namespace Velmora {
 
-/// The page of a published asset on one of the agency's two sites, whose address somebody pasted for its keywords.
+/// The web page of a published asset, on Quarrin or on Lumbre. If the user pastes its address into the keyword field,
+/// the program fetches the asset's keywords.
 struct AssetPage {
     bool IsOnLumbre = false;
     bool IsVideo = false;
-    /// Only digits.
+    /// Contains only digits.
     QString ID;
 
-    /// None for any other text.
+    /// Returns nullopt if the text isn't the address of such a page.
     static std::optional<AssetPage> ParseAddress(const QString& text);
 
-    /// In the keyword language. Throws Exception when there is no such asset, and as the image API does.
+    /// Returns the asset's keywords in the keyword language. Throws Exception if there is no such asset, and the
+    /// exceptions of QRNCmd.
     static Task<QStringList> FetchKeywordsAsync(AssetPage page);
 
     bool operator==(const AssetPage&) const = default;

@@ -14,7 +14,7 @@ namespace Velmora {
 
 namespace {
 
-/// Changes come in bursts.
+/// Other operations often change many assets at once. The form waits this long, so that it is updated only once.
 constexpr qint64 RefreshDelayMs = 100;
 
 bool IsRemoved(const std::shared_ptr<Asset>& asset) {
@@ -44,7 +44,8 @@ void AssetsFormVM::OnLoad() {
     connections_.emplace_back(Dbs::UndoHandler().FinalCommitRequested.connect([this](const QUuid& asset) {
         if (!IsSelected(asset))
             return;
-        // Nobody has left the field: whoever deletes a slip there still gives the other assets their own texts back.
+        // The user is still in the field, so don't call FinishField, which ends the edit. If the user empties the field
+        // next, the other assets must get back the texts that they had before this edit.
         Dbs::UndoHandler().CommitRequested();
         controls_.keywordPane.CommitTypedKeywords();
     }));
@@ -55,7 +56,7 @@ void AssetsFormVM::OnLoad() {
             ShowSingleThumbnail();
     }));
     connections_.emplace_back(Refs::Phrases().LanguageChanged.connect([this] {
-        // These two take their texts as they load.
+        // These two panes set their texts only when they are loaded.
         for (VM* pane : std::initializer_list<VM*>{&controls_.generalPane, &controls_.releasePane}) {
             pane->Unload();
             pane->Load();
@@ -66,7 +67,7 @@ void AssetsFormVM::OnLoad() {
     }));
     if (controls_.tabContainer)
         connections_.emplace_back(controls_.tabContainer->SelectionChanged.connect([this] {
-            // What was typed on the tab before is there for this one.
+            // Store what the user has typed on the previous tab, so that the new tab can show it.
             Dbs::UndoHandler().CommitRequested();
             AddPendingUpdate({ThrottleReason::ViewChanged});
             Refresh();
@@ -96,7 +97,8 @@ void AssetsFormVM::Localize() {
 }
 
 void AssetsFormVM::SetAssets(AssetDigest::AssetList assets) {
-    // A filter may hide what was just submitted. What is being typed goes on for the others.
+    // The user can continue typing if the selection has lost only assets that can't be edited. This happens when a
+    // filter hides an asset that was just submitted.
     const bool continuesEdit = Dbs::UndoHandler().GetOpenEdit() && HasSameEditableAssets(assets);
     if (!continuesEdit)
         CommitTypedText();
@@ -140,7 +142,8 @@ void AssetsFormVM::OnCatalogueChanged(const CollectionChange<Asset>& change) {
     if (change.item ? !assetSet_.contains(change.item.get()) : assets_.empty())
         return;
     mayHaveRemovedAssets_ |= change.action != CollectionChange<Asset>::Changed;
-    // A digest that is being made doesn't know of this. One of other assets is better than none.
+    // The digest that is being made lacks this change, so start again. But if the user has just selected these assets,
+    // show the old digest first: the form still shows the previous assets.
     if (runningUpdate_ && runningUpdate_->reason == ThrottleReason::DataChanged)
         CancelRefresh();
     AddPendingUpdate({ThrottleReason::DataChanged, change.guid});
@@ -165,7 +168,7 @@ void AssetsFormVM::CancelRefresh() {
 void AssetsFormVM::Refresh() {
     refreshTimer_.Stop();
     CancelRefresh();
-    // What is being typed goes on for those that stay.
+    // The user can continue typing for the remaining assets.
     if (std::exchange(mayHaveRemovedAssets_, false) && std::erase_if(assets_, IsRemoved) > 0)
         ReplaceAssets(std::exchange(assets_, {}), ThrottleReason::DataChanged);
     runningUpdate_ = std::exchange(pendingUpdate_, {});
@@ -173,7 +176,8 @@ void AssetsFormVM::Refresh() {
 }
 
 Task<> AssetsFormVM::RefreshAsync(std::stop_token stop) {
-    // Halfway through an edit the assets differ, and the field that is being typed in would be emptied for it.
+    // While an edit of many assets is running, only some of them have the new value. If the form showed that, it would
+    // empty the field in which the user is typing.
     const auto isMidEdit = [reason = runningUpdate_->reason] {
         return reason == ThrottleReason::DataChanged && Dbs::UndoHandler().IsBusy();
     };
@@ -239,7 +243,7 @@ void AssetsFormVM::ShowPanes(Update update) {
     controls_.keywordPane.EnableFields(digest_->EditableAssetCount() > 0);
     if (IsActive(Pane::General))
         controls_.generalPane.ModelToView(update.reason, digest_);
-    // It has shown a larger selection already.
+    // For a larger selection, RefreshAsync has already updated the keyword pane.
     if (IsActive(Pane::Keywords) && size_t(digest_->TotalAssetCount()) <= MaxAssetsOnMainThread)
         controls_.keywordPane.ModelToView(update.reason, update.changeID, digest_);
     if (IsActive(Pane::Releases))
@@ -248,7 +252,7 @@ void AssetsFormVM::ShowPanes(Update update) {
 
 void AssetsFormVM::ShowSingleThumbnail() {
     controls_.thumbSelector.SetSelectedIndex(0);
-    // The user is choosing another frame.
+    // The user is choosing another frame, so don't move the slider back to the stored one.
     if (timecodeSaveDelay_.IsWaiting())
         return;
     const auto editable = digest_->EditableAsset();

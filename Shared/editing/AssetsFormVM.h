@@ -11,36 +11,36 @@ namespace Velmora {
 
 enum class Phrase;
 
-/// The form that edits one asset, or any number of them as one. Its host tells it which; it follows what happens to
-/// them by itself.
+/// The form that edits the selected assets, one or many together. The window that contains it passes them to SetAssets.
+/// The form itself updates when these assets change later.
 class AssetsFormVM final : public VM {
 public:
-    /// How many of the selected assets are of a kind. Only those that there are show.
+    /// A label that shows how many of the selected assets have this type. It is hidden if there are none.
     struct Counter {
         AssetType type;
-        /// What a single asset of the kind is called.
+        /// The name of the type. If only one asset can be edited, the label shows this name instead of the count.
         Phrase name;
         IButtonVM& button;
     };
 
     struct Controls {
-        /// Page 0 is for an empty selection, page 1 is the form.
+        /// Page 0 tells the user to select assets, page 1 contains the form.
         ITabContainerVM& formOrEmpty;
         ILabelVM& noSelectHelpText;
 
         ILabelVM& selectedCount;
         std::vector<Counter> counters;
         IButtonVM& notEditableCount;
-        /// Visible while none of the assets can be edited.
+        /// Explains why none of the selected assets can be edited.
         ILabelVM& lockReason;
 
-        /// Page 0 is for one picture, page 1 for several.
+        /// Page 0 shows the picture of a single asset, page 1 the thumbnails of several.
         ITabContainerVM& thumbSelector;
         ThumbVM& thumbnail;
         IListVM<Asset>& thumbWall;
         SliderHandlerVM& sliderHandler;
 
-        /// None where the three panes stand side by side.
+        /// Null if the three panes are shown side by side instead of on tabs.
         ITabContainerVM* tabContainer;
         ILabelVM& generalLabel;
         ILabelVM& keywordsLabel;
@@ -55,32 +55,35 @@ public:
 
     ~AssetsFormVM() override { refreshStop_.request_stop(); }
 
-    /// The form has other assets now: by SetAssets, or since some have left the catalogue.
+    /// Raised when SelectedAssets has changed: after SetAssets, or because some of the assets were removed from the
+    /// catalogue.
     Event<> AssetsChanged;
-    /// IsLocked has changed.
+    /// Raised when IsLocked has changed.
     Event<> LockChanged;
 
-    /// Shows these assets: at once, unless they are a great many. What was being typed goes to those shown before.
+    /// Shows these assets. First stores what the user has typed for the previous ones, unless the same editable assets
+    /// stay selected. A large selection is shown only after a moment.
     void SetAssets(AssetDigest::AssetList assets);
 
-    /// What was typed last goes to the assets at once, keywords without Return too.
+    /// Stores what the user has typed, also keywords for which the user hasn't pressed Return.
     void CommitTypedText();
 
     const AssetDigest::AssetList& SelectedAssets() const { return assets_; }
 
-    /// Whether these are its assets, in whatever order. Those that have left the catalogue are about to leave it too.
+    /// True if the form shows exactly these assets, in any order. Ignores assets that were removed from the catalogue,
+    /// since the form is about to drop them.
     bool HasSameAssets(const AssetDigest::AssetList& assets) const;
 
-    /// Whether fields may still belong to the assets before: a great many take a moment, and so does the first look at
-    /// another tab then. What is entered meanwhile would go to the wrong ones.
+    /// True while the fields may still show the previously selected assets, because a large selection is being
+    /// summarised. An edit would go to the wrong assets, so the form must reject input.
     bool MayShowPreviousAssets() const {
         return runningUpdate_ && runningUpdate_->reason != ThrottleReason::DataChanged;
     }
 
-    /// Whether there are assets, but none that can be edited.
+    /// True if assets are selected, but none of them can be edited.
     bool IsLocked() const { return digest_->IgnoredAssetCount() > 0 && digest_->EditableAssetCount() == 0; }
 
-    /// From 0 to 100.
+    /// `value` is between 0 and 100.
     void OnSliderChanged(int value) { controls_.sliderHandler.OnSliderChanged(value); }
 
 protected:
@@ -90,21 +93,21 @@ protected:
 private:
     enum class Pane { General, Keywords, Releases };
 
-    /// Why what it shows is out of date.
+    /// Says why the form must be updated.
     struct Update {
         ThrottleReason reason;
-        /// The ID of the one who made all those changes.
+        /// The ID that all the changes have in common. Empty if they have different ones.
         std::optional<QUuid> changeID = {};
     };
 
-    /// The wall has room for no more.
+    /// The area for thumbnails has no space for more.
     static constexpr size_t MaxThumbs = 32;
-    /// Of more assets than these, the pool makes the digest.
+    /// The digest of a larger selection is made by AssetDigest::CreateAsync, which doesn't block the main thread.
     static constexpr size_t MaxAssetsOnMainThread = 500;
 
     void Localize();
     bool IsSelected(const QUuid& asset) const;
-    /// Whether these are its assets, but for some that can't be edited any more.
+    /// True if the form shows all of these assets, and any others that it shows can't be edited.
     bool HasSameEditableAssets(const AssetDigest::AssetList& assets) const;
     void ReplaceAssets(AssetDigest::AssetList assets, ThrottleReason reason);
     void OnCatalogueChanged(const CollectionChange<Asset>& change);
@@ -124,15 +127,15 @@ private:
     AssetDigest::AssetList assets_;
     QSet<const Asset*> assetSet_;
     std::optional<Update> pendingUpdate_;
-    /// What the digest that is being made is for.
+    /// The update for which a digest is being made.
     std::optional<Update> runningUpdate_;
-    /// Whether some of the assets may have left the catalogue.
+    /// True if some of the assets may have been removed from the catalogue.
     bool mayHaveRemovedAssets_ = false;
     Timer refreshTimer_;
     std::stop_source refreshStop_;
     std::shared_ptr<const AssetDigest> digest_ = std::make_shared<AssetDigest>();
     std::vector<std::shared_ptr<Asset>> shownThumbs_;
-    /// The slider moves through many places on its way.
+    /// While the user drags the slider, it passes many frames. Only the last one is saved.
     SmartDelay timecodeSaveDelay_;
     std::vector<Connection> connections_;
 };

@@ -33,7 +33,8 @@ std::unique_ptr<UIField> MakeEditor(const AssetsGeneralPaneVM::Row& row, const F
     return std::make_unique<UIComboField>(row.field, controls);
 }
 
-/// Empty unless the portal's rules are missing for all of the assets.
+/// Returns a text for the user if the portal's rules are missing for all selected assets, because then the pane shows
+/// no fields. Otherwise returns an empty text.
 QString GetNoFieldsReason(const AssetDigest& digest) {
     const AdminFields& account = Dbs::Admin().Data();
     const auto hasRules = [&](const Asset& asset) {
@@ -122,7 +123,8 @@ void AssetsGeneralPaneVM::ModelToView(ThrottleReason reason, const std::shared_p
     noFieldsReason_.SetVisible(!noFieldsReason.isEmpty());
 
     std::exchange(showFieldsStop_, {}).request_stop();
-    // Each field looks at every asset for its errors. Only of the same assets may its value show later too.
+    // Each field checks every asset for errors. For a large selection, do that afterwards, one field at a time. But
+    // show the values of newly selected assets now, or the user would edit those of the previous ones.
     constexpr int MaxAssetsAtOnce = 2000;
     const bool showsErrorsAtOnce = digest->TotalAssetCount() <= MaxAssetsAtOnce;
     if (showsErrorsAtOnce || reason != ThrottleReason::DataChanged)

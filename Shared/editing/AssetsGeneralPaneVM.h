@@ -9,7 +9,8 @@
 
 namespace Velmora {
 
-/// The pane of the asset form with titles, dates, places and whatever else the portal wants to know.
+/// The pane of the asset form with the title, the date, the country and all other fields that the portal requires, but
+/// without keywords and releases.
 class AssetsGeneralPaneVM final : public VM {
 public:
     struct Row {
@@ -17,26 +18,28 @@ public:
         enum class Place { Below, Beside };
 
         FieldDef field;
-        /// Of its control.
+        /// The object name of the field's control.
         const char* name;
         Editor editor;
-        /// Where it stands, seen from the one before.
+        /// The position of the field, relative to the previous one.
         Place place;
-        /// Every account has it.
+        /// True if every account has this field. The other fields depend on the portal's rules for the account.
         bool isCore = false;
     };
 
-    /// All fields that the pane can have, in their order on the screen.
+    /// Returns all fields that the pane can have, in their order on the screen.
     static std::span<const Row> Rows();
 
-    /// The controls of all fields that the pane can have, and a text for assets that have no fields at all.
+    /// `controls` contains the controls of all fields in Rows(). `noFieldsReason` explains why the selected assets have
+    /// no fields.
     AssetsGeneralPaneVM(std::map<FieldDef, FieldControls> controls, ILabelVM& noFieldsReason);
     ~AssetsGeneralPaneVM() override;
 
     void ModelToView(ThrottleReason reason, const std::shared_ptr<const AssetDigest>& digest);
     void EnableFields(bool enabled);
 
-    /// In their order on the screen. Decided anew by each Load, and when the portal's rules have changed.
+    /// Returns the fields that the account has, in their order on the screen. They are created again by each Load, and
+    /// when the portal's rules have changed.
     const std::vector<std::unique_ptr<UIField>>& Fields() const { return fields_; }
 
 protected:
@@ -48,7 +51,7 @@ private:
 
     const std::map<FieldDef, FieldControls> controls_;
     ILabelVM& noFieldsReason_;
-    /// The rules that the fields were made for.
+    /// The portal's rules when the fields were created.
     FieldRestrictions rules_;
     std::vector<std::unique_ptr<UIField>> fields_;
     bool enabled_ = true;

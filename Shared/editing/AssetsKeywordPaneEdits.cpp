@@ -69,7 +69,7 @@ void AssetsKeywordPaneVM::AddKeywords(const QString& typed) {
             AddTermToTermPanel(term, digest_->EditableAssetCount());
         }
     }
-    // What was typed without Return is entered beside suggestions, too.
+    // CommitTypedKeywords can call this function while the panel shows suggestions. Then don't add boxes of keywords.
     const bool showsTags = refineType_.Current() == KeywordRefineType::Tags;
     bool hasNewBox = false;
     for (const QString& text : unknown + known) {
@@ -126,7 +126,7 @@ void AssetsKeywordPaneVM::ApplyTerm(qint32 termID, bool toAll, const QString& ta
     const auto term = Dbs::Terms()[termID];
     if (digest_->EditableAssetCount() == 0 || !term->IsStored())
         return;
-    // What follows looks at the assets themselves.
+    // The following code reads the assets, so a running edit must be finished first.
     Dbs::UndoHandler().FinishRunningEdit();
     const auto assets = toAll ? digest_->EditableAssets() : digest_->EditableAssetsWithTag(tag);
     int count = int(assets.size());

@@ -70,9 +70,10 @@ void AssetsKeywordPaneVM::OnLoad() {
         controls_.termPanel.Update(KeywordAction::ResizeItems);
         FillTagPanel(false);
     });
-    // The vocabulary has come, or is in another language now.
+    // For example, the vocabulary was downloaded or its language has changed.
     connect(Dbs::Terms().CollectionChanged, [this](const auto&) {
-        // The digest may not know of the latest edit yet, so that one must be shown again.
+        // The digest may lack this pane's latest edit. With a new ID, the update after that edit fills the panels
+        // again.
         ownChangeID_ = QUuid::createUuid();
         FillTermPanel(false);
         UpdateTagPanel();
@@ -126,7 +127,7 @@ Task<> AssetsKeywordPaneVM::ModelToViewAsync(ThrottleReason reason, std::optiona
     co_await Yield();
     if (stop.stop_requested())
         co_return;
-    // The vocabulary has changed meanwhile.
+    // The terms have changed meanwhile, so these boxes are outdated. ShowPanels creates new ones.
     if (previousChangeID != ownChangeID_)
         boxes.clear();
     ShowPanels(reason, changeID, std::move(digest), std::move(boxes));
@@ -150,7 +151,7 @@ auto AssetsKeywordPaneVM::MakeSortedTermBoxesAsync(std::shared_ptr<const AssetDi
             co_return {};
         boxes.push_back(MakeTermBox(*digest, id, count));
     }
-    // A sort by merging can pause.
+    // Use a merge sort, because it can pause between two merges.
     const auto iteratorAt = [&](size_t index) { return boxes.begin() + qsizetype(std::min(index, boxes.size())); };
     for (size_t runLength = 1; runLength < boxes.size(); runLength *= 2)
         for (size_t start = 0; start + runLength < boxes.size(); start += 2 * runLength) {
@@ -174,7 +175,8 @@ void AssetsKeywordPaneVM::ShowPanels(ThrottleReason reason, std::optional<QUuid>
     isTermOnAllTagged_.clear();
     if (IsAlreadyShown(changeID))
         return;
-    // The digest may not know of an edit that is still under way.
+    // The digest may lack an edit that is still running. With a new ID, the update after that edit fills the panels
+    // again.
     ownChangeID_ = QUuid::createUuid();
     const bool isFullUpdate = reason != ThrottleReason::DataChanged;
     if (isFullUpdate)
@@ -183,7 +185,7 @@ void AssetsKeywordPaneVM::ShowPanels(ThrottleReason reason, std::optional<QUuid>
     const QSet<QString> tagsBefore = std::exchange(tags_, {});
     for (const auto& [text, count] : digest_->Keywords().Values())
         tags_ << KeywordText::ToLower(text);
-    // Most changes are of other fields. Then the boxes stay where they are.
+    // Most changes concern other fields. Then keep the boxes, so that none moves.
     if (isFullUpdate || !IsTermPanelUpToDate())
         FillTermPanel(isFullUpdate, std::move(boxes));
     const bool haveTagsChanged = isFullUpdate || tags_ != tagsBefore;
@@ -192,7 +194,8 @@ void AssetsKeywordPaneVM::ShowPanels(ThrottleReason reason, std::optional<QUuid>
         FillTagPanel(isFullUpdate);
     else
         UpdateTagPanel();
-    // The segment of the tags also counts them while the panel shows something else.
+    // The segment for keywords shows how many have several meanings, even while the panel shows something else. To
+    // count them, look them up.
     if (haveTagsChanged && !showsTags)
         LookUpTags();
 }
@@ -219,7 +222,7 @@ void AssetsKeywordPaneVM::UpdateTermInfo() {
     controls_.termInfo.SetText(
         Env::rsc(minCount == 1 && maxCount == 1 ? Phrase::CountOfOneKeyword : Phrase::CountOfKeywords, number));
 
-    // Thousands of assets have the same few things wrong with them.
+    // The error depends only on these two values, so compute it once for all assets that have them in common.
     QHash<std::pair<qint32, bool>, std::optional<QString>> errors;
     controls_.termsStatus.SetError(digest_->GetFieldErrors([&](const Asset& asset) {
         auto& error = errors[{asset.TermCount(), asset.SuppressErrors()}];
@@ -341,7 +344,7 @@ void AssetsKeywordPaneVM::OnRefineTypeChanged() {
     Dbs::Admin().CountUse(UIEvent::RefineType);
     FillTagPanel(true);
     ShowTagsAdvice();
-    // What stood there has become the question.
+    // The text in the keyword field was used as the query for the suggestions, so empty the field.
     if (refineType_.Current() == KeywordRefineType::Suggestions)
         controls_.keywordField.SetText({});
 }
@@ -355,7 +358,8 @@ void AssetsKeywordPaneVM::UpdateSuggestBox(KeywordSuggestionType type) {
         retryTimer_.Start(0);
         return;
     }
-    // It goes ahead of those that still wait, but never pushes away terms that the user may be aiming at.
+    // Move the box ahead of those that are still waiting for an answer. But leave it behind those that already show
+    // terms, since the user may be about to click one.
     const auto isWaitingOrThis = [&](const auto& other) { return other == box || !HasTerms(other); };
     if (HasTerms(box)) {
         const auto index = size_t(std::ranges::find_if(panel.Items(), isWaitingOrThis) - panel.Items().begin());

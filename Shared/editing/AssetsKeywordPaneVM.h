@@ -17,16 +17,18 @@ class UndoEntry;
 struct AssetPage;
 enum class ThrottleReason;
 
-/// The keywords of the selected assets. One panel has their terms; the other one has their free keywords, suggestions
-/// or the cue cards. Every step is one edit of all assets that may be edited, and shows at once.
+/// The keyword pane of the asset form. One panel shows the terms of the selected assets. The other one shows the
+/// keywords that the user has typed, with the terms that they may mean. Or it shows suggested terms, or cue cards,
+/// which list common terms for topics such as age.
 ///
-/// What it shows is in AssetsKeywordPaneVM.cpp, what it does in AssetsKeywordPaneEdits.cpp.
+/// Each click changes all editable assets, and can be undone. AssetsKeywordPaneVM.cpp shows the keywords,
+/// AssetsKeywordPaneEdits.cpp changes them.
 class AssetsKeywordPaneVM final : public VM, public IKeywordsController {
 public:
     struct Controls {
         ITextBoxVM& keywordField;
         IButtonVM& addKeywords;
-        /// Beside the field: how fetching the keywords of a pasted page goes.
+        /// Beside the keyword field. Shows the progress while the keywords of a pasted page are fetched.
         ILabelVM& fetchStatus;
 
         ILabelVM& termInfo;
@@ -39,23 +41,27 @@ public:
         IButtonVM& suggestionPrefs;
         IButtonVM& removeAllTags;
         FlowPanelVM<QString>& tagPanel;
-        /// Below the tags, while some of them wait for a choice. The tags must not move when it comes or goes.
+        /// Advice below the keywords, shown while the user has to choose a meaning for some of them. Showing it must
+        /// not move the keywords.
         ILabelVM& tagsAdvice;
     };
 
     explicit AssetsKeywordPaneVM(const Controls& controls);
 
-    /// `changeID` tells whose edit is the reason. The panels stay as they are after its own, and after background work.
+    /// `changeID` is the ID of the change that has caused the update. After a change by this pane or by a background
+    /// operation, the panels are already up to date, so they aren't filled again.
     void ModelToView(ThrottleReason reason, std::optional<QUuid> changeID, std::shared_ptr<const AssetDigest> digest);
-    /// ModelToView in turns, for a selection with thousands of terms. Once stopped, it touches the pane no more.
+    /// Does the same as ModelToView in time slices, for a selection with thousands of terms. After `stop` was
+    /// requested, it doesn't change the pane any more.
     Task<> ModelToViewAsync(ThrottleReason reason, std::optional<QUuid> changeID,
                             std::shared_ptr<const AssetDigest> digest, std::stop_token stop);
     void EnableFields(bool enabled);
     void Localize();
-    /// The user leaves the assets: what was typed for them without Return is theirs, too.
+    /// Adds the text in the keyword field to the assets, although the user hasn't pressed Return. Called when the user
+    /// selects other assets, for example.
     void CommitTypedKeywords();
-    /// Whether the user is in the midst of what stands in the keyword field. Somebody waits for it, so what was left
-    /// there is entered.
+    /// True if the user has typed into the keyword field within the last two minutes and hasn't pressed Return.
+    /// Otherwise adds the text in the field to the assets, since an upload is waiting for them.
     bool IsTyping();
     void ActivateRefineType(KeywordRefineType type);
 
@@ -78,13 +84,14 @@ private:
     using TermBoxes = std::vector<std::shared_ptr<MultiTermBoxVM>>;
 
     bool IsAlreadyShown(std::optional<QUuid> changeID) const;
-    /// Makes the boxes of the terms if it gets none.
+    /// Shows the digest in both panels. `boxes` are the sorted boxes for its terms. If there are none, this function
+    /// creates them.
     void ShowPanels(ThrottleReason reason, std::optional<QUuid> changeID, std::shared_ptr<const AssetDigest> digest,
                     TermBoxes boxes);
     Task<TermBoxes> MakeSortedTermBoxesAsync(std::shared_ptr<const AssetDigest> digest, std::stop_token stop);
     void UpdateTermInfo();
     void UpdateWaitingTagCount();
-    /// Counts the tags that were looked up and of which some asset has no meaning yet.
+    /// Counts the keywords for which some asset still has no term, although they were looked up.
     Task<> CountWaitingTagsAsync(std::shared_ptr<const AssetDigest> digest, std::stop_token stop);
     void ShowTagsAdvice();
     bool IsTermPanelUpToDate() const;
@@ -92,9 +99,10 @@ private:
     void FillTermPanel(bool scrollToTop, TermBoxes boxes = {});
     void FillTagPanel(bool scrollToTop);
     void AddTagBoxes();
-    /// Asks about those that nobody has looked up in the keyword language.
+    /// Looks up the keywords that have no answer in the keyword language yet.
     void LookUpTags();
-    /// A box for each kind of suggestions. With `keep`, those that are shown stay, unless they ask something else now.
+    /// Creates a box for each kind of suggestions. If `keepShownBoxes` is true, a box that is already shown stays
+    /// unless its query has changed.
     std::vector<std::shared_ptr<SuggestBoxVM>> MakeSuggestBoxes(bool keepShownBoxes);
     void OnRefineTypeChanged();
     void UpdateSuggestBox(KeywordSuggestionType type);
@@ -102,7 +110,8 @@ private:
     void OnKeywordsLookedUp(const QStringList& texts);
     TermPresence GetTermPresence(qint32 termID) const;
 
-    /// Whether the keyword field holds more than what was offered there.
+    /// True if the keyword field contains text that the user has typed. Fetched keywords and the address of a page
+    /// don't count: only Return adds them.
     bool HasTypedText() const;
     void OnKeywordFieldEntered();
     void AddKeywords(const QString& typed);
@@ -112,7 +121,7 @@ private:
     void ApplyTerm(qint32 termID, bool toAll, const QString& tag, bool removeTag);
     void AddTermToTermPanel(const std::shared_ptr<Term>& term, int count);
 
-    /// Of a box that is none of the suggestions'.
+    /// True if this is the key of a keyword's box. The panel also has boxes with suggestions.
     bool IsTag(const QString& key) const { return tags_.contains(key); }
 
     void RemoveTagBox(const QString& key);
@@ -122,24 +131,26 @@ private:
 
     const Controls controls_;
     KeywordRefineTypeVM refineType_;
-    /// Goes with the edits that the panels show already.
+    /// Sent along with the edits of this pane, to recognise the updates that they cause: the panels already show these
+    /// edits.
     QUuid ownChangeID_ = QUuid::createUuid();
     std::shared_ptr<const AssetDigest> digest_ = std::make_shared<AssetDigest>();
 
-    // The digest lags behind the pane's own edits. These two, and the counts of the term boxes, don't.
+    // The digest is updated only a moment after an edit of this pane. The next two members and the counts of the term
+    // boxes are updated immediately.
 
     QSet<QString> tags_;
-    /// The user's own terms that the assets have, by their folded texts.
+    /// Maps the normalized text of each of the user's own terms, which the agency's vocabulary lacks, to its ID.
     QHash<QString, qint32> candidates_;
 
-    /// Whether all assets with a tag have a term: to find out takes a look at each.
+    /// Caches whether all assets that have a keyword also have a term. To find out, each asset must be checked.
     mutable QHash<std::pair<qint32, QString>, bool> isTermOnAllTagged_;
     Timer retryTimer_;
-    /// Has been offered in the field. Nobody typed it.
+    /// The keywords that were fetched from a pasted page. The user can add them with Return.
     QString fetchedKeywords_;
-    /// Until the field is left.
+    /// When the user last typed into the keyword field. Empty after the user has left the field.
     std::optional<qint64> typedAt_;
-    /// Until it is unloaded.
+    /// Stopped when the pane is unloaded, so that running tasks don't access it any more.
     std::stop_source alive_;
     std::stop_source countWaitingTagsStop_;
     bool hasWaitingTags_ = false;

@@ -80,7 +80,7 @@ void AssetsReleasePaneVM::ToggleSelection(const std::shared_ptr<Release>& releas
     toggledReleaseIDs_ << release->ID();
     const UndoAssetReleases::Edit edit{.releases = {release->ID()}, .add = IsSelected(*release) != true};
     Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAssetReleases>(digest_->EditableAssets(), edit));
-    // The form learns of the change a moment later, and the next click may come before that.
+    // The form updates the digest a moment later. The user may click again before that, so update it now.
     auto assets = digest_->EditableAssets();
     assets.insert(assets.end(), digest_->IgnoredAssets().begin(), digest_->IgnoredAssets().end());
     digest_ = std::make_shared<AssetDigest>(assets);

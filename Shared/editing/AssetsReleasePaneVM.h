@@ -13,26 +13,27 @@ class Release;
 enum class ReleaseType;
 enum class ThrottleReason;
 
-/// The releases of the selected assets: which of them all, some or none of the editable ones have. A click puts one on
-/// all of them or takes it off. Documents that are added here go on the assets that were shown then.
+/// The release pane of the asset form. Shows which releases all, some or none of the selected assets have. A click adds
+/// a release to all editable assets, or removes it from them. New release documents that the user imports in this pane
+/// are also added to these assets.
 ///
-/// The desktop derives from it, and lists what ReleaseMayShowInList lets through.
+/// The derived class of the desktop lists the releases for which ReleaseMayShowInList is true.
 class AssetsReleasePaneVM : public VM, public ISelectionHandler<Release> {
 public:
     struct Controls {
         ICheckBoxVM& showAll;
         IFieldStatusVM& status;
         ITextBoxVM& search;
-        /// Only some hosts have these.
+        /// Null if the form has no buttons for importing releases.
         IButtonVM* addModelReleases = nullptr;
         IButtonVM* addPropertyReleases = nullptr;
     };
 
-    /// The section is where the layout of the list is kept. Each remembers for itself whether it shows all releases.
+    /// `section` is the ID under which the settings store the layout of the list, and whether it shows all releases.
     AssetsReleasePaneVM(ViewSectionID section, const Controls& controls) : section_(section), controls_(controls) {}
 
-    /// Shows the releases of another selection, or of one that has changed. Without editable assets there is nothing to
-    /// choose.
+    /// Shows the releases of the selected assets. If none of the assets can be edited, hides the controls for choosing
+    /// releases.
     void ModelToView(ThrottleReason reason, std::shared_ptr<const AssetDigest> digest);
 
     std::optional<bool> IsSelected(const Release& release) const override;
@@ -46,11 +47,12 @@ protected:
     void OnLoad() override;
     void OnUnload() override;
 
-    /// Lists the releases anew. The list follows the catalogue's own changes by itself.
+    /// Fills the list again. This isn't needed when releases are added or changed, since the list follows the catalogue
+    /// by itself.
     virtual void RefreshList() = 0;
 
-    /// Lists those that the assets have by now, too. All others stay where they are: the next click may be on its way
-    /// to one.
+    /// Adds the releases that the assets have received since the list was filled. All other rows must stay in place,
+    /// because the user may be about to click one.
     virtual void AddMissingToList() = 0;
 
     bool IsShowingAll() const { return showingAll_; }
@@ -66,11 +68,13 @@ private:
     const ViewSectionID section_;
     const Controls controls_;
     std::shared_ptr<const AssetDigest> digest_ = std::make_shared<AssetDigest>();
-    /// Those whose releases are listed: the assets themselves tell where they are by now.
+    /// The batches of the selected assets when the list was last updated. If an asset moves to another batch, the list
+    /// must be filled again.
     QSet<QUuid> listedBatchIDs_;
     FilterData filter_;
     bool showingAll_ = false;
-    /// Ticked or unticked since the assets were shown. If one left the list for that, the next click would hit another.
+    /// The releases that the user has clicked since the assets were selected. They stay in the list even if no asset
+    /// has them any more. Otherwise the rows would move, and the next click would hit another release.
     QSet<QUuid> toggledReleaseIDs_;
     std::vector<Connection> connections_;
 };

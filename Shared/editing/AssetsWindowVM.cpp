@@ -11,7 +11,7 @@ namespace Velmora {
 
 namespace {
 
-/// The title has room for no more.
+/// How many assets the window title names. There is no space for more.
 constexpr qsizetype MaxNames = 5;
 
 constexpr auto Section = ViewSectionID::AssetsWindowReleases;

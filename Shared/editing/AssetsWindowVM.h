@@ -4,7 +4,8 @@
 
 namespace Velmora {
 
-/// The window that edits some assets beside the main window, and steps through the list that it was opened from.
+/// The separate window that edits assets. Its buttons go to the previous and next asset in the list from which the
+/// window was opened.
 class AssetsWindowVM final : public VM {
 public:
     struct Controls {
@@ -19,14 +20,15 @@ public:
 
     explicit AssetsWindowVM(const Controls& controls) : controls_(controls) {}
 
-    /// The list may be gone at any time: then there is nothing to step through.
+    /// `list` may be destroyed at any time. Then the buttons for the previous and next asset do nothing.
     void EditAssets(AssetList assets, std::weak_ptr<IDataGridVM<Asset>> list);
 
-    /// A list was opened. The editor goes on with it if it was stepping through that one before it was closed, and
-    /// returns the asset to select there, if it shows a single one.
+    /// Called when the main window shows a new list. If it replaces the list from which this window was opened, the
+    /// buttons use the new one. Then returns the asset to select there, if the window shows only one. Otherwise returns
+    /// null.
     std::shared_ptr<Asset> ReconnectToList(IDataGridVM<Asset>& list);
 
-    /// Puts all its assets on the clipboard, as the asset list would.
+    /// Copies all assets of the window to the clipboard, in the same way as the asset list.
     void CopyToClipboard() const;
 
 protected:
@@ -43,7 +45,7 @@ private:
 
     const Controls controls_;
     std::weak_ptr<IDataGridVM<Asset>> list_;
-    /// The list's section, also when the list is gone.
+    /// Identifies the list from which the window was opened, even after the list was destroyed.
     std::optional<ViewSectionID> section_;
     std::vector<Connection> listConnections_;
     std::vector<Connection> connections_;

@@ -6,8 +6,8 @@ namespace Velmora {
 
 enum class FlowPanelItemType { MultiTermBox = 0, TagsBox = 1, SuggestBox = 2 };
 
-/// A box in one of the two panels of the keyword pane. It decides what the box shows and what a click does, and leaves
-/// every change of the assets to its controller.
+/// A box in one of the two panels of the keyword pane. Decides what the box shows and what a click does. The pane,
+/// which is its controller, changes the assets.
 class FlowPanelItem {
 public:
     FlowPanelItem() = default;
@@ -22,7 +22,7 @@ class FlowPanelItemVM : public FlowPanelItem {
 public:
     FlowPanelItemVM(T key, IKeywordsController& controller) : key_(std::move(key)), controller_(controller) {}
 
-    /// No other box of its panel has it.
+    /// Returns the key, which is unique within the panel.
     const T& Key() const { return key_; }
 
     IKeywordsController& Controller() const { return controller_; }

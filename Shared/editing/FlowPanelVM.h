@@ -8,11 +8,11 @@
 
 namespace Velmora {
 
-/// What has happened to the boxes of a panel.
+/// How the boxes of a panel have changed.
 enum class KeywordAction { Render = 0, ResizeItems = 1, RemoveItem = 2, RemoveAll = 3, AddItem = 4 };
 
-/// A column of boxes in the keyword pane. Its owner changes the boxes and then calls Update, once; the desktop derives
-/// from it and draws them.
+/// One of the two panels of the keyword pane, which show boxes. After changing the boxes, call Update once. The desktop
+/// derives a class that draws them.
 template <typename T>
 class FlowPanelVM : public virtual IControlVM {
 public:
@@ -20,12 +20,12 @@ public:
 
     virtual void Update(KeywordAction action, bool scrollToTop = false) = 0;
 
-    /// What stands there while it has no boxes.
+    /// Sets the text that the panel shows while it has no boxes.
     void SetPlaceholder(const QString& text) override = 0;
 
     const std::vector<Item>& Items() const { return items_; }
 
-    /// None when there is no such box, or when it is of another kind.
+    /// Returns null if no box has this key, or if the box isn't a `Box`.
     template <typename Box>
     std::shared_ptr<Box> GetForKey(const T& key) const {
         return std::dynamic_pointer_cast<Box>(itemsByKey_.value(key));
@@ -33,7 +33,7 @@ public:
 
     bool ContainsKey(const T& key) const { return itemsByKey_.contains(key); }
 
-    // These three refuse a box whose key is taken.
+    // The next three functions do nothing and return false if another box already has the same key.
 
     bool Add(const Item& item) { return Insert(items_.size(), item); }
 
@@ -45,7 +45,8 @@ public:
         return true;
     }
 
-    /// Boxes keep their places when they change, so the others needn't be in order any more.
+    /// Inserts the box before the first one that must come after it. Don't use a binary search: the boxes may be out of
+    /// order, since a box that changes keeps its place.
     template <typename IsBefore>
     bool AddSorted(const Item& item, IsBefore isBefore) {
         const auto next = std::ranges::find_if(items_, [&](const Item& other) { return isBefore(*item, *other); });

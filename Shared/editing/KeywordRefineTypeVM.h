@@ -7,12 +7,12 @@ namespace Velmora {
 
 enum class KeywordRefineType { Tags = 0, Suggestions = 1, CueCards = 2 };
 
-/// The three segments that choose what the second panel of the keyword pane offers.
+/// The three segments that choose what the second panel of the keyword pane shows.
 class KeywordRefineTypeVM final : public VM {
 public:
     explicit KeywordRefineTypeVM(IChoiceVM& choice) : choice_(choice) {}
 
-    /// The user chose.
+    /// Raised when the user has chosen a segment.
     Event<> Changed;
 
     KeywordRefineType Current() const;
@@ -21,7 +21,7 @@ public:
 
     void SetVisible(bool visible) { choice_.SetVisible(visible); }
 
-    /// Shows on the segment of the tags how many of them wait for the user to choose a meaning.
+    /// Shows on the segment for keywords how many of them wait until the user chooses a meaning.
     void SetWaitingTagCount(qsizetype count);
 
     void Activate();

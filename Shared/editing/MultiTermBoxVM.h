@@ -4,15 +4,15 @@
 
 namespace Velmora {
 
-/// A term that the assets have, with a check box that gives it to all of them or takes it from all. Its key is the
-/// term's ID.
+/// Shows a term and how many of the selected assets have it. A click adds the term to all assets, or removes it if all
+/// have it. The key of the box is the ID of the term.
 class MultiTermBoxVM final : public FlowPanelItemVM<qint32> {
 public:
     MultiTermBoxVM(std::shared_ptr<Term> term, IKeywordsController& controller);
 
     FlowPanelItemType Type() const override { return FlowPanelItemType::MultiTermBox; }
 
-    /// So many of so many assets have the term. Of assets that can't be edited, it only tells.
+    /// `count` of `maxCount` assets have the term. If `areEditable` is false, the box can't be clicked.
     void SetCount(int count, int maxCount, bool areEditable);
 
     const QString& Text() const { return text_; }
@@ -23,16 +23,16 @@ public:
 
     bool Enabled() const { return enabled_; }
 
-    /// Whether the count says nothing that the check box doesn't.
+    /// True if the box shows no count, because there is only one asset or none can be edited.
     bool SingleSelect() const { return !enabled_ || maxCount_ <= 1; }
 
-    /// None when only some have it.
+    /// Returns nullopt if only some of the assets have the term.
     std::optional<bool> Selected() const;
 
-    /// Whether the vocabulary lacks it.
+    /// True if the term is the user's own, which the agency's vocabulary lacks.
     bool IsOwnKeyword() const;
 
-    /// The name of its colour, "term0" to "term4".
+    /// Returns the name of a background colour, from "term0" to "term4".
     QString Background() const;
     QString ToolTip() const;
 
@@ -48,7 +48,8 @@ private:
 
 class AssetDigest;
 
-/// The order of the term panel: what all assets have comes first, and the vocabulary before the user's own keywords.
+/// Sorts the boxes of the term panel. Terms that all assets have come first, and then those that some have. Within
+/// these groups, terms of the agency's vocabulary come before the user's own ones.
 struct MultiTermBoxCompare {
     const AssetDigest& digest;
 

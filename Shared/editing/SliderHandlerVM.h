@@ -4,27 +4,26 @@
 
 namespace Velmora {
 
-/// What the size slider of the asset form means: the size of its texts, and how many of the selected assets' pictures
-/// share the room that they have.
+/// Converts the position of the form's size slider to font sizes and to the layout of the thumbnails.
 class SliderHandlerVM {
 public:
-    /// `thumbPanel` is the room for the pictures.
+    /// `thumbPanel` is the area that shows the thumbnails.
     explicit SliderHandlerVM(const IViewVM& thumbPanel) : thumbPanel_(thumbPanel) {}
 
     Event<> FontSizeChanged;
-    /// The rows or columns of pictures.
+    /// Raised when the number of rows or columns has changed.
     Event<> ThumbGridChanged;
     Event<> ThumbZoomChanged;
 
-    /// From 0 to 100.
+    /// `value` is between 0 and 100.
     void OnSliderChanged(int value);
     void OnThumbCountChanged(int count);
     void OnThumbPanelSizeChanged();
 
-    /// Of the keyword panels, in points.
+    /// Returns the font size of the keyword panels in pixels.
     double FontSize() const { return 11 + sliderValue_ / 15.0; }
 
-    /// Of the description.
+    /// Returns the font size of the description in pixels.
     int SmallFontSize() const { return 12 + sliderValue_ / 50; }
 
     double SmallIconSize() const { return 14 + sliderValue_ / 13.0; }
@@ -33,12 +32,12 @@ public:
 
     double CheckboxHeight() const { return 20 + sliderValue_ / 5.0; }
 
-    /// So many rows and columns fill the room. What doesn't fit is scrolled to.
+    /// Returns how many rows of thumbnails fit into the area. The user can scroll to the others.
     int ThumbRows() const { return thumbRows_; }
 
     int ThumbColumns() const { return thumbColumns_; }
 
-    /// The zoom grows with the slider and shrinks with the number of pictures.
+    /// Returns the zoom of the thumbnails. It grows with the slider and shrinks with the number of thumbnails.
     float ThumbZoom() const { return thumbZoom_; }
 
 private:

@@ -75,7 +75,7 @@ void SuggestBoxVM::OnItemClicked(qint32 termID, bool removeBox, bool copy) {
 
 void SuggestBoxVM::OnRetryClicked() {
     Request();
-    // An answer that has become known meanwhile raises no event.
+    // If the answer is cached by now, the operation raises no event that would update the panel.
     Controller().UpdateTagPanel();
 }
 

@@ -7,15 +7,15 @@ namespace Velmora {
 
 class Macro_GetKeywordSuggestions;
 
-/// The terms of one kind of suggestion, or of a cue card.
+/// Shows the terms of one kind of suggestion, or of one cue card.
 ///
-/// Two forms may be open, and they share the operations. So a box takes only the answer to its own question, and keeps
-/// it.
+/// Two forms may be open, and both use the same operation to request suggestions. So a box copies only the answer to
+/// its own query.
 class SuggestBoxVM final : public FlowPanelItemVM<QString> {
 public:
     enum class Status { Failed = 1, ContactingServer = 2, NoneFound = 3, Available = 4 };
 
-    /// A cue card has no query.
+    /// `query` is empty for a cue card.
     SuggestBoxVM(KeywordSuggestionType type, const QString& query, IKeywordsController& controller);
 
     static QString SuggestionKey(KeywordSuggestionType type);
@@ -32,12 +32,13 @@ public:
 
     const QString& Query() const { return query_; }
 
-    /// None for a cue card.
+    /// Returns null for a cue card, whose terms are fixed.
     Macro_GetKeywordSuggestions* SuggestionsMacro() const;
 
-    /// Asks its operation, which may know the answer at once.
+    /// Starts the operation that requests suggestions. If the answer is cached, the box has it immediately.
     void Request();
-    /// Takes over how far its operation has come. False when that works for somebody else.
+    /// Copies the state and the suggestions of the operation. Returns false if the operation is busy with the query of
+    /// another box.
     bool UpdateFromMacro();
 
     Status DetermineStatus() const { return status_; }
@@ -46,12 +47,13 @@ public:
 
     QString EmptyResponseTxt() const;
 
-    /// What it lists now, with separators between the groups.
+    /// Returns the terms that the box lists now, with a separator ID between groups.
     std::vector<qint32> TermIDs() const;
-    /// Whether further terms wait for the user to ask.
+    /// True if the box has further terms, which it shows only after a click on its button.
     bool HasMoreTerms() const;
 
-    /// Adds the term to all assets, or takes off one that all have.
+    /// Adds the term to all assets. If all of them have it already, removes it. If `copy` is true, only copies its text
+    /// to the clipboard.
     void OnItemClicked(qint32 termID, bool removeBox, bool copy);
     void OnRetryClicked();
     void OnMoreClicked();

@@ -4,7 +4,7 @@
 
 namespace Velmora {
 
-/// A free keyword of the assets, with the terms that it may mean. Its key is the keyword.
+/// Shows a keyword that the user has typed, and the terms that it may mean. The key of the box is the keyword.
 class TagsBoxVM final : public FlowPanelItemVM<QString> {
 public:
     enum class Status { Failed = 1, ContactingServer = 2, Known = 3 };
@@ -16,15 +16,16 @@ public:
     Status DetermineStatus() const;
     bool HasLoginError() const;
 
-    /// The tag's meanings. None until they are known.
+    /// Returns the terms that the keyword may mean. Empty until the keyword was looked up.
     std::vector<qint32> TermIDs() const;
 
-    /// Why the keyword itself can't become a term. Empty when it can.
+    /// Returns a text that explains why the keyword itself can't become a term. Empty if it can.
     QString GetOwnKeywordObstacle() const;
 
-    /// Makes the keyword itself a term.
+    /// Adds the keyword itself to the assets, as the user's own term. If that isn't possible, tells the user why.
     void OnLabelClicked(bool addToAll);
-    /// Adds one of the meanings, or takes off one that all assets have. The keyword goes with the last one added.
+    /// Adds one of the terms to the assets, or removes it if all of them have it. If no other term is left to add, also
+    /// removes the keyword. If `copy` is true, only copies the text of the term to the clipboard.
     void OnItemClicked(qint32 termID, bool addToAll, bool removeTag, bool copy);
 
     void OnRemoveClicked() { Controller().RemoveTag(Key()); }
@@ -32,7 +33,7 @@ public:
     void OnRetryClicked();
 
 private:
-    /// The meanings that some assets lack.
+    /// Returns how many of the terms are still missing in some of the assets.
     qsizetype PendingCandidates() const;
 };
 

@@ -21,7 +21,7 @@ namespace {
 
 constexpr int MaxEdge = 800;
 constexpr double ArrowKeyStepMs = 500;
-/// Right at the end of a video there is no frame.
+/// A request for the very end of a video finds no frame, so stay at least this far away from it.
 constexpr qint64 LastFrameOffsetMs = 100;
 
 QImage ReadScaledImage(const QString& path) {
@@ -32,8 +32,8 @@ QImage ReadScaledImage(const QString& path) {
     return reader.read();
 }
 
-/// Null when the tool is still missing or finds no frame, or when the file is another: then the picture that is there
-/// stays.
+/// Returns null if the video tool isn't installed yet, if it finds no frame, or if the file was replaced by another
+/// one. Then the current picture stays.
 Task<QImage> ExtractFrame(QString videoPath, qint64 fileSize, qint64 timecode) {
     if (fileSize > 0 && (co_await CheckPath(videoPath)).Size != fileSize)
         co_return {};

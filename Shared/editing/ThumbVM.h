@@ -8,8 +8,8 @@
 
 namespace Velmora {
 
-/// The picture of the one asset that a form shows. For a video it is the frame that stands for it, its poster, with a
-/// slider to choose another one.
+/// Shows the picture of a single asset. For a video this is the poster frame, which represents the video in lists. A
+/// slider lets the user choose another frame.
 class ThumbVM final : public VM {
 public:
     struct Controls {
@@ -19,12 +19,13 @@ public:
         ILabelVM& timecode;
     };
 
-    /// Times are in milliseconds.
+    /// All times are in milliseconds.
     struct Video {
         QString path;
-        /// Of the file that was added. Another clip may lie there by now, as after a change of the camera's card.
+        /// The size of the file when the user added it. If the size has changed, the path leads to another video, for
+        /// example because the camera's memory card was replaced.
         qint64 fileSize = 0;
-        /// The cached picture of it, until a frame has come.
+        /// The preview that is shown until the frame has been extracted.
         QString picturePath;
         qint64 duration = 0;
         double frameRate = 0;
@@ -37,22 +38,22 @@ public:
 
     ~ThumbVM() override { alive_.request_stop(); }
 
-    /// The user moved the slider. The owner saves the new PosterTimecode, after a pause.
+    /// Raised when the user has moved the slider. The owner waits for a pause and then saves PosterTimecode().
     Event<> TimecodeChanged;
 
     void Localize();
 
-    /// An asset that may not be edited shows its picture muted.
+    /// Pass false if the asset can't be edited.
     void SetEnabled(bool enabled) { controls_.image.SetEnabled(enabled); }
 
-    /// Whether the user may choose another poster frame.
+    /// Pass false if the user must not choose another poster frame.
     void AllowFrameChoice(bool allowed) { controls_.slider.SetEnabled(allowed); }
 
-    /// Reads the file when it is another one or has changed.
+    /// Shows a picture file. Reads it only if the path or the modification date has changed.
     void ShowPicture(const QString& path);
 
-    /// Does nothing while the same is shown already. Don't call it while a choice of the user waits to be saved, or the
-    /// slider goes back.
+    /// Shows a video, unless the same one is already shown. Don't call this function before the user's choice of a
+    /// frame is saved, because it moves the slider back to the stored one.
     void ShowVideo(const Video& video);
 
     bool IsVideo() const { return video_.has_value(); }
@@ -69,7 +70,7 @@ private:
     void MoveToTimecode(qint64 timecode);
     Task<> ExtractWantedFrames(std::stop_token stop);
 
-    /// A frame of a video.
+    /// A frame to extract from a video.
     struct Frame {
         QString path;
         qint64 fileSize = 0;
@@ -80,7 +81,8 @@ private:
     std::optional<Video> video_;
     QString picturePath_;
     QDateTime pictureModifiedAt_;
-    /// The latest that was asked for and isn't being extracted yet.
+    /// The latest requested frame, until its extraction begins. It replaces earlier requests, so frames that the slider
+    /// only passes are skipped.
     std::optional<Frame> wantedFrame_;
     bool isExtracting_ = false;
     std::stop_source alive_;

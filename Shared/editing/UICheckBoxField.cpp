@@ -35,7 +35,7 @@ bool UICheckBoxField::Multiple() const {
 void UICheckBoxField::SaveChange(const AssetList& assets) {
     lastValue_ = box_.Checked();
     Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAssetField>(assets, GetFieldDef(), box_.Checked()));
-    // Nobody goes on with a click.
+    // Each click is an edit of its own, which can be undone separately.
     Dbs::UndoHandler().CloseOpenEdit();
 }
 

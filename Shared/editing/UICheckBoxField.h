@@ -4,7 +4,8 @@
 
 namespace Velmora {
 
-/// Something that is so or not. The box carries the field's name itself, and a click is stored at once.
+/// Edits a field that is true or false. The check box itself shows the name of the field. A click is stored
+/// immediately.
 class UICheckBoxField final : public UIField {
 public:
     UICheckBoxField(FieldDef field, const FieldControls& controls);

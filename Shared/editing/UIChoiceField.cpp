@@ -14,7 +14,8 @@ namespace Velmora {
 
 namespace {
 
-/// Lists that are filled already stay as they are: only their first item follows the language.
+/// Fills the list with the values. If it is already filled, only translates the first item, since the values don't
+/// depend on the language.
 template <typename Values, typename TextOf>
 void FillChoiceIfEmpty(IChoiceVM& choice, const Values& values, TextOf textOf) {
     const QString chooseText = Env::rsc(Phrase::Choose) % Literals::Ellipsis;

@@ -4,7 +4,8 @@
 
 namespace Velmora {
 
-/// One of the values that the portal accepts. The first item of the list stands for none of them.
+/// Edits a field that has one of the values that the portal accepts. The first item of the list means that no value is
+/// chosen.
 class UIChoiceField final : public UIValueField<qint32> {
 public:
     UIChoiceField(FieldDef field, const FieldControls& controls);
@@ -24,7 +25,7 @@ private:
     Connection onChanged_;
 };
 
-/// The country that assets were made in.
+/// Edits the country in which the assets were made.
 class UICountryField final : public UIValueField<const Country*> {
 public:
     UICountryField(FieldDef field, const FieldControls& controls);

@@ -44,7 +44,8 @@ QString UIDateField::TextForClipboard() const {
 }
 
 void UIDateField::SetInfoText() {
-    // The assets' own check knows dates alone, and would find nothing wrong.
+    // For text that isn't a valid date, the assets are checked as if they had no date, which may be allowed. So show
+    // this error here.
     if (Controls().status && IsHalfTyped())
         Controls().status->SetError(Env::rsc(Phrase::ShootDateMissing));
 }

@@ -4,7 +4,7 @@
 
 namespace Velmora {
 
-/// A date, with those that the selected assets have to choose from.
+/// Edits a date. The list of the field offers the dates of the selected assets.
 class UIDateField final : public UIValueField<std::optional<DateTime>> {
 public:
     UIDateField(FieldDef field, const FieldControls& controls);
@@ -17,7 +17,8 @@ protected:
 
     void Show(const std::optional<DateTime>& value) override;
 
-    /// Only an empty field stands for no date.
+    /// True if the field contains text that isn't a valid date. An empty field is complete, since an asset may have no
+    /// date.
     bool IsHalfTyped() const override { return !Value() && !date_.IsEmpty(); }
 
     void SaveChange(const AssetList& assets) override;

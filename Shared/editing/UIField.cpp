@@ -22,8 +22,8 @@ const FieldRestrictions& Restrictions() {
     return Dbs::Admin().Data().FieldRestrictions;
 }
 
-/// Who goes on after a longer one has thought of something else. But who composes a text has to choose between
-/// spellings.
+/// Returns the longest pause within one edit. If the user waits longer, the next change can be undone separately. With
+/// an input method, the user needs more time to choose between spellings.
 qint64 GetMaxPauseInEditMs(const IControlVM& control) {
     return control.IsComposing() ? 60'000 : 5000;
 }
@@ -132,7 +132,8 @@ bool UIField::WouldUnqueueAssets() const {
 }
 
 void UIField::OnTypingPaused() {
-    // Whoever writes another title has taken the old one away already, and without one an asset leaves the queue.
+    // To replace a title, the user may have deleted the old one first. Don't store the empty title yet, because an
+    // asset without a title is removed from the upload queue.
     if (controls_.control.IsComposing() || (MayContinueTyping() && (IsHalfTyped() || WouldUnqueueAssets())))
         saveDelay_.Start();
     else
@@ -158,7 +159,7 @@ void UIField::CommitValue() {
 
 SharedList<Asset> UIField::GetAffectedAssets() const {
     const auto hasField = [&](const Asset& asset) { return Restrictions().FieldIsUIAllowed(asset, field_); };
-    // Mostly that is all of them, which may be too many to copy.
+    // Usually all editable assets have the field. Then share their list, which may be too long to copy.
     if (digest_->AllFieldsAre(hasField))
         return {digest_, &digest_->EditableAssets()};
     return MakeSharedList(digest_->Filter(hasField));
@@ -171,7 +172,7 @@ bool UIField::AllAffectedAssetsHave(const FieldValue& value) const {
 }
 
 void UIField::UpdateUI() {
-    // The value that is missing then is just being written.
+    // While an input method composes a text, the control doesn't contain it yet. The value would seem to be missing.
     if (controls_.control.IsComposing())
         return;
     const bool isMultiple = Multiple();
@@ -185,8 +186,8 @@ void UIField::UpdateUI() {
 QString UIField::FieldErrors() const {
     if (Multiple())
         return digest_->GetFieldErrors([this](const Asset& asset) { return asset.ErrorStrings(field_).join(' '); });
-    // What is entered counts for all of the assets, before it is stored. It is as right or as wrong for all of one kind
-    // in a batch, and this is asked with each key pressed.
+    // Check the entered value, which isn't stored yet, for each asset. The result depends only on the batch, type and
+    // status, so compute it once for successive assets that have these in common. This code runs at every key press.
     const FieldValue entered = GenericValue();
     std::optional<std::tuple<QUuid, AssetType, AssetStatus>> lastKind;
     QString errors;

@@ -7,37 +7,39 @@
 
 namespace Velmora {
 
-/// In milliseconds. Nothing can be changed after a submission, so it waits while somebody thinks in the midst of a
-/// text. After a longer pause, nobody does.
+/// An asset that was submitted can't be edited any more. So while the user pauses in the middle of a text, the asset
+/// isn't submitted. After this many milliseconds without a key press, the text counts as finished.
 constexpr qint64 MaxTypingPauseMs = 120'000;
 
-/// The controls of one field in the asset form. Only the first is always there.
+/// The controls of one field in the asset form. All except the first may be missing.
 struct FieldControls {
     IControlVM& control;
     ILabelVM* label = nullptr;
     IFieldStatusVM* status = nullptr;
-    /// For a remark on the value.
+    /// Shows additional information about the value, such as its length.
     ILabelVM* info = nullptr;
 
     void SetVisible(bool visible) const;
 };
 
-/// Edits one metadata field of all selected assets at once: shows the value that they share or that they differ, tells
-/// what is wrong with it, and stores what the user enters once typing pauses. One of its kind for each kind of value.
+/// Edits one metadata field of all selected assets together. Shows their common value, or that they have different
+/// ones, and any errors. Stores the user's entry when typing pauses. There is a derived class for each kind of value.
 class UIField {
 public:
     UIField(FieldDef field, const FieldControls& controls);
     virtual ~UIField() = default;
     Q_DISABLE_COPY_MOVE(UIField)
 
-    /// Prepares the controls and listens to them.
+    /// Sets the texts of the controls and connects their events.
     virtual void OnLoad();
 
-    /// Stores what waits to be stored. To be called while the controls are still there.
+    /// Stores an entry that isn't stored yet, and disconnects the events. Call this function while the controls still
+    /// exist.
     virtual void OnUnload();
 
-    /// Shows a selection. What was typed for the one before is stored first. When only the data of the same assets
-    /// changed, a value that the user is typing stays. To find the errors takes a look at each asset.
+    /// Shows the field of the selected assets. If other assets were selected before, first stores what the user has
+    /// typed for them. If only the data of the same assets have changed, keeps what the user is typing. Pass
+    /// `withErrors` = false if there isn't enough time to check every asset for errors.
     void ModelToView(ThrottleReason reason, std::shared_ptr<const AssetDigest> digest, bool withErrors = true);
 
     void Enable(bool enabled);
@@ -47,16 +49,16 @@ public:
 protected:
     using AssetList = AssetDigest::AssetList;
 
-    /// Puts the value that the assets share into the control, without an event.
+    /// Puts the common value of the assets into the control, without raising an event.
     virtual void Init(ThrottleReason reason) = 0;
 
-    /// Whether the assets differ, and the user has entered nothing in place of their values.
+    /// True if the assets have different values and the user hasn't entered a new one.
     virtual bool Multiple() const = 0;
 
-    /// What the control shows now.
+    /// Returns the value that the control contains.
     virtual FieldValue GenericValue() const = 0;
 
-    /// Whether what the control shows stands for no value yet.
+    /// True if the control contains an incomplete value, such as half a date.
     virtual bool IsHalfTyped() const { return false; }
 
     virtual void SaveChange(const AssetList& assets) = 0;
@@ -71,30 +73,32 @@ protected:
 
     virtual void SetInfoText() {}
 
-    /// The user edited the value.
+    /// Called when the user has edited the value.
     virtual void Changed();
 
-    /// The user edited a text. Until it is left, it may be half of one.
+    /// Called when the user has edited a text. Until the user leaves the field, the text counts as unfinished, and the
+    /// assets aren't submitted.
     void OnTextEdited();
 
-    /// The user is done with the value. What waits is stored, with what is still being composed.
+    /// Called when the user has finished the value. Stores it, even if an input method is still composing a part of the
+    /// text.
     void LostFocus();
 
-    /// Stores the value. The user may go on with it.
+    /// Stores the value. The user may continue to edit it.
     void CommitValue();
 
-    /// The user has edited the value, and it isn't stored yet.
+    /// True if the user has edited the value and it isn't stored yet.
     bool HasPendingEdit() const { return saveDelay_.IsWaiting(); }
 
     void UpdateUI();
 
-    /// Those of the editable assets that have the field.
+    /// Returns the editable assets that have this field.
     SharedList<Asset> GetAffectedAssets() const;
 
-    /// Whether an asset would leave the queue for what is entered.
+    /// True if the entered value has errors that would remove an asset from the upload queue.
     bool WouldUnqueueAssets() const;
 
-    /// Whether the assets that edits go to have this value. The others of the selection may differ.
+    /// True if all assets to which edits apply have this value. Other selected assets may have another one.
     bool AllAffectedAssetsHave(const FieldValue& value) const;
 
     const FieldControls& Controls() const { return controls_; }
@@ -102,12 +106,13 @@ protected:
     const AssetDigest& Digest() const { return *digest_; }
 
 private:
-    /// Whether the latest key was hit so recently that more may follow.
+    /// True if the user has pressed a key so recently that more may follow.
     bool MayContinueTyping() const;
     void OnTypingPaused();
-    /// Stores what waits to be stored, with what is still being composed.
+    /// Stores an entry that isn't stored yet, even if an input method is still composing a part of the text.
     void CommitPendingEdit();
-    /// Whether a submission has to wait. What was left half typed for long is stored, and doesn't count any more.
+    /// True if a submission must wait, because the user is still typing. If the user hasn't typed for a long time,
+    /// stores the text and returns false.
     bool IsBeingEdited();
     QString FieldErrors() const;
 
@@ -117,7 +122,7 @@ private:
     bool showsErrors_ = true;
     SmartDelay saveDelay_;
     qint64 changedAt_ = 0;
-    /// Whether the user is in the midst of a text, stored or not.
+    /// True until the user leaves a text field after typing, even if the text is already stored.
     bool isBeingTyped_ = false;
     Connection onStatus_;
     Connection onCommitRequested_;

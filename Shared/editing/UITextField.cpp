@@ -10,7 +10,7 @@ namespace Velmora {
 
 namespace {
 
-/// How much of a text is gone. What was changed stands in one place.
+/// Returns how many characters an edit has removed from a text. The edit must have changed only one part of it.
 qsizetype CountRemovedCharacters(QStringView before, QStringView now) {
     const auto start = std::ranges::mismatch(before, now);
     const QStringView rest(start.in1, before.end());
@@ -35,7 +35,8 @@ void UITextField::OnUnload() {
 }
 
 void UITextField::Show(const QString& value) {
-    // Whoever is typing may have come to the space between two words.
+    // Value() ignores spaces at the end. If only these differ, keep the text, since the user may have just typed a
+    // space between two words.
     if (value.isEmpty() || Value() != value)
         text_.SetSilentText(value);
     lastText_ = text_.Text();
@@ -43,11 +44,13 @@ void UITextField::Show(const QString& value) {
 
 void UITextField::Changed() {
     const QString text = text_.Text();
-    // Nobody has typed that away letter by letter. It may have been a slip, which Undo is to take back alone.
+    // The user has deleted several characters at once, perhaps by mistake. Store the previous text first, so that an
+    // undo restores it.
     if (CountRemovedCharacters(lastText_, text) > 1) {
         if (HasPendingEdit() && !WouldUnqueueAssets())
             CommitValue();
-        // But whoever deletes what stood in place of several texts has those back.
+        // But keep the edit open if it has replaced the different texts of several assets and the field is empty now.
+        // Then SaveChange restores those texts.
         if (!text.trimmed().isEmpty() || !AssetsDiffer())
             Dbs::UndoHandler().CloseOpenEdit();
     }
@@ -90,8 +93,9 @@ void UIComboField::OnUnload() {
 void UIComboField::Init(ThrottleReason reason) {
     const QString before = Value();
     UITextField::Init(reason);
-    // The keyboard may stay in the field while the user goes from asset to asset. But where the same text stays,
-    // somebody may be typing it: a move puts a copy in the place of an asset.
+    // If the user selects another asset while the field has the focus, show the beginning of the new text. But don't
+    // scroll if the text is the same, because the user may still be typing it: a move to another batch replaces the
+    // asset by a copy.
     if (reason == ThrottleReason::OtherItems && Value() != before)
         combo_.ScrollToStart();
 }

@@ -4,7 +4,7 @@
 
 namespace Velmora {
 
-/// A text of any length. The pane tells how long it is.
+/// Edits a text of any length, and shows how many characters it has.
 class UITextField : public UIValueField<QString> {
 public:
     UITextField(FieldDef field, const FieldControls& controls);
@@ -23,12 +23,12 @@ protected:
 
 private:
     ITextBoxVM& text_;
-    /// The control's text as of the latest edit.
+    /// The text in the control after the latest edit.
     QString lastText_;
     Connection onChanged_;
 };
 
-/// A short text, with those that the selected assets have to choose from.
+/// Edits a short text. The list of the field offers the texts of the selected assets.
 class UIComboField : public UITextField {
 public:
     UIComboField(FieldDef field, const FieldControls& controls);
@@ -46,7 +46,7 @@ private:
     Connection onEntered_;
 };
 
-/// The ID of a news event or of a brief: the label says which of them the selected assets go with.
+/// Edits the ID of a news event or of a brief. The label says which of them the selected assets need.
 class UIEventIDField final : public UIComboField {
 public:
     using UIComboField::UIComboField;

@@ -7,17 +7,18 @@
 
 namespace Velmora {
 
-/// What the editors share whose value is entered at leisure: a text, a date or one of a list. T's default is no value.
+/// The base class for editors of texts, dates and choices. T() means that there is no value.
 template <typename T>
 class UIValueField : public UIField {
 public:
     using UIField::UIField;
 
 protected:
-    /// What the control holds now.
+    /// Returns the value that the control contains.
     virtual T Value() const = 0;
 
-    /// Puts a value into the control without an event, and offers those that the assets have.
+    /// Puts a value into the control without raising an event. If the control has a list of suggestions, fills it with
+    /// the values of the assets.
     virtual void Show(const T& value) = 0;
 
     virtual std::unique_ptr<UndoEntry> MakeEdit(const AssetList& assets, const T& value) const {
@@ -26,8 +27,8 @@ protected:
 
     bool Multiple() const final { return Value() == T() && AssetsDiffer(); }
 
-    /// Whether the assets differ, or did before the edit that the user is in the midst of. While the field is empty,
-    /// they keep what they have, or get it back.
+    /// True if the assets have different values, or had different ones before the edit that the user is still making.
+    /// If the user leaves the field empty, the assets keep these values or get them back.
     bool AssetsDiffer() const {
         if (lastValue_ == T())
             return DigestField().Multiple();
@@ -40,7 +41,7 @@ protected:
     void Init(ThrottleReason reason) override {
         const T common = CommonValue();
         if (reason != ThrottleReason::DataChanged || (common != lastValue_ && !AllAffectedAssetsHave(lastValue_))) {
-            // What the user is typing is about to replace it, too.
+            // If the user is typing, leave the text in the control. It will soon replace the new value, too.
             if (!HasPendingEdit()) {
                 Show(common);
                 editOfMixedAssets_.reset();
@@ -51,7 +52,7 @@ protected:
     }
 
     void SaveChange(const AssetList& assets) override {
-        // The digest may be older than the latest value stored.
+        // Don't compare with the digest, which may be older than the value that was stored last.
         const T value = Value();
         if (value == lastValue_)
             return;
@@ -59,7 +60,8 @@ protected:
         lastValue_ = value;
         if (didDiffer && value == T())
             return Dbs::UndoHandler().RevertOpenEdit();
-        // The latest edit was of assets that a sync has made differ since.
+        // The open edit began when all assets had the same value, and a sync has changed some of them since. Start a
+        // new edit, which can restore the different values.
         if (didDiffer && editOfMixedAssets_.lock() != Dbs::UndoHandler().GetOpenEdit())
             Dbs::UndoHandler().CloseOpenEdit();
         Dbs::UndoHandler().PushAndDo(MakeEdit(assets, value));
@@ -81,9 +83,10 @@ private:
             return DigestField().Value();
     }
 
-    /// What the assets had when they were last looked at, or were given since. Where they differ, none.
+    /// The common value of the assets at the latest update, or the one that the user has entered since. T() if they had
+    /// different values.
     T lastValue_ = {};
-    /// The latest edit of assets that differed when it began.
+    /// The latest edit that began while the assets had different values.
     std::weak_ptr<const UndoEntry> editOfMixedAssets_;
 };
 
