@@ -5,7 +5,7 @@
 
 namespace Velmora {
 
-/// Tells which version of the program runs, who made it, and on what terms.
+/// Shows the program's version, its maker and the legal notes.
 class AboutVM final : public VM {
 public:
     struct Controls {
@@ -17,7 +17,7 @@ public:
         ILabelVM& vlLegal;
         IButtonVM& goToVLSite;
         IButtonVM& close;
-        /// A window may do without these.
+        /// Null if the window doesn't show them.
         ILabelVM* legalNoteA = nullptr;
         ILabelVM* legalNoteB = nullptr;
         IButtonVM* goToPrivacy = nullptr;
@@ -25,7 +25,7 @@ public:
 
     explicit AboutVM(const Controls& controls) : controls_(controls) {}
 
-    /// Every button ends the box.
+    /// Raised by every button, since each of them closes the window.
     Event<> Done;
 
     void ModelToView();

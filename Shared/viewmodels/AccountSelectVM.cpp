@@ -41,7 +41,7 @@ Task<QString> ReadLabel(QString dirName) {
 
 QString AccountSelectVM::GetOpenAccountName() {
     const QString label = GetAccountLabel(Dbs::Admin()).trimmed();
-    // There may be several without a name.
+    // Several accounts may have no name yet, so add the name of the folder.
     return label.isEmpty() ? Env::rsc(Phrase::NotSetUpYet) % Literals::OpeningBracket % Env::Current().AccountDirName
                                  % Literals::ClosingBracket
                            : label;
@@ -91,7 +91,7 @@ Task<> AccountSelectVM::ReadLabels(std::stop_token stop) {
 }
 
 void AccountSelectVM::UpdateOpenAccountLabel() {
-    // Its file may be behind.
+    // The open account may have changed since its file was saved, so use the data in memory.
     for (AccountData& account : accounts_)
         if (IsOpenAccount(account.DirName))
             account.ConfiguredLabel = GetAccountLabel(Dbs::Admin());
@@ -111,7 +111,7 @@ void AccountSelectVM::ShowRows() {
         button.SetBackgroundColor((dirName == activeDirName_ ? ColorName::Active : ColorName::Plain).toString());
     }
     ui_.addAccount.SetEnabled(allConfigured && accounts_.size() < MaxAccounts);
-    // At the start the account that was to be opened may be away.
+    // At startup, the user may open even the only account: the one that was open last may be missing.
     ui_.restart.SetEnabled(accounts_.size() > 1 || mode_ == Mode::AtStartup);
 }
 
@@ -131,7 +131,8 @@ void AccountSelectVM::AddAccount_Clicked() {
 }
 
 void AccountSelectVM::StoreChoice() {
-    // The box is off where there is no choice. The other account may be on a disk that is away.
+    // With only one account, the check box is disabled and unchecked. Keep the stored setting then, because the other
+    // account may be on a disk that isn't connected now.
     if (accounts_.size() > 1)
         Dbs::Options().Set(MiscFlag::ShowAccountSelectAtStartup, ui_.showAtStartup.Checked());
     Dbs::Options().Change([&](OptionsFields& f) { f.ActiveAccountDirName = activeDirName_; });

@@ -6,15 +6,16 @@
 
 namespace Velmora {
 
-/// Chooses the account that the program opens, or adds one. Each has a folder of its own, and a run has one open.
+/// Lets the user choose the account that the program opens, or add one. Each account has its own data folder. Only one
+/// account is open at a time.
 class AccountSelectVM final : public VM {
 public:
     static constexpr size_t MaxAccounts = 8;
 
     enum class Mode {
-        /// No account is open yet.
+        /// The program starts, and no account is open yet.
         AtStartup = 0,
-        /// Another account takes a restart.
+        /// Opening another account requires a restart of the program.
         InPreferences = 1,
     };
 
@@ -26,10 +27,11 @@ public:
         ICheckBoxVM& showAtStartup;
     };
 
-    /// For what concerns the open account while another one may be chosen.
+    /// Returns the name of the open account. Questions about this account must name it, since the user may have chosen
+    /// another one in the list.
     static QString GetOpenAccountName();
 
-    /// At the start: the choice is stored.
+    /// Raised when the user has chosen an account at startup.
     Event<> Done;
 
     AccountSelectVM(Mode mode, Controls controls) : mode_(mode), ui_(std::move(controls)) {}
@@ -39,7 +41,7 @@ public:
     void ModelToView();
     void UpdateShowAtStartup();
 
-    /// Stores the choice for the next start.
+    /// Stores the choice for the next start of the program.
     void OK_Clicked();
 
 protected:
@@ -50,7 +52,8 @@ protected:
 private:
     struct AccountData {
         QString DirName;
-        /// Who it is. Empty for an account that nobody has signed in to, and none until its file is read.
+        /// The user's name and site. Empty if nobody has signed in to this account yet, and nullopt until its file was
+        /// read.
         std::optional<QString> ConfiguredLabel;
     };
 
@@ -64,7 +67,7 @@ private:
     const Mode mode_;
     Controls ui_;
     std::vector<AccountData> accounts_;
-    /// The added one, which has no folder yet.
+    /// The name of the folder for an account that the user has added. The folder doesn't exist yet.
     QString newDirName_;
     QString activeDirName_;
     std::stop_source readLabelsStop_;

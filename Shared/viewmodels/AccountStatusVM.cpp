@@ -22,9 +22,9 @@ void AccountStatusVM::OnLoad() {
     listeners_.emplace_back(Macros::FormLogin().StatusChanged.connect(show));
     listeners_.emplace_back(Macros::AutoLogin().StatusChanged.connect(show));
     listeners_.emplace_back(Dbs::Admin().CredentialsChanged.connect([show] { show(false); }));
-    // Only now may the name be known.
+    // The program may have learned the user's name and site only after the sign-in.
     listeners_.emplace_back(Macros::AfterLogin().SignedIn.connect([show] { show(false); }));
-    // With a stored sign-in, the automatic one is about to begin.
+    // If a sign-in is stored, Macro_AutoLogin is about to use it. So show that the user is being signed in.
     show(Dbs::Admin().Data().LoginData.AuthRefreshIsPossible());
 }
 

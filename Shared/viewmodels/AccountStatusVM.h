@@ -5,7 +5,7 @@
 
 namespace Velmora {
 
-/// The account button. It tells whether and as whom the user is signed in, and leads to the preferences.
+/// The account button. Shows whether the user is signed in, and under which name. A click opens the preferences.
 class AccountStatusVM final : public VM {
 public:
     explicit AccountStatusVM(IButtonVM& button) : button_(button) {}

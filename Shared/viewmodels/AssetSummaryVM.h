@@ -5,7 +5,8 @@
 
 namespace Velmora {
 
-/// What a dialog is about: one asset by its picture, ID and title, or several by two lines of text.
+/// Shows which assets a dialog is about. A single asset is shown with its picture, ID and title, several with two lines
+/// of text.
 struct AssetSummaryVM {
     ILabelVM& caption;
     IImageVM& image;

@@ -18,7 +18,7 @@ namespace {
 
 constexpr BatchEventType EventTypes[] = {BatchEventType::News, BatchEventType::Entertainment, BatchEventType::Sports};
 
-/// The next ones of a day are numbered.
+/// Returns a name with the type and today's date. If another batch has this name, adds a number.
 QString DefaultName(BatchType type, const QUuid& batchID) {
     Batch unnamed;
     unnamed.Change([type](BatchFields& f) { f.Type = type; });
@@ -65,7 +65,7 @@ void BatchFormVM::ModelToView(const Batch& batch) {
     controls_.briefOrEventID.SetSilentText(batch.BriefOrEventID());
     isEditorial_ = batch.IsEditorial();
     hiddenID_ = isEditorial_ ? batch.Data().BriefID : batch.Data().EventID;
-    // A batch that was stored without an event type stays so until the user chooses one.
+    // A stored batch without an event type stays without one until the user chooses a type.
     const bool mayLackEventType = !isNew_ && batch.Type() == BatchType::EditorialVideo;
     controls_.eventType.SetSilentSelectedIndex(mayLackEventType ? int(batch.EventType())
                                                                 : std::max(int(batch.EventType()), 0));

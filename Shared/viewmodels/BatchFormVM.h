@@ -4,7 +4,7 @@
 
 namespace Velmora {
 
-/// The fields of a batch that its user sets.
+/// The form with the fields of a batch that the user can edit.
 class BatchFormVM final : public VM {
 public:
     struct Controls {
@@ -14,7 +14,8 @@ public:
 
         ILabelVM& nameLabel;
         ITextBoxVM& name;
-        /// In its place where the name follows from a brief, whose kind is told beside it.
+        /// Shown instead of `name` if the batch belongs to a brief that determines its name. `briefLabel` shows the
+        /// type of the brief.
         ILabelVM& fixedName;
         ILabelVM& briefLabel;
 
@@ -34,25 +35,25 @@ public:
 
     explicit BatchFormVM(const Controls& controls) : controls_(controls) {}
 
-    /// Whether the entries are valid, or the type, may have changed.
+    /// Raised when the user has changed the type or the ID, so that the entries may have become valid or invalid.
     Event<> Changed;
 
     void ModelToView(const Batch& batch);
 
-    /// Puts the entries into the batch: all, or only those that differ from the batch that was shown.
+    /// Copies the entries to the batch. If `shownBatch` is given, copies only those that differ from it.
     void ViewToModel(Batch& batch, const Batch* shownBatch = nullptr) const;
 
     BatchType SelectedBatchType() const { return controls_.type.SelectedBatchType(); }
 
-    /// Why the account may not upload the selected type. Empty when it may.
+    /// Returns why the account may not upload the selected type. Empty if it may.
     QString TypeError() const { return controls_.type.Error(); }
 
-    /// What the mark beside the type tells. Empty for no error.
+    /// Shows an error beside the type. Empty for none.
     void SetTypeStatusStr(const QString& error) { controls_.typeStatus.SetError(error); }
 
     bool EventIDIsValid() const;
 
-    /// What a dialog around the form is called.
+    /// Returns a title for the dialog that contains the form.
     QString SuggestedPanelTitle() const;
 
 protected:
@@ -68,8 +69,9 @@ private:
     bool isNew_ = true;
     QUuid id_;
     QString name_;
-    /// Whether the field holds an event's number, and the one that the other kind of batch has there, as it was left.
+    /// True if the selected type is editorial. Then the field contains the ID of an event, otherwise that of a brief.
     bool isEditorial_ = false;
+    /// The ID that the user entered for the other kind of type. It returns when the user selects that kind again.
     QString hiddenID_;
     Connection onType_;
     Connection onID_;

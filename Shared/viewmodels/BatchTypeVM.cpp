@@ -13,7 +13,7 @@ namespace Velmora {
 
 namespace {
 
-/// The fourth differs from site to site.
+/// The types of the first three segments. The type of the fourth one depends on the account's site.
 constexpr BatchType CommonTypes[] = {BatchType::Photo, BatchType::EditorialPhoto, BatchType::Video};
 constexpr int SiteSpecificIndex = 3;
 

@@ -6,21 +6,21 @@
 
 namespace Velmora {
 
-/// The choice of a batch's type, among the four that the account's site takes, with the account's right to upload each.
-/// The window gives them their icons.
+/// Lets the user choose one of the four types of batches that the account's site accepts, and shows whether the account
+/// may upload this type. The window sets the icons.
 class BatchTypeVM final : public VM {
 public:
     struct Controls {
         IChoiceVM& typeSelect;
         ILabelVM& selectedType;
         ILabelVM& selectedRights;
-        /// The mark of an exclusive contributor.
+        /// Shown if the user sells this type of asset exclusively through the agency.
         IControlVM& exclusive;
     };
 
     explicit BatchTypeVM(const Controls& controls) : controls_(controls) {}
 
-    /// The user chose another one.
+    /// Raised when the user has selected another type.
     Event<> SelectionChanged;
 
     BatchType SelectedBatchType() const { return selected_; }
@@ -29,7 +29,7 @@ public:
     bool UserIsExclusive() const;
     QString UploadRightsStr() const;
 
-    /// Empty when the account may upload the selected type.
+    /// Returns why the account may not upload the selected type. Empty if it may.
     QString Error() const { return UserCanUpload() ? QString() : UploadRightsStr(); }
 
     bool HasError() const { return !UserCanUpload(); }
@@ -37,7 +37,8 @@ public:
     void SetEnabled(bool enabled) { controls_.typeSelect.SetEnabled(enabled); }
 
     void ModelToView(BatchType type);
-    /// What the chosen segment stands for, now that the site is known.
+    /// Reads the selected type again. After a sign-in, the same segment may mean another type, because the account
+    /// belongs to the other site.
     void ReadSelection();
     void Localize();
 
@@ -50,7 +51,7 @@ private:
     void UpdateSelectedLabels();
 
     Controls controls_;
-    /// The segment doesn't tell: the fourth also stands for the fourth type of the other site.
+    /// The selected type. The index of the segment isn't enough: the fourth segment means another type on each site.
     BatchType selected_ = BatchType::Photo;
     std::vector<Connection> listeners_;
 };

@@ -30,7 +30,8 @@ void CopyBriefOrEventIDToAssets(const Batch& batch) {
             copy->TrackEdit(*asset);
             Dbs::Assets().AddOrUpdate(copy, false);
         }
-        // Who has corrected the asset first was told until now that the two don't match.
+        // If the user corrected the ID in the asset first, the asset has had an error until now, because its ID
+        // differed from that of the batch.
         if (isChanged || asset->StockDirty())
             asset->UpdateStatusAfterEdit(false);
     }
@@ -63,7 +64,7 @@ void BatchWindowVM::ModelToView(std::shared_ptr<Batch> batch) {
 QString BatchWindowVM::TypeError() const {
     if (const QString error = controls_.form.TypeError(); !error.isEmpty())
         return Dbs::Admin().Data().Roles == Roles() ? Env::rsc(Phrase::SignInToCreateBatch) : error;
-    // The stored one knows its assets, a copy does not.
+    // Use the stored batch, because a copy doesn't know its assets.
     const auto stored = Dbs::Batches()[batch_->ID()];
     return stored ? stored->CanMoveToBatchTypeStr(controls_.form.SelectedBatchType()) : QString();
 }
@@ -92,14 +93,15 @@ bool BatchWindowVM::OffersMove() const {
 }
 
 void BatchWindowVM::OnMoveClicked() {
-    // Not before this dialog has closed.
+    // The dialog for moving assets can open only after this one has closed.
     if (const auto stored = Dbs::Batches()[batch_->ID()])
         PostToMainThread([assets = stored->Assets()] { Env::Platform().DoMove(assets); });
     Done();
 }
 
 void BatchWindowVM::OnOkClicked() {
-    // An upload may have taken the batch to the portal since the type was chosen.
+    // While the dialog was open, an upload may have created the batch on the portal. Then its type can't be changed any
+    // more.
     if (!TypeError().isEmpty())
         return OnFormChanged();
     try {
@@ -111,7 +113,8 @@ void BatchWindowVM::OnOkClicked() {
     Done();
 }
 
-/// Uploads and the sync go on behind the dialog, so only what the user changed goes into the batch as it is now.
+/// Returns the stored batch with the user's changes. Uploads and syncs may have changed other fields while the dialog
+/// was open, so those must stay.
 std::shared_ptr<Batch> BatchWindowVM::BuildEditedBatch() const {
     const auto stored = Dbs::Batches()[batch_->ID()];
     const auto edited = std::make_shared<Batch>(stored ? *stored : *batch_);

@@ -4,14 +4,15 @@
 
 namespace Velmora {
 
-/// The dialog in which the user makes a batch or edits one. What it makes or edits is the active batch then.
+/// The dialog that creates or edits a batch. Afterwards, this batch is the active one.
 class BatchWindowVM final : public VM {
 public:
     struct Controls {
         BatchFormVM& form;
         IViewVM& window;
         ILabelVM& errors;
-        /// Offered when the batch is on the portal, so that only its assets can take another type.
+        /// Opens the dialog that moves the assets to another batch. Shown if this batch can't get the selected type,
+        /// because it is already on the portal.
         IButtonVM& move;
         IButtonVM& cancel;
         IButtonVM& ok;
@@ -19,10 +20,10 @@ public:
 
     explicit BatchWindowVM(const Controls& controls) : controls_(controls) {}
 
-    /// The batch is stored, or the user goes on to move its assets.
+    /// Raised when the batch was stored, or when the user has decided to move its assets instead.
     Event<> Done;
 
-    /// Takes a copy to edit (see Batch::PrepareBatch).
+    /// Shows the batch. It must be a copy made by Batch::PrepareBatch.
     void ModelToView(std::shared_ptr<Batch> batch);
 
 protected:
@@ -30,7 +31,7 @@ protected:
     void OnUnload() override;
 
 private:
-    /// Why the batch cannot have the selected type. Empty when it can.
+    /// Returns why the batch can't have the selected type. Empty if it can.
     QString TypeError() const;
     void ShowError(const QString& error);
     void OnFormChanged();
@@ -41,7 +42,7 @@ private:
     void Save();
 
     Controls controls_;
-    /// As it was when the dialog opened.
+    /// The batch as it was when the dialog was opened.
     std::shared_ptr<Batch> batch_;
     Connection onForm_;
     Connection onMove_;

@@ -6,13 +6,14 @@
 
 namespace Velmora {
 
-/// A choice among values instead of positions. It fills the control, and only this may add items to it.
+/// Lets a view-model use values instead of indexes for the items of a control. Add items only with this class, so that
+/// items and values match.
 template <typename T>
 class ChoiceVM {
 public:
     explicit ChoiceVM(IChoiceVM& control) : control_(control) {}
 
-    /// For what doesn't depend on the values: events, texts, visibility.
+    /// Use the control itself only for what doesn't depend on the values, such as events, texts and visibility.
     IChoiceVM& Control() const { return control_; }
 
     void Clear() {
@@ -27,13 +28,13 @@ public:
 
     const std::vector<T>& Values() const { return values_; }
 
-    /// A default value when nothing is selected.
+    /// Returns a default value if nothing is selected.
     T SelectedValue() const {
         const int index = control_.SelectedIndex();
         return index >= 0 && index < int(values_.size()) ? values_[size_t(index)] : T();
     }
 
-    /// Selects the first item with this value, or nothing.
+    /// Selects the first item with this value. If there is none, nothing is selected afterwards.
     void SetSelectedValue(const T& value) {
         const auto found = std::ranges::find(values_, value);
         control_.SetSelectedIndex(found == values_.end() ? -1 : int(found - values_.begin()));

@@ -11,24 +11,25 @@
 #include <optional>
 #include <vector>
 
-/// How the core's view-models see the controls on the screen. The desktop implements these with one adapter a kind of
-/// control. Events come from the user alone, and a setter with Silent in its name never causes one.
+/// These interfaces let view-models use the controls on the screen without knowing Qt's widgets. The desktop has an
+/// adapter class for each kind of control. Events report only what the user does, never a call of a setter with Silent
+/// in its name.
 namespace Velmora {
 
-/// Colours go to controls by name. Whatever a control does not know gives its usual colour.
+/// The names of the colours that view-models can give to controls. For any other name, a control has its usual colour.
 namespace ColorName {
 inline constexpr QStringView Plain = u"plain";
-/// A field whose records differ.
+/// A field in which the selected records differ.
 inline constexpr QStringView Mixed = u"mixed";
 inline constexpr QStringView Warning = u"warning";
 inline constexpr QStringView Error = u"error";
-/// The account that is open.
+/// The open account.
 inline constexpr QStringView Active = u"active";
-/// A filter that hides records.
+/// A filter that hides some records.
 inline constexpr QStringView Filter = u"filter";
 } // namespace ColorName
 
-/// Thrown by a control that is asked for what its kind cannot do.
+/// Thrown when a view-model calls a function that this kind of control doesn't have.
 class NotImplemented : public Exception {
 public:
     explicit NotImplemented(const char* member) : Exception(QStringLiteral("Not implemented: ") + member) {}
@@ -46,11 +47,12 @@ public:
 
     virtual void SetPlaceholder(const QString&) { throw NotImplemented("Placeholder"); }
 
-    /// Whether the user is composing a text in it that isn't entered yet, as Japanese is written. Until then the
-    /// control lacks both that text and what it will replace. Each change of it is an edit.
+    /// True while the user is composing text with an input method, for example in Japanese. Meanwhile, the value of the
+    /// control contains neither this text nor the text that it will replace. Each change of the composed text raises an
+    /// event, like any other edit.
     virtual bool IsComposing() const { return false; }
 
-    /// Enters what is being composed, as it stands. To be called before the control's value is taken for good.
+    /// Finishes the composed text as it is. Call this function before reading the control's final value.
     virtual void EndComposing() {}
 };
 
@@ -71,7 +73,7 @@ public:
 
 class IImageVM : public virtual IControlVM {
 public:
-    /// An image of the program's icons.
+    /// Shows one of the program's icons.
     virtual void SetName(const QString& name) = 0;
     virtual void SetPath(const QString& path) = 0;
 
@@ -95,7 +97,7 @@ public:
     virtual bool Checked() const = 0;
     virtual void SetChecked(bool checked) = 0;
 
-    /// None stands for the mixed state, which a click never leads to.
+    /// Returns nullopt for the mixed state, which a click never sets.
     virtual std::optional<bool> CheckedState() const = 0;
     virtual void SetCheckedState(std::optional<bool> state) = 0;
     virtual void SetSilentCheckedState(std::optional<bool> state) = 0;
@@ -103,9 +105,9 @@ public:
 
 class ITextBoxVM : public virtual IControlVM {
 public:
-    /// Every edit.
+    /// Raised after each edit.
     Event<> Changed;
-    /// Return in a field of one line.
+    /// Raised when the user presses Return in a field with one line.
     Event<> Entered;
 
     virtual QString Text() const = 0;
@@ -113,12 +115,13 @@ public:
     virtual void SetSilentText(const QString& text) = 0;
 };
 
-/// One of several items: a pop-up, radio buttons or segments. The latter two have their items fixed by the window.
+/// A choice of one item: a drop-down list, radio buttons or segments. Only a drop-down list can get other items, since
+/// the window determines those of the others.
 class IChoiceVM : public virtual IControlVM {
 public:
     Event<> SelectionChanged;
 
-    /// -1 when nothing is selected.
+    /// Returns -1 if nothing is selected.
     virtual int SelectedIndex() const = 0;
     virtual void SetSelectedIndex(int index) = 0;
     virtual void SetSilentSelectedIndex(int index) = 0;
@@ -133,13 +136,13 @@ public:
     virtual void SetTooltip(int, const QString&) { throw NotImplemented("SetTooltip"); }
 };
 
-/// A text with a list of proposals.
+/// A text field with a list of suggestions.
 class IComboBoxVM : public IChoiceVM, public ITextBoxVM {
 public:
     using IChoiceVM::SetText;
     using ITextBoxVM::SetText;
 
-    /// Of a text that doesn't fit, the beginning is seen.
+    /// Scrolls a text that is too long for the field to its beginning.
     virtual void ScrollToStart() = 0;
 };
 
@@ -147,9 +150,9 @@ class IDateVM : public virtual IControlVM {
 public:
     Event<> Changed;
 
-    /// None while the field is empty or holds no date.
+    /// Returns nullopt if the field is empty or contains no valid date.
     virtual std::optional<DateTime> Value() const = 0;
-    /// Whether nothing is entered. A date that is only half typed is something.
+    /// True if the field contains no text at all. An incomplete date isn't empty.
     virtual bool IsEmpty() const = 0;
     virtual void SetValue(std::optional<DateTime> value) = 0;
     virtual void SetSilentValue(std::optional<DateTime> value) = 0;
@@ -159,7 +162,7 @@ public:
 
 class IDateComboVM : public virtual IDateVM {
 public:
-    /// Return in the field, or a choice from its list.
+    /// Raised when the user has pressed Return in the field or has chosen a date from its list.
     Event<> Entered;
 
     virtual void Clear() = 0;
@@ -182,7 +185,7 @@ public:
     virtual void SetStep(double) { throw NotImplemented("Step"); }
 };
 
-/// Segments of which any number may be on.
+/// Segments that the user can switch on and off independently.
 class ISegmentsMultiVM : public virtual IControlVM {
 public:
     Event<> SelectionChanged;
@@ -207,7 +210,7 @@ public:
     virtual void SetSelectedIndex(int index) = 0;
 };
 
-/// The small icon beside a field that tells whether it is required, right or wrong.
+/// The small icon beside a field. Shows whether the field is required, correct or wrong.
 class IFieldStatusVM : public virtual IControlVM {
 public:
     Event<> Clicked;
@@ -216,17 +219,17 @@ public:
     virtual void SetObliged(bool obliged) = 0;
     virtual void SetRevealError(bool reveal) = 0;
 
-    /// In this form the icon offers to copy the field's values.
+    /// If true, the icon offers to copy the value of the field instead.
     virtual bool Copy() const = 0;
     virtual void SetCopy(bool copy) = 0;
 
-    /// Empty for none.
+    /// Sets the error that the icon shows. Empty for none.
     virtual void SetError(const QString& error) = 0;
 };
 
 class IWebBrowserVM : public virtual IControlVM {
 public:
-    /// The user clicked an action link of the page. It carries the link's action text.
+    /// Raised when the user has clicked a link that starts an action. The argument is the link's action text.
     Event<QString> Navigating;
 
     virtual void NavigateToString(const QString& html) = 0;
@@ -235,10 +238,10 @@ public:
 
 class Term;
 
-/// How widely the assets being edited carry a keyword.
+/// How many of the edited assets have a keyword.
 enum class TermPresence { OnAll = 0, OnTagged = 1, OnSome = 2, OnNone = 3 };
 
-/// What the boxes of the keyword panels ask of the pane that they are in.
+/// The functions of the keyword pane that the boxes in its panels call.
 class IKeywordsController {
 public:
     virtual ~IKeywordsController() = default;
@@ -248,7 +251,7 @@ public:
     virtual TermPresence CandidateIsInTermPanel(const QString& text) const = 0;
     virtual void RemoveTag(const QString& tag) = 0;
 
-    /// To all assets being edited, or only to those that carry the tag.
+    /// Adds the term to all edited assets. If `toAll` is false, adds it only to those that have the keyword `tag`.
     virtual void AddTerm(int termID, bool toAll, const QString& tag) = 0;
     virtual void AddTermRemoveTag(int termID, bool toAll, const QString& tag) = 0;
     virtual void RemoveTerm(const std::shared_ptr<Term>& term) = 0;
@@ -257,21 +260,21 @@ public:
 
 enum class ViewSectionID;
 
-/// What any list tells of itself.
+/// The events of every list.
 class IListEvents {
 public:
-    /// The list's rows have changed.
+    /// Raised when the rows of the list have changed.
     Event<> Changed;
     Event<> SelectionChanged;
 
     virtual ~IListEvents() = default;
 };
 
-/// The list of a pane, as commands, dialogs and the asset editor see it.
+/// A list of records, as commands, dialogs and the asset editor use it.
 template <typename T>
 class IDataGridVM : public virtual IListEvents {
 public:
-    /// For windows that may outlive the list.
+    /// Returns a pointer that expires when the list is destroyed. For windows that may exist longer than the list.
     std::weak_ptr<IDataGridVM> GetWeakPointer() { return self_; }
 
     virtual ViewSectionID GetViewSectionID() const = 0;
@@ -279,29 +282,30 @@ public:
     virtual int SelectedItemCount() const = 0;
     virtual int SelectedIndex() const = 0;
 
-    /// With exactly one row selected, these go to the one beside it and return its record; else, or at the end, none.
+    /// If exactly one row is selected, these functions select the next or previous one and return its record.
+    /// Otherwise, or at the end of the list, they return null.
     virtual std::shared_ptr<T> SelectNextItem() = 0;
     virtual std::shared_ptr<T> SelectPreviousItem() = 0;
 
 private:
-    /// Owns nothing: it only ends with the list.
+    /// Doesn't own the list, but makes weak pointers expire when the list is destroyed.
     const std::shared_ptr<IDataGridVM> self_{this, [](IDataGridVM*) {}};
 };
 
-/// Says which records of a list are chosen for something, such as the assets being edited: the list shows it in a
-/// column of check boxes.
+/// Tells a list which of its records are chosen, for example the releases of the edited assets. The list shows this in
+/// a column of check boxes.
 template <typename T>
 class ISelectionHandler {
 public:
     virtual ~ISelectionHandler() = default;
 
-    /// None for the mixed state.
+    /// Returns nullopt for the mixed state.
     virtual std::optional<bool> IsSelected(const T& record) const = 0;
     virtual bool AllowToggle() const = 0;
     virtual void ToggleSelection(const std::shared_ptr<T>& record) = 0;
 };
 
-/// A few records side by side, by their pictures.
+/// Shows the pictures of a few records side by side.
 template <typename T>
 class IListVM {
 public:
@@ -310,7 +314,7 @@ public:
     virtual void SetItems(const std::vector<std::shared_ptr<T>>& items) = 0;
 };
 
-/// The list of a pane, as the upload screen drives it.
+/// A list of records, as the upload pane uses it.
 template <typename T>
 class ITableVM : public virtual IListEvents {
 public:

@@ -7,8 +7,8 @@
 
 namespace Velmora {
 
-/// Tries a user name and password at one brand's image API, and stores neither. It stands ready, but the preferences
-/// don't show it any more, since the portal's sign-in took the place of those.
+/// Checks whether the image API of one of the agency's sites accepts a user name and password. Doesn't store them. So
+/// far only tests use this class, because users now sign in at the portal instead.
 class CredentialsCheckVM final : public VM {
 public:
     struct Controls {

@@ -12,7 +12,7 @@ namespace Velmora {
 
 namespace {
 
-/// How the user's country writes a date in numbers.
+/// Returns the short date format of the user's country, with numbers only and a year of four digits.
 QString DisplayPattern() {
     static const QRegularExpression quoted(QStringLiteral("\\s*'[^']*'"));
     static const QRegularExpression monthName(QStringLiteral("MMM+"));
@@ -24,12 +24,12 @@ QString DisplayPattern() {
         .replace(year, QStringLiteral("yyyy"));
 }
 
-/// The same without zeros in front, which nobody needs to type.
+/// Returns the same format without leading zeros, since the user needn't type them.
 QString EntryPattern() {
     return DisplayPattern().replace(QStringLiteral("dd"), QStringLiteral("d")).replace("MM", "M");
 }
 
-/// The pattern in the letters of the user's language: T.M.JJJJ in German.
+/// Returns the format with the letters of the user's language, such as T.M.JJJJ in German.
 QString EntryHint() {
     const QString letters = Env::rsc(Phrase::DayMonthYearLetters);
     QString hint = EntryPattern().toUpper();
@@ -40,7 +40,7 @@ QString EntryHint() {
 }
 
 struct DateParts {
-    /// Whatever digits the language has.
+    /// The numbers in the text. Digits of other scripts, such as Arabic ones, are converted to 0–9.
     QStringList numbers;
     QStringList words;
 };
@@ -61,7 +61,7 @@ DateParts SplitDateText(const QString& text) {
     return parts;
 }
 
-/// 0 when no word is the name of a month or the beginning of one.
+/// Returns 0 if no word is the name of a month or its beginning.
 int FindMonth(const QStringList& words) {
     constexpr int ShortestName = 3;
     const QLocale locale;
@@ -94,7 +94,8 @@ DateBaseVM::DateBaseVM() {
 }
 
 QString DateBaseVM::GetValueAsDateStr(const std::optional<DateTime>& value) {
-    // A large selection offers thousands of dates, and the pattern takes longer than a date.
+    // Keep the pattern, since making it takes longer than formatting a date. For a large selection, this function
+    // formats thousands of dates.
     thread_local std::pair<QLocale, QString> pattern = {QLocale(), DisplayPattern()};
     if (pattern.first != QLocale())
         pattern = {QLocale(), DisplayPattern()};
@@ -109,7 +110,7 @@ std::optional<DateTime> DateBaseVM::Parse(const QString& text) {
     }
     if (numbers.size() != 3)
         return std::nullopt;
-    // A year in front is understood everywhere.
+    // If the year comes first, every country uses the same order.
     QString order = numbers[0].size() == 4 ? QStringLiteral("yMd") : EntryPattern();
     order.remove(QRegularExpression(QStringLiteral("[^yMd]|y(?=y)")));
     const auto part = [&](QChar letter) { return numbers.value(order.indexOf(letter)); };

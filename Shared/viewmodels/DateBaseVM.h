@@ -5,13 +5,14 @@
 
 namespace Velmora {
 
-/// A date that the user types, day, month and year in the order of his country or with the month's name. What was
-/// understood stands beside it in a longer form. The desktop derives an adapter for each control that this goes into.
+/// The base class of adapters for fields in which the user types a date. The user can type day, month and year in the
+/// order that is usual in their country, or use the name of the month. Next to the field, the adapter shows the date
+/// that was understood, in a longer form.
 ///
-/// The year always has four digits: with two, nobody could tell 1921 from 2021 or from a date that isn't finished.
+/// A year must have four digits. With two digits it could mean 1921 or 2021, or be incomplete.
 class DateBaseVM : public VM, public virtual IDateVM {
 public:
-    /// Reports it when the user's country writes dates without a day, a month or a year.
+    /// Reports to the backend if the date format of the user's country lacks the day, the month or the year.
     DateBaseVM();
 
     std::optional<DateTime> Value() const override { return value_; }
@@ -24,25 +25,25 @@ public:
         DoSilent([&] { SetValue(value); });
     }
 
-    // Which dates make sense is for the form to say.
+    // The forms check whether a date is plausible, so these limits are ignored.
 
     void SetMinDate(DateTime) override {}
 
     void SetMaxDate(DateTime) override {}
 
-    /// A date as such a field shows it. Empty for none.
+    /// Returns the text with which the field shows a date. Empty for nullopt.
     static QString GetValueAsDateStr(const std::optional<DateTime>& value);
 
-    /// None for what is no date, or more than one.
+    /// Returns nullopt if the text isn't exactly one complete date.
     static std::optional<DateTime> Parse(const QString& text);
 
 protected:
-    /// To be called with the field's text on every edit.
+    /// Call this function with the text of the field after every edit.
     void OnTextChanged(const QString& text);
 
     virtual void ShowDate(const QString& text) = 0;
 
-    /// The date in its longer form, or else how to write one.
+    /// Shows the date in a longer form. If no date was understood, `text` explains how to write one.
     virtual void ShowReflectedDate(const QString& text, bool isUnderstood) = 0;
 
 private:

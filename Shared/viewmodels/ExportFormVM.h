@@ -8,22 +8,23 @@
 
 namespace Velmora {
 
-/// The dialog that writes records to text files for spreadsheets, one for each kind. The account keeps its choices.
+/// The dialog that exports records to text files for spreadsheets, one file for each kind of record. The account stores
+/// the user's choices.
 class ExportFormVM final : public VM {
 public:
     struct KindControls {
         const ExportKind* kind;
         ICheckBoxVM* box;
-        /// None for a kind without groups.
+        /// Null if the kind has no groups of fields.
         IControlVM* icon = nullptr;
-        /// One for each of the kind's groups.
+        /// One check box for each group of fields.
         std::vector<ICheckBoxVM*> groups = {};
     };
 
     struct Controls {
         IViewVM& window;
         ILabelVM& whatToExport;
-        /// The records that were handed in, or all.
+        /// Chooses between the records that were passed to ModelToView and all records.
         IChoiceVM& what;
         std::vector<KindControls> kinds;
         ILabelVM& formatLabel;
@@ -38,7 +39,7 @@ public:
 
     ~ExportFormVM() override { alive_.request_stop(); }
 
-    /// The export has ended, or the user chose no file for it.
+    /// Raised when the export has ended, or when the user has chosen no file name.
     Event<> Done;
 
     void ModelToView(ExportItems items);

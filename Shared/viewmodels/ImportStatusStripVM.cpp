@@ -12,7 +12,7 @@ void ImportStatusStripVM::OnLoad() {
     UpdateVisibility();
     for (Macro* import : imports_) {
         listeners_.push_back(import->StatusChanged.connect([this](bool running) {
-            // Or the bar would begin where the last import ended.
+            // The bar still shows the end of the previous import.
             if (running)
                 progress_.SetValue(0);
             UpdateVisibility();

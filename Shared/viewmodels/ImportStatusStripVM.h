@@ -7,7 +7,7 @@ namespace Velmora {
 
 class Macro;
 
-/// Shows how far the import of files has come, for as long as any of the operations that import them runs.
+/// Shows the progress of imports. The strip is visible while at least one of these operations is running.
 class ImportStatusStripVM : public VM {
 public:
     ImportStatusStripVM(IControlVM& strip, IProgressBarVM& progress, ILabelVM& action, std::vector<Macro*> imports);

@@ -12,33 +12,33 @@ namespace Velmora {
 
 enum class Phrase;
 
-/// A row of segments above a list. Each shows or hides records of some kind or state; the settings keep the choice, and
-/// the records' own PassesFilter acts on it.
+/// A row of segments above a list. Each segment shows or hides the records of some type or status. The settings store
+/// the choice, and the PassesFilter function of the records applies it.
 class ListFilterVM : public VM {
 public:
     struct Segment {
-        /// The flags of the bank that it stands for.
+        /// The bits of the filter's FlagBank that this segment sets.
         qint32 flags;
-        /// Its text; absent where the window gives it an icon.
+        /// The text on the segment. NoText if the window gives the segment an icon instead.
         Phrase label;
-        /// What its tooltip names.
+        /// The types or states that the segment stands for. Its tooltip lists them.
         std::vector<Phrase> names;
     };
 
     struct Filter {
         FlagBank bank;
         std::optional<UIEvent> usageEvent;
-        /// What all tooltips begin with, if anything.
+        /// The beginning of all tooltips, or NoText.
         Phrase heading;
-        /// Asked for afresh each time: some depend on the site of the open account.
+        /// Returns the segments. Some of them depend on the site of the open account, so call this function each time.
         std::vector<Segment> (*segments)();
-        /// Has the list filter itself again.
+        /// Makes the list apply its filters again.
         void (*refilter)();
     };
 
     ListFilterVM(ISegmentsMultiVM& select, const Filter& filter) : select_(select), filter_(filter) {}
 
-    /// Shows the stored choice.
+    /// Shows the choice that is stored in the settings.
     void ModelToView();
     void Localize();
 
@@ -46,7 +46,7 @@ protected:
     void OnLoad() override;
     void OnUnload() override;
 
-    /// Whether any of a segment's flags is set.
+    /// True if any of these flags is set.
     virtual bool IsAnyFlagSet(qint32 flags) const;
     virtual void SetFlags(bool on, qint32 flags);
 
@@ -106,7 +106,7 @@ public:
     explicit StatementListTypeVM(ISegmentsMultiVM& select);
 };
 
-/// Chooses which sales the statistics count. The choice lasts as long as the pane.
+/// Chooses which sales the statistics include. This choice isn't stored: it ends when the pane is closed.
 class StatsSaleTypeVM final : public ListFilterVM {
 public:
     explicit StatsSaleTypeVM(ISegmentsMultiVM& select);

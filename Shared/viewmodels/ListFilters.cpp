@@ -17,7 +17,7 @@ namespace {
 using Filter = ListFilterVM::Filter;
 using Segments = std::vector<ListFilterVM::Segment>;
 
-/// Photos, editorial photos and videos, and the fourth kind, which differs from site to site.
+/// Returns segments for photos, editorial photos and videos, and a fourth one whose type depends on the account's site.
 Segments GetMediaTypeSegments() {
     const bool isQuarrin = Dbs::Admin().DomainIsQUARRIN();
     return {{1, Phrase::NoText, {Phrase::Photo}},
@@ -79,7 +79,7 @@ const Filter termTypes = {FlagBank::TermListType, UIEvent::TermTypeFilter, Phras
                           },
                           [] { Dbs::Terms().NotifyReset(false); }};
 
-/// Regular sales, and those of subscriptions.
+/// Returns segments for regular sales and for those of Connect statements, which are transactions of subscriptions.
 Segments GetSaleTypeSegments() {
     return {{1, Phrase::Regular, {Phrase::RegularSales}}, {2, Phrase::Connect, {Phrase::ConnectSales}}};
 }
@@ -90,7 +90,8 @@ const Filter statementTypes = {FlagBank::StatementListType, std::nullopt, Phrase
 const Filter saleTypes = {FlagBank::SaleListType, std::nullopt, Phrase::NoText, GetSaleTypeSegments,
                           [] { Dbs::Sales().NotifyReset(false); }};
 
-/// Keeps its choice itself, and the preview listens to the segments.
+/// This filter needs no flags of the settings and no function that updates a list. StatsSaleTypeVM stores the choice
+/// itself, and the preview updates when the user clicks a segment.
 const Filter statsSaleTypes = {{}, std::nullopt, Phrase::NoText, GetSaleTypeSegments, [] {}};
 
 const Filter saleAssetTypes = {FlagBank::SaleListAssetType, UIEvent::SaleTypeFilter, Phrase::NoText,

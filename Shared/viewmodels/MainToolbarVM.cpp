@@ -39,12 +39,13 @@ void MainToolbarVM::OnLoad() {
     listen(batches_.Control().SelectionChanged, [this] { OnBatchChosen(); });
     listen(Dbs::Admin().ActiveBatchChanged, [this] { ShowActiveBatch(); });
     listen(Dbs::Batches().CollectionChangedUnthrottled, [this](const Batches::Change& change) {
-        // Of many that are deleted, each would have the whole list made anew.
+        // If many batches are deleted at once, this updates the list only once.
         if (change.action == Batches::Change::Removed)
             removalTimer_.Start(0);
         else if (change.action != Batches::Change::Changed || Dbs::Batches().HaveBatchNamesChanged())
             RefreshBatches();
-        // An asset that moves is neither added nor removed.
+        // If an asset moves to another batch, the collection of assets reports it neither as added nor as removed. So
+        // compare the numbers.
         else if (change.item && change.item->LocalAssetCount() != shownAssetCounts_.value(change.item->ID()))
             refreshThrottler_.EventOccurred(ThrottleReason::DataChanged);
     });
@@ -72,7 +73,8 @@ void MainToolbarVM::RefreshBatches() {
     std::ranges::stable_sort(all, [&](const auto& a, const auto& b) { return collator(a->Name(), b->Name()); });
     std::vector<QUuid> ids(1);
     std::ranges::transform(all, std::back_inserter(ids), &Batch::ID);
-    // An open list that is made anew forgets what was typed into it, and the counts change all the time.
+    // Build the list again only if it has other batches. Otherwise, each change of a number would delete what the user
+    // is typing to find a batch in the open list.
     if (ids != batches_.Values()) {
         batches_.Clear();
         for (const QUuid& id : ids)
@@ -92,7 +94,8 @@ void MainToolbarVM::Localize() {
 void MainToolbarVM::ShowActiveBatch() {
     const auto active = Dbs::Admin().ActiveBatch();
     batches_.SetSelectedValue(active ? active->ID() : QUuid());
-    // Files still go to a batch that the filters of the list hide.
+    // The active batch may be hidden by the filters of the batch list. Show its name anyway, because imported files are
+    // still added to it.
     const bool isHidden = active && batches_.Control().SelectedIndex() < 0;
     batches_.Control().SetPlaceholder(isHidden ? GetBatchLabel(*active) : QString());
     if (isHidden)
@@ -102,7 +105,8 @@ void MainToolbarVM::ShowActiveBatch() {
 
 void MainToolbarVM::OnBatchChosen() {
     Dbs::Admin().CountUse(UIEvent::ToolbarChooseBatch);
-    // Letters that led to no other batch have brought it back.
+    // No item is selected if the user has typed letters that match no batch while a hidden batch was active. Then this
+    // batch stays active.
     const bool isUnlisted = batches_.Control().SelectedIndex() < 0;
     Dbs::Admin().SetActiveBatchID(isUnlisted ? unlistedBatchID_ : batches_.SelectedValue());
 }

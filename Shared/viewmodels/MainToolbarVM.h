@@ -8,7 +8,8 @@
 
 namespace Velmora {
 
-/// The toolbar's commands for batches: the chooser of the active one, the way back to all of them, and a new one.
+/// The toolbar's controls for batches: a list that chooses the active batch, a button that shows the assets of all
+/// batches, and a button for a new batch.
 class MainToolbarVM final : public VM {
 public:
     MainToolbarVM(IButtonVM& createBatch, IChoiceVM& batches, IButtonVM& showAllBatches);
@@ -25,14 +26,15 @@ private:
     void OnBatchChosen();
 
     IButtonVM& createBatch_;
-    /// The first item stands for all batches.
+    /// The first item means that no batch is active, so that the assets of all batches are shown.
     ChoiceVM<QUuid> batches_;
     IButtonVM& showAllBatches_;
-    /// Each shows how many assets it has, and an import adds many.
+    /// The items show how many assets each batch has. An import changes these numbers many times, so the list is
+    /// updated only after a pause.
     EventThrottler refreshThrottler_;
     Timer removalTimer_{[this] { RefreshBatches(); }};
     QHash<QUuid, int> shownAssetCounts_;
-    /// The active batch that was last shown without an item of its own.
+    /// The latest active batch for which the list had no item, because the filters of the batch list hide it.
     QUuid unlistedBatchID_;
     std::vector<Connection> listeners_;
 };

@@ -69,7 +69,7 @@ void MaintenanceVM::ClearPreferences_Clicked() {
         return;
     Dbs::Options().Reset();
     Dbs::Admin().Reset();
-    // The portal's field rules have gone with it.
+    // The reset has also deleted the portal's rules for fields, so the lists must check the assets for errors again.
     Dbs::Assets().NotifyReset(false);
     WasReset();
     Done();
@@ -86,7 +86,7 @@ void MaintenanceVM::ClearLocalDbs_Clicked() {
 
 Task<> MaintenanceVM::DeleteLocalData(std::weak_ptr<void> preferencesLifetime) {
     const QString error = co_await Dbs::DeleteAll();
-    // The sign-in is gone with the rest, but a request may have renewed the token while the operations ended.
+    // The sign-in is deleted as well. But while the operations were stopping, a request may have got a new token.
     KRTAuth::InvalidateAuthToken();
     if (!error.isEmpty())
         Env::Platform().ShowAlertDialog(error, AlertStyle::Warning);

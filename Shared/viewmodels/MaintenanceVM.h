@@ -6,7 +6,7 @@
 
 namespace Velmora {
 
-/// The part of the preferences that tells where the data are, and resets, deletes or imports them.
+/// The part of the preferences that shows where the data is stored, and resets, deletes or imports data.
 class MaintenanceVM final : public VM {
 public:
     struct Controls {
@@ -19,16 +19,16 @@ public:
         IButtonVM& importPortfolio;
     };
 
-    /// Settings and account have their defaults again.
+    /// Raised when the settings and the account have their default values again.
     Event<> WasReset;
-    /// A command wants the preferences closed.
+    /// Raised when the preferences should close.
     Event<> Done;
 
     explicit MaintenanceVM(Controls controls) : ui_(controls) {}
 
     void ModelToView();
 
-    // For the data of the older layout. No control leads here.
+    // These functions delete or import the data of the program's older version. So far, no button calls them.
 
     static void DeleteV2Data_Clicked();
     void ImportV2DataNow_Clicked();
@@ -41,7 +41,8 @@ protected:
 private:
     void ClearPreferences_Clicked();
     void ClearLocalDbs_Clicked();
-    /// The preferences stay open until all is gone, unless the user closes them.
+    /// Deletes the data of the open account. Afterwards closes the preferences, unless the user has closed them already
+    /// and `preferencesLifetime` has expired.
     Task<> DeleteLocalData(std::weak_ptr<void> preferencesLifetime);
     void ImportPortfolio_Clicked();
     bool AlertIfSyncing();

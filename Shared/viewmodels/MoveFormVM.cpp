@@ -19,7 +19,7 @@ namespace Velmora {
 
 namespace {
 
-/// Why an asset that cannot move has to stay. There is no target for a batch that is yet to be made.
+/// Returns why an asset can't be moved. `target` is null for a new batch.
 Phrase GetReasonToStay(const Asset& asset, const std::shared_ptr<Batch>& target) {
     if (asset.NeedsSyncToKnowStatus())
         return Phrase::MoveNeedsSync;
@@ -35,13 +35,13 @@ Phrase GetReasonToStay(const Asset& asset, const std::shared_ptr<Batch>& target)
     return Phrase::AssetTypeDoesNotFitBatch;
 }
 
-/// There is no target for a batch that is yet to be made, which will be of that type.
+/// `target` is null for a new batch. Then `type` is the type that it will have.
 bool CanMove(const Asset& asset, const std::shared_ptr<Batch>& target, BatchType type) {
     return target ? asset.AllowMoveToBatch(target) : asset.AllowMove() && asset.AllowMoveToBatchType(type);
 }
 
-/// Sends those that may go to the batch, which can be a new one. A great many take a moment, and go on behind the
-/// closed dialog; so does the move itself.
+/// Moves those assets to the batch that can be moved there, and stores the batch if it is new. For many assets, this
+/// continues in the background after the dialog has closed.
 Task<> StartMove(SharedList<Asset> assets, std::shared_ptr<Batch> batch, bool makeActive) {
     constexpr size_t MaxAssetsAtOnce = 1000;
     const auto target = batch->IsStored() ? batch : nullptr;
@@ -263,7 +263,7 @@ void MoveFormVM::UpdateUI() {
 }
 
 void MoveFormVM::OnOkClicked() {
-    // An upload behind the dialog may have taken the last of them.
+    // While the dialog was open, an upload may have changed the assets so that none can be moved any more.
     if (MakePlan().allowed == 0)
         return UpdateUI();
     auto batch = IsMoveToNew() ? std::make_shared<Batch>() : SelectedBatch();

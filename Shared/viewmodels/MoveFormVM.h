@@ -11,7 +11,8 @@
 
 namespace Velmora {
 
-/// The dialog that moves assets into a new batch or one that there is. It says how many can go, and why not the others.
+/// The dialog that moves assets to a new batch or to an existing one. Shows how many assets can be moved, and why the
+/// others can't.
 class MoveFormVM final : public VM {
 public:
     using Assets = std::vector<std::shared_ptr<Asset>>;
@@ -19,12 +20,12 @@ public:
     struct Controls {
         IViewVM& window;
         AssetSummaryVM source;
-        /// The new batch first, then the existing ones.
+        /// The first tab creates a new batch, the second one lists the existing batches.
         ITabContainerVM& actionTabs;
         ILabelVM& toNew;
         ILabelVM& toExisting;
         BatchFormVM& batchForm;
-        /// Shows those that BatchMayShowInList.
+        /// Lists the batches for which BatchMayShowInList is true.
         ITableVM<Batch>& batchList;
         ILabelVM& noTargetBatches;
         ILabelVM& moveCount;
@@ -36,12 +37,12 @@ public:
 
     explicit MoveFormVM(const Controls& controls) : controls_(controls) {}
 
-    /// The assets are on their way, or the user knows why not.
+    /// Raised when the user has started the move.
     Event<> Done;
 
     void ModelToView(Assets assets);
 
-    /// Whether any of the assets may go there.
+    /// True if any of the assets can be moved to this batch.
     bool BatchMayShowInList(const Batch& batch) const;
 
 protected:
@@ -49,16 +50,18 @@ protected:
     void OnUnload() override;
 
 private:
-    /// Who can go to the target that is chosen just now.
+    /// Describes what happens if the user moves the assets to the selected batch.
     struct Plan {
         size_t allowed = 0;
-        /// Without those that have left the catalogue.
+        /// Doesn't include assets that were removed from the catalogue.
         size_t total = 0;
-        /// What is wrong with the target, or else why the others stay, and what the portal does with those that go.
+        /// Explains why the batch can't be used, or why some assets can't be moved. Also says what the user should know
+        /// about the others.
         QStringList notes;
     };
 
-    /// What decides whether an asset may go to a batch, unless it is there already, and what it would leave behind.
+    /// The properties that decide whether an asset can be moved and which notes the dialog shows. Assets with the same
+    /// properties are checked only once.
     struct Kind {
         AssetType type;
         bool allowsMove;
@@ -74,7 +77,7 @@ private:
         auto operator<=>(const Kind&) const = default;
     };
 
-    /// The assets of a kind.
+    /// All assets with the same Kind, by their current batch.
     struct Group {
         struct Member {
             std::shared_ptr<Asset> example;
@@ -90,7 +93,8 @@ private:
     std::shared_ptr<Batch> SelectedBatch() const;
     const std::map<Kind, Group>& Groups() const;
 
-    /// Calls `action` with one asset for all that are alike to the target, or to a new batch, and their number.
+    /// Calls `action` with an example and the number of assets, for each Kind. Assets that are already in `target` are
+    /// passed separately, because they can't be moved there. `target` is null for a new batch.
     template <typename Action>
     void ForEachKind(const std::shared_ptr<Batch>& target, Action action) const;
 
@@ -104,9 +108,11 @@ private:
 
     Controls controls_;
     SharedList<Asset> assets_ = MakeSharedList<Asset>({});
-    /// The selection summed up, so that a thousand batches can ask it. Made anew when assets have changed.
+    /// The assets by their Kind. The list of batches checks every batch, which would take too long with each single
+    /// asset. Reset when assets have changed.
     mutable std::optional<std::map<Kind, Group>> groups_;
-    /// Uploaded assets whose files are not on this computer. Their successors in the other batch will need them.
+    /// Uploaded assets whose files are missing on this computer. Moving such an asset makes a copy that must be
+    /// uploaded again, which needs these files.
     QSet<QUuid> assetsWithoutFiles_;
     std::stop_source findFilesStop_;
     std::vector<Connection> listeners_;

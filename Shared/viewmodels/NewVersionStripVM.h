@@ -5,7 +5,7 @@
 
 namespace Velmora {
 
-/// The button that offers a newer version of the program, while there is one.
+/// The button that installs a newer version of the program. It is visible only if there is one.
 class NewVersionStripVM final : public VM {
 public:
     explicit NewVersionStripVM(IButtonVM& button) : button_(button) {}

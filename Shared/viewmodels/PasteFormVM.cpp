@@ -13,7 +13,8 @@ namespace Velmora {
 
 namespace {
 
-/// A box that is offered only where the portal lets the user set the source's field.
+/// A check box for a field that the portal allows only for some assets. It is enabled if the user may edit this field
+/// of the source asset.
 struct RestrictedBox {
     PasteFlag flag;
     Phrase text;
@@ -30,7 +31,8 @@ constexpr RestrictedBox RestrictedBoxes[] = {
     {PasteFlag::ShotSpeed, Phrase::ShotSpeed, FieldDef::ShotSpeed, false},
 };
 
-/// What is added to the targets' own, unless the second box says otherwise.
+/// The first check box of each pair adds the source's value to that of the target. The second one replaces the target's
+/// value instead.
 constexpr std::pair<PasteFlag, PasteFlag> ReplaceOptions[] = {
     {PasteFlag::Description, PasteFlag::ReplaceDescription},
     {PasteFlag::Keywords, PasteFlag::ReplaceKeywords},
@@ -114,7 +116,7 @@ Task<> PasteFormVM::PasteAsync() {
     for (const auto& [flag, box] : controls_.boxes)
         Dbs::Options().SetFlag(FlagBank::Paste, flags.testFlag(flag), qint32(flag));
 
-    // A paste onto very many goes on in turns, also when the window is closed meanwhile.
+    // An edit of many assets runs in time slices. It continues even if the user closes the window.
     ShowBusy(true);
     const auto closed = alive_.get_token();
     while (Dbs::UndoHandler().IsBusy()) {

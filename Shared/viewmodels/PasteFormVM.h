@@ -9,7 +9,8 @@
 
 namespace Velmora {
 
-/// The dialog in which the user chooses what to copy from one asset to others. The choice is kept for the next time.
+/// The dialog that copies metadata from one asset to others. The user chooses which fields to copy, and the settings
+/// store this choice.
 class PasteFormVM final : public VM {
 public:
     struct Controls {
@@ -17,7 +18,7 @@ public:
         AssetSummaryVM source;
         AssetSummaryVM target;
         ILabelVM& whatToCopy;
-        /// One for every flag but the poster timecode.
+        /// Contains a check box for each flag except the poster timecode.
         std::map<PasteFlag, ICheckBoxVM*> boxes;
         IControlVM& progress;
         IButtonVM& cancel;
@@ -28,7 +29,7 @@ public:
 
     ~PasteFormVM() override { alive_.request_stop(); }
 
-    /// All is pasted.
+    /// Raised when all assets have been changed.
     Event<> Done;
 
     void ModelToView(std::shared_ptr<Asset> source, AssetList targets);

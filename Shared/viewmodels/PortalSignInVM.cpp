@@ -31,7 +31,7 @@ void PortalSignInVM::ModelToView() {
     const bool running = Macros::FormLogin().Running();
     const bool signedIn = !running && login.LoginIsOk();
     ui_.signInOrOut.SetText(Env::rsc(signedIn ? Phrase::SignOut : Phrase::SignInButton));
-    // The one that comes is shown first: it takes over the keyboard from the one that goes.
+    // Show the new button before hiding the other one. Then the keyboard focus can move to the new one.
     (running ? ui_.cancel : ui_.signInOrOut).SetVisible(true);
     (running ? ui_.signInOrOut : ui_.cancel).SetVisible(false);
     ui_.progress.SetVisible(running);

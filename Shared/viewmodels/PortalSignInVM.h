@@ -5,7 +5,8 @@
 
 namespace Velmora {
 
-/// The part of the preferences in which the user signs in at the portal, and out. A sign-in goes on without it.
+/// The part of the preferences in which the user signs in at the portal and signs out. If the preferences are closed, a
+/// running sign-in continues.
 class PortalSignInVM final : public VM {
 public:
     struct Controls {

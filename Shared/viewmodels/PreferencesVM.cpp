@@ -15,13 +15,13 @@ namespace Velmora {
 
 namespace {
 
-/// Each in itself, for those who can't read the present one.
+/// Each language has its name in that language, so that users find theirs even if they can't read the current one.
 constexpr std::pair<QStringView, QStringView> InterfaceLanguages[] = {
     {u"en", u"English"}, {u"de", u"Deutsch"},    {u"es", u"Español"},   {u"fr", u"Français"}, {u"it", u"Italiano"},
     {u"ja", u"日本語"},  {u"nl", u"Nederlands"}, {u"pt", u"Português"}, {u"ru", u"Русский"},  {u"tr", u"Türkçe"},
 };
 
-/// The choices of the default country that come before the countries.
+/// The list of default countries begins with two other choices. These are their indexes, and that of the first country.
 constexpr int NoCountryIndex = 0, LastUsedCountryIndex = 1, FirstCountryIndex = 2;
 
 int GetDefaultCountryIndex(const AdminFields& account) {
@@ -35,7 +35,7 @@ Task<> SendKeywordLanguage(const Language* language) {
     try {
         co_await KRTCmd::SetKeywordsLocaleAsync(*language, {});
     } catch (const Exception&) {
-        // It is reported, and every sign-in tells the language again.
+        // KRTCmd has already reported the failure. The program sends the language again after each sign-in.
         co_return;
     }
 }
@@ -49,11 +49,12 @@ void PreferencesVM::OnLoad() {
     for (VM* section : Sections())
         section->Load();
     listeners_.emplace_back(ui_.ok.Clicked.connect([this] { Done(); }));
-    // An upload may be under way, and submit the next photo before the window closes.
+    // Store this option immediately. An upload may be running, and submit the next photo before the window closes.
     listeners_.emplace_back(
         ui_.submit.Changed.connect([this] { Dbs::Options().Set(MiscFlag::SubmitAfterUpload, ui_.submit.Checked()); }));
     listeners_.emplace_back(ui_.maintenance.Done.connect([this] { Done(); }));
-    // Else Save would bring back the old values. The account that is chosen stays.
+    // Show the default values. Otherwise Save would restore the old ones. But keep the account that the user has
+    // chosen.
     listeners_.emplace_back(ui_.maintenance.WasReset.connect([this] {
         ShowSettings();
         ui_.accounts.UpdateShowAtStartup();
@@ -106,7 +107,7 @@ void PreferencesVM::ShowSettings() {
 }
 
 void PreferencesVM::Save() {
-    // Whatever was changed here, the next request begins afresh.
+    // The user may have changed settings that affect the sign-in, so the next request must get a new token.
     KRTAuth::InvalidateAuthToken();
     KRTUIAuth::ClearCookies();
 

@@ -10,8 +10,8 @@ namespace Velmora {
 
 struct Language;
 
-/// The preferences: the settings of this machine and those of the open account. There is no Cancel; however the window
-/// closes, Save follows.
+/// The preferences dialog, with the settings of this computer and of the open account. It has no Cancel button: Save is
+/// called whenever the window closes.
 class PreferencesVM final : public VM {
 public:
     struct Controls {
@@ -52,7 +52,7 @@ private:
     void SaveLanguages();
 
     Controls ui_;
-    /// What the program goes by. After a reset the settings say something else.
+    /// The languages that the program uses now. The stored settings may differ from them after a reset.
     const Language* activeKeywordLanguage_ = nullptr;
     QString activeUILanguage_;
     std::vector<Connection> listeners_;

@@ -46,7 +46,7 @@ void ReleaseFormVM::Localize() {
     for (const auto& [label, phrase] : captions)
         label.SetText(Env::rsc(phrase) + Literals::LabelColon.toString());
 
-    // The place of each choice is its value.
+    // The index of each item must equal the value of the enum.
     for (const int segment : {0, 1}) {
         controls_.type.SetText(segment, Release::TypeAsStr(ReleaseType(segment)));
         controls_.enhanced.SetText(segment, Release::EnhancedAsStr(ReleaseEnhanced(segment)));
@@ -96,7 +96,7 @@ void ReleaseFormVM::ShowErrors() {
     const ReleaseErrors errors(SelectedType(), controls_.birthDate.Value(), SelectedEnhanced());
     controls_.birthDateStatus.SetError(errors.BirthDateErrorString());
     controls_.enhancedStatus.SetError(errors.EnhancedErrorString());
-    // None would be stored in place of a date that can't be read.
+    // The release would be stored without a date of birth if the field contains an incomplete date.
     const bool isHalfTyped = !controls_.birthDate.Value() && !controls_.birthDate.IsEmpty();
     controls_.ok.SetEnabled(SelectedType() != ReleaseType::Model || !isHalfTyped);
 }
@@ -119,7 +119,7 @@ void ReleaseFormVM::ViewToModel(ReleaseFields& f) const {
 }
 
 void ReleaseFormVM::OnOkClicked() {
-    // Its digests may have been found while the dialog was open.
+    // Edit the stored release. The program may have added the digests of its files while the dialog was open.
     const auto stored = Dbs::Releases()[release_->ID()];
     const auto copy = std::make_shared<Release>(stored ? *stored : *release_);
     copy->Change([this](ReleaseFields& f) { ViewToModel(f); });

@@ -6,8 +6,8 @@
 
 namespace Velmora {
 
-/// The dialog in which the user says what a release is, and whom it is of. Errors are shown, and stored all the same.
-/// Only a date that can't be read keeps OK waiting.
+/// The dialog that edits the name and type of a release, and what it says about the model. Shows errors, but stores the
+/// release anyway. Only an incomplete date of birth disables the OK button.
 class ReleaseFormVM final : public VM {
 public:
     struct Controls {
@@ -19,7 +19,7 @@ public:
         ILabelVM& typeLabel;
         IChoiceVM& type;
 
-        // What only the release of a model has.
+        // Only for the releases of models.
         ILabelVM& genderLabel;
         IChoiceVM& gender;
         ILabelVM& ethnicitiesLabel;
@@ -38,10 +38,10 @@ public:
 
     explicit ReleaseFormVM(const Controls& controls) : controls_(controls) {}
 
-    /// The release is stored.
+    /// Raised when the release was stored.
     Event<> Done;
 
-    /// The release stays as it is until OK.
+    /// Shows the release. Changes are stored only when the user clicks OK.
     void ModelToView(std::shared_ptr<const Release> release);
 
 protected:
@@ -61,7 +61,8 @@ private:
 
     Controls controls_;
     std::shared_ptr<const Release> release_;
-    /// The list has room for one ethnicity, a release may have several.
+    /// The ethnicity that the list showed first. A release may have several, but the list shows only one. So they are
+    /// changed only if the user chooses another one.
     int shownEthnicityIndex_ = -1;
     std::vector<Connection> listeners_;
 };

@@ -22,7 +22,7 @@ void StatementsVM::OnUnload() {
 
 void StatementsVM::Localize() {
     import_.SetText(Env::rsc(Phrase::ImportStatements));
-    // On the Mac a help button is round and bears a question mark.
+    // On the Mac, a help button shows a question mark instead of a text.
     if (!Env::IsMacOS())
         help_.SetText(Env::rsc(Phrase::Help));
 }

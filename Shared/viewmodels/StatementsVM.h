@@ -7,7 +7,7 @@
 
 namespace Velmora {
 
-/// The buttons of the list of statements: one imports their files, the other opens the help page about them.
+/// Two buttons beside the list of statements. One imports statement files, the other opens the help page about them.
 class StatementsVM final : public VM {
 public:
     StatementsVM(IButtonVM& help, IButtonVM& import) : help_(help), import_(import) {}

@@ -38,7 +38,7 @@ constexpr std::tuple<KeywordSuggestionOption, Phrase, Phrase> DisplayOptions[] =
     {KeywordSuggestionOption::ShowMore, Phrase::UseMoreButtons, Phrase::MoreButtonsInfo},
 };
 
-/// Empty as long as there is no vocabulary to tell their texts.
+/// Returns a few keywords of a cue card. Empty until the vocabulary has been downloaded, which contains their texts.
 QString ExampleKeywords(Type card) {
     QStringList texts;
     for (const qint32 id : KeywordSuggestions::TermIDsForType(card))

@@ -7,12 +7,13 @@
 
 namespace Velmora {
 
-/// The part of the preferences that chooses the keyword suggestions: a check box with an explanation for each.
+/// The part of the preferences that chooses which keyword suggestions the program offers. Each kind has a check box and
+/// an explanation.
 class SuggestionChoicesVM {
 public:
     enum class Group { Sources, CueCards, Options };
 
-    /// Makes the next row of a group, with these texts.
+    /// Adds a check box with these texts to a group, and returns it.
     using AddRow = std::function<ICheckBoxVM&(Group group, const QString& title, const QString& explanation)>;
 
     explicit SuggestionChoicesVM(const AddRow& addRow);

@@ -20,7 +20,7 @@ namespace Velmora {
 
 namespace {
 
-/// The import takes long, so it is asked for anew each time.
+/// The import of the portfolio takes long, so the user must choose it again for each sync.
 void ClearPortfolioOption() {
     Dbs::Admin().Change([](AdminFields& f) { f.Flags.Set(AdminFlag::SyncPortfolio, false); });
 }
@@ -45,11 +45,12 @@ void SyncControlVM::OnLoad() {
     }));
     listeners_.push_back(sync.ActionChanged.connect([this](const QString& text) { ShowAction(text); }));
     listeners_.push_back(Macros::DownloadAssetThumbs().ActionChanged.connect([this](const QString& text) {
-        // The pictures outlast the sync. They must neither hide that it failed nor wipe how it ended.
+        // The download of pictures may continue after the sync. Its messages must not hide the error of a failed sync.
+        // At its end, show the latest message of the sync again.
         if (!hasFailed_)
             controls_.progressText.SetText(text.isEmpty() ? syncAction_ : text);
     }));
-    // The preferences can reset the account while this pane is shown.
+    // The preferences can reset the account, and with it these options, while this pane is visible.
     listeners_.push_back(Dbs::Admin().CredentialsChanged.connect([this] { SetSyncButtonState(); }));
     listeners_.push_back(Refs::Phrases().LanguageChanged.connect([this] { Localize(); }));
 }
@@ -111,11 +112,11 @@ void SyncControlVM::OnSyncClicked() {
     const auto closed = alive_.get_token();
     if (!cancels) {
         Env::Platform().ShowConfigFormIfNeeded();
-        // A sign-in there may have started one.
+        // If the user has signed in there, a sync may have started automatically.
         if (Macros::Sync().Running() || !Macro::TestAndReportExecIsAllowed())
             return;
     }
-    // The first sign-in may have put another pane in this one's place. That shows the sync too.
+    // If this was the first sign-in, another pane may have replaced this one. The new pane shows the sync, too.
     if (!closed.stop_requested()) {
         ShowAction(Env::rsc(cancels ? Phrase::Canceling : Phrase::StartingSync) % Literals::Ellipsis);
         controls_.progress.SetIndeterminate(true);
@@ -149,7 +150,8 @@ void SyncControlVM::OnCheckboxChanged() {
 void SyncControlVM::OnSyncStatusChanged(bool running) {
     SetSyncButtonState();
     Forget(UpdateSyncToKRTTextAsync());
-    // The page doesn't wait for a quiet moment: the pictures may take an hour.
+    // Update the preview immediately. By itself, it waits for a pause between changes, and during the download of
+    // pictures there may be none for an hour.
     preview_.Refresh();
     if (running)
         return controls_.progress.SetIndeterminate(true);

@@ -8,8 +8,8 @@ namespace Velmora {
 
 class SyncPreviewVM;
 
-/// Starts the sync, says what it is to include, shows how it goes and cancels it. It goes on when the user leaves the
-/// pane.
+/// Starts and cancels the sync, shows its progress, and lets the user choose what it includes. The sync continues if
+/// the user leaves the pane.
 class SyncControlVM final : public VM {
 public:
     struct Controls {
@@ -43,15 +43,17 @@ private:
     void OnCheckboxChanged();
     void OnSyncStatusChanged(bool running);
     Task<> UpdateSyncToKRTTextAsync();
-    /// The sync outlives the pane.
+    /// Runs the sync. The pane may be destroyed before it ends. `closed` tells whether this has happened.
     static Task<> SyncAsync(SyncControlVM* pane, std::stop_token closed);
 
     Controls controls_;
     SyncPreviewVM& preview_;
-    /// The assets whose edits the next sync would send, when they were last counted.
+    /// How many assets have edits that the next sync will send. Updated when the pane is shown, and when a sync begins
+    /// or ends.
     qsizetype unsentAssetCount_ = 0;
-    /// What the sync itself said last, and whether that was the end of a run that went wrong.
+    /// The latest message of the sync. Messages about the download of pictures don't replace it.
     QString syncAction_;
+    /// True if the latest sync has ended with an error.
     bool hasFailed_ = false;
     std::vector<Connection> listeners_;
     std::stop_source alive_;

@@ -5,7 +5,8 @@
 
 namespace Velmora {
 
-/// The part of the preferences that tells of newer versions of the program. Its choice is stored at once.
+/// The part of the preferences that tells whether there is a newer version of the program. The option for beta versions
+/// is stored immediately.
 class UpdateStatusVM final : public VM {
 public:
     struct Controls {

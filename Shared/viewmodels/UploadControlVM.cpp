@@ -25,11 +25,11 @@ namespace Velmora {
 
 namespace {
 
-/// A warning names only so many files or keywords, so that the whole sentence fits beside the button.
+/// A warning names only this many files or keywords. Otherwise it wouldn't fit beside the button.
 constexpr qsizetype MaxFiles = 2;
 constexpr qsizetype MaxKeywords = 4;
 
-/// For example "Moon.eps, Rocket.eps, +9".
+/// Returns the first names and the number of the others, for example "Moon.eps, Rocket.eps, +9".
 QString FirstNames(QStringList names, qsizetype max) {
     names.sort();
     if (const qsizetype remainingCount = names.size() - max; remainingCount > 0)
@@ -49,7 +49,8 @@ Task<> UploadAndReportAsync() {
 
 void UploadControlVM::OnLoad() {
     auto& upload = Macros::UploadAssets();
-    // The window's own strip gives way to this pane, also in the midst of an upload.
+    // While this pane is visible, the main window hides its own progress bar. So if an upload is already running, show
+    // its progress here.
     controls_.progress.SetVisible(upload.Running());
     controls_.progress.SetValue(upload.Progress());
     ShowAction(upload.Running() ? Env::rsc(Phrase::Uploading).append(Literals::Ellipsis) : QString());
@@ -74,7 +75,7 @@ void UploadControlVM::OnLoad() {
             ShowAction({});
         CheckQueueSoon();
     }));
-    // A keyword that turns out to have several meanings changes no asset.
+    // If a lookup finds several meanings for a keyword, no asset changes. So this event is needed, too.
     listeners_.push_back(
         Macros::LookupKeywords().KeywordStatusChanged.connect([this](const auto&) { CheckQueueSoon(); }));
     listeners_.push_back(Macros::MatchKeywords().StatusChanged.connect([this](bool) { CheckQueueSoon(); }));
@@ -104,7 +105,7 @@ void UploadControlVM::ShowText() {
     const QStringList warnings = Warnings();
     controls_.progressText.SetText(warnings.isEmpty() ? action_ : warnings.join('\n'));
     controls_.progressText.SetColor((warnings.isEmpty() ? ColorName::Plain : ColorName::Warning).toString());
-    // Screen readers read this when the button gets the focus. They don't read the text beside it.
+    // Screen readers read the tooltip when the button gets the focus. They don't read the text beside it.
     controls_.uploadButton.SetToolTip(warnings.join('\n'));
 }
 
@@ -117,7 +118,7 @@ QStringList UploadControlVM::Warnings() const {
             files << name;
             isResubmission |= status == AssetStatus::QueuedResubmit;
         }
-    // What was submitted can't be replaced, so this one goes first.
+    // Show this warning first, because a file can't be replaced after its submission.
     if (const qsizetype count = files.size(); count > 0) {
         // "Replace File" is disabled for an asset that is queued to be resubmitted.
         const Phrase phrase = isResubmission
@@ -152,11 +153,12 @@ Task<> UploadControlVM::CheckQueueAsync(std::stop_token stop) {
             co_await timeSlice.YieldAsync();
         if (stop.stop_requested())
             co_return;
-        // Some keywords still get their meaning without the user.
+        // If keywords still have to be looked up, the user may not have to choose anything.
         if (!AssetMetadataWriter::HasKeywordsToLookUp(*asset))
             for (const QString& keyword : AssetMetadataWriter::KeywordsAwaitingChoice(*asset))
                 waitingKeywords << keyword;
-        // The user can't replace the file of the others any more, since the portal has it already.
+        // The portal already has the files of all other assets in the queue, so the user can't replace these files any
+        // more.
         if (!IsOneOf(asset->Status(), {AssetStatus::Queued, AssetStatus::QueuedResubmit}))
             continue;
         const QString path = asset->FileOrRasterOrigPath();
@@ -168,7 +170,7 @@ Task<> UploadControlVM::CheckQueueAsync(std::stop_token stop) {
     waitingKeywords_ = std::move(waitingKeywords);
     std::erase_if(changedFiles_, [&](const auto& known) { return !drives.contains(known.first); });
     ShowText();
-    // The files of a drive that doesn't answer must not keep others from being named.
+    // Check each drive separately. Then one that doesn't respond can't delay the warnings about files on the others.
     for (const auto& [drive, assets] : drives)
         Forget(FindChangedFilesOnAsync(drive, assets, stop));
 }
@@ -199,7 +201,7 @@ void UploadControlVM::OnUploadButtonClicked() {
     const auto closed = alive_.get_token();
     if (!cancels)
         Env::Platform().ShowConfigFormIfNeeded();
-    // The first sign-in may have put another pane in this one's place. That shows the upload too.
+    // If this was the first sign-in, another pane may have replaced this one. The new pane shows the upload, too.
     if (!closed.stop_requested()) {
         ShowAction(Env::rsc(cancels ? Phrase::Canceling : Phrase::StartingUpload).append(Literals::Ellipsis));
         controls_.progress.SetIndeterminate(true);

@@ -10,7 +10,7 @@
 
 namespace Velmora {
 
-/// Starts the upload, shows how it goes and cancels it. The upload goes on when the user leaves the pane.
+/// Starts and cancels the upload, and shows its progress. The upload continues if the user leaves the pane.
 class UploadControlVM final : public VM {
 public:
     struct Controls {
@@ -30,7 +30,8 @@ public:
 
     void Localize();
 
-    /// Looks soon for what the user should know before the upload starts. A change of many assets is told one by one.
+    /// Checks the queue in a moment, and shows warnings that the user should read before the upload. The delay combines
+    /// several calls into one check: if many assets change, each of them is reported separately.
     void CheckQueueSoon() { checkQueueDelay_.Start(); }
 
 protected:
@@ -40,7 +41,7 @@ protected:
 
 private:
     void ShowAction(const QString& text);
-    /// Shows the latest action. Between two uploads, a warning about the queue goes first.
+    /// Shows the latest message of the upload. While no upload is running, warnings about the queue replace it.
     void ShowText();
     QStringList Warnings() const;
     void CheckQueue();
@@ -54,9 +55,9 @@ private:
     Controls controls_;
     QString action_;
     bool saysNothingQueued_ = false;
-    /// The keywords that will be left out when the queue is submitted. None during an upload.
+    /// Keywords in the queue that won't be sent, because the user hasn't chosen their meaning. Empty during an upload.
     QSet<QString> waitingKeywords_;
-    /// The files of the queue that were changed after they had been added, by their drive. None during an upload.
+    /// Files in the queue that have changed since the user added them, by drive. Empty during an upload.
     std::map<QByteArray, std::vector<ChangedFile>> changedFiles_;
     SmartDelay checkQueueDelay_{0, [this] { CheckQueue(); }};
     std::stop_source checkQueueStop_;

@@ -6,7 +6,7 @@
 
 namespace Velmora {
 
-/// Shows how far the upload has come.
+/// Shows the progress of the upload. The strip is visible while an upload is running.
 class UploadStatusStripVM final : public ImportStatusStripVM {
 public:
     UploadStatusStripVM(IControlVM& strip, IProgressBarVM& progress, ILabelVM& action)

@@ -7,10 +7,11 @@ namespace Velmora {
 
 class Asset;
 
-/// The two lists of the upload pane, of the assets that can be queued and of those that are, and the way between them.
+/// The upload pane has two lists: the assets that can be queued for upload, and the queue. Its buttons move assets from
+/// one to the other.
 class UploadVM final : public VM {
 public:
-    /// A list, its count, and the button that moves its selection to the other one.
+    /// A list, the label with its count, and the button that moves the selected assets to the other list.
     struct Side {
         ITableVM<Asset>& grid;
         ILabelVM& label;

@@ -6,8 +6,8 @@
 
 namespace Velmora {
 
-/// The base of every view-model and of every control adapter. The desktop builds a view-model, hands it its controls
-/// and calls Load, then its ModelToView; Unload ends what Load began.
+/// The base class of all view-models and control adapters. The desktop creates a view-model with its controls and calls
+/// Load, and then ModelToView. Unload disconnects the events again.
 class VM {
 public:
     VM() = default;
@@ -27,17 +27,17 @@ public:
 
     bool IsLoaded() const { return loaded_; }
 
-    /// Whether events are dropped just now.
+    /// True while the object suppresses its events.
     bool Silent() const { return silent_ > 0; }
 
 protected:
-    /// The place to listen to controls, records and operations.
+    /// Connects the events of controls, records and operations.
     virtual void OnLoad() {}
 
-    /// Drops exactly what OnLoad attached.
+    /// Disconnects everything that OnLoad has connected.
     virtual void OnUnload() {}
 
-    /// Runs an action whose events are dropped. Calls may nest, and the action may throw.
+    /// Runs an action without raising events. Calls may be nested, and the action may throw.
     template <typename Action>
     void DoSilent(Action action) {
         struct Scope {

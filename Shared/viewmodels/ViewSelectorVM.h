@@ -9,17 +9,17 @@
 
 namespace Velmora {
 
-/// The chooser of a list's views: sets of columns, each with a number. The settings keep the choice.
+/// Lets the user choose one of a list's views. Each view shows other columns. The settings store the choice.
 class ViewSelectorVM : public VM {
 public:
     ViewSelectorVM(IChoiceVM& choice, ViewSectionID section, std::vector<Phrase> names)
         : choice_(choice), section_(section), names_(std::move(names)) {}
 
-    /// Raised while the stored view is still the one before.
+    /// Raised when the user has chosen another view, while the settings still contain the previous one.
     Event<> WillChange;
     Event<> Changed;
 
-    /// Shows the stored view as chosen.
+    /// Selects the view that is stored in the settings.
     void Activate();
     void Localize();
 
@@ -32,7 +32,7 @@ private:
 
     IChoiceVM& choice_;
     const ViewSectionID section_;
-    /// The phrase of each view's tooltip.
+    /// The phrases for the views' tooltips.
     const std::vector<Phrase> names_;
     Connection onSelection_;
     Connection onLanguage_;
