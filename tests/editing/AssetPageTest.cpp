@@ -7,7 +7,7 @@ namespace Velmora {
 
 using AssetPageTest = TestWorld;
 
-TEST_F(AssetPageTest, TellsThePagesOfAssetsFromKeywords) {
+TEST_F(AssetPageTest, OnlyAddressesOfAssetPagesAreRecognized) {
     const QString quarrin = Deployment::Current().pages.Quarrin, lumbre = Deployment::Current().pages.Lumbre;
     const std::pair<QString, std::optional<AssetPage>> cases[] = {
         {' ' + quarrin + "photo/0123?from=a/9 \n", AssetPage{false, false, "123"}},

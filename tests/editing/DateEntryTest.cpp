@@ -20,7 +20,7 @@ private:
     const QLocale before_;
 };
 
-TEST(DateEntryTest, UnderstandsWhatItShowsInEveryCountry) {
+TEST(DateEntryTest, ADateFieldUnderstandsItsOwnTextInEveryLocale) {
     const DateTime date(2021, 4, 5);
     for (const QLocale& locale :
          QLocale::matchingLocales(QLocale::AnyLanguage, QLocale::AnyScript, QLocale::AnyCountry)) {
@@ -30,7 +30,7 @@ TEST(DateEntryTest, UnderstandsWhatItShowsInEveryCountry) {
     }
 }
 
-TEST(DateEntryTest, UnderstandsWhatPeopleType) {
+TEST(DateEntryTest, OnlyCompleteAndValidDatesAreUnderstood) {
     struct Case {
         const char* locale;
         const char* text;

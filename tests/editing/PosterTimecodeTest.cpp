@@ -59,7 +59,7 @@ protected:
     std::shared_ptr<Asset> film_;
 };
 
-TEST_F(PosterTimecodeTest, ThePicturesFollowTheChosenFrameAndUndo) {
+TEST_F(PosterTimecodeTest, ChoosingAPosterFrameUpdatesThePreviewAndUndoRestoresIt) {
     Choose(film_, 1'000);
     EXPECT_EQ(ColorOf(film_), "red");
     EXPECT_EQ(Platform().invalidatedAssetIDs.back(), film_->ID());
@@ -75,7 +75,7 @@ TEST_F(PosterTimecodeTest, ThePicturesFollowTheChosenFrameAndUndo) {
     EXPECT_TRUE(Events().empty());
 }
 
-TEST_F(PosterTimecodeTest, AVideoThatIsReplacedMeanwhileShowsItsNewFile) {
+TEST_F(PosterTimecodeTest, IfAVideoIsReplacedMeanwhileThePreviewShowsTheNewFile) {
     Choose(film_, 1'000);
     MakeVideo(GetTempPath("new.mp4"), 4, "blue", "blue");
     film_->Change([&](AssetFields& f) {
@@ -85,7 +85,7 @@ TEST_F(PosterTimecodeTest, AVideoThatIsReplacedMeanwhileShowsItsNewFile) {
     EXPECT_EQ(ColorOf(film_), "blue");
 }
 
-TEST_F(PosterTimecodeTest, AClipOfTheNextCardLeavesThePictureAlone) {
+TEST_F(PosterTimecodeTest, AnotherVideoWithTheSamePathDoesntChangeThePreview) {
     film_->SetFileSize(QFileInfo(film_->FileOrigPath()).size());
     film_->SetFileHash(Util::CalcMD5FileHash(film_->FileOrigPath()));
     Choose(film_, 1'000);
@@ -96,7 +96,7 @@ TEST_F(PosterTimecodeTest, AClipOfTheNextCardLeavesThePictureAlone) {
     EXPECT_EQ(ColorOf(film_), "red");
 }
 
-TEST_F(PosterTimecodeTest, AVideoThatIsGoneKeepsItsPicturesAndHoldsUpNoOther) {
+TEST_F(PosterTimecodeTest, AMissingVideoIsReportedAndOtherPreviewsAreStillMade) {
     const auto lost = AddVideo(GetTempPath("lost.mp4"));
     const auto removed = AddVideo(GetTempPath("film.mp4"));
     Choose(film_, 1'000);

@@ -16,7 +16,7 @@ public:
     double height = 0;
 };
 
-TEST(SliderHandlerVM, FillsTheRoomWithPictures) {
+TEST(SliderHandlerVM, ThumbnailsAreArrangedToFillThePanel) {
     const struct {
         double width, height;
         int count, slider, rows, columns;
@@ -38,7 +38,7 @@ TEST(SliderHandlerVM, FillsTheRoomWithPictures) {
     }
 }
 
-TEST(SliderHandlerVM, TellsWhatHasChanged) {
+TEST(SliderHandlerVM, EventsAreRaisedOnlyIfTheFontSizeOrTheGridHasChanged) {
     Panel panel;
     SliderHandlerVM handler(panel);
     int fonts = 0;
@@ -59,7 +59,7 @@ TEST(SliderHandlerVM, TellsWhatHasChanged) {
     EXPECT_EQ(grids, 2);
 }
 
-TEST(SliderHandlerVM, ZoomsBySliderAndCountEvenWithoutRoom) {
+TEST(SliderHandlerVM, TheZoomDependsOnTheSliderAndTheThumbnailCount) {
     const Panel panel;
     SliderHandlerVM handler(panel);
     handler.OnThumbCountChanged(10);

@@ -64,7 +64,7 @@ private:
     UITextField field_;
 };
 
-TEST_F(UIFieldTest, AFieldStoresWhatWaitsWhenItIsUnloadedAndNothingAfterItsEnd) {
+TEST_F(UIFieldTest, UnloadingAFieldStoresItsTextButDestroyingItDoesNot) {
     AllowCommonFields();
     const auto asset = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
     ManualClock clock;
@@ -87,7 +87,7 @@ TEST_F(UIFieldTest, AFieldStoresWhatWaitsWhenItIsUnloadedAndNothingAfterItsEnd) 
     EXPECT_EQ(asset->Description(), "A lane.");
 }
 
-TEST_F(UIFieldTest, TypingGoesOnBesideAnAssetThatMayNotBeEdited) {
+TEST_F(UIFieldTest, TheUserCanTypeWhileALockedAssetIsAlsoSelected) {
     AllowCommonFields();
     const auto fresh = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
     const auto submitted = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
@@ -117,7 +117,7 @@ TEST_F(UIFieldTest, TypingGoesOnBesideAnAssetThatMayNotBeEdited) {
     EXPECT_EQ(box.Text(), "");
 }
 
-TEST_F(UIFieldTest, ASlipIsTakenBackAloneWhereverItHitTheText) {
+TEST_F(UIFieldTest, DeletingOrReplacingSeveralCharactersCanBeUndoneAlone) {
     AllowCommonFields();
     const auto asset = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
     ManualClock clock;
@@ -144,7 +144,7 @@ TEST_F(UIFieldTest, ASlipIsTakenBackAloneWhereverItHitTheText) {
         }
 }
 
-TEST_F(UIFieldTest, WhoDeletesWhatWasTypedOverDifferentTextsGetsThemBack) {
+TEST_F(UIFieldTest, EmptyingAFieldRestoresTheDifferentTextsThatTypingReplaced) {
     AllowCommonFields();
     const auto shed = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
     const auto lane = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
@@ -189,7 +189,7 @@ TEST_F(UIFieldTest, WhoDeletesWhatWasTypedOverDifferentTextsGetsThemBack) {
     }
 }
 
-TEST_F(UIFieldTest, AnUndoThatComesRightAfterThatBringsBackWhatWasTyped) {
+TEST_F(UIFieldTest, UndoAfterEmptyingAFieldBringsBackTheTypedText) {
     AllowCommonFields();
     const auto shed = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
     const auto lane = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
@@ -214,7 +214,7 @@ TEST_F(UIFieldTest, AnUndoThatComesRightAfterThatBringsBackWhatWasTyped) {
     }
 }
 
-TEST_F(UIFieldTest, WhatSomebodyElseHasWrittenMeanwhileIsGivenBackToo) {
+TEST_F(UIFieldTest, EmptyingAFieldAlsoRestoresATextThatASyncHasFetched) {
     AllowCommonFields();
     const auto shed = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
     const auto lane = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
@@ -239,7 +239,7 @@ TEST_F(UIFieldTest, WhatSomebodyElseHasWrittenMeanwhileIsGivenBackToo) {
     }
 }
 
-TEST_F(UIFieldTest, WhatWasTypedBeforeASyncHasMadeTheAssetsDifferIsGivenBackToo) {
+TEST_F(UIFieldTest, EmptyingAFieldRestoresTheTextsAfterASyncHasMadeThemDiffer) {
     AllowCommonFields();
     const auto shed = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
     const auto lane = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
@@ -263,7 +263,7 @@ TEST_F(UIFieldTest, WhatWasTypedBeforeASyncHasMadeTheAssetsDifferIsGivenBackToo)
     }
 }
 
-TEST_F(UIFieldTest, WhatIsRetypedInTheQueueStaysThere) {
+TEST_F(UIFieldTest, AQueuedAssetStaysQueuedWhileItsTextIsReplaced) {
     AllowCommonFields();
     const auto asset = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
     const auto other = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
@@ -314,7 +314,7 @@ TEST_F(UIFieldTest, WhatIsRetypedInTheQueueStaysThere) {
     EXPECT_FALSE(asset->IsInQueue()) << "nobody goes on with a field that was left";
 }
 
-TEST_F(UIFieldTest, NoAssetIsSubmittedWithHalfAText) {
+TEST_F(UIFieldTest, AnAssetCountsAsBeingEditedUntilTheUserHasFinishedTheText) {
     AllowCommonFields();
     const auto asset = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
     const auto other = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);

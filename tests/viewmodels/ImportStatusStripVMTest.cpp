@@ -32,7 +32,7 @@ public:
     QString text;
 };
 
-TEST(ImportStatusStripVM, IsThereWhileAnythingIsImported) {
+TEST(ImportStatusStripVM, TheStripIsVisibleWhileAnyImportRuns) {
     Strip strip;
     Progress progress;
     Label label;
@@ -74,7 +74,7 @@ public:
     QStringList items;
 };
 
-TEST(ChoiceVM, ChoosesByValue) {
+TEST(ChoiceVM, ItemsAreSelectedByTheirValue) {
     PopUp control;
     ChoiceVM<int> choice(control);
     choice.AddItem("one", 1);

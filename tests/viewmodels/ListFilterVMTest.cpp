@@ -55,7 +55,7 @@ public:
 
 class ListFilterVMTest : public TestWorld {};
 
-TEST_F(ListFilterVMTest, OneSegmentStandsForAllStatesOfOpenBatches) {
+TEST_F(ListFilterVMTest, TheActiveSegmentShowsAndHidesNewReadyAndPendingBatches) {
     Segments segments;
     BatchListStatusVM filter(segments);
     filter.Load();
@@ -85,7 +85,7 @@ TEST_F(ListFilterVMTest, OneSegmentStandsForAllStatesOfOpenBatches) {
     EXPECT_TRUE(Dbs::Options().IsFlagSet(FlagBank::BatchListStatus, 16)) << "nobody listens any more";
 }
 
-TEST_F(ListFilterVMTest, TheFourthKindOfMediaFollowsTheAccountsSite) {
+TEST_F(ListFilterVMTest, TheFourthSegmentFiltersIllustrationsOnLumbreAndEditorialVideosOnQuarrin) {
     Segments segments;
     AssetListTypeVM filter(segments);
     filter.Load();
@@ -103,7 +103,7 @@ TEST_F(ListFilterVMTest, TheFourthKindOfMediaFollowsTheAccountsSite) {
     EXPECT_TRUE(segments.tooltips[3].startsWith("Editorial video"));
 }
 
-TEST_F(ListFilterVMTest, TheStatisticsKeepTheirChoiceToThemselves) {
+TEST_F(ListFilterVMTest, TheSaleFilterOfTheStatisticsDoesntChangeTheSettings) {
     Segments segments;
     StatsSaleTypeVM types(segments);
     types.SetIncludeRegular(true);
@@ -117,7 +117,7 @@ TEST_F(ListFilterVMTest, TheStatisticsKeepTheirChoiceToThemselves) {
     EXPECT_TRUE(Dbs::Options().IsFlagSet(FlagBank::StatementListType, 1));
 }
 
-TEST_F(ListFilterVMTest, TheChosenViewIsKept) {
+TEST_F(ListFilterVMTest, AChosenViewIsStoredAfterWillChangeWasRaised) {
     Choice choice;
     BatchViewSelectorVM views(choice);
     views.Load();

@@ -29,7 +29,7 @@ struct Form : VM {
 
 } // namespace
 
-TEST(VM, LoadsAndUnloadsOncePerTransition) {
+TEST(VM, AViewModelLoadsAndUnloadsOnlyOnceInARow) {
     Form form;
     form.Unload();
     form.Load();
@@ -40,7 +40,7 @@ TEST(VM, LoadsAndUnloadsOncePerTransition) {
     EXPECT_EQ(form.calls, "load unload load ");
 }
 
-TEST(VM, DropsEventsWhileSilentHoweverCallsNestOrFail) {
+TEST(VM, SilentActionsRaiseNoEventsAndMayBeNestedOrThrow) {
     Form form;
     int changes = 0;
     form.Changed.connect([&] { ++changes; });
