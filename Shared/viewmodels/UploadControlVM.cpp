@@ -153,7 +153,7 @@ Task<> UploadControlVM::CheckQueueAsync(std::stop_token stop) {
             co_await timeSlice.YieldAsync();
         if (stop.stop_requested())
             co_return;
-        // If keywords still have to be looked up, the user may not have to choose anything.
+        // Skip assets with keywords that still have to be looked up. The lookup may find their terms without the user.
         if (!AssetMetadataWriter::HasKeywordsToLookUp(*asset))
             for (const QString& keyword : AssetMetadataWriter::KeywordsAwaitingChoice(*asset))
                 waitingKeywords << keyword;

@@ -7,14 +7,14 @@ namespace Velmora {
 
 namespace {
 
-/// The user's country for the time of a test.
-class Locale {
+/// Sets the user's locale, and restores the previous one when it is destroyed.
+class ScopedLocale {
 public:
-    explicit Locale(const QLocale& locale) { QLocale::setDefault(locale); }
+    explicit ScopedLocale(const QLocale& locale) { QLocale::setDefault(locale); }
 
-    ~Locale() { QLocale::setDefault(before_); }
+    ~ScopedLocale() { QLocale::setDefault(before_); }
 
-    Q_DISABLE_COPY_MOVE(Locale)
+    Q_DISABLE_COPY_MOVE(ScopedLocale)
 
 private:
     const QLocale before_;
@@ -24,7 +24,7 @@ TEST(DateEntryTest, ADateFieldUnderstandsItsOwnTextInEveryLocale) {
     const DateTime date(2021, 4, 5);
     for (const QLocale& locale :
          QLocale::matchingLocales(QLocale::AnyLanguage, QLocale::AnyScript, QLocale::AnyCountry)) {
-        const Locale here(locale);
+        const ScopedLocale scopedLocale(locale);
         const QString shown = DateBaseVM::GetValueAsDateStr(date);
         EXPECT_EQ(DateBaseVM::Parse(shown), date) << locale.name().toStdString() << ": " << shown.toStdString();
     }
@@ -34,7 +34,7 @@ TEST(DateEntryTest, OnlyCompleteAndValidDatesAreUnderstood) {
     struct Case {
         const char* locale;
         const char* text;
-        /// None where there is nothing to understand.
+        /// Empty if the text isn't a complete and valid date.
         std::optional<DateTime> expected;
     };
 
@@ -50,7 +50,7 @@ TEST(DateEntryTest, OnlyCompleteAndValidDatesAreUnderstood) {
         {"de_DE", "4. Mai 2021", may4},
         {"es_ES", "4 de mayo de 2021", may4},
         {"ar_EG", "٤/٥/٢٠٢١", may4},
-        // On the way to a date, or none at all.
+        // Incomplete or invalid.
         {"en_US", "", {}},
         {"en_US", "5/4", {}},
         {"en_US", "5/4/20", {}},
@@ -62,7 +62,7 @@ TEST(DateEntryTest, OnlyCompleteAndValidDatesAreUnderstood) {
         {"en_US", "next summer", {}},
     };
     for (const Case& c : cases) {
-        const Locale here{QLocale(c.locale)};
+        const ScopedLocale scopedLocale{QLocale(c.locale)};
         EXPECT_EQ(DateBaseVM::Parse(QString::fromUtf8(c.text)), c.expected) << c.locale << ": " << c.text;
     }
 }

@@ -17,6 +17,11 @@ namespace Velmora {
 
 namespace {
 
+/// The test video is red in its first half and blue in the second one.
+constexpr int VideoSeconds = 4;
+/// Positions in the test video, in milliseconds.
+constexpr qint64 RedFrame = 1'000, NextRedFrame = 1'500, BlueFrame = 3'000;
+
 class PosterTimecodeTest : public TestWorld {
 protected:
     PosterTimecodeTest() {
@@ -24,7 +29,7 @@ protected:
         WaitFor(Dbs::UnpersistFromFileAsync());
         Macros::Init();
         UseVideoTools();
-        MakeVideo(GetTempPath("film.mp4"), 4, "red", "blue");
+        MakeVideo(GetTempPath("film.mp4"), VideoSeconds, "red", "blue");
         film_ = AddVideo(GetTempPath("film.mp4"));
         Dbs::Admin().Change([&](AdminFields& f) {
             f.FieldRestrictions.ByType[film_->APIType()].Fields[FieldDef::PosterTimecode] = {};
@@ -42,12 +47,12 @@ protected:
         return Dbs::Assets().AddOrUpdate(asset, true);
     }
 
-    void Choose(const std::shared_ptr<Asset>& video, qint64 timecode) {
+    void ChoosePosterFrame(const std::shared_ptr<Asset>& video, qint64 timecode) {
         Dbs::UndoHandler().PushAndDo(std::make_unique<UndoAssetPosterTimecode>(AssetList{video}, timecode));
     }
 
-    /// The colour of the picture, once all are made.
-    QString ColorOf(const std::shared_ptr<Asset>& video) {
+    /// Waits until all previews are made, and returns the colour of this video's one.
+    QString GetPreviewColor(const std::shared_ptr<Asset>& video) {
         EXPECT_TRUE(RunUntil([] { return !Macros::GenerateThumbs().Running(); }));
         const QImage picture(video->LargeThumbFilePath());
         if (picture.isNull())
@@ -60,54 +65,55 @@ protected:
 };
 
 TEST_F(PosterTimecodeTest, ChoosingAPosterFrameUpdatesThePreviewAndUndoRestoresIt) {
-    Choose(film_, 1'000);
-    EXPECT_EQ(ColorOf(film_), "red");
+    ChoosePosterFrame(film_, RedFrame);
+    EXPECT_EQ(GetPreviewColor(film_), "red");
     EXPECT_EQ(Platform().invalidatedAssetIDs.back(), film_->ID());
-    // The first frame is still being made when the next one is chosen.
-    Choose(film_, 1'500);
-    Choose(film_, 3'000);
-    EXPECT_EQ(ColorOf(film_), "blue");
+    // While the preview of the first frame is being made, the user chooses another one.
+    ChoosePosterFrame(film_, NextRedFrame);
+    ChoosePosterFrame(film_, BlueFrame);
+    EXPECT_EQ(GetPreviewColor(film_), "blue");
     EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 1);
     Dbs::UndoHandler().Undo();
     EXPECT_EQ(film_->PosterTimecodeAsSpan(), std::nullopt);
-    EXPECT_EQ(ColorOf(film_), "red");
-    EXPECT_EQ(Dbs::UndoHandler().RedoCount(), 1) << "making pictures ends no history";
+    EXPECT_EQ(GetPreviewColor(film_), "red");
+    EXPECT_EQ(Dbs::UndoHandler().RedoCount(), 1) << "making previews has deleted the history";
     EXPECT_TRUE(Events().empty());
 }
 
 TEST_F(PosterTimecodeTest, IfAVideoIsReplacedMeanwhileThePreviewShowsTheNewFile) {
-    Choose(film_, 1'000);
-    MakeVideo(GetTempPath("new.mp4"), 4, "blue", "blue");
+    ChoosePosterFrame(film_, RedFrame);
+    MakeVideo(GetTempPath("new.mp4"), VideoSeconds, "blue", "blue");
     film_->Change([&](AssetFields& f) {
         f.FileOrigPath = GetTempPath("new.mp4");
         f.FileHash = "new";
     });
-    EXPECT_EQ(ColorOf(film_), "blue");
+    EXPECT_EQ(GetPreviewColor(film_), "blue");
 }
 
 TEST_F(PosterTimecodeTest, AnotherVideoWithTheSamePathDoesntChangeThePreview) {
     film_->SetFileSize(QFileInfo(film_->FileOrigPath()).size());
     film_->SetFileHash(Util::CalcMD5FileHash(film_->FileOrigPath()));
-    Choose(film_, 1'000);
-    ASSERT_EQ(ColorOf(film_), "red");
+    ChoosePosterFrame(film_, RedFrame);
+    ASSERT_EQ(GetPreviewColor(film_), "red");
     ASSERT_TRUE(QFile::remove(film_->FileOrigPath()));
-    MakeVideo(film_->FileOrigPath(), 5, "blue", "blue");
-    Choose(film_, 1'500);
-    EXPECT_EQ(ColorOf(film_), "red");
+    // Cameras use the same file names again on another memory card.
+    MakeVideo(film_->FileOrigPath(), VideoSeconds + 1, "blue", "blue");
+    ChoosePosterFrame(film_, NextRedFrame);
+    EXPECT_EQ(GetPreviewColor(film_), "red");
 }
 
 TEST_F(PosterTimecodeTest, AMissingVideoIsReportedAndOtherPreviewsAreStillMade) {
-    const auto lost = AddVideo(GetTempPath("lost.mp4"));
+    const auto withoutFile = AddVideo(GetTempPath("lost.mp4"));
     const auto removed = AddVideo(GetTempPath("film.mp4"));
-    Choose(film_, 1'000);
-    ColorOf(film_);
-    for (const auto& video : {lost, removed, film_})
+    ChoosePosterFrame(film_, RedFrame);
+    GetPreviewColor(film_);
+    for (const auto& video : {withoutFile, removed, film_})
         Macros::GenerateThumbs().Request(*video);
     Dbs::Assets().Remove(removed);
-    film_->SetPosterTimecodeAsSpan(3'000);
-    EXPECT_EQ(ColorOf(film_), "blue");
+    film_->SetPosterTimecodeAsSpan(BlueFrame);
+    EXPECT_EQ(GetPreviewColor(film_), "blue");
     EXPECT_EQ(Events(), std::vector{AppEvent::VideoThumbNotMade});
-    EXPECT_EQ(lost->UpdatedAt(), std::nullopt);
+    EXPECT_EQ(withoutFile->UpdatedAt(), std::nullopt) << "an asset without a new preview was changed";
 }
 
 } // namespace

@@ -19,11 +19,20 @@ public:
 TEST(SliderHandlerVM, ThumbnailsAreArrangedToFillThePanel) {
     const struct {
         double width, height;
-        int count, slider, rows, columns;
+        int thumbCount, slider;
+        int rows, columns;
     } cases[] = {
-        {400, 300, 10, 0, 3, 4},  {300, 300, 2, 0, 2, 1},   {300, 300, 3, 0, 2, 2},   {300, 300, 4, 0, 2, 2},
-        {300, 300, 5, 0, 3, 2},   {300, 300, 9, 0, 3, 3},   {800, 200, 32, 0, 3, 11}, {400, 300, 32, 60, 3, 3},
-        {400, 300, 32, 80, 2, 2}, {400, 300, 32, 75, 3, 3},
+        {.width = 400, .height = 300, .thumbCount = 10, .slider = 0, .rows = 3, .columns = 4},
+        {.width = 300, .height = 300, .thumbCount = 2, .slider = 0, .rows = 2, .columns = 1},
+        {.width = 300, .height = 300, .thumbCount = 3, .slider = 0, .rows = 2, .columns = 2},
+        {.width = 300, .height = 300, .thumbCount = 4, .slider = 0, .rows = 2, .columns = 2},
+        {.width = 300, .height = 300, .thumbCount = 5, .slider = 0, .rows = 3, .columns = 2},
+        {.width = 300, .height = 300, .thumbCount = 9, .slider = 0, .rows = 3, .columns = 3},
+        {.width = 800, .height = 200, .thumbCount = 32, .slider = 0, .rows = 3, .columns = 11},
+        // The slider enlarges the thumbnails, so fewer of them fit into the panel.
+        {.width = 400, .height = 300, .thumbCount = 32, .slider = 60, .rows = 3, .columns = 3},
+        {.width = 400, .height = 300, .thumbCount = 32, .slider = 75, .rows = 3, .columns = 3},
+        {.width = 400, .height = 300, .thumbCount = 32, .slider = 80, .rows = 2, .columns = 2},
     };
 
     for (const auto& c : cases) {
@@ -32,42 +41,43 @@ TEST(SliderHandlerVM, ThumbnailsAreArrangedToFillThePanel) {
         panel.height = c.height;
         SliderHandlerVM handler(panel);
         handler.OnSliderChanged(c.slider);
-        handler.OnThumbCountChanged(c.count);
+        handler.OnThumbCountChanged(c.thumbCount);
         EXPECT_EQ(std::pair(handler.ThumbRows(), handler.ThumbColumns()), std::pair(c.rows, c.columns))
-            << c.count << " at " << c.slider << " in " << c.width << 'x' << c.height;
+            << c.thumbCount << " thumbnails in " << c.width << 'x' << c.height << ", slider at " << c.slider;
     }
 }
 
 TEST(SliderHandlerVM, EventsAreRaisedOnlyIfTheFontSizeOrTheGridHasChanged) {
     Panel panel;
     SliderHandlerVM handler(panel);
-    int fonts = 0;
-    int grids = 0;
-    const Connection onFont = handler.FontSizeChanged.connect([&] { ++fonts; });
-    const Connection onGrid = handler.ThumbGridChanged.connect([&] { ++grids; });
+    int fontChanges = 0;
+    int gridChanges = 0;
+    const Connection onFont = handler.FontSizeChanged.connect([&] { ++fontChanges; });
+    const Connection onGrid = handler.ThumbGridChanged.connect([&] { ++gridChanges; });
     handler.OnThumbCountChanged(9);
-    EXPECT_EQ(grids, 0) << "there is no room yet";
+    EXPECT_EQ(gridChanges, 0) << "the panel has no size yet";
     panel.width = panel.height = 300;
     handler.OnThumbPanelSizeChanged();
-    EXPECT_EQ(grids, 1);
+    EXPECT_EQ(gridChanges, 1);
     handler.OnSliderChanged(100);
     handler.OnSliderChanged(100);
-    EXPECT_EQ(std::pair(fonts, grids), std::pair(1, 2));
+    EXPECT_EQ(fontChanges, 1);
+    EXPECT_EQ(gridChanges, 2);
     EXPECT_NEAR(handler.FontSize(), 17.67, 0.01);
     EXPECT_EQ(handler.SmallFontSize(), 14);
     handler.OnThumbCountChanged(0);
-    EXPECT_EQ(grids, 2);
+    EXPECT_EQ(gridChanges, 2);
 }
 
 TEST(SliderHandlerVM, TheZoomDependsOnTheSliderAndTheThumbnailCount) {
-    const Panel panel;
-    SliderHandlerVM handler(panel);
+    const Panel panelWithoutSize;
+    SliderHandlerVM handler(panelWithoutSize);
     handler.OnThumbCountChanged(10);
     EXPECT_FLOAT_EQ(handler.ThumbZoom(), 0.34375F);
     handler.OnSliderChanged(50);
     handler.OnThumbCountChanged(16);
     handler.OnThumbCountChanged(0);
-    EXPECT_FLOAT_EQ(handler.ThumbZoom(), 0.475F);
+    EXPECT_FLOAT_EQ(handler.ThumbZoom(), 0.475F) << "without thumbnails, the zoom must not change";
 }
 
 } // namespace

@@ -11,7 +11,12 @@ namespace Velmora {
 
 namespace {
 
-/// A field without a screen. The real ones are tried with the pane that they are in.
+/// After this pause in typing, a field stores its text.
+constexpr qint64 SavePauseMs = 1000;
+/// After a longer pause, the next change is an edit of its own.
+constexpr qint64 MaxPauseInEditMs = 5000;
+
+/// A text field without a widget. Other tests check the adapters of real widgets together with their pane.
 class TypedText final : public ITextBoxVM {
 public:
     void Type(const QString& text) {
@@ -39,9 +44,21 @@ private:
     QString text_;
 };
 
-using UIFieldTest = TestWorld;
+class UIFieldTest : public TestWorld {
+protected:
+    UIFieldTest() { AllowCommonFields(); }
 
-/// The editor of one field of some assets. It gets their news as time passes, as in the form.
+    static std::shared_ptr<Asset> AddAsset() { return Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true); }
+
+    /// Changes the description as a sync does when somebody has edited the asset on another computer.
+    static void SyncDescription(const Asset& asset, const QString& text) {
+        const auto copy = std::make_shared<Asset>(asset);
+        copy->SetDescription(text);
+        Dbs::Assets().AddOrUpdate(copy, false);
+    }
+};
+
+/// Edits one field of some assets. Wait also updates the field, as the form does when the assets have changed.
 class FieldEditor {
 public:
     FieldEditor(FieldDef field, AssetList assets) : assets_(std::move(assets)), field_(field, {box}) {
@@ -65,8 +82,7 @@ private:
 };
 
 TEST_F(UIFieldTest, UnloadingAFieldStoresItsTextButDestroyingItDoesNot) {
-    AllowCommonFields();
-    const auto asset = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
+    const auto asset = AddAsset();
     ManualClock clock;
     TypedText box;
     const auto open = [&] {
@@ -82,61 +98,61 @@ TEST_F(UIFieldTest, UnloadingAFieldStoresItsTextButDestroyingItDoesNot) {
     field = open();
     box.Type("A lane in autumn.");
     field.reset();
-    box.Type("Nobody listens.");
-    clock.Advance(5000);
-    EXPECT_EQ(asset->Description(), "A lane.");
+    box.Type("A lane in winter.");
+    clock.Advance(5 * SavePauseMs);
+    EXPECT_EQ(asset->Description(), "A lane.") << "a field that was destroyed has stored a text";
 }
 
 TEST_F(UIFieldTest, TheUserCanTypeWhileALockedAssetIsAlsoSelected) {
-    AllowCommonFields();
-    const auto fresh = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
-    const auto submitted = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
-    fresh->SetDescription("A shed");
-    submitted->SetDescription("A lane");
-    submitted->SetCoreStatus(AssetStatus::Submitted);
+    const auto editable = AddAsset();
+    const auto locked = AddAsset();
+    editable->SetDescription("A shed");
+    locked->SetDescription("A lane");
+    locked->SetCoreStatus(AssetStatus::Submitted);
     ManualClock clock;
     TypedText box;
     UITextField field(FieldDef::Description, FieldControls{box});
     const auto show = [&](ThrottleReason reason) {
-        field.ModelToView(reason, std::make_shared<AssetDigest>(AssetDigest::AssetList{fresh, submitted}));
+        field.ModelToView(reason, std::make_shared<AssetDigest>(AssetDigest::AssetList{editable, locked}));
     };
     field.OnLoad();
     show(ThrottleReason::OtherItems);
     box.Type("Red ba");
-    clock.Advance(1000);
+    clock.Advance(SavePauseMs);
     show(ThrottleReason::DataChanged);
     box.Type(box.Text() + "rn");
-    clock.Advance(1000);
-    EXPECT_EQ(fresh->Description(), "Red barn");
+    clock.Advance(SavePauseMs);
+    EXPECT_EQ(editable->Description(), "Red barn") << "the update has replaced what the user was typing";
 
     box.Type("Red barns");
     Dbs::UndoHandler().Undo();
     show(ThrottleReason::DataChanged);
-    clock.Advance(1000);
-    EXPECT_EQ(fresh->Description(), "A shed") << "what still waited is taken back with the rest";
-    EXPECT_EQ(box.Text(), "");
+    clock.Advance(SavePauseMs);
+    EXPECT_EQ(editable->Description(), "A shed") << "the text that wasn't stored yet was not undone";
+    EXPECT_EQ(box.Text(), "") << "the assets have different texts again, so the field must be empty";
 }
 
 TEST_F(UIFieldTest, DeletingOrReplacingSeveralCharactersCanBeUndoneAlone) {
-    AllowCommonFields();
-    const auto asset = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
+    const auto asset = AddAsset();
     ManualClock clock;
     TypedText box;
     UITextField field(FieldDef::Description, FieldControls{box});
     field.OnLoad();
+    // The user types "A lane at noo" and then changes this text to one of these, each time in another place.
+    const char* const changedTexts[] = {
+        "x", "", "A lx", "xane", "A xe", "A lane, pasted over itself, and mxre", "A lane at n"};
     for (const bool isStored : {false, true})
-        for (const char* slip :
-             {"x", "", "A lx", "xane", "A xe", "A lane, pasted over itself, and mxre", "A lane at n"}) {
-            SCOPED_TRACE(slip);
+        for (const char* changedText : changedTexts) {
+            SCOPED_TRACE(changedText);
             asset->SetDescription("A shed");
             field.ModelToView(ThrottleReason::OtherItems, std::make_shared<AssetDigest>(AssetDigest::AssetList{asset}));
             for (const char* text : {"A she", "A sh", "A s", "A ", "A l", "A la", "A lan", "A lane", "A lane ",
                                      "A lane a", "A lane at", "A lane at ", "A lane at no", "A lane at noo"})
                 box.Type(text);
-            clock.Advance(isStored ? 1000 : 0);
-            box.Type(slip);
-            clock.Advance(1000);
-            EXPECT_EQ(asset->Description(), slip);
+            clock.Advance(isStored ? SavePauseMs : 0);
+            box.Type(changedText);
+            clock.Advance(SavePauseMs);
+            EXPECT_EQ(asset->Description(), changedText);
             Dbs::UndoHandler().Undo();
             EXPECT_EQ(asset->Description(), "A lane at noo");
             Dbs::UndoHandler().Undo();
@@ -145,66 +161,77 @@ TEST_F(UIFieldTest, DeletingOrReplacingSeveralCharactersCanBeUndoneAlone) {
 }
 
 TEST_F(UIFieldTest, EmptyingAFieldRestoresTheDifferentTextsThatTypingReplaced) {
-    AllowCommonFields();
-    const auto shed = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
-    const auto lane = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
-    const auto leave = [] {
+    const auto shed = AddAsset();
+    const auto lane = AddAsset();
+    const auto leaveField = [] {
         Dbs::UndoHandler().CommitRequested();
         Dbs::UndoHandler().CloseOpenEdit();
     };
-    const auto sync = [] { Dbs::UndoHandler().Clear(); };
+    const auto deleteHistory = [] { Dbs::UndoHandler().Clear(); };
 
     const struct {
-        const char* how;
+        const char* label;
+        /// The contents of the field, one after the other.
         std::vector<const char*> typed;
-        qint64 pause;
-        bool isGivenBack = true;
-        std::function<void()> meanwhile = [] {};
+        qint64 pauseMs;
+        bool isRestored = true;
+        std::function<void()> afterEachText = [] {};
     } cases[] = {
-        {"before it was stored", {"wo", ""}, 0},
-        {"after that", {"wo", ""}, 1000},
-        {"letter by letter", {"wo", "w", ""}, 1000},
-        {"when more was typed", {"wo", "word", "word by word", " "}, 900},
-        {"again", {"wo", "", "word", ""}, 1000},
-        {"during a sync", {"wo", "wor", ""}, 1000, true, sync},
-        {"on purpose, later", {"wo", ""}, 5100, false},
-        {"on purpose, from another field", {"wo", ""}, 0, false, leave},
+        {.label = "before the typed text is stored", .typed = {"wo", ""}, .pauseMs = 0},
+        {.label = "after the typed text is stored", .typed = {"wo", ""}, .pauseMs = SavePauseMs},
+        {.label = "letter by letter", .typed = {"wo", "w", ""}, .pauseMs = SavePauseMs},
+        {.label = "except for a space", .typed = {"wo", "word", "word by word", " "}, .pauseMs = SavePauseMs - 100},
+        {.label = "for the second time", .typed = {"wo", "", "word", ""}, .pauseMs = SavePauseMs},
+        {.label = "while a sync deletes the history",
+         .typed = {"wo", "wor", ""},
+         .pauseMs = SavePauseMs,
+         .afterEachText = deleteHistory},
+        {.label = "on purpose, after a long pause",
+         .typed = {"wo", ""},
+         .pauseMs = MaxPauseInEditMs + 100,
+         .isRestored = false},
+        {.label = "on purpose, after leaving the field",
+         .typed = {"wo", ""},
+         .pauseMs = 0,
+         .isRestored = false,
+         .afterEachText = leaveField},
     };
 
-    for (const auto& [how, typed, pause, isGivenBack, meanwhile] : cases) {
-        SCOPED_TRACE(how);
+    for (const auto& [label, typed, pauseMs, isRestored, afterEachText] : cases) {
+        SCOPED_TRACE(label);
         shed->SetDescription("A shed");
         lane->SetDescription("A lane");
         FieldEditor editor(FieldDef::Description, {shed, lane});
         for (const char* text : typed) {
             editor.box.Type(text);
-            editor.Wait(pause);
-            meanwhile();
+            editor.Wait(pauseMs);
+            afterEachText();
         }
-        editor.Wait(1000);
+        editor.Wait(SavePauseMs);
+        // The form updates the field once more after the edit.
         editor.Wait(100);
-        EXPECT_EQ(shed->Description(), isGivenBack ? "A shed" : "");
-        EXPECT_EQ(lane->Description(), isGivenBack ? "A lane" : "");
-        EXPECT_EQ(editor.box.placeholder, isGivenBack ? "<multiple values>" : "");
+        EXPECT_EQ(shed->Description(), isRestored ? "A shed" : "");
+        EXPECT_EQ(lane->Description(), isRestored ? "A lane" : "");
+        EXPECT_EQ(editor.box.placeholder, isRestored ? "<multiple values>" : "");
     }
 }
 
 TEST_F(UIFieldTest, UndoAfterEmptyingAFieldBringsBackTheTypedText) {
-    AllowCommonFields();
-    const auto shed = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
-    const auto lane = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
+    const auto shed = AddAsset();
+    const auto lane = AddAsset();
     auto& undo = Dbs::UndoHandler();
-    for (const qint64 pause : {0, 1000}) {
+    for (const bool isStored : {false, true}) {
         shed->SetDescription("A shed");
         undo.PushAndDo(std::make_unique<UndoAssetField>(AssetList{lane}, FieldDef::Description, QString("A lane")));
         FieldEditor editor(FieldDef::Description, {shed, lane});
         editor.box.Type("A shed in a lane");
-        editor.Wait(pause);
+        editor.Wait(isStored ? SavePauseMs : 0);
         editor.box.Type("");
         undo.Undo();
         EXPECT_EQ(lane->Description(), "A shed in a lane");
         undo.Redo();
-        EXPECT_EQ(lane->Description(), "A lane") << "whoever took back too much";
+        EXPECT_EQ(lane->Description(), "A lane") << "redo hasn't emptied the field again";
+        // The first undo brings back the typed text, the second one reverts it.
         undo.Undo();
         undo.Undo();
         EXPECT_EQ(shed->Description(), "A shed");
@@ -215,71 +242,67 @@ TEST_F(UIFieldTest, UndoAfterEmptyingAFieldBringsBackTheTypedText) {
 }
 
 TEST_F(UIFieldTest, EmptyingAFieldAlsoRestoresATextThatASyncHasFetched) {
-    AllowCommonFields();
-    const auto shed = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
-    const auto lane = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
+    const auto shed = AddAsset();
+    const auto lane = AddAsset();
     for (const bool isUndone : {false, true}) {
         shed->SetDescription("A shed");
         lane->SetDescription("A lane");
         FieldEditor editor(FieldDef::Description, {shed, lane});
         editor.box.Type("wo");
-        editor.Wait(1000);
-        const auto news = std::make_shared<Asset>(*shed);
-        news->SetDescription("Their shed");
-        Dbs::Assets().AddOrUpdate(news, false);
+        editor.Wait(SavePauseMs);
+        SyncDescription(*shed, "Another shed");
         editor.box.Type("wor");
-        editor.Wait(1000);
+        editor.Wait(SavePauseMs);
         if (isUndone)
             Dbs::UndoHandler().Undo();
         else
             editor.box.Type("");
-        editor.Wait(1000);
-        EXPECT_EQ(shed->Description(), "Their shed");
+        editor.Wait(SavePauseMs);
+        EXPECT_EQ(shed->Description(), "Another shed");
         EXPECT_EQ(lane->Description(), "A lane");
     }
 }
 
 TEST_F(UIFieldTest, EmptyingAFieldRestoresTheTextsAfterASyncHasMadeThemDiffer) {
-    AllowCommonFields();
-    const auto shed = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
-    const auto lane = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
-    for (const char* before : {"", "A lane"}) {
-        SCOPED_TRACE(before);
+    const auto shed = AddAsset();
+    const auto lane = AddAsset();
+    for (const char* originalText : {"", "A lane"}) {
+        SCOPED_TRACE(originalText);
         shed->SetDescription({});
-        lane->SetDescription(before);
+        lane->SetDescription(originalText);
         FieldEditor editor(FieldDef::Description, {shed, lane});
         editor.box.Type("A shed in a lane");
-        editor.Wait(1000);
-        const auto news = std::make_shared<Asset>(*lane);
-        news->SetDescription("Their lane");
-        Dbs::Assets().AddOrUpdate(news, false);
+        editor.Wait(SavePauseMs);
+        SyncDescription(*lane, "Another lane");
         editor.Wait(100);
         for (const char* text : {"wo", ""}) {
             editor.box.Type(text);
-            editor.Wait(1000);
+            editor.Wait(SavePauseMs);
         }
         EXPECT_EQ(shed->Description(), "A shed in a lane");
-        EXPECT_EQ(lane->Description(), "Their lane");
+        EXPECT_EQ(lane->Description(), "Another lane");
     }
 }
 
 TEST_F(UIFieldTest, AQueuedAssetStaysQueuedWhileItsTextIsReplaced) {
-    AllowCommonFields();
-    const auto asset = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
-    const auto other = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
+    const auto asset = AddAsset();
+    const auto other = AddAsset();
     auto& undo = Dbs::UndoHandler();
 
+    // All typed texts but the last one have errors, for which an asset would leave the queue.
     const struct {
         FieldDef field;
-        QString before;
+        QString originalText;
         std::vector<const char*> typed;
     } cases[] = {
-        {FieldDef::Title, "Oak", {"", "Old oak"}},
-        {FieldDef::EventID, "", {"12", "1234567"}},
-        {FieldDef::EventID, "1234567", {"76", "5", "7654321"}},
+        {.field = FieldDef::Title, .originalText = "Oak", .typed = {"", "Old oak"}},
+        {.field = FieldDef::EventID, .originalText = "", .typed = {"12", "1234567"}},
+        {.field = FieldDef::EventID, .originalText = "1234567", .typed = {"76", "5", "7654321"}},
     };
 
-    for (const auto& [field, before, typed] : cases)
+    constexpr qint64 ShortPauseMs = MaxPauseInEditMs - 1000;
+
+    for (const auto& [field, originalText, typed] : cases)
         for (const bool isFinished : {true, false}) {
             SCOPED_TRACE(typed.front());
             asset->Change([&](AssetFields& f) {
@@ -289,21 +312,21 @@ TEST_F(UIFieldTest, AQueuedAssetStaysQueuedWhileItsTextIsReplaced) {
                 f.Status = AssetStatus::Queued;
             });
             for (const auto& edited : {asset, other})
-                edited->SetField(field, before);
+                edited->SetField(field, originalText);
             FieldEditor editor(field, {asset, other});
             for (const char* text : typed) {
                 if (text == typed.back() && !isFinished)
                     break;
                 editor.box.Type(text);
-                editor.Wait(4000);
+                editor.Wait(ShortPauseMs);
                 EXPECT_EQ(asset->Status(), AssetStatus::Queued);
-                EXPECT_TRUE(undo.IsBeingEdited(asset->ID())) << "or it is submitted as it was";
+                EXPECT_TRUE(undo.IsBeingEdited(asset->ID())) << "the asset may be submitted with the old text";
             }
-            editor.Wait(1000);
+            editor.Wait(MaxPauseInEditMs - ShortPauseMs);
             EXPECT_EQ(asset->GetField(field), FieldValue(QString(typed[typed.size() - (isFinished ? 1 : 2)])));
             EXPECT_EQ(asset->IsInQueue(), isFinished);
             EXPECT_TRUE(undo.IsBeingEdited(asset->ID()));
-            editor.Wait(115'000);
+            editor.Wait(MaxTypingPauseMs - MaxPauseInEditMs);
             EXPECT_FALSE(undo.IsBeingEdited(asset->ID()));
         }
 
@@ -311,36 +334,42 @@ TEST_F(UIFieldTest, AQueuedAssetStaysQueuedWhileItsTextIsReplaced) {
     FieldEditor editor(FieldDef::Title, {asset});
     editor.box.Type("");
     undo.CommitRequested();
-    EXPECT_FALSE(asset->IsInQueue()) << "nobody goes on with a field that was left";
+    EXPECT_FALSE(asset->IsInQueue()) << "the user has left the field, but its empty title wasn't stored";
 }
 
 TEST_F(UIFieldTest, AnAssetCountsAsBeingEditedUntilTheUserHasFinishedTheText) {
-    AllowCommonFields();
-    const auto asset = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
-    const auto other = Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true);
+    const auto asset = AddAsset();
+    const auto other = AddAsset();
     auto& undo = Dbs::UndoHandler();
 
     const struct {
-        const char* meanwhile;
-        std::function<void(FieldEditor&)> happens;
-        bool isHeldBack;
+        const char* label;
+        std::function<void(FieldEditor&)> action;
+        bool isBeingEdited;
     } cases[] = {
-        {"the writer thinks", [](auto& editor) { editor.Wait(100'000); }, true},
-        {"the writer has gone away", [](auto& editor) { editor.Wait(120'000); }, false},
-        {"a slip is taken back", [&](auto&) { undo.Undo(); }, true},
-        {"the first of the assets is on its way",
-         [&](auto&) {
-             undo.FinalCommitRequested(other->ID());
-             undo.CommitRequested();
-             other->SetCoreStatus(AssetStatus::Submitted);
-         },
-         true},
-        {"the field is left", [&](auto&) { undo.FinishField(); }, false},
-        {"others are shown", [&](auto& editor) { editor.Show(ThrottleReason::OtherItems); }, false},
+        {.label = "the user pauses for less than two minutes",
+         .action = [](auto& editor) { editor.Wait(100'000); },
+         .isBeingEdited = true},
+        {.label = "the user pauses for two minutes",
+         .action = [](auto& editor) { editor.Wait(MaxTypingPauseMs); },
+         .isBeingEdited = false},
+        {.label = "the user undoes the edit", .action = [&](auto&) { undo.Undo(); }, .isBeingEdited = true},
+        {.label = "another one of the selected assets is submitted",
+         .action =
+             [&](auto&) {
+                 undo.FinalCommitRequested(other->ID());
+                 undo.CommitRequested();
+                 other->SetCoreStatus(AssetStatus::Submitted);
+             },
+         .isBeingEdited = true},
+        {.label = "the user leaves the field", .action = [&](auto&) { undo.FinishField(); }, .isBeingEdited = false},
+        {.label = "the user selects other assets",
+         .action = [](auto& editor) { editor.Show(ThrottleReason::OtherItems); },
+         .isBeingEdited = false},
     };
 
-    for (const auto& [meanwhile, happens, isHeldBack] : cases) {
-        SCOPED_TRACE(meanwhile);
+    for (const auto& [label, action, isBeingEdited] : cases) {
+        SCOPED_TRACE(label);
         other->SetCoreStatus(AssetStatus::New);
         asset->SetDescription("A shed");
         FieldEditor editor(FieldDef::Description, {asset, other});
@@ -349,8 +378,8 @@ TEST_F(UIFieldTest, AnAssetCountsAsBeingEditedUntilTheUserHasFinishedTheText) {
         editor.Wait(3000);
         EXPECT_EQ(asset->Description(), "A lane at");
         EXPECT_TRUE(undo.IsBeingEdited(asset->ID()));
-        happens(editor);
-        EXPECT_EQ(undo.IsBeingEdited(asset->ID()), isHeldBack);
+        action(editor);
+        EXPECT_EQ(undo.IsBeingEdited(asset->ID()), isBeingEdited);
     }
 }
 

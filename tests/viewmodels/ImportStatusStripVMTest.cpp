@@ -36,24 +36,24 @@ TEST(ImportStatusStripVM, TheStripIsVisibleWhileAnyImportRuns) {
     Strip strip;
     Progress progress;
     Label label;
-    Macro files;
-    Macro releases;
-    ImportStatusStripVM vm(strip, progress, label, {&files, &releases});
+    Macro assetImport;
+    Macro releaseImport;
+    ImportStatusStripVM vm(strip, progress, label, {&assetImport, &releaseImport});
     vm.Load();
     EXPECT_FALSE(strip.visible);
-    files.SetRunning(true);
-    releases.SetRunning(true);
-    files.SetProgress(40);
-    files.ReportAction("Adding sea.jpg");
+    assetImport.SetRunning(true);
+    releaseImport.SetRunning(true);
+    assetImport.SetProgress(40);
+    assetImport.ReportAction("Adding sea.jpg");
     EXPECT_EQ(progress.value, 40);
     EXPECT_EQ(label.text, "Adding sea.jpg");
-    files.SetRunning(false);
-    EXPECT_TRUE(strip.visible) << "releases are still being added";
-    releases.SetRunning(false);
+    assetImport.SetRunning(false);
+    EXPECT_TRUE(strip.visible) << "the strip is hidden although the import of releases is still running";
+    releaseImport.SetRunning(false);
     EXPECT_FALSE(strip.visible);
     vm.Unload();
-    files.SetRunning(true);
-    EXPECT_FALSE(strip.visible);
+    assetImport.SetRunning(true);
+    EXPECT_FALSE(strip.visible) << "the strip has reacted after Unload";
 }
 
 class PopUp final : public IChoiceVM {
@@ -80,11 +80,12 @@ TEST(ChoiceVM, ItemsAreSelectedByTheirValue) {
     choice.AddItem("one", 1);
     choice.AddItem("two", 2);
     choice.AddItem("two again", 2);
-    EXPECT_EQ(choice.SelectedValue(), 0);
+    EXPECT_EQ(choice.SelectedValue(), 0) << "nothing is selected yet";
     choice.SetSelectedValue(2);
-    EXPECT_EQ(control.selected, 1);
+    EXPECT_EQ(control.selected, 1) << "of two items with the same value, the first one must be selected";
     EXPECT_EQ(choice.SelectedValue(), 2);
-    choice.SetSelectedValue(7);
+    const int unknownValue = 7;
+    choice.SetSelectedValue(unknownValue);
     EXPECT_EQ(control.selected, -1);
     choice.Clear();
     EXPECT_EQ(control.ItemCount(), 0);

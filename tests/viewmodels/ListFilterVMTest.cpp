@@ -12,13 +12,13 @@ namespace {
 
 class Segments final : public ISegmentsMultiVM {
 public:
-    void SetState(int segment, bool on) override { Put(states, segment, on); }
+    void SetState(int segment, bool on) override { SetAt(states, segment, on); }
 
     bool GetState(int segment) const override { return states[segment]; }
 
-    void SetText(int segment, const QString& text) override { Put(texts, segment, text); }
+    void SetText(int segment, const QString& text) override { SetAt(texts, segment, text); }
 
-    void SetTooltip(int segment, const QString& text) override { Put(tooltips, segment, text); }
+    void SetTooltip(int segment, const QString& text) override { SetAt(tooltips, segment, text); }
 
     void Click(int segment) {
         states[segment] = !states[segment];
@@ -31,7 +31,7 @@ public:
 
 private:
     template <typename T>
-    static void Put(QList<T>& list, int index, const T& value) {
+    static void SetAt(QList<T>& list, int index, const T& value) {
         list.resize(std::max(int(list.size()), index + 1));
         list[index] = value;
     }
@@ -53,68 +53,80 @@ public:
     std::map<int, QString> tooltips;
 };
 
+/// Bits of FlagBank::BatchListStatus.
+constexpr int NewBatches = 1, ReadyBatches = 2, PendingBatches = 4, ClosedBatches = 8, BatchesToRevise = 16;
+/// Bits of FlagBank::AssetListType.
+constexpr int Illustrations = 2, EditorialVideos = 16;
+
 class ListFilterVMTest : public TestWorld {};
 
 TEST_F(ListFilterVMTest, TheActiveSegmentShowsAndHidesNewReadyAndPendingBatches) {
+    constexpr auto Bank = FlagBank::BatchListStatus;
+    constexpr int ActiveSegment = 0, ToReviseSegment = 1;
     Segments segments;
     BatchListStatusVM filter(segments);
     filter.Load();
-    Dbs::Options().SetFlag(FlagBank::BatchListStatus, false, 1 | 4 | 8);
+    Dbs::Options().SetFlag(Bank, false, NewBatches | PendingBatches | ClosedBatches);
     filter.ModelToView();
-    EXPECT_EQ(segments.states, (QList<bool>{true, true, false})) << "one of its three states is enough";
+    EXPECT_EQ(segments.states, (QList<bool>{true, true, false})) << "one of the three flags must be enough";
     EXPECT_EQ(segments.texts, (QStringList{"Active", "To revise", "Closed"}));
-    EXPECT_EQ(segments.tooltips[0], "Batches with status: New, Ready, Pending – on");
+    EXPECT_EQ(segments.tooltips[ActiveSegment], "Batches with status: New, Ready, Pending – on");
 
-    int refiltered = 0;
-    const Connection onReset = Dbs::Batches().CollectionChangedUnthrottled.connect([&](const auto&) { ++refiltered; });
-    segments.Click(0);
-    EXPECT_FALSE(Dbs::Options().IsFlagSet(FlagBank::BatchListStatus, 1 | 2 | 4));
-    EXPECT_TRUE(segments.tooltips[0].endsWith("off"));
-    EXPECT_EQ(refiltered, 1);
-    segments.Click(0);
-    for (const int state : {1, 2, 4})
-        EXPECT_TRUE(Dbs::Options().IsFlagSet(FlagBank::BatchListStatus, state)) << state;
+    int listUpdates = 0;
+    const Connection onReset = Dbs::Batches().CollectionChangedUnthrottled.connect([&](const auto&) { ++listUpdates; });
+    segments.Click(ActiveSegment);
+    EXPECT_FALSE(Dbs::Options().IsFlagSet(Bank, NewBatches | ReadyBatches | PendingBatches));
+    EXPECT_TRUE(segments.tooltips[ActiveSegment].endsWith("off"));
+    EXPECT_EQ(listUpdates, 1);
+    segments.Click(ActiveSegment);
+    for (const int flag : {NewBatches, ReadyBatches, PendingBatches})
+        EXPECT_TRUE(Dbs::Options().IsFlagSet(Bank, flag)) << flag;
 
-    segments.Click(1);
+    segments.Click(ToReviseSegment);
     Dbs::Options().Reset();
-    EXPECT_EQ(segments.states, (QList<bool>{true, true, true}));
-    EXPECT_EQ(refiltered, 4);
+    EXPECT_EQ(segments.states, (QList<bool>{true, true, true})) << "the segments don't show the default settings";
+    EXPECT_EQ(listUpdates, 4);
 
     filter.Unload();
-    segments.Click(1);
-    EXPECT_TRUE(Dbs::Options().IsFlagSet(FlagBank::BatchListStatus, 16)) << "nobody listens any more";
+    segments.Click(ToReviseSegment);
+    EXPECT_TRUE(Dbs::Options().IsFlagSet(Bank, BatchesToRevise)) << "the filter has reacted after Unload";
 }
 
 TEST_F(ListFilterVMTest, TheFourthSegmentFiltersIllustrationsOnLumbreAndEditorialVideosOnQuarrin) {
+    constexpr auto Bank = FlagBank::AssetListType;
+    constexpr int FourthSegment = 3;
     Segments segments;
     AssetListTypeVM filter(segments);
     filter.Load();
     filter.ModelToView();
-    segments.Click(3);
-    EXPECT_FALSE(Dbs::Options().IsFlagSet(FlagBank::AssetListType, 2));
-    EXPECT_TRUE(Dbs::Options().IsFlagSet(FlagBank::AssetListType, 16));
-    EXPECT_TRUE(segments.tooltips[3].startsWith("Illustration"));
+    segments.Click(FourthSegment);
+    EXPECT_FALSE(Dbs::Options().IsFlagSet(Bank, Illustrations));
+    EXPECT_TRUE(Dbs::Options().IsFlagSet(Bank, EditorialVideos));
+    EXPECT_TRUE(segments.tooltips[FourthSegment].startsWith("Illustration"));
 
     Dbs::Admin().Change([](AdminFields& f) { f.Domain = "quarrin.example"; });
     filter.ModelToView();
-    EXPECT_TRUE(segments.states[3]);
-    segments.Click(3);
-    EXPECT_FALSE(Dbs::Options().IsFlagSet(FlagBank::AssetListType, 16));
-    EXPECT_TRUE(segments.tooltips[3].startsWith("Editorial video"));
+    EXPECT_TRUE(segments.states[FourthSegment]);
+    segments.Click(FourthSegment);
+    EXPECT_FALSE(Dbs::Options().IsFlagSet(Bank, EditorialVideos));
+    EXPECT_TRUE(segments.tooltips[FourthSegment].startsWith("Editorial video"));
 }
 
 TEST_F(ListFilterVMTest, TheSaleFilterOfTheStatisticsDoesntChangeTheSettings) {
+    constexpr int RegularSegment = 0, ConnectSegment = 1;
+    constexpr int RegularFlag = 1;
     Segments segments;
-    StatsSaleTypeVM types(segments);
-    types.SetIncludeRegular(true);
-    types.Load();
-    types.ModelToView();
+    StatsSaleTypeVM filter(segments);
+    filter.SetIncludeRegular(true);
+    filter.Load();
+    filter.ModelToView();
     EXPECT_EQ(segments.states, (QList<bool>{true, false}));
-    segments.Click(0);
-    segments.Click(1);
-    EXPECT_FALSE(types.IncludeRegular());
-    EXPECT_TRUE(types.IncludeConnect());
-    EXPECT_TRUE(Dbs::Options().IsFlagSet(FlagBank::StatementListType, 1));
+    segments.Click(RegularSegment);
+    segments.Click(ConnectSegment);
+    EXPECT_FALSE(filter.IncludeRegular());
+    EXPECT_TRUE(filter.IncludeConnect());
+    EXPECT_TRUE(Dbs::Options().IsFlagSet(FlagBank::StatementListType, RegularFlag))
+        << "the statistics have changed the filter of the list of statements";
 }
 
 TEST_F(ListFilterVMTest, AChosenViewIsStoredAfterWillChangeWasRaised) {
@@ -124,13 +136,13 @@ TEST_F(ListFilterVMTest, AChosenViewIsStoredAfterWillChangeWasRaised) {
     views.Activate();
     EXPECT_EQ(choice.selected, 0);
     EXPECT_EQ(choice.tooltips[1], "View 2: statistics");
-    int before = -1;
-    const Connection onWillChange =
-        views.WillChange.connect([&] { before = Dbs::Options().View(ViewSectionID::Batches).Settings.ActiveIndex; });
+    const auto getStoredIndex = [] { return Dbs::Options().View(ViewSectionID::Batches).Settings.ActiveIndex; };
+    int indexAtWillChange = -1;
+    const Connection onWillChange = views.WillChange.connect([&] { indexAtWillChange = getStoredIndex(); });
     choice.selected = 2;
     choice.SelectionChanged();
-    EXPECT_EQ(before, 0);
-    EXPECT_EQ(Dbs::Options().View(ViewSectionID::Batches).Settings.ActiveIndex, 2);
+    EXPECT_EQ(indexAtWillChange, 0);
+    EXPECT_EQ(getStoredIndex(), 2);
 }
 
 } // namespace

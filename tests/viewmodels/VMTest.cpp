@@ -14,6 +14,7 @@ struct Form : VM {
 
     void OnLoad() override {
         calls += "load ";
+        // This second call must have no effect.
         Load();
     }
 
