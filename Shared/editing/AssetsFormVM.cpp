@@ -168,7 +168,8 @@ void AssetsFormVM::CancelRefresh() {
 void AssetsFormVM::Refresh() {
     refreshTimer_.Stop();
     CancelRefresh();
-    // The user can continue typing for the remaining assets.
+    // If some assets were removed, update the form as if only data had changed, so that the user can continue typing
+    // for the other assets.
     if (std::exchange(mayHaveRemovedAssets_, false) && std::erase_if(assets_, IsRemoved) > 0)
         ReplaceAssets(std::exchange(assets_, {}), ThrottleReason::DataChanged);
     runningUpdate_ = std::exchange(pendingUpdate_, {});

@@ -72,8 +72,8 @@ void AssetsKeywordPaneVM::OnLoad() {
     });
     // For example, the vocabulary was downloaded or its language has changed.
     connect(Dbs::Terms().CollectionChanged, [this](const auto&) {
-        // The digest may lack this pane's latest edit. With a new ID, the update after that edit fills the panels
-        // again.
+        // The digest may lack this pane's latest edit. With a new ID, the next update doesn't count as already shown,
+        // and fills the panels again.
         ownChangeID_ = QUuid::createUuid();
         FillTermPanel(false);
         UpdateTagPanel();
@@ -175,8 +175,8 @@ void AssetsKeywordPaneVM::ShowPanels(ThrottleReason reason, std::optional<QUuid>
     isTermOnAllTagged_.clear();
     if (IsAlreadyShown(changeID))
         return;
-    // The digest may lack an edit that is still running. With a new ID, the update after that edit fills the panels
-    // again.
+    // The digest may lack an edit that is still running. With a new ID, the update after that edit doesn't count as
+    // already shown, and fills the panels again.
     ownChangeID_ = QUuid::createUuid();
     const bool isFullUpdate = reason != ThrottleReason::DataChanged;
     if (isFullUpdate)
@@ -222,7 +222,8 @@ void AssetsKeywordPaneVM::UpdateTermInfo() {
     controls_.termInfo.SetText(
         Env::rsc(minCount == 1 && maxCount == 1 ? Phrase::CountOfOneKeyword : Phrase::CountOfKeywords, number));
 
-    // The error depends only on these two values, so compute it once for all assets that have them in common.
+    // The error depends only on the number of terms and on SuppressErrors. So compute it once for all assets that have
+    // these in common.
     QHash<std::pair<qint32, bool>, std::optional<QString>> errors;
     controls_.termsStatus.SetError(digest_->GetFieldErrors([&](const Asset& asset) {
         auto& error = errors[{asset.TermCount(), asset.SuppressErrors()}];

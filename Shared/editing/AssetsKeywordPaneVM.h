@@ -91,7 +91,7 @@ private:
     Task<TermBoxes> MakeSortedTermBoxesAsync(std::shared_ptr<const AssetDigest> digest, std::stop_token stop);
     void UpdateTermInfo();
     void UpdateWaitingTagCount();
-    /// Counts the keywords for which some asset still has no term, although they were looked up.
+    /// Counts the keywords that were looked up, but for which some of the assets still have no term.
     Task<> CountWaitingTagsAsync(std::shared_ptr<const AssetDigest> digest, std::stop_token stop);
     void ShowTagsAdvice();
     bool IsTermPanelUpToDate() const;
@@ -140,7 +140,7 @@ private:
     // boxes are updated immediately.
 
     QSet<QString> tags_;
-    /// Maps the normalized text of each of the user's own terms, which the agency's vocabulary lacks, to its ID.
+    /// The user's own terms, which the agency's vocabulary lacks: their IDs by their normalized texts.
     QHash<QString, qint32> candidates_;
 
     /// Caches whether all assets that have a keyword also have a term. To find out, each asset must be checked.

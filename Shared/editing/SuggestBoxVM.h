@@ -37,8 +37,8 @@ public:
 
     /// Starts the operation that requests suggestions. If the answer is cached, the box has it immediately.
     void Request();
-    /// Copies the state and the suggestions of the operation. Returns false if the operation is busy with the query of
-    /// another box.
+    /// Copies the state and the suggestions from the operation that requests them. Returns false if this operation is
+    /// busy with the query of another box.
     bool UpdateFromMacro();
 
     Status DetermineStatus() const { return status_; }

@@ -172,7 +172,8 @@ bool UIField::AllAffectedAssetsHave(const FieldValue& value) const {
 }
 
 void UIField::UpdateUI() {
-    // While an input method composes a text, the control doesn't contain it yet. The value would seem to be missing.
+    // While an input method composes a text, the control doesn't contain it yet. The value would seem to be missing, so
+    // show no error now.
     if (controls_.control.IsComposing())
         return;
     const bool isMultiple = Multiple();

@@ -41,7 +41,7 @@ protected:
     void Init(ThrottleReason reason) override {
         const T common = CommonValue();
         if (reason != ThrottleReason::DataChanged || (common != lastValue_ && !AllAffectedAssetsHave(lastValue_))) {
-            // If the user is typing, leave the text in the control. It will soon replace the new value, too.
+            // While the user is typing, keep the text in the control. When it is stored, it replaces the new value.
             if (!HasPendingEdit()) {
                 Show(common);
                 editOfMixedAssets_.reset();

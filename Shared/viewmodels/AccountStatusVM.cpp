@@ -22,7 +22,8 @@ void AccountStatusVM::OnLoad() {
     listeners_.emplace_back(Macros::FormLogin().StatusChanged.connect(show));
     listeners_.emplace_back(Macros::AutoLogin().StatusChanged.connect(show));
     listeners_.emplace_back(Dbs::Admin().CredentialsChanged.connect([show] { show(false); }));
-    // The program may have learned the user's name and site only after the sign-in.
+    // After a sign-in, the program asks the portal for the account. The user's name and site are up to date when this
+    // event is raised.
     listeners_.emplace_back(Macros::AfterLogin().SignedIn.connect([show] { show(false); }));
     // If a sign-in is stored, Macro_AutoLogin is about to use it. So show that the user is being signed in.
     show(Dbs::Admin().Data().LoginData.AuthRefreshIsPossible());

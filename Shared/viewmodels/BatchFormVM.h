@@ -71,7 +71,8 @@ private:
     QString name_;
     /// True if the selected type is editorial. Then the field contains the ID of an event, otherwise that of a brief.
     bool isEditorial_ = false;
-    /// The ID that the user entered for the other kind of type. It returns when the user selects that kind again.
+    /// The ID that the user entered before changing between editorial and other types. The field shows it again when
+    /// the user changes back.
     QString hiddenID_;
     Connection onType_;
     Connection onID_;

@@ -41,8 +41,8 @@ protected:
 private:
     void ClearPreferences_Clicked();
     void ClearLocalDbs_Clicked();
-    /// Deletes the data of the open account. Afterwards closes the preferences, unless the user has closed them already
-    /// and `preferencesLifetime` has expired.
+    /// Deletes the data of the open account, and then closes the preferences. `preferencesLifetime` expires if the user
+    /// closes them earlier.
     Task<> DeleteLocalData(std::weak_ptr<void> preferencesLifetime);
     void ImportPortfolio_Clicked();
     bool AlertIfSyncing();
