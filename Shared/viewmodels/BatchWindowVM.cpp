@@ -30,8 +30,8 @@ void CopyBriefOrEventIDToAssets(const Batch& batch) {
             copy->TrackEdit(*asset);
             Dbs::Assets().AddOrUpdate(copy, false);
         }
-        // If the user corrected the ID in the asset first, the asset has had an error until now, because its ID
-        // differed from that of the batch.
+        // If the user corrected the ID in the asset first, the asset had an error, because its ID differed from that of
+        // the batch. The error is gone now, so update the status.
         if (isChanged || asset->StockDirty())
             asset->UpdateStatusAfterEdit(false);
     }

@@ -96,7 +96,7 @@ void ReleaseFormVM::ShowErrors() {
     const ReleaseErrors errors(SelectedType(), controls_.birthDate.Value(), SelectedEnhanced());
     controls_.birthDateStatus.SetError(errors.BirthDateErrorString());
     controls_.enhancedStatus.SetError(errors.EnhancedErrorString());
-    // The release would be stored without a date of birth if the field contains an incomplete date.
+    // An incomplete date would be stored as no date at all, so the user must correct it before clicking OK.
     const bool isHalfTyped = !controls_.birthDate.Value() && !controls_.birthDate.IsEmpty();
     controls_.ok.SetEnabled(SelectedType() != ReleaseType::Model || !isHalfTyped);
 }
