@@ -305,6 +305,7 @@ TEST_F(UIFieldTest, AQueuedAssetStaysQueuedWhileItsTextIsReplaced) {
     for (const auto& [field, originalText, typed] : cases)
         for (const bool isFinished : {true, false}) {
             SCOPED_TRACE(typed.front());
+            // Without errors, so that the asset stays in the queue.
             asset->Change([&](AssetFields& f) {
                 f.Title = "Oak";
                 f.ShootCountry = Refs::UnitedStates();
@@ -322,6 +323,7 @@ TEST_F(UIFieldTest, AQueuedAssetStaysQueuedWhileItsTextIsReplaced) {
                 EXPECT_EQ(asset->Status(), AssetStatus::Queued);
                 EXPECT_TRUE(undo.IsBeingEdited(asset->ID())) << "the asset may be submitted with the old text";
             }
+            // After the long pause, even a text with errors is stored.
             editor.Wait(MaxPauseInEditMs - ShortPauseMs);
             EXPECT_EQ(asset->GetField(field), FieldValue(QString(typed[typed.size() - (isFinished ? 1 : 2)])));
             EXPECT_EQ(asset->IsInQueue(), isFinished);
