@@ -25,46 +25,46 @@ namespace {
 class ControlsTest : public TestWorld {
 protected:
     template <typename Raised>
-    Connection Count(Raised& event) {
-        return event.connect([this] { ++events; });
+    Connection CountEvents(Raised& event) {
+        return event.connect([this] { ++eventCount_; });
     }
 
-    int TakeEvents() { return std::exchange(events, 0); }
+    int TakeEventCount() { return std::exchange(eventCount_, 0); }
 
-    int events = 0;
+    int eventCount_ = 0;
 };
 
-TEST_F(ControlsTest, TextsTellWhatTheUserTypesAndNotWhatTheProgramWrites) {
+TEST_F(ControlsTest, TextFieldsRaiseEventsForTypedTextButNotForTextThatTheProgramSets) {
     QLineEdit line;
     TextFieldVM field(line);
-    const auto onField = Count(field.Changed);
+    const auto onField = CountEvents(field.Changed);
     field.SetText("Oak");
     field.SetSilentText("Elm");
-    EXPECT_EQ(TakeEvents(), 0);
+    EXPECT_EQ(TakeEventCount(), 0);
     QTest::keyClicks(&line, "s");
     EXPECT_EQ(field.Text(), "Elms");
-    EXPECT_EQ(TakeEvents(), 1);
+    EXPECT_EQ(TakeEventCount(), 1);
     QApplication::clipboard()->setText("\nin May");
     QTest::keySequence(&line, QKeySequence::Paste);
     EXPECT_EQ(field.Text(), "Elms in May");
     QTest::keySequence(&line, QKeySequence::Undo);
     EXPECT_EQ(field.Text(), "Elms");
-    EXPECT_EQ(TakeEvents(), 2);
+    EXPECT_EQ(TakeEventCount(), 2);
 
     QPlainTextEdit area;
     TextViewVM view(area);
-    const auto onView = Count(view.Changed);
+    const auto onView = CountEvents(view.Changed);
     view.SetText("Oak");
-    EXPECT_EQ(TakeEvents(), 0);
+    EXPECT_EQ(TakeEventCount(), 0);
     QTest::keyClicks(&area, "x");
-    EXPECT_EQ(TakeEvents(), 1);
+    EXPECT_EQ(TakeEventCount(), 1);
     view.SetEnabled(false);
     QTest::keyClicks(&area, "x");
     EXPECT_EQ(view.Text(), "xOak");
     EXPECT_THROW(view.SetColor("error"), NotImplemented);
 }
 
-TEST_F(ControlsTest, ALockedTextIsReadLineByLineWithTheKeyboard) {
+TEST_F(ControlsTest, TheCursorMovesThroughALockedTextThatCannotBeEdited) {
     QPlainTextEdit area;
     TextViewVM view(area);
     view.SetText("Oak\nElm");
@@ -78,57 +78,57 @@ TEST_F(ControlsTest, ALockedTextIsReadLineByLineWithTheKeyboard) {
     EXPECT_EQ(view.Text(), "Oak\nxElm");
 }
 
-TEST_F(ControlsTest, ASearchWaitsUntilWhatIsBeingComposedIsEntered) {
+TEST_F(ControlsTest, ASearchStartsOnlyAfterComposedTextIsEntered) {
     ManualClock clock;
     NSSearchField field;
     field.setText("harbor");
     field.selectAll();
-    const auto onField = Count(field.Activated);
+    const auto onField = CountEvents(field.Activated);
     QInputMethodEvent composed("みなと", {}), entered;
     QApplication::sendEvent(&field, &composed);
     clock.Advance(1000);
     EXPECT_EQ(field.text(), "");
-    EXPECT_EQ(TakeEvents(), 0);
+    EXPECT_EQ(TakeEventCount(), 0);
     entered.setCommitString("港");
     QApplication::sendEvent(&field, &entered);
     clock.Advance(1000);
     EXPECT_EQ(field.text(), "港");
-    EXPECT_EQ(TakeEvents(), 1);
+    EXPECT_EQ(TakeEventCount(), 1);
 }
 
-TEST_F(ControlsTest, OnlyTheProgramPutsAFieldsCheckBoxInTheMixedState) {
+TEST_F(ControlsTest, ClicksNeverSetTheMixedStateOfACheckBox) {
     QCheckBox box;
     CheckBoxVM check(box, true);
-    const auto onChanged = Count(check.Changed);
+    const auto onChanged = CountEvents(check.Changed);
     check.SetSilentCheckedState(std::nullopt);
     EXPECT_EQ(check.CheckedState(), std::nullopt);
     EXPECT_FALSE(check.Checked());
-    EXPECT_EQ(TakeEvents(), 0);
+    EXPECT_EQ(TakeEventCount(), 0);
     for (const bool expected : {true, false, true}) {
         box.click();
         EXPECT_EQ(check.CheckedState(), expected);
-        EXPECT_EQ(TakeEvents(), 1);
+        EXPECT_EQ(TakeEventCount(), 1);
     }
 }
 
-TEST_F(ControlsTest, ADropDownKeepsEveryItemAndSelectsNoneByItself) {
+TEST_F(ControlsTest, ADropDownKeepsEqualItemsAndSelectsNoneByItself) {
     NSPopUpButton button;
     button.addItem("from the window's layout");
     DropDownVM choice(button);
-    const auto onChanged = Count(choice.SelectionChanged);
+    const auto onChanged = CountEvents(choice.SelectionChanged);
     for (const char* text : {"A", "B", "A"})
         choice.AddItem(text);
     EXPECT_EQ(choice.ItemCount(), 3);
     EXPECT_EQ(choice.SelectedIndex(), -1);
     choice.SetText(5, "nowhere");
     choice.SetSelectedIndex(1);
-    EXPECT_EQ(TakeEvents(), 0);
+    EXPECT_EQ(TakeEventCount(), 0);
     QTest::keyClick(&button, Qt::Key_Down);
     EXPECT_EQ(choice.SelectedIndex(), 2);
-    EXPECT_EQ(TakeEvents(), 1);
+    EXPECT_EQ(TakeEventCount(), 1);
 }
 
-TEST_F(ControlsTest, TypingFindsAnItemOfADropDown) {
+TEST_F(ControlsTest, TypingSelectsTheMatchingItemOfADropDown) {
     struct Case {
         QString typed, found;
     };
@@ -157,7 +157,7 @@ TEST_F(ControlsTest, TypingFindsAnItemOfADropDown) {
     EXPECT_TRUE(countries.view()->isVisible()) << "otherwise it opens the list";
 }
 
-TEST_F(ControlsTest, AWholeNameIsFoundBeforeThoseThatGoOnFromIt) {
+TEST_F(ControlsTest, TypingAWholeNameSelectsItAndNotALongerOne) {
     QApplication::setKeyboardInputInterval(300);
     NSPopUpButton languages;
     languages.addItems({"English", "English (UK)", "Deutsch"});
@@ -168,23 +168,23 @@ TEST_F(ControlsTest, AWholeNameIsFoundBeforeThoseThatGoOnFromIt) {
     }
 }
 
-TEST_F(ControlsTest, LettersThatLeadToNothingBringBackNoItemToo) {
+TEST_F(ControlsTest, TypingWithoutAMatchRestoresThePreviousSelection) {
     NSPopUpButton button;
     DropDownVM choice(button);
     for (const char* text : {"News", "Sports"})
         choice.AddItem(text);
-    const auto onChanged = Count(choice.SelectionChanged);
+    const auto onChanged = CountEvents(choice.SelectionChanged);
     QTest::keyClicks(&button, "x");
-    EXPECT_EQ(TakeEvents(), 0);
+    EXPECT_EQ(TakeEventCount(), 0);
     QTest::keyClicks(&button, "s");
     EXPECT_EQ(choice.SelectedIndex(), -1) << "one word with the letter before";
     QTest::qWait(QApplication::keyboardInputInterval() + 10);
     QTest::keyClicks(&button, "s");
     EXPECT_EQ(choice.SelectedIndex(), 1);
-    EXPECT_EQ(TakeEvents(), 1);
+    EXPECT_EQ(TakeEventCount(), 1);
     QTest::keyClicks(&button, "x");
     EXPECT_EQ(choice.SelectedIndex(), -1);
-    EXPECT_EQ(TakeEvents(), 1) << "or the other would be kept";
+    EXPECT_EQ(TakeEventCount(), 1) << "or the other would be kept";
 
     // The next record is shown before the search is over.
     QTest::qWait(QApplication::keyboardInputInterval() + 10);
@@ -194,7 +194,7 @@ TEST_F(ControlsTest, LettersThatLeadToNothingBringBackNoItemToo) {
     EXPECT_EQ(choice.SelectedIndex(), 0);
 }
 
-TEST_F(ControlsTest, SegmentsStandForTheItemsOfTheirMaps) {
+TEST_F(ControlsTest, SegmentsSelectTheItemsThatTheMapsAssignToThem) {
     NSSegmentedControl control;
     control.SetSegmentCount(2);
     control.SetLabel(0, "Charts");
@@ -202,20 +202,20 @@ TEST_F(ControlsTest, SegmentsStandForTheItemsOfTheirMaps) {
     SegmentsSingleVM choice(control);
     choice.SegmentToItem = {9, 11};
     choice.ItemToSegment = {-1, -1, -1, -1, -1, -1, -1, -1, -1, 0, -1, 1};
-    const auto onChanged = Count(choice.SelectionChanged);
+    const auto onChanged = CountEvents(choice.SelectionChanged);
     control.show();
     QTest::mouseClick(control.childAt(control.width() - 5, 5), Qt::LeftButton);
     EXPECT_EQ(choice.SelectedIndex(), 11);
-    EXPECT_EQ(TakeEvents(), 1);
+    EXPECT_EQ(TakeEventCount(), 1);
     choice.SetSelectedIndex(10);
     EXPECT_EQ(choice.SelectedIndex(), -1);
     choice.SetSelectedIndex(99);
     EXPECT_EQ(choice.SelectedIndex(), -1);
-    EXPECT_EQ(TakeEvents(), 0);
+    EXPECT_EQ(TakeEventCount(), 0);
     EXPECT_THROW(choice.AddItem("more"), NotImplemented);
 }
 
-TEST_F(ControlsTest, WhereNoSegmentIsChosenTheRightArrowChoosesTheFirstAndTheLeftOneTheLast) {
+TEST_F(ControlsTest, ArrowKeysSelectTheFirstOrLastSegmentIfNoneIsSelected) {
     NSSegmentedControl control;
     control.SetSegmentCount(3);
     SegmentsSingleVM choice(control);
@@ -226,22 +226,22 @@ TEST_F(ControlsTest, WhereNoSegmentIsChosenTheRightArrowChoosesTheFirstAndTheLef
     }
 }
 
-TEST_F(ControlsTest, FilterSegmentsAreOnEachForItself) {
+TEST_F(ControlsTest, EachFilterSegmentIsTurnedOnSeparately) {
     NSSegmentedControl control;
     control.SetSegmentCount(3);
     SegmentsMultiVM filter(control);
-    const auto onChanged = Count(filter.SelectionChanged);
+    const auto onChanged = CountEvents(filter.SelectionChanged);
     filter.SetState(2, true);
-    EXPECT_EQ(TakeEvents(), 0);
+    EXPECT_EQ(TakeEventCount(), 0);
     control.show();
     QTest::mouseClick(control.childAt(5, 5), Qt::LeftButton);
     EXPECT_TRUE(filter.GetState(0));
     EXPECT_FALSE(filter.GetState(1));
     EXPECT_TRUE(filter.GetState(2));
-    EXPECT_EQ(TakeEvents(), 1);
+    EXPECT_EQ(TakeEventCount(), 1);
 }
 
-TEST_F(ControlsTest, AScreenReaderReadsTheSegmentThatHasTheFocusWithItsState) {
+TEST_F(ControlsTest, ScreenReadersReadTheFocusedSegmentAndItsState) {
     NSSegmentedControl control;
     control.SetSegmentCount(3);
     control.SetLabel(0, "New");
@@ -263,23 +263,23 @@ TEST_F(ControlsTest, AScreenReaderReadsTheSegmentThatHasTheFocusWithItsState) {
     EXPECT_EQ(GetSpokenText(control), "Tags, 2, not checked");
 }
 
-TEST_F(ControlsTest, ASliderCoversAnyRange) {
+TEST_F(ControlsTest, ASliderWorksWithALargeRange) {
     QSlider qt(Qt::Horizontal);
     SliderVM slider(qt);
-    const auto onChanged = Count(slider.Changed);
+    const auto onChanged = CountEvents(slider.Changed);
     slider.SetMinimum(0);
     slider.SetSilentValue(0);
     slider.SetMaximum(92'000);
     slider.SetSilentValue(46'000);
     EXPECT_EQ(slider.Value(), 46'000);
     EXPECT_EQ(qt.value(), 46'000) << "as a screen reader says it";
-    EXPECT_EQ(TakeEvents(), 0);
+    EXPECT_EQ(TakeEventCount(), 0);
     QTest::keyClick(&qt, Qt::Key_Right);
     EXPECT_GT(slider.Value(), 46'000);
-    EXPECT_EQ(TakeEvents(), 1);
+    EXPECT_EQ(TakeEventCount(), 1);
 }
 
-TEST_F(ControlsTest, TextsFromOutsideAreNeverMarkupOrMnemonics) {
+TEST_F(ControlsTest, TextsOfButtonsAreNeitherHtmlNorMnemonics) {
     NSButton button;
     ButtonVM vm(button);
     vm.SetText("Salt & Pepper");
@@ -289,23 +289,23 @@ TEST_F(ControlsTest, TextsFromOutsideAreNeverMarkupOrMnemonics) {
     EXPECT_THROW(vm.Width(), NotImplemented);
 }
 
-TEST_F(ControlsTest, ADatePickerCanBeEmptyAndTellsOnlyWhatTheUserPicks) {
+TEST_F(ControlsTest, ADateFieldCanBeEmptyAndRaisesEventsOnlyForTheUsersChanges) {
     QDateEdit picker;
     DateVM date(picker);
-    const auto onChanged = Count(date.Changed);
+    const auto onChanged = CountEvents(date.Changed);
     date.SetValue({});
     date.SetMinDate(DateTime(1900, 1, 1));
     date.SetMaxDate(DateTime(2030, 1, 1));
     EXPECT_FALSE(date.Value());
     date.SetValue(DateTime(1900, 1, 1));
     EXPECT_EQ(date.Value(), DateTime(1900, 1, 1));
-    EXPECT_EQ(TakeEvents(), 0);
+    EXPECT_EQ(TakeEventCount(), 0);
     QTest::keyClick(&picker, Qt::Key_Up);
     EXPECT_GT(date.Value(), DateTime(1900, 1, 1));
-    EXPECT_EQ(TakeEvents(), 1);
+    EXPECT_EQ(TakeEventCount(), 1);
 }
 
-TEST_F(ControlsTest, DatesKeepTheirMomentOnTheWayToAControlAndBack) {
+TEST_F(ControlsTest, ConvertingADateForAWidgetAndBackKeepsItsInstant) {
     using namespace NSDateExtensions;
     const QDateTime noon(QDate(2024, 3, 1), QTime(12, 0), Qt::OffsetFromUTC, 3600);
     const auto local = ToDateTime(noon);

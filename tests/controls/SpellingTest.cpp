@@ -22,7 +22,7 @@ protected:
         ASSERT_TRUE(RunUntil([&] { return area_.hasFocus() && NSSpellChecker::Instance().HasDictionary(); }));
     }
 
-    std::string GetMarkedWords() const {
+    std::string GetUnderlinedWords() const {
         QStringList words;
         for (const auto& mark : area_.extraSelections())
             words << mark.cursor.selectedText();
@@ -30,7 +30,7 @@ protected:
     }
 
     /// From the menu that is about to open.
-    static void Choose(const QString& title) {
+    static void ChooseFromMenu(const QString& title) {
         ASSERT_TRUE(RunUntil([] { return QApplication::activePopupWidget() != nullptr; }));
         auto& menu = static_cast<QMenu&>(*QApplication::activePopupWidget());
         const auto items = menu.actions();
@@ -45,28 +45,28 @@ protected:
     Connection onEdit_ = view_.Changed.connect([this] { ++edits_; });
 };
 
-TEST_F(SpellingTest, MarksFinishedWordsAndIsNoEdit) {
+TEST_F(SpellingTest, MisspelledWordsAreUnderlinedAfterTypingWithoutCountingAsEdits) {
     view_.SetText("A hrbour isn’t DSC_0815.jpg, https://xqzy.example or 東京.\nSunsett");
-    EXPECT_EQ(GetMarkedWords(), "hrbour Sunsett");
+    EXPECT_EQ(GetUnderlinedWords(), "hrbour Sunsett");
     NSSpellChecker::Instance().SetChecksWhileTyping(false);
-    EXPECT_EQ(GetMarkedWords(), "");
+    EXPECT_EQ(GetUnderlinedWords(), "");
     NSSpellChecker::Instance().SetChecksWhileTyping(true);
     view_.SetEnabled(false);
-    EXPECT_EQ(GetMarkedWords(), "");
+    EXPECT_EQ(GetUnderlinedWords(), "");
     view_.SetEnabled(true);
-    EXPECT_EQ(GetMarkedWords(), "hrbour Sunsett");
+    EXPECT_EQ(GetUnderlinedWords(), "hrbour Sunsett");
     EXPECT_EQ(edits_, 0);
 
     view_.SetText({});
     QTest::keyClicks(&area_, "mountian");
-    EXPECT_EQ(GetMarkedWords(), "");
+    EXPECT_EQ(GetUnderlinedWords(), "");
     QTest::keyClicks(&area_, " lakke");
-    EXPECT_EQ(GetMarkedWords(), "mountian");
+    EXPECT_EQ(GetUnderlinedWords(), "mountian");
     QTest::keyClick(&area_, Qt::Key_Home);
-    EXPECT_EQ(GetMarkedWords(), "mountian lakke");
+    EXPECT_EQ(GetUnderlinedWords(), "mountian lakke");
 }
 
-TEST_F(SpellingTest, CorrectsAndIgnoresByMouseAndKeys) {
+TEST_F(SpellingTest, MisspelledWordsCanBeCorrectedOrIgnoredByMouseAndKeyboard) {
     view_.SetText("mountian near Zermattix");
     for (const char* word : {"mountian", "Zermattix", "mountian"}) {
         QTest::keySequence(&area_, SpellingMarks::SelectNextKeys);
@@ -74,16 +74,16 @@ TEST_F(SpellingTest, CorrectsAndIgnoresByMouseAndKeys) {
     }
     QContextMenuEvent click(QContextMenuEvent::Mouse, QPoint(15, 10), {});
     QApplication::sendEvent(area_.viewport(), &click);
-    Choose("mountain");
+    ChooseFromMenu("mountain");
     EXPECT_EQ(view_.Text(), "mountain near Zermattix");
     EXPECT_EQ(edits_, 1);
 
     QTest::keySequence(&area_, SpellingMarks::ShowGuessesKeys);
-    Choose("Ignore Spelling");
-    EXPECT_EQ(GetMarkedWords(), "");
+    ChooseFromMenu("Ignore Spelling");
+    EXPECT_EQ(GetUnderlinedWords(), "");
 }
 
-TEST_F(SpellingTest, TakesTheDictionaryOfTheLanguagesOwnCountry) {
+TEST_F(SpellingTest, TheDictionaryOfTheLanguagesMainCountryIsPreferred) {
     ASSERT_TRUE(QDir().mkpath(GetTempPath("hunspell")));
     const QStringList names = {"pt_BR", "pt_PT", "sv_FI", "sv_SE", "de_CH", "ko_KR"};
     for (const QString& name : names)
@@ -100,7 +100,7 @@ TEST_F(SpellingTest, TakesTheDictionaryOfTheLanguagesOwnCountry) {
     EXPECT_FALSE(Dictionary::Load("ko"));
 }
 
-TEST_F(SpellingTest, ReadsADictionaryInAnOldEncoding) {
+TEST_F(SpellingTest, ADictionaryInLatin1EncodingIsRead) {
     for (const auto& [name, text] : {std::pair{"xx.aff", "SET ISO8859-1\nTRY \xE4\n"}, {"xx.dic", "1\nB\xE4r\n"}}) {
         QFile file(GetTempPath(name));
         ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write(text) > 0);

@@ -8,7 +8,7 @@ namespace {
 
 using AboutTest = DialogTest;
 
-TEST_F(AboutTest, TellsTheVersionAndLeadsToTheWebSite) {
+TEST_F(AboutTest, TheDialogShowsTheVersionAndOpensTheWebSite) {
     Env::Current().SoftVersion = {3, 2, 1, 7};
     Open<AboutController>();
     EXPECT_EQ(Text("version"), "Version 3.2.1");
@@ -18,7 +18,7 @@ TEST_F(AboutTest, TellsTheVersionAndLeadsToTheWebSite) {
     Open<AboutController>();
     Click({"goToVLSite"});
     EXPECT_EQ(Platform().openedAddresses, QStringList(Deployment::Current().pages.Product));
-    EXPECT_EQ(Count(UIEvent::AboutProductSite), 1);
+    EXPECT_EQ(GetUseCount(UIEvent::AboutProductSite), 1);
     EXPECT_FALSE(Window().isVisible());
 }
 

@@ -50,7 +50,7 @@ protected:
         return Dbs::Assets().AddOrUpdate(asset, true);
     }
 
-    void Edit(const std::vector<int>& rows) {
+    void EditRows(const std::vector<int>& rows) {
         table_.SelectRows(rows);
         editor_.EditAssets(list_.SelectedItems(), list_.GetWeakPointer());
     }
@@ -64,7 +64,7 @@ protected:
     }
 
     /// From the list that it opens: the first item, or the last.
-    void Choose(QComboBox& field, Qt::Key item) {
+    void ChooseFromList(QComboBox& field, Qt::Key item) {
         field.setFocus();
         field.showPopup();
         for (const auto key : {item, Qt::Key_Return})
@@ -75,7 +75,7 @@ protected:
 
     void Click(const char* item) { QTest::mouseClick(&Find<QAbstractButton>(editor_.Window(), item), Qt::LeftButton); }
 
-    static QStringList Titles() {
+    static QStringList GetTitles() {
         QStringList titles;
         for (const auto& asset : Dbs::Assets().AsList())
             titles << asset->Title();
@@ -90,16 +90,16 @@ protected:
     AssetsWindowController editor_;
 };
 
-TEST_F(AssetsWindowTest, TestsOfTheWholeProgramFindIt) {
-    Edit({0});
+TEST_F(AssetsWindowTest, TestsOfTheWholeProgramFindTheWindow) {
+    EditRows({0});
     EXPECT_EQ(User::GetFrontWindow(), &editor_.Window()) << "else they leave the editor out, and pass";
 }
 
-TEST_F(AssetsWindowTest, SaysWhyItHasNoFieldsAndGetsThemWithTheSignIn) {
+TEST_F(AssetsWindowTest, AMessageExplainsWhyFieldsAreMissingUntilASignInAllowsThem) {
     AgencyServer agency;
     agency.RedirectClients();
     Dbs::Admin().Change([](AdminFields& f) { f.FieldRestrictions = {}; });
-    Edit({0});
+    EditRows({0});
     const auto& why = Find<QLabel>(editor_.Window(), "whyNoFields");
     const auto& copyright = Find<QComboBox>(editor_.Window(), "copyright");
     EXPECT_TRUE(why.isVisible() && !Title().isVisible());
@@ -107,7 +107,7 @@ TEST_F(AssetsWindowTest, SaysWhyItHasNoFieldsAndGetsThemWithTheSignIn) {
 
     agency.SetAnswer("portal/api/accounts/", AgencyAnswer::Nonsense(), 1);
     EXPECT_ANY_THROW(SignIn(agency, AgencySite::Quarrin));
-    Edit({1});
+    EditRows({1});
     EXPECT_EQ(why.text(), Env::rsc(Phrase::AccountDetailsNotRead));
 
     SignIn(agency, AgencySite::Quarrin);
@@ -122,10 +122,10 @@ TEST_F(AssetsWindowTest, SaysWhyItHasNoFieldsAndGetsThemWithTheSignIn) {
     EXPECT_EQ(why.text(), Env::rsc(Phrase::CannotUploadType));
 }
 
-TEST_F(AssetsWindowTest, SaysWhyAssetsAreNotEditable) {
+TEST_F(AssetsWindowTest, AMessageExplainsWhyAssetsAreNotEditable) {
     const auto sent = Dbs::Assets().AsList().front();
     sent->SetCoreStatus(AssetStatus::Submitted);
-    Edit({0, 1, 2});
+    EditRows({0, 1, 2});
     const auto& count = Find<QAbstractButton>(editor_.Window(), "notShownCount");
     EXPECT_EQ(count.text(), "1 not editable");
     const auto* pointedAt = editor_.Window().childAt(count.mapTo(&editor_.Window(), count.rect().center()));
@@ -143,14 +143,14 @@ TEST_F(AssetsWindowTest, SaysWhyAssetsAreNotEditable) {
     EXPECT_EQ(editor_.Window().accessibleName(), sent->Title());
 }
 
-TEST_F(AssetsWindowTest, WhatIsTypedGoesToAllSelectedAssetsAndBack) {
-    Edit({0, 1});
+TEST_F(AssetsWindowTest, ATypedTitleIsStoredInAllSelectedAssetsAndCanBeUndone) {
+    EditRows({0, 1});
     EXPECT_EQ(Title().currentText(), "") << "they differ";
     Title().setFocus();
     QTest::keyClicks(Title().lineEdit(), "Tree");
-    EXPECT_EQ(Titles(), QStringList({"Ash", "Elm", "Oak"})) << "not with every letter";
+    EXPECT_EQ(GetTitles(), QStringList({"Ash", "Elm", "Oak"})) << "not with every letter";
     clock_.Advance(1000);
-    EXPECT_EQ(Titles(), QStringList({"Oak", "Tree", "Tree"}));
+    EXPECT_EQ(GetTitles(), QStringList({"Oak", "Tree", "Tree"}));
     QTest::keyClicks(Title().lineEdit(), "s");
     clock_.Advance(1000);
     ProcessDueEvents();
@@ -158,11 +158,11 @@ TEST_F(AssetsWindowTest, WhatIsTypedGoesToAllSelectedAssetsAndBack) {
     Dbs::UndoHandler().Undo();
     clock_.Advance(1000);
     ProcessDueEvents();
-    EXPECT_EQ(Titles(), QStringList({"Ash", "Elm", "Oak"}));
+    EXPECT_EQ(GetTitles(), QStringList({"Ash", "Elm", "Oak"}));
     EXPECT_EQ(Title().currentText(), "");
 }
 
-TEST_F(AssetsWindowTest, ASlipOverSeveralTitlesIsGivenBackThoughOneIsSubmittedMeanwhile) {
+TEST_F(AssetsWindowTest, DeletingATypoRestoresAllTitlesExceptThatOfASubmittedAsset) {
     auto& undo = Dbs::UndoHandler();
     const auto press = [&](Qt::Key key) { QTest::keyClick(Title().lineEdit(), key); };
     const auto pause = [&] {
@@ -172,7 +172,7 @@ TEST_F(AssetsWindowTest, ASlipOverSeveralTitlesIsGivenBackThoughOneIsSubmittedMe
     for (const bool isStored : {false, true})
         for (const bool goesOn : {false, true}) {
             SCOPED_TRACE(testing::Message() << "stored: " << isStored << ", goes on: " << goesOn);
-            Edit({0, 1, 2});
+            EditRows({0, 1, 2});
             const auto assets = list_.SelectedItems();
             const auto& sent = assets[1];
             press(Qt::Key_W);
@@ -196,19 +196,19 @@ TEST_F(AssetsWindowTest, ASlipOverSeveralTitlesIsGivenBackThoughOneIsSubmittedMe
             EXPECT_EQ(sent->Title(), "w") << "as it was submitted";
             while (undo.UndoIsPossible())
                 undo.Undo();
-            EXPECT_EQ(Titles(), QStringList({"Ash", "Oak", "w"}));
+            EXPECT_EQ(GetTitles(), QStringList({"Ash", "Oak", "w"}));
             sent->SetCoreStatus(AssetStatus::New);
             sent->SetTitle("Elm");
         }
 }
 
-TEST_F(AssetsWindowTest, WhoeverLeavesAFieldAndComesBackBeginsAnotherEdit) {
+TEST_F(AssetsWindowTest, TypingAfterLeavingAFieldIsASeparateUndoStep) {
     const auto type = [&](const QString& title) {
         Title().setFocus();
         Title().lineEdit()->selectAll();
         QTest::keyClicks(Title().lineEdit(), title);
     };
-    Edit({0});
+    EditRows({0});
     ASSERT_TRUE(QTest::qWaitForWindowActive(&editor_.Window()));
     const auto first = list_.SelectedItem();
     EXPECT_EQ(Title().lineEdit()->cursorPosition(), first->Title().size()) << "it is typed on at its end";
@@ -231,8 +231,8 @@ TEST_F(AssetsWindowTest, WhoeverLeavesAFieldAndComesBackBeginsAnotherEdit) {
     }
 }
 
-TEST_F(AssetsWindowTest, StepsThroughTheListAndLeavesNoEditBehind) {
-    Edit({0});
+TEST_F(AssetsWindowTest, SteppingToTheNextAssetStoresTypedText) {
+    EditRows({0});
     EXPECT_EQ(editor_.Window().windowTitle(), list_.SelectedItem()->FileOrRasterOrigName());
     EXPECT_FALSE(Find<NSToolbarItem>(editor_.Window(), "selectPrevious").isEnabled());
     const auto first = list_.SelectedItem();
@@ -250,7 +250,7 @@ TEST_F(AssetsWindowTest, StepsThroughTheListAndLeavesNoEditBehind) {
     EXPECT_EQ(Find<NSToolbarItem>(editor_.Window(), "selectNext").toolTip(), "Next asset (Alt+Right)");
 }
 
-TEST_F(AssetsWindowTest, StepsOnWhenItsListIsOpenedAgain) {
+TEST_F(AssetsWindowTest, TheNextButtonWorksAgainAfterTheListIsReopened) {
     const auto& next = Find<NSToolbarItem>(editor_.Window(), "selectNext");
     std::optional<AssetGridVM> pane;
     const auto open = [&](ViewSectionID section) {
@@ -272,12 +272,12 @@ TEST_F(AssetsWindowTest, StepsOnWhenItsListIsOpenedAgain) {
     EXPECT_EQ(pane->SelectedIndex(), 2);
 }
 
-TEST_F(AssetsWindowTest, GoesOnToTheNextAssetWhenTheFiltersNoLongerShowThisOne) {
+TEST_F(AssetsWindowTest, TheNextButtonWorksAlthoughFiltersHideTheEditedAsset) {
     constexpr qint32 New = 1, All = 0x1f;
     Dbs::Options().SetFlag(FlagBank::AssetListStatus, false, All);
     Dbs::Options().SetFlag(FlagBank::AssetListStatus, true, New);
     list_.UpdateContent();
-    Edit({1});
+    EditRows({1});
     const auto& next = Find<NSToolbarItem>(editor_.Window(), "selectNext");
     const auto all = [&] { return list_.ItemCount(); };
     const auto finish = [&](Asset& asset) {
@@ -311,7 +311,7 @@ TEST_F(AssetsWindowTest, GoesOnToTheNextAssetWhenTheFiltersNoLongerShowThisOne) 
     EXPECT_EQ(list_.SelectedItemCount(), 0) << "the user has filtered anew";
 }
 
-TEST_F(AssetsWindowTest, AChosenPosterFrameIsSavedWhateverElseChangesMeanwhile) {
+TEST_F(AssetsWindowTest, AChosenPosterFrameIsSavedAlthoughTheAssetChangesMeanwhile) {
     UseVideoTools();
     MakeVideo(GetTempPath("film.mp4"), 10, "red", "blue");
     const auto film = Add("Film");
@@ -348,8 +348,8 @@ TEST_F(AssetsWindowTest, AChosenPosterFrameIsSavedWhateverElseChangesMeanwhile) 
     EXPECT_EQ(Find<QLabel>(editor_.Window(), "thumbnailTimecode").text(), "00:00:00:00");
 }
 
-TEST_F(AssetsWindowTest, FollowsTheCatalogue) {
-    Edit({0, 1, 2});
+TEST_F(AssetsWindowTest, DeletedAssetsDisappearFromTheWindow) {
+    EditRows({0, 1, 2});
     Dbs::Assets().Remove(list_.SelectedItems()[0]);
     clock_.Advance(500);
     ProcessDueEvents();
@@ -361,8 +361,8 @@ TEST_F(AssetsWindowTest, FollowsTheCatalogue) {
     EXPECT_TRUE(Find<QLabel>(editor_.Window(), "noSelectHelpText").isVisible());
 }
 
-TEST_F(AssetsWindowTest, WhoeverTypesNoticesNothingWhenOneOfTheAssetsGoes) {
-    Edit({0, 1});
+TEST_F(AssetsWindowTest, TypingContinuesWhenOneOfTheEditedAssetsIsDeleted) {
+    EditRows({0, 1});
     const auto assets = list_.SelectedItems();
     auto& description = Find<QPlainTextEdit>(editor_.Window(), "description");
     QTest::keyClicks(&description, "Bark");
@@ -377,8 +377,8 @@ TEST_F(AssetsWindowTest, WhoeverTypesNoticesNothingWhenOneOfTheAssetsGoes) {
     EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 1);
 }
 
-TEST_F(AssetsWindowTest, WhatIsTypedBeforeThousandsAreShownGoesToNobody) {
-    Edit({0});
+TEST_F(AssetsWindowTest, KeysAreIgnoredUntilHundredsOfSelectedAssetsAreShown) {
+    EditRows({0});
     const auto before = list_.SelectedItem();
     std::vector<std::shared_ptr<Asset>> assets;
     while (assets.size() < 600)
@@ -395,8 +395,8 @@ TEST_F(AssetsWindowTest, WhatIsTypedBeforeThousandsAreShownGoesToNobody) {
     EXPECT_TRUE(RunUntil([&] { return clock_.Advance(100), assets.back()->Title() == "Firs"; }));
 }
 
-TEST_F(AssetsWindowTest, FilesThatAreDroppedOnAFieldAreNoText) {
-    Edit({0});
+TEST_F(AssetsWindowTest, FilesThatAreDroppedOnAFieldDoNotChangeItsText) {
+    EditRows({0});
     auto& line = *Title().lineEdit();
     const QPoint place = line.mapTo(&editor_.Window(), line.rect().center());
     FileDrag files(editor_.Window(), {"/photos/Ash.jpg"});
@@ -405,7 +405,7 @@ TEST_F(AssetsWindowTest, FilesThatAreDroppedOnAFieldAreNoText) {
     EXPECT_EQ(line.text(), "Ash");
 }
 
-TEST_F(AssetsWindowTest, TheErrorsOfThousandsFollowTheirValues) {
+TEST_F(AssetsWindowTest, TheErrorsOfThousandsOfAssetsAreCounted) {
     std::vector<std::shared_ptr<Asset>> assets{Add("")};
     while (assets.size() < 2100)
         assets.push_back(Add("Fir"));
@@ -418,7 +418,7 @@ TEST_F(AssetsWindowTest, TheErrorsOfThousandsFollowTheirValues) {
     EXPECT_TRUE(RunUntil([&] { return status.toolTip().contains("2099"); })) << status.toolTip().toStdString();
 }
 
-TEST_F(AssetsWindowTest, ATitleForThousandsIsStoredAndTakenBackInTurns) {
+TEST_F(AssetsWindowTest, ATitleForThousandsOfAssetsIsStoredAndUndoneInTimeSlices) {
     std::vector<std::shared_ptr<Asset>> assets;
     while (assets.size() < 2100)
         assets.push_back(Add("Fir"));
@@ -451,8 +451,8 @@ TEST_F(AssetsWindowTest, ATitleForThousandsIsStoredAndTakenBackInTurns) {
     EXPECT_TRUE(comesTo("Fir tree")) << "but " << Title().currentText().toStdString();
 }
 
-TEST_F(AssetsWindowTest, KeywordsAreWithinReachOfTheKeyboard) {
-    Edit({0});
+TEST_F(AssetsWindowTest, TheKeywordPaneCanBeUsedWithTheKeyboard) {
+    EditRows({0});
     QWidget& window = editor_.Window();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
     const auto press = [&](Qt::Key key, Qt::KeyboardModifiers keys = {}) {
@@ -472,11 +472,11 @@ TEST_F(AssetsWindowTest, KeywordsAreWithinReachOfTheKeyboard) {
     EXPECT_EQ(window.focusWidget()->objectName(), "keywordField");
 }
 
-TEST_F(AssetsWindowTest, ALockedAssetOnTheWayTakesTheKeyboardFromNoField) {
+TEST_F(AssetsWindowTest, TheFocusReturnsToTheSameFieldAfterALockedAsset) {
     table_.SelectRows({1});
     list_.SelectedItem()->SetCoreStatus(AssetStatus::Submitted);
     for (const char* field : {"title", "description", "keywordField"}) {
-        Edit({0});
+        EditRows({0});
         QWidget& window = editor_.Window();
         ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
         Find<QWidget>(window, field).setFocus();
@@ -486,11 +486,11 @@ TEST_F(AssetsWindowTest, ALockedAssetOnTheWayTakesTheKeyboardFromNoField) {
         EXPECT_EQ(list_.SelectedIndex(), 2);
         EXPECT_EQ(window.focusWidget()->objectName(), QString(field));
     }
-    Edit({1});
+    EditRows({1});
     QTest::keyClick(editor_.Window().focusWidget(), Qt::Key_Right, Qt::AltModifier);
     EXPECT_EQ(editor_.Window().focusWidget()->objectName(), "title");
 
-    Edit({1});
+    EditRows({1});
     auto& description = Find<QPlainTextEdit>(editor_.Window(), "description");
     ASSERT_TRUE(description.hasFocus());
     QTest::mouseClick(description.viewport(), Qt::LeftButton);
@@ -498,10 +498,10 @@ TEST_F(AssetsWindowTest, ALockedAssetOnTheWayTakesTheKeyboardFromNoField) {
     EXPECT_TRUE(description.hasFocus()) << "where the user has clicked";
 }
 
-TEST_F(AssetsWindowTest, TabGoesRoundInALockedAssetAndReachesOnlyWhatIsVisible) {
+TEST_F(AssetsWindowTest, TabReachesAllVisibleWidgetsOfALockedAssetAndNoOthers) {
     table_.SelectRows({1});
     list_.SelectedItem()->SetCoreStatus(AssetStatus::Submitted);
-    Edit({1});
+    EditRows({1});
     QWidget& window = editor_.Window();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
     QStringList stops;
@@ -518,8 +518,8 @@ TEST_F(AssetsWindowTest, TabGoesRoundInALockedAssetAndReachesOnlyWhatIsVisible) 
     EXPECT_EQ(window.focusWidget()->objectName(), "termPanel");
 }
 
-TEST_F(AssetsWindowTest, AnotherLanguageLosesNothingThatWasTyped) {
-    Edit({0});
+TEST_F(AssetsWindowTest, ChangingTheLanguageKeepsTypedText) {
+    EditRows({0});
     Title().lineEdit()->selectAll();
     QTest::keyClicks(Title().lineEdit(), "Larch");
     Find<QLabel>(editor_.Window(), "titleLabel").setText("Titel");
@@ -529,8 +529,8 @@ TEST_F(AssetsWindowTest, AnotherLanguageLosesNothingThatWasTyped) {
     EXPECT_EQ(Title().currentText(), "Larch");
 }
 
-TEST_F(AssetsWindowTest, WhatIsBeingComposedStaysWithItsAsset) {
-    Edit({0});
+TEST_F(AssetsWindowTest, ComposedTextIsStoredInItsAssetWhenTheNextOneIsShown) {
+    EditRows({0});
     const auto ash = list_.SelectedItem();
     for (const char* field : {"title", "description", "shootDate", "keywordField"})
         Compose(field, "2021-05-04");
@@ -546,8 +546,8 @@ TEST_F(AssetsWindowTest, WhatIsBeingComposedStaysWithItsAsset) {
     EXPECT_FALSE(elm->StockDirty());
 }
 
-TEST_F(AssetsWindowTest, ATextIsInForceUntilWhatIsComposedInItsPlaceIsEntered) {
-    Edit({0});
+TEST_F(AssetsWindowTest, ATextIsReplacedOnlyWhenTheComposedTextIsEntered) {
+    EditRows({0});
     const auto ash = list_.SelectedItem();
     const auto isHeldBack = [&] { return Dbs::UndoHandler().IsBeingEdited(ash->ID()); };
     Title().lineEdit()->selectAll();
@@ -580,8 +580,8 @@ TEST_F(AssetsWindowTest, ATextIsInForceUntilWhatIsComposedInItsPlaceIsEntered) {
     EXPECT_EQ(ash->Title(), "トネリコ´");
 }
 
-TEST_F(AssetsWindowTest, ASubmissionWaitsUntilAFieldIsLeft) {
-    Edit({0});
+TEST_F(AssetsWindowTest, AnAssetCountsAsBeingEditedUntilTheUserLeavesTheField) {
+    EditRows({0});
     const auto ash = list_.SelectedItem();
     ash->SetShootDate(DateTime(2021, 5, 4));
     auto& date = Find<QComboBox>(editor_.Window(), "shootDate");
@@ -616,8 +616,8 @@ TEST_F(AssetsWindowTest, ASubmissionWaitsUntilAFieldIsLeft) {
         {"Tab", Title(), press(Qt::Key_Tab)},
         {"Tab from a longer text", description, press(Qt::Key_Tab)},
         {"Return", Title(), press(Qt::Key_Return)},
-        {"a proposal", Title(), [&] { Choose(Title(), Qt::Key_Home); }},
-        {"a date of the list", date, [&] { Choose(date, Qt::Key_Home); }},
+        {"a proposal", Title(), [&] { ChooseFromList(Title(), Qt::Key_Home); }},
+        {"a date of the list", date, [&] { ChooseFromList(date, Qt::Key_Home); }},
         {"another asset", Title(), [&] { Click("selectNext"); }},
         {"the upload's queue", Title(), [&] { AssetGrid::CommandExec(AssetGridCommand::QueueUpload, {ash}); }},
         {"another window", Title(), goOn},
@@ -636,7 +636,7 @@ TEST_F(AssetsWindowTest, ASubmissionWaitsUntilAFieldIsLeft) {
 
     for (const auto& [way, field, leave] : cases) {
         SCOPED_TRACE(way);
-        Edit({0});
+        EditRows({0});
         other.hide();
         QApplication::setActiveWindow(&editor_.Window());
         field.setFocus();
@@ -649,8 +649,8 @@ TEST_F(AssetsWindowTest, ASubmissionWaitsUntilAFieldIsLeft) {
     }
 }
 
-TEST_F(AssetsWindowTest, ALineBreakBecomesABlankInAFieldOfOneLine) {
-    Edit({0});
+TEST_F(AssetsWindowTest, APastedLineBreakBecomesASpaceInAFieldWithOneLine) {
+    EditRows({0});
     const auto ash = list_.SelectedItem();
     QApplication::clipboard()->setText("An old\r\nash\n");
     for (QWidget* field : {static_cast<QWidget*>(Title().lineEdit()),
@@ -663,12 +663,12 @@ TEST_F(AssetsWindowTest, ALineBreakBecomesABlankInAFieldOfOneLine) {
     EXPECT_EQ(ash->Description(), "An old\nash");
 }
 
-TEST_F(AssetsWindowTest, NoTitleIsMissingWhileOneIsComposed) {
+TEST_F(AssetsWindowTest, ATitleThatIsBeingComposedDoesNotCountAsMissing) {
     Dbs::Admin().Change([&](AdminFields& f) {
         const auto type = Dbs::Assets().AsList().front()->APIType();
         f.FieldRestrictions.ByType[type].Fields[FieldDef::Title].Flags = FieldRestriction::Required;
     });
-    Edit({0});
+    EditRows({0});
     const auto& status = Find<QWidget>(editor_.Window(), "titleStatus");
     const QString fine = status.toolTip();
     Title().lineEdit()->selectAll();
@@ -681,8 +681,8 @@ TEST_F(AssetsWindowTest, NoTitleIsMissingWhileOneIsComposed) {
     EXPECT_NE(status.toolTip(), fine);
 }
 
-TEST_F(AssetsWindowTest, ATitleThatIsReplacedFromItsListLeavesNoAssetWithoutOne) {
-    Edit({0});
+TEST_F(AssetsWindowTest, ReplacingATitleFromItsListKeepsTheAssetInTheUploadQueue) {
+    EditRows({0});
     ASSERT_TRUE(QTest::qWaitForWindowActive(&editor_.Window()));
     const auto ash = list_.SelectedItem();
     ash->Change([](AssetFields& f) {
@@ -693,26 +693,26 @@ TEST_F(AssetsWindowTest, ATitleThatIsReplacedFromItsListLeavesNoAssetWithoutOne)
     Title().setFocus();
     Title().lineEdit()->selectAll();
     QTest::keyClick(Title().lineEdit(), Qt::Key_Delete);
-    Choose(Title(), Qt::Key_Home);
+    ChooseFromList(Title(), Qt::Key_Home);
     EXPECT_EQ(ash->Title(), "Ash");
     EXPECT_TRUE(ash->IsInQueue());
 }
 
-TEST_F(AssetsWindowTest, WhoeverChoosesNoCountryAfterAWrongOneGetsBackThoseThatDiffered) {
-    Edit({0});
+TEST_F(AssetsWindowTest, ChoosingNoCountryAfterAWrongOneRestoresTheDifferentCountries) {
+    EditRows({0});
     ASSERT_TRUE(QTest::qWaitForWindowActive(&editor_.Window()));
     const auto ash = list_.SelectedItem();
     ash->SetShootCountry(Refs::UnitedStates());
-    Edit({0, 1});
+    EditRows({0, 1});
     auto& country = Find<QComboBox>(editor_.Window(), "shootCountry");
-    Choose(country, Qt::Key_End);
+    ChooseFromList(country, Qt::Key_End);
     EXPECT_NE(ash->ShootCountry(), Refs::UnitedStates());
-    Choose(country, Qt::Key_Home);
+    ChooseFromList(country, Qt::Key_Home);
     EXPECT_EQ(ash->ShootCountry(), Refs::UnitedStates());
 }
 
-TEST_F(AssetsWindowTest, ANarrowWindowTakesFromTheReleasesFirst) {
-    Edit({0});
+TEST_F(AssetsWindowTest, ANarrowWindowShrinksTheReleasesFirst) {
+    EditRows({0});
     auto& columns = Find<QSplitter>(editor_.Window(), "mainSplitter");
     const auto widthsAt = [&](int width) {
         editor_.Window().resize(width, 600);
@@ -739,8 +739,8 @@ TEST_F(AssetsWindowTest, ANarrowWindowTakesFromTheReleasesFirst) {
     EXPECT_EQ(toggle.text(), "Hide Releases");
 }
 
-TEST_F(AssetsWindowTest, TheSliderSizesTheDescriptionAndCopyTakesAllAssets) {
-    Edit({0, 1});
+TEST_F(AssetsWindowTest, TheSliderChangesTheFontSizeAndCopyCopiesAllSelectedAssets) {
+    EditRows({0, 1});
     auto& slider = Find<QSlider>(editor_.Window(), "sizeSlider");
     for (const auto& [key, pixels] : {std::pair(Qt::Key_Home, 12), {Qt::Key_End, 14}}) {
         QTest::keyClick(&slider, key);

@@ -31,9 +31,9 @@ namespace {
 /// The dialog with a batch in it, as the user sees and fills it.
 class BatchFormTest : public DesktopTest {
 protected:
-    BatchFormTest() { Grant({"lumbre_photo", "lumbre_editorial_photo", "lumbre_video", "lumbre_illustration"}); }
+    BatchFormTest() { SetRoles({"lumbre_photo", "lumbre_editorial_photo", "lumbre_video", "lumbre_illustration"}); }
 
-    static void Grant(const std::vector<QString>& roles) {
+    static void SetRoles(const std::vector<QString>& roles) {
         Dbs::Admin().Change([&](AdminFields& f) {
             f.Roles = {};
             f.Roles.ReadFromKRT(roles);
@@ -77,7 +77,7 @@ protected:
     void PressOk() { QTest::keyClick(&Window(), Qt::Key_Return); }
 
     /// What each field of the form holds, whatever kind of field it is.
-    std::map<QString, QString> Entries() {
+    std::map<QString, QString> GetFieldValues() {
         std::map<QString, QString> entries;
         for (const auto* field : Window().findChildren<QWidget*>())
             if (const auto value = field->metaObject()->userProperty(); value.isValid() && field->isVisible())
@@ -85,7 +85,7 @@ protected:
         return entries;
     }
 
-    static std::shared_ptr<Batch> OnlyBatch() {
+    static std::shared_ptr<Batch> GetOnlyBatch() {
         const auto all = Dbs::Batches().AsList();
         return all.size() == 1 ? all.front() : nullptr;
     }
@@ -93,12 +93,12 @@ protected:
     std::unique_ptr<BatchFormController> form_;
 };
 
-TEST_F(BatchFormTest, ReturnIsEnoughForANewBatch) {
+TEST_F(BatchFormTest, ReturnCreatesABatchWithAUniqueDefaultName) {
     Open();
     EXPECT_EQ(Window().windowTitle(), "Create Batch");
     PressOk();
     EXPECT_FALSE(Window().isVisible());
-    const auto batch = OnlyBatch();
+    const auto batch = GetOnlyBatch();
     ASSERT_TRUE(batch);
     EXPECT_EQ(batch->Name(), batch->DefaultName());
     EXPECT_EQ(batch->Type(), BatchType::Photo);
@@ -125,7 +125,7 @@ TEST_F(BatchFormTest, ReturnIsEnoughForANewBatch) {
     EXPECT_EQ(Find<QLineEdit>(Window(), "name").placeholderText(), batch->DefaultName() + " – 2");
 }
 
-TEST_F(BatchFormTest, TheTypeDecidesWhatElseIsAsked) {
+TEST_F(BatchFormTest, AnEditorialBatchIsCreatedOnlyWithAValidEventID) {
     Open();
     EXPECT_FALSE(IsShown("eventType"));
     Type("name", "Harbour");
@@ -138,14 +138,14 @@ TEST_F(BatchFormTest, TheTypeDecidesWhatElseIsAsked) {
     Type("briefOrEventID", "1234567");
     EXPECT_FALSE(IsShown("briefOrEventIDError"));
     PressOk();
-    const auto batch = OnlyBatch();
+    const auto batch = GetOnlyBatch();
     ASSERT_TRUE(batch);
     EXPECT_EQ(batch->Name(), "Harbour");
     EXPECT_EQ(batch->Type(), BatchType::EditorialPhoto);
     EXPECT_EQ(batch->Data().EventID, "1234567");
 }
 
-TEST_F(BatchFormTest, AnEventAndABriefEachHaveANumberOfTheirOwn) {
+TEST_F(BatchFormTest, EventIDAndBriefIDAreKeptSeparatelyWhenTheTypeChanges) {
     const auto number = [this] { return Find<QLineEdit>(Window(), "briefOrEventID").text(); };
     Open();
     ChooseType(1);
@@ -162,14 +162,14 @@ TEST_F(BatchFormTest, AnEventAndABriefEachHaveANumberOfTheirOwn) {
     ChooseType(0);
     EXPECT_EQ(number(), "") << "the user has deleted it";
     PressOk();
-    ASSERT_TRUE(OnlyBatch());
-    EXPECT_EQ(OnlyBatch()->Data().BriefID, "");
-    EXPECT_EQ(OnlyBatch()->Data().EventID, "");
+    ASSERT_TRUE(GetOnlyBatch());
+    EXPECT_EQ(GetOnlyBatch()->Data().BriefID, "");
+    EXPECT_EQ(GetOnlyBatch()->Data().EventID, "");
 }
 
-TEST_F(BatchFormTest, EveryFieldKeepsWhatIsEntered) {
+TEST_F(BatchFormTest, EveryFieldIsSavedAndShownAgain) {
     Dbs::Admin().Change([](AdminFields& f) { f.Domain = Literals::QuarrinDomain.toString(); });
-    Grant({"quarrin_editorial_video"});
+    SetRoles({"quarrin_editorial_video"});
     Open();
     ChooseType(3);
     // Found by their kinds, so that a field that is added counts too.
@@ -181,13 +181,13 @@ TEST_F(BatchFormTest, EveryFieldKeepsWhatIsEntered) {
         else if (auto* box = qobject_cast<QCheckBox*>(field))
             box->click();
     }
-    const auto entered = Entries();
+    const auto entered = GetFieldValues();
     PressOk();
-    Open(OnlyBatch());
-    EXPECT_EQ(Entries(), entered);
+    Open(GetOnlyBatch());
+    EXPECT_EQ(GetFieldValues(), entered);
 }
 
-TEST_F(BatchFormTest, ABatchOnThePortalKeepsItsTypeAndSendsItsNewName) {
+TEST_F(BatchFormTest, ABatchOnThePortalKeepsItsTypeButCanBeRenamed) {
     const auto batch = std::make_shared<Batch>();
     batch->Change([](BatchFields& f) {
         f.KRTID = "77";
@@ -222,7 +222,7 @@ TEST_F(BatchFormTest, ABatchOnThePortalKeepsItsTypeAndSendsItsNewName) {
 }
 
 TEST_F(BatchFormTest, ATypeThatTheAccountMayNotUploadIsRefused) {
-    Grant({"lumbre_photo", "lumbre_exclusive_photo", "lumbre_editorial_photo"});
+    SetRoles({"lumbre_photo", "lumbre_exclusive_photo", "lumbre_editorial_photo"});
     Open();
 
     const struct {
@@ -237,12 +237,12 @@ TEST_F(BatchFormTest, ATypeThatTheAccountMayNotUploadIsRefused) {
         EXPECT_EQ(OkIsEnabled(), rights != Phrase::CannotUploadType);
         EXPECT_EQ(Find<QWidget>(Window(), "typeStatus").toolTip().contains(Env::rsc(rights)), !OkIsEnabled());
     }
-    Grant({});
+    SetRoles({});
     Open();
     EXPECT_EQ(Find<NSLabel>(Window(), "errors").text(), Env::rsc(Phrase::SignInToCreateBatch));
 }
 
-TEST_F(BatchFormTest, OkUndoesNothingThatHappenedBehindTheDialog) {
+TEST_F(BatchFormTest, OkKeepsChangesFromThePortalThatCameWhileTheDialogWasOpen) {
     const auto batch = AddBatch(BatchType::Photo);
     Open(batch);
     Type("name", "Old harbour");
@@ -267,13 +267,13 @@ TEST_F(BatchFormTest, OkUndoesNothingThatHappenedBehindTheDialog) {
     EXPECT_TRUE(batch->StockDirty());
 }
 
-TEST_F(BatchFormTest, WhatTheUserDidNotChooseIsNotChosenForHim) {
+TEST_F(BatchFormTest, OkLeavesAnEventTypeUnsetIfTheUserHasNotChosenOne) {
     const auto ofTheOtherSite = AddBatch(BatchType::EditorialVideo);
     Open(ofTheOtherSite);
     EXPECT_EQ(Find<NSLabel>(Window(), "selectedType").text(), ofTheOtherSite->TypeStr());
 
     Dbs::Admin().Change([](AdminFields& f) { f.Domain = Literals::QuarrinDomain.toString(); });
-    Grant({"quarrin_editorial_video"});
+    SetRoles({"quarrin_editorial_video"});
     Open(ofTheOtherSite);
     EXPECT_EQ(Find<NSPopUpButton>(Window(), "eventType").currentIndex(), -1);
     PressOk();
@@ -282,19 +282,19 @@ TEST_F(BatchFormTest, WhatTheUserDidNotChooseIsNotChosenForHim) {
     EXPECT_EQ(ofTheOtherSite->EventType(), BatchEventType::None);
 }
 
-TEST_F(BatchFormTest, ANewBatchOfEditorialVideosBeginsWithTheFirstEventType) {
+TEST_F(BatchFormTest, ANewBatchOfEditorialVideosHasTheFirstEventType) {
     Dbs::Admin().Change([](AdminFields& f) { f.Domain = Literals::QuarrinDomain.toString(); });
-    Grant({"quarrin_editorial_video"});
+    SetRoles({"quarrin_editorial_video"});
     Open();
     ChooseType(3);
     ASSERT_TRUE(IsShown("eventType"));
     EXPECT_EQ(Find<NSPopUpButton>(Window(), "eventType").currentIndex(), 0);
     PressOk();
-    ASSERT_TRUE(OnlyBatch());
-    EXPECT_EQ(OnlyBatch()->EventType(), BatchEventType::News);
+    ASSERT_TRUE(GetOnlyBatch());
+    EXPECT_EQ(GetOnlyBatch()->EventType(), BatchEventType::News);
 }
 
-TEST_F(BatchFormTest, AnotherBriefReachesTheAssetsThatCanStillBeEdited) {
+TEST_F(BatchFormTest, ANewBriefIDIsAppliedToAssetsThatCanStillBeEdited) {
     AgencyServer agency;
     agency.RedirectClients();
     SignIn(agency);
@@ -317,7 +317,7 @@ TEST_F(BatchFormTest, AnotherBriefReachesTheAssetsThatCanStillBeEdited) {
     EXPECT_EQ(submitted->EventID(), "1111111");
 }
 
-TEST_F(BatchFormTest, WhatCameBackCanBeResubmittedOnceItsBatchHasTheRightBrief) {
+TEST_F(BatchFormTest, AReturnedAssetCanBeResubmittedAfterItsBriefIDIsCorrected) {
     using enum AssetStatus;
     AgencyServer agency;
     agency.RedirectClients();
@@ -368,7 +368,7 @@ TEST_F(BatchFormTest, WhatCameBackCanBeResubmittedOnceItsBatchHasTheRightBrief) 
     EXPECT_EQ(other->EventID(), "2222222");
 }
 
-TEST_F(BatchFormTest, AnIDThatTheAssetsHaveAlreadyLeavesTheirEditsToBeTakenBack) {
+TEST_F(BatchFormTest, ABriefIDThatTheAssetsAlreadyHaveKeepsTheUndoHistory) {
     const auto batch = AddBatch(BatchType::Photo, "1111111");
     const auto asset = SampleUploads::AddAsset(*batch, "Harbour", "photo");
     asset->SetEventID("2222222");
@@ -381,8 +381,8 @@ TEST_F(BatchFormTest, AnIDThatTheAssetsHaveAlreadyLeavesTheirEditsToBeTakenBack)
     EXPECT_TRUE(Dbs::UndoHandler().UndoIsPossible());
 }
 
-TEST_F(BatchFormTest, ASignInThatEndsMeanwhileTellsWhatMayBeUploaded) {
-    Grant({});
+TEST_F(BatchFormTest, ASignInWhileTheDialogIsOpenAllowsMoreTypes) {
+    SetRoles({});
     Open();
     Type("name", "Old harbour");
     ChooseType(3);
@@ -392,19 +392,19 @@ TEST_F(BatchFormTest, ASignInThatEndsMeanwhileTellsWhatMayBeUploaded) {
     };
     const QImage before = picture();
     Dbs::Admin().Change([](AdminFields& f) { f.Domain = Literals::QuarrinDomain.toString(); });
-    Grant({"quarrin_editorial_video"});
+    SetRoles({"quarrin_editorial_video"});
     Macros::AfterLogin().SignedIn();
     EXPECT_EQ(Find<NSLabel>(Window(), "selectedRights").text(), Env::rsc(Phrase::CanUploadType));
     EXPECT_FALSE(IsShown("errors"));
     EXPECT_TRUE(OkIsEnabled());
     EXPECT_NE(picture(), before) << "the fourth type is another one there";
     PressOk();
-    ASSERT_TRUE(OnlyBatch());
-    EXPECT_EQ(OnlyBatch()->Name(), "Old harbour");
-    EXPECT_EQ(OnlyBatch()->Type(), BatchType::EditorialVideo);
+    ASSERT_TRUE(GetOnlyBatch());
+    EXPECT_EQ(GetOnlyBatch()->Name(), "Old harbour");
+    EXPECT_EQ(GetOnlyBatch()->Type(), BatchType::EditorialVideo);
 }
 
-TEST_F(BatchFormTest, ABatchForABriefIsTiedToIt) {
+TEST_F(BatchFormTest, ABatchForABriefKeepsTheTitleAndTypeOfTheBrief) {
     const auto brief = std::make_shared<Brief>();
     brief->Change([](BriefFields& f) {
         f.MEID = "7720417";
@@ -415,7 +415,7 @@ TEST_F(BatchFormTest, ABatchForABriefIsTiedToIt) {
     ChooseType(0);
     Type("briefOrEventID", "1");
     PressOk();
-    const auto batch = OnlyBatch();
+    const auto batch = GetOnlyBatch();
     ASSERT_TRUE(batch);
     EXPECT_EQ(batch->Name(), "Old bridges");
     EXPECT_EQ(batch->Type(), BatchType::Video);

@@ -42,7 +42,7 @@ protected:
         return RunUntil([this] { return !Window().isVisible(); });
     }
 
-    static quint32 Count(UIEvent event) { return Dbs::Admin().Data().Session.UIEvents[size_t(event)]; }
+    static quint32 GetUseCount(UIEvent event) { return Dbs::Admin().Data().Session.UIEvents[size_t(event)]; }
 
     std::unique_ptr<DialogController> dialog_;
 };

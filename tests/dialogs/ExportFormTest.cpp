@@ -19,19 +19,19 @@ protected:
         Platform().exportPath = out_.filePath("VL-All.tsv");
     }
 
-    QStringList Files() const { return QDir(out_.path()).entryList(QDir::Files | QDir::Hidden, QDir::Name); }
+    QStringList ListFiles() const { return QDir(out_.path()).entryList(QDir::Files | QDir::Hidden, QDir::Name); }
 
-    QByteArray Read(const QString& name) const {
+    QByteArray ReadFile(const QString& name) const {
         QFile file(out_.filePath(name));
         return file.open(QFile::ReadOnly) ? file.readAll() : QByteArray();
     }
 
     /// The cells of each line, as a spreadsheet counts them.
-    std::vector<int> CellsOf(const QString& name, char delimiter) const {
+    std::vector<int> CountCellsPerLine(const QString& name, char delimiter) const {
         std::vector<int> lines;
         int cells = 1;
         bool isQuoted = false;
-        for (const char c : Read(name)) {
+        for (const char c : ReadFile(name)) {
             isQuoted ^= c == '"';
             cells += !isQuoted && c == delimiter;
             if (!isQuoted && c == '\n')
@@ -51,7 +51,7 @@ protected:
     const QDir out_{GetTempPath("my-All-*")};
 };
 
-TEST_F(ExportFormTest, EveryKindGetsAFileWithItsColumnsInPlace) {
+TEST_F(ExportFormTest, EachKindOfRecordIsExportedToItsOwnFileWithTheSameColumnsInEachLine) {
     const QLocale before;
     const auto restore = qScopeGuard([&] { QLocale::setDefault(before); });
     QLocale::setDefault(QLocale(QLocale::German));
@@ -70,16 +70,17 @@ TEST_F(ExportFormTest, EveryKindGetsAFileWithItsColumnsInPlace) {
     Find<NSPopUpButton>(Window(), "format").setCurrentIndex(0);
     ASSERT_TRUE(Confirm());
 
-    EXPECT_EQ(Files().size(), 16) << "the kinds were remembered";
+    EXPECT_EQ(ListFiles().size(), 16) << "the kinds were remembered";
     for (const QString kind : {"Assets", "Releases", "Batches", "Terms", "Boards", "Statements", "Sales", "Activities"})
-        for (const auto& lines : {CellsOf("VL-" + kind + ".tsv", '\t'), CellsOf("Mine-" + kind + ".csv", ',')}) {
+        for (const auto& lines :
+             {CountCellsPerLine("VL-" + kind + ".tsv", '\t'), CountCellsPerLine("Mine-" + kind + ".csv", ',')}) {
             ASSERT_GE(lines.size(), kind == "Activities" ? 1 : 2) << kind.toStdString();
             EXPECT_GT(lines.front(), 1) << kind.toStdString();
             EXPECT_EQ(std::ranges::count(lines, lines.front()), lines.size()) << kind.toStdString();
         }
 }
 
-TEST_F(ExportFormTest, AListHandsInItsSelectionAndLeavesTheKindsOfTheMenuAlone) {
+TEST_F(ExportFormTest, ExportingFromAListKeepsTheKindsThatWereChosenForAFullExport) {
     const qint64 stored = Dbs::Admin().Data().Export.WantedGroups;
     const ExportItems one(MakeSharedList<Batch>({Dbs::Batches().AsList().front()}));
     Platform().exportPath = out_.filePath("one.tsv");
@@ -88,9 +89,9 @@ TEST_F(ExportFormTest, AListHandsInItsSelectionAndLeavesTheKindsOfTheMenuAlone) 
     Click({"group15", "Activities"});
     ASSERT_TRUE(Confirm());
     EXPECT_TRUE(Platform().openedDialogs.last().endsWith("-Batches.tsv"));
-    EXPECT_EQ(Files(), QStringList("one.tsv"));
+    EXPECT_EQ(ListFiles(), QStringList("one.tsv"));
     EXPECT_EQ(Platform().notes, QStringList("Exported to “" + out_.filePath("one.tsv") + "”"));
-    EXPECT_EQ(CellsOf("one.tsv", '\t').size(), 2);
+    EXPECT_EQ(CountCellsPerLine("one.tsv", '\t').size(), 2);
 
     Open<ExportFormController>(one);
     Find<NSSegmentedControl>(Window(), "what").findChildren<QAbstractButton*>()[1]->click();
@@ -99,12 +100,12 @@ TEST_F(ExportFormTest, AListHandsInItsSelectionAndLeavesTheKindsOfTheMenuAlone) 
     Click({"Batches", "Activities"});
     ASSERT_TRUE(Confirm());
     EXPECT_EQ(Platform().notes.last(), "Exported to “" + out_.path() + "”");
-    EXPECT_EQ(CellsOf("one-Batches.tsv", '\t').size(), Dbs::Batches().Count() + 1);
-    EXPECT_TRUE(Read("one-Activities.tsv").contains('\t'));
+    EXPECT_EQ(CountCellsPerLine("one-Batches.tsv", '\t').size(), Dbs::Batches().Count() + 1);
+    EXPECT_TRUE(ReadFile("one-Activities.tsv").contains('\t'));
     EXPECT_EQ(Dbs::Admin().Data().Export.WantedGroups, stored & ~(1 << 15));
 }
 
-TEST_F(ExportFormTest, AFileThatIsThereMakesWayOnlyWhenAskedAndForAWholeOne) {
+TEST_F(ExportFormTest, AnExistingFileIsReplacedOnlyIfTheUserAgreesAndTheExportSucceeds) {
     QFile old(out_.filePath("VL-Sales.tsv"));
     ASSERT_TRUE(old.open(QFile::WriteOnly) && old.write("old") == 3);
     old.close();
@@ -121,8 +122,8 @@ TEST_F(ExportFormTest, AFileThatIsThereMakesWayOnlyWhenAskedAndForAWholeOne) {
     }
     ASSERT_EQ(Platform().alerts.size(), 2);
     EXPECT_FALSE(Platform().alerts[0].contains("Unknown")) << Platform().alerts[0].toStdString();
-    EXPECT_EQ(Files(), QStringList("VL-Sales.tsv"));
-    EXPECT_EQ(Read("VL-Sales.tsv"), "old");
+    EXPECT_EQ(ListFiles(), QStringList("VL-Sales.tsv"));
+    EXPECT_EQ(ReadFile("VL-Sales.tsv"), "old");
     EXPECT_TRUE(Platform().notes.isEmpty());
 
     Open<ExportFormController>(ExportItems());
@@ -130,10 +131,10 @@ TEST_F(ExportFormTest, AFileThatIsThereMakesWayOnlyWhenAskedAndForAWholeOne) {
     QTest::keyClick(&Window(), Qt::Key_Escape);
     EXPECT_FALSE(Window().isVisible()) << "the drive may never answer";
     dialog_.reset();
-    EXPECT_TRUE(RunUntil([this] { return Read("VL-Sales.tsv").size() > 100; })) << "it goes on without its window";
+    EXPECT_TRUE(RunUntil([this] { return ReadFile("VL-Sales.tsv").size() > 100; })) << "it goes on without its window";
 }
 
-TEST_F(ExportFormTest, TheFileOfTheLatestExportStaysAndTheEndOfTheProgramWaitsForIt) {
+TEST_F(ExportFormTest, TheLatestExportReplacesAnEarlierOneAndTheProgramWaitsForItBeforeQuitting) {
     const auto batch = Dbs::Batches().AsList().front();
     Platform().exportPath = out_.filePath("batches.tsv");
     for (const int count : {2'000, 1}) {
@@ -141,17 +142,17 @@ TEST_F(ExportFormTest, TheFileOfTheLatestExportStaysAndTheEndOfTheProgramWaitsFo
         ClickOkAndWaitForWriting();
     }
     dialog_.reset();
-    EXPECT_TRUE(Files().isEmpty());
+    EXPECT_TRUE(ListFiles().isEmpty());
     WaitFor(Env::HandleApplicationClosing());
-    EXPECT_EQ(CellsOf("batches.tsv", '\t').size(), 2);
+    EXPECT_EQ(CountCellsPerLine("batches.tsv", '\t').size(), 2);
 }
 
-TEST_F(ExportFormTest, WithoutAFileTheChoicesStillStay) {
+TEST_F(ExportFormTest, TheChosenGroupsAreSavedEvenIfTheUserChoosesNoFile) {
     Platform().exportPath.clear();
     Open<ExportFormController>(ExportItems());
     Click({"group2"});
     ASSERT_TRUE(Confirm());
-    EXPECT_TRUE(Files().isEmpty());
+    EXPECT_TRUE(ListFiles().isEmpty());
     EXPECT_FALSE(Dbs::Admin().Data().Export.IsGroupWanted(1 << 2));
 }
 

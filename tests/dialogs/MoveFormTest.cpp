@@ -61,7 +61,7 @@ protected:
     const std::shared_ptr<Batch> harbour_ = AddBatch("Harbour");
 };
 
-TEST_F(MoveFormTest, ThoseThatCanGoFillANewBatchAndTheOthersAreExplained) {
+TEST_F(MoveFormTest, MovableAssetsGoToANewBatchAndAMessageExplainsWhyOthersStay) {
     const AssetList assets = {AddAsset(harbour_), AddAsset(harbour_, AssetStatus::Rejected, "7"),
                               AddAsset(harbour_, AssetStatus::Submitted, "8")};
     OpenOnTab(0, assets);
@@ -88,7 +88,7 @@ TEST_F(MoveFormTest, ThoseThatCanGoFillANewBatchAndTheOthersAreExplained) {
     EXPECT_EQ(assets[2]->Batch(), harbour_);
 }
 
-TEST_F(MoveFormTest, OnALowScreenAllButTheButtonsIsScrolled) {
+TEST_F(MoveFormTest, OnASmallScreenTheFormScrollsAndTheButtonsStayVisible) {
     MoveFormController dialog({AddAsset(harbour_)});
     QDialog& window = dialog.Window();
     Find<NSLabel>(window, "errors").setMinimumHeight(window.screen()->size().height());
@@ -108,14 +108,14 @@ TEST_F(MoveFormTest, OnALowScreenAllButTheButtonsIsScrolled) {
     dialog.RunModal();
 }
 
-TEST_F(MoveFormTest, ANewBatchGetsANameThatNoOtherHas) {
+TEST_F(MoveFormTest, ANewBatchGetsAUniqueName) {
     AddBatch("Harbour 2");
     OpenOnTab(0, {AddAsset(harbour_)});
     ASSERT_TRUE(Confirm());
     EXPECT_EQ(Dbs::Admin().ActiveBatch()->Name(), "Harbour 3");
 }
 
-TEST_F(MoveFormTest, AnEventsNumberBecomesNoBriefs) {
+TEST_F(MoveFormTest, AnEventIDIsNotUsedAsABriefID) {
     const auto event = AddBatch("Regatta", BatchType::EditorialPhoto);
     event->SetBriefOrEventID("1234567");
     for (const bool isPhoto : {true, false}) {
@@ -129,7 +129,7 @@ TEST_F(MoveFormTest, AnEventsNumberBecomesNoBriefs) {
     }
 }
 
-TEST_F(MoveFormTest, OnlyBatchesThatTakeAnAssetAreListed) {
+TEST_F(MoveFormTest, OnlyBatchesThatAcceptTheAssetAreListed) {
     const AssetList assets = {AddAsset(harbour_)};
     AddBatch("Films", BatchType::Video);
     OpenOnTab(1, assets);
@@ -150,7 +150,7 @@ TEST_F(MoveFormTest, OnlyBatchesThatTakeAnAssetAreListed) {
     EXPECT_FALSE(Dbs::Options().Is(MiscFlag::MakeNewBatchActive));
 }
 
-TEST_F(MoveFormTest, ADoubleClickOnABatchMovesThere) {
+TEST_F(MoveFormTest, ADoubleClickOnABatchMovesTheAssetThere) {
     const auto asset = AddAsset(harbour_);
     const auto boats = AddBatch("Boats");
     OpenOnTab(1, {asset});
@@ -160,7 +160,7 @@ TEST_F(MoveFormTest, ADoubleClickOnABatchMovesThere) {
     EXPECT_TRUE(Platform().openedSections.empty()) << "it is no list to go on from";
 }
 
-TEST_F(MoveFormTest, WhatMayBeSubmittedWaitsForASync) {
+TEST_F(MoveFormTest, AnAssetThatMayHaveBeenSubmittedCannotBeMovedBeforeASync) {
     const auto asset = AddAsset(harbour_, AssetStatus::ReadySubmit, "7");
     asset->SetCoreSubmissionInDoubt(true);
     EXPECT_TRUE(AssetGrid::CommandAllow(AssetGridCommand::Move, {asset}).IsAllowed) << "only the dialog says why not";
@@ -174,7 +174,7 @@ TEST_F(MoveFormTest, WhatMayBeSubmittedWaitsForASync) {
     EXPECT_EQ(Text("errors"), Env::rsc(Phrase::MoveNeedsSync));
 }
 
-TEST_F(MoveFormTest, ItSaysWhatThePortalKeepsOfThoseThatGo) {
+TEST_F(MoveFormTest, AMessageSaysIfThePortalKeepsTheUploadsOfMovedAssets) {
     const auto uploaded = AddAsset(harbour_, AssetStatus::ReadySubmit, "7");
     const auto halfUploaded = AddAsset(harbour_, AssetStatus::Ready, "8");
     halfUploaded->SetCorePartlyUploaded(true);
@@ -187,7 +187,7 @@ TEST_F(MoveFormTest, ItSaysWhatThePortalKeepsOfThoseThatGo) {
               Env::rsc(Phrase::SubmittedAssetsNotMovable) + '\n' + Env::rsc(Phrase::PortalKeepsUploads));
 }
 
-TEST_F(MoveFormTest, ItSaysThatAFileIsMissingWhichOnlyTheMovedAssetWillNeed) {
+TEST_F(MoveFormTest, AMessageSaysIfAnAssetNeedsAMissingFileAfterTheMove) {
     const auto withoutFile = [this](AssetStatus status, const QString& krtID) {
         const auto asset = AddAsset(harbour_, status, krtID);
         QFile::remove(asset->LocalCopyFilePath());
@@ -213,7 +213,7 @@ TEST_F(MoveFormTest, ItSaysThatAFileIsMissingWhichOnlyTheMovedAssetWillNeed) {
     }
 }
 
-TEST_F(MoveFormTest, AMoveThatOverfillsTheTargetLeavesNothingBehind) {
+TEST_F(MoveFormTest, AMoveOfTooManyAssetsCreatesNoBatch) {
     AssetList assets;
     while (assets.size() <= 100)
         assets.push_back(AddAsset(harbour_, AssetStatus::Queued));
@@ -228,7 +228,7 @@ TEST_F(MoveFormTest, AMoveThatOverfillsTheTargetLeavesNothingBehind) {
     EXPECT_TRUE(RunUntil([&] { return harbour_->LocalAssetCount() == 1; }));
 }
 
-TEST_F(MoveFormTest, ANewBatchGoesAgainWhenTheDiskHasNoRoomForItsAssets) {
+TEST_F(MoveFormTest, ANewBatchIsDeletedIfTheDiskIsTooFullForItsAssets) {
     Dbs::Admin().SetActiveBatch(harbour_);
     const auto asset = AddAsset(harbour_, AssetStatus::Rejected, "7");
     WriteFileAtomically(asset->LocalCopyFilePath(), QByteArray(5000, 'x'));
@@ -243,7 +243,7 @@ TEST_F(MoveFormTest, ANewBatchGoesAgainWhenTheDiskHasNoRoomForItsAssets) {
     EXPECT_EQ(Dbs::Admin().ActiveBatch(), harbour_);
 }
 
-TEST_F(MoveFormTest, ThousandsGoOnBehindTheClosedDialog) {
+TEST_F(MoveFormTest, AMoveOfManyAssetsContinuesAfterTheDialogHasClosed) {
     AssetList assets;
     while (assets.size() < 1500)
         assets.push_back(AddAsset(harbour_));
@@ -256,7 +256,7 @@ TEST_F(MoveFormTest, ThousandsGoOnBehindTheClosedDialog) {
     EXPECT_EQ(assets.back()->Batch()->Status(), BatchStatus::Ready);
 }
 
-TEST_F(MoveFormTest, ThePortfolioMovesIntoAPortfolioBatch) {
+TEST_F(MoveFormTest, AnAssetOfThePortfolioMovesToAPortfolioBatch) {
     harbour_->Change([](BatchFields& f) { f.Status = BatchStatus::Closed; });
     const auto asset = AddAsset(harbour_, AssetStatus::Active);
     OpenOnTab(0, {asset});
@@ -265,7 +265,7 @@ TEST_F(MoveFormTest, ThePortfolioMovesIntoAPortfolioBatch) {
     EXPECT_TRUE(asset->Batch()->IsPortfolio());
 }
 
-TEST_F(MoveFormTest, TheBatchWindowOffersItWhereTheTypeCannotChange) {
+TEST_F(MoveFormTest, TheBatchDialogOffersToMoveAssetsIfTheTypeCannotChange) {
     harbour_->Change([](BatchFields& f) { f.KRTID = "77"; });
     AddAsset(harbour_);
     AddAsset(harbour_, AssetStatus::Submitted, "8");

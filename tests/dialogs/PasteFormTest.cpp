@@ -32,7 +32,7 @@ protected:
     UndoHandler& undo_ = Dbs::UndoHandler();
 };
 
-TEST_F(PasteFormTest, OneUndoTakesAPasteOntoMoreThanAThousandBack) {
+TEST_F(PasteFormTest, OneUndoRevertsAPasteIntoMoreThanAThousandAssets) {
     const auto source = Add("Harbour", "At dawn.", 1);
     ReleaseRefs releases;
     releases.Add(Dbs::Releases().AddOrUpdate(std::make_shared<Release>())->ID());
@@ -67,7 +67,7 @@ TEST_F(PasteFormTest, OneUndoTakesAPasteOntoMoreThanAThousandBack) {
     }
 }
 
-TEST_F(PasteFormTest, TheChoiceDecidesWhatIsCopiedAndIsKeptByOkAlone) {
+TEST_F(PasteFormTest, OnlyChosenFieldsArePastedAndOnlyOkRemembersTheChoice) {
     const auto source = Add("Harbour", "At dawn.", 1);
     const auto target = Add("Boat", "A boat.", 2);
     Open<PasteFormController>(source, AssetList{target});
@@ -88,7 +88,7 @@ TEST_F(PasteFormTest, TheChoiceDecidesWhatIsCopiedAndIsKeptByOkAlone) {
     EXPECT_TRUE(Button("clearKeywords").isChecked());
 }
 
-TEST_F(PasteFormTest, OnlyWhatThePortalAllowsForTheSourceIsOffered) {
+TEST_F(PasteFormTest, OnlyFieldsThatThePortalAllowsForTheSourceAreOffered) {
     Dbs::Options().SetFlag(FlagBank::Paste, true, ~0);
     Open<PasteFormController>(Add("Harbour", {}, 1), AssetList{Add("Boat", {}, 2)});
     EXPECT_TRUE(Button("pasteColor").isEnabled() && Button("pasteColor").isChecked());
@@ -98,7 +98,7 @@ TEST_F(PasteFormTest, OnlyWhatThePortalAllowsForTheSourceIsOffered) {
     EXPECT_TRUE(Platform().alerts.isEmpty());
 }
 
-TEST_F(PasteFormTest, AnEmptyDescriptionAddsNothing) {
+TEST_F(PasteFormTest, PastingAnEmptyDescriptionChangesNothing) {
     const AssetList targets = {Add({}, "A boat.", 1)};
     undo_.PushAndDo(std::make_unique<UndoAsset>(targets, *Add({}, {}, 1), PasteFlag::Description));
     EXPECT_EQ(targets[0]->Description(), "A boat.");

@@ -49,12 +49,12 @@ protected:
     /// Opens them, acts, and presses Escape unless that has closed them. Returns whether it had.
     bool RunInPreferences(PreferencesTab tab, const std::function<void()>& act) {
         PreferencesController dialog(tab);
-        return Running(dialog.Window(), act, [&] { dialog.ShowWindow(); });
+        return RunDialog(dialog.Window(), act, [&] { dialog.ShowWindow(); });
     }
 
-    bool InChooser(const std::function<void()>& act) {
+    bool RunInAccountDialog(const std::function<void()>& act) {
         AccountSelectController dialog;
-        return Running(dialog.Window(), act, [&] { dialog.RunModal(); });
+        return RunDialog(dialog.Window(), act, [&] { dialog.RunModal(); });
     }
 
     template <typename Widget = QAbstractButton>
@@ -78,7 +78,7 @@ protected:
     }
 
     /// Another account's folder, with the record of this user.
-    static void MakeAccount(const QString& dirName, const QString& user) {
+    static void CreateAccount(const QString& dirName, const QString& user) {
         Dbs::Admin().Change([&](AdminFields& f) { f.LoginData.UserName = user; });
         WaitFor(Dbs::Admin().PersistToFile());
         const QString folder = Env::DataPath() + '/' + dirName + "/Dbs";
@@ -95,7 +95,7 @@ protected:
     QWidget* window_ = nullptr;
 
 private:
-    bool Running(QDialog& window, const std::function<void()>& act, const std::function<void()>& run) {
+    bool RunDialog(QDialog& window, const std::function<void()>& act, const std::function<void()>& run) {
         window_ = &window;
         bool closed = false;
         QTimer::singleShot(0, [&] {
@@ -109,7 +109,7 @@ private:
     }
 };
 
-TEST_F(PreferencesTest, TellsWhenASignInCannotBegin) {
+TEST_F(PreferencesTest, AMessageSaysThatASignInCouldNotBegin) {
     RunInPreferences(PreferencesTab::General, [&] {
         agency_.SetAnswer("backend", AgencyAnswer::Unavailable());
         Press("verifyCredentialsKRT");
@@ -125,7 +125,7 @@ TEST_F(PreferencesTest, TellsWhenASignInCannotBegin) {
     });
 }
 
-TEST_F(PreferencesTest, SignsInAndOut) {
+TEST_F(PreferencesTest, TheUserCanCancelASignInSignInAndSignOut) {
     RunInPreferences(PreferencesTab::General, [&] {
         ASSERT_TRUE(QTest::qWaitForWindowActive(window_));
         FindWidget("verifyCredentialsKRT").setFocus();
@@ -163,7 +163,7 @@ TEST_F(PreferencesTest, SignsInAndOut) {
     });
 }
 
-TEST_F(PreferencesTest, WithoutASignInReturnBeginsOneAndClosesOtherTabs) {
+TEST_F(PreferencesTest, BeforeTheSignInReturnStartsItOnTheGeneralTabAndClosesTheDialogOnOtherTabs) {
     // On a second computer with the same data, the user's name is known.
     for (const char* userName : {"", "ann"}) {
         Dbs::Admin().Change([&](AdminFields& f) { f.LoginData.UserName = userName; });
@@ -179,7 +179,7 @@ TEST_F(PreferencesTest, WithoutASignInReturnBeginsOneAndClosesOtherTabs) {
     }
 }
 
-TEST_F(PreferencesTest, ClosingSavesEveryChoiceAndOpeningShowsIt) {
+TEST_F(PreferencesTest, ClosingTheDialogSavesAllSettingsAndReopeningShowsThem) {
     SignIn(agency_);
     Dbs::Admin().SetCredentials(&AdminFields::LUMBRE, "old", "secret");
     int languageChanges = 0;
@@ -219,7 +219,7 @@ TEST_F(PreferencesTest, ClosingSavesEveryChoiceAndOpeningShowsIt) {
     EXPECT_FALSE(Macros::UpdateRuntime().Running());
 }
 
-TEST_F(PreferencesTest, EachSuggestionHasItsOwnBox) {
+TEST_F(PreferencesTest, EachCheckBoxOfTheKeywordsTabChangesOneSetting) {
     int changes = 0;
     const Connection onChange = Dbs::Admin().KeywordingChanged.connect([&] { ++changes; });
     RunInPreferences(PreferencesTab::Keywords, [] {});
@@ -256,7 +256,7 @@ TEST_F(PreferencesTest, EachSuggestionHasItsOwnBox) {
     EXPECT_EQ(changes, 16);
 }
 
-TEST_F(PreferencesTest, AResetIsNotUndoneByClosing) {
+TEST_F(PreferencesTest, ClosingTheDialogKeepsTheSettingsOfAReset) {
     Dbs::Options().Change([](OptionsFields& f) { f.UploadRegion = UploadRegion::Frankfurt; });
     Dbs::Options().Set(MiscFlag::DarkTheme, true);
     Dbs::Admin().SetCopyFileOnImport(BatchType::Video, true);
@@ -273,7 +273,7 @@ TEST_F(PreferencesTest, AResetIsNotUndoneByClosing) {
     EXPECT_EQ(Account().KeywordSuggestions, KeywordSuggestions());
 }
 
-TEST_F(PreferencesTest, ShowsAndDeletesTheLocalData) {
+TEST_F(PreferencesTest, TheLocalDataOfTheOpenAccountCanBeShownAndDeleted) {
     SignIn(agency_);
     Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
     Dbs::Admin().SetCopyFileOnImport(BatchType::Video, true);
@@ -300,7 +300,7 @@ TEST_F(PreferencesTest, ShowsAndDeletesTheLocalData) {
     EXPECT_EQ(WaitFor(KRTAuth::GetTokenAsync()), QString());
 }
 
-TEST_F(PreferencesTest, ThePortfolioIsImportedByASyncUnlessOneRuns) {
+TEST_F(PreferencesTest, ImportingThePortfolioStartsASyncUnlessOneIsRunning) {
     SignIn(agency_);
     agency_.SetAnswer("portal/api/", AgencyAnswer::Stall());
     Platform().answers = {true};
@@ -311,7 +311,7 @@ TEST_F(PreferencesTest, ThePortfolioIsImportedByASyncUnlessOneRuns) {
     EXPECT_EQ(Platform().questions.size(), 1);
 }
 
-TEST_F(PreferencesTest, TheBetaChoiceActsAtOnce) {
+TEST_F(PreferencesTest, ABetaVersionIsOfferedAsSoonAsTheUserChoosesBetas) {
     RunInPreferences(PreferencesTab::Updates, [&] {
         EXPECT_FALSE(FindWidget("updateOpenDownloadPage").isEnabled());
         Env::Current().LatestVersions = {{1, 0, 0}, DateTime(2026, 1, 1), {1, 1, 0}, DateTime(2026, 2, 1)};
@@ -327,7 +327,7 @@ TEST_F(PreferencesTest, TheBetaChoiceActsAtOnce) {
     EXPECT_EQ(Platform().exits, 1);
 }
 
-TEST_F(PreferencesTest, CredentialsAreGoodOnlyWithAToken) {
+TEST_F(PreferencesTest, CredentialsAreValidOnlyIfTheServiceReturnsAToken) {
     QLineEdit name, password;
     NSButton verify;
     QProgressBar progress;
@@ -351,7 +351,7 @@ TEST_F(PreferencesTest, CredentialsAreGoodOnlyWithAToken) {
     EXPECT_EQ(verdict("guess"), Env::rsc(Phrase::SignInWasRefused));
 }
 
-TEST_F(PreferencesTest, FitsASmallScreenWithAllEightAccounts) {
+TEST_F(PreferencesTest, TheDialogFitsOnASmallScreenWithEightAccounts) {
     for (int number = 4; number < 13; ++number)
         Env::CreateAccountDir("Account" + QString::number(number));
     RunInPreferences(PreferencesTab::Advanced, [&] {
@@ -361,7 +361,7 @@ TEST_F(PreferencesTest, FitsASmallScreenWithAllEightAccounts) {
     });
 }
 
-TEST_F(PreferencesTest, AnAccountIsAddedOnceAllAreSetUp) {
+TEST_F(PreferencesTest, AnAccountCanBeAddedOnlyIfAllOthersAreSetUp) {
     RunInPreferences(PreferencesTab::Advanced, [&] {
         for (const char* control : {"addAccount", "restart", "showAtStartup"})
             EXPECT_FALSE(FindWidget(control).isEnabled()) << control;
@@ -389,10 +389,10 @@ TEST_F(PreferencesTest, AnAccountIsAddedOnceAllAreSetUp) {
     EXPECT_TRUE(Dbs::Options().Is(MiscFlag::ShowAccountSelectAtStartup)) << "the other account's disk is only away";
 }
 
-TEST_F(PreferencesTest, TheChooserListsEveryAccountAndStoresOnlyWhatIsConfirmed) {
-    MakeAccount("Account4", "broken");
+TEST_F(PreferencesTest, TheAccountDialogListsAllAccountsAndStoresOnlyAConfirmedChoice) {
+    CreateAccount("Account4", "broken");
     QFile::resize(Env::DataPath() + "/Account4/Dbs/Admin.db", 9);
-    MakeAccount("Account5", "R&D");
+    CreateAccount("Account5", "R&D");
     Dbs::Admin().Change([](AdminFields& f) { f.LoginData.UserName = "me"; });
     const auto chooseLast = [&] {
         EXPECT_TRUE(RunUntil([&] { return FindWidget("account2").text() == "R&&D"; }));
@@ -402,12 +402,12 @@ TEST_F(PreferencesTest, TheChooserListsEveryAccountAndStoresOnlyWhatIsConfirmed)
         Press("account2");
         EXPECT_TRUE(FindWidget("account2").property("active").toBool());
     };
-    InChooser(chooseLast);
+    RunInAccountDialog(chooseLast);
     EXPECT_EQ(Settings().ActiveAccountDirName, "Account3");
     const auto pressReturn = [&] { QTest::keyClick(window_->focusWidget(), Qt::Key_Return); };
-    EXPECT_TRUE(InChooser(pressReturn));
+    EXPECT_TRUE(RunInAccountDialog(pressReturn));
     EXPECT_EQ(Settings().ActiveAccountDirName, "Account3");
-    EXPECT_TRUE(InChooser([&] {
+    EXPECT_TRUE(RunInAccountDialog([&] {
         chooseLast();
         pressReturn();
     }));

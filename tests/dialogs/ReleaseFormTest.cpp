@@ -28,7 +28,7 @@ protected:
 
     QDialog& Window() { return form_->Window(); }
 
-    void Choose(const char* control, int segment) {
+    void ChooseSegment(const char* control, int segment) {
         auto& segments = Find<NSSegmentedControl>(Window(), control);
         QTest::mouseClick(segments.findChildren<QAbstractButton*>()[segment], Qt::LeftButton);
     }
@@ -39,7 +39,7 @@ protected:
         QTest::keyClicks(&edit, text);
     }
 
-    bool Tells(const char* status, const QString& error) {
+    bool ShowsMessage(const char* status, const QString& error) {
         return !error.isEmpty() && Find<QWidget>(Window(), status).toolTip().contains(error.toHtmlEscaped());
     }
 
@@ -58,22 +58,22 @@ protected:
     std::unique_ptr<ReleaseFormController> form_;
 };
 
-TEST_F(ReleaseFormTest, AModelIsFilledInAndItsErrorsFollow) {
+TEST_F(ReleaseFormTest, ErrorsDisappearWhileTheUserFillsInAModelRelease) {
     const ReleaseErrors atFirst = release_->Errors();
     Open();
-    EXPECT_TRUE(Tells("birthDateStatus", atFirst.BirthDateErrorString()));
-    EXPECT_TRUE(Tells("enhancedStatus", atFirst.EnhancedErrorString()));
+    EXPECT_TRUE(ShowsMessage("birthDateStatus", atFirst.BirthDateErrorString()));
+    EXPECT_TRUE(ShowsMessage("enhancedStatus", atFirst.EnhancedErrorString()));
     // A screen reader reads the error with the field, not with the icon.
     const auto& birthDate = Find<QWidget>(Window(), "birthDate");
     EXPECT_EQ(birthDate.accessibleDescription(), atFirst.BirthDateErrorString());
     Type("name", "  Anna Berg ");
     Type("birthDate", DateBaseVM::GetValueAsDateStr(DateTime(1990, 3, 14)));
-    Choose("enhanced", 1);
+    ChooseSegment("enhanced", 1);
     Find<NSPopUpButton>(Window(), "gender").setCurrentIndex(2);
     Find<NSPopUpButton>(Window(), "ethnicities").setCurrentIndex(60);
-    EXPECT_TRUE(Tells("birthDateStatus", Env::rsc(Phrase::NoErrors)));
+    EXPECT_TRUE(ShowsMessage("birthDateStatus", Env::rsc(Phrase::NoErrors)));
     EXPECT_EQ(birthDate.accessibleDescription(), "");
-    EXPECT_TRUE(Tells("enhancedStatus", Env::rsc(Phrase::NoErrors)));
+    EXPECT_TRUE(ShowsMessage("enhancedStatus", Env::rsc(Phrase::NoErrors)));
     EXPECT_EQ(release_->ErrorCount(), 2);
 
     release_->Change([](ReleaseFields& f) { f.FileHash = "found meanwhile"; });
@@ -87,24 +87,24 @@ TEST_F(ReleaseFormTest, AModelIsFilledInAndItsErrorsFollow) {
     EXPECT_EQ(release_->Data().FileHash, "found meanwhile");
 }
 
-TEST_F(ReleaseFormTest, OnlyOkOnAPropertyTakesAwayWhatIsKnownOfTheModel) {
+TEST_F(ReleaseFormTest, TheModelsDetailsAreDeletedOnlyIfTheReleaseIsSavedAsAPropertyRelease) {
     FillInModel();
     const ReleaseFields before = release_->Data();
     Open();
-    Choose("type", 1);
+    ChooseSegment("type", 1);
     EXPECT_FALSE(Find<QWidget>(Window(), "birthDate").isVisible());
     QTest::mouseClick(&Find<QWidget>(Window(), "cancel"), Qt::LeftButton);
     EXPECT_FALSE(Window().isVisible());
     EXPECT_EQ(release_->Data(), before);
 
     Open();
-    Choose("type", 1);
-    Choose("type", 0);
+    ChooseSegment("type", 1);
+    ChooseSegment("type", 0);
     PressOk();
     EXPECT_EQ(release_->Data(), before);
 
     Open();
-    Choose("type", 1);
+    ChooseSegment("type", 1);
     PressOk();
     EXPECT_EQ(release_->Type(), ReleaseType::Property);
     EXPECT_EQ(release_->Gender(), ReleaseGender::NotGiven);
@@ -113,7 +113,7 @@ TEST_F(ReleaseFormTest, OnlyOkOnAPropertyTakesAwayWhatIsKnownOfTheModel) {
     EXPECT_TRUE(release_->Data().Ethnicities.empty());
 }
 
-TEST_F(ReleaseFormTest, OkWaitsUntilTheDateOfBirthCanBeRead) {
+TEST_F(ReleaseFormTest, OkIsDisabledWhileTheBirthDateIsIncomplete) {
     FillInModel();
     const ReleaseFields before = release_->Data();
     Open();
@@ -122,9 +122,9 @@ TEST_F(ReleaseFormTest, OkWaitsUntilTheDateOfBirthCanBeRead) {
     QTest::mouseClick(&Find<QWidget>(Window(), "ok"), Qt::LeftButton);
     EXPECT_TRUE(Window().isVisible());
     EXPECT_EQ(release_->Data(), before);
-    Choose("type", 1);
+    ChooseSegment("type", 1);
     EXPECT_TRUE(Find<QWidget>(Window(), "ok").isEnabled()) << "a property has none";
-    Choose("type", 0);
+    ChooseSegment("type", 0);
     EXPECT_FALSE(Find<QWidget>(Window(), "ok").isEnabled());
     Find<QLineEdit>(Window(), "birthDate").selectAll();
     QTest::keyClick(&Find<QLineEdit>(Window(), "birthDate"), Qt::Key_Delete);
@@ -133,7 +133,7 @@ TEST_F(ReleaseFormTest, OkWaitsUntilTheDateOfBirthCanBeRead) {
     EXPECT_FALSE(release_->BirthDate());
 }
 
-TEST_F(ReleaseFormTest, TheListEditsOneReleaseAtATime) {
+TEST_F(ReleaseFormTest, OnlyOneReleaseCanBeEditedAtATime) {
     ReleaseGrid::CommandExec(ReleaseGridCommand::Edit, {release_, release_});
     EXPECT_THAT(Platform().alerts, ElementsAre("Select exactly one item (Release) and try again."));
     ASSERT_TRUE(ReleaseGrid::CommandAllow(ReleaseGridCommand::Edit, {release_}).IsAllowed);
