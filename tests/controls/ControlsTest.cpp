@@ -29,6 +29,7 @@ protected:
         return event.connect([this] { ++eventCount_; });
     }
 
+    /// Returns how many events have been raised since the last call.
     int TakeEventCount() { return std::exchange(eventCount_, 0); }
 
     int eventCount_ = 0;
@@ -46,7 +47,7 @@ TEST_F(ControlsTest, TextFieldsRaiseEventsForTypedTextButNotForTextThatTheProgra
     EXPECT_EQ(TakeEventCount(), 1);
     QApplication::clipboard()->setText("\nin May");
     QTest::keySequence(&line, QKeySequence::Paste);
-    EXPECT_EQ(field.Text(), "Elms in May");
+    EXPECT_EQ(field.Text(), "Elms in May") << "the pasted line break isn't a space";
     QTest::keySequence(&line, QKeySequence::Undo);
     EXPECT_EQ(field.Text(), "Elms");
     EXPECT_EQ(TakeEventCount(), 2);
@@ -79,6 +80,7 @@ TEST_F(ControlsTest, TheCursorMovesThroughALockedTextThatCannotBeEdited) {
 }
 
 TEST_F(ControlsTest, ASearchStartsOnlyAfterComposedTextIsEntered) {
+    constexpr int LongerThanSearchDelay = 1000;
     ManualClock clock;
     NSSearchField field;
     field.setText("harbor");
@@ -86,19 +88,19 @@ TEST_F(ControlsTest, ASearchStartsOnlyAfterComposedTextIsEntered) {
     const auto onField = CountEvents(field.Activated);
     QInputMethodEvent composed("みなと", {}), entered;
     QApplication::sendEvent(&field, &composed);
-    clock.Advance(1000);
+    clock.Advance(LongerThanSearchDelay);
     EXPECT_EQ(field.text(), "");
-    EXPECT_EQ(TakeEventCount(), 0);
+    EXPECT_EQ(TakeEventCount(), 0) << "the search has started while the user was composing";
     entered.setCommitString("港");
     QApplication::sendEvent(&field, &entered);
-    clock.Advance(1000);
+    clock.Advance(LongerThanSearchDelay);
     EXPECT_EQ(field.text(), "港");
     EXPECT_EQ(TakeEventCount(), 1);
 }
 
 TEST_F(ControlsTest, ClicksNeverSetTheMixedStateOfACheckBox) {
     QCheckBox box;
-    CheckBoxVM check(box, true);
+    CheckBoxVM check(box, /*skipMixedOnClick*/ true);
     const auto onChanged = CountEvents(check.Changed);
     check.SetSilentCheckedState(std::nullopt);
     EXPECT_EQ(check.CheckedState(), std::nullopt);
@@ -120,7 +122,7 @@ TEST_F(ControlsTest, ADropDownKeepsEqualItemsAndSelectsNoneByItself) {
         choice.AddItem(text);
     EXPECT_EQ(choice.ItemCount(), 3);
     EXPECT_EQ(choice.SelectedIndex(), -1);
-    choice.SetText(5, "nowhere");
+    choice.SetText(5, "no such item");
     choice.SetSelectedIndex(1);
     EXPECT_EQ(TakeEventCount(), 0);
     QTest::keyClick(&button, Qt::Key_Down);
@@ -129,32 +131,44 @@ TEST_F(ControlsTest, ADropDownKeepsEqualItemsAndSelectsNoneByItself) {
 }
 
 TEST_F(ControlsTest, TypingSelectsTheMatchingItemOfADropDown) {
-    struct Case {
-        QString typed, found;
-    };
-
     NSPopUpButton countries;
     countries.addItems({"Choose…", "Chad", "Netherlands", "Netherlands Antilles", "New Zealand", "Niger", "Nigeria",
                         "Uganda", "United States", "United States Minor Outlying Islands"});
     countries.show();
     QApplication::setKeyboardInputInterval(300);
-    // What is shown already is typed once more. And what leads to nothing brings back what stood before.
+
+    // Each case begins with the item that the one before has selected.
+    const struct {
+        const char* when;
+        QString typed;
+        QString selected;
+    } cases[] = {
+        {"the name in lower case", "united states", "United States"},
+        {"the name of the selected item", "United States", "United States"},
+        {"the beginning of a name", "NEW Z", "New Zealand"},
+        {"a wrong letter that is deleted", "ugq\banda", "Uganda"},
+        {"a name with which another one begins", "niger", "Niger"},
+        {"the same name again", "niger", "Niger"},
+        {"the same letter twice, which selects the next item but one", "nn", "Netherlands"},
+        {"the selected name, with which another one begins", "netherlands", "Netherlands"},
+        {"no name", "usa", "Netherlands"},
+        {"no name, although others begin with the same letter", "nope", "Netherlands"},
+        {"letters with which the first item begins, too, but that is no name", "ch", "Chad"},
+    };
+
     for (const bool isOpen : {false, true})
-        for (const auto& [typed, found] :
-             {Case{"united states", "United States"}, Case{"United States", "United States"},
-              Case{"NEW Z", "New Zealand"}, Case{"ugq\banda", "Uganda"}, Case{"niger", "Niger"}, Case{"niger", "Niger"},
-              Case{"nn", "Netherlands"}, Case{"netherlands", "Netherlands"}, Case{"usa", "Netherlands"},
-              Case{"nope", "Netherlands"}, Case{"ch", "Chad"}}) {
+        for (const auto& [when, typed, selected] : cases) {
+            SCOPED_TRACE(testing::Message() << when << (isOpen ? ", in the open list" : ""));
             if (isOpen)
                 countries.showPopup();
             QTest::keyClicks(isOpen ? static_cast<QWidget*>(countries.view()) : &countries, typed);
             if (isOpen)
                 QTest::keyClick(countries.view(), Qt::Key_Return);
-            EXPECT_EQ(countries.currentText(), found) << typed.toStdString() << isOpen;
+            EXPECT_EQ(countries.currentText(), selected);
             QTest::qWait(QApplication::keyboardInputInterval() + 10);
         }
     QTest::keyClick(&countries, Qt::Key_Space);
-    EXPECT_TRUE(countries.view()->isVisible()) << "otherwise it opens the list";
+    EXPECT_TRUE(countries.view()->isVisible()) << "Space has not opened the list, although no search is running";
 }
 
 TEST_F(ControlsTest, TypingAWholeNameSelectsItAndNotALongerOne) {
@@ -177,16 +191,16 @@ TEST_F(ControlsTest, TypingWithoutAMatchRestoresThePreviousSelection) {
     QTest::keyClicks(&button, "x");
     EXPECT_EQ(TakeEventCount(), 0);
     QTest::keyClicks(&button, "s");
-    EXPECT_EQ(choice.SelectedIndex(), -1) << "one word with the letter before";
+    EXPECT_EQ(choice.SelectedIndex(), -1) << "this letter has begun a new search instead of continuing with \"xs\"";
     QTest::qWait(QApplication::keyboardInputInterval() + 10);
     QTest::keyClicks(&button, "s");
     EXPECT_EQ(choice.SelectedIndex(), 1);
     EXPECT_EQ(TakeEventCount(), 1);
     QTest::keyClicks(&button, "x");
     EXPECT_EQ(choice.SelectedIndex(), -1);
-    EXPECT_EQ(TakeEventCount(), 1) << "or the other would be kept";
+    EXPECT_EQ(TakeEventCount(), 1) << "the view-model isn't told that the selection is gone";
 
-    // The next record is shown before the search is over.
+    // The program shows another record while the search is still running.
     QTest::qWait(QApplication::keyboardInputInterval() + 10);
     QTest::keyClicks(&button, "s");
     choice.SetSelectedIndex(0);
@@ -200,16 +214,18 @@ TEST_F(ControlsTest, SegmentsSelectTheItemsThatTheMapsAssignToThem) {
     control.SetLabel(0, "Charts");
     control.SetLabel(1, "Table");
     SegmentsSingleVM choice(control);
-    choice.SegmentToItem = {9, 11};
-    choice.ItemToSegment = {-1, -1, -1, -1, -1, -1, -1, -1, -1, 0, -1, 1};
+    constexpr int ChartsItem = 1, HiddenItem = 2, TableItem = 3, NoSuchItem = 99;
+    choice.SegmentToItem = {ChartsItem, TableItem};
+    choice.ItemToSegment = {-1, 0, -1, 1};
     const auto onChanged = CountEvents(choice.SelectionChanged);
     control.show();
     QTest::mouseClick(control.childAt(control.width() - 5, 5), Qt::LeftButton);
-    EXPECT_EQ(choice.SelectedIndex(), 11);
+    EXPECT_EQ(choice.SelectedIndex(), TableItem);
     EXPECT_EQ(TakeEventCount(), 1);
-    choice.SetSelectedIndex(10);
+    choice.SetSelectedIndex(HiddenItem);
     EXPECT_EQ(choice.SelectedIndex(), -1);
-    choice.SetSelectedIndex(99);
+    choice.SetSelectedIndex(TableItem);
+    choice.SetSelectedIndex(NoSuchItem);
     EXPECT_EQ(choice.SelectedIndex(), -1);
     EXPECT_EQ(TakeEventCount(), 0);
     EXPECT_THROW(choice.AddItem("more"), NotImplemented);
@@ -219,10 +235,10 @@ TEST_F(ControlsTest, ArrowKeysSelectTheFirstOrLastSegmentIfNoneIsSelected) {
     NSSegmentedControl control;
     control.SetSegmentCount(3);
     SegmentsSingleVM choice(control);
-    for (const auto& [key, chosen] : {std::pair(Qt::Key_Right, 0), std::pair(Qt::Key_Left, 2)}) {
+    for (const auto& [key, selected] : {std::pair(Qt::Key_Right, 0), std::pair(Qt::Key_Left, 2)}) {
         choice.SetSelectedIndex(-1);
         QTest::keyClick(&control, key);
-        EXPECT_EQ(choice.SelectedIndex(), chosen);
+        EXPECT_EQ(choice.SelectedIndex(), selected);
     }
 }
 
@@ -264,17 +280,17 @@ TEST_F(ControlsTest, ScreenReadersReadTheFocusedSegmentAndItsState) {
 }
 
 TEST_F(ControlsTest, ASliderWorksWithALargeRange) {
-    QSlider qt(Qt::Horizontal);
-    SliderVM slider(qt);
+    QSlider widget(Qt::Horizontal);
+    SliderVM slider(widget);
     const auto onChanged = CountEvents(slider.Changed);
     slider.SetMinimum(0);
     slider.SetSilentValue(0);
     slider.SetMaximum(92'000);
     slider.SetSilentValue(46'000);
     EXPECT_EQ(slider.Value(), 46'000);
-    EXPECT_EQ(qt.value(), 46'000) << "as a screen reader says it";
+    EXPECT_EQ(widget.value(), 46'000) << "screen readers would read another value";
     EXPECT_EQ(TakeEventCount(), 0);
-    QTest::keyClick(&qt, Qt::Key_Right);
+    QTest::keyClick(&widget, Qt::Key_Right);
     EXPECT_GT(slider.Value(), 46'000);
     EXPECT_EQ(TakeEventCount(), 1);
 }
@@ -294,14 +310,15 @@ TEST_F(ControlsTest, ADateFieldCanBeEmptyAndRaisesEventsOnlyForTheUsersChanges) 
     DateVM date(picker);
     const auto onChanged = CountEvents(date.Changed);
     date.SetValue({});
-    date.SetMinDate(DateTime(1900, 1, 1));
+    const DateTime firstDate(1900, 1, 1);
+    date.SetMinDate(firstDate);
     date.SetMaxDate(DateTime(2030, 1, 1));
     EXPECT_FALSE(date.Value());
-    date.SetValue(DateTime(1900, 1, 1));
-    EXPECT_EQ(date.Value(), DateTime(1900, 1, 1));
+    date.SetValue(firstDate);
+    EXPECT_EQ(date.Value(), firstDate) << "the first allowed date counts as empty";
     EXPECT_EQ(TakeEventCount(), 0);
     QTest::keyClick(&picker, Qt::Key_Up);
-    EXPECT_GT(date.Value(), DateTime(1900, 1, 1));
+    EXPECT_GT(date.Value(), firstDate);
     EXPECT_EQ(TakeEventCount(), 1);
 }
 
@@ -317,7 +334,8 @@ TEST_F(ControlsTest, ConvertingADateForAWidgetAndBackKeepsItsInstant) {
 
     EXPECT_FALSE(ToDateTime({}));
     EXPECT_TRUE(Events().empty());
-    EXPECT_FALSE(ToDateTime(noon.addYears(7976)));
+    const int yearsTo10000 = 10'000 - noon.date().year();
+    EXPECT_FALSE(ToDateTime(noon.addYears(yearsTo10000)));
     EXPECT_EQ(Events(), std::vector{AppEvent::DateNotConverted});
 }
 

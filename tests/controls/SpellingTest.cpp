@@ -29,7 +29,7 @@ protected:
         return words.join(' ').toStdString();
     }
 
-    /// From the menu that is about to open.
+    /// Waits until a menu opens, and clicks its item with this title.
     static void ChooseFromMenu(const QString& title) {
         ASSERT_TRUE(RunUntil([] { return QApplication::activePopupWidget() != nullptr; }));
         auto& menu = static_cast<QMenu&>(*QApplication::activePopupWidget());
@@ -47,23 +47,24 @@ protected:
 
 TEST_F(SpellingTest, MisspelledWordsAreUnderlinedAfterTypingWithoutCountingAsEdits) {
     view_.SetText("A hrbour isn’t DSC_0815.jpg, https://xqzy.example or 東京.\nSunsett");
-    EXPECT_EQ(GetUnderlinedWords(), "hrbour Sunsett");
+    EXPECT_EQ(GetUnderlinedWords(), "hrbour Sunsett") << "a file name, an address or a Japanese word is underlined";
     NSSpellChecker::Instance().SetChecksWhileTyping(false);
     EXPECT_EQ(GetUnderlinedWords(), "");
     NSSpellChecker::Instance().SetChecksWhileTyping(true);
     view_.SetEnabled(false);
-    EXPECT_EQ(GetUnderlinedWords(), "");
+    EXPECT_EQ(GetUnderlinedWords(), "") << "a locked text is underlined, although the user can't correct it";
     view_.SetEnabled(true);
     EXPECT_EQ(GetUnderlinedWords(), "hrbour Sunsett");
-    EXPECT_EQ(edits_, 0);
+    EXPECT_EQ(edits_, 0) << "an underline counts as an edit";
 
     view_.SetText({});
     QTest::keyClicks(&area_, "mountian");
-    EXPECT_EQ(GetUnderlinedWords(), "");
+    EXPECT_EQ(GetUnderlinedWords(), "") << "a word is underlined before it is finished";
     QTest::keyClicks(&area_, " lakke");
     EXPECT_EQ(GetUnderlinedWords(), "mountian");
     QTest::keyClick(&area_, Qt::Key_Home);
-    EXPECT_EQ(GetUnderlinedWords(), "mountian lakke");
+    EXPECT_EQ(GetUnderlinedWords(), "mountian lakke")
+        << "the last word isn't underlined, although the cursor has left it";
 }
 
 TEST_F(SpellingTest, MisspelledWordsCanBeCorrectedOrIgnoredByMouseAndKeyboard) {
@@ -72,8 +73,9 @@ TEST_F(SpellingTest, MisspelledWordsCanBeCorrectedOrIgnoredByMouseAndKeyboard) {
         QTest::keySequence(&area_, SpellingMarks::SelectNextKeys);
         EXPECT_EQ(area_.textCursor().selectedText(), word);
     }
-    QContextMenuEvent click(QContextMenuEvent::Mouse, QPoint(15, 10), {});
-    QApplication::sendEvent(area_.viewport(), &click);
+    const QPoint firstWord(15, 10);
+    QContextMenuEvent rightClick(QContextMenuEvent::Mouse, firstWord, {});
+    QApplication::sendEvent(area_.viewport(), &rightClick);
     ChooseFromMenu("mountain");
     EXPECT_EQ(view_.Text(), "mountain near Zermattix");
     EXPECT_EQ(edits_, 1);
@@ -86,18 +88,20 @@ TEST_F(SpellingTest, MisspelledWordsCanBeCorrectedOrIgnoredByMouseAndKeyboard) {
 TEST_F(SpellingTest, TheDictionaryOfTheLanguagesMainCountryIsPreferred) {
     ASSERT_TRUE(QDir().mkpath(GetTempPath("hunspell")));
     const QStringList names = {"pt_BR", "pt_PT", "sv_FI", "sv_SE", "de_CH", "ko_KR"};
+    // The only word of each dictionary is its country's code.
     for (const QString& name : names)
-        for (const auto& [kind, text] : {std::pair(".aff", QString("SET UTF-8\n")), {".dic", "1\n" + name.right(2)}}) {
-            QFile file(GetTempPath("hunspell") + '/' + name + kind);
+        for (const auto& [suffix, text] :
+             {std::pair(".aff", QString("SET UTF-8\n")), {".dic", "1\n" + name.right(2)}}) {
+            QFile file(GetTempPath("hunspell") + '/' + name + suffix);
             ASSERT_TRUE(file.open(QFile::WriteOnly) && file.write(text.toUtf8() + '\n') > 0);
         }
     const auto restore = qScopeGuard([before = qgetenv("XDG_DATA_DIRS")] { qputenv("XDG_DATA_DIRS", before); });
     qputenv("XDG_DATA_DIRS", QFileInfo(GetTempPath("hunspell")).path().toUtf8());
     for (const auto& [language, country] : {std::pair{"pt", "PT"}, {"pt-BR", "BR"}, {"sv", "SE"}, {"de", "CH"}}) {
-        const auto words = Dictionary::Load(language);
-        EXPECT_TRUE(words && words->Knows(country)) << language;
+        const auto dictionary = Dictionary::Load(language);
+        EXPECT_TRUE(dictionary && dictionary->Knows(country)) << language;
     }
-    EXPECT_FALSE(Dictionary::Load("ko"));
+    EXPECT_FALSE(Dictionary::Load("ko")) << "a dictionary is loaded whose words can't be checked";
 }
 
 TEST_F(SpellingTest, ADictionaryInLatin1EncodingIsRead) {

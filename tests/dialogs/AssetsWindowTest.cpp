@@ -34,6 +34,9 @@ namespace {
 
 class AssetsWindowTest : public DesktopTest {
 protected:
+    /// Typing after this pause is a separate undo step.
+    static constexpr int LongPause = 20'000;
+
     AssetsWindowTest() {
         batch_ = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
         for (const char* title : {"Ash", "Elm", "Oak"})
@@ -50,6 +53,7 @@ protected:
         return Dbs::Assets().AddOrUpdate(asset, true);
     }
 
+    /// Selects these rows of the list, and edits their assets in the window.
     void EditRows(const std::vector<int>& rows) {
         table_.SelectRows(rows);
         editor_.EditAssets(list_.SelectedItems(), list_.GetWeakPointer());
@@ -57,24 +61,36 @@ protected:
 
     QComboBox& Title() { return Find<QComboBox>(editor_.Window(), "title"); }
 
-    /// As an input method does: the text stands in the field, but isn't entered.
+    /// Shows a text that an input method is composing in the field. The text isn't entered yet.
     void Compose(const char* field, const QString& text) {
         QInputMethodEvent event(text, {});
         QApplication::sendEvent(&Find<QWidget>(editor_.Window(), field), &event);
     }
 
-    /// From the list that it opens: the first item, or the last.
-    void ChooseFromList(QComboBox& field, Qt::Key item) {
+    /// Opens the field's list, and chooses its first item with Qt::Key_Home or its last one with Qt::Key_End.
+    void ChooseFromList(QComboBox& field, Qt::Key homeOrEnd) {
         field.setFocus();
         field.showPopup();
-        for (const auto key : {item, Qt::Key_Return})
+        for (const auto key : {homeOrEnd, Qt::Key_Return})
             QTest::keyClick(field.view(), key);
-        clock_.Advance(1000);
-        ProcessDueEvents();
+        WaitForSave();
     }
 
     void Click(const char* item) { QTest::mouseClick(&Find<QAbstractButton>(editor_.Window(), item), Qt::LeftButton); }
 
+    /// Lets the window show changes of the catalogue. This takes less time than the pause after which text is stored.
+    void WaitForRefresh() {
+        clock_.Advance(500);
+        ProcessDueEvents();
+    }
+
+    /// Lets the pause pass after which fields store what the user has typed.
+    void WaitForSave() {
+        clock_.Advance(1000);
+        ProcessDueEvents();
+    }
+
+    /// Returns the titles of all assets in alphabetical order.
     static QStringList GetTitles() {
         QStringList titles;
         for (const auto& asset : Dbs::Assets().AsList())
@@ -92,7 +108,7 @@ protected:
 
 TEST_F(AssetsWindowTest, TestsOfTheWholeProgramFindTheWindow) {
     EditRows({0});
-    EXPECT_EQ(User::GetFrontWindow(), &editor_.Window()) << "else they leave the editor out, and pass";
+    EXPECT_EQ(User::GetFrontWindow(), &editor_.Window()) << "these tests don't use the window, and pass nevertheless";
 }
 
 TEST_F(AssetsWindowTest, AMessageExplainsWhyFieldsAreMissingUntilASignInAllowsThem) {
@@ -100,64 +116,62 @@ TEST_F(AssetsWindowTest, AMessageExplainsWhyFieldsAreMissingUntilASignInAllowsTh
     agency.RedirectClients();
     Dbs::Admin().Change([](AdminFields& f) { f.FieldRestrictions = {}; });
     EditRows({0});
-    const auto& why = Find<QLabel>(editor_.Window(), "whyNoFields");
+    const auto& message = Find<QLabel>(editor_.Window(), "whyNoFields");
     const auto& copyright = Find<QComboBox>(editor_.Window(), "copyright");
-    EXPECT_TRUE(why.isVisible() && !Title().isVisible());
-    EXPECT_EQ(why.text(), Env::rsc(Phrase::SignInToCreateBatch));
+    EXPECT_TRUE(message.isVisible() && !Title().isVisible());
+    EXPECT_EQ(message.text(), Env::rsc(Phrase::SignInToCreateBatch));
 
     agency.SetAnswer("portal/api/accounts/", AgencyAnswer::Nonsense(), 1);
     EXPECT_ANY_THROW(SignIn(agency, AgencySite::Quarrin));
     EditRows({1});
-    EXPECT_EQ(why.text(), Env::rsc(Phrase::AccountDetailsNotRead));
+    EXPECT_EQ(message.text(), Env::rsc(Phrase::AccountDetailsNotRead));
 
     SignIn(agency, AgencySite::Quarrin);
-    clock_.Advance(100);
-    EXPECT_TRUE(!why.isVisible() && Title().isVisible() && copyright.isVisible());
+    WaitForRefresh();
+    EXPECT_TRUE(!message.isVisible() && Title().isVisible() && copyright.isVisible());
     EXPECT_EQ(Title().currentText(), list_.SelectedItems().front()->Title());
 
     agency.GetService<Portal>()->Account(AgencySite::Quarrin).roles = {"quarrin_video"};
     SignIn(agency, AgencySite::Quarrin);
-    clock_.Advance(100);
-    EXPECT_TRUE(why.isVisible() && !Title().isVisible() && !copyright.isVisible());
-    EXPECT_EQ(why.text(), Env::rsc(Phrase::CannotUploadType));
+    WaitForRefresh();
+    EXPECT_TRUE(message.isVisible() && !Title().isVisible() && !copyright.isVisible());
+    EXPECT_EQ(message.text(), Env::rsc(Phrase::CannotUploadType));
 }
 
 TEST_F(AssetsWindowTest, AMessageExplainsWhyAssetsAreNotEditable) {
-    const auto sent = Dbs::Assets().AsList().front();
-    sent->SetCoreStatus(AssetStatus::Submitted);
+    const auto submitted = Dbs::Assets().AsList().front();
+    submitted->SetCoreStatus(AssetStatus::Submitted);
     EditRows({0, 1, 2});
     const auto& count = Find<QAbstractButton>(editor_.Window(), "notShownCount");
     EXPECT_EQ(count.text(), "1 not editable");
-    const auto* pointedAt = editor_.Window().childAt(count.mapTo(&editor_.Window(), count.rect().center()));
-    EXPECT_EQ(pointedAt ? pointedAt->toolTip() : QString(), Env::rsc(Phrase::EditableStatuses));
+    const auto* underPointer = editor_.Window().childAt(count.mapTo(&editor_.Window(), count.rect().center()));
+    EXPECT_EQ(underPointer ? underPointer->toolTip() : QString(), Env::rsc(Phrase::EditableStatuses));
     const auto& reason = Find<QLabel>(editor_.Window(), "whyLocked");
-    EXPECT_FALSE(reason.isVisible()) << "the others can be edited";
-    editor_.EditAssets({sent}, {});
+    EXPECT_FALSE(reason.isVisible()) << "the message is visible, although the other assets can be edited";
+    editor_.EditAssets({submitted}, {});
     EXPECT_TRUE(reason.isVisible());
     EXPECT_EQ(reason.text(), Env::rsc(Phrase::EditableStatuses));
     ProcessDueEvents();
-    EXPECT_EQ(editor_.Window().accessibleName(), sent->Title() + ". " + reason.text()) << "for screen readers";
-    sent->SetCoreStatus(AssetStatus::Revise);
-    clock_.Advance(100);
-    ProcessDueEvents();
-    EXPECT_EQ(editor_.Window().accessibleName(), sent->Title());
+    EXPECT_EQ(editor_.Window().accessibleName(), submitted->Title() + ". " + reason.text())
+        << "screen readers don't read the message";
+    submitted->SetCoreStatus(AssetStatus::Revise);
+    WaitForRefresh();
+    EXPECT_EQ(editor_.Window().accessibleName(), submitted->Title());
 }
 
 TEST_F(AssetsWindowTest, ATypedTitleIsStoredInAllSelectedAssetsAndCanBeUndone) {
     EditRows({0, 1});
-    EXPECT_EQ(Title().currentText(), "") << "they differ";
+    EXPECT_EQ(Title().currentText(), "") << "the field shows one title for assets with different titles";
     Title().setFocus();
     QTest::keyClicks(Title().lineEdit(), "Tree");
-    EXPECT_EQ(GetTitles(), QStringList({"Ash", "Elm", "Oak"})) << "not with every letter";
-    clock_.Advance(1000);
+    EXPECT_EQ(GetTitles(), QStringList({"Ash", "Elm", "Oak"})) << "the title is stored while the user is still typing";
+    WaitForSave();
     EXPECT_EQ(GetTitles(), QStringList({"Oak", "Tree", "Tree"}));
     QTest::keyClicks(Title().lineEdit(), "s");
-    clock_.Advance(1000);
-    ProcessDueEvents();
+    WaitForSave();
     EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 1);
     Dbs::UndoHandler().Undo();
-    clock_.Advance(1000);
-    ProcessDueEvents();
+    WaitForSave();
     EXPECT_EQ(GetTitles(), QStringList({"Ash", "Elm", "Oak"}));
     EXPECT_EQ(Title().currentText(), "");
 }
@@ -165,40 +179,37 @@ TEST_F(AssetsWindowTest, ATypedTitleIsStoredInAllSelectedAssetsAndCanBeUndone) {
 TEST_F(AssetsWindowTest, DeletingATypoRestoresAllTitlesExceptThatOfASubmittedAsset) {
     auto& undo = Dbs::UndoHandler();
     const auto press = [&](Qt::Key key) { QTest::keyClick(Title().lineEdit(), key); };
-    const auto pause = [&] {
-        clock_.Advance(1000);
-        ProcessDueEvents();
-    };
     for (const bool isStored : {false, true})
-        for (const bool goesOn : {false, true}) {
-            SCOPED_TRACE(testing::Message() << "stored: " << isStored << ", goes on: " << goesOn);
+        for (const bool continuesTyping : {false, true}) {
+            SCOPED_TRACE(testing::Message() << (isStored ? "typo stored before the submission" : "typo not stored yet")
+                                            << (continuesTyping ? ", typing continues afterwards" : ""));
             EditRows({0, 1, 2});
             const auto assets = list_.SelectedItems();
-            const auto& sent = assets[1];
+            const auto& submitted = assets[1];
             press(Qt::Key_W);
             if (isStored)
-                pause();
-            // As the upload does.
-            if (undo.IsBeingEdited(sent->ID()))
-                undo.FinalCommitRequested(sent->ID());
-            sent->SetCoreStatus(AssetStatus::Submitted);
-            pause();
-            if (goesOn) {
+                WaitForSave();
+            // The upload makes the same calls before it submits an asset.
+            if (undo.IsBeingEdited(submitted->ID()))
+                undo.FinalCommitRequested(submitted->ID());
+            submitted->SetCoreStatus(AssetStatus::Submitted);
+            WaitForSave();
+            if (continuesTyping) {
                 press(Qt::Key_O);
-                pause();
+                WaitForSave();
                 EXPECT_EQ(assets[0]->Title(), "wo");
                 press(Qt::Key_Backspace);
             }
             press(Qt::Key_Backspace);
-            pause();
+            WaitForSave();
             EXPECT_EQ(assets[0]->Title(), "Ash");
             EXPECT_EQ(assets[2]->Title(), "Oak");
-            EXPECT_EQ(sent->Title(), "w") << "as it was submitted";
+            EXPECT_EQ(submitted->Title(), "w") << "the submitted asset has changed";
             while (undo.UndoIsPossible())
                 undo.Undo();
             EXPECT_EQ(GetTitles(), QStringList({"Ash", "Oak", "w"}));
-            sent->SetCoreStatus(AssetStatus::New);
-            sent->SetTitle("Elm");
+            submitted->SetCoreStatus(AssetStatus::New);
+            submitted->SetTitle("Elm");
         }
 }
 
@@ -211,23 +222,23 @@ TEST_F(AssetsWindowTest, TypingAfterLeavingAFieldIsASeparateUndoStep) {
     EditRows({0});
     ASSERT_TRUE(QTest::qWaitForWindowActive(&editor_.Window()));
     const auto first = list_.SelectedItem();
-    EXPECT_EQ(Title().lineEdit()->cursorPosition(), first->Title().size()) << "it is typed on at its end";
+    EXPECT_EQ(Title().lineEdit()->cursorPosition(), first->Title().size()) << "the user can't continue the title";
     type("A good title");
     Find<QWidget>(editor_.Window(), "keywordField").setFocus();
-    EXPECT_EQ(first->Title(), "A good title") << "it is stored as the keyboard leaves";
+    EXPECT_EQ(first->Title(), "A good title") << "the title isn't stored when the focus leaves the field";
     type("A better title");
     Click("selectNext");
     Click("selectPrevious");
-    EXPECT_EQ(Title().lineEdit()->cursorPosition(), 0) << "a long title is read from its beginning";
+    EXPECT_EQ(Title().lineEdit()->cursorPosition(), 0) << "the beginning of a long title would be hidden";
     type("The best title");
-    clock_.Advance(20'000);
+    clock_.Advance(LongPause);
     type("Oops");
     for (const char* before : {"The best title", "A better title", "A good title", "Ash"}) {
         Dbs::UndoHandler().Undo();
         EXPECT_EQ(first->Title(), before);
-        clock_.Advance(100);
-        ProcessDueEvents();
-        EXPECT_EQ(Title().lineEdit()->cursorPosition(), first->Title().size()) << "and typed on at its end";
+        WaitForRefresh();
+        EXPECT_EQ(Title().lineEdit()->cursorPosition(), first->Title().size())
+            << "the user can't continue the restored title";
     }
 }
 
@@ -240,11 +251,12 @@ TEST_F(AssetsWindowTest, SteppingToTheNextAssetStoresTypedText) {
     Title().lineEdit()->selectAll();
     QTest::keyClicks(Title().lineEdit(), "Larch");
     Click("selectNext");
-    EXPECT_EQ(first->Title(), "Larch") << "typed a moment ago";
+    EXPECT_EQ(first->Title(), "Larch") << "the text that was typed last is lost";
     EXPECT_EQ(list_.SelectedIndex(), 1);
     EXPECT_EQ(Title().currentText(), list_.SelectedItem()->Title());
     ProcessDueEvents();
-    EXPECT_EQ(editor_.Window().accessibleName(), list_.SelectedItem()->Title()) << "for screen readers";
+    EXPECT_EQ(editor_.Window().accessibleName(), list_.SelectedItem()->Title())
+        << "screen readers don't read the title of the next asset";
     Click("selectNext");
     EXPECT_FALSE(Find<NSToolbarItem>(editor_.Window(), "selectNext").isEnabled());
     EXPECT_EQ(Find<NSToolbarItem>(editor_.Window(), "selectNext").toolTip(), "Next asset (Alt+Right)");
@@ -263,7 +275,8 @@ TEST_F(AssetsWindowTest, TheNextButtonWorksAgainAfterTheListIsReopened) {
     const auto shown = pane->SelectedItem();
     pane.reset();
     open(ViewSectionID::Assets);
-    EXPECT_EQ(pane->SelectedItemCount(), 0) << "it is another one";
+    EXPECT_EQ(pane->SelectedItemCount(), 0)
+        << "the window has selected its asset in a list from which it wasn't opened";
     pane.reset();
     open(ViewSectionID::UploadQueue);
     EXPECT_EQ(pane->SelectedItem(), shown);
@@ -279,36 +292,34 @@ TEST_F(AssetsWindowTest, TheNextButtonWorksAlthoughFiltersHideTheEditedAsset) {
     list_.UpdateContent();
     EditRows({1});
     const auto& next = Find<NSToolbarItem>(editor_.Window(), "selectNext");
-    const auto all = [&] { return list_.ItemCount(); };
+    // The filter hides an asset as soon as it is no longer new.
     const auto finish = [&](Asset& asset) {
         asset.SetStatus(AssetStatus::Ready);
         asset.NotifyCoreItemChanged();
-        clock_.Advance(1000);
-        ProcessDueEvents();
+        WaitForSave();
     };
     const auto first = list_.SelectedItem();
     finish(*first);
-    EXPECT_EQ(all(), 3);
+    EXPECT_EQ(list_.ItemCount(), 3) << "the asset disappears from the list while it is being edited";
     Click("selectNext");
     EXPECT_EQ(list_.SelectedIndex(), 2);
     EXPECT_NE(list_.SelectedItem(), first);
     EXPECT_EQ(Title().currentText(), list_.SelectedItem()->Title());
-    clock_.Advance(1000);
-    ProcessDueEvents();
-    EXPECT_EQ(all(), 2) << "the finished one has left";
+    WaitForSave();
+    EXPECT_EQ(list_.ItemCount(), 2) << "the filter still doesn't hide the finished asset";
     EXPECT_EQ(list_.SelectedIndex(), 1);
 
     EXPECT_FALSE(next.isEnabled());
     Add("Yew");
     Add("Ash");
-    clock_.Advance(1000);
-    ProcessDueEvents();
-    EXPECT_TRUE(next.isEnabled() || list_.SelectedIndex() == all() - 1);
+    WaitForSave();
+    EXPECT_TRUE(next.isEnabled() || list_.SelectedIndex() == list_.ItemCount() - 1);
     list_.SelectItem(Dbs::Assets().AsList().front());
     list_.UpdateContent();
     finish(*list_.SelectedItem());
     list_.UpdateContent();
-    EXPECT_EQ(list_.SelectedItemCount(), 0) << "the user has filtered anew";
+    EXPECT_EQ(list_.SelectedItemCount(), 0)
+        << "an asset that the filter hides is selected after the list was filtered again";
 }
 
 TEST_F(AssetsWindowTest, AChosenPosterFrameIsSavedAlthoughTheAssetChangesMeanwhile) {
@@ -322,7 +333,8 @@ TEST_F(AssetsWindowTest, AChosenPosterFrameIsSavedAlthoughTheAssetChangesMeanwhi
         f.Video.Edit().VideoFramerate = 25;
     });
     editor_.EditAssets({film}, list_.GetWeakPointer());
-    EXPECT_FALSE(Find<QSlider>(editor_.Window(), "thumbnailSlider").isEnabled()) << "the account has no such field yet";
+    EXPECT_FALSE(Find<QSlider>(editor_.Window(), "thumbnailSlider").isEnabled())
+        << "the slider is enabled, although the account has no such field";
     Dbs::Admin().Change(
         [&](AdminFields& f) { f.FieldRestrictions.ByType[film->APIType()].Fields[FieldDef::PosterTimecode] = {}; });
     editor_.EditAssets({film}, list_.GetWeakPointer());
@@ -333,31 +345,30 @@ TEST_F(AssetsWindowTest, AChosenPosterFrameIsSavedAlthoughTheAssetChangesMeanwhi
         EXPECT_EQ(editor_.Window().focusWidget()->objectName(), next);
     }
     QTest::keyClick(&Find<QSlider>(editor_.Window(), "thumbnailSlider"), Qt::Key_End);
-    const auto copy = std::make_shared<Asset>(*film);
-    copy->SetTitle("Film from the portal");
-    Dbs::Assets().AddOrUpdate(copy, true);
+    const auto changed = std::make_shared<Asset>(*film);
+    changed->SetTitle("Film from the portal");
+    Dbs::Assets().AddOrUpdate(changed, true);
+    // Let the window refresh several times before the frame is saved.
     for (int i = 0; i < 10; ++i) {
         clock_.Advance(100);
         ProcessDueEvents();
     }
-    EXPECT_EQ(film->PosterTimecodeAsSpan(), 9'800);
+    constexpr int LastFrameMs = 9'800;
+    EXPECT_EQ(film->PosterTimecodeAsSpan(), LastFrameMs);
     EXPECT_EQ(Find<QLabel>(editor_.Window(), "thumbnailTimecode").text(), "00:00:09:20");
     Dbs::UndoHandler().Undo();
-    clock_.Advance(1000);
-    ProcessDueEvents();
+    WaitForSave();
     EXPECT_EQ(Find<QLabel>(editor_.Window(), "thumbnailTimecode").text(), "00:00:00:00");
 }
 
 TEST_F(AssetsWindowTest, DeletedAssetsDisappearFromTheWindow) {
     EditRows({0, 1, 2});
     Dbs::Assets().Remove(list_.SelectedItems()[0]);
-    clock_.Advance(500);
-    ProcessDueEvents();
+    WaitForRefresh();
     EXPECT_EQ(Find<QLabel>(editor_.Window(), "selectedFileCount").text(), "2 selected");
     for (const auto& asset : Dbs::Assets().AsList())
         Dbs::Assets().Remove(asset);
-    clock_.Advance(500);
-    ProcessDueEvents();
+    WaitForRefresh();
     EXPECT_TRUE(Find<QLabel>(editor_.Window(), "noSelectHelpText").isVisible());
 }
 
@@ -367,12 +378,11 @@ TEST_F(AssetsWindowTest, TypingContinuesWhenOneOfTheEditedAssetsIsDeleted) {
     auto& description = Find<QPlainTextEdit>(editor_.Window(), "description");
     QTest::keyClicks(&description, "Bark");
     Dbs::Assets().Remove(assets[0]);
-    clock_.Advance(500);
-    ProcessDueEvents();
+    WaitForRefresh();
     EXPECT_EQ(Find<QLabel>(editor_.Window(), "selectedFileCount").text(), "1 selected");
     QTest::keyClicks(&description, "s");
     EXPECT_EQ(description.toPlainText(), "Barks");
-    clock_.Advance(1000);
+    WaitForSave();
     EXPECT_EQ(assets[1]->Description(), "Barks");
     EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 1);
 }
@@ -398,16 +408,17 @@ TEST_F(AssetsWindowTest, KeysAreIgnoredUntilHundredsOfSelectedAssetsAreShown) {
 TEST_F(AssetsWindowTest, FilesThatAreDroppedOnAFieldDoNotChangeItsText) {
     EditRows({0});
     auto& line = *Title().lineEdit();
-    const QPoint place = line.mapTo(&editor_.Window(), line.rect().center());
+    const QPoint position = line.mapTo(&editor_.Window(), line.rect().center());
     FileDrag files(editor_.Window(), {"/photos/Ash.jpg"});
-    EXPECT_FALSE(files.Enter(place));
-    EXPECT_FALSE(files.Drop(place));
+    EXPECT_FALSE(files.Enter(position));
+    EXPECT_FALSE(files.Drop(position));
     EXPECT_EQ(line.text(), "Ash");
 }
 
 TEST_F(AssetsWindowTest, TheErrorsOfThousandsOfAssetsAreCounted) {
+    constexpr size_t CorrectAssetCount = 2099;
     std::vector<std::shared_ptr<Asset>> assets{Add("")};
-    while (assets.size() < 2100)
+    while (assets.size() <= CorrectAssetCount)
         assets.push_back(Add("Fir"));
     Dbs::Admin().Change([&](AdminFields& f) {
         f.FieldRestrictions.ByType[assets.front()->APIType()].Fields[FieldDef::Title].Flags =
@@ -415,46 +426,49 @@ TEST_F(AssetsWindowTest, TheErrorsOfThousandsOfAssetsAreCounted) {
     });
     editor_.EditAssets(assets, {});
     const auto& status = Find<QWidget>(editor_.Window(), "titleStatus");
-    EXPECT_TRUE(RunUntil([&] { return status.toolTip().contains("2099"); })) << status.toolTip().toStdString();
+    EXPECT_TRUE(RunUntil([&] { return status.toolTip().contains(QString::number(CorrectAssetCount)); }))
+        << status.toolTip().toStdString();
 }
 
 TEST_F(AssetsWindowTest, ATitleForThousandsOfAssetsIsStoredAndUndoneInTimeSlices) {
     std::vector<std::shared_ptr<Asset>> assets;
     while (assets.size() < 2100)
         assets.push_back(Add("Fir"));
-    const auto comesTo = [&](const QString& title) {
+    const auto waitForTitle = [&](const QString& title) {
         return RunUntil([&] {
             clock_.Advance(100);
             return Title().currentText() == title && assets.back()->Title() == title;
         });
     };
     editor_.EditAssets(assets, {});
-    ASSERT_TRUE(comesTo("Fir"));
+    ASSERT_TRUE(waitForTitle("Fir"));
     Title().lineEdit()->end(false);
     QTest::keyClicks(Title().lineEdit(), "s");
-    EXPECT_TRUE(comesTo("Firs"));
+    EXPECT_TRUE(waitForTitle("Firs"));
     Dbs::UndoHandler().Undo();
-    EXPECT_TRUE(comesTo("Fir"));
+    EXPECT_TRUE(waitForTitle("Fir"));
 
-    // Something else changes, and the form has taken its look at the assets just as the next edit sets out.
+    // One of the assets changes, so the form reads all titles again. When it has read them, the typed title is just
+    // being stored, so the titles that it has read are outdated.
     Title().lineEdit()->end(false);
     QTest::keyClicks(Title().lineEdit(), " tre");
     clock_.Advance(800);
-    const auto other = std::make_shared<Asset>(*assets.front());
-    other->SetFileOrigPath("/elsewhere/Fir.jpg");
-    Dbs::Assets().AddOrUpdate(other, true);
+    const auto changed = std::make_shared<Asset>(*assets.front());
+    changed->SetFileOrigPath("/elsewhere/Fir.jpg");
+    Dbs::Assets().AddOrUpdate(changed, true);
     clock_.Advance(100);
     Pool::WaitForDone();
     clock_.Advance(100);
     ASSERT_TRUE(Dbs::UndoHandler().IsBusy());
     QTest::keyClicks(Title().lineEdit(), "e");
-    EXPECT_TRUE(comesTo("Fir tree")) << "but " << Title().currentText().toStdString();
+    EXPECT_TRUE(waitForTitle("Fir tree")) << "the title is " << Title().currentText().toStdString();
 }
 
 TEST_F(AssetsWindowTest, TheKeywordPaneCanBeUsedWithTheKeyboard) {
     EditRows({0});
     QWidget& window = editor_.Window();
     ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    // Presses a key, and returns the name of the widget that has the focus afterwards.
     const auto press = [&](Qt::Key key, Qt::KeyboardModifiers keys = {}) {
         QTest::keyClick(window.focusWidget(), key, keys);
         return window.focusWidget()->objectName();
@@ -466,7 +480,8 @@ TEST_F(AssetsWindowTest, TheKeywordPaneCanBeUsedWithTheKeyboard) {
     EXPECT_EQ(stops, QStringList({"termPanel", "keywordRefineType", "tagPanel", "suggestionPrefs"}));
     press(Qt::Key_K, Qt::AltModifier);
     press(Qt::Key_K, Qt::ControlModifier);
-    EXPECT_EQ(Find<NSSegmentedControl>(window, "keywordRefineType").SelectedSegment(), 1);
+    constexpr int SuggestionsSegment = 1;
+    EXPECT_EQ(Find<NSSegmentedControl>(window, "keywordRefineType").SelectedSegment(), SuggestionsSegment);
     press(Qt::Key_Right, Qt::AltModifier);
     EXPECT_EQ(list_.SelectedIndex(), 1);
     EXPECT_EQ(window.focusWidget()->objectName(), "keywordField");
@@ -495,7 +510,7 @@ TEST_F(AssetsWindowTest, TheFocusReturnsToTheSameFieldAfterALockedAsset) {
     ASSERT_TRUE(description.hasFocus());
     QTest::mouseClick(description.viewport(), Qt::LeftButton);
     QTest::keyClick(&description, Qt::Key_Right, Qt::AltModifier);
-    EXPECT_TRUE(description.hasFocus()) << "where the user has clicked";
+    EXPECT_TRUE(description.hasFocus()) << "the focus has left the text that the user clicked";
 }
 
 TEST_F(AssetsWindowTest, TabReachesAllVisibleWidgetsOfALockedAssetAndNoOthers) {
@@ -513,7 +528,7 @@ TEST_F(AssetsWindowTest, TabReachesAllVisibleWidgetsOfALockedAssetAndNoOthers) {
     EXPECT_EQ(stops, QStringList({"description", "descriptionStatus", "shootDateStatus", "shootCountryStatus",
                                   "briefOrEventIDStatus", "termPanel", "releaseGrid", "selectPrevious", "selectNext",
                                   "sizeSlider", "toggleReleases", "close", "titleStatus"}));
-    EXPECT_EQ(window.focusWidget()->objectName(), "description") << "it has gone round";
+    EXPECT_EQ(window.focusWidget()->objectName(), "description") << "Tab doesn't return to the first widget";
     QTest::keyClick(window.focusWidget(), Qt::Key_K, Qt::AltModifier);
     EXPECT_EQ(window.focusWidget()->objectName(), "termPanel");
 }
@@ -542,7 +557,7 @@ TEST_F(AssetsWindowTest, ComposedTextIsStoredInItsAssetWhenTheNextOneIsShown) {
     EXPECT_EQ(ash->Keywords().Texts, QStringList("2021-05-04"));
     EXPECT_EQ(Title().currentText(), "Elm");
     Compose("title", {});
-    clock_.Advance(1000);
+    WaitForSave();
     EXPECT_FALSE(elm->StockDirty());
 }
 
@@ -553,29 +568,31 @@ TEST_F(AssetsWindowTest, ATextIsReplacedOnlyWhenTheComposedTextIsEntered) {
     Title().lineEdit()->selectAll();
     for (const char* typed : {"と", "とね", "とねり"}) {
         Compose("title", typed);
-        clock_.Advance(20'000);
+        clock_.Advance(LongPause);
         EXPECT_EQ(ash->Title(), "Ash");
         EXPECT_TRUE(isHeldBack());
     }
     QInputMethodEvent entry;
     entry.setCommitString("トネリコ");
     QApplication::sendEvent(&Title(), &entry);
-    clock_.Advance(1000);
+    WaitForSave();
     EXPECT_EQ(ash->Title(), "トネリコ");
-    EXPECT_TRUE(isHeldBack()) << "more may follow";
+    EXPECT_TRUE(isHeldBack()) << "the asset may be submitted although the user may type more";
 
-    // An accent whose letter never comes.
+    // The user types an accent, but no letter for it. The accent is stored only if somebody asks whether the asset is
+    // being edited, for example an upload.
     Compose("title", "´");
-    clock_.Advance(120'000);
-    EXPECT_EQ(ash->Title(), "トネリコ") << "nobody waits for it";
-    EXPECT_FALSE(isHeldBack());
+    constexpr int TwoMinutes = 120'000;
+    clock_.Advance(TwoMinutes);
+    EXPECT_EQ(ash->Title(), "トネリコ");
+    EXPECT_FALSE(isHeldBack()) << "an upload would wait for the letter forever";
     EXPECT_EQ(ash->Title(), "トネリコ´");
 
     Title().lineEdit()->selectAll();
     Compose("title", "と");
     Compose("title", {});
-    clock_.Advance(1000);
-    EXPECT_EQ(ash->Title(), "") << "it is what the field shows";
+    WaitForSave();
+    EXPECT_EQ(ash->Title(), "") << "the field is empty, but the asset still has its title";
     Dbs::UndoHandler().Undo();
     EXPECT_EQ(ash->Title(), "トネリコ´");
 }
@@ -589,7 +606,7 @@ TEST_F(AssetsWindowTest, AnAssetCountsAsBeingEditedUntilTheUserLeavesTheField) {
     QWidget other;
     other.setFocusPolicy(Qt::StrongFocus);
     const auto press = [](Qt::Key key) { return [key] { QTest::keyClick(QApplication::focusWidget(), key); }; };
-    const auto goOn = [&] {
+    const auto openOtherWindow = [&] {
         other.show();
         other.activateWindow();
         other.setFocus();
@@ -597,7 +614,7 @@ TEST_F(AssetsWindowTest, AnAssetCountsAsBeingEditedUntilTheUserLeavesTheField) {
     };
     const auto leaveProgram = [&] {
         QApplication::setActiveWindow(nullptr);
-        EXPECT_TRUE(Dbs::UndoHandler().IsBeingEdited(ash->ID())) << "it comes back";
+        EXPECT_TRUE(Dbs::UndoHandler().IsBeingEdited(ash->ID())) << "switching to another program has ended the edit";
     };
     const auto readAlert = [&] {
         QDialog alert;
@@ -605,7 +622,8 @@ TEST_F(AssetsWindowTest, AnAssetCountsAsBeingEditedUntilTheUserLeavesTheField) {
         alert.open();
         EXPECT_TRUE(QTest::qWaitForWindowActive(&alert));
         EXPECT_TRUE(ok.hasFocus());
-        EXPECT_TRUE(Dbs::UndoHandler().IsBeingEdited(ash->ID())) << "it has come up in the midst of a word";
+        EXPECT_TRUE(Dbs::UndoHandler().IsBeingEdited(ash->ID()))
+            << "an alert has ended the edit in the middle of a word";
     };
 
     const struct {
@@ -614,22 +632,23 @@ TEST_F(AssetsWindowTest, AnAssetCountsAsBeingEditedUntilTheUserLeavesTheField) {
         std::function<void()> leave;
     } cases[] = {
         {"Tab", Title(), press(Qt::Key_Tab)},
-        {"Tab from a longer text", description, press(Qt::Key_Tab)},
+        {"Tab in a text with several lines", description, press(Qt::Key_Tab)},
         {"Return", Title(), press(Qt::Key_Return)},
-        {"a proposal", Title(), [&] { ChooseFromList(Title(), Qt::Key_Home); }},
-        {"a date of the list", date, [&] { ChooseFromList(date, Qt::Key_Home); }},
-        {"another asset", Title(), [&] { Click("selectNext"); }},
-        {"the upload's queue", Title(), [&] { AssetGrid::CommandExec(AssetGridCommand::QueueUpload, {ash}); }},
-        {"another window", Title(), goOn},
-        {"another window after another program", Title(),
+        {"choosing a proposal", Title(), [&] { ChooseFromList(Title(), Qt::Key_Home); }},
+        {"choosing a date from the list", date, [&] { ChooseFromList(date, Qt::Key_Home); }},
+        {"stepping to another asset", Title(), [&] { Click("selectNext"); }},
+        {"adding the asset to the upload queue", Title(),
+         [&] { AssetGrid::CommandExec(AssetGridCommand::QueueUpload, {ash}); }},
+        {"opening another window", Title(), openOtherWindow},
+        {"opening another window after using another program", Title(),
          [&] {
              leaveProgram();
-             goOn();
+             openOtherWindow();
          }},
-        {"another window after an alert", Title(),
+        {"opening another window after an alert", Title(),
          [&] {
              readAlert();
-             goOn();
+             openOtherWindow();
          }},
         {"closing the window", Title(), [&] { editor_.Window().close(); }},
     };
@@ -641,7 +660,8 @@ TEST_F(AssetsWindowTest, AnAssetCountsAsBeingEditedUntilTheUserLeavesTheField) {
         QApplication::setActiveWindow(&editor_.Window());
         field.setFocus();
         QTest::keyClick(&field, Qt::Key_1);
-        clock_.Advance(3000);
+        constexpr int ShortPause = 3000;
+        clock_.Advance(ShortPause);
         ProcessDueEvents();
         EXPECT_TRUE(Dbs::UndoHandler().IsBeingEdited(ash->ID()));
         leave();
@@ -658,7 +678,7 @@ TEST_F(AssetsWindowTest, APastedLineBreakBecomesASpaceInAFieldWithOneLine) {
         QTest::keyClick(field, Qt::Key_Home);
         QTest::keySequence(field, QKeySequence::Paste);
     }
-    clock_.Advance(1000);
+    WaitForSave();
     EXPECT_EQ(ash->Title(), "An old ash Ash");
     EXPECT_EQ(ash->Description(), "An old\nash");
 }
@@ -670,15 +690,14 @@ TEST_F(AssetsWindowTest, ATitleThatIsBeingComposedDoesNotCountAsMissing) {
     });
     EditRows({0});
     const auto& status = Find<QWidget>(editor_.Window(), "titleStatus");
-    const QString fine = status.toolTip();
+    const QString noErrors = status.toolTip();
     Title().lineEdit()->selectAll();
     Compose("title", "と");
     list_.SelectedItem()->SetCoreStatus(AssetStatus::QueuedSubmit);
-    clock_.Advance(500);
-    ProcessDueEvents();
-    EXPECT_EQ(status.toolTip(), fine);
+    WaitForRefresh();
+    EXPECT_EQ(status.toolTip(), noErrors);
     Compose("title", {});
-    EXPECT_NE(status.toolTip(), fine);
+    EXPECT_NE(status.toolTip(), noErrors) << "the title is missing, but this isn't shown as an error";
 }
 
 TEST_F(AssetsWindowTest, ReplacingATitleFromItsListKeepsTheAssetInTheUploadQueue) {
@@ -707,6 +726,7 @@ TEST_F(AssetsWindowTest, ChoosingNoCountryAfterAWrongOneRestoresTheDifferentCoun
     auto& country = Find<QComboBox>(editor_.Window(), "shootCountry");
     ChooseFromList(country, Qt::Key_End);
     EXPECT_NE(ash->ShootCountry(), Refs::UnitedStates());
+    // The first item means that no country is chosen.
     ChooseFromList(country, Qt::Key_Home);
     EXPECT_EQ(ash->ShootCountry(), Refs::UnitedStates());
 }
@@ -714,28 +734,30 @@ TEST_F(AssetsWindowTest, ChoosingNoCountryAfterAWrongOneRestoresTheDifferentCoun
 TEST_F(AssetsWindowTest, ANarrowWindowShrinksTheReleasesFirst) {
     EditRows({0});
     auto& columns = Find<QSplitter>(editor_.Window(), "mainSplitter");
-    const auto widthsAt = [&](int width) {
-        editor_.Window().resize(width, 600);
+    const auto getColumnWidths = [&](int windowWidth) {
+        editor_.Window().resize(windowWidth, 600);
         ProcessDueEvents();
         return columns.sizes();
     };
-    const auto wide = widthsAt(1320), narrower = widthsAt(1260);
-    EXPECT_EQ(narrower, QList({wide[0], wide[1], wide[2] - 60}));
-    EXPECT_GE(widthsAt(1000)[0], 300);
+    const auto wide = getColumnWidths(1320), narrower = getColumnWidths(1260);
+    EXPECT_EQ(narrower, QList({wide[0], wide[1], wide[2] - 60})) << "not only the releases are narrower";
+    constexpr int MinFirstWidth = 300;
+    EXPECT_GE(getColumnWidths(1000)[0], MinFirstWidth);
     EXPECT_EQ(editor_.Window().size(), QSize(1000, 600));
-    EXPECT_LE(Find<QWidget>(editor_.Window(), "fields").width(), columns.sizes()[0]) << "no field is cut off";
-    EXPECT_EQ(widthsAt(1320), wide);
+    EXPECT_LE(Find<QWidget>(editor_.Window(), "fields").width(), columns.sizes()[0]) << "a field is cut off";
+    EXPECT_EQ(getColumnWidths(1320), wide);
 
     QWidget* divider = columns.handle(2);
+    // Drag the divider to the edge, which hides the releases.
     QTest::mousePress(divider, Qt::LeftButton, {}, {0, 10});
     QTest::mouseMove(divider, {100, 10});
     QTest::mouseMove(divider, {wide[2], 10});
     QTest::mouseRelease(divider, Qt::LeftButton);
-    EXPECT_EQ(widthsAt(1300)[2], 0) << "pushed shut, they stay so";
+    EXPECT_EQ(getColumnWidths(1300)[2], 0) << "a new window size has made the hidden releases visible";
     auto& toggle = Find<QAbstractButton>(editor_.Window(), "toggleReleases");
     EXPECT_EQ(toggle.text(), "Show Releases");
     toggle.click();
-    EXPECT_EQ(widthsAt(1320), wide) << "one click brings them back as they were";
+    EXPECT_EQ(getColumnWidths(1320), wide) << "the releases don't have their old width again";
     EXPECT_EQ(toggle.text(), "Hide Releases");
 }
 

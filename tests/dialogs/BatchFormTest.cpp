@@ -1,24 +1,16 @@
+#include "DialogTest.h"
 #include "agency/Briefs.h"
-#include "appkit/NSLabel.h"
 #include "appkit/NSPopUpButton.h"
 #include "appkit/NSSegmentedControl.h"
-#include "catalogue/Assets.h"
-#include "desktop/DesktopTest.h"
 #include "dialogs/BatchFormController.h"
 #include "operations/Macro_AfterLogin.h"
 #include "operations/Macros.h"
-#include "runtime/Dbs.h"
 #include "runtime/Literals.h"
-#include "runtime/Phrase.h"
-#include "settings/Admin.h"
-#include "settings/Options.h"
-#include "submission/Batches.h"
 #include "support/SampleUploads.h"
 #include "support/SignedIn.h"
 #include "undo/UndoAssetField.h"
 #include "undo/UndoHandler.h"
 
-#include <QAbstractButton>
 #include <QCheckBox>
 #include <QLineEdit>
 #include <QPlainTextEdit>
@@ -28,7 +20,7 @@ namespace Velmora {
 
 namespace {
 
-/// The dialog with a batch in it, as the user sees and fills it.
+/// Opens the dialog for a batch, and uses its form like a user.
 class BatchFormTest : public DesktopTest {
 protected:
     BatchFormTest() { SetRoles({"lumbre_photo", "lumbre_editorial_photo", "lumbre_video", "lumbre_illustration"}); }
@@ -76,7 +68,7 @@ protected:
 
     void PressOk() { QTest::keyClick(&Window(), Qt::Key_Return); }
 
-    /// What each field of the form holds, whatever kind of field it is.
+    /// Returns the values of all visible fields by their names.
     std::map<QString, QString> GetFieldValues() {
         std::map<QString, QString> entries;
         for (const auto* field : Window().findChildren<QWidget*>())
@@ -108,7 +100,8 @@ TEST_F(BatchFormTest, ReturnCreatesABatchWithAUniqueDefaultName) {
     Open();
     PressOk();
     const auto second = Dbs::Admin().ActiveBatch();
-    EXPECT_EQ(second->Name(), batch->DefaultName() + " – 2") << "the portal takes none twice";
+    EXPECT_EQ(second->Name(), batch->DefaultName() + " – 2")
+        << "two batches have the same name, which the portal refuses";
 
     Open(batch);
     auto& name = Find<QLineEdit>(Window(), "name");
@@ -116,7 +109,8 @@ TEST_F(BatchFormTest, ReturnCreatesABatchWithAUniqueDefaultName) {
     QTest::keyClick(&name, Qt::Key_Delete);
     EXPECT_EQ(name.placeholderText(), batch->DefaultName());
     PressOk();
-    EXPECT_EQ(batch->Name(), batch->DefaultName()) << "no other batch has it";
+    EXPECT_EQ(batch->Name(), batch->DefaultName())
+        << "the name has got a number, although no other batch has this name";
 
     Open(second);
     Type("name", batch->DefaultName());
@@ -129,9 +123,9 @@ TEST_F(BatchFormTest, AnEditorialBatchIsCreatedOnlyWithAValidEventID) {
     Open();
     EXPECT_FALSE(IsShown("eventType"));
     Type("name", "Harbour");
-    ChooseType(1);
+    ChooseType(TypeSegment::EditorialPhoto);
     Type("briefOrEventID", "12345");
-    EXPECT_TRUE(IsShown("briefOrEventIDError"));
+    EXPECT_TRUE(IsShown("briefOrEventIDError")) << "the ID is accepted, although it is too short";
     EXPECT_FALSE(OkIsEnabled());
     PressOk();
     EXPECT_TRUE(Window().isVisible());
@@ -146,21 +140,22 @@ TEST_F(BatchFormTest, AnEditorialBatchIsCreatedOnlyWithAValidEventID) {
 }
 
 TEST_F(BatchFormTest, EventIDAndBriefIDAreKeptSeparatelyWhenTheTypeChanges) {
-    const auto number = [this] { return Find<QLineEdit>(Window(), "briefOrEventID").text(); };
+    const auto getID = [this] { return Find<QLineEdit>(Window(), "briefOrEventID").text(); };
+    const QString eventID = "1234567", briefID = "7654321";
     Open();
-    ChooseType(1);
-    Type("briefOrEventID", "1234567");
-    ChooseType(0);
-    EXPECT_EQ(number(), "");
-    Type("briefOrEventID", "7654321");
-    ChooseType(1);
-    EXPECT_EQ(number(), "1234567");
-    ChooseType(2);
-    EXPECT_EQ(number(), "7654321") << "a video has a brief, too";
+    ChooseType(TypeSegment::EditorialPhoto);
+    Type("briefOrEventID", eventID);
+    ChooseType(TypeSegment::Photo);
+    EXPECT_EQ(getID(), "");
+    Type("briefOrEventID", briefID);
+    ChooseType(TypeSegment::EditorialPhoto);
+    EXPECT_EQ(getID(), eventID);
+    ChooseType(TypeSegment::Video);
+    EXPECT_EQ(getID(), briefID) << "videos don't have the same brief ID as photos";
     Find<QLineEdit>(Window(), "briefOrEventID").clear();
-    ChooseType(1);
-    ChooseType(0);
-    EXPECT_EQ(number(), "") << "the user has deleted it";
+    ChooseType(TypeSegment::EditorialPhoto);
+    ChooseType(TypeSegment::Photo);
+    EXPECT_EQ(getID(), "") << "the brief ID is back, although the user has deleted it";
     PressOk();
     ASSERT_TRUE(GetOnlyBatch());
     EXPECT_EQ(GetOnlyBatch()->Data().BriefID, "");
@@ -171,8 +166,8 @@ TEST_F(BatchFormTest, EveryFieldIsSavedAndShownAgain) {
     Dbs::Admin().Change([](AdminFields& f) { f.Domain = Literals::QuarrinDomain.toString(); });
     SetRoles({"quarrin_editorial_video"});
     Open();
-    ChooseType(3);
-    // Found by their kinds, so that a field that is added counts too.
+    ChooseType(TypeSegment::QuarrinEditorialVideo);
+    // Fill in all widgets of these classes, so that the test also covers fields that are added to the form later.
     for (auto* field : Window().findChildren<QWidget*>()) {
         if (auto* choice = qobject_cast<QComboBox*>(field))
             choice->setCurrentIndex(choice->count() - 1);
@@ -198,7 +193,7 @@ TEST_F(BatchFormTest, ABatchOnThePortalKeepsItsTypeButCanBeRenamed) {
 
     Open(batch);
     EXPECT_EQ(Window().windowTitle(), "Batch: Harbour");
-    ChooseType(2);
+    ChooseType(TypeSegment::Video);
     EXPECT_EQ(Find<NSLabel>(Window(), "errors").text(), Env::rsc(Phrase::TypeFixedOnPortal));
     EXPECT_FALSE(OkIsEnabled());
     QTest::keyClick(&Window(), Qt::Key_Escape);
@@ -208,13 +203,13 @@ TEST_F(BatchFormTest, ABatchOnThePortalKeepsItsTypeButCanBeRenamed) {
     Type("name", "Old harbour");
     PressOk();
     EXPECT_EQ(batch->Name(), "Old harbour");
-    EXPECT_TRUE(batch->StockDirty());
+    EXPECT_TRUE(batch->StockDirty()) << "the next sync won't send the new name to the portal";
     EXPECT_EQ(batch->Status(), BatchStatus::Active);
 
     batch->SetStockDirtyAndFailCount(false);
     Open(batch);
     PressOk();
-    EXPECT_FALSE(batch->StockDirty());
+    EXPECT_FALSE(batch->StockDirty()) << "nothing was changed, but the next sync will send the batch";
     Open(batch);
     Type("briefOrEventID", "1234567");
     PressOk();
@@ -228,7 +223,9 @@ TEST_F(BatchFormTest, ATypeThatTheAccountMayNotUploadIsRefused) {
     const struct {
         int segment;
         Phrase rights;
-    } cases[] = {{1, Phrase::CanUploadType}, {2, Phrase::CannotUploadType}, {0, Phrase::ExclusiveForType}};
+    } cases[] = {{TypeSegment::EditorialPhoto, Phrase::CanUploadType},
+                 {TypeSegment::Video, Phrase::CannotUploadType},
+                 {TypeSegment::Photo, Phrase::ExclusiveForType}};
 
     for (const auto& [segment, rights] : cases) {
         ChooseType(segment);
@@ -252,13 +249,13 @@ TEST_F(BatchFormTest, OkKeepsChangesFromThePortalThatCameWhileTheDialogWasOpen) 
         f.Status = BatchStatus::Active;
         f.Note = "From the portal";
     });
-    ChooseType(2);
+    ChooseType(TypeSegment::Video);
     Dbs::Batches().AddOrUpdate(uploaded);
     PressOk();
     EXPECT_EQ(Find<NSLabel>(Window(), "errors").text(), Env::rsc(Phrase::TypeFixedOnPortal));
     ASSERT_TRUE(Window().isVisible());
 
-    ChooseType(0);
+    ChooseType(TypeSegment::Photo);
     PressOk();
     EXPECT_EQ(batch->KRTID(), "77");
     EXPECT_EQ(batch->Status(), BatchStatus::Active);
@@ -268,25 +265,26 @@ TEST_F(BatchFormTest, OkKeepsChangesFromThePortalThatCameWhileTheDialogWasOpen) 
 }
 
 TEST_F(BatchFormTest, OkLeavesAnEventTypeUnsetIfTheUserHasNotChosenOne) {
-    const auto ofTheOtherSite = AddBatch(BatchType::EditorialVideo);
-    Open(ofTheOtherSite);
-    EXPECT_EQ(Find<NSLabel>(Window(), "selectedType").text(), ofTheOtherSite->TypeStr());
+    // The account belongs to Lumbre, where this type doesn't exist.
+    const auto batch = AddBatch(BatchType::EditorialVideo);
+    Open(batch);
+    EXPECT_EQ(Find<NSLabel>(Window(), "selectedType").text(), batch->TypeStr());
 
     Dbs::Admin().Change([](AdminFields& f) { f.Domain = Literals::QuarrinDomain.toString(); });
     SetRoles({"quarrin_editorial_video"});
-    Open(ofTheOtherSite);
+    Open(batch);
     EXPECT_EQ(Find<NSPopUpButton>(Window(), "eventType").currentIndex(), -1);
     PressOk();
     EXPECT_FALSE(Window().isVisible());
-    EXPECT_EQ(ofTheOtherSite->Type(), BatchType::EditorialVideo);
-    EXPECT_EQ(ofTheOtherSite->EventType(), BatchEventType::None);
+    EXPECT_EQ(batch->Type(), BatchType::EditorialVideo);
+    EXPECT_EQ(batch->EventType(), BatchEventType::None);
 }
 
 TEST_F(BatchFormTest, ANewBatchOfEditorialVideosHasTheFirstEventType) {
     Dbs::Admin().Change([](AdminFields& f) { f.Domain = Literals::QuarrinDomain.toString(); });
     SetRoles({"quarrin_editorial_video"});
     Open();
-    ChooseType(3);
+    ChooseType(TypeSegment::QuarrinEditorialVideo);
     ASSERT_TRUE(IsShown("eventType"));
     EXPECT_EQ(Find<NSPopUpButton>(Window(), "eventType").currentIndex(), 0);
     PressOk();
@@ -313,8 +311,8 @@ TEST_F(BatchFormTest, ANewBriefIDIsAppliedToAssetsThatCanStillBeEdited) {
     Type("briefOrEventID", "2222222");
     PressOk();
     EXPECT_EQ(fresh->EventID(), "2222222");
-    EXPECT_TRUE(fresh->StockDirty()) << "or the next sync would bring the old one back";
-    EXPECT_EQ(submitted->EventID(), "1111111");
+    EXPECT_TRUE(fresh->StockDirty()) << "the next sync will restore the old ID";
+    EXPECT_EQ(submitted->EventID(), "1111111") << "a submitted asset has changed";
 }
 
 TEST_F(BatchFormTest, AReturnedAssetCanBeResubmittedAfterItsBriefIDIsCorrected) {
@@ -331,41 +329,43 @@ TEST_F(BatchFormTest, AReturnedAssetCanBeResubmittedAfterItsBriefIDIsCorrected) 
         return asset;
     };
 
+    const QString oldID = "1111111", newID = "2222222";
+
     const struct {
+        const char* asset;
         AssetStatus before;
-        QString brief;
+        QString briefID;
         bool isEdited;
         AssetStatus after;
     } cases[] = {
-        {Revise, "1111111", false, ReadyResubmit},
-        // The user has corrected the asset first, which was an error until now.
-        {Revise, "2222222", true, ReadyResubmit},
-        {New, "2222222", true, Ready},
-        // Nothing has changed in it.
-        {Revise, "2222222", false, Revise},
-        {Queued, "1111111", false, Queued},
-        {QueuedSubmit, "1111111", false, QueuedSubmit},
-        {Submitted, "1111111", false, Submitted},
-        {Active, "2222222", true, Active},
+        {"returned, has the old ID", Revise, oldID, false, ReadyResubmit},
+        {"returned, the user has already entered the new ID", Revise, newID, true, ReadyResubmit},
+        {"new, the user has already entered the new ID", New, newID, true, Ready},
+        {"returned, has had the new ID all the time", Revise, newID, false, Revise},
+        {"queued", Queued, oldID, false, Queued},
+        {"queued for submission", QueuedSubmit, oldID, false, QueuedSubmit},
+        {"submitted", Submitted, oldID, false, Submitted},
+        {"published", Active, newID, true, Active},
     };
 
     std::vector<std::shared_ptr<Asset>> assets;
-    for (const auto& one : cases)
-        assets.push_back(add(one.before, one.brief, one.isEdited));
+    for (const auto& row : cases)
+        assets.push_back(add(row.before, row.briefID, row.isEdited));
     Open(batch);
-    Type("briefOrEventID", "2222222");
+    Type("briefOrEventID", newID);
     PressOk();
     for (size_t i = 0; i < assets.size(); ++i)
-        EXPECT_EQ(assets[i]->Status(), cases[i].after) << i;
+        EXPECT_EQ(assets[i]->Status(), cases[i].after) << cases[i].asset;
 
     Dbs::Options().Set(Switch::SkipAutoEventIDUpdate, true);
-    const auto corrected = add(Revise, "3333333", true), other = add(Revise, "2222222", true);
+    const QString thirdID = "3333333";
+    const auto corrected = add(Revise, thirdID, true), other = add(Revise, newID, true);
     Open(batch);
-    Type("briefOrEventID", "3333333");
+    Type("briefOrEventID", thirdID);
     PressOk();
     EXPECT_EQ(corrected->Status(), ReadyResubmit);
     EXPECT_EQ(other->Status(), Revise);
-    EXPECT_EQ(other->EventID(), "2222222");
+    EXPECT_EQ(other->EventID(), newID) << "the asset has got the batch's ID, although this is switched off";
 }
 
 TEST_F(BatchFormTest, ABriefIDThatTheAssetsAlreadyHaveKeepsTheUndoHistory) {
@@ -385,19 +385,19 @@ TEST_F(BatchFormTest, ASignInWhileTheDialogIsOpenAllowsMoreTypes) {
     SetRoles({});
     Open();
     Type("name", "Old harbour");
-    ChooseType(3);
+    ChooseType(TypeSegment::QuarrinEditorialVideo);
     ASSERT_FALSE(OkIsEnabled());
-    const auto picture = [this] {
-        return Find<NSSegmentedControl>(Window(), "type").findChildren<QAbstractButton*>()[3]->grab().toImage();
+    const auto grabLastTypeSegment = [this] {
+        return Find<NSSegmentedControl>(Window(), "type").findChildren<QAbstractButton*>().back()->grab().toImage();
     };
-    const QImage before = picture();
+    const QImage before = grabLastTypeSegment();
     Dbs::Admin().Change([](AdminFields& f) { f.Domain = Literals::QuarrinDomain.toString(); });
     SetRoles({"quarrin_editorial_video"});
     Macros::AfterLogin().SignedIn();
     EXPECT_EQ(Find<NSLabel>(Window(), "selectedRights").text(), Env::rsc(Phrase::CanUploadType));
     EXPECT_FALSE(IsShown("errors"));
     EXPECT_TRUE(OkIsEnabled());
-    EXPECT_NE(picture(), before) << "the fourth type is another one there";
+    EXPECT_NE(grabLastTypeSegment(), before) << "the last type still has the icon of the other site";
     PressOk();
     ASSERT_TRUE(GetOnlyBatch());
     EXPECT_EQ(GetOnlyBatch()->Name(), "Old harbour");
@@ -412,7 +412,7 @@ TEST_F(BatchFormTest, ABatchForABriefKeepsTheTitleAndTypeOfTheBrief) {
     });
     Dbs::Briefs().AddOrUpdate(brief);
     Open({}, brief, MediaType::Video);
-    ChooseType(0);
+    ChooseType(TypeSegment::Photo);
     Type("briefOrEventID", "1");
     PressOk();
     const auto batch = GetOnlyBatch();

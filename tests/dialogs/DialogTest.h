@@ -14,7 +14,13 @@
 
 namespace Velmora {
 
-/// A test of one dialog at a time, whose controls go by their names.
+/// The segments of the field "type", which chooses the type of a batch. The last one depends on the account's site.
+namespace TypeSegment {
+inline constexpr int Photo = 0, EditorialPhoto = 1, Video = 2;
+inline constexpr int LumbreIllustration = 3, QuarrinEditorialVideo = 3;
+} // namespace TypeSegment
+
+/// Tests one dialog at a time. Functions get the names that the dialog's widgets have in the Qt Designer form.
 class DialogTest : public DesktopTest {
 protected:
     template <typename Controller, typename... Args>
@@ -42,6 +48,7 @@ protected:
         return RunUntil([this] { return !Window().isVisible(); });
     }
 
+    /// Returns how often the user has used this function of the program.
     static quint32 GetUseCount(UIEvent event) { return Dbs::Admin().Data().Session.UIEvents[size_t(event)]; }
 
     std::unique_ptr<DialogController> dialog_;

@@ -20,6 +20,8 @@ namespace {
 
 class MoveFormTest : public DialogTest {
 protected:
+    static constexpr int NewBatchTab = 0, ExistingBatchTab = 1;
+
     MoveFormTest() {
         Dbs::Admin().Change(
             [](AdminFields& f) { f.Roles.ReadFromKRT({"lumbre_photo", "lumbre_editorial_photo", "lumbre_video"}); });
@@ -36,6 +38,7 @@ protected:
         return Dbs::Batches().AddOrUpdate(batch);
     }
 
+    /// Adds an asset. If it has an ID on the portal, there is also a copy of its file.
     static std::shared_ptr<Asset> AddAsset(const std::shared_ptr<Batch>& batch, AssetStatus status = AssetStatus::New,
                                            const QString& krtID = {}) {
         const auto asset = std::make_shared<Asset>(*batch);
@@ -64,17 +67,17 @@ protected:
 TEST_F(MoveFormTest, MovableAssetsGoToANewBatchAndAMessageExplainsWhyOthersStay) {
     const AssetList assets = {AddAsset(harbour_), AddAsset(harbour_, AssetStatus::Rejected, "7"),
                               AddAsset(harbour_, AssetStatus::Submitted, "8")};
-    OpenOnTab(0, assets);
+    OpenOnTab(NewBatchTab, assets);
     EXPECT_EQ(Text("moveCount"), "Assets to move: 2 of 3");
     EXPECT_EQ(Text("errors"), Env::rsc(Phrase::SubmittedAssetsNotMovable));
 
-    ChooseType(3);
+    ChooseType(TypeSegment::LumbreIllustration);
     EXPECT_EQ(Text("errors"), Env::rsc(Phrase::CannotUploadType));
     EXPECT_FALSE(Button("ok").isEnabled());
-    ChooseType(2);
+    ChooseType(TypeSegment::Video);
     EXPECT_TRUE(Text("errors").contains("cannot go into a batch of type"));
     EXPECT_FALSE(Button("ok").isEnabled());
-    ChooseType(1);
+    ChooseType(TypeSegment::EditorialPhoto);
     ASSERT_TRUE(Confirm());
 
     const auto target = Dbs::Admin().ActiveBatch();
@@ -84,13 +87,14 @@ TEST_F(MoveFormTest, MovableAssetsGoToANewBatchAndAMessageExplainsWhyOthersStay)
     EXPECT_EQ(target->Status(), BatchStatus::Ready);
     EXPECT_TRUE(RunUntil([&] { return target->LocalAssetCount() == 2; }));
     EXPECT_EQ(assets[0]->Type(), AssetType::EditorialPhoto);
-    EXPECT_TRUE(assets[1]->IsDeleted()) << "the portal has it, so a copy went";
+    EXPECT_TRUE(assets[1]->IsDeleted()) << "an asset on the portal was moved itself instead of a copy";
     EXPECT_EQ(assets[2]->Batch(), harbour_);
 }
 
 TEST_F(MoveFormTest, OnASmallScreenTheFormScrollsAndTheButtonsStayVisible) {
     MoveFormController dialog({AddAsset(harbour_)});
     QDialog& window = dialog.Window();
+    // Make the form higher than the screen.
     Find<NSLabel>(window, "errors").setMinimumHeight(window.screen()->size().height());
     QTimer::singleShot(0, [&] {
         const auto& ok = Find<QAbstractButton>(window, "ok");
@@ -110,7 +114,7 @@ TEST_F(MoveFormTest, OnASmallScreenTheFormScrollsAndTheButtonsStayVisible) {
 
 TEST_F(MoveFormTest, ANewBatchGetsAUniqueName) {
     AddBatch("Harbour 2");
-    OpenOnTab(0, {AddAsset(harbour_)});
+    OpenOnTab(NewBatchTab, {AddAsset(harbour_)});
     ASSERT_TRUE(Confirm());
     EXPECT_EQ(Dbs::Admin().ActiveBatch()->Name(), "Harbour 3");
 }
@@ -119,25 +123,25 @@ TEST_F(MoveFormTest, AnEventIDIsNotUsedAsABriefID) {
     const auto event = AddBatch("Regatta", BatchType::EditorialPhoto);
     event->SetBriefOrEventID("1234567");
     for (const bool isPhoto : {true, false}) {
-        OpenOnTab(0, {AddAsset(event)});
+        OpenOnTab(NewBatchTab, {AddAsset(event)});
         if (isPhoto)
-            ChooseType(0);
+            ChooseType(TypeSegment::Photo);
         ASSERT_TRUE(Confirm());
-        const auto& made = Dbs::Admin().ActiveBatch()->Data();
-        EXPECT_EQ(made.BriefID, "");
-        EXPECT_EQ(made.EventID, isPhoto ? "" : "1234567");
+        const auto& newBatch = Dbs::Admin().ActiveBatch()->Data();
+        EXPECT_EQ(newBatch.BriefID, "");
+        EXPECT_EQ(newBatch.EventID, isPhoto ? "" : "1234567");
     }
 }
 
 TEST_F(MoveFormTest, OnlyBatchesThatAcceptTheAssetAreListed) {
     const AssetList assets = {AddAsset(harbour_)};
     AddBatch("Films", BatchType::Video);
-    OpenOnTab(1, assets);
+    OpenOnTab(ExistingBatchTab, assets);
     EXPECT_EQ(List().model()->rowCount(), 0);
     EXPECT_TRUE(Find<QWidget>(Window(), "noTargetBatches").isVisible());
 
     const auto boats = AddBatch("Boats");
-    OpenOnTab(1, assets);
+    OpenOnTab(ExistingBatchTab, assets);
     ASSERT_EQ(List().model()->rowCount(), 1);
     EXPECT_EQ(Text("errors"), Env::rsc(Phrase::SelectBatch));
     EXPECT_FALSE(Button("ok").isEnabled());
@@ -153,24 +157,25 @@ TEST_F(MoveFormTest, OnlyBatchesThatAcceptTheAssetAreListed) {
 TEST_F(MoveFormTest, ADoubleClickOnABatchMovesTheAssetThere) {
     const auto asset = AddAsset(harbour_);
     const auto boats = AddBatch("Boats");
-    OpenOnTab(1, {asset});
+    OpenOnTab(ExistingBatchTab, {asset});
     DoubleClick(*List().viewport(), List().visualRect(List().model()->index(0, 0)).center());
     EXPECT_FALSE(Window().isVisible());
     EXPECT_TRUE(RunUntil([&] { return asset->Batch() == boats; }));
-    EXPECT_TRUE(Platform().openedSections.empty()) << "it is no list to go on from";
+    EXPECT_TRUE(Platform().openedSections.empty()) << "the double click has opened the batch in the main window";
 }
 
 TEST_F(MoveFormTest, AnAssetThatMayHaveBeenSubmittedCannotBeMovedBeforeASync) {
     const auto asset = AddAsset(harbour_, AssetStatus::ReadySubmit, "7");
     asset->SetCoreSubmissionInDoubt(true);
-    EXPECT_TRUE(AssetGrid::CommandAllow(AssetGridCommand::Move, {asset}).IsAllowed) << "only the dialog says why not";
-    OpenOnTab(0, {asset});
+    EXPECT_TRUE(AssetGrid::CommandAllow(AssetGridCommand::Move, {asset}).IsAllowed)
+        << "the command is disabled, so the user can't open the dialog that explains why";
+    OpenOnTab(NewBatchTab, {asset});
     EXPECT_EQ(Text("errors"), Env::rsc(Phrase::MoveNeedsSync));
     EXPECT_FALSE(Button("ok").isEnabled());
-    // A state that is not known here may be one of the review.
+    // The portal has reported a status that this version of the program doesn't know. The asset may be in review.
     asset->SetCoreSubmissionInDoubt(false);
     asset->SetCoreStatus(AssetStatus::Unknown);
-    OpenOnTab(0, {asset});
+    OpenOnTab(NewBatchTab, {asset});
     EXPECT_EQ(Text("errors"), Env::rsc(Phrase::MoveNeedsSync));
 }
 
@@ -180,15 +185,15 @@ TEST_F(MoveFormTest, AMessageSaysIfThePortalKeepsTheUploadsOfMovedAssets) {
     halfUploaded->SetCorePartlyUploaded(true);
     const auto submitted = AddAsset(harbour_, AssetStatus::Submitted, "9");
     const AssetList others = {AddAsset(harbour_), AddAsset(harbour_, AssetStatus::Rejected, "10"), halfUploaded};
-    OpenOnTab(0, others);
+    OpenOnTab(NewBatchTab, others);
     EXPECT_EQ(Text("errors"), "");
-    OpenOnTab(0, {others[0], others[1], uploaded, submitted});
+    OpenOnTab(NewBatchTab, {others[0], others[1], uploaded, submitted});
     EXPECT_EQ(Text("errors"),
               Env::rsc(Phrase::SubmittedAssetsNotMovable) + '\n' + Env::rsc(Phrase::PortalKeepsUploads));
 }
 
 TEST_F(MoveFormTest, AMessageSaysIfAnAssetNeedsAMissingFileAfterTheMove) {
-    const auto withoutFile = [this](AssetStatus status, const QString& krtID) {
+    const auto addWithoutFile = [this](AssetStatus status, const QString& krtID) {
         const auto asset = AddAsset(harbour_, status, krtID);
         QFile::remove(asset->LocalCopyFilePath());
         return asset;
@@ -199,31 +204,33 @@ TEST_F(MoveFormTest, AMessageSaysIfAnAssetNeedsAMissingFileAfterTheMove) {
         std::shared_ptr<Asset> asset;
         QString notes;
     } cases[] = {
-        {"the portal has its file", withoutFile(AssetStatus::Revise, "7"),
+        {"the portal has the asset's file", addWithoutFile(AssetStatus::Revise, "7"),
          Env::rsc(Phrase::PortalKeepsUploads) + '\n' + Env::rsc(Phrase::FilesNeededAfterMove)},
-        {"it needs the file already", withoutFile(AssetStatus::New, {}), ""},
-        {"it can't be moved", withoutFile(AssetStatus::Submitted, "8"), Env::rsc(Phrase::SubmittedAssetsNotMovable)},
+        {"the asset needs the file even if it isn't moved", addWithoutFile(AssetStatus::New, {}), ""},
+        {"the asset can't be moved", addWithoutFile(AssetStatus::Submitted, "8"),
+         Env::rsc(Phrase::SubmittedAssetsNotMovable)},
     };
 
     for (const auto& [when, asset, notes] : cases) {
         SCOPED_TRACE(when);
-        OpenOnTab(0, {asset});
+        OpenOnTab(NewBatchTab, {asset});
         WaitForPoolWork();
         EXPECT_EQ(Text("errors"), notes);
     }
 }
 
 TEST_F(MoveFormTest, AMoveOfTooManyAssetsCreatesNoBatch) {
+    constexpr size_t MaxAssetsPerBatch = 100;
     AssetList assets;
-    while (assets.size() <= 100)
+    while (assets.size() <= MaxAssetsPerBatch)
         assets.push_back(AddAsset(harbour_, AssetStatus::Queued));
-    OpenOnTab(0, assets);
+    OpenOnTab(NewBatchTab, assets);
     ASSERT_TRUE(Confirm());
     EXPECT_EQ(Platform().alerts.size(), 1);
-    EXPECT_EQ(Dbs::Batches().Count(), 1);
+    EXPECT_EQ(Dbs::Batches().Count(), 1) << "an empty batch has been created";
 
     assets.pop_back();
-    OpenOnTab(0, assets);
+    OpenOnTab(NewBatchTab, assets);
     ASSERT_TRUE(Confirm());
     EXPECT_TRUE(RunUntil([&] { return harbour_->LocalAssetCount() == 1; }));
 }
@@ -232,7 +239,7 @@ TEST_F(MoveFormTest, ANewBatchIsDeletedIfTheDiskIsTooFullForItsAssets) {
     Dbs::Admin().SetActiveBatch(harbour_);
     const auto asset = AddAsset(harbour_, AssetStatus::Rejected, "7");
     WriteFileAtomically(asset->LocalCopyFilePath(), QByteArray(5000, 'x'));
-    OpenOnTab(0, {asset});
+    OpenOnTab(NewBatchTab, {asset});
     {
         const FullDisk disk(1000);
         ASSERT_TRUE(Confirm());
@@ -248,10 +255,10 @@ TEST_F(MoveFormTest, AMoveOfManyAssetsContinuesAfterTheDialogHasClosed) {
     while (assets.size() < 1500)
         assets.push_back(AddAsset(harbour_));
     assets.front()->SetCoreIsDeleted(true);
-    OpenOnTab(0, assets);
+    OpenOnTab(NewBatchTab, assets);
     ASSERT_TRUE(Confirm());
     EXPECT_TRUE(RunUntil([&] { return harbour_->LocalAssetCount() == 1; }));
-    EXPECT_EQ(assets.front()->Batch(), harbour_);
+    EXPECT_EQ(assets.front()->Batch(), harbour_) << "a deleted asset was moved";
     EXPECT_EQ(assets.back()->Batch(), Dbs::Admin().ActiveBatch());
     EXPECT_EQ(assets.back()->Batch()->Status(), BatchStatus::Ready);
 }
@@ -259,7 +266,7 @@ TEST_F(MoveFormTest, AMoveOfManyAssetsContinuesAfterTheDialogHasClosed) {
 TEST_F(MoveFormTest, AnAssetOfThePortfolioMovesToAPortfolioBatch) {
     harbour_->Change([](BatchFields& f) { f.Status = BatchStatus::Closed; });
     const auto asset = AddAsset(harbour_, AssetStatus::Active);
-    OpenOnTab(0, {asset});
+    OpenOnTab(NewBatchTab, {asset});
     ASSERT_TRUE(Confirm());
     EXPECT_TRUE(RunUntil([&] { return asset->Batch() != harbour_; }));
     EXPECT_TRUE(asset->Batch()->IsPortfolio());
@@ -270,7 +277,8 @@ TEST_F(MoveFormTest, TheBatchDialogOffersToMoveAssetsIfTheTypeCannotChange) {
     AddAsset(harbour_);
     AddAsset(harbour_, AssetStatus::Submitted, "8");
     Open<BatchFormController>(Batch::PrepareBatch(harbour_));
-    for (const auto& [segment, isOffered] : {std::pair(0, false), {2, false}, {1, true}}) {
+    for (const auto& [segment, isOffered] :
+         {std::pair(TypeSegment::Photo, false), {TypeSegment::Video, false}, {TypeSegment::EditorialPhoto, true}}) {
         ChooseType(segment);
         EXPECT_EQ(Button("move").isVisible(), isOffered) << segment;
     }

@@ -37,22 +37,26 @@ TEST_F(PasteFormTest, OneUndoRevertsAPasteIntoMoreThanAThousandAssets) {
     ReleaseRefs releases;
     releases.Add(Dbs::Releases().AddOrUpdate(std::make_shared<Release>())->ID());
     source->SetReleaseRefs(releases);
+    constexpr size_t TargetCount = 1200;
     AssetList targets = {source};
-    while (targets.size() < 1200)
+    while (targets.size() < TargetCount)
         targets.push_back(Add("Boat", "A boat.", 2));
     targets[1]->SetStatus(AssetStatus::Submitted);
     const Asset before(*targets.back());
 
     Open<PasteFormController>(source, targets);
     EXPECT_EQ(Button("pasteDescription").text(), "Description (8 characters)");
-    EXPECT_EQ(Find<NSLabel>(Find<QWidget>(Window(), "target"), "id").text(), Env::rsc(Phrase::AssetsWithCount, 1200));
+    EXPECT_EQ(Find<NSLabel>(Find<QWidget>(Window(), "target"), "id").text(),
+              Env::rsc(Phrase::AssetsWithCount, TargetCount));
     ASSERT_TRUE(Confirm());
     EXPECT_EQ(undo_.UndoCount(), 1);
-    EXPECT_EQ(undo_.TopUndoDescription(), Env::rsc(Phrase::PastedMetadata, 1198));
-    EXPECT_EQ(source->Description(), "At dawn.") << "not behind itself";
-    EXPECT_EQ(targets[1]->Title(), "Boat") << "the agency has it";
+    const size_t changedCount = TargetCount - 2;
+    EXPECT_EQ(undo_.TopUndoDescription(), Env::rsc(Phrase::PastedMetadata, changedCount));
+    EXPECT_EQ(source->Description(), "At dawn.") << "the source was pasted into itself";
+    EXPECT_EQ(targets[1]->Title(), "Boat") << "a submitted asset has changed";
 
-    for (int round = 0; round < 2; ++round) {
+    for (const char* step : {"after pasting", "after a redo"}) {
+        SCOPED_TRACE(step);
         const Asset& last = *targets.back();
         EXPECT_EQ(last.Title(), "Harbour");
         EXPECT_EQ(last.Description(), "A boat. At dawn.");
@@ -93,8 +97,8 @@ TEST_F(PasteFormTest, OnlyFieldsThatThePortalAllowsForTheSourceAreOffered) {
     Open<PasteFormController>(Add("Harbour", {}, 1), AssetList{Add("Boat", {}, 2)});
     EXPECT_TRUE(Button("pasteColor").isEnabled() && Button("pasteColor").isChecked());
     EXPECT_FALSE(Button("pasteShotSpeed").isEnabled() || Button("pasteShotSpeed").isChecked());
-    EXPECT_FALSE(Button("pasteCity").isVisible()) << "on the agency's own site alone";
-    ASSERT_TRUE(Confirm()) << "every field has a value of its kind";
+    EXPECT_FALSE(Button("pasteCity").isVisible()) << "Lumbre has no such field";
+    ASSERT_TRUE(Confirm()) << "a field of the source could not be pasted";
     EXPECT_TRUE(Platform().alerts.isEmpty());
 }
 

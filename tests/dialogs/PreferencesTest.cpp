@@ -46,12 +46,13 @@ protected:
         Refs::Phrases().Load("en");
     }
 
-    /// Opens them, acts, and presses Escape unless that has closed them. Returns whether it had.
+    /// Opens the preferences and runs `act`. Returns true if this has closed the dialog. Otherwise presses Escape.
     bool RunInPreferences(PreferencesTab tab, const std::function<void()>& act) {
         PreferencesController dialog(tab);
         return RunDialog(dialog.Window(), act, [&] { dialog.ShowWindow(); });
     }
 
+    /// Like RunInPreferences, for the dialog that asks at the program's start which account to open.
     bool RunInAccountDialog(const std::function<void()>& act) {
         AccountSelectController dialog;
         return RunDialog(dialog.Window(), act, [&] { dialog.RunModal(); });
@@ -77,7 +78,7 @@ protected:
         list.setCurrentIndex(list.findText(text));
     }
 
-    /// Another account's folder, with the record of this user.
+    /// Creates the folder of another account, which belongs to this user.
     static void CreateAccount(const QString& dirName, const QString& user) {
         Dbs::Admin().Change([&](AdminFields& f) { f.LoginData.UserName = user; });
         WaitFor(Dbs::Admin().PersistToFile());
@@ -133,7 +134,8 @@ TEST_F(PreferencesTest, TheUserCanCancelASignInSignInAndSignOut) {
         EXPECT_TRUE(FindWidget<QWidget>("loginProgressKRT").isVisible()
                     && !FindWidget("verifyCredentialsKRT").isVisible());
         RunUntil([&] { return !Platform().openedAddresses.isEmpty(); });
-        // The rest of a double click finds another button in the same place.
+        // The user double-clicks Sign In. The first click replaces this button by Cancel, so Cancel gets the second
+        // click and must ignore it.
         QTest::mouseDClick(&FindWidget("cancelButtonKRT"), Qt::LeftButton);
         QTest::mouseRelease(&FindWidget("cancelButtonKRT"), Qt::LeftButton);
         Macros::FormLogin().OnTimerTick();
@@ -151,7 +153,7 @@ TEST_F(PreferencesTest, TheUserCanCancelASignInSignInAndSignOut) {
         RunUntil([&] { return agency_.CountRequests("blob/") > 0; });
         const QString name = agency_.GetService<Portal>()->Account(AgencySite::Lumbre).username;
         EXPECT_EQ(Text("loginResultKRT"), Env::rsc(Phrase::SignedInAs, name));
-        EXPECT_TRUE(FindWidget("ok").hasFocus()) << "so that Space neither signs out nor opens the help";
+        EXPECT_TRUE(FindWidget("ok").hasFocus()) << "the next Space would sign out or open the help";
         EXPECT_EQ(FindWidget("account0").text(), name + " (Lumbre)");
 
         Press("verifyCredentialsKRT");
@@ -159,12 +161,12 @@ TEST_F(PreferencesTest, TheUserCanCancelASignInSignInAndSignOut) {
         EXPECT_EQ(FindWidget("verifyCredentialsKRT").text(), Env::rsc(Phrase::SignInButton));
         QTest::keyClick(&FindWidget("helpKRT"), Qt::Key_Return);
         EXPECT_EQ(Platform().openedAddresses.last(), Deployment::Current().pages.Help);
-        EXPECT_TRUE(window_->isVisible()) << "Return pressed OK";
+        EXPECT_TRUE(window_->isVisible()) << "Return has pressed OK instead of the focused Help button";
     });
 }
 
 TEST_F(PreferencesTest, BeforeTheSignInReturnStartsItOnTheGeneralTabAndClosesTheDialogOnOtherTabs) {
-    // On a second computer with the same data, the user's name is known.
+    // The user's name may be known without a sign-in, for example if another computer's data was copied.
     for (const char* userName : {"", "ann"}) {
         Dbs::Admin().Change([&](AdminFields& f) { f.LoginData.UserName = userName; });
         EXPECT_TRUE(RunInPreferences(PreferencesTab::General, [&] {
@@ -191,12 +193,13 @@ TEST_F(PreferencesTest, ClosingTheDialogSavesAllSettingsAndReopeningShowsThem) {
         Choose("uploadRegion", Options::UploadRegionStr(UploadRegion::Frankfurt));
         for (const char* box : {"copyImages", "copyVideo", "submit"})
             Press(box);
-        EXPECT_FALSE(Dbs::Options().Is(MiscFlag::SubmitAfterUpload)) << "an upload may submit the next photo now";
-        FindWidget<QTabWidget>("tabControl").setCurrentIndex(1);
+        EXPECT_FALSE(Dbs::Options().Is(MiscFlag::SubmitAfterUpload))
+            << "a running upload could still submit assets until the dialog closes";
+        FindWidget<QTabWidget>("tabControl").setCurrentIndex(int(PreferencesTab::Advanced));
         Press("darkTheme");
         EXPECT_TRUE(Theme::IsDark());
     });
-    const auto saved = [&] {
+    const auto checkSavedSettings = [&] {
         EXPECT_EQ(Dbs::Options().KeywordLanguage().Locale, "de");
         EXPECT_EQ(Settings().UILanguage, "tr");
         EXPECT_EQ(Settings().UploadRegion, UploadRegion::Frankfurt);
@@ -207,16 +210,16 @@ TEST_F(PreferencesTest, ClosingTheDialogSavesAllSettingsAndReopeningShowsThem) {
         EXPECT_TRUE(Account().LUMBRE.ArePresent());
         EXPECT_EQ(languageChanges, 1);
     };
-    saved();
+    checkSavedSettings();
     EXPECT_TRUE(RunUntil([&] {
         return agency_.GetService<Portal>()->Account(AgencySite::Lumbre).keywordLocale == "de"
                && !Macros::UpdateRuntime().Running();
     }));
-    EXPECT_GT(agency_.CountRequests("blob/"), 0) << "for the vocabulary of that language";
+    EXPECT_GT(agency_.CountRequests("blob/"), 0) << "the vocabulary of the new language was not downloaded";
 
     EXPECT_TRUE(RunInPreferences(PreferencesTab::General, [&] { QTest::keyClick(window_, Qt::Key_Return); }));
-    saved();
-    EXPECT_FALSE(Macros::UpdateRuntime().Running());
+    checkSavedSettings();
+    EXPECT_FALSE(Macros::UpdateRuntime().Running()) << "the vocabulary is downloaded again without a change";
 }
 
 TEST_F(PreferencesTest, EachCheckBoxOfTheKeywordsTabChangesOneSetting) {
@@ -224,7 +227,13 @@ TEST_F(PreferencesTest, EachCheckBoxOfTheKeywordsTabChangesOneSetting) {
     const Connection onChange = Dbs::Admin().KeywordingChanged.connect([&] { ++changes; });
     RunInPreferences(PreferencesTab::Keywords, [] {});
     EXPECT_EQ(changes, 0);
-    const std::tuple<Phrase, qint32, qint32> boxes[] = {
+
+    // Each check box changes one bit, either of the kinds of suggestions or of the options.
+    const struct {
+        Phrase title;
+        qint32 typeBit;
+        qint32 optionBit;
+    } cases[] = {
         {Phrase::Suggestions, 0x1, 0},
         {Phrase::VisualSuggestions, 0x2, 0},
         {Phrase::ColorSuggestionsLabel, 0x100, 0},
@@ -242,7 +251,8 @@ TEST_F(PreferencesTest, EachCheckBoxOfTheKeywordsTabChangesOneSetting) {
         {Phrase::ShowPopularity, 0, 0x1},
         {Phrase::UseMoreButtons, 0, 0x2},
     };
-    for (const auto& [title, type, option] : boxes) {
+
+    for (const auto& [title, typeBit, optionBit] : cases) {
         const KeywordSuggestions before = Account().KeywordSuggestions;
         RunInPreferences(PreferencesTab::Keywords, [&] {
             for (auto* box : window_->findChildren<QCheckBox*>())
@@ -250,10 +260,10 @@ TEST_F(PreferencesTest, EachCheckBoxOfTheKeywordsTabChangesOneSetting) {
                     Press(*box);
         });
         EXPECT_EQ(Account().KeywordSuggestions,
-                  (KeywordSuggestions{before.TypeBank ^ type, before.OptionBank ^ option}))
-            << int(title);
+                  (KeywordSuggestions{before.TypeBank ^ typeBit, before.OptionBank ^ optionBit}))
+            << Env::rsc(title).toStdString();
     }
-    EXPECT_EQ(changes, 16);
+    EXPECT_EQ(changes, int(std::size(cases)));
 }
 
 TEST_F(PreferencesTest, ClosingTheDialogKeepsTheSettingsOfAReset) {
@@ -263,7 +273,8 @@ TEST_F(PreferencesTest, ClosingTheDialogKeepsTheSettingsOfAReset) {
     Dbs::Admin().Change([](AdminFields& f) { f.KeywordSuggestions = {0, 0}; });
     EXPECT_FALSE(RunInPreferences(PreferencesTab::Advanced, [&] { Press("clearPreferences"); }));
     EXPECT_EQ(Settings().UploadRegion, UploadRegion::Frankfurt);
-    EXPECT_TRUE(Platform().questions[0].contains("Not set up yet (Account3)")) << "there may be others";
+    EXPECT_TRUE(Platform().questions[0].contains("Not set up yet (Account3)"))
+        << "the question doesn't say which account it is about";
 
     Platform().answers = {true};
     EXPECT_TRUE(RunInPreferences(PreferencesTab::Advanced, [&] { Press("clearPreferences"); }));
@@ -281,15 +292,16 @@ TEST_F(PreferencesTest, TheLocalDataOfTheOpenAccountCanBeShownAndDeleted) {
     Platform().answers = {false, true};
     EXPECT_TRUE(RunInPreferences(PreferencesTab::Advanced, [&] {
         Press("openLocalDbsDir");
-        const int open = Env::ListAccountDirNames().indexOf("Account3");
-        Press(open == 0 ? "account1" : "account0");
+        const bool isOpenAccountFirst = Env::ListAccountDirNames().indexOf("Account3") == 0;
+        Press(isOpenAccountFirst ? "account1" : "account0");
         Press("clearLocalDbs");
-        const QString name = FindWidget(open == 0 ? "account0" : "account1").text();
-        EXPECT_EQ(Platform().questions, QStringList(Env::rsc(Phrase::AskDeleteDataOfAccount, name)))
-            << "not the chosen one";
+        const QString openAccount = FindWidget(isOpenAccountFirst ? "account0" : "account1").text();
+        EXPECT_EQ(Platform().questions, QStringList(Env::rsc(Phrase::AskDeleteDataOfAccount, openAccount)))
+            << "the question isn't about the open account, but about the one that is selected for the next start";
         Press("clearLocalDbs");
         EXPECT_FALSE(FindWidget("clearLocalDbs").isEnabled());
-        EXPECT_NE(WaitFor(KRTAuth::GetTokenAsync()), QString()) << "a request comes before the data go";
+        // A request renews the token just before the data is deleted. The token must be deleted, too.
+        EXPECT_NE(WaitFor(KRTAuth::GetTokenAsync()), QString());
         clock_.Advance(2000);
         EXPECT_TRUE(RunUntil([this] { return !window_ || !window_->isVisible(); }));
     }));
@@ -314,6 +326,7 @@ TEST_F(PreferencesTest, ImportingThePortfolioStartsASyncUnlessOneIsRunning) {
 TEST_F(PreferencesTest, ABetaVersionIsOfferedAsSoonAsTheUserChoosesBetas) {
     RunInPreferences(PreferencesTab::Updates, [&] {
         EXPECT_FALSE(FindWidget("updateOpenDownloadPage").isEnabled());
+        // The latest release, which is installed, and a newer beta version.
         Env::Current().LatestVersions = {{1, 0, 0}, DateTime(2026, 1, 1), {1, 1, 0}, DateTime(2026, 2, 1)};
         VL::NotifyLatestSoftVersionChanged();
         EXPECT_EQ(Text("updateStatus"), Env::rsc(Phrase::YouHaveLatestVersion));
@@ -338,26 +351,28 @@ TEST_F(PreferencesTest, CredentialsAreValidOnlyIfTheServiceReturnsAToken) {
     LabelVM resultVM(result);
     CredentialsCheckVM check(QRNKey::SecondBrand, {nameVM, passwordVM, verifyVM, progressVM, resultVM});
     check.Load();
-    const auto verdict = [&](const QString& typed) {
+    const auto checkPassword = [&](const QString& typedPassword) {
         name.setText(QString(" ") + TokenService::User);
-        password.setText(typed);
+        password.setText(typedPassword);
         verify.click();
         RunUntil([&] { return verify.isEnabled(); });
         return result.text();
     };
-    EXPECT_EQ(verdict("  "), Env::rsc(Phrase::EnterUserNameAndPassword));
-    EXPECT_EQ(verdict(TokenService::Password), Env::rsc(Phrase::SignedInAs, QString(TokenService::User)));
+    EXPECT_EQ(checkPassword("  "), Env::rsc(Phrase::EnterUserNameAndPassword));
+    EXPECT_EQ(checkPassword(TokenService::Password), Env::rsc(Phrase::SignedInAs, QString(TokenService::User)));
     agency_.SetAnswer("auth/", AgencyAnswer::Json(R"({"error":"access_denied"})"));
-    EXPECT_EQ(verdict("guess"), Env::rsc(Phrase::SignInWasRefused));
+    EXPECT_EQ(checkPassword("guess"), Env::rsc(Phrase::SignInWasRefused));
 }
 
 TEST_F(PreferencesTest, TheDialogFitsOnASmallScreenWithEightAccounts) {
+    // With the open account, these are more accounts than the dialog can show.
     for (int number = 4; number < 13; ++number)
         Env::CreateAccountDir("Account" + QString::number(number));
     RunInPreferences(PreferencesTab::Advanced, [&] {
         EXPECT_TRUE(FindWidget("account7").isVisible());
-        EXPECT_LE(window_->width(), 1024);
-        EXPECT_LE(window_->height(), 610) << "and its title bar";
+        constexpr int ScreenWidth = 1024, ScreenHeightWithoutTitleBar = 610;
+        EXPECT_LE(window_->width(), ScreenWidth);
+        EXPECT_LE(window_->height(), ScreenHeightWithoutTitleBar);
     });
 }
 
@@ -384,14 +399,17 @@ TEST_F(PreferencesTest, AnAccountCanBeAddedOnlyIfAllOthersAreSetUp) {
     EXPECT_EQ(Settings().ActiveAccountDirName, "Account4");
     EXPECT_TRUE(Dbs::Options().Is(MiscFlag::ShowAccountSelectAtStartup));
 
+    // The second account's folder is on a disk that isn't connected now.
     ASSERT_TRUE(QDir().rename(Env::DataPath() + "/Account4", GetTempPath("disk")));
     RunInPreferences(PreferencesTab::Advanced, [&] { Press("ok"); });
-    EXPECT_TRUE(Dbs::Options().Is(MiscFlag::ShowAccountSelectAtStartup)) << "the other account's disk is only away";
+    EXPECT_TRUE(Dbs::Options().Is(MiscFlag::ShowAccountSelectAtStartup))
+        << "the choice is lost, although the other account may come back";
 }
 
 TEST_F(PreferencesTest, TheAccountDialogListsAllAccountsAndStoresOnlyAConfirmedChoice) {
     CreateAccount("Account4", "broken");
-    QFile::resize(Env::DataPath() + "/Account4/Dbs/Admin.db", 9);
+    constexpr int TruncatedSize = 9;
+    QFile::resize(Env::DataPath() + "/Account4/Dbs/Admin.db", TruncatedSize);
     CreateAccount("Account5", "R&D");
     Dbs::Admin().Change([](AdminFields& f) { f.LoginData.UserName = "me"; });
     const auto chooseLast = [&] {
@@ -403,7 +421,8 @@ TEST_F(PreferencesTest, TheAccountDialogListsAllAccountsAndStoresOnlyAConfirmedC
         EXPECT_TRUE(FindWidget("account2").property("active").toBool());
     };
     RunInAccountDialog(chooseLast);
-    EXPECT_EQ(Settings().ActiveAccountDirName, "Account3");
+    EXPECT_EQ(Settings().ActiveAccountDirName, "Account3")
+        << "a choice was stored, although Escape has closed the dialog";
     const auto pressReturn = [&] { QTest::keyClick(window_->focusWidget(), Qt::Key_Return); };
     EXPECT_TRUE(RunInAccountDialog(pressReturn));
     EXPECT_EQ(Settings().ActiveAccountDirName, "Account3");
@@ -412,7 +431,7 @@ TEST_F(PreferencesTest, TheAccountDialogListsAllAccountsAndStoresOnlyAConfirmedC
         pressReturn();
     }));
     EXPECT_EQ(Settings().ActiveAccountDirName, "Account5");
-    EXPECT_EQ(Env::ListAccountDirNames().size(), 3) << "the added one was not chosen";
+    EXPECT_EQ(Env::ListAccountDirNames().size(), 3) << "an account was created that the user has added, but not chosen";
     EXPECT_EQ(Platform().restarts, 0);
 }
 

@@ -20,6 +20,9 @@ using testing::ElementsAre;
 
 class ReleaseFormTest : public DesktopTest {
 protected:
+    static constexpr int ModelSegment = 0, PropertySegment = 1;
+    static constexpr int NotEnhancedSegment = 1;
+
     void Open() {
         form_ = std::make_unique<ReleaseFormController>(release_);
         Window().show();
@@ -39,6 +42,7 @@ protected:
         QTest::keyClicks(&edit, text);
     }
 
+    /// True if the icon beside a field has this message in its tooltip.
     bool ShowsMessage(const char* status, const QString& error) {
         return !error.isEmpty() && Find<QWidget>(Window(), status).toolTip().contains(error.toHtmlEscaped());
     }
@@ -50,7 +54,8 @@ protected:
             f.Gender = ReleaseGender::Female;
             f.Enhanced = ReleaseEnhanced::No;
             f.BirthDate = DateTime(1990, 3, 14);
-            f.Ethnicities = {Ethnicity::All()[5].DbsIdx, 44, Ethnicity::All()[2].DbsIdx};
+            constexpr int UnknownEthnicity = 44;
+            f.Ethnicities = {Ethnicity::All()[5].DbsIdx, UnknownEthnicity, Ethnicity::All()[2].DbsIdx};
         });
     }
 
@@ -59,52 +64,53 @@ protected:
 };
 
 TEST_F(ReleaseFormTest, ErrorsDisappearWhileTheUserFillsInAModelRelease) {
-    const ReleaseErrors atFirst = release_->Errors();
+    const ReleaseErrors errorsBefore = release_->Errors();
     Open();
-    EXPECT_TRUE(ShowsMessage("birthDateStatus", atFirst.BirthDateErrorString()));
-    EXPECT_TRUE(ShowsMessage("enhancedStatus", atFirst.EnhancedErrorString()));
-    // A screen reader reads the error with the field, not with the icon.
+    EXPECT_TRUE(ShowsMessage("birthDateStatus", errorsBefore.BirthDateErrorString()));
+    EXPECT_TRUE(ShowsMessage("enhancedStatus", errorsBefore.EnhancedErrorString()));
     const auto& birthDate = Find<QWidget>(Window(), "birthDate");
-    EXPECT_EQ(birthDate.accessibleDescription(), atFirst.BirthDateErrorString());
+    EXPECT_EQ(birthDate.accessibleDescription(), errorsBefore.BirthDateErrorString())
+        << "screen readers don't read the error together with the field";
     Type("name", "  Anna Berg ");
     Type("birthDate", DateBaseVM::GetValueAsDateStr(DateTime(1990, 3, 14)));
-    ChooseSegment("enhanced", 1);
-    Find<NSPopUpButton>(Window(), "gender").setCurrentIndex(2);
-    Find<NSPopUpButton>(Window(), "ethnicities").setCurrentIndex(60);
+    ChooseSegment("enhanced", NotEnhancedSegment);
+    Find<NSPopUpButton>(Window(), "gender").setCurrentIndex(int(ReleaseGender::NonBinary));
+    constexpr int EthnicityIndex = 60;
+    Find<NSPopUpButton>(Window(), "ethnicities").setCurrentIndex(EthnicityIndex);
     EXPECT_TRUE(ShowsMessage("birthDateStatus", Env::rsc(Phrase::NoErrors)));
     EXPECT_EQ(birthDate.accessibleDescription(), "");
     EXPECT_TRUE(ShowsMessage("enhancedStatus", Env::rsc(Phrase::NoErrors)));
-    EXPECT_EQ(release_->ErrorCount(), 2);
+    EXPECT_EQ(release_->ErrorCount(), 2) << "the release has changed before OK";
 
-    release_->Change([](ReleaseFields& f) { f.FileHash = "found meanwhile"; });
+    release_->Change([](ReleaseFields& f) { f.FileHash = "calculated while the dialog was open"; });
     PressOk();
     EXPECT_FALSE(Window().isVisible());
     EXPECT_EQ(release_->Name(), "Anna Berg");
     EXPECT_EQ(release_->BirthDate(), DateTime(1990, 3, 14));
     EXPECT_EQ(release_->Enhanced(), ReleaseEnhanced::No);
     EXPECT_EQ(release_->Gender(), ReleaseGender::NonBinary);
-    EXPECT_THAT(release_->Data().Ethnicities, ElementsAre(Ethnicity::All()[60].DbsIdx));
-    EXPECT_EQ(release_->Data().FileHash, "found meanwhile");
+    EXPECT_THAT(release_->Data().Ethnicities, ElementsAre(Ethnicity::All()[EthnicityIndex].DbsIdx));
+    EXPECT_EQ(release_->Data().FileHash, "calculated while the dialog was open");
 }
 
 TEST_F(ReleaseFormTest, TheModelsDetailsAreDeletedOnlyIfTheReleaseIsSavedAsAPropertyRelease) {
     FillInModel();
     const ReleaseFields before = release_->Data();
     Open();
-    ChooseSegment("type", 1);
+    ChooseSegment("type", PropertySegment);
     EXPECT_FALSE(Find<QWidget>(Window(), "birthDate").isVisible());
     QTest::mouseClick(&Find<QWidget>(Window(), "cancel"), Qt::LeftButton);
     EXPECT_FALSE(Window().isVisible());
     EXPECT_EQ(release_->Data(), before);
 
     Open();
-    ChooseSegment("type", 1);
-    ChooseSegment("type", 0);
+    ChooseSegment("type", PropertySegment);
+    ChooseSegment("type", ModelSegment);
     PressOk();
-    EXPECT_EQ(release_->Data(), before);
+    EXPECT_EQ(release_->Data(), before) << "changing the type back has lost details of the model";
 
     Open();
-    ChooseSegment("type", 1);
+    ChooseSegment("type", PropertySegment);
     PressOk();
     EXPECT_EQ(release_->Type(), ReleaseType::Property);
     EXPECT_EQ(release_->Gender(), ReleaseGender::NotGiven);
@@ -117,14 +123,15 @@ TEST_F(ReleaseFormTest, OkIsDisabledWhileTheBirthDateIsIncomplete) {
     FillInModel();
     const ReleaseFields before = release_->Data();
     Open();
-    Type("birthDate", "14.3.19");
+    const QString incompleteDate = "14.3.19";
+    Type("birthDate", incompleteDate);
     PressOk();
     QTest::mouseClick(&Find<QWidget>(Window(), "ok"), Qt::LeftButton);
     EXPECT_TRUE(Window().isVisible());
     EXPECT_EQ(release_->Data(), before);
-    ChooseSegment("type", 1);
-    EXPECT_TRUE(Find<QWidget>(Window(), "ok").isEnabled()) << "a property has none";
-    ChooseSegment("type", 0);
+    ChooseSegment("type", PropertySegment);
+    EXPECT_TRUE(Find<QWidget>(Window(), "ok").isEnabled()) << "the birth date matters, although a property has none";
+    ChooseSegment("type", ModelSegment);
     EXPECT_FALSE(Find<QWidget>(Window(), "ok").isEnabled());
     Find<QLineEdit>(Window(), "birthDate").selectAll();
     QTest::keyClick(&Find<QLineEdit>(Window(), "birthDate"), Qt::Key_Delete);
