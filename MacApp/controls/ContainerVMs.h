@@ -12,7 +12,6 @@
 
 namespace Velmora {
 
-/// The adapter of a group box.
 class BoxVM final : public ControlAdapter<QGroupBox>, public ILabelVM, public IViewVM {
 public:
     using ControlAdapter::ControlAdapter;

@@ -43,7 +43,7 @@ void FieldBackground::UpdatePalette() {
         palette.setColor(QPalette::Base, *color);
         palette.setColor(QPalette::Button, *color);
     }
-    // Selected segments of a list's filter have the same text colour.
+    // A field that filters a list has the same text colour as the selected segments of a filter.
     if (colorName_ == ColorName::Filter)
         palette.setColor(QPalette::ButtonText, Theme::Current().AccentText);
     if (isLocked_) {

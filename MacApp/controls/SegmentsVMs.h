@@ -11,8 +11,8 @@ class SegmentsSingleVM final : public ControlAdapter<NSSegmentedControl>, public
 public:
     explicit SegmentsSingleVM(NSSegmentedControl& control);
 
-    /// These maps are for a control that shows only some of the items: the item of each segment, and the segment of
-    /// each item. -1 means that there is none. If the maps are empty, segments and items have the same indexes.
+    /// If the segments stand for only some of the items, these maps contain the item of each segment, and the segment
+    /// of each item or -1. If the maps are empty, the first segment is the first item, and so on.
     std::vector<int> SegmentToItem;
     std::vector<int> ItemToSegment;
 

@@ -44,8 +44,8 @@ SpellingMarks* SpellingMarks::FindFocused() {
 }
 
 bool SpellingMarks::eventFilter(QObject* watched, QEvent* event) {
-    // When a text area with the keyboard focus is destroyed, its base class still loses the focus. By then, there is no
-    // text to check.
+    // If a text area is destroyed while it has the keyboard focus, it loses the focus in the destructor of its base
+    // class. By then, its text no longer exists.
     if (!qobject_cast<QPlainTextEdit*>(&area_))
         return false;
     switch (event->type()) {

@@ -7,7 +7,6 @@
 
 namespace Velmora {
 
-/// The adapter of a text field with one line.
 class TextFieldVM final : public ControlAdapter<QLineEdit>, public ITextBoxVM, public ILabelVM, public IViewVM {
 public:
     explicit TextFieldVM(QLineEdit& field);

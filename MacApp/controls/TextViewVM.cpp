@@ -9,7 +9,8 @@ TextViewVM::TextViewVM(QPlainTextEdit& view, bool checksSpelling)
     : ControlAdapter(view), background_(view), composition_(view) {
     if (checksSpelling)
         new SpellingMarks(view);
-    // Qt also sends this signal while an input method is composing text, so no other one is needed.
+    // Qt also sends this signal while an input method is composing text. Other fields must watch the composition for
+    // that.
     ConnectGuarded(&view, &QPlainTextEdit::textChanged, &view, [this] { DoEvent(Changed); });
 }
 

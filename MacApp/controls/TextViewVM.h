@@ -7,7 +7,6 @@
 
 namespace Velmora {
 
-/// The adapter of a text area with several lines.
 class TextViewVM final : public ControlAdapter<QPlainTextEdit>, public ITextBoxVM, public ILabelVM {
 public:
     explicit TextViewVM(QPlainTextEdit& view, bool checksSpelling = true);

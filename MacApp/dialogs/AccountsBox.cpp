@@ -35,9 +35,9 @@ struct AccountsBox::Adapters {
             lastWidget = button;
             buttons.push_back(&accountButtons.emplace_back(*button));
         }
-        // Tab must visit the account buttons before these three widgets, although they were created later. The tab
-        // order is a ring, so the first widget already follows the last one, and setTabOrder would leave both where
-        // they are. So first put each widget between the account buttons.
+        // Tab must visit the account buttons before the other three widgets, although the buttons were created later.
+        // The tab order is a ring, so the first widget already follows the last one, and setTabOrder would leave both
+        // where they are. So first put each of the three widgets between the account buttons.
         for (QWidget* widget : std::initializer_list<QWidget*>{ui.showAtStartup, ui.addAccount, ui.restart}) {
             QWidget::setTabOrder(ui.rows->itemAt(0)->widget(), widget);
             QWidget::setTabOrder(std::exchange(lastWidget, widget), widget);

@@ -29,8 +29,8 @@ private:
     struct Adapters;
 
     void Localize();
-    /// Makes Sign In the default button until the user has signed in, because the program can do little before. Even a
-    /// computer with a copy of another one's data needs its own sign-in.
+    /// Makes Sign In the default button until the user has signed in, because the program can do little before. This
+    /// also happens if the data was copied from another computer, because the copy doesn't contain the sign-in.
     void ChooseDefaultButton();
     void OnSignInEnded();
 

@@ -23,7 +23,7 @@ void WebViewHost::OnLoad() {
         return;
     WebView& view = WebViews::Instance()->View(kind_);
     view.setParent(this);
-    // If the pane isn't visible yet, resizeEvent sets the view's size as soon as the final size is known.
+    // If the pane isn't visible yet, its final size isn't known. Then resizeEvent sets the size of the view later.
     if (isVisible())
         view.setGeometry(rect());
     view.show();

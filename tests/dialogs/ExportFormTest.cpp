@@ -126,6 +126,7 @@ TEST_F(ExportFormTest, AnExistingFileIsReplacedOnlyIfTheUserAgreesAndTheExportSu
         const FullDisk disk(100);
         ASSERT_TRUE(Confirm());
     }
+    // Neither the assets nor the sales could be written.
     ASSERT_EQ(Platform().alerts.size(), 2);
     EXPECT_FALSE(Platform().alerts[0].contains("Unknown"))
         << "the alert gives no reason: " << Platform().alerts[0].toStdString();

@@ -166,6 +166,7 @@ TEST_F(MoveFormTest, ADoubleClickOnABatchMovesTheAssetThere) {
 
 TEST_F(MoveFormTest, AnAssetThatMayHaveBeenSubmittedCannotBeMovedBeforeASync) {
     const auto asset = AddAsset(harbour_, AssetStatus::ReadySubmit, "7");
+    // The answer to the submission was lost.
     asset->SetCoreSubmissionInDoubt(true);
     EXPECT_TRUE(AssetGrid::CommandAllow(AssetGridCommand::Move, {asset}).IsAllowed)
         << "the command is disabled, so the user can't open the dialog that explains why";
@@ -229,6 +230,7 @@ TEST_F(MoveFormTest, AMoveOfTooManyAssetsCreatesNoBatch) {
     EXPECT_EQ(Platform().alerts.size(), 1);
     EXPECT_EQ(Dbs::Batches().Count(), 1) << "an empty batch has been created";
 
+    // Without the last asset, the others fit into a batch.
     assets.pop_back();
     OpenOnTab(NewBatchTab, assets);
     ASSERT_TRUE(Confirm());

@@ -369,7 +369,7 @@ TEST_F(PreferencesTest, TheDialogFitsOnASmallScreenWithEightAccounts) {
     for (int number = 4; number < 13; ++number)
         Env::CreateAccountDir("Account" + QString::number(number));
     RunInPreferences(PreferencesTab::Advanced, [&] {
-        EXPECT_TRUE(FindWidget("account7").isVisible());
+        EXPECT_TRUE(FindWidget("account7").isVisible()) << "the eighth account isn't shown";
         constexpr int ScreenWidth = 1024, ScreenHeightWithoutTitleBar = 610;
         EXPECT_LE(window_->width(), ScreenWidth);
         EXPECT_LE(window_->height(), ScreenHeightWithoutTitleBar);
@@ -407,12 +407,14 @@ TEST_F(PreferencesTest, AnAccountCanBeAddedOnlyIfAllOthersAreSetUp) {
 }
 
 TEST_F(PreferencesTest, TheAccountDialogListsAllAccountsAndStoresOnlyAConfirmedChoice) {
+    // The file of the second account is damaged.
     CreateAccount("Account4", "broken");
     constexpr int TruncatedSize = 9;
     QFile::resize(Env::DataPath() + "/Account4/Dbs/Admin.db", TruncatedSize);
     CreateAccount("Account5", "R&D");
     Dbs::Admin().Change([](AdminFields& f) { f.LoginData.UserName = "me"; });
-    const auto chooseLast = [&] {
+    // Adds an account, but then selects the last one that exists already.
+    const auto selectLast = [&] {
         EXPECT_TRUE(RunUntil([&] { return FindWidget("account2").text() == "R&&D"; }));
         EXPECT_EQ(FindWidget("account1").text(), Env::rsc(Phrase::AccountUnreadable));
         EXPECT_FALSE(FindWidget("account3").isVisible());
@@ -420,14 +422,14 @@ TEST_F(PreferencesTest, TheAccountDialogListsAllAccountsAndStoresOnlyAConfirmedC
         Press("account2");
         EXPECT_TRUE(FindWidget("account2").property("active").toBool());
     };
-    RunInAccountDialog(chooseLast);
+    RunInAccountDialog(selectLast);
     EXPECT_EQ(Settings().ActiveAccountDirName, "Account3")
         << "a choice was stored, although Escape has closed the dialog";
     const auto pressReturn = [&] { QTest::keyClick(window_->focusWidget(), Qt::Key_Return); };
     EXPECT_TRUE(RunInAccountDialog(pressReturn));
     EXPECT_EQ(Settings().ActiveAccountDirName, "Account3");
     EXPECT_TRUE(RunInAccountDialog([&] {
-        chooseLast();
+        selectLast();
         pressReturn();
     }));
     EXPECT_EQ(Settings().ActiveAccountDirName, "Account5");
