@@ -186,6 +186,7 @@ TEST_F(AssetsWindowTest, DeletingATypoRestoresAllTitlesExceptThatOfASubmittedAss
             EditRows({0, 1, 2});
             const auto assets = list_.SelectedItems();
             const auto& submitted = assets[1];
+            // The user types a letter by mistake, which replaces the titles of all three assets.
             press(Qt::Key_W);
             if (isStored)
                 WaitForSave();

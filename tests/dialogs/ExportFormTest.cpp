@@ -95,7 +95,7 @@ TEST_F(ExportFormTest, ExportingFromAListKeepsTheKindsThatWereChosenForAFullExpo
     EXPECT_TRUE(Platform().openedDialogs.last().endsWith("-Batches.tsv"));
     EXPECT_EQ(ListFiles(), QStringList("one.tsv"));
     EXPECT_EQ(Platform().notes, QStringList("Exported to “" + folder_.filePath("one.tsv") + "”"));
-    EXPECT_EQ(CountCellsPerLine("one.tsv", '\t').size(), 2) << "the file has not one title line and one batch";
+    EXPECT_EQ(CountCellsPerLine("one.tsv", '\t').size(), 2) << "the file doesn't consist of a title line and one batch";
 
     Open<ExportFormController>(selection);
     constexpr int AllRecords = 1;
@@ -108,7 +108,7 @@ TEST_F(ExportFormTest, ExportingFromAListKeepsTheKindsThatWereChosenForAFullExpo
     EXPECT_EQ(CountCellsPerLine("one-Batches.tsv", '\t').size(), Dbs::Batches().Count() + 1);
     EXPECT_TRUE(ReadFile("one-Activities.tsv").contains('\t'));
     EXPECT_EQ(Dbs::Admin().Data().Export.WantedGroups, groupsBefore & ~(1 << 15))
-        << "not only the group of batch statistics has changed";
+        << "another choice than the group of batch statistics has changed";
 }
 
 TEST_F(ExportFormTest, AnExistingFileIsReplacedOnlyIfTheUserAgreesAndTheExportSucceeds) {
