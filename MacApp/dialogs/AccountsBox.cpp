@@ -38,9 +38,9 @@ struct AccountsBox::Adapters {
         // Tab must visit the account buttons before the other three widgets, although the buttons were created later.
         // The tab order is a ring, so the first widget already follows the last one, and setTabOrder would leave both
         // where they are. So first put each of the three widgets between the account buttons.
-        for (QWidget* widget : std::initializer_list<QWidget*>{ui.showAtStartup, ui.addAccount, ui.restart}) {
-            QWidget::setTabOrder(ui.rows->itemAt(0)->widget(), widget);
-            QWidget::setTabOrder(std::exchange(lastWidget, widget), widget);
+        for (QWidget* otherWidget : std::initializer_list<QWidget*>{ui.showAtStartup, ui.addAccount, ui.restart}) {
+            QWidget::setTabOrder(ui.rows->itemAt(0)->widget(), otherWidget);
+            QWidget::setTabOrder(std::exchange(lastWidget, otherWidget), otherWidget);
         }
         return buttons;
     }
