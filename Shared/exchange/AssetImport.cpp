@@ -23,9 +23,9 @@ namespace {
 
 /// Gives an asset what a line of a metadata file says, as far as the user could do so in the editor. What makes no
 /// sense is noted, and costs no other cell.
-class RowReader {
+class FieldSetter {
 public:
-    explicit RowReader(Asset& asset) : asset_(asset) {}
+    explicit FieldSetter(Asset& asset) : asset_(asset) {}
 
     void SetText(FieldDef field, const QString& text) {
         if (!text.isEmpty() && IsAllowed(field))
@@ -45,11 +45,11 @@ public:
             asset_.SetField(field, number);
     }
 
-    void SetFlag(FieldDef field, const QString& text, std::optional<bool> on) {
+    void SetFlag(FieldDef field, const QString& text, std::optional<bool> value) {
         if (text.isEmpty() || !IsAllowed(field))
             return;
-        if (on)
-            asset_.SetField(field, *on);
+        if (value)
+            asset_.SetField(field, *value);
         else
             AddProblem(field, text);
     }
@@ -81,7 +81,7 @@ private:
 } // namespace
 
 QStringList Asset::UpdateFromCSVMetadata(const CSV_Metadata& row) {
-    RowReader reader(*this);
+    FieldSetter setter(*this);
     if (const QString title = row.Title(); !title.isEmpty())
         SetTitle(title);
     if (const QString description = row.Description(); !description.isEmpty())
@@ -91,49 +91,49 @@ QStringList Asset::UpdateFromCSVMetadata(const CSV_Metadata& row) {
     if (const Country* country = row.Country())
         SetShootCountry(country);
     else if (const QString name = row.CountryName(); !name.isEmpty())
-        reader.AddProblem(FieldDef::ShootCountry, name);
-    reader.SetText(FieldDef::EventID, row.BriefCode());
-    if (reader.IsAllowed(FieldDef::CreatedDate))
-        reader.TryStep([&] {
+        setter.AddProblem(FieldDef::ShootCountry, name);
+    setter.SetText(FieldDef::EventID, row.BriefCode());
+    if (setter.IsAllowed(FieldDef::CreatedDate))
+        setter.TryStep([&] {
             if (const auto created = row.CreatedDate(ShootDate()))
                 SetShootDate(created);
         });
-    if (reader.IsAllowed(FieldDef::VisualColor))
-        reader.TryStep([&] {
+    if (setter.IsAllowed(FieldDef::VisualColor))
+        setter.TryStep([&] {
             if (const qint32 colour = row.Color())
                 SetVisualColor(colour);
         });
-    if (reader.IsAllowed(FieldDef::PosterTimecode))
-        reader.TryStep([&] {
+    if (setter.IsAllowed(FieldDef::PosterTimecode))
+        setter.TryStep([&] {
             if (const QString timecode = row.PosterTimecode(); !timecode.isEmpty())
                 SetPosterTimecode(timecode);
         });
-    reader.SetText(FieldDef::AlternateId, row.AlternateId());
-    reader.SetText(FieldDef::City, row.City());
-    reader.SetText(FieldDef::Copyright, row.Copyright());
-    reader.SetControlledValue(FieldDef::PreferredLicenseModel, row.PreferredLicenseModel());
-    reader.SetText(FieldDef::ProvinceState, row.ProvinceState());
-    if (const QString rank = row.Rank(); !rank.isEmpty() && reader.IsAllowed(FieldDef::Rank)) {
+    setter.SetText(FieldDef::AlternateId, row.AlternateId());
+    setter.SetText(FieldDef::City, row.City());
+    setter.SetText(FieldDef::Copyright, row.Copyright());
+    setter.SetControlledValue(FieldDef::PreferredLicenseModel, row.PreferredLicenseModel());
+    setter.SetText(FieldDef::ProvinceState, row.ProvinceState());
+    if (const QString rank = row.Rank(); !rank.isEmpty() && setter.IsAllowed(FieldDef::Rank)) {
         bool isNumber = false;
         const qint32 number = rank.toInt(&isNumber);
-        isNumber ? SetRank(number) : reader.AddProblem(FieldDef::Rank, rank);
+        isNumber ? SetRank(number) : setter.AddProblem(FieldDef::Rank, rank);
     }
-    reader.SetText(FieldDef::ContentProviderName, row.ProviderName());
-    reader.SetControlledValue(FieldDef::ContentProviderTitle, row.ProviderTitle());
-    reader.SetText(FieldDef::CreditLine, row.CreditLine());
-    reader.SetFlag(FieldDef::ExclusiveCoverage, row.GetValue("ExclusiveCoverage"), row.ExclusiveCoverage());
-    reader.SetFlag(FieldDef::ReadyForSale, row.GetValue("ReadyForSale"), row.ReadyForSale());
+    setter.SetText(FieldDef::ContentProviderName, row.ProviderName());
+    setter.SetControlledValue(FieldDef::ContentProviderTitle, row.ProviderTitle());
+    setter.SetText(FieldDef::CreditLine, row.CreditLine());
+    setter.SetFlag(FieldDef::ExclusiveCoverage, row.GetValue("ExclusiveCoverage"), row.ExclusiveCoverage());
+    setter.SetFlag(FieldDef::ReadyForSale, row.GetValue("ReadyForSale"), row.ReadyForSale());
     // A site that doesn't ask for it sells everything.
-    if (row.ReadyForSale() == false && !reader.IsAllowed(FieldDef::ReadyForSale)) {
-        reader.AddProblem(FieldDef::ReadyForSale, row.GetValue("ReadyForSale"));
-        reader.problems.last() += ". " + Env::rsc(Phrase::AllowedValues, QStringLiteral("true"));
+    if (row.ReadyForSale() == false && !setter.IsAllowed(FieldDef::ReadyForSale)) {
+        setter.AddProblem(FieldDef::ReadyForSale, row.GetValue("ReadyForSale"));
+        setter.problems.last() += ". " + Env::rsc(Phrase::AllowedValues, QStringLiteral("true"));
     }
-    reader.SetText(FieldDef::SpecialInstructions, row.SpecialInstructions());
-    reader.SetFlag(FieldDef::ExclusiveToQuarrin, row.GetValue("ExclusiveToQuarrin"), row.ExclusiveToQuarrin());
-    reader.SetControlledValue(FieldDef::ParentSource, row.ParentSource());
-    if (const QString risk = row.RiskCategory(); !risk.isEmpty() && reader.IsAllowed(FieldDef::RiskCategory))
-        reader.SetNumber(FieldDef::RiskCategory, risk, ControlledValues::GetKeyIndex(FieldDef::RiskCategory, risk));
-    return reader.problems;
+    setter.SetText(FieldDef::SpecialInstructions, row.SpecialInstructions());
+    setter.SetFlag(FieldDef::ExclusiveToQuarrin, row.GetValue("ExclusiveToQuarrin"), row.ExclusiveToQuarrin());
+    setter.SetControlledValue(FieldDef::ParentSource, row.ParentSource());
+    if (const QString risk = row.RiskCategory(); !risk.isEmpty() && setter.IsAllowed(FieldDef::RiskCategory))
+        setter.SetNumber(FieldDef::RiskCategory, risk, ControlledValues::GetKeyIndex(FieldDef::RiskCategory, risk));
+    return setter.problems;
 }
 
 void Asset::SetVideoInfo(const MediaInfo& info, const QString& path) {
@@ -143,7 +143,7 @@ void Asset::SetVideoInfo(const MediaInfo& info, const QString& path) {
         video.Format = info.FormatLongName;
         video.AudioCodec.clear();
         f.Set(AssetFlag::Audio, false);
-        bool hasVideo = false;
+        bool hasVideoStream = false;
         for (const MediaInfo::Stream& stream : info.Streams) {
             if (stream.CodecType == QStringLiteral("audio")) {
                 video.AudioCodec = stream.CodecLongName;
@@ -151,7 +151,7 @@ void Asset::SetVideoInfo(const MediaInfo& info, const QString& path) {
             }
             if (stream.CodecType != QStringLiteral("video"))
                 continue;
-            if (hasVideo) {
+            if (hasVideoStream) {
                 VL::ReportAppEvent(AppEvent::SecondVideoStream, nullptr,
                                    QStringLiteral("%1: %2x%3 %4 %5 %6, then %7x%8 %9 %10 %11")
                                        .arg(path)
@@ -169,7 +169,7 @@ void Asset::SetVideoInfo(const MediaInfo& info, const QString& path) {
                 if (stream.FrameRate <= 0 || stream.FrameRate >= video.VideoFramerate)
                     continue;
             }
-            hasVideo = true;
+            hasVideoStream = true;
             // The sound may go on when there is nothing more to see.
             video.ClipLength = stream.Duration > 0 ? stream.Duration : info.Duration;
             f.ImageWidth = stream.Width;

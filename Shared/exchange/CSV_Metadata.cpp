@@ -42,8 +42,8 @@ struct SlashedDate {
     int year = 0;
 
     static std::optional<SlashedDate> Parse(const QString& text) {
-        static const QRegularExpression form(QStringLiteral(R"(^(\d{1,2})/(\d{1,2})/(\d{4}|\d{2})$)"));
-        const auto found = form.match(text);
+        static const QRegularExpression pattern(QStringLiteral(R"(^(\d{1,2})/(\d{1,2})/(\d{4}|\d{2})$)"));
+        const auto found = pattern.match(text);
         if (!found.hasMatch())
             return {};
         const int year = found.captured(3).toInt();
@@ -210,17 +210,17 @@ QString CSV_Metadata::CreatedDateText() const {
     return GetValue("CreatedDate").section(' ', 0, 0);
 }
 
-std::optional<DateTime> CSV_Metadata::CreatedDate(const std::optional<DateTime>& own) const {
+std::optional<DateTime> CSV_Metadata::CreatedDate(const std::optional<DateTime>& fileDate) const {
     const QString date = CreatedDateText();
     if (date.isEmpty())
         return {};
     try {
-        if (const auto clear = ParseUnambiguousDate(date))
-            return clear;
-        if (const auto slashed = SlashedDate::Parse(date)) {
-            const bool isOwn = own && !header_->DayComesFirst && slashed->CanSwapDayAndMonth()
-                               && own->Date() == slashed->WithDayFirst(true).Date();
-            return isOwn ? own : slashed->WithDayFirst(header_->DayComesFirst);
+        if (const auto unambiguous = ParseUnambiguousDate(date))
+            return unambiguous;
+        if (const auto slashedDate = SlashedDate::Parse(date)) {
+            const bool matchesFileDate = fileDate && !header_->DayComesFirst && slashedDate->CanSwapDayAndMonth()
+                                         && fileDate->Date() == slashedDate->WithDayFirst(true).Date();
+            return matchesFileDate ? fileDate : slashedDate->WithDayFirst(header_->DayComesFirst);
         }
     } catch (const Exception&) {
         // There is no such day.

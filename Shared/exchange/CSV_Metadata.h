@@ -126,7 +126,7 @@ public:
     /// The place in the field's value list, 0 when it says none.
     qint32 Color() const;
     /// Where day and month could change places, the media file's own date tells which one is meant.
-    std::optional<DateTime> CreatedDate(const std::optional<DateTime>& own = {}) const;
+    std::optional<DateTime> CreatedDate(const std::optional<DateTime>& fileDate = {}) const;
     /// Whether the created date can only begin with the day.
     bool IsCreatedDateDayFirst() const;
 

@@ -103,13 +103,13 @@ QString MakeKeyIgnoringDots(const QString& key) {
 
 /// Each as it is written and then in any case, which may be that of another file too, before any has other dots.
 QStringList MakeSpellingKeys(const QStringList& keys) {
-    QStringList spellings, withAnyDots;
+    QStringList spellings, keysIgnoringDots;
     for (const QString& key : keys)
         if (!key.isEmpty()) {
             spellings << key << "//" + QString(key).replace(u'İ', u'i').toCaseFolded();
-            withAnyDots << MakeKeyIgnoringDots(key);
+            keysIgnoringDots << MakeKeyIgnoringDots(key);
         }
-    return spellings + withAnyDots;
+    return spellings + keysIgnoringDots;
 }
 
 } // namespace
@@ -165,31 +165,31 @@ Task<QString> CSV_MetadataGroup::ParseFromPaths(QStringList paths) {
             for (const QString& name : MakeSpellingKeys(MediaName(row.FileName()).GetRowKeys()))
                 for (const QString& folder : {QFileInfo(path).path(), QString()})
                     // What a torn one names may be a part of a text.
-                    if (const auto known = rowsByFolderAndName_.constFind({folder, name});
-                        known == rowsByFolderAndName_.cend() || rows_[*known].IsMalformed())
+                    if (const auto existing = rowsByFolderAndName_.constFind({folder, name});
+                        existing == rowsByFolderAndName_.cend() || rows_[*existing].IsMalformed())
                         rowsByFolderAndName_.insert({folder, name}, rows_.size());
             rows_.push_back(std::move(row));
         }
     }
-    QStringList told;
+    QStringList messages;
     if (!headers_.empty() || !problems_.empty())
-        told << Env::rsc(Phrase::MetadataFilesRead, headers_.size(),
-                         std::ranges::count_if(rows_, std::not_fn(&CSV_Metadata::IsMalformed)));
-    for (const auto& [fileName, why] : problems_)
-        told << fileName % Literals::LabelSeparator % why;
+        messages << Env::rsc(Phrase::MetadataFilesRead, headers_.size(),
+                             std::ranges::count_if(rows_, std::not_fn(&CSV_Metadata::IsMalformed)));
+    for (const auto& [fileName, problem] : problems_)
+        messages << fileName % Literals::LabelSeparator % problem;
     for (const auto& header : headers_)
         if (const QStringList& unknown = header->UnknownColumns(); !unknown.isEmpty())
-            told << header->FileName() % Literals::LabelSeparator
-                        % Env::rsc(Phrase::UnknownColumns, unknown.join(u", "));
-    co_return told.join('\n');
+            messages << header->FileName() % Literals::LabelSeparator
+                            % Env::rsc(Phrase::UnknownColumns, unknown.join(u", "));
+    co_return messages.join('\n');
 }
 
 const CSV_Metadata* CSV_MetadataGroup::GetForFilePath(const QString& path, const QString& vectorPath) const {
-    const QStringList own = QStringList(MediaName(vectorPath).fileName) + MediaName(path).GetFileKeys();
+    const QStringList fileKeys = QStringList(MediaName(vectorPath).fileName) + MediaName(path).GetFileKeys();
     // The camera has numbered the photos of each folder alike.
-    const QString itsFolder = QFileInfo(path).path();
-    const QString folder = folders_.contains(itsFolder) ? itsFolder : QString();
-    for (const QStringList& keys : {own, QStringList("*")})
+    const QString mediaFolder = QFileInfo(path).path();
+    const QString folder = folders_.contains(mediaFolder) ? mediaFolder : QString();
+    for (const QStringList& keys : {fileKeys, QStringList("*")})
         for (const QString& name : MakeSpellingKeys(keys))
             if (const auto row = rowsByFolderAndName_.constFind({folder, name}); row != rowsByFolderAndName_.cend())
                 return rows_[*row].IsMalformed() ? nullptr : &rows_[*row];

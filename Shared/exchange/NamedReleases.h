@@ -16,6 +16,6 @@ class CSV_MetadataGroup;
 ///
 /// Who keeps a folder for each model has a "release.pdf" in each. So the one that lies beside the asset's file is
 /// meant, and one from elsewhere only when there is no choice.
-Task<QStringList> AddNamedReleases(std::shared_ptr<Asset> asset, QString names, const CSV_MetadataGroup* rows);
+Task<QStringList> AddNamedReleases(std::shared_ptr<Asset> asset, QString names, const CSV_MetadataGroup* sheets);
 
 } // namespace Velmora

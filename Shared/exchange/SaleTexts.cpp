@@ -18,11 +18,11 @@ bool EqualsIgnoringCase(QStringView a, QStringView b) {
 
 /// By the members' own names and by these others.
 template <typename E>
-std::optional<E> ParseEnum(QStringView text, E empty, Texts<E> others) {
+std::optional<E> ParseEnum(QStringView text, E empty, Texts<E> otherTexts) {
     if (text.isEmpty())
         return empty;
-    for (const auto& [other, code] : others)
-        if (EqualsIgnoringCase(other, text))
+    for (const auto& [otherText, code] : otherTexts)
+        if (EqualsIgnoringCase(otherText, text))
             return code;
     for (const auto& [code, name] : EnumMembers<E>)
         if (code != E::Unknown && code != empty && EqualsIgnoringCase(name, text))
@@ -87,9 +87,9 @@ std::optional<qint16> SaleTexts::ParseTerritory(QStringView text) {
 std::optional<int> SaleTexts::ParseMonth(QStringView text) {
     static const auto byText = [] {
         QHash<QStringView, int> months;
-        for (int month = 1; const QStringView texts : MonthSpellings) {
-            for (const QStringView each : texts.split(u' '))
-                months.insert(each, month);
+        for (int month = 1; const QStringView spellings : MonthSpellings) {
+            for (const QStringView spelling : spellings.split(u' '))
+                months.insert(spelling, month);
             ++month;
         }
         return months;

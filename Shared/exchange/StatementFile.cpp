@@ -33,12 +33,12 @@ public:
     SaleReader(const TSV_SaleHeader& header, QStringView headerLine) : header_(header), headerLine_(headerLine) {}
 
     void ReadLine(QStringView line, std::vector<StatementFile::Contract>& contracts) {
-        const TSV_Sale from(header_, line);
-        const std::pair named(from.GetValue(QStringLiteral("ContractID")),
-                              from.GetValue(QStringLiteral("RoyaltyMonth")));
+        const TSV_Sale row(header_, line);
+        const std::pair contractKey(row.GetValue(QStringLiteral("ContractID")),
+                                    row.GetValue(QStringLiteral("RoyaltyMonth")));
         auto& contract =
-            contracts[FindOrCreate(contractIndexes_, named, [&] { return FindOrAddContract(from, contracts); })];
-        const auto sale = std::make_shared<SaleFields>(ReadSale(from, line));
+            contracts[FindOrCreate(contractIndexes_, contractKey, [&] { return FindOrAddContract(row, contracts); })];
+        const auto sale = std::make_shared<SaleFields>(ReadSale(row, line));
         sale->StatementID = contract.statement.ID;
         contract.sales.push_back(sale);
         contract.lines.push_back(line);
@@ -49,36 +49,36 @@ private:
     using ByText = QHash<QStringView, Value>;
 
     template <typename Key, typename Value>
-    static const Value& FindOrCreate(QHash<Key, Value>& known, const Key& key, auto make) {
-        const auto found = known.constFind(key);
-        return found == known.cend() ? *known.insert(key, make()) : *found;
+    static const Value& FindOrCreate(QHash<Key, Value>& cache, const Key& key, auto create) {
+        const auto found = cache.constFind(key);
+        return found == cache.cend() ? *cache.insert(key, create()) : *found;
     }
 
     /// The same contract and month may be written in two ways.
-    static size_t FindOrAddContract(const TSV_Sale& from, std::vector<StatementFile::Contract>& contracts) {
+    static size_t FindOrAddContract(const TSV_Sale& row, std::vector<StatementFile::Contract>& contracts) {
         StatementFields statement;
-        from.FillStatement(statement);
+        row.FillStatement(statement);
         const auto same = std::ranges::find_if(contracts, [&](const auto& contract) {
             return contract.statement.Matches(statement.ContractID, statement.Period, statement.Type);
         });
-        const size_t place = size_t(same - contracts.begin());
-        if (place == contracts.size())
+        const size_t index = size_t(same - contracts.begin());
+        if (index == contracts.size())
             contracts.emplace_back().statement = std::move(statement);
-        return place;
+        return index;
     }
 
-    SaleFields ReadSale(const TSV_Sale& from, QStringView line) {
+    SaleFields ReadSale(const TSV_Sale& row, QStringView line) {
         SaleFields sale;
-        sale.SalesDate = from.SalesDate();
-        sale.GrossRoyalty = Money(from.GrossRoyalty());
-        sale.LicenseFee = Money(from.GetDecimalValue(QStringLiteral("LicenseFee")));
-        sale.RoyaltyRate = FindOrCreate(rates_, from.GetValue(QStringLiteral("RoyaltyRate")),
-                                        [&] { return Sale::ToStoredRoyaltyRate(from.RoyaltyRate()); });
-        sale.InvoiceNumber = from.GetValue(QStringLiteral("InvoiceNumber")).toString();
-        sale.Exclusive = from.Exclusive();
+        sale.SalesDate = row.SalesDate();
+        sale.GrossRoyalty = Money(row.GrossRoyalty());
+        sale.LicenseFee = Money(row.GetDecimalValue(QStringLiteral("LicenseFee")));
+        sale.RoyaltyRate = FindOrCreate(rates_, row.GetValue(QStringLiteral("RoyaltyRate")),
+                                        [&] { return Sale::ToStoredRoyaltyRate(row.RoyaltyRate()); });
+        sale.InvoiceNumber = row.GetValue(QStringLiteral("InvoiceNumber")).toString();
+        sale.Exclusive = row.Exclusive();
 
         const auto text = [&](const QString& column) {
-            const QStringView value = from.GetValue(column);
+            const QStringView value = row.GetValue(column);
             return FindOrCreate(texts_, value, [&] { return SparseField<QString>(value.toString()); });
         };
         sale.AssetMasterID = *text(QStringLiteral("AssetNumber"));
@@ -86,9 +86,9 @@ private:
         sale.RightsUsage = text(QStringLiteral("RightsUsage"));
         sale.RightsTerritoryDuration = text(QStringLiteral("RightsTerritoryDuration"));
 
-        const auto code = [&](const QString& column, auto& known, auto* codeOf, auto unknown) {
-            const QStringView value = from.GetValue(column);
-            const auto found = FindOrCreate(known, value, [&] { return codeOf(value); });
+        const auto code = [&](const QString& column, auto& cache, auto* parse, auto unknown) {
+            const QStringView value = row.GetValue(column);
+            const auto found = FindOrCreate(cache, value, [&] { return parse(value); });
             if (!found)
                 ReportUnknownText(column, value, line);
             return found.value_or(unknown);
@@ -135,8 +135,8 @@ private:
     ByText<std::optional<qint16>> territories_;
 };
 
-[[noreturn]] void ThrowUnreadable(int line, const Exception& why) {
-    throw Exception(QString(Env::rsc(Phrase::LineUnreadable, line) % ' ' % why.Message()).trimmed());
+[[noreturn]] void ThrowUnreadable(int line, const Exception& reason) {
+    throw Exception(QString(Env::rsc(Phrase::LineUnreadable, line) % ' ' % reason.Message()).trimmed());
 }
 
 TSV_SaleHeader ReadHeader(const QString& path, QStringView line) {
@@ -160,13 +160,14 @@ StatementFile::StatementFile(const QString& path) {
     headerLine_ = ExtractLine(rest);
     const TSV_SaleHeader header = ReadHeader(path, headerLine_);
     SaleReader reader(header, headerLine_);
-    const auto columns = headerLine_.trimmed().count(u'\t');
-    const bool hasEnd = text_.endsWith(u'\n') || text_.endsWith(u'\r');
+    const auto tabCount = headerLine_.trimmed().count(u'\t');
+    const bool endsWithLineBreak = text_.endsWith(u'\n') || text_.endsWith(u'\r');
     // The user looks for the line in a spreadsheet, where the names of the columns are the first.
     for (int number = 2; !rest.isEmpty(); ++number) {
         const QStringView line = ExtractLine(rest);
         // A disk or a download may have lost a part: zeros stand for its sales, or the file ends in the middle of one.
-        const bool isCutOff = rest.isEmpty() && !hasEnd && !line.trimmed().isEmpty() && line.count(u'\t') < columns;
+        const bool isCutOff =
+            rest.isEmpty() && !endsWithLineBreak && !line.trimmed().isEmpty() && line.count(u'\t') < tabCount;
         const bool isDamaged = isCutOff || line.contains(QChar::Null);
         // Spreadsheets write rows of empty cells too.
         if (!isDamaged && (!line.contains(u'\t') || line.trimmed().isEmpty()))

@@ -112,10 +112,11 @@ void ThrowIfDamaged(const QString& path) {
 }
 
 void AddFailureToHistory(HistoryItemType type, const QString& name, const std::exception_ptr& failure) {
-    HistoryItem job(type);
-    job.Action = Env::rsc(Phrase::ImportingFile, name);
-    job.Failed = true;
-    Dbs::History().Add(std::move(job), Env::rsc(Phrase::Error) % Literals::LabelSeparator % GetMessage(failure));
+    HistoryItem historyItem(type);
+    historyItem.Action = Env::rsc(Phrase::ImportingFile, name);
+    historyItem.Failed = true;
+    Dbs::History().Add(std::move(historyItem),
+                       Env::rsc(Phrase::Error) % Literals::LabelSeparator % GetMessage(failure));
 }
 
 struct FoundRelease {
@@ -170,8 +171,8 @@ Task<> V2Import::ImportRelease(QString path) {
             importedReleaseIDs_.insert(old.ID, known->ID());
             co_return;
         }
-        HistoryItem job(HistoryItemType::ReleaseImport);
-        job.Action = Env::rsc(Phrase::ImportingFile, QFileInfo(old.FilePath()).fileName());
+        HistoryItem historyItem(HistoryItemType::ReleaseImport);
+        historyItem.Action = Env::rsc(Phrase::ImportingFile, QFileInfo(old.FilePath()).fileName());
         const auto release = std::make_shared<Release>();
         release->Change([&](ReleaseFields& f) {
             f.FilePath = old.FileOrigPath;
@@ -184,11 +185,11 @@ Task<> V2Import::ImportRelease(QString path) {
         const qint64 pixels = co_await OnPool([document = old.FilePath(), id = release->ID()] {
             return ImageFiles::CreateScaledReleaseFromOrig(document, id, false);
         });
-        constexpr qint64 FewestPixels = 10'000;
-        if (pixels < FewestPixels)
+        constexpr qint64 MinReleasePixels = 10'000;
+        if (pixels < MinReleasePixels)
             throw Exception(Env::rsc(Phrase::InvalidFile));
         importedReleaseIDs_.insert(old.ID, Dbs::Releases().AddOrUpdate(release)->ID());
-        Dbs::History().Add(std::move(job), old.Name);
+        Dbs::History().Add(std::move(historyItem), old.Name);
     } catch (...) {
         failure = std::current_exception();
     }
@@ -224,20 +225,20 @@ Task<> V2Import::ImportAsset(QString path) {
         if (!ConvertStatus(old))
             co_return;
         name = QStringLiteral("%1 %2").arg(old.ID).arg(old.Title);
-        HistoryItem job(HistoryItemType::Download);
-        job.Action = Env::rsc(Phrase::ImportingFile, name);
+        HistoryItem historyItem(HistoryItemType::Download);
+        historyItem.Action = Env::rsc(Phrase::ImportingFile, name);
         const auto imported = Dbs::Assets()[MakeAssetID(old)];
         if (const auto stored = Dbs::Assets().GetForLumbreID(old.ID)) {
             UpdateStatistics(stored, old);
-            Dbs::History().Add(std::move(job),
+            Dbs::History().Add(std::move(historyItem),
                                Env::rsc(Phrase::UpdatedOlderStatistics, stored->MasterID(), stored->Title()));
         } else if (const auto same = imported ? imported : Dbs::Assets().GetForFileHash(found.hash))
-            Dbs::History().Add(std::move(job),
+            Dbs::History().Add(std::move(historyItem),
                                Env::rsc(Phrase::SkippedAlreadyInCatalog, same->MasterID(), same->Title()));
         else if (ConvertType(old) == AssetType::None)
-            Dbs::History().Add(std::move(job), Env::rsc(Phrase::SkippedFileTypeNotSupported, old.FileType));
+            Dbs::History().Add(std::move(historyItem), Env::rsc(Phrase::SkippedFileTypeNotSupported, old.FileType));
         else
-            co_await AddAsset(old, found.hasFiles, found.hash, std::move(job));
+            co_await AddAsset(old, found.hasFiles, found.hash, std::move(historyItem));
         ++doneCount_;
     } catch (...) {
         failure = std::current_exception();
@@ -249,13 +250,13 @@ Task<> V2Import::ImportAsset(QString path) {
     AddFailureToHistory(HistoryItemType::Download, name, failure);
 }
 
-Task<> V2Import::AddAsset(V2Asset old, bool copyFiles, QByteArray hash, HistoryItem job) {
+Task<> V2Import::AddAsset(V2Asset old, bool copyFiles, QByteArray hash, HistoryItem historyItem) {
     const auto asset = std::make_shared<Asset>();
     const PictureResult pictures =
         co_await OnPool([old, copyFiles] { return MakePictures(old, MakeAssetID(old), copyFiles); });
     if (pictures.AreTooSmall) {
         const QString size = Img::GetMPAsString(qint64(pictures.Width) * pictures.Height);
-        Dbs::History().Add(std::move(job), Env::rsc(Phrase::SkippedImageTooSmall, size));
+        Dbs::History().Add(std::move(historyItem), Env::rsc(Phrase::SkippedImageTooSmall, size));
         co_return;
     }
     asset->Change([&](AssetFields& f) {
@@ -271,7 +272,8 @@ Task<> V2Import::AddAsset(V2Asset old, bool copyFiles, QByteArray hash, HistoryI
                 f.ReleaseRefs.Edit().Add(id);
     });
     Dbs::Assets().AddOrUpdate(asset, false);
-    Dbs::History().Add(std::move(job), Env::rsc(Phrase::AddedWithKeywordCount, asset->TypeStr(), asset->TermCount()));
+    Dbs::History().Add(std::move(historyItem),
+                       Env::rsc(Phrase::AddedWithKeywordCount, asset->TypeStr(), asset->TermCount()));
 }
 
 V2Import::PictureResult V2Import::MakePictures(const V2Asset& old, const QUuid& assetID, bool copyFiles) {
@@ -292,14 +294,14 @@ V2Import::PictureResult V2Import::MakePictures(const V2Asset& old, const QUuid& 
         }
         return {};
     }
-    const qint64 fewestPixels = ConvertType(old) == AssetType::Illustration ? 1'920'000 : 3'000'000;
+    const qint64 minPixels = ConvertType(old) == AssetType::Illustration ? 1'920'000 : 3'000'000;
     copy(old.FullResPath(), ImgSize::Full, ImgType::jpg);
     if (ConvertType(old) == AssetType::Illustration)
         copy(old.FullResEPSPath(), ImgSize::Full, ImgType::eps);
-    const auto made = ImageFiles::CreateAllFilesFromOrig(old.FullResPath(), assetID, {.MinPixels = fewestPixels});
+    const auto made = ImageFiles::CreateAllFilesFromOrig(old.FullResPath(), assetID, {.MinPixels = minPixels});
     if (!made.Error.isEmpty()) {
         Img::DeleteAll(assetID);
-        if (made.Width == 0 || qint64(made.Width) * made.Height >= fewestPixels)
+        if (made.Width == 0 || qint64(made.Width) * made.Height >= minPixels)
             throw Exception(made.Error);
     }
     return {made.Width, made.Height, !made.Error.isEmpty()};

@@ -19,7 +19,7 @@ public:
     /// The batch for new assets of that kind, with their own files or without.
     using BatchProvider = std::function<std::shared_ptr<Batch>(BatchType type, bool withFiles)>;
 
-    explicit V2Import(BatchProvider batchFor) : getBatch_(std::move(batchFor)) {}
+    explicit V2Import(BatchProvider getBatch) : getBatch_(std::move(getBatch)) {}
 
     /// Throws Exception when the file of terms or that of tags is damaged.
     static Task<> CheckKeywordFiles();
@@ -38,7 +38,7 @@ private:
 
     Task<> ImportRelease(QString path);
     Task<> ImportAsset(QString path);
-    Task<> AddAsset(V2Asset old, bool copyFiles, QByteArray hash, HistoryItem job);
+    Task<> AddAsset(V2Asset old, bool copyFiles, QByteArray hash, HistoryItem historyItem);
     static PictureResult MakePictures(const V2Asset& old, const QUuid& assetID, bool copyFiles);
 
     BatchProvider getBatch_;

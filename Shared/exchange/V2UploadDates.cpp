@@ -44,10 +44,10 @@ QStringList ReadLines(const std::stop_token& stop) {
 } // namespace
 
 Task<> SendV2UploadDates(std::stop_token stop) {
-    constexpr qsizetype LinesEach = 500;
+    constexpr qsizetype LinesPerReport = 500;
     const QStringList lines = co_await OnPool([stop] { return ReadLines(stop); });
-    for (qsizetype first = 0; first < lines.size(); first += LinesEach) {
-        VL::ReportAppEvent(AppEvent::OldUploadDates, nullptr, '[' + lines.mid(first, LinesEach).join(',') + ']');
+    for (qsizetype first = 0; first < lines.size(); first += LinesPerReport) {
+        VL::ReportAppEvent(AppEvent::OldUploadDates, nullptr, '[' + lines.mid(first, LinesPerReport).join(',') + ']');
         co_await Delay(500, stop);
     }
 }

@@ -45,7 +45,7 @@ QString JoinKeywords(QStringList keywords) {
 
 /// The XMP packet of any file, wherever it lies. Of a large one only the beginning and the end are looked at.
 QByteArray FindXmpPacket(const QString& path) {
-    constexpr qint64 Stretch = 10'000'000;
+    constexpr qint64 SearchSize = 10'000'000;
     constexpr QByteArrayView Start = "<x:xmpmeta", End = "</x:xmpmeta>";
     QFile file(path);
     if (!file.open(QFile::ReadOnly))
@@ -55,10 +55,10 @@ QByteArray FindXmpPacket(const QString& path) {
         const qsizetype end = start < 0 ? -1 : bytes.indexOf(End, start);
         return end < 0 ? QByteArray() : bytes.sliced(start, end + End.size() - start);
     };
-    if (file.size() <= 2 * Stretch)
+    if (file.size() <= 2 * SearchSize)
         return findIn(file.readAll());
-    const QByteArray packet = findIn(file.read(Stretch));
-    return packet.isEmpty() && file.seek(file.size() - Stretch) ? findIn(file.read(Stretch)) : packet;
+    const QByteArray packet = findIn(file.read(SearchSize));
+    return packet.isEmpty() && file.seek(file.size() - SearchSize) ? findIn(file.read(SearchSize)) : packet;
 }
 
 /// By the clock at the place, which knows nothing of this computer's summer time.
@@ -68,16 +68,16 @@ std::optional<DateTime> MakeTimeWithoutZone(QDate day, QTime time) {
     return DateTime::FromDate(day).AddMilliseconds(time.msecsSinceStartOfDay());
 }
 
-QDateTime ToLocalQDateTime(const DateTime& shown) {
-    return {shown.Date(), shown.ToQDateTime().time()};
+QDateTime ToLocalQDateTime(const DateTime& local) {
+    return {local.Date(), local.ToQDateTime().time()};
 }
 
 /// "00:00:02", "1.02:03:04.5000000"
 std::string FormatTimeSpan(qint64 milliseconds) {
-    constexpr qint64 Day = 86'400'000;
-    const QString days = milliseconds >= Day ? QString::number(milliseconds / Day) + '.' : QString();
-    const QString form = milliseconds % 1000 ? "HH:mm:ss.zzz'0000'" : "HH:mm:ss";
-    return (days + QTime::fromMSecsSinceStartOfDay(int(milliseconds % Day)).toString(form)).toStdString();
+    constexpr qint64 DayMs = 86'400'000;
+    const QString days = milliseconds >= DayMs ? QString::number(milliseconds / DayMs) + '.' : QString();
+    const QString format = milliseconds % 1000 ? "HH:mm:ss.zzz'0000'" : "HH:mm:ss";
+    return (days + QTime::fromMSecsSinceStartOfDay(int(milliseconds % DayMs)).toString(format)).toStdString();
 }
 
 /// The text whose language the packet names first. The library keeps them in an order of its own.
@@ -195,8 +195,8 @@ private:
 
     void ReadExif(const Exiv2::ExifData& exif) {
         hasTags_ |= !exif.empty();
-        const auto take = [&](const auto& isWanted) {
-            const auto tag = std::find_if(exif.begin(), exif.end(), isWanted);
+        const auto readDate = [&](const auto& matches) {
+            const auto tag = std::find_if(exif.begin(), exif.end(), matches);
             const QString text = tag == exif.end() ? QString() : TrimText(QString::fromStdString(tag->toString()));
             if (text.isEmpty())
                 return;
@@ -208,11 +208,11 @@ private:
                 throw Exception(QStringLiteral("%1 is no date: %2").arg(QString::fromStdString(tag->key()), text));
             result_.Taken = time;
         };
-        take([](const auto& tag) { return tag.key() == "Exif.Photo.DateTimeOriginal"; });
+        readDate([](const auto& tag) { return tag.key() == "Exif.Photo.DateTimeOriginal"; });
         // The same tag in the main directory tells when the file was edited last.
         constexpr int DateTimeTag = 0x0132;
         if (!result_.Taken)
-            take([](const auto& tag) { return tag.tag() == DateTimeTag && tag.groupName() == "Photo"; });
+            readDate([](const auto& tag) { return tag.tag() == DateTimeTag && tag.groupName() == "Photo"; });
     }
 
     void ReadXmp(const QByteArray& packet) {
@@ -223,7 +223,7 @@ private:
     }
 
     /// An earlier source knows better, but a difference is told.
-    void ReadXmpDate(const QString& text, AppEvent differs) {
+    void ReadXmpDate(const QString& text, AppEvent event) {
         static const QRegularExpression offset(QStringLiteral("[Z+-]"));
         // Of old pictures often only the month is known.
         const auto date = MakeTimeWithoutZone(
@@ -231,15 +231,15 @@ private:
             text.size() > 10 ? QTime::fromString(text.mid(11).section(offset, 0, 0), Qt::ISODate) : QTime(0, 0));
         if (!date)
             return;
-        const auto& held = result_.Taken;
-        const bool isNews = differs == AppEvent::XmpSecondDateDiffers
-                                ? held.has_value()
-                                : !held || ToLocalQDateTime(*held) != QDateTime::fromString(text, Qt::ISODate);
-        if (isNews)
-            VL::ReportAppEvent(differs, nullptr,
+        const auto& known = result_.Taken;
+        const bool shouldReport = event == AppEvent::XmpSecondDateDiffers
+                                      ? known.has_value()
+                                      : !known || ToLocalQDateTime(*known) != QDateTime::fromString(text, Qt::ISODate);
+        if (shouldReport)
+            VL::ReportAppEvent(event, nullptr,
                                QStringLiteral("Held: %1, XMP: %2")
-                                   .arg(held ? ToLocalQDateTime(*held).toString(Qt::ISODate) : QString(), text));
-        if (!held)
+                                   .arg(known ? ToLocalQDateTime(*known).toString(Qt::ISODate) : QString(), text));
+        if (!known)
             result_.Taken = date;
     }
 
@@ -251,10 +251,10 @@ private:
                 return QString();
             AddTagToReport("XMP", *tag);
             // Of texts in several languages, that is the one marked as the default. There may be none.
-            const std::string usual = tag->toString(0);
+            const std::string defaultText = tag->toString(0);
             const auto* languages = dynamic_cast<const Exiv2::LangAltValue*>(&tag->value());
-            return QString::fromStdString(usual.empty() && languages ? FindFirstText(*languages, tag->tagName(), packet)
-                                                                     : usual);
+            return QString::fromStdString(
+                defaultText.empty() && languages ? FindFirstText(*languages, tag->tagName(), packet) : defaultText);
         };
         SetIfNotEmpty(result_.Title, StripLanguage(text("Xmp.dc.title")));
         SetIfNotEmpty(result_.Description, StripLanguage(text("Xmp.dc.description")));

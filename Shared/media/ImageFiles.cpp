@@ -43,10 +43,10 @@ bool IsMarkedAdobeRgb(const QByteArray& exif) {
 }
 
 JpegDetails InspectJpeg(QFile& file) {
-    JpegDetails facts;
+    JpegDetails details;
     if (file.read(2) == QByteArray("\xFF\xD8")) {
-        facts.IsJpeg = true;
-        facts.IsComplete = false;
+        details.IsJpeg = true;
+        details.IsComplete = false;
         for (QByteArray head = file.read(4); head.size() == 4 && head[0] == '\xFF'; head = file.read(4)) {
             const int marker = quint8(head[1]);
             if (marker == 0xDA)
@@ -59,16 +59,16 @@ JpegDetails InspectJpeg(QFile& file) {
             const QByteArray segment = file.read(qFromBigEndian<quint16>(head.constData() + 2) - 2);
             const bool isFrame = marker >= 0xC0 && marker <= 0xCF && marker != 0xC4 && marker != 0xC8 && marker != 0xCC;
             if (isFrame && segment.size() > 5)
-                facts.Channels = segment[5];
-            facts.IsAdobeRgb |= marker == 0xE1 && IsMarkedAdobeRgb(segment);
+                details.Channels = segment[5];
+            details.IsAdobeRgb |= marker == 0xE1 && IsMarkedAdobeRgb(segment);
         }
         // A file that was cut short lacks the end of the picture.
-        for (QByteArray data = file.read(1 << 20); data.size() > 1 && !facts.IsComplete;
+        for (QByteArray data = file.read(1 << 20); data.size() > 1 && !details.IsComplete;
              data = data.last(1) + file.read(1 << 20))
-            facts.IsComplete = data.contains("\xFF\xD9");
+            details.IsComplete = data.contains("\xFF\xD9");
     }
     file.seek(0);
-    return facts;
+    return details;
 }
 
 /// What thumbnails and scans may be inside. Names say nothing: an SVG would draw in other files of the user's disk.
@@ -99,7 +99,7 @@ bool HasSeveralPages(QImageReader& reader) {
 
 /// Reads a picture upright, at least as large as the box or whole. None of what is no picture, or only half of one.
 /// Throws Exception for one that is too large or has several pages.
-Picture ReadPicture(QFile& file, int box) {
+Picture ReadPicture(QFile& file, int targetEdge) {
     static const bool limitIsSet = (QImageReader::setAllocationLimit(2048), true);
     Q_UNUSED(limitIsSet);
     QImageReader reader(&file);
@@ -108,20 +108,21 @@ Picture ReadPicture(QFile& file, int box) {
     if (HasSeveralPages(reader))
         throw Exception(Env::rsc(Phrase::PictureHasSeveralPages));
     reader.setAutoTransform(true);
-    const QSize stored = reader.size();
-    if (CountPixels(stored) > MaxPixels)
+    const QSize storedSize = reader.size();
+    if (CountPixels(storedSize) > MaxPixels)
         throw Exception(
-            Env::rsc(Phrase::FileTooLarge, Img::GetMPAsString(CountPixels(stored)), Img::GetMPAsString(MaxPixels)));
+            Env::rsc(Phrase::FileTooLarge, Img::GetMPAsString(CountPixels(storedSize)), Img::GetMPAsString(MaxPixels)));
     // Before Qt 6.8, a scan in black and white that is made smaller as it is loses its thin lines.
     const bool isBitmap = reader.imageFormat() == QImage::Format_Mono || reader.imageFormat() == QImage::Format_MonoLSB;
     // The decoder is much faster when it may leave out detail.
-    if (const int longEdge = std::max(stored.width(), stored.height()); box > 0 && longEdge > box && !isBitmap)
-        reader.setScaledSize(stored.scaled(box, box, Qt::KeepAspectRatio).expandedTo({1, 1}));
+    if (const int longEdge = std::max(storedSize.width(), storedSize.height());
+        targetEdge > 0 && longEdge > targetEdge && !isBitmap)
+        reader.setScaledSize(storedSize.scaled(targetEdge, targetEdge, Qt::KeepAspectRatio).expandedTo({1, 1}));
     QImage image = reader.read();
     if (isBitmap)
         image.convertTo(QImage::Format_RGB32);
-    const bool isTurned = reader.transformation().testFlag(QImageIOHandler::TransformationRotate90);
-    return {image, !stored.isValid() ? image.size() : isTurned ? stored.transposed() : stored};
+    const bool isRotated = reader.transformation().testFlag(QImageIOHandler::TransformationRotate90);
+    return {image, !storedSize.isValid() ? image.size() : isRotated ? storedSize.transposed() : storedSize};
 }
 
 /// The first page of a document, on white paper, with what was filled in.
@@ -166,40 +167,42 @@ QSize ScaleToLongEdge(QSize size, int edge) {
 }
 
 /// The size that fits into a square box, never larger than the original.
-QSize ShrinkToBox(QSize size, int box) {
-    const double ratio = std::max({double(size.width()) / box, double(size.height()) / box, 1.0});
+QSize ShrinkToBox(QSize size, int edge) {
+    const double ratio = std::max({double(size.width()) / edge, double(size.height()) / edge, 1.0});
     return QSize(int(std::nearbyint(size.width() / ratio)), int(std::nearbyint(size.height() / ratio)))
         .expandedTo({1, 1});
 }
 
-QString GetUnsupportedColorFormat(const JpegDetails& facts) {
-    return facts.Channels == 4 ? QStringLiteral("CMYK") : facts.Channels == 1 ? QStringLiteral("Grayscale") : QString();
+QString GetUnsupportedColorFormat(const JpegDetails& details) {
+    return details.Channels == 4   ? QStringLiteral("CMYK")
+           : details.Channels == 1 ? QStringLiteral("Grayscale")
+                                   : QString();
 }
 
 } // namespace
 
 ImageFiles::Result ImageFiles::CreateAllFilesFromOrig(const QString& path, const QUuid& assetID,
-                                                      PreviewOptions demands) {
+                                                      PreviewOptions options) {
     Result result;
     try {
         QFile file(path);
         if (!file.open(QFile::ReadOnly))
             throw Exception(file.errorString());
-        const JpegDetails facts = InspectJpeg(file);
-        if (demands.CheckFormat && !facts.IsJpeg)
+        const JpegDetails details = InspectJpeg(file);
+        if (options.CheckFormat && !details.IsJpeg)
             throw Exception(Env::rsc(Phrase::NotAJpegFile));
-        Picture picture = facts.IsComplete ? ReadPicture(file, demands.MakeLarge ? LargeEdge : SmallEdge) : Picture();
+        Picture picture = details.IsComplete ? ReadPicture(file, options.MakeLarge ? LargeEdge : SmallEdge) : Picture();
         if (picture.Image.isNull())
             throw Exception(Env::rsc(Phrase::InvalidFile));
-        if (const QString colour = GetUnsupportedColorFormat(facts); demands.CheckFormat && !colour.isEmpty())
+        if (const QString colour = GetUnsupportedColorFormat(details); options.CheckFormat && !colour.isEmpty())
             throw Exception(Env::rsc(Phrase::ColorFormatNotSupported, colour));
-        if (facts.IsAdobeRgb && !picture.Image.colorSpace().isValid())
+        if (details.IsAdobeRgb && !picture.Image.colorSpace().isValid())
             picture.Image.setColorSpace(QColorSpace::AdobeRgb);
         result.Width = picture.Size.width();
         result.Height = picture.Size.height();
-        if (CountPixels(picture.Size) < demands.MinPixels)
-            throw Exception(Env::rsc(Phrase::ImageTooSmall, Img::GetMPAsString(demands.MinPixels)));
-        if (demands.MakeLarge)
+        if (CountPixels(picture.Size) < options.MinPixels)
+            throw Exception(Env::rsc(Phrase::ImageTooSmall, Img::GetMPAsString(options.MinPixels)));
+        if (options.MakeLarge)
             SaveAsJpeg(picture.Image, ScaleToLongEdge(picture.Size, LargeEdge),
                        Img::GetFilePathForImage(ImgSize::Large, assetID, ImgType::jpg), 75);
         SaveAsJpeg(picture.Image, ScaleToLongEdge(picture.Size, SmallEdge),
@@ -211,19 +214,19 @@ ImageFiles::Result ImageFiles::CreateAllFilesFromOrig(const QString& path, const
 }
 
 Task<std::optional<ImageFiles::Result>> ImageFiles::ExtractVideoThumb(FFMpeg tool, QString path, QUuid assetID,
-                                                                      std::optional<qint64> at) {
+                                                                      std::optional<qint64> positionMs) {
     const QString frame = Img::GetFilePathForImage(ImgSize::Full, assetID, ImgType::jpg);
     try {
-        const auto seconds = at ? std::optional(double(*at) / 1000) : std::nullopt;
+        const auto seconds = positionMs ? std::optional(double(*positionMs) / 1000) : std::nullopt;
         co_await tool.GetVideoThumbnail(path, frame, seconds);
     } catch (const std::exception&) {
         VL::ReportAppEvent(AppEvent::VideoThumbNotMade, std::current_exception(), path);
         co_return std::nullopt;
     }
     co_return co_await OnPool([frame, assetID] {
-        const Result made = CreateAllFilesFromOrig(frame, assetID, {.CheckFormat = false});
+        const Result result = CreateAllFilesFromOrig(frame, assetID, {.CheckFormat = false});
         Img::DeleteIfExists(frame);
-        return made;
+        return result;
     });
 }
 
@@ -258,16 +261,16 @@ qint64 ImageFiles::CreateScaledReleaseFromOrig(const QString& path, const QUuid&
 
 std::vector<QRgb> ImageFiles::GetPixelsForImagePath(const QString& path) {
     QFile file(path);
-    std::vector<QRgb> sample;
+    std::vector<QRgb> samples;
     if (!file.open(QFile::ReadOnly))
-        return sample;
+        return samples;
     const QImage image = ReadPicture(file, 0).Image.convertToFormat(QImage::Format_RGB32);
     const qsizetype pixels = qsizetype(image.width()) * image.height();
-    sample.reserve(size_t(pixels / 3 + 1));
-    for (qsizetype at = 0; at < pixels; at += 3)
-        sample.push_back(
-            reinterpret_cast<const QRgb*>(image.constScanLine(int(at / image.width())))[at % image.width()]);
-    return sample;
+    samples.reserve(size_t(pixels / 3 + 1));
+    for (qsizetype i = 0; i < pixels; i += 3)
+        samples.push_back(
+            reinterpret_cast<const QRgb*>(image.constScanLine(int(i / image.width())))[i % image.width()]);
+    return samples;
 }
 
 } // namespace Velmora

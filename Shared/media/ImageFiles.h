@@ -33,12 +33,12 @@ public:
     };
 
     /// Makes the previews of an asset from its picture. It never throws.
-    static Result CreateAllFilesFromOrig(const QString& path, const QUuid& assetID, PreviewOptions demands);
+    static Result CreateAllFilesFromOrig(const QString& path, const QUuid& assetID, PreviewOptions options);
 
     /// Takes a frame out of a video, at this many milliseconds or where the frame tool likes it, and makes the asset's
     /// previews from it. None when the video gave no frame.
     static Task<std::optional<Result>> ExtractVideoThumb(FFMpeg tool, QString path, QUuid assetID,
-                                                         std::optional<qint64> at = {});
+                                                         std::optional<qint64> positionMs = {});
 
     /// Makes the pictures of a release from its document, a picture or a PDF. Returns the pixels of the document: 0
     /// when it cannot be read, and nothing is written then. `showPortrait` has the small one show only the part of the

@@ -31,10 +31,10 @@ bool DeleteFile(const QString& path) {
 
 /// In pieces, since a video takes long enough for somebody to quit the program.
 void CopyBytes(QFile& source, QFile& target, const std::stop_token& stop) {
-    constexpr qint64 Piece = 4 << 20;
+    constexpr qint64 ChunkSize = 4 << 20;
     for (;;) {
         ThrowIfStopped(stop);
-        const QByteArray bytes = source.read(Piece);
+        const QByteArray bytes = source.read(ChunkSize);
         if (source.error() != QFile::NoError)
             throw Exception(source.errorString());
         if (bytes.isEmpty())

@@ -32,10 +32,10 @@ QStringList PendingFiles::TakeFinishedMarkers() {
 }
 
 void PendingFiles::DeleteLeftovers(const std::function<bool(const QUuid& owner)>& isStored) {
-    for (const QFileInfo& mark :
+    for (const QFileInfo& marker :
          QDir(Env::DataPathAccountAssets()).entryInfoList({'*' + MarkerExtension}, QDir::Files)) {
-        const QUuid owner = GuidTools::GuidFromBase64(mark.completeBaseName());
-        Forget(OnPool([path = mark.filePath(), owner, isOwned = isStored(owner)] {
+        const QUuid owner = GuidTools::GuidFromBase64(marker.completeBaseName());
+        Forget(OnPool([path = marker.filePath(), owner, isOwned = isStored(owner)] {
             if (!isOwned)
                 Img::DeleteAll(owner);
             QFile::remove(path);

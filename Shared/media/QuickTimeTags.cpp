@@ -9,11 +9,11 @@ namespace Velmora {
 
 namespace {
 
-constexpr qint64 MaxHeadSize = 64 << 20;
+constexpr qint64 MaxMovieAtomSize = 64 << 20;
 
 template <typename T>
-T ReadNumber(QByteArrayView bytes, qsizetype at) {
-    return bytes.size() < at + qsizetype(sizeof(T)) ? T() : qFromBigEndian<T>(bytes.data() + at);
+T ReadNumber(QByteArrayView bytes, qsizetype offset) {
+    return bytes.size() < offset + qsizetype(sizeof(T)) ? T() : qFromBigEndian<T>(bytes.data() + offset);
 }
 
 /// Calls `action` with the name and the body of each atom.
@@ -47,10 +47,10 @@ private:
     void ReadHeader(QByteArrayView header) {
         // The second version has longer times.
         const bool isLong = !header.isEmpty() && header[0] == 1;
-        const qint64 scale = ReadNumber<quint32>(header, isLong ? 20 : 12);
+        const qint64 timeScale = ReadNumber<quint32>(header, isLong ? 20 : 12);
         const qint64 poster = ReadNumber<qint32>(header, isLong ? 92 : 80);
-        if (scale > 0 && poster > 0)
-            tags.PosterTime = poster * 1000 / scale;
+        if (timeScale > 0 && poster > 0)
+            tags.PosterTime = poster * 1000 / timeScale;
     }
 
     void ReadUserData(QByteArrayView data) {
@@ -119,7 +119,7 @@ QuickTimeTags QuickTimeTags::Read(const QString& path) {
         const qint64 size = isLarge ? ReadNumber<qint64>(head, 8) : ReadNumber<quint32>(head, 0);
         if (size < headSize)
             break;
-        if (head.sliced(4, 4) == "moov" && size < MaxHeadSize && file.seek(start + headSize))
+        if (head.sliced(4, 4) == "moov" && size < MaxMovieAtomSize && file.seek(start + headSize))
             reader.ReadMovie(file.read(size - headSize));
         if (size > file.size() - start) {
             reader.tags.IsComplete = head.sliced(4, 4) != "mdat";

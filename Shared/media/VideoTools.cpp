@@ -38,20 +38,20 @@ struct ProcessEndAwaiter {
 constexpr int CannotRunExitCodes[] = {126, 127};
 
 /// Returns what the program writes. Throws Exception unless it ends well and in time.
-Task<QByteArray> RunTool(QString program, QStringList arguments, std::optional<std::chrono::milliseconds> limit) {
+Task<QByteArray> RunTool(QString program, QStringList arguments, std::optional<std::chrono::milliseconds> timeout) {
     QProcess process;
-    if (limit)
-        QTimer::singleShot(*limit, &process, &QProcess::kill);
+    if (timeout)
+        QTimer::singleShot(*timeout, &process, &QProcess::kill);
     process.start(program, arguments, QProcess::ReadOnly);
-    const Pool::WatchedProcess helper(process.processId());
+    const Pool::WatchedProcess watchedProcess(process.processId());
     co_await ProcessEndAwaiter{process};
-    const bool hasEnded = process.error() != QProcess::FailedToStart && process.exitStatus() == QProcess::NormalExit;
-    if (hasEnded && process.exitCode() == 0)
+    const bool hasExited = process.error() != QProcess::FailedToStart && process.exitStatus() == QProcess::NormalExit;
+    if (hasExited && process.exitCode() == 0)
         co_return process.readAllStandardOutput();
     const QString errors = QString::fromUtf8(process.readAllStandardError()).trimmed();
     const QString message = QStringLiteral("%1: %2 %3").arg(program, process.errorString(), errors);
     if (process.error() == QProcess::FailedToStart
-        || (hasEnded && std::ranges::count(CannotRunExitCodes, process.exitCode()) > 0))
+        || (hasExited && std::ranges::count(CannotRunExitCodes, process.exitCode()) > 0))
         throw ToolNotStarted(message);
     throw Exception(message);
 }

@@ -13,11 +13,11 @@ public:
     using Item = std::shared_ptr<T>;
 
     /// Records whose field is empty are not found by it.
-    AutoIndex(Collection& all, Key T::Fields::* field)
-        : collection_(all),
+    AutoIndex(Collection& collection, Key T::Fields::* field)
+        : collection_(collection),
           field_(field),
-          onChanged_(
-              all.CollectionChangedUnthrottled.connect([this](const auto& change) { OnCollectionChanged(change); })) {}
+          onChanged_(collection.CollectionChangedUnthrottled.connect(
+              [this](const auto& change) { OnCollectionChanged(change); })) {}
 
     /// In the order of their coming.
     std::vector<Item> FindAll(const Key& key) const {

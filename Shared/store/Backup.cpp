@@ -67,12 +67,12 @@ void MakeBackup(const QDir& dbs, const QDir& backups, const DateTime& now) {
     // What the program's sudden end left behind.
     for (const QString& name : backups.entryList({'*' + UnfinishedSuffix}, QDir::Dirs))
         DeleteBackup(backups, name);
-    std::vector<DateTime> earlier = FindBackupDates(backups);
+    std::vector<DateTime> olderDates = FindBackupDates(backups);
     CopyDatabases(dbs, backups, FormatFolderName(now));
-    while (earlier.size() > MaxOlderBackups) {
-        const auto next = earlier.begin() + Backup::FindPruneCandidate(now, earlier);
-        DeleteBackup(backups, FormatFolderName(*next));
-        earlier.erase(next);
+    while (olderDates.size() > MaxOlderBackups) {
+        const auto pruned = olderDates.begin() + Backup::FindPruneCandidate(now, olderDates);
+        DeleteBackup(backups, FormatFolderName(*pruned));
+        olderDates.erase(pruned);
     }
 }
 

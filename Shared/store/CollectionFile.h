@@ -38,11 +38,11 @@ public:
         QtConcurrent::blockingMap(Detail::GetPartsPool(), changed,
                                   [&](size_t i) { pieces_[i] = {chunks[i], CompressChunk(*chunks[i])}; });
 
-        BinaryWriter head;
-        head.WriteInt32(id.value);
-        head.WriteInt32(-1);
-        head.WriteInt32(qint32(table.Count()));
-        QByteArray file = DeflatePiece(head.Bytes());
+        BinaryWriter header;
+        header.WriteInt32(id.value);
+        header.WriteInt32(-1);
+        header.WriteInt32(qint32(table.Count()));
+        QByteArray file = DeflatePiece(header.Bytes());
         qsizetype size = file.size() + DeflateEnd.size();
         for (const Piece& piece : pieces_)
             size += piece.bytes.size();
@@ -73,10 +73,10 @@ private:
     std::vector<Piece> pieces_;
 };
 
-/// Reads a long list on all processors. `expect` is told how many records there are at most; then `add` gets the usable
-/// ones in their order, on the caller's thread, while later ones are still being read.
-template <Persistable R, typename Expect, typename Add>
-void UnpersistInParallel(BinaryReader& from, Expect expect, Add add) {
+/// Reads a long list on all processors. `onCount` is told how many records there are at most; then `add` gets the
+/// usable ones in their order, on the caller's thread, while later ones are still being read.
+template <Persistable R, typename OnCount, typename Add>
+void UnpersistInParallel(BinaryReader& from, OnCount onCount, Add add) {
     // Neighbours share their memory: with a million records that counts.
     constexpr qint32 RecordsInBlock = 64;
 
@@ -90,14 +90,14 @@ void UnpersistInParallel(BinaryReader& from, Expect expect, Add add) {
         std::exception_ptr failure = {};
     };
 
-    const qint32 all = from.ReadCount(4);
-    const auto readPart = [all](Part* part) {
+    const qint32 totalCount = from.ReadCount(4);
+    const auto readPart = [totalCount](Part* part) {
         ReadContext context;
         HeapGrowth heap;
         part->from.SetContext(&context);
         part->values.reserve(part->count);
         std::shared_ptr<std::vector<R>> block;
-        part->refused = UnpersistRecords<R>(part->from, part->count, part->first, all, [&](R&& record) {
+        part->refused = UnpersistRecords<R>(part->from, part->count, part->first, totalCount, [&](R&& record) {
             if (!block || block->size() == RecordsInBlock) {
                 block = std::make_shared<std::vector<R>>();
                 block->reserve(std::min<size_t>(RecordsInBlock, part->count - part->values.size()));
@@ -109,7 +109,7 @@ void UnpersistInParallel(BinaryReader& from, Expect expect, Add add) {
         part->damaged = context.damaged;
     };
     // A future that holds a failure would throw it again when its synchronizer is destroyed.
-    const auto read = [&](Part* part) {
+    const auto tryReadPart = [&](Part* part) {
         try {
             readPart(part);
         } catch (...) {
@@ -118,21 +118,21 @@ void UnpersistInParallel(BinaryReader& from, Expect expect, Add add) {
     };
 
     // Few and large parts, since only within a part equal texts are kept once.
-    const qint32 each = std::max(4096, all / (3 * QThread::idealThreadCount()) + 1);
+    const qint32 partSize = std::max(4096, totalCount / (3 * QThread::idealThreadCount()) + 1);
     std::deque<Part> parts;
     // Whatever is thrown, the parts are done with before their bytes go.
-    QFutureSynchronizer<void> readings;
-    for (qint32 first = 0; first < all; first += each) {
-        Part& part = parts.emplace_back(Part{from, first, std::min(each, all - first)});
+    QFutureSynchronizer<void> futures;
+    for (qint32 first = 0; first < totalCount; first += partSize) {
+        Part& part = parts.emplace_back(Part{from, first, std::min(partSize, totalCount - first)});
         for (qint32 i = 0; i < part.count; ++i)
             from.ReadRawBytes(from.ReadCount(1));
-        readings.addFuture(QtConcurrent::run(Detail::GetPartsPool(), read, &part));
+        futures.addFuture(QtConcurrent::run(Detail::GetPartsPool(), tryReadPart, &part));
     }
 
-    expect(all);
+    onCount(totalCount);
     qint32 refused = 0;
-    for (QFuture<void> reading : readings.futures()) {
-        reading.waitForFinished();
+    for (QFuture<void> future : futures.futures()) {
+        future.waitForFinished();
         Part& part = parts.front();
         if (part.failure)
             std::rethrow_exception(part.failure);

@@ -10,7 +10,7 @@ namespace Velmora {
 
 namespace {
 
-QString Time(const QDateTime& time) {
+QString FormatTime(const QDateTime& time) {
     return time.toString(Qt::ISODateWithMs);
 }
 
@@ -28,12 +28,12 @@ void AppendListing(QString& to, const QString& path, bool recurse) {
         to += QStringLiteral("%1, %2 bytes, created %3, written %4, read %5, read-only: %6, mode %7\n")
                   .arg(file.fileName())
                   .arg(file.size())
-                  .arg(Time(file.birthTime()), Time(file.lastModified()), Time(file.lastRead()))
+                  .arg(FormatTime(file.birthTime()), FormatTime(file.lastModified()), FormatTime(file.lastRead()))
                   .arg(!file.isWritable())
                   .arg(int(file.permissions()), 0, 16);
     for (const QFileInfo& inner : folders) {
         to += QStringLiteral("%1, created %2, written %3\n")
-                  .arg(inner.fileName(), Time(inner.birthTime()), Time(inner.lastModified()));
+                  .arg(inner.fileName(), FormatTime(inner.birthTime()), FormatTime(inner.lastModified()));
         if (recurse)
             AppendListing(to, inner.filePath(), true);
     }

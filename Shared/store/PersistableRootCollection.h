@@ -185,9 +185,9 @@ protected:
     void Put(std::shared_ptr<const Fields> value) { contents_->Put(std::move(value)); }
 
     /// Call it before a great many records come: else the main thread is held when the index outgrows its room.
-    Task<> ReserveAsync(qsizetype more) {
+    Task<> ReserveAsync(qsizetype additional) {
         auto index = contents_->slotsByKey;
-        const qsizetype needed = index.size() + more;
+        const qsizetype needed = index.size() + additional;
         if (index.capacity() >= needed)
             co_return;
         auto larger = co_await OnPool([index, needed] {
@@ -241,9 +241,9 @@ private:
         Q_DISABLE_COPY_MOVE(Contents)
 
         ~Contents() {
-            for (const auto& neighbours : recordGroups)
-                if (neighbours)
-                    for (const Item& item : *neighbours)
+            for (const auto& group : recordGroups)
+                if (group)
+                    for (const Item& item : *group)
                         if (item)
                             item->table_ = nullptr;
         }
@@ -258,10 +258,10 @@ private:
 
         void Put(const Item& item) {
             const qint32 slot = Put(item->fields_);
-            Item& place = GetEntry(slot);
-            if (place)
-                place->table_ = nullptr;
-            place = item;
+            Item& entry = GetEntry(slot);
+            if (entry)
+                entry->table_ = nullptr;
+            entry = item;
             AttachRecord(item, slot);
         }
 
@@ -296,20 +296,20 @@ private:
         Item& GetEntry(qint32 slot) {
             if (qint32(recordGroups.size()) <= slot / RecordsPerGroup)
                 recordGroups.resize(size_t(table.SlotCount() / RecordsPerGroup + 1));
-            auto& neighbours = recordGroups[slot / RecordsPerGroup];
-            if (!neighbours)
-                neighbours = std::make_unique<std::array<Item, RecordsPerGroup>>();
-            return (*neighbours)[slot % RecordsPerGroup];
+            auto& group = recordGroups[slot / RecordsPerGroup];
+            if (!group)
+                group = std::make_unique<std::array<Item, RecordsPerGroup>>();
+            return (*group)[slot % RecordsPerGroup];
         }
 
         void CreateRecordGroup(qint32 slot) {
             const qint32 first = slot / RecordsPerGroup * RecordsPerGroup;
             const qint32 last = std::min(first + RecordsPerGroup, qint32(table.SlotCount()));
-            const auto made = std::make_shared<std::vector<T>>();
-            made->reserve(RecordsPerGroup);
+            const auto records = std::make_shared<std::vector<T>>();
+            records->reserve(RecordsPerGroup);
             for (qint32 i = first; i < last; ++i)
                 if (Item& item = GetEntry(i); table[i] && !item)
-                    AttachRecord(item = Item(made, &made->emplace_back(table[i])), i);
+                    AttachRecord(item = Item(records, &records->emplace_back(table[i])), i);
         }
 
         void AttachRecord(const Item& item, qint32 slot) {
@@ -323,19 +323,19 @@ private:
             NotifyChanged();
         CollectionChangedUnthrottled(change);
         constexpr qint64 Pause = 100;
-        constexpr qint64 LongestWait = 1500;
+        constexpr qint64 MaxWait = 1500;
         const qint64 now = Clock::Current().MonotonicMs();
         if (waitingChanges_.empty())
             waitingSince_ = now;
         waitingChanges_.push_back(std::move(change));
-        if (!throttleTimer_.IsActive() || now - waitingSince_ <= LongestWait - Pause)
+        if (!throttleTimer_.IsActive() || now - waitingSince_ <= MaxWait - Pause)
             throttleTimer_.Start(Pause);
     }
 
     void RaiseWaitingChanges() {
         // The window gets its turn between the changes of a hundred thousand records.
-        constexpr size_t AtOnce = 2000;
-        const auto last = waitingChanges_.begin() + std::ptrdiff_t(std::min(AtOnce, waitingChanges_.size()));
+        constexpr size_t MaxChangesAtOnce = 2000;
+        const auto last = waitingChanges_.begin() + std::ptrdiff_t(std::min(MaxChangesAtOnce, waitingChanges_.size()));
         const std::vector<Change> changes(std::make_move_iterator(waitingChanges_.begin()),
                                           std::make_move_iterator(last));
         waitingChanges_.erase(waitingChanges_.begin(), last);
@@ -394,8 +394,8 @@ auto PersistableRootCollection<T>::MakeParser() -> std::function<ApplyFunction(B
     return [this](BinaryReader& from) -> ApplyFunction {
         if (from.ReadInt32() != -1)
             throw RecordException(QStringLiteral("Not a list of records"));
-        auto read = std::make_shared<std::unique_ptr<Contents>>(std::make_unique<Contents>());
-        Contents& contents = **read;
+        auto loaded = std::make_shared<std::unique_ptr<Contents>>(std::make_unique<Contents>());
+        Contents& contents = **loaded;
         HeapGrowth heap;
         UnpersistInParallel<Fields>(
             from, [&](qint32 count) { contents.slotsByKey.reserve(count); },
@@ -406,7 +406,7 @@ auto PersistableRootCollection<T>::MakeParser() -> std::function<ApplyFunction(B
         // something behind them.
         if (from.BytesLeft() > 0 && from.MinorVersion() <= PersistID::CurrentMinor)
             throw RecordException(QStringLiteral("%1 bytes too many").arg(from.BytesLeft()));
-        return [this, read] { contents_ = std::move(*read); };
+        return [this, loaded] { contents_ = std::move(*loaded); };
     };
 }
 

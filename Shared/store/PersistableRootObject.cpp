@@ -141,7 +141,7 @@ auto PersistableRootObject::ReadFiles() -> Task<std::shared_ptr<ReadResult>> {
 }
 
 auto PersistableRootObject::ReadFirstUsable(QStringList paths) -> Task<std::shared_ptr<ReadResult>> {
-    const auto reading = co_await OnPool([paths, expected = FileFormat(), parse = MakeParser()] {
+    const auto readResult = co_await OnPool([paths, expected = FileFormat(), parse = MakeParser()] {
         auto found = std::make_shared<ReadResult>();
         for (const QString& path : paths) {
             if (!QFile::exists(path))
@@ -169,24 +169,24 @@ auto PersistableRootObject::ReadFirstUsable(QStringList paths) -> Task<std::shar
         }
         return found;
     });
-    if (reading->result == LoadResult::Unreadable || reading->currentDamaged)
+    if (readResult->result == LoadResult::Unreadable || readResult->currentDamaged)
         ReportDbsFolderContents();
-    co_return reading;
+    co_return readResult;
 }
 
-bool PersistableRootObject::IsUnreadable(const std::shared_ptr<ReadResult>& reading) {
-    return reading->result == LoadResult::Unreadable;
+bool PersistableRootObject::IsUnreadable(const std::shared_ptr<ReadResult>& readResult) {
+    return readResult->result == LoadResult::Unreadable;
 }
 
-Task<LoadResult> PersistableRootObject::ApplyReadResult(std::shared_ptr<ReadResult> reading) {
-    if (reading->result == LoadResult::Unreadable)
+Task<LoadResult> PersistableRootObject::ApplyReadResult(std::shared_ptr<ReadResult> readResult) {
+    if (readResult->result == LoadResult::Unreadable)
         co_return LoadResult::Unreadable;
     loaded_ = true;
-    if (reading->result == LoadResult::Missing)
+    if (readResult->result == LoadResult::Missing)
         co_return LoadResult::Missing;
-    reading->apply();
-    keepDamagedFile_ = reading->currentDamaged;
-    dirty_ |= reading->outdated || keepDamagedFile_;
+    readResult->apply();
+    keepDamagedFile_ = readResult->currentDamaged;
+    dirty_ |= readResult->outdated || keepDamagedFile_;
     co_await OnLoaded();
     co_return LoadResult::Loaded;
 }
@@ -196,10 +196,10 @@ Task<LoadResult> PersistableRootObject::UnpersistFromFile() {
 }
 
 Task<bool> PersistableRootObject::ReadFromFile(QString path) {
-    const auto reading = co_await ReadFirstUsable({path});
-    if (reading->result != LoadResult::Loaded)
+    const auto readResult = co_await ReadFirstUsable({path});
+    if (readResult->result != LoadResult::Loaded)
         co_return false;
-    reading->apply();
+    readResult->apply();
     co_return true;
 }
 
@@ -207,8 +207,8 @@ QByteArray DeflatePiece(QByteArrayView bytes) {
     z_stream stream = {};
     if (deflateInit2(&stream, Z_DEFAULT_COMPRESSION, Z_DEFLATED, -MAX_WBITS, MAX_MEM_LEVEL, Z_DEFAULT_STRATEGY) != Z_OK)
         throw std::bad_alloc();
-    constexpr qsizetype FlushMarks = 16;
-    QByteArray piece(qsizetype(deflateBound(&stream, bytes.size())) + FlushMarks, Qt::Uninitialized);
+    constexpr qsizetype FlushMarkerSize = 16;
+    QByteArray piece(qsizetype(deflateBound(&stream, bytes.size())) + FlushMarkerSize, Qt::Uninitialized);
     stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(bytes.data()));
     stream.avail_in = uInt(bytes.size());
     stream.next_out = reinterpret_cast<Bytef*>(piece.data());
@@ -225,13 +225,13 @@ QByteArray DeflateFile(QByteArrayView bytes) {
 
 QByteArray InflateFile(QByteArrayView file) {
     // No Deflate stream grows by more than this.
-    constexpr qsizetype MostGrowth = 1032;
+    constexpr qsizetype MaxGrowth = 1032;
     const std::unique_ptr<libdeflate_decompressor, decltype(&libdeflate_free_decompressor)> decompressor(
         libdeflate_alloc_decompressor(), libdeflate_free_decompressor);
     // Room that stays unused costs nothing, while too little means beginning again.
-    for (qsizetype room = file.size() * 12 + 1024;; room *= 4) {
-        QByteArray bytes(room, Qt::Uninitialized);
-        AdviseHugePages(bytes.constData(), size_t(room));
+    for (qsizetype capacity = file.size() * 12 + 1024;; capacity *= 4) {
+        QByteArray bytes(capacity, Qt::Uninitialized);
+        AdviseHugePages(bytes.constData(), size_t(capacity));
         size_t written = 0;
         const auto result = libdeflate_deflate_decompress(decompressor.get(), file.data(), file.size(), bytes.data(),
                                                           bytes.size(), &written);
@@ -239,7 +239,7 @@ QByteArray InflateFile(QByteArrayView file) {
             bytes.resize(qsizetype(written));
             return bytes;
         }
-        if (result != LIBDEFLATE_INSUFFICIENT_SPACE || room > file.size() * MostGrowth)
+        if (result != LIBDEFLATE_INSUFFICIENT_SPACE || capacity > file.size() * MaxGrowth)
             throw RecordException(QStringLiteral("The file is damaged: it does not decompress"));
     }
 }

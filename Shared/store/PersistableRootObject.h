@@ -86,8 +86,8 @@ public:
     /// it found in force.
     struct ReadResult;
     Task<std::shared_ptr<ReadResult>> ReadFiles();
-    Task<LoadResult> ApplyReadResult(std::shared_ptr<ReadResult> reading);
-    static bool IsUnreadable(const std::shared_ptr<ReadResult>& reading);
+    Task<LoadResult> ApplyReadResult(std::shared_ptr<ReadResult> readResult);
+    static bool IsUnreadable(const std::shared_ptr<ReadResult>& readResult);
 
     /// Why the latest save failed. Empty when it did not.
     const QString& SaveError() const { return saveError_; }

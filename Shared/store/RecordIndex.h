@@ -6,8 +6,9 @@ namespace Velmora {
 
 /// Finds records by something other than their Guid that tells them apart, such as their ID on the portal.
 ///
-/// It is made when it is first asked, or before that on the pool: `index.Take(index.BuildEntries(values))`. From then on its
-/// collection tells it of each record that comes, goes or changes. Of several records with the same key it finds any.
+/// It is made when it is first asked, or before that on the pool: `index.Take(index.BuildEntries(values))`. From then
+/// on its collection tells it of each record that comes, goes or changes. Of several records with the same key it finds
+/// any.
 template <typename T, typename Key>
 class RecordIndex {
 public:
@@ -19,24 +20,25 @@ public:
         QMultiHash<Key, QUuid> duplicates;
     };
 
-    /// `keyOf` gives the key of a record. Those with the key `none` are not found by it.
-    explicit RecordIndex(Key (*keyOf)(const Fields&), Key none = {}) : getKey_(keyOf), emptyKey_(std::move(none)) {}
+    /// `getKey` gives the key of a record. Those with the key `emptyKey` are not found by it.
+    explicit RecordIndex(Key (*getKey)(const Fields&), Key emptyKey = {})
+        : getKey_(getKey), emptyKey_(std::move(emptyKey)) {}
 
-    std::shared_ptr<T> Find(const PersistableRootCollection<T>& all, const Key& key) {
+    std::shared_ptr<T> Find(const PersistableRootCollection<T>& collection, const Key& key) {
         if (key == emptyKey_)
             return {};
         if (!isBuilt_)
-            SetEntries(BuildEntries(all.Values()));
-        return all[entries_.idsByKey.value(key)];
+            SetEntries(BuildEntries(collection.Values()));
+        return collection[entries_.idsByKey.value(key)];
     }
 
-    /// Whether `is` holds for any record with that key.
-    bool HasAny(const PersistableRootCollection<T>& all, const Key& key, auto is) {
-        const auto found = Find(all, key);
-        if (!found || is(*found))
+    /// Whether `condition` holds for any record with that key.
+    bool HasAny(const PersistableRootCollection<T>& collection, const Key& key, auto condition) {
+        const auto found = Find(collection, key);
+        if (!found || condition(*found))
             return found != nullptr;
         const auto [begin, end] = std::as_const(entries_.duplicates).equal_range(key);
-        return std::any_of(begin, end, [&](const QUuid& id) { return is(*all[id]); });
+        return std::any_of(begin, end, [&](const QUuid& id) { return condition(*collection[id]); });
     }
 
     /// Any thread may call it.
@@ -56,14 +58,14 @@ public:
     void Update(const Fields* before, const Fields* after) {
         if (!isBuilt_)
             return;
-        const Key old = before ? getKey_(*before) : emptyKey_;
-        const Key now = after ? getKey_(*after) : emptyKey_;
-        if (old == now)
+        const Key oldKey = before ? getKey_(*before) : emptyKey_;
+        const Key newKey = after ? getKey_(*after) : emptyKey_;
+        if (oldKey == newKey)
             return;
         if (before)
-            Remove(old, before->ID);
+            Remove(oldKey, before->ID);
         if (after)
-            Insert(entries_, now, after->ID);
+            Insert(entries_, newKey, after->ID);
     }
 
     /// Forgets everything, to be made anew when it is next asked.

@@ -39,9 +39,9 @@ public:
         auto& chunk = chunks_[slot / ChunkSize];
         if (chunk.use_count() > 1)
             chunk = std::make_shared<Chunk>(*chunk);
-        auto& place = (*chunk)[slot % ChunkSize];
-        count_ += (value ? 1 : 0) - (place ? 1 : 0);
-        place = std::move(value);
+        auto& entry = (*chunk)[slot % ChunkSize];
+        count_ += (value ? 1 : 0) - (entry ? 1 : 0);
+        entry = std::move(value);
     }
 
     /// Calls `action` with each record's value, in the order of the slots.

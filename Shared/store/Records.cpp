@@ -72,9 +72,9 @@ void BinaryReader::ThrowPastEnd(qsizetype count) const {
         QStringLiteral("%1 bytes asked for at %2, %3 left").arg(count).arg(position_).arg(BytesLeft()));
 }
 
-qint32 BinaryReader::ReadCount(qsizetype bytesEach) {
+qint32 BinaryReader::ReadCount(qsizetype minItemSize) {
     const qint32 count = ReadInt32();
-    if (count < 0 || count > BytesLeft() / bytesEach)
+    if (count < 0 || count > BytesLeft() / minItemSize)
         throw RecordException(QStringLiteral("A count of %1 with %2 bytes left").arg(count).arg(BytesLeft()));
     return count;
 }

@@ -185,7 +185,7 @@ public:
     QByteArray ReadBytes();
 
     /// A 32-bit count of items that take at least so many bytes each.
-    qint32 ReadCount(qsizetype bytesEach);
+    qint32 ReadCount(qsizetype minItemSize);
 
     qsizetype Position() const { return position_; }
 
@@ -294,9 +294,9 @@ void ReportRefusedRecords(const char* type, qint32 refused);
 } // namespace Detail
 
 /// Reads so many records and hands each usable one to `add`. A damaged one is reported and passed over. Returns how
-/// many said that they are not usable. `first` and `all` tell of the list that they are a part of.
+/// many said that they are not usable. `firstIndex` and `listSize` tell of the list that they are a part of.
 template <Persistable R, typename Add>
-qint32 UnpersistRecords(BinaryReader& from, qint32 count, qint32 first, qint32 all, Add add) {
+qint32 UnpersistRecords(BinaryReader& from, qint32 count, qint32 firstIndex, qint32 listSize, Add add) {
     qint32 refused = 0;
     for (qint32 i = 0; i < count; ++i) {
         auto inner = from.MakeSubReader(from.ReadCount(1));
@@ -308,7 +308,7 @@ qint32 UnpersistRecords(BinaryReader& from, qint32 count, qint32 first, qint32 a
                 record.UnreadTail = inner.ReadRawBytes(inner.BytesLeft()).toByteArray();
         } catch (const std::exception&) {
             from.MarkDamaged();
-            Detail::ReportDamagedRecord(from.StoredFormat(), all, first + i, std::current_exception());
+            Detail::ReportDamagedRecord(from.StoredFormat(), listSize, firstIndex + i, std::current_exception());
             continue;
         }
         if (usable)

@@ -36,10 +36,10 @@ void LinkOrMove(const QString& path, const QString& to) {
         fs::rename(ToNativePath(path), ToNativePath(to));
 }
 
-QString FindFreeName(const QString& wanted) {
-    QString name = wanted;
+QString FindFreeName(const QString& preferred) {
+    QString name = preferred;
     for (int i = 2; QFile::exists(name); ++i)
-        name = wanted + QString::number(i);
+        name = preferred + QString::number(i);
     return name;
 }
 
@@ -97,11 +97,11 @@ bool IsCompleteRecordFile(const QString& path) {
     }
 }
 
-bool HasNewerFormat(const QString& path, PersistID own) {
+bool HasNewerFormat(const QString& path, PersistID ownFormat) {
     try {
         const QByteArray bytes = InflateFile(ReadWholeFile(path));
         const PersistID stored = {BinaryReader(bytes, {}).ReadInt32()};
-        return stored.FileID() == own.FileID() && stored.MajorVersion() > own.MajorVersion();
+        return stored.FileID() == ownFormat.FileID() && stored.MajorVersion() > ownFormat.MajorVersion();
     } catch (const Exception&) {
         return false;
     }
@@ -135,10 +135,10 @@ void FileReplacement::WriteAllOrNone(const std::vector<FileReplacement>& files, 
 }
 
 void FileReplacement::RecoverInterruptedWrite(const std::vector<FileReplacement>& files,
-                                              bool (*isWhole)(const QString&)) {
+                                              bool (*isComplete)(const QString&)) {
     if (!QFile::exists(files.front().newPath))
         for (const FileReplacement& file : files)
-            if (QFile::exists(file.newPath) && isWhole(file.newPath))
+            if (QFile::exists(file.newPath) && isComplete(file.newPath))
                 ReplaceCurrentFile(file);
     DeleteNewFiles(files);
 }

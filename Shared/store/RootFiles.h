@@ -16,7 +16,7 @@ QByteArray ReadWholeFile(const QString& path);
 bool IsCompleteRecordFile(const QString& path);
 
 /// Whether a newer version of the program, which knows a higher format than our own, has written it.
-bool HasNewerFormat(const QString& path, PersistID own);
+bool HasNewerFormat(const QString& path, PersistID ownFormat);
 
 /// Puts all of the bytes in the place of what the file held, or throws Exception and leaves that as it was.
 void WriteFileAtomically(const QString& path, const QByteArray& bytes);
@@ -44,7 +44,7 @@ struct FileReplacement {
     /// Clears up behind a WriteAllOrNone that the program did not live through. If the first file has taken its place,
     /// the others follow it; else none does.
     static void RecoverInterruptedWrite(const std::vector<FileReplacement>& files,
-                                        bool (*isWhole)(const QString& path));
+                                        bool (*isComplete)(const QString& path));
 };
 
 } // namespace Velmora

@@ -30,10 +30,10 @@ public:
 
     /// Takes the whole group over, and keeps nothing where all of it is at its defaults.
     SparseField& operator=(T&& value) {
-        bool isUntouched = value == GetDefault();
+        bool isDefault = value == GetDefault();
         if constexpr (requires { value.UnreadTail; })
-            isUntouched = isUntouched && value.UnreadTail->isEmpty();
-        if (isUntouched)
+            isDefault = isDefault && value.UnreadTail->isEmpty();
+        if (isDefault)
             box_.reset();
         else
             Edit() = std::move(value);
@@ -48,8 +48,8 @@ private:
     };
 
     static const T& GetDefault() {
-        static const T untouched;
-        return untouched;
+        static const T defaultValue;
+        return defaultValue;
     }
 
     QExplicitlySharedDataPointer<Box> box_;

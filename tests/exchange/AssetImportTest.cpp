@@ -24,14 +24,14 @@ protected:
         });
     }
 
-    static CSV_Metadata Row(const QString& columns, const QString& cells) {
+    static CSV_Metadata MakeRow(const QString& columns, const QString& cells) {
         return {std::make_shared<CSV_MetadataHeader>(columns), cells};
     }
 
     Asset asset;
 };
 
-TEST_F(AssetImportTest, NewAssetsTakeThePortalsDefaults) {
+TEST_F(AssetImportTest, ANewAssetGetsThePortalsDefaultValues) {
     using enum FieldDef;
     asset.SetCity("Oslo");
     asset.SetExclusiveToQuarrin(true);
@@ -55,7 +55,7 @@ TEST_F(AssetImportTest, NewAssetsTakeThePortalsDefaults) {
     EXPECT_EQ(CountEvents(AppEvent::FieldDefaultsNotSet), 0);
 }
 
-TEST_F(AssetImportTest, ThePortalGetsWhatItAsksFor) {
+TEST_F(AssetImportTest, EmptyFieldsAreSentWithThePortalsDefaultValues) {
     using enum FieldDef;
     SetRule(City, "Bergen");
     SetRule(Rank, "7");
@@ -74,13 +74,13 @@ TEST_F(AssetImportTest, ThePortalGetsWhatItAsksFor) {
     EXPECT_EQ(asset.StringFieldValueOrDefault(CreditLine), std::nullopt);
 }
 
-TEST_F(AssetImportTest, ALineOfAMetadataFileFillsWhatTheEditorOffers) {
+TEST_F(AssetImportTest, ARowOfAMetadataSheetFillsOnlyFieldsThatTheEditorOffers) {
     SetRule(FieldDef::City, "");
     SetRule(FieldDef::ReadyForSale, "");
     asset.SetDescription("from the file");
     asset.SetReadyForSale(true);
     const auto row =
-        Row("FileName,Title,Description,Country,City,Copyright,ReadyForSale", "a.jpg,Harbour,,Norway,Oslo,Ada,no");
+        MakeRow("FileName,Title,Description,Country,City,Copyright,ReadyForSale", "a.jpg,Harbour,,Norway,Oslo,Ada,no");
     EXPECT_EQ(asset.UpdateFromCSVMetadata(row), QStringList());
     EXPECT_EQ(asset.Title(), "Harbour");
     EXPECT_EQ(asset.Description(), "from the file");
@@ -90,15 +90,15 @@ TEST_F(AssetImportTest, ALineOfAMetadataFileFillsWhatTheEditorOffers) {
     EXPECT_FALSE(asset.ReadyForSale());
 }
 
-TEST_F(AssetImportTest, ABadCellOfAMetadataFileCostsNoOther) {
+TEST_F(AssetImportTest, InvalidCellsAreReportedAndTheOthersAreStillImported) {
     using enum FieldDef;
     for (const FieldDef field :
          {CreatedDate, VisualColor, PosterTimecode, PreferredLicenseModel, Rank, ReadyForSale, City})
         SetRule(field, "");
     asset.SetReadyForSale(true);
     asset.SetRank(2);
-    const auto row = Row("FileName,Country,CreatedDate,Color,PosterTimecode,LicenseModel,Rank,ReadyForSale,City",
-                         "a,Atlantis,14-05-2024,blue,12:00:05 AM,none,first,WAHR,Oslo");
+    const auto row = MakeRow("FileName,Country,CreatedDate,Color,PosterTimecode,LicenseModel,Rank,ReadyForSale,City",
+                             "a,Atlantis,14-05-2024,blue,12:00:05 AM,none,first,WAHR,Oslo");
     EXPECT_EQ(asset.UpdateFromCSVMetadata(row),
               QStringList({"Invalid value for Country: Atlantis",
                            "Invalid date: 14-05-2024. Allowed: yyyy-mm-dd, mm/dd/yyyy, dd.mm.yyyy",
@@ -109,22 +109,22 @@ TEST_F(AssetImportTest, ABadCellOfAMetadataFileCostsNoOther) {
     EXPECT_TRUE(asset.ReadyForSale());
     EXPECT_EQ(asset.Rank(), 2);
     EXPECT_EQ(asset.City(), "Oslo");
-    EXPECT_EQ(asset.UpdateFromCSVMetadata(Row("FileName,Rank", "a,0")), QStringList());
+    EXPECT_EQ(asset.UpdateFromCSVMetadata(MakeRow("FileName,Rank", "a,0")), QStringList());
     EXPECT_EQ(asset.Rank(), 0) << "it has none";
 }
 
-TEST_F(AssetImportTest, WhoWantsToSellNothingLearnsThatTheSiteDoes) {
-    const auto told = [&](const QString& cell) {
-        return asset.UpdateFromCSVMetadata(Row("FileName,ReadyForSale,ExclusiveCoverage", "a," + cell + ",yes"));
+TEST_F(AssetImportTest, AnAssetNotForSaleIsReportedIfTheSiteSellsEverything) {
+    const auto importReadyForSale = [&](const QString& cell) {
+        return asset.UpdateFromCSVMetadata(MakeRow("FileName,ReadyForSale,ExclusiveCoverage", "a," + cell + ",yes"));
     };
-    EXPECT_EQ(told("false"), QStringList("Invalid value for Ready for sale: false. Allowed: true"));
-    EXPECT_EQ(told("true"), QStringList());
-    EXPECT_EQ(told(""), QStringList());
+    EXPECT_EQ(importReadyForSale("false"), QStringList("Invalid value for Ready for sale: false. Allowed: true"));
+    EXPECT_EQ(importReadyForSale("true"), QStringList());
+    EXPECT_EQ(importReadyForSale(""), QStringList());
     SetRule(FieldDef::ReadyForSale, "");
-    EXPECT_EQ(told("false"), QStringList());
+    EXPECT_EQ(importReadyForSale("false"), QStringList());
 }
 
-TEST_F(AssetImportTest, TheSlowerOfTwoVideoStreamsIsTheClip) {
+TEST_F(AssetImportTest, TheVideoStreamWithTheLowerFrameRateIsUsed) {
     MediaInfo info;
     info.Duration = 12 * DateTime::TicksPerSecond;
     info.Streams = {{"video", "H.264", "yuv420p", 1920, 1080, 50},
@@ -142,16 +142,16 @@ TEST_F(AssetImportTest, TheSlowerOfTwoVideoStreamsIsTheClip) {
     EXPECT_EQ(CountEvents(AppEvent::SecondVideoStream), 2);
 }
 
-TEST_F(AssetImportTest, KeywordsBecomeTermsOnceTheyAreKnown) {
+TEST_F(AssetImportTest, KnownKeywordsAreMatchedWithTheirTerms) {
     const auto term = [](qint32 id, const QString& text) {
         return Dbs::Terms().AddOrUpdate(std::make_shared<Term>(id, text));
     };
-    TermRefs harbour, both;
+    TermRefs harbour, dawnOrSunrise;
     harbour.Add(term(1, "Harbour")->ID());
-    both.Add(term(2, "Dawn")->ID());
-    both.Add(term(3, "Sunrise")->ID());
+    dawnOrSunrise.Add(term(2, "Dawn")->ID());
+    dawnOrSunrise.Add(term(3, "Sunrise")->ID());
     Dbs::Tags().AddOrUpdate(std::make_shared<Tag>("harbour", harbour));
-    Dbs::Tags().AddOrUpdate(std::make_shared<Tag>("dawn", both));
+    Dbs::Tags().AddOrUpdate(std::make_shared<Tag>("dawn", dawnOrSunrise));
     asset.Change([](AssetFields& f) {
         for (const char* text : {"Harbour", "Dawn", "Unknown"})
             f.Keywords.Edit().Add(text, true);

@@ -13,7 +13,7 @@ namespace {
 
 class MetadataCSV : public TestWorld {
 protected:
-    QString Write(const QString& name, const QByteArray& text) {
+    QString WriteSheet(const QString& name, const QByteArray& text) {
         QFile file(GetTempPath(name));
         EXPECT_TRUE(file.open(QFile::WriteOnly));
         file.write(text);
@@ -21,17 +21,17 @@ protected:
     }
 
     /// A line of a file that has these columns.
-    static CSV_Metadata Row(const QString& header, const QString& line) {
+    static CSV_Metadata MakeRow(const QString& header, const QString& line) {
         return {std::make_shared<CSV_MetadataHeader>(header), line};
     }
 };
 
-TEST_F(MetadataCSV, FindsTheLineOfEachMediaFile) {
+TEST_F(MetadataCSV, AMediaFileGetsTheRowWithItsNameOrTheRowForAllFiles) {
     const QStringList paths = {
         GetTempPath("beach.jpg"),
-        Write("a.csv", "FileName,Title\r\n*,Any\r\nC:\\photos\\Beach.tif,Sea\r\n\r\nbeach.jpg,Again\r\nnothing "
-                       "here\r\nCaf\xC3\xA9,Terrace"),
-        Write("B.CSV", "\xEF\xBB\xBF\"Title\";\"FileName\"\rD\xC3\xBCne, hoch;dune\rShadowed;beach"),
+        WriteSheet("a.csv", "FileName,Title\r\n*,Any\r\nC:\\photos\\Beach.tif,Sea\r\n\r\nbeach.jpg,Again\r\nnothing "
+                            "here\r\nCaf\xC3\xA9,Terrace"),
+        WriteSheet("B.CSV", "\xEF\xBB\xBF\"Title\";\"FileName\"\rD\xC3\xBCne, hoch;dune\rShadowed;beach"),
     };
     CSV_MetadataGroup group;
     EXPECT_EQ(WaitFor(group.ParseFromPaths(paths)), "Metadata files read: 2, rows: 6");
@@ -45,7 +45,7 @@ TEST_F(MetadataCSV, FindsTheLineOfEachMediaFile) {
     EXPECT_EQ(group.GetForFilePath("beach.jpg"), nullptr);
 }
 
-TEST_F(MetadataCSV, FilesOfAlmostTheSameNameHaveLinesOfTheirOwn) {
+TEST_F(MetadataCSV, AMediaFileGetsTheRowWithTheMostSimilarName) {
     const struct {
         QStringList lines;
         QString file;
@@ -82,21 +82,21 @@ TEST_F(MetadataCSV, FilesOfAlmostTheSameNameHaveLinesOfTheirOwn) {
         for (qsizetype i = 0; i < lines.size(); ++i)
             text += '\n' + lines[i].toUtf8() + ',' + QByteArray::number(i);
         CSV_MetadataGroup group;
-        WaitFor(group.ParseFromPaths({Write("a.csv", text)}));
+        WaitFor(group.ParseFromPaths({WriteSheet("a.csv", text)}));
         const CSV_Metadata* found = group.GetForFilePath("/photos/" + file, vectorFile);
         EXPECT_EQ(found ? found->Title().toInt() : -1, line);
         EXPECT_EQ(group.FindUnrelatedSheets({file}).isEmpty(), line >= 0);
     }
 }
 
-TEST_F(MetadataCSV, EachFolderMayHaveItsOwn) {
+TEST_F(MetadataCSV, ASheetInTheMediaFilesFolderIsUsedBeforeOtherSheets) {
     ASSERT_TRUE(QDir(GetTempPath()).mkpath("anna") && QDir(GetTempPath()).mkpath("berta")
                 && QDir(GetTempPath()).mkpath("dora"));
     CSV_MetadataGroup group;
-    WaitFor(group.ParseFromPaths({Write("anna/img.csv", "FileName,Title\n1.jpg,Anna\n2.jpg,Anna 2\n*,Anna too"),
-                                  Write("berta/img.csv", "FileName,Title\n*,Berta too\n1,Berta"),
-                                  Write("all.csv", "FileName,Title\n3.jpg,Third"),
-                                  Write("dora/img.csv", "FileName,Title\n1.jpg,Dora")}));
+    WaitFor(group.ParseFromPaths({WriteSheet("anna/img.csv", "FileName,Title\n1.jpg,Anna\n2.jpg,Anna 2\n*,Anna too"),
+                                  WriteSheet("berta/img.csv", "FileName,Title\n*,Berta too\n1,Berta"),
+                                  WriteSheet("all.csv", "FileName,Title\n3.jpg,Third"),
+                                  WriteSheet("dora/img.csv", "FileName,Title\n1.jpg,Dora")}));
     const auto title = [&](const char* path) { return group.GetForFilePath(GetTempPath(path))->Title(); };
     EXPECT_EQ(title("anna/1.jpg"), "Anna");
     EXPECT_EQ(title("berta/1.jpg"), "Berta");
@@ -107,14 +107,14 @@ TEST_F(MetadataCSV, EachFolderMayHaveItsOwn) {
     EXPECT_FALSE(group.GetForFilePath(GetTempPath("dora/3.jpg")));
 }
 
-TEST_F(MetadataCSV, AFileThatMakesNoSenseDoesNotStopTheOthers) {
+TEST_F(MetadataCSV, UnreadableSheetsAreReportedAndTheOthersAreStillRead) {
     const QString result = [&] {
         CSV_MetadataGroup group;
-        const QString told =
-            WaitFor(group.ParseFromPaths({Write("empty.csv", ""), Write("names.csv", "Name,Title\na,b"),
-                                          GetTempPath("gone.csv"), Write("good.csv", "FileName,City\na,Rome")}));
+        const QString messages =
+            WaitFor(group.ParseFromPaths({WriteSheet("empty.csv", ""), WriteSheet("names.csv", "Name,Title\na,b"),
+                                          GetTempPath("gone.csv"), WriteSheet("good.csv", "FileName,City\na,Rome")}));
         EXPECT_EQ(group.GetForFilePath("a.jpg")->City(), "Rome");
-        return told;
+        return messages;
     }();
     EXPECT_EQ(result.split('\n').size(), 4) << result.toStdString();
     EXPECT_TRUE(result.startsWith("Metadata files read: 1, rows: 1\nempty.csv: ")) << result.toStdString();
@@ -122,27 +122,27 @@ TEST_F(MetadataCSV, AFileThatMakesNoSenseDoesNotStopTheOthers) {
     EXPECT_EQ(CountEvents(AppEvent::MetadataColumnMissing), 1);
 }
 
-TEST_F(MetadataCSV, ALineWithMoreThanItsColumnsIsToldAndLeftOut) {
+TEST_F(MetadataCSV, ARowWithTooManyCellsIsReportedAndIgnored) {
     CSV_MetadataGroup group;
-    const QString told = WaitFor(group.ParseFromPaths({Write("a.csv", "Title,City,FileName\n"
-                                                                      "\"Sun\nset\",Rome,sun.jpg,,\n"
-                                                                      "\n"
-                                                                      "Sea, wide,Oslo,sea.jpg\n"
-                                                                      "Dune,Oslo,dune.jpg,dune.jpg\n"
-                                                                      "Ship,Oslo,Oslo.jpg\n"
-                                                                      "Any,,*\n")}));
-    EXPECT_EQ(told, "Metadata files read: 1, rows: 3\na.csv: Line 4, 5 of the file could not be read.");
+    const QString messages = WaitFor(group.ParseFromPaths({WriteSheet("a.csv", "Title,City,FileName\n"
+                                                                               "\"Sun\nset\",Rome,sun.jpg,,\n"
+                                                                               "\n"
+                                                                               "Sea, wide,Oslo,sea.jpg\n"
+                                                                               "Dune,Oslo,dune.jpg,dune.jpg\n"
+                                                                               "Ship,Oslo,Oslo.jpg\n"
+                                                                               "Any,,*\n")}));
+    EXPECT_EQ(messages, "Metadata files read: 1, rows: 3\na.csv: Line 4, 5 of the file could not be read.");
     EXPECT_EQ(group.GetForFilePath("sun.jpg")->City(), "Rome");
     EXPECT_EQ(group.GetForFilePath("Oslo.jpg")->Title(), "Ship") << "a part of a text is no name";
     EXPECT_FALSE(group.GetForFilePath("dune.jpg")) << "it has a line of its own";
     EXPECT_EQ(group.FindUnrelatedSheets({"dune.jpg"}), QStringList());
 
     const QByteArray torn = "FileName;Title\n" + QByteArray("a;b;c\n").repeated(500);
-    EXPECT_TRUE(WaitFor(group.ParseFromPaths({Write("a.csv", torn)}))
+    EXPECT_TRUE(WaitFor(group.ParseFromPaths({WriteSheet("a.csv", torn)}))
                     .endsWith("Line 2, 3, 4, 5, 6, 7, 8, 9, … of the file could not be read."));
 }
 
-TEST_F(MetadataCSV, AQuotedTextMayHaveSeveralLines) {
+TEST_F(MetadataCSV, AQuotedCellMayContainLineBreaks) {
     const struct {
         const char* label;
         QByteArray sheet;
@@ -159,7 +159,7 @@ TEST_F(MetadataCSV, AQuotedTextMayHaveSeveralLines) {
     for (const auto& c : cases) {
         SCOPED_TRACE(c.label);
         CSV_MetadataGroup group;
-        WaitFor(group.ParseFromPaths({Write("a.csv", c.sheet)}));
+        WaitFor(group.ParseFromPaths({WriteSheet("a.csv", c.sheet)}));
         const CSV_Metadata* row = group.GetForFilePath("a.jpg");
         ASSERT_TRUE(row);
         EXPECT_EQ(row->Title(), c.title);
@@ -167,25 +167,25 @@ TEST_F(MetadataCSV, AQuotedTextMayHaveSeveralLines) {
     }
 }
 
-TEST_F(MetadataCSV, ReportsShowTheSeparatorsOfASheetButNoWordOfItsLines) {
+TEST_F(MetadataCSV, ReportsToTheBackendMaskTheTextsOfASheet) {
     QStringList reports;
     const Connection onReport =
         VL::Reported.connect([&](AppEvent, auto&&, const QString& content) { reports << content; });
     CSV_MetadataGroup group;
-    WaitFor(group.ParseFromPaths({Write("a.csv", "FileName,Title,City\na.jpg,\"Zoë, 31\",Reykjavík\n"),
-                                  Write("without header.csv", "Anna Berg;1990-05-31\n")}));
+    WaitFor(group.ParseFromPaths({WriteSheet("a.csv", "FileName,Title,City\na.jpg,\"Zoë, 31\",Reykjavík\n"),
+                                  WriteSheet("without header.csv", "Anna Berg;1990-05-31\n")}));
     EXPECT_EQ(reports, (QStringList{R"([1,"FileName,Title,City","x.xxx,\"xxx, 00\",xxxxxxxxx"])",
                                     "FileName is missing in xxxx xxxx;0000-00-00"}));
 }
 
-TEST_F(MetadataCSV, ACellMayHaveManyPages) {
+TEST_F(MetadataCSV, ACellMayContainMillionsOfCharacters) {
     CSV_MetadataGroup group;
     const QByteArray text = "FileName,Description,City\na,,Rome\nb,\"" + QByteArray(2'000'000, 'x') + "\",Oslo";
-    EXPECT_EQ(WaitFor(group.ParseFromPaths({Write("long.csv", text)})), "Metadata files read: 1, rows: 2");
+    EXPECT_EQ(WaitFor(group.ParseFromPaths({WriteSheet("long.csv", text)})), "Metadata files read: 1, rows: 2");
     EXPECT_EQ(group.GetForFilePath("b.jpg")->City(), "Oslo");
 }
 
-TEST_F(MetadataCSV, TakesLinesApart) {
+TEST_F(MetadataCSV, ARowIsSplitIntoCells) {
     const struct {
         QString line;
         QStringList cells;
@@ -202,33 +202,33 @@ TEST_F(MetadataCSV, TakesLinesApart) {
         return QStringList({row.FileName(), row.City(), row.Keywords()});
     };
     for (const auto& [line, expected] : lines) {
-        EXPECT_EQ(cells(Row("FileName,City,Keywords", line)), expected) << line.toStdString();
+        EXPECT_EQ(cells(MakeRow("FileName,City,Keywords", line)), expected) << line.toStdString();
         const QString other = QString(line).replace(',', ';');
-        EXPECT_EQ(cells(Row("FileName;City;Keywords", other)), QStringList(expected).replaceInStrings(",", ";"))
+        EXPECT_EQ(cells(MakeRow("FileName;City;Keywords", other)), QStringList(expected).replaceInStrings(",", ";"))
             << other.toStdString();
     }
-    EXPECT_EQ(cells(Row("FileName;City;Keywords", R"("a, b"; c|d;)")), QStringList({"a, b", "c,d", ""}));
+    EXPECT_EQ(cells(MakeRow("FileName;City;Keywords", R"("a, b"; c|d;)")), QStringList({"a, b", "c,d", ""}));
 }
 
-TEST_F(MetadataCSV, UnderstandsItsColumns) {
+TEST_F(MetadataCSV, CellsAreConvertedToTheValuesOfTheirFields) {
     const auto row =
-        Row("ReadyForSale,ExclusiveCoverage,ExclusiveToQuarrin,Country,Color,PreferredLicenseModel,LicenseModel",
-            "TRUE,no,,texas,COLOR,,Rights-ready");
+        MakeRow("ReadyForSale,ExclusiveCoverage,ExclusiveToQuarrin,Country,Color,PreferredLicenseModel,LicenseModel",
+                "TRUE,no,,texas,COLOR,,Rights-ready");
     EXPECT_EQ(row.ReadyForSale(), true);
     EXPECT_EQ(row.ExclusiveCoverage(), false);
     EXPECT_EQ(row.ExclusiveToQuarrin(), std::nullopt);
     EXPECT_EQ(row.Country(), Refs::UnitedStates());
     EXPECT_EQ(row.Color(), 2);
     EXPECT_EQ(row.PreferredLicenseModel(), "Rights-ready");
-    EXPECT_THROW(Row("Color", "blue").Color(), Exception);
+    EXPECT_THROW(MakeRow("Color", "blue").Color(), Exception);
 
     const std::pair<const char*, bool> timecodes[] = {{"", true},      {"0:0:5", true},      {"00:00:05:12", true},
                                                       {"5:12", false}, {"1:2:3:4:5", false}, {"0:0:x", false}};
     for (const auto& [text, isValid] : timecodes) {
         if (isValid)
-            EXPECT_EQ(Row("PosterTimecode", text).PosterTimecode(), text);
+            EXPECT_EQ(MakeRow("PosterTimecode", text).PosterTimecode(), text);
         else
-            EXPECT_THROW(Row("PosterTimecode", text).PosterTimecode(), Exception) << text;
+            EXPECT_THROW(MakeRow("PosterTimecode", text).PosterTimecode(), Exception) << text;
     }
 
     const std::pair<const char*, std::optional<DateTime>> dates[] = {{"2021-07-31 14:05", DateTime(2021, 7, 31)},
@@ -238,15 +238,16 @@ TEST_F(MetadataCSV, UnderstandsItsColumns) {
                                                                      {"2021/07/03", DateTime(2021, 7, 3)},
                                                                      {"", {}}};
     for (const auto& [text, date] : dates)
-        EXPECT_EQ(Row("CreatedDate", text).CreatedDate(), date) << text;
+        EXPECT_EQ(MakeRow("CreatedDate", text).CreatedDate(), date) << text;
     for (const char* text : {"2021-13-01", "7.31.2021", "31-07-2021", "03-06-20", "7/31/", "31/7/2021"})
-        EXPECT_THROW(Row("CreatedDate", text).CreatedDate(), Exception) << text;
+        EXPECT_THROW(MakeRow("CreatedDate", text).CreatedDate(), Exception) << text;
 }
 
-TEST_F(MetadataCSV, OneDateTellsWhetherTheDayComesFirstInAll) {
+TEST_F(MetadataCSV, OneClearDateDecidesWhetherTheDayComesFirstInAllRows) {
     const auto date = [&](const char* last, const std::optional<DateTime>& own = {}) {
         CSV_MetadataGroup group;
-        WaitFor(group.ParseFromPaths({Write("a.csv", QByteArray("FileName,CreatedDate\na,03/06/2020\nb,") + last)}));
+        WaitFor(
+            group.ParseFromPaths({WriteSheet("a.csv", QByteArray("FileName,CreatedDate\na,03/06/2020\nb,") + last)}));
         return group.GetForFilePath("a.jpg")->CreatedDate(own);
     };
     const DateTime march(2020, 3, 6), june(2020, 6, 3), juneNoon(2020, 6, 3, 12, 0, 0);
@@ -257,7 +258,7 @@ TEST_F(MetadataCSV, OneDateTellsWhetherTheDayComesFirstInAll) {
     EXPECT_EQ(date("", DateTime(2020, 6, 4)), march);
 }
 
-TEST_F(MetadataCSV, AHeaderIsTakenApartAsTheLinesAre) {
+TEST_F(MetadataCSV, ColumnNamesMayContainTheOtherSeparator) {
     const std::pair<const char*, const char*> sheets[] = {
         {R"(FileName,"Notes, internal; old",Title)", "a,b;c,Sea"},
         {R"("Notes, internal";Title;FileName)", "a, b;Sea;c"},
@@ -265,7 +266,7 @@ TEST_F(MetadataCSV, AHeaderIsTakenApartAsTheLinesAre) {
         {"Notes, internal;FileName;Title", "a, b;c;Sea"},
     };
     for (const auto& [header, line] : sheets)
-        EXPECT_EQ(Row(header, line).Title(), "Sea") << header;
+        EXPECT_EQ(MakeRow(header, line).Title(), "Sea") << header;
 }
 
 } // namespace

@@ -23,7 +23,7 @@ protected:
     };
 
     /// One without a path came from the portal.
-    void Add(const Document& document) {
+    void AddRelease(const Document& document) {
         const auto release = std::make_shared<Release>();
         release->Change([&](ReleaseFields& f) {
             f.Name = document.name;
@@ -37,7 +37,7 @@ protected:
     }
 };
 
-TEST_F(NamedReleases, APhotoGetsTheReleaseOfItsOwnModel) {
+TEST_F(NamedReleases, APhotoGetsTheReleaseThatItsMetadataSheetNames) {
     const Document anna{"anna/release.pdf", "Anna"}, berta{"berta/release.pdf", "Berta"};
     const Document bia{"all/form.pdf", "Bia", "Bia"}, lopes{"all/bia.pdf", "Lopes", "Bia Lopes"};
     const Document scan{"all/1.jpg", "Scan", "1.jpg"};
@@ -218,7 +218,7 @@ TEST_F(NamedReleases, APhotoGetsTheReleaseOfItsOwnModel) {
             QDir().mkpath(GetTempPath(folder));
         }
         for (const Document& document : c.added)
-            Add(document);
+            AddRelease(document);
         for (const Document& document : c.onDisk)
             SampleUploads::WriteFile(GetTempPath(document.path), document.text);
         const auto photo = std::make_shared<Asset>();
@@ -226,19 +226,19 @@ TEST_F(NamedReleases, APhotoGetsTheReleaseOfItsOwnModel) {
         SampleUploads::WriteFile(GetTempPath("work/sheet.csv"), "FileName,Title\n" + c.linesOfSheet);
         CSV_MetadataGroup rows;
         WaitFor(rows.ParseFromPaths({GetTempPath("work/sheet.csv")}));
-        const QStringList told = WaitFor(AddNamedReleases(photo, c.name, &rows));
-        EXPECT_EQ(told, c.trouble == Phrase::NoText ? QStringList() : QStringList(Env::rsc(c.trouble, c.name)));
-        const auto given = photo->ReleaseRefs().Releases();
-        EXPECT_EQ(given.size(), c.document.isEmpty() ? 0u : 1u);
-        if (!given.empty() && !given[0]->FilePath().isEmpty())
-            EXPECT_EQ(given[0]->Data().FileHash, SampleUploads::ComputeDigest(c.document));
+        const QStringList problems = WaitFor(AddNamedReleases(photo, c.name, &rows));
+        EXPECT_EQ(problems, c.trouble == Phrase::NoText ? QStringList() : QStringList(Env::rsc(c.trouble, c.name)));
+        const auto photoReleases = photo->ReleaseRefs().Releases();
+        EXPECT_EQ(photoReleases.size(), c.document.isEmpty() ? 0u : 1u);
+        if (!photoReleases.empty() && !photoReleases[0]->FilePath().isEmpty())
+            EXPECT_EQ(photoReleases[0]->Data().FileHash, SampleUploads::ComputeDigest(c.document));
     }
     std::filesystem::remove_all(old);
 }
 
-TEST_F(NamedReleases, ANameMayHaveCommas) {
+TEST_F(NamedReleases, ReleaseNamesMayContainCommas) {
     for (const char* name : {"Jane", "Doe, Jane", "Otto"})
-        Add({"", "", name});
+        AddRelease({"", "", name});
     const std::pair<const char*, QStringList> cases[] = {
         {"Doe, Jane", {"Doe, Jane"}},
         {"Otto, Doe, Jane, ,Jane, JANE", {"Otto", "Doe, Jane", "Jane"}},

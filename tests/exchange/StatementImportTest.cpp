@@ -40,16 +40,16 @@ protected:
         EXPECT_FALSE(Macros::AddStatements().Running());
     }
 
-    QString Write(const QString& name, const QByteArray& text) {
+    QString WriteFile(const QString& name, const QByteArray& text) {
         QFile file(GetTempPath(name));
         EXPECT_TRUE(file.open(QFile::WriteOnly));
         file.write(text);
         return file.fileName();
     }
 
-    static QString LastResult() { return Dbs::History().AsList().back()->Result; }
+    static QString GetLastResult() { return Dbs::History().AsList().back()->Result; }
 
-    static QStringList SoldAssets(const Statement& statement) {
+    static QStringList GetSoldAssets(const Statement& statement) {
         QStringList ids;
         for (const auto& sale : Dbs::Sales())
             if (sale->Data().StatementID == statement.ID())
@@ -57,14 +57,14 @@ protected:
         return ids;
     }
 
-    static QString LinesPath(const Statement& statement) {
+    static QString GetLinesPath(const Statement& statement) {
         return Img::GetFilePathForImage(ImgSize::Statement, statement.ID(), ImgType::dat);
     }
 
-    static SaleFields OnlySale() { return Dbs::Sales().AsList().at(0)->Data(); }
+    static SaleFields GetFirstSale() { return Dbs::Sales().AsList().at(0)->Data(); }
 };
 
-TEST_F(StatementImportTest, AFileBecomesAStatementForEachContract) {
+TEST_F(StatementImportTest, AFileWithTwoContractsIsImportedAsTwoStatements) {
     SampleStatement july;
     july.AddSale({{"AssetNumber", "1"}, {"InvoiceNumber", "I-1"}, {"GrossRoyalty", "1.25"}});
     july.AddLine("no sale");
@@ -91,7 +91,7 @@ TEST_F(StatementImportTest, AFileBecomesAStatementForEachContract) {
     EXPECT_EQ(fields.Actual_GrossRoyalty, Decimal(1));
     EXPECT_EQ(fields.Actual_LicenseFee, Decimal(20));
     EXPECT_FALSE(fields.UpdatedAt);
-    EXPECT_THAT(SoldAssets(*statement), ElementsAre("1", "3"));
+    EXPECT_THAT(GetSoldAssets(*statement), ElementsAre("1", "3"));
 
     const auto sale = Dbs::Sales().AsList().at(0);
     EXPECT_EQ(sale->Data().SalesDate, DateTime(2021, 7, 5));
@@ -112,7 +112,7 @@ TEST_F(StatementImportTest, AFileBecomesAStatementForEachContract) {
     EXPECT_THAT(Events(), IsEmpty());
 }
 
-TEST_F(StatementImportTest, AStatementTakesThePlaceOfItsEarlierImport) {
+TEST_F(StatementImportTest, ImportingAStatementAgainReplacesItsSales) {
     SampleStatement first;
     first.AddSale({{"AssetNumber", "1"}});
     SampleStatement transactions(StatementType::Connect);
@@ -129,8 +129,8 @@ TEST_F(StatementImportTest, AStatementTakesThePlaceOfItsEarlierImport) {
     const QString folder = Img::GetFilePathForImgSize(ImgSize::Statement);
     ASSERT_TRUE(QFile::rename(folder, folder + ".away"));
     Import({path});
-    EXPECT_TRUE(LastResult().startsWith("Error: ")) << LastResult().toStdString();
-    EXPECT_THAT(SoldAssets(*old), ElementsAre("1"));
+    EXPECT_TRUE(GetLastResult().startsWith("Error: ")) << GetLastResult().toStdString();
+    EXPECT_THAT(GetSoldAssets(*old), ElementsAre("1"));
     EXPECT_EQ(Dbs::Sales().Count(), 2);
     ASSERT_TRUE(QFile::rename(folder + ".away", folder));
 
@@ -140,18 +140,18 @@ TEST_F(StatementImportTest, AStatementTakesThePlaceOfItsEarlierImport) {
     twin->ContractID = "004711";
     Dbs::Statements().AddOrUpdate(std::make_shared<Statement>(std::move(twin)));
 
-    ASSERT_TRUE(QFile::exists(LinesPath(*old)));
+    ASSERT_TRUE(QFile::exists(GetLinesPath(*old)));
     Import({path});
     ASSERT_EQ(Dbs::Statements().Count(), 2);
     const auto now = Dbs::Statements().GetForPeriod("4711", DateTime(2021, 7, 1), StatementType::Regular);
     EXPECT_TRUE(now->Data().UpdatedAt);
-    EXPECT_THAT(SoldAssets(*now), ElementsAre("3", "4"));
+    EXPECT_THAT(GetSoldAssets(*now), ElementsAre("3", "4"));
     EXPECT_EQ(Dbs::Sales().Count(), 3);
-    EXPECT_TRUE(QFile::exists(LinesPath(*now)));
-    EXPECT_FALSE(QFile::exists(LinesPath(*old)));
+    EXPECT_TRUE(QFile::exists(GetLinesPath(*now)));
+    EXPECT_FALSE(QFile::exists(GetLinesPath(*old)));
 }
 
-TEST_F(StatementImportTest, SalesThatAreMissingAreTold) {
+TEST_F(StatementImportTest, TheUserIsToldIfAFileHasNoSalesOrFewerThanBefore) {
     SampleStatement whole;
     for (int i = 0; i < 3; ++i)
         whole.AddSale({});
@@ -166,13 +166,13 @@ TEST_F(StatementImportTest, SalesThatAreMissingAreTold) {
                           "than before: 1 instead of 3."));
     Import({whole.WriteTo(GetTempPath("july.txt"))});
     EXPECT_EQ(Platform().alerts, QStringList("Statement files imported: 1"));
-    Import({Write("cut.txt", "ContractID"), part.WriteTo(GetTempPath("part.txt"))});
+    Import({WriteFile("cut.txt", "ContractID"), part.WriteTo(GetTempPath("part.txt"))});
     ASSERT_EQ(Platform().alerts.size(), 1) << "one alert tells both";
     EXPECT_TRUE(Platform().alerts[0].contains("• cut.txt: "));
     EXPECT_TRUE(Platform().alerts[0].contains("\n\nStatement files imported: 1\n\n• part.txt: "));
 }
 
-TEST_F(StatementImportTest, TheLinesOfEachContractAreKept) {
+TEST_F(StatementImportTest, TheLinesOfEachContractAreStoredInAFileOfTheirOwn) {
     SampleStatement july;
     july.AddSale({{"Agent", "Søren"}});
     july.AddSale({{"ContractID", "other"}});
@@ -182,12 +182,12 @@ TEST_F(StatementImportTest, TheLinesOfEachContractAreKept) {
     alone.AddSale({{"Agent", "Søren"}});
     QFile expected(alone.WriteTo(GetTempPath("alone.txt")));
     ASSERT_TRUE(expected.open(QFile::ReadOnly));
-    QFile kept(LinesPath(*Dbs::Statements().GetForPeriod("4711", DateTime(2021, 7, 1), StatementType::Regular)));
+    QFile kept(GetLinesPath(*Dbs::Statements().GetForPeriod("4711", DateTime(2021, 7, 1), StatementType::Regular)));
     ASSERT_TRUE(kept.open(QFile::ReadOnly));
     EXPECT_EQ(kept.readAll(), GZip(expected.readAll().chopped(2)));
 }
 
-TEST_F(StatementImportTest, OnAFullDiskNoStatementComesWithHalfItsLines) {
+TEST_F(StatementImportTest, IfTheDiskIsFullTheStatementIsNotImported) {
     SampleStatement july;
     july.AddSale({});
     const QString path = july.WriteTo(GetTempPath("july.txt"));
@@ -199,7 +199,7 @@ TEST_F(StatementImportTest, OnAFullDiskNoStatementComesWithHalfItsLines) {
     EXPECT_EQ(Dbs::Statements().Count(), 0);
 }
 
-TEST_F(StatementImportTest, DatesAndAmountsAreReadAsTheAgencyWritesThem) {
+TEST_F(StatementImportTest, DatesAndAmountsAreReadInAllFormatsThatTheAgencyUses) {
     const struct {
         SampleStatement::Cells cells;
         DateTime date;
@@ -224,15 +224,15 @@ TEST_F(StatementImportTest, DatesAndAmountsAreReadAsTheAgencyWritesThem) {
         SampleStatement file(type);
         file.AddSale(cells);
         Import({file.WriteTo(GetTempPath("statement.txt"))});
-        ASSERT_EQ(Dbs::Sales().Count(), 1) << LastResult().toStdString();
-        EXPECT_EQ(OnlySale().SalesDate, date);
-        EXPECT_EQ(OnlySale().GrossRoyalty.ToDecimal(), Decimal::FromLiteral(royalty));
+        ASSERT_EQ(Dbs::Sales().Count(), 1) << GetLastResult().toStdString();
+        EXPECT_EQ(GetFirstSale().SalesDate, date);
+        EXPECT_EQ(GetFirstSale().GrossRoyalty.ToDecimal(), Decimal::FromLiteral(royalty));
         for (const auto& statement : Dbs::Statements().AsList())
             WaitFor(statement->Delete());
     }
 }
 
-TEST_F(StatementImportTest, WhatIsNoStatementSaysSoAndTheOthersComeIn) {
+TEST_F(StatementImportTest, UnreadableFilesAreRefusedWithAReasonAndTheOthersAreImported) {
     const auto with = [this](const char* name, const SampleStatement::Cells& cells) {
         SampleStatement file;
         file.AddSale({});
@@ -260,15 +260,16 @@ TEST_F(StatementImportTest, WhatIsNoStatementSaysSoAndTheOthersComeIn) {
     total.AddLine("\t\t\t\t");
     total.AddLine("Total\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t\t10.00\t\t2.00");
     const std::pair<QString, const char*> cases[] = {
-        {Write("notes.txt", "Buy milk\nCall Otto"), "Line 1 of the file could not be read. ContractID is required."},
-        {Write("empty.txt", ""), "Line 1 of the file could not be read."},
+        {WriteFile("notes.txt", "Buy milk\nCall Otto"),
+         "Line 1 of the file could not be read. ContractID is required."},
+        {WriteFile("empty.txt", ""), "Line 1 of the file could not be read."},
         {incomplete.WriteTo(GetTempPath("site.txt")), "Line 1 of the file could not be read. Site is required."},
         {cut.WriteTo(GetTempPath("cut.txt")), "Line 2 of the file could not be read. RoyaltyMonth is required."},
         {zeros.WriteTo(GetTempPath("zeros.txt")),
          "Line 3 of the file could not be read. Part of the file is missing. Download the statement again."},
-        {Write("halves.txt", halves),
+        {WriteFile("halves.txt", halves),
          "Line 3 of the file could not be read. The file is damaged. Download the statement again."},
-        {Write("cut-off.txt", cutOff),
+        {WriteFile("cut-off.txt", cutOff),
          "Line 4 of the file could not be read. Part of the file is missing. Download the statement again."},
         {total.WriteTo(GetTempPath("total.txt")), "Line 4 of the file could not be read. RoyaltyMonth is required."},
         {with("dollars.txt", {{"LicenseFee", "$5"}}),
@@ -293,7 +294,7 @@ TEST_F(StatementImportTest, WhatIsNoStatementSaysSoAndTheOthersComeIn) {
     good.AddSale({});
     QByteArray wide = good.Text();
     wide.insert(wide.indexOf("\r\n"), "\tNotes\t");
-    paths << Write("good.txt", wide);
+    paths << WriteFile("good.txt", wide);
     Import(paths);
 
     const auto& history = Dbs::History().AsList();
@@ -315,7 +316,7 @@ TEST_F(StatementImportTest, WhatIsNoStatementSaysSoAndTheOthersComeIn) {
     EXPECT_EQ(CountEvents(AppEvent::SaleUnreadable), 12);
 }
 
-TEST_F(StatementImportTest, WhatASpreadsheetSavedIsTheSameStatementOrRefused) {
+TEST_F(StatementImportTest, AStatementSavedByASpreadsheetIsReadCorrectlyOrRefused) {
     // As LibreOffice Calc writes it in four languages. It takes the zeros off the contract's ID.
     const std::pair<const char*, const char*> saved[] = {
         {"en", ""},
@@ -342,7 +343,7 @@ TEST_F(StatementImportTest, WhatASpreadsheetSavedIsTheSameStatementOrRefused) {
     }
 }
 
-TEST_F(StatementImportTest, EachMonthOfAFileIsAStatementOfItsOwn) {
+TEST_F(StatementImportTest, AFileWithTwoMonthsIsImportedAsTwoStatements) {
     SampleStatement summer;
     summer.AddSale({{"AssetNumber", "1"}});
     summer.AddSale({{"AssetNumber", "2"}, {"RoyaltyMonth", "Aug-21"}});
@@ -353,13 +354,13 @@ TEST_F(StatementImportTest, EachMonthOfAFileIsAStatementOfItsOwn) {
     Import({august.WriteTo(GetTempPath("august.txt"))});
     ASSERT_EQ(Dbs::Statements().Count(), 2);
     const auto soldIn = [](int month) {
-        return SoldAssets(*Dbs::Statements().GetForPeriod("4711", DateTime(2021, month, 1), StatementType::Regular));
+        return GetSoldAssets(*Dbs::Statements().GetForPeriod("4711", DateTime(2021, month, 1), StatementType::Regular));
     };
     EXPECT_THAT(soldIn(7), ElementsAre("1", "3"));
     EXPECT_THAT(soldIn(8), ElementsAre("2"));
 }
 
-TEST_F(StatementImportTest, TheEndOfTheProgramStopsIt) {
+TEST_F(StatementImportTest, QuittingTheProgramStopsTheImport) {
     SampleStatement july;
     july.AddSale({});
     auto running = Macros::AddStatements().ImportAsync({july.WriteTo(GetTempPath("july.txt"))});
@@ -369,7 +370,7 @@ TEST_F(StatementImportTest, TheEndOfTheProgramStopsIt) {
     EXPECT_THAT(Platform().alerts, IsEmpty());
 }
 
-TEST_F(StatementImportTest, FilesThatComeMeanwhileFollow) {
+TEST_F(StatementImportTest, FilesThatAreAddedDuringAnImportAreImportedAfterwards) {
     SampleStatement july;
     july.AddSale({});
     SampleStatement august;
@@ -381,7 +382,7 @@ TEST_F(StatementImportTest, FilesThatComeMeanwhileFollow) {
     EXPECT_EQ(Platform().alerts, QStringList("Statement files imported: 2"));
 }
 
-TEST_F(StatementImportTest, TextsThatNobodyKnowsAreReportedAndStopNothing) {
+TEST_F(StatementImportTest, UnknownTextsAreReportedAndTheirSalesAreStillImported) {
     SampleStatement july;
     july.RemoveColumn("AssetType");
     july.RemoveColumn("Exclusive");
@@ -389,14 +390,14 @@ TEST_F(StatementImportTest, TextsThatNobodyKnowsAreReportedAndStopNothing) {
         july.AddSale({{"Collection", "Cobalt\u00A0Lane"}, {"Country", "Atlantis"}});
     Import({july.WriteTo(GetTempPath("july.txt"))});
     ASSERT_EQ(Dbs::Sales().Count(), 5);
-    EXPECT_EQ(OnlySale().Collection, SaleCollection::Unknown);
-    EXPECT_EQ(OnlySale().Territory, -1);
-    EXPECT_EQ(OnlySale().AssetType, AssetType::Photo);
-    EXPECT_FALSE(OnlySale().Exclusive);
+    EXPECT_EQ(GetFirstSale().Collection, SaleCollection::Unknown);
+    EXPECT_EQ(GetFirstSale().Territory, -1);
+    EXPECT_EQ(GetFirstSale().AssetType, AssetType::Photo);
+    EXPECT_FALSE(GetFirstSale().Exclusive);
     EXPECT_EQ(CountEvents(AppEvent::UnknownSaleText), 2) << "once for each text";
 }
 
-TEST(SaleTextsTest, StandForWhatSalesStore) {
+TEST(SaleTextsTest, TextsOfTheAgencyAreConvertedToStoredValues) {
     EXPECT_EQ(SaleTexts::ParseCollection(u"LUMBRE"), SaleCollection::Lumbre);
     EXPECT_EQ(SaleTexts::ParseCollection(u"fernhill"), SaleCollection::Fernhill);
     EXPECT_EQ(SaleTexts::ParseCollection(u"Fern Hill"), SaleCollection::Fernhill);

@@ -22,12 +22,12 @@ protected:
         WaitFor(import_.ImportAssets({}));
     }
 
-    std::shared_ptr<Batch> local_ = AddBatch(BatchType::Photo);
-    std::shared_ptr<Batch> portfolio_ = AddBatch(BatchType::Photo, BatchStatus::Closed);
-    V2Import import_{[this](BatchType, bool withFiles) { return withFiles ? local_ : portfolio_; }};
+    std::shared_ptr<Batch> localBatch_ = AddBatch(BatchType::Photo);
+    std::shared_ptr<Batch> portfolioBatch_ = AddBatch(BatchType::Photo, BatchStatus::Closed);
+    V2Import import_{[this](BatchType, bool withFiles) { return withFiles ? localBatch_ : portfolioBatch_; }};
 };
 
-TEST_F(V2ImportTest, BringsAssetsWithTheirFilesAndReleases) {
+TEST_F(V2ImportTest, AssetsAreImportedWithTheirFilesAndReleases) {
     WriteRelease(3);
     V2Release release;
     release.ID = 3;
@@ -56,7 +56,7 @@ TEST_F(V2ImportTest, BringsAssetsWithTheirFilesAndReleases) {
     EXPECT_EQ(asset->Title(), "Harbour");
     EXPECT_EQ(asset->Description(), "Boats at dawn");
     EXPECT_EQ(asset->Status(), AssetStatus::Ready);
-    EXPECT_EQ(asset->BatchID(), local_->ID());
+    EXPECT_EQ(asset->BatchID(), localBatch_->ID());
     EXPECT_EQ(asset->ReleaseCount(), 1);
     EXPECT_EQ(asset->ImageWidth(), 2400);
     EXPECT_TRUE(QFile::exists(asset->LocalCopyFilePath()) && asset->ThumbsExist());
@@ -64,7 +64,7 @@ TEST_F(V2ImportTest, BringsAssetsWithTheirFilesAndReleases) {
     EXPECT_EQ(CountEvents(AppEvent::OldAssetUnreadable), 1);
 }
 
-TEST_F(V2ImportTest, TheCopiesOutliveAPowerCut) {
+TEST_F(V2ImportTest, CopiedFilesAreFlushedToTheDisk) {
     HungDrive drive(Env::DataPathAccountAssets());
     drive.Resume();
     V2Asset old;
@@ -80,12 +80,12 @@ TEST_F(V2ImportTest, TheCopiesOutliveAPowerCut) {
     ASSERT_EQ(Dbs::Assets().Count(), 2);
     for (const auto& asset : Dbs::Assets()) {
         const QString copy =
-            asset->Batch() == local_ ? asset->LocalCopyFilePath() : asset->GetImagePath(ImgSize::Large);
+            asset->Batch() == localBatch_ ? asset->LocalCopyFilePath() : asset->GetImagePath(ImgSize::Large);
         EXPECT_TRUE(HungDrive::GetFlushedFiles().contains(copy)) << copy.toStdString();
     }
 }
 
-TEST_F(V2ImportTest, AFullDiskKeepsNoHalfCopy) {
+TEST_F(V2ImportTest, IfTheDiskIsFullNoIncompleteCopyRemains) {
     V2Asset old;
     old.ID = 7;
     old.Status = 20;
@@ -99,7 +99,7 @@ TEST_F(V2ImportTest, AFullDiskKeepsNoHalfCopy) {
     EXPECT_EQ(QDir(Img::GetFilePathForImgSize(ImgSize::Full)).entryList(QDir::Files), QStringList());
 }
 
-TEST_F(V2ImportTest, TheHistoryTellsOfAPictureThatIsTooSmall) {
+TEST_F(V2ImportTest, APictureThatIsTooSmallIsSkippedWithAHistoryEntry) {
     V2Asset old;
     old.Status = 20;
     WriteAsset(old);
@@ -110,7 +110,7 @@ TEST_F(V2ImportTest, TheHistoryTellsOfAPictureThatIsTooSmall) {
     EXPECT_TRUE(Dbs::History().AsList()[0]->Result.startsWith("Skipped, image too small: 2"));
 }
 
-TEST_F(V2ImportTest, ReadsOnBehindRecordsWithoutALengthAndBehindDamagedMembers) {
+TEST_F(V2ImportTest, AssetsAreReadEvenIfTheirTagsHaveNoLengthOrAreDamaged) {
     const QByteArray unframed = "ffffffff", oneMember = "01000000";
     const QByteArray tag = QByteArray(40, '0') + unframed + "03" + QByteArray("sea").toHex();
     V2Asset old;
@@ -128,9 +128,9 @@ TEST_F(V2ImportTest, ReadsOnBehindRecordsWithoutALengthAndBehindDamagedMembers) 
     EXPECT_EQ(CountEvents(AppEvent::OldRecordDamaged), 1);
 }
 
-TEST_F(V2ImportTest, GivesKnownAssetsTheirOldFiguresAndNothingElse) {
+TEST_F(V2ImportTest, AnAssetInTheCatalogueGetsOnlyItsOldStatisticsAndUploadDate) {
     const DateTime shot(2012, 2, 2);
-    const auto stored = AddAsset(portfolio_, [&](AssetFields& f) {
+    const auto stored = AddAsset(portfolioBatch_, [&](AssetFields& f) {
         f.LumbreID = 7;
         f.ShootDate = shot;
         f.RawUploadedAt = DateTime(2015, 1, 1);
@@ -149,7 +149,7 @@ TEST_F(V2ImportTest, GivesKnownAssetsTheirOldFiguresAndNothingElse) {
     EXPECT_EQ(stored->ShootDate(), shot);
 }
 
-TEST_F(V2ImportTest, UploadDatesAreSentInPortions) {
+TEST_F(V2ImportTest, UploadDatesAreReportedInGroupsOf500) {
     V2Asset old;
     old.Status = 80;
     for (old.ID = 1; old.ID <= 501; ++old.ID)

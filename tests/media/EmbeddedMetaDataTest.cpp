@@ -46,7 +46,7 @@ protected:
     }
 };
 
-TEST_F(EmbeddedMetaDataTest, TakesWhatTheBestSourceSays) {
+TEST_F(EmbeddedMetaDataTest, IptcAndExifTagsAreReadAndTheirDateAndCountryWinOverXmp) {
     const auto found = EmbeddedMetaData::Extract(MakePhoto({
         {"Iptc.Application2.ObjectName", ""},
         {"Iptc.Application2.Headline", "Headline"},
@@ -72,7 +72,7 @@ TEST_F(EmbeddedMetaDataTest, TakesWhatTheBestSourceSays) {
     EXPECT_EQ(CountEvents(AppEvent::MetadataTags), 1);
 }
 
-TEST_F(EmbeddedMetaDataTest, XmpKnowsBetterThanTheOlderTags) {
+TEST_F(EmbeddedMetaDataTest, TextsInXmpWinOverTextsInIptc) {
     const auto found = EmbeddedMetaData::Extract(MakePhoto({
         {"Iptc.Application2.ObjectName", "Old"},
         {"Iptc.Application2.Keywords", "old"},
@@ -87,7 +87,7 @@ TEST_F(EmbeddedMetaDataTest, XmpKnowsBetterThanTheOlderTags) {
     EXPECT_EQ(found.Taken, DateTime(2021, 7, 31, 23, 30)) << "by the clock at the place";
 }
 
-TEST_F(EmbeddedMetaDataTest, ADateThatIsNoneCostsOnlyItself) {
+TEST_F(EmbeddedMetaDataTest, AnInvalidDateIsIgnoredAndOtherTagsAreStillRead) {
     const auto found = EmbeddedMetaData::Extract(
         MakePhoto({{"Exif.Photo.DateTimeOriginal", "0000:00:00 00:00:00"}, {"Xmp.dc.title", "The sea"}}));
     EXPECT_FALSE(found.Taken);
@@ -95,7 +95,7 @@ TEST_F(EmbeddedMetaDataTest, ADateThatIsNoneCostsOnlyItself) {
     EXPECT_EQ(CountEvents(AppEvent::ExifUnreadable), 1);
 }
 
-TEST_F(EmbeddedMetaDataTest, TheShootDateIsTheDayOnWhichThePictureWasMade) {
+TEST_F(EmbeddedMetaDataTest, TheShootDateIsTheDayOfThePhotoAndNotOfItsLastEdit) {
     const std::pair edited("Exif.Image.DateTime", "2024:02:03 10:00:00");
     const std::pair taken("Exif.Photo.DateTimeOriginal", "2021:07:31 12:30:05");
     const DateTime july(2021, 7, 31, 12, 30, 5);
@@ -125,7 +125,7 @@ TEST_F(EmbeddedMetaDataTest, TheShootDateIsTheDayOnWhichThePictureWasMade) {
     }
 }
 
-TEST_F(EmbeddedMetaDataTest, OddTextsAreReadAsTheyWereMeant) {
+TEST_F(EmbeddedMetaDataTest, TextsInWindowsEncodingAndWithLanguageCodesAreReadCorrectly) {
     QString dump;
     const Connection onDump = VL::Reported.connect([&](AppEvent, auto&&, const QString& content) { dump = content; });
     const auto found = EmbeddedMetaData::Extract(MakePhoto({
@@ -138,7 +138,7 @@ TEST_F(EmbeddedMetaDataTest, OddTextsAreReadAsTheyWereMeant) {
     EXPECT_TRUE(dump.contains(R"("Summary":{"Title":"The sea")")) << dump.toStdString();
 }
 
-TEST_F(EmbeddedMetaDataTest, TheReportNamesNeitherThePlaceNorTheCameraNorItsOwner) {
+TEST_F(EmbeddedMetaDataTest, TheReportToTheBackendNamesNeitherPlaceNorCameraNorOwner) {
     QStringList reports;
     const Connection onReport =
         VL::Reported.connect([&](AppEvent, auto&&, const QString& content) { reports << content; });
@@ -165,7 +165,7 @@ TEST_F(EmbeddedMetaDataTest, TheReportNamesNeitherThePlaceNorTheCameraNorItsOwne
     EXPECT_FALSE(reports[2].contains("serial"));
 }
 
-TEST_F(EmbeddedMetaDataTest, OfSeveralLanguagesWithoutADefaultTheFirstCounts) {
+TEST_F(EmbeddedMetaDataTest, IfATextHasSeveralLanguagesAndNoDefaultTheFirstOneIsUsed) {
     const std::string packet = R"(<x:xmpmeta xmlns:x="adobe:ns:meta/">
         <rdf:RDF xmlns:rdf="http://www.w3.org/1999/02/22-rdf-syntax-ns#">
         <rdf:Description rdf:about="" xmlns:dc="http://purl.org/dc/elements/1.1/">
@@ -182,7 +182,7 @@ TEST_F(EmbeddedMetaDataTest, OfSeveralLanguagesWithoutADefaultTheFirstCounts) {
     EXPECT_EQ(found.Description, "Vagues");
 }
 
-TEST_F(EmbeddedMetaDataTest, TheXmpPacketIsFoundWhereverItLies) {
+TEST_F(EmbeddedMetaDataTest, AnXmpPacketIsFoundAfterADamagedExifBlockAndAtTheEndOfAVideo) {
     QFile photo(MakePhoto({{"Exif.Image.Make", "Maker"}, {"Xmp.dc.title", "The sea"}}));
     ASSERT_TRUE(photo.open(QFile::ReadWrite));
     const QByteArray bytes = photo.readAll();
@@ -192,12 +192,12 @@ TEST_F(EmbeddedMetaDataTest, TheXmpPacketIsFoundWhereverItLies) {
     photo.close();
     EXPECT_EQ(EmbeddedMetaData::Extract(photo.fileName()).Title, "The sea");
 
-    for (const qint64 gap : {0, 30'000'000}) {
-        QFile video(MakeVideo(QStringLiteral("%1.mp4").arg(gap), {}));
-        ASSERT_TRUE(video.resize(video.size() + gap) && video.open(QFile::Append));
+    for (const qint64 zeroBytes : {0, 30'000'000}) {
+        QFile video(MakeVideo(QStringLiteral("%1.mp4").arg(zeroBytes), {}));
+        ASSERT_TRUE(video.resize(video.size() + zeroBytes) && video.open(QFile::Append));
         video.write(bytes.sliced(bytes.indexOf("<?xpacket")));
         video.close();
-        EXPECT_EQ(EmbeddedMetaData::Extract(video.fileName()).Title, "The sea") << gap;
+        EXPECT_EQ(EmbeddedMetaData::Extract(video.fileName()).Title, "The sea") << zeroBytes;
     }
 }
 
@@ -206,15 +206,15 @@ TEST_F(EmbeddedMetaDataTest, EntitiesInXmpAreNotExpanded) {
     ASSERT_TRUE(photo.open(QFile::ReadWrite));
     QByteArray bytes = photo.readAll();
     const qsizetype head = bytes.indexOf("<?xpacket");
-    const qsizetype room = bytes.indexOf("?>", head) + 2 - head;
-    bytes.replace(head, room, QByteArray(R"(<!DOCTYPE x [<!ENTITY title "Expanded">]>)").leftJustified(room));
+    const qsizetype size = bytes.indexOf("?>", head) + 2 - head;
+    bytes.replace(head, size, QByteArray(R"(<!DOCTYPE x [<!ENTITY title "Expanded">]>)").leftJustified(size));
     photo.seek(0);
     photo.write(bytes.replace("The sea", "&title;"));
     photo.close();
     EXPECT_EQ(EmbeddedMetaData::Extract(photo.fileName()).Title, "");
 }
 
-TEST_F(EmbeddedMetaDataTest, FilesOfOtherKindsSayNothing) {
+TEST_F(EmbeddedMetaDataTest, OtherFileTypesAreIgnoredAndDamagedPhotosAreReported) {
     QFile(MakePhoto({{"Xmp.dc.title", "The sea"}})).rename(GetTempPath("sea.eps"));
     EXPECT_EQ(EmbeddedMetaData::Extract(GetTempPath("sea.eps")).Title, "");
     EXPECT_TRUE(Events().empty());
@@ -225,7 +225,7 @@ TEST_F(EmbeddedMetaDataTest, FilesOfOtherKindsSayNothing) {
     EXPECT_EQ(CountEvents(AppEvent::MetadataUnreadable), 1);
 }
 
-TEST_F(EmbeddedMetaDataTest, VideosOfBothMakesAreUnderstood) {
+TEST_F(EmbeddedMetaDataTest, TagsAndPosterTimeOfMp4AndMovVideosAreRead) {
     const QStringList texts = {"-metadata", "title=The sea", "-metadata", "description=Waves"};
     for (const auto& [name, more] :
          {std::pair("a.mp4", QStringList()), {"b.mov", {"-movflags", "use_metadata_tags"}}}) {
@@ -248,7 +248,7 @@ TEST_F(EmbeddedMetaDataTest, VideosOfBothMakesAreUnderstood) {
     EXPECT_EQ(EmbeddedMetaData::Extract(GetTempPath("a.mp4")).PosterTime, 400);
 }
 
-TEST_F(EmbeddedMetaDataTest, DamagedVideosDoNoHarm) {
+TEST_F(EmbeddedMetaDataTest, DamagedVideosNeverCrashTheProgram) {
     QFile file(MakeVideo("a.mp4", {"-metadata", "title=The sea"}));
     ASSERT_TRUE(file.open(QFile::ReadOnly));
     const QByteArray whole = file.readAll();

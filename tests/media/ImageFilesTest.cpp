@@ -20,19 +20,19 @@ class ImageFilesTest : public TestWorld {
 protected:
     ImageFilesTest() { Env::Init(Env::Current().AccountDirName); }
 
-    QString Save(const QImage& image, const char* format = "JPEG") {
+    QString SavePicture(const QImage& image, const char* format = "JPEG") {
         const QString path = GetTempPath("picture");
         EXPECT_TRUE(image.save(path, format));
         return path;
     }
 
-    static QImage Plain(int width, int height, QImage::Format format = QImage::Format_RGB32) {
+    static QImage MakePicture(int width, int height, QImage::Format format = QImage::Format_RGB32) {
         QImage image(width, height, format);
         image.fill(Qt::darkGreen);
         return image;
     }
 
-    QString Write(const char* name, const QByteArray& bytes) {
+    QString WriteFile(const char* name, const QByteArray& bytes) {
         QFile file(GetTempPath(name));
         EXPECT_TRUE(file.open(QFile::WriteOnly) && file.write(bytes) == bytes.size());
         return file.fileName();
@@ -43,7 +43,7 @@ protected:
     const QUuid id = QUuid::createUuid();
 };
 
-TEST_F(ImageFilesTest, AnAssetsPreviewsHaveALongEdgeOfTheirSize) {
+TEST_F(ImageFilesTest, TheLongEdgeOfAPreviewHas800Or300Pixels) {
     const struct {
         QSize original, large, small;
     } cases[] = {
@@ -54,7 +54,7 @@ TEST_F(ImageFilesTest, AnAssetsPreviewsHaveALongEdgeOfTheirSize) {
 
     for (const auto& [original, large, small] : cases) {
         const auto result =
-            ImageFiles::CreateAllFilesFromOrig(Save(Plain(original.width(), original.height())), id, {});
+            ImageFiles::CreateAllFilesFromOrig(SavePicture(MakePicture(original.width(), original.height())), id, {});
         EXPECT_EQ(result.Error, "");
         EXPECT_EQ(QSize(result.Width, result.Height), original);
         EXPECT_EQ(ReadPreview(ImgSize::Large).size(), large);
@@ -63,27 +63,29 @@ TEST_F(ImageFilesTest, AnAssetsPreviewsHaveALongEdgeOfTheirSize) {
     }
 }
 
-TEST_F(ImageFilesTest, WhatTheAgencyWouldNotTakeIsRefused) {
-    const auto check = [&](const QString& path, qint64 minimum = 0) {
-        return ImageFiles::CreateAllFilesFromOrig(path, id, {.MinPixels = minimum}).Error;
+TEST_F(ImageFilesTest, PicturesThatTheAgencyDoesNotAcceptAreRefused) {
+    const auto check = [&](const QString& path, qint64 minPixels = 0) {
+        return ImageFiles::CreateAllFilesFromOrig(path, id, {.MinPixels = minPixels}).Error;
     };
-    EXPECT_EQ(check(Save(Plain(100, 100)), 10'000), "");
-    EXPECT_EQ(check(Save(Plain(100, 99)), 10'000), "The image is too small. It needs at least 0.01 MP.");
-    EXPECT_TRUE(check(Save(Plain(100, 100, QImage::Format_Grayscale8))).contains("Grayscale"));
-    EXPECT_EQ(check(Save(Plain(100, 100), "PNG")), Env::rsc(Phrase::NotAJpegFile));
-    EXPECT_EQ(ImageFiles::CreateAllFilesFromOrig(Save(Plain(100, 100), "PNG"), id, {.CheckFormat = false}).Error, "");
+    EXPECT_EQ(check(SavePicture(MakePicture(100, 100)), 10'000), "");
+    EXPECT_EQ(check(SavePicture(MakePicture(100, 99)), 10'000), "The image is too small. It needs at least 0.01 MP.");
+    EXPECT_TRUE(check(SavePicture(MakePicture(100, 100, QImage::Format_Grayscale8))).contains("Grayscale"));
+    EXPECT_EQ(check(SavePicture(MakePicture(100, 100), "PNG")), Env::rsc(Phrase::NotAJpegFile));
+    EXPECT_EQ(
+        ImageFiles::CreateAllFilesFromOrig(SavePicture(MakePicture(100, 100), "PNG"), id, {.CheckFormat = false}).Error,
+        "");
 
-    const QString path = Save(Plain(2000, 1500));
+    const QString path = SavePicture(MakePicture(2000, 1500));
     QFile file(path);
     ASSERT_TRUE(file.resize(file.size() * 3 / 4));
     EXPECT_EQ(check(path), "Invalid file");
     EXPECT_EQ(check(GetTempPath("none")), "No such file or directory");
 }
 
-TEST_F(ImageFilesTest, AReleaseFitsItsBoxesAndShowsTheModel) {
-    QImage form = Plain(3000, 2000);
-    QPainter(&form).fillRect(1950, 200, 750, 500, Qt::red);
-    const QString path = Save(form);
+TEST_F(ImageFilesTest, ReleasePicturesAreShrunkAndTheSmallOneCanShowThePortrait) {
+    QImage document = MakePicture(3000, 2000);
+    QPainter(&document).fillRect(1950, 200, 750, 500, Qt::red);
+    const QString path = SavePicture(document);
     EXPECT_EQ(ImageFiles::CreateScaledReleaseFromOrig(path, id, true), 6'000'000);
     EXPECT_EQ(ReadPreview(ImgSize::Release).size(), QSize(1600, 1067));
     EXPECT_EQ(ReadPreview(ImgSize::Large).size(), QSize(800, 533));
@@ -92,18 +94,18 @@ TEST_F(ImageFilesTest, AReleaseFitsItsBoxesAndShowsTheModel) {
     ImageFiles::CreateScaledReleaseFromOrig(path, id, false);
     EXPECT_LT(ReadPreview(ImgSize::Small).pixelColor(150, 100).red(), 20);
 
-    ImageFiles::CreateScaledReleaseFromOrig(Save(Plain(500, 400)), id, false);
+    ImageFiles::CreateScaledReleaseFromOrig(SavePicture(MakePicture(500, 400)), id, false);
     EXPECT_EQ(ReadPreview(ImgSize::Large).size(), QSize(500, 400));
 }
 
-TEST_F(ImageFilesTest, ReleasesThatAreNoPicturesLeaveNothing) {
-    EXPECT_EQ(ImageFiles::CreateScaledReleaseFromOrig(Save(Plain(100, 99)), id, true), 9900);
+TEST_F(ImageFilesTest, ReleasesThatAreTooSmallOrMissingLeaveNoPictures) {
+    EXPECT_EQ(ImageFiles::CreateScaledReleaseFromOrig(SavePicture(MakePicture(100, 99)), id, true), 9900);
     EXPECT_EQ(ImageFiles::CreateScaledReleaseFromOrig(GetTempPath("none"), id, true), 0);
     EXPECT_TRUE(ReadPreview(ImgSize::Small).isNull());
 }
 
 /// A grey TIFF file with pictures of these sizes.
-QByteArray Tiff(const std::vector<QSize>& pictures) {
+QByteArray MakeTiff(const std::vector<QSize>& pictures) {
     QByteArray bytes;
     QDataStream out(&bytes, QIODevice::WriteOnly);
     out.setByteOrder(QDataStream::LittleEndian);
@@ -124,31 +126,31 @@ QByteArray Tiff(const std::vector<QSize>& pictures) {
     return bytes;
 }
 
-TEST_F(ImageFilesTest, AScanOfSeveralPagesIsRefusedSinceOnlyTheFirstWouldArrive) {
-    const auto take = [&](const std::vector<QSize>& pictures) {
-        return ImageFiles::CreateScaledReleaseFromOrig(Write("scan.tif", Tiff(pictures)), id, false);
+TEST_F(ImageFilesTest, AScanWithSeveralPagesIsRefusedBecauseOnlyTheFirstWouldBeUploaded) {
+    const auto importScan = [&](const std::vector<QSize>& pictures) {
+        return ImageFiles::CreateScaledReleaseFromOrig(WriteFile("scan.tif", MakeTiff(pictures)), id, false);
     };
-    EXPECT_EQ(take({{300, 400}}), 120'000);
-    EXPECT_EQ(take({{300, 400}, {90, 120}}), 120'000) << "a scanner's thumbnail is no page";
+    EXPECT_EQ(importScan({{300, 400}}), 120'000);
+    EXPECT_EQ(importScan({{300, 400}, {90, 120}}), 120'000) << "a scanner's thumbnail is no page";
     EXPECT_EQ(ReadPreview(ImgSize::Release).size(), QSize(300, 400));
-    EXPECT_THROW(take({{300, 400}, {90, 120}, {300, 401}}), Exception);
+    EXPECT_THROW(importScan({{300, 400}, {90, 120}, {300, 401}}), Exception);
 }
 
 TEST_F(ImageFilesTest, AScanInBlackAndWhiteKeepsItsThinLines) {
-    constexpr int Apart = 30;
+    constexpr int LineDistance = 30;
     QImage scan(3000, 2000, QImage::Format_RGB32);
     scan.fill(Qt::white);
     QPainter pen(&scan);
-    for (int x = Apart; x < scan.width(); x += Apart)
+    for (int x = LineDistance; x < scan.width(); x += LineDistance)
         pen.fillRect(x, 0, 1, scan.height(), Qt::black);
     pen.end();
     scan.convertTo(QImage::Format_Mono);
 
     for (const char* format : {"PNG", "TIFF"}) {
-        EXPECT_EQ(ImageFiles::CreateScaledReleaseFromOrig(Save(scan, format), id, false), 6'000'000);
+        EXPECT_EQ(ImageFiles::CreateScaledReleaseFromOrig(SavePicture(scan, format), id, false), 6'000'000);
         const QImage page = ReadPreview(ImgSize::Release);
         int holes = 0;
-        for (int x = Apart; x < scan.width(); x += Apart)
+        for (int x = LineDistance; x < scan.width(); x += LineDistance)
             for (int y = 0; y < page.height(); ++y) {
                 const int there = x * page.width() / scan.width();
                 holes += std::min(page.pixelColor(there, y).value(), page.pixelColor(there + 1, y).value()) > 220;
@@ -160,24 +162,24 @@ TEST_F(ImageFilesTest, AScanInBlackAndWhiteKeepsItsThinLines) {
 // Older versions of Qt have no such pictures: they read them as RGB.
 #if QT_VERSION >= QT_VERSION_CHECK(6, 8, 0)
 
-TEST_F(ImageFilesTest, AReleaseForPrintLeavesInRgb) {
-    const QString path = Save(Plain(300, 200).convertToFormat(QImage::Format_CMYK8888));
+TEST_F(ImageFilesTest, AReleaseInCmykIsConvertedToRgb) {
+    const QString path = SavePicture(MakePicture(300, 200).convertToFormat(QImage::Format_CMYK8888));
     ASSERT_EQ(QImage(path).format(), QImage::Format_CMYK8888);
     ImageFiles::CreateScaledReleaseFromOrig(path, id, false);
     for (const ImgSize size : {ImgSize::Release, ImgSize::Large, ImgSize::Small})
-        EXPECT_EQ(Made(size).format(), QImage::Format_RGB32);
+        EXPECT_EQ(ReadPreview(size).format(), QImage::Format_RGB32);
 }
 
 #endif
 
-TEST_F(ImageFilesTest, NamesDoNotTellWhatIsReadNorHeadersHowMuchMemoryItTakes) {
-    const QString other = Save(Plain(300, 300), "PNG");
+TEST_F(ImageFilesTest, AnSvgFileWithAPhotosNameAndAHeaderWithAHugeSizeAreRefused) {
+    const QString other = SavePicture(MakePicture(300, 300), "PNG");
     const QByteArray drawing = "<svg xmlns='http://www.w3.org/2000/svg' xmlns:xlink='http://www.w3.org/1999/xlink' "
                                "width='300' height='300'><image width='300' height='300' xlink:href='"
                                + other.toUtf8() + "'/></svg>";
-    EXPECT_EQ(ImageFiles::CreateScaledReleaseFromOrig(Write("photo.jpg", drawing), id, false), 0);
+    EXPECT_EQ(ImageFiles::CreateScaledReleaseFromOrig(WriteFile("photo.jpg", drawing), id, false), 0);
 
-    QFile file(Save(Plain(300, 300)));
+    QFile file(SavePicture(MakePicture(300, 300)));
     ASSERT_TRUE(file.open(QFile::ReadWrite));
     const qint64 frame = file.readAll().indexOf("\xFF\xC0");
     ASSERT_TRUE(file.seek(frame + 5) && file.write("\xFF\xDC\xFF\xDC") == 4 && file.flush());
@@ -195,48 +197,48 @@ QByteArray MakePdfForm(const QByteArray& trailer = {}) {
            + trailer + ">>\n%%EOF\n";
 }
 
-TEST_F(ImageFilesTest, AFormShowsWhatWasFilledIn) {
-    EXPECT_GT(ImageFiles::CreateScaledReleaseFromOrig(Write("form.pdf", MakePdfForm()), id, false), 0);
+TEST_F(ImageFilesTest, ThePictureOfAPdfFormShowsItsFilledInFields) {
+    EXPECT_GT(ImageFiles::CreateScaledReleaseFromOrig(WriteFile("form.pdf", MakePdfForm()), id, false), 0);
     const QImage page = ReadPreview(ImgSize::Release);
     EXPECT_EQ(page.size(), QSize(1600, 800));
     EXPECT_LT(page.pixelColor(400, 400).value(), 10);
     EXPECT_GT(page.pixelColor(1200, 400).value(), 245);
 }
 
-TEST_F(ImageFilesTest, ADocumentThatWantsAPasswordSaysSo) {
+TEST_F(ImageFilesTest, APdfThatNeedsAPasswordIsRefusedWithThisReason) {
     const QByteArray key = '<' + QByteArray(64, '7') + '>';
     const QByteArray locked =
         MakePdfForm("/ID[<00><00>]/Encrypt<</Filter/Standard/V 1/R 2/P -4/O" + key + "/U" + key + ">>");
     try {
-        ImageFiles::CreateScaledReleaseFromOrig(Write("locked.pdf", locked), id, false);
+        ImageFiles::CreateScaledReleaseFromOrig(WriteFile("locked.pdf", locked), id, false);
         FAIL() << "It was taken";
     } catch (const Exception& e) {
         EXPECT_EQ(e.Message(), Env::rsc(Phrase::PdfNeedsPassword));
     }
 }
 
-TEST_F(ImageFilesTest, EveryThirdPixelIsASample) {
-    QImage row = Plain(3, 1);
-    EXPECT_EQ(ImageFiles::GetPixelsForImagePath(Save(row, "PNG")).size(), 1u);
-    QImage square = Plain(2, 2);
+TEST_F(ImageFilesTest, EveryThirdPixelOfAPictureIsReturned) {
+    QImage row = MakePicture(3, 1);
+    EXPECT_EQ(ImageFiles::GetPixelsForImagePath(SavePicture(row, "PNG")).size(), 1u);
+    QImage square = MakePicture(2, 2);
     square.setPixelColor(1, 1, Qt::white);
-    EXPECT_EQ(ImageFiles::GetPixelsForImagePath(Save(square, "PNG")),
+    EXPECT_EQ(ImageFiles::GetPixelsForImagePath(SavePicture(square, "PNG")),
               (std::vector<QRgb>{QColor(Qt::darkGreen).rgb(), QColor(Qt::white).rgb()}));
     EXPECT_TRUE(ImageFiles::GetPixelsForImagePath(GetTempPath("none")).empty());
 }
 
-TEST_F(ImageFilesTest, FillBytesBeforeAMarkerDoNoHarm) {
-    QFile file(Save(Plain(600, 400)));
+TEST_F(ImageFilesTest, AJpegFileWithFillBytesBeforeAMarkerIsAccepted) {
+    QFile file(SavePicture(MakePicture(600, 400)));
     ASSERT_TRUE(file.open(QFile::ReadWrite));
     const QByteArray bytes = file.readAll().insert(2, "\xFF\xFF\xFF");
     ASSERT_TRUE(file.seek(0) && file.write(bytes) == bytes.size() && file.flush());
     EXPECT_EQ(ImageFiles::CreateAllFilesFromOrig(file.fileName(), id, {}).Error, "");
 }
 
-TEST_F(ImageFilesTest, AdobeRgbAsCamerasMarkItKeepsItsColours) {
-    QImage leaf = Plain(600, 400);
+TEST_F(ImageFilesTest, APhotoWithTheExifMarkOfAdobeRgbIsConvertedToSrgb) {
+    QImage leaf = MakePicture(600, 400);
     leaf.fill(QColor(100, 160, 60));
-    const QString path = Save(leaf);
+    const QString path = SavePicture(leaf);
     const auto image = Exiv2::ImageFactory::open(path.toStdString());
     image->exifData()["Exif.Iop.InteroperabilityIndex"] = "R03";
     image->writeMetadata();

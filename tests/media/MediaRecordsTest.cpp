@@ -10,7 +10,7 @@ namespace {
 
 using MediaRecordsTest = TestWorld;
 
-TEST_F(MediaRecordsTest, APictureIsStoredBehindItsLength) {
+TEST_F(MediaRecordsTest, APictureIsStoredWithItsLengthAndReadBack) {
     VLImage image;
     BinaryWriter to;
     EXPECT_THROW(image.PersistData(to), RecordException);
@@ -22,14 +22,14 @@ TEST_F(MediaRecordsTest, APictureIsStoredBehindItsLength) {
     EXPECT_EQ(to.Bytes().toHex(), "03000000616263");
 
     VLImage read;
-    BinaryReader cut(QByteArrayView(to.Bytes()).chopped(1), {});
-    EXPECT_THROW(read.UnpersistData(cut), RecordException);
+    BinaryReader truncated(QByteArrayView(to.Bytes()).chopped(1), {});
+    EXPECT_THROW(read.UnpersistData(truncated), RecordException);
     BinaryReader whole(to.Bytes(), {});
     read.UnpersistData(whole);
     EXPECT_EQ(read.ImageStream(), QByteArray("abc"));
 }
 
-TEST_F(MediaRecordsTest, APlaceKeepsItsCoordinatesWithTheirScale) {
+TEST_F(MediaRecordsTest, AGeoLocationKeepsTheDecimalPlacesOfItsCoordinates) {
     const GeoLocation place{{}, Decimal::FromLiteral("1.50"), Decimal::FromLiteral("-2")};
     BinaryWriter to;
     place.PersistData(to);

@@ -24,7 +24,7 @@ protected:
     FFMpeg converter_{"ffmpeg"};
 };
 
-TEST_F(VideoToolsTest, TellWhatIsInAVideoAndTakeAFrameOutOfIt) {
+TEST_F(VideoToolsTest, TheStreamsOfAVideoAreListedAndAFrameIsSavedAsAPicture) {
     const QString video = MakeVideo();
     const MediaInfo info = WaitFor(probe_.GetMediaInfo(video));
     EXPECT_NEAR(double(info.Duration) / DateTime::TicksPerSecond, 2, 0.05);
@@ -46,7 +46,7 @@ TEST_F(VideoToolsTest, TellWhatIsInAVideoAndTakeAFrameOutOfIt) {
     EXPECT_FALSE(QFile::exists(picture));
 }
 
-TEST_F(VideoToolsTest, GoByThePictureOfAPhone) {
+TEST_F(VideoToolsTest, AVideoWithUnevenFrameTimesHasItsAverageFrameRate) {
     const QString path = GetTempPath("phone.mp4");
     // Its pictures come at uneven times, and the sound goes on after the last one.
     ASSERT_EQ(QProcess::execute("ffmpeg",
@@ -61,7 +61,7 @@ TEST_F(VideoToolsTest, GoByThePictureOfAPhone) {
     EXPECT_NEAR(double(info.Duration) / DateTime::TicksPerSecond, 4, 0.05);
 }
 
-TEST_F(VideoToolsTest, FailWhenTheToolIsMissingOrTheFileIsNoVideo) {
+TEST_F(VideoToolsTest, AMissingToolAndAFileThatIsNoVideoCauseExceptions) {
     EXPECT_THROW(WaitFor(FFProbe(GetTempPath("missing")).GetMediaInfo("x")), Exception);
     EXPECT_THROW(WaitFor(probe_.GetMediaInfo(GetTempPath())), Exception);
 }

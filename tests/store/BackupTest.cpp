@@ -14,60 +14,60 @@ class BackupTest : public TestWorld {
 protected:
     BackupTest() { Env::Init("Account3"); }
 
-    static void Write(const QString& name) {
+    static void ChangeDatabase(const QString& name) {
         QFile file(Env::DataPathAccountDbs() + '/' + name);
         ASSERT_TRUE(file.open(QIODevice::Append));
         file.write("x");
     }
 
-    static QStringList Backups() {
+    static QStringList ListBackups() {
         return QDir(Env::DataPathAccountBackups()).entryList(QDir::Dirs | QDir::NoDotAndDotDot, QDir::Name);
     }
 
-    static void MakeFolder(const QString& name) { QDir(Env::DataPathAccountBackups()).mkpath(name); }
+    static void MakeBackupFolder(const QString& name) { QDir(Env::DataPathAccountBackups()).mkpath(name); }
 
     /// 2021-06-01 12:00 here.
     ManualClock clock_{DateTime(2021, 6, 1, 10).Ticks()};
     Backup backup_;
 };
 
-TEST_F(BackupTest, CopiesTheDatabasesAnHourAfterTheLastTimeIfTheyChanged) {
-    Write("Assets.db");
-    Write("Assets.db.old");
+TEST_F(BackupTest, ChangedDatabasesAreCopiedOnceAnHour) {
+    ChangeDatabase("Assets.db");
+    ChangeDatabase("Assets.db.old");
     WaitFor(backup_.BackupIfNeeded());
-    EXPECT_EQ(Backups(), QStringList()) << "the program has only just started";
+    EXPECT_EQ(ListBackups(), QStringList()) << "the program has only just started";
 
     clock_.Advance(60'000);
     WaitFor(backup_.BackupIfNeeded());
-    ASSERT_EQ(Backups(), QStringList{"2021-06-01 12.01.00"});
+    ASSERT_EQ(ListBackups(), QStringList{"2021-06-01 12.01.00"});
     EXPECT_EQ(QDir(Env::DataPathAccountBackups() + "/2021-06-01 12.01.00").entryList(QDir::Files),
               QStringList{"Assets.db"});
 
     clock_.Advance(7'200'000);
     WaitFor(backup_.BackupIfNeeded());
-    EXPECT_EQ(Backups().size(), 1) << "nothing changed";
-    Write("Terms.db");
+    EXPECT_EQ(ListBackups().size(), 1) << "nothing changed";
+    ChangeDatabase("Terms.db");
     WaitFor(backup_.BackupIfNeeded());
-    Write("Tags.db");
+    ChangeDatabase("Tags.db");
     WaitFor(backup_.BackupIfNeeded());
-    EXPECT_EQ(Backups(), (QStringList{"2021-06-01 12.01.00", "2021-06-01 14.01.00"}));
+    EXPECT_EQ(ListBackups(), (QStringList{"2021-06-01 12.01.00", "2021-06-01 14.01.00"}));
 }
 
-TEST_F(BackupTest, KeepsTheOldestTheNewestAndWhatIsSpreadBetweenThem) {
+TEST_F(BackupTest, OldBackupsAreDeletedSoThatTheOthersAreSpreadOverTime) {
     for (const char* name : {"2020-01-01 00.00.00", "2021-01-01 00.00.00", "2021-02-01 00.00.00", "2021-03-01 00.00.00",
                              "2021-03-02 00.00.00", "2021-04-01 00.00.00", "2021-04-01 01.00.00", "2021-04-20 00.00.00",
                              "2021-04-20 00.10.00", "holiday pictures", "2021-05-01 00.00.00.unfinished"})
-        MakeFolder(name);
-    Write("Assets.db");
+        MakeBackupFolder(name);
+    ChangeDatabase("Assets.db");
     clock_.Advance(60'000);
     WaitFor(backup_.BackupIfNeeded());
-    EXPECT_EQ(Backups(), (QStringList{"2020-01-01 00.00.00", "2021-01-01 00.00.00", "2021-02-01 00.00.00",
-                                      "2021-03-02 00.00.00", "2021-04-01 00.00.00", "2021-04-01 01.00.00",
-                                      "2021-04-20 00.10.00", "2021-06-01 12.01.00", "holiday pictures"}));
+    EXPECT_EQ(ListBackups(), (QStringList{"2020-01-01 00.00.00", "2021-01-01 00.00.00", "2021-02-01 00.00.00",
+                                          "2021-03-02 00.00.00", "2021-04-01 00.00.00", "2021-04-01 01.00.00",
+                                          "2021-04-20 00.10.00", "2021-06-01 12.01.00", "holiday pictures"}));
     EXPECT_EQ(Events(), std::vector{AppEvent::UnknownBackupFolder});
 }
 
-TEST_F(BackupTest, ThereIsAlwaysOneOfTheLastTwoWeeks) {
+TEST_F(BackupTest, AfterAYearOfUseOneBackupIsStillFromTheLastTwoWeeks) {
     std::vector<DateTime> kept;
     for (int hour = 0; hour < 365 * 24; ++hour) {
         const DateTime now = DateTime(2021, 1, 1).AddHours(hour);
@@ -83,26 +83,26 @@ TEST_F(BackupTest, ThereIsAlwaysOneOfTheLastTwoWeeks) {
     EXPECT_EQ(kept.front().Date(), QDate(2021, 1, 1));
 }
 
-TEST_F(BackupTest, AClockThatIsSetBackHoldsNothingUp) {
+TEST_F(BackupTest, SettingTheClockBackDelaysNoBackup) {
     const ManualClock ahead(DateTime(2031, 1, 1).Ticks());
     Backup backup;
     ManualClock right;
-    Write("Assets.db");
+    ChangeDatabase("Assets.db");
     right.Advance(60'000);
     WaitFor(backup.BackupIfNeeded());
-    EXPECT_EQ(Backups().size(), 1);
+    EXPECT_EQ(ListBackups().size(), 1);
 }
 
-TEST_F(BackupTest, WithoutItsDriveNothingIsMade) {
+TEST_F(BackupTest, IfTheDriveIsDisconnectedNoBackupFolderIsCreated) {
     ASSERT_TRUE(QDir(Env::DataPathAccount()).removeRecursively());
     clock_.Advance(60'000);
     WaitFor(backup_.BackupIfNeeded());
     EXPECT_FALSE(QFile::exists(Env::DataPathAccount()));
 }
 
-TEST_F(BackupTest, AFailedCopyTakesNoRoomAndIsTriedAgainAMinuteLater) {
+TEST_F(BackupTest, AFailedBackupIsDeletedAndTriedAgainAfterAMinute) {
     for (int i = 0; i < 10; ++i)
-        Write("Assets.db");
+        ChangeDatabase("Assets.db");
     clock_.Advance(60'000);
     {
         const FullDisk full(5);
@@ -110,10 +110,10 @@ TEST_F(BackupTest, AFailedCopyTakesNoRoomAndIsTriedAgainAMinuteLater) {
         WaitFor(backup_.BackupIfNeeded());
     }
     EXPECT_EQ(Events(), std::vector{AppEvent::BackupFailed});
-    EXPECT_EQ(Backups(), QStringList());
+    EXPECT_EQ(ListBackups(), QStringList());
     clock_.Advance(60'000);
     WaitFor(backup_.BackupIfNeeded());
-    EXPECT_EQ(Backups().size(), 1);
+    EXPECT_EQ(ListBackups().size(), 1);
 }
 
 } // namespace

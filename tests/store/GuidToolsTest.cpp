@@ -6,7 +6,7 @@ namespace Velmora {
 
 namespace {
 
-TEST(GuidTools, WritesAGuidAsTextAndReadsItBack) {
+TEST(GuidTools, AGuidIsWrittenAsTextAndReadBack) {
     // Its bytes hold both characters that file names don't take.
     const QUuid id(QStringLiteral("{ff00fbef-beff-4f3e-bfbf-00112233aabb}"));
     const QString text = GuidTools::ToBase64(id);

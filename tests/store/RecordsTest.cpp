@@ -11,40 +11,40 @@ struct NoteFields : PersistableObject {
     QUuid ID;
     QString Text;
 
-    void PersistData(BinaryWriter& to) const {
-        to.WriteGuid(ID);
-        to.WriteString(Text);
+    void PersistData(BinaryWriter& writer) const {
+        writer.WriteGuid(ID);
+        writer.WriteString(Text);
     }
 
-    bool UnpersistData(BinaryReader& from) {
-        ID = from.ReadGuid();
-        Text = from.ReadString();
+    bool UnpersistData(BinaryReader& reader) {
+        ID = reader.ReadGuid();
+        Text = reader.ReadString();
         return true;
     }
 
     bool operator==(const NoteFields&) const = default;
 };
 
-TEST(Records, BytesANewerVersionWroteComeBackUnchanged) {
+TEST(Records, BytesThatANewerVersionAddedAreWrittenBackUnchanged) {
     BinaryWriter newer;
     newer.WriteInt32(16 + 3 + 2);
     newer.WriteGuid(QUuid::createUuid());
     newer.WriteString(u"ab");
     newer.WriteInt16(0x4142);
 
-    BinaryReader from(newer.Bytes(), PersistID::Make(6));
+    BinaryReader reader(newer.Bytes(), PersistID::Make(6));
     NoteFields note;
-    EXPECT_TRUE(Unpersist(from, note));
-    BinaryWriter again;
-    Persist(again, note);
-    EXPECT_EQ(again.Bytes(), newer.Bytes());
+    EXPECT_TRUE(Unpersist(reader, note));
+    BinaryWriter rewritten;
+    Persist(rewritten, note);
+    EXPECT_EQ(rewritten.Bytes(), newer.Bytes());
 }
 
-TEST(RecordsTest, ATextKeepsAZeroWidthSpaceAtItsBeginning) {
+TEST(Records, ATextKeepsAZeroWidthSpaceAtItsBeginning) {
     const QString text = QChar(0xFEFF) + QStringLiteral("Sea");
-    BinaryWriter to;
-    to.WriteString(text);
-    EXPECT_EQ(BinaryReader(to.Bytes(), {}).ReadString(), text);
+    BinaryWriter writer;
+    writer.WriteString(text);
+    EXPECT_EQ(BinaryReader(writer.Bytes(), {}).ReadString(), text);
 }
 
 } // namespace

@@ -51,7 +51,7 @@ public:
         return note;
     }
 
-    QStringList Texts() const {
+    QStringList GetTexts() const {
         QStringList texts;
         for (const Item& note : *this)
             texts << note->Data().Text;
@@ -84,20 +84,20 @@ protected:
     Notes notes;
 };
 
-TEST_F(RootFiles, ANewAccountIsSavedAndComesBack) {
+TEST_F(RootFiles, RecordsOfANewAccountAreSavedAndReadBack) {
     EXPECT_EQ(WaitFor(notes.UnpersistFromFile()), LoadResult::Missing);
     const auto note = notes.Add("first");
     EXPECT_TRUE(WaitFor(notes.PersistToFile()));
     EXPECT_FALSE(WaitFor(notes.PersistToFile())) << "nothing has changed";
 
-    Notes again;
-    EXPECT_EQ(WaitFor(again.UnpersistFromFile()), LoadResult::Loaded);
-    ASSERT_EQ(again.Count(), 1);
-    EXPECT_EQ(again[note->Data().ID]->Data(), note->Data());
-    EXPECT_FALSE(again.DiskDirty());
+    Notes reloaded;
+    EXPECT_EQ(WaitFor(reloaded.UnpersistFromFile()), LoadResult::Loaded);
+    ASSERT_EQ(reloaded.Count(), 1);
+    EXPECT_EQ(reloaded[note->Data().ID]->Data(), note->Data());
+    EXPECT_FALSE(reloaded.DiskDirty());
 }
 
-TEST_F(RootFiles, AnEmptyFileHoldsItsHeadAlone) {
+TEST_F(RootFiles, TheFileOfAnEmptyCollectionHasOnlyAHeader) {
     WaitFor(notes.UnpersistFromFile());
     notes.Clear();
     ASSERT_TRUE(WaitFor(notes.PersistToFile()));
@@ -105,7 +105,7 @@ TEST_F(RootFiles, AnEmptyFileHoldsItsHeadAlone) {
     EXPECT_EQ(InflateFile(ReadWholeFile(notes.CurPath())).toHex(' '), minor + " 00 01 06 ff ff ff ff 00 00 00 00");
 }
 
-TEST_F(RootFiles, EachSaveWritesWhatIsThereThen) {
+TEST_F(RootFiles, ASecondSaveIncludesAChangeToOneOfManyRecords) {
     WaitFor(notes.UnpersistFromFile());
     std::vector<Notes::Item> added;
     for (int i = 0; i < 10'000; ++i)
@@ -115,12 +115,12 @@ TEST_F(RootFiles, EachSaveWritesWhatIsThereThen) {
     notes.NotifyItemChanged(added[5000], true);
     ASSERT_TRUE(WaitFor(notes.PersistToFile()));
 
-    Notes again;
-    ASSERT_EQ(WaitFor(again.UnpersistFromFile()), LoadResult::Loaded);
-    EXPECT_EQ(again.Texts(), notes.Texts());
+    Notes reloaded;
+    ASSERT_EQ(WaitFor(reloaded.UnpersistFromFile()), LoadResult::Loaded);
+    EXPECT_EQ(reloaded.GetTexts(), notes.GetTexts());
 }
 
-TEST_F(RootFiles, NothingIsWrittenBeforeTheFileWasRead) {
+TEST_F(RootFiles, ACollectionThatIsNotLoadedIsNeverSaved) {
     SaveTwice();
     Notes unread;
     unread.Add("third");
@@ -131,7 +131,7 @@ TEST_F(RootFiles, NothingIsWrittenBeforeTheFileWasRead) {
 struct Fault {
     const char* name;
     /// Makes the file unreadable.
-    std::function<void(const QString&)> harm;
+    std::function<void(const QString&)> damage;
     AppEvent event;
 };
 
@@ -139,7 +139,7 @@ void PrintTo(const Fault& fault, std::ostream* to) {
     *to << fault.name;
 }
 
-QByteArray FileWithHead(PersistID id) {
+QByteArray MakeEmptyFile(PersistID id) {
     BinaryWriter to;
     to.WriteInt32(id.value);
     to.WriteInt32(-1);
@@ -156,7 +156,7 @@ const Fault Faults[] = {
      },
      AppEvent::FileUnreadable},
     {"Empty", [](const QString& path) { WriteFile(path, {}); }, AppEvent::FileUnreadable},
-    {"OtherKind", [](const QString& path) { WriteFile(path, FileWithHead(PersistID::Make(5))); },
+    {"OtherKind", [](const QString& path) { WriteFile(path, MakeEmptyFile(PersistID::Make(5))); },
      AppEvent::WrongFileFormat},
     // Nobody may read a folder as a file, not even root.
     {"NotReadable",
@@ -169,50 +169,50 @@ const Fault Faults[] = {
 
 class UnreadableFiles : public RootFiles, public testing::WithParamInterface<Fault> {};
 
-TEST_P(UnreadableFiles, AreKeptWhileTheCopyBeforeIsUsed) {
+TEST_P(UnreadableFiles, AreKeptUnderAnotherNameWhileTheOlderCopyIsUsed) {
     SaveTwice();
-    GetParam().harm(notes.CurPath());
+    GetParam().damage(notes.CurPath());
     const bool isFile = QFileInfo(notes.CurPath()).isFile();
-    const QByteArray harmed = isFile ? ReadWholeFile(notes.CurPath()) : QByteArray();
+    const QByteArray damagedBytes = isFile ? ReadWholeFile(notes.CurPath()) : QByteArray();
 
-    Notes again;
-    ASSERT_EQ(WaitFor(again.UnpersistFromFile()), LoadResult::Loaded);
-    EXPECT_EQ(again.Texts(), QStringList{"first"});
+    Notes reloaded;
+    ASSERT_EQ(WaitFor(reloaded.UnpersistFromFile()), LoadResult::Loaded);
+    EXPECT_EQ(reloaded.GetTexts(), QStringList{"first"});
     EXPECT_EQ(Events(), (std::vector{GetParam().event, AppEvent::DbsFolderContents}));
 
-    ASSERT_TRUE(WaitFor(again.PersistToFile()));
+    ASSERT_TRUE(WaitFor(reloaded.PersistToFile()));
     EXPECT_TRUE(QFile::exists(notes.CurPath() + ".damaged"));
     if (isFile)
-        EXPECT_EQ(ReadWholeFile(notes.CurPath() + ".damaged"), harmed);
+        EXPECT_EQ(ReadWholeFile(notes.CurPath() + ".damaged"), damagedBytes);
     Notes repaired;
     ASSERT_EQ(WaitFor(repaired.UnpersistFromFile()), LoadResult::Loaded);
-    EXPECT_EQ(repaired.Texts(), QStringList{"first"});
+    EXPECT_EQ(repaired.GetTexts(), QStringList{"first"});
 }
 
-TEST_P(UnreadableFiles, AreNeverWrittenOverWhenThereIsNoOtherCopy) {
+TEST_P(UnreadableFiles, AreNeverOverwrittenIfNoCopyIsReadable) {
     SaveTwice();
-    GetParam().harm(notes.CurPath());
-    GetParam().harm(notes.OldPath());
+    GetParam().damage(notes.CurPath());
+    GetParam().damage(notes.OldPath());
 
-    Notes again;
-    EXPECT_EQ(WaitFor(again.UnpersistFromFile()), LoadResult::Unreadable);
-    again.Add("third");
-    EXPECT_FALSE(WaitFor(again.PersistToFile()));
-    EXPECT_EQ(QDir(again.PathForFile()).entryList(QDir::AllEntries | QDir::NoDotAndDotDot),
+    Notes reloaded;
+    EXPECT_EQ(WaitFor(reloaded.UnpersistFromFile()), LoadResult::Unreadable);
+    reloaded.Add("third");
+    EXPECT_FALSE(WaitFor(reloaded.PersistToFile()));
+    EXPECT_EQ(QDir(reloaded.PathForFile()).entryList(QDir::AllEntries | QDir::NoDotAndDotDot),
               (QStringList{"Notes.db", "Notes.db.old"}));
 }
 
 INSTANTIATE_TEST_SUITE_P(, UnreadableFiles, testing::ValuesIn(Faults),
                          [](const auto& info) { return std::string(info.param.name); });
 
-TEST_F(RootFiles, ANewerVersionsFileIsNotReplacedByAnOlderCopy) {
+TEST_F(RootFiles, AFileOfANewerVersionIsNotReplacedByAnOlderCopy) {
     SaveTwice();
-    WriteFile(notes.CurPath(), FileWithHead(PersistID::Make(6, 2)));
-    Notes again;
-    EXPECT_EQ(WaitFor(again.UnpersistFromFile()), LoadResult::Unreadable);
+    WriteFile(notes.CurPath(), MakeEmptyFile(PersistID::Make(6, 2)));
+    Notes reloaded;
+    EXPECT_EQ(WaitFor(reloaded.UnpersistFromFile()), LoadResult::Unreadable);
 }
 
-TEST_F(RootFiles, OnlyANewerMinorVersionMayHaveBytesBehindItsRecords) {
+TEST_F(RootFiles, OnlyAFileOfANewerMinorVersionMayHaveMoreBytesAfterItsRecords) {
     for (const int newer : {0, 1}) {
         BinaryWriter to;
         for (const qint32 number : {PersistID::Make(6, 1, PersistID::CurrentMinor + newer).value, -1, 0, 4711})
@@ -222,7 +222,7 @@ TEST_F(RootFiles, OnlyANewerMinorVersionMayHaveBytesBehindItsRecords) {
     }
 }
 
-TEST_F(RootFiles, AnOlderVersionsFileIsWrittenAnew) {
+TEST_F(RootFiles, AFileOfAnOlderMajorVersionIsSavedAgain) {
     SaveTwice();
     Notes newer(2);
     ASSERT_EQ(WaitFor(newer.UnpersistFromFile()), LoadResult::Loaded);
@@ -230,7 +230,7 @@ TEST_F(RootFiles, AnOlderVersionsFileIsWrittenAnew) {
     EXPECT_TRUE(newer.DiskDirty());
 }
 
-TEST_F(RootFiles, ADamagedRecordCostsItselfAlone) {
+TEST_F(RootFiles, IfOneRecordIsDamagedTheOthersAreStillRead) {
     WaitFor(notes.UnpersistFromFile());
     for (const char* text : {"first", "harmed", "refused", "last"})
         notes.Add(text);
@@ -240,16 +240,16 @@ TEST_F(RootFiles, ADamagedRecordCostsItselfAlone) {
     bytes[bytes.indexOf("harmed") - 1] = 100;
     WriteFile(notes.CurPath(), DeflateFile(bytes));
 
-    Notes again;
-    ASSERT_EQ(WaitFor(again.UnpersistFromFile()), LoadResult::Loaded);
-    EXPECT_EQ(again.Texts(), (QStringList{"first", "last"}));
+    Notes reloaded;
+    ASSERT_EQ(WaitFor(reloaded.UnpersistFromFile()), LoadResult::Loaded);
+    EXPECT_EQ(reloaded.GetTexts(), (QStringList{"first", "last"}));
     EXPECT_EQ(CountEvents(AppEvent::RecordDamaged), 1);
     EXPECT_EQ(CountEvents(AppEvent::RecordsRefused), 1);
-    ASSERT_TRUE(WaitFor(again.PersistToFile()));
+    ASSERT_TRUE(WaitFor(reloaded.PersistToFile()));
     EXPECT_EQ(InflateFile(ReadWholeFile(notes.CurPath() + ".damaged")), bytes);
 }
 
-TEST_F(RootFiles, AFullDiskLosesNothingAndIsReportedOnce) {
+TEST_F(RootFiles, IfTheDiskIsFullNoRecordIsLostAndTheFailureIsReportedOnce) {
     SaveTwice();
     notes.Add("third");
     {
