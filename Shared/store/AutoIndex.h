@@ -4,22 +4,24 @@
 
 namespace Velmora {
 
-/// Finds the records of a small collection by one of their fields, and keeps up with the changes that it announces.
-/// Records that were read from the file are not announced: call Drop then.
+/// Finds the records of a small collection by one of their fields. The index follows all changes that the collection
+/// announces. Loading the collection's file announces none, so call Invalidate after it.
+///
+/// For a large collection, use RecordIndex.
 template <typename T, typename Key>
 class AutoIndex {
 public:
     using Collection = PersistableRootCollection<T>;
     using Item = std::shared_ptr<T>;
 
-    /// Records whose field is empty are not found by it.
+    /// Records whose `field` is empty aren't in the index.
     AutoIndex(Collection& collection, Key T::Fields::* field)
         : collection_(collection),
           field_(field),
           onChanged_(collection.CollectionChangedUnthrottled.connect(
               [this](const auto& change) { OnCollectionChanged(change); })) {}
 
-    /// In the order of their coming.
+    /// Returns all records with this value, in no particular order.
     std::vector<Item> FindAll(const Key& key) const {
         if (!std::exchange(isBuilt_, true))
             for (const Item& record : collection_)
@@ -30,12 +32,13 @@ public:
         return found;
     }
 
+    /// Returns any record with this value, or null.
     Item Find(const Key& key) const {
         const auto found = FindAll(key);
         return found.empty() ? Item() : found.front();
     }
 
-    /// Forgets everything, to be made anew when it is next asked.
+    /// Empties the index. The next search builds it again.
     void Invalidate() {
         isBuilt_ = false;
         idsByKey_.clear();

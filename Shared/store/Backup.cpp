@@ -20,7 +20,7 @@ QString FormatFolderName(const DateTime& date) {
     return QLocale::c().toString(date.ToQDateTime(), NamePattern);
 }
 
-/// Changes with every write, new file and removed file.
+/// Returns a number that changes whenever a file is written, added or removed. It is 0 if there are no files.
 quint64 HashFileTimes(const QDir& dbs) {
     quint64 hash = 0;
     for (const QFileInfo& file : dbs.entryInfoList(QDir::Files))
@@ -32,7 +32,7 @@ void CopyDatabases(const QDir& dbs, QDir backups, const QString& name) {
     if (backups.exists(name))
         return;
     const QString folder = name + UnfinishedSuffix;
-    // On a full disk a half copy would take the room that the next save needs.
+    // If copying fails, delete the incomplete backup. On a full disk, it would take the space that the next save needs.
     const auto discard = qScopeGuard([&] { QDir(backups.filePath(folder)).removeRecursively(); });
     if (!backups.mkpath(folder))
         throw Exception("Cannot create " + backups.filePath(folder));
@@ -64,7 +64,7 @@ void DeleteBackup(const QDir& backups, const QString& name) {
 }
 
 void MakeBackup(const QDir& dbs, const QDir& backups, const DateTime& now) {
-    // What the program's sudden end left behind.
+    // Delete incomplete backups of earlier runs. They remain if the program is killed while it copies.
     for (const QString& name : backups.entryList({'*' + UnfinishedSuffix}, QDir::Dirs))
         DeleteBackup(backups, name);
     std::vector<DateTime> olderDates = FindBackupDates(backups);
@@ -90,7 +90,7 @@ Task<> Backup::BackupIfNeeded() {
         const QDir backups(Env::DataPathAccountBackups());
         const quint64 hash = co_await OnPool([=, last = lastFilesHash_, date = DateTime::Now()] {
             const quint64 current = HashFileTimes(dbs);
-            // Without any file its drive is away.
+            // If there are no files, their drive is disconnected. Don't create a backup folder then.
             if (current == 0)
                 return last;
             if (current != last)
@@ -100,7 +100,7 @@ Task<> Backup::BackupIfNeeded() {
         if (hash == lastFilesHash_)
             co_return;
         lastFilesHash_ = hash;
-        // Hours that passed without a change are not made up for.
+        // If nothing was saved for several hours, skip the backups of these hours.
         while (nextCheckAt_ <= now)
             nextCheckAt_ += 60 * MinuteMs;
     } catch (...) {
@@ -109,7 +109,8 @@ Task<> Backup::BackupIfNeeded() {
     if (!failure)
         co_return;
     VL::ReportAppEvent(AppEvent::BackupFailed, failure);
-    // Saves come every second. To copy everything before each of them would keep a full disk busy.
+    // This function is called before each save, and that may be every second. Wait a minute, so that a full disk isn't
+    // kept busy by copies that fail.
     nextCheckAt_ = now + MinuteMs;
 }
 

@@ -7,23 +7,27 @@
 
 namespace Velmora {
 
-/// Keeps up to seven dated copies of the account's databases, spread over time, beside the one being made.
+/// Makes backups of the account's database files. Each backup is a folder that is named after its date. The latest
+/// backup and up to seven older ones are kept.
 class Backup {
 public:
     Backup();
 
-    /// Makes a copy when one is due: an hour after the last one, if any database has been written since. Never fails;
-    /// what goes wrong is reported and tried again after a minute.
+    /// Makes the first backup a minute after the start of the program, and then at most one an hour, if a database file
+    /// has changed. Call this before each save. Throws no exceptions: a failure is reported, and the next attempt
+    /// follows after a minute.
     Task<> BackupIfNeeded();
 
-    /// Which of these dates, in ascending order, to give up first: the one without which the smallest gap is left,
-    /// measured by its age. So there are some of the last days, and one of each season. The oldest and the newest
-    /// always stay.
+    /// Returns the index of the backup to delete first. `dates` must be in ascending order. The result is the backup
+    /// whose removal leaves the smallest gap, relative to the age of the gap. So recent backups stay close together,
+    /// and old ones far apart. The first and the last backup are never deleted.
     static int FindPruneCandidate(const DateTime& now, const std::vector<DateTime>& dates);
 
 private:
-    /// By the clock that never jumps.
+    /// The earliest time for the next backup, in milliseconds of Clock::MonotonicMs. Changing the system's clock
+    /// doesn't affect it.
     qint64 nextCheckAt_;
+    /// The result of HashFileTimes at the last backup.
     quint64 lastFilesHash_ = 0;
 };
 

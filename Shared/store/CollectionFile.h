@@ -14,8 +14,9 @@ namespace Velmora {
 
 namespace Detail {
 
-/// Where a file's parts are worked on. Whoever waits for them holds a thread of the common pool; if they needed one as
-/// well, reading more files at once than there are processors would never end.
+/// Returns the threads that read and write the parts of files. They are separate from the common pool (see Pool).
+/// There, each file that is being read blocks a thread until all its parts are finished. With many files at once, no
+/// thread would be left for the parts, and the program would hang.
 inline QThreadPool* GetPartsPool() {
     static QThreadPool pool;
     return &pool;
@@ -23,8 +24,9 @@ inline QThreadPool* GetPartsPool() {
 
 } // namespace Detail
 
-/// Writes a collection's file in pieces, on all processors, and keeps them: the next save compresses only the pieces in
-/// which a record has changed. It belongs to the pool, one save at a time.
+/// Encodes a collection as the content of its file. The records are compressed in pieces, on all processors. The writer
+/// keeps the compressed pieces, so the next save compresses only those in which a record has changed. Any thread may
+/// use the writer, but only one at a time.
 template <Persistable F>
 class CollectionWriter {
 public:
@@ -55,6 +57,8 @@ public:
 private:
     using Chunk = typename RecordTable<F>::Chunk;
 
+    /// A chunk of records in its compressed form. Because the piece holds a pointer to the chunk, the table copies the
+    /// chunk before it changes a record. So if the pointer is the same at the next save, all records are unchanged.
     struct Piece {
         std::shared_ptr<Chunk> chunk;
         QByteArray bytes;
@@ -73,17 +77,19 @@ private:
     std::vector<Piece> pieces_;
 };
 
-/// Reads a long list on all processors. `onCount` is told how many records there are at most; then `add` gets the
-/// usable ones in their order, on the caller's thread, while later ones are still being read.
+/// Reads a long list on all processors. First, `onCount` gets the number of records in the list. Then `add` gets the
+/// usable records in their order, on the thread of the caller, while later ones are still being read.
 template <Persistable R, typename OnCount, typename Add>
 void UnpersistInParallel(BinaryReader& from, OnCount onCount, Add add) {
-    // Neighbours share their memory: with a million records that counts.
+    // Allocate the records in blocks. With a million records, this needs noticeably less memory.
     constexpr qint32 RecordsInBlock = 64;
 
     struct Part {
         BinaryReader from;
+        /// The position of the first record in the whole list.
         qint32 first;
         qint32 count = 0;
+        /// The usable records.
         std::vector<std::shared_ptr<const R>> values = {};
         qint32 refused = 0;
         bool damaged = false;
@@ -108,7 +114,8 @@ void UnpersistInParallel(BinaryReader& from, OnCount onCount, Add add) {
         });
         part->damaged = context.damaged;
     };
-    // A future that holds a failure would throw it again when its synchronizer is destroyed.
+    // Keep an exception until the results are collected. If it stayed in the future, the destructor of
+    // QFutureSynchronizer would throw it.
     const auto tryReadPart = [&](Part* part) {
         try {
             readPart(part);
@@ -117,10 +124,11 @@ void UnpersistInParallel(BinaryReader& from, OnCount onCount, Add add) {
         }
     };
 
-    // Few and large parts, since only within a part equal texts are kept once.
+    // Use few and large parts: equal texts share their memory only within a part.
     const qint32 partSize = std::max(4096, totalCount / (3 * QThread::idealThreadCount()) + 1);
     std::deque<Part> parts;
-    // Whatever is thrown, the parts are done with before their bytes go.
+    // If an exception is thrown, the destructor of this object waits for the threads. They still use `parts` and the
+    // bytes of `from`.
     QFutureSynchronizer<void> futures;
     for (qint32 first = 0; first < totalCount; first += partSize) {
         Part& part = parts.emplace_back(Part{from, first, std::min(partSize, totalCount - first)});

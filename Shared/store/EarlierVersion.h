@@ -4,7 +4,8 @@
 
 namespace Velmora {
 
-/// An earlier value of a record, kept as a part of the record itself. It takes a pointer's room.
+/// An earlier version of a record, stored in a field of the record itself. Example: AssetFields::PortalVersion. The
+/// field needs only the memory of a pointer if there is no earlier version.
 template <typename F>
 class EarlierVersion {
 public:

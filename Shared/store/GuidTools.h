@@ -5,13 +5,13 @@
 
 namespace Velmora {
 
-/// A Guid as a short text that can stand in file names and addresses.
+/// Converts a Guid to a short text for file names and web addresses, and back.
 class GuidTools {
 public:
-    /// 22 characters.
+    /// Returns a text of 22 characters.
     static QString ToBase64(const QUuid& id);
 
-    /// The null Guid for what is no such text.
+    /// Returns the null Guid if the text isn't a result of ToBase64.
     static QUuid GuidFromBase64(const QString& text);
 };
 

@@ -10,10 +10,11 @@
 
 namespace Velmora {
 
-/// A record as the program works with it: one object for as long as the record lives, around an immutable value that
-/// each change replaces. Derive the record's class from it: `class Asset : public Record<AssetFields>`.
+/// The base of the classes for records, such as `class Asset : public Record<AssetFields>`. The object exists as long
+/// as the record does. Its value is immutable, and each change replaces it.
 ///
-/// The collection keeps it by its `ID`, or by what a `Key()` of its fields returns. It must never change.
+/// A collection finds the record by its key. This is the result of `Key()` in the fields, or else their `ID`. The key
+/// must never change.
 template <Persistable F>
 class Record {
 public:
@@ -23,7 +24,7 @@ public:
 
     explicit Record(std::shared_ptr<const F> fields) : fields_(std::move(fields)) {}
 
-    /// A copy belongs to no collection: change it as you like, then store it.
+    /// A copy belongs to no collection. To edit a stored record, change a copy and then store the copy.
     Record(const Record& other) : fields_(other.fields_) {}
 
     Record& operator=(const Record&) = delete;
@@ -37,18 +38,19 @@ public:
 
     const F& Data() const { return *fields_; }
 
-    /// The value itself, to hand to the pool or to compare with later.
+    /// Returns the immutable value. Use it to pass the record to the pool, or to compare it with a later value.
     const std::shared_ptr<const F>& SharedData() const { return fields_; }
 
-    /// Whether a collection holds this very object.
+    /// True while this object is in a collection. A copy of the object isn't.
     bool IsStored() const { return table_ != nullptr; }
 
-    /// Changes a few fields: `asset.Change([&](AssetFields& f) { f.Title = title; });`
+    /// Changes some fields: `asset.Change([&](AssetFields& f) { f.Title = title; });`
     template <typename Edit>
     void Change(Edit edit) {
-        // A value that nobody else holds is changed in place, so that a copy can be edited field by field at no cost.
+        // If nobody else uses the value, change it in place. So setting many fields of a copy, one after the other,
+        // copies the value only once.
         if (fields_.use_count() == 1) {
-            // The one who just let go of it may have been a pool thread.
+            // Until a moment ago, a pool thread may have read the value. Make sure that it has finished.
             std::atomic_thread_fence(std::memory_order_acquire);
             edit(const_cast<F&>(*fields_));
             return;
@@ -58,7 +60,7 @@ public:
         Replace(std::move(next));
     }
 
-    /// Takes over another value. What newer versions of the program stored with this one is kept.
+    /// Replaces the value. Data that a newer version of the program has stored in the old value are kept.
     void Replace(std::shared_ptr<const F> next) {
         if (!fields_->UnreadTail->isEmpty() && next->UnreadTail->isEmpty()) {
             auto whole = std::make_shared<F>(*next);
@@ -70,7 +72,7 @@ public:
             table_->Set(slot_, fields_);
     }
 
-    /// Takes over the values of an edited copy, and tells whether they differ.
+    /// Copies the value of an edited copy. Returns false if both values are equal.
     bool SwapIfDifferent(const Record& other) {
         if (fields_ == other.fields_ || *fields_ == *other.fields_)
             return false;
@@ -87,23 +89,25 @@ private:
     qint32 slot_ = -1;
 };
 
-/// What happened to a collection.
+/// A change of a collection, for the listeners of its events.
 template <typename T>
 struct CollectionChange {
     enum Action { Added, Changed, Removed, Reset };
 
     Action action = Reset;
-    /// The record that it happened to. None for a reset.
+    /// The record that was added, changed or removed. Null for a reset, which may have changed all records.
     std::shared_ptr<T> item = {};
-    /// Passed through from whoever announced the change, for listeners that know it.
+    /// An ID that the code behind the change may pass on, so that listeners recognize this change.
     std::optional<QUuid> guid = {};
 };
 
-/// All records of one kind, by their key (mostly a Guid), in a file of their own.
+/// All records of one kind, such as all assets, in a file of their own. Each record has a unique key, mostly a Guid.
 ///
-/// A concrete collection adds its own lookups and its AddOrUpdate and Remove, which store records with Put and Take
-/// and then announce the change. Walking it (`for (const auto& asset : assets)`) goes over the records in the order of
-/// their coming; don't add or remove while walking: take AsList() for that.
+/// Each collection adds its own functions to find, store and remove records, such as AddOrUpdate. These functions call
+/// Merge, Put or Take, which raise no event, and then one of the Notify functions.
+///
+/// A loop (`for (const auto& asset : assets)`) gets the records in the order in which they were added, but a new record
+/// takes the place of a removed one. Don't add or remove records in such a loop. Loop over AsList() instead.
 template <typename T>
 class PersistableRootCollection : public PersistableRootObject {
 public:
@@ -112,11 +116,11 @@ public:
     using Key = std::remove_cvref_t<decltype(T::GetKey(std::declval<const Fields&>()))>;
     using Change = CollectionChange<T>;
 
-    /// Raised for each change as it happens.
+    /// Raised at once for each change.
     Event<const Change&> CollectionChangedUnthrottled;
 
-    /// Raised once for each change too, but only when none has come for 100 ms, or the first has waited for 1.5 s.
-    /// Windows listen to this one.
+    /// Also raised for each change, but later: after a pause of 100 ms without changes, or at the latest after 1.5 s.
+    /// Windows listen to this event, so that they don't update themselves again and again during a series of changes.
     Event<const Change&> CollectionChanged;
 
     PersistableRootCollection()
@@ -132,7 +136,7 @@ public:
         return items;
     }
 
-    /// The record with this key, or none.
+    /// Returns the record with this key, or null.
     Item operator[](const Key& key) const {
         const auto slot = contents_->slotsByKey.constFind(key);
         return slot == contents_->slotsByKey.cend() ? Item() : contents_->GetRecord(*slot);
@@ -140,7 +144,7 @@ public:
 
     bool ContainsKey(const Key& key) const { return contents_->slotsByKey.contains(key); }
 
-    /// The values of all records as they are now, for work on the pool.
+    /// Returns the values of all records. Copy the table to use it on the pool.
     const RecordTable<Fields>& Values() const { return contents_->table; }
 
     class Iterator;
@@ -149,8 +153,9 @@ public:
 
     Iterator end() const { return {contents_.get(), contents_->table.SlotCount()}; }
 
-    /// Gives the records one by one, and nothing at the end. Unlike an iterator it may be kept while records come and
-    /// go: work that is done in turns gets all those that stay.
+    /// Returns a function that returns the next record at each call, and null at the end. Unlike an iterator, it stays
+    /// valid while records are added and removed. So work that is done in time slices reaches all records that aren't
+    /// removed meanwhile.
     std::function<Item()> MakeCursor() const {
         return [this, slot = qsizetype(0)]() mutable -> Item {
             const auto& table = contents_->table;
@@ -178,13 +183,15 @@ public:
     }
 
 protected:
-    /// Stores a record under its key, in place of one that has it already. Announces nothing.
+    /// Stores a record. It replaces a record with the same key. Raises no event.
     void Put(const Item& item) { contents_->Put(item); }
 
-    /// Put for a new record of which there is only its value yet.
+    /// Like the other Put, but for a new record of which only the value exists. The record's object is created when it
+    /// is first needed.
     void Put(std::shared_ptr<const Fields> value) { contents_->Put(std::move(value)); }
 
-    /// Call it before a great many records come: else the main thread is held when the index outgrows its room.
+    /// Makes space for more records in the index. Call this before adding very many records. Otherwise, the growth of
+    /// the index would block the main thread noticeably.
     Task<> ReserveAsync(qsizetype additional) {
         auto index = contents_->slotsByKey;
         const qsizetype needed = index.size() + additional;
@@ -198,14 +205,14 @@ protected:
         if (contents_->slotsByKey.isSharedWith(index))
             contents_->slotsByKey.swap(larger);
         larger.clear();
-        // To let go of a million entries takes its time too.
+        // Freeing a million entries takes time, too, so do it on the pool.
         co_await OnPool([old = std::move(index)]() mutable { old.clear(); });
     }
 
     enum class MergeResult { Added, Changed, Unchanged };
 
-    /// Stores a new record, or gives the stored one the values of this edited copy. `item` becomes the stored record.
-    /// Announces nothing.
+    /// Stores a new record, or copies the values of an edited copy to the stored record. Afterwards, `item` is the
+    /// stored record. Raises no event.
     MergeResult Merge(Item& item) {
         const Item stored = (*this)[T::GetKey(item->Data())];
         if (!stored) {
@@ -217,7 +224,7 @@ protected:
         return changed ? MergeResult::Changed : MergeResult::Unchanged;
     }
 
-    /// Takes a record out and returns it. Announces nothing.
+    /// Removes a record and returns it, or returns null if there is none. Raises no event.
     Item Take(const Key& key) { return contents_->Take(key); }
 
     std::function<QByteArray()> MakeEncoder() const override {
@@ -227,13 +234,16 @@ protected:
     std::function<ApplyFunction(BinaryReader&)> MakeParser() override;
 
 private:
-    /// The records' values and where to find them. The pool makes it while loading; the main thread takes it over.
+    /// The values of the records, and what is needed to find them. The pool fills a new object while it loads a file.
+    /// Then the main thread replaces the old object with it.
     struct Contents {
         RecordTable<Fields> table;
         QHash<Key, qint32> slotsByKey;
+        /// The slots of removed records, for new ones.
         std::vector<qint32> freeSlots;
-        /// By slot, made when they are first asked for: most of a million records never are. Neighbours are made
-        /// together, which takes a fraction of the time, should the whole list be asked for.
+        /// The objects of the records, by slot. They are created when they are first needed, since most of a million
+        /// records never are. All objects of a group are created together. This is much faster if the whole list is
+        /// needed.
         static constexpr qint32 RecordsPerGroup = 64;
         std::vector<std::unique_ptr<std::array<Item, RecordsPerGroup>>> recordGroups;
 
@@ -248,7 +258,7 @@ private:
                             item->table_ = nullptr;
         }
 
-        /// The record in a slot that isn't free.
+        /// Returns the record in a slot. The slot must not be free.
         const Item& GetRecord(qint32 slot) {
             const Item& item = GetEntry(slot);
             if (!item)
@@ -333,7 +343,7 @@ private:
     }
 
     void RaiseWaitingChanges() {
-        // The window gets its turn between the changes of a hundred thousand records.
+        // Raise only a part of the events at once. Those of a hundred thousand records would block the main thread.
         constexpr size_t MaxChangesAtOnce = 2000;
         const auto last = waitingChanges_.begin() + std::ptrdiff_t(std::min(MaxChangesAtOnce, waitingChanges_.size()));
         const std::vector<Change> changes(std::make_move_iterator(waitingChanges_.begin()),
@@ -348,7 +358,7 @@ private:
     std::unique_ptr<Contents> contents_;
     std::shared_ptr<CollectionWriter<Fields>> writer_ = std::make_shared<CollectionWriter<Fields>>();
     std::deque<Change> waitingChanges_;
-    /// By the Clock.
+    /// When the first of the waiting changes came, in milliseconds of Clock::MonotonicMs.
     qint64 waitingSince_ = 0;
     Timer throttleTimer_;
 };
@@ -402,8 +412,8 @@ auto PersistableRootCollection<T>::MakeParser() -> std::function<ApplyFunction(B
             [&](std::shared_ptr<const Fields> value) {
                 heap.TrackAllocation(&contents.table[contents.Put(std::move(value))]);
             });
-        // Records were passed over because their number or a length is wrong, unless a newer version has put
-        // something behind them.
+        // After the last record, there are still bytes. A newer version of the program may have written them.
+        // Otherwise, the number of records or the length of one is damaged, and some records weren't read.
         if (from.BytesLeft() > 0 && from.MinorVersion() <= PersistID::CurrentMinor)
             throw RecordException(QStringLiteral("%1 bytes too many").arg(from.BytesLeft()));
         return [this, loaded] { contents_ = std::move(*loaded); };

@@ -18,9 +18,9 @@ namespace Velmora {
 struct PersistableRootObject::ReadResult {
     LoadResult result = LoadResult::Missing;
     ApplyFunction apply;
-    /// Written by an older major version: write it anew in the current format.
+    /// True if an older major version has written the file. The object is then saved again in the current format.
     bool outdated = false;
-    /// The current file exists and could not be read whole.
+    /// True if the current file exists, but can't be read completely.
     bool currentDamaged = false;
 };
 
@@ -103,7 +103,8 @@ Task<bool> PersistableRootObject::FinishSave(std::vector<PendingSave> saves) {
     try {
         co_await OnPool([files, encoders = std::move(encoders)]() mutable {
             QByteArrayList contents;
-            // What only the snapshot still holds is freed here too, not on the main thread.
+            // Destroy the snapshots here, too. They may be the last owners of many old records, and freeing those takes
+            // too long for the main thread.
             for (EncodeFunction& encode : encoders)
                 contents << std::exchange(encode, {})();
             FileReplacement::WriteAllOrNone(files, contents);
@@ -111,7 +112,7 @@ Task<bool> PersistableRootObject::FinishSave(std::vector<PendingSave> saves) {
     } catch (...) {
         failure = std::current_exception();
     }
-    // Each second tries again; a full disk is told once.
+    // The program tries to save every second. Report only the first failure, for example of a full disk.
     if (failure && saves.front().root->saveError_.isEmpty())
         VL::ReportAppEvent(AppEvent::FileNotWritten, failure, files.front().curPath);
     for (const PendingSave& save : saves) {
@@ -162,7 +163,8 @@ auto PersistableRootObject::ReadFirstUsable(QStringList paths) -> Task<std::shar
                 ReportUnreadable(path, std::current_exception());
                 found->result = LoadResult::Unreadable;
                 found->currentDamaged |= path == paths.first();
-                // An older copy would hide all that the newer version has stored since.
+                // Don't try an older copy of the file. It lacks everything that the newer version of the program has
+                // stored since.
                 if (IsFromNewerVersion(std::current_exception()))
                     return found;
             }
@@ -207,6 +209,7 @@ QByteArray DeflatePiece(QByteArrayView bytes) {
     z_stream stream = {};
     if (deflateInit2(&stream, Z_DEFAULT_COMPRESSION, Z_DEFLATED, -MAX_WBITS, MAX_MEM_LEVEL, Z_DEFAULT_STRATEGY) != Z_OK)
         throw std::bad_alloc();
+    // deflateBound doesn't count the bytes with which Z_FULL_FLUSH ends a part.
     constexpr qsizetype FlushMarkerSize = 16;
     QByteArray piece(qsizetype(deflateBound(&stream, bytes.size())) + FlushMarkerSize, Qt::Uninitialized);
     stream.next_in = reinterpret_cast<Bytef*>(const_cast<char*>(bytes.data()));
@@ -224,11 +227,12 @@ QByteArray DeflateFile(QByteArrayView bytes) {
 }
 
 QByteArray InflateFile(QByteArrayView file) {
-    // No Deflate stream grows by more than this.
+    // Decompressed data can't be larger than the compressed data by more than this factor.
     constexpr qsizetype MaxGrowth = 1032;
     const std::unique_ptr<libdeflate_decompressor, decltype(&libdeflate_free_decompressor)> decompressor(
         libdeflate_alloc_decompressor(), libdeflate_free_decompressor);
-    // Room that stays unused costs nothing, while too little means beginning again.
+    // The file doesn't say how large its decompressed content is, so guess it generously. Unused memory costs nothing,
+    // but with too little, the decompression has to start again.
     for (qsizetype capacity = file.size() * 12 + 1024;; capacity *= 4) {
         QByteArray bytes(capacity, Qt::Uninitialized);
         AdviseHugePages(bytes.constData(), size_t(capacity));

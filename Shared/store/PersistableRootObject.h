@@ -10,27 +10,34 @@ namespace Velmora {
 
 struct FileReplacement;
 
-/// What a file's reading came to.
+/// The result of loading an object from its files.
 enum class LoadResult {
     Loaded,
-    /// There was no file: the object keeps the defaults it was made with.
+    /// There is no file yet. The object keeps its default values.
     Missing,
-    /// There are files, and none could be read. The object stays unloaded, so that nothing is written over them.
+    /// Files exist, but none of them can be read. The object stays unloaded, so that no save overwrites these files.
     Unreadable,
 };
 
-/// An object that lives in a file of its own: a current one, the one before it, and a new one while it is written.
+/// An object with files of its own, such as the settings or a collection of records. The current file has the extension
+/// `.db`, and the one before it `.db.old`. A save writes `.db.new` first and then renames it.
 ///
-/// Main thread only. Saving takes a snapshot there, in no time worth naming, and does the rest on the pool.
+/// A save creates no folder. The folders are created when an account is opened, so a test that saves must call
+/// Env::Init or Env::Start first.
+///
+/// Call all functions on the main thread. A save only takes a snapshot there, which is very fast, and does the rest on
+/// the pool.
 class PersistableRootObject {
 public:
     PersistableRootObject() = default;
     virtual ~PersistableRootObject() = default;
     Q_DISABLE_COPY_MOVE(PersistableRootObject)
 
-    /// The folder and the base name of its files.
+    /// Returns the folder of the files.
     virtual QString PathForFile() const;
+    /// Returns the name of the files without their extension.
     virtual QString NameForFile() const = 0;
+    /// Returns what kind of file this is, and the current version of its format.
     virtual PersistID FileFormat() const = 0;
 
     QString NewPath() const { return GetPathWithSuffix(".db.new"); }
@@ -39,12 +46,13 @@ public:
 
     QString OldPath() const { return GetPathWithSuffix(".db.old"); }
 
-    /// Names that older versions gave. They are read, never written.
+    /// Older versions of the program wrote files with these names. They are read if there is no newer file, but never
+    /// written.
     QString LegacyCurPath() const { return GetPathWithSuffix(".dat"); }
 
     QString LegacyOldPath() const { return GetPathWithSuffix(".dat.old"); }
 
-    /// Whether it holds changes that its file lacks.
+    /// True if the object has changes that aren't saved yet.
     bool DiskDirty() const { return dirty_; }
 
     void SetDiskDirty(bool dirty) { dirty_ = dirty; }
@@ -53,56 +61,65 @@ public:
 
     bool FileLoaded() const { return loaded_; }
 
-    /// Writes it if it is loaded and dirty. True when a file was written. A failure is reported, and the object stays
-    /// dirty.
+    /// Saves the object if it is loaded and has unsaved changes. Returns true if a file was written. A failure is
+    /// reported, and the changes still count as unsaved.
     Task<bool> PersistToFile();
 
-    /// Reads the newest of its files that is whole.
+    /// Loads the object from the newest file that can be read.
     Task<LoadResult> UnpersistFromFile();
 
-    /// After an unreadable file: goes on with what the object holds. The next save keeps that file under another name.
+    /// After LoadResult::Unreadable, continues with the values that the object has. The next save keeps the unreadable
+    /// file under another name.
     void ContinueWithoutFile() { loaded_ = dirty_ = keepDamagedFile_ = true; }
 
-    /// Reads this one file into the object, which counts as neither loaded nor dirty through it.
+    /// Reads a single file into the object. This doesn't mark the object as loaded, so it won't be saved. Returns false
+    /// if the file can't be read.
     Task<bool> ReadFromFile(QString path);
 
-    /// The two halves of a save. The first takes the snapshot, so that several objects can be caught at the same moment
-    /// and written one by one. It is empty when there is nothing to write.
     using EncodeFunction = std::function<QByteArray()>;
+    /// BeginSave and FinishSave are the two halves of a save. BeginSave takes a snapshot of the object and returns a
+    /// function that encodes it. So the program can take snapshots of several objects at the same moment, and write
+    /// them one after the other. If there is nothing to save, the returned function is empty.
     EncodeFunction BeginSave();
 
+    /// The snapshot of an object, which still has to be written.
     struct PendingSave {
         PersistableRootObject* root;
         EncodeFunction encode;
     };
 
-    /// Replaces the files of all these or of none: for objects that make no sense without each other.
+    /// Writes the files of all these objects or of none. Use it for objects that depend on each other, such as
+    /// statements and their sales. Returns true if files were written.
     static Task<bool> FinishSave(std::vector<PendingSave> saves);
 
-    /// Before these are read: completes or drops such a save of theirs that the program's sudden end has cut short.
+    /// If the program was killed during FinishSave, only some of these objects may have their new files. Completes or
+    /// discards such a save. Call this before the objects are loaded.
     static Task<> RecoverInterruptedSave(std::vector<PersistableRootObject*> roots);
 
-    /// The two halves of a load. The first reads on the pool, any number of objects side by side; the second puts what
-    /// it found in force.
     struct ReadResult;
+    /// ReadFiles and ApplyReadResult are the two halves of a load. ReadFiles does its work on the pool, so several
+    /// objects can be read in parallel. ApplyReadResult puts the result into the object.
     Task<std::shared_ptr<ReadResult>> ReadFiles();
     Task<LoadResult> ApplyReadResult(std::shared_ptr<ReadResult> readResult);
+    /// True if files exist, but none of them can be read.
     static bool IsUnreadable(const std::shared_ptr<ReadResult>& readResult);
 
-    /// Why the latest save failed. Empty when it did not.
+    /// Returns why the latest save failed. Empty if it succeeded.
     const QString& SaveError() const { return saveError_; }
 
 protected:
-    /// What a save writes, taken in one go on the main thread. The function runs on the pool and returns the whole file
-    /// as it stands on the disk.
+    /// Takes a snapshot of the object on the main thread. Returns a function that encodes the snapshot as the complete
+    /// content of the file. That function runs on the pool.
     virtual EncodeFunction MakeEncoder() const = 0;
 
-    /// Runs on the pool and reads the decompressed bytes behind the file's head. It returns what takes the result over
-    /// on the main thread. Whatever it throws means that this copy cannot be used.
     using ApplyFunction = std::function<void()>;
+    /// Returns a function that parses the decompressed file. It runs on the pool, and its reader starts after the
+    /// format number. It returns another function, which puts the result into the object on the main thread. If the
+    /// parser throws an exception, the file counts as unreadable, and an older one is tried.
     virtual std::function<ApplyFunction(BinaryReader&)> MakeParser() = 0;
 
-    /// Called on the main thread once a file was taken over: the place to link records to those of other collections.
+    /// Called on the main thread after a file has been loaded. A collection can override it to link its records to
+    /// those of other collections.
     virtual Task<> OnLoaded();
 
 private:
@@ -110,14 +127,15 @@ private:
     FileReplacement GetFileReplacement() const;
     Task<std::shared_ptr<ReadResult>> ReadFirstUsable(QStringList paths);
 
+    /// True if the object has unsaved changes.
     bool dirty_ = false;
     bool loaded_ = false;
-    /// The current file is damaged: the next save keeps it under another name.
+    /// True if the current file is damaged. The next save keeps that file under another name.
     bool keepDamagedFile_ = false;
     QString saveError_;
 };
 
-/// A file of another kind, or of a newer major version.
+/// Thrown for a file that belongs to another kind of object, or that has a newer major version.
 class PersistIdException : public RecordException {
 public:
     PersistIdException(PersistID stored, PersistID expected);
@@ -126,16 +144,17 @@ public:
     const PersistID ExpectedID;
 };
 
-/// Compresses a record file's bytes as it stands on the disk, and back. Throws RecordException for what is no such
-/// file.
+/// DeflateFile compresses the content of a record file, and InflateFile decompresses it. InflateFile throws
+/// RecordException if the file is damaged.
 QByteArray DeflateFile(QByteArrayView bytes);
 QByteArray InflateFile(QByteArrayView file);
 
-/// A part of such a file, and what ends the file behind its last one. Parts can be made side by side and used again.
+/// Compresses a part of a record file. The compressed parts, followed by DeflateEnd, are a valid file. So parts can be
+/// compressed in parallel, and kept for the next save.
 QByteArray DeflatePiece(QByteArrayView bytes);
 inline constexpr QByteArrayView DeflateEnd("\x03\x00", 2);
 
-/// The bytes of a file that holds a single record, as it stands on the disk.
+/// Returns the content of a file with a single record, already compressed.
 template <Persistable F>
 QByteArray EncodeRecordFile(const F& record, PersistID format) {
     BinaryWriter to;
@@ -144,7 +163,8 @@ QByteArray EncodeRecordFile(const F& record, PersistID format) {
     return DeflateFile(to.Bytes());
 }
 
-/// Reads such bytes. Throws RecordException for what this version can't read.
+/// Reads the content of a file with a single record. Throws RecordException if the file is damaged or this version of
+/// the program can't read its format.
 template <Persistable F>
 F ReadRecordFile(QByteArrayView file, PersistID format) {
     const QByteArray bytes = InflateFile(file);
@@ -157,13 +177,15 @@ F ReadRecordFile(QByteArrayView file, PersistID format) {
     return record;
 }
 
-/// A root object that is a single record, such as the settings.
+/// A root object that consists of a single record, such as the settings.
 template <Persistable F>
 class PersistableRootRecord : public PersistableRootObject {
 public:
     const F& Data() const { return data_; }
 
-    /// Changes a few fields and has them saved: `options.Change([&](OptionsFields& f) { f.UILanguage = code; });`
+    /// Changes some fields and marks the object as unsaved:
+    ///
+    ///     options.Change([&](OptionsFields& f) { f.UILanguage = code; });
     template <typename Edit>
     void Change(Edit edit) {
         edit(data_);

@@ -4,11 +4,11 @@
 
 namespace Velmora {
 
-/// Finds records by something other than their Guid that tells them apart, such as their ID on the portal.
+/// Finds records by a key other than their Guid, such as their ID on the portal.
 ///
-/// It is made when it is first asked, or before that on the pool: `index.Take(index.BuildEntries(values))`. From then
-/// on its collection tells it of each record that comes, goes or changes. Of several records with the same key it finds
-/// any.
+/// The first search builds the index, unless the pool has built it before:
+/// `index.SetEntries(index.BuildEntries(values))`. The collection must then call Update for each record that is added,
+/// changed or removed. If several records have the same key, Find returns any of them.
 template <typename T, typename Key>
 class RecordIndex {
 public:
@@ -16,11 +16,11 @@ public:
 
     struct Entries {
         QHash<Key, QUuid> idsByKey;
-        /// The further records with a key that is taken already. There should be none.
+        /// More records with a key that another record already has. Usually there are none.
         QMultiHash<Key, QUuid> duplicates;
     };
 
-    /// `getKey` gives the key of a record. Those with the key `emptyKey` are not found by it.
+    /// `getKey` returns the key of a record. Records with the key `emptyKey` aren't in the index.
     explicit RecordIndex(Key (*getKey)(const Fields&), Key emptyKey = {})
         : getKey_(getKey), emptyKey_(std::move(emptyKey)) {}
 
@@ -32,7 +32,7 @@ public:
         return collection[entries_.idsByKey.value(key)];
     }
 
-    /// Whether `condition` holds for any record with that key.
+    /// True if `condition` is true for any record with this key.
     bool HasAny(const PersistableRootCollection<T>& collection, const Key& key, auto condition) {
         const auto found = Find(collection, key);
         if (!found || condition(*found))
@@ -41,7 +41,7 @@ public:
         return std::any_of(begin, end, [&](const QUuid& id) { return condition(*collection[id]); });
     }
 
-    /// Any thread may call it.
+    /// Builds the entries of an index for SetEntries. Any thread may call this function.
     Entries BuildEntries(const RecordTable<Fields>& values) const {
         Entries entries;
         entries.idsByKey.reserve(values.Count());
@@ -54,7 +54,8 @@ public:
         isBuilt_ = true;
     }
 
-    /// The values are none where the record wasn't there before, or isn't any more.
+    /// Updates the index after a change of a record. `before` is null if the record is new, and `after` is null if it
+    /// was removed.
     void Update(const Fields* before, const Fields* after) {
         if (!isBuilt_)
             return;
@@ -68,7 +69,7 @@ public:
             Insert(entries_, newKey, after->ID);
     }
 
-    /// Forgets everything, to be made anew when it is next asked.
+    /// Empties the index. The next search builds it again.
     void Invalidate() {
         isBuilt_ = false;
         entries_ = {};

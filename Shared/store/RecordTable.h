@@ -8,8 +8,12 @@
 
 namespace Velmora {
 
-/// The immutable values of a collection's records, by slot. A copy costs a pointer for every 512 records and stays as
-/// it was taken, whatever changes later: hand it to the pool to save, sort or add up without holding the main thread.
+/// The values of all records in a collection. Each value is immutable and has a slot, which is its position in the
+/// table.
+///
+/// Copying the table is cheap, because the copy shares its chunks of 512 records with the original. Later changes of
+/// the original don't affect the copy. So the pool can save, sort or sum up the records of a copy while the main thread
+/// goes on.
 template <typename F>
 class RecordTable {
 public:
@@ -18,10 +22,10 @@ public:
     static constexpr qsizetype ChunkSize = 512;
     using Chunk = std::array<Value, ChunkSize>;
 
-    /// The slots there are, the empty ones included.
+    /// Returns the number of slots, including the free ones.
     qsizetype SlotCount() const { return slotCount_; }
 
-    /// The records there are.
+    /// Returns the number of records.
     qsizetype Count() const { return count_; }
 
     const Value& operator[](qsizetype slot) const { return (*chunks_[slot / ChunkSize])[slot % ChunkSize]; }
@@ -34,7 +38,7 @@ public:
         return slot;
     }
 
-    /// An empty value leaves the slot free.
+    /// Puts a value into a slot. A null pointer frees the slot.
     void Set(qsizetype slot, Value value) {
         auto& chunk = chunks_[slot / ChunkSize];
         if (chunk.use_count() > 1)
@@ -53,7 +57,8 @@ public:
                     action(value);
     }
 
-    /// The chunks, for work that is split among threads. Equal pointers hold equal records.
+    /// Returns the chunks, for work that is divided among threads. If two copies of a table have the same pointer to a
+    /// chunk, its records are equal in both.
     const std::vector<std::shared_ptr<Chunk>>& Chunks() const { return chunks_; }
 
 private:

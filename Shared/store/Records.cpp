@@ -7,7 +7,8 @@
 
 namespace Velmora {
 
-/// Qt takes a U+FEFF at the beginning for a byte-order mark and drops it. Here it belongs to the text.
+/// Like QString::fromUtf8, but keeps a U+FEFF at the beginning. Qt would remove it as a byte-order mark, although it
+/// belongs to the text here.
 static QString DecodeUtf8(QByteArrayView utf8) {
     QString text = QString::fromUtf8(utf8);
     if (utf8.startsWith("\xEF\xBB\xBF"))

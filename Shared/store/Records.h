@@ -16,7 +16,7 @@
 
 namespace Velmora {
 
-/// What heads every record file: which kind of file it is, and the format that wrote it.
+/// The number at the beginning of each record file. It contains the kind of file and the version of its format.
 struct PersistID {
     static constexpr qint32 CurrentMajor = 1;
     static constexpr qint32 CurrentMinor = 42;
@@ -33,7 +33,7 @@ struct PersistID {
 
     constexpr qint32 MinorVersion() const { return value & 0xFFFF; }
 
-    /// Whether code that writes `code` can read a file that holds this.
+    /// True if code with the format `code` can read a file of this format. It can't read a newer major version.
     constexpr bool IsReadableBy(PersistID code) const {
         return FileID() == code.FileID() && MajorVersion() <= code.MajorVersion();
     }
@@ -41,13 +41,13 @@ struct PersistID {
     friend bool operator==(PersistID, PersistID) = default;
 };
 
-/// A record's bytes make no sense.
+/// Thrown if the bytes of a record or of its file are invalid.
 class RecordException : public Exception {
 public:
     using Exception::Exception;
 };
 
-/// Writes values as records store them: little-endian, without padding, texts as UTF-8.
+/// Writes values in the format of record files: little-endian, without padding, and texts in UTF-8.
 class BinaryWriter {
 public:
     void WriteBool(bool value) { WriteRaw<quint8>(value ? 1 : 0); }
@@ -70,14 +70,14 @@ public:
 
     void WriteDouble(double value) { WriteRaw(value); }
 
-    /// An enumeration as the 32-bit number behind it.
+    /// Writes an enum value as a 32-bit number.
     template <typename E>
         requires std::is_enum_v<E>
     void WriteEnum(E value) {
         WriteInt32(qint32(value));
     }
 
-    /// In as few bytes as the number needs, seven bits in each.
+    /// Writes a number with seven bits in each byte, so small numbers need only one byte.
     void WriteVarInt(quint32 value);
     void WriteDecimal(const Decimal& value);
     void WriteString(QStringView value);
@@ -86,21 +86,22 @@ public:
 
     void WriteDateTime(const DateTime& value) { WriteInt64(value.ToBinary()); }
 
-    /// The day alone, in four bytes.
+    /// Writes only the day, without the time. This needs four bytes.
     void WriteDate(const DateTime& value);
     void WriteNullableDateTime(const std::optional<DateTime>& value);
 
-    /// An empty array reads back as an absent one; both are written alike.
+    /// Writes the length and then the bytes. A null array is written like an empty one.
     void WriteBytes(const QByteArray& value);
 
-    /// Bytes as they are, without a length.
+    /// Writes the bytes without their length.
     void WriteRawBytes(QByteArrayView bytes) { buffer_.append(bytes.data(), bytes.size()); }
 
     void Reserve(qsizetype bytes) { buffer_.reserve(bytes); }
 
     qsizetype Position() const { return buffer_.size(); }
 
-    /// Puts a length where it was left open before.
+    /// Overwrites a number that was written before. Use it for a length that is known only after the data themselves
+    /// are written.
     void PatchInt32(qsizetype position, qint32 value) { std::memcpy(buffer_.data() + position, &value, sizeof value); }
 
     const QByteArray& Bytes() const { return buffer_; }
@@ -117,31 +118,31 @@ private:
     QByteArray buffer_;
 };
 
-/// What is shared while a file is read. One serves one thread, and the file's bytes must outlive it.
+/// The state that all readers of a file share. Use one object for each thread. The bytes of the file must outlive it.
 class ReadContext {
 public:
-    /// Lets texts that repeat from record to record share one copy.
+    /// Returns the decoded text. Equal texts share one copy, because many records contain the same ones.
     const SparseField<QString>& GetSharedText(QByteArrayView utf8);
 
-    /// Whether a damaged record had to be passed over.
+    /// True if a damaged record was skipped.
     bool damaged = false;
 
 private:
     QHash<QByteArrayView, SparseField<QString>> sharedTexts_;
 };
 
-/// Reads what BinaryWriter wrote. Whatever would run past its end throws RecordException, so a reader is safe on any
-/// bytes; a count from a file is checked with ReadCount before anything is reserved for it.
+/// Reads values that BinaryWriter has written. Instead of reading past the end, all functions throw RecordException, so
+/// damaged bytes do no harm.
 class BinaryReader {
 public:
     /// The bytes must outlive the reader.
     BinaryReader(QByteArrayView bytes, PersistID stored, ReadContext* context = nullptr)
         : bytes_(bytes), storedFormat_(stored), context_(context) {}
 
-    /// The head of the file that the bytes come from.
+    /// Returns the format of the file that contains the bytes.
     PersistID StoredFormat() const { return storedFormat_; }
 
-    /// The format version that wrote the bytes: read only the fields it knew.
+    /// Returns the minor version of the format. Read only those fields that this version already had.
     qint32 MinorVersion() const { return storedFormat_.MinorVersion(); }
 
     bool ReadBool() { return ReadRaw<quint8>() != 0; }
@@ -169,10 +170,11 @@ public:
 
     QString ReadString();
 
-    /// For texts that many records have in common: country, collection, artist …
+    /// Reads a text that many records have in common, such as a country or an artist. Equal texts share one copy in
+    /// memory.
     QString ReadSharedString() { return *ReadSparseString(); }
 
-    /// ReadSharedString for texts that take no more room than a pointer.
+    /// Like ReadSharedString, but for a field of the type SparseField, which needs less memory if it is empty.
     SparseField<QString> ReadSparseString();
 
     QVersionNumber ReadVersion();
@@ -184,14 +186,16 @@ public:
     std::optional<DateTime> ReadNullableDateTime();
     QByteArray ReadBytes();
 
-    /// A 32-bit count of items that take at least so many bytes each.
+    /// Reads the number of items in a list. Throws RecordException if the remaining bytes are too few for so many items
+    /// with at least `minItemSize` bytes each. Otherwise, a damaged number could make the program reserve far too much
+    /// memory.
     qint32 ReadCount(qsizetype minItemSize);
 
     qsizetype Position() const { return position_; }
 
     qsizetype BytesLeft() const { return bytes_.size() - position_; }
 
-    /// The next bytes, without a copy.
+    /// Returns the next bytes without copying them.
     QByteArrayView ReadRawBytes(qsizetype count) {
         if (count < 0 || count > BytesLeft())
             ThrowPastEnd(count);
@@ -200,12 +204,12 @@ public:
         return taken;
     }
 
-    /// A reader of the next bytes alone, which this one passes over.
+    /// Returns a reader for only the next `count` bytes, and skips them in this reader.
     BinaryReader MakeSubReader(qsizetype count) { return {ReadRawBytes(count), storedFormat_, context_}; }
 
     void SetContext(ReadContext* context) { context_ = context; }
 
-    /// Notes that a damaged record was passed over.
+    /// Remembers in the ReadContext that a damaged record was skipped.
     void MarkDamaged() {
         if (context_)
             context_->damaged = true;
@@ -229,21 +233,23 @@ private:
     ReadContext* context_;
 };
 
-/// The base of every record: a plain struct that knows its own bytes.
+/// The base of all records. A record is a plain struct that can write and read its fields:
 ///
 ///     struct Point : PersistableObject {
 ///         qint32 x = 0;
 ///         qint32 y = 0;
 ///
 ///         void PersistData(BinaryWriter& to) const;
-///         bool UnpersistData(BinaryReader& from); // false: not usable, drop it
+///         /// Returns false if the record can't be used and must be dropped.
+///         bool UnpersistData(BinaryReader& from);
 ///         bool operator==(const Point&) const = default;
 ///     };
 struct PersistableObject {
-    /// What a newer version of the program wrote behind the fields that this one knows. It is written back as it is.
+    /// The bytes that a newer version of the program has written after the fields that this version knows. They are
+    /// written back unchanged.
     SparseField<QByteArray> UnreadTail = {};
 
-    /// The tail is no content: it never makes two records differ.
+    /// Always true: two records are equal even if their unread bytes differ.
     friend bool operator==(const PersistableObject&, const PersistableObject&) { return true; }
 };
 
@@ -254,7 +260,7 @@ concept Persistable = std::derived_from<R, PersistableObject>
                              stored.PersistData(to);
                          };
 
-/// Writes a record behind its length.
+/// Writes the length of a record and then the record.
 template <Persistable R>
 void Persist(BinaryWriter& to, const R& record) {
     const auto start = to.Position();
@@ -264,8 +270,8 @@ void Persist(BinaryWriter& to, const R& record) {
     to.PatchInt32(start, qint32(to.Position() - start - 4));
 }
 
-/// Reads a record and leaves the reader behind its frame. False when the record says that it is not usable. Damaged
-/// bytes throw RecordException; where the frame itself is whole, the reader stands behind it nevertheless.
+/// Reads a record that Persist has written. Returns false if the record can't be used. Throws RecordException if it is
+/// damaged. If only the record itself is damaged, but not its length, the next read continues after the record.
 template <Persistable R>
 bool Unpersist(BinaryReader& from, R& record) {
     const qint32 length = from.ReadInt32();
@@ -277,7 +283,7 @@ bool Unpersist(BinaryReader& from, R& record) {
     return usable;
 }
 
-/// Writes a list: its count, then each record.
+/// Writes the number of records and then each record.
 template <typename Range>
 void PersistCollection(BinaryWriter& to, const Range& records) {
     to.WriteInt32(qint32(std::size(records)));
@@ -287,14 +293,15 @@ void PersistCollection(BinaryWriter& to, const Range& records) {
 
 namespace Detail {
 
-/// Reports what was lost of a list. Any thread.
+/// Report which records of a list couldn't be read. Any thread may call these functions.
 void ReportDamagedRecord(PersistID stored, qint32 count, qint32 index, const std::exception_ptr& failure);
 void ReportRefusedRecords(const char* type, qint32 refused);
 
 } // namespace Detail
 
-/// Reads so many records and hands each usable one to `add`. A damaged one is reported and passed over. Returns how
-/// many said that they are not usable. `firstIndex` and `listSize` tell of the list that they are a part of.
+/// Reads `count` records and passes the usable ones to `add`. Damaged records are reported and skipped. Returns how
+/// many records can't be used. The records may be only a part of a list: `firstIndex` is the position of the first one
+/// in that list, and `listSize` the length of the list. Both are only for the report.
 template <Persistable R, typename Add>
 qint32 UnpersistRecords(BinaryReader& from, qint32 count, qint32 firstIndex, qint32 listSize, Add add) {
     qint32 refused = 0;
@@ -319,7 +326,8 @@ qint32 UnpersistRecords(BinaryReader& from, qint32 count, qint32 firstIndex, qin
     return refused;
 }
 
-/// Reads a list: its count, then each record. Where the list itself makes no sense, RecordException is thrown.
+/// Reads a list that PersistCollection has written. Throws RecordException if the list itself is damaged, and not only
+/// a record.
 template <Persistable R, typename Add>
 void UnpersistCollection(BinaryReader& from, Add add) {
     const qint32 count = from.ReadCount(4);

@@ -28,7 +28,8 @@ fs::path ToNativePath(const QString& path) {
     throw Exception(file.fileName() + ": " + GetWriteError(file));
 }
 
-/// Some file systems know no second names; there the file is moved.
+/// Gives the file a second path. At the first one it stays until the new file replaces it, so it is never missing
+/// there. Where the file system doesn't support second paths, moves the file.
 void LinkOrMove(const QString& path, const QString& to) {
     std::error_code failure;
     fs::create_hard_link(ToNativePath(path), ToNativePath(to), failure);
@@ -68,7 +69,8 @@ void ReplaceCurrentFile(const FileReplacement& file) {
     FlushFolderToDisk(QFileInfo(file.curPath).path());
 }
 
-/// The first goes last: its absence says that it has taken its place.
+/// Deletes the first file last. If it is missing while others exist, RecoverInterruptedWrite concludes that it has
+/// already replaced its current file.
 void DeleteNewFiles(const std::vector<FileReplacement>& files) {
     for (auto file = files.rbegin(); file != files.rend(); ++file)
         QFile::remove(file->newPath);
@@ -109,7 +111,7 @@ bool HasNewerFormat(const QString& path, PersistID ownFormat) {
 
 void WriteFileAtomically(const QString& path, const QByteArray& bytes) {
     QSaveFile file(path);
-    // On a full disk a commit alone would take half the bytes for all of them.
+    // Check `write` and `flush`, too. On a full disk, `commit` alone would accept an incomplete file.
     if (!file.open(QFile::WriteOnly) || file.write(bytes) != bytes.size() || !file.flush() || !file.commit())
         ThrowFileError(file);
 }

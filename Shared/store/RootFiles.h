@@ -9,40 +9,41 @@
 
 namespace Velmora {
 
-/// Reads a whole file. Throws Exception when it cannot.
+/// Reads a whole file. Throws Exception if that fails.
 QByteArray ReadWholeFile(const QString& path);
 
-/// Whether it can be read to its end. False for one that is not there.
+/// True if the file exists and can be decompressed to its end.
 bool IsCompleteRecordFile(const QString& path);
 
-/// Whether a newer version of the program, which knows a higher format than our own, has written it.
+/// True if a newer version of the program has written the file, in a format that code with `ownFormat` can't read.
 bool HasNewerFormat(const QString& path, PersistID ownFormat);
 
-/// Puts all of the bytes in the place of what the file held, or throws Exception and leaves that as it was.
+/// Replaces the content of a file. If that fails, throws Exception and leaves the old content unchanged.
 void WriteFileAtomically(const QString& path, const QByteArray& bytes);
 
-/// Makes files that were written or renamed in a folder last through a power cut.
+/// Makes sure that new and renamed files in a folder still exist after a power cut.
 void FlushFolderToDisk(const QString& folder);
 
-/// The three places of a file that is written whole each time: at every moment, a power cut included, the current one
-/// or the former one is complete.
+/// The three paths of a file that each save replaces completely. At any moment, even after a power cut, either the
+/// current file or the old one is complete.
 struct FileReplacement {
     QString newPath;
     QString curPath;
     QString oldPath;
-    /// The current file is damaged: it gets a name of its own in place of the old path, and stays there for good.
+    /// True if the current file is damaged. Then the next save doesn't move it to `oldPath`, but gives it a name of its
+    /// own and never deletes it.
     bool keepDamaged = false;
 
-    /// Puts new contents in the current file's place; the former ones go to the old path. Throws Exception when it
-    /// cannot; the current file is as it was then.
+    /// Writes a new current file and moves the former one to `oldPath`. If that fails, throws Exception and leaves the
+    /// current file unchanged.
     void Write(const QByteArray& bytes) const { WriteAllOrNone({*this}, {bytes}); }
 
-    /// Writes files that belong together. All are written before the first takes its place, so a full disk
-    /// leaves all as they were.
+    /// Writes files that belong together. All new files are written before the first one replaces its current file. So
+    /// a full disk leaves all current files unchanged.
     static void WriteAllOrNone(const std::vector<FileReplacement>& files, const QByteArrayList& contents);
 
-    /// Clears up behind a WriteAllOrNone that the program did not live through. If the first file has taken its place,
-    /// the others follow it; else none does.
+    /// Repairs the files after the program was killed during WriteAllOrNone. If the first file had already been
+    /// replaced, replaces the others, too. Otherwise, deletes the new files.
     static void RecoverInterruptedWrite(const std::vector<FileReplacement>& files,
                                         bool (*isComplete)(const QString& path));
 };

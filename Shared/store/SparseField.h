@@ -4,8 +4,8 @@
 
 namespace Velmora {
 
-/// A group of fields that most records leave alone. It takes a pointer's room until one of them is set, and copies
-/// share it until one of them changes.
+/// A value that most records leave at its default, such as a group of fields. Until somebody changes it, it needs only
+/// the memory of a pointer. Copies of the record share the value until one of them changes it.
 ///
 ///     record.Video->FrameRate          reads
 ///     record.Video.Edit().FrameRate    writes
@@ -28,7 +28,7 @@ public:
         return box_->value;
     }
 
-    /// Takes the whole group over, and keeps nothing where all of it is at its defaults.
+    /// Replaces the whole value. If the new one is the default, its memory is freed.
     SparseField& operator=(T&& value) {
         bool isDefault = value == GetDefault();
         if constexpr (requires { value.UnreadTail; })
