@@ -17,7 +17,8 @@ namespace Velmora {
 
 namespace {
 
-/// The library keeps some state for all threads, and guards it only with a lock that it is given.
+/// Prepares Exiv2 for use by several threads. They share the state of its XMP parser, which is only safe if Exiv2 gets
+/// a function that locks a mutex.
 void InitializeExiv2() {
     static std::recursive_mutex mutex;
     static const bool isReady = Exiv2::XmpParser::initialize(
@@ -43,7 +44,8 @@ QString JoinKeywords(QStringList keywords) {
     return keywords.join(',');
 }
 
-/// The XMP packet of any file, wherever it lies. Of a large one only the beginning and the end are looked at.
+/// Returns the XMP packet of any file, wherever it is in the file. In a large file, searches only the beginning and the
+/// end.
 QByteArray FindXmpPacket(const QString& path) {
     constexpr qint64 SearchSize = 10'000'000;
     constexpr QByteArrayView Start = "<x:xmpmeta", End = "</x:xmpmeta>";
@@ -61,7 +63,8 @@ QByteArray FindXmpPacket(const QString& path) {
     return packet.isEmpty() && file.seek(file.size() - SearchSize) ? findIn(file.read(SearchSize)) : packet;
 }
 
-/// By the clock at the place, which knows nothing of this computer's summer time.
+/// Returns the day and time as they are, without converting them to another time zone: they are local times of the
+/// place where the photo was taken. Returns nothing if they are invalid.
 std::optional<DateTime> MakeTimeWithoutZone(QDate day, QTime time) {
     if (!day.isValid() || day.year() < 1 || !time.isValid())
         return {};
@@ -72,7 +75,7 @@ QDateTime ToLocalQDateTime(const DateTime& local) {
     return {local.Date(), local.ToQDateTime().time()};
 }
 
-/// "00:00:02", "1.02:03:04.5000000"
+/// Returns a text such as "00:00:02" or, for more than a day, "1.02:03:04.5000000".
 std::string FormatTimeSpan(qint64 milliseconds) {
     constexpr qint64 DayMs = 86'400'000;
     const QString days = milliseconds >= DayMs ? QString::number(milliseconds / DayMs) + '.' : QString();
@@ -80,7 +83,8 @@ std::string FormatTimeSpan(qint64 milliseconds) {
     return (days + QTime::fromMSecsSinceStartOfDay(int(milliseconds % DayMs)).toString(format)).toStdString();
 }
 
-/// The text whose language the packet names first. The library keeps them in an order of its own.
+/// Returns the text in the language that comes first in the packet. In `texts`, Exiv2 has sorted the languages in
+/// another order.
 std::string FindFirstText(const Exiv2::LangAltValue& texts, const std::string& property, const QByteArray& packet) {
     const QRegularExpression language(
         QStringLiteral(R"(:%1[\s>].*?xml:lang\s*=\s*["']([^"']*))").arg(QString::fromStdString(property)),
@@ -113,7 +117,7 @@ public:
 private:
     using Json = nlohmann::ordered_json;
 
-    /// Keeps what was found before a failure.
+    /// Runs a step that may fail. A failure is reported, and the results of the other steps are kept.
     template <typename Step>
     void RunStep(AppEvent event, Step step) {
         try {
@@ -143,9 +147,9 @@ private:
             RunStep(AppEvent::IptcUnreadable, [&] { ReadIptc(image->iptcData()); });
             RunStep(AppEvent::ExifUnreadable, [&] { ReadExif(image->exifData()); });
         }
-        // The library gives up at the first block that is broken.
+        // Exiv2 stops at the first damaged block, so the XMP packet may still be unread. In this case, search for it.
         RunStep(AppEvent::XmpUnreadable, [&] {
-            // Unless it is const, the image writes its packet anew, in another order.
+            // Call the const function. The other one creates a new packet, in which the languages have another order.
             if (image.get() && !image->xmpData().empty())
                 ReadXmp(image->xmpData(), QByteArray::fromStdString(std::as_const(*image).xmpPacket()));
             else
@@ -153,8 +157,8 @@ private:
         });
     }
 
-    /// Adds a tag to the report. Call it only for tags that this class reads: others can name the place, the camera and
-    /// its owner.
+    /// Adds a tag to the report for the backend. Call this only for tags that this class reads: other tags can name the
+    /// place, the camera and its owner.
     template <typename Tag>
     void AddTagToReport(const char* group, const Tag& tag) {
         reportedTags_[group][tag.key()] = tag.toString();
@@ -209,7 +213,7 @@ private:
             result_.Taken = time;
         };
         readDate([](const auto& tag) { return tag.key() == "Exif.Photo.DateTimeOriginal"; });
-        // The same tag in the main directory tells when the file was edited last.
+        // Accept this tag only in the group "Photo". In the main group, it contains the date of the last edit.
         constexpr int DateTimeTag = 0x0132;
         if (!result_.Taken)
             readDate([](const auto& tag) { return tag.tag() == DateTimeTag && tag.groupName() == "Photo"; });
@@ -222,16 +226,19 @@ private:
         ReadXmp(xmp, packet);
     }
 
-    /// An earlier source knows better, but a difference is told.
+    /// Uses the date in `text` only if no other tag has given one before. Reports both dates as `event` if the backend
+    /// should know about them.
     void ReadXmpDate(const QString& text, AppEvent event) {
         static const QRegularExpression offset(QStringLiteral("[Z+-]"));
-        // Of old pictures often only the month is known.
+        // Scans of old pictures may have only a year and a month. Use the first day of that month.
         const auto date = MakeTimeWithoutZone(
             QDate::fromString(text.size() == 7 ? text + "-01" : text.left(10), Qt::ISODate),
             text.size() > 10 ? QTime::fromString(text.mid(11).section(offset, 0, 0), Qt::ISODate) : QTime(0, 0));
         if (!date)
             return;
         const auto& known = result_.Taken;
+        // XmpDateDiffers is also reported if there was no other date, and XmpSecondDateDiffers even if both dates are
+        // equal.
         const bool shouldReport = event == AppEvent::XmpSecondDateDiffers
                                       ? known.has_value()
                                       : !known || ToLocalQDateTime(*known) != QDateTime::fromString(text, Qt::ISODate);
@@ -250,7 +257,8 @@ private:
             if (tag == xmp.end() || tag->count() == 0)
                 return QString();
             AddTagToReport("XMP", *tag);
-            // Of texts in several languages, that is the one marked as the default. There may be none.
+            // If the text exists in several languages, this is the one that is marked as the default. It is empty if
+            // none is.
             const std::string defaultText = tag->toString(0);
             const auto* languages = dynamic_cast<const Exiv2::LangAltValue*>(&tag->value());
             return QString::fromStdString(
@@ -294,7 +302,7 @@ private:
     EmbeddedMetaData result_;
     /// True if the file has any tags, whether this class reads them or not.
     bool hasTags_ = false;
-    /// What is reported.
+    /// The tags for the report to the backend.
     Json reportedTags_;
 };
 

@@ -8,24 +8,25 @@
 
 namespace Velmora {
 
-/// What a media file says about itself. What it does not say is empty.
+/// The title, date and other metadata that are stored in a media file. Fields that the file lacks are empty.
 struct EmbeddedMetaData {
-    /// By the clock at the place where it was taken.
+    /// When the photo or video was taken, in the local time of that place.
     std::optional<DateTime> Taken;
     QString Title;
     QString Description;
-    /// With commas between.
+    /// The keywords, separated by commas.
     QString Keywords;
     QString Country;
     QString City;
     QString ProvinceState;
-    /// False for a video that breaks off.
+    /// False for a video whose end is missing, for example after an interrupted download.
     bool IsComplete = true;
-    /// The milliseconds into a video at which the picture stands that the camera or editor chose for it. 0: none.
+    /// The position of the frame that represents a video, in milliseconds. The camera or an editing program has chosen
+    /// it. 0 if there is none.
     qint64 PosterTime = 0;
 
-    /// Reads a file of any kind. Any thread may call it, and it never fails: what cannot be read is reported, and left
-    /// out.
+    /// Reads the metadata of a photo, TIFF file or video. For other files, the result is empty. Throws no exceptions:
+    /// parts that can't be read are reported and left out. Any thread may call this function.
     static EmbeddedMetaData Extract(const QString& path);
 };
 

@@ -5,16 +5,17 @@
 
 namespace Velmora {
 
-/// The files that the program takes in. Their extensions tell them apart.
+/// The types of files that the user can import. GetFileKind recognizes them by their extensions.
 enum class FileKind {
     Other,
     Photo,
     Tiff,
-    /// The main file of an illustration.
+    /// An EPS file, which is the main file of an illustration.
     Vector,
     Video,
     Pdf,
-    /// What a user wrote about media files, to be added together with them.
+    /// A metadata sheet: a CSV file with titles, keywords and other values for the media files that are imported
+    /// together with it.
     MetadataCsv,
     /// A royalty statement of the agency.
     Statement,
@@ -22,7 +23,7 @@ enum class FileKind {
 
 FileKind GetFileKind(const QString& path);
 
-/// Each with its full stop, in lower case: for file choosers.
+/// Returns the extensions of this type for file dialogs, in lower case and with a dot.
 QStringList GetExtensions(FileKind kind);
 
 } // namespace Velmora

@@ -4,7 +4,7 @@
 
 namespace Velmora {
 
-/// A place on the earth, in degrees. It stands ready for where a photo was taken.
+/// A place on the earth, in degrees. So far, only tests use this record.
 struct GeoLocation : PersistableObject {
     Decimal Latitude = {};
     Decimal Longitude = {};

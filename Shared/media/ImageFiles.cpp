@@ -26,17 +26,18 @@ constexpr int SmallEdge = 300;
 constexpr int ReleaseEdge = 1600;
 constexpr qint64 MinReleasePixels = 10'000;
 
-/// What a decoder doesn't tell about a JPEG file.
+/// Details of a JPEG file that Qt's decoder doesn't provide.
 struct JpegDetails {
     bool IsJpeg = false;
-    /// The colour channels, 0 for other files.
+    /// The number of colour channels. 0 for other files than JPEG.
     int Channels = 0;
     bool IsComplete = true;
-    /// Cameras say so in their EXIF block, and leave the profile out.
+    /// True if the EXIF block says that the colours are Adobe RGB. Cameras write this mark instead of a colour profile.
     bool IsAdobeRgb = false;
 };
 
-/// Whether an EXIF block has the interoperability index R03, in either byte order.
+/// True if the EXIF block contains the interoperability index "R03", which means Adobe RGB. The block may be big-endian
+/// or little-endian.
 bool IsMarkedAdobeRgb(const QByteArray& exif) {
     return exif.contains(QByteArrayView("\1\0\2\0\4\0\0\0R03", 11))
            || exif.contains(QByteArrayView("\0\1\0\2\0\0\0\4R03", 11));
@@ -51,7 +52,7 @@ JpegDetails InspectJpeg(QFile& file) {
             const int marker = quint8(head[1]);
             if (marker == 0xDA)
                 break;
-            // Any number of fill bytes may stand before a marker.
+            // There may be any number of fill bytes before a marker. Skip them.
             if (marker == 0xFF) {
                 file.seek(file.pos() - 3);
                 continue;
@@ -62,7 +63,7 @@ JpegDetails InspectJpeg(QFile& file) {
                 details.Channels = segment[5];
             details.IsAdobeRgb |= marker == 0xE1 && IsMarkedAdobeRgb(segment);
         }
-        // A file that was cut short lacks the end of the picture.
+        // Search for the marker at the end of the picture. If it is missing, the file is truncated.
         for (QByteArray data = file.read(1 << 20); data.size() > 1 && !details.IsComplete;
              data = data.last(1) + file.read(1 << 20))
             details.IsComplete = data.contains("\xFF\xD9");
@@ -71,14 +72,16 @@ JpegDetails InspectJpeg(QFile& file) {
     return details;
 }
 
-/// What thumbnails and scans may be inside. Names say nothing: an SVG would draw in other files of the user's disk.
+/// The formats of pictures that the program reads. The content of the file decides, and not its extension: a file named
+/// ".jpg" may be an SVG file, which could show other files from the user's disk.
 constexpr QByteArrayView AllowedFormats[] = {"jpeg", "png", "tiff"};
-/// 2 GB once it is unpacked. The decoder of some JPEG files holds all of their pixels, whatever size it is asked for.
+/// The max size of a picture. Its pixels need 2 GB of memory. For some JPEG files, the decoder needs all of them, even
+/// if only a small picture is requested.
 constexpr qint64 MaxPixels = 512 << 20;
 
 struct Picture {
     QImage Image;
-    /// The size of the original, as it is looked at.
+    /// The size of the original in pixels, after it was rotated upright.
     QSize Size;
 };
 
@@ -86,7 +89,8 @@ qint64 CountPixels(QSize size) {
     return qint64(size.width()) * size.height();
 }
 
-/// Whether there is more than one page. Scanners also store a small copy of the first one.
+/// True if the picture has more than one page. Small pictures don't count, because scanners also store a thumbnail of
+/// the first page.
 bool HasSeveralPages(QImageReader& reader) {
     const int pictures = reader.imageCount();
     const qint64 first = CountPixels(reader.size());
@@ -97,8 +101,9 @@ bool HasSeveralPages(QImageReader& reader) {
     return false;
 }
 
-/// Reads a picture upright, at least as large as the box or whole. None of what is no picture, or only half of one.
-/// Throws Exception for one that is too large or has several pages.
+/// Reads a picture and rotates it upright. If `targetEdge` isn't 0, a larger picture may be reduced until its long edge
+/// has this length. Returns no picture if the file is damaged or has another format. Throws Exception if the picture is
+/// too large or has several pages.
 Picture ReadPicture(QFile& file, int targetEdge) {
     static const bool limitIsSet = (QImageReader::setAllocationLimit(2048), true);
     Q_UNUSED(limitIsSet);
@@ -112,9 +117,10 @@ Picture ReadPicture(QFile& file, int targetEdge) {
     if (CountPixels(storedSize) > MaxPixels)
         throw Exception(
             Env::rsc(Phrase::FileTooLarge, Img::GetMPAsString(CountPixels(storedSize)), Img::GetMPAsString(MaxPixels)));
-    // Before Qt 6.8, a scan in black and white that is made smaller as it is loses its thin lines.
+    // Before Qt 6.8, a black-and-white scan loses its thin lines if it is reduced in this format. So read it in its
+    // full size, and convert it to RGB below.
     const bool isBitmap = reader.imageFormat() == QImage::Format_Mono || reader.imageFormat() == QImage::Format_MonoLSB;
-    // The decoder is much faster when it may leave out detail.
+    // Let the decoder reduce the picture. This is much faster than decoding every detail.
     if (const int longEdge = std::max(storedSize.width(), storedSize.height());
         targetEdge > 0 && longEdge > targetEdge && !isBitmap)
         reader.setScaledSize(storedSize.scaled(targetEdge, targetEdge, Qt::KeepAspectRatio).expandedTo({1, 1}));
@@ -125,7 +131,10 @@ Picture ReadPicture(QFile& file, int targetEdge) {
     return {image, !storedSize.isValid() ? image.size() : isRotated ? storedSize.transposed() : storedSize};
 }
 
-/// The first page of a document, on white paper, with what was filled in.
+/// Reads the first page of a PDF file, on white paper and with the contents of its form fields.
+///
+/// This function uses Poppler because Qt's own PDF module leaves out what was filled into a form. The package
+/// `poppler-data` must be installed, too. Without it, Japanese and Chinese documents lose their text.
 Picture ReadPdf(const QString& path) {
     const auto document = Poppler::Document::load(path);
     if (document && document->isLocked())
@@ -148,7 +157,7 @@ void SaveAsJpeg(QImage image, QSize size, const QString& path, int quality) {
         image = image.scaled(size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
     if (image.colorSpace().isValid())
         image.convertToColorSpace(QColorSpace::SRgb);
-    // From Qt 6.8 on a picture for print would stay one.
+    // Since Qt 6.8, a picture with CMYK colours would also be saved with them. Convert it to RGB.
     if (image.pixelFormat().colorModel() == QPixelFormat::CMYK)
         image.convertTo(QImage::Format_RGB32);
     QBuffer bytes;
@@ -159,14 +168,14 @@ void SaveAsJpeg(QImage image, QSize size, const QString& path, int quality) {
     WriteFileAtomically(path, bytes.data());
 }
 
-/// The size whose longer edge has this length, larger than the original if need be.
+/// Returns the size whose longer edge has this length. It may be larger than the original.
 QSize ScaleToLongEdge(QSize size, int edge) {
     const int width = size.width() > size.height() ? edge : size.width() * edge / size.height();
     const int height = size.width() > size.height() ? size.height() * edge / size.width() : edge;
     return QSize(width, height).expandedTo({1, 1});
 }
 
-/// The size that fits into a square box, never larger than the original.
+/// Returns the size that fits into a square with this edge. It is never larger than the original.
 QSize ShrinkToBox(QSize size, int edge) {
     const double ratio = std::max({double(size.width()) / edge, double(size.height()) / edge, 1.0});
     return QSize(int(std::nearbyint(size.width() / ratio)), int(std::nearbyint(size.height() / ratio)))
@@ -248,7 +257,7 @@ qint64 ImageFiles::CreateScaledReleaseFromOrig(const QString& path, const QUuid&
         SaveAsJpeg(page.Image, isPdf ? page.Size : ShrinkToBox(page.Size, ReleaseEdge), pathFor(ImgSize::Release), 95);
         SaveAsJpeg(page.Image, ShrinkToBox(page.Size, LargeEdge), pathFor(ImgSize::Large), 95);
         const QSize size = page.Image.size();
-        // Forms have the model's portrait at the upper right.
+        // Release forms have the portrait of the model at the upper right.
         const QRect portrait(size.width() * 65 / 100, size.height() / 10, size.width() / 4, size.height() / 4);
         SaveAsJpeg(showPortrait ? page.Image.copy(portrait) : page.Image, ShrinkToBox(page.Size, SmallEdge),
                    pathFor(ImgSize::Small), 95);

@@ -12,41 +12,46 @@
 
 namespace Velmora {
 
-/// Makes the pictures that lists, previews and forms show, and writes them into the cache (see Img). Any thread may
-/// call what is no task; file intake does so from many at once.
+/// Makes the pictures that lists, previews and forms show, and saves them in the cache (see Img). Any thread may call
+/// the functions that return no Task. Imports call them on several threads at once.
 class ImageFiles {
 public:
     struct PreviewOptions {
-        /// Also the one of 800 pixels, not only that of 300.
+        /// Make the preview of 800 pixels, too, and not only the one of 300.
         bool MakeLarge = true;
-        /// Refuse what is no JPEG file in RGB, whatever its name says.
+        /// Refuse every file that isn't a JPEG with RGB colours, whatever its extension is.
         bool CheckFormat = true;
+        /// Refuse pictures with fewer pixels.
         qint64 MinPixels = 0;
     };
 
     struct Result {
-        /// Why there are no pictures, in the user's language. Empty when all went well.
+        /// Why the pictures couldn't be made, in the user's language. Empty if they were made.
         QString Error;
-        /// The size of the original, as far as it could be read.
+        /// The size of the original in pixels. 0 if it couldn't be read.
         int Width = 0;
         int Height = 0;
     };
 
-    /// Makes the previews of an asset from its picture. It never throws.
+    /// Makes the previews of an asset from a picture. Throws no exceptions, but returns an error.
     static Result CreateAllFilesFromOrig(const QString& path, const QUuid& assetID, PreviewOptions options);
 
-    /// Takes a frame out of a video, at this many milliseconds or where the frame tool likes it, and makes the asset's
-    /// previews from it. None when the video gave no frame.
+    /// Makes the previews of an asset from a frame of its video. Without a position, uses the first frame. Returns
+    /// nothing if ffmpeg couldn't extract the frame.
     static Task<std::optional<Result>> ExtractVideoThumb(FFMpeg tool, QString path, QUuid assetID,
                                                          std::optional<qint64> positionMs = {});
 
-    /// Makes the pictures of a release from its document, a picture or a PDF. Returns the pixels of the document: 0
-    /// when it cannot be read, and nothing is written then. `showPortrait` has the small one show only the part of the
-    /// page where forms have the model's portrait. Throws Exception when the document would not arrive whole, when it
-    /// wants a password, and when a picture cannot be written.
+    /// Makes the pictures of a release from its document, which is a picture or a PDF file. With `showPortrait`, the
+    /// small picture shows only the part of the page where release forms have the portrait of the model.
+    ///
+    /// Returns the number of pixels of the document, or 0 if it can't be read. Documents with fewer than 10,000 pixels
+    /// get no pictures.
+    ///
+    /// Throws Exception if a PDF file needs a password, if a picture has several pages or is too large, and if the
+    /// results can't be saved.
     static qint64 CreateScaledReleaseFromOrig(const QString& path, const QUuid& releaseID, bool showPortrait);
 
-    /// Every third pixel, row by row. None of what is no picture.
+    /// Returns every third pixel of a picture, row by row. Returns no pixels if the file isn't a picture.
     static std::vector<QRgb> GetPixelsForImagePath(const QString& path);
 };
 

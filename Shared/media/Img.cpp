@@ -19,7 +19,7 @@ namespace Velmora {
 
 namespace {
 
-/// Deletes the file, and throws what stands in the way. False when there is none.
+/// Deletes a file. Returns false if it doesn't exist, and throws Exception if it can't be deleted.
 bool DeleteFile(const QString& path) {
     QFile file(path);
     if (!file.exists())
@@ -29,7 +29,8 @@ bool DeleteFile(const QString& path) {
     return true;
 }
 
-/// In pieces, since a video takes long enough for somebody to quit the program.
+/// Copies a file in chunks and checks `stop` before each one. A long video takes so long that the user may quit the
+/// program meanwhile.
 void CopyBytes(QFile& source, QFile& target, const std::stop_token& stop) {
     constexpr qint64 ChunkSize = 4 << 20;
     for (;;) {
@@ -52,7 +53,8 @@ void Img::Copy(const QString& from, const QString& to, const std::stop_token& st
         throw Exception(source.errorString());
     if (!target.open(QFile::WriteOnly | QFile::Unbuffered))
         throw Exception(target.errorString());
-    // Some file systems let a copy share the bytes of the original, however many they are.
+    // Some file systems can make a copy that shares the data of the original. This takes almost no time, even for a
+    // long video.
     if (::ioctl(target.handle(), FICLONE, source.handle()) != 0)
         CopyBytes(source, target, stop);
     if (::fsync(target.handle()) != 0)
@@ -110,7 +112,8 @@ void Img::DeleteAll(const QUuid& owner, ImgType type) {
         for (const auto& [size, name] : EnumMembers<ImgSize>)
             Delete(size, owner, type);
     } catch (const std::exception&) {
-        // Not the files' failures, which Delete reports: whoever deletes a record must get to its end.
+        // Delete has already reported the files that can't be deleted. Catch all other exceptions, too, so that the
+        // caller can finish deleting the record.
         VL::ReportAppEvent(AppEvent::ImagesNotDeleted, std::current_exception(), owner.toString(QUuid::WithoutBraces));
     }
 }

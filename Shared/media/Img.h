@@ -10,17 +10,17 @@
 
 namespace Velmora {
 
-/// The sizes of cached pictures. Each has a folder of its name.
+/// The kinds of files in the cache. Each kind has a folder with its name.
 enum class ImgSize {
-    /// The asset's own file, or a frame of a video.
+    /// A copy of the asset's own file, or a frame of a video.
     Full = 0,
-    /// 800 pixels.
+    /// A preview of 800 pixels.
     Large = 1,
-    /// 300 pixels.
+    /// A preview of 300 pixels.
     Small = 2,
-    /// A release's document, 1600 pixels or the PDF itself.
+    /// The document of a release: a picture of at most 1600 pixels, and the PDF file if it was one.
     Release = 3,
-    /// The data of a royalty statement.
+    /// The lines of a royalty statement.
     Statement = 4,
 };
 
@@ -33,7 +33,7 @@ inline constexpr auto EnumMembers<ImgSize> = EnumTable<ImgSize>({
     {ImgSize::Statement, u"Statement"},
 });
 
-/// The kinds of cached files. Their names are the files' extensions.
+/// The types of files in the cache. The names are the file extensions.
 enum class ImgType { jpg = 0, tif = 1, eps = 2, mov = 3, pdf = 4, dat = 5 };
 
 template <>
@@ -46,18 +46,19 @@ inline constexpr auto EnumMembers<ImgType> = EnumTable<ImgType>({
     {ImgType::dat, u"dat"},
 });
 
-/// The cache of pictures on the disk: local copies, video frames, thumbnails, releases and statements, each under the
-/// ID of the record that owns it. Any thread may call it. What goes wrong is reported, and thrown only by Copy and
-/// CopyAll.
+/// The cache on the disk. It contains copies of the assets' files, previews, documents of releases and lines of
+/// statements. The name of a file contains the ID of the record that owns it.
+///
+/// Any thread may call these functions. Only Copy and CopyAll throw exceptions. The others report their failures.
 class Img {
 public:
     static QString GetFilePathForImgSize(ImgSize size);
 
-    /// Where the file lies, or would lie.
+    /// Returns the path of a file in the cache. The file needn't exist.
     static QString GetFilePathForImage(ImgSize size, const QUuid& owner, ImgType type);
     static bool ImageExists(ImgSize size, const QUuid& owner, ImgType type);
 
-    /// By the extension. What isn't known counts as a JPEG.
+    /// Returns the type for the extension of this path. Unknown extensions count as JPEG.
     static ImgType ImgTypeFromPath(const QString& path);
 
     static void DeleteIfExists(const QString& path);
@@ -65,18 +66,19 @@ public:
     static void DeleteAll(const QUuid& owner, ImgType type);
     static void DeleteAll(const QUuid& owner);
 
-    /// Copies a file to its place in the cache, and is through when the copy would outlive a power cut. What was copied
-    /// until it failed lies at that place, where DeleteAll finds it. Throws like CopyAll.
+    /// Copies a file to a path in the cache. When this function returns, the copy would survive a power cut. If copying
+    /// fails or is stopped, an incomplete copy remains, which DeleteAll can delete. Throws the same exceptions as
+    /// CopyAll.
     static void Copy(const QString& from, const QString& to, const std::stop_token& stop = {});
 
-    /// Copies what there is to a new owner. Throws Exception when that isn't possible, and TaskCancelled once it was
-    /// told to stop, be it in the middle of a long video. What was copied by then is left to the caller.
+    /// Copies all files of a record for another record. Throws Exception if this fails, and TaskCancelled if `stop` is
+    /// requested, even in the middle of a long video. The caller then deletes the copies.
     static void CopyAll(const QUuid& from, const QUuid& to, const std::stop_token& stop);
 
-    /// Gives another owner all files that there are, in place of its own.
+    /// Moves all files of a record to another record. They replace the same files of that record.
     static void MoveAll(const QUuid& from, const QUuid& to);
 
-    /// Megapixels with two decimals, and as text for the user.
+    /// Return the number of megapixels with two decimals, as a number or as a text for the user.
     static Decimal GetMP(qint64 pixels);
     static QString GetMPAsString(qint64 pixels);
 };

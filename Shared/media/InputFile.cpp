@@ -11,7 +11,7 @@ void CheckInputFile(const QString& path) {
     const QFileInfo file(path);
     if (file.exists() && !file.isFile())
         throw Exception(Env::rsc(Phrase::NotARegularFile));
-    // The bytes of such a name are lost on their way here.
+    // The name isn't valid UTF-8. Qt has replaced the invalid bytes, so the program can't open the file.
     if (!file.exists() && path.contains(QChar::ReplacementCharacter))
         throw Exception(Env::rsc(Phrase::FileNameNotUnicode));
 }

@@ -4,8 +4,9 @@
 
 namespace Velmora {
 
-/// To be called before a file that the user gave is opened. Throws Exception, with a sentence for the user, for what is
-/// no ordinary file (opening a pipe waits for ever) and for a name that cannot be spelled.
+/// Checks a file that the user has chosen. Call this before you open the file. Throws Exception, with a message for the
+/// user, if the path isn't an ordinary file: opening a pipe would wait forever. Also throws it if the name of the file
+/// isn't valid Unicode.
 void CheckInputFile(const QString& path);
 
 } // namespace Velmora

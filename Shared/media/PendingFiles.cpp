@@ -19,7 +19,8 @@ QStringList finishedMarkers;
 
 PendingFiles::PendingFiles(const QUuid& owner)
     : markerPath_(Env::DataPathAccountAssets() + '/' + GuidTools::ToBase64(owner) + MarkerExtension) {
-    // Without room for it there is none for the files either.
+    // If the disk is too full for this empty file, it is also too full for the files of the record. So ignore a
+    // failure.
     QFile(markerPath_).open(QFile::WriteOnly);
 }
 

@@ -6,19 +6,24 @@
 
 namespace Velmora {
 
-/// Lives while files are made in the cache of pictures for a record that the catalogue doesn't have yet. A mark on the
-/// disk, which stays until that record is saved, has the next start delete them if the program was killed before.
+/// Marks files in the cache (see Img) whose record isn't in the catalogue yet. Create this object before you write the
+/// files, and keep it until the record is in the catalogue.
+///
+/// The mark is a marker file on the disk, which stays until the record is saved. If the program is killed before that,
+/// its next start finds the marker and deletes the files.
 class PendingFiles {
 public:
+    /// `owner` is the ID of the future record.
     explicit PendingFiles(const QUuid& owner);
     ~PendingFiles();
     Q_DISABLE_COPY_MOVE(PendingFiles)
 
-    /// The marks of those that have come to their end. They go to the save that has the records as they are now, which
-    /// deletes them once it is done.
+    /// Returns the marker files of all destroyed objects, and forgets them. Call this when a save takes its snapshot,
+    /// and delete the marker files after the save.
     static QStringList TakeFinishedMarkers();
 
-    /// Deletes what earlier runs have left, but nothing whose owner was saved in the last moment.
+    /// Deletes the files that earlier runs have marked. If `isStored` returns true for a record, its files are kept: it
+    /// was saved just before the program was killed.
     static void DeleteLeftovers(const std::function<bool(const QUuid& owner)>& isStored);
 
 private:

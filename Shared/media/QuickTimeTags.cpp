@@ -16,7 +16,7 @@ T ReadNumber(QByteArrayView bytes, qsizetype offset) {
     return bytes.size() < offset + qsizetype(sizeof(T)) ? T() : qFromBigEndian<T>(bytes.data() + offset);
 }
 
-/// Calls `action` with the name and the body of each atom.
+/// Calls `action` with the name and the content of each atom.
 template <typename Action>
 void ForEachAtom(QByteArrayView bytes, Action action) {
     while (bytes.size() >= 8) {
@@ -45,7 +45,7 @@ public:
 
 private:
     void ReadHeader(QByteArrayView header) {
-        // The second version has longer times.
+        // In version 1 of this atom, times have 64 bits instead of 32. So the other values have other positions.
         const bool isLong = !header.isEmpty() && header[0] == 1;
         const qint64 timeScale = ReadNumber<quint32>(header, isLong ? 20 : 12);
         const qint64 poster = ReadNumber<qint32>(header, isLong ? 92 : 80);
@@ -66,7 +66,7 @@ private:
     }
 
     void ReadMeta(QByteArrayView meta) {
-        // MP4 files have a version in front.
+        // In MP4 files, this atom begins with a version number. Skip it.
         if (meta.size() >= 8 && meta.sliced(4, 4) != "hdlr")
             meta = meta.sliced(4);
         QStringList keys;

@@ -5,23 +5,23 @@
 
 namespace Velmora {
 
-/// What a video says about itself: MP4 and QuickTime files are built of the same atoms.
+/// The tags of a video file. MP4 and QuickTime files have the same structure: nested blocks, which are called atoms.
 struct QuickTimeTags {
-    /// Whether it has all of its pictures and sounds. A download or a copy that broke off may lack some.
+    /// False if a part of the pictures and sound is missing, for example after an interrupted download.
     bool IsComplete = true;
-    /// The milliseconds at which the picture stands that was chosen for the video. 0: none.
+    /// The position of the frame that was chosen to represent the video, in milliseconds. 0 if there is none.
     qint64 PosterTime = 0;
     QString Title;
     QString Description;
     QString Keywords;
-    /// The XMP packet, if there is one.
+    /// The XMP packet. Empty if there is none.
     QByteArray Xmp;
-    /// The titles, descriptions and keywords by the names that the file gives them.
+    /// The titles, descriptions and keywords. The keys are the names of these tags in the file.
     QHash<QString, QString> Texts;
     /// True if the file has texts of any kind.
     bool HasTexts = false;
 
-    /// Throws Exception when the file cannot be read. What makes no sense in it is left out.
+    /// Reads the tags of a video file. Throws Exception if the file can't be opened. Damaged parts are left out.
     static QuickTimeTags Read(const QString& path);
 };
 

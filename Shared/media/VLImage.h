@@ -8,20 +8,20 @@ class QIODevice;
 
 namespace Velmora {
 
-/// The bytes of a picture's file, as a field of a record.
+/// A picture file that is stored in a record.
 class VLImage {
 public:
     virtual ~VLImage() = default;
 
-    /// None until a picture is loaded.
+    /// Returns the bytes of the picture file, or nothing if no picture is loaded.
     const std::optional<QByteArray>& ImageStream() const { return bytes_; }
 
     virtual void LoadFromStream(QIODevice& stream);
 
-    /// Throws Exception for a file that can't be read.
+    /// Throws Exception if the file can't be read.
     void LoadFromFile(const QString& path);
 
-    /// Throws RecordException while it has no picture.
+    /// Throws RecordException if no picture is loaded.
     void PersistData(BinaryWriter& to) const;
     void UnpersistData(BinaryReader& from);
 

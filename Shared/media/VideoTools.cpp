@@ -17,14 +17,15 @@ namespace {
 
 using namespace std::chrono_literals;
 
-/// Resumes when a process has ended or could not start.
+/// Lets a coroutine wait until a process has finished or has failed to start.
 struct ProcessEndAwaiter {
     QProcess& process;
 
     bool await_ready() const { return process.state() == QProcess::NotRunning; }
 
     void await_suspend(std::coroutine_handle<> waiting) {
-        // By way of the event loop: the process must not be destroyed while it signals.
+        // Resume the coroutine in a later event. It destroys the process, and this isn't allowed while the process
+        // emits its signal.
         QObject::connect(&process, &QProcess::stateChanged, [waiting](QProcess::ProcessState state) {
             if (state == QProcess::NotRunning)
                 PostToMainThread([waiting] { waiting.resume(); });
@@ -34,10 +35,11 @@ struct ProcessEndAwaiter {
     void await_resume() const {}
 };
 
-/// What a shell and the system's loader return for a program that they can't run.
+/// The exit codes that a shell and the system's loader return if they can't run a program.
 constexpr int CannotRunExitCodes[] = {126, 127};
 
-/// Returns what the program writes. Throws Exception unless it ends well and in time.
+/// Runs a program and returns its output. Throws ToolNotStarted if it can't be started, and Exception if it fails or
+/// exceeds the timeout.
 Task<QByteArray> RunTool(QString program, QStringList arguments, std::optional<std::chrono::milliseconds> timeout) {
     QProcess process;
     if (timeout)
@@ -56,7 +58,8 @@ Task<QByteArray> RunTool(QString program, QStringList arguments, std::optional<s
     throw Exception(message);
 }
 
-/// So that no file name reads as an option or an address.
+/// Returns the path as an address with the prefix "file:". Without it, ffmpeg could mistake some file names for options
+/// or for web addresses.
 QString ToFileAddress(const QString& path) {
     return "file:" + QFileInfo(path).absoluteFilePath();
 }
@@ -103,13 +106,14 @@ struct ProbeResult {
     }
 };
 
-/// "30000/1001"
+/// Returns the value of a fraction such as "30000/1001", or 0 if it is invalid.
 float ParseRatio(const QString& text) {
     const float divisor = text.section(u'/', 1).toFloat();
     return divisor > 0 ? text.section(u'/', 0, 0).toFloat() / divisor : 0;
 }
 
-/// A phone takes its frames at uneven times. What the tool calls the real rate is the finest step between them then.
+/// Returns the average frame rate. The other rate is far too high for videos of phones: their frames come at irregular
+/// times, and r_frame_rate must fit them all.
 float GetFrameRate(const ProbedStream& stream) {
     const float average = ParseRatio(stream.avg_frame_rate);
     return average > 0 ? average : ParseRatio(stream.r_frame_rate);
@@ -119,7 +123,7 @@ qint64 SecondsToTicks(const QString& seconds) {
     return std::llround(seconds.toDouble() * DateTime::TicksPerSecond);
 }
 
-/// Removes the video's own tags from the tool's answer: they can name the place, the camera and its owner.
+/// Removes the video's own tags from the output of ffprobe. They can name the place, the camera and its owner.
 QString RemoveTags(const QByteArray& answer) {
     using Event = JsonValue::parse_event_t;
     const auto isKept = [](int, Event event, const JsonValue& parsed) {
@@ -133,13 +137,13 @@ QString RemoveTags(const QByteArray& answer) {
 Task<MediaInfo> FFProbe::GetMediaInfo(QString path) const {
     const QStringList arguments = {
         "-v", "error", "-print_format", "json", "-show_format", "-show_streams", "-i", ToFileAddress(path)};
-    // It is slow to start from a disk that sleeps.
+    // Allow a whole minute, because a sleeping disk takes time to start.
     const QByteArray report = co_await RunTool(program_, arguments, 60s);
     const auto probed = Json::Read<ProbeResult>(report);
     MediaInfo info;
     info.Duration = SecondsToTicks(probed.format.duration);
     info.FormatLongName = probed.format.format_long_name;
-    // The tool calls a cover a video too.
+    // ffprobe also lists a cover picture as a video stream. Skip it.
     for (const ProbedStream& stream : probed.streams)
         if (!stream.disposition.attached_pic)
             info.Streams.push_back({stream.codec_type, stream.codec_long_name, stream.pix_fmt, stream.width,
@@ -153,11 +157,11 @@ Task<> FFMpeg::GetVideoThumbnail(QString video, QString picture, std::optional<d
     QStringList arguments = {"-v", "error", "-y", "-nostdin"};
     if (position)
         arguments << "-ss" << QString::number(*position, 'f', 3);
-    // The pixels of a video need not be square; those of a picture are.
+    // The pixels of a video may not be square. Scale the frame, because those of a picture are.
     arguments << "-i" << ToFileAddress(video) << "-vf" << "scale=iw*sar:ih,setsar=1";
     arguments << "-frames:v" << "1" << "-q:v" << "2" << "-f" << "image2" << "-update" << "1" << ToFileAddress(picture);
     co_await RunTool(program_, arguments, std::nullopt);
-    // Beyond the end of the video the tool finds nothing, and calls that a success.
+    // If the position is after the end of the video, ffmpeg saves no picture, but reports success.
     if (!QFile::exists(picture))
         throw Exception(QStringLiteral("%1 has no frame at that position.").arg(video));
 }

@@ -10,18 +10,18 @@
 
 namespace Velmora {
 
-/// What a media file says about itself.
+/// What ffprobe has found out about a video file.
 struct MediaInfo {
     struct Stream {
-        /// "video", "audio" and others.
+        /// "video", "audio" or another type.
         QString CodecType;
         QString CodecLongName;
         QString PixelFormat;
         int Width = 0;
         int Height = 0;
-        /// Frames per second, 0 where there are none.
+        /// Frames per second. 0 if the stream has no frames.
         float FrameRate = 0;
-        /// In ticks of 100 ns. 0: as long as all.
+        /// In ticks of 100 ns. 0 if the file gives no duration for this stream. Use that of the whole file then.
         qint64 Duration = 0;
     };
 
@@ -29,35 +29,35 @@ struct MediaInfo {
     qint64 Duration = 0;
     QString FormatLongName;
     std::vector<Stream> Streams;
-    /// The tool's whole answer, without the video's tags.
+    /// The complete output of ffprobe, but without the tags of the video, which may contain personal data.
     QString ToolOutput;
 };
 
-/// The tool itself is at fault, not the video.
+/// Thrown if the tool itself can't be started, so the video isn't the cause.
 class ToolNotStarted : public Exception {
 public:
     using Exception::Exception;
 };
 
-/// Runs ffprobe, the program at the given path.
+/// Gets the properties of video files from the program ffprobe. The constructor takes the path of the program.
 class FFProbe {
 public:
     explicit FFProbe(QString program) : program_(std::move(program)) {}
 
-    /// Throws ToolNotStarted, and Exception when the tool fails or takes longer than a minute.
+    /// Throws ToolNotStarted if ffprobe can't be started. Throws Exception if it fails or takes longer than a minute.
     Task<MediaInfo> GetMediaInfo(QString path) const;
 
 private:
     QString program_;
 };
 
-/// Runs ffmpeg, the program at the given path.
+/// Extracts frames from videos with the program ffmpeg. The constructor takes the path of the program.
 class FFMpeg {
 public:
     explicit FFMpeg(QString program) : program_(std::move(program)) {}
 
-    /// Writes one frame of a video as a picture, the first one unless there is a position in seconds. Throws Exception
-    /// when there is no new picture; the old one is gone in any case.
+    /// Saves a frame of a video as a picture. `position` is in seconds. Without it, saves the first frame. Throws
+    /// Exception if there is no such frame. An existing file at the path `picture` is deleted in any case.
     Task<> GetVideoThumbnail(QString video, QString picture, std::optional<double> position) const;
 
 private:

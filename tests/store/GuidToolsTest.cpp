@@ -7,7 +7,7 @@ namespace Velmora {
 namespace {
 
 TEST(GuidTools, AGuidIsWrittenAsTextAndReadBack) {
-    // Its bytes hold both characters that file names don't take.
+    // In normal Base64, this Guid would contain "+" and "/", which aren't allowed in file names and web addresses.
     const QUuid id(QStringLiteral("{ff00fbef-beff-4f3e-bfbf-00112233aabb}"));
     const QString text = GuidTools::ToBase64(id);
     EXPECT_EQ(text, QStringLiteral("7_sA__--Pk-_vwARIjOquw"));

@@ -27,7 +27,8 @@ struct NoteFields : PersistableObject {
 
 TEST(Records, BytesThatANewerVersionAddedAreWrittenBackUnchanged) {
     BinaryWriter newer;
-    newer.WriteInt32(16 + 3 + 2);
+    constexpr qint32 GuidSize = 16, TextSize = 3, NewFieldSize = 2;
+    newer.WriteInt32(GuidSize + TextSize + NewFieldSize);
     newer.WriteGuid(QUuid::createUuid());
     newer.WriteString(u"ab");
     newer.WriteInt16(0x4142);

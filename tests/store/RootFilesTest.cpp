@@ -12,6 +12,9 @@ namespace Velmora {
 
 namespace {
 
+constexpr qint32 NotesFileID = 6;
+constexpr qint32 OtherFileID = 5;
+
 struct NoteFields : PersistableObject {
     QUuid ID = QUuid::createUuid();
     QString Text;
@@ -41,7 +44,7 @@ public:
 
     QString NameForFile() const override { return "Notes"; }
 
-    PersistID FileFormat() const override { return PersistID::Make(6, major_); }
+    PersistID FileFormat() const override { return PersistID::Make(NotesFileID, major_); }
 
     Item Add(const QString& text) {
         const auto note = std::make_shared<Note>();
@@ -72,7 +75,7 @@ class RootFiles : public TestWorld {
 protected:
     RootFiles() { Env::Init("Account3"); }
 
-    /// Leaves a current file with "first" and "second" and an old one with "first" alone.
+    /// Afterwards, the current file contains the notes "first" and "second", and the old file only "first".
     void SaveTwice() {
         WaitFor(notes.UnpersistFromFile());
         notes.Add("first");
@@ -88,7 +91,7 @@ TEST_F(RootFiles, RecordsOfANewAccountAreSavedAndReadBack) {
     EXPECT_EQ(WaitFor(notes.UnpersistFromFile()), LoadResult::Missing);
     const auto note = notes.Add("first");
     EXPECT_TRUE(WaitFor(notes.PersistToFile()));
-    EXPECT_FALSE(WaitFor(notes.PersistToFile())) << "nothing has changed";
+    EXPECT_FALSE(WaitFor(notes.PersistToFile())) << "a file was written although nothing had changed";
 
     Notes reloaded;
     EXPECT_EQ(WaitFor(reloaded.UnpersistFromFile()), LoadResult::Loaded);
@@ -101,6 +104,7 @@ TEST_F(RootFiles, TheFileOfAnEmptyCollectionHasOnlyAHeader) {
     WaitFor(notes.UnpersistFromFile());
     notes.Clear();
     ASSERT_TRUE(WaitFor(notes.PersistToFile()));
+    // The header consists of the format, a number that marks a list of records, and the length of that list.
     const QByteArray minor = QByteArray::number(PersistID::CurrentMinor, 16);
     EXPECT_EQ(InflateFile(ReadWholeFile(notes.CurPath())).toHex(' '), minor + " 00 01 06 ff ff ff ff 00 00 00 00");
 }
@@ -108,6 +112,7 @@ TEST_F(RootFiles, TheFileOfAnEmptyCollectionHasOnlyAHeader) {
 TEST_F(RootFiles, ASecondSaveIncludesAChangeToOneOfManyRecords) {
     WaitFor(notes.UnpersistFromFile());
     std::vector<Notes::Item> added;
+    // So many records are compressed in several pieces. The second save compresses only the one that has changed.
     for (int i = 0; i < 10'000; ++i)
         added.push_back(notes.Add(QString::number(i)));
     ASSERT_TRUE(WaitFor(notes.PersistToFile()));
@@ -149,17 +154,17 @@ QByteArray MakeEmptyFile(PersistID id) {
 
 const Fault Faults[] = {
     {"Damaged", [](const QString& path) { WriteFile(path, "no such file ever was"); }, AppEvent::FileUnreadable},
-    {"CutShort",
+    {"Truncated",
      [](const QString& path) {
          const QByteArray whole = ReadWholeFile(path);
          WriteFile(path, whole.first(whole.size() / 2));
      },
      AppEvent::FileUnreadable},
     {"Empty", [](const QString& path) { WriteFile(path, {}); }, AppEvent::FileUnreadable},
-    {"OtherKind", [](const QString& path) { WriteFile(path, MakeEmptyFile(PersistID::Make(5))); },
+    {"OfAnotherKind", [](const QString& path) { WriteFile(path, MakeEmptyFile(PersistID::Make(OtherFileID))); },
      AppEvent::WrongFileFormat},
-    // Nobody may read a folder as a file, not even root.
-    {"NotReadable",
+    // Tests may run as root, who can read every file, but not a folder.
+    {"Folders",
      [](const QString& path) {
          QFile::remove(path);
          QDir().mkpath(path);
@@ -207,18 +212,21 @@ INSTANTIATE_TEST_SUITE_P(, UnreadableFiles, testing::ValuesIn(Faults),
 
 TEST_F(RootFiles, AFileOfANewerVersionIsNotReplacedByAnOlderCopy) {
     SaveTwice();
-    WriteFile(notes.CurPath(), MakeEmptyFile(PersistID::Make(6, 2)));
+    WriteFile(notes.CurPath(), MakeEmptyFile(PersistID::Make(NotesFileID, 2)));
     Notes reloaded;
     EXPECT_EQ(WaitFor(reloaded.UnpersistFromFile()), LoadResult::Unreadable);
 }
 
 TEST_F(RootFiles, OnlyAFileOfANewerMinorVersionMayHaveMoreBytesAfterItsRecords) {
+    constexpr qint32 MoreBytes = 4711;
     for (const int newer : {0, 1}) {
         BinaryWriter to;
-        for (const qint32 number : {PersistID::Make(6, 1, PersistID::CurrentMinor + newer).value, -1, 0, 4711})
+        for (const qint32 number :
+             {PersistID::Make(NotesFileID, 1, PersistID::CurrentMinor + newer).value, -1, 0, MoreBytes})
             to.WriteInt32(number);
         WriteFile(GetTempPath("notes"), DeflateFile(to.Bytes()));
-        EXPECT_EQ(WaitFor(notes.ReadFromFile(GetTempPath("notes"))), newer == 1);
+        EXPECT_EQ(WaitFor(notes.ReadFromFile(GetTempPath("notes"))), newer == 1)
+            << "minor version: " << PersistID::CurrentMinor + newer;
     }
 }
 
@@ -236,7 +244,7 @@ TEST_F(RootFiles, IfOneRecordIsDamagedTheOthersAreStillRead) {
         notes.Add(text);
     ASSERT_TRUE(WaitFor(notes.PersistToFile()));
     QByteArray bytes = InflateFile(ReadWholeFile(notes.CurPath()));
-    // A text that would run past its record.
+    // Damage the length of this text, so that it would go on beyond the end of its record.
     bytes[bytes.indexOf("harmed") - 1] = 100;
     WriteFile(notes.CurPath(), DeflateFile(bytes));
 
@@ -259,7 +267,7 @@ TEST_F(RootFiles, IfTheDiskIsFullNoRecordIsLostAndTheFailureIsReportedOnce) {
     }
     EXPECT_NE(notes.SaveError(), "");
     EXPECT_EQ(Events(), std::vector{AppEvent::FileNotWritten});
-    EXPECT_FALSE(QFile::exists(notes.NewPath())) << "half a file fills the disk for nothing";
+    EXPECT_FALSE(QFile::exists(notes.NewPath())) << "an incomplete file was left";
     Notes before;
     ASSERT_EQ(WaitFor(before.UnpersistFromFile()), LoadResult::Loaded);
     EXPECT_EQ(before.Count(), 2);
