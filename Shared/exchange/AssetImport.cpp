@@ -21,8 +21,8 @@ namespace Velmora {
 
 namespace {
 
-/// Gives an asset what a line of a metadata file says, as far as the user could do so in the editor. What makes no
-/// sense is noted, and costs no other cell.
+/// Copies cells of a metadata sheet to the fields of an asset, but only to those fields that the editor offers to the
+/// user. An invalid cell is added to `problems`, and the others are still copied.
 class FieldSetter {
 public:
     explicit FieldSetter(Asset& asset) : asset_(asset) {}
@@ -37,7 +37,8 @@ public:
             SetNumber(field, text, ControlledValues::GetValueIndex(field, text));
     }
 
-    /// 0 stands for a text that means nothing. What the field has then stays.
+    /// Sets the field to `number`, which `text` stands for. 0 means that the text is invalid. Then the field keeps its
+    /// value.
     void SetNumber(FieldDef field, const QString& text, qint32 number) {
         if (number == 0)
             AddProblem(field, text);
@@ -54,7 +55,7 @@ public:
             AddProblem(field, text);
     }
 
-    /// Takes a step that may throw.
+    /// Runs code that may throw Exception for an invalid cell, and adds the message to `problems`.
     void TryStep(const std::function<void()>& step) {
         try {
             step();
@@ -72,6 +73,7 @@ public:
         return Dbs::Admin().Data().FieldRestrictions.FieldIsUIAllowed(asset_, field);
     }
 
+    /// Messages to the user about the invalid cells.
     QStringList problems;
 
 private:
@@ -123,7 +125,7 @@ QStringList Asset::UpdateFromCSVMetadata(const CSV_Metadata& row) {
     setter.SetText(FieldDef::CreditLine, row.CreditLine());
     setter.SetFlag(FieldDef::ExclusiveCoverage, row.GetValue("ExclusiveCoverage"), row.ExclusiveCoverage());
     setter.SetFlag(FieldDef::ReadyForSale, row.GetValue("ReadyForSale"), row.ReadyForSale());
-    // A site that doesn't ask for it sells everything.
+    // If the site has no field for this, it sells every asset. Tell the user, who doesn't want to sell this one.
     if (row.ReadyForSale() == false && !setter.IsAllowed(FieldDef::ReadyForSale)) {
         setter.AddProblem(FieldDef::ReadyForSale, row.GetValue("ReadyForSale"));
         setter.problems.last() += ". " + Env::rsc(Phrase::AllowedValues, QStringLiteral("true"));
@@ -165,12 +167,12 @@ void Asset::SetVideoInfo(const MediaInfo& info, const QString& path) {
                                        .arg(stream.CodecLongName)
                                        .arg(stream.FrameRate)
                                        .arg(stream.PixelFormat));
-                // The slower one is the clip; the other one plays it for a preview.
+                // Of two video streams, use the one with the lower frame rate. The other one is only a preview.
                 if (stream.FrameRate <= 0 || stream.FrameRate >= video.VideoFramerate)
                     continue;
             }
             hasVideoStream = true;
-            // The sound may go on when there is nothing more to see.
+            // Use the length of the video stream, because the sound may be longer.
             video.ClipLength = stream.Duration > 0 ? stream.Duration : info.Duration;
             f.ImageWidth = stream.Width;
             f.ImageHeight = stream.Height;
@@ -210,7 +212,8 @@ bool Asset::ProcessKeywords(QSet<QString>& coveredKeywords, QSet<qint32>& matche
             matchedTermIDs << autoTerm->ID();
             matched << text;
         }
-        // Without a mark, the user may have taken its term off.
+        // If the keyword was matched before, but the asset lacks the term, the user has removed the term. Then the term
+        // doesn't replace the keyword.
         if (hasAllTerms && (getsTerm || !autoTerm || TermRefs().Exists(autoTerm->ID())))
             coveredKeywords << text;
     }

@@ -12,7 +12,7 @@ namespace Velmora {
 
 namespace {
 
-/// Without the quotes around it.
+/// Returns the text of a cell without spaces and quotes around it.
 QString StripQuotes(QString cell) {
     cell = cell.trimmed();
     qsizetype first = 0;
@@ -35,7 +35,7 @@ QStringList SplitIntoCells(QStringView line, QChar separator) {
     return cells;
 }
 
-/// "06/13/2020", or "13/06/20" where the day comes first.
+/// A date with slashes, such as "06/13/2020", or "13/06/2020" if the day comes first.
 struct SlashedDate {
     int first = 0;
     int second = 0;
@@ -57,7 +57,7 @@ struct SlashedDate {
     }
 };
 
-/// A date that can be read in one way only: with the whole year in front, or with points, where the day comes first.
+/// Reads a date that has only one meaning, such as "2020-06-13" or "13.06.2020". Returns nothing for other texts.
 std::optional<DateTime> ParseUnambiguousDate(const QString& text) {
     static const QRegularExpression yearFirst(QStringLiteral(R"(^(\d{4})([-/.])(\d{1,2})\2(\d{1,2})$)"));
     static const QRegularExpression dayFirst(QStringLiteral(R"(^(\d{1,2})\.(\d{1,2})\.(\d{4})$)"));
@@ -96,7 +96,8 @@ SheetCell FindSheetCell(QStringView sheet, qsizetype begin, QChar separator) {
 }
 
 CSV_MetadataHeader::CSV_MetadataHeader(const QString& line, QString fileName)
-    // The names of other columns may have either of them in their text.
+    // Find the separator with the help of the column "FileName": the names of other columns may contain commas and
+    // semicolons.
     : fileName_(std::move(fileName)), separator_(SplitIntoCells(line, ';').contains(u"FileName") ? ';' : ',') {
     const QStringList names = SplitIntoCells(line, separator_);
     columnCount_ = names.size();
@@ -109,7 +110,7 @@ CSV_MetadataHeader::CSV_MetadataHeader(const QString& line, QString fileName)
 
 CSV_Metadata::CSV_Metadata(std::shared_ptr<const CSV_MetadataHeader> header, const QString& line)
     : header_(std::move(header)), cells_(SplitIntoCells(line, header_->Separator())) {
-    // Where cells are parted by commas and have no quotes, this stands for one.
+    // In a cell, "|" stands for a comma. So texts with commas need no quotes.
     for (QString& cell : cells_)
         cell.replace('|', ',');
 }
@@ -223,7 +224,7 @@ std::optional<DateTime> CSV_Metadata::CreatedDate(const std::optional<DateTime>&
             return matchesFileDate ? fileDate : slashedDate->WithDayFirst(header_->DayComesFirst);
         }
     } catch (const Exception&) {
-        // There is no such day.
+        // This day doesn't exist, like the 31st of June. Throw the exception below, like for other invalid dates.
     }
     throw Exception(Env::rsc(Phrase::InvalidDate, GetValue("CreatedDate")) + ". "
                     + Env::rsc(Phrase::AllowedDateForms, QStringLiteral("yyyy-mm-dd, mm/dd/yyyy, dd.mm.yyyy")));

@@ -16,7 +16,8 @@ namespace Velmora {
 
 struct Country;
 
-/// The columns that a metadata CSV file may have.
+/// The columns that a metadata sheet may have. This is a CSV file with titles, keywords and other values for media
+/// files.
 // clang-format off
 inline constexpr std::string_view SheetColumns[] = {
     "FileName", "Title", "Description", "Keywords", "Country", "ProvinceState", "City", "CreatedDate", "Releases",
@@ -28,7 +29,7 @@ inline constexpr std::string_view SheetColumns[] = {
 };
 // clang-format on
 
-/// The name of one of them. Any other doesn't compile.
+/// The name of a column. A name that isn't in SheetColumns causes a compiler error.
 struct SheetColumn {
     consteval SheetColumn(const char* name) : Name(name) {
         if (std::ranges::count(SheetColumns, Name) == 0)
@@ -38,41 +39,42 @@ struct SheetColumn {
     std::string_view Name;
 };
 
-/// A cell of a metadata CSV file.
+/// A cell of a metadata sheet.
 struct SheetCell {
-    /// Without the quotes around it. A quote within a quoted text is still doubled.
+    /// The text without the quotes around it. A quote character in a quoted text is still doubled.
     QStringView Text;
     /// The position of the separator or line break behind the cell, or the size of the sheet.
     qsizetype End;
     bool IsQuoted;
 };
 
-/// Returns the cell that begins at this position. A separator or line break between quotes belongs to the text, as
-/// spreadsheets write it. A quote that isn't the first and last character of its cell is an ordinary character.
+/// Returns the cell that begins at this position. If the cell is in quotes, its text may contain separators and line
+/// breaks, as spreadsheets write them. A quote character in any other place is an ordinary character.
 SheetCell FindSheetCell(QStringView sheet, qsizetype begin, QChar separator);
 
-/// The columns of a metadata CSV file, by the names in its first line.
+/// The first line of a metadata sheet, which contains the names of the columns.
 class CSV_MetadataHeader {
 public:
-    /// The file's name is there for what the user is told.
+    /// `fileName` is only needed for messages to the user.
     explicit CSV_MetadataHeader(const QString& line, QString fileName = {});
 
     const QString& FileName() const { return fileName_; }
 
     QChar Separator() const { return separator_; }
 
-    /// -1 when the file lacks the column.
+    /// Returns the position of a column, or -1 if the sheet lacks it.
     int Index(SheetColumn column) const {
         return columns_.value(QString::fromLatin1(column.Name.data(), qsizetype(column.Name.size())), -1);
     }
 
-    /// The columns without a name, too.
+    /// Returns the number of columns, including those without a name.
     qsizetype ColumnCount() const { return columnCount_; }
 
-    /// The names that mean nothing here, as they stand there.
+    /// Returns the column names that the program doesn't know.
     const QStringList& UnknownColumns() const { return unknownColumns_; }
 
-    /// Whether "06/03/2020" is a day in March. The month comes first, unless a date in the file says otherwise.
+    /// True if "06/03/2020" means the 6th of March, and false if it means the 3rd of June. It is true if any date in
+    /// the sheet can only begin with the day.
     bool DayComesFirst = false;
 
 private:
@@ -83,16 +85,17 @@ private:
     QStringList unknownColumns_;
 };
 
-/// What a line of a metadata CSV file says about a media file. A column that the file lacks, and a cell that the line
-/// lacks, are empty. Getters of cells that make no sense throw Exception with a text for the user.
+/// A row of a metadata sheet, which describes a media file. A value is empty if the sheet lacks its column or the row
+/// is too short. The functions that convert a cell may throw Exception, with a message for the user, if the cell is
+/// invalid.
 class CSV_Metadata {
 public:
     CSV_Metadata(std::shared_ptr<const CSV_MetadataHeader> header, const QString& line);
 
     const CSV_MetadataHeader& Header() const { return *header_; }
 
-    /// Whether something stands behind the last column. Then a text with a comma has no quotes around it, and what
-    /// follows is not where it belongs.
+    /// True if the row has text after the last column. Probably, a text with a comma has no quotes around it, and all
+    /// cells after it are in the wrong columns.
     bool IsMalformed() const;
 
     QString GetValue(SheetColumn column) const;
@@ -115,25 +118,27 @@ public:
     QString PreferredLicenseModel() const;
     QString RiskCategory() const;
     QString PosterTimecode() const;
-    /// None for what is neither yes nor no, such as the "WAHR" that a spreadsheet in German makes of a true.
+    /// Returns nothing if the cell contains neither "yes" nor "no" nor a similar word. For example, a German
+    /// spreadsheet writes "WAHR" for "true".
     std::optional<bool> ExclusiveCoverage() const;
     std::optional<bool> ReadyForSale() const;
     std::optional<bool> ExclusiveToQuarrin() const;
-    /// As it stands there.
+    /// Returns the text of the cell, even if there is no such country.
     QString CountryName() const;
-    /// None for a name that nobody knows, too.
+    /// Returns null if the cell is empty or there is no such country.
     const Velmora::Country* Country() const;
-    /// The place in the field's value list, 0 when it says none.
+    /// Returns the position in the list of values for this field, or 0 if the cell is empty.
     qint32 Color() const;
-    /// Where day and month could change places, the media file's own date tells which one is meant.
+    /// Returns the created date. If day and month could be swapped, as in "06/03/2020", the date of the media file may
+    /// decide: `fileDate` is returned if it is the day that one gets with the day in front.
     std::optional<DateTime> CreatedDate(const std::optional<DateTime>& fileDate = {}) const;
-    /// Whether the created date can only begin with the day.
+    /// True if the created date can only begin with the day, as in "13/06/2020".
     bool IsCreatedDateDayFirst() const;
 
-    /// The names of releases, with commas between them, and maybe within them.
+    /// Returns the names of releases, separated by commas. A name may also contain commas.
     QString Releases() const { return GetValue("Releases"); }
 
-    // Columns of the agency's sheet that no field of an asset takes.
+    // The agency's sheet also has these columns, but an asset has no fields for them.
     QString ImageCollection() const;
     QString CallForImage() const;
     QString ExclusionRoutes() const;
@@ -145,7 +150,7 @@ public:
     QString EditorialSource() const;
 
 private:
-    /// Without the time behind it.
+    /// Returns the created date without the time that may follow it.
     QString CreatedDateText() const;
     std::optional<bool> GetBooleanValue(SheetColumn column) const;
 
@@ -153,24 +158,30 @@ private:
     QStringList cells_;
 };
 
-/// The metadata CSV files that were added together with media files.
+/// The metadata sheets that the user has added together with media files.
 class CSV_MetadataGroup {
 public:
-    /// Reads those among the paths that are such files. What is wrong with one of them is reported, and told in the
-    /// result for the user; the others count all the same. Without any such file the result is empty.
+    /// Reads those files that are metadata sheets. Returns a text for the user, with the number of rows and all
+    /// problems. The text is empty if there is no sheet. If a sheet can't be read, this is reported, and the others are
+    /// still used.
     Task<QString> ParseFromPaths(QStringList paths);
 
-    /// What could not be read: files, by name, and why, or which of their lines.
+    /// Returns the names of the sheets that couldn't be read completely, each with a text for the user that describes
+    /// the problem.
     const std::vector<std::pair<QString, QString>>& Problems() const { return problems_; }
 
-    /// The line about this media file, or the one for all that no line names, or none. Names may lack a suffix, have
-    /// another one, or be in another case: who is named as it is comes first, and of several such lines the first. But
-    /// a metadata file that lay beside the media file comes before all others, as cameras number the photos of each
-    /// folder alike. The picture of a drawing also goes by the name of its vector file. Whose own line is torn has
-    /// none.
+    /// Returns the row that describes a media file, or null. If no row has the name of the file, returns the row with
+    /// the name "*", which is for all files.
+    ///
+    /// A row may have the name without its extension, with another extension, or with other upper and lower case. The
+    /// most similar name is used, and of several equal names the first one. For the picture of an illustration, pass
+    /// its EPS file as `vectorPath`. Then a row with that name also counts.
+    ///
+    /// If a sheet is in the folder of the media file, the sheets of other folders are ignored: cameras use the same
+    /// file names in each folder. If the row for the media file is malformed, the result is null.
     const CSV_Metadata* GetForFilePath(const QString& path, const QString& vectorPath = {}) const;
 
-    /// Those that were read and have no line about any of these media files, by name.
+    /// Returns the names of the sheets that have no row for any of these media files.
     QStringList FindUnrelatedSheets(const QStringList& mediaPaths) const;
 
     int ItemCount() const { return int(rows_.size()); }
@@ -178,9 +189,11 @@ public:
 private:
     std::vector<std::shared_ptr<const CSV_MetadataHeader>> headers_;
     std::vector<CSV_Metadata> rows_;
-    /// Those of the files that were read.
+    /// The folders that contain the sheets.
     QSet<QString> folders_;
-    /// By the folder of their file, and once more without one.
+    /// The positions of the rows in `rows_`. The keys consist of a folder and the name of a media file. Each row is
+    /// stored with the folder of its sheet, and again with an empty folder, for media files without a sheet in their
+    /// folder.
     QHash<std::pair<QString, QString>, size_t> rowsByFolderAndName_;
     std::vector<std::pair<QString, QString>> problems_;
 };

@@ -22,11 +22,11 @@ struct MetadataFile {
     QString firstLine;
     std::shared_ptr<const CSV_MetadataHeader> header;
     std::vector<CSV_Metadata> rows;
-    /// The numbers of those that are torn.
+    /// The numbers of the malformed rows, as a spreadsheet counts them.
     QStringList malformedRowNumbers;
 };
 
-/// As many as one reads at a glance.
+/// How many malformed rows a message to the user lists.
 constexpr qsizetype MaxShownRowNumbers = 8;
 
 QStringList SplitIntoRows(const QString& text, QChar separator) {
@@ -44,14 +44,15 @@ QStringList SplitIntoRows(const QString& text, QChar separator) {
 MetadataFile ParseSheet(QString text, const QString& fileName) {
     text.replace(QStringLiteral("\r\n"), QStringLiteral("\n")).replace('\r', '\n');
     QStringList lines = SplitIntoRows(text, ';');
-    // Only the names of the columns show which separator the file has.
+    // The separator is needed to split the text into rows, but only the header shows which one it is. So try the
+    // semicolon first.
     if (CSV_MetadataHeader(lines.first()).Separator() != ';')
         lines = SplitIntoRows(text, ',');
     MetadataFile file;
     file.headerLine = lines.takeFirst();
     const auto header = std::make_shared<CSV_MetadataHeader>(file.headerLine, fileName);
     file.header = header;
-    // The user looks for a line in a spreadsheet, where the names of the columns are the first.
+    // The user will look for this number in a spreadsheet, where the header is row 1.
     for (int number = 2; const QString& line : lines) {
         if (file.rows.empty())
             file.firstLine = line;
@@ -63,20 +64,22 @@ MetadataFile ParseSheet(QString text, const QString& fileName) {
     return file;
 }
 
-/// A media file's name as its path or a line has it, and the keys by which the two find each other.
+/// The name of a media file, from its path or from a row of a sheet. A media file belongs to a row if they have a
+/// common key.
 struct MediaName {
     explicit MediaName(QString path)
         : fileName(QFileInfo(path.replace('\\', '/')).fileName().normalized(QString::NormalizationForm_C)) {
         const QFileInfo name(fileName);
         const QString suffix = name.suffix();
-        // "Beach 1.2" has none.
+        // In "Beach 1.2", "2" is not an extension.
         const bool hasSuffix = suffix.size() <= 4
                                && std::ranges::all_of(suffix, [](QChar c) { return c.isLetterOrNumber(); })
                                && std::ranges::any_of(suffix, [](QChar c) { return c.isLetter(); });
         if (!hasSuffix)
             return;
         baseName = name.completeBaseName();
-        // A photo and a clip of the same name are two works. Any other file may be what either was made from.
+        // A photo and a video with the same name are different assets, so they get different keys. Other files get
+        // both, because a photo or a video may have been made from them.
         const FileKind kind = GetFileKind(fileName);
         if (kind != FileKind::Video)
             relatedKeys << baseName + "/still";
@@ -84,24 +87,27 @@ struct MediaName {
             relatedKeys << baseName + "/video";
     }
 
-    /// The surest first.
+    /// Returns the keys to search for a media file. The first one is the most reliable.
     QStringList GetFileKeys() const { return QStringList{fileName, baseName} + relatedKeys; }
 
+    /// Returns the keys with which a row can be found.
     QStringList GetRowKeys() const { return QStringList{fileName} + relatedKeys; }
 
     QString fileName;
-    /// Without the suffix. Empty when there is none.
+    /// The name without its extension. Empty if it has no extension.
     QString baseName;
-    /// What it has in common with files that differ in their suffixes alone.
+    /// Keys for files with the same name, but another extension.
     QStringList relatedKeys;
 };
 
-/// Names that differ only in the dots of an i may be those of two files.
+/// Returns a key that is the same for all spellings with "i" and the Turkish "ı". These spellings may also be the names
+/// of two files, so other keys are tried first.
 QString MakeKeyIgnoringDots(const QString& key) {
     return '/' + Util::NormalizeForComparison(key).toCaseFolded();
 }
 
-/// Each as it is written and then in any case, which may be that of another file too, before any has other dots.
+/// Returns the keys in all spellings that may match, in the order in which they are tried: first as they are and
+/// without upper and lower case, and then also without the difference between "i" and "ı".
 QStringList MakeSpellingKeys(const QStringList& keys) {
     QStringList spellings, keysIgnoringDots;
     for (const QString& key : keys)
@@ -139,9 +145,9 @@ Task<QString> CSV_MetadataGroup::ParseFromPaths(QStringList paths) {
             problems_.emplace_back(fileName, Env::rsc(Phrase::LineUnreadable, 1));
             continue;
         }
-        // Without it nobody knows which media files its lines are about.
+        // Without this column, the program can't find the media file of a row.
         if (file.header->Index("FileName") < 0) {
-            // Without a header, this line is data.
+            // The sheet may have no header, and then this line contains the user's data. Mask them in the report.
             VL::ReportAppEvent(AppEvent::MetadataColumnMissing, nullptr,
                                "FileName is missing in " + Util::MaskLettersAndDigits(file.headerLine));
             problems_.emplace_back(fileName, Env::rsc(Phrase::FieldRequired, QStringLiteral("FileName")));
@@ -164,7 +170,7 @@ Task<QString> CSV_MetadataGroup::ParseFromPaths(QStringList paths) {
         for (CSV_Metadata& row : file.rows) {
             for (const QString& name : MakeSpellingKeys(MediaName(row.FileName()).GetRowKeys()))
                 for (const QString& folder : {QFileInfo(path).path(), QString()})
-                    // What a torn one names may be a part of a text.
+                    // A malformed row may have a wrong text in this column, so a later row replaces it.
                     if (const auto existing = rowsByFolderAndName_.constFind({folder, name});
                         existing == rowsByFolderAndName_.cend() || rows_[*existing].IsMalformed())
                         rowsByFolderAndName_.insert({folder, name}, rows_.size());
@@ -186,7 +192,8 @@ Task<QString> CSV_MetadataGroup::ParseFromPaths(QStringList paths) {
 
 const CSV_Metadata* CSV_MetadataGroup::GetForFilePath(const QString& path, const QString& vectorPath) const {
     const QStringList fileKeys = QStringList(MediaName(vectorPath).fileName) + MediaName(path).GetFileKeys();
-    // The camera has numbered the photos of each folder alike.
+    // If there is a sheet in the folder of the media file, ignore the sheets of other folders. Cameras use the same
+    // file names in each folder.
     const QString mediaFolder = QFileInfo(path).path();
     const QString folder = folders_.contains(mediaFolder) ? mediaFolder : QString();
     for (const QStringList& keys : {fileKeys, QStringList("*")})

@@ -23,7 +23,8 @@ namespace {
 
 using Item = Releases::Item;
 
-/// A name may have commas of its own ("Doe, Jane"): the longest run of pieces that is a release's name counts as one.
+/// Splits a list of names at its commas. A name may contain commas itself, such as "Doe, Jane". So the longest part
+/// that is the name of an existing release counts as one name.
 QStringList SplitNames(const QString& names) {
     const QStringList pieces = names.split(',');
     QStringList result;
@@ -40,13 +41,14 @@ QStringList SplitNames(const QString& names) {
     return result;
 }
 
-/// Whether both files lay in one folder when they were added.
+/// True if both files were in the same folder when they were added.
 bool AreInSameFolder(const QString& path, const QString& other) {
     return !path.isEmpty() && QFileInfo(path).path() == QFileInfo(other).path();
 }
 
-/// Whether a file of that name beside the asset's is a photo and no document, as cameras number both alike: the asset
-/// itself, or one with a line of its own.
+/// True if a file with this name, in the folder of the asset, would be a photo and not a photographed release. Cameras
+/// give the same kind of name to both. It is a photo if it is the asset's own file, or if a metadata sheet has a row
+/// for it.
 bool IsPhotoName(const QString& name, const Asset& asset, const CSV_MetadataGroup& sheets) {
     if (GetFileKind(name) != FileKind::Photo)
         return false;
@@ -56,14 +58,15 @@ bool IsPhotoName(const QString& name, const Asset& asset, const CSV_MetadataGrou
             return true;
     const QString assetPath = asset.FileOrRasterOrigPath();
     const CSV_Metadata* row = sheets.GetForFilePath(QFileInfo(assetPath).path() + '/' + name);
-    // Without a suffix, a line beside a clip may be about another clip.
+    // In the folder of a video, a row without a file extension may belong to another video. Then it doesn't show that
+    // this file is a photo.
     return row && row->FileName() != "*"
            && (GetFileKind(assetPath) != FileKind::Video || GetFileKind(row->FileName()) == FileKind::Photo);
 }
 
 /// Returns the digest of a file whose name may not be valid UTF-8, or an empty one if the file can't be read.
 QByteArray ComputeHash(const std::filesystem::path& path) {
-    // Qt would turn the name into a QString, and then find no such file.
+    // Qt can't open a file whose name isn't valid UTF-8, because it converts the name to a QString.
     std::FILE* stream = std::fopen(path.c_str(), "rb");
     QFile file;
     QCryptographicHash hash(QCryptographicHash::Md5);
@@ -73,29 +76,32 @@ QByteArray ComputeHash(const std::filesystem::path& path) {
     return {};
 }
 
-/// The digest of the document of that name that lies beside the file by now, empty if it can't be read.
+/// Searches the folder of the asset's file for a document with this name. Returns its digest, which is empty if the
+/// document can't be read. Returns nothing if there is no such document.
 std::optional<QByteArray> FindDocumentHash(const QString& filePath, const QString& name) {
     const QString normalizedName = Util::NormalizeForComparison(name);
     const QString folder = QFileInfo(filePath).path();
     std::filesystem::path found;
-    // From Qt 6.8 on, Qt's list of a folder ends at the first name that is no UTF-8, such as those of old archives.
+    // Don't list the folder with Qt. Since version 6.8, its list ends at the first name that isn't valid UTF-8. Files
+    // from old archives may have such names.
     std::error_code error;
     for (std::filesystem::directory_iterator files(QFileInfo(folder).filesystemFilePath(), error), end; files != end;
          files.increment(error)) {
         const QString fileName = Util::DecodeText(files->path().filename().native());
         const QFileInfo file(Util::NormalizeForComparison(fileName));
-        // What else has the name without an ending may be the photo itself.
+        // The extension may only be missing for a PDF file. Any other file with this name could be the photo itself.
         const bool isMatch =
             Util::StringEquals(file.fileName(), normalizedName)
             || (GetFileKind(fileName) == FileKind::Pdf && Util::StringEquals(file.completeBaseName(), normalizedName));
-        // Sıla's may lie beside Sila's.
+        // The folder may contain documents of both Sıla and Sila, so prefer the exact spelling.
         if (isMatch && files->is_regular_file(error) && (found.empty() || Releases::MatchesSpelling(fileName, name)))
             found = files->path();
     }
     return found.empty() ? std::nullopt : std::optional(ComputeHash(found));
 }
 
-/// None when several documents come from different folders.
+/// Returns the first candidate if all candidates come from the same folder or have the same document. Otherwise, any of
+/// them could be meant, so returns null.
 Item SelectIfUnambiguous(const std::vector<Item>& candidates) {
     const auto isSameAsFirst = [&](const Item& release) {
         const QByteArray& document = release->Data().FileHash;
@@ -105,12 +111,13 @@ Item SelectIfUnambiguous(const std::vector<Item>& candidates) {
     return !candidates.empty() && std::ranges::all_of(candidates, isSameAsFirst) ? candidates.front() : Item();
 }
 
-/// Whether somebody has called this one of the releases of that name so. Else it has the name of a document.
+/// True if the user has given this name to the release. False if it is only the name of the document.
 bool WasNamedByUser(const Item& release, const QString& name) {
     return GetFileKind(release->Name()) == FileKind::Other && !Releases::MatchesName(release->FileName(), name);
 }
 
-/// Leaves the reason when there is none.
+/// Returns the release that `name` means for the file at `filePath`. If it returns null, `problem` is the message for
+/// the user.
 Task<Item> FindReleaseAsync(QString name, QString filePath, bool isPhoto, Phrase* problem) {
     auto candidates = Dbs::Releases().GetAllForName(name);
     const auto isInSameFolder = [&](const Item& release) { return AreInSameFolder(release->FilePath(), filePath); };
@@ -128,7 +135,8 @@ Task<Item> FindReleaseAsync(QString name, QString filePath, bool isPhoto, Phrase
     }
     *problem = candidates.empty() ? Phrase::ReleaseNotFound : Phrase::ReleaseNameAmbiguous;
     if (std::ranges::any_of(candidates, [&](const Item& release) { return WasNamedByUser(release, name); })) {
-        // So a document of that name may be another model's.
+        // The user has given this name to a release. Ignore releases that only have a document with this name, because
+        // they may belong to another model.
         const auto hasOtherName = [&](const Item& release) { return !Releases::MatchesName(release->Name(), name); };
         if (releaseInFolder && hasOtherName(releaseInFolder))
             co_return Item();

@@ -11,11 +11,11 @@ namespace Velmora {
 class Asset;
 class CSV_MetadataGroup;
 
-/// Gives a new asset the releases that one of the metadata files names for it, with commas between them. Returns what
-/// to tell the user of those that it doesn't get.
+/// Adds releases to a new asset. `names` contains their names from a row of a metadata sheet, separated by commas.
+/// Returns messages to the user about the releases that couldn't be added.
 ///
-/// Who keeps a folder for each model has a "release.pdf" in each. So the one that lies beside the asset's file is
-/// meant, and one from elsewhere only when there is no choice.
+/// Users who have a folder for each model may have a file "release.pdf" in each of them. So a release from the folder
+/// of the asset's file is preferred. Another release is only used if no other one could be meant.
 Task<QStringList> AddNamedReleases(std::shared_ptr<Asset> asset, QString names, const CSV_MetadataGroup* sheets);
 
 } // namespace Velmora

@@ -16,7 +16,8 @@ bool EqualsIgnoringCase(QStringView a, QStringView b) {
     return a.compare(b, Qt::CaseInsensitive) == 0;
 }
 
-/// By the members' own names and by these others.
+/// Returns the value with this name, and nothing for an unknown name. `otherTexts` contains more names for some values.
+/// `empty` is the value for an empty text.
 template <typename E>
 std::optional<E> ParseEnum(QStringView text, E empty, Texts<E> otherTexts) {
     if (text.isEmpty())
@@ -30,7 +31,7 @@ std::optional<E> ParseEnum(QStringView text, E empty, Texts<E> otherTexts) {
     return {};
 }
 
-/// The agency has offices in many countries, and each writes the months in its own way.
+/// The agency has offices in many countries, and each of them writes the months in its own language.
 constexpr QStringView MonthSpellings[] = {
     u"1 01 Jan JAN jan January JANUARY january Janv Ene Gen",
     u"2 02 Feb FEB feb February FEBRUARY february Fév Févr Fev",

@@ -7,8 +7,9 @@
 
 namespace Velmora {
 
-/// What the texts in the agency's statements stand for. Their case doesn't matter, but for months and countries. None
-/// for a text that nobody knows; one that was left out is known. Any thread may ask.
+/// Converts texts of the agency's statements to the values that a sale stores. Returns nothing for an unknown text. An
+/// empty text is valid, except for a month. Upper and lower case only matter for months and countries. Any thread may
+/// call these functions.
 class SaleTexts {
 public:
     static std::optional<SaleCollection> ParseCollection(QStringView text);
@@ -17,10 +18,11 @@ public:
     static std::optional<SaleRegion> ParseRegion(QStringView text);
     static std::optional<AssetType> ParseAssetType(QStringView text);
 
-    /// A country or a state of the US, as sales store it; see Refs::PlaceForUnifiedIndex.
+    /// Converts the name of a country or of a US state to the number that a sale stores (see
+    /// Refs::PlaceForUnifiedIndex).
     static std::optional<qint16> ParseTerritory(QStringView text);
 
-    /// 1 to 12.
+    /// Returns 1 to 12.
     static std::optional<int> ParseMonth(QStringView text);
 };
 

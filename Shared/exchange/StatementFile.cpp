@@ -17,7 +17,7 @@ namespace Velmora {
 
 namespace {
 
-/// Takes the next line off a text. Lines end at LF, CR or both.
+/// Removes the first line from a text and returns it. Lines end with LF, CR or both.
 QStringView ExtractLine(QStringView& text) {
     const auto isEnd = [](QChar c) { return c == u'\n' || c == u'\r'; };
     const auto end = std::ranges::find_if(text, isEnd);
@@ -27,7 +27,8 @@ QStringView ExtractLine(QStringView& text) {
     return line;
 }
 
-/// Turns lines into sales. A statement says the same things again and again: each text is looked up once and kept once.
+/// Converts lines to sales. The same texts occur again and again in a statement. So each text is converted and stored
+/// only once.
 class SaleReader {
 public:
     SaleReader(const TSV_SaleHeader& header, QStringView headerLine) : header_(header), headerLine_(headerLine) {}
@@ -54,7 +55,8 @@ private:
         return found == cache.cend() ? *cache.insert(key, create()) : *found;
     }
 
-    /// The same contract and month may be written in two ways.
+    /// Returns the position of the row's contract in `contracts`, and adds the contract if it is new. Compares the
+    /// converted values, because the file may contain the same contract and month in different spellings.
     static size_t FindOrAddContract(const TSV_Sale& row, std::vector<StatementFile::Contract>& contracts) {
         StatementFields statement;
         row.FillStatement(statement);
@@ -107,7 +109,7 @@ private:
     void ReportUnknownText(const QString& column, QStringView text, QStringView line) {
         if (!VL::IsFirstReport(AppEvent::UnknownSaleText, QString(column).append(text)))
             return;
-        // The bytes tell apart what looks the same.
+        // Also report the bytes of the text, because different characters may look the same.
         const auto bytesOf = [](const QString& letters) {
             QStringList numbers;
             for (const char byte : letters.toUtf8())
@@ -123,7 +125,8 @@ private:
 
     const TSV_SaleHeader& header_;
     const QStringView headerLine_;
-    /// Where each contract's month stands, by the two texts that name it.
+    /// The positions of the contracts. The keys are the texts for the contract and the month, as the file contains
+    /// them.
     QHash<std::pair<QStringView, QStringView>, size_t> contractIndexes_;
     ByText<SparseField<QString>> texts_;
     ByText<quint16> rates_;
@@ -162,14 +165,15 @@ StatementFile::StatementFile(const QString& path) {
     SaleReader reader(header, headerLine_);
     const auto tabCount = headerLine_.trimmed().count(u'\t');
     const bool endsWithLineBreak = text_.endsWith(u'\n') || text_.endsWith(u'\r');
-    // The user looks for the line in a spreadsheet, where the names of the columns are the first.
+    // The user will look for this number in a spreadsheet, where the header is line 1.
     for (int number = 2; !rest.isEmpty(); ++number) {
         const QStringView line = ExtractLine(rest);
-        // A disk or a download may have lost a part: zeros stand for its sales, or the file ends in the middle of one.
+        // A damaged disk or an interrupted download may have lost a part of the file. Then a line contains zeros, or
+        // the file ends in the middle of a sale.
         const bool isCutOff =
             rest.isEmpty() && !endsWithLineBreak && !line.trimmed().isEmpty() && line.count(u'\t') < tabCount;
         const bool isDamaged = isCutOff || line.contains(QChar::Null);
-        // Spreadsheets write rows of empty cells too.
+        // Skip lines without a sale. Spreadsheets also write rows in which all cells are empty.
         if (!isDamaged && (!line.contains(u'\t') || line.trimmed().isEmpty()))
             continue;
         try {

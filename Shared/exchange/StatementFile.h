@@ -6,31 +6,31 @@
 
 namespace Velmora {
 
-/// A royalty statement as the agency delivers it: a text file with a line for each sale, of one contract or more and,
-/// where somebody put files together, of several months.
+/// A royalty statement as the agency delivers it: a text file with a line for each sale. It may contain several
+/// contracts. If somebody has joined several files, it also contains several months.
 class StatementFile {
 public:
-    /// What a contract earned in a month.
+    /// The sales of one contract in one month.
     struct Contract {
         StatementFields statement;
-        /// In the order of the lines.
+        /// The sales, in the order of their lines in the file.
         std::vector<std::shared_ptr<const SaleFields>> sales;
         std::vector<QStringView> lines;
     };
 
-    /// Reads it whole, on the pool. What is wrong with it is reported, and thrown as Exception with a text for the
-    /// user. Then nothing of the file counts.
+    /// Reads the whole file. Call this on the pool. If anything in the file is invalid, reports it and throws Exception
+    /// with a message for the user. So no part of the file is imported.
     explicit StatementFile(const QString& path);
     Q_DISABLE_COPY_MOVE(StatementFile)
 
-    /// In the order of their first lines.
+    /// The contracts, in the order of their first lines in the file.
     std::vector<Contract> contracts;
 
-    /// Writes the lines of one contract to a file of their own, compressed. Throws Exception when that fails.
+    /// Writes the lines of one contract to a compressed file. Throws Exception if this fails.
     void WriteLines(const Contract& contract, const QString& path) const;
 
 private:
-    /// The lines are parts of it.
+    /// The content of the file. The lines of the contracts refer to this text.
     QString text_;
     QStringView headerLine_;
 };

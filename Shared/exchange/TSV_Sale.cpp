@@ -22,7 +22,7 @@ struct AmountColumn {
     Decimal StatementFields::* field;
 };
 
-/// The columns with what the statement says of the whole contract.
+/// Returns the columns with the amounts of the whole contract. Each line of a statement repeats them.
 const std::vector<AmountColumn>& GetAmountColumns() {
 #define AMOUNT(Name) {QStringLiteral(#Name), &StatementFields::Name}
     static const std::vector<AmountColumn> amounts = {
@@ -95,12 +95,14 @@ QStringList GetRequiredColumns(StatementType type) {
 [[noreturn]] void ThrowInvalid(const QString& column, QStringView text) {
     if (text.isEmpty())
         throw Exception(Env::rsc(Phrase::FieldRequired, column));
-    // The agency's programs write numbers and dates in one way only.
+    // The agency always writes valid numbers and dates. Another program must have changed the file, so ask the user for
+    // the original one.
     throw Exception(Env::rsc(Phrase::InvalidValueFor, column) % Literals::LabelSeparator % text.left(100) % ". "
                     % Env::rsc(Phrase::ImportOriginalStatement));
 }
 
-/// Elsewhere a comma parts the decimals: a spreadsheet in German makes "0,81" of "0.81".
+/// True if the commas of an amount separate thousands, as in "1,234.50". In other places, a comma separates the
+/// decimals: a German spreadsheet changes "0.81" to "0,81".
 bool HasThousandsSeparator(QStringView amount) {
     static const QRegularExpression pattern(QStringLiteral(R"(^[+-]?[1-9]\d{0,2}(,\d{3})+(\.|$))"));
     return amount.contains(u',') && pattern.match(amount.toString()).hasMatch();
@@ -132,13 +134,13 @@ QList<QStringView> SplitDate(QStringView text) {
     return parts;
 }
 
-/// The year is taken as it stands.
+/// Reads a date such as "2021-08-25". Unlike ParseDate, this function doesn't complete a year with two digits.
 DateTime ParsePayDate(QStringView text) {
     const auto parts = SplitDate(text.left(text.indexOf(u'T')));
     return {ParseNumber(parts[0]), ParseNumber(parts[1]), ParseNumber(parts[2])};
 }
 
-/// "5-Mar-21", or "2021-03-05T00:00:00".
+/// Reads a date such as "5-Mar-21" or "2021-03-05T00:00:00".
 DateTime ParseDate(QStringView text) {
     if (text.contains(u':')) {
         const auto parts = SplitDate(text.left(text.indexOf(u'T')));
@@ -148,7 +150,8 @@ DateTime ParseDate(QStringView text) {
     return {ToFullYear(ParseNumber(parts[2])), ParseMonthName(parts[1]), ParseNumber(parts[0])};
 }
 
-/// "Mar-21". What has a day too is a date that a spreadsheet made of it, and may mean any month.
+/// Reads a month such as "Mar-21". Throws Exception for a complete date: a spreadsheet has made it from the month, and
+/// it may mean any month.
 DateTime ParseMonth(QStringView text) {
     const auto parts = text.split(u'-');
     if (parts.size() != 2)
@@ -156,7 +159,7 @@ DateTime ParseMonth(QStringView text) {
     return {ToFullYear(ParseNumber(parts[1])), ParseMonthName(parts[0]), 1};
 }
 
-/// Some spreadsheets put quotes around what has a comma in it.
+/// Removes the quotes that some spreadsheets put around a cell with a comma.
 QStringView StripQuotes(QStringView cell) {
     const bool isQuoted = cell.size() > 1 && cell.startsWith(u'"') && cell.endsWith(u'"');
     return isQuoted ? cell.sliced(1, cell.size() - 2).trimmed() : cell;
@@ -180,7 +183,8 @@ TSV_Sale::TSV_Sale(const TSV_SaleHeader& header, QStringView line) : header_(hea
         const qsizetype tab = line.indexOf(u'\t', start);
         const qsizetype end = tab < 0 ? line.size() : tab;
         cells_.push_back(line.sliced(start, end - start));
-        // Two halves of lines can pass for one sale.
+        // If a part of the file is missing, the rest of one line may be joined with the rest of another one. Such a
+        // line has too many cells.
         if (cells_.size() > header.ColumnCount() && !StripQuotes(cells_.back().trimmed()).isEmpty())
             throw Exception(Env::rsc(Phrase::StatementDamaged));
         start = end + 1;
@@ -200,7 +204,7 @@ Decimal TSV_Sale::GetDecimalValue(const QString& column) const {
     const QStringView text = GetValue(column);
     if (text.isEmpty())
         return {};
-    // Accountants put the minus behind the number.
+    // As in accounting, the minus sign may follow the number.
     const bool isNegative = text.endsWith(u'-') && !text.startsWith(u'-');
     const QStringView digits = isNegative ? text.chopped(1) : text;
     const auto value = Decimal::Parse(digits, HasThousandsSeparator(digits));
@@ -222,7 +226,8 @@ Decimal TSV_Sale::GrossRoyalty() const {
     const Decimal royalty = GetDecimalValue(column);
     if (GetValue(column).contains(u'.'))
         return royalty;
-    // A spreadsheet in German takes the point of "2.852" for one between thousands, and saves 2852.
+    // A German spreadsheet takes the point in "2.852" for a thousands separator, and saves the royalty as 2852. Such a
+    // royalty is far too high for its license fee.
     const Decimal expected = (GetDecimalValue(QStringLiteral("LicenseFee")) * RoyaltyRate()).Abs();
     if (!expected.IsZero() && royalty.Abs() >= expected * 10)
         ThrowInvalid(column, GetValue(column));

@@ -7,19 +7,19 @@
 
 namespace Velmora {
 
-/// The columns of a royalty statement's file, by the names in its first line.
+/// The first line of a royalty statement's file, which contains the names of the columns.
 class TSV_SaleHeader {
 public:
-    /// Throws Exception when a column is missing that every statement has.
+    /// Throws Exception if a column is missing that every statement has.
     explicit TSV_SaleHeader(QStringView line);
 
-    /// Where the day of each sale is missing, they are transactions of subscriptions.
+    /// Returns StatementType::Connect if the file has no column for the day of a sale.
     StatementType Type() const { return type_; }
 
-    /// -1 when the file lacks the column.
+    /// Returns the position of a column, or -1 if the file lacks it.
     qsizetype Index(const QString& column) const { return columns_.value(column, -1); }
 
-    /// The number of columns, be they known or not.
+    /// Returns the number of columns, including unknown ones.
     qsizetype ColumnCount() const { return columnCount_; }
 
 private:
@@ -28,31 +28,35 @@ private:
     StatementType type_;
 };
 
-/// A line of a royalty statement's file: a sale, and beside it what the statement says of the whole contract. The
-/// header and the line's text must outlive it. What makes no sense throws Exception with a text for the user.
+/// A line of a royalty statement's file. It contains a sale, and also the amounts of the whole contract. The header and
+/// the text of the line must outlive this object. All functions throw Exception, with a message for the user, if a
+/// value is invalid.
 class TSV_Sale {
 public:
-    /// Trailing cells may be missing, but there can't be more than columns.
+    /// Throws Exception if there is text after the last column.
     TSV_Sale(const TSV_SaleHeader& header, QStringView line);
 
-    /// Empty when the file lacks the column.
+    /// Returns the text of a cell. It is empty if the file lacks the column. Throws Exception if only this line is too
+    /// short.
     QStringView GetValue(const QString& column) const;
 
-    /// An empty cell is 0. The point parts the decimals, whatever the locale, and a comma can only part thousands.
+    /// Returns 0 for an empty cell. In all languages, the point separates the decimals, and a comma can only separate
+    /// thousands.
     Decimal GetDecimalValue(const QString& column) const;
 
-    /// At most 1.
+    /// Returns the rate as a fraction. Throws Exception if it is greater than 1.
     Decimal RoyaltyRate() const;
 
-    /// Not a thousand times what fee and rate make of it.
+    /// Throws Exception if a spreadsheet has removed the decimal point. This is assumed if the royalty has no decimals
+    /// and is at least ten times as high as the license fee and the rate allow.
     Decimal GrossRoyalty() const;
 
     DateTime SalesDate() const;
-    /// The first day of the month.
+    /// Returns the first day of the month.
     DateTime RoyaltyMonth() const;
     bool Exclusive() const;
 
-    /// Sets what the line says of its contract.
+    /// Copies the values that concern the whole contract to `statement`.
     void FillStatement(StatementFields& statement) const;
 
 private:

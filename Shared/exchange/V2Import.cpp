@@ -83,7 +83,7 @@ void CopyValues(AssetFields& f, const V2Asset& old) {
     CopyStatistics(f, old);
 }
 
-/// Gives an asset that the catalogue has already the old figures, which exist nowhere else.
+/// Copies the old statistics to an asset that is already in the catalogue. They exist nowhere else.
 void UpdateStatistics(const std::shared_ptr<Asset>& stored, const V2Asset& old) {
     const auto copy = std::make_shared<Asset>(*stored);
     copy->Change([&](AssetFields& f) {
@@ -94,7 +94,9 @@ void UpdateStatistics(const std::shared_ptr<Asset>& stored, const V2Asset& old) 
     Dbs::Assets().AddOrUpdate(copy, false);
 }
 
-/// An import that was broken off begins anew, and must know again what has neither a number nor a file to tell it by.
+/// Returns an ID that is always the same for the same old asset. If an import was interrupted, the next one starts
+/// again from the beginning. With this ID, it recognizes assets that were already imported, even those without a file
+/// or a number on Lumbre.
 QUuid MakeAssetID(const V2Asset& old) {
     static constexpr QUuid OldAssets(0x7c1f52d4, 0x9b0e, 0x4a37, 0x8d, 0x61, 0x2e, 0xa5, 0x40, 0xc8, 0x13, 0xf9);
     return QUuid::createUuidV5(OldAssets, QString::number(old.ID));
@@ -129,7 +131,7 @@ struct FoundRelease {
 struct V2Import::PictureResult {
     qint32 Width = 0;
     qint32 Height = 0;
-    /// Then there are none.
+    /// True if the picture is too small for the agency. Then its files were deleted again.
     bool AreTooSmall = false;
 };
 
@@ -290,7 +292,8 @@ V2Import::PictureResult V2Import::MakePictures(const V2Asset& old, const QUuid& 
             copy(old.ThumbPath(), ImgSize::Large, ImgType::jpg);
             ImageFiles::CreateAllFilesFromOrig(old.ThumbPath(), assetID, {.MakeLarge = false, .CheckFormat = false});
         } catch (const Exception&) {
-            // Only the thumbnail is left of it, if anything. The asset comes without it too: the agency has one.
+            // The original file is missing, and now its thumbnail, too. Import the asset nevertheless, because the
+            // agency also has a thumbnail.
         }
         return {};
     }

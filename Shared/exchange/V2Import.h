@@ -12,25 +12,27 @@ class Batch;
 class HistoryItem;
 enum class BatchType;
 
-/// Brings the assets and releases of the program's second version into the catalogue, one file after the other. What
-/// cannot be read is left out, and the history tells why. Releases come first, since the assets refer to them.
+/// Imports the assets and releases of the program's version 2, one file after the other. If a file can't be read, it is
+/// skipped, and the history says why. Import the releases first, since the assets refer to them.
 class V2Import {
 public:
-    /// The batch for new assets of that kind, with their own files or without.
+    /// Returns the batch for an imported asset. `withFiles` is true if the asset wasn't submitted yet and its files
+    /// still exist.
     using BatchProvider = std::function<std::shared_ptr<Batch>(BatchType type, bool withFiles)>;
 
     explicit V2Import(BatchProvider getBatch) : getBatch_(std::move(getBatch)) {}
 
-    /// Throws Exception when the file of terms or that of tags is damaged.
+    /// Throws Exception if the file of terms or the file of tags is damaged.
     static Task<> CheckKeywordFiles();
 
     Task<> ImportReleases(std::stop_token stop);
     Task<> ImportAssets(std::stop_token stop);
 
-    /// The assets that are in the catalogue now, or were left out for a reason that will last.
+    /// Returns how many assets are now in the catalogue, or were skipped for a lasting reason, such as a picture that
+    /// is too small. Assets with an unknown status don't count.
     int DoneCount() const { return doneCount_; }
 
-    /// The assets and releases that could not be read or stored.
+    /// Returns how many assets and releases couldn't be read or stored.
     int FailedCount() const { return failedCount_; }
 
 private:
@@ -42,14 +44,14 @@ private:
     static PictureResult MakePictures(const V2Asset& old, const QUuid& assetID, bool copyFiles);
 
     BatchProvider getBatch_;
-    /// What became of the old releases, by their old numbers.
+    /// The IDs of the imported releases. The keys are their numbers in version 2.
     QHash<qint32, QUuid> importedReleaseIDs_;
     int doneCount_ = 0;
     int failedCount_ = 0;
 };
 
-/// Tells the product's backend when the old assets came to the second brand's site, which it cannot learn elsewhere.
-/// Throws TaskCancelled.
+/// Reports to the backend when the assets of version 2 were uploaded to the site Lumbre. The backend can't get these
+/// dates in another way. Throws TaskCancelled if `stop` is requested.
 Task<> SendV2UploadDates(std::stop_token stop);
 
 } // namespace Velmora

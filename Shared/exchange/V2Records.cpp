@@ -19,14 +19,14 @@ void SkipNumbers(BinaryReader& from) {
     from.ReadRawBytes(4 * N);
 }
 
-/// A record that doesn't tell its length ends where its reading ends.
+/// Calls `read` for the next record. If the record has no length, it ends where `read` stops.
 void ReadRecord(BinaryReader& from, const ReadMember& read) {
     const qint32 length = from.ReadInt32();
     auto inner = from.MakeSubReader(std::max(length, 0));
     read(length < 0 ? from : inner);
 }
 
-/// A member that cannot be read is reported and passed over.
+/// Calls `read` for each member of a list. A damaged member is reported and skipped.
 void ReadMembers(BinaryReader& from, const ReadMember& read) {
     const qint32 count = from.ReadCount(4);
     for (qint32 index = 0; index < count; ++index)
@@ -44,7 +44,7 @@ void ReadList(BinaryReader& from, const ReadMember& read) {
     ReadRecord(from, [&](BinaryReader& list) { ReadMembers(list, read); });
 }
 
-// Nobody needs these any more.
+// The program doesn't need the data that the following functions skip.
 
 void SkipTagRef(BinaryReader& from) {
     from.ReadGuid();
@@ -52,7 +52,7 @@ void SkipTagRef(BinaryReader& from) {
     ReadRecord(from, [](BinaryReader& terms) { terms.ReadString(); });
 }
 
-/// Of a category, or of a term.
+/// Skips a reference to a category or a term.
 void SkipRef(BinaryReader& from) {
     from.ReadString();
     SkipNumbers<1>(from);

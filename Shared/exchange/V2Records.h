@@ -7,7 +7,7 @@
 
 namespace Velmora {
 
-/// An asset as the program's second version kept it.
+/// An asset as version 2 of the program has stored it.
 struct V2Asset : PersistableObject {
     static constexpr qint32 FileID = 8;
 
@@ -15,12 +15,12 @@ struct V2Asset : PersistableObject {
         Editorial = 0x100000,
         HasRelease = 0x1000000,
         Nominated = 0x4000000,
-        /// Any of them: it is in the second brand's better collection.
+        /// If any of these bits is set, the asset is in Lumbre's better collection, Tallisk.
         BetterCollection = 0x40000 | 0x80000 | 0x200000 | 0x400000 | 0x2000000,
     };
 
     qint32 ID = 0;
-    /// 10, 20 and 40 on this computer, 30, 50, 70 and 120 sent, 80 active.
+    /// 10, 20 or 40: not submitted. 30, 50, 70 or 120: submitted. 80: active on Lumbre.
     qint32 Status = 0;
     qint32 Flags = 0;
     QString Title;
@@ -29,7 +29,7 @@ struct V2Asset : PersistableObject {
     DateTime AddedAt;
     std::optional<DateTime> UpdatedAt;
     QString FileOrigPath;
-    /// 0 photo, 2 illustration, 3 video.
+    /// 0: photo, 2: illustration, 3: video.
     qint32 FileType = 0;
     std::optional<DateTime> ShootDate;
     std::optional<DateTime> UploadedAt;
@@ -46,20 +46,20 @@ struct V2Asset : PersistableObject {
 
     bool Is(Flag flag) const { return Flags & flag; }
 
-    /// The number on the second brand's site, or -1.
+    /// Returns the asset's number on the site Lumbre, or -1 if it has none.
     qint64 LumbreID() const { return (ID & 0x78000000) == 0 ? ID : -1; }
 
-    // Its files.
+    // The paths of the asset's files.
 
     QString FullResPath() const;
     QString FullResEPSPath() const;
     QString ThumbPath() const;
 
-    /// The text without the links and thumbnails of other works that people put into it.
+    /// Returns the text without the links and thumbnails of other works, which users have added to their descriptions.
     static QString StripThumblinks(QString text);
 };
 
-/// A release as the program's second version kept it.
+/// A release as version 2 of the program has stored it.
 struct V2Release : PersistableObject {
     static constexpr qint32 FileID = 10;
 
@@ -68,7 +68,7 @@ struct V2Release : PersistableObject {
     DateTime AddedAt;
     std::optional<DateTime> UpdatedAt;
     QString FileOrigPath;
-    /// 0 model, else property.
+    /// 0: model release. Other numbers: property release.
     qint32 Type = 0;
 
     bool UnpersistData(BinaryReader& from);
@@ -76,21 +76,23 @@ struct V2Release : PersistableObject {
     QString FilePath() const;
 };
 
-/// The second version's file of terms. Nothing in it is of use any more: it is read to learn whether it is whole.
+/// The file of terms from version 2. The program doesn't need its content any more, and only reads it to check that it
+/// isn't damaged.
 struct V2Terms : PersistableObject {
     static constexpr qint32 FileID = 4;
 
     bool UnpersistData(BinaryReader& from);
 };
 
-/// The second version's file of tags, read to learn whether it is whole.
+/// The file of tags from version 2. It is also read only to check that it isn't damaged.
 struct V2Tags : PersistableObject {
     static constexpr qint32 FileID = 6;
 
     bool UnpersistData(BinaryReader& from);
 };
 
-/// The folders of the second version, which kept each record in a file of its own. They are read, never written.
+/// The folders of version 2, which stored each record in a file of its own. The program reads these files, but never
+/// changes them.
 class V2Files {
 public:
     static QString DataPathAccount();
@@ -101,14 +103,15 @@ public:
 
     static QString GetTagsPath() { return DataPathAccountDbs() + "/Tags.dat"; }
 
-    /// Whether the second version left a catalogue on this computer.
+    /// True if there is a catalogue of version 2 on this computer.
     static bool Exist();
 
     static QStringList ListAssetFiles() { return ListNumberedFiles(QStringLiteral("Assets")); }
 
     static QStringList ListReleaseFiles() { return ListNumberedFiles(QStringLiteral("Releases")); }
 
-    /// Throws Exception when it is no such file. Any thread may call it.
+    /// Reads a record from its file. Throws Exception if the file is damaged or contains another kind of record. Any
+    /// thread may call this function.
     template <typename R>
     static R Read(const QString& path) {
         const QByteArray bytes = ReadWhole(path);
@@ -122,7 +125,7 @@ public:
     }
 
 private:
-    /// The files that are called by a number.
+    /// Returns the files in this folder whose names are numbers.
     static QStringList ListNumberedFiles(const QString& folder);
     static QByteArray ReadWhole(const QString& path);
     static void CheckFormat(PersistID stored, qint32 fileID);
