@@ -100,8 +100,8 @@ struct MediaName {
     QStringList relatedKeys;
 };
 
-/// Returns a key that is the same for all spellings with "i" and the Turkish "ı". These spellings may also be the names
-/// of two files, so other keys are tried first.
+/// Returns a key that ignores upper and lower case and the difference between "i" and the Turkish "ı". Two files may
+/// have such names, so more exact keys are tried first.
 QString MakeKeyIgnoringDots(const QString& key) {
     return '/' + Util::NormalizeForComparison(key).toCaseFolded();
 }

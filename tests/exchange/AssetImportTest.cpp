@@ -16,6 +16,7 @@ protected:
         asset.SetType(AssetType::Photo);
     }
 
+    /// Sets the portal's rule for a field. An empty text means that the field has no default value.
     static void SetRule(FieldDef field, const QString& defaultText, qint32 flags = 0) {
         Dbs::Admin().Change([&](AdminFields& f) {
             if (!defaultText.isEmpty())
@@ -24,6 +25,7 @@ protected:
         });
     }
 
+    /// Returns a row of a metadata sheet with these columns.
     static CSV_Metadata MakeRow(const QString& columns, const QString& cells) {
         return {std::make_shared<CSV_MetadataHeader>(columns), cells};
     }
@@ -44,7 +46,8 @@ TEST_F(AssetImportTest, ANewAssetGetsThePortalsDefaultValues) {
     const QString site = ControlledValues::GetValue(SiteDestination, 4);
     SetRule(SiteDestination, QStringLiteral(R"(["%1", "nowhere"])").arg(site));
     asset.SetFieldDefaults();
-    EXPECT_EQ(asset.VisualColor(), 2);
+    constexpr int Color = 2;
+    EXPECT_EQ(asset.VisualColor(), Color);
     EXPECT_EQ(asset.City(), "Bergen");
     EXPECT_EQ(asset.Copyright(), "");
     EXPECT_EQ(asset.Rank(), 3);
@@ -110,7 +113,7 @@ TEST_F(AssetImportTest, InvalidCellsAreReportedAndTheOthersAreStillImported) {
     EXPECT_EQ(asset.Rank(), 2);
     EXPECT_EQ(asset.City(), "Oslo");
     EXPECT_EQ(asset.UpdateFromCSVMetadata(MakeRow("FileName,Rank", "a,0")), QStringList());
-    EXPECT_EQ(asset.Rank(), 0) << "it has none";
+    EXPECT_EQ(asset.Rank(), 0) << "the rank 0 wasn't imported";
 }
 
 TEST_F(AssetImportTest, AnAssetNotForSaleIsReportedIfTheSiteSellsEverything) {
@@ -127,11 +130,19 @@ TEST_F(AssetImportTest, AnAssetNotForSaleIsReportedIfTheSiteSellsEverything) {
 TEST_F(AssetImportTest, TheVideoStreamWithTheLowerFrameRateIsUsed) {
     MediaInfo info;
     info.Duration = 12 * DateTime::TicksPerSecond;
-    info.Streams = {{"video", "H.264", "yuv420p", 1920, 1080, 50},
-                    {"data", "", "", 0, 0, 0},
-                    {"video", "ProRes", "yuv422p", 3840, 2160, 25},
-                    {"video", "Cover", "rgb", 100, 100, 0},
-                    {"audio", "AAC", "", 0, 0, 0}};
+    const auto makeVideoStream = [](const QString& codec, int width, int height, float frameRate) {
+        return MediaInfo::Stream{.CodecType = "video",
+                                 .CodecLongName = codec,
+                                 .PixelFormat = "yuv420p",
+                                 .Width = width,
+                                 .Height = height,
+                                 .FrameRate = frameRate};
+    };
+    info.Streams = {makeVideoStream("H.264", 1920, 1080, 50),
+                    {"data", "", ""},
+                    makeVideoStream("ProRes", 3840, 2160, 25),
+                    makeVideoStream("Cover", 100, 100, 0),
+                    {"audio", "AAC", ""}};
     asset.SetVideoInfo(info, "a.mov");
     EXPECT_EQ(asset.ClipLength(), info.Duration);
     EXPECT_EQ(asset.VideoCodec(), "ProRes");

@@ -20,7 +20,7 @@ protected:
         return file.fileName();
     }
 
-    /// A line of a file that has these columns.
+    /// Returns a row of a sheet with these columns.
     static CSV_Metadata MakeRow(const QString& header, const QString& line) {
         return {std::make_shared<CSV_MetadataHeader>(header), line};
     }
@@ -36,9 +36,10 @@ TEST_F(MetadataCSV, AMediaFileGetsTheRowWithItsNameOrTheRowForAllFiles) {
     CSV_MetadataGroup group;
     EXPECT_EQ(WaitFor(group.ParseFromPaths(paths)), "Metadata files read: 2, rows: 6");
     const auto title = [&](const QString& path) { return group.GetForFilePath(path)->Title(); };
-    EXPECT_EQ(title("/else/BEACH.jpg"), "Again") << "its suffix tells more than the order";
+    EXPECT_EQ(title("/else/BEACH.jpg"), "Again") << "a row with another extension was used";
     EXPECT_EQ(title("dune.mov"), "Düne, hoch");
-    EXPECT_EQ(title(u"Cafe\u0301.jpg"_qs), "Terrace") << "as a Mac writes the name";
+    EXPECT_EQ(title(u"Cafe\u0301.jpg"_qs), "Terrace")
+        << "a name whose accent is a separate character, as on a Mac, wasn't found";
     EXPECT_EQ(title("other.jpg"), "Any");
 
     EXPECT_EQ(WaitFor(group.ParseFromPaths({GetTempPath("beach.jpg")})), "");
@@ -46,46 +47,57 @@ TEST_F(MetadataCSV, AMediaFileGetsTheRowWithItsNameOrTheRowForAllFiles) {
 }
 
 TEST_F(MetadataCSV, AMediaFileGetsTheRowWithTheMostSimilarName) {
+    constexpr int NoRow = -1;
+
     const struct {
-        QStringList lines;
+        /// The file names in the sheet.
+        QStringList rows;
         QString file;
-        int line;
+        int expectedRow;
+        /// The EPS file to which the picture belongs.
         QString vectorFile = {};
     } cases[] = {
-        {{"Beach.jpg", "Beach.mov"}, "Beach.mov", 1},
-        {{"Beach.jpg"}, "Beach.mov", -1},
-        {{"Beach.jpg", "Beach.mp4"}, "Beach.mov", 1},
-        {{"Beach.nef"}, "Beach.mov", 0},
-        {{"Beach"}, "Beach.mov", 0},
-        {{"Beach 1.2", "Beach 1"}, "Beach 1.jpg", 1},
-        {{"Beach 1.2", "Beach 1"}, "Beach 1.2.jpg", 0},
-        {{"Beach 1.2"}, "Beach 1.jpg", -1},
-        {{"Beach.JPG", "beach.jpg"}, "beach.jpg", 1},
-        {{"Beach", "beach"}, "beach.jpg", 1},
-        {{"BEACH.TIF"}, "beach.jpg", 0},
-        {{"Beach.jpg", "Beach.eps"}, "Beach.jpg", 1, "Beach.eps"},
-        {{"Beach.tif", "Beach.jpg"}, "Beach.jpg", 1, "Beach.eps"},
-        {{"", "*", "Dune.jpg"}, "Beach.jpg", 1},
-        {{"kır.jpg", "kir.jpg"}, "kir.jpg", 1},
-        {{"kir.jpg", "kır.jpg"}, "kır.jpg", 1},
-        {{"kır", "kir"}, "kir.jpg", 1},
-        {{"KIR.JPG"}, "kır.jpg", 0},
-        {{"kır.jpg", "kir.jpg"}, "kir.JPG", 1},
-        {{"kir.jpg", "kır.jpg"}, "Kır.jpg", 1},
-        {{"kır.jpg", "kir.jpg"}, "KİR.JPG", 1},
-        {{"izmir.jpg", "İzmir.eps"}, "İzmir.jpg", 0},
+        // A photo and a video with the same name are different assets.
+        {.rows = {"Beach.jpg", "Beach.mov"}, .file = "Beach.mov", .expectedRow = 1},
+        {.rows = {"Beach.jpg"}, .file = "Beach.mov", .expectedRow = NoRow},
+        {.rows = {"Beach.jpg", "Beach.mp4"}, .file = "Beach.mov", .expectedRow = 1},
+        // A row with another extension or without one may mean any file with this name.
+        {.rows = {"Beach.nef"}, .file = "Beach.mov", .expectedRow = 0},
+        {.rows = {"Beach"}, .file = "Beach.mov", .expectedRow = 0},
+        // "2" in "Beach 1.2" is not an extension.
+        {.rows = {"Beach 1.2", "Beach 1"}, .file = "Beach 1.jpg", .expectedRow = 1},
+        {.rows = {"Beach 1.2", "Beach 1"}, .file = "Beach 1.2.jpg", .expectedRow = 0},
+        {.rows = {"Beach 1.2"}, .file = "Beach 1.jpg", .expectedRow = NoRow},
+        // The exact spelling counts more than the order of the rows.
+        {.rows = {"Beach.JPG", "beach.jpg"}, .file = "beach.jpg", .expectedRow = 1},
+        {.rows = {"Beach", "beach"}, .file = "beach.jpg", .expectedRow = 1},
+        {.rows = {"BEACH.TIF"}, .file = "beach.jpg", .expectedRow = 0},
+        // The name of an illustration's EPS file counts more than that of its picture.
+        {.rows = {"Beach.jpg", "Beach.eps"}, .file = "Beach.jpg", .expectedRow = 1, .vectorFile = "Beach.eps"},
+        {.rows = {"Beach.tif", "Beach.jpg"}, .file = "Beach.jpg", .expectedRow = 1, .vectorFile = "Beach.eps"},
+        // "*" stands for all files.
+        {.rows = {"", "*", "Dune.jpg"}, .file = "Beach.jpg", .expectedRow = 1},
+        // The Turkish "ı" is another letter than "i", unless no other row matches.
+        {.rows = {"kır.jpg", "kir.jpg"}, .file = "kir.jpg", .expectedRow = 1},
+        {.rows = {"kir.jpg", "kır.jpg"}, .file = "kır.jpg", .expectedRow = 1},
+        {.rows = {"kır", "kir"}, .file = "kir.jpg", .expectedRow = 1},
+        {.rows = {"KIR.JPG"}, .file = "kır.jpg", .expectedRow = 0},
+        {.rows = {"kır.jpg", "kir.jpg"}, .file = "kir.JPG", .expectedRow = 1},
+        {.rows = {"kir.jpg", "kır.jpg"}, .file = "Kır.jpg", .expectedRow = 1},
+        {.rows = {"kır.jpg", "kir.jpg"}, .file = "KİR.JPG", .expectedRow = 1},
+        {.rows = {"izmir.jpg", "İzmir.eps"}, .file = "İzmir.jpg", .expectedRow = 0},
     };
 
-    for (const auto& [lines, file, line, vectorFile] : cases) {
-        SCOPED_TRACE((lines.join('|') + " for " + file).toStdString());
+    for (const auto& [rows, file, expectedRow, vectorFile] : cases) {
+        SCOPED_TRACE((rows.join('|') + " for " + file).toStdString());
         QByteArray text = "FileName,Title";
-        for (qsizetype i = 0; i < lines.size(); ++i)
-            text += '\n' + lines[i].toUtf8() + ',' + QByteArray::number(i);
+        for (qsizetype i = 0; i < rows.size(); ++i)
+            text += '\n' + rows[i].toUtf8() + ',' + QByteArray::number(i);
         CSV_MetadataGroup group;
         WaitFor(group.ParseFromPaths({WriteSheet("a.csv", text)}));
         const CSV_Metadata* found = group.GetForFilePath("/photos/" + file, vectorFile);
-        EXPECT_EQ(found ? found->Title().toInt() : -1, line);
-        EXPECT_EQ(group.FindUnrelatedSheets({file}).isEmpty(), line >= 0);
+        EXPECT_EQ(found ? found->Title().toInt() : NoRow, expectedRow);
+        EXPECT_EQ(group.FindUnrelatedSheets({file}).isEmpty(), expectedRow != NoRow);
     }
 }
 
@@ -100,7 +112,7 @@ TEST_F(MetadataCSV, ASheetInTheMediaFilesFolderIsUsedBeforeOtherSheets) {
     const auto title = [&](const char* path) { return group.GetForFilePath(GetTempPath(path))->Title(); };
     EXPECT_EQ(title("anna/1.jpg"), "Anna");
     EXPECT_EQ(title("berta/1.jpg"), "Berta");
-    EXPECT_EQ(title("berta/3.jpg"), "Berta too") << "another folder's sheet may mean another photo";
+    EXPECT_EQ(title("berta/3.jpg"), "Berta too") << "the sheet of another folder was used";
     EXPECT_EQ(title("carla/3.jpg"), "Third");
     EXPECT_EQ(title("berta/4.jpg"), "Berta too");
     EXPECT_EQ(title("carla/1.jpg"), "Anna");
@@ -116,6 +128,7 @@ TEST_F(MetadataCSV, UnreadableSheetsAreReportedAndTheOthersAreStillRead) {
         EXPECT_EQ(group.GetForFilePath("a.jpg")->City(), "Rome");
         return messages;
     }();
+    // The first line is about the sheets that were read. Each of the others is about a sheet that wasn't.
     EXPECT_EQ(result.split('\n').size(), 4) << result.toStdString();
     EXPECT_TRUE(result.startsWith("Metadata files read: 1, rows: 1\nempty.csv: ")) << result.toStdString();
     EXPECT_EQ(CountEvents(AppEvent::MetadataHeaderUnreadable), 2);
@@ -133,12 +146,12 @@ TEST_F(MetadataCSV, ARowWithTooManyCellsIsReportedAndIgnored) {
                                                                                "Any,,*\n")}));
     EXPECT_EQ(messages, "Metadata files read: 1, rows: 3\na.csv: Line 4, 5 of the file could not be read.");
     EXPECT_EQ(group.GetForFilePath("sun.jpg")->City(), "Rome");
-    EXPECT_EQ(group.GetForFilePath("Oslo.jpg")->Title(), "Ship") << "a part of a text is no name";
-    EXPECT_FALSE(group.GetForFilePath("dune.jpg")) << "it has a line of its own";
+    EXPECT_EQ(group.GetForFilePath("Oslo.jpg")->Title(), "Ship") << "the malformed row was used";
+    EXPECT_FALSE(group.GetForFilePath("dune.jpg")) << "the row for all files was used instead of the malformed one";
     EXPECT_EQ(group.FindUnrelatedSheets({"dune.jpg"}), QStringList());
 
-    const QByteArray torn = "FileName;Title\n" + QByteArray("a;b;c\n").repeated(500);
-    EXPECT_TRUE(WaitFor(group.ParseFromPaths({WriteSheet("a.csv", torn)}))
+    const QByteArray malformedRows = "FileName;Title\n" + QByteArray("a;b;c\n").repeated(500);
+    EXPECT_TRUE(WaitFor(group.ParseFromPaths({WriteSheet("a.csv", malformedRows)}))
                     .endsWith("Line 2, 3, 4, 5, 6, 7, 8, 9, … of the file could not be read."));
 }
 
@@ -244,18 +257,18 @@ TEST_F(MetadataCSV, CellsAreConvertedToTheValuesOfTheirFields) {
 }
 
 TEST_F(MetadataCSV, OneClearDateDecidesWhetherTheDayComesFirstInAllRows) {
-    const auto date = [&](const char* last, const std::optional<DateTime>& own = {}) {
+    const auto readDate = [&](const char* otherDate, const std::optional<DateTime>& photoDate = {}) {
         CSV_MetadataGroup group;
-        WaitFor(
-            group.ParseFromPaths({WriteSheet("a.csv", QByteArray("FileName,CreatedDate\na,03/06/2020\nb,") + last)}));
-        return group.GetForFilePath("a.jpg")->CreatedDate(own);
+        WaitFor(group.ParseFromPaths(
+            {WriteSheet("a.csv", QByteArray("FileName,CreatedDate\na,03/06/2020\nb,") + otherDate)}));
+        return group.GetForFilePath("a.jpg")->CreatedDate(photoDate);
     };
     const DateTime march(2020, 3, 6), june(2020, 6, 3), juneNoon(2020, 6, 3, 12, 0, 0);
-    EXPECT_EQ(date("13/06/2020"), june);
-    EXPECT_EQ(date("06/13/2020"), march);
-    EXPECT_EQ(date(""), march);
-    EXPECT_EQ(date("", juneNoon), juneNoon) << "the photo knows better";
-    EXPECT_EQ(date("", DateTime(2020, 6, 4)), march);
+    EXPECT_EQ(readDate("13/06/2020"), june);
+    EXPECT_EQ(readDate("06/13/2020"), march);
+    EXPECT_EQ(readDate(""), march);
+    EXPECT_EQ(readDate("", juneNoon), juneNoon) << "the date of the photo was ignored";
+    EXPECT_EQ(readDate("", DateTime(2020, 6, 4)), march);
 }
 
 TEST_F(MetadataCSV, ColumnNamesMayContainTheOtherSeparator) {

@@ -19,10 +19,12 @@ protected:
     struct Document {
         QString path;
         QByteArray text;
+        /// The name of the release.
         QString name = QStringLiteral("release.pdf");
     };
 
-    /// One without a path came from the portal.
+    /// Adds a release to the catalogue and writes its document to the disk. Without a path, the release has no
+    /// document, like one from the portal.
     void AddRelease(const Document& document) {
         const auto release = std::make_shared<Release>();
         release->Change([&](ReleaseFields& f) {
@@ -41,168 +43,224 @@ TEST_F(NamedReleases, APhotoGetsTheReleaseThatItsMetadataSheetNames) {
     const Document anna{"anna/release.pdf", "Anna"}, berta{"berta/release.pdf", "Berta"};
     const Document bia{"all/form.pdf", "Bia", "Bia"}, lopes{"all/bia.pdf", "Lopes", "Bia Lopes"};
     const Document scan{"all/1.jpg", "Scan", "1.jpg"};
-    const std::vector<Document> bothBeside{{"work/Sila.pdf", "Sila"}, {"work/Sıla.pdf", "Sıla"}};
+    const std::vector<Document> bothInFolder{{"work/Sila.pdf", "Sila"}, {"work/Sıla.pdf", "Sıla"}};
     const Document sila{"all/a.pdf", "Sıla", "Sıla"}, dotted{"all/b.pdf", "Sila", "Sila"};
 
     const struct {
-        const char* what;
-        std::vector<Document> added;
-        std::vector<Document> onDisk;
+        const char* label;
+        /// The releases in the catalogue. Their documents are also on the disk.
+        std::vector<Document> releases;
+        /// More files on the disk.
+        std::vector<Document> files = {};
         QString photo;
-        QString name;
-        QByteArray document;
-        Phrase trouble = Phrase::NoText;
-        QByteArray linesOfSheet = {};
+        QString nameInSheet;
+        /// The document of the release that the photo should get. Empty if it should get none.
+        QByteArray expected = {};
+        Phrase problem = Phrase::NoText;
+        /// Rows of a metadata sheet in the folder "work".
+        QByteArray sheetRows = {};
     } cases[] = {
-        {"There is no choice", {anna}, {}, "work/1.jpg", "release.pdf", "Anna"},
-        {"It is the same document", {anna, {"b/release.pdf", "Anna"}}, {}, "work/1.jpg", "release", "Anna"},
-        {"Hers", {anna, berta}, {}, "anna/1.jpg", "release.pdf", "Anna"},
-        {"Either", {anna, berta}, {}, "work/1.jpg", "release.pdf", "", Phrase::ReleaseNameAmbiguous},
-        {"Hers has yet to be added", {anna}, {berta}, "berta/1.jpg", "Release", "", Phrase::ReleaseNotAddedYet},
-        {"Hers was added from elsewhere",
-         {{"all/b.pdf", "Berta", "B"}, anna},
-         {berta},
-         "berta/1.jpg",
-         "release.pdf",
-         "Berta"},
-        {"And lies in an old archive", {{"all/b.pdf", "Berta", "B"}, anna}, {}, "old/1.jpg", "release.pdf", "Berta"},
-        {"Hers has an old name, and isn't in the catalogue",
-         {{"all/m.pdf", "Hans", "Müller.pdf"}},
-         {},
-         "old/1.jpg",
-         "Müller",
-         "",
-         Phrase::ReleaseNotAddedYet},
-        {"Hers has an old name, and was added from elsewhere",
-         {{"all/m.pdf", "Hans", "Müller.pdf"}, {"all/e.pdf", "Eva", "Eva"}},
-         {},
-         "old/1.jpg",
-         "Müller",
-         "Eva"},
-        {"Hers has another name by now", {{anna.path, "Anna", "Anna"}, berta}, {}, "anna/1.jpg", "release.pdf", "Anna"},
-        {"A photo is no release",
-         {{"all/a.pdf", "Anna", "Anna"}},
-         {{"work/anna.jpg", ""}},
-         "work/anna.jpg",
-         "Anna",
-         "Anna"},
-        {"From the portal", {{"", "Anna", "Anna"}}, {}, "work/1.jpg", "Anna", "Anna"},
-        {"Nobody knows where they lay",
-         {{"", "", "Anna"}, {"", "", "Anna"}},
-         {},
-         "work/1.jpg",
-         "Anna",
-         "",
-         Phrase::ReleaseNameAmbiguous},
-        {"None", {anna}, {}, "anna/1.jpg", "Otto", "", Phrase::ReleaseNotFound},
-        {"A dotless i is another letter", {sila, dotted}, {}, "work/1.jpg", "sıla", "Sıla"},
-        {"And so is one with a dot", {dotted, sila}, {}, "work/1.jpg", "Sila", "Sila"},
-        {"In a document's name, too",
-         {{sila.path, "Sıla", "Sıla.pdf"}, {dotted.path, "Sila", "Sila.pdf"}},
-         {},
-         "work/1.jpg",
-         "Sıla",
-         "Sıla"},
-        {"Both lie beside, and were added from elsewhere", {sila, dotted}, bothBeside, "work/1.jpg", "Sıla", "Sıla"},
-        {"Whatever order the disk gives them in", {sila, dotted}, bothBeside, "work/1.jpg", "Sila.pdf", "Sila"},
-        {"Only one of them has been renamed",
-         {{sila.path, "Sıla", "Sıla.pdf"}, dotted},
-         {},
-         "work/1.jpg",
-         "Sıla",
-         "Sıla"},
-        {"What lay beside comes first",
-         {{"all/Irmak.pdf", "Irmak", "Irmak.pdf"}, {"anna/ırmak.pdf", "ırmak", "ırmak.pdf"}},
-         {},
-         "anna/1.jpg",
-         "Irmak",
-         "ırmak"},
-        {"A Mac keeps accents apart",
-         {{sila.path, "Sıla", u"Sıla O\u0308z.pdf"_qs}, {dotted.path, "Sila", u"Sila O\u0308z.pdf"_qs}},
-         {},
-         "work/1.jpg",
-         "Sıla Öz",
-         "Sıla"},
-        {"They lie in folders of their own",
-         {{"anna/a.pdf", "Sıla", "Sıla"}, {"berta/b.pdf", "Sila", "Sila"}},
-         {},
-         "work/1.jpg",
-         "Sıla",
-         "Sıla"},
-        {"A name that goes on is another",
-         {{"", "", "Ana M. Sousa"}},
-         {},
-         "work/1.jpg",
-         "Ana M",
-         "",
-         Phrase::ReleaseNotFound},
-        {"Its own name counts", {bia, lopes}, {}, "work/1.jpg", "Bia", "Bia"},
-        {"Both lie beside", {bia, lopes}, {}, "all/1.jpg", "Bia", "Bia"},
-        {"Nobody has called hers anything", {bia, {"all/bia.pdf", "New", "bia.pdf"}}, {}, "work/1.jpg", "Bia", "Bia"},
-        {"Not her document's", {bia, {"berta/bia.pdf", "Lopes", "Bia Lopes"}}, {}, "work/1.jpg", "Bia", "Bia"},
-        {"Another one's document lies beside",
-         {bia, {"berta/bia.pdf", "Lopes", "Bia Lopes"}},
-         {},
-         "berta/1.jpg",
-         "Bia",
-         "",
-         Phrase::ReleaseNameAmbiguous},
-        {"Both have the name", {bia, {"berta/bia.pdf", "New", "bia.pdf"}}, {}, "berta/1.jpg", "Bia", "New"},
-        {"Either has the name",
-         {bia, {"berta/bia.pdf", "New", "bia.pdf"}},
-         {},
-         "work/1.jpg",
-         "Bia",
-         "",
-         Phrase::ReleaseNameAmbiguous},
-        {"A file's name from the portal is nobody's",
-         {{"", "", "release.pdf"}, {anna.path, "Anna", "Anna"}},
-         {},
-         "anna/1.jpg",
-         "release",
-         "Anna"},
-        {"A document's name is nobody's",
-         {{anna.path, "Anna", "Anna"}, berta},
-         {},
-         "work/1.jpg",
-         "release",
-         "",
-         Phrase::ReleaseNameAmbiguous},
-        {"Another photo is no release",
-         {scan},
-         {{"work/1.jpg", ""}},
-         "work/2.jpg",
-         "1.jpg",
-         "Scan",
-         Phrase::NoText,
-         "1,"},
-        {"A photographed release",
-         {scan},
-         {{"work/1.jpg", ""}},
-         "work/2.jpg",
-         "1.jpg",
-         "",
-         Phrase::ReleaseNotAddedYet,
-         "2,\n*,"},
-        {"A PDF is no photo",
-         {anna},
-         {{"work/release.pdf", ""}},
-         "work/2.jpg",
-         "release.pdf",
-         "",
-         Phrase::ReleaseNotAddedYet,
-         "release,"},
-        {"A clip's line is about no scan",
-         {scan},
-         {{"work/1.jpg", ""}},
-         "work/1.mov",
-         "1.jpg",
-         "",
-         Phrase::ReleaseNotAddedYet,
-         "1,"},
+        {.label = "only one release has the name",
+         .releases = {anna},
+         .photo = "work/1.jpg",
+         .nameInSheet = "release.pdf",
+         .expected = "Anna"},
+        {.label = "two releases have the same document",
+         .releases = {anna, {"b/release.pdf", "Anna"}},
+         .photo = "work/1.jpg",
+         .nameInSheet = "release",
+         .expected = "Anna"},
+        {.label = "one of two releases is in the photo's folder",
+         .releases = {anna, berta},
+         .photo = "anna/1.jpg",
+         .nameInSheet = "release.pdf",
+         .expected = "Anna"},
+        {.label = "two releases are in other folders",
+         .releases = {anna, berta},
+         .photo = "work/1.jpg",
+         .nameInSheet = "release.pdf",
+         .problem = Phrase::ReleaseNameAmbiguous},
+        {.label = "the document in the photo's folder isn't in the catalogue",
+         .releases = {anna},
+         .files = {berta},
+         .photo = "berta/1.jpg",
+         .nameInSheet = "Release",
+         .problem = Phrase::ReleaseNotAddedYet},
+        {.label = "the document in the photo's folder was added from another folder",
+         .releases = {{"all/b.pdf", "Berta", "B"}, anna},
+         .files = {berta},
+         .photo = "berta/1.jpg",
+         .nameInSheet = "release.pdf",
+         .expected = "Berta"},
+        {.label = "the same, in a folder with file names that aren't UTF-8",
+         .releases = {{"all/b.pdf", "Berta", "B"}, anna},
+         .photo = "old/1.jpg",
+         .nameInSheet = "release.pdf",
+         .expected = "Berta"},
+        {.label = "the document's name isn't UTF-8, and it isn't in the catalogue",
+         .releases = {{"all/m.pdf", "Hans", "Müller.pdf"}},
+         .photo = "old/1.jpg",
+         .nameInSheet = "Müller",
+         .problem = Phrase::ReleaseNotAddedYet},
+        {.label = "the document's name isn't UTF-8, and it was added from another folder",
+         .releases = {{"all/m.pdf", "Hans", "Müller.pdf"}, {"all/e.pdf", "Eva", "Eva"}},
+         .photo = "old/1.jpg",
+         .nameInSheet = "Müller",
+         .expected = "Eva"},
+        {.label = "the user has renamed the release in the photo's folder",
+         .releases = {{anna.path, "Anna", "Anna"}, berta},
+         .photo = "anna/1.jpg",
+         .nameInSheet = "release.pdf",
+         .expected = "Anna"},
+        {.label = "the photo has the name of a release",
+         .releases = {{"all/a.pdf", "Anna", "Anna"}},
+         .files = {{"work/anna.jpg", ""}},
+         .photo = "work/anna.jpg",
+         .nameInSheet = "Anna",
+         .expected = "Anna"},
+        {.label = "the release comes from the portal",
+         .releases = {{"", "Anna", "Anna"}},
+         .photo = "work/1.jpg",
+         .nameInSheet = "Anna",
+         .expected = "Anna"},
+        {.label = "two releases from the portal have the name",
+         .releases = {{"", "", "Anna"}, {"", "", "Anna"}},
+         .photo = "work/1.jpg",
+         .nameInSheet = "Anna",
+         .problem = Phrase::ReleaseNameAmbiguous},
+        {.label = "no release has the name",
+         .releases = {anna},
+         .photo = "anna/1.jpg",
+         .nameInSheet = "Otto",
+         .problem = Phrase::ReleaseNotFound},
+        {.label = "the Turkish ı is meant, and not i",
+         .releases = {sila, dotted},
+         .photo = "work/1.jpg",
+         .nameInSheet = "sıla",
+         .expected = "Sıla"},
+        {.label = "i is meant, and not the Turkish ı",
+         .releases = {dotted, sila},
+         .photo = "work/1.jpg",
+         .nameInSheet = "Sila",
+         .expected = "Sila"},
+        {.label = "the names with ı and i are those of documents",
+         .releases = {{sila.path, "Sıla", "Sıla.pdf"}, {dotted.path, "Sila", "Sila.pdf"}},
+         .photo = "work/1.jpg",
+         .nameInSheet = "Sıla",
+         .expected = "Sıla"},
+        {.label = "documents with ı and i are in the photo's folder, and ı is meant",
+         .releases = {sila, dotted},
+         .files = bothInFolder,
+         .photo = "work/1.jpg",
+         .nameInSheet = "Sıla",
+         .expected = "Sıla"},
+        {.label = "documents with ı and i are in the photo's folder, and i is meant",
+         .releases = {sila, dotted},
+         .files = bothInFolder,
+         .photo = "work/1.jpg",
+         .nameInSheet = "Sila.pdf",
+         .expected = "Sila"},
+        {.label = "the user has renamed only the release with i",
+         .releases = {{sila.path, "Sıla", "Sıla.pdf"}, dotted},
+         .photo = "work/1.jpg",
+         .nameInSheet = "Sıla",
+         .expected = "Sıla"},
+        {.label = "the photo's folder counts more than the spelling",
+         .releases = {{"all/Irmak.pdf", "Irmak", "Irmak.pdf"}, {"anna/ırmak.pdf", "ırmak", "ırmak.pdf"}},
+         .photo = "anna/1.jpg",
+         .nameInSheet = "Irmak",
+         .expected = "ırmak"},
+        {.label = "accents are separate characters, as on a Mac",
+         .releases = {{sila.path, "Sıla", u"Sıla O\u0308z.pdf"_qs}, {dotted.path, "Sila", u"Sila O\u0308z.pdf"_qs}},
+         .photo = "work/1.jpg",
+         .nameInSheet = "Sıla Öz",
+         .expected = "Sıla"},
+        {.label = "releases with ı and i are in different folders",
+         .releases = {{"anna/a.pdf", "Sıla", "Sıla"}, {"berta/b.pdf", "Sila", "Sila"}},
+         .photo = "work/1.jpg",
+         .nameInSheet = "Sıla",
+         .expected = "Sıla"},
+        {.label = "the name is only the beginning of a release's name",
+         .releases = {{"", "", "Ana M. Sousa"}},
+         .photo = "work/1.jpg",
+         .nameInSheet = "Ana M",
+         .problem = Phrase::ReleaseNotFound},
+        {.label = "one release has the name, and another one's document",
+         .releases = {bia, lopes},
+         .photo = "work/1.jpg",
+         .nameInSheet = "Bia",
+         .expected = "Bia"},
+        {.label = "the same, with both documents in the photo's folder",
+         .releases = {bia, lopes},
+         .photo = "all/1.jpg",
+         .nameInSheet = "Bia",
+         .expected = "Bia"},
+        {.label = "a new release still has the name of its document",
+         .releases = {bia, {"all/bia.pdf", "New", "bia.pdf"}},
+         .photo = "work/1.jpg",
+         .nameInSheet = "Bia",
+         .expected = "Bia"},
+        {.label = "another release's document has the name, and is in another folder",
+         .releases = {bia, {"berta/bia.pdf", "Lopes", "Bia Lopes"}},
+         .photo = "work/1.jpg",
+         .nameInSheet = "Bia",
+         .expected = "Bia"},
+        {.label = "another release's document has the name, and is in the photo's folder",
+         .releases = {bia, {"berta/bia.pdf", "Lopes", "Bia Lopes"}},
+         .photo = "berta/1.jpg",
+         .nameInSheet = "Bia",
+         .problem = Phrase::ReleaseNameAmbiguous},
+        {.label = "the release in the photo's folder still has the name of its document",
+         .releases = {bia, {"berta/bia.pdf", "New", "bia.pdf"}},
+         .photo = "berta/1.jpg",
+         .nameInSheet = "Bia",
+         .expected = "New"},
+        {.label = "a release in another folder still has the name of its document",
+         .releases = {bia, {"berta/bia.pdf", "New", "bia.pdf"}},
+         .photo = "work/1.jpg",
+         .nameInSheet = "Bia",
+         .problem = Phrase::ReleaseNameAmbiguous},
+        {.label = "a release from the portal has the name of the document in the photo's folder",
+         .releases = {{"", "", "release.pdf"}, {anna.path, "Anna", "Anna"}},
+         .photo = "anna/1.jpg",
+         .nameInSheet = "release",
+         .expected = "Anna"},
+        {.label = "the documents of two releases have the name, and one release was renamed",
+         .releases = {{anna.path, "Anna", "Anna"}, berta},
+         .photo = "work/1.jpg",
+         .nameInSheet = "release",
+         .problem = Phrase::ReleaseNameAmbiguous},
+        {.label = "another photo has the name of a release, and a row in the sheet",
+         .releases = {scan},
+         .files = {{"work/1.jpg", ""}},
+         .photo = "work/2.jpg",
+         .nameInSheet = "1.jpg",
+         .expected = "Scan",
+         .sheetRows = "1,"},
+        {.label = "a picture without a row in the sheet is a new release",
+         .releases = {scan},
+         .files = {{"work/1.jpg", ""}},
+         .photo = "work/2.jpg",
+         .nameInSheet = "1.jpg",
+         .problem = Phrase::ReleaseNotAddedYet,
+         .sheetRows = "2,\n*,"},
+        {.label = "a PDF file is a new release, even with a row in the sheet",
+         .releases = {anna},
+         .files = {{"work/release.pdf", ""}},
+         .photo = "work/2.jpg",
+         .nameInSheet = "release.pdf",
+         .problem = Phrase::ReleaseNotAddedYet,
+         .sheetRows = "release,"},
+        {.label = "a picture is a new release, because the row describes the video",
+         .releases = {scan},
+         .files = {{"work/1.jpg", ""}},
+         .photo = "work/1.mov",
+         .nameInSheet = "1.jpg",
+         .problem = Phrase::ReleaseNotAddedYet,
+         .sheetRows = "1,"},
     };
 
-    // Its other names are no UTF-8. Some disks give the newest first, and some have an order of their own.
+    // This folder also has files whose names aren't UTF-8. There are many, because a disk may list them in any order.
     const std::string old = GetTempPath("old").toStdString();
     std::filesystem::create_directory(old);
     SampleUploads::WriteFile(GetTempPath("old/release.pdf"), "Berta");
@@ -211,27 +269,28 @@ TEST_F(NamedReleases, APhotoGetsTheReleaseThatItsMetadataSheetNames) {
         std::ofstream(old + "/Z\xFCrich " + std::to_string(i));
 
     for (const auto& c : cases) {
-        SCOPED_TRACE(c.what);
+        SCOPED_TRACE(c.label);
         Dbs::Releases().Clear();
         for (const char* folder : {"all", "anna", "berta", "work"}) {
             QDir(GetTempPath(folder)).removeRecursively();
             QDir().mkpath(GetTempPath(folder));
         }
-        for (const Document& document : c.added)
+        for (const Document& document : c.releases)
             AddRelease(document);
-        for (const Document& document : c.onDisk)
+        for (const Document& document : c.files)
             SampleUploads::WriteFile(GetTempPath(document.path), document.text);
         const auto photo = std::make_shared<Asset>();
         photo->SetFileOrigPath(GetTempPath(c.photo));
-        SampleUploads::WriteFile(GetTempPath("work/sheet.csv"), "FileName,Title\n" + c.linesOfSheet);
-        CSV_MetadataGroup rows;
-        WaitFor(rows.ParseFromPaths({GetTempPath("work/sheet.csv")}));
-        const QStringList problems = WaitFor(AddNamedReleases(photo, c.name, &rows));
-        EXPECT_EQ(problems, c.trouble == Phrase::NoText ? QStringList() : QStringList(Env::rsc(c.trouble, c.name)));
+        SampleUploads::WriteFile(GetTempPath("work/sheet.csv"), "FileName,Title\n" + c.sheetRows);
+        CSV_MetadataGroup sheets;
+        WaitFor(sheets.ParseFromPaths({GetTempPath("work/sheet.csv")}));
+        const QStringList problems = WaitFor(AddNamedReleases(photo, c.nameInSheet, &sheets));
+        EXPECT_EQ(problems,
+                  c.problem == Phrase::NoText ? QStringList() : QStringList(Env::rsc(c.problem, c.nameInSheet)));
         const auto photoReleases = photo->ReleaseRefs().Releases();
-        EXPECT_EQ(photoReleases.size(), c.document.isEmpty() ? 0u : 1u);
+        EXPECT_EQ(photoReleases.size(), c.expected.isEmpty() ? 0u : 1u);
         if (!photoReleases.empty() && !photoReleases[0]->FilePath().isEmpty())
-            EXPECT_EQ(photoReleases[0]->Data().FileHash, SampleUploads::ComputeDigest(c.document));
+            EXPECT_EQ(photoReleases[0]->Data().FileHash, SampleUploads::ComputeDigest(c.expected));
     }
     std::filesystem::remove_all(old);
 }

@@ -108,7 +108,8 @@ TEST_F(StatementImportTest, AFileWithTwoContractsIsImportedAsTwoStatements) {
     ASSERT_EQ(history.size(), 1u);
     EXPECT_EQ(history[0]->Action, "Importing july.txt");
     EXPECT_EQ(history[0]->FileSize, QFileInfo(path).size());
-    EXPECT_EQ(history[0]->Result, "OK, Sales: 1, Gross royalty: 7.50000") << "of the last contract";
+    EXPECT_EQ(history[0]->Result, "OK, Sales: 1, Gross royalty: 7.50000")
+        << "the entry doesn't describe the last contract";
     EXPECT_THAT(Events(), IsEmpty());
 }
 
@@ -118,10 +119,10 @@ TEST_F(StatementImportTest, ImportingAStatementAgainReplacesItsSales) {
     SampleStatement transactions(StatementType::Connect);
     transactions.AddSale({{"AssetNumber", "2"}});
     Import({first.WriteTo(GetTempPath("first.txt")), transactions.WriteTo(GetTempPath("transactions.txt"))});
-    ASSERT_EQ(Dbs::Statements().Count(), 2) << "of one contract and month, but of two types";
+    ASSERT_EQ(Dbs::Statements().Count(), 2) << "a statement replaced one of another type";
     const auto old = Dbs::Statements().AsList().at(0);
 
-    // Where the lines can't be kept, nothing changes.
+    // If the lines can't be stored, the import must change nothing.
     SampleStatement second;
     second.AddSale({{"AssetNumber", "3"}});
     second.AddSale({{"AssetNumber", "4"}});
@@ -134,11 +135,12 @@ TEST_F(StatementImportTest, ImportingAStatementAgainReplacesItsSales) {
     EXPECT_EQ(Dbs::Sales().Count(), 2);
     ASSERT_TRUE(QFile::rename(folder + ".away", folder));
 
-    // As it came from a spreadsheet, when the zeros still counted.
-    auto twin = std::make_shared<StatementFields>(old->Data());
-    twin->ID = QUuid::createUuid();
-    twin->ContractID = "004711";
-    Dbs::Statements().AddOrUpdate(std::make_shared<Statement>(std::move(twin)));
+    // Older versions of the program took "004711" for another contract. So the catalogue may contain the same statement
+    // twice.
+    auto duplicate = std::make_shared<StatementFields>(old->Data());
+    duplicate->ID = QUuid::createUuid();
+    duplicate->ContractID = "004711";
+    Dbs::Statements().AddOrUpdate(std::make_shared<Statement>(std::move(duplicate)));
 
     ASSERT_TRUE(QFile::exists(GetLinesPath(*old)));
     Import({path});
@@ -167,7 +169,7 @@ TEST_F(StatementImportTest, TheUserIsToldIfAFileHasNoSalesOrFewerThanBefore) {
     Import({whole.WriteTo(GetTempPath("july.txt"))});
     EXPECT_EQ(Platform().alerts, QStringList("Statement files imported: 1"));
     Import({WriteFile("cut.txt", "ContractID"), part.WriteTo(GetTempPath("part.txt"))});
-    ASSERT_EQ(Platform().alerts.size(), 1) << "one alert tells both";
+    ASSERT_EQ(Platform().alerts.size(), 1) << "the user got several alerts";
     EXPECT_TRUE(Platform().alerts[0].contains("• cut.txt: "));
     EXPECT_TRUE(Platform().alerts[0].contains("\n\nStatement files imported: 1\n\n• part.txt: "));
 }
@@ -176,7 +178,7 @@ TEST_F(StatementImportTest, TheLinesOfEachContractAreStoredInAFileOfTheirOwn) {
     SampleStatement july;
     july.AddSale({{"Agent", "Søren"}});
     july.AddSale({{"ContractID", "other"}});
-    // Lines may end in any way. Kept ones all end alike.
+    // The lines of this file end with CR. Stored lines always end with CR LF.
     Import({july.WriteTo(GetTempPath("july.txt"), "\r")});
     SampleStatement alone;
     alone.AddSale({{"Agent", "Søren"}});
@@ -200,23 +202,29 @@ TEST_F(StatementImportTest, IfTheDiskIsFullTheStatementIsNotImported) {
 }
 
 TEST_F(StatementImportTest, DatesAndAmountsAreReadInAllFormatsThatTheAgencyUses) {
+    // SampleStatement uses this date and a royalty of 2 unless a test sets other values.
+    const DateTime July5(2021, 7, 5);
+
     const struct {
         SampleStatement::Cells cells;
         DateTime date;
         const char* royalty = "2";
         StatementType type = StatementType::Regular;
     } cases[] = {
-        {{{"SalesDate", "28-feb-2020"}}, DateTime(2020, 2, 28)},
-        {{{"SalesDate", " 1 - Déc - 99 "}}, DateTime(2099, 12, 1)},
-        {{{"SalesDate", "21-10-31T10:15:00"}}, DateTime(2021, 10, 31)},
-        {{{"SalesDate", ""}, {"RoyaltyMonth", "MARCH-2019"}}, DateTime(2019, 3, 1)},
-        {{{"InvoiceDate", "6-Okt-21"}}, DateTime(2021, 10, 6), "2", StatementType::Connect},
-        {{{"GrossRoyalty", " "}}, DateTime(2021, 7, 5), "0"},
-        {{{"GrossRoyalty", "-1,234.56789"}}, DateTime(2021, 7, 5), "-1234.56789"},
-        {{{"GrossRoyalty", "\"1,234,567 \""}, {"LicenseFee", "6,000,000"}}, DateTime(2021, 7, 5), "1234567"},
-        {{{"GrossRoyalty", "2852"}, {"LicenseFee", ""}}, DateTime(2021, 7, 5), "2852"},
-        {{{"GrossRoyalty", "0.01"}, {"LicenseFee", "0.001"}}, DateTime(2021, 7, 5), "0.01"},
-        {{{"GrossRoyalty", "-3.00"}, {"LicenseFee", "-0.25"}}, DateTime(2021, 7, 5), "-3"},
+        {.cells = {{"SalesDate", "28-feb-2020"}}, .date = DateTime(2020, 2, 28)},
+        {.cells = {{"SalesDate", " 1 - Déc - 99 "}}, .date = DateTime(2099, 12, 1)},
+        {.cells = {{"SalesDate", "21-10-31T10:15:00"}}, .date = DateTime(2021, 10, 31)},
+        {.cells = {{"SalesDate", ""}, {"RoyaltyMonth", "MARCH-2019"}}, .date = DateTime(2019, 3, 1)},
+        {.cells = {{"InvoiceDate", "6-Okt-21"}}, .date = DateTime(2021, 10, 6), .type = StatementType::Connect},
+        {.cells = {{"GrossRoyalty", " "}}, .date = July5, .royalty = "0"},
+        {.cells = {{"GrossRoyalty", "-1,234.56789"}}, .date = July5, .royalty = "-1234.56789"},
+        {.cells = {{"GrossRoyalty", "\"1,234,567 \""}, {"LicenseFee", "6,000,000"}},
+         .date = July5,
+         .royalty = "1234567"},
+        // Without a license fee, or with decimals, the royalty may have any size.
+        {.cells = {{"GrossRoyalty", "2852"}, {"LicenseFee", ""}}, .date = July5, .royalty = "2852"},
+        {.cells = {{"GrossRoyalty", "0.01"}, {"LicenseFee", "0.001"}}, .date = July5, .royalty = "0.01"},
+        {.cells = {{"GrossRoyalty", "-3.00"}, {"LicenseFee", "-0.25"}}, .date = July5, .royalty = "-3"},
     };
 
     for (const auto& [cells, date, royalty, type] : cases) {
@@ -250,10 +258,11 @@ TEST_F(StatementImportTest, UnreadableFilesAreRefusedWithAReasonAndTheOthersAreI
     SampleStatement three;
     for (int i = 0; i < 3; ++i)
         three.AddSale({});
-    // A download that was resumed too late has lost the end of one line and the beginning of the next.
+    // After an interrupted download was continued at a wrong position, the end of one line and the beginning of the
+    // next are missing.
     QByteArray halves = three.Text();
     halves.remove(halves.lastIndexOf("\r\n", halves.size() - 3) - 10, 30);
-    // A copy that ran out of room ends in the middle of a sale.
+    // After an interrupted copy, the file ends in the middle of a sale.
     const QByteArray cutOff = three.Text().chopped(80);
     SampleStatement total;
     total.AddSale({});
@@ -297,8 +306,10 @@ TEST_F(StatementImportTest, UnreadableFilesAreRefusedWithAReasonAndTheOthersAreI
     paths << WriteFile("good.txt", wide);
     Import(paths);
 
+    // The cases, and the missing file.
+    const int refusedCount = int(std::size(cases)) + 1;
     const auto& history = Dbs::History().AsList();
-    ASSERT_EQ(history.size(), std::size(cases) + 2);
+    ASSERT_EQ(history.size(), size_t(refusedCount) + 1);
     EXPECT_TRUE(history[0]->Result.contains("No such file"));
     for (size_t i = 0; i < std::size(cases); ++i) {
         const QString& why = cases[i].second;
@@ -309,15 +320,16 @@ TEST_F(StatementImportTest, UnreadableFilesAreRefusedWithAReasonAndTheOthersAreI
     EXPECT_EQ(Dbs::Sales().Count(), 1);
     EXPECT_FALSE(Dbs::Admin().Data().StatementsImportedOn);
     ASSERT_EQ(Platform().alerts.size(), 1);
-    EXPECT_TRUE(Platform().alerts[0].startsWith(Env::rsc(Phrase::ImportPartlyFailed, 16)));
+    EXPECT_TRUE(Platform().alerts[0].startsWith(Env::rsc(Phrase::ImportPartlyFailed, refusedCount)));
     EXPECT_TRUE(Platform().alerts[0].contains("site.txt: Line 1 of the file could not be read. Site is required."));
-    EXPECT_EQ(CountEvents(AppEvent::StatementRefused), 16);
+    EXPECT_EQ(CountEvents(AppEvent::StatementRefused), refusedCount);
     EXPECT_EQ(CountEvents(AppEvent::StatementColumnMissing), 2);
     EXPECT_EQ(CountEvents(AppEvent::SaleUnreadable), 12);
 }
 
 TEST_F(StatementImportTest, AStatementSavedByASpreadsheetIsReadCorrectlyOrRefused) {
-    // As LibreOffice Calc writes it in four languages. It takes the zeros off the contract's ID.
+    // LibreOffice Calc has saved the same statement in four languages. It removes the leading zeros from the contract's
+    // ID.
     const std::pair<const char*, const char*> saved[] = {
         {"en", ""},
         {"it", ""},
@@ -394,7 +406,7 @@ TEST_F(StatementImportTest, UnknownTextsAreReportedAndTheirSalesAreStillImported
     EXPECT_EQ(GetFirstSale().Territory, -1);
     EXPECT_EQ(GetFirstSale().AssetType, AssetType::Photo);
     EXPECT_FALSE(GetFirstSale().Exclusive);
-    EXPECT_EQ(CountEvents(AppEvent::UnknownSaleText), 2) << "once for each text";
+    EXPECT_EQ(CountEvents(AppEvent::UnknownSaleText), 2) << "each unknown text should be reported once";
 }
 
 TEST(SaleTextsTest, TextsOfTheAgencyAreConvertedToStoredValues) {

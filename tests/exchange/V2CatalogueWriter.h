@@ -8,7 +8,7 @@
 
 namespace Velmora {
 
-/// Writes files as the program's second version did.
+/// Writes files in the format of version 2 of the program.
 class V2CatalogueWriter {
 public:
     static void Write(const QString& path, const QByteArray& bytes) {
@@ -31,7 +31,7 @@ public:
         EXPECT_TRUE(picture.save(path));
     }
 
-    /// `tags` is the whole record of its tags, with the length before it.
+    /// `tags` contains the bytes of the asset's tags, including their length.
     static void WriteAsset(const V2Asset& old, const QByteArray& tags = QByteArray::fromHex("0400000000000000")) {
         const QByteArray none(4, 0);
         BinaryWriter to;
@@ -93,8 +93,8 @@ public:
         WriteRecord("Releases", id, V2Release::FileID, to.Bytes());
     }
 
-    /// With one term, which is whole or not.
-    static void WriteTerms(bool whole = true) {
+    /// Writes a file with one term. Unless `isComplete` is true, its last bytes are missing.
+    static void WriteTerms(bool isComplete = true) {
         BinaryWriter term, list, to;
         for (const char16_t* text : {u"sea", u""})
             term.WriteString(text);
@@ -104,7 +104,7 @@ public:
         list.WriteBytes(term.Bytes());
         to.WriteInt32(PersistID::Make(V2Terms::FileID, 1, 0).value);
         to.WriteBytes(list.Bytes());
-        Write(V2Files::GetTermsPath(), to.Bytes().chopped(whole ? 0 : 2));
+        Write(V2Files::GetTermsPath(), to.Bytes().chopped(isComplete ? 0 : 2));
     }
 };
 

@@ -15,6 +15,9 @@ namespace Velmora {
 
 namespace {
 
+/// The numbers that version 2 uses for the status of an asset.
+constexpr qint32 Ready = 20, Active = 80, UnknownStatus = 90;
+
 class V2ImportTest : public CatalogueTest, protected V2CatalogueWriter {
 protected:
     void Import() {
@@ -34,18 +37,19 @@ TEST_F(V2ImportTest, AssetsAreImportedWithTheirFilesAndReleases) {
     WritePicture(release.FilePath(), {200, 300}, Qt::white);
     V2Asset old;
     old.ID = 7;
-    old.Status = 20;
+    old.Status = Ready;
     old.Title = "Harbour";
     old.Description = "<a href=x><img src=y></a>Boats<br/>at dawn";
     old.ReleaseIDs = {3, 4};
     WriteAsset(old);
     WritePicture(old.FullResPath(), {2400, 1600}, Qt::blue);
-    // The same picture once more, a state and a kind that nobody knows, and a file of another kind.
+    // These files are skipped: the same picture again, an asset with an unknown status, a release in the folder of the
+    // assets, and a file whose name isn't a number.
     old.ID = 8;
     WriteAsset(old);
     WritePicture(old.FullResPath(), {2400, 1600}, Qt::blue);
     old.ID = 9;
-    old.Status = 90;
+    old.Status = UnknownStatus;
     WriteAsset(old);
     WriteRecord("Assets", 10, V2Release::FileID, "");
     Write(V2Files::DataPathAccountDbs() + "/Assets/index.dat", "");
@@ -60,6 +64,7 @@ TEST_F(V2ImportTest, AssetsAreImportedWithTheirFilesAndReleases) {
     EXPECT_EQ(asset->ReleaseCount(), 1);
     EXPECT_EQ(asset->ImageWidth(), 2400);
     EXPECT_TRUE(QFile::exists(asset->LocalCopyFilePath()) && asset->ThumbsExist());
+    // The release, the asset, the same picture again and the release in the wrong folder.
     EXPECT_EQ(Dbs::History().AsList().size(), 4);
     EXPECT_EQ(CountEvents(AppEvent::OldAssetUnreadable), 1);
 }
@@ -69,11 +74,11 @@ TEST_F(V2ImportTest, CopiedFilesAreFlushedToTheDisk) {
     drive.Resume();
     V2Asset old;
     old.ID = 7;
-    old.Status = 20;
+    old.Status = Ready;
     WriteAsset(old);
     WritePicture(old.FullResPath(), {2400, 1600}, Qt::blue);
     old.ID = 8;
-    old.Status = 80;
+    old.Status = Active;
     WriteAsset(old);
     WritePicture(old.ThumbPath(), {300, 200}, Qt::red);
     Import();
@@ -88,7 +93,7 @@ TEST_F(V2ImportTest, CopiedFilesAreFlushedToTheDisk) {
 TEST_F(V2ImportTest, IfTheDiskIsFullNoIncompleteCopyRemains) {
     V2Asset old;
     old.ID = 7;
-    old.Status = 20;
+    old.Status = Ready;
     WriteAsset(old);
     WritePicture(old.FullResPath(), {2400, 1600}, Qt::blue);
     {
@@ -101,7 +106,7 @@ TEST_F(V2ImportTest, IfTheDiskIsFullNoIncompleteCopyRemains) {
 
 TEST_F(V2ImportTest, APictureThatIsTooSmallIsSkippedWithAHistoryEntry) {
     V2Asset old;
-    old.Status = 20;
+    old.Status = Ready;
     WriteAsset(old);
     WritePicture(old.FullResPath(), {2000, 1000}, Qt::blue);
     Import();
@@ -111,13 +116,14 @@ TEST_F(V2ImportTest, APictureThatIsTooSmallIsSkippedWithAHistoryEntry) {
 }
 
 TEST_F(V2ImportTest, AssetsAreReadEvenIfTheirTagsHaveNoLengthOrAreDamaged) {
-    const QByteArray unframed = "ffffffff", oneMember = "01000000";
-    const QByteArray tag = QByteArray(40, '0') + unframed + "03" + QByteArray("sea").toHex();
+    // The tags of the first asset have no lengths, but -1. The second asset has a damaged tag.
+    const QByteArray noLength = "ffffffff", oneMember = "01000000";
+    const QByteArray tag = QByteArray(40, '0') + noLength + "03" + QByteArray("sea").toHex();
     V2Asset old;
-    old.Status = 80;
+    old.Status = Active;
     old.Downloads = 12;
     for (const QByteArray& tags :
-         QByteArrayList{unframed + oneMember + unframed + tag, "09000000" + oneMember + "01000000" + "00"}) {
+         QByteArrayList{noLength + oneMember + noLength + tag, "09000000" + oneMember + "01000000" + "00"}) {
         ++old.ID;
         WriteAsset(old, QByteArray::fromHex(tags));
     }
@@ -137,7 +143,7 @@ TEST_F(V2ImportTest, AnAssetInTheCatalogueGetsOnlyItsOldStatisticsAndUploadDate)
     });
     V2Asset old;
     old.ID = 7;
-    old.Status = 80;
+    old.Status = Active;
     old.Downloads = 12;
     old.Royalty = Decimal(34);
     old.UploadedAt = DateTime(2011, 1, 1);
@@ -151,9 +157,10 @@ TEST_F(V2ImportTest, AnAssetInTheCatalogueGetsOnlyItsOldStatisticsAndUploadDate)
 
 TEST_F(V2ImportTest, UploadDatesAreReportedInGroupsOf500) {
     V2Asset old;
-    old.Status = 80;
+    old.Status = Active;
     for (old.ID = 1; old.ID <= 501; ++old.ID)
         WriteAsset(old);
+    // An asset with such a number isn't on Lumbre.
     old.ID = 0x8000001;
     WriteAsset(old);
     QStringList sent;
@@ -163,8 +170,8 @@ TEST_F(V2ImportTest, UploadDatesAreReportedInGroupsOf500) {
     });
     WaitFor(SendV2UploadDates({}));
     ASSERT_EQ(sent.size(), 2);
-    EXPECT_EQ(sent[0].count("],["), 499);
-    EXPECT_EQ(sent[1].count(","), 6);
+    EXPECT_EQ(sent[0].count("],["), 499) << "the first report doesn't have 500 assets";
+    EXPECT_EQ(sent[1].count(","), 6) << "the second report doesn't have one asset with seven values";
 }
 
 } // namespace

@@ -16,7 +16,7 @@ namespace {
 
 class EmbeddedMetaDataTest : public TestWorld {
 protected:
-    /// A photo with these tags.
+    /// Writes a photo with these tags and returns its path.
     QString MakePhoto(const std::vector<std::pair<const char*, const char*>>& tags) {
         const QString path = GetTempPath("photo.jpg");
         QImage picture(10, 10, QImage::Format_RGB32);
@@ -84,7 +84,7 @@ TEST_F(EmbeddedMetaDataTest, TextsInXmpWinOverTextsInIptc) {
     EXPECT_EQ(found.Title, "The sea");
     EXPECT_EQ(found.Description, "A wide sea");
     EXPECT_EQ(found.Keywords, "waves");
-    EXPECT_EQ(found.Taken, DateTime(2021, 7, 31, 23, 30)) << "by the clock at the place";
+    EXPECT_EQ(found.Taken, DateTime(2021, 7, 31, 23, 30)) << "the time isn't the local time of the place";
 }
 
 TEST_F(EmbeddedMetaDataTest, AnInvalidDateIsIgnoredAndOtherTagsAreStillRead) {
@@ -105,15 +105,19 @@ TEST_F(EmbeddedMetaDataTest, TheShootDateIsTheDayOfThePhotoAndNotOfItsLastEdit) 
         DateTime date;
         std::vector<AppEvent> events = {};
     } cases[] = {
-        {{edited, {"Iptc.Application2.DateCreated", "1998-06-01"}}, DateTime(1998, 6, 1)},
-        {{edited, {"Xmp.xmp.CreateDate", "1998-06-01"}}, DateTime(1998, 6, 1)},
-        {{edited, {"Xmp.xmp.CreateDate", "1998-06"}}, DateTime(1998, 6, 1)},
-        // Summer time skips this hour here.
-        {{{"Exif.Photo.DateTimeOriginal", "2021:03:28 02:30:00"}}, DateTime(2021, 3, 28, 2, 30)},
-        {{{"Xmp.xmp.CreateDate", "2021-03-28T02:30:00"}}, DateTime(2021, 3, 28, 2, 30)},
-        {{taken, {"Xmp.photoshop.DateCreated", "2021-07-31T12:30:05+02:00"}}, july},
-        {{taken, {"Xmp.photoshop.DateCreated", "2021-07-31T12:30:05Z"}}, july, {AppEvent::XmpDateDiffers}},
-        {{taken, {"Xmp.xmp.CreateDate", "2020-01-01"}}, july, {AppEvent::XmpSecondDateDiffers}},
+        {.tags = {edited, {"Iptc.Application2.DateCreated", "1998-06-01"}}, .date = DateTime(1998, 6, 1)},
+        {.tags = {edited, {"Xmp.xmp.CreateDate", "1998-06-01"}}, .date = DateTime(1998, 6, 1)},
+        {.tags = {edited, {"Xmp.xmp.CreateDate", "1998-06"}}, .date = DateTime(1998, 6, 1)},
+        // In the time zone of the tests, this hour doesn't exist, because summer time begins.
+        {.tags = {{"Exif.Photo.DateTimeOriginal", "2021:03:28 02:30:00"}}, .date = DateTime(2021, 3, 28, 2, 30)},
+        {.tags = {{"Xmp.xmp.CreateDate", "2021-03-28T02:30:00"}}, .date = DateTime(2021, 3, 28, 2, 30)},
+        {.tags = {taken, {"Xmp.photoshop.DateCreated", "2021-07-31T12:30:05+02:00"}}, .date = july},
+        {.tags = {taken, {"Xmp.photoshop.DateCreated", "2021-07-31T12:30:05Z"}},
+         .date = july,
+         .events = {AppEvent::XmpDateDiffers}},
+        {.tags = {taken, {"Xmp.xmp.CreateDate", "2020-01-01"}},
+         .date = july,
+         .events = {AppEvent::XmpSecondDateDiffers}},
     };
 
     for (auto [tags, date, events] : cases) {
@@ -129,6 +133,7 @@ TEST_F(EmbeddedMetaDataTest, TextsInWindowsEncodingAndWithLanguageCodesAreReadCo
     QString dump;
     const Connection onDump = VL::Reported.connect([&](AppEvent, auto&&, const QString& content) { dump = content; });
     const auto found = EmbeddedMetaData::Extract(MakePhoto({
+        // In the encoding Windows-1252, these bytes are quotes, a dash and other special characters.
         {"Iptc.Application2.Caption", "Anna\x92s \x93"
                                       "caf\xE9\x94 \x96 5 \x80"},
         {"Xmp.dc.title", "lang=\"en-US\" The sea"},
@@ -153,7 +158,7 @@ TEST_F(EmbeddedMetaDataTest, TheReportToTheBackendNamesNeitherPlaceNorCameraNorO
     }));
     EmbeddedMetaData::Extract(
         MakeVideo("a.mp4", {"-metadata", "location=+52.3731+004.8922/", "-metadata", "title=The sea"}));
-    // The event also comes for a file that has only such tags.
+    // A file that has only such tags is reported, too, but without them.
     EmbeddedMetaData::Extract(MakePhoto({{"Exif.Photo.BodySerialNumber", "serial 1"}}));
     ASSERT_EQ(reports.size(), 3);
     EXPECT_EQ(reports[0], R"({"IPTC":{"Iptc.Application2.Caption":"Waves"},)"
@@ -186,18 +191,19 @@ TEST_F(EmbeddedMetaDataTest, AnXmpPacketIsFoundAfterADamagedExifBlockAndAtTheEnd
     QFile photo(MakePhoto({{"Exif.Image.Make", "Maker"}, {"Xmp.dc.title", "The sea"}}));
     ASSERT_TRUE(photo.open(QFile::ReadWrite));
     const QByteArray bytes = photo.readAll();
-    // An EXIF block without a byte order.
+    // Damage the byte order of the EXIF block. Exiv2 then stops before it reaches the XMP packet.
     photo.seek(bytes.indexOf("Exif") + 6);
     photo.write("????");
     photo.close();
     EXPECT_EQ(EmbeddedMetaData::Extract(photo.fileName()).Title, "The sea");
 
+    // Append the packet to videos. Of the larger one, only the beginning and the end are searched.
     for (const qint64 zeroBytes : {0, 30'000'000}) {
         QFile video(MakeVideo(QStringLiteral("%1.mp4").arg(zeroBytes), {}));
         ASSERT_TRUE(video.resize(video.size() + zeroBytes) && video.open(QFile::Append));
         video.write(bytes.sliced(bytes.indexOf("<?xpacket")));
         video.close();
-        EXPECT_EQ(EmbeddedMetaData::Extract(video.fileName()).Title, "The sea") << zeroBytes;
+        EXPECT_EQ(EmbeddedMetaData::Extract(video.fileName()).Title, "The sea") << "after " << zeroBytes << " zeros";
     }
 }
 
@@ -205,6 +211,7 @@ TEST_F(EmbeddedMetaDataTest, EntitiesInXmpAreNotExpanded) {
     QFile photo(MakePhoto({{"Xmp.dc.title", "The sea"}}));
     ASSERT_TRUE(photo.open(QFile::ReadWrite));
     QByteArray bytes = photo.readAll();
+    // Replace the beginning of the packet with the definition of an entity, and the title with the entity.
     const qsizetype head = bytes.indexOf("<?xpacket");
     const qsizetype size = bytes.indexOf("?>", head) + 2 - head;
     bytes.replace(head, size, QByteArray(R"(<!DOCTYPE x [<!ENTITY title "Expanded">]>)").leftJustified(size));
@@ -235,14 +242,15 @@ TEST_F(EmbeddedMetaDataTest, TagsAndPosterTimeOfMp4AndMovVideosAreRead) {
         EXPECT_EQ(found.Description, "Waves") << name;
         EXPECT_EQ(found.PosterTime, 0);
     }
-    // Choose the picture at 400 ms, as cameras do: the movie's head counts in its own units.
+    // Write a poster time of 400 ms into the header of the video, as cameras do. The header has its own unit of time.
+    constexpr qint64 TimeScaleOffset = 12, PosterTimeOffset = 80;
     QFile file(GetTempPath("a.mp4"));
     ASSERT_TRUE(file.open(QFile::ReadWrite));
     const qint64 head = file.readAll().indexOf("mvhd") + 4;
-    file.seek(head + 12);
+    file.seek(head + TimeScaleOffset);
     const auto scale = qFromBigEndian<qint32>(file.read(4).constData());
     const qint32 poster = qToBigEndian(scale * 2 / 5);
-    file.seek(head + 80);
+    file.seek(head + PosterTimeOffset);
     file.write(reinterpret_cast<const char*>(&poster), 4);
     file.close();
     EXPECT_EQ(EmbeddedMetaData::Extract(GetTempPath("a.mp4")).PosterTime, 400);
@@ -252,6 +260,7 @@ TEST_F(EmbeddedMetaDataTest, DamagedVideosNeverCrashTheProgram) {
     QFile file(MakeVideo("a.mp4", {"-metadata", "title=The sea"}));
     ASSERT_TRUE(file.open(QFile::ReadOnly));
     const QByteArray whole = file.readAll();
+    // Truncate the file at random positions, and change some of its bytes.
     std::mt19937 random(1);
     for (int i = 0; i < 200; ++i) {
         QByteArray bytes = whole.first(qsizetype(random() % size_t(whole.size())));

@@ -47,9 +47,12 @@ TEST_F(ImageFilesTest, TheLongEdgeOfAPreviewHas800Or300Pixels) {
     const struct {
         QSize original, large, small;
     } cases[] = {
-        {{3000, 2000}, {800, 533}, {300, 200}}, {{2000, 3000}, {533, 800}, {200, 300}},
-        {{1000, 1000}, {800, 800}, {300, 300}}, {{4000, 2250}, {800, 450}, {300, 168}},
-        {{600, 400}, {800, 533}, {300, 200}},   {{3000, 1}, {800, 1}, {300, 1}},
+        {.original = {3000, 2000}, .large = {800, 533}, .small = {300, 200}},
+        {.original = {2000, 3000}, .large = {533, 800}, .small = {200, 300}},
+        {.original = {1000, 1000}, .large = {800, 800}, .small = {300, 300}},
+        {.original = {4000, 2250}, .large = {800, 450}, .small = {300, 168}},
+        {.original = {600, 400}, .large = {800, 533}, .small = {300, 200}},
+        {.original = {3000, 1}, .large = {800, 1}, .small = {300, 1}},
     };
 
     for (const auto& [original, large, small] : cases) {
@@ -75,6 +78,7 @@ TEST_F(ImageFilesTest, PicturesThatTheAgencyDoesNotAcceptAreRefused) {
         ImageFiles::CreateAllFilesFromOrig(SavePicture(MakePicture(100, 100), "PNG"), id, {.CheckFormat = false}).Error,
         "");
 
+    // Remove the end of a file.
     const QString path = SavePicture(MakePicture(2000, 1500));
     QFile file(path);
     ASSERT_TRUE(file.resize(file.size() * 3 / 4));
@@ -84,9 +88,10 @@ TEST_F(ImageFilesTest, PicturesThatTheAgencyDoesNotAcceptAreRefused) {
 
 TEST_F(ImageFilesTest, ReleasePicturesAreShrunkAndTheSmallOneCanShowThePortrait) {
     QImage document = MakePicture(3000, 2000);
+    // The small picture can show only this part, where forms have the portrait of the model.
     QPainter(&document).fillRect(1950, 200, 750, 500, Qt::red);
     const QString path = SavePicture(document);
-    EXPECT_EQ(ImageFiles::CreateScaledReleaseFromOrig(path, id, true), 6'000'000);
+    EXPECT_EQ(ImageFiles::CreateScaledReleaseFromOrig(path, id, true), 3000 * 2000);
     EXPECT_EQ(ReadPreview(ImgSize::Release).size(), QSize(1600, 1067));
     EXPECT_EQ(ReadPreview(ImgSize::Large).size(), QSize(800, 533));
     EXPECT_EQ(ReadPreview(ImgSize::Small).size(), QSize(300, 200));
@@ -99,12 +104,12 @@ TEST_F(ImageFilesTest, ReleasePicturesAreShrunkAndTheSmallOneCanShowThePortrait)
 }
 
 TEST_F(ImageFilesTest, ReleasesThatAreTooSmallOrMissingLeaveNoPictures) {
-    EXPECT_EQ(ImageFiles::CreateScaledReleaseFromOrig(SavePicture(MakePicture(100, 99)), id, true), 9900);
+    EXPECT_EQ(ImageFiles::CreateScaledReleaseFromOrig(SavePicture(MakePicture(100, 99)), id, true), 100 * 99);
     EXPECT_EQ(ImageFiles::CreateScaledReleaseFromOrig(GetTempPath("none"), id, true), 0);
     EXPECT_TRUE(ReadPreview(ImgSize::Small).isNull());
 }
 
-/// A grey TIFF file with pictures of these sizes.
+/// Returns a grey TIFF file that contains pictures of these sizes.
 QByteArray MakeTiff(const std::vector<QSize>& pictures) {
     QByteArray bytes;
     QDataStream out(&bytes, QIODevice::WriteOnly);
@@ -114,6 +119,7 @@ QByteArray MakeTiff(const std::vector<QSize>& pictures) {
         constexpr quint32 Long = 4, Fields = 9, DirectorySize = 2 + Fields * 12 + 4;
         const quint32 length = quint32(size.width() * size.height());
         const quint32 data = quint32(bytes.size()) + DirectorySize;
+        // The numbers of the tags for the size, the format and the position of the pixels.
         const std::pair<int, quint32> fields[Fields] = {
             {256, size.width()},  {257, size.height()}, {258, 8}, {259, 1}, {262, 1}, {273, data}, {277, 1},
             {278, size.height()}, {279, length}};
@@ -131,13 +137,13 @@ TEST_F(ImageFilesTest, AScanWithSeveralPagesIsRefusedBecauseOnlyTheFirstWouldBeU
         return ImageFiles::CreateScaledReleaseFromOrig(WriteFile("scan.tif", MakeTiff(pictures)), id, false);
     };
     EXPECT_EQ(importScan({{300, 400}}), 120'000);
-    EXPECT_EQ(importScan({{300, 400}, {90, 120}}), 120'000) << "a scanner's thumbnail is no page";
+    EXPECT_EQ(importScan({{300, 400}, {90, 120}}), 120'000) << "a scanner's thumbnail was taken for a page";
     EXPECT_EQ(ReadPreview(ImgSize::Release).size(), QSize(300, 400));
     EXPECT_THROW(importScan({{300, 400}, {90, 120}, {300, 401}}), Exception);
 }
 
 TEST_F(ImageFilesTest, AScanInBlackAndWhiteKeepsItsThinLines) {
-    constexpr int LineDistance = 30;
+    constexpr int LineDistance = 30, AlmostWhite = 220;
     QImage scan(3000, 2000, QImage::Format_RGB32);
     scan.fill(Qt::white);
     QPainter pen(&scan);
@@ -152,14 +158,15 @@ TEST_F(ImageFilesTest, AScanInBlackAndWhiteKeepsItsThinLines) {
         int holes = 0;
         for (int x = LineDistance; x < scan.width(); x += LineDistance)
             for (int y = 0; y < page.height(); ++y) {
-                const int there = x * page.width() / scan.width();
-                holes += std::min(page.pixelColor(there, y).value(), page.pixelColor(there + 1, y).value()) > 220;
+                const int lineX = x * page.width() / scan.width();
+                holes +=
+                    std::min(page.pixelColor(lineX, y).value(), page.pixelColor(lineX + 1, y).value()) > AlmostWhite;
             }
-        EXPECT_EQ(holes, 0) << format;
+        EXPECT_EQ(holes, 0) << "lines have gaps after reading " << format;
     }
 }
 
-// Older versions of Qt have no such pictures: they read them as RGB.
+// QImage has had a format for CMYK pictures since Qt 6.8.
 #if QT_VERSION >= QT_VERSION_CHECK(6, 8, 0)
 
 TEST_F(ImageFilesTest, AReleaseInCmykIsConvertedToRgb) {
@@ -173,6 +180,7 @@ TEST_F(ImageFilesTest, AReleaseInCmykIsConvertedToRgb) {
 #endif
 
 TEST_F(ImageFilesTest, AnSvgFileWithAPhotosNameAndAHeaderWithAHugeSizeAreRefused) {
+    // The SVG file shows another file from the user's disk.
     const QString other = SavePicture(MakePicture(300, 300), "PNG");
     const QByteArray drawing = "<svg xmlns='http://www.w3.org/2000/svg' xmlns:xlink='http://www.w3.org/1999/xlink' "
                                "width='300' height='300'><image width='300' height='300' xlink:href='"
@@ -182,11 +190,12 @@ TEST_F(ImageFilesTest, AnSvgFileWithAPhotosNameAndAHeaderWithAHugeSizeAreRefused
     QFile file(SavePicture(MakePicture(300, 300)));
     ASSERT_TRUE(file.open(QFile::ReadWrite));
     const qint64 frame = file.readAll().indexOf("\xFF\xC0");
+    // Write a size of 65,500 × 65,500 pixels into the header.
     ASSERT_TRUE(file.seek(frame + 5) && file.write("\xFF\xDC\xFF\xDC") == 4 && file.flush());
     EXPECT_TRUE(ImageFiles::CreateAllFilesFromOrig(file.fileName(), id, {}).Error.startsWith("The file is too large"));
 }
 
-/// A page of 200 by 100 points whose one field is filled in with a large black square.
+/// Returns a PDF file with a page of 200 × 100 points. A form field on its left half is filled in with black.
 QByteArray MakePdfForm(const QByteArray& trailer = {}) {
     return "%PDF-1.4\n1 0 obj<</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>>endobj\n"
            "2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj\n"
@@ -201,8 +210,8 @@ TEST_F(ImageFilesTest, ThePictureOfAPdfFormShowsItsFilledInFields) {
     EXPECT_GT(ImageFiles::CreateScaledReleaseFromOrig(WriteFile("form.pdf", MakePdfForm()), id, false), 0);
     const QImage page = ReadPreview(ImgSize::Release);
     EXPECT_EQ(page.size(), QSize(1600, 800));
-    EXPECT_LT(page.pixelColor(400, 400).value(), 10);
-    EXPECT_GT(page.pixelColor(1200, 400).value(), 245);
+    EXPECT_LT(page.pixelColor(400, 400).value(), 10) << "the form field is empty";
+    EXPECT_GT(page.pixelColor(1200, 400).value(), 245) << "the paper isn't white";
 }
 
 TEST_F(ImageFilesTest, APdfThatNeedsAPasswordIsRefusedWithThisReason) {
@@ -211,7 +220,7 @@ TEST_F(ImageFilesTest, APdfThatNeedsAPasswordIsRefusedWithThisReason) {
         MakePdfForm("/ID[<00><00>]/Encrypt<</Filter/Standard/V 1/R 2/P -4/O" + key + "/U" + key + ">>");
     try {
         ImageFiles::CreateScaledReleaseFromOrig(WriteFile("locked.pdf", locked), id, false);
-        FAIL() << "It was taken";
+        FAIL() << "the document was accepted";
     } catch (const Exception& e) {
         EXPECT_EQ(e.Message(), Env::rsc(Phrase::PdfNeedsPassword));
     }
@@ -243,7 +252,8 @@ TEST_F(ImageFilesTest, APhotoWithTheExifMarkOfAdobeRgbIsConvertedToSrgb) {
     image->exifData()["Exif.Iop.InteroperabilityIndex"] = "R03";
     image->writeMetadata();
     ImageFiles::CreateAllFilesFromOrig(path, id, {});
-    EXPECT_LT(ReadPreview(ImgSize::Small).pixelColor(10, 10).red(), 75) << "in sRGB that green has less red";
+    EXPECT_LT(ReadPreview(ImgSize::Small).pixelColor(10, 10).red(), 75)
+        << "the colour wasn't converted: in sRGB, this green has less red";
 }
 
 } // namespace

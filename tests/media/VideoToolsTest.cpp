@@ -10,7 +10,7 @@ namespace {
 
 class VideoToolsTest : public TestWorld {
 protected:
-    /// Two seconds of moving picture and a tone.
+    /// Makes a video of two seconds with sound. Its tags name a place. ffmpeg could take its file name for an option.
     QString MakeVideo() {
         const QString path = GetTempPath("-a clip.mp4");
         EXPECT_EQ(QProcess::execute("ffmpeg", {"-v", "error", "-f", "lavfi", "-i", "testsrc=s=64x48:r=30000/1001:d=2",
@@ -39,16 +39,18 @@ TEST_F(VideoToolsTest, TheStreamsOfAVideoAreListedAndAFrameIsSavedAsAPicture) {
     EXPECT_TRUE(info.ToolOutput.contains("bit_rate") && !info.ToolOutput.contains("52.37"))
         << info.ToolOutput.toStdString();
 
+    // In the name of a picture, ffmpeg could replace "%d" with a number.
     const QString picture = GetTempPath("frame 100%d.jpg");
     WaitFor(converter_.GetVideoThumbnail(video, picture, 1.5));
     EXPECT_TRUE(QFile::exists(picture));
-    EXPECT_THROW(WaitFor(converter_.GetVideoThumbnail(video, picture, 60)), Exception);
-    EXPECT_FALSE(QFile::exists(picture));
+    constexpr double AfterTheEnd = 60;
+    EXPECT_THROW(WaitFor(converter_.GetVideoThumbnail(video, picture, AfterTheEnd)), Exception);
+    EXPECT_FALSE(QFile::exists(picture)) << "the old picture could be taken for a new one";
 }
 
 TEST_F(VideoToolsTest, AVideoWithUnevenFrameTimesHasItsAverageFrameRate) {
     const QString path = GetTempPath("phone.mp4");
-    // Its pictures come at uneven times, and the sound goes on after the last one.
+    // As in a video from a phone, the frames come at irregular times, and the sound is longer than the pictures.
     ASSERT_EQ(QProcess::execute("ffmpeg",
                                 {"-v", "error", "-f", "lavfi", "-i", "testsrc=s=64x48:r=30:d=3", "-f", "lavfi", "-i",
                                  "sine=d=4", "-vf", "settb=1/90000,setpts=N*3000+mod(N*7\\,11)*100", "-fps_mode",
