@@ -125,7 +125,7 @@ QStringList Asset::UpdateFromCSVMetadata(const CSV_Metadata& row) {
     setter.SetText(FieldDef::CreditLine, row.CreditLine());
     setter.SetFlag(FieldDef::ExclusiveCoverage, row.GetValue("ExclusiveCoverage"), row.ExclusiveCoverage());
     setter.SetFlag(FieldDef::ReadyForSale, row.GetValue("ReadyForSale"), row.ReadyForSale());
-    // If the site has no field for this, it sells every asset. Tell the user, who doesn't want to sell this one.
+    // If the site has no field "Ready for sale", it sells every asset. Tell the user that this can't be changed.
     if (row.ReadyForSale() == false && !setter.IsAllowed(FieldDef::ReadyForSale)) {
         setter.AddProblem(FieldDef::ReadyForSale, row.GetValue("ReadyForSale"));
         setter.problems.last() += ". " + Env::rsc(Phrase::AllowedValues, QStringLiteral("true"));
@@ -212,8 +212,8 @@ bool Asset::ProcessKeywords(QSet<QString>& coveredKeywords, QSet<qint32>& matche
             matchedTermIDs << autoTerm->ID();
             matched << text;
         }
-        // If the keyword was matched before, but the asset lacks the term, the user has removed the term. Then the term
-        // doesn't replace the keyword.
+        // The user may have removed the term from the asset after the keyword had been matched. Then the term doesn't
+        // replace the keyword.
         if (hasAllTerms && (getsTerm || !autoTerm || TermRefs().Exists(autoTerm->ID())))
             coveredKeywords << text;
     }

@@ -16,8 +16,8 @@ namespace Velmora {
 
 struct Country;
 
-/// The columns that a metadata sheet may have. This is a CSV file with titles, keywords and other values for media
-/// files.
+/// The columns that a metadata sheet may have. A metadata sheet is a CSV file with titles, keywords and other values
+/// for media files.
 // clang-format off
 inline constexpr std::string_view SheetColumns[] = {
     "FileName", "Title", "Description", "Keywords", "Country", "ProvinceState", "City", "CreatedDate", "Releases",
@@ -118,7 +118,7 @@ public:
     QString PreferredLicenseModel() const;
     QString RiskCategory() const;
     QString PosterTimecode() const;
-    /// Returns nothing if the cell contains neither "yes" nor "no" nor a similar word. For example, a German
+    /// Returns nothing if the cell is neither an English word for "yes" or "no" nor 1 or 0. For example, a German
     /// spreadsheet writes "WAHR" for "true".
     std::optional<bool> ExclusiveCoverage() const;
     std::optional<bool> ReadyForSale() const;
@@ -129,8 +129,8 @@ public:
     const Velmora::Country* Country() const;
     /// Returns the position in the list of values for this field, or 0 if the cell is empty.
     qint32 Color() const;
-    /// Returns the created date. If day and month could be swapped, as in "06/03/2020", the date of the media file may
-    /// decide: `fileDate` is returned if it is the day that one gets with the day in front.
+    /// Returns the created date. Such a date as "06/03/2020" may be in June or in March. If no other date in the sheet
+    /// shows the order, `fileDate` decides, which is the date in the media file itself.
     std::optional<DateTime> CreatedDate(const std::optional<DateTime>& fileDate = {}) const;
     /// True if the created date can only begin with the day, as in "13/06/2020".
     bool IsCreatedDateDayFirst() const;

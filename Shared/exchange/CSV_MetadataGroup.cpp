@@ -106,8 +106,8 @@ QString MakeKeyIgnoringDots(const QString& key) {
     return '/' + Util::NormalizeForComparison(key).toCaseFolded();
 }
 
-/// Returns the keys in all spellings that may match, in the order in which they are tried: first as they are and
-/// without upper and lower case, and then also without the difference between "i" and "ı".
+/// Returns all spellings of the keys that may match, in the order in which they are tried. The last ones ignore the
+/// difference between "i" and "ı".
 QStringList MakeSpellingKeys(const QStringList& keys) {
     QStringList spellings, keysIgnoringDots;
     for (const QString& key : keys)
@@ -147,7 +147,7 @@ Task<QString> CSV_MetadataGroup::ParseFromPaths(QStringList paths) {
         }
         // Without this column, the program can't find the media file of a row.
         if (file.header->Index("FileName") < 0) {
-            // The sheet may have no header, and then this line contains the user's data. Mask them in the report.
+            // The sheet may have no header. Then this line contains data of the user, so mask its text in the report.
             VL::ReportAppEvent(AppEvent::MetadataColumnMissing, nullptr,
                                "FileName is missing in " + Util::MaskLettersAndDigits(file.headerLine));
             problems_.emplace_back(fileName, Env::rsc(Phrase::FieldRequired, QStringLiteral("FileName")));

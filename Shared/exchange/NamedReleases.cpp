@@ -46,9 +46,8 @@ bool AreInSameFolder(const QString& path, const QString& other) {
     return !path.isEmpty() && QFileInfo(path).path() == QFileInfo(other).path();
 }
 
-/// True if a file with this name, in the folder of the asset, would be a photo and not a photographed release. Cameras
-/// give the same kind of name to both. It is a photo if it is the asset's own file, or if a metadata sheet has a row
-/// for it.
+/// True if a file with this name in the asset's folder is a photo. Otherwise, it may be a photographed release, because
+/// cameras give the same kind of name to both. A photo is either the asset's own file or has a row in a metadata sheet.
 bool IsPhotoName(const QString& name, const Asset& asset, const CSV_MetadataGroup& sheets) {
     if (GetFileKind(name) != FileKind::Photo)
         return false;

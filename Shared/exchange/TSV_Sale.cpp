@@ -101,8 +101,8 @@ QStringList GetRequiredColumns(StatementType type) {
                     % Env::rsc(Phrase::ImportOriginalStatement));
 }
 
-/// True if the commas of an amount separate thousands, as in "1,234.50". In other places, a comma separates the
-/// decimals: a German spreadsheet changes "0.81" to "0,81".
+/// True if the commas of an amount separate thousands, as in "1,234.50". Any other comma separates the decimals: a
+/// German spreadsheet changes "0.81" to "0,81".
 bool HasThousandsSeparator(QStringView amount) {
     static const QRegularExpression pattern(QStringLiteral(R"(^[+-]?[1-9]\d{0,2}(,\d{3})+(\.|$))"));
     return amount.contains(u',') && pattern.match(amount.toString()).hasMatch();
@@ -150,8 +150,8 @@ DateTime ParseDate(QStringView text) {
     return {ToFullYear(ParseNumber(parts[2])), ParseMonthName(parts[1]), ParseNumber(parts[0])};
 }
 
-/// Reads a month such as "Mar-21". Throws Exception for a complete date: a spreadsheet has made it from the month, and
-/// it may mean any month.
+/// Reads a month such as "Mar-21". Throws Exception for a complete date: a spreadsheet has converted the month to this
+/// date, and maybe to a wrong one.
 DateTime ParseMonth(QStringView text) {
     const auto parts = text.split(u'-');
     if (parts.size() != 2)

@@ -292,8 +292,7 @@ V2Import::PictureResult V2Import::MakePictures(const V2Asset& old, const QUuid& 
             copy(old.ThumbPath(), ImgSize::Large, ImgType::jpg);
             ImageFiles::CreateAllFilesFromOrig(old.ThumbPath(), assetID, {.MakeLarge = false, .CheckFormat = false});
         } catch (const Exception&) {
-            // The original file is missing, and now its thumbnail, too. Import the asset nevertheless, because the
-            // agency also has a thumbnail.
+            // The thumbnail can't be copied. Import the asset without it, because the agency has one, too.
         }
         return {};
     }

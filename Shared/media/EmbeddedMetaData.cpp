@@ -226,8 +226,8 @@ private:
         ReadXmp(xmp, packet);
     }
 
-    /// Uses the date in `text` only if no other tag has given one before. Reports both dates as `event` if the backend
-    /// should know about them.
+    /// Uses the date in `text` only if no other tag has given one before. If the two dates differ, reports them to the
+    /// backend as `event`.
     void ReadXmpDate(const QString& text, AppEvent event) {
         static const QRegularExpression offset(QStringLiteral("[Z+-]"));
         // Scans of old pictures may have only a year and a month. Use the first day of that month.

@@ -73,8 +73,9 @@ TEST_F(AssetImportTest, EmptyFieldsAreSentWithThePortalsDefaultValues) {
     asset.SetVisualColor(1);
     EXPECT_EQ(asset.StringFieldValueOrDefault(City), "Oslo");
     EXPECT_EQ(asset.IntFieldControlledValueOrDefault(VisualColor, false), ControlledValues::GetValue(VisualColor, 1));
-    EXPECT_EQ(asset.StringFieldValueOrDefault(Copyright), std::nullopt);
-    EXPECT_EQ(asset.StringFieldValueOrDefault(CreditLine), std::nullopt);
+    EXPECT_EQ(asset.StringFieldValueOrDefault(Copyright), std::nullopt) << "a read-only field would be sent";
+    EXPECT_EQ(asset.StringFieldValueOrDefault(CreditLine), std::nullopt)
+        << "a field that the portal lacks would be sent";
 }
 
 TEST_F(AssetImportTest, ARowOfAMetadataSheetFillsOnlyFieldsThatTheEditorOffers) {

@@ -116,7 +116,7 @@ TEST_F(MetadataCSV, ASheetInTheMediaFilesFolderIsUsedBeforeOtherSheets) {
     EXPECT_EQ(title("carla/3.jpg"), "Third");
     EXPECT_EQ(title("berta/4.jpg"), "Berta too");
     EXPECT_EQ(title("carla/1.jpg"), "Anna");
-    EXPECT_FALSE(group.GetForFilePath(GetTempPath("dora/3.jpg")));
+    EXPECT_FALSE(group.GetForFilePath(GetTempPath("dora/3.jpg"))) << "the sheet of another folder was used";
 }
 
 TEST_F(MetadataCSV, UnreadableSheetsAreReportedAndTheOthersAreStillRead) {

@@ -180,6 +180,7 @@ TEST_F(StatementImportTest, TheLinesOfEachContractAreStoredInAFileOfTheirOwn) {
     july.AddSale({{"ContractID", "other"}});
     // The lines of this file end with CR. Stored lines always end with CR LF.
     Import({july.WriteTo(GetTempPath("july.txt"), "\r")});
+    // The stored file is like a statement with only this contract, but without the last line break.
     SampleStatement alone;
     alone.AddSale({{"Agent", "Søren"}});
     QFile expected(alone.WriteTo(GetTempPath("alone.txt")));

@@ -136,8 +136,8 @@ TEST_F(ImageFilesTest, AScanWithSeveralPagesIsRefusedBecauseOnlyTheFirstWouldBeU
     const auto importScan = [&](const std::vector<QSize>& pictures) {
         return ImageFiles::CreateScaledReleaseFromOrig(WriteFile("scan.tif", MakeTiff(pictures)), id, false);
     };
-    EXPECT_EQ(importScan({{300, 400}}), 120'000);
-    EXPECT_EQ(importScan({{300, 400}, {90, 120}}), 120'000) << "a scanner's thumbnail was taken for a page";
+    EXPECT_EQ(importScan({{300, 400}}), 300 * 400);
+    EXPECT_EQ(importScan({{300, 400}, {90, 120}}), 300 * 400) << "a scanner's thumbnail was taken for a page";
     EXPECT_EQ(ReadPreview(ImgSize::Release).size(), QSize(300, 400));
     EXPECT_THROW(importScan({{300, 400}, {90, 120}, {300, 401}}), Exception);
 }
@@ -153,7 +153,7 @@ TEST_F(ImageFilesTest, AScanInBlackAndWhiteKeepsItsThinLines) {
     scan.convertTo(QImage::Format_Mono);
 
     for (const char* format : {"PNG", "TIFF"}) {
-        EXPECT_EQ(ImageFiles::CreateScaledReleaseFromOrig(SavePicture(scan, format), id, false), 6'000'000);
+        EXPECT_EQ(ImageFiles::CreateScaledReleaseFromOrig(SavePicture(scan, format), id, false), 3000 * 2000);
         const QImage page = ReadPreview(ImgSize::Release);
         int holes = 0;
         for (int x = LineDistance; x < scan.width(); x += LineDistance)

@@ -37,7 +37,7 @@ TEST_F(VideoToolsTest, TheStreamsOfAVideoAreListedAndAFrameIsSavedAsAPicture) {
     EXPECT_EQ(info.Streams[0].PixelFormat, "yuv420p");
     EXPECT_EQ(info.Streams[1].CodecType, "audio");
     EXPECT_TRUE(info.ToolOutput.contains("bit_rate") && !info.ToolOutput.contains("52.37"))
-        << info.ToolOutput.toStdString();
+        << "the tag with the place wasn't removed: " << info.ToolOutput.toStdString();
 
     // In the name of a picture, ffmpeg could replace "%d" with a number.
     const QString picture = GetTempPath("frame 100%d.jpg");

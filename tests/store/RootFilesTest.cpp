@@ -14,6 +14,7 @@ namespace {
 
 constexpr qint32 NotesFileID = 6;
 constexpr qint32 OtherFileID = 5;
+constexpr int NewerMajorVersion = PersistID::CurrentMajor + 1;
 
 struct NoteFields : PersistableObject {
     QUuid ID = QUuid::createUuid();
@@ -180,6 +181,7 @@ TEST_P(UnreadableFiles, AreKeptUnderAnotherNameWhileTheOlderCopyIsUsed) {
     const bool isFile = QFileInfo(notes.CurPath()).isFile();
     const QByteArray damagedBytes = isFile ? ReadWholeFile(notes.CurPath()) : QByteArray();
 
+    // The older copy lacks the second note.
     Notes reloaded;
     ASSERT_EQ(WaitFor(reloaded.UnpersistFromFile()), LoadResult::Loaded);
     EXPECT_EQ(reloaded.GetTexts(), QStringList{"first"});
@@ -212,7 +214,7 @@ INSTANTIATE_TEST_SUITE_P(, UnreadableFiles, testing::ValuesIn(Faults),
 
 TEST_F(RootFiles, AFileOfANewerVersionIsNotReplacedByAnOlderCopy) {
     SaveTwice();
-    WriteFile(notes.CurPath(), MakeEmptyFile(PersistID::Make(NotesFileID, 2)));
+    WriteFile(notes.CurPath(), MakeEmptyFile(PersistID::Make(NotesFileID, NewerMajorVersion)));
     Notes reloaded;
     EXPECT_EQ(WaitFor(reloaded.UnpersistFromFile()), LoadResult::Unreadable);
 }
@@ -232,7 +234,7 @@ TEST_F(RootFiles, OnlyAFileOfANewerMinorVersionMayHaveMoreBytesAfterItsRecords) 
 
 TEST_F(RootFiles, AFileOfAnOlderMajorVersionIsSavedAgain) {
     SaveTwice();
-    Notes newer(2);
+    Notes newer(NewerMajorVersion);
     ASSERT_EQ(WaitFor(newer.UnpersistFromFile()), LoadResult::Loaded);
     EXPECT_EQ(newer.Count(), 2);
     EXPECT_TRUE(newer.DiskDirty());
