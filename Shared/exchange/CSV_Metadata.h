@@ -129,7 +129,7 @@ public:
     const Velmora::Country* Country() const;
     /// Returns the position in the list of values for this field, or 0 if the cell is empty.
     qint32 Color() const;
-    /// Returns the created date. Such a date as "06/03/2020" may be in June or in March. If no other date in the sheet
+    /// Returns the created date. A date such as "06/03/2020" may be in June or in March. If no other date in the sheet
     /// shows the order, `fileDate` decides, which is the date in the media file itself.
     std::optional<DateTime> CreatedDate(const std::optional<DateTime>& fileDate = {}) const;
     /// True if the created date can only begin with the day, as in "13/06/2020".
