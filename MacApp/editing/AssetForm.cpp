@@ -74,13 +74,13 @@ Layout* MakeTightLayout(QWidget* owner, int spacing = 0) {
     return layout;
 }
 
-QSplitter* MakePictureSplitter(QWidget* pictures, QWidget* rest, const char* autosaveName, double share) {
+QSplitter* MakePictureSplitter(QWidget* pictures, QWidget* rest, const char* autosaveName, double pictureShare) {
     auto* splitter = SetObjectName(new NSVLSplitView, "editSplitter");
     splitter->setOrientation(Qt::Vertical);
     splitter->addWidget(pictures);
     splitter->addWidget(rest);
     splitter->SetMinSizes(100, 260);
-    splitter->SetAutosaveName(QString::fromLatin1(autosaveName), share);
+    splitter->SetAutosaveName(QString::fromLatin1(autosaveName), pictureShare);
     return splitter;
 }
 
@@ -118,10 +118,10 @@ AssetForm::AssetForm(Arrangement arrangement, QWidget* parent)
     auto* countsRow = MakeTightLayout<QHBoxLayout>(countsRow_, Theme::GridUnit);
     countsRow->addWidget(selectedCount);
     std::vector<AssetsFormVM::Counter> counters;
-    for (const CountedType& kind : CountedTypes) {
-        ButtonVM& button = adapters_->AddCountLabel(*countsRow_, kind.objectName);
-        button.SetName(QString::fromLatin1(kind.icon));
-        counters.push_back({kind.type, kind.name, button});
+    for (const CountedType& countedType : CountedTypes) {
+        ButtonVM& button = adapters_->AddCountLabel(*countsRow_, countedType.objectName);
+        button.SetName(QString::fromLatin1(countedType.icon));
+        counters.push_back({countedType.type, countedType.name, button});
     }
     ButtonVM& notEditable = adapters_->AddCountLabel(*countsRow_, "notShownCount");
     whyLocked_->SetSecondary(true);
@@ -136,7 +136,7 @@ AssetForm::AssetForm(Arrangement arrangement, QWidget* parent)
     pages->addWidget(arrangement == Arrangement::Tabs ? ArrangeOnTabs() : ArrangeSideBySide());
     MakeTightLayout<QVBoxLayout>(this)->addWidget(pages);
 
-    SliderHandlerVM& sizes = thumbnails_->SliderHandler();
+    SliderHandlerVM& sliderHandler = thumbnails_->SliderHandler();
     adapters_->form.emplace(AssetsFormVM::Controls{.formOrEmpty = adapters_->formOrEmpty.emplace(*pages),
                                                    .noSelectHelpText = adapters_->labels.emplace_back(*help),
                                                    .selectedCount = adapters_->labels.emplace_back(*selectedCount),
@@ -146,7 +146,7 @@ AssetForm::AssetForm(Arrangement arrangement, QWidget* parent)
                                                    .thumbSelector = thumbnails_->PageSelector(),
                                                    .thumbnail = thumbnails_->Thumbnail(),
                                                    .thumbWall = thumbnails_->Wall(),
-                                                   .sliderHandler = sizes,
+                                                   .sliderHandler = sliderHandler,
                                                    .tabContainer = tabs_ ? &adapters_->tabs.emplace(*tabs_) : nullptr,
                                                    .generalLabel = *adapters_->headings[0],
                                                    .keywordsLabel = *adapters_->headings[1],
@@ -154,25 +154,25 @@ AssetForm::AssetForm(Arrangement arrangement, QWidget* parent)
                                                    .generalPane = generalPane_->ViewModel(),
                                                    .keywordPane = keywordPane_->ViewModel(),
                                                    .releasePane = releasePane_->ViewModel()});
-    const auto sizeTexts = [this, &sizes] {
-        keywordPane_->SetFontSize(sizes.FontSize());
-        generalPane_->SetDescriptionFontSize(sizes.SmallFontSize());
+    const auto applyFontSizes = [this, &sliderHandler] {
+        keywordPane_->SetFontSize(sliderHandler.FontSize());
+        generalPane_->SetDescriptionFontSize(sliderHandler.SmallFontSize());
         if (tabs_) {
             QFont font = Theme::Font();
-            font.setPixelSize(sizes.FontSize() < 13 ? 11 : sizes.FontSize() < 16 ? 13 : 15);
+            font.setPixelSize(sliderHandler.FontSize() < 13 ? 11 : sliderHandler.FontSize() < 16 ? 13 : 15);
             tabs_->tabBar()->setFont(font);
         }
     };
-    adapters_->onFontSize = sizes.FontSizeChanged.connect(sizeTexts);
-    sizeTexts();
-    connect(qApp, &QApplication::focusChanged, this, [this](const QWidget*, const QWidget* now) {
+    adapters_->onFontSize = sliderHandler.FontSizeChanged.connect(applyFontSizes);
+    applyFontSizes();
+    connect(qApp, &QApplication::focusChanged, this, [this](const QWidget*, const QWidget* newFocus) {
         // From another program, or from the list of a field, the keyboard may come back.
-        if (!now || now->window()->windowType() == Qt::Popup || now == focusedField_)
+        if (!newFocus || newFocus->window()->windowType() == Qt::Popup || newFocus == focusedField_)
             return;
         // So it does from a dialog, and that may come up by itself in the midst of a word.
-        if (now->window()->isModal())
+        if (newFocus->window()->isModal())
             return RunGuarded([] { Dbs::UndoHandler().CommitRequested(); });
-        if (std::exchange(focusedField_, isAncestorOf(now) ? now : nullptr))
+        if (std::exchange(focusedField_, isAncestorOf(newFocus) ? newFocus : nullptr))
             RunGuarded([] { Dbs::UndoHandler().FinishField(); });
     });
     qApp->installEventFilter(this);
@@ -222,19 +222,19 @@ QWidget* AssetForm::ArrangeSideBySide() {
     // Where the window is too narrow for it, its end is left out.
     whyLocked_->setMinimumWidth(1);
     countsRow_->layout()->addWidget(whyLocked_);
-    auto* first = MakePictureSplitter(thumbnails_, WrapWithHeading(generalPane_), "AssetsWindowPictures", 0.38);
-    first->setMinimumWidth(300);
+    auto* firstColumn = MakePictureSplitter(thumbnails_, WrapWithHeading(generalPane_), "AssetsWindowPictures", 0.38);
+    firstColumn->setMinimumWidth(300);
     columns_ = SetObjectName(new QSplitter, "mainSplitter");
     columns_->setChildrenCollapsible(false);
-    columns_->addWidget(first);
+    columns_->addWidget(firstColumn);
     columns_->addWidget(WrapWithHeading(keywordPane_));
     columns_->addWidget(WrapWithHeading(releasePane_));
     columns_->setCollapsible(2, true);
     ConnectGuarded(columns_, &QSplitter::splitterMoved, this, [this] {
         const auto widths = columns_->sizes();
-        const bool isShut = widths[2] == 0;
-        areReleasesCollapsed_ = isShut && !columns_->widget(2)->isHidden();
-        userColumnWidths_ = {widths[0], widths[1], isShut ? userColumnWidths_[2] : widths[2]};
+        const bool isCollapsed = widths[2] == 0;
+        areReleasesCollapsed_ = isCollapsed && !columns_->widget(2)->isHidden();
+        userColumnWidths_ = {widths[0], widths[1], isCollapsed ? userColumnWidths_[2] : widths[2]};
         DividerMoved();
     });
     return columns_;
@@ -244,15 +244,15 @@ QWidget* AssetForm::WrapWithHeading(QWidget* pane) {
     auto* heading = new NSLabel(Theme::TextStyle::Heading);
     heading->setContentsMargins(pane == generalPane_ ? Theme::Margin : 12, 12, 12, 0);
     adapters_->headings.push_back(std::make_unique<LabelVM>(*heading));
-    auto* both = new QWidget;
-    auto* column = MakeTightLayout<QVBoxLayout>(both);
-    column->addWidget(heading);
-    column->addWidget(pane, 1);
-    return both;
+    auto* wrapper = new QWidget;
+    auto* layout = MakeTightLayout<QVBoxLayout>(wrapper);
+    layout->addWidget(heading);
+    layout->addWidget(pane, 1);
+    return wrapper;
 }
 
 bool AssetForm::eventFilter(QObject* watched, QEvent* event) {
-    const bool isDivider = columns_ && watched == columns_->handle(2);
+    const bool isReleasesDivider = columns_ && watched == columns_->handle(2);
     switch (event->type()) {
     case QEvent::Resize:
         if (columns_ && watched == columns_)
@@ -260,11 +260,11 @@ bool AssetForm::eventFilter(QObject* watched, QEvent* event) {
         return false;
     case QEvent::EnabledChange:
     case QEvent::Show:
-        if (watched == fieldToRefocus_ && window()->focusWidget() == standIn_)
-            Focus(*fieldToRefocus_);
+        if (watched == fieldToRefocus_ && window()->focusWidget() == focusSubstitute_)
+            FocusField(*fieldToRefocus_);
         return false;
     case QEvent::MouseButtonRelease:
-        if (isDivider && areReleasesCollapsed_)
+        if (isReleasesDivider && areReleasesCollapsed_)
             userColumnWidths_ = widthsBeforeDrag_;
         return false;
     case QEvent::KeyPress: {
@@ -275,17 +275,17 @@ bool AssetForm::eventFilter(QObject* watched, QEvent* event) {
         return false;
     }
     case QEvent::MouseButtonPress: {
-        if (isDivider)
+        if (isReleasesDivider)
             widthsBeforeDrag_ = userColumnWidths_;
         // Whoever clicks what has the focus in place of a locked field wants the focus there.
-        if (standIn_ != this && (watched == standIn_ || watched->parent() == standIn_))
+        if (focusSubstitute_ != this && (watched == focusSubstitute_ || watched->parent() == focusSubstitute_))
             fieldToRefocus_ = nullptr;
         // Some controls get no focus by a click. The list would keep it, and there the next Backspace would delete all
         // selected assets.
-        const bool isHeldBack = MayEditPreviousAssets(watched);
-        if ((isHeldBack || GetsNoFocusByClick(watched)) && !isAncestorOf(QApplication::focusWidget()))
+        const bool isSwallowed = MayEditPreviousAssets(watched);
+        if ((isSwallowed || GetsNoFocusByClick(watched)) && !isAncestorOf(QApplication::focusWidget()))
             setFocus(Qt::MouseFocusReason);
-        return isHeldBack;
+        return isSwallowed;
     }
     case QEvent::MouseButtonDblClick:
     case QEvent::ContextMenu:
@@ -302,21 +302,21 @@ bool AssetForm::focusNextPrevChild(bool next) {
     QWidget* field = window()->focusWidget();
     if (!field || field == this || !isVisible() || !isAncestorOf(field) || (field->isEnabled() && field->isVisible()))
         return QWidget::focusNextPrevChild(next);
-    Focus(*field);
+    FocusField(*field);
     return true;
 }
 
-void AssetForm::Focus(QWidget& field) {
+void AssetForm::FocusField(QWidget& field) {
     const bool isLocked = !field.isEnabled() || !field.isVisibleTo(window());
     fieldToRefocus_ = isLocked ? &field : nullptr;
-    standIn_ = isLocked ? &StandInFor(field) : nullptr;
+    focusSubstitute_ = isLocked ? &FindSubstitute(field) : nullptr;
     // While no asset is selected, screen readers read that instead of a field.
     const auto& help = *findChild<QLabel*>(QStringLiteral("noSelectHelpText"));
     setAccessibleName(help.isVisibleTo(this) ? help.text() : QString());
-    (isLocked ? *standIn_ : field).setFocus(Qt::OtherFocusReason);
+    (isLocked ? *focusSubstitute_ : field).setFocus(Qt::OtherFocusReason);
 }
 
-QWidget& AssetForm::StandInFor(const QWidget& field) {
+QWidget& AssetForm::FindSubstitute(const QWidget& field) {
     const char* name = keywordPane_->isAncestorOf(&field)   ? "termPanel"
                        : releasePane_->isAncestorOf(&field) ? "releaseGrid"
                                                             : "description";
@@ -335,22 +335,23 @@ bool AssetForm::GetsNoFocusByClick(const QObject* receiver) const {
 bool AssetForm::MayEditPreviousAssets(const QObject* receiver) {
     if (!receiver->isWidgetType() || !ViewModel().MayShowPreviousAssets())
         return false;
-    const auto holds = [receiver = static_cast<const QWidget*>(receiver)](const QWidget* part) {
+    const auto contains = [receiver = static_cast<const QWidget*>(receiver)](const QWidget* part) {
         return part->isAncestorOf(receiver);
     };
-    return holds(thumbnails_) || holds(generalPane_) || holds(keywordPane_) || holds(releasePane_);
+    return contains(thumbnails_) || contains(generalPane_) || contains(keywordPane_) || contains(releasePane_);
 }
 
 /// The releases give way first. The two other columns share what is left.
 void AssetForm::DistributeWidth() {
     const QWidget& releases = *columns_->widget(2);
-    const int wanted = userColumnWidths_[0] + userColumnWidths_[1];
-    const int room = columns_->width() - 2 * columns_->handleWidth();
-    const int last = releases.isHidden() || areReleasesCollapsed_
-                         ? 0
-                         : std::max(releases.minimumSizeHint().width(), std::min(userColumnWidths_[2], room - wanted));
-    const int first = (room - last) * userColumnWidths_[0] / wanted;
-    columns_->setSizes({first, room - last - first, last});
+    const int preferredWidth = userColumnWidths_[0] + userColumnWidths_[1];
+    const int availableWidth = columns_->width() - 2 * columns_->handleWidth();
+    const int releasesWidth = releases.isHidden() || areReleasesCollapsed_
+                                  ? 0
+                                  : std::max(releases.minimumSizeHint().width(),
+                                             std::min(userColumnWidths_[2], availableWidth - preferredWidth));
+    const int firstWidth = (availableWidth - releasesWidth) * userColumnWidths_[0] / preferredWidth;
+    columns_->setSizes({firstWidth, availableWidth - releasesWidth - firstWidth, releasesWidth});
 }
 
 void AssetForm::SetReleasesVisible(bool visible) {
@@ -361,7 +362,7 @@ void AssetForm::SetReleasesVisible(bool visible) {
 
 void AssetForm::FocusTitle() {
     generalPane_->PrepareTitle();
-    Focus(generalPane_->TitleField());
+    FocusField(generalPane_->TitleField());
 }
 
 void AssetForm::SetEditMode(int mode) {
@@ -369,7 +370,7 @@ void AssetForm::SetEditMode(int mode) {
         tabs_->setCurrentIndex(mode);
     if (mode == 0)
         return FocusTitle();
-    Focus(mode == 1 ? keywordPane_->Field() : releasePane_->List());
+    FocusField(mode == 1 ? keywordPane_->Field() : releasePane_->List());
 }
 
 void AssetForm::ShowSuggestions() {

@@ -74,9 +74,9 @@ private:
     /// Whether an entry in this widget would go to assets that are no longer the selected ones.
     bool MayEditPreviousAssets(const QObject* receiver);
     /// Gives a field the focus. While it is locked or hidden, a stand-in has the focus, and the field gets it later.
-    void Focus(QWidget& field);
+    void FocusField(QWidget& field);
     /// Returns what can be read beside a field of a locked asset, or the form itself if there is nothing.
-    QWidget& StandInFor(const QWidget& field);
+    QWidget& FindSubstitute(const QWidget& field);
 
     QWidget* countsRow_;
     NSLabel* whyLocked_;
@@ -92,7 +92,7 @@ private:
     /// the user has pressed Tab.
     QPointer<QWidget> fieldToRefocus_;
     /// Has the focus in place of the locked field.
-    QPointer<QWidget> standIn_;
+    QPointer<QWidget> focusSubstitute_;
     /// As the user left the three columns.
     QList<int> userColumnWidths_{404, 580, 334};
     /// Releases that are pushed shut get narrow on the way, and must not come back so.

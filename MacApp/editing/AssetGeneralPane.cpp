@@ -46,14 +46,14 @@ struct AssetGeneralPane::Adapters {
         ui.rows->addWidget(notice);
         noFieldsReason = &MakeAdapter<LabelVM>(*notice);
 
-        QHBoxLayout* line = nullptr;
+        QHBoxLayout* rowLayout = nullptr;
         for (const Row& row : AssetsGeneralPaneVM::Rows()) {
             if (row.place == Row::Place::Below) {
-                ui.rows->addLayout(line = new QHBoxLayout);
-                line->setSpacing(0);
+                ui.rows->addLayout(rowLayout = new QHBoxLayout);
+                rowLayout->setSpacing(0);
             }
             auto* grid = new QGridLayout;
-            line->addLayout(grid, 1);
+            rowLayout->addLayout(grid, 1);
             fields.insert(
                 {row.field, row.editor == Row::Editor::CheckBox ? AddCheckBox(row, *grid) : AddField(row, *grid)});
         }
@@ -85,42 +85,44 @@ private:
         // Around the icon there is room for the focus ring.
         status.setFixedSize(22, Theme::ControlHeight);
         grid.addWidget(&status, 1, 2, Qt::AlignTop);
-        const auto place = [&]<typename Widget>(Widget& control) -> Widget& {
+        const auto addControl = [&]<typename Widget>(Widget& control) -> Widget& {
             // Or the longest name of a country would decide how narrow the pane can be.
             control.setSizePolicy(QSizePolicy::Ignored, control.sizePolicy().verticalPolicy());
             grid.addWidget(&control, 1, 0, 1, 2);
             label.setBuddy(&control);
             return control;
         };
-        const auto remark = [&](const char* suffix) -> NSLabel& {
-            auto& made = MakeRemarkLabel(row, suffix);
-            made.setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+        const auto addRemark = [&](const char* suffix) -> NSLabel& {
+            auto& remarkLabel = MakeRemarkLabel(row, suffix);
+            remarkLabel.setAlignment(Qt::AlignRight | Qt::AlignVCenter);
             // What it says as the user types moves no other field.
-            made.setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
+            remarkLabel.setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
             // Everybody knows the name, so that gives way.
             label.setMinimumWidth(1);
-            grid.addWidget(&made, 0, 1);
+            grid.addWidget(&remarkLabel, 0, 1);
             grid.setColumnStretch(1, 1);
-            return made;
+            return remarkLabel;
         };
-        const auto with = [&](IControlVM& control, ILabelVM* info = nullptr) {
+        const auto makeControls = [&](IControlVM& control, ILabelVM* info = nullptr) {
             return FieldControls{control, &MakeAdapter<LabelVM>(label),
                                  &MakeAdapter<FieldStatusVM>(status, *label.buddy()), info};
         };
         switch (row.editor) {
         case Row::Editor::Text:
-            return with(MakeAdapter<TextViewVM>(place(MakeTextArea(row))), &MakeAdapter<LabelVM>(remark("Info")));
+            return makeControls(MakeAdapter<TextViewVM>(addControl(MakeTextArea(row))),
+                                &MakeAdapter<LabelVM>(addRemark("Info")));
         case Row::Editor::Date:
-            return with(MakeAdapter<DateComboVM>(place(MakeWidget<NSComboBox>(row)), remark("Reflect")));
+            return makeControls(
+                MakeAdapter<DateComboVM>(addControl(MakeWidget<NSComboBox>(row)), addRemark("Reflect")));
         case Row::Editor::Country:
         case Row::Editor::Choice: {
             auto& button = MakeWidget<NSPopUpButton>(row);
             if (row.editor == Row::Editor::Country)
                 button.ResolveAlias = Country::FindListedName;
-            return with(MakeAdapter<DropDownVM>(place(button)));
+            return makeControls(MakeAdapter<DropDownVM>(addControl(button)));
         }
         default:
-            return with(MakeAdapter<ComboBoxVM>(place(MakeWidget<NSComboBox>(row))));
+            return makeControls(MakeAdapter<ComboBoxVM>(addControl(MakeWidget<NSComboBox>(row))));
         }
     }
 
@@ -153,9 +155,9 @@ private:
     template <typename Adapter, typename... Args>
     Adapter& MakeAdapter(Args&&... args) {
         auto adapter = std::make_unique<Adapter>(std::forward<Args>(args)...);
-        Adapter& made = *adapter;
+        Adapter& result = *adapter;
         adapters_.push_back(std::move(adapter));
-        return made;
+        return result;
     }
 
     QWidget& parent_;
@@ -191,9 +193,10 @@ bool AssetGeneralPane::eventFilter(QObject* field, QEvent* event) {
     if (event->type() != QEvent::FocusIn)
         return false;
     // All buttons that copy a locked field have the same name.
-    if (auto* copy = qobject_cast<NSVLImageView*>(field))
-        copy->setAccessibleDescription(
-            findChild<QLabel*>(copy->objectName().replace(QStringLiteral("Status"), QStringLiteral("Label")))->text());
+    if (auto* copyButton = qobject_cast<NSVLImageView*>(field))
+        copyButton->setAccessibleDescription(
+            findChild<QLabel*>(copyButton->objectName().replace(QStringLiteral("Status"), QStringLiteral("Label")))
+                ->text());
     if (IsOneOf(static_cast<QFocusEvent*>(event)->reason(),
                 {Qt::TabFocusReason, Qt::BacktabFocusReason, Qt::ShortcutFocusReason, Qt::OtherFocusReason}))
         ui_->scroll->ensureWidgetVisible(static_cast<QWidget*>(field));

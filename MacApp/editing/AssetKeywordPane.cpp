@@ -27,8 +27,8 @@ public:
     }
 
     void ShowIfItFits() {
-        const int room = label_.width() - label_.indent();
-        label_.setText(label_.fontMetrics().horizontalAdvance(text_) <= room ? text_ : QString());
+        const int availableWidth = label_.width() - label_.indent();
+        label_.setText(label_.fontMetrics().horizontalAdvance(text_) <= availableWidth ? text_ : QString());
     }
 
 private:
@@ -86,9 +86,9 @@ AssetKeywordPane::AssetKeywordPane(const QString& host, QWidget* parent)
     ui_->keywordInputSplitter->setSizes({72, 600});
     ui_->editKeywordSplitter->SetAutosaveName(host + "Keywords", 0.43);
     // Where it has nothing to offer, its heading stays above.
-    QSizePolicy kept = ui_->tagPanel->sizePolicy();
-    kept.setRetainSizeWhenHidden(true);
-    ui_->tagPanel->setSizePolicy(kept);
+    QSizePolicy sizePolicy = ui_->tagPanel->sizePolicy();
+    sizePolicy.setRetainSizeWhenHidden(true);
+    ui_->tagPanel->setSizePolicy(sizePolicy);
     ui_->keywordRefineType->SetSegmentCount(3);
     int segment = 0;
     for (const char* icon : {"Tag", "Bulb", "CueCard"})
@@ -98,19 +98,19 @@ AssetKeywordPane::AssetKeywordPane(const QString& host, QWidget* parent)
     adapters_->suggestionPrefs.SetName(QStringLiteral("Adjust"));
     adapters_->removeAllTerms.SetName(QStringLiteral("RemoveAll"));
     adapters_->removeAllTags.SetName(QStringLiteral("RemoveAll"));
-    const auto name = [this] {
-        for (QWidget* one : {static_cast<QWidget*>(ui_->keywordField), static_cast<QWidget*>(ui_->termPanel)})
-            one->setAccessibleName(Env::rsc(Phrase::KeywordsLabel));
+    const auto setAccessibleNames = [this] {
+        for (QWidget* widget : {static_cast<QWidget*>(ui_->keywordField), static_cast<QWidget*>(ui_->termPanel)})
+            widget->setAccessibleName(Env::rsc(Phrase::KeywordsLabel));
         ui_->tagPanel->setAccessibleName(Env::rsc(Phrase::TagsAndSuggestions));
     };
-    name();
-    onLanguage_ = Phrases::Current().LanguageChanged.connect(name);
+    setAccessibleNames();
+    onLanguage_ = Phrases::Current().LanguageChanged.connect(setAccessibleNames);
     // From the field straight to what was typed there, and from the choice of a list to that list. The buttons come
     // last.
-    const QList<QWidget*> stops{ui_->keywordField,    ui_->termPanel,     ui_->keywordRefineType, ui_->tagPanel,
-                                ui_->suggestionPrefs, ui_->deleteAllTags, ui_->deleteAllTerms,    ui_->addKeywords};
-    for (qsizetype next = 1; next < stops.size(); ++next)
-        setTabOrder(stops[next - 1], stops[next]);
+    const QList<QWidget*> tabStops{ui_->keywordField,    ui_->termPanel,     ui_->keywordRefineType, ui_->tagPanel,
+                                   ui_->suggestionPrefs, ui_->deleteAllTags, ui_->deleteAllTerms,    ui_->addKeywords};
+    for (qsizetype i = 1; i < tabStops.size(); ++i)
+        setTabOrder(tabStops[i - 1], tabStops[i]);
     ui_->keywordField->installEventFilter(this);
     ui_->tagsLabel->installEventFilter(this);
 }

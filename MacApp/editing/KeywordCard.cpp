@@ -47,14 +47,14 @@ KeywordRow MakeOfferedTermRow(const std::shared_ptr<Term>& term, const IKeywords
             .getPresence = [&controller, term, tag] { return controller.TermIsInTermPanel(term, tag); }};
 }
 
-KeywordRow MakeProgressRow(Phrase what) {
-    return {.kind = KeywordRow::Progress, .text = Env::rsc(what) + Literals::Ellipsis.toString()};
+KeywordRow MakeProgressRow(Phrase activity) {
+    return {.kind = KeywordRow::Progress, .text = Env::rsc(activity) + Literals::Ellipsis.toString()};
 }
 
 void AddFailureRows(KeywordCard& card, bool isLoginError, const std::function<void()>& retry) {
-    const QString why = isLoginError ? Env::rsc(Phrase::CheckYourSignInDetails)
-                                     : Env::rsc(Phrase::ServerError) + '\n' + Env::rsc(Phrase::CheckConnection);
-    card.rows.push_back({.kind = KeywordRow::Error, .text = why});
+    const QString message = isLoginError ? Env::rsc(Phrase::CheckYourSignInDetails)
+                                         : Env::rsc(Phrase::ServerError) + '\n' + Env::rsc(Phrase::CheckConnection);
+    card.rows.push_back({.kind = KeywordRow::Error, .text = message});
     if (isLoginError)
         card.rows.push_back({.kind = KeywordRow::Button,
                              .text = Env::rsc(Phrase::Preferences),
@@ -84,12 +84,12 @@ KeywordCard MakeCard(const std::shared_ptr<TagsBoxVM>& box) {
                        .onRemove = [box] { box->OnRemoveClicked(); },
                        .removeToolTip = Env::rsc(Phrase::RemoveTag)};
     const bool isOnAll = box->Controller().CandidateIsInTermPanel(box->Key()) == TermPresence::OnAll;
-    const QString refusal = isOnAll ? QString() : box->GetOwnKeywordObstacle();
-    if (!refusal.isEmpty()) {
-        heading.toolTip = refusal;
+    const QString obstacle = isOnAll ? QString() : box->GetOwnKeywordObstacle();
+    if (!obstacle.isEmpty()) {
+        heading.toolTip = obstacle;
     } else if (!isOnAll) {
         heading.toolTip = Env::rsc(Phrase::AddAsOwnKeyword);
-        heading.onClick = [box](Modifiers keys) { box->OnLabelClicked(keys & Qt::ShiftModifier); };
+        heading.onClick = [box](Modifiers modifiers) { box->OnLabelClicked(modifiers & Qt::ShiftModifier); };
     }
     KeywordCard card{TagTint, {heading}};
     switch (box->DetermineStatus()) {
@@ -102,15 +102,16 @@ KeywordCard MakeCard(const std::shared_ptr<TagsBoxVM>& box) {
     case TagsBoxVM::Status::Known:
         for (const qint32 id : box->TermIDs()) {
             card.rows.push_back(MakeOfferedTermRow(Dbs::Terms()[id], box->Controller(), box->Key()));
-            card.rows.back().onClick = [box, id](Modifiers keys) {
-                box->OnItemClicked(id, keys & Qt::ShiftModifier, keys & Qt::ControlModifier, keys & Qt::AltModifier);
+            card.rows.back().onClick = [box, id](Modifiers modifiers) {
+                box->OnItemClicked(id, modifiers & Qt::ShiftModifier, modifiers & Qt::ControlModifier,
+                                   modifiers & Qt::AltModifier);
             };
         }
         if (card.rows.size() == 1 && heading.onClick) {
             card.rows.front().toolTip = Env::rsc(Phrase::NotInVocabularyClickToAdd);
             card.rows.push_back({.kind = KeywordRow::Button, .text = heading.toolTip, .onClick = heading.onClick});
-        } else if (card.rows.size() == 1 && !refusal.isEmpty()) {
-            card.rows.push_back({.kind = KeywordRow::Note, .text = refusal});
+        } else if (card.rows.size() == 1 && !obstacle.isEmpty()) {
+            card.rows.push_back({.kind = KeywordRow::Note, .text = obstacle});
         }
         break;
     }
@@ -129,8 +130,8 @@ void AddSuggestionRows(KeywordCard& card, const std::shared_ptr<SuggestBoxVM>& b
         if (!term->IsStored())
             continue;
         KeywordRow& row = card.rows.emplace_back(MakeOfferedTermRow(term, box->Controller(), {}));
-        row.onClick = [box, id](Modifiers keys) {
-            box->OnItemClicked(id, keys & Qt::ControlModifier, keys & Qt::AltModifier);
+        row.onClick = [box, id](Modifiers modifiers) {
+            box->OnItemClicked(id, modifiers & Qt::ControlModifier, modifiers & Qt::AltModifier);
         };
         if (box->SuggestionType() == KeywordSuggestionType::Color) {
             const auto color = CVColor::FindColor(id);

@@ -54,7 +54,7 @@ void KeywordPanel::SetFontSize(double size) {
 
 void KeywordPanel::ShowBoxes(std::vector<Box> boxes, KeywordAction action, bool scrollToTop) {
     // Boxes are only ever added one by one, or at the top.
-    const size_t firstOther = size_t(std::ranges::mismatch(boxes, boxes_).in1 - boxes.begin());
+    const size_t firstNewBox = size_t(std::ranges::mismatch(boxes, boxes_).in1 - boxes.begin());
     switch (action) {
     case KeywordAction::Render:
     case KeywordAction::RemoveAll:
@@ -79,18 +79,18 @@ void KeywordPanel::ShowBoxes(std::vector<Box> boxes, KeywordAction action, bool 
     if (scrollToTop) {
         focusedRow_ = {};
         verticalScrollBar()->setValue(0);
-    } else if (action == KeywordAction::AddItem && !pointerPosition_ && firstOther < placedBoxes_.size()) {
-        ScrollIntoView(GetFrame(placedBoxes_[firstOther]));
+    } else if (action == KeywordAction::AddItem && !pointerPosition_ && firstNewBox < placedBoxes_.size()) {
+        ScrollIntoView(GetFrame(placedBoxes_[firstNewBox]));
     }
 }
 
 void KeywordPanel::ReserveSpaceOfRemovedBox(const std::vector<Box>& boxes) {
-    const auto [next, missing] = std::ranges::mismatch(boxes, placedBoxes_, {}, {}, &PlacedBox::box);
-    if (missing == placedBoxes_.end() || !missing->box)
+    const auto [following, removed] = std::ranges::mismatch(boxes, placedBoxes_, {}, {}, &PlacedBox::box);
+    if (removed == placedBoxes_.end() || !removed->box)
         return;
-    const int before = reservedSpace_.take(missing->box.get());
-    const int own = isClicking_ ? missing->height + rowPainter_.Gap() : 0;
-    reservedSpace_[next == boxes.end() ? nullptr : next->get()] += before + own;
+    const int spaceBefore = reservedSpace_.take(removed->box.get());
+    const int ownSpace = isClicking_ ? removed->height + rowPainter_.Gap() : 0;
+    reservedSpace_[following == boxes.end() ? nullptr : following->get()] += spaceBefore + ownSpace;
 }
 
 void KeywordPanel::ArrangeBoxes() {
@@ -101,10 +101,10 @@ void KeywordPanel::ArrangeBoxes() {
         for (const Box& box : boxes_) {
             const bool isFull = pageCount_ > 0 && top > pageCount_ * viewport()->height();
             if (isFull && !placedBoxes_.empty() && IsOfType(placedBoxes_.back().box, FlowPanelItemType::TagsBox)) {
-                const KeywordRow more{.kind = KeywordRow::Button,
-                                      .text = Env::rsc(Phrase::More),
-                                      .onClick = [this](Qt::KeyboardModifiers) { ShowAllBoxes(); }};
-                AppendBox({.box = nullptr, .card = KeywordCard{.rows = {more}}}, top);
+                const KeywordRow moreRow{.kind = KeywordRow::Button,
+                                         .text = Env::rsc(Phrase::More),
+                                         .onClick = [this](Qt::KeyboardModifiers) { ShowAllBoxes(); }};
+                AppendBox({.box = nullptr, .card = KeywordCard{.rows = {moreRow}}}, top);
                 break;
             }
             top += reservedSpace_.value(box.get());
@@ -119,20 +119,20 @@ void KeywordPanel::ArrangeBoxes() {
     ReportFocusedPart(*this);
 }
 
-void KeywordPanel::AppendBox(PlacedBox slot, int& top) {
-    slot.top = top;
-    slot.rowsBefore = RowCount();
-    if (IsOfType(slot.box, FlowPanelItemType::MultiTermBox)) {
-        slot.height = rowPainter_.CheckRowHeight();
+void KeywordPanel::AppendBox(PlacedBox placedBox, int& top) {
+    placedBox.top = top;
+    placedBox.rowsBefore = RowCount();
+    if (IsOfType(placedBox.box, FlowPanelItemType::MultiTermBox)) {
+        placedBox.height = rowPainter_.CheckRowHeight();
     } else {
-        slot.height = rowPainter_.Gap();
-        for (const KeywordRow& row : GetCard(slot).rows)
-            slot.height +=
-                rowPainter_.MeasureHeight(row, GetFrame(slot).width() - 2 * rowPainter_.Gap()) + rowPainter_.Gap();
+        placedBox.height = rowPainter_.Gap();
+        for (const KeywordRow& row : GetCard(placedBox).rows)
+            placedBox.height +=
+                rowPainter_.MeasureHeight(row, GetFrame(placedBox).width() - 2 * rowPainter_.Gap()) + rowPainter_.Gap();
         top += rowPainter_.Gap();
     }
-    top += slot.height + rowPainter_.Gap();
-    placedBoxes_.push_back(std::move(slot));
+    top += placedBox.height + rowPainter_.Gap();
+    placedBoxes_.push_back(std::move(placedBox));
 }
 
 void KeywordPanel::ShowAllBoxes() {
@@ -142,50 +142,51 @@ void KeywordPanel::ShowAllBoxes() {
     });
 }
 
-const KeywordCard& KeywordPanel::GetCard(PlacedBox& slot) {
-    if (!slot.card) {
-        slot.card.emplace();
-        const bool isTag = IsOfType(slot.box, FlowPanelItemType::TagsBox);
+const KeywordCard& KeywordPanel::GetCard(PlacedBox& placedBox) {
+    if (!placedBox.card) {
+        placedBox.card.emplace();
+        const bool isTag = IsOfType(placedBox.box, FlowPanelItemType::TagsBox);
         RunAndReportAs(isTag ? AppEvent::TagBoxNotRefreshed : AppEvent::KeywordPanelFailed,
-                       [&] { slot.card = KeywordCard::FromBox(slot.box); });
+                       [&] { placedBox.card = KeywordCard::FromBox(placedBox.box); });
     }
-    return *slot.card;
+    return *placedBox.card;
 }
 
-QRect KeywordPanel::GetFrame(const PlacedBox& slot) const {
+QRect KeywordPanel::GetFrame(const PlacedBox& placedBox) const {
     // The scroll bar has a margin of its own.
     const int right = verticalScrollBar()->maximum() > 0 ? 0 : Margin;
-    return {Margin, slot.top - verticalScrollBar()->value(), viewport()->width() - Margin - right, slot.height};
+    return {Margin, placedBox.top - verticalScrollBar()->value(), viewport()->width() - Margin - right,
+            placedBox.height};
 }
 
-auto KeywordPanel::GetRows(size_t index) -> std::vector<PlacedRow> {
-    PlacedBox& slot = placedBoxes_[index];
-    const int inset = IsOfType(slot.box, FlowPanelItemType::MultiTermBox) ? 0 : rowPainter_.Gap();
-    QRect frame = GetFrame(slot).adjusted(inset, inset, -inset, 0);
-    std::vector<PlacedRow> places;
-    for (const KeywordRow& row : GetCard(slot).rows) {
+auto KeywordPanel::GetRows(size_t boxIndex) -> std::vector<PlacedRow> {
+    PlacedBox& placedBox = placedBoxes_[boxIndex];
+    const int inset = IsOfType(placedBox.box, FlowPanelItemType::MultiTermBox) ? 0 : rowPainter_.Gap();
+    QRect frame = GetFrame(placedBox).adjusted(inset, inset, -inset, 0);
+    std::vector<PlacedRow> placedRows;
+    for (const KeywordRow& row : GetCard(placedBox).rows) {
         frame.setHeight(rowPainter_.MeasureHeight(row, frame.width()));
-        places.push_back({{index, places.size()}, &row, frame});
+        placedRows.push_back({{boxIndex, placedRows.size()}, &row, frame});
         frame.moveTop(frame.bottom() + 1 + rowPainter_.Gap());
     }
-    return places;
+    return placedRows;
 }
 
 auto KeywordPanel::RowsBetween(int top, int bottom) -> std::vector<PlacedRow> {
-    std::vector<PlacedRow> places;
-    auto slot =
-        std::ranges::partition_point(placedBoxes_, [&](const PlacedBox& one) { return GetFrame(one).bottom() < top; });
-    for (; slot != placedBoxes_.end() && GetFrame(*slot).top() <= bottom; ++slot)
-        for (const PlacedRow& place : GetRows(size_t(slot - placedBoxes_.begin())))
-            if (place.frame.bottom() >= top && place.frame.top() <= bottom)
-                places.push_back(place);
-    return places;
+    std::vector<PlacedRow> placedRows;
+    auto placedBox = std::ranges::partition_point(
+        placedBoxes_, [&](const PlacedBox& other) { return GetFrame(other).bottom() < top; });
+    for (; placedBox != placedBoxes_.end() && GetFrame(*placedBox).top() <= bottom; ++placedBox)
+        for (const PlacedRow& placedRow : GetRows(size_t(placedBox - placedBoxes_.begin())))
+            if (placedRow.frame.bottom() >= top && placedRow.frame.top() <= bottom)
+                placedRows.push_back(placedRow);
+    return placedRows;
 }
 
 auto KeywordPanel::RowAt(const QPoint& point) -> std::optional<PlacedRow> {
-    for (const PlacedRow& place : RowsBetween(point.y(), point.y()))
-        if (place.frame.contains(point))
-            return place;
+    for (const PlacedRow& placedRow : RowsBetween(point.y(), point.y()))
+        if (placedRow.frame.contains(point))
+            return placedRow;
     return {};
 }
 
@@ -198,8 +199,8 @@ int KeywordPanel::RowCount() const {
 }
 
 auto KeywordPanel::GetRowIndex(int number) const -> RowIndex {
-    const auto next = std::ranges::upper_bound(placedBoxes_, number, {}, &PlacedBox::rowsBefore);
-    return {size_t(next - placedBoxes_.begin() - 1), size_t(number - std::prev(next)->rowsBefore)};
+    const auto following = std::ranges::upper_bound(placedBoxes_, number, {}, &PlacedBox::rowsBefore);
+    return {size_t(following - placedBoxes_.begin() - 1), size_t(number - std::prev(following)->rowsBefore)};
 }
 
 int KeywordPanel::PartCount() {
@@ -209,18 +210,19 @@ int KeywordPanel::PartCount() {
 AccessiblePart KeywordPanel::PartAt(int number) {
     if (placedBoxes_.empty())
         return {.name = placeholder_};
-    const auto [slot, line] = GetRowIndex(number);
+    const auto [boxIndex, rowIndex] = GetRowIndex(number);
     AccessiblePart part;
-    RunAndReportAs(AppEvent::KeywordPanelFailed,
-                   [&] { part = KeywordRowPainter::MakeAccessiblePart(GetCard(placedBoxes_[slot]).rows.at(line)); });
+    RunAndReportAs(AppEvent::KeywordPanelFailed, [&] {
+        part = KeywordRowPainter::MakeAccessiblePart(GetCard(placedBoxes_[boxIndex]).rows.at(rowIndex));
+    });
     return part;
 }
 
 QRect KeywordPanel::FrameOfPart(int number) {
     if (placedBoxes_.empty())
         return viewport()->rect();
-    const auto [slot, line] = GetRowIndex(number);
-    return GetRows(slot)[line].frame;
+    const auto [boxIndex, rowIndex] = GetRowIndex(number);
+    return GetRows(boxIndex)[rowIndex].frame;
 }
 
 int KeywordPanel::FocusedPart() {
@@ -233,9 +235,9 @@ int KeywordPanel::FocusedPart() {
 void KeywordPanel::PressPart(int number) {
     if (placedBoxes_.empty())
         return;
-    const auto [slot, line] = GetRowIndex(number);
+    const auto [boxIndex, rowIndex] = GetRowIndex(number);
     // The click replaces the row.
-    if (const auto click = GetCard(placedBoxes_[slot]).rows[line].onClick)
+    if (const auto click = GetCard(placedBoxes_[boxIndex]).rows[rowIndex].onClick)
         RunGuarded([&] { click({}); });
 }
 
@@ -250,11 +252,11 @@ void KeywordPanel::paintEvent(QPaintEvent*) {
                          int(Qt::AlignHCenter) | Qt::TextWordWrap, placeholder_);
     }
     RunAndReportAs(AppEvent::KeywordPanelFailed, [&] {
-        std::optional<size_t> painted;
+        std::optional<size_t> paintedBox;
         // A box may reach into sight with its rim alone.
         for (const auto& [index, row, frame] : RowsBetween(-Margin, viewport()->height() + Margin)) {
-            if (PlacedBox& slot = placedBoxes_[index.first]; std::exchange(painted, index.first) != index.first)
-                Painting::DrawBox(&painter, GetFrame(slot), GetCard(slot).tint, {});
+            if (PlacedBox& placedBox = placedBoxes_[index.first]; std::exchange(paintedBox, index.first) != index.first)
+                Painting::DrawBox(&painter, GetFrame(placedBox), GetCard(placedBox).tint, {});
             rowPainter_.Paint(
                 painter, *row, frame,
                 {.isHovered = pointerPosition_ && frame.contains(*pointerPosition_),
@@ -281,57 +283,61 @@ bool KeywordPanel::viewportEvent(QEvent* event) {
             ArrangeBoxes();
         viewport()->update();
     } else if (event->type() == QEvent::ToolTip) {
-        const auto& help = *static_cast<QHelpEvent*>(event);
-        const auto place = RowAt(help.pos());
-        const QString text = place ? rowPainter_.GetToolTipAt(*place->row, place->frame, help.pos()) : QString();
-        QToolTip::showText(help.globalPos(), EscapeToolTip(text), viewport(), place ? place->frame : QRect());
+        const auto& helpEvent = *static_cast<QHelpEvent*>(event);
+        const auto placedRow = RowAt(helpEvent.pos());
+        const QString text =
+            placedRow ? rowPainter_.GetToolTipAt(*placedRow->row, placedRow->frame, helpEvent.pos()) : QString();
+        QToolTip::showText(helpEvent.globalPos(), EscapeToolTip(text), viewport(),
+                           placedRow ? placedRow->frame : QRect());
         return true;
     }
     return QAbstractScrollArea::viewportEvent(event);
 }
 
 void KeywordPanel::mousePressEvent(QMouseEvent* event) {
-    const auto place = event->button() == Qt::LeftButton ? RowAt(event->position().toPoint()) : std::nullopt;
-    pressedRow_ = place ? std::optional(place->index) : std::nullopt;
+    const auto placedRow = event->button() == Qt::LeftButton ? RowAt(event->position().toPoint()) : std::nullopt;
+    pressedRow_ = placedRow ? std::optional(placedRow->index) : std::nullopt;
 }
 
 void KeywordPanel::mouseReleaseEvent(QMouseEvent* event) {
     const QPoint point = event->position().toPoint();
-    const auto place = RowAt(point);
-    if (!place || std::exchange(pressedRow_, {}) != place->index)
+    const auto placedRow = RowAt(point);
+    if (!placedRow || std::exchange(pressedRow_, {}) != placedRow->index)
         return;
     pointerPosition_ = point;
-    focusedRow_ = place->index;
+    focusedRow_ = placedRow->index;
     // The click replaces the row.
-    const KeywordRow row = *place->row;
+    const KeywordRow row = *placedRow->row;
     const QScopedValueRollback clicking(isClicking_, true);
-    if (rowPainter_.GetCloseButtonRect(row, place->frame).contains(point))
+    if (rowPainter_.GetCloseButtonRect(row, placedRow->frame).contains(point))
         RunGuarded(row.onRemove);
     else if (row.onClick)
         RunGuarded([&] { row.onClick(event->modifiers()); });
 }
 
-auto KeywordPanel::FindActiveRow(RowIndex index, bool forwards, bool skipIt) -> std::optional<PlacedRow> {
+auto KeywordPanel::FindActiveRow(RowIndex start, bool forwards, bool skipStart) -> std::optional<PlacedRow> {
     if (placedBoxes_.empty())
         return {};
     // Going back beyond the first one wraps around to a number that is too large.
-    for (size_t slot = std::min(index.first, placedBoxes_.size() - 1); slot < placedBoxes_.size();
-         forwards ? ++slot : --slot) {
-        auto places = GetRows(slot);
+    for (size_t boxIndex = std::min(start.first, placedBoxes_.size() - 1); boxIndex < placedBoxes_.size();
+         forwards ? ++boxIndex : --boxIndex) {
+        auto placedRows = GetRows(boxIndex);
         if (!forwards)
-            std::ranges::reverse(places);
-        for (const PlacedRow& place : places) {
-            const bool isBeyond = place.index == index ? !skipIt : (place.index > index) == forwards;
+            std::ranges::reverse(placedRows);
+        for (const PlacedRow& placedRow : placedRows) {
+            const bool isInRange = placedRow.index == start ? !skipStart : (placedRow.index > start) == forwards;
             // The keywords of a locked asset can be read.
-            if (isBeyond && (place.row->onClick || place.row->onRemove || place.row->kind == KeywordRow::AssignedTerm))
-                return place;
+            if (isInRange
+                && (placedRow.row->onClick || placedRow.row->onRemove
+                    || placedRow.row->kind == KeywordRow::AssignedTerm))
+                return placedRow;
         }
     }
     return {};
 }
 
 void KeywordPanel::keyPressEvent(QKeyEvent* event) {
-    const auto settle = [this] {
+    const auto refocus = [this] {
         const auto next = FindActiveRow(focusedRow_, true, false);
         MoveFocus(next ? next : FindActiveRow(focusedRow_, false, false));
     };
@@ -349,7 +355,7 @@ void KeywordPanel::keyPressEvent(QKeyEvent* event) {
     case Qt::Key_Enter:
         if (const auto click = current ? current->row->onClick : nullptr; click && !event->isAutoRepeat())
             RunGuarded([&] { click(event->modifiers()); });
-        return settle();
+        return refocus();
     case Qt::Key_Delete:
     case Qt::Key_Backspace:
         if (current && !event->isAutoRepeat()) {
@@ -357,7 +363,7 @@ void KeywordPanel::keyPressEvent(QKeyEvent* event) {
             if (const auto remove = GetCard(placedBoxes_[current->index.first]).rows.front().onRemove)
                 RunGuarded(remove);
         }
-        return settle();
+        return refocus();
     default:
         QAbstractScrollArea::keyPressEvent(event);
     }
@@ -375,18 +381,18 @@ void KeywordPanel::focusOutEvent(QFocusEvent*) {
     viewport()->update();
 }
 
-void KeywordPanel::MoveFocus(const std::optional<PlacedRow>& place) {
-    if (!place)
+void KeywordPanel::MoveFocus(const std::optional<PlacedRow>& placedRow) {
+    if (!placedRow)
         return;
-    focusedRow_ = place->index;
-    ScrollIntoView(place->frame);
+    focusedRow_ = placedRow->index;
+    ScrollIntoView(placedRow->frame);
     viewport()->update();
     ReportFocusedPart(*this);
 }
 
 void KeywordPanel::ScrollIntoView(const QRect& frame) {
-    const int below = std::max(0, frame.bottom() + 2 * Margin - viewport()->height());
-    verticalScrollBar()->setValue(verticalScrollBar()->value() + std::min(below, frame.top() - 2 * Margin));
+    const int hiddenHeight = std::max(0, frame.bottom() + 2 * Margin - viewport()->height());
+    verticalScrollBar()->setValue(verticalScrollBar()->value() + std::min(hiddenHeight, frame.top() - 2 * Margin));
 }
 
 } // namespace Velmora

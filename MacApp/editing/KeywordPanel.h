@@ -76,17 +76,17 @@ private:
 
     void ReserveSpaceOfRemovedBox(const std::vector<Box>& boxes);
     void ArrangeBoxes();
-    void AppendBox(PlacedBox slot, int& top);
+    void AppendBox(PlacedBox placedBox, int& top);
     void ShowAllBoxes();
-    const KeywordCard& GetCard(PlacedBox& slot);
-    QRect GetFrame(const PlacedBox& slot) const;
-    std::vector<PlacedRow> GetRows(size_t slot);
+    const KeywordCard& GetCard(PlacedBox& placedBox);
+    QRect GetFrame(const PlacedBox& placedBox) const;
+    std::vector<PlacedRow> GetRows(size_t boxIndex);
     int RowCount() const;
     RowIndex GetRowIndex(int number) const;
     std::optional<PlacedRow> RowAt(const QPoint& point);
     /// The nearest row from this one on, forwards or backwards, that has something to do.
-    std::optional<PlacedRow> FindActiveRow(RowIndex index, bool forwards, bool skipIt);
-    void MoveFocus(const std::optional<PlacedRow>& place);
+    std::optional<PlacedRow> FindActiveRow(RowIndex start, bool forwards, bool skipStart);
+    void MoveFocus(const std::optional<PlacedRow>& placedRow);
     void ScrollIntoView(const QRect& frame);
 
     KeywordRowPainter rowPainter_;

@@ -29,8 +29,8 @@ QColor FadeColor(QColor color, double opacity) {
     return color;
 }
 
-QRect CenterSquare(const QRect& room, int size) {
-    return {room.left() + (room.width() - size) / 2, room.top() + (room.height() - size) / 2, size, size};
+QRect CenterSquare(const QRect& area, int size) {
+    return {area.left() + (area.width() - size) / 2, area.top() + (area.height() - size) / 2, size, size};
 }
 
 void PaintCheckBox(QPainter& painter, const QRect& box, std::optional<bool> checked, bool isEnabled) {
@@ -48,13 +48,13 @@ void PaintCheckBox(QPainter& painter, const QRect& box, std::optional<bool> chec
                           colors.OnAccent, {}, 1);
 }
 
-void PaintPopularity(QPainter& painter, const QRect& room, int bars) {
-    const int step = room.width() / PopularityBarCount;
-    const int tallest = room.height() * 2 / 5;
-    const int base = room.center().y() + tallest / 2 + 1;
+void PaintPopularity(QPainter& painter, const QRect& area, int bars) {
+    const int step = area.width() / PopularityBarCount;
+    const int maxHeight = area.height() * 2 / 5;
+    const int bottom = area.center().y() + maxHeight / 2 + 1;
     for (int bar = 0; bar < PopularityBarCount; ++bar) {
-        const int height = tallest * (bar + 2) / (PopularityBarCount + 1);
-        painter.fillRect(room.left() + bar * step, base - height, step - 1, height,
+        const int height = maxHeight * (bar + 2) / (PopularityBarCount + 1);
+        painter.fillRect(area.left() + bar * step, bottom - height, step - 1, height,
                          FadeColor(Theme::Current().Text, bar < bars ? 0.5 : 0.12));
     }
 }
@@ -88,10 +88,10 @@ Qt::CheckState GetCheckState(const KeywordRow& row) {
                                               : Qt::PartiallyChecked;
 }
 
-void PaintSpinner(QPainter& painter, const QRect& room) {
-    const int turn = int(QDateTime::currentMSecsSinceEpoch() % 1000) * 360 / 1000;
+void PaintSpinner(QPainter& painter, const QRect& area) {
+    const int angle = int(QDateTime::currentMSecsSinceEpoch() % 1000) * 360 / 1000;
     painter.setPen(QPen(Theme::Current().Secondary, 1.5, Qt::SolidLine, Qt::RoundCap));
-    painter.drawArc(QRectF(room).adjusted(2, 2, -2, -2), -turn * 16, 270 * 16);
+    painter.drawArc(QRectF(area).adjusted(2, 2, -2, -2), -angle * 16, 270 * 16);
 }
 
 } // namespace
@@ -138,7 +138,7 @@ auto KeywordRowPainter::LayOutRow(const KeywordRow& row, const QRect& frame) con
     const int gap = Scale(6), icon = Scale(16);
     RowLayout parts;
     parts.text = frame.adjusted(gap, 0, -gap, 0);
-    const auto takeFromEnd = [&](int width) {
+    const auto cutFromEnd = [&](int width) {
         const QRect part(parts.text.right() + 1 - width, frame.top(), width, frame.height());
         parts.text.setRight(part.left() - 1 - gap);
         return part;
@@ -148,14 +148,14 @@ auto KeywordRowPainter::LayOutRow(const KeywordRow& row, const QRect& frame) con
         parts.text.setLeft(parts.leading.right() + 1 + gap);
     }
     if (row.onRemove || row.kind == KeywordRow::AssignedTerm || row.kind == KeywordRow::OfferedTerm)
-        parts.trailing = CenterSquare(takeFromEnd(icon), icon);
+        parts.trailing = CenterSquare(cutFromEnd(icon), icon);
     if (row.count) {
         const auto digits = QString::number(row.count->second).size();
-        parts.count = takeFromEnd(QFontMetrics(smallFont_).horizontalAdvance(QString(digits, '0')));
+        parts.count = cutFromEnd(QFontMetrics(smallFont_).horizontalAdvance(QString(digits, '0')));
     }
     // In a narrow panel the word matters more.
     if (row.popularity && parts.text.width() > Scale(110))
-        parts.popularity = takeFromEnd(PopularityBarCount * Scale(3.4));
+        parts.popularity = cutFromEnd(PopularityBarCount * Scale(3.4));
     return parts;
 }
 

@@ -36,9 +36,9 @@ ThumbWall::ThumbWall(QWidget* parent) : QAbstractScrollArea(parent) {
     setFrameShape(NoFrame);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     viewport()->setAutoFillBackground(false);
-    const auto name = [this] { setAccessibleName(Env::rsc(Phrase::AssetsSection)); };
-    name();
-    onLanguage_ = Phrases::Current().LanguageChanged.connect(name);
+    const auto updateName = [this] { setAccessibleName(Env::rsc(Phrase::AssetsSection)); };
+    updateName();
+    onLanguage_ = Phrases::Current().LanguageChanged.connect(updateName);
 }
 
 void ThumbWall::SetItems(const std::vector<std::shared_ptr<Asset>>& assets) {
@@ -67,16 +67,16 @@ double ThumbWall::SumAspectRatios(std::span<const Item> items) {
 void ThumbWall::ArrangePictures() {
     // Each row gets an equal share of the widths that the pictures would have at the same height.
     const int rowCount = (int(items_.size()) + columns_ - 1) / columns_;
-    const double all = SumAspectRatios(items_);
+    const double totalRatio = SumAspectRatios(items_);
     // It doesn't depend on the heights, which depend on it.
     setVerticalScrollBarPolicy(rowCount > rows_ ? Qt::ScrollBarAlwaysOn : Qt::ScrollBarAlwaysOff);
     contentHeight_ = 0;
-    double before = 0;
+    double ratioBefore = 0;
     size_t first = 0;
     for (int row = 1; row <= rowCount; ++row) {
         size_t end = first;
-        while (end < items_.size() && before + items_[end].aspectRatio / 2 <= all * row / rowCount)
-            before += items_[end++].aspectRatio;
+        while (end < items_.size() && ratioBefore + items_[end].aspectRatio / 2 <= totalRatio * row / rowCount)
+            ratioBefore += items_[end++].aspectRatio;
         contentHeight_ += ArrangeRow(std::span(items_).subspan(first, end - first), contentHeight_);
         first = end;
     }
@@ -94,10 +94,10 @@ int ThumbWall::ArrangeRow(std::span<Item> row, int top) const {
     if (row.empty())
         return 0;
     const double ratio = SumAspectRatios(row);
-    const double gaps = Gap * double(row.size());
-    const double room = double(viewport()->height()) / rows_ - Gap;
-    const int height = std::max(1, int(std::min((viewport()->width() - gaps) / ratio, room)));
-    double left = (viewport()->width() - ratio * height - gaps + Gap) / 2;
+    const double totalGap = Gap * double(row.size());
+    const double maxHeight = double(viewport()->height()) / rows_ - Gap;
+    const int height = std::max(1, int(std::min((viewport()->width() - totalGap) / ratio, maxHeight)));
+    double left = (viewport()->width() - ratio * height - totalGap + Gap) / 2;
     for (Item& item : row) {
         item.frame = QRectF(left, top + Gap / 2., item.aspectRatio * height, height).toRect();
         left += item.aspectRatio * height + Gap;
@@ -133,10 +133,10 @@ void ThumbWall::paintEvent(QPaintEvent*) {
     }
     const Item& picked = items_[*pickedIndex_];
     // While it is dragged, the ring shows where it would land.
-    const size_t marked =
+    const size_t ringIndex =
         dragOffset_.isNull() ? *pickedIndex_ : ItemAt(dragStart_ + dragOffset_).value_or(*pickedIndex_);
     if (hasFocus())
-        Painting::DrawFocusRing(&painter, items_[marked].frame.translated(GetScrollOffset()), 0);
+        Painting::DrawFocusRing(&painter, items_[ringIndex].frame.translated(GetScrollOffset()), 0);
     if (!dragOffset_.isNull()) {
         painter.setOpacity(0.75);
         painter.drawPixmap(picked.frame.translated(GetScrollOffset() + dragOffset_), picked.picture,
@@ -152,17 +152,17 @@ void ThumbWall::resizeEvent(QResizeEvent*) {
 bool ThumbWall::viewportEvent(QEvent* event) {
     if (event->type() != QEvent::ToolTip)
         return QAbstractScrollArea::viewportEvent(event);
-    const auto* help = static_cast<QHelpEvent*>(event);
-    if (const auto at = ItemAt(help->pos()))
-        QToolTip::showText(help->globalPos(), EscapeToolTip(items_[*at].title), viewport(),
-                           items_[*at].frame.translated(GetScrollOffset()));
+    const auto* helpEvent = static_cast<QHelpEvent*>(event);
+    if (const auto index = ItemAt(helpEvent->pos()))
+        QToolTip::showText(helpEvent->globalPos(), EscapeToolTip(items_[*index].title), viewport(),
+                           items_[*index].frame.translated(GetScrollOffset()));
     return true;
 }
 
 std::optional<size_t> ThumbWall::ItemAt(const QPoint& point) const {
-    for (size_t at = 0; at < items_.size(); ++at)
-        if (items_[at].frame.contains(point - GetScrollOffset()))
-            return at;
+    for (size_t index = 0; index < items_.size(); ++index)
+        if (items_[index].frame.contains(point - GetScrollOffset()))
+            return index;
     return {};
 }
 
@@ -182,8 +182,8 @@ void ThumbWall::mouseMoveEvent(QMouseEvent* event) {
 void ThumbWall::mouseReleaseEvent(QMouseEvent* event) {
     dragOffset_ = {};
     viewport()->update();
-    if (const auto to = ItemAt(event->pos()); to && pickedIndex_ && to != pickedIndex_)
-        MoveItem(*pickedIndex_, *to);
+    if (const auto target = ItemAt(event->pos()); target && pickedIndex_ && target != pickedIndex_)
+        MoveItem(*pickedIndex_, *target);
 }
 
 void ThumbWall::MoveItem(size_t from, size_t to) {

@@ -31,9 +31,9 @@ UndoStrip::UndoStrip(QWidget* parent)
           if (!isButtonHovered_)
               ShowText({});
       }) {
-    auto* row = new QHBoxLayout(this);
-    row->setContentsMargins(0, 0, 0, 0);
-    row->setSpacing(4);
+    auto* layout = new QHBoxLayout(this);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->setSpacing(4);
     undoButton_->setIcon(NSImage::Named(QStringLiteral("Undo")));
     redoButton_->setIcon(NSImage::Named(QStringLiteral("Redo")));
     for (auto* button : {undoButton_, redoButton_}) {
@@ -41,12 +41,12 @@ UndoStrip::UndoStrip(QWidget* parent)
         button->setFocusPolicy(Qt::NoFocus);
         button->installEventFilter(this);
         // The first edit and the first undo move nothing in the bar around them.
-        QSizePolicy fixed = button->sizePolicy();
-        fixed.setRetainSizeWhenHidden(true);
-        button->setSizePolicy(fixed);
-        row->addWidget(button);
+        QSizePolicy sizePolicy = button->sizePolicy();
+        sizePolicy.setRetainSizeWhenHidden(true);
+        button->setSizePolicy(sizePolicy);
+        layout->addWidget(button);
     }
-    row->addWidget(noteArea_, 1);
+    layout->addWidget(noteArea_, 1);
     ConnectGuarded(undoButton_, &QToolButton::clicked, this, [] { Dbs::UndoHandler().Undo(); });
     ConnectGuarded(redoButton_, &QToolButton::clicked, this, [] { Dbs::UndoHandler().Redo(); });
     onEdit_ = Dbs::UndoHandler().StatusChanged.connect([this](const QString& text) { ShowLastAction(text); });
@@ -89,11 +89,11 @@ void UndoStrip::ShowText(const QString& text) {
 
 bool UndoStrip::eventFilter(QObject* watched, QEvent* event) {
     if (event->type() == QEvent::Enter) {
-        const auto& undo = Dbs::UndoHandler();
+        const auto& undoHandler = Dbs::UndoHandler();
         const bool isUndo = watched == undoButton_;
         isButtonHovered_ = true;
         ShowText(Env::rsc(isUndo ? Phrase::Undo : Phrase::Redo) + Literals::LabelSeparator.toString()
-                 + (isUndo ? undo.TopUndoDescription() : undo.TopRedoDescription()));
+                 + (isUndo ? undoHandler.TopUndoDescription() : undoHandler.TopRedoDescription()));
     } else if (event->type() == QEvent::Leave) {
         isButtonHovered_ = false;
         ShowText(lastAction_);
