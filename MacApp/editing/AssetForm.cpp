@@ -41,7 +41,7 @@ constexpr CountedType CountedTypes[] = {
     {AssetType::Illustration, Phrase::Illustration, "creativeIllustrationCount", "TypeCreativeIllustration"},
 };
 
-/// A text with an icon. It has a tooltip but takes no clicks, so the mouse doesn't change its look.
+/// A label with an icon and a tooltip. It is a button that ignores clicks and doesn't change its look under the mouse.
 class CountLabel final : public NSButton {
 public:
     CountLabel() {
@@ -95,7 +95,7 @@ struct AssetForm::Adapters {
 
     std::deque<ButtonVM> counts;
     std::deque<LabelVM> labels;
-    /// Of the three panes.
+    /// The titles of the three panes. They are on the tabs, or above the columns.
     std::vector<std::unique_ptr<ILabelVM>> headings;
     std::optional<PagesVM> formOrEmpty;
     std::optional<TabContainerVM> tabs;
@@ -166,10 +166,12 @@ AssetForm::AssetForm(Arrangement arrangement, QWidget* parent)
     adapters_->onFontSize = sliderHandler.FontSizeChanged.connect(applyFontSizes);
     applyFontSizes();
     connect(qApp, &QApplication::focusChanged, this, [this](const QWidget*, const QWidget* newFocus) {
-        // From another program, or from the list of a field, the keyboard may come back.
+        // The user has switched to another program, has opened a drop-down list, or has returned to the same field. So
+        // the text in the field may not be finished.
         if (!newFocus || newFocus->window()->windowType() == Qt::Popup || newFocus == focusedField_)
             return;
-        // So it does from a dialog, and that may come up by itself in the midst of a word.
+        // A dialog may open by itself while the user is typing, and the focus returns to the field afterwards. So store
+        // the text, but let the user continue the same edit.
         if (newFocus->window()->isModal())
             return RunGuarded([] { Dbs::UndoHandler().CommitRequested(); });
         if (std::exchange(focusedField_, isAncestorOf(newFocus) ? newFocus : nullptr))
@@ -179,16 +181,17 @@ AssetForm::AssetForm(Arrangement arrangement, QWidget* parent)
 }
 
 AssetForm::~AssetForm() {
-    // Its fields let go of the keyboard as they go.
+    // The fields lose the focus while they are destroyed, so nothing may react to focusChanged any more.
     qApp->disconnect(this);
     ViewModel().Unload();
-    // It tells of another tab in front with each that goes.
+    // The tab widget reports another current tab whenever one is destroyed. By then, the adapter that listens to it no
+    // longer exists.
     if (tabs_)
         tabs_->blockSignals(true);
 }
 
 void AssetForm::hideEvent(QHideEvent* event) {
-    // A minimized window comes back with what is in it.
+    // A spontaneous event means that the window was minimized. The user may continue typing when the window returns.
     if (!event->spontaneous())
         RunGuarded([this] { ViewModel().CommitTypedText(); });
     QWidget::hideEvent(event);
@@ -219,7 +222,7 @@ QWidget* AssetForm::ArrangeOnTabs() {
 }
 
 QWidget* AssetForm::ArrangeSideBySide() {
-    // Where the window is too narrow for it, its end is left out.
+    // Let the window become narrower than this text, whose end is then cut off.
     whyLocked_->setMinimumWidth(1);
     countsRow_->layout()->addWidget(whyLocked_);
     auto* firstColumn = MakePictureSplitter(thumbnails_, WrapWithHeading(generalPane_), "AssetsWindowPictures", 0.38);
@@ -268,7 +271,8 @@ bool AssetForm::eventFilter(QObject* watched, QEvent* event) {
             userColumnWidths_ = widthsBeforeDrag_;
         return false;
     case QEvent::KeyPress: {
-        // The field keeps the keyboard: a Backspace that went on to the list would delete the assets.
+        // If a key is swallowed, the focus stays in the field. It must not move to the asset list, where Backspace is
+        // the command to delete the selected assets.
         if (!IsOneOf(Qt::Key(static_cast<QKeyEvent*>(event)->key()), {Qt::Key_Tab, Qt::Key_Backtab}))
             return MayEditPreviousAssets(watched);
         fieldToRefocus_ = nullptr;
@@ -277,11 +281,12 @@ bool AssetForm::eventFilter(QObject* watched, QEvent* event) {
     case QEvent::MouseButtonPress: {
         if (isReleasesDivider)
             widthsBeforeDrag_ = userColumnWidths_;
-        // Whoever clicks what has the focus in place of a locked field wants the focus there.
+        // The user has clicked the widget that has the focus in place of a locked field. So leave the focus there when
+        // the field is unlocked.
         if (focusSubstitute_ != this && (watched == focusSubstitute_ || watched->parent() == focusSubstitute_))
             fieldToRefocus_ = nullptr;
-        // Some controls get no focus by a click. The list would keep it, and there the next Backspace would delete all
-        // selected assets.
+        // Some controls get no focus when they are clicked. Then the form takes it. If the focus stayed in the asset
+        // list, the next Backspace would be the command to delete the selected assets.
         const bool isSwallowed = MayEditPreviousAssets(watched);
         if ((isSwallowed || GetsNoFocusByClick(watched)) && !isAncestorOf(QApplication::focusWidget()))
             setFocus(Qt::MouseFocusReason);
@@ -296,8 +301,10 @@ bool AssetForm::eventFilter(QObject* watched, QEvent* event) {
     }
 }
 
-/// When a locked asset is shown, Qt passes the keyboard on as Tab does. There the next text would go into another
-/// field, or its spaces would take keywords off the next asset. So a stand-in has it until that field can have it back.
+/// Qt calls this function when the user presses Tab, but also when the focused field is disabled or hidden because the
+/// form shows a locked asset. In the second case, Qt would focus the next field. The user's next letters would go into
+/// that field, or a space would remove a keyword from the next asset. So another widget has the focus until the field
+/// can have it back.
 bool AssetForm::focusNextPrevChild(bool next) {
     QWidget* field = window()->focusWidget();
     if (!field || field == this || !isVisible() || !isAncestorOf(field) || (field->isEnabled() && field->isVisible()))
@@ -310,7 +317,7 @@ void AssetForm::FocusField(QWidget& field) {
     const bool isLocked = !field.isEnabled() || !field.isVisibleTo(window());
     fieldToRefocus_ = isLocked ? &field : nullptr;
     focusSubstitute_ = isLocked ? &FindSubstitute(field) : nullptr;
-    // While no asset is selected, screen readers read that instead of a field.
+    // If no asset is selected, the form itself gets the focus, and screen readers read this help text.
     const auto& help = *findChild<QLabel*>(QStringLiteral("noSelectHelpText"));
     setAccessibleName(help.isVisibleTo(this) ? help.text() : QString());
     (isLocked ? *focusSubstitute_ : field).setFocus(Qt::OtherFocusReason);
@@ -341,7 +348,8 @@ bool AssetForm::MayEditPreviousAssets(const QObject* receiver) {
     return contains(thumbnails_) || contains(generalPane_) || contains(keywordPane_) || contains(releasePane_);
 }
 
-/// The releases give way first. The two other columns share what is left.
+/// Sets the widths of the columns. If the window is too narrow, the releases get narrower first. The two other columns
+/// share the rest.
 void AssetForm::DistributeWidth() {
     const QWidget& releases = *columns_->widget(2);
     const int preferredWidth = userColumnWidths_[0] + userColumnWidths_[1];

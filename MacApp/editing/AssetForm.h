@@ -16,48 +16,64 @@ class AssetReleasePane;
 class AssetThumbnails;
 class NSLabel;
 
-/// The whole form that edits assets: their count, their pictures and its three panes. Its host loads the view-model and
-/// gives it the assets and the value of its size slider.
+/// The form that edits the selected assets. It shows how many they are, their pictures, and three panes: general
+/// fields, keywords and releases. The host, which is the window or pane around the form, loads the view-model and
+/// passes it the assets and the value of the size slider.
 class AssetForm final : public QWidget {
 public:
     enum class Arrangement {
-        /// Beside the asset list: the pictures above, the panes on tabs.
+        /// For the main window, beside the asset list: the pictures are at the top, and each pane is on a tab.
         Tabs,
-        /// In a window of its own.
+        /// For the editor window: each pane is a column.
         SideBySide,
     };
 
     explicit AssetForm(Arrangement arrangement, QWidget* parent = nullptr);
-    /// Stores what was typed last.
+    /// Stores what the user has typed in the fields.
     ~AssetForm() override;
 
     AssetsFormVM& ViewModel();
 
-    /// The row of counts. Side by side, the host gives it a place.
+    /// Returns the row that shows how many assets are selected. With Arrangement::SideBySide, the host must insert it
+    /// into its own layout.
     QWidget& CountsRow() { return *countsRow_; }
 
-    /// Gives the title the keyboard, to type on at its end.
+    /// Moves the keyboard focus to the title and the cursor to the end of its text.
     void FocusTitle();
 
-    /// Brings a pane to the front and moves the focus into it: 0 general, 1 keywords, 2 releases.
+    /// Opens the tab of a pane and moves the keyboard focus into the pane: 0 general fields, 1 keywords, 2 releases.
     void SetEditMode(int mode);
 
-    /// The keys that open the tabs, in their order. The host of the form makes them work.
+    /// The shortcuts that open the tabs, in the order of the tabs. The form only shows them in tooltips. Its host
+    /// handles them.
     static constexpr QKeyCombination TabKeys[] = {
         QKeyCombination(Qt::ALT, Qt::Key_G), QKeyCombination(Qt::ALT, Qt::Key_K), QKeyCombination(Qt::ALT, Qt::Key_R)};
 
-    /// Suggests keywords for what is typed in the keyword field, or else for the title.
+    /// Shows suggested keywords. They match the picture, and the text in the keyword field or, if that is empty, the
+    /// title.
     void ShowSuggestions();
 
-    /// Only side by side.
+    /// Shows or hides the column of releases. Call this function only with Arrangement::SideBySide.
     void SetReleasesVisible(bool visible);
 
-    /// The user has pushed their divider to the edge.
+    /// True if the user has dragged the divider of the releases to the edge of the window, which hides the releases.
     bool AreReleasesCollapsed() const { return areReleasesCollapsed_; }
 
+    /// Raised when the user drags a divider between the columns.
     Event<> DividerMoved;
 
 protected:
+    /// Gets all events of the program before their widgets do.
+    ///
+    /// If a click or a key in the form does nothing, this function may have swallowed it. It does so while the form
+    /// still shows the previously selected assets, because the input would change the wrong ones. This happens for a
+    /// moment after the user has selected more than 500 assets, or has opened another tab with such a selection. After
+    /// half a second, the mouse pointer looks busy. Tab and the mouse wheel always work.
+    ///
+    /// ARCHITECTURE.md lists the other places where a click may end.
+    ///
+    /// The function also moves the keyboard focus when a field is locked or unlocked, and adjusts the widths of the
+    /// columns.
     bool eventFilter(QObject* watched, QEvent* event) override;
     bool focusNextPrevChild(bool next) override;
     void hideEvent(QHideEvent* event) override;
@@ -71,14 +87,18 @@ private:
     void DistributeWidth();
     /// True for a locked field of this form, and for a button that can be focused only with Tab.
     bool GetsNoFocusByClick(const QObject* receiver) const;
-    /// Whether an entry in this widget would go to assets that are no longer the selected ones.
+    /// True if input into this widget would change the previously selected assets, because the form doesn't show the
+    /// new ones yet.
     bool MayEditPreviousAssets(const QObject* receiver);
-    /// Gives a field the focus. While it is locked or hidden, a stand-in has the focus, and the field gets it later.
+    /// Moves the keyboard focus to a field. If the field is locked or hidden, the widget from FindSubstitute gets the
+    /// focus until the field can have it.
     void FocusField(QWidget& field);
-    /// Returns what can be read beside a field of a locked asset, or the form itself if there is nothing.
+    /// Returns the widget that gets the focus in place of a locked or hidden field. This is a part of the same pane
+    /// that the user can still read, or the form itself if there is none.
     QWidget& FindSubstitute(const QWidget& field);
 
     QWidget* countsRow_;
+    /// Says which assets can be edited. Visible only if none of the selected ones can.
     NSLabel* whyLocked_;
     AssetThumbnails* thumbnails_;
     AssetGeneralPane* generalPane_;
@@ -86,16 +106,18 @@ private:
     AssetReleasePane* releasePane_;
     QTabWidget* tabs_ = nullptr;
     QSplitter* columns_ = nullptr;
-    /// Of its fields, the one that the keyboard hasn't left for another place in the program.
+    /// The field of this form that the user is editing. It stays the same while the focus is in another program, a
+    /// dialog or a drop-down list, since the user may return to the field.
     const QWidget* focusedField_ = nullptr;
-    /// Had the focus until an asset was shown for which it is locked or hidden. Null once it has the focus again, or
-    /// the user has pressed Tab.
+    /// The locked or hidden field that gets the focus back as soon as possible. Null if there is none, or if the user
+    /// has moved the focus since.
     QPointer<QWidget> fieldToRefocus_;
-    /// Has the focus in place of the locked field.
+    /// The widget that has the focus in place of fieldToRefocus_.
     QPointer<QWidget> focusSubstitute_;
-    /// As the user left the three columns.
+    /// The widths that the user has chosen for the three columns. In a narrow window, the columns are narrower.
     QList<int> userColumnWidths_{404, 580, 334};
-    /// Releases that are pushed shut get narrow on the way, and must not come back so.
+    /// The widths before the user began to drag the divider of the releases. If the drag hides the releases, these
+    /// widths are restored. Otherwise the releases would be very narrow when they appear again.
     QList<int> widthsBeforeDrag_ = userColumnWidths_;
     bool areReleasesCollapsed_ = false;
     std::unique_ptr<Adapters> adapters_;

@@ -26,12 +26,12 @@ namespace Velmora {
 
 namespace {
 
-/// From here on there is room for two fields side by side.
+/// If the pane is at least this wide, it shows two fields side by side.
 constexpr int MinTwoColumnWidth = 400;
 
 } // namespace
 
-/// Makes the controls of all rows, and their adapters.
+/// Creates the controls of all fields, and the adapters that connect them with the view-model.
 struct AssetGeneralPane::Adapters {
     using Row = AssetsGeneralPaneVM::Row;
 
@@ -74,7 +74,7 @@ private:
         return {MakeAdapter<CheckBoxVM>(box, true), nullptr, nullptr, &MakeAdapter<LabelVM>(remark)};
     }
 
-    /// Its name stands above it, its state beside it.
+    /// Adds a field with its name above it and a status icon beside it.
     FieldControls AddField(const Row& row, QGridLayout& grid) {
         grid.setContentsMargins(0, 0, 2, 0);
         grid.setHorizontalSpacing(3);
@@ -82,11 +82,12 @@ private:
         auto& label = MakeWidget<NSLabel>(row, "Label");
         grid.addWidget(&label, 0, 0);
         auto& status = MakeWidget<NSVLImageView>(row, "Status");
-        // Around the icon there is room for the focus ring.
+        // This size is larger than the icon, because the focus ring needs space around it.
         status.setFixedSize(22, Theme::ControlHeight);
         grid.addWidget(&status, 1, 2, Qt::AlignTop);
         const auto addControl = [&]<typename Widget>(Widget& control) -> Widget& {
-            // Or the longest name of a country would decide how narrow the pane can be.
+            // Ignore the width that the control asks for. Otherwise the longest country name would decide how narrow
+            // the pane can be.
             control.setSizePolicy(QSizePolicy::Ignored, control.sizePolicy().verticalPolicy());
             grid.addWidget(&control, 1, 0, 1, 2);
             label.setBuddy(&control);
@@ -95,9 +96,9 @@ private:
         const auto addRemark = [&](const char* suffix) -> NSLabel& {
             auto& remarkLabel = MakeRemarkLabel(row, suffix);
             remarkLabel.setAlignment(Qt::AlignRight | Qt::AlignVCenter);
-            // What it says as the user types moves no other field.
+            // Ignore the width of this text, which changes while the user types. Otherwise other fields would move.
             remarkLabel.setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
-            // Everybody knows the name, so that gives way.
+            // If there isn't enough space for both texts, cut off the name of the field, which users know anyway.
             label.setMinimumWidth(1);
             grid.addWidget(&remarkLabel, 0, 1);
             grid.setColumnStretch(1, 1);
@@ -145,9 +146,9 @@ private:
         area.setTabChangesFocus(true);
         area.setMinimumHeight(76);
         area.setMaximumHeight(160);
-        // Where there is room for more, that stays below all fields.
+        // Don't stretch the text area in a tall pane. The extra space stays below all fields.
         area.setSizePolicy(QSizePolicy::Preferred, QSizePolicy::Preferred);
-        // Its text begins where those of the other fields do.
+        // Align the text with the texts of the other fields.
         area.document()->setDocumentMargin(6);
         return area;
     }
@@ -167,12 +168,12 @@ private:
 AssetGeneralPane::AssetGeneralPane(QWidget* parent) : QWidget(parent), ui_(std::make_unique<Ui::AssetGeneralPane>()) {
     ui_->setupUi(this);
     setProperty(WindowShortcuts::EditsAssets, true);
-    // However narrow the pane, no field reaches beyond it.
+    // Ignore the width that the fields ask for, so that they are never wider than the pane.
     ui_->fields->setSizePolicy(QSizePolicy::Ignored, QSizePolicy::Preferred);
     adapters_ = std::make_unique<Adapters>(*ui_);
     for (auto* field : ui_->fields->findChildren<QWidget*>())
         field->installEventFilter(this);
-    // The view-model shows those that the account and the selected assets have.
+    // Hide all fields. The view-model shows the ones that exist for this account and the selected assets.
     for (const auto& [field, controls] : adapters_->fields)
         controls.SetVisible(false);
     viewModel_ = std::make_unique<AssetsGeneralPaneVM>(adapters_->fields, *adapters_->noFieldsReason);
@@ -188,11 +189,13 @@ void AssetGeneralPane::PrepareTitle() {
     title.lineEdit()->end(false);
 }
 
-/// Whoever comes by Tab, or by a command, sees where the keyboard is. Under the mouse nothing moves.
+/// Scrolls to a field that gets the focus through Tab or a command. After a click, nothing scrolls, because the field
+/// would move away from under the mouse.
 bool AssetGeneralPane::eventFilter(QObject* field, QEvent* event) {
     if (event->type() != QEvent::FocusIn)
         return false;
-    // All buttons that copy a locked field have the same name.
+    // While a field is locked, its status icon is a button that copies the value. All these buttons have the same name,
+    // so screen readers need the name of the field, too.
     if (auto* copyButton = qobject_cast<NSVLImageView*>(field))
         copyButton->setAccessibleDescription(
             findChild<QLabel*>(copyButton->objectName().replace(QStringLiteral("Status"), QStringLiteral("Label")))

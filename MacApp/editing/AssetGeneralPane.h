@@ -12,11 +12,12 @@ class AssetGeneralPane;
 
 namespace Velmora {
 
-/// The general pane of the asset form, wherever that is shown. Its host loads the view-model and tells it what to show.
+/// The pane of the asset form with the general fields, such as title, date and country. AssetsFormVM loads the pane's
+/// view-model and tells it which assets to show.
 class AssetGeneralPane final : public QWidget {
 public:
     explicit AssetGeneralPane(QWidget* parent = nullptr);
-    /// Stores what was typed last.
+    /// Stores what the user has typed in the fields.
     ~AssetGeneralPane() override;
 
     AssetsGeneralPaneVM& ViewModel() { return *viewModel_; }
@@ -26,7 +27,7 @@ public:
     /// Scrolls to the title and puts its cursor at the end.
     void PrepareTitle();
 
-    /// In pixels.
+    /// Sets the font size of the description, in pixels.
     void SetDescriptionFontSize(int size);
 
 protected:

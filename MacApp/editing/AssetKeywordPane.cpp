@@ -16,7 +16,7 @@ namespace Velmora {
 
 namespace {
 
-/// A caption that is left out where it has no room.
+/// A caption that is hidden if the label is too narrow for the whole text.
 class OptionalCaptionVM final : public ILabelVM {
 public:
     explicit OptionalCaptionVM(NSLabel& label) : label_(label) {}
@@ -85,7 +85,7 @@ AssetKeywordPane::AssetKeywordPane(const QString& host, QWidget* parent)
     ui_->keywordInputSplitter->setStretchFactor(1, 1);
     ui_->keywordInputSplitter->setSizes({72, 600});
     ui_->editKeywordSplitter->SetAutosaveName(host + "Keywords", 0.43);
-    // Where it has nothing to offer, its heading stays above.
+    // Keep the space of this panel while it is hidden. Otherwise the heading above it would move down.
     QSizePolicy sizePolicy = ui_->tagPanel->sizePolicy();
     sizePolicy.setRetainSizeWhenHidden(true);
     ui_->tagPanel->setSizePolicy(sizePolicy);
@@ -105,8 +105,8 @@ AssetKeywordPane::AssetKeywordPane(const QString& host, QWidget* parent)
     };
     setAccessibleNames();
     onLanguage_ = Phrases::Current().LanguageChanged.connect(setAccessibleNames);
-    // From the field straight to what was typed there, and from the choice of a list to that list. The buttons come
-    // last.
+    // Tab leads from the keyword field to the keywords of the assets. Then it leads to the choice between tags,
+    // suggestions and cue cards, and to the panel that shows them. The buttons come last.
     const QList<QWidget*> tabStops{ui_->keywordField,    ui_->termPanel,     ui_->keywordRefineType, ui_->tagPanel,
                                    ui_->suggestionPrefs, ui_->deleteAllTags, ui_->deleteAllTerms,    ui_->addKeywords};
     for (qsizetype i = 1; i < tabStops.size(); ++i)
@@ -117,7 +117,7 @@ AssetKeywordPane::AssetKeywordPane(const QString& host, QWidget* parent)
 
 AssetKeywordPane::~AssetKeywordPane() {
     ViewModel().Unload();
-    // The boxes belong to the view-model.
+    // Remove the boxes from the panels: they use the view-model, which is destroyed before the panels.
     for (auto* panel : {ui_->termPanel, ui_->tagPanel})
         panel->ShowBoxes({}, KeywordAction::RemoveAll, false);
 }

@@ -10,19 +10,20 @@ class AssetKeywordPane;
 
 namespace Velmora {
 
-/// The keyword pane of the asset form, wherever that is shown. Its host loads the view-model and tells it what to show.
+/// The pane of the asset form with the keywords. AssetsFormVM loads the pane's view-model and tells it which assets to
+/// show.
 class AssetKeywordPane final : public QWidget {
 public:
-    /// The pane keeps the place of its divider under its host's name.
+    /// `host` is the name of the form around the pane. The pane saves the position of its divider under this name.
     explicit AssetKeywordPane(const QString& host, QWidget* parent = nullptr);
     ~AssetKeywordPane() override;
 
     AssetsKeywordPaneVM& ViewModel();
 
-    /// Where keywords are typed.
+    /// Returns the field in which the user types keywords.
     QWidget& Field() const { return *findChild<QWidget*>(QStringLiteral("keywordField")); }
 
-    /// Of the two panels, in pixels.
+    /// Sets the font size of the two panels, in pixels.
     void SetFontSize(double size);
 
 protected:

@@ -52,7 +52,8 @@ protected:
     }
 
     void RefreshList() override {
-        // It speaks of the box that shows all, which locked assets don't have.
+        // This text advises the user to select "Show All". So leave it out if that is selected, or if the assets are
+        // locked, because the check box is hidden then.
         const bool canShowMore = AllowToggle() && !IsShowingAll();
         list_->SetEmptyPhrase(canShowMore ? std::optional(Phrase::NoReleasesInBatch) : std::nullopt);
         list_->UpdateContent();

@@ -12,10 +12,12 @@ class AssetReleasePane;
 
 namespace Velmora {
 
-/// The release pane of the asset form, wherever that is shown. Its host loads the view-model and tells it what to show.
+/// The pane of the asset form with the releases. AssetsFormVM loads the pane's view-model and tells it which assets to
+/// show.
 class AssetReleasePane final : public QWidget {
 public:
-    /// The section says where its list keeps its layout. Only in the asset editor are there buttons that add documents.
+    /// The list saves its layout in this view section. Only in the editor window, which uses
+    /// ViewSectionID::AssetsWindowReleases, does the pane have buttons that add releases.
     explicit AssetReleasePane(ViewSectionID section, QWidget* parent = nullptr);
     ~AssetReleasePane() override;
 

@@ -43,7 +43,8 @@ AssetThumbnails::~AssetThumbnails() {
     adapters_->thumbnail.Unload();
 }
 
-/// A turn of the wheel on the way to the fields chooses no other frame.
+/// Ignores the mouse wheel over the slider. Otherwise a user who scrolls the form could change the poster frame of a
+/// video by accident.
 bool AssetThumbnails::eventFilter(QObject* watched, QEvent* event) {
     if (event->type() != QEvent::Wheel)
         return QStackedWidget::eventFilter(watched, event);

@@ -15,20 +15,21 @@ namespace Velmora {
 
 class Asset;
 
-/// The pictures in the asset form, wherever that is shown: the one of a single asset, with the slider that chooses the
-/// poster frame of a video, or those of several assets side by side. The form's view-model drives its parts.
+/// The pictures in the asset form. A single asset has a large picture and, if it is a video, a slider that chooses its
+/// poster frame. Several assets have their pictures side by side. AssetsFormVM decides what is shown.
 class AssetThumbnails final : public QStackedWidget {
 public:
     explicit AssetThumbnails(QWidget* parent = nullptr);
     ~AssetThumbnails() override;
 
-    /// Page 0 is for one asset, page 1 for several.
+    /// Selects what is shown: page 0 is for one asset, page 1 for several.
     ITabContainerVM& PageSelector();
 
     ThumbVM& Thumbnail();
     IListVM<Asset>& Wall();
 
-    /// Wants to know the value of the host's size slider, and how many pictures there are. The wall follows by itself.
+    /// Calculates the size of texts and pictures. AssetsFormVM passes it the value of the size slider and the number of
+    /// pictures. The wall adapts to the result.
     SliderHandlerVM& SliderHandler();
 
 protected:

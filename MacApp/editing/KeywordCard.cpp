@@ -125,7 +125,7 @@ void AddSuggestionRows(KeywordCard& card, const std::shared_ptr<SuggestBoxVM>& b
                 card.rows.push_back({.kind = KeywordRow::Separator});
             continue;
         }
-        // Of some there is no text before the vocabulary has come.
+        // Leave out terms whose text isn't known until the vocabulary is loaded.
         const auto term = Dbs::Terms()[id];
         if (!term->IsStored())
             continue;

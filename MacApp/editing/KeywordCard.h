@@ -8,15 +8,15 @@
 
 namespace Velmora {
 
-/// One line in a box of the keyword pane.
+/// One row in a box of the keyword pane.
 struct KeywordRow {
     enum Kind {
-        /// A term of the assets, with its check box.
+        /// A term that the selected assets have, with a check box.
         AssignedTerm,
         Heading,
-        /// What the suggestions were asked for.
+        /// The text for which the program suggests keywords.
         Query,
-        /// A term that is offered.
+        /// A term that the user can add with a click.
         OfferedTerm,
         Separator,
         Progress,
@@ -29,29 +29,33 @@ struct KeywordRow {
     QString text = {};
     QString toolTip = {};
     QString icon = {};
-    /// None for a row that takes no click.
+    /// Null if a click on the row does nothing.
     std::function<void(Qt::KeyboardModifiers)> onClick = {};
-    /// What its close button does.
+    /// Runs when the user clicks the row's close button. Null if the row has no such button.
     std::function<void()> onRemove = {};
     QString removeToolTip = {};
 
-    /// The term's popularity, and the number of bars for it.
+    /// The term's popularity as a number, and how many bars show it.
     std::optional<std::pair<int, int>> popularity = {};
-    /// Transparent for a colour that isn't known.
+    /// The color that this term stands for, or transparent if the color isn't known.
     std::optional<QColor> swatch = {};
-    /// Of an offer. It may have to look at every asset, so it is asked only for rows in sight.
+    /// Only for OfferedTerm: returns whether all, some or none of the selected assets have the term already. This may
+    /// check every asset, so don't call it for all rows at once.
     std::function<TermPresence()> getPresence = {};
 
+    /// The state of the check box. Empty if only some of the selected assets have the term.
     std::optional<bool> checked = false;
-    /// A keyword of the user's own is in italics, since not everybody can tell its colour from that of the others.
+    /// True if the agency's vocabulary doesn't contain this keyword. Its row has another color and also italics, since
+    /// not everybody can see the color.
     bool isOwnKeyword = false;
-    /// So many of so many. None where the check box says it all.
+    /// How many of the selected assets have the term, and how many assets are selected. Empty if the check box already
+    /// shows this.
     std::optional<std::pair<int, int>> count = {};
 };
 
-/// What a box of the keyword pane shows just now, row by row.
+/// The current content of a box in the keyword pane.
 struct KeywordCard {
-    /// Lies over the panel's ground, light or dark.
+    /// The background of the box. This color is partly transparent, so it fits the light and the dark theme.
     QColor tint = Qt::transparent;
     std::vector<KeywordRow> rows;
 

@@ -53,14 +53,15 @@ void KeywordPanel::SetFontSize(double size) {
 }
 
 void KeywordPanel::ShowBoxes(std::vector<Box> boxes, KeywordAction action, bool scrollToTop) {
-    // Boxes are only ever added one by one, or at the top.
+    // Boxes are added one at a time, or several at the top. So the first difference is a new box.
     const size_t firstNewBox = size_t(std::ranges::mismatch(boxes, boxes_).in1 - boxes.begin());
     switch (action) {
     case KeywordAction::Render:
     case KeywordAction::RemoveAll:
         reservedSpace_.clear();
         pressedRow_.reset();
-        // Whoever has asked for all of them goes on seeing all.
+        // If the panel shows all boxes, for example after a click on More, it continues to do so until its content is
+        // replaced.
         if (scrollToTop || pageCount_ > 0)
             pageCount_ = IsPagingEnabled() ? std::max(InitialPageCount, scrollToTop ? 0 : pageCount_) : 0;
         break;
@@ -153,7 +154,7 @@ const KeywordCard& KeywordPanel::GetCard(PlacedBox& placedBox) {
 }
 
 QRect KeywordPanel::GetFrame(const PlacedBox& placedBox) const {
-    // The scroll bar has a margin of its own.
+    // The scroll bar has its own margin, so the boxes need one only without it.
     const int right = verticalScrollBar()->maximum() > 0 ? 0 : Margin;
     return {Margin, placedBox.top - verticalScrollBar()->value(), viewport()->width() - Margin - right,
             placedBox.height};
@@ -193,7 +194,7 @@ auto KeywordPanel::RowAt(const QPoint& point) -> std::optional<PlacedRow> {
 int KeywordPanel::RowCount() const {
     if (placedBoxes_.empty())
         return 0;
-    // The card of a term has one row, also before it is made.
+    // A box without a card is a term, which always has one row.
     const PlacedBox& last = placedBoxes_.back();
     return last.rowsBefore + (last.card ? int(last.card->rows.size()) : 1);
 }
@@ -236,7 +237,7 @@ void KeywordPanel::PressPart(int number) {
     if (placedBoxes_.empty())
         return;
     const auto [boxIndex, rowIndex] = GetRowIndex(number);
-    // The click replaces the row.
+    // Copy the function, because the click replaces the row.
     if (const auto click = GetCard(placedBoxes_[boxIndex]).rows[rowIndex].onClick)
         RunGuarded([&] { click({}); });
 }
@@ -244,7 +245,7 @@ void KeywordPanel::PressPart(int number) {
 void KeywordPanel::paintEvent(QPaintEvent*) {
     QPainter painter(viewport());
     if (placedBoxes_.empty()) {
-        // Otherwise one of the rows shows it.
+        // The panel has no row that could show the keyboard focus, so it shows the focus itself.
         if (Painting::HasKeyboardFocus(*this))
             Painting::DrawBox(&painter, viewport()->rect(), {}, Theme::Current().AccentText, 0);
         painter.setPen(Theme::Current().Secondary);
@@ -253,7 +254,7 @@ void KeywordPanel::paintEvent(QPaintEvent*) {
     }
     RunAndReportAs(AppEvent::KeywordPanelFailed, [&] {
         std::optional<size_t> paintedBox;
-        // A box may reach into sight with its rim alone.
+        // Include rows just outside the visible part: the edge of their box may be visible.
         for (const auto& [index, row, frame] : RowsBetween(-Margin, viewport()->height() + Margin)) {
             if (PlacedBox& placedBox = placedBoxes_[index.first]; std::exchange(paintedBox, index.first) != index.first)
                 Painting::DrawBox(&painter, GetFrame(placedBox), GetCard(placedBox).tint, {});
@@ -306,7 +307,7 @@ void KeywordPanel::mouseReleaseEvent(QMouseEvent* event) {
         return;
     pointerPosition_ = point;
     focusedRow_ = placedRow->index;
-    // The click replaces the row.
+    // Copy the row, because the click replaces it.
     const KeywordRow row = *placedRow->row;
     const QScopedValueRollback clicking(isClicking_, true);
     if (rowPainter_.GetCloseButtonRect(row, placedRow->frame).contains(point))
@@ -318,7 +319,7 @@ void KeywordPanel::mouseReleaseEvent(QMouseEvent* event) {
 auto KeywordPanel::FindActiveRow(RowIndex start, bool forwards, bool skipStart) -> std::optional<PlacedRow> {
     if (placedBoxes_.empty())
         return {};
-    // Going back beyond the first one wraps around to a number that is too large.
+    // The loop also ends when it goes back beyond the first box: the index then wraps around to a huge number.
     for (size_t boxIndex = std::min(start.first, placedBoxes_.size() - 1); boxIndex < placedBoxes_.size();
          forwards ? ++boxIndex : --boxIndex) {
         auto placedRows = GetRows(boxIndex);
@@ -326,7 +327,7 @@ auto KeywordPanel::FindActiveRow(RowIndex start, bool forwards, bool skipStart) 
             std::ranges::reverse(placedRows);
         for (const PlacedRow& placedRow : placedRows) {
             const bool isInRange = placedRow.index == start ? !skipStart : (placedRow.index > start) == forwards;
-            // The keywords of a locked asset can be read.
+            // The terms of locked assets do nothing when clicked, but the user can still read them.
             if (isInRange
                 && (placedRow.row->onClick || placedRow.row->onRemove
                     || placedRow.row->kind == KeywordRow::AssignedTerm))

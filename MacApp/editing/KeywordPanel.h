@@ -9,10 +9,13 @@
 
 namespace Velmora {
 
-/// A column of the keyword pane's boxes. It draws them itself, and only those in sight.
+/// One of the two panels in the keyword pane: a column of boxes that can be scrolled. The panel draws the boxes itself,
+/// and only the visible ones.
 ///
-/// A box that is clicked away leaves its room empty until the pointer has left, so that no other one slides under it.
-/// The arrow keys go from row to row, Space or Return clicks one, and Delete closes its box.
+/// When the user removes a box with a click, its space stays empty until the mouse leaves the panel. Otherwise the next
+/// box would move under the mouse, and a second click would hit it.
+///
+/// The arrow keys move the focus from row to row. Space and Return click the focused row, and Delete closes its box.
 class KeywordPanel final : public QAbstractScrollArea, public AccessibleParts {
     Q_OBJECT
     Q_INTERFACES(Velmora::AccessibleParts)
@@ -22,26 +25,27 @@ public:
 
     explicit KeywordPanel(QWidget* parent = nullptr);
 
+    /// Shows these boxes. `action` tells what has changed since the last call.
     void ShowBoxes(std::vector<Box> boxes, KeywordAction action, bool scrollToTop);
     void SetPlaceholder(const QString& text);
-    /// In pixels.
+    /// Sets the font size in pixels.
     void SetFontSize(double size);
 
-    /// A row by the number of its box and its own.
+    /// The index of a box, and the index of a row in this box.
     using RowIndex = std::pair<size_t, size_t>;
 
-    /// Good until the panel changes.
+    /// A row and its position. Don't keep it: it is invalid as soon as the panel changes.
     struct PlacedRow {
         RowIndex index;
         const KeywordRow* row;
-        /// In the viewport.
+        /// In coordinates of the viewport.
         QRect frame;
     };
 
-    /// The rows between two heights of the viewport, which may lie outside of it.
+    /// Returns the rows between two y coordinates of the viewport. They may be outside the visible part.
     std::vector<PlacedRow> RowsBetween(int top, int bottom);
 
-    // To a screen reader, each row is a part. So is the placeholder while the panel shows it.
+    // For screen readers, each row is a part. If the panel is empty, its placeholder text is the only part.
     int PartCount() override;
     AccessiblePart PartAt(int number) override;
     QRect FrameOfPart(int number) override;
@@ -59,21 +63,22 @@ protected:
     void focusOutEvent(QFocusEvent* event) override;
 
 private:
-    /// A box with its place in the whole column.
+    /// A box with its position in the column. Scrolling doesn't change this position.
     struct PlacedBox {
-        /// None for the More button.
+        /// Null for the More button.
         Box box;
         int top = 0;
         int height = 0;
         /// The number of rows in the boxes before this one.
         int rowsBefore = 0;
-        /// The card of a term is made when it comes into sight.
+        /// The content of the box. For a term, it is created when the box becomes visible.
         std::optional<KeywordCard> card = {};
     };
 
-    /// So many heights of the panel are filled with tags before the More button.
+    /// How many pages of tags the panel shows before the More button. A page is as high as the panel.
     static constexpr int InitialPageCount = 2;
 
+    /// Finds the box that is missing in the new list. If the user has removed it with a click, its space stays empty.
     void ReserveSpaceOfRemovedBox(const std::vector<Box>& boxes);
     void ArrangeBoxes();
     void AppendBox(PlacedBox placedBox, int& top);
@@ -84,7 +89,8 @@ private:
     int RowCount() const;
     RowIndex GetRowIndex(int number) const;
     std::optional<PlacedRow> RowAt(const QPoint& point);
-    /// The nearest row from this one on, forwards or backwards, that has something to do.
+    /// Returns the nearest row that can have the focus, or nothing if there is none. The search begins with the row
+    /// `start`, or after it if `skipStart` is true.
     std::optional<PlacedRow> FindActiveRow(RowIndex start, bool forwards, bool skipStart);
     void MoveFocus(const std::optional<PlacedRow>& placedRow);
     void ScrollIntoView(const QRect& frame);
@@ -93,18 +99,20 @@ private:
     QString placeholder_;
     std::vector<Box> boxes_;
     std::vector<PlacedBox> placedBoxes_;
-    /// The room that is kept before a box, or at the end.
+    /// The height of the empty space above a box, where other boxes have been removed. The key null stands for the
+    /// space below the last box.
     QHash<const FlowPanelItem*, int> reservedSpace_;
-    /// 0 once all are shown.
+    /// How many pages of tags the panel shows now. 0 if it shows all boxes, without a More button.
     int pageCount_ = 0;
     std::optional<QPoint> pointerPosition_;
     std::optional<RowIndex> pressedRow_;
+    /// True while the panel handles a mouse click.
     bool isClicking_ = false;
     RowIndex focusedRow_;
     QTimer spinnerTimer_;
 };
 
-/// Has a panel draw the boxes of the core.
+/// The adapter that shows the boxes of the view-model in a KeywordPanel.
 template <typename T>
 class ScrollPanelVM final : public FlowPanelVM<T> {
 public:

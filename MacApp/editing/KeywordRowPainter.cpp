@@ -153,7 +153,7 @@ auto KeywordRowPainter::LayOutRow(const KeywordRow& row, const QRect& frame) con
         const auto digits = QString::number(row.count->second).size();
         parts.count = cutFromEnd(QFontMetrics(smallFont_).horizontalAdvance(QString(digits, '0')));
     }
-    // In a narrow panel the word matters more.
+    // In a narrow panel, leave out the popularity, so that there is enough space for the term.
     if (row.popularity && parts.text.width() > Scale(110))
         parts.popularity = cutFromEnd(PopularityBarCount * Scale(3.4));
     return parts;
@@ -172,7 +172,8 @@ QString KeywordRowPainter::GetToolTipAt(const KeywordRow& row, const QRect& fram
     const bool isWrapped = row.kind == KeywordRow::Note || row.kind == KeywordRow::Error;
     if (!isWrapped && QFontMetrics(GetFont(row)).horizontalAdvance(row.text) > parts.text.width())
         return QString(row.text % u"\n\n" % row.toolTip).trimmed();
-    // How to click needn't be told all day long.
+    // The tooltip of an offered term explains how to click it. Show it only at the icon on the right, since it would be
+    // a nuisance over the whole row.
     return row.kind != KeywordRow::OfferedTerm || parts.trailing.contains(point) ? row.toolTip : QString();
 }
 
@@ -180,7 +181,8 @@ AccessiblePart KeywordRowPainter::MakeAccessiblePart(const KeywordRow& row) {
     QStringList description;
     if (row.popularity)
         description << GetPopularityText(row);
-    // How to click an offer needn't be told with each of them. Some buttons repeat their text.
+    // Leave out the tooltip of an offered term, which explains how to click: screen readers would repeat it for each
+    // term. Also leave out a tooltip that only repeats the text of a button.
     if (row.kind != KeywordRow::OfferedTerm && row.toolTip != row.text && !row.toolTip.isEmpty())
         description << row.toolTip;
     return {.role = GetAccessibleRole(row),

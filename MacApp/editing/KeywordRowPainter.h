@@ -10,7 +10,7 @@ class QPainter;
 
 namespace Velmora {
 
-/// Measures and draws the rows of the keyword panels at one size of text.
+/// Measures and draws the rows of a keyword panel, with a given font size.
 class KeywordRowPainter {
 public:
     struct State {
@@ -21,31 +21,31 @@ public:
 
     explicit KeywordRowPainter(double fontSize = 13);
 
-    /// Between rows, between boxes, and around the rows in a box.
+    /// Returns the distance between rows, between boxes, and from the edge of a box to its rows.
     int Gap() const { return Scale(3); }
 
     int CheckRowHeight() const { return Scale(25); }
 
     int MeasureHeight(const KeywordRow& row, int width) const;
 
-    /// Empty for a row that has none.
+    /// Returns an empty rectangle if the row has no close button.
     QRect GetCloseButtonRect(const KeywordRow& row, const QRect& frame) const;
 
-    /// What to tell about a point of the row.
+    /// Returns the tooltip for this point of the row.
     QString GetToolTipAt(const KeywordRow& row, const QRect& frame, const QPoint& point) const;
 
-    /// What a screen reader says of the row.
+    /// Returns what a screen reader says about the row.
     static AccessiblePart MakeAccessiblePart(const KeywordRow& row);
 
     void Paint(QPainter& painter, const KeywordRow& row, const QRect& frame, State state) const;
 
 private:
-    /// Where the parts of a row of one line are. Those that it lacks are empty.
+    /// The positions of the parts of a row with a single line. If the row lacks a part, its rectangle is empty.
     struct RowLayout {
         QRect leading, text, popularity, count, trailing;
     };
 
-    /// A length that is meant for text of 14.5 pixels.
+    /// Converts a length that suits a font size of 14.5 pixels to the current font size.
     int Scale(double length) const { return qRound(length * fontSize_ / 14.5); }
 
     const QFont& GetFont(const KeywordRow& row) const;

@@ -65,10 +65,11 @@ double ThumbWall::SumAspectRatios(std::span<const Item> items) {
 }
 
 void ThumbWall::ArrangePictures() {
-    // Each row gets an equal share of the widths that the pictures would have at the same height.
+    // Distribute the pictures so that the rows would be about equally wide if all pictures had the same height.
     const int rowCount = (int(items_.size()) + columns_ - 1) / columns_;
     const double totalRatio = SumAspectRatios(items_);
-    // It doesn't depend on the heights, which depend on it.
+    // Decide about the scroll bar by the number of rows. The height of the rows can't decide it, because it depends on
+    // the width that the scroll bar leaves.
     setVerticalScrollBarPolicy(rowCount > rows_ ? Qt::ScrollBarAlwaysOn : Qt::ScrollBarAlwaysOff);
     contentHeight_ = 0;
     double ratioBefore = 0;
@@ -126,13 +127,13 @@ void ThumbWall::paintEvent(QPaintEvent*) {
     for (const Item& item : items_)
         painter.drawPixmap(item.frame.translated(GetScrollOffset()), item.picture, item.picture.rect());
     if (!pickedIndex_) {
-        // Otherwise the picked one shows it.
+        // No picture can show the keyboard focus, so the wall shows it itself.
         if (Painting::HasKeyboardFocus(*this))
             Painting::DrawBox(&painter, viewport()->rect(), {}, Theme::Current().AccentText, 0);
         return;
     }
     const Item& picked = items_[*pickedIndex_];
-    // While it is dragged, the ring shows where it would land.
+    // While the user drags a picture, the focus ring shows where it would be inserted.
     const size_t ringIndex =
         dragOffset_.isNull() ? *pickedIndex_ : ItemAt(dragStart_ + dragOffset_).value_or(*pickedIndex_);
     if (hasFocus())

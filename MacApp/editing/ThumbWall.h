@@ -14,8 +14,10 @@ namespace Velmora {
 
 class Asset;
 
-/// The pictures of some assets side by side, none of them cut. Each row fills the width, so that little room is left.
-/// The user can drag one to another place, or take it off with Delete, to compare the others. No asset changes by that.
+/// Shows the pictures of several assets in rows, without cropping them.
+///
+/// To compare pictures, the user can drag them to other positions and remove pictures with Delete. This changes only
+/// the wall, not the assets.
 class ThumbWall final : public QAbstractScrollArea, public IListVM<Asset>, public AccessibleParts {
     Q_OBJECT
     Q_INTERFACES(Velmora::AccessibleParts)
@@ -25,15 +27,16 @@ public:
 
     ~ThumbWall() override { readingStop_.request_stop(); }
 
-    /// Leaves out those that have no picture.
+    /// Shows the pictures of these assets. Assets without a picture are left out.
     void SetItems(const std::vector<std::shared_ptr<Asset>>& assets) override;
 
-    /// So many rows fill the room, of about so many pictures each. The others are scrolled to.
+    /// Sets how many rows are visible at a time, and about how many pictures a row has. The user can scroll to further
+    /// rows.
     void SetGrid(int rows, int columns);
 
     Event<> Resized;
 
-    // To a screen reader, each picture is a part.
+    // For screen readers, each picture is a part.
     int PartCount() override { return int(items_.size()); }
 
     AccessiblePart PartAt(int number) override { return {.role = QAccessible::Graphic, .name = items_[number].title}; }
@@ -58,26 +61,26 @@ private:
         QString path;
         QString title;
         double aspectRatio;
-        /// Its place in the whole wall, scrolled or not.
+        /// The position on the wall. Scrolling doesn't change it.
         QRect frame = {};
         QPixmap picture = {};
     };
 
-    /// The ratio of these pictures together, side by side at the same height.
+    /// Returns the aspect ratio of these pictures together, if they are side by side and have the same height.
     static double SumAspectRatios(std::span<const Item> items);
 
     void ArrangePictures();
-    /// Returns the height.
+    /// Sets the positions of the pictures in one row. Returns the height of the row.
     int ArrangeRow(std::span<Item> row, int top) const;
     Task<> ReadPicturesAsync(std::stop_token stop);
-    /// From the wall to what is seen of it.
+    /// Returns the offset that converts a position on the wall to one in the viewport.
     QPoint GetScrollOffset() const;
     std::optional<size_t> ItemAt(const QPoint& point) const;
     void MoveItem(size_t from, size_t to);
 
     std::vector<Item> items_;
     std::optional<size_t> pickedIndex_;
-    /// Where the picked one was taken, and how far it has been dragged since.
+    /// Where the user has pressed the mouse button, and how far the picked picture has been dragged since.
     QPoint dragStart_, dragOffset_;
     int rows_ = 1;
     int columns_ = 1;

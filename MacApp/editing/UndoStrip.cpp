@@ -40,7 +40,7 @@ UndoStrip::UndoStrip(QWidget* parent)
         button->setAutoRaise(true);
         button->setFocusPolicy(Qt::NoFocus);
         button->installEventFilter(this);
-        // The first edit and the first undo move nothing in the bar around them.
+        // Keep the space of a hidden button, so that the widgets beside it don't move when it appears.
         QSizePolicy sizePolicy = button->sizePolicy();
         sizePolicy.setRetainSizeWhenHidden(true);
         button->setSizePolicy(sizePolicy);
@@ -62,12 +62,14 @@ void UndoStrip::Localize() {
 void UndoStrip::ShowLastAction(const QString& lastAction) {
     undoButton_->setVisible(Dbs::UndoHandler().UndoIsPossible());
     redoButton_->setVisible(Dbs::UndoHandler().RedoIsPossible());
-    // Each pause while the user types stores the same edit again.
+    // While the user types, each pause stores the text and reports the same edit again. Screen readers announce it only
+    // once.
     const bool isRepeated = lastAction == lastAction_ && !Dbs::UndoHandler().RedoIsPossible();
     lastAction_ = lastAction;
     isButtonHovered_ = false;
     ShowText(lastAction);
-    // The main window and the editor both have such a strip.
+    // The main window and the editor window both have such a strip. Only the one in the active window announces the
+    // edit.
     if (isActiveWindow() && !isRepeated)
         AnnounceToScreenReader(lastAction);
     if (lastAction.isEmpty())
@@ -77,7 +79,8 @@ void UndoStrip::ShowLastAction(const QString& lastAction) {
 }
 
 void UndoStrip::ShowText(const QString& text) {
-    // Until there is something to tell, the strip may not have found its window.
+    // Create the note only when there is a text. The constructor of the strip can't create it, because the strip isn't
+    // in its window yet.
     if (!note_ && text.isEmpty())
         return;
     if (!note_) {

@@ -9,9 +9,9 @@ namespace Velmora {
 
 class WindowNote;
 
-/// The buttons that take the latest edit back and do it again, and beside them what was done last. A button is there
-/// only while there is something for it to do; under the mouse it tells what that is. A text for which the bar has no
-/// room stands at the foot of the window.
+/// The Undo and Redo buttons, and a text beside them that says what was done last. A button is visible only while there
+/// is something to undo or redo. While the mouse is over a button, the text says what this button would do. If the text
+/// doesn't fit beside the buttons, it appears at the bottom of the window.
 class UndoStrip final : public QWidget {
 public:
     explicit UndoStrip(QWidget* parent = nullptr);
@@ -28,11 +28,11 @@ private:
     QToolButton* undoButton_;
     QToolButton* redoButton_;
     QWidget* noteArea_;
-    /// The window owns it.
+    /// Shows the text. The window owns this object.
     WindowNote* note_ = nullptr;
-    /// What was done stands there for a while.
+    /// Says what was done last. It is cleared after a few seconds.
     QString lastAction_;
-    /// The text tells what the button under the mouse would do.
+    /// True while the text says what the button under the mouse would do.
     bool isButtonHovered_ = false;
     Timer clearTimer_;
     Connection onEdit_;
