@@ -58,7 +58,7 @@ protected:
         asset->Change([&](AssetFields& f) { f.ReleaseRefs.Edit().Add(release->ID()); });
     }
 
-    void Show(const AssetDigest::AssetList& assets, ThrottleReason reason = ThrottleReason::OtherItems) {
+    void ShowAssets(const AssetDigest::AssetList& assets, ThrottleReason reason = ThrottleReason::OtherItems) {
         pane_.ViewModel().ModelToView(reason, std::make_shared<AssetDigest>(assets));
         ProcessChanges();
     }
@@ -71,7 +71,7 @@ protected:
     NSVLTableView& List() { return Find<NSVLTableView>(pane_, "releaseGrid"); }
 
     /// Their names, each behind the state of its box.
-    QStringList Rows() {
+    QStringList GetRows() {
         QStringList rows;
         for (int row = 0; row < List().model()->rowCount(); ++row) {
             const int state = List().model()->index(row, 0).data(Qt::CheckStateRole).toInt();
@@ -80,14 +80,14 @@ protected:
         return rows;
     }
 
-    void ClickBox(int row) {
+    void ClickCheckBox(int row) {
         QTest::mouseClick(List().viewport(), Qt::LeftButton, {},
                           List().visualRect(List().model()->index(row, 0)).center());
     }
 
-    QCheckBox& ShowAll() { return Find<QCheckBox>(pane_, "showAllReleases"); }
+    QCheckBox& ShowAllBox() { return Find<QCheckBox>(pane_, "showAllReleases"); }
 
-    QLineEdit& Search() { return Find<QLineEdit>(pane_, "searchRelease"); }
+    QLineEdit& SearchField() { return Find<QLineEdit>(pane_, "searchRelease"); }
 
     ManualClock clock_{DateTime::UtcNow().Ticks()};
     std::shared_ptr<Batch> batch_ = std::make_shared<Batch>();
@@ -95,133 +95,133 @@ protected:
     AssetReleasePane pane_{ViewSectionID::AssetsWindowReleases};
 };
 
-TEST_F(AssetReleasePaneTest, AClickPutsAReleaseOnAllAndTheNextTakesItOff) {
+TEST_F(AssetReleasePaneTest, AClickAddsAReleaseToAllEditableAssetsAndTheNextClickRemovesIt) {
     const auto ada = AddRelease("Ada", 2);
     const auto ben = AddRelease("Ben", 3);
     LinkRelease(assets_[0], ada);
     LinkRelease(assets_[2], ben);
-    Show(assets_);
-    EXPECT_EQ(Rows(), QStringList({"-Ada", " Ben"}));
+    ShowAssets(assets_);
+    EXPECT_EQ(GetRows(), QStringList({"-Ada", " Ben"}));
 
-    const auto countOf = [](const std::shared_ptr<Release>& release) { return release->LiveUseCount(); };
-    ClickBox(0);
-    EXPECT_EQ(Rows(), QStringList({"xAda", " Ben"}));
-    EXPECT_EQ(countOf(ada), 2) << "the sold one is left alone";
-    ClickBox(0);
-    EXPECT_EQ(countOf(ada), 0) << "also when it comes at once";
+    const auto countAssets = [](const std::shared_ptr<Release>& release) { return release->LiveUseCount(); };
+    ClickCheckBox(0);
+    EXPECT_EQ(GetRows(), QStringList({"xAda", " Ben"}));
+    EXPECT_EQ(countAssets(ada), 2) << "the sold one is left alone";
+    ClickCheckBox(0);
+    EXPECT_EQ(countAssets(ada), 0) << "also when it comes at once";
     const QPoint box = List().visualRect(List().model()->index(0, 0)).center();
     DoubleClick(*List().viewport(), box);
-    EXPECT_EQ(countOf(ada), 0) << "two clicks";
+    EXPECT_EQ(countAssets(ada), 0) << "two clicks";
     QTest::mousePress(List().viewport(), Qt::LeftButton, {}, box);
-    Show(assets_);
+    ShowAssets(assets_);
     QTest::mouseRelease(List().viewport(), Qt::LeftButton, {}, box);
-    EXPECT_EQ(countOf(ada), 2) << "though the list is loaded anew before the button is let go";
-    ClickBox(0);
+    EXPECT_EQ(countAssets(ada), 2) << "though the list is loaded anew before the button is let go";
+    ClickCheckBox(0);
     EXPECT_EQ(Platform().openedDialogs, QStringList());
-    const auto spoken = [&] { return List().model()->index(0, 0).data(Qt::AccessibleTextRole); };
-    EXPECT_EQ(spoken(), "Selected: No");
+    const auto getSpokenState = [&] { return List().model()->index(0, 0).data(Qt::AccessibleTextRole); };
+    EXPECT_EQ(getSpokenState(), "Selected: No");
     QTest::keyClick(&List(), Qt::Key_Space);
-    EXPECT_EQ(countOf(ada), 2);
-    EXPECT_EQ(spoken(), "Selected: Yes");
+    EXPECT_EQ(countAssets(ada), 2);
+    EXPECT_EQ(getSpokenState(), "Selected: Yes");
     EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 7);
 
-    Show({assets_[2]});
-    EXPECT_EQ(Rows(), QStringList({" Ada", "xBen"}));
-    ClickBox(0);
+    ShowAssets({assets_[2]});
+    EXPECT_EQ(GetRows(), QStringList({" Ada", "xBen"}));
+    ClickCheckBox(0);
     EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 7) << "nothing can be edited";
-    EXPECT_FALSE(ShowAll().isVisible());
-    Show({AddAsset(AssetStatus::Active)});
+    EXPECT_FALSE(ShowAllBox().isVisible());
+    ShowAssets({AddAsset(AssetStatus::Active)});
     EXPECT_EQ(List().EmptyText(), "") << "it would tell of that box";
 }
 
-TEST_F(AssetReleasePaneTest, ASecondClickHitsNoReleaseThatComesUnderThePointerMeanwhile) {
+TEST_F(AssetReleasePaneTest, ASecondClickNeverHitsAReleaseThatHasMovedUnderTheMouse) {
     for (const char* name : {"Ada", "Ben", "Cleo"})
         LinkRelease(assets_[0], AddRelease(name, 30));
     const auto eve = AddRelease("Eve", 29);
-    const auto showNews = [this] { Show({assets_[0]}, ThrottleReason::DataChanged); };
-    Show({assets_[0]});
-    const QStringList before = Rows();
-    ClickBox(1);
-    showNews();
-    EXPECT_EQ(Rows().size(), 3) << "though no photo of the batch has it any more";
+    const auto showChanges = [this] { ShowAssets({assets_[0]}, ThrottleReason::DataChanged); };
+    ShowAssets({assets_[0]});
+    const QStringList before = GetRows();
+    ClickCheckBox(1);
+    showChanges();
+    EXPECT_EQ(GetRows().size(), 3) << "though no photo of the batch has it any more";
     // What another photo gets in another window can wait.
     LinkRelease(assets_[1], eve);
-    ClickBox(1);
-    showNews();
-    EXPECT_EQ(Rows(), before);
+    ClickCheckBox(1);
+    showChanges();
+    EXPECT_EQ(GetRows(), before);
     LinkRelease(assets_[0], eve);
-    showNews();
-    EXPECT_EQ(Rows(), QStringList("xEve") + before) << "an Undo may have brought it";
+    showChanges();
+    EXPECT_EQ(GetRows(), QStringList("xEve") + before) << "an Undo may have brought it";
 
     // One that comes in just now moves the others.
     const QPoint box = List().visualRect(List().model()->index(0, 0)).center();
     QTest::mouseClick(List().viewport(), Qt::LeftButton, {}, box);
     AddRelease("Dan", 0);
     ProcessChanges();
-    ASSERT_EQ(Rows()[0], " Dan");
+    ASSERT_EQ(GetRows()[0], " Dan");
     QTest::mouseDClick(List().viewport(), Qt::LeftButton, {}, box);
-    EXPECT_EQ(Rows()[0], " Dan");
+    EXPECT_EQ(GetRows()[0], " Dan");
     EXPECT_EQ(Platform().openedDialogs, QStringList());
-    ClickBox(1);
-    showNews();
+    ClickCheckBox(1);
+    showChanges();
 
     // In the order of their boxes, too.
     auto& header = List().Header();
     for (int i = 0; i < 2; ++i) {
         QTest::mouseClick(header.viewport(), Qt::LeftButton, {}, QPoint(header.sectionPosition(0) + 3, 5));
         ProcessChanges();
-        const QStringList sorted = Rows();
+        const QStringList sorted = GetRows();
         for (const int row : {0, 2, 0, 2}) {
-            ClickBox(row);
-            showNews();
+            ClickCheckBox(row);
+            showChanges();
         }
-        EXPECT_EQ(Rows(), sorted);
+        EXPECT_EQ(GetRows(), sorted);
     }
 
-    ClickBox(int(Rows().indexOf("xCleo")));
-    Show({assets_[0]});
-    EXPECT_TRUE(Rows().filter("Cleo").isEmpty()) << "once the user has come back to the photo";
+    ClickCheckBox(int(GetRows().indexOf("xCleo")));
+    ShowAssets({assets_[0]});
+    EXPECT_TRUE(GetRows().filter("Cleo").isEmpty()) << "once the user has come back to the photo";
 }
 
-TEST_F(AssetReleasePaneTest, TheKeyOfItsMenuDeletesAReleaseAndTheNextOneStaysOnTheAsset) {
+TEST_F(AssetReleasePaneTest, DeletingAReleaseDoesNotSelectTheNextOne) {
     AddRelease("Ada", 0.1);
     LinkRelease(assets_[0], AddRelease("Ben", 0.2));
-    Show({assets_[0]});
-    ASSERT_EQ(Rows(), QStringList({" Ada", "xBen"}));
+    ShowAssets({assets_[0]});
+    ASSERT_EQ(GetRows(), QStringList({" Ada", "xBen"}));
     List().SelectRow(0);
     Platform().answers = {true};
     QTest::keyClick(&List(), Qt::Key_Delete);
     ProcessChanges();
-    EXPECT_EQ(Rows(), QStringList({"xBen"}));
+    EXPECT_EQ(GetRows(), QStringList({"xBen"}));
     QTest::keyClick(&List(), Qt::Key_Space);
-    EXPECT_EQ(Rows(), QStringList({"xBen"})) << "nobody has chosen it";
+    EXPECT_EQ(GetRows(), QStringList({"xBen"})) << "nobody has chosen it";
 }
 
-TEST_F(AssetReleasePaneTest, ListsThoseOfTheBatchesNewOnesAndOnDemandAll) {
+TEST_F(AssetReleasePaneTest, TheListHasNewReleasesAndThoseOfTheBatchOrAllOnRequest) {
     const auto used = AddRelease("Ada of the batch", 30);
     AddRelease("Ben, new", 0.9);
     AddRelease("Cleo, old", 1.1);
     LinkRelease(assets_[0], used);
-    Show({assets_[1]});
-    EXPECT_EQ(Rows(), QStringList({" Ben, new", " Ada of the batch"}));
-    EXPECT_FALSE(Search().isVisible());
+    ShowAssets({assets_[1]});
+    EXPECT_EQ(GetRows(), QStringList({" Ben, new", " Ada of the batch"}));
+    EXPECT_FALSE(SearchField().isVisible());
 
-    ShowAll().click();
-    EXPECT_EQ(Rows().size(), 3);
-    QTest::keyClicks(&Search(), "cle");
-    EXPECT_EQ(Rows(), QStringList({" Cleo, old"}));
-    Show(assets_);
-    EXPECT_EQ(Rows(), QStringList({" Cleo, old", "-Ada of the batch"})) << "those in use stay";
-    QTest::keyClick(&Search(), Qt::Key_Escape);
-    EXPECT_EQ(Rows().size(), 3);
+    ShowAllBox().click();
+    EXPECT_EQ(GetRows().size(), 3);
+    QTest::keyClicks(&SearchField(), "cle");
+    EXPECT_EQ(GetRows(), QStringList({" Cleo, old"}));
+    ShowAssets(assets_);
+    EXPECT_EQ(GetRows(), QStringList({" Cleo, old", "-Ada of the batch"})) << "those in use stay";
+    QTest::keyClick(&SearchField(), Qt::Key_Escape);
+    EXPECT_EQ(GetRows().size(), 3);
 
-    QTest::keyClicks(&Search(), "ben");
-    ShowAll().click();
-    EXPECT_FALSE(Search().isVisible());
-    EXPECT_EQ(Rows().size(), 2);
-    ShowAll().click();
-    EXPECT_EQ(Search().text(), "");
-    EXPECT_EQ(Rows().size(), 3);
+    QTest::keyClicks(&SearchField(), "ben");
+    ShowAllBox().click();
+    EXPECT_FALSE(SearchField().isVisible());
+    EXPECT_EQ(GetRows().size(), 2);
+    ShowAllBox().click();
+    EXPECT_EQ(SearchField().text(), "");
+    EXPECT_EQ(GetRows().size(), 3);
 
     AssetReleasePane other(ViewSectionID::AssetListReleases);
     other.show();
@@ -231,63 +231,63 @@ TEST_F(AssetReleasePaneTest, ListsThoseOfTheBatchesNewOnesAndOnDemandAll) {
     EXPECT_FALSE(Find<NSButton>(other, "addModelReleases").isVisible());
 }
 
-TEST_F(AssetReleasePaneTest, AnAssetThatIsMovedMeanwhileShowsThoseOfItsNewBatch) {
+TEST_F(AssetReleasePaneTest, MovingAnAssetListsTheReleasesOfItsNewBatch) {
     const auto port = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
     const auto other = AddAsset(AssetStatus::New);
     other->SetBatchID(port->ID());
     const auto ben = AddRelease("Ben", 29);
     LinkRelease(other, AddRelease("Ada", 30));
-    Show({assets_[0]});
-    ASSERT_EQ(Rows(), QStringList());
+    ShowAssets({assets_[0]});
+    ASSERT_EQ(GetRows(), QStringList());
     WaitFor(MoveAsset(assets_[0]->ID(), port->ID()));
-    Show({assets_[0]}, ThrottleReason::DataChanged);
-    EXPECT_EQ(Rows(), QStringList(" Ada"));
+    ShowAssets({assets_[0]}, ThrottleReason::DataChanged);
+    EXPECT_EQ(GetRows(), QStringList(" Ada"));
     LinkRelease(other, ben);
-    Show({assets_[0]}, ThrottleReason::DataChanged);
-    EXPECT_EQ(Rows(), QStringList(" Ada")) << "the next click may be on its way";
+    ShowAssets({assets_[0]}, ThrottleReason::DataChanged);
+    EXPECT_EQ(GetRows(), QStringList(" Ada")) << "the next click may be on its way";
 }
 
-TEST_F(AssetReleasePaneTest, AMoveLeavesTheOrderAloneWhileAllAreShown) {
+TEST_F(AssetReleasePaneTest, MovingAnAssetKeepsTheOrderWhileAllReleasesAreListed) {
     const auto port = Dbs::Batches().AddOrUpdate(std::make_shared<Batch>());
     for (const char* name : {"Ada", "Ben", "Cleo"})
         AddRelease(name, 30);
-    Show({assets_[0]});
-    QTest::mouseClick(&ShowAll(), Qt::LeftButton);
+    ShowAssets({assets_[0]});
+    QTest::mouseClick(&ShowAllBox(), Qt::LeftButton);
     ProcessChanges();
     auto& header = List().Header();
     QTest::mouseClick(header.viewport(), Qt::LeftButton, {}, QPoint(header.sectionPosition(0) + 3, 5));
     ProcessChanges();
-    ClickBox(0);
-    Show({assets_[0]}, ThrottleReason::DataChanged);
-    const QStringList ticked = Rows();
+    ClickCheckBox(0);
+    ShowAssets({assets_[0]}, ThrottleReason::DataChanged);
+    const QStringList ticked = GetRows();
     WaitFor(MoveAsset(assets_[0]->ID(), port->ID()));
-    Show({assets_[0]}, ThrottleReason::DataChanged);
-    EXPECT_EQ(Rows(), ticked) << "the next click may be on its way";
+    ShowAssets({assets_[0]}, ThrottleReason::DataChanged);
+    EXPECT_EQ(GetRows(), ticked) << "the next click may be on its way";
 }
 
-TEST_F(AssetReleasePaneTest, DocumentsAddedHereGoOnTheAssetsThatWereShownThen) {
-    Show({assets_[1]});
+TEST_F(AssetReleasePaneTest, NewReleasesAreAddedToTheAssetsThatWereSelectedAtTheClick) {
+    ShowAssets({assets_[1]});
     Find<NSButton>(pane_, "addPropertyReleases").click();
     ASSERT_EQ(Platform().openedDialogs, QStringList({"AddReleases"}));
     QImage page(800, 1100, QImage::Format_RGB32);
     page.fill(Qt::white);
     for (const char* name : {"house.jpg", "elsewhere.jpg"})
         ASSERT_TRUE(page.save(GetTempPath(name)));
-    Show({assets_[0]});
+    ShowAssets({assets_[0]});
     WaitFor(
         Macros::AddReleases().ImportAsync({GetTempPath("house.jpg")}, ReleaseType::Property, Platform().releasesFor));
     clock_.Advance(1000);
     WaitFor(Macros::AddReleases().ImportAsync({GetTempPath("elsewhere.jpg")}, ReleaseType::Property));
     ProcessChanges();
-    EXPECT_EQ(Rows(), QStringList({" elsewhere.jpg", " house.jpg"}));
-    Show({assets_[1]});
-    EXPECT_EQ(Rows(), QStringList({" elsewhere.jpg", "xhouse.jpg"}));
+    EXPECT_EQ(GetRows(), QStringList({" elsewhere.jpg", " house.jpg"}));
+    ShowAssets({assets_[1]});
+    EXPECT_EQ(GetRows(), QStringList({" elsewhere.jpg", "xhouse.jpg"}));
     EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 1);
     EXPECT_EQ(Find<NSVLImageView>(pane_, "releaseStatus").toolTip(), Env::rsc(Phrase::NoErrors));
 
     Dbs::UndoHandler().Undo();
-    Show({assets_[1]});
-    EXPECT_EQ(Rows(), QStringList({" elsewhere.jpg", " house.jpg"}));
+    ShowAssets({assets_[1]});
+    EXPECT_EQ(GetRows(), QStringList({" elsewhere.jpg", " house.jpg"}));
 }
 
 } // namespace

@@ -23,7 +23,7 @@ protected:
         pane_.Thumbnail().Load();
     }
 
-    static QString NameOf(const QColor& color) {
+    static QString GetColorName(const QColor& color) {
         return color.red() > 200 && color.green() < 60    ? "red"
                : color.blue() > 200 && color.green() < 60 ? "blue"
                : color.green() > 100 && color.red() < 60  ? "green"
@@ -31,15 +31,15 @@ protected:
     }
 
     /// What is shown there.
-    QString ColorAt(QPoint place) { return NameOf(pane_.grab().toImage().pixelColor(place)); }
+    QString GetColorAt(QPoint place) { return GetColorName(pane_.grab().toImage().pixelColor(place)); }
 
-    QString Color() { return ColorAt(Find<NSImageView>(pane_, "thumbnail").geometry().center()); }
+    QString GetPictureColor() { return GetColorAt(Find<NSImageView>(pane_, "thumbnail").geometry().center()); }
 
     bool WaitForColor(const QString& color) {
-        return RunUntil([&] { return Color() == color; });
+        return RunUntil([&] { return GetPictureColor() == color; });
     }
 
-    QString Picture(const QString& name, const QColor& color, QSize size = {800, 533}) {
+    QString MakePicture(const QString& name, const QColor& color, QSize size = {800, 533}) {
         QImage image(size, QImage::Format_RGB32);
         image.fill(color);
         EXPECT_TRUE(image.save(GetTempPath(name)));
@@ -59,12 +59,12 @@ TEST_F(AssetThumbnailsTest, TheSliderChoosesThePosterFrameOfAVideo) {
         pane_.Thumbnail().TimecodeChanged.connect([&] { chosen.push_back(*pane_.Thumbnail().PosterTimecode()); });
     EXPECT_FALSE(slider.isVisible());
     const ThumbVM::Video film{.path = GetTempPath("film.mp4"),
-                              .picturePath = Picture("cached.png", Qt::green),
+                              .picturePath = MakePicture("cached.png", Qt::green),
                               .duration = 10'000,
                               .frameRate = 25};
 
     pane_.Thumbnail().ShowVideo(film);
-    EXPECT_EQ(Color(), "green") << "until there is a frame";
+    EXPECT_EQ(GetPictureColor(), "green") << "until there is a frame";
     EXPECT_TRUE(slider.isVisible());
     EXPECT_TRUE(WaitForColor("red"));
 
@@ -88,75 +88,76 @@ TEST_F(AssetThumbnailsTest, TheSliderChoosesThePosterFrameOfAVideo) {
     EXPECT_EQ(chosen.size(), 4) << "the user chose nothing";
 }
 
-TEST_F(AssetThumbnailsTest, AFrameNeverAppearsOnAnotherAsset) {
+TEST_F(AssetThumbnailsTest, AVideoFrameNeverAppearsForAnotherAsset) {
     UseVideoTools();
     MakeVideo(GetTempPath("red.mp4"), 2, "red", "red");
     MakeVideo(GetTempPath("blue.mp4"), 2, "blue", "blue");
-    const auto show = [&](const QString& name) {
+    const auto showVideo = [&](const QString& name) {
         pane_.Thumbnail().ShowVideo({.path = GetTempPath(name), .picturePath = {}, .duration = 2'000, .frameRate = 25});
     };
-    show("red.mp4");
-    show("blue.mp4");
-    EXPECT_TRUE(RunUntil([&] { return Color() == "red" || Color() == "blue"; }));
-    EXPECT_EQ(Color(), "blue");
+    showVideo("red.mp4");
+    showVideo("blue.mp4");
+    EXPECT_TRUE(RunUntil([&] { return GetPictureColor() == "red" || GetPictureColor() == "blue"; }));
+    EXPECT_EQ(GetPictureColor(), "blue");
 
-    show("red.mp4");
-    pane_.Thumbnail().ShowPicture(Picture("photo.png", Qt::green));
-    show("blue.mp4");
-    pane_.Thumbnail().ShowPicture(Picture("photo.png", Qt::green));
-    EXPECT_FALSE(RunUntil([&] { return Color() != "green"; }, 1));
+    showVideo("red.mp4");
+    pane_.Thumbnail().ShowPicture(MakePicture("photo.png", Qt::green));
+    showVideo("blue.mp4");
+    pane_.Thumbnail().ShowPicture(MakePicture("photo.png", Qt::green));
+    EXPECT_FALSE(RunUntil([&] { return GetPictureColor() != "green"; }, 1));
     EXPECT_FALSE(Find<QSlider>(pane_, "thumbnailSlider").isVisible());
 }
 
-TEST_F(AssetThumbnailsTest, AnotherClipInItsPlaceIsNotShown) {
+TEST_F(AssetThumbnailsTest, AVideoFileOfAnotherSizeIsNotShown) {
     UseVideoTools();
     MakeVideo(GetTempPath("film.mp4"), 2, "red", "red");
     const qint64 size = QFileInfo(GetTempPath("film.mp4")).size();
-    const auto show = [&](qint64 added, Qt::GlobalColor color) {
+    const auto showVideo = [&](qint64 added, Qt::GlobalColor color) {
         pane_.Thumbnail().ShowVideo({.path = GetTempPath("film.mp4"),
                                      .fileSize = added,
-                                     .picturePath = Picture("cached.png", color),
+                                     .picturePath = MakePicture("cached.png", color),
                                      .duration = 2'000,
                                      .frameRate = 25});
     };
-    show(size + 1, Qt::green);
-    EXPECT_FALSE(RunUntil([&] { return Color() != "green"; }, 1));
-    show(size, Qt::green);
+    showVideo(size + 1, Qt::green);
+    EXPECT_FALSE(RunUntil([&] { return GetPictureColor() != "green"; }, 1));
+    showVideo(size, Qt::green);
     EXPECT_TRUE(WaitForColor("red"));
 }
 
-TEST_F(AssetThumbnailsTest, WithoutTheVideoToolThePictureStaysUntilItHasCome) {
+TEST_F(AssetThumbnailsTest, ThePictureStaysUntilTheVideoToolsAreInstalled) {
     MakeVideo(GetTempPath("film.mp4"), 2, "red", "blue");
     ManualClock clock;
     pane_.Thumbnail().ShowVideo({.path = GetTempPath("film.mp4"),
-                                 .picturePath = Picture("cached.png", Qt::green),
+                                 .picturePath = MakePicture("cached.png", Qt::green),
                                  .duration = 2'000,
                                  .frameRate = 25});
     for (int second = 0; second <= 30; ++second) {
         clock.Advance(1'000);
         ProcessDueEvents();
     }
-    EXPECT_EQ(Color(), "green");
+    EXPECT_EQ(GetPictureColor(), "green");
     UseVideoTools();
     QTest::keyClick(&Find<QSlider>(pane_, "thumbnailSlider"), Qt::Key_End);
     EXPECT_TRUE(WaitForColor("blue"));
 }
 
-TEST_F(AssetThumbnailsTest, TheWallShowsThePicturesThatThereAre) {
+TEST_F(AssetThumbnailsTest, PicturesOnTheWallCanBeDraggedRemovedAndScrolled) {
     std::vector<std::shared_ptr<Asset>> assets;
     for (const char* color : {"red", "", "blue", "green"}) {
         assets.push_back(Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true));
         if (*color)
-            QFile::rename(Picture("made.jpg", QColor(color), {800, 800}), assets.back()->LargeThumbFilePath());
+            QFile::rename(MakePicture("made.jpg", QColor(color), {800, 800}), assets.back()->LargeThumbFilePath());
     }
     pane_.resize(400, 400);
     pane_.PageSelector().SetSelectedIndex(1);
     pane_.Wall().SetItems(assets);
     pane_.SliderHandler().OnThumbCountChanged(4);
-    const auto colors = [&] {
-        return QStringList{ColorAt({100, 100}), ColorAt({300, 100}), ColorAt({200, 300}), ColorAt({50, 300})};
+    const auto getColors = [&] {
+        return QStringList{GetColorAt({100, 100}), GetColorAt({300, 100}), GetColorAt({200, 300}),
+                           GetColorAt({50, 300})};
     };
-    EXPECT_TRUE(RunUntil([&] { return colors() == QStringList({"red", "blue", "green", "none"}); }));
+    EXPECT_TRUE(RunUntil([&] { return getColors() == QStringList({"red", "blue", "green", "none"}); }));
 
     auto& wall = Find<QAbstractScrollArea>(pane_, "thumbWrapPanel");
     QTest::mousePress(wall.viewport(), Qt::LeftButton, {}, {100, 100});
@@ -164,10 +165,10 @@ TEST_F(AssetThumbnailsTest, TheWallShowsThePicturesThatThereAre) {
     QTest::mouseMove(wall.viewport(), {200, 300});
     EXPECT_NE(wall.grab(QRect(190, 290, 20, 20)).toImage(), before) << "it follows the mouse";
     QTest::mouseRelease(wall.viewport(), Qt::LeftButton, {}, {200, 300});
-    EXPECT_EQ(colors(), QStringList({"blue", "green", "red", "none"})) << "dragged to the end";
+    EXPECT_EQ(getColors(), QStringList({"blue", "green", "red", "none"})) << "dragged to the end";
     for (int times = 0; times < 2; ++times)
         QTest::keyClick(&wall, Qt::Key_Delete);
-    EXPECT_EQ(ColorAt({100, 200}) + ColorAt({300, 200}), "bluegreen") << "only the one in hand is taken off";
+    EXPECT_EQ(GetColorAt({100, 200}) + GetColorAt({300, 200}), "bluegreen") << "only the one in hand is taken off";
 
     wall.clearFocus();
     const QImage without = wall.grab().toImage();
@@ -184,7 +185,7 @@ TEST_F(AssetThumbnailsTest, TheWallShowsThePicturesThatThereAre) {
     pane_.SliderHandler().OnSliderChanged(100);
     EXPECT_GT(scroll.maximum(), 0);
     scroll.setValue(scroll.maximum());
-    EXPECT_TRUE(RunUntil([&] { return ColorAt({290, 300}) == "blue"; })) << "the last one";
+    EXPECT_TRUE(RunUntil([&] { return GetColorAt({290, 300}) == "blue"; })) << "the last one";
 
     pane_.Wall().SetItems({});
     EXPECT_EQ(scroll.maximum(), 0);

@@ -46,39 +46,39 @@ public:
         return *dynamic_cast<Widget*>(form.findChild<QWidget*>(name));
     }
 
-    static std::vector<KeywordPanel::PlacedRow> Rows(KeywordPanel& panel) {
+    static std::vector<KeywordPanel::PlacedRow> GetRows(KeywordPanel& panel) {
         return panel.RowsBetween(-100'000, 100'000);
     }
 
     /// "beach", or "beach 2" with a count; "+beach" for an offer, "=beach" for one that all assets have.
-    static QStringList Lines(KeywordPanel& panel) {
+    static QStringList GetLines(KeywordPanel& panel) {
         QStringList lines;
-        for (const auto& [index, row, frame] : Rows(panel))
+        for (const auto& [index, row, frame] : GetRows(panel))
             lines << (row->getPresence ? row->getPresence() == TermPresence::OnAll ? "=" : "+" : "") + row->text
                          + (row->count ? ' ' + QString::number(row->count->first) : QString());
         return lines;
     }
 
-    QStringList Terms() { return Lines(terms); }
+    QStringList Terms() { return GetLines(terms); }
 
-    QStringList Tags() { return Lines(tags); }
+    QStringList Tags() { return GetLines(tags); }
 
-    static QRect FrameOf(KeywordPanel& panel, const QString& line) {
-        const qsizetype at = Lines(panel).indexOf(line);
+    static QRect GetFrame(KeywordPanel& panel, const QString& line) {
+        const qsizetype at = GetLines(panel).indexOf(line);
         if (at < 0)
-            throw Exception("There is no " + line + " in " + Lines(panel).join('|'));
-        return Rows(panel)[size_t(at)].frame;
+            throw Exception("There is no " + line + " in " + GetLines(panel).join('|'));
+        return GetRows(panel)[size_t(at)].frame;
     }
 
     static void Click(KeywordPanel& panel, const QString& line, Qt::KeyboardModifiers keys = {}, bool close = false) {
-        if (const QRect frame = FrameOf(panel, line); !panel.viewport()->rect().contains(frame))
+        if (const QRect frame = GetFrame(panel, line); !panel.viewport()->rect().contains(frame))
             panel.verticalScrollBar()->setValue(panel.verticalScrollBar()->value() + frame.top());
-        const QRect frame = FrameOf(panel, line);
+        const QRect frame = GetFrame(panel, line);
         QTest::mouseClick(panel.viewport(), Qt::LeftButton, keys,
                           close ? QPoint(frame.right() - 10, frame.center().y()) : frame.center());
     }
 
-    void Enter(const QString& text) {
+    void EnterKeywords(const QString& text) {
         field.insertPlainText(text);
         QTest::keyClick(&field, Qt::Key_Return);
     }
@@ -113,15 +113,15 @@ protected:
         Dbs::Tags().AddOrUpdate(std::make_shared<Tag>(tag, terms));
     }
 
-    static QStringList TermsOf(const std::shared_ptr<Asset>& asset) { return GetTexts(asset->TermRefs()); }
+    static QStringList GetTermsOf(const std::shared_ptr<Asset>& asset) { return GetTexts(asset->TermRefs()); }
 
     UndoHandler& undo_ = Dbs::UndoHandler();
 };
 
-TEST_F(KeywordPaneTest, WhatIsTypedIsKeptUntilTheLookupCatchesUp) {
+TEST_F(KeywordPaneTest, KeywordsTypedBeforeTheSignInAreLookedUpAfterIt) {
     const auto asset = AddPhoto({});
     Pane pane({asset});
-    pane.Enter("Beach, crane, <b>&x");
+    pane.EnterKeywords("Beach, crane, <b>&x");
     EXPECT_EQ(pane.field.toPlainText(), "");
     WaitForAnswers();
     EXPECT_THAT(asset->Keywords().Texts, ElementsAre("beach", "crane", "<b>&x"));
@@ -145,7 +145,7 @@ TEST_F(KeywordPaneTest, WhatIsTypedIsKeptUntilTheLookupCatchesUp) {
     EXPECT_THAT(pane.Terms(), Contains("beach")) << "nobody asks for it again";
 }
 
-TEST_F(KeywordPaneTest, KeywordsWithoutReturnStayWithTheAssetsTheyWereTypedFor) {
+TEST_F(KeywordPaneTest, KeywordsWithoutReturnAreAddedToTheAssetThatWasShown) {
     const auto first = AddPhoto({}), second = AddPhoto({});
     Pane pane({first});
     pane.field.setPlainText("beach, sea");
@@ -158,7 +158,7 @@ TEST_F(KeywordPaneTest, KeywordsWithoutReturnStayWithTheAssetsTheyWereTypedFor) 
     EXPECT_EQ(undo_.UndoCount(), 2);
 }
 
-TEST_F(KeywordPaneTest, ASubmissionWaitsForKeywordsThatAreBeingTypedAndTakesThemAlong) {
+TEST_F(KeywordPaneTest, ASubmissionWaitsWhileKeywordsAreTypedAndIncludesThem) {
     const auto asset = AddPhoto({}), other = AddPhoto({});
     Pane pane({asset});
     for (const char* typed : {"beach", ", sea"}) {
@@ -185,86 +185,86 @@ TEST_F(KeywordPaneTest, ASubmissionWaitsForKeywordsThatAreBeingTypedAndTakesThem
     EXPECT_THAT(asset->Keywords().Texts, ElementsAre("beach", "sea", "forest", "lake"));
 }
 
-TEST_F(KeywordPaneTest, TakingBackAnEntryLeavesTheOneBeforeItsTerms) {
+TEST_F(KeywordPaneTest, UndoingAKeywordKeepsTheTermOfThePreviousOne) {
     SignIn(agency_);
     const auto asset = AddPhoto({});
     Pane pane({asset});
-    pane.Enter("beach");
-    pane.Enter("forest");
+    pane.EnterKeywords("beach");
+    pane.EnterKeywords("forest");
     WaitForAnswers();
-    EXPECT_EQ(TermsOf(asset), (QStringList{"beach", "forest"}));
+    EXPECT_EQ(GetTermsOf(asset), (QStringList{"beach", "forest"}));
     undo_.Undo();
-    EXPECT_EQ(TermsOf(asset), QStringList("beach"));
+    EXPECT_EQ(GetTermsOf(asset), QStringList("beach"));
     EXPECT_EQ(asset->Keywords().Count(), 0);
 }
 
-TEST_F(KeywordPaneTest, AMeaningThatWasTakenOffDoesNotComeBackWithALateAnswer) {
+TEST_F(KeywordPaneTest, ARemovedTermDoesNotReturnWithALaterLookup) {
     AddTagWithMeanings("beach", {"beach"});
     AddTagWithMeanings("lake", {"lake"});
     const auto asset = AddPhoto({});
     Pane pane({asset});
-    pane.Enter("beach, lake, forest");
+    pane.EnterKeywords("beach, lake, forest");
     Pane::Click(pane.terms, "beach");
     SignIn(agency_);
     WaitForAnswers();
-    EXPECT_EQ(TermsOf(asset), (QStringList{"lake", "forest"}));
+    EXPECT_EQ(GetTermsOf(asset), (QStringList{"lake", "forest"}));
     EXPECT_EQ(asset->Keywords().Texts, QStringList("beach")) << "it can still be chosen";
 
     // Nor does it when both are pasted elsewhere.
     const auto other = AddPhoto({});
     undo_.PushAndDo(std::make_unique<UndoAsset>(AssetList{other}, *asset, PasteFlag::Keywords));
     pane.form.ViewModel().SetAssets({other});
-    pane.Enter("sea");
+    pane.EnterKeywords("sea");
     WaitForAnswers();
-    EXPECT_EQ(TermsOf(other), (QStringList{"lake", "forest", "sea"}));
+    EXPECT_EQ(GetTermsOf(other), (QStringList{"lake", "forest", "sea"}));
 
     while (undo_.UndoIsPossible())
         undo_.Undo();
     while (undo_.RedoIsPossible())
         undo_.Redo();
     WaitForAnswers();
-    EXPECT_EQ(TermsOf(asset), (QStringList{"lake", "forest"}));
-    EXPECT_EQ(TermsOf(other), (QStringList{"lake", "forest", "sea"}));
+    EXPECT_EQ(GetTermsOf(asset), (QStringList{"lake", "forest"}));
+    EXPECT_EQ(GetTermsOf(other), (QStringList{"lake", "forest", "sea"}));
 }
 
-TEST_F(KeywordPaneTest, AWordThatIsKnownFromAnotherLanguageMeansWhatItSaysToday) {
+TEST_F(KeywordPaneTest, AKeywordIsLookedUpInTheLanguageInWhichItWasTyped) {
     SignIn(agency_);
-    const auto speak = [](const char* locale) {
+    const auto setLanguage = [](const char* locale) {
         const Language& language = Refs::Languages().GetForLocale(locale);
         Dbs::Options().Change([&](OptionsFields& f) { f.KeywordLanguage = &language; });
         Dbs::Terms().SetLocalTermData(language, SampleVocabulary::GetForLanguage(language));
     };
-    speak("de");
+    setLanguage("de");
     const auto german = AddPhoto({}), english = AddPhoto({});
     Pane pane({german});
-    pane.Enter("Pink");
+    pane.EnterKeywords("Pink");
     WaitForAnswers();
-    speak("en");
-    EXPECT_EQ(TermsOf(german), QStringList("hot pink"));
+    setLanguage("en");
+    EXPECT_EQ(GetTermsOf(german), QStringList("hot pink"));
 
     // While another question is under way.
     pane.form.ViewModel().SetAssets({english});
-    pane.Enter("forest");
-    pane.Enter("pink");
-    EXPECT_THAT(TermsOf(english), Not(Contains("hot pink")));
+    pane.EnterKeywords("forest");
+    pane.EnterKeywords("pink");
+    EXPECT_THAT(GetTermsOf(english), Not(Contains("hot pink")));
     WaitForAnswers();
-    EXPECT_EQ(TermsOf(english), (QStringList{"forest", "pink"}));
+    EXPECT_EQ(GetTermsOf(english), (QStringList{"forest", "pink"}));
 
     // What a word meant when it was typed also holds for an edit that is taken back and made again.
     agency_.SetAnswer(LookupPath, AgencyAnswer::Json("{}"));
-    pane.Enter("boot, see");
+    pane.EnterKeywords("boot, see");
     undo_.Undo();
-    speak("de");
+    setLanguage("de");
     agency_.ClearAnswersAndFaults();
     undo_.Redo();
     pane.form.ViewModel().SetAssets({english});
     WaitForAnswers();
-    EXPECT_EQ(TermsOf(english), (QStringList{"wald", "rosa"}));
+    EXPECT_EQ(GetTermsOf(english), (QStringList{"wald", "rosa"}));
     EXPECT_EQ(english->Keywords().Texts, (QStringList{"boot", "see"}));
     EXPECT_TRUE(Dbs::Tags().ContainsKey("boot")) << "it is looked up all the same";
 }
 
-TEST_F(KeywordPaneTest, OneClickGivesATermToAllOrTakesItFromAll) {
+TEST_F(KeywordPaneTest, AClickAddsATermToAllAssetsOrRemovesItFromAll) {
     const AssetList assets{AddPhoto({.terms = {"lake", "beach"}}), AddPhoto({.terms = {"lake", "beach", "forest"}}),
                            AddPhoto({.terms = {"lake"}}),
                            AddPhoto({.terms = {"beach", "day"}, .status = AssetStatus::Submitted})};
@@ -274,17 +274,17 @@ TEST_F(KeywordPaneTest, OneClickGivesATermToAllOrTakesItFromAll) {
     Pane::Click(pane.terms, "forest 1");
     WaitForAnswers();
     EXPECT_THAT(pane.Terms(), ElementsAre("lake 3", "beach 2", "forest 3", "day 0")) << "it stays where it is";
-    EXPECT_THAT(TermsOf(assets[2]), ElementsAre("lake", "forest"));
-    EXPECT_THAT(TermsOf(assets[3]), ElementsAre("beach", "day"));
+    EXPECT_THAT(GetTermsOf(assets[2]), ElementsAre("lake", "forest"));
+    EXPECT_THAT(GetTermsOf(assets[3]), ElementsAre("beach", "day"));
 
-    const QRect first = Pane::FrameOf(pane.terms, "lake 3"), second = Pane::FrameOf(pane.terms, "beach 2");
+    const QRect first = Pane::GetFrame(pane.terms, "lake 3"), second = Pane::GetFrame(pane.terms, "beach 2");
     Pane::Click(pane.terms, "lake 3");
     WaitForAnswers();
-    EXPECT_THAT(TermsOf(assets[2]), ElementsAre("forest"));
-    EXPECT_EQ(Pane::FrameOf(pane.terms, "beach 2"), second) << "a second click would hit it";
+    EXPECT_THAT(GetTermsOf(assets[2]), ElementsAre("forest"));
+    EXPECT_EQ(Pane::GetFrame(pane.terms, "beach 2"), second) << "a second click would hit it";
     QEvent leave(QEvent::Leave);
     QCoreApplication::sendEvent(pane.terms.viewport(), &leave);
-    EXPECT_EQ(Pane::FrameOf(pane.terms, "beach 2"), first);
+    EXPECT_EQ(Pane::GetFrame(pane.terms, "beach 2"), first);
 
     pane.FindWidget<QAbstractButton>("deleteAllTerms").click();
     EXPECT_EQ(undo_.UndoCount(), 3);
@@ -297,7 +297,7 @@ TEST_F(KeywordPaneTest, OneClickGivesATermToAllOrTakesItFromAll) {
     EXPECT_THAT(pane.Terms(), ElementsAre("beach", "day")) << "it can't be edited";
 }
 
-TEST_F(KeywordPaneTest, AMeaningGoesToTheAssetsThatHaveItsTag) {
+TEST_F(KeywordPaneTest, ATermIsAddedToTheAssetsThatHaveItsTag) {
     AddTagWithMeanings("water", {"lake", "river"});
     AddTagWithMeanings("wood", {"forest", "valley"});
     AddTagWithMeanings("my dog", {});
@@ -313,58 +313,58 @@ TEST_F(KeywordPaneTest, AMeaningGoesToTheAssetsThatHaveItsTag) {
     Pane::Click(pane.tags, "+river");
     Pane::Click(pane.tags, "+forest", Qt::ControlModifier);
     EXPECT_THAT(tagged->Keywords().Texts, ElementsAre("my dog"));
-    EXPECT_THAT(TermsOf(tagged), ElementsAre("lake", "river", "forest"));
-    EXPECT_THAT(TermsOf(third), ElementsAre("lake"));
+    EXPECT_THAT(GetTermsOf(tagged), ElementsAre("lake", "river", "forest"));
+    EXPECT_THAT(GetTermsOf(third), ElementsAre("lake"));
 
     Dbs::Options().Set(Switch::ForbidCandidateTerms, true);
     Pane::Click(pane.tags, "my dog");
     EXPECT_THAT(Platform().alerts, ElementsAre(Env::rsc(Phrase::OwnKeywordsTurnedOff)));
     Dbs::Options().Set(Switch::ForbidCandidateTerms, false);
-    pane.Enter("my dog");
+    pane.EnterKeywords("my dog");
     EXPECT_THAT(third->Keywords().Texts, ElementsAre("my dog")) << "typed for all, though its box was there";
     Pane::Click(pane.tags, "my dog");
     EXPECT_THAT(pane.Terms(), Contains("my dog 3"));
     EXPECT_EQ(pane.Tags(), QStringList());
 }
 
-TEST_F(KeywordPaneTest, TheSegmentOfTheTagsCountsThoseThatWaitForAChoice) {
+TEST_F(KeywordPaneTest, TheTagsButtonCountsTheTagsThatNeedAChoice) {
     SignIn(agency_);
     AddTagWithMeanings("water", {"lake", "river"});
     AddTagWithMeanings("my dog", {});
     Pane pane({AddPhoto({.tags = {"water", "my dog"}}), AddPhoto({.tags = {"water"}, .terms = {"river"}})});
     const auto& segment = *pane.FindWidget<NSSegmentedControl>("keywordRefineType").findChild<QAbstractButton*>();
     const auto& advice = pane.FindWidget<QLabel>("tagsAdvice");
-    const auto countAfterSettling = [&] {
+    const auto getTagCount = [&] {
         WaitForAnswers();
         return segment.text();
     };
-    EXPECT_EQ(countAfterSettling(), "2");
-    pane.Enter("crane, beach");
-    EXPECT_EQ(countAfterSettling(), "3") << "only one word has several meanings";
+    EXPECT_EQ(getTagCount(), "2");
+    pane.EnterKeywords("crane, beach");
+    EXPECT_EQ(getTagCount(), "3") << "only one word has several meanings";
     Pane::Click(pane.tags, "+lake");
-    EXPECT_EQ(countAfterSettling(), "2");
+    EXPECT_EQ(getTagCount(), "2");
     EXPECT_TRUE(advice.isVisible());
 
     pane.Choose(1);
-    EXPECT_EQ(countAfterSettling(), "2");
+    EXPECT_EQ(getTagCount(), "2");
     EXPECT_FALSE(advice.isVisible()) << "It would seem to be about the suggestions";
     pane.Choose(0);
     EXPECT_TRUE(advice.isVisible());
     pane.form.ViewModel().SetAssets({AddPhoto({})});
-    EXPECT_EQ(countAfterSettling(), "");
+    EXPECT_EQ(getTagCount(), "");
     EXPECT_FALSE(advice.isVisible());
     pane.Choose(1);
     pane.form.ViewModel().SetAssets({AddPhoto({.tags = {"wood", "crane"}})});
-    EXPECT_EQ(countAfterSettling(), "2") << "the words are also looked up while the tags are not shown";
+    EXPECT_EQ(getTagCount(), "2") << "the words are also looked up while the tags are not shown";
 }
 
-TEST_F(KeywordPaneTest, ACardOffersNoOwnKeywordWhereThereCanBeNoneButSaysWhy) {
-    const auto teachAll = [] {
+TEST_F(KeywordPaneTest, ATagThatCannotBecomeAnOwnKeywordSaysWhy) {
+    const auto addTags = [] {
         AddTagWithMeanings("my dog", {});
         AddTagWithMeanings("water", {"lake"});
         AddTagWithMeanings("犬小屋", {});
     };
-    teachAll();
+    addTags();
     const auto asset = AddPhoto({.tags = {"my dog", "water", "犬小屋"}});
     Pane pane({asset});
     EXPECT_THAT(pane.Tags(), ElementsAre("my dog", Env::rsc(Phrase::AddAsOwnKeyword), "water", "+lake", "犬小屋",
@@ -374,20 +374,20 @@ TEST_F(KeywordPaneTest, ACardOffersNoOwnKeywordWhereThereCanBeNoneButSaysWhy) {
     Dbs::Options().Change([&](OptionsFields& f) { f.KeywordLanguage = &german; });
     Dbs::Terms().SetLocalTermData(german, SampleVocabulary::GetForLanguage(german));
     WaitFor(Dbs::Terms().ApplyVocabularyChange());
-    teachAll();
+    addTags();
     WaitForAnswers();
     const QString reason = Env::rsc(Phrase::NoOwnKeywordsInLanguage);
     EXPECT_THAT(pane.Tags(), ElementsAre("my dog", reason, "water", "+see", "犬小屋", reason));
     const QStringList before = pane.Tags();
     for (const char* line : {"my dog", "water"}) {
         Pane::Click(pane.tags, line);
-        EXPECT_EQ(Pane::Rows(pane.tags)[size_t(before.indexOf(line))].row->toolTip, reason);
+        EXPECT_EQ(Pane::GetRows(pane.tags)[size_t(before.indexOf(line))].row->toolTip, reason);
     }
     EXPECT_EQ(pane.Tags(), before);
     EXPECT_EQ(Platform().alerts, QStringList());
 }
 
-TEST_F(KeywordPaneTest, SuggestionsAreThoseOfTheAssetInFront) {
+TEST_F(KeywordPaneTest, EachFormSuggestsKeywordsForItsOwnAsset) {
     SignIn(agency_);
     PublishPicture(Qt::red, {"sunset"});
     const auto red = AddPhoto({.title = "Beach"}), blue = AddPhoto({.title = "Mountain", .color = Qt::blue});
@@ -405,7 +405,7 @@ TEST_F(KeywordPaneTest, SuggestionsAreThoseOfTheAssetInFront) {
     const QStringList before = other.Tags();
     Pane::Click(other.tags, "+red");
     WaitForAnswers();
-    EXPECT_THAT(TermsOf(red), ElementsAre("red"));
+    EXPECT_THAT(GetTermsOf(red), ElementsAre("red"));
     undo_.Undo();
     clock_.Advance(100);
     EXPECT_THAT(other.Tags(), testing::UnorderedElementsAreArray(before)) << "nothing is asked again";
@@ -422,7 +422,7 @@ TEST_F(KeywordPaneTest, SuggestionsAreThoseOfTheAssetInFront) {
     EXPECT_EQ(other.field.toPlainText(), "");
 }
 
-TEST_F(KeywordPaneTest, AKeywordWithoutReturnDoesNotGoAmongTheSuggestions) {
+TEST_F(KeywordPaneTest, AKeywordWithoutReturnDoesNotAppearAmongTheSuggestions) {
     SignIn(agency_);
     const auto asset = AddPhoto({.title = "Beach"});
     Pane pane({asset});
@@ -435,7 +435,7 @@ TEST_F(KeywordPaneTest, AKeywordWithoutReturnDoesNotGoAmongTheSuggestions) {
     EXPECT_THAT(pane.Tags(), Contains("+beach"));
 }
 
-TEST_F(KeywordPaneTest, AFailedSuggestionCatchesUpBySignInOrByRetry) {
+TEST_F(KeywordPaneTest, FailedSuggestionsAreRequestedAgainAfterSignInOrRetry) {
     const auto asset = AddPhoto({.title = "Beach"});
     // Without it, the search by picture fails every time.
     ASSERT_TRUE(QFile::remove(asset->GetImagePath(ImgSize::Large)));
@@ -453,24 +453,24 @@ TEST_F(KeywordPaneTest, AFailedSuggestionCatchesUpBySignInOrByRetry) {
     EXPECT_THAT(pane.Tags(), Contains("+valley"));
 }
 
-TEST_F(KeywordPaneTest, CueCardsWorkByKeyboard) {
+TEST_F(KeywordPaneTest, CueCardsCanBeUsedWithTheKeyboard) {
     const auto asset = AddPhoto({});
     Pane pane({asset});
     pane.Choose(2);
     const QStringList lines = pane.Tags();
     for (const Qt::Key key : {Qt::Key_Down, Qt::Key_Space, Qt::Key_Down, Qt::Key_Return, Qt::Key_Up, Qt::Key_Space})
         QTest::keyClick(&pane.tags, key);
-    EXPECT_THAT(TermsOf(asset), ElementsAre(lines[2].mid(1)));
+    EXPECT_THAT(GetTermsOf(asset), ElementsAre(lines[2].mid(1)));
     Pane::Click(pane.tags, "More…");
     EXPECT_GT(pane.Tags().size(), lines.size() + 20);
     QTest::keyClick(&pane.tags, Qt::Key_Home);
     QTest::keyClick(&pane.tags, Qt::Key_Delete);
     EXPECT_THAT(pane.Tags(), Not(Contains(lines[0])));
     QTest::keyClick(&pane.terms, Qt::Key_Space);
-    EXPECT_EQ(TermsOf(asset), QStringList());
+    EXPECT_EQ(GetTermsOf(asset), QStringList());
 }
 
-TEST_F(KeywordPaneTest, AScreenReaderReadsTheRowThatHasTheFocusWithItsState) {
+TEST_F(KeywordPaneTest, AScreenReaderReadsTheFocusedRowAndItsState) {
     AddTagWithMeanings("water", {"lake", "river"});
     Pane pane({AddPhoto({.tags = {"water"}, .terms = {"beach", "forest"}}), AddPhoto({.terms = {"beach"}})});
     ASSERT_TRUE(QTest::qWaitForWindowActive(&pane.form));
@@ -497,7 +497,7 @@ TEST_F(KeywordPaneTest, AScreenReaderReadsTheRowThatHasTheFocusWithItsState) {
     EXPECT_EQ(GetSpokenText(pane.terms), Env::rsc(Phrase::NoKeywordsYet));
 }
 
-TEST_F(KeywordPaneTest, ManyTagsComeInPages) {
+TEST_F(KeywordPaneTest, ManyTagsAreShownInPages) {
     QStringList tags;
     while (tags.size() < 60) {
         tags << QStringLiteral("tag %1").arg(100 + tags.size());
@@ -513,73 +513,74 @@ TEST_F(KeywordPaneTest, ManyTagsComeInPages) {
     Pane::Click(pane.tags, "More");
     EXPECT_EQ(pane.Tags().size(), 2 * 59);
 
-    pane.Enter({});
+    pane.EnterKeywords({});
     EXPECT_EQ(pane.Tags().back(), "More");
-    pane.Enter("tag 100");
+    pane.EnterKeywords("tag 100");
     EXPECT_EQ(pane.Tags().size(), 2 * 60);
 }
 
-TEST_F(KeywordPaneTest, APastedPageBringsItsKeywordsIntoTheField) {
+TEST_F(KeywordPaneTest, PastingTheAddressOfAPictureFetchesItsKeywords) {
     SignIn(agency_);
     const QString site = Deployment::Current().pages.Quarrin;
     const auto asset = AddPhoto({});
     Pane pane({asset});
-    const auto hasEnded = [&] { return !pane.field.isReadOnly(); };
-    pane.Enter(site + "photo/42");
-    pane.Enter({});
+    const auto hasFetchedKeywords = [&] { return !pane.field.isReadOnly(); };
+    pane.EnterKeywords(site + "photo/42");
+    pane.EnterKeywords({});
     pane.FindWidget<QAbstractButton>("addKeywords").click();
     EXPECT_EQ(pane.FindWidget<QLabel>("fetchStatus").text(), Env::rsc(Phrase::FetchingKeywordsOf, "42"));
-    ASSERT_TRUE(RunUntil(hasEnded));
+    ASSERT_TRUE(RunUntil(hasFetchedKeywords));
     EXPECT_EQ(pane.FindWidget<QLabel>("fetchStatus").text(), Env::rsc(Phrase::KeywordsNotFetched, "42"));
     EXPECT_EQ(CountEvents(AppEvent::PastedPageKeywordsNotFetched), 1);
-    pane.Enter({});
-    pane.Enter(site + "photo/" + PublishPicture(Qt::red, {"lake", "forest"}));
-    ASSERT_TRUE(RunUntil(hasEnded));
+    pane.EnterKeywords({});
+    pane.EnterKeywords(site + "photo/" + PublishPicture(Qt::red, {"lake", "forest"}));
+    ASSERT_TRUE(RunUntil(hasFetchedKeywords));
     EXPECT_EQ(pane.field.toPlainText(), "lake,forest");
     pane.form.ViewModel().SetAssets({AddPhoto({})});
     EXPECT_EQ(pane.field.toPlainText(), "lake,forest") << "it may be meant for this one";
     EXPECT_FALSE(undo_.UndoIsPossible());
 }
 
-TEST_F(KeywordPaneTest, TheTermsOfAGreatManyAssetsAreInOrder) {
-    AssetList many{AddPhoto({.terms = {"lake", "forest", "beach"}}), AddPhoto({.terms = {"lake", "mountain", "dog"}})};
-    while (many.size() < 600) {
+TEST_F(KeywordPaneTest, TheTermsOfHundredsOfAssetsAreSorted) {
+    AssetList assets{AddPhoto({.terms = {"lake", "forest", "beach"}}),
+                     AddPhoto({.terms = {"lake", "mountain", "dog"}})};
+    while (assets.size() < 600) {
         const auto asset = std::make_shared<Asset>(*batch_);
         asset->Change([](AssetFields& f) { f.TermRefs.IDs = {GetTermID("lake")}; });
-        many.push_back(Dbs::Assets().AddOrUpdate(asset, true));
+        assets.push_back(Dbs::Assets().AddOrUpdate(asset, true));
     }
-    Pane pane(many);
+    Pane pane(assets);
     ASSERT_TRUE(RunUntil([&] { return !pane.Terms().isEmpty(); }));
     EXPECT_THAT(pane.Terms(), ElementsAre("lake 600", "beach 1", "dog 1", "forest 1", "mountain 1"));
 }
 
-TEST_F(KeywordPaneTest, OfAGreatManyAssetsTheLatestSelectionShows) {
-    AssetList many{AddPhoto({.terms = {"lake"}})};
-    while (many.size() < 2100)
-        many.push_back(Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(*batch_), true));
+TEST_F(KeywordPaneTest, TheLatestSelectionIsShownAlthoughAnEarlierOneIsStillLoading) {
+    AssetList assets{AddPhoto({.terms = {"lake"}})};
+    while (assets.size() < 2100)
+        assets.push_back(Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(*batch_), true));
     const auto one = AddPhoto({.terms = {"forest"}});
-    Pane pane(many);
-    pane.form.ViewModel().SetAssets(many);
+    Pane pane(assets);
+    pane.form.ViewModel().SetAssets(assets);
     pane.form.ViewModel().SetAssets({one});
     WaitForPoolWork();
     EXPECT_THAT(pane.Terms(), ElementsAre("forest"));
 
-    const auto shows = [&](const QString& line) {
+    const auto waitForTerms = [&](const QString& line) {
         return RunUntil([&] {
             clock_.Advance(100);
             return pane.Terms() == QStringList(line) && !undo_.IsBusy()
                    && !pane.form.ViewModel().MayShowPreviousAssets();
         });
     };
-    pane.form.ViewModel().SetAssets(many);
-    ASSERT_TRUE(shows("lake 1"));
+    pane.form.ViewModel().SetAssets(assets);
+    ASSERT_TRUE(waitForTerms("lake 1"));
     Pane::Click(pane.terms, "lake 1");
     // Back to them while the edit is under way.
-    pane.form.ViewModel().SetAssets(many);
-    EXPECT_TRUE(shows("lake 2100"));
-    EXPECT_THAT(TermsOf(many.back()), ElementsAre("lake"));
+    pane.form.ViewModel().SetAssets(assets);
+    EXPECT_TRUE(waitForTerms("lake 2100"));
+    EXPECT_THAT(GetTermsOf(assets.back()), ElementsAre("lake"));
     undo_.Undo();
-    EXPECT_TRUE(shows("lake 1"));
+    EXPECT_TRUE(waitForTerms("lake 1"));
 }
 
 } // namespace

@@ -32,13 +32,13 @@ protected:
         ProcessChanges();
     }
 
-    NSButton& Button() { return Find<NSButton>(Pane(), "sync"); }
+    NSButton& SyncButton() { return Find<NSButton>(Pane(), "sync"); }
 
-    QCheckBox& Box(const char* name) { return Find<QCheckBox>(Pane(), name); }
+    QCheckBox& CheckBox(const char* name) { return Find<QCheckBox>(Pane(), name); }
 
-    static bool Wants(AdminFlag flag) { return Dbs::Admin().Data().Flags.Is(flag); }
+    static bool IsFlagSet(AdminFlag flag) { return Dbs::Admin().Data().Flags.Is(flag); }
 
-    void Finish() {
+    void WaitForSync() {
         ASSERT_TRUE(RunUntil([this] {
             clock_.Advance(200);
             return !Macros::Sync().Running() && !Macros::ThumbsAreDownloading();
@@ -48,20 +48,20 @@ protected:
     AgencyServer agency_;
 };
 
-TEST_F(SyncPaneTest, TheButtonStartsAndCancelsAndTheListTellsTheSteps) {
+TEST_F(SyncPaneTest, TheButtonStartsAndCancelsASyncAndTheHistoryShowsTheResult) {
     Dbs::History().Add(HistoryItem(HistoryItemType::Upload), "Not of the sync");
     agency_.InjectFault(1, ServiceFault::Stall, "portal/api/batches");
-    Button().click();
+    SyncButton().click();
     ASSERT_TRUE(RunUntil([this] { return !agency_.GetFaultyRequest().isEmpty(); }));
-    EXPECT_EQ(Button().text(), "Cancel Sync");
+    EXPECT_EQ(SyncButton().text(), "Cancel Sync");
     EXPECT_EQ(Find<NSLabel>(Pane(), "syncProgressText").text(), "Getting batches…");
     const auto& bar = Find<QProgressBar>(Pane(), "syncProgress");
     EXPECT_EQ(bar.maximum(), 0) << "it shows no more than that work goes on";
 
-    Button().click();
-    Finish();
+    SyncButton().click();
+    WaitForSync();
     ProcessChanges();
-    EXPECT_EQ(Button().text(), "Start Sync");
+    EXPECT_EQ(SyncButton().text(), "Start Sync");
     EXPECT_TRUE(bar.maximum() > 0 && bar.value() == 0);
     auto& list = Find<NSVLTableView>(Pane(), "historyGrid");
     EXPECT_EQ(GetColumnTexts(list, "Result"), QStringList{"Canceled"});
@@ -75,33 +75,33 @@ TEST_F(SyncPaneTest, TheButtonStartsAndCancelsAndTheListTellsTheSteps) {
     EXPECT_EQ(Platform().clipboard, "Result\r\n\"Canceled\"") << "with the columns that this list is set to";
 }
 
-TEST_F(SyncPaneTest, AFirstSignInThatMakesThePaneAnewStartsTheSync) {
+TEST_F(SyncPaneTest, TheSyncStartsAfterAFirstSignInThatReplacesThePane) {
     Dbs::Admin().Reset();
     const QPointer<QWidget> before = &Pane();
     Platform().onPreferencesOpened = [&] {
         SignIn(agency_, AgencySite::Quarrin);
         Macros::AfterLogin().SignedIn();
     };
-    Button().click();
+    SyncButton().click();
     EXPECT_NE(&Pane(), before);
-    EXPECT_EQ(Button().text(), "Cancel Sync");
-    Finish();
+    EXPECT_EQ(SyncButton().text(), "Cancel Sync");
+    WaitForSync();
     EXPECT_TRUE(Find<NSLabel>(Pane(), "syncProgressText").text().startsWith("Sync ended"));
 }
 
-TEST_F(SyncPaneTest, TheLineTellsHowTheSyncEndedEvenWhenPicturesComeLater) {
+TEST_F(SyncPaneTest, TheResultOfTheSyncIsNotLostWhenPicturesArriveLater) {
     const auto& line = Find<NSLabel>(Pane(), "syncProgressText");
     const auto isRed = [&] { return line.palette().color(line.foregroundRole()) == Theme::Current().Error; };
-    Box("syncBriefs").click();
+    CheckBox("syncBriefs").click();
     agency_.InjectFault(1, ServiceFault::Nonsense, "portal/api/briefs");
-    Button().click();
-    Finish();
+    SyncButton().click();
+    WaitForSync();
     Macros::DownloadAssetThumbs().ReportAction("A late picture");
     EXPECT_TRUE(line.text().startsWith("Sync ended – Error: ")) << line.text().toStdString();
     EXPECT_TRUE(isRed());
 
-    Button().click();
-    Finish();
+    SyncButton().click();
+    WaitForSync();
     Macros::DownloadAssetThumbs().ReportAction("A late picture");
     EXPECT_EQ(line.text(), "A late picture");
     Macros::DownloadAssetThumbs().ReportAction({});
@@ -109,47 +109,47 @@ TEST_F(SyncPaneTest, TheLineTellsHowTheSyncEndedEvenWhenPicturesComeLater) {
     EXPECT_FALSE(isRed());
 }
 
-TEST_F(SyncPaneTest, ShowsNothingOfLocalDataThatWasDeleted) {
-    const auto showsAnAsset = [this] {
+TEST_F(SyncPaneTest, DeletingAllLocalDataClearsThePage) {
+    const auto showsAsset = [this] {
         clock_.Advance(200);
         return static_cast<WebViewHost&>(Find<QWidget>(Pane(), "previewPage")).GetPageHTML().contains("picture 1");
     };
-    Box("autoSync").click();
-    Button().click();
-    Finish();
+    CheckBox("autoSync").click();
+    SyncButton().click();
+    WaitForSync();
     // After that the page has nothing more to catch up with.
     GoTo(UISection::Assets);
     GoTo(UISection::Sync);
-    ASSERT_TRUE(RunUntil(showsAnAsset));
+    ASSERT_TRUE(RunUntil(showsAsset));
 
     const auto deleting = Dbs::DeleteAll();
-    EXPECT_TRUE(RunUntil([&] { return !showsAnAsset() && deleting.isReady(); }));
-    EXPECT_FALSE(Box("autoSync").isChecked());
+    EXPECT_TRUE(RunUntil([&] { return !showsAsset() && deleting.isReady(); }));
+    EXPECT_FALSE(CheckBox("autoSync").isChecked());
 }
 
-TEST_F(SyncPaneTest, ThePortfolioIsImportedOnceAsAskedEvenIfThePaneIsOpenedAgainMeanwhile) {
-    EXPECT_FALSE(Box("syncPortfolio").isChecked());
-    Box("syncPortfolio").click();
-    Box("syncToKRT").click();
-    Button().click();
+TEST_F(SyncPaneTest, ThePortfolioIsImportedOnceEvenIfThePaneIsReopenedDuringTheSync) {
+    EXPECT_FALSE(CheckBox("syncPortfolio").isChecked());
+    CheckBox("syncPortfolio").click();
+    CheckBox("syncToKRT").click();
+    SyncButton().click();
     GoTo(UISection::Assets);
     GoTo(UISection::Sync);
-    EXPECT_EQ(Button().text(), "Cancel Sync");
-    Finish();
+    EXPECT_EQ(SyncButton().text(), "Cancel Sync");
+    WaitForSync();
     EXPECT_EQ(std::ranges::count_if(Dbs::Assets(), &Asset::PublishedLUMBRE), 2);
-    EXPECT_TRUE(Wants(AdminFlag::SyncToKRT) && Box("syncToKRT").isChecked());
+    EXPECT_TRUE(IsFlagSet(AdminFlag::SyncToKRT) && CheckBox("syncToKRT").isChecked());
 
     // Of the edited ones only the one that came back for revision can be sent.
     for (const auto& asset : Dbs::Assets())
         asset->SetStockDirty(true);
     GoTo(UISection::Assets);
     GoTo(UISection::Sync);
-    EXPECT_TRUE(RunUntil([this] { return Box("syncToKRT").text().endsWith("(Assets: 1)"); }));
-    Box("syncPortfolio").click();
-    Button().click();
-    Finish();
-    EXPECT_TRUE(RunUntil([this] { return Box("syncToKRT").text().endsWith("(Assets: 0)"); }));
-    EXPECT_FALSE(Wants(AdminFlag::SyncPortfolio) || Box("syncPortfolio").isChecked());
+    EXPECT_TRUE(RunUntil([this] { return CheckBox("syncToKRT").text().endsWith("(Assets: 1)"); }));
+    CheckBox("syncPortfolio").click();
+    SyncButton().click();
+    WaitForSync();
+    EXPECT_TRUE(RunUntil([this] { return CheckBox("syncToKRT").text().endsWith("(Assets: 0)"); }));
+    EXPECT_FALSE(IsFlagSet(AdminFlag::SyncPortfolio) || CheckBox("syncPortfolio").isChecked());
 }
 
 } // namespace

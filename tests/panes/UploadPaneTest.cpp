@@ -48,31 +48,31 @@ protected:
 
     NSButton& Button(const char* name) { return Find<NSButton>(Pane(), name); }
 
-    void Press(const char* button) { QTest::mouseClick(&Button(button), Qt::LeftButton); }
+    void ClickButton(const char* button) { QTest::mouseClick(&Button(button), Qt::LeftButton); }
 
     bool WaitForLabel(const char* label, const QString& text) {
         return RunUntil([&] { return Find<NSLabel>(Pane(), label).text() == text; });
     }
 
     /// As after a while in another program.
-    static void ComeBack() { Q_EMIT qApp->applicationStateChanged(Qt::ApplicationActive); }
+    static void ReturnToProgram() { Q_EMIT qApp->applicationStateChanged(Qt::ApplicationActive); }
 
-    QColor ColorOf(const char* label) {
+    QColor GetTextColor(const char* label) {
         const auto& line = Find<NSLabel>(Pane(), label);
         return line.palette().color(line.foregroundRole());
     }
 
     void QueueAll() {
         List("newGrid").selectAll();
-        Press("moveToQueue");
+        ClickButton("moveToQueue");
     }
 
-    PauseSkippingClock hurried_;
+    PauseSkippingClock pauseSkippingClock_;
     AgencyServer agency_;
     std::vector<std::shared_ptr<Asset>> photos_;
 };
 
-TEST_F(UploadPaneTest, AssetsOfTheActiveBatchGoIntoTheQueueAndBack) {
+TEST_F(UploadPaneTest, AssetsOfTheActiveBatchCanBeMovedToTheQueueAndBack) {
     EXPECT_TRUE(WaitForLabel("newGridLabel", "3 new assets"));
     EXPECT_FALSE(Button("moveToQueue").isEnabled());
     QueueAll();
@@ -80,7 +80,7 @@ TEST_F(UploadPaneTest, AssetsOfTheActiveBatchGoIntoTheQueueAndBack) {
     EXPECT_FALSE(Button("moveToQueue").isEnabled());
 
     ClickRow(List("queueGrid"), "Quay");
-    Press("moveToNew");
+    ClickButton("moveToNew");
     EXPECT_TRUE(WaitForLabel("newGridLabel", "1 new asset"));
     EXPECT_EQ(photos_[1]->Status(), AssetStatus::Ready);
 
@@ -96,7 +96,7 @@ TEST_F(UploadPaneTest, AssetsOfTheActiveBatchGoIntoTheQueueAndBack) {
     EXPECT_EQ(Platform().clipboard, "Title\r\n\"Quay\"") << "with the columns that this list is set to";
 }
 
-TEST_F(UploadPaneTest, TabLeadsToTheHeaders) {
+TEST_F(UploadPaneTest, ShiftTabMovesTheFocusFromAListToItsHeader) {
     for (const char* name : {"newGrid", "queueGrid", "historyGrid"}) {
         auto& list = List(name);
         list.setFocus();
@@ -106,10 +106,10 @@ TEST_F(UploadPaneTest, TabLeadsToTheHeaders) {
     }
 }
 
-TEST_F(UploadPaneTest, AnEmptyQueueSaysHowToFillItAndTheMessageThatItIsEmptyGoesWithThat) {
+TEST_F(UploadPaneTest, TheMessageAboutAnEmptyQueueDisappearsWhenAssetsAreQueued) {
     SignIn(agency_);
     EXPECT_EQ(List("queueGrid").EmptyText(), Env::rsc(Phrase::EmptyQueueAdvice));
-    Press("upload");
+    ClickButton("upload");
     ASSERT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::NothingQueued)));
     QueueAll();
     EXPECT_TRUE(WaitForLabel("uploadProgressText", ""));
@@ -120,7 +120,7 @@ TEST_F(UploadPaneTest, AnEmptyQueueSaysHowToFillItAndTheMessageThatItIsEmptyGoes
     EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::Canceled)));
 }
 
-TEST_F(UploadPaneTest, AWarningTellsOfKeywordsThatWaitForAChoiceUntilTheUploadStarts) {
+TEST_F(UploadPaneTest, AWarningNamesKeywordsThatNeedAChoiceUntilTheUploadStarts) {
     SignIn(agency_);
     Macros::LookupKeywords().Request({"beach"});
     ASSERT_TRUE(RunUntil([] { return Dbs::Tags()["beach"] != nullptr; }));
@@ -156,28 +156,28 @@ TEST_F(UploadPaneTest, AWarningTellsOfKeywordsThatWaitForAChoiceUntilTheUploadSt
     const auto light = qScopeGuard([] { Theme::SetDark(false); });
     for (const bool isDark : {true, false}) {
         Theme::SetDark(isDark);
-        EXPECT_EQ(ColorOf("uploadProgressText"), Theme::Current().Warning) << isDark;
+        EXPECT_EQ(GetTextColor("uploadProgressText"), Theme::Current().Warning) << isDark;
     }
 
     ProcessChanges();
     const QRect history = List("historyGrid").geometry();
     SampleUploads::WriteFile(GetTempPath("Boats.jpg"), "a larger photo");
     photos_[2]->SetFileOrigPath(GetTempPath("Boats.jpg"));
-    ComeBack();
+    ReturnToProgram();
     const QString both = Env::rsc(Phrase::OneFileChanged, "Boats.jpg") + "\n" + warning;
     EXPECT_TRUE(WaitForLabel("uploadProgressText", both));
     EXPECT_EQ(Button("upload").toolTip(), both);
     ProcessChanges();
     EXPECT_EQ(List("historyGrid").geometry(), history) << "The page jumps";
 
-    Press("upload");
+    ClickButton("upload");
     EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::StartingUpload) + "…"));
     EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::UploadEnded)));
     EXPECT_EQ(Button("upload").toolTip(), "");
-    EXPECT_EQ(ColorOf("uploadProgressText"), Theme::Current().Secondary);
+    EXPECT_EQ(GetTextColor("uploadProgressText"), Theme::Current().Secondary);
 }
 
-TEST_F(UploadPaneTest, AWarningNamesFilesThatWereExportedAgainAfterTheyHadBeenAddedUntilTheyAreReplaced) {
+TEST_F(UploadPaneTest, AWarningNamesChangedFilesUntilTheUserReplacesThem) {
     const auto exportAgain = [&](const QString& name, const QByteArray& bytes) {
         SampleUploads::WriteFile(GetTempPath(name), bytes);
         QFile file(GetTempPath(name));
@@ -193,7 +193,7 @@ TEST_F(UploadPaneTest, AWarningNamesFilesThatWereExportedAgainAfterTheyHadBeenAd
         << "Harbor.jpg is only newer, and Quay.jpg is gone";
 
     exportAgain("Harbor.jpg", "a larger photo");
-    ComeBack();
+    ReturnToProgram();
     EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::ManyFilesChanged, "Boats.jpg, Harbor.jpg")));
 
     PaintPhoto(GetTempPath("Boats.jpg"));
@@ -207,11 +207,11 @@ TEST_F(UploadPaneTest, AWarningNamesFilesThatWereExportedAgainAfterTheyHadBeenAd
     photos_[0]->SetCoreStatus(AssetStatus::QueuedResubmit);
     EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneFileChangedBeforeResubmission, "Harbor.jpg")));
     exportAgain("Harbor.jpg", "photo");
-    ComeBack();
+    ReturnToProgram();
     EXPECT_TRUE(WaitForLabel("uploadProgressText", ""));
 }
 
-TEST_F(UploadPaneTest, TheNewestLineOfTheHistoryIsInViewAlsoWhileTheMouseRestsThere) {
+TEST_F(UploadPaneTest, TheHistoryScrollsToItsNewestLineUnlessTheUserReadsOlderOnes) {
     auto& history = List("historyGrid");
     const auto add = [&](int count) {
         const int expected = CountRows(history) + count;
@@ -230,7 +230,7 @@ TEST_F(UploadPaneTest, TheNewestLineOfTheHistoryIsInViewAlsoWhileTheMouseRestsTh
     EXPECT_GT(history.verticalScrollBar()->value(), 10) << "somebody reads older lines";
 }
 
-TEST_F(UploadPaneTest, WhatTheListOfAssetsHidesIsUploadedAndSoItIsShown) {
+TEST_F(UploadPaneTest, FiltersOfTheAssetListDoNotHideAssetsOnTheUploadPage) {
     QueueAll();
     ASSERT_TRUE(WaitForLabel("queueGridLabel", "3 assets in the queue"));
     photos_[0]->RemoveFromUploadQueue();
@@ -243,14 +243,14 @@ TEST_F(UploadPaneTest, WhatTheListOfAssetsHidesIsUploadedAndSoItIsShown) {
     EXPECT_TRUE(WaitForLabel("newGridLabel", "1 new asset"));
 }
 
-TEST_F(UploadPaneTest, OneButtonStartsAndCancelsAnUploadThatOutlivesThePane) {
+TEST_F(UploadPaneTest, AnUploadContinuesWhileThePageIsClosedAndCanBeCanceledLater) {
     SignIn(agency_);
     auto& strip = Find<StatusStrip>(window_.Window(), "uploadStatus");
     QueueAll();
     agency_.InjectFault(2, ServiceFault::Stall, "storage/");
     ProcessDueEvents();
     const QPoint underTheMouse = Button("upload").mapToGlobal(QPoint());
-    Press("upload");
+    ClickButton("upload");
     // The rest of a double click.
     QTest::mouseDClick(&Button("upload"), Qt::LeftButton);
     QTest::mouseRelease(&Button("upload"), Qt::LeftButton);
@@ -264,7 +264,7 @@ TEST_F(UploadPaneTest, OneButtonStartsAndCancelsAnUploadThatOutlivesThePane) {
     window_.GoToUISection(UISection::Upload);
     EXPECT_EQ(Button("upload").text(), Env::rsc(Phrase::CancelUpload));
     EXPECT_TRUE(RunUntil([&] { return Find<QWidget>(Pane(), "uploadProgress").isVisible(); })) << "the strip is gone";
-    Press("upload");
+    ClickButton("upload");
     ASSERT_TRUE(RunUntil([] { return !Macros::UploadAssets().Running(); }));
     EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::Canceled)));
     EXPECT_TRUE(strip.isHidden());
@@ -272,7 +272,7 @@ TEST_F(UploadPaneTest, OneButtonStartsAndCancelsAnUploadThatOutlivesThePane) {
 
     QueueAll();
     QTest::keyClick(&Find<QCheckBox>(Pane(), "shutdownAfterUpload"), Qt::Key_Space);
-    Press("upload");
+    ClickButton("upload");
     ASSERT_TRUE(RunUntil([&] { return Platform().shutdowns == 1; }));
     EXPECT_TRUE(WaitForLabel("queueGridLabel", "0 assets in the queue"));
     EXPECT_TRUE(RunUntil([&] { return CountRows(List("historyGrid")) == 1 + 4 + 3; }));
@@ -280,18 +280,18 @@ TEST_F(UploadPaneTest, OneButtonStartsAndCancelsAnUploadThatOutlivesThePane) {
         EXPECT_EQ(photo->Status(), AssetStatus::Submitted);
     EXPECT_TRUE(Platform().alerts.isEmpty());
 
-    const auto advice = [this] { return List("queueGrid").EmptyText(); };
-    EXPECT_EQ(advice(), Env::rsc(Phrase::AgencyReviewsSubmitted));
+    const auto getAdvice = [this] { return List("queueGrid").EmptyText(); };
+    EXPECT_EQ(getAdvice(), Env::rsc(Phrase::AgencyReviewsSubmitted));
     Dbs::Admin().Change([](AdminFields& f) { f.LastSyncOn = DateTime::UtcNow(); });
     window_.GoToUISection(UISection::Sync);
     window_.GoToUISection(UISection::Upload);
-    EXPECT_EQ(advice(), Env::rsc(Phrase::EmptyQueueAdvice));
+    EXPECT_EQ(getAdvice(), Env::rsc(Phrase::EmptyQueueAdvice));
 }
 
-TEST_F(UploadPaneTest, StatusAndProgressOfEachAssetAreInViewOnASmallScreen) {
+TEST_F(UploadPaneTest, TheStatusOfEachAssetIsVisibleInASmallWindow) {
     window_.Window().resize(1024, 640);
     ClickRow(List("newGrid"), "Quay");
-    Press("moveToQueue");
+    ClickButton("moveToQueue");
     ASSERT_TRUE(WaitForLabel("queueGridLabel", "1 asset in the queue"));
     const auto statusCell = [](NSVLTableView& list) {
         const auto& model = static_cast<const GridModel&>(*list.model());
@@ -321,15 +321,15 @@ TEST_F(UploadPaneTest, StatusAndProgressOfEachAssetAreInViewOnASmallScreen) {
     EXPECT_TRUE(queue.viewport()->rect().contains(queue.visualRect(cell)));
 }
 
-TEST_F(UploadPaneTest, WhoNeverSignedInIsLedToThePreferences) {
+TEST_F(UploadPaneTest, StartingAnUploadWithoutSignInOpensThePreferences) {
     QueueAll();
-    Press("upload");
+    ClickButton("upload");
     ASSERT_TRUE(RunUntil([&] { return !Platform().alerts.isEmpty(); }));
     EXPECT_THAT(Platform().openedDialogs, ElementsAre("Preferences"));
     EXPECT_EQ(Button("upload").text(), Env::rsc(Phrase::StartUpload));
 }
 
-TEST_F(UploadPaneTest, AFirstSignInThatMakesThePaneAnewStartsTheUpload) {
+TEST_F(UploadPaneTest, TheUploadStartsAfterAFirstSignInThatReplacesThePane) {
     QueueAll();
     ASSERT_TRUE(WaitForLabel("queueGridLabel", "3 assets in the queue"));
     agency_.InjectFault(2, ServiceFault::Stall, "storage/");
@@ -338,7 +338,7 @@ TEST_F(UploadPaneTest, AFirstSignInThatMakesThePaneAnewStartsTheUpload) {
         SignIn(agency_, AgencySite::Quarrin);
         Macros::AfterLogin().SignedIn();
     };
-    Press("upload");
+    ClickButton("upload");
     EXPECT_NE(&Pane(), before);
     EXPECT_TRUE(IsRunning());
     EXPECT_EQ(Button("upload").text(), Env::rsc(Phrase::CancelUpload));
