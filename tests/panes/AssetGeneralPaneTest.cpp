@@ -23,7 +23,7 @@ namespace Velmora {
 
 namespace {
 
-/// Every field that the pane can have, and what its controls are called.
+/// Every field that the pane can have, and the object name of its control.
 constexpr std::pair<FieldDef, const char*> AllFields[] = {
     {FieldDef::Title, "title"},
     {FieldDef::Description, "description"},
@@ -53,9 +53,12 @@ constexpr std::pair<FieldDef, const char*> AllFields[] = {
     {FieldDef::ReadyForSale, "readyForSale"},
 };
 
-/// The pane as the user sees and fills it, over assets that may have every field.
+/// Uses the pane as a user does. The account may use every field.
 class AssetGeneralPaneTest : public DesktopTest {
 protected:
+    /// A field stores its text when the user hasn't typed for this long.
+    static constexpr qint64 StoreDelayMs = 1000;
+
     AssetGeneralPaneTest() {
         QLocale::setDefault(QLocale(QLocale::English, QLocale::UnitedStates));
         Dbs::Admin().Change([](AdminFields& f) {
@@ -106,11 +109,11 @@ protected:
         QTest::keyClick(&TextField(name), Qt::Key_Delete);
     }
 
-    void PauseTyping() { clock.Advance(1000); }
+    void PauseTyping() { clock.Advance(StoreDelayMs); }
 
     QString GetStatusText(const char* name) { return Control<NSVLImageView>(name).toolTip(); }
 
-    /// Enters something into whatever control this is, and returns what the assets should have then.
+    /// Enters a value in this control, whatever its type is. Returns the value that the assets should have then.
     FieldValue EnterValue(FieldDef field, const char* name) {
         auto& control = Control<QWidget>(name);
         if (auto* box = qobject_cast<QCheckBox*>(&control)) {
@@ -143,21 +146,21 @@ protected:
 TEST_F(AssetGeneralPaneTest, EditingAFieldChangesAllEditableAssets) {
     const auto oak = AddPhoto("Oak");
     const auto ash = AddPhoto("Ash");
-    const auto sent = AddPhoto("Elm", AssetStatus::Submitted);
-    ShowAssets({oak, ash, sent});
+    const auto submitted = AddPhoto("Elm", AssetStatus::Submitted);
+    ShowAssets({oak, ash, submitted});
     for (const auto& [field, name] : AllFields) {
         SCOPED_TRACE(name);
         const FieldValue before = oak->GetField(field);
-        const FieldValue untouched = sent->GetField(field);
+        const FieldValue submittedValue = submitted->GetField(field);
         EXPECT_TRUE(Control<QWidget>(name).isVisible());
         const FieldValue entered = EnterValue(field, name);
         PauseTyping();
         EXPECT_EQ(oak->GetField(field), entered);
         EXPECT_EQ(ash->GetField(field), entered);
-        EXPECT_EQ(sent->GetField(field), untouched);
-        ShowAssets({oak, ash, sent}, ThrottleReason::DataChanged);
+        EXPECT_EQ(submitted->GetField(field), submittedValue) << "a submitted asset was edited";
+        ShowAssets({oak, ash, submitted}, ThrottleReason::DataChanged);
         PauseTyping();
-        EXPECT_EQ(undo.UndoCount(), 1) << "stored once";
+        EXPECT_EQ(undo.UndoCount(), 1) << "the edit was stored more than once";
         undo.Undo();
         EXPECT_EQ(oak->GetField(field), before);
     }
@@ -167,10 +170,10 @@ TEST_F(AssetGeneralPaneTest, TypedTextIsStoredAfterAPauseAndUndoneInOneStep) {
     const auto oak = AddPhoto("Oak");
     ShowAssets({oak});
     TypeInto("title", "Old");
-    clock.Advance(900);
+    clock.Advance(StoreDelayMs - 100);
     QTest::keyClicks(&TextField("title"), " oak");
-    clock.Advance(900);
-    EXPECT_EQ(oak->Title(), "Oak");
+    clock.Advance(StoreDelayMs - 100);
+    EXPECT_EQ(oak->Title(), "Oak") << "the title was stored while the user was still typing";
     clock.Advance(100);
     EXPECT_EQ(oak->Title(), "Old oak");
     QTest::keyClicks(&TextField("title"), "s");
@@ -178,7 +181,7 @@ TEST_F(AssetGeneralPaneTest, TypedTextIsStoredAfterAPauseAndUndoneInOneStep) {
     EXPECT_EQ(oak->Title(), "Old oaks");
     QTest::keyClick(&TextField("title"), Qt::Key_Backspace);
     PauseTyping();
-    EXPECT_EQ(oak->Title(), "Old oak") << "back to what was stored before";
+    EXPECT_EQ(oak->Title(), "Old oak") << "the text was not stored, perhaps because it had been stored once before";
     EXPECT_EQ(undo.UndoCount(), 1);
     undo.Undo();
     ShowAssets({oak}, ThrottleReason::DataChanged);
@@ -191,11 +194,11 @@ TEST_F(AssetGeneralPaneTest, TypedTextIsStoredInItsAssetWhenAnotherOneIsSelected
     ShowAssets({oak});
     TypeInto("title", "Old oak");
     ShowAssets({oak}, ThrottleReason::DataChanged);
-    EXPECT_EQ(oak->Title(), "Oak") << "the user goes on typing";
+    EXPECT_EQ(oak->Title(), "Oak") << "the title was stored while the user was still typing";
     EXPECT_EQ(TextField("title").text(), "Old oak");
     oak->SetTitle("Oak, from the portal");
     ShowAssets({oak}, ThrottleReason::DataChanged);
-    EXPECT_EQ(TextField("title").text(), "Old oak");
+    EXPECT_EQ(TextField("title").text(), "Old oak") << "the portal's title replaced the text that the user was typing";
     ShowAssets({ash});
     EXPECT_EQ(oak->Title(), "Old oak");
     EXPECT_EQ(TextField("title").text(), "Ash");
@@ -218,7 +221,7 @@ TEST_F(AssetGeneralPaneTest, AFieldWithDifferentValuesOffersThemInItsList) {
 
     auto& title = Control<NSComboBox>("title");
     QTest::keyClick(&title, Qt::Key_Down);
-    EXPECT_EQ(TextField("title").text(), "") << "the list is open, no more";
+    EXPECT_EQ(TextField("title").text(), "") << "opening the list has already selected a value";
     QTest::keyClick(title.view(), Qt::Key_Down);
     QTest::keyClick(title.view(), Qt::Key_Down);
     QTest::keyClick(title.view(), Qt::Key_Return);
@@ -238,11 +241,12 @@ TEST_F(AssetGeneralPaneTest, ClearingAFieldAgainRestoresTheDifferentValues) {
         if (qobject_cast<QCheckBox*>(&control))
             continue;
         SCOPED_TRACE(name);
+        // Only one of the assets gets a value, so that the two differ. Then the user enters a value for both.
         ShowAssets({oak});
         const FieldValue entered = EnterValue(field, name);
         PauseTyping();
         ShowAssets({oak, ash});
-        const FieldValue none = ash->GetField(field);
+        const FieldValue emptyValue = ash->GetField(field);
         EnterValue(field, name);
         PauseTyping();
         ShowAssets({oak, ash}, ThrottleReason::DataChanged);
@@ -257,7 +261,7 @@ TEST_F(AssetGeneralPaneTest, ClearingAFieldAgainRestoresTheDifferentValues) {
         }
         PauseTyping();
         EXPECT_EQ(oak->GetField(field), entered);
-        EXPECT_EQ(ash->GetField(field), none);
+        EXPECT_EQ(ash->GetField(field), emptyValue);
     }
 }
 
@@ -271,53 +275,70 @@ TEST_F(AssetGeneralPaneTest, TypingAnUnknownCountryRestoresTheDifferentCountries
     for (const bool isStoredMeanwhile : {false, true}) {
         ShowAssets({oak, ash});
         QTest::keyClicks(&country, "u");
-        EXPECT_EQ(country.placeholderText(), "");
+        EXPECT_EQ(country.placeholderText(), "") << "no country was found for the first letter";
         if (isStoredMeanwhile)
             undo.CommitRequested();
         EXPECT_EQ(oak->ShootCountry() == ash->ShootCountry(), isStoredMeanwhile);
-        QTest::keyClicks(&country, "sb");
+        QTest::keyClicks(&country, "sb"); // No country begins with "usb".
         EXPECT_EQ(country.placeholderText(), "<multiple values>");
         PauseTyping();
         EXPECT_EQ(oak->ShootCountry(), countries[0]);
         EXPECT_EQ(ash->ShootCountry(), countries[1]);
+        // After this pause, the next letter begins a new search.
         QTest::qWait(QApplication::keyboardInputInterval());
     }
 }
 
 TEST_F(AssetGeneralPaneTest, ACountryIsFoundByItsOtherNamesAndCodes) {
     struct Case {
-        QString typed, found;
+        QString typed, country;
+    };
+
+    const Case cases[] = {
+        {"USA", "United States"},
+        {"usa", "United States"},
+        {"Holland", "Netherlands"},
+        {"Deutschland", "Germany"},
+        {"Curacao", "Curaçao"},
+        {"reunion", "Réunion"},
+        // "UK" is a code, but "uk" is the beginning of a name.
+        {"UK", "United Kingdom"},
+        {"uk", "Ukraine"},
+        {"UKR", "Ukraine"},
+        // Backspace deletes the last letter, so the code "UK" is left.
+        {"UKR\b", "United Kingdom"},
+        {"UNITED", "United Arab Emirates"},
+        // The same letter twice selects the second country that begins with it.
+        {"CC", "Cameroon"},
+        // "WA" is also the code of the state of Washington.
+        {"WA", "Wales"},
     };
 
     const auto& countries = Refs::Countries().SortedCountries();
     const auto oak = AddPhoto("Oak"), ash = AddPhoto("Ash");
     OpenPane();
-    auto& country = Control<NSPopUpButton>("shootCountry");
+    auto& field = Control<NSPopUpButton>("shootCountry");
     for (const bool isOpen : {false, true})
-        for (const auto& [typed, found] :
-             {Case{"USA", "United States"}, Case{"usa", "United States"}, Case{"Holland", "Netherlands"},
-              Case{"Deutschland", "Germany"}, Case{"Curacao", "Curaçao"}, Case{"reunion", "Réunion"},
-              Case{"UK", "United Kingdom"}, Case{"uk", "Ukraine"}, Case{"UKR", "Ukraine"},
-              Case{"UKR\b", "United Kingdom"}, Case{"UNITED", "United Arab Emirates"}, Case{"CC", "Cameroon"},
-              Case{"WA", "Wales"}}) {
+        for (const auto& [typed, country] : cases) {
+            SCOPED_TRACE(typed.toStdString() + (isOpen ? " in the open list" : " in the closed field"));
             oak->SetShootCountry(countries[0]);
             ash->SetShootCountry(countries[1]);
             ShowAssets({oak, ash});
             if (isOpen)
-                country.showPopup();
-            QTest::keyClicks(isOpen ? static_cast<QWidget*>(country.view()) : &country, typed);
+                field.showPopup();
+            QTest::keyClicks(isOpen ? static_cast<QWidget*>(field.view()) : &field, typed);
             if (isOpen)
-                QTest::keyClick(country.view(), Qt::Key_Return);
+                QTest::keyClick(field.view(), Qt::Key_Return);
             PauseTyping();
-            EXPECT_EQ(oak->ShootCountryName(), found) << typed.toStdString() << isOpen;
-            EXPECT_EQ(ash->ShootCountryName(), found) << typed.toStdString() << isOpen;
+            EXPECT_EQ(oak->ShootCountryName(), country);
+            EXPECT_EQ(ash->ShootCountryName(), country);
         }
 
     oak->SetShootCountry(Refs::Countries().GetForName("North Korea"));
     ShowAssets({oak});
-    QTest::keyClicks(&country, "Korea");
+    QTest::keyClicks(&field, "Korea");
     PauseTyping();
-    EXPECT_EQ(oak->ShootCountryName(), "North Korea") << "typed on after a pause";
+    EXPECT_EQ(oak->ShootCountryName(), "North Korea") << "a part of the selected name selected another country";
 }
 
 TEST_F(AssetGeneralPaneTest, ADateIsStoredOnlyWhenItIsComplete) {
@@ -332,7 +353,7 @@ TEST_F(AssetGeneralPaneTest, ADateIsStoredOnlyWhenItIsComplete) {
     EXPECT_EQ(oak->ShootDate(), before);
     EXPECT_EQ(Control<NSLabel>("shootDateReflect").text(), "M/D/YYYY");
     EXPECT_EQ(GetStatusText("shootDateStatus"), "Enter the date when the asset was created.");
-    EXPECT_TRUE(undo.IsBeingEdited(oak->ID())) << "or it would be submitted with the old one";
+    EXPECT_TRUE(undo.IsBeingEdited(oak->ID())) << "the asset could be submitted with the old date";
     QTest::keyClicks(&TextField("shootDate"), "19");
     PauseTyping();
     EXPECT_EQ(oak->ShootDate(), DateTime(2019, 5, 4));
@@ -352,7 +373,7 @@ TEST_F(AssetGeneralPaneTest, ErrorsAreShownWhileTheUserTypes) {
     TypeInto("briefOrEventID", "12");
     EXPECT_EQ(GetStatusText("briefOrEventIDStatus"), "2 Assets: This is not a valid brief ID.");
     PauseTyping();
-    EXPECT_EQ(oak->EventID(), "12") << "unfinished work is kept, too";
+    EXPECT_EQ(oak->EventID(), "12") << "a brief ID with an error was not stored";
 }
 
 TEST_F(AssetGeneralPaneTest, TheValueOfALockedFieldCanBeCopied) {
@@ -363,7 +384,7 @@ TEST_F(AssetGeneralPaneTest, TheValueOfALockedFieldCanBeCopied) {
     QTest::mouseClick(&copy, Qt::LeftButton);
     EXPECT_EQ(Platform().clipboard, "Oak");
     EXPECT_EQ(GetStatusText("shootCountryStatus"), "Copy to the clipboard");
-    EXPECT_EQ(GetStatusText("rankStatus"), "") << "nothing to copy";
+    EXPECT_EQ(GetStatusText("rankStatus"), "") << "an empty field offers to copy its value";
 
     ASSERT_TRUE(QTest::qWaitForWindowActive(pane.get()));
     Platform().clipboard.clear();
@@ -372,7 +393,8 @@ TEST_F(AssetGeneralPaneTest, TheValueOfALockedFieldCanBeCopied) {
     EXPECT_EQ(Platform().clipboard, "Oak");
     EXPECT_EQ(copy.accessibleName() + ", " + copy.accessibleDescription(), "Copy to the clipboard, Title");
     ShowAssets({AddPhoto("Elm")});
-    EXPECT_TRUE(Control<QWidget>("title").hasFocus()) << "which is no longer locked";
+    EXPECT_TRUE(Control<QWidget>("title").hasFocus())
+        << "the field was unlocked, but did not get the focus from its button";
     EXPECT_EQ(copy.focusPolicy(), Qt::NoFocus);
 }
 
@@ -381,7 +403,7 @@ TEST_F(AssetGeneralPaneTest, NoFieldIsVisibleUntilThePortalsRulesAreKnown) {
     const auto oak = AddPhoto("Oak");
     ShowAssets({oak});
     for (const auto& [field, name] : AllFields)
-        EXPECT_FALSE(Control<QWidget>(name).isVisible()) << name;
+        EXPECT_FALSE(Control<QWidget>(name).isVisible()) << name << " is visible";
 }
 
 TEST_F(AssetGeneralPaneTest, TheMouseWheelScrollsTheFormAndDoesNotMoveTheFocus) {
@@ -395,12 +417,12 @@ TEST_F(AssetGeneralPaneTest, TheMouseWheelScrollsTheFormAndDoesNotMoveTheFocus) 
     for (const char* name : {"title", "description", "shootDate", "shootCountry"}) {
         bar.setValue(0);
         ScrollOver(Control<QWidget>(name));
-        EXPECT_GT(bar.value(), 0) << name;
+        EXPECT_GT(bar.value(), 0) << "the form did not scroll over " << name;
     }
     QTest::keyClicks(QApplication::focusWidget(), "s");
     PauseTyping();
-    EXPECT_EQ(oak->Title(), "sOak");
-    EXPECT_EQ(oak->ShootCountry(), nullptr);
+    EXPECT_EQ(oak->Title(), "sOak") << "the title has lost the focus";
+    EXPECT_EQ(oak->ShootCountry(), nullptr) << "the mouse wheel or the letter selected a country";
 }
 
 TEST_F(AssetGeneralPaneTest, AWidePaneHasTwoColumnsAndHiddenFieldsLeaveNoGaps) {
@@ -411,39 +433,44 @@ TEST_F(AssetGeneralPaneTest, AWidePaneHasTwoColumnsAndHiddenFieldsLeaveNoGaps) {
     const auto oak = AddPhoto("Oak");
     ShowAssets({oak});
     EXPECT_EQ(getPosition("shootDate").y(), getPosition("shootCountry").y());
-    const int nameAbove = getPosition("description").y() - getPosition("descriptionLabel").y();
+    const int nameDistance = getPosition("description").y() - getPosition("descriptionLabel").y();
     pane->resize(600, 1600);
-    EXPECT_EQ(getPosition("description").y() - getPosition("descriptionLabel").y(), nameAbove) << "on a tall screen";
+    EXPECT_EQ(getPosition("description").y() - getPosition("descriptionLabel").y(), nameDistance)
+        << "in a tall pane, a field is farther from its name";
     pane->resize(300, 200);
     EXPECT_EQ(getPosition("shootDate").x(), getPosition("shootCountry").x());
     EXPECT_GT(getPosition("shootCountry").y(), getPosition("shootDate").y());
 
     pane->resize(600, 200);
-    const int below = getPosition("source").y();
+    const int sourceY = getPosition("source").y();
     Dbs::Admin().Change([](AdminFields& f) {
         for (const FieldDef field : {FieldDef::Rank, FieldDef::PulledReason})
             f.FieldRestrictions.ByType[AssetAPIType::QuarrinPhoto].Fields[field].Flags = FieldRestriction::Hidden;
     });
     ShowAssets({oak}, ThrottleReason::DataChanged);
-    EXPECT_LT(getPosition("source").y(), below);
-    EXPECT_EQ(getPosition("source").y(), below - (getPosition("collection").y() - getPosition("parentSource").y()));
+    EXPECT_LT(getPosition("source").y(), sourceY);
+    const int rowHeight = getPosition("collection").y() - getPosition("parentSource").y();
+    EXPECT_EQ(getPosition("source").y(), sourceY - rowHeight) << "two hidden fields left a gap";
 
     Dbs::Admin().Change([](AdminFields& f) {
         for (const FieldDef field : {FieldDef::VisualColor, FieldDef::ShotSpeed, FieldDef::IptcCategory})
             f.FieldRestrictions.ByType[AssetAPIType::QuarrinPhoto].Fields.erase(field);
     });
     ShowAssets({oak}, ThrottleReason::DataChanged);
-    EXPECT_EQ(getPosition("siteDestination").y(), getPosition("alternateID").y()) << "without what only videos have";
-    EXPECT_EQ(getPosition("source").x(), getPosition("collection").x()) << "without what only editorial photos have";
+    EXPECT_EQ(getPosition("siteDestination").y(), getPosition("alternateID").y())
+        << "the missing field for videos left a gap";
+    EXPECT_EQ(getPosition("source").x(), getPosition("collection").x())
+        << "the missing field for editorial photos left a gap";
 }
 
 TEST_F(AssetGeneralPaneTest, FieldNamesAndDatesFitIntoNarrowColumnsInAllLanguages) {
-    const auto english = qScopeGuard([] { Refs::Phrases().Load("en"); });
+    const auto restoreEnglish = qScopeGuard([] { Refs::Phrases().Load("en"); });
     const auto oak = AddPhoto("Oak");
     oak->SetShootDate(DateTime(2025, 9, 23));
     const auto expectFits = [&](const char* name, const QString& text) {
         const auto& label = Control<QLabel>(name);
-        EXPECT_LE(label.fontMetrics().horizontalAdvance(text), label.contentsRect().width()) << qPrintable(text);
+        EXPECT_LE(label.fontMetrics().horizontalAdvance(text), label.contentsRect().width())
+            << "\"" << qPrintable(text) << "\" is cut off";
     };
     for (const char* language : {"de", "en", "es", "fr", "it", "ja", "nl", "pt", "ru", "tr"}) {
         Refs::Phrases().Load(language);

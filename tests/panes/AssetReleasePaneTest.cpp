@@ -23,9 +23,13 @@ namespace Velmora {
 
 namespace {
 
-/// Three assets of a batch in the editor, one of which has been sold and can't be edited any more.
+/// Shows the pane of the editor window for the assets of a batch. Two of them are new. The third has been sold, so it
+/// can't be edited any more.
 class AssetReleasePaneTest : public DesktopTest {
 protected:
+    /// The index of the sold asset in assets_.
+    static constexpr size_t Sold = 2;
+
     AssetReleasePaneTest() {
         batch_->Change([](BatchFields& f) { f.Name = "Beach"; });
         Dbs::Batches().AddOrUpdate(batch_);
@@ -45,6 +49,8 @@ protected:
         return Dbs::Assets().AddOrUpdate(asset, true);
     }
 
+    /// The list begins with the releases that were added last. During its first hour, a release is listed for all
+    /// batches.
     static std::shared_ptr<Release> AddRelease(const QString& name, double hoursAgo) {
         const auto release = std::make_shared<Release>();
         release->Change([&](ReleaseFields& f) {
@@ -70,7 +76,8 @@ protected:
 
     NSVLTableView& List() { return Find<NSVLTableView>(pane_, "releaseGrid"); }
 
-    /// Their names, each behind the state of its box.
+    /// Returns the names of the listed releases. The first character shows the check box: "x" is checked, " " is
+    /// unchecked, and "-" is checked for some of the assets only.
     QStringList GetRows() {
         QStringList rows;
         for (int row = 0; row < List().model()->rowCount(); ++row) {
@@ -99,39 +106,42 @@ TEST_F(AssetReleasePaneTest, AClickAddsAReleaseToAllEditableAssetsAndTheNextClic
     const auto ada = AddRelease("Ada", 2);
     const auto ben = AddRelease("Ben", 3);
     LinkRelease(assets_[0], ada);
-    LinkRelease(assets_[2], ben);
+    LinkRelease(assets_[Sold], ben);
     ShowAssets(assets_);
     EXPECT_EQ(GetRows(), QStringList({"-Ada", " Ben"}));
 
     const auto countAssets = [](const std::shared_ptr<Release>& release) { return release->LiveUseCount(); };
     ClickCheckBox(0);
     EXPECT_EQ(GetRows(), QStringList({"xAda", " Ben"}));
-    EXPECT_EQ(countAssets(ada), 2) << "the sold one is left alone";
+    EXPECT_EQ(countAssets(ada), 2) << "only the two new assets should have the release";
     ClickCheckBox(0);
-    EXPECT_EQ(countAssets(ada), 0) << "also when it comes at once";
+    EXPECT_EQ(countAssets(ada), 0) << "a second click right after the first one had no effect";
     const QPoint box = List().visualRect(List().model()->index(0, 0)).center();
     DoubleClick(*List().viewport(), box);
-    EXPECT_EQ(countAssets(ada), 0) << "two clicks";
+    EXPECT_EQ(countAssets(ada), 0) << "a double click did not count as two clicks";
     QTest::mousePress(List().viewport(), Qt::LeftButton, {}, box);
     ShowAssets(assets_);
     QTest::mouseRelease(List().viewport(), Qt::LeftButton, {}, box);
-    EXPECT_EQ(countAssets(ada), 2) << "though the list is loaded anew before the button is let go";
+    EXPECT_EQ(countAssets(ada), 2)
+        << "the click was lost, because the list was reloaded before the button was released";
     ClickCheckBox(0);
-    EXPECT_EQ(Platform().openedDialogs, QStringList());
+    EXPECT_EQ(Platform().openedDialogs, QStringList()) << "a click opened the release";
     const auto getSpokenState = [&] { return List().model()->index(0, 0).data(Qt::AccessibleTextRole); };
     EXPECT_EQ(getSpokenState(), "Selected: No");
     QTest::keyClick(&List(), Qt::Key_Space);
     EXPECT_EQ(countAssets(ada), 2);
     EXPECT_EQ(getSpokenState(), "Selected: Yes");
-    EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 7);
+    // The double click made two edits.
+    constexpr int EditCount = 7;
+    EXPECT_EQ(Dbs::UndoHandler().UndoCount(), EditCount);
 
-    ShowAssets({assets_[2]});
+    ShowAssets({assets_[Sold]});
     EXPECT_EQ(GetRows(), QStringList({" Ada", "xBen"}));
     ClickCheckBox(0);
-    EXPECT_EQ(Dbs::UndoHandler().UndoCount(), 7) << "nothing can be edited";
+    EXPECT_EQ(Dbs::UndoHandler().UndoCount(), EditCount) << "the sold asset was edited";
     EXPECT_FALSE(ShowAllBox().isVisible());
     ShowAssets({AddAsset(AssetStatus::Active)});
-    EXPECT_EQ(List().EmptyText(), "") << "it would tell of that box";
+    EXPECT_EQ(List().EmptyText(), "") << "the text mentions the check box \"Show All\", which is hidden";
 }
 
 TEST_F(AssetReleasePaneTest, ASecondClickNeverHitsAReleaseThatHasMovedUnderTheMouse) {
@@ -143,29 +153,30 @@ TEST_F(AssetReleasePaneTest, ASecondClickNeverHitsAReleaseThatHasMovedUnderTheMo
     const QStringList before = GetRows();
     ClickCheckBox(1);
     showChanges();
-    EXPECT_EQ(GetRows().size(), 3) << "though no photo of the batch has it any more";
-    // What another photo gets in another window can wait.
+    EXPECT_EQ(GetRows().size(), 3) << "a release left the list as soon as it was unchecked";
+    // Another asset of the batch gets a release, for example in another window. This doesn't move the rows.
     LinkRelease(assets_[1], eve);
     ClickCheckBox(1);
     showChanges();
     EXPECT_EQ(GetRows(), before);
     LinkRelease(assets_[0], eve);
     showChanges();
-    EXPECT_EQ(GetRows(), QStringList("xEve") + before) << "an Undo may have brought it";
+    EXPECT_EQ(GetRows(), QStringList("xEve") + before) << "a new release of the selected asset is missing";
 
-    // One that comes in just now moves the others.
+    // The rows move between the two clicks of a double click, because a release is added. The second click must do
+    // nothing.
     const QPoint box = List().visualRect(List().model()->index(0, 0)).center();
     QTest::mouseClick(List().viewport(), Qt::LeftButton, {}, box);
     AddRelease("Dan", 0);
     ProcessChanges();
     ASSERT_EQ(GetRows()[0], " Dan");
     QTest::mouseDClick(List().viewport(), Qt::LeftButton, {}, box);
-    EXPECT_EQ(GetRows()[0], " Dan");
+    EXPECT_EQ(GetRows()[0], " Dan") << "the second click hit another release";
     EXPECT_EQ(Platform().openedDialogs, QStringList());
     ClickCheckBox(1);
     showChanges();
 
-    // In the order of their boxes, too.
+    // The rows also stay where they are if the list is sorted by its check boxes, in both directions.
     auto& header = List().Header();
     for (int i = 0; i < 2; ++i) {
         QTest::mouseClick(header.viewport(), Qt::LeftButton, {}, QPoint(header.sectionPosition(0) + 3, 5));
@@ -180,7 +191,8 @@ TEST_F(AssetReleasePaneTest, ASecondClickNeverHitsAReleaseThatHasMovedUnderTheMo
 
     ClickCheckBox(int(GetRows().indexOf("xCleo")));
     ShowAssets({assets_[0]});
-    EXPECT_TRUE(GetRows().filter("Cleo").isEmpty()) << "once the user has come back to the photo";
+    EXPECT_TRUE(GetRows().filter("Cleo").isEmpty())
+        << "an unused release is still listed after the asset was selected again";
 }
 
 TEST_F(AssetReleasePaneTest, DeletingAReleaseDoesNotSelectTheNextOne) {
@@ -194,7 +206,7 @@ TEST_F(AssetReleasePaneTest, DeletingAReleaseDoesNotSelectTheNextOne) {
     ProcessChanges();
     EXPECT_EQ(GetRows(), QStringList({"xBen"}));
     QTest::keyClick(&List(), Qt::Key_Space);
-    EXPECT_EQ(GetRows(), QStringList({"xBen"})) << "nobody has chosen it";
+    EXPECT_EQ(GetRows(), QStringList({"xBen"})) << "Space removed a release that the user had not selected";
 }
 
 TEST_F(AssetReleasePaneTest, TheListHasNewReleasesAndThoseOfTheBatchOrAllOnRequest) {
@@ -211,7 +223,8 @@ TEST_F(AssetReleasePaneTest, TheListHasNewReleasesAndThoseOfTheBatchOrAllOnReque
     QTest::keyClicks(&SearchField(), "cle");
     EXPECT_EQ(GetRows(), QStringList({" Cleo, old"}));
     ShowAssets(assets_);
-    EXPECT_EQ(GetRows(), QStringList({" Cleo, old", "-Ada of the batch"})) << "those in use stay";
+    EXPECT_EQ(GetRows(), QStringList({" Cleo, old", "-Ada of the batch"}))
+        << "the search hid a release that the assets use";
     QTest::keyClick(&SearchField(), Qt::Key_Escape);
     EXPECT_EQ(GetRows().size(), 3);
 
@@ -227,7 +240,8 @@ TEST_F(AssetReleasePaneTest, TheListHasNewReleasesAndThoseOfTheBatchOrAllOnReque
     other.show();
     other.ViewModel().Load();
     other.ViewModel().ModelToView(ThrottleReason::OtherItems, std::make_shared<AssetDigest>(assets_));
-    EXPECT_FALSE(Find<QCheckBox>(other, "showAllReleases").isChecked()) << "each host remembers its own";
+    EXPECT_FALSE(Find<QCheckBox>(other, "showAllReleases").isChecked())
+        << "the pane in the main window has the setting of the editor window";
     EXPECT_FALSE(Find<NSButton>(other, "addModelReleases").isVisible());
 }
 
@@ -244,7 +258,7 @@ TEST_F(AssetReleasePaneTest, MovingAnAssetListsTheReleasesOfItsNewBatch) {
     EXPECT_EQ(GetRows(), QStringList(" Ada"));
     LinkRelease(other, ben);
     ShowAssets({assets_[0]}, ThrottleReason::DataChanged);
-    EXPECT_EQ(GetRows(), QStringList(" Ada")) << "the next click may be on its way";
+    EXPECT_EQ(GetRows(), QStringList(" Ada")) << "the rows have moved, so the next click could hit another release";
 }
 
 TEST_F(AssetReleasePaneTest, MovingAnAssetKeepsTheOrderWhileAllReleasesAreListed) {
@@ -259,10 +273,10 @@ TEST_F(AssetReleasePaneTest, MovingAnAssetKeepsTheOrderWhileAllReleasesAreListed
     ProcessChanges();
     ClickCheckBox(0);
     ShowAssets({assets_[0]}, ThrottleReason::DataChanged);
-    const QStringList ticked = GetRows();
+    const QStringList before = GetRows();
     WaitFor(MoveAsset(assets_[0]->ID(), port->ID()));
     ShowAssets({assets_[0]}, ThrottleReason::DataChanged);
-    EXPECT_EQ(GetRows(), ticked) << "the next click may be on its way";
+    EXPECT_EQ(GetRows(), before) << "the rows have moved, so the next click could hit another release";
 }
 
 TEST_F(AssetReleasePaneTest, NewReleasesAreAddedToTheAssetsThatWereSelectedAtTheClick) {
@@ -273,6 +287,7 @@ TEST_F(AssetReleasePaneTest, NewReleasesAreAddedToTheAssetsThatWereSelectedAtThe
     page.fill(Qt::white);
     for (const char* name : {"house.jpg", "elsewhere.jpg"})
         ASSERT_TRUE(page.save(GetTempPath(name)));
+    // The user selects another asset while the files are imported.
     ShowAssets({assets_[0]});
     WaitFor(
         Macros::AddReleases().ImportAsync({GetTempPath("house.jpg")}, ReleaseType::Property, Platform().releasesFor));

@@ -30,7 +30,7 @@ protected:
                                                           : "none";
     }
 
-    /// What is shown there.
+    /// Returns the color that the pane shows at this position.
     QString GetColorAt(QPoint place) { return GetColorName(pane_.grab().toImage().pixelColor(place)); }
 
     QString GetPictureColor() { return GetColorAt(Find<NSImageView>(pane_, "thumbnail").geometry().center()); }
@@ -64,12 +64,13 @@ TEST_F(AssetThumbnailsTest, TheSliderChoosesThePosterFrameOfAVideo) {
                               .frameRate = 25};
 
     pane_.Thumbnail().ShowVideo(film);
-    EXPECT_EQ(GetPictureColor(), "green") << "until there is a frame";
+    EXPECT_EQ(GetPictureColor(), "green")
+        << "the cached picture should be visible until the video's first frame is read";
     EXPECT_TRUE(slider.isVisible());
     EXPECT_TRUE(WaitForColor("red"));
 
     ScrollOver(slider);
-    EXPECT_TRUE(chosen.empty()) << "the user scrolls the form";
+    EXPECT_TRUE(chosen.empty()) << "the mouse wheel changed the poster frame";
     QTest::keyClick(&slider, Qt::Key_End);
     EXPECT_EQ(timecode.text(), "00:00:09:20");
     QTest::keyClick(&slider, Qt::Key_Home);
@@ -77,15 +78,16 @@ TEST_F(AssetThumbnailsTest, TheSliderChoosesThePosterFrameOfAVideo) {
     EXPECT_TRUE(WaitForColor("blue"));
     EXPECT_EQ(chosen, (std::vector<qint64>{9'800, 200, 9'800}));
     QTest::keyClick(&slider, Qt::Key_Left);
-    EXPECT_EQ(chosen.back(), 9'300) << "half a second back";
+    EXPECT_EQ(chosen.back(), 9'300) << "the left arrow key should go back by half a second";
 
+    // The stored poster frame is after the end of the video.
     auto shorter = film;
     shorter.posterTimecode = 12'000;
     pane_.Thumbnail().ShowVideo(shorter);
     EXPECT_EQ(timecode.text(), "00:00:10:00");
     EXPECT_EQ(slider.value(), slider.maximum());
     EXPECT_TRUE(WaitForColor("blue"));
-    EXPECT_EQ(chosen.size(), 4) << "the user chose nothing";
+    EXPECT_EQ(chosen.size(), 4) << "a new poster frame was reported, although the user had not moved the slider";
 }
 
 TEST_F(AssetThumbnailsTest, AVideoFrameNeverAppearsForAnotherAsset) {
@@ -100,6 +102,7 @@ TEST_F(AssetThumbnailsTest, AVideoFrameNeverAppearsForAnotherAsset) {
     EXPECT_TRUE(RunUntil([&] { return GetPictureColor() == "red" || GetPictureColor() == "blue"; }));
     EXPECT_EQ(GetPictureColor(), "blue");
 
+    // The program is still reading a frame of the video when the user selects a photo.
     showVideo("red.mp4");
     pane_.Thumbnail().ShowPicture(MakePicture("photo.png", Qt::green));
     showVideo("blue.mp4");
@@ -112,16 +115,16 @@ TEST_F(AssetThumbnailsTest, AVideoFileOfAnotherSizeIsNotShown) {
     UseVideoTools();
     MakeVideo(GetTempPath("film.mp4"), 2, "red", "red");
     const qint64 size = QFileInfo(GetTempPath("film.mp4")).size();
-    const auto showVideo = [&](qint64 added, Qt::GlobalColor color) {
+    const auto showVideo = [&](qint64 expectedSize) {
         pane_.Thumbnail().ShowVideo({.path = GetTempPath("film.mp4"),
-                                     .fileSize = added,
-                                     .picturePath = MakePicture("cached.png", color),
+                                     .fileSize = expectedSize,
+                                     .picturePath = MakePicture("cached.png", Qt::green),
                                      .duration = 2'000,
                                      .frameRate = 25});
     };
-    showVideo(size + 1, Qt::green);
+    showVideo(size + 1);
     EXPECT_FALSE(RunUntil([&] { return GetPictureColor() != "green"; }, 1));
-    showVideo(size, Qt::green);
+    showVideo(size);
     EXPECT_TRUE(WaitForColor("red"));
 }
 
@@ -132,6 +135,7 @@ TEST_F(AssetThumbnailsTest, ThePictureStaysUntilTheVideoToolsAreInstalled) {
                                  .picturePath = MakePicture("cached.png", Qt::green),
                                  .duration = 2'000,
                                  .frameRate = 25});
+    // The program waits for the tools for 30 seconds.
     for (int second = 0; second <= 30; ++second) {
         clock.Advance(1'000);
         ProcessDueEvents();
@@ -143,6 +147,7 @@ TEST_F(AssetThumbnailsTest, ThePictureStaysUntilTheVideoToolsAreInstalled) {
 }
 
 TEST_F(AssetThumbnailsTest, PicturesOnTheWallCanBeDraggedRemovedAndScrolled) {
+    // One of the assets has no picture, so the wall leaves it out.
     std::vector<std::shared_ptr<Asset>> assets;
     for (const char* color : {"red", "", "blue", "green"}) {
         assets.push_back(Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(), true));
@@ -163,29 +168,33 @@ TEST_F(AssetThumbnailsTest, PicturesOnTheWallCanBeDraggedRemovedAndScrolled) {
     QTest::mousePress(wall.viewport(), Qt::LeftButton, {}, {100, 100});
     const QImage before = wall.grab(QRect(190, 290, 20, 20)).toImage();
     QTest::mouseMove(wall.viewport(), {200, 300});
-    EXPECT_NE(wall.grab(QRect(190, 290, 20, 20)).toImage(), before) << "it follows the mouse";
+    EXPECT_NE(wall.grab(QRect(190, 290, 20, 20)).toImage(), before) << "the picture does not follow the mouse";
     QTest::mouseRelease(wall.viewport(), Qt::LeftButton, {}, {200, 300});
-    EXPECT_EQ(getColors(), QStringList({"blue", "green", "red", "none"})) << "dragged to the end";
+    EXPECT_EQ(getColors(), QStringList({"blue", "green", "red", "none"}))
+        << "the dragged picture did not move to the end";
     for (int times = 0; times < 2; ++times)
         QTest::keyClick(&wall, Qt::Key_Delete);
-    EXPECT_EQ(GetColorAt({100, 200}) + GetColorAt({300, 200}), "bluegreen") << "only the one in hand is taken off";
+    EXPECT_EQ(GetColorAt({100, 200}) + GetColorAt({300, 200}), "bluegreen")
+        << "Delete should remove only the selected picture";
 
     wall.clearFocus();
-    const QImage without = wall.grab().toImage();
+    const QImage withoutFocus = wall.grab().toImage();
     wall.setFocus(Qt::TabFocusReason);
-    EXPECT_NE(wall.grab().toImage(), without) << "whoever comes by keyboard sees where that is";
+    EXPECT_NE(wall.grab().toImage(), withoutFocus) << "the wall does not show that it has the keyboard focus";
 
+    // Nine red pictures, and a blue one at the end.
     std::vector<std::shared_ptr<Asset>> many;
     for (int i = 0; i < 10; ++i)
         many.push_back(assets[i < 9 ? 0 : 2]);
     pane_.Wall().SetItems(many);
     pane_.SliderHandler().OnThumbCountChanged(10);
     auto& scroll = *wall.verticalScrollBar();
-    EXPECT_EQ(scroll.maximum(), 0) << "there is room for all";
-    pane_.SliderHandler().OnSliderChanged(100);
+    EXPECT_EQ(scroll.maximum(), 0) << "all pictures should fit into the wall";
+    constexpr int LargestPictures = 100;
+    pane_.SliderHandler().OnSliderChanged(LargestPictures);
     EXPECT_GT(scroll.maximum(), 0);
     scroll.setValue(scroll.maximum());
-    EXPECT_TRUE(RunUntil([&] { return GetColorAt({290, 300}) == "blue"; })) << "the last one";
+    EXPECT_TRUE(RunUntil([&] { return GetColorAt({290, 300}) == "blue"; })) << "the last picture is not visible";
 
     pane_.Wall().SetItems({});
     EXPECT_EQ(scroll.maximum(), 0);
