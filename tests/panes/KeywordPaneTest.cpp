@@ -29,7 +29,12 @@ using testing::Contains;
 using testing::ElementsAre;
 using testing::Not;
 
-/// A form with its keyword pane in front.
+/// The form reads a selection of this size in the background.
+constexpr size_t LargeSelection = 600;
+/// An edit of so many assets takes several time slices.
+constexpr size_t VeryLargeSelection = 2100;
+
+/// The asset form, with the keyword pane open.
 class Pane {
 public:
     explicit Pane(const AssetList& assets) {
@@ -37,7 +42,8 @@ public:
         form.ViewModel().Load();
         form.ViewModel().SetAssets(assets);
         form.show();
-        form.SetEditMode(1);
+        constexpr int KeywordsMode = 1;
+        form.SetEditMode(KeywordsMode);
         ProcessDueEvents();
     }
 
@@ -46,11 +52,15 @@ public:
         return *dynamic_cast<Widget*>(form.findChild<QWidget*>(name));
     }
 
+    /// Returns all rows, even if they aren't visible.
     static std::vector<KeywordPanel::PlacedRow> GetRows(KeywordPanel& panel) {
         return panel.RowsBetween(-100'000, 100'000);
     }
 
-    /// "beach", or "beach 2" with a count; "+beach" for an offer, "=beach" for one that all assets have.
+    /// Returns the texts of all rows:
+    /// - "beach" or "beach 2": a term that the assets have, and how many of them, if several are selected
+    /// - "+beach": a term that a click adds
+    /// - "=beach": such a term, but all assets have it already
     static QStringList GetLines(KeywordPanel& panel) {
         QStringList lines;
         for (const auto& [index, row, frame] : GetRows(panel))
@@ -70,12 +80,21 @@ public:
         return GetRows(panel)[size_t(at)].frame;
     }
 
-    static void Click(KeywordPanel& panel, const QString& line, Qt::KeyboardModifiers keys = {}, bool close = false) {
+    /// Makes the row with this text visible and returns its position.
+    static QRect ScrollTo(KeywordPanel& panel, const QString& line) {
         if (const QRect frame = GetFrame(panel, line); !panel.viewport()->rect().contains(frame))
             panel.verticalScrollBar()->setValue(panel.verticalScrollBar()->value() + frame.top());
-        const QRect frame = GetFrame(panel, line);
-        QTest::mouseClick(panel.viewport(), Qt::LeftButton, keys,
-                          close ? QPoint(frame.right() - 10, frame.center().y()) : frame.center());
+        return GetFrame(panel, line);
+    }
+
+    static void Click(KeywordPanel& panel, const QString& line, Qt::KeyboardModifiers modifiers = {}) {
+        QTest::mouseClick(panel.viewport(), Qt::LeftButton, modifiers, ScrollTo(panel, line).center());
+    }
+
+    /// Clicks the close button at the right end of a row.
+    static void ClickCloseButton(KeywordPanel& panel, const QString& line) {
+        const QRect frame = ScrollTo(panel, line);
+        QTest::mouseClick(panel.viewport(), Qt::LeftButton, {}, QPoint(frame.right() - 10, frame.center().y()));
     }
 
     void EnterKeywords(const QString& text) {
@@ -83,8 +102,9 @@ public:
         QTest::keyClick(&field, Qt::Key_Return);
     }
 
-    void Choose(int segment) {
-        FindWidget<NSSegmentedControl>("keywordRefineType").findChildren<QAbstractButton*>()[segment]->click();
+    /// Clicks the button that shows tags, suggestions or cue cards in the second panel.
+    void Choose(KeywordRefineType type) {
+        FindWidget<NSSegmentedControl>("keywordRefineType").findChildren<QAbstractButton*>()[int(type)]->click();
     }
 
     AssetForm form{AssetForm::Arrangement::Tabs};
@@ -95,7 +115,7 @@ public:
 
 class KeywordPaneTest : public KeywordTest {
 protected:
-    /// Until all answers have come, and the forms have heard of all changes.
+    /// Waits until all lookups and suggestions are finished and the forms show the result.
     void WaitForAnswers() {
         for (int round = 0; round < 3; ++round) {
             for (const Macro* macro :
@@ -106,6 +126,7 @@ protected:
         }
     }
 
+    /// Makes the terms known that this tag may mean, as if the portal had been asked.
     static void AddTagWithMeanings(const QString& tag, const QStringList& meanings) {
         TermRefs terms;
         for (const QString& meaning : meanings)
@@ -121,6 +142,7 @@ protected:
 TEST_F(KeywordPaneTest, KeywordsTypedBeforeTheSignInAreLookedUpAfterIt) {
     const auto asset = AddPhoto({});
     Pane pane({asset});
+    // The last keyword looks like HTML, but the pane must treat it like any other.
     pane.EnterKeywords("Beach, crane, <b>&x");
     EXPECT_EQ(pane.field.toPlainText(), "");
     WaitForAnswers();
@@ -134,15 +156,17 @@ TEST_F(KeywordPaneTest, KeywordsTypedBeforeTheSignInAreLookedUpAfterIt) {
     WaitForAnswers();
     EXPECT_THAT(pane.Terms(), Contains("beach"));
     const qsizetype crane = pane.Tags().indexOf("crane");
-    EXPECT_TRUE(pane.Tags().value(crane + 1).contains("crane") && pane.Tags().value(crane + 2).contains("crane"));
+    EXPECT_TRUE(pane.Tags().value(crane + 1).contains("crane") && pane.Tags().value(crane + 2).contains("crane"))
+        << "the tag should offer the two meanings of \"crane\"";
 
-    EXPECT_EQ(undo_.UndoCount(), 1);
+    EXPECT_EQ(undo_.UndoCount(), 1) << "the terms from the lookup should belong to the user's edit";
     undo_.Undo();
     WaitForAnswers();
     EXPECT_EQ(pane.Terms() + pane.Tags(), QStringList());
     undo_.Redo();
     WaitForAnswers();
-    EXPECT_THAT(pane.Terms(), Contains("beach")) << "nobody asks for it again";
+    EXPECT_THAT(pane.Terms(), Contains("beach"))
+        << "redo did not restore the term, although the keyword was looked up before";
 }
 
 TEST_F(KeywordPaneTest, KeywordsWithoutReturnAreAddedToTheAssetThatWasShown) {
@@ -161,26 +185,28 @@ TEST_F(KeywordPaneTest, KeywordsWithoutReturnAreAddedToTheAssetThatWasShown) {
 TEST_F(KeywordPaneTest, ASubmissionWaitsWhileKeywordsAreTypedAndIncludesThem) {
     const auto asset = AddPhoto({}), other = AddPhoto({});
     Pane pane({asset});
+    constexpr qint64 RestOfPauseMs = 20'000;
     for (const char* typed : {"beach", ", sea"}) {
         pane.field.insertPlainText(typed);
-        clock_.Advance(100'000);
+        clock_.Advance(MaxTypingPauseMs - RestOfPauseMs);
         EXPECT_TRUE(undo_.IsBeingEdited(asset->ID()));
         EXPECT_FALSE(undo_.IsBeingEdited(other->ID()));
     }
-    clock_.Advance(20'000);
-    EXPECT_EQ(pane.field.toPlainText(), "beach, sea") << "nobody waits for them";
-    EXPECT_FALSE(undo_.IsBeingEdited(asset->ID()));
+    clock_.Advance(RestOfPauseMs);
+    EXPECT_EQ(pane.field.toPlainText(), "beach, sea")
+        << "the keywords were added although no submission waits for them";
+    EXPECT_FALSE(undo_.IsBeingEdited(asset->ID())) << "the submission still waits after a long pause in typing";
     EXPECT_THAT(asset->Keywords().Texts, ElementsAre("beach", "sea"));
 
     pane.field.insertPlainText("forest");
     undo_.FinalCommitRequested(other->ID());
-    EXPECT_EQ(pane.field.toPlainText(), "forest");
+    EXPECT_EQ(pane.field.toPlainText(), "forest") << "the submission of another asset added the keyword";
     undo_.FinalCommitRequested(asset->ID());
     EXPECT_THAT(asset->Keywords().Texts, ElementsAre("beach", "sea", "forest"));
 
     pane.field.insertPlainText("lake");
     undo_.FinishField();
-    EXPECT_EQ(pane.field.toPlainText(), "lake") << "the user may come back to them";
+    EXPECT_EQ(pane.field.toPlainText(), "lake") << "the field was emptied, although the user may return to it";
     EXPECT_FALSE(undo_.IsBeingEdited(asset->ID()));
     EXPECT_THAT(asset->Keywords().Texts, ElementsAre("beach", "sea", "forest", "lake"));
 }
@@ -208,9 +234,10 @@ TEST_F(KeywordPaneTest, ARemovedTermDoesNotReturnWithALaterLookup) {
     SignIn(agency_);
     WaitForAnswers();
     EXPECT_EQ(GetTermsOf(asset), (QStringList{"lake", "forest"}));
-    EXPECT_EQ(asset->Keywords().Texts, QStringList("beach")) << "it can still be chosen";
+    EXPECT_EQ(asset->Keywords().Texts, QStringList("beach"))
+        << "the tag of the removed term should remain, so that the user can choose the term again";
 
-    // Nor does it when both are pasted elsewhere.
+    // The removed term doesn't return either if the keywords are pasted to another asset.
     const auto other = AddPhoto({});
     undo_.PushAndDo(std::make_unique<UndoAsset>(AssetList{other}, *asset, PasteFlag::Keywords));
     pane.form.ViewModel().SetAssets({other});
@@ -242,7 +269,7 @@ TEST_F(KeywordPaneTest, AKeywordIsLookedUpInTheLanguageInWhichItWasTyped) {
     setLanguage("en");
     EXPECT_EQ(GetTermsOf(german), QStringList("hot pink"));
 
-    // While another question is under way.
+    // The second keyword is entered while the first one is still being looked up.
     pane.form.ViewModel().SetAssets({english});
     pane.EnterKeywords("forest");
     pane.EnterKeywords("pink");
@@ -250,7 +277,8 @@ TEST_F(KeywordPaneTest, AKeywordIsLookedUpInTheLanguageInWhichItWasTyped) {
     WaitForAnswers();
     EXPECT_EQ(GetTermsOf(english), (QStringList{"forest", "pink"}));
 
-    // What a word meant when it was typed also holds for an edit that is taken back and made again.
+    // After an undo and a redo, keywords still have the language in which they were typed. The German words "Boot" and
+    // "See" mean a boat and a lake, so they would get these terms if they were German.
     agency_.SetAnswer(LookupPath, AgencyAnswer::Json("{}"));
     pane.EnterKeywords("boot, see");
     undo_.Undo();
@@ -261,7 +289,7 @@ TEST_F(KeywordPaneTest, AKeywordIsLookedUpInTheLanguageInWhichItWasTyped) {
     WaitForAnswers();
     EXPECT_EQ(GetTermsOf(english), (QStringList{"wald", "rosa"}));
     EXPECT_EQ(english->Keywords().Texts, (QStringList{"boot", "see"}));
-    EXPECT_TRUE(Dbs::Tags().ContainsKey("boot")) << "it is looked up all the same";
+    EXPECT_TRUE(Dbs::Tags().ContainsKey("boot")) << "the keyword was not looked up";
 }
 
 TEST_F(KeywordPaneTest, AClickAddsATermToAllAssetsOrRemovesItFromAll) {
@@ -273,7 +301,8 @@ TEST_F(KeywordPaneTest, AClickAddsATermToAllAssetsOrRemovesItFromAll) {
     EXPECT_EQ(pane.FindWidget<QLabel>("termInfo").text(), "1–3 keywords");
     Pane::Click(pane.terms, "forest 1");
     WaitForAnswers();
-    EXPECT_THAT(pane.Terms(), ElementsAre("lake 3", "beach 2", "forest 3", "day 0")) << "it stays where it is";
+    EXPECT_THAT(pane.Terms(), ElementsAre("lake 3", "beach 2", "forest 3", "day 0"))
+        << "the term moved when it was clicked";
     EXPECT_THAT(GetTermsOf(assets[2]), ElementsAre("lake", "forest"));
     EXPECT_THAT(GetTermsOf(assets[3]), ElementsAre("beach", "day"));
 
@@ -281,7 +310,9 @@ TEST_F(KeywordPaneTest, AClickAddsATermToAllAssetsOrRemovesItFromAll) {
     Pane::Click(pane.terms, "lake 3");
     WaitForAnswers();
     EXPECT_THAT(GetTermsOf(assets[2]), ElementsAre("forest"));
-    EXPECT_EQ(Pane::GetFrame(pane.terms, "beach 2"), second) << "a second click would hit it";
+    EXPECT_EQ(Pane::GetFrame(pane.terms, "beach 2"), second)
+        << "the next term moved under the mouse, so a second click would hit it";
+    // The terms move up when the mouse leaves the panel.
     QEvent leave(QEvent::Leave);
     QCoreApplication::sendEvent(pane.terms.viewport(), &leave);
     EXPECT_EQ(Pane::GetFrame(pane.terms, "beach 2"), first);
@@ -294,7 +325,7 @@ TEST_F(KeywordPaneTest, AClickAddsATermToAllAssetsOrRemovesItFromAll) {
 
     pane.form.ViewModel().SetAssets({assets[3]});
     Pane::Click(pane.terms, "beach");
-    EXPECT_THAT(pane.Terms(), ElementsAre("beach", "day")) << "it can't be edited";
+    EXPECT_THAT(pane.Terms(), ElementsAre("beach", "day")) << "a submitted asset was edited";
 }
 
 TEST_F(KeywordPaneTest, ATermIsAddedToTheAssetsThatHaveItsTag) {
@@ -310,6 +341,7 @@ TEST_F(KeywordPaneTest, ATermIsAddedToTheAssetsThatHaveItsTag) {
     EXPECT_THAT(pane.Terms(), ElementsAre("lake 2"));
     Pane::Click(pane.tags, "+lake", Qt::ShiftModifier);
     EXPECT_THAT(pane.Tags(), Contains("=lake"));
+    // The last meaning of a tag removes the tag, too. So does any meaning with Ctrl.
     Pane::Click(pane.tags, "+river");
     Pane::Click(pane.tags, "+forest", Qt::ControlModifier);
     EXPECT_THAT(tagged->Keywords().Texts, ElementsAre("my dog"));
@@ -321,7 +353,8 @@ TEST_F(KeywordPaneTest, ATermIsAddedToTheAssetsThatHaveItsTag) {
     EXPECT_THAT(Platform().alerts, ElementsAre(Env::rsc(Phrase::OwnKeywordsTurnedOff)));
     Dbs::Options().Set(Switch::ForbidCandidateTerms, false);
     pane.EnterKeywords("my dog");
-    EXPECT_THAT(third->Keywords().Texts, ElementsAre("my dog")) << "typed for all, though its box was there";
+    EXPECT_THAT(third->Keywords().Texts, ElementsAre("my dog"))
+        << "the keyword was not added to all assets, because one of them had it already";
     Pane::Click(pane.tags, "my dog");
     EXPECT_THAT(pane.Terms(), Contains("my dog 3"));
     EXPECT_EQ(pane.Tags(), QStringList());
@@ -340,22 +373,22 @@ TEST_F(KeywordPaneTest, TheTagsButtonCountsTheTagsThatNeedAChoice) {
     };
     EXPECT_EQ(getTagCount(), "2");
     pane.EnterKeywords("crane, beach");
-    EXPECT_EQ(getTagCount(), "3") << "only one word has several meanings";
+    EXPECT_EQ(getTagCount(), "3") << "only \"crane\" needs a choice, because \"beach\" has a single meaning";
     Pane::Click(pane.tags, "+lake");
     EXPECT_EQ(getTagCount(), "2");
     EXPECT_TRUE(advice.isVisible());
 
-    pane.Choose(1);
+    pane.Choose(KeywordRefineType::Suggestions);
     EXPECT_EQ(getTagCount(), "2");
-    EXPECT_FALSE(advice.isVisible()) << "It would seem to be about the suggestions";
-    pane.Choose(0);
+    EXPECT_FALSE(advice.isVisible()) << "the advice about tags is visible below the suggestions";
+    pane.Choose(KeywordRefineType::Tags);
     EXPECT_TRUE(advice.isVisible());
     pane.form.ViewModel().SetAssets({AddPhoto({})});
     EXPECT_EQ(getTagCount(), "");
     EXPECT_FALSE(advice.isVisible());
-    pane.Choose(1);
+    pane.Choose(KeywordRefineType::Suggestions);
     pane.form.ViewModel().SetAssets({AddPhoto({.tags = {"wood", "crane"}})});
-    EXPECT_EQ(getTagCount(), "2") << "the words are also looked up while the tags are not shown";
+    EXPECT_EQ(getTagCount(), "2") << "the tags were not looked up while the panel showed suggestions";
 }
 
 TEST_F(KeywordPaneTest, ATagThatCannotBecomeAnOwnKeywordSaysWhy) {
@@ -394,7 +427,7 @@ TEST_F(KeywordPaneTest, EachFormSuggestsKeywordsForItsOwnAsset) {
     Pane pane({red});
     pane.form.ShowSuggestions();
     pane.form.ViewModel().SetAssets({blue});
-    // Another form asks the same operations.
+    // A second form requests suggestions at the same time, from the same operations.
     Pane other({red});
     other.form.ShowSuggestions();
     WaitForAnswers();
@@ -408,11 +441,12 @@ TEST_F(KeywordPaneTest, EachFormSuggestsKeywordsForItsOwnAsset) {
     EXPECT_THAT(GetTermsOf(red), ElementsAre("red"));
     undo_.Undo();
     clock_.Advance(100);
-    EXPECT_THAT(other.Tags(), testing::UnorderedElementsAreArray(before)) << "nothing is asked again";
-    Pane::Click(other.tags, "COLOR SUGGESTIONS", {}, true);
+    EXPECT_THAT(other.Tags(), testing::UnorderedElementsAreArray(before)) << "the undo changed the suggestions";
+    Pane::ClickCloseButton(other.tags, "COLOR SUGGESTIONS");
     EXPECT_THAT(other.Tags(), Not(Contains("COLOR SUGGESTIONS")));
     EXPECT_FALSE(undo_.UndoIsPossible());
 
+    // The user is still composing the end of the word with an input method.
     QInputMethodEvent composed("er", {});
     other.field.insertPlainText("riv");
     QApplication::sendEvent(&other.field, &composed);
@@ -437,7 +471,7 @@ TEST_F(KeywordPaneTest, AKeywordWithoutReturnDoesNotAppearAmongTheSuggestions) {
 
 TEST_F(KeywordPaneTest, FailedSuggestionsAreRequestedAgainAfterSignInOrRetry) {
     const auto asset = AddPhoto({.title = "Beach"});
-    // Without it, the search by picture fails every time.
+    // Without its picture, suggestions for the picture always fail.
     ASSERT_TRUE(QFile::remove(asset->GetImagePath(ImgSize::Large)));
     Pane pane({asset});
     pane.form.ShowSuggestions();
@@ -447,7 +481,7 @@ TEST_F(KeywordPaneTest, FailedSuggestionsAreRequestedAgainAfterSignInOrRetry) {
     WaitForAnswers();
     EXPECT_THAT(pane.Tags(), Contains("+beach"));
 
-    // As the prefetch would.
+    // Meanwhile the program has fetched the suggestions in the background.
     asset->SetVisualSuggestions(std::vector{GetTermID("valley")});
     Pane::Click(pane.tags, "Retry");
     EXPECT_THAT(pane.Tags(), Contains("+valley"));
@@ -456,8 +490,9 @@ TEST_F(KeywordPaneTest, FailedSuggestionsAreRequestedAgainAfterSignInOrRetry) {
 TEST_F(KeywordPaneTest, CueCardsCanBeUsedWithTheKeyboard) {
     const auto asset = AddPhoto({});
     Pane pane({asset});
-    pane.Choose(2);
+    pane.Choose(KeywordRefineType::CueCards);
     const QStringList lines = pane.Tags();
+    // Below the title, add the first and the second term. Then remove the first one again.
     for (const Qt::Key key : {Qt::Key_Down, Qt::Key_Space, Qt::Key_Down, Qt::Key_Return, Qt::Key_Up, Qt::Key_Space})
         QTest::keyClick(&pane.tags, key);
     EXPECT_THAT(GetTermsOf(asset), ElementsAre(lines[2].mid(1)));
@@ -505,18 +540,20 @@ TEST_F(KeywordPaneTest, ManyTagsAreShownInPages) {
     }
     const auto asset = AddPhoto({.tags = tags});
     Pane pane({asset});
+    constexpr int RowsPerTag = 2; // the tag and its only meaning
     const qsizetype firstPages = pane.Tags().size();
     EXPECT_EQ(pane.Tags().back(), "More");
-    Pane::Click(pane.tags, "tag 100", {}, true);
+    Pane::ClickCloseButton(pane.tags, "tag 100");
     EXPECT_FALSE(asset->Keywords().Exists("tag 100"));
     EXPECT_GT(pane.Tags().size(), firstPages);
     Pane::Click(pane.tags, "More");
-    EXPECT_EQ(pane.Tags().size(), 2 * 59);
+    EXPECT_EQ(pane.Tags().size(), RowsPerTag * 59);
 
+    // Return in the empty field shows the first pages again. A new tag shows all.
     pane.EnterKeywords({});
     EXPECT_EQ(pane.Tags().back(), "More");
     pane.EnterKeywords("tag 100");
-    EXPECT_EQ(pane.Tags().size(), 2 * 60);
+    EXPECT_EQ(pane.Tags().size(), RowsPerTag * 60);
 }
 
 TEST_F(KeywordPaneTest, PastingTheAddressOfAPictureFetchesItsKeywords) {
@@ -525,6 +562,7 @@ TEST_F(KeywordPaneTest, PastingTheAddressOfAPictureFetchesItsKeywords) {
     const auto asset = AddPhoto({});
     Pane pane({asset});
     const auto hasFetchedKeywords = [&] { return !pane.field.isReadOnly(); };
+    // There is no such picture. While the program looks for it, Return and the button do nothing.
     pane.EnterKeywords(site + "photo/42");
     pane.EnterKeywords({});
     pane.FindWidget<QAbstractButton>("addKeywords").click();
@@ -537,14 +575,15 @@ TEST_F(KeywordPaneTest, PastingTheAddressOfAPictureFetchesItsKeywords) {
     ASSERT_TRUE(RunUntil(hasFetchedKeywords));
     EXPECT_EQ(pane.field.toPlainText(), "lake,forest");
     pane.form.ViewModel().SetAssets({AddPhoto({})});
-    EXPECT_EQ(pane.field.toPlainText(), "lake,forest") << "it may be meant for this one";
+    EXPECT_EQ(pane.field.toPlainText(), "lake,forest")
+        << "the fetched keywords disappeared, although the user may want them for this asset";
     EXPECT_FALSE(undo_.UndoIsPossible());
 }
 
 TEST_F(KeywordPaneTest, TheTermsOfHundredsOfAssetsAreSorted) {
     AssetList assets{AddPhoto({.terms = {"lake", "forest", "beach"}}),
                      AddPhoto({.terms = {"lake", "mountain", "dog"}})};
-    while (assets.size() < 600) {
+    while (assets.size() < LargeSelection) {
         const auto asset = std::make_shared<Asset>(*batch_);
         asset->Change([](AssetFields& f) { f.TermRefs.IDs = {GetTermID("lake")}; });
         assets.push_back(Dbs::Assets().AddOrUpdate(asset, true));
@@ -556,7 +595,7 @@ TEST_F(KeywordPaneTest, TheTermsOfHundredsOfAssetsAreSorted) {
 
 TEST_F(KeywordPaneTest, TheLatestSelectionIsShownAlthoughAnEarlierOneIsStillLoading) {
     AssetList assets{AddPhoto({.terms = {"lake"}})};
-    while (assets.size() < 2100)
+    while (assets.size() < VeryLargeSelection)
         assets.push_back(Dbs::Assets().AddOrUpdate(std::make_shared<Asset>(*batch_), true));
     const auto one = AddPhoto({.terms = {"forest"}});
     Pane pane(assets);
@@ -575,7 +614,7 @@ TEST_F(KeywordPaneTest, TheLatestSelectionIsShownAlthoughAnEarlierOneIsStillLoad
     pane.form.ViewModel().SetAssets(assets);
     ASSERT_TRUE(waitForTerms("lake 1"));
     Pane::Click(pane.terms, "lake 1");
-    // Back to them while the edit is under way.
+    // Select the assets again while the edit is still running.
     pane.form.ViewModel().SetAssets(assets);
     EXPECT_TRUE(waitForTerms("lake 2100"));
     EXPECT_THAT(GetTermsOf(assets.back()), ElementsAre("lake"));

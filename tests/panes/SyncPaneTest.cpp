@@ -49,6 +49,7 @@ protected:
 };
 
 TEST_F(SyncPaneTest, TheButtonStartsAndCancelsASyncAndTheHistoryShowsTheResult) {
+    // This list must not contain the history of uploads.
     Dbs::History().Add(HistoryItem(HistoryItemType::Upload), "Not of the sync");
     agency_.InjectFault(1, ServiceFault::Stall, "portal/api/batches");
     SyncButton().click();
@@ -56,7 +57,7 @@ TEST_F(SyncPaneTest, TheButtonStartsAndCancelsASyncAndTheHistoryShowsTheResult) 
     EXPECT_EQ(SyncButton().text(), "Cancel Sync");
     EXPECT_EQ(Find<NSLabel>(Pane(), "syncProgressText").text(), "Getting batches…");
     const auto& bar = Find<QProgressBar>(Pane(), "syncProgress");
-    EXPECT_EQ(bar.maximum(), 0) << "it shows no more than that work goes on";
+    EXPECT_EQ(bar.maximum(), 0) << "while a sync can't know its progress, the bar should only show that it is running";
 
     SyncButton().click();
     WaitForSync();
@@ -72,11 +73,12 @@ TEST_F(SyncPaneTest, TheButtonStartsAndCancelsASyncAndTheHistoryShowsTheResult) 
     });
     list.SelectRow(0);
     list.copy();
-    EXPECT_EQ(Platform().clipboard, "Result\r\n\"Canceled\"") << "with the columns that this list is set to";
+    EXPECT_EQ(Platform().clipboard, "Result\r\n\"Canceled\"") << "the copied text should have the columns of this list";
 }
 
 TEST_F(SyncPaneTest, TheSyncStartsAfterAFirstSignInThatReplacesThePane) {
     Dbs::Admin().Reset();
+    // After the first sign-in, the window replaces the pane by one for Quarrin, the site of this account.
     const QPointer<QWidget> before = &Pane();
     Platform().onPreferencesOpened = [&] {
         SignIn(agency_, AgencySite::Quarrin);
@@ -84,7 +86,7 @@ TEST_F(SyncPaneTest, TheSyncStartsAfterAFirstSignInThatReplacesThePane) {
     };
     SyncButton().click();
     EXPECT_NE(&Pane(), before);
-    EXPECT_EQ(SyncButton().text(), "Cancel Sync");
+    EXPECT_EQ(SyncButton().text(), "Cancel Sync") << "the sync was not started after the sign-in";
     WaitForSync();
     EXPECT_TRUE(Find<NSLabel>(Pane(), "syncProgressText").text().startsWith("Sync ended"));
 }
@@ -117,7 +119,7 @@ TEST_F(SyncPaneTest, DeletingAllLocalDataClearsThePage) {
     CheckBox("autoSync").click();
     SyncButton().click();
     WaitForSync();
-    // After that the page has nothing more to catch up with.
+    // Reopen the pane, so that its page shows the latest changes.
     GoTo(UISection::Assets);
     GoTo(UISection::Sync);
     ASSERT_TRUE(RunUntil(showsAsset));
@@ -139,7 +141,7 @@ TEST_F(SyncPaneTest, ThePortfolioIsImportedOnceEvenIfThePaneIsReopenedDuringTheS
     EXPECT_EQ(std::ranges::count_if(Dbs::Assets(), &Asset::PublishedLUMBRE), 2);
     EXPECT_TRUE(IsFlagSet(AdminFlag::SyncToKRT) && CheckBox("syncToKRT").isChecked());
 
-    // Of the edited ones only the one that came back for revision can be sent.
+    // All assets are edited, but the portal accepts only the edit of the one that came back for revision.
     for (const auto& asset : Dbs::Assets())
         asset->SetStockDirty(true);
     GoTo(UISection::Assets);

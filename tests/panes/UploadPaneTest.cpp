@@ -54,7 +54,7 @@ protected:
         return RunUntil([&] { return Find<NSLabel>(Pane(), label).text() == text; });
     }
 
-    /// As after a while in another program.
+    /// Simulates that the user returns from another program.
     static void ReturnToProgram() { Q_EMIT qApp->applicationStateChanged(Qt::ApplicationActive); }
 
     QColor GetTextColor(const char* label) {
@@ -93,7 +93,7 @@ TEST_F(UploadPaneTest, AssetsOfTheActiveBatchCanBeMovedToTheQueueAndBack) {
     });
     ClickRow(List("queueGrid"), "Quay");
     List("queueGrid").copy();
-    EXPECT_EQ(Platform().clipboard, "Title\r\n\"Quay\"") << "with the columns that this list is set to";
+    EXPECT_EQ(Platform().clipboard, "Title\r\n\"Quay\"") << "the copied text should have the columns of this list";
 }
 
 TEST_F(UploadPaneTest, ShiftTabMovesTheFocusFromAListToItsHeader) {
@@ -133,7 +133,7 @@ TEST_F(UploadPaneTest, AWarningNamesKeywordsThatNeedAChoiceUntilTheUploadStarts)
     ASSERT_TRUE(WaitForLabel("queueGridLabel", "3 assets in the queue"));
     ProcessChanges();
     EXPECT_TRUE(WaitForLabel("uploadProgressText", ""))
-        << "They will get the term of one word, and the other may have only one meaning";
+        << "\"beach\" has a single meaning, and \"crane\" has not been looked up yet";
     photos_[0]->Change([](AssetFields& f) { f.Keywords.Edit().Add("tidewatch", true); });
     Macros::LookupKeywords().Request({"crane", "tidewatch"});
     EXPECT_TRUE(
@@ -156,7 +156,8 @@ TEST_F(UploadPaneTest, AWarningNamesKeywordsThatNeedAChoiceUntilTheUploadStarts)
     const auto light = qScopeGuard([] { Theme::SetDark(false); });
     for (const bool isDark : {true, false}) {
         Theme::SetDark(isDark);
-        EXPECT_EQ(GetTextColor("uploadProgressText"), Theme::Current().Warning) << isDark;
+        EXPECT_EQ(GetTextColor("uploadProgressText"), Theme::Current().Warning)
+            << (isDark ? "in the dark theme" : "in the light theme");
     }
 
     ProcessChanges();
@@ -168,7 +169,7 @@ TEST_F(UploadPaneTest, AWarningNamesKeywordsThatNeedAChoiceUntilTheUploadStarts)
     EXPECT_TRUE(WaitForLabel("uploadProgressText", both));
     EXPECT_EQ(Button("upload").toolTip(), both);
     ProcessChanges();
-    EXPECT_EQ(List("historyGrid").geometry(), history) << "The page jumps";
+    EXPECT_EQ(List("historyGrid").geometry(), history) << "the longer warning moved the widgets below it";
 
     ClickButton("upload");
     EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::StartingUpload) + "…"));
@@ -178,6 +179,7 @@ TEST_F(UploadPaneTest, AWarningNamesKeywordsThatNeedAChoiceUntilTheUploadStarts)
 }
 
 TEST_F(UploadPaneTest, AWarningNamesChangedFilesUntilTheUserReplacesThem) {
+    /// Overwrites a photo with a newer file, as an export from another program does.
     const auto exportAgain = [&](const QString& name, const QByteArray& bytes) {
         SampleUploads::WriteFile(GetTempPath(name), bytes);
         QFile file(GetTempPath(name));
@@ -190,7 +192,7 @@ TEST_F(UploadPaneTest, AWarningNamesChangedFilesUntilTheUserReplacesThem) {
     exportAgain("Boats.jpg", "PHOTO");
     QueueAll();
     EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneFileChanged, "Boats.jpg")))
-        << "Harbor.jpg is only newer, and Quay.jpg is gone";
+        << "Harbor.jpg has a new date but the same content, and Quay.jpg doesn't exist any more";
 
     exportAgain("Harbor.jpg", "a larger photo");
     ReturnToProgram();
@@ -201,7 +203,8 @@ TEST_F(UploadPaneTest, AWarningNamesChangedFilesUntilTheUserReplacesThem) {
     EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneFileChanged, "Harbor.jpg")));
     EXPECT_TRUE(WaitForLabel("queueGridLabel", "3 assets in the queue"));
     photos_[0]->SetCoreStatus(AssetStatus::QueuedSubmit);
-    EXPECT_TRUE(WaitForLabel("uploadProgressText", "")) << "What was uploaded can't be replaced any more";
+    EXPECT_TRUE(WaitForLabel("uploadProgressText", ""))
+        << "the file has been uploaded, so the user can't replace it any more";
     photos_[0]->SetCoreStatus(AssetStatus::Queued);
     EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::OneFileChanged, "Harbor.jpg")));
     photos_[0]->SetCoreStatus(AssetStatus::QueuedResubmit);
@@ -227,7 +230,7 @@ TEST_F(UploadPaneTest, TheHistoryScrollsToItsNewestLineUnlessTheUserReadsOlderOn
 
     history.verticalScrollBar()->setValue(10);
     add(1);
-    EXPECT_GT(history.verticalScrollBar()->value(), 10) << "somebody reads older lines";
+    EXPECT_GT(history.verticalScrollBar()->value(), 10) << "a new line moved the older lines that the user was reading";
 }
 
 TEST_F(UploadPaneTest, FiltersOfTheAssetListDoNotHideAssetsOnTheUploadPage) {
@@ -249,13 +252,13 @@ TEST_F(UploadPaneTest, AnUploadContinuesWhileThePageIsClosedAndCanBeCanceledLate
     QueueAll();
     agency_.InjectFault(2, ServiceFault::Stall, "storage/");
     ProcessDueEvents();
-    const QPoint underTheMouse = Button("upload").mapToGlobal(QPoint());
+    const QPoint buttonPosition = Button("upload").mapToGlobal(QPoint());
     ClickButton("upload");
-    // The rest of a double click.
+    // The user has clicked twice. The second click must not cancel the upload.
     QTest::mouseDClick(&Button("upload"), Qt::LeftButton);
     QTest::mouseRelease(&Button("upload"), Qt::LeftButton);
     ASSERT_TRUE(RunUntil([&] { return !agency_.GetFaultyRequest().isEmpty(); }));
-    EXPECT_EQ(Button("upload").mapToGlobal(QPoint()), underTheMouse);
+    EXPECT_EQ(Button("upload").mapToGlobal(QPoint()), buttonPosition) << "the button moved away from the mouse";
     EXPECT_TRUE(Find<QWidget>(Pane(), "uploadProgress").isVisible());
 
     window_.GoToUISection(UISection::Assets);
@@ -263,7 +266,8 @@ TEST_F(UploadPaneTest, AnUploadContinuesWhileThePageIsClosedAndCanBeCanceledLate
     EXPECT_TRUE(strip.ActionLabel().text().startsWith("Uploading: "));
     window_.GoToUISection(UISection::Upload);
     EXPECT_EQ(Button("upload").text(), Env::rsc(Phrase::CancelUpload));
-    EXPECT_TRUE(RunUntil([&] { return Find<QWidget>(Pane(), "uploadProgress").isVisible(); })) << "the strip is gone";
+    EXPECT_TRUE(RunUntil([&] { return Find<QWidget>(Pane(), "uploadProgress").isVisible(); }))
+        << "the pane does not show the progress of the upload";
     ClickButton("upload");
     ASSERT_TRUE(RunUntil([] { return !Macros::UploadAssets().Running(); }));
     EXPECT_TRUE(WaitForLabel("uploadProgressText", Env::rsc(Phrase::Canceled)));
@@ -275,7 +279,9 @@ TEST_F(UploadPaneTest, AnUploadContinuesWhileThePageIsClosedAndCanBeCanceledLate
     ClickButton("upload");
     ASSERT_TRUE(RunUntil([&] { return Platform().shutdowns == 1; }));
     EXPECT_TRUE(WaitForLabel("queueGridLabel", "0 assets in the queue"));
-    EXPECT_TRUE(RunUntil([&] { return CountRows(List("historyGrid")) == 1 + 4 + 3; }));
+    // Each asset was uploaded and submitted. The history also has the new batch and the canceled upload.
+    constexpr int HistoryRowCount = 3 + 3 + 1 + 1;
+    EXPECT_TRUE(RunUntil([&] { return CountRows(List("historyGrid")) == HistoryRowCount; }));
     for (const auto& photo : photos_)
         EXPECT_EQ(photo->Status(), AssetStatus::Submitted);
     EXPECT_TRUE(Platform().alerts.isEmpty());
@@ -333,6 +339,7 @@ TEST_F(UploadPaneTest, TheUploadStartsAfterAFirstSignInThatReplacesThePane) {
     QueueAll();
     ASSERT_TRUE(WaitForLabel("queueGridLabel", "3 assets in the queue"));
     agency_.InjectFault(2, ServiceFault::Stall, "storage/");
+    // After the first sign-in, the window replaces the pane by one for Quarrin, the site of this account.
     const QPointer<QWidget> before = &Pane();
     Platform().onPreferencesOpened = [&] {
         SignIn(agency_, AgencySite::Quarrin);
