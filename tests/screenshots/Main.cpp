@@ -43,57 +43,57 @@ using namespace Velmora;
 
 namespace {
 
-QDir folder;
+QDir outputFolder;
 
-void Shoot(QWidget& window, const QString& name) {
+void Capture(QWidget& window, const QString& name) {
     ProcessDueEvents();
     const auto theme = Theme::IsDark() ? QStringLiteral("dark") : QStringLiteral("light");
-    const auto density = window.devicePixelRatio() > 1 ? QStringLiteral("@2x") : QString();
-    window.grab().save(folder.filePath(name + '-' + theme + density + ".png"));
+    const auto scaleSuffix = window.devicePixelRatio() > 1 ? QStringLiteral("@2x") : QString();
+    window.grab().save(outputFolder.filePath(name + '-' + theme + scaleSuffix + ".png"));
 }
 
 /// Those that the lists read on the side.
 void WaitForPictures() {
-    bool arriving = true;
-    const Connection onArrival = Thumbnails::Changed.connect([&] { arriving = true; });
-    while (std::exchange(arriving, false))
+    bool hasNewPictures = true;
+    const Connection onArrival = Thumbnails::Changed.connect([&] { hasNewPictures = true; });
+    while (std::exchange(hasNewPictures, false))
         RunUntil([] { return false; }, 1);
 }
 
 /// The pictures in the asset form, as large as an editor shows them.
-void ShootThumbnails() {
+void CaptureThumbnails() {
     const auto assets = Dbs::Assets().AsList();
     AssetThumbnails pane;
     pane.resize(420, 300);
     pane.show();
     pane.Thumbnail().Load();
     pane.Thumbnail().ShowPicture(assets[3]->LargeThumbFilePath());
-    Shoot(pane, "thumbnail");
-    const QString film = QDir(Env::DataPath()).filePath(QStringLiteral("film.mp4"));
-    if (!QFile::exists(film)) {
+    Capture(pane, "thumbnail");
+    const QString video = QDir(Env::DataPath()).filePath(QStringLiteral("film.mp4"));
+    if (!QFile::exists(video)) {
         UseVideoTools();
-        MakeVideo(film, assets[10]->LargeThumbFilePath());
+        MakeVideo(video, assets[10]->LargeThumbFilePath());
     }
     pane.Thumbnail().ShowVideo(
-        {.path = film, .picturePath = {}, .duration = 12'000, .frameRate = 25, .posterTimecode = 7'480});
+        {.path = video, .picturePath = {}, .duration = 12'000, .frameRate = 25, .posterTimecode = 7'480});
     RunUntil([] { return false; }, 2);
-    Shoot(pane, "thumbnail-video");
+    Capture(pane, "thumbnail-video");
     pane.Thumbnail().SetEnabled(false);
-    Shoot(pane, "thumbnail-locked");
+    Capture(pane, "thumbnail-locked");
 
     pane.PageSelector().SetSelectedIndex(1);
     for (const int count : {2, 5, 12, 32}) {
         pane.Wall().SetItems({assets.begin(), assets.begin() + count});
         pane.SliderHandler().OnThumbCountChanged(count);
         RunUntil([] { return false; }, 1);
-        Shoot(pane, QStringLiteral("thumbnails-%1").arg(count));
+        Capture(pane, QStringLiteral("thumbnails-%1").arg(count));
     }
 }
 
 /// The fields of one asset, of several that differ, and of one with much to correct, as wide as an editor and as narrow
 /// as a pane beside a list.
-void ShootGeneralPane() {
-    const AdminFields account = Dbs::Admin().Data();
+void CaptureGeneralPane() {
+    const AdminFields originalAccount = Dbs::Admin().Data();
     Dbs::Admin().Change([](AdminFields& f) {
         f.Domain = "quarrin.example";
         f.FieldRestrictionsFetchedOn = DateTime::UtcNow();
@@ -124,22 +124,22 @@ void ShootGeneralPane() {
     AssetGeneralPane pane;
     pane.ViewModel().Load();
     pane.show();
-    const auto shoot = [&](const QString& name, const AssetDigest::AssetList& assets, QSize size) {
+    const auto capture = [&](const QString& name, const AssetDigest::AssetList& assets, QSize size) {
         pane.resize(size);
         pane.ViewModel().ModelToView(ThrottleReason::OtherItems, std::make_shared<AssetDigest>(assets));
-        Shoot(pane, name);
+        Capture(pane, name);
     };
-    shoot(QStringLiteral("fields"), {editable.front()}, {560, 760});
-    shoot(QStringLiteral("fields-mixed"), editable, {560, 760});
-    shoot(QStringLiteral("fields-errors"), {unfinished}, {560, 760});
-    shoot(QStringLiteral("fields-narrow"), editable, {300, 900});
+    capture(QStringLiteral("fields"), {editable.front()}, {560, 760});
+    capture(QStringLiteral("fields-mixed"), editable, {560, 760});
+    capture(QStringLiteral("fields-errors"), {unfinished}, {560, 760});
+    capture(QStringLiteral("fields-narrow"), editable, {300, 900});
     pane.ViewModel().EnableFields(false);
-    shoot(QStringLiteral("fields-locked"), {editable.front()}, {560, 760});
-    Dbs::Admin().Change([&](AdminFields& f) { f = account; });
+    capture(QStringLiteral("fields-locked"), {editable.front()}, {560, 760});
+    Dbs::Admin().Change([&](AdminFields& f) { f = originalAccount; });
 }
 
 /// The releases of a selection, of which all have one and some have another.
-void ShootReleasePane() {
+void CaptureReleasePane() {
     const auto assets = Dbs::Assets().AsList();
     AssetDigest::AssetList editable;
     std::ranges::copy_if(assets, std::back_inserter(editable), [](const auto& asset) { return asset->AllowEdit(); });
@@ -147,22 +147,22 @@ void ShootReleasePane() {
     pane.resize(460, 420);
     pane.show();
     pane.ViewModel().Load();
-    const auto shoot = [&](const QString& name, const AssetDigest::AssetList& selection) {
+    const auto capture = [&](const QString& name, const AssetDigest::AssetList& selection) {
         pane.ViewModel().ModelToView(ThrottleReason::OtherItems, std::make_shared<AssetDigest>(selection));
         WaitForPictures();
-        Shoot(pane, name);
+        Capture(pane, name);
     };
-    shoot("form-releases", editable);
+    capture("form-releases", editable);
     Dbs::Options().Change([](OptionsFields& f) { f.ShowAllReleasesInEditor = true; });
-    shoot("form-releases-all", editable);
+    capture("form-releases-all", editable);
     pane.resize(300, 420);
-    shoot("form-releases-narrow", editable);
-    shoot("form-releases-locked", {assets[0]});
+    capture("form-releases-narrow", editable);
+    capture("form-releases-locked", {assets[0]});
     Dbs::Options().Change([](OptionsFields& f) { f.ShowAllReleasesInEditor = false; });
 }
 
 /// The window that edits assets, over one and over many.
-void ShootAssetEditor() {
+void CaptureAssetEditor() {
     AssetDigest::AssetList editable;
     for (const auto& asset : Dbs::Assets().AsList())
         if (asset->AllowEdit())
@@ -183,54 +183,54 @@ void ShootAssetEditor() {
     editor.Window().resize(1320, 820);
     editor.EditAssets({editable[3]}, {});
     WaitForPictures();
-    Shoot(editor.Window(), "editor");
+    Capture(editor.Window(), "editor");
     editor.EditAssets(editable, {});
     Dbs::UndoHandler().PushAndDo(
         std::make_unique<UndoAssetShootCountry>(editable, Refs::Countries().GetForIsoCode("PT")));
     WaitForPictures();
-    Shoot(editor.Window(), "editor-many");
+    Capture(editor.Window(), "editor-many");
     Dbs::UndoHandler().Undo();
     Dbs::UndoHandler().Clear();
 }
 
 /// A list of which a newcomer has nothing yet.
-void ShootEmpty() {
+void CaptureEmptyList() {
     MainWindowController main;
     main.Window().resize(1000, 640);
     main.Window().show();
     main.Activate();
     main.GoToUISection(UISection::Statements);
-    Shoot(main.Window(), "empty");
+    Capture(main.Window(), "empty");
 }
 
-void ShootDialog(DialogController&& dialog, const QString& name) {
+void CaptureDialog(DialogController&& dialog, const QString& name) {
     dialog.Window().show();
     auto* tabs = dialog.Window().findChild<QTabWidget*>();
     for (int tab = 0; tab < (tabs ? tabs->count() : 1); ++tab) {
         if (tabs)
             tabs->setCurrentIndex(tab);
         WaitForPictures();
-        Shoot(dialog.Window(), tabs ? name + QString::number(tab + 1) : name);
+        Capture(dialog.Window(), tabs ? name + QString::number(tab + 1) : name);
     }
 }
 
-void ShootListDialogs() {
+void CaptureListDialogs() {
     const auto assets = Dbs::Assets().AsList();
-    ShootDialog(PasteFormController(assets[3], {assets.begin() + 10, assets.begin() + 24}), "paste");
-    ShootDialog(MoveFormController({assets.front(), assets.back(), assets[assets.size() - 2]}), "move");
-    ShootDialog(ExportFormController(ExportItems()), "export");
-    ShootDialog(ExportFormController(MakeSharedList(assets)), "export-selected");
-    ShootDialog(AboutController(), "about");
+    CaptureDialog(PasteFormController(assets[3], {assets.begin() + 10, assets.begin() + 24}), "paste");
+    CaptureDialog(MoveFormController({assets.front(), assets.back(), assets[assets.size() - 2]}), "move");
+    CaptureDialog(ExportFormController(ExportItems()), "export");
+    CaptureDialog(ExportFormController(MakeSharedList(assets)), "export-selected");
+    CaptureDialog(AboutController(), "about");
 }
 
-void ShootAll() {
+void CaptureMainWindow() {
     MainWindowController main;
     main.MakeWebViews();
     main.Window().resize(1440, 900);
     main.Window().show();
     main.Activate();
     WaitForPictures();
-    Shoot(main.Window(), "batches");
+    Capture(main.Window(), "batches");
     constexpr std::pair<UISection, const char*> lists[] = {
         {UISection::Assets, "assets"},         {UISection::Releases, "releases"}, {UISection::Reviews, "reviews"},
         {UISection::Briefs, "briefs"},         {UISection::Terms, "keywords"},    {UISection::Boards, "boards"},
@@ -242,43 +242,43 @@ void ShootAll() {
         if (auto* list = main.CurrentPane()->View()->findChild<QTableView*>("grid"))
             list->selectRow(2);
         WaitForPictures();
-        Shoot(main.Window(), name);
+        Capture(main.Window(), name);
     }
 
     main.GoToUISection(UISection::Assets);
     const AssetDigest::AssetList edited(1, Dbs::Assets().AsList().back());
     Dbs::UndoHandler().PushAndDo(
         std::make_unique<UndoAssetField>(edited, FieldDef::Title, QStringLiteral("Marigold in the morning")));
-    Shoot(main.Window(), "edited");
+    Capture(main.Window(), "edited");
     Dbs::UndoHandler().Undo();
     Dbs::UndoHandler().Clear();
 
     main.GoToUISection(UISection::Stats);
     main.Window().resize(720, 480);
-    Shoot(main.Window(), "small");
+    Capture(main.Window(), "small");
 
     QMenu& file = *main.Window().menuBar()->actions().constFirst()->menu();
     file.popup({});
     file.setActiveAction(file.actions().constLast());
-    Shoot(file, "menu");
+    Capture(file, "menu");
     file.close();
 
     NSAlert alert(Env::rsc(Phrase::Attention), Env::ErrorIncompatibleDbs(), AlertStyle::Critical, nullptr);
     alert.AddButton(Env::rsc(Phrase::OK));
     alert.AddButton(Env::rsc(Phrase::Cancel));
     alert.show();
-    Shoot(alert, "alert");
+    Capture(alert, "alert");
     alert.close();
 
     Dbs::Admin().Change([](AdminFields& f) { f.Roles.ReadFromKRT({"lumbre_photo", "lumbre_exclusive_photo"}); });
     BatchFormController batch(Batch::PrepareBatch(nullptr));
     batch.Window().show();
-    Shoot(batch.Window(), "batch");
+    Capture(batch.Window(), "batch");
     batch.Window().close();
 
     ReleaseFormController release(Dbs::Releases().AsList().front());
     release.Window().show();
-    Shoot(release.Window(), "release");
+    Capture(release.Window(), "release");
     release.Window().close();
 
     main.Window().resize(1000, 640);
@@ -286,24 +286,24 @@ void ShootAll() {
     Macros::AddAssets().ReportAction(Env::rsc(Phrase::ImportingFile, "_DSC0815.JPG"));
     Macros::AddAssets().SetProgress(40);
     main.GoToUISection(UISection::Batches);
-    Shoot(main.Window(), "import");
+    Capture(main.Window(), "import");
     Macros::AddAssets().SetRunning(false);
 
-    FileDrag(main.Window(), {folder.path()}).Enter();
-    Shoot(main.Window(), "drop");
+    FileDrag(main.Window(), {outputFolder.path()}).Enter();
+    Capture(main.Window(), "drop");
 }
 
 } // namespace
 
-/// Writes pictures of the program's windows, in both themes, to the folder that is named. With QT_SCALE_FACTOR=2 they
-/// are as a dense screen shows them.
+/// Writes pictures of the program's windows, in both themes, to the folder that is named. With QT_SCALE_FACTOR=2
+/// they are as a dense screen shows them.
 int main(int argc, char** argv) {
     if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))
         qputenv("QT_QPA_PLATFORM", "offscreen");
     NSApplication application(argc, argv);
     NSApplication::setQuitOnLastWindowClosed(false);
-    folder.setPath(application.arguments().value(1, QStringLiteral("screenshots")));
-    folder.mkpath(QStringLiteral("."));
+    outputFolder.setPath(application.arguments().value(1, QStringLiteral("screenshots")));
+    outputFolder.mkpath(QStringLiteral("."));
 
     const QTemporaryDir data;
     Env::Current().RootPath = data.path();
@@ -313,7 +313,7 @@ int main(int argc, char** argv) {
     Theme::Install();
     Macros::Init();
     OpenAccount();
-    ShootEmpty();
+    CaptureEmptyList();
     SampleCatalogue catalogue({.assets = 400, .sales = 2000});
     catalogue.Fill();
     catalogue.MakePictures(400);
@@ -321,11 +321,11 @@ int main(int argc, char** argv) {
     WaitFor(Dbs::Sales().AggregateBoardSales());
     for (const bool dark : {false, true}) {
         Theme::SetDark(dark);
-        ShootListDialogs();
-        ShootAll();
-        ShootThumbnails();
-        ShootGeneralPane();
-        ShootReleasePane();
-        ShootAssetEditor();
+        CaptureListDialogs();
+        CaptureMainWindow();
+        CaptureThumbnails();
+        CaptureGeneralPane();
+        CaptureReleasePane();
+        CaptureAssetEditor();
     }
 }
