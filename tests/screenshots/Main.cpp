@@ -45,6 +45,7 @@ namespace {
 
 QDir outputFolder;
 
+/// Saves a picture of the window. The file name also tells the theme and the scale factor.
 void Capture(QWidget& window, const QString& name) {
     ProcessDueEvents();
     const auto theme = Theme::IsDark() ? QStringLiteral("dark") : QStringLiteral("light");
@@ -52,7 +53,7 @@ void Capture(QWidget& window, const QString& name) {
     window.grab().save(outputFolder.filePath(name + '-' + theme + scaleSuffix + ".png"));
 }
 
-/// Those that the lists read on the side.
+/// Waits until the lists have loaded all thumbnails, which they do in the background.
 void WaitForPictures() {
     bool hasNewPictures = true;
     const Connection onArrival = Thumbnails::Changed.connect([&] { hasNewPictures = true; });
@@ -60,7 +61,7 @@ void WaitForPictures() {
         RunUntil([] { return false; }, 1);
 }
 
-/// The pictures in the asset form, as large as an editor shows them.
+/// Captures the pictures in the asset form: a photo, a video, and several assets.
 void CaptureThumbnails() {
     const auto assets = Dbs::Assets().AsList();
     AssetThumbnails pane;
@@ -90,8 +91,8 @@ void CaptureThumbnails() {
     }
 }
 
-/// The fields of one asset, of several that differ, and of one with much to correct, as wide as an editor and as narrow
-/// as a pane beside a list.
+/// Captures the general fields for one asset, for several assets with different values, and for one with errors. The
+/// pane is first as wide as in the editor window, and then as narrow as beside the asset list.
 void CaptureGeneralPane() {
     const AdminFields originalAccount = Dbs::Admin().Data();
     Dbs::Admin().Change([](AdminFields& f) {
@@ -138,7 +139,7 @@ void CaptureGeneralPane() {
     Dbs::Admin().Change([&](AdminFields& f) { f = originalAccount; });
 }
 
-/// The releases of a selection, of which all have one and some have another.
+/// Captures the releases of several assets. All assets have one of the releases, and some have another.
 void CaptureReleasePane() {
     const auto assets = Dbs::Assets().AsList();
     AssetDigest::AssetList editable;
@@ -161,13 +162,13 @@ void CaptureReleasePane() {
     Dbs::Options().Change([](OptionsFields& f) { f.ShowAllReleasesInEditor = false; });
 }
 
-/// The window that edits assets, over one and over many.
+/// Captures the editor window, with one asset and with many.
 void CaptureAssetEditor() {
     AssetDigest::AssetList editable;
     for (const auto& asset : Dbs::Assets().AsList())
         if (asset->AllowEdit())
             editable.push_back(asset);
-    // Words that wait for the user's choice, as the portal would answer them.
+    // Add keywords with several meanings, so that the user has to choose.
     qint32 nextID = 90'000'000;
     Keywords tags;
     for (const QStringList& meanings :
@@ -193,7 +194,7 @@ void CaptureAssetEditor() {
     Dbs::UndoHandler().Clear();
 }
 
-/// A list of which a newcomer has nothing yet.
+/// Captures an empty list, as a new user sees it.
 void CaptureEmptyList() {
     MainWindowController main;
     main.Window().resize(1000, 640);
@@ -203,6 +204,7 @@ void CaptureEmptyList() {
     Capture(main.Window(), "empty");
 }
 
+/// Captures a dialog. If it has tabs, captures each of them.
 void CaptureDialog(DialogController&& dialog, const QString& name) {
     dialog.Window().show();
     auto* tabs = dialog.Window().findChild<QTabWidget*>();
@@ -223,6 +225,7 @@ void CaptureListDialogs() {
     CaptureDialog(AboutController(), "about");
 }
 
+/// Captures all sections of the main window, its menu, and what may appear over it.
 void CaptureMainWindow() {
     MainWindowController main;
     main.MakeWebViews();
@@ -295,8 +298,8 @@ void CaptureMainWindow() {
 
 } // namespace
 
-/// Writes pictures of the program's windows, in both themes, to the folder that is named. With QT_SCALE_FACTOR=2
-/// they are as a dense screen shows them.
+/// Saves pictures of the program's windows in both themes. The first argument is the folder for the pictures. With
+/// QT_SCALE_FACTOR=2, the pictures look as on a high-resolution screen.
 int main(int argc, char** argv) {
     if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))
         qputenv("QT_QPA_PLATFORM", "offscreen");
